@@ -1,0 +1,31 @@
+# Language, warnings, sanitizers and the compiler cache for all of our own code.
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+
+add_library(suite_flags INTERFACE)
+target_include_directories(suite_flags INTERFACE ${CMAKE_SOURCE_DIR})
+target_compile_definitions(suite_flags INTERFACE QT_NO_FOREACH QT_NO_KEYWORDS)
+target_compile_options(suite_flags INTERFACE -Wall -Wextra -Werror)
+
+option(SUITE_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
+if(SUITE_SANITIZE)
+    # Instrumented code makes the compiler lose track of what is initialised.
+    target_compile_options(suite_flags INTERFACE
+        -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer
+        -Wno-maybe-uninitialized -Wno-stringop-overflow -Wno-array-bounds)
+    target_link_options(suite_flags INTERFACE -fsanitize=address,undefined)
+    target_compile_definitions(suite_flags INTERFACE SUITE_SANITIZE)
+endif()
+
+# A fresh clone in another folder finds what an earlier one compiled, precompiled headers included.
+find_program(CCACHE ccache)
+if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
+        CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+        CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+        ${CCACHE})
+endif()
