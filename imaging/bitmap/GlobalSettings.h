@@ -1,0 +1,98 @@
+// Settings of the image library that hold for the whole process. Programs set them at start, before any work.
+#pragma once
+
+#include "imaging/bitmap/Pixels.h"
+
+#include <QString>
+
+enum TIEImagingEngine : uint8_t { ieenAuto, ieenNative, ieenDLL, ieenWIC, ieenLegacy, ieenNone };
+
+enum TResampleFilter : uint8_t {
+    rfNone,
+    rfTriangle,
+    rfHermite,
+    rfBell,
+    rfBSpline,
+    rfLanczos3,
+    rfMitchell,
+    rfNearest,
+    rfLinear,
+    rfFastLinear,
+    rfBilinear,
+    rfBicubic,
+    rfProjectBW,
+    rfProjectWB,
+    rfWICNearestNeighbor,
+    rfWICLinear,
+    rfWICCubic,
+    rfWICFant,
+    rfWICCubicHQ
+};
+
+enum TIEShowDebugInfo : uint8_t { diNever, diDesignTime, diUnderDebugger, diAlways };
+enum TIEMakerNotesHandling : uint8_t {
+    iemhDiscard,
+    iemhDecodeOrDiscardRaw,
+    iemhDecodeOrMaintainRaw,
+    iemhDecodeAndSaveRaw,
+    iemhMaintainRawOnly
+};
+enum TIEInteropIndexUsage : uint8_t { ieiiIgnore, ieiiApplyOnly, ieiiApplyAndReset };
+
+class TIOParams;
+using TIEConvertColorFunction = void (*)(const void* input, TIECMSColorSpace inputSpace, void* output,
+    TIECMSColorSpace outputSpace, int width, TIOParams* params);
+
+struct TIEGlobalSettings
+{
+    // Percentages with which red, green and blue count in a gray level.
+    int RedToGrayCoef = 21;
+    int GreenToGrayCoef = 71;
+    int BlueToGrayCoef = 8;
+    int RGBToGray(TRGB c) const { return (c.r * RedToGrayCoef + c.g * GreenToGrayCoef + c.b * BlueToGrayCoef) / 100; }
+
+    int DefaultDpiX = 300;
+    int DefaultDpiY = 300;
+    TResampleFilter DefaultResampleFilter = rfFastLinear;
+    int DefaultAlphaThreshold = 255;
+    int ThumbnailSize = 250;
+
+    int ImageProcMaxThreads = 4;
+    int64_t ImageProcThreadsMinSize = 65536; // pixels from which on work is shared among threads
+    int ImageProcThreads(int64_t pixels) const; // how many threads work on so many pixels
+
+    int64_t MinFileSize = 268435456; // bytes from which on pixels live in a temporary file
+    QString TemporaryFolder; // empty: the system's
+
+    TIEShowDebugInfo RaisePixelFormatExceptions = diNever;
+
+    bool EnableCMS = false; // convert decoded rows from the image's colour profile to the output profile
+    bool UseCMYKProfile = true;
+    TIEConvertColorFunction ConvertColorFunction = nullptr; // nullptr: IEDefaultConvertColorFunction
+
+    bool AutoSetBitDepth = true; // a save takes the bit depth from the bitmap
+    bool AutoOptimizeOnSave = true;
+    int BufferedStreamSize = 8192;
+    bool UseRelativeStreams = false;
+
+    TColor EMFBackgroundColor = clWhite;
+    int MaxImageEMFSize = 16000;
+    int64_t MaxImageEMFMatrixSize = 100000000;
+
+    int ObjectsTIFFTag = 40101;
+    TIEMakerNotesHandling EXIFMakerNotesHandling = iemhDecodeOrMaintainRaw;
+    TIEInteropIndexUsage EXIFInteroperabilityIndexUsage = ieiiIgnore;
+    int64_t JPEG2000SliceMemoryThreshold = 0;
+    QString WICFileTypes; // further extensions of the system's codecs, "*.JXL;*.ABC"
+
+    // The engine in force for each format that has more than one.
+    TIEImagingEngine ActiveJPEGEngine = ieenNative;
+    TIEImagingEngine ActivePNGEngine = ieenNative;
+    TIEImagingEngine ActiveJPEG2000Engine = ieenNative;
+    TIEImagingEngine ActiveCameraRawEngine = ieenDLL;
+    TIEImagingEngine ActiveWebPEngine = ieenDLL;
+    TIEImagingEngine ActiveHeifEngine = ieenWIC;
+    TIEImagingEngine ActivePDFEngine = ieenNone;
+};
+
+TIEGlobalSettings& IEGlobalSettings();
