@@ -1,0 +1,36 @@
+// One file or folder as the lists show it.
+#pragma once
+
+#include <QCollatorSortKey>
+#include <QDateTime>
+#include <QSize>
+#include <QString>
+
+#include <memory>
+#include <optional>
+
+// What only the picture itself tells. Read on a worker, when a list first shows or sorts by it.
+struct TPictureFacts
+{
+    QSize Size; // upright, in pixels; empty: not a readable picture
+    QDateTime Taken;
+    QString Camera;
+    int Rating = -1; // 0 to 5, -1 when there is none
+    QString Label; // the user comment that carries the colour label
+};
+
+struct TFileEntry
+{
+    QString Name;
+    QString Folder; // absolute, without a slash at the end; empty for the root "/"
+    qint64 Size = 0; // bytes; 0 for a folder
+    qint64 Modified = 0; // milliseconds since 1970
+    qint64 Created = 0; // 0 where the file system doesn't know
+    bool IsFolder = false;
+    bool IsHidden = false;
+    bool IsBroken = false; // a link that leads nowhere, or a file that can't be asked about
+    std::optional<QCollatorSortKey> Key; // of the name, in the user's alphabet, numbers by value
+    std::shared_ptr<const TPictureFacts> Facts;
+
+    QString Path() const { return Folder + QLatin1Char('/') + Name; }
+};

@@ -1,0 +1,35 @@
+// The columns of the file lists, and sorting by them.
+#pragma once
+
+#include "controls/files/FileEntry.h"
+
+#include <QCollator>
+
+enum TFileColumn : int {
+    fcName,
+    fcSize,
+    fcType,
+    fcDateModified,
+    fcDateCreated,
+    fcDimensions,
+    fcDateTaken,
+    fcCamera,
+    fcCount
+};
+
+constexpr bool NeedsPictureFacts(int column)
+{
+    return column >= fcDimensions;
+}
+
+struct TFileOrder
+{
+    TFileColumn Column = fcName;
+    Qt::SortOrder Direction = Qt::AscendingOrder;
+
+    // Folders come first in either direction; what is equal is ordered by name.
+    bool operator()(const TFileEntry& a, const TFileEntry& b) const;
+};
+
+// In the user's alphabet, ignoring case, "img2" before "img10". One for each thread.
+QCollator MakeNameCollator();

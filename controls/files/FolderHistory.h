@@ -1,0 +1,44 @@
+// The folders visited: the way back and forward, and the recent ones that are kept between runs.
+#pragma once
+
+#include <QObject>
+#include <QStringList>
+
+class QMenu;
+
+class TFolderHistory : public QObject
+{
+    Q_OBJECT
+public:
+    explicit TFolderHistory(QObject* parent = nullptr);
+
+    int ItemIndex() const { return fIndex; } // of the folder shown, -1 when there is none
+    int Count() const { return int(fItems.size()); }
+    QString Item(int index) const { return fItems.value(index); }
+    bool CanGoBack() const { return fIndex > 0; }
+    bool CanGoForward() const { return fIndex < Count() - 1; }
+    void Back();
+    void Forward();
+    void GoTo(int index);
+    void Add(const QString& folder); // drops what lay ahead
+    void Clear(); // only the folder shown stays
+
+    enum TDirection { Backward, Ahead };
+    void FillPopupMenu(QMenu& menu, TDirection direction); // choosing an entry browses there
+
+    // Newest first, without doubles.
+    QStringList RecentFolders() const { return fRecent; }
+    void SetRecentFolders(const QStringList& folders);
+    QString NewestThatExists() const;
+    bool SaveToFile(const QString& fileName) const;
+    bool LoadFromFile(const QString& fileName);
+
+Q_SIGNALS:
+    void Change(int itemIndex);
+    void BrowseRequested(const QString& folder);
+
+private:
+    QStringList fItems;
+    int fIndex = -1;
+    QStringList fRecent;
+};

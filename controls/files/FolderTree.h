@@ -1,0 +1,37 @@
+// The folders as a tree: desktop, home and volumes, or the volumes alone.
+#pragma once
+
+#include <QTreeView>
+
+class TFolderBrowser;
+class TFolderTreeModel;
+
+class TFolderTree : public QTreeView
+{
+    Q_OBJECT
+public:
+    explicit TFolderTree(QWidget* parent = nullptr);
+    ~TFolderTree() override;
+
+    void SetBrowser(TFolderBrowser* browser);
+
+    QString SelectedPath() const; // empty when there is none
+    bool BrowseTo(const QString& path); // shows and selects a folder
+    void ScrollToSelected(); // centred
+    void Refresh(); // reads the open folders again
+
+    bool EditSelected(); // rename in place
+    bool IsEditing() const { return state() == EditingState; }
+    void CopyToClipboard();
+    void CutToClipboard();
+    void PasteFromClipboard(); // into the selected folder
+    void SelectedFilesDelete(bool permanently = false);
+
+    void SetDefaultNodeHeight(int pixels); // 0: by the font
+
+Q_SIGNALS:
+    void FolderChange(const QString& folder); // another folder was selected
+    void Editing();
+    void Edited();
+    void EditCancelled();
+};

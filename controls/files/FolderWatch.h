@@ -1,0 +1,29 @@
+// Tells when anything in one folder changes: files that come, go, are renamed, or were written to.
+#pragma once
+
+#include <QObject>
+#include <QTimer>
+
+class QSocketNotifier;
+
+class TFolderWatch : public QObject
+{
+    Q_OBJECT
+public:
+    explicit TFolderWatch(QObject* parent = nullptr);
+    ~TFolderWatch() override;
+
+    bool Watch(const QString& folder); // in place of the one before; empty: none
+
+Q_SIGNALS:
+    void Changed(); // once for a burst of changes
+    void Gone(); // the folder itself was deleted, moved or unmounted
+
+private:
+    void ReadEvents();
+
+    int fQueue = -1;
+    int fWatched = -1;
+    QSocketNotifier* fNotifier = nullptr;
+    QTimer fBurst;
+};

@@ -1,0 +1,65 @@
+// Makes thumbnails on worker threads: what is asked for first comes first, what is no longer asked for is dropped.
+#pragma once
+
+#include "controls/files/ThumbnailCache.h"
+#include "controls/files/ThumbnailSource.h"
+
+#include <QCache>
+#include <QObject>
+
+// How a list wants its thumbnails; the programs' options set these.
+struct TThumbsManager
+{
+    bool LoadAllAtOnce = false;
+    bool UseSubsampling = true;
+    bool UseExifThumbnail = true;
+    bool UseExifOrientation = true;
+    bool Stretch = false; // enlarge small pictures to the cell
+    bool StorageCompressed = true;
+    bool AutoLoad = true; // take thumbnails from the disk
+    bool AutoSave = true; // keep them there
+    QString StorageRepositoryFolder; // empty: no disk cache
+
+    bool operator==(const TThumbsManager&) const = default;
+};
+
+class TThumbnailMaker : public QObject
+{
+    Q_OBJECT
+public:
+    struct TWish
+    {
+        QString Path;
+        qint64 Modified = 0;
+        qint64 FileSize = 0;
+    };
+
+    explicit TThumbnailMaker(QObject* parent = nullptr);
+    ~TThumbnailMaker() override;
+
+    void SetSource(TThumbnailSource source);
+    void SetManager(const TThumbsManager& manager);
+    const TThumbsManager& Manager() const { return fManager; }
+    void SetBox(QSize devicePixels); // empty: only facts are read
+
+    // Replaces everything asked for before. The first `needed` wishes are on screen.
+    void SetWishes(std::vector<TWish> wishes);
+    bool Idle() const;
+
+    // nullptr: not made yet. A null image: the picture can't be read.
+    const TThumbnail* Find(const TWish& wish) const;
+    void Forget(const QString& path);
+    void Clear(); // makes all anew
+    void ClearDiskCache();
+
+Q_SIGNALS:
+    void Made(const QString& path, qint64 modified);
+    void Finished(); // every wish is fulfilled
+
+private:
+    struct TWork;
+    std::shared_ptr<TWork> fWork; // shared with the threads
+    TThumbsManager fManager;
+    QSize fBox;
+    mutable QCache<QString, TThumbnail> fMade; // cost in KB
+};
