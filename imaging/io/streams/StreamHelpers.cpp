@@ -1,0 +1,84 @@
+#include "imaging/io/streams/StreamHelpers.h"
+
+#include "platform/ByteReader.h"
+
+#include <QIODevice>
+
+#include <limits>
+#include <zlib.h>
+
+namespace {
+
+template <typename T> T ReadNumber(QIODevice& stream, bool swap)
+{
+    char bytes[sizeof(T)];
+    const bool complete = stream.read(bytes, sizeof(T)) == sizeof(T);
+    return complete ? IELoad<T>(bytes, swap ? std::endian::big : std::endian::little) : T(0);
+}
+
+} // namespace
+
+uint16_t IEStreamReadWord(QIODevice& stream, bool swap)
+{
+    return ReadNumber<uint16_t>(stream, swap);
+}
+
+uint32_t IEStreamReadDWord(QIODevice& stream, bool swap)
+{
+    return ReadNumber<uint32_t>(stream, swap);
+}
+
+uint64_t IEStreamReadInt64(QIODevice& stream, bool swap)
+{
+    return ReadNumber<uint64_t>(stream, swap);
+}
+
+int64_t IEAlignStreamToWord(QIODevice& stream, const TProgressRec& progress)
+{
+    const int64_t position = stream.pos();
+    if (position % 2 == 0)
+        return position;
+    IECheckedWrite(stream, "", 1, progress);
+    return position + 1;
+}
+
+bool IEStreamWriteLine(QIODevice& stream, QByteArrayView text)
+{
+    return stream.write(text.data(), text.size()) == text.size() && stream.write("\r\n", 2) == 2;
+}
+
+QByteArray IEZDecompress(QByteArrayView input, int64_t maximumSize, int64_t sizeEstimate)
+{
+    constexpr int64_t largestPiece = std::numeric_limits<uInt>::max();
+    constexpr int64_t smallestBlock = 256;
+
+    z_stream state = {};
+    if (inflateInit(&state) < 0)
+        throw EZDecompressionError();
+    const std::unique_ptr<z_stream, decltype(&inflateEnd)> guard(&state, &inflateEnd);
+
+    QByteArray output;
+    int64_t produced = 0;
+    int64_t consumed = 0;
+    int result = Z_OK;
+    while (result == Z_OK && produced < maximumSize) {
+        if (produced == output.size()) {
+            const int64_t first = sizeEstimate > 0 ? sizeEstimate : input.size();
+            const int64_t size = std::max<int64_t>({ output.isEmpty() ? first : 2 * produced, smallestBlock });
+            output.resize(std::min(size, maximumSize));
+        }
+        state.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(input.data())) + consumed;
+        state.avail_in = uInt(std::min<int64_t>(input.size() - consumed, largestPiece));
+        state.next_out = reinterpret_cast<Bytef*>(output.data()) + produced;
+        state.avail_out = uInt(std::min<int64_t>(output.size() - produced, largestPiece));
+        const uInt given = state.avail_in;
+        const uInt room = state.avail_out;
+        result = inflate(&state, Z_NO_FLUSH);
+        consumed += given - state.avail_in;
+        produced += room - state.avail_out;
+    }
+    if (result == Z_ERRNO || result == Z_STREAM_ERROR || result == Z_VERSION_ERROR)
+        throw EZDecompressionError();
+    output.resize(produced);
+    return output;
+}

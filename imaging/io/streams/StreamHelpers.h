@@ -1,0 +1,34 @@
+// Small services for codecs on any stream.
+#pragma once
+
+#include "imaging/bitmap/Progress.h"
+
+#include <QByteArray>
+#include <QByteArrayView>
+
+#include <stdexcept>
+
+class QIODevice;
+
+// Little-endian, or big-endian when swap is set; 0 when the stream ends before.
+uint16_t IEStreamReadWord(QIODevice& stream, bool swap);
+uint32_t IEStreamReadDWord(QIODevice& stream, bool swap);
+uint64_t IEStreamReadInt64(QIODevice& stream, bool swap);
+
+// Writes one zero byte where the position is odd. The even position.
+int64_t IEAlignStreamToWord(QIODevice& stream, const TProgressRec& progress);
+
+// Adds CR LF.
+bool IEStreamWriteLine(QIODevice& stream, QByteArrayView text);
+
+class EZDecompressionError : public std::runtime_error
+{
+public:
+    EZDecompressionError()
+        : std::runtime_error("Error")
+    { }
+};
+
+// Inflates a zlib stream. Damaged or cut off input gives what could be decoded up to there, and the output never gets
+// larger than maximumSize. sizeEstimate saves growing; 0 if unknown.
+QByteArray IEZDecompress(QByteArrayView input, int64_t maximumSize, int64_t sizeEstimate = 0);
