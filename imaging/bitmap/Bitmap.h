@@ -24,7 +24,6 @@ enum TIEAlphaLocation : uint8_t {
 enum TIEDitherMethod : uint8_t { ieOrdered, ieThreshold };
 enum TIEHAlign : uint8_t { iehLeft, iehCenter, iehRight };
 enum TIEVAlign : uint8_t { ievTop, ievCenter, ievBottom };
-enum TIEGradientDir : uint8_t; // the 16 directions of a gradient: Gradient.h
 
 class TIEBitmap
 {
@@ -119,7 +118,8 @@ public:
     void Fill(TColor color, int alpha = NoAlpha);
     void FillRect(int x1, int y1, int x2, int y2, TColor color);
     void AlphaFillRect(int x1, int y1, int x2, int y2, int alpha);
-    void GradientFillRect(int x1, int y1, int x2, int y2, TColor from, TColor to, TIEGradientDir direction);
+    // In one of 16 directions: 0 from left to right, then in sixteenths of a turn, counter-clockwise.
+    void GradientFillRect(int x1, int y1, int x2, int y2, TColor from, TColor to, int direction);
     bool Crop(int x1, int y1, int x2, int y2, TColor fillOutside = clBlack);
     bool Resize(int width, int height, TColor background, int fillAlpha = 255, TIEHAlign horizontal = iehLeft,
         TIEVAlign vertical = ievTop);
@@ -132,7 +132,7 @@ public:
     // ---- Questions about the content
     bool IsBlank() const; // one colour only
     bool IsGrayScale() const; // every pixel has equal channels
-    bool IsTwoColors(TRGB& first, TRGB& second) const;
+    bool IsTwoColors(TRGB& first, TRGB& second) const; // exactly two, in order of appearance
 
     // ---- The window system's images. The bytes are shared, not copied, where the format allows it: the result lives
     // as long as this bitmap is neither changed nor freed.
@@ -147,12 +147,10 @@ public:
     int64_t MinFileSize() const; // bytes from which on a bitmap in memory goes to a file; the global setting unless set
     void SetMinFileSize(int64_t bytes) { fMinFileSize = bytes; }
 
-    // ---- Streams: raw rows, and the whole bitmap with palette, alpha and format
+    // ---- The raw form: the whole image with palette, alpha plane and levels. Layered files hold it too.
     qint64 CalcRawSize() const;
     bool SaveRaw(QIODevice& stream) const;
-    bool LoadRaw(QIODevice& stream);
-    bool SaveToStream(QIODevice& stream) const;
-    bool LoadFromStream(QIODevice& stream);
+    bool LoadRaw(QIODevice& stream); // false, and the image as it was, when the stream holds something else
     void SaveState(); // one state; the next one replaces it
     void RestoreState();
 
@@ -165,7 +163,7 @@ public:
     void Changed(); // marks the image modified and tells the owner
 
 private:
-    friend class TIEBitmapConverter;
+    uint8_t PaletteIndexFor(TRGB color); // its own entry, a new one while there is room, else the nearest
     bool AllocateStore(int width, int height, TIEPixelFormat format);
     void CopyImageFrom(const TIEBitmap& source);
 
@@ -175,7 +173,7 @@ private:
     int fWidth = 0;
     int fHeight = 0;
     TIEPixelFormat fFormat = ie24RGB;
-    TIELocation fLocation = ieMemory;
+    TIELocation fLocation = ieFile; // a file from MinFileSize on; ieMemory: never
     bool fFull = false;
     int fPaletteUsed = 256;
     int64_t fMinFileSize = -1;

@@ -1,0 +1,230 @@
+#include "imaging/bitmap/Bitmap.h"
+
+#include "imaging/bitmap/Exception.h"
+#include "imaging/bitmap/GlobalSettings.h"
+
+#include <cstring>
+#include <limits>
+
+namespace {
+
+size_t RowLength(int width, TIEPixelFormat format)
+{
+    return (size_t(width) * size_t(IEBitsPerPixel(format)) + 31) / 32 * 4;
+}
+
+} // namespace
+
+TIEBitmap::TIEBitmap(int width, int height, TIEPixelFormat format)
+{
+    Allocate(width, height, format);
+}
+
+TIEBitmap::TIEBitmap(const TIEBitmap& source)
+{
+    *this = source;
+}
+
+TIEBitmap::TIEBitmap(TIEBitmap&& source) noexcept
+{
+    SwitchTo(source);
+}
+
+TIEBitmap& TIEBitmap::operator=(const TIEBitmap& source)
+{
+    if (this != &source) {
+        CopyImageFrom(source);
+        ColorProfile = source.ColorProfile;
+        DitherMethod = source.DitherMethod;
+    }
+    return *this;
+}
+
+TIEBitmap& TIEBitmap::operator=(TIEBitmap&& source) noexcept
+{
+    if (this != &source) {
+        SwitchTo(source);
+        ColorProfile = std::move(source.ColorProfile);
+        source.FreeImage();
+    }
+    return *this;
+}
+
+TIEBitmap::~TIEBitmap() = default;
+
+bool TIEBitmap::AllocateStore(int width, int height, TIEPixelFormat format)
+{
+    fImage = nullptr;
+    fStore.Free();
+    fBits = nullptr;
+    fWidth = fHeight = 0;
+    fRowLen = 0;
+    if (width <= 0 || height <= 0 || format == ieNull)
+        return false;
+    const size_t rowLen = RowLength(width, format);
+    if (rowLen > size_t(std::numeric_limits<int64_t>::max()) / size_t(height))
+        return false;
+    const size_t size = rowLen * size_t(height);
+    const bool inFile = fLocation == ieFile && int64_t(size) >= MinFileSize();
+    if (!fStore.Allocate(size, inFile ? ieFile : ieMemory))
+        return false;
+    fBits = fStore.Data();
+    fRowLen = rowLen;
+    fWidth = width;
+    fHeight = height;
+    fFormat = format;
+    return true;
+}
+
+bool TIEBitmap::Allocate(int width, int height, TIEPixelFormat format, TColor fill, int alpha)
+{
+    const bool same = !IsEmpty() && width == fWidth && height == fHeight && format == fFormat;
+    if (!same) {
+        fAlpha.reset();
+        if (!AllocateStore(width, height, format))
+            return false;
+        BlackValue = WhiteValue = 0;
+        fPaletteUsed = 256;
+        if (format == ie32RGB && alpha == NoAlpha)
+            AlphaFillRect(0, 0, width - 1, height - 1, 255);
+    }
+    if (fill != NoFill)
+        Fill(fill, NoAlpha);
+    if (alpha != NoAlpha)
+        AlphaFillRect(0, 0, width - 1, height - 1, alpha);
+    return true;
+}
+
+void TIEBitmap::FreeImage()
+{
+    fAlpha.reset();
+    fStore.Free();
+    fImage = nullptr;
+    fBits = nullptr;
+    fRowLen = 0;
+    fWidth = fHeight = 0;
+}
+
+bool TIEBitmap::SetWidth(int width)
+{
+    return width == fWidth || Resize(0, 0, width - fWidth, 0, clBlack);
+}
+
+bool TIEBitmap::SetHeight(int height)
+{
+    return height == fHeight || Resize(0, 0, 0, height - fHeight, clBlack);
+}
+
+void TIEBitmap::CopyImageFrom(const TIEBitmap& source)
+{
+    if (source.IsEmpty()) {
+        FreeImage();
+        fFormat = source.fFormat;
+        return;
+    }
+    if (source.fWidth != fWidth || source.fHeight != fHeight || source.fFormat != fFormat || fImage) {
+        if (!AllocateStore(source.fWidth, source.fHeight, source.fFormat)) {
+            FreeImage();
+            throw EIEException("Not enough memory for the image");
+        }
+    }
+    if (source.fRowLen == fRowLen)
+        std::memcpy(fBits, source.fBits, fRowLen * size_t(fHeight));
+    else
+        for (int y = 0; y < fHeight; ++y)
+            std::memcpy(Scanline(y), source.Scanline(y), std::min(fRowLen, source.fRowLen));
+    fPalette = source.fPalette;
+    fPaletteUsed = source.fPaletteUsed;
+    BlackValue = source.BlackValue;
+    WhiteValue = source.WhiteValue;
+    fFull = source.fFull;
+    if (!source.fAlpha) {
+        fAlpha.reset();
+    } else {
+        if (!fAlpha)
+            fAlpha = std::make_unique<TIEBitmap>();
+        fAlpha->CopyImageFrom(*source.fAlpha);
+    }
+}
+
+void TIEBitmap::AssignEx(const TIEBitmap& source)
+{
+    if (this != &source)
+        CopyImageFrom(source);
+}
+
+void TIEBitmap::SwitchTo(TIEBitmap& other) noexcept
+{
+    fStore.Swap(other.fStore);
+    std::swap(fBits, other.fBits);
+    std::swap(fRowLen, other.fRowLen);
+    std::swap(fWidth, other.fWidth);
+    std::swap(fHeight, other.fHeight);
+    std::swap(fFormat, other.fFormat);
+    std::swap(fFull, other.fFull);
+    std::swap(fPaletteUsed, other.fPaletteUsed);
+    std::swap(fPalette, other.fPalette);
+    std::swap(fAlpha, other.fAlpha);
+    std::swap(fImage, other.fImage);
+    std::swap(BlackValue, other.BlackValue);
+    std::swap(WhiteValue, other.WhiteValue);
+}
+
+void TIEBitmap::SetPalette(std::span<const TRGB> colors)
+{
+    const size_t count = std::min<size_t>(colors.size(), fPalette.size());
+    std::copy_n(colors.begin(), count, fPalette.begin());
+    std::fill(fPalette.begin() + std::ptrdiff_t(count), fPalette.end(), TRGB {});
+    fPaletteUsed = int(count);
+}
+
+void TIEBitmap::CopyPaletteTo(TIEBitmap& destination) const
+{
+    destination.fPalette = fPalette;
+    destination.fPaletteUsed = fPaletteUsed;
+}
+
+TIELocation TIEBitmap::Location() const
+{
+    return fImage ? ieTBitmap : IsEmpty() ? fLocation : fStore.Location();
+}
+
+void TIEBitmap::SetLocation(TIELocation location)
+{
+    fLocation = location;
+    if (IsEmpty() || fImage)
+        return;
+    const size_t size = fRowLen * size_t(fHeight);
+    const TIELocation wanted = location == ieFile && int64_t(size) >= MinFileSize() ? ieFile : ieMemory;
+    TIEPixelStore store;
+    if (wanted == fStore.Location() || !store.Allocate(size, wanted))
+        return;
+    std::memcpy(store.Data(), fBits, size);
+    fStore.Swap(store);
+    fBits = fStore.Data();
+}
+
+int64_t TIEBitmap::MinFileSize() const
+{
+    return fMinFileSize >= 0 ? fMinFileSize : IEGlobalSettings().MinFileSize;
+}
+
+void TIEBitmap::Changed()
+{
+    Modified = true;
+    if (OnChange)
+        OnChange();
+}
+
+void TIEBitmap::SaveState()
+{
+    fSavedState = std::make_unique<TIEBitmap>(*this);
+}
+
+void TIEBitmap::RestoreState()
+{
+    if (!fSavedState)
+        return;
+    SwitchTo(*fSavedState);
+    fSavedState.reset();
+}

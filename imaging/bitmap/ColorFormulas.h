@@ -1,0 +1,25 @@
+// Conversions between colour models without a colour profile.
+#pragma once
+
+#include "imaging/bitmap/Pixels.h"
+
+constexpr TRGB IECMYKToRGBByFormula(TCMYK p)
+{
+    return { uint8_t(p.k * p.y / 255), uint8_t(p.k * p.m / 255), uint8_t(p.k * p.c / 255) };
+}
+
+constexpr TCMYK IERGBToCMYKByFormula(TRGB p)
+{
+    const int k = std::max({ p.r, p.g, p.b });
+    if (k == 0)
+        return { 255, 255, 255, 0 };
+    return { uint8_t(p.r * 255 / k), uint8_t(p.g * 255 / k), uint8_t(p.b * 255 / k), uint8_t(k) };
+}
+
+// Standard formulas between sRGB and CIE L*a*b* with the D65 white.
+TCIELab IERGBToCIELab(TRGB color);
+TRGB IECIELabToRGB(TCIELab color);
+
+// A row through the colour conversion in force (TIEGlobalSettings::ConvertColorFunction).
+void IEConvertRowColors(
+    const void* input, TIECMSColorSpace inputSpace, void* output, TIECMSColorSpace outputSpace, int width);
