@@ -1,0 +1,16 @@
+// Shares the rows of one image operation among threads.
+#pragma once
+
+#include <functional>
+
+class TIEThreadPool
+{
+public:
+    // Rows `first` to `end`, `end` excluded.
+    using Work = std::function<void(int first, int end, int stripe)>;
+
+    // Cuts `rows` into so many stripes of equal height and returns when all are done. Stripe 0 runs on the caller's
+    // thread, which is where progress is reported from. The first exception of a stripe is thrown again here, after
+    // every running stripe has ended. A stripe may call this itself.
+    static void RunStripes(int rows, int stripes, const Work& work);
+};

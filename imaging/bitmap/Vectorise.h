@@ -1,0 +1,8 @@
+// IE_VECTORISED before a function: compiled for plain processors and for those with wide vectors; the loader picks one.
+#pragma once
+
+#ifdef SUITE_SANITIZE
+#define IE_VECTORISED
+#else
+#define IE_VECTORISED __attribute__((target_clones("avx2", "default")))
+#endif
