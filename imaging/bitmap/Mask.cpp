@@ -1,0 +1,317 @@
+#include "imaging/bitmap/Mask.h"
+
+#include "imaging/bitmap/Bitmap.h"
+
+#include <QDataStream>
+#include <QPainter>
+#include <QPolygon>
+
+#include <cstring>
+
+bool TIEMask::AllocateBits(int width, int height, int bitsPerPixel, int fill)
+{
+    if (width <= 0 || height <= 0 || (bitsPerPixel != 1 && bitsPerPixel != 8))
+        return false;
+    const size_t rowLen = (size_t(width) * size_t(bitsPerPixel) + 31) / 32 * 4;
+    try {
+        fBits.assign(rowLen * size_t(height), fill ? 255 : 0);
+    } catch (const std::bad_alloc&) {
+        return false;
+    } catch (const std::length_error&) {
+        return false;
+    }
+    fWidth = width;
+    fHeight = height;
+    fBitsPerPixel = bitsPerPixel;
+    fRowLen = rowLen;
+    fFull = fill != 0;
+    fX1 = fY1 = 0;
+    fX2 = fill ? width - 1 : -1;
+    fY2 = fill ? height - 1 : -1;
+    return true;
+}
+
+void TIEMask::Clear()
+{
+    *this = TIEMask();
+}
+
+void TIEMask::Empty()
+{
+    if (!fBits.empty())
+        AllocateBits(fWidth, fHeight, fBitsPerPixel);
+}
+
+void TIEMask::SyncRect()
+{
+    fX1 = fWidth;
+    fY1 = fHeight;
+    fX2 = fY2 = -1;
+    fFull = true;
+    for (int y = 0; y < fHeight; ++y)
+        for (int x = 0; x < fWidth; ++x) {
+            const int value = GetPixel(x, y);
+            fFull = fFull && value == (fBitsPerPixel == 1 ? 1 : 255);
+            if (!value)
+                continue;
+            fX1 = std::min(fX1, x);
+            fX2 = std::max(fX2, x);
+            fY1 = std::min(fY1, y);
+            fY2 = y;
+        }
+    if (fX2 < 0)
+        fX1 = fY1 = 0;
+}
+
+int TIEMask::GetPixel(int x, int y) const
+{
+    if (x < 0 || y < 0 || x >= fWidth || y >= fHeight)
+        return 0;
+    const uint8_t* row = Scanline(y);
+    return fBitsPerPixel == 8 ? row[x] : (row[x >> 3] >> (7 - (x & 7))) & 1;
+}
+
+void TIEMask::SetPixel(int x, int y, int value)
+{
+    if (x < 0 || y < 0 || x >= fWidth || y >= fHeight)
+        return;
+    uint8_t* row = Scanline(y);
+    if (fBitsPerPixel == 8) {
+        row[x] = IELimit255(value);
+        fFull = fFull && value >= 255;
+    } else {
+        const int bit = 0x80 >> (x & 7);
+        row[x >> 3] = uint8_t(value ? row[x >> 3] | bit : row[x >> 3] & ~bit);
+        fFull = fFull && value;
+    }
+    if (!value)
+        return;
+    if (IsEmpty()) {
+        fX1 = fX2 = x;
+        fY1 = fY2 = y;
+        return;
+    }
+    fX1 = std::min(fX1, x);
+    fX2 = std::max(fX2, x);
+    fY1 = std::min(fY1, y);
+    fY2 = std::max(fY2, y);
+}
+
+bool TIEMask::IsPointInside(int x, int y) const
+{
+    return IsEmpty() || GetPixel(x, y) > 0;
+}
+
+void TIEMask::DrawRectangle(const QRect& rectangle, int value)
+{
+    const QRect part = rectangle & QRect(0, 0, fWidth, fHeight);
+    for (int y = part.top(); y <= part.bottom(); ++y)
+        for (int x = part.left(); x <= part.right(); ++x)
+            SetPixel(x, y, value);
+    if (!value)
+        SyncRect();
+}
+
+namespace {
+
+// Draws a filled shape into the mask by way of an image of its bounding box.
+template <typename Draw> void DrawShape(TIEMask& mask, const QRect& bounds, int value, Draw draw)
+{
+    const QRect part = bounds.adjusted(-1, -1, 1, 1) & QRect(0, 0, mask.Width(), mask.Height());
+    if (part.isEmpty())
+        return;
+    QImage image(part.size(), QImage::Format_RGB32);
+    image.fill(Qt::black);
+    {
+        QPainter painter(&image);
+        painter.translate(-part.topLeft());
+        painter.setPen(Qt::white);
+        painter.setBrush(Qt::white);
+        draw(painter);
+    }
+    for (int y = 0; y < part.height(); ++y) {
+        const auto* row = reinterpret_cast<const QRgb*>(image.constScanLine(y));
+        for (int x = 0; x < part.width(); ++x)
+            if (qRed(row[x]) >= 128)
+                mask.SetPixel(part.left() + x, part.top() + y, value);
+    }
+    if (!value)
+        mask.SyncRect();
+}
+
+} // namespace
+
+void TIEMask::DrawPolygon(const std::vector<QPoint>& points, int value)
+{
+    const QPolygon polygon(QList<QPoint>(points.begin(), points.end()));
+    DrawShape(*this, polygon.boundingRect(), value, [&](QPainter& painter) { painter.drawPolygon(polygon); });
+}
+
+void TIEMask::DrawEllipse(const QRect& bounds, int value)
+{
+    DrawShape(*this, bounds, value, [&](QPainter& painter) { painter.drawEllipse(bounds.adjusted(0, 0, -1, -1)); });
+}
+
+void TIEMask::Negative()
+{
+    for (int y = 0; y < fHeight; ++y)
+        for (int x = 0; x < fWidth; ++x)
+            SetPixel(x, y, (fBitsPerPixel == 8 ? 255 : 1) - GetPixel(x, y));
+    SyncRect();
+}
+
+void TIEMask::Translate(int dx, int dy)
+{
+    const TIEMask source = *this;
+    Empty();
+    if (source.IsEmpty())
+        return;
+    for (int y = source.fY1; y <= source.fY2; ++y)
+        for (int x = source.fX1; x <= source.fX2; ++x)
+            if (const int value = source.GetPixel(x, y))
+                SetPixel(x + dx, y + dy, value);
+}
+
+namespace {
+
+template <typename Channel>
+void BlendRow(uint8_t* out, const uint8_t* in, const uint8_t* weights, int width, int channels)
+{
+    auto* to = reinterpret_cast<Channel*>(out);
+    const auto* from = reinterpret_cast<const Channel*>(in);
+    for (int x = 0; x < width; ++x, to += channels, from += channels) {
+        const int weight = weights[x];
+        if (weight == 0)
+            continue;
+        for (int c = 0; c < channels; ++c) {
+            // The highest value chooses the pixel wholly, so that opaque stays opaque.
+            if (weight == 255)
+                to[c] = from[c];
+            else if constexpr (std::is_floating_point_v<Channel>)
+                to[c] += (from[c] - to[c]) * Channel(weight) / 256;
+            else
+                to[c] = Channel(to[c] + (((int(from[c]) - int(to[c])) * weight) >> 8));
+        }
+    }
+}
+
+void CopyChosen(TIEBitmap& destination, int x, int y, const TIEBitmap& source, int sourceX, int sourceY,
+    const uint8_t* weights, int width)
+{
+    const int bytes = destination.BitCount() / 8;
+    uint8_t* out = destination.Scanline(y) + ptrdiff_t(x) * bytes;
+    const uint8_t* in = source.Scanline(sourceY) + ptrdiff_t(sourceX) * bytes;
+    switch (destination.PixelFormat()) {
+    case ie8g:
+    case ie24RGB:
+    case ieCMYK:
+    case ie32RGB:
+        return BlendRow<uint8_t>(out, in, weights, width, bytes);
+    case ie16g:
+    case ie48RGB:
+        return BlendRow<uint16_t>(out, in, weights, width, bytes / 2);
+    case ie32f:
+        return BlendRow<float>(out, in, weights, width, 1);
+    default: // indexes, bits and Lab triples can't be mixed: the pixel is taken from half way on
+        for (int i = 0; i < width; ++i)
+            if (weights[i] >= 128)
+                source.CopyRectTo(destination, sourceX + i, sourceY, x + i, y, 1, 1, false);
+    }
+}
+
+} // namespace
+
+void TIEMask::CopyIEBitmap(TIEBitmap& destination, const TIEBitmap& source, bool destinationOnlyMask,
+    bool sourceOnlyMask, bool useAlphaChannel) const
+{
+    if (destination.PixelFormat() != source.PixelFormat()) {
+        TIEBitmap converted = source;
+        if (converted.SetPixelFormat(destination.PixelFormat()))
+            CopyIEBitmap(destination, converted, destinationOnlyMask, sourceOnlyMask, useAlphaChannel);
+        return;
+    }
+    if (IsEmpty()) {
+        source.CopyRectTo(destination, 0, 0, 0, 0, source.Width(), source.Height(), useAlphaChannel);
+        return;
+    }
+    const QPoint out = destinationOnlyMask ? QPoint() : QPoint(fX1, fY1);
+    const QPoint in = sourceOnlyMask ? QPoint() : QPoint(fX1, fY1);
+    const int width = std::min({ fX2 - fX1 + 1, destination.Width() - out.x(), source.Width() - in.x() });
+    const int height = std::min({ fY2 - fY1 + 1, destination.Height() - out.y(), source.Height() - in.y() });
+    if (width <= 0 || height <= 0)
+        return;
+    std::vector<uint8_t> weights(static_cast<size_t>(width));
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+            const int value = GetPixel(fX1 + x, fY1 + y);
+            weights[size_t(x)] = uint8_t(fBitsPerPixel == 1 ? value * 255 : value);
+        }
+        CopyChosen(destination, out.x(), out.y() + y, source, in.x(), in.y() + y, weights.data(), width);
+    }
+    if (useAlphaChannel && destination.PixelFormat() != ie32RGB && source.AlphaChannelOpt()) {
+        CopyIEBitmap(destination.AlphaChannel(), *source.AlphaChannelOpt(), destinationOnlyMask, sourceOnlyMask, false);
+        destination.AlphaChannel().SetFull(false);
+    }
+}
+
+void TIEMask::CopyFromAlpha(const TIEBitmap& alpha)
+{
+    if (!AllocateBits(alpha.Width(), alpha.Height(), 8))
+        return;
+    for (int y = 0; y < fHeight; ++y)
+        std::memcpy(Scanline(y), alpha.Scanline(y), size_t(fWidth));
+    SyncRect();
+}
+
+void TIEMask::CopyToAlpha(TIEBitmap& alpha) const
+{
+    if (!alpha.Allocate(fWidth, fHeight, ie8g))
+        return;
+    for (int y = 0; y < fHeight; ++y)
+        for (int x = 0; x < fWidth; ++x)
+            alpha.Scanline(y)[x] = uint8_t(GetPixel(x, y) * (fBitsPerPixel == 1 ? 255 : 1));
+    alpha.SetFull(fFull);
+}
+
+void TIEMask::CombineWithAlpha(const TIEBitmap& alpha, int x, int y)
+{
+    for (int row = 0; row < alpha.Height(); ++row)
+        for (int column = 0; column < alpha.Width(); ++column)
+            if (const int value = GetPixel(x + column, y + row)) {
+                const int level = alpha.Scanline(row)[column];
+                SetPixel(x + column, y + row, fBitsPerPixel == 1 ? level >= 128 : value * level / 255);
+            }
+    SyncRect();
+}
+
+void TIEMask::SaveToStream(QIODevice& stream) const
+{
+    QDataStream data(&stream);
+    data.setByteOrder(QDataStream::LittleEndian);
+    data << qint32(fWidth) << qint32(fHeight) << qint32(fBitsPerPixel) << quint8(fFull);
+    data.writeRawData(reinterpret_cast<const char*>(fBits.data()), int(fBits.size()));
+}
+
+bool TIEMask::LoadFromStream(QIODevice& stream)
+{
+    QDataStream data(&stream);
+    data.setByteOrder(QDataStream::LittleEndian);
+    qint32 width = 0, height = 0, bits = 0;
+    quint8 full = 0;
+    data >> width >> height >> bits >> full;
+    TIEMask loaded;
+    const bool sized = data.status() == QDataStream::Ok && (bits == 1 || bits == 8) && width >= 0 && height >= 0
+        && qint64(width) * height / 8 * bits <= stream.size();
+    if (!sized)
+        return false;
+    if (width > 0 && height > 0) {
+        if (!loaded.AllocateBits(width, height, bits))
+            return false;
+        const int size = int(loaded.fBits.size());
+        if (data.readRawData(reinterpret_cast<char*>(loaded.fBits.data()), size) != size)
+            return false;
+        loaded.SyncRect();
+    }
+    *this = std::move(loaded);
+    return true;
+}

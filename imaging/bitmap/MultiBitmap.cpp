@@ -1,0 +1,53 @@
+#include "imaging/bitmap/MultiBitmap.h"
+
+std::unique_ptr<TIEBitmap> TIEMultiBitmap::Borrow(int index)
+{
+    auto bitmap = std::make_unique<TIEBitmap>();
+    std::swap(bitmap, Frame(index).Bitmap);
+    return bitmap;
+}
+
+void TIEMultiBitmap::Return(int index, std::unique_ptr<TIEBitmap> bitmap)
+{
+    Frame(index).Bitmap = std::move(bitmap);
+}
+
+int TIEMultiBitmap::Add(const TIEBitmap& bitmap)
+{
+    return Add(std::make_unique<TIEBitmap>(bitmap));
+}
+
+int TIEMultiBitmap::Add(std::unique_ptr<TIEBitmap> bitmap)
+{
+    Insert(Count(), std::move(bitmap));
+    return Count() - 1;
+}
+
+void TIEMultiBitmap::Insert(int index, std::unique_ptr<TIEBitmap> bitmap)
+{
+    TFrame frame;
+    frame.Bitmap = std::move(bitmap);
+    fFrames.insert(fFrames.begin() + std::clamp(index, 0, Count()), std::move(frame));
+}
+
+void TIEMultiBitmap::Delete(int index)
+{
+    if (index >= 0 && index < Count())
+        fFrames.erase(fFrames.begin() + index);
+}
+
+void TIEMultiBitmap::Move(int from, int to)
+{
+    if (from < 0 || from >= Count() || to < 0 || to >= Count())
+        return;
+    const auto first = fFrames.begin();
+    if (from < to)
+        std::rotate(first + from, first + from + 1, first + to + 1);
+    else
+        std::rotate(first + to, first + from, first + from + 1);
+}
+
+void TIEMultiBitmap::Swap(int first, int second)
+{
+    std::swap(Frame(first), Frame(second));
+}
