@@ -1,0 +1,245 @@
+#include "platform/IniStore.h"
+
+#include "platform/ColorText.h"
+#include "platform/SafeFile.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <QTimer>
+
+#include <cmath>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr int moment = 50; // milliseconds in which writes are collected
+
+// Two programs that change one settings file at the same time do it one after the other.
+class TFolderLock
+{
+public:
+    explicit TFolderLock(const QString& path)
+        : fFolder(open(QFile::encodeName(QFileInfo(path).path()).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
+    {
+        if (fFolder >= 0)
+            flock(fFolder, LOCK_EX);
+    }
+    ~TFolderLock()
+    {
+        if (fFolder >= 0)
+            close(fFolder);
+    }
+
+private:
+    int fFolder;
+};
+
+QString ListSection(QStringView section, QStringView key)
+{
+    return section.toString() + u'\\' + key.toString();
+}
+
+// A list's items, as values of its own section.
+QString ItemKey(int index)
+{
+    return QStringLiteral("Item%1").arg(index);
+}
+
+} // namespace
+
+std::map<QString, std::unique_ptr<TIniStore>>& TIniStore::Stores()
+{
+    static std::map<QString, std::unique_ptr<TIniStore>> stores;
+    return stores;
+}
+
+TIniStore& TIniStore::ForFile(const QString& path)
+{
+    const QString absolute = QDir::cleanPath(QFileInfo(path).absoluteFilePath());
+    std::unique_ptr<TIniStore>& store = Stores()[absolute];
+    if (!store)
+        store.reset(new TIniStore(absolute));
+    return *store;
+}
+
+bool TIniStore::FlushAll()
+{
+    bool done = true;
+    for (const auto& [path, store] : Stores())
+        done &= store->Flush();
+    return done;
+}
+
+TIniStore::TIniStore(const QString& path)
+    : fPath(path)
+{ }
+
+TIniStore::~TIniStore()
+{
+    Flush();
+}
+
+TIniStore::TVersion TIniStore::VersionOnDisk() const
+{
+    struct stat file;
+    if (stat(QFile::encodeName(fPath).constData(), &file) != 0)
+        return {};
+    return { file.st_ino, file.st_size, file.st_mtim.tv_sec * 1'000'000'000 + file.st_mtim.tv_nsec };
+}
+
+void TIniStore::Load()
+{
+    fVersion = VersionOnDisk();
+    QStringList lines;
+    IEReadTextFile(fPath, lines, &fEncoding);
+    fText = TIniText(lines);
+    for (const TChange& change : fChanges)
+        change(fText);
+}
+
+const TIniText& TIniStore::Current()
+{
+    if (VersionOnDisk() != fVersion)
+        Load();
+    return fText;
+}
+
+void TIniStore::Change(TChange change)
+{
+    Current();
+    change(fText);
+    fChanges.push_back(std::move(change));
+    if (fFlushPlanned || !QCoreApplication::instance())
+        return;
+    fFlushPlanned = true;
+    QTimer::singleShot(moment, QCoreApplication::instance(), [this] { Flush(); });
+}
+
+bool TIniStore::Flush()
+{
+    fFlushPlanned = false;
+    if (fChanges.empty())
+        return true;
+    QDir().mkpath(QFileInfo(fPath).path());
+    const TFolderLock lock(fPath);
+    const QStringList lines = Current().Lines();
+    if (!IEWriteTextFile(fPath, lines, fFixedEncoding.value_or(fEncoding), &fError))
+        return false;
+    fChanges.clear();
+    fVersion = VersionOnDisk();
+    return true;
+}
+
+QString TIniStore::ReadString(QStringView section, QStringView key, const QString& defaultValue)
+{
+    return Current().Value(section, key).value_or(defaultValue);
+}
+
+int TIniStore::ReadInteger(QStringView section, QStringView key, int defaultValue)
+{
+    bool valid = false;
+    const int value = ReadString(section, key).trimmed().toInt(&valid);
+    return valid ? value : defaultValue;
+}
+
+double TIniStore::ReadFloat(QStringView section, QStringView key, double defaultValue)
+{
+    bool valid = false;
+    const double value = ReadString(section, key).trimmed().toDouble(&valid);
+    return valid && std::isfinite(value) ? value : defaultValue;
+}
+
+bool TIniStore::ReadBoolean(QStringView section, QStringView key, bool defaultValue)
+{
+    const QString text = ReadString(section, key).trimmed().toUpper();
+    if (text == u"TRUE" || text == u"YES" || text == u"Y")
+        return true;
+    if (text == u"FALSE" || text == u"NO" || text == u"N")
+        return false;
+    return ReadInteger(section, key, defaultValue) != 0;
+}
+
+int32_t TIniStore::ReadColor(QStringView section, QStringView key, int32_t defaultValue)
+{
+    return IETextToColor(ReadString(section, key)).value_or(defaultValue);
+}
+
+QStringList TIniStore::ReadList(QStringView section, QStringView key)
+{
+    const QString own = ListSection(section, key);
+    const int count = ReadInteger(own, u"Count", 0);
+    QStringList items;
+    for (int i = 0; i < count; ++i) {
+        const std::optional<QString> item = fText.Value(own, ItemKey(i));
+        if (!item)
+            break;
+        items += *item;
+    }
+    return items;
+}
+
+bool TIniStore::HasKey(QStringView section, QStringView key)
+{
+    return Current().Value(section, key).has_value();
+}
+
+bool TIniStore::HasSection(QStringView section)
+{
+    return Current().HasSection(section);
+}
+
+void TIniStore::WriteString(QStringView section, QStringView key, const QString& value)
+{
+    QString line = value;
+    line.replace(QStringLiteral("\r\n"), QStringLiteral(" ")).replace(u'\n', u' ').replace(u'\r', u' ');
+    if (Current().Value(section, key) == line)
+        return;
+    Change([section = section.toString(), key = key.toString(), line](
+               TIniText& text) { text.SetValue(section, key, line); });
+}
+
+void TIniStore::WriteInteger(QStringView section, QStringView key, int value)
+{
+    WriteString(section, key, QString::number(value));
+}
+
+void TIniStore::WriteFloat(QStringView section, QStringView key, double value)
+{
+    WriteString(section, key, QString::number(value, 'g', QLocale::FloatingPointShortest));
+}
+
+void TIniStore::WriteBoolean(QStringView section, QStringView key, bool value)
+{
+    WriteString(section, key, value ? QStringLiteral("TRUE") : QStringLiteral("FALSE"));
+}
+
+void TIniStore::WriteColor(QStringView section, QStringView key, int32_t value)
+{
+    WriteString(section, key, IEColorToText(value));
+}
+
+void TIniStore::WriteList(QStringView section, QStringView key, const QStringList& items)
+{
+    const QString own = ListSection(section, key);
+    if (HasSection(own) && ReadList(section, key) == items)
+        return;
+    EraseSection(own);
+    WriteInteger(own, u"Count", int(items.size()));
+    for (int i = 0; i < items.size(); ++i)
+        WriteString(own, ItemKey(i), items[i]);
+}
+
+void TIniStore::DeleteKey(QStringView section, QStringView key)
+{
+    if (HasKey(section, key))
+        Change([section = section.toString(), key = key.toString()](TIniText& text) { text.DeleteKey(section, key); });
+}
+
+void TIniStore::EraseSection(QStringView section)
+{
+    if (HasSection(section))
+        Change([section = section.toString()](TIniText& text) { text.EraseSection(section); });
+}

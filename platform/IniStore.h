@@ -1,0 +1,81 @@
+// The settings files of the suite: sections of keys with text values, names in any letter case.
+//
+//     TIniStore& store = TIniStore::ForFile(path);
+//     check->setChecked(store.ReadBoolean(u"ViewerOptions", u"FolderObject_Checked", check->isChecked()));
+//
+// A file has one store in a process, used on the window thread. Other processes may write the file too: reads see what
+// they wrote, and only the values written here replace theirs.
+#pragma once
+
+#include "platform/IniText.h"
+
+#include <map>
+#include <memory>
+#include <vector>
+
+class TIniStore
+{
+public:
+    static TIniStore& ForFile(const QString& path);
+    // Brings everything written so far to disk, at the latest when the program ends.
+    static bool FlushAll();
+
+    ~TIniStore();
+    TIniStore(const TIniStore&) = delete;
+    TIniStore& operator=(const TIniStore&) = delete;
+
+    // Otherwise the file keeps the encoding it has, and a new one is 8-bit.
+    void SetEncoding(TIETextEncoding encoding) { fFixedEncoding = encoding; }
+
+    // The default serves for a value that is missing or damaged.
+    QString ReadString(QStringView section, QStringView key, const QString& defaultValue = {});
+    int ReadInteger(QStringView section, QStringView key, int defaultValue);
+    double ReadFloat(QStringView section, QStringView key, double defaultValue);
+    bool ReadBoolean(QStringView section, QStringView key, bool defaultValue);
+    int32_t ReadColor(QStringView section, QStringView key, int32_t defaultValue);
+    QStringList ReadList(QStringView section, QStringView key); // kept as a section of its own
+    bool HasKey(QStringView section, QStringView key);
+    bool HasSection(QStringView section);
+
+    // Written to disk together, as soon as the program has a moment.
+    void WriteString(QStringView section, QStringView key, const QString& value); // line breaks become spaces
+    void WriteInteger(QStringView section, QStringView key, int value);
+    void WriteFloat(QStringView section, QStringView key, double value);
+    void WriteBoolean(QStringView section, QStringView key, bool value);
+    void WriteColor(QStringView section, QStringView key, int32_t value);
+    void WriteList(QStringView section, QStringView key, const QStringList& items);
+    void DeleteKey(QStringView section, QStringView key);
+    void EraseSection(QStringView section);
+
+    // At once, before another program is to see it. False: Error() tells why, and the next flush tries again.
+    bool Flush();
+    QString Error() const { return fError; }
+
+private:
+    // Tells one state of the file on disk from another.
+    struct TVersion
+    {
+        uint64_t File = 0;
+        int64_t Size = -1;
+        int64_t Time = 0;
+        bool operator==(const TVersion&) const = default;
+    };
+    using TChange = std::function<void(TIniText&)>;
+
+    explicit TIniStore(const QString& path);
+    static std::map<QString, std::unique_ptr<TIniStore>>& Stores();
+
+    TVersion VersionOnDisk() const;
+    const TIniText& Current();
+    void Load();
+    void Change(TChange change);
+
+    QString fPath;
+    QString fError;
+    TIniText fText;
+    TVersion fVersion;
+    TIETextEncoding fEncoding = te8Bit;
+    std::optional<TIETextEncoding> fFixedEncoding;
+    std::vector<TChange> fChanges; // not yet on disk
+    bool fFlushPlanned = false;
+};
