@@ -1,0 +1,52 @@
+// The IPTC data sets of an image, and their standard form in JPEG, TIFF and PSD files.
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+#include <vector>
+
+class QIODevice;
+
+class TIEIPTCInfoList
+{
+public:
+    int Count() const { return int(fItems.size()); }
+    int RecordNumber(int idx) const { return fItems[size_t(idx)].RecordNumber; }
+    int DataSet(int idx) const { return fItems[size_t(idx)].DataSet; }
+    void SetRecordNumber(int idx, int recordNumber);
+    void SetDataSet(int idx, int dataSet);
+    int IndexOf(int recordNumber, int dataSet) const; // the first, or -1
+
+    // An index out of range has no text and no data.
+    QString StringItem(int idx) const;
+    void SetStringItem(int idx, const QString& value);
+    QByteArray GetItemData(int idx) const;
+    int GetItemLength(int idx) const { return int(GetItemData(idx).size()); }
+
+    int AddStringItem(int recordNumber, int dataSet, const QString& value);
+    int AddBufferItem(int recordNumber, int dataSet, const QByteArray& value);
+    void InsertStringItem(int idx, int recordNumber, int dataSet, const QString& value);
+    void DeleteItem(int idx);
+    void Clear();
+    void Assign(const TIEIPTCInfoList& source);
+
+    // The standard form, alone or as the image resource that JPEG and PSD files hold. Empty for an empty list.
+    QByteArray SaveToStandardBuffer(bool writeHeader) const;
+    bool LoadFromStandardBuffer(QByteArrayView buffer); // true when there was at least one data set
+
+    bool SaveToStream(QIODevice& stream) const;
+    bool LoadFromStream(QIODevice& stream);
+
+    // Changed since it was filled from a file: the file's block has to be rebuilt.
+    bool UserChanged = false;
+
+private:
+    struct TItem
+    {
+        int RecordNumber;
+        int DataSet;
+        QByteArray Value;
+    };
+    std::vector<TItem> fItems;
+};

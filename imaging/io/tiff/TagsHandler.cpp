@@ -1,0 +1,6 @@
+#include "imaging/io/tiff/TagsHandler.h"
+
+void TIETagsHandler::Clear()
+{
+    *this = TIETagsHandler();
+}
