@@ -1,0 +1,103 @@
+// Loads one image into a bitmap and saves it again, whatever its format.
+//
+//     TZidarUdIO io; // or on a bitmap or view of yours
+//     if (io.LoadFromFile(path))
+//         Show(*io.IEBitmap(), io.Params().DpiX);
+//     else if (!cancelled)
+//         Tell(io.Error());
+//
+// A hub works on the thread that calls it. Each thread makes its own; only Abort() may come from elsewhere.
+#pragma once
+
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/Progress.h"
+#include "imaging/io/hub/IOView.h"
+#include "imaging/io/params/IOParams.h"
+
+#include <QString>
+
+struct TIEFileFormatInfo;
+
+class TZidarUdIO
+{
+public:
+    TZidarUdIO(); // with a bitmap of its own
+    explicit TZidarUdIO(TIEBitmap& bitmap);
+    explicit TZidarUdIO(TIEIOView& view);
+    virtual ~TZidarUdIO();
+    TZidarUdIO(const TZidarUdIO&) = delete;
+    TZidarUdIO& operator=(const TZidarUdIO&) = delete;
+
+    // ---- What it works on. Neither is owned; nullptr gives the hub a new bitmap of its own.
+    void SetAttachedIEBitmap(TIEBitmap* bitmap);
+    void SetAttachedZidarUd(TIEIOView* view);
+    TIEIOView* AttachedZidarUd() const { return fView; }
+    TIEBitmap* IEBitmap() const;
+    TIOParams& Params() const; // the bitmap's own record where it has one
+
+    // ---- Loading. The type comes from the extension; with checkUnknown the content has the last word.
+    // "name::3" is frame 3. After false, what could be decoded is in the bitmap.
+    virtual bool LoadFromFile(const QString& fileName, bool checkUnknown = true);
+    virtual bool LoadFromFile(const QString& fileName, int fileType); // ioUnknown: by content
+    virtual bool LoadFromFileAuto(const QString& fileName); // by content first
+    virtual bool LoadFromFileFormat(const QString& fileName, int fileType);
+    virtual bool LoadFromStream(QIODevice& stream, int fileType = ioUnknown);
+    virtual bool LoadFromBuffer(QByteArrayView buffer, int fileType = ioUnknown);
+
+    // Fill Params() without decoding pixels.
+    virtual bool ParamsFromFile(const QString& fileName, bool useExtension = false);
+    virtual bool ParamsFromFile(const QString& fileName, int fileType);
+    virtual bool ParamsFromStream(QIODevice& stream, int fileType = ioUnknown);
+    virtual bool ParamsFromBuffer(QByteArrayView buffer, int fileType = ioUnknown);
+
+    // ---- Saving. ioUnknown: by extension, else the type that was loaded, else JPEG. The old file stays until the new
+    // one is complete.
+    virtual bool SaveToFile(const QString& fileName, int fileType = ioUnknown);
+    virtual bool SaveToStream(QIODevice& stream, int fileType = ioUnknown);
+
+    // ---- State of the present or last operation
+    bool Aborting() const { return fAborting; } // it failed or was stopped
+    void Abort() { fAborting = true; } // from any thread
+    TIETask ProgressTask() const { return fProgressTask; }
+    QString Error() const { return fError; } // why it failed, for people; may be empty
+    TProgressRec Progress(); // for codecs that are called directly
+
+    std::function<void(int percent)> OnProgress;
+    std::function<void()> OnFinishWork;
+
+    // ---- Options
+    bool AutoAdjustDPI = false; // make pixels square after each load
+    bool FilteredAdjustDPI = true;
+    bool AutoConvertFormat = true; // save formats that the writer doesn't take as the nearest one
+    bool StreamHeaders = false; // 12 bytes before JPEG, PCX and TIFF data in streams
+    bool ChangeBackground = false; // a file's background colour goes to the attached view
+    bool NativePixelFormat() const { return Params().NativePixelFormat; }
+    void SetNativePixelFormat(bool native) { Params().NativePixelFormat = native; }
+    TColor Background() const;
+    void SetBackground(TColor color);
+    TIEDitherMethod DefaultDitherMethod() const { return fDefaultDitherMethod; }
+    void SetDefaultDitherMethod(TIEDitherMethod method);
+
+    void AssignParams(const TIOParams& source) { Params().Assign(source); }
+    void AssignParams(const TZidarUdIO& source) { Params().Assign(source.Params()); }
+    void AdjustDPI(); // makes the pixels square
+    void Update(); // after the bitmap was changed
+
+protected:
+    virtual void DoStartWork(TIEIOWorkType work);
+    virtual void DoFinishWork(TIEIOWorkType work);
+    virtual void DoIntProgress(int percent);
+
+private:
+    friend class TIEIOWork;
+
+    std::unique_ptr<TIOParams> fParams;
+    std::unique_ptr<TIEBitmap> fOwnBitmap;
+    TIEBitmap* fIEBitmap = nullptr;
+    TIEIOView* fView = nullptr;
+    TColor fBackground = clBlack;
+    TIEDitherMethod fDefaultDitherMethod = ieThreshold;
+    std::atomic<bool> fAborting = false;
+    TIETask fProgressTask = ietUnknown;
+    QString fError;
+};

@@ -1,0 +1,49 @@
+// What a view does for the I/O hub that is attached to it.
+#pragma once
+
+#include "imaging/bitmap/Pixels.h"
+
+class TIEBitmap;
+
+enum TIEIOWorkType : uint8_t {
+    ieftBeforeLoad,
+    ieftAfterLoad,
+    ieftBeforeSave,
+    ieftAfterSave,
+    ieftBeforeAcquire,
+    ieftAfterAcquire,
+    ieftBeforeOther,
+    ieftAfterOther,
+    ieftAborted
+};
+
+enum TIETask : uint8_t {
+    ietUnknown,
+    ietLoading,
+    ietSaving,
+    ietOtherIO,
+    ietAcquisition,
+    ietPrinting,
+    ietFilling,
+    ietProcessing,
+    ietAnalysis,
+    ietResampling,
+    ietRotating,
+    ietLayers,
+    ietSearching
+};
+
+// All of it is called on the thread that the hub works on.
+class TIEIOView
+{
+public:
+    virtual ~TIEIOView() = default;
+
+    // The current layer's bitmap; where that has none, layer 0 becomes the current one. nullptr: no layer has.
+    virtual TIEBitmap* IOBitmap() = 0;
+    virtual void IOBitmapChanged() { } // a load has replaced the picture
+    virtual void IONotify(TIEIOWorkType) { }
+    virtual void IOResetModified(bool /*allLayers*/) { }
+    virtual TColor IOBackground() const { return clBlack; }
+    virtual void SetIOBackground(TColor) { }
+};

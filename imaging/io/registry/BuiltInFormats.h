@@ -1,0 +1,15 @@
+#pragma once
+
+#include "imaging/io/params/ParamTypes.h"
+
+#include <span>
+
+struct TIEBuiltInFormat
+{
+    int FileType;
+    const char* FullName;
+    const char* Extensions;
+};
+
+// In the order in which lookups meet them.
+std::span<const TIEBuiltInFormat> IEBuiltInFormats();

@@ -1,0 +1,219 @@
+// Recognises a format by its content.
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/io/registry/FileFormats.h"
+#include "platform/ByteReader.h"
+
+#include <QFile>
+
+namespace {
+
+struct TProbe
+{
+    QIODevice& Stream;
+    qint64 Start; // position that every test begins at
+    QByteArray Head; // the first bytes
+
+    bool StartsWith(QByteArrayView text) const { return Head.startsWith(text); }
+    bool Has(qsizetype offset, QByteArrayView text) const
+    {
+        return offset + text.size() <= Head.size() && QByteArrayView(Head).sliced(offset, text.size()) == text;
+    }
+    int Byte(qsizetype offset) const { return offset < Head.size() ? uint8_t(Head[offset]) : -1; }
+
+    // The codec's own test. One that fails by an exception says no.
+    bool CodecKnows(const TIEFileFormatInfo* format) const
+    {
+        if (!format || !format->TryFunction)
+            return false;
+        bool answer = false;
+        try {
+            Stream.seek(Start);
+            answer = format->TryFunction(Stream);
+        } catch (const std::exception&) { }
+        Stream.seek(Start);
+        return answer;
+    }
+    bool CodecKnows(int fileType) const { return CodecKnows(IEFileFormatInfoOf(fileType)); }
+};
+
+// The 12 bytes that the I/O hub writes before an image in a stream: a name, a zero, the length.
+template <char... Name> bool HasBlockHeader(const TProbe& probe)
+{
+    constexpr char name[] = { Name..., 0 };
+    return probe.Head.size() > 12 && probe.StartsWith(QByteArrayView(name, sizeof...(Name) + 1));
+}
+
+bool IsGIF(const TProbe& probe)
+{
+    return probe.Head.size() > 13 && probe.StartsWith("GIF");
+}
+
+bool IsPCX(const TProbe& probe)
+{
+    return (probe.Head.size() > 4 && probe.StartsWith(QByteArrayView("PCX\0", 4)))
+        || (probe.Head.size() > 128 && probe.Byte(0) == 0x0A && probe.Byte(1) <= 5);
+}
+
+bool IsCameraRawSignature(const TProbe& probe)
+{
+    if (probe.Head.size() <= 16)
+        return false;
+    if (probe.StartsWith("FUJIFILM") || probe.Has(1, "MRM"))
+        return true;
+    if (!probe.StartsWith("MM") && !probe.StartsWith("II"))
+        return false;
+    return probe.Has(2, "RO") || probe.Has(2, "OR") || probe.Has(2, "RS") || probe.Has(8, "CR")
+        || (probe.Has(6, "H") && probe.Has(11, "CDR"));
+}
+
+// The TIFF codec's test leaves out camera files that are TIFF in form only.
+bool IsTIFF(const TProbe& probe)
+{
+    return probe.CodecKnows(ioTIFF) && !probe.CodecKnows(ioDICOM);
+}
+
+bool IsCameraRawInTIFF(const TProbe& probe)
+{
+    return IsCameraRawSignature(probe) && IsTIFF(probe);
+}
+
+bool IsJPEG(const TProbe& probe)
+{
+    return !IsCameraRawSignature(probe) && probe.CodecKnows(ioJPEG);
+}
+
+bool IsBMP(const TProbe& probe)
+{
+    return probe.Head.size() > 14 && probe.StartsWith("BM");
+}
+
+bool IsRIFFAVI(const TProbe& probe)
+{
+    return probe.StartsWith("RIFF") && probe.Has(8, "AVI ");
+}
+
+bool IsRIFFWebP(const TProbe& probe)
+{
+    return probe.StartsWith("RIFF") && probe.Has(8, "WEBP") && IEGlobalSettings().ActiveWebPEngine != ieenNone;
+}
+
+bool IsPDF(const TProbe& probe)
+{
+    return probe.StartsWith("%PDF-") && IEGlobalSettings().ActivePDFEngine != ieenNone;
+}
+
+bool IsSVGText(const TProbe& probe)
+{
+    return probe.Head.contains("<svg");
+}
+
+template <int FileType> bool IsOfSystemCodecs(const TProbe& probe)
+{
+    return IEGlobalSettings().WICFileTypes != u"-" && probe.CodecKnows(FileType);
+}
+
+struct TTest
+{
+    int FileType;
+    bool (*Matches)(const TProbe&) = nullptr; // none: the codec's own test
+};
+
+// In each list the first that matches decides.
+constexpr TTest testsBeforePlugIns[] = {
+    { ioJPEG, HasBlockHeader<'J', 'F', 'I', 'F'> },
+    { ioGIF, IsGIF },
+    { ioPCX, HasBlockHeader<'P', 'C', 'X', '2'> },
+    { ioPCX, IsPCX },
+    { ioTIFF, HasBlockHeader<'T', 'I', 'F', 'F'> },
+    { ioHDP },
+    { ioRAW, IsCameraRawInTIFF },
+    { ioTIFF, IsTIFF },
+    { ioPNG },
+    { ioDICOM },
+    { ioICO },
+    { ioCUR },
+    { ioTGA },
+    { ioPXM },
+    { ioJP2 },
+    { ioJ2K },
+    { ioAVI, IsRIFFAVI },
+    { ioDCX },
+    { ioWMF },
+    { ioEMF },
+    { ioPSD },
+    { ioIEN },
+    { ioJPEG, IsJPEG },
+    { ioBMP, IsBMP },
+};
+constexpr TTest testsAfterPlugIns[] = {
+    { ioRAW },
+    { ioPDF, IsPDF },
+    { ioSVG, IsSVGText },
+    { ioWEBP, IsRIFFWebP },
+    { ioHEIF, IsOfSystemCodecs<ioHEIF> },
+    { ioDDS, IsOfSystemCodecs<ioDDS> },
+    { ioOtherWIC, IsOfSystemCodecs<ioOtherWIC> },
+};
+
+int FirstMatch(std::span<const TTest> tests, const TProbe& probe)
+{
+    for (const auto& [fileType, matches] : tests)
+        if (matches ? matches(probe) : probe.CodecKnows(fileType))
+            return fileType;
+    return ioUnknown;
+}
+
+int PlugInThatKnows(const TProbe& probe)
+{
+    for (const auto& format : IEFileFormats().All())
+        if (!format->InternalFormat && probe.CodecKnows(format.get()))
+            return format->FileType;
+    return ioUnknown;
+}
+
+} // namespace
+
+int DetectFileFormat(QIODevice& stream)
+{
+    constexpr int headSize = 500;
+    const qint64 start = stream.pos();
+    const TProbe probe { stream, start, stream.read(headSize) };
+    stream.seek(start);
+    if (probe.Head.isEmpty())
+        return ioUnknown;
+    if (const int fileType = FirstMatch(testsBeforePlugIns, probe))
+        return fileType;
+    if (const int fileType = PlugInThatKnows(probe))
+        return fileType;
+    return FirstMatch(testsAfterPlugIns, probe);
+}
+
+int IEFileTypeOfFile(const QString& fileName, TIEFileTypeMode mode)
+{
+    QFile file(fileName);
+    if (fileName.isEmpty() || !QFileInfo(fileName).isFile())
+        return ioUnknown;
+    const int content = file.open(QIODevice::ReadOnly) ? DetectFileFormat(file) : ioUnknown;
+    const QString extension = IEExtractFileExt(fileName);
+    const TIEFileFormatInfo* format = IEFileFormatInfoOfExt(extension);
+
+    if (format) {
+        // Cameras write files that are TIFF in form.
+        if (format->FileType == ioRAW && (content == ioTIFF || (content == ioOtherWIC && mode != ieftContent)))
+            return ioRAW;
+        if (!format->InternalFormat)
+            return format->FileType;
+        if (format->FileType == ioIEV || format->FileType == ioALL)
+            return content;
+    }
+    if (mode == ieftBothAgree && content) {
+        if (!format)
+            return content == ioAVI && extension == u".avi" ? ioAVI : ioUnknown;
+        const auto isIcon = [](int type) { return type == ioICO || type == ioCUR; };
+        const bool agree = content == format->FileType || (isIcon(content) && isIcon(format->FileType));
+        return agree ? format->FileType : ioUnknown;
+    }
+    if (mode == ieftContentFirst && !content && format)
+        return format->FileType;
+    return content;
+}

@@ -1,0 +1,180 @@
+#include "imaging/io/registry/FileFormats.h"
+
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/io/registry/BuiltInFormats.h"
+
+void IERegisterCodecs(TIEFileFormats& formats); // written by the build: calls every codec's function
+
+QStringList TIEFileFormatInfo::ExtensionList() const
+{
+    const QString& extensions = FileType == ioOtherWIC ? IEWICExtensions() : Extensions;
+    return extensions.isEmpty() ? QStringList() : extensions.split(u';');
+}
+
+QString TIEFileFormatInfo::SuitableExtension() const
+{
+    return ExtensionList().value(0).toLower();
+}
+
+TIEFileFormats::TIEFileFormats()
+{
+    for (const TIEBuiltInFormat& format : IEBuiltInFormats()) {
+        auto info = std::make_unique<TIEFileFormatInfo>();
+        info->FileType = format.FileType;
+        info->FullName = QString::fromLatin1(format.FullName);
+        info->Extensions = QString::fromLatin1(format.Extensions);
+        info->InternalFormat = true;
+        fFormats.push_back(std::move(info));
+    }
+    IERegisterCodecs(*this);
+    IndexExtensions();
+}
+
+void TIEFileFormats::SetCodec(
+    int fileType, TIEReadImageStream read, TIEWriteImageStream write, TIETryImageStream test, TIECountImageStream count)
+{
+    TIEFileFormatInfo* format = Find(fileType);
+    Q_ASSERT(format);
+    format->ReadFunction = std::move(read);
+    format->WriteFunction = std::move(write);
+    format->TryFunction = std::move(test);
+    format->CountFunction = std::move(count);
+}
+
+TIEFileFormatInfo* TIEFileFormats::Find(int fileType) const
+{
+    const auto found = std::ranges::find(fFormats, fileType, [](const auto& format) { return format->FileType; });
+    return found == fFormats.end() ? nullptr : found->get();
+}
+
+TIEFileFormatInfo* TIEFileFormats::FindExtension(const QString& extension) const
+{
+    return fByExtension.value(extension);
+}
+
+void TIEFileFormats::Add(TIEFileFormatInfo format)
+{
+    fFormats.push_back(std::make_unique<TIEFileFormatInfo>(std::move(format)));
+    IndexExtensions();
+}
+
+void TIEFileFormats::Remove(int fileType)
+{
+    const auto found = std::ranges::find(fFormats, fileType, [](const auto& format) { return format->FileType; });
+    if (found != fFormats.end())
+        fFormats.erase(found);
+    IndexExtensions();
+}
+
+void TIEFileFormats::IndexExtensions()
+{
+    fByExtension.clear();
+    for (const auto& format : fFormats)
+        for (const QString& extension : format->Extensions.toLower().split(u';', Qt::SkipEmptyParts))
+            if (!fByExtension.contains(extension)) // the first format that names it has it
+                fByExtension.insert(extension, format.get());
+}
+
+TIEFileFormats& IEFileFormats()
+{
+    static TIEFileFormats formats;
+    return formats;
+}
+
+void IERegisterFileFormat(TIEFileFormatInfo format)
+{
+    IEFileFormats().Add(std::move(format));
+}
+
+void IEUnregisterFileFormat(int fileType)
+{
+    IEFileFormats().Remove(fileType);
+}
+
+const TIEFileFormatInfo* IEFileFormatInfoOf(int fileType)
+{
+    return fileType == ioUnknown ? nullptr : IEFileFormats().Find(fileType);
+}
+
+const TIEFileFormatInfo* IEFileFormatInfoOfExt(const QString& extension)
+{
+    QString text = extension.toLower();
+    if (text.startsWith(u'.'))
+        text.remove(0, 1);
+    const QString& furtherTypes = IEGlobalSettings().WICFileTypes;
+    if (!furtherTypes.isEmpty() && IEMatchesPatterns(text, furtherTypes))
+        return IEFileFormatInfoOf(ioOtherWIC);
+    return IEFileFormats().FindExtension(text);
+}
+
+int IEFileFormatExtCount(int fileType)
+{
+    const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
+    return format ? int(format->ExtensionList().size()) : 0;
+}
+
+QString IEFileFormatExt(int fileType, int index)
+{
+    const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
+    return format ? format->ExtensionList().value(index) : QString();
+}
+
+QString IEWICExtensions()
+{
+    QString patterns = IEGlobalSettings().WICFileTypes;
+    return patterns.remove(u'*').remove(u'.').toUpper();
+}
+
+TIEMetaInfoItems IEMetaInfoSupport(int fileType)
+{
+    switch (fileType) {
+    case ioTIFF:
+        return ierAnnotations | ierEXIF | ierICC | ierIPTC | ierXMP | ierOtherTextMeta | ierOtherResources;
+    case ioJPEG:
+        return ierAnnotations | ierEXIF | ierICC | ierIPTC | ierXMP | ierJPEGMarkers;
+    case ioPNG:
+        return ierEXIF | ierICC | ierXMP | ierOtherTextMeta;
+    case ioPSD:
+        return ierEXIF | ierICC | ierXMP;
+    case ioRAW:
+    case ioHDP:
+        return ierEXIF;
+    case ioDICOM:
+        return ierDicomTags;
+    case ioGIF:
+    case ioTGA:
+    case ioPXM:
+    case ioPDF:
+    case ioIEN:
+        return ierOtherTextMeta;
+    default:
+        return 0;
+    }
+}
+
+QString IEExtractFileExt(const QString& fileName)
+{
+    const auto name = QStringView(fileName).mid(fileName.lastIndexOf(u'/') + 1);
+    const auto dot = name.lastIndexOf(u'.');
+    return dot < 0 ? QString() : name.mid(dot).toString().toLower();
+}
+
+bool IEMatchesPatterns(const QString& extension, const QString& patterns)
+{
+    if (patterns == u"*.*" || patterns == u"*.*;")
+        return true;
+    const QString dotted = (extension.startsWith(u'.') ? extension : u'.' + extension);
+    return dotted.size() >= 2 && (patterns + u';').contains(dotted + u';', Qt::CaseInsensitive);
+}
+
+bool IsKnownImageFormat(const QString& fileName, bool includeVideo)
+{
+    static const QString videos = QStringLiteral("*.AVI;*.MPEG;*.MPG;*.MP4;*.MKV;*.WMV");
+    const QString extension = IEExtractFileExt(fileName);
+    const TIEFileFormatInfo* format = IEFileFormatInfoOfExt(extension);
+    if (!format || format->FileType == ioAVI)
+        return includeVideo && IEMatchesPatterns(extension, videos);
+    if (format->FileType == ioPDF && IEGlobalSettings().ActivePDFEngine == ieenNone)
+        return false;
+    return bool(format->ReadFunction);
+}

@@ -1,0 +1,100 @@
+// The image formats that the library knows: their names, extensions and codecs, and which one a file holds.
+//
+// A codec joins by a file named XxxFormats.cpp beside it, in imaging/codecs/ or imaging/documents/. The build finds it
+// and calls its one function; the name, extensions and order of the formats are the table in BuiltInFormats.cpp.
+//
+//     void IERegisterPngFormats(TIEFileFormats& formats)
+//     {
+//         formats.SetCodec(ioPNG, ReadPNGStream, WritePNGStream, IsPNGStream);
+//     }
+#pragma once
+
+#include "imaging/bitmap/Progress.h"
+#include "imaging/io/params/ParamTypes.h"
+
+#include <QHash>
+#include <QStringList>
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+class TIEBitmap;
+class TIOParams;
+
+using TIEReadImageStream = std::function<void(
+    QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)>;
+using TIEWriteImageStream =
+    std::function<void(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)>;
+using TIETryImageStream = std::function<bool(QIODevice& stream)>; // keeps the stream's position
+using TIECountImageStream = std::function<int(QIODevice& stream)>; // frames or pages
+
+struct TIEFileFormatInfo
+{
+    int FileType = ioUnknown;
+    QString FullName; // for people
+    QString Extensions; // "JPEG;JPG;JPE"; empty for a format that is never chosen by extension
+    bool InternalFormat = false; // false: a plug-in's format, whose extension decides the type of a file
+    TIEReadImageStream ReadFunction; // none: can't be read
+    TIEWriteImageStream WriteFunction; // none: can't be written
+    TIETryImageStream TryFunction;
+    TIECountImageStream CountFunction; // none: one frame
+
+    QStringList ExtensionList() const;
+    QString SuitableExtension() const; // "jpeg"
+};
+
+class TIEFileFormats
+{
+public:
+    TIEFileFormats(); // with the formats of the library
+
+    // Gives a format of the library its codec.
+    void SetCodec(int fileType, TIEReadImageStream read, TIEWriteImageStream write = {}, TIETryImageStream test = {},
+        TIECountImageStream count = {});
+
+    const std::vector<std::unique_ptr<TIEFileFormatInfo>>& All() const { return fFormats; }
+    TIEFileFormatInfo* Find(int fileType) const;
+    TIEFileFormatInfo* FindExtension(const QString& extension) const; // lower case, without dot
+    void Add(TIEFileFormatInfo format);
+    void Remove(int fileType);
+
+private:
+    void IndexExtensions();
+
+    std::vector<std::unique_ptr<TIEFileFormatInfo>> fFormats;
+    QHash<QString, TIEFileFormatInfo*> fByExtension;
+};
+
+// The one list of the process. Any thread may look things up; formats are added and removed at start only.
+TIEFileFormats& IEFileFormats();
+void IERegisterFileFormat(TIEFileFormatInfo format);
+void IEUnregisterFileFormat(int fileType);
+
+const TIEFileFormatInfo* IEFileFormatInfoOf(int fileType);
+const TIEFileFormatInfo* IEFileFormatInfoOfExt(const QString& extension); // with or without dot, any case
+int IEFileFormatExtCount(int fileType);
+QString IEFileFormatExt(int fileType, int index); // "JPG"
+QString IEWICExtensions(); // the further extensions of the global settings, "JXL;ABC"
+
+// ---- Which format?
+
+// By the name alone: can the library show it? Fast enough for every file of a folder.
+bool IsKnownImageFormat(const QString& fileName, bool includeVideo = false);
+
+// By the content. 0 when nothing recognises it; the stream stands where it stood.
+int DetectFileFormat(QIODevice& stream);
+
+enum TIEFileTypeMode : uint8_t {
+    ieftContent, // the content decides
+    ieftBothAgree, // 0 when the extension says something else
+    ieftContentFirst // the extension counts when nothing recognises the content
+};
+int IEFileTypeOfFile(const QString& fileName, TIEFileTypeMode mode);
+
+// The kinds of metadata that files of a type can hold.
+TIEMetaInfoItems IEMetaInfoSupport(int fileType);
+
+// Whether a list such as "*.AVI;*.MPG" names the extension.
+bool IEMatchesPatterns(const QString& extension, const QString& patterns);
+QString IEExtractFileExt(const QString& fileName); // ".jpg", lower case
