@@ -28,12 +28,14 @@ public:
     TZidarUdIO(const TZidarUdIO&) = delete;
     TZidarUdIO& operator=(const TZidarUdIO&) = delete;
 
-    // ---- What it works on. Neither is owned; nullptr gives the hub a new bitmap of its own.
+    // ---- What it works on. Neither is owned.
     void SetAttachedIEBitmap(TIEBitmap* bitmap);
-    void SetAttachedZidarUd(TIEIOView* view);
+    void SetAttachedZidarUd(TIEIOView* view); // nullptr: back to a bitmap of its own
     TIEIOView* AttachedZidarUd() const { return fView; }
     TIEBitmap* IEBitmap() const;
     TIOParams& Params() const; // the bitmap's own record where it has one
+    // As IEBitmap, for work that can't do without. Raises EIEException.
+    TIEBitmap& CheckAttachedBitmap(bool requireImage) const;
 
     // ---- Loading. The type comes from the extension; with checkUnknown the content has the last word.
     // "name::3" is frame 3. After false, what could be decoded is in the bitmap.
@@ -57,7 +59,7 @@ public:
 
     // ---- State of the present or last operation
     bool Aborting() const { return fAborting; } // it failed or was stopped
-    void Abort() { fAborting = true; } // from any thread
+    void Abort(); // stops it; from any thread
     TIETask ProgressTask() const { return fProgressTask; }
     QString Error() const { return fError; } // why it failed, for people; may be empty
     TProgressRec Progress(); // for codecs that are called directly
@@ -89,15 +91,25 @@ protected:
     virtual void DoIntProgress(int percent);
 
 private:
+    friend class TIEIOOperation;
     friend class TIEIOWork;
 
-    std::unique_ptr<TIOParams> fParams;
+    bool Refuse(const QString& error);
+    bool Load(QIODevice& stream, const QString& fileName, int fileType);
+    bool ReadParams(QIODevice& stream, const QString& fileName, int fileType);
+    bool Save(QIODevice& stream, int fileType, bool withHeader);
+    bool RunCodec(const std::function<void(TProgressRec&)>& codec);
+    void ResetModified(bool allLayers);
+
+    const std::unique_ptr<TIOParams> fParams;
     std::unique_ptr<TIEBitmap> fOwnBitmap;
     TIEBitmap* fIEBitmap = nullptr;
     TIEIOView* fView = nullptr;
     TColor fBackground = clBlack;
     TIEDitherMethod fDefaultDitherMethod = ieThreshold;
-    std::atomic<bool> fAborting = false;
     TIETask fProgressTask = ietUnknown;
     QString fError;
+    std::atomic<bool> fAborting = false;
+    std::atomic<bool> fStopped = false; // by Abort(): no second attempt either
+    int fOperations = 0; // how deep the public methods are in each other
 };

@@ -190,10 +190,16 @@ int DetectFileFormat(QIODevice& stream)
 
 int IEFileTypeOfFile(const QString& fileName, TIEFileTypeMode mode)
 {
-    QFile file(fileName);
     if (fileName.isEmpty() || !QFileInfo(fileName).isFile())
         return ioUnknown;
-    const int content = file.open(QIODevice::ReadOnly) ? DetectFileFormat(file) : ioUnknown;
+    QFile file(fileName);
+    file.open(QIODevice::ReadOnly);
+    return IEFileTypeOfFile(file, fileName, mode);
+}
+
+int IEFileTypeOfFile(QIODevice& file, const QString& fileName, TIEFileTypeMode mode)
+{
+    const int content = file.isOpen() ? DetectFileFormat(file) : ioUnknown;
     const QString extension = IEExtractFileExt(fileName);
     const TIEFileFormatInfo* format = IEFileFormatInfoOfExt(extension);
 

@@ -167,6 +167,29 @@ bool IEMatchesPatterns(const QString& extension, const QString& patterns)
     return dotted.size() >= 2 && (patterns + u';').contains(dotted + u';', Qt::CaseInsensitive);
 }
 
+int IEFileTypeOfExtText(const QString& extension)
+{
+    if (const TIEFileFormatInfo* format = IEFileFormatInfoOfExt(extension))
+        return format->FileType;
+    static const struct
+    {
+        int FileType;
+        QString Patterns;
+    } videos[] = {
+        { ioMPEG, QStringLiteral("*.MPEG;*.MPG;*.MP4;*.MKV") },
+        { ioWMV, QStringLiteral("*.WMV") },
+    };
+    for (const auto& [fileType, patterns] : videos)
+        if (IEMatchesPatterns(extension, patterns))
+            return fileType;
+    return ioUnknown;
+}
+
+int IEFileTypeOfExtension(const QString& fileName)
+{
+    return IEFileTypeOfExtText(IEExtractFileExt(fileName));
+}
+
 bool IsKnownImageFormat(const QString& fileName, bool includeVideo)
 {
     static const QString videos = QStringLiteral("*.AVI;*.MPEG;*.MPG;*.MP4;*.MKV;*.WMV");

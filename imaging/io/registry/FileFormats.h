@@ -91,6 +91,11 @@ enum TIEFileTypeMode : uint8_t {
     ieftContentFirst // the extension counts when nothing recognises the content
 };
 int IEFileTypeOfFile(const QString& fileName, TIEFileTypeMode mode);
+int IEFileTypeOfFile(QIODevice& file, const QString& fileName, TIEFileTypeMode mode); // when it is open already
+
+// By the name alone, video files included.
+int IEFileTypeOfExtension(const QString& fileName);
+int IEFileTypeOfExtText(const QString& extension);
 
 // The kinds of metadata that files of a type can hold.
 TIEMetaInfoItems IEMetaInfoSupport(int fileType);

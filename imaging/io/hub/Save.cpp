@@ -1,0 +1,107 @@
+#include "imaging/io/hub/FormatRules.h"
+#include "imaging/io/hub/IOWork.h"
+#include "imaging/io/hub/StreamHeader.h"
+#include "imaging/io/registry/FileFormats.h"
+#include "platform/SafeFile.h"
+
+#include <QBuffer>
+
+namespace {
+
+// The type that a name asks for: what it can't be saved as counts too, so that no file says one thing and is another.
+int FileTypeToSave(const QString& fileName)
+{
+    static const QString archives =
+        QStringLiteral("*.7Z;*.TAR;*.ZIP;*.ZIPX;*.BZIP2;*.BZ2;*.GZIP;*.CAB;*.RAR;*.EPUB;*.ISO;*.CHM;*.LZH");
+    constexpr int archive = 8292;
+    const QString extension = IEExtractFileExt(fileName);
+    if (IEMatchesPatterns(extension, archives))
+        return archive;
+    const int fileType = IEFileTypeOfExtension(fileName);
+    return fileType == ioPDF && IEGlobalSettings().ActivePDFEngine == ieenNone ? int(ioUnknown) : fileType;
+}
+
+} // namespace
+
+bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
+{
+    const TIEIOOperation operation(*this);
+    if (fileName.isEmpty()) {
+        fAborting = true;
+        return false;
+    }
+    if (fileType < 1)
+        fileType = FileTypeToSave(fileName);
+    if (fileType < 1)
+        fileType = Params().FileType > 0 ? Params().FileType : int(ioJPEG);
+    CheckAttachedBitmap(true);
+
+    TSafeFile file(fileName);
+    if (!file.Open())
+        return Refuse(file.Error());
+    if (!Save(file.Device(), fileType, false))
+        return false;
+    if (!file.Commit())
+        return Refuse(file.Error());
+    Params().Filename = fileName;
+    return true;
+}
+
+bool TZidarUdIO::SaveToStream(QIODevice& stream, int fileType)
+{
+    const TIEIOOperation operation(*this);
+    if (fileType < 1)
+        fileType = Params().FileType > 0 ? Params().FileType : int(ioJPEG);
+    CheckAttachedBitmap(true);
+    return Save(stream, fileType, StreamHeaders && IECanHaveStreamHeader(fileType));
+}
+
+bool TZidarUdIO::Save(QIODevice& stream, int fileType, bool withHeader)
+{
+    const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
+    if (!format || !format->WriteFunction)
+        return Refuse(QStringLiteral("Images can't be saved in this format."));
+    TIEBitmap* bitmap = IEBitmap();
+    TIOParams& params = Params();
+    const TIEFormatRules& rules = IEFormatRulesOf(fileType);
+
+    // The picture itself keeps its format; only what is written is converted.
+    TIEBitmap converted;
+    const TIEPixelFormats accepted = IEFormatsToWrite(fileType, params, *bitmap);
+    if (!accepted.Accepts(bitmap->PixelFormat())) {
+        converted.AssignEx(*bitmap);
+        if (!AutoConvertFormat || !converted.CheckFormat(accepted, true))
+            return Refuse(QStringLiteral("This format can't hold the image's kind of pixels."));
+        bitmap = &converted;
+    }
+    if (rules.OptimizeAlpha && IEGlobalSettings().AutoOptimizeOnSave && bitmap->AlphaChannelOpt())
+        bitmap->AlphaChannel().SyncFull();
+
+    const TIEIOWork work(*this, ieftBeforeSave);
+    if (IEGlobalSettings().AutoSetBitDepth)
+        params.UpdateBitDepth(bitmap->PixelFormat(), fileType);
+    RunCodec([&](TProgressRec& progress) {
+        if (rules.BeforeSave)
+            rules.BeforeSave(params, *bitmap);
+        if (!withHeader) {
+            const qint64 start = stream.pos();
+            format->WriteFunction(stream, *bitmap, params, progress);
+            if (stream.size() == start)
+                progress.Abort();
+            return;
+        }
+        QBuffer data;
+        data.open(QIODevice::ReadWrite);
+        format->WriteFunction(data, *bitmap, params, progress);
+        if (!progress.Aborted() && !IEWriteStreamHeader(stream, fileType, data.size()))
+            progress.Abort();
+        IECheckedWrite(stream, data.data().constData(), data.size(), progress);
+    });
+    if (fAborting) {
+        if (fError.isEmpty() && !fStopped)
+            fError = QStringLiteral("The image could not be written completely.");
+        return false;
+    }
+    params.FileType = fileType;
+    return true;
+}
