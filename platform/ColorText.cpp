@@ -1,11 +1,15 @@
 #include "platform/ColorText.h"
 
+#include <QGuiApplication>
+#include <QPalette>
+
 namespace {
 
 struct TNamedColor
 {
     const char* Name;
     int32_t Color;
+    QPalette::ColorRole Role = QPalette::NoRole; // of system colours
 };
 
 constexpr TNamedColor namedColors[] = {
@@ -31,39 +35,50 @@ constexpr TNamedColor namedColors[] = {
     { "clMedGray", 0xA4A0A0 },
     { "clNone", 0x1FFFFFFF },
     { "clDefault", clDefault },
-    { "clScrollBar", IESystemColor(0) },
-    { "clBackground", IESystemColor(1) },
-    { "clActiveCaption", IESystemColor(2) },
-    { "clInactiveCaption", IESystemColor(3) },
-    { "clMenu", IESystemColor(4) },
-    { "clWindow", clWindow },
-    { "clWindowFrame", IESystemColor(6) },
-    { "clMenuText", IESystemColor(7) },
-    { "clWindowText", clWindowText },
-    { "clCaptionText", IESystemColor(9) },
-    { "clActiveBorder", IESystemColor(10) },
-    { "clInactiveBorder", IESystemColor(11) },
-    { "clAppWorkSpace", IESystemColor(12) },
-    { "clHighlight", clHighlight },
-    { "clHighlightText", clHighlightText },
-    { "clBtnFace", clBtnFace },
-    { "clBtnShadow", clBtnShadow },
-    { "clGrayText", clGrayText },
-    { "clBtnText", clBtnText },
-    { "clInactiveCaptionText", IESystemColor(19) },
-    { "clBtnHighlight", IESystemColor(20) },
-    { "cl3DDkShadow", IESystemColor(21) },
-    { "cl3DLight", IESystemColor(22) },
-    { "clInfoText", IESystemColor(23) },
-    { "clInfoBk", IESystemColor(24) },
-    { "clHotLight", IESystemColor(26) },
-    { "clGradientActiveCaption", IESystemColor(27) },
-    { "clGradientInactiveCaption", IESystemColor(28) },
-    { "clMenuHighlight", IESystemColor(29) },
-    { "clMenuBar", IESystemColor(30) },
+    { "clScrollBar", IESystemColor(0), QPalette::Window },
+    { "clBackground", IESystemColor(1), QPalette::Mid },
+    { "clActiveCaption", IESystemColor(2), QPalette::Highlight },
+    { "clInactiveCaption", IESystemColor(3), QPalette::Window },
+    { "clMenu", IESystemColor(4), QPalette::Window },
+    { "clWindow", clWindow, QPalette::Base },
+    { "clWindowFrame", IESystemColor(6), QPalette::Dark },
+    { "clMenuText", IESystemColor(7), QPalette::WindowText },
+    { "clWindowText", clWindowText, QPalette::Text },
+    { "clCaptionText", IESystemColor(9), QPalette::HighlightedText },
+    { "clActiveBorder", IESystemColor(10), QPalette::Window },
+    { "clInactiveBorder", IESystemColor(11), QPalette::Window },
+    { "clAppWorkSpace", IESystemColor(12), QPalette::Mid },
+    { "clHighlight", clHighlight, QPalette::Highlight },
+    { "clHighlightText", clHighlightText, QPalette::HighlightedText },
+    { "clBtnFace", clBtnFace, QPalette::Button },
+    { "clBtnShadow", clBtnShadow, QPalette::Mid },
+    { "clGrayText", clGrayText, QPalette::PlaceholderText },
+    { "clBtnText", clBtnText, QPalette::ButtonText },
+    { "clInactiveCaptionText", IESystemColor(19), QPalette::WindowText },
+    { "clBtnHighlight", IESystemColor(20), QPalette::Light },
+    { "cl3DDkShadow", IESystemColor(21), QPalette::Shadow },
+    { "cl3DLight", IESystemColor(22), QPalette::Midlight },
+    { "clInfoText", IESystemColor(23), QPalette::ToolTipText },
+    { "clInfoBk", IESystemColor(24), QPalette::ToolTipBase },
+    { "clHotLight", IESystemColor(26), QPalette::Link },
+    { "clGradientActiveCaption", IESystemColor(27), QPalette::Highlight },
+    { "clGradientInactiveCaption", IESystemColor(28), QPalette::Window },
+    { "clMenuHighlight", IESystemColor(29), QPalette::Highlight },
+    { "clMenuBar", IESystemColor(30), QPalette::Window },
 };
 
 } // namespace
+
+int32_t IEResolveColor(int32_t color)
+{
+    for (const TNamedColor& named : namedColors) {
+        if (named.Color == color && named.Role != QPalette::NoRole) {
+            const QColor themed = QGuiApplication::palette().color(named.Role);
+            return themed.red() | themed.green() << 8 | themed.blue() << 16;
+        }
+    }
+    return color;
+}
 
 QString IEColorToText(int32_t color)
 {

@@ -21,5 +21,8 @@ constexpr int32_t clBtnShadow = IESystemColor(16);
 constexpr int32_t clGrayText = IESystemColor(17);
 constexpr int32_t clBtnText = IESystemColor(18);
 
+// The colour that the present theme gives a system colour; others stay what they are. On the window thread.
+int32_t IEResolveColor(int32_t color);
+
 QString IEColorToText(int32_t color);
 std::optional<int32_t> IETextToColor(QStringView text);
