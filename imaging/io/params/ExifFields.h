@@ -1,5 +1,4 @@
-// The EXIF and GPS values of an image as plain data. -1 (for some APEX values -1000, for counts 0, for texts empty)
-// stands for "absent"; EXIF_Tags tells an absent value from one that happens to equal it.
+// The EXIF and GPS values of an image as plain data. ExifValues.h sets single ones, ExifTexts.h shows them as texts.
 #pragma once
 
 #include <QByteArray>
@@ -8,66 +7,78 @@
 #include <array>
 #include <vector>
 
+// A value that is absent is -1, or what stands beside it here; a text is empty. Some of these are possible values too
+// (a shutter speed value of -1 is two seconds), so EXIF_Tags tells which numbers are there: a reader adds the tag of
+// every one that it finds, a writer writes only those. The numbers with such a tag: IEExifNumbers().
 struct TIOEXIFFields
 {
     bool EXIF_HasEXIFData = false;
-    int EXIF_Orientation = 0; // EXIF orientation 1..8 (0 = none)
+    std::vector<int> EXIF_Tags;
+
+    // ---- The image
+    int EXIF_Orientation = 0; // 1 to 8; 0: none
     QByteArray EXIF_ImageDescription;
-    QByteArray EXIF_Make; // camera maker and model
+    QByteArray EXIF_Make; // of the camera
     QByteArray EXIF_Model;
-    double EXIF_XResolution = 0; // resolution
+    double EXIF_XResolution = 0;
     double EXIF_YResolution = 0;
-    int EXIF_ResolutionUnit = 0;
+    int EXIF_ResolutionUnit = 0; // 2: inch, 3: centimetre
     QByteArray EXIF_Software;
     QByteArray EXIF_Artist;
-    QByteArray EXIF_DateTime; // modification date-time text
+    QByteArray EXIF_DateTime; // of the last change, "2024:01:31 15:45:00"
     std::array<double, 2> EXIF_WhitePoint = { -1, -1 };
     std::array<double, 6> EXIF_PrimaryChromaticities = { -1, -1, -1, -1, -1, -1 };
     std::array<double, 3> EXIF_YCbCrCoefficients = { -1, -1, -1 };
     int EXIF_YCbCrPositioning = -1;
     std::array<double, 6> EXIF_ReferenceBlackWhite = { -1, -1, -1, -1, -1, -1 };
     QByteArray EXIF_Copyright;
-    double EXIF_ExposureTime = -1; // exposure time in seconds
+
+    // ---- The exposure
+    double EXIF_ExposureTime = -1; // seconds
     double EXIF_FNumber = -1;
     int EXIF_ExposureProgram = -1;
     std::array<int, 2> EXIF_ISOSpeedRatings = {};
-    QByteArray EXIF_ExifVersion; // four-character version texts
-    QByteArray EXIF_DateTimeOriginal; // date-time texts
+    QByteArray EXIF_ExifVersion; // "0230"
+    QByteArray EXIF_DateTimeOriginal; // when the picture was taken
     QByteArray EXIF_DateTimeDigitized;
     double EXIF_CompressedBitsPerPixel = 0;
-    double EXIF_ShutterSpeedValue = -1; // APEX values
-    double EXIF_ApertureValue = -1;
+    double EXIF_ShutterSpeedValue = -1; // the time is 2 ^ -value
+    double EXIF_ApertureValue = -1; // the f-number is 2 ^ (value / 2)
     double EXIF_BrightnessValue = -1000;
     double EXIF_ExposureBiasValue = -1000;
     double EXIF_MaxApertureValue = -1000;
-    double EXIF_SubjectDistance = -1; // subject distance in metres
+    double EXIF_SubjectDistance = -1; // metres
     int EXIF_MeteringMode = -1;
     int EXIF_LightSource = -1;
     int EXIF_Flash = -1;
-    double EXIF_FocalLength = -1; // focal length in millimetres
-    QByteArray EXIF_SubsecTime; // sub-second texts
+    double EXIF_FocalLength = -1; // millimetres
+    QByteArray EXIF_SubsecTime; // digits behind the seconds of the three dates
     QByteArray EXIF_SubsecTimeOriginal;
     QByteArray EXIF_SubsecTimeDigitized;
-    QByteArray EXIF_FlashPixVersion; // four-character version texts
-    int EXIF_ColorSpace = -1;
+    QByteArray EXIF_FlashPixVersion;
+    int EXIF_ColorSpace = -1; // 1: sRGB
     int EXIF_ExifImageWidth = 0;
     int EXIF_ExifImageHeight = 0;
     QByteArray EXIF_RelatedSoundFile;
-    double EXIF_FocalPlaneXResolution = -1; // focal plane resolution
+    double EXIF_FocalPlaneXResolution = -1;
     double EXIF_FocalPlaneYResolution = -1;
     int EXIF_FocalPlaneResolutionUnit = -1;
     double EXIF_ExposureIndex = -1;
     int EXIF_SensingMethod = -1;
     int EXIF_FileSource = -1;
     int EXIF_SceneType = -1;
-    QString EXIF_UserComment; // user comment text
-    QByteArray EXIF_UserCommentCode; // character code of the user comment
-    int EXIF_XPRating = -1; // rating 0..5 (-1 = none)
-    QString EXIF_XPTitle; // Windows XP title, comment, author, keywords, subject
+
+    // ---- What people wrote about it
+    QString EXIF_UserComment;
+    QByteArray EXIF_UserCommentCode; // the eight bytes that name the comment's encoding
+    int EXIF_XPRating = -1; // 0 to 5
+    QString EXIF_XPTitle;
     QString EXIF_XPComment;
     QString EXIF_XPAuthor;
     QString EXIF_XPKeywords;
     QString EXIF_XPSubject;
+
+    // ---- More of the exposure
     int EXIF_ExposureMode = -1;
     int EXIF_WhiteBalance = -1;
     double EXIF_DigitalZoomRatio = -1;
@@ -79,45 +90,48 @@ struct TIOEXIFFields
     int EXIF_Sharpness = -1;
     int EXIF_SubjectDistanceRange = -1;
     QByteArray EXIF_ImageUniqueID;
-    QByteArray EXIF_GPSVersionID; // GPS version text, for example "2.2.0.0"
-    QByteArray EXIF_GPSLatitudeRef; // hemisphere letter "N"/"S" or "E"/"W"
-    double EXIF_GPSLatitudeDegrees = 0; // position in degrees, minutes, seconds
+
+    // ---- The place. Without a version there is no GPS data; a coordinate without a reference is absent.
+    QByteArray EXIF_GPSVersionID; // "2.2.0.0"
+    QByteArray EXIF_GPSLatitudeRef; // "N" or "S"
+    double EXIF_GPSLatitudeDegrees = 0;
     double EXIF_GPSLatitudeMinutes = 0;
     double EXIF_GPSLatitudeSeconds = 0;
-    QByteArray EXIF_GPSLongitudeRef; // hemisphere letter "N"/"S" or "E"/"W"
-    double EXIF_GPSLongitudeDegrees = 0; // position in degrees, minutes, seconds
+    QByteArray EXIF_GPSLongitudeRef; // "E" or "W"
+    double EXIF_GPSLongitudeDegrees = 0;
     double EXIF_GPSLongitudeMinutes = 0;
     double EXIF_GPSLongitudeSeconds = 0;
-    QByteArray EXIF_GPSAltitudeRef; // altitude reference text
-    double EXIF_GPSAltitude = 0; // altitude in metres
-    double EXIF_GPSTimeStampHour = 0; // UTC time of the fix
+    QByteArray EXIF_GPSAltitudeRef; // "0": above sea level, "1": below
+    double EXIF_GPSAltitude = 0; // metres
+    double EXIF_GPSTimeStampHour = 0; // UTC
     double EXIF_GPSTimeStampMinute = 0;
     double EXIF_GPSTimeStampSecond = 0;
     QByteArray EXIF_GPSSatellites;
     QByteArray EXIF_GPSStatus;
     QByteArray EXIF_GPSMeasureMode;
     double EXIF_GPSDOP = 0;
-    QByteArray EXIF_GPSSpeedRef; // reference letter of the value that follows
+    QByteArray EXIF_GPSSpeedRef;
     double EXIF_GPSSpeed = 0;
-    QByteArray EXIF_GPSTrackRef; // reference letter of the value that follows
+    QByteArray EXIF_GPSTrackRef;
     double EXIF_GPSTrack = 0;
-    QByteArray EXIF_GPSImgDirectionRef; // reference letter of the value that follows
+    QByteArray EXIF_GPSImgDirectionRef;
     double EXIF_GPSImgDirection = 0;
     QByteArray EXIF_GPSMapDatum;
-    QByteArray EXIF_GPSDestLatitudeRef; // hemisphere letter "N"/"S" or "E"/"W"
-    double EXIF_GPSDestLatitudeDegrees = 0; // destination position in degrees, minutes, seconds
+    QByteArray EXIF_GPSDestLatitudeRef;
+    double EXIF_GPSDestLatitudeDegrees = 0;
     double EXIF_GPSDestLatitudeMinutes = 0;
     double EXIF_GPSDestLatitudeSeconds = 0;
-    QByteArray EXIF_GPSDestLongitudeRef; // hemisphere letter "N"/"S" or "E"/"W"
-    double EXIF_GPSDestLongitudeDegrees = 0; // destination position in degrees, minutes, seconds
+    QByteArray EXIF_GPSDestLongitudeRef;
+    double EXIF_GPSDestLongitudeDegrees = 0;
     double EXIF_GPSDestLongitudeMinutes = 0;
     double EXIF_GPSDestLongitudeSeconds = 0;
-    QByteArray EXIF_GPSDestBearingRef; // reference letter of the value that follows
+    QByteArray EXIF_GPSDestBearingRef;
     double EXIF_GPSDestBearing = 0;
-    QByteArray EXIF_GPSDestDistanceRef; // reference letter of the value that follows
+    QByteArray EXIF_GPSDestDistanceRef;
     double EXIF_GPSDestDistance = 0;
     QByteArray EXIF_GPSDateStamp;
-    QByteArray EXIF_InteropIndex; // interoperability index and version
+
+    QByteArray EXIF_InteropIndex;
     QByteArray EXIF_InteropVersion;
     QByteArray EXIF_CameraOwnerName;
     QByteArray EXIF_BodySerialNumber;
@@ -125,8 +139,7 @@ struct TIOEXIFFields
     QByteArray EXIF_LensModel;
     QByteArray EXIF_LensSerialNumber;
     double EXIF_Gamma = -1;
-    std::array<int, 4> EXIF_SubjectArea = { -1, -1, -1, -1 };
+    std::array<int, 4> EXIF_SubjectArea = { -1, -1, -1, -1 }; // pixels: 2, 3 or 4 values
     int EXIF_SubjectLocationX = -1;
     int EXIF_SubjectLocationY = -1;
-    std::vector<int> EXIF_Tags; // ids of the numeric EXIF values that are set: absence and an unusual value differ
 };

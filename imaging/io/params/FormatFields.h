@@ -10,149 +10,178 @@
 
 #include <array>
 
+// Some values have a name in every format that knows them; the names share one place, whichever is written.
 struct TIOCommonFields
 {
-    int BitsPerSample = 8; // bits of each sample of the image read or to write
-    QString Filename; // name of the file read or written
-    int SamplesPerPixel = 3; // samples (channels) per pixel
-    int Width = 0; // image size in pixels
+    QString Filename; // of the file read or written
+    int FileType = 0; // TIEFileType of the file read or written
+    int Width = 0; // pixels of the image read; readers write the field, callers who want another size SetWidth()
     int Height = 0;
-    bool AutoScaleImport = false; // readers that can scale while decoding scale to LoadToWidth x LoadToHeight
-    int LoadToWidth = 0; // wanted size for a scaled load (0 = full size)
-    int LoadToHeight = 0;
-    int FileType = 0; // file type id of the last file read or written
-    int ImageCount = 0; // number of images (frames, pages) in the file
-    bool GetThumbnail = false; // readers return an embedded thumbnail instead of the full image when they have one
-    bool GetMetaData = true; // readers also read metadata
-    bool IsResource =
-        false; // the image comes from an executable resource: the BMP and icon readers expect no file header
-    bool EnableAdjustOrientation = false; // readers turn the image upright by its stored orientation
-    int OriginalWidth = 0; // size of the stored image before any scaled load
-    int OriginalHeight = 0;
-    int MEDIAFILE_FrameCount = 0; // frames of a media file
-    double ImageQuality = 0.8; // quality 0..1 for formats with a quality
-    bool Lossless = false; // lossless compression where the format has it
-    TIEWicCodecInfo WIC_CodecInfo; // name, author and version of the system codec that read the image
-    bool NativePixelFormat = false; // readers keep the stored pixel format instead of converting to 24-bit RGB
-    int ImageIndex = 0; // image (frame, page) to read; the write accessor sets all per-format index fields
-    int DpiX = 300; // resolution in dots per inch
+    int BitsPerSample = 8;
+    int SamplesPerPixel = 3;
+    int DpiX = 300; // written through UpdateDpi()
     int DpiY = 300;
-    QByteArray XMP_Info; // the XMP packet; written through SetXMP_Info
+    union {
+        int OriginalWidth = 0; // of the stored image, before a scaled load
+        int JPEG_OriginalWidth;
+    };
+    union {
+        int OriginalHeight = 0;
+        int JPEG_OriginalHeight;
+    };
+    union {
+        int ImageIndex = 0; // the page or frame to read, or where a new one goes
+        int TIFF_ImageIndex;
+        int GIF_ImageIndex;
+        int ICO_ImageIndex;
+        int CUR_ImageIndex;
+    };
+    union {
+        int ImageCount = 0; // pages or frames in the file
+        int TIFF_ImageCount;
+        int GIF_ImageCount;
+        int AVI_FrameCount;
+        int MEDIAFILE_FrameCount;
+    };
+
+    // How to read
+    bool AutoScaleImport = false; // readers that can scale while decoding scale to LoadToWidth x LoadToHeight
+    int LoadToWidth = 0; // 0 is the full size
+    int LoadToHeight = 0;
+    bool GetThumbnail = false; // an embedded thumbnail will do instead of the image
+    bool GetMetaData = true;
+    bool IsResource = false; // a bitmap or icon without its file header, as programs carry them
+    bool EnableAdjustOrientation = false; // turn the image upright by its stored orientation
+    bool NativePixelFormat = false; // keep the stored pixel format instead of converting to ie24RGB
+
+    // How to write, for formats without an option of their own
+    union {
+        double ImageQuality = 0.8; // 0 to 1
+        double HDP_ImageQuality;
+    };
+    union {
+        bool Lossless = false;
+        bool HDP_Lossless;
+    };
+
+    TIEWicCodecInfo WIC_CodecInfo; // the outside codec that read the image
+    QByteArray XMP_Info; // the XMP packet
 };
 
 struct TIOTIFFFields
 {
     TIOTIFFCompression TIFF_Compression = ioTIFF_UNCOMPRESSED; // compression of the TIFF page
-    int TIFF_ImageIndex = 0; // page to read or replace
-    int TIFF_SubIndex = -1; // index of a sub-image of the page
-    int TIFF_NewSubfileType = 0; // value of the TIFF NewSubfileType tag
-    TIOTIFFPhotometInterpret TIFF_PhotometInterpret = ioTIFF_RGB; // photometric interpretation of the page
-    int TIFF_PlanarConf = 1; // planar configuration (1 chunky, 2 planar)
-    int TIFF_XPos = 0; // page position (XPosition/YPosition tags)
+    int TIFF_SubIndex = -1; // of a sub-image of the page
+    int TIFF_NewSubfileType = 0;
+    TIOTIFFPhotometInterpret TIFF_PhotometInterpret = ioTIFF_RGB;
+    int TIFF_PlanarConf = 1; // 1: the samples of a pixel lie together, 2: each in a plane of its own
+    int TIFF_XPos = 0; // where the image lies on the page
     int TIFF_YPos = 0;
-    int TIFF_GetTile = -1; // index of the single tile to read; -1 reads the whole page
-    QByteArray TIFF_DocumentName; // TIFF text tags of the page
+    int TIFF_GetTile = -1; // the single tile to read; -1 reads the whole page
+    QByteArray TIFF_DocumentName;
     QByteArray TIFF_ImageDescription;
     QByteArray TIFF_PageName;
-    int TIFF_PageNumber = -1; // values of the PageNumber tag
+    int TIFF_PageNumber = -1; // the page's number and the count of pages as the file tells them
     int TIFF_PageCount = -1;
-    int TIFF_Orientation = 1; // TIFF orientation 1..8
-    bool TIFF_EnableAdjustOrientation = false; // TIFF reader applies TIFF_Orientation
+    int TIFF_Orientation = 1; // 1 to 8
+    bool TIFF_EnableAdjustOrientation = false; // the reader applies TIFF_Orientation
     int TIFF_JPEGQuality = 80; // quality of JPEG-compressed TIFF pages
     TIOJPEGColorspace TIFF_JPEGColorSpace = ioJPEG_YCbCr; // colour space of JPEG-compressed TIFF pages
     int TIFF_ZIPCompression = 1; // deflate effort of ZIP pages: 0 fastest, 1 default, 2 best
     int TIFF_StripCount = 0; // number of strips of the TIFF writer (0 = the writer chooses)
-    int TIFF_ImageCount = 0; // pages in the file
-    int TIFF_FillOrder = 1; // value of the FillOrder tag
-    TIOByteOrder TIFF_ByteOrder = ioLittleEndian; // byte order of the file read or to write
-    QByteArray TIFF_PhotoshopImageResources; // raw Photoshop image-resource block of the page
-    bool TIFF_BigTIFF = false; // the file is (or is to be written as) BigTIFF
-    bool TIFF_Normalize32fImages = true; // normalise 32-bit floating-point pages
+    int TIFF_FillOrder = 1; // 1: the first pixel of a byte is its highest bit, 2: its lowest
+    TIOByteOrder TIFF_ByteOrder = ioLittleEndian;
+    QByteArray TIFF_PhotoshopImageResources; // the page's image-resource block as it stands
+    bool TIFF_BigTIFF = false; // 64-bit offsets
+    bool TIFF_Normalize32fImages = true;
 };
 
 struct TIOGIFFields
 {
     QByteArray GIF_Version = "GIF89a"; // GIF signature text read or to write
-    int GIF_ImageIndex = 0; // frame to read
-    int GIF_XPos = 0; // frame position on the logical screen
+    int GIF_XPos = 0; // of the frame on the logical screen
     int GIF_YPos = 0;
-    int GIF_DelayTime = 0; // frame delay in hundredths of a second
-    bool GIF_FlagTranspColor = false; // the frame has a transparent colour
-    TRGB GIF_TranspColor; // transparent colour of the frame
-    bool GIF_Interlaced = false; // frame is interlaced
-    int GIF_WinWidth = 0; // logical screen size
+    int GIF_DelayTime = 0; // hundredths of a second
+    bool GIF_FlagTranspColor = false; // the frame has the transparent colour that follows
+    TRGB GIF_TranspColor;
+    bool GIF_Interlaced = false;
+    int GIF_WinWidth = 0; // the logical screen
     int GIF_WinHeight = 0;
-    TRGB GIF_Background; // logical screen background colour
-    int GIF_Ratio = 0; // pixel aspect ratio byte of the logical screen
-    QStringList GIF_Comments; // comment extensions
-    TIEGIFAction GIF_Action = ioGIF_DrawBackground; // disposal method of the frame
-    bool GIF_RAWLoad = false; // the I/O hub reads the GIF frame with the plain GIF frame reader
-    int GIF_ImageCount = 0; // frames in the file
+    TRGB GIF_Background;
+    int GIF_Ratio = 0; // aspect ratio byte of the logical screen
+    QStringList GIF_Comments;
+    TIEGIFAction GIF_Action = ioGIF_DrawBackground; // what becomes of the frame before the next one
+    bool GIF_RAWLoad = false; // the frame as stored, not drawn over those before it
 };
 
 struct TIOJPEGFields
 {
-    TIOJPEGColorspace JPEG_ColorSpace = ioJPEG_YCbCr; // colour space of the JPEG read or to write
-    int JPEG_Quality = 80; // quality 1..100 of the JPEG writer
+    TIOJPEGColorspace JPEG_ColorSpace = ioJPEG_YCbCr;
+    int JPEG_Quality = 80; // 1 to 100
     TIOJPEGDctMethod JPEG_DCTMethod = ioJPEG_ISLOW;
-    TIOJPEGCromaSubsampling JPEG_CromaSubsampling = ioJPEG_HIGH; // chroma subsampling of the writer
-    bool JPEG_OptimalHuffman = false; // writer computes optimal Huffman tables
-    int JPEG_Smooth = 0; // smoothing factor of the JPEG writer
-    bool JPEG_Progressive = false; // progressive JPEG
-    TIOJPEGScale JPEG_Scale = ioJPEG_FULLSIZE; // decoding scale
-    int JPEG_ScaleUsed = 1; // scale denominator the reader used (1, 2, 4, 8)
-    bool JPEG_EnableAdjustOrientation = false; // JPEG reader applies EXIF_Orientation
-    bool JPEG_GetExifThumbnail = false; // JPEG reader returns the EXIF thumbnail
+    TIOJPEGCromaSubsampling JPEG_CromaSubsampling = ioJPEG_HIGH;
+    bool JPEG_OptimalHuffman = false; // the writer computes its own Huffman tables: smaller and slower
+    int JPEG_Smooth = 0; // smoothing before compression, 0 to 100
+    bool JPEG_Progressive = false;
+    TIOJPEGScale JPEG_Scale = ioJPEG_FULLSIZE; // reduction while decoding
+    int JPEG_ScaleUsed = 1; // the reduction the reader chose: 1, 2, 4 or 8
+    bool JPEG_EnableAdjustOrientation = false; // the reader applies EXIF_Orientation
+    bool JPEG_GetExifThumbnail = false; // the reader returns the EXIF thumbnail
 };
 
 struct TIOJ2000Fields
 {
-    TIOJ2000ColorSpace J2000_ColorSpace = ioJ2000_RGB; // JPEG 2000 colour space
-    double J2000_Rate = 0.95; // JPEG 2000 compression rate
-    TIOJ2000ScalableBy J2000_ScalableBy = ioJ2000_Rate; // JPEG 2000 progression
-    int J2000_SubSamplingH = 1; // JPEG 2000 subsampling
+    TIOJ2000ColorSpace J2000_ColorSpace = ioJ2000_RGB;
+    double J2000_Rate = 0.95; // size of the file as a part of the uncompressed one
+    TIOJ2000ScalableBy J2000_ScalableBy = ioJ2000_Rate; // what the file's first part gives: all of it coarse, or small
+    int J2000_SubSamplingH = 1;
     int J2000_SubSamplingV = 1;
-    int J2000_Reduce = 0; // resolution reduction of the reader (-1 = reader chooses from LoadToWidth/LoadToHeight)
-    double J2000_Quality = 100; // JPEG 2000 quality
+    int J2000_Reduce = 0; // halvings while decoding; -1: as many as LoadToWidth and LoadToHeight allow
+    double J2000_Quality = 100;
 };
 
 struct TIOPCXFields
 {
-    int PCX_Version = 5; // PCX version byte
-    TIOPCXCompression PCX_Compression = ioPCX_RLE; // PCX compression
+    int PCX_Version = 5;
+    TIOPCXCompression PCX_Compression = ioPCX_RLE;
 };
 
 struct TIOBMPFields
 {
-    TIOBMPVersion BMP_Version = ioBMP_BM3; // BMP header version
-    TIOBMPCompression BMP_Compression = ioBMP_UNCOMPRESSED; // BMP compression
-    bool BMP_HandleTransparency = false; // the BMP alpha channel is used
+    TIOBMPVersion BMP_Version = ioBMP_BM3;
+    TIOBMPCompression BMP_Compression = ioBMP_UNCOMPRESSED;
+    bool BMP_HandleTransparency = false; // the fourth byte of a pixel is alpha
 };
+
+constexpr std::array<QSize, 32> IENoSizes()
+{
+    std::array<QSize, 32> sizes;
+    sizes.fill(QSize(0, 0)); // a new QSize is -1 x -1
+    return sizes;
+}
 
 struct TIOICOFields
 {
-    int ICO_ImageIndex = 0; // icon image to read
-    TRGB ICO_Background = { 255, 255, 255 }; // background for transparent icon pixels
-    TIOICOFormat ICO_Format = ieifICO; // icon images stored as bitmaps or PNG
-    std::array<QSize, 32> ICO_Sizes; // sizes of the images of an icon to write
-    std::array<int, 32> ICO_BitCount = { 8 }; // bit depths of the images of an icon to write
+    TRGB ICO_Background = { 255, 255, 255 }; // behind transparent pixels
+    TIOICOFormat ICO_Format = ieifICO;
+    std::array<QSize, 32> ICO_Sizes = IENoSizes(); // of the images to write, ended by 0 x 0
+    std::array<int, 32> ICO_BitCount = { 8 };
 };
 
 struct TIOCURFields
 {
-    int CUR_ImageIndex = 0; // cursor image to read
-    int CUR_XHotSpot = 0; // cursor hot spot
+    int CUR_XHotSpot = 0;
     int CUR_YHotSpot = 0;
-    TRGB CUR_Background = { 255, 255, 255 }; // background for transparent cursor pixels
+    TRGB CUR_Background = { 255, 255, 255 }; // behind transparent pixels
 };
 
 struct TIOPNGFields
 {
-    bool PNG_Interlaced = false; // Adam7 interlacing
-    TRGB PNG_Background; // background colour (bKGD)
-    TIOPNGFilter PNG_Filter = ioPNG_FILTER_NONE; // row filter of the writer
-    int PNG_Compression = 5; // zlib compression level of the PNG writer
-    QStringList PNG_TextKeys; // keys and values of text chunks, paired by index
+    bool PNG_Interlaced = false;
+    TRGB PNG_Background;
+    TIOPNGFilter PNG_Filter = ioPNG_FILTER_NONE;
+    int PNG_Compression = 5; // 0 to 9
+    QStringList PNG_TextKeys; // of the text chunks; each has its value at the same index
     QStringList PNG_TextValues;
     QStringList PNG_Chunks; // other chunks kept
 };
@@ -177,115 +206,118 @@ struct TIOTGAFields
 {
     int TGA_XPos = 0; // image origin
     int TGA_YPos = 0;
-    bool TGA_Compressed = true; // RLE compression
-    QByteArray TGA_Descriptor; // image ID text
-    QByteArray TGA_Author; // author name (extension area)
-    QDateTime TGA_Date = QDate::currentDate().startOfDay(); // date-time stamp (extension area)
-    QByteArray TGA_ImageName; // job name (extension area)
-    TRGB TGA_Background; // key colour
-    double TGA_AspectRatio = 1; // pixel aspect ratio
-    double TGA_Gamma = 2.2; // gamma value
-    bool TGA_GrayLevel = false; // image is grey-scale
+    bool TGA_Compressed = true;
+    QByteArray TGA_Descriptor; // the image ID
+    QByteArray TGA_Author;
+    QDateTime TGA_Date = QDate::currentDate().startOfDay();
+    QByteArray TGA_ImageName; // the extension area's job name
+    TRGB TGA_Background;
+    double TGA_AspectRatio = 1;
+    double TGA_Gamma = 2.2;
+    bool TGA_GrayLevel = false;
 };
 
+// PBM, PGM and PPM files.
 struct TIOPXMFields
 {
-    QStringList PXM_Comments; // comment lines of PBM/PGM/PPM files
+    QStringList PXM_Comments;
 };
 
 struct TIOAVIFields
 {
-    int AVI_FrameCount = 0; // frames of an AVI file
-    double AVI_FrameDelayTime = 0; // AVI frame delay in milliseconds
+    double AVI_FrameDelayTime = 0; // milliseconds
 };
 
 struct TIOPSFields
 {
-    int PS_PaperWidth = 595; // PostScript page width in points
-    int PS_PaperHeight = 842; // PostScript page height in points
-    TIOPSCompression PS_Compression = ioPS_G4FAX; // PostScript image compression
-    QByteArray PS_Title = "No Title"; // PostScript document title
+    int PS_PaperWidth = 595; // points
+    int PS_PaperHeight = 842;
+    TIOPSCompression PS_Compression = ioPS_G4FAX;
+    QByteArray PS_Title = "No Title";
 };
 
 struct TIOPDFFields
 {
-    int PDF_PaperWidth = 595; // PDF page width in points
-    int PDF_PaperHeight = 842; // PDF page height in points
-    int PDF_PageMargin = 0; // PDF page margin in points
-    TIOPDFImageOptions PDF_ImageOptions = 0; // placement of the image on the page
-    TIOPDFCompression PDF_Compression = ioPDF_G4FAX; // PDF image compression
-    QString PDF_Title; // PDF document information
+    int PDF_PaperWidth = 595; // points
+    int PDF_PaperHeight = 842;
+    int PDF_PageMargin = 0;
+    TIOPDFImageOptions PDF_ImageOptions = 0;
+    TIOPDFCompression PDF_Compression = ioPDF_G4FAX;
+    QString PDF_Title;
     QString PDF_Author;
     QString PDF_Subject;
     QString PDF_Keywords;
     QString PDF_Creator;
     QString PDF_Producer;
-    QString PDF_CreateDate; // PDF dates in PDF date text form
+    QString PDF_CreateDate; // "D:20240131154500+01'00'"
     QString PDF_ModifyDate;
-    QString PDF_FileVersion; // PDF version text
+    QString PDF_FileVersion;
 };
 
+// Camera RAW files.
 struct TIORAWFields
 {
-    bool RAW_HalfSize = false; // camera RAW decoded at half size
-    double RAW_Gamma = 2.222; // RAW gamma
-    double RAW_GammaToeSlope = 4.5; // RAW gamma toe slope
-    double RAW_Bright = 1; // RAW brightness
-    double RAW_RedScale = 1; // RAW channel multipliers
+    bool RAW_HalfSize = false; // four sensor cells give one pixel: fast
+    double RAW_Gamma = 2.222;
+    double RAW_GammaToeSlope = 4.5;
+    double RAW_Bright = 1;
+    double RAW_RedScale = 1; // multipliers of the channels
     double RAW_BlueScale = 1;
-    bool RAW_QuickInterpolate = true; // fast interpolation
-    TIERAWInterpolation RAW_Interpolation = ieRAWInterpolationLinear; // demosaicing method
-    bool RAW_UseAutoWB = false; // automatic white balance
-    bool RAW_UseCameraWB = false; // white balance of the camera
-    bool RAW_FourColorRGB = false; // four-colour interpolation
-    TIERAWOutputColorSpace RAW_OutputColorSpace = iercsSRGB; // output colour space
-    bool RAW_GetEmbeddedJpeg = false; // read the embedded JPEG instead of the RAW data
-    TIERAWEmbeddedJpegLoading RAW_EmbeddedJpegLoading = ierlDefault; // how the embedded JPEG is read
-    int RAW_EmbeddedJpegMinWidth = 800; // smallest embedded JPEG accepted
+    bool RAW_QuickInterpolate = true;
+    TIERAWInterpolation RAW_Interpolation = ieRAWInterpolationLinear;
+    bool RAW_UseAutoWB = false;
+    bool RAW_UseCameraWB = false;
+    bool RAW_FourColorRGB = false;
+    TIERAWOutputColorSpace RAW_OutputColorSpace = iercsSRGB;
+    bool RAW_GetEmbeddedJpeg = false; // instead of developing the sensor data
+    TIERAWEmbeddedJpegLoading RAW_EmbeddedJpegLoading = ierlDefault;
+    int RAW_EmbeddedJpegMinWidth = 800; // the smallest that will do
     int RAW_EmbeddedJpegMinHeight = 800;
-    QByteArray RAW_Camera; // camera name read from the RAW file
-    bool RAW_GetExifThumbnail = false; // read the EXIF thumbnail of the RAW file
-    bool RAW_AutoAdjustColors = false; // automatic colour adjustment
-    QByteArray RAW_ExtraParams; // extra decoder parameters
-    bool RAW_AutoBright = true; // automatic brightness
-    TIERAWHighlight RAW_Highlight = ieRAWHighlightClip; // highlight mode
-    std::array<double, 4> RAW_UserWhiteBalance = {}; // four white-balance multipliers
-    bool RAW_FallbackToEmbeddedJpeg = true; // read the embedded JPEG when the RAW data cannot be decoded
+    QByteArray RAW_Camera; // name of the camera, as read
+    bool RAW_GetExifThumbnail = false;
+    bool RAW_AutoAdjustColors = false;
+    QByteArray RAW_ExtraParams; // for the decoder, as it takes them
+    bool RAW_AutoBright = true;
+    TIERAWHighlight RAW_Highlight = ieRAWHighlightClip;
+    std::array<double, 4> RAW_UserWhiteBalance = {}; // multipliers; all 0: not used
+    bool RAW_FallbackToEmbeddedJpeg = true; // when the sensor data can't be developed
 };
 
+// Pixels without any header.
 struct TIOBMPRAWFields
 {
-    TIOBMPRAWChannelOrder BMPRAW_ChannelOrder = coRGB; // channel order of headerless raw data
-    TIOBMPRAWPlanes BMPRAW_Planes = plInterleaved; // interleaved or planar raw data
-    int BMPRAW_RowAlign = 8; // row alignment in bits
-    int BMPRAW_HeaderSize = 0; // bytes skipped before the raw data
-    TIOBMPRAWDataFormat BMPRAW_DataFormat = dfBinary; // binary, decimal text or hexadecimal text samples
+    TIOBMPRAWChannelOrder BMPRAW_ChannelOrder = coRGB;
+    TIOBMPRAWPlanes BMPRAW_Planes = plInterleaved;
+    int BMPRAW_RowAlign = 8; // bits to which rows are filled up
+    int BMPRAW_HeaderSize = 0; // bytes to skip
+    TIOBMPRAWDataFormat BMPRAW_DataFormat = dfBinary;
 };
 
 struct TIOPSDFields
 {
-    bool PSD_LoadLayers = false; // read PSD layers as layers
-    bool PSD_ReplaceLayers = true; // loaded layers replace the existing ones
-    bool PSD_HasPremultipliedAlpha = false; // the PSD alpha is premultiplied
-    bool PSD_HasMergedImage = true; // the PSD holds a merged image
-    bool PSD_LargeDocumentFormat = false; // PSB (large document) format
-    QByteArray PSD_SelectLayer; // name of the single layer to read
+    bool PSD_LoadLayers = false;
+    bool PSD_ReplaceLayers = true; // the loaded layers take the place of those there
+    bool PSD_HasPremultipliedAlpha = false;
+    bool PSD_HasMergedImage = true;
+    bool PSD_LargeDocumentFormat = false;
+    QByteArray PSD_SelectLayer; // name of the only layer to read
 };
 
+// The layered files of the suite.
 struct TIOIENFields
 {
-    int IEN_LayerCount = 0; // layer count of a layered file read (read-only property)
-    int IEN_Version = 0; // version of a layered file read (read-only property)
-    int IEN_SaveAsVersion = -1; // version to write layered files as (-1 = current)
-    int IEN_Compression = -1; // compression of layered files (-1 = default)
-    QString IEN_Description; // description of the layered file
-    bool IEN_GetThumbnail = false; // read the thumbnail of a layered file
-    bool IEN_StoreBackground = true; // store the background layer
+    int IEN_LayerCount = 0; // as read
+    int IEN_Version = 0; // as read
+    int IEN_SaveAsVersion = -1; // -1: the current one
+    int IEN_Compression = -1; // -1: the default
+    QString IEN_Description;
+    bool IEN_GetThumbnail = false;
+    bool IEN_StoreBackground = true;
 };
 
 struct TIOSVGFields
 {
-    int SVG_ImageCompression = 8; // file type id used for raster images inside written SVG files
-    QString SVG_Title; // SVG title
-    int SVG_TagCount = 0; // element count of an SVG read
+    int SVG_ImageCompression = ioPNG; // file type of the images inside a written file
+    QString SVG_Title;
+    int SVG_TagCount = 0; // elements of the file read
 };

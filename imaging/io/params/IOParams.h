@@ -1,17 +1,17 @@
 // The parameter and metadata record of one image: filled by readers, read by writers.
 #pragma once
 
-#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/io/params/Dictionary.h"
 #include "imaging/io/params/ExifFields.h"
 #include "imaging/io/params/FormatFields.h"
+#include "imaging/io/params/ParamDefaults.h"
 
 #include <QIODevice>
 
 #include <memory>
-#include <span>
+#include <vector>
 
 class TIEBitmap;
-class TIEDictionary;
 class TIEICC;
 class TIEIPTCInfoList;
 class TIEMarkerList;
@@ -55,7 +55,7 @@ public:
     TIOParams& operator=(const TIOParams&) = delete;
 
     void SetDefaultParams();
-    void Assign(const TIOParams& source); // everything but the attachment
+    void Assign(const TIOParams& source); // everything but the attachment and what a reader counted
     void AssignCompressionInfo(const TIOParams& source, bool includePDFInfo = true);
 
     // ---- Metadata objects: always there
@@ -66,6 +66,11 @@ public:
     std::unique_ptr<TIEBitmap> EXIF_Bitmap; // the thumbnail
     std::unique_ptr<QIODevice> TIFF_PhotoshopImageSourceData;
     std::vector<TRGB> ColorMap; // palette of the image read
+
+    // ---- What a reader or a media file told; neither reset nor copied
+    int JPEG_WarningTot = 0;
+    int JPEG_WarningCode = 0;
+    double MEDIAFILE_FrameDelayTime = 0; // milliseconds
 
     // ---- Colour profiles: made on first use, the output profile as sRGB
     TIEICC& InputICCProfile();
@@ -79,39 +84,45 @@ public:
     // ---- Kinds of metadata
     void ResetInfo(TIEMetaInfoItems items = 0); // an empty set means all
     TIEMetaInfoItems ContainsInfo() const;
-    TIEMetaInfoItems SupportsInfo() const; // what the present file type can store
     void ResetEXIF();
-    void CheckHasEXIFData();
+    void CheckHasEXIFData(); // sets EXIF_HasEXIFData when enough values are there
 
     // ---- Linked options
     void SetWidth(int width); // also the size wanted from a scaled load
     void SetHeight(int height);
-    void SetImageIndex(int index);
-    void SetImageCount(int count);
     void SetOrientation(int orientation); // EXIF_Orientation and TIFF_Orientation
     void SetEnableAdjustOrientation(bool enable);
     void SetGetThumbnail(bool get);
+    void SetJPEG_GetExifThumbnail(bool get);
     void SetImageQuality(double quality); // 0 to 1, or percent
     int ImageDelayTime() const; // milliseconds
     void SetImageDelayTime(int milliseconds);
 
     void UpdateDpi(double x, double y); // -1 keeps; an impossible value becomes the default resolution
+    void UpdateDpi(TIEDpiAction action);
+    void SetEXIF_XResolution(double resolution); // also DpiX
+    void SetEXIF_YResolution(double resolution);
     void UpdateBitDepth(TIEPixelFormat format, int outputFileType);
     void SetBitDepthFromPixelFormat(TIEPixelFormat format);
     void OptimizeLoadingParams(int displayWidth, int displayHeight, bool allowThumbnails = true);
 
-    // ---- XMP and the general dictionary, kept in step
-    void SetXMP_Info(const QByteArray& packet);
+    void SetImageIndex(int index) { ImageIndex = index; }
+    void SetImageCount(int count) { ImageCount = count; }
+    void SetXMP_Info(const QByteArray& packet) { XMP_Info = packet; }
+
+    // General keys and values, and under "XMP" what XMP_Info holds.
     TIEDictionary& Dict();
 
     TZidarUdIO* ZidarUdIO() const { return fHub; }
     TIEBitmap* IEBitmap() const; // of the hub or the attached one
 
 private:
+    void TakeSizeOfBitmap();
+
     TZidarUdIO* fHub = nullptr;
     TIEBitmap* fBitmap = nullptr;
-    std::unique_ptr<TIEDictionary> fDict;
-    bool fPendingXMPMerge = false;
+    TIEDictionary fDict;
+    QByteArray fXMPInDict; // the packet that fDict holds
     std::unique_ptr<TIEICC> fInputICC;
     std::unique_ptr<TIEICC> fOutputICC;
     std::unique_ptr<TIEICC> fDefaultICC;

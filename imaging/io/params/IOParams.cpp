@@ -1,0 +1,298 @@
+#include "imaging/io/params/IOParams.h"
+
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/metadata/IptcInfo.h"
+#include "imaging/io/metadata/MarkerList.h"
+#include "imaging/io/params/ExifTexts.h"
+#include "imaging/io/tiff/TagsHandler.h"
+#include "platform/Streams.h"
+
+namespace {
+
+constexpr uint8_t APP1 = 0xE1; // EXIF and XMP
+constexpr uint8_t APP2 = 0xE2; // the colour profile
+
+template <typename T> void AssignOptional(std::unique_ptr<T>& to, const std::unique_ptr<T>& from)
+{
+    to = from ? std::make_unique<T>(*from) : nullptr;
+}
+
+std::unique_ptr<QIODevice> CopyOfStream(QIODevice* source)
+{
+    if (!source)
+        return nullptr;
+    std::unique_ptr<QIODevice> copy;
+    if (auto* memory = qobject_cast<QBuffer*>(source)) {
+        auto buffer = std::make_unique<TIEMemoryStream>();
+        buffer->buffer() = memory->data();
+        return buffer;
+    }
+    copy = std::make_unique<TIETemporaryFileStream>(IEGlobalSettings().TemporaryFolder);
+    const qint64 position = source->pos();
+    source->seek(0);
+    constexpr qint64 chunk = 1 << 20;
+    for (QByteArray part = source->read(chunk); !part.isEmpty(); part = source->read(chunk))
+        if (copy->write(part) != part.size())
+            throw EIEException("No space for a temporary file");
+    source->seek(position);
+    copy->seek(0);
+    return copy;
+}
+
+} // namespace
+
+TIOParamDefaults& IEIOParamDefaults()
+{
+    static TIOParamDefaults defaults;
+    return defaults;
+}
+
+TIOParams::TIOParams()
+    : JPEG_MarkerList(std::make_unique<TIEMarkerList>())
+    , IPTC_Info(std::make_unique<TIEIPTCInfoList>())
+    , EXIF_MakerNote(std::make_unique<TIETagsHandler>())
+{
+    SetDefaultParams();
+}
+
+TIOParams::TIOParams(TZidarUdIO* attachTo)
+    : TIOParams()
+{
+    fHub = attachTo;
+    TakeSizeOfBitmap();
+}
+
+TIOParams::TIOParams(TIEBitmap* attachTo)
+    : TIOParams()
+{
+    fBitmap = attachTo;
+    TakeSizeOfBitmap();
+}
+
+TIOParams::~TIOParams() = default;
+
+void TIOParams::TakeSizeOfBitmap()
+{
+    if (const TIEBitmap* bitmap = IEBitmap()) {
+        Width = bitmap->Width();
+        Height = bitmap->Height();
+    }
+}
+
+void TIOParams::SetDefaultParams()
+{
+    const QSize size(Width, Height);
+    static_cast<TIOFields&>(*this) = {};
+    Width = size.width();
+    Height = size.height();
+    TakeSizeOfBitmap();
+
+    const TIOParamDefaults& defaults = IEIOParamDefaults();
+    SetEnableAdjustOrientation(defaults.EnableAdjustOrientation);
+    SetImageQuality(defaults.JPEG_Quality / 100.0);
+    JPEG_DCTMethod = defaults.JPEG_DCTMethod;
+    JPEG_Scale = defaults.JPEG_Scale;
+    PSD_LoadLayers = defaults.PSD_LoadLayers;
+    DICOM_Range = defaults.DICOM_Range;
+    RAW_AutoAdjustColors = defaults.RAW_AutoAdjustColors;
+    RAW_HalfSize = defaults.RAW_HalfSize;
+    RAW_GetEmbeddedJpeg = defaults.RAW_GetEmbeddedJpeg;
+    RAW_EmbeddedJpegMinWidth = defaults.RAW_EmbeddedJpegMinWidth;
+    RAW_EmbeddedJpegMinHeight = defaults.RAW_EmbeddedJpegMinHeight;
+    RAW_EmbeddedJpegLoading = defaults.RAW_EmbeddedJpegLoading;
+    RAW_Interpolation = defaults.RAW_Interpolation;
+    RAW_QuickInterpolate = defaults.RAW_QuickInterpolate;
+    RAW_UseAutoWB = defaults.RAW_UseAutoWB;
+    RAW_UseCameraWB = defaults.RAW_UseCameraWB;
+
+    UpdateDpi(dpiResetToDefault);
+    JPEG_MarkerList->Clear();
+    IPTC_Info->Clear();
+    EXIF_MakerNote->Clear();
+    EXIF_Bitmap.reset();
+    TIFF_PhotoshopImageSourceData.reset();
+    ColorMap.clear();
+    fInputICC.reset();
+    fOutputICC.reset();
+    fDefaultICC.reset();
+    fDict.Clear();
+    fXMPInDict.clear();
+}
+
+void TIOParams::Assign(const TIOParams& source)
+{
+    if (&source == this)
+        return;
+    static_cast<TIOFields&>(*this) = source;
+    UpdateDpi(dpiCheckValidity);
+    JPEG_MarkerList->Assign(*source.JPEG_MarkerList);
+    IPTC_Info->Assign(*source.IPTC_Info);
+    EXIF_MakerNote->Assign(*source.EXIF_MakerNote);
+    AssignOptional(EXIF_Bitmap, source.EXIF_Bitmap);
+    AssignOptional(fInputICC, source.fInputICC);
+    AssignOptional(fOutputICC, source.fOutputICC);
+    AssignOptional(fDefaultICC, source.fDefaultICC);
+    TIFF_PhotoshopImageSourceData = CopyOfStream(source.TIFF_PhotoshopImageSourceData.get());
+    ColorMap = source.ColorMap;
+    fDict = source.fDict;
+    fXMPInDict = source.fXMPInDict;
+}
+
+void TIOParams::AssignCompressionInfo(const TIOParams& source, bool includePDFInfo)
+{
+    const auto copy = [&](auto... fields) { ((this->*fields = source.*fields), ...); };
+    using P = TIOParams;
+    copy(&P::BitsPerSample, &P::SamplesPerPixel, &P::ImageQuality, &P::Lossless);
+    copy(&P::TIFF_Compression, &P::TIFF_PhotometInterpret, &P::TIFF_PlanarConf, &P::TIFF_EnableAdjustOrientation,
+        &P::TIFF_JPEGQuality, &P::TIFF_JPEGColorSpace, &P::TIFF_FillOrder, &P::TIFF_ZIPCompression, &P::TIFF_StripCount,
+        &P::TIFF_Normalize32fImages);
+    SetOrientation(source.TIFF_Orientation);
+    copy(&P::JPEG_ColorSpace, &P::JPEG_Quality, &P::JPEG_DCTMethod, &P::JPEG_CromaSubsampling, &P::JPEG_OptimalHuffman,
+        &P::JPEG_Smooth, &P::JPEG_Progressive);
+    static_cast<TIOJ2000Fields&>(*this) = source;
+    static_cast<TIOPCXFields&>(*this) = source;
+    static_cast<TIOBMPFields&>(*this) = source;
+    copy(&P::GIF_Interlaced, &P::ICO_Format, &P::PNG_Interlaced, &P::PNG_Filter, &P::PNG_Compression,
+        &P::TGA_Compressed, &P::TGA_GrayLevel, &P::PS_Compression, &P::PDF_Compression);
+    if (includePDFInfo)
+        copy(&P::PDF_ImageOptions, &P::PDF_PaperWidth, &P::PDF_PaperHeight, &P::PDF_PageMargin);
+    copy(&P::DICOM_Range, &P::DICOM_Compression, &P::DICOM_JPEGQuality, &P::DICOM_J2000Rate, &P::IEN_Compression,
+        &P::SVG_ImageCompression, &P::PSD_LargeDocumentFormat);
+}
+
+TIEICC& TIOParams::InputICCProfile()
+{
+    if (!fInputICC)
+        fInputICC = std::make_unique<TIEICC>();
+    return *fInputICC;
+}
+
+TIEICC& TIOParams::OutputICCProfile()
+{
+    if (!fOutputICC) {
+        fOutputICC = std::make_unique<TIEICC>();
+        fOutputICC->Assign_sRGBProfile();
+    }
+    return *fOutputICC;
+}
+
+TIEICC& TIOParams::DefaultICCProfile()
+{
+    if (!fDefaultICC)
+        fDefaultICC = std::make_unique<TIEICC>();
+    return *fDefaultICC;
+}
+
+void TIOParams::FreeInputICCProfile()
+{
+    fInputICC.reset();
+}
+
+void TIOParams::ResetInfo(TIEMetaInfoItems items)
+{
+    const auto chosen = [=](TIEMetaInfoItems item) { return items == 0 || (items & item); };
+    const auto clear = [this](auto... texts) { ((this->*texts).clear(), ...); };
+    using P = TIOParams;
+
+    if (chosen(ierIPTC))
+        IPTC_Info->Clear();
+    if (chosen(ierJPEGMarkers)) {
+        if (chosen(ierICC))
+            JPEG_MarkerList->Clear();
+        else
+            JPEG_MarkerList->ClearExcept({ &APP2, 1 });
+    }
+    if (chosen(ierEXIF))
+        ResetEXIF();
+    if (chosen(ierDicomTags)) {
+        DICOM_RescaleIntercept = 0;
+        DICOM_RescaleSlope = 1;
+        DICOM_WindowCenter = 0;
+        DICOM_WindowWidth = 0;
+    }
+    if (chosen(ierOtherTextMeta)) {
+        clear(&P::GIF_Comments, &P::PNG_TextKeys, &P::PNG_TextValues, &P::PNG_Chunks, &P::PXM_Comments);
+        clear(&P::TIFF_DocumentName, &P::TIFF_ImageDescription, &P::TIFF_PageName, &P::TGA_Descriptor, &P::TGA_Author,
+            &P::TGA_ImageName, &P::IEN_Description, &P::PS_Title, &P::RAW_Camera);
+        clear(&P::PDF_Title, &P::PDF_Author, &P::PDF_Subject, &P::PDF_Keywords, &P::PDF_Creator, &P::PDF_Producer,
+            &P::PDF_CreateDate, &P::PDF_ModifyDate, &P::PDF_FileVersion);
+        WIC_CodecInfo = {};
+    }
+    if (chosen(ierXMP))
+        XMP_Info.clear();
+    if (chosen(ierICC))
+        fInputICC.reset();
+    if (chosen(ierOtherResources)) {
+        TIFF_PhotoshopImageResources.clear();
+        TIFF_PhotoshopImageSourceData.reset();
+    }
+}
+
+TIEMetaInfoItems TIOParams::ContainsInfo() const
+{
+    const auto anyOf = [this](auto... texts) { return (!(this->*texts).isEmpty() || ...); };
+    using P = TIOParams;
+
+    const int markers = JPEG_MarkerList->Count();
+    const bool otherMarkers = markers > 1 || (markers == 1 && JPEG_MarkerList->MarkerType(0) != APP2);
+    const bool otherTexts = FileType == ioPDF
+        ? anyOf(&P::PDF_Title, &P::PDF_Author, &P::PDF_Subject, &P::PDF_Keywords, &P::PDF_Creator, &P::PDF_Producer)
+        : anyOf(&P::GIF_Comments, &P::PNG_TextKeys, &P::PNG_TextValues, &P::PNG_Chunks, &P::PXM_Comments,
+            &P::TIFF_DocumentName, &P::TIFF_ImageDescription, &P::TIFF_PageName, &P::TGA_Descriptor, &P::TGA_Author,
+            &P::TGA_ImageName, &P::IEN_Description);
+
+    return (EXIF_HasEXIFData ? ierEXIF : 0) | (fInputICC ? ierICC : 0) | (IPTC_Info->Count() ? ierIPTC : 0)
+        | (otherMarkers ? ierJPEGMarkers : 0) | (XMP_Info.isEmpty() ? 0 : ierXMP) | (otherTexts ? ierOtherTextMeta : 0)
+        | (!TIFF_PhotoshopImageResources.isEmpty() && TIFF_PhotoshopImageSourceData ? ierOtherResources : 0);
+}
+
+void TIOParams::ResetEXIF()
+{
+    static_cast<TIOEXIFFields&>(*this) = {};
+    EXIF_XResolution = DpiX;
+    EXIF_YResolution = DpiY;
+    EXIF_MakerNote->Clear();
+    EXIF_Bitmap.reset();
+    for (int i = 0; i < JPEG_MarkerList->Count(); i++)
+        if (JPEG_MarkerList->MarkerType(i) == APP1
+            && JPEG_MarkerList->MarkerData(i).startsWith(QByteArrayView("Exif\0", 5))) {
+            JPEG_MarkerList->DeleteMarker(i);
+            break;
+        }
+}
+
+void TIOParams::CheckHasEXIFData()
+{
+    if (EXIF_HasEXIFData)
+        return;
+    int count = 0;
+    for (const QByteArray* text : { &EXIF_Make, &EXIF_Model, &EXIF_Software, &EXIF_LensMake, &EXIF_LensModel,
+             &EXIF_LensSerialNumber, &EXIF_DateTime, &EXIF_Artist })
+        count += !text->isEmpty();
+    for (const double number : { double(EXIF_FocalLengthIn35mmFilm), double(EXIF_MeteringMode),
+             std::round(EXIF_FocalLength), std::trunc(EXIF_GPSLatitude(*this)), std::trunc(EXIF_GPSLongitude(*this)) })
+        count += number != 0 && number != -1;
+    count += !EXIF_MaxApertureValue2(*this).isEmpty();
+    count += !EXIF_ApertureValue2(*this).isEmpty();
+    EXIF_HasEXIFData = count >= 5;
+}
+
+TIEDictionary& TIOParams::Dict()
+{
+    if (XMP_Info != fXMPInDict) {
+        TIEDictionary packet;
+        packet.ParseXml(QString::fromUtf8(XMP_Info));
+        if (packet.IsEmpty())
+            fDict.Remove("XMP");
+        else
+            fDict.Insert("XMP", packet);
+        fXMPInDict = XMP_Info;
+    }
+    return fDict;
+}
+
+TIEBitmap* TIOParams::IEBitmap() const
+{
+    return fBitmap;
+}
