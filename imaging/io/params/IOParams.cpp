@@ -1,6 +1,7 @@
 #include "imaging/io/params/IOParams.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/Exception.h"
 #include "imaging/io/metadata/IccProfile.h"
 #include "imaging/io/metadata/IptcInfo.h"
 #include "imaging/io/metadata/MarkerList.h"
@@ -22,13 +23,12 @@ std::unique_ptr<QIODevice> CopyOfStream(QIODevice* source)
 {
     if (!source)
         return nullptr;
-    std::unique_ptr<QIODevice> copy;
     if (auto* memory = qobject_cast<QBuffer*>(source)) {
         auto buffer = std::make_unique<TIEMemoryStream>();
         buffer->buffer() = memory->data();
         return buffer;
     }
-    copy = std::make_unique<TIETemporaryFileStream>(IEGlobalSettings().TemporaryFolder);
+    auto copy = std::make_unique<TIETemporaryFileStream>(IEGlobalSettings().TemporaryFolder);
     const qint64 position = source->pos();
     source->seek(0);
     constexpr qint64 chunk = 1 << 20;

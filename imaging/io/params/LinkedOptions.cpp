@@ -126,13 +126,15 @@ void TIOParams::UpdateDpi(TIEDpiAction action)
 void TIOParams::SetEXIF_XResolution(double resolution)
 {
     UpdateDpi(std::trunc(resolution), -1);
-    EXIF_XResolution = resolution;
+    if (DpiX == std::trunc(resolution)) // else it was impossible
+        EXIF_XResolution = resolution;
 }
 
 void TIOParams::SetEXIF_YResolution(double resolution)
 {
     UpdateDpi(-1, std::trunc(resolution));
-    EXIF_YResolution = resolution;
+    if (DpiY == std::trunc(resolution))
+        EXIF_YResolution = resolution;
 }
 
 void TIOParams::UpdateBitDepth(TIEPixelFormat format, int outputFileType)
