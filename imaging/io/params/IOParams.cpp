@@ -8,6 +8,7 @@
 #include "imaging/io/params/ExifTexts.h"
 #include "imaging/io/tiff/TagsHandler.h"
 #include "platform/Streams.h"
+#include "platform/TextFile.h"
 
 namespace {
 
@@ -83,10 +84,12 @@ void TIOParams::TakeSizeOfBitmap()
 void TIOParams::SetDefaultParams()
 {
     const QSize size(Width, Height);
+    const QSize resolution = fBitmap ? QSize(DpiX, DpiY) : QSize(0, 0); // a bitmap's own record keeps it
     static_cast<TIOFields&>(*this) = {};
     Width = size.width();
     Height = size.height();
     TakeSizeOfBitmap();
+    UpdateDpi(resolution.width(), resolution.height());
 
     const TIOParamDefaults& defaults = IEIOParamDefaults();
     SetEnableAdjustOrientation(defaults.EnableAdjustOrientation);
@@ -106,7 +109,6 @@ void TIOParams::SetDefaultParams()
     RAW_UseAutoWB = defaults.RAW_UseAutoWB;
     RAW_UseCameraWB = defaults.RAW_UseCameraWB;
 
-    UpdateDpi(dpiResetToDefault);
     JPEG_MarkerList->Clear();
     IPTC_Info->Clear();
     EXIF_MakerNote->Clear();
@@ -282,7 +284,7 @@ TIEDictionary& TIOParams::Dict()
 {
     if (XMP_Info != fXMPInDict) {
         TIEDictionary packet;
-        packet.ParseXml(QString::fromUtf8(XMP_Info));
+        packet.ParseXml(IEDecode8Bit(XMP_Info));
         if (packet.IsEmpty())
             fDict.Remove("XMP");
         else

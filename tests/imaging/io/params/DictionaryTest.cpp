@@ -1,5 +1,7 @@
 #include "imaging/io/params/Dictionary.h"
 
+#include <QTemporaryFile>
+
 TEST(Dictionary, NestsAndComesBackFromJson)
 {
     TIEDictionary dictionary;
@@ -45,11 +47,17 @@ TEST(Dictionary, RefusesHarmfulXml)
     const QString cases[] = {
         "",
         "<a><b></a>",
-        "<!DOCTYPE a [<!ENTITY e SYSTEM 'file:///etc/hostname'>]><a>&e;</a>",
         bomb + "]><a>&e11;</a>",
         QString("<a>").repeated(100'000),
     };
     for (const QString& xml : cases)
         EXPECT_FALSE(dictionary.ParseXml(xml)) << xml.left(60).toStdString();
     EXPECT_EQ(dictionary.GetString("kept"), "value");
+
+    QTemporaryFile file;
+    ASSERT_TRUE(file.open());
+    file.write("secret");
+    file.close();
+    dictionary.ParseXml("<!DOCTYPE a [<!ENTITY e SYSTEM 'file://" + file.fileName() + "'>]><a>x&e;</a>");
+    EXPECT_FALSE(dictionary.ToJson().contains("secret"));
 }
