@@ -74,6 +74,7 @@ public:
     }
 
     TRGB GetPixels(int x, int y) const; // any pixel, whatever the format
+    void CopyColorRow(int row, TRGB* destination) const; // many pixels: a whole row at once
     void SetPixels(int x, int y, TRGB color);
 
     // ---- Palette of ie8p

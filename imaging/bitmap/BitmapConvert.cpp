@@ -424,6 +424,11 @@ bool TIEBitmap::CheckFormat_Exception(TIEPixelFormats allowed, int procedureId, 
     return false;
 }
 
+void TIEBitmap::CopyColorRow(int row, TRGB* destination) const
+{
+    RowToRGB(*this, row, destination);
+}
+
 TRGB TIEBitmap::GetPixels(int x, int y) const
 {
     if (x < 0 || y < 0 || x >= fWidth || y >= fHeight)

@@ -28,6 +28,35 @@ uint8_t* MapTemporaryFile(size_t size)
     return data == MAP_FAILED ? nullptr : static_cast<uint8_t*>(data);
 }
 
+// Large images cost more in page faults than in pixels, unless the pages are large as well.
+constexpr size_t LargePage = size_t(2) << 20;
+constexpr size_t LargePagesFrom = 4 * LargePage;
+
+size_t WholeLargePages(size_t size)
+{
+    return (size + LargePage - 1) / LargePage * LargePage;
+}
+
+uint8_t* MapLargePages(size_t size)
+{
+    const size_t used = WholeLargePages(size);
+    const size_t reserved = used + LargePage;
+    if (used < size || reserved < used)
+        return nullptr;
+    void* data = mmap(nullptr, reserved, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (data == MAP_FAILED)
+        return nullptr;
+    // Cuts off what lies before the first border of a large page, and what is left over behind.
+    auto* begin = static_cast<uint8_t*>(data);
+    const size_t before = WholeLargePages(reinterpret_cast<uintptr_t>(begin)) - reinterpret_cast<uintptr_t>(begin);
+    if (before > 0)
+        munmap(begin, before);
+    if (before < LargePage)
+        munmap(begin + before + used, LargePage - before);
+    madvise(begin + before, used, MADV_HUGEPAGE);
+    return begin + before;
+}
+
 } // namespace
 
 bool TIEPixelStore::Allocate(size_t size, TIELocation location)
@@ -35,11 +64,13 @@ bool TIEPixelStore::Allocate(size_t size, TIELocation location)
     Free();
     if (size == 0)
         return false;
-    const bool mapped = location == ieFile;
-    fData = mapped ? MapTemporaryFile(size) : static_cast<uint8_t*>(std::calloc(size, 1));
+    const bool inFile = location == ieFile;
+    const bool large = size >= LargePagesFrom;
+    fData = inFile ? MapTemporaryFile(size) : large ? MapLargePages(size) : static_cast<uint8_t*>(std::calloc(size, 1));
     if (!fData)
         return false;
-    fMapped = mapped;
+    fMapped = inFile || large;
+    fLocation = inFile ? ieFile : ieMemory;
     fSize = size;
     return true;
 }
@@ -47,12 +78,13 @@ bool TIEPixelStore::Allocate(size_t size, TIELocation location)
 void TIEPixelStore::Free()
 {
     if (fMapped)
-        munmap(fData, fSize);
+        munmap(fData, fLocation == ieFile ? fSize : WholeLargePages(fSize));
     else
         std::free(fData);
     fData = nullptr;
     fSize = 0;
     fMapped = false;
+    fLocation = ieMemory;
 }
 
 void TIEPixelStore::Swap(TIEPixelStore& other) noexcept
@@ -60,4 +92,5 @@ void TIEPixelStore::Swap(TIEPixelStore& other) noexcept
     std::swap(fData, other.fData);
     std::swap(fSize, other.fSize);
     std::swap(fMapped, other.fMapped);
+    std::swap(fLocation, other.fLocation);
 }

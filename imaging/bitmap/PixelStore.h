@@ -26,10 +26,11 @@ public:
     uint8_t* Data() { return fData; }
     const uint8_t* Data() const { return fData; }
     size_t Size() const { return fSize; }
-    TIELocation Location() const { return fMapped ? ieFile : ieMemory; }
+    TIELocation Location() const { return fLocation; }
 
 private:
     uint8_t* fData = nullptr;
     size_t fSize = 0;
     bool fMapped = false;
+    TIELocation fLocation = ieMemory;
 };

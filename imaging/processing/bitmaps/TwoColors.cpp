@@ -44,10 +44,12 @@ std::unique_ptr<TIEBitmap> IEGetTwoColorBitmap(const TIEBitmap& bitmap, TRGB& co
     auto result = std::make_unique<TIEBitmap>(bitmap.Width(), bitmap.Height(), ie1g);
     color0 = bitmap.GetPixels(0, 0);
     bool haveSecond = false;
+    std::vector<TRGB> colors(size_t(bitmap.Width()));
     for (int y = 0; y < bitmap.Height(); ++y) {
+        bitmap.CopyColorRow(y, colors.data());
         auto* row = result->Scanline(y);
         for (int x = 0; x < bitmap.Width(); ++x) {
-            const TRGB color = bitmap.GetPixels(x, y);
+            const TRGB color = colors[size_t(x)];
             if (color == color0)
                 continue;
             if (!haveSecond) {
