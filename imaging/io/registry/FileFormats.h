@@ -32,13 +32,13 @@ using TIECountImageStream = std::function<int(QIODevice& stream)>; // frames or 
 struct TIEFileFormatInfo
 {
     int FileType = ioUnknown;
-    QString FullName; // for people
-    QString Extensions; // "JPEG;JPG;JPE"; empty for a format that is never chosen by extension
+    QString FullName = {}; // for people
+    QString Extensions = {}; // "JPEG;JPG;JPE"; empty for a format that is never chosen by extension
     bool InternalFormat = false; // false: a plug-in's format, whose extension decides the type of a file
-    TIEReadImageStream ReadFunction; // none: can't be read
-    TIEWriteImageStream WriteFunction; // none: can't be written
-    TIETryImageStream TryFunction;
-    TIECountImageStream CountFunction; // none: one frame
+    TIEReadImageStream ReadFunction = {}; // none: can't be read
+    TIEWriteImageStream WriteFunction = {}; // none: can't be written
+    TIETryImageStream TryFunction = {};
+    TIECountImageStream CountFunction = {}; // none: one frame
 
     QStringList ExtensionList() const;
     QString SuitableExtension() const; // "jpeg"

@@ -1,0 +1,67 @@
+#include "imaging/io/registry/FrameCount.h"
+
+#include "imaging/io/registry/FileFormats.h"
+
+#include <QFile>
+
+namespace {
+
+// The count in the dictionary that stands at the top of a document's page tree, else 0.
+int PagesOf(QByteArrayView dictionary)
+{
+    const qsizetype count = dictionary.indexOf("/Count ");
+    if (count < 0 || dictionary.contains("/Parent") || !dictionary.contains("/Type /Pages"))
+        return 0;
+    const auto number = dictionary.sliced(count + 7);
+    return std::max(0, number.first(std::max(number.indexOf(' '), qsizetype(0))).toInt());
+}
+
+} // namespace
+
+int IEGetFileFramesCount(const QString& fileName)
+{
+    QFile file(fileName);
+    if (!file.open(QIODevice::ReadOnly))
+        return 0;
+    const int fileType = IEFileTypeOfFile(file, fileName, ieftContentFirst);
+    const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
+    if (!format)
+        return 0;
+    file.seek(0);
+    if (format->CountFunction)
+        try {
+            return format->CountFunction(file);
+        } catch (const std::exception&) {
+            return 0;
+        }
+    return fileType == ioPDF ? IEScanPDFPageCount(file) : 1;
+}
+
+int IEScanPDFPageCount(QIODevice& stream)
+{
+    constexpr qsizetype pieceSize = 1 << 20;
+    const qint64 start = stream.pos();
+    stream.seek(0);
+    QByteArray window;
+    qsizetype position = 0; // behind the last dictionary, in the window
+    int pages = 0;
+    while (!pages) {
+        const qsizetype begin = window.indexOf("<<", position);
+        const qsizetype end = begin < 0 ? -1 : window.indexOf(">>", begin);
+        if (end >= 0) {
+            pages = PagesOf(QByteArrayView(window).sliced(begin, end - begin));
+            position = end + 2;
+            continue;
+        }
+        // The end of this dictionary may still come, unless it is longer than any is.
+        const bool isUnfinished = begin >= 0 && window.size() - begin < pieceSize;
+        window = isUnfinished ? window.sliced(begin) : window.right(1);
+        position = 0;
+        const QByteArray more = stream.read(pieceSize);
+        if (more.isEmpty())
+            break;
+        window += more;
+    }
+    stream.seek(start);
+    return pages;
+}
