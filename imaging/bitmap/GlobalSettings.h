@@ -72,6 +72,8 @@ struct TIEGlobalSettings
 
     bool AutoSetBitDepth = true; // a save takes the bit depth from the bitmap
     bool AutoOptimizeOnSave = true;
+    int ColorReductionAlgorithm = -1; // -1 by the number of colours, 0 neural network, 1 splitting boxes of colours
+    int ColorReductionQuality = -1; // 0 to 100; -1 by the image's size
     int BufferedStreamSize = 8192;
     bool UseRelativeStreams = false;
 
