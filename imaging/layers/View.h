@@ -1,0 +1,99 @@
+// An image with everything that belongs to it, without a window: pixels, I/O hub with its record, processing engine
+// and selection. The window's image view derives from it.
+#pragma once
+
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/Mask.h"
+#include "imaging/bitmap/Task.h"
+
+#include <QPoint>
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <vector>
+
+class TZidarUdIO;
+class TZidarUdProc;
+
+enum TIEViewChange : uint8_t {
+    ievcBitmap, // the image is another one, or has changed
+    ievcDestroyed
+};
+
+enum TIEUpdateReason : uint8_t { ieurUnknown, ieurImageEdited, ieurImageLoaded };
+
+enum TIESelectionRestore : uint8_t {
+    iersExact, // where it was
+    iersMoveToAdapt // moved into an image of another size
+};
+
+class TIEView
+{
+public:
+    TIEView();
+    virtual ~TIEView();
+    TIEView(const TIEView&) = delete;
+    TIEView& operator=(const TIEView&) = delete;
+
+    // ---- Image. Hub and engine are made on first use.
+    TIEBitmap& IEBitmap() { return *fBitmap; }
+    const TIEBitmap& IEBitmap() const { return *fBitmap; }
+    TZidarUdIO& IO();
+    TZidarUdProc& Proc();
+
+    TColor Background() const { return fBackground; }
+    virtual void SetBackground(TColor color);
+
+    // ---- Layers. The image is layer 0; a layer is known by its id, which no other layer ever gets.
+    int LayersCount() const { return 1; }
+    int LayersCurrent() const { return 0; }
+    uint64_t LayerId(int index) const { return index == 0 ? 1 : 0; }
+    TIEBitmap* LayerBitmap(uint64_t id) { return id == 1 ? fBitmap.get() : nullptr; }
+
+    // ---- Selection (corners are inclusive). An empty mask in a view that has a selection means everything.
+    bool Selected() const { return fSelected; }
+    int SelX1() const { return fSelection.X1(); }
+    int SelY1() const { return fSelection.Y1(); }
+    int SelX2() const { return fSelection.X2(); }
+    int SelY2() const { return fSelection.Y2(); }
+    const std::vector<QPoint>& PolySel() const { return fPolySel; } // outline of the last shape
+    const TIEMask& SelectionMask() const { return fSelection; }
+    void Select(int x1, int y1, int x2, int y2);
+    void SelectEllipse(int x1, int y1, int x2, int y2);
+    void SelectPolygon(const std::vector<QPoint>& points);
+    void SetSelectionMask(TIEMask mask);
+    virtual void Deselect();
+    void SaveSelectionToStream(QIODevice& stream) const;
+    bool LoadSelectionFromStream(QIODevice& stream, TIESelectionRestore option);
+
+    // ---- Notices
+    using TIEChangeEvent = std::function<void(TIEViewChange)>;
+    int RegisterBitmapChangeEvent(TIEChangeEvent event); // answers a handle
+    void RemoveBitmapChangeEvent(int handle);
+    virtual void ImageChange(int reason = 1); // the image changed: tells everyone registered
+    virtual void Update() { } // draws anew, unless updates are locked
+    void LockUpdate() { ++fUpdateLock; }
+    void UnlockUpdate();
+    bool UpdateLocked() const { return fUpdateLock > 0; }
+
+    TIETask ProgressTask = ietUnknown;
+    TIEUpdateReason UpdateReason = ieurUnknown;
+    TIEProgressEvent OnProgress; // given to hub and engine when they are made
+    std::function<void()> OnFinishWork;
+
+protected:
+    virtual void SelectionChanged() { }
+
+private:
+    std::unique_ptr<TIEBitmap> fBitmap;
+    std::unique_ptr<TZidarUdIO> fIO;
+    std::unique_ptr<TZidarUdProc> fProc;
+    TIEMask fSelection;
+    std::vector<QPoint> fPolySel;
+    bool fSelected = false;
+    TColor fBackground = clBlack;
+    int fUpdateLock = 0;
+    int fNextHandle = 1;
+    std::map<int, TIEChangeEvent> fChangeEvents;
+};

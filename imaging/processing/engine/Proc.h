@@ -1,0 +1,154 @@
+// The processing engine of one image: the frame in which every operation runs, with undo and redo.
+#pragma once
+
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/Mask.h"
+#include "imaging/bitmap/Task.h"
+#include "imaging/processing/bitmaps/Flip.h"
+#include "imaging/processing/engine/UndoStore.h"
+
+#include <QPoint>
+#include <QRect>
+
+#include <functional>
+
+class TIEView;
+
+// What an operation works on between BeginImageProcessing and EndImageProcessing.
+struct TIEProcArea
+{
+    TIEBitmap* Bitmap = nullptr; // the image, or the selected part cut out of it
+    int x1 = 0, y1 = 0, x2 = 0, y2 = 0; // x2 and y2 are exclusive
+    const TIEMask* Mask = nullptr;
+    std::unique_ptr<TIEBitmap> Extracted;
+};
+
+class TZidarUdProc
+{
+public:
+    TZidarUdProc(); // with an empty image of its own
+    explicit TZidarUdProc(TIEView* owner); // attached to the view, with automatic undo
+    explicit TZidarUdProc(TIEBitmap& bitmap);
+    explicit TZidarUdProc(QImage& image);
+    virtual ~TZidarUdProc();
+    TZidarUdProc(const TZidarUdProc&) = delete;
+    TZidarUdProc& operator=(const TZidarUdProc&) = delete;
+
+    // ---- The image worked on. Attaching one thing ends the attachment to another.
+    void SetAttachedZidarUd(TIEView* view);
+    void SetAttachedIEBitmap(TIEBitmap* bitmap);
+    void SetAttachedBitmap(QImage* image);
+    TIEView* AttachedZidarUd() const { return fZidarUdView; }
+    QImage* AttachedBitmap() const { return fBitmap; }
+    TIEBitmap& IEBitmap() { return *fIEBitmap; }
+
+    TColor Background() const;
+    void SetBackground(TColor color);
+
+    // A selection rectangle for images without a view; right and bottom exclusive.
+    bool Selected() const;
+    void SetSelected(bool selected) { fSelected = selected; }
+    QRect SelectedRect(); // clipped to the image
+    void SetSelectedRect(int left, int top, int right, int bottom);
+
+    bool AutoUndo = false; // every operation saves the image first
+    bool AutoConvertFormat = true; // an image whose format an operation doesn't take is converted
+    int UndoLimit = 1;
+    int MViewIndex = -1; // image of the thumbnail grid that owns the engine
+
+    TIEProgressEvent OnProgress;
+    std::function<void()> OnFinishWork;
+    std::function<void(TIEUndoSource)> OnSaveUndo; // an undo entry was stored
+    // Before an entry is restored; answering true says that the handler has restored it.
+    std::function<bool(bool isUndo, TIEUndoSource source, const TIEUndoObject& object, int mviewIndex)> OnUndoRedo;
+
+    // ---- The frame of an operation
+    void CheckBitmapAvailable(); // raises "Active layer does not contain a bitmap"
+    bool PrepareBitmap(TIEPixelFormats allowed, bool checkAvailable);
+    void CheckNotChannel(); // raises "Method unsupported for this channel"
+    bool GetReSel(int& x1, int& y1, int& x2, int& y2, const TIEMask*& mask);
+
+    // Changes pixels inside the selection. False: the image's format isn't accepted; do nothing.
+    bool BeginImageProcessing(
+        TIEPixelFormats allowed, TIEProcArea& area, const QString& opName, int opId, bool extractRegion = true);
+    void EndImageProcessing(TIEProcArea& area);
+    // Only reads pixels inside the selection.
+    bool BeginImageAnalysis(TIEPixelFormats allowed, TIEProcArea& area);
+    void EndImageAnalysis(TIEProcArea& area) { area.Extracted.reset(); }
+    // Changes the whole image, whatever is selected: undo entry, task, work, refresh.
+    bool ProcessWholeImage(const QString& opName, int opId, TIETask task, const std::function<void(TIEBitmap&)>& work);
+
+    void Update(); // the image changed
+    virtual void FinishWork();
+    void SetProgressTask(TIETask task);
+    TIETask ProgressTask() const { return fProgressTask; }
+    int GetDefaultDpiX(); // what a new image made here should carry
+    int GetDefaultDpiY();
+
+    // ---- Undo and redo. Position 0 is the newest entry.
+    bool CanUndo() const { return fUndoList.Count() > 0; }
+    bool CanRedo() const { return fRedoList.Count() > 0; }
+    int UndoCount() const { return fUndoList.Count(); }
+    int RedoCount() const { return fRedoList.Count(); }
+    QString UndoCaption(int position) const { return InfoAt(fUndoList, position).Caption; }
+    QString RedoCaption(int position) const { return InfoAt(fRedoList, position).Caption; }
+    void SetUndoCaption(int position, const QString& caption);
+    TIEUndoStoreInfo GetUndoInfo(int position, int* undoIndex = nullptr) const;
+    TIEUndoStoreInfo GetRedoInfo(int position, int* redoIndex = nullptr) const;
+
+    void SaveUndo(TIEUndoSource source = ieuImage, bool clearRedo = true);
+    void SaveUndo(const QString& caption, TIEUndoSource source, bool clearRedo, int operation,
+        const TIEBitmap* undoBitmap = nullptr);
+    void SaveUndoCaptioned(const QString& caption, TIEUndoSource source = ieuImage);
+    void SaveRedo(TIEUndoSource source = ieuImage) { SaveRedoCaptioned({}, source); }
+    void SaveRedoCaptioned(const QString& caption, TIEUndoSource source = ieuImage);
+
+    void Undo(bool autoUndoRedo = true) { UndoAt(0, autoUndoRedo); }
+    void Redo(bool autoUndoRedo = true) { RedoAt(0, autoUndoRedo); }
+    void UndoAt(int position, bool autoUndoRedo = true);
+    void RedoAt(int position, bool autoUndoRedo = true);
+    void UndoRect(int x1, int y1, int x2, int y2); // from the newest saved image; corners inclusive
+
+    void ClearUndo() { ClearUndoAt(0); }
+    void ClearRedo() { ClearRedoAt(0); }
+    void ClearUndoAt(int position) { fUndoList.ClearAt(fUndoList.Count() - 1 - position); }
+    void ClearRedoAt(int position) { fRedoList.ClearAt(fRedoList.Count() - 1 - position); }
+    void ClearAllUndo() { fUndoList.ClearAll(); }
+    void ClearAllRedo() { fRedoList.ClearAll(); }
+    void ClearUndoOfLayer(int layerIndex);
+
+    TIELocation UndoLocation() const { return fUndoLocation; }
+    void SetUndoLocation(TIELocation location); // another place drops the newest entry
+
+    // ---- Operations, grouped as in the files that hold them
+    void Flip(TFlipDir direction);
+
+private:
+    static const TIEUndoStoreInfo& InfoAt(const TIEUndoStore& store, int position)
+    {
+        return store.Info(store.Count() - 1 - position);
+    }
+    void Detach();
+    void OwnBitmap();
+    void ExtractRegion(TIEProcArea& area, bool withAlpha);
+    void ViewChanged(bool destroyed);
+    bool StoreUndoEntry(
+        TIEUndoStore& list, const QString& caption, const TIEBitmap* undoBitmap, int operation, TIEUndoSource source);
+    TIEUndoObject MakeUndoObject(TIEUndoSource source, const TIEBitmap* undoBitmap);
+    void ApplyUndoRedo(bool isUndo, int position, bool autoUndoRedo);
+    void TransferStates(bool isUndo, TIEUndoStore& from, TIEUndoStore& to, int target);
+    void Restore(const TIEUndoObject& object, const TIEUndoStoreInfo& info);
+
+    TIEView* fZidarUdView = nullptr;
+    int fZidarUdViewChangeHandle = 0;
+    std::unique_ptr<TIEBitmap> fOwnBitmap;
+    TIEBitmap* fIEBitmap = nullptr; // own or borrowed, never nullptr
+    QImage* fBitmap = nullptr;
+    TColor fBackground = clBlack;
+    bool fSelected = false;
+    int fSelectedLeft = 0, fSelectedTop = 0, fSelectedRight = 0, fSelectedBottom = 0;
+    TIEUndoStore fUndoList;
+    TIEUndoStore fRedoList;
+    TIELocation fUndoLocation = ieFile;
+    TIETask fProgressTask = ietUnknown;
+};

@@ -1,0 +1,200 @@
+// Saving and restoring the states of an image.
+#include "imaging/processing/engine/Proc.h"
+
+#include "imaging/layers/View.h"
+#include "platform/Streams.h"
+
+void TZidarUdProc::SetUndoCaption(int position, const QString& caption)
+{
+    fUndoList.SetCaption(fUndoList.Count() - 1 - position, caption);
+}
+
+namespace {
+
+int ImageIndexOf(const TIEUndoStoreInfo& info)
+{
+    return info.MViewIndex < 0 ? info.LayerIndex : info.MViewIndex;
+}
+
+} // namespace
+
+TIEUndoStoreInfo TZidarUdProc::GetUndoInfo(int position, int* undoIndex) const
+{
+    const TIEUndoStoreInfo& info = InfoAt(fUndoList, position);
+    if (undoIndex)
+        *undoIndex = ImageIndexOf(info);
+    return info;
+}
+
+TIEUndoStoreInfo TZidarUdProc::GetRedoInfo(int position, int* redoIndex) const
+{
+    const TIEUndoStoreInfo& info = InfoAt(fRedoList, position);
+    if (redoIndex)
+        *redoIndex = ImageIndexOf(info);
+    return info;
+}
+
+void TZidarUdProc::SetUndoLocation(TIELocation location)
+{
+    if (location == fUndoLocation)
+        return;
+    ClearUndo();
+    fUndoLocation = location;
+}
+
+void TZidarUdProc::ClearUndoOfLayer(int layerIndex)
+{
+    for (TIEUndoStore* store : { &fUndoList, &fRedoList })
+        for (int i = store->Count() - 1; i >= 0; --i)
+            if (store->Info(i).Source == ieuImage && store->Info(i).LayerIndex == layerIndex)
+                store->ClearAt(i);
+}
+
+TIEUndoObject TZidarUdProc::MakeUndoObject(TIEUndoSource source, const TIEBitmap* undoBitmap)
+{
+    TIEUndoObject object;
+    if (source == ieuImage) {
+        if (!PrepareBitmap({}, false) || fIEBitmap->Width() < 2 || fIEBitmap->Height() < 2)
+            return object;
+        object.Bitmap = std::make_unique<TIEBitmap>();
+        object.Bitmap->SetMinFileSize(0);
+        object.Bitmap->SetLocation(fUndoLocation);
+        object.Bitmap->AssignEx(undoBitmap ? *undoBitmap : *fIEBitmap);
+    } else if (source == ieuSelection && fZidarUdView) {
+        object.Stream = std::make_unique<TIEMemoryStream>();
+        fZidarUdView->SaveSelectionToStream(*object.Stream);
+    }
+    return object;
+}
+
+bool TZidarUdProc::StoreUndoEntry(
+    TIEUndoStore& list, const QString& caption, const TIEBitmap* undoBitmap, int operation, TIEUndoSource source)
+{
+    if (UndoLimit <= 0)
+        return false;
+    TIEUndoObject object = MakeUndoObject(source, undoBitmap);
+    if (object.IsEmpty())
+        return false;
+    while (list.Count() >= UndoLimit)
+        list.ClearAt(0);
+    list.Add(std::move(object), source, operation, MViewIndex);
+    TIEUndoStoreInfo info = list.Info(list.Count() - 1);
+    info.Caption = caption;
+    if (source == ieuImage && fZidarUdView) {
+        info.LayerIndex = fZidarUdView->LayersCurrent();
+        info.LayerId = fZidarUdView->LayerId(info.LayerIndex);
+    }
+    list.SetInfo(list.Count() - 1, info);
+    return true;
+}
+
+void TZidarUdProc::SaveUndo(TIEUndoSource source, bool clearRedo)
+{
+    SaveUndo({}, source, clearRedo, 0);
+}
+
+void TZidarUdProc::SaveUndo(
+    const QString& caption, TIEUndoSource source, bool clearRedo, int operation, const TIEBitmap* undoBitmap)
+{
+    if (!StoreUndoEntry(fUndoList, caption, undoBitmap, operation, source))
+        return;
+    if (clearRedo)
+        ClearAllRedo();
+    if (OnSaveUndo)
+        OnSaveUndo(source);
+}
+
+void TZidarUdProc::SaveUndoCaptioned(const QString& caption, TIEUndoSource source)
+{
+    SaveUndo(caption, source, false, 0);
+}
+
+void TZidarUdProc::SaveRedoCaptioned(const QString& caption, TIEUndoSource source)
+{
+    StoreUndoEntry(fRedoList, caption, nullptr, 0, source);
+}
+
+void TZidarUdProc::UndoAt(int position, bool autoUndoRedo)
+{
+    ApplyUndoRedo(true, position, autoUndoRedo);
+}
+
+void TZidarUdProc::RedoAt(int position, bool autoUndoRedo)
+{
+    ApplyUndoRedo(false, position, autoUndoRedo);
+}
+
+// The other list receives, newest last, the states after each operation that is undone (or redone): the present state,
+// and then the saved states that the step passes over.
+void TZidarUdProc::TransferStates(bool isUndo, TIEUndoStore& from, TIEUndoStore& to, int target)
+{
+    const int newest = from.Count() - 1;
+    for (int i = newest; i >= target; --i) {
+        const TIEUndoStoreInfo& info = from.Info(i);
+        bool stored = true;
+        if (i == newest) {
+            stored = StoreUndoEntry(to, {}, nullptr, 0, info.Source);
+            if (stored && !isUndo && OnSaveUndo)
+                OnSaveUndo(info.Source);
+        } else {
+            to.Add(from.TakeObject(i + 1), from.Info(i + 1).Source, 0, 0);
+        }
+        if (stored)
+            to.SetInfo(to.Count() - 1, info);
+    }
+}
+
+void TZidarUdProc::Restore(const TIEUndoObject& object, const TIEUndoStoreInfo& info)
+{
+    if (info.Source == ieuImage && object.Bitmap) {
+        TIEBitmap* target = fIEBitmap;
+        if (fZidarUdView && info.LayerIndex >= 0)
+            target = fZidarUdView->LayerBitmap(info.LayerId); // none: the layer was removed meanwhile
+        if (!target)
+            return;
+        target->AssignEx(*object.Bitmap);
+        Update();
+    } else if (info.Source == ieuSelection && object.Stream && fZidarUdView) {
+        object.Stream->seek(0);
+        fZidarUdView->LoadSelectionFromStream(*object.Stream, iersMoveToAdapt);
+    }
+}
+
+void TZidarUdProc::ApplyUndoRedo(bool isUndo, int position, bool autoUndoRedo)
+{
+    TIEUndoStore& from = isUndo ? fUndoList : fRedoList;
+    TIEUndoStore& to = isUndo ? fRedoList : fUndoList;
+    const int target = from.Count() - 1 - position;
+    if (!PrepareBitmap({}, false) || position < 0 || target < 0)
+        return;
+    if (autoUndoRedo)
+        TransferStates(isUndo, from, to, target);
+
+    const auto finish = [&] {
+        if (autoUndoRedo)
+            while (from.Count() > target)
+                from.ClearAt(from.Count() - 1);
+        if (fZidarUdView)
+            fZidarUdView->ImageChange(4);
+    };
+    try {
+        const TIEUndoStoreInfo info = from.Info(target);
+        const TIEUndoObject& object = from.UndoObject(target);
+        if (!OnUndoRedo || !OnUndoRedo(isUndo, info.Source, object, info.MViewIndex))
+            Restore(object, info);
+    } catch (...) {
+        finish();
+        throw;
+    }
+    finish();
+}
+
+void TZidarUdProc::UndoRect(int x1, int y1, int x2, int y2)
+{
+    const TIEBitmap* saved = fUndoList.UndoObject(fUndoList.Count() - 1).Bitmap.get();
+    if (!saved || !PrepareBitmap({}, false))
+        return;
+    const QRect part = QRect(QPoint(std::min(x1, x2), std::min(y1, y2)), QPoint(std::max(x1, x2), std::max(y1, y2)));
+    saved->CopyRectTo(*fIEBitmap, part.x(), part.y(), part.x(), part.y(), part.width(), part.height());
+    Update();
+}

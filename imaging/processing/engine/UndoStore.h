@@ -1,0 +1,62 @@
+// The ordered list of saved states behind undo and redo. It stores; the engine decides.
+#pragma once
+
+#include "imaging/bitmap/Bitmap.h"
+
+#include <QIODevice>
+#include <QString>
+
+#include <memory>
+#include <vector>
+
+enum TIEUndoSource : uint8_t {
+    ieuUnknown,
+    ieuImage, // a bitmap
+    ieuSelection, // the rest: streams
+    ieuObject,
+    ieuLayer,
+    ieuFullLayer,
+    ieuObjectsAndLayers
+};
+
+struct TIEUndoObject
+{
+    std::unique_ptr<TIEBitmap> Bitmap;
+    std::unique_ptr<QIODevice> Stream;
+    bool IsEmpty() const { return !Bitmap && !Stream; }
+};
+
+struct TIEUndoStoreInfo
+{
+    QString Caption;
+    TIEUndoSource Source = ieuUnknown;
+    int Operation = 0;
+    int MViewIndex = -1; // image of a thumbnail grid
+    int LayerIndex = -1;
+    uint64_t LayerId = 0; // tells whether the layer at that index is still the same one
+};
+
+class TIEUndoStore
+{
+public:
+    // Index 0 is the oldest entry.
+    int Count() const { return int(fEntries.size()); }
+    void Add(TIEUndoObject object, TIEUndoSource source, int operation, int mviewIndex);
+    void ClearAt(int index); // an index outside is ignored, here and below
+    void ClearAll() { fEntries.clear(); }
+
+    TIEUndoObject TakeObject(int index); // the entry stays, without its object
+    const TIEUndoObject& UndoObject(int index) const;
+    const TIEUndoStoreInfo& Info(int index) const; // outside: ieuUnknown, no caption, indexes -1
+    void SetInfo(int index, const TIEUndoStoreInfo& info); // all but the source
+    void SetCaption(int index, const QString& caption);
+
+private:
+    struct TEntry
+    {
+        TIEUndoObject Object;
+        TIEUndoStoreInfo Info;
+    };
+    bool Has(int index) const { return index >= 0 && index < Count(); }
+    std::vector<TEntry> fEntries;
+};
