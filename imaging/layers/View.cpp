@@ -19,7 +19,7 @@ TIEView::~TIEView()
 TZidarUdIO& TIEView::IO()
 {
     if (!fIO) {
-        fIO = std::make_unique<TZidarUdIO>(this);
+        fIO = std::make_unique<TZidarUdIO>(*this);
         fIO->OnProgress = OnProgress;
     }
     return *fIO;
@@ -143,3 +143,13 @@ void TIEView::UnlockUpdate()
     if (fUpdateLock > 0 && --fUpdateLock == 0)
         Update();
 }
+
+void TIEView::IOBitmapChanged()
+{
+    UpdateReason = ieurImageLoaded;
+    Deselect();
+    Update();
+    ImageChange();
+}
+
+void TIEView::IOResetModified(bool) { fBitmap->Modified = false; }

@@ -5,6 +5,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Mask.h"
 #include "imaging/bitmap/Task.h"
+#include "imaging/io/hub/IOView.h"
 
 #include <QPoint>
 
@@ -28,11 +29,11 @@ enum TIESelectionRestore : uint8_t {
     iersMoveToAdapt // moved into an image of another size
 };
 
-class TIEView
+class TIEView : public TIEIOView
 {
 public:
     TIEView();
-    virtual ~TIEView();
+    ~TIEView() override;
     TIEView(const TIEView&) = delete;
     TIEView& operator=(const TIEView&) = delete;
 
@@ -81,6 +82,13 @@ public:
     TIEUpdateReason UpdateReason = ieurUnknown;
     TIEProgressEvent OnProgress; // given to hub and engine when they are made
     std::function<void()> OnFinishWork;
+
+    // ---- What the I/O hub asks of a view
+    TIEBitmap* IOBitmap() override { return fBitmap.get(); }
+    void IOBitmapChanged() override;
+    void IOResetModified(bool allLayers) override;
+    TColor IOBackground() const override { return fBackground; }
+    void SetIOBackground(TColor color) override { SetBackground(color); }
 
 protected:
     virtual void SelectionChanged() { }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "imaging/bitmap/Pixels.h"
+#include "imaging/bitmap/Task.h"
 
 class TIEBitmap;
 
@@ -15,22 +16,6 @@ enum TIEIOWorkType : uint8_t {
     ieftBeforeOther,
     ieftAfterOther,
     ieftAborted
-};
-
-enum TIETask : uint8_t {
-    ietUnknown,
-    ietLoading,
-    ietSaving,
-    ietOtherIO,
-    ietAcquisition,
-    ietPrinting,
-    ietFilling,
-    ietProcessing,
-    ietAnalysis,
-    ietResampling,
-    ietRotating,
-    ietLayers,
-    ietSearching
 };
 
 // All of it is called on the thread that the hub works on.
