@@ -2,10 +2,12 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
+#include "imaging/io/hub/IO.h"
 #include "imaging/io/metadata/IccProfile.h"
 #include "imaging/io/metadata/IptcInfo.h"
 #include "imaging/io/metadata/MarkerList.h"
 #include "imaging/io/params/ExifTexts.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/tiff/TagsHandler.h"
 #include "platform/Streams.h"
 #include "platform/TextFile.h"
@@ -60,8 +62,7 @@ TIOParams::TIOParams()
 TIOParams::TIOParams(TZidarUdIO* attachTo)
     : TIOParams()
 {
-    fHub = attachTo;
-    TakeSizeOfBitmap();
+    fHub = attachTo; // which may still be under construction
 }
 
 TIOParams::TIOParams(TIEBitmap* attachTo)
@@ -71,7 +72,42 @@ TIOParams::TIOParams(TIEBitmap* attachTo)
     TakeSizeOfBitmap();
 }
 
+TIOParams::TIOParams(const QString& fileName)
+    : TIOParams()
+{
+    Read(fileName);
+}
+
 TIOParams::~TIOParams() = default;
+
+bool TIOParams::ReadThroughHub(const std::function<bool(TZidarUdIO&)>& read)
+{
+    TZidarUdIO hub;
+    hub.AssignParams(*this);
+    const bool done = read(hub);
+    Assign(hub.Params());
+    return done;
+}
+
+bool TIOParams::Read(const QString& fileName, bool useExtension)
+{
+    return ReadThroughHub([&](TZidarUdIO& hub) { return hub.ParamsFromFile(fileName, useExtension); });
+}
+
+bool TIOParams::Read(const QString& fileName, int fileType)
+{
+    return ReadThroughHub([&](TZidarUdIO& hub) { return hub.ParamsFromFile(fileName, fileType); });
+}
+
+bool TIOParams::Read(QIODevice& stream, int fileType)
+{
+    return ReadThroughHub([&](TZidarUdIO& hub) { return hub.ParamsFromStream(stream, fileType); });
+}
+
+bool TIOParams::Read(QByteArrayView buffer, int fileType)
+{
+    return ReadThroughHub([&](TZidarUdIO& hub) { return hub.ParamsFromBuffer(buffer, fileType); });
+}
 
 void TIOParams::TakeSizeOfBitmap()
 {
@@ -249,6 +285,11 @@ TIEMetaInfoItems TIOParams::ContainsInfo() const
         | (!TIFF_PhotoshopImageResources.isEmpty() && TIFF_PhotoshopImageSourceData ? ierOtherResources : 0);
 }
 
+TIEMetaInfoItems TIOParams::SupportsInfo() const
+{
+    return IEMetaInfoSupport(FileType);
+}
+
 void TIOParams::ResetEXIF()
 {
     static_cast<TIOEXIFFields&>(*this) = {};
@@ -296,5 +337,5 @@ TIEDictionary& TIOParams::Dict()
 
 TIEBitmap* TIOParams::IEBitmap() const
 {
-    return fBitmap;
+    return fHub ? fHub->IEBitmap() : fBitmap;
 }

@@ -9,6 +9,7 @@
 
 #include <QIODevice>
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -51,6 +52,7 @@ public:
     TIOParams();
     explicit TIOParams(TZidarUdIO* attachTo);
     explicit TIOParams(TIEBitmap* attachTo);
+    explicit TIOParams(const QString& fileName); // Read()
     ~TIOParams();
     TIOParams(const TIOParams&) = delete;
     TIOParams& operator=(const TIOParams&) = delete;
@@ -58,6 +60,13 @@ public:
     void SetDefaultParams();
     void Assign(const TIOParams& source); // everything but the attachment and what a reader counted
     void AssignCompressionInfo(const TIOParams& source, bool includePDFInfo = true);
+
+    // What a file says of itself, without its pixels, read with the options of this record. False when it can't be
+    // read.
+    bool Read(const QString& fileName, bool useExtension = false); // the type by the content or by the extension
+    bool Read(const QString& fileName, int fileType);
+    bool Read(QIODevice& stream, int fileType = ioUnknown);
+    bool Read(QByteArrayView buffer, int fileType = ioUnknown);
 
     // ---- Metadata objects: always there
     const std::unique_ptr<TIEMarkerList> JPEG_MarkerList;
@@ -85,6 +94,7 @@ public:
     // ---- Kinds of metadata
     void ResetInfo(TIEMetaInfoItems items = 0); // an empty set means all
     TIEMetaInfoItems ContainsInfo() const;
+    TIEMetaInfoItems SupportsInfo() const; // what files of the type FileType can hold
     void ResetEXIF();
     void CheckHasEXIFData(); // sets EXIF_HasEXIFData when enough values are there
 
@@ -118,6 +128,7 @@ public:
     TIEBitmap* IEBitmap() const; // of the hub or the attached one
 
 private:
+    bool ReadThroughHub(const std::function<bool(TZidarUdIO&)>& read);
     void TakeSizeOfBitmap();
 
     TZidarUdIO* fHub = nullptr;

@@ -1,0 +1,67 @@
+#include "imaging/io/params/IptcFields.h"
+
+#include "imaging/io/metadata/IptcInfo.h"
+
+namespace {
+
+bool IsKeywords(int record, int dataSet)
+{
+    return record == 2 && dataSet == 25;
+}
+
+QString TextOf(const TIEIPTCInfoList& iptc, int index)
+{
+    QString text = iptc.StringItem(index);
+    while (text.endsWith(QChar(0)))
+        text.chop(1);
+    return text.replace('\r', ' ');
+}
+
+} // namespace
+
+QStringList ReadIPTCFields(const TIEIPTCInfoList& iptc, int record, int dataSet)
+{
+    QStringList texts;
+    for (int i = 0; i < iptc.Count(); i++)
+        if (iptc.RecordNumber(i) == record && iptc.DataSet(i) == dataSet)
+            texts += TextOf(iptc, i);
+    return texts;
+}
+
+QString ReadIPTCField(const TIEIPTCInfoList& iptc, int record, int dataSet)
+{
+    if (IsKeywords(record, dataSet))
+        return ReadIPTCFields(iptc, record, dataSet).join(", ");
+    const int index = iptc.IndexOf(record, dataSet);
+    return index < 0 ? QString() : TextOf(iptc, index);
+}
+
+void WriteIPTCField(TIEIPTCInfoList& iptc, int record, int dataSet, const QString& value)
+{
+    if (IsKeywords(record, dataSet))
+        return WriteIPTCFields(iptc, record, dataSet, value.split(','));
+    const int index = iptc.IndexOf(record, dataSet);
+    if (index < 0) {
+        if (!value.isEmpty())
+            iptc.AddStringItem(record, dataSet, value);
+    } else if (value.isEmpty()) {
+        iptc.DeleteItem(index);
+    } else if (value != TextOf(iptc, index)) {
+        iptc.SetStringItem(index, value);
+    }
+}
+
+void WriteIPTCFields(TIEIPTCInfoList& iptc, int record, int dataSet, const QStringList& values)
+{
+    ClearIPTCField(iptc, record, dataSet);
+    for (const QString& value : values)
+        if (const QString text = value.trimmed(); !text.isEmpty())
+            iptc.AddStringItem(record, dataSet, text);
+}
+
+void ClearIPTCField(TIEIPTCInfoList& iptc, int record, int dataSet)
+{
+    for (int i = iptc.Count() - 1; i >= 0; i--)
+        if (iptc.RecordNumber(i) == record && iptc.DataSet(i) == dataSet)
+            iptc.DeleteItem(i);
+}

@@ -1,0 +1,134 @@
+#include "imaging/io/params/MultiParams.h"
+
+TIOParams* TIOMultiParams::Params(int idx)
+{
+    if (idx < 0 || idx >= Count())
+        return nullptr;
+    std::unique_ptr<TIOParams>& params = fParams[size_t(idx)];
+    if (!params) {
+        params = std::make_unique<TIOParams>();
+        if (idx > 0 && fParams[size_t(idx) - 1])
+            params->AssignCompressionInfo(*fParams[size_t(idx) - 1]);
+    }
+    return params.get();
+}
+
+void TIOMultiParams::Allocate(int count)
+{
+    if (count > Count())
+        fParams.resize(size_t(count));
+}
+
+void TIOMultiParams::Assign(TIOMultiParams& source)
+{
+    Allocate(source.Count());
+    for (int i = 0; i < source.Count(); i++)
+        Params(i)->Assign(*source.Params(i));
+}
+
+void TIOMultiParams::DuplicateCompressionInfo(bool includePDFInfo)
+{
+    for (int i = 1; i < Count(); i++)
+        Params(i)->AssignCompressionInfo(*Params(0), includePDFInfo);
+}
+
+void TIOMultiParams::UpdateEx(TIEUpdateParamsOp operation, int idx, int paramEx, std::span<const int> indexGroup)
+{
+    const auto at = [this](int index) { return fParams.begin() + std::min(index, Count()); };
+    switch (operation) {
+    case iepuNone:
+        break;
+    case iepuInsert:
+        fParams.insert(at(idx), nullptr);
+        break;
+    case iepuDelete:
+        if (idx < Count())
+            fParams.erase(at(idx));
+        break;
+    case iepuMove:
+        if (idx >= 0 && idx < Count() && paramEx >= 0) {
+            const int to = std::min(paramEx, Count() - 1);
+            if (to > idx)
+                std::rotate(at(idx), at(idx + 1), at(to + 1));
+            else
+                std::rotate(at(to), at(idx), at(idx + 1));
+        }
+        break;
+    case iepuSwap:
+        std::swap(fParams.at(size_t(idx)), fParams.at(size_t(paramEx)));
+        break;
+    case iepuMoveGroup:
+        MoveGroup(paramEx, indexGroup);
+        break;
+    case iepuClear:
+        Clear();
+        break;
+    case iepuAllocate:
+        Allocate(paramEx);
+        break;
+    }
+    fLast = { operation, idx, paramEx, { indexGroup.begin(), indexGroup.end() } };
+}
+
+// The places that the group leaves stay empty until all have moved, so that `to` counts in the old list.
+void TIOMultiParams::MoveGroup(int to, std::span<const int> group)
+{
+    for (int i = 0; i < Count(); i++)
+        Params(i);
+    std::vector<TIOParams*> records;
+    for (const int index : group)
+        records.push_back(fParams.at(size_t(index)).get());
+    for (TIOParams* record : records) {
+        const auto place = std::ranges::find(fParams, record, &std::unique_ptr<TIOParams>::get);
+        std::unique_ptr<TIOParams> taken = std::move(*place);
+        fParams.insert(fParams.begin() + std::clamp(to++, 0, Count()), std::move(taken));
+    }
+    std::erase(fParams, nullptr);
+}
+
+TIOMultiParams::TOperation TIOMultiParams::GetLastOperation(bool reset)
+{
+    TOperation last = fLast;
+    if (reset)
+        fLast.Operation = iepuNone;
+    return last;
+}
+
+bool TIOMultiParams::ReadFrames(const std::function<bool(TIOParams&)>& read)
+{
+    Clear();
+    TIOParams frame;
+    int count = 1;
+    for (int i = 0; i < count; i++) {
+        frame.SetDefaultParams();
+        frame.ImageIndex = i;
+        if (!read(frame))
+            return false;
+        if (i == 0)
+            count = frame.ImageCount;
+        fParams.push_back(std::make_unique<TIOParams>());
+        fParams.back()->Assign(frame);
+    }
+    return true;
+}
+
+bool TIOMultiParams::Read(const QString& fileName, bool useExtension)
+{
+    return ReadFrames([&](TIOParams& frame) { return frame.Read(fileName, useExtension); });
+}
+
+bool TIOMultiParams::Read(const QString& fileName, int fileType)
+{
+    return ReadFrames([&](TIOParams& frame) { return frame.Read(fileName, fileType); });
+}
+
+bool TIOMultiParams::Read(QIODevice& stream, int fileType)
+{
+    const qint64 start = stream.pos();
+    return ReadFrames([&](TIOParams& frame) { return stream.seek(start) && frame.Read(stream, fileType); });
+}
+
+bool TIOMultiParams::Read(QByteArrayView buffer, int fileType)
+{
+    return ReadFrames([&](TIOParams& frame) { return frame.Read(buffer, fileType); });
+}

@@ -1,0 +1,23 @@
+// Named paper sizes, the page options of PostScript and PDF files, and the dates of PDF files.
+#pragma once
+
+#include "imaging/io/params/FormatFields.h"
+
+// Points are 1/72 inch. A size that isn't in the table is iepUnknown, and 0 x 0.
+TIOPDFPaperSize IEFindPaperSize(int width, int height);
+QSize IEGetPaperDims(TIOPDFPaperSize size, TIEPageLayout layout = ielPortrait);
+QString IEPaperSizeName(TIOPDFPaperSize size); // "US Letter"
+int IEPixelsToPoints(int pixels); // of a page that takes an image's size: 110 pixels make an inch
+
+// iepAuto and iepUnknown leave the page of a PostScript file as it is, iepUnknown that of a PDF file.
+TIOPDFPaperSize PS_PaperSize(const TIOPSFields& ps);
+void SetPS_PaperSize(TIOPSFields& ps, TIOPDFPaperSize size);
+TIOPDFPaperSize PDF_PaperSize(const TIOPDFFields& pdf);
+void SetPDF_PaperSize(TIOPDFFields& pdf, TIOPDFPaperSize size); // keeps the layout
+TIEPageLayout PDF_PaperLayout(const TIOPDFFields& pdf);
+void SetPDF_PaperLayout(TIOPDFFields& pdf, TIEPageLayout layout);
+
+// "D:20240131154500+01'00'", as local time; the zone is not read. No date gives no text, and no text an invalid date.
+QDateTime IEPDFDateToDateTime(const QString& text);
+QString IEDateTimeToPDFDate(const QDateTime& date);
+QString IEPDFTimeZoneText(const QDateTime& date, char separator); // "+01'00'" or, with ':', "+01:00"
