@@ -1,6 +1,7 @@
 #include "imaging/io/metadata/IptcInfo.h"
 
 #include "platform/ByteReader.h"
+#include "platform/TextFile.h"
 
 #include <QIODevice>
 
@@ -70,7 +71,7 @@ QByteArray TIEIPTCInfoList::GetItemData(int idx) const
 
 QString TIEIPTCInfoList::StringItem(int idx) const
 {
-    return QString::fromUtf8(GetItemData(idx));
+    return IEDecode8Bit(GetItemData(idx));
 }
 
 void TIEIPTCInfoList::SetStringItem(int idx, const QString& value)
