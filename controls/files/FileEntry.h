@@ -9,6 +9,8 @@
 #include <memory>
 #include <optional>
 
+struct TFileType;
+
 // What only the picture itself tells. Read on a worker, when a list first shows or sorts by it.
 struct TPictureFacts
 {
@@ -27,8 +29,10 @@ struct TFileEntry
     qint64 Modified = 0; // milliseconds since 1970
     qint64 Created = 0; // 0 where the file system doesn't know
     bool IsFolder = false;
+    bool HasSubfolders = false; // only known where it was asked for
     bool IsHidden = false;
     bool IsBroken = false; // a link that leads nowhere, or a file that can't be asked about
+    const TFileType* Type = nullptr;
     std::optional<QCollatorSortKey> Key; // of the name, in the user's alphabet, numbers by value
     std::shared_ptr<const TPictureFacts> Facts;
 

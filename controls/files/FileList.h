@@ -46,6 +46,7 @@ public:
     void SelectRow(int row); // selects it alone, focuses it and scrolls to it
     bool SelectPath(const QString& path, bool center = true); // false when it isn't listed
     void SelectAll();
+    void selectAll() override;
     void DeselectAll();
     void InvertSelection();
 
@@ -103,6 +104,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
     void scrollContentsBy(int dx, int dy) override;
     bool viewportEvent(QEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
@@ -131,20 +133,31 @@ protected:
     QRegion visualRegionForSelection(const QItemSelection& selection) const override;
 
 private:
-    friend class TNameDelegate;
-
     QPoint Offset() const { return { horizontalOffset(), verticalOffset() }; }
     QRect VisibleArea() const { return QRect(Offset(), viewport()->size()); }
     QRect NameRect(int row) const; // in the viewport
     QModelIndex IndexOf(int row) const;
-    void Connect();
+    int NameLeft() const; // of the name's column, in content coordinates
+    void ChooseColumns(const QPoint& place);
+    void ShowColumn(int column, bool show);
+    void AutoFitColumn(int column);
+    void SortByColumn(int column);
+    void ShowOrder();
+    bool ShowsFacts() const; // a column that only the pictures can fill
+    QString HintOf(int row) const;
+    bool OnPictureOrName(int row, QPoint point) const;
+    void Open(int row, void (TFileList::*signal)(const QString&));
+    QPixmap DragPicture(int count) const;
+    QString DropFolder(QPoint point) const;
     void AskForThumbnails();
     void AskSoon();
+    QPalette::ColorGroup ColorGroup() const;
+    bool PaintCellState(QPainter& painter, int row, const QRect& cell) const;
     void PaintCell(QPainter& painter, int row, const QRect& cell);
     void PaintRow(QPainter& painter, int row, const QRect& cell);
-    void PaintPicture(QPainter& painter, int row, const QRect& area);
+    void PaintPicture(QPainter& painter, int row, const QRect& area) const;
     void PaintState(QPainter& painter) const; // why the list is empty
-    TThumbnailMaker::TWish WishOf(int row) const;
+    TThumbnailMaker::TWish WishOf(int row, bool factsOnly = false) const;
     void ChooseFile(const QString& path);
     void KeepPlace(const std::vector<bool>& leaving);
 
@@ -161,7 +174,7 @@ private:
     QPoint fBandStart;
     QPersistentModelIndex fDropRow;
     QPersistentModelIndex fHotRow;
-    QString fEditWhenListed; // a folder just made
+    QString fToCenter; // once the folder has been read
     bool fHeaderInAllViews = false;
     bool fDetailedHint = false;
     bool fHotTrack = false;

@@ -4,6 +4,8 @@
 #include <QFontMetrics>
 #include <QRect>
 
+#include <utility>
+
 enum TViewStyle : int {
     elsIcon,
     elsSmallIcon,
@@ -40,16 +42,12 @@ struct TFileListLayout
     int PerLine = 1;
     bool Sideways = false; // lines are columns, and the view scrolls to the right
     QSize Content;
+    QRect Picture; // icon or thumbnail, within a cell
+    QRect Caption;
 
     void Arrange(int count, QSize viewport, int columnsWidth, const QFontMetrics& font);
 
     QRect CellRect(int row) const;
     int RowAt(QPoint point) const; // -1 between the cells
-    std::pair<int, int> RowsBetween(
-        const QRect& area) const; // first and last of the lines that touch it; last < first: none
-    bool Touches(int row, const QRect& area) const { return CellRect(row).intersects(area); }
-
-    // Within a cell, relative to its corner
-    QRect PictureRect() const;
-    QRect CaptionRect() const;
+    std::pair<int, int> RowsIn(const QRect& area) const; // first and last row of the lines it touches
 };

@@ -38,6 +38,7 @@ public:
 
     // Renames the file on disk; the row keeps its identity. On failure `error` says why and nothing changed.
     bool Rename(int row, const QString& newName, QString* error = nullptr);
+    void Adopt(const QString& path); // lists a file just made at once, without waiting for the folder
     void SetFacts(const QString& path, qint64 modified, std::shared_ptr<const TPictureFacts> facts);
 
     QString Text(int row, int column) const;
@@ -57,15 +58,16 @@ public:
 Q_SIGNALS:
     void EnumFinished(int count); // the folder has been read, first or again
     void StructureChange(); // entries came or went while the folder is shown
+    void OrderChanged();
     void FolderGone(const QString& folder); // the shown folder was deleted or its volume taken away
     void AboutToRemove(const std::vector<bool>& leaving); // one flag for each row
     void RenameFailed(const QString& message);
 
 private:
-    void Restart(bool keepEntries);
+    void Start(const QString& first);
     void ApplyBatch(TFolderBatch&& batch);
-    void ApplyWhole(std::vector<TFileEntry>&& now);
-    void Add(std::vector<TFileEntry>&& sorted);
+    bool ApplyAll(std::vector<TFileEntry>&& now); // true when entries came or went
+    void Add(std::vector<TFileEntry>&& added);
     void Remove(const std::vector<bool>& leaving);
     void Rearrange(const std::vector<int>& order); // order[new row] = old row
     void Sort();
@@ -78,7 +80,7 @@ private:
     TFolderState fState = fsReady;
     bool fRereading = false;
     bool fReadAgain = false; // something changed while reading
-    QString fSeed; // the file that was listed before the folder was read
+    bool fFirstListed = false; // a file stands in the list before its folder has been read
     qint64 fFilesSize = 0;
     QTimer fFactsArrived;
 };

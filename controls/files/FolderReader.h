@@ -18,6 +18,7 @@ struct TFolderRequest
     bool NonFolders = true;
     bool Hidden = false;
     TFileOrder Order;
+    bool AskSubfolders = false; // find out which folders have folders in them
     bool InBatches = true; // false: everything in one delivery
 };
 
@@ -50,4 +51,5 @@ private:
     static void Run(const std::shared_ptr<TJob>& job);
 
     std::shared_ptr<TJob> fJob;
+    unsigned fSerial = 0;
 };

@@ -1,9 +1,11 @@
 // The folders as a tree: desktop, home and volumes, or the volumes alone.
 #pragma once
 
+#include "controls/files/FolderBrowser.h"
+
+#include <QPointer>
 #include <QTreeView>
 
-class TFolderBrowser;
 class TFolderTreeModel;
 
 class TFolderTree : public QTreeView
@@ -34,4 +36,21 @@ Q_SIGNALS:
     void Editing();
     void Edited();
     void EditCancelled();
+
+protected:
+    void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
+    bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
+    void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
+    void startDrag(Qt::DropActions actions) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dragMoveEvent(QDragMoveEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+
+private:
+    void Show(const QString& folder);
+    void FollowRename(const QString& from, const QString& to);
+
+    TFolderTreeModel* fModel;
+    QPointer<TFolderBrowser> fBrowser;
+    bool fFollowing = false;
 };

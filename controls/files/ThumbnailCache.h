@@ -16,7 +16,8 @@ public:
         qint64 Modified = 0;
         qint64 FileSize = 0;
         int Edge = 0; // of the box the thumbnail fits in
-        bool Upright = true;
+        bool UseExifOrientation = true;
+        bool UseExifThumbnail = true;
     };
 
     explicit TThumbnailCache(const QString& folder = {}, qint64 maxBytes = qint64(512) << 20);

@@ -32,6 +32,7 @@ public:
         QString Path;
         qint64 Modified = 0;
         qint64 FileSize = 0;
+        bool FactsOnly = false;
     };
 
     explicit TThumbnailMaker(QObject* parent = nullptr);
@@ -42,24 +43,37 @@ public:
     const TThumbsManager& Manager() const { return fManager; }
     void SetBox(QSize devicePixels); // empty: only facts are read
 
-    // Replaces everything asked for before. The first `needed` wishes are on screen.
+    // Replaces everything asked for before; the first comes first. What is there already is skipped.
     void SetWishes(std::vector<TWish> wishes);
     bool Idle() const;
+    int Capacity() const; // how many thumbnails of this size are kept in memory
 
-    // nullptr: not made yet. A null image: the picture can't be read.
+    // nullptr: not made yet. After a change of the file or the box, the old one serves until then.
     const TThumbnail* Find(const TWish& wish) const;
-    void Forget(const QString& path);
-    void Clear(); // makes all anew
+    void Clear(); // forgets what is in memory
     void ClearDiskCache();
 
 Q_SIGNALS:
-    void Made(const QString& path, qint64 modified);
+    void Made(const QString& path, qint64 modified, std::shared_ptr<const TPictureFacts> facts);
     void Finished(); // every wish is fulfilled
 
 private:
     struct TWork;
+    struct TMade
+    {
+        TThumbnail Thumbnail;
+        qint64 Modified;
+        qint64 FileSize;
+        QSize Box;
+    };
+
+    bool IsMade(const TWish& wish) const;
+    void Collect();
+    void DropWork();
+    void StartThreads();
+
     std::shared_ptr<TWork> fWork; // shared with the threads
     TThumbsManager fManager;
     QSize fBox;
-    mutable QCache<QString, TThumbnail> fMade; // cost in KB
+    mutable QCache<QString, TMade> fMade; // cost in KB
 };

@@ -1,0 +1,22 @@
+// What the lists and the tree do with files on disk. Nothing is ever overwritten without having been asked for.
+#pragma once
+
+#include <QStringList>
+
+class QMimeData;
+class QWidget;
+
+// These answer an empty text, or a sentence that says what went wrong.
+QString RenameFile(const QString& path, const QString& newName);
+QString MakeNewFolder(const QString& parent, QString& made); // "New Folder", "New Folder 2" ...
+
+// To the trash, or for good after a question. Errors are shown over `window`.
+void DeleteFiles(QWidget* window, const QStringList& paths, bool permanently);
+
+void PutFilesOnClipboard(const QStringList& paths, bool cut);
+bool ClipboardHasFiles();
+void PasteFiles(QWidget* window, const QString& folder);
+
+// Copies, moves or links what was dropped; IgnoreAction asks which. The work goes on in the background with a progress
+// window.
+void DropFiles(QWidget* window, const QMimeData& data, const QString& folder, Qt::DropAction action);

@@ -1,0 +1,21 @@
+// What kind of file a name stands for, and its icon in the desktop's theme. Decided by the name alone.
+#pragma once
+
+#include <QCollatorSortKey>
+#include <QIcon>
+#include <QString>
+
+struct TFileType
+{
+    QString Name; // "JPEG image"
+    QString IconName;
+    QString GenericIconName;
+    QCollatorSortKey Key; // of the name
+};
+
+// Lasts as long as the program. Any thread may ask.
+const TFileType& FileTypeOf(const QString& fileName, bool isFolder);
+
+// On the window thread only.
+const QIcon& FileTypeIcon(const TFileType& type);
+void ForgetFileTypeIcons(); // the icon theme has changed
