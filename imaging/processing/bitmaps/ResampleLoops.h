@@ -1,0 +1,20 @@
+// The inner loops of a separable resampling: one row stretched, and several rows made into one.
+#pragma once
+
+#include "imaging/processing/bitmaps/ResampleAxis.h"
+
+#include <cstddef>
+
+// Bytes that must be readable and writable behind each row that is handed to these functions.
+constexpr size_t IEResampleSlack = 32;
+
+// Colours: from four bytes a pixel, the last one ignored, to three.
+void IEStretchColorRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxis& columns, int first, int last);
+void IEStretchGrayRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxis& columns, int first, int last);
+void IEStretchGrayRow(const uint16_t* source, uint16_t* dest, const TIEResampleAxis& columns, int first, int last);
+
+// `rows` are the ones that `run` names; `count` values of each are combined.
+void IECombineRows(const uint8_t* const* rows, const TIEResampleAxis& axis, const TIEResampleAxis::Run& run,
+    uint8_t* dest, size_t count);
+void IECombineRows(const uint16_t* const* rows, const TIEResampleAxis& axis, const TIEResampleAxis::Run& run,
+    uint16_t* dest, size_t count);
