@@ -344,22 +344,7 @@ TIEPixelFormat ChooseFormat(TIEPixelFormat present, TIEPixelFormats allowed)
 void IEConvertRowColors(
     const void* input, TIECMSColorSpace inputSpace, void* output, TIECMSColorSpace outputSpace, int width)
 {
-    if (const TIEConvertColorFunction convert = IEGlobalSettings().ConvertColorFunction) {
-        convert(input, inputSpace, output, outputSpace, width, nullptr);
-        return;
-    }
-    if (inputSpace == iecmsCMYK)
-        std::transform(static_cast<const TCMYK*>(input), static_cast<const TCMYK*>(input) + width,
-            static_cast<TRGB*>(output), IECMYKToRGBByFormula);
-    else if (outputSpace == iecmsCMYK)
-        std::transform(static_cast<const TRGB*>(input), static_cast<const TRGB*>(input) + width,
-            static_cast<TCMYK*>(output), IERGBToCMYKByFormula);
-    else if (inputSpace == iecmsCIELab)
-        std::transform(static_cast<const TCIELab*>(input), static_cast<const TCIELab*>(input) + width,
-            static_cast<TRGB*>(output), IECIELabToRGB);
-    else if (outputSpace == iecmsCIELab)
-        std::transform(static_cast<const TRGB*>(input), static_cast<const TRGB*>(input) + width,
-            static_cast<TCIELab*>(output), IERGBToCIELab);
+    IEGlobalSettings().ConvertColorFunction(input, inputSpace, output, outputSpace, width, nullptr);
 }
 
 bool TIEBitmap::CopyAndConvertFormat(const TIEBitmap& source)

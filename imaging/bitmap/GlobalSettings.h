@@ -42,6 +42,8 @@ enum TIEInteropIndexUsage : uint8_t { ieiiIgnore, ieiiApplyOnly, ieiiApplyAndRes
 class TIOParams;
 using TIEConvertColorFunction = void (*)(const void* input, TIECMSColorSpace inputSpace, void* output,
     TIECMSColorSpace outputSpace, int width, TIOParams* params);
+void IEDefaultConvertColorFunction(const void* input, TIECMSColorSpace inputSpace, void* output,
+    TIECMSColorSpace outputSpace, int width, TIOParams* params);
 
 struct TIEGlobalSettings
 {
@@ -68,7 +70,7 @@ struct TIEGlobalSettings
 
     bool EnableCMS = false; // convert decoded rows from the image's colour profile to the output profile
     bool UseCMYKProfile = true;
-    TIEConvertColorFunction ConvertColorFunction = nullptr; // nullptr: IEDefaultConvertColorFunction
+    TIEConvertColorFunction ConvertColorFunction = IEDefaultConvertColorFunction; // never null
 
     bool AutoSetBitDepth = true; // a save takes the bit depth from the bitmap
     bool AutoOptimizeOnSave = true;

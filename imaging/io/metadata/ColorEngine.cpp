@@ -1,5 +1,8 @@
 #include "imaging/io/metadata/ColorEngine.h"
 
+#include <QFile>
+#include <QStandardPaths>
+
 #include <lcms2.h>
 
 #include <array>
@@ -144,6 +147,16 @@ const QByteArray& IEAdobeRGBProfileData()
 
 const QByteArray& IECMYKProfileData()
 {
-    static const QByteArray data;
+    // Of paper printed in offset, in the folders where the system's packages put them.
+    static const QByteArray data = [] {
+        for (const char* name : { "FOGRA27L_coated.icc", "colord/FOGRA27L_coated.icc", "ISOcoated_v2_300_eci.icc",
+                 "colord/FOGRA39L_coated.icc", "ghostscript/default_cmyk.icc" }) {
+            QFile file(QStandardPaths::locate(
+                QStandardPaths::GenericDataLocation, QLatin1String("color/icc/") + QLatin1String(name)));
+            if (!file.fileName().isEmpty() && file.open(QIODevice::ReadOnly))
+                return file.readAll();
+        }
+        return QByteArray();
+    }();
     return data;
 }

@@ -4,6 +4,7 @@
 #include "imaging/io/metadata/ColorEngine.h"
 #include "platform/ByteReader.h"
 #include "platform/SafeFile.h"
+#include "platform/TextFile.h"
 
 #include <QFile>
 #include <QStringDecoder>
@@ -25,7 +26,7 @@ constexpr uint32_t Signature(const char (&name)[5])
 QString Text8(QByteArrayView bytes)
 {
     const qsizetype end = bytes.indexOf('\0');
-    return QString::fromUtf8(end < 0 ? bytes : bytes.first(end));
+    return IEDecode8Bit(end < 0 ? bytes : bytes.first(end));
 }
 
 // The text of a description or copyright tag; none when it isn't where the tag says.

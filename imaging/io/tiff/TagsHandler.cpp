@@ -1,6 +1,116 @@
 #include "imaging/io/tiff/TagsHandler.h"
 
-void TIETagsHandler::Clear()
+#include "platform/ByteReader.h"
+
+namespace {
+
+enum TNoteBase : uint8_t {
+    nbAbsolute, // offsets count from the enclosing TIFF header
+    nbNote, // from the note's first byte
+    nbHeader // from a TIFF header of the note's own
+};
+enum TNoteOrder : uint8_t { noEnclosing, noLittleEndian, noBigEndian };
+
+struct TMakerLayout
 {
-    *this = TIETagsHandler();
+    QByteArrayView Signature;
+    TNoteBase Base;
+    TNoteOrder Order;
+    bool HasIFDOffset = false; // a 32-bit offset of the directory follows the signature
+};
+
+template <size_t N> constexpr QByteArrayView Bytes(const char (&text)[N])
+{
+    return QByteArrayView(text, N - 1);
+}
+
+const TMakerLayout KnownMakers[] = {
+    { Bytes("SONY CAM \0\0\0"), nbAbsolute, noEnclosing },
+    { Bytes("SONY DSC \0\0\0"), nbAbsolute, noEnclosing },
+    { Bytes("Nikon\0\x02\x10\0\0"), nbHeader, noEnclosing },
+    { Bytes("Nikon\0\x02\x11\0\0"), nbHeader, noEnclosing },
+    { Bytes("Nikon\0\x02\0\0\0"), nbHeader, noEnclosing },
+    { Bytes("Nikon\0\x01\0"), nbAbsolute, noEnclosing },
+    { Bytes("QVC\0\0\0"), nbAbsolute, noBigEndian },
+    { Bytes("EPSON\0\x01\0"), nbAbsolute, noEnclosing },
+    { Bytes("Panasonic\0\0\0"), nbAbsolute, noEnclosing },
+    { Bytes("FUJIFILM"), nbNote, noLittleEndian, true },
+    { Bytes("LEICA\0\0\0"), nbNote, noEnclosing },
+    { Bytes("OLYMP\0\x02\0"), nbAbsolute, noEnclosing },
+    { Bytes(""), nbAbsolute, noEnclosing },
+};
+
+const TMakerLayout& FindLayout(const QByteArray& note)
+{
+    return *std::ranges::find_if(
+        KnownMakers, [&](const TMakerLayout& maker) { return note.startsWith(maker.Signature); });
+}
+
+constexpr int MaxEntries = 256;
+
+bool HoldsDirectory(const QByteArray& note, uint64_t directory, std::endian order)
+{
+    TByteReader reader(note, order);
+    reader.Seek(directory);
+    const auto count = reader.Number<uint16_t>();
+    return !reader.Failed() && count > 0 && count <= MaxEntries && size_t(count) * 12 <= reader.Left();
+}
+
+} // namespace
+
+void TIETagsHandler::ReadFromBufferUnparse(const QByteArray& note, uint32_t position)
+{
+    Clear();
+    fUnparsedData = note;
+    fPosition = position;
+}
+
+bool TIETagsHandler::ReadFromBuffer(const QByteArray& note, uint32_t position, bool littleEndian, bool clearOnFail)
+{
+    ReadFromBufferUnparse(note, position);
+    const TMakerLayout& maker = FindLayout(note);
+    const auto afterSignature = uint32_t(maker.Signature.size());
+
+    TIETIFFIFDReader reader(note);
+    reader.LittleEndian = maker.Order == noEnclosing ? littleEndian : maker.Order == noLittleEndian;
+    uint64_t directory = afterSignature; // from the place that offsets count from
+    if (maker.Base == nbHeader) {
+        reader.StreamBase = afterSignature;
+        if (!reader.ReadHeader(directory))
+            directory = UINT32_MAX;
+    } else if (maker.HasIFDOffset) {
+        char offset[4];
+        directory = reader.ReadAt(afterSignature, offset, 4) ? IELoad<uint32_t>(offset, reader.Order()) : UINT32_MAX;
+    } else if (maker.Base == nbAbsolute) {
+        reader.StreamBase = -int64_t(position);
+        directory += position;
+    }
+
+    const auto place = uint64_t(reader.StreamBase + int64_t(directory));
+    if (!reader.IsBigTIFF && HoldsDirectory(note, place, reader.Order()) && reader.ReadIFD(directory)) {
+        fAbsolute = maker.Base == nbAbsolute;
+        fDirectory = uint32_t(place);
+        fIFD = std::move(reader);
+        return true;
+    }
+    if (clearOnFail)
+        Clear();
+    return false;
+}
+
+QByteArray TIETagsHandler::WriteToBuffer(uint32_t position) const
+{
+    if (fUnparsedData.size() > MaxLength)
+        return {};
+    QByteArray note = fUnparsedData;
+    if (!fAbsolute || position == fPosition)
+        return note;
+    for (int i = 0; i < fIFD.NumTags(); ++i) {
+        const bool pointsIntoNote = fIFD.GetDataLengthInBytes(i) > 4 && fIFD.HasAllData(i);
+        if (!pointsIntoNote)
+            continue;
+        char* value = note.data() + fDirectory + 2 + i * 12 + 8;
+        IEStore(value, uint32_t(fIFD.GetDataPos(i)) - fPosition + position, fIFD.Order());
+    }
+    return note;
 }

@@ -1,0 +1,18 @@
+// The conversion of decoded rows to the formats of bitmaps, and that between CMYK and RGB pixels.
+#pragma once
+
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/Pixels.h"
+
+// Through the colour profile of coated paper where the system has one and UseCMYKProfile is set, else by formula.
+TRGB IECMYKToColor(TCMYK color);
+TCMYK IEColorToCMYK(TRGB color);
+void IERGBRowToCMYK(const TRGB* input, TCMYK* output, int count);
+
+// Weights of 0 to 262144, one for each pixel, move the output's present colour towards the new one.
+void IECMYKRowToRGB(const TCMYK* input, TRGB* output, int count, const int* weights = nullptr);
+
+// The initial TIEGlobalSettings::ConvertColorFunction: by the image's colour profile when colour management is on and
+// the profile fits, else by fixed rules. A combination without a rule writes nothing.
+void IEDefaultConvertColorFunction(const void* inputScanline, TIECMSColorSpace inputColorSpace, void* outputScanline,
+    TIECMSColorSpace outputColorSpace, int imageWidth, TIOParams* ioParams);
