@@ -147,8 +147,11 @@ const QByteArray& IEAdobeRGBProfileData()
 
 const QByteArray& IECMYKProfileData()
 {
-    // Of paper printed in offset, in the folders where the system's packages put them.
+    // Of offset printing on coated paper, in the folders where the system's packages put profiles. Tests give the same
+    // colours on every machine.
     static const QByteArray data = [] {
+        if (QStandardPaths::isTestModeEnabled())
+            return QByteArray();
         for (const char* name : { "FOGRA27L_coated.icc", "colord/FOGRA27L_coated.icc", "ISOcoated_v2_300_eci.icc",
                  "colord/FOGRA39L_coated.icc", "ghostscript/default_cmyk.icc" }) {
             QFile file(QStandardPaths::locate(

@@ -119,7 +119,7 @@ TEST(IOParams, AssignCopiesEverythingAndSharesNothing)
     source.EXIF_Make = "Maker";
     IESetExifNumber(source, &TIOParams::EXIF_FNumber, 2.8);
     source.EXIF_Bitmap = std::make_unique<TIEBitmap>(16, 12);
-    source.EXIF_MakerNote->SetUnparsedData("note");
+    source.EXIF_MakerNote->ReadFromBufferUnparse("note", 0);
     source.IPTC_Info->AddStringItem(2, 120, "caption");
     source.JPEG_MarkerList->AddMarker(0xE5, "data");
     source.InputICCProfile().LoadFromBuffer("profile");
