@@ -43,6 +43,17 @@ template <char... Name> bool HasBlockHeader(const TProbe& probe)
     return probe.Head.size() > 12 && probe.StartsWith(QByteArrayView(name, sizeof...(Name) + 1));
 }
 
+// What nearly all photos and drawings begin with. No other format's test would take them, so they needn't be asked.
+bool IsPlainJPEG(const TProbe& probe)
+{
+    return probe.StartsWith("\xFF\xD8\xFF") && !probe.Has(128, "DICM");
+}
+
+bool IsPlainPNG(const TProbe& probe)
+{
+    return probe.Head.size() > 8 && probe.StartsWith("\x89PNG\r\n\x1A\n") && !probe.Has(128, "DICM");
+}
+
 bool IsGIF(const TProbe& probe)
 {
     return probe.Head.size() > 13 && probe.StartsWith("GIF");
@@ -120,6 +131,8 @@ struct TTest
 
 // In each list the first that matches decides.
 constexpr TTest testsBeforePlugIns[] = {
+    { ioJPEG, IsPlainJPEG },
+    { ioPNG, IsPlainPNG },
     { ioJPEG, HasBlockHeader<'J', 'F', 'I', 'F'> },
     { ioGIF, IsGIF },
     { ioPCX, HasBlockHeader<'P', 'C', 'X', '2'> },
@@ -128,7 +141,6 @@ constexpr TTest testsBeforePlugIns[] = {
     { ioHDP },
     { ioRAW, IsCameraRawInTIFF },
     { ioTIFF, IsTIFF },
-    { ioPNG },
     { ioDICOM },
     { ioICO },
     { ioCUR },

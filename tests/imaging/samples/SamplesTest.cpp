@@ -1,0 +1,118 @@
+// Runs the readers over a folder of image files that others made; SAMPLE_IMAGES names it. Its expected.tsv says what
+// is in the files of good/; those in odd/ are damaged or out of the ordinary.
+#include "tests/tools/imageprobe/ImageProbe.h"
+
+#include "imaging/io/registry/FileFormats.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <QElapsedTimer>
+#include <QFile>
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+namespace {
+
+// Mean colours may differ by rounding, and by the freedom that decoders have.
+constexpr int tolerance = 4;
+constexpr int secondsForOddFile = 20; // with sanitizers
+
+struct TSample
+{
+    QString Path; // from the folder on
+    int Width = 0, Height = 0, Frames = 0;
+    QString Grid;
+
+    TImageProbe Found;
+    qint64 Milliseconds = 0;
+};
+
+QDir SampleFolder()
+{
+    return QDir(qEnvironmentVariable("SAMPLE_IMAGES"));
+}
+
+// All of them at once, each thread with its own hubs.
+void ProbeAll(std::vector<TSample>& samples)
+{
+    std::atomic<size_t> next = 0;
+    const auto work = [&] {
+        for (size_t i; (i = next++) < samples.size();) {
+            QElapsedTimer timer;
+            timer.start();
+            samples[i].Found = ProbeImage(SampleFolder().filePath(samples[i].Path));
+            samples[i].Milliseconds = timer.elapsed();
+        }
+    };
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back(work);
+}
+
+int LargestDifference(const QString& first, const QString& second)
+{
+    const QByteArray a = QByteArray::fromHex(first.toLatin1()), b = QByteArray::fromHex(second.toLatin1());
+    if (a.size() != b.size())
+        return 255;
+    int largest = 0;
+    for (qsizetype i = 0; i < a.size(); ++i)
+        largest = std::max(largest, std::abs(uint8_t(a[i]) - uint8_t(b[i])));
+    return largest;
+}
+
+class Samples : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        if (qEnvironmentVariableIsEmpty("SAMPLE_IMAGES"))
+            GTEST_SKIP() << "SAMPLE_IMAGES names no folder";
+    }
+};
+
+} // namespace
+
+TEST_F(Samples, GoodFilesLookAsTheyShould)
+{
+    QFile list(SampleFolder().filePath("expected.tsv"));
+    ASSERT_TRUE(list.open(QIODevice::ReadOnly));
+    list.readLine();
+    std::vector<TSample> samples;
+    while (!list.atEnd()) {
+        const QStringList fields = QString::fromUtf8(list.readLine().trimmed()).split(u'\t');
+        ASSERT_EQ(fields.size(), 6);
+        if (IsKnownImageFormat(fields[0]))
+            samples.push_back({ fields[0], fields[1].toInt(), fields[2].toInt(), fields[3].toInt(), fields[5], {}, 0 });
+    }
+    ProbeAll(samples);
+    for (const TSample& sample : samples) {
+        const TImageProbe& found = sample.Found;
+        SCOPED_TRACE(found.Line().toStdString());
+        EXPECT_TRUE(found.Ok);
+        EXPECT_EQ(found.Width, sample.Width);
+        EXPECT_EQ(found.Height, sample.Height);
+        const TIEFileFormatInfo* format = IEFileFormatInfoOf(found.FileType);
+        if (format && format->CountFunction) {
+            EXPECT_EQ(found.Frames, sample.Frames);
+        }
+        if (found.Ok && sample.Grid != "-") {
+            EXPECT_LE(LargestDifference(found.Grid, sample.Grid), tolerance)
+                << "expected " << sample.Grid.toStdString();
+        }
+    }
+}
+
+TEST_F(Samples, OddFilesEndQuicklyAndCleanly)
+{
+    std::vector<TSample> samples;
+    const QDir folder = SampleFolder();
+    QDirIterator files(folder.filePath("odd"), QDir::Files, QDirIterator::Subdirectories);
+    while (files.hasNext())
+        samples.push_back({ folder.relativeFilePath(files.next()), 0, 0, 0, {}, {}, 0 });
+    EXPECT_FALSE(samples.empty());
+    ProbeAll(samples);
+    for (const TSample& sample : samples)
+        EXPECT_LT(sample.Milliseconds, secondsForOddFile * 1000) << sample.Found.Line().toStdString();
+}
