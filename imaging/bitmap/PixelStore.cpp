@@ -4,13 +4,22 @@
 
 #include <QDir>
 
+#include <algorithm>
 #include <cstdlib>
 #include <fcntl.h>
 #include <sys/mman.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 #include <utility>
 
 namespace {
+
+// A file system may fill up to its last block before it finds out that a file is too large.
+bool HasRoomFor(int file, size_t size)
+{
+    struct statvfs system = {};
+    return fstatvfs(file, &system) != 0 || size / std::max(system.f_frsize, 1ul) < system.f_bavail;
+}
 
 uint8_t* MapTemporaryFile(size_t size)
 {
@@ -22,7 +31,7 @@ uint8_t* MapTemporaryFile(size_t size)
     unlink(path.constData());
     void* data = MAP_FAILED;
     // Reserving the blocks turns a full disk into a failure now instead of a crash at the first write.
-    if (posix_fallocate(file, 0, off_t(size)) == 0)
+    if (HasRoomFor(file, size) && posix_fallocate(file, 0, off_t(size)) == 0)
         data = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
     close(file);
     return data == MAP_FAILED ? nullptr : static_cast<uint8_t*>(data);
