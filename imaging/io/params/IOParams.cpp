@@ -56,7 +56,8 @@ TIOParams::TIOParams()
     , IPTC_Info(std::make_unique<TIEIPTCInfoList>())
     , EXIF_MakerNote(std::make_unique<TIETagsHandler>())
 {
-    SetDefaultParams();
+    TakeProcessDefaults();
+    UpdateDpi(dpiResetToDefault);
 }
 
 TIOParams::TIOParams(TZidarUdIO* attachTo)
@@ -126,7 +127,22 @@ void TIOParams::SetDefaultParams()
     Height = size.height();
     TakeSizeOfBitmap();
     UpdateDpi(resolution.width(), resolution.height());
+    TakeProcessDefaults();
+    JPEG_MarkerList->Clear();
+    IPTC_Info->Clear();
+    EXIF_MakerNote->Clear();
+    EXIF_Bitmap.reset();
+    TIFF_PhotoshopImageSourceData.reset();
+    ColorMap.clear();
+    fInputICC.reset();
+    fOutputICC.reset();
+    fDefaultICC.reset();
+    fDict.Clear();
+    fXMPInDict.clear();
+}
 
+void TIOParams::TakeProcessDefaults()
+{
     const TIOParamDefaults& defaults = IEIOParamDefaults();
     SetEnableAdjustOrientation(defaults.EnableAdjustOrientation);
     SetImageQuality(defaults.JPEG_Quality / 100.0);
@@ -144,18 +160,6 @@ void TIOParams::SetDefaultParams()
     RAW_QuickInterpolate = defaults.RAW_QuickInterpolate;
     RAW_UseAutoWB = defaults.RAW_UseAutoWB;
     RAW_UseCameraWB = defaults.RAW_UseCameraWB;
-
-    JPEG_MarkerList->Clear();
-    IPTC_Info->Clear();
-    EXIF_MakerNote->Clear();
-    EXIF_Bitmap.reset();
-    TIFF_PhotoshopImageSourceData.reset();
-    ColorMap.clear();
-    fInputICC.reset();
-    fOutputICC.reset();
-    fDefaultICC.reset();
-    fDict.Clear();
-    fXMPInDict.clear();
 }
 
 void TIOParams::Assign(const TIOParams& source)

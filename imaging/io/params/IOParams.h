@@ -130,6 +130,7 @@ public:
 private:
     bool ReadThroughHub(const std::function<bool(TZidarUdIO&)>& read);
     void TakeSizeOfBitmap();
+    void TakeProcessDefaults();
 
     TZidarUdIO* fHub = nullptr;
     TIEBitmap* fBitmap = nullptr;

@@ -5,6 +5,8 @@
 #include "imaging/io/metadata/IptcInfo.h"
 #include "imaging/io/metadata/MarkerList.h"
 #include "imaging/io/params/ExifValues.h"
+#include "imaging/io/params/MultiParams.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/tiff/TagsHandler.h"
 
 #include <QTemporaryFile>
@@ -215,4 +217,79 @@ TEST(IOParams, LoadingForASmallDisplayTakesThumbnails)
     EXPECT_FALSE(params.AutoScaleImport || params.RAW_GetEmbeddedJpeg);
     EXPECT_EQ(params.JPEG_Scale, ioJPEG_FULLSIZE);
     EXPECT_EQ(params.J2000_Reduce, 0);
+}
+
+TEST(IOParams, CompressionInfoLeavesTheRest)
+{
+    TIOParams source, params;
+    source.TIFF_Compression = ioTIFF_LZW;
+    source.PNG_Compression = 9;
+    source.JPEG_Progressive = true;
+    source.PDF_PaperWidth = 100;
+    source.DpiX = 72;
+    source.TIFF_DocumentName = "name";
+    params.AssignCompressionInfo(source, false);
+    EXPECT_EQ(params.TIFF_Compression, ioTIFF_LZW);
+    EXPECT_EQ(params.PNG_Compression, 9);
+    EXPECT_TRUE(params.JPEG_Progressive);
+    EXPECT_EQ(params.PDF_PaperWidth, 595);
+    EXPECT_EQ(params.DpiX, 300);
+    EXPECT_EQ(params.TIFF_DocumentName, "");
+    params.AssignCompressionInfo(source);
+    EXPECT_EQ(params.PDF_PaperWidth, 100);
+}
+
+TEST(IOParams, BitDepthOfAFormat)
+{
+    TIOParams params;
+    params.UpdateBitDepth(ieCMYK, ioTIFF);
+    EXPECT_EQ(params.SamplesPerPixel, 4);
+    EXPECT_EQ(params.TIFF_PhotometInterpret, ioTIFF_CMYK);
+    EXPECT_EQ(params.TIFF_JPEGColorSpace, ioJPEG_CMYK);
+    params.UpdateBitDepth(ie48RGB, ioGIF);
+    EXPECT_EQ(params.BitsPerSample, 8);
+    EXPECT_EQ(params.SamplesPerPixel, 3);
+}
+
+TEST(IOParams, FiveValuesMakeEXIFData)
+{
+    TIOParams params;
+    params.EXIF_Make = params.EXIF_Model = params.EXIF_Software = "text";
+    params.EXIF_FocalLength = 0.4; // counts as none
+    params.EXIF_MeteringMode = 5;
+    params.CheckHasEXIFData();
+    EXPECT_FALSE(params.EXIF_HasEXIFData);
+    SetEXIF_GPSLatitude(params, -33.5);
+    params.CheckHasEXIFData();
+    EXPECT_TRUE(params.EXIF_HasEXIFData);
+}
+
+TEST(IOParams, ReadsFilesThroughTheirCodec)
+{
+    constexpr int type = 5000;
+    IERegisterFileFormat({ .FileType = type,
+        .FullName = "Frames",
+        .Extensions = "FRM",
+        .ReadFunction = [](QIODevice& stream, TIEBitmap&, TIOParams& params, TProgressRec& progress, bool paramsOnly) {
+            EXPECT_TRUE(paramsOnly);
+            const QByteArray frames = stream.readAll();
+            if (params.ImageIndex >= frames.size() || frames[params.ImageIndex] == '!')
+                return progress.Abort();
+            params.ImageCount = int(frames.size());
+            params.Width = frames[params.ImageIndex];
+        } });
+    TIOParams params;
+    params.ImageIndex = 1;
+    EXPECT_TRUE(params.Read(QByteArrayView("abc"), type));
+    EXPECT_EQ(params.Width, 'b');
+    EXPECT_EQ(params.ImageCount, 3);
+    EXPECT_FALSE(params.Read(QByteArrayView("a!c"), type));
+    EXPECT_FALSE(params.Read(QString("/no/such/file.frm"), true));
+
+    TIOMultiParams frames;
+    EXPECT_TRUE(frames.Read(QByteArrayView("abc"), type));
+    ASSERT_EQ(frames.Count(), 3);
+    EXPECT_EQ(frames.Params(2)->Width, 'c');
+    EXPECT_FALSE(frames.Read(QByteArrayView("ab!"), type));
+    IEUnregisterFileFormat(type);
 }
