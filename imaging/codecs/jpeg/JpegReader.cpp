@@ -1,0 +1,389 @@
+#include "imaging/codecs/jpeg/JpegCodec.h"
+
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/jpeg/JpegProfile.h"
+#include "imaging/codecs/jpeg/JpegSegments.h"
+#include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/metadata/IptcInfo.h"
+#include "imaging/io/metadata/MarkerList.h"
+#include "imaging/io/params/IOParams.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int RowsPerCall = 16;
+constexpr int PreviewSize = 300; // stands in for a missing EXIF thumbnail
+
+// An image of this many pixels has to be backed by data: even an empty one needs a bit or two for each block.
+constexpr int64_t TrustedPixels = 100'000'000;
+constexpr int64_t MaxPixelsPerByte = 1024;
+
+int ToDpi(double resolution, int unit)
+{
+    const double dpi = unit == 3 ? resolution * 2.54 : resolution;
+    return dpi >= 0 && dpi <= 65535 ? int(dpi) : 0;
+}
+
+// One image on its way from the stream into the bitmap.
+class TImageRead
+{
+public:
+    TImageRead(TIEGenericJPEG& engine, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress,
+        const TJpegReadOptions& options)
+        : fEngine(engine)
+        , fBitmap(bitmap)
+        , fParams(params)
+        , fProgress(progress)
+        , fOptions(options)
+    { }
+
+    void ReadHeader(QIODevice& stream)
+    {
+        fEngine.Decomp_SetupReadStream(stream);
+        fEngine.Decomp_SaveMarkers(iejmCOM, 0xFFFF);
+        for (int marker = iejmAPP0; marker <= iejmAPP15; ++marker)
+            fEngine.Decomp_SaveMarkers(marker, 0xFFFF);
+        fEngine.Decomp_ReadHeader(true);
+        TakeResolution();
+        TakeMarkers();
+        if (fOptions.ReadICC)
+            IEJpegReadICCProfile(fParams);
+        if (fOptions.LoadMetadata && fParams.GetMetaData)
+            TakeMetadata();
+        TakeInteropProfile();
+        TakeColors();
+        TakeSize();
+    }
+
+    bool DecodeRows(int64_t bytesAvailable)
+    {
+        const int64_t pixels = int64_t(fParams.OriginalWidth) * fParams.OriginalHeight;
+        if (pixels > TrustedPixels && pixels / MaxPixelsPerByte > bytesAvailable)
+            return Fail();
+        fEngine.Decomp_StartDecompress();
+        fParams.Width = fEngine.Decomp_GetOutputWidth();
+        fParams.Height = fEngine.Decomp_GetOutputHeight();
+        if (!fBitmap.Allocate(fParams.Width, fParams.Height, TargetFormat()))
+            return Fail();
+        const int rows = fOptions.MaxRows < 0 ? fParams.Height : std::min(fOptions.MaxRows, fParams.Height);
+        fProgress.Start(rows);
+        if (fEngine.Decomp_GetOutColorSpace() == iejcCMYK && fBitmap.PixelFormat() == ie24RGB)
+            DecodeCMYKRows(rows);
+        else
+            DecodeIntoBitmap(rows);
+        fProgress.Step(fRowsDone);
+        return fRowsDone == rows || Fail();
+    }
+
+    int RowsDone() const { return fRowsDone; }
+
+    // Also for the part of an image that could be decoded.
+    void Finish()
+    {
+        if (fRowsDone == 0)
+            return;
+        FinishProfile();
+        if (fHasOrientation && fParams.JPEG_EnableAdjustOrientation) {
+            IEApplyEXIFOrientation(fBitmap, fParams.EXIF_Orientation);
+            fParams.EXIF_Orientation = 1;
+        }
+    }
+
+private:
+    bool Fail()
+    {
+        fProgress.Abort();
+        return false;
+    }
+
+    void TakeResolution()
+    {
+        const int unit = fEngine.Decomp_GetDensityUnit();
+        if (unit > 2)
+            return;
+        const double scale = unit == 2 ? 2.54 : 1;
+        fParams.DpiX = int(fEngine.Decomp_GetXDensity() * scale);
+        fParams.DpiY = int(fEngine.Decomp_GetYDensity() * scale);
+    }
+
+    void TakeMarkers()
+    {
+        TIEMarkerList& markers = *fParams.JPEG_MarkerList;
+        markers.Clear();
+        bool first = true; // the JFIF header, which a writer makes anew
+        for (const TIEJpegMarker& marker : fEngine.Decomp_GetMarkerList()) {
+            if (marker.Id != iejmAPP0 || !first)
+                markers.AddMarker(marker.Id, marker.Data.toByteArray());
+            first = first && marker.Id != iejmAPP0;
+        }
+    }
+
+    // The first marker of a type whose data `take` accepts.
+    template <typename Take> bool TakeFirst(uint8_t type, const Take& take)
+    {
+        const TIEMarkerList& markers = *fParams.JPEG_MarkerList;
+        for (int i = 0; i < markers.Count(); ++i)
+            if (markers.MarkerType(i) == type && take(markers.MarkerData(i)))
+                return true;
+        return false;
+    }
+
+    void TakeMetadata()
+    {
+        TakeFirst(
+            iejmAPP13, [&](const QByteArray& data) { return fParams.IPTC_Info->LoadFromStandardBuffer(data); });
+        const int dpiX = fParams.DpiX, dpiY = fParams.DpiY;
+        fHasOrientation
+            = TakeFirst(iejmAPP1, [&](const QByteArray& data) { return IELoadEXIFFromBuffer(data, fParams, true); });
+        const bool useExif = fHasOrientation && dpiX == 1 && dpiY == 1;
+        fParams.DpiX = useExif ? ToDpi(fParams.EXIF_XResolution, fParams.EXIF_ResolutionUnit) : dpiX;
+        fParams.DpiY = useExif ? ToDpi(fParams.EXIF_YResolution, fParams.EXIF_ResolutionUnit) : dpiY;
+        TakeFirst(iejmAPP1, [&](const QByteArray& data) { return IEReadXMPFromBuffer(data, fParams); });
+    }
+
+    // Cameras mark the Adobe colour space this way, without storing a profile.
+    void TakeInteropProfile()
+    {
+        if (fParams.EXIF_InteropIndex == "R03" && !fParams.InputICCProfile_Assigned()
+            && IEGlobalSettings().EXIFInteroperabilityIndexUsage != ieiiIgnore)
+            fParams.InputICCProfile().Assign_AdobeRGB1998();
+    }
+
+    void TakeColors()
+    {
+        struct TColors
+        {
+            TIOJPEGColorspace Stored;
+            int Samples;
+            TIEJpegColors Output;
+        };
+        static constexpr TColors colors[] = {
+            { ioJPEG_YCbCr, 0, iejcUnknown },
+            { ioJPEG_GRAYLEV, 1, iejcGray },
+            { ioJPEG_RGB, 3, iejcRGB },
+            { ioJPEG_YCbCr, 3, iejcRGB },
+            { ioJPEG_CMYK, 4, iejcCMYK },
+            { ioJPEG_YCbCrK, 4, iejcCMYK },
+        };
+        const TIEJpegColors stored = fEngine.Decomp_GetJpegColorSpace();
+        fParams.ImageCount = 1;
+        fParams.BitsPerSample = 8;
+        if (stored != iejcUnknown) {
+            fParams.JPEG_ColorSpace = colors[stored].Stored;
+            fParams.SamplesPerPixel = colors[stored].Samples;
+        }
+        TIEJpegColors output = colors[stored].Output;
+        if (output == iejcGray && !fOptions.NativePixelFormat)
+            output = iejcRGB;
+        if (stored == iejcYCbCr && fOptions.RawColor)
+            output = iejcYCbCr;
+        fEngine.Decomp_SetOutColorSpace(output);
+        fParams.ColorMap.clear();
+        fParams.JPEG_Progressive = fEngine.Decomp_GetProgressiveMode();
+    }
+
+    void TakeSize()
+    {
+        const int width = fEngine.Decomp_GetImageWidth(), height = fEngine.Decomp_GetImageHeight();
+        constexpr int scales[] = { 0, 1, 2, 4, 8 };
+        const int scale = fParams.JPEG_Scale == ioJPEG_AUTOCALC
+            ? IEJpegAutoScale(width, height, fParams.LoadToWidth, fParams.LoadToHeight)
+            : scales[fParams.JPEG_Scale];
+        fParams.Width = fParams.OriginalWidth = width;
+        fParams.Height = fParams.OriginalHeight = height;
+        fParams.JPEG_ScaleUsed = scale;
+        fEngine.Decomp_SetDCTMethod(fParams.JPEG_DCTMethod);
+        fEngine.Decomp_SetScale(1, scale);
+    }
+
+    TIEPixelFormat TargetFormat() const
+    {
+        switch (fEngine.Decomp_GetOutColorSpace()) {
+        case iejcGray:
+            return ie8g;
+        case iejcCMYK:
+            return fOptions.NativePixelFormat ? ieCMYK : ie24RGB;
+        case iejcUnknown:
+            return ieNull; // nothing that could be shown
+        default:
+            return ie24RGB;
+        }
+    }
+
+    void FinishProfile()
+    {
+        fBitmap.ColorProfile.reset();
+        if (!fParams.InputICCProfile_Assigned())
+            return;
+        TIEICC& profile = fParams.InputICCProfile();
+        if (!fOptions.DropAppliedProfile || !IEGlobalSettings().EnableCMS || !profile.IsTransforming()) {
+            fBitmap.ColorProfile = std::make_shared<TIEICC>(profile);
+            return;
+        }
+        profile.FreeTransform();
+        fParams.JPEG_MarkerList->DeleteMarkerInstances(iejmAPP2);
+        if (IEGlobalSettings().EXIFInteroperabilityIndexUsage == ieiiApplyAndReset) {
+            fParams.EXIF_InteropIndex.clear();
+            fParams.EXIF_InteropVersion.clear();
+        }
+    }
+
+    void DecodeIntoBitmap(int rows)
+    {
+        const TIEJpegColors colors = fEngine.Decomp_GetOutColorSpace();
+        const bool convert = colors == iejcRGB && fEngine.Decomp_GetJpegColorSpace() != iejcGray
+            && IEGlobalSettings().EnableCMS && fParams.InputICCProfile_Assigned();
+        const bool invert = colors == iejcCMYK && fOptions.InvertCMYK;
+        int read = 1;
+        while (fRowsDone < rows && read > 0 && fProgress.Step(fRowsDone)) {
+            uint8_t* next[RowsPerCall];
+            const int wanted = std::min(RowsPerCall, rows - fRowsDone);
+            for (int i = 0; i < wanted; ++i)
+                next[i] = fBitmap.Scanline(fRowsDone + i);
+            read = fEngine.Decomp_ReadScanlines(next, wanted);
+            for (int i = 0; i < read; ++i) {
+                if (convert)
+                    IEGlobalSettings().ConvertColorFunction(
+                        next[i], iecmsBGR, next[i], iecmsBGR, fParams.Width, &fParams);
+                if (invert)
+                    Invert(next[i], size_t(fParams.Width) * 4);
+            }
+            fRowsDone += read;
+        }
+    }
+
+    void DecodeCMYKRows(int rows)
+    {
+        std::vector<uint8_t> row(size_t(fParams.Width) * 4);
+        uint8_t* next[] = { row.data() };
+        while (fRowsDone < rows && fProgress.Step(fRowsDone) && fEngine.Decomp_ReadScanlines(next, 1) == 1) {
+            if (fOptions.InvertCMYK)
+                Invert(row.data(), row.size());
+            IEGlobalSettings().ConvertColorFunction(
+                row.data(), iecmsCMYK, fBitmap.Scanline(fRowsDone), iecmsBGR, fParams.Width, &fParams);
+            ++fRowsDone;
+        }
+    }
+
+    static void Invert(uint8_t* bytes, size_t count)
+    {
+        for (size_t i = 0; i < count; ++i)
+            bytes[i] = uint8_t(~bytes[i]);
+    }
+
+    TIEGenericJPEG& fEngine;
+    TIEBitmap& fBitmap;
+    TIOParams& fParams;
+    TProgressRec& fProgress;
+    const TJpegReadOptions& fOptions;
+    bool fHasOrientation = false;
+    int fRowsDone = 0;
+};
+
+// The thumbnail of the EXIF data in place of the image, which keeps its own size in the record.
+bool ReadThumbnail(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+{
+    const qint64 begin = stream.pos();
+    params.EXIF_Bitmap.reset();
+    TJpegReadOptions options;
+    options.GetInfoOnly = true;
+    options.LoadMetadata = true;
+    options.ReadICC = false;
+    TIEJpegReader().Read(stream, bitmap, params, progress, options);
+    stream.seek(begin);
+    if (progress.Aborted() || !params.EXIF_Bitmap || params.EXIF_Bitmap->IsEmpty())
+        return false;
+    bitmap.AssignEx(*params.EXIF_Bitmap);
+    return true;
+}
+
+} // namespace
+
+int IEJpegAutoScale(int width, int height, int loadToWidth, int loadToHeight)
+{
+    if (loadToWidth <= 0 || loadToHeight <= 0 || width <= 0 || height <= 0)
+        return 1;
+    const double fit = std::min(double(loadToWidth) / width, double(loadToHeight) / height);
+    const int fittedWidth = std::min(loadToWidth, std::max(1, int(std::lround(width * fit))));
+    const int fittedHeight = std::min(loadToHeight, std::max(1, int(std::lround(height * fit))));
+    for (const int scale : { 8, 4, 2 })
+        if (width / scale >= fittedWidth && height / scale >= fittedHeight)
+            return scale;
+    return 1;
+}
+
+int TIEJpegReader::Read(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress,
+    const TJpegReadOptions& options)
+{
+    params.JPEG_WarningTot = 0;
+    params.JPEG_WarningCode = 0;
+    const qint64 begin = IEFindJpegSOI(stream);
+    if (!fEngine)
+        fEngine = IECreateJpegEngine();
+    if (begin < 0 || !stream.seek(begin) || !fEngine) {
+        progress.Abort();
+        return 0;
+    }
+    fEngine->CreateErrorManager(progress.Aborting);
+    TImageRead image(*fEngine, bitmap, params, progress, options);
+    bool complete = false;
+    try {
+        if (!fHasTables) {
+            fEngine->Decomp_CreateDecompress();
+            if (options.TablesStream && options.TablesStream != &stream && !options.GetInfoOnly) {
+                fEngine->Decomp_SetupReadStream(*options.TablesStream);
+                fEngine->Decomp_ReadHeader(false);
+            }
+            fHasTables = true;
+        }
+        image.ReadHeader(stream);
+        if (!options.GetInfoOnly && image.DecodeRows(stream.isSequential() ? INT64_MAX : stream.size() - begin)) {
+            fEngine->Decomp_FinishDecompress();
+            complete = true;
+        }
+    } catch (const EIEJpegException&) {
+        progress.Abort();
+    }
+    image.Finish();
+    params.JPEG_WarningTot = fEngine->GetNumWarnings();
+    if (params.JPEG_WarningTot)
+        params.JPEG_WarningCode = fEngine->GetErrMsgCode();
+    if (!complete) { // the engine stands in the middle of an image
+        fEngine.reset();
+        fHasTables = false;
+    }
+    return image.RowsDone();
+}
+
+void ReadJpegStream(
+    QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
+{
+    TJpegReadOptions options;
+    options.GetInfoOnly = paramsOnly;
+    options.LoadMetadata = true;
+    options.NativePixelFormat = params.NativePixelFormat;
+    if (!params.JPEG_GetExifThumbnail || paramsOnly) {
+        TIEJpegReader().Read(stream, bitmap, params, progress, options);
+        return;
+    }
+    if (ReadThumbnail(stream, bitmap, params, progress) || progress.Aborted())
+        return;
+    const bool preview = params.JPEG_Scale == ioJPEG_FULLSIZE;
+    if (preview) {
+        params.LoadToWidth = params.LoadToHeight = PreviewSize;
+        params.JPEG_Scale = ioJPEG_AUTOCALC;
+    }
+    TIEJpegReader().Read(stream, bitmap, params, progress, options);
+    if (preview) {
+        params.JPEG_Scale = ioJPEG_FULLSIZE;
+        params.Width = params.OriginalWidth;
+        params.Height = params.OriginalHeight;
+    }
+}
+
+bool IsJpegStream(QIODevice& stream)
+{
+    return IEFindJpegSOI(stream) >= 0;
+}

@@ -1,0 +1,19 @@
+// Works on the segments of a JPEG file without touching its compressed image.
+#pragma once
+
+#include "imaging/bitmap/Progress.h"
+
+class TIEIPTCInfoList;
+class TIOParams;
+
+// Where the image begins, at most 150 bytes behind the stream's position, or -1. The position stays.
+qint64 IEFindJpegSOI(QIODevice& stream, bool search = true);
+
+// From the stream's position to the end of the image. The position stays.
+qint64 IEJpegStreamLength(QIODevice& stream);
+
+// Copy a file from the streams' positions on, with the EXIF or IPTC block of the record in place of its own. Without
+// such data in the record the old block is left out. False, and nothing written, for a damaged file, a file without a
+// place for the block, and a block larger than a segment.
+bool IEJpegReplaceEXIF(QIODevice& input, QIODevice& output, TIOParams& params, TProgressRec& progress);
+bool IEJpegReplaceIPTC(QIODevice& input, QIODevice& output, const TIEIPTCInfoList& info, TProgressRec& progress);
