@@ -132,11 +132,10 @@ private:
 
     void TakeMetadata()
     {
-        TakeFirst(
-            iejmAPP13, [&](const QByteArray& data) { return fParams.IPTC_Info->LoadFromStandardBuffer(data); });
+        TakeFirst(iejmAPP13, [&](const QByteArray& data) { return fParams.IPTC_Info->LoadFromStandardBuffer(data); });
         const int dpiX = fParams.DpiX, dpiY = fParams.DpiY;
-        fHasOrientation
-            = TakeFirst(iejmAPP1, [&](const QByteArray& data) { return IELoadEXIFFromBuffer(data, fParams, true); });
+        fHasOrientation =
+            TakeFirst(iejmAPP1, [&](const QByteArray& data) { return IELoadEXIFFromBuffer(data, fParams, true); });
         const bool useExif = fHasOrientation && dpiX == 1 && dpiY == 1;
         fParams.DpiX = useExif ? ToDpi(fParams.EXIF_XResolution, fParams.EXIF_ResolutionUnit) : dpiX;
         fParams.DpiY = useExif ? ToDpi(fParams.EXIF_YResolution, fParams.EXIF_ResolutionUnit) : dpiY;
@@ -314,8 +313,8 @@ int IEJpegAutoScale(int width, int height, int loadToWidth, int loadToHeight)
     return 1;
 }
 
-int TIEJpegReader::Read(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress,
-    const TJpegReadOptions& options)
+int TIEJpegReader::Read(
+    QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, const TJpegReadOptions& options)
 {
     params.JPEG_WarningTot = 0;
     params.JPEG_WarningCode = 0;
@@ -357,8 +356,7 @@ int TIEJpegReader::Read(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params,
     return image.RowsDone();
 }
 
-void ReadJpegStream(
-    QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
+void ReadJpegStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
     TJpegReadOptions options;
     options.GetInfoOnly = paramsOnly;

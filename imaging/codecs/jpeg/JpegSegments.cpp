@@ -1,11 +1,8 @@
 #include "imaging/codecs/jpeg/JpegSegments.h"
 
 #include "imaging/codecs/jpeg/JpegEngine.h"
+#include "imaging/codecs/jpeg/JpegMetadata.h"
 #include "imaging/codecs/jpeg/PhotoshopResources.h"
-#include "imaging/io/metadata/ExifBlock.h"
-#include "imaging/io/metadata/IptcInfo.h"
-#include "imaging/io/metadata/MarkerList.h"
-#include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 
 #include <algorithm>
@@ -15,7 +12,6 @@ namespace {
 
 constexpr qint64 LongestPreamble = 150;
 constexpr qint64 CopySize = 1 << 20;
-constexpr QByteArrayView PhotoshopHeader("Photoshop 3.0\0", 14);
 
 bool HasLength(uint8_t marker)
 {
@@ -187,10 +183,10 @@ qint64 IEJpegStreamLength(QIODevice& stream)
 
 bool IEJpegReplaceEXIF(QIODevice& input, QIODevice& output, TIOParams& params, TProgressRec& progress)
 {
-    const QByteArray block = params.EXIF_HasEXIFData ? BuildExifBlock(params, true) : QByteArray();
+    QByteArray block;
     const QByteArray bytes = input.readAll();
     const TJpegFile file(bytes);
-    if (file.IsDamaged() || block.size() > TIEMarkerList::MaxLength)
+    if (file.IsDamaged() || !IEJpegBuildEXIF(params, block))
         return false;
 
     std::vector<TSegment> dropped;
@@ -215,21 +211,17 @@ bool IEJpegReplaceIPTC(QIODevice& input, QIODevice& output, const TIEIPTCInfoLis
     if (file.IsDamaged() || !place)
         return false;
 
-    // The records share their segments with other data of the image, such as its paths: that is kept.
     std::vector<TSegment> dropped;
-    QByteArray others;
+    std::vector<QByteArray> blocks;
     for (const TSegment& segment : file.Head())
-        if (segment.Marker == iejmAPP13 && file.Data(segment).startsWith(PhotoshopHeader)) {
+        if (segment.Marker == iejmAPP13 && IEIsPhotoshopData(file.Data(segment))) {
             dropped.push_back(segment);
-            others += file.Data(segment).sliced(PhotoshopHeader.size());
+            blocks.push_back(file.Data(segment).toByteArray());
         }
-    const QByteArray records = info.SaveToStandardBuffer(true);
-    if (records.size() > TIEMarkerList::MaxLength)
+    if (!IEReplaceIPTCRecords(blocks, info))
         return false;
-    const QByteArray resources = records.mid(PhotoshopHeader.size()) + IEWithoutIPTCResources(others);
-    const qsizetype perSegment = TIEMarkerList::MaxLength - PhotoshopHeader.size();
     QByteArray added;
-    for (qsizetype i = 0; i < resources.size(); i += perSegment)
-        added += MakeSegment(iejmAPP13, PhotoshopHeader.toByteArray() + resources.mid(i, perSegment));
+    for (const QByteArray& block : blocks)
+        added += MakeSegment(iejmAPP13, block);
     return WriteChanged(bytes, dropped, *place, added, output, progress);
 }
