@@ -1,9 +1,9 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/jpeg/ExifStandIn.h"
 #include "imaging/codecs/jpeg/JpegProfile.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
-#include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/IccProfile.h"
 #include "imaging/io/metadata/IptcInfo.h"
 #include "imaging/io/metadata/MarkerList.h"

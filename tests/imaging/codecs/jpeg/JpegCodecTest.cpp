@@ -80,7 +80,7 @@ TEST(JpegCodec, EveryColorSpaceComesBack)
              { ioJPEG_YCbCrK, false, false, ie24RGB, 40 },
              { ioJPEG_YCbCrK, false, true, ieCMYK, -1 },
          }) {
-        SCOPED_TRACE(c.Space);
+        SCOPED_TRACE(int(c.Space));
         TIOParams params;
         params.JPEG_ColorSpace = c.Space;
         params.JPEG_Progressive = c.Progressive;

@@ -1,0 +1,94 @@
+#include "imaging/codecs/jpeg/JpegLossless.h"
+
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/jpeg/JpegCodec.h"
+#include "imaging/codecs/jpeg/JpegSegments.h"
+#include "imaging/io/params/IOParams.h"
+#include "platform/SafeFile.h"
+#include "platform/Streams.h"
+
+#include <QFile>
+
+namespace {
+
+constexpr int ThumbnailSize = 160;
+
+void Transform(TIEGenericJPEG& engine, QIODevice& input, QIODevice& output, const TJpegLosslessOptions& options)
+{
+    engine.Decomp_CreateDecompress();
+    engine.Decomp_SetupReadStream(input);
+    engine.Comp_CreateCompress();
+    engine.Comp_SetupWriteStream(output);
+    const QRect& cut = options.Cut;
+    engine.CreateTransformOption(
+        options.Transform, options.ForceGrayscale, cut.x(), cut.y(), cut.width(), cut.height());
+    engine.JCopyMarkersSetup(options.CopyMarkers);
+    engine.Decomp_ReadHeader(true);
+    engine.JTransformRequestWorkspace();
+    engine.ReadCoefficients();
+    engine.CopyCriticalParameters();
+    engine.JTransformAdjustParameters();
+    engine.WriteCoefficients();
+    engine.JCopyMarkersExecute();
+    engine.JTransformExecuteTransformation();
+    engine.Comp_FinishCompress();
+}
+
+bool CopyWithNewEXIF(
+    QIODevice& transformed, QIODevice& output, TProgressRec& progress, const TJpegLosslessOptions& options)
+{
+    TIOParams params;
+    TIEBitmap preview;
+    params.JPEG_Scale = ioJPEG_AUTOCALC;
+    params.LoadToWidth = params.LoadToHeight = ThumbnailSize;
+    ReadJpegStream(transformed, preview, params, progress);
+    if (progress.Aborted())
+        return false;
+    if (options.Transform != iejtCut)
+        params.SetOrientation(1);
+    if (params.EXIF_ExifImageWidth > 0) {
+        params.EXIF_ExifImageWidth = params.OriginalWidth;
+        params.EXIF_ExifImageHeight = params.OriginalHeight;
+    }
+    params.EXIF_Bitmap = std::make_unique<TIEBitmap>(
+        preview.ToQImage().scaled(ThumbnailSize, ThumbnailSize, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    transformed.seek(0);
+    return IEJpegReplaceEXIF(transformed, output, params, progress);
+}
+
+} // namespace
+
+void IEJpegTransformStream(
+    QIODevice& input, QIODevice& output, TProgressRec& progress, const TJpegLosslessOptions& options)
+{
+    const qint64 begin = IEFindJpegSOI(input);
+    const std::unique_ptr<TIEGenericJPEG> engine = IECreateJpegEngine();
+    if (begin < 0 || !input.seek(begin) || !engine) {
+        progress.Abort();
+        return;
+    }
+    TIEMemoryStream transformed;
+    try {
+        engine->CreateErrorManager(progress.Aborting);
+        Transform(*engine, input, options.UpdateEXIF ? transformed : output, options);
+    } catch (const EIEJpegException&) {
+        progress.Abort();
+        return;
+    }
+    transformed.seek(0);
+    if (options.UpdateEXIF && !CopyWithNewEXIF(transformed, output, progress, options))
+        progress.Abort();
+}
+
+bool IEJpegTransformFile(
+    const QString& source, const QString& destination, TProgressRec& progress, const TJpegLosslessOptions& options)
+{
+    QFile input(source);
+    TSafeFile output(destination);
+    if (!input.open(QIODevice::ReadOnly) || !output.Open()) {
+        progress.Abort();
+        return false;
+    }
+    IEJpegTransformStream(input, output.Device(), progress, options);
+    return !progress.Aborted() && output.Commit();
+}

@@ -1,0 +1,25 @@
+// Turns, mirrors and cuts JPEG files without compressing their images again.
+#pragma once
+
+#include "imaging/bitmap/Progress.h"
+#include "imaging/codecs/jpeg/JpegEngine.h"
+
+#include <QRect>
+#include <QString>
+
+struct TJpegLosslessOptions
+{
+    TIEJpegTransform Transform = iejtNone;
+    QRect Cut; // what iejtCut keeps; begins at the block that holds the corner
+    bool ForceGrayscale = false;
+    TIEJpegCopyMarkers CopyMarkers = jcCopyAll;
+    bool UpdateEXIF = false; // orientation and thumbnail follow the image
+};
+
+// A failure sets Aborting, and what was written is of no use.
+void IEJpegTransformStream(
+    QIODevice& input, QIODevice& output, TProgressRec& progress, const TJpegLosslessOptions& options);
+
+// Source and destination may be the same file. After a failure the destination is as it was.
+bool IEJpegTransformFile(
+    const QString& source, const QString& destination, TProgressRec& progress, const TJpegLosslessOptions& options);
