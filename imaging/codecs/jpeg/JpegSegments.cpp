@@ -46,6 +46,8 @@ public:
 private:
     bool ParseSegment(qsizetype& at)
     {
+        if (at >= fBytes.size())
+            return false;
         const void* found = std::memchr(fBytes.data() + at, 0xFF, size_t(fBytes.size() - at));
         if (!found)
             return false;

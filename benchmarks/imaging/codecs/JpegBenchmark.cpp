@@ -1,0 +1,111 @@
+// A 24-megapixel photograph through the codec, beside the bare library on the same file. "ratio" is what the codec
+// takes for each second of the library.
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/jpeg/JpegCodec.h"
+#include "imaging/io/params/IOParams.h"
+#include "platform/Streams.h"
+
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+#include <cstdio>
+#include <jpeglib.h>
+
+namespace {
+
+constexpr int Width = 6000;
+constexpr int Height = 4000;
+
+// Smooth shapes with some noise: about as large as a camera's file.
+const QByteArray& Photograph()
+{
+    static const QByteArray file = [] {
+        TIEBitmap bitmap(Width, Height);
+        uint32_t noise = 1;
+        for (int y = 0; y < Height; ++y) {
+            TRGB* row = bitmap.Scanline<TRGB>(y);
+            for (int x = 0; x < Width; ++x) {
+                noise = noise * 1664525 + 1013904223;
+                const int grain = int(noise >> 28);
+                const int shape = (x / 5 * (y / 7)) / 2048 % 128;
+                row[x] = { uint8_t(shape + grain), uint8_t(x / 40 + grain), uint8_t(y / 30 + shape / 2 + grain) };
+            }
+        }
+        TIOParams params;
+        params.JPEG_Quality = 90;
+        std::atomic<bool> aborting = false;
+        TProgressRec progress(aborting);
+        TIEMemoryStream stream;
+        WriteJpegStream(stream, bitmap, params, progress);
+        return stream.data();
+    }();
+    return file;
+}
+
+void ReadWithLibrary(const QByteArray& file, int scale)
+{
+    jpeg_decompress_struct info;
+    jpeg_error_mgr errors;
+    info.err = jpeg_std_error(&errors);
+    jpeg_create_decompress(&info);
+    jpeg_mem_src(
+        &info, reinterpret_cast<const unsigned char*>(file.constData()), static_cast<unsigned long>(file.size()));
+    jpeg_read_header(&info, TRUE);
+    info.scale_denom = unsigned(scale);
+    info.out_color_space = JCS_EXT_BGR;
+    jpeg_start_decompress(&info);
+    // Into the same row again and again: without the memory for an image there is nothing but the library's own work.
+    std::vector<uint8_t> pixels(size_t(info.output_width) * 3);
+    uint8_t* row = pixels.data();
+    while (info.output_scanline < info.output_height)
+        jpeg_read_scanlines(&info, &row, 1);
+    benchmark::DoNotOptimize(row);
+    jpeg_finish_decompress(&info);
+    jpeg_destroy_decompress(&info);
+}
+
+void ReadWithCodec(const QByteArray& file, TIOJPEGScale scale, bool paramsOnly = false)
+{
+    std::atomic<bool> aborting = false;
+    TProgressRec progress(aborting, [](int) {});
+    TIEBlockStream stream(file);
+    TIEBitmap bitmap;
+    TIOParams params;
+    params.JPEG_Scale = scale;
+    ReadJpegStream(stream, bitmap, params, progress, paramsOnly);
+    benchmark::DoNotOptimize(bitmap.Scanline(0));
+}
+
+template <typename Work> double Seconds(const Work& work)
+{
+    const auto begin = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
+}
+
+// In turns, so that both meet the same machine; the best of each counts.
+void Decoding(benchmark::State& state)
+{
+    const bool small = state.range(0) == 8;
+    const QByteArray& file = Photograph();
+    double codec = 1e9, library = 1e9;
+    for (auto _ : state) {
+        codec = std::min(codec, Seconds([&] { ReadWithCodec(file, small ? ioJPEG_EIGHTH : ioJPEG_FULLSIZE); }));
+        state.PauseTiming();
+        library = std::min(library, Seconds([&] { ReadWithLibrary(file, small ? 8 : 1); }));
+        state.ResumeTiming();
+    }
+    state.counters["ratio"] = codec / library;
+    state.counters["MB"] = double(file.size()) / 1e6;
+}
+BENCHMARK(Decoding)->Arg(1)->Arg(8)->Iterations(15)->Unit(benchmark::kMillisecond);
+
+void ParamsOnly(benchmark::State& state)
+{
+    const QByteArray& file = Photograph();
+    for (auto _ : state)
+        ReadWithCodec(file, ioJPEG_FULLSIZE, true);
+}
+BENCHMARK(ParamsOnly)->Unit(benchmark::kMicrosecond);
+
+} // namespace

@@ -1,0 +1,124 @@
+#include "imaging/codecs/jpeg/JpegSegments.h"
+
+#include "imaging/codecs/jpeg/JpegEngine.h"
+#include "imaging/codecs/jpeg/PhotoshopResources.h"
+#include "imaging/io/metadata/IptcInfo.h"
+#include "imaging/io/params/IOParams.h"
+#include "platform/ByteReader.h"
+#include "platform/Streams.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+QByteArray Segment(uint8_t marker, const QByteArray& data)
+{
+    QByteArray segment("\xFF\0\0\0", 4);
+    segment[1] = char(marker);
+    IEStoreBE16(segment.data() + 2, uint16_t(data.size() + 2));
+    return segment + data;
+}
+
+const QByteArray Begin("\xFF\xD8");
+const QByteArray JFIF = Segment(iejmAPP0, QByteArray("JFIF\0\1\1\1\0H\0H\0\0", 14));
+const QByteArray XMP = Segment(iejmAPP1, QByteArray("http://ns.adobe.com/xap/1.0/\0<x:xmpmeta/>", 41));
+const QByteArray OldEXIF = Segment(iejmAPP1, QByteArray("Exif\0\0old", 9));
+const QByteArray Profile = Segment(iejmAPP2, "colours");
+const QByteArray Adobe = Segment(iejmAPP14, "Adobe");
+// The compressed data holds a stuffed byte, a restart marker and something that looks like a segment behind its end.
+const QByteArray Image = Segment(iejmDQT, "tables") + Segment(iejmSOS, "scan")
+    + QByteArray("\x12\xFF\0\xFF\xD0\x34\xFF\xD9 more \xFF\xE1\xFF", 16);
+
+QByteArray Resource(uint16_t id, const QByteArray& data)
+{
+    QByteArray resource("8BIM\0\0\0\0\0\0\0\0", 12);
+    IEStoreBE16(resource.data() + 4, id);
+    IEStoreBE32(resource.data() + 8, uint32_t(data.size()));
+    return resource + data + QByteArray(data.size() % 2, '\0');
+}
+
+const QByteArray Photoshop("Photoshop 3.0\0", 14);
+const QByteArray Paths = Resource(2000, "a path");
+const QByteArray OldIPTC = Resource(0x0404, QByteArray("\x1C\2\x78\0\3old", 8));
+const QByteArray Checksum = Resource(0x0425, "0123456789abcdef");
+
+// Empty when the routine answers false.
+QByteArray ReplaceIPTC(const QByteArray& file, const TIEIPTCInfoList& info)
+{
+    std::atomic<bool> aborting = false;
+    TProgressRec progress(aborting);
+    TIEBlockStream input(file);
+    TIEMemoryStream output;
+    const bool replaced = IEJpegReplaceIPTC(input, output, info, progress);
+    EXPECT_TRUE(replaced || output.data().isEmpty());
+    return output.data();
+}
+
+} // namespace
+
+TEST(JpegSegments, StartAndLength)
+{
+    const QByteArray file = Begin + JFIF + Image;
+    const QByteArray behindOthers = "1234" + file;
+    TIEBlockStream stream(behindOthers);
+    stream.seek(4);
+    EXPECT_EQ(IEFindJpegSOI(stream), 4);
+    EXPECT_EQ(IEJpegStreamLength(stream), file.size() - 8);
+    EXPECT_EQ(stream.pos(), 4);
+    stream.seek(0);
+    EXPECT_EQ(IEFindJpegSOI(stream, false), -1);
+    EXPECT_EQ(IEFindJpegSOI(stream), 4);
+}
+
+TEST(JpegSegments, PlacesOfIPTC)
+{
+    TIEIPTCInfoList info;
+    info.AddStringItem(2, 120, "new");
+    const QByteArray added = Segment(iejmAPP13, info.SaveToStandardBuffer(true));
+
+    EXPECT_EQ(ReplaceIPTC(Begin + JFIF + XMP + Image, info), Begin + JFIF + XMP + added + Image);
+    EXPECT_EQ(ReplaceIPTC(Begin + JFIF + Adobe + Image, info), Begin + JFIF + added + Adobe + Image);
+    EXPECT_EQ(ReplaceIPTC(Begin + Image, info), Begin + added + Image);
+    const QByteArray old = Segment(iejmAPP13, Photoshop + OldIPTC);
+    EXPECT_EQ(ReplaceIPTC(Begin + JFIF + old + XMP + Image, info), Begin + JFIF + added + XMP + Image);
+    EXPECT_EQ(ReplaceIPTC(Begin + old + Profile + old + Image, info), Begin + added + Profile + Image);
+    EXPECT_EQ(ReplaceIPTC(Begin + JFIF + old + Image, TIEIPTCInfoList()), Begin + JFIF + Image);
+}
+
+TEST(JpegSegments, OtherResourcesStayBesideIPTC)
+{
+    TIEIPTCInfoList info;
+    info.AddStringItem(2, 120, "new");
+    const QByteArray records = info.SaveToStandardBuffer(true);
+    const QByteArray file = Begin + JFIF + Segment(iejmAPP13, Photoshop + OldIPTC + Checksum + Paths) + Image;
+    EXPECT_EQ(ReplaceIPTC(file, info), Begin + JFIF + Segment(iejmAPP13, records + Paths) + Image);
+    EXPECT_EQ(ReplaceIPTC(file, TIEIPTCInfoList()), Begin + JFIF + Segment(iejmAPP13, Photoshop + Paths) + Image);
+
+    // One that fills more than a segment, and what isn't a resource at all.
+    const QByteArray large = Resource(1036, QByteArray(70000, 't')) + "junk";
+    std::vector<QByteArray> segments = { Photoshop + large.left(60000), Photoshop + large.mid(60000) };
+    ASSERT_TRUE(IEReplaceIPTCRecords(segments, info));
+    ASSERT_EQ(segments.size(), 2u);
+    EXPECT_EQ(segments[0] + segments[1].mid(Photoshop.size()), records + large);
+}
+
+TEST(JpegSegments, RefusedFilesGiveNothing)
+{
+    TIEIPTCInfoList info;
+    info.AddStringItem(2, 120, "new");
+    EXPECT_TRUE(ReplaceIPTC(Begin + JFIF + QByteArray("\xFF\x05") + Image, info).isEmpty());
+    EXPECT_TRUE(ReplaceIPTC(Begin + JFIF.left(9), info).isEmpty());
+    EXPECT_TRUE(ReplaceIPTC("", info).isEmpty());
+    info.AddBufferItem(2, 120, QByteArray(65500, 'x'));
+    EXPECT_TRUE(ReplaceIPTC(Begin + JFIF + Image, info).isEmpty());
+}
+
+TEST(JpegSegments, ResolutionOfPhotoshop)
+{
+    QByteArray segment = Photoshop + Paths + Resource(0x03ED, QByteArray(16, '\0'));
+    IEUpdatePhotoshopResolution(segment, 300, 72);
+    EXPECT_EQ(segment.last(16), QByteArray("\x01\x2C\0\0\0\1\0\1\0\x48\0\0\0\1\0\1", 16));
+    QByteArray cut = segment.chopped(1);
+    IEUpdatePhotoshopResolution(cut, 1, 1);
+    EXPECT_EQ(cut, segment.chopped(1));
+}
