@@ -32,33 +32,6 @@ bool IsNear(TRGB a, TRGB b, int tolerance)
     return std::abs(a.r - b.r) <= tolerance && std::abs(a.g - b.g) <= tolerance && std::abs(a.b - b.b) <= tolerance;
 }
 
-// Every pixel of the image as a colour, row by row.
-class ColorRows
-{
-public:
-    explicit ColorRows(const TIEBitmap& bitmap)
-        : fBitmap(bitmap)
-        , fRow(bitmap.Width(), 1, bitmap.PixelFormat())
-        , fColors(bitmap.Width(), 1, ie24RGB)
-    {
-        bitmap.CopyPaletteTo(fRow);
-        fRow.BlackValue = bitmap.BlackValue;
-        fRow.WhiteValue = bitmap.WhiteValue;
-    }
-    const TRGB* operator[](int y)
-    {
-        if (fBitmap.PixelFormat() == ie24RGB)
-            return fBitmap.Scanline<TRGB>(y);
-        std::memcpy(fRow.Scanline(0), fBitmap.Scanline(y), std::min(fRow.RowLen(), fBitmap.RowLen()));
-        fColors.CopyAndConvertFormat(fRow);
-        return fColors.Scanline<TRGB>(0);
-    }
-
-private:
-    const TIEBitmap& fBitmap;
-    TIEBitmap fRow, fColors;
-};
-
 } // namespace
 
 void TIEBitmap::CopyRectTo(
@@ -186,17 +159,18 @@ QRect TIEBitmap::AutoCrop(int tolerance, bool apply)
 {
     if (IsEmpty())
         return {};
-    ColorRows rows(*this);
+    std::vector<TRGB> row(static_cast<size_t>(fWidth));
     const bool useAlpha = HasAlphaChannel(true);
     const TRGB border = GetPixels(0, 0);
     std::vector<uint8_t> alpha(static_cast<size_t>(fWidth));
     QRect content;
     for (int y = 0; y < fHeight; ++y) {
-        const TRGB* row = useAlpha ? nullptr : rows[y];
         if (useAlpha)
             CopyAlphaRow(y, alpha.data());
+        else
+            CopyColorRow(y, row.data());
         auto isBorder = [&](int x) {
-            return useAlpha ? alpha[size_t(x)] <= tolerance : IsNear(row[x], border, tolerance);
+            return useAlpha ? alpha[size_t(x)] <= tolerance : IsNear(row[size_t(x)], border, tolerance);
         };
         int first = 0, last = fWidth - 1;
         while (first < fWidth && isBorder(first))
@@ -217,10 +191,10 @@ QRect TIEBitmap::AutoCrop(int tolerance, bool apply)
 bool TIEBitmap::IsBlank() const
 {
     const TRGB first = GetPixels(0, 0);
-    ColorRows rows(*this);
+    std::vector<TRGB> row(static_cast<size_t>(fWidth));
     for (int y = 0; y < fHeight; ++y) {
-        const TRGB* row = rows[y];
-        if (!std::all_of(row, row + fWidth, [first](TRGB c) { return c == first; }))
+        CopyColorRow(y, row.data());
+        if (!std::all_of(row.begin(), row.end(), [first](TRGB c) { return c == first; }))
             return false;
     }
     return true;
@@ -230,10 +204,10 @@ bool TIEBitmap::IsGrayScale() const
 {
     if (IEIsGrayFormat(fFormat))
         return true;
-    ColorRows rows(*this);
+    std::vector<TRGB> row(static_cast<size_t>(fWidth));
     for (int y = 0; y < fHeight; ++y) {
-        const TRGB* row = rows[y];
-        if (!std::all_of(row, row + fWidth, [](TRGB c) { return c.r == c.g && c.g == c.b; }))
+        CopyColorRow(y, row.data());
+        if (!std::all_of(row.begin(), row.end(), [](TRGB c) { return c.r == c.g && c.g == c.b; }))
             return false;
     }
     return true;
@@ -244,15 +218,15 @@ bool TIEBitmap::IsTwoColors(TRGB& first, TRGB& second) const
     if (IsEmpty())
         return false;
     first = second = GetPixels(0, 0);
-    ColorRows rows(*this);
+    std::vector<TRGB> row(static_cast<size_t>(fWidth));
     for (int y = 0; y < fHeight; ++y) {
-        const TRGB* row = rows[y];
+        CopyColorRow(y, row.data());
         for (int x = 0; x < fWidth; ++x) {
-            if (row[x] == first || row[x] == second)
+            if (row[size_t(x)] == first || row[size_t(x)] == second)
                 continue;
             if (second != first)
                 return false;
-            second = row[x];
+            second = row[size_t(x)];
         }
     }
     return first != second;

@@ -1,5 +1,6 @@
 #include "imaging/bitmap/Bitmap.h"
 
+#include "imaging/bitmap/Blend.h"
 #include "imaging/bitmap/GlobalSettings.h"
 
 #include <gtest/gtest.h>
@@ -186,4 +187,21 @@ TEST(Bitmap, MergesAlphaOntoABackgroundAndCropsBorders)
     EXPECT_FALSE(bitmap.HasAlphaChannel());
     EXPECT_EQ(bitmap.GetPixels(0, 0).g, 255);
     EXPECT_EQ(bitmap.GetPixels(1, 2).g, 0);
+}
+
+TEST(Bitmap, DrawsOverAnotherByItsAlpha)
+{
+    TIEBitmap below(4, 1, ie24RGB), above(2, 1, ie24RGB);
+    below.Fill(IEMakeColor(100, 100, 100));
+    above.Fill(IEMakeColor(200, 200, 200), 128);
+    below.MergeWithAlpha(above, 1, 0, 255, ielNormal);
+    EXPECT_EQ(below.GetPixels(0, 0).g, 100);
+    EXPECT_NEAR(below.GetPixels(1, 0).g, 150, 1);
+    EXPECT_FALSE(below.HasAlphaChannel());
+
+    below.Fill(clBlack, 0);
+    below.MergeWithAlpha(above, -1, 0, 255, ielMul);
+    EXPECT_EQ(below.GetPixels(0, 0).g, 200); // over nothing there is nothing to multiply with
+    EXPECT_EQ(AlphaAt(below, 0, 0), 128);
+    EXPECT_EQ(AlphaAt(below, 1, 0), 0);
 }
