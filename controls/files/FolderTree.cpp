@@ -125,6 +125,13 @@ void TFolderTree::SetDefaultNodeHeight(int pixels)
     scheduleDelayedItemsLayout();
 }
 
+// The marks of selected folders reach to the edge.
+void TFolderTree::resizeEvent(QResizeEvent* event)
+{
+    header()->setMinimumSectionSize(viewport()->width());
+    QTreeView::resizeEvent(event);
+}
+
 // Commands
 
 bool TFolderTree::EditSelected()

@@ -1,0 +1,48 @@
+// Copies, moves, links, trashes or deletes files and whole folders. Runs on a worker thread, without a window.
+// A file appears under its name only when it is complete, and a source is only removed after that.
+#pragma once
+
+#include <QByteArray>
+#include <QStringList>
+
+#include <atomic>
+#include <functional>
+
+struct stat;
+
+class TFileTransfer
+{
+public:
+    enum TKind : uint8_t { Copy, Move, Link, Trash, Delete };
+    enum TAnswer : uint8_t { Skip, Replace, KeepBoth, Stop };
+
+    TKind Kind = Copy;
+    QStringList Sources;
+    QString Folder; // that takes them
+
+    std::function<TAnswer(const QString& existing)> OnConflict; // absent: KeepBoth
+    std::function<void(const QString& path, int percent)> OnProgress;
+    std::atomic<bool> Stopped = false;
+
+    void Run();
+
+    QStringList Errors; // sentences for the user
+    QStringList Failed; // the sources they are about
+
+private:
+    bool Transfer(const QByteArray& from, QByteArray to);
+    bool TransferChildren(const QByteArray& from, const QByteArray& to);
+    bool Make(const QByteArray& from, const QByteArray& to, const struct stat& source, bool replace);
+    bool CopyFile(const QByteArray& from, const QByteArray& to, const struct stat& source, bool replace);
+    bool CopyContent(int from, int to);
+    bool Remove(const QString& path);
+    bool Fail(const QByteArray& path, int error);
+    qint64 Measure(const QByteArray& path) const;
+    void Advance(const QByteArray& path, qint64 bytes);
+
+    qint64 fTotal = 0;
+    qint64 fDone = 0;
+};
+
+// Moves a file without ever replacing another one. Answers 0 or the system's error.
+int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to);
