@@ -145,6 +145,7 @@ private:
     void ShowOrder();
     bool ShowsFacts() const; // a column that only the pictures can fill
     QString HintOf(int row) const;
+    int RowBeginningWith(const QString& text, int from) const;
     bool OnPictureOrName(int row, QPoint point) const;
     void Open(int row, void (TFileList::*signal)(const QString&));
     QPixmap DragPicture(int count) const;

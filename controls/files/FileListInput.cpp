@@ -215,28 +215,31 @@ QModelIndex TFileList::moveCursor(CursorAction action, Qt::KeyboardModifiers)
     return IndexOf(row);
 }
 
-// Selects the next file whose name begins with what is typed. The same letter again goes on to the next one.
+// Selects the next file whose name begins with what is typed. One letter over and over goes through all that begin
+// with it.
 void TFileList::keyboardSearch(const QString& typed)
 {
     if (Count() == 0 || typed.isEmpty())
         return;
     bool fresh = !fTypedAt.isValid() || fTypedAt.elapsed() > TypingPause;
-    bool again = !fresh && fTyped == typed;
     fTypedAt.start();
-    if (fresh || again)
-        fTyped = typed;
-    else
-        fTyped += typed;
-    int from = std::max(0, currentIndex().row()) + (fresh || again ? 1 : 0);
-    if (!currentIndex().isValid())
-        from = 0;
+    fTyped = fresh ? typed : fTyped + typed;
+    bool onSelected = selectionModel()->isSelected(currentIndex());
+    int current = std::max(0, currentIndex().row());
+    int row = RowBeginningWith(fTyped, current + (fresh && onSelected ? 1 : 0));
+    if (row < 0 && fTyped.count(fTyped[0], Qt::CaseInsensitive) == fTyped.size())
+        row = RowBeginningWith(fTyped.left(1), current + 1);
+    SelectRow(row);
+}
+
+int TFileList::RowBeginningWith(const QString& text, int from) const
+{
     for (int i = 0; i < Count(); ++i) {
         int row = (from + i) % Count();
-        if (fFiles->Entry(row).Name.startsWith(fTyped, Qt::CaseInsensitive)) {
-            SelectRow(row);
-            return;
-        }
+        if (fFiles->Entry(row).Name.startsWith(text, Qt::CaseInsensitive))
+            return row;
     }
+    return -1;
 }
 
 // Editing

@@ -1,0 +1,60 @@
+// A folder of small files, and waiting for what happens in the background.
+#pragma once
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+inline bool WaitFor(const std::function<bool()>& condition, int milliseconds = 10000)
+{
+    QElapsedTimer clock;
+    for (clock.start(); !condition(); QCoreApplication::processEvents(QEventLoop::AllEvents, 20))
+        if (clock.elapsed() > milliseconds)
+            return false;
+    return true;
+}
+
+class TTestFolder
+{
+public:
+    QString Path(const QString& name = {}) const { return name.isEmpty() ? fFolder.path() : fFolder.filePath(name); }
+
+    QString Write(const QString& name, const QByteArray& content = "x") const
+    {
+        QDir().mkpath(QFileInfo(Path(name)).path());
+        QFile file(Path(name));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) == content.size());
+        return Path(name);
+    }
+
+    QString WritePicture(const QString& name, QSize size = { 400, 300 }, QColor color = Qt::red) const
+    {
+        QImage image(size, QImage::Format_RGB32);
+        image.fill(color);
+        EXPECT_TRUE(image.save(Path(name)));
+        return Path(name);
+    }
+
+    QString MakeFolder(const QString& name) const
+    {
+        EXPECT_TRUE(QDir().mkpath(Path(name)));
+        return Path(name);
+    }
+
+    QByteArray Read(const QString& name) const
+    {
+        QFile file(Path(name));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("(missing)");
+    }
+
+    QStringList Names(const QString& folder = {}) const
+    {
+        return QDir(Path(folder)).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name);
+    }
+
+private:
+    QTemporaryDir fFolder;
+};
