@@ -1,0 +1,163 @@
+// The metadata of a PNG file, read from the chunks themselves: several programs keep theirs in places of their own.
+#include "imaging/codecs/png/PngMetadata.h"
+#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/params/IOParams.h"
+#include "imaging/io/streams/BufferedReadStream.h"
+#include "imaging/io/streams/StreamHelpers.h"
+#include "platform/TextFile.h"
+
+#include <optional>
+
+namespace {
+
+constexpr uint64_t pngSignature = 0x89504E470D0A1A0A;
+
+constexpr uint32_t ChunkType(const char (&name)[5])
+{
+    return uint32_t(name[0]) << 24 | uint32_t(name[1]) << 16 | uint32_t(name[2]) << 8 | uint32_t(name[3]);
+}
+
+// Inflates for one file no more than this: small chunks can expand to gigabytes.
+class TInflater
+{
+public:
+    QByteArray Inflate(QByteArrayView data)
+    {
+        QByteArray result = IEZDecompress(data, fLeft);
+        fLeft -= result.size();
+        return result;
+    }
+
+private:
+    int64_t fLeft = 64 << 20;
+};
+
+// Takes what stands before the next zero byte.
+QByteArrayView TakeText(QByteArrayView& data)
+{
+    qsizetype end = data.indexOf('\0');
+    if (end < 0)
+        end = data.size();
+    const QByteArrayView text = data.first(end);
+    data = data.sliced(std::min(end + 1, data.size()));
+    return text;
+}
+
+struct TTextChunk
+{
+    QByteArray Key;
+    QByteArray Text;
+};
+
+TTextChunk ParseTextChunk(uint32_t type, QByteArrayView data, TInflater& inflater)
+{
+    TTextChunk chunk;
+    chunk.Key = TakeText(data).toByteArray();
+    bool compressed = type == ChunkType("zTXt");
+    if (type == ChunkType("iTXt") && data.size() >= 2) {
+        compressed = data[0] != 0;
+        data = data.sliced(1);
+    }
+    if (type != ChunkType("tEXt"))
+        data = data.sliced(std::min<qsizetype>(1, data.size())); // compression method
+    if (type == ChunkType("iTXt")) {
+        TakeText(data); // language
+        TakeText(data); // translated keyword
+    }
+    chunk.Text = compressed ? inflater.Inflate(data) : data.toByteArray();
+    return chunk;
+}
+
+// "\nexif\n  1234\n45786966...\n": an empty line, the kind, the length, lines of hexadecimal digits.
+std::optional<QByteArray> DecodeRawProfile(const QByteArray& text)
+{
+    QByteArray unified = text;
+    unified.replace("\r\n", "\n").replace("\n\r", "\n").replace('\r', '\n');
+    const QList<QByteArray> lines = unified.split('\n');
+    if (lines.size() < 3)
+        return {};
+    const QByteArray kind = lines[1].trimmed();
+    if (kind != "exif" && kind != "xmp")
+        return {};
+    QByteArray digits;
+    for (qsizetype i = 3; i < lines.size() && !lines[i].isEmpty(); i++)
+        digits += lines[i];
+    return QByteArray::fromHex(digits);
+}
+
+void LoadExif(const QByteArray&, TIOParams&)
+{
+    // TODO: with the EXIF block
+}
+
+void TakeTextChunk(const TTextChunk& chunk, TIOParams& params)
+{
+    const bool exifProfile = chunk.Key.startsWith("Raw profile type exif");
+    if (exifProfile || chunk.Key.startsWith("Raw profile type xmp")) {
+        if (const std::optional<QByteArray> profile = DecodeRawProfile(chunk.Text)) {
+            if (exifProfile)
+                LoadExif(*profile, params);
+            else
+                params.SetXMP_Info(*profile);
+        }
+    } else if (chunk.Key == "XML:com.adobe.xmp") {
+        QByteArrayView packet = chunk.Text;
+        params.SetXMP_Info(TakeText(packet).toByteArray());
+    } else if (!chunk.Key.isEmpty() && !chunk.Text.isEmpty()) {
+        params.PNG_Chunks += IEDecode8Bit(chunk.Key) + u'=' + IEDecode8Bit(chunk.Text);
+    }
+}
+
+void TakeChunk(uint32_t type, QByteArrayView data, TInflater& inflater, TIOParams& params)
+{
+    if (type == ChunkType("eXIf")) {
+        LoadExif(data.toByteArray(), params);
+    } else if (type == ChunkType("iCCP")) {
+        TakeText(data); // the profile's name
+        data = data.sliced(std::min<qsizetype>(1, data.size()));
+        if (const QByteArray profile = inflater.Inflate(data); !profile.isEmpty())
+            params.InputICCProfile().LoadFromBuffer(profile);
+    } else {
+        TakeTextChunk(ParseTextChunk(type, data, inflater), params);
+    }
+}
+
+bool HoldsMetadata(uint32_t type)
+{
+    return type == ChunkType("eXIf") || type == ChunkType("tEXt") || type == ChunkType("zTXt")
+        || type == ChunkType("iTXt") || type == ChunkType("iCCP");
+}
+
+void ScanChunks(TIEBufferedReadStream& input, TIOParams& params)
+{
+    constexpr int crcSize = 4;
+    TInflater inflater;
+    while (input.Left() >= 8) {
+        const uint32_t size = input.BE<uint32_t>();
+        const uint32_t type = input.BE<uint32_t>();
+        if (type == ChunkType("IEND") || size > input.Left())
+            return;
+        const int64_t next = input.Position() + size + crcSize;
+        if (HoldsMetadata(type)) {
+            try {
+                TakeChunk(type, input.Bytes(size), inflater, params);
+            } catch (const std::exception&) {
+                // The others can still be sound.
+            }
+        }
+        input.Seek(next);
+    }
+}
+
+} // namespace
+
+void IEReadPNGMetaChunks(QIODevice& stream, TIOParams& params)
+{
+    const qint64 start = stream.pos();
+    {
+        TIEBufferedReadStream input(stream);
+        if (input.BE<uint64_t>() == pngSignature)
+            ScanChunks(input, params);
+    }
+    stream.seek(start);
+}

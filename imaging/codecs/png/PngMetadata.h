@@ -1,0 +1,11 @@
+// What a PNG file holds besides its picture: EXIF, XMP, colour profile and texts.
+#pragma once
+
+class QIODevice;
+class TIEGenericPngW;
+class TIOParams;
+
+// Of the PNG data at the stream's position, which stays.
+void IEReadPNGMetaChunks(QIODevice& stream, TIOParams& params);
+
+void IEWritePNGMetadata(TIEGenericPngW& png, TIOParams& params);

@@ -1,0 +1,49 @@
+#include "imaging/codecs/png/PngEngine.h"
+#include "imaging/codecs/png/PngMetadata.h"
+#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/params/IOParams.h"
+
+namespace {
+
+constexpr char xmpKey[] = "XML:com.adobe.xmp";
+
+// Texts that hold metadata which the record has in fields of its own.
+bool IsMetadataKey(const QString& key)
+{
+    return key == QLatin1String(xmpKey) || key.startsWith(QLatin1String("Raw profile type exif"))
+        || key.startsWith(QLatin1String("Raw profile type xmp"));
+}
+
+bool IsAscii(const QByteArray& text)
+{
+    return std::all_of(text.begin(), text.end(), [](char c) { return uchar(c) < 128; });
+}
+
+std::vector<TIEPNGText> Texts(const TIOParams& params)
+{
+    constexpr int longestKey = 79;
+    std::vector<TIEPNGText> texts;
+    const qsizetype count = std::min(params.PNG_TextKeys.size(), params.PNG_TextValues.size());
+    for (qsizetype i = 0; i < count; i++) {
+        const QByteArray key = params.PNG_TextKeys[i].toLatin1().trimmed().left(longestKey);
+        if (key.isEmpty() || IsMetadataKey(params.PNG_TextKeys[i]))
+            continue;
+        const QByteArray text = params.PNG_TextValues[i].toUtf8();
+        texts.push_back({ key, text, !IsAscii(text) });
+    }
+    if (!params.XMP_Info.isEmpty())
+        texts.push_back({ xmpKey, params.XMP_Info, true });
+    return texts;
+}
+
+} // namespace
+
+void IEWritePNGMetadata(TIEGenericPngW& png, TIOParams& params)
+{
+    if (const std::vector<TIEPNGText> texts = Texts(params); !texts.empty())
+        png.setText(texts);
+    // Converted pixels no longer belong to the profile.
+    if (params.InputICCProfile_Assigned() && params.InputICCProfile().RawLength() > 0
+        && !params.InputICCProfile().IsApplied())
+        png.setICC(params.InputICCProfile().Raw());
+}

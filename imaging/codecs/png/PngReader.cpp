@@ -1,0 +1,319 @@
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/png/PngCodec.h"
+#include "imaging/codecs/png/PngEngine.h"
+#include "imaging/codecs/png/PngMetadata.h"
+#include "imaging/io/params/IOParams.h"
+#include "platform/TextFile.h"
+
+#include <QIODevice>
+
+#include <vector>
+
+namespace {
+
+class TPngReader
+{
+public:
+    TPngReader(TIEGenericPngR& png, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+        : fPng(png)
+        , fBitmap(bitmap)
+        , fParams(params)
+        , fProgress(progress)
+    { }
+
+    void ReadHeader();
+    void ReadPixels();
+
+private:
+    void FillParams();
+    void ReadColorMap();
+    void ReadTexts();
+
+    bool KeepsFormat() const; // no conversion to 24 bits
+    void SetTransformations();
+    TIEPixelFormat PixelFormat() const;
+    void PrepareImage();
+    bool ReadRows(); // false: stopped
+    void FinishInterlacedRows();
+    uint8_t* RowTarget(int y);
+    void FinishRow(int y);
+    void SplitAlpha(const uint8_t* source, int y);
+    template <typename Sample> void SetTransparentLevel(int y, int level);
+    void SetTransparentBits(int y, int level);
+    void SetPaletteAlpha(int y);
+
+    TIEGenericPngR& fPng;
+    TIEBitmap& fBitmap;
+    TIOParams& fParams;
+    TProgressRec& fProgress;
+
+    TIEPNGHeader fHeader;
+    int fPasses = 1;
+    bool fHasAlphaSamples = false;
+    int fTransparentGray = -1; // for formats that keep their samples
+    std::array<uint8_t, 256> fPaletteAlpha = {};
+    bool fUsesPaletteAlpha = false;
+
+    TIEBitmap* fAlpha = nullptr;
+    uint8_t fLeastAlpha = 255;
+    TIEBitmap fInterlacedRows; // a row is complete only after the last pass
+    std::vector<uint8_t> fRow;
+};
+
+void TPngReader::ReadHeader()
+{
+    fPng.Decomp_readInfo();
+    fHeader = fPng.Decomp_getIHDR();
+    ReadTexts();
+    fParams.PNG_Background = fPng.Decomp_getBackground(fParams.PNG_Background);
+    FillParams();
+    ReadColorMap();
+}
+
+void TPngReader::ReadTexts()
+{
+    fParams.PNG_TextKeys.clear();
+    fParams.PNG_TextValues.clear();
+    const int count = fPng.Decomp_getTextCount();
+    for (int i = 0; i < count; i++) {
+        const TIEPNGText text = fPng.Decomp_getText(i);
+        fParams.PNG_TextKeys += IEDecode8Bit(text.Key);
+        fParams.PNG_TextValues += IEDecode8Bit(text.Text);
+    }
+}
+
+void TPngReader::FillParams()
+{
+    constexpr int samples[7] = { 1, 1, 3, 1, 2, 1, 4 }; // by colour type
+    fParams.ImageCount = 1;
+    fParams.Width = fParams.OriginalWidth = fHeader.Width;
+    fParams.Height = fParams.OriginalHeight = fHeader.Height;
+    fParams.BitsPerSample = fHeader.ColorType == iepngPalette ? 8 : fHeader.BitDepth;
+    fParams.SamplesPerPixel = samples[fHeader.ColorType];
+    fParams.PNG_Interlaced = fHeader.Interlaced;
+    fParams.UpdateDpi(fPng.Decomp_getXPixelsPerMeter() * 0.0254, fPng.Decomp_getYPixelsPerMeter() * 0.0254);
+}
+
+void TPngReader::ReadColorMap()
+{
+    fParams.ColorMap.clear();
+    if (fHeader.ColorType != iepngPalette)
+        return;
+    std::array<TRGB, 256> colors;
+    const int count = fPng.Decomp_getPalette(colors);
+    fParams.ColorMap.assign(colors.begin(), colors.begin() + count);
+}
+
+bool TPngReader::KeepsFormat() const
+{
+    if (fHeader.ColorType == iepngGray && fHeader.BitDepth == 1)
+        return true;
+    return fParams.NativePixelFormat && fHeader.BitDepth >= 8
+        && (fHeader.ColorType == iepngGray || fHeader.ColorType == iepngPalette);
+}
+
+void TPngReader::SetTransformations()
+{
+    if (KeepsFormat()) {
+        fTransparentGray = fPng.Decomp_getTransparentGray();
+        const std::span<const uint8_t> alpha = fPng.Decomp_getTRNS();
+        fUsesPaletteAlpha = fHeader.ColorType == iepngPalette && !alpha.empty();
+        fPaletteAlpha.fill(255);
+        std::copy_n(alpha.begin(), std::min(alpha.size(), fPaletteAlpha.size()), fPaletteAlpha.begin());
+        if (fHeader.BitDepth == 16)
+            fPng.Decomp_setSwap();
+    } else {
+        if (fHeader.BitDepth < 8 || fHeader.ColorType == iepngPalette)
+            fPng.Decomp_setExpand();
+        if (fHeader.BitDepth == 16)
+            fPng.Decomp_setStrip16();
+        if (fHeader.ColorType == iepngGray || fHeader.ColorType == iepngGrayAlpha)
+            fPng.Decomp_setGrayToRGB();
+        fPng.Decomp_setBGR();
+        fPng.Decomp_setTRNStoAlpha();
+    }
+    fPasses = fPng.Decomp_setInterlaceHandling();
+    fPng.Decomp_readUpdateInfo();
+    fHasAlphaSamples = fPng.Decomp_getChannels() == 4;
+}
+
+TIEPixelFormat TPngReader::PixelFormat() const
+{
+    if (!KeepsFormat())
+        return ie24RGB;
+    if (fHeader.ColorType == iepngPalette)
+        return ie8p;
+    return fHeader.BitDepth == 1 ? ie1g : fHeader.BitDepth == 8 ? ie8g : ie16g;
+}
+
+void TPngReader::PrepareImage()
+{
+    fBitmap.RemoveAlphaChannel();
+    if (!fBitmap.Allocate(fHeader.Width, fHeader.Height, PixelFormat()))
+        throw EIEPngException("The image is too large");
+    if (fBitmap.PixelFormat() == ie8p) {
+        fBitmap.SetPalette(fParams.ColorMap);
+        fBitmap.SetPaletteUsed(256);
+    }
+    if (fHasAlphaSamples || fTransparentGray >= 0 || fUsesPaletteAlpha) {
+        fAlpha = &fBitmap.AlphaChannel();
+        if (fAlpha->IsEmpty())
+            throw EIEPngException("Cannot load PNG into alpha channel");
+        fAlpha->SetFull(false);
+    }
+    if (fHasAlphaSamples && fPasses == 1)
+        fRow.resize(size_t(fHeader.Width) * 4);
+    else if (fHasAlphaSamples && !fInterlacedRows.Allocate(fHeader.Width, fHeader.Height, ie32RGB))
+        throw EIEPngException("The image is too large");
+}
+
+uint8_t* TPngReader::RowTarget(int y)
+{
+    if (!fHasAlphaSamples)
+        return fBitmap.Scanline(y);
+    return fPasses == 1 ? fRow.data() : fInterlacedRows.Scanline(y);
+}
+
+// Blue, green, red, alpha to the row and its alpha, four pixels at a time.
+void TPngReader::SplitAlpha(const uint8_t* source, int y)
+{
+    uint8_t* colors = fBitmap.Scanline(y);
+    uint8_t* alpha = fAlpha->Scanline(y);
+    uint32_t all = 0xFFFFFFFF;
+    int x = 0;
+    for (; x + 4 <= fHeader.Width; x += 4, source += 16, colors += 12) {
+        uint32_t p[4];
+        std::memcpy(p, source, sizeof(p));
+        const uint32_t packed[3] = { (p[0] & 0xFFFFFF) | p[1] << 24, (p[1] >> 8 & 0xFFFF) | p[2] << 16,
+            (p[2] >> 16 & 0xFF) | p[3] << 8 };
+        std::memcpy(colors, packed, sizeof(packed));
+        const uint32_t values = p[0] >> 24 | (p[1] >> 24) << 8 | (p[2] >> 24) << 16 | (p[3] >> 24) << 24;
+        std::memcpy(alpha + x, &values, sizeof(values));
+        all &= values;
+    }
+    uint8_t least = all == 0xFFFFFFFF ? 255 : 0;
+    for (; x < fHeader.Width; x++, source += 4, colors += 3) {
+        std::copy_n(source, 3, colors);
+        alpha[x] = source[3];
+        least = std::min(least, source[3]);
+    }
+    fLeastAlpha = std::min(fLeastAlpha, least);
+}
+
+template <typename Sample> void TPngReader::SetTransparentLevel(int y, int level)
+{
+    const Sample* samples = fBitmap.Scanline<Sample>(y);
+    uint8_t* alpha = fAlpha->Scanline(y);
+    for (int x = 0; x < fHeader.Width; x++)
+        alpha[x] = samples[x] == level ? 0 : 255;
+}
+
+void TPngReader::SetTransparentBits(int y, int level)
+{
+    const uint8_t* bits = fBitmap.Scanline(y);
+    uint8_t* alpha = fAlpha->Scanline(y);
+    for (int x = 0; x < fHeader.Width; x++)
+        alpha[x] = (bits[x >> 3] >> (7 - (x & 7)) & 1) == level ? 0 : 255;
+}
+
+void TPngReader::SetPaletteAlpha(int y)
+{
+    const uint8_t* indexes = fBitmap.Scanline(y);
+    uint8_t* alpha = fAlpha->Scanline(y);
+    for (int x = 0; x < fHeader.Width; x++)
+        alpha[x] = fPaletteAlpha[indexes[x]];
+}
+
+void TPngReader::FinishRow(int y)
+{
+    if (!fAlpha)
+        return;
+    if (fHasAlphaSamples)
+        SplitAlpha(RowTarget(y), y);
+    else if (fUsesPaletteAlpha)
+        SetPaletteAlpha(y);
+    else if (fHeader.BitDepth == 1)
+        SetTransparentBits(y, fTransparentGray);
+    else if (fHeader.BitDepth == 8)
+        SetTransparentLevel<uint8_t>(y, fTransparentGray);
+    else
+        SetTransparentLevel<uint16_t>(y, fTransparentGray);
+}
+
+// What came before the last pass, when that one was not reached.
+void TPngReader::FinishInterlacedRows()
+{
+    if (fPasses > 1)
+        for (int y = 0; y < fHeader.Height; y++)
+            FinishRow(y);
+}
+
+bool TPngReader::ReadRows()
+{
+    fProgress.Start(fHeader.Height * fPasses);
+    for (int pass = 0; pass < fPasses; pass++) {
+        for (int y = 0; y < fHeader.Height; y++) {
+            fPng.Decomp_readRow(RowTarget(y));
+            if (pass == fPasses - 1)
+                FinishRow(y);
+            if (!fProgress.Step(pass * fHeader.Height + y + 1))
+                return false;
+        }
+    }
+    return true;
+}
+
+void TPngReader::ReadPixels()
+{
+    SetTransformations();
+    PrepareImage();
+    bool complete = false;
+    try {
+        complete = ReadRows();
+    } catch (const EIEPngException&) {
+        fProgress.Abort();
+    }
+    if (!complete) {
+        FinishInterlacedRows();
+        return;
+    }
+    if (fHasAlphaSamples && fLeastAlpha == 255)
+        fAlpha->SetFull(true);
+    try {
+        fPng.Decomp_readEnd();
+    } catch (const EIEPngException&) {
+        // The picture is complete.
+    }
+    ReadTexts(); // some follow the pixels
+}
+
+std::unique_ptr<TIEGenericPngR> CreateReader()
+{
+    return IEGlobalSettings().ActivePNGEngine == ieenNone ? nullptr : IECreateNativePngR();
+}
+
+} // namespace
+
+void ReadPNGStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
+{
+    const std::unique_ptr<TIEGenericPngR> png = CreateReader();
+    if (!png || !png->Decomp_create(stream)) {
+        progress.Abort();
+        return;
+    }
+    try {
+        IEReadPNGMetaChunks(stream, params);
+        TPngReader reader(*png, bitmap, params, progress);
+        reader.ReadHeader();
+        if (!paramsOnly)
+            reader.ReadPixels();
+    } catch (const EIEPngException&) {
+        progress.Abort();
+    }
+}
+
+bool IsPNGStream(QIODevice& stream)
+{
+    constexpr char signature[] = "\x89PNG";
+    return IEGlobalSettings().ActivePNGEngine != ieenNone && stream.peek(4) == QByteArrayView(signature, 4);
+}

@@ -1,0 +1,350 @@
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/png/PngCodec.h"
+#include "imaging/codecs/png/PngEngine.h"
+#include "imaging/codecs/png/PngMetadata.h"
+#include "imaging/io/colour/Quantizer.h"
+#include "imaging/io/params/IOParams.h"
+#include "imaging/processing/bitmaps/TwoColors.h"
+#include "platform/ByteReader.h"
+
+#include <png.h>
+
+#include <optional>
+#include <vector>
+
+namespace {
+
+class TPngWriter
+{
+public:
+    TPngWriter(TIEGenericPngW& png, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+        : fPng(png)
+        , fBitmap(&bitmap)
+        , fParams(params)
+        , fProgress(progress)
+    { }
+
+    void Write();
+
+private:
+    using TRowMaker = const uint8_t* (TPngWriter::*)(int y);
+
+    // What the file will hold
+    void Plan();
+    void PlanOneBit();
+    void PlanColors();
+    void PlanGray();
+    void PlanPalette();
+    void PlanQuantized();
+    void PlanPaletteWithTransparency();
+    std::optional<std::array<uint8_t, 256>> AlphaOfIndexes() const;
+    void Use(TIEPNGColorType colorType, int bitDepth, TRowMaker maker);
+    void UseCopy(TIEPixelFormat format);
+
+    void SetOptions();
+    void WriteRows();
+
+    const uint8_t* StoredRow(int y) { return fBitmap->Scanline(y); }
+    const uint8_t* RowWithAlpha(int y);
+    const uint8_t* RowWithoutAlpha(int y);
+    const uint8_t* GrayRowOf24(int y);
+    const uint8_t* Gray16RowOf24(int y);
+    const uint8_t* GrayRowOf16(int y);
+    const uint8_t* Gray16Row(int y);
+    const uint8_t* IndexRow(int y);
+    const uint8_t* TransparentIndexRow(int y);
+
+    TIEGenericPngW& fPng;
+    const TIEBitmap* fBitmap;
+    TIOParams& fParams;
+    TProgressRec& fProgress;
+
+    std::unique_ptr<TIEBitmap> fCopy;
+    TIEPNGHeader fHeader;
+    TRowMaker fMaker = nullptr;
+    std::vector<TRGB> fPalette;
+    std::vector<uint8_t> fPaletteAlpha;
+    std::unique_ptr<TIEQuantizer> fQuantizer;
+    std::array<uint8_t, 256> fIndexes = {}; // for visible pixels: index 0 is that of the transparent ones
+    std::vector<uint8_t> fRow;
+    std::vector<uint8_t> fAlphaRow;
+};
+
+void TPngWriter::Use(TIEPNGColorType colorType, int bitDepth, TRowMaker maker)
+{
+    fHeader.ColorType = colorType;
+    fHeader.BitDepth = bitDepth;
+    fMaker = maker;
+}
+
+void TPngWriter::UseCopy(TIEPixelFormat format)
+{
+    auto copy = std::make_unique<TIEBitmap>(*fBitmap);
+    if (!copy->SetPixelFormat(format))
+        throw EIEException("Error on creating PNG");
+    fCopy = std::move(copy);
+    fBitmap = fCopy.get();
+}
+
+void TPngWriter::Plan()
+{
+    const TIEPixelFormat format = fBitmap->PixelFormat();
+    const bool transparent = fBitmap->HasAlphaChannel(true);
+    if (fParams.SamplesPerPixel != 1 && fParams.BitsPerSample != 1)
+        PlanColors();
+    else if (fParams.BitsPerSample == 1 && !transparent)
+        PlanOneBit();
+    else if (transparent && (format == ie8p || format == ie24RGB))
+        PlanPaletteWithTransparency();
+    else if (transparent)
+        PlanColors();
+    else if (format == ie8p)
+        PlanPalette();
+    else if (format == ie8g || format == ie16g || (format == ie24RGB && fBitmap->IsGrayScale()))
+        PlanGray();
+    else if (format == ie24RGB)
+        PlanQuantized();
+    else
+        PlanColors();
+}
+
+void TPngWriter::PlanOneBit()
+{
+    Use(iepngGray, 1, &TPngWriter::StoredRow);
+    if (fBitmap->PixelFormat() == ie1g)
+        return;
+    TRGB colors[2];
+    fCopy = IEGetTwoColorBitmap(*fBitmap, colors[0], colors[1]);
+    if (!fCopy) {
+        UseCopy(ie1g);
+        return;
+    }
+    fBitmap = fCopy.get();
+    if (colors[0] != TRGB { 0, 0, 0 } || colors[1] != TRGB { 255, 255, 255 }) {
+        fHeader.ColorType = iepngPalette;
+        fPalette.assign(colors, colors + 2);
+    }
+}
+
+void TPngWriter::PlanColors()
+{
+    if (fBitmap->PixelFormat() != ie24RGB && fBitmap->PixelFormat() != ie32RGB)
+        UseCopy(ie24RGB);
+    if (fBitmap->HasAlphaChannel(true))
+        Use(iepngRGBA, 8, fBitmap->PixelFormat() == ie32RGB ? &TPngWriter::StoredRow : &TPngWriter::RowWithAlpha);
+    else
+        Use(iepngRGB, 8, fBitmap->PixelFormat() == ie32RGB ? &TPngWriter::RowWithoutAlpha : &TPngWriter::StoredRow);
+}
+
+void TPngWriter::PlanGray()
+{
+    const bool deep = fParams.BitsPerSample > 8;
+    if (fBitmap->PixelFormat() == ie24RGB)
+        Use(iepngGray, deep ? 16 : 8, deep ? &TPngWriter::Gray16RowOf24 : &TPngWriter::GrayRowOf24);
+    else if (fBitmap->PixelFormat() == ie16g)
+        Use(iepngGray, deep ? 16 : 8, deep ? &TPngWriter::Gray16Row : &TPngWriter::GrayRowOf16);
+    else
+        Use(iepngGray, 8, &TPngWriter::StoredRow);
+}
+
+void TPngWriter::PlanPalette()
+{
+    Use(iepngPalette, 8, &TPngWriter::StoredRow);
+    fPalette.assign(fBitmap->Palette().begin(), fBitmap->Palette().end());
+}
+
+void TPngWriter::PlanQuantized()
+{
+    Use(iepngPalette, 8, &TPngWriter::IndexRow);
+    fPalette.resize(256);
+    fQuantizer = std::make_unique<TIEQuantizer>(*fBitmap, fPalette, 256);
+}
+
+// The alpha value that all pixels of an index share, as in an image that came from a file with a palette.
+std::optional<std::array<uint8_t, 256>> TPngWriter::AlphaOfIndexes() const
+{
+    std::array<int, 256> found;
+    found.fill(-1);
+    std::vector<uint8_t> alpha(size_t(fBitmap->Width()));
+    for (int y = 0; y < fBitmap->Height(); y++) {
+        const uint8_t* indexes = fBitmap->Scanline(y);
+        fBitmap->CopyAlphaRow(y, alpha.data());
+        for (size_t x = 0; x < alpha.size(); x++) {
+            int& known = found[indexes[x]];
+            if (known >= 0 && known != alpha[x])
+                return {};
+            known = alpha[x];
+        }
+    }
+    std::array<uint8_t, 256> result;
+    std::transform(found.begin(), found.end(), result.begin(), [](int value) { return uint8_t(value & 255); });
+    return result;
+}
+
+void TPngWriter::PlanPaletteWithTransparency()
+{
+    if (fBitmap->PixelFormat() == ie24RGB) {
+        // Entry 0 is the transparent one.
+        std::vector<TRGB> colors(255);
+        fQuantizer = std::make_unique<TIEQuantizer>(*fBitmap, colors, 255);
+        fPalette.assign(1, fParams.PNG_Background);
+        fPalette.insert(fPalette.end(), colors.begin(), colors.begin() + 255);
+        fPaletteAlpha.assign(1, 0);
+        for (size_t i = 0; i < 255; i++)
+            fIndexes[i] = uint8_t(i + 1);
+        Use(iepngPalette, 8, &TPngWriter::TransparentIndexRow);
+    } else if (const auto alpha = AlphaOfIndexes()) {
+        PlanPalette();
+        fPaletteAlpha.assign(alpha->begin(), alpha->end());
+    } else if (IEHasPartialAlpha(*fBitmap)) {
+        PlanColors();
+    } else {
+        PlanPalette();
+        fPaletteAlpha.assign(1, 0);
+        for (size_t i = 1; i < 256; i++)
+            fIndexes[i] = uint8_t(i);
+        fIndexes[0] = uint8_t(1 + IEFindNearestColor(std::span(fPalette).subspan(1), fPalette[0]));
+        fMaker = &TPngWriter::TransparentIndexRow;
+    }
+}
+
+const uint8_t* TPngWriter::RowWithAlpha(int y)
+{
+    const TRGB* colors = fBitmap->Scanline<TRGB>(y);
+    fBitmap->CopyAlphaRow(y, fAlphaRow.data());
+    TRGBA* row = reinterpret_cast<TRGBA*>(fRow.data());
+    for (int x = 0; x < fHeader.Width; x++)
+        row[x] = { colors[x].b, colors[x].g, colors[x].r, fAlphaRow[size_t(x)] };
+    return fRow.data();
+}
+
+const uint8_t* TPngWriter::RowWithoutAlpha(int y)
+{
+    const TRGBA* colors = fBitmap->Scanline<TRGBA>(y);
+    TRGB* row = reinterpret_cast<TRGB*>(fRow.data());
+    for (int x = 0; x < fHeader.Width; x++)
+        row[x] = { colors[x].b, colors[x].g, colors[x].r };
+    return fRow.data();
+}
+
+const uint8_t* TPngWriter::GrayRowOf24(int y)
+{
+    const TRGB* colors = fBitmap->Scanline<TRGB>(y);
+    for (int x = 0; x < fHeader.Width; x++)
+        fRow[size_t(x)] = colors[x].g;
+    return fRow.data();
+}
+
+const uint8_t* TPngWriter::Gray16RowOf24(int y)
+{
+    const TRGB* colors = fBitmap->Scanline<TRGB>(y);
+    for (int x = 0; x < fHeader.Width; x++)
+        fRow[size_t(x) * 2] = fRow[size_t(x) * 2 + 1] = colors[x].g;
+    return fRow.data();
+}
+
+const uint8_t* TPngWriter::GrayRowOf16(int y)
+{
+    const uint16_t* levels = fBitmap->Scanline<uint16_t>(y);
+    for (int x = 0; x < fHeader.Width; x++)
+        fRow[size_t(x)] = uint8_t(levels[x] >> 8);
+    return fRow.data();
+}
+
+const uint8_t* TPngWriter::Gray16Row(int y)
+{
+    const uint16_t* levels = fBitmap->Scanline<uint16_t>(y);
+    for (int x = 0; x < fHeader.Width; x++)
+        IEStoreBE16(&fRow[size_t(x) * 2], levels[x]);
+    return fRow.data();
+}
+
+const uint8_t* TPngWriter::IndexRow(int y)
+{
+    fQuantizer->GetRGBIndexes(fBitmap->Scanline<TRGB>(y), fRow.data(), fHeader.Width);
+    return fRow.data();
+}
+
+const uint8_t* TPngWriter::TransparentIndexRow(int y)
+{
+    const int threshold = IEGlobalSettings().DefaultAlphaThreshold;
+    fBitmap->CopyAlphaRow(y, fAlphaRow.data());
+    if (fQuantizer)
+        fQuantizer->GetRGBIndexes(fBitmap->Scanline<TRGB>(y), fRow.data(), fHeader.Width);
+    else
+        std::copy_n(fBitmap->Scanline(y), fHeader.Width, fRow.data());
+    for (size_t x = 0; x < fAlphaRow.size(); x++)
+        fRow[x] = fAlphaRow[x] < threshold ? 0 : fIndexes[fRow[x]];
+    return fRow.data();
+}
+
+void TPngWriter::SetOptions()
+{
+    constexpr int filters[] = { PNG_FILTER_NONE, PNG_FILTER_SUB, PNG_FILTER_PAETH, PNG_FILTER_UP, PNG_FILTER_AVG,
+        PNG_ALL_FILTERS }; // by TIOPNGFilter
+    fHeader.Width = fBitmap->Width();
+    fHeader.Height = fBitmap->Height();
+    fHeader.Interlaced = fParams.PNG_Interlaced;
+    fPng.setIHDR(fHeader);
+    if (!fPalette.empty())
+        fPng.setPalette(fPalette);
+    if (!fPaletteAlpha.empty())
+        fPng.setTRNS(fPaletteAlpha);
+    const auto perMetre = [](int dpi) { return uint32_t(std::lround(std::max(dpi, 0) / 0.0254)); };
+    fPng.setPHYS(perMetre(fParams.DpiX), perMetre(fParams.DpiY));
+    fPng.setFilter(filters[fParams.PNG_Filter]);
+    fPng.setBackground(fParams.PNG_Background, uint8_t(IEFindNearestColor(fPalette, fParams.PNG_Background)));
+    fPng.setCompressionLevel(std::clamp(fParams.PNG_Compression, 0, 9));
+    fPng.setBGR();
+    IEWritePNGMetadata(fPng, fParams);
+}
+
+void TPngWriter::WriteRows()
+{
+    fRow.resize(size_t(fHeader.Width) * 4);
+    fAlphaRow.resize(size_t(fHeader.Width));
+    const int passes = fPng.Comp_setInterlaceHandling();
+    fProgress.Start(fHeader.Height * passes);
+    for (int pass = 0; pass < passes; pass++) {
+        for (int y = 0; y < fHeader.Height; y++) {
+            fPng.Comp_writeRow((this->*fMaker)(y));
+            if (fPng.ShortWrite())
+                fProgress.Abort();
+            if (!fProgress.Step(pass * fHeader.Height + y + 1))
+                return;
+        }
+    }
+    fPng.Comp_writeEnd();
+    if (fPng.ShortWrite())
+        fProgress.Abort();
+}
+
+void TPngWriter::Write()
+{
+    Plan();
+    SetOptions();
+    fParams.BitsPerSample = fHeader.BitDepth;
+    fParams.SamplesPerPixel = fHeader.ColorType == iepngGray || fHeader.ColorType == iepngPalette ? 1 : 3;
+    fPng.Comp_writeInfo();
+    WriteRows();
+}
+
+} // namespace
+
+void WritePNGStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+{
+    if (bitmap.IsEmpty())
+        throw EIEException("Bitmap is invalid");
+    if (IEGlobalSettings().ActivePNGEngine == ieenNone) {
+        progress.Abort();
+        return;
+    }
+    const std::unique_ptr<TIEGenericPngW> png = IECreateNativePngW();
+    try {
+        if (!png->Comp_create(stream))
+            throw EIEPngException("Out of memory");
+        TPngWriter(*png, bitmap, params, progress).Write();
+    } catch (const EIEPngException&) {
+        throw EIEException("Error on creating PNG");
+    }
+}

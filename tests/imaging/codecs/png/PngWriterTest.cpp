@@ -1,0 +1,219 @@
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/Exception.h"
+#include "imaging/codecs/png/PngCodec.h"
+#include "imaging/io/params/IOParams.h"
+
+#include <QBuffer>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr int width = 13, height = 9;
+
+QByteArray Write(const TIEBitmap& bitmap, TIOParams& params)
+{
+    QByteArray file;
+    QBuffer stream(&file);
+    stream.open(QIODevice::ReadWrite);
+    std::atomic<bool> aborting = false;
+    TProgressRec progress(aborting);
+    WritePNGStream(stream, bitmap, params, progress);
+    EXPECT_FALSE(aborting);
+    return file;
+}
+
+void Read(QByteArray file, TIEBitmap& bitmap, TIOParams& params)
+{
+    QBuffer stream(&file);
+    stream.open(QIODevice::ReadOnly);
+    std::atomic<bool> aborting = false;
+    TProgressRec progress(aborting);
+    ReadPNGStream(stream, bitmap, params, progress);
+    EXPECT_FALSE(aborting);
+}
+
+// Few enough colours for any palette; gray where the format is.
+TIEBitmap Picture(TIEPixelFormat format, bool softAlpha)
+{
+    TIEBitmap bitmap(width, height, ie24RGB);
+    const bool gray = IEIsGrayFormat(format);
+    for (int y = 0; y < height; y++)
+        for (int x = 0; x < width; x++) {
+            const uint8_t level = uint8_t(x * 20);
+            if (format == ie1g)
+                bitmap.SetPixels(x, y, (x + y) % 3 ? TRGB { 255, 255, 255 } : TRGB { 0, 0, 0 });
+            else
+                bitmap.SetPixels(x, y, gray ? TRGB { level, level, level } : TRGB { level, uint8_t(y * 28), 77 });
+        }
+    bitmap.SetPixelFormat(format);
+    if (softAlpha)
+        for (int y = 0; y < height; y++) {
+            uint8_t alpha[width];
+            std::fill_n(alpha, width, uint8_t(y * 30));
+            bitmap.AlphaChannel();
+            bitmap.SetAlphaRow(y, alpha);
+            if (bitmap.AlphaChannelOpt())
+                bitmap.AlphaChannelOpt()->SetFull(false);
+        }
+    return bitmap;
+}
+
+void ExpectSamePicture(const TIEBitmap& expected, const TIEBitmap& actual)
+{
+    ASSERT_EQ(actual.Width(), expected.Width());
+    ASSERT_EQ(actual.Height(), expected.Height());
+    for (int y = 0; y < height; y++) {
+        uint8_t alphas[2][width];
+        expected.CopyAlphaRow(y, alphas[0]);
+        actual.CopyAlphaRow(y, alphas[1]);
+        for (int x = 0; x < width; x++) {
+            ASSERT_EQ(actual.GetPixels(x, y), expected.GetPixels(x, y)) << x << ", " << y;
+            ASSERT_EQ(alphas[1][x], alphas[0][x]) << x << ", " << y;
+        }
+    }
+}
+
+} // namespace
+
+TEST(PngWriter, KeepsPixelsAndAlphaOfEveryFormat)
+{
+    struct TCase
+    {
+        TIEPixelFormat Format;
+        bool Alpha;
+        int BitsPerSample, SamplesPerPixel;
+        int Depth, ColorType; // in the file
+    };
+    const TCase cases[] = {
+        { ie1g, false, 1, 1, 1, 0 },
+        { ie1g, true, 1, 1, 8, 6 },
+        { ie8p, false, 8, 1, 8, 3 },
+        { ie8p, false, 8, 3, 8, 2 },
+        { ie8g, false, 8, 1, 8, 0 },
+        { ie8g, true, 8, 1, 8, 6 },
+        { ie16g, false, 16, 1, 16, 0 },
+        { ie24RGB, false, 8, 3, 8, 2 },
+        { ie24RGB, true, 8, 3, 8, 6 },
+        { ie24RGB, false, 8, 1, 8, 3 },
+        { ie32RGB, true, 8, 4, 8, 6 },
+        { ie32RGB, false, 8, 4, 8, 2 },
+        { ie48RGB, false, 16, 3, 8, 2 },
+    };
+    for (const TCase& c : cases)
+        for (const bool interlaced : { false, true }) {
+            SCOPED_TRACE(testing::Message() << IEPixelFormatName(c.Format) << ", alpha " << c.Alpha << ", "
+                                            << c.SamplesPerPixel << " samples, interlaced " << interlaced);
+            const TIEBitmap picture = Picture(c.Format, c.Alpha);
+            TIOParams params;
+            params.BitsPerSample = c.BitsPerSample;
+            params.SamplesPerPixel = c.SamplesPerPixel;
+            params.PNG_Interlaced = interlaced;
+            const QByteArray file = Write(picture, params);
+            EXPECT_EQ(int(file[24]), c.Depth);
+            EXPECT_EQ(int(file[25]), c.ColorType);
+
+            TIEBitmap read;
+            TIOParams readParams;
+            readParams.NativePixelFormat = c.Format == ie16g;
+            Read(file, read, readParams);
+            EXPECT_EQ(readParams.PNG_Interlaced, interlaced);
+            ExpectSamePicture(picture, read);
+        }
+}
+
+TEST(PngWriter, KeepsTheTransparencyOfAPalette)
+{
+    TIEBitmap picture = Picture(ie8p, false);
+    TIEBitmap& alpha = picture.AlphaChannel();
+    alpha.SetFull(false);
+    for (int y = 0; y < height; y++)
+        for (int x = 0; x < width; x++)
+            alpha.Scanline(y)[x] = uint8_t(picture.Scanline(y)[x] * 2);
+    TIOParams params;
+    params.SamplesPerPixel = 1;
+    const QByteArray file = Write(picture, params);
+    EXPECT_EQ(int(file[25]), 3);
+
+    TIEBitmap read;
+    TIOParams readParams;
+    Read(file, read, readParams);
+    ExpectSamePicture(picture, read);
+}
+
+TEST(PngWriter, MakesOneEntryOfAReducedPaletteTransparent)
+{
+    TIEBitmap picture = Picture(ie24RGB, false);
+    TIEBitmap& alpha = picture.AlphaChannel();
+    alpha.SetFull(false);
+    alpha.Scanline(2)[3] = 0;
+    TIOParams params;
+    params.SamplesPerPixel = 1;
+    params.PNG_Background = { 1, 2, 3 };
+    const QByteArray file = Write(picture, params);
+    EXPECT_EQ(int(file[25]), 3);
+    EXPECT_TRUE(file.contains(QByteArray("\0\0\0\1tRNS\0", 9)));
+
+    picture.SetPixels(3, 2, params.PNG_Background);
+    TIEBitmap read;
+    TIOParams readParams;
+    Read(file, read, readParams);
+    ExpectSamePicture(picture, read);
+}
+
+TEST(PngWriter, KeepsTwoColoursInOneBit)
+{
+    TIEBitmap picture(width, height, ie24RGB);
+    picture.Fill(IEMakeColor(200, 0, 0));
+    picture.FillRect(2, 2, 5, 5, IEMakeColor(0, 0, 90));
+    TIOParams params;
+    params.BitsPerSample = params.SamplesPerPixel = 1;
+    const QByteArray file = Write(picture, params);
+    EXPECT_EQ(int(file[24]), 1);
+    TIEBitmap read;
+    TIOParams readParams;
+    Read(file, read, readParams);
+    ExpectSamePicture(picture, read);
+}
+
+TEST(PngWriter, StoresResolutionBackgroundAndTexts)
+{
+    const TIEBitmap picture = Picture(ie24RGB, false);
+    TIOParams params;
+    params.DpiX = params.DpiY = 72;
+    params.PNG_Background = { 1, 128, 255 };
+    params.PNG_TextKeys = { "Title", "", "Comment", "without value" };
+    params.PNG_TextValues = { "plain", "no key", QString::fromUtf16(u"gr\u00FC\u00DFe \u03C0") };
+    params.SetXMP_Info("<x:xmpmeta/>");
+    const QByteArray file = Write(picture, params);
+    EXPECT_TRUE(file.contains(QByteArray("pHYs\0\0\x0B\x13\0\0\x0B\x13\1", 13)));
+    EXPECT_TRUE(file.contains(QByteArray("bKGD\0\xFF\0\x80\0\1", 10)));
+
+    TIEBitmap read;
+    TIOParams readParams;
+    Read(file, read, readParams);
+    EXPECT_EQ(readParams.DpiX, 72);
+    EXPECT_EQ(readParams.PNG_TextKeys.mid(0, 2), (QStringList { "Title", "Comment" }));
+    EXPECT_EQ(readParams.PNG_TextValues.value(1), params.PNG_TextValues[2]);
+    EXPECT_EQ(readParams.XMP_Info, params.XMP_Info);
+    EXPECT_EQ(Write(picture, readParams).count("XML:com.adobe.xmp"), 1);
+}
+
+TEST(PngWriter, ReportsFailures)
+{
+    TIOParams params;
+    std::atomic<bool> aborting = false;
+    TProgressRec progress(aborting);
+    QBuffer stream;
+    stream.open(QIODevice::ReadWrite);
+    EXPECT_THROW(WritePNGStream(stream, TIEBitmap(), params, progress), EIEException);
+
+    class TFullDisk : public QIODevice
+    {
+        qint64 readData(char*, qint64) override { return -1; }
+        qint64 writeData(const char*, qint64 size) override { return std::min<qint64>(size, 10); }
+    } disk;
+    disk.open(QIODevice::WriteOnly | QIODevice::Unbuffered);
+    WritePNGStream(disk, Picture(ie24RGB, false), params, progress);
+    EXPECT_TRUE(aborting);
+}
