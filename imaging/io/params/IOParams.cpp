@@ -9,6 +9,7 @@
 #include "imaging/io/params/ExifTexts.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/tiff/TagsHandler.h"
+#include "imaging/processing/bitmaps/Resample.h"
 #include "platform/Streams.h"
 #include "platform/TextFile.h"
 
@@ -307,6 +308,23 @@ void TIOParams::ResetEXIF()
             JPEG_MarkerList->DeleteMarker(i);
             break;
         }
+}
+
+void TIOParams::UpdateEXIFThumbnail(int width, int height, TResampleFilter filter, bool maintainAspectRatio)
+{
+    EXIF_Bitmap = std::make_unique<TIEBitmap>();
+    const TIEBitmap* image = IEBitmap();
+    if (!image || image->IsEmpty())
+        return;
+    const QSize size = QSize(image->Width(), image->Height())
+                           .scaled(width, height, maintainAspectRatio ? Qt::KeepAspectRatio : Qt::IgnoreAspectRatio)
+                           .expandedTo(QSize(1, 1));
+    if (!EXIF_Bitmap->Allocate(size.width(), size.height(), image->PixelFormat()))
+        return;
+    image->CopyPaletteTo(*EXIF_Bitmap);
+    IEResampleBitmapInto(*image, *EXIF_Bitmap, filter);
+    EXIF_Bitmap->RemoveAlphaChannel(true); // thumbnails are stored without
+    EXIF_Bitmap->SetPixelFormat(ie24RGB);
 }
 
 void TIOParams::CheckHasEXIFData()

@@ -96,6 +96,8 @@ public:
     TIEMetaInfoItems ContainsInfo() const;
     TIEMetaInfoItems SupportsInfo() const; // what files of the type FileType can hold
     void ResetEXIF();
+    // Makes EXIF_Bitmap a small copy of the image that the record belongs to; empty without one.
+    void UpdateEXIFThumbnail(int width, int height, TResampleFilter filter, bool maintainAspectRatio);
     void CheckHasEXIFData(); // sets EXIF_HasEXIFData when enough values are there
 
     // ---- Linked options

@@ -264,6 +264,25 @@ TEST(IOParams, FiveValuesMakeEXIFData)
     EXPECT_TRUE(params.EXIF_HasEXIFData);
 }
 
+TEST(IOParams, ThumbnailOfTheAttachedImage)
+{
+    for (const TIEPixelFormat format : { ie1g, ie8p, ie16g, ie24RGB, ie32RGB, ie48RGB })
+        for (const TResampleFilter filter : { rfNone, rfTriangle }) {
+            TIEBitmap image(400, 300, format);
+            image.Palette()[5] = { 255, 255, 255 };
+            image.Fill(clWhite);
+            TIOParams params(&image);
+            params.UpdateEXIFThumbnail(160, 160, filter, true);
+            EXPECT_EQ(params.EXIF_Bitmap->Width(), 160);
+            EXPECT_EQ(params.EXIF_Bitmap->Height(), 120);
+            EXPECT_EQ(params.EXIF_Bitmap->PixelFormat(), ie24RGB);
+            EXPECT_EQ(params.EXIF_Bitmap->GetPixels(80, 60), (TRGB { 255, 255, 255 })) << int(format) << ' ' << int(filter);
+        }
+    TIOParams alone;
+    alone.UpdateEXIFThumbnail(160, 160, rfTriangle, true);
+    EXPECT_TRUE(alone.EXIF_Bitmap->IsEmpty());
+}
+
 TEST(IOParams, ReadsFilesThroughTheirCodec)
 {
     constexpr int type = 5000;
