@@ -2,6 +2,23 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/processing/bitmaps/Resample.h"
+
+namespace {
+
+void StretchInPlace(TIEBitmap& bitmap, int width, int height)
+{
+    TIEBitmap stretched;
+    if (!stretched.Allocate(width, height, bitmap.PixelFormat()))
+        return;
+    bitmap.CopyPaletteTo(stretched);
+    IEBmpStretchTo(bitmap, stretched);
+    if (const TIEBitmap* alpha = bitmap.AlphaChannelOpt())
+        IEBmpStretchTo(*alpha, stretched.AlphaChannel());
+    bitmap.SwitchTo(stretched);
+}
+
+} // namespace
 
 void IEEqualizeDPI(TIEBitmap& bitmap, TIOParams& params, bool filtered)
 {
@@ -10,15 +27,19 @@ void IEEqualizeDPI(TIEBitmap& bitmap, TIOParams& params, bool filtered)
     if (lowest == highest || lowest < 1 || highest / lowest >= mostUnequal || bitmap.IsEmpty() || params.Width < 1
         || params.Height < 1)
         return;
-    if (params.Height < params.Width) {
-        params.Height = int(double(params.Height) / params.DpiY * params.DpiX);
-        params.DpiY = params.DpiX;
-    } else {
-        params.Width = int(double(params.Width) / params.DpiX * params.DpiY);
-        params.DpiX = params.DpiY;
-    }
-    params.Width = std::max(params.Width, 1);
-    params.Height = std::max(params.Height, 1);
-    const auto mode = filtered ? Qt::SmoothTransformation : Qt::FastTransformation;
-    bitmap.FromQImage(bitmap.ToQImage().scaled(params.Width, params.Height, Qt::IgnoreAspectRatio, mode));
+    int width = params.Width, height = params.Height;
+    const int dpi = height < width ? params.DpiX : params.DpiY;
+    if (height < width)
+        height = std::max(1, int(double(height) / params.DpiY * dpi));
+    else
+        width = std::max(1, int(double(width) / params.DpiX * dpi));
+
+    if (filtered) {
+        bitmap.SetPixelFormat(ie24RGB);
+        IEResampleBitmapInPlace(bitmap, IEGlobalSettings().DefaultResampleFilter, width, height);
+    } else
+        StretchInPlace(bitmap, width, height);
+    params.Width = width;
+    params.Height = height;
+    params.DpiX = params.DpiY = dpi;
 }

@@ -24,6 +24,16 @@ TFrameOfFile SplitFrame(const QString& name)
     return { name.left(separator), std::max(0, name.mid(separator + 2).toInt()) };
 }
 
+// Only what is a file: reading from a pipe could wait forever.
+bool OpenImage(QFile& file, QString& error)
+{
+    const bool isFile = QFileInfo(file).isFile();
+    if (isFile && file.open(QIODevice::ReadOnly))
+        return true;
+    error = isFile ? file.errorString() : QStringLiteral("There is no file of this name.");
+    return false;
+}
+
 } // namespace
 
 bool TZidarUdIO::Refuse(const QString& error)
@@ -73,8 +83,9 @@ bool TZidarUdIO::LoadFromFile(const QString& fileName, int fileType)
     if (frame.Index >= 0)
         Params().SetImageIndex(frame.Index);
     QFile file(frame.Path);
-    if (!file.open(QIODevice::ReadOnly))
-        return Refuse(file.errorString());
+    QString error;
+    if (!OpenImage(file, error))
+        return Refuse(error);
     if (fileType == ioUnknown)
         fileType = IEFileTypeOfFile(file, frame.Path, ieftContent);
     return Load(file, frame.Path, fileType);
@@ -146,13 +157,14 @@ bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
     RunCodec([&](TProgressRec& progress) { format->ReadFunction(stream, bitmap, params, progress, false); });
     if (bitmap.IsEmpty())
         fAborting = true;
-    else {
-        if (rules.AfterLoad)
-            rules.AfterLoad(*this, params, bitmap);
-        params.UpdateDpi(-1, -1);
-        if (AutoAdjustDPI)
-            AdjustDPI();
-    }
+    else
+        RunCodec([&](TProgressRec&) {
+            if (rules.AfterLoad)
+                rules.AfterLoad(*this, params, bitmap);
+            params.UpdateDpi(-1, -1);
+            if (AutoAdjustDPI)
+                AdjustDPI();
+        });
     params.FileType = fileType;
     Update();
     ResetModified(false);
@@ -173,9 +185,10 @@ bool TZidarUdIO::ParamsFromFile(const QString& fileName, int fileType)
     if (frame.Index >= 0)
         Params().SetImageIndex(frame.Index);
     QFile file(frame.Path);
-    if (!file.open(QIODevice::ReadOnly)) {
+    QString error;
+    if (!OpenImage(file, error)) {
         Params().FileType = ioUnknown;
-        return Refuse(file.errorString());
+        return Refuse(error);
     }
     if (fileType == ioUnknown)
         fileType = IEFileTypeOfFile(file, frame.Path, ieftContentFirst);
