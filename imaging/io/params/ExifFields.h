@@ -10,6 +10,18 @@
 // A value that is absent is -1, or what stands beside it here; a text is empty. Some of these are possible values too
 // (a shutter speed value of -1 is two seconds), so EXIF_Tags tells which numbers are there: a reader adds the tag of
 // every one that it finds, a writer writes only those. The numbers with such a tag: IEExifNumbers().
+// An entry of an EXIF block as it was read.
+struct TIEExifEntry
+{
+    enum TDirectory : uint8_t { Image, Exif, GPS, Interop, Thumbnail };
+    TDirectory Directory;
+    bool IsLittleEndian; // the block was
+    uint16_t Tag;
+    uint16_t Type; // TIETagType
+    QByteArray Data; // little-endian
+    bool operator==(const TIEExifEntry&) const = default;
+};
+
 struct TIOEXIFFields
 {
     bool EXIF_HasEXIFData = false;
@@ -142,4 +154,6 @@ struct TIOEXIFFields
     std::array<int, 4> EXIF_SubjectArea = { -1, -1, -1, -1 }; // pixels: 2, 3 or 4 values
     int EXIF_SubjectLocationX = -1;
     int EXIF_SubjectLocationY = -1;
+    std::vector<TIEExifEntry> EXIF_Entries; // written back where the fields still mean the same
+    QByteArray EXIF_ThumbnailData; // the stored thumbnail, written again as long as EXIF_Bitmap shows it
 };

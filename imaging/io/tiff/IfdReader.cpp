@@ -288,6 +288,8 @@ double TIETIFFIFDReader::ReadFraction(int tagID, int64_t idx, double defaultValu
     case ttDouble:
         value = std::bit_cast<double>(item);
         break;
+    case ttAscii:
+        return defaultValue;
     }
     return std::isfinite(value) ? value : defaultValue;
 }

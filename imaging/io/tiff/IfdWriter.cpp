@@ -33,11 +33,12 @@ TIEFraction IEToFraction(double value)
         return { std::isnan(z) ? 0 : sign * LargestPosition, 1 };
     if (z == std::floor(z))
         return { sign * int64_t(z), 1 };
+    const double tolerance = std::min(5e-9, z * 1e-9);
     // Continued fraction: every step takes the whole part and goes on with the reciprocal of the rest.
     double numerator = std::floor(z), denominator = 1;
     double lastNumerator = 1, lastDenominator = 0;
     double rest = z - numerator;
-    while (std::abs(z - numerator / denominator) > z * 1e-14 && rest > 0) {
+    while (std::abs(z - numerator / denominator) > tolerance && rest > 0) {
         const double inverse = 1 / rest;
         const double whole = std::floor(inverse);
         rest = inverse - whole;
@@ -54,6 +55,21 @@ TIEFraction IEToFraction(double value)
 bool TIETIFFIFDWriter::Has(int tag) const
 {
     return std::ranges::find(fItems, tag, &TItem::IdTag) != fItems.end();
+}
+
+bool TIETIFFIFDWriter::GetData(int tag, int& type, QByteArray& data) const
+{
+    const auto item = std::ranges::find(fItems, tag, &TItem::IdTag);
+    if (item == fItems.end() || item->SubIFD || item->Moved || item->IsLinked)
+        return false;
+    type = item->DataType;
+    data = item->Data;
+    return true;
+}
+
+void TIETIFFIFDWriter::Remove(int tag)
+{
+    std::erase_if(fItems, [=](const TItem& item) { return item.IdTag == tag; });
 }
 
 TIETIFFIFDWriter::TItem& TIETIFFIFDWriter::Add(int tag, TIETagType type, size_t count, const QByteArray& data)
@@ -177,6 +193,11 @@ bool TIETIFFIFDWriter::WriteStream(
     return true;
 }
 
+void TIETIFFIFDWriter::WriteLinkedData(int tag, const QByteArray& data)
+{
+    Add(tag, ttLong, 1, data).IsLinked = true;
+}
+
 void TIETIFFIFDWriter::AddTag(int tag, TIETagType type, uint32_t count, uint32_t position)
 {
     Add(tag, type, count, {}).Position = position;
@@ -234,7 +255,7 @@ QByteArray TIETIFFIFDWriter::Layout(uint32_t position, uint32_t nextIFD)
     };
     for (const bool subdirectories : { false, true })
         for (TItem& item : fItems) {
-            if (item.Moved || bool(item.SubIFD) != subdirectories || (!item.SubIFD && item.Data.size() <= InlineSize))
+            if (item.Moved || item.IsInline() || bool(item.SubIFD) != subdirectories)
                 continue;
             if (fixed && (subdirectories || position + layout.size() + item.Data.size() + 1 > fixed->Position))
                 placeFixed();
@@ -250,7 +271,7 @@ QByteArray TIETIFFIFDWriter::Layout(uint32_t position, uint32_t nextIFD)
         IEStore(to, item.IdTag, fOrder);
         IEStore(to + 2, item.DataType, fOrder);
         IEStore(to + 4, item.DataNum, fOrder);
-        if (!item.Data.isEmpty() && item.Data.size() <= InlineSize)
+        if (item.IsInline() && !item.Data.isEmpty())
             std::memcpy(to + 8, item.Data.constData(), size_t(item.Data.size()));
         else
             IEStore(to + 8, item.Position, fOrder);

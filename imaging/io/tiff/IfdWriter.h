@@ -23,6 +23,8 @@ public:
 
     int Count() const { return int(fItems.size()); }
     bool Has(int tag) const;
+    bool GetData(int tag, int& type, QByteArray& data) const; // false also for what isn't plain data
+    void Remove(int tag);
     std::endian Order() const { return fOrder; }
 
     // ---- Numbers
@@ -42,6 +44,8 @@ public:
 
     // ---- Blocks of bytes, stored as they are. An empty one writes no entry.
     void WriteArrayOfByte(int tag, TIETagType type, const QByteArray& bytes);
+    // A LONG with the place of the data.
+    void WriteLinkedData(int tag, const QByteArray& data);
     // Copies the stream to the end of the output at once, for data too large to keep.
     bool WriteStream(QIODevice& output, int tag, TIETagType type, QIODevice& input, const TProgressRec& progress);
     // Data that the caller has written at `position`.
@@ -69,6 +73,8 @@ private:
         uint32_t Position = 0; // of data that is written already, or of a movable block's old place
         std::unique_ptr<TIETIFFIFDWriter> SubIFD;
         TMoved Moved;
+        bool IsLinked = false; // the entry holds the place of the data, whatever its size
+        bool IsInline() const { return !IsLinked && !SubIFD && Data.size() <= 4; }
     };
 
     TItem& Add(int tag, TIETagType type, size_t count, const QByteArray& data);
@@ -79,7 +85,7 @@ private:
     std::vector<TItem> fItems;
 };
 
-// The simplest fraction that gives the value to the precision of a double, or the nearest one of 31-bit numbers.
+// The simplest fraction within 5e-9 of the value (nearer for small values), or the nearest one of 31-bit numbers.
 struct TIEFraction
 {
     int64_t Numerator;

@@ -1,0 +1,139 @@
+#include "imaging/io/metadata/ExifBlock.h"
+
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/metadata/ExifEntries.h"
+#include "imaging/io/metadata/ExifTagTables.h"
+#include "imaging/io/metadata/ExifTags.h"
+#include "imaging/io/metadata/ExifThumbnail.h"
+#include "imaging/io/metadata/Orientation.h"
+#include "imaging/io/params/IOParams.h"
+#include "imaging/io/tiff/IfdReader.h"
+#include "imaging/io/tiff/IfdWriter.h"
+#include "imaging/io/tiff/TagsHandler.h"
+
+namespace {
+
+constexpr QByteArrayView BlockHeader("Exif\0\0", 6);
+constexpr QByteArrayView TIFFHeader("II\x2A\0\x08\0\0\0", 8);
+constexpr int tagXMP = 700;
+
+QByteArray ThumbnailDirectory(const TIOParams& params, const QByteArray& jpeg, uint32_t position)
+{
+    TIETIFFIFDWriter directory;
+    IERestoreEntries(directory, TIEExifEntry::Thumbnail, params);
+    directory.WriteSingleShort(tagCompression, 6); // JPEG
+    directory.WriteLinkedData(tagJPEGData, jpeg);
+    directory.WriteSingleLong(tagJPEGDataLength, uint32_t(jpeg.size()));
+    if (!directory.Has(tagXResolution)) {
+        directory.WriteSingleRational(tagXResolution, 72);
+        directory.WriteSingleRational(tagYResolution, 72);
+        directory.WriteSingleShort(tagResolutionUnit, 2);
+    }
+    return directory.Layout(position);
+}
+
+QByteArray BuildBlock(const TIOParams& params, const QByteArray& thumbnail, bool withMakerNote)
+{
+    TIETIFFIFDWriter page;
+    IEWriteEXIFTags(page, params, withMakerNote);
+    constexpr auto position = uint32_t(TIFFHeader.size());
+    QByteArray block = TIFFHeader.toByteArray() + page.Layout(position);
+    if (thumbnail.isEmpty())
+        return block;
+    const auto next = uint32_t(block.size() + block.size() % 2);
+    block = TIFFHeader.toByteArray() + page.Layout(position, next);
+    block.resize(next, '\0');
+    return block + ThumbnailDirectory(params, thumbnail, next);
+}
+
+bool LoadGroup(TIETIFFIFDReader& page, uint64_t& first, TIOParams& params)
+{
+    if (!page.ReadHeader(first) || !page.ReadIFD(first))
+        return false;
+    IEReadEXIFTags(page, params, true);
+    params.EXIF_Bitmap = std::make_unique<TIEBitmap>();
+    return true;
+}
+
+void TakeThumbnail(TIOParams& params, TIEBitmap& bitmap, const QByteArray& jpeg)
+{
+    IEApplyEXIFOrientation(bitmap, params.TIFF_Orientation);
+    params.EXIF_Bitmap->AssignEx(bitmap);
+    params.EXIF_ThumbnailData = jpeg;
+}
+
+} // namespace
+
+QByteArray BuildExifBlock(const TIOParams& params, bool writeHeader, qsizetype maximumSize)
+{
+    const QByteArray thumbnail = IEStoredThumbnail(params);
+    QByteArray block;
+    for (const auto& [withThumbnail, withMakerNote] : { std::pair(true, true), { false, true }, { false, false } }) {
+        block = BuildBlock(params, withThumbnail ? thumbnail : QByteArray(), withMakerNote);
+        if (writeHeader)
+            block.prepend(BlockHeader.data(), BlockHeader.size());
+        if (block.size() <= maximumSize)
+            break;
+    }
+    return block;
+}
+
+bool IELoadEXIFFromBuffer(const QByteArray& buffer, TIOParams& params, bool hasHeader)
+{
+    if (hasHeader && !IEIsExifData(buffer))
+        return false;
+    TIETIFFIFDReader page(buffer, hasHeader ? BlockHeader.size() : 0);
+    uint64_t first = 0;
+    if (!LoadGroup(page, first, params))
+        return false;
+    int count = 0;
+    TIEBitmap bitmap;
+    QByteArray jpeg;
+    if (page.ReadIFD(1, first, count) && IEReadThumbnail(page, bitmap, jpeg)) {
+        TakeThumbnail(params, bitmap, jpeg);
+        IEKeepEntries(page, TIEExifEntry::Thumbnail, params);
+    }
+    return true;
+}
+
+bool IELoadEXIFFromTIFFStream(QIODevice& stream, TIOParams& params, bool readXMP)
+{
+    const qint64 start = stream.pos();
+    TIETIFFIFDReader page(stream, start);
+    uint64_t first = 0;
+    const bool loaded = LoadGroup(page, first, params);
+    if (loaded) {
+        if (readXMP)
+            params.SetXMP_Info(page.ReadString(tagXMP));
+        TIEBitmap images[2];
+        QByteArray jpegs[2];
+        for (int i = 0; i < 2; ++i) {
+            int count = 0;
+            if (!page.ReadIFD(i, first, count) || !IEReadThumbnail(page, images[i], jpegs[i]) || images[i].IsBlank())
+                images[i].FreeImage();
+        }
+        const bool useSecond = images[0].IsEmpty() || (!images[1].IsEmpty() && images[1].Width() < images[0].Width());
+        if (!images[useSecond].IsEmpty())
+            TakeThumbnail(params, images[useSecond], jpegs[useSecond]);
+    }
+    stream.seek(start);
+    return loaded;
+}
+
+bool IEIsExifData(QByteArrayView markerData)
+{
+    return markerData.startsWith(BlockHeader.first(5)) || markerData == BlockHeader.first(4);
+}
+
+void IECopyEXIF(const TIOParams& source, TIOParams& dest, bool copyBitmap)
+{
+    if (&source == &dest)
+        return;
+    static_cast<TIOEXIFFields&>(dest) = source;
+    dest.EXIF_MakerNote->Assign(*source.EXIF_MakerNote);
+    if (dest.EXIF_Orientation)
+        dest.SetOrientation(dest.EXIF_Orientation);
+    if (!copyBitmap)
+        return;
+    dest.EXIF_Bitmap = source.EXIF_Bitmap ? std::make_unique<TIEBitmap>(*source.EXIF_Bitmap) : nullptr;
+}

@@ -1,0 +1,161 @@
+#include "imaging/io/metadata/ExifEntries.h"
+
+#include "imaging/io/metadata/ExifTagTables.h"
+#include "imaging/io/tiff/IfdReader.h"
+#include "imaging/io/tiff/IfdWriter.h"
+#include "platform/ByteReader.h"
+#include "platform/TextFile.h"
+
+#include <cmath>
+
+namespace {
+
+using TDirectory = TIEExifEntry::TDirectory;
+
+constexpr uint64_t LargestEntry = 32768;
+
+// Between the file's byte order and the one in which a record keeps data; the same again brings it back.
+QByteArray InOrder(QByteArray data, int type, std::endian order)
+{
+    const int size = type == ttRational || type == ttSRational ? 4 : IETagTypeSize(type);
+    if (order != std::endian::little && size > 1)
+        for (qsizetype i = 0; i + size <= data.size(); i += size)
+            std::reverse(data.begin() + i, data.begin() + i + size);
+    return data;
+}
+
+bool IsNumeric(int type)
+{
+    return type != ttAscii && type != ttUndefined;
+}
+
+std::vector<double> Numbers(const QByteArray& data, int type)
+{
+    std::vector<double> numbers;
+    for (TByteReader reader(data); !reader.AtEnd();) {
+        switch (type) {
+        case ttShort:
+            numbers.push_back(reader.LE<uint16_t>());
+            break;
+        case ttSShort:
+            numbers.push_back(reader.LE<int16_t>());
+            break;
+        case ttLong:
+            numbers.push_back(reader.LE<uint32_t>());
+            break;
+        case ttSLong:
+            numbers.push_back(reader.LE<int32_t>());
+            break;
+        case ttRational: {
+            const auto numerator = reader.LE<uint32_t>();
+            numbers.push_back(numerator / double(reader.LE<uint32_t>()));
+            break;
+        }
+        case ttSRational: {
+            const auto numerator = reader.LE<int32_t>();
+            numbers.push_back(numerator / double(reader.LE<int32_t>()));
+            break;
+        }
+        case ttFloat:
+            numbers.push_back(double(reader.LE<float>()));
+            break;
+        case ttDouble:
+            numbers.push_back(reader.LE<double>());
+            break;
+        default:
+            numbers.push_back(reader.Byte());
+        }
+    }
+    return numbers;
+}
+
+bool IsSameNumber(double a, double b)
+{
+    return std::abs(a - b) <= 1e-8 * std::max(1.0, std::abs(a));
+}
+
+QByteArrayView WithoutPadding(QByteArrayView text)
+{
+    while (text.endsWith('\0'))
+        text.chop(1);
+    return text;
+}
+
+// `data` is what the record's fields give now.
+bool MeansTheSame(const TIEExifEntry& entry, int type, const QByteArray& data)
+{
+    if (entry.Directory == TIEExifEntry::Exif && entry.Tag == tagUserComment) {
+        const TIEUserComment now = IEDecodeUserComment(data, true);
+        return now.Text == IEDecodeUserComment(entry.Data, entry.IsLittleEndian).Text;
+    }
+    if (!IsNumeric(type) || !IsNumeric(entry.Type))
+        return WithoutPadding(entry.Data) == WithoutPadding(data);
+    const std::vector<double> then = Numbers(entry.Data, entry.Type), now = Numbers(data, type);
+    if (then.size() != now.size())
+        return false;
+    // Of coordinates and times the parts may be divided differently.
+    if (entry.Directory == TIEExifEntry::GPS && now.size() == 3)
+        return IsSameNumber(then[0] * 3600 + then[1] * 60 + then[2], now[0] * 3600 + now[1] * 60 + now[2]);
+    return std::ranges::equal(then, now, IsSameNumber);
+}
+
+// Fractions without a denominator: a maker's way to say "unknown", for which no field has a value.
+bool HasNoValue(const TIEExifEntry& entry)
+{
+    if (entry.Type != ttRational && entry.Type != ttSRational)
+        return false;
+    const std::vector<double> numbers = Numbers(entry.Data, entry.Type);
+    return std::ranges::none_of(numbers, [](double number) { return std::isfinite(number); });
+}
+
+} // namespace
+
+void IEKeepEntries(const TIETIFFIFDReader& ifd, TDirectory directory, TIOEXIFFields& exif)
+{
+    for (int i = 0; i < ifd.NumTags(); ++i) {
+        const int tag = ifd.GetTag(i), type = ifd.GetDataType(i);
+        if (!IEIsOwnedElsewhere(directory, tag) && type < ttLongOffset && ifd.HasAllData(i)
+            && ifd.GetDataLengthInBytes(i) <= LargestEntry)
+            exif.EXIF_Entries.push_back({ directory, ifd.LittleEndian, uint16_t(tag), uint16_t(type),
+                InOrder(ifd.GetRawData(i), type, ifd.Order()) });
+    }
+}
+
+void IERestoreEntries(TIETIFFIFDWriter& ifd, TDirectory directory, const TIOEXIFFields& exif)
+{
+    for (const TIEExifEntry& entry : exif.EXIF_Entries) {
+        if (entry.Directory != directory || entry.Data.isEmpty())
+            continue;
+        int type = 0;
+        QByteArray data;
+        const bool isWritten = ifd.GetData(entry.Tag, type, data);
+        const bool restore = isWritten ? MeansTheSame(entry, type, InOrder(data, type, ifd.Order()))
+                                       : !IEHasExifField(directory, entry.Tag) || HasNoValue(entry);
+        if (!restore)
+            continue;
+        ifd.Remove(entry.Tag);
+        ifd.WriteArrayOfByte(entry.Tag, TIETagType(entry.Type), InOrder(entry.Data, entry.Type, ifd.Order()));
+    }
+}
+
+TIEUserComment IEDecodeUserComment(QByteArrayView value, bool littleEndian)
+{
+    TIEUserComment comment = { IEUnicodeCommentCode, {} };
+    if (value.size() <= IECommentCodeSize)
+        return comment;
+    const QByteArrayView code = value.first(IECommentCodeSize);
+    QByteArrayView text = value.sliced(IECommentCodeSize);
+    if (code == IEUnicodeCommentCode) {
+        TByteReader reader(text, littleEndian ? std::endian::little : std::endian::big);
+        while (const auto unit = reader.Number<uint16_t>())
+            comment.Text.append(QChar(unit));
+        return comment;
+    }
+    const bool isKnown = code == IEUndefinedCommentCode || code.startsWith("ASCII") || code.startsWith("JIS");
+    if (!isKnown)
+        text = value;
+    comment.Code = isKnown ? code.toByteArray() : IEUndefinedCommentCode;
+    const qsizetype end = text.indexOf('\0');
+    comment.Text = IEDecode8Bit(end < 0 ? text : text.first(end));
+    return comment;
+}
