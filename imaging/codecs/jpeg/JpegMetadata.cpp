@@ -1,11 +1,11 @@
 #include "imaging/codecs/jpeg/JpegMetadata.h"
 
-#include "imaging/bitmap/Bitmap.h"
-#include "imaging/codecs/jpeg/ExifStandIn.h"
 #include "imaging/codecs/jpeg/JpegEngine.h"
 #include "imaging/codecs/jpeg/PhotoshopResources.h"
+#include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/IptcInfo.h"
 #include "imaging/io/metadata/MarkerList.h"
+#include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/IOParams.h"
 
 namespace {
@@ -47,12 +47,7 @@ template <typename IsOld> bool ReplaceAPP1(TIEMarkerList& markers, const QByteAr
 
 bool IEJpegBuildEXIF(TIOParams& params, QByteArray& block)
 {
-    block = params.EXIF_HasEXIFData ? BuildExifBlock(params, true) : QByteArray();
-    if (block.size() <= TIEMarkerList::MaxLength)
-        return true;
-    std::unique_ptr<TIEBitmap> thumbnail = std::move(params.EXIF_Bitmap);
-    block = BuildExifBlock(params, true);
-    params.EXIF_Bitmap = std::move(thumbnail);
+    block = params.EXIF_HasEXIFData ? BuildExifBlock(params, true, TIEMarkerList::MaxLength) : QByteArray();
     return block.size() <= TIEMarkerList::MaxLength;
 }
 

@@ -1,12 +1,14 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/codecs/jpeg/ExifStandIn.h"
 #include "imaging/codecs/jpeg/JpegProfile.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
+#include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/IccProfile.h"
 #include "imaging/io/metadata/IptcInfo.h"
 #include "imaging/io/metadata/MarkerList.h"
+#include "imaging/io/metadata/Orientation.h"
+#include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/IOParams.h"
 
 #include <cmath>
@@ -87,7 +89,7 @@ public:
         FinishProfile();
         if (fHasOrientation && fParams.JPEG_EnableAdjustOrientation) {
             IEApplyEXIFOrientation(fBitmap, fParams.EXIF_Orientation);
-            fParams.EXIF_Orientation = 1;
+            fParams.SetOrientation(1);
         }
     }
 
