@@ -294,10 +294,3 @@ int TZidarUdProc::GetDefaultDpiY()
 {
     return fZidarUdView ? fZidarUdView->IO().Params().DpiY : IEGlobalSettings().DefaultDpiY;
 }
-
-void TZidarUdProc::Flip(TFlipDir direction)
-{
-    const QString name = direction == fdHorizontal ? "Flip Horizontal" : direction == fdVertical ? "Flip Vertical" : "";
-    ProcessWholeImage(name, direction == fdHorizontal ? 48 : 49, ietUnknown,
-        [direction](TIEBitmap& bitmap) { IEFlipBitmap(bitmap, direction); });
-}

@@ -5,6 +5,8 @@
 #include "imaging/bitmap/Mask.h"
 #include "imaging/bitmap/Task.h"
 #include "imaging/processing/bitmaps/Flip.h"
+#include "imaging/processing/bitmaps/Negative.h"
+#include "imaging/processing/bitmaps/Rotate.h"
 #include "imaging/processing/engine/UndoStore.h"
 
 #include <QPoint>
@@ -122,6 +124,9 @@ public:
 
     // ---- Operations, grouped as in the files that hold them
     void Flip(TFlipDir direction);
+    // Degrees, counter-clockwise; -1 is the engine's own background, clNone leaves new corners transparent.
+    void Rotate(double angle, TIEAntialiasMode mode = ierFast, TColor background = -1);
+    void Negative(TIEChannels channels = 0); // none: all
 
 private:
     static const TIEUndoStoreInfo& InfoAt(const TIEUndoStore& store, int position)
