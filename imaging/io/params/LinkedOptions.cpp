@@ -111,9 +111,13 @@ void TIOParams::UpdateDpi(double x, double y)
 {
     DpiX = Resolution(x > -1 ? x : DpiX, IEGlobalSettings().DefaultDpiX);
     DpiY = Resolution(y > -1 ? y : DpiY, IEGlobalSettings().DefaultDpiY);
-    if (x > -1 || EXIF_XResolution <= 0)
+    // Readers write DpiX and DpiY alone, and only EXIF data of the file may say something else.
+    const auto follows = [this](double resolution, int dpi) {
+        return resolution <= 0 || (!EXIF_HasEXIFData && std::trunc(resolution) != dpi);
+    };
+    if (x > -1 || follows(EXIF_XResolution, DpiX))
         EXIF_XResolution = DpiX;
-    if (y > -1 || EXIF_YResolution <= 0)
+    if (y > -1 || follows(EXIF_YResolution, DpiY))
         EXIF_YResolution = DpiY;
 }
 

@@ -75,6 +75,9 @@ TEST(IOParams, ImpossibleResolutionsBecomeTheDefault)
     EXPECT_EQ(params.EXIF_XResolution, 72.5);
     params.SetEXIF_XResolution(0);
     EXPECT_EQ(params.EXIF_XResolution, 300);
+    params.DpiX = 96; // as a reader does
+    params.UpdateDpi(dpiCheckValidity);
+    EXPECT_EQ(params.EXIF_XResolution, 96);
 }
 
 TEST(IOParams, ImageQualityTakesPercentages)
