@@ -1,9 +1,9 @@
 // A 24-megapixel photograph through the codec, beside the bare library on the same file. "ratio" is what the codec
 // takes for each second of the library.
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/codecs/jpeg/JpegCodec.h"
-#include "imaging/io/params/IOParams.h"
-#include "platform/Streams.h"
+#include "imaging/io/hub/IO.h"
+
+#include <QTemporaryFile>
 
 #include <benchmark/benchmark.h>
 
@@ -17,9 +17,10 @@ constexpr int Width = 6000;
 constexpr int Height = 4000;
 
 // Smooth shapes with some noise: about as large as a camera's file.
-const QByteArray& Photograph()
+const QString& Photograph()
 {
-    static const QByteArray file = [] {
+    static QTemporaryFile file("XXXXXX.jpg");
+    static const QString name = [] {
         TIEBitmap bitmap(Width, Height);
         uint32_t noise = 1;
         for (int y = 0; y < Height; ++y) {
@@ -31,25 +32,24 @@ const QByteArray& Photograph()
                 row[x] = { uint8_t(shape + grain), uint8_t(x / 40 + grain), uint8_t(y / 30 + shape / 2 + grain) };
             }
         }
-        TIOParams params;
-        params.JPEG_Quality = 90;
-        std::atomic<bool> aborting = false;
-        TProgressRec progress(aborting);
-        TIEMemoryStream stream;
-        WriteJpegStream(stream, bitmap, params, progress);
-        return stream.data();
+        file.open();
+        TZidarUdIO io(bitmap);
+        io.Params().JPEG_Quality = 90;
+        io.SaveToStream(file, ioJPEG);
+        file.flush();
+        return file.fileName();
     }();
-    return file;
+    return name;
 }
 
-void ReadWithLibrary(const QByteArray& file, int scale)
+void ReadWithLibrary(int scale)
 {
+    std::FILE* file = std::fopen(qPrintable(Photograph()), "rb");
     jpeg_decompress_struct info;
     jpeg_error_mgr errors;
     info.err = jpeg_std_error(&errors);
     jpeg_create_decompress(&info);
-    jpeg_mem_src(
-        &info, reinterpret_cast<const unsigned char*>(file.constData()), static_cast<unsigned long>(file.size()));
+    jpeg_stdio_src(&info, file);
     jpeg_read_header(&info, TRUE);
     info.scale_denom = unsigned(scale);
     info.out_color_space = JCS_EXT_BGR;
@@ -62,18 +62,14 @@ void ReadWithLibrary(const QByteArray& file, int scale)
     benchmark::DoNotOptimize(row);
     jpeg_finish_decompress(&info);
     jpeg_destroy_decompress(&info);
+    std::fclose(file);
 }
 
-void ReadWithCodec(const QByteArray& file, TIOJPEGScale scale, bool paramsOnly = false)
+void ReadWithHub(TIOJPEGScale scale)
 {
-    std::atomic<bool> aborting = false;
-    TProgressRec progress(aborting, [](int) {});
-    TIEBlockStream stream(file);
-    TIEBitmap bitmap;
-    TIOParams params;
-    params.JPEG_Scale = scale;
-    ReadJpegStream(stream, bitmap, params, progress, paramsOnly);
-    benchmark::DoNotOptimize(bitmap.Scanline(0));
+    TZidarUdIO io;
+    io.Params().JPEG_Scale = scale;
+    benchmark::DoNotOptimize(io.LoadFromFile(Photograph()));
 }
 
 template <typename Work> double Seconds(const Work& work)
@@ -87,24 +83,23 @@ template <typename Work> double Seconds(const Work& work)
 void Decoding(benchmark::State& state)
 {
     const bool small = state.range(0) == 8;
-    const QByteArray& file = Photograph();
-    double codec = 1e9, library = 1e9;
+    const TIOJPEGScale scale = small ? ioJPEG_EIGHTH : ioJPEG_FULLSIZE;
+    Photograph();
+    double hub = 1e9, library = 1e9;
     for (auto _ : state) {
-        codec = std::min(codec, Seconds([&] { ReadWithCodec(file, small ? ioJPEG_EIGHTH : ioJPEG_FULLSIZE); }));
+        hub = std::min(hub, Seconds([&] { ReadWithHub(scale); }));
         state.PauseTiming();
-        library = std::min(library, Seconds([&] { ReadWithLibrary(file, small ? 8 : 1); }));
+        library = std::min(library, Seconds([&] { ReadWithLibrary(small ? 8 : 1); }));
         state.ResumeTiming();
     }
-    state.counters["ratio"] = codec / library;
-    state.counters["MB"] = double(file.size()) / 1e6;
+    state.counters["ratio"] = hub / library;
 }
 BENCHMARK(Decoding)->Arg(1)->Arg(8)->Iterations(15)->Unit(benchmark::kMillisecond);
 
 void ParamsOnly(benchmark::State& state)
 {
-    const QByteArray& file = Photograph();
     for (auto _ : state)
-        ReadWithCodec(file, ioJPEG_FULLSIZE, true);
+        TZidarUdIO().ParamsFromFile(Photograph());
 }
 BENCHMARK(ParamsOnly)->Unit(benchmark::kMicrosecond);
 

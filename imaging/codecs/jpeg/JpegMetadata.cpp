@@ -1,5 +1,6 @@
 #include "imaging/codecs/jpeg/JpegMetadata.h"
 
+#include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/jpeg/JpegEngine.h"
 #include "imaging/codecs/jpeg/PhotoshopResources.h"
 #include "imaging/io/metadata/ExifBlock.h"
@@ -45,7 +46,7 @@ template <typename IsOld> bool ReplaceAPP1(TIEMarkerList& markers, const QByteAr
 
 } // namespace
 
-bool IEJpegBuildEXIF(TIOParams& params, QByteArray& block)
+bool IEJpegBuildEXIF(const TIOParams& params, QByteArray& block)
 {
     block = params.EXIF_HasEXIFData ? BuildExifBlock(params, true, TIEMarkerList::MaxLength) : QByteArray();
     return block.size() <= TIEMarkerList::MaxLength;

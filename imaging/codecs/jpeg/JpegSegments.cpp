@@ -183,7 +183,7 @@ qint64 IEJpegStreamLength(QIODevice& stream)
     return length;
 }
 
-bool IEJpegReplaceEXIF(QIODevice& input, QIODevice& output, TIOParams& params, TProgressRec& progress)
+bool IEJpegReplaceEXIF(QIODevice& input, QIODevice& output, const TIOParams& params, TProgressRec& progress)
 {
     QByteArray block;
     const QByteArray bytes = input.readAll();

@@ -57,6 +57,15 @@ public:
     virtual bool SaveToFile(const QString& fileName, int fileType = ioUnknown);
     virtual bool SaveToStream(QIODevice& stream, int fileType = ioUnknown);
 
+    // ---- Params()' metadata into an existing file, whose image stays as it is byte for byte. What the record doesn't
+    // have is taken out. After false the output file is as it was.
+    bool InjectJpegEXIF(const QString& fileName) { return InjectJpegEXIF(fileName, fileName); }
+    bool InjectJpegEXIF(const QString& inputFileName, const QString& outputFileName);
+    bool InjectJpegEXIF(QIODevice& input, QIODevice& output);
+    bool InjectJpegIPTC(const QString& fileName) { return InjectJpegIPTC(fileName, fileName); }
+    bool InjectJpegIPTC(const QString& inputFileName, const QString& outputFileName);
+    bool InjectJpegIPTC(QIODevice& input, QIODevice& output);
+
     // ---- State of the present or last operation
     bool Aborting() const { return fAborting; } // it failed or was stopped
     void Abort(); // stops it; from any thread
@@ -99,6 +108,8 @@ private:
     bool ReadParams(QIODevice& stream, const QString& fileName, int fileType);
     bool Save(QIODevice& stream, int fileType, bool withHeader);
     bool RunCodec(const std::function<void(TProgressRec&)>& codec);
+    using TInjector = std::function<bool(QIODevice& input, QIODevice& output, TProgressRec& progress)>;
+    bool Inject(const QString& inputFileName, const QString& outputFileName, const TInjector& injector);
     void ResetModified(bool allLayers);
 
     const std::unique_ptr<TIOParams> fParams;

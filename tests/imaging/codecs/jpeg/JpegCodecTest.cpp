@@ -1,8 +1,9 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/codecs/jpeg/JpegProfile.h"
+#include "imaging/codecs/jpeg/JpegMetadata.h"
 #include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/metadata/IptcInfo.h"
 #include "imaging/io/metadata/MarkerList.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"
@@ -308,5 +309,61 @@ TEST(JpegCodec, PartsOfOneImage)
         EXPECT_EQ(reader.Read(stream, bitmap, params, progress, options), 48);
         EXPECT_FALSE(aborting);
         ExpectNear(Red, bitmap.GetPixels(8, 40));
+    }
+}
+
+TEST(JpegCodec, EXIFGivesResolutionOrientationAndThumbnail)
+{
+    TIOParams params;
+    params.EXIF_HasEXIFData = true;
+    params.SetEXIF_XResolution(72);
+    params.SetEXIF_YResolution(144);
+    params.SetOrientation(6);
+    params.EXIF_Bitmap = std::make_unique<TIEBitmap>(Picture(40, 30));
+    ASSERT_TRUE(IEJpegUpdateMarkers(params));
+    QByteArray file = Write(Picture(), params);
+    const qsizetype unit = file.indexOf("JFIF") + 7;
+    file.replace(unit, 5, QByteArray("\0\0\1\0\1", 5)); // no resolution of its own
+
+    TIEBitmap bitmap;
+    TIOParams read;
+    read.JPEG_EnableAdjustOrientation = true;
+    ASSERT_TRUE(Read(file, bitmap, read));
+    EXPECT_EQ(read.DpiX, 72);
+    EXPECT_EQ(read.DpiY, 144);
+    EXPECT_EQ(read.EXIF_Orientation, 1);
+    EXPECT_EQ(read.TIFF_Orientation, 1);
+    EXPECT_EQ(bitmap.Width(), 48);
+    ExpectNear(Red, bitmap.GetPixels(24, 8)); // left went up
+
+    TIOParams thumbnail;
+    thumbnail.JPEG_GetExifThumbnail = true;
+    ASSERT_TRUE(Read(file, bitmap, thumbnail));
+    EXPECT_EQ(std::max(bitmap.Width(), bitmap.Height()), 40);
+    EXPECT_EQ(thumbnail.Width, 64);
+
+    // Without one, a small version of the image stands in.
+    ASSERT_TRUE(Read(Write(Picture(4000, 3000)), bitmap, thumbnail));
+    EXPECT_EQ(bitmap.Width(), 500);
+    EXPECT_EQ(thumbnail.Width, 4000);
+    EXPECT_TRUE(thumbnail.JPEG_GetExifThumbnail);
+}
+
+TEST(JpegCodec, MetadataIsWrittenOnce)
+{
+    TIOParams params;
+    params.EXIF_HasEXIFData = true;
+    params.EXIF_XPRating = 3;
+    params.SetXMP_Info("<x:xmpmeta/>");
+    params.IPTC_Info->AddStringItem(2, 120, "caption");
+    TIEBitmap bitmap = Picture();
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(IEJpegUpdateMarkers(params));
+        const QByteArray file = Write(bitmap, params);
+        ASSERT_TRUE(Read(file, bitmap, params));
+        ASSERT_EQ(params.JPEG_MarkerList->Count(), 3);
+        EXPECT_EQ(params.EXIF_XPRating, 3);
+        EXPECT_EQ(params.XMP_Info, "<x:xmpmeta/>");
+        EXPECT_EQ(params.IPTC_Info->StringItem(0), "caption");
     }
 }

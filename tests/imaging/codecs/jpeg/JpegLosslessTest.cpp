@@ -2,6 +2,8 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/jpeg/JpegCodec.h"
+#include "imaging/codecs/jpeg/JpegMetadata.h"
+#include "imaging/io/params/ExifValues.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/Streams.h"
 
@@ -148,4 +150,37 @@ TEST(JpegLossless, CutKeepsAllOfTheRectangle)
     options.Cut = QRect(100, 0, 10, 10);
     Transform(file, options, &succeeded);
     EXPECT_FALSE(succeeded);
+}
+
+TEST(JpegLossless, EXIFFollowsTheImage)
+{
+    TIOParams params;
+    params.EXIF_HasEXIFData = true;
+    params.SetOrientation(6);
+    params.EXIF_XPRating = 5;
+    IESetExifNumber(params, &TIOParams::EXIF_ExifImageWidth, 320);
+    IESetExifNumber(params, &TIOParams::EXIF_ExifImageHeight, 160);
+    ASSERT_TRUE(IEJpegUpdateMarkers(params));
+    std::atomic<bool> aborting = false;
+    TProgressRec progress(aborting);
+    TIEMemoryStream file;
+    WriteJpegStream(file, Picture(320, 160), params, progress);
+
+    for (const TIEJpegTransform transform : { iejtRotate90, iejtCut }) {
+        TJpegLosslessOptions options;
+        options.Transform = transform;
+        options.Cut = QRect(0, 0, 160, 80);
+        options.UpdateEXIF = true;
+        const QByteArray changed = Transform(file.data(), options);
+        TIEBlockStream stream(changed);
+        TIOParams read;
+        TIEBitmap bitmap;
+        ReadJpegStream(stream, bitmap, read, progress, true);
+        EXPECT_EQ(read.EXIF_XPRating, 5);
+        EXPECT_EQ(read.EXIF_Orientation, transform == iejtCut ? 6 : 1);
+        EXPECT_EQ(read.EXIF_ExifImageWidth, 160);
+        ASSERT_TRUE(read.EXIF_Bitmap);
+        EXPECT_EQ(std::max(read.EXIF_Bitmap->Width(), read.EXIF_Bitmap->Height()), 160);
+        EXPECT_EQ(changed.count("Exif"), 1);
+    }
 }

@@ -2,6 +2,7 @@
 
 #include "imaging/codecs/jpeg/JpegEngine.h"
 #include "imaging/codecs/jpeg/PhotoshopResources.h"
+#include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/IptcInfo.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"
@@ -43,15 +44,29 @@ const QByteArray OldIPTC = Resource(0x0404, QByteArray("\x1C\2\x78\0\3old", 8));
 const QByteArray Checksum = Resource(0x0425, "0123456789abcdef");
 
 // Empty when the routine answers false.
-QByteArray ReplaceIPTC(const QByteArray& file, const TIEIPTCInfoList& info)
+template <typename Routine> QByteArray Replace(const QByteArray& file, const Routine& routine)
 {
     std::atomic<bool> aborting = false;
     TProgressRec progress(aborting);
     TIEBlockStream input(file);
     TIEMemoryStream output;
-    const bool replaced = IEJpegReplaceIPTC(input, output, info, progress);
+    const bool replaced = routine(input, output, progress);
     EXPECT_TRUE(replaced || output.data().isEmpty());
     return output.data();
+}
+
+QByteArray ReplaceIPTC(const QByteArray& file, const TIEIPTCInfoList& info)
+{
+    return Replace(file, [&](QIODevice& input, QIODevice& output, TProgressRec& progress) {
+        return IEJpegReplaceIPTC(input, output, info, progress);
+    });
+}
+
+QByteArray ReplaceEXIF(const QByteArray& file, const TIOParams& params)
+{
+    return Replace(file, [&](QIODevice& input, QIODevice& output, TProgressRec& progress) {
+        return IEJpegReplaceEXIF(input, output, params, progress);
+    });
 }
 
 } // namespace
@@ -83,6 +98,24 @@ TEST(JpegSegments, PlacesOfIPTC)
     EXPECT_EQ(ReplaceIPTC(Begin + JFIF + old + XMP + Image, info), Begin + JFIF + added + XMP + Image);
     EXPECT_EQ(ReplaceIPTC(Begin + old + Profile + old + Image, info), Begin + added + Profile + Image);
     EXPECT_EQ(ReplaceIPTC(Begin + JFIF + old + Image, TIEIPTCInfoList()), Begin + JFIF + Image);
+}
+
+TEST(JpegSegments, PlacesOfEXIF)
+{
+    TIOParams params;
+    params.EXIF_HasEXIFData = true;
+    params.EXIF_XPRating = 4;
+    const QByteArray added = Segment(iejmAPP1, BuildExifBlock(params, true));
+
+    EXPECT_EQ(ReplaceEXIF(Begin + JFIF + Profile + Image, params), Begin + JFIF + added + Profile + Image);
+    EXPECT_EQ(ReplaceEXIF(Begin + JFIF + XMP + OldEXIF + Image, params), Begin + JFIF + added + XMP + Image);
+    EXPECT_EQ(ReplaceEXIF(Begin + XMP + OldEXIF + Image, params), Begin + XMP + added + Image);
+    EXPECT_EQ(ReplaceEXIF(Begin + OldEXIF + OldEXIF + Image, params), Begin + added + Image);
+    EXPECT_EQ(ReplaceEXIF(Begin + Adobe + Image, params), "");
+    EXPECT_EQ(ReplaceEXIF(Begin + JFIF + OldEXIF + Image, TIOParams()), Begin + JFIF + Image);
+
+    params.EXIF_ImageDescription = QByteArray(70000, 'x');
+    EXPECT_EQ(ReplaceEXIF(Begin + JFIF + OldEXIF + Image, params), "");
 }
 
 TEST(JpegSegments, OtherResourcesStayBesideIPTC)
