@@ -9,6 +9,7 @@
 #include <QHeaderView>
 #include <QMessageBox>
 #include <QMimeData>
+#include <QScrollBar>
 
 namespace {
 
@@ -47,6 +48,14 @@ TFolderTree::TFolderTree(QWidget* parent)
     header()->setStretchLastSection(false);
     connect(fModel, &TFolderTreeModel::RenameFailed, this,
         [this](const QString& message) { QMessageBox::warning(this, tr("Rename"), message); });
+    // Folders that are read later must not push the selected one out of sight, until the user looks elsewhere.
+    fKeepInSight.setSingleShot(true);
+    connect(&fKeepInSight, &QTimer::timeout, this, [this] { scrollTo(currentIndex()); });
+    connect(fModel, &QAbstractItemModel::rowsInserted, this, [this] {
+        if (fFollowed)
+            fKeepInSight.start(0);
+    });
+    connect(verticalScrollBar(), &QAbstractSlider::actionTriggered, this, [this] { fFollowed = false; });
     connect(fModel, &TFolderTreeModel::Renamed, this, &TFolderTree::FollowRename);
 }
 
@@ -87,6 +96,7 @@ void TFolderTree::Show(const QString& folder)
     fFollowing = true;
     setCurrentIndex(index);
     fFollowing = false;
+    fFollowed = true;
     scrollTo(index);
     Q_EMIT FolderChange(folder);
 }
@@ -96,6 +106,7 @@ void TFolderTree::currentChanged(const QModelIndex& current, const QModelIndex& 
     QTreeView::currentChanged(current, previous);
     if (fFollowing || !current.isValid())
         return;
+    fFollowed = false;
     QString folder = fModel->Path(current);
     if (fBrowser)
         fBrowser->BrowseTo(folder);

@@ -53,5 +53,7 @@ private:
 
     TFolderTreeModel* fModel;
     QPointer<TFolderBrowser> fBrowser;
-    bool fFollowing = false;
+    bool fFollowing = false; // another control is moving the selection
+    bool fFollowed = false; // and the user hasn't looked elsewhere since
+    QTimer fKeepInSight;
 };
