@@ -11,6 +11,9 @@ namespace {
 
 constexpr int Margin = 5; // beside the texts in columns
 constexpr int Rounding = 4;
+constexpr int LargestIcon = 64;
+constexpr int SmallestSign = 10; // of a damaged file
+constexpr int LargestSign = 28;
 
 QColor WithAlpha(QColor color, int alpha)
 {
@@ -186,29 +189,29 @@ void TFileList::PaintPicture(QPainter& painter, int row, const QRect& area) cons
     const TFileEntry& entry = fFiles->Entry(row);
     const TThumbnail* made =
         ShowsThumbnails(fLayout.Style) && !entry.IsFolder ? fThumbnails.Find(WishOf(row)) : nullptr;
+    QRect place;
     if (made && !made->Image.isNull()) {
         qreal ratio = devicePixelRatioF();
         QSize size = (QSizeF(made->Image.size()) / ratio).toSize();
         if (size.width() > area.width() || size.height() > area.height())
             size.scale(area.size(), Qt::KeepAspectRatio); // made for another size, until the right one comes
-        QRect place = Centered(size, area);
+        place = Centered(size, area);
         painter.setRenderHint(QPainter::SmoothPixmapTransform, size * ratio != made->Image.size());
         painter.drawImage(place, made->Image);
         if (OnItemThumbnailDraw)
             OnItemThumbnailDraw(painter, entry, place);
-        return;
+    } else {
+        int edge = std::min({ area.width(), area.height(), LargestIcon });
+        place = Centered({ edge, edge }, area);
+        bool waiting = ShowsThumbnails(fLayout.Style) && !made && !entry.IsFolder && !entry.IsBroken;
+        painter.setOpacity(entry.IsHidden || waiting ? 0.5 : 1);
+        FileTypeIcon(*entry.Type).paint(&painter, place);
+        painter.setOpacity(1);
     }
-    int edge = std::min({ area.width(), area.height(), 64 });
-    QRect place = Centered({ edge, edge }, area);
-    bool waiting = ShowsThumbnails(fLayout.Style) && !made && !entry.IsFolder && !entry.IsBroken;
-    painter.setOpacity(entry.IsHidden || waiting ? 0.5 : 1);
-    FileTypeIcon(*entry.Type).paint(&painter, place);
-    painter.setOpacity(1);
     if (entry.IsBroken || (made && !made->Error.isEmpty())) {
-        int sign = std::max(10, edge * 3 / 8);
-        QRect corner(place.right() - sign + 1, place.bottom() - sign + 1, sign, sign);
+        int edge = std::clamp(std::min(place.width(), place.height()) * 3 / 8, SmallestSign, LargestSign);
         QIcon::fromTheme(QStringLiteral("emblem-error"), QIcon::fromTheme(QStringLiteral("dialog-error")))
-            .paint(&painter, corner);
+            .paint(&painter, QRect(place.right() - edge + 1, place.bottom() - edge + 1, edge, edge));
     }
 }
 

@@ -7,14 +7,10 @@
 #include <mutex>
 #include <thread>
 
-#include <sys/resource.h>
-#include <unistd.h>
-
 namespace {
 
 constexpr int MemoryLimit = 96 << 10; // KB of thumbnails
 constexpr int MaxThreads = 8;
-constexpr int Niceness = 5; // the window and the picture being opened go first
 
 // The disk keeps thumbnails at few sizes, so that a small change of the cell finds them again.
 int StoredEdge(QSize box)
@@ -104,7 +100,6 @@ struct TThumbnailMaker::TWork
 
     void Run()
     {
-        setpriority(PRIO_PROCESS, id_t(gettid()), Niceness);
         std::unique_lock lock(Lock);
         while (true) {
             Changed.wait(lock, [this] { return !Receiver || !Wishes.empty(); });

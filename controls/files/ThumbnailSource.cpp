@@ -1,18 +1,55 @@
 #include "controls/files/ThumbnailSource.h"
 
-#include <QImageReader>
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/registry/FileFormats.h"
+
+#include <QFileInfo>
 
 namespace {
 
-bool IsPictureName(const QString& path)
+constexpr int LargestExifBox = 160; // pixels; what cameras put into a file is too coarse for more
+
+bool IsTurned(const TIOParams& params)
 {
-    static const QList<QByteArray> formats = QImageReader::supportedImageFormats();
-    return formats.contains(QFileInfo(path).suffix().toLower().toLatin1());
+    return params.EXIF_Orientation > 1 && params.EXIF_Orientation <= 8;
 }
 
-QSize Upright(QSize size, QImageIOHandler::Transformations turn)
+TPictureFacts FactsOf(const TIOParams& params, bool upright)
 {
-    return turn & QImageIOHandler::TransformationRotate90 ? size.transposed() : size;
+    TPictureFacts facts;
+    facts.Size = QSize(params.Width, params.Height);
+    if (upright && params.EXIF_Orientation >= 5 && params.EXIF_Orientation <= 8)
+        facts.Size.transpose();
+    facts.Taken = QDateTime::fromString(
+        QString::fromLatin1(params.EXIF_DateTimeOriginal).trimmed(), QStringLiteral("yyyy:MM:dd HH:mm:ss"));
+    facts.Camera = QString::fromUtf8(params.EXIF_Model).trimmed();
+    facts.Rating = params.EXIF_XPRating;
+    facts.Label = params.EXIF_UserComment.trimmed();
+    return facts;
+}
+
+// The small picture inside the file, without the black bars that many cameras give it to reach their 4 : 3. Null when
+// it isn't good enough.
+QImage ExifThumbnail(const TIOParams& params, QSize picture, QSize box)
+{
+    if (!params.EXIF_Bitmap || std::max(box.width(), box.height()) > LargestExifBox || picture.isEmpty())
+        return {};
+    QImage image = params.EXIF_Bitmap->ToQImage();
+    QSize inner = picture.scaled(image.size(), Qt::KeepAspectRatio);
+    QSize wanted = picture.scaled(box, Qt::KeepAspectRatio).boundedTo(picture);
+    bool largeEnough = inner.width() * 10 >= wanted.width() * 9 && inner.height() * 10 >= wanted.height() * 9;
+    if (!largeEnough)
+        return {};
+    QSize bars = image.size() - inner;
+    return image.copy(QRect(QPoint(bars.width() / 2, bars.height() / 2), inner));
+}
+
+// A copy in any case: the pixels of a bitmap go with it.
+QImage Reduced(const QImage& image, QSize box)
+{
+    if (image.width() <= box.width() && image.height() <= box.height())
+        return image.copy();
+    return image.scaled(box, Qt::KeepAspectRatio, Qt::SmoothTransformation);
 }
 
 } // namespace
@@ -20,26 +57,29 @@ QSize Upright(QSize size, QImageIOHandler::Transformations turn)
 TThumbnail ReadThumbnail(const TThumbnailRequest& request, TProgressRec& progress)
 {
     TThumbnail result;
-    if (!IsPictureName(request.Path) || progress.Aborted())
+    if (!IsKnownImageFormat(request.Path) || progress.Aborted())
         return result;
-    QImageReader reader(request.Path);
-    reader.setDecideFormatFromContent(true);
-    reader.setAutoTransform(request.UseExifOrientation);
-    QImageIOHandler::Transformations turn =
-        request.UseExifOrientation ? reader.transformation() : QImageIOHandler::TransformationNone;
-    QSize stored = reader.size();
-    result.Facts.Size = Upright(stored, turn);
-    if (!reader.canRead()) {
-        result.Error = reader.errorString();
+    TZidarUdIO io;
+    io.OnProgress = [&](int) {
+        if (progress.Aborted())
+            io.Abort();
+    };
+    bool known = io.ParamsFromFile(request.Path);
+    result.Facts = FactsOf(io.Params(), request.UseExifOrientation);
+    if (known && request.Size.isEmpty())
         return result;
-    }
-    if (request.Size.isEmpty())
+    if (known && request.UseExifThumbnail && (request.UseExifOrientation || !IsTurned(io.Params())))
+        result.Image = ExifThumbnail(io.Params(), result.Facts.Size, request.Size);
+    if (!result.Image.isNull())
         return result;
-    QSize fitted = result.Facts.Size.scaled(request.Size, Qt::KeepAspectRatio).expandedTo({ 1, 1 });
-    if (fitted.width() < result.Facts.Size.width() || fitted.height() < result.Facts.Size.height())
-        reader.setScaledSize(Upright(fitted, turn));
-    result.Image = reader.read();
-    if (result.Image.isNull())
-        result.Error = reader.errorString();
+
+    if (request.UseSubsampling)
+        io.Params().OptimizeLoadingParams(request.Size.width(), request.Size.height(), request.UseExifThumbnail);
+    io.Params().SetJPEG_GetExifThumbnail(false); // it was looked at above
+    io.Params().SetEnableAdjustOrientation(request.UseExifOrientation);
+    if (!io.LoadFromFile(request.Path))
+        result.Error = io.Error().isEmpty() ? QObject::tr("The picture is damaged.") : io.Error();
+    if (const TIEBitmap* bitmap = io.IEBitmap(); bitmap && !bitmap->IsEmpty())
+        result.Image = Reduced(bitmap->ToQImage(), request.Size); // of a damaged file, what could be read
     return result;
 }
