@@ -54,6 +54,15 @@ double Mitchell(double x)
     return x < 2 ? (-7.0 / 3 * x * x * x + 12 * x * x - 20 * x + 32.0 / 3) / 6 : 0;
 }
 
+// The cubic that runs through its points
+double CatmullRom(double x)
+{
+    x = std::abs(x);
+    if (x < 1)
+        return (1.5 * x - 2.5) * x * x + 1;
+    return x < 2 ? ((-0.5 * x + 2.5) * x - 4) * x + 2 : 0;
+}
+
 double Box(double x)
 {
     return x > -0.5 && x <= 0.5 ? 1 : 0;
@@ -71,6 +80,16 @@ constexpr FilterKernel Kernels[] = {
     { Box, 1.0 }, // rfNearest
     { Triangle, 1.0 }, // rfLinear
 };
+
+// What shows images on the screen best for the filters that have no kernel.
+FilterKernel ScreenKernel(TResampleFilter filter)
+{
+    if (TIEResampleAxis::HasKernel(filter))
+        return Kernels[filter];
+    if (filter == rfBicubic)
+        return { CatmullRom, 2.0 };
+    return { Triangle, 1.0 };
+}
 
 // Weights are whole numbers; a pixel by itself has this one.
 constexpr int WholeWeight = 256;
@@ -151,6 +170,46 @@ TIEResampleAxis TIEResampleAxis::Kernel(int sourceSize, int targetSize, TResampl
             weights[size_t(pixel - first)] += weight;
         const int sum = std::accumulate(weights.begin(), weights.end(), 0);
         axis.AddMean(first, weights, sum == 0 ? WholeWeight : sum);
+    }
+    return axis;
+}
+
+TIEResampleAxis TIEResampleAxis::Shown(int sourceSize, double scale, int first, int end, TResampleFilter filter)
+{
+    constexpr int Whole = 4096;
+    const FilterKernel kernel = ScreenKernel(filter);
+    const double stretch = scale < 1 ? 1 / scale : 1;
+    const bool byArea = scale < 1 && (filter == rfFastLinear || filter == rfBilinear);
+    const double reach = byArea ? stretch / 2 + 0.5 : kernel.support * stretch;
+    // How much of a source pixel lies under the target pixel.
+    const auto covered = [&](double distance) { return std::clamp(reach - std::abs(distance), 0.0, 1.0); };
+
+    TIEResampleAxis axis;
+    std::vector<double> shares;
+    std::vector<int> weights;
+    for (int i = first; i < end; ++i) {
+        const double center = (i + 0.5) / scale - 0.5;
+        const int nearest = std::clamp(Round(center), 0, sourceSize - 1);
+        if (filter == rfNone || (filter == rfNearest && scale >= 1)) {
+            axis.AddMean(nearest, { 1 }, 1);
+            continue;
+        }
+        const int from = std::clamp(int(std::ceil(center - reach)), 0, nearest);
+        const int to = std::clamp(int(std::floor(center + reach)), nearest, sourceSize - 1);
+        double sum = 0;
+        shares.clear();
+        for (int j = from; j <= to; ++j) {
+            shares.push_back(byArea ? covered(center - j) : kernel.function((center - j) / stretch));
+            sum += shares.back();
+        }
+        weights.clear();
+        for (const double share : shares)
+            weights.push_back(sum > 0 ? Round(share / sum * Whole) : 0);
+        const int total = std::accumulate(weights.begin(), weights.end(), 0);
+        if (total > 0)
+            axis.AddMean(from, weights, total);
+        else
+            axis.AddMean(nearest, { 1 }, 1);
     }
     return axis;
 }

@@ -29,6 +29,10 @@ public:
     static TIEResampleAxis FastLinearGrayColumns(int sourceSize, int targetSize);
     static TIEResampleAxis FastLinearGrayRows(int sourceSize, int targetSize);
 
+    // For a part of an image that is shown at a zoom: the target pixels from `first` to `end`, `end` excluded, where a
+    // source pixel covers `scale` of them. Borders of the images lie on each other. The runs count from 0.
+    static TIEResampleAxis Shown(int sourceSize, double scale, int first, int end, TResampleFilter filter);
+
     const Run& operator[](int target) const { return fRuns[size_t(target)]; }
     // Followed by zeros up to the next multiple of four.
     const int16_t* Weights(const Run& run) const { return fWeights.data() + run.weights; }

@@ -153,25 +153,37 @@ void MeanOfWords(const uint16_t* const* rows, const int16_t* weights, const Run&
     MeanOfRows(rows, weights, run, dest, count);
 }
 
-} // namespace
-
-void IEStretchColorRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxis& columns, int first, int last)
+// Pixels of four bytes to pixels of `Channels` bytes.
+template <int Channels>
+void StretchColorRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxis& columns, int first, int last)
 {
-    for (int x = first; x <= last; ++x, dest += 3) {
+    for (int x = first; x <= last; ++x, dest += Channels) {
         const Run& run = columns[x];
         const uint8_t* from = source + size_t(run.first) * 4;
         if (run.divisor == 0) {
             const uint8_t* to = from + (run.count - 1) * 4;
-            for (int c = 0; c < 3; ++c)
+            for (int c = 0; c < Channels; ++c)
                 dest[c] = Between(from[c], to[c], run.fraction);
         } else if (run.divisor <= LargestFastDivisor) {
             const __m128i sums = ColorSums(from, columns.Weights(run), run.count);
             StorePixel(Quotients(sums, _mm_set1_ps(1.0f / float(run.divisor))), dest);
         } else {
-            for (int c = 0; c < 3; ++c)
+            for (int c = 0; c < Channels; ++c)
                 dest[c] = Mean(from + c, 4, columns.Weights(run), run);
         }
     }
+}
+
+} // namespace
+
+void IEStretchColorRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxis& columns, int first, int last)
+{
+    StretchColorRow<3>(source, dest, columns, first, last);
+}
+
+void IEStretchAlphaColorRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxis& columns, int first, int last)
+{
+    StretchColorRow<4>(source, dest, columns, first, last);
 }
 
 void IEStretchGrayRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxis& columns, int first, int last)

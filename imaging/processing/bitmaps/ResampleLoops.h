@@ -10,6 +10,8 @@ constexpr size_t IEResampleSlack = 32;
 
 // Colours: from four bytes a pixel, the last one ignored, to three.
 void IEStretchColorRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxis& columns, int first, int last);
+// From four bytes a pixel to four, the last one treated like the others: colours are multiplied with alpha before.
+void IEStretchAlphaColorRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxis& columns, int first, int last);
 void IEStretchGrayRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxis& columns, int first, int last);
 void IEStretchGrayRow(const uint16_t* source, uint16_t* dest, const TIEResampleAxis& columns, int first, int last);
 

@@ -1,0 +1,299 @@
+#include "controls/imageview/DisplayPicture.h"
+
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/ThreadPool.h"
+#include "imaging/bitmap/Vectorise.h"
+#include "imaging/processing/bitmaps/Resample.h"
+#include "imaging/processing/bitmaps/ResampleLoops.h"
+
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+constexpr int LastLevel = 16;
+constexpr uint32_t Opaque = 0xFF000000;
+
+// Each pixel of `dest` is the mean of two pixels of each row.
+IE_VECTORISED
+void HalveRows(const uint32_t* upper, const uint32_t* lower, uint32_t* dest, int count)
+{
+    constexpr uint32_t Even = 0x00FF00FF, Half = 0x00020002;
+    for (int x = 0; x < count; ++x) {
+        const uint32_t a = upper[2 * x], b = upper[2 * x + 1], c = lower[2 * x], d = lower[2 * x + 1];
+        const uint32_t even = (a & Even) + (b & Even) + (c & Even) + (d & Even) + Half;
+        const uint32_t odd = (a >> 8 & Even) + (b >> 8 & Even) + (c >> 8 & Even) + (d >> 8 & Even) + Half;
+        dest[x] = (even >> 2 & Even) | (odd >> 2 & Even) << 8;
+    }
+}
+
+void MultiplyWithAlpha(const uint8_t* alpha, uint32_t* pixels, int count)
+{
+    for (int x = 0; x < count; ++x)
+        pixels[x] = qPremultiply((pixels[x] & ~Opaque) | uint32_t(alpha[x]) << 24);
+}
+
+int StripesFor(int64_t pixels)
+{
+    return IEGlobalSettings().ImageProcThreads(pixels);
+}
+
+} // namespace
+
+struct TIEDisplayPicture::TLevel
+{
+    explicit TLevel(QSize size)
+        : Width(size.width())
+        , Height(size.height())
+        , Pixels(new uint32_t[size_t(Width) * size_t(Height) + IEResampleSlack / 4])
+    { }
+    uint32_t* Row(int y) { return Pixels.get() + size_t(y) * size_t(Width); }
+    const uint32_t* Row(int y) const { return Pixels.get() + size_t(y) * size_t(Width); }
+
+    int Width, Height;
+    std::unique_ptr<uint32_t[]> Pixels;
+};
+
+TIEDisplayPicture::TIEDisplayPicture(const TIEBitmap& image)
+    : fImage(image)
+    , fLevels(LastLevel + 1)
+{ }
+
+TIEDisplayPicture::~TIEDisplayPicture() = default;
+
+void TIEDisplayPicture::Forget()
+{
+    for (auto& level : fLevels)
+        level.reset();
+    fProjection.reset();
+    fHasAlpha = -1;
+}
+
+bool TIEDisplayPicture::HasAlpha() const
+{
+    if (fHasAlpha < 0)
+        fHasAlpha = fImage.HasAlphaChannel(true);
+    return fHasAlpha;
+}
+
+QSize TIEDisplayPicture::LevelSize(int level) const
+{
+    const int most = (1 << level) - 1;
+    return { (fImage.Width() + most) >> level, (fImage.Height() + most) >> level };
+}
+
+void TIEDisplayPicture::ReadRow(int y, int first, int end, uint32_t* dest) const
+{
+    const int count = end - first;
+    if (fImage.PixelFormat() == ie32RGB) {
+        std::memcpy(dest, fImage.Scanline<uint32_t>(y) + first, size_t(count) * 4);
+    } else {
+        std::vector<TRGB> converted;
+        const TRGB* colors = fImage.Scanline<TRGB>(y) + first;
+        if (fImage.PixelFormat() != ie24RGB) {
+            converted.resize(size_t(fImage.Width()));
+            fImage.CopyColorRow(y, converted.data());
+            colors = converted.data() + first;
+        }
+        for (int x = 0; x < count; ++x)
+            dest[x] = Opaque | uint32_t(colors[x].r) << 16 | uint32_t(colors[x].g) << 8 | colors[x].b;
+    }
+    if (HasAlpha()) {
+        std::vector<uint8_t> alpha(size_t(fImage.Width()));
+        fImage.CopyAlphaRow(y, alpha.data());
+        MultiplyWithAlpha(alpha.data() + first, dest, count);
+    } else if (fImage.PixelFormat() == ie32RGB) {
+        for (int x = 0; x < count; ++x)
+            dest[x] |= Opaque;
+    }
+}
+
+const uint32_t* TIEDisplayPicture::Row(int level, int y, int first, int end, uint32_t* buffer) const
+{
+    if (level > 0)
+        return fLevels[size_t(level)]->Row(y);
+    ReadRow(y, first, end, buffer + first);
+    return buffer;
+}
+
+// Makes rows of a reduced copy out of a finer one, halving as often as needed while the rows are still in the cache.
+class TIEDisplayPicture::TReducer
+{
+public:
+    TReducer(const TIEDisplayPicture& picture, int from, int to)
+        : fPicture(picture)
+        , fFrom(from)
+    {
+        for (int level = from; level < to; ++level) // a pair of rows for each halving, and room for an odd width
+            fRows.emplace_back(size_t(picture.LevelSize(level).width() + 1) * 2);
+    }
+
+    void Make(int level, int y, uint32_t* dest)
+    {
+        const QSize finer = fPicture.LevelSize(level - 1);
+        std::vector<uint32_t>& pair = fRows[size_t(level - 1 - fFrom)];
+        uint32_t* rows[2] = { pair.data(), pair.data() + finer.width() + 1 };
+        for (int i = 0; i < 2; ++i) {
+            const int source = std::min(2 * y + i, finer.height() - 1);
+            if (level - 1 > fFrom)
+                Make(level - 1, source, rows[i]);
+            else if (const uint32_t* row = fPicture.Row(fFrom, source, 0, finer.width(), rows[i]); row != rows[i])
+                std::memcpy(rows[i], row, size_t(finer.width()) * 4);
+            rows[i][finer.width()] = rows[i][finer.width() - 1];
+        }
+        HalveRows(rows[0], rows[1], dest, (finer.width() + 1) / 2);
+    }
+
+private:
+    const TIEDisplayPicture& fPicture;
+    int fFrom;
+    std::vector<std::vector<uint32_t>> fRows;
+};
+
+int TIEDisplayPicture::FinerLevel(int level) const
+{
+    while (level > 0 && !fLevels[size_t(level)])
+        --level;
+    return level;
+}
+
+const TIEDisplayPicture::TLevel& TIEDisplayPicture::Level(int level)
+{
+    const int from = FinerLevel(level);
+    if (from == level)
+        return *fLevels[size_t(level)];
+    auto made = std::make_unique<TLevel>(LevelSize(level));
+    const int64_t pixels = int64_t(LevelSize(from).width()) * LevelSize(from).height();
+    HasAlpha(); // found out once, before the threads ask
+    TIEThreadPool::RunStripes(made->Height, StripesFor(pixels), [&](int first, int end, int) {
+        TReducer reducer(*this, from, level);
+        for (int y = first; y < end; ++y)
+            reducer.Make(level, y, made->Row(y));
+    });
+    fLevels[size_t(level)] = std::move(made);
+    return *fLevels[size_t(level)];
+}
+
+// Makes the scaled rows of a stripe from top to bottom and keeps the stretched source rows that it still needs.
+class TIEDisplayPicture::TRowScaler
+{
+public:
+    TRowScaler(const TIEDisplayPicture& picture, int level, const TIEResampleAxis& columns, int width,
+        const TIEResampleAxis& rows)
+        : fPicture(picture)
+        , fLevel(level)
+        , fColumns(columns)
+        , fRows(rows)
+        , fWidth(width)
+        , fStride(size_t(width) + IEResampleSlack / 4)
+        , fInput(level > 0 ? 0 : size_t(picture.LevelSize(0).width()) + IEResampleSlack / 4)
+        , fKept(fStride * size_t(rows.LongestRun()))
+        , fKeptRows(size_t(rows.LongestRun()), -1)
+        , fNeeded(size_t(rows.LongestRun()))
+    {
+        fFirst = picture.LevelSize(level).width();
+        for (int x = 0; x < width; ++x) {
+            fFirst = std::min(fFirst, columns[x].first);
+            fEnd = std::max(fEnd, columns[x].first + columns[x].count);
+        }
+    }
+
+    void Make(int y, uint32_t* dest)
+    {
+        const auto& run = fRows[y];
+        for (int i = 0; i < run.count; ++i)
+            fNeeded[size_t(i)] = reinterpret_cast<const uint8_t*>(Stretched(run.first + i));
+        if (run.count == 1)
+            std::memcpy(dest, fNeeded[0], size_t(fWidth) * 4);
+        else
+            IECombineRows(fNeeded.data(), fRows, run, reinterpret_cast<uint8_t*>(dest), size_t(fWidth) * 4);
+    }
+
+private:
+    const uint32_t* Stretched(int y)
+    {
+        const size_t place = size_t(y) % fKeptRows.size();
+        uint32_t* row = fKept.data() + place * fStride;
+        if (fKeptRows[place] != y) {
+            const uint32_t* source = fPicture.Row(fLevel, y, fFirst, fEnd, fInput.data());
+            IEStretchAlphaColorRow(
+                reinterpret_cast<const uint8_t*>(source), reinterpret_cast<uint8_t*>(row), fColumns, 0, fWidth - 1);
+            fKeptRows[place] = y;
+        }
+        return row;
+    }
+
+    const TIEDisplayPicture& fPicture;
+    int fLevel;
+    const TIEResampleAxis& fColumns;
+    const TIEResampleAxis& fRows;
+    int fWidth;
+    int fFirst, fEnd = 0; // columns of the source that are needed
+    size_t fStride;
+    std::vector<uint32_t> fInput;
+    std::vector<uint32_t> fKept;
+    std::vector<int> fKeptRows; // the source row at each place
+    std::vector<const uint8_t*> fNeeded;
+};
+
+void TIEDisplayPicture::Draw(
+    QImage& target, QPoint place, const QRect& area, double scale, TResampleFilter filter, bool fast)
+{
+    if (area.isEmpty())
+        return;
+    if (filter == rfProjectBW || filter == rfProjectWB) {
+        if (scale < 1) {
+            DrawProjection(target, place, area, scale, filter);
+            return;
+        }
+        filter = rfNone;
+    }
+    int level = scale < 1 && filter != rfNone ? std::min(int(std::log2(1 / scale) + 1e-9), LastLevel) : 0;
+    if (!fast && level > 0 && filter != rfFastLinear)
+        --level;
+    if (level > 0)
+        Level(level);
+    HasAlpha();
+
+    const double levelScale = scale * (1 << level);
+    const QSize size = LevelSize(level);
+    uchar* const bits = target.bits();
+    const auto row = [&](int y) {
+        return reinterpret_cast<uint32_t*>(bits + qsizetype(place.y() + y) * target.bytesPerLine()) + place.x();
+    };
+    const int stripes = StripesFor(int64_t(area.width()) * area.height());
+    if (levelScale == 1) {
+        TIEThreadPool::RunStripes(area.height(), stripes, [&](int first, int end, int) {
+            std::vector<uint32_t> buffer(level > 0 ? 0 : size_t(size.width()));
+            for (int y = first; y < end; ++y) {
+                const uint32_t* pixels =
+                    Row(level, area.top() + y, area.left(), area.right() + 1, buffer.data()) + area.left();
+                std::memcpy(row(y), pixels, size_t(area.width()) * 4);
+            }
+        });
+        return;
+    }
+    const TIEResampleAxis columns =
+        TIEResampleAxis::Shown(size.width(), levelScale, area.left(), area.right() + 1, filter);
+    const TIEResampleAxis rows =
+        TIEResampleAxis::Shown(size.height(), levelScale, area.top(), area.bottom() + 1, filter);
+    TIEThreadPool::RunStripes(area.height(), stripes, [&](int first, int end, int) {
+        TRowScaler scaler(*this, level, columns, area.width(), rows);
+        for (int y = first; y < end; ++y)
+            scaler.Make(y, row(y));
+    });
+}
+
+// Needs every pixel of the image and keeps its result, which is small.
+void TIEDisplayPicture::DrawProjection(
+    QImage& target, QPoint place, const QRect& area, double scale, TResampleFilter filter)
+{
+    const double key = filter == rfProjectBW ? scale : -scale;
+    if (!fProjection || fProjectionScale != key) {
+        fProjection = std::make_unique<TIEBitmap>(std::max(1, int(std::lround(fImage.Width() * scale))),
+            std::max(1, int(std::lround(fImage.Height() * scale))), ie1g);
+        IEResampleTo(fImage, *fProjection, filter);
+        fProjectionScale = key;
+    }
+    TIEDisplayPicture(*fProjection).Draw(target, place, area, 1, rfNone, true);
+}

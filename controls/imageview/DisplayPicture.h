@@ -1,0 +1,46 @@
+// An image as the screen wants it: four bytes a pixel, colours multiplied with alpha, scaled from a reduced copy where
+// it is shown small. Only what is asked for is computed.
+#pragma once
+
+#include "imaging/bitmap/GlobalSettings.h"
+
+#include <QImage>
+#include <QRect>
+
+#include <memory>
+#include <vector>
+
+class TIEBitmap;
+
+class TIEDisplayPicture
+{
+public:
+    explicit TIEDisplayPicture(const TIEBitmap& image);
+    ~TIEDisplayPicture();
+
+    void Forget(); // the image has changed
+    bool HasAlpha() const;
+
+    // Draws `area` of the image at `scale` to `place` of `target`, whose format is ARGB32_Premultiplied. With `fast`,
+    // the filter works on a copy that is hardly larger than what is shown.
+    void Draw(QImage& target, QPoint place, const QRect& area, double scale, TResampleFilter filter, bool fast);
+
+private:
+    struct TLevel;
+
+    QSize LevelSize(int level) const;
+    const TLevel& Level(int level);
+    int FinerLevel(int level) const; // the nearest one there is; 0 is the image
+    const uint32_t* Row(int level, int y, int first, int end, uint32_t* buffer) const;
+    void ReadRow(int y, int first, int end, uint32_t* dest) const;
+    void DrawProjection(QImage& target, QPoint place, const QRect& area, double scale, TResampleFilter filter);
+
+    class TReducer;
+    class TRowScaler;
+
+    const TIEBitmap& fImage;
+    std::vector<std::unique_ptr<TLevel>> fLevels; // level n halves the image n times
+    mutable int fHasAlpha = -1; // not known yet
+    std::unique_ptr<TIEBitmap> fProjection;
+    double fProjectionScale = 0;
+};

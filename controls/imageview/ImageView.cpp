@@ -1,0 +1,227 @@
+#include "controls/imageview/ImageView.h"
+
+#include <QScrollBar>
+
+TZidarUdView::TZidarUdView(QWidget* parent)
+    : QAbstractScrollArea(parent)
+    , fPicture(IEBitmap())
+{
+    constexpr int FineFilterDelay = 200, GlideStep = 16; // milliseconds
+    setFrameShape(QFrame::NoFrame);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setFocusPolicy(Qt::StrongFocus);
+    viewport()->setMouseTracking(true);
+    viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
+    OnFinishWork = [this] { Q_EMIT FinishWork(); };
+
+    fFineFilter.setSingleShot(true);
+    fFineFilter.setInterval(FineFilterDelay);
+    connect(&fFineFilter, &QTimer::timeout, this, &TZidarUdView::DrawFine);
+    fGlide.setInterval(GlideStep);
+    connect(&fGlide, &QTimer::timeout, this, &TZidarUdView::Glide);
+    fGeometry.SetViewSize(ClientSize());
+}
+
+TZidarUdView::~TZidarUdView() = default;
+
+QSize TZidarUdView::ClientSize() const
+{
+    return (QSizeF(viewport()->size()) * devicePixelRatioF()).toSize();
+}
+
+void TZidarUdView::Blank()
+{
+    IEBitmap().FreeImage();
+    Deselect();
+    Update();
+    ImageChange();
+}
+
+void TZidarUdView::Update()
+{
+    fPicture.Forget();
+    fGeometry.SetImageSize({ IEBitmap().Width(), IEBitmap().Height() });
+    RedrawPicture();
+    GeometryChanged();
+}
+
+void TZidarUdView::IONotify(TIEIOWorkType work)
+{
+    if (work == ieftBeforeLoad) {
+        ++fPaintLock; // the image isn't complete
+    } else if (work == ieftAfterLoad) {
+        UnlockPaint();
+        Q_EMIT FinishWork();
+    }
+}
+
+// ---- Zoom and place
+
+void TZidarUdView::GeometryChanged()
+{
+    const QPoint most = fGeometry.MaxPlace(), place = fGeometry.Place();
+    const QSize page = fGeometry.ViewSize();
+    fFollowingScrollBars = false;
+    horizontalScrollBar()->setPageStep(page.width());
+    horizontalScrollBar()->setRange(0, most.x());
+    horizontalScrollBar()->setValue(place.x());
+    verticalScrollBar()->setPageStep(page.height());
+    verticalScrollBar()->setRange(0, most.y());
+    verticalScrollBar()->setValue(place.y());
+    fFollowingScrollBars = true;
+    UpdateCursor();
+    if (fPaintLock == 0)
+        viewport()->update();
+}
+
+void TZidarUdView::SetZoom(double percent)
+{
+    ZoomAt(QRectF(viewport()->rect()).center(), percent);
+}
+
+void TZidarUdView::ZoomAt(QPointF point, double percent, bool center)
+{
+    const QPointF imagePoint = ToImage(point);
+    fGeometry.ZoomAt(ToScreen(point), percent);
+    if (center)
+        fGeometry.CenterOn(imagePoint);
+    GeometryChanged();
+}
+
+void TZidarUdView::Fit()
+{
+    fGeometry.SetMode(TIEViewGeometry::Fill);
+    GeometryChanged();
+}
+
+void TZidarUdView::SetAutoShrink(bool shrink)
+{
+    fGeometry.SetMode(shrink ? TIEViewGeometry::Shrink : TIEViewGeometry::Free);
+    GeometryChanged();
+}
+
+void TZidarUdView::ZoomToRect(const QRect& rect)
+{
+    if (rect.isEmpty())
+        return;
+    const QSize view = fGeometry.ViewSize();
+    const double scale = std::min(double(view.width()) / rect.width(), double(view.height()) / rect.height());
+    fGeometry.ZoomAt({}, scale * 100);
+    fGeometry.CenterOn(QRectF(rect).center());
+    GeometryChanged();
+}
+
+void TZidarUdView::BeginQuickZoom(QPointF point, double percent, bool center)
+{
+    if (!fBeforeQuickZoom)
+        fBeforeQuickZoom = std::make_unique<TIEViewGeometry>(fGeometry);
+    ZoomAt(point, percent, center);
+}
+
+void TZidarUdView::EndQuickZoom()
+{
+    if (!fBeforeQuickZoom)
+        return;
+    const std::unique_ptr<TIEViewGeometry> before = std::move(fBeforeQuickZoom);
+    fGeometry = *before;
+    fGeometry.SetImageSize({ IEBitmap().Width(), IEBitmap().Height() });
+    fGeometry.SetViewSize(ClientSize());
+    fDrag = dragNone;
+    GeometryChanged();
+}
+
+void TZidarUdView::ScrollBy(int dx, int dy)
+{
+    fGeometry.ScrollTo(fGeometry.Place() + ToScreen(QPointF(dx, dy)).toPoint());
+    GeometryChanged();
+}
+
+QPointF TZidarUdView::ToImage(QPointF point) const
+{
+    return fGeometry.ToImage(ToScreen(point));
+}
+
+QPointF TZidarUdView::FromImage(QPointF point) const
+{
+    return fGeometry.FromImage(point) / devicePixelRatioF();
+}
+
+void TZidarUdView::scrollContentsBy(int, int)
+{
+    if (!fFollowingScrollBars)
+        return;
+    fGeometry.ScrollTo({ horizontalScrollBar()->value(), verticalScrollBar()->value() });
+    UpdateCursor();
+    viewport()->update();
+}
+
+void TZidarUdView::resizeEvent(QResizeEvent*)
+{
+    const double zoom = Zoom();
+    fGeometry.SetViewSize(ClientSize());
+    GeometryChanged();
+    if (Zoom() != zoom && !IsEmpty())
+        Q_EMIT FitChange(Zoom());
+}
+
+// ---- Options
+
+void TZidarUdView::SetBackground(TColor color)
+{
+    TIEView::SetBackground(color);
+    RedrawPicture();
+}
+
+void TZidarUdView::SetChessboard(int squareSize, TColor first, TColor second)
+{
+    fChessboardSize = std::max(1, squareSize);
+    fChessboard[0] = first;
+    fChessboard[1] = second;
+    RedrawPicture();
+}
+
+void TZidarUdView::SetZoomFilter(TResampleFilter filter)
+{
+    fZoomFilter = filter;
+    RedrawPicture();
+}
+
+void TZidarUdView::SetDelayZoomFilter(bool delay)
+{
+    fDelayZoomFilter = delay;
+}
+
+void TZidarUdView::SetMouseInteractGeneral(uint32_t interact)
+{
+    fMouseInteract = interact;
+    fDrag = dragNone;
+    fGlide.stop();
+    UpdateCursor();
+}
+
+void TZidarUdView::SetSelectionColors(TColor first, TColor second)
+{
+    fSelectionColors[0] = first;
+    fSelectionColors[1] = second;
+    viewport()->update();
+}
+
+void TZidarUdView::SetVisibleSelection(bool visible)
+{
+    fVisibleSelection = visible;
+    viewport()->update();
+}
+
+void TZidarUdView::SelectionChanged()
+{
+    viewport()->update();
+    Q_EMIT SelectionChange();
+}
+
+void TZidarUdView::changeEvent(QEvent* event)
+{
+    if (event->type() == QEvent::PaletteChange)
+        RedrawPicture(); // the background may be a colour of the theme
+    QAbstractScrollArea::changeEvent(event);
+}

@@ -1,0 +1,200 @@
+// The window onto one image: a TIEView (image, hub, engine, selection) that is shown at a zoom and moved with the
+// mouse.
+//
+//     view->LockPaint();
+//     view->IO().Params().SetWidth(view->ClientSize().width()); // decode no more than is shown
+//     view->IO().Params().SetHeight(view->ClientSize().height());
+//     view->IO().LoadFromFile(path);
+//     view->SetAutoShrink(true);
+//     view->UnlockPaint(); // now it is painted, once
+#pragma once
+
+#include "controls/imageview/DisplayPicture.h"
+#include "controls/imageview/ViewGeometry.h"
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/layers/View.h"
+
+#include <QAbstractScrollArea>
+#include <QTimer>
+
+// What the left mouse button does. Values are added up.
+enum TIEMouseInteract : uint32_t {
+    miZoom = 1 << 0, // a click zooms in, with the right button out
+    miScroll = 1 << 1, // dragging moves the image
+    miMovingScroll = 1 << 2, // which glides on when it is let go
+    miSelect = 1 << 3, // dragging selects a rectangle
+    miSelectZoom = 1 << 6, // dragging zooms into a rectangle, a click shows the whole image
+};
+
+enum TIEMouseWheelAction : uint8_t {
+    iemwNone, // the wheel is left to the signals
+    iemwVScroll,
+    iemwZoom
+};
+
+struct TIEMouseWheelParams
+{
+    TIEMouseWheelAction Action = iemwZoom;
+    bool InvertDirection = false;
+    int Variation = 15; // percent of the zoom, or logical pixels, for one notch
+};
+
+class TZidarUdView : public QAbstractScrollArea, public TIEView
+{
+    Q_OBJECT
+public:
+    explicit TZidarUdView(QWidget* parent = nullptr); // without scroll bars and border
+    ~TZidarUdView() override;
+
+    // ---- Image
+    bool IsEmpty() const { return IEBitmap().IsEmpty(); }
+    void Blank(); // shows no image any more
+    // In pixels of the screen, as images are: what to decode for, and to compare an image's size with.
+    QSize ClientSize() const;
+    // Call it after changing pixels by hand. Zoom and options of the view apply by themselves, hub and engine tell it.
+    void Update() override;
+    void SetBackground(TColor color) override; // also a system colour
+    void SetChessboard(int squareSize, TColor first, TColor second); // what shows through transparent pixels
+
+    // ---- Zoom in percent: at 100 a pixel of the image is a pixel of the screen. All of it keeps the place in the
+    // middle of the view, if not said otherwise.
+    double Zoom() const { return fGeometry.Zoom(); }
+    void SetZoom(double percent); // ends Fit and AutoShrink
+    void ZoomAt(QPointF point, double percent, bool center = false); // keeps the image under the point, or centres it
+    void Fit(); // fills the view, enlarging where needed, also after the view changed its size
+    bool AutoShrink() const { return fGeometry.Mode() == TIEViewGeometry::Shrink; }
+    void SetAutoShrink(bool shrink); // larger images are fitted, smaller ones show at 100 %
+    void ZoomToRect(const QRect& rect); // of the image
+
+    // While a mouse button is held: another zoom, and then everything as it was.
+    void BeginQuickZoom(QPointF point, double percent, bool center);
+    void EndQuickZoom(); // does nothing without a beginning
+
+    // ---- Place
+    void ScrollBy(int dx, int dy); // logical pixels
+    QPointF ToImage(QPointF point) const; // from the view to the image; (0, 0) is the corner of the first pixel
+    QPointF FromImage(QPointF point) const;
+
+    // ---- Painting. Locks nest; meanwhile the view goes on showing what it showed.
+    void LockPaint();
+    void UnlockPaint();
+    TResampleFilter ZoomFilter() const { return fZoomFilter; }
+    void SetZoomFilter(TResampleFilter filter);
+    bool DelayZoomFilter() const { return fDelayZoomFilter; }
+    void SetDelayZoomFilter(bool delay); // a fast filter while the image moves, the chosen one when it stands
+    QImage Picture(); // the part shown, without selection and marks; while locked, as last painted
+
+    // ---- Mouse and keys
+    uint32_t MouseInteractGeneral() const { return fMouseInteract; }
+    void SetMouseInteractGeneral(uint32_t interact);
+    TIEMouseWheelParams MouseWheelParams;
+    int SmoothScrollValue = 0; // how long the image glides with miMovingScroll
+
+    // ---- Selection
+    void SetSelectionColors(TColor first, TColor second);
+    bool VisibleSelection() const { return fVisibleSelection; }
+    void SetVisibleSelection(bool visible);
+
+Q_SIGNALS:
+    void DrawBackBuffer(QPainter& painter); // paint over the finished picture, in logical pixels of the view
+    void FinishWork(); // a load or an operation has ended
+    void SelectionChange();
+    // The user zoomed with the mouse; the new zoom.
+    void ZoomIn(double percent);
+    void ZoomOut(double percent);
+    void FitChange(double percent); // the view has another size, and the fitted zoom with it
+    // Before the view does its own part. An event that is accepted by the receiver is not used any further.
+    void MouseDown(QMouseEvent* event);
+    void MouseMove(QMouseEvent* event);
+    void MouseUp(QMouseEvent* event);
+    void KeyDown(QKeyEvent* event);
+    void KeyUp(QKeyEvent* event);
+    void DblClick();
+    void MouseWheelUp(); // once for each notch
+    void MouseWheelDown();
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void changeEvent(QEvent* event) override;
+    void scrollContentsBy(int dx, int dy) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void keyReleaseEvent(QKeyEvent* event) override;
+
+    void SelectionChanged() override;
+    void IONotify(TIEIOWorkType work) override;
+
+private:
+    enum TDrag : uint8_t { dragNone, dragScroll, dragSelect, dragSelectZoom };
+
+    QPointF ToScreen(QPointF point) const { return point * devicePixelRatioF(); }
+    void GeometryChanged();
+    void RedrawPicture(); // all of it, at the next paint
+
+    bool BringUpToDate(); // the buffer
+    void DrawArea(const QRect& area);
+    void ScrollBuffer(QPoint by);
+    void DrawFine();
+    void PaintSelection(QPainter& painter) const;
+
+    void BeginDrag(const QMouseEvent& event);
+    void EndDrag(const QMouseEvent& event);
+    void SelectDragged();
+    void ZoomToDragged();
+    QRect DraggedRect() const; // in the image
+    void UserZoom(QPointF point, double percent);
+    void Glide();
+    void UpdateCursor();
+
+    TIEViewGeometry fGeometry;
+    std::unique_ptr<TIEViewGeometry> fBeforeQuickZoom;
+    TIEDisplayPicture fPicture;
+    bool fFollowingScrollBars = true;
+
+    // The finished picture of the viewport, in pixels of the screen, and what it was made for
+    QImage fBuffer;
+    QPoint fBufferPlace;
+    double fBufferScale = 0; // 0: to be drawn anew
+    TResampleFilter fBufferFilter = rfNone;
+    QTimer fFineFilter;
+    int fPaintLock = 0;
+
+    TResampleFilter fZoomFilter = rfFastLinear;
+    bool fDelayZoomFilter = false;
+    bool fVisibleSelection = true;
+    int fChessboardSize = 8; // logical pixels
+    TColor fChessboard[2] = { clWhite, IEMakeColor(204, 204, 204) };
+    TColor fSelectionColors[2] = { clWhite, clBlack };
+
+    uint32_t fMouseInteract = miScroll;
+    TDrag fDrag = dragNone;
+    QPointF fDragStart; // logical pixels, as all of the mouse
+    QPointF fDragPoint;
+    quint64 fDragTime = 0; // of the last move, in milliseconds
+    QPointF fSpeed; // pixels in a millisecond
+    QTimer fGlide;
+    QPointF fGlideRest; // of a pixel
+    int fWheelRest = 0; // of a notch
+};
+
+// Locks painting as long as it lives.
+class TIEPaintLock
+{
+public:
+    explicit TIEPaintLock(TZidarUdView& view)
+        : fView(view)
+    {
+        fView.LockPaint();
+    }
+    ~TIEPaintLock() { fView.UnlockPaint(); }
+    TIEPaintLock(const TIEPaintLock&) = delete;
+    TIEPaintLock& operator=(const TIEPaintLock&) = delete;
+
+private:
+    TZidarUdView& fView;
+};

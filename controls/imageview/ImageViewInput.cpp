@@ -1,0 +1,215 @@
+// What the image view does with mouse and keys by itself.
+#include "controls/imageview/ImageView.h"
+
+#include <QApplication>
+#include <QMouseEvent>
+
+namespace {
+
+constexpr int KeyStep = 60; // logical pixels
+constexpr double ClickZoom = 2;
+
+// Lets the owner have the event first. True: it has used it.
+template <typename Event, typename Signal> bool UsedByOwner(Event* event, const Signal& signal)
+{
+    event->ignore();
+    signal(event);
+    const bool used = event->isAccepted();
+    event->accept();
+    return used;
+}
+
+} // namespace
+
+void TZidarUdView::mousePressEvent(QMouseEvent* event)
+{
+    fGlide.stop();
+    if (UsedByOwner(event, [this](QMouseEvent* e) { Q_EMIT MouseDown(e); }) || IsEmpty())
+        return;
+    if (event->button() == Qt::LeftButton)
+        BeginDrag(*event);
+    else if (event->button() == Qt::RightButton && (fMouseInteract & miZoom))
+        UserZoom(event->position(), Zoom() / ClickZoom);
+}
+
+void TZidarUdView::BeginDrag(const QMouseEvent& event)
+{
+    fDragStart = fDragPoint = event.position();
+    fDragTime = event.timestamp();
+    fSpeed = {};
+    if (fMouseInteract & miSelectZoom)
+        fDrag = dragSelectZoom;
+    else if (fMouseInteract & miSelect)
+        fDrag = dragSelect;
+    else if (fMouseInteract & miZoom)
+        UserZoom(event.position(), Zoom() * ClickZoom);
+    else if (fMouseInteract & miScroll)
+        fDrag = dragScroll;
+    UpdateCursor();
+}
+
+void TZidarUdView::mouseMoveEvent(QMouseEvent* event)
+{
+    if (UsedByOwner(event, [this](QMouseEvent* e) { Q_EMIT MouseMove(e); }) || fDrag == dragNone)
+        return;
+    const QPointF moved = event->position() - fDragPoint;
+    if (fDrag == dragScroll) {
+        // Whole pixels of the screen; what is left over moves with the next event.
+        const QPoint pixels = ToScreen(moved).toPoint();
+        fGeometry.ScrollTo(fGeometry.Place() - pixels);
+        fDragPoint += QPointF(pixels) / devicePixelRatioF();
+        const double time = std::max(1.0, double(event->timestamp() - fDragTime));
+        fSpeed = (fSpeed + moved / time) / 2;
+        fDragTime = event->timestamp();
+        GeometryChanged();
+    } else {
+        fDragPoint = event->position();
+        viewport()->update();
+    }
+}
+
+void TZidarUdView::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (UsedByOwner(event, [this](QMouseEvent* e) { Q_EMIT MouseUp(e); }) || event->button() != Qt::LeftButton)
+        return;
+    EndDrag(*event);
+    UpdateCursor();
+}
+
+void TZidarUdView::EndDrag(const QMouseEvent& event)
+{
+    constexpr quint64 StillMoving = 50; // milliseconds since the last move
+    const TDrag drag = std::exchange(fDrag, dragNone);
+    const bool clicked = (event.position() - fDragStart).manhattanLength() < QApplication::startDragDistance();
+    if (drag == dragScroll && (fMouseInteract & miMovingScroll) && SmoothScrollValue > 0
+        && event.timestamp() - fDragTime < StillMoving) {
+        fGlideRest = {};
+        fGlide.start();
+    } else if (drag == dragSelect) {
+        clicked ? Deselect() : SelectDragged();
+    } else if (drag == dragSelectZoom) {
+        if (clicked) {
+            SetAutoShrink(true);
+            Q_EMIT FitChange(Zoom());
+        } else {
+            ZoomToDragged();
+        }
+    }
+    viewport()->update();
+}
+
+QRect TZidarUdView::DraggedRect() const
+{
+    const QRectF dragged = QRectF(ToImage(fDragStart), ToImage(fDragPoint)).normalized();
+    return dragged.toAlignedRect() & QRect(0, 0, IEBitmap().Width(), IEBitmap().Height());
+}
+
+void TZidarUdView::SelectDragged()
+{
+    const QRect rect = DraggedRect();
+    if (rect.isEmpty())
+        Deselect();
+    else
+        Select(rect.left(), rect.top(), rect.right(), rect.bottom());
+}
+
+void TZidarUdView::ZoomToDragged()
+{
+    const double before = Zoom();
+    ZoomToRect(DraggedRect());
+    if (Zoom() > before)
+        Q_EMIT ZoomIn(Zoom());
+    else if (Zoom() < before)
+        Q_EMIT ZoomOut(Zoom());
+}
+
+void TZidarUdView::UserZoom(QPointF point, double percent)
+{
+    const bool in = percent > Zoom();
+    ZoomAt(point, percent);
+    if (in)
+        Q_EMIT ZoomIn(Zoom());
+    else
+        Q_EMIT ZoomOut(Zoom());
+}
+
+// One step of a movement that dies away.
+void TZidarUdView::Glide()
+{
+    constexpr double Slowest = 0.02; // pixels in a millisecond
+    const QPoint before = fGeometry.Place();
+    fGlideRest += ToScreen(fSpeed * fGlide.interval());
+    const QPoint pixels = fGlideRest.toPoint();
+    fGlideRest -= pixels;
+    fGeometry.ScrollTo(before - pixels);
+    fSpeed *= SmoothScrollValue / (SmoothScrollValue + 1.0);
+    const bool atEdge = !pixels.isNull() && fGeometry.Place() == before;
+    if (fSpeed.manhattanLength() < Slowest || atEdge)
+        fGlide.stop();
+    GeometryChanged();
+}
+
+void TZidarUdView::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    fDrag = dragNone;
+    event->accept();
+    if (event->button() == Qt::LeftButton)
+        Q_EMIT DblClick();
+}
+
+void TZidarUdView::wheelEvent(QWheelEvent* event)
+{
+    constexpr int Notch = 120;
+    event->accept();
+    fGlide.stop();
+    const int turned = event->angleDelta().y();
+    if ((turned > 0) != (fWheelRest > 0))
+        fWheelRest = 0;
+    fWheelRest += turned;
+    for (; fWheelRest >= Notch; fWheelRest -= Notch)
+        Q_EMIT MouseWheelUp();
+    for (; fWheelRest <= -Notch; fWheelRest += Notch)
+        Q_EMIT MouseWheelDown();
+
+    const double notches = double(MouseWheelParams.InvertDirection ? -turned : turned) / Notch;
+    if (MouseWheelParams.Action == iemwVScroll)
+        ScrollBy(0, -int(std::lround(notches * MouseWheelParams.Variation)));
+    else if (MouseWheelParams.Action == iemwZoom && notches != 0 && !IsEmpty())
+        UserZoom(event->position(), Zoom() * std::pow(1 + MouseWheelParams.Variation / 100.0, notches));
+}
+
+void TZidarUdView::keyPressEvent(QKeyEvent* event)
+{
+    if (UsedByOwner(event, [this](QKeyEvent* e) { Q_EMIT KeyDown(e); }))
+        return;
+    const int page = viewport()->height() * 9 / 10;
+    const std::pair<int, QPoint> moves[] = { { Qt::Key_Left, { -KeyStep, 0 } }, { Qt::Key_Right, { KeyStep, 0 } },
+        { Qt::Key_Up, { 0, -KeyStep } }, { Qt::Key_Down, { 0, KeyStep } }, { Qt::Key_PageUp, { 0, -page } },
+        { Qt::Key_PageDown, { 0, page } } };
+    for (const auto& [key, by] : moves) {
+        if (event->key() == key && !fGeometry.MaxPlace().isNull()) {
+            ScrollBy(by.x(), by.y());
+            return;
+        }
+    }
+    event->ignore(); // the window may know it
+}
+
+void TZidarUdView::keyReleaseEvent(QKeyEvent* event)
+{
+    if (!UsedByOwner(event, [this](QKeyEvent* e) { Q_EMIT KeyUp(e); }))
+        event->ignore();
+}
+
+void TZidarUdView::UpdateCursor()
+{
+    Qt::CursorShape shape = Qt::ArrowCursor;
+    if (IsEmpty())
+        shape = Qt::ArrowCursor;
+    else if (fMouseInteract & (miSelect | miSelectZoom))
+        shape = Qt::CrossCursor;
+    else if ((fMouseInteract & miScroll) && !fGeometry.MaxPlace().isNull())
+        shape = fDrag == dragScroll ? Qt::ClosedHandCursor : Qt::OpenHandCursor;
+    if (viewport()->cursor().shape() != shape)
+        viewport()->setCursor(shape);
+}

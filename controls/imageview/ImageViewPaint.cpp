@@ -1,0 +1,189 @@
+// How the image view paints: a buffer holds the finished picture of the viewport, so that scrolling draws only what
+// comes into view, and marks over the picture cost nothing.
+#include "controls/imageview/ImageView.h"
+#include "platform/ColorText.h"
+
+#include <QPaintEvent>
+#include <QPainter>
+
+#include <cstring>
+
+namespace {
+
+// Every other filter takes longer than a movement allows.
+bool IsFast(TResampleFilter filter)
+{
+    return filter == rfNone || filter == rfNearest || filter == rfFastLinear;
+}
+
+QColor ScreenColor(TColor color)
+{
+    const TRGB rgb = TColor2TRGB(IEResolveColor(color));
+    return { rgb.r, rgb.g, rgb.b };
+}
+
+} // namespace
+
+void TZidarUdView::LockPaint()
+{
+    ++fPaintLock;
+}
+
+void TZidarUdView::UnlockPaint()
+{
+    if (fPaintLock > 0 && --fPaintLock == 0)
+        viewport()->update();
+}
+
+void TZidarUdView::RedrawPicture()
+{
+    fBufferScale = 0;
+    if (fPaintLock == 0)
+        viewport()->update();
+}
+
+void TZidarUdView::paintEvent(QPaintEvent*)
+{
+    const bool ready = BringUpToDate();
+    QPainter painter(viewport());
+    const QRectF shown(QPointF(), QSizeF(fBuffer.size()) / fBuffer.devicePixelRatio());
+    if (!shown.contains(viewport()->rect())) // locked since before the view grew
+        painter.fillRect(viewport()->rect(), ScreenColor(Background()));
+    painter.drawImage(QPointF(), fBuffer);
+    if (!ready)
+        return;
+    PaintSelection(painter);
+    painter.save();
+    Q_EMIT DrawBackBuffer(painter);
+    painter.restore();
+}
+
+QImage TZidarUdView::Picture()
+{
+    BringUpToDate();
+    return fBuffer;
+}
+
+bool TZidarUdView::BringUpToDate()
+{
+    if (fPaintLock > 0)
+        return false;
+    if (const QSize size = ClientSize(); size != fGeometry.ViewSize()) // another screen
+        fGeometry.SetViewSize(size);
+    const QSize size = fGeometry.ViewSize();
+    if (fBuffer.size() != size) {
+        fBuffer = QImage(size, QImage::Format_RGB32);
+        fBufferScale = 0;
+    }
+    fBuffer.setDevicePixelRatio(devicePixelRatioF());
+    const QRect all(QPoint(), size);
+    const QPoint place = fGeometry.ShownRect().topLeft();
+    if (fBufferScale != fGeometry.Scale()) {
+        const bool later = fDelayZoomFilter && !IsFast(fZoomFilter);
+        fBufferFilter = later ? rfFastLinear : fZoomFilter;
+        fBufferScale = fGeometry.Scale();
+        fBufferPlace = place;
+        DrawArea(all);
+        if (later && !IsEmpty())
+            fFineFilter.start();
+    } else if (place != fBufferPlace) {
+        ScrollBuffer(place - fBufferPlace);
+    }
+    return true;
+}
+
+void TZidarUdView::DrawFine()
+{
+    if (fPaintLock > 0 || fBufferScale == 0 || fDrag == dragScroll) {
+        fFineFilter.start();
+        return;
+    }
+    fBufferFilter = fZoomFilter;
+    DrawArea(fBuffer.rect());
+    viewport()->update();
+}
+
+void TZidarUdView::ScrollBuffer(QPoint by)
+{
+    fBufferPlace += by;
+    const QRect all = fBuffer.rect();
+    const QRect kept = all.translated(by) & all;
+    if (kept.isEmpty()) {
+        DrawArea(all);
+        return;
+    }
+    const auto moveRow = [&](int y) {
+        std::memmove(fBuffer.scanLine(y) + qsizetype(kept.left()) * 4,
+            fBuffer.constScanLine(y - by.y()) + qsizetype(kept.left() - by.x()) * 4, size_t(kept.width()) * 4);
+    };
+    if (by.y() > 0) {
+        for (int y = kept.bottom(); y >= kept.top(); --y)
+            moveRow(y);
+    } else {
+        for (int y = kept.top(); y <= kept.bottom(); ++y)
+            moveRow(y);
+    }
+    for (const QRect& area : QRegion(all) - kept)
+        DrawArea(area);
+}
+
+// `area` is in pixels of the screen, like the buffer.
+void TZidarUdView::DrawArea(const QRect& area)
+{
+    const QRect image = fGeometry.ShownRect() & area;
+    fBuffer.setDevicePixelRatio(1); // the painter counts pixels
+    QPainter painter(&fBuffer);
+    for (const QRect& outside : QRegion(area) - image)
+        painter.fillRect(outside, ScreenColor(Background()));
+    if (!image.isEmpty()) {
+        const QRect part = image.translated(-fGeometry.ShownRect().topLeft());
+        const bool fast = fBufferFilter != fZoomFilter;
+        if (fPicture.HasAlpha()) {
+            const int square = std::max(1, int(std::lround(fChessboardSize * devicePixelRatioF())));
+            QImage squares(2 * square, 2 * square, QImage::Format_RGB32);
+            squares.fill(ScreenColor(fChessboard[0]));
+            QPainter onSquares(&squares);
+            onSquares.fillRect(square, 0, square, square, ScreenColor(fChessboard[1]));
+            onSquares.fillRect(0, square, square, square, ScreenColor(fChessboard[1]));
+            onSquares.end();
+            painter.setBrushOrigin(fGeometry.ShownRect().topLeft());
+            painter.fillRect(image, QBrush(squares));
+            QImage transparent(image.size(), QImage::Format_ARGB32_Premultiplied);
+            fPicture.Draw(transparent, {}, part, fGeometry.Scale(), fBufferFilter, fast);
+            painter.drawImage(image.topLeft(), transparent);
+        } else {
+            painter.end();
+            fPicture.Draw(fBuffer, image.topLeft(), part, fGeometry.Scale(), fBufferFilter, fast);
+        }
+    }
+    if (painter.isActive())
+        painter.end();
+    fBuffer.setDevicePixelRatio(devicePixelRatioF());
+}
+
+void TZidarUdView::PaintSelection(QPainter& painter) const
+{
+    QPolygonF outline;
+    if (fDrag == dragSelect || fDrag == dragSelectZoom) {
+        const QRectF dragged(DraggedRect());
+        outline = QPolygonF(QRectF(FromImage(dragged.topLeft()), FromImage(dragged.bottomRight())));
+    } else if (Selected() && fVisibleSelection && !SelectionMask().IsEmpty()) {
+        const bool rectangle = PolySel().size() == 4 || PolySel().empty();
+        if (rectangle)
+            outline =
+                QPolygonF(QRectF(FromImage(QPointF(SelX1(), SelY1())), FromImage(QPointF(SelX2() + 1, SelY2() + 1))));
+        else
+            for (const QPoint point : PolySel())
+                outline << FromImage(QPointF(point) + QPointF(0.5, 0.5));
+    }
+    if (outline.isEmpty())
+        return;
+    QPen pen(ScreenColor(fSelectionColors[0]), 0);
+    painter.setBrush(Qt::NoBrush);
+    painter.setPen(pen);
+    painter.drawPolygon(outline);
+    pen.setColor(ScreenColor(fSelectionColors[1]));
+    pen.setDashPattern({ 4, 4 });
+    painter.setPen(pen);
+    painter.drawPolygon(outline);
+}

@@ -1,0 +1,107 @@
+#include "controls/imageview/ViewGeometry.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// Both hold for whatever is asked: nothing shown gets lost, and nothing grows beyond what coordinates can count.
+constexpr double SmallestSide = 1;
+constexpr double LargestSide = 1 << 28;
+
+} // namespace
+
+void TIEViewGeometry::SetImageSize(QSize size)
+{
+    if (size == fImage)
+        return;
+    fImage = size;
+    Adapt();
+    CenterOn(QPointF(size.width(), size.height()) / 2);
+}
+
+void TIEViewGeometry::SetViewSize(QSize size)
+{
+    if (size == fView)
+        return;
+    const QPointF middle = ToImage(QPointF(fView.width(), fView.height()) / 2);
+    fView = size;
+    Adapt();
+    CenterOn(middle);
+}
+
+void TIEViewGeometry::SetMode(TMode mode)
+{
+    const QPointF middle = ToImage(QPointF(fView.width(), fView.height()) / 2);
+    fMode = mode;
+    Adapt();
+    CenterOn(middle);
+}
+
+void TIEViewGeometry::Adapt()
+{
+    if (fMode == Free || fImage.isEmpty() || fView.isEmpty())
+        return;
+    const double fitted = FittedScale();
+    fScale = fMode == Shrink ? std::min(1.0, fitted) : fitted;
+}
+
+double TIEViewGeometry::FittedScale() const
+{
+    return std::min(double(fView.width()) / fImage.width(), double(fView.height()) / fImage.height());
+}
+
+void TIEViewGeometry::ZoomAt(QPointF point, double percent)
+{
+    const QPointF kept = ToImage(point);
+    fMode = Free;
+    fScale = std::isfinite(percent) ? percent / 100 : 1;
+    if (!fImage.isEmpty()) {
+        const int longest = std::max(fImage.width(), fImage.height());
+        fScale = std::clamp(fScale, SmallestSide / longest, LargestSide / longest);
+    }
+    ScrollTo((kept * fScale - point).toPoint());
+}
+
+void TIEViewGeometry::CenterOn(QPointF imagePoint)
+{
+    ScrollTo((imagePoint * fScale - QPointF(fView.width(), fView.height()) / 2).toPoint());
+}
+
+void TIEViewGeometry::ScrollTo(QPoint place)
+{
+    const QPoint most = MaxPlace();
+    fPlace = { std::clamp(place.x(), 0, most.x()), std::clamp(place.y(), 0, most.y()) };
+}
+
+QSize TIEViewGeometry::ShownSize() const
+{
+    if (fImage.isEmpty())
+        return {};
+    return { std::max(1, int(std::lround(fImage.width() * fScale))),
+        std::max(1, int(std::lround(fImage.height() * fScale))) };
+}
+
+QPoint TIEViewGeometry::MaxPlace() const
+{
+    const QSize over = ShownSize() - fView;
+    return { std::max(0, over.width()), std::max(0, over.height()) };
+}
+
+QRect TIEViewGeometry::ShownRect() const
+{
+    const QSize size = ShownSize();
+    return { QPoint(std::max(0, (fView.width() - size.width()) / 2), std::max(0, (fView.height() - size.height()) / 2))
+            - fPlace,
+        size };
+}
+
+QPointF TIEViewGeometry::ToImage(QPointF point) const
+{
+    return (point - ShownRect().topLeft()) / fScale;
+}
+
+QPointF TIEViewGeometry::FromImage(QPointF point) const
+{
+    return point * fScale + ShownRect().topLeft();
+}

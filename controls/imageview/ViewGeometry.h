@@ -1,0 +1,45 @@
+// Where an image lies in a view: zoom, fitting and scrolling. Everything is in pixels of the screen.
+#pragma once
+
+#include <QPoint>
+#include <QRect>
+#include <QSize>
+
+class TIEViewGeometry
+{
+public:
+    enum TMode : uint8_t {
+        Free, // the zoom that was set
+        Shrink, // fitted when larger than the view, else 100 %
+        Fill // fitted in any case
+    };
+
+    TMode Mode() const { return fMode; }
+    double Zoom() const { return fScale * 100; } // percent
+    double Scale() const { return fScale; }
+    QSize ViewSize() const { return fView; }
+
+    void SetImageSize(QSize size);
+    void SetViewSize(QSize size);
+    void SetMode(TMode mode); // Free: keeps the present zoom
+    void ZoomAt(QPointF point, double percent); // keeps the image under the point; the mode becomes Free
+    void CenterOn(QPointF imagePoint);
+    void ScrollTo(QPoint place); // of the view in the zoomed image
+    QPoint Place() const { return fPlace; }
+
+    QSize ShownSize() const; // of the zoomed image
+    QRect ShownRect() const; // in the view; an image smaller than the view is in its middle
+    QPoint MaxPlace() const; // 0 where there is nothing to scroll
+    QPointF ToImage(QPointF point) const;
+    QPointF FromImage(QPointF point) const;
+
+private:
+    double FittedScale() const;
+    void Adapt(); // after the image, the view or the mode changed
+
+    QSize fImage;
+    QSize fView;
+    TMode fMode = Free;
+    double fScale = 1;
+    QPoint fPlace;
+};

@@ -1,0 +1,234 @@
+#include "controls/imageview/ImageView.h"
+
+#include "imaging/processing/engine/Proc.h"
+
+#include <QtTest>
+
+namespace {
+
+// Smooth colours with a grid of fine lines: shows shifts of single pixels as well as wrong levels.
+void FillWithPattern(TIEBitmap& bitmap, int width, int height, TIEPixelFormat format = ie24RGB)
+{
+    bitmap.Allocate(width, height, ie24RGB);
+    for (int y = 0; y < height; ++y) {
+        TRGB* row = bitmap.Scanline<TRGB>(y);
+        for (int x = 0; x < width; ++x)
+            row[x] = { uint8_t(x * 255 / width), uint8_t(y * 255 / height),
+                uint8_t(x % 7 == 0 || y % 5 == 0 ? 255 : 60) };
+    }
+    bitmap.SetPixelFormat(format);
+}
+
+struct ShownView : TZidarUdView
+{
+    explicit ShownView(QSize size = { 200, 150 })
+    {
+        resize(size);
+        show();
+    }
+    void Load(int width, int height, TIEPixelFormat format = ie24RGB)
+    {
+        FillWithPattern(IEBitmap(), width, height, format);
+        Update();
+    }
+    QImage Painted() { return Picture().copy(); }
+    void Drag(QPoint from, QPoint to)
+    {
+        QTest::mousePress(viewport(), Qt::LeftButton, {}, from);
+        QTest::mouseMove(viewport(), (from + to) / 2);
+        QTest::mouseMove(viewport(), to);
+        QTest::mouseRelease(viewport(), Qt::LeftButton, {}, to);
+    }
+    void Wheel(int delta)
+    {
+        const QPointF place = viewport()->rect().center();
+        QWheelEvent event(place, viewport()->mapToGlobal(place), {}, { 0, delta }, Qt::NoButton, Qt::NoModifier,
+            Qt::NoScrollPhase, false);
+        QApplication::sendEvent(viewport(), &event);
+    }
+};
+
+int LargestDifference(const QImage& a, const QImage& b)
+{
+    int largest = a.size() == b.size() ? 0 : 256;
+    for (int y = 0; y < a.height() && largest < 256; ++y) {
+        for (int x = 0; x < a.width(); ++x) {
+            const QRgb p = a.pixel(x, y), q = b.pixel(x, y);
+            largest = std::max({ largest, std::abs(qRed(p) - qRed(q)), std::abs(qGreen(p) - qGreen(q)),
+                std::abs(qBlue(p) - qBlue(q)) });
+        }
+    }
+    return largest;
+}
+
+} // namespace
+
+TEST(ImageView, ShowsThePixelsThemselvesAtFullSize)
+{
+    for (const TIEPixelFormat format : { ie24RGB, ie32RGB, ie8p, ie48RGB, ieCMYK }) {
+        ShownView view;
+        view.Load(500, 400, format);
+        view.ScrollBy(10000, 37 - 125); // to the right edge, 37 rows down
+        const QImage expected =
+            view.IEBitmap().ToQImage().convertToFormat(QImage::Format_RGB32).copy(300, 37, 200, 150);
+        EXPECT_LE(LargestDifference(view.Painted(), expected), 1) << IEPixelFormatName(format);
+    }
+}
+
+TEST(ImageView, DrawsThePartThatScrollingBringsInAsItDrawsTheWhole)
+{
+    for (const TResampleFilter filter : { rfNone, rfFastLinear, rfLanczos3, rfBicubic, rfProjectWB }) {
+        for (const double zoom : { 23.7, 61.0, 100.0, 340.0 }) {
+            ShownView view;
+            view.SetZoomFilter(filter);
+            view.Load(1200, 1000);
+            view.SetZoom(zoom);
+            view.Painted();
+            for (const QPoint by : { QPoint(13, -7), QPoint(-40, 25), QPoint(3, 0), QPoint(0, -500) }) {
+                view.ScrollBy(by.x(), by.y());
+                const QImage scrolled = view.Painted();
+                view.SetZoomFilter(filter); // draws everything anew
+                EXPECT_EQ(LargestDifference(scrolled, view.Painted()), 0) << filter << ' ' << zoom;
+            }
+        }
+    }
+}
+
+TEST(ImageView, ReducesWithoutShiftOrLoss)
+{
+    ShownView view({ 100, 80 });
+    view.Load(1600, 1280);
+    view.SetAutoShrink(true);
+    EXPECT_DOUBLE_EQ(view.Zoom(), 6.25);
+    const QImage expected =
+        view.IEBitmap().PixelsAsQImage().scaled(100, 80, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    for (const TResampleFilter filter : { rfFastLinear, rfTriangle, rfBilinear, rfMitchell, rfLanczos3 }) {
+        view.SetZoomFilter(filter);
+        EXPECT_LE(LargestDifference(view.Painted(), expected.convertToFormat(QImage::Format_RGB32)), 24) << filter;
+    }
+}
+
+TEST(ImageView, FollowsTheSizeOfTheViewOnlyWhenItFits)
+{
+    ShownView view;
+    view.Load(100, 50);
+    view.SetAutoShrink(true);
+    EXPECT_EQ(view.Zoom(), 100);
+    view.Fit();
+    EXPECT_EQ(view.Zoom(), 200);
+    QSignalSpy changes(&view, &TZidarUdView::FitChange);
+    view.resize(50, 50);
+    QTest::qWait(0);
+    EXPECT_EQ(view.Zoom(), 50);
+    EXPECT_EQ(changes.size(), 1);
+    view.SetZoom(237.5);
+    view.resize(400, 400);
+    QTest::qWait(0);
+    EXPECT_EQ(view.Zoom(), 237.5);
+    EXPECT_EQ(changes.size(), 1);
+}
+
+TEST(ImageView, QuickZoomKeepsThePointAndGivesEverythingBack)
+{
+    ShownView view;
+    view.Load(1000, 750);
+    view.SetAutoShrink(true);
+    const QPointF point(30, 40), there = view.ToImage(point);
+    view.BeginQuickZoom(point, 400, false);
+    EXPECT_EQ(view.Zoom(), 400);
+    EXPECT_LT((view.ToImage(point) - there).manhattanLength(), 1);
+    view.EndQuickZoom();
+    EXPECT_EQ(view.Zoom(), 20);
+    EXPECT_TRUE(view.AutoShrink());
+
+    view.BeginQuickZoom(point, 200, true);
+    EXPECT_LT((view.ToImage({ 100, 75 }) - there).manhattanLength(), 1);
+    view.EndQuickZoom();
+    view.SetZoom(150);
+    view.EndQuickZoom(); // none under way
+    EXPECT_EQ(view.Zoom(), 150);
+}
+
+TEST(ImageView, GoesOnShowingTheOldPictureWhilePaintingIsLocked)
+{
+    ShownView view;
+    view.Load(200, 150);
+    const QImage before = view.Painted();
+    view.LockPaint();
+    {
+        const TIEPaintLock lock(view);
+        view.Blank();
+        view.IEBitmap().Allocate(3000, 10, ie8g, clWhite);
+        view.Update();
+        view.Fit();
+    }
+    EXPECT_EQ(view.Painted(), before);
+    view.UnlockPaint();
+    EXPECT_NE(view.Painted(), before);
+}
+
+TEST(ImageView, ShowsTheChessboardThroughTransparentPixelsOnly)
+{
+    ShownView view;
+    view.SetBackground(IEMakeColor(1, 2, 3));
+    view.SetChessboard(10, clWhite, clBlack);
+    view.IEBitmap().Allocate(100, 50, ie24RGB, IEMakeColor(200, 0, 0), 255);
+    view.IEBitmap().AlphaFillRect(0, 0, 49, 49, 0);
+    view.Update();
+    const QImage shown = view.Painted();
+    EXPECT_EQ(shown.pixel(5, 5), qRgb(1, 2, 3));
+    EXPECT_EQ(shown.pixel(55, 55), qRgb(255, 255, 255));
+    EXPECT_EQ(shown.pixel(65, 55), qRgb(0, 0, 0));
+    EXPECT_EQ(shown.pixel(105, 55), qRgb(200, 0, 0));
+}
+
+TEST(ImageView, MouseScrollsSelectsAndZooms)
+{
+    ShownView view;
+    view.Load(1000, 750);
+    const QPointF corner = view.ToImage({ 0, 0 });
+    view.Drag({ 100, 100 }, { 60, 90 });
+    EXPECT_EQ(view.ToImage({ 0, 0 }), corner + QPointF(40, 10));
+
+    view.SetMouseInteractGeneral(miSelect);
+    const QPoint first = view.ToImage({ 20, 10 }).toPoint();
+    view.Drag({ 20, 10 }, { 80, 50 });
+    EXPECT_TRUE(view.Selected());
+    EXPECT_EQ(
+        QRect(QPoint(view.SelX1(), view.SelY1()), QPoint(view.SelX2(), view.SelY2())), QRect(first, QSize(60, 40)));
+
+    view.SetMouseInteractGeneral(miSelectZoom);
+    QSignalSpy zoomed(&view, &TZidarUdView::ZoomIn);
+    view.Drag({ 50, 50 }, { 150, 100 });
+    EXPECT_EQ(view.Zoom(), 200);
+    EXPECT_EQ(zoomed.size(), 1);
+    QTest::mouseClick(view.viewport(), Qt::LeftButton);
+    EXPECT_EQ(view.Zoom(), 20);
+}
+
+TEST(ImageView, CountsWholeNotchesOfTheWheel)
+{
+    ShownView view;
+    view.Load(100, 100);
+    view.MouseWheelParams.Action = iemwNone;
+    QSignalSpy up(&view, &TZidarUdView::MouseWheelUp), down(&view, &TZidarUdView::MouseWheelDown);
+    for (const int delta : { 40, 40, 40, 240, -60, -60 })
+        view.Wheel(delta);
+    EXPECT_EQ(up.size(), 3);
+    EXPECT_EQ(down.size(), 1);
+    EXPECT_EQ(view.Zoom(), 100);
+    view.MouseWheelParams.Action = iemwZoom;
+    view.Wheel(120);
+    EXPECT_DOUBLE_EQ(view.Zoom(), 115);
+}
+
+TEST(ImageView, ReportsAFinishedOperationAndShowsItsResult)
+{
+    ShownView view({ 60, 40 });
+    view.Load(60, 40);
+    const QImage before = view.Painted();
+    QSignalSpy finished(&view, &TZidarUdView::FinishWork);
+    view.Proc().Flip(fdHorizontal);
+    EXPECT_EQ(finished.size(), 1);
+    EXPECT_EQ(view.Painted(), before.mirrored(true, false));
+}
