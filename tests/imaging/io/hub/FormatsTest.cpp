@@ -1,0 +1,78 @@
+// The hub with the codecs that the library has.
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/registry/FileFormats.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TIEBitmap SlowGradient(int width, int height)
+{
+    TIEBitmap bitmap(width, height, ie24RGB);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            bitmap.SetPixels(x, y, { uint8_t(40 + y), uint8_t(40 + x), uint8_t(200 - x) });
+    return bitmap;
+}
+
+// The largest difference of a channel, over every seventh pixel.
+int LargestDifference(const TIEBitmap& first, const TIEBitmap& second)
+{
+    int largest = 0;
+    for (int y = 0; y < first.Height(); y += 7)
+        for (int x = 0; x < first.Width(); x += 7) {
+            const TRGB a = first.GetPixels(x, y), b = second.GetPixels(x, y);
+            largest = std::max({ largest, std::abs(a.r - b.r), std::abs(a.g - b.g), std::abs(a.b - b.b) });
+        }
+    return largest;
+}
+
+} // namespace
+
+TEST(Formats, WhatIsSavedComesBack)
+{
+    constexpr int lossy = 30; // quality and palettes
+    const QTemporaryDir folder;
+    TIEBitmap picture = SlowGradient(90, 70);
+    int formats = 0;
+    for (const auto& format : IEFileFormats().All()) {
+        if (!format->ReadFunction || !format->WriteFunction || format->Extensions.isEmpty())
+            continue;
+        SCOPED_TRACE(format->FullName.toStdString());
+        const QString path = folder.filePath("picture." + format->SuitableExtension());
+        TZidarUdIO saver(picture);
+        ASSERT_TRUE(saver.SaveToFile(path)) << qPrintable(saver.Error());
+        EXPECT_EQ(picture.PixelFormat(), ie24RGB);
+
+        TZidarUdIO loader;
+        EXPECT_TRUE(loader.ParamsFromFile(path)) << qPrintable(loader.Error());
+        EXPECT_EQ(loader.Params().FileType, format->FileType);
+        EXPECT_EQ(loader.Params().Width, 90);
+        EXPECT_EQ(loader.Params().Height, 70);
+        ASSERT_TRUE(loader.LoadFromFile(path)) << qPrintable(loader.Error());
+        ASSERT_EQ(loader.IEBitmap()->Width(), 90);
+        ASSERT_EQ(loader.IEBitmap()->Height(), 70);
+        const bool onlyTwoColors = loader.IEBitmap()->PixelFormat() == ie1g;
+        EXPECT_LE(LargestDifference(picture, *loader.IEBitmap()), onlyTwoColors ? 255 : lossy);
+        ++formats;
+    }
+    EXPECT_GE(formats, 3);
+}
+
+TEST(Formats, AWrongNameDoesNotMatter)
+{
+    const QTemporaryDir folder;
+    TIEBitmap picture = SlowGradient(20, 10);
+    const QString path = folder.filePath("x.jpg");
+    TZidarUdIO saver(picture);
+    ASSERT_TRUE(saver.SaveToFile(path, ioPNG));
+
+    TZidarUdIO loader;
+    EXPECT_FALSE(loader.LoadFromFile(path, false));
+    EXPECT_TRUE(loader.LoadFromFile(path, true));
+    EXPECT_EQ(loader.Params().FileType, ioPNG);
+    EXPECT_EQ(LargestDifference(picture, *loader.IEBitmap()), 0);
+}
