@@ -90,6 +90,8 @@ public:
         if (fHasOrientation && fParams.JPEG_EnableAdjustOrientation) {
             IEApplyEXIFOrientation(fBitmap, fParams.EXIF_Orientation);
             fParams.SetOrientation(1);
+            fParams.Width = fBitmap.Width();
+            fParams.Height = fBitmap.Height();
         }
     }
 

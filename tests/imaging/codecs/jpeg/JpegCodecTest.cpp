@@ -334,6 +334,7 @@ TEST(JpegCodec, EXIFGivesResolutionOrientationAndThumbnail)
     EXPECT_EQ(read.EXIF_Orientation, 1);
     EXPECT_EQ(read.TIFF_Orientation, 1);
     EXPECT_EQ(bitmap.Width(), 48);
+    EXPECT_EQ(read.Width, 48);
     ExpectNear(Red, bitmap.GetPixels(24, 8)); // left went up
 
     TIOParams thumbnail;
