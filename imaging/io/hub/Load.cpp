@@ -151,7 +151,9 @@ bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
     params.ResetInfo();
     params.Filename = fileName;
     params.FileType = fileType;
-    bitmap.FreeImage(); // what a damaged file leaves out must not show the picture before
+    // Nothing of the picture before may show where a damaged file has gaps, nor change how the new one looks.
+    bitmap.FreeImage();
+    bitmap.ColorProfile.reset();
     if (rules.BeforeLoad)
         rules.BeforeLoad(*this, params);
     RunCodec([&](TProgressRec& progress) { format->ReadFunction(stream, bitmap, params, progress, false); });
