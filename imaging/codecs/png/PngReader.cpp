@@ -1,4 +1,5 @@
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/Vectorise.h"
 #include "imaging/codecs/png/PngCodec.h"
 #include "imaging/codecs/png/PngEngine.h"
 #include "imaging/codecs/png/PngMetadata.h"
@@ -10,6 +11,18 @@
 #include <vector>
 
 namespace {
+
+// Answers whether every pixel is opaque.
+IE_VECTORISED bool SplitAlpha(const TRGBA* source, TRGB* __restrict colors, uint8_t* __restrict alpha, int width)
+{
+    uint8_t all = 255;
+    for (int x = 0; x < width; x++) {
+        colors[x] = { source[x].b, source[x].g, source[x].r };
+        alpha[x] = source[x].a;
+        all &= source[x].a;
+    }
+    return all == 255;
+}
 
 class TPngReader
 {
@@ -37,7 +50,6 @@ private:
     void FinishInterlacedRows();
     uint8_t* RowTarget(int y);
     void FinishRow(int y);
-    void SplitAlpha(const uint8_t* source, int y);
     template <typename Sample> void SetTransparentLevel(int y, int level);
     void SetTransparentBits(int y, int level);
     void SetPaletteAlpha(int y);
@@ -55,7 +67,7 @@ private:
     bool fUsesPaletteAlpha = false;
 
     TIEBitmap* fAlpha = nullptr;
-    uint8_t fLeastAlpha = 255;
+    bool fOpaque = true;
     TIEBitmap fInterlacedRows; // a row is complete only after the last pass
     std::vector<uint8_t> fRow;
 };
@@ -174,32 +186,6 @@ uint8_t* TPngReader::RowTarget(int y)
     return fPasses == 1 ? fRow.data() : fInterlacedRows.Scanline(y);
 }
 
-// Blue, green, red, alpha to the row and its alpha, four pixels at a time.
-void TPngReader::SplitAlpha(const uint8_t* source, int y)
-{
-    uint8_t* colors = fBitmap.Scanline(y);
-    uint8_t* alpha = fAlpha->Scanline(y);
-    uint32_t all = 0xFFFFFFFF;
-    int x = 0;
-    for (; x + 4 <= fHeader.Width; x += 4, source += 16, colors += 12) {
-        uint32_t p[4];
-        std::memcpy(p, source, sizeof(p));
-        const uint32_t packed[3] = { (p[0] & 0xFFFFFF) | p[1] << 24, (p[1] >> 8 & 0xFFFF) | p[2] << 16,
-            (p[2] >> 16 & 0xFF) | p[3] << 8 };
-        std::memcpy(colors, packed, sizeof(packed));
-        const uint32_t values = p[0] >> 24 | (p[1] >> 24) << 8 | (p[2] >> 24) << 16 | (p[3] >> 24) << 24;
-        std::memcpy(alpha + x, &values, sizeof(values));
-        all &= values;
-    }
-    uint8_t least = all == 0xFFFFFFFF ? 255 : 0;
-    for (; x < fHeader.Width; x++, source += 4, colors += 3) {
-        std::copy_n(source, 3, colors);
-        alpha[x] = source[3];
-        least = std::min(least, source[3]);
-    }
-    fLeastAlpha = std::min(fLeastAlpha, least);
-}
-
 template <typename Sample> void TPngReader::SetTransparentLevel(int y, int level)
 {
     const Sample* samples = fBitmap.Scanline<Sample>(y);
@@ -229,7 +215,8 @@ void TPngReader::FinishRow(int y)
     if (!fAlpha)
         return;
     if (fHasAlphaSamples)
-        SplitAlpha(RowTarget(y), y);
+        fOpaque &= SplitAlpha(reinterpret_cast<const TRGBA*>(RowTarget(y)), fBitmap.Scanline<TRGB>(y),
+            fAlpha->Scanline(y), fHeader.Width);
     else if (fUsesPaletteAlpha)
         SetPaletteAlpha(y);
     else if (fHeader.BitDepth == 1)
@@ -277,7 +264,7 @@ void TPngReader::ReadPixels()
         FinishInterlacedRows();
         return;
     }
-    if (fHasAlphaSamples && fLeastAlpha == 255)
+    if (fHasAlphaSamples && fOpaque)
         fAlpha->SetFull(true);
     try {
         fPng.Decomp_readEnd();
