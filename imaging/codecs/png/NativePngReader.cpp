@@ -14,8 +14,6 @@ public:
     bool Decomp_create(QIODevice& stream) override;
     void Decomp_readInfo() override;
     TIEPNGHeader Decomp_getIHDR() override;
-    int Decomp_getTextCount() override;
-    TIEPNGText Decomp_getText(int index) override;
     TRGB Decomp_getBackground(TRGB defaultValue) override;
     int Decomp_getXPixelsPerMeter() override { return int(png_get_x_pixels_per_meter(fPng, fInfo)); }
     int Decomp_getYPixelsPerMeter() override { return int(png_get_y_pixels_per_meter(fPng, fInfo)); }
@@ -45,7 +43,7 @@ public:
     }
     void Decomp_readEnd() override
     {
-        Guarded([this] { png_read_end(fPng, fInfo); });
+        Guarded([this] { png_read_end(fPng, nullptr); });
     }
 
 private:
@@ -72,8 +70,8 @@ bool TIENativePngR::Decomp_create(QIODevice& stream)
         return false;
     png_set_read_fn(fPng, &stream, &ReadCallback);
     png_set_compression_buffer_size(fPng, readSize);
-    // The codec reads these chunks by itself: the library need not inflate and check them too.
-    constexpr png_byte ownChunks[] = "iCCP\0eXIf\0sPLT\0hIST";
+    // The codec reads the metadata by itself: the library need not inflate it too.
+    constexpr png_byte ownChunks[] = "tEXt\0zTXt\0iTXt\0iCCP\0eXIf\0sPLT\0hIST";
     png_set_keep_unknown_chunks(fPng, PNG_HANDLE_CHUNK_NEVER, ownChunks, sizeof(ownChunks) / 5);
     return true;
 }
@@ -92,21 +90,6 @@ TIEPNGHeader TIENativePngR::Decomp_getIHDR()
     header.ColorType = TIEPNGColorType(png_get_color_type(fPng, fInfo));
     header.Interlaced = png_get_interlace_type(fPng, fInfo) != PNG_INTERLACE_NONE;
     return header;
-}
-
-int TIENativePngR::Decomp_getTextCount()
-{
-    png_textp texts = nullptr;
-    return png_get_text(fPng, fInfo, &texts, nullptr);
-}
-
-TIEPNGText TIENativePngR::Decomp_getText(int index)
-{
-    png_textp texts = nullptr;
-    if (index < 0 || index >= png_get_text(fPng, fInfo, &texts, nullptr))
-        return {};
-    const png_text& text = texts[index];
-    return { text.key, text.text, text.compression >= PNG_ITXT_COMPRESSION_NONE };
 }
 
 TRGB TIENativePngR::Decomp_getBackground(TRGB defaultValue)

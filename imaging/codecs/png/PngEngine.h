@@ -48,8 +48,6 @@ public:
 
     virtual void Decomp_readInfo() = 0; // everything before the pixels
     virtual TIEPNGHeader Decomp_getIHDR() = 0;
-    virtual int Decomp_getTextCount() = 0;
-    virtual TIEPNGText Decomp_getText(int index) = 0;
     virtual TRGB Decomp_getBackground(TRGB defaultValue) = 0;
     virtual int Decomp_getXPixelsPerMeter() = 0; // 0: not known
     virtual int Decomp_getYPixelsPerMeter() = 0;

@@ -1,5 +1,6 @@
 // The metadata of a PNG file, read from the chunks themselves: several programs keep theirs in places of their own.
 #include "imaging/codecs/png/PngMetadata.h"
+#include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/IccProfile.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
@@ -29,7 +30,7 @@ public:
     }
 
 private:
-    int64_t fLeft = 64 << 20;
+    int64_t fLeft = 32 << 20;
 };
 
 // Takes what stands before the next zero byte.
@@ -85,13 +86,15 @@ std::optional<QByteArray> DecodeRawProfile(const QByteArray& text)
     return QByteArray::fromHex(digits);
 }
 
-void LoadExif(const QByteArray&, TIOParams&)
+void LoadExif(const QByteArray& data, TIOParams& params)
 {
-    // TODO: with the EXIF block
+    IELoadEXIFFromBuffer(data, params, data.startsWith("Exif"));
 }
 
 void TakeTextChunk(const TTextChunk& chunk, TIOParams& params)
 {
+    params.PNG_TextKeys += IEDecode8Bit(chunk.Key);
+    params.PNG_TextValues += IEDecode8Bit(chunk.Text);
     const bool exifProfile = chunk.Key.startsWith("Raw profile type exif");
     if (exifProfile || chunk.Key.startsWith("Raw profile type xmp")) {
         if (const std::optional<QByteArray> profile = DecodeRawProfile(chunk.Text)) {
@@ -104,7 +107,7 @@ void TakeTextChunk(const TTextChunk& chunk, TIOParams& params)
         QByteArrayView packet = chunk.Text;
         params.SetXMP_Info(TakeText(packet).toByteArray());
     } else if (!chunk.Key.isEmpty() && !chunk.Text.isEmpty()) {
-        params.PNG_Chunks += IEDecode8Bit(chunk.Key) + u'=' + IEDecode8Bit(chunk.Text);
+        params.PNG_Chunks += params.PNG_TextKeys.constLast() + u'=' + params.PNG_TextValues.constLast();
     }
 }
 
@@ -153,6 +156,9 @@ void ScanChunks(TIEBufferedReadStream& input, TIOParams& params)
 
 void IEReadPNGMetaChunks(QIODevice& stream, TIOParams& params)
 {
+    params.PNG_TextKeys.clear();
+    params.PNG_TextValues.clear();
+    params.PNG_Chunks.clear();
     const qint64 start = stream.pos();
     {
         TIEBufferedReadStream input(stream);

@@ -1,5 +1,6 @@
 #include "imaging/codecs/png/PngEngine.h"
 #include "imaging/codecs/png/PngMetadata.h"
+#include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/IccProfile.h"
 #include "imaging/io/params/IOParams.h"
 
@@ -46,4 +47,8 @@ void IEWritePNGMetadata(TIEGenericPngW& png, TIOParams& params)
     if (params.InputICCProfile_Assigned() && params.InputICCProfile().RawLength() > 0
         && !params.InputICCProfile().IsApplied())
         png.setICC(params.InputICCProfile().Raw());
+    if (params.EXIF_HasEXIFData) {
+        if (const QByteArray block = BuildExifBlock(params, false); !block.isEmpty())
+            png.setExif(block);
+    }
 }

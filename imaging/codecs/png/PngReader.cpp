@@ -4,7 +4,6 @@
 #include "imaging/codecs/png/PngEngine.h"
 #include "imaging/codecs/png/PngMetadata.h"
 #include "imaging/io/params/IOParams.h"
-#include "platform/TextFile.h"
 
 #include <QIODevice>
 
@@ -40,7 +39,6 @@ public:
 private:
     void FillParams();
     void ReadColorMap();
-    void ReadTexts();
 
     bool KeepsFormat() const; // no conversion to 24 bits
     void SetTransformations();
@@ -76,22 +74,9 @@ void TPngReader::ReadHeader()
 {
     fPng.Decomp_readInfo();
     fHeader = fPng.Decomp_getIHDR();
-    ReadTexts();
     fParams.PNG_Background = fPng.Decomp_getBackground(fParams.PNG_Background);
     FillParams();
     ReadColorMap();
-}
-
-void TPngReader::ReadTexts()
-{
-    fParams.PNG_TextKeys.clear();
-    fParams.PNG_TextValues.clear();
-    const int count = fPng.Decomp_getTextCount();
-    for (int i = 0; i < count; i++) {
-        const TIEPNGText text = fPng.Decomp_getText(i);
-        fParams.PNG_TextKeys += IEDecode8Bit(text.Key);
-        fParams.PNG_TextValues += IEDecode8Bit(text.Text);
-    }
 }
 
 void TPngReader::FillParams()
@@ -271,7 +256,6 @@ void TPngReader::ReadPixels()
     } catch (const EIEPngException&) {
         // The picture is complete.
     }
-    ReadTexts(); // some follow the pixels
 }
 
 std::unique_ptr<TIEGenericPngR> CreateReader()

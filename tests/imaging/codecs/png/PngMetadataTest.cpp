@@ -1,0 +1,141 @@
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/png/PngCodec.h"
+#include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/params/IOParams.h"
+#include "platform/Streams.h"
+#include "tests/imaging/codecs/png/PngFile.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+void ReadParams(const QByteArray& file, TIOParams& params)
+{
+    TIEBlockStream stream(file);
+    std::atomic<bool> aborting = false;
+    TProgressRec progress(aborting);
+    TIEBitmap bitmap;
+    ReadPNGStream(stream, bitmap, params, progress, true);
+    EXPECT_FALSE(aborting);
+}
+
+TPngFile FileWith(const char* chunk, const QByteArray& data)
+{
+    TPngFile file;
+    file.Header(1, 1, 8, 0).Chunk(chunk, data).Rows(QByteArray(2, '\0'));
+    return file;
+}
+
+QByteArray ExifBlock()
+{
+    TIOParams params;
+    params.EXIF_HasEXIFData = true;
+    params.EXIF_Model = "Camera 7";
+    return BuildExifBlock(params, true);
+}
+
+QByteArray RawProfile(const QByteArray& kind, const QByteArray& data)
+{
+    QByteArray digits = data.toHex();
+    for (qsizetype i = 72; i < digits.size(); i += 73)
+        digits.insert(i, '\n');
+    return '\n' + kind + "\n    " + QByteArray::number(data.size()) + '\n' + digits + '\n';
+}
+
+} // namespace
+
+TEST(PngMetadata, FindsExifWhereProgramsPutIt)
+{
+    const QByteArray block = ExifBlock();
+    const QByteArray key("Raw profile type exif\0", 22);
+    const TPngFile files[] = {
+        FileWith("eXIf", block.mid(6)),
+        FileWith("eXIf", block),
+        FileWith("tEXt", key + RawProfile("exif", block)),
+        FileWith("zTXt", key + '\0' + TPngFile::Deflated(RawProfile("exif", block))),
+    };
+    for (const TPngFile& file : files) {
+        TIOParams params;
+        ReadParams(file.Bytes, params);
+        EXPECT_TRUE(params.EXIF_HasEXIFData);
+        EXPECT_EQ(params.EXIF_Model, "Camera 7");
+    }
+}
+
+TEST(PngMetadata, FindsXmpWhereProgramsPutIt)
+{
+    const QByteArray packet = "<x:xmpmeta/>";
+    const QByteArray key("XML:com.adobe.xmp\0", 18);
+    const TPngFile files[] = {
+        FileWith("iTXt", key + QByteArray("\0\0\0\0", 4) + packet),
+        FileWith("iTXt", key + QByteArray("\0\0en\0XMP\0", 9) + packet),
+        FileWith("iTXt", key + QByteArray("\1\0\0\0", 4) + TPngFile::Deflated(packet)),
+        FileWith("tEXt", QByteArray("Raw profile type xmp\0", 21) + RawProfile("xmp", packet)),
+    };
+    for (const TPngFile& file : files) {
+        TIOParams params;
+        ReadParams(file.Bytes, params);
+        EXPECT_EQ(params.XMP_Info, packet);
+        EXPECT_TRUE(params.PNG_Chunks.isEmpty());
+    }
+}
+
+TEST(PngMetadata, ListsTexts)
+{
+    TPngFile file;
+    file.Header(1, 1, 8, 0);
+    file.Chunk("tEXt", QByteArray("Title\0Caf\xE9", 10));
+    file.Chunk("zTXt", QByteArray("Comment\0\0", 9) + TPngFile::Deflated("long text"));
+    file.Rows(QByteArray(2, '\0'));
+    TIOParams params;
+    ReadParams(file.Bytes, params);
+    ReadParams(file.Bytes, params);
+    const QString coffee = QString::fromUtf8("Caf\xC3\xA9");
+    EXPECT_EQ(params.PNG_Chunks, (QStringList { "Title=" + coffee, "Comment=long text" }));
+    EXPECT_EQ(params.PNG_TextKeys, (QStringList { "Title", "Comment" }));
+    EXPECT_EQ(params.PNG_TextValues, (QStringList { coffee, "long text" }));
+}
+
+TEST(PngMetadata, SurvivesWhatExpandsWithoutEnd)
+{
+    const QByteArray zeros = TPngFile::Deflated(QByteArray(10 << 20, 'a'));
+    TPngFile file;
+    file.Header(1, 1, 8, 0);
+    for (int i = 0; i < 8; i++)
+        file.Chunk("zTXt", QByteArray("Comment\0\0", 9) + zeros);
+    file.Chunk("tEXt", QByteArray("Title\0after", 11)).Rows(QByteArray(2, '\0'));
+    TIOParams params;
+    ReadParams(file.Bytes, params);
+    EXPECT_TRUE(params.PNG_Chunks.contains("Title=after"));
+    qsizetype size = 0;
+    for (const QString& text : std::as_const(params.PNG_Chunks))
+        size += text.size();
+    EXPECT_LE(size, 40 << 20);
+}
+
+TEST(PngMetadata, ComesBackAfterSaving)
+{
+    TIOParams params;
+    params.EXIF_HasEXIFData = true;
+    params.EXIF_Model = "Camera 7";
+    params.InputICCProfile().Assign_AdobeRGB1998();
+    const QByteArray profile = params.InputICCProfile().Raw();
+    ASSERT_FALSE(profile.isEmpty());
+    std::atomic<bool> aborting = false;
+    TProgressRec progress(aborting);
+    TIEMemoryStream stream;
+    WritePNGStream(stream, TIEBitmap(3, 3), params, progress);
+
+    TIOParams read;
+    ReadParams(stream.data(), read);
+    EXPECT_EQ(read.EXIF_Model, "Camera 7");
+    EXPECT_EQ(read.InputICCProfile().Raw(), profile);
+
+    // A gray image can't have the profile of a coloured one: it is saved without.
+    params.SamplesPerPixel = 1;
+    TIEMemoryStream gray;
+    WritePNGStream(gray, TIEBitmap(3, 3, ie8g), params, progress);
+    EXPECT_FALSE(aborting);
+    EXPECT_FALSE(gray.data().contains("iCCP"));
+}
