@@ -55,18 +55,11 @@ bool LoadGroup(TIETIFFIFDReader& page, uint64_t& first, TIOParams& params)
     return true;
 }
 
-void TakeThumbnail(TIOParams& params, TIEBitmap& bitmap, const QByteArray& jpeg)
-{
-    IEApplyEXIFOrientation(bitmap, params.TIFF_Orientation);
-    params.EXIF_Bitmap->AssignEx(bitmap);
-    params.EXIF_ThumbnailData = jpeg;
-}
-
 } // namespace
 
 QByteArray BuildExifBlock(const TIOParams& params, bool writeHeader, qsizetype maximumSize)
 {
-    const QByteArray thumbnail = IEStoredThumbnail(params);
+    const QByteArray thumbnail = params.EXIF_Bitmap.Stored(params.TIFF_Orientation);
     QByteArray block;
     for (const auto& [withThumbnail, withMakerNote] : { std::pair(true, true), { false, true }, { false, false } }) {
         block = BuildBlock(params, withThumbnail ? thumbnail : QByteArray(), withMakerNote);
@@ -87,12 +80,8 @@ bool IELoadEXIFFromBuffer(const QByteArray& buffer, TIOParams& params, bool hasH
     if (!LoadGroup(page, first, params))
         return false;
     int count = 0;
-    TIEBitmap bitmap;
-    QByteArray jpeg;
-    if (page.ReadIFD(1, first, count) && IEReadThumbnail(page, bitmap, jpeg)) {
-        TakeThumbnail(params, bitmap, jpeg);
+    if (page.ReadIFD(1, first, count) && IEReadThumbnail(page, params.EXIF_Bitmap, params.TIFF_Orientation))
         IEKeepEntries(page, TIEExifEntry::Thumbnail, params);
-    }
     return true;
 }
 
@@ -105,16 +94,16 @@ bool IELoadEXIFFromTIFFStream(QIODevice& stream, TIOParams& params, bool readXMP
     if (loaded) {
         if (readXMP)
             params.SetXMP_Info(page.ReadString(tagXMP));
-        TIEBitmap images[2];
-        QByteArray jpegs[2];
+        TIEThumbnail images[2];
         for (int i = 0; i < 2; ++i) {
             int count = 0;
-            if (!page.ReadIFD(i, first, count) || !IEReadThumbnail(page, images[i], jpegs[i]) || images[i].IsBlank())
-                images[i].FreeImage();
+            if (!page.ReadIFD(i, first, count) || !IEReadThumbnail(page, images[i], params.TIFF_Orientation)
+                || images[i]->IsEmpty() || images[i]->IsBlank())
+                images[i].reset();
         }
-        const bool useSecond = images[0].IsEmpty() || (!images[1].IsEmpty() && images[1].Width() < images[0].Width());
-        if (!images[useSecond].IsEmpty())
-            TakeThumbnail(params, images[useSecond], jpegs[useSecond]);
+        const bool useSecond = !images[0] || (images[1] && images[1]->Width() < images[0]->Width());
+        if (images[useSecond])
+            params.EXIF_Bitmap = std::move(images[useSecond]);
     }
     stream.seek(start);
     return loaded;
@@ -135,5 +124,5 @@ void IECopyEXIF(const TIOParams& source, TIOParams& dest, bool copyBitmap)
         dest.SetOrientation(dest.EXIF_Orientation);
     if (!copyBitmap)
         return;
-    dest.EXIF_Bitmap = source.EXIF_Bitmap ? std::make_unique<TIEBitmap>(*source.EXIF_Bitmap) : nullptr;
+    dest.EXIF_Bitmap = source.EXIF_Bitmap;
 }

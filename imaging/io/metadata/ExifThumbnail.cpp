@@ -1,24 +1,25 @@
 #include "imaging/io/metadata/ExifThumbnail.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/jpeg/NativeJpeg.h"
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/metadata/Orientation.h"
-#include "imaging/io/params/IOParams.h"
+#include "imaging/io/params/Thumbnail.h"
 #include "imaging/io/tiff/IfdReader.h"
 #include "platform/Streams.h"
 
 namespace {
 
 constexpr int LargestSide = 1024;
-constexpr int Quality = 85;
 
 bool IsThumbnailSize(int64_t width, int64_t height)
 {
     return width > 0 && height > 0 && width <= LargestSide && height <= LargestSide;
 }
 
-bool DecodeJPEG(const QByteArray& data, TIEBitmap& bitmap)
+// Large images are no thumbnails, whatever the directory says.
+bool IsThumbnailJPEG(const QByteArray& data)
 {
     std::atomic<bool> aborting = false;
     TIEBlockStream stream(data);
@@ -28,46 +29,9 @@ bool DecodeJPEG(const QByteArray& data, TIEBitmap& bitmap)
         jpeg.Decomp_CreateDecompress();
         jpeg.Decomp_SetupReadStream(stream);
         jpeg.Decomp_ReadHeader(true);
-        const int width = jpeg.Decomp_GetImageWidth(), height = jpeg.Decomp_GetImageHeight();
-        if (!IsThumbnailSize(width, height) || !bitmap.Allocate(width, height))
-            return false;
-        jpeg.Decomp_SetOutColorSpace(iejcRGB);
-        jpeg.Decomp_StartDecompress();
-        while (jpeg.Decomp_GetOutputScanline() < height) {
-            uint8_t* row = bitmap.Scanline(jpeg.Decomp_GetOutputScanline());
-            jpeg.Decomp_ReadScanlines(&row, 1);
-        }
-        jpeg.Decomp_FinishDecompress();
-        return true;
+        return IsThumbnailSize(jpeg.Decomp_GetImageWidth(), jpeg.Decomp_GetImageHeight());
     } catch (const EIEJpegException&) {
         return false;
-    }
-}
-
-QByteArray EncodeJPEG(const TIEBitmap& bitmap)
-{
-    std::atomic<bool> aborting = false;
-    TIEMemoryStream stream;
-    try {
-        TIENativeJPEG jpeg;
-        jpeg.CreateErrorManager(&aborting);
-        jpeg.Comp_CreateCompress();
-        jpeg.Comp_SetupWriteStream(stream);
-        jpeg.Comp_SetImageSize(bitmap.Width(), bitmap.Height());
-        jpeg.Comp_SetInColorSpace(iejcRGB);
-        jpeg.Comp_SetDefaults();
-        jpeg.Comp_SetQuality(Quality, true);
-        jpeg.Comp_SetOptimizeCoding(true);
-        jpeg.Comp_SetWriteJFIFHeader(false);
-        jpeg.Comp_StartCompress(true);
-        for (int y = 0; y < bitmap.Height(); ++y) {
-            const uint8_t* row = bitmap.Scanline(y);
-            jpeg.Comp_WriteScanlines(&row, 1);
-        }
-        jpeg.Comp_FinishCompress();
-        return stream.data();
-    } catch (const EIEJpegException&) {
-        return {};
     }
 }
 
@@ -114,41 +78,18 @@ bool ReadPlainRGB(const TIETIFFIFDReader& directory, TIEBitmap& bitmap)
     return true;
 }
 
-bool IsSameImage(const TIEBitmap& a, const TIEBitmap& b)
-{
-    if (a.Width() != b.Width() || a.Height() != b.Height() || a.PixelFormat() != b.PixelFormat())
-        return false;
-    for (int y = 0; y < a.Height(); ++y)
-        if (std::memcmp(a.Scanline(y), b.Scanline(y), size_t(a.Width()) * size_t(a.BitCount()) / 8) != 0)
-            return false;
-    return true;
-}
-
 } // namespace
 
-bool IEReadThumbnail(const TIETIFFIFDReader& directory, TIEBitmap& bitmap, QByteArray& jpeg)
+bool IEReadThumbnail(const TIETIFFIFDReader& directory, TIEThumbnail& thumbnail, int orientation)
 {
-    jpeg = JPEGData(directory);
-    if (!jpeg.isEmpty() && DecodeJPEG(jpeg, bitmap))
+    if (const QByteArray jpeg = JPEGData(directory); !jpeg.isEmpty() && IsThumbnailJPEG(jpeg)) {
+        thumbnail.SetStored(jpeg, orientation);
         return true;
-    jpeg.clear();
-    if (ReadPlainRGB(directory, bitmap))
-        return true;
-    bitmap.FreeImage();
-    return false;
-}
-
-QByteArray IEStoredThumbnail(const TIOParams& params)
-{
-    if (!params.EXIF_Bitmap || params.EXIF_Bitmap->IsEmpty())
-        return {};
-    TIEBitmap stored;
-    if (!params.EXIF_ThumbnailData.isEmpty() && DecodeJPEG(params.EXIF_ThumbnailData, stored)) {
-        IEApplyEXIFOrientation(stored, params.TIFF_Orientation);
-        if (IsSameImage(stored, *params.EXIF_Bitmap))
-            return params.EXIF_ThumbnailData;
     }
-    stored = *params.EXIF_Bitmap;
-    IERevertEXIFOrientation(stored, params.TIFF_Orientation);
-    return stored.SetPixelFormat(ie24RGB) ? EncodeJPEG(stored) : QByteArray();
+    auto bitmap = std::make_unique<TIEBitmap>();
+    if (!ReadPlainRGB(directory, *bitmap))
+        return false;
+    IEApplyEXIFOrientation(*bitmap, orientation);
+    thumbnail = std::move(bitmap);
+    return true;
 }

@@ -7,9 +7,6 @@
 #include <array>
 #include <vector>
 
-// A value that is absent is -1, or what stands beside it here; a text is empty. Some of these are possible values too
-// (a shutter speed value of -1 is two seconds), so EXIF_Tags tells which numbers are there: a reader adds the tag of
-// every one that it finds, a writer writes only those. The numbers with such a tag: IEExifNumbers().
 // An entry of an EXIF block as it was read.
 struct TIEExifEntry
 {
@@ -22,6 +19,9 @@ struct TIEExifEntry
     bool operator==(const TIEExifEntry&) const = default;
 };
 
+// A value that is absent is -1, or what stands beside it here; a text is empty. Some of these are possible values too
+// (a shutter speed value of -1 is two seconds), so EXIF_Tags tells which numbers are there: a reader adds the tag of
+// every one that it finds, a writer writes only those. The numbers with such a tag: IEExifNumbers().
 struct TIOEXIFFields
 {
     bool EXIF_HasEXIFData = false;
@@ -155,5 +155,4 @@ struct TIOEXIFFields
     int EXIF_SubjectLocationX = -1;
     int EXIF_SubjectLocationY = -1;
     std::vector<TIEExifEntry> EXIF_Entries; // written back where the fields still mean the same
-    QByteArray EXIF_ThumbnailData; // the stored thumbnail, written again as long as EXIF_Bitmap shows it
 };

@@ -172,7 +172,7 @@ void TIOParams::Assign(const TIOParams& source)
     JPEG_MarkerList->Assign(*source.JPEG_MarkerList);
     IPTC_Info->Assign(*source.IPTC_Info);
     EXIF_MakerNote->Assign(*source.EXIF_MakerNote);
-    AssignOptional(EXIF_Bitmap, source.EXIF_Bitmap);
+    EXIF_Bitmap = source.EXIF_Bitmap;
     AssignOptional(fInputICC, source.fInputICC);
     AssignOptional(fOutputICC, source.fOutputICC);
     AssignOptional(fDefaultICC, source.fDefaultICC);

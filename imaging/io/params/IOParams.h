@@ -6,6 +6,7 @@
 #include "imaging/io/params/ExifFields.h"
 #include "imaging/io/params/FormatFields.h"
 #include "imaging/io/params/ParamDefaults.h"
+#include "imaging/io/params/Thumbnail.h"
 
 #include <QIODevice>
 
@@ -73,7 +74,7 @@ public:
     const std::unique_ptr<TIEIPTCInfoList> IPTC_Info;
     const std::unique_ptr<TIETagsHandler> EXIF_MakerNote;
     // There when the image has them
-    std::unique_ptr<TIEBitmap> EXIF_Bitmap; // the thumbnail
+    TIEThumbnail EXIF_Bitmap;
     std::unique_ptr<QIODevice> TIFF_PhotoshopImageSourceData;
     std::vector<TRGB> ColorMap; // palette of the image read
 
