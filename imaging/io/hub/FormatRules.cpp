@@ -1,6 +1,7 @@
 #include "imaging/io/hub/FormatRules.h"
 
-#include "imaging/io/hub/IO.h"
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/params/IOParams.h"
 
 namespace {
 
@@ -9,53 +10,25 @@ constexpr TIEPixelFormats bitsOrColors(ie1g, ie24RGB);
 constexpr TIEPixelFormats withOrWithoutAlpha(ie24RGB, ie32RGB);
 constexpr TIEPixelFormats grayOrColors(ie1g, ie8g, ie16g, ie24RGB);
 
-// Files without a density of their own may have one in their EXIF data.
-void TakeResolutionFromEXIF(TZidarUdIO&, TIOParams& params, TIEBitmap&)
+TColor BackgroundOfPNG(const TIOParams& params)
 {
-    constexpr int centimetres = 3;
-    if (params.DpiX != 1 || params.DpiY != 1)
-        return;
-    const double factor = params.EXIF_ResolutionUnit == centimetres ? 2.54 : 1;
-    constexpr double highest = 1e6;
-    params.DpiX = int(std::clamp(params.EXIF_XResolution * factor, 0.0, highest));
-    params.DpiY = int(std::clamp(params.EXIF_YResolution * factor, 0.0, highest));
+    return TRGB2TColor(params.PNG_Background);
 }
 
-void GiveBackground(TZidarUdIO& io, TIOParams& params)
+TColor BackgroundOfGIF(const TIOParams& params)
 {
-    params.PNG_Background = TColor2TRGB(io.Background());
-}
-
-void TakeBackground(TZidarUdIO& io, TIOParams& params, TIEBitmap&)
-{
-    io.SetBackground(TRGB2TColor(params.PNG_Background));
-}
-
-void NoteTransparency(TZidarUdIO&, TIOParams& params, TIEBitmap& bitmap)
-{
-    if (bitmap.HasAlphaChannel())
-        params.BMP_HandleTransparency = true;
-}
-
-// An icon holds at least the image itself.
-void ChooseIconSizes(TIOParams& params, const TIEBitmap& bitmap)
-{
-    if (params.ICO_Sizes[0].width() > 0)
-        return;
-    params.ICO_Sizes[0] = QSize(bitmap.Width(), bitmap.Height());
-    params.ICO_BitCount[0] = bitmap.BitCount();
-    params.ICO_Sizes[1] = QSize();
+    return TRGB2TColor(params.GIF_FlagTranspColor ? params.GIF_TranspColor : params.GIF_Background);
 }
 
 constexpr TIEFormatRules formatRules[] = {
     { ioTIFF, anyFormat, true }, // depends on the compression, see IEFormatsToWrite
-    { ioGIF, anyFormat, true },
-    { ioJPEG, { ie1g, ie8g, ie24RGB }, false, nullptr, TakeResolutionFromEXIF },
+    { ioGIF, anyFormat, true, BackgroundOfGIF },
+    { ioJPEG, { ie1g, ie8g, ie24RGB } },
     { ioPCX, bitsOrColors },
-    { ioBMP, { ie1g, ie8p, ie8g, ie24RGB, ie32RGB }, false, nullptr, NoteTransparency },
+    { ioBMP, { ie1g, ie8p, ie8g, ie24RGB, ie32RGB } },
     { ioBMPRAW, anyFormat },
-    { ioICO, bitsOrColors, true, nullptr, nullptr, ChooseIconSizes },
-    { ioPNG, anyFormat, true, GiveBackground, TakeBackground },
+    { ioICO, bitsOrColors, true },
+    { ioPNG, anyFormat, true, BackgroundOfPNG },
     { ioTGA, bitsOrColors },
     { ioPXM, { ie1g, ie24RGB, ie48RGB } },
     { ioJP2, grayOrColors, true },

@@ -145,7 +145,6 @@ bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
                                : QStringLiteral("This is not a known image format."));
     TIEBitmap& bitmap = CheckAttachedBitmap(false);
     TIOParams& params = Params();
-    const TIEFormatRules& rules = IEFormatRulesOf(fileType);
 
     const TIEIOWork work(*this, ieftBeforeLoad);
     params.ResetInfo();
@@ -154,15 +153,15 @@ bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
     // Nothing of the picture before may show where a damaged file has gaps, nor change how the new one looks.
     bitmap.FreeImage();
     bitmap.ColorProfile.reset();
-    if (rules.BeforeLoad)
-        rules.BeforeLoad(*this, params);
+    if (fileType == ioPNG)
+        params.PNG_Background = TColor2TRGB(Background()); // stays where the file has none
     RunCodec([&](TProgressRec& progress) { format->ReadFunction(stream, bitmap, params, progress, false); });
     if (bitmap.IsEmpty())
         fAborting = true;
     else
         RunCodec([&](TProgressRec&) {
-            if (rules.AfterLoad)
-                rules.AfterLoad(*this, params, bitmap);
+            if (const auto background = IEFormatRulesOf(fileType).Background)
+                SetBackground(background(params));
             params.UpdateDpi(-1, -1);
             if (AutoAdjustDPI)
                 AdjustDPI();

@@ -81,8 +81,6 @@ bool TZidarUdIO::Save(QIODevice& stream, int fileType, bool withHeader)
     if (IEGlobalSettings().AutoSetBitDepth)
         params.UpdateBitDepth(bitmap->PixelFormat(), fileType);
     RunCodec([&](TProgressRec& progress) {
-        if (rules.BeforeSave)
-            rules.BeforeSave(params, *bitmap);
         if (!withHeader) {
             const qint64 start = stream.pos();
             format->WriteFunction(stream, *bitmap, params, progress);
