@@ -40,6 +40,7 @@ struct TSample
     QString Grid;
 
     TImageProbe Found;
+    TImageProbe Headers; // read without pixels
     qint64 Milliseconds = 0;
 };
 
@@ -56,7 +57,9 @@ void ProbeAll(std::vector<TSample>& samples)
         for (size_t i; (i = next++) < samples.size();) {
             QElapsedTimer timer;
             timer.start();
-            samples[i].Found = ProbeImage(SampleFolder().filePath(samples[i].Path));
+            const QString path = SampleFolder().filePath(samples[i].Path);
+            samples[i].Found = ProbeImage(path);
+            samples[i].Headers = ProbeImage(path, true);
             samples[i].Milliseconds = timer.elapsed();
         }
     };
@@ -99,7 +102,8 @@ TEST_F(Samples, GoodFilesLookAsTheyShould)
         ASSERT_EQ(fields.size(), 6);
         const bool disputed = std::ranges::find(otherOpinions, fields[0]) != std::end(otherOpinions);
         if (IsKnownImageFormat(fields[0]) && !disputed)
-            samples.push_back({ fields[0], fields[1].toInt(), fields[2].toInt(), fields[3].toInt(), fields[5], {}, 0 });
+            samples.push_back(
+                { fields[0], fields[1].toInt(), fields[2].toInt(), fields[3].toInt(), fields[5], {}, {}, 0 });
     }
     ProbeAll(samples);
     for (const TSample& sample : samples) {
@@ -108,6 +112,9 @@ TEST_F(Samples, GoodFilesLookAsTheyShould)
         EXPECT_TRUE(found.Ok);
         EXPECT_EQ(found.Width, sample.Width);
         EXPECT_EQ(found.Height, sample.Height);
+        EXPECT_TRUE(sample.Headers.Ok);
+        EXPECT_EQ(sample.Headers.Width, sample.Width);
+        EXPECT_EQ(sample.Headers.Height, sample.Height);
         const TIEFileFormatInfo* format = IEFileFormatInfoOf(found.FileType);
         if (format && format->CountFunction) {
             EXPECT_EQ(found.Frames, sample.Frames);
@@ -125,7 +132,7 @@ TEST_F(Samples, OddFilesEndQuicklyAndCleanly)
     const QDir folder = SampleFolder();
     QDirIterator files(folder.filePath("odd"), QDir::Files, QDirIterator::Subdirectories);
     while (files.hasNext())
-        samples.push_back({ folder.relativeFilePath(files.next()), 0, 0, 0, {}, {}, 0 });
+        samples.push_back({ folder.relativeFilePath(files.next()), 0, 0, 0, {}, {}, {}, 0 });
     EXPECT_FALSE(samples.empty());
     ProbeAll(samples);
     for (const TSample& sample : samples)
