@@ -3,12 +3,13 @@
 #include "controls/files/FileOperations.h"
 #include "controls/files/FileTypes.h"
 
+#include <QElapsedTimer>
 #include <QMimeData>
 #include <QUrl>
 
 namespace {
 
-constexpr int WaitWhenOpened = 25; // milliseconds in which most folders are read
+constexpr int WaitWhenOpened = 25; // milliseconds in which most folders are read, and the way down to one
 constexpr int ReadAgainAfter = 300;
 
 } // namespace
@@ -200,10 +201,10 @@ QString TFolderTreeModel::Path(const QModelIndex& index) const
 }
 
 // A folder that isn't listed, because it is hidden or still being read, is added by itself.
-TFolderTreeModel::TNode* TFolderTreeModel::Child(TNode* node, const QString& name)
+TFolderTreeModel::TNode* TFolderTreeModel::Child(TNode* node, const QString& name, int wait)
 {
     if (!node->IsRead)
-        Read(node, WaitWhenOpened);
+        Read(node, wait);
     auto& children = node->Children;
     auto found =
         std::find_if(children.begin(), children.end(), [&](const auto& one) { return one->Entry.Name == name; });
@@ -241,8 +242,10 @@ QModelIndex TFolderTreeModel::Find(const QString& path, const QModelIndex& near)
     if (!node)
         return {};
     const QStringList names = path.mid(node->Path.size()).split(QLatin1Char('/'), Qt::SkipEmptyParts);
+    QElapsedTimer clock;
+    clock.start();
     for (const QString& name : names)
-        node = Child(node, name);
+        node = Child(node, name, std::max(0, WaitWhenOpened - int(clock.elapsed())));
     return IndexOf(node);
 }
 

@@ -47,7 +47,7 @@ private:
     void Read(TNode* node, int wait);
     void Apply(TNode* node, std::vector<TFileEntry>&& folders);
     void Insert(TNode* node, size_t at, std::vector<TFileEntry>&& folders);
-    TNode* Child(TNode* node, const QString& name);
+    TNode* Child(TNode* node, const QString& name, int wait);
     void FolderChanged(const QString& path);
     void ForEachRead(TNode* node, const std::function<void(TNode*)>& act);
 

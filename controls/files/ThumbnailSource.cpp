@@ -3,15 +3,25 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
 
-#include <QFileInfo>
+#include <mutex>
 
 namespace {
 
+constexpr int64_t HeavyPixels = 8'000'000;
 constexpr int LargestExifBox = 160; // pixels; what cameras put into a file is too coarse for more
 
 bool IsTurned(const TIOParams& params)
 {
     return params.EXIF_Orientation > 1 && params.EXIF_Orientation <= 8;
+}
+
+// Without blanks and control characters at both ends.
+QString WithoutEnds(const QString& text)
+{
+    auto isInk = [](QChar c) { return c > QLatin1Char(' '); };
+    auto first = std::find_if(text.begin(), text.end(), isInk);
+    auto last = std::find_if(text.rbegin(), std::make_reverse_iterator(first), isInk).base();
+    return QString(first, last - first);
 }
 
 TPictureFacts FactsOf(const TIOParams& params, bool upright)
@@ -24,7 +34,7 @@ TPictureFacts FactsOf(const TIOParams& params, bool upright)
         QString::fromLatin1(params.EXIF_DateTimeOriginal).trimmed(), QStringLiteral("yyyy:MM:dd HH:mm:ss"));
     facts.Camera = QString::fromUtf8(params.EXIF_Model).trimmed();
     facts.Rating = params.EXIF_XPRating;
-    facts.Label = params.EXIF_UserComment.trimmed();
+    facts.Label = WithoutEnds(params.EXIF_UserComment);
     return facts;
 }
 
@@ -42,6 +52,16 @@ QImage ExifThumbnail(const TIOParams& params, QSize picture, QSize box)
         return {};
     QSize bars = image.size() - inner;
     return image.copy(QRect(QPoint(bars.width() / 2, bars.height() / 2), inner));
+}
+
+// Decoders that must hold the whole picture, however small the thumbnail: one at a time, lest many threads together
+// take all memory.
+std::mutex HeavyWork;
+
+bool TakesMuchMemory(const TIOParams& params)
+{
+    bool reducesWhileReading = params.FileType == ioJPEG && !params.JPEG_Progressive;
+    return !reducesWhileReading && int64_t(params.Width) * params.Height > HeavyPixels;
 }
 
 // A copy in any case: the pixels of a bitmap go with it.
@@ -73,6 +93,11 @@ TThumbnail ReadThumbnail(const TThumbnailRequest& request, TProgressRec& progres
     if (!result.Image.isNull())
         return result;
 
+    std::unique_lock one(HeavyWork, std::defer_lock);
+    if (TakesMuchMemory(io.Params()))
+        one.lock();
+    if (progress.Aborted())
+        return result;
     if (request.UseSubsampling)
         io.Params().OptimizeLoadingParams(request.Size.width(), request.Size.height(), request.UseExifThumbnail);
     io.Params().SetJPEG_GetExifThumbnail(false); // it was looked at above
