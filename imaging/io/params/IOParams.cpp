@@ -346,8 +346,9 @@ void TIOParams::CheckHasEXIFData()
 TIEDictionary& TIOParams::Dict()
 {
     if (XMP_Info != fXMPInDict) {
+        const qsizetype end = XMP_Info.lastIndexOf('>') + 1; // what follows is padding, often of zeros
         TIEDictionary packet;
-        packet.ParseXml(IEDecode8Bit(XMP_Info));
+        packet.ParseXml(IEDecode8Bit(QByteArrayView(XMP_Info).first(end)));
         if (packet.IsEmpty())
             fDict.Remove("XMP");
         else

@@ -129,7 +129,7 @@ TEST(IOParams, AssignCopiesEverythingAndSharesNothing)
     source.JPEG_MarkerList->AddMarker(0xE5, "data");
     source.InputICCProfile().LoadFromBuffer("profile");
     source.ColorMap = { { 1, 2, 3 } };
-    source.XMP_Info = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><a>text</a></x:xmpmeta>";
+    source.XMP_Info = QByteArray("<x:xmpmeta xmlns:x='adobe:ns:meta/'><a>text</a></x:xmpmeta>").append(3, '\0');
     source.Dict().Insert("Key", QString("value"));
     auto file = std::make_unique<QTemporaryFile>();
     ASSERT_TRUE(file->open());
