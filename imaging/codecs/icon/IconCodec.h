@@ -5,6 +5,8 @@
 
 #include "imaging/bitmap/Progress.h"
 
+#include <span>
+
 class TIEBitmap;
 class TIOParams;
 
@@ -12,6 +14,17 @@ void ReadICOStream(
     QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly = false);
 void ReadCURStream(
     QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly = false);
+
+// One image in all the sizes of ICO_Sizes (up to the first that is empty; none: its own) and depths of ICO_BitCount.
+void WriteICOStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
+
+// Several images as they are, each with the depth and format of its record.
+struct TIEIconImage
+{
+    const TIEBitmap* Bitmap = nullptr;
+    TIOParams* Params = nullptr;
+};
+void WriteICOImagesStream(QIODevice& stream, std::span<const TIEIconImage> images, TProgressRec& progress);
 
 bool IsICOStream(QIODevice& stream);
 bool IsCURStream(QIODevice& stream);

@@ -3,6 +3,6 @@
 
 void IERegisterIconFormats(TIEFileFormats& formats)
 {
-    formats.SetCodec(ioICO, ReadICOStream, {}, IsICOStream, IEICOGetImageCount);
+    formats.SetCodec(ioICO, ReadICOStream, WriteICOStream, IsICOStream, IEICOGetImageCount);
     formats.SetCodec(ioCUR, ReadCURStream, {}, IsCURStream, IECURFindEntry);
 }

@@ -30,7 +30,7 @@ public:
     }
 
 private:
-    int64_t fLeft = 32 << 20;
+    int64_t fLeft = 16 << 20;
 };
 
 // Takes what stands before the next zero byte.

@@ -99,7 +99,7 @@ TEST(PngMetadata, ListsTexts)
 
 TEST(PngMetadata, SurvivesWhatExpandsWithoutEnd)
 {
-    const QByteArray zeros = TPngFile::Deflated(QByteArray(10 << 20, 'a'));
+    const QByteArray zeros = TPngFile::Deflated(QByteArray(5 << 20, 'a'));
     TPngFile file;
     file.Header(1, 1, 8, 0);
     for (int i = 0; i < 8; i++)
@@ -111,7 +111,7 @@ TEST(PngMetadata, SurvivesWhatExpandsWithoutEnd)
     qsizetype size = 0;
     for (const QString& text : std::as_const(params.PNG_Chunks))
         size += text.size();
-    EXPECT_LE(size, 40 << 20);
+    EXPECT_LE(size, 20 << 20);
 }
 
 TEST(PngMetadata, ComesBackAfterSaving)
