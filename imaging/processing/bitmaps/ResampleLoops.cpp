@@ -12,9 +12,6 @@ namespace {
 
 using Run = TIEResampleAxis::Run;
 
-// Up to here a sum of weighted bytes divided in single precision gives the exact whole quotient.
-constexpr int LargestFastDivisor = 8192;
-
 template <typename Sample> Sample Limited(int64_t value)
 {
     return Sample(std::clamp<int64_t>(value, 0, std::numeric_limits<Sample>::max()));
@@ -164,7 +161,7 @@ void StretchColorRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxis
             const uint8_t* to = from + (run.count - 1) * 4;
             for (int c = 0; c < Channels; ++c)
                 dest[c] = Between(from[c], to[c], run.fraction);
-        } else if (run.divisor <= LargestFastDivisor) {
+        } else if (run.divisor <= IELargestFastDivisor) {
             const __m128i sums = ColorSums(from, columns.Weights(run), run.count);
             StorePixel(Quotients(sums, _mm_set1_ps(1.0f / float(run.divisor))), dest);
         } else {
@@ -203,7 +200,7 @@ void IECombineRows(const uint8_t* const* rows, const TIEResampleAxis& axis, cons
         return;
     }
     const int16_t* weights = axis.Weights(run);
-    if (run.divisor > LargestFastDivisor) {
+    if (run.divisor > IELargestFastDivisor) {
         MeanOfRows(rows, weights, run, dest, count);
         return;
     }

@@ -8,6 +8,9 @@
 // Bytes that must be readable and writable behind each row that is handed to these functions.
 constexpr size_t IEResampleSlack = 32;
 
+// Up to here a sum of weighted bytes divided in single precision gives the exact whole quotient.
+constexpr int IELargestFastDivisor = 8192;
+
 // Colours: from four bytes a pixel, the last one ignored, to three.
 void IEStretchColorRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxis& columns, int first, int last);
 // From four bytes a pixel to four, the last one treated like the others: colours are multiplied with alpha before.

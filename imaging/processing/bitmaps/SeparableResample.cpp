@@ -5,6 +5,7 @@
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/processing/bitmaps/BitRows.h"
 #include "imaging/processing/bitmaps/ResampleLoops.h"
+#include "imaging/processing/bitmaps/WideColumns.h"
 
 #include <cstring>
 #include <vector>
@@ -47,8 +48,10 @@ template <typename Sample> void ReadGray(const TIEBitmap& source, int y, Sample*
 template <typename Sample, int Channels> class RowMaker
 {
 public:
-    RowMaker(const TIEBitmap& source, const TIEResampleAxis& columns, const TIEResampleAxis& rows, int left, int right)
+    RowMaker(const TIEBitmap& source, const TIEResampleAxis& columns, const TIEResampleAxis& rows, int left, int right,
+        const TIEWideColumns* wide = nullptr)
         : fSource(source)
+        , fWide(wide)
         , fColumns(columns)
         , fRows(rows)
         , fLeft(left)
@@ -78,8 +81,12 @@ private:
         Sample* row = fKept.data() + place * fStride;
         if (fKeptRows[place] != y) {
             if constexpr (Channels == 3) {
-                ReadColors(fSource, y, fInput.data(), fColors);
-                IEStretchColorRow(fInput.data(), row, fColumns, fLeft, fRight);
+                if (fWide)
+                    fWide->Stretch(ColorsForWideColumns(y), row);
+                else {
+                    ReadColors(fSource, y, fInput.data(), fColors);
+                    IEStretchColorRow(fInput.data(), row, fColumns, fLeft, fRight);
+                }
             } else {
                 ReadGray(fSource, y, fInput.data());
                 IEStretchGrayRow(fInput.data(), row, fColumns, fLeft, fRight);
@@ -89,7 +96,22 @@ private:
         return row;
     }
 
+    // The bitmap's own row where possible. Behind the last one there may be nothing to read.
+    const uint8_t* ColorsForWideColumns(int y)
+    {
+        const TIEPixelFormat format = fSource.PixelFormat();
+        if (format == ie24RGB || format == ie32RGB) {
+            if (y + 1 < fSource.Height())
+                return fSource.Scanline(y);
+            std::memcpy(fInput.data(), fSource.Scanline(y), size_t(fSource.Width()) * size_t(fSource.BitCount() / 8));
+            return fInput.data();
+        }
+        fSource.CopyColorRow(y, reinterpret_cast<TRGB*>(fInput.data()));
+        return fInput.data();
+    }
+
     const TIEBitmap& fSource;
+    const TIEWideColumns* fWide;
     const TIEResampleAxis& fColumns;
     const TIEResampleAxis& fRows;
     int fLeft, fRight;
@@ -142,8 +164,10 @@ void ResampleGrayLevels(const TIEBitmap& source, TIEBitmap& target, const TIERes
 void IEResampleColors(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
     const TIEResampleAxis& rows, const QRect& area, const TIEProgressEvent& onProgress)
 {
+    const TIEWideColumns wide(
+        columns, area.left(), area.right(), source.Width(), source.PixelFormat() == ie32RGB ? 4 : 3);
     ShareRows(source, area, onProgress, [&](int first, int end, TProgressRec& progress) {
-        RowMaker<uint8_t, 3> maker(source, columns, rows, area.left(), area.right());
+        RowMaker<uint8_t, 3> maker(source, columns, rows, area.left(), area.right(), wide.Usable() ? &wide : nullptr);
         for (int y = first; y < end; ++y) {
             maker.Make(y, target.Scanline(y) + size_t(area.left()) * 3);
             progress.Step(y - first + 1);

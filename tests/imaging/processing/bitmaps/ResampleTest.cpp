@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/processing/bitmaps/BitRows.h"
+#include "imaging/processing/bitmaps/WideColumns.h"
 
 #include <algorithm>
 #include <map>
@@ -118,6 +119,22 @@ TEST(Resample, KernelsFollowTheirRulesToTheLastBit)
                                 << c.filter << ' ' << IEPixelFormatName(format) << ' ' << size.width() << ' ' << x
                                 << ' ' << y;
                     }
+            }
+}
+
+TEST(Resample, WideVectorsGiveTheSamePixels)
+{
+    for (const TIEPixelFormat format : { ie24RGB, ie32RGB, ie8p })
+        for (const TResampleFilter filter : { rfTriangle, rfLanczos3, rfMitchell, rfFastLinear })
+            for (const QSize size : { QSize(40, 30), QSize(131, 20), QSize(7, 90), QSize(200, 120), QSize(1, 1) }) {
+                const TIEBitmap source = RandomImage(133, 60, format);
+                const TIEBitmap wide = Resampled(source, size.width(), size.height(), filter);
+                TIEWideColumns::Allowed = false;
+                const TIEBitmap plain = Resampled(source, size.width(), size.height(), filter);
+                TIEWideColumns::Allowed = true;
+                for (int y = 0; y < size.height(); ++y)
+                    for (int x = 0; x < size.width(); ++x)
+                        ASSERT_EQ(wide.GetPixels(x, y), plain.GetPixels(x, y)) << filter << ' ' << size.width();
             }
 }
 
