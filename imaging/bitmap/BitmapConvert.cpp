@@ -6,6 +6,7 @@
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Quantize.h"
+#include "imaging/bitmap/ThreadPool.h"
 
 #include <cmath>
 #include <cstring>
@@ -278,28 +279,38 @@ void ConvertTo8p(const TIEBitmap& source, TIEBitmap& target)
     }
 }
 
+// A colour conversion from outside may keep a state of its own.
+bool MayShareRows(const TIEBitmap& source, const TIEBitmap& target)
+{
+    constexpr TIEPixelFormats converted(ieCMYK, ieCIELab);
+    return !IEGlobalSettings().ConvertColorFunction
+        || (!converted.Contains(source.PixelFormat()) && !converted.Contains(target.PixelFormat()));
+}
+
 void ConvertRows(const TIEBitmap& source, TIEBitmap& target)
 {
     const auto width = size_t(source.Width());
-    std::vector<TRGB> row(width);
-    if (HoldsMoreThan8Bits(target.PixelFormat())) {
-        std::vector<TRGB48> deepRow(width);
-        for (int y = 0; y < source.Height(); ++y) {
-            RowToRGB48(source, y, deepRow.data(), row);
-            RowFromRGB48(deepRow.data(), target, y);
+    const bool deep = HoldsMoreThan8Bits(target.PixelFormat());
+    const int threads = MayShareRows(source, target)
+        ? IEGlobalSettings().ImageProcThreads(int64_t(source.Width()) * source.Height())
+        : 1;
+    TIEThreadPool::RunStripes(source.Height(), threads, [&](int first, int end, int) {
+        std::vector<TRGB> row(width);
+        std::vector<TRGB48> deepRow(deep ? width : 0);
+        for (int y = first; y < end; ++y) {
+            if (deep) {
+                RowToRGB48(source, y, deepRow.data(), row);
+                RowFromRGB48(deepRow.data(), target, y);
+            } else if (target.PixelFormat() == ie24RGB) {
+                RowToRGB(source, y, target.Scanline<TRGB>(y));
+            } else if (source.PixelFormat() == ie24RGB) {
+                RowFromRGB(source.Scanline<TRGB>(y), target, y);
+            } else {
+                RowToRGB(source, y, row.data());
+                RowFromRGB(row.data(), target, y);
+            }
         }
-        return;
-    }
-    for (int y = 0; y < source.Height(); ++y) {
-        if (target.PixelFormat() == ie24RGB) {
-            RowToRGB(source, y, target.Scanline<TRGB>(y));
-        } else if (source.PixelFormat() == ie24RGB) {
-            RowFromRGB(source.Scanline<TRGB>(y), target, y);
-        } else {
-            RowToRGB(source, y, row.data());
-            RowFromRGB(row.data(), target, y);
-        }
-    }
+    });
 }
 
 void CarryAlpha(const TIEBitmap& source, TIEBitmap& target)

@@ -117,10 +117,10 @@ struct PlainPixel
 struct CubicAlongRow
 {
     template <typename Sample, int Channels>
-    static double Value(const Surroundings<Sample, Channels>& at, const Segment& s, int c, int row = 1)
+    static double Value(const Surroundings<Sample, Channels>& at, const Segment& s, int c)
     {
-        return Cubic<Sample>(s.cubic, at.At(row, s.pixels[0], c), at.At(row, s.pixels[1], c),
-            at.At(row, s.pixels[2], c), at.At(row, s.pixels[3], c));
+        return Cubic<Sample>(s.cubic, at.At(1, s.pixels[0], c), at.At(1, s.pixels[1], c), at.At(1, s.pixels[2], c),
+            at.At(1, s.pixels[3], c));
     }
 };
 
@@ -131,16 +131,6 @@ struct CubicAlongColumn
     {
         const int x = s.pixels[1];
         return Cubic<Sample>(at.vertical.cubic, at.At(0, x, c), at.At(1, x, c), at.At(2, x, c), at.At(3, x, c));
-    }
-};
-
-struct CubicBothWays
-{
-    template <typename Sample, int Channels>
-    static double Value(const Surroundings<Sample, Channels>& at, const Segment& s, int c)
-    {
-        const auto row = [&](int r) { return std::nearbyint(CubicAlongRow::Value(at, s, c, r)); };
-        return Cubic<Sample>(at.vertical.cubic, row(0), row(1), row(2), row(3));
     }
 };
 
@@ -183,6 +173,85 @@ struct LinearBothWays
     }
 };
 
+struct CubicBothWays
+{ };
+
+// Adds up the segments of one destination row after the other.
+template <typename Sample, int Channels, typename Interpolation> class AreaSums
+{
+public:
+    AreaSums(const TIEBitmap& source, const Axis& columns, const TIEBitmap* alpha)
+        : fSource(source)
+        , fColumns(columns)
+        , fAlpha(alpha)
+    { }
+
+    void Add(const Segment& vertical, std::vector<double>& sums)
+    {
+        const Surroundings<Sample, Channels> surroundings(fSource, fAlpha, vertical);
+        double* sum = sums.data();
+        for (int x = 0; x < int(fColumns.ends.size()); ++x, sum += Channels)
+            for (const Segment& horizontal : fColumns[x]) {
+                const double area = horizontal.length * vertical.length;
+                for (int c = 0; c < Channels; ++c)
+                    sum[c] += Interpolation::Value(surroundings, horizontal, c) * area;
+            }
+    }
+
+private:
+    const TIEBitmap& fSource;
+    const Axis& fColumns;
+    const TIEBitmap* fAlpha;
+};
+
+// Cubic both ways: what the rows give is needed for several destination rows, and kept for them.
+template <typename Sample, int Channels> class AreaSums<Sample, Channels, CubicBothWays>
+{
+public:
+    AreaSums(const TIEBitmap& source, const Axis& columns, const TIEBitmap*)
+        : fSource(source)
+        , fColumns(columns)
+    { }
+
+    void Add(const Segment& vertical, std::vector<double>& sums)
+    {
+        std::array<const Sample*, 4> rows;
+        for (size_t i = 0; i < 4; ++i)
+            rows[i] = InterpolatedRow(vertical.pixels[i]);
+        size_t at = 0;
+        double* sum = sums.data();
+        for (int x = 0; x < int(fColumns.ends.size()); ++x, sum += Channels)
+            for (const Segment& horizontal : fColumns[x]) {
+                const double area = horizontal.length * vertical.length;
+                for (int c = 0; c < Channels; ++c, ++at)
+                    sum[c] += Cubic<Sample>(vertical.cubic, rows[0][at], rows[1][at], rows[2][at], rows[3][at]) * area;
+            }
+    }
+
+private:
+    // Rounded values at the end of every horizontal segment.
+    const Sample* InterpolatedRow(int y)
+    {
+        auto& [row, values] = fKept[size_t(y) % fKept.size()];
+        if (row == y)
+            return values.data();
+        row = y;
+        values.clear();
+        const Sample* pixels = fSource.Scanline<Sample>(y);
+        for (const Segment& s : fColumns.segments)
+            for (int c = 0; c < Channels; ++c) {
+                const auto at = [&](size_t i) { return pixels[s.pixels[i] * Channels + c]; };
+                values.push_back(Sample(std::lrint(Cubic<Sample>(s.cubic, at(0), at(1), at(2), at(3)))));
+            }
+        return values.data();
+    }
+
+    const TIEBitmap& fSource;
+    const Axis& fColumns;
+    std::array<std::pair<int, std::vector<Sample>>, 4> fKept = { std::pair { -1, std::vector<Sample>() }, { -1, {} },
+        { -1, {} }, { -1, {} } };
+};
+
 template <typename Sample, int Channels, typename Interpolation>
 void ResampleArea(const TIEBitmap& source, TIEBitmap& target, const Axis& columns, const Axis& rows,
     const TIEBitmap* alpha, const TIEProgressEvent& onProgress)
@@ -197,18 +266,11 @@ void ResampleArea(const TIEBitmap& source, TIEBitmap& target, const Axis& column
             progress.OnProgress = onProgress;
         progress.Start(end - first);
         std::vector<double> sums(size_t(width) * Channels);
+        AreaSums<Sample, Channels, Interpolation> segments(source, columns, alpha);
         for (int y = first; y < end; ++y) {
             std::fill(sums.begin(), sums.end(), 0);
-            for (const Segment& vertical : rows[y]) {
-                const Surroundings<Sample, Channels> surroundings(source, alpha, vertical);
-                double* sum = sums.data();
-                for (int x = 0; x < width; ++x, sum += Channels)
-                    for (const Segment& horizontal : columns[x]) {
-                        const double area = horizontal.length * vertical.length;
-                        for (int c = 0; c < Channels; ++c)
-                            sum[c] += Interpolation::Value(surroundings, horizontal, c) * area;
-                    }
-            }
+            for (const Segment& vertical : rows[y])
+                segments.Add(vertical, sums);
             Sample* out = target.Scanline<Sample>(y);
             for (const double sum : sums)
                 *out++ = Sample(std::lrint(std::clamp(sum * scale, 0.0, Highest<Sample>)));
@@ -223,7 +285,7 @@ void ResampleArea(const TIEBitmap& source, TIEBitmap& target, bool bicubic, cons
 {
     const Axis columns(source.Width(), target.Width());
     const Axis rows(source.Height(), target.Height());
-    const auto run = [&]<typename Interpolation>(Interpolation) {
+    const auto run = [&]<typename Interpolation>(const Interpolation&) {
         ResampleArea<Sample, Channels, Interpolation>(source, target, columns, rows, alpha, onProgress);
     };
     if (!columns.enlarges && !rows.enlarges)

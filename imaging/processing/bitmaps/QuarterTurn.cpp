@@ -8,6 +8,7 @@
 #include "imaging/processing/bitmaps/Flip.h"
 
 #include <array>
+#include <cstring>
 
 namespace {
 
@@ -37,7 +38,14 @@ void TurnRows(const TIEBitmap& source, TIEBitmap& target, bool counterClockwise,
                 const SourceColumn from(source, y, counterClockwise);
                 const uint8_t* pixel = source.Scanline(from.firstRow + left * from.step) + size_t(from.column) * Size;
                 Pixel* out = target.Scanline<Pixel>(y) + left;
-                for (int x = left; x < right; ++x, pixel += step)
+                int x = left;
+                if constexpr (Size == 3) {
+                    // Four bytes move faster than three; the next pixel puts the fourth right.
+                    if (from.column + 1 < source.Width())
+                        for (; x < right - 1; ++x, pixel += step)
+                            std::memcpy(out++, pixel, 4);
+                }
+                for (; x < right; ++x, pixel += step)
                     *out++ = *reinterpret_cast<const Pixel*>(pixel);
             }
         }

@@ -114,7 +114,7 @@ void TIEResampleAxis::AddMean(int first, const std::vector<int>& weights, int di
     run.weights = int(fWeights.size());
     run.divisor = divisor;
     fWeights.insert(fWeights.end(), weights.begin(), weights.end());
-    fWeights.resize((fWeights.size() + 3) / 4 * 4);
+    fWeights.resize((fWeights.size() + 7) / 8 * 8);
     fLongestRun = std::max(fLongestRun, run.count);
     fRuns.push_back(run);
 }

@@ -34,7 +34,7 @@ public:
     static TIEResampleAxis Shown(int sourceSize, double scale, int first, int end, TResampleFilter filter);
 
     const Run& operator[](int target) const { return fRuns[size_t(target)]; }
-    // Followed by zeros up to the next multiple of four.
+    // Followed by zeros up to the next multiple of eight.
     const int16_t* Weights(const Run& run) const { return fWeights.data() + run.weights; }
     int LongestRun() const { return fLongestRun; }
 

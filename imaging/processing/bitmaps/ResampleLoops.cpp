@@ -27,7 +27,22 @@ template <typename Sample> Sample Mean(const Sample* source, size_t step, const 
     int64_t sum = 0;
     for (int i = 0; i < run.count; ++i)
         sum += int64_t(weights[i]) * source[size_t(i) * step];
-    return Limited<Sample>(sum / run.divisor);
+    // The half keeps exact multiples from falling short; much faster than a division of whole numbers.
+    return Limited<Sample>(int64_t((double(std::max<int64_t>(sum, 0)) + 0.5) / run.divisor));
+}
+
+// Eight pixels at a time.
+inline int GraySum(const uint8_t* source, const int16_t* weights, int count)
+{
+    const __m128i zero = _mm_setzero_si128();
+    __m128i sums = zero;
+    for (int i = 0; i < count; i += 8) {
+        const __m128i levels = _mm_unpacklo_epi8(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(source + i)), zero);
+        sums =
+            _mm_add_epi32(sums, _mm_madd_epi16(levels, _mm_loadu_si128(reinterpret_cast<const __m128i*>(weights + i))));
+    }
+    sums = _mm_add_epi32(sums, _mm_shuffle_epi32(sums, _MM_SHUFFLE(1, 0, 3, 2)));
+    return _mm_cvtsi128_si32(_mm_add_epi32(sums, _mm_shuffle_epi32(sums, _MM_SHUFFLE(2, 3, 0, 1))));
 }
 
 template <typename Sample>
@@ -98,24 +113,28 @@ inline __m128i CombinedBytes(
         _mm_packs_epi32(Quotients(sums[2], reciprocal), Quotients(sums[3], reciprocal)));
 }
 
+// These two are compiled into the functions below, for each kind of processor.
 template <typename Sample>
-inline void RowBetween(const Sample* upper, const Sample* lower, double fraction, Sample* dest, size_t count)
+[[gnu::always_inline]] inline void RowBetween(
+    const Sample* upper, const Sample* lower, double fraction, Sample* dest, size_t count)
 {
     // Adding this number leaves a value rounded to the nearest even whole one in the low bits.
     constexpr double Rounder = 6755399441055744.0;
-    constexpr double Highest = std::numeric_limits<Sample>::max();
+    constexpr int Highest = std::numeric_limits<Sample>::max();
     for (size_t i = 0; i < count; ++i) {
         const double value = upper[i] + fraction * (int(lower[i]) - int(upper[i]));
-        dest[i] = Sample(int(std::clamp(value, 0.0, Highest) + Rounder - Rounder));
+        const int rounded = int(value + Rounder - Rounder);
+        dest[i] = Sample(std::min(std::max(rounded, 0), Highest));
     }
 }
 
 // Whole numbers in double precision: exact for every sum that can occur, and fast for words as well as bytes.
 template <typename Sample>
-inline void MeanOfRows(const Sample* const* rows, const int16_t* weights, const Run& run, Sample* dest, size_t count)
+[[gnu::always_inline]] inline void MeanOfRows(
+    const Sample* const* rows, const int16_t* weights, const Run& run, Sample* dest, size_t count)
 {
     constexpr size_t Block = 512;
-    constexpr double Highest = std::numeric_limits<Sample>::max();
+    constexpr int Highest = std::numeric_limits<Sample>::max();
     const double reciprocal = 1.0 / run.divisor;
     double sums[Block];
     for (size_t begin = 0; begin < count; begin += Block) {
@@ -128,7 +147,7 @@ inline void MeanOfRows(const Sample* const* rows, const int16_t* weights, const 
                 sums[i] += weight * values[i];
         }
         for (size_t i = 0; i < size; ++i)
-            dest[begin + i] = Sample(int(std::clamp(sums[i] * reciprocal, 0.0, Highest)));
+            dest[begin + i] = Sample(std::min(std::max(int(sums[i] * reciprocal), 0), Highest));
     }
 }
 
@@ -185,7 +204,17 @@ void IEStretchAlphaColorRow(const uint8_t* source, uint8_t* dest, const TIEResam
 
 void IEStretchGrayRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxis& columns, int first, int last)
 {
-    StretchGrayRow(source, dest, columns, first, last);
+    for (int x = first; x <= last; ++x, ++dest) {
+        const Run& run = columns[x];
+        const uint8_t* from = source + run.first;
+        if (run.divisor == 0)
+            *dest = Between(from[0], from[run.count - 1], run.fraction);
+        else if (run.divisor > IELargestFastDivisor)
+            *dest = Mean(from, 1, columns.Weights(run), run);
+        else
+            *dest = IELimit255(
+                int((float(GraySum(from, columns.Weights(run), run.count)) + 0.5f) * (1.0f / float(run.divisor))));
+    }
 }
 
 void IEStretchGrayRow(const uint16_t* source, uint16_t* dest, const TIEResampleAxis& columns, int first, int last)
