@@ -42,16 +42,15 @@ int StripesFor(int64_t pixels)
 
 struct TIEDisplayPicture::TLevel
 {
-    explicit TLevel(QSize size)
-        : Width(size.width())
-        , Height(size.height())
-        , Pixels(new uint32_t[size_t(Width) * size_t(Height) + IEResampleSlack / 4])
-    { }
-    uint32_t* Row(int y) { return Pixels.get() + size_t(y) * size_t(Width); }
-    const uint32_t* Row(int y) const { return Pixels.get() + size_t(y) * size_t(Width); }
+    bool Allocate(QSize size)
+    {
+        Width = size_t(size.width());
+        return Pixels.Allocate(Width * size_t(size.height()) * 4 + IEResampleSlack, ieMemory);
+    }
+    uint32_t* Row(int y) { return reinterpret_cast<uint32_t*>(Pixels.Data()) + size_t(y) * Width; }
 
-    int Width, Height;
-    std::unique_ptr<uint32_t[]> Pixels;
+    size_t Width = 0;
+    TIEPixelStore Pixels;
 };
 
 TIEDisplayPicture::TIEDisplayPicture(const TIEBitmap& image)
@@ -157,21 +156,23 @@ int TIEDisplayPicture::FinerLevel(int level) const
     return level;
 }
 
-const TIEDisplayPicture::TLevel& TIEDisplayPicture::Level(int level)
+int TIEDisplayPicture::MakeLevel(int level)
 {
     const int from = FinerLevel(level);
     if (from == level)
-        return *fLevels[size_t(level)];
-    auto made = std::make_unique<TLevel>(LevelSize(level));
-    const int64_t pixels = int64_t(LevelSize(from).width()) * LevelSize(from).height();
-    HasAlpha(); // found out once, before the threads ask
-    TIEThreadPool::RunStripes(made->Height, StripesFor(pixels), [&](int first, int end, int) {
-        TReducer reducer(*this, from, level);
-        for (int y = first; y < end; ++y)
-            reducer.Make(level, y, made->Row(y));
-    });
+        return level;
+    auto made = std::make_unique<TLevel>();
+    const QSize size = LevelSize(level), source = LevelSize(from);
+    if (!made->Allocate(size))
+        return from;
+    TIEThreadPool::RunStripes(
+        size.height(), StripesFor(int64_t(source.width()) * source.height()), [&](int first, int end, int) {
+            TReducer reducer(*this, from, level);
+            for (int y = first; y < end; ++y)
+                reducer.Make(level, y, made->Row(y));
+        });
     fLevels[size_t(level)] = std::move(made);
-    return *fLevels[size_t(level)];
+    return level;
 }
 
 // Makes the scaled rows of a stripe from top to bottom and keeps the stretched source rows that it still needs.
@@ -251,9 +252,8 @@ void TIEDisplayPicture::Draw(
     int level = scale < 1 && filter != rfNone ? std::min(int(std::log2(1 / scale) + 1e-9), LastLevel) : 0;
     if (!fast && level > 0 && filter != rfFastLinear)
         --level;
-    if (level > 0)
-        Level(level);
-    HasAlpha();
+    HasAlpha(); // found out once, before the threads ask
+    level = MakeLevel(level);
 
     const double levelScale = scale * (1 << level);
     const QSize size = LevelSize(level);

@@ -29,7 +29,7 @@ private:
     struct TLevel;
 
     QSize LevelSize(int level) const;
-    const TLevel& Level(int level);
+    int MakeLevel(int level); // answers the one to use: a finer one where the memory can't be had
     int FinerLevel(int level) const; // the nearest one there is; 0 is the image
     const uint32_t* Row(int level, int y, int first, int end, uint32_t* buffer) const;
     void ReadRow(int y, int first, int end, uint32_t* dest) const;
