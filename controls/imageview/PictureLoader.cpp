@@ -1,0 +1,191 @@
+#include "controls/imageview/PictureLoader.h"
+
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/metadata/Orientation.h"
+#include "imaging/layers/View.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+
+#include <atomic>
+
+namespace {
+
+constexpr size_t Threads = 2;
+constexpr int64_t MemoryLimit = int64_t(96) << 20; // bytes of pictures that nobody has asked for yet
+
+// Tells whether a file is still the one that was decoded.
+struct TFileStamp
+{
+    explicit TFileStamp(const QString& path)
+    {
+        const QFileInfo file(path);
+        Size = file.size();
+        Modified = file.lastModified().toMSecsSinceEpoch();
+    }
+    bool operator==(const TFileStamp&) const = default;
+
+    qint64 Size;
+    qint64 Modified;
+};
+
+} // namespace
+
+struct TPictureLoader::TPicture
+{
+    enum TState : uint8_t { Waiting, Working, Done };
+
+    explicit TPicture(const TPictureWish& wish)
+        : Wish(wish)
+        , Stamp(wish.Path)
+    {
+        IO.OnProgress = [this](int) {
+            if (Dropped)
+                IO.Abort();
+        };
+    }
+
+    void Decode()
+    {
+        try {
+            Complete = Read();
+        } catch (const std::exception&) { // too little memory to turn it
+            Complete = false;
+        }
+    }
+    bool Read()
+    {
+        TIOParams& params = IO.Params();
+        params.SetWidth(Wish.Size.width());
+        params.SetHeight(Wish.Size.height());
+        params.JPEG_Scale = Wish.JpegScale;
+        params.RAW_HalfSize = true;
+        const bool complete = IO.LoadFromFile(Wish.Path, true);
+        if (Wish.Upright)
+            IEApplyEXIFOrientation(*IO.IEBitmap(), params.EXIF_Orientation);
+        return complete;
+    }
+    int64_t Bytes() { return int64_t(IO.IEBitmap()->RowLen()) * IO.IEBitmap()->Height(); }
+
+    const TPictureWish Wish;
+    const TFileStamp Stamp;
+    TState State = Waiting; // guarded by the loader
+    TZidarUdIO IO;
+    bool Complete = false;
+    std::atomic<bool> Dropped = false; // nobody wants it any more
+};
+
+TPictureLoader::TPictureLoader()
+{
+    IEGlobalSettings(); // has to outlive the threads
+}
+
+TPictureLoader::~TPictureLoader()
+{
+    {
+        const std::lock_guard lock(fMutex);
+        fEnding = true;
+        for (const auto& picture : fPictures)
+            picture->Dropped = true;
+    }
+    fChanged.notify_all();
+    for (std::thread& thread : fThreads)
+        thread.join();
+}
+
+bool TPictureLoader::Load(TIEView& view, const TPictureWish& wish)
+{
+    view.IONotify(ieftBeforeLoad);
+    std::shared_ptr<TPicture> picture = Take(wish);
+    if (!picture) {
+        picture = std::make_shared<TPicture>(wish);
+        picture->IO.OnProgress = view.OnProgress;
+        picture->Decode();
+    }
+    fError = picture->IO.Error();
+    view.IEBitmap().SwitchTo(*picture->IO.IEBitmap());
+    view.IO().AssignParams(picture->IO);
+    view.IOBitmapChanged();
+    view.IOResetModified(true);
+    view.IONotify(ieftAfterLoad);
+    return picture->Complete;
+}
+
+// The picture where it was decoded ahead, also if that is still going on.
+std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Take(const TPictureWish& wish)
+{
+    std::unique_lock lock(fMutex);
+    const auto found =
+        std::find_if(fPictures.begin(), fPictures.end(), [&](const auto& picture) { return picture->Wish == wish; });
+    if (found == fPictures.end())
+        return nullptr;
+    const std::shared_ptr<TPicture> picture = *found;
+    fPictures.erase(found);
+    if (picture->State == TPicture::Waiting || picture->Stamp != TFileStamp(wish.Path))
+        return nullptr;
+    fChanged.wait(lock, [&] { return picture->State == TPicture::Done; });
+    return picture;
+}
+
+void TPictureLoader::DecodeAhead(const std::vector<TPictureWish>& wishes)
+{
+    {
+        const std::lock_guard lock(fMutex);
+        std::vector<std::shared_ptr<TPicture>> wanted;
+        for (const TPictureWish& wish : wishes) {
+            const auto known = std::find_if(fPictures.begin(), fPictures.end(),
+                [&](const auto& picture) { return picture && picture->Wish == wish; });
+            wanted.push_back(
+                known == fPictures.end() ? std::make_shared<TPicture>(wish) : std::exchange(*known, nullptr));
+        }
+        for (const auto& picture : fPictures)
+            if (picture)
+                picture->Dropped = true;
+        fPictures = std::move(wanted);
+        while (fThreads.size() < Threads)
+            fThreads.emplace_back([this] { Work(); });
+    }
+    fChanged.notify_all();
+}
+
+void TPictureLoader::Forget()
+{
+    DecodeAhead({});
+}
+
+// The first that waits, if the ones before it leave room.
+std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::NextToDecode()
+{
+    int64_t bytes = 0;
+    for (const auto& picture : fPictures) {
+        if (picture->State == TPicture::Done)
+            bytes += picture->Bytes();
+        else if (picture->State == TPicture::Waiting)
+            return bytes < MemoryLimit ? picture : nullptr;
+    }
+    return nullptr;
+}
+
+void TPictureLoader::Work()
+{
+    std::unique_lock lock(fMutex);
+    while (!fEnding) {
+        const std::shared_ptr<TPicture> picture = NextToDecode();
+        if (!picture) {
+            fChanged.wait(lock);
+            continue;
+        }
+        picture->State = TPicture::Working;
+        lock.unlock();
+        picture->Decode();
+        lock.lock();
+        picture->State = TPicture::Done;
+        fChanged.notify_all();
+    }
+}
+
+TPictureLoader& PictureLoader()
+{
+    static TPictureLoader loader;
+    return loader;
+}

@@ -1,0 +1,63 @@
+// Loads pictures for views, and decodes the ones that will probably be wanted next on threads of its own. To callers,
+// and to everyone who listens to the view, a load is done at once.
+//
+//     TPictureWish wish { .Path = path, .Size = view->ClientSize(), .Upright = true };
+//     if (!PictureLoader().Load(*view, wish))
+//         Tell(PictureLoader().Error());
+//     PictureLoader().DecodeAhead({ next, previous });
+#pragma once
+
+#include "imaging/io/params/ParamTypes.h"
+
+#include <QSize>
+#include <QString>
+
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+class TIEView;
+
+struct TPictureWish
+{
+    QString Path;
+    QSize Size = {}; // where it will be shown, in pixels of the screen: what it is decoded for; empty: all of it
+    TIOJPEGScale JpegScale = ioJPEG_AUTOCALC;
+    bool Upright = false; // turn it as its EXIF orientation says
+
+    bool operator==(const TPictureWish&) const = default;
+};
+
+class TPictureLoader
+{
+public:
+    TPictureLoader();
+    ~TPictureLoader();
+
+    // On the window thread. The view's hub has the picture's record afterwards, and tells of the load as for its own.
+    // After false the view holds what could be decoded, or nothing.
+    bool Load(TIEView& view, const TPictureWish& wish);
+    QString Error() const { return fError; } // why the last load failed, for people
+
+    // What comes next, the likeliest first. Replaces what was asked for before; at any time, from any thread.
+    void DecodeAhead(const std::vector<TPictureWish>& wishes);
+    void Forget(); // gives the memory back
+
+private:
+    struct TPicture;
+
+    std::shared_ptr<TPicture> Take(const TPictureWish& wish);
+    std::shared_ptr<TPicture> NextToDecode();
+    void Work();
+
+    std::mutex fMutex;
+    std::condition_variable fChanged;
+    std::vector<std::shared_ptr<TPicture>> fPictures; // in the order of the wishes
+    std::vector<std::thread> fThreads;
+    bool fEnding = false;
+    QString fError;
+};
+
+TPictureLoader& PictureLoader(); // of the program

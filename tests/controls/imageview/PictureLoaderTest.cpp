@@ -1,0 +1,100 @@
+#include "controls/imageview/PictureLoader.h"
+
+#include "imaging/io/hub/IO.h"
+#include "imaging/layers/View.h"
+
+#include <QTemporaryDir>
+
+namespace {
+
+// A photograph whose left half is red, stored with an EXIF orientation.
+QString WritePhoto(const QString& path, int width, int height, int orientation = 1)
+{
+    TIEBitmap bitmap(width, height);
+    bitmap.FillRect(0, 0, width / 2 - 1, height - 1, IEMakeColor(250, 0, 0));
+    TZidarUdIO io(bitmap);
+    io.Params().EXIF_HasEXIFData = true;
+    io.Params().SetOrientation(orientation);
+    EXPECT_TRUE(io.SaveToFile(path, ioJPEG));
+    return path;
+}
+
+struct RecordingView : TIEView
+{
+    void IONotify(TIEIOWorkType work) override { Events += work == ieftBeforeLoad ? 'b' : 'a'; }
+    void ImageChange(int reason) override
+    {
+        Events += 'c';
+        TIEView::ImageChange(reason);
+    }
+    std::string Events;
+};
+
+} // namespace
+
+TEST(PictureLoader, LoadsTheSameWhetherDecodedAheadOrNot)
+{
+    const QTemporaryDir folder;
+    const TPictureWish wish {
+        .Path = WritePhoto(folder.filePath("a.jpg"), 800, 600, 6), .Size = { 200, 150 }, .Upright = true
+    };
+    for (const bool ahead : { false, true }) {
+        TPictureLoader loader;
+        RecordingView view;
+        if (ahead)
+            loader.DecodeAhead({ wish });
+        EXPECT_TRUE(loader.Load(view, wish));
+        EXPECT_EQ(view.Events, "bca");
+        EXPECT_EQ(QSize(view.IEBitmap().Width(), view.IEBitmap().Height()), QSize(150, 200)); // a quarter, and turned
+        EXPECT_GT(view.IEBitmap().GetPixels(75, 10).r, 200); // left is up now
+        EXPECT_LT(view.IEBitmap().GetPixels(75, 190).r, 50);
+        EXPECT_EQ(view.IO().Params().JPEG_ScaleUsed, 4);
+        EXPECT_EQ(view.IO().Params().EXIF_Orientation, 6);
+        EXPECT_EQ(view.IO().Params().Filename, wish.Path);
+    }
+}
+
+TEST(PictureLoader, DecodesAFileAgainThatHasChanged)
+{
+    const QTemporaryDir folder;
+    const TPictureWish wish { .Path = WritePhoto(folder.filePath("a.jpg"), 80, 60), .Size = { 100, 100 } };
+    TPictureLoader loader;
+    loader.DecodeAhead({ wish });
+    WritePhoto(wish.Path, 90, 60);
+    TIEView view;
+    EXPECT_TRUE(loader.Load(view, wish));
+    EXPECT_EQ(view.IEBitmap().Width(), 90);
+}
+
+TEST(PictureLoader, FailsCleanly)
+{
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("a.jpg"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("no picture");
+    file.close();
+    TIEView view;
+    view.IEBitmap().Allocate(10, 10);
+    TPictureLoader loader;
+    for (const QString& path : { file.fileName(), folder.filePath("missing.jpg") }) {
+        loader.DecodeAhead({ { .Path = path } });
+        EXPECT_FALSE(loader.Load(view, { .Path = path }));
+        EXPECT_TRUE(view.IEBitmap().IsEmpty());
+        EXPECT_FALSE(loader.Error().isEmpty());
+    }
+}
+
+TEST(PictureLoader, KeepsUpWithWishesThatChangeAllTheTime)
+{
+    const QTemporaryDir folder;
+    std::vector<TPictureWish> wishes;
+    for (int i = 0; i < 12; ++i)
+        wishes.push_back({ .Path = WritePhoto(folder.filePath(QString::number(i) + ".jpg"), 300 + i, 200) });
+    TPictureLoader loader;
+    TIEView view;
+    for (size_t i = 0; i + 2 < wishes.size(); ++i) {
+        loader.DecodeAhead({ wishes[i + 1], wishes[i + 2], wishes[i] });
+        EXPECT_TRUE(loader.Load(view, wishes[i]));
+        EXPECT_EQ(view.IEBitmap().Width(), 300 + int(i));
+    }
+}
