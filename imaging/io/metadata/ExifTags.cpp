@@ -288,7 +288,11 @@ void IEReadEXIFTags(const TIETIFFIFDReader& page, TIOParams& params, bool isEXIF
     params.EXIF_HasEXIFData = isEXIFBlock || exif.NumTags() > 0;
     ReadExifTags(inPage ? page : exif, params);
     if (isEXIFBlock)
-        IEKeepEntries(page, inPage ? TIEExifEntry::Exif : TIEExifEntry::Image, params);
+        IEKeepEntries(page, TIEExifEntry::Image, params);
+    if (inPage) // a block is written with a directory of its own for them
+        for (TIEExifEntry& entry : params.EXIF_Entries)
+            if (IEHasExifField(TIEExifEntry::Exif, entry.Tag))
+                entry.Directory = TIEExifEntry::Exif;
     IEKeepEntries(exif, TIEExifEntry::Exif, params);
 
     const TIETIFFIFDReader interop = exif.SubIFD(tagInteropIFD);

@@ -144,6 +144,21 @@ TEST(ExifBlock, AbsentValuesStayAbsent)
     EXPECT_TRUE(written.SubIFD(34853).Has(29));
 }
 
+TEST(ExifBlock, BlocksOfOneDirectoryAreSorted)
+{
+    TIETIFFIFDWriter page;
+    page.WriteSingleShort(274, 8);
+    page.WriteSingleRational(33434, 0.004);
+    TIOParams params;
+    ASSERT_TRUE(IELoadEXIFFromBuffer(QByteArray("II*\0\10\0\0\0", 8) + page.Layout(8), params, false));
+    EXPECT_EQ(params.EXIF_ExposureTime, 0.004);
+    params.SetOrientation(1);
+    const QByteArray block = BuildExifBlock(params, false);
+    EXPECT_EQ(Page(block).ReadInteger(274, 0, 0), 1);
+    EXPECT_FALSE(Page(block).Has(33434));
+    EXPECT_EQ(Tags(Page(block).SubIFD(34665)), (std::vector { 33434, 36864 }));
+}
+
 TEST(ExifBlock, BigEndianCommentsAreReadInTheBlocksOrder)
 {
     TIETIFFIFDWriter page(std::endian::big);
