@@ -92,7 +92,7 @@ TIEColorTransform::TIEColorTransform(
     if (!from.IsOpen() || !to.IsOpen() || !OutputFormats[output])
         return;
     if (const cmsHTRANSFORM transform = cmsCreateTransform(from.fHandle.get(), InputFormats[input], to.fHandle.get(),
-            OutputFormats[output], INTENT_PERCEPTUAL, cmsFLAGS_NOCACHE))
+            OutputFormats[output], INTENT_PERCEPTUAL, cmsFLAGS_NOCACHE | cmsFLAGS_BLACKPOINTCOMPENSATION))
         fHandle.reset(transform, cmsDeleteTransform);
 }
 

@@ -82,12 +82,10 @@ QByteArrayView WithoutPadding(QByteArrayView text)
 }
 
 // `data` is what the record's fields give now.
-bool MeansTheSame(const TIEExifEntry& entry, int type, const QByteArray& data)
+bool MeansTheSame(const TIEExifEntry& entry, int type, const QByteArray& data, bool littleEndian)
 {
-    if (entry.Directory == TIEExifEntry::Exif && entry.Tag == tagUserComment) {
-        const TIEUserComment now = IEDecodeUserComment(data, true);
-        return now.Text == IEDecodeUserComment(entry.Data, entry.IsLittleEndian).Text;
-    }
+    if (entry.Directory == TIEExifEntry::Exif && entry.Tag == tagUserComment)
+        return IEDecodeUserComment(data, littleEndian).Text == IEDecodeUserComment(entry.Data, littleEndian).Text;
     if (!IsNumeric(type) || !IsNumeric(entry.Type))
         return WithoutPadding(entry.Data) == WithoutPadding(data);
     const std::vector<double> then = Numbers(entry.Data, entry.Type), now = Numbers(data, type);
@@ -114,10 +112,14 @@ void IEKeepEntries(const TIETIFFIFDReader& ifd, TDirectory directory, TIOEXIFFie
 {
     for (int i = 0; i < ifd.NumTags(); ++i) {
         const int tag = ifd.GetTag(i), type = ifd.GetDataType(i);
-        if (!IEIsOwnedElsewhere(directory, tag) && type < ttLongOffset && ifd.HasAllData(i)
-            && ifd.GetDataLengthInBytes(i) <= LargestEntry)
-            exif.EXIF_Entries.push_back({ directory, ifd.LittleEndian, uint16_t(tag), uint16_t(type),
-                InOrder(ifd.GetRawData(i), type, ifd.Order()) });
+        if (IEIsOwnedElsewhere(directory, tag) || type >= ttLongOffset || !ifd.HasAllData(i)
+            || ifd.GetDataLengthInBytes(i) > LargestEntry)
+            continue;
+        QByteArray data = InOrder(ifd.GetRawData(i), type, ifd.Order());
+        // Its columns and rows are 16-bit numbers, though its type says bytes.
+        if (tag == tagCFAPattern && data.size() >= 4)
+            data.replace(0, 4, InOrder(data.first(4), ttShort, ifd.Order()));
+        exif.EXIF_Entries.push_back({ directory, uint16_t(tag), uint16_t(type), data });
     }
 }
 
@@ -129,8 +131,9 @@ void IERestoreEntries(TIETIFFIFDWriter& ifd, TDirectory directory, const TIOEXIF
         int type = 0;
         QByteArray data;
         const bool isWritten = ifd.GetData(entry.Tag, type, data);
-        const bool restore = isWritten ? MeansTheSame(entry, type, InOrder(data, type, ifd.Order()))
-                                       : !IEHasExifField(directory, entry.Tag) || HasNoValue(entry);
+        const bool restore = isWritten
+            ? MeansTheSame(entry, type, InOrder(data, type, ifd.Order()), ifd.Order() == std::endian::little)
+            : !IEHasExifField(directory, entry.Tag) || HasNoValue(entry);
         if (!restore)
             continue;
         ifd.Remove(entry.Tag);

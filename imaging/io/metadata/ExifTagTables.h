@@ -39,6 +39,7 @@ enum TIEExifTagID : int {
     tagSubjectLocation = 41492,
     tagFileSource = 41728,
     tagSceneType = 41729,
+    tagCFAPattern = 41730,
 
     tagGPSVersionID = 0,
     tagGPSAltitudeRef = 5,

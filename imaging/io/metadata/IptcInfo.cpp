@@ -14,6 +14,16 @@ constexpr QByteArrayView ResourceBlock("Photoshop 3.0", 13);
 constexpr QByteArrayView ResourceHead("8BIM\x04\x04\0\0", 8); // of the IPTC resource, with an empty name
 constexpr QByteArrayView RecordVersion("\x1C\x02\0\0\x02\0\x02", 7);
 
+constexpr struct
+{
+    int Record, Number;
+} CharacterSet = { 1, 90 };
+
+bool IsASCII(QByteArrayView text)
+{
+    return std::ranges::all_of(text, [](char c) { return uint8_t(c) < 128; });
+}
+
 // The content of the IPTC resource in a block of image resources.
 QByteArrayView FindResource(QByteArrayView block)
 {
@@ -128,9 +138,15 @@ QByteArray TIEIPTCInfoList::SaveToStandardBuffer(bool writeHeader) const
     } else {
         buffer.append(RecordVersion);
     }
+    // Without this other programs take the texts for those of some old code page. A block as it was read stays so.
+    const bool declareUTF8 = UserChanged && IndexOf(CharacterSet.Record, CharacterSet.Number) < 0
+        && std::ranges::any_of(fItems, [](const TItem& item) { return item.IsText() && !IsASCII(item.Value); });
+    if (declareUTF8)
+        AppendDataSet(buffer, CharacterSet.Record, CharacterSet.Number, "\x1B%G");
     for (const TItem& item : fItems)
         if (!item.Value.isEmpty() && !(item.RecordNumber == 2 && item.DataSet == 0))
-            AppendDataSet(buffer, item.RecordNumber, item.DataSet, item.Value);
+            AppendDataSet(buffer, item.RecordNumber, item.DataSet,
+                declareUTF8 && item.IsText() ? IEDecode8Bit(item.Value).toUtf8() : item.Value);
     if (writeHeader)
         IEStoreBE32(buffer.data() + start - 4, uint32_t(buffer.size() - start));
     if (buffer.size() % 2)

@@ -47,6 +47,7 @@ private:
         int RecordNumber;
         int DataSet;
         QByteArray Value;
+        bool IsText() const { return RecordNumber == 2 && DataSet > 0 && DataSet < 200 && DataSet != 125; }
     };
     std::vector<TItem> fItems;
 };

@@ -12,7 +12,6 @@ struct TIEExifEntry
 {
     enum TDirectory : uint8_t { Image, Exif, GPS, Interop, Thumbnail };
     TDirectory Directory;
-    bool IsLittleEndian; // the block was
     uint16_t Tag;
     uint16_t Type; // TIETagType
     QByteArray Data; // little-endian

@@ -74,7 +74,7 @@ void FillExif(TIOParams& params)
     params.EXIF_GPSSpeedRef = "K";
     params.EXIF_GPSDateStamp = "2021:02:28";
     const QByteArray half("\1\0\0\0\2\0\0\0", 8);
-    params.EXIF_Entries = { { TIEExifEntry::Exif, true, 42034, ttRational, half } };
+    params.EXIF_Entries = { { TIEExifEntry::Exif, 42034, ttRational, half } };
 }
 
 } // namespace
@@ -166,6 +166,25 @@ TEST(ExifBlock, BigEndianCommentsAreReadInTheBlocksOrder)
     TIOParams params;
     ASSERT_TRUE(IELoadEXIFFromBuffer(QByteArray("MM\0\x2A\0\0\0\x08", 8) + page.Layout(8), params, false));
     EXPECT_EQ(params.EXIF_UserComment, QStringLiteral("Aä"));
+}
+
+TEST(ExifBlock, MakerNoteKeepsItsPlaceOrItsOffsetsFollow)
+{
+    constexpr uint32_t place = 600;
+    TIETIFFIFDWriter note;
+    note.WriteString(6, "a private text");
+    TIOParams params;
+    params.EXIF_HasEXIFData = true;
+    ASSERT_TRUE(params.EXIF_MakerNote->ReadFromBuffer(note.Layout(place) + "more", place, true));
+    for (const int descriptionLength : { 10, 2000 }) {
+        params.EXIF_ImageDescription = QByteArray(descriptionLength, 'd');
+        TIOParams loaded;
+        ASSERT_TRUE(IELoadEXIFFromBuffer(BuildExifBlock(params, true), loaded, true));
+        const TIETagsHandler& handler = *loaded.EXIF_MakerNote;
+        EXPECT_EQ(handler.GetString(6), QByteArray("a private text", 15));
+        EXPECT_TRUE(handler.UnparsedData().endsWith("more"));
+        EXPECT_EQ(handler.Position() == place, descriptionLength == 10);
+    }
 }
 
 TEST(ExifBlock, ThumbnailIsStoredBesideItsOrientation)

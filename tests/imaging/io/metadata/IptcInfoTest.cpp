@@ -19,17 +19,17 @@ TEST(IptcInfo, ReadsBackWhatItWrites)
 {
     TIEIPTCInfoList list;
     list.AddBufferItem(2, 202, QByteArray(70000, 'x'));
-    list.AddStringItem(2, 25, QStringLiteral("Grüße"));
+    list.AddStringItem(2, 25, QStringLiteral("sky"));
     // A block of 0x1C.. bytes: its size holds the byte that data sets start with.
     list.AddBufferItem(2, 25, QByteArray(0x1C02 - 1, 'y'));
     for (const bool header : { true, false }) {
         TIEIPTCInfoList loaded;
         ASSERT_TRUE(loaded.LoadFromStandardBuffer(list.SaveToStandardBuffer(header)));
         EXPECT_FALSE(loaded.UserChanged);
-        const int first = header ? 0 : 1;
+        const int first = header ? 0 : 1; // after the record version
         ASSERT_EQ(loaded.Count(), 3 + first);
         EXPECT_EQ(loaded.GetItemData(first), list.GetItemData(0));
-        EXPECT_EQ(loaded.StringItem(first + 1), QStringLiteral("Grüße"));
+        EXPECT_EQ(loaded.StringItem(first + 1), QStringLiteral("sky"));
     }
     TIEMemoryStream stream;
     ASSERT_TRUE(list.SaveToStream(stream));
@@ -50,4 +50,20 @@ TEST(IptcInfo, TruncatedDataSetEndsTheList)
     EXPECT_FALSE(list.LoadFromStandardBuffer(QByteArrayView("\x1C\2\5\x80\4\xFF\xFF\xFF\xFF", 9)));
     EXPECT_FALSE(list.LoadFromStandardBuffer({}));
     EXPECT_EQ(list.GetItemData(3), QByteArray());
+}
+
+TEST(IptcInfo, ChangedTextsSayThatTheyAreUTF8)
+{
+    TIEIPTCInfoList old;
+    ASSERT_TRUE(old.LoadFromStandardBuffer(QByteArrayView("\x1C\2\5\0\1\xFC", 6)));
+    EXPECT_EQ(old.StringItem(0), QStringLiteral("ü"));
+    EXPECT_TRUE(old.SaveToStandardBuffer(true).endsWith("\1\xFC")); // as it was
+    old.AddStringItem(2, 25, QStringLiteral("Größe"));
+
+    TIEIPTCInfoList loaded;
+    ASSERT_TRUE(loaded.LoadFromStandardBuffer(old.SaveToStandardBuffer(true)));
+    ASSERT_EQ(loaded.Count(), 3);
+    EXPECT_EQ(loaded.GetItemData(loaded.IndexOf(1, 90)), "\x1B%G");
+    EXPECT_EQ(loaded.GetItemData(1), "ü");
+    EXPECT_EQ(loaded.StringItem(2), QStringLiteral("Größe"));
 }
