@@ -246,23 +246,8 @@ TIEResampleAxis TIEResampleAxis::FastLinearRows(int sourceSize, int targetSize)
     return axis;
 }
 
-TIEResampleAxis TIEResampleAxis::FastLinearGrayColumns(int sourceSize, int targetSize)
-{
-    const double scale = double(targetSize) / sourceSize;
-    TIEResampleAxis axis;
-    for (int i = 0; i < targetSize; ++i) {
-        const double place = i / scale;
-        const int first = std::min(Round(place), sourceSize - 1);
-        if (scale > 1)
-            axis.AddBetween(first, place - first, sourceSize);
-        else
-            axis.AddBox(
-                first, std::clamp(Round(std::min(i + 1, targetSize - 1) / scale + 1e-10), first, sourceSize - 1));
-    }
-    return axis;
-}
-
-TIEResampleAxis TIEResampleAxis::FastLinearGrayRows(int sourceSize, int targetSize)
+// Gray levels place their boxes by rounding where colours cut off. `nudge` decides the halves.
+TIEResampleAxis TIEResampleAxis::FastLinearGray(int sourceSize, int targetSize, double nudge)
 {
     const double scale = double(targetSize) / sourceSize;
     TIEResampleAxis axis;
@@ -273,8 +258,19 @@ TIEResampleAxis TIEResampleAxis::FastLinearGrayRows(int sourceSize, int targetSi
             axis.AddBetween(first, place - first, sourceSize);
         } else {
             const int first = std::min(Round(place), sourceSize - 1);
-            axis.AddBox(first, std::clamp(Round(std::min(i + 1, targetSize - 1) / scale), first, sourceSize - 1));
+            const int last = Round(std::min(i + 1, targetSize - 1) / scale + nudge);
+            axis.AddBox(first, std::clamp(last, first, sourceSize - 1));
         }
     }
     return axis;
+}
+
+TIEResampleAxis TIEResampleAxis::FastLinearGrayColumns(int sourceSize, int targetSize)
+{
+    return FastLinearGray(sourceSize, targetSize, 1e-10);
+}
+
+TIEResampleAxis TIEResampleAxis::FastLinearGrayRows(int sourceSize, int targetSize)
+{
+    return FastLinearGray(sourceSize, targetSize, 0);
 }

@@ -39,6 +39,7 @@ public:
     int LongestRun() const { return fLongestRun; }
 
 private:
+    static TIEResampleAxis FastLinearGray(int sourceSize, int targetSize, double nudge);
     void AddMean(int first, const std::vector<int>& weights, int divisor);
     void AddBox(int first, int last);
     void AddBetween(int first, double fraction, int sourceSize);

@@ -142,6 +142,9 @@ TEST(Resample, KeepsTheEndsOfARowAndAveragesBetween)
 {
     EXPECT_EQ(Reds(Resampled(RowOf({ 0, 100 }), 3, 1, rfTriangle)), (std::vector { 0, 50, 100 }));
     EXPECT_EQ(Reds(Resampled(RowOf({ 0, 100 }), 4, 1, rfFastLinear)), (std::vector { 0, 50, 100, 100 }));
+    // No darker or brighter fringes around an edge.
+    EXPECT_EQ(Reds(Resampled(RowOf({ 100, 100, 200, 200 }, ie8g), 8, 1, rfFastLinear)),
+        (std::vector { 100, 100, 100, 150, 200, 200, 200, 200 }));
     EXPECT_EQ(Reds(Resampled(RowOf({ 0, 100, 40, 60, 9, 9 }), 3, 1, rfFastLinear)), (std::vector { 50, 50, 9 }));
     EXPECT_EQ(Reds(Resampled(RowOf({ 0, 100, 40, 60 }), 2, 1, rfBilinear)), (std::vector { 50, 50 }));
     EXPECT_EQ(Reds(Resampled(RowOf({ 10, 20, 30, 40 }), 2, 1, rfNone)), (std::vector { 10, 30 }));
@@ -163,18 +166,25 @@ TEST(Resample, AClipRectangleGivesTheSamePixelsThereAndLeavesTheOthers)
 
 TEST(Resample, EveryFilterKeepsAFlatImageFlatAtAnySize)
 {
+    constexpr QSize sizes[] = { { 1, 1 }, { 1, 9 }, { 6, 1 }, { 2, 2 }, { 5, 3 }, { 70, 40 }, { 150, 91 }, { 200, 2 } };
     for (const TIEPixelFormat format : { ie1g, ie8g, ie16g, ie24RGB, ie48RGB, ie32RGB, ieCMYK, ie32f })
-        for (int filter = rfNone; filter <= rfWICCubicHQ; ++filter)
-            for (const QSize size : { QSize(5, 3), QSize(1, 1), QSize(150, 90), QSize(200, 2) }) {
-                TIEBitmap source(70, 40, format);
-                source.Fill(clWhite);
-                TIEBitmap target(size.width(), size.height(), format);
-                IEResampleBitmapInto(source, target, TResampleFilter(filter));
-                for (int y = 0; y < size.height(); ++y)
-                    for (int x = 0; x < size.width(); ++x)
-                        ASSERT_EQ(target.GetPixels(x, y), (TRGB { 255, 255, 255 }))
-                            << IEPixelFormatName(format) << " filter " << filter << " width " << size.width();
-            }
+        for (const QSize from : sizes) {
+            TIEBitmap source(from.width(), from.height(), format);
+            source.Fill(clWhite);
+            for (int filter = rfNone; filter <= rfWICCubicHQ; ++filter)
+                for (const QSize to : sizes) {
+                    TIEBitmap target(to.width(), to.height(), format);
+                    IEResampleBitmapInto(source, target, TResampleFilter(filter));
+                    std::vector<TRGB> row(static_cast<size_t>(to.width()));
+                    for (int y = 0; y < to.height(); ++y) {
+                        target.CopyColorRow(y, row.data());
+                        for (const TRGB color : row)
+                            ASSERT_EQ(color, (TRGB { 255, 255, 255 }))
+                                << IEPixelFormatName(format) << " filter " << filter << " from " << from.width() << 'x'
+                                << from.height() << " to " << to.width() << 'x' << to.height();
+                    }
+                }
+        }
 }
 
 TEST(Resample, AnExtremeReductionIsNotBlack)
