@@ -197,7 +197,7 @@ private:
     int fWidth = 0;
     std::array<const uint8_t*, tableSize> fStart;
     std::array<uint16_t, tableSize> fLength;
-    std::array<uint8_t, 512> fSymbols;
+    std::array<uint8_t, 2048> fSymbols;
 };
 
 QByteArray WithReversedBits(QByteArrayView bytes)
@@ -224,7 +224,8 @@ bool IsOldStyle(QByteArrayView strip)
 
 bool IEGIFLZWDecompress(QByteArrayView codes, int minimumCodeSize, std::span<uint8_t> pixels)
 {
-    if (minimumCodeSize < 2 || minimumCodeSize > 9)
+    // Some writers take more bits than a pixel has.
+    if (minimumCodeSize < 1 || minimumCodeSize > 11)
         return false;
     return TDecoder<TLowFirstBits>(codes, minimumCodeSize, pixels).Decode();
 }

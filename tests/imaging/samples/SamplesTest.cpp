@@ -29,6 +29,7 @@ const char* const otherOpinions[] = {
     "good/rgb32bf-abgr.bmp", // invisible if its zeros were transparency
     "good/pillow.ico", // one image in several sizes: a frame each
     "good/python.ico",
+    "good/first_frame_transparency.gif", // one frame, smaller than the screen around it
     "good/drawing_emf_ref.png", // the list says 100 for a full ff
     "good/itxt_chunks.png",
 };

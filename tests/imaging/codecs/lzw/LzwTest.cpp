@@ -121,7 +121,7 @@ TEST(Lzw, DamageIsNoticed)
     EXPECT_EQ(pixels[0], 1);
     EXPECT_EQ(pixels[1], 9);
     EXPECT_FALSE(IEGIFLZWDecompress(Pack({ 4, 5, 1, 1, 1, 1, 1 }, 3, false), 2, pixels)) << "an end before the image";
-    EXPECT_FALSE(IEGIFLZWDecompress("\x01\x02", 1, pixels));
+    EXPECT_FALSE(IEGIFLZWDecompress("\x01\x02", 0, pixels));
     EXPECT_FALSE(IEGIFLZWDecompress("\x01\x02", 12, pixels));
     EXPECT_EQ(IELZWDecompress(Pack({ 256, 300, 1 }, 9, true), pixels), 0u);
     EXPECT_EQ(IELZWDecompress(Pack({ 256, 257 }, 9, true), pixels), 0u);
