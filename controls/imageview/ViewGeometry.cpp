@@ -42,30 +42,30 @@ void TIEViewGeometry::Adapt()
 {
     if (fMode == Free || fImage.isEmpty() || fView.isEmpty())
         return;
-    const double fitted = FittedScale();
-    fScale = fMode == Shrink ? std::min(1.0, fitted) : fitted;
+    const double fitted = FittedZoom();
+    fZoom = fMode == Shrink ? std::min(100.0, fitted) : fitted;
 }
 
-double TIEViewGeometry::FittedScale() const
+double TIEViewGeometry::FittedZoom() const
 {
-    return std::min(double(fView.width()) / fImage.width(), double(fView.height()) / fImage.height());
+    return 100 * std::min(double(fView.width()) / fImage.width(), double(fView.height()) / fImage.height());
 }
 
 void TIEViewGeometry::ZoomAt(QPointF point, double percent)
 {
     const QPointF kept = ToImage(point);
     fMode = Free;
-    fScale = std::isfinite(percent) ? percent / 100 : 1;
+    fZoom = std::isfinite(percent) ? percent : 100;
     if (!fImage.isEmpty()) {
         const int longest = std::max(fImage.width(), fImage.height());
-        fScale = std::clamp(fScale, SmallestSide / longest, LargestSide / longest);
+        fZoom = std::clamp(fZoom, 100 * SmallestSide / longest, 100 * LargestSide / longest);
     }
-    ScrollTo((kept * fScale - point).toPoint());
+    ScrollTo((kept * Scale() - point).toPoint());
 }
 
 void TIEViewGeometry::CenterOn(QPointF imagePoint)
 {
-    ScrollTo((imagePoint * fScale - QPointF(fView.width(), fView.height()) / 2).toPoint());
+    ScrollTo((imagePoint * Scale() - QPointF(fView.width(), fView.height()) / 2).toPoint());
 }
 
 void TIEViewGeometry::ScrollTo(QPoint place)
@@ -78,8 +78,8 @@ QSize TIEViewGeometry::ShownSize() const
 {
     if (fImage.isEmpty())
         return {};
-    return { std::max(1, int(std::lround(fImage.width() * fScale))),
-        std::max(1, int(std::lround(fImage.height() * fScale))) };
+    return { std::max(1, int(std::lround(fImage.width() * Scale()))),
+        std::max(1, int(std::lround(fImage.height() * Scale()))) };
 }
 
 QPoint TIEViewGeometry::MaxPlace() const
@@ -98,10 +98,10 @@ QRect TIEViewGeometry::ShownRect() const
 
 QPointF TIEViewGeometry::ToImage(QPointF point) const
 {
-    return (point - ShownRect().topLeft()) / fScale;
+    return (point - ShownRect().topLeft()) / Scale();
 }
 
 QPointF TIEViewGeometry::FromImage(QPointF point) const
 {
-    return point * fScale + ShownRect().topLeft();
+    return point * Scale() + ShownRect().topLeft();
 }

@@ -15,8 +15,8 @@ public:
     };
 
     TMode Mode() const { return fMode; }
-    double Zoom() const { return fScale * 100; } // percent
-    double Scale() const { return fScale; }
+    double Zoom() const { return fZoom; } // percent
+    double Scale() const { return fZoom / 100; }
     QSize ViewSize() const { return fView; }
 
     void SetImageSize(QSize size);
@@ -34,12 +34,12 @@ public:
     QPointF FromImage(QPointF point) const;
 
 private:
-    double FittedScale() const;
+    double FittedZoom() const;
     void Adapt(); // after the image, the view or the mode changed
 
     QSize fImage;
     QSize fView;
     TMode fMode = Free;
-    double fScale = 1;
+    double fZoom = 100;
     QPoint fPlace;
 };

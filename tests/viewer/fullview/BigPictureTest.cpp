@@ -1,0 +1,209 @@
+#include "viewer/fullview/BigPicture.h"
+
+#include "imaging/io/hub/IO.h"
+
+#include <QtTest>
+
+namespace {
+
+struct TestList : TFullViewList
+{
+    struct TItem
+    {
+        QString Path;
+        bool Folder = false;
+    };
+    int Count() const override { return int(Items.size()); }
+    QString PathAt(int index) const override { return Items[size_t(index)].Path; }
+    bool IsFolder(int index) const override { return Items[size_t(index)].Folder; }
+    int Selected() const override { return Selection; }
+    void Select(int index) override { Selection = index; }
+    void Returned(int index) override { ReturnedTo.push_back(index); }
+
+    std::vector<TItem> Items;
+    int Selection = 0;
+    std::vector<int> ReturnedTo;
+};
+
+class BigPicture : public ::testing::Test
+{
+protected:
+    QString AddPicture(const QString& name, int width, int height, int orientation = 1)
+    {
+        TIEBitmap bitmap(width, height);
+        TZidarUdIO io(bitmap);
+        io.Params().EXIF_HasEXIFData = true;
+        io.Params().SetOrientation(orientation);
+        const QString path = fFolder.filePath(name);
+        EXPECT_TRUE(io.SaveToFile(path, ioJPEG));
+        fList.Items.push_back({ path });
+        return path;
+    }
+    int Shown() { return fWindow.Image1().IEBitmap().Width(); }
+    QString Status() { return fWindow.findChildren<QLabel*>().last()->text(); }
+    QString CheckedZoom()
+    {
+        QStringList checked;
+        for (const QAction* item : fZoomMenu.actions())
+            if (item->isChecked())
+                checked << item->text();
+        return checked.join(", ");
+    }
+    void Open(int index)
+    {
+        fList.Selection = index;
+        ASSERT_TRUE(fWindow.Open(fList));
+        QTest::qWait(0); // the window gets its size
+    }
+    void SetUp() override { fWindow.Zoom().AddTo(fZoomMenu); }
+
+    QTemporaryDir fFolder;
+    TestList fList;
+    TBigPicture fWindow;
+    QMenu fZoomMenu;
+};
+
+} // namespace
+
+TEST_F(BigPicture, WalksTheListAndReturnsToTheLastPicture)
+{
+    AddPicture("a.jpg", 101, 50);
+    fList.Items.push_back({ fFolder.filePath("b.zip") });
+    AddPicture("c.jpg", 103, 50);
+    Open(0);
+    fWindow.PreviousImageExecute();
+    EXPECT_EQ(Shown(), 101);
+    fWindow.NextImageExecute();
+    EXPECT_EQ(Shown(), 0);
+    EXPECT_EQ(Status(), "b.zip");
+    fWindow.NextImageExecute();
+    EXPECT_EQ(Shown(), 103);
+    EXPECT_EQ(Status(), "c.jpg -  (103 x 50) - 1:1");
+    fWindow.NextImageExecute();
+    EXPECT_EQ(Shown(), 103);
+    fWindow.close();
+    EXPECT_EQ(fList.ReturnedTo, std::vector { 2 });
+    EXPECT_FALSE(fWindow.IsOpen());
+}
+
+TEST_F(BigPicture, FoldersEndTheWalkAndArchivesAreNotReturnedTo)
+{
+    fList.Items.push_back({ fFolder.path(), true });
+    AddPicture("a.jpg", 101, 50);
+    fList.Items.push_back({ fFolder.filePath("b.zip") });
+    EXPECT_FALSE(fWindow.Open(fList)); // the folder
+    Open(1);
+    fWindow.PreviousImageExecute();
+    EXPECT_EQ(fList.Selection, 1);
+    EXPECT_EQ(Shown(), 101);
+    fWindow.NextImageExecute();
+    fWindow.close();
+    EXPECT_EQ(fList.ReturnedTo, std::vector { 1 });
+}
+
+TEST_F(BigPicture, FitsAndTicksByThePictureSizeAndTheMode)
+{
+    AddPicture("small.jpg", 80, 60);
+    AddPicture("large.jpg", 2000, 1500);
+    fWindow.Options.JpegScale = ioJPEG_FULLSIZE;
+    Open(0);
+    const auto fitted = [&] {
+        const QSize view = fWindow.Image1().ClientSize();
+        return 100 * std::min(view.width() / 80.0, view.height() / 60.0);
+    };
+    EXPECT_EQ(fWindow.Image1().Zoom(), 100);
+    EXPECT_EQ(CheckedZoom(), "100 %");
+
+    fWindow.Options.AutoFitSmallImages = true;
+    fWindow.ShrinkToFit2Click();
+    EXPECT_DOUBLE_EQ(fWindow.Image1().Zoom(), fitted());
+    EXPECT_TRUE(CheckedZoom().startsWith("Custom: "));
+    fWindow.FullScreenView1Click();
+    QTest::qWait(0);
+    EXPECT_DOUBLE_EQ(fWindow.Image1().Zoom(), fitted());
+    EXPECT_EQ(CheckedZoom(), "100 %");
+
+    fWindow.NextImageExecute();
+    const double shrunk = fWindow.Image1().Zoom();
+    EXPECT_LT(shrunk, 100);
+    fWindow.Unhide1Click(); // smaller by the bars, at the same zoom
+    QTest::qWait(0);
+    EXPECT_EQ(fWindow.Image1().Zoom(), shrunk);
+    fWindow.OriginalSize2Click();
+    EXPECT_EQ(fWindow.Image1().Zoom(), 100);
+    EXPECT_EQ(CheckedZoom(), "100 %");
+}
+
+TEST_F(BigPicture, StepsThroughThePresetsOrByOnePercent)
+{
+    AddPicture("a.jpg", 500, 500);
+    Open(0);
+    TZoomCommands& zoom = fWindow.Zoom();
+    struct TCase
+    {
+        int Preset;
+        bool In;
+        int Expected;
+    };
+    for (const TCase& c : { TCase { 100, true, 150 }, { 800, true, 1600 }, { 1600, true, 1600 }, { 75, false, 50 },
+             { 10, false, 5 }, { 5, false, 5 } }) {
+        zoom.SetPresetZoom(c.Preset);
+        QTest::keyClick(fWindow.Image1().viewport(), c.In ? '+' : '-');
+        EXPECT_EQ(fWindow.Image1().Zoom(), c.Expected);
+        EXPECT_EQ(CheckedZoom(), QString("%1 %").arg(c.Expected));
+    }
+    zoom.SetPresetZoom(200);
+    fZoomMenu.actions().last()->trigger(); // "Custom:"
+    EXPECT_EQ(fWindow.Image1().Zoom(), 200);
+    zoom.StepZoomIn();
+    EXPECT_EQ(fWindow.Image1().Zoom(), 201);
+    EXPECT_EQ(CheckedZoom(), "Custom: 201 %");
+}
+
+TEST_F(BigPicture, FitsWhatTheSliderCannotShow)
+{
+    AddPicture("panorama.jpg", 60000, 10);
+    fWindow.Options.JpegScale = ioJPEG_FULLSIZE;
+    Open(0);
+    EXPECT_NEAR(fWindow.Image1().Zoom(), fWindow.Image1().ClientSize().width() / 600.0, 1e-9);
+    EXPECT_EQ(fWindow.findChild<QSlider*>()->value(), 5);
+}
+
+TEST_F(BigPicture, MouseZoomsWhileHeldAndWheelFollowsItsOption)
+{
+    AddPicture("a.jpg", 300, 300);
+    AddPicture("b.jpg", 301, 300);
+    fWindow.Options.MouseInteract = miopQuickZoom;
+    fWindow.ApplyOptions();
+    Open(0);
+    QWidget* const view = fWindow.Image1().viewport();
+    QTest::mousePress(view, Qt::RightButton);
+    EXPECT_EQ(fWindow.Image1().Zoom(), 100);
+    QTest::mouseRelease(view, Qt::RightButton);
+    QTest::mousePress(view, Qt::LeftButton);
+    EXPECT_EQ(fWindow.Image1().Zoom(), 200);
+    QTest::mouseRelease(view, Qt::LeftButton);
+    EXPECT_EQ(fWindow.Image1().Zoom(), 100);
+
+    fWindow.Options.MouseWheel = mwopNextPreviousImage;
+    const QPointF place = view->rect().center();
+    QWheelEvent event(
+        place, view->mapToGlobal(place), {}, { 0, -120 }, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(view, &event);
+    EXPECT_EQ(Shown(), 301);
+}
+
+TEST_F(BigPicture, TurnsPicturesUprightWhenAsked)
+{
+    AddPicture("a.jpg", 200, 100, 6);
+    Open(0);
+    EXPECT_EQ(Shown(), 200);
+    fWindow.RotatebyEXIFOrientation1Click();
+    EXPECT_EQ(Shown(), 100);
+    fWindow.RotateCCW1Click();
+    EXPECT_EQ(Shown(), 200);
+    fWindow.close();
+    fWindow.Options.RotatebyEXIFOrientation = true;
+    Open(0);
+    EXPECT_EQ(Shown(), 100);
+}
