@@ -167,16 +167,11 @@ void TAddressBox::showPopup()
                 places.begin(), { TFolderBrowser::DesktopFolder(), tr("Desktop"), QStringLiteral("user-desktop") });
     }
     // The way down to the folder shown stands below the nearest place.
-    const TVolume* nearest = nullptr;
-    for (const TVolume& place : places) {
-        QString prefix = place.Path.endsWith(QLatin1Char('/')) ? place.Path : place.Path + QLatin1Char('/');
-        if ((shown + QLatin1Char('/')).startsWith(prefix) && (!nearest || place.Path.size() > nearest->Path.size()))
-            nearest = &place;
-    }
+    QString nearest = VolumeOf(places, shown).Path;
     int current = -1;
     for (const TVolume& place : places) {
         AddPlace(place.Path, place.Name, place.IconName, 0);
-        if (&place != nearest)
+        if (place.Path != nearest)
             continue;
         QString path = place.Path == QLatin1String("/") ? QString() : place.Path;
         const QStringList names = shown.mid(place.Path.size()).split(QLatin1Char('/'), Qt::SkipEmptyParts);

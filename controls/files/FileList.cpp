@@ -237,6 +237,14 @@ void TFileList::selectionChanged(const QItemSelection& selected, const QItemSele
     Q_EMIT ItemSelectionChanged();
 }
 
+// Another folder: the selection model forgets silently.
+void TFileList::reset()
+{
+    QAbstractItemView::reset();
+    verticalScrollBar()->setValue(0);
+    Q_EMIT ItemSelectionChanged();
+}
+
 // The focus goes to the neighbour of what leaves, so that one can go on from there.
 void TFileList::KeepPlace(const std::vector<bool>& leaving)
 {

@@ -147,6 +147,15 @@ void TFileList::setSelection(const QRect& area, QItemSelectionModel::SelectionFl
     selectionModel()->select(selection, command);
 }
 
+// Where the list runs sideways, so does the wheel.
+void TFileList::wheelEvent(QWheelEvent* event)
+{
+    if (fLayout.Sideways && event->angleDelta().x() == 0)
+        QCoreApplication::sendEvent(horizontalScrollBar(), event);
+    else
+        QAbstractItemView::wheelEvent(event);
+}
+
 // Keys
 
 void TFileList::keyPressEvent(QKeyEvent* event)
@@ -157,6 +166,9 @@ void TFileList::keyPressEvent(QKeyEvent* event)
     } else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && state() != EditingState) {
         if (row >= 0 && selectionModel()->isSelected(currentIndex()))
             Open(row, &TFileList::ItemEnter);
+    } else if (ShowsColumns(fLayout.Style) && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right)) {
+        horizontalScrollBar()->triggerAction(
+            event->key() == Qt::Key_Left ? QAbstractSlider::SliderSingleStepSub : QAbstractSlider::SliderSingleStepAdd);
     } else if (event->key() == Qt::Key_Backspace && fBrowser) {
         fBrowser->GoUp();
     } else {

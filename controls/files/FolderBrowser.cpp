@@ -56,6 +56,20 @@ bool TFolderBrowser::Show(const QString& folder, const QString& file)
     return true;
 }
 
+void TFolderBrowser::AskFolderSize(const QString& folder)
+{
+    if (folder == Folder() && fFiles.State() == fsReady) {
+        Q_EMIT FolderSizeKnown(folder, fFiles.FilesSize());
+        return;
+    }
+    TFolderRequest request;
+    request.Folder = folder;
+    request.Filter = TFileFilter(QString()); // only the sum is wanted
+    request.InBatches = false;
+    fSizeReader.OnBatch = [this, folder](TFolderBatch&& batch) { Q_EMIT FolderSizeKnown(folder, batch.FilesSize); };
+    fSizeReader.Start(request);
+}
+
 void TFolderBrowser::SetRootFolder(TRootFolder root)
 {
     if (fRootFolder == root)

@@ -27,6 +27,9 @@ public:
     bool CanGoUp() const;
     bool GoUp(); // the folder we came from is selected
 
+    // Asks for the sum of the files that lie directly in a folder; FolderSizeKnown answers.
+    void AskFolderSize(const QString& folder);
+
     static QString DesktopFolder(); // the home folder where there is no desktop folder
 
 Q_SIGNALS:
@@ -34,6 +37,7 @@ Q_SIGNALS:
     void RootChanged(const QString& folder);
     void RootFolderChanged();
     void FileChosen(const QString& path); // the lists select it and scroll to it
+    void FolderSizeKnown(const QString& folder, qint64 bytes);
     void BrowseFailed(const QString& path, const QString& message);
 
 private:
@@ -41,5 +45,6 @@ private:
 
     TFileListModel fFiles;
     TFolderHistory fHistory;
+    TFolderReader fSizeReader;
     TRootFolder fRootFolder = rfDesktop;
 };

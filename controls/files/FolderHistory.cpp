@@ -1,5 +1,6 @@
 #include "controls/files/FolderHistory.h"
 
+#include "controls/files/Volumes.h"
 #include "platform/SafeFile.h"
 
 #include <QMenu>
@@ -84,12 +85,20 @@ QString TFolderHistory::NewestThatExists() const
     return {};
 }
 
+bool TFolderHistory::IsToBeSaved(const QString& folder) const
+{
+    TVolume volume = VolumeOf(MountedVolumes(), folder);
+    return (SaveRemovableDrivePaths || !volume.IsRemovable)
+        && ((SaveNetworkPaths && SaveMappedDrivePaths) || !volume.IsNetwork);
+}
+
 // One URL a line, so that every name can be kept.
 bool TFolderHistory::SaveToFile(const QString& fileName) const
 {
     QByteArray text;
     for (const QString& folder : fRecent)
-        text += QUrl::fromLocalFile(folder).toEncoded() + '\n';
+        if (IsToBeSaved(folder))
+            text += QUrl::fromLocalFile(folder).toEncoded() + '\n';
     return IEReplaceFile(fileName, text);
 }
 

@@ -30,6 +30,10 @@ public:
     QStringList RecentFolders() const { return fRecent; }
     void SetRecentFolders(const QStringList& folders);
     QString NewestThatExists() const;
+    // What is kept of folders on such volumes. A mapped drive is a network volume mounted by the system.
+    bool SaveMappedDrivePaths = true;
+    bool SaveNetworkPaths = true;
+    bool SaveRemovableDrivePaths = true;
     bool SaveToFile(const QString& fileName) const;
     bool LoadFromFile(const QString& fileName);
 
@@ -38,6 +42,8 @@ Q_SIGNALS:
     void BrowseRequested(const QString& folder);
 
 private:
+    bool IsToBeSaved(const QString& folder) const;
+
     QStringList fItems;
     int fIndex = -1;
     QStringList fRecent;

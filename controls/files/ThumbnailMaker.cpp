@@ -80,10 +80,12 @@ struct TThumbnailMaker::TWork
         TThumbnailCache::TKey key { job.Wish.Path, job.Wish.Modified, job.Wish.FileSize, edge,
             job.Manager.UseExifOrientation, job.Manager.UseExifThumbnail };
         TThumbnail thumbnail;
-        bool stored = !job.Wish.FactsOnly && job.Manager.AutoLoad && Cache.Load(key, thumbnail);
+        bool cached = !job.Wish.FactsOnly && !job.Manager.UseShellExtraction; // the desktop keeps its own
+        bool stored = cached && job.Manager.AutoLoad && Cache.Load(key, thumbnail);
         if (!stored) {
             TThumbnailRequest request { job.Wish.Path, job.Wish.FactsOnly ? QSize() : QSize(edge, edge),
-                job.Manager.UseSubsampling, job.Manager.UseExifThumbnail, job.Manager.UseExifOrientation };
+                job.Manager.UseSubsampling, job.Manager.UseExifThumbnail, job.Manager.UseExifOrientation,
+                job.Manager.UseShellExtraction };
             TProgressRec progress(job.Aborting);
             // A damaged file must not stop the others.
             try {
@@ -91,7 +93,7 @@ struct TThumbnailMaker::TWork
             } catch (const std::exception& error) {
                 thumbnail.Error = QString::fromUtf8(error.what());
             }
-            if (!job.Wish.FactsOnly && job.Manager.AutoSave && !job.Aborting && !thumbnail.Image.isNull())
+            if (cached && job.Manager.AutoSave && !job.Aborting && !thumbnail.Image.isNull())
                 Cache.Save(key, thumbnail);
         }
         thumbnail.Image = FitToBox(thumbnail.Image, job.Box, job.Manager.Stretch);
@@ -153,7 +155,8 @@ void TThumbnailMaker::SetSource(TThumbnailSource source)
 void TThumbnailMaker::SetManager(const TThumbsManager& manager)
 {
     bool looksDifferent = manager.UseExifOrientation != fManager.UseExifOrientation
-        || manager.Stretch != fManager.Stretch || manager.UseExifThumbnail != fManager.UseExifThumbnail;
+        || manager.Stretch != fManager.Stretch || manager.UseShellExtraction != fManager.UseShellExtraction
+        || manager.UseExifThumbnail != fManager.UseExifThumbnail;
     fManager = manager;
     fWork->Cache.SetFolder(manager.StorageRepositoryFolder);
     fWork->Cache.SetCompressed(manager.StorageCompressed);

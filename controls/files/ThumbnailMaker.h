@@ -14,6 +14,7 @@ struct TThumbsManager
     bool UseSubsampling = true;
     bool UseExifThumbnail = true;
     bool UseExifOrientation = true;
+    bool UseShellExtraction = false; // take what the desktop has made already
     bool Stretch = false; // enlarge small pictures to the cell
     bool StorageCompressed = true;
     bool AutoLoad = true; // take thumbnails from the disk

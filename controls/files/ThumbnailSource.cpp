@@ -3,6 +3,11 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
 
+#include <QCryptographicHash>
+#include <QFileInfo>
+#include <QStandardPaths>
+#include <QUrl>
+
 #include <mutex>
 
 namespace {
@@ -64,6 +69,23 @@ bool TakesMuchMemory(const TIOParams& params)
     return !reducesWhileReading && int64_t(params.Width) * params.Height > HeavyPixels;
 }
 
+// Desktops share their thumbnails: PNG files named after the file's URL, with its time inside.
+QImage DesktopThumbnail(const QString& path, QSize box)
+{
+    QByteArray url = QUrl::fromLocalFile(path).toEncoded();
+    QString name = QString::fromLatin1(QCryptographicHash::hash(url, QCryptographicHash::Md5).toHex()) + ".png";
+    QString folder = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + "/thumbnails/";
+    for (auto [edge, kind] :
+        { std::pair(128, "normal/"), { 256, "large/" }, { 512, "x-large/" }, { 1024, "xx-large/" } }) {
+        QImage image;
+        bool fits = edge * 10 >= std::max(box.width(), box.height()) * 8;
+        if (fits && image.load(folder + kind + name)
+            && image.text("Thumb::MTime").toLongLong() == QFileInfo(path).lastModified().toSecsSinceEpoch())
+            return image;
+    }
+    return {};
+}
+
 // A copy in any case: the pixels of a bitmap go with it.
 QImage Reduced(const QImage& image, QSize box)
 {
@@ -77,6 +99,8 @@ QImage Reduced(const QImage& image, QSize box)
 TThumbnail ReadThumbnail(const TThumbnailRequest& request, TProgressRec& progress)
 {
     TThumbnail result;
+    if (request.UseShellExtraction && !request.Size.isEmpty())
+        result.Image = DesktopThumbnail(request.Path, request.Size);
     if (!IsKnownImageFormat(request.Path) || progress.Aborted())
         return result;
     TZidarUdIO io;
@@ -86,7 +110,7 @@ TThumbnail ReadThumbnail(const TThumbnailRequest& request, TProgressRec& progres
     };
     bool known = io.ParamsFromFile(request.Path);
     result.Facts = FactsOf(io.Params(), request.UseExifOrientation);
-    if (known && request.Size.isEmpty())
+    if ((known && request.Size.isEmpty()) || !result.Image.isNull())
         return result;
     if (known && request.UseExifThumbnail && (request.UseExifOrientation || !IsTurned(io.Params())))
         result.Image = ExifThumbnail(io.Params(), result.Facts.Size, request.Size);

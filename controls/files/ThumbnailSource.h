@@ -13,6 +13,7 @@ struct TThumbnailRequest
     bool UseSubsampling = true; // decode at a reduced size where the format can
     bool UseExifThumbnail = true; // take the small picture inside the file when it is good enough
     bool UseExifOrientation = true; // turn it upright
+    bool UseShellExtraction = false; // take what the desktop has made already, also of files that are no pictures
 };
 
 struct TThumbnail

@@ -20,16 +20,21 @@ QString Unescape(const QByteArray& text)
     return QFile::decodeName(result);
 }
 
+bool IsNetwork(const QByteArray& type)
+{
+    static const QByteArrayList types = { "nfs", "nfs4", "cifs", "smb3", "9p", "virtiofs", "fuse.sshfs", "fuse.rclone",
+        "davfs", "ceph" };
+    return types.contains(type);
+}
+
 bool HoldsFilesOfUsers(const QString& path, const QByteArray& type, const QByteArray& device)
 {
-    static const QByteArrayList networks = { "nfs", "nfs4", "cifs", "smb3", "9p", "virtiofs", "fuse.sshfs",
-        "fuse.rclone", "davfs", "ceph" };
     if (path == QLatin1String("/"))
         return true;
     for (const char* system : { "/boot", "/snap/", "/var/", "/usr/", "/etc/", "/proc/", "/sys/", "/dev/", "/run/" })
         if (path.startsWith(QLatin1String(system)) && !path.startsWith(QLatin1String("/run/media/")))
             return false;
-    return networks.contains(type) || (device.startsWith("/dev/") && type != "squashfs");
+    return IsNetwork(type) || (device.startsWith("/dev/") && type != "squashfs");
 }
 
 } // namespace
@@ -50,13 +55,25 @@ std::vector<TVolume> ParseMounts(const QByteArray& mountinfo)
         bool isRoot = path == QLatin1String("/");
         bool removable = path.startsWith(QLatin1String("/media/")) || path.startsWith(QLatin1String("/run/media/"));
         TVolume volume { path, isRoot ? QObject::tr("File System") : path.mid(path.lastIndexOf(QLatin1Char('/')) + 1),
-            removable ? QStringLiteral("drive-removable-media") : QStringLiteral("drive-harddisk") };
+            removable ? QStringLiteral("drive-removable-media") : QStringLiteral("drive-harddisk"), removable,
+            IsNetwork(fields[dash + 1]) };
         auto same = [&](const TVolume& one) { return one.Path == path; };
         if (std::none_of(volumes.begin(), volumes.end(), same)) // one may be mounted over another
             volumes.push_back(volume);
     }
     std::sort(volumes.begin(), volumes.end(), [](const TVolume& a, const TVolume& b) { return a.Path < b.Path; });
     return volumes;
+}
+
+TVolume VolumeOf(const std::vector<TVolume>& volumes, const QString& path)
+{
+    TVolume innermost;
+    for (const TVolume& volume : volumes) {
+        QString prefix = volume.Path.endsWith(QLatin1Char('/')) ? volume.Path : volume.Path + QLatin1Char('/');
+        if ((path + QLatin1Char('/')).startsWith(prefix) && volume.Path.size() > innermost.Path.size())
+            innermost = volume;
+    }
+    return innermost;
 }
 
 std::vector<TVolume> MountedVolumes()

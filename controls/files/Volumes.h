@@ -9,11 +9,14 @@ struct TVolume
     QString Path;
     QString Name;
     QString IconName;
+    bool IsRemovable = false;
+    bool IsNetwork = false;
 
     bool operator==(const TVolume&) const = default;
 };
 
 std::vector<TVolume> MountedVolumes();
+TVolume VolumeOf(const std::vector<TVolume>& volumes, const QString& path); // the innermost that holds it
 std::vector<TVolume> ParseMounts(const QByteArray& mountinfo);
 
 class TVolumeWatch : public QObject

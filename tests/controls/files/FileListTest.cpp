@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QHeaderView>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QScrollBar>
 
 namespace {
@@ -157,6 +158,32 @@ TEST_F(FileList, GoesOnFromTheNeighbourOfADeletedFile)
     EXPECT_EQ(List->SelectedFile(), "f0005.txt");
 }
 
+TEST_F(FileList, CutsCopiesAndDropsFiles)
+{
+    Folder.MakeFolder("album");
+    Show(3);
+    ASSERT_EQ(List->Count(), 4);
+    List->SelectRow(1);
+    List->CutToClipboard();
+    ASSERT_TRUE(Browser.BrowseTo(Folder.Path("album")));
+    List->PasteFromClipboard();
+    EXPECT_TRUE(WaitFor([&] { return List->Count() == 1; }));
+    EXPECT_FALSE(QFile::exists(Folder.Path("f0000.txt")));
+
+    // Onto a folder in the list, with the key that means a copy.
+    ASSERT_TRUE(Browser.BrowseTo(Folder.Path()));
+    Browser.Files().FinishReading();
+    QPoint album = List->visualRect(Browser.Files().index(0, 0)).center();
+    QMimeData data;
+    data.setUrls({ QUrl::fromLocalFile(Folder.Path("f0002.txt")) });
+    QDragEnterEvent enter(album, Qt::CopyAction, &data, Qt::LeftButton, Qt::ControlModifier);
+    QCoreApplication::sendEvent(List->viewport(), &enter);
+    QDropEvent drop(album, Qt::CopyAction, &data, Qt::LeftButton, Qt::ControlModifier);
+    QCoreApplication::sendEvent(List->viewport(), &drop);
+    EXPECT_TRUE(WaitFor([&] { return QFile::exists(Folder.Path("album/f0002.txt")); }));
+    EXPECT_TRUE(QFile::exists(Folder.Path("f0002.txt")));
+}
+
 TEST_F(FileList, KeepsColumnStatesAndRefusesOthers)
 {
     Show(1, elsReport);
@@ -190,4 +217,8 @@ TEST_F(FileList, AFileBrowsedToIsSelectedAtOnce)
     EXPECT_EQ(List->SelectedFile(), "other.txt");
     EXPECT_FALSE(Browser.BrowseTo(Folder.Path("never")));
     EXPECT_EQ(List->SelectedFile(), "other.txt");
+    int changes = 0;
+    QObject::connect(List.get(), &TFileList::ItemSelectionChanged, [&] { changes += List->SelectedCount() == 0; });
+    ASSERT_TRUE(Browser.BrowseTo(Folder.Path()));
+    EXPECT_GE(changes, 1); // the status must not go on telling of the old selection
 }

@@ -23,10 +23,12 @@ TEST(FolderBrowsing, OneControlMovesTheOthers)
     ASSERT_TRUE(browser.BrowseTo(folder.Path("album")));
     EXPECT_EQ(tree.SelectedPath(), folder.Path("album"));
     EXPECT_EQ(address.currentText(), folder.Path("album"));
+    browser.Files().FinishReading();
     EXPECT_EQ(list.PathAt(0), folder.Path("album/2024"));
 
     // From the tree.
     tree.expand(tree.currentIndex());
+    ASSERT_TRUE(WaitFor([&] { return tree.model()->rowCount(tree.currentIndex()) == 1; }));
     tree.setCurrentIndex(tree.model()->index(0, 0, tree.currentIndex()));
     EXPECT_EQ(browser.Folder(), folder.Path("album/2024"));
 
@@ -75,7 +77,7 @@ TEST(FolderBrowsing, TheTreeFollowsTheDisk)
             all.push_back(tree.model()->index(row, 0, parent).data().toString());
         return all.join(' ');
     };
-    EXPECT_EQ(names(), "b d");
+    EXPECT_TRUE(WaitFor([&] { return names() == "b d"; })) << names().toStdString();
     folder.MakeFolder("c");
     folder.MakeFolder("e");
     QDir().rmdir(folder.Path("b"));
