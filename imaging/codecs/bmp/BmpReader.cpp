@@ -62,6 +62,7 @@ private:
 
     // Without padding, which the last row may lack.
     int64_t StoredRowSize() const { return (fHeader.Width * fHeader.Bits + 7) / 8; }
+    bool IsPlausible() const;
     bool IsGray16() const { return fHeader.Bits == 16 && fHeader.Masks[0] == 0xFFFFFFFF; }
     bool IsBlackAndWhite() const;
     TIEPixelFormat PixelFormat() const;
@@ -112,6 +113,15 @@ void TBmpReader::FillParams()
         fParams.BMP_Compression = ioBMP_UNCOMPRESSED;
     fParams.UpdateDpi(fHeader.XPixelsPerMeter * 0.0254, fHeader.YPixelsPerMeter * 0.0254);
     fParams.ColorMap = fHeader.Palette;
+}
+
+// A few bytes that state an enormous picture would cost gigabytes: run-length codes make at most 255 pixels of two
+// bytes.
+bool TBmpReader::IsPlausible() const
+{
+    constexpr int64_t harmless = 64 << 20;
+    const int64_t pixels = fHeader.Width * fHeader.Height;
+    return pixels <= harmless || pixels / 256 <= fInput.Left();
 }
 
 bool TBmpReader::IsBlackAndWhite() const
@@ -296,7 +306,7 @@ bool TBmpReader::ReadPixels()
 {
     const bool runLength =
         (fHeader.Bits == 8 && fHeader.Coding == iebmpRLE8) || (fHeader.Bits == 4 && fHeader.Coding == iebmpRLE4);
-    if (!runLength && fInput.Left() < StoredRowSize())
+    if (!IsPlausible() || (!runLength && fInput.Left() < StoredRowSize()))
         return false;
     fBitmap.RemoveAlphaChannel();
     if (!fBitmap.Allocate(int(fHeader.Width), int(fHeader.Height), PixelFormat()))

@@ -34,6 +34,7 @@ public:
     { }
 
     void ReadHeader();
+    bool IsPlausible(qint64 fileSize) const;
     void ReadPixels();
 
 private:
@@ -77,6 +78,16 @@ void TPngReader::ReadHeader()
     fParams.PNG_Background = fPng.Decomp_getBackground(fParams.PNG_Background);
     FillParams();
     ReadColorMap();
+}
+
+// Compressed data expands to no more than about a thousand times its size. Without this check a few bytes that state an
+// enormous picture would cost gigabytes.
+bool TPngReader::IsPlausible(qint64 fileSize) const
+{
+    constexpr int64_t harmless = 64 << 20;
+    constexpr int64_t greatestExpansion = 1032;
+    const int64_t size = int64_t(fHeader.Width) * fHeader.Height * fHeader.BitDepth / 8;
+    return size <= harmless || size / greatestExpansion <= fileSize;
 }
 
 void TPngReader::FillParams()
@@ -276,8 +287,12 @@ void ReadPNGStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
         IEReadPNGMetaChunks(stream, params);
         TPngReader reader(*png, bitmap, params, progress);
         reader.ReadHeader();
-        if (!paramsOnly)
+        if (paramsOnly)
+            return;
+        if (reader.IsPlausible(stream.size()))
             reader.ReadPixels();
+        else
+            progress.Abort();
     } catch (const EIEPngException&) {
         progress.Abort();
     }
