@@ -98,7 +98,6 @@ TIEColorTransform::TIEColorTransform(
 
 void TIEColorTransform::Convert(const void* input, void* output, int width) const
 {
-    constexpr std::array<int, 10> pixelSizes = { 3, 3, 4, 6, 3, 1, 2, 6, 6, 3 };
     const auto* from = static_cast<const uint8_t*>(input);
     auto* to = static_cast<uint8_t*>(output);
     std::array<uint16_t, BlockWidth * 4> words;
@@ -112,7 +111,7 @@ void TIEColorTransform::Convert(const void* input, void* output, int width) cons
             block = lab.data();
         }
         cmsDoTransform(fHandle.get(), block, words.data(), cmsUInt32Number(count));
-        const int size = pixelSizes[fOutput] * count;
+        const int size = IERowPixelSize(fOutput) * count;
         switch (fOutput) {
         case iecmsGray16:
         case iecmsRGB48:
@@ -125,7 +124,7 @@ void TIEColorTransform::Convert(const void* input, void* output, int width) cons
         default:
             TakeHighBytes(words.data(), to, size, fOutput == iecmsCMYK ? 0xFF : 0);
         }
-        from += pixelSizes[fInput] * count;
+        from += IERowPixelSize(fInput) * count;
         to += size;
     }
 }

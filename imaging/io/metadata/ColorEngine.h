@@ -8,6 +8,12 @@
 #include <memory>
 #include <vector>
 
+constexpr int IERowPixelSize(TIECMSColorSpace space) // in bytes
+{
+    constexpr int sizes[] = { 3, 3, 4, 6, 3, 1, 2, 6, 6, 3 };
+    return sizes[space];
+}
+
 class TIEColorProfile
 {
 public:

@@ -219,6 +219,11 @@ bool TIEICC::Apply(const TIEBitmap& source, TIECMSColorSpace sourceFormat, TIEBi
 {
     if (!destination.SetWidth(source.Width()) || !destination.SetHeight(source.Height()))
         return false;
+    const auto fits = [](const TIEBitmap& bitmap, TIECMSColorSpace format) {
+        return bitmap.BitCount() == 8 * IERowPixelSize(format);
+    };
+    if (!fits(source, sourceFormat) || !fits(destination, destinationFormat))
+        return false;
     for (int y = 0; y < source.Height(); ++y)
         if (!Transform(destinationProfile, sourceFormat, destinationFormat, source.Scanline(y), destination.Scanline(y),
                 source.Width()))
@@ -260,7 +265,10 @@ bool TIEICC::ConvertBitmap(TIEBitmap& bitmap, TIEPixelFormat destPixelFormat, co
     const bool done = converted.Allocate(bitmap.Width(), bitmap.Height(), destPixelFormat)
         && Apply(bitmap, TIECMSColorSpace(from), converted, TIECMSColorSpace(to), destProfile);
     FreeTransform();
-    if (done)
-        bitmap.AssignEx(converted);
-    return done;
+    if (!done)
+        return false;
+    if (const TIEBitmap* alpha = bitmap.AlphaChannelOpt())
+        converted.AlphaChannel().AssignEx(*alpha);
+    bitmap.AssignEx(converted);
+    return true;
 }

@@ -5,6 +5,7 @@
 #include "imaging/io/metadata/ColorEngine.h"
 #include "imaging/io/metadata/IccProfile.h"
 #include "imaging/io/metadata/LabRows.h"
+#include "imaging/io/metadata/PressColors.h"
 #include "imaging/io/params/IOParams.h"
 
 #include <array>
@@ -12,21 +13,26 @@
 
 namespace {
 
-struct TPressTransforms
-{
-    TIEColorProfile Press { IECMYKProfileData() };
-    TIEColorProfile Screen { IEsRGBProfileData() };
-    TIEColorTransform ToRGB { Press, iecmsCMYK, Screen, iecmsBGR };
-    TIEColorTransform ToCMYK { Screen, iecmsBGR, Press, iecmsCMYK };
-};
-
 // Null: by formula.
-const TPressTransforms* PressTransforms()
+const TIEPressToScreen* PressToScreen()
 {
     if (!IEGlobalSettings().UseCMYKProfile)
         return nullptr;
-    static const TPressTransforms transforms;
-    return transforms.ToRGB.IsReady() && transforms.ToCMYK.IsReady() ? &transforms : nullptr;
+    static const std::unique_ptr<const TIEPressToScreen> table = [] {
+        const TIEColorTransform transform(
+            TIEColorProfile(IECMYKProfileData()), iecmsCMYK, TIEColorProfile(IEsRGBProfileData()), iecmsRGB48);
+        return transform.IsReady() ? std::make_unique<TIEPressToScreen>(transform) : nullptr;
+    }();
+    return table.get();
+}
+
+const TIEColorTransform* ScreenToPress()
+{
+    if (!IEGlobalSettings().UseCMYKProfile)
+        return nullptr;
+    static const TIEColorTransform transform(
+        TIEColorProfile(IEsRGBProfileData()), iecmsBGR, TIEColorProfile(IECMYKProfileData()), iecmsCMYK);
+    return transform.IsReady() ? &transform : nullptr;
 }
 
 IE_VECTORISED void CMYKToBGRByFormula(const uint8_t* input, uint8_t* output, int count)
@@ -214,8 +220,8 @@ TCMYK IEColorToCMYK(TRGB color)
 
 void IERGBRowToCMYK(const TRGB* input, TCMYK* output, int count)
 {
-    if (const TPressTransforms* press = PressTransforms())
-        press->ToCMYK.Convert(input, output, count);
+    if (const TIEColorTransform* press = ScreenToPress())
+        press->Convert(input, output, count);
     else
         BGRToCMYKByFormula(input, output, count);
 }
@@ -239,8 +245,8 @@ void IECMYKRowToRGB(const TCMYK* input, TRGB* output, int count, const int* weig
         }
         return;
     }
-    if (const TPressTransforms* press = PressTransforms())
-        press->ToRGB.Convert(input, output, count);
+    if (const TIEPressToScreen* press = PressToScreen())
+        press->Convert(input, output, count);
     else
         CMYKToBGRByFormula(reinterpret_cast<const uint8_t*>(input), reinterpret_cast<uint8_t*>(output), count);
 }

@@ -1,5 +1,6 @@
 #include "imaging/io/tiff/IfdReader.h"
 #include "imaging/io/tiff/IfdWriter.h"
+#include "imaging/io/tiff/TagsReader.h"
 #include "platform/ByteReader.h"
 #include "platform/Streams.h"
 
@@ -168,4 +169,20 @@ TEST(TiffChains, BigTIFF)
     EXPECT_EQ(count, 1);
     EXPECT_EQ(reader.ReadInteger(273, 0, 0), 0x123456789A);
     EXPECT_EQ(reader.ReadString(305), "abcdefgh");
+}
+
+TEST(TiffTagsReader, ShowsAPageAndWhatItPointsTo)
+{
+    TIETIFFIFDWriter page;
+    page.WriteString(305, "software");
+    page.WriteSubIFD(34665).WriteMultiShort(34855, std::array { 100, 200 });
+    TIEMemoryStream stream;
+    stream.write(Header(std::endian::little) + page.Layout(8));
+    const TIETIFTagsReader reader(stream, 0);
+    EXPECT_EQ(reader.ImageCount(), 1);
+    EXPECT_EQ(reader.GetString(305), QByteArray("software\0", 9));
+    EXPECT_EQ(reader.TagLength(305), 9);
+    const TIETIFTagsReader exif(reader, 34665);
+    EXPECT_EQ(exif.GetIntegerIndexed(34855, 1), 200);
+    EXPECT_FALSE(TIETIFTagsReader(stream, 1).TagExists(305));
 }
