@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/Exception.h"
 #include "imaging/io/hub/EqualizeDPI.h"
+#include "imaging/io/hub/GifFrames.h"
 #include "imaging/io/hub/IOWork.h"
 
 TZidarUdIO::TZidarUdIO()

@@ -16,7 +16,16 @@
 
 #include <QString>
 
+class TIEGIFFrames;
 struct TIEFileFormatInfo;
+
+// Whether the next frame of a GIF animation is drawn over the picture before, or over all frames again.
+enum TIEGIFFrameCaching : uint8_t {
+    iefcNever,
+    iefcAuto, // from the second frame on
+    iefcAlways,
+    iefcAllFrames // for a view, all pictures of the file are kept
+};
 
 class TZidarUdIO
 {
@@ -66,6 +75,11 @@ public:
     bool InjectJpegIPTC(const QString& inputFileName, const QString& outputFileName);
     bool InjectJpegIPTC(QIODevice& input, QIODevice& output);
 
+    // ---- The bitmap into an existing GIF file, as frame Params().ImageIndex and where GIF_XPos and GIF_YPos say. The
+    // count of frames then; 0, and the file as it was, after a failure.
+    int InsertToFileGIF(const QString& fileName);
+    int ReplaceFileGIF(const QString& fileName);
+
     // ---- State of the present or last operation
     bool Aborting() const { return fAborting; } // it failed or was stopped
     void Abort(); // stops it; from any thread
@@ -80,6 +94,7 @@ public:
     bool AutoAdjustDPI = false; // make pixels square after each load
     bool FilteredAdjustDPI = true;
     bool AutoConvertFormat = true; // save formats that the writer doesn't take as the nearest one
+    TIEGIFFrameCaching GIFFrameCaching = iefcAuto;
     bool StreamHeaders = false; // 12 bytes before JPEG, PCX and TIFF data in streams
     bool ChangeBackground = false; // a file's background colour goes to the attached view
     bool NativePixelFormat() const { return Params().NativePixelFormat; }
@@ -110,10 +125,13 @@ private:
     bool RunCodec(const std::function<void(TProgressRec&)>& codec);
     using TInjector = std::function<bool(QIODevice& input, QIODevice& output, TProgressRec& progress)>;
     bool Inject(const QString& inputFileName, const QString& outputFileName, const TInjector& injector);
+    void ReadGIF(QIODevice& stream, const QString& fileName, TIEBitmap& bitmap, TProgressRec& progress);
+    int PutIntoGIF(const QString& fileName, bool replace);
     void ResetModified(bool allLayers);
 
     const std::unique_ptr<TIOParams> fParams;
     std::unique_ptr<TIEBitmap> fOwnBitmap;
+    std::unique_ptr<TIEGIFFrames> fGIFFrames; // of the animation that was loaded last
     TIEBitmap* fIEBitmap = nullptr;
     TIEIOView* fView = nullptr;
     TColor fBackground = clBlack;

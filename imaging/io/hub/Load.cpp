@@ -155,7 +155,12 @@ bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
     bitmap.ColorProfile.reset();
     if (fileType == ioPNG)
         params.PNG_Background = TColor2TRGB(Background()); // stays where the file has none
-    RunCodec([&](TProgressRec& progress) { format->ReadFunction(stream, bitmap, params, progress, false); });
+    RunCodec([&](TProgressRec& progress) {
+        if (fileType == ioGIF)
+            ReadGIF(stream, fileName, bitmap, progress);
+        else
+            format->ReadFunction(stream, bitmap, params, progress, false);
+    });
     if (bitmap.IsEmpty())
         fAborting = true;
     else
