@@ -21,13 +21,9 @@ if(SUITE_SANITIZE)
     target_compile_definitions(suite_flags INTERFACE SUITE_SANITIZE)
 endif()
 
-# A fresh clone in another folder finds what an earlier one compiled, precompiled headers included.
 find_program(CCACHE ccache)
 if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
-    set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
-        CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
-        CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
-        ${CCACHE})
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_SOURCE_DIR}/cmake/cached-compiler)
 endif()
 
 # Many test programs are linked with the whole image library.
