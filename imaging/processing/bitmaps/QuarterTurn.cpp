@@ -24,16 +24,16 @@ struct SourceColumn
     { }
 };
 
-// In square tiles, so that the source rows of a tile stay in the cache while its columns are read.
+// In tiles that are long in the direction of the source rows, so that these stay in the cache while columns are read.
 template <size_t Size>
 void TurnRows(const TIEBitmap& source, TIEBitmap& target, bool counterClockwise, int firstRow, int endRow)
 {
     using Pixel = std::array<uint8_t, Size>;
-    constexpr int Tile = 64;
+    constexpr int TileHeight = 512, TileWidth = 16;
     const auto step = std::ptrdiff_t(source.RowLen()) * (counterClockwise ? 1 : -1);
-    for (int top = firstRow; top < endRow; top += Tile)
-        for (int left = 0; left < target.Width(); left += Tile) {
-            const int bottom = std::min(top + Tile, endRow), right = std::min(left + Tile, target.Width());
+    for (int top = firstRow; top < endRow; top += TileHeight)
+        for (int left = 0; left < target.Width(); left += TileWidth) {
+            const int bottom = std::min(top + TileHeight, endRow), right = std::min(left + TileWidth, target.Width());
             for (int y = top; y < bottom; ++y) {
                 const SourceColumn from(source, y, counterClockwise);
                 const uint8_t* pixel = source.Scanline(from.firstRow + left * from.step) + size_t(from.column) * Size;
