@@ -42,6 +42,15 @@ int64_t IEAlignStreamToWord(QIODevice& stream, const TProgressRec& progress)
     return position + 1;
 }
 
+bool IEIsPlausibleSize(int64_t width, int64_t height, int64_t mostPixels)
+{
+    constexpr int64_t large = 1 << 24, ratio = 256;
+    int64_t pixels = 0;
+    if (width <= 0 || height <= 0 || mostPixels <= 0 || __builtin_mul_overflow(width, height, &pixels))
+        return false;
+    return pixels <= large || pixels / ratio <= mostPixels;
+}
+
 bool IEStreamWriteLine(QIODevice& stream, QByteArrayView text)
 {
     return stream.write(text.data(), text.size()) == text.size() && stream.write("\r\n", 2) == 2;

@@ -18,6 +18,9 @@ uint64_t IEStreamReadInt64(QIODevice& stream, bool swap);
 // Writes one zero byte where the position is odd. The even position.
 int64_t IEAlignStreamToWord(QIODevice& stream, const TProgressRec& progress);
 
+// A few bytes can state any size. False when the data, with `mostPixels` in it, isn't worth the memory for the image.
+bool IEIsPlausibleSize(int64_t width, int64_t height, int64_t mostPixels);
+
 // Adds CR LF.
 bool IEStreamWriteLine(QIODevice& stream, QByteArrayView text);
 
