@@ -10,6 +10,7 @@
 #include <QStringDecoder>
 
 #include <array>
+#include <mutex>
 
 namespace {
 
@@ -49,6 +50,12 @@ QString TagText(const TByteReader& tag, bool description)
 
 } // namespace
 
+struct TIEICC::TOpening
+{
+    std::once_flag Once;
+    std::unique_ptr<const TIEColorProfile> Profile;
+};
+
 TIEICC::TIEICC() = default;
 TIEICC::~TIEICC() = default;
 
@@ -71,7 +78,7 @@ TIEICC& TIEICC::operator=(const TIEICC& source)
 void TIEICC::Clear()
 {
     fTransform.reset();
-    fProfile.reset();
+    fOpening.reset();
     fRaw.clear();
     fApplied = false;
     fDescription.clear();
@@ -84,6 +91,7 @@ void TIEICC::LoadFromBuffer(const QByteArray& profile)
 {
     Clear();
     fRaw = profile;
+    fOpening = std::make_unique<TOpening>();
     ParseTexts();
 }
 
@@ -168,9 +176,8 @@ void TIEICC::Assign_CMYKProfile()
 
 const TIEColorProfile& TIEICC::Opened() const
 {
-    if (!fProfile)
-        fProfile = std::make_unique<TIEColorProfile>(fRaw);
-    return *fProfile;
+    std::call_once(fOpening->Once, [this] { fOpening->Profile = std::make_unique<TIEColorProfile>(fRaw); });
+    return *fOpening->Profile;
 }
 
 bool TIEICC::IsValid() const

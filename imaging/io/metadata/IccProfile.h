@@ -62,6 +62,7 @@ public:
     bool ConvertBitmap(TIEBitmap& bitmap, TIEPixelFormat destPixelFormat, const TIEICC& destProfile);
 
 private:
+    struct TOpening; // on first need, from whichever thread
     const TIEColorProfile& Opened() const;
     void ParseTexts();
 
@@ -71,6 +72,6 @@ private:
     QByteArray fInputColorSpace;
     QByteArray fOutputColorSpace;
     bool fApplied = false;
-    mutable std::unique_ptr<TIEColorProfile> fProfile; // opened on first need
+    std::unique_ptr<TOpening> fOpening;
     std::unique_ptr<TIEColorTransform> fTransform;
 };

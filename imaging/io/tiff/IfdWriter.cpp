@@ -210,7 +210,7 @@ void TIETIFFIFDWriter::WriteMovable(
         return;
     TItem& item = Add(tag, type, size_t(bytes.size()), bytes);
     if (bytes.size() > InlineSize) {
-        item.Position = oldPosition;
+        item.OldPosition = oldPosition;
         item.Moved = std::move(moved);
     }
 }
@@ -246,18 +246,20 @@ QByteArray TIETIFFIFDWriter::Layout(uint32_t position, uint32_t nextIFD)
     const auto movable = std::ranges::find_if(fItems, [](const TItem& item) { return bool(item.Moved); });
     TItem* fixed = movable == fItems.end() ? nullptr : &*movable;
     const auto placeFixed = [&] {
-        const int64_t gap = int64_t(fixed->Position) - (position + layout.size());
-        if (gap >= 0 && gap <= LargestGap)
+        const int64_t gap = int64_t(fixed->OldPosition) - (position + layout.size());
+        if (gap >= 0 && gap <= LargestGap) {
             layout.append(qsizetype(gap), '\0').append(fixed->Data);
-        else
+            fixed->Position = fixed->OldPosition;
+        } else {
             Place(*fixed, position, layout);
+        }
         fixed = nullptr;
     };
     for (const bool subdirectories : { false, true })
         for (TItem& item : fItems) {
             if (item.Moved || item.IsInline() || bool(item.SubIFD) != subdirectories)
                 continue;
-            if (fixed && (subdirectories || position + layout.size() + item.Data.size() + 1 > fixed->Position))
+            if (fixed && (subdirectories || position + layout.size() + item.Data.size() + 1 > fixed->OldPosition))
                 placeFixed();
             Place(item, position, layout);
         }

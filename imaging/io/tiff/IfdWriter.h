@@ -70,9 +70,10 @@ private:
         uint16_t DataType;
         uint32_t DataNum;
         QByteArray Data; // in the file's byte order
-        uint32_t Position = 0; // of data that is written already, or of a movable block's old place
+        uint32_t Position = 0; // of the data, where it isn't in the entry
         std::unique_ptr<TIETIFFIFDWriter> SubIFD;
         TMoved Moved;
+        uint32_t OldPosition = 0; // of a movable block
         bool IsLinked = false; // the entry holds the place of the data, whatever its size
         bool IsInline() const { return !IsLinked && !SubIFD && Data.size() <= 4; }
     };

@@ -176,6 +176,7 @@ TEST(ExifBlock, MakerNoteKeepsItsPlaceOrItsOffsetsFollow)
     TIOParams params;
     params.EXIF_HasEXIFData = true;
     ASSERT_TRUE(params.EXIF_MakerNote->ReadFromBuffer(note.Layout(place) + "more", place, true));
+    params.EXIF_Bitmap = std::make_unique<TIEBitmap>(16, 12);
     for (const int descriptionLength : { 10, 2000 }) {
         params.EXIF_ImageDescription = QByteArray(descriptionLength, 'd');
         TIOParams loaded;
