@@ -65,7 +65,15 @@ void TIEDisplayPicture::Forget()
     for (auto& level : fLevels)
         level.reset();
     fProjection.reset();
+    fDetailPicture.reset();
+    fDetail.reset();
     fHasAlpha = -1;
+}
+
+void TIEDisplayPicture::SetDetail(std::unique_ptr<TIEBitmap> detail)
+{
+    fDetail = std::move(detail);
+    fDetailPicture = std::make_unique<TIEDisplayPicture>(*fDetail);
 }
 
 bool TIEDisplayPicture::HasAlpha() const
@@ -242,6 +250,10 @@ void TIEDisplayPicture::Draw(
 {
     if (area.isEmpty())
         return;
+    if (fDetail && scale > 1) {
+        fDetailPicture->Draw(target, place, area, scale * fImage.Width() / fDetail->Width(), filter, fast);
+        return;
+    }
     if (filter == rfProjectBW || filter == rfProjectWB) {
         if (scale < 1) {
             DrawProjection(target, place, area, scale, filter);

@@ -19,6 +19,8 @@ public:
     ~TIEDisplayPicture();
 
     void Forget(); // the image has changed
+    // A larger version of the same picture, for showing it enlarged; until Forget().
+    void SetDetail(std::unique_ptr<TIEBitmap> detail);
     bool HasAlpha() const;
 
     // Draws `area` of the image at `scale` to `place` of `target`, whose format is ARGB32_Premultiplied. With `fast`,
@@ -41,6 +43,8 @@ private:
     const TIEBitmap& fImage;
     std::vector<std::unique_ptr<TLevel>> fLevels; // level n halves the image n times
     mutable int fHasAlpha = -1; // not known yet
+    std::unique_ptr<TIEBitmap> fDetail;
+    std::unique_ptr<TIEDisplayPicture> fDetailPicture;
     std::unique_ptr<TIEBitmap> fProjection;
     double fProjectionScale = 0;
 };

@@ -10,6 +10,7 @@
 #pragma once
 
 #include "controls/imageview/DisplayPicture.h"
+#include "controls/imageview/PictureDetail.h"
 #include "controls/imageview/ViewGeometry.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/layers/View.h"
@@ -53,6 +54,9 @@ public:
     QSize ClientSize() const;
     // Call it after changing pixels by hand. Zoom and options of the view apply by themselves, hub and engine tell it.
     void Update() override;
+    // The same picture in its full size, where the image is a reduced one: read when it is shown enlarged, and then
+    // drawn in its place. Holds until the image changes.
+    void SetDetailSource(TIEPictureDetail::TSource source) { fDetail.SetSource(std::move(source)); }
     void SetBackground(TColor color) override; // also a system colour
     void SetChessboard(int squareSize, TColor first, TColor second); // what shows through transparent pixels
 
@@ -140,6 +144,8 @@ private:
     void DrawArea(const QRect& area);
     void ScrollBuffer(QPoint by);
     void DrawFine();
+    void AskForDetail();
+    void TakeDetail();
     void PaintSelection(QPainter& painter) const;
 
     void BeginDrag(const QMouseEvent& event);
@@ -154,6 +160,8 @@ private:
     TIEViewGeometry fGeometry;
     std::unique_ptr<TIEViewGeometry> fBeforeQuickZoom;
     TIEDisplayPicture fPicture;
+    TIEPictureDetail fDetail;
+    QTimer fDetailReady;
     bool fFollowingScrollBars = true;
 
     // The finished picture of the viewport, in pixels of the screen, and what it was made for

@@ -86,6 +86,8 @@ bool TZidarUdView::BringUpToDate()
         DrawArea(all);
         if (later && !IsEmpty())
             fFineFilter.start();
+        if (fBufferScale > 1)
+            AskForDetail();
     } else if (place != fBufferPlace) {
         ScrollBuffer(place - fBufferPlace);
     }
@@ -101,6 +103,23 @@ void TZidarUdView::DrawFine()
     fBufferFilter = fZoomFilter;
     DrawArea(fBuffer.rect());
     viewport()->update();
+}
+
+void TZidarUdView::AskForDetail()
+{
+    fDetail.Ask();
+    if (fDetail.IsReading())
+        fDetailReady.start();
+}
+
+void TZidarUdView::TakeDetail()
+{
+    if (std::unique_ptr<TIEBitmap> detail = fDetail.TakeResult()) {
+        fPicture.SetDetail(std::move(detail));
+        RedrawPicture();
+    }
+    if (!fDetail.IsReading())
+        fDetailReady.stop();
 }
 
 void TZidarUdView::ScrollBuffer(QPoint by)

@@ -1,5 +1,6 @@
 #include "controls/imageview/PictureLoader.h"
 
+#include "controls/imageview/ImageView.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/metadata/Orientation.h"
 #include "imaging/layers/View.h"
@@ -12,7 +13,7 @@
 namespace {
 
 constexpr size_t Threads = 2;
-constexpr int64_t MemoryLimit = int64_t(96) << 20; // bytes of pictures that nobody has asked for yet
+constexpr int64_t MemoryLimit = int64_t(80) << 20; // bytes of pictures that nobody has asked for yet
 
 // Tells whether a file is still the one that was decoded.
 struct TFileStamp
@@ -28,6 +29,26 @@ struct TFileStamp
     qint64 Size;
     qint64 Modified;
 };
+
+bool IsReduced(const TIOParams& params)
+{
+    return params.FileType == ioJPEG ? params.JPEG_ScaleUsed > 1 : params.FileType == ioRAW && params.RAW_HalfSize;
+}
+
+std::unique_ptr<TIEBitmap> ReadFullSize(const TPictureWish& wish, const std::atomic<bool>& dropped)
+{
+    auto bitmap = std::make_unique<TIEBitmap>();
+    TZidarUdIO io(*bitmap);
+    io.OnProgress = [&](int) {
+        if (dropped)
+            io.Abort();
+    };
+    if (!io.LoadFromFile(wish.Path, true))
+        return nullptr;
+    if (wish.Upright)
+        IEApplyEXIFOrientation(*bitmap, io.Params().EXIF_Orientation);
+    return bitmap;
+}
 
 } // namespace
 
@@ -111,6 +132,14 @@ bool TPictureLoader::Load(TIEView& view, const TPictureWish& wish)
     return picture->Complete;
 }
 
+bool TPictureLoader::Load(TZidarUdView& view, const TPictureWish& wish)
+{
+    const bool complete = Load(static_cast<TIEView&>(view), wish);
+    if (complete && IsReduced(view.IO().Params()))
+        view.SetDetailSource([wish](const std::atomic<bool>& dropped) { return ReadFullSize(wish, dropped); });
+    return complete;
+}
+
 // The picture where it was decoded ahead, also if that is still going on.
 std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Take(const TPictureWish& wish)
 {
@@ -153,15 +182,14 @@ void TPictureLoader::Forget()
     DecodeAhead({});
 }
 
-// The first that waits, if the ones before it leave room.
+// The first that waits, if the ones before it leave room for one like them.
 std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::NextToDecode()
 {
     int64_t bytes = 0;
     for (const auto& picture : fPictures) {
-        if (picture->State == TPicture::Done)
-            bytes += picture->Bytes();
-        else if (picture->State == TPicture::Waiting)
-            return bytes < MemoryLimit ? picture : nullptr;
+        if (picture->State == TPicture::Waiting)
+            return bytes == 0 || bytes + fUsualBytes <= MemoryLimit ? picture : nullptr;
+        bytes += picture->State == TPicture::Done ? picture->Bytes() : fUsualBytes;
     }
     return nullptr;
 }
@@ -180,6 +208,7 @@ void TPictureLoader::Work()
         picture->Decode();
         lock.lock();
         picture->State = TPicture::Done;
+        fUsualBytes = std::max<int64_t>(picture->Bytes(), 1);
         fChanged.notify_all();
     }
 }

@@ -19,6 +19,7 @@
 #include <vector>
 
 class TIEView;
+class TZidarUdView;
 
 struct TPictureWish
 {
@@ -37,8 +38,10 @@ public:
     ~TPictureLoader();
 
     // On the window thread. The view's hub has the picture's record afterwards, and tells of the load as for its own.
-    // After false the view holds what could be decoded, or nothing.
+    // After false the view holds what could be decoded, or nothing. A window's view reads a picture that was decoded
+    // reduced in its full size once it is shown enlarged.
     bool Load(TIEView& view, const TPictureWish& wish);
+    bool Load(TZidarUdView& view, const TPictureWish& wish);
     QString Error() const { return fError; } // why the last load failed, for people
 
     // What comes next, the likeliest first. Replaces what was asked for before; at any time, from any thread.
@@ -56,6 +59,7 @@ private:
     std::condition_variable fChanged;
     std::vector<std::shared_ptr<TPicture>> fPictures; // in the order of the wishes
     std::vector<std::thread> fThreads;
+    int64_t fUsualBytes = 1; // of the picture decoded last
     bool fEnding = false;
     QString fError;
 };

@@ -13,7 +13,6 @@
 #include <QScreen>
 #include <QSlider>
 #include <QToolBar>
-#include <QToolButton>
 
 namespace {
 
@@ -107,9 +106,14 @@ void TBigPicture::closeEvent(QCloseEvent* event)
 
 void TBigPicture::SetOriginalSize(bool originalSize)
 {
+    const bool changed = originalSize != fOriginalSize;
     fOriginalSize = originalSize;
     ShowMode();
-    ApplyWindowMode();
+    const bool reduced = fList && !fImage1->IsEmpty() && fImage1->IO().Params().JPEG_ScaleUsed > 1;
+    if (changed && reduced && Options.JpegScale == ioJPEG_AUTOCALC)
+        ShowItem(fList->Selected(), 1); // needs all of it now
+    else
+        ApplyWindowMode();
 }
 
 void TBigPicture::FullScreenView1Click()
@@ -135,7 +139,7 @@ void TBigPicture::Unhide1Click()
 void TBigPicture::ShowMode()
 {
     (fOriginalSize ? fOriginalSizeMode : fShrinkToFit)->setChecked(true);
-    fChangeWindowModeButton->setText((fOriginalSize ? fOriginalSizeMode : fShrinkToFit)->iconText());
+    fChangeWindowMode->setText((fOriginalSize ? fOriginalSizeMode : fShrinkToFit)->iconText());
     fToolBar->setVisible(!fFullScreenView);
     statusBar()->setVisible(!fFullScreenView);
     // One key leads in and out.
@@ -195,7 +199,10 @@ void TBigPicture::UpdateMonitors()
 
 TPictureWish TBigPicture::WishFor(const QString& path) const
 {
-    return Options.WishFor(path, (QSizeF(screen()->size()) * screen()->devicePixelRatio()).toSize());
+    TPictureWish wish = Options.WishFor(path, (QSizeF(screen()->size()) * screen()->devicePixelRatio()).toSize());
+    if (fOriginalSize && wish.JpegScale == ioJPEG_AUTOCALC)
+        wish.JpegScale = ioJPEG_FULLSIZE;
+    return wish;
 }
 
 void TBigPicture::Step(int direction)

@@ -12,7 +12,6 @@
 
 class QLabel;
 class QSlider;
-class QToolButton;
 
 class TBigPicture : public QMainWindow
 {
@@ -92,10 +91,9 @@ private:
 
     QAction *fBackToMain, *fPreviousImage, *fNextImage;
     QAction *fRotateCW, *fRotateCCW, *fRotatebyEXIFOrientation;
-    QAction *fFit, *fShrinkToFit, *fOriginalSizeMode, *fFullScreen, *fUnhide;
+    QAction *fFit, *fShrinkToFit, *fOriginalSizeMode, *fFullScreen, *fUnhide, *fChangeWindowMode;
     QMenu *fZoomMenu, *fModeMenu, *fGotoMenu, *fPopupMenu;
     QToolBar* fToolBar;
-    QToolButton* fChangeWindowModeButton;
     QLabel *fPosition, *fZoomText, *fFileText;
 };
 

@@ -95,19 +95,19 @@ void TBigPicture::MakeToolBar()
     fGaugeBar2->setFocusPolicy(Qt::NoFocus);
     fToolBar->addWidget(fGaugeBar2);
 
-    const auto addMenuButton = [this](QMenu* menu, const QString& hint, const char* icon) {
-        auto* button = new QToolButton;
-        button->setMenu(menu);
+    const auto addMenuButton = [this](QAction* menu, const char* icon, const QString& hint) {
+        menu->setIcon(QIcon::fromTheme(icon));
+        menu->setToolTip(hint);
+        fToolBar->addAction(menu);
+        auto* button = qobject_cast<QToolButton*>(fToolBar->widgetForAction(menu));
         button->setPopupMode(QToolButton::InstantPopup);
-        button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
-        button->setIcon(QIcon::fromTheme(icon));
-        button->setText(menu->title());
-        button->setToolTip(hint);
-        fToolBar->addWidget(button);
-        return button;
     };
-    fChangeWindowModeButton = addMenuButton(fModeMenu, tr("Change Window Mode"), "zoom-fit-best");
-    addMenuButton(fGotoMenu, tr("Switch Between Two Monitors"), "video-display");
+    fChangeWindowMode = new QAction(this); // its text is the present mode
+    auto* modes = new QMenu(this);
+    modes->addActions(fModeMenu->actions());
+    fChangeWindowMode->setMenu(modes);
+    addMenuButton(fChangeWindowMode, "zoom-fit-best", tr("Change Window Mode"));
+    addMenuButton(fGotoMenu->menuAction(), "video-display", tr("Switch Between Two Monitors"));
 }
 
 void TBigPicture::MakeStatusBar()
@@ -131,6 +131,7 @@ void TBigPicture::ImageMenuEnabled()
     for (QAction* command :
         { fRotateCW, fRotateCCW, fRotatebyEXIFOrientation, fFit, fShrinkToFit, fOriginalSizeMode, fFullScreen })
         command->setEnabled(enabled);
-    for (QWidget* control : std::initializer_list<QWidget*> { fZoomMenu, fGaugeBar2, fChangeWindowModeButton })
+    for (QWidget* control : std::initializer_list<QWidget*> { fZoomMenu, fGaugeBar2 })
         control->setEnabled(enabled);
+    fChangeWindowMode->setEnabled(enabled);
 }

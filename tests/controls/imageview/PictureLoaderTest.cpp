@@ -1,9 +1,11 @@
 #include "controls/imageview/PictureLoader.h"
 
+#include "controls/imageview/ImageView.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/layers/View.h"
 
 #include <QTemporaryDir>
+#include <QtTest>
 
 namespace {
 
@@ -52,6 +54,35 @@ TEST(PictureLoader, LoadsTheSameWhetherDecodedAheadOrNot)
         EXPECT_EQ(view.IO().Params().EXIF_Orientation, 6);
         EXPECT_EQ(view.IO().Params().Filename, wish.Path);
     }
+}
+
+TEST(PictureLoader, GivesAnEnlargedPictureItsFullDetail)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("lines.jpg");
+    TIEBitmap lines(800, 800);
+    for (int x = 0; x < 800; x += 8)
+        lines.FillRect(x, 0, x + 3, 799, clWhite);
+    ASSERT_TRUE(TZidarUdIO(lines).SaveToFile(path, ioJPEG));
+
+    TZidarUdView view;
+    view.resize(100, 100);
+    view.show();
+    TPictureLoader loader;
+    ASSERT_TRUE(loader.Load(view, { .Path = path, .Size = { 100, 100 } }));
+    EXPECT_EQ(view.IEBitmap().Width(), 100);
+    view.SetZoom(800); // now a pixel of the file is one of the screen
+    const auto contrast = [&] {
+        const QImage shown = view.Picture();
+        int darkest = 255, brightest = 0;
+        for (int x = 20; x < 80; ++x) {
+            darkest = std::min(darkest, qGray(shown.pixel(x, 50)));
+            brightest = std::max(brightest, qGray(shown.pixel(x, 50)));
+        }
+        return brightest - darkest;
+    };
+    EXPECT_LT(contrast(), 20);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return contrast() > 200; }));
 }
 
 TEST(PictureLoader, DecodesAFileAgainThatHasChanged)
