@@ -57,8 +57,8 @@ TAddressBox::TAddressBox(QWidget* parent)
     setCompleter(completer);
     fReader.OnBatch = [this](TFolderBatch&& batch) {
         QStringList folders;
-        for (const TFileEntry& entry : batch.Entries)
-            folders.push_back(entry.Path());
+        for (const auto& entry : batch.Entries)
+            folders.push_back(entry->Path());
         fCompletions->setStringList(folders);
         if (lineEdit()->hasFocus())
             this->completer()->complete();

@@ -8,6 +8,7 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 struct TFileType;
 
@@ -38,3 +39,6 @@ struct TFileEntry
 
     QString Path() const { return Folder + QLatin1Char('/') + Name; }
 };
+
+// Each by itself, so that sorting and merging thousands moves pointers only.
+using TFileEntries = std::vector<std::unique_ptr<TFileEntry>>;

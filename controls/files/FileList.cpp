@@ -47,7 +47,7 @@ TFileList::TFileList(TViewStyle style, QWidget* parent)
     connect(fHeader, &QHeaderView::sectionHandleDoubleClicked, this, &TFileList::AutoFitColumn);
     connect(fHeader, &QHeaderView::sectionResized, this, [this](int column, int, int width) {
         if (width > 0) // a hidden column keeps its width
-            fColumnWidths[size_t(column)] = width;
+            fColumnWidths[size_t(column)] = width - RoomForThumbnail(column);
         scheduleDelayedItemsLayout();
     });
 
@@ -82,7 +82,7 @@ void TFileList::SetFiles(TFileListModel* files)
     setModel(files);
     fHeader->setModel(files);
     for (int column = 0; column < fcCount; ++column)
-        fHeader->resizeSection(column, fColumnWidths[size_t(column)]);
+        fHeader->resizeSection(column, fColumnWidths[size_t(column)] + RoomForThumbnail(column));
     for (TFileColumn column : HiddenAtFirst)
         fHeader->hideSection(column);
     ShowOrder();

@@ -140,6 +140,8 @@ private:
     QRect NameRect(int row) const; // in the viewport
     QModelIndex IndexOf(int row) const;
     int NameLeft() const; // of the name's column, in content coordinates
+    int RoomForThumbnail(int column) const;
+    void FitNameColumn();
     void ChooseColumns(const QPoint& place);
     void ShowColumn(int column, bool show);
     void AutoFitColumn(int column);

@@ -23,7 +23,7 @@ QString DateText(qint64 milliseconds)
 
 QString KilobytesText(qint64 size)
 {
-    return QLocale::c().toString((size + 1023) / 1024) + QLatin1String(" KB");
+    return QLocale(QLocale::English).toString((size + 1023) / 1024) + QLatin1String(" KB");
 }
 
 QString FactText(const TPictureFacts& facts, int column)
@@ -100,6 +100,7 @@ void TFileListModel::Start(const QString& first)
         return;
     }
     fRequest.InBatches = true;
+    fReadOrder = fRequest.Order;
     fReader.Start(fRequest);
     if (!fReader.Finish(WaitForSmallFolder) && !first.isEmpty()) {
         Adopt(first);
@@ -136,6 +137,7 @@ void TFileListModel::RereadAndRefresh()
         fWatch->Watch(fRequest.Folder);
     fRereading = true;
     fRequest.InBatches = false;
+    fReadOrder = fRequest.Order;
     fReader.Start(fRequest);
 }
 
@@ -166,7 +168,7 @@ void TFileListModel::ApplyBatch(TFolderBatch&& batch)
         structureChanged = ApplyAll(std::move(batch.Entries));
     } else {
         if (fFirstListed)
-            std::erase_if(batch.Entries, [this](const TFileEntry& entry) { return RowOf(entry.Path()) >= 0; });
+            std::erase_if(batch.Entries, [this](const auto& entry) { return RowOf(entry->Folder, entry->Name) >= 0; });
         Add(std::move(batch.Entries));
     }
     fState = batch.State;
@@ -181,22 +183,23 @@ void TFileListModel::ApplyBatch(TFolderBatch&& batch)
         RereadAndRefresh();
 }
 
-bool TFileListModel::ApplyAll(std::vector<TFileEntry>&& now)
+bool TFileListModel::ApplyAll(TFileEntries&& now)
 {
     std::vector<bool> leaving(fEntries.size(), true);
-    std::vector<TFileEntry> added;
+    TFileEntries added;
     int firstChanged = Count();
     int lastChanged = -1;
-    for (TFileEntry& entry : now) {
-        int row = RowOf(entry.Path());
-        if (row < 0 || Entry(row).IsFolder != entry.IsFolder) {
+    for (std::unique_ptr<TFileEntry>& entry : now) {
+        int row = RowOf(entry->Folder, entry->Name);
+        if (row < 0 || Entry(row).IsFolder != entry->IsFolder) {
             added.push_back(std::move(entry));
             continue;
         }
         leaving[size_t(row)] = false;
-        if (SameFile(Entry(row), entry))
+        if (SameFile(Entry(row), *entry))
             continue;
-        fEntries[size_t(row)] = std::move(entry);
+        entry->Name = Entry(row).Name; // the same text, to which fRows points
+        *fEntries[size_t(row)] = std::move(*entry);
         firstChanged = std::min(firstChanged, row);
         lastChanged = std::max(lastChanged, row);
     }
@@ -212,11 +215,11 @@ bool TFileListModel::ApplyAll(std::vector<TFileEntry>&& now)
 
 // New rows are appended and then moved to their places in one rearrangement, so that the cost doesn't grow with the
 // number of gaps they go into. Remove does the same the other way round.
-void TFileListModel::Add(std::vector<TFileEntry>&& added)
+void TFileListModel::Add(TFileEntries&& added)
 {
     if (added.empty())
         return;
-    if (!std::is_sorted(added.begin(), added.end(), fRequest.Order)) // the order was changed meanwhile
+    if (!(fReadOrder == fRequest.Order)) // changed since the reading began
         std::sort(added.begin(), added.end(), fRequest.Order);
     size_t before = fEntries.size();
     beginInsertRows({}, int(before), int(before + added.size()) - 1);
@@ -266,7 +269,7 @@ void TFileListModel::Rearrange(const std::vector<int>& order)
         return;
     Q_EMIT layoutAboutToBeChanged({}, VerticalSortHint);
     std::vector<int> newRows(order.size());
-    std::vector<TFileEntry> entries;
+    TFileEntries entries;
     entries.reserve(order.size());
     for (int row : order) {
         newRows[size_t(row)] = int(entries.size());
@@ -297,12 +300,21 @@ void TFileListModel::sort(int column, Qt::SortOrder order)
 
 int TFileListModel::RowOf(const QString& path) const
 {
+    qsizetype slash = path.lastIndexOf(QLatin1Char('/'));
+    return RowOf(QStringView(path).left(slash), QStringView(path).mid(slash + 1));
+}
+
+int TFileListModel::RowOf(QStringView folder, QStringView name) const
+{
     if (fRows.isEmpty()) {
         fRows.reserve(Count());
         for (int row = 0; row < Count(); ++row)
-            fRows.insert(Path(row), row);
+            fRows.insert(Entry(row).Name, row);
     }
-    return fRows.value(path, -1);
+    for (auto found = fRows.constFind(name); found != fRows.constEnd() && found.key() == name; ++found)
+        if (Entry(*found).Folder == folder)
+            return *found;
+    return -1;
 }
 
 bool TFileListModel::Rename(int row, const QString& newName, QString* error)
@@ -315,7 +327,7 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error)
             *error = problem;
         return false;
     }
-    TFileEntry& entry = fEntries[size_t(row)];
+    TFileEntry& entry = *fEntries[size_t(row)];
     entry.Name = newName;
     entry.IsHidden = newName.startsWith(QLatin1Char('.'));
     entry.Type = &FileTypeOf(newName, entry.IsFolder);
@@ -331,7 +343,7 @@ void TFileListModel::SetFacts(const QString& path, qint64 modified, std::shared_
     int row = RowOf(path);
     if (row < 0 || Entry(row).Modified != modified)
         return;
-    fEntries[size_t(row)].Facts = std::move(facts);
+    fEntries[size_t(row)]->Facts = std::move(facts);
     Q_EMIT dataChanged(index(row, fcDimensions), index(row, fcCount - 1));
     if (NeedsPictureFacts(fRequest.Order.Column) && !fFactsArrived.isActive())
         fFactsArrived.start();

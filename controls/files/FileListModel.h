@@ -31,7 +31,7 @@ public:
     TFileOrder Order() const { return fRequest.Order; }
 
     int Count() const { return int(fEntries.size()); }
-    const TFileEntry& Entry(int row) const { return fEntries[size_t(row)]; }
+    const TFileEntry& Entry(int row) const { return *fEntries[size_t(row)]; }
     QString Path(int row) const { return Entry(row).Path(); }
     int RowOf(const QString& path) const; // -1 when it isn't listed
     qint64 FilesSize() const { return fFilesSize; } // of all files that lie directly in the folder
@@ -65,16 +65,18 @@ Q_SIGNALS:
 
 private:
     void Start(const QString& first);
+    int RowOf(QStringView folder, QStringView name) const;
     void ApplyBatch(TFolderBatch&& batch);
-    bool ApplyAll(std::vector<TFileEntry>&& now); // true when entries came or went
-    void Add(std::vector<TFileEntry>&& added);
+    bool ApplyAll(TFileEntries&& now); // true when entries came or went
+    void Add(TFileEntries&& added);
     void Remove(const std::vector<bool>& leaving);
     void Rearrange(const std::vector<int>& order); // order[new row] = old row
     void Sort();
 
-    std::vector<TFileEntry> fEntries;
-    mutable QHash<QString, int> fRows; // row by path, made when first asked for
+    TFileEntries fEntries;
+    mutable QMultiHash<QStringView, int> fRows; // by name, made when first asked for
     TFolderRequest fRequest;
+    TFileOrder fReadOrder; // of what the reader delivers
     TFolderReader fReader;
     std::unique_ptr<TFolderWatch> fWatch;
     TFolderState fState = fsReady;

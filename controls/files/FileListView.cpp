@@ -19,6 +19,7 @@ void TFileList::SetViewStyle(TViewStyle style)
     if (fLayout.Style == style)
         return;
     fLayout.Style = style;
+    FitNameColumn();
     doItemsLayout();
     if (currentIndex().isValid())
         scrollTo(currentIndex(), PositionAtCenter);
@@ -29,6 +30,7 @@ void TFileList::SetCellSize(QSize size)
     if (fLayout.ThumbnailCell == size)
         return;
     fLayout.ThumbnailCell = size;
+    FitNameColumn();
     doItemsLayout();
     if (currentIndex().isValid())
         scrollTo(currentIndex());
@@ -78,6 +80,18 @@ void TFileList::SetThumbsManager(const TThumbsManager& manager)
 
 // Columns
 
+// With thumbnails in the rows, the column of names is so much wider.
+int TFileList::RoomForThumbnail(int column) const
+{
+    return column == fcName && fLayout.Style == elsReportThumb ? fLayout.ThumbnailCell.width() : 0;
+}
+
+void TFileList::FitNameColumn()
+{
+    if (fHeader->count() > 0 && !fHeader->isSectionHidden(fcName))
+        fHeader->resizeSection(fcName, fColumnWidths[fcName] + RoomForThumbnail(fcName));
+}
+
 std::vector<TColumnState> TFileList::ColumnStates() const
 {
     std::vector<TColumnState> states;
@@ -115,7 +129,7 @@ bool TFileList::SetColumnStates(const std::vector<TColumnState>& states)
 
 void TFileList::ShowColumn(int column, bool show)
 {
-    int width = fColumnWidths[size_t(column)];
+    int width = fColumnWidths[size_t(column)] + RoomForThumbnail(column);
     fHeader->setSectionHidden(column, !show);
     if (show)
         fHeader->resizeSection(column, width);
@@ -156,7 +170,7 @@ void TFileList::AutoFitColumn(int column)
     int room = column == fcName ? fLayout.Caption.left() + 10 : 14;
     for (int row = from; row < std::min(Count(), from + RowsMeasured); ++row)
         width = std::max(width, metrics.horizontalAdvance(fFiles->Text(row, column)) + room);
-    fHeader->resizeSection(column, std::min(width, MaxFittedWidth));
+    fHeader->resizeSection(column, std::min(width, MaxFittedWidth + RoomForThumbnail(column)));
 }
 
 void TFileList::SortByColumn(int column)

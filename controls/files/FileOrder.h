@@ -29,6 +29,11 @@ struct TFileOrder
 
     // Folders come first in either direction; what is equal is ordered by name.
     bool operator()(const TFileEntry& a, const TFileEntry& b) const;
+    bool operator()(const std::unique_ptr<TFileEntry>& a, const std::unique_ptr<TFileEntry>& b) const
+    {
+        return (*this)(*a, *b);
+    }
+    bool operator==(const TFileOrder&) const = default;
 };
 
 // In the user's alphabet, ignoring case, "img2" before "img10". One for each thread.

@@ -132,7 +132,7 @@ private:
         entry.Created = facts.stx_mask & STATX_BTIME ? Milliseconds(facts.stx_btime) : 0;
         entry.Type = &FileTypeOf(entry.Name, entry.IsFolder);
         entry.Key = fCollator.sortKey(entry.Name);
-        fEntries.push_back(std::move(entry));
+        fEntries.push_back(std::make_unique<TFileEntry>(std::move(entry)));
     }
 
     bool IsWanted(const TFileEntry& entry) const
@@ -163,7 +163,7 @@ private:
     QCollator fCollator;
     QElapsedTimer fClock;
     qint64 fNextBatch = FirstBatchAfter;
-    std::vector<TFileEntry> fEntries;
+    TFileEntries fEntries;
     qint64 fFilesSize = 0;
 };
 

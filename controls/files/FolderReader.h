@@ -26,7 +26,7 @@ enum TFolderState : uint8_t { fsReading, fsReady, fsMissing, fsNoAccess };
 
 struct TFolderBatch
 {
-    std::vector<TFileEntry> Entries; // sorted by the order asked for
+    TFileEntries Entries; // sorted by the order asked for
     TFolderState State = fsReading;
     qint64 FilesSize = 0; // of all files that lie directly in the folder, once it is ready
 };

@@ -128,21 +128,21 @@ void TFolderTreeModel::Read(TNode* node, int wait)
 }
 
 // Both lists are sorted by name: one walk finds what came and what went.
-void TFolderTreeModel::Apply(TNode* node, std::vector<TFileEntry>&& folders)
+void TFolderTreeModel::Apply(TNode* node, TFileEntries&& folders)
 {
     TFileOrder order;
     auto& children = node->Children;
     // A hidden folder that was browsed to stays, although it is not in what was read.
     auto stays = [](const TFileEntry& entry) { return entry.IsHidden && QFileInfo::exists(entry.Path()); };
     size_t at = 0;
-    std::vector<TFileEntry> added;
+    TFileEntries added;
     auto insertAdded = [&] {
         size_t count = added.size();
         Insert(node, at, std::exchange(added, {}));
         at += count;
     };
-    for (TFileEntry& folder : folders) {
-        while (at < children.size() && order(children[at]->Entry, folder)) {
+    for (std::unique_ptr<TFileEntry>& folder : folders) {
+        while (at < children.size() && order(children[at]->Entry, *folder)) {
             insertAdded();
             if (stays(children[at]->Entry)) {
                 ++at;
@@ -152,9 +152,9 @@ void TFolderTreeModel::Apply(TNode* node, std::vector<TFileEntry>&& folders)
             children.erase(children.begin() + ptrdiff_t(at));
             endRemoveRows();
         }
-        if (at < children.size() && children[at]->Entry.Name == folder.Name) {
+        if (at < children.size() && children[at]->Entry.Name == folder->Name) {
             insertAdded();
-            children[at]->Entry.HasSubfolders = folder.HasSubfolders;
+            children[at]->Entry.HasSubfolders = folder->HasSubfolders;
             ++at;
         } else {
             added.push_back(std::move(folder));
@@ -177,17 +177,17 @@ void TFolderTreeModel::Apply(TNode* node, std::vector<TFileEntry>&& folders)
         Q_EMIT dataChanged(IndexOf(node), IndexOf(node));
 }
 
-void TFolderTreeModel::Insert(TNode* node, size_t at, std::vector<TFileEntry>&& folders)
+void TFolderTreeModel::Insert(TNode* node, size_t at, TFileEntries&& folders)
 {
     if (folders.empty())
         return;
     beginInsertRows(IndexOf(node), int(at), int(at + folders.size()) - 1);
     std::vector<std::unique_ptr<TNode>> nodes;
-    for (TFileEntry& folder : folders) {
+    for (std::unique_ptr<TFileEntry>& folder : folders) {
         auto child = std::make_unique<TNode>();
         child->Parent = node;
-        child->Path = folder.Path();
-        child->Entry = std::move(folder);
+        child->Path = folder->Path();
+        child->Entry = std::move(*folder);
         nodes.push_back(std::move(child));
     }
     node->Children.insert(node->Children.begin() + ptrdiff_t(at), std::make_move_iterator(nodes.begin()),
@@ -220,8 +220,8 @@ TFolderTreeModel::TNode* TFolderTreeModel::Child(TNode* node, const QString& nam
     auto after = std::find_if(
         children.begin(), children.end(), [&](const auto& one) { return TFileOrder()(entry, one->Entry); });
     size_t at = size_t(after - children.begin());
-    std::vector<TFileEntry> one;
-    one.push_back(std::move(entry));
+    TFileEntries one;
+    one.push_back(std::make_unique<TFileEntry>(std::move(entry)));
     Insert(node, at, std::move(one));
     return children[at].get();
 }

@@ -45,8 +45,8 @@ private:
     QModelIndex IndexOf(const TNode* node) const;
     void MakeRoots();
     void Read(TNode* node, int wait);
-    void Apply(TNode* node, std::vector<TFileEntry>&& folders);
-    void Insert(TNode* node, size_t at, std::vector<TFileEntry>&& folders);
+    void Apply(TNode* node, TFileEntries&& folders);
+    void Insert(TNode* node, size_t at, TFileEntries&& folders);
     TNode* Child(TNode* node, const QString& name, int wait);
     void FolderChanged(const QString& path);
     void ForEachRead(TNode* node, const std::function<void(TNode*)>& act);
