@@ -30,7 +30,12 @@ const char* const otherOpinions[] = {
     "good/pillow.ico", // one image in several sizes: a frame each
     "good/python.ico",
     "good/first_frame_transparency.gif", // one frame, smaller than the screen around it
-    "good/drawing_emf_ref.png", // the list says 100 for a full ff
+    "good/g4_orientation_2.tif", // turned upright there, here only when asked to
+    "good/g4_orientation_3.tif",
+    "good/g4_orientation_4.tif",
+    "good/g4-multi.tiff", // the list says 100 for a full ff
+    "good/total-pages-zero.tif",
+    "good/drawing_emf_ref.png",
     "good/itxt_chunks.png",
 };
 

@@ -1,0 +1,274 @@
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/tiff/TiffCodec.h"
+#include "imaging/codecs/tiff/TiffDecompress.h"
+#include "imaging/codecs/tiff/TiffJpeg.h"
+#include "imaging/codecs/tiff/TiffPixels.h"
+#include "imaging/codecs/tiff/TiffStrips.h"
+#include "imaging/io/metadata/ExifTagTables.h"
+#include "imaging/io/metadata/ExifTags.h"
+#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/metadata/IptcInfo.h"
+#include "imaging/io/metadata/Orientation.h"
+#include "imaging/io/params/IOParams.h"
+
+#include <cmath>
+
+namespace {
+
+// An image of this size has to be backed by data.
+constexpr int64_t trustedBytes = 256 << 20;
+constexpr int64_t greatestExpansion = 1 << 16; // a white fax row can take a single bit
+
+TIOTIFFCompression CompressionOf(const TTIFFReaderContext& page)
+{
+    switch (page.Compression) {
+    case iecompNone:
+        return ioTIFF_UNCOMPRESSED;
+    case iecompCCITTRLE:
+        return ioTIFF_CCITT1D;
+    case iecompCCITTG3:
+        return page.T4Options & 1 ? ioTIFF_G3FAX2D : ioTIFF_G3FAX1D;
+    case iecompCCITTG4:
+        return ioTIFF_G4FAX;
+    case iecompLZW:
+        return ioTIFF_LZW;
+    case iecompOldJPEG:
+        return ioTIFF_OLDJPEG;
+    case iecompJPEG:
+        return ioTIFF_JPEG;
+    case iecompDeflate:
+        return ioTIFF_DEFLATE;
+    case iecompPackBits:
+        return ioTIFF_PACKBITS;
+    case iecompOldDeflate:
+        return ioTIFF_ZIP;
+    default:
+        return ioTIFF_UNKNOWN;
+    }
+}
+
+TIOTIFFPhotometInterpret PhotometricOf(int64_t photometric)
+{
+    constexpr TIOTIFFPhotometInterpret known[] = { ioTIFF_WHITEISZERO, ioTIFF_BLACKISZERO, ioTIFF_RGB,
+        ioTIFF_RGBPALETTE, ioTIFF_TRANSPMASK, ioTIFF_CMYK, ioTIFF_YCBCR, ioTIFF_WHITEISZERO, ioTIFF_CIELAB };
+    return photometric >= 0 && photometric < int64_t(std::size(known)) ? known[photometric] : ioTIFF_WHITEISZERO;
+}
+
+// ---- The record
+
+void ReadMetadata(const TIETIFFIFDReader& page, TIOParams& params)
+{
+    if (params.GetMetaData) {
+        params.IPTC_Info->Clear();
+        params.IPTC_Info->LoadFromStandardBuffer(page.ReadRawData(tagIPTC));
+        const int xmp = page.FindTAG(tagXMP);
+        const bool isPacket = xmp >= 0 && (page.GetDataType(xmp) == ttByte || page.GetDataType(xmp) == ttUndefined);
+        params.XMP_Info = isPacket ? page.GetRawData(xmp) : QByteArray();
+    }
+    params.TIFF_PhotoshopImageResources = page.ReadRawData(tagPhotoshopResources);
+    params.TIFF_PhotoshopImageSourceData = page.ReadRawDataAsStream(tagPhotoshopSourceData);
+    params.FreeInputICCProfile();
+    if (const QByteArray profile = page.ReadRawData(tagICCProfile); !profile.isEmpty())
+        params.InputICCProfile().LoadFromBuffer(profile);
+}
+
+void FillParams(const TTIFFReaderContext& page, TIOParams& params)
+{
+    const TIETIFFIFDReader& ifd = page.MainIFD;
+    const auto number = [&ifd](int tag, int64_t item, int64_t value) { return int(ifd.ReadInteger(tag, item, value)); };
+    params.BitsPerSample = page.BitsPerSample;
+    params.SamplesPerPixel = page.SamplesPerPixel;
+    params.Width = params.OriginalWidth = page.ImageWidth;
+    params.Height = params.OriginalHeight = page.ImageHeight;
+    params.TIFF_BigTIFF = ifd.IsBigTIFF;
+    params.TIFF_ByteOrder = ifd.LittleEndian ? ioLittleEndian : ioBigEndian;
+    params.TIFF_Compression = CompressionOf(page);
+    params.TIFF_PhotometInterpret = PhotometricOf(ifd.ReadInteger(tagPhotometric, 0, page.PhotometricInterpretation));
+    params.TIFF_PlanarConf = page.PlanarConfiguration;
+    params.TIFF_DocumentName = ifd.ReadString(tagDocumentName);
+    params.TIFF_ImageDescription = ifd.ReadString(tagImageDescription);
+    params.TIFF_PageName = ifd.ReadString(tagPageName);
+    params.TIFF_PageNumber = number(tagPageNumber, 0, 0);
+    params.TIFF_PageCount = number(tagPageNumber, 1, 0);
+    params.TIFF_FillOrder = page.FillOrder;
+    params.TIFF_NewSubfileType = number(tagNewSubfileType, 0, 0);
+    params.ColorMap = page.ColorMap;
+
+    IEReadEXIFTags(ifd, params, false);
+    const double scale = ifd.ReadInteger(tagResolutionUnit, 0, 2) == 3 ? 2.54 : 1;
+    const auto position = [&](int tag) { return int(std::clamp(ifd.ReadURational(tag, 0, 0) * scale, -1e9, 1e9)); };
+    params.TIFF_XPos = position(tagXPosition);
+    params.TIFF_YPos = position(tagYPosition);
+    ReadMetadata(ifd, params);
+}
+
+// ---- The image
+
+bool IsPlausible(const TTIFFReaderContext& page)
+{
+    const int64_t size = int64_t(page.ImageWidth) * page.ImageHeight * page.SamplesPerPixel * page.BitsPerSample / 8;
+    return size <= trustedBytes || size / greatestExpansion <= page.MainIFD.BytesFrom(0);
+}
+
+bool CanDecode(const TTIFFReaderContext& page)
+{
+    if (page.StripOffsets.empty() && page.Compression != iecompOldJPEG)
+        return false;
+    return page.IsJPEG() ? page.BitsPerSample == 8 : IECanDecompressTIFF(page);
+}
+
+// Stretches levels that leave the range of 0 to 1 into it.
+void Normalize(TIEBitmap& bitmap)
+{
+    float lowest = 0, highest = 1;
+    const auto forEach = [&bitmap](const auto& work) {
+        for (int y = 0; y < bitmap.Height(); ++y)
+            for (float& level : std::span(bitmap.Scanline<float>(y), size_t(bitmap.Width())))
+                work(level);
+    };
+    forEach([&](float& level) {
+        if (!std::isfinite(level))
+            level = std::isinf(level) && level < 0 ? 0 : 1;
+        lowest = std::min(lowest, level);
+        highest = std::max(highest, level);
+    });
+    if (lowest == 0 && highest == 1)
+        return;
+    const double scale = 1 / (double(highest) - lowest);
+    forEach([&](float& level) { level = float((double(level) - lowest) * scale); });
+}
+
+// Colours that were multiplied by their alpha are never brighter than it. Some writers only say that they multiplied.
+template <typename T> void DivideByAlpha(TIEBitmap& bitmap)
+{
+    constexpr int highest = std::numeric_limits<T>::max(), levelsOfAlpha = highest / 255;
+    const TIEBitmap& alpha = *bitmap.AlphaChannelOpt();
+    const int channels = bitmap.ChannelCount();
+    const auto forEach = [&](const auto& work) {
+        for (int y = 0; y < bitmap.Height(); ++y) {
+            const uint8_t* a = alpha.Scanline(y);
+            T* color = bitmap.Scanline<T>(y);
+            for (int x = 0; x < bitmap.Width(); ++x, color += channels)
+                if (a[x] < 255 && !work(color, a[x]))
+                    return false;
+        }
+        return true;
+    };
+    constexpr int rounding = 3;
+    const bool areMultiplied = forEach([&](const T* color, int a) {
+        return std::all_of(color, color + channels, [&](int c) { return c <= (a + rounding) * levelsOfAlpha; });
+    });
+    if (areMultiplied)
+        forEach([&](T* color, int a) {
+            for (int i = 0; i < channels; ++i)
+                color[i] = T(std::min(color[i] * 255 / std::max(a, 1), highest));
+            return true;
+        });
+}
+
+void FinishAlpha(const TTIFFReaderContext& page, TIEBitmap& bitmap)
+{
+    TIEBitmap* const alpha = bitmap.AlphaChannelOpt();
+    if (!alpha)
+        return;
+    alpha->SyncFull();
+    // Nobody stores an invisible picture: the sample was something else.
+    if (!page.MainIFD.Has(tagExtraSamples) && alpha->IsBlank() && alpha->Scanline(0)[0] == 0)
+        bitmap.RemoveAlphaChannel();
+    else if (page.IsAlphaAssociated() && !alpha->Full() && !IEIsGrayFormat(bitmap.PixelFormat()))
+        bitmap.PixelFormat() == ie48RGB       ? DivideByAlpha<uint16_t>(bitmap)
+            : bitmap.PixelFormat() == ie24RGB ? DivideByAlpha<uint8_t>(bitmap)
+                                              : void();
+}
+
+void FinishProfile(TIEBitmap& bitmap, TIOParams& params)
+{
+    bitmap.ColorProfile.reset();
+    if (!params.InputICCProfile_Assigned())
+        return;
+    TIEICC& profile = params.InputICCProfile();
+    if (profile.IsTransforming())
+        profile.FreeTransform();
+    else
+        bitmap.ColorProfile = std::make_shared<TIEICC>(profile);
+}
+
+void TurnUpright(TIEBitmap& bitmap, TIOParams& params)
+{
+    if (!params.TIFF_EnableAdjustOrientation || params.TIFF_Orientation == 1)
+        return;
+    IEApplyEXIFOrientation(bitmap, params.TIFF_Orientation);
+    params.SetOrientation(1); // else the saved image would be turned again
+    params.Width = bitmap.Width();
+    params.Height = bitmap.Height();
+}
+
+bool ReadImage(const TTIFFReaderContext& page, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+{
+    const TIEPixelFormat format = IETIFFPixelFormat(page, params.NativePixelFormat);
+    if (format == ieNull || !CanDecode(page) || !IsPlausible(page))
+        return false;
+    bitmap.RemoveAlphaChannel();
+    if (!bitmap.Allocate(page.ImageWidth, page.ImageHeight, format))
+        return false;
+    if (page.Compression == iecompOldJPEG) {
+        IEReadOldJpegTIFF(page, bitmap, progress);
+    } else {
+        if (format == ie8p)
+            bitmap.SetPalette(page.ColorMap);
+        if (page.AlphaSample() >= 0)
+            bitmap.AlphaChannel().SetFull(false);
+        IEReadTIFFStrips(page, bitmap, params, progress);
+    }
+    FinishAlpha(page, bitmap);
+    if (format == ie32f) {
+        if (params.TIFF_Normalize32fImages)
+            Normalize(bitmap);
+        if (!params.NativePixelFormat)
+            bitmap.SetPixelFormat(ie24RGB);
+    }
+    return true;
+}
+
+// The page's directory, or that of its sub-image. False, without a failure, when there is no such page.
+bool FindPage(TIETIFFIFDReader& directory, TIOParams& params, TProgressRec& progress)
+{
+    uint64_t firstIFD = 0;
+    int count = 0;
+    if (!directory.ReadHeader(firstIFD)) {
+        progress.Abort();
+        return false;
+    }
+    const bool found = directory.ReadIFD(params.TIFF_ImageIndex, firstIFD, count);
+    params.ImageCount = count;
+    if (found && params.TIFF_SubIndex >= 0)
+        if (TIETIFFIFDReader sub = directory.SubIFD(tagSubIFDs, params.TIFF_SubIndex); sub.NumTags() > 0)
+            directory = sub;
+    return found;
+}
+
+} // namespace
+
+void ReadTIFFStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
+{
+    TIETIFFIFDReader directory(stream, stream.pos());
+    if (!FindPage(directory, params, progress))
+        return;
+    TTIFFReaderContext page(directory);
+    const bool isValid = page.IsValid();
+    if (isValid && page.IsTiled && params.TIFF_GetTile >= 0)
+        page.SelectTile(params.TIFF_GetTile);
+    FillParams(page, params);
+    if (!isValid) {
+        progress.Abort();
+        return;
+    }
+    if (paramsOnly)
+        return;
+    if (!ReadImage(page, bitmap, params, progress)) {
+        progress.Abort();
+        return;
+    }
+    FinishProfile(bitmap, params);
+    TurnUpright(bitmap, params);
+}
