@@ -34,7 +34,7 @@ bool IsHeaderAt(QIODevice& stream, int64_t position)
     const int64_t directory = IELoad<uint32_t>(header + 4, *order);
     for (const int64_t place : { directory, position + directory }) {
         char count[2];
-        if (directory < stream.size() && stream.seek(place) && stream.read(count, 2) == 2) {
+        if (directory < stream.size() && place < stream.size() && stream.seek(place) && stream.read(count, 2) == 2) {
             const auto entries = IELoad<uint16_t>(count, *order);
             if (entries >= 1 && entries < 8192)
                 return true;
