@@ -1,4 +1,4 @@
-// GIF animations: going from frame to frame, and putting frames into existing files.
+// GIF animations: going from frame to frame.
 #include "imaging/io/hub/GifFrames.h"
 
 #include "imaging/codecs/gif/GifCodec.h"
@@ -60,28 +60,4 @@ void TZidarUdIO::ReadGIF(QIODevice& stream, const QString& fileName, TIEBitmap& 
     }
     if (params.ImageCount < 2 || progress.Aborted())
         fGIFFrames.reset();
-}
-
-int TZidarUdIO::InsertToFileGIF(const QString& fileName)
-{
-    return PutIntoGIF(fileName, false);
-}
-
-int TZidarUdIO::ReplaceFileGIF(const QString& fileName)
-{
-    return PutIntoGIF(fileName, true);
-}
-
-int TZidarUdIO::PutIntoGIF(const QString& fileName, bool replace)
-{
-    const TIEIOOperation operation(*this);
-    const TIEBitmap& bitmap = CheckAttachedBitmap(true);
-    const TIEIOWork work(*this, ieftBeforeOther);
-    int count = 0;
-    RunCodec([&](TProgressRec& progress) {
-        count = (replace ? IEReplaceInFileGIF : IEInsertToFileGIF)(fileName, bitmap, Params(), progress);
-    });
-    if (fAborting && fError.isEmpty() && !fStopped)
-        fError = QStringLiteral("The frame could not be put into the file.");
-    return fAborting ? 0 : count;
 }

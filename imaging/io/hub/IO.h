@@ -75,10 +75,11 @@ public:
     bool InjectJpegIPTC(const QString& inputFileName, const QString& outputFileName);
     bool InjectJpegIPTC(QIODevice& input, QIODevice& output);
 
-    // ---- The bitmap into an existing GIF file, as frame Params().ImageIndex and where GIF_XPos and GIF_YPos say. The
-    // count of frames then; 0, and the file as it was, after a failure.
+    // ---- The bitmap into an existing file, as frame or page Params().ImageIndex (in a GIF animation where GIF_XPos
+    // and GIF_YPos say). The count of frames then; 0, and the file as it was, after a failure.
     int InsertToFileGIF(const QString& fileName);
     int ReplaceFileGIF(const QString& fileName);
+    int InsertToFileDCX(const QString& fileName);
 
     // ---- State of the present or last operation
     bool Aborting() const { return fAborting; } // it failed or was stopped
@@ -126,7 +127,8 @@ private:
     using TInjector = std::function<bool(QIODevice& input, QIODevice& output, TProgressRec& progress)>;
     bool Inject(const QString& inputFileName, const QString& outputFileName, const TInjector& injector);
     void ReadGIF(QIODevice& stream, const QString& fileName, TIEBitmap& bitmap, TProgressRec& progress);
-    int PutIntoGIF(const QString& fileName, bool replace);
+    using TFrameWriter = int (*)(const QString&, const TIEBitmap&, TIOParams&, TProgressRec&);
+    int PutIntoFile(const QString& fileName, TFrameWriter put);
     void ResetModified(bool allLayers);
 
     const std::unique_ptr<TIOParams> fParams;

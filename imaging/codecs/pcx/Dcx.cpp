@@ -1,0 +1,126 @@
+// Several PCX images in one file: a mark, the position of each, and 0 at the end of the list.
+#include "imaging/codecs/pcx/PcxCodec.h"
+
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/params/IOParams.h"
+#include "platform/ByteReader.h"
+#include "platform/SafeFile.h"
+
+#include <QBuffer>
+#include <QFile>
+
+namespace {
+
+constexpr uint32_t mark = 0x3ADE68B1;
+constexpr int mostPages = 1024;
+
+struct TPages
+{
+    std::vector<qint64> Begins;
+    qint64 End = 0; // of the file
+
+    // False: no such file, or a page lies outside it. Positions count from where the stream stands, which is kept.
+    bool Read(QIODevice& stream)
+    {
+        const QByteArray head = stream.peek(4 * (mostPages + 1));
+        End = stream.size() - stream.pos();
+        if (head.size() < 4 || IELoadLE32(head.constData()) != mark)
+            return false;
+        for (qsizetype i = 4; i + 4 <= head.size() && IELoadLE32(head.constData() + i) != 0; i += 4)
+            Begins.push_back(IELoadLE32(head.constData() + i));
+        return std::ranges::all_of(Begins, [this](qint64 begin) { return begin < End; });
+    }
+
+    // Up to the next page behind it, which needn't be the next of the list.
+    qint64 Size(size_t page) const
+    {
+        qint64 end = End;
+        for (const qint64 begin : Begins)
+            if (begin > Begins[page])
+                end = std::min(end, begin);
+        return end - Begins[page];
+    }
+};
+
+QByteArray ReadPage(QIODevice& stream, const TPages& pages, size_t page)
+{
+    const qint64 start = stream.pos();
+    stream.seek(start + pages.Begins[page]);
+    const QByteArray content = stream.read(pages.Size(page));
+    stream.seek(start);
+    return content;
+}
+
+QByteArray Join(const std::vector<QByteArray>& pages)
+{
+    QByteArray file(qsizetype(4 * (pages.size() + 2)), '\0');
+    IEStoreLE32(file.data(), mark);
+    for (size_t i = 0; i < pages.size(); i++) {
+        IEStoreLE32(file.data() + 4 * (i + 1), uint32_t(file.size()));
+        file += pages[i];
+    }
+    return file;
+}
+
+QByteArray MakePage(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+{
+    QBuffer page;
+    page.open(QIODevice::WriteOnly);
+    WritePCXStream(page, bitmap, params, progress);
+    return page.data();
+}
+
+} // namespace
+
+bool IsDCXStream(QIODevice& stream)
+{
+    return TPages().Read(stream);
+}
+
+int IEDCXGetPageCount(QIODevice& stream)
+{
+    TPages pages;
+    return pages.Read(stream) ? int(pages.Begins.size()) : 0;
+}
+
+void ReadDCXStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
+{
+    TPages pages;
+    if (!pages.Read(stream) || pages.Begins.empty()) {
+        progress.Abort();
+        return;
+    }
+    const int count = int(pages.Begins.size());
+    params.ImageIndex = std::clamp(params.ImageIndex, 0, count - 1);
+    QByteArray content = ReadPage(stream, pages, size_t(params.ImageIndex));
+    QBuffer page(&content);
+    page.open(QIODevice::ReadOnly);
+    ReadPCXStream(page, bitmap, params, progress, paramsOnly);
+    params.ImageCount = count;
+}
+
+void WriteDCXStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+{
+    const QByteArray file = Join({ MakePage(bitmap, params, progress) });
+    IECheckedWrite(stream, file.constData(), file.size(), progress);
+}
+
+int IEInsertToFileDCX(const QString& fileName, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+{
+    QFile file(fileName);
+    TPages old;
+    if (!file.open(QIODevice::ReadOnly) || (file.size() > 0 && !old.Read(file)) || old.Begins.size() >= mostPages) {
+        progress.Abort();
+        return 0;
+    }
+    std::vector<QByteArray> pages;
+    for (size_t i = 0; i < old.Begins.size(); i++)
+        pages.push_back(ReadPage(file, old, i));
+    file.close();
+    const auto at = std::clamp<ptrdiff_t>(params.ImageIndex, 0, ptrdiff_t(pages.size()));
+    pages.insert(pages.begin() + at, MakePage(bitmap, params, progress));
+    if (!progress.Aborted() && IEReplaceFile(fileName, Join(pages)))
+        return int(pages.size());
+    progress.Abort();
+    return 0;
+}
