@@ -16,6 +16,7 @@ size_t RowLength(int width, TIEPixelFormat format)
 } // namespace
 
 TIEBitmap::TIEBitmap(int width, int height, TIEPixelFormat format)
+    : fFormat(format)
 {
     Allocate(width, height, format);
 }
@@ -84,7 +85,7 @@ bool TIEBitmap::Allocate(int width, int height, TIEPixelFormat format, TColor fi
         if (!AllocateStore(width, height, format))
             return false;
         BlackValue = WhiteValue = 0;
-        fPaletteUsed = 256;
+        fPaletteUsed = 0; // colours that are asked for make their entries
         if (format == ie32RGB && alpha == NoAlpha)
             AlphaFillRect(0, 0, width - 1, height - 1, 255);
     }

@@ -176,7 +176,7 @@ private:
     TIEPixelFormat fFormat = ie24RGB;
     TIELocation fLocation = ieFile; // a file from MinFileSize on; ieMemory: never
     bool fFull = false;
-    int fPaletteUsed = 256;
+    int fPaletteUsed = 0;
     int64_t fMinFileSize = -1;
     std::array<TRGB, 256> fPalette = {};
     std::unique_ptr<TIEBitmap> fAlpha;

@@ -82,6 +82,10 @@ TEST(Bitmap, FewColorsGetThePaletteOfFirstAppearance)
     TIEBitmap bitmap(10, 2, ie24RGB);
     for (int x = 0; x < 20; ++x)
         bitmap.Scanline<TRGB>(x / 10)[x % 10] = { uint8_t(200 - x % 10), uint8_t(x % 10 * 7), 3 };
+    TIEBitmap blank(2, 2, ie8p);
+    blank.Fill(clWhite);
+    EXPECT_EQ(blank.GetPixels(1, 1), (TRGB { 255, 255, 255 }));
+
     ASSERT_TRUE(bitmap.SetPixelFormat(ie8p));
     ASSERT_EQ(bitmap.PaletteUsed(), 10);
     for (int i = 0; i < 10; ++i)
