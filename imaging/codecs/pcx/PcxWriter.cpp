@@ -58,9 +58,7 @@ private:
         fHeader.Planes = isColor ? 3 : 1;
         fHeader.PaletteInfo = !isColor;
         if (bitsOfPixel == 1) {
-            fHeader.Palette[1] = { 255, 255, 255 };
-            if (fBitmap->PixelFormat() != ie1g)
-                fCopy = std::move(*IEMake1BitBitmap(*fBitmap, fHeader.Palette[0], fHeader.Palette[1]));
+            TakeBits();
         } else if (fBitmap->PixelFormat() != ie24RGB) {
             fCopy = *fBitmap;
             fCopy.SetPixelFormat(ie24RGB);
@@ -71,6 +69,20 @@ private:
             fQuantizer = std::make_unique<TIEQuantizer>(*fBitmap, fColors, 1 << bitsOfPixel);
         if (bitsOfPixel == 4)
             std::copy_n(fColors.begin(), 16, fHeader.Palette.begin());
+    }
+
+    void TakeBits()
+    {
+        if (fBitmap->PixelFormat() != ie1g) {
+            if (const auto bits = IEGetTwoColorBitmap(*fBitmap, fHeader.Palette[0], fHeader.Palette[1])) {
+                fCopy = std::move(*bits);
+                return;
+            }
+            fCopy = *fBitmap;
+            fCopy.SetPixelFormat(ie1g);
+        }
+        fHeader.Palette[0] = { 0, 0, 0 };
+        fHeader.Palette[1] = { 255, 255, 255 };
     }
 
     void MakeLine(int y, int plane)
