@@ -1,0 +1,11 @@
+// Size, place and state of a window between runs.
+#pragma once
+
+#include <QString>
+
+class QWidget;
+class TIniStore;
+
+void SaveForm(const QWidget& window, TIniStore& store, const QString& section);
+// Before the window is first shown. A place outside all screens is brought back; without a stored one nothing changes.
+bool RestoreForm(QWidget& window, TIniStore& store, const QString& section);

@@ -1,0 +1,30 @@
+#include "suite/PortableMode.h"
+#include "suite/Styles.h"
+#include "suite/SuiteApplication.h"
+#include "viewer/main/MainForm.h"
+#include "viewer/options/Options.h"
+
+#include <QMessageBox>
+
+int main(int argc, char* argv[])
+{
+    TSuiteApplication application(
+        argc, argv, "Viewer", "Torvane Viewer", "{04E5B907-BF7A-4B38-AD79-2AA6F7412FBA}+Viewer");
+    if (!application.IsFirstInstance())
+        return 0;
+    TPortableSettings portable;
+    if (application.Arguments() == QStringList(PortableSwitch))
+        portable.CopyPortableSettingsIn();
+
+    int result = 0;
+    {
+        SetStyle(Options().Style);
+        TMainForm1 form;
+        QObject::connect(&application, &TSuiteApplication::ArgumentsArrived, &form, &TMainForm1::OpenAgain);
+        form.Start(application.Arguments());
+        result = TSuiteApplication::exec();
+    }
+    if (portable.IsPortableMode() && !portable.CopyPortableSettingsOut())
+        QMessageBox::warning(nullptr, {}, "Sorry, failed to copy settings");
+    return result;
+}
