@@ -1,8 +1,6 @@
 // A selection: which pixels of an image are chosen, and how strongly.
 #pragma once
 
-#include "imaging/bitmap/GlobalSettings.h"
-
 #include <QRect>
 
 #include <cstddef>
@@ -48,7 +46,6 @@ public:
     void DrawEllipse(const QRect& bounds, int value);
     void Negative();
     void Translate(int dx, int dy);
-    void Resize(int width, int height, TResampleFilter filter = rfFastLinear);
 
     // Copies between images of the same format through the mask, value / 256 of the source where it has 8 bits.
     // With `destinationOnlyMask` or `sourceOnlyMask` that image is as large as the bounding box and starts there.
