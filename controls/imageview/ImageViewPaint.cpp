@@ -46,10 +46,12 @@ void TZidarUdView::paintEvent(QPaintEvent*)
 {
     const bool ready = BringUpToDate();
     QPainter painter(viewport());
-    const QRectF shown(QPointF(), QSizeF(fBuffer.size()) / fBuffer.devicePixelRatio());
-    if (!shown.contains(viewport()->rect())) // locked since before the view grew
-        painter.fillRect(viewport()->rect(), ScreenColor(Background()));
-    painter.drawImage(QPointF(), fBuffer);
+    painter.save();
+    painter.scale(1 / devicePixelRatioF(), 1 / devicePixelRatioF()); // pixels to pixels
+    for (const QRect& outside : QRegion(QRect(QPoint(), ClientSize())) - fBuffer.rect())
+        painter.fillRect(outside, ScreenColor(Background())); // locked since before the view grew
+    painter.drawImage(QPoint(), fBuffer);
+    painter.restore();
     if (!ready)
         return;
     PaintSelection(painter);
@@ -75,7 +77,6 @@ bool TZidarUdView::BringUpToDate()
         fBuffer = QImage(size, QImage::Format_RGB32);
         fBufferScale = 0;
     }
-    fBuffer.setDevicePixelRatio(devicePixelRatioF());
     const QRect all(QPoint(), size);
     const QPoint place = fGeometry.ShownRect().topLeft();
     if (fBufferScale != fGeometry.Scale()) {
@@ -150,7 +151,6 @@ void TZidarUdView::ScrollBuffer(QPoint by)
 void TZidarUdView::DrawArea(const QRect& area)
 {
     const QRect image = fGeometry.ShownRect() & area;
-    fBuffer.setDevicePixelRatio(1); // the painter counts pixels
     QPainter painter(&fBuffer);
     for (const QRect& outside : QRegion(area) - image)
         painter.fillRect(outside, ScreenColor(Background()));
@@ -175,9 +175,6 @@ void TZidarUdView::DrawArea(const QRect& area)
             fPicture.Draw(fBuffer, image.topLeft(), part, fGeometry.Scale(), fBufferFilter, fast);
         }
     }
-    if (painter.isActive())
-        painter.end();
-    fBuffer.setDevicePixelRatio(devicePixelRatioF());
 }
 
 void TZidarUdView::PaintSelection(QPainter& painter) const
