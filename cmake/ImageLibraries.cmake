@@ -1,7 +1,8 @@
 # The libraries that single image formats stand on. tools/install-packages brings them.
 
 pkg_check_modules(IMAGE REQUIRED IMPORTED_TARGET
-    libjpeg libpng zlib libdeflate liblzma libzstd lcms2 libwebp libopenjp2 libraw_r libheif)
+    libjpeg libpng zlib libdeflate liblzma libzstd lcms2
+    libwebp libwebpdemux libwebpmux libopenjp2 libraw_r libheif)
 set(IMAGE_LIBRARIES PkgConfig::IMAGE)
 
 find_path(JXR_INCLUDE JXRGlue.h PATH_SUFFIXES jxrlib libjxr REQUIRED)

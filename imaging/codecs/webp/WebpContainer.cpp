@@ -1,0 +1,59 @@
+#include "imaging/codecs/webp/WebpContainer.h"
+
+#include "imaging/io/streams/BufferedReadStream.h"
+
+#include <QIODevice>
+
+#include <webp/decode.h>
+
+namespace {
+
+constexpr int fileHeaderSize = 12; // "RIFF", size, "WEBP"
+
+QByteArray* BlockFor(const QByteArray& chunk, TIEMetadataBlocks& blocks)
+{
+    if (chunk == "EXIF")
+        return &blocks.EXIF;
+    if (chunk == "XMP ")
+        return &blocks.XMP;
+    return chunk == "ICCP" ? &blocks.ICC : nullptr;
+}
+
+} // namespace
+
+bool TWebPContainer::Read(QIODevice& stream)
+{
+    constexpr int enoughForFeatures = 64;
+    const QByteArray head = stream.peek(enoughForFeatures);
+    WebPBitstreamFeatures features;
+    if (!head.startsWith("RIFF")
+        || WebPGetFeatures(reinterpret_cast<const uint8_t*>(head.data()), size_t(head.size()), &features)
+            != VP8_STATUS_OK)
+        return false;
+    Width = features.width;
+    Height = features.height;
+    HasAlpha = features.has_alpha;
+    IsAnimation = features.has_animation;
+
+    const qint64 start = stream.pos();
+    {
+        TIEBufferedReadStream input(stream, 8192, true);
+        input.Seek(4);
+        Size = 8 + qint64(input.LE<uint32_t>());
+        input.Seek(fileHeaderSize);
+        while (input.Left() >= 8 && input.Position() < Size) {
+            const QByteArray chunk = input.Bytes(4);
+            const uint32_t size = input.LE<uint32_t>();
+            const int64_t next = input.Position() + size + (size & 1);
+            FrameCount += chunk == "ANMF";
+            QByteArray* block = BlockFor(chunk, Metadata);
+            if (block && block->isEmpty() && size <= input.Left())
+                *block = input.Bytes(size);
+            input.Seek(next);
+        }
+    }
+    stream.seek(start);
+    if (!IsAnimation)
+        FrameCount = 1;
+    return !IsAnimation || FrameCount > 0;
+}

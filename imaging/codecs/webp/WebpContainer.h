@@ -1,0 +1,20 @@
+// The chunks of a WebP file, found without reading the pictures.
+#pragma once
+
+#include "imaging/io/metadata/MetadataBlocks.h"
+
+class QIODevice;
+
+struct TWebPContainer
+{
+    int Width = 0;
+    int Height = 0;
+    bool HasAlpha = false;
+    bool IsAnimation = false;
+    int FrameCount = 0;
+    qint64 Size = 0; // of the file as its header tells
+    TIEMetadataBlocks Metadata;
+
+    // From the stream's position on, which is kept. False when it isn't a picture.
+    bool Read(QIODevice& stream);
+};

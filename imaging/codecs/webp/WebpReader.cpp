@@ -1,0 +1,149 @@
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/webp/WebpCodec.h"
+#include "imaging/codecs/webp/WebpContainer.h"
+#include "imaging/io/params/IOParams.h"
+
+#include <webp/demux.h>
+
+#include <memory>
+
+namespace {
+
+constexpr int greatestSide = 16383; // of a still picture; animations could state much more
+constexpr int pieces = 20; // after each of which the reader can be stopped
+
+struct TDeleter
+{
+    void operator()(WebPIDecoder* decoder) const { WebPIDelete(decoder); }
+    void operator()(WebPAnimDecoder* decoder) const { WebPAnimDecoderDelete(decoder); }
+};
+
+const uint8_t* Bytes(const QByteArray& data)
+{
+    return reinterpret_cast<const uint8_t*>(data.constData());
+}
+
+// Decodes straight into the bitmap's rows. After false, those that were reached are there.
+bool DecodePicture(const QByteArray& data, QSize size, TIEBitmap& bitmap, TProgressRec& progress)
+{
+    WebPDecoderConfig config;
+    if (!WebPInitDecoderConfig(&config) || WebPGetFeatures(Bytes(data), size_t(data.size()), &config.input))
+        return false;
+    const bool alpha = config.input.has_alpha;
+    if (!bitmap.Allocate(size.width(), size.height(), alpha ? ie32RGB : ie24RGB))
+        return false;
+    config.options.use_threads = 1;
+    if (size != QSize(config.input.width, config.input.height)) {
+        config.options.use_scaling = 1;
+        config.options.scaled_width = size.width();
+        config.options.scaled_height = size.height();
+    }
+    config.output.colorspace = alpha ? MODE_BGRA : MODE_BGR;
+    config.output.is_external_memory = 1;
+    config.output.u.RGBA = { bitmap.Scanline(0), int(bitmap.RowLen()), bitmap.RowLen() * size_t(size.height()) };
+
+    const std::unique_ptr<WebPIDecoder, TDeleter> decoder(WebPIDecode(nullptr, 0, &config));
+    if (!decoder)
+        return false;
+    VP8StatusCode status = VP8_STATUS_SUSPENDED;
+    progress.Start(pieces);
+    for (int i = 1; i <= pieces && status == VP8_STATUS_SUSPENDED; i++) {
+        status = WebPIUpdate(decoder.get(), Bytes(data), size_t(data.size()) * i / pieces);
+        if (!progress.Step(i))
+            return false;
+    }
+    return status == VP8_STATUS_OK;
+}
+
+// Frames are drawn over those before them, so all of these are decoded too.
+bool DecodeFrame(const QByteArray& data, int index, TIEBitmap& bitmap, TProgressRec& progress)
+{
+    WebPAnimDecoderOptions options;
+    if (!WebPAnimDecoderOptionsInit(&options))
+        return false;
+    options.color_mode = MODE_BGRA;
+    options.use_threads = 1;
+    const WebPData file = { Bytes(data), size_t(data.size()) };
+    const std::unique_ptr<WebPAnimDecoder, TDeleter> decoder(WebPAnimDecoderNew(&file, &options));
+    if (!decoder)
+        return false;
+    uint8_t* pixels = nullptr;
+    int time = 0;
+    progress.Start(index + 1);
+    for (int i = 0; i <= index; i++) {
+        if (!WebPAnimDecoderGetNext(decoder.get(), &pixels, &time) || !progress.Step(i + 1))
+            break;
+    }
+    if (!pixels)
+        return false;
+    const size_t rowSize = size_t(bitmap.Width()) * sizeof(TRGBA);
+    for (int y = 0; y < bitmap.Height(); y++)
+        std::copy_n(pixels + rowSize * size_t(y), rowSize, bitmap.Scanline(y));
+    return true;
+}
+
+TIEWicCodecInfo CodecInfo()
+{
+    const int version = WebPGetDecoderVersion();
+    return { QStringLiteral("LibWebP"), QStringLiteral("Google Inc."),
+        QStringLiteral("%1.%2.%3").arg(version >> 16).arg(version >> 8 & 255).arg(version & 255) };
+}
+
+void FillParams(const TWebPContainer& file, TIOParams& params)
+{
+    params.ImageCount = file.FrameCount;
+    params.BitsPerSample = 8;
+    params.SamplesPerPixel = file.HasAlpha ? 4 : 3;
+    params.Width = params.OriginalWidth = file.Width;
+    params.Height = params.OriginalHeight = file.Height;
+    params.ColorMap.clear();
+    params.WIC_CodecInfo = CodecInfo();
+    IETakeMetadata(file.Metadata, params);
+}
+
+bool DecodePixels(
+    const TWebPContainer& file, QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+{
+    const QByteArray data = stream.read(file.Size);
+    const QSize size(file.Width, file.Height);
+    if (!file.IsAnimation)
+        return DecodePicture(data, IESizeToLoad(params, size), bitmap, progress);
+    const bool possible = size.width() <= greatestSide && size.height() <= greatestSide;
+    return possible && bitmap.Allocate(size.width(), size.height(), ie32RGB)
+        && DecodeFrame(data, std::clamp(params.ImageIndex, 0, file.FrameCount - 1), bitmap, progress);
+}
+
+} // namespace
+
+void ReadWebPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
+{
+    if (!IsWebPStream(stream))
+        stream.seek(0);
+    TWebPContainer file;
+    if (IEGlobalSettings().ActiveWebPEngine == ieenNone || !file.Read(stream)) {
+        progress.Abort();
+        return;
+    }
+    FillParams(file, params);
+    if (paramsOnly)
+        return;
+    bitmap.RemoveAlphaChannel();
+    if (!DecodePixels(file, stream, bitmap, params, progress))
+        progress.Abort();
+    if (bitmap.IsEmpty())
+        return;
+    IEFinishPicture(bitmap, params);
+    params.SamplesPerPixel = bitmap.ChannelCount();
+}
+
+bool IsWebPStream(QIODevice& stream)
+{
+    const QByteArray head = stream.peek(12);
+    return head.startsWith("RIFF") && head.endsWith("WEBP");
+}
+
+int IEWebPFrameCount(QIODevice& stream)
+{
+    TWebPContainer file;
+    return file.Read(stream) ? file.FrameCount : 0;
+}

@@ -1,0 +1,100 @@
+#include "imaging/io/metadata/MetadataBlocks.h"
+
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/metadata/Orientation.h"
+#include "imaging/io/params/IOParams.h"
+
+#include <vector>
+
+namespace {
+
+void ConvertRow(TRGB* colors, int width, TIOParams& params)
+{
+    IEGlobalSettings().ConvertColorFunction(colors, iecmsBGR, colors, iecmsBGR, width, &params);
+}
+
+void ConvertRow(TRGBA* pixels, std::vector<TRGB>& colors, TIOParams& params)
+{
+    for (size_t x = 0; x < colors.size(); x++)
+        colors[x] = { pixels[x].b, pixels[x].g, pixels[x].r };
+    ConvertRow(colors.data(), int(colors.size()), params);
+    for (size_t x = 0; x < colors.size(); x++)
+        pixels[x] = { colors[x].b, colors[x].g, colors[x].r, pixels[x].a };
+}
+
+void ApplyProfile(TIEBitmap& bitmap, TIOParams& params)
+{
+    std::vector<TRGB> colors(size_t(bitmap.Width()));
+    for (int y = 0; y < bitmap.Height(); y++) {
+        if (bitmap.PixelFormat() == ie24RGB)
+            ConvertRow(bitmap.Scanline<TRGB>(y), bitmap.Width(), params);
+        else
+            ConvertRow(bitmap.Scanline<TRGBA>(y), colors, params);
+    }
+    if (params.InputICCProfile().IsTransforming())
+        params.InputICCProfile().FreeTransform();
+}
+
+bool IsTurnedSideways(const TIOParams& params)
+{
+    return params.EnableAdjustOrientation && params.EXIF_Orientation >= 5 && params.EXIF_Orientation <= 8;
+}
+
+} // namespace
+
+void IETakeMetadata(const TIEMetadataBlocks& blocks, TIOParams& params)
+{
+    if (!blocks.ICC.isEmpty())
+        params.InputICCProfile().LoadFromBuffer(blocks.ICC);
+    if (!params.GetMetaData)
+        return;
+    if (!blocks.EXIF.isEmpty())
+        IELoadEXIFFromBuffer(blocks.EXIF, params, blocks.EXIF.startsWith("Exif"));
+    if (!blocks.XMP.isEmpty())
+        params.SetXMP_Info(blocks.XMP);
+}
+
+TIEMetadataBlocks IEMetadataToWrite(TIOParams& params)
+{
+    TIEMetadataBlocks blocks;
+    if (params.EXIF_HasEXIFData)
+        blocks.EXIF = BuildExifBlock(params, false);
+    blocks.XMP = params.XMP_Info;
+    // Converted pixels no longer belong to the profile.
+    if (params.InputICCProfile_Assigned() && !params.InputICCProfile().IsApplied())
+        blocks.ICC = params.InputICCProfile().Raw();
+    return blocks;
+}
+
+QSize IESizeToLoad(const TIOParams& params, QSize size)
+{
+    if (!params.AutoScaleImport || params.LoadToWidth <= 0 || params.LoadToHeight <= 0)
+        return size;
+    QSize box(params.LoadToWidth, params.LoadToHeight);
+    if (IsTurnedSideways(params))
+        box.transpose();
+    return size.scaled(box, Qt::KeepAspectRatio).boundedTo(size).expandedTo({ 1, 1 });
+}
+
+void IEFinishPicture(TIEBitmap& bitmap, TIOParams& params)
+{
+    if (bitmap.PixelFormat() == ie32RGB && !params.NativePixelFormat && !bitmap.HasAlphaChannel(true)) {
+        bitmap.SetPixelFormat(ie24RGB);
+        bitmap.RemoveAlphaChannel();
+    }
+    const TIEPixelFormat format = bitmap.PixelFormat();
+    if (params.InputICCProfile_Assigned()) {
+        if (IEGlobalSettings().EnableCMS && (format == ie24RGB || format == ie32RGB))
+            ApplyProfile(bitmap, params);
+        else
+            bitmap.ColorProfile = std::make_shared<TIEICC>(params.InputICCProfile());
+    }
+    if (params.EnableAdjustOrientation && params.EXIF_Orientation > 1 && params.EXIF_Orientation <= 8) {
+        IEApplyEXIFOrientation(bitmap, params.EXIF_Orientation);
+        params.SetOrientation(1);
+    }
+    params.Width = bitmap.Width();
+    params.Height = bitmap.Height();
+}

@@ -1,0 +1,27 @@
+// For formats whose libraries hand over whole blocks of metadata and a finished picture: WebP, HEIF and their like.
+#pragma once
+
+#include <QByteArray>
+#include <QSize>
+
+class TIEBitmap;
+class TIOParams;
+
+struct TIEMetadataBlocks
+{
+    QByteArray EXIF; // TIFF structured, with or without the "Exif" header
+    QByteArray XMP;
+    QByteArray ICC;
+
+    bool IsEmpty() const { return EXIF.isEmpty() && XMP.isEmpty() && ICC.isEmpty(); }
+};
+
+void IETakeMetadata(const TIEMetadataBlocks& blocks, TIOParams& params);
+TIEMetadataBlocks IEMetadataToWrite(TIOParams& params);
+
+// The size to decode a picture to: its own, or smaller when the record asks for a scaled load.
+QSize IESizeToLoad(const TIOParams& params, QSize size);
+
+// What every reader does last. A picture without transparency needs no room for it. It goes to the output profile or
+// takes its own along, is turned upright when the record wants that, and its size goes into the record.
+void IEFinishPicture(TIEBitmap& bitmap, TIOParams& params);
