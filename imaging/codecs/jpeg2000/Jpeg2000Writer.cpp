@@ -1,0 +1,143 @@
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/Exception.h"
+#include "imaging/codecs/jpeg2000/Jpeg2000Codec.h"
+#include "imaging/codecs/jpeg2000/OpenJpeg.h"
+#include "imaging/io/params/IOParams.h"
+
+#include <vector>
+
+namespace {
+
+// From this rate on a lossless file fits anyway; below it the lossy transform looks better.
+constexpr double losslessRate = 0.5;
+
+// The picture in a format that the file can hold, without transparency. The caller's own stays as it is.
+const TIEBitmap& Prepared(const TIEBitmap& bitmap, TIEBitmap& copy)
+{
+    constexpr TIEPixelFormats writable(ie1g, ie8g, ie16g, ie24RGB);
+    const bool transparent = bitmap.HasAlphaChannel(true);
+    if (writable.Contains(bitmap.PixelFormat()) && !transparent)
+        return bitmap;
+    copy.AssignEx(bitmap);
+    if (transparent)
+        copy.RemoveAlphaChannel(true, clWhite);
+    if (!writable.Contains(copy.PixelFormat()) && !copy.SetPixelFormat(ie24RGB))
+        throw EIEException("Pixel format not supported for operation");
+    return copy;
+}
+
+void TakeBitDepth(TIEPixelFormat format, TIOParams& params)
+{
+    if (format != ie24RGB) {
+        params.BitsPerSample = IEBitsPerPixel(format);
+        params.J2000_ColorSpace = ioJ2000_GrayLev;
+    }
+    params.BitsPerSample = std::clamp(params.BitsPerSample, 1, 16);
+}
+
+TOpenJpegImage CreateImage(const TIEBitmap& bitmap, const TIOParams& params)
+{
+    const bool gray = params.J2000_ColorSpace == ioJ2000_GrayLev;
+    opj_image_cmptparm_t components[3] = {};
+    for (opj_image_cmptparm_t& component : components) {
+        component.dx = component.dy = 1;
+        component.w = OPJ_UINT32(bitmap.Width());
+        component.h = OPJ_UINT32(bitmap.Height());
+        component.prec = OPJ_UINT32(params.BitsPerSample);
+    }
+    TOpenJpegImage image(opj_image_create(gray ? 1 : 3, components, gray ? OPJ_CLRSPC_GRAY : OPJ_CLRSPC_SRGB));
+    if (!image)
+        throw std::bad_alloc();
+    image->x1 = OPJ_UINT32(bitmap.Width());
+    image->y1 = OPJ_UINT32(bitmap.Height());
+    return image;
+}
+
+void FillGray(const TIEBitmap& bitmap, opj_image_t& image, int greatest)
+{
+    const TIEGlobalSettings& settings = IEGlobalSettings();
+    const int width = bitmap.Width();
+    for (int y = 0; y < bitmap.Height(); y++) {
+        int32_t* to = image.comps[0].data + size_t(y) * size_t(width);
+        const uint8_t* bytes = bitmap.Scanline(y);
+        switch (bitmap.PixelFormat()) {
+        case ie24RGB:
+            for (int x = 0; x < width; x++)
+                to[x] = settings.RGBToGray(bitmap.Scanline<TRGB>(y)[x]) * greatest / 255;
+            break;
+        case ie8g:
+            std::copy_n(bytes, width, to);
+            break;
+        case ie16g:
+            std::copy_n(bitmap.Scanline<uint16_t>(y), width, to);
+            break;
+        default:
+            for (int x = 0; x < width; x++)
+                to[x] = bytes[x >> 3] >> (7 - (x & 7)) & 1;
+        }
+    }
+}
+
+void FillRGB(const TIEBitmap& bitmap, opj_image_t& image, int greatest)
+{
+    for (int y = 0; y < bitmap.Height(); y++) {
+        const TRGB* from = bitmap.Scanline<TRGB>(y);
+        const size_t row = size_t(y) * size_t(bitmap.Width());
+        for (int x = 0; x < bitmap.Width(); x++) {
+            image.comps[0].data[row + size_t(x)] = from[x].r * greatest / 255;
+            image.comps[1].data[row + size_t(x)] = from[x].g * greatest / 255;
+            image.comps[2].data[row + size_t(x)] = from[x].b * greatest / 255;
+        }
+    }
+}
+
+opj_cparameters_t OptionsFor(const TIEBitmap& bitmap, const TIOParams& params)
+{
+    constexpr int usualResolutions = 6;
+    const double rate = params.J2000_Quality == 100 ? params.J2000_Rate : params.J2000_Quality / 100;
+    opj_cparameters_t options;
+    opj_set_default_encoder_parameters(&options);
+    options.tcp_numlayers = 1;
+    options.cp_disto_alloc = 1;
+    const bool canLose = params.BitsPerSample > 1 && rate > 0 && rate < 1; // black and white leave no room for less
+    options.tcp_rates[0] = canLose ? float(1 / rate) : 0; // the compression ratio; 0 is lossless
+    options.irreversible = canLose && rate < losslessRate;
+    options.prog_order = params.J2000_ScalableBy == ioJ2000_Resolution ? OPJ_RLCP : OPJ_LRCP;
+    options.tcp_mct = params.J2000_ColorSpace != ioJ2000_GrayLev;
+    options.numresolution = 1;
+    while (options.numresolution < usualResolutions
+        && std::min(bitmap.Width(), bitmap.Height()) >> options.numresolution > 0)
+        options.numresolution++;
+    return options;
+}
+
+} // namespace
+
+void WriteJPEG2000Stream(
+    QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, TIEJPEG2000Format format)
+{
+    if (bitmap.IsEmpty())
+        throw EIEException("Bitmap is invalid");
+    if (IEGlobalSettings().ActiveJPEG2000Engine == ieenNone) {
+        progress.Abort();
+        return;
+    }
+    TIEBitmap copy;
+    const TIEBitmap& source = Prepared(bitmap, copy);
+    TakeBitDepth(source.PixelFormat(), params);
+    const TOpenJpegImage image = CreateImage(source, params);
+    const int greatest = (1 << params.BitsPerSample) - 1;
+    if (params.J2000_ColorSpace == ioJ2000_GrayLev)
+        FillGray(source, *image, greatest);
+    else
+        FillRGB(source, *image, greatest);
+    opj_cparameters_t options = OptionsFor(source, params);
+    copy.FreeImage();
+    const TOpenJpegStream output(stream, progress, false);
+    const TOpenJpegCodec codec(opj_create_compress(format == iej2JP2 ? OPJ_CODEC_JP2 : OPJ_CODEC_J2K));
+    if (!opj_setup_encoder(codec, &options, image.get())
+        || !opj_codec_set_threads(codec, IEGlobalSettings().ImageProcMaxThreads)
+        || !opj_start_compress(codec, image.get(), output) || !opj_encode(codec, output)
+        || !opj_end_compress(codec, output))
+        progress.Abort();
+}

@@ -1,0 +1,49 @@
+#include "imaging/codecs/jpeg2000/OpenJpeg.h"
+
+#include <QIODevice>
+
+namespace {
+
+constexpr OPJ_SIZE_T bufferSize = 1 << 18;
+constexpr OPJ_SIZE_T failed = OPJ_SIZE_T(-1);
+
+} // namespace
+
+TOpenJpegStream::TOpenJpegStream(QIODevice& device, const TProgressRec& progress, bool forReading)
+    : fDevice(device)
+    , fProgress(progress)
+    , fStart(device.pos())
+    , fStream(opj_stream_create(bufferSize, forReading))
+{
+    opj_stream_set_user_data(fStream, this, nullptr);
+    opj_stream_set_user_data_length(fStream, forReading ? OPJ_UINT64(std::max<qint64>(device.size() - fStart, 0)) : 0);
+    opj_stream_set_read_function(fStream, Read);
+    opj_stream_set_write_function(fStream, Write);
+    opj_stream_set_skip_function(fStream, Skip);
+    opj_stream_set_seek_function(fStream, Seek);
+}
+
+OPJ_SIZE_T TOpenJpegStream::Read(void* buffer, OPJ_SIZE_T count, void* self)
+{
+    const TOpenJpegStream& stream = *static_cast<TOpenJpegStream*>(self);
+    const qint64 read = stream.fProgress.Aborted() ? 0 : stream.fDevice.read(static_cast<char*>(buffer), qint64(count));
+    return read > 0 ? OPJ_SIZE_T(read) : failed;
+}
+
+OPJ_SIZE_T TOpenJpegStream::Write(void* buffer, OPJ_SIZE_T count, void* self)
+{
+    const TOpenJpegStream& stream = *static_cast<TOpenJpegStream*>(self);
+    return IECheckedWrite(stream.fDevice, buffer, qint64(count), stream.fProgress) ? count : failed;
+}
+
+OPJ_OFF_T TOpenJpegStream::Skip(OPJ_OFF_T count, void* self)
+{
+    const TOpenJpegStream& stream = *static_cast<TOpenJpegStream*>(self);
+    return stream.fDevice.seek(stream.fDevice.pos() + count) ? count : -1;
+}
+
+OPJ_BOOL TOpenJpegStream::Seek(OPJ_OFF_T position, void* self)
+{
+    const TOpenJpegStream& stream = *static_cast<TOpenJpegStream*>(self);
+    return stream.fDevice.seek(stream.fStart + position);
+}

@@ -1,0 +1,89 @@
+#include "imaging/codecs/jpeg2000/Jpeg2000Codec.h"
+
+#include "tests/imaging/codecs/CodecFixture.h"
+
+TEST(Jpeg2000Codec, UsualOptionsKeepEveryFormatWithoutLoss)
+{
+    for (const TIEJPEG2000Format container : { iej2JP2, iej2CodeStream })
+        for (const TIEPixelFormat format : { ie1g, ie8g, ie16g, ie24RGB }) {
+            SCOPED_TRACE(IEPixelFormatName(format));
+            const TIEBitmap picture = SmoothPicture(67, 45, format);
+            TIOParams params;
+            const auto write = [=](auto&... arguments) { WriteJPEG2000Stream(arguments..., container); };
+            QByteArray file = WriteToMemory(write, picture, params);
+            QBuffer stream(&file);
+            stream.open(QIODevice::ReadOnly);
+            EXPECT_EQ(IsJP2Stream(stream), container == iej2JP2);
+            EXPECT_EQ(IsJ2KStream(stream), container == iej2CodeStream);
+            TIEBitmap loaded;
+            ASSERT_TRUE(ReadFromMemory(ReadJPEG2000Stream, file, loaded, params));
+            EXPECT_EQ(loaded.PixelFormat(), format);
+            EXPECT_EQ(params.BitsPerSample, format == ie24RGB ? 8 : IEBitsPerPixel(format));
+            EXPECT_EQ(GreatestDifference(loaded, picture), 0);
+        }
+}
+
+TEST(Jpeg2000Codec, TransparencyIsLaidOnWhite)
+{
+    const TIEBitmap picture = SmoothPicture(64, 64, ie24RGB, true);
+    TIOParams params;
+    const auto write = [](auto&... arguments) { WriteJPEG2000Stream(arguments...); };
+    const QByteArray file = WriteToMemory(write, picture, params);
+    EXPECT_TRUE(picture.HasAlphaChannel(true));
+    TIEBitmap expected = picture, loaded;
+    expected.RemoveAlphaChannel(true, clWhite);
+    ASSERT_TRUE(ReadFromMemory(ReadJPEG2000Stream, file, loaded, params));
+    EXPECT_EQ(GreatestDifference(loaded, expected), 0);
+}
+
+TEST(Jpeg2000Codec, ASmallerRateGivesASmallerFile)
+{
+    TIEBitmap picture(256, 256);
+    uint32_t noise = 1;
+    for (int y = 0; y < 256; y++)
+        for (int x = 0; x < 256 * 3; x++)
+            picture.Scanline(y)[x] = uint8_t((noise = noise * 1664525 + 1013904223) >> 24);
+    const auto size = [&](double rate, double quality) {
+        TIOParams params;
+        params.J2000_Rate = rate;
+        params.J2000_Quality = quality;
+        return WriteToMemory([](auto&... arguments) { WriteJPEG2000Stream(arguments...); }, picture, params).size();
+    };
+    constexpr double uncompressed = 256 * 256 * 3;
+    EXPECT_NEAR(double(size(0.1, 100)) / uncompressed, 0.1, 0.01);
+    EXPECT_NEAR(double(size(0.95, 20)) / uncompressed, 0.2, 0.02);
+}
+
+TEST(Jpeg2000Codec, DecodesSmallerVersions)
+{
+    TIOParams params;
+    const auto write = [](auto&... arguments) { WriteJPEG2000Stream(arguments...); };
+    const QByteArray file = WriteToMemory(write, SmoothPicture(400, 200), params);
+    struct TCase
+    {
+        int Reduce, LoadTo, Width;
+    };
+    for (const auto [reduce, loadTo, width] : { TCase { 1, 0, 200 }, { -1, 100, 100 }, { -1, 90, 100 }, { -1, 0, 400 },
+             { 20, 0, 13 } }) { // as far as the file goes
+        params.J2000_Reduce = reduce;
+        params.LoadToWidth = params.LoadToHeight = loadTo;
+        TIEBitmap bitmap;
+        ASSERT_TRUE(ReadFromMemory(ReadJPEG2000Stream, file, bitmap, params));
+        EXPECT_EQ(bitmap.Width(), width);
+        EXPECT_EQ(params.OriginalWidth, 400);
+        if (width >= 100) {
+            EXPECT_LE(GreatestDifference(bitmap, SmoothPicture(bitmap.Width(), bitmap.Height())), 12);
+        }
+    }
+}
+
+TEST(Jpeg2000Codec, DamagedFilesFail)
+{
+    TIOParams params;
+    const auto write = [](auto&... arguments) { WriteJPEG2000Stream(arguments...); };
+    const QByteArray file = WriteToMemory(write, SmoothPicture(300, 300), params);
+    for (const qsizetype size : { qsizetype(0), qsizetype(12), qsizetype(90), file.size() / 2 }) {
+        TIEBitmap bitmap;
+        EXPECT_FALSE(ReadFromMemory(ReadJPEG2000Stream, file.first(size), bitmap, params)) << size;
+    }
+}
