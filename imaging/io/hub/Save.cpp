@@ -21,6 +21,14 @@ int FileTypeToSave(const QString& fileName)
     return fileType == ioPDF && IEGlobalSettings().ActivePDFEngine == ieenNone ? int(ioUnknown) : fileType;
 }
 
+// Formats that share a file type and differ by the extension.
+void TakeVariantFromName(const QString& fileName, TIOParams& params)
+{
+    const QString extension = IEExtractFileExt(fileName);
+    params.PSD_LargeDocumentFormat = extension == u".psb";
+    params.HEIF_HEVCCompression = !extension.startsWith(u".avif");
+}
+
 } // namespace
 
 bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
@@ -35,6 +43,7 @@ bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
     if (fileType < 1)
         fileType = Params().FileType > 0 ? Params().FileType : int(ioJPEG);
     CheckAttachedBitmap(true);
+    TakeVariantFromName(fileName, Params());
 
     TSafeFile file(fileName);
     if (!file.Open())

@@ -293,6 +293,11 @@ struct TIOBMPRAWFields
     TIOBMPRAWDataFormat BMPRAW_DataFormat = dfBinary;
 };
 
+struct TIOHEIFFields
+{
+    bool HEIF_HEVCCompression = true; // else AV1, as AVIF files have it
+};
+
 struct TIOPSDFields
 {
     bool PSD_LoadLayers = false;

@@ -1,0 +1,76 @@
+#include "imaging/codecs/heif/HeifCodec.h"
+
+#include "imaging/io/metadata/IccProfile.h"
+#include "tests/imaging/codecs/CodecFixture.h"
+
+// The encoder for HEVC doesn't free all it takes.
+extern "C" const char* __lsan_default_suppressions();
+const char* __lsan_default_suppressions()
+{
+    return "leak:libx265\n";
+}
+
+TEST(HeifCodec, WritesAndReadsBothCompressions)
+{
+    for (const bool hevc : { true, false })
+        for (const bool alpha : { false, true }) {
+            SCOPED_TRACE(hevc ? "HEVC" : "AV1");
+            const TIEBitmap picture = SmoothPicture(130, 71, ie24RGB, alpha);
+            TIOParams params;
+            params.HEIF_HEVCCompression = hevc;
+            params.ImageQuality = 0.9;
+            QByteArray file = WriteToMemory(WriteHeifStream, picture, params);
+            EXPECT_EQ(file.contains("avif"), !hevc);
+            QBuffer stream(&file);
+            stream.open(QIODevice::ReadOnly);
+            EXPECT_TRUE(IsHeifStream(stream));
+            EXPECT_EQ(IEHeifFrameCount(stream), 1);
+            TIEBitmap loaded;
+            ASSERT_TRUE(ReadFromMemory(ReadHeifStream, file, loaded, params));
+            EXPECT_EQ(loaded.PixelFormat(), alpha ? ie32RGB : ie24RGB);
+            EXPECT_LE(GreatestDifference(loaded, picture), 16);
+        }
+}
+
+TEST(HeifCodec, LosslessKeepsEveryPixel)
+{
+    const TIEBitmap picture = SmoothPicture(64, 64);
+    TIOParams params;
+    params.Lossless = true;
+    const QByteArray file = WriteToMemory(WriteHeifStream, picture, params);
+    TIEBitmap loaded;
+    ASSERT_TRUE(ReadFromMemory(ReadHeifStream, file, loaded, params));
+    EXPECT_EQ(GreatestDifference(loaded, picture), 0);
+}
+
+TEST(HeifCodec, KeepsMetadataAndGivesTheTurnToTheFile)
+{
+    TIOParams params;
+    params.EXIF_HasEXIFData = true;
+    params.EXIF_Make = "Maker";
+    params.SetOrientation(6);
+    params.XMP_Info = "<x:xmpmeta/>";
+    params.InputICCProfile().Assign_AdobeRGB1998();
+    const QByteArray profile = params.InputICCProfile().Raw();
+    const QByteArray file = WriteToMemory(WriteHeifStream, SmoothPicture(128, 64), params);
+
+    TIOParams loaded;
+    TIEBitmap bitmap;
+    ASSERT_TRUE(ReadFromMemory(ReadHeifStream, file, bitmap, loaded));
+    EXPECT_EQ(bitmap.Width(), 64); // upright
+    EXPECT_EQ(loaded.OriginalHeight, 128);
+    EXPECT_EQ(loaded.EXIF_Make, "Maker");
+    EXPECT_EQ(loaded.EXIF_Orientation, 1);
+    EXPECT_EQ(loaded.XMP_Info, params.XMP_Info);
+    EXPECT_EQ(loaded.InputICCProfile().Raw(), profile);
+}
+
+TEST(HeifCodec, DamagedFilesFail)
+{
+    TIOParams params;
+    const QByteArray file = WriteToMemory(WriteHeifStream, SmoothPicture(128, 128), params);
+    for (const qsizetype size : { qsizetype(0), qsizetype(12), qsizetype(200), file.size() - 20 }) {
+        TIEBitmap bitmap;
+        EXPECT_FALSE(ReadFromMemory(ReadHeifStream, file.first(size), bitmap, params)) << size;
+    }
+}
