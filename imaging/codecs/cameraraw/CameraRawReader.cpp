@@ -1,0 +1,242 @@
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/cameraraw/CameraRawCodec.h"
+#include "imaging/codecs/cameraraw/CameraRawMetadata.h"
+#include "imaging/codecs/cameraraw/RawInput.h"
+#include "imaging/codecs/jpeg/JpegCodec.h"
+#include "imaging/io/metadata/Orientation.h"
+#include "imaging/io/params/IOParams.h"
+#include "platform/Streams.h"
+
+namespace {
+
+struct TMemoryDeleter
+{
+    void operator()(libraw_processed_image_t* image) const { LibRaw::dcraw_clear_mem(image); }
+};
+
+int ReportProgress(void* self, LibRaw_progress, int, int)
+{
+    constexpr int steps = 15; // about as many as the decoder takes
+    TProgressRec& progress = *static_cast<TProgressRec*>(self);
+    return !progress.Report(std::min(++progress.Val * 100 / steps, 100)); // anything but 0 stops it
+}
+
+class TRawReader
+{
+public:
+    TRawReader(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+        : fInput(stream)
+        , fDecoder(std::make_unique<LibRaw>()) // too large for the stack
+        , fBitmap(bitmap)
+        , fParams(params)
+        , fProgress(progress)
+    { }
+
+    bool Open();
+    void FillParams();
+    bool ReadPixels();
+
+private:
+    void SetOptions();
+    bool TakeExifThumbnail();
+    bool IsEmbeddedWanted() const;
+    bool ReadEmbedded(QSize atLeast);
+    bool Develop();
+    void TurnUpright();
+
+    TRawInput fInput;
+    const std::unique_ptr<LibRaw> fDecoder;
+    TIEBitmap& fBitmap;
+    TIOParams& fParams;
+    TProgressRec& fProgress;
+    int fFlip = 0; // how the camera was held
+};
+
+bool TRawReader::Open()
+{
+    fProgress.Val = 0;
+    fDecoder->set_progress_handler(ReportProgress, &fProgress);
+    fDecoder->imgdata.params.shot_select = unsigned(std::max(fParams.ImageIndex, 0));
+    if (fDecoder->open_datastream(&fInput) != LIBRAW_SUCCESS)
+        return false;
+    fFlip = fDecoder->imgdata.sizes.flip;
+    return fDecoder->imgdata.sizes.width && fDecoder->imgdata.sizes.height;
+}
+
+void TRawReader::FillParams()
+{
+    const libraw_data_t& data = fDecoder->imgdata;
+    fParams.Width = fParams.OriginalWidth = data.sizes.width;
+    fParams.Height = fParams.OriginalHeight = data.sizes.height;
+    fParams.ImageCount = int(std::max(data.idata.raw_count, 1u));
+    fParams.BitsPerSample = fParams.NativePixelFormat ? 16 : 8;
+    fParams.SamplesPerPixel = 3;
+    fParams.ColorMap.clear();
+    fParams.RAW_Camera = (QByteArray(data.idata.make) + ' ' + data.idata.model + ' ' + data.idata.software).trimmed();
+    IECompleteRawMetadata(*fDecoder, fParams);
+}
+
+void TRawReader::SetOptions()
+{
+    libraw_output_params_t& options = fDecoder->imgdata.params;
+    options.output_bps = fParams.NativePixelFormat ? 16 : 8;
+    options.half_size = fParams.RAW_HalfSize;
+    if (fParams.RAW_Interpolation != ieRAWInterpolationLinear)
+        options.user_qual = fParams.RAW_Interpolation;
+    else if (fParams.RAW_QuickInterpolate)
+        options.user_qual = 0;
+    options.use_auto_wb = fParams.RAW_UseAutoWB;
+    options.use_camera_wb = fParams.RAW_UseCameraWB;
+    options.bright = float(fParams.RAW_Bright);
+    options.no_auto_bright = !fParams.RAW_AutoBright;
+    if (fParams.RAW_Gamma > 0) {
+        options.gamm[0] = 1 / fParams.RAW_Gamma;
+        options.gamm[1] = fParams.RAW_GammaToeSlope;
+    }
+    if (fParams.RAW_RedScale > 0 && fParams.RAW_BlueScale > 0) {
+        options.aber[0] = 1 / fParams.RAW_RedScale;
+        options.aber[2] = 1 / fParams.RAW_BlueScale;
+    }
+    options.four_color_rgb = fParams.RAW_FourColorRGB;
+    options.output_color = fParams.RAW_OutputColorSpace;
+    options.highlight = fParams.RAW_Highlight;
+    const auto& balance = fParams.RAW_UserWhiteBalance;
+    if (std::ranges::any_of(balance, [](double value) { return value != 0; }))
+        std::ranges::transform(balance, options.user_mul, [](double value) { return float(value); });
+    options.user_flip = 0; // turned at the end, as every picture
+}
+
+bool TRawReader::TakeExifThumbnail()
+{
+    if (!fParams.RAW_GetExifThumbnail || !fParams.EXIF_Bitmap || fParams.EXIF_Bitmap->IsEmpty())
+        return false;
+    fBitmap.AssignEx(*fParams.EXIF_Bitmap);
+    fParams.SetOrientation(1); // as these are kept
+    return true;
+}
+
+bool TRawReader::IsEmbeddedWanted() const
+{
+    return fParams.GetThumbnail || fParams.RAW_GetExifThumbnail || fParams.RAW_GetEmbeddedJpeg;
+}
+
+// The picture that the camera developed itself. False when there is none of that size.
+bool TRawReader::ReadEmbedded(QSize atLeast)
+{
+    if (fDecoder->unpack_thumb() != LIBRAW_SUCCESS)
+        return false;
+    const std::unique_ptr<libraw_processed_image_t, TMemoryDeleter> image(fDecoder->dcraw_make_mem_thumb());
+    if (!image || image->type != LIBRAW_IMAGE_JPEG)
+        return false;
+    TIEBlockStream stream(QByteArrayView(image->data, qsizetype(image->data_size)));
+    TIOParams options;
+    options.GetMetaData = false;
+    if (fParams.RAW_EmbeddedJpegLoading == ierlScaled || fParams.RAW_EmbeddedJpegLoading == ierlWICScaled) {
+        const QSize box = fParams.RAW_GetExifThumbnail
+            ? QSize(200, 150)
+            : QSize(fParams.RAW_EmbeddedJpegMinWidth, fParams.RAW_EmbeddedJpegMinHeight);
+        options.OptimizeLoadingParams(box.width(), box.height(), false);
+    }
+    TIEBitmap noPixels;
+    std::atomic<bool> failed = false;
+    TProgressRec quiet(failed);
+    ReadJpegStream(stream, noPixels, options, quiet, true);
+    if (failed || options.OriginalWidth < atLeast.width() || options.OriginalHeight < atLeast.height())
+        return false;
+    stream.seek(0);
+    ReadJpegStream(stream, fBitmap, options, quiet);
+    fParams.JPEG_ScaleUsed = options.JPEG_ScaleUsed;
+    return !failed;
+}
+
+bool TRawReader::Develop()
+{
+    if (fDecoder->unpack() != LIBRAW_SUCCESS || fDecoder->dcraw_process() != LIBRAW_SUCCESS)
+        return false;
+    int width = 0, height = 0, colors = 0, bits = 0;
+    fDecoder->get_mem_image_format(&width, &height, &colors, &bits);
+    if (colors != 1 && colors != 3)
+        return false;
+    const TIEPixelFormat format = bits == 8 ? (colors == 1 ? ie8g : ie24RGB) : (colors == 1 ? ie16g : ie48RGB);
+    return fBitmap.Allocate(width, height, format)
+        && fDecoder->copy_mem_image(fBitmap.Scanline(0), int(fBitmap.RowLen()), format == ie24RGB) == LIBRAW_SUCCESS;
+}
+
+// Some cameras turn the embedded picture themselves: it is higher than wide already.
+void TRawReader::TurnUpright()
+{
+    const int orientation = IEOrientationOfFlip(fFlip);
+    const bool isUpright = orientation >= 5 && fBitmap.Width() < fBitmap.Height();
+    if (isUpright)
+        fParams.SetOrientation(1);
+    if (!fParams.EnableAdjustOrientation)
+        return;
+    if (!isUpright)
+        IEApplyEXIFOrientation(fBitmap, orientation);
+    fParams.SetOrientation(1);
+}
+
+bool TRawReader::ReadPixels()
+{
+    if (TakeExifThumbnail())
+        return true;
+    SetOptions();
+    fBitmap.RemoveAlphaChannel();
+    const QSize anySize(1, 1);
+    const QSize wanted = fParams.GetThumbnail || fParams.RAW_GetExifThumbnail
+        ? anySize
+        : QSize(fParams.RAW_EmbeddedJpegMinWidth, fParams.RAW_EmbeddedJpegMinHeight);
+    const bool complete = (IsEmbeddedWanted() && ReadEmbedded(wanted)) || Develop()
+        || (fParams.RAW_FallbackToEmbeddedJpeg && !fProgress.Aborted() && ReadEmbedded(anySize));
+    if (!complete || fBitmap.IsEmpty())
+        return false;
+    TurnUpright();
+    fParams.Width = fBitmap.Width();
+    fParams.Height = fBitmap.Height();
+    return true;
+}
+
+// The decoder looks for patterns in files without a signature: spare it, and the user, what surely is none.
+bool CanBeRaw(QIODevice& stream)
+{
+    const QByteArray head = stream.peek(12);
+    if (head.size() < 12 || (head.sliced(4).startsWith("ftyp") && !head.endsWith("crx ")))
+        return false;
+    const char* const others[] = { "RIFF", "DDS ", "%PDF", "PK\x03\x04", "<?xml", "<svg" };
+    return std::ranges::none_of(others, [&](const char* signature) { return head.startsWith(signature); });
+}
+
+} // namespace
+
+void ReadRawStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
+{
+    if (IEGlobalSettings().ActiveCameraRawEngine == ieenNone) {
+        progress.Abort();
+        return;
+    }
+    IEReadRawMetadata(stream, params);
+    TRawReader reader(stream, bitmap, params, progress);
+    if (!reader.Open()) {
+        progress.Abort();
+        return;
+    }
+    reader.FillParams();
+    if (!paramsOnly && !reader.ReadPixels())
+        progress.Abort();
+}
+
+bool IsRawStream(QIODevice& stream)
+{
+    if (IEGlobalSettings().ActiveCameraRawEngine == ieenNone || !CanBeRaw(stream))
+        return false;
+    const qint64 start = stream.pos();
+    bool answer = false;
+    {
+        TRawInput input(stream);
+        const auto decoder = std::make_unique<LibRaw>();
+        answer = decoder->open_datastream(&input) == LIBRAW_SUCCESS && decoder->imgdata.sizes.width
+            && decoder->imgdata.sizes.height;
+    }
+    stream.seek(start);
+    return answer;
+}
