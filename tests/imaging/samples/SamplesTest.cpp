@@ -37,6 +37,8 @@ const char* const otherOpinions[] = {
     "good/total-pages-zero.tif",
     "good/drawing_emf_ref.png",
     "good/itxt_chunks.png",
+    "good/bc5s.dds", // signed values: should look like bc5_unorm.dds
+    "good/bc5_snorm.dds",
 };
 
 struct TSample

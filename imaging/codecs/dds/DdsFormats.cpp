@@ -1,0 +1,7 @@
+#include "imaging/codecs/dds/DdsCodec.h"
+#include "imaging/io/registry/FileFormats.h"
+
+void IERegisterDdsFormats(TIEFileFormats& formats)
+{
+    formats.SetCodec(ioDDS, ReadDDSStream, {}, IsDDSStream);
+}

@@ -1,0 +1,126 @@
+#include "imaging/codecs/dds/DdsHeader.h"
+
+#include "platform/ByteReader.h"
+
+#include <QIODevice>
+
+namespace {
+
+enum TPixelFlags : uint32_t { HasAlpha = 0x1, HasFourCC = 0x4, IsRGB = 0x40, IsLuminance = 0x20000 };
+
+struct TNamedLayout
+{
+    const char* Name;
+    TDdsLayout Layout;
+};
+constexpr TNamedLayout layoutsByName[] = {
+    { "DXT1", { DecodeBC1, 8 } },
+    { "DXT2", { DecodeBC2, 16 } },
+    { "DXT3", { DecodeBC2, 16 } },
+    { "DXT4", { DecodeBC3, 16 } },
+    { "DXT5", { DecodeBC3, 16 } },
+    { "ATI1", { DecodeBC4, 8 } },
+    { "BC4U", { DecodeBC4, 8 } },
+    { "BC4S", { DecodeBC4Signed, 8 } },
+    { "ATI2", { DecodeBC5, 16 } },
+    { "BC5U", { DecodeBC5, 16 } },
+    { "BC5S", { DecodeBC5Signed, 16 } },
+};
+
+constexpr TDdsLayout plain(int bytes, uint32_t red, uint32_t green, uint32_t blue, uint32_t alpha)
+{
+    return { nullptr, 0, bytes, { red, green, blue, alpha } };
+}
+
+struct TNumberedLayouts
+{
+    uint32_t First, Last; // of the numbers that differ only in how a program is to use the values
+    TDdsLayout Layout;
+};
+constexpr TNumberedLayouts layoutsByNumber[] = {
+    { 24, 24, plain(4, 0x3FF, 0x3FF << 10, 0x3FF << 20, 3u << 30) },
+    { 27, 30, plain(4, 0xFF, 0xFF00, 0xFF0000, 0xFF000000) },
+    { 49, 49, plain(2, 0xFF, 0xFF00, 0, 0) },
+    { 61, 61, { nullptr, 0, 1, { 0xFF }, true } },
+    { 70, 72, { DecodeBC1, 8 } },
+    { 73, 75, { DecodeBC2, 16 } },
+    { 76, 78, { DecodeBC3, 16 } },
+    { 79, 80, { DecodeBC4, 8 } },
+    { 81, 81, { DecodeBC4Signed, 8 } },
+    { 82, 83, { DecodeBC5, 16 } },
+    { 84, 84, { DecodeBC5Signed, 16 } },
+    { 85, 85, plain(2, 0xF800, 0x7E0, 0x1F, 0) },
+    { 86, 86, plain(2, 0x7C00, 0x3E0, 0x1F, 0x8000) },
+    { 87, 87, plain(4, 0xFF0000, 0xFF00, 0xFF, 0xFF000000) },
+    { 88, 88, plain(4, 0xFF0000, 0xFF00, 0xFF, 0) },
+    { 90, 91, plain(4, 0xFF0000, 0xFF00, 0xFF, 0xFF000000) },
+    { 92, 93, plain(4, 0xFF0000, 0xFF00, 0xFF, 0) },
+    { 94, 95, { DecodeBC6H, 16 } },
+    { 96, 96, { DecodeBC6HSigned, 16 } },
+    { 97, 99, { DecodeBC7, 16 } },
+    { 115, 115, plain(2, 0xF00, 0xF0, 0xF, 0xF000) },
+};
+
+TDdsLayout LayoutNamed(QByteArrayView name)
+{
+    const auto found = std::ranges::find_if(layoutsByName, [&](const auto& layout) { return name == layout.Name; });
+    return found == std::end(layoutsByName) ? TDdsLayout() : found->Layout;
+}
+
+TDdsLayout LayoutNumbered(uint32_t number)
+{
+    const auto found = std::ranges::find_if(
+        layoutsByNumber, [=](const auto& layout) { return number >= layout.First && number <= layout.Last; });
+    return found == std::end(layoutsByNumber) ? TDdsLayout() : found->Layout;
+}
+
+TDdsLayout LayoutWithMasks(uint32_t flags, uint32_t bits, std::array<uint32_t, 4> masks)
+{
+    if (!(flags & HasAlpha))
+        masks[3] = 0;
+    if (flags & IsLuminance) // some writers leave the masks and even the depth undefined
+        return bits == 16 && masks[3] ? TDdsLayout { nullptr, 0, 2, { 0xFF, 0, 0, 0xFF00 }, true }
+                                      : TDdsLayout { nullptr, 0, 1, { 0xFF }, true };
+    const bool isUsable =
+        (flags & IsRGB) && bits >= 8 && bits <= 32 && bits % 8 == 0 && (masks[0] | masks[1] | masks[2]);
+    return isUsable ? TDdsLayout { nullptr, 0, int(bits / 8), masks } : TDdsLayout();
+}
+
+} // namespace
+
+qint64 TDdsLayout::RowSize(int width) const
+{
+    return Decoder ? qint64(width + 3) / 4 * BlockSize : qint64(width) * BytesPerPixel;
+}
+
+bool TDdsHeader::Read(QIODevice& stream)
+{
+    constexpr int headerSize = 128, extensionSize = 20;
+    const QByteArray header = stream.read(headerSize);
+    TByteReader reader(header);
+    if (reader.Bytes(4) != "DDS ")
+        return false;
+    reader.Skip(8); // size, flags
+    const uint32_t height = reader.LE<uint32_t>(), width = reader.LE<uint32_t>();
+    reader.Skip(8); // row size, depth
+    Levels = int(std::clamp(reader.LE<uint32_t>(), 1u, 32u));
+    reader.Skip(48);
+    const uint32_t flags = reader.LE<uint32_t>();
+    const QByteArrayView name = reader.Bytes(4);
+    const uint32_t bits = reader.LE<uint32_t>();
+    std::array<uint32_t, 4> masks;
+    for (uint32_t& mask : masks)
+        mask = reader.LE<uint32_t>();
+    if (reader.Failed() || width > INT_MAX || height > INT_MAX)
+        return false;
+    Size = QSize(int(width), int(height));
+    if (!(flags & HasFourCC)) {
+        Layout = LayoutWithMasks(flags, bits, masks);
+    } else if (name == "DX10") {
+        const QByteArray extension = stream.read(extensionSize);
+        Layout = LayoutNumbered(TByteReader(extension).LE<uint32_t>());
+    } else {
+        Layout = LayoutNamed(name);
+    }
+    return Layout.IsKnown() && !Size.isEmpty();
+}
