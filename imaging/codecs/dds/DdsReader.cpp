@@ -135,6 +135,7 @@ void ReadDDSStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
     params.Width = params.OriginalWidth = header.Size.width();
     params.Height = params.OriginalHeight = header.Size.height();
     params.ColorMap.clear();
+    params.UpdateDpi(dpiResetToDefault);
     if (paramsOnly)
         return;
     if (!ReadPixels(stream, header, bitmap, params))

@@ -62,6 +62,7 @@ void FillParams(const THeifFile& file, const heif_image_handle* picture, TIOPara
     params.Width = params.OriginalWidth = size.width();
     params.Height = params.OriginalHeight = size.height();
     params.ColorMap.clear();
+    params.UpdateDpi(dpiResetToDefault);
     params.WIC_CodecInfo = { QStringLiteral("libheif"), {}, QString::fromLatin1(heif_get_version()) };
     IETakeMetadata(MetadataOf(picture), params);
     // The library turns the picture by what the file says elsewhere; this value is for information.

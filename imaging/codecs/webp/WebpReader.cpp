@@ -97,6 +97,7 @@ void FillParams(const TWebPContainer& file, TIOParams& params)
     params.Width = params.OriginalWidth = file.Width;
     params.Height = params.OriginalHeight = file.Height;
     params.ColorMap.clear();
+    params.UpdateDpi(dpiResetToDefault);
     params.WIC_CodecInfo = CodecInfo();
     IETakeMetadata(file.Metadata, params);
 }

@@ -37,6 +37,14 @@ void ApplyProfile(TIEBitmap& bitmap, TIOParams& params)
         params.InputICCProfile().FreeTransform();
 }
 
+void TakeResolution(TIOParams& params)
+{
+    constexpr int centimetres = 3;
+    const double scale = params.EXIF_ResolutionUnit == centimetres ? 2.54 : 1;
+    if (params.EXIF_XResolution > 0 && params.EXIF_YResolution > 0)
+        params.UpdateDpi(params.EXIF_XResolution * scale, params.EXIF_YResolution * scale);
+}
+
 bool IsTurnedSideways(const TIOParams& params)
 {
     return params.EnableAdjustOrientation && params.EXIF_Orientation >= 5 && params.EXIF_Orientation <= 8;
@@ -50,8 +58,8 @@ void IETakeMetadata(const TIEMetadataBlocks& blocks, TIOParams& params)
         params.InputICCProfile().LoadFromBuffer(blocks.ICC);
     if (!params.GetMetaData)
         return;
-    if (!blocks.EXIF.isEmpty())
-        IELoadEXIFFromBuffer(blocks.EXIF, params, blocks.EXIF.startsWith("Exif"));
+    if (!blocks.EXIF.isEmpty() && IELoadEXIFFromBuffer(blocks.EXIF, params, blocks.EXIF.startsWith("Exif")))
+        TakeResolution(params);
     if (!blocks.XMP.isEmpty())
         params.SetXMP_Info(blocks.XMP);
 }
