@@ -81,7 +81,8 @@ private:
     {
         const int x = piece.Strip % fPage.StripsAcross() * fPage.StripWidth;
         const int y = piece.Strip / fPage.StripsAcross() * fPage.StripHeight + piece.FirstRow;
-        return { x, y, std::min(fPage.StripWidth, fPage.ImageWidth - x), std::min(piece.Rows, fPage.ImageHeight - y) };
+        return { x, y, std::min(fPage.StripWidth, fPage.ImageWidth - x),
+            std::clamp(fPage.ImageHeight - y, 0, piece.Rows) };
     }
 
     // Where the data of a piece lies, and how many bytes of it there are at most.
