@@ -1,0 +1,20 @@
+// Layered images: PSD files, and PSB files for images beyond 30,000 pixels a side.
+//
+// A reader gives ie24RGB, or ie1g for black and white; with NativePixelFormat the stored format. Where a file has no
+// merged image, its layers are merged.
+#pragma once
+
+#include "imaging/bitmap/Progress.h"
+#include "imaging/layers/Layer.h"
+
+class TIOParams;
+
+void ReadPSDStream(
+    QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly = false);
+void WritePSDStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
+bool IsPSDStream(QIODevice& stream);
+
+// The layers instead of the merged image, which is read only where there are none. A layer with a mask of its own is
+// followed by the mask, as a hidden layer.
+void ReadPSDLayers(
+    QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, TIELayerList& layers);

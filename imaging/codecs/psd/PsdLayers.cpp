@@ -1,0 +1,346 @@
+#include "imaging/codecs/psd/PsdLayers.h"
+
+#include "imaging/codecs/psd/PsdChannels.h"
+#include "imaging/io/params/IOParams.h"
+#include "imaging/io/streams/StreamHelpers.h"
+#include "platform/TextFile.h"
+
+namespace {
+
+constexpr uint32_t Key(const char (&text)[5])
+{
+    return uint32_t(text[0]) << 24 | uint32_t(text[1]) << 16 | uint32_t(text[2]) << 8 | uint32_t(text[3]);
+}
+
+struct TBlendMode
+{
+    uint32_t Key;
+    TIERenderOperation Operation;
+};
+
+constexpr TBlendMode blendModes[] = {
+    { Key("norm"), ielNormal },
+    { Key("diff"), ielSub },
+    { Key("fdiv"), ielDiv },
+    { Key("mul "), ielMul },
+    { Key("lite"), ielMAX },
+    { Key("dark"), ielMIN },
+    { Key("scrn"), ielScreen },
+    { Key("smud"), ielExclusion },
+    { Key("over"), ielOverlay },
+    { Key("hLit"), ielHardLight },
+    { Key("sLit"), ielXFader },
+    { Key("div "), ielColorEdge },
+    { Key("idiv"), ielColorBurn },
+    { Key("vLit"), ielGlow },
+    { Key("pLit"), ielEat },
+    { Key("lLit"), ielStamp },
+    { Key("hue "), ielHue },
+    { Key("sat "), ielSaturation },
+    { Key("colr"), ielColor },
+    { Key("lum "), ielLuminosity },
+};
+
+constexpr int TransparencyChannel = -1, MaskChannel = -2;
+
+struct TRectangle
+{
+    int Top = 0, Left = 0, Bottom = 0, Right = 0;
+    void Read(TByteReader& reader)
+    {
+        for (int* side : { &Top, &Left, &Bottom, &Right })
+            *side = reader.BE<int32_t>();
+    }
+    int64_t Width() const { return int64_t(Right) - Left; }
+    int64_t Height() const { return int64_t(Bottom) - Top; }
+    bool IsValid() const { return Width() > 0 && Height() > 0 && Width() <= 300'000 && Height() <= 300'000; }
+};
+
+struct TChannelRecord
+{
+    int Id = 0;
+    int64_t Length = 0;
+};
+
+struct TLayerRecord
+{
+    TRectangle Rectangle, Mask;
+    std::vector<TChannelRecord> Channels;
+    uint32_t BlendKey = 0;
+    uint8_t Opacity = 255, Clipping = 0, Flags = 0, MaskOutside = 0, MaskFlags = 0;
+    QByteArray StoredName;
+    QString Name;
+
+    bool Read(TIEBufferedReadStream& input, const TPSDHeader& header);
+    bool IsNamed(const QByteArray& name) const { return StoredName == name || Name.toUtf8() == name; }
+
+private:
+    void ReadExtraData(TByteReader extra);
+};
+
+void TLayerRecord::ReadExtraData(TByteReader extra)
+{
+    TByteReader mask = extra.Next(extra.BE<uint32_t>());
+    if (mask.Size() >= 18) {
+        Mask.Read(mask);
+        MaskOutside = mask.Byte();
+        MaskFlags = mask.Byte();
+    }
+    extra.Skip(extra.BE<uint32_t>()); // blending ranges
+    const uint8_t length = extra.Byte();
+    StoredName = extra.Bytes(length).toByteArray();
+    Name = IEDecode8Bit(StoredName);
+    extra.Skip(size_t(3 - length % 4)); // with its length byte it fills a multiple of 4
+    while (extra.Left() >= 12) {
+        extra.Skip(4); // signature
+        const auto key = extra.BE<uint32_t>();
+        TByteReader block = extra.Next((extra.BE<uint32_t>() + 1) & ~1u);
+        if (key != Key("luni"))
+            continue;
+        const auto count = block.BE<uint32_t>(); // the whole name in UTF-16
+        const QByteArrayView text = count <= block.Left() / 2 ? block.Bytes(size_t(count) * 2) : QByteArrayView();
+        Name.clear();
+        for (qsizetype i = 0; i + 1 < text.size(); i += 2)
+            Name += QChar(IELoadBE16(text.data() + i));
+        while (Name.endsWith(QChar(0)))
+            Name.chop(1);
+    }
+}
+
+bool TLayerRecord::Read(TIEBufferedReadStream& input, const TPSDHeader& header)
+{
+    constexpr int mostChannels = 56;
+    const QByteArray start = input.Bytes(18);
+    TByteReader reader(start);
+    Rectangle.Read(reader);
+    const int count = reader.BE<uint16_t>();
+    if (reader.Failed() || count > mostChannels)
+        return false;
+    for (int i = 0; i < count; ++i) {
+        const int id = input.BE<int16_t>();
+        const auto length = header.IsLarge() ? input.BE<uint64_t>() : input.BE<uint32_t>();
+        Channels.push_back({ id, int64_t(std::min<uint64_t>(length, uint64_t(input.Size()))) });
+    }
+    input.Skip(4); // signature
+    BlendKey = input.BE<uint32_t>();
+    Opacity = input.BE<uint8_t>();
+    Clipping = input.BE<uint8_t>();
+    Flags = input.BE<uint8_t>();
+    input.Skip(1);
+    const auto extraLength = input.BE<uint32_t>();
+    if (input.OverPosition() || extraLength > input.Left())
+        return false;
+    ReadExtraData(TByteReader(input.Bytes(extraLength)));
+    return true;
+}
+
+class TLayersReader
+{
+public:
+    TLayersReader(TIEBufferedReadStream& input, const TPSDHeader& header, const TProgressRec& progress)
+        : fInput(input)
+        , fHeader(header)
+        , fProgress(progress)
+    { }
+
+    bool ReadRecords(const TPSDLayersInfo& info);
+    void ReadPixels(const QByteArray& onlyLayer, TIELayerList& layers);
+
+private:
+    std::unique_ptr<TIEImageLayer> ReadImage(const TLayerRecord& record, std::span<const TPSDChannel> channels);
+    std::unique_ptr<TIEImageLayer> ReadMask(const TLayerRecord& record, const TPSDChannel& channel);
+    bool Step(int rows) { return fProgress.Step(fRowsDone + rows); }
+
+    TIEBufferedReadStream& fInput;
+    const TPSDHeader& fHeader;
+    TProgressRec fProgress;
+    std::vector<TLayerRecord> fRecords;
+    int fRowsDone = 0;
+};
+
+bool TLayersReader::ReadRecords(const TPSDLayersInfo& info)
+{
+    fInput.Seek(info.Position);
+    for (int i = 0; i < info.Count; ++i) {
+        TLayerRecord record;
+        if (!record.Read(fInput, fHeader) || fInput.Position() > info.End)
+            return false;
+        fRecords.push_back(std::move(record));
+    }
+    return true;
+}
+
+std::unique_ptr<TIEImageLayer> TLayersReader::ReadImage(
+    const TLayerRecord& record, std::span<const TPSDChannel> channels)
+{
+    const TPSDPixelKind* const kind = IEPSDPixelKind(fHeader);
+    const int width = int(record.Rectangle.Width()), height = int(record.Rectangle.Height());
+    TIEBitmap bitmap;
+    if (!kind || channels.empty() || !bitmap.Allocate(width, height, kind->Format))
+        return nullptr;
+    const std::vector<uint8_t> missing(channels.front().RowBytes);
+    std::array<int, 4> colors;
+    colors.fill(-1);
+    int alpha = -1;
+    for (size_t i = 0; i < channels.size(); ++i) {
+        const int id = channels[i].Id;
+        if (id >= 0 && id < kind->Colors)
+            colors[size_t(id)] = int(i);
+        else if (id == TransparencyChannel && kind->Depth >= 8)
+            alpha = int(i);
+    }
+    if (alpha >= 0)
+        bitmap.AlphaChannel().SetFull(false);
+    TIEBitmap* const alphaPlane = bitmap.AlphaChannelOpt();
+    IEDecodePSDRows(
+        fInput, channels, height, [this](int rows) { return Step(rows); },
+        [&](int y, const uint8_t* const* rows) {
+            std::array<const uint8_t*, 4> ordered;
+            for (size_t i = 0; i < ordered.size(); ++i)
+                ordered[i] = colors[i] < 0 ? missing.data() : rows[colors[i]];
+            kind->Store(ordered.data(), bitmap.Scanline(y), width);
+            if (alphaPlane)
+                IEStorePSDAlpha(rows[alpha], kind->Depth, alphaPlane->Scanline(y), width);
+        });
+    auto layer = std::make_unique<TIEImageLayer>(std::move(bitmap));
+    layer->Name = record.Name;
+    layer->PosX = record.Rectangle.Left;
+    layer->PosY = record.Rectangle.Top;
+    layer->Operation = IEPSDOperation(record.BlendKey);
+    layer->Opacity = record.Opacity / 255.0;
+    layer->Visible = !(record.Flags & 2);
+    layer->Cropped = record.Clipping == 0;
+    return layer;
+}
+
+std::unique_ptr<TIEImageLayer> TLayersReader::ReadMask(const TLayerRecord& record, const TPSDChannel& channel)
+{
+    const int width = int(record.Mask.Width()), height = int(record.Mask.Height());
+    TIEBitmap bitmap;
+    if (fHeader.Depth < 8 || !bitmap.Allocate(width, height, ie8g))
+        return nullptr;
+    IEDecodePSDRows(
+        fInput, { &channel, 1 }, height, [this](int) { return !fProgress.Aborted(); },
+        [&](int y, const uint8_t* const* rows) { IEStorePSDAlpha(rows[0], fHeader.Depth, bitmap.Scanline(y), width); });
+    auto layer = std::make_unique<TIEImageLayer>(std::move(bitmap));
+    layer->PosX = record.Mask.Left;
+    layer->PosY = record.Mask.Top;
+    layer->Visible = false;
+    layer->IsMask = true;
+    layer->MaskOutside = record.MaskOutside;
+    layer->MaskEnabled = !(record.MaskFlags & 2);
+    return layer;
+}
+
+void TLayersReader::ReadPixels(const QByteArray& onlyLayer, TIELayerList& layers)
+{
+    const auto isWanted = [&](const TLayerRecord& record) {
+        return record.Rectangle.IsValid() && (onlyLayer.isEmpty() || record.IsNamed(onlyLayer));
+    };
+    int64_t rows = 0;
+    for (const TLayerRecord& record : fRecords)
+        rows += isWanted(record) ? record.Rectangle.Height() : 0;
+    fProgress.Start(int(std::min<int64_t>(rows, INT_MAX)));
+
+    int64_t position = fInput.Position();
+    for (const TLayerRecord& record : fRecords) {
+        std::vector<TPSDChannel> channels;
+        std::unique_ptr<TIEImageLayer> mask;
+        for (const TChannelRecord& stored : record.Channels) {
+            const int64_t start = position;
+            position += stored.Length;
+            const TRectangle& rectangle = stored.Id == MaskChannel ? record.Mask : record.Rectangle;
+            TPSDChannel channel;
+            channel.Id = stored.Id;
+            if (!isWanted(record) || !rectangle.IsValid() || start >= fInput.Size()
+                || !IEIsPlausibleSize(rectangle.Width(), rectangle.Height(), stored.Length * 8))
+                continue;
+            fInput.Seek(start);
+            if (!IELocatePSDChannel(
+                    fInput, fHeader, int(rectangle.Width()), int(rectangle.Height()), stored.Length, channel))
+                continue;
+            if (stored.Id == MaskChannel)
+                mask = ReadMask(record, channel);
+            else
+                channels.push_back(std::move(channel));
+        }
+        if (fProgress.Aborted())
+            return;
+        auto image = ReadImage(record, channels);
+        fRowsDone += int(isWanted(record) ? record.Rectangle.Height() : 0);
+        if (!image)
+            continue;
+        layers.push_back(std::move(image));
+        if (mask)
+            layers.push_back(std::move(mask));
+    }
+}
+
+// No more than there is.
+int64_t ReadLength(TIEBufferedReadStream& input, bool has64Bits)
+{
+    const auto length = has64Bits ? input.BE<uint64_t>() : input.BE<uint32_t>();
+    return int64_t(std::min<uint64_t>(length, uint64_t(input.Left())));
+}
+
+void ReadCount(TIEBufferedReadStream& input, int64_t length, TPSDLayersInfo& info)
+{
+    info.End = std::min(input.Position() + length, info.SectionEnd);
+    const int count = input.BE<int16_t>();
+    info.HasMergedAlpha = count < 0;
+    info.Count = std::abs(count);
+    info.Position = input.Position();
+}
+
+// With more than 8 bits a channel, the layers have a block of their own behind the mask information.
+void FindDeepLayers(TIEBufferedReadStream& input, const TPSDHeader& header, TPSDLayersInfo& info)
+{
+    input.Skip(ReadLength(input, false));
+    while (input.Position() + 12 <= info.SectionEnd) {
+        const auto signature = input.BE<uint32_t>(), key = input.BE<uint32_t>();
+        if (signature != Key("8BIM") && signature != Key("8B64"))
+            return;
+        const bool isLayers = key == Key("Lr16") || key == Key("Lr32");
+        const int64_t length = ReadLength(input, header.IsLarge() && (isLayers || signature == Key("8B64")));
+        if (isLayers && length >= 2)
+            return ReadCount(input, length, info);
+        input.Skip((length + 3) & ~3);
+    }
+}
+
+} // namespace
+
+TIERenderOperation IEPSDOperation(uint32_t key)
+{
+    const auto found = std::ranges::find(blendModes, key, &TBlendMode::Key);
+    return found == std::end(blendModes) ? ielNormal : found->Operation;
+}
+
+uint32_t IEPSDBlendKey(TIERenderOperation operation)
+{
+    const auto found = std::ranges::find(blendModes, operation, &TBlendMode::Operation);
+    return found == std::end(blendModes) ? Key("norm") : found->Key;
+}
+
+TPSDLayersInfo IEReadPSDLayersInfo(TIEBufferedReadStream& input, const TPSDHeader& header)
+{
+    TPSDLayersInfo info;
+    const int64_t sectionLength = ReadLength(input, header.IsLarge());
+    info.SectionEnd = input.Position() + sectionLength;
+    if (sectionLength == 0)
+        return info;
+    const int64_t layersLength = ReadLength(input, header.IsLarge());
+    if (layersLength >= 2)
+        ReadCount(input, layersLength, info);
+    else if (header.Depth > 8)
+        FindDeepLayers(input, header, info);
+    return info;
+}
+
+void IEReadPSDLayers(TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info,
+    const TIOParams& params, const TProgressRec& progress, TIELayerList& layers)
+{
+    TLayersReader reader(input, header, progress);
+    if (info.Count > 0 && reader.ReadRecords(info))
+        reader.ReadPixels(params.PSD_SelectLayer, layers);
+}

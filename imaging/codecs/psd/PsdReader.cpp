@@ -1,0 +1,258 @@
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/codecs/psd/PsdChannels.h"
+#include "imaging/codecs/psd/PsdCodec.h"
+#include "imaging/codecs/psd/PsdLayers.h"
+#include "imaging/codecs/psd/PsdResources.h"
+#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/params/IOParams.h"
+#include "imaging/io/streams/StreamHelpers.h"
+
+#include <QIODevice>
+
+namespace {
+
+struct TPSDReaderContext
+{
+    TIEBufferedReadStream Stream;
+    TIOParams& IOParams;
+    TProgressRec& Progress;
+    TPSDHeader Header = {};
+    std::array<TRGB, 256> ColorMap = {};
+    TPSDResourceInfo Resources = {};
+    TPSDLayersInfo LayersInfo = {};
+
+    bool ReadStart();
+    void ReadLayers(TIELayerList& layers);
+    bool ReadMergedImage(TIEBitmap& bitmap);
+    void FinishColors(TIEBitmap& bitmap);
+
+private:
+    void ReadColorMap();
+    void SetPalette(TIEBitmap& bitmap) const;
+    bool HasMergedAlpha(const TPSDPixelKind& kind) const;
+};
+
+void TPSDReaderContext::ReadColorMap()
+{
+    constexpr uint32_t paletteSize = 768;
+    const auto length = Stream.BE<uint32_t>();
+    if (length != paletteSize) {
+        Stream.Skip(length);
+        return;
+    }
+    const QByteArray colors = Stream.Bytes(paletteSize); // all reds, all greens, all blues
+    for (size_t i = 0; i < ColorMap.size() && colors.size() == paletteSize; ++i)
+        ColorMap[i] = { uint8_t(colors[qsizetype(i) + 512]), uint8_t(colors[qsizetype(i) + 256]),
+            uint8_t(colors[qsizetype(i)]) };
+}
+
+// Everything before the layers.
+bool TPSDReaderContext::ReadStart()
+{
+    constexpr int defaultDpi = 96;
+    uint8_t bytes[TPSDHeader::Size];
+    if (Stream.Read(bytes, sizeof bytes) != sizeof bytes || !Header.Read(bytes))
+        return false;
+    IOParams.ImageCount = 1;
+    IOParams.Width = IOParams.OriginalWidth = Header.Columns;
+    IOParams.Height = IOParams.OriginalHeight = Header.Rows;
+    IOParams.BitsPerSample = Header.Depth;
+    IOParams.SamplesPerPixel = Header.Channels;
+    IOParams.DpiX = IOParams.DpiY = defaultDpi;
+    IOParams.PSD_HasMergedImage = true;
+    IOParams.PSD_LargeDocumentFormat = Header.IsLarge();
+    IOParams.FreeInputICCProfile();
+    ReadColorMap();
+    IOParams.ColorMap.clear();
+    if (Header.Mode == iepsdIndexed)
+        IOParams.ColorMap.assign(ColorMap.begin(), ColorMap.end());
+    Resources = IEReadPSDResources(Stream.Bytes(Stream.BE<uint32_t>()), IOParams);
+    return true;
+}
+
+void TPSDReaderContext::SetPalette(TIEBitmap& bitmap) const
+{
+    if (bitmap.PixelFormat() != ie8p)
+        return;
+    bitmap.SetPalette(ColorMap);
+    const int transparent = Resources.TransparentIndex;
+    if (transparent < 0 || transparent > 255)
+        return;
+    std::vector<uint8_t> alpha(size_t(bitmap.Width()));
+    for (int y = 0; y < bitmap.Height(); ++y) {
+        const uint8_t* row = bitmap.Scanline(y);
+        std::transform(row, row + bitmap.Width(), alpha.begin(),
+            [transparent](uint8_t index) { return uint8_t(index == transparent ? 0 : 255); });
+        bitmap.SetAlphaRow(y, alpha.data());
+    }
+}
+
+void TPSDReaderContext::ReadLayers(TIELayerList& layers)
+{
+    IEReadPSDLayers(Stream, Header, LayersInfo, IOParams, Progress, layers);
+    for (const auto& layer : layers) {
+        SetPalette(*layer->Bitmap());
+        if (!layer->IsMask)
+            FinishColors(*layer->Bitmap());
+    }
+}
+
+// With layers, a further channel is a saved selection unless they say that it is the transparency.
+bool TPSDReaderContext::HasMergedAlpha(const TPSDPixelKind& kind) const
+{
+    return kind.HasAlpha && Header.Channels > kind.Colors && (LayersInfo.HasMergedAlpha || LayersInfo.Count == 0);
+}
+
+// Files with transparency hold colours that are mixed with white.
+template <typename T> void TakeWhiteOut(T* samples, int count, const uint8_t* alpha, int width)
+{
+    constexpr int white = std::numeric_limits<T>::max();
+    for (int x = 0; x < width; ++x, samples += count)
+        if (const int a = alpha[x]; a != 0 && a != 255)
+            for (int i = 0; i < count; ++i)
+                samples[i] = T(std::max<int64_t>(0, white - (int64_t(white - samples[i]) * 255 + a / 2) / a));
+}
+
+void TakeWhiteOut(TIEBitmap& bitmap, int y, const uint8_t* alpha)
+{
+    const int width = bitmap.Width(), count = bitmap.ChannelCount();
+    if (bitmap.PixelFormat() == ie16g || bitmap.PixelFormat() == ie48RGB)
+        TakeWhiteOut(bitmap.Scanline<uint16_t>(y), count, alpha, width);
+    else if (bitmap.PixelFormat() != ieCIELab)
+        TakeWhiteOut(bitmap.Scanline<uint8_t>(y), count, alpha, width);
+}
+
+// False when it isn't all there.
+bool TPSDReaderContext::ReadMergedImage(TIEBitmap& bitmap)
+{
+    const TPSDPixelKind* const kind = IEPSDPixelKind(Header);
+    Stream.Seek(LayersInfo.SectionEnd);
+    if (!kind || !IEIsPlausibleSize(Header.Columns, Header.Rows, Stream.Left() * 8))
+        return false;
+    std::vector<TPSDChannel> channels = IELocatePSDMergedImage(Stream, Header);
+    if (channels.size() < size_t(kind->Colors))
+        return false;
+    const bool hasAlpha = HasMergedAlpha(*kind);
+    channels.resize(size_t(kind->Colors) + hasAlpha);
+    bitmap.RemoveAlphaChannel();
+    if (!bitmap.Allocate(Header.Columns, Header.Rows, kind->Format))
+        return false;
+    if (hasAlpha)
+        bitmap.AlphaChannel().SetFull(false);
+    Progress.Start(Header.Rows);
+    const bool isComplete = IEDecodePSDRows(
+        Stream, channels, Header.Rows, [this](int rows) { return Progress.Step(rows); },
+        [&](int y, const uint8_t* const* rows) {
+            kind->Store(rows, bitmap.Scanline(y), Header.Columns);
+            if (!hasAlpha)
+                return;
+            uint8_t* const alpha = bitmap.AlphaChannelOpt()->Scanline(y);
+            IEStorePSDAlpha(rows[kind->Colors], Header.Depth, alpha, Header.Columns);
+            if (LayersInfo.HasMergedAlpha)
+                TakeWhiteOut(bitmap, y, alpha);
+        });
+    SetPalette(bitmap);
+    return isComplete;
+}
+
+void TPSDReaderContext::FinishColors(TIEBitmap& bitmap)
+{
+    const bool hasProfile = IOParams.InputICCProfile_Assigned();
+    bitmap.ColorProfile.reset();
+    if (!IOParams.NativePixelFormat && bitmap.PixelFormat() != ie1g) {
+        TIEICC profile;
+        if (hasProfile && IEGlobalSettings().EnableCMS)
+            profile = IOParams.InputICCProfile();
+        if (profile.IsValid() && profile.ConvertBitmap(bitmap, ie24RGB, IOParams.OutputICCProfile()))
+            return;
+        bitmap.SetPixelFormat(ie24RGB);
+    }
+    if (hasProfile && (IOParams.NativePixelFormat || IOParams.InputICCProfile().CheckTransform(iecmsBGR)))
+        bitmap.ColorProfile = std::make_shared<TIEICC>(IOParams.InputICCProfile());
+}
+
+void MergeLayers(const TIELayerList& layers, TIEBitmap& bitmap, const TPSDHeader& header)
+{
+    constexpr int transparent = 0;
+    bitmap.RemoveAlphaChannel();
+    if (!bitmap.Allocate(header.Columns, header.Rows, ie24RGB, clWhite, transparent))
+        return;
+    IEDrawLayers(layers, bitmap);
+    bitmap.AlphaChannel().SyncFull();
+    if (bitmap.AlphaChannel().Full())
+        bitmap.RemoveAlphaChannel();
+}
+
+// Some programs write the transparency of a picture with a single layer into that layer only.
+void TakeAlphaOfLayer(TIELayer& layer, TIEBitmap& bitmap)
+{
+    const TIEBitmap* const alpha = layer.Bitmap()->AlphaChannelOpt();
+    if (!alpha || !layer.Bitmap()->HasAlphaChannel(true) || bitmap.HasAlphaChannel())
+        return;
+    TIEBitmap& target = bitmap.AlphaChannel();
+    target.Fill(clBlack);
+    alpha->CopyRectTo(target, 0, 0, int(layer.PosX), int(layer.PosY), alpha->Width(), alpha->Height(), false);
+    target.SetFull(false);
+}
+
+void ReadImage(TPSDReaderContext& context, TIEBitmap& bitmap, TIELayerList* wantedLayers)
+{
+    TIOParams& params = context.IOParams;
+    if (params.GetThumbnail && params.EXIF_Bitmap) {
+        bitmap.AssignEx(*params.EXIF_Bitmap);
+        return;
+    }
+    context.LayersInfo = IEReadPSDLayersInfo(context.Stream, context.Header);
+    params.PSD_HasPremultipliedAlpha = context.LayersInfo.HasMergedAlpha;
+
+    TIELayerList ownLayers;
+    TIELayerList& layers = wantedLayers ? *wantedLayers : ownLayers;
+    const bool mergeLayers = !params.PSD_HasMergedImage || !params.PSD_SelectLayer.isEmpty();
+    if (wantedLayers || mergeLayers || (context.LayersInfo.Count == 1 && !context.LayersInfo.HasMergedAlpha))
+        context.ReadLayers(layers);
+    if (context.Progress.Aborted() || (wantedLayers && !layers.empty()))
+        return;
+    if (mergeLayers && !layers.empty()) {
+        MergeLayers(layers, bitmap, context.Header);
+        return;
+    }
+    if (!params.PSD_SelectLayer.isEmpty() || !context.ReadMergedImage(bitmap))
+        context.Progress.Abort();
+    if (bitmap.IsEmpty())
+        return;
+    if (layers.size() == 1 && layers.front()->Visible)
+        TakeAlphaOfLayer(*layers.front(), bitmap);
+    context.FinishColors(bitmap);
+}
+
+void Read(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly,
+    TIELayerList* layers)
+{
+    constexpr int bufferSize = 65536;
+    TPSDReaderContext context {
+        .Stream = TIEBufferedReadStream(stream, bufferSize, true), .IOParams = params, .Progress = progress
+    };
+    if (!context.ReadStart())
+        progress.Abort();
+    else if (!paramsOnly)
+        ReadImage(context, bitmap, layers);
+}
+
+} // namespace
+
+bool IsPSDStream(QIODevice& stream)
+{
+    uint8_t bytes[TPSDHeader::Size];
+    return stream.peek(reinterpret_cast<char*>(bytes), sizeof bytes) == sizeof bytes && TPSDHeader().Read(bytes);
+}
+
+void ReadPSDStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
+{
+    Read(stream, bitmap, params, progress, paramsOnly, nullptr);
+}
+
+void ReadPSDLayers(
+    QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, TIELayerList& layers)
+{
+    Read(stream, bitmap, params, progress, false, &layers);
+}

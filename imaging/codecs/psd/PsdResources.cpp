@@ -1,0 +1,198 @@
+#include "imaging/codecs/psd/PsdResources.h"
+
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/metadata/IptcInfo.h"
+#include "imaging/io/params/IOParams.h"
+#include "platform/ByteReader.h"
+
+namespace {
+
+constexpr uint32_t Signature = 0x3842494D; // "8BIM"
+
+enum TResourceId : uint16_t {
+    Resolution = 1005,
+    IPTC = 1028,
+    Thumbnail = 1036,
+    ColorProfile = 1039,
+    TransparencyIndex = 1047,
+    VersionInfo = 1057,
+    EXIF = 1058,
+    XMP = 1060
+};
+
+constexpr qsizetype ThumbnailHeader = 28;
+
+struct TResources
+{
+    TIOParams& Params;
+    TPSDResourceInfo Info;
+    QByteArray Thumbnail; // wins over the one in the EXIF data
+
+    void Read(uint16_t id, QByteArrayView data);
+
+private:
+    void ReadResolution(TByteReader data);
+    void ReadEXIF(QByteArrayView data);
+};
+
+void TResources::ReadResolution(TByteReader data)
+{
+    const uint32_t horizontal = data.BE<uint32_t>() >> 16; // 16.16 fixed point
+    data.Skip(4);
+    const uint32_t vertical = data.BE<uint32_t>() >> 16;
+    data.Skip(4);
+    if (data.Failed())
+        return;
+    Params.DpiX = int(horizontal);
+    Params.DpiY = int(vertical);
+}
+
+void TResources::ReadEXIF(QByteArrayView data)
+{
+    const int dpiX = Params.DpiX, dpiY = Params.DpiY;
+    if (Params.GetMetaData && IELoadEXIFFromBuffer(data.toByteArray(), Params, false)) {
+        Params.DpiX = dpiX;
+        Params.DpiY = dpiY;
+    }
+}
+
+void TResources::Read(uint16_t id, QByteArrayView data)
+{
+    switch (id) {
+    case Resolution:
+        return ReadResolution(TByteReader(data));
+    case IPTC:
+        Params.IPTC_Info->LoadFromStandardBuffer(data);
+        break;
+    case ::Thumbnail:
+        if (data.size() > ThumbnailHeader)
+            Thumbnail = data.sliced(ThumbnailHeader).toByteArray();
+        break;
+    case ColorProfile:
+        if (!data.isEmpty())
+            Params.InputICCProfile().LoadFromBuffer(data.toByteArray());
+        break;
+    case TransparencyIndex:
+        if (data.size() >= 2)
+            Info.TransparentIndex = IELoadBE16(data.data());
+        break;
+    case VersionInfo:
+        if (data.size() >= 5)
+            Params.PSD_HasMergedImage = data[4] != 0;
+        break;
+    case EXIF:
+        return ReadEXIF(data);
+    case XMP:
+        Params.XMP_Info = data.toByteArray();
+        break;
+    default:
+        break;
+    }
+}
+
+void Append(QByteArray& section, uint16_t id, const QByteArray& data)
+{
+    char header[12] = {};
+    IEStoreBE32(header, Signature);
+    IEStoreBE16(header + 4, id);
+    IEStoreBE32(header + 8, uint32_t(data.size())); // behind an empty name
+    section.append(header, sizeof header).append(data);
+    if (data.size() % 2)
+        section.append('\0');
+}
+
+template <TIENumber T> void Put(QByteArray& data, T value)
+{
+    char bytes[sizeof(T)];
+    IEStore(bytes, value, std::endian::big);
+    data.append(bytes, sizeof bytes);
+}
+
+QByteArray ResolutionData(const TIOParams& params)
+{
+    QByteArray data;
+    for (const int dpi : { params.DpiX, params.DpiY }) {
+        Put(data, uint32_t(dpi) << 16);
+        Put(data, uint16_t(1)); // per inch
+        Put(data, uint16_t(1)); // sizes are shown in inches
+    }
+    return data;
+}
+
+QByteArray ThumbnailData(const TIOParams& params)
+{
+    const TIEBitmap* const bitmap = params.EXIF_Bitmap.get();
+    const QByteArray jpeg = bitmap && !bitmap->IsEmpty() ? params.EXIF_Bitmap.Stored(1) : QByteArray();
+    if (jpeg.isEmpty())
+        return {};
+    const auto width = uint32_t(bitmap->Width()), height = uint32_t(bitmap->Height());
+    QByteArray data;
+    for (const uint32_t value : { 1u, width, height, width * 3, width * height * 3, uint32_t(jpeg.size()) })
+        Put(data, value);
+    Put(data, uint16_t(24)); // bits of a pixel
+    Put(data, uint16_t(1));
+    return data + jpeg;
+}
+
+QByteArray VersionData(const TIOParams& params)
+{
+    const auto putText = [](QByteArray& data, QStringView text) {
+        Put(data, uint32_t(text.size()));
+        for (const QChar c : text)
+            Put(data, uint16_t(c.unicode()));
+    };
+    QByteArray data;
+    Put(data, uint32_t(1));
+    Put(data, uint8_t(params.PSD_HasMergedImage));
+    putText(data, u"ZidarUd 15.0.0"); // who wrote it
+    putText(data, u"ZidarUd 15.0.0 2026"); // who can read it
+    Put(data, uint32_t(1));
+    return data;
+}
+
+} // namespace
+
+TPSDResourceInfo IEReadPSDResources(QByteArrayView section, TIOParams& params)
+{
+    TResources resources { params, {}, {} };
+    TByteReader reader(section);
+    while (reader.BE<uint32_t>() == Signature) {
+        const auto id = reader.BE<uint16_t>();
+        reader.Skip(reader.Byte() | 1); // the length byte and the name fill an even number of bytes
+        const auto size = reader.BE<uint32_t>();
+        const QByteArrayView data = reader.Bytes(size);
+        if (reader.Failed())
+            break;
+        resources.Read(id, data);
+        if (size % 2 && !reader.AtEnd())
+            reader.Skip(1);
+    }
+    if (!resources.Thumbnail.isEmpty())
+        params.EXIF_Bitmap.SetStored(resources.Thumbnail, 1);
+    return resources.Info;
+}
+
+QByteArray IEBuildPSDResources(TIOParams& params, const QByteArray& profile, int transparentIndex)
+{
+    QByteArray section;
+    Append(section, Resolution, ResolutionData(params));
+    if (transparentIndex >= 0) {
+        QByteArray index;
+        Put(index, uint16_t(transparentIndex));
+        Append(section, TransparencyIndex, index);
+    }
+    const auto appendExisting = [&](TResourceId id, const QByteArray& data) {
+        if (!data.isEmpty())
+            Append(section, id, data);
+    };
+    appendExisting(IPTC, params.IPTC_Info->SaveToStandardBuffer(false));
+    appendExisting(ColorProfile, profile);
+    appendExisting(Thumbnail, ThumbnailData(params));
+    Append(section, VersionInfo, VersionData(params));
+    appendExisting(XMP, params.XMP_Info);
+    if (params.EXIF_HasEXIFData)
+        appendExisting(EXIF, BuildExifBlock(params, false));
+    return section;
+}

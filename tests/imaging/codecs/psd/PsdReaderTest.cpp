@@ -1,0 +1,258 @@
+#include "tests/imaging/codecs/psd/PsdFile.h"
+#include "tests/support/Codecs.h"
+
+#include "imaging/codecs/packbits/PackBits.h"
+#include "imaging/codecs/psd/PsdCodec.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+QByteArray Raw(const QByteArray& rows)
+{
+    return BigEndian(0, 2) + rows;
+}
+
+struct TRead
+{
+    TIEBitmap Bitmap;
+    TIOParams Params;
+    bool Ok = false;
+
+    explicit TRead(const QByteArray& file, bool native = false)
+    {
+        Params.NativePixelFormat = native;
+        Ok = ReadWith(ReadPSDStream, file, Bitmap, Params);
+    }
+};
+
+bool ReadLayers(QByteArray file, TIOParams& params, TIELayerList& layers, TIEBitmap& bitmap)
+{
+    QBuffer stream(&file);
+    stream.open(QIODevice::ReadOnly);
+    std::atomic<bool> aborting = false;
+    TProgressRec progress(aborting);
+    ReadPSDLayers(stream, bitmap, params, progress, layers);
+    return !aborting;
+}
+
+// One colour, half transparent on its right side.
+TTestLayer Layer(const QByteArray& name, int left, const QByteArray& color)
+{
+    TTestLayer layer;
+    layer.Name = name;
+    layer.Left = left;
+    layer.Right = left + 2;
+    layer.Bottom = 1;
+    layer.Channels = { { -1, Raw("\xFF\x80") } };
+    for (int i = 0; i < 3; ++i)
+        layer.Channels.push_back({ i, Raw(QByteArray(2, color[i])) });
+    return layer;
+}
+
+TTestPSD ThreeLayers()
+{
+    TTestPSD file;
+    file.Columns = 4;
+    file.Merged = Raw(QByteArray(12, 'm'));
+    file.Layers = { Layer("first", 0, "abc"), Layer("second", 1, "def"), Layer("third", 2, "ghi") };
+    return file;
+}
+
+} // namespace
+
+TEST(PsdReader, MergedImageOfEveryKind)
+{
+    const QByteArray ramp = "\x10\x20\x30\x40\x50\x60\x70\x80";
+    struct TCase
+    {
+        int Mode, Depth, Channels;
+        QByteArray Rows;
+        TIEPixelFormat Native;
+        QByteArray Pixels; // as they lie in the bitmap
+        QByteArray Alpha;
+    };
+    const TCase cases[] = {
+        { 0, 1, 1, "\x40", ie1g, "\xBF", {} },
+        { 1, 8, 1, ramp.left(2), ie8g, "\x10\x20", {} },
+        { 1, 8, 2, ramp.left(4), ie8g, "\x10\x20", "\x30\x40" },
+        { 7, 8, 3, ramp.left(6), ie8g, "\x10\x20", {} },
+        { 3, 8, 3, ramp.left(6), ie24RGB, "\x50\x30\x10\x60\x40\x20", {} },
+        { 3, 8, 4, ramp.left(8), ie24RGB, "\x50\x30\x10\x60\x40\x20", "\x70\x80" },
+        { 4, 8, 4, ramp.left(8), ieCMYK, "\x10\x30\x50\x70\x20\x40\x60\x80", {} },
+        { 9, 8, 3, ramp.left(6), ieCIELab, "\x10\xB0\xD0\x20\xC0\xE0", {} },
+        { 1, 16, 1, ramp.left(4), ie16g, "\x20\x10\x40\x30", {} },
+        { 3, 16, 3, ramp.left(8) + ramp.left(4), ie48RGB, "\x20\x10\x60\x50\x20\x10\x40\x30\x80\x70\x40\x30", {} },
+        { 4, 16, 4, ramp + ramp, ieCMYK, "\x10\x50\x10\x50\x30\x70\x30\x70", {} },
+    };
+    for (const TCase& kind : cases) {
+        SCOPED_TRACE(testing::Message() << "mode " << kind.Mode << " depth " << kind.Depth);
+        TTestPSD file;
+        file.Mode = kind.Mode;
+        file.Depth = kind.Depth;
+        file.Channels = kind.Channels;
+        file.Merged = Raw(kind.Rows);
+        const TRead native(file.Bytes(), true);
+        ASSERT_TRUE(native.Ok);
+        ASSERT_EQ(native.Bitmap.PixelFormat(), kind.Native);
+        EXPECT_EQ(QByteArrayView(native.Bitmap.Scanline<char>(0), kind.Pixels.size()), kind.Pixels);
+        const TIEBitmap* alpha = native.Bitmap.AlphaChannelOpt();
+        EXPECT_EQ(alpha ? QByteArray(alpha->Scanline<char>(0), 2) : QByteArray(), kind.Alpha);
+        EXPECT_EQ(TRead(file.Bytes()).Bitmap.PixelFormat(), kind.Mode == 0 ? ie1g : ie24RGB);
+    }
+}
+
+TEST(PsdReader, PackedRows)
+{
+    TTestPSD file;
+    file.Columns = 300;
+    file.Rows = 40;
+    QByteArray counts, rows;
+    for (int i = 0; i < 120; ++i) {
+        QByteArray row(300, char(i));
+        for (int x = 0; x < i * 2; ++x)
+            row[x] = char(x * x);
+        const qsizetype before = rows.size();
+        IEPackBits({ reinterpret_cast<const uint8_t*>(row.constData()), 300 }, rows);
+        counts += BigEndian(uint64_t(rows.size() - before), 4);
+    }
+    for (const bool isLarge : { false, true }) {
+        QByteArray table;
+        for (int i = 0; i < 120; ++i)
+            table += counts.mid(isLarge ? i * 4 : i * 4 + 2, isLarge ? 4 : 2);
+        file.IsLarge = isLarge;
+        file.Merged = BigEndian(1, 2) + table + rows;
+        const TRead read(file.Bytes());
+        ASSERT_TRUE(read.Ok);
+        for (int y = 0; y < 40; ++y)
+            for (int x = 0; x < 300; ++x) {
+                const auto expected = [&](int row) { return uint8_t(x < row * 2 ? x * x : row); };
+                ASSERT_EQ(read.Bitmap.GetPixels(x, y), (TRGB { expected(y + 80), expected(y + 40), expected(y) }));
+            }
+
+        const TRead cut(file.Bytes().chopped(rows.size() / 6));
+        EXPECT_FALSE(cut.Ok);
+        EXPECT_EQ(cut.Bitmap.GetPixels(299, 0).r, 0); // what there is
+        EXPECT_EQ(cut.Bitmap.GetPixels(299, 39).g, 79);
+    }
+}
+
+TEST(PsdReader, ResourcesWithAndWithoutNames)
+{
+    TTestPSD file;
+    file.Merged = Raw("123456");
+    file.AddResource(4000, "abc", "x");
+    file.AddResource(4001, {}, "xy");
+    file.AddResource(
+        1005, BigEndian(300 << 16, 4) + BigEndian(0x00010001, 4) + BigEndian(200 << 16, 4) + BigEndian(0x00010001, 4));
+    file.AddResource(1060, "<x/>");
+    const TRead read(file.Bytes());
+    EXPECT_TRUE(read.Ok);
+    EXPECT_EQ(read.Params.DpiX, 300);
+    EXPECT_EQ(read.Params.DpiY, 200);
+    EXPECT_EQ(read.Params.XMP_Info, "<x/>");
+}
+
+TEST(PsdReader, TransparentPaletteEntry)
+{
+    TTestPSD file;
+    file.Mode = 2;
+    file.Channels = 1;
+    for (int i = 0; i < 768; ++i)
+        file.ColorData += char(i / 256 + i % 256);
+    file.AddResource(1047, BigEndian(7, 2));
+    file.Merged = Raw("\x07\x08");
+    const TRead read(file.Bytes());
+    EXPECT_EQ(read.Bitmap.GetPixels(1, 0), (TRGB { 10, 9, 8 }));
+    ASSERT_TRUE(read.Bitmap.HasAlphaChannel());
+    EXPECT_EQ(read.Bitmap.AlphaChannelOpt()->Scanline(0)[0], 0);
+    EXPECT_EQ(read.Bitmap.AlphaChannelOpt()->Scanline(0)[1], 255);
+}
+
+TEST(PsdReader, Layers)
+{
+    TTestPSD file = ThreeLayers();
+    file.Layers[1].Mask = BigEndian(0, 4) + BigEndian(1, 4) + BigEndian(1, 4) + BigEndian(2, 4) + QByteArray(4, '\0');
+    file.Layers[1].Channels.push_back({ -2, Raw("\x40") });
+    file.Layers[1].BlendKey = "mul ";
+    file.Layers[1].Opacity = 51;
+    file.Layers[2].Flags = 2;
+    file.Layers.push_back(Layer("inside out", 3, "xyz"));
+    std::swap(file.Layers[3].Left, file.Layers[3].Right);
+    for (const bool isLarge : { false, true }) {
+        file.IsLarge = isLarge;
+        TIOParams params;
+        TIELayerList layers;
+        TIEBitmap bitmap;
+        ASSERT_TRUE(ReadLayers(file.Bytes(), params, layers, bitmap));
+        ASSERT_EQ(layers.size(), 4u);
+        EXPECT_TRUE(bitmap.IsEmpty());
+        EXPECT_EQ(layers[1]->Name, "second");
+        EXPECT_EQ(layers[1]->PosX, 1);
+        EXPECT_EQ(layers[1]->Operation, ielMul);
+        EXPECT_DOUBLE_EQ(layers[1]->Opacity, 0.2);
+        EXPECT_EQ(layers[1]->Bitmap()->GetPixels(0, 0), (TRGB { 'f', 'e', 'd' }));
+        EXPECT_EQ(layers[1]->Bitmap()->AlphaChannel().Scanline(0)[1], 0x80);
+        EXPECT_TRUE(layers[2]->IsMask);
+        EXPECT_FALSE(layers[2]->Visible);
+        EXPECT_EQ(layers[2]->Bitmap()->Scanline(0)[0], 0x40);
+        EXPECT_EQ(layers[3]->Name, "third");
+        EXPECT_FALSE(layers[3]->Visible);
+
+        layers.clear();
+        params.PSD_SelectLayer = "third";
+        ASSERT_TRUE(ReadLayers(file.Bytes(), params, layers, bitmap));
+        ASSERT_EQ(layers.size(), 1u);
+        EXPECT_EQ(layers[0]->Bitmap()->GetPixels(0, 0).r, 'g');
+        params.PSD_SelectLayer = "fourth";
+        layers.clear();
+        EXPECT_FALSE(ReadLayers(file.Bytes(), params, layers, bitmap));
+    }
+}
+
+TEST(PsdReader, MergesLayersWhereNothingElseIs)
+{
+    TTestPSD file = ThreeLayers();
+    EXPECT_EQ(TRead(file.Bytes()).Bitmap.GetPixels(0, 0).r, 'm');
+    file.AddResource(1057, BigEndian(1, 4) + '\0');
+    const TRead read(file.Bytes());
+    ASSERT_TRUE(read.Ok);
+    EXPECT_EQ(read.Bitmap.GetPixels(0, 0), (TRGB { 'c', 'b', 'a' }));
+    EXPECT_EQ(read.Bitmap.GetPixels(1, 0), (TRGB { 'f', 'e', 'd' }));
+    EXPECT_EQ(read.Bitmap.AlphaChannelOpt()->Scanline(0)[3], 0x80);
+}
+
+TEST(PsdReader, FurtherChannelsAreTransparencyOnlyWhereTheFileSaysSo)
+{
+    TTestPSD file = ThreeLayers();
+    file.Columns = 1;
+    file.Channels = 4;
+    file.Merged = Raw("\xFF\xBF\x7F\x80"); // half transparent, mixed with white
+    EXPECT_FALSE(TRead(file.Bytes()).Bitmap.HasAlphaChannel());
+    file.HasMergedAlpha = true;
+    const TRead read(file.Bytes());
+    ASSERT_TRUE(read.Bitmap.HasAlphaChannel());
+    EXPECT_EQ(read.Bitmap.AlphaChannelOpt()->Scanline(0)[0], 0x80);
+    EXPECT_EQ(read.Bitmap.GetPixels(0, 0), (TRGB { 0, 127, 255 }));
+}
+
+TEST(PsdReader, DamagedFilesEndCleanly)
+{
+    TTestPSD file = ThreeLayers();
+    file.AddResource(1057, BigEndian(1, 4) + '\0');
+    file.Layers[0].Mask = QByteArray(20, '\x01');
+    const QByteArray bytes = file.Bytes();
+    for (qsizetype i = 0; i < bytes.size(); ++i) {
+        TRead cut(bytes.left(i));
+        for (const int value : { 0, 0x7F, 0xFF }) {
+            QByteArray changed = bytes;
+            changed[i] = char(value);
+            TRead read(changed);
+            TIOParams params;
+            TIELayerList layers;
+            TIEBitmap bitmap;
+            ReadLayers(changed, params, layers, bitmap);
+        }
+    }
+    EXPECT_FALSE(TRead(bytes.left(100)).Ok);
+}
