@@ -74,12 +74,21 @@ public:
     bool InjectJpegIPTC(const QString& fileName) { return InjectJpegIPTC(fileName, fileName); }
     bool InjectJpegIPTC(const QString& inputFileName, const QString& outputFileName);
     bool InjectJpegIPTC(QIODevice& input, QIODevice& output);
+    // Only the EXIF group, into one page; what the record doesn't have stays there.
+    bool InjectTIFFEXIF(const QString& fileName, int pageIndex = 0)
+    {
+        return InjectTIFFEXIF(fileName, fileName, pageIndex);
+    }
+    bool InjectTIFFEXIF(const QString& inputFileName, const QString& outputFileName, int pageIndex = 0);
+    bool InjectTIFFEXIF(QIODevice& input, QIODevice& output, int pageIndex = 0);
 
     // ---- The bitmap into an existing file, as frame or page Params().ImageIndex (in a GIF animation where GIF_XPos
     // and GIF_YPos say). The count of frames then; 0, and the file as it was, after a failure.
     int InsertToFileGIF(const QString& fileName);
     int ReplaceFileGIF(const QString& fileName);
     int InsertToFileDCX(const QString& fileName);
+    int InsertToFileTIFF(const QString& fileName);
+    int ReplaceFileTIFF(const QString& fileName);
 
     // ---- State of the present or last operation
     bool Aborting() const { return fAborting; } // it failed or was stopped
@@ -129,6 +138,7 @@ private:
     void ReadGIF(QIODevice& stream, const QString& fileName, TIEBitmap& bitmap, TProgressRec& progress);
     using TFrameWriter = int (*)(const QString&, const TIEBitmap&, TIOParams&, TProgressRec&);
     int PutIntoFile(const QString& fileName, TFrameWriter put);
+    int PutIntoTIFF(const QString& fileName, bool replace);
     void ResetModified(bool allLayers);
 
     const std::unique_ptr<TIOParams> fParams;

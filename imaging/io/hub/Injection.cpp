@@ -1,5 +1,6 @@
 // New metadata in existing files.
 #include "imaging/codecs/jpeg/JpegSegments.h"
+#include "imaging/codecs/tiff/TiffInjection.h"
 #include "imaging/io/hub/IOWork.h"
 #include "platform/SafeFile.h"
 
@@ -46,4 +47,17 @@ bool TZidarUdIO::InjectJpegIPTC(QIODevice& input, QIODevice& output)
 {
     TProgressRec silent;
     return IEJpegReplaceIPTC(input, output, *Params().IPTC_Info, silent);
+}
+
+bool TZidarUdIO::InjectTIFFEXIF(const QString& inputFileName, const QString& outputFileName, int pageIndex)
+{
+    return Inject(
+        inputFileName, outputFileName, [=, this](QIODevice& input, QIODevice& output, TProgressRec& progress) {
+            return IEInjectTIFFEXIF(input, output, Params(), pageIndex, progress);
+        });
+}
+
+bool TZidarUdIO::InjectTIFFEXIF(QIODevice& input, QIODevice& output, int pageIndex)
+{
+    return IEInjectTIFFEXIF(input, output, Params(), pageIndex, {});
 }

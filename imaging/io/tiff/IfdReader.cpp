@@ -92,44 +92,57 @@ bool TIETIFFIFDReader::ReadIFD(uint64_t offset)
     return ReadIFD(0, offset, count);
 }
 
+bool TIETIFFIFDReader::ReadNumber(uint64_t offset, int size, uint64_t& number) const
+{
+    char bytes[8];
+    if (!ReadAt(offset, bytes, size))
+        return false;
+    number = size == 2 ? IELoad<uint16_t>(bytes, Order())
+        : size == 4    ? IELoad<uint32_t>(bytes, Order())
+                       : IELoad<uint64_t>(bytes, Order());
+    return true;
+}
+
 bool TIETIFFIFDReader::ReadIFD(int imageIndex, uint64_t offset, int& imageCount)
 {
-    const auto readNumber = [this](uint64_t from, int size, uint64_t& number) {
-        char bytes[8];
-        if (!ReadAt(from, bytes, size))
-            return false;
-        number = size == 2 ? IELoad<uint16_t>(bytes, Order())
-            : size == 4    ? IELoad<uint32_t>(bytes, Order())
-                           : IELoad<uint64_t>(bytes, Order());
-        return true;
-    };
-    const int countSize = IsBigTIFF ? 8 : 2;
-    const int entrySize = IsBigTIFF ? 20 : 12;
-
     Clear();
     fIncomplete = false;
     imageCount = 0;
     bool found = false;
     std::unordered_set<uint64_t> visited;
     uint64_t count = 0;
-    while (visited.insert(offset).second && readNumber(offset, countSize, count)) {
-        const uint64_t entries = offset + uint64_t(countSize);
+    while (visited.insert(offset).second && ReadNumber(offset, CountSize(), count)) {
+        const uint64_t entries = offset + uint64_t(CountSize());
         if (count > 0 && imageCount++ == imageIndex) {
             LoadEntries(entries, count);
             found = true;
         }
         uint64_t next = 0;
-        if (count > uint64_t(BytesFrom(entries)) / uint64_t(entrySize)
-            || !readNumber(entries + count * uint64_t(entrySize), DataPosSize(), next) || next < HeaderSize)
+        if (count > uint64_t(BytesFrom(entries)) / uint64_t(EntrySize())
+            || !ReadNumber(entries + count * uint64_t(EntrySize()), DataPosSize(), next) || next < HeaderSize)
             break;
         offset = next;
     }
     return found;
 }
 
+bool TIETIFFIFDReader::ReadSingleIFD(uint64_t offset, uint64_t& nextIFD)
+{
+    Clear();
+    fIncomplete = false;
+    nextIFD = 0;
+    uint64_t count = 0;
+    if (!ReadNumber(offset, CountSize(), count))
+        return false;
+    LoadEntries(offset + uint64_t(CountSize()), count);
+    if (!fIncomplete)
+        ReadNumber(offset + uint64_t(CountSize()) + count * uint64_t(EntrySize()), DataPosSize(), nextIFD);
+    return true;
+}
+
 void TIETIFFIFDReader::LoadEntries(uint64_t offset, uint64_t count)
 {
-    const int entrySize = IsBigTIFF ? 20 : 12;
+    const int entrySize = EntrySize();
     const uint64_t there = std::min(count, uint64_t(BytesFrom(offset)) / uint64_t(entrySize));
     fIncomplete = there < count;
     QByteArray bytes(qsizetype(there) * entrySize, Qt::Uninitialized);

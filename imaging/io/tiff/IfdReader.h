@@ -34,6 +34,8 @@ public:
     // count. False when there is no such directory.
     bool ReadIFD(int imageIndex, uint64_t offset, int& imageCount);
     bool ReadIFD(uint64_t offset);
+    // Loads one directory, also an empty one, and goes no further. `nextIFD` is where the chain goes on, 0 at its end.
+    bool ReadSingleIFD(uint64_t offset, uint64_t& nextIFD);
     // The directory that a tag of this one points to, with the same data and layout; empty when there is none.
     TIETIFFIFDReader SubIFD(int tagID, int64_t index = 0) const;
     void Clear() { fEntries.clear(); }
@@ -41,6 +43,8 @@ public:
     int NumTags() const { return int(fEntries.size()); }
     bool IsIncomplete() const { return fIncomplete; } // the data ends within the directory
     int DataPosSize() const { return IsBigTIFF ? 8 : 4; } // bytes of data that an entry can hold itself
+    int CountSize() const { return IsBigTIFF ? 8 : 2; } // bytes of the number of entries
+    int EntrySize() const { return IsBigTIFF ? 20 : 12; }
 
     // ---- By index
     int FindTAG(int tagID) const; // -1: not there
@@ -80,6 +84,7 @@ private:
         uint8_t Value[8]; // as stored
     };
 
+    bool ReadNumber(uint64_t offset, int size, uint64_t& number) const;
     void LoadEntries(uint64_t offset, uint64_t count);
     uint64_t Items(const TEntry& entry) const; // those whose bytes are there
     bool IsInline(const TEntry& entry) const;

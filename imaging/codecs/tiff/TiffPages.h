@@ -1,0 +1,14 @@
+// Takes pages out of TIFF files and puts them in another order. The images aren't decoded, and a file of any size will
+// do. The count of pages then; 0, and the file as it was, after a failure.
+#pragma once
+
+#include "imaging/bitmap/Progress.h"
+
+#include <span>
+
+class QString;
+
+int IEDeleteTIFFPage(const QString& fileName, int index, const TProgressRec& progress = {});
+// Indexes that no page has don't matter. The last page stays: a file without any would be none.
+int IEDeleteTIFFPages(const QString& fileName, std::span<const int> pages, const TProgressRec& progress = {});
+int IEMoveTIFFPage(const QString& fileName, int from, int to, const TProgressRec& progress = {});

@@ -1,0 +1,376 @@
+#include "imaging/io/tiff/TiffPageWriter.h"
+
+#include "imaging/io/tiff/TagsHandler.h"
+#include "platform/ByteReader.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+constexpr uint64_t PieceSize = 1 << 20;
+constexpr int tagMakerNote = 37500;
+constexpr int tagPhotometric = 262;
+constexpr int photometricCFA = 32803, photometricLinearRaw = 34892;
+
+// Lists of unused places, which a new file doesn't have.
+constexpr int ObsoleteTags[] = { 288, 289 };
+// The tables of the oldest way to store JPEG data. Each value is the place of one table.
+enum TJPEGTables : int { tagQTables = 519, tagDCTables = 520, tagACTables = 521 };
+// Private data of cameras, with places in it that only their makers know.
+constexpr int CameraTags[] = { 34310, 46275, 50706, 50740, 50933 };
+
+bool IsCameraRaw(const TTIFFDirectory& directory, std::endian order)
+{
+    if (const TTIFFTag* photometric = directory.Find(tagPhotometric)) {
+        const std::vector<uint64_t> value = photometric->Numbers(order);
+        if (!value.empty() && (value[0] == photometricCFA || value[0] == photometricLinearRaw))
+            return true;
+    }
+    char signature[2] = {};
+    if (directory.Source && directory.Source->Data.ReadAt(8, signature, 2) && QByteArrayView(signature, 2) == "CR")
+        return true;
+    return std::ranges::any_of(CameraTags, [&](int tag) { return directory.Find(tag); });
+}
+
+// 0 when it isn't all there.
+uint64_t JPEGTableLength(const TTIFFSource& source, uint64_t position, int tag)
+{
+    constexpr int quantizers = 64, codeLengths = 16;
+    if (tag == tagQTables)
+        return source.Data.BytesFrom(position) >= quantizers ? quantizers : 0;
+    uint8_t counts[codeLengths];
+    if (!source.Data.ReadAt(position, counts, codeLengths))
+        return 0;
+    uint64_t length = codeLengths;
+    for (const uint8_t count : counts)
+        length += count;
+    return uint64_t(source.Data.BytesFrom(position)) >= length ? length : 0;
+}
+
+} // namespace
+
+TTIFFPageWriter::TTIFFPageWriter(QIODevice& output, std::endian order, int version, const TProgressRec& progress)
+    : fOutput(output)
+    , fBase(output.pos())
+    , fOrder(order)
+    , fVersion(version)
+    , fProgress(progress)
+{ }
+
+bool TTIFFPageWriter::Fail(const char* reason)
+{
+    if (fError.isEmpty())
+        fError = QString::fromUtf8(reason);
+    return false;
+}
+
+void TTIFFPageWriter::Write(QByteArrayView bytes)
+{
+    if (!IECheckedWrite(fOutput, bytes.data(), bytes.size(), fProgress))
+        Fail("The file could not be written.");
+}
+
+uint64_t TTIFFPageWriter::Align()
+{
+    if ((fOutput.pos() - fBase) % 2)
+        Write(QByteArrayView("\0", 1));
+    return uint64_t(fOutput.pos() - fBase);
+}
+
+void TTIFFPageWriter::StoreOffset(char* to, uint64_t offset) const
+{
+    if (IsBig())
+        IEStore(to, offset, fOrder);
+    else
+        IEStore(to, uint32_t(offset), fOrder);
+}
+
+void TTIFFPageWriter::Patch(uint64_t position, uint64_t offset)
+{
+    char bytes[8];
+    StoreOffset(bytes, offset);
+    const int64_t end = fOutput.pos();
+    fOutput.seek(fBase + int64_t(position));
+    Write(QByteArrayView(bytes, OffsetSize()));
+    fOutput.seek(end);
+}
+
+// ---- Whole files
+
+void TTIFFPageWriter::WriteHeader()
+{
+    QByteArray header(IsBig() ? 16 : 8, '\0');
+    header.replace(0, 2, fOrder == std::endian::little ? "II" : "MM");
+    IEStore(header.data() + 2, uint16_t(fVersion), fOrder);
+    if (IsBig())
+        IEStore(header.data() + 4, uint16_t(8), fOrder); // bytes of an offset
+    Write(header);
+    fLink = uint64_t(header.size() - OffsetSize());
+}
+
+bool TTIFFPageWriter::AddPage(const TTIFFDirectory& page)
+{
+    if (fLink == 0)
+        WriteHeader();
+    if (IsCameraRaw(page, fOrder))
+        return Fail("The pages of camera files can't be changed.");
+    uint64_t nextLink = 0;
+    const uint64_t position = WriteDirectory(page, nextLink);
+    Patch(fLink, position);
+    fLink = nextLink;
+    return fError.isEmpty();
+}
+
+bool TTIFFPageWriter::AddFile(QIODevice& file)
+{
+    const std::shared_ptr<const TTIFFSource> source = IEOpenTIFF(file, file.pos());
+    if (!source || source->Order() != fOrder)
+        return Fail("The image could not be written.");
+    for (const TTIFFDirectory& page : IEReadTIFFPages(source))
+        AddPage(page);
+    fCopied.clear(); // its source is gone
+    return fError.isEmpty();
+}
+
+bool TTIFFPageWriter::WriteUpdate(const TTIFFSource& file, std::span<const TTIFFDirectory> pages)
+{
+    fKept = &file;
+    Copy(file, 0, uint64_t(file.Data.BytesFrom(0)));
+    bool isPreviousChanged = false;
+    uint64_t link = 0; // in the directory written last
+    for (const TTIFFDirectory& page : pages) {
+        if (page.IsChanged) {
+            const uint64_t place = isPreviousChanged ? link : page.LinkPosition;
+            Patch(place, WriteDirectory(page, link));
+            Patch(link, page.NextIFD);
+        }
+        isPreviousChanged = page.IsChanged;
+    }
+    return fError.isEmpty() && !fProgress.Aborted();
+}
+
+bool TTIFFPageWriter::WriteTagData(const TTIFFTag& tag, const TTIFFDirectory& directory)
+{
+    uint64_t link = 0;
+    const TTIFFImageData* const parts = IEFindTIFFImageData(tag.Code);
+    if (!tag.SubIFDs.empty()) {
+        for (const TTIFFDirectory& sub : tag.SubIFDs)
+            WriteDirectory(sub, link);
+    } else if (parts) {
+        const TTIFFTag* const lengths = directory.Find(parts->ByteCounts);
+        const std::vector<uint64_t> places = tag.Numbers(fOrder);
+        const std::vector<uint64_t> sizes = lengths ? lengths->Numbers(fOrder) : std::vector<uint64_t>();
+        for (size_t i = 0; i < places.size() && i < sizes.size() && tag.Source; ++i)
+            CopyBytes(*tag.Source, places[i], sizes[i]);
+    } else if (tag.Position) {
+        CopyBytes(*tag.Source, tag.Position, tag.Length());
+    } else {
+        Write(tag.Bytes);
+    }
+    return fError.isEmpty();
+}
+
+uint64_t TTIFFPageWriter::Copy(const TTIFFSource& source, uint64_t position, uint64_t length)
+{
+    const auto after = fCopied.upper_bound({ &source, position });
+    if (after != fCopied.begin()) {
+        const auto& [place, copy] = *std::prev(after);
+        if (place.first == &source && position - place.second + length <= copy.Length)
+            return copy.NewPosition + (position - place.second);
+    }
+    const uint64_t newPosition = Align();
+    fCopied[{ &source, position }] = { length, newPosition };
+    CopyBytes(source, position, length);
+    return newPosition;
+}
+
+void TTIFFPageWriter::CopyBytes(const TTIFFSource& source, uint64_t position, uint64_t length)
+{
+    QByteArray piece;
+    for (uint64_t done = 0; done < length && fError.isEmpty(); done += uint64_t(piece.size())) {
+        piece.resize(qsizetype(std::min(length - done, PieceSize)));
+        if (!source.Data.ReadAt(position + done, piece.data(), piece.size()))
+            Fail("A part of the file is missing.");
+        else
+            Write(piece);
+        if (fProgress.Aborted())
+            Fail("The file could not be written.");
+    }
+}
+
+// ---- Directories
+
+uint64_t TTIFFPageWriter::WriteDirectory(const TTIFFDirectory& directory, uint64_t& linkPosition)
+{
+    if (directory.IsIncomplete)
+        Fail("The file is damaged: it can't be changed without losing a part of it.");
+    std::vector<const TTIFFTag*> tags;
+    for (const TTIFFTag& tag : directory.Tags)
+        if (fKept || std::ranges::find(ObsoleteTags, tag.Code) == std::end(ObsoleteTags))
+            tags.push_back(&tag);
+    std::ranges::stable_sort(tags, {}, &TTIFFTag::Code);
+
+    const uint64_t position = Align();
+    QByteArray layout(CountSize() + qsizetype(tags.size()) * EntrySize() + OffsetSize(), '\0');
+    linkPosition = position + uint64_t(layout.size() - OffsetSize());
+    if (IsBig())
+        IEStore(layout.data(), uint64_t(tags.size()), fOrder);
+    else
+        IEStore(layout.data(), uint16_t(tags.size()), fOrder);
+    Write(layout);
+
+    const auto store = [&](const TTIFFTag* tag) {
+        const qsizetype index = std::ranges::find(tags, tag) - tags.begin();
+        layout.replace(CountSize() + index * EntrySize(), EntrySize(), Entry(*tag, directory));
+    };
+    const TTIFFTag* const jpeg = directory.Find(IETIFFImageData[0].Offsets);
+    if (jpeg)
+        store(jpeg);
+    for (const TTIFFTag* tag : tags)
+        if (tag != jpeg && fError.isEmpty())
+            store(tag);
+
+    const int64_t end = fOutput.pos();
+    if (!IsBig() && end - fBase > std::numeric_limits<uint32_t>::max())
+        Fail("The file would be too large for its format.");
+    fOutput.seek(fBase + int64_t(position));
+    Write(layout);
+    fOutput.seek(end);
+    return position;
+}
+
+QByteArray TTIFFPageWriter::LinkEntry(int code, int type, uint64_t count, uint64_t position) const
+{
+    QByteArray entry(EntrySize(), '\0');
+    IEStore(entry.data(), uint16_t(code), fOrder);
+    IEStore(entry.data() + 2, uint16_t(type), fOrder);
+    if (IsBig())
+        IEStore(entry.data() + 4, count, fOrder);
+    else
+        IEStore(entry.data() + 4, uint32_t(count), fOrder);
+    StoreOffset(entry.data() + EntrySize() - OffsetSize(), position);
+    return entry;
+}
+
+QByteArray TTIFFPageWriter::DataEntry(int code, int type, uint64_t count, const QByteArray& data)
+{
+    if (data.size() <= OffsetSize()) {
+        QByteArray entry = LinkEntry(code, type, count, 0);
+        return entry.replace(EntrySize() - OffsetSize(), data.size(), data);
+    }
+    const uint64_t position = Align();
+    Write(data);
+    return LinkEntry(code, type, count, position);
+}
+
+QByteArray TTIFFPageWriter::Entry(const TTIFFTag& tag, const TTIFFDirectory& directory)
+{
+    if (!tag.SubIFDs.empty())
+        return SubIFDsEntry(tag);
+    if (Keeps(tag))
+        return tag.Position ? LinkEntry(tag.Code, tag.Type, tag.Count, tag.Position)
+                            : DataEntry(tag.Code, tag.Type, tag.Count, tag.Bytes);
+    if (const TTIFFImageData* parts = IEFindTIFFImageData(tag.Code))
+        return ImageDataEntry(tag, *parts, directory);
+    if (tag.Code >= tagQTables && tag.Code <= tagACTables)
+        return JPEGTablesEntry(tag);
+    if (tag.Code == tagMakerNote && tag.Position)
+        return MakerNoteEntry(tag);
+
+    if (!IsBig() && tag.Type >= ttLong8 && tag.Type <= ttIFD8) {
+        // The classic form has no numbers of 8 bytes.
+        QByteArray data;
+        for (const uint64_t number : tag.Numbers(fOrder)) {
+            if (number > std::numeric_limits<uint32_t>::max())
+                Fail("A number is too large for the file's format.");
+            char bytes[4];
+            IEStore(bytes, uint32_t(number), fOrder);
+            data.append(bytes, 4);
+        }
+        return DataEntry(tag.Code, tag.Type == ttSLong8 ? ttSLong : ttLong, tag.Count, data);
+    }
+    if (tag.Position && tag.Length() > uint64_t(OffsetSize()))
+        return LinkEntry(tag.Code, tag.Type, tag.Count, Copy(*tag.Source, tag.Position, tag.Length()));
+    return DataEntry(tag.Code, tag.Type, tag.Count, tag.Data());
+}
+
+QByteArray TTIFFPageWriter::OffsetsEntry(const TTIFFTag& tag, const std::vector<uint64_t>& offsets)
+{
+    const bool isDirectory = tag.Type == ttLongOffset || tag.Type == ttIFD8;
+    const int type = IsBig() ? (isDirectory ? ttIFD8 : ttLong8) : (isDirectory ? ttLongOffset : ttLong);
+    QByteArray data(qsizetype(offsets.size()) * OffsetSize(), '\0');
+    char* to = data.data();
+    for (const uint64_t offset : offsets) {
+        StoreOffset(to, offset);
+        to += OffsetSize();
+    }
+    return DataEntry(tag.Code, type, offsets.size(), data);
+}
+
+QByteArray TTIFFPageWriter::ImageDataEntry(
+    const TTIFFTag& tag, const TTIFFImageData& parts, const TTIFFDirectory& directory)
+{
+    constexpr auto unknownSize = "The file doesn't tell the size of its images: its pages can't be moved.";
+    std::vector<uint64_t> offsets = tag.Numbers(fOrder);
+    const TTIFFTag* const lengthsTag = directory.Find(parts.ByteCounts);
+    const std::vector<uint64_t> lengths = lengthsTag ? lengthsTag->Numbers(fOrder) : std::vector<uint64_t>();
+    if (lengths.size() < offsets.size() || !tag.Source) {
+        Fail(unknownSize);
+        return {};
+    }
+    for (size_t i = 0; i < offsets.size() && fError.isEmpty(); ++i)
+        if (lengths[i] > 0)
+            offsets[i] = Copy(*tag.Source, offsets[i], lengths[i]);
+        else if (offsets[i] > 0) // without a place there is no data, and both are 0
+            Fail(unknownSize);
+    return OffsetsEntry(tag, offsets);
+}
+
+QByteArray TTIFFPageWriter::JPEGTablesEntry(const TTIFFTag& tag)
+{
+    std::vector<uint64_t> offsets = tag.Numbers(fOrder);
+    for (uint64_t& offset : offsets) {
+        if (offset == 0)
+            continue;
+        const uint64_t length = tag.Source ? JPEGTableLength(*tag.Source, offset, tag.Code) : 0;
+        if (length == 0) {
+            Fail("A part of the file is missing.");
+            break;
+        }
+        offset = Copy(*tag.Source, offset, length);
+    }
+    return OffsetsEntry(tag, offsets);
+}
+
+// A note of a layout that nobody knows is taken to hold together by itself, as the notes of today do.
+QByteArray TTIFFPageWriter::MakerNoteEntry(const TTIFFTag& tag)
+{
+    QByteArray note = tag.Data();
+    const uint64_t position = Align();
+    TIETagsHandler handler;
+    if (tag.Position != position
+        && handler.ReadFromBuffer(note, uint32_t(tag.Position), tag.Source->Data.LittleEndian)) {
+        const TIETIFFIFDReader& ifd = handler.IFD();
+        for (int i = 0; i < ifd.NumTags(); ++i)
+            if (!ifd.HasAllData(i) && IETagTypeSize(ifd.GetDataType(i)) > 0)
+                Fail("The camera's notes have parts elsewhere in the file, which can't be moved.");
+        if (const QByteArray moved = handler.WriteToBuffer(uint32_t(position)); !moved.isEmpty())
+            note = moved;
+        else
+            Fail("The camera's notes are too large to be moved.");
+    }
+    Write(note);
+    return LinkEntry(tag.Code, tag.Type, tag.Count, position);
+}
+
+QByteArray TTIFFPageWriter::SubIFDsEntry(const TTIFFTag& tag)
+{
+    std::vector<uint64_t> offsets;
+    for (const TTIFFDirectory& sub : tag.SubIFDs) {
+        const bool isKept = fKept && sub.Source.get() == fKept && !sub.IsChanged;
+        uint64_t link = 0;
+        offsets.push_back(isKept ? sub.Position : WriteDirectory(sub, link));
+    }
+    return OffsetsEntry(tag, offsets);
+}
