@@ -236,7 +236,8 @@ void WriteExifTags(TIETIFFIFDWriter& ifd, const TIOParams& params, bool withMake
     if (!params.EXIF_InteropIndex.isEmpty()) {
         TIETIFFIFDWriter& interop = ifd.WriteSubIFD(tagInteropIFD);
         interop.WriteString(tagInteropIndex, params.EXIF_InteropIndex);
-        interop.WriteMiniString(tagInteropVersion, params.EXIF_InteropVersion);
+        if (!params.EXIF_InteropVersion.isEmpty())
+            interop.WriteMiniString(tagInteropVersion, params.EXIF_InteropVersion);
         IERestoreEntries(interop, TIEExifEntry::Interop, params);
     }
     IERestoreEntries(ifd, TIEExifEntry::Exif, params);
