@@ -4,5 +4,5 @@
 void IERegisterTiffFormats(TIEFileFormats& formats)
 {
     const auto isImage = [](QIODevice& stream) { return IsTIFFStream(stream) && !IsTIFFRawStream(stream); };
-    formats.SetCodec(ioTIFF, ReadTIFFStream, {}, isImage, IETIFFGetPageCount);
+    formats.SetCodec(ioTIFF, ReadTIFFStream, WriteTIFFStream, isImage, IETIFFGetPageCount);
 }

@@ -48,22 +48,11 @@ constexpr TIEFormatRules formatRules[] = {
 };
 constexpr TIEFormatRules rulesOfPlugIns = { ioUnknown, bitsOrColors };
 
-TIEPixelFormats FormatsForTIFF(const TIOParams& params, bool alpha)
+TIEPixelFormats FormatsForTIFF(const TIOParams& params)
 {
-    switch (params.TIFF_Compression) {
-    case ioTIFF_OLDJPEG:
-    case ioTIFF_JPEG:
+    if (params.TIFF_Compression == ioTIFF_OLDJPEG || params.TIFF_Compression == ioTIFF_JPEG)
         return { ie1g, ie8g, ie16g, ie24RGB, ie32f, ieCMYK, ie48RGB };
-    case ioTIFF_ZIP:
-    case ioTIFF_DEFLATE:
-    case ioTIFF_UNKNOWN:
-        alpha = false;
-        break;
-    default:
-        break;
-    }
-    return alpha ? TIEPixelFormats(ie1g, ie8p, ie8g, ie16g, ie24RGB, ie32f, ieCMYK)
-                 : TIEPixelFormats(ie1g, ie8p, ie8g, ie16g, ie24RGB, ie32f, ieCMYK, ie48RGB);
+    return { ie1g, ie8p, ie8g, ie16g, ie24RGB, ie32f, ieCMYK, ie48RGB };
 }
 
 TIEPixelFormats FormatsForDICOM(const TIOParams& params)
@@ -106,7 +95,7 @@ TIEPixelFormats IEFormatsToWrite(int fileType, const TIOParams& params, const TI
 {
     switch (fileType) {
     case ioTIFF:
-        return FormatsForTIFF(params, bitmap.HasAlphaChannel(true));
+        return FormatsForTIFF(params);
     case ioDICOM:
         return FormatsForDICOM(params);
     case ioPNG:

@@ -1,0 +1,323 @@
+#include "imaging/codecs/jpeg/JpegCodec.h"
+#include "imaging/codecs/tiff/TiffCodec.h"
+#include "imaging/codecs/tiff/TiffCompress.h"
+#include "imaging/io/metadata/ExifTagTables.h"
+#include "imaging/io/metadata/ExifTags.h"
+#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/metadata/IptcInfo.h"
+#include "imaging/io/params/IOParams.h"
+#include "imaging/io/streams/StreamHelpers.h"
+#include "imaging/io/tiff/IfdWriter.h"
+#include "platform/ByteReader.h"
+#include "platform/Streams.h"
+
+#include <unordered_set>
+
+namespace {
+
+constexpr TIEPixelFormats writable(ie1g, ie8p, ie8g, ie16g, ie24RGB, ie32f, ieCMYK, ie48RGB);
+constexpr int64_t stripBytes = 524288; // before compression
+constexpr int64_t largestPosition = UINT32_MAX;
+constexpr int headerSize = 8;
+
+class TPageWriter
+{
+public:
+    TPageWriter(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+        : fStream(stream)
+        , fParams(params)
+        , fProgress(progress)
+        , fPage(bitmap, params)
+    { }
+
+    // At the stream's position. That of the directory, or 0 after a failure.
+    uint32_t Write(uint32_t nextIFD)
+    {
+        IEAlignStreamToWord(fStream, fProgress);
+        WriteDescription();
+        WriteLayout();
+        if (fPage.Kind == TTIFFWriterContext::JPEG)
+            WriteJPEG();
+        else
+            WriteStrips();
+        if (fProgress.Aborted())
+            return 0;
+        WriteMetadata();
+        return fIFD.WriteTo(fStream, fProgress, nextIFD);
+    }
+
+private:
+    void WriteDescription()
+    {
+        if (fParams.EXIF_HasEXIFData) {
+            IEWriteEXIFTags(fIFD, fParams);
+        } else {
+            for (const TTextTag& text : IEImageTexts)
+                if (text.Tag != tagImageDescription)
+                    fIFD.WriteString(text.Tag, fParams.*text.Field);
+            fIFD.WriteString(tagImageDescription, fParams.TIFF_ImageDescription);
+        }
+        for (const int tag : { int(tagXResolution), int(tagYResolution), int(tagResolutionUnit), int(tagOrientation) })
+            fIFD.Remove(tag);
+        fIFD.WriteSingleRational(tagXResolution, fParams.DpiX);
+        fIFD.WriteSingleRational(tagYResolution, fParams.DpiY);
+        fIFD.WriteSingleShort(tagResolutionUnit, 2);
+        fIFD.WriteSingleShort(tagOrientation, fParams.TIFF_Orientation);
+
+        fIFD.WriteString(tagDocumentName, fParams.TIFF_DocumentName);
+        fIFD.WriteString(tagPageName, fParams.TIFF_PageName);
+        if (fParams.TIFF_XPos != 0)
+            fIFD.WriteSingleRational(tagXPosition, fParams.TIFF_XPos);
+        if (fParams.TIFF_YPos != 0)
+            fIFD.WriteSingleRational(tagYPosition, fParams.TIFF_YPos);
+        fIFD.WriteSingleLong(tagNewSubfileType, uint32_t(fParams.TIFF_NewSubfileType));
+        if (fParams.TIFF_PageNumber >= 0 || fParams.TIFF_PageCount >= 0)
+            fIFD.WriteMultiShort(tagPageNumber,
+                std::array { std::max(fParams.TIFF_PageNumber, 0), std::max(fParams.TIFF_PageCount, 0) });
+    }
+
+    void WriteLayout()
+    {
+        fIFD.WriteSingleLong(tagImageWidth, uint32_t(fPage.Bitmap().Width()));
+        fIFD.WriteSingleLong(tagImageLength, uint32_t(fPage.Bitmap().Height()));
+        const std::vector<int> bits(size_t(fPage.SamplesPerPixel()), fPage.BitsPerSample);
+        fIFD.WriteMultiShort(tagBitsPerSample, bits);
+        fIFD.WriteSingleShort(tagCompression, fPage.Compression);
+        fIFD.WriteSingleShort(tagPhotometric, fPage.Photometric);
+        fIFD.WriteSingleShort(tagSamplesPerPixel, fPage.SamplesPerPixel());
+        fIFD.WriteSingleShort(tagPlanarConfiguration, 1);
+        if (fPage.Bitmap().PixelFormat() == ie32f && fPage.Kind == TTIFFWriterContext::Samples)
+            fIFD.WriteSingleShort(tagSampleFormat, iesfFloat);
+        if (fPage.HasAlpha)
+            fIFD.WriteSingleShort(tagExtraSamples, 2); // the colours aren't multiplied by it
+        if (fPage.Predictor != 1)
+            fIFD.WriteSingleShort(tagPredictor, fPage.Predictor);
+        if (fPage.Photometric == iephPalette)
+            WriteColorMap();
+        if (fPage.IsFax()) {
+            fIFD.WriteSingleShort(tagFillOrder, fParams.TIFF_FillOrder == 2 ? 2 : 1);
+            fIFD.WriteSingleShort(tagCleanFaxData, 0);
+        }
+        if (fPage.Compression == iecompCCITTG3)
+            fIFD.WriteSingleLong(tagT4Options, uint32_t(fPage.T4Options));
+        if (fPage.Compression == iecompCCITTG4)
+            fIFD.WriteSingleLong(tagT6Options, 0);
+    }
+
+    void WriteColorMap()
+    {
+        const size_t count = size_t(1) << fPage.BitsPerSample;
+        std::vector<int> values(3 * count);
+        for (size_t i = 0; i < count; ++i) {
+            values[i] = fPage.Palette[i].r * 257;
+            values[i + count] = fPage.Palette[i].g * 257;
+            values[i + 2 * count] = fPage.Palette[i].b * 257;
+        }
+        fIFD.WriteMultiShort(tagColorMap, values);
+    }
+
+    int RowsPerStrip() const
+    {
+        const TIEBitmap& bitmap = fPage.Bitmap();
+        if (fPage.Compression == iecompOldDeflate)
+            return bitmap.Height();
+        const int64_t count = fParams.TIFF_StripCount > 0
+            ? fParams.TIFF_StripCount
+            : std::max<int64_t>(1, int64_t(bitmap.Height()) * int64_t(bitmap.RowLen()) / stripBytes);
+        return int(std::max<int64_t>(1, bitmap.Height() / count));
+    }
+
+    void WriteStrips()
+    {
+        const int height = fPage.Bitmap().Height(), rowsPerStrip = RowsPerStrip();
+        const std::unique_ptr<TTIFFStripEncoder> encoder = IETIFFStripEncoder(fPage, fParams, fStream, fProgress);
+        std::vector<uint32_t> offsets, sizes;
+        fProgress.Start(height);
+        for (int y = 0; y < height; ++y) {
+            if (y % rowsPerStrip == 0)
+                offsets.push_back(uint32_t(fStream.pos()));
+            encoder->PutRow(fPage.Row(y));
+            if ((y + 1) % rowsPerStrip == 0 || y + 1 == height) {
+                encoder->EndStrip();
+                sizes.push_back(uint32_t(fStream.pos() - offsets.back()));
+                if (fStream.pos() > largestPosition)
+                    fProgress.Abort();
+            }
+            if (!fProgress.Step(y + 1))
+                return;
+        }
+        WriteStripTags(offsets, sizes, rowsPerStrip);
+    }
+
+    void WriteStripTags(const std::vector<uint32_t>& offsets, const std::vector<uint32_t>& sizes, int rowsPerStrip)
+    {
+        fIFD.WriteSingleLong(tagRowsPerStrip, uint32_t(rowsPerStrip));
+        fIFD.WriteMultiLong(tagStripOffsets, offsets);
+        fIFD.WriteMultiLong(tagStripByteCounts, sizes);
+    }
+
+    // A stream of its own, in one strip.
+    void WriteJPEG()
+    {
+        TIOParams params;
+        params.JPEG_Quality = fParams.TIFF_JPEGQuality;
+        params.JPEG_ColorSpace =
+            fParams.TIFF_JPEGColorSpace == ioJPEG_YCbCrK ? ioJPEG_RGB : fParams.TIFF_JPEGColorSpace;
+        params.JPEG_CromaSubsampling = ioJPEG_HIGH; // 2 x 2, as the tag below says
+        if (fPage.Compression == iecompOldJPEG) {
+            WriteOldJPEG(params);
+            return;
+        }
+        const int64_t start = fStream.pos();
+        if (fPage.Photometric == iephCMYK)
+            WriteJpegStream(fStream, AmountsOfInk(), params, fProgress);
+        else
+            WriteJpegStream(fStream, fPage.Bitmap(), params, fProgress);
+        WriteStripTags({ uint32_t(start) }, { uint32_t(fStream.pos() - start) }, fPage.Bitmap().Height());
+        if (fStream.pos() > largestPosition)
+            fProgress.Abort();
+        if (fPage.Photometric == iephYCbCr)
+            fIFD.WriteMultiShort(tagYCbCrSubSampling, std::array { 2, 2 });
+    }
+
+    // The strip begins within the stream, where its header ends.
+    void WriteOldJPEG(TIOParams& params)
+    {
+        TIEMemoryStream jpeg;
+        WriteJpegStream(jpeg, fPage.Bitmap(), params, fProgress);
+        const QByteArray& data = jpeg.data();
+        const auto start = uint32_t(fStream.pos()), size = uint32_t(data.size());
+        const auto scan = uint32_t(std::max<qsizetype>(0, data.indexOf("\xFF\xDA")));
+        if (fStream.pos() + data.size() > largestPosition)
+            fProgress.Abort();
+        IECheckedWrite(fStream, data.constData(), data.size(), fProgress);
+        fIFD.WriteSingleShort(tagJPEGProc, 1);
+        fIFD.WriteSingleLong(tagJPEGData, start);
+        fIFD.WriteSingleLong(tagJPEGDataLength, size);
+        fIFD.WriteMultiShort(tagYCbCrSubSampling, std::array { 2, 2 });
+        WriteStripTags({ start + scan }, { size - scan }, fPage.Bitmap().Height());
+    }
+
+    // In TIFF pages 0 is no ink, in JPEG files and those of the old style 255.
+    TIEBitmap AmountsOfInk() const
+    {
+        TIEBitmap inks;
+        inks.AssignEx(fPage.Bitmap());
+        inks.RemoveAlphaChannel(true, clWhite);
+        if (!inks.SetPixelFormat(ieCMYK))
+            fProgress.Abort();
+        for (int y = 0; y < inks.Height(); ++y)
+            for (uint8_t& ink : std::span(inks.Scanline(y), size_t(inks.Width()) * 4))
+                ink = uint8_t(~ink);
+        return inks;
+    }
+
+    void WriteMetadata()
+    {
+        QByteArray iptc = fParams.IPTC_Info->SaveToStandardBuffer(false);
+        iptc.resize((iptc.size() + 3) / 4 * 4, '\0');
+        fIFD.WriteArrayOfByte(tagIPTC, ttLong, iptc);
+        fIFD.WriteArrayOfByte(tagXMP, ttByte, fParams.XMP_Info);
+        if (fParams.InputICCProfile_Assigned() && !fParams.InputICCProfile().IsApplied() && ProfileFits())
+            fIFD.WriteArrayOfByte(tagICCProfile, ttUndefined, fParams.InputICCProfile().Raw());
+        fIFD.WriteArrayOfByte(tagPhotoshopResources, ttByte, fParams.TIFF_PhotoshopImageResources);
+        if (fParams.TIFF_PhotoshopImageSourceData && fParams.TIFF_PhotoshopImageSourceData->size() > 0)
+            fIFD.WriteStream(
+                fStream, tagPhotoshopSourceData, ttUndefined, *fParams.TIFF_PhotoshopImageSourceData, fProgress);
+    }
+
+    // The profile of an image that became another kind of colours would spoil them.
+    bool ProfileFits() const
+    {
+        const TIEICC& profile = fParams.InputICCProfile();
+        const QByteArrayView colors = fPage.Photometric == iephCMYK ? "CMYK"
+            : fPage.Photometric == iephCIELab                       ? "Lab "
+            : fPage.Photometric <= iephBlackIsZero                  ? "GRAY"
+                                                                    : "RGB ";
+        return profile.IsValid() && profile.InputColorSpace() == colors;
+    }
+
+    QIODevice& fStream;
+    TIOParams& fParams;
+    TProgressRec& fProgress;
+    TTIFFWriterContext fPage;
+    TIETIFFIFDWriter fIFD;
+};
+
+bool CheckBitmap(const TIEBitmap& bitmap, TProgressRec& progress)
+{
+    if (!bitmap.IsEmpty() && writable.Contains(bitmap.PixelFormat()))
+        return true;
+    progress.Abort();
+    return false;
+}
+
+uint32_t ReadNumber(QIODevice& stream, int64_t position, int size)
+{
+    char bytes[4] = {};
+    const bool isRead = stream.seek(position) && stream.read(bytes, size) == size;
+    return isRead ? IELoadLE32(bytes) : 0;
+}
+
+// The places of the chain's links: in the header, then behind each directory. Empty when the chain is damaged.
+std::vector<int64_t> FindLinks(QIODevice& stream)
+{
+    std::vector<int64_t> links = { 4 };
+    std::unordered_set<uint32_t> visited;
+    while (const uint32_t ifd = ReadNumber(stream, links.back(), 4)) {
+        const int64_t next = int64_t(ifd) + 2 + 12 * int64_t(ReadNumber(stream, ifd, 2));
+        if (next + 4 > stream.size() || !visited.insert(ifd).second)
+            return {};
+        links.push_back(next);
+    }
+    return links;
+}
+
+void WriteLink(QIODevice& stream, int64_t position, uint32_t ifd, TProgressRec& progress)
+{
+    char bytes[4];
+    IEStoreLE32(bytes, ifd);
+    if (!stream.seek(position))
+        progress.Abort();
+    IECheckedWrite(stream, bytes, 4, progress);
+    stream.seek(stream.size());
+}
+
+} // namespace
+
+void WriteTIFFStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+{
+    if (!CheckBitmap(bitmap, progress))
+        return;
+    if (stream.pos() != 0) { // offsets count from the page's own beginning
+        TIEMemoryStream file;
+        WriteTIFFStream(file, bitmap, params, progress);
+        if (!progress.Aborted())
+            IECheckedWrite(stream, file.data().constData(), file.size(), progress);
+        return;
+    }
+    IECheckedWrite(stream, "II\x2A\0\0\0\0\0", headerSize, progress);
+    if (const uint32_t ifd = TPageWriter(stream, bitmap, params, progress).Write(0))
+        WriteLink(stream, 4, ifd, progress);
+}
+
+int IEInsertTIFFPage(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+{
+    if (!CheckBitmap(bitmap, progress))
+        return 0;
+    constexpr uint32_t littleEndianTIFF = 0x002A4949;
+    const std::vector<int64_t> links =
+        ReadNumber(stream, 0, 4) == littleEndianTIFF ? FindLinks(stream) : std::vector<int64_t>();
+    if (links.empty() || !stream.seek(stream.size())) {
+        progress.Abort();
+        return 0;
+    }
+    const int64_t link = links[std::min(size_t(std::max(params.TIFF_ImageIndex, 0)), links.size() - 1)];
+    const uint32_t next = ReadNumber(stream, link, 4);
+    stream.seek(stream.size());
+    const uint32_t ifd = TPageWriter(stream, bitmap, params, progress).Write(next);
+    if (!ifd)
+        return 0;
+    WriteLink(stream, link, ifd, progress);
+    return progress.Aborted() ? 0 : int(links.size());
+}
