@@ -1,16 +1,16 @@
 #include "imaging/io/params/MultiParams.h"
 
-TIOParams* TIOMultiParams::Params(int idx)
+std::shared_ptr<TIOParams> TIOMultiParams::SharedParams(int idx)
 {
     if (idx < 0 || idx >= Count())
         return nullptr;
-    std::unique_ptr<TIOParams>& params = fParams[size_t(idx)];
+    std::shared_ptr<TIOParams>& params = fParams[size_t(idx)];
     if (!params) {
-        params = std::make_unique<TIOParams>();
+        params = std::make_shared<TIOParams>();
         if (idx > 0 && fParams[size_t(idx) - 1])
             params->AssignCompressionInfo(*fParams[size_t(idx) - 1]);
     }
-    return params.get();
+    return params;
 }
 
 void TIOMultiParams::Allocate(int count)
@@ -79,8 +79,8 @@ void TIOMultiParams::MoveGroup(int to, std::span<const int> group)
     for (const int index : group)
         records.push_back(fParams.at(size_t(index)).get());
     for (TIOParams* record : records) {
-        const auto place = std::ranges::find(fParams, record, &std::unique_ptr<TIOParams>::get);
-        std::unique_ptr<TIOParams> taken = std::move(*place);
+        const auto place = std::ranges::find(fParams, record, &std::shared_ptr<TIOParams>::get);
+        std::shared_ptr<TIOParams> taken = std::move(*place);
         fParams.insert(fParams.begin() + std::clamp(to++, 0, Count()), std::move(taken));
     }
     std::erase(fParams, nullptr);
@@ -106,7 +106,7 @@ bool TIOMultiParams::ReadFrames(const std::function<bool(TIOParams&)>& read)
             return false;
         if (i == 0)
             count = frame.ImageCount;
-        fParams.push_back(std::make_unique<TIOParams>());
+        fParams.push_back(std::make_shared<TIOParams>());
         fParams.back()->Assign(frame);
     }
     return true;

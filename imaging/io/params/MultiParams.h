@@ -22,7 +22,9 @@ public:
     int Count() const { return int(fParams.size()); }
     // Made when first asked for, with the compression of the frame before it, so that a file keeps one compression.
     // nullptr for an index outside the list.
-    TIOParams* Params(int idx);
+    TIOParams* Params(int idx) { return SharedParams(idx).get(); }
+    std::shared_ptr<TIOParams> SharedParams(int idx);
+    void Share(std::vector<std::shared_ptr<TIOParams>> params) { fParams = std::move(params); }
 
     void Allocate(int count); // adds frames up to that count
     void Clear() { fParams.clear(); }
@@ -52,6 +54,6 @@ private:
     bool ReadFrames(const std::function<bool(TIOParams&)>& read);
     void MoveGroup(int to, std::span<const int> group);
 
-    std::vector<std::unique_ptr<TIOParams>> fParams; // nullptr until asked for
+    std::vector<std::shared_ptr<TIOParams>> fParams; // nullptr until asked for
     TOperation fLast;
 };

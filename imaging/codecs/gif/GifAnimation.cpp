@@ -1,0 +1,63 @@
+#include "imaging/codecs/gif/GifAnimation.h"
+
+#include "imaging/codecs/gif/GifCodec.h"
+#include "imaging/codecs/gif/GifImage.h"
+#include "imaging/codecs/gif/GifStructure.h"
+#include "imaging/io/params/IOParams.h"
+#include "imaging/io/streams/BufferedReadStream.h"
+#include "platform/ByteReader.h"
+#include "platform/Streams.h"
+
+TIEGIFAnimationWriter::TIEGIFAnimationWriter(QIODevice& stream)
+    : fStream(stream)
+    , fStart(stream.pos())
+{ }
+
+void TIEGIFAnimationWriter::AddFrame(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+{
+    constexpr int largest = 0xFFFF;
+    fWidth = std::max(fWidth, bitmap.Width() + std::max(params.GIF_XPos, 0));
+    fHeight = std::max(fHeight, bitmap.Height() + std::max(params.GIF_YPos, 0));
+    if (fWidth > largest || fHeight > largest) {
+        progress.Abort();
+        return;
+    }
+    if (fStream.pos() > fStart) {
+        TIEGIFImage(bitmap, params, false).PutFrame(fStream, params, true, progress);
+        return;
+    }
+
+    // The first image is a complete file, taken apart where the others join.
+    constexpr QByteArrayView runsForEver("\x21\xFF\x0BNETSCAPE2.0\x03\x01\0\0\0", 19);
+    TIEMemoryStream file;
+    WriteGIFStream(file, bitmap, params, progress);
+    if (progress.Aborted())
+        return;
+    file.seek(0);
+    TIEBufferedReadStream input(file);
+    TIEGIFStructure structure;
+    if (!structure.Read(input) || structure.Frames.empty()) {
+        progress.Abort();
+        return;
+    }
+    const QByteArrayView bytes(file.data());
+    const qint64 afterTable = TIEGIFStructure::HeaderSize + structure.Table.Size();
+    const qint64 afterFrame = structure.Frames[0].End;
+    for (const QByteArrayView part :
+        { bytes.first(afterTable), runsForEver, bytes.sliced(afterTable, afterFrame - afterTable) })
+        IECheckedWrite(fStream, part.data(), part.size(), progress);
+    fEnd = bytes.sliced(afterFrame).toByteArray();
+}
+
+void TIEGIFAnimationWriter::Finish(const TProgressRec& progress)
+{
+    constexpr int placeOfSize = 6;
+    IECheckedWrite(fStream, fEnd.constData(), fEnd.size(), progress);
+    const qint64 end = fStream.pos();
+    char size[4];
+    IEStoreLE16(size, uint16_t(fWidth));
+    IEStoreLE16(size + 2, uint16_t(fHeight));
+    fStream.seek(fStart + placeOfSize);
+    IECheckedWrite(fStream, size, sizeof size, progress);
+    fStream.seek(end);
+}

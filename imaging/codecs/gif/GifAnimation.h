@@ -1,0 +1,28 @@
+// Writes GIF animations frame after frame.
+#pragma once
+
+#include "imaging/bitmap/Progress.h"
+
+#include <QByteArray>
+
+class TIEBitmap;
+class TIOParams;
+
+class TIEGIFAnimationWriter
+{
+public:
+    // From the stream's position on; readable and seekable.
+    explicit TIEGIFAnimationWriter(QIODevice& stream);
+
+    // With the place, duration and colours that the record asks for. The screen grows to hold the frame.
+    void AddFrame(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
+    // The end of the file. The animation runs for ever.
+    void Finish(const TProgressRec& progress);
+
+private:
+    QIODevice& fStream;
+    const qint64 fStart;
+    int fWidth = 0;
+    int fHeight = 0;
+    QByteArray fEnd; // comments, and the mark after the last frame
+};

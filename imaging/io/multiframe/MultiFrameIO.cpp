@@ -1,0 +1,107 @@
+#include "imaging/io/multiframe/MultiFrameIO.h"
+
+#include "imaging/io/multiframe/MultiFrameWork.h"
+
+TZidarUdMIO::TZidarUdMIO()
+    : fOwnFrames(std::make_unique<TIEMultiBitmap>())
+    , fIEMBitmap(fOwnFrames.get())
+{ }
+
+TZidarUdMIO::TZidarUdMIO(TIEMultiBitmap& frames)
+    : fIEMBitmap(&frames)
+{ }
+
+TZidarUdMIO::TZidarUdMIO(TIEIOMView& view)
+    : fMView(&view)
+{ }
+
+void TZidarUdMIO::SetAttachedMView(TIEIOMView* view)
+{
+    if (view == fMView)
+        return;
+    fMView = view;
+    fOwnFrames = view ? nullptr : std::make_unique<TIEMultiBitmap>();
+    fIEMBitmap = fOwnFrames.get();
+}
+
+void TZidarUdMIO::SetAttachedIEMBitmap(TIEMultiBitmap* frames)
+{
+    if (!frames && fMView)
+        return;
+    fMView = nullptr;
+    fIEMBitmap = frames;
+    if (frames != fOwnFrames.get())
+        fOwnFrames.reset();
+}
+
+TIEMultiBitmap* TZidarUdMIO::IEMBitmap() const
+{
+    return fMView ? &fMView->IOFrames() : fIEMBitmap;
+}
+
+TIOMultiParams& TZidarUdMIO::ParamsList()
+{
+    TIEMultiBitmap* const frames = IEMBitmap();
+    if (!frames || frames->IsEmpty())
+        return fParamsList;
+    // The frames hold the records, and whoever moves a frame moves its record: the list only shares them.
+    std::vector<std::shared_ptr<TIOParams>> records;
+    for (int i = 0; i < frames->Count(); ++i)
+        records.push_back(frames->Frame(i).Params);
+    fParamsList.Share(std::move(records));
+    for (int i = 0; i < frames->Count(); ++i)
+        if (!frames->Frame(i).Params)
+            frames->Frame(i).Params = fParamsList.SharedParams(i);
+    return fParamsList;
+}
+
+TIOParams* TZidarUdMIO::Params(int index)
+{
+    TIEMultiBitmap* const frames = IEMBitmap();
+    const bool isThere = frames && index >= 0 && index < frames->Count() && frames->Frame(index).Params;
+    return isThere ? frames->Frame(index).Params.get() : ParamsList().Params(index);
+}
+
+bool TZidarUdMIO::Refuse(const QString& error)
+{
+    fAborting = true;
+    if (fError.isEmpty())
+        fError = error;
+    return false;
+}
+
+void TZidarUdMIO::Report(int frame, int count, int percent)
+{
+    if (OnProgress)
+        OnProgress(int((int64_t(frame) * 100 + percent) / std::max(count, 1)));
+}
+
+// ---- Records alone
+
+bool TZidarUdMIO::ReadParams(const std::function<bool(TIOMultiParams&)>& read)
+{
+    const TWork work(*this, ietLoading);
+    TIOMultiParams records;
+    if (!read(records))
+        return Refuse(QStringLiteral("The image data can't be read."));
+    TIEMultiBitmap* const frames = IEMBitmap();
+    for (int i = 0; frames && i < std::min(frames->Count(), records.Count()); ++i)
+        frames->Frame(i).Params = records.SharedParams(i);
+    fParamsList = std::move(records);
+    return true;
+}
+
+bool TZidarUdMIO::ParamsFromFile(const QString& fileName, int fileType)
+{
+    return ReadParams([&](TIOMultiParams& records) { return records.Read(fileName, fileType); });
+}
+
+bool TZidarUdMIO::ParamsFromStream(QIODevice& stream, int fileType)
+{
+    return ReadParams([&](TIOMultiParams& records) { return records.Read(stream, fileType); });
+}
+
+bool TZidarUdMIO::ParamsFromBuffer(QByteArrayView buffer, int fileType)
+{
+    return ReadParams([&](TIOMultiParams& records) { return !buffer.isEmpty() && records.Read(buffer, fileType); });
+}

@@ -1,0 +1,119 @@
+// Loads every frame or page of a file into a list of images, and saves such a list as one file.
+//
+//     TZidarUdMIO io; // or on a list or grid of yours
+//     if (!io.LoadFromFileAuto(path))
+//         Tell(io.Error());
+//     for (int i = 0; i < io.IEMBitmap()->Count(); ++i)
+//         Show(*io.IEMBitmap()->Frame(i).Bitmap, *io.Params(i));
+//
+// A load adds to what the list holds already. A hub works on the thread that calls it; only Abort() may come from
+// elsewhere.
+#pragma once
+
+#include "imaging/bitmap/MultiBitmap.h"
+#include "imaging/bitmap/Progress.h"
+#include "imaging/bitmap/Task.h"
+#include "imaging/io/params/MultiParams.h"
+
+#include <QStringList>
+
+// What a grid of images does for the hub that is attached to it.
+class TIEIOMView
+{
+public:
+    virtual ~TIEIOMView() = default;
+
+    virtual TIEMultiBitmap& IOFrames() = 0;
+    virtual int IOSelectedImage() const { return -1; } // new frames come behind it; -1: behind all
+    virtual std::vector<int> IOSelectedImages() const { return {}; } // in the order in which they were chosen
+    virtual void IOLockUpdate(bool /*lock*/) { } // no painting in between
+    virtual void IOFrameInserted(int /*index*/) { }
+    virtual void IOFramesChanged() { } // a load has ended
+};
+
+class TZidarUdMIO
+{
+public:
+    TZidarUdMIO(); // with a list of its own
+    explicit TZidarUdMIO(TIEMultiBitmap& frames);
+    explicit TZidarUdMIO(TIEIOMView& view);
+    TZidarUdMIO(const TZidarUdMIO&) = delete;
+    TZidarUdMIO& operator=(const TZidarUdMIO&) = delete;
+
+    // ---- What it works on. Neither is owned.
+    void SetAttachedMView(TIEIOMView* view); // nullptr: back to a list of its own
+    void SetAttachedIEMBitmap(TIEMultiBitmap* frames); // nullptr, without a view: nothing to work on
+    TIEIOMView* AttachedMView() const { return fMView; }
+    TIEMultiBitmap* IEMBitmap() const;
+
+    // The frames' records. Those that a frame doesn't have yet are made, with the compression of the frame before.
+    TIOParams* Params(int index);
+    TIOMultiParams& ParamsList();
+    int ParamsCount() { return ParamsList().Count(); }
+
+    // ---- Loading. After false, the frames before the one that failed are there.
+    bool LoadFromFile(const QString& fileName, bool checkUnknown = true); // by extension, then by content
+    bool LoadFromFile(const QString& fileName, int fileType); // ioUnknown: by content
+    bool LoadFromFileAuto(const QString& fileName); // by content first
+    bool LoadFromFiles(const QStringList& fileNames, bool autoDetect = true); // all that can be loaded
+    bool LoadFromFileGIF(const QString& fileName);
+    bool LoadFromFileTIFF(const QString& fileName);
+    bool LoadFromStream(QIODevice& stream, int fileType = ioUnknown);
+    bool LoadFromBuffer(QByteArrayView buffer, int fileType = ioUnknown);
+
+    // The records alone, without images.
+    bool ParamsFromFile(const QString& fileName, int fileType = ioUnknown);
+    bool ParamsFromStream(QIODevice& stream, int fileType = ioUnknown);
+    bool ParamsFromBuffer(QByteArrayView buffer, int fileType = ioUnknown);
+
+    // ---- Saving. ioUnknown: by extension; where that says nothing the type that was loaded, else TIFF. The old file
+    // stays until the new one is complete.
+    bool SaveToFile(const QString& fileName, int fileType = ioUnknown, bool selectedOnly = false);
+    bool SaveToFileGIF(const QString& fileName, bool selectedOnly = false);
+    bool SaveToFileTIFF(const QString& fileName, bool selectedOnly = false);
+    bool SaveToStream(QIODevice& stream, int fileType = ioUnknown, bool selectedOnly = false);
+
+    // ---- State of the present or last operation
+    bool Aborting() const { return fAborting; } // it failed or was stopped
+    void Abort() { fAborting = true; } // stops it; from any thread
+    TIETask ProgressTask() const { return fProgressTask; }
+    QString Error() const { return fError; } // why it failed, for people; may be empty
+    QString LastFilename() const { return fLastFilename; } // that was loaded
+
+    std::function<void(int percent)> OnProgress;
+    std::function<void()> OnFinishWork;
+
+    // ---- Options
+    bool AutoAdjustDPI = false; // make pixels square
+    bool FilteredAdjustDPI = true;
+    bool AutoConvertFormat = true; // save formats that the writer doesn't take as the nearest one
+    bool NativePixelFormat = false;
+    bool AllowMalformedPages = false; // of TIFF files: they come as far as they can be decoded
+    TIEDitherMethod DefaultDitherMethod = ieThreshold;
+
+private:
+    class TWork;
+    struct TFrameLoader;
+
+    bool Refuse(const QString& error);
+    void Report(int frame, int count, int percent);
+    TProgressRec SilentProgress() { return TProgressRec(fAborting); }
+    bool LoadFrames(QIODevice& stream, const QString& fileName, int fileType);
+    void AddFrame(int index, TIEMultiBitmap::TFrame&& frame);
+    bool ReadParams(const std::function<bool(TIOMultiParams&)>& read);
+
+    int TypeToSave(const QString& fileName);
+    std::vector<int> FramesToSave(bool selectedOnly) const;
+    bool SaveFrames(QIODevice& stream, int fileType, const std::vector<int>& frames);
+    void SaveTIFF(QIODevice& stream, const std::vector<int>& frames);
+    void SaveGIF(QIODevice& stream, const std::vector<int>& frames);
+
+    std::unique_ptr<TIEMultiBitmap> fOwnFrames;
+    TIEMultiBitmap* fIEMBitmap = nullptr;
+    TIEIOMView* fMView = nullptr;
+    TIOMultiParams fParamsList;
+    TIETask fProgressTask = ietUnknown;
+    std::atomic<bool> fAborting = false;
+    QString fError;
+    QString fLastFilename;
+};

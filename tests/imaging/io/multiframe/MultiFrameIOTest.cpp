@@ -1,0 +1,197 @@
+#include "imaging/io/multiframe/MultiFrameIO.h"
+#include "platform/SafeFile.h"
+#include "platform/Streams.h"
+#include "tests/support/TiffFiles.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr TRGB Red = { 0, 0, 255 }, Green = { 0, 255, 0 }, Blue = { 255, 0, 0 };
+
+std::unique_ptr<TIEBitmap> Picture(TRGB color, int width = 6, int height = 4)
+{
+    auto bitmap = std::make_unique<TIEBitmap>(width, height);
+    for (int y = 0; y < height; ++y)
+        std::fill_n(bitmap->Scanline<TRGB>(y), width, color);
+    return bitmap;
+}
+
+QByteArray Content(const QString& path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+// A grid with some of its images selected.
+class TGrid : public TIEIOMView
+{
+public:
+    TIEMultiBitmap Frames;
+    int Selected = -1;
+    std::vector<int> Selection;
+
+    TIEMultiBitmap& IOFrames() override { return Frames; }
+    int IOSelectedImage() const override { return Selected; }
+    std::vector<int> IOSelectedImages() const override { return Selection; }
+};
+
+} // namespace
+
+class MultiFrameFiles : public ::testing::TestWithParam<const char*>
+{
+protected:
+    QTemporaryDir fFolder;
+    QString fPath = fFolder.filePath(QStringLiteral("frames.") + GetParam());
+};
+INSTANTIATE_TEST_SUITE_P(Formats, MultiFrameFiles, ::testing::Values("gif", "tif"));
+
+TEST_P(MultiFrameFiles, KeepFramesAndJoinThoseBehindTheSelectedOne)
+{
+    TGrid grid;
+    for (const TRGB color : { Red, Green, Blue, Red })
+        grid.Frames.Add(Picture(color));
+    TZidarUdMIO io(grid);
+    int finished = 0;
+    io.OnFinishWork = [&] { ++finished; };
+    ASSERT_TRUE(io.SaveToFile(fPath)) << io.Error().toStdString();
+
+    grid.Frames.Delete(3);
+    for (const TRGB color : { Red, Red, Blue })
+        grid.Frames.Add(Picture(color, 2, 2));
+    grid.Selected = 3;
+    ASSERT_TRUE(io.LoadFromFileAuto(fPath)) << io.Error().toStdString();
+    ASSERT_EQ(grid.Frames.Count(), 10);
+    const TRGB expected[] = { Red, Green, Blue, Red };
+    for (int i = 0; i < 4; ++i) {
+        const TIEBitmap& bitmap = *grid.Frames.Frame(4 + i).Bitmap;
+        EXPECT_EQ(bitmap.Width(), 6);
+        EXPECT_EQ(bitmap.GetPixels(3, 2), expected[i]) << i;
+        EXPECT_EQ(io.Params(4 + i)->ImageIndex, 4 + i);
+        EXPECT_EQ(io.Params(4 + i)->Filename, fPath);
+    }
+    EXPECT_EQ(io.ParamsCount(), 10);
+    EXPECT_EQ(finished, 2);
+
+    // In the order of the selection.
+    grid.Selection = { 6, 5 };
+    ASSERT_TRUE(io.SaveToFile(fPath, ioUnknown, true));
+    TZidarUdMIO other;
+    ASSERT_TRUE(other.LoadFromFile(fPath));
+    ASSERT_EQ(other.IEMBitmap()->Count(), 2);
+    EXPECT_EQ(other.IEMBitmap()->Frame(0).Bitmap->GetPixels(0, 0), Blue);
+    EXPECT_EQ(other.IEMBitmap()->Frame(1).Bitmap->GetPixels(0, 0), Green);
+
+    // Nothing selected: the file stays.
+    const QByteArray before = Content(fPath);
+    grid.Selection.clear();
+    EXPECT_FALSE(io.SaveToFile(fPath, ioUnknown, true));
+    EXPECT_TRUE(io.Aborting());
+    EXPECT_FALSE(io.Error().isEmpty());
+    EXPECT_EQ(Content(fPath), before);
+}
+
+TEST_P(MultiFrameFiles, CanBeStopped)
+{
+    TZidarUdMIO io;
+    for (int i = 0; i < 5; ++i)
+        io.IEMBitmap()->Add(Picture(Green));
+    ASSERT_TRUE(io.SaveToFile(fPath));
+    const QByteArray before = Content(fPath);
+    io.OnProgress = [&io](int percent) {
+        if (percent >= 40 && percent < 100)
+            io.Abort();
+    };
+    EXPECT_FALSE(io.SaveToFile(fPath));
+    EXPECT_EQ(Content(fPath), before);
+    EXPECT_FALSE(io.LoadFromFile(fPath));
+    EXPECT_LT(io.IEMBitmap()->Count(), 5 + 5);
+}
+
+TEST(MultiFrameIO, AnimationsAreSavedWithTheirTimesAndLoadedAsPlayersShowThem)
+{
+    TZidarUdMIO io;
+    io.IEMBitmap()->Add(Picture(Red));
+    io.IEMBitmap()->Add(Picture(Green, 2, 2));
+    io.IEMBitmap()->Add(Picture(Blue, 1, 1));
+    io.Params(0)->GIF_Action = ioGIF_None;
+    io.Params(1)->GIF_Action = ioGIF_None;
+    io.Params(1)->GIF_DelayTime = 20;
+    io.Params(1)->GIF_XPos = 5; // the screen grows
+    TIEMemoryStream file;
+    ASSERT_TRUE(io.SaveToStream(file, ioGIF)) << io.Error().toStdString();
+    EXPECT_TRUE(file.data().contains(QByteArrayView("NETSCAPE2.0\3\1\0\0\0", 16)));
+    EXPECT_TRUE(file.data().endsWith(';'));
+
+    file.seek(0);
+    TZidarUdMIO other;
+    ASSERT_TRUE(other.LoadFromStream(file)) << other.Error().toStdString();
+    TIEMultiBitmap& frames = *other.IEMBitmap();
+    ASSERT_EQ(frames.Count(), 3);
+    const TIEBitmap& last = *frames.Frame(2).Bitmap;
+    EXPECT_EQ(last.Width(), 7);
+    EXPECT_EQ(last.GetPixels(0, 0), Blue);
+    EXPECT_EQ(last.GetPixels(5, 1), Green);
+    EXPECT_EQ(last.GetPixels(1, 1), Red);
+    EXPECT_EQ(frames.Frame(0).DelayTime, 100);
+    EXPECT_EQ(frames.Frame(1).DelayTime, 200);
+    EXPECT_EQ(frames.Frame(2).DelayTime, 200);
+    EXPECT_EQ(other.Params(1)->GIF_XPos, 0); // a whole picture now
+}
+
+TEST(MultiFrameIO, DamagedPagesEndTheLoadUnlessAllowed)
+{
+    TTiffMaker maker({});
+    for (const int compression : { 1, 12345, 1 }) {
+        TTiffMaker::TTags page = MakeTiffImage(maker, "sixteen bytes at");
+        page[TiffTags::Compression] = maker.Numbers(ttShort, { uint64_t(compression) });
+        maker.PutPage(page);
+    }
+    TZidarUdMIO io;
+    EXPECT_FALSE(io.LoadFromBuffer(maker.File()));
+    EXPECT_EQ(io.IEMBitmap()->Count(), 1);
+    io.AllowMalformedPages = true;
+    EXPECT_TRUE(io.LoadFromBuffer(maker.File()));
+    EXPECT_EQ(io.IEMBitmap()->Count(), 4);
+}
+
+TEST(MultiFrameIO, ReadsRecordsWithoutImages)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("pages.tif");
+    ASSERT_TRUE(IEReplaceFile(path, MakeTiff({ std::endian::big, false }, 3)));
+    TZidarUdMIO io;
+    ASSERT_TRUE(io.ParamsFromFile(path));
+    EXPECT_EQ(io.ParamsCount(), 3);
+    EXPECT_EQ(io.Params(2)->TIFF_ImageDescription, "This is page 2");
+    EXPECT_TRUE(io.IEMBitmap()->IsEmpty());
+}
+
+TEST(MultiFrameIO, RefusesWhatItCantDo)
+{
+    const QTemporaryDir folder;
+    const auto path = [&folder](const char* name) { return folder.filePath(name); };
+    TZidarUdMIO io;
+    EXPECT_FALSE(io.LoadFromFile(QString()));
+    EXPECT_FALSE(io.LoadFromFileAuto(path("missing.gif")));
+    ASSERT_TRUE(IEReplaceFile(path("text.gif"), "no image at all"));
+    EXPECT_FALSE(io.LoadFromFile(path("text.gif")));
+    EXPECT_FALSE(io.Error().isEmpty());
+
+    io.IEMBitmap()->Add(Picture(Red));
+    EXPECT_FALSE(io.SaveToFile(path("one.jpg"))) << "holds a single image";
+    EXPECT_FALSE(io.Error().isEmpty());
+    EXPECT_FALSE(QFile::exists(path("one.jpg")));
+    EXPECT_FALSE(io.SaveToFile("  "));
+
+    // The content decides in the end.
+    ASSERT_TRUE(io.SaveToFile(path("really.tif"), ioGIF));
+    EXPECT_FALSE(io.LoadFromFile(path("really.tif"), false));
+    EXPECT_TRUE(io.LoadFromFile(path("really.tif")));
+    EXPECT_TRUE(io.LoadFromFileAuto(path("really.tif")));
+    EXPECT_FALSE(io.LoadFromFiles({ path("really.tif"), path("missing.tif"), path("really.tif") }));
+    EXPECT_EQ(io.IEMBitmap()->Count(), 1 + 4);
+}
