@@ -10,7 +10,7 @@ namespace {
 std::atomic<uint64_t> lastId = 0;
 
 // Makes transparent what the mask hides.
-void ApplyMask(TIEBitmap& bitmap, int left, int top, TIEImageLayer& mask)
+void ApplyMask(TIEBitmap& bitmap, int left, int top, TIELayer& mask)
 {
     const TIEBitmap& values = *mask.Bitmap();
     const int dx = left - int(mask.PosX), dy = top - int(mask.PosY);
@@ -27,12 +27,10 @@ void ApplyMask(TIEBitmap& bitmap, int left, int top, TIEImageLayer& mask)
     }
 }
 
-TIEImageLayer* MaskAfter(const TIELayerList& layers, size_t index)
+TIELayer* MaskAfter(const TIELayerList& layers, size_t index)
 {
-    if (index + 1 == layers.size() || !layers[index + 1]->IsMask)
-        return nullptr;
-    auto* mask = dynamic_cast<TIEImageLayer*>(layers[index + 1].get());
-    return mask && mask->MaskEnabled ? mask : nullptr;
+    TIELayer* const next = index + 1 < layers.size() ? layers[index + 1].get() : nullptr;
+    return next && next->IsMask && next->MaskEnabled && next->Bitmap() ? next : nullptr;
 }
 
 } // namespace
@@ -41,6 +39,31 @@ TIELayer::TIELayer(TIELayerKind kind)
     : fKind(kind)
     , fId(++lastId)
 { }
+
+TIEBitmap IEMergeLayers(const TIELayerList& layers, int width, int height, TIEPixelFormat format)
+{
+    constexpr int transparent = 0;
+    TIEBitmap merged;
+    if (!merged.Allocate(width, height, format, clWhite, transparent))
+        return merged;
+    IEDrawLayers(layers, merged);
+    merged.AlphaChannel().SyncFull();
+    if (merged.AlphaChannel().Full())
+        merged.RemoveAlphaChannel();
+    return merged;
+}
+
+TIEBitmap IEMergeLayers(const TIELayerList& layers)
+{
+    constexpr TIEPixelFormats mergeable(ie8g, ie16g, ie48RGB, ieCMYK, ieCIELab);
+    TIELayer& lowest = *layers.front();
+    TIEPixelFormat format = lowest.Bitmap() ? lowest.Bitmap()->PixelFormat() : ie24RGB;
+    for (const auto& layer : layers)
+        if (!mergeable.Contains(format)
+            || (layer->Bitmap() && !layer->IsMask && layer->Bitmap()->PixelFormat() != format))
+            format = ie24RGB;
+    return IEMergeLayers(layers, lowest.Width(), lowest.Height(), format);
+}
 
 const TIEBitmap& IELayerPixels(TIELayer& layer, TIEBitmap& copy)
 {
@@ -63,7 +86,7 @@ void IEDrawLayers(const TIELayerList& layers, TIEBitmap& destination)
         TIEBitmap copy;
         const TIEBitmap* pixels = &IELayerPixels(layer, copy);
         const int x = int(layer.PosX), y = int(layer.PosY);
-        if (TIEImageLayer* mask = MaskAfter(layers, i)) {
+        if (TIELayer* mask = MaskAfter(layers, i)) {
             if (pixels != &copy)
                 copy.AssignEx(*pixels);
             ApplyMask(copy, x, y, *mask);

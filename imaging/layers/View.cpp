@@ -6,8 +6,10 @@
 #include <QDataStream>
 
 TIEView::TIEView()
-    : fBitmap(std::make_unique<TIEBitmap>())
-{ }
+{
+    fLayers.push_back(std::make_unique<TIEImageLayer>());
+    fBitmap = fLayers.front()->Bitmap();
+}
 
 TIEView::~TIEView()
 {
@@ -152,4 +154,10 @@ void TIEView::IOBitmapChanged()
     ImageChange();
 }
 
-void TIEView::IOResetModified(bool) { fBitmap->Modified = false; }
+void TIEView::IOResetModified(bool allLayers)
+{
+    fBitmap->Modified = false;
+    for (const auto& layer : fLayers)
+        if (allLayers && layer->Bitmap())
+            layer->Bitmap()->Modified = false;
+}

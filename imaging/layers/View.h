@@ -6,6 +6,7 @@
 #include "imaging/bitmap/Mask.h"
 #include "imaging/bitmap/Task.h"
 #include "imaging/io/hub/IOView.h"
+#include "imaging/layers/Layer.h"
 
 #include <QPoint>
 
@@ -37,7 +38,7 @@ public:
     TIEView(const TIEView&) = delete;
     TIEView& operator=(const TIEView&) = delete;
 
-    // ---- Image. Hub and engine are made on first use.
+    // ---- The current layer's image. Hub and engine are made on first use.
     TIEBitmap& IEBitmap() { return *fBitmap; }
     const TIEBitmap& IEBitmap() const { return *fBitmap; }
     TZidarUdIO& IO();
@@ -46,11 +47,18 @@ public:
     TColor Background() const { return fBackground; }
     virtual void SetBackground(TColor color);
 
-    // ---- Layers. The image is layer 0; a layer is known by its id, which no other layer ever gets.
-    int LayersCount() const { return 1; }
-    int LayersCurrent() const { return 0; }
-    uint64_t LayerId(int index) const { return index == 0 ? 1 : 0; }
-    TIEBitmap* LayerBitmap(uint64_t id) { return id == 1 ? fBitmap.get() : nullptr; }
+    // ---- Layers. Layer 0 is the image that the others lie on, and always there.
+    int LayersCount() const { return int(fLayers.size()); }
+    int LayersCurrent() const { return fCurrentLayer; }
+    void SetLayersCurrent(int index); // layer 0 in place of one without a bitmap
+    TIELayer& Layer(int index) { return *fLayers[size_t(index)]; }
+    const TIELayerList& Layers() const { return fLayers; }
+    uint64_t LayerId(int index) const; // by which a layer is known for ever; 0: no such layer
+    TIEBitmap* LayerBitmap(uint64_t id); // nullptr: the layer is gone
+    void LayersClear(bool clearLayer0); // removes all but layer 0
+    // Puts the layers of a file on top or, with `replace`, in place of all. Where the lowest one isn't the whole picture
+    // of this size, a white background comes below it.
+    void PlaceLayers(TIELayerList layers, bool replace, int width, int height);
 
     // ---- Selection (corners are inclusive). An empty mask in a view that has a selection means everything.
     bool Selected() const { return fSelected; }
@@ -84,7 +92,13 @@ public:
     std::function<void()> OnFinishWork;
 
     // ---- What the I/O hub asks of a view
-    TIEBitmap* IOBitmap() override { return fBitmap.get(); }
+    TIEBitmap* IOBitmap() override { return fBitmap; }
+    const TIELayerList* IOLayers() const override { return &fLayers; }
+    void IOClearLayers() override { LayersClear(true); }
+    void IOPlaceLayers(TIELayerList layers, bool replace, int width, int height) override
+    {
+        PlaceLayers(std::move(layers), replace, width, height);
+    }
     void IOBitmapChanged() override;
     void IOResetModified(bool allLayers) override;
     TColor IOBackground() const override { return fBackground; }
@@ -94,7 +108,9 @@ protected:
     virtual void SelectionChanged() { }
 
 private:
-    std::unique_ptr<TIEBitmap> fBitmap;
+    TIELayerList fLayers;
+    int fCurrentLayer = 0;
+    TIEBitmap* fBitmap; // of the current layer
     std::unique_ptr<TZidarUdIO> fIO;
     std::unique_ptr<TZidarUdProc> fProc;
     TIEMask fSelection;

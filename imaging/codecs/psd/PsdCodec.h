@@ -18,3 +18,6 @@ bool IsPSDStream(QIODevice& stream);
 // followed by the mask, as a hidden layer.
 void ReadPSDLayers(
     QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, TIELayerList& layers);
+// `merged` is the picture that they make together.
+void WritePSDLayers(
+    QIODevice& stream, const TIEBitmap& merged, TIOParams& params, TProgressRec& progress, const TIELayerList& layers);

@@ -3,5 +3,5 @@
 
 void IERegisterPsdFormats(TIEFileFormats& formats)
 {
-    formats.SetCodec(ioPSD, ReadPSDStream, {}, IsPSDStream);
+    formats.SetCodec(ioPSD, ReadPSDStream, WritePSDStream, IsPSDStream);
 }

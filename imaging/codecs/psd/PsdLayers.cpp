@@ -42,6 +42,7 @@ constexpr TBlendMode blendModes[] = {
 };
 
 constexpr int TransparencyChannel = -1, MaskChannel = -2;
+constexpr uint8_t Hidden = 2; // a layer's flag
 
 struct TRectangle
 {
@@ -68,6 +69,7 @@ struct TLayerRecord
     std::vector<TChannelRecord> Channels;
     uint32_t BlendKey = 0;
     uint8_t Opacity = 255, Clipping = 0, Flags = 0, MaskOutside = 0, MaskFlags = 0;
+    uint32_t GroupPart = 0; // of records that aren't layers but stand around those of a group
     QByteArray StoredName;
     QString Name;
 
@@ -95,6 +97,8 @@ void TLayerRecord::ReadExtraData(TByteReader extra)
         extra.Skip(4); // signature
         const auto key = extra.BE<uint32_t>();
         TByteReader block = extra.Next((extra.BE<uint32_t>() + 1) & ~1u);
+        if (key == Key("lsct"))
+            GroupPart = block.BE<uint32_t>();
         if (key != Key("luni"))
             continue;
         const auto count = block.BE<uint32_t>(); // the whole name in UTF-16
@@ -144,7 +148,8 @@ public:
     { }
 
     bool ReadRecords(const TPSDLayersInfo& info);
-    void ReadPixels(const QByteArray& onlyLayer, TIELayerList& layers);
+    void HideLayersOfHiddenGroups();
+    bool ReadPixels(const QByteArray& onlyLayer, TIELayerList& layers);
 
 private:
     std::unique_ptr<TIEImageLayer> ReadImage(const TLayerRecord& record, std::span<const TPSDChannel> channels);
@@ -156,6 +161,7 @@ private:
     TProgressRec fProgress;
     std::vector<TLayerRecord> fRecords;
     int fRowsDone = 0;
+    bool fIsComplete = true;
 };
 
 bool TLayersReader::ReadRecords(const TPSDLayersInfo& info)
@@ -167,7 +173,25 @@ bool TLayersReader::ReadRecords(const TPSDLayersInfo& info)
             return false;
         fRecords.push_back(std::move(record));
     }
+    HideLayersOfHiddenGroups();
     return true;
+}
+
+// The record that closes a group comes first, the group's own one behind its layers.
+void TLayersReader::HideLayersOfHiddenGroups()
+{
+    constexpr uint32_t openFolder = 1, closedFolder = 2, divider = 3;
+    std::vector<size_t> starts;
+    for (size_t i = 0; i < fRecords.size(); ++i) {
+        const TLayerRecord& group = fRecords[i];
+        if (group.GroupPart == divider)
+            starts.push_back(i);
+        if ((group.GroupPart != openFolder && group.GroupPart != closedFolder) || starts.empty())
+            continue;
+        for (size_t k = starts.back(); k < i && group.Flags & Hidden; ++k)
+            fRecords[k].Flags |= Hidden;
+        starts.pop_back();
+    }
 }
 
 std::unique_ptr<TIEImageLayer> TLayersReader::ReadImage(
@@ -192,7 +216,7 @@ std::unique_ptr<TIEImageLayer> TLayersReader::ReadImage(
     if (alpha >= 0)
         bitmap.AlphaChannel().SetFull(false);
     TIEBitmap* const alphaPlane = bitmap.AlphaChannelOpt();
-    IEDecodePSDRows(
+    fIsComplete &= IEDecodePSDRows(
         fInput, channels, height, [this](int rows) { return Step(rows); },
         [&](int y, const uint8_t* const* rows) {
             std::array<const uint8_t*, 4> ordered;
@@ -208,7 +232,7 @@ std::unique_ptr<TIEImageLayer> TLayersReader::ReadImage(
     layer->PosY = record.Rectangle.Top;
     layer->Operation = IEPSDOperation(record.BlendKey);
     layer->Opacity = record.Opacity / 255.0;
-    layer->Visible = !(record.Flags & 2);
+    layer->Visible = !(record.Flags & Hidden);
     layer->Cropped = record.Clipping == 0;
     return layer;
 }
@@ -219,7 +243,7 @@ std::unique_ptr<TIEImageLayer> TLayersReader::ReadMask(const TLayerRecord& recor
     TIEBitmap bitmap;
     if (fHeader.Depth < 8 || !bitmap.Allocate(width, height, ie8g))
         return nullptr;
-    IEDecodePSDRows(
+    fIsComplete &= IEDecodePSDRows(
         fInput, { &channel, 1 }, height, [this](int) { return !fProgress.Aborted(); },
         [&](int y, const uint8_t* const* rows) { IEStorePSDAlpha(rows[0], fHeader.Depth, bitmap.Scanline(y), width); });
     auto layer = std::make_unique<TIEImageLayer>(std::move(bitmap));
@@ -232,7 +256,7 @@ std::unique_ptr<TIEImageLayer> TLayersReader::ReadMask(const TLayerRecord& recor
     return layer;
 }
 
-void TLayersReader::ReadPixels(const QByteArray& onlyLayer, TIELayerList& layers)
+bool TLayersReader::ReadPixels(const QByteArray& onlyLayer, TIELayerList& layers)
 {
     const auto isWanted = [&](const TLayerRecord& record) {
         return record.Rectangle.IsValid() && (onlyLayer.isEmpty() || record.IsNamed(onlyLayer));
@@ -265,7 +289,7 @@ void TLayersReader::ReadPixels(const QByteArray& onlyLayer, TIELayerList& layers
                 channels.push_back(std::move(channel));
         }
         if (fProgress.Aborted())
-            return;
+            return false;
         auto image = ReadImage(record, channels);
         fRowsDone += int(isWanted(record) ? record.Rectangle.Height() : 0);
         if (!image)
@@ -274,6 +298,7 @@ void TLayersReader::ReadPixels(const QByteArray& onlyLayer, TIELayerList& layers
         if (mask)
             layers.push_back(std::move(mask));
     }
+    return fIsComplete;
 }
 
 // No more than there is.
@@ -337,10 +362,9 @@ TPSDLayersInfo IEReadPSDLayersInfo(TIEBufferedReadStream& input, const TPSDHeade
     return info;
 }
 
-void IEReadPSDLayers(TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info,
+bool IEReadPSDLayers(TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info,
     const TIOParams& params, const TProgressRec& progress, TIELayerList& layers)
 {
     TLayersReader reader(input, header, progress);
-    if (info.Count > 0 && reader.ReadRecords(info))
-        reader.ReadPixels(params.PSD_SelectLayer, layers);
+    return info.Count == 0 || (reader.ReadRecords(info) && reader.ReadPixels(params.PSD_SelectLayer, layers));
 }

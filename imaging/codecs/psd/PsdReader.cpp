@@ -22,7 +22,7 @@ struct TPSDReaderContext
     TPSDLayersInfo LayersInfo = {};
 
     bool ReadStart();
-    void ReadLayers(TIELayerList& layers);
+    bool ReadLayers(TIELayerList& layers);
     bool ReadMergedImage(TIEBitmap& bitmap);
     void FinishColors(TIEBitmap& bitmap);
 
@@ -87,14 +87,15 @@ void TPSDReaderContext::SetPalette(TIEBitmap& bitmap) const
     }
 }
 
-void TPSDReaderContext::ReadLayers(TIELayerList& layers)
+bool TPSDReaderContext::ReadLayers(TIELayerList& layers)
 {
-    IEReadPSDLayers(Stream, Header, LayersInfo, IOParams, Progress, layers);
+    const bool isComplete = IEReadPSDLayers(Stream, Header, LayersInfo, IOParams, Progress, layers);
     for (const auto& layer : layers) {
         SetPalette(*layer->Bitmap());
         if (!layer->IsMask)
             FinishColors(*layer->Bitmap());
     }
+    return isComplete;
 }
 
 // With layers, a further channel is a saved selection unless they say that it is the transparency.
@@ -103,7 +104,7 @@ bool TPSDReaderContext::HasMergedAlpha(const TPSDPixelKind& kind) const
     return kind.HasAlpha && Header.Channels > kind.Colors && (LayersInfo.HasMergedAlpha || LayersInfo.Count == 0);
 }
 
-// Files with transparency hold colours that are mixed with white.
+// RGB files with transparency hold colours that are mixed with white.
 template <typename T> void TakeWhiteOut(T* samples, int count, const uint8_t* alpha, int width)
 {
     constexpr int white = std::numeric_limits<T>::max();
@@ -115,11 +116,11 @@ template <typename T> void TakeWhiteOut(T* samples, int count, const uint8_t* al
 
 void TakeWhiteOut(TIEBitmap& bitmap, int y, const uint8_t* alpha)
 {
-    const int width = bitmap.Width(), count = bitmap.ChannelCount();
-    if (bitmap.PixelFormat() == ie16g || bitmap.PixelFormat() == ie48RGB)
-        TakeWhiteOut(bitmap.Scanline<uint16_t>(y), count, alpha, width);
-    else if (bitmap.PixelFormat() != ieCIELab)
-        TakeWhiteOut(bitmap.Scanline<uint8_t>(y), count, alpha, width);
+    constexpr int colors = 3;
+    if (bitmap.PixelFormat() == ie48RGB)
+        TakeWhiteOut(bitmap.Scanline<uint16_t>(y), colors, alpha, bitmap.Width());
+    else if (bitmap.PixelFormat() == ie24RGB)
+        TakeWhiteOut(bitmap.Scanline<uint8_t>(y), colors, alpha, bitmap.Width());
 }
 
 // False when it isn't all there.
@@ -171,18 +172,6 @@ void TPSDReaderContext::FinishColors(TIEBitmap& bitmap)
         bitmap.ColorProfile = std::make_shared<TIEICC>(IOParams.InputICCProfile());
 }
 
-void MergeLayers(const TIELayerList& layers, TIEBitmap& bitmap, const TPSDHeader& header)
-{
-    constexpr int transparent = 0;
-    bitmap.RemoveAlphaChannel();
-    if (!bitmap.Allocate(header.Columns, header.Rows, ie24RGB, clWhite, transparent))
-        return;
-    IEDrawLayers(layers, bitmap);
-    bitmap.AlphaChannel().SyncFull();
-    if (bitmap.AlphaChannel().Full())
-        bitmap.RemoveAlphaChannel();
-}
-
 // Some programs write the transparency of a picture with a single layer into that layer only.
 void TakeAlphaOfLayer(TIELayer& layer, TIEBitmap& bitmap)
 {
@@ -208,14 +197,21 @@ void ReadImage(TPSDReaderContext& context, TIEBitmap& bitmap, TIELayerList* want
     TIELayerList ownLayers;
     TIELayerList& layers = wantedLayers ? *wantedLayers : ownLayers;
     const bool mergeLayers = !params.PSD_HasMergedImage || !params.PSD_SelectLayer.isEmpty();
-    if (wantedLayers || mergeLayers || (context.LayersInfo.Count == 1 && !context.LayersInfo.HasMergedAlpha))
-        context.ReadLayers(layers);
-    if (context.Progress.Aborted() || (wantedLayers && !layers.empty()))
-        return;
-    if (mergeLayers && !layers.empty()) {
-        MergeLayers(layers, bitmap, context.Header);
+    const bool replaceImage = wantedLayers || mergeLayers;
+    const bool mayHoldAlpha = context.LayersInfo.Count == 1 && !context.LayersInfo.HasMergedAlpha;
+    const bool isComplete = !(replaceImage || mayHoldAlpha) || context.ReadLayers(layers);
+    if (replaceImage && !layers.empty()) {
+        if (!isComplete)
+            context.Progress.Abort();
+        if (!wantedLayers) {
+            TIEBitmap merged = IEMergeLayers(layers, context.Header.Columns, context.Header.Rows);
+            bitmap.SwitchTo(merged);
+            bitmap.ColorProfile = layers.front()->Bitmap()->ColorProfile;
+        }
         return;
     }
+    if (context.Progress.Aborted())
+        return;
     if (!params.PSD_SelectLayer.isEmpty() || !context.ReadMergedImage(bitmap))
         context.Progress.Abort();
     if (bitmap.IsEmpty())

@@ -36,7 +36,7 @@ constexpr TIEFormatRules formatRules[] = {
     { ioWBMP, bitsOrColors },
     { ioPS, bitsOrColors },
     { ioDCX, bitsOrColors },
-    { ioPSD, anyFormat, true },
+    { ioPSD, { ie1g, ie8p, ie8g, ie16g, ie24RGB, ieCMYK, ie48RGB, ieCIELab, ie32RGB }, true },
     { ioDICOM, anyFormat }, // depends on the compression
     { ioIEN, anyFormat, true },
     { ioPDF, anyFormat, true },

@@ -135,6 +135,9 @@ private:
     bool RunCodec(const std::function<void(TProgressRec&)>& codec);
     using TInjector = std::function<bool(QIODevice& input, QIODevice& output, TProgressRec& progress)>;
     bool Inject(const QString& inputFileName, const QString& outputFileName, const TInjector& injector);
+    bool LoadsLayers(int fileType) const;
+    void ReadLayers(QIODevice& stream, bool replace, TProgressRec& progress);
+    const TIELayerList* LayersToSave(int fileType) const; // nullptr: the bitmap alone
     void ReadGIF(QIODevice& stream, const QString& fileName, TIEBitmap& bitmap, TProgressRec& progress);
     using TFrameWriter = int (*)(const QString&, const TIEBitmap&, TIOParams&, TProgressRec&);
     int PutIntoFile(const QString& fileName, TFrameWriter put);

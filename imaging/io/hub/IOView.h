@@ -3,8 +3,7 @@
 
 #include "imaging/bitmap/Pixels.h"
 #include "imaging/bitmap/Task.h"
-
-class TIEBitmap;
+#include "imaging/layers/Layer.h"
 
 enum TIEIOWorkType : uint8_t {
     ieftBeforeLoad,
@@ -26,6 +25,10 @@ public:
 
     // The current layer's bitmap; where that has none, layer 0 becomes the current one. nullptr: no layer has.
     virtual TIEBitmap* IOBitmap() = 0;
+    // Views without layers have no list of them, and are never asked for the rest.
+    virtual const TIELayerList* IOLayers() const { return nullptr; }
+    virtual void IOClearLayers() { } // only an empty layer 0 stays
+    virtual void IOPlaceLayers(TIELayerList /*layers*/, bool /*replace*/, int /*width*/, int /*height*/) { }
     virtual void IOBitmapChanged() { } // a load has replaced the picture
     virtual void IONotify(TIEIOWorkType) { }
     virtual void IOResetModified(bool /*allLayers*/) { }

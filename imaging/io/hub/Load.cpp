@@ -143,6 +143,10 @@ bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
     if (!format || !format->ReadFunction)
         return Refuse(fileType ? QStringLiteral("This image format can't be read.")
                                : QStringLiteral("This is not a known image format."));
+    const bool loadsLayers = LoadsLayers(fileType);
+    const bool addsLayers = loadsLayers && !Params().PSD_ReplaceLayers && !CheckAttachedBitmap(false).IsEmpty();
+    if (loadsLayers && !addsLayers)
+        fView->IOClearLayers();
     TIEBitmap& bitmap = CheckAttachedBitmap(false);
     TIOParams& params = Params();
 
@@ -151,13 +155,17 @@ bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
     params.Filename = fileName;
     params.FileType = fileType;
     // Nothing of the picture before may show where a damaged file has gaps, nor change how the new one looks.
-    bitmap.FreeImage();
-    bitmap.ColorProfile.reset();
+    if (!addsLayers) {
+        bitmap.FreeImage();
+        bitmap.ColorProfile.reset();
+    }
     if (fileType == ioPNG)
         params.PNG_Background = TColor2TRGB(Background()); // stays where the file has none
     RunCodec([&](TProgressRec& progress) {
         if (fileType == ioGIF)
             ReadGIF(stream, fileName, bitmap, progress);
+        else if (loadsLayers)
+            ReadLayers(stream, !addsLayers, progress);
         else
             format->ReadFunction(stream, bitmap, params, progress, false);
     });

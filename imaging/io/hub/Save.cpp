@@ -1,3 +1,4 @@
+#include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/hub/StreamHeader.h"
@@ -45,6 +46,9 @@ bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
     CheckAttachedBitmap(true);
     TakeVariantFromName(fileName, Params());
 
+    if (fileType == ioPSD)
+        Params().PSD_LargeDocumentFormat = IEExtractFileExt(fileName) == u".psb";
+
     TSafeFile file(fileName);
     if (!file.Open())
         return Refuse(file.Error());
@@ -73,6 +77,12 @@ bool TZidarUdIO::Save(QIODevice& stream, int fileType, bool withHeader)
     TIEBitmap* bitmap = IEBitmap();
     TIOParams& params = Params();
     const TIEFormatRules& rules = IEFormatRulesOf(fileType);
+    const TIELayerList* const layers = LayersToSave(fileType);
+    TIEBitmap merged;
+    if (layers) {
+        merged = IEMergeLayers(*layers);
+        bitmap = &merged;
+    }
 
     // The picture itself keeps its format; only what is written is converted.
     TIEBitmap converted;
@@ -89,17 +99,23 @@ bool TZidarUdIO::Save(QIODevice& stream, int fileType, bool withHeader)
     const TIEIOWork work(*this, ieftBeforeSave);
     if (IEGlobalSettings().AutoSetBitDepth)
         params.UpdateBitDepth(bitmap->PixelFormat(), fileType);
+    const auto write = [&](QIODevice& output, TProgressRec& progress) {
+        if (layers)
+            WritePSDLayers(output, *bitmap, params, progress, *layers);
+        else
+            format->WriteFunction(output, *bitmap, params, progress);
+    };
     RunCodec([&](TProgressRec& progress) {
         if (!withHeader) {
             const qint64 start = stream.pos();
-            format->WriteFunction(stream, *bitmap, params, progress);
+            write(stream, progress);
             if (stream.size() == start)
                 progress.Abort();
             return;
         }
         QBuffer data;
         data.open(QIODevice::ReadWrite);
-        format->WriteFunction(data, *bitmap, params, progress);
+        write(data, progress);
         if (!progress.Aborted() && !IEWriteStreamHeader(stream, fileType, data.size()))
             progress.Abort();
         IECheckedWrite(stream, data.data().constData(), data.size(), progress);

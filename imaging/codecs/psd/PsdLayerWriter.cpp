@@ -1,0 +1,198 @@
+#include "imaging/codecs/psd/PsdLayerWriter.h"
+
+#include "imaging/codecs/psd/PsdLayers.h"
+#include "platform/ByteReader.h"
+
+#include <QIODevice>
+
+#include <cmath>
+
+namespace {
+
+template <TIENumber T> void Put(QByteArray& data, T value)
+{
+    char bytes[sizeof(T)];
+    IEStore(bytes, value, std::endian::big);
+    data.append(bytes, sizeof bytes);
+}
+
+void PutRectangle(QByteArray& data, int left, int top, int width, int height)
+{
+    for (const int side : { top, left, top + height, left + width })
+        Put(data, int32_t(side));
+}
+
+bool IsLatin(QStringView text)
+{
+    return std::ranges::all_of(text, [](QChar c) { return c < QChar(0x80) || (c >= QChar(0xA0) && c <= QChar(0xFF)); });
+}
+
+} // namespace
+
+const TIEBitmap& IEInPixelFormat(const TIEBitmap& source, TIEPixelFormat format, TIEBitmap& copy)
+{
+    if (source.PixelFormat() == format)
+        return source;
+    copy.FreeImage();
+    copy.SetPixelFormat(format);
+    copy.CopyAndConvertFormat(source);
+    return copy;
+}
+
+std::vector<TPSDStoredLayer> IEStoredPSDLayers(const TIELayerList& layers)
+{
+    std::vector<TPSDStoredLayer> stored;
+    for (const auto& layer : layers) {
+        const TIEBitmap* const bitmap = layer->Bitmap();
+        if (!bitmap || bitmap->IsEmpty())
+            continue;
+        if (!layer->IsMask)
+            stored.push_back(
+                { layer.get(), bitmap, nullptr, int(layer->PosX), int(layer->PosY), layer->Width(), layer->Height() });
+        else if (!stored.empty())
+            stored.back().Mask = layer.get();
+    }
+    return stored;
+}
+
+void TPSDLayerWriter::PutLength(QByteArray& data, int64_t length) const
+{
+    if (fHeader.IsLarge())
+        Put(data, uint64_t(length));
+    else
+        Put(data, uint32_t(length));
+}
+
+QByteArray TPSDLayerWriter::ExtraData(const TPSDStoredLayer& layer) const
+{
+    constexpr int maskSize = 20;
+    constexpr qsizetype longestName = 255;
+    QByteArray extra;
+    if (layer.Mask) {
+        Put(extra, uint32_t(maskSize));
+        PutRectangle(extra, int(layer.Mask->PosX), int(layer.Mask->PosY), layer.Mask->Bitmap()->Width(),
+            layer.Mask->Bitmap()->Height());
+        Put(extra, layer.Mask->MaskOutside);
+        Put(extra, uint8_t(layer.Mask->MaskEnabled ? 0 : 2));
+        Put(extra, uint16_t(0));
+    } else {
+        Put(extra, uint32_t(0));
+    }
+    Put(extra, uint32_t(0)); // blending ranges
+    const QString name = layer.Layer ? layer.Layer->Name : QStringLiteral("Layer 1");
+    const QByteArray shortName = name.toLatin1().left(longestName);
+    Put(extra, uint8_t(shortName.size()));
+    extra += shortName;
+    while (extra.size() % 4)
+        extra += '\1';
+    if (name.size() > longestName || !IsLatin(name)) {
+        extra += "8BIMluni";
+        Put(extra, uint32_t(4 + (name.size() + 1) / 2 * 4));
+        Put(extra, uint32_t(name.size()));
+        for (const QChar c : name)
+            Put(extra, uint16_t(c.unicode()));
+        if (name.size() % 2)
+            Put(extra, uint16_t(0));
+    }
+    return extra;
+}
+
+QByteArray TPSDLayerWriter::Record(const TPSDStoredLayer& layer) const
+{
+    constexpr int transparency = -1, mask = -2;
+    std::vector<int> ids = { transparency };
+    for (int i = 0; i < IEChannelCount(fFormat); ++i)
+        ids.push_back(i);
+    if (layer.Mask)
+        ids.push_back(mask);
+
+    QByteArray record;
+    PutRectangle(record, layer.Left, layer.Top, layer.Width, layer.Height);
+    Put(record, uint16_t(ids.size()));
+    for (size_t i = 0; i < ids.size(); ++i) {
+        Put(record, int16_t(ids[i]));
+        PutLength(record, i < layer.ChannelLengths.size() ? layer.ChannelLengths[i] : 0);
+    }
+    const TIELayer* const shown = layer.Layer;
+    record += "8BIM";
+    Put(record, IEPSDBlendKey(shown ? shown->Operation : ielNormal));
+    Put(record, uint8_t(shown ? std::lround(std::clamp(shown->Opacity, 0.0, 1.0) * 255) : 255));
+    Put(record, uint8_t(shown && !shown->Cropped));
+    Put(record, uint8_t(shown && !shown->Visible ? 2 : 0));
+    Put(record, uint8_t(0));
+    const QByteArray extra = ExtraData(layer);
+    Put(record, uint32_t(extra.size()));
+    return record + extra;
+}
+
+// From the section's length to the last record. `end` is where the channels end, counted from the start.
+QByteArray TPSDLayerWriter::Start(const std::vector<TPSDStoredLayer>& layers, bool hasMergedAlpha, int64_t end) const
+{
+    const int64_t lengthSize = fHeader.IsLarge() ? 8 : 4;
+    constexpr int64_t maskInformation = 4;
+    QByteArray start;
+    PutLength(start, std::max<int64_t>(0, end + maskInformation - lengthSize));
+    PutLength(start, std::max<int64_t>(0, end - 2 * lengthSize));
+    Put(start, int16_t(hasMergedAlpha ? -int(layers.size()) : int(layers.size())));
+    for (const TPSDStoredLayer& layer : layers)
+        start += Record(layer);
+    return start;
+}
+
+bool TPSDLayerWriter::PutPixels(TPSDStoredLayer& layer, TPSDChannelWriter& channels) const
+{
+    TIEBitmap resized, converted;
+    const TIEBitmap& shown = layer.Layer ? IELayerPixels(*layer.Layer, resized) : *layer.Bitmap;
+    const TIEBitmap& bitmap = IEInPixelFormat(shown, fFormat, converted);
+    const size_t rowBytes = fHeader.RowBytes(layer.Width);
+    const auto put = [&](int width, int height, const TPSDChannelWriter::TMakeRow& makeRow) {
+        layer.ChannelLengths.push_back(channels.Write(1, height, fHeader.RowBytes(width), makeRow));
+        return layer.ChannelLengths.back() > 0;
+    };
+    if (bitmap.Width() != layer.Width || bitmap.Height() != layer.Height || rowBytes == 0) {
+        fProgress.Abort(); // no memory
+        return false;
+    }
+    if (!put(layer.Width, layer.Height,
+            [&](int, int y, uint8_t* row) { IEMakePSDAlphaRow(bitmap, fHeader.Depth, y, row); }))
+        return false;
+    for (int channel = 0; channel < bitmap.ChannelCount(); ++channel)
+        if (!put(layer.Width, layer.Height,
+                [&](int, int y, uint8_t* row) { IEMakePSDColorRow(bitmap, channel, y, row); }))
+            return false;
+    if (!layer.Mask)
+        return true;
+    const TIEBitmap& mask = IEInPixelFormat(*layer.Mask->Bitmap(), ie8g, converted);
+    return put(
+        mask.Width(), mask.Height(), [&](int, int y, uint8_t* row) { IEMakePSDMaskRow(mask, fHeader.Depth, y, row); });
+}
+
+void TPSDLayerWriter::Write(std::vector<TPSDStoredLayer>& layers, bool hasMergedAlpha, TPSDChannelWriter& channels)
+{
+    const auto put = [this](const QByteArray& data) {
+        return IECheckedWrite(fStream, data.constData(), data.size(), fProgress);
+    };
+    if (layers.empty()) {
+        QByteArray nothing;
+        PutLength(nothing, 0);
+        put(nothing);
+        return;
+    }
+    // The records hold the lengths of the channels that follow them, so they are written once more in the end.
+    const qint64 position = fStream.pos();
+    if (!put(Start(layers, hasMergedAlpha, 0)))
+        return;
+    for (TPSDStoredLayer& layer : layers)
+        if (!PutPixels(layer, channels))
+            return;
+    if (fStream.pos() % 2 && !put(QByteArray(1, '\0')))
+        return;
+    const qint64 end = fStream.pos();
+    if (!fHeader.IsLarge() && end - position > UINT32_MAX) {
+        fProgress.Abort();
+        return;
+    }
+    if (!fStream.seek(position) || !put(Start(layers, hasMergedAlpha, end - position)) || !fStream.seek(end))
+        fProgress.Abort();
+    put(QByteArray(4, '\0')); // mask information
+}
