@@ -1,6 +1,7 @@
 // Run-length data of the older formats, from memory. The speed is that of the pixels that come out.
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/pcx/PcxCodec.h"
+#include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/codecs/tga/TgaCodec.h"
 #include "imaging/io/params/IOParams.h"
 
@@ -44,6 +45,7 @@ void Decoding(benchmark::State& state, TReader read, TWriter write)
     state.SetBytesProcessed(state.iterations() * 4000 * 3000 * 3);
 }
 BENCHMARK_CAPTURE(Decoding, PCX, ReadPCXStream, WritePCXStream)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Decoding, PSD, ReadPSDStream, WritePSDStream)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Decoding, TGA, ReadTGAStream, WriteTGAStream)->Unit(benchmark::kMillisecond);
 
 } // namespace
