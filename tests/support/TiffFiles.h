@@ -157,13 +157,13 @@ inline QByteArray MakeTiff(const TTiffLayout& layout, int pages)
     TTiffMaker maker(layout);
     for (int page = 0; page < pages; ++page) {
         const QByteArray number = QByteArray::number(page);
-        TTiffMaker::TTags tags = MakeTiffImage(maker, "pixels of page " + number + " first and last");
+        TTiffMaker::TTags tags = MakeTiffImage(maker, ("pixels of page " + number).leftJustified(48, '.'));
         tags[TiffTags::Description] = maker.Text("This is page " + number);
         tags[TiffTags::XResolution] = maker.Numbers(ttRational, { 300, 1 });
         tags[TiffTags::YResolution] = maker.Numbers(ttRational, { 300, 1 });
         tags[TiffTags::ResolutionUnit] = maker.Numbers(ttShort, { 3 }); // centimetres
 
-        const TTiffMaker::TTags reduced = MakeTiffImage(maker, "sub-image " + number + "    !");
+        const TTiffMaker::TTags reduced = MakeTiffImage(maker, ("sub-image " + number).leftJustified(16, '.'));
         tags[TiffTags::SubIFDs] = maker.Offsets({ maker.PutDirectory(reduced), maker.PutDirectory(reduced) });
 
         // A camera's note with offsets that count from the file's header.

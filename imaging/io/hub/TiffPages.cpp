@@ -20,7 +20,7 @@ int TZidarUdIO::PutIntoTIFF(const QString& fileName, bool replace)
         Refuse(QStringLiteral("This is no TIFF file."));
         return 0;
     }
-    const int page = Params().TIFF_ImageIndex;
+    const int page = std::max(Params().TIFF_ImageIndex, 0);
     if (!file.InsertPageAsImage(*this, page)) {
         Refuse(file.Error());
         return 0;

@@ -136,7 +136,7 @@ void TIETIFFHandler::ChangeTagCode(int pageIndex, int tagIndex, int newCode)
 QByteArray TIETIFFHandler::GetValueRAW(int pageIndex, int tagIndex, int arrayIndex) const
 {
     const TTIFFTag* tag = Tag(pageIndex, tagIndex);
-    if (!tag || arrayIndex < 0 || uint64_t(arrayIndex) >= tag->Count)
+    if (!tag || tag->IsDamaged || arrayIndex < 0 || uint64_t(arrayIndex) >= tag->Count)
         return {};
     const int size = IETagTypeSize(tag->Type);
     TTIFFTag element = *tag;

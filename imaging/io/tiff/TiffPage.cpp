@@ -71,34 +71,34 @@ private:
             tag.Type = fReader.GetDataType(i);
             tag.Count = fReader.GetDataNum(i);
             tag.Source = fSource;
-            if (!fReader.HasAllData(i)) {
-                directory.IsIncomplete = true;
-                tag.Count = 0;
-            } else if (tag.Length() > uint64_t(fReader.DataPosSize())) {
+            tag.IsDamaged = !fReader.HasAllData(i);
+            if (tag.IsDamaged || tag.Length() > uint64_t(fReader.DataPosSize()))
                 tag.Position = fReader.GetDataPos(i);
-            } else {
+            else
                 tag.Bytes = fReader.GetRawData(i);
-            }
         }
         // The reader holds one directory at a time.
         for (TTIFFTag& tag : directory.Tags)
-            if (IEIsSubIFDTag(tag.Code, tag.Type))
-                ReadSubIFDs(tag, directory, depth + 1);
+            if (IEIsSubIFDTag(tag.Code, tag.Type) && !tag.IsDamaged)
+                ReadSubIFDs(tag, depth + 1);
         return true;
     }
 
-    void ReadSubIFDs(TTIFFTag& tag, TTIFFDirectory& owner, int depth)
+    void ReadSubIFDs(TTIFFTag& tag, int depth)
     {
-        for (const uint64_t offset : tag.Numbers(fSource->Order())) {
+        const std::vector<uint64_t> offsets = tag.Numbers(fSource->Order());
+        for (const uint64_t offset : offsets) {
             uint64_t entries = 0;
             TTIFFDirectory sub;
             if (depth > DeepestDirectory || offset < 8 || !ReadDirectory(offset, sub, depth, entries)) {
-                owner.IsIncomplete = true;
+                tag.IsDamaged = true;
+                tag.SubIFDs.clear();
                 return;
             }
-            // Only images under a page can have followers; elsewhere the link is often left unset.
-            const bool hasFollowers = tag.Code == tagSubIFDs && sub.NextIFD != 0;
-            owner.IsIncomplete |= sub.IsIncomplete || hasFollowers;
+            // Images under a page may be linked to each other besides; elsewhere the link is often left unset.
+            const bool hasFollowers = tag.Code == tagSubIFDs && fReader.BytesFrom(sub.NextIFD) > 0 && sub.NextIFD > 0
+                && std::ranges::find(offsets, sub.NextIFD) == offsets.end();
+            tag.IsDamaged |= hasFollowers;
             tag.SubIFDs.push_back(std::move(sub));
         }
     }
@@ -155,6 +155,8 @@ const TTIFFImageData* IEFindTIFFImageData(int offsetsTag)
 
 QByteArray TTIFFTag::Data() const
 {
+    if (IsDamaged)
+        return {};
     if (Position == 0)
         return Bytes;
     QByteArray bytes(qsizetype(Length()), Qt::Uninitialized);

@@ -29,6 +29,7 @@ struct TTIFFTag
     uint64_t Position = 0; // of the data in the source; 0: it stands in Bytes
     QByteArray Bytes; // in the file's byte order
     std::vector<TTIFFDirectory> SubIFDs; // those that the entry points to
+    bool IsDamaged = false; // what it points to isn't there, so that it can only stay as it is
 
     uint64_t Length() const { return Count * uint64_t(IETagTypeSize(Type)); }
     QByteArray Data() const; // in the file's byte order; empty when it can't be read
@@ -43,7 +44,7 @@ struct TTIFFDirectory
     uint64_t LinkPosition = 0; // of the offset in the source that leads to it
     uint64_t NextIFD = 0;
     bool IsChanged = false; // since it was read
-    bool IsIncomplete = false; // something in it makes no sense: it can't be written without a loss
+    bool IsIncomplete = false; // the file ends within it
 
     TTIFFTag* Find(int code);
     const TTIFFTag* Find(int code) const { return const_cast<TTIFFDirectory*>(this)->Find(code); }

@@ -8,6 +8,9 @@
 
 namespace {
 
+constexpr auto damaged = "The file is damaged: it can't be changed without losing a part of it.";
+constexpr auto unknownSize = "The file doesn't tell the size of its images: its pages can't be moved.";
+
 constexpr uint64_t PieceSize = 1 << 20;
 constexpr int tagMakerNote = 37500;
 constexpr int tagPhotometric = 262;
@@ -31,6 +34,25 @@ bool IsCameraRaw(const TTIFFDirectory& directory, std::endian order)
     if (directory.Source && directory.Source->Data.ReadAt(8, signature, 2) && QByteArrayView(signature, 2) == "CR")
         return true;
     return std::ranges::any_of(CameraTags, [&](int tag) { return directory.Find(tag); });
+}
+
+std::vector<uint64_t> LengthsOf(const std::vector<uint64_t>& offsets, const TTIFFImageData& parts,
+    const TTIFFDirectory& directory, std::endian order)
+{
+    const auto numbers = [&](int code) {
+        const TTIFFTag* const tag = directory.Find(code);
+        return tag ? tag->Numbers(order) : std::vector<uint64_t>();
+    };
+    std::vector<uint64_t> lengths = numbers(parts.ByteCounts);
+    const bool isJPEG = parts.Offsets == IETIFFImageData[0].Offsets && offsets.size() == 1;
+    if (!isJPEG || (!lengths.empty() && lengths[0] > 0))
+        return lengths;
+    // A JPEG stream without a length reaches to the end of the strips in it.
+    const std::vector<uint64_t> strips = numbers(273), stripLengths = numbers(279);
+    uint64_t end = offsets[0];
+    for (size_t i = 0; i < std::min(strips.size(), stripLengths.size()); ++i)
+        end = std::max(end, strips[i] + stripLengths[i]);
+    return { end - offsets[0] };
 }
 
 // 0 when it isn't all there.
@@ -154,7 +176,9 @@ bool TTIFFPageWriter::WriteTagData(const TTIFFTag& tag, const TTIFFDirectory& di
 {
     uint64_t link = 0;
     const TTIFFImageData* const parts = IEFindTIFFImageData(tag.Code);
-    if (!tag.SubIFDs.empty()) {
+    if (tag.IsDamaged) {
+        Fail(damaged);
+    } else if (!tag.SubIFDs.empty()) {
         for (const TTIFFDirectory& sub : tag.SubIFDs)
             WriteDirectory(sub, link);
     } else if (parts) {
@@ -204,7 +228,7 @@ void TTIFFPageWriter::CopyBytes(const TTIFFSource& source, uint64_t position, ui
 uint64_t TTIFFPageWriter::WriteDirectory(const TTIFFDirectory& directory, uint64_t& linkPosition)
 {
     if (directory.IsIncomplete)
-        Fail("The file is damaged: it can't be changed without losing a part of it.");
+        Fail(damaged);
     std::vector<const TTIFFTag*> tags;
     for (const TTIFFTag& tag : directory.Tags)
         if (fKept || std::ranges::find(ObsoleteTags, tag.Code) == std::end(ObsoleteTags))
@@ -266,11 +290,14 @@ QByteArray TTIFFPageWriter::DataEntry(int code, int type, uint64_t count, const 
 
 QByteArray TTIFFPageWriter::Entry(const TTIFFTag& tag, const TTIFFDirectory& directory)
 {
-    if (!tag.SubIFDs.empty())
-        return SubIFDsEntry(tag);
-    if (Keeps(tag))
+    const bool isKept = fKept && tag.Source.get() == fKept;
+    if (isKept)
         return tag.Position ? LinkEntry(tag.Code, tag.Type, tag.Count, tag.Position)
                             : DataEntry(tag.Code, tag.Type, tag.Count, tag.Bytes);
+    if (tag.IsDamaged)
+        Fail(damaged);
+    if (!tag.SubIFDs.empty())
+        return SubIFDsEntry(tag);
     if (const TTIFFImageData* parts = IEFindTIFFImageData(tag.Code))
         return ImageDataEntry(tag, *parts, directory);
     if (tag.Code >= tagQTables && tag.Code <= tagACTables)
@@ -311,10 +338,8 @@ QByteArray TTIFFPageWriter::OffsetsEntry(const TTIFFTag& tag, const std::vector<
 QByteArray TTIFFPageWriter::ImageDataEntry(
     const TTIFFTag& tag, const TTIFFImageData& parts, const TTIFFDirectory& directory)
 {
-    constexpr auto unknownSize = "The file doesn't tell the size of its images: its pages can't be moved.";
     std::vector<uint64_t> offsets = tag.Numbers(fOrder);
-    const TTIFFTag* const lengthsTag = directory.Find(parts.ByteCounts);
-    const std::vector<uint64_t> lengths = lengthsTag ? lengthsTag->Numbers(fOrder) : std::vector<uint64_t>();
+    const std::vector<uint64_t> lengths = LengthsOf(offsets, parts, directory, fOrder);
     if (lengths.size() < offsets.size() || !tag.Source) {
         Fail(unknownSize);
         return {};
@@ -367,10 +392,8 @@ QByteArray TTIFFPageWriter::MakerNoteEntry(const TTIFFTag& tag)
 QByteArray TTIFFPageWriter::SubIFDsEntry(const TTIFFTag& tag)
 {
     std::vector<uint64_t> offsets;
-    for (const TTIFFDirectory& sub : tag.SubIFDs) {
-        const bool isKept = fKept && sub.Source.get() == fKept && !sub.IsChanged;
-        uint64_t link = 0;
-        offsets.push_back(isKept ? sub.Position : WriteDirectory(sub, link));
-    }
+    uint64_t link = 0;
+    for (const TTIFFDirectory& sub : tag.SubIFDs)
+        offsets.push_back(WriteDirectory(sub, link));
     return OffsetsEntry(tag, offsets);
 }

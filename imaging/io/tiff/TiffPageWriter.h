@@ -45,7 +45,6 @@ private:
     void Write(QByteArrayView bytes);
     void Patch(uint64_t position, uint64_t offset); // a link between directories
     void StoreOffset(char* to, uint64_t offset) const;
-    bool Keeps(const TTIFFTag& tag) const { return fKept && tag.Source.get() == fKept; }
 
     uint64_t WriteDirectory(const TTIFFDirectory& directory, uint64_t& linkPosition);
     QByteArray Entry(const TTIFFTag& tag, const TTIFFDirectory& directory);

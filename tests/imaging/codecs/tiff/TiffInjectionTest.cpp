@@ -2,6 +2,7 @@
 #include "imaging/codecs/tiff/TiffPages.h"
 #include "imaging/io/hub/IO.h"
 #include "platform/SafeFile.h"
+#include "platform/Streams.h"
 #include "tests/support/TiffFiles.h"
 
 #include <QFile>
@@ -61,6 +62,22 @@ TEST_P(TiffInjection, ARatingLeavesEverythingElseAsItWas)
     EXPECT_EQ(Content(path), after);
     EXPECT_FALSE(io.InjectTIFFEXIF(path, 3));
     EXPECT_EQ(Content(path), after);
+}
+
+TEST(TiffMetadata, LeavesDamagedEntriesAsTheyAre)
+{
+    QByteArray file = MakeTiff({}, 2);
+    IEStoreLE32(file.data() + FindTiffEntry(file, TiffTags::Description) + 4, 0x7FFFFFFF); // its length
+    IEStoreLE32(file.data() + FindTiffEntry(file, TiffTags::GPSIFD) + 8, 0x7FFFFFFF); // its place
+    const auto entry = [](const QByteArray& bytes, int tag) { return bytes.sliced(FindTiffEntry(bytes, tag), 12); };
+    TIEBlockStream input(file);
+    TIEMemoryStream output;
+    TZidarUdIO io;
+    io.Params().EXIF_XPRating = 5;
+    ASSERT_TRUE(io.InjectTIFFEXIF(input, output));
+    for (const int tag : { int(TiffTags::Description), int(TiffTags::GPSIFD) })
+        EXPECT_EQ(entry(output.data(), tag), entry(file, tag)) << tag;
+    EXPECT_EQ(entry(output.data(), 18246)[8], 5);
 }
 
 TEST(TiffMetadata, IsReadByOtherPrograms)
