@@ -6,7 +6,6 @@
 #include <QIODevice>
 
 #include <algorithm>
-#include <memory>
 
 #define __ANSI__
 #define DISABLE_PERF_MEASUREMENT
@@ -15,16 +14,10 @@
 #undef min
 #undef max
 
-struct TJxrDeleter
-{
-    void operator()(PKImageDecode* decoder) const { decoder->Release(&decoder); }
-    void operator()(PKImageEncode* encoder) const { encoder->Release(&encoder); }
-    void operator()(PKFormatConverter* converter) const { converter->Release(&converter); }
-};
+constexpr int tagJxrICC = 34675;
+
 // How a stored picture is to be turned, by EXIF orientation.
 constexpr uint8_t jxrOrientations[9] = { 0, 0, 2, 3, 1, 6, 4, 5, 7 };
-
-template <typename T> using TJxr = std::unique_ptr<T, TJxrDeleter>;
 
 // The library's view of a device, from its present position on.
 class TJxrStream : public WMPStream

@@ -1,13 +1,15 @@
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/jxr/IsolatedWork.h"
 #include "imaging/codecs/jxr/JxrCodec.h"
 #include "imaging/codecs/jxr/JxrLibrary.h"
 #include "imaging/codecs/tiff/TiffCodec.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/tiff/IfdReader.h"
 #include "platform/ByteReader.h"
 
-#include <vector>
+#include <QBuffer>
 
 namespace {
 
@@ -111,50 +113,62 @@ const TPixels* PixelsToConvertTo(const GUID& format)
     return nullptr;
 }
 
+enum TJxrTags {
+    tagPixelFormat = 0xBC01,
+    tagOrientation = 0xBC02,
+    tagWidth = 0xBC80,
+    tagHeight = 0xBC81,
+    tagWidthResolution = 0xBC82,
+    tagHeightResolution = 0xBC83
+};
+
 class TJxrReader
 {
 public:
     explicit TJxrReader(QIODevice& stream)
         : fStream(stream)
         , fStart(stream.pos())
-        , fInput(stream)
+        , fPage(stream, fStart)
     { }
 
     bool Open();
     void FillParams(TIOParams& params);
-    bool ReadPixels(TIEBitmap& bitmap, const TIOParams& params);
+    bool ReadPixels(TIEBitmap& bitmap, const TIOParams& params, const TProgressRec& progress);
 
 private:
+    double Resolution(int tag) const;
+    bool Decode(const QByteArray& file, uint8_t* rows, size_t stride, bool alpha) const;
+
     QIODevice& fStream;
     const qint64 fStart;
-    TJxrStream fInput;
-    TJxr<PKImageDecode> fDecoder;
+    TIETIFFIFDReader fPage; // the container is a TIFF structure
     GUID fFormat = {};
     const TPixels* fPixels = nullptr;
     int fWidth = 0;
     int fHeight = 0;
-    int fOrientation = O_NONE;
 };
 
 bool TJxrReader::Open()
 {
-    PKImageDecode* decoder = nullptr;
-    if (PKImageDecode_Create_WMP(&decoder) != WMP_errSuccess)
+    uint64_t first = 0;
+    if (!fPage.ReadHeader(first) || !fPage.ReadIFD(first))
         return false;
-    fDecoder.reset(decoder);
-    if (decoder->Initialize(decoder, &fInput) != WMP_errSuccess
-        || decoder->GetPixelFormat(decoder, &fFormat) != WMP_errSuccess)
+    const QByteArray format = fPage.ReadRawData(tagPixelFormat);
+    const int64_t width = fPage.ReadInteger(tagWidth, 0, 0), height = fPage.ReadInteger(tagHeight, 0, 0);
+    if (format.size() != sizeof(fFormat) || width < 1 || height < 1 || width > INT_MAX || height > INT_MAX)
         return false;
-    // As stored: the picture is turned at the end, like all others.
-    CWMImageInfo& info = decoder->WMP.wmiI;
-    fOrientation = info.oOrientation;
-    info.oOrientation = O_NONE;
-    if (info.cWidth < 1 || info.cHeight < 1 || info.cWidth > INT_MAX || info.cHeight > INT_MAX)
-        return false;
-    fWidth = int(info.cWidth);
-    fHeight = int(info.cHeight);
+    std::memcpy(&fFormat, format.data(), sizeof(fFormat));
+    fWidth = int(width);
+    fHeight = int(height);
     fPixels = PixelsToConvertTo(fFormat);
     return fPixels;
+}
+
+double TJxrReader::Resolution(int tag) const
+{
+    const QByteArray value = fPage.ReadRawData(tag);
+    const float resolution = TByteReader(value, fPage.Order()).Number<float>();
+    return std::isfinite(resolution) ? double(resolution) : 0;
 }
 
 void TJxrReader::FillParams(TIOParams& params)
@@ -165,64 +179,71 @@ void TJxrReader::FillParams(TIOParams& params)
     params.Width = params.OriginalWidth = fWidth;
     params.Height = params.OriginalHeight = fHeight;
     params.ColorMap.clear();
-    Float dpiX = 0, dpiY = 0;
-    if (fDecoder->GetResolution(fDecoder.get(), &dpiX, &dpiY) == WMP_errSuccess)
-        params.UpdateDpi(double(dpiX), double(dpiY));
-
-    TIEMetadataBlocks blocks;
-    constexpr U32 greatestProfile = 64 << 20;
-    U32 size = 0;
-    if (fDecoder->GetColorContext(fDecoder.get(), nullptr, &size) == WMP_errSuccess && size && size < greatestProfile) {
-        blocks.ICC.resize(qsizetype(size));
-        if (fDecoder->GetColorContext(fDecoder.get(), reinterpret_cast<U8*>(blocks.ICC.data()), &size)
-            != WMP_errSuccess)
-            blocks.ICC.clear();
-    }
-    IETakeMetadata(blocks, params);
-    if (params.GetMetaData) { // the container is a TIFF structure
-        const qint64 position = fStream.pos();
+    params.UpdateDpi(Resolution(tagWidthResolution), Resolution(tagHeightResolution));
+    IETakeMetadata({ {}, {}, fPage.ReadRawData(tagJxrICC) }, params);
+    if (params.GetMetaData) {
         fStream.seek(fStart);
         IELoadEXIFFromTIFFStream(fStream, params, true);
-        fStream.seek(position);
     }
-    const auto found = std::find(jxrOrientations + 1, std::end(jxrOrientations), fOrientation);
-    if (found != std::end(jxrOrientations) && (fOrientation || params.EXIF_HasEXIFData))
+    const int64_t stored = fPage.ReadInteger(tagOrientation, 0, 0);
+    const auto found = std::find(jxrOrientations + 1, std::end(jxrOrientations), stored);
+    if (found != std::end(jxrOrientations) && (stored || params.EXIF_HasEXIFData))
         params.SetOrientation(int(found - jxrOrientations));
 }
 
-bool TJxrReader::ReadPixels(TIEBitmap& bitmap, const TIOParams& params)
+bool TJxrReader::Decode(const QByteArray& file, uint8_t* rows, size_t stride, bool alpha) const
+{
+    QBuffer device;
+    device.setData(file);
+    device.open(QIODevice::ReadOnly);
+    TJxrStream input(device);
+    PKImageDecode* decoder = nullptr;
+    PKFormatConverter* converter = nullptr;
+    if (PKImageDecode_Create_WMP(&decoder) != WMP_errSuccess || decoder->Initialize(decoder, &input) != WMP_errSuccess
+        || PKCodecFactory_CreateFormatConverter(&converter) != WMP_errSuccess
+        || converter->Initialize(converter, decoder, nullptr, fPixels->Format) != WMP_errSuccess)
+        return false;
+    CWMImageInfo& info = decoder->WMP.wmiI;
+    if (info.cWidth != size_t(fWidth) || info.cHeight != size_t(fHeight))
+        return false;
+    info.oOrientation = O_NONE; // the picture is turned at the end, like all others
+    decoder->WMP.wmiSCP.uAlphaMode = alpha ? 2 : 0; // 2: with the colours
+    const PKRect all = { 0, 0, fWidth, fHeight };
+    return converter->Copy(converter, &all, rows, U32(stride)) == WMP_errSuccess;
+}
+
+bool TJxrReader::ReadPixels(TIEBitmap& bitmap, const TIOParams& params, const TProgressRec& progress)
 {
     const int64_t pixels = int64_t(fWidth) * fHeight;
-    if (pixels > harmlessPixels && pixels / greatestPixelsPerByte > fStream.size() - fStart)
+    PKPixelInfo stored = {};
+    stored.pGUIDPixFmt = &fFormat;
+    if ((pixels > harmlessPixels && pixels / greatestPixelsPerByte > fStream.size() - fStart)
+        || PixelFormatLookup(&stored, LOOKUP_FORWARD) != WMP_errSuccess)
         return false;
     bitmap.RemoveAlphaChannel();
     if (!bitmap.Allocate(fWidth, fHeight, params.NativePixelFormat ? fPixels->NativeResult : fPixels->Result))
         return false;
-    PKFormatConverter* converter = nullptr;
-    if (PKCodecFactory_CreateFormatConverter(&converter) != WMP_errSuccess)
-        return false;
-    const TJxr<PKFormatConverter> owner(converter);
-    if (converter->Initialize(converter, fDecoder.get(), nullptr, fPixels->Format) != WMP_errSuccess)
-        return false;
-    PKPixelInfo stored = {};
-    stored.pGUIDPixFmt = &fFormat;
-    if (PixelFormatLookup(&stored, LOOKUP_FORWARD) != WMP_errSuccess)
-        return false;
-    fDecoder->WMP.wmiSCP.uAlphaMode = stored.grBit & PK_pixfmtHasAlpha ? 2 : 0; // 2: with the colours
 
     // Rows are converted in place, so they must hold the larger of both layouts.
     const size_t pixelSize = std::max<size_t>(size_t(fPixels->Size), (stored.cbitUnit + 7) / 8);
     const size_t stride = (size_t(fWidth) * pixelSize + 127) / 128 * 128;
     constexpr int spareRows = 16; // the decoder works in blocks
-    std::vector<uint8_t> rows(stride * size_t(fHeight + spareRows));
-    const PKRect all = { 0, 0, fWidth, fHeight };
-    const bool complete = fDecoder->Copy(fDecoder.get(), &all, rows.data(), U32(stride)) == WMP_errSuccess;
-    if (!complete && !fDecoder->WMP.bHasAlpha && fDecoder->WMP.ctxSC)
-        ImageStrDecTerm(fDecoder->WMP.ctxSC); // the library forgets it after an error
-    if (converter->Convert(converter, &all, rows.data(), U32(stride)) != WMP_errSuccess)
+    const TSharedMemory rows(stride * size_t(fHeight + spareRows));
+    fStream.seek(fStart);
+    const QByteArray file = fStream.readAll();
+    const bool alpha = stored.grBit & PK_pixfmtHasAlpha;
+    const bool complete =
+        rows.Data() && IERunIsolated([&] { return Decode(file, rows.Data(), stride, alpha); }, progress);
+    const auto isEmpty = [&] {
+        return !rows.Data()
+            || std::all_of(rows.Data(), rows.Data() + stride * size_t(fHeight), [](uint8_t byte) { return !byte; });
+    };
+    if (!complete && isEmpty()) {
+        bitmap.FreeImage();
         return false;
+    }
     for (int y = 0; y < fHeight; y++)
-        fPixels->CopyRow(rows.data() + stride * size_t(y), bitmap, y);
+        fPixels->CopyRow(rows.Data() + stride * size_t(y), bitmap, y);
     return complete;
 }
 
@@ -238,7 +259,7 @@ void ReadHDPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
     reader.FillParams(params);
     if (paramsOnly)
         return;
-    if (!reader.ReadPixels(bitmap, params))
+    if (!reader.ReadPixels(bitmap, params, progress))
         progress.Abort();
     if (!bitmap.IsEmpty())
         IEFinishPicture(bitmap, params);

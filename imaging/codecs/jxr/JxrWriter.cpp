@@ -12,7 +12,6 @@
 namespace {
 
 constexpr int tagXMP = 700;
-constexpr int tagICC = 34675;
 constexpr int tagsWithOwnPlace[] = { 274, 282, 283, 296 }; // orientation and resolution: JPEG XR has tags of its own
 
 void Check(ERR error)
@@ -20,6 +19,12 @@ void Check(ERR error)
     if (error != WMP_errSuccess)
         throw EIEException("JPEG XR encoding failed");
 }
+
+struct TEncoderDeleter
+{
+    void operator()(PKImageEncode* encoder) const { encoder->Release(&encoder); }
+};
+using TEncoderOwner = std::unique_ptr<PKImageEncode, TEncoderDeleter>;
 
 const GUID& FormatOf(TIEPixelFormat format)
 {
@@ -84,7 +89,7 @@ QByteArray Encode(const TIEBitmap& bitmap, const TIOParams& params)
     PKImageEncode* encoder = nullptr;
     Check(PKImageEncode_Create_WMP(&encoder));
     {
-        const TJxr<PKImageEncode> owner(encoder);
+        const TEncoderOwner owner(encoder);
         CWMIStrCodecParam options = OptionsFor(params, bitmap.PixelFormat() == ie32RGB);
         Check(encoder->Initialize(encoder, &stream, &options, sizeof(options)));
         encoder->WMP.wmiSCP_Alpha.uiDefaultQPIndex = options.uiDefaultQPIndexAlpha;
@@ -116,7 +121,7 @@ void AddMetadata(QByteArray& file, TIOParams& params)
             page.Remove(tag);
     }
     page.WriteArrayOfByte(tagXMP, ttByte, metadata.XMP);
-    page.WriteArrayOfByte(tagICC, ttUndefined, metadata.ICC);
+    page.WriteArrayOfByte(tagJxrICC, ttUndefined, metadata.ICC);
     file.resize(file.size() + file.size() % 2, '\0');
     const auto position = uint32_t(file.size());
     file += page.Layout(position);

@@ -84,3 +84,22 @@ TEST(JxrCodec, CutOffFilesFail)
         EXPECT_FALSE(ReadFromMemory(ReadHDPStream, file.first(size), bitmap, params)) << size;
     }
 }
+
+// The library itself doesn't survive all of them.
+TEST(JxrCodec, DamagedFilesDoNoHarm)
+{
+    TIOParams params;
+    const QByteArray file = WriteToMemory(WriteHDPStream, SmoothPicture(128, 128), params);
+    uint32_t noise = 1;
+    const auto next = [&noise](qsizetype end) {
+        noise = noise * 1664525 + 1013904223;
+        return qsizetype(noise >> 8) % end;
+    };
+    for (int i = 0; i < 60; i++) {
+        QByteArray damaged = file;
+        for (int k = 0; k < 4; k++)
+            damaged[next(file.size())] = char(next(256));
+        TIEBitmap bitmap;
+        ReadFromMemory(ReadHDPStream, damaged, bitmap, params);
+    }
+}
