@@ -54,6 +54,7 @@ public:
     virtual bool LoadFromFileFormat(const QString& fileName, int fileType);
     virtual bool LoadFromStream(QIODevice& stream, int fileType = ioUnknown);
     virtual bool LoadFromBuffer(QByteArrayView buffer, int fileType = ioUnknown);
+    bool LoadJpegFromFileCRW(const QString& fileName); // the largest picture that the camera stored beside the raw data
 
     // Fill Params() without decoding pixels.
     virtual bool ParamsFromFile(const QString& fileName, bool useExtension = false);

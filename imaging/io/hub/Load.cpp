@@ -1,4 +1,5 @@
 // Loading, and reading parameters without pixels.
+#include "imaging/codecs/cameraraw/CrwFile.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/hub/StreamHeader.h"
@@ -135,6 +136,25 @@ bool TZidarUdIO::LoadFromBuffer(QByteArrayView buffer, int fileType)
     QBuffer stream(&bytes);
     stream.open(QIODevice::ReadOnly);
     return LoadFromStream(stream, fileType);
+}
+
+bool TZidarUdIO::LoadJpegFromFileCRW(const QString& fileName)
+{
+    const TIEIOOperation operation(*this);
+    QFile file(fileName);
+    QString error;
+    if (!OpenImage(file, error))
+        return Refuse(error);
+    TIEBitmap& bitmap = CheckAttachedBitmap(false);
+    const TIEIOWork work(*this, ieftBeforeLoad);
+    Params().ResetInfo();
+    bitmap.FreeImage();
+    ExtractJpegFromCRW(bitmap, file);
+    Params().Filename = fileName;
+    Params().FileType = ioRAW;
+    fAborting = bitmap.IsEmpty();
+    Update();
+    return !fAborting;
 }
 
 bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
