@@ -154,6 +154,8 @@ public:
 private:
     std::unique_ptr<TIEImageLayer> ReadImage(const TLayerRecord& record, std::span<const TPSDChannel> channels);
     std::unique_ptr<TIEImageLayer> ReadMask(const TLayerRecord& record, const TPSDChannel& channel);
+    std::vector<TPSDChannel> ReadChannels(
+        const TLayerRecord& record, int64_t position, std::unique_ptr<TIEImageLayer>& mask);
     bool Step(int rows) { return fProgress.Step(fRowsDone + rows); }
 
     TIEBufferedReadStream& fInput;
@@ -161,6 +163,7 @@ private:
     TProgressRec fProgress;
     std::vector<TLayerRecord> fRecords;
     int fRowsDone = 0;
+    int64_t fSamples = 0;
     bool fIsComplete = true;
 };
 
@@ -256,6 +259,33 @@ std::unique_ptr<TIEImageLayer> TLayersReader::ReadMask(const TLayerRecord& recor
     return layer;
 }
 
+// Finds the channels of a layer; that of its mask is decoded.
+std::vector<TPSDChannel> TLayersReader::ReadChannels(
+    const TLayerRecord& record, int64_t position, std::unique_ptr<TIEImageLayer>& mask)
+{
+    std::vector<TPSDChannel> channels;
+    for (const TChannelRecord& stored : record.Channels) {
+        fInput.Seek(position);
+        position += stored.Length;
+        const TRectangle& rectangle = stored.Id == MaskChannel ? record.Mask : record.Rectangle;
+        if (!rectangle.IsValid())
+            continue;
+        // A small file can state many large layers.
+        fSamples += rectangle.Width() * rectangle.Height();
+        TPSDChannel channel;
+        channel.Id = stored.Id;
+        if (!IEIsPlausibleSize(fSamples, 1, fInput.Size() * 2)
+            || !IELocatePSDChannel(
+                fInput, fHeader, int(rectangle.Width()), int(rectangle.Height()), stored.Length, channel))
+            fIsComplete = false;
+        else if (stored.Id == MaskChannel)
+            mask = ReadMask(record, channel);
+        else
+            channels.push_back(std::move(channel));
+    }
+    return channels;
+}
+
 bool TLayersReader::ReadPixels(const QByteArray& onlyLayer, TIELayerList& layers)
 {
     const auto isWanted = [&](const TLayerRecord& record) {
@@ -266,32 +296,19 @@ bool TLayersReader::ReadPixels(const QByteArray& onlyLayer, TIELayerList& layers
         rows += isWanted(record) ? record.Rectangle.Height() : 0;
     fProgress.Start(int(std::min<int64_t>(rows, INT_MAX)));
 
-    int64_t position = fInput.Position();
+    int64_t next = fInput.Position();
     for (const TLayerRecord& record : fRecords) {
-        std::vector<TPSDChannel> channels;
+        const int64_t position = next;
+        for (const TChannelRecord& channel : record.Channels)
+            next += channel.Length;
+        if (!isWanted(record))
+            continue;
         std::unique_ptr<TIEImageLayer> mask;
-        for (const TChannelRecord& stored : record.Channels) {
-            const int64_t start = position;
-            position += stored.Length;
-            const TRectangle& rectangle = stored.Id == MaskChannel ? record.Mask : record.Rectangle;
-            TPSDChannel channel;
-            channel.Id = stored.Id;
-            if (!isWanted(record) || !rectangle.IsValid() || start >= fInput.Size()
-                || !IEIsPlausibleSize(rectangle.Width(), rectangle.Height(), stored.Length * 8))
-                continue;
-            fInput.Seek(start);
-            if (!IELocatePSDChannel(
-                    fInput, fHeader, int(rectangle.Width()), int(rectangle.Height()), stored.Length, channel))
-                continue;
-            if (stored.Id == MaskChannel)
-                mask = ReadMask(record, channel);
-            else
-                channels.push_back(std::move(channel));
-        }
+        const std::vector<TPSDChannel> channels = ReadChannels(record, position, mask);
+        auto image = ReadImage(record, channels);
         if (fProgress.Aborted())
             return false;
-        auto image = ReadImage(record, channels);
-        fRowsDone += int(isWanted(record) ? record.Rectangle.Height() : 0);
+        fRowsDone += int(record.Rectangle.Height());
         if (!image)
             continue;
         layers.push_back(std::move(image));

@@ -28,6 +28,7 @@ struct TTestLayer
     QByteArray BlendKey = "norm";
     int Opacity = 255;
     int Flags = 0;
+    int Section = 0; // 1 a group, 3 the end of one, which comes first
     QByteArray Mask; // its rectangle, outside value and flags
 
     QByteArray Record(bool isLarge) const
@@ -42,6 +43,8 @@ struct TTestLayer
         extra += char(Name.size()) + Name;
         while (extra.size() % 4)
             extra += '\0';
+        if (Section)
+            extra += "8BIMlsct" + BigEndian(4, 4) + BigEndian(uint64_t(Section), 4);
         return record + "8BIM" + BlendKey + char(Opacity) + '\0' + char(Flags) + '\0'
             + BigEndian(uint64_t(extra.size()), 4) + extra;
     }

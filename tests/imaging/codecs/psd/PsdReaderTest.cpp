@@ -210,6 +210,37 @@ TEST(PsdReader, Layers)
     }
 }
 
+TEST(PsdReader, HiddenGroupsHideTheirLayers)
+{
+    TTestPSD file = ThreeLayers();
+    TTestLayer end, group;
+    end.Section = 3;
+    group.Section = 1;
+    group.Flags = 2;
+    file.Layers.insert(file.Layers.begin() + 1, end);
+    file.Layers.insert(file.Layers.begin() + 3, group);
+    TIOParams params;
+    TIELayerList layers;
+    TIEBitmap bitmap;
+    ASSERT_TRUE(ReadLayers(file.Bytes(), params, layers, bitmap));
+    ASSERT_EQ(layers.size(), 3u);
+    EXPECT_TRUE(layers[0]->Visible);
+    EXPECT_FALSE(layers[1]->Visible);
+    EXPECT_TRUE(layers[2]->Visible);
+}
+
+TEST(PsdReader, ManyLargeLayersWithoutPixelsTakeNoMemory)
+{
+    TTestPSD file = ThreeLayers();
+    file.Layers[0].Right = file.Layers[0].Bottom = 4000;
+    file.Layers.resize(1000, file.Layers[0]);
+    TIOParams params;
+    TIELayerList layers;
+    TIEBitmap bitmap;
+    EXPECT_FALSE(ReadLayers(file.Bytes(), params, layers, bitmap));
+    EXPECT_LT(layers.size(), 100u);
+}
+
 TEST(PsdReader, MergesLayersWhereNothingElseIs)
 {
     TTestPSD file = ThreeLayers();
