@@ -63,14 +63,11 @@ double ResolutionOf(const TTIFFDirectory& page, int tag)
 {
     const TTIFFTag* const resolution = page.Find(tag);
     const QByteArray value = resolution && resolution->Type == ttRational ? resolution->Data() : QByteArray();
-    if (value.size() < 8)
-        return 0;
-    const std::endian order = page.Source->Order();
-    const auto denominator = IELoad<uint32_t>(value.constData() + 4, order);
+    TByteReader reader(value, page.Source->Order());
+    const auto numerator = reader.Number<uint32_t>(), denominator = reader.Number<uint32_t>();
     const TTIFFTag* const unit = page.Find(tagResolutionUnit);
-    const bool isCentimetre = unit && unit->Numbers(order) == std::vector<uint64_t> { 3 };
-    return denominator ? IELoad<uint32_t>(value.constData(), order) / double(denominator) * (isCentimetre ? 2.54 : 1)
-                       : 0;
+    const bool isCentimetre = unit && unit->Numbers(reader.Order) == std::vector<uint64_t> { 3 };
+    return denominator ? numerator / double(denominator) * (isCentimetre ? 2.54 : 1) : 0;
 }
 
 // Numbers and unit belong together, and the record has only inches.
