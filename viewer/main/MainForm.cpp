@@ -136,6 +136,7 @@ void TMainForm1::Start(const QStringList& arguments)
     if (path.isEmpty() || !fBrowser.BrowseTo(path))
         BrowseToStartFolder();
     fDetails->setFocus();
+    QTimer::singleShot(0, fTree, &TFolderTree::ScrollToSelected);
     if (Options().StartinThumbview)
         fTabControl1->setCurrentIndex(1);
     if (Options().StartInExpandedView)

@@ -93,6 +93,12 @@ void TMainForm1::MakeCommands()
         "Forward1", tr("Forward"), "go-next", { Qt::ALT | Qt::Key_Right }, [this] { fBrowser.History().Forward(); });
     AddCommand("UpFolder1", tr("Up"), "go-up", { Qt::ALT | Qt::Key_Up }, [this] { fBrowser.GoUp(); });
 
+    // Keys that mice and keyboards have for this
+    AddCommand("BrowserBackward", tr("Backward"), "", { Qt::Key_Back },
+        [this] { OnThumbview() ? fBrowser.History().Back() : DisplayPreviousImage(); });
+    AddCommand("BrowserForward", tr("Forward"), "", { Qt::Key_Forward },
+        [this] { OnThumbview() ? fBrowser.History().Forward() : DisplayNextImage(); });
+
     AddCommand("PreviousImage1", tr("Previous Image"), "go-up-skip", {}, [this] { DisplayPreviousImage(); });
     AddCommand("NextImage1", tr("Next Image"), "go-down-skip", {}, [this] { DisplayNextImage(); });
     AddCommand("RotateCW1", tr("Rotate CW"), "object-rotate-right", { Ctrl | Qt::Key_Period },

@@ -10,6 +10,7 @@
 #include <QListWidget>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScreen>
 #include <QScrollArea>
 #include <QSlider>
 #include <QSpinBox>
@@ -47,6 +48,7 @@ TViewerOptions::TViewerOptions(QWidget* parent)
     layout->addWidget(fPages, 0, 1);
     layout->addWidget(buttons, 1, 0, 1, 2);
     layout->setColumnStretch(1, 1);
+    resize(QSize(680, 600).boundedTo(screen()->availableSize() * 0.9));
     ShowAll();
 }
 
