@@ -337,13 +337,17 @@ void ReadCount(TIEBufferedReadStream& input, int64_t length, TPSDLayersInfo& inf
 // With more than 8 bits a channel, the layers have a block of their own behind the mask information.
 void FindDeepLayers(TIEBufferedReadStream& input, const TPSDHeader& header, TPSDLayersInfo& info)
 {
+    // Blocks whose length has 64 bits in large files.
+    constexpr uint32_t longBlocks[] = { Key("LMsk"), Key("Lr16"), Key("Lr32"), Key("Layr"), Key("Mt16"), Key("Mt32"),
+        Key("Mtrn"), Key("Alph"), Key("FMsk"), Key("lnk2"), Key("FEid"), Key("FXid"), Key("PxSD") };
     input.Skip(ReadLength(input, false));
     while (input.Position() + 12 <= info.SectionEnd) {
         const auto signature = input.BE<uint32_t>(), key = input.BE<uint32_t>();
         if (signature != Key("8BIM") && signature != Key("8B64"))
             return;
         const bool isLayers = key == Key("Lr16") || key == Key("Lr32");
-        const int64_t length = ReadLength(input, header.IsLarge() && (isLayers || signature == Key("8B64")));
+        const bool has64Bits = signature == Key("8B64") || std::ranges::find(longBlocks, key) != std::end(longBlocks);
+        const int64_t length = ReadLength(input, header.IsLarge() && has64Bits);
         if (isLayers && length >= 2)
             return ReadCount(input, length, info);
         input.Skip((length + 3) & ~3);

@@ -79,7 +79,12 @@ struct TTestPSD
             for (const TTestLayer& layer : Layers)
                 for (const TTestLayer::TChannel& channel : layer.Channels)
                     info += channel.Data;
-            layers = BigEndian(uint64_t(info.size()), length) + info + BigEndian(0, 4);
+            layers = BigEndian(uint64_t(info.size()), length) + info;
+            if (Depth > 8) // behind a longer block of another kind
+                layers = BigEndian(0, length) + BigEndian(0, 4) + "8BIMPatt" + BigEndian(5, 4) + "12345678" + "8BIMMt16"
+                    + BigEndian(0, length) + "8BIMLr16" + layers;
+            else
+                layers += BigEndian(0, 4);
         }
         return "8BPS" + BigEndian(IsLarge ? 2 : 1, 2) + QByteArray(6, '\0') + BigEndian(uint64_t(Channels), 2)
             + BigEndian(uint64_t(Rows), 4) + BigEndian(uint64_t(Columns), 4) + BigEndian(uint64_t(Depth), 2)

@@ -210,6 +210,30 @@ TEST(PsdReader, Layers)
     }
 }
 
+TEST(PsdReader, DeepLayersAreElsewhereAndZipped)
+{
+    const auto zipped = [](int compression, const QByteArray& rows) {
+        return BigEndian(uint64_t(compression), 2) + qCompress(rows).mid(4);
+    };
+    TTestPSD file = ThreeLayers();
+    file.Depth = 16;
+    file.Merged = Raw(QByteArray(24, 'm'));
+    file.Layers.resize(1);
+    file.Layers[0].Channels = { { 0, Raw("\x12\x34\x56\x78") }, { 1, zipped(2, "\x12\x34\x56\x78") },
+        { 2, zipped(3, "\x12\x34\x44\x44") } }; // the second value as its difference
+    for (const bool isLarge : { false, true }) {
+        file.IsLarge = isLarge;
+        TIOParams params;
+        params.NativePixelFormat = true;
+        TIELayerList layers;
+        TIEBitmap bitmap;
+        ASSERT_TRUE(ReadLayers(file.Bytes(), params, layers, bitmap));
+        ASSERT_EQ(layers.size(), 1u);
+        EXPECT_EQ(layers[0]->Bitmap()->Scanline<TRGB48>(0)[0], (TRGB48 { 0x1234, 0x1234, 0x1234 }));
+        EXPECT_EQ(layers[0]->Bitmap()->Scanline<TRGB48>(0)[1], (TRGB48 { 0x5678, 0x5678, 0x5678 }));
+    }
+}
+
 TEST(PsdReader, HiddenGroupsHideTheirLayers)
 {
     TTestPSD file = ThreeLayers();

@@ -2,6 +2,8 @@
 
 #include "imaging/codecs/packbits/PackBits.h"
 #include "imaging/codecs/psd/PsdCodec.h"
+#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/metadata/IptcInfo.h"
 #include "platform/ByteReader.h"
 
 #include <gtest/gtest.h>
@@ -121,6 +123,40 @@ TEST(PsdWriter, PaletteWithOneTransparentColour)
     ASSERT_TRUE(ReadWith(ReadPSDStream, WriteWith(WritePSDStream, source, params), back, params));
     EXPECT_EQ(back.PixelFormat(), ie8p);
     EXPECT_EQ(CountDifferent(source, back), 0);
+}
+
+TEST(PsdWriter, MetadataAndProfileComeBack)
+{
+    TIOParams params, back;
+    params.XMP_Info = "<x:xmpmeta/>";
+    params.IPTC_Info->AddStringItem(2, 5, QStringLiteral("Title"));
+    params.EXIF_HasEXIFData = true;
+    params.EXIF_Model = "Camera";
+    params.EXIF_Bitmap = std::make_unique<TIEBitmap>(Rainbow(16, 8));
+    params.InputICCProfile().Assign_AdobeRGB1998();
+    const TIEBitmap source = Rainbow(32, 16);
+    TIEBitmap bitmap;
+    const QByteArray file = WriteWith(WritePSDStream, source, params);
+    ASSERT_TRUE(ReadWith(ReadPSDStream, file, bitmap, back));
+    EXPECT_EQ(back.XMP_Info, params.XMP_Info);
+    EXPECT_EQ(back.IPTC_Info->StringItem(back.IPTC_Info->IndexOf(2, 5)), QStringLiteral("Title"));
+    EXPECT_EQ(back.EXIF_Model, params.EXIF_Model);
+    ASSERT_TRUE(back.EXIF_Bitmap);
+    EXPECT_EQ(back.EXIF_Bitmap->Width(), 16);
+    EXPECT_EQ(back.InputICCProfile().Raw(), params.InputICCProfile().Raw());
+    ASSERT_TRUE(bitmap.ColorProfile);
+    EXPECT_EQ(CountDifferent(source, bitmap), 0);
+
+    IEGlobalSettings().EnableCMS = true;
+    EXPECT_TRUE(ReadWith(ReadPSDStream, file, bitmap, back));
+    IEGlobalSettings().EnableCMS = false;
+    EXPECT_FALSE(bitmap.ColorProfile);
+    EXPECT_GT(CountDifferent(source, bitmap), 100);
+
+    back.GetThumbnail = true;
+    ASSERT_TRUE(ReadWith(ReadPSDStream, file, bitmap, back));
+    EXPECT_EQ(bitmap.Width(), 16);
+    EXPECT_EQ(back.Width, 32);
 }
 
 TEST(PsdWriter, Layers)
