@@ -61,7 +61,7 @@ private:
         directory.Position = offset;
         directory.IsIncomplete = fReader.IsIncomplete();
         entries = uint64_t(fReader.NumTags());
-        fEntries += entries;
+        fEntries += entries + 1;
         if (fEntries > MostEntries)
             return false;
         directory.Tags.resize(size_t(entries));
@@ -194,6 +194,7 @@ void TTIFFDirectory::Remove(int code)
 std::shared_ptr<const TTIFFSource> IEOpenTIFF(QIODevice& stream, int64_t base)
 {
     auto source = std::make_shared<TTIFFSource>();
+    source->Stream = &stream;
     source->Data = TIETIFFIFDReader(stream, base);
     return Check(std::move(source));
 }
@@ -201,6 +202,7 @@ std::shared_ptr<const TTIFFSource> IEOpenTIFF(QIODevice& stream, int64_t base)
 std::shared_ptr<const TTIFFSource> IEOpenTIFF(std::unique_ptr<QIODevice> file)
 {
     auto source = std::make_shared<TTIFFSource>();
+    source->Stream = file.get();
     source->Data = TIETIFFIFDReader(*file);
     source->File = std::move(file);
     return Check(std::move(source));

@@ -12,6 +12,7 @@
 struct TTIFFSource
 {
     std::unique_ptr<QIODevice> File; // where the source keeps it open itself
+    QIODevice* Stream = nullptr; // nullptr: a block in memory
     TIETIFFIFDReader Data; // places count from the TIFF header
     int Version = 0; // 42: classic, 43: BigTIFF, 444: HD Photo
 

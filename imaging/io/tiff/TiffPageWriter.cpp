@@ -2,6 +2,7 @@
 
 #include "imaging/io/tiff/TagsHandler.h"
 #include "platform/ByteReader.h"
+#include "platform/CopyRange.h"
 
 #include <algorithm>
 #include <limits>
@@ -11,7 +12,10 @@ namespace {
 constexpr auto damaged = "The file is damaged: it can't be changed without losing a part of it.";
 constexpr auto unknownSize = "The file doesn't tell the size of its images: its pages can't be moved.";
 
-constexpr uint64_t PieceSize = 1 << 20;
+constexpr auto notWritten = "The file could not be written.";
+
+constexpr uint64_t PieceSize = 64 << 20; // after which the copying can be stopped
+constexpr uint64_t MostCopies = 4;
 constexpr int tagMakerNote = 37500;
 constexpr int tagPhotometric = 262;
 constexpr int photometricCFA = 32803, photometricLinearRaw = 34892;
@@ -30,8 +34,8 @@ bool IsCameraRaw(const TTIFFDirectory& directory, std::endian order)
         if (!value.empty() && (value[0] == photometricCFA || value[0] == photometricLinearRaw))
             return true;
     }
-    char signature[2] = {};
-    if (directory.Source && directory.Source->Data.ReadAt(8, signature, 2) && QByteArrayView(signature, 2) == "CR")
+    char signature[4] = {};
+    if (directory.Source && directory.Source->Data.ReadAt(8, signature, 4) && std::memcmp(signature, "CR\2\0", 4) == 0)
         return true;
     return std::ranges::any_of(CameraTags, [&](int tag) { return directory.Find(tag); });
 }
@@ -90,7 +94,7 @@ bool TTIFFPageWriter::Fail(const char* reason)
 void TTIFFPageWriter::Write(QByteArrayView bytes)
 {
     if (!IECheckedWrite(fOutput, bytes.data(), bytes.size(), fProgress))
-        Fail("The file could not be written.");
+        Fail(notWritten);
 }
 
 uint64_t TTIFFPageWriter::Align()
@@ -151,7 +155,8 @@ bool TTIFFPageWriter::AddFile(QIODevice& file)
         return Fail("The image could not be written.");
     for (const TTIFFDirectory& page : IEReadTIFFPages(source))
         AddPage(page);
-    fCopied.clear(); // its source is gone
+    fCopied.clear(); // the source is gone
+    fTaken.clear();
     return fError.isEmpty();
 }
 
@@ -200,34 +205,45 @@ uint64_t TTIFFPageWriter::Copy(const TTIFFSource& source, uint64_t position, uin
     const auto after = fCopied.upper_bound({ &source, position });
     if (after != fCopied.begin()) {
         const auto& [place, copy] = *std::prev(after);
-        if (place.first == &source && position - place.second + length <= copy.Length)
-            return copy.NewPosition + (position - place.second);
+        const uint64_t inside = position - place.second;
+        if (place.first == &source && length <= copy.Length && inside <= copy.Length - length)
+            return copy.NewPosition + inside;
     }
+    // Data that overlaps in many ways could make a huge file of a small one.
+    fTaken[&source] += std::min(length, uint64_t(source.Data.BytesFrom(0)));
+    if (fTaken[&source] / MostCopies > uint64_t(source.Data.BytesFrom(0)))
+        Fail(damaged);
     const uint64_t newPosition = Align();
     fCopied[{ &source, position }] = { length, newPosition };
-    CopyBytes(source, position, length);
+    if (fError.isEmpty())
+        CopyBytes(source, position, length);
     return newPosition;
 }
 
 void TTIFFPageWriter::CopyBytes(const TTIFFSource& source, uint64_t position, uint64_t length)
 {
-    QByteArray piece;
-    for (uint64_t done = 0; done < length && fError.isEmpty(); done += uint64_t(piece.size())) {
-        piece.resize(qsizetype(std::min(length - done, PieceSize)));
-        if (!source.Data.ReadAt(position + done, piece.data(), piece.size()))
-            Fail("A part of the file is missing.");
-        else
-            Write(piece);
-        if (fProgress.Aborted())
-            Fail("The file could not be written.");
+    if (uint64_t(source.Data.BytesFrom(position)) < length) {
+        Fail("A part of the file is missing.");
+        return;
     }
+    if (!source.Stream) {
+        QByteArray bytes(qsizetype(length), Qt::Uninitialized);
+        source.Data.ReadAt(position, bytes.data(), bytes.size());
+        Write(bytes);
+        return;
+    }
+    const int64_t from = source.Data.StreamBase + int64_t(position);
+    for (uint64_t done = 0; done < length && fError.isEmpty(); done += PieceSize)
+        if (fProgress.Aborted()
+            || !IECopyRange(*source.Stream, from + int64_t(done), fOutput, int64_t(std::min(length - done, PieceSize))))
+            Fail(notWritten);
 }
 
 // ---- Directories
 
 uint64_t TTIFFPageWriter::WriteDirectory(const TTIFFDirectory& directory, uint64_t& linkPosition)
 {
-    if (directory.IsIncomplete)
+    if (directory.IsIncomplete || (!IsBig() && directory.Tags.size() > 0xFFFF))
         Fail(damaged);
     std::vector<const TTIFFTag*> tags;
     for (const TTIFFTag& tag : directory.Tags)
@@ -244,16 +260,15 @@ uint64_t TTIFFPageWriter::WriteDirectory(const TTIFFDirectory& directory, uint64
         IEStore(layout.data(), uint16_t(tags.size()), fOrder);
     Write(layout);
 
-    const auto store = [&](const TTIFFTag* tag) {
-        const qsizetype index = std::ranges::find(tags, tag) - tags.begin();
-        layout.replace(CountSize() + index * EntrySize(), EntrySize(), Entry(*tag, directory));
+    const auto store = [&](size_t index) {
+        layout.replace(CountSize() + qsizetype(index) * EntrySize(), EntrySize(), Entry(*tags[index], directory));
     };
-    const TTIFFTag* const jpeg = directory.Find(IETIFFImageData[0].Offsets);
-    if (jpeg)
+    const size_t jpeg = size_t(std::ranges::find(tags, directory.Find(IETIFFImageData[0].Offsets)) - tags.begin());
+    if (jpeg < tags.size())
         store(jpeg);
-    for (const TTIFFTag* tag : tags)
-        if (tag != jpeg && fError.isEmpty())
-            store(tag);
+    for (size_t i = 0; i < tags.size() && fError.isEmpty(); ++i)
+        if (i != jpeg)
+            store(i);
 
     const int64_t end = fOutput.pos();
     if (!IsBig() && end - fBase > std::numeric_limits<uint32_t>::max())
@@ -371,6 +386,10 @@ QByteArray TTIFFPageWriter::JPEGTablesEntry(const TTIFFTag& tag)
 // A note of a layout that nobody knows is taken to hold together by itself, as the notes of today do.
 QByteArray TTIFFPageWriter::MakerNoteEntry(const TTIFFTag& tag)
 {
+    if (tag.Length() > TIETagsHandler::MaxLength) {
+        Fail("The camera's notes are too large to be moved.");
+        return {};
+    }
     QByteArray note = tag.Data();
     const uint64_t position = Align();
     TIETagsHandler handler;
@@ -380,10 +399,7 @@ QByteArray TTIFFPageWriter::MakerNoteEntry(const TTIFFTag& tag)
         for (int i = 0; i < ifd.NumTags(); ++i)
             if (!ifd.HasAllData(i) && IETagTypeSize(ifd.GetDataType(i)) > 0)
                 Fail("The camera's notes have parts elsewhere in the file, which can't be moved.");
-        if (const QByteArray moved = handler.WriteToBuffer(uint32_t(position)); !moved.isEmpty())
-            note = moved;
-        else
-            Fail("The camera's notes are too large to be moved.");
+        note = handler.WriteToBuffer(uint32_t(position));
     }
     Write(note);
     return LinkEntry(tag.Code, tag.Type, tag.Count, position);

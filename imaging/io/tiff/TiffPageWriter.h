@@ -65,6 +65,7 @@ private:
     TProgressRec fProgress;
     const TTIFFSource* fKept = nullptr;
     std::map<std::pair<const TTIFFSource*, uint64_t>, TPlace> fCopied;
+    std::map<const TTIFFSource*, uint64_t> fTaken; // bytes
     uint64_t fLink = 0; // where the place of the next page goes
     QString fError;
 };

@@ -74,6 +74,21 @@ TEST(TiffHandler, RefusesWhatItCantMoveWithoutALoss)
     EXPECT_FALSE(moves("II\x2B and nothing that makes sense"));
 }
 
+TEST(TiffHandler, SmallFilesDontGrowIntoHugeOnes)
+{
+    TTiffMaker maker({});
+    const uint64_t data = maker.PutData(QByteArray(200'000, 'x'));
+    TTiffMaker::TTags tags;
+    for (int i = 0; i < 1000; ++i) // each a little further on than the one before
+        tags[1000 + i] = { ttByte, 199'000, {}, data + uint64_t(i) };
+    maker.PutPage(tags);
+    TIETIFFHandler pages;
+    ASSERT_TRUE(pages.ReadBlock(maker.File()));
+    TIEMemoryStream result;
+    EXPECT_FALSE(pages.WriteStream(result));
+    EXPECT_LT(result.size(), 2'000'000);
+}
+
 TEST(TiffHandler, ReadsAndChangesTags)
 {
     TIETIFFHandler pages;
