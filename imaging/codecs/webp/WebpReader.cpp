@@ -1,9 +1,10 @@
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/webp/WebpAnimation.h"
 #include "imaging/codecs/webp/WebpCodec.h"
 #include "imaging/codecs/webp/WebpContainer.h"
 #include "imaging/io/params/IOParams.h"
 
-#include <webp/demux.h>
+#include <webp/decode.h>
 
 #include <memory>
 
@@ -15,7 +16,6 @@ constexpr int pieces = 20; // after each of which the reader can be stopped
 struct TDeleter
 {
     void operator()(WebPIDecoder* decoder) const { WebPIDelete(decoder); }
-    void operator()(WebPAnimDecoder* decoder) const { WebPAnimDecoderDelete(decoder); }
 };
 
 const uint8_t* Bytes(const QByteArray& data)
@@ -55,33 +55,6 @@ bool DecodePicture(const QByteArray& data, QSize size, TIEBitmap& bitmap, TProgr
     return status == VP8_STATUS_OK;
 }
 
-// Frames are drawn over those before them, so all of these are decoded too.
-bool DecodeFrame(const QByteArray& data, int index, TIEBitmap& bitmap, TProgressRec& progress)
-{
-    WebPAnimDecoderOptions options;
-    if (!WebPAnimDecoderOptionsInit(&options))
-        return false;
-    options.color_mode = MODE_BGRA;
-    options.use_threads = 1;
-    const WebPData file = { Bytes(data), size_t(data.size()) };
-    const std::unique_ptr<WebPAnimDecoder, TDeleter> decoder(WebPAnimDecoderNew(&file, &options));
-    if (!decoder)
-        return false;
-    uint8_t* pixels = nullptr;
-    int time = 0;
-    progress.Start(index + 1);
-    for (int i = 0; i <= index; i++) {
-        if (!WebPAnimDecoderGetNext(decoder.get(), &pixels, &time) || !progress.Step(i + 1))
-            break;
-    }
-    if (!pixels)
-        return false;
-    const size_t rowSize = size_t(bitmap.Width()) * sizeof(TRGBA);
-    for (int y = 0; y < bitmap.Height(); y++)
-        std::copy_n(pixels + rowSize * size_t(y), rowSize, bitmap.Scanline(y));
-    return true;
-}
-
 TIEWicCodecInfo CodecInfo()
 {
     const int version = WebPGetDecoderVersion();
@@ -111,7 +84,8 @@ bool DecodePixels(
         return DecodePicture(data, IESizeToLoad(params, size), bitmap, progress);
     const bool possible = size.width() <= greatestSide && size.height() <= greatestSide;
     return possible && bitmap.Allocate(size.width(), size.height(), ie32RGB)
-        && DecodeFrame(data, std::clamp(params.ImageIndex, 0, file.FrameCount - 1), bitmap, progress);
+        && TWebPAnimation::ForFile(data).Decode(
+            std::clamp(params.ImageIndex, 0, file.FrameCount - 1), bitmap, progress);
 }
 
 } // namespace

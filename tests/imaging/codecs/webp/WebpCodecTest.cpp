@@ -113,7 +113,7 @@ TEST(WebpCodec, ReadsAnyFrameOfAnAnimation)
     QBuffer stream(&file);
     stream.open(QIODevice::ReadOnly);
     EXPECT_EQ(IEWebPFrameCount(stream), 2);
-    for (const int index : { 0, 1, 7 }) { // the last frame stands for those behind it
+    for (const int index : { 0, 0, 1, 0, 7 }) { // the last frame stands for those behind it
         TIOParams params;
         params.ImageIndex = index;
         TIEBitmap bitmap;

@@ -1,0 +1,73 @@
+#include "imaging/codecs/webp/WebpAnimation.h"
+
+#include "imaging/bitmap/Bitmap.h"
+
+#include <webp/demux.h>
+
+void TWebPAnimation::TDeleter::operator()(WebPAnimDecoder* decoder) const
+{
+    WebPAnimDecoderDelete(decoder);
+}
+
+TWebPAnimation& TWebPAnimation::ForFile(const QByteArray& file)
+{
+    thread_local std::unique_ptr<TWebPAnimation> last;
+    if (!last || last->fFile != file)
+        last.reset(new TWebPAnimation(file));
+    return *last;
+}
+
+TWebPAnimation::TWebPAnimation(const QByteArray& file)
+    : fFile(file)
+{ }
+
+bool TWebPAnimation::GoTo(int index, TProgressRec& progress)
+{
+    if (!fDecoder) {
+        WebPAnimDecoderOptions options;
+        if (!WebPAnimDecoderOptionsInit(&options))
+            return false;
+        options.color_mode = MODE_BGRA;
+        options.use_threads = 1;
+        const WebPData data = { reinterpret_cast<const uint8_t*>(fFile.constData()), size_t(fFile.size()) };
+        fDecoder.reset(WebPAnimDecoderNew(&data, &options));
+        fDecoded = 0;
+        if (!fDecoder)
+            return false;
+    }
+    if (index < fDecoded - 1) {
+        WebPAnimDecoderReset(fDecoder.get());
+        fDecoded = 0;
+    }
+    progress.Start(index + 1);
+    while (fDecoded <= index) {
+        uint8_t* pixels = nullptr;
+        int time = 0;
+        if (!WebPAnimDecoderGetNext(fDecoder.get(), &pixels, &time))
+            return false;
+        fPixels = pixels;
+        fDecoded++;
+        if (!progress.Step(fDecoded))
+            return false;
+    }
+    return true;
+}
+
+bool TWebPAnimation::Decode(int index, TIEBitmap& bitmap, TProgressRec& progress)
+{
+    const bool complete = GoTo(index, progress);
+    if (!fPixels) {
+        bitmap.FreeImage();
+    } else { // of a damaged file, the last frame that could be read
+        const size_t rowSize = size_t(bitmap.Width()) * sizeof(TRGBA);
+        for (int y = 0; y < bitmap.Height(); y++)
+            std::copy_n(fPixels + rowSize * size_t(y), rowSize, bitmap.Scanline(y));
+    }
+    // Nobody goes on after the last frame or an error.
+    if (!complete || !WebPAnimDecoderHasMoreFrames(fDecoder.get())) {
+        fDecoder.reset();
+        fPixels = nullptr;
+        fFile.clear();
+    }
+    return complete;
+}
