@@ -26,7 +26,6 @@ class TRawReader
 public:
     TRawReader(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
         : fInput(stream)
-        , fDecoder(std::make_unique<LibRaw>()) // too large for the stack
         , fBitmap(bitmap)
         , fParams(params)
         , fProgress(progress)
@@ -45,7 +44,7 @@ private:
     void TurnUpright();
 
     TRawInput fInput;
-    const std::unique_ptr<LibRaw> fDecoder;
+    std::unique_ptr<LibRaw> fDecoder; // too large for the stack
     TIEBitmap& fBitmap;
     TIOParams& fParams;
     TProgressRec& fProgress;
@@ -55,7 +54,10 @@ private:
 bool TRawReader::Open()
 {
     fProgress.Val = 0;
+    fInput.seek(0, SEEK_SET);
+    fDecoder = std::make_unique<LibRaw>();
     fDecoder->set_progress_handler(ReportProgress, &fProgress);
+    fDecoder->set_dataerror_handler(nullptr, nullptr); // it would write to the terminal
     fDecoder->imgdata.params.shot_select = unsigned(std::max(fParams.ImageIndex, 0));
     if (fDecoder->open_datastream(&fInput) != LIBRAW_SUCCESS)
         return false;
@@ -158,8 +160,9 @@ bool TRawReader::Develop()
     if (colors != 1 && colors != 3)
         return false;
     const TIEPixelFormat format = bits == 8 ? (colors == 1 ? ie8g : ie24RGB) : (colors == 1 ? ie16g : ie48RGB);
-    return fBitmap.Allocate(width, height, format)
+    const bool isCopied = fBitmap.Allocate(width, height, format)
         && fDecoder->copy_mem_image(fBitmap.Scanline(0), int(fBitmap.RowLen()), format == ie24RGB) == LIBRAW_SUCCESS;
+    return isCopied && fDecoder->error_count() == 0; // else parts are missing
 }
 
 // Some cameras turn the embedded picture themselves: it is higher than wide already.
@@ -186,14 +189,15 @@ bool TRawReader::ReadPixels()
     const QSize wanted = fParams.GetThumbnail || fParams.RAW_GetExifThumbnail
         ? anySize
         : QSize(fParams.RAW_EmbeddedJpegMinWidth, fParams.RAW_EmbeddedJpegMinHeight);
+    // After an error the decoder has given up the file.
     const bool complete = (IsEmbeddedWanted() && ReadEmbedded(wanted)) || Develop()
-        || (fParams.RAW_FallbackToEmbeddedJpeg && !fProgress.Aborted() && ReadEmbedded(anySize));
-    if (!complete || fBitmap.IsEmpty())
+        || (fParams.RAW_FallbackToEmbeddedJpeg && !fProgress.Aborted() && Open() && ReadEmbedded(anySize));
+    if (fBitmap.IsEmpty())
         return false;
     TurnUpright();
     fParams.Width = fBitmap.Width();
     fParams.Height = fBitmap.Height();
-    return true;
+    return complete;
 }
 
 // The decoder looks for patterns in files without a signature: spare it, and the user, what surely is none.

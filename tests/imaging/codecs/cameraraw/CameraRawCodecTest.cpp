@@ -10,8 +10,8 @@ namespace {
 constexpr int width = 128, height = 96;
 constexpr int previewWidth = 100, previewHeight = 75;
 
-// A DNG file: a sensor that saw red on the left and blue on the right, and a gray preview.
-QByteArray RawFile(int orientation = 1)
+// A DNG file: a gray preview, and the data of a sensor that saw red on the left and blue on the right.
+QByteArray RawFile(int orientation = 1, uint32_t sensorPosition = 0)
 {
     QByteArray sensor(width * height * 2, '\0');
     for (int y = 0; y < height; y++)
@@ -32,7 +32,7 @@ QByteArray RawFile(int orientation = 1)
         file += data;
         return position;
     };
-    const uint32_t sensorPosition = place(sensor), previewPosition = place(preview);
+    const uint32_t previewPosition = place(preview);
 
     TIETIFFIFDWriter small;
     small.WriteSingleLong(254, 1);
@@ -66,7 +66,8 @@ QByteArray RawFile(int orientation = 1)
     page.WriteSingleShort(50778, 21);
     const uint32_t first = place(page.Layout(uint32_t(file.size() + file.size() % 2), next));
     IEStoreLE32(file.data() + 4, first);
-    return file;
+    const uint32_t position = place(sensor);
+    return position == sensorPosition ? file : RawFile(orientation, position);
 }
 
 void ExpectRedAndBlue(const TIEBitmap& bitmap)
@@ -136,6 +137,18 @@ TEST(CameraRaw, TakesTheEmbeddedPictureWhereItSuffices)
         ASSERT_TRUE(ReadFromMemory(ReadRawStream, RawFile(), bitmap, params));
         EXPECT_EQ(bitmap.Width(), wanted == 60 ? previewWidth : width);
     }
+}
+
+TEST(CameraRaw, CutOffFilesGiveTheEmbeddedPicture)
+{
+    QByteArray file = RawFile();
+    file.chop(width * height);
+    TIOParams params;
+    TIEBitmap bitmap;
+    ASSERT_TRUE(ReadFromMemory(ReadRawStream, file, bitmap, params));
+    EXPECT_EQ(bitmap.Width(), previewWidth);
+    params.RAW_FallbackToEmbeddedJpeg = false;
+    EXPECT_FALSE(ReadFromMemory(ReadRawStream, file, bitmap, params));
 }
 
 TEST(CameraRaw, OtherContentFails)
