@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr int thumbnailSize = 320; // as cameras have it: folders of large pictures show quickly
+
 void Check(const heif_error& error)
 {
     if (error.code != heif_error_Ok)
@@ -134,6 +136,12 @@ void WriteHeifStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& para
     Check(heif_context_encode_image(context.get(), image.get(), encoder.get(), options.get(), &handle));
     const THeifPicture picture(handle);
     AddMetadata(context.get(), handle, metadata);
+    if (std::min(bitmap.Width(), bitmap.Height()) > thumbnailSize) {
+        heif_image_handle* thumbnail = nullptr;
+        Check(heif_context_encode_thumbnail(
+            context.get(), image.get(), handle, encoder.get(), options.get(), thumbnailSize, &thumbnail));
+        heif_image_handle_release(thumbnail);
+    }
 
     TOutput output { stream, progress };
     heif_writer writer = { 1, TOutput::Write };

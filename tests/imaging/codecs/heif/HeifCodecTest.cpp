@@ -65,6 +65,25 @@ TEST(HeifCodec, KeepsMetadataAndGivesTheTurnToTheFile)
     EXPECT_EQ(loaded.InputICCProfile().Raw(), profile);
 }
 
+TEST(HeifCodec, ASmallViewTakesTheThumbnail)
+{
+    for (const bool alpha : { false, true }) {
+        TIOParams params;
+        params.SetOrientation(6);
+        params.EXIF_HasEXIFData = true;
+        const QByteArray file = WriteToMemory(WriteHeifStream, SmoothPicture(800, 400, ie24RGB, alpha), params);
+        for (const int wanted : { 200, 500 }) {
+            TIEBitmap bitmap;
+            params.OptimizeLoadingParams(wanted, wanted);
+            ASSERT_TRUE(ReadFromMemory(ReadHeifStream, file, bitmap, params));
+            EXPECT_EQ(bitmap.Height(), wanted == 200 ? 320 : 800);
+            EXPECT_EQ(bitmap.Width(), bitmap.Height() / 2);
+            EXPECT_EQ(bitmap.HasAlphaChannel(true), alpha);
+            EXPECT_EQ(params.OriginalHeight, 800);
+        }
+    }
+}
+
 TEST(HeifCodec, DamagedFilesFail)
 {
     TIOParams params;
