@@ -64,6 +64,7 @@ size_t Inflate(const TTIFFReaderContext& page, QByteArrayView data, TRows rows)
 // Every row is packed by itself.
 size_t UnpackBits(const TTIFFReaderContext& page, QByteArrayView data, TRows rows)
 {
+    constexpr size_t step = 16, roomForLongest = 128 + step;
     const size_t rowBytes = page.IsSubSampled() ? rows.size() : page.RowBytes();
     const auto* next = reinterpret_cast<const uint8_t*>(data.data());
     const uint8_t* const end = next + data.size();
@@ -75,7 +76,11 @@ size_t UnpackBits(const TTIFFReaderContext& page, QByteArrayView data, TRows row
             if (control >= 0) {
                 const size_t there = std::min(size_t(control) + 1, size_t(end - next));
                 const size_t count = std::min(there, rowEnd - done);
-                std::memcpy(&rows[done], next, count);
+                if (std::min(size_t(end - next), rows.size() - done) >= roomForLongest)
+                    for (size_t i = 0; i < count; i += step) // what is too much the next packet overwrites
+                        std::memcpy(&rows[done + i], next + i, step);
+                else
+                    std::memcpy(&rows[done], next, count);
                 next += there;
                 done += count;
             } else if (control != -128 && next < end) {

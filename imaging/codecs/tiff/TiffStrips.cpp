@@ -13,7 +13,7 @@ namespace {
 
 constexpr size_t pieceBytes = 256 << 10; // of data that needs no decoding
 constexpr size_t harmlessBytes = 64 << 20;
-constexpr size_t greatestExpansion = 4096; // of all compressions but fax
+constexpr size_t greatestExpansion = 4096; // of all compressions but fax, where a white row can take one bit
 
 struct TPiece
 {
@@ -46,6 +46,30 @@ struct TPageRead
     std::mutex Stream;
     std::atomic<int> RowsDone = 0;
     std::atomic<bool> IsComplete = true;
+};
+
+// Kept between strips. Large ones come from where bitmaps have their memory, which is quicker than taking it anew.
+class TRowBuffer
+{
+public:
+    // With the bytes of the strip before, or nothing when there is no such memory.
+    std::span<uint8_t> Take(size_t size)
+    {
+        if (size > fStore.Size() && !fStore.Allocate(size, ieMemory))
+            return {};
+        fUsed = size;
+        return { fStore.Data(), size };
+    }
+    uint8_t* At(size_t offset) { return fStore.Data() + offset; }
+    void ClearFrom(size_t offset)
+    {
+        if (offset < fUsed)
+            std::memset(At(offset), 0, fUsed - offset);
+    }
+
+private:
+    TIEPixelStore fStore;
+    size_t fUsed = 0;
 };
 
 class TStripReader
@@ -116,38 +140,37 @@ private:
     // The number of bytes that could be decoded.
     size_t ReadPlane(const TPiece& piece, int plane)
     {
-        std::vector<uint8_t>& rows = fPlanes[size_t(plane)];
         const size_t size = fPage.StripBytes(piece.Rows);
-        if (fPage.Compression == iecompNone) {
+        const bool isPlain = fPage.Compression == iecompNone;
+        if (!isPlain && !ReadData(piece, plane, size))
+            return 0;
+        const bool isFax = fPage.Compression >= iecompCCITTRLE && fPage.Compression <= iecompCCITTG4;
+        if (size > harmlessBytes && !isPlain && !isFax && size / greatestExpansion > size_t(fData.size()))
+            return 0;
+        const std::span<uint8_t> rows = fPlanes[size_t(plane)].Take(size);
+        if (rows.empty())
+            return 0;
+        if (isPlain) {
             const auto [offset, there] = FindData(piece, plane, size);
-            rows.resize(size);
             const size_t read = ReadBytes(offset, rows.data(), there);
             if (fPage.FillOrder == 2)
                 IEReverseBits(rows.data(), read);
             return read;
         }
-        if (!ReadData(piece, plane, size))
-            return 0;
-        if (fPage.Compression == iecompJPEG)
-            return DecodeJPEGPlane(piece, rows);
-        if (size > harmlessBytes && size / greatestExpansion > size_t(fData.size()))
-            return 0;
-        rows.resize(size);
-        return IEDecompressTIFF(fPage, fData, rows);
+        return fPage.Compression == iecompJPEG ? DecodeJPEGPlane(rows) : IEDecompressTIFF(fPage, fData, rows);
     }
 
-    size_t DecodeJPEGPlane(const TPiece& piece, std::vector<uint8_t>& rows)
+    size_t DecodeJPEGPlane(std::span<uint8_t> rows)
     {
         bool isComplete = false;
         const TIEBitmap& strip = fJPEG->Decode(fData, TProgressRec(), isComplete);
         const size_t width = fPage.RowBytes();
-        const int count = std::min(piece.Rows, strip.Height());
+        const size_t count = std::min(rows.size() / width, size_t(strip.Height()));
         if (strip.PixelFormat() != ie8g || size_t(strip.Width()) < width)
             return 0;
-        rows.resize(width * size_t(piece.Rows));
-        for (int y = 0; y < count; ++y)
-            std::memcpy(&rows[width * size_t(y)], strip.Scanline(y), width);
-        return width * size_t(count);
+        for (size_t y = 0; y < count; ++y)
+            std::memcpy(&rows[width * y], strip.Scanline(int(y)), width);
+        return width * count;
     }
 
     void ReadSamples(const TPiece& piece)
@@ -166,10 +189,9 @@ private:
             return;
         }
         const int rows = int(std::min<size_t>(size_t(place.Rows), (decoded + rowBytes - 1) / rowBytes));
-        if (decoded < expected)
-            for (std::vector<uint8_t>& plane : fPlanes)
-                if (plane.size() == expected)
-                    std::fill(plane.begin() + ptrdiff_t(decoded), plane.end(), uint8_t(0));
+        if (rows > 0 && decoded < expected)
+            for (TRowBuffer& plane : fPlanes)
+                plane.ClearFrom(decoded);
         for (int row = 0; row < rows; ++row)
             fPixels.WriteRow(TakeRow(size_t(row) * rowBytes), place.X, place.Y + row, place.Width);
     }
@@ -177,10 +199,10 @@ private:
     const uint8_t* TakeRow(size_t at)
     {
         const bool isPlain = fPage.Compression == iecompJPEG;
-        for (std::vector<uint8_t>& plane : fPlanes)
+        for (TRowBuffer& plane : fPlanes)
             if (!isPlain)
-                IEUndoTIFFPredictor(fPage, &plane[at], fScratch);
-        return fPage.IsPlanar() ? JoinPlanes(at) : &fPlanes[0][at];
+                IEUndoTIFFPredictor(fPage, plane.At(at), fScratch);
+        return fPage.IsPlanar() ? JoinPlanes(at) : fPlanes[0].At(at);
     }
 
     // Makes a row as if the samples of each pixel lay together.
@@ -191,7 +213,7 @@ private:
         const auto join = [&]<typename T>(T) {
             T* to = reinterpret_cast<T*>(fRow.data());
             for (size_t plane = 0; plane < count; ++plane) {
-                const T* from = reinterpret_cast<const T*>(&fPlanes[plane][at]);
+                const T* from = reinterpret_cast<const T*>(fPlanes[plane].At(at));
                 for (size_t i = 0; i < width; ++i)
                     to[i * count + plane] = from[i];
             }
@@ -208,7 +230,7 @@ private:
             for (size_t plane = 0; plane < count; ++plane)
                 for (size_t i = 0; i < width * bits; ++i) {
                     const size_t to = (i / bits * count + plane) * bits + i % bits;
-                    const int bit = fPlanes[plane][at + i / 8] >> (7 - i % 8) & 1;
+                    const int bit = fPlanes[plane].At(at)[i / 8] >> (7 - i % 8) & 1;
                     fRow[to / 8] = uint8_t(fRow[to / 8] | bit << (7 - to % 8));
                 }
         return fRow.data();
@@ -225,7 +247,7 @@ private:
             const size_t first = size_t(row / down) * blocks * blockBytes;
             if (first + blocks * blockBytes > decoded)
                 return;
-            const uint8_t* block = &fPlanes[0][first];
+            const uint8_t* block = fPlanes[0].At(first);
             uint8_t* to = fRow.data();
             for (size_t i = 0; i < blocks; ++i, block += blockBytes)
                 for (int x = 0; x < across; ++x) {
@@ -270,7 +292,7 @@ private:
     TTIFFPixelWriter fPixels;
     std::optional<TTIFFJPEGStrips> fJPEG;
     QByteArray fData; // as stored
-    std::vector<std::vector<uint8_t>> fPlanes; // decompressed
+    std::vector<TRowBuffer> fPlanes; // decompressed
     std::vector<uint8_t> fRow;
     std::vector<uint8_t> fScratch;
 };
@@ -280,7 +302,10 @@ int ThreadsFor(const TTIFFReaderContext& page, TIOParams& params)
     // The transform of a colour profile belongs to one thread.
     const bool isManaged =
         IEGlobalSettings().EnableCMS && (params.InputICCProfile_Assigned() || params.DefaultICCProfile_Assigned());
-    return isManaged ? 1 : IEGlobalSettings().ImageProcThreads(int64_t(page.ImageWidth) * page.ImageHeight);
+    // Where bytes are only copied the memory is the limit.
+    const bool isCopied = (page.Compression == iecompNone || page.Compression == iecompPackBits)
+        && page.BitsPerSample <= 8 && page.PhotometricInterpretation <= iephPalette;
+    return isManaged || isCopied ? 1 : IEGlobalSettings().ImageProcThreads(int64_t(page.ImageWidth) * page.ImageHeight);
 }
 
 } // namespace
@@ -291,9 +316,11 @@ void IEReadTIFFStrips(const TTIFFReaderContext& page, TIEBitmap& target, TIOPara
     TPageRead read { page, target, params, progress, {}, {}, {} };
     read.IsComplete = true;
     progress.Start(page.ImageHeight);
-    TIEThreadPool::RunStripes(int(pieces.size()), ThreadsFor(page, params), [&](int first, int end, int stripe) {
-        TStripReader reader(read, stripe == 0);
-        for (int i = first; i < end && reader.Read(pieces[size_t(i)]); ++i) { }
+    const int threads = std::min(ThreadsFor(page, params), int(pieces.size()));
+    std::atomic<size_t> next = 0;
+    TIEThreadPool::RunStripes(threads, threads, [&](int, int, int thread) {
+        TStripReader reader(read, thread == 0);
+        for (size_t i; (i = next++) < pieces.size() && reader.Read(pieces[i]);) { }
     });
     if (!read.IsComplete)
         progress.Abort();
