@@ -77,7 +77,7 @@ void TIEViewGeometry::ScrollTo(QPoint place)
 QSize TIEViewGeometry::ShownSize() const
 {
     if (fImage.isEmpty())
-        return {};
+        return { 0, 0 }; // QSize() would be -1 by -1, which rectangles take for turned around
     return { std::max(1, int(std::lround(fImage.width() * Scale()))),
         std::max(1, int(std::lround(fImage.height() * Scale()))) };
 }

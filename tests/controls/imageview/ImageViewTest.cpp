@@ -63,6 +63,14 @@ int LargestDifference(const QImage& a, const QImage& b)
 
 } // namespace
 
+TEST(ImageView, ShowsItsBackgroundWithoutAPicture)
+{
+    TZidarUdView view;
+    view.SetBackground(IEMakeColor(10, 20, 30));
+    view.resize(200, 150);
+    EXPECT_EQ(view.Picture().pixel(50, 50), qRgb(10, 20, 30));
+}
+
 TEST(ImageView, ShowsThePixelsThemselvesAtFullSize)
 {
     for (const TIEPixelFormat format : { ie24RGB, ie32RGB, ie8p, ie48RGB, ieCMYK }) {
