@@ -69,6 +69,8 @@ THeif<heif_encoder> CreateEncoder(heif_context* context, const TIOParams& params
     Check(heif_context_get_encoder_for_format(
         context, params.HEIF_HEVCCompression ? heif_compression_HEVC : heif_compression_AV1, &encoder));
     THeif<heif_encoder> result(encoder);
+    if (params.HEIF_HEVCCompression) // the library's choice takes twice the time for files of the same size
+        Check(heif_encoder_set_parameter(encoder, "preset", "fast"));
     const double quality = params.ImageQuality > 1 ? params.ImageQuality : params.ImageQuality * 100;
     Check(heif_encoder_set_lossy_quality(encoder, std::clamp(int(std::lround(quality)), 0, 100)));
     Check(heif_encoder_set_lossless(encoder, params.Lossless));

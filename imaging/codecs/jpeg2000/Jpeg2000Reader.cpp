@@ -1,11 +1,9 @@
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/bitmap/Vectorise.h"
 #include "imaging/codecs/jpeg2000/Jpeg2000Codec.h"
 #include "imaging/codecs/jpeg2000/OpenJpeg.h"
 #include "imaging/io/metadata/IccProfile.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
-#include "platform/ByteReader.h"
 
 #include <QIODevice>
 

@@ -9,8 +9,6 @@
 #include "imaging/io/tiff/IfdReader.h"
 #include "platform/ByteReader.h"
 
-#include <QBuffer>
-
 namespace {
 
 // Even an empty picture needs a few bits for each block of 16 x 16 pixels.
@@ -193,13 +191,11 @@ void TJxrReader::FillParams(TIOParams& params)
 
 bool TJxrReader::Decode(const QByteArray& file, uint8_t* rows, size_t stride, bool alpha) const
 {
-    QBuffer device;
-    device.setData(file);
-    device.open(QIODevice::ReadOnly);
-    TJxrStream input(device);
+    WMPStream* input = nullptr;
     PKImageDecode* decoder = nullptr;
     PKFormatConverter* converter = nullptr;
-    if (PKImageDecode_Create_WMP(&decoder) != WMP_errSuccess || decoder->Initialize(decoder, &input) != WMP_errSuccess
+    if (CreateWS_Memory(&input, const_cast<char*>(file.constData()), size_t(file.size())) != WMP_errSuccess
+        || PKImageDecode_Create_WMP(&decoder) != WMP_errSuccess || decoder->Initialize(decoder, input) != WMP_errSuccess
         || PKCodecFactory_CreateFormatConverter(&converter) != WMP_errSuccess
         || converter->Initialize(converter, decoder, nullptr, fPixels->Format) != WMP_errSuccess)
         return false;
