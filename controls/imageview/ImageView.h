@@ -141,6 +141,7 @@ private:
     void RedrawPicture(); // all of it, at the next paint
 
     bool BringUpToDate(); // the buffer
+    void AllocateBuffer(QSize size);
     void DrawArea(const QRect& area);
     void ScrollBuffer(QPoint by);
     void DrawFine();
@@ -165,6 +166,7 @@ private:
     bool fFollowingScrollBars = true;
 
     // The finished picture of the viewport, in pixels of the screen, and what it was made for
+    TIEPixelStore fBufferMemory;
     QImage fBuffer;
     QPoint fBufferPlace;
     double fBufferScale = 0; // 0: to be drawn anew

@@ -63,7 +63,19 @@ void TZidarUdView::paintEvent(QPaintEvent*)
 QImage TZidarUdView::Picture()
 {
     BringUpToDate();
-    return fBuffer;
+    return fBuffer.copy();
+}
+
+// The store gives large images large pages: touching thousands of small ones takes longer than drawing the picture.
+void TZidarUdView::AllocateBuffer(QSize size)
+{
+    constexpr size_t Large = size_t(8) << 20;
+    const size_t bytes = size_t(size.width()) * size_t(size.height()) * 4;
+    if (bytes > fBufferMemory.Size())
+        fBufferMemory.Allocate(std::max(bytes, Large), ieMemory);
+    fBuffer = bytes > 0 && bytes <= fBufferMemory.Size()
+        ? QImage(fBufferMemory.Data(), size.width(), size.height(), QImage::Format_RGB32)
+        : QImage();
 }
 
 bool TZidarUdView::BringUpToDate()
@@ -74,9 +86,11 @@ bool TZidarUdView::BringUpToDate()
         fGeometry.SetViewSize(size);
     const QSize size = fGeometry.ViewSize();
     if (fBuffer.size() != size) {
-        fBuffer = QImage(size, QImage::Format_RGB32);
+        AllocateBuffer(size);
         fBufferScale = 0;
     }
+    if (fBuffer.isNull())
+        return false;
     const QRect all(QPoint(), size);
     const QPoint place = fGeometry.ShownRect().topLeft();
     if (fBufferScale != fGeometry.Scale()) {

@@ -1,6 +1,7 @@
 #include "controls/imageview/PictureLoader.h"
 
 #include "controls/imageview/ImageView.h"
+#include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/metadata/Orientation.h"
 #include "imaging/layers/View.h"
@@ -86,6 +87,14 @@ struct TPictureLoader::TPicture
             IEApplyEXIFOrientation(*IO.IEBitmap(), params.EXIF_Orientation);
         return complete;
     }
+    // The same picture decoded for another size often comes out the same.
+    bool Serves(const TPictureWish& wish) const
+    {
+        const TIOParams& params = IO.Params();
+        return Wish.Size == wish.Size || wish.JpegScale != ioJPEG_AUTOCALC || params.FileType != ioJPEG
+            || params.JPEG_ScaleUsed
+            == IEJpegAutoScale(params.OriginalWidth, params.OriginalHeight, wish.Size.width(), wish.Size.height());
+    }
     int64_t Bytes() { return int64_t(IO.IEBitmap()->RowLen()) * IO.IEBitmap()->Height(); }
 
     const TPictureWish Wish;
@@ -126,6 +135,8 @@ bool TPictureLoader::Load(TIEView& view, const TPictureWish& wish)
     fError = picture->IO.Error();
     view.IEBitmap().SwitchTo(*picture->IO.IEBitmap());
     view.IO().AssignParams(picture->IO);
+    view.IO().Params().LoadToWidth = wish.Size.width();
+    view.IO().Params().LoadToHeight = wish.Size.height();
     view.IOBitmapChanged();
     view.IOResetModified(true);
     view.IONotify(ieftAfterLoad);
@@ -144,8 +155,10 @@ bool TPictureLoader::Load(TZidarUdView& view, const TPictureWish& wish)
 std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Take(const TPictureWish& wish)
 {
     std::unique_lock lock(fMutex);
-    const auto found =
-        std::find_if(fPictures.begin(), fPictures.end(), [&](const auto& picture) { return picture->Wish == wish; });
+    const auto found = std::find_if(fPictures.begin(), fPictures.end(), [&](const auto& picture) {
+        const TPictureWish& known = picture->Wish;
+        return known.Path == wish.Path && known.JpegScale == wish.JpegScale && known.Upright == wish.Upright;
+    });
     if (found == fPictures.end())
         return nullptr;
     const std::shared_ptr<TPicture> picture = *found;
@@ -153,7 +166,7 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Take(const TPictureWis
     if (picture->State == TPicture::Waiting || picture->Stamp != TFileStamp(wish.Path))
         return nullptr;
     fChanged.wait(lock, [&] { return picture->State == TPicture::Done; });
-    return picture;
+    return picture->Serves(wish) ? picture : nullptr;
 }
 
 void TPictureLoader::DecodeAhead(const std::vector<TPictureWish>& wishes)

@@ -78,6 +78,9 @@ bool TBigPicture::Open(TFullViewList& list)
     const int selected = list.Selected();
     if (selected < 0 || list.IsFolder(selected) || !IsKnownImageFormat(list.PathAt(selected)))
         return false;
+    const QWidget* opener = QApplication::activeWindow();
+    if (opener && !windowHandle()) // later it stays on the monitor where it was
+        setScreen(opener->screen());
     fList = &list;
     fToSelect = -1;
     ShowItem(selected, 1);

@@ -97,6 +97,19 @@ TEST(PictureLoader, DecodesAFileAgainThatHasChanged)
     EXPECT_EQ(view.IEBitmap().Width(), 90);
 }
 
+TEST(PictureLoader, TakesAPictureForAnotherSizeOnlyWhereThatMakesNoDifference)
+{
+    const QTemporaryDir folder;
+    const QString path = WritePhoto(folder.filePath("a.jpg"), 800, 600);
+    for (const auto& [size, width] : { std::pair(QSize(190, 190), 200), std::pair(QSize(500, 500), 800) }) {
+        TPictureLoader loader;
+        loader.DecodeAhead({ { .Path = path, .Size = { 200, 150 } } });
+        TIEView view;
+        EXPECT_TRUE(loader.Load(view, { .Path = path, .Size = size }));
+        EXPECT_EQ(view.IEBitmap().Width(), width);
+    }
+}
+
 TEST(PictureLoader, FailsCleanly)
 {
     const QTemporaryDir folder;
