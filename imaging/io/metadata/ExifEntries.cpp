@@ -97,9 +97,14 @@ bool MeansTheSame(const TIEExifEntry& entry, int type, const QByteArray& data, b
     return std::ranges::equal(then, now, IsSameNumber);
 }
 
-// Fractions without a denominator: a maker's way to say "unknown", for which no field has a value.
+// Nothing that a field could hold: texts without characters, and fractions without a denominator, which is how makers
+// say "unknown".
 bool HasNoValue(const TIEExifEntry& entry)
 {
+    if (entry.Directory == TIEExifEntry::Exif && entry.Tag == tagUserComment)
+        return IEDecodeUserComment(entry.Data, true).Text.isEmpty();
+    if (entry.Type == ttAscii)
+        return WithoutPadding(entry.Data).isEmpty();
     if (entry.Type != ttRational && entry.Type != ttSRational)
         return false;
     const std::vector<double> numbers = Numbers(entry.Data, entry.Type);

@@ -47,6 +47,7 @@ const TMakerLayout& FindLayout(const QByteArray& note)
 }
 
 constexpr int MaxEntries = 256;
+constexpr int FooterSize = 8;
 
 bool HoldsDirectory(const QByteArray& note, uint64_t directory, std::endian order)
 {
@@ -87,6 +88,9 @@ bool TIETagsHandler::ReadFromBuffer(const QByteArray& note, uint32_t position, b
     }
 
     const auto place = uint64_t(reader.StreamBase + int64_t(directory));
+    // Programs that change the byte order of a file leave the note in its own.
+    if (maker.Order == noEnclosing && maker.Base != nbHeader && !HoldsDirectory(note, place, reader.Order()))
+        reader.LittleEndian = !reader.LittleEndian;
     if (!reader.IsBigTIFF && HoldsDirectory(note, place, reader.Order()) && reader.ReadIFD(directory)) {
         fAbsolute = maker.Base == nbAbsolute;
         fDirectory = uint32_t(place);
@@ -111,6 +115,15 @@ QByteArray TIETagsHandler::WriteToBuffer(uint32_t position) const
             continue;
         char* value = note.data() + fDirectory + 2 + i * 12 + 8;
         IEStore(value, uint32_t(fIFD.GetDataPos(i)) - fPosition + position, fIFD.Order());
+    }
+    // Some notes end with a TIFF header that tells the place for which the offsets were made.
+    if (note.size() > FooterSize) {
+        char* const footer = note.data() + note.size() - FooterSize;
+        const QByteArrayView header(footer, 4);
+        const std::endian order = header == Bytes("II\x2A\0") ? std::endian::little : std::endian::big;
+        const bool isFooter = order == std::endian::little || header == Bytes("MM\0\x2A");
+        if (isFooter && IELoad<uint32_t>(footer + 4, order) == fPosition)
+            IEStore(footer + 4, position, order);
     }
     return note;
 }

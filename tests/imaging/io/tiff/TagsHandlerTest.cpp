@@ -1,5 +1,6 @@
 #include "imaging/io/tiff/TagsHandler.h"
 #include "imaging/io/tiff/IfdWriter.h"
+#include "platform/ByteReader.h"
 
 #include <gtest/gtest.h>
 
@@ -46,6 +47,21 @@ TEST(MakerNote, AbsoluteOffsetsFollowTheNote)
         ASSERT_TRUE(handler.ReadFromBuffer(noteAt(Place), Place, false));
         EXPECT_EQ(handler.GetString(2).first(6), "a long");
         EXPECT_EQ(handler.WriteToBuffer(Place), noteAt(Place));
+        EXPECT_EQ(handler.WriteToBuffer(5000), noteAt(5000));
+    }
+}
+
+TEST(MakerNote, KeepsItsByteOrderAndTellsItsNewPlace)
+{
+    const auto noteAt = [](uint32_t place) {
+        char footer[8] = { 'I', 'I', 0x2A, 0 };
+        IEStoreLE32(footer + 4, place);
+        return Directory(std::endian::little, place) + QByteArray(footer, 8);
+    };
+    for (const bool isEnclosingLittleEndian : { true, false }) {
+        TIETagsHandler handler;
+        ASSERT_TRUE(handler.ReadFromBuffer(noteAt(Place), Place, isEnclosingLittleEndian));
+        EXPECT_EQ(handler.GetInteger(1), 258);
         EXPECT_EQ(handler.WriteToBuffer(5000), noteAt(5000));
     }
 }
