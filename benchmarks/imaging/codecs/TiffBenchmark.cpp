@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/tiff/TiffCodec.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/tiff/TiffPageWriter.h"
 #include "platform/Streams.h"
 
 #include <benchmark/benchmark.h>
@@ -164,15 +165,17 @@ BENCHMARK(Decoding)
 // The last page of a thousand.
 void OpeningALatePage(benchmark::State& state)
 {
-    const TIEBitmap page(200, 200, ie8g);
     std::atomic<bool> aborting = false;
     TProgressRec progress(aborting);
-    TIEMemoryStream stream;
+    TIEMemoryStream page, stream;
     TIOParams params;
     params.UpdateBitDepth(ie8g, ioTIFF);
-    WriteTIFFStream(stream, page, params, progress);
-    for (params.TIFF_ImageIndex = 1; params.TIFF_ImageIndex < 1000; ++params.TIFF_ImageIndex)
-        IEInsertTIFFPage(stream, page, params, progress);
+    WriteTIFFStream(page, TIEBitmap(200, 200, ie8g), params, progress);
+    TTIFFPageWriter pages(stream, std::endian::little, 42, progress);
+    for (int i = 0; i < 1000; ++i) {
+        page.seek(0);
+        pages.AddFile(page);
+    }
     for (auto _ : state) {
         TIEBitmap bitmap;
         TIOParams read;

@@ -9,10 +9,8 @@ class TIOParams;
 // Page TIFF_ImageIndex, or its sub-image TIFF_SubIndex, or of either the tile TIFF_GetTile.
 void ReadTIFFStream(
     QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly = false);
+// A file of one page; imaging/io/tiff/TiffHandler.h puts it into others.
 void WriteTIFFStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
-// Adds a page to a little-endian classic TIFF file, before page TIFF_ImageIndex or at the end, without touching the
-// others. The count of pages, 0 after a failure: the stream may then have grown, so work on a copy of the user's file.
-int IEInsertTIFFPage(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
 
 int IETIFFGetPageCount(QIODevice& stream); // 0: not TIFF
 

@@ -11,14 +11,11 @@
 #include "platform/ByteReader.h"
 #include "platform/Streams.h"
 
-#include <unordered_set>
-
 namespace {
 
 constexpr TIEPixelFormats writable(ie1g, ie8p, ie8g, ie16g, ie24RGB, ie32f, ieCMYK, ie48RGB);
 constexpr int64_t stripBytes = 524288; // before compression
 constexpr int64_t largestPosition = UINT32_MAX;
-constexpr int headerSize = 8;
 
 class TPageWriter
 {
@@ -31,7 +28,7 @@ public:
     { }
 
     // At the stream's position. That of the directory, or 0 after a failure.
-    uint32_t Write(uint32_t nextIFD)
+    uint32_t Write()
     {
         IEAlignStreamToWord(fStream, fProgress);
         WriteDescription();
@@ -43,7 +40,7 @@ public:
         if (fProgress.Aborted())
             return 0;
         WriteMetadata();
-        return fIFD.WriteTo(fStream, fProgress, nextIFD);
+        return fIFD.WriteTo(fStream, fProgress);
     }
 
 private:
@@ -244,51 +241,14 @@ private:
     TIETIFFIFDWriter fIFD;
 };
 
-bool CheckBitmap(const TIEBitmap& bitmap, TProgressRec& progress)
-{
-    if (!bitmap.IsEmpty() && writable.Contains(bitmap.PixelFormat()))
-        return true;
-    progress.Abort();
-    return false;
-}
-
-uint32_t ReadNumber(QIODevice& stream, int64_t position, int size)
-{
-    char bytes[4] = {};
-    const bool isRead = stream.seek(position) && stream.read(bytes, size) == size;
-    return isRead ? IELoadLE32(bytes) : 0;
-}
-
-// The places of the chain's links: in the header, then behind each directory. Empty when the chain is damaged.
-std::vector<int64_t> FindLinks(QIODevice& stream)
-{
-    std::vector<int64_t> links = { 4 };
-    std::unordered_set<uint32_t> visited;
-    while (const uint32_t ifd = ReadNumber(stream, links.back(), 4)) {
-        const int64_t next = int64_t(ifd) + 2 + 12 * int64_t(ReadNumber(stream, ifd, 2));
-        if (next + 4 > stream.size() || !visited.insert(ifd).second)
-            return {};
-        links.push_back(next);
-    }
-    return links;
-}
-
-void WriteLink(QIODevice& stream, int64_t position, uint32_t ifd, TProgressRec& progress)
-{
-    char bytes[4];
-    IEStoreLE32(bytes, ifd);
-    if (!stream.seek(position))
-        progress.Abort();
-    IECheckedWrite(stream, bytes, 4, progress);
-    stream.seek(stream.size());
-}
-
 } // namespace
 
 void WriteTIFFStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
-    if (!CheckBitmap(bitmap, progress))
+    if (bitmap.IsEmpty() || !writable.Contains(bitmap.PixelFormat())) {
+        progress.Abort();
         return;
+    }
     if (stream.pos() != 0) { // offsets count from the page's own beginning
         TIEMemoryStream file;
         WriteTIFFStream(file, bitmap, params, progress);
@@ -296,28 +256,14 @@ void WriteTIFFStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& para
             IECheckedWrite(stream, file.data().constData(), file.size(), progress);
         return;
     }
-    IECheckedWrite(stream, "II\x2A\0\0\0\0\0", headerSize, progress);
-    if (const uint32_t ifd = TPageWriter(stream, bitmap, params, progress).Write(0))
-        WriteLink(stream, 4, ifd, progress);
-}
-
-int IEInsertTIFFPage(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
-{
-    if (!CheckBitmap(bitmap, progress))
-        return 0;
-    constexpr uint32_t littleEndianTIFF = 0x002A4949;
-    const std::vector<int64_t> links =
-        ReadNumber(stream, 0, 4) == littleEndianTIFF ? FindLinks(stream) : std::vector<int64_t>();
-    if (links.empty() || !stream.seek(stream.size())) {
-        progress.Abort();
-        return 0;
-    }
-    const int64_t link = links[std::min(size_t(std::max(params.TIFF_ImageIndex, 0)), links.size() - 1)];
-    const uint32_t next = ReadNumber(stream, link, 4);
-    stream.seek(stream.size());
-    const uint32_t ifd = TPageWriter(stream, bitmap, params, progress).Write(next);
+    IECheckedWrite(stream, "II\x2A\0\0\0\0\0", 8, progress);
+    const uint32_t ifd = TPageWriter(stream, bitmap, params, progress).Write();
     if (!ifd)
-        return 0;
-    WriteLink(stream, link, ifd, progress);
-    return progress.Aborted() ? 0 : int(links.size());
+        return;
+    char link[4];
+    IEStoreLE32(link, ifd);
+    if (!stream.seek(4))
+        progress.Abort();
+    IECheckedWrite(stream, link, 4, progress);
+    stream.seek(stream.size());
 }

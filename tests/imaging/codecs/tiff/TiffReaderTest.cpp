@@ -1,4 +1,5 @@
 #include "imaging/codecs/lzw/Lzw.h"
+#include "imaging/io/tiff/TiffPageWriter.h"
 #include "tests/imaging/codecs/tiff/TiffFile.h"
 
 #include <gtest/gtest.h>
@@ -129,6 +130,25 @@ TEST(TiffReader, PlanarTiles)
     noTile.Params.TIFF_GetTile = 4;
     noTile.Read(file);
     EXPECT_TRUE(noTile.Aborting);
+}
+
+TEST(TiffReader, OnePageOfSeveral)
+{
+    TIEMemoryStream file;
+    TTIFFPageWriter pages(file, std::endian::little, 42, TProgressRec());
+    for (const int width : { 10, 20, 30 }) {
+        const QByteArray page = MakeTIFF(QByteArray(width, 'x'), With(Size(width, 1), { { tagBitsPerSample, { 8 } } }));
+        TIEBlockStream stream(page);
+        ASSERT_TRUE(pages.AddFile(stream));
+    }
+    for (const int page : { 0, 1, 2, 3 }) {
+        TTiffRead read;
+        read.Params.TIFF_ImageIndex = page;
+        read.Read(file.data());
+        EXPECT_EQ(read.Bitmap.Width(), page < 3 ? 10 * (page + 1) : 0);
+        EXPECT_EQ(read.Params.ImageCount, 3);
+        EXPECT_FALSE(read.Aborting);
+    }
 }
 
 TEST(TiffReader, ColoursOfBlocks)

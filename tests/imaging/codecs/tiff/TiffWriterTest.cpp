@@ -161,36 +161,6 @@ TEST(TiffWriter, FewerColours)
     EXPECT_EQ(TTiffRead(TWrite(indexed, ioTIFF_UNCOMPRESSED).File.data()).Levels(1), std::vector<int> { 255 });
 }
 
-TEST(TiffWriter, PagesAreInserted)
-{
-    TWrite write(MakeImage(10, 10, ie8g), ioTIFF_LZW);
-    const auto insert = [&](int index, int width) {
-        write.Params.TIFF_ImageIndex = index;
-        TProgressRec progress(write.Aborting);
-        return IEInsertTIFFPage(write.File, MakeImage(width, 5, ie8g), write.Params, progress);
-    };
-    EXPECT_EQ(insert(99, 30), 2);
-    EXPECT_EQ(insert(1, 20), 3);
-    EXPECT_EQ(insert(0, 5), 4);
-    const int widths[] = { 5, 10, 20, 30 };
-    for (int page = 0; page < 4; ++page) {
-        TTiffRead read;
-        read.Params.TIFF_ImageIndex = page;
-        read.Read(write.File.data());
-        EXPECT_EQ(read.Bitmap.Width(), widths[page]);
-        EXPECT_EQ(read.Params.ImageCount, 4);
-    }
-    // Others than little-endian classic files are left alone.
-    for (const QByteArray& header : { QByteArray("MM\0\x2A", 4), QByteArray("II\x2B\0", 4) }) {
-        const QByteArray before = header + write.File.data().sliced(4);
-        write.File.close();
-        write.File.setData(before);
-        write.File.open(QIODevice::ReadWrite);
-        EXPECT_EQ(insert(0, 5), 0);
-        EXPECT_EQ(write.File.data(), before);
-    }
-}
-
 TEST(TiffWriter, MetadataComesBack)
 {
     TWrite write(MakeImage(10, 10, ie8g), ioTIFF_LZW, [](TIOParams& params) {
