@@ -302,10 +302,7 @@ int ThreadsFor(const TTIFFReaderContext& page, TIOParams& params)
     // The transform of a colour profile belongs to one thread.
     const bool isManaged =
         IEGlobalSettings().EnableCMS && (params.InputICCProfile_Assigned() || params.DefaultICCProfile_Assigned());
-    // Where bytes are only copied the memory is the limit.
-    const bool isCopied = (page.Compression == iecompNone || page.Compression == iecompPackBits)
-        && page.BitsPerSample <= 8 && page.PhotometricInterpretation <= iephPalette;
-    return isManaged || isCopied ? 1 : IEGlobalSettings().ImageProcThreads(int64_t(page.ImageWidth) * page.ImageHeight);
+    return isManaged ? 1 : IEGlobalSettings().ImageProcThreads(int64_t(page.ImageWidth) * page.ImageHeight);
 }
 
 } // namespace
