@@ -164,7 +164,7 @@ void TZidarUdView::ScrollBuffer(QPoint by)
 // `area` is in pixels of the screen, like the buffer.
 void TZidarUdView::DrawArea(const QRect& area)
 {
-    const QRect image = fGeometry.ShownRect() & area;
+    const QRect image = IsEmpty() ? QRect() : fGeometry.ShownRect() & area;
     QPainter painter(&fBuffer);
     for (const QRect& outside : QRegion(area) - image)
         painter.fillRect(outside, ScreenColor(Background()));
