@@ -2,6 +2,7 @@
 #include "suite/Styles.h"
 #include "suite/SuiteApplication.h"
 #include "viewer/main/MainForm.h"
+#include "viewer/main/StartPicture.h"
 #include "viewer/options/Options.h"
 
 #include <QMessageBox>
@@ -19,6 +20,7 @@ int main(int argc, char* argv[])
     int result = 0;
     {
         SetStyle(Options().Style);
+        DecodeStartPicture(application.Arguments());
         TMainForm1 form;
         QObject::connect(&application, &TSuiteApplication::ArgumentsArrived, &form, &TMainForm1::OpenAgain);
         form.Start(application.Arguments());

@@ -15,6 +15,7 @@
 #include "viewer/info/ImageInfoForm.h"
 #include "viewer/main/FileFilters.h"
 #include "viewer/main/Preview.h"
+#include "viewer/main/StartPicture.h"
 #include "viewer/options/ViewerOptions.h"
 
 #include <QCloseEvent>
@@ -29,21 +30,6 @@ namespace {
 
 constexpr char16_t Section[] = u"ViewerOptions";
 const QString RecentFoldersFile = QStringLiteral("ViewerMRU.cfg");
-
-TIniStore& WindowStates()
-{
-    TIniStore& store = TIniStore::ForFile(SettingsFile(QStringLiteral("ViewerWindowColumnStates.ini")));
-    store.SetEncoding(teUTF16LE);
-    return store;
-}
-
-QString FirstPath(const QStringList& arguments)
-{
-    for (const QString& argument : arguments)
-        if (QFileInfo::exists(argument) || QFileInfo(argument).isSymLink())
-            return argument;
-    return {};
-}
 
 } // namespace
 
@@ -113,16 +99,14 @@ TMainForm1::~TMainForm1() = default;
 
 void TMainForm1::Start(const QStringList& arguments)
 {
-    const QString path = FirstPath(arguments);
+    const QString path = StartPath(arguments);
     SetFilter(
         path.isEmpty() ? ViewerIni().ReadInteger(Section, u"FilterComboBox_ItemIndex", ffAllImages) : ffAllImages);
     resize(1100, 720);
     RestoreForm(*this, WindowStates(), "Window State");
     fTabWidth = StartTabWidth();
 
-    const bool fullScreen = Options().FullScreenandExitViewerWhenStartingWithImage
-        || !ViewerIni().HasKey(Section, u"FullScreenandExitViewerWhenStartingWithImage_Checked");
-    if (!path.isEmpty() && fullScreen && fBrowser.BrowseTo(path)) {
+    if (!path.isEmpty() && StartsInFullView() && fBrowser.BrowseTo(path)) {
         fEndWithFullView = true;
         OpenInFullView();
         if (fFullViewOpen)
@@ -145,7 +129,7 @@ void TMainForm1::Start(const QStringList& arguments)
 
 void TMainForm1::OpenAgain(const QStringList& arguments)
 {
-    const QString path = FirstPath(arguments);
+    const QString path = StartPath(arguments);
     if (fFullViewOpen && path.isEmpty()) {
         TSuiteApplication::BringToFront(FullView());
         return;
@@ -192,7 +176,7 @@ TBigPicture& TMainForm1::FullView()
             else
                 LoadPreviewSoon();
         });
-        ApplyFullViewOptions();
+        ApplyFullViewOptions(full);
     }
     return full;
 }
@@ -205,23 +189,6 @@ void TMainForm1::OpenInFullView()
 }
 
 // ---- Options
-
-void TMainForm1::ApplyFullViewOptions()
-{
-    TBigPicture& full = FullView();
-    full.Options = ::Options().FullScreen.Values();
-    full.ApplyOptions();
-    full.Image1().SetBackground(
-        StyleFollowsDesktop() ? ::Options().FullScreenBackgroundColor.Color : int32_t(clBtnFace));
-    if (::Options().ShrinkToFit)
-        full.ShrinkToFit2Click();
-    if (::Options().OriginalSize)
-        full.OriginalSize2Click();
-    if (::Options().FullScreenView)
-        full.FullScreenView1Click();
-    else
-        full.Unhide1Click();
-}
 
 void TMainForm1::Options1Click()
 {
@@ -288,7 +255,7 @@ void TMainForm1::ApplyOptions()
     fPreview->Options = options.Preview.Values();
     fPreview->ApplyOptions();
     if (fFullView)
-        ApplyFullViewOptions();
+        ApplyFullViewOptions(*fFullView);
 }
 
 // The style's colours hold for everything; only beside the desktop's own do the user's count.
@@ -365,6 +332,8 @@ void TMainForm1::SaveSettings()
         ViewerIni().WriteInteger(Section, u"PreviewThumbviewSize_Width", fTabWidth);
     if (isVisible())
         SaveForm(*this, WindowStates(), "Window State");
+    if (isVisible() && !OnThumbview() && !fExpanded)
+        KeepPreviewSize(fPreview->Image1().ClientSize());
     SaveColumnStates(*fDetails, WindowStates(), "Column State");
     SaveColumnStates(*fThumbnails, WindowStates(), "Column State2");
 }

@@ -51,6 +51,7 @@ public:
 protected:
     void closeEvent(QCloseEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    bool event(QEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
@@ -94,7 +95,6 @@ private:
     void UpdateCommands();
     void SaveSettings();
     void ApplyColorsAndFont();
-    void ApplyFullViewOptions();
     TBigPicture& FullView(); // made when first needed
 
     TFolderBrowser fBrowser;
@@ -128,6 +128,7 @@ private:
     int fFilter = 1;
     int fTabWidth = 0; // before the expanded view
     bool fExpanded = false;
+    bool fPainted = false; // the window has its size
     bool fKeyRepeats = false; // the user is running through the list
     TImageInfoForm* fImageInfo = nullptr;
     TViewerOptions* fOptions = nullptr;

@@ -190,6 +190,8 @@ void TMainForm1::LoadPreviewSoon()
 
 void TMainForm1::LoadPreview()
 {
+    if (!fPainted && !fFullViewOpen)
+        return;
     const bool single = fDetails->SelectedCount() == 1;
     if (OnThumbview() || fFullViewOpen || fKeyRepeats || !single
         || fDetails->Files()->Entry(fDetails->SelectedRow()).IsFolder)
@@ -232,6 +234,16 @@ void TMainForm1::Step(int direction)
     fDetails->SelectRow(next);
     if (!fExpanded)
         fDetails->setFocus();
+}
+
+// A picture is decoded for the size it is shown at, which the desktop has decided by the first painting.
+bool TMainForm1::event(QEvent* event)
+{
+    if (event->type() == QEvent::Paint && !fPainted) {
+        fPainted = true;
+        LoadPreview();
+    }
+    return QMainWindow::event(event);
 }
 
 // Nobody can look at pictures that pass while a key is held down: the one it stops at is loaded.

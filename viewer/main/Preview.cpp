@@ -6,6 +6,7 @@
 #include "imaging/processing/engine/Proc.h"
 #include "viewer/picture/PictureTexts.h"
 
+#include <QResizeEvent>
 #include <QSlider>
 #include <QToolBar>
 #include <QVBoxLayout>
@@ -32,7 +33,24 @@ TPreview::TPreview(QWidget* parent)
     layout->addWidget(fImage1, 1);
 
     connect(fZoom, &TZoomCommands::ZoomChanged, this, &TPreview::StatusChanged);
+    constexpr int ReloadAfter = 150; // milliseconds without a further change of size
+    fGrown.setSingleShot(true);
+    fGrown.setInterval(ReloadAfter);
+    connect(&fGrown, &QTimer::timeout, this, [this] { Load(fPath); });
+    fImage1->installEventFilter(this);
     ApplyOptions();
+}
+
+// A picture that was decoded for a smaller view is decoded again, so that it fills this one and is sharp.
+bool TPreview::eventFilter(QObject* object, QEvent* event)
+{
+    if (object == fImage1 && event->type() == QEvent::Resize && !IsEmpty() && fImage1->AutoShrink()
+        && UsedScale(fImage1->IO().Params()) > 1) {
+        const QSize size = static_cast<QResizeEvent*>(event)->size() * fImage1->devicePixelRatioF();
+        if (size.width() > fLoadedFor.width() || size.height() > fLoadedFor.height())
+            fGrown.start();
+    }
+    return QWidget::eventFilter(object, event);
 }
 
 void TPreview::ApplyOptions()
@@ -62,6 +80,8 @@ void TPreview::Load(const QString& path)
     const bool complete = PictureLoader().Load(*fImage1, WishFor(path));
     fError = complete ? QString() : PictureLoader().Error();
     fPath = path;
+    fLoadedFor = fImage1->ClientSize();
+    fGrown.stop();
     fZoom->FitZoom();
     ShowTime(clock);
 }

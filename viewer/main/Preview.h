@@ -4,6 +4,7 @@
 #include "viewer/picture/ZoomCommands.h"
 
 #include <QElapsedTimer>
+#include <QTimer>
 #include <QWidget>
 
 class QSlider;
@@ -36,6 +37,8 @@ public:
     void RotateCCW() { Rotate(90); }
     void RotatebyEXIFOrientation();
 
+    bool eventFilter(QObject* object, QEvent* event) override;
+
 Q_SIGNALS:
     void StatusChanged(); // picture, zoom or load time
 
@@ -50,6 +53,8 @@ private:
     QSlider* fSlider;
     TZoomCommands* fZoom;
     QString fPath;
+    QSize fLoadedFor; // in pixels of the screen
+    QTimer fGrown;
     QString fError;
     QString fLoadTime;
 };

@@ -183,6 +183,13 @@ TIniStore& ViewerIni()
     return TIniStore::ForFile(SettingsFile(QStringLiteral("Viewer.ini")));
 }
 
+TIniStore& WindowStates()
+{
+    TIniStore& store = TIniStore::ForFile(SettingsFile(QStringLiteral("ViewerWindowColumnStates.ini")));
+    store.SetEncoding(teUTF16LE);
+    return store;
+}
+
 TOptions& Options()
 {
     static TOptions options = [] {

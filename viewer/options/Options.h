@@ -111,4 +111,5 @@ struct TOptions
 };
 
 TIniStore& ViewerIni();
+TIniStore& WindowStates(); // places, sizes and columns
 TOptions& Options(); // of the program, read when first asked for

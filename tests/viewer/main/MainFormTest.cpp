@@ -64,6 +64,10 @@ TEST_F(MainForm, TheSelectedPictureIsShownReducedAndItsStoredSizeTold)
     EXPECT_TRUE(Status(3).startsWith("large.jpg -  (4000 x 3000) - 1:")) << Status(3).toStdString();
     EXPECT_TRUE(Status(2).startsWith("Loaded in: "));
 
+    const int width = Preview().Image1().IEBitmap().Width();
+    Form->resize(Form->size() * 3);
+    EXPECT_TRUE(WaitFor([&] { return Preview().Image1().IEBitmap().Width() > width; }));
+
     Form->ActiveList().SelectPath(note);
     EXPECT_TRUE(WaitFor([&] { return Preview().IsEmpty(); }));
     EXPECT_TRUE(Status(3).startsWith("note.jpg - ")) << Status(3).toStdString(); // and why it can't be shown
