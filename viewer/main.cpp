@@ -20,6 +20,8 @@ int main(int argc, char* argv[])
     int result = 0;
     {
         SetStyle(Options().Style);
+        TSuiteApplication::setWindowIcon(QIcon::fromTheme("image-x-generic"));
+        TSuiteApplication::setQuitOnLastWindowClosed(false); // the main window may be hidden behind the full view
         DecodeStartPicture(application.Arguments());
         TMainForm1 form;
         QObject::connect(&application, &TSuiteApplication::ArgumentsArrived, &form, &TMainForm1::OpenAgain);

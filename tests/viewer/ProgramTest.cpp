@@ -80,10 +80,14 @@ TEST_F(Program, StartsWithAPictureAndAfterACrash)
     viewer.kill();
     viewer.waitForFinished();
 
+    Pictures.MakeFolder("other");
+    const QString other = Pictures.WritePicture("other/b.jpg");
     QProcess next;
     StartFirst(next, { picture });
+    StartAgain({ other }); // while the first picture fills the screen
     StartAgain({});
     EXPECT_EQ(next.state(), QProcess::Running);
     End(next);
-    EXPECT_TRUE(RecentFolders().contains(Pictures.Path().toUtf8()));
+    EXPECT_TRUE(RecentFolders().startsWith("file://" + Pictures.Path("other").toUtf8()))
+        << RecentFolders().toStdString();
 }

@@ -65,6 +65,7 @@ TMainForm1::TMainForm1()
     });
     connect(&fBrowser, &TFolderBrowser::BrowseFailed, this,
         [this](const QString&, const QString& message) { QMessageBox::warning(this, tr("Open Folder"), message); });
+    connect(&fBrowser.Files(), &TFileListModel::AboutToRemove, this, &TMainForm1::GoOnAfter);
     connect(&fBrowser.History(), &TFolderHistory::Change, this, &TMainForm1::UpdateCommands);
     connect(fPreview, &TPreview::StatusChanged, this, &TMainForm1::ShowPreviewStatus);
     connect(&fPreview->Zoom(), &TZoomCommands::NextImage, this, &TMainForm1::DisplayNextImage);

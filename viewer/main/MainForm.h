@@ -76,6 +76,7 @@ private:
     void EditFilterEntered();
     void TabControl1Change();
     void SelectionChanged(TFileList& list);
+    void GoOnAfter(const std::vector<bool>& leaving);
     void FolderChanged();
     void ShowObjects();
     void AskFolderSize();

@@ -180,6 +180,20 @@ void TMainForm1::SelectionChanged(TFileList& list)
     UpdateCommands();
 }
 
+// Who deletes the selected picture sees the next one.
+void TMainForm1::GoOnAfter(const std::vector<bool>& leaving)
+{
+    TFileList& list = ActiveList();
+    const std::vector<int> selected = list.SelectedRows();
+    if (selected.empty()
+        || !std::all_of(selected.begin(), selected.end(), [&](int row) { return leaving[size_t(row)]; }))
+        return;
+    QTimer::singleShot(0, this, [&list] {
+        if (list.SelectedCount() == 0)
+            list.SelectRow(list.currentIndex().row());
+    });
+}
+
 // ---- Preview
 
 void TMainForm1::LoadPreviewSoon()

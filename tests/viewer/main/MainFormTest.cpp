@@ -106,6 +106,21 @@ TEST_F(MainForm, TheTabsShareTheSelection)
     EXPECT_TRUE(Shows(b));
 }
 
+TEST_F(MainForm, AfterADeletedPictureTheNextOneIsShown)
+{
+    const QString a = Pictures.WritePicture("a.png"), b = Pictures.WritePicture("b.png"),
+                  c = Pictures.WritePicture("c.png");
+    Start();
+    Form->ActiveList().SelectPath(b);
+    ASSERT_TRUE(Shows(b));
+    QFile::remove(b);
+    Form->ActiveList().RereadAndRefresh();
+    EXPECT_TRUE(Shows(c));
+    QFile::remove(c);
+    Form->ActiveList().RereadAndRefresh();
+    EXPECT_TRUE(Shows(a));
+}
+
 TEST_F(MainForm, TheFullViewLeavesTheListWhereItEnded)
 {
     const QString a = Pictures.WritePicture("a.png"), c = Pictures.WritePicture("c.png");
