@@ -113,6 +113,17 @@ void TFolderTree::currentChanged(const QModelIndex& current, const QModelIndex& 
     Q_EMIT FolderChange(folder);
 }
 
+// When the folder shown is deleted, its neighbour isn't where the user wants to go: the lists say what happened.
+void TFolderTree::rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end)
+{
+    for (QModelIndex index = currentIndex(); index.isValid(); index = index.parent())
+        if (index.parent() == parent && index.row() >= start && index.row() <= end) {
+            setCurrentIndex({});
+            break;
+        }
+    QTreeView::rowsAboutToBeRemoved(parent, start, end);
+}
+
 void TFolderTree::FollowRename(const QString& from, const QString& to)
 {
     QString shown = fBrowser ? fBrowser->Folder() : QString();

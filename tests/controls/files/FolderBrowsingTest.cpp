@@ -85,6 +85,20 @@ TEST(FolderBrowsing, TheTreeFollowsTheDisk)
     EXPECT_EQ(tree.SelectedPath(), folder.Path("d"));
 }
 
+TEST(FolderBrowsing, ADeletedFolderStaysThePlaceShown)
+{
+    TTestFolder folder;
+    folder.MakeFolder("a");
+    folder.MakeFolder("b");
+    TFolderBrowser browser;
+    TFolderTree tree;
+    tree.SetBrowser(&browser);
+    ASSERT_TRUE(browser.BrowseTo(folder.Path("a")));
+    ASSERT_TRUE(QDir().rmdir(folder.Path("a")));
+    EXPECT_TRUE(WaitFor([&] { return tree.SelectedPath().isEmpty() && browser.Files().State() != fsReady; }));
+    EXPECT_EQ(browser.Folder(), folder.Path("a"));
+}
+
 TEST(FolderHistory, RecentFoldersSurviveWithAnyName)
 {
     TTestFolder folder;
