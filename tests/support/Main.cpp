@@ -10,6 +10,14 @@ using TestApplication = QGuiApplication;
 
 #include <QStandardPaths>
 
+#ifdef SUITE_SANITIZE
+// A library of the HEIF encoder keeps some memory until the process ends.
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:libx265";
+}
+#endif
+
 int main(int argc, char** argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");

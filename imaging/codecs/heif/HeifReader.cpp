@@ -185,6 +185,8 @@ void ReadHeifStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPr
 bool IsHeifStream(QIODevice& stream)
 {
     const QByteArray head = stream.peek(64);
+    if (head.size() < 12) // the library says "maybe"
+        return false;
     const auto type = heif_check_filetype(reinterpret_cast<const uint8_t*>(head.data()), int(head.size()));
     return type == heif_filetype_yes_supported || type == heif_filetype_maybe;
 }

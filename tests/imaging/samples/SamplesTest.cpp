@@ -39,6 +39,11 @@ const char* const otherOpinions[] = {
     "good/itxt_chunks.png",
     "good/bc5s.dds", // signed values: should look like bc5_unorm.dds
     "good/bc5_snorm.dds",
+    "good/psd/colormodes_4x4_1bit_bitmap.psd", // black and white exchanged
+    "good/psd/layers_pixel-layer.psd", // colours that are stored mixed with white are mixed twice
+    "good/psd/transparency_fill-opacity.psd",
+    "good/psd/masks_2.psd", // no merged picture, only layers
+    "good/psd/note.psd",
 };
 
 struct TSample

@@ -3,13 +3,6 @@
 #include "imaging/io/metadata/IccProfile.h"
 #include "tests/imaging/codecs/CodecFixture.h"
 
-// The encoder for HEVC doesn't free all it takes.
-extern "C" const char* __lsan_default_suppressions();
-const char* __lsan_default_suppressions()
-{
-    return "leak:libx265\n";
-}
-
 TEST(HeifCodec, WritesAndReadsBothCompressions)
 {
     for (const bool hevc : { true, false })
