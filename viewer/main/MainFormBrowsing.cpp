@@ -122,8 +122,10 @@ void TMainForm1::TabControl1Change()
         { &fPresentation->ViewMenu(), &fPresentation->SortAscendingMenu(), &fPresentation->SortDescendingMenu() })
         menu->menuAction()->setVisible(thumbview);
     to.DeselectAll();
-    if (!selected.isEmpty())
+    if (!selected.isEmpty()) {
         to.SelectPath(selected);
+        QTimer::singleShot(0, &to, [&to] { to.scrollTo(to.currentIndex()); }); // a list just shown has no height yet
+    }
     if (!thumbview)
         fTree->ScrollToSelected();
     if (!thumbview && fExpanded)
