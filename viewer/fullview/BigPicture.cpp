@@ -233,15 +233,18 @@ void TBigPicture::ShowItem(int index, int direction)
     const THourglass hourglass;
     const TIEPaintLock lock(*fImage1);
     const QString path = fList->PathAt(index), name = QFileInfo(path).fileName();
-    if (!IsKnownImageFormat(path)) {
-        fImage1->Blank();
-        fFileText->setText(name);
-    } else if (PictureLoader().Load(*fImage1, WishFor(path)) || !fImage1->IsEmpty()) {
+    QString status = name;
+    if (IsKnownImageFormat(path)) {
+        const bool complete = PictureLoader().Load(*fImage1, WishFor(path));
         ApplyWindowMode();
-        fFileText->setText(name + FileStatus());
+        if (!fImage1->IsEmpty())
+            status += FileStatus();
+        if (!complete)
+            status += " - " + PictureLoader().Error();
     } else {
-        fFileText->setText(name + " - " + PictureLoader().Error());
+        fImage1->Blank();
     }
+    fFileText->setText(status);
     setWindowTitle(name);
     ImageMenuEnabled();
     DecodeNeighbours(index, direction);

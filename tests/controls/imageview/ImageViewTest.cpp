@@ -85,7 +85,8 @@ TEST(ImageView, ShowsThePixelsThemselvesAtFullSize)
 
 TEST(ImageView, DrawsThePartThatScrollingBringsInAsItDrawsTheWhole)
 {
-    for (const TResampleFilter filter : { rfNone, rfFastLinear, rfLanczos3, rfBicubic, rfProjectWB }) {
+    for (int i = rfNone; i <= rfProjectWB; ++i) {
+        const auto filter = TResampleFilter(i);
         for (const double zoom : { 23.7, 61.0, 100.0, 340.0 }) {
             ShownView view;
             view.SetZoomFilter(filter);

@@ -35,7 +35,7 @@ protected:
         io.Params().EXIF_HasEXIFData = true;
         io.Params().SetOrientation(orientation);
         const QString path = fFolder.filePath(name);
-        EXPECT_TRUE(io.SaveToFile(path, ioJPEG));
+        EXPECT_TRUE(io.SaveToFile(path));
         fList.Items.push_back({ path });
         return path;
     }
@@ -84,6 +84,22 @@ TEST_F(BigPicture, WalksTheListAndReturnsToTheLastPicture)
     fWindow.close();
     EXPECT_EQ(fList.ReturnedTo, std::vector { 2 });
     EXPECT_FALSE(fWindow.IsOpen());
+}
+
+TEST_F(BigPicture, ShowsWhatIsLeftOfADamagedPictureAndSaysSo)
+{
+    AddPicture("a.jpg", 101, 50);
+    const QString path = AddPicture("b.png", 400, 400);
+    ASSERT_TRUE(QFile::resize(path, QFileInfo(path).size() / 2));
+    Open(0);
+    fWindow.NextImageExecute();
+    EXPECT_EQ(Shown(), 400);
+    EXPECT_EQ(Status(), "b.png -  (400 x 400) - 1:1 - The image is damaged.");
+    ASSERT_TRUE(QFile::remove(path));
+    fWindow.PreviousImageExecute();
+    fWindow.NextImageExecute();
+    EXPECT_EQ(Shown(), 0);
+    EXPECT_TRUE(Status().startsWith("b.png - ")) << qPrintable(Status());
 }
 
 TEST_F(BigPicture, FoldersEndTheWalkAndArchivesAreNotReturnedTo)
