@@ -82,6 +82,8 @@ bool TZidarUdView::BringUpToDate()
 {
     if (fPaintLock > 0)
         return false;
+    if (fGeometry.ImageSize() != QSize(IEBitmap().Width(), IEBitmap().Height())) // nobody told of the change
+        Update();
     if (const QSize size = ClientSize(); size != fGeometry.ViewSize()) // another screen
         fGeometry.SetViewSize(size);
     const QSize size = fGeometry.ViewSize();

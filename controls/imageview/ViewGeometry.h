@@ -18,6 +18,7 @@ public:
     double Zoom() const { return fZoom; } // percent
     double Scale() const { return fZoom / 100; }
     QSize ViewSize() const { return fView; }
+    QSize ImageSize() const { return fImage; }
 
     void SetImageSize(QSize size);
     void SetViewSize(QSize size);

@@ -176,6 +176,16 @@ TEST(ImageView, GoesOnShowingTheOldPictureWhilePaintingIsLocked)
     EXPECT_NE(view.Painted(), before);
 }
 
+TEST(ImageView, NoticesAnotherImageSizeByItself)
+{
+    ShownView view;
+    view.Load(200, 150);
+    view.Painted();
+    view.IEBitmap().Allocate(20, 10, ie24RGB, clWhite);
+    EXPECT_EQ(view.Painted().pixel(100, 75), qRgb(255, 255, 255));
+    EXPECT_EQ(view.Painted().pixel(80, 75), qRgb(0, 0, 0));
+}
+
 TEST(ImageView, ShowsTheChessboardThroughTransparentPixelsOnly)
 {
     ShownView view;
