@@ -29,8 +29,6 @@ bool IsNetwork(const QByteArray& type)
 
 bool HoldsFilesOfUsers(const QString& path, const QByteArray& type, const QByteArray& device)
 {
-    if (path == QLatin1String("/"))
-        return true;
     for (const char* system : { "/boot", "/snap/", "/var/", "/usr/", "/etc/", "/proc/", "/sys/", "/dev/", "/run/" })
         if (path.startsWith(QLatin1String(system)) && !path.startsWith(QLatin1String("/run/media/")))
             return false;
@@ -42,7 +40,9 @@ bool HoldsFilesOfUsers(const QString& path, const QByteArray& type, const QByteA
 // A line: id, parent, device number, root, place, options, optional fields, "-", type, device, options.
 std::vector<TVolume> ParseMounts(const QByteArray& mountinfo)
 {
-    std::vector<TVolume> volumes;
+    const QString hardDisk = QStringLiteral("drive-harddisk");
+    // Always there, though the system doesn't list it inside every container.
+    std::vector<TVolume> volumes = { { QStringLiteral("/"), QObject::tr("File System"), hardDisk, false, false } };
     const QByteArrayList lines = mountinfo.split('\n');
     for (const QByteArray& line : lines) {
         QByteArrayList fields = line.split(' ');
@@ -52,11 +52,9 @@ std::vector<TVolume> ParseMounts(const QByteArray& mountinfo)
         QString path = Unescape(fields[4]);
         if (!HoldsFilesOfUsers(path, fields[dash + 1], fields[dash + 2]))
             continue;
-        bool isRoot = path == QLatin1String("/");
         bool removable = path.startsWith(QLatin1String("/media/")) || path.startsWith(QLatin1String("/run/media/"));
-        TVolume volume { path, isRoot ? QObject::tr("File System") : path.mid(path.lastIndexOf(QLatin1Char('/')) + 1),
-            removable ? QStringLiteral("drive-removable-media") : QStringLiteral("drive-harddisk"), removable,
-            IsNetwork(fields[dash + 1]) };
+        TVolume volume { path, path.mid(path.lastIndexOf(QLatin1Char('/')) + 1),
+            removable ? QStringLiteral("drive-removable-media") : hardDisk, removable, IsNetwork(fields[dash + 1]) };
         auto same = [&](const TVolume& one) { return one.Path == path; };
         if (std::none_of(volumes.begin(), volumes.end(), same)) // one may be mounted over another
             volumes.push_back(volume);
@@ -79,7 +77,7 @@ TVolume VolumeOf(const std::vector<TVolume>& volumes, const QString& path)
 std::vector<TVolume> MountedVolumes()
 {
     QFile mounts(MountsFile);
-    return mounts.open(QIODevice::ReadOnly) ? ParseMounts(mounts.readAll()) : std::vector<TVolume>();
+    return ParseMounts(mounts.open(QIODevice::ReadOnly) ? mounts.readAll() : QByteArray());
 }
 
 // The system marks the file as exceptional when something was mounted or taken away.
