@@ -244,7 +244,7 @@ void TBigPicture::ShowItem(int index, int direction)
     } else {
         fImage1->Blank();
     }
-    fFileText->setText(status);
+    fFileText->setText(status.replace(QLatin1Char('\n'), QLatin1Char(' '))); // a name may have several lines
     setWindowTitle(name);
     ImageMenuEnabled();
     DecodeNeighbours(index, direction);

@@ -27,11 +27,11 @@ void TBigPicture::MakeCommands()
         tr("Close"), "window-close", { Qt::Key_Escape, Qt::Key_Return, Qt::Key_Enter }, &P::BackToMainExecute);
     fBackToMain->setToolTip(tr("Esc to Close Window"));
 
-    fPreviousImage = AddCommand(
-        tr("Previous Image"), "go-previous", { Qt::Key_Up, Qt::Key_Backspace, Qt::Key_Back }, &P::PreviousImageExecute);
+    fPreviousImage = AddCommand(tr("Previous Image"), "go-previous",
+        { Qt::Key_Up, Qt::Key_Backspace, Qt::Key_Back, Qt::Key_PageUp }, &P::PreviousImageExecute);
     fPreviousImage->setToolTip(tr("Display Previous Image"));
-    fNextImage =
-        AddCommand(tr("Next Image"), "go-next", { Qt::Key_Down, Qt::Key_Space, Qt::Key_Forward }, &P::NextImageExecute);
+    fNextImage = AddCommand(tr("Next Image"), "go-next",
+        { Qt::Key_Down, Qt::Key_Space, Qt::Key_Forward, Qt::Key_PageDown }, &P::NextImageExecute);
     fNextImage->setToolTip(tr("Display Next Image"));
 
     fRotateCW = AddCommand(tr("Rotate CW"), "object-rotate-right", { Qt::CTRL | Qt::Key_Period }, &P::RotateCW1Click);
