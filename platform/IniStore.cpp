@@ -94,7 +94,7 @@ void TIniStore::Load()
 {
     fVersion = VersionOnDisk();
     QStringList lines;
-    IEReadTextFile(fPath, lines, &fEncoding);
+    fReadable = IEReadTextFile(fPath, lines, &fEncoding) || fVersion == TVersion();
     fText = TIniText(lines);
     for (const TChange& change : fChanges)
         change(fText);
@@ -125,7 +125,13 @@ bool TIniStore::Flush()
         return true;
     QDir().mkpath(QFileInfo(fPath).path());
     const TFolderLock lock(fPath);
+    if (!fReadable)
+        Load();
     const QStringList lines = Current().Lines();
+    if (!fReadable) { // writing now would leave only the new values
+        fError = QStringLiteral("Can't read %1").arg(fPath);
+        return false;
+    }
     if (!IEWriteTextFile(fPath, lines, fFixedEncoding.value_or(fEncoding), &fError))
         return false;
     fChanges.clear();

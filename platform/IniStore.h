@@ -74,6 +74,7 @@ private:
     QString fError;
     TIniText fText;
     TVersion fVersion;
+    bool fReadable = true;
     TIETextEncoding fEncoding = te8Bit;
     std::optional<TIETextEncoding> fFixedEncoding;
     std::vector<TChange> fChanges; // not yet on disk

@@ -73,6 +73,7 @@ void TPortableSettings::CopyPortableSettingsIn()
     if (OtherProgramRuns())
         return;
     for (const QString& folder : { Settings, Local }) {
+        QDir().mkpath(folder);
         if (!QFileInfo::exists(folder + Aside)) // else a portable run has crashed
             QDir().rename(folder, folder + Aside);
         QDir().mkpath(folder);
@@ -87,8 +88,11 @@ bool TPortableSettings::CopyPortableSettingsOut()
     if (OtherProgramRuns())
         return true;
     for (const QString& folder : { Settings, Local }) {
+        if (!QFileInfo::exists(folder + Aside))
+            continue; // never set aside, since another program ran: these are the installed suite's own
         DeleteFolderSilently(folder);
         QDir().rename(folder + Aside, folder);
+        QDir().rmdir(folder); // only when there were no settings before
     }
     QFile::remove(Marker());
     return true;

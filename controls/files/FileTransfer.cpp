@@ -41,16 +41,28 @@ QByteArray FreeName(const QByteArray& path)
     }
 }
 
-std::vector<QByteArray> NamesIn(const QByteArray& folder)
+// False, with errno, when the folder can't be read to its end.
+bool ReadNames(const QByteArray& folder, std::vector<QByteArray>& names)
 {
-    std::vector<QByteArray> names;
-    if (DIR* stream = opendir(folder.constData())) {
-        while (const dirent* item = readdir(stream))
-            if (strcmp(item->d_name, ".") != 0 && strcmp(item->d_name, "..") != 0)
-                names.emplace_back(item->d_name);
-        closedir(stream);
-    }
-    return names;
+    DIR* stream = opendir(folder.constData());
+    if (!stream)
+        return false;
+    errno = 0;
+    while (const dirent* item = readdir(stream))
+        if (strcmp(item->d_name, ".") != 0 && strcmp(item->d_name, "..") != 0)
+            names.emplace_back(item->d_name);
+    const int error = errno;
+    closedir(stream);
+    errno = error;
+    return error == 0;
+}
+
+// Without links on the way, so that a folder is recognised behind them. The last name stays as it is.
+QString WithoutLinks(const QString& path)
+{
+    const QFileInfo file(path);
+    const QString folder = QFileInfo(file.path()).canonicalFilePath();
+    return folder.isEmpty() || path == QLatin1String("/") ? path : QDir(folder).filePath(file.fileName());
 }
 
 } // namespace
@@ -77,11 +89,14 @@ void TFileTransfer::Run()
             fTotal += Measure(QFile::encodeName(source));
     else
         fTotal = Sources.size();
-    QByteArray folder = Folder == QLatin1String("/") ? QByteArray() : QFile::encodeName(Folder);
+    const QString target = QFileInfo(Folder).canonicalFilePath();
+    QByteArray folder = QFile::encodeName(target.isEmpty() ? Folder : target);
+    if (folder == "/")
+        folder.clear();
     for (const QString& source : Sources) {
         if (Stopped)
             break;
-        QByteArray from = QFile::encodeName(source);
+        QByteArray from = QFile::encodeName(WithoutLinks(source));
         bool done =
             Kind == Trash || Kind == Delete ? Remove(source) : Transfer(from, folder + from.mid(from.lastIndexOf('/')));
         if (!done && !Stopped)
@@ -110,7 +125,9 @@ qint64 TFileTransfer::Measure(const QByteArray& path) const
     if (!S_ISDIR(facts.st_mode))
         return facts.st_size;
     qint64 size = 0;
-    for (const QByteArray& name : NamesIn(path))
+    std::vector<QByteArray> names;
+    ReadNames(path, names);
+    for (const QByteArray& name : names)
         size += Measure(path + '/' + name);
     return size;
 }
@@ -170,8 +187,11 @@ bool TFileTransfer::Transfer(const QByteArray& from, QByteArray to)
 
 bool TFileTransfer::TransferChildren(const QByteArray& from, const QByteArray& to)
 {
+    std::vector<QByteArray> names;
+    if (!ReadNames(from, names))
+        return Fail(from, errno);
     bool all = true;
-    for (const QByteArray& name : NamesIn(from)) {
+    for (const QByteArray& name : names) {
         if (Stopped)
             return false;
         all &= Transfer(from + '/' + name, to + '/' + name);
@@ -206,9 +226,11 @@ bool TFileTransfer::Make(const QByteArray& from, const QByteArray& to, const str
     if (S_ISLNK(source.st_mode)) {
         QByteArray target(PATH_MAX, '\0');
         ssize_t size = readlink(from.constData(), target.data(), size_t(target.size()) - 1);
-        if (replace)
-            unlink(to.constData());
-        made = (size > 0 && symlink(target.constData(), to.constData()) == 0) || Fail(from, errno);
+        // The file that is replaced stays until the link is made.
+        const QByteArray link = replace ? FreeName(to) : to;
+        made = (size > 0 && symlink(target.constData(), link.constData()) == 0
+                   && (!replace || rename(link.constData(), to.constData()) == 0))
+            || Fail(from, errno);
     } else if (S_ISREG(source.st_mode)) {
         made = CopyFile(from, to, source, replace);
     } else {

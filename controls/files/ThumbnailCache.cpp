@@ -3,7 +3,7 @@
 #include <QBuffer>
 #include <QCryptographicHash>
 #include <QDataStream>
-#include <QDirIterator>
+#include <QDir>
 #include <QTemporaryFile>
 
 #include <fcntl.h>
@@ -15,6 +15,19 @@ constexpr quint32 Magic = 0x54485531; // "THU1"
 constexpr qint64 TrimEvery = qint64(16) << 20; // bytes written between two looks at the whole folder
 constexpr int JpegQuality = 88;
 const QString Suffix = QStringLiteral(".thumbnail");
+
+const QStringList OwnNames = { QLatin1Char('*') + Suffix + QLatin1Char('*') };
+
+// The folders that the cache made. Users may choose a folder with files of their own, which are left alone.
+QStringList Shards(const QString& folder)
+{
+    QStringList paths;
+    if (!folder.isEmpty())
+        for (const QFileInfo& shard :
+            QDir(folder).entryInfoList({ QStringLiteral("[0-9a-f][0-9a-f]") }, QDir::Dirs | QDir::NoSymLinks))
+            paths.push_back(shard.filePath());
+    return paths;
+}
 
 QByteArray Encode(const QImage& image, bool compressed)
 {
@@ -147,14 +160,11 @@ void TThumbnailCache::Trim()
     };
     std::vector<TFound> files;
     qint64 total = 0;
-    for (QDirIterator found(
-             Folder(), { QLatin1Char('*') + Suffix + QLatin1Char('*') }, QDir::Files, QDirIterator::Subdirectories);
-         found.hasNext();) {
-        found.next();
-        QFileInfo info = found.fileInfo();
-        files.push_back({ info.lastModified(), info.size(), info.filePath() });
-        total += info.size();
-    }
+    for (const QString& shard : Shards(Folder()))
+        for (const QFileInfo& info : QDir(shard).entryInfoList(OwnNames, QDir::Files)) {
+            files.push_back({ info.lastModified(), info.size(), info.filePath() });
+            total += info.size();
+        }
     if (total <= fMaxBytes)
         return;
     std::sort(files.begin(), files.end(), [](const TFound& a, const TFound& b) { return a.Used < b.Used; });
@@ -168,15 +178,10 @@ void TThumbnailCache::Trim()
 
 void TThumbnailCache::Clear()
 {
-    QDir folder(Folder());
-    if (Folder().isEmpty())
-        return;
-    const QStringList shards = folder.entryList({ QStringLiteral("[0-9a-f][0-9a-f]") }, QDir::Dirs | QDir::NoSymLinks);
-    for (const QString& shard : shards) {
-        QDir inner(folder.filePath(shard));
-        const QStringList names = inner.entryList({ QLatin1Char('*') + Suffix + QLatin1Char('*') }, QDir::Files);
-        for (const QString& name : names)
+    for (const QString& shard : Shards(Folder())) {
+        QDir inner(shard);
+        for (const QString& name : inner.entryList(OwnNames, QDir::Files))
             inner.remove(name);
-        folder.rmdir(shard); // only when nothing else lies there
+        QDir().rmdir(shard); // only when nothing else lies there
     }
 }

@@ -14,6 +14,7 @@ namespace {
 
 constexpr int ShowAfter = 700; // milliseconds
 constexpr qsizetype ErrorsShown = 10;
+int Running = 0;
 
 class TTransferWindow : public QProgressDialog
 {
@@ -35,6 +36,7 @@ public:
         fTransfer.OnConflict = [this](const QString& existing) { return AskFromWorker(existing); };
         connect(this, &QProgressDialog::canceled, this, [this] { fTransfer.Stopped = true; });
         setValue(0);
+        ++Running;
         fThread = std::thread([this] {
             fTransfer.Run();
             QMetaObject::invokeMethod(
@@ -49,11 +51,18 @@ public:
             fTransfer.Stopped = true;
         }
         fAnswers.notify_all();
-        if (fThread.joinable())
-            fThread.join();
+        Join();
     }
 
 private:
+    void Join()
+    {
+        if (!fThread.joinable())
+            return;
+        fThread.join();
+        --Running;
+    }
+
     void Report(const QString& path, int percent)
     {
         if (percent == fPercent && fClock.isValid() && fClock.elapsed() < 50)
@@ -111,7 +120,7 @@ private:
 
     void End()
     {
-        fThread.join();
+        Join();
         hide();
         if (!fTransfer.Errors.isEmpty())
             ShowErrors();
@@ -150,4 +159,9 @@ private:
 void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder)
 {
     new TTransferWindow(window ? window->window() : nullptr, kind, sources, folder);
+}
+
+bool TransfersRunning()
+{
+    return Running > 0;
 }

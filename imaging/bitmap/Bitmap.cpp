@@ -29,6 +29,8 @@ TIEBitmap::TIEBitmap(const TIEBitmap& source)
 TIEBitmap::TIEBitmap(TIEBitmap&& source) noexcept
 {
     SwitchTo(source);
+    ColorProfile = std::move(source.ColorProfile);
+    DitherMethod = source.DitherMethod;
 }
 
 TIEBitmap& TIEBitmap::operator=(const TIEBitmap& source)

@@ -161,8 +161,12 @@ void RowToRGB48(const TIEBitmap& bitmap, int y, TRGB48* out, std::vector<TRGB>& 
     switch (bitmap.PixelFormat()) {
     case ie16g: {
         const auto* in = bitmap.Scanline<uint16_t>(y);
-        for (int x = 0; x < width; ++x)
-            out[x] = { in[x], in[x], in[x] };
+        const Levels levels(bitmap);
+        const bool plain = levels.IsPlain();
+        for (int x = 0; x < width; ++x) {
+            const auto v = plain ? in[x] : uint16_t(levels(in[x]) * 65535 + 0.5);
+            out[x] = { v, v, v };
+        }
         break;
     }
     case ie32f: {

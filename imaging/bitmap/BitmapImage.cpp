@@ -86,6 +86,7 @@ void TIEBitmap::FromQImage(const QImage& source)
         image = image.convertToFormat(QImage::Format_Indexed8);
         format = ie8p;
     }
+    FreeImage(); // the alpha plane and the levels of an image of the same size too
     if (!Allocate(image.width(), image.height(), format))
         return;
     const size_t bytes = std::min(fRowLen, size_t(image.bytesPerLine()));

@@ -129,3 +129,16 @@ TEST_F(IniStore, TellsWhenTheDiskRefuses)
     EXPECT_EQ(store.ReadInteger(u"A", u"B", 0), 1);
     store.EraseSection(u"A");
 }
+
+TEST_F(IniStore, AFileThatCantBeReadIsNotReplaced)
+{
+    QDir().mkpath(Path + "/in the way");
+    Store.WriteString(u"A", u"key", "new");
+    EXPECT_FALSE(Store.Flush());
+    EXPECT_FALSE(Store.Error().isEmpty());
+    QDir(Path).removeRecursively();
+    PutOnDisk("[A]\r\nother=1\r\n");
+    EXPECT_TRUE(Store.Flush());
+    EXPECT_TRUE(OnDisk().contains("other=1"));
+    EXPECT_TRUE(OnDisk().contains("key=new"));
+}

@@ -62,3 +62,15 @@ TEST(PortableMode, NothingIsDeletedThatIsNotSafe)
     EXPECT_EQ(folder.Read("stick/Viewer.ini"), "new");
     EXPECT_EQ(folder.Read("config/Torvane Viewer/Viewer.ini"), "new"); // the other program still uses it
 }
+
+TEST(PortableMode, InstalledSettingsInUseAtTheStartStay)
+{
+    const TTestFolder folder;
+    TPortableSettings portable = SettingsIn(folder);
+    folder.Write("config/Torvane Viewer/Viewer.ini", "installed");
+    portable.OtherPrograms = { QFileInfo(QCoreApplication::applicationFilePath()).fileName() };
+    portable.CopyPortableSettingsIn();
+    portable.OtherPrograms = { "no-such-program" }; // it has ended since
+    EXPECT_TRUE(portable.CopyPortableSettingsOut());
+    EXPECT_EQ(folder.Read("config/Torvane Viewer/Viewer.ini"), "installed");
+}

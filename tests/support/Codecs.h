@@ -7,11 +7,14 @@
 
 #include <QBuffer>
 
-using TCodecReader = void (*)(QIODevice&, TIEBitmap&, TIOParams&, TProgressRec&, bool);
-using TCodecWriter = void (*)(QIODevice&, const TIEBitmap&, TIOParams&, TProgressRec&);
+#include <functional>
+
+using TCodecReader = std::function<void(QIODevice&, TIEBitmap&, TIOParams&, TProgressRec&, bool)>;
+using TCodecWriter = std::function<void(QIODevice&, const TIEBitmap&, TIOParams&, TProgressRec&)>;
 
 // False when the codec gave up.
-inline bool ReadWith(TCodecReader read, QByteArray file, TIEBitmap& bitmap, TIOParams& params, bool paramsOnly = false)
+inline bool ReadWith(
+    const TCodecReader& read, QByteArray file, TIEBitmap& bitmap, TIOParams& params, bool paramsOnly = false)
 {
     QBuffer stream(&file);
     stream.open(QIODevice::ReadOnly);
@@ -22,7 +25,7 @@ inline bool ReadWith(TCodecReader read, QByteArray file, TIEBitmap& bitmap, TIOP
 }
 
 // Empty when the codec gave up.
-inline QByteArray WriteWith(TCodecWriter write, const TIEBitmap& bitmap, TIOParams& params)
+inline QByteArray WriteWith(const TCodecWriter& write, const TIEBitmap& bitmap, TIOParams& params)
 {
     QBuffer stream;
     stream.open(QIODevice::ReadWrite);

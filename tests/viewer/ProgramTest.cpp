@@ -67,7 +67,7 @@ TEST_F(Program, OneInstanceTakesWhatFurtherStartsBring)
     StartAgain({ picture });
     EXPECT_EQ(viewer.state(), QProcess::Running);
     End(viewer);
-    EXPECT_TRUE(RecentFolders().startsWith("file://" + Pictures.Path("second").toUtf8() + "\nfile://"))
+    EXPECT_TRUE(RecentFolders().startsWith(QUrl::fromLocalFile(Pictures.Path("second")).toEncoded() + "\nfile://"))
         << RecentFolders().toStdString();
 }
 
@@ -88,6 +88,6 @@ TEST_F(Program, StartsWithAPictureAndAfterACrash)
     StartAgain({});
     EXPECT_EQ(next.state(), QProcess::Running);
     End(next);
-    EXPECT_TRUE(RecentFolders().startsWith("file://" + Pictures.Path("other").toUtf8()))
+    EXPECT_TRUE(RecentFolders().startsWith(QUrl::fromLocalFile(Pictures.Path("other")).toEncoded()))
         << RecentFolders().toStdString();
 }

@@ -4,6 +4,7 @@
 #include "imaging/io/metadata/Orientation.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/processing/engine/Proc.h"
+#include "viewer/picture/PictureTexts.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -238,7 +239,7 @@ void TBigPicture::ShowItem(int index, int direction)
         const bool complete = PictureLoader().Load(*fImage1, WishFor(path));
         ApplyWindowMode();
         if (!fImage1->IsEmpty())
-            status += FileStatus();
+            status += SizeAndScaleText(fImage1->IO().Params());
         if (!complete)
             status += " - " + PictureLoader().Error();
     } else {
@@ -260,18 +261,6 @@ void TBigPicture::DecodeNeighbours(int index, int direction)
             wishes.push_back(WishFor(path));
     }
     PictureLoader().DecodeAhead(wishes);
-}
-
-// The size of the stored picture, and how much smaller it was loaded.
-QString TBigPicture::FileStatus() const
-{
-    const TIOParams& params = fImage1->IO().Params();
-    const bool reduced = params.FileType == ioJPEG;
-    const int scale = reduced ? params.JPEG_ScaleUsed : params.FileType == ioRAW ? 2 : 1;
-    return QStringLiteral(" -  (%1 x %2) - 1:%3")
-        .arg(reduced ? params.OriginalWidth : params.Width)
-        .arg(reduced ? params.OriginalHeight : params.Height)
-        .arg(scale);
 }
 
 void TBigPicture::Turn(const std::function<void()>& turn)

@@ -74,7 +74,6 @@ private:
     void Step(int direction);
     void ShowItem(int index, int direction);
     void DecodeNeighbours(int index, int direction);
-    QString FileStatus() const;
     void Turn(const std::function<void()>& turn);
 
     void Image1MouseDown(QMouseEvent* event);

@@ -3,6 +3,7 @@
 
 #include "controls/files/AddressBox.h"
 #include "controls/files/FolderTree.h"
+#include "controls/files/TransferWindow.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "platform/IniStore.h"
 #include "suite/ColumnStates.h"
@@ -144,7 +145,7 @@ void TMainForm1::OpenAgain(const QStringList& arguments)
         SetFilter(ffAllImages);
         fBrowser.BrowseTo(path);
     }
-    if (hidden || Options().FullScreenandExitViewerWhenStartingWithImage) {
+    if (!path.isEmpty() && (hidden || Options().FullScreenandExitViewerWhenStartingWithImage)) {
         fEndWithFullView = hidden;
         OpenInFullView();
         if (fFullViewOpen)
@@ -341,6 +342,12 @@ void TMainForm1::SaveSettings()
 
 void TMainForm1::closeEvent(QCloseEvent* event)
 {
+    if (TransfersRunning()
+        && QMessageBox::question(this, tr("Close"), tr("Files are still being copied, moved or deleted. Stop that?"))
+            != QMessageBox::Yes) {
+        event->ignore();
+        return;
+    }
     event->accept();
     SaveSettings();
     if (!TIniStore::FlushAll() && isVisible())

@@ -1,13 +1,12 @@
 // A 24-megapixel photograph through the codec, beside the bare library on the same file. "ratio" is what the codec
 // takes for each second of the library.
-#include "imaging/bitmap/Bitmap.h"
+#include "benchmarks/support/Photo.h"
 #include "imaging/io/hub/IO.h"
 
 #include <QTemporaryFile>
 
 #include <benchmark/benchmark.h>
 
-#include <chrono>
 #include <cstdio>
 #include <jpeglib.h>
 
@@ -16,22 +15,11 @@ namespace {
 constexpr int Width = 6000;
 constexpr int Height = 4000;
 
-// Smooth shapes with some noise: about as large as a camera's file.
 const QString& Photograph()
 {
     static QTemporaryFile file("XXXXXX.jpg");
     static const QString name = [] {
-        TIEBitmap bitmap(Width, Height);
-        uint32_t noise = 1;
-        for (int y = 0; y < Height; ++y) {
-            TRGB* row = bitmap.Scanline<TRGB>(y);
-            for (int x = 0; x < Width; ++x) {
-                noise = noise * 1664525 + 1013904223;
-                const int grain = int(noise >> 28);
-                const int shape = (x / 5 * (y / 7)) / 2048 % 128;
-                row[x] = { uint8_t(shape + grain), uint8_t(x / 40 + grain), uint8_t(y / 30 + shape / 2 + grain) };
-            }
-        }
+        TIEBitmap bitmap = MakePhoto(Width, Height, 4);
         file.open();
         TZidarUdIO io(bitmap);
         io.Params().JPEG_Quality = 90;
@@ -70,13 +58,6 @@ void ReadWithHub(TIOJPEGScale scale)
     TZidarUdIO io;
     io.Params().JPEG_Scale = scale;
     benchmark::DoNotOptimize(io.LoadFromFile(Photograph()));
-}
-
-template <typename Work> double Seconds(const Work& work)
-{
-    const auto begin = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
 }
 
 // In turns, so that both meet the same machine; the best of each counts.

@@ -1,6 +1,6 @@
 // Codecs that stand on a library, beside the bare library on the same file. "ratio" is what the codec takes for each
 // second of the library.
-#include "imaging/bitmap/Bitmap.h"
+#include "benchmarks/support/Photo.h"
 #include "imaging/codecs/heif/HeifCodec.h"
 #include "imaging/codecs/jpeg2000/Jpeg2000Codec.h"
 #include "imaging/codecs/webp/WebpCodec.h"
@@ -9,7 +9,6 @@
 
 #include <benchmark/benchmark.h>
 
-#include <chrono>
 #include <libheif/heif.h>
 #include <openjpeg.h>
 #include <webp/decode.h>
@@ -21,17 +20,7 @@ constexpr int Height = 2000;
 
 template <typename Writer> QByteArray MakeFile(Writer write)
 {
-    TIEBitmap bitmap(Width, Height);
-    uint32_t noise = 1;
-    for (int y = 0; y < Height; ++y) {
-        TRGB* row = bitmap.Scanline<TRGB>(y);
-        for (int x = 0; x < Width; ++x) {
-            noise = noise * 1664525 + 1013904223;
-            const int grain = int(noise >> 28);
-            const int shape = (x / 5 * (y / 7)) / 2048 % 128;
-            row[x] = { uint8_t(shape + grain), uint8_t(x / 40 + grain), uint8_t(y / 30 + shape / 2 + grain) };
-        }
-    }
+    TIEBitmap bitmap = MakePhoto(Width, Height, 4);
     TIOParams params;
     params.J2000_Rate = 0.1;
     std::atomic<bool> aborting = false;
@@ -95,13 +84,6 @@ void DecodeHeif(const QByteArray& file)
     heif_image_release(image);
     heif_image_handle_release(handle);
     heif_context_free(context);
-}
-
-template <typename Work> double Seconds(Work work)
-{
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
 // Both take turns, and the best of each counts: other work on the machine disturbs these threads.

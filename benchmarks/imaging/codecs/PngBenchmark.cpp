@@ -1,13 +1,12 @@
 // Large PNG images through the codec, beside the bare library on the same file. "ratio" is what the codec takes for
 // each second of the library.
-#include "imaging/bitmap/Bitmap.h"
+#include "benchmarks/support/Photo.h"
 #include "imaging/codecs/png/PngCodec.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/Streams.h"
 
 #include <benchmark/benchmark.h>
 
-#include <chrono>
 #include <png.h>
 
 namespace {
@@ -19,17 +18,7 @@ enum TKind { opaque, transparent, interlaced };
 
 QByteArray MakeFile(TKind kind)
 {
-    TIEBitmap bitmap(Width, Height);
-    uint32_t noise = 1;
-    for (int y = 0; y < Height; ++y) {
-        TRGB* row = bitmap.Scanline<TRGB>(y);
-        for (int x = 0; x < Width; ++x) {
-            noise = noise * 1664525 + 1013904223;
-            const int grain = int(noise >> 30);
-            const int shape = (x / 5 * (y / 7)) / 2048 % 128;
-            row[x] = { uint8_t(shape + grain), uint8_t(x / 40 + grain), uint8_t(y / 30 + shape / 2 + grain) };
-        }
-    }
+    TIEBitmap bitmap = MakePhoto(Width, Height, 2);
     if (kind == transparent) {
         TIEBitmap& alpha = bitmap.AlphaChannel();
         alpha.SetFull(false);
@@ -79,13 +68,6 @@ void ReadWithCodec(const QByteArray& file, bool paramsOnly = false)
     TIOParams params;
     ReadPNGStream(stream, bitmap, params, progress, paramsOnly);
     benchmark::DoNotOptimize(bitmap.Scanline(0));
-}
-
-template <typename Work> double Seconds(const Work& work)
-{
-    const auto begin = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
 }
 
 // In turns, so that both meet the same machine; the best of each counts.

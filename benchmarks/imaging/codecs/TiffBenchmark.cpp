@@ -1,6 +1,6 @@
 // Large TIFF pages through the codec, beside the usual library on the same file. "ratio" is what the codec takes for
 // each second of the library.
-#include "imaging/bitmap/Bitmap.h"
+#include "benchmarks/support/Photo.h"
 #include "imaging/codecs/tiff/TiffCodec.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/tiff/TiffPageWriter.h"
@@ -8,27 +8,9 @@
 
 #include <benchmark/benchmark.h>
 
-#include <chrono>
 #include <tiffio.h>
 
 namespace {
-
-TIEBitmap MakePhoto()
-{
-    constexpr int width = 4000, height = 3000;
-    TIEBitmap bitmap(width, height);
-    uint32_t noise = 1;
-    for (int y = 0; y < height; ++y) {
-        TRGB* row = bitmap.Scanline<TRGB>(y);
-        for (int x = 0; x < width; ++x) {
-            noise = noise * 1664525 + 1013904223;
-            const int grain = int(noise >> 30);
-            const int shape = (x / 5 * (y / 7)) / 2048 % 128;
-            row[x] = { uint8_t(shape + grain), uint8_t(x / 40 + grain), uint8_t(y / 30 + shape / 2 + grain) };
-        }
-    }
-    return bitmap;
-}
 
 // Lines of something like text.
 TIEBitmap MakeScan()
@@ -51,7 +33,7 @@ TIEBitmap MakeScan()
 
 QByteArray MakeFile(TIOTIFFCompression compression)
 {
-    const TIEBitmap bitmap = compression == ioTIFF_G4FAX ? MakeScan() : MakePhoto();
+    const TIEBitmap bitmap = compression == ioTIFF_G4FAX ? MakeScan() : MakePhoto(4000, 3000, 2);
     TIOParams params;
     params.UpdateBitDepth(bitmap.PixelFormat(), ioTIFF);
     params.TIFF_Compression = compression;
@@ -131,13 +113,6 @@ void ReadWithCodec(const QByteArray& file)
     TIOParams params;
     ReadTIFFStream(stream, bitmap, params, progress);
     benchmark::DoNotOptimize(bitmap.Scanline(0));
-}
-
-template <typename Work> double Seconds(const Work& work)
-{
-    const auto begin = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
 }
 
 // In turns, so that both meet the same machine; the best of each counts.

@@ -1,13 +1,12 @@
 // Changing the size and the direction of a photo of 24 megapixels. Every line gives the time of our own operation and,
 // as `ratio`, its share of the time that the reference named in the line takes in the same run.
-#include "imaging/bitmap/Bitmap.h"
+#include "benchmarks/support/Photo.h"
 #include "imaging/processing/bitmaps/Flip.h"
 #include "imaging/processing/bitmaps/Resample.h"
 #include "imaging/processing/bitmaps/Rotate.h"
 
 #include <benchmark/benchmark.h>
 
-#include <chrono>
 #include <functional>
 
 namespace {
@@ -24,13 +23,6 @@ const TIEBitmap& Photo()
         return bitmap;
     }();
     return photo;
-}
-
-double Seconds(const std::function<void()>& work)
-{
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
 void Compare(benchmark::State& state, const std::function<void()>& own, const std::function<void()>& reference)

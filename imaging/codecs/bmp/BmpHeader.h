@@ -12,9 +12,9 @@ class TIEBufferedReadStream;
 
 enum TIEBMPCoding : uint32_t { iebmpPlain = 0, iebmpRLE8 = 1, iebmpRLE4 = 2, iebmpBitFields = 3, iebmpAlphaFields = 6 };
 
-constexpr int IEBMPRowLength(int64_t width, int bits)
+constexpr int64_t IEBMPRowLength(int64_t width, int bits)
 {
-    return int((width * bits + 31) / 32 * 4);
+    return (width * bits + 31) / 32 * 4;
 }
 
 struct TIEBMPHeader

@@ -267,7 +267,7 @@ void TBmpReader::StoreMasked32(const uint8_t* stored, int y)
 
 bool TBmpReader::ReadRows(TRowDecoder decode)
 {
-    const int stride = IEBMPRowLength(fWidth, fHeader.Bits);
+    const int64_t stride = IEBMPRowLength(fWidth, fHeader.Bits);
     std::vector<uint8_t> stored(static_cast<size_t>(stride));
     for (int k = 0; k < fHeight; k++) {
         if (fInput.Read(stored.data(), stride) < StoredRowSize())

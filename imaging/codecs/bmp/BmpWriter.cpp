@@ -226,7 +226,7 @@ void TBmpWriter::PutPalette()
 void TBmpWriter::PutRows()
 {
     const int width = fBitmap->Width(), height = fBitmap->Height();
-    const int stride = IEBMPRowLength(width, fBits);
+    const int64_t stride = IEBMPRowLength(width, fBits);
     fRow.assign(size_t(width) * 4 + 4, 0);
     fProgress.Start(height);
     for (int k = 0; k < height; k++) {

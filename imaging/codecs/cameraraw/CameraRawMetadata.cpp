@@ -42,15 +42,15 @@ template <size_t Size> void FillText(QByteArray& field, const char (&text)[Size]
         field = QByteArray(text, qsizetype(qstrnlen(text, Size)));
 }
 
-// 0, and what isn't a number, stand for unknown.
-template <typename T> void FillNumber(TIOParams& params, T TIOEXIFFields::*field, double value)
+// As a rule 0, and always what isn't a number, stands for unknown.
+template <typename T> void FillNumber(TIOParams& params, T TIOEXIFFields::*field, double value, double lowest = 0)
 {
     const auto known = std::ranges::find_if(IEExifNumbers(), [field](const TIEExifNumber& number) {
         const auto* same = std::get_if<T TIOEXIFFields::*>(&number.Field);
         return same && *same == field;
     });
     const bool isAbsent = known == IEExifNumbers().end() || !IEHasExifTag(params, known->Tag);
-    if (isAbsent && std::isfinite(value) && value > 0 && value < 1e6)
+    if (isAbsent && std::isfinite(value) && value > lowest && value < 1e6)
         IESetExifNumber(params, field, T(value));
 }
 
@@ -113,9 +113,10 @@ void IECompleteRawMetadata(const LibRaw& decoder, TIOParams& params)
     FillNumber(params, &P::EXIF_ExposureProgram, data.shootinginfo.ExposureProgram);
     FillNumber(params, &P::EXIF_FocalLength, double(data.other.focal_len));
     if (data.other.aperture > 0)
-        FillNumber(params, &P::EXIF_ApertureValue, 2 * std::log2(double(data.other.aperture)));
-    if (data.other.shutter > 0)
-        FillNumber(params, &P::EXIF_ShutterSpeedValue, -std::log2(double(data.other.shutter)));
+        FillNumber(params, &P::EXIF_ApertureValue, 2 * std::log2(double(data.other.aperture)), -100);
+    FillNumber(params, &P::EXIF_ExposureTime, double(data.other.shutter));
+    if (data.other.shutter > 0) // a second and more count below 0
+        FillNumber(params, &P::EXIF_ShutterSpeedValue, -std::log2(double(data.other.shutter)), -100);
     if (params.EXIF_ISOSpeedRatings[0] == 0 && data.other.iso_speed > 0 && data.other.iso_speed < 1e8f)
         params.EXIF_ISOSpeedRatings[0] = int(std::lround(data.other.iso_speed));
     if (data.other.timestamp > 0) {

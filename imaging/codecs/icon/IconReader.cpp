@@ -74,7 +74,7 @@ void TIconImageReader::ChooseSize(int headerWidth, int headerHeight)
     fWidth = headerWidth ? headerWidth : fEntry.RealWidth();
     const bool mayBePlain = headerHeight == fEntry.RealHeight();
     const int64_t paletteSize = fBits <= 8 ? int64_t(4) << fBits : 0;
-    const int64_t plainSize = headerSize + paletteSize + int64_t(IEBMPRowLength(fWidth, fBits)) * headerHeight;
+    const int64_t plainSize = headerSize + paletteSize + IEBMPRowLength(fWidth, fBits) * headerHeight;
     if (headerHeight == 0)
         fHeight = fEntry.RealHeight();
     else
@@ -219,9 +219,9 @@ bool TIconImageReader::ReadPixels()
             throw EIEException("Unsupported pixel format");
         return false;
     }
-    const int stride = IEBMPRowLength(fWidth, fBits);
-    const int maskStride = IEBMPRowLength(fWidth, 1);
-    if (fWidth <= 0 || fHeight <= 0 || int64_t(stride) * fHeight > fInput.Left())
+    const int64_t stride = IEBMPRowLength(fWidth, fBits);
+    const int64_t maskStride = IEBMPRowLength(fWidth, 1);
+    if (fWidth <= 0 || fHeight <= 0 || stride > fInput.Left() / fHeight)
         return false;
     fBitmap.RemoveAlphaChannel();
     if (!fBitmap.Allocate(fWidth, fHeight, PixelFormat()))
@@ -238,7 +238,7 @@ bool TIconImageReader::ReadPixels()
         StoreColors(stored.data(), y);
     }
     // Without its mask an image is opaque.
-    if (NeedsMask() && int64_t(maskStride) * fHeight <= fInput.Left()) {
+    if (NeedsMask() && maskStride * fHeight <= fInput.Left()) {
         stored.resize(size_t(std::max(stride, maskStride)));
         for (int y = fHeight - 1; y >= 0; y--) {
             fInput.Read(stored.data(), maskStride);

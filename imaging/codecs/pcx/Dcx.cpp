@@ -114,8 +114,13 @@ int IEInsertToFileDCX(const QString& fileName, const TIEBitmap& bitmap, TIOParam
         return 0;
     }
     std::vector<QByteArray> pages;
-    for (size_t i = 0; i < old.Begins.size(); i++)
+    for (size_t i = 0; i < old.Begins.size(); i++) {
         pages.push_back(ReadPage(file, old, i));
+        if (pages.back().size() != old.Size(i)) { // it would be lost with the old file
+            progress.Abort();
+            return 0;
+        }
+    }
     file.close();
     const auto at = std::clamp<ptrdiff_t>(params.ImageIndex, 0, ptrdiff_t(pages.size()));
     pages.insert(pages.begin() + at, MakePage(bitmap, params, progress));

@@ -64,6 +64,8 @@ TForm ChooseForm(TIEPixelFormat format, const TIOParams& params)
         return { "P4 ", "", ie1g, 1, MakeBits };
     if (single && params.BitsPerSample == 8)
         return { "P5 ", " 255", ie24RGB, 8, MakeGray };
+    if (format == ie16g && single)
+        return { "P5 ", " 65535", ie16g, 16, MakeWideColors };
     if (format == ie48RGB)
         return { "P6 ", " 65535", ie48RGB, 48, MakeWideColors };
     if (params.BitsPerSample == 16)

@@ -1,5 +1,7 @@
 #include "imaging/codecs/postscript/PsFilters.h"
 
+#include "imaging/codecs/packbits/PackBits.h"
+
 #include "platform/ByteReader.h"
 
 #include <algorithm>
@@ -7,25 +9,10 @@
 
 QByteArray IERunLengthEncode(QByteArrayView data)
 {
-    constexpr ptrdiff_t longest = 128;
-    constexpr int endOfData = 128;
-    QByteArray output;
-    for (auto next = data.begin(); next != data.end();) {
-        const auto limit = next + std::min(longest, data.end() - next);
-        const auto endOfRun = std::find_if(next, limit, [=](char byte) { return byte != *next; });
-        if (endOfRun - next > 1) {
-            output.append(char(257 - (endOfRun - next))).append(*next);
-            next = endOfRun;
-        } else {
-            // Two equal bytes alone aren't worth a run.
-            auto end = next + 1;
-            while (end != limit && !(data.end() - end > 2 && end[0] == end[1] && end[1] == end[2]))
-                ++end;
-            output.append(char(end - next - 1)).append(next, end - next);
-            next = end;
-        }
-    }
-    return output.append(char(endOfData));
+    constexpr char end = char(128);
+    QByteArray packed;
+    IEPackBits({ reinterpret_cast<const uint8_t*>(data.data()), size_t(data.size()) }, packed);
+    return packed.append(end);
 }
 
 qint64 IEASCII85Encode(QByteArrayView data, QByteArray& output)

@@ -309,8 +309,10 @@ bool TLayersReader::ReadPixels(const QByteArray& onlyLayer, TIELayerList& layers
         if (fProgress.Aborted())
             return false;
         fRowsDone += int(record.Rectangle.Height());
-        if (!image)
+        if (!image) {
+            fIsComplete &= record.Channels.empty();
             continue;
+        }
         layers.push_back(std::move(image));
         if (mask)
             layers.push_back(std::move(mask));

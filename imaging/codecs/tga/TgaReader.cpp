@@ -33,7 +33,8 @@ private:
     bool HasGrayAndAlpha() const { return fHeader.Type == TIETGAHeader::Gray && fHeader.Depth == 16; }
     bool HasAlpha() const
     {
-        return fHeader.Depth == 32 || HasGrayAndAlpha() || (fHeader.Depth <= 8 && fHeader.ColorBits == 32);
+        return fHeader.Depth == 32 || HasGrayAndAlpha()
+            || (fHeader.Depth > 1 && fHeader.Depth <= 8 && fHeader.ColorBits == 32);
     }
     void StoreColors(const uint8_t* stored, TRGB* row) const;
     void StoreAlpha(const uint8_t* stored, uint8_t* row) const;

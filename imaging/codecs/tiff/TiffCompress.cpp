@@ -3,6 +3,7 @@
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/codecs/fax/Fax.h"
 #include "imaging/codecs/lzw/Lzw.h"
+#include "imaging/codecs/packbits/PackBits.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"
 
@@ -85,7 +86,6 @@ private:
     std::optional<TIELZWEncoder> fEncoder;
 };
 
-// A control byte, then 1 to 128 bytes as they are, or one that is repeated.
 class TPackBitsStrips final : public TTIFFStripEncoder
 {
 public:
@@ -97,40 +97,16 @@ public:
 
     void PutRow(const uint8_t* row) override
     {
-        constexpr size_t longest = 128, shortestRun = 4;
-        fPacked.clear();
-        size_t start = 0; // of the bytes not written yet
-        const auto putLiteral = [&](size_t end) {
-            if (end > start) {
-                fPacked.push_back(uint8_t(end - start - 1));
-                fPacked.insert(fPacked.end(), row + start, row + end);
-            }
-            start = end;
-        };
-        for (size_t i = 0; i < fRowBytes;) {
-            size_t run = 1;
-            while (run < longest && i + run < fRowBytes && row[i + run] == row[i])
-                ++run;
-            if (run >= shortestRun) {
-                putLiteral(i);
-                fPacked.push_back(uint8_t(1 - int(run)));
-                fPacked.push_back(row[i]);
-                start = i += run;
-            } else {
-                if (i - start == longest)
-                    putLiteral(i);
-                ++i;
-            }
-        }
-        putLiteral(fRowBytes);
-        IECheckedWrite(fStream, fPacked.data(), qint64(fPacked.size()), fProgress);
+        fPacked.resize(0);
+        IEPackBits({ row, fRowBytes }, fPacked);
+        IECheckedWrite(fStream, fPacked.constData(), fPacked.size(), fProgress);
     }
 
 private:
     QIODevice& fStream;
     const TProgressRec& fProgress;
     const size_t fRowBytes;
-    std::vector<uint8_t> fPacked;
+    QByteArray fPacked;
 };
 
 // One zlib stream, whose blocks are compressed by several threads.

@@ -36,7 +36,7 @@ TTIFFReaderContext::TTIFFReaderContext(const TIETIFFIFDReader& directory)
     ReadColorMap();
     ReadStrips();
 
-    const bool isPackedColor = SamplesPerPixel == 1 && BitsPerSample == 16;
+    const bool isPackedColor = SamplesPerPixel == 1 && BitsPerSample == 16 && SampleFormat != iesfFloat;
     const bool lacksColors = PhotometricInterpretation == iephPalette ? ColorMap.empty()
         : PhotometricInterpretation == iephRGB                        ? SamplesPerPixel < 3 && !isPackedColor
                                                                       : PhotometricInterpretation == iephMask;

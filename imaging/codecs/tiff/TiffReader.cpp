@@ -114,6 +114,8 @@ bool CanDecode(const TTIFFReaderContext& page)
 {
     if (page.StripOffsets.empty() && page.Compression != iecompOldJPEG)
         return false;
+    if (!page.IsJPEG() && page.IsSubSampled() && (page.SamplesPerPixel != 3 || page.BitsPerSample != 8))
+        return false;
     return page.IsJPEG() ? page.BitsPerSample == 8 : IECanDecompressTIFF(page);
 }
 

@@ -267,7 +267,8 @@ private:
             const bool isOnly = fReportsProgress && fPage.StripsInPlane() == 1;
             const TIEBitmap& strip = fJPEG->Decode(fData, isOnly ? fRead.Progress : StopOnly(), isComplete);
             const int rows = std::min(place.Rows, strip.Height()), width = std::min(place.Width, strip.Width());
-            const bool fits = fJPEG->HasColors() || strip.ChannelCount() == fPage.SamplesPerPixel;
+            const bool fits = fJPEG->HasColors() ? fRead.Target.PixelFormat() == ie24RGB
+                                                 : strip.ChannelCount() == fPage.SamplesPerPixel;
             for (int row = 0; row < rows && fits; ++row)
                 if (fJPEG->HasColors())
                     fPixels.WriteBGR(strip.Scanline<TRGB>(row), place.X, place.Y + row, width);

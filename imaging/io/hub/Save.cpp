@@ -18,8 +18,9 @@ int FileTypeToSave(const QString& fileName)
     const QString extension = IEExtractFileExt(fileName);
     if (IEMatchesPatterns(extension, archives))
         return archive;
-    const int fileType = IEFileTypeOfExtension(fileName);
-    return fileType == ioPDF && IEGlobalSettings().ActivePDFEngine == ieenNone ? int(ioUnknown) : fileType;
+    if (IEMatchesPatterns(extension, QStringLiteral("*.AVI")))
+        return ioAVI;
+    return IEFileTypeOfExtension(fileName);
 }
 
 // Formats that share a file type and differ by the extension.
@@ -46,9 +47,6 @@ bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
     CheckAttachedBitmap(true);
     TakeVariantFromName(fileName, Params());
 
-    if (fileType == ioPSD)
-        Params().PSD_LargeDocumentFormat = IEExtractFileExt(fileName) == u".psb";
-
     TSafeFile file(fileName);
     if (!file.Open())
         return Refuse(file.Error());
@@ -57,6 +55,7 @@ bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
     if (!file.Commit())
         return Refuse(file.Error());
     Params().Filename = fileName;
+    ResetModified(fileType == ioPSD);
     return true;
 }
 

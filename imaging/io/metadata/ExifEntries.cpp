@@ -88,7 +88,11 @@ bool MeansTheSame(const TIEExifEntry& entry, int type, const QByteArray& data, b
         return IEDecodeUserComment(data, littleEndian).Text == IEDecodeUserComment(entry.Data, littleEndian).Text;
     if (!IsNumeric(type) || !IsNumeric(entry.Type))
         return WithoutPadding(entry.Data) == WithoutPadding(data);
-    const std::vector<double> then = Numbers(entry.Data, entry.Type), now = Numbers(data, type);
+    std::vector<double> then = Numbers(entry.Data, entry.Type);
+    const std::vector<double> now = Numbers(data, type);
+    if (entry.Directory == TIEExifEntry::GPS) // makers write an unknown place as 0/0, and the fields hold 0
+        std::ranges::replace_if(
+            then, [](double n) { return !std::isfinite(n); }, 0.0);
     if (then.size() != now.size())
         return false;
     // Of coordinates and times the parts may be divided differently.

@@ -68,9 +68,11 @@ TIEICC& TIEICC::operator=(const TIEICC& source)
 {
     if (this != &source) {
         const QByteArray profile = source.fRaw;
+        const bool applied = source.fApplied;
         Clear();
         if (!profile.isEmpty())
             LoadFromBuffer(profile);
+        fApplied = applied; // the pixels that the copy belongs to are converted already
     }
     return *this;
 }

@@ -38,6 +38,8 @@ QString ReadIPTCField(const TIEIPTCInfoList& iptc, int record, int dataSet)
 
 void WriteIPTCField(TIEIPTCInfoList& iptc, int record, int dataSet, const QString& value)
 {
+    if (value == ReadIPTCField(iptc, record, dataSet)) // a keyword may hold a comma of its own
+        return;
     if (IsKeywords(record, dataSet))
         return WriteIPTCFields(iptc, record, dataSet, value.split(','));
     const int index = iptc.IndexOf(record, dataSet);

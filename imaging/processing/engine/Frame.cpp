@@ -151,7 +151,7 @@ void TZidarUdProc::CheckNotChannel() { }
 
 bool TZidarUdProc::GetReSel(int& x1, int& y1, int& x2, int& y2, const TIEMask*& mask)
 {
-    if (fBitmap)
+    if (fBitmap && fIEBitmap->Location() == ieTBitmap) // else it was converted for this operation
         fIEBitmap->EncapsulateQImage(fBitmap);
     const int width = fIEBitmap->Width(), height = fIEBitmap->Height();
     mask = nullptr;
@@ -255,7 +255,8 @@ bool TZidarUdProc::ProcessWholeImage(
 void TZidarUdProc::Update()
 {
     if (fBitmap) {
-        fIEBitmap->RemoveAlphaChannel(false, clWhite);
+        if (fIEBitmap->PixelFormat() != ie32RGB) // the image holds no plane of its own
+            fIEBitmap->RemoveAlphaChannel(false, clWhite);
         if (fIEBitmap->Location() != ieTBitmap) { // the operation made new pixels
             *fBitmap = fIEBitmap->ToQImage().copy();
             fIEBitmap->EncapsulateQImage(fBitmap);

@@ -25,7 +25,9 @@ void TZidarUdProc::Rotate(double angle, TIEAntialiasMode mode, TColor background
 void TZidarUdProc::Negative(TIEChannels channels)
 {
     TIEProcArea area;
-    if (!BeginImageProcessing({}, area, "Negative", 68))
+    // A palette belongs to the whole image: a part of it can't be negative alone.
+    const TIEPixelFormats anyWithoutPalette = { ie1g, ie8g, ie16g, ie24RGB, ie32f, ieCMYK, ie48RGB, ieCIELab, ie32RGB };
+    if (!BeginImageProcessing(Selected() ? anyWithoutPalette : TIEPixelFormats(), area, "Negative", 68))
         return;
     IENegative(*area.Bitmap, area.x1, area.y1, area.x2, area.y2, channels, OnProgress);
     EndImageProcessing(area);

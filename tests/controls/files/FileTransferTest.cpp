@@ -103,3 +103,22 @@ TEST(FileTransfer, NothingIsLostInOddPlaces)
     // What isn't there is an error that is told.
     EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("never") }, folder.Path("target")).size(), 1);
 }
+
+TEST(FileTransfer, SeesThroughLinksToFolders)
+{
+    TTestFolder folder;
+    folder.Write("album/a.txt", "one");
+    ASSERT_TRUE(QFile::link(folder.Path("album"), folder.Path("alias")));
+    EXPECT_EQ(Transfer(TFileTransfer::Copy, { folder.Path("album") }, folder.Path("alias")).size(), 1);
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("album/a.txt") }, folder.Path("alias")), QStringList());
+    EXPECT_EQ(folder.Names("album"), QStringList("a.txt"));
+
+    folder.Write("other/a.txt");
+    folder.Write("other/link", "a file");
+    ASSERT_TRUE(QFile::link("a.txt", folder.Path("album/link")));
+    EXPECT_EQ(
+        Transfer(TFileTransfer::Copy, { folder.Path("album/link") }, folder.Path("other"), TFileTransfer::Replace),
+        QStringList());
+    EXPECT_TRUE(QFileInfo(folder.Path("other/link")).isSymLink());
+    EXPECT_EQ(folder.Names("other"), QStringList({ "a.txt", "link" }));
+}

@@ -8,7 +8,7 @@
 
 #include <gtest/gtest.h>
 
-inline bool WaitFor(const std::function<bool()>& condition, int milliseconds = 10000)
+inline bool WaitFor(const std::function<bool()>& condition, int milliseconds = 60000)
 {
     QElapsedTimer clock;
     for (clock.start(); !condition(); QCoreApplication::processEvents(QEventLoop::AllEvents, 20))

@@ -71,10 +71,11 @@ TEST(ThumbnailCache, StaysBelowItsLimitAndClearsOnlyItsOwn)
     TTestFolder folder;
     folder.Write("notes.txt");
     folder.Write("ab/mine.txt");
+    folder.Write("album/old.thumbnail"); // older than all of the cache
     TThumbnailCache cache(folder.Path(), 20000);
     for (int i = 0; i < 40; ++i)
         cache.Save(Key(QString::number(i)), Picture(QColor::fromHsv(i * 9, 255, 255), 200));
-    EXPECT_EQ(StoredFiles(folder).size(), 42);
+    EXPECT_EQ(StoredFiles(folder).size(), 43);
     // A new start looks at what has gathered.
     TThumbnailCache again(folder.Path(), 20000);
     again.Save(Key("one more"), Picture(Qt::blue));
@@ -83,7 +84,7 @@ TEST(ThumbnailCache, StaysBelowItsLimitAndClearsOnlyItsOwn)
         total += QFileInfo(file).size();
     EXPECT_LE(total, 20000);
     again.Clear();
-    EXPECT_EQ(StoredFiles(folder).size(), 2);
+    EXPECT_EQ(StoredFiles(folder).size(), 3);
 }
 
 TEST(ThumbnailMaker, MakesTheFirstFirstAndDropsWhatIsNoLongerWanted)

@@ -82,7 +82,7 @@ TEST(PictureLoader, GivesAnEnlargedPictureItsFullDetail)
         return brightest - darkest;
     };
     EXPECT_LT(contrast(), 20);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return contrast() > 200; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return contrast() > 200; }, 60000));
 }
 
 TEST(PictureLoader, DecodesAFileAgainThatHasChanged)

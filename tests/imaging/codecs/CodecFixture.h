@@ -4,6 +4,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Progress.h"
 #include "imaging/io/params/IOParams.h"
+#include "tests/support/Codecs.h"
 
 #include <QBuffer>
 
@@ -31,28 +32,11 @@ inline TIEBitmap SmoothPicture(int width, int height, TIEPixelFormat format = ie
     return bitmap;
 }
 
-template <typename Writer> QByteArray WriteToMemory(Writer write, const TIEBitmap& bitmap, TIOParams& params)
+inline QByteArray WriteToMemory(const TCodecWriter& write, const TIEBitmap& bitmap, TIOParams& params)
 {
-    QBuffer stream;
-    stream.open(QIODevice::ReadWrite);
-    std::atomic<bool> aborting = false;
-    TProgressRec progress(aborting);
-    write(stream, bitmap, params, progress);
-    EXPECT_FALSE(aborting);
-    EXPECT_FALSE(stream.data().isEmpty());
-    return stream.data();
-}
-
-// Whether the reader was content.
-template <typename Reader>
-bool ReadFromMemory(Reader read, QByteArray file, TIEBitmap& bitmap, TIOParams& params, bool paramsOnly = false)
-{
-    QBuffer stream(&file);
-    stream.open(QIODevice::ReadOnly);
-    std::atomic<bool> aborting = false;
-    TProgressRec progress(aborting);
-    read(stream, bitmap, params, progress, paramsOnly);
-    return !aborting;
+    const QByteArray file = WriteWith(write, bitmap, params);
+    EXPECT_FALSE(file.isEmpty());
+    return file;
 }
 
 // Of any channel of any pixel, alpha too; 256 for pictures of different sizes.

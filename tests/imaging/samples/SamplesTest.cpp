@@ -118,6 +118,7 @@ TEST_F(Samples, GoodFilesLookAsTheyShould)
             samples.push_back(
                 { fields[0], fields[1].toInt(), fields[2].toInt(), fields[3].toInt(), fields[5], {}, {}, 0 });
     }
+    ASSERT_FALSE(samples.empty());
     ProbeAll(samples);
     for (const TSample& sample : samples) {
         const TImageProbe& found = sample.Found;

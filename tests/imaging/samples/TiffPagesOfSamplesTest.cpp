@@ -67,12 +67,15 @@ protected:
 
 TEST_F(TiffSamplePages, LookTheSameInANewFile)
 {
-    for (const QString& path : TiffSamples(QStringLiteral("/good"))) {
+    const auto samples = TiffSamples(QStringLiteral("/good"));
+    ASSERT_FALSE(samples.empty());
+    for (const QString& path : samples) {
         SCOPED_TRACE(path.toStdString());
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::ReadOnly));
         TIETIFFHandler pages(path);
         TIEMemoryStream moved, rated;
+        EXPECT_GT(pages.PageCount(), 0);
         const bool written = pages.WriteStream(moved);
         EXPECT_EQ(written, !path.endsWith(QLatin1StringView(refused))) << pages.Error().toStdString();
         EXPECT_TRUE(!written || LookTheSame(file, moved, pages.PageCount()));

@@ -89,7 +89,7 @@ TEST(CameraRaw, DevelopsTheSensorData)
             params.RAW_HalfSize = half;
             params.NativePixelFormat = native;
             TIEBitmap bitmap;
-            ASSERT_TRUE(ReadFromMemory(ReadRawStream, file, bitmap, params));
+            ASSERT_TRUE(ReadWith(ReadRawStream, file, bitmap, params));
             EXPECT_EQ(bitmap.PixelFormat(), native ? ie48RGB : ie24RGB);
             EXPECT_EQ(bitmap.Width(), half ? width / 2 : width);
             EXPECT_EQ(params.OriginalWidth, width);
@@ -106,7 +106,7 @@ TEST(CameraRaw, TellsAboutThePhotoWithoutDevelopingIt)
     EXPECT_EQ(stream.pos(), 0);
     TIOParams params;
     TIEBitmap bitmap;
-    ASSERT_TRUE(ReadFromMemory(ReadRawStream, file, bitmap, params, true));
+    ASSERT_TRUE(ReadWith(ReadRawStream, file, bitmap, params, true));
     EXPECT_TRUE(bitmap.IsEmpty());
     EXPECT_EQ(params.Width, width); // as stored
     EXPECT_EQ(params.EXIF_Make, "Maker");
@@ -118,11 +118,11 @@ TEST(CameraRaw, TurnsThePhotoOnDemand)
 {
     TIOParams params;
     TIEBitmap bitmap;
-    ASSERT_TRUE(ReadFromMemory(ReadRawStream, RawFile(6), bitmap, params));
+    ASSERT_TRUE(ReadWith(ReadRawStream, RawFile(6), bitmap, params));
     EXPECT_EQ(bitmap.Width(), width);
     EXPECT_EQ(params.EXIF_Orientation, 6);
     params.SetEnableAdjustOrientation(true);
-    ASSERT_TRUE(ReadFromMemory(ReadRawStream, RawFile(6), bitmap, params));
+    ASSERT_TRUE(ReadWith(ReadRawStream, RawFile(6), bitmap, params));
     EXPECT_EQ(bitmap.Width(), height);
     EXPECT_EQ(params.EXIF_Orientation, 1);
 }
@@ -134,7 +134,7 @@ TEST(CameraRaw, TakesTheEmbeddedPictureWhereItSuffices)
         params.RAW_GetEmbeddedJpeg = true;
         params.RAW_EmbeddedJpegMinWidth = params.RAW_EmbeddedJpegMinHeight = wanted;
         TIEBitmap bitmap;
-        ASSERT_TRUE(ReadFromMemory(ReadRawStream, RawFile(), bitmap, params));
+        ASSERT_TRUE(ReadWith(ReadRawStream, RawFile(), bitmap, params));
         EXPECT_EQ(bitmap.Width(), wanted == 60 ? previewWidth : width);
     }
 }
@@ -145,10 +145,10 @@ TEST(CameraRaw, CutOffFilesGiveTheEmbeddedPicture)
     file.chop(width * height);
     TIOParams params;
     TIEBitmap bitmap;
-    ASSERT_TRUE(ReadFromMemory(ReadRawStream, file, bitmap, params));
+    ASSERT_TRUE(ReadWith(ReadRawStream, file, bitmap, params));
     EXPECT_EQ(bitmap.Width(), previewWidth);
     params.RAW_FallbackToEmbeddedJpeg = false;
-    EXPECT_FALSE(ReadFromMemory(ReadRawStream, file, bitmap, params));
+    EXPECT_FALSE(ReadWith(ReadRawStream, file, bitmap, params));
 }
 
 TEST(CameraRaw, OtherContentFails)
@@ -159,6 +159,6 @@ TEST(CameraRaw, OtherContentFails)
         EXPECT_FALSE(IsRawStream(stream));
         TIOParams params;
         TIEBitmap bitmap;
-        EXPECT_FALSE(ReadFromMemory(ReadRawStream, file, bitmap, params));
+        EXPECT_FALSE(ReadWith(ReadRawStream, file, bitmap, params));
     }
 }

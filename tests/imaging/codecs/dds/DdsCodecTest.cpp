@@ -111,7 +111,7 @@ TEST(DdsCodec, ReadsBlocksThatReachOverTheEdge)
 {
     TIOParams params;
     TIEBitmap bitmap;
-    ASSERT_TRUE(ReadFromMemory(ReadDDSStream, Header(5, 3, "DXT1") + redToBlue + redToBlue, bitmap, params));
+    ASSERT_TRUE(ReadWith(ReadDDSStream, Header(5, 3, "DXT1") + redToBlue + redToBlue, bitmap, params));
     EXPECT_EQ(bitmap.PixelFormat(), ie24RGB);
     EXPECT_EQ(bitmap.Width(), 5);
     EXPECT_EQ(bitmap.GetPixels(4, 0), (TRGB { 0, 0, 255 }));
@@ -124,7 +124,7 @@ TEST(DdsCodec, ReadsPlainPixelsByTheirMasks)
     TIEBitmap bitmap;
     const QByteArray fiveBits =
         PlainHeader(2, 1, 16, { 0x7C00, 0x3E0, 0x1F, 0x8000 }) + QByteArray::fromHex("007c1f80");
-    ASSERT_TRUE(ReadFromMemory(ReadDDSStream, fiveBits, bitmap, params));
+    ASSERT_TRUE(ReadWith(ReadDDSStream, fiveBits, bitmap, params));
     EXPECT_EQ(bitmap.PixelFormat(), ie32RGB);
     EXPECT_EQ(bitmap.Scanline<TRGBA>(0)[0], (TRGBA { 0, 0, 255, 0 }));
     EXPECT_EQ(bitmap.Scanline<TRGBA>(0)[1], (TRGBA { 255, 0, 0, 255 }));
@@ -136,7 +136,7 @@ TEST(DdsCodec, TakesAReducedPictureForASmallView)
     TIOParams params;
     params.OptimizeLoadingParams(4, 4);
     TIEBitmap bitmap;
-    ASSERT_TRUE(ReadFromMemory(ReadDDSStream, file, bitmap, params));
+    ASSERT_TRUE(ReadWith(ReadDDSStream, file, bitmap, params));
     EXPECT_EQ(bitmap.Width(), 4);
     EXPECT_EQ(params.OriginalWidth, 8);
     EXPECT_EQ(bitmap.GetPixels(0, 0), (TRGB { 0, 0, 255 }));
@@ -150,7 +150,7 @@ TEST(DdsCodec, RefusesWhatIsNotThere)
         PlainHeader(1, 1, 24, {}) + QByteArray(3, '\0') };
     for (const QByteArray& file : files) {
         TIEBitmap bitmap;
-        EXPECT_FALSE(ReadFromMemory(ReadDDSStream, file, bitmap, params)) << file.size();
+        EXPECT_FALSE(ReadWith(ReadDDSStream, file, bitmap, params)) << file.size();
         EXPECT_TRUE(bitmap.IsEmpty());
     }
 }

@@ -19,7 +19,7 @@ TEST(HeifCodec, WritesAndReadsBothCompressions)
             EXPECT_TRUE(IsHeifStream(stream));
             EXPECT_EQ(IEHeifFrameCount(stream), 1);
             TIEBitmap loaded;
-            ASSERT_TRUE(ReadFromMemory(ReadHeifStream, file, loaded, params));
+            ASSERT_TRUE(ReadWith(ReadHeifStream, file, loaded, params));
             EXPECT_EQ(loaded.PixelFormat(), alpha ? ie32RGB : ie24RGB);
             EXPECT_LE(GreatestDifference(loaded, picture), 16);
         }
@@ -32,7 +32,7 @@ TEST(HeifCodec, LosslessKeepsEveryPixel)
     params.Lossless = true;
     const QByteArray file = WriteToMemory(WriteHeifStream, picture, params);
     TIEBitmap loaded;
-    ASSERT_TRUE(ReadFromMemory(ReadHeifStream, file, loaded, params));
+    ASSERT_TRUE(ReadWith(ReadHeifStream, file, loaded, params));
     EXPECT_EQ(GreatestDifference(loaded, picture), 0);
 }
 
@@ -49,7 +49,7 @@ TEST(HeifCodec, KeepsMetadataAndGivesTheTurnToTheFile)
 
     TIOParams loaded;
     TIEBitmap bitmap;
-    ASSERT_TRUE(ReadFromMemory(ReadHeifStream, file, bitmap, loaded));
+    ASSERT_TRUE(ReadWith(ReadHeifStream, file, bitmap, loaded));
     EXPECT_EQ(bitmap.Width(), 64); // upright
     EXPECT_EQ(loaded.OriginalHeight, 128);
     EXPECT_EQ(loaded.EXIF_Make, "Maker");
@@ -68,7 +68,7 @@ TEST(HeifCodec, ASmallViewTakesTheThumbnail)
         for (const int wanted : { 200, 500 }) {
             TIEBitmap bitmap;
             params.OptimizeLoadingParams(wanted, wanted);
-            ASSERT_TRUE(ReadFromMemory(ReadHeifStream, file, bitmap, params));
+            ASSERT_TRUE(ReadWith(ReadHeifStream, file, bitmap, params));
             EXPECT_EQ(bitmap.Height(), wanted == 200 ? 320 : 800);
             EXPECT_EQ(bitmap.Width(), bitmap.Height() / 2);
             EXPECT_EQ(bitmap.HasAlphaChannel(true), alpha);
@@ -83,6 +83,6 @@ TEST(HeifCodec, DamagedFilesFail)
     const QByteArray file = WriteToMemory(WriteHeifStream, SmoothPicture(128, 128), params);
     for (const qsizetype size : { qsizetype(0), qsizetype(12), qsizetype(200), file.size() - 20 }) {
         TIEBitmap bitmap;
-        EXPECT_FALSE(ReadFromMemory(ReadHeifStream, file.first(size), bitmap, params)) << size;
+        EXPECT_FALSE(ReadWith(ReadHeifStream, file.first(size), bitmap, params)) << size;
     }
 }

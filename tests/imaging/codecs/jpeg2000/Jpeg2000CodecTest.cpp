@@ -16,7 +16,7 @@ TEST(Jpeg2000Codec, UsualOptionsKeepEveryFormatWithoutLoss)
             EXPECT_EQ(IsJP2Stream(stream), container == iej2JP2);
             EXPECT_EQ(IsJ2KStream(stream), container == iej2CodeStream);
             TIEBitmap loaded;
-            ASSERT_TRUE(ReadFromMemory(ReadJPEG2000Stream, file, loaded, params));
+            ASSERT_TRUE(ReadWith(ReadJPEG2000Stream, file, loaded, params));
             EXPECT_EQ(loaded.PixelFormat(), format);
             EXPECT_EQ(params.BitsPerSample, format == ie24RGB ? 8 : IEBitsPerPixel(format));
             EXPECT_EQ(GreatestDifference(loaded, picture), 0);
@@ -32,7 +32,7 @@ TEST(Jpeg2000Codec, TransparencyIsLaidOnWhite)
     EXPECT_TRUE(picture.HasAlphaChannel(true));
     TIEBitmap expected = picture, loaded;
     expected.RemoveAlphaChannel(true, clWhite);
-    ASSERT_TRUE(ReadFromMemory(ReadJPEG2000Stream, file, loaded, params));
+    ASSERT_TRUE(ReadWith(ReadJPEG2000Stream, file, loaded, params));
     EXPECT_EQ(GreatestDifference(loaded, expected), 0);
 }
 
@@ -68,7 +68,7 @@ TEST(Jpeg2000Codec, DecodesSmallerVersions)
         params.J2000_Reduce = reduce;
         params.LoadToWidth = params.LoadToHeight = loadTo;
         TIEBitmap bitmap;
-        ASSERT_TRUE(ReadFromMemory(ReadJPEG2000Stream, file, bitmap, params));
+        ASSERT_TRUE(ReadWith(ReadJPEG2000Stream, file, bitmap, params));
         EXPECT_EQ(bitmap.Width(), width);
         EXPECT_EQ(params.OriginalWidth, 400);
         if (width >= 100) {
@@ -84,6 +84,6 @@ TEST(Jpeg2000Codec, DamagedFilesFail)
     const QByteArray file = WriteToMemory(write, SmoothPicture(300, 300), params);
     for (const qsizetype size : { qsizetype(0), qsizetype(12), qsizetype(90), file.size() / 2 }) {
         TIEBitmap bitmap;
-        EXPECT_FALSE(ReadFromMemory(ReadJPEG2000Stream, file.first(size), bitmap, params)) << size;
+        EXPECT_FALSE(ReadWith(ReadJPEG2000Stream, file.first(size), bitmap, params)) << size;
     }
 }

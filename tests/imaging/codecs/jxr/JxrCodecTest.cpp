@@ -28,7 +28,7 @@ TEST(JxrCodec, LosslessKeepsEveryFormat)
             params.NativePixelFormat = native;
             const QByteArray file = WriteToMemory(WriteHDPStream, picture, params);
             TIEBitmap loaded;
-            ASSERT_TRUE(ReadFromMemory(ReadHDPStream, file, loaded, params));
+            ASSERT_TRUE(ReadWith(ReadHDPStream, file, loaded, params));
             EXPECT_EQ(loaded.PixelFormat(), native ? nativeFormat : loadedFormat);
             EXPECT_LE(GreatestDifference(loaded, picture), 0);
         }
@@ -42,7 +42,7 @@ TEST(JxrCodec, QualityDecidesTheSize)
         params.ImageQuality = quality;
         const QByteArray file = WriteToMemory(WriteHDPStream, picture, params);
         TIEBitmap loaded;
-        EXPECT_TRUE(ReadFromMemory(ReadHDPStream, file, loaded, params));
+        EXPECT_TRUE(ReadWith(ReadHDPStream, file, loaded, params));
         EXPECT_LE(GreatestDifference(loaded, picture), 40) << quality;
         return file.size();
     };
@@ -66,7 +66,7 @@ TEST(JxrCodec, KeepsMetadata)
 
     TIOParams loaded;
     TIEBitmap bitmap;
-    ASSERT_TRUE(ReadFromMemory(ReadHDPStream, file, bitmap, loaded));
+    ASSERT_TRUE(ReadWith(ReadHDPStream, file, bitmap, loaded));
     EXPECT_EQ(GreatestDifference(bitmap, picture), 0);
     EXPECT_EQ(loaded.EXIF_Make, "Maker");
     EXPECT_EQ(loaded.EXIF_DateTimeOriginal, params.EXIF_DateTimeOriginal);
@@ -81,7 +81,7 @@ TEST(JxrCodec, CutOffFilesFail)
     const QByteArray file = WriteToMemory(WriteHDPStream, SmoothPicture(300, 300), params);
     for (qsizetype size = 0; size < file.size() * 3 / 4; size += file.size() / 50) {
         TIEBitmap bitmap;
-        EXPECT_FALSE(ReadFromMemory(ReadHDPStream, file.first(size), bitmap, params)) << size;
+        EXPECT_FALSE(ReadWith(ReadHDPStream, file.first(size), bitmap, params)) << size;
     }
 }
 
@@ -100,6 +100,6 @@ TEST(JxrCodec, DamagedFilesDoNoHarm)
         for (int k = 0; k < 4; k++)
             damaged[next(file.size())] = char(next(256));
         TIEBitmap bitmap;
-        ReadFromMemory(ReadHDPStream, damaged, bitmap, params);
+        ReadWith(ReadHDPStream, damaged, bitmap, params);
     }
 }

@@ -142,6 +142,10 @@ TEST(TgaCodec, DamageIsNoticed)
     EXPECT_TRUE(ReadWith(ReadTGAStream, File(mapped, rest + "\xFF\x01"), bitmap, params));
     EXPECT_EQ(bitmap.GetPixels(0, 0).r, 'c');
 
+    TIETGAHeader bits = Header(60000, 1, 1); // one bit a pixel, with alpha in a colour map that isn't there
+    bits.ColorBits = 32;
+    ReadWith(ReadTGAStream, File(bits, QByteArray(7500, 'c')), bitmap, params);
+
     const TIEBitmap invisible = [&] {
         TIEBitmap result;
         EXPECT_TRUE(ReadWith(ReadTGAStream, File(Header(1, 1, 32), QByteArray("abc\0", 4)), result, params));

@@ -197,6 +197,9 @@ TEST(TiffReader, WhatCantBeDecodedIsNoSuccess)
         { "more samples than any image has", { { tagSamplesPerPixel, { 65535 } } } },
         { "a strip behind the end of the file", { { tagStripOffsets, { 100000 } } } },
         { "rows that are missing", { { tagImageLength, { 20 } }, { tagStripOffsets, { 200 } } } },
+        { "blocks of colours with a fourth sample",
+            { { tagPhotometric, { iephYCbCr } }, { tagSamplesPerPixel, { 4 } }, { tagBitsPerSample, { 8, 8, 8, 8 } },
+                { tagYCbCrSubSampling, { 2, 2 } } } },
         { "damaged codes", { { tagCompression, { iecompDeflate } } } },
     };
     for (const auto& [fault, tags] : faults)

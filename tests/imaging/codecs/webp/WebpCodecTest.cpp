@@ -43,7 +43,7 @@ TEST(WebpCodec, LosslessKeepsEveryPixelAndTheTransparency)
             params.Lossless = true;
             const QByteArray file = WriteToMemory(WriteWebPStream, picture, params);
             TIEBitmap loaded;
-            ASSERT_TRUE(ReadFromMemory(ReadWebPStream, file, loaded, params));
+            ASSERT_TRUE(ReadWith(ReadWebPStream, file, loaded, params));
             EXPECT_EQ(GreatestDifference(loaded, picture), 0);
             EXPECT_EQ(loaded.PixelFormat(), alpha ? ie32RGB : ie24RGB);
             EXPECT_EQ(params.SamplesPerPixel, alpha ? 4 : 3);
@@ -75,7 +75,7 @@ TEST(WebpCodec, KeepsMetadata)
 
     TIOParams loaded;
     TIEBitmap bitmap;
-    ASSERT_TRUE(ReadFromMemory(ReadWebPStream, file, bitmap, loaded, true));
+    ASSERT_TRUE(ReadWith(ReadWebPStream, file, bitmap, loaded, true));
     EXPECT_TRUE(bitmap.IsEmpty());
     EXPECT_EQ(loaded.Width, 40);
     EXPECT_EQ(loaded.EXIF_Make, "Maker");
@@ -85,7 +85,7 @@ TEST(WebpCodec, KeepsMetadata)
 
     // Upright on demand, and then no longer marked as turned.
     loaded.SetEnableAdjustOrientation(true);
-    ASSERT_TRUE(ReadFromMemory(ReadWebPStream, file, bitmap, loaded));
+    ASSERT_TRUE(ReadWith(ReadWebPStream, file, bitmap, loaded));
     EXPECT_EQ(bitmap.Width(), 20);
     EXPECT_EQ(bitmap.Height(), 40);
     EXPECT_EQ(loaded.EXIF_Orientation, 1);
@@ -97,7 +97,7 @@ TEST(WebpCodec, ReducesWhileReading)
     const QByteArray file = WriteToMemory(WriteWebPStream, SmoothPicture(400, 200), params);
     params.OptimizeLoadingParams(100, 100);
     TIEBitmap bitmap;
-    ASSERT_TRUE(ReadFromMemory(ReadWebPStream, file, bitmap, params));
+    ASSERT_TRUE(ReadWith(ReadWebPStream, file, bitmap, params));
     EXPECT_EQ(bitmap.Width(), 100);
     EXPECT_EQ(params.Height, 50);
     EXPECT_EQ(params.OriginalWidth, 400);
@@ -117,7 +117,7 @@ TEST(WebpCodec, ReadsAnyFrameOfAnAnimation)
         TIOParams params;
         params.ImageIndex = index;
         TIEBitmap bitmap;
-        ASSERT_TRUE(ReadFromMemory(ReadWebPStream, file, bitmap, params));
+        ASSERT_TRUE(ReadWith(ReadWebPStream, file, bitmap, params));
         EXPECT_EQ(GreatestDifference(bitmap, index ? blue : red), 0);
         EXPECT_EQ(params.ImageCount, 2);
     }
@@ -129,11 +129,11 @@ TEST(WebpCodec, CutOffFilesGiveWhatIsThere)
     const TIEBitmap picture = SmoothPicture(600, 600);
     const QByteArray file = WriteToMemory(WriteWebPStream, picture, params);
     TIEBitmap bitmap;
-    EXPECT_FALSE(ReadFromMemory(ReadWebPStream, file.first(file.size() * 3 / 4), bitmap, params));
+    EXPECT_FALSE(ReadWith(ReadWebPStream, file.first(file.size() * 3 / 4), bitmap, params));
     ASSERT_EQ(bitmap.Height(), 600);
     EXPECT_GT(bitmap.GetPixels(300, 20).b, 90); // the top is there
     for (const int size : { 0, 11, 20, 30 }) {
         TIEBitmap nothing;
-        EXPECT_FALSE(ReadFromMemory(ReadWebPStream, file.first(size), nothing, params));
+        EXPECT_FALSE(ReadWith(ReadWebPStream, file.first(size), nothing, params));
     }
 }

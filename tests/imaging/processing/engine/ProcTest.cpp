@@ -142,3 +142,31 @@ TEST(FilterPresets, HoldTheBuiltInOnesFirst)
     EXPECT_EQ(IEUserFilterToText(IEGetFilterPreset(9)), "0/81/80/81/84/81/80/81/80/8");
     EXPECT_THROW(IEGetFilterPreset(10), std::out_of_range);
 }
+
+TEST(Proc, ImagesAreConvertedForAnOperationAndKeepTheirAlpha)
+{
+    QImage gray(50, 50, QImage::Format_Grayscale8);
+    gray.fill(9);
+    TZidarUdProc onGray(gray);
+    Level(onGray, 200);
+    EXPECT_EQ(qGray(gray.pixel(49, 49)), 200);
+
+    QImage transparent(4, 4, QImage::Format_ARGB32);
+    transparent.fill(qRgba(1, 2, 3, 100));
+    TZidarUdProc(transparent).Flip(fdVertical);
+    EXPECT_EQ(transparent.pixel(0, 0), qRgba(1, 2, 3, 100));
+}
+
+TEST(Proc, NegativeOfASelectionInAPalettedImage)
+{
+    TIEView view;
+    view.IEBitmap().Allocate(400, 400, ie24RGB);
+    for (int y = 0; y < 400; ++y)
+        for (int x = 0; x < 400; ++x)
+            view.IEBitmap().Scanline<TRGB>(y)[x] = { uint8_t(x / 25 * 16), uint8_t(y / 25 * 16), 10 };
+    view.IEBitmap().SetPixelFormat(ie8p);
+    view.Select(100, 100, 299, 299);
+    view.Proc().Negative();
+    EXPECT_EQ(view.IEBitmap().GetPixels(0, 0), (TRGB { 0, 0, 10 }));
+    EXPECT_EQ(view.IEBitmap().GetPixels(200, 200), (TRGB { 127, 127, 245 }));
+}
