@@ -3,20 +3,20 @@
 set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
-set(CMAKE_POSITION_INDEPENDENT_CODE ON)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 
 add_library(suite_flags INTERFACE)
 target_include_directories(suite_flags INTERFACE ${CMAKE_SOURCE_DIR})
 target_compile_definitions(suite_flags INTERFACE QT_NO_FOREACH QT_NO_KEYWORDS)
-target_compile_options(suite_flags INTERFACE -Wall -Wextra -Werror)
+target_compile_options(suite_flags INTERFACE -fPIC -Wall -Wextra -Werror)
+# Clang blames us for what the standard library's own std::stable_sort calls.
+target_compile_options(suite_flags INTERFACE $<$<CXX_COMPILER_ID:Clang>:-Wno-deprecated-declarations>)
 
 option(SUITE_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 if(SUITE_SANITIZE)
-    # Instrumented code makes the compiler lose track of what is initialised.
     target_compile_options(suite_flags INTERFACE
-        -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer
-        -Wno-maybe-uninitialized -Wno-stringop-overflow -Wno-array-bounds)
+        -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
     target_link_options(suite_flags INTERFACE -fsanitize=address,undefined)
     target_compile_definitions(suite_flags INTERFACE SUITE_SANITIZE)
 endif()

@@ -4,6 +4,8 @@ pkg_check_modules(IMAGE REQUIRED IMPORTED_TARGET
     libjpeg libpng zlib libdeflate liblzma libzstd lcms2
     libwebp libwebpdemux libwebpmux libopenjp2 libraw_r libheif)
 set(IMAGE_LIBRARIES PkgConfig::IMAGE)
+# The camera library brings its own thread runtime; the option it asks for would link a second one.
+set_property(TARGET PkgConfig::IMAGE PROPERTY INTERFACE_LINK_OPTIONS "")
 
 find_path(JXR_INCLUDE JXRGlue.h PATH_SUFFIXES jxrlib libjxr REQUIRED)
 find_library(JXR_GLUE jxrglue REQUIRED)

@@ -1,49 +1,56 @@
-# A layer is one static library made of everything in its folder; a program is one folder with a main().
-# Sources are found by looking, so that a new file needs no entry in a list.
+# A layer is one library made of everything in its folder; a program is one folder with a main(). Sources are found by
+# looking, so that a new file needs no entry in a list. The libraries are static in a release, and shared in the test
+# build, where some hundred programs would each hold a copy.
 
 set(CMAKE_AUTOMOC_PATH_PREFIX ON)
+set(CMAKE_LINK_DEPENDS_NO_SHARED ON)
 
-function(suite_sources out folder)
-    file(GLOB_RECURSE files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp ${CMAKE_SOURCE_DIR}/${folder}/*.h)
-    set(${out} ${files} PARENT_SCOPE)
+# Headers that are compiled once, for all targets that name `name` in suite_precompiled.
+function(suite_precompile name)
+    cmake_parse_arguments(THIS "" "" "HEADERS;LINKS" ${ARGN})
+    file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/generated/Empty.cpp CONTENT "")
+    add_library(${name} OBJECT EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/generated/Empty.cpp)
+    target_link_libraries(${name} PRIVATE suite_flags ${THIS_LINKS})
+    target_precompile_headers(${name} PRIVATE ${THIS_HEADERS})
 endfunction()
 
-function(suite_layer name)
-    cmake_parse_arguments(LAYER "" "" "LINKS" ${ARGN})
-    suite_sources(sources ${name})
-    set(compiled ${sources})
-    list(FILTER compiled INCLUDE REGEX "\\.cpp$")
-    if(NOT compiled)
-        add_library(${name} INTERFACE)
-        target_link_libraries(${name} INTERFACE suite_flags ${LAYER_LINKS})
-        return()
-    endif()
-    add_library(${name} STATIC ${sources})
-    target_link_libraries(${name} PUBLIC suite_flags ${LAYER_LINKS})
-    if(NOT name STREQUAL imaging)
-        set_target_properties(${name} PROPERTIES AUTOMOC ON)
-    endif()
-    set(precompiled ${CMAKE_SOURCE_DIR}/${name}/Precompiled.h)
-    if(NOT EXISTS ${precompiled})
-        set(precompiled ${CMAKE_SOURCE_DIR}/controls/Precompiled.h)
-    endif()
-    target_precompile_headers(${name} PRIVATE ${precompiled})
+function(suite_precompiled target name)
+    target_precompile_headers(${target} REUSE_FROM ${name})
+    set_target_properties(${target} PROPERTIES DEFINE_SYMBOL "")
 endfunction()
 
-function(suite_program name folder)
-    # Everything but main() is a library, so that tests can open the program's windows.
-    suite_sources(sources ${folder})
+# Only the system's headers belong here: the compiler cache counts on that.
+set(HEADERS_WITHOUT_WINDOWS
+    <QByteArray> <QColor> <QDateTime> <QDir> <QFile> <QHash> <QIODevice> <QImage> <QObject> <QPainter> <QPainterPath>
+    <QRect> <QString> <QStringList>
+    <algorithm> <array> <atomic> <cmath> <cstdint> <cstring> <functional> <map> <memory> <mutex> <optional> <span>
+    <stdexcept> <vector>)
+set(HEADERS_WITH_WINDOWS ${HEADERS_WITHOUT_WINDOWS} <QtWidgets>)
+suite_precompile(without_windows HEADERS ${HEADERS_WITHOUT_WINDOWS} LINKS Qt6::Gui)
+suite_precompile(with_windows HEADERS ${HEADERS_WITH_WINDOWS} LINKS Qt6::Widgets)
+
+# suite_layer(folder [NO_WINDOWS] LINKS ...): everything in the folder but its main.cpp.
+function(suite_layer folder)
+    cmake_parse_arguments(LAYER "NO_WINDOWS" "" "LINKS" ${ARGN})
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp ${CMAKE_SOURCE_DIR}/${folder}/*.h)
     list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/${folder}/main.cpp)
-    if(NOT sources)
-        return()
+    add_library(${folder} ${sources})
+    target_link_libraries(${folder} PUBLIC suite_flags ${LAYER_LINKS})
+    if(NOT folder STREQUAL imaging)
+        set_target_properties(${folder} PROPERTIES AUTOMOC ON)
     endif()
-    add_library(${folder} STATIC ${sources})
-    target_link_libraries(${folder} PUBLIC suite)
-    set_target_properties(${folder} PROPERTIES AUTOMOC ON)
-    target_precompile_headers(${folder} PRIVATE ${CMAKE_SOURCE_DIR}/controls/Precompiled.h)
-    if(EXISTS ${CMAKE_SOURCE_DIR}/${folder}/main.cpp)
-        add_executable(${name} ${CMAKE_SOURCE_DIR}/${folder}/main.cpp)
-        target_link_libraries(${name} PRIVATE ${folder})
-        set_property(GLOBAL PROPERTY PROGRAM_IN_${folder} ${name})
+    if(LAYER_NO_WINDOWS)
+        set_property(GLOBAL PROPERTY NO_WINDOWS_IN_${folder} ON)
+        suite_precompiled(${folder} without_windows)
+    else()
+        suite_precompiled(${folder} with_windows)
     endif()
+endfunction()
+
+# suite_program(Name folder [NO_WINDOWS] LINKS ...). All but main() is a layer, so that tests can open its windows.
+function(suite_program name folder)
+    suite_layer(${folder} ${ARGN})
+    add_executable(${name} ${CMAKE_SOURCE_DIR}/${folder}/main.cpp)
+    target_link_libraries(${name} PRIVATE ${folder})
+    set_property(GLOBAL PROPERTY PROGRAM_IN_${folder} ${name})
 endfunction()

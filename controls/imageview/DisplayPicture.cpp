@@ -1,10 +1,11 @@
 #include "controls/imageview/DisplayPicture.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/bitmap/Vectorise.h"
-#include "imaging/processing/bitmaps/Resample.h"
-#include "imaging/processing/bitmaps/ResampleLoops.h"
+#include "imaging/processing/resample/Resample.h"
+#include "imaging/processing/resample/ResampleLoops.h"
 
 #include <cmath>
 #include <cstring>

@@ -2,7 +2,7 @@
 // it is shown small. Only what is asked for is computed.
 #pragma once
 
-#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/ResampleFilter.h"
 
 #include <QImage>
 #include <QRect>

@@ -12,8 +12,8 @@
 #include "controls/imageview/DisplayPicture.h"
 #include "controls/imageview/PictureDetail.h"
 #include "controls/imageview/ViewGeometry.h"
-#include "imaging/bitmap/GlobalSettings.h"
-#include "imaging/layers/View.h"
+#include "imaging/bitmap/ResampleFilter.h"
+#include "imaging/view/View.h"
 
 #include <QAbstractScrollArea>
 #include <QTimer>

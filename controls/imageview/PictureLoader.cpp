@@ -1,10 +1,11 @@
 #include "controls/imageview/PictureLoader.h"
 
 #include "controls/imageview/ImageView.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/io/hub/IO.h"
-#include "imaging/io/metadata/Orientation.h"
-#include "imaging/layers/View.h"
+#include "imaging/processing/geometry/Orientation.h"
+#include "imaging/view/View.h"
 
 #include <QDateTime>
 #include <QFileInfo>

@@ -7,7 +7,7 @@
 //     PictureLoader().DecodeAhead({ next, previous });
 #pragma once
 
-#include "imaging/io/params/ParamTypes.h"
+#include "imaging/io/registry/ParamTypes.h"
 
 #include <QSize>
 #include <QString>

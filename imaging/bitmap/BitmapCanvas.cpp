@@ -2,7 +2,6 @@
 #include "imaging/bitmap/Bitmap.h"
 
 #include "imaging/bitmap/Exception.h"
-#include "imaging/bitmap/GlobalSettings.h"
 
 #include <QRect>
 

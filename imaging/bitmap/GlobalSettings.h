@@ -1,43 +1,13 @@
-// Settings of the image library that hold for the whole process. Programs set them at start, before any work.
+// Settings of bitmaps and their processing that hold for the whole process. Programs set them at start, before any
+// work. No header includes this one.
 #pragma once
 
 #include "imaging/bitmap/Pixels.h"
+#include "imaging/bitmap/ResampleFilter.h"
 
 #include <QString>
 
-enum TIEImagingEngine : uint8_t { ieenAuto, ieenNative, ieenDLL, ieenWIC, ieenLegacy, ieenNone };
-
-enum TResampleFilter : uint8_t {
-    rfNone,
-    rfTriangle,
-    rfHermite,
-    rfBell,
-    rfBSpline,
-    rfLanczos3,
-    rfMitchell,
-    rfNearest,
-    rfLinear,
-    rfFastLinear,
-    rfBilinear,
-    rfBicubic,
-    rfProjectBW,
-    rfProjectWB,
-    rfWICNearestNeighbor,
-    rfWICLinear,
-    rfWICCubic,
-    rfWICFant,
-    rfWICCubicHQ
-};
-
 enum TIEShowDebugInfo : uint8_t { diNever, diDesignTime, diUnderDebugger, diAlways };
-enum TIEMakerNotesHandling : uint8_t {
-    iemhDiscard,
-    iemhDecodeOrDiscardRaw,
-    iemhDecodeOrMaintainRaw,
-    iemhDecodeAndSaveRaw,
-    iemhMaintainRawOnly
-};
-enum TIEInteropIndexUsage : uint8_t { ieiiIgnore, ieiiApplyOnly, ieiiApplyAndReset };
 
 class TIOParams;
 using TIEConvertColorFunction = void (*)(const void* input, TIECMSColorSpace inputSpace, void* output,
@@ -72,31 +42,8 @@ struct TIEGlobalSettings
     bool UseCMYKProfile = true;
     TIEConvertColorFunction ConvertColorFunction = IEDefaultConvertColorFunction; // never null
 
-    bool AutoSetBitDepth = true; // a save takes the bit depth from the bitmap
-    bool AutoOptimizeOnSave = true;
     int ColorReductionAlgorithm = -1; // -1 by the number of colours, 0 neural network, 1 splitting boxes of colours
     int ColorReductionQuality = -1; // 0 to 100; -1 by the image's size
-    int BufferedStreamSize = 8192;
-    bool UseRelativeStreams = false;
-
-    TColor EMFBackgroundColor = clWhite;
-    int MaxImageEMFSize = 16000;
-    int64_t MaxImageEMFMatrixSize = 100000000;
-
-    int ObjectsTIFFTag = 40101;
-    TIEMakerNotesHandling EXIFMakerNotesHandling = iemhDecodeOrMaintainRaw;
-    TIEInteropIndexUsage EXIFInteroperabilityIndexUsage = ieiiIgnore;
-    int64_t JPEG2000SliceMemoryThreshold = 0;
-    QString WICFileTypes; // further extensions of the system's codecs, "*.JXL;*.ABC"
-
-    // The engine in force for each format that has more than one.
-    TIEImagingEngine ActiveJPEGEngine = ieenNative;
-    TIEImagingEngine ActivePNGEngine = ieenNative;
-    TIEImagingEngine ActiveJPEG2000Engine = ieenNative;
-    TIEImagingEngine ActiveCameraRawEngine = ieenDLL;
-    TIEImagingEngine ActiveWebPEngine = ieenDLL;
-    TIEImagingEngine ActiveHeifEngine = ieenWIC;
-    TIEImagingEngine ActivePDFEngine = ieenNone;
 };
 
 TIEGlobalSettings& IEGlobalSettings();

@@ -1,6 +1,6 @@
 #include "imaging/layers/Layer.h"
 
-#include "imaging/processing/bitmaps/Resample.h"
+#include "imaging/processing/resample/Resample.h"
 
 #include <atomic>
 #include <cmath>

@@ -3,7 +3,7 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Blend.h"
-#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/ResampleFilter.h"
 
 #include <QString>
 

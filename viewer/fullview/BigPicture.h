@@ -5,8 +5,8 @@
 //     full.Open(list); // with the picture that is selected in it
 #pragma once
 
+#include "suite/picture/ZoomCommands.h"
 #include "viewer/fullview/FullViewList.h"
-#include "viewer/picture/ZoomCommands.h"
 
 #include <QMainWindow>
 

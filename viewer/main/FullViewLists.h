@@ -1,7 +1,7 @@
 // A file list of the main window as the full view walks it.
 #pragma once
 
-#include "controls/files/FileList.h"
+#include "controls/files/list/FileList.h"
 #include "viewer/fullview/FullViewList.h"
 
 class TFileListForFullView : public TFullViewList

@@ -1,7 +1,7 @@
 // How the thumbnail list presents a folder: view style, order and size of the thumbnails, as menus for bars and menus.
 #pragma once
 
-#include "controls/files/FileList.h"
+#include "controls/files/list/FileList.h"
 
 #include <QActionGroup>
 #include <QMenu>

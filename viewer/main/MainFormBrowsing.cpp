@@ -1,10 +1,10 @@
 // Folders, lists, tabs and the preview of the main window.
 #include "viewer/main/MainForm.h"
 
-#include "controls/files/FolderTree.h"
+#include "controls/files/tree/FolderTree.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/IniStore.h"
-#include "suite/SizeTexts.h"
+#include "suite/settings/SizeTexts.h"
 #include "viewer/info/ImageInfoForm.h"
 #include "viewer/main/FileFilters.h"
 #include "viewer/main/ListPresentation.h"

@@ -1,8 +1,8 @@
 // Panels, commands, menus and bars of the main window.
 #include "viewer/main/MainForm.h"
 
-#include "controls/files/AddressBox.h"
-#include "controls/files/FolderTree.h"
+#include "controls/files/browser/AddressBox.h"
+#include "controls/files/tree/FolderTree.h"
 #include "viewer/main/FileFilters.h"
 #include "viewer/main/ListPresentation.h"
 #include "viewer/main/Preview.h"

@@ -1,10 +1,11 @@
 #include "viewer/main/Preview.h"
 
 #include "imaging/io/hub/IO.h"
-#include "imaging/io/metadata/Orientation.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/processing/engine/Proc.h"
-#include "viewer/picture/PictureTexts.h"
+#include "imaging/processing/geometry/Orientation.h"
+#include "imaging/processing/geometry/Rotate.h"
+#include "suite/picture/PictureTexts.h"
 
 #include <QResizeEvent>
 #include <QSlider>

@@ -1,7 +1,7 @@
 // The picture beside the file list, with its tool bar.
 #pragma once
 
-#include "viewer/picture/ZoomCommands.h"
+#include "suite/picture/ZoomCommands.h"
 
 #include <QElapsedTimer>
 #include <QTimer>

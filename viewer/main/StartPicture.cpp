@@ -2,7 +2,7 @@
 
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/IniStore.h"
-#include "suite/Styles.h"
+#include "suite/application/Styles.h"
 #include "viewer/fullview/BigPicture.h"
 #include "viewer/options/Options.h"
 

@@ -1,7 +1,7 @@
 // What stands on the pages of the options window.
 #include "viewer/options/ViewerOptions.h"
 
-#include "suite/Styles.h"
+#include "suite/application/Styles.h"
 
 #include <QAbstractButton>
 #include <QComboBox>

@@ -1,8 +1,8 @@
 #include "viewer/options/Options.h"
 
 #include "platform/IniStore.h"
-#include "suite/SettingsFolders.h"
-#include "suite/Styles.h"
+#include "suite/application/Styles.h"
+#include "suite/settings/SettingsFolders.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/ColorText.h"
-#include "viewer/picture/PictureOptions.h"
+#include "suite/picture/PictureOptions.h"
 
 class TIniStore;
 

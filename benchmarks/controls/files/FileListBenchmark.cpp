@@ -1,6 +1,6 @@
 // What a user waits for in a folder of 20,000 photos of 24 megapixels: the list, and the first screen of thumbnails,
 // none of them from the disk cache. "pause" is the longest time in which the window didn't answer, in milliseconds.
-#include "controls/files/FileList.h"
+#include "controls/files/list/FileList.h"
 
 #include "imaging/io/hub/IO.h"
 

@@ -1,6 +1,7 @@
 // Large TIFF pages through the codec, beside the usual library on the same file. "ratio" is what the codec takes for
 // each second of the library.
 #include "benchmarks/support/Photo.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/tiff/TiffCodec.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/tiff/TiffPageWriter.h"

@@ -1,9 +1,9 @@
 // Changing the size and the direction of a photo of 24 megapixels. Every line gives the time of our own operation and,
 // as `ratio`, its share of the time that the reference named in the line takes in the same run.
 #include "benchmarks/support/Photo.h"
-#include "imaging/processing/bitmaps/Flip.h"
-#include "imaging/processing/bitmaps/Resample.h"
-#include "imaging/processing/bitmaps/Rotate.h"
+#include "imaging/processing/geometry/Flip.h"
+#include "imaging/processing/geometry/Rotate.h"
+#include "imaging/processing/resample/Resample.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,11 +1,11 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
+#include "imaging/bitmap/quantizer/Quantizer.h"
 #include "imaging/codecs/bmp/BmpCodec.h"
 #include "imaging/codecs/bmp/BmpHeader.h"
 #include "imaging/codecs/bmp/BmpRunLength.h"
-#include "imaging/io/colour/Quantizer.h"
 #include "imaging/io/params/IOParams.h"
-#include "imaging/processing/bitmaps/TwoColors.h"
+#include "imaging/processing/pixels/TwoColors.h"
 #include "platform/ByteReader.h"
 
 #include <QIODevice>

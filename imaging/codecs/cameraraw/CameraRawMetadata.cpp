@@ -2,8 +2,8 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/cameraraw/CrwFile.h"
+#include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/metadata/ExifBlock.h"
-#include "imaging/io/metadata/IptcInfo.h"
 #include "imaging/io/params/ExifValues.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"

@@ -3,8 +3,9 @@
 #include "imaging/codecs/cameraraw/CameraRawMetadata.h"
 #include "imaging/codecs/cameraraw/RawInput.h"
 #include "imaging/codecs/jpeg/JpegCodec.h"
-#include "imaging/io/metadata/Orientation.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/settings/IOSettings.h"
+#include "imaging/processing/geometry/Orientation.h"
 #include "platform/Streams.h"
 
 namespace {
@@ -214,7 +215,7 @@ bool CanBeRaw(QIODevice& stream)
 
 void ReadRawStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
-    if (IEGlobalSettings().ActiveCameraRawEngine == ieenNone) {
+    if (IEIOSettings().ActiveCameraRawEngine == ieenNone) {
         progress.Abort();
         return;
     }
@@ -231,7 +232,7 @@ void ReadRawStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
 
 bool IsRawStream(QIODevice& stream)
 {
-    if (IEGlobalSettings().ActiveCameraRawEngine == ieenNone || !CanBeRaw(stream))
+    if (IEIOSettings().ActiveCameraRawEngine == ieenNone || !CanBeRaw(stream))
         return false;
     const qint64 start = stream.pos();
     bool answer = false;

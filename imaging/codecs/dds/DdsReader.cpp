@@ -1,4 +1,5 @@
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/codecs/dds/DdsCodec.h"
 #include "imaging/codecs/dds/DdsHeader.h"

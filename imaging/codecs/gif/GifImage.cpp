@@ -1,11 +1,12 @@
 #include "imaging/codecs/gif/GifImage.h"
 
 #include "imaging/bitmap/Exception.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
+#include "imaging/bitmap/quantizer/Quantizer.h"
 #include "imaging/codecs/lzw/Lzw.h"
-#include "imaging/io/colour/Quantizer.h"
 #include "imaging/io/params/IOParams.h"
-#include "imaging/processing/bitmaps/TwoColors.h"
+#include "imaging/processing/pixels/TwoColors.h"
 #include "platform/ByteReader.h"
 
 namespace {

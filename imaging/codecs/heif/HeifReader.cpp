@@ -3,6 +3,7 @@
 #include "imaging/codecs/heif/HeifFile.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/settings/IOSettings.h"
 #include "platform/ByteReader.h"
 
 namespace {
@@ -165,7 +166,7 @@ void ReadHeifStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPr
 {
     const THeifFile file(stream);
     THeifPicture picture;
-    if (IEGlobalSettings().ActiveHeifEngine != ieenNone && file.IsOpen())
+    if (IEIOSettings().ActiveHeifEngine != ieenNone && file.IsOpen())
         picture = file.Picture(std::clamp(params.ImageIndex, 0, file.PictureCount() - 1));
     if (!picture) {
         progress.Abort();

@@ -4,6 +4,7 @@
 #include "imaging/codecs/heif/HeifFile.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/settings/IOSettings.h"
 
 namespace {
 
@@ -116,7 +117,7 @@ void WriteHeifStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& para
 {
     if (bitmap.IsEmpty())
         throw EIEException("Bitmap is invalid");
-    if (IEGlobalSettings().ActiveHeifEngine == ieenNone) {
+    if (IEIOSettings().ActiveHeifEngine == ieenNone) {
         progress.Abort();
         return;
     }

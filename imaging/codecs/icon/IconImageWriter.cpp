@@ -1,9 +1,9 @@
 #include "imaging/codecs/icon/IconImageWriter.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/quantizer/Quantizer.h"
 #include "imaging/codecs/bmp/BmpHeader.h"
 #include "imaging/codecs/png/PngCodec.h"
-#include "imaging/io/colour/Quantizer.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"
 

@@ -1,11 +1,12 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/icon/IconCodec.h"
 #include "imaging/codecs/icon/IconDirectory.h"
 #include "imaging/codecs/icon/IconImageWriter.h"
 #include "imaging/io/params/IOParams.h"
-#include "imaging/processing/bitmaps/Resample.h"
-#include "imaging/processing/bitmaps/TwoColors.h"
+#include "imaging/processing/pixels/TwoColors.h"
+#include "imaging/processing/resample/Resample.h"
 
 #include <QIODevice>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "imaging/bitmap/Progress.h"
-#include "imaging/codecs/jpeg/JpegEngine.h"
+#include "imaging/io/libjpeg/JpegEngine.h"
 
 #include <QRect>
 #include <QString>

@@ -1,11 +1,11 @@
 #include "imaging/codecs/jpeg/JpegMetadata.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/codecs/jpeg/JpegEngine.h"
 #include "imaging/codecs/jpeg/PhotoshopResources.h"
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/blocks/MarkerList.h"
+#include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/metadata/ExifBlock.h"
-#include "imaging/io/metadata/IptcInfo.h"
-#include "imaging/io/metadata/MarkerList.h"
 #include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/IOParams.h"
 

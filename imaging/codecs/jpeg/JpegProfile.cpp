@@ -1,8 +1,8 @@
 #include "imaging/codecs/jpeg/JpegProfile.h"
 
-#include "imaging/codecs/jpeg/JpegEngine.h"
-#include "imaging/io/metadata/IccProfile.h"
-#include "imaging/io/metadata/MarkerList.h"
+#include "imaging/io/blocks/MarkerList.h"
+#include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/params/IOParams.h"
 
 #include <map>

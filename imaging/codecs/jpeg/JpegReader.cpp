@@ -1,15 +1,17 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/jpeg/JpegProfile.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/blocks/MarkerList.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
-#include "imaging/io/metadata/IccProfile.h"
-#include "imaging/io/metadata/IptcInfo.h"
-#include "imaging/io/metadata/MarkerList.h"
-#include "imaging/io/metadata/Orientation.h"
 #include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/settings/IOSettings.h"
+#include "imaging/processing/geometry/Orientation.h"
 
 #include <cmath>
 
@@ -150,7 +152,7 @@ private:
     void TakeInteropProfile()
     {
         if (fParams.EXIF_InteropIndex == "R03" && !fParams.InputICCProfile_Assigned()
-            && IEGlobalSettings().EXIFInteroperabilityIndexUsage != ieiiIgnore)
+            && IEIOSettings().EXIFInteroperabilityIndexUsage != ieiiIgnore)
             fParams.InputICCProfile().Assign_AdobeRGB1998();
     }
 
@@ -227,7 +229,7 @@ private:
         }
         profile.FreeTransform();
         fParams.JPEG_MarkerList->DeleteMarkerInstances(iejmAPP2);
-        if (IEGlobalSettings().EXIFInteroperabilityIndexUsage == ieiiApplyAndReset) {
+        if (IEIOSettings().EXIFInteroperabilityIndexUsage == ieiiApplyAndReset) {
             fParams.EXIF_InteropIndex.clear();
             fParams.EXIF_InteropVersion.clear();
         }

@@ -1,8 +1,8 @@
 #include "imaging/codecs/jpeg/JpegSegments.h"
 
-#include "imaging/codecs/jpeg/JpegEngine.h"
 #include "imaging/codecs/jpeg/JpegMetadata.h"
 #include "imaging/codecs/jpeg/PhotoshopResources.h"
+#include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 
 #include <algorithm>

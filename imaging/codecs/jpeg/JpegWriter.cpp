@@ -1,9 +1,10 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/jpeg/JpegProfile.h"
-#include "imaging/io/metadata/IccProfile.h"
-#include "imaging/io/metadata/MarkerList.h"
+#include "imaging/io/blocks/MarkerList.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/params/IOParams.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "imaging/codecs/jpeg/PhotoshopResources.h"
 
-#include "imaging/io/metadata/IptcInfo.h"
-#include "imaging/io/metadata/MarkerList.h"
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/blocks/MarkerList.h"
 #include "platform/ByteReader.h"
 
 namespace {

@@ -1,9 +1,11 @@
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/jpeg2000/Jpeg2000Codec.h"
 #include "imaging/codecs/jpeg2000/OpenJpeg.h"
-#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/settings/IOSettings.h"
 
 #include <QIODevice>
 
@@ -322,7 +324,7 @@ void ReadJPEG2000Stream(
     QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
     TJpeg2000Reader reader(stream, bitmap, params, progress);
-    if (IEGlobalSettings().ActiveJPEG2000Engine == ieenNone || !reader.ReadParams()
+    if (IEIOSettings().ActiveJPEG2000Engine == ieenNone || !reader.ReadParams()
         || (!paramsOnly && !reader.ReadPixels()))
         progress.Abort();
 }

@@ -1,8 +1,10 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/jpeg2000/Jpeg2000Codec.h"
 #include "imaging/codecs/jpeg2000/OpenJpeg.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/settings/IOSettings.h"
 
 #include <vector>
 
@@ -118,7 +120,7 @@ void WriteJPEG2000Stream(
 {
     if (bitmap.IsEmpty())
         throw EIEException("Bitmap is invalid");
-    if (IEGlobalSettings().ActiveJPEG2000Engine == ieenNone) {
+    if (IEIOSettings().ActiveJPEG2000Engine == ieenNone) {
         progress.Abort();
         return;
     }

@@ -1,11 +1,11 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
+#include "imaging/bitmap/quantizer/Quantizer.h"
 #include "imaging/codecs/pcx/PcxCodec.h"
 #include "imaging/codecs/pcx/PcxHeader.h"
 #include "imaging/codecs/pcx/PcxRunLength.h"
-#include "imaging/io/colour/Quantizer.h"
 #include "imaging/io/params/IOParams.h"
-#include "imaging/processing/bitmaps/TwoColors.h"
+#include "imaging/processing/pixels/TwoColors.h"
 
 #include <QIODevice>
 

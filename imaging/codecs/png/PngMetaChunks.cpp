@@ -1,7 +1,7 @@
 // The metadata of a PNG file, read from the chunks themselves: several programs keep theirs in places of their own.
 #include "imaging/codecs/png/PngMetadata.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
-#include "imaging/io/metadata/IccProfile.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 #include "imaging/io/streams/StreamHelpers.h"

@@ -4,6 +4,7 @@
 #include "imaging/codecs/png/PngEngine.h"
 #include "imaging/codecs/png/PngMetadata.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/settings/IOSettings.h"
 
 #include <QIODevice>
 
@@ -271,7 +272,7 @@ void TPngReader::ReadPixels()
 
 std::unique_ptr<TIEGenericPngR> CreateReader()
 {
-    return IEGlobalSettings().ActivePNGEngine == ieenNone ? nullptr : IECreateNativePngR();
+    return IEIOSettings().ActivePNGEngine == ieenNone ? nullptr : IECreateNativePngR();
 }
 
 } // namespace
@@ -301,5 +302,5 @@ void ReadPNGStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
 bool IsPNGStream(QIODevice& stream)
 {
     constexpr char signature[] = "\x89PNG";
-    return IEGlobalSettings().ActivePNGEngine != ieenNone && stream.peek(4) == QByteArrayView(signature, 4);
+    return IEIOSettings().ActivePNGEngine != ieenNone && stream.peek(4) == QByteArrayView(signature, 4);
 }

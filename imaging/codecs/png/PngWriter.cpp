@@ -1,10 +1,12 @@
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/quantizer/Quantizer.h"
 #include "imaging/codecs/png/PngCodec.h"
 #include "imaging/codecs/png/PngEngine.h"
 #include "imaging/codecs/png/PngMetadata.h"
-#include "imaging/io/colour/Quantizer.h"
 #include "imaging/io/params/IOParams.h"
-#include "imaging/processing/bitmaps/TwoColors.h"
+#include "imaging/io/settings/IOSettings.h"
+#include "imaging/processing/pixels/TwoColors.h"
 #include "platform/ByteReader.h"
 
 #include <png.h>
@@ -335,7 +337,7 @@ void WritePNGStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& param
 {
     if (bitmap.IsEmpty())
         throw EIEException("Bitmap is invalid");
-    if (IEGlobalSettings().ActivePNGEngine == ieenNone) {
+    if (IEIOSettings().ActivePNGEngine == ieenNone) {
         progress.Abort();
         return;
     }

@@ -1,5 +1,6 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/pnm/PnmCodec.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"

@@ -3,7 +3,7 @@
 #include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/codecs/psd/PsdLayers.h"
 #include "imaging/codecs/psd/PsdResources.h"
-#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/StreamHelpers.h"
 

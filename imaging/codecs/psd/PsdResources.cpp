@@ -1,9 +1,9 @@
 #include "imaging/codecs/psd/PsdResources.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
-#include "imaging/io/metadata/IccProfile.h"
-#include "imaging/io/metadata/IptcInfo.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"
 

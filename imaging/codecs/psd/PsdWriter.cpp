@@ -2,7 +2,7 @@
 #include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/codecs/psd/PsdLayerWriter.h"
 #include "imaging/codecs/psd/PsdResources.h"
-#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"
 

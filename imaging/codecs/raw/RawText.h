@@ -1,7 +1,7 @@
 // Samples written as decimal or hexadecimal numbers.
 #pragma once
 
-#include "imaging/io/params/ParamTypes.h"
+#include "imaging/io/registry/ParamTypes.h"
 
 #include <QByteArray>
 

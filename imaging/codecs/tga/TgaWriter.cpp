@@ -1,10 +1,11 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/quantizer/Quantizer.h"
 #include "imaging/codecs/tga/TgaCodec.h"
 #include "imaging/codecs/tga/TgaExtension.h"
 #include "imaging/codecs/tga/TgaHeader.h"
 #include "imaging/codecs/tga/TgaRunLength.h"
-#include "imaging/io/colour/Quantizer.h"
 #include "imaging/io/params/IOParams.h"
 
 #include <QIODevice>

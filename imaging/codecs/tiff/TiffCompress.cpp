@@ -1,5 +1,6 @@
 #include "imaging/codecs/tiff/TiffCompress.h"
 
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/codecs/fax/Fax.h"
 #include "imaging/codecs/lzw/Lzw.h"

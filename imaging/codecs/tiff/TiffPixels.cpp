@@ -1,6 +1,7 @@
 #include "imaging/codecs/tiff/TiffPixels.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Vectorise.h"
 #include "imaging/io/params/IOParams.h"
 

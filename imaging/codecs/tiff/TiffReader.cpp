@@ -4,12 +4,12 @@
 #include "imaging/codecs/tiff/TiffJpeg.h"
 #include "imaging/codecs/tiff/TiffPixels.h"
 #include "imaging/codecs/tiff/TiffStrips.h"
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/metadata/ExifTags.h"
-#include "imaging/io/metadata/IccProfile.h"
-#include "imaging/io/metadata/IptcInfo.h"
-#include "imaging/io/metadata/Orientation.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/processing/geometry/Orientation.h"
 
 #include <cmath>
 

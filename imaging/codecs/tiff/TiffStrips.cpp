@@ -1,6 +1,7 @@
 #include "imaging/codecs/tiff/TiffStrips.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/codecs/fax/Fax.h"
 #include "imaging/codecs/tiff/TiffDecompress.h"

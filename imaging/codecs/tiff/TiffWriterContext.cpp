@@ -1,8 +1,9 @@
 #include "imaging/codecs/tiff/TiffWriterContext.h"
 
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Vectorise.h"
 #include "imaging/io/params/IOParams.h"
-#include "imaging/processing/bitmaps/TwoColors.h"
+#include "imaging/processing/pixels/TwoColors.h"
 
 #include <cstring>
 

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/quantizer/Quantizer.h"
 #include "imaging/codecs/tiff/TiffTags.h"
-#include "imaging/io/colour/Quantizer.h"
 
 #include <optional>
 

@@ -5,7 +5,7 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 #include "imaging/io/streams/StreamHelpers.h"
-#include "imaging/processing/bitmaps/Resample.h"
+#include "imaging/processing/resample/Resample.h"
 
 #include <QIODevice>
 

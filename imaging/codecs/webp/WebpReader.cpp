@@ -3,6 +3,7 @@
 #include "imaging/codecs/webp/WebpCodec.h"
 #include "imaging/codecs/webp/WebpContainer.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/settings/IOSettings.h"
 
 #include <webp/decode.h>
 
@@ -95,7 +96,7 @@ void ReadWebPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPr
     if (!IsWebPStream(stream))
         stream.seek(0);
     TWebPContainer file;
-    if (IEGlobalSettings().ActiveWebPEngine == ieenNone || !file.Read(stream)) {
+    if (IEIOSettings().ActiveWebPEngine == ieenNone || !file.Read(stream)) {
         progress.Abort();
         return;
     }

@@ -3,6 +3,7 @@
 #include "imaging/codecs/webp/WebpCodec.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/settings/IOSettings.h"
 
 #include <webp/encode.h>
 #include <webp/mux.h>
@@ -110,7 +111,7 @@ void WriteWebPStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& para
         throw EIEException("Bitmap is invalid");
     if (std::max(bitmap.Width(), bitmap.Height()) > WEBP_MAX_DIMENSION)
         throw EIEException("WebP images can't be larger than 16383 pixels in either direction");
-    if (IEGlobalSettings().ActiveWebPEngine == ieenNone) {
+    if (IEIOSettings().ActiveWebPEngine == ieenNone) {
         progress.Abort();
         return;
     }

@@ -1,8 +1,9 @@
 #include "imaging/io/hub/EqualizeDPI.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/params/IOParams.h"
-#include "imaging/processing/bitmaps/Resample.h"
+#include "imaging/processing/resample/Resample.h"
 
 namespace {
 

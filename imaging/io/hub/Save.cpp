@@ -3,6 +3,7 @@
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/hub/StreamHeader.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/settings/IOSettings.h"
 #include "platform/SafeFile.h"
 
 #include <QBuffer>
@@ -92,11 +93,11 @@ bool TZidarUdIO::Save(QIODevice& stream, int fileType, bool withHeader)
             return Refuse(QStringLiteral("This format can't hold the image's kind of pixels."));
         bitmap = &converted;
     }
-    if (rules.OptimizeAlpha && IEGlobalSettings().AutoOptimizeOnSave && bitmap->AlphaChannelOpt())
+    if (rules.OptimizeAlpha && IEIOSettings().AutoOptimizeOnSave && bitmap->AlphaChannelOpt())
         bitmap->AlphaChannel().SyncFull();
 
     const TIEIOWork work(*this, ieftBeforeSave);
-    if (IEGlobalSettings().AutoSetBitDepth)
+    if (IEIOSettings().AutoSetBitDepth)
         params.UpdateBitDepth(bitmap->PixelFormat(), fileType);
     const auto write = [&](QIODevice& output, TProgressRec& progress) {
         if (layers)

@@ -1,6 +1,6 @@
 #include "imaging/io/hub/StreamHeader.h"
 
-#include "imaging/io/params/ParamTypes.h"
+#include "imaging/io/registry/ParamTypes.h"
 #include "platform/ByteReader.h"
 
 #include <QIODevice>

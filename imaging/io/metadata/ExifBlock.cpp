@@ -5,11 +5,11 @@
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/metadata/ExifTags.h"
 #include "imaging/io/metadata/ExifThumbnail.h"
-#include "imaging/io/metadata/Orientation.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/tiff/IfdReader.h"
 #include "imaging/io/tiff/IfdWriter.h"
 #include "imaging/io/tiff/TagsHandler.h"
+#include "imaging/processing/geometry/Orientation.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "imaging/io/metadata/ExifEntries.h"
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/tiff/IfdReader.h"
 #include "imaging/io/tiff/IfdWriter.h"
 #include "imaging/io/tiff/TagsHandler.h"
@@ -88,7 +89,7 @@ void ReadImageTags(const TIETIFFIFDReader& page, TIOParams& params)
 
 void ReadMakerNote(const TIETIFFIFDReader& exif, TIETagsHandler& handler)
 {
-    const TIEMakerNotesHandling handling = IEGlobalSettings().EXIFMakerNotesHandling;
+    const TIEMakerNotesHandling handling = IEIOSettings().EXIFMakerNotesHandling;
     const int tag = exif.FindTAG(tagMakerNote);
     if (handling == iemhDiscard || tag < 0 || !exif.HasAllData(tag) || exif.GetDataLengthInBytes(tag) < 2)
         return;
@@ -196,7 +197,7 @@ void WriteUserComment(TIETIFFIFDWriter& ifd, const T& exif)
 
 void WriteMakerNote(TIETIFFIFDWriter& ifd, const TIETagsHandler& note)
 {
-    const TIEMakerNotesHandling handling = IEGlobalSettings().EXIFMakerNotesHandling;
+    const TIEMakerNotesHandling handling = IEIOSettings().EXIFMakerNotesHandling;
     const bool asItIs = handling == iemhDecodeAndSaveRaw || handling == iemhMaintainRawOnly;
     if (note.UnparsedDataLength() > 0 && (asItIs || note.UnparsedDataLength() <= TIETagsHandler::MaxLength))
         ifd.WriteMovable(tagMakerNote, ttUndefined, note.UnparsedData(), note.Position(),

@@ -2,11 +2,11 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/GlobalSettings.h"
-#include "imaging/codecs/jpeg/NativeJpeg.h"
+#include "imaging/io/libjpeg/NativeJpeg.h"
 #include "imaging/io/metadata/ExifTagTables.h"
-#include "imaging/io/metadata/Orientation.h"
 #include "imaging/io/params/Thumbnail.h"
 #include "imaging/io/tiff/IfdReader.h"
+#include "imaging/processing/geometry/Orientation.h"
 #include "platform/Streams.h"
 
 namespace {

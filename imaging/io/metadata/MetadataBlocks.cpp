@@ -1,10 +1,11 @@
 #include "imaging/io/metadata/MetadataBlocks.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
-#include "imaging/io/metadata/IccProfile.h"
-#include "imaging/io/metadata/Orientation.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/processing/geometry/Orientation.h"
 
 #include <vector>
 

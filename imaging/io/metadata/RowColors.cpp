@@ -1,11 +1,12 @@
 #include "imaging/io/metadata/RowColors.h"
 
 #include "imaging/bitmap/ColorFormulas.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Vectorise.h"
-#include "imaging/io/metadata/ColorEngine.h"
-#include "imaging/io/metadata/IccProfile.h"
-#include "imaging/io/metadata/LabRows.h"
-#include "imaging/io/metadata/PressColors.h"
+#include "imaging/io/icc/ColorEngine.h"
+#include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/icc/LabRows.h"
+#include "imaging/io/icc/PressColors.h"
 #include "imaging/io/params/IOParams.h"
 
 #include <array>

@@ -1,8 +1,9 @@
 // The conversion of decoded rows to the formats of bitmaps, and that between CMYK and RGB pixels.
 #pragma once
 
-#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Pixels.h"
+
+class TIOParams;
 
 // Through the colour profile of coated paper where the system has one and UseCMYKProfile is set, else by formula.
 TRGB IECMYKToColor(TCMYK color);

@@ -3,6 +3,7 @@
 #include "imaging/io/multiframe/MultiFrameWork.h"
 #include "imaging/io/registry/DialogFilter.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/tiff/TiffPageWriter.h"
 #include "platform/SafeFile.h"
 #include "platform/Streams.h"
@@ -154,7 +155,7 @@ void TZidarUdMIO::SaveGIF(QIODevice& stream, const std::vector<int>& frames)
         const TRecordForWriting record(bitmap, params);
         if (bitmap.AlphaChannelOpt())
             bitmap.AlphaChannel().SyncFull();
-        if (IEGlobalSettings().AutoSetBitDepth)
+        if (IEIOSettings().AutoSetBitDepth)
             bitmap.Params->UpdateBitDepth(bitmap.PixelFormat(), ioGIF);
         writer.AddFrame(bitmap, *bitmap.Params, progress);
         Report(i + 1, count, 0);

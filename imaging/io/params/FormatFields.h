@@ -2,7 +2,7 @@
 #pragma once
 
 #include "imaging/bitmap/Pixels.h"
-#include "imaging/io/params/ParamTypes.h"
+#include "imaging/io/registry/ParamTypes.h"
 
 #include <QDateTime>
 #include <QSize>

@@ -1,7 +1,7 @@
 // The parameter and metadata record of one image: filled by readers, read by writers.
 #pragma once
 
-#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/ResampleFilter.h"
 #include "imaging/io/params/Dictionary.h"
 #include "imaging/io/params/ExifFields.h"
 #include "imaging/io/params/FormatFields.h"

@@ -1,6 +1,6 @@
 #include "imaging/io/params/IptcFields.h"
 
-#include "imaging/io/metadata/IptcInfo.h"
+#include "imaging/io/blocks/IptcInfo.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 // The setters of the record that keep several fields together.
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/params/IOParams.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // What a new or reset parameter record starts with, for the whole process. Programs set it from their options.
 #pragma once
 
-#include "imaging/io/params/ParamTypes.h"
+#include "imaging/io/registry/ParamTypes.h"
 
 struct TIOParamDefaults
 {

@@ -1,8 +1,8 @@
 #include "imaging/io/params/Thumbnail.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/codecs/jpeg/NativeJpeg.h"
-#include "imaging/io/metadata/Orientation.h"
+#include "imaging/io/libjpeg/NativeJpeg.h"
+#include "imaging/processing/geometry/Orientation.h"
 #include "platform/Streams.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imaging/io/params/ParamTypes.h"
+#include "imaging/io/registry/ParamTypes.h"
 
 #include <span>
 

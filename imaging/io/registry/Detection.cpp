@@ -1,6 +1,6 @@
 // Recognises a format by its content.
-#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/settings/IOSettings.h"
 #include "platform/ByteReader.h"
 
 #include <QFile>
@@ -105,12 +105,12 @@ bool IsRIFFAVI(const TProbe& probe)
 
 bool IsRIFFWebP(const TProbe& probe)
 {
-    return probe.StartsWith("RIFF") && probe.Has(8, "WEBP") && IEGlobalSettings().ActiveWebPEngine != ieenNone;
+    return probe.StartsWith("RIFF") && probe.Has(8, "WEBP") && IEIOSettings().ActiveWebPEngine != ieenNone;
 }
 
 bool IsPDF(const TProbe& probe)
 {
-    return probe.StartsWith("%PDF-") && IEGlobalSettings().ActivePDFEngine != ieenNone;
+    return probe.StartsWith("%PDF-") && IEIOSettings().ActivePDFEngine != ieenNone;
 }
 
 bool IsSVGText(const TProbe& probe)
@@ -120,7 +120,7 @@ bool IsSVGText(const TProbe& probe)
 
 template <int FileType> bool IsOfSystemCodecs(const TProbe& probe)
 {
-    return IEGlobalSettings().WICFileTypes != u"-" && probe.CodecKnows(FileType);
+    return IEIOSettings().WICFileTypes != u"-" && probe.CodecKnows(FileType);
 }
 
 struct TTest

@@ -1,7 +1,7 @@
 #include "imaging/io/registry/DialogFilter.h"
 
-#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/settings/IOSettings.h"
 
 #include <QCoreApplication>
 
@@ -64,7 +64,7 @@ QString Entry(const QString& name, const QString& shownPatterns, const QString& 
 
 bool EngineIsThere(int fileType)
 {
-    const TIEGlobalSettings& settings = IEGlobalSettings();
+    const TIEIOSettings& settings = IEIOSettings();
     switch (fileType) {
     case ioPDF:
         return settings.ActivePDFEngine != ieenNone;

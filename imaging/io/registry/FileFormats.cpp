@@ -1,7 +1,7 @@
 #include "imaging/io/registry/FileFormats.h"
 
-#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/registry/BuiltInFormats.h"
+#include "imaging/io/settings/IOSettings.h"
 
 void IERegisterCodecs(TIEFileFormats& formats); // written by the build: calls every codec's function
 
@@ -101,7 +101,7 @@ const TIEFileFormatInfo* IEFileFormatInfoOfExt(const QString& extension)
     QString text = extension.toLower();
     if (text.startsWith(u'.'))
         text.remove(0, 1);
-    const QString& furtherTypes = IEGlobalSettings().WICFileTypes;
+    const QString& furtherTypes = IEIOSettings().WICFileTypes;
     if (!furtherTypes.isEmpty() && IEMatchesPatterns(text, furtherTypes))
         return IEFileFormatInfoOf(ioOtherWIC);
     return IEFileFormats().FindExtension(text);
@@ -121,7 +121,7 @@ QString IEFileFormatExt(int fileType, int index)
 
 QString IEWICExtensions()
 {
-    QString patterns = IEGlobalSettings().WICFileTypes;
+    QString patterns = IEIOSettings().WICFileTypes;
     return patterns.remove(u'*').remove(u'.').toUpper();
 }
 
@@ -197,7 +197,7 @@ bool IsKnownImageFormat(const QString& fileName, bool includeVideo)
     const TIEFileFormatInfo* format = IEFileFormatInfoOfExt(extension);
     if (!format || format->FileType == ioAVI)
         return includeVideo && IEMatchesPatterns(extension, videos);
-    if (format->FileType == ioPDF && IEGlobalSettings().ActivePDFEngine == ieenNone)
+    if (format->FileType == ioPDF && IEIOSettings().ActivePDFEngine == ieenNone)
         return false;
     return bool(format->ReadFunction);
 }

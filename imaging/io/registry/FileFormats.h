@@ -10,7 +10,7 @@
 #pragma once
 
 #include "imaging/bitmap/Progress.h"
-#include "imaging/io/params/ParamTypes.h"
+#include "imaging/io/registry/ParamTypes.h"
 
 #include <QHash>
 #include <QStringList>

@@ -3,15 +3,15 @@
 
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
-#include "imaging/io/hub/IO.h"
-#include "imaging/layers/View.h"
+#include "imaging/bitmap/Mask.h"
+#include "imaging/processing/engine/ProcView.h"
 
 TZidarUdProc::TZidarUdProc()
 {
     OwnBitmap();
 }
 
-TZidarUdProc::TZidarUdProc(TIEView* owner)
+TZidarUdProc::TZidarUdProc(TIEProcView* owner)
     : TZidarUdProc()
 {
     AutoUndo = owner != nullptr;
@@ -50,7 +50,7 @@ void TZidarUdProc::OwnBitmap()
     fIEBitmap = fOwnBitmap.get();
 }
 
-void TZidarUdProc::SetAttachedZidarUd(TIEView* view)
+void TZidarUdProc::SetAttachedZidarUd(TIEProcView* view)
 {
     Detach();
     if (!view) {
@@ -58,7 +58,7 @@ void TZidarUdProc::SetAttachedZidarUd(TIEView* view)
         return;
     }
     fZidarUdView = view;
-    fIEBitmap = &view->IEBitmap();
+    fIEBitmap = &view->ProcBitmap();
     fOwnBitmap.reset();
     fZidarUdViewChangeHandle =
         view->RegisterBitmapChangeEvent([this](TIEViewChange change) { ViewChanged(change == ievcDestroyed); });
@@ -93,7 +93,7 @@ void TZidarUdProc::ViewChanged(bool destroyed)
         fZidarUdView = nullptr;
         OwnBitmap();
     } else {
-        fIEBitmap = &fZidarUdView->IEBitmap();
+        fIEBitmap = &fZidarUdView->ProcBitmap();
     }
 }
 
@@ -179,76 +179,155 @@ bool TZidarUdProc::GetReSel(int& x1, int& y1, int& x2, int& y2, const TIEMask*& 
     return true;
 }
 
-void TZidarUdProc::ExtractRegion(TIEProcArea& area, bool withAlpha)
+namespace {
+
+void CutOut(TIEProcArea& area, const QRect& box, bool withAlpha)
 {
-    if (!area.Mask || area.Mask->IsEmpty())
-        return;
-    const QRect box = area.Mask->Bounds();
-    area.Extracted = std::make_unique<TIEBitmap>(box.width(), box.height(), fIEBitmap->PixelFormat());
-    if (area.Extracted->IsEmpty())
+    auto part = std::make_unique<TIEBitmap>(box.width(), box.height(), area.Bitmap->PixelFormat());
+    if (part->IsEmpty())
         throw EIEException("Not enough memory for the image");
-    fIEBitmap->CopyPaletteTo(*area.Extracted);
-    fIEBitmap->CopyRectTo(*area.Extracted, box.x(), box.y(), 0, 0, box.width(), box.height(), withAlpha);
+    area.Bitmap->CopyPaletteTo(*part);
+    part->BlackValue = area.Bitmap->BlackValue;
+    part->WhiteValue = area.Bitmap->WhiteValue;
+    area.Bitmap->CopyRectTo(*part, box.x(), box.y(), 0, 0, box.width(), box.height(), withAlpha);
+    static_cast<TIEArea&>(area) = TIEArea::Of(*part);
+    area.Extracted = std::move(part);
     area.Bitmap = area.Extracted.get();
-    area.x1 = area.y1 = 0;
-    area.x2 = box.width();
-    area.y2 = box.height();
+}
+
+} // namespace
+
+void TZidarUdProc::SelectArea(TIEProcArea& area, bool extract, bool withAlpha)
+{
+    GetReSel(area.x1, area.y1, area.x2, area.y2, area.Mask);
+    area.Bitmap = fIEBitmap;
+    if (extract && area.Mask && !area.Mask->IsEmpty())
+        CutOut(area, area.Mask->Bounds(), withAlpha);
+}
+
+void TZidarUdProc::WriteBack(TIEProcArea& area)
+{
+    if (!area.Extracted)
+        return;
+    area.Mask->CopyIEBitmap(*fIEBitmap, *area.Extracted, false, true, false);
+    const TIEBitmap* alpha = area.Extracted->AlphaChannelOpt();
+    if (alpha && !alpha->Full() && fIEBitmap->PixelFormat() != ie32RGB) {
+        area.Mask->CopyIEBitmap(fIEBitmap->AlphaChannel(), *alpha, false, true, false);
+        fIEBitmap->AlphaChannel().SetFull(false);
+    }
+    area.Extracted.reset();
+}
+
+// The image's copy joins the undo list only when the change is made.
+bool TZidarUdProc::ChangeImage(const QString& opName, TIEOperationCode opId, const std::function<bool()>& change)
+{
+    const TIETask task = fProgressTask;
+    TIEUndoObject before;
+    if (AutoUndo && UndoLimit > 0 && opId != ieopNoUndo)
+        before = MakeUndoObject(ieuImage, nullptr);
+    bool changed = false;
+    try {
+        changed = change();
+    } catch (...) {
+        if (before.Bitmap)
+            fIEBitmap->AssignEx(*before.Bitmap);
+        if (OnFinishWork)
+            OnFinishWork();
+        SetProgressTask(task);
+        throw;
+    }
+    if (before.Bitmap) {
+        AddUndoEntry(fUndoList, std::move(before), opName, opId, ieuImage);
+        ClearAllRedo();
+        if (OnSaveUndo)
+            OnSaveUndo(ieuImage);
+    }
+    if (changed) {
+        Update();
+        FinishWork();
+    }
+    return changed;
+}
+
+bool TZidarUdProc::ProcessSelection(const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed,
+    const TSelectionWork& work, bool extractRegion)
+{
+    CheckBitmapAvailable();
+    return ChangeImage(opName, opId, [&] {
+        TIEProcArea area;
+        if (!BeginImageProcessing(allowed, area, {}, ieopNoUndo, extractRegion))
+            return false;
+        work(*area.Bitmap, area);
+        WriteBack(area);
+        return true;
+    });
+}
+
+bool TZidarUdProc::AnalyseSelection(TIEPixelFormats allowed, const TAnalysisWork& work)
+{
+    TIEProcArea area;
+    if (!BeginImageAnalysis(allowed, area))
+        return false;
+    try {
+        work(*area.Bitmap, area);
+    } catch (...) {
+        FinishWork();
+        throw;
+    }
+    FinishWork();
+    return true;
+}
+
+bool TZidarUdProc::ProcessWholeImage(
+    const QString& opName, TIEOperationCode opId, TIETask task, const std::function<void(TIEBitmap&)>& work)
+{
+    if (!PrepareBitmap({}, true))
+        return false;
+    CheckNotChannel();
+    return ChangeImage(opName, opName.isEmpty() ? ieopNoUndo : opId, [&] {
+        if (task != ietUnknown)
+            SetProgressTask(task);
+        work(*fIEBitmap);
+        return true;
+    });
 }
 
 bool TZidarUdProc::BeginImageProcessing(
     TIEPixelFormats allowed, TIEProcArea& area, const QString& opName, int opId, bool extractRegion)
 {
     CheckBitmapAvailable();
-    if (AutoUndo && opId != -1)
+    if (AutoUndo && opId != ieopNoUndo)
         SaveUndo(opName, ieuImage, true, opId);
     if (!PrepareBitmap(allowed, true))
         return false;
-    GetReSel(area.x1, area.y1, area.x2, area.y2, area.Mask);
-    area.Bitmap = fIEBitmap;
-    if (extractRegion)
-        ExtractRegion(area, true);
+    SelectArea(area, extractRegion, true);
     SetProgressTask(ietProcessing);
     return true;
 }
 
 void TZidarUdProc::EndImageProcessing(TIEProcArea& area)
 {
-    if (area.Extracted) {
-        area.Mask->CopyIEBitmap(*fIEBitmap, *area.Extracted, false, true, false);
-        const TIEBitmap* alpha = area.Extracted->AlphaChannelOpt();
-        if (alpha && !alpha->Full() && fIEBitmap->PixelFormat() != ie32RGB) {
-            area.Mask->CopyIEBitmap(fIEBitmap->AlphaChannel(), *alpha, false, true, false);
-            fIEBitmap->AlphaChannel().SetFull(false);
-        }
-        area.Extracted.reset();
-    }
+    WriteBack(area);
     Update();
 }
 
 bool TZidarUdProc::BeginImageAnalysis(TIEPixelFormats allowed, TIEProcArea& area)
 {
-    if (!PrepareBitmap(allowed, true))
-        return false;
-    GetReSel(area.x1, area.y1, area.x2, area.y2, area.Mask);
-    area.Bitmap = fIEBitmap;
-    ExtractRegion(area, false);
-    SetProgressTask(ietAnalysis);
-    return true;
-}
-
-bool TZidarUdProc::ProcessWholeImage(
-    const QString& opName, int opId, TIETask task, const std::function<void(TIEBitmap&)>& work)
-{
     if (!PrepareBitmap({}, true))
         return false;
-    CheckNotChannel();
-    if (AutoUndo && !opName.isEmpty())
-        SaveUndo(opName, ieuImage, true, opId);
-    if (task != ietUnknown)
-        SetProgressTask(task);
-    work(*fIEBitmap);
-    Update();
-    FinishWork();
+    SelectArea(area, true, false);
+    if (!area.Bitmap->CheckFormat(allowed, false)) {
+        if (!AutoConvertFormat)
+            return false;
+        if (!area.Extracted) { // looking at an image doesn't convert it
+            area.Extracted = std::make_unique<TIEBitmap>();
+            area.Extracted->AssignEx(*fIEBitmap);
+            area.Bitmap = area.Extracted.get();
+        }
+        if (!area.Bitmap->CheckFormat(allowed, true))
+            return false;
+    }
+    SetProgressTask(ietAnalysis);
     return true;
 }
 
@@ -263,11 +342,8 @@ void TZidarUdProc::Update()
         }
     }
     fIEBitmap->Changed();
-    if (fZidarUdView) {
-        fZidarUdView->UpdateReason = ieurImageEdited;
-        fZidarUdView->Update();
-        fZidarUdView->ImageChange(1);
-    }
+    if (fZidarUdView)
+        fZidarUdView->ProcImageEdited();
 }
 
 void TZidarUdProc::FinishWork()
@@ -283,15 +359,15 @@ void TZidarUdProc::SetProgressTask(TIETask task)
 {
     fProgressTask = task;
     if (fZidarUdView)
-        fZidarUdView->ProgressTask = task;
+        fZidarUdView->SetProcTask(task);
 }
 
 int TZidarUdProc::GetDefaultDpiX()
 {
-    return fZidarUdView ? fZidarUdView->IO().Params().DpiX : IEGlobalSettings().DefaultDpiX;
+    return fZidarUdView ? fZidarUdView->ProcResolution().width() : IEGlobalSettings().DefaultDpiX;
 }
 
 int TZidarUdProc::GetDefaultDpiY()
 {
-    return fZidarUdView ? fZidarUdView->IO().Params().DpiY : IEGlobalSettings().DefaultDpiY;
+    return fZidarUdView ? fZidarUdView->ProcResolution().height() : IEGlobalSettings().DefaultDpiY;
 }

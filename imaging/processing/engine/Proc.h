@@ -2,25 +2,27 @@
 #pragma once
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/bitmap/Mask.h"
 #include "imaging/bitmap/Task.h"
-#include "imaging/processing/bitmaps/Flip.h"
-#include "imaging/processing/bitmaps/Negative.h"
-#include "imaging/processing/bitmaps/Rotate.h"
+#include "imaging/processing/engine/OperationCodes.h"
 #include "imaging/processing/engine/UndoStore.h"
+#include "imaging/processing/pixels/Area.h"
 
 #include <QPoint>
 #include <QRect>
 
 #include <functional>
 
-class TIEView;
+class TIEMask;
+class TIEProcView;
 
-// What an operation works on between BeginImageProcessing and EndImageProcessing.
-struct TIEProcArea
+// The operations' own types are only declared here; whoever names a value includes that operation's header.
+enum TFlipDir : uint8_t;
+enum TIEAntialiasMode : uint8_t;
+
+// What an operation works on: a rectangle of a bitmap.
+struct TIEProcArea : TIEArea
 {
     TIEBitmap* Bitmap = nullptr; // the image, or the selected part cut out of it
-    int x1 = 0, y1 = 0, x2 = 0, y2 = 0; // x2 and y2 are exclusive
     const TIEMask* Mask = nullptr;
     std::unique_ptr<TIEBitmap> Extracted;
 };
@@ -29,7 +31,7 @@ class TZidarUdProc
 {
 public:
     TZidarUdProc(); // with an empty image of its own
-    explicit TZidarUdProc(TIEView* owner); // attached to the view, with automatic undo
+    explicit TZidarUdProc(TIEProcView* owner); // attached to the view, with automatic undo
     explicit TZidarUdProc(TIEBitmap& bitmap);
     explicit TZidarUdProc(QImage& image);
     virtual ~TZidarUdProc();
@@ -37,10 +39,10 @@ public:
     TZidarUdProc& operator=(const TZidarUdProc&) = delete;
 
     // ---- The image worked on. Attaching one thing ends the attachment to another.
-    void SetAttachedZidarUd(TIEView* view);
+    void SetAttachedZidarUd(TIEProcView* view);
     void SetAttachedIEBitmap(TIEBitmap* bitmap);
     void SetAttachedBitmap(QImage* image);
-    TIEView* AttachedZidarUd() const { return fZidarUdView; }
+    TIEProcView* AttachedZidarUd() const { return fZidarUdView; }
     QImage* AttachedBitmap() const { return fBitmap; }
     TIEBitmap& IEBitmap() { return *fIEBitmap; }
 
@@ -70,15 +72,25 @@ public:
     void CheckNotChannel(); // raises "Method unsupported for this channel"
     bool GetReSel(int& x1, int& y1, int& x2, int& y2, const TIEMask*& mask);
 
-    // Changes pixels inside the selection. False: the image's format isn't accepted; do nothing.
+    // Each runs `work` with all that surrounds an operation: format, undo entry, task, refresh and the end of work.
+    // False: the image's format isn't accepted, and `work` didn't run. When `work` throws, the task and both lists
+    // stay as they were and the image is put back from its undo copy, where one was made; so a worker takes all its
+    // memory before it changes a pixel.
+    using TSelectionWork = std::function<void(TIEBitmap& bitmap, const TIEProcArea& area)>;
+    using TAnalysisWork = std::function<void(const TIEBitmap& bitmap, const TIEProcArea& area)>;
+    bool ProcessSelection(const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed,
+        const TSelectionWork& work, bool extractRegion = true);
+    bool AnalyseSelection(TIEPixelFormats allowed, const TAnalysisWork& work); // never changes the image
+    // Whatever is selected. Without a name there is no undo entry.
+    bool ProcessWholeImage(
+        const QString& opName, TIEOperationCode opId, TIETask task, const std::function<void(TIEBitmap&)>& work);
+
+    // The two halves of the first two, for work that can't be put into one function.
     bool BeginImageProcessing(
         TIEPixelFormats allowed, TIEProcArea& area, const QString& opName, int opId, bool extractRegion = true);
     void EndImageProcessing(TIEProcArea& area);
-    // Only reads pixels inside the selection.
     bool BeginImageAnalysis(TIEPixelFormats allowed, TIEProcArea& area);
     void EndImageAnalysis(TIEProcArea& area) { area.Extracted.reset(); }
-    // Changes the whole image, whatever is selected: undo entry, task, work, refresh.
-    bool ProcessWholeImage(const QString& opName, int opId, TIETask task, const std::function<void(TIEBitmap&)>& work);
 
     void Update(); // the image changed
     virtual void FinishWork();
@@ -122,11 +134,36 @@ public:
     TIELocation UndoLocation() const { return fUndoLocation; }
     void SetUndoLocation(TIELocation location); // another place drops the newest entry
 
-    // ---- Operations, grouped as in the files that hold them
+    // ---- Geometry
     void Flip(TFlipDir direction);
     // Degrees, counter-clockwise; -1 is the engine's own background, clNone leaves new corners transparent.
-    void Rotate(double angle, TIEAntialiasMode mode = ierFast, TColor background = -1);
+    void Rotate(double angle); // by three shears
+    void Rotate(double angle, TIEAntialiasMode mode, TColor background = -1);
+
+    // ---- Size and cropping
+
+    // ---- Distortions
+
+    // ---- Tone
     void Negative(TIEChannels channels = 0); // none: all
+
+    // ---- Colour
+
+    // ---- Channels and pixel formats
+
+    // ---- Filters
+
+    // ---- Morphology and noise
+
+    // ---- Alpha and shadows
+
+    // ---- Fills, text and drawing
+
+    // ---- Enhancement
+
+    // ---- Analysis and hidden data
+
+    // ---- Clipboard and layers
 
 private:
     static const TIEUndoStoreInfo& InfoAt(const TIEUndoStore& store, int position)
@@ -135,16 +172,20 @@ private:
     }
     void Detach();
     void OwnBitmap();
-    void ExtractRegion(TIEProcArea& area, bool withAlpha);
+    void SelectArea(TIEProcArea& area, bool extract, bool withAlpha);
+    void WriteBack(TIEProcArea& area);
+    bool ChangeImage(const QString& opName, TIEOperationCode opId, const std::function<bool()>& change);
     void ViewChanged(bool destroyed);
     bool StoreUndoEntry(
         TIEUndoStore& list, const QString& caption, const TIEBitmap* undoBitmap, int operation, TIEUndoSource source);
+    void AddUndoEntry(
+        TIEUndoStore& list, TIEUndoObject object, const QString& caption, int operation, TIEUndoSource source);
     TIEUndoObject MakeUndoObject(TIEUndoSource source, const TIEBitmap* undoBitmap);
     void ApplyUndoRedo(bool isUndo, int position, bool autoUndoRedo);
     void TransferStates(bool isUndo, TIEUndoStore& from, TIEUndoStore& to, int target);
     void Restore(const TIEUndoObject& object, const TIEUndoStoreInfo& info);
 
-    TIEView* fZidarUdView = nullptr;
+    TIEProcView* fZidarUdView = nullptr;
     int fZidarUdViewChangeHandle = 0;
     std::unique_ptr<TIEBitmap> fOwnBitmap;
     TIEBitmap* fIEBitmap = nullptr; // own or borrowed, never nullptr

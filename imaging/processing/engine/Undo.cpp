@@ -1,7 +1,7 @@
 // Saving and restoring the states of an image.
 #include "imaging/processing/engine/Proc.h"
 
-#include "imaging/layers/View.h"
+#include "imaging/processing/engine/ProcView.h"
 #include "platform/Streams.h"
 
 void TZidarUdProc::SetUndoCaption(int position, const QString& caption)
@@ -60,9 +60,10 @@ TIEUndoObject TZidarUdProc::MakeUndoObject(TIEUndoSource source, const TIEBitmap
         object.Bitmap->SetMinFileSize(0);
         object.Bitmap->SetLocation(fUndoLocation);
         object.Bitmap->AssignEx(undoBitmap ? *undoBitmap : *fIEBitmap);
-    } else if (source == ieuSelection && fZidarUdView) {
+    } else if (fZidarUdView) {
         object.Stream = std::make_unique<TIEMemoryStream>();
-        fZidarUdView->SaveSelectionToStream(*object.Stream);
+        if (!fZidarUdView->ProcSaveState(source, *object.Stream))
+            object.Stream.reset();
     }
     return object;
 }
@@ -75,6 +76,13 @@ bool TZidarUdProc::StoreUndoEntry(
     TIEUndoObject object = MakeUndoObject(source, undoBitmap);
     if (object.IsEmpty())
         return false;
+    AddUndoEntry(list, std::move(object), caption, operation, source);
+    return true;
+}
+
+void TZidarUdProc::AddUndoEntry(
+    TIEUndoStore& list, TIEUndoObject object, const QString& caption, int operation, TIEUndoSource source)
+{
     while (list.Count() >= UndoLimit)
         list.ClearAt(0);
     list.Add(std::move(object), source, operation, MViewIndex);
@@ -85,7 +93,6 @@ bool TZidarUdProc::StoreUndoEntry(
         info.LayerId = fZidarUdView->LayerId(info.LayerIndex);
     }
     list.SetInfo(list.Count() - 1, info);
-    return true;
 }
 
 void TZidarUdProc::SaveUndo(TIEUndoSource source, bool clearRedo)
@@ -154,9 +161,9 @@ void TZidarUdProc::Restore(const TIEUndoObject& object, const TIEUndoStoreInfo& 
             return;
         target->AssignEx(*object.Bitmap);
         Update();
-    } else if (info.Source == ieuSelection && object.Stream && fZidarUdView) {
+    } else if (object.Stream && fZidarUdView) {
         object.Stream->seek(0);
-        fZidarUdView->LoadSelectionFromStream(*object.Stream, iersMoveToAdapt);
+        fZidarUdView->ProcRestoreState(info.Source, *object.Stream);
     }
 }
 

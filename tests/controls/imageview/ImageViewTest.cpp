@@ -1,6 +1,7 @@
 #include "controls/imageview/ImageView.h"
 
 #include "imaging/processing/engine/Proc.h"
+#include "imaging/processing/geometry/Flip.h"
 
 #include <QtTest>
 

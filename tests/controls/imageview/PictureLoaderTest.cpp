@@ -2,7 +2,7 @@
 
 #include "controls/imageview/ImageView.h"
 #include "imaging/io/hub/IO.h"
-#include "imaging/layers/View.h"
+#include "imaging/view/View.h"
 
 #include <QTemporaryDir>
 #include <QtTest>

@@ -1,7 +1,6 @@
 #include "imaging/bitmap/Bitmap.h"
 
 #include "imaging/bitmap/Blend.h"
-#include "imaging/bitmap/GlobalSettings.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "viewer/main/MainForm.h"
 
-#include "controls/files/FolderTree.h"
+#include "controls/files/tree/FolderTree.h"
 #include "platform/IniStore.h"
-#include "suite/SettingsFolders.h"
+#include "suite/settings/SettingsFolders.h"
 #include "tests/controls/files/Fixture.h"
 #include "viewer/fullview/BigPicture.h"
 #include "viewer/main/FileFilters.h"

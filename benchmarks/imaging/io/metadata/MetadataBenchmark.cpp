@@ -1,6 +1,6 @@
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
-#include "imaging/io/metadata/IccProfile.h"
 #include "imaging/io/metadata/RowColors.h"
 #include "imaging/io/params/ExifValues.h"
 #include "imaging/io/params/IOParams.h"

@@ -1,4 +1,5 @@
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/bmp/BmpCodec.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/Streams.h"

@@ -1,6 +1,6 @@
 #include "imaging/codecs/heif/HeifCodec.h"
 
-#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "tests/imaging/codecs/CodecFixture.h"
 
 TEST(HeifCodec, WritesAndReadsBothCompressions)

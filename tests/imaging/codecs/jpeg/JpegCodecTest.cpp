@@ -2,9 +2,9 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/jpeg/JpegMetadata.h"
-#include "imaging/io/metadata/IccProfile.h"
-#include "imaging/io/metadata/IptcInfo.h"
-#include "imaging/io/metadata/MarkerList.h"
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/blocks/MarkerList.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"
 #include "platform/Streams.h"

@@ -1,9 +1,9 @@
 #include "imaging/codecs/jpeg/JpegSegments.h"
 
-#include "imaging/codecs/jpeg/JpegEngine.h"
 #include "imaging/codecs/jpeg/PhotoshopResources.h"
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/metadata/ExifBlock.h"
-#include "imaging/io/metadata/IptcInfo.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"
 #include "platform/Streams.h"

@@ -1,6 +1,6 @@
 #include "imaging/codecs/jxr/JxrCodec.h"
 
-#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "tests/imaging/codecs/CodecFixture.h"
 
 TEST(JxrCodec, LosslessKeepsEveryFormat)

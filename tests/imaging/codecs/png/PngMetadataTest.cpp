@@ -1,7 +1,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/png/PngCodec.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
-#include "imaging/io/metadata/IccProfile.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/Streams.h"
 #include "tests/imaging/codecs/png/PngFile.h"

@@ -1,9 +1,10 @@
 #include "tests/support/Codecs.h"
 
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/packbits/PackBits.h"
 #include "imaging/codecs/psd/PsdCodec.h"
-#include "imaging/io/metadata/IccProfile.h"
-#include "imaging/io/metadata/IptcInfo.h"
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "platform/ByteReader.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "tests/imaging/codecs/tiff/TiffFile.h"
 
-#include "imaging/io/metadata/IptcInfo.h"
+#include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/tiff/IfdReader.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "imaging/codecs/webp/WebpCodec.h"
 
-#include "imaging/io/metadata/IccProfile.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "tests/imaging/codecs/CodecFixture.h"
 
 #include <webp/mux.h>

@@ -1,5 +1,5 @@
 #include "imaging/io/hub/IO.h"
-#include "imaging/layers/View.h"
+#include "imaging/view/View.h"
 
 #include <QFile>
 #include <QTemporaryDir>

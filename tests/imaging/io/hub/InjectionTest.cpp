@@ -1,5 +1,5 @@
+#include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/hub/IO.h"
-#include "imaging/io/metadata/IptcInfo.h"
 
 #include <QFile>
 #include <QTemporaryDir>

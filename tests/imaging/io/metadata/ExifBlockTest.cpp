@@ -1,12 +1,12 @@
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/io/metadata/Orientation.h"
 #include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/ExifValues.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/tiff/IfdReader.h"
 #include "imaging/io/tiff/IfdWriter.h"
 #include "imaging/io/tiff/TagsHandler.h"
+#include "imaging/processing/geometry/Orientation.h"
 #include "platform/Streams.h"
 
 #include <gtest/gtest.h>

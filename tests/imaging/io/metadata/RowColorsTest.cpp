@@ -1,5 +1,6 @@
 #include "imaging/io/metadata/RowColors.h"
 #include "imaging/bitmap/ColorFormulas.h"
+#include "imaging/bitmap/GlobalSettings.h"
 
 #include <gtest/gtest.h>
 

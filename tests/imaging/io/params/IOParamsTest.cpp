@@ -1,9 +1,9 @@
 #include "imaging/io/params/IOParams.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/io/metadata/IccProfile.h"
-#include "imaging/io/metadata/IptcInfo.h"
-#include "imaging/io/metadata/MarkerList.h"
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/blocks/MarkerList.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/params/ExifValues.h"
 #include "imaging/io/params/MultiParams.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -279,7 +279,8 @@ TEST(IOParams, ThumbnailOfTheAttachedImage)
             EXPECT_EQ(params.EXIF_Bitmap->Width(), 160);
             EXPECT_EQ(params.EXIF_Bitmap->Height(), 120);
             EXPECT_EQ(params.EXIF_Bitmap->PixelFormat(), ie24RGB);
-            EXPECT_EQ(params.EXIF_Bitmap->GetPixels(80, 60), (TRGB { 255, 255, 255 })) << int(format) << ' ' << int(filter);
+            EXPECT_EQ(params.EXIF_Bitmap->GetPixels(80, 60), (TRGB { 255, 255, 255 }))
+                << int(format) << ' ' << int(filter);
         }
     TIOParams alone;
     alone.UpdateEXIFThumbnail(160, 160, rfTriangle, true);

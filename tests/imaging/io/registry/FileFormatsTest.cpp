@@ -1,7 +1,7 @@
 #include "imaging/io/registry/FileFormats.h"
 
-#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/registry/FrameCount.h"
+#include "imaging/io/settings/IOSettings.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -41,8 +41,8 @@ struct TPlugIn
 
 struct TSettingsGuard
 {
-    TIEGlobalSettings Saved = IEGlobalSettings();
-    ~TSettingsGuard() { IEGlobalSettings() = Saved; }
+    TIEIOSettings Saved = IEIOSettings();
+    ~TSettingsGuard() { IEIOSettings() = Saved; }
 };
 
 class TFolder
@@ -88,7 +88,7 @@ TEST(FileFormats, ExtensionsNameTheirFormat)
 TEST(FileFormats, FurtherExtensionsOfTheSettingsComeFirst)
 {
     const TSettingsGuard guard;
-    IEGlobalSettings().WICFileTypes = "*.JXL;*.ABC";
+    IEIOSettings().WICFileTypes = "*.JXL;*.ABC";
     EXPECT_EQ(IEFileFormatInfoOfExt(".jxl")->FileType, ioOtherWIC);
     EXPECT_EQ(IEFileFormatExt(ioOtherWIC, 1), "ABC");
     EXPECT_EQ(IEFileFormatInfoOf(ioOtherWIC)->SuitableExtension(), "jxl");

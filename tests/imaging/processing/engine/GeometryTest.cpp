@@ -1,6 +1,8 @@
 #include "imaging/processing/engine/Proc.h"
 
-#include "imaging/layers/View.h"
+#include "imaging/processing/geometry/Flip.h"
+#include "imaging/processing/geometry/Rotate.h"
+#include "imaging/view/View.h"
 
 TEST(Geometry, TurnsFlipsAndInvertsWithUndo)
 {

@@ -1,8 +1,9 @@
 #include "imaging/processing/engine/Proc.h"
 
 #include "imaging/bitmap/Exception.h"
-#include "imaging/layers/View.h"
 #include "imaging/processing/engine/FilterPresets.h"
+#include "imaging/processing/geometry/Flip.h"
+#include "imaging/view/View.h"
 
 #include <gtest/gtest.h>
 

@@ -1,0 +1,40 @@
+// The columns of the file lists, and sorting by them.
+#pragma once
+
+#include "controls/files/disk/FileEntry.h"
+
+#include <QCollator>
+
+enum TFileColumn : int {
+    fcName,
+    fcSize,
+    fcType,
+    fcDateModified,
+    fcDateCreated,
+    fcDimensions,
+    fcDateTaken,
+    fcCamera,
+    fcCount
+};
+
+constexpr bool NeedsPictureFacts(int column)
+{
+    return column >= fcDimensions;
+}
+
+struct TFileOrder
+{
+    TFileColumn Column = fcName;
+    Qt::SortOrder Direction = Qt::AscendingOrder;
+
+    // Folders come first in either direction; what is equal is ordered by name.
+    bool operator()(const TFileEntry& a, const TFileEntry& b) const;
+    bool operator()(const std::unique_ptr<TFileEntry>& a, const std::unique_ptr<TFileEntry>& b) const
+    {
+        return (*this)(*a, *b);
+    }
+    bool operator==(const TFileOrder&) const = default;
+};
+
+// In the user's alphabet, ignoring case, "img2" before "img10". One for each thread.
+QCollator MakeNameCollator();

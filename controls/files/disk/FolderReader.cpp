@@ -1,0 +1,255 @@
+#include "controls/files/disk/FolderReader.h"
+
+#include "controls/files/disk/FileTypes.h"
+
+#include <QElapsedTimer>
+
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+
+struct TFolderReader::TJob
+{
+    TFolderRequest Request;
+    std::atomic<bool> Cancelled = false;
+
+    std::mutex Lock;
+    std::condition_variable Ended;
+    TFolderReader* Receiver = nullptr; // nullptr: nobody waits any more
+    std::vector<TFolderBatch> Batches;
+    bool Done = false;
+};
+
+namespace {
+
+constexpr int FirstBatchAfter = 150; // milliseconds; each further one takes twice as long
+
+qint64 Milliseconds(const struct statx_timestamp& time)
+{
+    return qint64(time.tv_sec) * 1000 + time.tv_nsec / 1000000;
+}
+
+// Most file systems count a folder's subfolders as links to it; on the others one has to look.
+bool HasSubfolders(int parent, const char* name, unsigned links)
+{
+    if (links > 1)
+        return links > 2;
+    int descriptor = openat(parent, name, O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    DIR* folder = descriptor >= 0 ? fdopendir(descriptor) : nullptr;
+    if (!folder)
+        return false;
+    bool found = false;
+    while (const dirent* item = readdir(folder))
+        if (item->d_type == DT_DIR && item->d_name[0] != '.') {
+            found = true;
+            break;
+        }
+    closedir(folder);
+    return found;
+}
+
+// One reading: asks the system about each name and keeps what is to be listed.
+class TReading
+{
+public:
+    TReading(const TFolderRequest& request, const std::atomic<bool>& cancelled)
+        : fRequest(request)
+        , fCancelled(cancelled)
+        , fCollator(MakeNameCollator())
+    { }
+
+    std::function<void(TFolderBatch&&)> OnBatch;
+
+    TFolderBatch Run()
+    {
+        fClock.start();
+        TFolderState state = fRequest.Paths.isEmpty() ? ReadFolder() : ReadPaths();
+        return Take(state);
+    }
+
+private:
+    TFolderState ReadFolder()
+    {
+        DIR* folder = opendir(QFile::encodeName(fRequest.Folder).constData());
+        if (!folder)
+            return errno == EACCES || errno == EPERM ? fsNoAccess : fsMissing;
+        QString path = fRequest.Folder == QLatin1String("/") ? QString() : fRequest.Folder;
+        while (const dirent* item = readdir(folder)) {
+            if (fCancelled)
+                break;
+            const char* name = item->d_name;
+            bool unwanted = item->d_type == DT_REG && !fRequest.NonFolders;
+            if (!unwanted && strcmp(name, ".") != 0 && strcmp(name, "..") != 0)
+                Add(dirfd(folder), name, path);
+            DeliverInTime();
+        }
+        closedir(folder);
+        return fsReady;
+    }
+
+    TFolderState ReadPaths()
+    {
+        for (const QString& path : fRequest.Paths) {
+            if (fCancelled)
+                break;
+            qsizetype slash = path.lastIndexOf(QLatin1Char('/'));
+            QByteArray encoded = QFile::encodeName(path);
+            Add(AT_FDCWD, encoded.constData(), path.left(slash), path.mid(slash + 1));
+            DeliverInTime();
+        }
+        return fsReady;
+    }
+
+    void Add(int folder, const char* name, const QString& path, const QString& shownName = {})
+    {
+        TFileEntry entry;
+        entry.Name = shownName.isNull() ? QFile::decodeName(name) : shownName;
+        entry.IsHidden = entry.Name.startsWith(QLatin1Char('.'));
+        struct statx facts = {};
+        constexpr unsigned wanted = STATX_TYPE | STATX_SIZE | STATX_NLINK | STATX_MTIME | STATX_BTIME;
+        if (statx(folder, name, AT_STATX_DONT_SYNC, wanted, &facts) != 0) {
+            entry.IsBroken = true;
+            if (statx(folder, name, AT_STATX_DONT_SYNC | AT_SYMLINK_NOFOLLOW, wanted, &facts) != 0 && errno == ENOENT)
+                return; // gone in the meantime
+        }
+        entry.IsFolder = S_ISDIR(facts.stx_mode);
+        if (!entry.IsFolder) {
+            entry.Size = qint64(facts.stx_size);
+            fFilesSize += entry.Size;
+        }
+        if (!IsWanted(entry))
+            return;
+        // A name that isn't valid text can't be opened by its text.
+        if (entry.Name.contains(QChar::ReplacementCharacter) && !QFile::exists(path + QLatin1Char('/') + entry.Name))
+            entry.IsBroken = true;
+        entry.HasSubfolders = entry.IsFolder && fRequest.AskSubfolders && HasSubfolders(folder, name, facts.stx_nlink);
+        entry.Folder = path;
+        entry.Modified = Milliseconds(facts.stx_mtime);
+        entry.Created = facts.stx_mask & STATX_BTIME ? Milliseconds(facts.stx_btime) : 0;
+        entry.Type = &FileTypeOf(entry.Name, entry.IsFolder);
+        entry.Key = fCollator.sortKey(entry.Name);
+        fEntries.push_back(std::make_unique<TFileEntry>(std::move(entry)));
+    }
+
+    bool IsWanted(const TFileEntry& entry) const
+    {
+        if (entry.IsHidden && !fRequest.Hidden)
+            return false;
+        return entry.IsFolder ? fRequest.Folders : fRequest.NonFolders && fRequest.Filter.Allows(entry.Name);
+    }
+
+    void DeliverInTime()
+    {
+        if (!fRequest.InBatches || fClock.elapsed() < fNextBatch || fEntries.empty())
+            return;
+        OnBatch(Take(fsReading));
+        fNextBatch = fClock.elapsed() * 2;
+    }
+
+    TFolderBatch Take(TFolderState state)
+    {
+        std::sort(fEntries.begin(), fEntries.end(), fRequest.Order);
+        TFolderBatch batch { std::move(fEntries), state, fFilesSize };
+        fEntries.clear();
+        return batch;
+    }
+
+    const TFolderRequest& fRequest;
+    const std::atomic<bool>& fCancelled;
+    QCollator fCollator;
+    QElapsedTimer fClock;
+    qint64 fNextBatch = FirstBatchAfter;
+    TFileEntries fEntries;
+    qint64 fFilesSize = 0;
+};
+
+} // namespace
+
+TFolderReader::TFolderReader(QObject* parent)
+    : QObject(parent)
+{ }
+
+TFolderReader::~TFolderReader()
+{
+    std::shared_ptr<TJob> job = fJob;
+    Stop();
+    if (!job)
+        return;
+    // A disk that doesn't answer must not keep the program from ending.
+    std::unique_lock lock(job->Lock);
+    job->Ended.wait_for(lock, std::chrono::seconds(1), [&] { return job->Done; });
+}
+
+void TFolderReader::Start(const TFolderRequest& request)
+{
+    Stop();
+    fJob = std::make_shared<TJob>();
+    fJob->Request = request;
+    fJob->Receiver = this;
+    std::thread(&TFolderReader::Run, fJob).detach();
+}
+
+void TFolderReader::Stop()
+{
+    ++fSerial;
+    if (!fJob)
+        return;
+    fJob->Cancelled = true;
+    std::lock_guard guard(fJob->Lock);
+    fJob->Receiver = nullptr;
+    fJob.reset();
+}
+
+bool TFolderReader::Finish(int milliseconds)
+{
+    if (!fJob)
+        return true;
+    std::shared_ptr<TJob> job = fJob;
+    {
+        std::unique_lock lock(job->Lock);
+        if (!job->Ended.wait_for(lock, std::chrono::milliseconds(milliseconds), [&] { return job->Done; }))
+            return false;
+    }
+    Deliver(job);
+    return true;
+}
+
+void TFolderReader::Run(const std::shared_ptr<TJob>& job)
+{
+    auto deliver = [&](TFolderBatch&& batch, bool last) {
+        std::lock_guard guard(job->Lock);
+        job->Batches.push_back(std::move(batch));
+        job->Done = last;
+        if (TFolderReader* receiver = job->Receiver)
+            QMetaObject::invokeMethod(
+                receiver, [receiver, job] { receiver->Deliver(job); }, Qt::QueuedConnection);
+        if (last)
+            job->Ended.notify_all();
+    };
+    TReading reading(job->Request, job->Cancelled);
+    reading.OnBatch = [&](TFolderBatch&& batch) { deliver(std::move(batch), false); };
+    deliver(reading.Run(), true);
+}
+
+void TFolderReader::Deliver(const std::shared_ptr<TJob>& job)
+{
+    if (job != fJob)
+        return;
+    std::vector<TFolderBatch> batches;
+    {
+        std::lock_guard guard(job->Lock);
+        batches.swap(job->Batches);
+        if (job->Done)
+            fJob.reset();
+    }
+    unsigned serial = fSerial;
+    for (TFolderBatch& batch : batches) {
+        OnBatch(std::move(batch));
+        if (serial != fSerial) // another folder was asked for meanwhile
+            return;
+    }
+}

@@ -1,0 +1,55 @@
+// Reads a folder on a worker thread and delivers its entries in sorted batches, so that a slow disk never holds the
+// window.
+#pragma once
+
+#include "controls/files/disk/FileEntry.h"
+#include "controls/files/disk/FileFilter.h"
+#include "controls/files/disk/FileOrder.h"
+
+#include <QObject>
+#include <QStringList>
+
+struct TFolderRequest
+{
+    QString Folder;
+    QStringList Paths; // a fixed list of files instead of a folder
+    TFileFilter Filter;
+    bool Folders = true;
+    bool NonFolders = true;
+    bool Hidden = false;
+    TFileOrder Order;
+    bool AskSubfolders = false; // find out which folders have folders in them
+    bool InBatches = true; // false: everything in one delivery
+};
+
+enum TFolderState : uint8_t { fsReading, fsReady, fsMissing, fsNoAccess };
+
+struct TFolderBatch
+{
+    TFileEntries Entries; // sorted by the order asked for
+    TFolderState State = fsReading;
+    qint64 FilesSize = 0; // of all files that lie directly in the folder, once it is ready
+};
+
+class TFolderReader : public QObject
+{
+    Q_OBJECT
+public:
+    explicit TFolderReader(QObject* parent = nullptr);
+    ~TFolderReader() override;
+
+    void Start(const TFolderRequest& request); // ends the reading under way
+    void Stop();
+    bool Reading() const { return bool(fJob); }
+    bool Finish(int milliseconds); // waits and delivers the rest at once; false when the disk takes longer
+
+    std::function<void(TFolderBatch&&)> OnBatch;
+
+private:
+    struct TJob;
+    void Deliver(const std::shared_ptr<TJob>& job);
+    static void Run(const std::shared_ptr<TJob>& job);
+
+    std::shared_ptr<TJob> fJob;
+    unsigned fSerial = 0;
+};

@@ -1,0 +1,75 @@
+#include "controls/files/disk/FolderWatch.h"
+
+#include <QSocketNotifier>
+
+#include <sys/inotify.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr int BurstTime = 200; // milliseconds in which changes count as one
+
+constexpr uint32_t ChangeEvents =
+    IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_CLOSE_WRITE | IN_ATTRIB | IN_Q_OVERFLOW;
+constexpr uint32_t GoneEvents = IN_DELETE_SELF | IN_MOVE_SELF | IN_UNMOUNT;
+
+} // namespace
+
+TFolderWatch::TFolderWatch(QObject* parent)
+    : QObject(parent)
+{
+    fBurst.setSingleShot(true);
+    fBurst.setInterval(BurstTime);
+    connect(&fBurst, &QTimer::timeout, this, &TFolderWatch::Changed);
+}
+
+TFolderWatch::~TFolderWatch()
+{
+    delete fNotifier;
+    if (fQueue >= 0)
+        close(fQueue);
+}
+
+bool TFolderWatch::Watch(const QString& folder)
+{
+    if (fWatched >= 0)
+        inotify_rm_watch(fQueue, fWatched);
+    fWatched = -1;
+    fBurst.stop();
+    if (folder.isEmpty())
+        return true;
+    if (fQueue < 0) {
+        fQueue = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
+        if (fQueue < 0)
+            return false;
+        fNotifier = new QSocketNotifier(fQueue, QSocketNotifier::Read, this);
+        connect(fNotifier, &QSocketNotifier::activated, this, &TFolderWatch::ReadEvents);
+    }
+    fWatched = inotify_add_watch(fQueue, QFile::encodeName(folder).constData(), ChangeEvents | GoneEvents | IN_ONLYDIR);
+    return fWatched >= 0;
+}
+
+void TFolderWatch::ReadEvents()
+{
+    bool changed = false;
+    bool gone = false;
+    alignas(inotify_event) char buffer[16384];
+    for (ssize_t size; (size = read(fQueue, buffer, sizeof buffer)) > 0;) {
+        for (ssize_t at = 0; at < size;) {
+            const auto* event = reinterpret_cast<const inotify_event*>(buffer + at);
+            at += ssize_t(sizeof(inotify_event) + event->len);
+            if (event->mask & IN_Q_OVERFLOW)
+                changed = true;
+            if (event->wd != fWatched)
+                continue;
+            gone |= (event->mask & GoneEvents) != 0;
+            changed |= (event->mask & ChangeEvents) != 0;
+        }
+    }
+    if (gone) {
+        Watch({});
+        Q_EMIT Gone();
+    } else if (changed && !fBurst.isActive()) {
+        fBurst.start();
+    }
+}

@@ -1,0 +1,324 @@
+#include "controls/files/list/FileList.h"
+
+#include "controls/files/list/FileListDelegate.h"
+#include "controls/files/transfer/FileOperations.h"
+
+#include <QHeaderView>
+#include <QMenu>
+#include <QMessageBox>
+#include <QScrollBar>
+
+namespace {
+
+constexpr int AskAfter = 10; // milliseconds; scrolling asks for thumbnails no more often
+constexpr int DefaultWidths[fcCount] = { 210, 80, 120, 150, 150, 100, 150, 130 };
+constexpr TFileColumn HiddenAtFirst[] = { fcDateCreated, fcDimensions, fcDateTaken, fcCamera };
+
+} // namespace
+
+TFileList::TFileList(TViewStyle style, QWidget* parent)
+    : QAbstractItemView(parent)
+    , fHeader(new QHeaderView(Qt::Horizontal, this))
+    , fColumnWidths(std::begin(DefaultWidths), std::end(DefaultWidths))
+{
+    fLayout.Style = style;
+    auto* delegate = new TNameDelegate(this);
+    delegate->OnNameRect = [this](const QModelIndex& index) { return NameRect(index.row()); };
+    setItemDelegate(delegate);
+    setSelectionMode(ExtendedSelection);
+    setSelectionBehavior(SelectItems);
+    setEditTriggers(EditKeyPressed);
+    setDragEnabled(true);
+    setAcceptDrops(true);
+    setDragDropMode(DragDrop);
+    setMouseTracking(true);
+    viewport()->setAttribute(Qt::WA_Hover);
+
+    fHeader->setSectionsClickable(true);
+    fHeader->setSectionsMovable(true);
+    fHeader->setFirstSectionMovable(true);
+    fHeader->setSortIndicatorShown(true);
+    fHeader->setHighlightSections(false);
+    fHeader->setContextMenuPolicy(Qt::CustomContextMenu);
+    fHeader->setMinimumSectionSize(24);
+    connect(fHeader, &QHeaderView::customContextMenuRequested, this, &TFileList::ChooseColumns);
+    connect(fHeader, &QHeaderView::sectionClicked, this, &TFileList::SortByColumn);
+    connect(fHeader, &QHeaderView::sectionMoved, this, [this] { viewport()->update(); });
+    connect(fHeader, &QHeaderView::sectionHandleDoubleClicked, this, &TFileList::AutoFitColumn);
+    connect(fHeader, &QHeaderView::sectionResized, this, [this](int column, int, int width) {
+        if (width > 0) // a hidden column keeps its width
+            fColumnWidths[size_t(column)] = width - RoomForThumbnail(column);
+        scheduleDelayedItemsLayout();
+    });
+
+    fAsk.setSingleShot(true);
+    fAsk.setInterval(AskAfter);
+    connect(&fAsk, &QTimer::timeout, this, &TFileList::AskForThumbnails);
+    connect(&fThumbnails, &TThumbnailMaker::Made, this,
+        [this](const QString& path, qint64 modified, const std::shared_ptr<const TPictureFacts>& facts) {
+            fFiles->SetFacts(path, modified, facts);
+        });
+    connect(this, &QAbstractItemView::clicked, this,
+        [this](const QModelIndex& index) { Q_EMIT ItemClick(PathAt(index.row())); });
+}
+
+TFileList::~TFileList() = default;
+
+void TFileList::SetBrowser(TFolderBrowser* browser)
+{
+    if (fBrowser)
+        disconnect(fBrowser, nullptr, this, nullptr);
+    fBrowser = browser;
+    SetFiles(&browser->Files());
+    connect(browser, &TFolderBrowser::FileChosen, this, &TFileList::ChooseFile);
+    connect(browser, &TFolderBrowser::RootChanging, this, [this] { fToCenter.clear(); });
+}
+
+void TFileList::SetFiles(TFileListModel* files)
+{
+    if (fFiles)
+        disconnect(fFiles, nullptr, this, nullptr);
+    fFiles = files;
+    setModel(files);
+    fHeader->setModel(files);
+    for (int column = 0; column < fcCount; ++column)
+        fHeader->resizeSection(column, fColumnWidths[size_t(column)] + RoomForThumbnail(column));
+    for (TFileColumn column : HiddenAtFirst)
+        fHeader->hideSection(column);
+    ShowOrder();
+    connect(files, &TFileListModel::OrderChanged, this, &TFileList::ShowOrder);
+    connect(files, &TFileListModel::AboutToRemove, this, &TFileList::KeepPlace);
+    connect(files, &TFileListModel::StructureChange, this, &TFileList::StructureChange);
+    connect(files, &TFileListModel::EnumFinished, this, [this](int count) {
+        if (!fToCenter.isEmpty())
+            scrollTo(IndexOf(fFiles->RowOf(std::exchange(fToCenter, QString()))), PositionAtCenter);
+        viewport()->update(); // an empty list says why it is empty
+        Q_EMIT EnumFinished(count);
+    });
+    connect(files, &TFileListModel::RenameFailed, this, [this](const QString& message) {
+        if (isVisible())
+            QMessageBox::warning(this, tr("Rename"), message);
+    });
+}
+
+QModelIndex TFileList::IndexOf(int row) const
+{
+    return row >= 0 && row < Count() ? fFiles->index(row, fcName) : QModelIndex();
+}
+
+QString TFileList::PathAt(int row) const
+{
+    return row >= 0 && row < Count() ? fFiles->Path(row) : QString();
+}
+
+bool TFileList::BrowseTo(const QString& path)
+{
+    return fBrowser && fBrowser->BrowseTo(path);
+}
+
+// Selection. Only the cells of the first column are ever selected; they stand for their rows.
+
+std::vector<int> TFileList::SelectedRows() const
+{
+    std::vector<int> rows;
+    if (selectionModel())
+        for (const QItemSelectionRange& range : selectionModel()->selection())
+            for (int row = range.top(); row <= range.bottom(); ++row)
+                rows.push_back(row);
+    std::sort(rows.begin(), rows.end());
+    return rows;
+}
+
+int TFileList::SelectedCount() const
+{
+    int count = 0;
+    if (selectionModel())
+        for (const QItemSelectionRange& range : selectionModel()->selection())
+            count += range.height();
+    return count;
+}
+
+int TFileList::SelectedRow() const
+{
+    int first = -1;
+    if (selectionModel())
+        for (const QItemSelectionRange& range : selectionModel()->selection())
+            first = first < 0 ? range.top() : std::min(first, range.top());
+    return first;
+}
+
+QString TFileList::SelectedPath() const
+{
+    return PathAt(SelectedRow());
+}
+
+QString TFileList::SelectedFile() const
+{
+    int row = SelectedRow();
+    return row < 0 ? QString() : fFiles->Entry(row).Name;
+}
+
+QStringList TFileList::SelectedPaths() const
+{
+    QStringList paths;
+    for (int row : SelectedRows())
+        paths.push_back(PathAt(row));
+    return paths;
+}
+
+qint64 TFileList::SelectionSize() const
+{
+    qint64 size = 0;
+    for (int row : SelectedRows())
+        size += fFiles->Entry(row).Size;
+    return size;
+}
+
+QModelIndexList TFileList::selectedIndexes() const
+{
+    QModelIndexList indexes;
+    for (int row : SelectedRows())
+        indexes.push_back(IndexOf(row));
+    return indexes;
+}
+
+void TFileList::SelectRow(int row)
+{
+    QModelIndex index = IndexOf(row);
+    if (!index.isValid())
+        return;
+    selectionModel()->setCurrentIndex(index, QItemSelectionModel::ClearAndSelect);
+    scrollTo(index);
+}
+
+bool TFileList::SelectPath(const QString& path, bool center)
+{
+    int row = fFiles ? fFiles->RowOf(path) : -1;
+    if (row < 0)
+        return false;
+    SelectRow(row);
+    if (center)
+        scrollTo(IndexOf(row), PositionAtCenter);
+    return true;
+}
+
+void TFileList::ChooseFile(const QString& path)
+{
+    if (SelectPath(path) && fFiles->State() == fsReading)
+        fToCenter = path; // what is read later moves it
+}
+
+void TFileList::selectAll()
+{
+    SelectAll();
+}
+
+void TFileList::SelectAll()
+{
+    if (Count() > 0)
+        selectionModel()->select(QItemSelection(IndexOf(0), IndexOf(Count() - 1)), QItemSelectionModel::ClearAndSelect);
+}
+
+void TFileList::DeselectAll()
+{
+    clearSelection();
+}
+
+void TFileList::InvertSelection()
+{
+    if (Count() > 0)
+        selectionModel()->select(QItemSelection(IndexOf(0), IndexOf(Count() - 1)), QItemSelectionModel::Toggle);
+}
+
+void TFileList::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected)
+{
+    QAbstractItemView::selectionChanged(selected, deselected);
+    viewport()->update();
+    Q_EMIT ItemSelectionChanged();
+}
+
+// Another folder: the selection model forgets silently.
+void TFileList::reset()
+{
+    QAbstractItemView::reset();
+    verticalScrollBar()->setValue(0);
+    Q_EMIT ItemSelectionChanged();
+}
+
+// The focus goes to the neighbour of what leaves, so that one can go on from there.
+void TFileList::KeepPlace(const std::vector<bool>& leaving)
+{
+    int row = currentIndex().row();
+    if (row < 0 || !leaving[size_t(row)])
+        return;
+    int next = row;
+    while (next < int(leaving.size()) && leaving[size_t(next)])
+        ++next;
+    if (next == int(leaving.size()))
+        for (next = row; next >= 0 && leaving[size_t(next)];)
+            --next;
+    selectionModel()->setCurrentIndex(IndexOf(next), QItemSelectionModel::NoUpdate);
+}
+
+// Commands
+
+bool TFileList::EditSelected()
+{
+    if (SelectedCount() != 1)
+        return false;
+    QModelIndex index = IndexOf(SelectedRow());
+    scrollTo(index);
+    return edit(index, AllEditTriggers, nullptr);
+}
+
+void TFileList::CopyToClipboard()
+{
+    PutFilesOnClipboard(SelectedPaths(), false);
+}
+
+void TFileList::CutToClipboard()
+{
+    PutFilesOnClipboard(SelectedPaths(), true);
+}
+
+void TFileList::PasteFromClipboard()
+{
+    if (fFiles && !fFiles->Folder().isEmpty())
+        PasteFiles(this, fFiles->Folder());
+}
+
+void TFileList::SelectedFilesDelete(bool permanently)
+{
+    QStringList paths = SelectedPaths();
+    if (paths.isEmpty())
+        return;
+    DeleteFiles(this, paths, permanently);
+    fFiles->RereadAndRefresh();
+}
+
+void TFileList::CreateNewFolder()
+{
+    QString made;
+    QString error = MakeNewFolder(fFiles->Folder(), made);
+    if (!error.isEmpty()) {
+        QMessageBox::warning(this, tr("New Folder"), error);
+        return;
+    }
+    fFiles->Adopt(made);
+    if (SelectPath(made, false))
+        EditSelected();
+}
+
+void TFileList::RereadAndRefresh()
+{
+    if (fFiles)
+        fFiles->RereadAndRefresh();
+}
+
+void TFileList::Rebuild()
+{
+    fThumbnails.Clear();
+    RereadAndRefresh();
+    AskSoon();
+    viewport()->update();
+}

@@ -1,0 +1,204 @@
+// A list of files in any of eight styles: the details list and the thumbnail list are made of it.
+#pragma once
+
+#include "controls/files/browser/FolderBrowser.h"
+#include "controls/files/list/FileListLayout.h"
+#include "controls/files/thumbnails/ThumbnailMaker.h"
+
+#include <QAbstractItemView>
+#include <QElapsedTimer>
+#include <QPointer>
+
+class QHeaderView;
+
+struct TColumnState
+{
+    bool Visible = true;
+    int Index = 0; // in the collection of columns
+    int Position = 0; // on the screen
+    int Width = 0;
+};
+
+class TFileList : public QAbstractItemView
+{
+    Q_OBJECT
+public:
+    explicit TFileList(TViewStyle style, QWidget* parent = nullptr);
+    ~TFileList() override;
+
+    void SetBrowser(TFolderBrowser* browser); // shows and moves what the browser shows
+    void SetFiles(TFileListModel* files); // a list by itself
+    TFileListModel* Files() const { return fFiles; }
+
+    // Items. Rows are in the order shown.
+    int Count() const { return fFiles ? fFiles->Count() : 0; }
+    QString PathAt(int row) const;
+    bool BrowseTo(const QString& path); // of the browser
+
+    // Selection. The selected path and file are those of the first selected item, empty when there is none.
+    QString SelectedPath() const;
+    QString SelectedFile() const; // its name within the folder
+    QStringList SelectedPaths() const; // in the order shown
+    int SelectedCount() const;
+    qint64 SelectionSize() const; // sum of the files' sizes
+    int SelectedRow() const; // -1 when there is none
+    std::vector<int> SelectedRows() const;
+    void SelectRow(int row); // selects it alone, focuses it and scrolls to it
+    bool SelectPath(const QString& path, bool center = true); // false when it isn't listed
+    void SelectAll();
+    void selectAll() override;
+    void DeselectAll();
+    void InvertSelection();
+
+    // Commands on the selection. They report their own errors.
+    bool EditSelected(); // rename in place; false unless exactly one is selected
+    bool IsEditing() const { return state() == EditingState; }
+    void CopyToClipboard();
+    void CutToClipboard();
+    void PasteFromClipboard(); // into the folder shown
+    void SelectedFilesDelete(bool permanently = false); // to the trash, or for good after a question
+    void CreateNewFolder(); // and edits its name
+    void RereadAndRefresh(); // reads the folder again and keeps what is still right
+    void Rebuild(); // makes the thumbnails anew, too
+
+    // Presentation
+    TViewStyle ViewStyle() const { return fLayout.Style; }
+    void SetViewStyle(TViewStyle style);
+    QSize CellSize() const { return fLayout.ThumbnailCell; } // of the styles with thumbnails
+    void SetCellSize(QSize size);
+    void SetItemBorder(int pixels);
+    int ItemBorder() const { return fLayout.Border; }
+    void SetDefaultNodeHeight(int pixels); // of the rows; 0: by the font
+    void SetHideCaption(bool hide);
+    void SetShowDetailedHint(bool show);
+    void SetHotTrack(bool on);
+    void SetHeaderInAllViews(bool show);
+    TThumbnailMaker& Thumbnails() { return fThumbnails; }
+    void SetThumbsManager(const TThumbsManager& manager);
+
+    // Columns
+    QHeaderView* Header() const { return fHeader; }
+    std::vector<TColumnState> ColumnStates() const;
+    bool SetColumnStates(const std::vector<TColumnState>& states); // false, and no change, when they don't fit
+    void AutoFitColumns();
+
+    // Paints over a finished thumbnail: rating and label signs.
+    std::function<void(QPainter& painter, const TFileEntry& file, const QRect& thumbnail)> OnItemThumbnailDraw;
+
+    QRect visualRect(const QModelIndex& index) const override;
+    void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
+    QModelIndex indexAt(const QPoint& point) const override;
+
+Q_SIGNALS:
+    void ItemSelectionChanged(); // once for each change, however many items it concerns
+    void ItemClick(const QString& path);
+    void ItemDblClick(const QString& path); // a file; a folder is browsed to
+    void ItemEnter(const QString& path); // Enter on a file
+    void Editing(); // a name is being edited in place
+    void Edited();
+    void EditCancelled();
+    void StructureChange();
+    void EnumFinished(int count);
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+    void scrollContentsBy(int dx, int dy) override;
+    bool viewportEvent(QEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void startDrag(Qt::DropActions actions) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dragMoveEvent(QDragMoveEvent* event) override;
+    void dragLeaveEvent(QDragLeaveEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+
+    void reset() override;
+    void doItemsLayout() override;
+    void updateGeometries() override;
+    void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
+    void setSelection(const QRect& area, QItemSelectionModel::SelectionFlags command) override;
+    QModelIndexList selectedIndexes() const override;
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
+    void keyboardSearch(const QString& typed) override;
+    bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
+    void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
+    int horizontalOffset() const override;
+    int verticalOffset() const override;
+    bool isIndexHidden(const QModelIndex&) const override { return false; }
+    QRegion visualRegionForSelection(const QItemSelection& selection) const override;
+
+private:
+    QPoint Offset() const { return { horizontalOffset(), verticalOffset() }; }
+    QRect VisibleArea() const { return QRect(Offset(), viewport()->size()); }
+    QRect NameRect(int row) const; // in the viewport
+    QModelIndex IndexOf(int row) const;
+    int NameLeft() const; // of the name's column, in content coordinates
+    int RoomForThumbnail(int column) const;
+    void FitNameColumn();
+    void ChooseColumns(const QPoint& place);
+    void ShowColumn(int column, bool show);
+    void AutoFitColumn(int column);
+    void SortByColumn(int column);
+    void ShowOrder();
+    bool ShowsFacts() const; // a column that only the pictures can fill
+    QString HintOf(int row) const;
+    int RowBeginningWith(const QString& text, int from) const;
+    bool OnPictureOrName(int row, QPoint point) const;
+    void Open(int row, void (TFileList::*signal)(const QString&));
+    QPixmap DragPicture(int count) const;
+    QString DropFolder(QPoint point) const;
+    void AskForThumbnails();
+    void AskSoon();
+    QPalette::ColorGroup ColorGroup() const;
+    bool PaintCellState(QPainter& painter, int row, const QRect& cell) const;
+    void PaintCell(QPainter& painter, int row, const QRect& cell);
+    void PaintRow(QPainter& painter, int row, const QRect& cell);
+    void PaintPicture(QPainter& painter, int row, const QRect& area) const;
+    void PaintState(QPainter& painter) const; // why the list is empty
+    TThumbnailMaker::TWish WishOf(int row, bool factsOnly = false) const;
+    void ChooseFile(const QString& path);
+    void KeepPlace(const std::vector<bool>& leaving);
+
+    QPointer<TFolderBrowser> fBrowser;
+    QPointer<TFileListModel> fFiles;
+    TFileListLayout fLayout;
+    TThumbnailMaker fThumbnails;
+    QHeaderView* fHeader;
+    std::vector<int> fColumnWidths; // also of the hidden ones
+    QTimer fAsk;
+    QString fTyped;
+    QElapsedTimer fTypedAt;
+    QRect fBand; // the selection rectangle, in content coordinates
+    QPoint fBandStart;
+    QPersistentModelIndex fDropRow;
+    QPersistentModelIndex fHotRow;
+    QString fToCenter; // once the folder has been read
+    bool fHeaderInAllViews = false;
+    bool fDetailedHint = false;
+    bool fHotTrack = false;
+};
+
+class TDetailsList : public TFileList
+{
+    Q_OBJECT
+public:
+    explicit TDetailsList(QWidget* parent = nullptr)
+        : TFileList(elsReport, parent)
+    { }
+};
+
+class TThumbnailList : public TFileList
+{
+    Q_OBJECT
+public:
+    explicit TThumbnailList(QWidget* parent = nullptr)
+        : TFileList(elsThumbnail, parent)
+    { }
+};

@@ -1,0 +1,32 @@
+#include "controls/files/list/FileListDelegate.h"
+
+#include <QLineEdit>
+
+QWidget* TNameDelegate::createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex&) const
+{
+    auto* editor = new QLineEdit(parent);
+    editor->setAutoFillBackground(true);
+    return editor;
+}
+
+void TNameDelegate::updateEditorGeometry(
+    QWidget* editor, const QStyleOptionViewItem& option, const QModelIndex& index) const
+{
+    if (!OnNameRect) {
+        QStyledItemDelegate::updateEditorGeometry(editor, option, index);
+        return;
+    }
+    QRect name = OnNameRect(index);
+    int height = std::max(name.height(), editor->sizeHint().height());
+    editor->setGeometry(name.left(), name.center().y() - height / 2, std::max(name.width(), 120), height);
+}
+
+void TNameDelegate::SelectBaseName(QWidget* editor, bool isFolder)
+{
+    auto* edit = qobject_cast<QLineEdit*>(editor);
+    if (!edit || isFolder)
+        return;
+    qsizetype dot = edit->text().lastIndexOf(QLatin1Char('.'));
+    if (dot > 0)
+        edit->setSelection(0, int(dot));
+}

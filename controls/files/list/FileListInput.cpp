@@ -1,0 +1,365 @@
+// Mouse, keys, drag and drop, and editing names in a file list.
+#include "controls/files/list/FileList.h"
+
+#include "controls/files/disk/FileTypes.h"
+#include "controls/files/list/FileListDelegate.h"
+#include "controls/files/transfer/FileOperations.h"
+
+#include <QDrag>
+#include <QDragMoveEvent>
+#include <QHelpEvent>
+#include <QMimeData>
+#include <QPainter>
+#include <QScrollBar>
+#include <QToolTip>
+
+namespace {
+
+constexpr int TypingPause = 1000; // milliseconds after which typing begins a new search
+
+} // namespace
+
+bool TFileList::viewportEvent(QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::ToolTip: {
+        auto* help = static_cast<QHelpEvent*>(event);
+        int row = indexAt(help->pos()).row();
+        QString text = row < 0 ? QString() : HintOf(row);
+        if (text.isEmpty())
+            QToolTip::hideText();
+        else
+            QToolTip::showText(help->globalPos(), text, viewport(), visualRect(IndexOf(row)));
+        return true;
+    }
+    case QEvent::Leave:
+        fHotRow = QPersistentModelIndex();
+        viewport()->update();
+        break;
+    case QEvent::PaletteChange:
+    case QEvent::StyleChange:
+        ForgetFileTypeIcons();
+        break;
+    default:
+        break;
+    }
+    return QAbstractItemView::viewportEvent(event);
+}
+
+// The whole name where it doesn't fit, or all facts when the option asks for them.
+QString TFileList::HintOf(int row) const
+{
+    QString name = fFiles->Text(row, fcName).toHtmlEscaped();
+    if (!fDetailedHint)
+        return fontMetrics().horizontalAdvance(fFiles->Text(row, fcName)) > NameRect(row).width() ? name : QString();
+    QString text = QStringLiteral("<b>%1</b>").arg(name);
+    for (int column = fcName + 1; column < fcCount; ++column) {
+        QString value = fFiles->Text(row, column).toHtmlEscaped();
+        if (!value.isEmpty())
+            text += QStringLiteral("<br>%1: %2").arg(TFileListModel::ColumnTitle(column), value);
+    }
+    return text;
+}
+
+// Mouse. A drag of the name or the picture takes the files along; from anywhere else it draws a selection rectangle.
+
+void TFileList::mousePressEvent(QMouseEvent* event)
+{
+    QPoint point = event->position().toPoint();
+    QModelIndex index = indexAt(point);
+    setDragEnabled(index.isValid() && (selectionModel()->isSelected(index) || OnPictureOrName(index.row(), point)));
+    fBandStart = point + Offset();
+    QAbstractItemView::mousePressEvent(event);
+}
+
+bool TFileList::OnPictureOrName(int row, QPoint point) const
+{
+    if (!ShowsColumns(fLayout.Style))
+        return true;
+    QRect cell = fLayout.CellRect(row).translated(-Offset());
+    QRect name = NameRect(row);
+    name.setWidth(std::min(name.width(), fontMetrics().horizontalAdvance(fFiles->Text(row, fcName)) + 4));
+    return fLayout.Picture.translated(cell.topLeft() + QPoint(NameLeft(), 0)).contains(point) || name.contains(point);
+}
+
+void TFileList::mouseMoveEvent(QMouseEvent* event)
+{
+    QAbstractItemView::mouseMoveEvent(event);
+    if (state() == DragSelectingState) {
+        QPoint point = event->position().toPoint() + Offset();
+        fBand = QRect(std::min(fBandStart.x(), point.x()), std::min(fBandStart.y(), point.y()),
+            std::abs(point.x() - fBandStart.x()) + 1, std::abs(point.y() - fBandStart.y()) + 1);
+        viewport()->update();
+    } else if (fHotTrack) {
+        fHotRow = indexAt(event->position().toPoint());
+        viewport()->update();
+    }
+}
+
+void TFileList::mouseReleaseEvent(QMouseEvent* event)
+{
+    QAbstractItemView::mouseReleaseEvent(event);
+    fBand = QRect();
+    viewport()->update();
+}
+
+void TFileList::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    QModelIndex index = indexAt(event->position().toPoint());
+    if (event->button() == Qt::LeftButton && index.isValid() && event->modifiers() == Qt::NoModifier)
+        Open(index.row(), &TFileList::ItemDblClick);
+    else
+        QAbstractItemView::mouseDoubleClickEvent(event);
+}
+
+void TFileList::Open(int row, void (TFileList::*signal)(const QString&))
+{
+    QString path = PathAt(row);
+    if (fFiles->Entry(row).IsFolder && fBrowser)
+        fBrowser->BrowseTo(path);
+    else
+        Q_EMIT(this->*signal)(path);
+}
+
+void TFileList::setSelection(const QRect& area, QItemSelectionModel::SelectionFlags command)
+{
+    QItemSelection selection;
+    if (state() == DragSelectingState) {
+        QPoint from = QPoint(std::min(area.left(), area.right()), std::min(area.top(), area.bottom())) + Offset();
+        QPoint to = QPoint(std::max(area.left(), area.right()), std::max(area.top(), area.bottom())) + Offset();
+        QRect band(from, to);
+        auto [first, last] = fLayout.RowsIn(band);
+        for (int row = first; row <= last; ++row) {
+            int end = row;
+            while (end <= last && fLayout.CellRect(end).intersects(band))
+                ++end;
+            if (end > row)
+                selection.append(QItemSelectionRange(IndexOf(row), IndexOf(end - 1)));
+            row = end;
+        }
+    } else {
+        // From the item where the selection began, at one corner, to the one at the other.
+        int from = fLayout.RowAt(area.topLeft() + Offset());
+        int to = fLayout.RowAt(area.bottomRight() + Offset());
+        if (from >= 0 && to >= 0)
+            selection.append(QItemSelectionRange(IndexOf(std::min(from, to)), IndexOf(std::max(from, to))));
+    }
+    selectionModel()->select(selection, command);
+}
+
+// Where the list runs sideways, so does the wheel.
+void TFileList::wheelEvent(QWheelEvent* event)
+{
+    if (fLayout.Sideways && event->angleDelta().x() == 0)
+        QCoreApplication::sendEvent(horizontalScrollBar(), event);
+    else
+        QAbstractItemView::wheelEvent(event);
+}
+
+// Keys
+
+void TFileList::keyPressEvent(QKeyEvent* event)
+{
+    int row = currentIndex().row();
+    if (event == QKeySequence::Copy) {
+        CopyToClipboard();
+    } else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && state() != EditingState) {
+        if (row >= 0 && selectionModel()->isSelected(currentIndex()))
+            Open(row, &TFileList::ItemEnter);
+    } else if (ShowsColumns(fLayout.Style) && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right)) {
+        horizontalScrollBar()->triggerAction(
+            event->key() == Qt::Key_Left ? QAbstractSlider::SliderSingleStepSub : QAbstractSlider::SliderSingleStepAdd);
+    } else if (event->key() == Qt::Key_Backspace && fBrowser) {
+        fBrowser->GoUp();
+    } else {
+        QAbstractItemView::keyPressEvent(event);
+    }
+}
+
+QModelIndex TFileList::moveCursor(CursorAction action, Qt::KeyboardModifiers)
+{
+    int last = Count() - 1;
+    int row = currentIndex().row();
+    if (last < 0)
+        return {};
+    if (row < 0)
+        return IndexOf(action == MoveEnd ? last : 0);
+    int along = 1; // to the next item on the same line
+    int across = fLayout.PerLine; // to the same place on the next line
+    bool film = fLayout.Style == elsFilmStrip;
+    int right = fLayout.Sideways && !film ? across : along;
+    int down = fLayout.Sideways || ShowsColumns(fLayout.Style) ? along : across;
+    int lines = fLayout.Sideways ? viewport()->width() / fLayout.Stride.width()
+                                 : viewport()->height() / fLayout.Stride.height();
+    int page = std::max(1, lines - (ShowsColumns(fLayout.Style) ? 1 : 0)) * across;
+
+    auto step = [&](int by) {
+        int to = row + by;
+        if (to < 0)
+            return std::abs(by) == page ? row % across : row;
+        if (to <= last)
+            return to;
+        // Down into a last line that is shorter ends on its last item.
+        return row / across < last / across ? last : row;
+    };
+    switch (action) {
+    case MoveUp:
+        return IndexOf(step(-down));
+    case MoveDown:
+        return IndexOf(step(down));
+    case MoveLeft:
+        return ShowsColumns(fLayout.Style) ? IndexOf(row) : IndexOf(step(-right));
+    case MoveRight:
+        return ShowsColumns(fLayout.Style) ? IndexOf(row) : IndexOf(step(right));
+    case MovePageUp:
+        return IndexOf(step(-page));
+    case MovePageDown:
+        return IndexOf(step(page));
+    case MoveHome:
+        return IndexOf(0);
+    case MoveEnd:
+        return IndexOf(last);
+    case MoveNext:
+        return IndexOf(std::min(row + 1, last));
+    case MovePrevious:
+        return IndexOf(std::max(row - 1, 0));
+    }
+    return IndexOf(row);
+}
+
+// Selects the next file whose name begins with what is typed. One letter over and over goes through all that begin
+// with it.
+void TFileList::keyboardSearch(const QString& typed)
+{
+    if (Count() == 0 || typed.isEmpty())
+        return;
+    bool fresh = !fTypedAt.isValid() || fTypedAt.elapsed() > TypingPause;
+    fTypedAt.start();
+    fTyped = fresh ? typed : fTyped + typed;
+    bool onSelected = selectionModel()->isSelected(currentIndex());
+    int current = std::max(0, currentIndex().row());
+    int row = RowBeginningWith(fTyped, current + (fresh && onSelected ? 1 : 0));
+    if (row < 0 && fTyped.count(fTyped[0], Qt::CaseInsensitive) == fTyped.size())
+        row = RowBeginningWith(fTyped.left(1), current + 1);
+    SelectRow(row);
+}
+
+int TFileList::RowBeginningWith(const QString& text, int from) const
+{
+    for (int i = 0; i < Count(); ++i) {
+        int row = (from + i) % Count();
+        if (fFiles->Entry(row).Name.startsWith(text, Qt::CaseInsensitive))
+            return row;
+    }
+    return -1;
+}
+
+// Editing
+
+bool TFileList::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event)
+{
+    bool wasEditing = IsEditing();
+    bool editing = QAbstractItemView::edit(index, trigger, event);
+    if (editing && !wasEditing && IsEditing()) {
+        TNameDelegate::SelectBaseName(indexWidget(index), fFiles->Entry(index.row()).IsFolder);
+        Q_EMIT Editing();
+    }
+    return editing;
+}
+
+void TFileList::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint)
+{
+    QAbstractItemView::closeEditor(editor, hint);
+    if (hint == QAbstractItemDelegate::RevertModelCache)
+        Q_EMIT EditCancelled();
+    else
+        Q_EMIT Edited();
+    if (currentIndex().isValid())
+        scrollTo(currentIndex());
+}
+
+// Drag and drop
+
+void TFileList::startDrag(Qt::DropActions actions)
+{
+    QModelIndexList indexes = selectedIndexes();
+    if (indexes.isEmpty())
+        return;
+    auto* drag = new QDrag(this);
+    drag->setMimeData(fFiles->mimeData(indexes));
+    drag->setPixmap(DragPicture(int(indexes.size())));
+    drag->setHotSpot({ -8, -8 });
+    // Whoever takes the files moves them himself; the list sees it from the folder.
+    drag->exec(actions, Qt::CopyAction);
+}
+
+QPixmap TFileList::DragPicture(int count) const
+{
+    constexpr int Size = 64;
+    int row = std::max(0, currentIndex().row());
+    QPixmap picture(QSize(Size, Size) * devicePixelRatioF());
+    picture.setDevicePixelRatio(devicePixelRatioF());
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    PaintPicture(painter, row, QRect(0, 0, Size, Size));
+    if (count > 1) {
+        QString text = QString::number(count);
+        QRect badge(0, 0, fontMetrics().horizontalAdvance(text) + 12, fontMetrics().height() + 4);
+        badge.moveBottomRight({ Size - 1, Size - 1 });
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(palette().highlight());
+        painter.drawRoundedRect(badge, 6, 6);
+        painter.setPen(palette().highlightedText().color());
+        painter.drawText(badge, Qt::AlignCenter, text);
+    }
+    return picture;
+}
+
+QString TFileList::DropFolder(QPoint point) const
+{
+    int row = indexAt(point).row();
+    if (row >= 0 && fFiles->Entry(row).IsFolder)
+        return PathAt(row);
+    return fFiles ? fFiles->Folder() : QString();
+}
+
+void TFileList::dragEnterEvent(QDragEnterEvent* event)
+{
+    if (event->mimeData()->hasUrls())
+        event->acceptProposedAction();
+}
+
+void TFileList::dragMoveEvent(QDragMoveEvent* event)
+{
+    QAbstractItemView::dragMoveEvent(event); // scrolls at the edges
+    QPoint point = event->position().toPoint();
+    QString folder = DropFolder(point);
+    fDropRow = folder == fFiles->Folder() ? QModelIndex() : indexAt(point);
+    bool useful = event->mimeData()->hasUrls() && !folder.isEmpty() && (event->source() != this || fDropRow.isValid())
+        && !(event->source() == this && selectionModel()->isSelected(fDropRow));
+    if (useful)
+        event->acceptProposedAction();
+    else
+        event->ignore();
+    viewport()->update();
+}
+
+void TFileList::dragLeaveEvent(QDragLeaveEvent* event)
+{
+    QAbstractItemView::dragLeaveEvent(event);
+    fDropRow = QPersistentModelIndex();
+    viewport()->update();
+}
+
+void TFileList::dropEvent(QDropEvent* event)
+{
+    QString folder = DropFolder(event->position().toPoint());
+    fDropRow = QPersistentModelIndex();
+    viewport()->update();
+    bool chosen = event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
+    DropFiles(this, *event->mimeData(), folder, chosen ? event->proposedAction() : Qt::IgnoreAction);
+    event->setDropAction(Qt::CopyAction); // nothing is left to do for the source
+    event->accept();
+    setState(NoState);
+}

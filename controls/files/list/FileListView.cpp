@@ -1,0 +1,369 @@
+// How a file list stands on the screen: style, cells, columns, scrolling, and the thumbnails that it needs for that.
+#include "controls/files/list/FileList.h"
+
+#include "controls/files/disk/FileTypes.h"
+
+#include <QHeaderView>
+#include <QMenu>
+#include <QScrollBar>
+
+namespace {
+
+constexpr int MaxFittedWidth = 600;
+constexpr int RowsMeasured = 2000; // for fitting a column to its texts
+
+} // namespace
+
+void TFileList::SetViewStyle(TViewStyle style)
+{
+    if (fLayout.Style == style)
+        return;
+    fLayout.Style = style;
+    FitNameColumn();
+    doItemsLayout();
+    if (currentIndex().isValid())
+        scrollTo(currentIndex(), PositionAtCenter);
+}
+
+void TFileList::SetCellSize(QSize size)
+{
+    if (fLayout.ThumbnailCell == size)
+        return;
+    fLayout.ThumbnailCell = size;
+    FitNameColumn();
+    doItemsLayout();
+    if (currentIndex().isValid())
+        scrollTo(currentIndex());
+}
+
+void TFileList::SetItemBorder(int pixels)
+{
+    fLayout.Border = pixels;
+    doItemsLayout();
+}
+
+void TFileList::SetDefaultNodeHeight(int pixels)
+{
+    fLayout.RowHeight = pixels;
+    doItemsLayout();
+}
+
+void TFileList::SetHideCaption(bool hide)
+{
+    fLayout.HideCaption = hide;
+    doItemsLayout();
+}
+
+void TFileList::SetShowDetailedHint(bool show)
+{
+    fDetailedHint = show;
+}
+
+void TFileList::SetHotTrack(bool on)
+{
+    fHotTrack = on;
+    viewport()->update();
+}
+
+void TFileList::SetHeaderInAllViews(bool show)
+{
+    fHeaderInAllViews = show;
+    doItemsLayout();
+}
+
+void TFileList::SetThumbsManager(const TThumbsManager& manager)
+{
+    fThumbnails.SetManager(manager);
+    AskSoon();
+    viewport()->update();
+}
+
+// Columns
+
+// With thumbnails in the rows, the column of names is so much wider.
+int TFileList::RoomForThumbnail(int column) const
+{
+    return column == fcName && fLayout.Style == elsReportThumb ? fLayout.ThumbnailCell.width() : 0;
+}
+
+void TFileList::FitNameColumn()
+{
+    if (fHeader->count() > 0 && !fHeader->isSectionHidden(fcName))
+        fHeader->resizeSection(fcName, fColumnWidths[fcName] + RoomForThumbnail(fcName));
+}
+
+std::vector<TColumnState> TFileList::ColumnStates() const
+{
+    std::vector<TColumnState> states;
+    for (int column = 0; column < fHeader->count(); ++column)
+        states.push_back(
+            { !fHeader->isSectionHidden(column), column, fHeader->visualIndex(column), fColumnWidths[size_t(column)] });
+    return states;
+}
+
+bool TFileList::SetColumnStates(const std::vector<TColumnState>& states)
+{
+    int count = fHeader->count();
+    std::vector<bool> columns(size_t(count), false);
+    std::vector<bool> positions(size_t(count), false);
+    bool anyVisible = false;
+    for (const TColumnState& state : states) {
+        if (state.Index < 0 || state.Index >= count || state.Position < 0 || state.Position >= count
+            || columns[size_t(state.Index)] || positions[size_t(state.Position)])
+            return false;
+        columns[size_t(state.Index)] = positions[size_t(state.Position)] = true;
+        anyVisible |= state.Visible;
+    }
+    if (int(states.size()) != count || !anyVisible)
+        return false;
+    std::vector<TColumnState> inOrder = states;
+    std::sort(inOrder.begin(), inOrder.end(),
+        [](const TColumnState& a, const TColumnState& b) { return a.Position < b.Position; });
+    for (const TColumnState& state : inOrder) {
+        fHeader->moveSection(fHeader->visualIndex(state.Index), state.Position);
+        fColumnWidths[size_t(state.Index)] = std::clamp(state.Width, fHeader->minimumSectionSize(), 4000);
+        ShowColumn(state.Index, state.Visible);
+    }
+    return true;
+}
+
+void TFileList::ShowColumn(int column, bool show)
+{
+    int width = fColumnWidths[size_t(column)] + RoomForThumbnail(column);
+    fHeader->setSectionHidden(column, !show);
+    if (show)
+        fHeader->resizeSection(column, width);
+    scheduleDelayedItemsLayout();
+}
+
+void TFileList::ChooseColumns(const QPoint& place)
+{
+    QMenu menu(this);
+    for (int column = 0; column < fHeader->count(); ++column) {
+        QAction* action = menu.addAction(TFileListModel::ColumnTitle(column));
+        action->setCheckable(true);
+        action->setChecked(!fHeader->isSectionHidden(column));
+        // The last one stays, else there would be no header left to bring them back with.
+        action->setEnabled(fHeader->isSectionHidden(column) || fHeader->hiddenSectionCount() < fHeader->count() - 1);
+        connect(action, &QAction::toggled, this, [this, column](bool on) { ShowColumn(column, on); });
+    }
+    menu.addSeparator();
+    connect(menu.addAction(tr("Fit All Columns")), &QAction::triggered, this, &TFileList::AutoFitColumns);
+    menu.exec(fHeader->mapToGlobal(place));
+}
+
+void TFileList::AutoFitColumns()
+{
+    for (int column = 0; column < fHeader->count(); ++column)
+        if (!fHeader->isSectionHidden(column))
+            AutoFitColumn(column);
+}
+
+void TFileList::AutoFitColumn(int column)
+{
+    if (Count() == 0)
+        return;
+    QFontMetrics metrics(font());
+    int width = fHeader->sectionSizeHint(column);
+    auto [first, last] = fLayout.RowsIn(VisibleArea());
+    int from = std::clamp((first + last) / 2 - RowsMeasured / 2, 0, std::max(0, Count() - RowsMeasured));
+    int room = column == fcName ? fLayout.Caption.left() + 10 : 14;
+    for (int row = from; row < std::min(Count(), from + RowsMeasured); ++row)
+        width = std::max(width, metrics.horizontalAdvance(fFiles->Text(row, column)) + room);
+    fHeader->resizeSection(column, std::min(width, MaxFittedWidth + RoomForThumbnail(column)));
+}
+
+void TFileList::SortByColumn(int column)
+{
+    TFileOrder order = fFiles->Order();
+    bool again = order.Column == column;
+    fFiles->SetOrder({ TFileColumn(column),
+        again && order.Direction == Qt::AscendingOrder ? Qt::DescendingOrder : Qt::AscendingOrder });
+}
+
+void TFileList::ShowOrder()
+{
+    TFileOrder order = fFiles->Order();
+    fHeader->setSortIndicator(order.Column, order.Direction);
+    if (currentIndex().isValid())
+        scrollTo(currentIndex());
+    AskSoon();
+}
+
+// Geometry
+
+void TFileList::doItemsLayout()
+{
+    updateGeometries();
+    QAbstractItemView::doItemsLayout();
+    AskSoon();
+}
+
+void TFileList::updateGeometries()
+{
+    bool withHeader = ShowsColumns(fLayout.Style) || fHeaderInAllViews;
+    int headerHeight = withHeader ? fHeader->sizeHint().height() : 0;
+    setViewportMargins(0, headerHeight, 0, 0);
+    fHeader->setVisible(withHeader);
+    QRect inside = viewport()->geometry();
+    fHeader->setGeometry(inside.left(), inside.top() - headerHeight, inside.width(), headerHeight);
+
+    // Without the scroll bar of the main direction first, then with it when it is needed.
+    QSize room = maximumViewportSize() - QSize(0, headerHeight);
+    int bar = verticalScrollBar()->sizeHint().width();
+    int columns = fHeader->length();
+    fLayout.Arrange(Count(), room, columns, fontMetrics());
+    if (fLayout.Sideways ? fLayout.Content.width() > room.width() : fLayout.Content.height() > room.height())
+        fLayout.Arrange(Count(), room - (fLayout.Sideways ? QSize(0, bar) : QSize(bar, 0)), columns, fontMetrics());
+
+    QSize view = viewport()->size();
+    auto arrange = [](QScrollBar* scrollBar, int content, int visible, int step) {
+        scrollBar->setPageStep(visible);
+        scrollBar->setSingleStep(step);
+        scrollBar->setRange(0, std::max(0, content - visible));
+    };
+    int line = ShowsThumbnails(fLayout.Style) ? fLayout.Stride.height() / 3 : fLayout.Stride.height();
+    arrange(verticalScrollBar(), fLayout.Sideways && fLayout.Style != elsFilmStrip ? 0 : fLayout.Content.height(),
+        view.height(), std::max(1, line));
+    int width = fLayout.Sideways || ShowsColumns(fLayout.Style) ? fLayout.Content.width() : 0;
+    arrange(
+        horizontalScrollBar(), width, view.width(), fLayout.Sideways ? std::max(1, fLayout.Stride.width() / 3) : 20);
+    fHeader->setOffset(horizontalOffset());
+    QAbstractItemView::updateGeometries();
+}
+
+void TFileList::resizeEvent(QResizeEvent* event)
+{
+    QAbstractItemView::resizeEvent(event);
+    // The same items stay in sight when the lines break anew.
+    int before = fLayout.PerLine;
+    int first = fLayout.RowsIn(VisibleArea()).first;
+    updateGeometries();
+    if (fLayout.PerLine != before && first > 0)
+        scrollTo(IndexOf(first), PositionAtTop);
+    AskSoon();
+}
+
+void TFileList::showEvent(QShowEvent* event)
+{
+    QAbstractItemView::showEvent(event);
+    AskSoon();
+}
+
+void TFileList::hideEvent(QHideEvent* event)
+{
+    QAbstractItemView::hideEvent(event);
+    fThumbnails.SetWishes({});
+}
+
+void TFileList::scrollContentsBy(int dx, int dy)
+{
+    if (dx)
+        fHeader->setOffset(horizontalOffset());
+    QAbstractItemView::scrollContentsBy(dx, dy);
+    viewport()->update();
+    AskSoon();
+}
+
+int TFileList::horizontalOffset() const
+{
+    return horizontalScrollBar()->value();
+}
+
+int TFileList::verticalOffset() const
+{
+    return verticalScrollBar()->value();
+}
+
+QRect TFileList::visualRect(const QModelIndex& index) const
+{
+    return index.isValid() ? fLayout.CellRect(index.row()).translated(-Offset()) : QRect();
+}
+
+QModelIndex TFileList::indexAt(const QPoint& point) const
+{
+    return IndexOf(fLayout.RowAt(point + Offset()));
+}
+
+void TFileList::scrollTo(const QModelIndex& index, ScrollHint hint)
+{
+    if (!index.isValid())
+        return;
+    if (fLayout.Count != Count())
+        updateGeometries();
+    QRect cell = fLayout.CellRect(index.row());
+    auto show = [hint](QScrollBar* bar, int from, int to) {
+        int view = bar->pageStep();
+        if (hint == PositionAtCenter)
+            bar->setValue((from + to - view) / 2);
+        else if (hint == PositionAtTop || from < bar->value())
+            bar->setValue(from);
+        else if (hint == PositionAtBottom || to > bar->value() + view)
+            bar->setValue(to - view);
+    };
+    if (fLayout.Sideways)
+        show(horizontalScrollBar(), cell.left(), cell.right() + 1);
+    else
+        show(verticalScrollBar(), cell.top(), cell.bottom() + 1);
+}
+
+QRegion TFileList::visualRegionForSelection(const QItemSelection&) const
+{
+    return QRegion(viewport()->rect());
+}
+
+// Thumbnails
+
+TThumbnailMaker::TWish TFileList::WishOf(int row, bool factsOnly) const
+{
+    const TFileEntry& entry = fFiles->Entry(row);
+    return { entry.Path(), entry.Modified, entry.Size, factsOnly };
+}
+
+void TFileList::AskSoon()
+{
+    if (!fAsk.isActive())
+        fAsk.start();
+}
+
+bool TFileList::ShowsFacts() const
+{
+    if (!ShowsColumns(fLayout.Style))
+        return false;
+    for (int column = 0; column < fHeader->count(); ++column)
+        if (NeedsPictureFacts(column) && !fHeader->isSectionHidden(column))
+            return true;
+    return false;
+}
+
+// What is on screen comes first, then the next page and the one before, then what the options and the order ask for.
+void TFileList::AskForThumbnails()
+{
+    std::vector<TThumbnailMaker::TWish> wishes;
+    if (isVisible() && Count() > 0 && fLayout.Count == Count()) {
+        bool pictures = ShowsThumbnails(fLayout.Style);
+        fThumbnails.SetBox(pictures ? fLayout.Picture.size() * devicePixelRatioF() : QSize());
+        auto ask = [&](int from, int to, bool factsOnly) {
+            for (int row = std::max(0, from); row <= std::min(to, Count() - 1); ++row) {
+                const TFileEntry& entry = fFiles->Entry(row);
+                if (!entry.IsFolder && !entry.IsBroken && !(factsOnly && entry.Facts))
+                    wishes.push_back(WishOf(row, factsOnly));
+            }
+        };
+        auto [first, last] = fLayout.RowsIn(VisibleArea());
+        int page = last - first + 1;
+        if (pictures || ShowsFacts()) {
+            ask(first, last, !pictures);
+            ask(last + 1, last + page, !pictures);
+            ask(first - page, first - 1, !pictures);
+        }
+        if (pictures && fThumbnails.Manager().LoadAllAtOnce) {
+            int room = std::max(0, fThumbnails.Capacity() - 3 * page);
+            ask(last + page + 1, last + page + room, false);
+            ask(first - page - std::max(0, room - (Count() - last - page)), first - page - 1, false);
+        }
+        if (NeedsPictureFacts(fFiles->Order().Column))
+            ask(0, Count() - 1, true);
+    }
+    fThumbnails.SetWishes(std::move(wishes));
+}

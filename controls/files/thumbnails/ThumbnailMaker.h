@@ -1,0 +1,80 @@
+// Makes thumbnails on worker threads: what is asked for first comes first, what is no longer asked for is dropped.
+#pragma once
+
+#include "controls/files/thumbnails/ThumbnailCache.h"
+#include "controls/files/thumbnails/ThumbnailSource.h"
+
+#include <QCache>
+#include <QObject>
+
+// How a list wants its thumbnails; the programs' options set these.
+struct TThumbsManager
+{
+    bool LoadAllAtOnce = false;
+    bool UseSubsampling = true;
+    bool UseExifThumbnail = true;
+    bool UseExifOrientation = true;
+    bool UseShellExtraction = false; // take what the desktop has made already
+    bool Stretch = false; // enlarge small pictures to the cell
+    bool StorageCompressed = true;
+    bool AutoLoad = true; // take thumbnails from the disk
+    bool AutoSave = true; // keep them there
+    QString StorageRepositoryFolder; // empty: no disk cache
+
+    bool operator==(const TThumbsManager&) const = default;
+};
+
+class TThumbnailMaker : public QObject
+{
+    Q_OBJECT
+public:
+    struct TWish
+    {
+        QString Path;
+        qint64 Modified = 0;
+        qint64 FileSize = 0;
+        bool FactsOnly = false;
+    };
+
+    explicit TThumbnailMaker(QObject* parent = nullptr);
+    ~TThumbnailMaker() override;
+
+    void SetSource(TThumbnailSource source);
+    void SetManager(const TThumbsManager& manager);
+    const TThumbsManager& Manager() const { return fManager; }
+    void SetBox(QSize devicePixels); // empty: only facts are read
+
+    // Replaces everything asked for before; the first comes first. What is there already is skipped.
+    void SetWishes(std::vector<TWish> wishes);
+    bool Idle() const;
+    int Capacity() const; // how many thumbnails of this size are kept in memory
+
+    // nullptr: not made yet. After a change of the file or the box, the old one serves until then.
+    const TThumbnail* Find(const TWish& wish) const;
+    void Clear(); // forgets what is in memory
+    void ClearDiskCache();
+
+Q_SIGNALS:
+    void Made(const QString& path, qint64 modified, std::shared_ptr<const TPictureFacts> facts);
+    void Finished(); // every wish is fulfilled
+
+private:
+    struct TWork;
+    struct TMade
+    {
+        TThumbnail Thumbnail;
+        qint64 Modified;
+        qint64 FileSize;
+        QSize Box;
+    };
+
+    bool IsMade(const TWish& wish) const;
+    void Collect();
+    void DropWork();
+    void StartThreads();
+
+    std::shared_ptr<TWork> fWork; // shared with the threads
+    TThumbsManager fManager;
+    QSize fBox;
+    mutable QCache<QString, TMade> fMade; // cost in KB
+};

@@ -1,0 +1,134 @@
+#include "controls/files/thumbnails/ThumbnailSource.h"
+
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/registry/FileFormats.h"
+
+#include <QCryptographicHash>
+#include <QFileInfo>
+#include <QStandardPaths>
+#include <QUrl>
+
+#include <mutex>
+
+namespace {
+
+constexpr int64_t HeavyPixels = 8'000'000;
+constexpr int LargestExifBox = 160; // pixels; what cameras put into a file is too coarse for more
+
+bool IsTurned(const TIOParams& params)
+{
+    return params.EXIF_Orientation > 1 && params.EXIF_Orientation <= 8;
+}
+
+// Without blanks and control characters at both ends.
+QString WithoutEnds(const QString& text)
+{
+    auto isInk = [](QChar c) { return c > QLatin1Char(' '); };
+    auto first = std::find_if(text.begin(), text.end(), isInk);
+    auto last = std::find_if(text.rbegin(), std::make_reverse_iterator(first), isInk).base();
+    return QString(first, last - first);
+}
+
+TPictureFacts FactsOf(const TIOParams& params, bool upright)
+{
+    TPictureFacts facts;
+    facts.Size = QSize(params.Width, params.Height);
+    if (upright && params.EXIF_Orientation >= 5 && params.EXIF_Orientation <= 8)
+        facts.Size.transpose();
+    facts.Taken = QDateTime::fromString(
+        QString::fromLatin1(params.EXIF_DateTimeOriginal).trimmed(), QStringLiteral("yyyy:MM:dd HH:mm:ss"));
+    facts.Camera = QString::fromUtf8(params.EXIF_Model).trimmed();
+    facts.Rating = params.EXIF_XPRating;
+    facts.Label = WithoutEnds(params.EXIF_UserComment);
+    return facts;
+}
+
+// The small picture inside the file, without the black bars that many cameras give it to reach their 4 : 3. Null when
+// it isn't good enough.
+QImage ExifThumbnail(const TIOParams& params, QSize picture, QSize box)
+{
+    if (!params.EXIF_Bitmap || std::max(box.width(), box.height()) > LargestExifBox || picture.isEmpty())
+        return {};
+    QImage image = params.EXIF_Bitmap->ToQImage();
+    QSize inner = picture.scaled(image.size(), Qt::KeepAspectRatio);
+    QSize wanted = picture.scaled(box, Qt::KeepAspectRatio).boundedTo(picture);
+    bool largeEnough = inner.width() * 10 >= wanted.width() * 9 && inner.height() * 10 >= wanted.height() * 9;
+    if (!largeEnough)
+        return {};
+    QSize bars = image.size() - inner;
+    return image.copy(QRect(QPoint(bars.width() / 2, bars.height() / 2), inner));
+}
+
+// Decoders that must hold the whole picture, however small the thumbnail: one at a time, lest many threads together
+// take all memory.
+std::mutex HeavyWork;
+
+bool TakesMuchMemory(const TIOParams& params)
+{
+    bool reducesWhileReading = params.FileType == ioJPEG && !params.JPEG_Progressive;
+    return !reducesWhileReading && int64_t(params.Width) * params.Height > HeavyPixels;
+}
+
+// Desktops share their thumbnails: PNG files named after the file's URL, with its time inside.
+QImage DesktopThumbnail(const QString& path, QSize box)
+{
+    QByteArray url = QUrl::fromLocalFile(path).toEncoded();
+    QString name = QString::fromLatin1(QCryptographicHash::hash(url, QCryptographicHash::Md5).toHex()) + ".png";
+    QString folder = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + "/thumbnails/";
+    for (auto [edge, kind] :
+        { std::pair(128, "normal/"), { 256, "large/" }, { 512, "x-large/" }, { 1024, "xx-large/" } }) {
+        QImage image;
+        bool fits = edge * 10 >= std::max(box.width(), box.height()) * 8;
+        if (fits && image.load(folder + kind + name)
+            && image.text("Thumb::MTime").toLongLong() == QFileInfo(path).lastModified().toSecsSinceEpoch())
+            return image;
+    }
+    return {};
+}
+
+// A copy in any case: the pixels of a bitmap go with it.
+QImage Reduced(const QImage& image, QSize box)
+{
+    if (image.width() <= box.width() && image.height() <= box.height())
+        return image.copy();
+    return image.scaled(box, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+}
+
+} // namespace
+
+TThumbnail ReadThumbnail(const TThumbnailRequest& request, TProgressRec& progress)
+{
+    TThumbnail result;
+    if (request.UseShellExtraction && !request.Size.isEmpty())
+        result.Image = DesktopThumbnail(request.Path, request.Size);
+    if (!IsKnownImageFormat(request.Path) || progress.Aborted())
+        return result;
+    TZidarUdIO io;
+    io.OnProgress = [&](int) {
+        if (progress.Aborted())
+            io.Abort();
+    };
+    bool known = io.ParamsFromFile(request.Path);
+    result.Facts = FactsOf(io.Params(), request.UseExifOrientation);
+    if ((known && request.Size.isEmpty()) || !result.Image.isNull())
+        return result;
+    if (known && request.UseExifThumbnail && (request.UseExifOrientation || !IsTurned(io.Params())))
+        result.Image = ExifThumbnail(io.Params(), result.Facts.Size, request.Size);
+    if (!result.Image.isNull())
+        return result;
+
+    std::unique_lock one(HeavyWork, std::defer_lock);
+    if (TakesMuchMemory(io.Params()))
+        one.lock();
+    if (progress.Aborted())
+        return result;
+    if (request.UseSubsampling)
+        io.Params().OptimizeLoadingParams(request.Size.width(), request.Size.height(), request.UseExifThumbnail);
+    io.Params().SetJPEG_GetExifThumbnail(false); // it was looked at above
+    io.Params().SetEnableAdjustOrientation(request.UseExifOrientation);
+    if (!io.LoadFromFile(request.Path))
+        result.Error = io.Error().isEmpty() ? QObject::tr("The picture is damaged.") : io.Error();
+    if (const TIEBitmap* bitmap = io.IEBitmap(); bitmap && !bitmap->IsEmpty())
+        result.Image = Reduced(bitmap->ToQImage(), request.Size); // of a damaged file, what could be read
+    return result;
+}

@@ -1,0 +1,158 @@
+#include "controls/files/transfer/FileOperations.h"
+
+#include "controls/files/transfer/FileTransfer.h"
+#include "controls/files/transfer/TransferWindow.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QCursor>
+#include <QMenu>
+#include <QMessageBox>
+#include <QMimeData>
+#include <QUrl>
+
+#include <cerrno>
+#include <sys/stat.h>
+
+namespace {
+
+// How desktops tell a cut from a copy.
+const QString GnomeFiles = QStringLiteral("x-special/gnome-copied-files");
+const QString KdeCut = QStringLiteral("application/x-kde-cutselection");
+
+QString Tr(const char* text)
+{
+    return QCoreApplication::translate("FileOperations", text);
+}
+
+QStringList LocalPaths(const QMimeData& data)
+{
+    QStringList paths;
+    const QList<QUrl> urls = data.urls();
+    for (const QUrl& url : urls)
+        if (url.isLocalFile())
+            paths.push_back(QDir::cleanPath(url.toLocalFile()));
+    return paths;
+}
+
+bool IsCut(const QMimeData& data)
+{
+    return data.data(GnomeFiles).startsWith("cut") || data.data(KdeCut) == "1";
+}
+
+TFileTransfer::TKind KindOf(Qt::DropAction action)
+{
+    return action == Qt::MoveAction ? TFileTransfer::Move
+        : action == Qt::LinkAction  ? TFileTransfer::Link
+                                    : TFileTransfer::Copy;
+}
+
+Qt::DropAction AskForAction()
+{
+    QMenu menu;
+    QAction* move = menu.addAction(QIcon::fromTheme(QStringLiteral("go-jump")), Tr("&Move Here"));
+    QAction* copy = menu.addAction(QIcon::fromTheme(QStringLiteral("edit-copy")), Tr("&Copy Here"));
+    QAction* link = menu.addAction(QIcon::fromTheme(QStringLiteral("edit-link")), Tr("&Link Here"));
+    menu.addSeparator();
+    menu.addAction(QIcon::fromTheme(QStringLiteral("process-stop")), Tr("C&ancel"));
+    QAction* chosen = menu.exec(QCursor::pos());
+    return chosen == move ? Qt::MoveAction
+        : chosen == copy  ? Qt::CopyAction
+        : chosen == link  ? Qt::LinkAction
+                          : Qt::IgnoreAction;
+}
+
+} // namespace
+
+QString RenameFile(const QString& path, const QString& newName)
+{
+    if (newName.trimmed().isEmpty() || newName == QLatin1String(".") || newName == QLatin1String(".."))
+        return Tr("Please type a name.");
+    if (newName.contains(QLatin1Char('/')) || newName.contains(QChar::Null))
+        return Tr("A name can't contain \"/\".");
+    QString target = path.left(path.lastIndexOf(QLatin1Char('/')) + 1) + newName;
+    int error = MoveWithoutReplacing(QFile::encodeName(path), QFile::encodeName(target));
+    if (error == 0)
+        return {};
+    if (error == EEXIST)
+        return Tr("There is already a file or folder named \"%1\".").arg(newName);
+    return Tr("\"%1\" could not be renamed: %2.").arg(path, qt_error_string(error));
+}
+
+QString MakeNewFolder(const QString& parent, QString& made)
+{
+    for (int number = 1;; ++number) {
+        QString name = number == 1 ? Tr("New Folder") : Tr("New Folder %1").arg(number);
+        made = parent + (parent.endsWith(QLatin1Char('/')) ? QString() : QStringLiteral("/")) + name;
+        if (mkdir(QFile::encodeName(made).constData(), 0777) == 0)
+            return {};
+        if (errno != EEXIST)
+            return Tr("No folder could be made in \"%1\": %2.").arg(parent, qt_error_string(errno));
+    }
+}
+
+void DeleteFiles(QWidget* window, const QStringList& paths, bool permanently)
+{
+    if (paths.isEmpty())
+        return;
+    if (!permanently) {
+        StartTransfer(window, TFileTransfer::Trash, paths, {});
+        return;
+    }
+    QString question = paths.size() == 1 ? Tr("Delete \"%1\" for good?").arg(paths[0].section(QLatin1Char('/'), -1))
+                                         : Tr("Delete these %1 items for good?").arg(paths.size());
+    QMessageBox box(QMessageBox::Warning, Tr("Delete"), question, QMessageBox::Cancel, window);
+    box.setInformativeText(Tr("They can't be brought back."));
+    box.addButton(Tr("&Delete"), QMessageBox::DestructiveRole);
+    box.setDefaultButton(QMessageBox::Cancel);
+    box.exec();
+    if (box.buttonRole(box.clickedButton()) == QMessageBox::DestructiveRole)
+        StartTransfer(window, TFileTransfer::Delete, paths, {});
+}
+
+void PutFilesOnClipboard(const QStringList& paths, bool cut)
+{
+    if (paths.isEmpty())
+        return;
+    QList<QUrl> urls;
+    QByteArray gnome = cut ? "cut" : "copy";
+    for (const QString& path : paths) {
+        urls.push_back(QUrl::fromLocalFile(path));
+        gnome += '\n' + urls.back().toEncoded();
+    }
+    auto* data = new QMimeData;
+    data->setUrls(urls);
+    data->setText(paths.join(QLatin1Char('\n')));
+    data->setData(GnomeFiles, gnome);
+    data->setData(KdeCut, cut ? "1" : "0");
+    QApplication::clipboard()->setMimeData(data);
+}
+
+bool ClipboardHasFiles()
+{
+    const QMimeData* data = QApplication::clipboard()->mimeData();
+    return data && data->hasUrls();
+}
+
+void PasteFiles(QWidget* window, const QString& folder)
+{
+    const QMimeData* data = QApplication::clipboard()->mimeData();
+    QStringList paths = data ? LocalPaths(*data) : QStringList();
+    if (paths.isEmpty())
+        return;
+    bool cut = IsCut(*data);
+    if (cut)
+        QApplication::clipboard()->clear(); // what was moved can't be moved again
+    StartTransfer(window, cut ? TFileTransfer::Move : TFileTransfer::Copy, paths, folder);
+}
+
+void DropFiles(QWidget* window, const QMimeData& data, const QString& folder, Qt::DropAction action)
+{
+    QStringList paths = LocalPaths(data);
+    if (paths.isEmpty())
+        return;
+    if (action == Qt::IgnoreAction)
+        action = AskForAction();
+    if (action != Qt::IgnoreAction)
+        StartTransfer(window, KindOf(action), paths, folder);
+}

@@ -1,0 +1,304 @@
+#include "controls/files/transfer/FileTransfer.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFile>
+
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr size_t ChunkSize = size_t(4) << 20;
+
+QString Tr(const char* text)
+{
+    return QCoreApplication::translate("FileTransfer", text);
+}
+
+bool SameFile(const struct stat& a, const struct stat& b)
+{
+    return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
+}
+
+// "photo.jpg", "photo (2).jpg", "photo (3).jpg" ...
+QByteArray FreeName(const QByteArray& path)
+{
+    qsizetype slash = path.lastIndexOf('/');
+    qsizetype dot = path.lastIndexOf('.');
+    if (dot <= slash + 1)
+        dot = path.size();
+    struct stat existing;
+    for (int number = 2;; ++number) {
+        QByteArray name = path.left(dot) + " (" + QByteArray::number(number) + ')' + path.mid(dot);
+        if (lstat(name.constData(), &existing) != 0)
+            return name;
+    }
+}
+
+// False, with errno, when the folder can't be read to its end.
+bool ReadNames(const QByteArray& folder, std::vector<QByteArray>& names)
+{
+    DIR* stream = opendir(folder.constData());
+    if (!stream)
+        return false;
+    errno = 0;
+    while (const dirent* item = readdir(stream))
+        if (strcmp(item->d_name, ".") != 0 && strcmp(item->d_name, "..") != 0)
+            names.emplace_back(item->d_name);
+    const int error = errno;
+    closedir(stream);
+    errno = error;
+    return error == 0;
+}
+
+// Without links on the way, so that a folder is recognised behind them. The last name stays as it is.
+QString WithoutLinks(const QString& path)
+{
+    const QFileInfo file(path);
+    const QString folder = QFileInfo(file.path()).canonicalFilePath();
+    return folder.isEmpty() || path == QLatin1String("/") ? path : QDir(folder).filePath(file.fileName());
+}
+
+} // namespace
+
+int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to)
+{
+    if (renameat2(AT_FDCWD, from.constData(), AT_FDCWD, to.constData(), RENAME_NOREPLACE) == 0)
+        return 0;
+    int error = errno;
+    struct stat source;
+    struct stat existing;
+    bool free = lstat(to.constData(), &existing) != 0;
+    // Some file systems don't know the flag; on those that ignore case a new spelling finds the file itself.
+    bool itself = !free && lstat(from.constData(), &source) == 0 && SameFile(source, existing) && source.st_nlink == 1;
+    if (((error == EINVAL && free) || itself) && rename(from.constData(), to.constData()) == 0)
+        return 0;
+    return free ? error : EEXIST;
+}
+
+void TFileTransfer::Run()
+{
+    if (Kind == Copy || Kind == Move)
+        for (const QString& source : Sources)
+            fTotal += Measure(QFile::encodeName(source));
+    else
+        fTotal = Sources.size();
+    const QString target = QFileInfo(Folder).canonicalFilePath();
+    QByteArray folder = QFile::encodeName(target.isEmpty() ? Folder : target);
+    if (folder == "/")
+        folder.clear();
+    for (const QString& source : Sources) {
+        if (Stopped)
+            break;
+        QByteArray from = QFile::encodeName(WithoutLinks(source));
+        bool done =
+            Kind == Trash || Kind == Delete ? Remove(source) : Transfer(from, folder + from.mid(from.lastIndexOf('/')));
+        if (!done && !Stopped)
+            Failed.push_back(source);
+    }
+}
+
+bool TFileTransfer::Fail(const QByteArray& path, int error)
+{
+    Errors.push_back(QStringLiteral("%1: %2").arg(QFile::decodeName(path), qt_error_string(error)));
+    return false;
+}
+
+void TFileTransfer::Advance(const QByteArray& path, qint64 bytes)
+{
+    fDone += bytes;
+    if (OnProgress)
+        OnProgress(QFile::decodeName(path), fTotal > 0 ? int(std::min<qint64>(100, fDone * 100 / fTotal)) : 0);
+}
+
+qint64 TFileTransfer::Measure(const QByteArray& path) const
+{
+    struct stat facts;
+    if (Stopped || lstat(path.constData(), &facts) != 0)
+        return 0;
+    if (!S_ISDIR(facts.st_mode))
+        return facts.st_size;
+    qint64 size = 0;
+    std::vector<QByteArray> names;
+    ReadNames(path, names);
+    for (const QByteArray& name : names)
+        size += Measure(path + '/' + name);
+    return size;
+}
+
+bool TFileTransfer::Remove(const QString& path)
+{
+    QByteArray encoded = QFile::encodeName(path);
+    Advance(encoded, 1);
+    errno = 0;
+    if (Kind == Trash) {
+        if (QFile::moveToTrash(path))
+            return true;
+        Errors.push_back(Tr("\"%1\" could not be moved to the trash.").arg(path));
+        return false;
+    }
+    struct stat facts;
+    if (lstat(encoded.constData(), &facts) != 0)
+        return errno == ENOENT || Fail(encoded, errno);
+    bool removed = S_ISDIR(facts.st_mode) ? QDir(path).removeRecursively() : unlink(encoded.constData()) == 0;
+    return removed || Fail(encoded, errno ? errno : EACCES);
+}
+
+bool TFileTransfer::Transfer(const QByteArray& from, QByteArray to)
+{
+    struct stat source;
+    if (lstat(from.constData(), &source) != 0)
+        return Fail(from, errno);
+    if (S_ISDIR(source.st_mode) && Kind != Link && (to + '/').startsWith(from + '/') && to != from) {
+        Errors.push_back(Tr("\"%1\" can't be put into itself.").arg(QFile::decodeName(from)));
+        return false;
+    }
+    struct stat existing;
+    bool replace = false;
+    if (lstat(to.constData(), &existing) == 0) {
+        bool bothFolders = S_ISDIR(source.st_mode) && S_ISDIR(existing.st_mode);
+        if (SameFile(source, existing) && to == from) {
+            if (Kind == Move)
+                return true;
+            to = FreeName(to);
+        } else if (bothFolders && Kind != Link) {
+            return TransferChildren(from, to);
+        } else {
+            TAnswer answer = OnConflict ? OnConflict(QFile::decodeName(to)) : KeepBoth;
+            if (answer == Stop)
+                Stopped = true;
+            if (answer == Stop || answer == Skip)
+                return answer == Skip;
+            // A folder is never thrown away for a file, nor a file for itself.
+            replace = answer == Replace && !S_ISDIR(source.st_mode) && !S_ISDIR(existing.st_mode)
+                && !SameFile(source, existing);
+            if (!replace)
+                to = FreeName(to);
+        }
+    }
+    return Make(from, to, source, replace);
+}
+
+bool TFileTransfer::TransferChildren(const QByteArray& from, const QByteArray& to)
+{
+    std::vector<QByteArray> names;
+    if (!ReadNames(from, names))
+        return Fail(from, errno);
+    bool all = true;
+    for (const QByteArray& name : names) {
+        if (Stopped)
+            return false;
+        all &= Transfer(from + '/' + name, to + '/' + name);
+    }
+    if (Kind == Move)
+        rmdir(from.constData()); // stays when something in it was skipped
+    return all;
+}
+
+bool TFileTransfer::Make(const QByteArray& from, const QByteArray& to, const struct stat& source, bool replace)
+{
+    if (Kind == Link)
+        return symlink(from.constData(), to.constData()) == 0 || Fail(to, errno);
+    if (Kind == Move) {
+        int error =
+            replace ? (rename(from.constData(), to.constData()) == 0 ? 0 : errno) : MoveWithoutReplacing(from, to);
+        if (error == 0)
+            Advance(from, source.st_size);
+        if (error != EXDEV) // another volume: copied, then removed
+            return error == 0 || Fail(from, error);
+    }
+    if (S_ISDIR(source.st_mode)) {
+        if (mkdir(to.constData(), 0700) != 0)
+            return Fail(to, errno);
+        bool all = TransferChildren(from, to);
+        chmod(to.constData(), source.st_mode & 0777);
+        timespec times[] = { source.st_atim, source.st_mtim };
+        utimensat(AT_FDCWD, to.constData(), times, 0);
+        return all;
+    }
+    bool made = false;
+    if (S_ISLNK(source.st_mode)) {
+        QByteArray target(PATH_MAX, '\0');
+        ssize_t size = readlink(from.constData(), target.data(), size_t(target.size()) - 1);
+        // The file that is replaced stays until the link is made.
+        const QByteArray link = replace ? FreeName(to) : to;
+        made = (size > 0 && symlink(target.constData(), link.constData()) == 0
+                   && (!replace || rename(link.constData(), to.constData()) == 0))
+            || Fail(from, errno);
+    } else if (S_ISREG(source.st_mode)) {
+        made = CopyFile(from, to, source, replace);
+    } else {
+        return Fail(from, EOPNOTSUPP);
+    }
+    if (made && Kind == Move)
+        return unlink(from.constData()) == 0 || Fail(from, errno);
+    return made;
+}
+
+bool TFileTransfer::CopyContent(int from, int to)
+{
+    std::vector<char> buffer;
+    bool bySystem = true;
+    while (!Stopped) {
+        ssize_t size = bySystem ? copy_file_range(from, nullptr, to, nullptr, ChunkSize, 0) : -1;
+        if (bySystem && size < 0 && errno != ENOSPC && errno != EIO) {
+            bySystem = false; // between some file systems it can't
+            buffer.resize(ChunkSize);
+            continue;
+        }
+        if (!bySystem) {
+            size = read(from, buffer.data(), buffer.size());
+            for (ssize_t written = 0; written < size;) {
+                ssize_t part = write(to, buffer.data() + written, size_t(size - written));
+                if (part < 0)
+                    return false;
+                written += part;
+            }
+        }
+        if (size <= 0)
+            return size == 0;
+        Advance({}, size);
+    }
+    errno = ECANCELED;
+    return false;
+}
+
+bool TFileTransfer::CopyFile(const QByteArray& from, const QByteArray& to, const struct stat& source, bool replace)
+{
+    Advance(from, 0);
+    int input = open(from.constData(), O_RDONLY | O_CLOEXEC);
+    if (input < 0)
+        return Fail(from, errno);
+    QByteArray part = to.left(to.lastIndexOf('/') + 1) + ".copy-XXXXXX";
+    int output = mkostemp(part.data(), O_CLOEXEC);
+    if (output < 0) {
+        int error = errno;
+        close(input);
+        return Fail(to, error);
+    }
+    timespec times[] = { source.st_atim, source.st_mtim };
+    bool copied = CopyContent(input, output) && (Kind != Move || fsync(output) == 0);
+    int error = errno;
+    fchmod(output, source.st_mode & 0777);
+    futimens(output, times);
+    if (close(output) != 0 && copied) {
+        copied = false;
+        error = errno;
+    }
+    close(input);
+    if (copied) {
+        error = replace ? (rename(part.constData(), to.constData()) == 0 ? 0 : errno) : MoveWithoutReplacing(part, to);
+        copied = error == 0;
+    }
+    if (!copied) {
+        unlink(part.constData());
+        return Stopped ? false : Fail(to, error);
+    }
+    return true;
+}

@@ -1,0 +1,9 @@
+// Runs a transfer in the background, shows how far it is, and asks what to do where a name is taken.
+#pragma once
+
+#include "controls/files/transfer/FileTransfer.h"
+
+class QWidget;
+
+void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder);
+bool TransfersRunning(); // they end with the program

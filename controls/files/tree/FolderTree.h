@@ -1,0 +1,60 @@
+// The folders as a tree: desktop, home and volumes, or the volumes alone.
+#pragma once
+
+#include "controls/files/browser/FolderBrowser.h"
+
+#include <QPointer>
+#include <QTreeView>
+
+class TFolderTreeModel;
+
+class TFolderTree : public QTreeView
+{
+    Q_OBJECT
+public:
+    explicit TFolderTree(QWidget* parent = nullptr);
+    ~TFolderTree() override;
+
+    void SetBrowser(TFolderBrowser* browser);
+
+    QString SelectedPath() const; // empty when there is none
+    bool BrowseTo(const QString& path); // shows and selects a folder
+    void ScrollToSelected(); // centred
+    void Refresh(); // reads the open folders again
+
+    bool EditSelected(); // rename in place
+    bool IsEditing() const { return state() == EditingState; }
+    void CopyToClipboard();
+    void CutToClipboard();
+    void PasteFromClipboard(); // into the selected folder
+    void SelectedFilesDelete(bool permanently = false);
+
+    void SetDefaultNodeHeight(int pixels); // 0: by the font
+
+Q_SIGNALS:
+    void FolderChange(const QString& folder); // another folder was selected
+    void Editing();
+    void Edited();
+    void EditCancelled();
+
+protected:
+    void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
+    void rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end) override;
+    bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
+    void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void startDrag(Qt::DropActions actions) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dragMoveEvent(QDragMoveEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+
+private:
+    void Show(const QString& folder);
+    void FollowRename(const QString& from, const QString& to);
+
+    TFolderTreeModel* fModel;
+    QPointer<TFolderBrowser> fBrowser;
+    bool fFollowing = false; // another control is moving the selection
+    bool fFollowed = false; // and the user hasn't looked elsewhere since
+    QTimer fKeepInSight;
+};

@@ -1,0 +1,353 @@
+#include "controls/files/tree/FolderTreeModel.h"
+
+#include "controls/files/disk/FileTypes.h"
+#include "controls/files/transfer/FileOperations.h"
+
+#include <QElapsedTimer>
+#include <QMimeData>
+#include <QUrl>
+
+namespace {
+
+constexpr int WaitWhenOpened = 25; // milliseconds in which most folders are read, and the way down to one
+constexpr int ReadAgainAfter = 300;
+
+} // namespace
+
+struct TFolderTreeModel::TNode
+{
+    TNode* Parent = nullptr;
+    TFileEntry Entry;
+    QString Path;
+    QString IconName; // of a root
+    std::vector<std::unique_ptr<TNode>> Children;
+    bool IsRead = false;
+    std::unique_ptr<TFolderReader> Reader;
+};
+
+TFolderTreeModel::TFolderTreeModel(QObject* parent)
+    : QAbstractItemModel(parent)
+    , fTop(std::make_unique<TNode>())
+{
+    MakeRoots();
+    connect(&fVolumes, &TVolumeWatch::Changed, this, &TFolderTreeModel::MakeRoots);
+    connect(&fWatcher, &QFileSystemWatcher::directoryChanged, this, &TFolderTreeModel::FolderChanged);
+    fChangedSoon.setSingleShot(true);
+    fChangedSoon.setInterval(ReadAgainAfter);
+    connect(&fChangedSoon, &QTimer::timeout, this, [this] {
+        QSet<QString> changed = std::exchange(fChanged, {});
+        ForEachRead(fTop.get(), [&](TNode* node) {
+            if (changed.contains(node->Path))
+                Read(node, 0);
+        });
+    });
+}
+
+TFolderTreeModel::~TFolderTreeModel() = default;
+
+void TFolderTreeModel::SetRootFolder(TRootFolder root)
+{
+    fRootFolder = root;
+    MakeRoots();
+}
+
+// Roots that stay keep what is open below them.
+void TFolderTreeModel::MakeRoots()
+{
+    std::vector<TVolume> wanted;
+    if (fRootFolder == rfDesktop) {
+        if (TFolderBrowser::DesktopFolder() != QDir::homePath())
+            wanted.push_back({ TFolderBrowser::DesktopFolder(), tr("Desktop"), QStringLiteral("user-desktop") });
+        wanted.push_back({ QDir::homePath(), tr("Home"), QStringLiteral("user-home") });
+    }
+    for (const TVolume& volume : MountedVolumes())
+        wanted.push_back(volume);
+
+    auto& roots = fTop->Children;
+    for (size_t i = roots.size(); i-- > 0;) {
+        auto same = [&](const TVolume& one) { return one.Path == roots[i]->Path && one.Name == roots[i]->Entry.Name; };
+        if (std::any_of(wanted.begin(), wanted.end(), same))
+            continue;
+        beginRemoveRows({}, int(i), int(i));
+        roots.erase(roots.begin() + ptrdiff_t(i));
+        endRemoveRows();
+    }
+    for (size_t i = 0; i < wanted.size(); ++i) {
+        if (i < roots.size() && roots[i]->Path == wanted[i].Path)
+            continue;
+        auto node = std::make_unique<TNode>();
+        node->Parent = fTop.get();
+        node->Entry.Name = wanted[i].Name;
+        node->Entry.HasSubfolders = true;
+        node->Entry.Type = &FileTypeOf({}, true);
+        node->Path = wanted[i].Path;
+        node->IconName = wanted[i].IconName;
+        beginInsertRows({}, int(i), int(i));
+        roots.insert(roots.begin() + ptrdiff_t(i), std::move(node));
+        endInsertRows();
+    }
+}
+
+void TFolderTreeModel::ForEachRead(TNode* node, const std::function<void(TNode*)>& act)
+{
+    if (node->IsRead)
+        act(node);
+    for (size_t i = 0; i < node->Children.size(); ++i)
+        ForEachRead(node->Children[i].get(), act);
+}
+
+void TFolderTreeModel::Refresh()
+{
+    MakeRoots();
+    ForEachRead(fTop.get(), [this](TNode* node) { Read(node, 0); });
+}
+
+void TFolderTreeModel::FolderChanged(const QString& path)
+{
+    fChanged.insert(path);
+    if (!fChangedSoon.isActive())
+        fChangedSoon.start();
+}
+
+void TFolderTreeModel::Read(TNode* node, int wait)
+{
+    node->IsRead = true;
+    if (!node->Reader) {
+        node->Reader = std::make_unique<TFolderReader>();
+        node->Reader->OnBatch = [this, node](TFolderBatch&& batch) { Apply(node, std::move(batch.Entries)); };
+    }
+    TFolderRequest request;
+    request.Folder = node->Path;
+    request.NonFolders = false;
+    request.AskSubfolders = true;
+    request.InBatches = false;
+    fWatcher.addPath(node->Path);
+    node->Reader->Start(request);
+    if (wait > 0)
+        node->Reader->Finish(wait);
+}
+
+// Both lists are sorted by name: one walk finds what came and what went.
+void TFolderTreeModel::Apply(TNode* node, TFileEntries&& folders)
+{
+    TFileOrder order;
+    auto& children = node->Children;
+    // A hidden folder that was browsed to stays, although it is not in what was read.
+    auto stays = [](const TFileEntry& entry) { return entry.IsHidden && QFileInfo::exists(entry.Path()); };
+    size_t at = 0;
+    TFileEntries added;
+    auto insertAdded = [&] {
+        size_t count = added.size();
+        Insert(node, at, std::exchange(added, {}));
+        at += count;
+    };
+    for (std::unique_ptr<TFileEntry>& folder : folders) {
+        while (at < children.size() && order(children[at]->Entry, *folder)) {
+            insertAdded();
+            if (stays(children[at]->Entry)) {
+                ++at;
+                continue;
+            }
+            beginRemoveRows(IndexOf(node), int(at), int(at));
+            children.erase(children.begin() + ptrdiff_t(at));
+            endRemoveRows();
+        }
+        if (at < children.size() && children[at]->Entry.Name == folder->Name) {
+            insertAdded();
+            children[at]->Entry.HasSubfolders = folder->HasSubfolders;
+            ++at;
+        } else {
+            added.push_back(std::move(folder));
+        }
+    }
+    insertAdded();
+    while (at < children.size()) {
+        size_t end = at;
+        while (end < children.size() && !stays(children[end]->Entry))
+            ++end;
+        if (end > at) {
+            beginRemoveRows(IndexOf(node), int(at), int(end) - 1);
+            children.erase(children.begin() + ptrdiff_t(at), children.begin() + ptrdiff_t(end));
+            endRemoveRows();
+        }
+        ++at;
+    }
+    bool hadSubfolders = std::exchange(node->Entry.HasSubfolders, !children.empty());
+    if (node != fTop.get() && hadSubfolders != node->Entry.HasSubfolders)
+        Q_EMIT dataChanged(IndexOf(node), IndexOf(node));
+}
+
+void TFolderTreeModel::Insert(TNode* node, size_t at, TFileEntries&& folders)
+{
+    if (folders.empty())
+        return;
+    beginInsertRows(IndexOf(node), int(at), int(at + folders.size()) - 1);
+    std::vector<std::unique_ptr<TNode>> nodes;
+    for (std::unique_ptr<TFileEntry>& folder : folders) {
+        auto child = std::make_unique<TNode>();
+        child->Parent = node;
+        child->Path = folder->Path();
+        child->Entry = std::move(*folder);
+        nodes.push_back(std::move(child));
+    }
+    node->Children.insert(node->Children.begin() + ptrdiff_t(at), std::make_move_iterator(nodes.begin()),
+        std::make_move_iterator(nodes.end()));
+    endInsertRows();
+}
+
+QString TFolderTreeModel::Path(const QModelIndex& index) const
+{
+    return index.isValid() ? NodeOf(index)->Path : QString();
+}
+
+// A folder that isn't listed, because it is hidden or still being read, is added by itself.
+TFolderTreeModel::TNode* TFolderTreeModel::Child(TNode* node, const QString& name, int wait)
+{
+    if (!node->IsRead)
+        Read(node, wait);
+    auto& children = node->Children;
+    auto found =
+        std::find_if(children.begin(), children.end(), [&](const auto& one) { return one->Entry.Name == name; });
+    if (found != children.end())
+        return found->get();
+    TFileEntry entry;
+    entry.Name = name;
+    entry.Folder = node->Path == QLatin1String("/") ? QString() : node->Path;
+    entry.IsFolder = entry.HasSubfolders = true;
+    entry.IsHidden = name.startsWith(QLatin1Char('.'));
+    entry.Type = &FileTypeOf({}, true);
+    entry.Key = MakeNameCollator().sortKey(name);
+    auto after = std::find_if(
+        children.begin(), children.end(), [&](const auto& one) { return TFileOrder()(entry, one->Entry); });
+    size_t at = size_t(after - children.begin());
+    TFileEntries one;
+    one.push_back(std::make_unique<TFileEntry>(std::move(entry)));
+    Insert(node, at, std::move(one));
+    return children[at].get();
+}
+
+QModelIndex TFolderTreeModel::Find(const QString& path, const QModelIndex& near)
+{
+    auto leadsTo = [&](const TNode* node) {
+        return path == node->Path || node->Path == QLatin1String("/") || path.startsWith(node->Path + QLatin1Char('/'));
+    };
+    TNode* node = nullptr;
+    for (QModelIndex up = near; up.isValid() && !node; up = up.parent())
+        if (leadsTo(NodeOf(up)))
+            node = NodeOf(up);
+    if (!node)
+        for (const auto& root : fTop->Children)
+            if (leadsTo(root.get()) && (!node || root->Path.size() > node->Path.size()))
+                node = root.get();
+    if (!node)
+        return {};
+    const QStringList names = path.mid(node->Path.size()).split(QLatin1Char('/'), Qt::SkipEmptyParts);
+    QElapsedTimer clock;
+    clock.start();
+    for (const QString& name : names)
+        node = Child(node, name, std::max(0, WaitWhenOpened - int(clock.elapsed())));
+    return IndexOf(node);
+}
+
+TFolderTreeModel::TNode* TFolderTreeModel::NodeOf(const QModelIndex& index) const
+{
+    return index.isValid() ? static_cast<TNode*>(index.internalPointer()) : fTop.get();
+}
+
+QModelIndex TFolderTreeModel::IndexOf(const TNode* node) const
+{
+    if (node == fTop.get())
+        return {};
+    const auto& siblings = node->Parent->Children;
+    auto found = std::find_if(siblings.begin(), siblings.end(), [&](const auto& one) { return one.get() == node; });
+    return createIndex(int(found - siblings.begin()), 0, node);
+}
+
+QModelIndex TFolderTreeModel::index(int row, int column, const QModelIndex& parent) const
+{
+    const auto& children = NodeOf(parent)->Children;
+    return row >= 0 && row < int(children.size()) && column == 0 ? createIndex(row, 0, children[size_t(row)].get())
+                                                                 : QModelIndex();
+}
+
+QModelIndex TFolderTreeModel::parent(const QModelIndex& index) const
+{
+    return index.isValid() ? IndexOf(NodeOf(index)->Parent) : QModelIndex();
+}
+
+int TFolderTreeModel::rowCount(const QModelIndex& parent) const
+{
+    return int(NodeOf(parent)->Children.size());
+}
+
+bool TFolderTreeModel::hasChildren(const QModelIndex& parent) const
+{
+    const TNode* node = NodeOf(parent);
+    return !node->Children.empty() || (!node->IsRead && node->Entry.HasSubfolders);
+}
+
+bool TFolderTreeModel::canFetchMore(const QModelIndex& parent) const
+{
+    return parent.isValid() && !NodeOf(parent)->IsRead;
+}
+
+void TFolderTreeModel::fetchMore(const QModelIndex& parent)
+{
+    Read(NodeOf(parent), WaitWhenOpened);
+}
+
+QVariant TFolderTreeModel::data(const QModelIndex& index, int role) const
+{
+    if (!index.isValid())
+        return {};
+    const TNode* node = NodeOf(index);
+    switch (role) {
+    case Qt::DisplayRole:
+    case Qt::EditRole:
+        return node->Entry.Name;
+    case Qt::DecorationRole:
+        return node->IconName.isEmpty() ? FileTypeIcon(*node->Entry.Type) : QIcon::fromTheme(node->IconName);
+    case Qt::ToolTipRole:
+        return IsRoot(index) ? node->Path.toHtmlEscaped() : QVariant();
+    default:
+        return {};
+    }
+}
+
+bool TFolderTreeModel::setData(const QModelIndex& index, const QVariant& value, int role)
+{
+    if (role != Qt::EditRole || IsRoot(index) || value.toString() == NodeOf(index)->Entry.Name)
+        return false;
+    TNode* node = NodeOf(index);
+    QString from = node->Path;
+    if (QString problem = RenameFile(from, value.toString()); !problem.isEmpty()) {
+        Q_EMIT RenameFailed(problem);
+        return false;
+    }
+    Read(node->Parent, WaitWhenOpened); // the new name gets its place, and the paths below it are right
+    Q_EMIT Renamed(from, from.left(from.lastIndexOf(QLatin1Char('/')) + 1) + value.toString());
+    return true;
+}
+
+Qt::ItemFlags TFolderTreeModel::flags(const QModelIndex& index) const
+{
+    if (!index.isValid())
+        return Qt::NoItemFlags;
+    Qt::ItemFlags flags = Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDropEnabled;
+    return IsRoot(index) ? flags : flags | Qt::ItemIsEditable | Qt::ItemIsDragEnabled;
+}
+
+QMimeData* TFolderTreeModel::mimeData(const QModelIndexList& indexes) const
+{
+    QList<QUrl> urls;
+    for (const QModelIndex& index : indexes)
+        urls.push_back(QUrl::fromLocalFile(Path(index)));
+    auto* data = new QMimeData;
+    data->setUrls(urls);
+    return data;
+}
+
+QStringList TFolderTreeModel::mimeTypes() const
+{
+    return { QStringLiteral("text/uri-list") };
+}

@@ -1,0 +1,164 @@
+#include "imaging/io/icc/ColorEngine.h"
+
+#include <QFile>
+#include <QStandardPaths>
+
+#include <lcms2.h>
+
+#include <array>
+
+namespace {
+
+constexpr uint32_t LabOf8Bits = COLORSPACE_SH(PT_Lab) | CHANNELS_SH(3) | BYTES_SH(1);
+constexpr uint32_t InkOf6Bytes = COLORSPACE_SH(PT_CMYK) | CHANNELS_SH(4) | EXTRA_SH(2) | BYTES_SH(1);
+constexpr uint32_t YCbCrOf8Bits = COLORSPACE_SH(PT_YCbCr) | CHANNELS_SH(3) | BYTES_SH(1);
+
+// In the order of TIECMSColorSpace.
+constexpr std::array<uint32_t, 10> InputFormats = { TYPE_RGB_8, TYPE_BGR_8, TYPE_CMYK_8_REV, InkOf6Bytes, LabOf8Bits,
+    TYPE_GRAY_8, TYPE_GRAY_16, TYPE_RGB_16, TYPE_RGB_16_SE, YCbCrOf8Bits };
+
+// The engine answers in words, of which the 8-bit formats take the high byte. 0: not an output format.
+constexpr std::array<uint32_t, 10> OutputFormats = { 0, TYPE_BGR_16, TYPE_CMYK_16, 0, TYPE_Lab_16, TYPE_GRAY_16,
+    TYPE_GRAY_16, TYPE_RGB_16, 0, 0 };
+
+constexpr int BlockWidth = 1024; // pixels that are converted at a time, so that the words stay in the cache
+
+// Signed bytes a and b count from -128 in the engine.
+void CenterLab(const uint8_t* lab, uint8_t* output, int width)
+{
+    for (int i = 0; i < width * 3; i += 3) {
+        output[i] = lab[i];
+        output[i + 1] = lab[i + 1] ^ 0x80;
+        output[i + 2] = lab[i + 2] ^ 0x80;
+    }
+}
+
+void TakeHighBytes(const uint16_t* words, uint8_t* output, int count, uint8_t invert)
+{
+    for (int i = 0; i < count; ++i)
+        output[i] = uint8_t(words[i] >> 8) ^ invert;
+}
+
+struct TRGBSpace
+{
+    const char* Description;
+    cmsCIExyYTRIPLE Primaries;
+    std::array<double, 5> Curve; // gamma, then the other parameters of a curve with a linear start
+};
+
+QByteArray MakeRGBProfile(const TRGBSpace& space)
+{
+    // The curve is stored as a table: version 2 profiles, which every program reads, know no parameters.
+    constexpr int tableSize = 1024;
+    const std::shared_ptr<cmsToneCurve> exact(
+        cmsBuildParametricToneCurve(nullptr, space.Curve[1] == 0 ? 1 : 4, space.Curve.data()), cmsFreeToneCurve);
+    std::array<uint16_t, tableSize> levels;
+    for (size_t i = 0; i < levels.size(); ++i)
+        levels[i] = cmsEvalToneCurve16(exact.get(), uint16_t((i * 65535 + tableSize / 2) / (tableSize - 1)));
+    const std::shared_ptr<cmsToneCurve> table(
+        cmsBuildTabulatedToneCurve16(nullptr, tableSize, levels.data()), cmsFreeToneCurve);
+    cmsToneCurve* curve = space.Curve[1] == 0 ? exact.get() : table.get();
+    cmsToneCurve* const curves[3] = { curve, curve, curve };
+
+    const cmsCIExyY white = { 0.3127, 0.3290, 1 };
+    const std::shared_ptr<void> profile(cmsCreateRGBProfile(&white, &space.Primaries, curves), cmsCloseProfile);
+    cmsSetProfileVersion(profile.get(), 2.1);
+    const std::shared_ptr<cmsMLU> description(cmsMLUalloc(nullptr, 1), cmsMLUfree);
+    cmsMLUsetASCII(description.get(), "en", "US", space.Description);
+    cmsWriteTag(profile.get(), cmsSigProfileDescriptionTag, description.get());
+
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(profile.get(), nullptr, &size);
+    QByteArray data(qsizetype(size), '\0');
+    cmsSaveProfileToMem(profile.get(), data.data(), &size);
+    constexpr char date[12] = { 0x07, char(0xD0), 0, 1, 0, 1 }; // the same bytes on every day
+    std::copy_n(date, sizeof(date), data.data() + 24);
+    return data;
+}
+
+} // namespace
+
+TIEColorProfile::TIEColorProfile(const QByteArray& data)
+{
+    if (const cmsHPROFILE profile = cmsOpenProfileFromMem(data.constData(), cmsUInt32Number(data.size())))
+        fHandle.reset(profile, cmsCloseProfile);
+}
+
+TIEColorTransform::TIEColorTransform(
+    const TIEColorProfile& from, TIECMSColorSpace input, const TIEColorProfile& to, TIECMSColorSpace output)
+    : fInput(input)
+    , fOutput(output)
+{
+    if (!from.IsOpen() || !to.IsOpen() || !OutputFormats[output])
+        return;
+    if (const cmsHTRANSFORM transform = cmsCreateTransform(from.fHandle.get(), InputFormats[input], to.fHandle.get(),
+            OutputFormats[output], INTENT_PERCEPTUAL, cmsFLAGS_NOCACHE | cmsFLAGS_BLACKPOINTCOMPENSATION))
+        fHandle.reset(transform, cmsDeleteTransform);
+}
+
+void TIEColorTransform::Convert(const void* input, void* output, int width) const
+{
+    const auto* from = static_cast<const uint8_t*>(input);
+    auto* to = static_cast<uint8_t*>(output);
+    std::array<uint16_t, BlockWidth * 4> words;
+    std::array<uint8_t, BlockWidth * 3> lab;
+
+    for (int left = width; left > 0; left -= BlockWidth) {
+        const int count = std::min(left, BlockWidth);
+        const void* block = from;
+        if (fInput == iecmsCIELab) {
+            CenterLab(from, lab.data(), count);
+            block = lab.data();
+        }
+        cmsDoTransform(fHandle.get(), block, words.data(), cmsUInt32Number(count));
+        const int size = IERowPixelSize(fOutput) * count;
+        switch (fOutput) {
+        case iecmsGray16:
+        case iecmsRGB48:
+            std::memcpy(to, words.data(), size_t(size));
+            break;
+        case iecmsCIELab:
+            TakeHighBytes(words.data(), lab.data(), size, 0);
+            CenterLab(lab.data(), to, count);
+            break;
+        default:
+            TakeHighBytes(words.data(), to, size, fOutput == iecmsCMYK ? 0xFF : 0);
+        }
+        from += IERowPixelSize(fInput) * count;
+        to += size;
+    }
+}
+
+const QByteArray& IEsRGBProfileData()
+{
+    static const QByteArray data =
+        MakeRGBProfile({ "sRGB IEC61966-2.1", { { 0.64, 0.33, 1 }, { 0.30, 0.60, 1 }, { 0.15, 0.06, 1 } },
+            { 2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045 } });
+    return data;
+}
+
+const QByteArray& IEAdobeRGBProfileData()
+{
+    static const QByteArray data = MakeRGBProfile(
+        { "Adobe RGB (1998)", { { 0.64, 0.33, 1 }, { 0.21, 0.71, 1 }, { 0.15, 0.06, 1 } }, { 563 / 256.0 } });
+    return data;
+}
+
+const QByteArray& IECMYKProfileData()
+{
+    // Of offset printing on coated paper, in the folders where the system's packages put profiles. Tests give the same
+    // colours on every machine.
+    static const QByteArray data = [] {
+        if (QStandardPaths::isTestModeEnabled())
+            return QByteArray();
+        for (const char* name : { "FOGRA27L_coated.icc", "colord/FOGRA27L_coated.icc", "ISOcoated_v2_300_eci.icc",
+                 "colord/FOGRA39L_coated.icc", "ghostscript/default_cmyk.icc" }) {
+            QFile file(QStandardPaths::locate(
+                QStandardPaths::GenericDataLocation, QLatin1String("color/icc/") + QLatin1String(name)));
+            if (!file.fileName().isEmpty() && file.open(QIODevice::ReadOnly))
+                return file.readAll();
+        }
+        return QByteArray();
+    }();
+    return data;
+}

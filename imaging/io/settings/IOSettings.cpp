@@ -1,0 +1,7 @@
+#include "imaging/io/settings/IOSettings.h"
+
+TIEIOSettings& IEIOSettings()
+{
+    static TIEIOSettings settings;
+    return settings;
+}

@@ -1,0 +1,47 @@
+// Settings of loading and saving that hold for the whole process. Programs set them at start, before any work. No
+// header includes this one.
+#pragma once
+
+#include "imaging/bitmap/Pixels.h"
+
+#include <QString>
+
+enum TIEImagingEngine : uint8_t { ieenAuto, ieenNative, ieenDLL, ieenWIC, ieenLegacy, ieenNone };
+
+enum TIEMakerNotesHandling : uint8_t {
+    iemhDiscard,
+    iemhDecodeOrDiscardRaw,
+    iemhDecodeOrMaintainRaw,
+    iemhDecodeAndSaveRaw,
+    iemhMaintainRawOnly
+};
+enum TIEInteropIndexUsage : uint8_t { ieiiIgnore, ieiiApplyOnly, ieiiApplyAndReset };
+
+struct TIEIOSettings
+{
+    bool AutoSetBitDepth = true; // a save takes the bit depth from the bitmap
+    bool AutoOptimizeOnSave = true;
+    int BufferedStreamSize = 8192;
+    bool UseRelativeStreams = false;
+
+    TColor EMFBackgroundColor = clWhite;
+    int MaxImageEMFSize = 16000;
+    int64_t MaxImageEMFMatrixSize = 100000000;
+
+    int ObjectsTIFFTag = 40101;
+    TIEMakerNotesHandling EXIFMakerNotesHandling = iemhDecodeOrMaintainRaw;
+    TIEInteropIndexUsage EXIFInteroperabilityIndexUsage = ieiiIgnore;
+    int64_t JPEG2000SliceMemoryThreshold = 0;
+    QString WICFileTypes; // further extensions of the system's codecs, "*.JXL;*.ABC"
+
+    // The engine in force for each format that has more than one.
+    TIEImagingEngine ActiveJPEGEngine = ieenNative;
+    TIEImagingEngine ActivePNGEngine = ieenNative;
+    TIEImagingEngine ActiveJPEG2000Engine = ieenNative;
+    TIEImagingEngine ActiveCameraRawEngine = ieenDLL;
+    TIEImagingEngine ActiveWebPEngine = ieenDLL;
+    TIEImagingEngine ActiveHeifEngine = ieenWIC;
+    TIEImagingEngine ActivePDFEngine = ieenNone;
+};
+
+TIEIOSettings& IEIOSettings();

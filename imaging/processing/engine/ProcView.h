@@ -1,0 +1,52 @@
+// What a view does for the processing engine that is attached to it.
+#pragma once
+
+#include "imaging/bitmap/Pixels.h"
+#include "imaging/bitmap/Task.h"
+#include "imaging/processing/engine/UndoStore.h"
+
+#include <QPoint>
+#include <QSize>
+
+#include <functional>
+#include <vector>
+
+class TIEMask;
+
+enum TIEViewChange : uint8_t {
+    ievcBitmap, // the image is another one, or has changed
+    ievcDestroyed
+};
+
+class TIEProcView
+{
+public:
+    virtual ~TIEProcView() = default;
+
+    using TIEChangeEvent = std::function<void(TIEViewChange)>;
+    virtual int RegisterBitmapChangeEvent(TIEChangeEvent event) = 0; // answers a handle
+    virtual void RemoveBitmapChangeEvent(int handle) = 0;
+
+    // ---- The images
+    virtual TIEBitmap& ProcBitmap() = 0; // the current layer's
+    virtual int LayersCurrent() const = 0;
+    virtual uint64_t LayerId(int index) const = 0; // by which a layer is known for ever; 0: no such layer
+    virtual TIEBitmap* LayerBitmap(uint64_t id) = 0; // nullptr: the layer is gone, or has none
+    virtual QSize ProcResolution() = 0; // dots per inch
+    virtual TColor Background() const = 0;
+    virtual void SetBackground(TColor color) = 0;
+
+    // ---- The selection
+    virtual bool Selected() const = 0;
+    virtual const TIEMask& SelectionMask() const = 0;
+    virtual const std::vector<QPoint>& PolySel() const = 0; // outline of the last shape
+
+    // ---- The undo states that are streams. False: the view keeps no such state.
+    virtual bool ProcSaveState(TIEUndoSource source, QIODevice& stream) = 0;
+    virtual void ProcRestoreState(TIEUndoSource source, QIODevice& stream) = 0;
+
+    // ---- Notices
+    virtual void ProcImageEdited() = 0;
+    virtual void ImageChange(int reason = 1) = 0; // the image changed: tells everyone registered
+    virtual void SetProcTask(TIETask task) = 0;
+};

@@ -1,0 +1,185 @@
+#include "imaging/processing/resample/SeparableResample.h"
+
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/ThreadPool.h"
+#include "imaging/processing/pixels/BitRows.h"
+#include "imaging/processing/resample/ResampleLoops.h"
+#include "imaging/processing/resample/WideColumns.h"
+
+#include <cstring>
+#include <vector>
+
+namespace {
+
+// Four bytes a pixel are what the inner loop reads fastest.
+void ReadColors(const TIEBitmap& source, int y, uint8_t* dest, std::vector<TRGB>& colors)
+{
+    const int width = source.Width();
+    if (source.PixelFormat() == ie32RGB) {
+        std::memcpy(dest, source.Scanline(y), size_t(width) * 4);
+        return;
+    }
+    const TRGB* from = source.Scanline<TRGB>(y);
+    if (source.PixelFormat() != ie24RGB) {
+        colors.resize(size_t(width));
+        source.CopyColorRow(y, colors.data());
+        from = colors.data();
+    }
+    const auto* bytes = reinterpret_cast<const uint8_t*>(from);
+    for (int x = 0; x < width - 1; ++x)
+        std::memcpy(dest + x * 4, bytes + x * 3, 4);
+    std::memcpy(dest + (width - 1) * 4, bytes + (width - 1) * 3, 3);
+}
+
+template <typename Sample> void ReadGray(const TIEBitmap& source, int y, Sample* dest)
+{
+    if (source.PixelFormat() == ie1g) {
+        const uint8_t* bits = source.Scanline(y);
+        for (int x = 0; x < source.Width(); ++x)
+            dest[x] = IEGetBit(bits, size_t(x)) ? 255 : 0;
+    } else {
+        std::memcpy(dest, source.Scanline(y), size_t(source.Width()) * sizeof(Sample));
+    }
+}
+
+// Works through destination rows from the top and keeps the stretched source rows for as long as they are needed, so
+// that the whole work stays in the processor's cache.
+template <typename Sample, int Channels> class RowMaker
+{
+public:
+    RowMaker(const TIEBitmap& source, const TIEResampleAxis& columns, const TIEResampleAxis& rows, int left, int right,
+        const TIEWideColumns* wide = nullptr)
+        : fSource(source)
+        , fWide(wide)
+        , fColumns(columns)
+        , fRows(rows)
+        , fLeft(left)
+        , fRight(right)
+        , fValues(size_t(right - left + 1) * Channels)
+        , fStride(fValues + IEResampleSlack)
+        , fInput(size_t(source.Width()) * (Channels == 3 ? 4 : 1) + IEResampleSlack)
+        , fKept(fStride * size_t(rows.LongestRun()))
+        , fKeptRows(size_t(rows.LongestRun()), -1)
+        , fNeeded(size_t(rows.LongestRun()))
+    { }
+
+    void Make(int y, Sample* dest)
+    {
+        const auto& run = fRows[y];
+        for (int i = 0; i < run.count; ++i)
+            fNeeded[size_t(i)] = StretchedRow(run.first + i);
+        IECombineRows(fNeeded.data(), fRows, run, dest, fValues);
+    }
+
+    size_t Values() const { return fValues; }
+
+private:
+    const Sample* StretchedRow(int y)
+    {
+        const size_t place = size_t(y) % fKeptRows.size();
+        Sample* row = fKept.data() + place * fStride;
+        if (fKeptRows[place] != y) {
+            if constexpr (Channels == 3) {
+                if (fWide)
+                    fWide->Stretch(ColorsForWideColumns(y), row);
+                else {
+                    ReadColors(fSource, y, fInput.data(), fColors);
+                    IEStretchColorRow(fInput.data(), row, fColumns, fLeft, fRight);
+                }
+            } else {
+                ReadGray(fSource, y, fInput.data());
+                IEStretchGrayRow(fInput.data(), row, fColumns, fLeft, fRight);
+            }
+            fKeptRows[place] = y;
+        }
+        return row;
+    }
+
+    // The bitmap's own row where possible. Behind the last one there may be nothing to read.
+    const uint8_t* ColorsForWideColumns(int y)
+    {
+        const TIEPixelFormat format = fSource.PixelFormat();
+        if (format == ie24RGB || format == ie32RGB) {
+            if (y + 1 < fSource.Height())
+                return fSource.Scanline(y);
+            std::memcpy(fInput.data(), fSource.Scanline(y), size_t(fSource.Width()) * size_t(fSource.BitCount() / 8));
+            return fInput.data();
+        }
+        fSource.CopyColorRow(y, reinterpret_cast<TRGB*>(fInput.data()));
+        return fInput.data();
+    }
+
+    const TIEBitmap& fSource;
+    const TIEWideColumns* fWide;
+    const TIEResampleAxis& fColumns;
+    const TIEResampleAxis& fRows;
+    int fLeft, fRight;
+    size_t fValues; // of a destination row
+    size_t fStride;
+    std::vector<Sample> fInput;
+    std::vector<TRGB> fColors;
+    std::vector<Sample> fKept;
+    std::vector<int> fKeptRows; // the source row at each place
+    std::vector<const Sample*> fNeeded;
+};
+
+// Calls make(first, end, progress) for stripes of the rows of `area`.
+template <typename Make>
+void ShareRows(const TIEBitmap& source, const QRect& area, const TIEProgressEvent& onProgress, const Make& make)
+{
+    const int64_t pixels = std::max(int64_t(source.Width()) * source.Height(), int64_t(area.width()) * area.height());
+    const int threads = IEGlobalSettings().ImageProcThreads(pixels);
+    TIEThreadPool::RunStripes(area.height(), threads, [&](int first, int end, int stripe) {
+        TProgressRec progress;
+        if (stripe == 0)
+            progress.OnProgress = onProgress;
+        progress.Start(end - first);
+        make(area.top() + first, area.top() + end, progress);
+    });
+}
+
+template <typename Sample>
+void ResampleGrayLevels(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
+    const TIEResampleAxis& rows, const QRect& area)
+{
+    ShareRows(source, area, {}, [&](int first, int end, TProgressRec&) {
+        RowMaker<Sample, 1> maker(source, columns, rows, area.left(), area.right());
+        std::vector<Sample> levels(target.PixelFormat() == ie24RGB ? maker.Values() : 0);
+        for (int y = first; y < end; ++y) {
+            if (levels.empty()) {
+                maker.Make(y, target.Scanline<Sample>(y) + area.left());
+                continue;
+            }
+            maker.Make(y, levels.data());
+            TRGB* colors = target.Scanline<TRGB>(y) + area.left();
+            for (const Sample level : levels)
+                *colors++ = { uint8_t(level), uint8_t(level), uint8_t(level) };
+        }
+    });
+}
+
+} // namespace
+
+void IEResampleColors(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
+    const TIEResampleAxis& rows, const QRect& area, const TIEProgressEvent& onProgress)
+{
+    const TIEWideColumns wide(
+        columns, area.left(), area.right(), source.Width(), source.PixelFormat() == ie32RGB ? 4 : 3);
+    ShareRows(source, area, onProgress, [&](int first, int end, TProgressRec& progress) {
+        RowMaker<uint8_t, 3> maker(source, columns, rows, area.left(), area.right(), wide.Usable() ? &wide : nullptr);
+        for (int y = first; y < end; ++y) {
+            maker.Make(y, target.Scanline(y) + size_t(area.left()) * 3);
+            progress.Step(y - first + 1);
+        }
+    });
+}
+
+void IEResampleGrayLevels(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
+    const TIEResampleAxis& rows, const QRect& area)
+{
+    if (source.PixelFormat() == ie16g)
+        ResampleGrayLevels<uint16_t>(source, target, columns, rows, area);
+    else
+        ResampleGrayLevels<uint8_t>(source, target, columns, rows, area);
+}

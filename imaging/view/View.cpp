@@ -1,0 +1,189 @@
+#include "imaging/view/View.h"
+
+#include "imaging/io/hub/IO.h"
+#include "imaging/processing/engine/Proc.h"
+
+#include <QDataStream>
+
+TIEView::TIEView()
+{
+    fLayers.push_back(std::make_unique<TIEImageLayer>());
+    fBitmap = fLayers.front()->Bitmap();
+}
+
+TIEView::~TIEView()
+{
+    const auto events = fChangeEvents;
+    for (const auto& [handle, event] : events)
+        event(ievcDestroyed);
+}
+
+TZidarUdIO& TIEView::IO()
+{
+    if (!fIO) {
+        fIO = std::make_unique<TZidarUdIO>(*this);
+        fIO->OnProgress = OnProgress;
+    }
+    return *fIO;
+}
+
+TZidarUdProc& TIEView::Proc()
+{
+    if (!fProc) {
+        fProc = std::make_unique<TZidarUdProc>(this);
+        fProc->OnProgress = OnProgress;
+        fProc->OnFinishWork = OnFinishWork;
+    }
+    return *fProc;
+}
+
+void TIEView::SetBackground(TColor color)
+{
+    fBackground = color;
+    Update();
+}
+
+void TIEView::Select(int x1, int y1, int x2, int y2)
+{
+    SelectPolygon({ { x1, y1 }, { x2, y1 }, { x2, y2 }, { x1, y2 } });
+}
+
+void TIEView::SelectEllipse(int x1, int y1, int x2, int y2)
+{
+    TIEMask mask;
+    if (!mask.AllocateBits(fBitmap->Width(), fBitmap->Height(), 1))
+        return;
+    const QRect bounds = QRect(QPoint(x1, y1), QPoint(x2, y2)).normalized();
+    mask.DrawEllipse(bounds, 1);
+    SetSelectionMask(std::move(mask));
+}
+
+void TIEView::SelectPolygon(const std::vector<QPoint>& points)
+{
+    TIEMask mask;
+    if (!mask.AllocateBits(fBitmap->Width(), fBitmap->Height(), 1))
+        return;
+    mask.DrawPolygon(points, 1);
+    SetSelectionMask(std::move(mask));
+    fPolySel = points;
+}
+
+void TIEView::SetSelectionMask(TIEMask mask)
+{
+    fSelection = std::move(mask);
+    fPolySel.clear();
+    fSelected = true;
+    SelectionChanged();
+}
+
+void TIEView::Deselect()
+{
+    fSelection.Clear();
+    fPolySel.clear();
+    fSelected = false;
+    SelectionChanged();
+}
+
+void TIEView::SaveSelectionToStream(QIODevice& stream) const
+{
+    QDataStream data(&stream);
+    data << fSelected << QList<QPoint>(fPolySel.begin(), fPolySel.end());
+    fSelection.SaveToStream(stream);
+}
+
+bool TIEView::LoadSelectionFromStream(QIODevice& stream, TIESelectionRestore option)
+{
+    QDataStream data(&stream);
+    bool selected = false;
+    QList<QPoint> points;
+    data >> selected >> points;
+    TIEMask mask;
+    if (data.status() != QDataStream::Ok || !mask.LoadFromStream(stream))
+        return false;
+    const int width = fBitmap->Width(), height = fBitmap->Height();
+    if (!mask.IsEmpty() && (mask.Width() != width || mask.Height() != height)) {
+        TIEMask adapted;
+        if (!adapted.AllocateBits(width, height, mask.BitsPerPixel()))
+            return false;
+        const bool move = option == iersMoveToAdapt;
+        const int dx = move ? std::min(0, width - 1 - mask.X2()) : 0,
+                  dy = move ? std::min(0, height - 1 - mask.Y2()) : 0;
+        for (int y = mask.Y1(); y <= mask.Y2(); ++y)
+            for (int x = mask.X1(); x <= mask.X2(); ++x)
+                adapted.SetPixel(x + dx, y + dy, mask.GetPixel(x, y));
+        for (QPoint& point : points)
+            point += QPoint(dx, dy);
+        mask = std::move(adapted);
+    }
+    fSelection = std::move(mask);
+    fPolySel.assign(points.begin(), points.end());
+    fSelected = selected;
+    SelectionChanged();
+    return true;
+}
+
+int TIEView::RegisterBitmapChangeEvent(TIEChangeEvent event)
+{
+    fChangeEvents.emplace(fNextHandle, std::move(event));
+    return fNextHandle++;
+}
+
+void TIEView::RemoveBitmapChangeEvent(int handle)
+{
+    fChangeEvents.erase(handle);
+}
+
+void TIEView::ImageChange(int)
+{
+    const auto events = fChangeEvents; // a listener may remove itself
+    for (const auto& [handle, event] : events)
+        event(ievcBitmap);
+}
+
+void TIEView::UnlockUpdate()
+{
+    if (fUpdateLock > 0 && --fUpdateLock == 0)
+        Update();
+}
+
+void TIEView::IOBitmapChanged()
+{
+    UpdateReason = ieurImageLoaded;
+    Deselect();
+    Update();
+    ImageChange();
+}
+
+void TIEView::IOResetModified(bool allLayers)
+{
+    fBitmap->Modified = false;
+    for (const auto& layer : fLayers)
+        if (allLayers && layer->Bitmap())
+            layer->Bitmap()->Modified = false;
+}
+
+QSize TIEView::ProcResolution()
+{
+    return { IO().Params().DpiX, IO().Params().DpiY };
+}
+
+bool TIEView::ProcSaveState(TIEUndoSource source, QIODevice& stream)
+{
+    if (source != ieuSelection)
+        return false;
+    SaveSelectionToStream(stream);
+    return true;
+}
+
+void TIEView::ProcRestoreState(TIEUndoSource source, QIODevice& stream)
+{
+    if (source == ieuSelection)
+        LoadSelectionFromStream(stream, iersMoveToAdapt);
+}
+
+void TIEView::ProcImageEdited()
+{
+    UpdateReason = ieurImageEdited;
+    Update();
+    ImageChange(1);
+}

@@ -1,0 +1,132 @@
+#include "suite/application/SingleInstance.h"
+
+#include <QDataStream>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QLocalServer>
+#include <QLocalSocket>
+#include <QStandardPaths>
+#include <QThread>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr int PatienceWithFirst = 20000; // milliseconds; it may be busy with a large picture
+constexpr int RetryAfter = 20;
+constexpr qint64 MaxMessage = 1 << 20;
+constexpr char Taken = '\x06';
+
+// Only the user has access to it, and it is gone with the session.
+QString LockFolder()
+{
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
+    return folder.isEmpty() ? QDir::tempPath() + QStringLiteral("/suite-%1").arg(getuid()) : folder;
+}
+
+// True when the first instance has taken the arguments.
+bool HandOver(const QString& socket, const QStringList& arguments, int patience)
+{
+    QLocalSocket first;
+    first.connectToServer(socket);
+    if (!first.waitForConnected(1000))
+        return false;
+    QByteArray message;
+    QDataStream stream(&message, QIODevice::WriteOnly);
+    stream << arguments;
+    first.write(message);
+    while (first.bytesAvailable() == 0)
+        if (!first.waitForReadyRead(patience))
+            return false;
+    return first.read(1) == QByteArray(1, Taken);
+}
+
+} // namespace
+
+TSingleInstance::TSingleInstance(const QString& name, QObject* parent)
+    : QObject(parent)
+{
+    const QString folder = LockFolder();
+    if (!QDir(folder).exists()) {
+        QDir().mkpath(folder);
+        QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    }
+    fFile = folder + QLatin1Char('/') + name;
+}
+
+TSingleInstance::~TSingleInstance()
+{
+    Release();
+}
+
+// The system lets go of the lock when its holder ends, however it ends.
+bool TSingleInstance::Lock()
+{
+    const int file = open(QFile::encodeName(fFile + ".lock").constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (file < 0)
+        return true; // without a place for locks, every instance is a first one
+    if (flock(file, LOCK_EX | LOCK_NB) != 0) {
+        close(file);
+        return false;
+    }
+    fLock = file;
+    return true;
+}
+
+bool TSingleInstance::CheckPreviousInstance(const QStringList& arguments)
+{
+    QElapsedTimer clock;
+    clock.start();
+    while (!Lock()) {
+        const int patience = PatienceWithFirst - int(clock.elapsed());
+        if (patience <= 0)
+            return true; // it hangs: better two windows than none
+        if (HandOver(fFile, arguments, patience))
+            return false;
+        QThread::msleep(RetryAfter); // it is just starting or ending
+    }
+    Listen();
+    return true;
+}
+
+void TSingleInstance::Listen()
+{
+    QLocalServer::removeServer(fFile); // left by a crash
+    fServer = new QLocalServer(this);
+    fServer->setSocketOptions(QLocalServer::UserAccessOption);
+    connect(fServer, &QLocalServer::newConnection, this, [this] {
+        while (QLocalSocket* connection = fServer->nextPendingConnection()) {
+            connect(connection, &QLocalSocket::disconnected, connection, &QObject::deleteLater);
+            connect(connection, &QLocalSocket::readyRead, this, [this, connection] { Receive(connection); });
+            Receive(connection);
+        }
+    });
+    fServer->listen(fFile);
+}
+
+void TSingleInstance::Receive(QLocalSocket* connection)
+{
+    QDataStream stream(connection);
+    stream.startTransaction();
+    QStringList arguments;
+    stream >> arguments;
+    if (!stream.commitTransaction()) {
+        if (connection->bytesAvailable() > MaxMessage)
+            connection->abort();
+        return;
+    }
+    connection->write(&Taken, 1);
+    connection->flush();
+    Q_EMIT ArgumentsArrived(arguments);
+}
+
+void TSingleInstance::Release()
+{
+    delete fServer;
+    fServer = nullptr;
+    if (fLock >= 0)
+        close(fLock);
+    fLock = -1;
+}

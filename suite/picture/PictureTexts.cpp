@@ -1,0 +1,20 @@
+#include "suite/picture/PictureTexts.h"
+
+#include "imaging/io/params/IOParams.h"
+
+int UsedScale(const TIOParams& params)
+{
+    return params.FileType == ioJPEG ? params.JPEG_ScaleUsed : params.FileType == ioRAW ? 2 : 1;
+}
+
+QSize StoredSize(const TIOParams& params)
+{
+    return params.FileType == ioJPEG ? QSize(params.OriginalWidth, params.OriginalHeight)
+                                     : QSize(params.Width, params.Height);
+}
+
+QString SizeAndScaleText(const TIOParams& params)
+{
+    const QSize size = StoredSize(params);
+    return QStringLiteral(" -  (%1 x %2) - 1:%3").arg(size.width()).arg(size.height()).arg(UsedScale(params));
+}

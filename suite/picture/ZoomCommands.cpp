@@ -1,0 +1,169 @@
+#include "suite/picture/ZoomCommands.h"
+
+#include <QAbstractSlider>
+#include <QMenu>
+#include <QMouseEvent>
+#include <QSignalBlocker>
+
+namespace {
+
+constexpr int Presets[] = { 1600, 800, 700, 600, 500, 400, 300, 200, 150, 100, 75, 50, 40, 30, 20, 10, 5 };
+
+} // namespace
+
+TZoomCommands::TZoomCommands(TZidarUdView& view, QAbstractSlider& slider, const TPictureOptions& options)
+    : QObject(&view)
+    , fView(view)
+    , fSlider(slider)
+    , fOptions(options)
+    , fItems(this)
+{
+    for (const int percent : Presets) {
+        QAction* preset = fItems.addAction(tr("%1 %").arg(percent));
+        preset->setData(percent);
+        connect(preset, &QAction::triggered, this, [this, percent] {
+            SetPresetZoom(percent);
+            fView.setFocus();
+        });
+    }
+    fCustomZoom = fItems.addAction(tr("Custom:"));
+    connect(fCustomZoom, &QAction::triggered, &fView, [this] { fView.setFocus(); });
+    for (QAction* item : fItems.actions())
+        item->setCheckable(true);
+
+    slider.setRange(LowestZoom, HighestZoom);
+    slider.setPageStep(20);
+    connect(&slider, &QAbstractSlider::valueChanged, this, &TZoomCommands::SetCustomZoom);
+    connect(&view, &TZidarUdView::ZoomIn, this, [this] { ShowZoom(fCustomZoom); });
+    connect(&view, &TZidarUdView::ZoomOut, this, [this] { ShowZoom(fCustomZoom); });
+    connect(&view, &TZidarUdView::FitChange, this, &TZoomCommands::ShowFit);
+    connect(&view, &TZidarUdView::MouseWheelUp, this, [this] { Wheel(true); });
+    connect(&view, &TZidarUdView::MouseWheelDown, this, [this] { Wheel(false); });
+    connect(&view, &TZidarUdView::MouseDown, this, [this](QMouseEvent* event) { Image1MouseDown(*event); });
+    connect(&view, &TZidarUdView::MouseUp, this, [this](QMouseEvent* event) { Image1MouseUp(*event); });
+    connect(&view, &TZidarUdView::KeyDown, this, &TZoomCommands::Image1KeyPress);
+    ShowZoom(PresetOf(100));
+}
+
+void TZoomCommands::AddTo(QMenu& menu)
+{
+    menu.addActions(fItems.actions());
+}
+
+int TZoomCommands::ShownZoom() const
+{
+    return int(std::lround(fView.Zoom()));
+}
+
+QAction* TZoomCommands::PresetOf(int percent) const
+{
+    for (QAction* item : fItems.actions())
+        if (item->data().toInt() == percent)
+            return item;
+    return nullptr;
+}
+
+bool TZoomCommands::Is100Checked() const
+{
+    return fItems.checkedAction() == PresetOf(100);
+}
+
+// The slider shows its nearest end for a fitted zoom beyond its range, and mustn't apply that.
+void TZoomCommands::ShowZoom(QAction* checked)
+{
+    const int zoom = ShownZoom();
+    const QSignalBlocker blocker(fSlider);
+    fSlider.setValue(zoom);
+    fSlider.setToolTip(tr("Zoom: %1 %").arg(zoom));
+    if (checked == fCustomZoom)
+        fCustomZoom->setText(tr("Custom: %1 %").arg(zoom));
+    checked->setChecked(true);
+    Q_EMIT ZoomChanged(zoom);
+}
+
+void TZoomCommands::SetPresetZoom(int percent)
+{
+    fView.SetZoom(percent);
+    ShowZoom(PresetOf(percent));
+}
+
+void TZoomCommands::SetCustomZoom(int percent)
+{
+    fView.SetZoom(percent);
+    ShowZoom(fCustomZoom);
+}
+
+void TZoomCommands::FitZoom(bool fittedIs100)
+{
+    fFittedIs100 = fittedIs100;
+    if (fOptions.AutoFitSmallImages)
+        fView.Fit();
+    else
+        fView.SetAutoShrink(true);
+    ShowFit();
+}
+
+void TZoomCommands::ShowFit()
+{
+    const QSize view = fView.ClientSize();
+    const TIEBitmap& image = fView.IEBitmap();
+    const bool small = image.Width() < view.width() && image.Height() < view.height();
+    const bool as100 = small && (fFittedIs100 || !fOptions.AutoFitSmallImages);
+    ShowZoom(as100 ? PresetOf(100) : fCustomZoom);
+}
+
+void TZoomCommands::StepZoomIn()
+{
+    Step(1);
+}
+
+void TZoomCommands::StepZoomOut()
+{
+    Step(-1);
+}
+
+void TZoomCommands::Step(int direction)
+{
+    const QList<QAction*> items = fItems.actions();
+    const QAction* checked = fItems.checkedAction();
+    if (checked == fCustomZoom) {
+        const int zoom = ShownZoom() + direction;
+        if (zoom >= LowestZoom && zoom <= HighestZoom)
+            SetCustomZoom(zoom);
+        return;
+    }
+    const auto next = items.indexOf(checked) - direction;
+    if (next >= 0 && next < items.size() - 1)
+        SetPresetZoom(items[next]->data().toInt());
+}
+
+void TZoomCommands::Wheel(bool up)
+{
+    if (fOptions.MouseWheel == mwopZoom)
+        up ? StepZoomIn() : StepZoomOut();
+    else
+        up ? Q_EMIT PreviousImage() : Q_EMIT NextImage();
+}
+
+void TZoomCommands::Image1MouseDown(const QMouseEvent& event)
+{
+    if (event.button() == Qt::LeftButton && fOptions.MouseInteract == miopQuickZoom && !fView.IsEmpty())
+        fView.BeginQuickZoom(event.position(), fOptions.QuickZoomLevel, fOptions.CenterImagewithQuickZoom);
+}
+
+void TZoomCommands::Image1MouseUp(const QMouseEvent& event)
+{
+    if (event.button() == Qt::LeftButton)
+        fView.EndQuickZoom();
+}
+
+void TZoomCommands::Image1KeyPress(QKeyEvent* event)
+{
+    if (event->text() == "+")
+        StepZoomIn();
+    else if (event->text() == "-")
+        StepZoomOut();
+    else
+        return;
+    event->accept();
+}

@@ -1,0 +1,43 @@
+#include "suite/settings/FormStorage.h"
+
+#include "platform/IniStore.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+#include <QWidget>
+
+namespace {
+
+// Moved and shrunk until all of it can be seen.
+QRect OnScreen(QRect window)
+{
+    const QScreen* screen = QGuiApplication::screenAt(window.center());
+    const QRect area = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
+    window.setSize(window.size().boundedTo(area.size()));
+    window.moveLeft(std::clamp(window.left(), area.left(), area.right() + 1 - window.width()));
+    window.moveTop(std::clamp(window.top(), area.top(), area.bottom() + 1 - window.height()));
+    return window;
+}
+
+} // namespace
+
+void SaveForm(const QWidget& window, TIniStore& store, const QString& section)
+{
+    const QRect place = window.isMaximized() || window.isFullScreen() ? window.normalGeometry() : window.geometry();
+    if (place.isEmpty())
+        return;
+    store.WriteInteger(section, u"Left", place.left());
+    store.WriteInteger(section, u"Top", place.top());
+    store.WriteInteger(section, u"Width", place.width());
+    store.WriteInteger(section, u"Height", place.height());
+}
+
+bool RestoreForm(QWidget& window, TIniStore& store, const QString& section)
+{
+    const QRect place(store.ReadInteger(section, u"Left", 0), store.ReadInteger(section, u"Top", 0),
+        store.ReadInteger(section, u"Width", 0), store.ReadInteger(section, u"Height", 0));
+    if (place.width() < window.minimumSizeHint().width() || place.height() < 100)
+        return false;
+    window.setGeometry(OnScreen(place));
+    return true;
+}

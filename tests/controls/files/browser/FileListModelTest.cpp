@@ -1,0 +1,163 @@
+#include "controls/files/browser/FileListModel.h"
+
+#include "tests/controls/files/Fixture.h"
+
+namespace {
+
+QString Names(const TFileListModel& files)
+{
+    QStringList names;
+    for (int row = 0; row < files.Count(); ++row)
+        names.push_back(files.Entry(row).Name);
+    return names.join(QLatin1Char(' '));
+}
+
+void SetModified(const QString& path, int secondsAgo)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    ASSERT_TRUE(file.setFileTime(QDateTime::currentDateTime().addSecs(-secondsAgo), QFile::FileModificationTime));
+}
+
+} // namespace
+
+TEST(FileFilter, ComparesWholeExtensions)
+{
+    struct
+    {
+        const char* Patterns;
+        const char* File;
+        bool Listed;
+    } const cases[] = {
+        { "*.JPG|*.PNG", "photo.jpg", true },
+        { "*.JPG|*.PNG", "photo.jpeg", false },
+        { "*.jpg", "PHOTO.JPG", true },
+        { ".JPG|.PNG", "photo.png", true },
+        { "*.JP*", "photo.jpg", false },
+        { "*.ICO|*.CUR", "arrow.cur", true },
+        { "", "notes", false },
+        { "*", "notes", true },
+    };
+    for (const auto& one : cases)
+        EXPECT_EQ(TFileFilter(one.Patterns).Allows(one.File), one.Listed) << one.Patterns << " " << one.File;
+    EXPECT_TRUE(TFileFilter().Allows("anything"));
+}
+
+TEST(FileListModel, SortsByEachColumnWithFoldersFirst)
+{
+    TTestFolder folder;
+    folder.Write("img10.jpg", "four");
+    folder.Write("img2.JPG", "longest");
+    folder.Write("Abc.png", "1");
+    folder.MakeFolder("zoo");
+    folder.MakeFolder("Bar");
+    SetModified(folder.Path("img10.jpg"), 30);
+    SetModified(folder.Path("img2.JPG"), 10);
+    SetModified(folder.Path("Abc.png"), 20);
+
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    EXPECT_EQ(Names(files), "Bar zoo Abc.png img2.JPG img10.jpg");
+    EXPECT_EQ(files.FilesSize(), 12);
+    files.SetOrder({ fcName, Qt::DescendingOrder });
+    EXPECT_EQ(Names(files), "zoo Bar img10.jpg img2.JPG Abc.png");
+    files.SetOrder({ fcSize, Qt::AscendingOrder });
+    EXPECT_EQ(Names(files), "Bar zoo Abc.png img10.jpg img2.JPG");
+    files.SetOrder({ fcDateModified, Qt::DescendingOrder });
+    EXPECT_TRUE(Names(files).endsWith("img2.JPG Abc.png img10.jpg"));
+    files.SetOrder({ fcType, Qt::AscendingOrder });
+    EXPECT_EQ(Names(files), "Bar zoo img2.JPG img10.jpg Abc.png");
+    EXPECT_EQ(files.Text(files.RowOf(folder.Path("Abc.png")), fcSize), "1 KB");
+}
+
+TEST(FileListModel, FollowsTheFolderWithoutStartingAnew)
+{
+    TTestFolder folder;
+    for (const char* name : { "a", "b", "c", "d" })
+        folder.Write(name);
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    QPersistentModelIndex c(files.index(2, 0));
+    int resets = 0;
+    QObject::connect(&files, &QAbstractItemModel::modelReset, [&] { ++resets; });
+
+    folder.Write("bb");
+    QFile::remove(folder.Path("a"));
+    QFile::rename(folder.Path("d"), folder.Path("0"));
+    EXPECT_TRUE(WaitFor([&] { return Names(files) == "0 b bb c"; })) << Names(files).toStdString();
+    EXPECT_EQ(c.row(), 3);
+
+    // Written in place, without any name changing.
+    folder.Write("b", QByteArray(5000, 'x'));
+    EXPECT_TRUE(WaitFor([&] { return files.Entry(1).Size == 5000; }));
+    EXPECT_EQ(resets, 0);
+}
+
+TEST(FileListModel, SaysWhenTheFolderIsGone)
+{
+    TTestFolder folder;
+    folder.Write("sub/a");
+    TFileListModel files;
+    files.SetFolder(folder.Path("sub"));
+    ASSERT_TRUE(files.FinishReading());
+    ASSERT_TRUE(QDir(folder.Path("sub")).removeRecursively());
+    EXPECT_TRUE(WaitFor([&] { return files.State() == fsMissing && files.Count() == 0; }));
+
+    folder.Write("sub/b");
+    files.RereadAndRefresh();
+    EXPECT_TRUE(WaitFor([&] { return files.State() == fsReady && Names(files) == "b"; }));
+    files.SetFolder(folder.Path("never"));
+    files.FinishReading();
+    EXPECT_EQ(files.State(), fsMissing);
+}
+
+TEST(FileListModel, FilterAndFileObjectsApplyAtOnce)
+{
+    TTestFolder folder;
+    for (const char* name : { "a.jpg", "b.png", "c.txt", ".hidden.jpg", "sub/x.jpg" })
+        folder.Write(name);
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    files.SetFilter("*.JPG|*.PNG");
+    files.FinishReading();
+    EXPECT_EQ(Names(files), "sub a.jpg b.png");
+    files.SetFileObjects(false, true, true);
+    files.FinishReading();
+    EXPECT_EQ(Names(files), ".hidden.jpg a.jpg b.png");
+}
+
+TEST(FileListModel, RenamesWithoutReplacingAnything)
+{
+    TTestFolder folder;
+    folder.Write("a.jpg", "one");
+    folder.Write("b.jpg", "two");
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    for (const char* bad : { "b.jpg", "", "..", "sub/a.jpg" }) {
+        QString error;
+        EXPECT_FALSE(files.Rename(0, bad, &error)) << bad;
+        EXPECT_FALSE(error.isEmpty());
+    }
+    EXPECT_EQ(folder.Read("b.jpg"), "two");
+    QPersistentModelIndex renamed(files.index(0, 0));
+    EXPECT_TRUE(files.Rename(0, "z.jpg"));
+    EXPECT_EQ(folder.Read("z.jpg"), "one");
+    EXPECT_EQ(Names(files), "b.jpg z.jpg");
+    EXPECT_EQ(renamed.row(), 1);
+}
+
+TEST(FileListModel, ListsWhatCanNotBeOpened)
+{
+    TTestFolder folder;
+    ASSERT_TRUE(QFile::link("/nowhere/at/all", folder.Path("broken.jpg")));
+    folder.Write("two\nlines.jpg");
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    ASSERT_EQ(files.Count(), 2);
+    EXPECT_TRUE(files.Entry(0).IsBroken);
+    EXPECT_FALSE(files.Entry(1).IsBroken);
+}

@@ -1,0 +1,224 @@
+#include "controls/files/list/FileList.h"
+
+#include "tests/controls/files/Fixture.h"
+
+#include <QApplication>
+#include <QHeaderView>
+#include <QLineEdit>
+#include <QMimeData>
+#include <QScrollBar>
+
+namespace {
+
+class FileList : public testing::Test
+{
+protected:
+    void Show(int count, TViewStyle style = elsThumbnail)
+    {
+        for (int i = 0; i < count; ++i)
+            Folder.Write(QStringLiteral("f%1.txt").arg(i, 4, 10, QLatin1Char('0')), QByteArray(i % 7, 'x'));
+        List = std::make_unique<TFileList>(style);
+        List->SetBrowser(&Browser);
+        List->resize(700, 500);
+        List->show();
+        ASSERT_TRUE(Browser.BrowseTo(Folder.Path()));
+        Browser.Files().FinishReading();
+        QCoreApplication::processEvents();
+        ASSERT_GE(List->Count(), count);
+    }
+
+    void Press(int key, const QString& text = {}, Qt::KeyboardModifiers modifiers = {}, QWidget* target = nullptr)
+    {
+        QKeyEvent press(QEvent::KeyPress, key, modifiers, text);
+        QCoreApplication::sendEvent(target ? target : List.get(), &press);
+    }
+
+    void Mouse(
+        QEvent::Type type, QPoint place, Qt::MouseButton button = Qt::LeftButton, Qt::KeyboardModifiers modifiers = {})
+    {
+        Qt::MouseButtons held = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
+        QMouseEvent event(type, place, List->viewport()->mapToGlobal(place), button, held, modifiers);
+        QCoreApplication::sendEvent(List->viewport(), &event);
+    }
+
+    void Click(int row, Qt::KeyboardModifiers modifiers = {})
+    {
+        QPoint place = List->visualRect(Browser.Files().index(row, 0)).center();
+        Mouse(QEvent::MouseButtonPress, place, Qt::LeftButton, modifiers);
+        Mouse(QEvent::MouseButtonRelease, place, Qt::LeftButton, modifiers);
+    }
+
+    TTestFolder Folder;
+    TFolderBrowser Browser;
+    std::unique_ptr<TFileList> List;
+};
+
+} // namespace
+
+TEST_F(FileList, EveryStyleGivesEachItemItsPlace)
+{
+    Show(200);
+    for (int style = elsIcon; style <= elsFilmStrip; ++style) {
+        SCOPED_TRACE(style);
+        List->SetViewStyle(TViewStyle(style));
+        for (int row : { 0, 1, 57, 199 }) {
+            List->SelectRow(row);
+            QModelIndex index = Browser.Files().index(row, 0);
+            QRect place = List->visualRect(index);
+            EXPECT_TRUE(List->viewport()->rect().intersects(place)) << row;
+            EXPECT_EQ(List->indexAt(List->viewport()->rect().intersected(place).center()), index) << row;
+        }
+        EXPECT_FALSE(List->grab().isNull());
+        // Each arrow leads back to where the opposite one came from.
+        List->SelectRow(100);
+        for (auto [there, back] : { std::pair(Qt::Key_Down, Qt::Key_Up), std::pair(Qt::Key_Right, Qt::Key_Left) }) {
+            Press(there);
+            Press(back);
+            EXPECT_EQ(List->SelectedRow(), 100);
+        }
+        Press(Qt::Key_End);
+        EXPECT_EQ(List->SelectedRow(), 199);
+        Press(Qt::Key_Home);
+        EXPECT_EQ(List->SelectedRow(), 0);
+    }
+}
+
+TEST_F(FileList, SelectsByMouseAndCommands)
+{
+    Show(30);
+    int changes = 0;
+    QObject::connect(List.get(), &TFileList::ItemSelectionChanged, [&] { ++changes; });
+    Click(3);
+    Click(5, Qt::ControlModifier);
+    EXPECT_EQ(List->SelectedRows(), std::vector<int>({ 3, 5 }));
+    EXPECT_EQ(List->SelectedFile(), "f0003.txt");
+    EXPECT_EQ(List->SelectionSize(), 8);
+    EXPECT_EQ(changes, 2);
+    Click(2);
+    Click(9, Qt::ShiftModifier); // a range in reading order, not a rectangle
+    EXPECT_EQ(List->SelectedCount(), 8);
+    List->InvertSelection();
+    EXPECT_EQ(List->SelectedCount(), 22);
+    List->SelectAll();
+    EXPECT_EQ(List->SelectedPaths().size(), 30);
+    List->DeselectAll();
+    EXPECT_EQ(List->SelectedPath(), QString());
+
+    // A rectangle over the first two columns and lines, from the gap at the corner.
+    QRect last = List->visualRect(Browser.Files().index(1, 0));
+    Mouse(QEvent::MouseButtonPress, { 0, 0 });
+    Mouse(QEvent::MouseMove, { 20, 20 });
+    Mouse(QEvent::MouseMove, { last.center().x(), last.bottom() + 60 });
+    Mouse(QEvent::MouseButtonRelease, { last.center().x(), last.bottom() + 60 });
+    EXPECT_EQ(List->SelectedCount(), 4);
+}
+
+TEST_F(FileList, TypingFindsTheNextName)
+{
+    for (const char* name : { "xab.jpg", "ABC.jpg", "abd.jpg", "b.jpg" })
+        Folder.Write(name);
+    Show(0, elsReport);
+    ASSERT_EQ(List->Count(), 4);
+    Press(Qt::Key_A, "a");
+    Press(Qt::Key_B, "b");
+    EXPECT_EQ(List->SelectedFile(), "ABC.jpg");
+    Press(Qt::Key_D, "d");
+    EXPECT_EQ(List->SelectedFile(), "abd.jpg");
+}
+
+TEST_F(FileList, RenamesInPlace)
+{
+    Show(3, elsReport);
+    int edited = 0;
+    QObject::connect(List.get(), &TFileList::Editing, [&] { ++edited; });
+    List->SelectAll();
+    EXPECT_FALSE(List->EditSelected());
+    List->SelectRow(1);
+    ASSERT_TRUE(List->EditSelected());
+    EXPECT_EQ(edited, 1);
+    auto* editor = List->findChild<QLineEdit*>();
+    ASSERT_TRUE(editor);
+    EXPECT_EQ(editor->selectedText(), "f0001"); // the extension rarely is to change
+    editor->insert("zz");
+    Press(Qt::Key_Return, {}, {}, editor);
+    EXPECT_TRUE(WaitFor([&] { return !List->IsEditing(); }));
+    EXPECT_TRUE(QFile::exists(Folder.Path("zz.txt")));
+    EXPECT_EQ(List->SelectedFile(), "zz.txt");
+    EXPECT_EQ(List->SelectedRow(), 2);
+}
+
+TEST_F(FileList, GoesOnFromTheNeighbourOfADeletedFile)
+{
+    Show(6);
+    List->SelectRow(3);
+    QFile::remove(Folder.Path("f0003.txt"));
+    EXPECT_TRUE(WaitFor([&] { return List->Count() == 5; }));
+    EXPECT_EQ(List->SelectedCount(), 0);
+    Press(Qt::Key_Right);
+    EXPECT_EQ(List->SelectedFile(), "f0005.txt");
+}
+
+TEST_F(FileList, CutsCopiesAndDropsFiles)
+{
+    Folder.MakeFolder("album");
+    Show(3);
+    ASSERT_EQ(List->Count(), 4);
+    List->SelectRow(1);
+    List->CutToClipboard();
+    ASSERT_TRUE(Browser.BrowseTo(Folder.Path("album")));
+    List->PasteFromClipboard();
+    EXPECT_TRUE(WaitFor([&] { return List->Count() == 1; }));
+    EXPECT_FALSE(QFile::exists(Folder.Path("f0000.txt")));
+
+    // Onto a folder in the list, with the key that means a copy.
+    ASSERT_TRUE(Browser.BrowseTo(Folder.Path()));
+    Browser.Files().FinishReading();
+    QPoint album = List->visualRect(Browser.Files().index(0, 0)).center();
+    QMimeData data;
+    data.setUrls({ QUrl::fromLocalFile(Folder.Path("f0002.txt")) });
+    QDragEnterEvent enter(album, Qt::CopyAction, &data, Qt::LeftButton, Qt::ControlModifier);
+    QCoreApplication::sendEvent(List->viewport(), &enter);
+    QDropEvent drop(album, Qt::CopyAction, &data, Qt::LeftButton, Qt::ControlModifier);
+    QCoreApplication::sendEvent(List->viewport(), &drop);
+    EXPECT_TRUE(WaitFor([&] { return QFile::exists(Folder.Path("album/f0002.txt")); }));
+    EXPECT_TRUE(QFile::exists(Folder.Path("f0002.txt")));
+}
+
+TEST_F(FileList, KeepsColumnStatesAndRefusesOthers)
+{
+    Show(1, elsReport);
+    std::vector<TColumnState> states = List->ColumnStates();
+    ASSERT_EQ(states.size(), size_t(fcCount));
+    std::swap(states[0].Position, states[2].Position);
+    states[1].Visible = false;
+    states[1].Width = 77;
+    states[5].Visible = true;
+    ASSERT_TRUE(List->SetColumnStates(states));
+    std::vector<TColumnState> now = List->ColumnStates();
+    for (size_t i = 0; i < states.size(); ++i) {
+        EXPECT_EQ(now[i].Visible, states[i].Visible) << i;
+        EXPECT_EQ(now[i].Position, states[i].Position) << i;
+        EXPECT_EQ(now[i].Width, states[i].Width) << i;
+    }
+    states.pop_back();
+    EXPECT_FALSE(List->SetColumnStates(states));
+    now[3].Position = 400;
+    EXPECT_FALSE(List->SetColumnStates(now));
+}
+
+TEST_F(FileList, AFileBrowsedToIsSelectedAtOnce)
+{
+    Show(50);
+    Folder.Write("sub/other.txt");
+    QString late = Folder.Write("zlate.txt");
+    ASSERT_TRUE(Browser.BrowseTo(late)); // the folder hasn't been read again yet
+    EXPECT_EQ(List->SelectedPath(), late);
+    ASSERT_TRUE(Browser.BrowseTo(Folder.Path("sub/other.txt")));
+    EXPECT_EQ(List->SelectedFile(), "other.txt");
+    EXPECT_FALSE(Browser.BrowseTo(Folder.Path("never")));
+    EXPECT_EQ(List->SelectedFile(), "other.txt");
+    int changes = 0;
+    QObject::connect(List.get(), &TFileList::ItemSelectionChanged, [&] { changes += List->SelectedCount() == 0; });
+    ASSERT_TRUE(Browser.BrowseTo(Folder.Path()));
+    EXPECT_GE(changes, 1); // the status must not go on telling of the old selection
+}

@@ -1,0 +1,75 @@
+#include "controls/files/thumbnails/ThumbnailSource.h"
+
+#include "imaging/io/hub/IO.h"
+
+#include "tests/controls/files/Fixture.h"
+
+namespace {
+
+// A red photo whose small picture inside is green, so that one sees which of the two was taken.
+QString WritePhoto(const TTestFolder& folder, QSize size, int orientation, QSize thumbnail)
+{
+    QImage image(size, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    QImage small(thumbnail, QImage::Format_RGB32);
+    small.fill(Qt::green);
+    TZidarUdIO io;
+    io.IEBitmap()->FromQImage(image);
+    io.Params().EXIF_Bitmap = std::make_unique<TIEBitmap>(small);
+    io.Params().EXIF_Model = "Camera ";
+    io.Params().EXIF_DateTimeOriginal = "2024:05:06 07:08:09";
+    io.Params().EXIF_XPRating = 3;
+    io.Params().SetOrientation(orientation);
+    io.Params().EXIF_HasEXIFData = true;
+    EXPECT_TRUE(io.SaveToFile(folder.Path("photo.jpg")));
+    return folder.Path("photo.jpg");
+}
+
+TThumbnail Read(const TThumbnailRequest& request)
+{
+    std::atomic<bool> aborting = false;
+    TProgressRec progress(aborting);
+    return ReadThumbnail(request, progress);
+}
+
+} // namespace
+
+TEST(ThumbnailSource, TakesTheSmallPictureInsideOnlyWhereItIsGoodEnough)
+{
+    struct
+    {
+        const char* Case;
+        QSize Photo;
+        int Orientation;
+        QSize Inside;
+        int Box;
+        bool UseExifThumbnail;
+        bool UseExifOrientation;
+        bool TakesInside;
+        QSize Result;
+        QSize Upright;
+    } const cases[] = {
+        { "fits", { 1200, 900 }, 1, { 160, 120 }, 160, true, true, true, { 160, 120 }, { 1200, 900 } },
+        { "black bars are cut off", { 1200, 800 }, 1, { 160, 120 }, 160, true, true, true, { 160, 107 },
+            { 1200, 800 } },
+        { "too coarse", { 1200, 900 }, 1, { 160, 120 }, 320, true, true, false, { 320, 240 }, { 1200, 900 } },
+        { "switched off", { 1200, 900 }, 1, { 160, 120 }, 160, false, true, false, { 160, 120 }, { 1200, 900 } },
+        { "turned", { 1200, 900 }, 6, { 120, 160 }, 160, true, true, true, { 120, 160 }, { 900, 1200 } },
+        { "left as it lies", { 1200, 900 }, 6, { 120, 160 }, 160, true, false, false, { 160, 120 }, { 1200, 900 } },
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.Case);
+        TTestFolder folder;
+        QString path = WritePhoto(folder, one.Photo, one.Orientation, one.Inside);
+        TThumbnail made = Read({ path, { one.Box, one.Box }, true, one.UseExifThumbnail, one.UseExifOrientation });
+        EXPECT_EQ(made.Error, QString());
+        ASSERT_FALSE(made.Image.isNull());
+        EXPECT_LE(std::abs(made.Image.width() - one.Result.width()), 1);
+        EXPECT_LE(std::abs(made.Image.height() - one.Result.height()), 1);
+        EXPECT_EQ(made.Image.pixelColor(60, 60).green() > 128, one.TakesInside);
+        EXPECT_EQ(made.Facts.Size, one.Upright);
+        EXPECT_EQ(made.Facts.Camera, "Camera");
+        EXPECT_EQ(made.Facts.Rating, 3);
+        EXPECT_EQ(made.Facts.Taken, QDateTime({ 2024, 5, 6 }, { 7, 8, 9 }));
+    }
+}

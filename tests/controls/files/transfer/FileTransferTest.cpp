@@ -1,0 +1,124 @@
+#include "controls/files/transfer/FileTransfer.h"
+
+#include "tests/controls/files/Fixture.h"
+
+#include <sys/stat.h>
+
+namespace {
+
+QStringList Transfer(TFileTransfer::TKind kind, const QStringList& sources, const QString& folder,
+    TFileTransfer::TAnswer answer = TFileTransfer::KeepBoth)
+{
+    TFileTransfer transfer;
+    transfer.Kind = kind;
+    transfer.Sources = sources;
+    transfer.Folder = folder;
+    transfer.OnConflict = [answer](const QString&) { return answer; };
+    transfer.Run();
+    return transfer.Errors;
+}
+
+} // namespace
+
+TEST(FileTransfer, CopiesFoldersWithTheirTimes)
+{
+    TTestFolder folder;
+    folder.Write("from/a.txt", "one");
+    folder.Write("from/deep/b.txt", QByteArray(9 << 20, 'b'));
+    ASSERT_TRUE(QFile::link("a.txt", folder.Path("from/link")));
+    QDateTime old = QDateTime::fromSecsSinceEpoch(1000000000);
+    QFile file(folder.Path("from/a.txt"));
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.setFileTime(old, QFile::FileModificationTime));
+    file.close();
+
+    folder.MakeFolder("to");
+    EXPECT_EQ(Transfer(TFileTransfer::Copy, { folder.Path("from") }, folder.Path("to")), QStringList());
+    EXPECT_EQ(folder.Read("to/from/a.txt"), "one");
+    EXPECT_EQ(folder.Read("to/from/deep/b.txt"), folder.Read("from/deep/b.txt"));
+    EXPECT_TRUE(QFileInfo(folder.Path("to/from/link")).isSymLink());
+    EXPECT_EQ(QFileInfo(folder.Path("to/from/a.txt")).lastModified(), old);
+    EXPECT_EQ(folder.Names("to/from"), QStringList({ "a.txt", "deep", "link" })); // no part of a file is left
+}
+
+TEST(FileTransfer, AnswersDecideWhereANameIsTaken)
+{
+    struct
+    {
+        TFileTransfer::TKind Kind;
+        TFileTransfer::TAnswer Answer;
+        const char* Existing; // its content afterwards
+        QStringList Names; // in the target
+        bool SourceStays;
+    } const cases[] = {
+        { TFileTransfer::Copy, TFileTransfer::Skip, "old", { "a.txt" }, true },
+        { TFileTransfer::Copy, TFileTransfer::Replace, "new", { "a.txt" }, true },
+        { TFileTransfer::Copy, TFileTransfer::KeepBoth, "old", { "a (2).txt", "a.txt" }, true },
+        { TFileTransfer::Move, TFileTransfer::Skip, "old", { "a.txt" }, true },
+        { TFileTransfer::Move, TFileTransfer::Replace, "new", { "a.txt" }, false },
+        { TFileTransfer::Move, TFileTransfer::KeepBoth, "old", { "a (2).txt", "a.txt" }, false },
+        { TFileTransfer::Move, TFileTransfer::Stop, "old", { "a.txt" }, true },
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(QStringLiteral("%1 %2").arg(one.Kind).arg(one.Answer).toStdString());
+        TTestFolder folder;
+        folder.Write("a.txt", "new");
+        folder.Write("to/a.txt", "old");
+        EXPECT_EQ(Transfer(one.Kind, { folder.Path("a.txt") }, folder.Path("to"), one.Answer), QStringList());
+        EXPECT_EQ(folder.Read("to/a.txt"), one.Existing);
+        EXPECT_EQ(folder.Names("to"), one.Names);
+        EXPECT_EQ(QFile::exists(folder.Path("a.txt")), one.SourceStays);
+    }
+}
+
+TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
+{
+    TTestFolder folder;
+    QTemporaryDir other("/dev/shm/transferXXXXXX");
+    struct stat here;
+    struct stat there;
+    ASSERT_EQ(stat(qPrintable(folder.Path()), &here), 0);
+    if (!other.isValid() || stat(qPrintable(other.path()), &there) != 0 || here.st_dev == there.st_dev)
+        GTEST_SKIP() << "needs two volumes";
+    folder.Write("album/a.txt", "one");
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("album") }, other.path()), QStringList());
+    EXPECT_TRUE(QFile::exists(other.filePath("album/a.txt")));
+    EXPECT_EQ(folder.Names(), QStringList());
+}
+
+TEST(FileTransfer, NothingIsLostInOddPlaces)
+{
+    TTestFolder folder;
+    folder.Write("album/a.txt", "one");
+    folder.Write("target/album", "a file");
+    // Into itself, and onto itself.
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("album") }, folder.Path("album")).size(), 1);
+    EXPECT_EQ(Transfer(TFileTransfer::Copy, { folder.Path("album") }, folder.Path("album")).size(), 1);
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("album/a.txt") }, folder.Path("album")), QStringList());
+    EXPECT_EQ(folder.Names("album"), QStringList({ "a.txt" }));
+    // A folder over a file of that name: both stay, even when told to replace.
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("album") }, folder.Path("target"), TFileTransfer::Replace),
+        QStringList());
+    EXPECT_EQ(folder.Read("target/album"), "a file");
+    EXPECT_EQ(folder.Read("target/album (2)/a.txt"), "one");
+    // What isn't there is an error that is told.
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("never") }, folder.Path("target")).size(), 1);
+}
+
+TEST(FileTransfer, SeesThroughLinksToFolders)
+{
+    TTestFolder folder;
+    folder.Write("album/a.txt", "one");
+    ASSERT_TRUE(QFile::link(folder.Path("album"), folder.Path("alias")));
+    EXPECT_EQ(Transfer(TFileTransfer::Copy, { folder.Path("album") }, folder.Path("alias")).size(), 1);
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("album/a.txt") }, folder.Path("alias")), QStringList());
+    EXPECT_EQ(folder.Names("album"), QStringList("a.txt"));
+
+    folder.Write("other/a.txt");
+    folder.Write("other/link", "a file");
+    ASSERT_TRUE(QFile::link("a.txt", folder.Path("album/link")));
+    EXPECT_EQ(
+        Transfer(TFileTransfer::Copy, { folder.Path("album/link") }, folder.Path("other"), TFileTransfer::Replace),
+        QStringList());
+    EXPECT_TRUE(QFileInfo(folder.Path("other/link")).isSymLink());
+    EXPECT_EQ(folder.Names("other"), QStringList({ "a.txt", "link" }));
+}

@@ -1,0 +1,129 @@
+#include "controls/files/browser/AddressBox.h"
+#include "controls/files/disk/Volumes.h"
+#include "controls/files/list/FileList.h"
+#include "controls/files/tree/FolderTree.h"
+
+#include "tests/controls/files/Fixture.h"
+
+#include <QLineEdit>
+
+TEST(FolderBrowsing, OneControlMovesTheOthers)
+{
+    TTestFolder folder;
+    folder.Write("album/2024/a.jpg");
+    folder.MakeFolder("other");
+    TFolderBrowser browser;
+    TFolderTree tree;
+    TFileList list(elsReport);
+    TAddressBox address;
+    tree.SetBrowser(&browser);
+    list.SetBrowser(&browser);
+    address.SetBrowser(&browser);
+
+    ASSERT_TRUE(browser.BrowseTo(folder.Path("album")));
+    EXPECT_EQ(tree.SelectedPath(), folder.Path("album"));
+    EXPECT_EQ(address.currentText(), folder.Path("album"));
+    browser.Files().FinishReading();
+    EXPECT_EQ(list.PathAt(0), folder.Path("album/2024"));
+
+    // From the tree.
+    tree.expand(tree.currentIndex());
+    ASSERT_TRUE(WaitFor([&] { return tree.model()->rowCount(tree.currentIndex()) == 1; }));
+    tree.setCurrentIndex(tree.model()->index(0, 0, tree.currentIndex()));
+    EXPECT_EQ(browser.Folder(), folder.Path("album/2024"));
+
+    // From the address box: a file is shown in its folder.
+    address.lineEdit()->setText(' ' + folder.Path("album/2024/a.jpg") + ' ');
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QCoreApplication::sendEvent(address.lineEdit(), &enter);
+    EXPECT_EQ(list.SelectedFile(), "a.jpg");
+    EXPECT_EQ(address.currentText(), folder.Path("album/2024"));
+
+    // Up, with the folder we came from selected; back and forward.
+    ASSERT_TRUE(browser.GoUp());
+    EXPECT_EQ(list.SelectedPath(), folder.Path("album/2024"));
+    browser.BrowseTo(folder.Path("other"));
+    browser.History().Back();
+    EXPECT_EQ(tree.SelectedPath(), folder.Path("album"));
+    EXPECT_TRUE(browser.History().CanGoForward());
+    browser.History().Forward();
+    EXPECT_EQ(browser.Folder(), folder.Path("other"));
+    EXPECT_FALSE(browser.History().CanGoForward());
+}
+
+TEST(FolderBrowsing, TheRootEndsTheWayUp)
+{
+    TFolderBrowser browser;
+    ASSERT_TRUE(browser.BrowseTo(TFolderBrowser::DesktopFolder()));
+    EXPECT_FALSE(browser.CanGoUp());
+    browser.SetRootFolder(rfDrives);
+    ASSERT_TRUE(browser.BrowseTo("/"));
+    EXPECT_FALSE(browser.GoUp());
+}
+
+TEST(FolderBrowsing, TheTreeFollowsTheDisk)
+{
+    TTestFolder folder;
+    folder.MakeFolder("b");
+    folder.MakeFolder("d");
+    TFolderBrowser browser;
+    TFolderTree tree;
+    tree.SetBrowser(&browser);
+    ASSERT_TRUE(browser.BrowseTo(folder.Path("d")));
+    QModelIndex parent = tree.currentIndex().parent();
+    auto names = [&] {
+        QStringList all;
+        for (int row = 0; row < tree.model()->rowCount(parent); ++row)
+            all.push_back(tree.model()->index(row, 0, parent).data().toString());
+        return all.join(' ');
+    };
+    EXPECT_TRUE(WaitFor([&] { return names() == "b d"; })) << names().toStdString();
+    folder.MakeFolder("c");
+    folder.MakeFolder("e");
+    QDir().rmdir(folder.Path("b"));
+    EXPECT_TRUE(WaitFor([&] { return names() == "c d e"; })) << names().toStdString();
+    EXPECT_EQ(tree.SelectedPath(), folder.Path("d"));
+}
+
+TEST(FolderBrowsing, ADeletedFolderStaysThePlaceShown)
+{
+    TTestFolder folder;
+    folder.MakeFolder("a");
+    folder.MakeFolder("b");
+    TFolderBrowser browser;
+    TFolderTree tree;
+    tree.SetBrowser(&browser);
+    ASSERT_TRUE(browser.BrowseTo(folder.Path("a")));
+    ASSERT_TRUE(QDir().rmdir(folder.Path("a")));
+    EXPECT_TRUE(WaitFor([&] { return tree.SelectedPath().isEmpty() && browser.Files().State() != fsReady; }));
+    EXPECT_EQ(browser.Folder(), folder.Path("a"));
+}
+
+TEST(FolderHistory, RecentFoldersSurviveWithAnyName)
+{
+    TTestFolder folder;
+    TFolderHistory history;
+    QString odd = folder.MakeFolder("two\nlines; 100%");
+    history.Add(odd);
+    history.Add("/gone");
+    ASSERT_TRUE(history.SaveToFile(folder.Path("recent")));
+    TFolderHistory again;
+    ASSERT_TRUE(again.LoadFromFile(folder.Path("recent")));
+    EXPECT_EQ(again.RecentFolders(), QStringList({ "/gone", odd }));
+    EXPECT_EQ(again.NewestThatExists(), odd);
+}
+
+TEST(Volumes, ShowsOnlyWhatHoldsFilesOfUsers)
+{
+    QByteArray mounts = "22 1 8:1 / / rw - ext4 /dev/sda1 rw\n"
+                        "23 22 0:5 / /proc rw - proc proc rw\n"
+                        "24 22 8:2 / /boot/efi rw - vfat /dev/sda2 rw\n"
+                        "30 22 8:17 / /run/media/me/MY\\040CARD rw shared:5 - vfat /dev/sdb1 rw\n"
+                        "31 22 0:50 / /mnt/nas rw - nfs4 nas:/photos rw\n"
+                        "broken line\n";
+    std::vector<TVolume> volumes = ParseMounts(mounts);
+    ASSERT_EQ(volumes.size(), 3u);
+    EXPECT_EQ(volumes[0].Path, "/");
+    EXPECT_EQ(volumes[1].Path, "/mnt/nas");
+    EXPECT_EQ(volumes[2].Name, "MY CARD");
+}

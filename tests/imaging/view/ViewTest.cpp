@@ -1,0 +1,121 @@
+#include "imaging/view/View.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/processing/engine/Proc.h"
+#include "tests/support/Codecs.h"
+
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+std::unique_ptr<TIEImageLayer> Plain(int width, int height, TColor color, int x = 0, int y = 0)
+{
+    TIEBitmap bitmap;
+    bitmap.Allocate(width, height, ie24RGB, color);
+    auto layer = std::make_unique<TIEImageLayer>(std::move(bitmap));
+    layer->PosX = x;
+    layer->PosY = y;
+    return layer;
+}
+
+template <typename... Layers> TIELayerList List(Layers... layers)
+{
+    TIELayerList list;
+    (list.push_back(std::move(layers)), ...);
+    return list;
+}
+
+constexpr TColor red = 0x0000FF, green = 0x00FF00;
+
+} // namespace
+
+TEST(Layers, MasksAndOpacityCountWhenTheyAreMerged)
+{
+    TIELayerList layers = List(Plain(4, 1, red), Plain(4, 1, green), Plain(2, 1, 0));
+    layers[1]->Opacity = 0.5;
+    layers[2]->IsMask = true;
+    layers[2]->PosX = 1;
+    layers[2]->MaskOutside = 255;
+    layers[2]->Bitmap()->SetPixelFormat(ie8g); // hides the middle
+    const TIEBitmap merged = IEMergeLayers(layers, 4, 1);
+    EXPECT_FALSE(merged.HasAlphaChannel());
+    EXPECT_EQ(merged.GetPixels(1, 0), TColor2TRGB(red));
+    EXPECT_EQ(merged.GetPixels(2, 0), TColor2TRGB(red));
+    EXPECT_NEAR(merged.GetPixels(3, 0).g, 128, 1);
+    layers[0]->Visible = false;
+    EXPECT_EQ(IEMergeLayers(layers, 4, 1).AlphaChannelOpt()->Scanline(0)[1], 0);
+}
+
+TEST(View, LayersHaveTheirOwnUndo)
+{
+    TIEView view;
+    view.IEBitmap().Allocate(4, 4, ie24RGB, red);
+    TIEBitmap* const image = &view.IEBitmap();
+    const uint64_t id = view.LayerId(0);
+    view.PlaceLayers(List(Plain(3, 3, green)), false, 4, 4);
+    ASSERT_EQ(view.LayersCount(), 2);
+    EXPECT_EQ(view.LayersCurrent(), 1);
+    EXPECT_EQ(view.IEBitmap().Width(), 3);
+
+    view.Proc().Negative();
+    EXPECT_EQ(view.IEBitmap().GetPixels(0, 0), (TRGB { 255, 0, 255 }));
+    view.SetLayersCurrent(0);
+    EXPECT_EQ(&view.IEBitmap(), image);
+    EXPECT_EQ(image->GetPixels(0, 0), TColor2TRGB(red));
+    view.Proc().Undo();
+    EXPECT_EQ(view.LayerBitmap(view.LayerId(1))->GetPixels(0, 0), TColor2TRGB(green));
+    EXPECT_EQ(view.LayerBitmap(id), image);
+    const uint64_t removed = view.LayerId(1);
+    view.LayersClear(false);
+    EXPECT_EQ(view.LayerBitmap(removed), nullptr);
+    EXPECT_EQ(image->Width(), 4);
+}
+
+TEST(View, PlacedLayersGetABackgroundOfTheDocumentsSize)
+{
+    TIEView view;
+    view.PlaceLayers(List(Plain(3, 3, green, 10, 10), Plain(5, 5, red)), true, 30, 20);
+    ASSERT_EQ(view.LayersCount(), 3);
+    EXPECT_EQ(view.LayersCurrent(), 0);
+    EXPECT_TRUE(view.Layer(0).Locked);
+    EXPECT_EQ(view.IEBitmap().Width(), 30);
+    EXPECT_EQ(view.Layer(1).PosX, 10);
+    view.PlaceLayers(List(Plain(30, 20, green)), true, 30, 20);
+    EXPECT_EQ(view.LayersCount(), 1);
+    EXPECT_EQ(view.IEBitmap().GetPixels(0, 0), TColor2TRGB(green));
+}
+
+TEST(View, LayersGoThroughPSDFiles)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("layers.psb"));
+    TIEView view;
+    view.IEBitmap().Allocate(20, 10, ie24RGB, red);
+    view.PlaceLayers(List(Plain(5, 5, green)), false, 20, 10);
+    view.Layer(1).PosX = 3;
+    view.Layer(1).Name = QStringLiteral("upper");
+    ASSERT_TRUE(view.IO().SaveToFile(path));
+    EXPECT_TRUE(view.IO().Params().PSD_LargeDocumentFormat);
+
+    TIEView merged;
+    ASSERT_TRUE(merged.IO().LoadFromFile(path));
+    EXPECT_EQ(merged.LayersCount(), 1);
+    EXPECT_EQ(merged.IEBitmap().GetPixels(2, 0), TColor2TRGB(red));
+    EXPECT_EQ(merged.IEBitmap().GetPixels(3, 0), TColor2TRGB(green));
+
+    TIEView layered;
+    layered.IO().Params().PSD_LoadLayers = true;
+    for (int i = 0; i < 2; ++i) { // the second time in place of the first
+        ASSERT_TRUE(layered.IO().LoadFromFile(path));
+        ASSERT_EQ(layered.LayersCount(), 2);
+        EXPECT_EQ(layered.LayersCurrent(), 0);
+        EXPECT_EQ(layered.IEBitmap().GetPixels(3, 0), TColor2TRGB(red));
+        EXPECT_EQ(layered.Layer(1).Name, QStringLiteral("upper"));
+        EXPECT_EQ(layered.Layer(1).PosX, 3);
+        layered.SetLayersCurrent(1);
+    }
+    layered.IO().Params().PSD_ReplaceLayers = false;
+    ASSERT_TRUE(layered.IO().LoadFromFile(path));
+    EXPECT_EQ(layered.LayersCount(), 4);
+}
