@@ -191,7 +191,7 @@ void TViewerOptions::AddColor(QFormLayout* form, const char* name, const QString
         const int32_t value = IEResolveColor(color.Color == clDefault ? clWindowText : color.Color);
         return QColor(value & 0xff, value >> 8 & 0xff, value >> 16 & 0xff);
     };
-    const auto show = [this, button, &option, colorOf] {
+    const auto show = [button, &option, colorOf] {
         QPixmap sample(48, 16);
         sample.fill(colorOf(option));
         button->setIcon(sample);

@@ -74,7 +74,7 @@ void TIconImageReader::ChooseSize(int headerWidth, int headerHeight)
     fWidth = headerWidth ? headerWidth : fEntry.RealWidth();
     const bool mayBePlain = headerHeight == fEntry.RealHeight();
     const int64_t paletteSize = fBits <= 8 ? int64_t(4) << fBits : 0;
-    const int64_t plainSize = headerSize + paletteSize + IEBMPRowLength(fWidth, fBits) * headerHeight;
+    const int64_t plainSize = headerSize + paletteSize + IEBMPRowLength(fWidth, fBits) * fEntry.RealHeight();
     if (headerHeight == 0)
         fHeight = fEntry.RealHeight();
     else
