@@ -22,6 +22,7 @@ enum TIEOperationCode : int {
     // Channels and pixel formats
 
     // Filters
+    ieopBlur = 14,
 
     // Morphology and noise
 

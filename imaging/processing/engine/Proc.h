@@ -152,6 +152,7 @@ public:
     // ---- Channels and pixel formats
 
     // ---- Filters
+    void Blur(double radius); // Gaussian
 
     // ---- Morphology and noise
 

@@ -1,0 +1,129 @@
+#include "tests/imaging/processing/engine/EveryOperation.h"
+
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/view/View.h"
+#include "tests/support/Pictures.h"
+
+#include <QScopedValueRollback>
+
+#include <map>
+#include <thread>
+
+namespace {
+
+const TIEBitmap& Picture(QSize size, TIEPixelFormat format, bool withAlpha)
+{
+    static std::map<std::tuple<int, int, int, bool>, TIEBitmap> made;
+    TIEBitmap& picture = made[{ size.width(), size.height(), format, withAlpha }];
+    if (picture.IsEmpty())
+        picture = NoisyPicture(size.width(), size.height(), format, withAlpha);
+    return picture;
+}
+
+class TOperationTest : public testing::Test
+{
+public:
+    explicit TOperationTest(TOperationCase operation)
+        : fOperation(std::move(operation))
+    { }
+
+    void TestBody() override
+    {
+        for (const QSize size : { QSize(1, 1), QSize(1, 7), QSize(9, 1), QSize(13, 10) })
+            for (int format = ie1g; format < IEPixelFormatCount; ++format)
+                for (const bool withAlpha : { false, true })
+                    for (const bool selected : { false, true }) {
+                        SCOPED_TRACE(testing::Message()
+                            << size.width() << " x " << size.height() << " "
+                            << IEPixelFormatName(TIEPixelFormat(format)) << (withAlpha ? " with alpha" : "")
+                            << (selected ? " selected" : ""));
+                        Check(Picture(size, TIEPixelFormat(format), withAlpha), selected);
+                        if (HasFailure())
+                            return;
+                    }
+        CheckThreads();
+    }
+
+private:
+    void Check(const TIEBitmap& original, bool selected) const
+    {
+        TIEView view;
+        view.IEBitmap().AssignEx(original);
+        const int width = original.Width(), height = original.Height();
+        if (selected && width > 1 && height > 1)
+            view.SelectEllipse(2, 1, width - 2, height - 3);
+        else if (selected)
+            view.Select(width / 3, height / 3, width / 2, height / 2);
+        const TIEMask mask = view.SelectionMask();
+        TZidarUdProc& proc = view.Proc();
+        proc.UndoLimit = 5;
+        proc.SetUndoLocation(ieMemory);
+        fOperation.Run(proc);
+
+        EXPECT_EQ(proc.ProgressTask(), ietUnknown);
+        if (fOperation.Reach == TReach::Nothing) {
+            EXPECT_EQ(proc.UndoCount(), 0);
+            EXPECT_TRUE(SamePicture(view.IEBitmap(), original));
+            return;
+        }
+        if (selected && fOperation.Reach != TReach::WholeImage)
+            CheckOutside(original, view.IEBitmap(), mask);
+        if (width < 2 || height < 2 || fOperation.Traits & WithoutUndo) // such images get no undo entry
+            return;
+        ASSERT_LE(proc.UndoCount(), 1);
+        proc.Undo();
+        EXPECT_TRUE(SamePicture(view.IEBitmap(), original)) << "after undo";
+    }
+
+    void CheckOutside(TIEBitmap original, const TIEBitmap& result, const TIEMask& mask) const
+    {
+        ASSERT_EQ(QSize(result.Width(), result.Height()), QSize(original.Width(), original.Height()));
+        original.SetPixelFormat(result.PixelFormat());
+        for (int y = 0; y < result.Height(); ++y)
+            for (int x = 0; x < result.Width(); ++x) {
+                const bool inside =
+                    fOperation.Reach == TReach::Selection ? mask.IsPointInside(x, y) : mask.Bounds().contains(x, y);
+                ASSERT_TRUE(inside || SamePixel(original, result, x, y)) << "outside the selection: " << x << ", " << y;
+            }
+    }
+
+    TIEBitmap RunWithThreads(const TIEBitmap& original, int threads) const
+    {
+        const QScopedValueRollback most(IEGlobalSettings().ImageProcMaxThreads, threads);
+        const QScopedValueRollback least(IEGlobalSettings().ImageProcThreadsMinSize, int64_t(1));
+        TIEBitmap bitmap = original;
+        TZidarUdProc proc(bitmap);
+        proc.OnProgress = [caller = std::this_thread::get_id()](int percent) {
+            EXPECT_EQ(std::this_thread::get_id(), caller);
+            EXPECT_TRUE(percent >= 0 && percent <= 100) << percent;
+        };
+        fOperation.Run(proc);
+        return bitmap;
+    }
+
+    void CheckThreads() const
+    {
+        bool changed = false;
+        for (const QSize size : { QSize(41, 37), QSize(12, 5), QSize(12, 2) }) {
+            const TIEBitmap& original = Picture(size, ie24RGB, size.height() == 5);
+            const TIEBitmap alone = RunWithThreads(original, 1), shared = RunWithThreads(original, 4);
+            changed = changed || !SamePicture(alone, original);
+            if (!(fOperation.Traits & ByChance)) {
+                EXPECT_TRUE(SamePicture(alone, shared)) << "with threads, " << size.height() << " rows";
+            }
+        }
+        EXPECT_TRUE(changed || fOperation.Reach == TReach::Nothing || fOperation.Traits & MayChangeNothing)
+            << "the operation did nothing";
+    }
+
+    TOperationCase fOperation;
+};
+
+} // namespace
+
+TEveryOperation::TEveryOperation(std::initializer_list<TOperationCase> cases)
+{
+    for (const TOperationCase& operation : cases)
+        testing::RegisterTest("EveryOperation", operation.Name, nullptr, nullptr, __FILE__, __LINE__,
+            [operation]() -> testing::Test* { return new TOperationTest(operation); });
+}
