@@ -287,8 +287,7 @@ void ConvertTo8p(const TIEBitmap& source, TIEBitmap& target)
 bool MayShareRows(const TIEBitmap& source, const TIEBitmap& target)
 {
     constexpr TIEPixelFormats converted(ieCMYK, ieCIELab);
-    return !IEGlobalSettings().ConvertColorFunction
-        || (!converted.Contains(source.PixelFormat()) && !converted.Contains(target.PixelFormat()));
+    return !converted.Contains(source.PixelFormat()) && !converted.Contains(target.PixelFormat());
 }
 
 void ConvertRows(const TIEBitmap& source, TIEBitmap& target)
@@ -355,12 +354,6 @@ TIEPixelFormat ChooseFormat(TIEPixelFormat present, TIEPixelFormats allowed)
 }
 
 } // namespace
-
-void IEConvertRowColors(
-    const void* input, TIECMSColorSpace inputSpace, void* output, TIECMSColorSpace outputSpace, int width)
-{
-    IEGlobalSettings().ConvertColorFunction(input, inputSpace, output, outputSpace, width, nullptr);
-}
 
 bool TIEBitmap::CopyAndConvertFormat(const TIEBitmap& source)
 {

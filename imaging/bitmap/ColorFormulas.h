@@ -20,6 +20,7 @@ constexpr TCMYK IERGBToCMYKByFormula(TRGB p)
 TCIELab IERGBToCIELab(TRGB color);
 TRGB IECIELabToRGB(TCIELab color);
 
-// A row through the colour conversion in force (TIEGlobalSettings::ConvertColorFunction).
-void IEConvertRowColors(
+// Converts the rows of bitmaps between BGR and CMYK or Lab: by the formulas above, and in a program that reads or writes
+// files through the codecs' ConvertColorFunction.
+extern void (*IEConvertRowColors)(
     const void* input, TIECMSColorSpace inputSpace, void* output, TIECMSColorSpace outputSpace, int width);

@@ -7,13 +7,9 @@
 
 #include <QString>
 
-enum TIEShowDebugInfo : uint8_t { diNever, diDesignTime, diUnderDebugger, diAlways };
+#include <atomic>
 
-class TIOParams;
-using TIEConvertColorFunction = void (*)(const void* input, TIECMSColorSpace inputSpace, void* output,
-    TIECMSColorSpace outputSpace, int width, TIOParams* params);
-void IEDefaultConvertColorFunction(const void* input, TIECMSColorSpace inputSpace, void* output,
-    TIECMSColorSpace outputSpace, int width, TIOParams* params);
+enum TIEShowDebugInfo : uint8_t { diNever, diDesignTime, diUnderDebugger, diAlways };
 
 struct TIEGlobalSettings
 {
@@ -38,9 +34,10 @@ struct TIEGlobalSettings
 
     TIEShowDebugInfo RaisePixelFormatExceptions = diNever;
 
-    bool EnableCMS = false; // convert decoded rows from the image's colour profile to the output profile
+    // Convert decoded rows from the image's colour profile to the output profile. May change while loads run: each
+    // takes it at its start (TIOParams::EnableCMS).
+    std::atomic<bool> EnableCMS = false;
     bool UseCMYKProfile = true;
-    TIEConvertColorFunction ConvertColorFunction = IEDefaultConvertColorFunction; // never null
 
     int ColorReductionAlgorithm = -1; // -1 by the number of colours, 0 neural network, 1 splitting boxes of colours
     int ColorReductionQuality = -1; // 0 to 100; -1 by the image's size

@@ -10,6 +10,7 @@ std::unique_ptr<TIEBitmap> TIEMultiBitmap::Borrow(int index)
 void TIEMultiBitmap::Return(int index, std::unique_ptr<TIEBitmap> bitmap)
 {
     Frame(index).Bitmap = std::move(bitmap);
+    Modified = true;
 }
 
 int TIEMultiBitmap::Add(const TIEBitmap& bitmap)
@@ -28,18 +29,22 @@ void TIEMultiBitmap::Insert(int index, std::unique_ptr<TIEBitmap> bitmap)
     TFrame frame;
     frame.Bitmap = std::move(bitmap);
     fFrames.insert(fFrames.begin() + std::clamp(index, 0, Count()), std::move(frame));
+    Modified = true;
 }
 
 void TIEMultiBitmap::Delete(int index)
 {
-    if (index >= 0 && index < Count())
-        fFrames.erase(fFrames.begin() + index);
+    if (index < 0 || index >= Count())
+        return;
+    fFrames.erase(fFrames.begin() + index);
+    Modified = true;
 }
 
 void TIEMultiBitmap::Move(int from, int to)
 {
     if (from < 0 || from >= Count() || to < 0 || to >= Count())
         return;
+    Modified = true;
     const auto first = fFrames.begin();
     if (from < to)
         std::rotate(first + from, first + from + 1, first + to + 1);
@@ -50,4 +55,11 @@ void TIEMultiBitmap::Move(int from, int to)
 void TIEMultiBitmap::Swap(int first, int second)
 {
     std::swap(Frame(first), Frame(second));
+    Modified = true;
+}
+
+void TIEMultiBitmap::Clear()
+{
+    Modified |= !IsEmpty();
+    fFrames.clear();
 }

@@ -34,7 +34,11 @@ public:
     void Delete(int index);
     void Move(int from, int to);
     void Swap(int first, int second);
-    void Clear() { fFrames.clear(); }
+    void Clear();
+
+    QString Filename; // that the list was loaded from or saved to
+    bool Modified = false; // by the methods above; a load resets it
+    std::function<void(int index)> OnImageLoaded;
 
 private:
     std::vector<TFrame> fFrames;

@@ -1,5 +1,7 @@
 #include "imaging/bitmap/Progress.h"
 
+#include <QFileDevice>
+
 bool TProgressRec::Report(int percent)
 {
     if (percent != fLast) {
@@ -14,10 +16,58 @@ bool TProgressRec::Report(int percent)
     return !Aborted();
 }
 
+bool TProgressRec::Abort(const QString& sentence, TIEFailureKind kind) const
+{
+    if (Aborting && !Aborting->exchange(true) && Failure)
+        *Failure = { kind, sentence };
+    return false;
+}
+
+bool TProgressRec::AbortDamaged(const QString& detail) const
+{
+    return Abort(QStringLiteral("The image is damaged: %1.").arg(detail), iefkDamaged);
+}
+
+bool TProgressRec::AbortUnsupported(const QString& what) const
+{
+    return Abort(QStringLiteral("This kind of image is not supported: %1.").arg(what), iefkUnsupported);
+}
+
+bool TProgressRec::AbortNoMemory() const
+{
+    return Abort(QStringLiteral("There is not enough memory for this image."), iefkNoMemory);
+}
+
+TProgressRec TProgressRec::Silent() const
+{
+    TProgressRec silent;
+    silent.Aborting = Aborting;
+    silent.Failure = Failure;
+    silent.Budget = Budget;
+    return silent;
+}
+
+bool IERunGuarded(TProgressRec& progress, const std::function<void()>& work)
+{
+    try {
+        work();
+    } catch (const std::bad_alloc&) {
+        return progress.AbortNoMemory();
+    } catch (const std::exception& error) {
+        return progress.Abort(QString::fromUtf8(error.what()));
+    }
+    return !progress.Aborted();
+}
+
+bool IEAbortWriting(const QIODevice& stream, const TProgressRec& progress)
+{
+    const auto* file = qobject_cast<const QFileDevice*>(&stream);
+    if (file && file->error() != QFileDevice::NoError)
+        return progress.Abort(QStringLiteral("The image could not be written: %1.").arg(file->errorString()));
+    return progress.Abort(QStringLiteral("The image could not be written completely."));
+}
+
 bool IECheckedWrite(QIODevice& stream, const void* data, qint64 size, const TProgressRec& progress)
 {
-    if (stream.write(static_cast<const char*>(data), size) == size)
-        return true;
-    progress.Abort();
-    return false;
+    return stream.write(static_cast<const char*>(data), size) == size || IEAbortWriting(stream, progress);
 }

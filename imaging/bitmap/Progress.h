@@ -1,19 +1,30 @@
 // How codecs and operations report their progress and learn that they have to stop.
 #pragma once
 
-#include <QtGlobal>
+#include <QString>
 
 #include <atomic>
 #include <functional>
 
 class QIODevice;
+class TIEDecodingBudget;
 
 using TIEProgressEvent = std::function<void(int percent)>;
+
+enum TIEFailureKind : uint8_t { iefkNone, iefkDamaged, iefkUnsupported, iefkOverBudget, iefkNoMemory, iefkOther };
+
+struct TIEFailure
+{
+    TIEFailureKind Kind = iefkNone;
+    QString Reason; // a sentence for people
+};
 
 struct TProgressRec
 {
     TIEProgressEvent OnProgress;
     std::atomic<bool>* Aborting = nullptr; // the caller's flag: set by whoever stops or fails
+    TIEFailure* Failure = nullptr; // the caller's: takes the reason of whoever fails first
+    TIEDecodingBudget* Budget = nullptr; // of the load that this is part of
     double Per1 = 0; // percent for one unit of work
     double Per2 = 0;
     int Val = 0;
@@ -26,11 +37,20 @@ struct TProgressRec
     { }
 
     bool Aborted() const { return Aborting && Aborting->load(std::memory_order_relaxed); }
-    void Abort() const
+    void Abort() const // at someone's wish; a failure says why, below
     {
         if (Aborting)
             Aborting->store(true, std::memory_order_relaxed);
     }
+
+    // The work has failed; from any thread. All answer false, for `return progress.AbortDamaged(...)`.
+    bool AbortDamaged(const QString& detail) const; // "its header is cut off"
+    bool AbortUnsupported(const QString& what) const; // of a sound file: "lossless JPEG"
+    bool AbortNoMemory() const;
+    bool Abort(const QString& sentence, TIEFailureKind kind = iefkOther) const;
+
+    // For a part of the work: fails, stops and spends with this record, and reports no progress.
+    TProgressRec Silent() const;
 
     // Divides the work into units (as a rule the image's rows).
     void Start(int units)
@@ -46,6 +66,11 @@ struct TProgressRec
 private:
     int fLast = -1;
 };
+
+// Runs work whose exceptions count as its failure. False when it failed or was stopped.
+bool IERunGuarded(TProgressRec& progress, const std::function<void()>& work);
+
+bool IEAbortWriting(const QIODevice& stream, const TProgressRec& progress); // with the stream's reason
 
 // Writes all bytes, or sets Aborting and answers false.
 bool IECheckedWrite(QIODevice& stream, const void* data, qint64 size, const TProgressRec& progress);

@@ -154,6 +154,22 @@ void TIEView::IOBitmapChanged()
     ImageChange();
 }
 
+void TIEView::IOMoveCurrentLayer(int x, int y)
+{
+    Layer(fCurrentLayer).PosX = x;
+    Layer(fCurrentLayer).PosY = y;
+}
+
+void TIEView::IONotify(TIEIOWorkType work)
+{
+    if (work == ieftBeforeLoad && OnBeforeLoadImage)
+        OnBeforeLoadImage();
+    if (work == ieftAfterLoad && OnImageLoaded)
+        OnImageLoaded();
+    if (OnIONotify)
+        OnIONotify(work);
+}
+
 void TIEView::IOResetModified(bool allLayers)
 {
     fBitmap->Modified = false;

@@ -85,6 +85,9 @@ public:
     TIEUpdateReason UpdateReason = ieurUnknown;
     TIEProgressEvent OnProgress; // given to hub and engine when they are made
     std::function<void()> OnFinishWork;
+    std::function<void()> OnBeforeLoadImage;
+    std::function<void()> OnImageLoaded;
+    std::function<void(TIEIOWorkType)> OnIONotify; // at the start and the end of all work of a hub
 
     // ---- What the I/O hub asks of a view
     TIEBitmap* IOBitmap() override { return fBitmap; }
@@ -94,7 +97,10 @@ public:
     {
         PlaceLayers(std::move(layers), replace, width, height);
     }
+    void IOMoveCurrentLayer(int x, int y) override;
     void IOBitmapChanged() override;
+    void IONotify(TIEIOWorkType work) override;
+    void SetIOTask(TIETask task) override { ProgressTask = task; }
     void IOResetModified(bool allLayers) override;
     TColor IOBackground() const override { return fBackground; }
     void SetIOBackground(TColor color) override { SetBackground(color); }

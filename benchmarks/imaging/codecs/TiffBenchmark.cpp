@@ -6,6 +6,7 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/tiff/TiffPageWriter.h"
 #include "platform/Streams.h"
+#include "imaging/io/metadata/RowColors.h"
 
 #include <benchmark/benchmark.h>
 
@@ -98,7 +99,7 @@ void ReadWithLibrary(const QByteArray& data)
         if (isFax)
             std::transform(from, from + rowBytes, bitmap.Scanline(int(y)), std::bit_not<uint8_t>());
         else
-            IEGlobalSettings().ConvertColorFunction(
+            ConvertColorFunction(
                 from, iecmsRGB, bitmap.Scanline(int(y)), iecmsBGR, int(width), nullptr);
     }
     benchmark::DoNotOptimize(bitmap.Scanline(0));

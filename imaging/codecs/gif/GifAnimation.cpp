@@ -49,7 +49,7 @@ void TIEGIFAnimationWriter::AddFrame(const TIEBitmap& bitmap, TIOParams& params,
     fEnd = bytes.sliced(afterFrame).toByteArray();
 }
 
-void TIEGIFAnimationWriter::Finish(const TProgressRec& progress)
+void TIEGIFAnimationWriter::Finish(TProgressRec& progress)
 {
     constexpr int placeOfSize = 6;
     IECheckedWrite(fStream, fEnd.constData(), fEnd.size(), progress);

@@ -1,23 +1,20 @@
 // Writes GIF animations frame after frame.
 #pragma once
 
-#include "imaging/bitmap/Progress.h"
+#include "imaging/io/registry/CodecSlots.h"
 
 #include <QByteArray>
 
-class TIEBitmap;
-class TIOParams;
-
-class TIEGIFAnimationWriter
+class TIEGIFAnimationWriter : public TIEFrameWriter
 {
 public:
     // From the stream's position on; readable and seekable.
     explicit TIEGIFAnimationWriter(QIODevice& stream);
 
     // With the place, duration and colours that the record asks for. The screen grows to hold the frame.
-    void AddFrame(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
+    void AddFrame(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress) override;
     // The end of the file. The animation runs for ever.
-    void Finish(const TProgressRec& progress);
+    void Finish(TProgressRec& progress) override;
 
 private:
     QIODevice& fStream;

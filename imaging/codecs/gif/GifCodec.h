@@ -3,7 +3,6 @@
 
 #include "imaging/bitmap/Progress.h"
 
-class QString;
 class TIEBitmap;
 class TIOParams;
 
@@ -24,9 +23,13 @@ void WriteGIFStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& param
 // it. The count of frames then, 0 after a failure.
 int IEInsertToFileGIF(const QString& fileName, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
 int IEReplaceInFileGIF(const QString& fileName, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
+int IEInsertToStreamGIF(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
+int IEPutGIFFrame(QIODevice& input, QIODevice& output, const TIEBitmap& bitmap, TIOParams& params,
+    TProgressRec& progress, bool replace); // into a copy
 
 // The count of frames that are left, 0 after a failure.
 int IEDeleteGIFFrameFile(const QString& fileName, int index);
+int IEDeleteGIFFrameStream(QIODevice& stream, int index);
 
 // Makes the screen at least that large and the animation run `loopCount` times; 0 is for ever.
 bool IEUpdateGIFFileHeader(const QString& fileName, int loopCount, int width, int height);

@@ -5,6 +5,8 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 #include "platform/SafeFile.h"
+#include "imaging/io/streams/Rewrite.h"
+#include "imaging/io/streams/StreamHelpers.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -52,7 +54,7 @@ bool TEditor::Open(const QByteArray& content)
 bool TEditor::Open(const QString& fileName)
 {
     QFile file(fileName);
-    return file.open(QIODevice::ReadOnly) && Open(file.readAll());
+    return IEOpenForReading(file) && Open(file.readAll());
 }
 
 void TEditor::Enlarge(int width, int height)
@@ -112,7 +114,7 @@ int InsertFrame(TEditor& editor, const TIEBitmap& bitmap, TIOParams& params, TPr
     params.GIF_WinWidth = std::max(params.GIF_WinWidth, bitmap.Width() + params.GIF_XPos);
     params.GIF_WinHeight = std::max(params.GIF_WinHeight, bitmap.Height() + params.GIF_YPos);
     if (params.GIF_WinWidth > 0xFFFF || params.GIF_WinHeight > 0xFFFF)
-        return 0;
+        return progress.AbortUnsupported("GIF of more than 65,535 pixels a side");
     QBuffer frame;
     frame.open(QIODevice::WriteOnly);
     TIEGIFImage(bitmap, params, false).PutFrame(frame, params, true, progress);
@@ -131,15 +133,48 @@ int InsertFrame(TEditor& editor, const TIEBitmap& bitmap, TIOParams& params, TPr
 int InsertIntoFile(
     const QString& fileName, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool replace)
 {
-    TEditor editor;
-    const int count = editor.Open(fileName) ? InsertFrame(editor, bitmap, params, progress, replace) : 0;
-    if (count > 0 && IEReplaceFile(fileName, editor.Result()))
-        return count;
-    progress.Abort();
-    return 0;
+    int count = 0;
+    const auto put = [&](QIODevice& input, QIODevice& output) {
+        return (count = IEPutGIFFrame(input, output, bitmap, params, progress, replace)) > 0;
+    };
+    return IERewriteFile(fileName, progress, put) ? count : 0;
+}
+
+// Leaves at least one frame.
+TIERewriter Deleter(int index, int& framesLeft)
+{
+    return [index, &framesLeft](QIODevice& input, QIODevice& output) {
+        TEditor editor;
+        if (!editor.Open(input.readAll()) || index < 0 || index >= editor.FrameCount() || editor.FrameCount() == 1)
+            return false;
+        editor.Delete(index);
+        framesLeft = editor.FrameCount() - 1;
+        const QByteArray file = editor.Result();
+        return output.write(file) == file.size();
+    };
 }
 
 } // namespace
+
+int IEPutGIFFrame(QIODevice& input, QIODevice& output, const TIEBitmap& bitmap, TIOParams& params,
+    TProgressRec& progress, bool replace)
+{
+    TEditor editor;
+    if (!editor.Open(input.readAll()))
+        return progress.Abort(QStringLiteral("This is no GIF file, or a damaged one."), iefkDamaged);
+    const int count = InsertFrame(editor, bitmap, params, progress, replace);
+    const QByteArray file = count > 0 ? editor.Result() : QByteArray();
+    return IECheckedWrite(output, file.constData(), file.size(), progress) ? count : 0;
+}
+
+int IEInsertToStreamGIF(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+{
+    int count = 0;
+    const auto put = [&](QIODevice& input, QIODevice& output) {
+        return (count = IEPutGIFFrame(input, output, bitmap, params, progress, false)) > 0;
+    };
+    return IERewriteStream(stream, progress, put) ? count : 0;
+}
 
 int IEInsertToFileGIF(const QString& fileName, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
@@ -153,11 +188,14 @@ int IEReplaceInFileGIF(const QString& fileName, const TIEBitmap& bitmap, TIOPara
 
 int IEDeleteGIFFrameFile(const QString& fileName, int index)
 {
-    TEditor editor;
-    if (!editor.Open(fileName) || index < 0 || index >= editor.FrameCount() || editor.FrameCount() == 1)
-        return 0;
-    editor.Delete(index);
-    return IEReplaceFile(fileName, editor.Result()) ? editor.FrameCount() - 1 : 0;
+    int left = 0;
+    return IERewriteFile(fileName, {}, Deleter(index, left)) ? left : 0;
+}
+
+int IEDeleteGIFFrameStream(QIODevice& stream, int index)
+{
+    int left = 0;
+    return IERewriteStream(stream, {}, Deleter(index, left)) ? left : 0;
 }
 
 bool IEUpdateGIFFileHeader(const QString& fileName, int loopCount, int width, int height)

@@ -1,7 +1,14 @@
 #include "imaging/codecs/gif/GifCodec.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/codecs/gif/GifReader.h"
+#include "imaging/codecs/gif/GifAnimation.h"
 
 void IERegisterGifFormats(TIEFileFormats& formats)
 {
-    formats.SetCodec(ioGIF, ReadGIFStream, WriteGIFStream, IsGIFStream, IEGIFFrameCount);
+    TIECodecSlots& slots = formats.SetCodec(ioGIF, ReadGIFStream, WriteGIFStream, IsGIFStream, IEGIFFrameCount);
+    slots.MakeFrameReader = [] { return std::make_unique<TIEGIFReader>(); };
+    slots.MakeFrameWriter = [](QIODevice& stream, const TIEFramesToWrite&) {
+        return std::make_unique<TIEGIFAnimationWriter>(stream);
+    };
+    slots.PutFrame = IEPutGIFFrame;
 }

@@ -97,6 +97,17 @@ void TIEGIFReader::Read(
     input.Seek(fFile.End + 1);
 }
 
+void TIEGIFReader::CompleteFrame(TIEMultiBitmap::TFrame& frame)
+{
+    if (frame.Params->GIF_DelayTime > 0)
+        fLastDelay = frame.Params->GIF_DelayTime * 10;
+    frame.DelayTime = fLastDelay;
+    frame.Background = TRGB2TColor(frame.Params->GIF_Background);
+    fHighestFormat = std::max(fHighestFormat, frame.Bitmap->PixelFormat());
+    if (frame.Bitmap->PixelFormat() != fHighestFormat)
+        frame.Bitmap->SetPixelFormat(fHighestFormat);
+}
+
 void TIEGIFReader::ReadParams(TIEBufferedReadStream& input, const TIEGIFFrame& frame, TIOParams& params) const
 {
     const std::array<TRGB, 256> fileColors = IEReadGIFColors(input, fFile.Table);

@@ -2,16 +2,19 @@
 #pragma once
 
 #include "imaging/codecs/gif/GifScreen.h"
+#include "imaging/io/registry/CodecSlots.h"
 
-class TIOParams;
-struct TProgressRec;
-
-class TIEGIFReader
+class TIEGIFReader : public TIEFrameReader
 {
 public:
     // As ReadGIFStream. Every call must give the same file: the reader knows its structure, and goes on from the last
     // picture where it can, so that showing all in turn costs one drawing for each frame.
-    void Read(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly = false);
+    void Read(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly);
+    void Read(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress) override
+    {
+        Read(stream, bitmap, params, progress, false);
+    }
+    void CompleteFrame(TIEMultiBitmap::TFrame& frame) override;
 
 private:
     void ReadParams(TIEBufferedReadStream& input, const TIEGIFFrame& frame, TIOParams& params) const;
@@ -21,4 +24,6 @@ private:
     TIEGIFStructure fFile;
     TIEGIFScreen fScreen;
     int fShownFrame = -1;
+    TIEPixelFormat fHighestFormat = ieNull; // of the frames of the list
+    int fLastDelay = 100; // milliseconds
 };

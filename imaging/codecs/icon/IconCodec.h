@@ -3,12 +3,9 @@
 // The readers give what the bitmap and PNG readers would, and transparency as the bitmap's alpha plane.
 #pragma once
 
-#include "imaging/bitmap/Progress.h"
+#include "imaging/io/registry/CodecSlots.h"
 
 #include <span>
-
-class TIEBitmap;
-class TIOParams;
 
 void ReadICOStream(
     QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly = false);
@@ -25,6 +22,7 @@ struct TIEIconImage
     TIOParams* Params = nullptr;
 };
 void WriteICOImagesStream(QIODevice& stream, std::span<const TIEIconImage> images, TProgressRec& progress);
+std::unique_ptr<TIEFrameWriter> IEMakeICOFrameWriter(QIODevice& stream, const TIEFramesToWrite& frames); // the first 32
 
 bool IsICOStream(QIODevice& stream);
 bool IsCURStream(QIODevice& stream);

@@ -3,6 +3,6 @@
 
 void IERegisterIconFormats(TIEFileFormats& formats)
 {
-    formats.SetCodec(ioICO, ReadICOStream, WriteICOStream, IsICOStream, IEICOGetImageCount);
+    formats.SetCodec(ioICO, ReadICOStream, WriteICOStream, IsICOStream, IEICOGetImageCount).MakeFrameWriter = IEMakeICOFrameWriter;
     formats.SetCodec(ioCUR, ReadCURStream, {}, IsCURStream, IECURFindEntry);
 }

@@ -81,7 +81,7 @@ void TIconFileWriter::Finish()
     const qint64 end = fStream.pos();
     if (!fStream.seek(fStart) || !IECheckedWrite(fStream, directory.data(), qint64(directory.size()), fProgress)
         || !fStream.seek(end))
-        fProgress.Abort();
+        IEAbortWriting(fStream, fProgress);
 }
 
 // 1, 4, 8, 24 or 32.
@@ -95,7 +95,42 @@ int DepthOfRecord(const TIOParams& params)
     return KnownDepth(params.BitsPerSample * params.SamplesPerPixel);
 }
 
+class TFrameWriter : public TIEFrameWriter
+{
+public:
+    explicit TFrameWriter(QIODevice& stream)
+        : fStream(stream)
+    { }
+
+    void AddFrame(const TIEBitmap& bitmap, TIOParams& params, TProgressRec&) override
+    {
+        constexpr int MostImages = 32;
+        if (fImages.Count() == MostImages)
+            return;
+        TIEMultiBitmap::TFrame& image = fImages.Frame(fImages.Add(bitmap));
+        image.Params = std::make_shared<TIOParams>();
+        image.Params->Assign(params);
+    }
+
+    void Finish(TProgressRec& progress) override
+    {
+        std::vector<TIEIconImage> images;
+        for (int i = 0; i < fImages.Count(); ++i)
+            images.push_back({ fImages.Frame(i).Bitmap.get(), fImages.Frame(i).Params.get() });
+        WriteICOImagesStream(fStream, images, progress);
+    }
+
+private:
+    QIODevice& fStream;
+    TIEMultiBitmap fImages;
+};
+
 } // namespace
+
+std::unique_ptr<TIEFrameWriter> IEMakeICOFrameWriter(QIODevice& stream, const TIEFramesToWrite&)
+{
+    return std::make_unique<TFrameWriter>(stream);
+}
 
 void WriteICOStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {

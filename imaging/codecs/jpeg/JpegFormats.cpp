@@ -1,6 +1,8 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/codecs/jpeg/JpegMetadata.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/params/IOParams.h"
+#include "imaging/codecs/jpeg/JpegSegments.h"
 
 namespace {
 
@@ -16,5 +18,11 @@ void WriteWithMetadata(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& pa
 
 void IERegisterJpegFormats(TIEFileFormats& formats)
 {
-    formats.SetCodec(ioJPEG, ReadJpegStream, WriteWithMetadata, IsJpegStream);
+    TIECodecSlots& slots = formats.SetCodec(ioJPEG, ReadJpegStream, WriteWithMetadata, IsJpegStream);
+    slots.InjectEXIF = [](QIODevice& input, QIODevice& output, const TIOParams& params, int, TProgressRec& progress) {
+        return IEJpegReplaceEXIF(input, output, params, progress);
+    };
+    slots.InjectIPTC = [](QIODevice& input, QIODevice& output, const TIOParams& params, int, TProgressRec& progress) {
+        return IEJpegReplaceIPTC(input, output, *params.IPTC_Info, progress);
+    };
 }

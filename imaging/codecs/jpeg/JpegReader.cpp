@@ -1,7 +1,6 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/jpeg/JpegProfile.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
 #include "imaging/io/blocks/IptcInfo.h"
@@ -12,6 +11,7 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/processing/geometry/Orientation.h"
+#include "imaging/io/metadata/RowColors.h"
 
 #include <cmath>
 
@@ -223,7 +223,7 @@ private:
         if (!fParams.InputICCProfile_Assigned())
             return;
         TIEICC& profile = fParams.InputICCProfile();
-        if (!fOptions.DropAppliedProfile || !IEGlobalSettings().EnableCMS || !profile.IsTransforming()) {
+        if (!fOptions.DropAppliedProfile || !fParams.EnableCMS || !profile.IsTransforming()) {
             fBitmap.ColorProfile = std::make_shared<TIEICC>(profile);
             return;
         }
@@ -239,7 +239,7 @@ private:
     {
         const TIEJpegColors colors = fEngine.Decomp_GetOutColorSpace();
         const bool convert = colors == iejcRGB && fEngine.Decomp_GetJpegColorSpace() != iejcGray
-            && IEGlobalSettings().EnableCMS && fParams.InputICCProfile_Assigned();
+            && fParams.EnableCMS && fParams.InputICCProfile_Assigned();
         const bool invert = colors == iejcCMYK && fOptions.InvertCMYK;
         int read = 1;
         while (fRowsDone < rows && read > 0 && fProgress.Step(fRowsDone)) {
@@ -250,7 +250,7 @@ private:
             read = fEngine.Decomp_ReadScanlines(next, wanted);
             for (int i = 0; i < read; ++i) {
                 if (convert)
-                    IEGlobalSettings().ConvertColorFunction(
+                    ConvertColorFunction(
                         next[i], iecmsBGR, next[i], iecmsBGR, fParams.Width, &fParams);
                 if (invert)
                     Invert(next[i], size_t(fParams.Width) * 4);
@@ -266,7 +266,7 @@ private:
         while (fRowsDone < rows && fProgress.Step(fRowsDone) && fEngine.Decomp_ReadScanlines(next, 1) == 1) {
             if (fOptions.InvertCMYK)
                 Invert(row.data(), row.size());
-            IEGlobalSettings().ConvertColorFunction(
+            ConvertColorFunction(
                 row.data(), iecmsCMYK, fBitmap.Scanline(fRowsDone), iecmsBGR, fParams.Width, &fParams);
             ++fRowsDone;
         }

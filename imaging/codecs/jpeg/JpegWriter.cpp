@@ -6,6 +6,7 @@
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/metadata/RowColors.h"
 
 namespace {
 
@@ -86,7 +87,7 @@ void WriteAsCMYK(TIEGenericJPEG& engine, const TIEBitmap& bitmap, TProgressRec& 
     const uint8_t* rows[] = { reinterpret_cast<const uint8_t*>(row.data()) };
     progress.Start(bitmap.Height());
     for (int y = 0; y < bitmap.Height() && progress.Step(y); ++y) {
-        IEGlobalSettings().ConvertColorFunction(
+        ConvertColorFunction(
             bitmap.Scanline(y), iecmsBGR, row.data(), iecmsCMYK, bitmap.Width(), nullptr);
         engine.Comp_WriteScanlines(rows, 1);
     }

@@ -6,6 +6,7 @@
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
+#include "imaging/io/metadata/RowColors.h"
 
 #include <QIODevice>
 
@@ -302,7 +303,7 @@ void TJpeg2000Reader::CopyConverted(TIECMSColorSpace space)
         if (space == iecmsCMYK)
             for (uint8_t& ink : row)
                 ink = uint8_t(~ink);
-        IEGlobalSettings().ConvertColorFunction(
+        ConvertColorFunction(
             row.data(), space, fBitmap.Scanline(y), iecmsBGR, width, space == iecmsCMYK ? &fParams : nullptr);
     }
 }

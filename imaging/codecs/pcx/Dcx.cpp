@@ -4,10 +4,8 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"
-#include "platform/SafeFile.h"
 
 #include <QBuffer>
-#include <QFile>
 
 namespace {
 
@@ -51,15 +49,19 @@ QByteArray ReadPage(QIODevice& stream, const TPages& pages, size_t page)
     return content;
 }
 
-QByteArray Join(const std::vector<QByteArray>& pages)
+bool WritePages(QIODevice& stream, const std::vector<QByteArray>& pages, const TProgressRec& progress)
 {
+    if (pages.size() > mostPages)
+        return progress.AbortUnsupported("DCX with more than 1,024 pages");
     QByteArray file(qsizetype(4 * (pages.size() + 2)), '\0');
     IEStoreLE32(file.data(), mark);
     for (size_t i = 0; i < pages.size(); i++) {
+        if (file.size() > UINT32_MAX)
+            return progress.AbortUnsupported("DCX of more than 4 GiB");
         IEStoreLE32(file.data() + 4 * (i + 1), uint32_t(file.size()));
         file += pages[i];
     }
-    return file;
+    return !progress.Aborted() && IECheckedWrite(stream, file.constData(), file.size(), progress);
 }
 
 QByteArray MakePage(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
@@ -69,6 +71,24 @@ QByteArray MakePage(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& pr
     WritePCXStream(page, bitmap, params, progress);
     return page.data();
 }
+
+class TFrameWriter : public TIEFrameWriter
+{
+public:
+    explicit TFrameWriter(QIODevice& stream)
+        : fStream(stream)
+    { }
+
+    void AddFrame(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress) override
+    {
+        fPages.push_back(MakePage(bitmap, params, progress));
+    }
+    void Finish(TProgressRec& progress) override { WritePages(fStream, fPages, progress); }
+
+private:
+    QIODevice& fStream;
+    std::vector<QByteArray> fPages;
+};
 
 } // namespace
 
@@ -87,7 +107,7 @@ void ReadDCXStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
 {
     TPages pages;
     if (!pages.Read(stream) || pages.Begins.empty()) {
-        progress.Abort();
+        progress.AbortDamaged("its list of pages can't be read");
         return;
     }
     const int count = int(pages.Begins.size());
@@ -101,31 +121,29 @@ void ReadDCXStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
 
 void WriteDCXStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
-    const QByteArray file = Join({ MakePage(bitmap, params, progress) });
-    IECheckedWrite(stream, file.constData(), file.size(), progress);
+    WritePages(stream, { MakePage(bitmap, params, progress) }, progress);
 }
 
-int IEInsertToFileDCX(const QString& fileName, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+std::unique_ptr<TIEFrameWriter> IEMakeDCXFrameWriter(QIODevice& stream, const TIEFramesToWrite&)
 {
-    QFile file(fileName);
+    return std::make_unique<TFrameWriter>(stream);
+}
+
+int IEPutDCXPage(QIODevice& input, QIODevice& output, const TIEBitmap& bitmap, TIOParams& params,
+    TProgressRec& progress, bool replace)
+{
     TPages old;
-    if (!file.open(QIODevice::ReadOnly) || (file.size() > 0 && !old.Read(file)) || old.Begins.size() >= mostPages) {
-        progress.Abort();
-        return 0;
-    }
+    if (input.size() > input.pos() && !old.Read(input))
+        return progress.Abort(QStringLiteral("This is no DCX file."));
     std::vector<QByteArray> pages;
     for (size_t i = 0; i < old.Begins.size(); i++) {
-        pages.push_back(ReadPage(file, old, i));
-        if (pages.back().size() != old.Size(i)) { // it would be lost with the old file
-            progress.Abort();
-            return 0;
-        }
+        pages.push_back(ReadPage(input, old, i));
+        if (pages.back().size() != old.Size(i)) // it would be lost with the old file
+            return progress.AbortDamaged("a page can't be read");
     }
-    file.close();
-    const auto at = std::clamp<ptrdiff_t>(params.ImageIndex, 0, ptrdiff_t(pages.size()));
-    pages.insert(pages.begin() + at, MakePage(bitmap, params, progress));
-    if (!progress.Aborted() && IEReplaceFile(fileName, Join(pages)))
-        return int(pages.size());
-    progress.Abort();
-    return 0;
+    auto at = pages.begin() + std::clamp<ptrdiff_t>(params.ImageIndex, 0, ptrdiff_t(pages.size()));
+    if (replace && at != pages.end())
+        at = pages.erase(at);
+    pages.insert(at, MakePage(bitmap, params, progress));
+    return WritePages(output, pages, progress) ? int(pages.size()) : 0;
 }

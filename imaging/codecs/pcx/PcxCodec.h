@@ -1,11 +1,7 @@
 // PCX images, and DCX files, which hold several of them.
 #pragma once
 
-#include "imaging/bitmap/Progress.h"
-
-class QString;
-class TIEBitmap;
-class TIOParams;
+#include "imaging/io/registry/CodecSlots.h"
 
 // ie24RGB, or ie1g for one bit and one plane.
 void ReadPCXStream(
@@ -19,6 +15,8 @@ void ReadDCXStream(
 void WriteDCXStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress); // one page
 bool IsDCXStream(QIODevice& stream);
 int IEDCXGetPageCount(QIODevice& stream);
-// Puts the bitmap into an existing file as page params.ImageIndex, at the end when there are fewer. The count of pages
-// then; 0, and the file as it was, after a failure.
-int IEInsertToFileDCX(const QString& fileName, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
+std::unique_ptr<TIEFrameWriter> IEMakeDCXFrameWriter(QIODevice& stream, const TIEFramesToWrite& frames);
+// Copies a file with the bitmap as page params.ImageIndex, at the end when there are fewer. The count of pages then; 0
+// after a failure.
+int IEPutDCXPage(QIODevice& input, QIODevice& output, const TIEBitmap& bitmap, TIOParams& params,
+    TProgressRec& progress, bool replace);

@@ -4,5 +4,7 @@
 void IERegisterPcxFormats(TIEFileFormats& formats)
 {
     formats.SetCodec(ioPCX, ReadPCXStream, WritePCXStream);
-    formats.SetCodec(ioDCX, ReadDCXStream, WriteDCXStream, IsDCXStream, IEDCXGetPageCount);
+    TIECodecSlots& slots = formats.SetCodec(ioDCX, ReadDCXStream, WriteDCXStream, IsDCXStream, IEDCXGetPageCount);
+    slots.MakeFrameWriter = IEMakeDCXFrameWriter;
+    slots.PutFrame = IEPutDCXPage;
 }

@@ -1,7 +1,16 @@
 #include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/params/IOParams.h"
 
 void IERegisterPsdFormats(TIEFileFormats& formats)
 {
-    formats.SetCodec(ioPSD, ReadPSDStream, WritePSDStream, IsPSDStream);
+    TIECodecSlots& slots = formats.SetCodec(ioPSD, ReadPSDStream, WritePSDStream, IsPSDStream);
+    slots.LayerLoading = [](const TIOParams& params) {
+        if (!params.PSD_LoadLayers || params.GetThumbnail)
+            return iellMerged;
+        return params.PSD_ReplaceLayers ? iellReplace : iellAppend;
+    };
+    slots.ReadLayers = ReadPSDLayers;
+    slots.WriteLayers = WritePSDLayers;
+    slots.FewestLayersToWrite = 2;
 }

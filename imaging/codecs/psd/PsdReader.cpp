@@ -1,4 +1,3 @@
-#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/psd/PsdChannels.h"
 #include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/codecs/psd/PsdLayers.h"
@@ -162,7 +161,7 @@ void TPSDReaderContext::FinishColors(TIEBitmap& bitmap)
     bitmap.ColorProfile.reset();
     if (!IOParams.NativePixelFormat && bitmap.PixelFormat() != ie1g) {
         TIEICC profile;
-        if (hasProfile && IEGlobalSettings().EnableCMS)
+        if (hasProfile && fParams.EnableCMS)
             profile = IOParams.InputICCProfile();
         if (profile.IsValid() && profile.ConvertBitmap(bitmap, ie24RGB, IOParams.OutputICCProfile()))
             return;

@@ -1,8 +1,13 @@
 #include "imaging/codecs/tiff/TiffCodec.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/codecs/tiff/TiffInjection.h"
+#include "imaging/codecs/tiff/TiffDocument.h"
 
 void IERegisterTiffFormats(TIEFileFormats& formats)
 {
     const auto isImage = [](QIODevice& stream) { return IsTIFFStream(stream) && !IsTIFFRawStream(stream); };
-    formats.SetCodec(ioTIFF, ReadTIFFStream, WriteTIFFStream, isImage, IETIFFGetPageCount);
+    TIECodecSlots& slots = formats.SetCodec(ioTIFF, ReadTIFFStream, WriteTIFFStream, isImage, IETIFFGetPageCount);
+    slots.MakeFrameWriter = IEMakeTIFFFrameWriter;
+    slots.PutFrame = IEPutTIFFPage;
+    slots.InjectEXIF = IEInjectTIFFEXIF;
 }

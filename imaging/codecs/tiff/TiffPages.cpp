@@ -1,6 +1,7 @@
 #include "imaging/codecs/tiff/TiffPages.h"
 
 #include "imaging/io/tiff/TiffHandler.h"
+#include "imaging/io/streams/Rewrite.h"
 
 #include <set>
 
@@ -8,10 +9,17 @@ namespace {
 
 int Write(TIETIFFHandler& file, const QString& fileName, const TProgressRec& progress)
 {
-    if (file.WriteFile(fileName, -1, progress))
-        return file.PageCount();
-    progress.Abort();
-    return 0;
+    return file.WriteFile(fileName, -1, progress) ? file.PageCount() : progress.Abort(file.Error());
+}
+
+// False: it is a TIFF file, and has none of them.
+bool Delete(TIETIFFHandler& file, std::span<const int> pages)
+{
+    const int before = file.PageCount();
+    const std::set<int, std::greater<>> fromTheEnd(pages.begin(), pages.end());
+    for (const int page : fromTheEnd)
+        file.DeletePage(page);
+    return before == 0 || file.PageCount() < before;
 }
 
 } // namespace
@@ -24,19 +32,29 @@ int IEDeleteTIFFPage(const QString& fileName, int index, const TProgressRec& pro
 int IEDeleteTIFFPages(const QString& fileName, std::span<const int> pages, const TProgressRec& progress)
 {
     TIETIFFHandler file(fileName);
-    const int before = file.PageCount();
-    const std::set<int, std::greater<>> fromTheEnd(pages.begin(), pages.end());
-    for (const int page : fromTheEnd)
-        file.DeletePage(page);
-    return before > 0 && file.PageCount() == before ? before : Write(file, fileName, progress);
+    return Delete(file, pages) ? Write(file, fileName, progress) : file.PageCount();
+}
+
+int IEDeleteTIFFPage(QIODevice& stream, int index, const TProgressRec& progress)
+{
+    return IEDeleteTIFFPages(stream, std::span(&index, 1), progress);
+}
+
+int IEDeleteTIFFPages(QIODevice& stream, std::span<const int> pages, const TProgressRec& progress)
+{
+    const qint64 start = stream.pos();
+    TIETIFFHandler file(stream);
+    stream.seek(start);
+    const auto write = [&](QIODevice&, QIODevice& output) {
+        return file.WriteStream(output, -1, progress) || progress.Abort(file.Error());
+    };
+    return !Delete(file, pages) || IERewriteStream(stream, progress, write) ? file.PageCount() : 0;
 }
 
 int IEMoveTIFFPage(const QString& fileName, int from, int to, const TProgressRec& progress)
 {
     TIETIFFHandler file(fileName);
-    if (!file.MovePage(from, to)) {
-        progress.Abort();
-        return 0;
-    }
+    if (!file.MovePage(from, to))
+        return progress.Abort(QStringLiteral("The file has no such page."));
     return from == to ? file.PageCount() : Write(file, fileName, progress);
 }

@@ -6,9 +6,11 @@
 
 #include <span>
 
-class QString;
-
 int IEDeleteTIFFPage(const QString& fileName, int index, const TProgressRec& progress = {});
 // Indexes that no page has don't matter. The last page stays: a file without any would be none.
 int IEDeleteTIFFPages(const QString& fileName, std::span<const int> pages, const TProgressRec& progress = {});
+// Of the file that begins at the stream's position.
+int IEDeleteTIFFPage(QIODevice& stream, int index, const TProgressRec& progress = {});
+int IEDeleteTIFFPages(QIODevice& stream, std::span<const int> pages, const TProgressRec& progress = {});
+
 int IEMoveTIFFPage(const QString& fileName, int from, int to, const TProgressRec& progress = {});

@@ -1,9 +1,9 @@
 #include "imaging/codecs/tiff/TiffPixels.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Vectorise.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/metadata/RowColors.h"
 
 #include <cmath>
 #include <cstring>
@@ -124,7 +124,7 @@ TTIFFPixelWriter::TTIFFPixelWriter(const TTIFFReaderContext& page, TIEBitmap& ta
 
 void TTIFFPixelWriter::Convert(const void* colors, TIECMSColorSpace space, int x, int y, int width)
 {
-    IEGlobalSettings().ConvertColorFunction(colors, space, fTarget.Scanline<TRGB>(y) + x, iecmsBGR, width, &fParams);
+    ConvertColorFunction(colors, space, fTarget.Scanline<TRGB>(y) + x, iecmsBGR, width, &fParams);
 }
 
 void TTIFFPixelWriter::WriteBGR(const TRGB* colors, int x, int y, int width)

@@ -303,7 +303,7 @@ int ThreadsFor(const TTIFFReaderContext& page, TIOParams& params)
 {
     // The transform of a colour profile belongs to one thread.
     const bool isManaged =
-        IEGlobalSettings().EnableCMS && (params.InputICCProfile_Assigned() || params.DefaultICCProfile_Assigned());
+        params.EnableCMS && (params.InputICCProfile_Assigned() || params.DefaultICCProfile_Assigned());
     return isManaged ? 1 : IEGlobalSettings().ImageProcThreads(int64_t(page.ImageWidth) * page.ImageHeight);
 }
 

@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/settings/IOSettings.h"
 
 namespace {
 
@@ -103,4 +104,38 @@ TIEPixelFormats IEFormatsToWrite(int fileType, const TIOParams& params, const TI
     default:
         return IEFormatRulesOf(fileType).Accepted;
     }
+}
+
+bool IEAbortUnreadable(int fileType, const TProgressRec& progress)
+{
+    return progress.Abort(fileType ? QStringLiteral("This image format can't be read.")
+                                   : QStringLiteral("This is not a known image format."), iefkUnsupported);
+}
+
+bool IEHasEngine(int fileType)
+{
+    const TIEIOSettings& settings = IEIOSettings();
+    return (fileType != ioWEBP || settings.ActiveWebPEngine != ieenNone)
+        && (fileType != ioHEIF || settings.ActiveHeifEngine != ieenNone);
+}
+
+const TIEBitmap* IEPrepareToWrite(
+    TIEBitmap& bitmap, TIEBitmap& copy, int fileType, TIOParams& params, bool mayConvert, const TProgressRec& progress)
+{
+    TIEBitmap* image = &bitmap;
+    const TIEPixelFormats accepted = IEFormatsToWrite(fileType, params, bitmap);
+    if (!accepted.Accepts(bitmap.PixelFormat())) {
+        copy.AssignEx(bitmap);
+        copy.DitherMethod = bitmap.DitherMethod;
+        if (!mayConvert || !copy.CheckFormat(accepted, true)) {
+            progress.Abort(QStringLiteral("This format can't hold the image's kind of pixels."), iefkUnsupported);
+            return nullptr;
+        }
+        image = &copy;
+    }
+    if (IEFormatRulesOf(fileType).OptimizeAlpha && IEIOSettings().AutoOptimizeOnSave && image->AlphaChannelOpt())
+        image->AlphaChannel().SyncFull();
+    if (IEIOSettings().AutoSetBitDepth)
+        params.UpdateBitDepth(image->PixelFormat(), fileType);
+    return image;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "imaging/bitmap/Pixels.h"
+#include "imaging/bitmap/Progress.h"
 
 class TIEBitmap;
 class TIOParams;
@@ -16,3 +17,10 @@ struct TIEFormatRules
 
 const TIEFormatRules& IEFormatRulesOf(int fileType);
 TIEPixelFormats IEFormatsToWrite(int fileType, const TIOParams& params, const TIEBitmap& bitmap);
+bool IEAbortUnreadable(int fileType, const TProgressRec& progress); // for a type without a reader, or none
+bool IEHasEngine(int fileType); // false where the settings have switched the format off
+
+// What a writer gets: the image itself, which keeps its format, or its conversion in `copy`. The record takes the bit
+// depth. nullptr, and the work aborted, when the format can't hold it.
+const TIEBitmap* IEPrepareToWrite(
+    TIEBitmap& bitmap, TIEBitmap& copy, int fileType, TIOParams& params, bool mayConvert, const TProgressRec& progress);

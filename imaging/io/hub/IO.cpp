@@ -2,22 +2,38 @@
 
 #include "imaging/bitmap/Exception.h"
 #include "imaging/io/hub/EqualizeDPI.h"
-#include "imaging/io/hub/GifFrames.h"
+#include "imaging/io/hub/FrameCache.h"
 #include "imaging/io/hub/IOWork.h"
+#include "imaging/io/hub/FormatRules.h"
+
+namespace {
+
+std::unique_ptr<TIOParams> RecordOf(const TZidarUdIO& hub)
+{
+    return std::make_unique<TIOParams>([&hub] { return hub.IEBitmap(); });
+}
+
+} // namespace
 
 TZidarUdIO::TZidarUdIO()
-    : fParams(std::make_unique<TIOParams>(this))
+    : fParams(RecordOf(*this))
     , fOwnBitmap(std::make_unique<TIEBitmap>())
     , fIEBitmap(fOwnBitmap.get())
 { }
 
 TZidarUdIO::TZidarUdIO(TIEBitmap& bitmap)
-    : fParams(std::make_unique<TIOParams>(this))
+    : fParams(RecordOf(*this))
     , fIEBitmap(&bitmap)
 { }
 
+TZidarUdIO::TZidarUdIO(QImage& image)
+    : TZidarUdIO()
+{
+    SetAttachedBitmap(&image);
+}
+
 TZidarUdIO::TZidarUdIO(TIEIOView& view)
-    : fParams(std::make_unique<TIOParams>(this))
+    : fParams(RecordOf(*this))
     , fView(&view)
 { }
 
@@ -28,16 +44,29 @@ void TZidarUdIO::SetAttachedIEBitmap(TIEBitmap* bitmap)
     if (!bitmap && fView)
         return;
     fView = nullptr;
+    fImage = nullptr;
     fIEBitmap = bitmap;
     if (bitmap != fOwnBitmap.get())
         fOwnBitmap.reset();
 }
 
+void TZidarUdIO::SetAttachedBitmap(QImage* image)
+{
+    if (!image && fView)
+        return;
+    if (!fOwnBitmap)
+        fOwnBitmap = std::make_unique<TIEBitmap>();
+    SetAttachedIEBitmap(fOwnBitmap.get());
+    fImage = image;
+    fImageKey = 0;
+}
+
 void TZidarUdIO::SetAttachedZidarUd(TIEIOView* view)
 {
-    if (view == fView)
+    if (view == fView && IEBitmap())
         return;
     fView = view;
+    fImage = nullptr;
     fOwnBitmap = view ? nullptr : std::make_unique<TIEBitmap>();
     fIEBitmap = fOwnBitmap.get();
 }
@@ -56,6 +85,8 @@ TIOParams& TZidarUdIO::Params() const
 TIEBitmap& TZidarUdIO::CheckAttachedBitmap(bool requireImage) const
 {
     TIEBitmap* bitmap = IEBitmap();
+    if (fImage && std::exchange(fImageKey, fImage->cacheKey()) != fImage->cacheKey())
+        bitmap->FromQImage(*fImage);
     if (!bitmap && fView)
         throw EIEException("Active layer does not contain a bitmap");
     if (!bitmap || (requireImage && bitmap->IsEmpty()))
@@ -65,7 +96,29 @@ TIEBitmap& TZidarUdIO::CheckAttachedBitmap(bool requireImage) const
 
 TProgressRec TZidarUdIO::Progress()
 {
-    return TProgressRec(fAborting, [this](int percent) { DoIntProgress(percent); });
+    TProgressRec progress(fAborting, [this](int percent) { DoIntProgress(percent); });
+    progress.Failure = &fFailure;
+    return progress;
+}
+
+bool TZidarUdIO::Refuse(const QString& error, TIEFailureKind kind)
+{
+    fAborting = true;
+    if (fFailure.Kind == iefkNone && !fStopped)
+        fFailure = { kind, error };
+    DoFinishWork(ieftAborted);
+    return false;
+}
+
+bool TZidarUdIO::RunCodec(const std::function<void(TProgressRec&)>& codec)
+{
+    TProgressRec progress = Progress();
+    return IERunGuarded(progress, [&] { codec(progress); });
+}
+
+bool TZidarUdIO::HasEngineFor(int fileType)
+{
+    return IEHasEngine(fileType) || Progress().Abort(QStringLiteral("This image format is switched off."), iefkUnsupported);
 }
 
 void TZidarUdIO::Abort()
@@ -79,26 +132,34 @@ TIEIOOperation::TIEIOOperation(TZidarUdIO& io)
 {
     if (fIO.fOperations++ == 0)
         fIO.fStopped = false;
-    fIO.fError.clear();
+    fIO.fFailure = {};
+    fIO.Params().TakeColorSettings();
     fIO.fAborting = false;
     if (fIO.fStopped) // looked at last, so that a stop that comes just now isn't lost
         fIO.fAborting = true;
+}
+
+void TZidarUdIO::SetProgressTask(TIETask task)
+{
+    fProgressTask = task;
+    if (fView)
+        fView->SetIOTask(task);
 }
 
 void TZidarUdIO::DoStartWork(TIEIOWorkType work)
 {
     switch (work) {
     case ieftBeforeLoad:
-        fProgressTask = ietLoading;
+        SetProgressTask(ietLoading);
         break;
     case ieftBeforeSave:
-        fProgressTask = ietSaving;
+        SetProgressTask(ietSaving);
         break;
     case ieftBeforeAcquire:
-        fProgressTask = ietAcquisition;
+        SetProgressTask(ietAcquisition);
         break;
     case ieftBeforeOther:
-        fProgressTask = ietOtherIO;
+        SetProgressTask(ietOtherIO);
         break;
     default:
         throw EIEException("Unexpected Error (#11021)");
@@ -114,7 +175,7 @@ void TZidarUdIO::DoFinishWork(TIEIOWorkType work)
     DoIntProgress(100);
     if (OnFinishWork)
         OnFinishWork();
-    fProgressTask = ietUnknown;
+    SetProgressTask(ietUnknown);
 }
 
 void TZidarUdIO::DoIntProgress(int percent)
@@ -125,6 +186,11 @@ void TZidarUdIO::DoIntProgress(int percent)
 
 void TZidarUdIO::Update()
 {
+    if (fImage) {
+        fIEBitmap->RemoveAlphaChannel(true);
+        *fImage = fIEBitmap->ToQImage().copy();
+        fImageKey = fImage->cacheKey();
+    }
     if (fView)
         fView->IOBitmapChanged();
     else if (fIEBitmap)

@@ -13,10 +13,11 @@
 #include "imaging/bitmap/Progress.h"
 #include "imaging/io/hub/IOView.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/registry/CodecSlots.h"
 
 #include <QString>
 
-class TIEGIFFrames;
+class TIEFrameCache;
 struct TIEFileFormatInfo;
 
 // Whether the next frame of a GIF animation is drawn over the picture before, or over all frames again.
@@ -32,13 +33,15 @@ class TZidarUdIO
 public:
     TZidarUdIO(); // with a bitmap of its own
     explicit TZidarUdIO(TIEBitmap& bitmap);
+    explicit TZidarUdIO(QImage& image);
     explicit TZidarUdIO(TIEIOView& view);
     virtual ~TZidarUdIO();
     TZidarUdIO(const TZidarUdIO&) = delete;
     TZidarUdIO& operator=(const TZidarUdIO&) = delete;
 
-    // ---- What it works on. Neither is owned.
+    // ---- What it works on. None is owned.
     void SetAttachedIEBitmap(TIEBitmap* bitmap);
+    void SetAttachedBitmap(QImage* image); // gets what is loaded, on white; gives what is saved
     void SetAttachedZidarUd(TIEIOView* view); // nullptr: back to a bitmap of its own
     TIEIOView* AttachedZidarUd() const { return fView; }
     TIEBitmap* IEBitmap() const;
@@ -66,6 +69,7 @@ public:
     // one is complete.
     virtual bool SaveToFile(const QString& fileName, int fileType = ioUnknown);
     virtual bool SaveToStream(QIODevice& stream, int fileType = ioUnknown);
+    bool SaveToFile(const QString& fileName, std::same_as<bool> auto) = delete; // would pass for a file type
 
     // ---- Params()' metadata into an existing file, whose image stays as it is byte for byte. What the record doesn't
     // have is taken out. After false the output file is as it was.
@@ -90,12 +94,15 @@ public:
     int InsertToFileDCX(const QString& fileName);
     int InsertToFileTIFF(const QString& fileName);
     int ReplaceFileTIFF(const QString& fileName);
+    int InsertToStreamTIFF(QIODevice& stream); // the whole stream is the file
+    int ReplaceStreamTIFF(QIODevice& stream);
 
     // ---- State of the present or last operation
     bool Aborting() const { return fAborting; } // it failed or was stopped
     void Abort(); // stops it; from any thread
     TIETask ProgressTask() const { return fProgressTask; }
-    QString Error() const { return fError; } // why it failed, for people; may be empty
+    QString Error() const { return fFailure.Reason; } // why it failed, for people; empty when it was stopped
+    const TIEFailure& Failure() const { return fFailure; }
     TProgressRec Progress(); // for codecs that are called directly
 
     std::function<void(int percent)> OnProgress;
@@ -108,6 +115,7 @@ public:
     TIEGIFFrameCaching GIFFrameCaching = iefcAuto;
     bool StreamHeaders = false; // 12 bytes before JPEG, PCX and TIFF data in streams
     bool ChangeBackground = false; // a file's background colour goes to the attached view
+    TIEDecodingBudget* SharedBudget = nullptr; // of a larger load that these are part of; not owned
     bool NativePixelFormat() const { return Params().NativePixelFormat; }
     void SetNativePixelFormat(bool native) { Params().NativePixelFormat = native; }
     TColor Background() const;
@@ -129,31 +137,37 @@ private:
     friend class TIEIOOperation;
     friend class TIEIOWork;
 
-    bool Refuse(const QString& error);
+    bool Refuse(const QString& error = {}, TIEFailureKind kind = iefkOther); // ends work that hasn't begun
+    const TIEFileFormatInfo* FormatToRead(int fileType); // nullptr: refused
+    bool HasEngineFor(int fileType);
+    void SetProgressTask(TIETask task);
     bool Load(QIODevice& stream, const QString& fileName, int fileType);
+    void ReadImage(const TIEFileFormatInfo& format, QIODevice& stream, const QString& fileName, TIEBitmap& bitmap,
+        TProgressRec& progress);
+    void FinishImage(int fileType);
     bool ReadParams(QIODevice& stream, const QString& fileName, int fileType);
     bool Save(QIODevice& stream, int fileType, bool withHeader);
     bool RunCodec(const std::function<void(TProgressRec&)>& codec);
     using TInjector = std::function<bool(QIODevice& input, QIODevice& output, TProgressRec& progress)>;
     bool Inject(const QString& inputFileName, const QString& outputFileName, const TInjector& injector);
-    bool LoadsLayers(int fileType) const;
-    void ReadLayers(QIODevice& stream, bool replace, TProgressRec& progress);
+    TIELayerLoading LayerLoading(int fileType) const;
+    void ReadLayers(int fileType, QIODevice& stream, bool replace, TProgressRec& progress);
     const TIELayerList* LayersToSave(int fileType) const; // nullptr: the bitmap alone
-    void ReadGIF(QIODevice& stream, const QString& fileName, TIEBitmap& bitmap, TProgressRec& progress);
-    using TFrameWriter = int (*)(const QString&, const TIEBitmap&, TIOParams&, TProgressRec&);
-    int PutIntoFile(const QString& fileName, TFrameWriter put);
-    int PutIntoTIFF(const QString& fileName, bool replace);
+    void ReadCachedFrame(QIODevice& stream, const QString& fileName, TIEBitmap& bitmap, TProgressRec& progress);
+    template <typename Target> int PutFrame(Target& target, int fileType, bool replace);
     void ResetModified(bool allLayers);
 
     const std::unique_ptr<TIOParams> fParams;
     std::unique_ptr<TIEBitmap> fOwnBitmap;
-    std::unique_ptr<TIEGIFFrames> fGIFFrames; // of the animation that was loaded last
+    std::unique_ptr<TIEFrameCache> fFrameCache; // of the animation that was loaded last
     TIEBitmap* fIEBitmap = nullptr;
-    TIEIOView* fView = nullptr;
+    TIEAttached<TIEIOView> fView;
+    QImage* fImage = nullptr;
+    mutable qint64 fImageKey = 0; // of the content that the bitmap has too
     TColor fBackground = clBlack;
     TIEDitherMethod fDefaultDitherMethod = ieThreshold;
     TIETask fProgressTask = ietUnknown;
-    QString fError;
+    TIEFailure fFailure;
     std::atomic<bool> fAborting = false;
     std::atomic<bool> fStopped = false; // by Abort(): no second attempt either
     int fOperations = 0; // how deep the public methods are in each other

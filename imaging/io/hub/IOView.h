@@ -3,6 +3,7 @@
 
 #include "imaging/bitmap/Pixels.h"
 #include "imaging/bitmap/Task.h"
+#include "imaging/io/hub/Attachment.h"
 #include "imaging/layers/Layer.h"
 
 enum TIEIOWorkType : uint8_t {
@@ -18,7 +19,7 @@ enum TIEIOWorkType : uint8_t {
 };
 
 // All of it is called on the thread that the hub works on.
-class TIEIOView
+class TIEIOView : public TIEAttachable
 {
 public:
     virtual ~TIEIOView() = default;
@@ -29,8 +30,10 @@ public:
     virtual const TIELayerList* IOLayers() const { return nullptr; }
     virtual void IOClearLayers() { } // only an empty layer 0 stays
     virtual void IOPlaceLayers(TIELayerList /*layers*/, bool /*replace*/, int /*width*/, int /*height*/) { }
+    virtual void IOMoveCurrentLayer(int /*x*/, int /*y*/) { }
     virtual void IOBitmapChanged() { } // a load has replaced the picture
     virtual void IONotify(TIEIOWorkType) { }
+    virtual void SetIOTask(TIETask) { }
     virtual void IOResetModified(bool /*allLayers*/) { }
     virtual TColor IOBackground() const { return clBlack; }
     virtual void SetIOBackground(TColor) { }

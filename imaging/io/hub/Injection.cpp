@@ -1,8 +1,8 @@
 // New metadata in existing files.
-#include "imaging/codecs/jpeg/JpegSegments.h"
-#include "imaging/codecs/tiff/TiffInjection.h"
 #include "imaging/io/hub/IOWork.h"
 #include "platform/SafeFile.h"
+#include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/streams/StreamHelpers.h"
 
 #include <QFile>
 
@@ -10,8 +10,8 @@ bool TZidarUdIO::Inject(const QString& inputFileName, const QString& outputFileN
 {
     const TIEIOOperation operation(*this);
     QFile input(inputFileName);
-    if (!input.open(QIODevice::ReadOnly))
-        return Refuse(input.errorString());
+    if (!IEOpenForReading(input, Progress()))
+        return Refuse();
     TSafeFile output(outputFileName);
     if (!output.Open())
         return Refuse(output.Error());
@@ -26,38 +26,39 @@ bool TZidarUdIO::Inject(const QString& inputFileName, const QString& outputFileN
 bool TZidarUdIO::InjectJpegEXIF(const QString& inputFileName, const QString& outputFileName)
 {
     return Inject(inputFileName, outputFileName, [this](QIODevice& input, QIODevice& output, TProgressRec& progress) {
-        return IEJpegReplaceEXIF(input, output, Params(), progress);
+        return IECodecSlotsOf(ioJPEG).InjectEXIF(input, output, Params(), 0, progress);
     });
 }
 
 bool TZidarUdIO::InjectJpegEXIF(QIODevice& input, QIODevice& output)
 {
     TProgressRec silent;
-    return IEJpegReplaceEXIF(input, output, Params(), silent);
+    return IECodecSlotsOf(ioJPEG).InjectEXIF(input, output, Params(), 0, silent);
 }
 
 bool TZidarUdIO::InjectJpegIPTC(const QString& inputFileName, const QString& outputFileName)
 {
     return Inject(inputFileName, outputFileName, [this](QIODevice& input, QIODevice& output, TProgressRec& progress) {
-        return IEJpegReplaceIPTC(input, output, *Params().IPTC_Info, progress);
+        return IECodecSlotsOf(ioJPEG).InjectIPTC(input, output, Params(), 0, progress);
     });
 }
 
 bool TZidarUdIO::InjectJpegIPTC(QIODevice& input, QIODevice& output)
 {
     TProgressRec silent;
-    return IEJpegReplaceIPTC(input, output, *Params().IPTC_Info, silent);
+    return IECodecSlotsOf(ioJPEG).InjectIPTC(input, output, Params(), 0, silent);
 }
 
 bool TZidarUdIO::InjectTIFFEXIF(const QString& inputFileName, const QString& outputFileName, int pageIndex)
 {
     return Inject(
         inputFileName, outputFileName, [=, this](QIODevice& input, QIODevice& output, TProgressRec& progress) {
-            return IEInjectTIFFEXIF(input, output, Params(), pageIndex, progress);
+            return IECodecSlotsOf(ioTIFF).InjectEXIF(input, output, Params(), pageIndex, progress);
         });
 }
 
 bool TZidarUdIO::InjectTIFFEXIF(QIODevice& input, QIODevice& output, int pageIndex)
 {
-    return IEInjectTIFFEXIF(input, output, Params(), pageIndex, {});
+    TProgressRec silent;
+    return IECodecSlotsOf(ioTIFF).InjectEXIF(input, output, Params(), pageIndex, silent);
 }

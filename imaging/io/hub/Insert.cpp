@@ -1,31 +1,74 @@
 // Putting the image into an existing file, beside the frames or pages that are there.
-#include "imaging/codecs/gif/GifCodec.h"
-#include "imaging/codecs/pcx/PcxCodec.h"
+#include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IOWork.h"
+#include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/streams/Rewrite.h"
+
+namespace {
+
+bool Rewrite(const QString& fileName, const TProgressRec& progress, const TIERewriter& rewrite)
+{
+    return IERewriteFile(fileName, progress, rewrite);
+}
+
+bool Rewrite(QIODevice& stream, const TProgressRec& progress, const TIERewriter& rewrite)
+{
+    stream.seek(0);
+    return IERewriteStream(stream, progress, rewrite);
+}
+
+} // namespace
+
+template <typename Target> int TZidarUdIO::PutFrame(Target& target, int fileType, bool replace)
+{
+    const TIEIOOperation operation(*this);
+    TIEBitmap& bitmap = CheckAttachedBitmap(true);
+    const TIEIOWork work(*this, ieftBeforeOther);
+    int count = 0;
+    RunCodec([&](TProgressRec& progress) {
+        TIEBitmap copy;
+        const TIEBitmap* image = IEPrepareToWrite(bitmap, copy, fileType, Params(), AutoConvertFormat, progress);
+        const auto put = [&](QIODevice& input, QIODevice& output) {
+            count = IECodecSlotsOf(fileType).PutFrame(input, output, *image, Params(), progress, replace);
+            return count > 0;
+        };
+        if (image && !Rewrite(target, progress, put))
+            progress.Abort(QStringLiteral("The image could not be put into the file."));
+    });
+    return fAborting ? 0 : count;
+}
 
 int TZidarUdIO::InsertToFileGIF(const QString& fileName)
 {
-    return PutIntoFile(fileName, IEInsertToFileGIF);
+    return PutFrame(fileName, ioGIF, false);
 }
 
 int TZidarUdIO::ReplaceFileGIF(const QString& fileName)
 {
-    return PutIntoFile(fileName, IEReplaceInFileGIF);
+    return PutFrame(fileName, ioGIF, true);
 }
 
 int TZidarUdIO::InsertToFileDCX(const QString& fileName)
 {
-    return PutIntoFile(fileName, IEInsertToFileDCX);
+    return PutFrame(fileName, ioDCX, false);
 }
 
-int TZidarUdIO::PutIntoFile(const QString& fileName, TFrameWriter put)
+int TZidarUdIO::InsertToFileTIFF(const QString& fileName)
 {
-    const TIEIOOperation operation(*this);
-    const TIEBitmap& bitmap = CheckAttachedBitmap(true);
-    const TIEIOWork work(*this, ieftBeforeOther);
-    int count = 0;
-    RunCodec([&](TProgressRec& progress) { count = put(fileName, bitmap, Params(), progress); });
-    if (fAborting && fError.isEmpty() && !fStopped)
-        fError = QStringLiteral("The image could not be put into the file.");
-    return fAborting ? 0 : count;
+    return PutFrame(fileName, ioTIFF, false);
+}
+
+int TZidarUdIO::ReplaceFileTIFF(const QString& fileName)
+{
+    return PutFrame(fileName, ioTIFF, true);
+}
+
+int TZidarUdIO::InsertToStreamTIFF(QIODevice& stream)
+{
+    return PutFrame(stream, ioTIFF, false);
+}
+
+int TZidarUdIO::ReplaceStreamTIFF(QIODevice& stream)
+{
+    return PutFrame(stream, ioTIFF, true);
 }

@@ -1,18 +1,22 @@
 // Files with layers, for a view that has them.
-#include "imaging/codecs/psd/PsdCodec.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/hub/IO.h"
 
-bool TZidarUdIO::LoadsLayers(int fileType) const
+TIELayerLoading TZidarUdIO::LayerLoading(int fileType) const
 {
-    return fileType == ioPSD && fView && fView->IOLayers() && Params().PSD_LoadLayers && !Params().GetThumbnail;
+    const TIECodecSlots& slots = IECodecSlotsOf(fileType);
+    if (!slots.ReadLayers || !fView || !fView->IOLayers())
+        return iellMerged;
+    const TIELayerLoading wanted = slots.LayerLoading ? slots.LayerLoading(Params()) : iellReplace;
+    return wanted == iellAppend && CheckAttachedBitmap(false).IsEmpty() ? iellReplace : wanted;
 }
 
-void TZidarUdIO::ReadLayers(QIODevice& stream, bool replace, TProgressRec& progress)
+void TZidarUdIO::ReadLayers(int fileType, QIODevice& stream, bool replace, TProgressRec& progress)
 {
     TIOParams& params = Params();
     TIELayerList layers;
     TIEBitmap merged;
-    ReadPSDLayers(stream, merged, params, progress, layers);
+    IECodecSlotsOf(fileType).ReadLayers(stream, merged, params, progress, layers);
     if (layers.empty() && !merged.IsEmpty())
         layers.push_back(std::make_unique<TIEImageLayer>(std::move(merged)));
     fView->IOPlaceLayers(std::move(layers), replace, params.Width, params.Height);
@@ -20,6 +24,7 @@ void TZidarUdIO::ReadLayers(QIODevice& stream, bool replace, TProgressRec& progr
 
 const TIELayerList* TZidarUdIO::LayersToSave(int fileType) const
 {
-    const TIELayerList* const layers = fileType == ioPSD && fView ? fView->IOLayers() : nullptr;
-    return layers && layers->size() > 1 ? layers : nullptr;
+    const TIECodecSlots& slots = IECodecSlotsOf(fileType);
+    const TIELayerList* const layers = slots.WriteLayers && fView ? fView->IOLayers() : nullptr;
+    return layers && layers->size() >= slots.FewestLayersToWrite ? layers : nullptr;
 }

@@ -1,9 +1,10 @@
 // Loading, and reading parameters without pixels.
-#include "imaging/codecs/cameraraw/CrwFile.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/hub/StreamHeader.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/io/streams/StreamHelpers.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -25,41 +26,16 @@ TFrameOfFile SplitFrame(const QString& name)
     return { name.left(separator), std::max(0, name.mid(separator + 2).toInt()) };
 }
 
-// Only what is a file: reading from a pipe could wait forever.
-bool OpenImage(QFile& file, QString& error)
-{
-    const bool isFile = QFileInfo(file).isFile();
-    if (isFile && file.open(QIODevice::ReadOnly))
-        return true;
-    error = isFile ? file.errorString() : QStringLiteral("There is no file of this name.");
-    return false;
-}
-
 } // namespace
 
-bool TZidarUdIO::Refuse(const QString& error)
+const TIEFileFormatInfo* TZidarUdIO::FormatToRead(int fileType)
 {
-    fAborting = true;
-    if (fError.isEmpty())
-        fError = error;
-    DoFinishWork(ieftAborted);
-    return false;
-}
-
-// Bad content and a codec that fails by an exception end alike.
-bool TZidarUdIO::RunCodec(const std::function<void(TProgressRec&)>& codec)
-{
-    try {
-        TProgressRec progress = Progress();
-        codec(progress);
-    } catch (const std::bad_alloc&) {
-        fError = QStringLiteral("There is not enough memory for this image.");
-        fAborting = true;
-    } catch (const std::exception& error) {
-        fError = QString::fromUtf8(error.what());
-        fAborting = true;
-    }
-    return !fAborting;
+    const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
+    if (format && format->ReadFunction)
+        return HasEngineFor(fileType) ? format : nullptr;
+    IEAbortUnreadable(fileType, Progress());
+    Refuse();
+    return nullptr;
 }
 
 bool TZidarUdIO::LoadFromFile(const QString& fileName, bool checkUnknown)
@@ -68,8 +44,10 @@ bool TZidarUdIO::LoadFromFile(const QString& fileName, bool checkUnknown)
     const int byExtension = IEFileTypeOfExtension(SplitFrame(fileName).Path);
     if (byExtension && (LoadFromFile(fileName, byExtension) || fStopped))
         return !fAborting;
-    if (!checkUnknown)
-        return byExtension ? false : Refuse(QStringLiteral("This is not a known image format."));
+    if (!checkUnknown) {
+        IEAbortUnreadable(ioUnknown, Progress()); // the reason of an attempt before stands
+        return !byExtension && Refuse();
+    }
     const int byContent = IEFileTypeOfFile(SplitFrame(fileName).Path, ieftContent);
     const bool nothingNew = byExtension && (!byContent || byContent == byExtension);
     return !nothingNew && LoadFromFile(fileName, byContent);
@@ -79,14 +57,13 @@ bool TZidarUdIO::LoadFromFile(const QString& fileName, int fileType)
 {
     const TIEIOOperation operation(*this);
     if (!IEBitmap() && !fView)
-        return false;
+        return Progress().Abort(QStringLiteral("There is no bitmap to load into."));
     const TFrameOfFile frame = SplitFrame(fileName);
     if (frame.Index >= 0)
         Params().SetImageIndex(frame.Index);
     QFile file(frame.Path);
-    QString error;
-    if (!OpenImage(file, error))
-        return Refuse(error);
+    if (!IEOpenForReading(file, Progress()))
+        return Refuse();
     if (fileType == ioUnknown)
         fileType = IEFileTypeOfFile(file, frame.Path, ieftContent);
     return Load(file, frame.Path, fileType);
@@ -101,11 +78,7 @@ bool TZidarUdIO::LoadFromFileAuto(const QString& fileName)
 bool TZidarUdIO::LoadFromFileFormat(const QString& fileName, int fileType)
 {
     const TIEIOOperation operation(*this);
-    if (fileType == ioUnknown) {
-        fAborting = true;
-        return false;
-    }
-    return LoadFromFile(fileName, fileType);
+    return fileType == ioUnknown ? IEAbortUnreadable(fileType, Progress()) : LoadFromFile(fileName, fileType);
 }
 
 bool TZidarUdIO::LoadFromStream(QIODevice& stream, int fileType)
@@ -117,7 +90,7 @@ bool TZidarUdIO::LoadFromStream(QIODevice& stream, int fileType)
     const TIEStreamHeaderResult header = IEReadBehindHeader(stream, fileType, data);
     const bool missing = header == iehNone && StreamHeaders && (fileType == ioTIFF || fileType == ioPCX);
     if (header == iehDamaged || missing)
-        return Refuse(QStringLiteral("The image data is damaged."));
+        return Refuse(QStringLiteral("The image data is damaged."), iefkDamaged);
     if (header == iehNone)
         return Load(stream, {}, fileType);
     QBuffer behindHeader(&data);
@@ -129,10 +102,8 @@ bool TZidarUdIO::LoadFromBuffer(QByteArrayView buffer, int fileType)
 {
     const TIEIOOperation operation(*this);
     QByteArray bytes = QByteArray::fromRawData(buffer.data(), buffer.size());
-    if (bytes.isEmpty()) {
-        fAborting = true;
-        return false;
-    }
+    if (bytes.isEmpty())
+        return Progress().Abort(QStringLiteral("There is no image data."));
     QBuffer stream(&bytes);
     stream.open(QIODevice::ReadOnly);
     return LoadFromStream(stream, fileType);
@@ -142,31 +113,29 @@ bool TZidarUdIO::LoadJpegFromFileCRW(const QString& fileName)
 {
     const TIEIOOperation operation(*this);
     QFile file(fileName);
-    QString error;
-    if (!OpenImage(file, error))
-        return Refuse(error);
+    if (!IEOpenForReading(file, Progress()))
+        return Refuse();
     TIEBitmap& bitmap = CheckAttachedBitmap(false);
     const TIEIOWork work(*this, ieftBeforeLoad);
     Params().ResetInfo();
     bitmap.FreeImage();
-    ExtractJpegFromCRW(bitmap, file);
+    RunCodec([&](TProgressRec& progress) { IECodecSlotsOf(ioRAW).ReadEmbeddedPicture(file, bitmap, progress); });
     Params().Filename = fileName;
     Params().FileType = ioRAW;
-    fAborting = bitmap.IsEmpty();
     Update();
     return !fAborting;
 }
 
 bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
 {
-    const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
-    if (!format || !format->ReadFunction)
-        return Refuse(fileType ? QStringLiteral("This image format can't be read.")
-                               : QStringLiteral("This is not a known image format."));
-    const bool loadsLayers = LoadsLayers(fileType);
-    const bool addsLayers = loadsLayers && !Params().PSD_ReplaceLayers && !CheckAttachedBitmap(false).IsEmpty();
-    if (loadsLayers && !addsLayers)
+    const TIEFileFormatInfo* format = FormatToRead(fileType);
+    if (!format)
+        return false;
+    const TIELayerLoading layers = LayerLoading(fileType);
+    if (layers == iellReplace) {
         fView->IOClearLayers();
+        CheckAttachedBitmap(false).ColorProfile.reset();
+    }
     TIEBitmap& bitmap = CheckAttachedBitmap(false);
     TIOParams& params = Params();
 
@@ -174,37 +143,53 @@ bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
     params.ResetInfo();
     params.Filename = fileName;
     params.FileType = fileType;
-    // Nothing of the picture before may show where a damaged file has gaps, nor change how the new one looks.
-    if (!addsLayers) {
-        bitmap.FreeImage();
-        bitmap.ColorProfile.reset();
-    }
-    if (fileType == ioPNG)
-        params.PNG_Background = TColor2TRGB(Background()); // stays where the file has none
+    TIEDecodingBudget budget(stream.size() - stream.pos());
     RunCodec([&](TProgressRec& progress) {
-        if (fileType == ioGIF)
-            ReadGIF(stream, fileName, bitmap, progress);
-        else if (loadsLayers)
-            ReadLayers(stream, !addsLayers, progress);
+        progress.Budget = SharedBudget ? SharedBudget : &budget;
+        if (layers == iellMerged)
+            ReadImage(*format, stream, fileName, bitmap, progress);
         else
-            format->ReadFunction(stream, bitmap, params, progress, false);
+            ReadLayers(fileType, stream, layers == iellReplace, progress);
     });
-    if (bitmap.IsEmpty())
-        fAborting = true;
-    else
-        RunCodec([&](TProgressRec&) {
-            if (const auto background = IEFormatRulesOf(fileType).Background)
-                SetBackground(background(params));
-            params.UpdateDpi(-1, -1);
-            if (AutoAdjustDPI)
-                AdjustDPI();
-        });
-    params.FileType = fileType;
+    FinishImage(fileType);
     Update();
-    ResetModified(false);
-    if (fAborting && fError.isEmpty() && !fStopped)
-        fError = QStringLiteral("The image is damaged.");
+    ResetModified(layers != iellMerged);
     return !fAborting;
+}
+
+void TZidarUdIO::ReadImage(const TIEFileFormatInfo& format, QIODevice& stream, const QString& fileName,
+    TIEBitmap& bitmap, TProgressRec& progress)
+{
+    // Nothing of the picture before may show where a damaged file has gaps, nor change how the new one looks.
+    bitmap.ColorProfile.reset();
+    if (format.FileType == ioBMPRAW) // the bitmap tells the size and the format that the file doesn't
+        bitmap.RemoveAlphaChannel();
+    else
+        bitmap.FreeImage();
+    if (format.FileType == ioPNG)
+        Params().PNG_Background = TColor2TRGB(Background()); // stays where the file has none
+    if (format.FileType == ioGIF)
+        ReadCachedFrame(stream, fileName, bitmap, progress);
+    else
+        format.ReadFunction(stream, bitmap, Params(), progress, false);
+}
+
+// Also what could be decoded of a damaged file.
+void TZidarUdIO::FinishImage(int fileType)
+{
+    TIOParams& params = Params();
+    params.FileType = fileType;
+    RunCodec([&](TProgressRec& progress) {
+        if (CheckAttachedBitmap(false).IsEmpty()) {
+            progress.AbortDamaged("it holds no picture");
+            return;
+        }
+        if (const auto background = IEFormatRulesOf(fileType).Background)
+            SetBackground(background(params));
+        params.UpdateDpi(-1, -1);
+        if (AutoAdjustDPI)
+            AdjustDPI();
+    });
 }
 
 bool TZidarUdIO::ParamsFromFile(const QString& fileName, bool useExtension)
@@ -219,10 +204,9 @@ bool TZidarUdIO::ParamsFromFile(const QString& fileName, int fileType)
     if (frame.Index >= 0)
         Params().SetImageIndex(frame.Index);
     QFile file(frame.Path);
-    QString error;
-    if (!OpenImage(file, error)) {
+    if (!IEOpenForReading(file, Progress())) {
         Params().FileType = ioUnknown;
-        return Refuse(error);
+        return Refuse();
     }
     if (fileType == ioUnknown)
         fileType = IEFileTypeOfFile(file, frame.Path, ieftContentFirst);
@@ -248,20 +232,21 @@ bool TZidarUdIO::ReadParams(QIODevice& stream, const QString& fileName, int file
 {
     TIOParams& params = Params();
     params.FileType = ioUnknown;
-    const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
-    if (!format || !format->ReadFunction)
-        return Refuse(fileType ? QStringLiteral("This image format can't be read.")
-                               : QStringLiteral("This is not a known image format."));
+    const TIEFileFormatInfo* format = FormatToRead(fileType);
+    if (!format)
+        return false;
     params.ResetInfo();
     params.FileType = fileType;
     TIEBitmap noPixels;
+    TIEDecodingBudget budget(stream.size() - stream.pos());
     RunCodec([&](TProgressRec& progress) {
         progress.OnProgress = {};
+        progress.Budget = &budget;
         format->ReadFunction(stream, noPixels, params, progress, true);
     });
     if (fAborting) {
         params.FileType = ioUnknown;
-        return false;
+        return Refuse();
     }
     params.FileType = fileType;
     params.Filename = fileName;

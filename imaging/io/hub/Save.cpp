@@ -1,9 +1,7 @@
-#include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/hub/StreamHeader.h"
 #include "imaging/io/registry/FileFormats.h"
-#include "imaging/io/settings/IOSettings.h"
 #include "platform/SafeFile.h"
 
 #include <QBuffer>
@@ -37,15 +35,13 @@ void TakeVariantFromName(const QString& fileName, TIOParams& params)
 bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
 {
     const TIEIOOperation operation(*this);
-    if (fileName.isEmpty()) {
-        fAborting = true;
-        return false;
-    }
+    if (fileName.isEmpty())
+        return Progress().Abort(QStringLiteral("The file has no name."));
     if (fileType < 1)
         fileType = FileTypeToSave(fileName);
     if (fileType < 1)
         fileType = Params().FileType > 0 ? Params().FileType : int(ioJPEG);
-    CheckAttachedBitmap(true);
+    CheckAttachedBitmap(!LayersToSave(fileType));
     TakeVariantFromName(fileName, Params());
 
     TSafeFile file(fileName);
@@ -56,7 +52,7 @@ bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
     if (!file.Commit())
         return Refuse(file.Error());
     Params().Filename = fileName;
-    ResetModified(fileType == ioPSD);
+    ResetModified(bool(IECodecSlotsOf(fileType).WriteLayers));
     return true;
 }
 
@@ -65,7 +61,7 @@ bool TZidarUdIO::SaveToStream(QIODevice& stream, int fileType)
     const TIEIOOperation operation(*this);
     if (fileType < 1)
         fileType = Params().FileType > 0 ? Params().FileType : int(ioJPEG);
-    CheckAttachedBitmap(true);
+    CheckAttachedBitmap(!LayersToSave(fileType));
     return Save(stream, fileType, StreamHeaders && IECanHaveStreamHeader(fileType));
 }
 
@@ -73,58 +69,44 @@ bool TZidarUdIO::Save(QIODevice& stream, int fileType, bool withHeader)
 {
     const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
     if (!format || !format->WriteFunction)
-        return Refuse(QStringLiteral("Images can't be saved in this format."));
-    TIEBitmap* bitmap = IEBitmap();
+        return Refuse(QStringLiteral("Images can't be saved in this format."), iefkUnsupported);
+    if (!HasEngineFor(fileType))
+        return false;
     TIOParams& params = Params();
-    const TIEFormatRules& rules = IEFormatRulesOf(fileType);
     const TIELayerList* const layers = LayersToSave(fileType);
-    TIEBitmap merged;
-    if (layers) {
-        merged = IEMergeLayers(*layers);
-        bitmap = &merged;
-    }
-
-    // The picture itself keeps its format; only what is written is converted.
-    TIEBitmap converted;
-    const TIEPixelFormats accepted = IEFormatsToWrite(fileType, params, *bitmap);
-    if (!accepted.Accepts(bitmap->PixelFormat())) {
-        converted.AssignEx(*bitmap);
-        if (!AutoConvertFormat || !converted.CheckFormat(accepted, true))
-            return Refuse(QStringLiteral("This format can't hold the image's kind of pixels."));
-        bitmap = &converted;
-    }
-    if (rules.OptimizeAlpha && IEIOSettings().AutoOptimizeOnSave && bitmap->AlphaChannelOpt())
-        bitmap->AlphaChannel().SyncFull();
+    TIEBitmap merged, copy;
+    const TIEBitmap* image = nullptr;
+    RunCodec([&](TProgressRec& progress) {
+        if (layers)
+            merged = IEMergeLayers(*layers);
+        image = IEPrepareToWrite(layers ? merged : *IEBitmap(), copy, fileType, params, AutoConvertFormat, progress);
+    });
+    if (!image)
+        return Refuse();
 
     const TIEIOWork work(*this, ieftBeforeSave);
-    if (IEIOSettings().AutoSetBitDepth)
-        params.UpdateBitDepth(bitmap->PixelFormat(), fileType);
     const auto write = [&](QIODevice& output, TProgressRec& progress) {
         if (layers)
-            WritePSDLayers(output, *bitmap, params, progress, *layers);
+            format->Slots.WriteLayers(output, *image, params, progress, *layers);
         else
-            format->WriteFunction(output, *bitmap, params, progress);
+            format->WriteFunction(output, *image, params, progress);
     };
-    RunCodec([&](TProgressRec& progress) {
+    const bool saved = RunCodec([&](TProgressRec& progress) {
         if (!withHeader) {
             const qint64 start = stream.pos();
             write(stream, progress);
             if (stream.size() == start)
-                progress.Abort();
+                IEAbortWriting(stream, progress);
             return;
         }
         QBuffer data;
         data.open(QIODevice::ReadWrite);
         write(data, progress);
         if (!progress.Aborted() && !IEWriteStreamHeader(stream, fileType, data.size()))
-            progress.Abort();
+            IEAbortWriting(stream, progress);
         IECheckedWrite(stream, data.data().constData(), data.size(), progress);
     });
-    if (fAborting) {
-        if (fError.isEmpty() && !fStopped)
-            fError = QStringLiteral("The image could not be written completely.");
-        return false;
-    }
-    params.FileType = fileType;
-    return true;
+    if (saved)
+        params.FileType = fileType;
+    return saved;
 }

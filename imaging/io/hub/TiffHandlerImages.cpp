@@ -2,17 +2,9 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/tiff/TiffHandler.h"
 #include "platform/Streams.h"
+#include "imaging/io/streams/StreamHelpers.h"
 
 namespace {
-
-constexpr int64_t LargestInMemory = 64 << 20;
-
-std::unique_ptr<QIODevice> MakeStream(const TIEBitmap& bitmap)
-{
-    if (int64_t(bitmap.RowLen()) * bitmap.Height() > LargestInMemory)
-        return std::make_unique<TIETemporaryFileStream>();
-    return std::make_unique<TIEMemoryStream>();
-}
 
 // A picture that was compressed with loss would grow many times over without it.
 void KeepJPEGCompression(TIOParams& params)
@@ -47,7 +39,8 @@ bool TIETIFFHandler::InsertPageAsStream(QIODevice& stream, int pageIndex)
 
 bool TIETIFFHandler::InsertPageAsImage(TZidarUdIO& image, int pageIndex)
 {
-    std::unique_ptr<QIODevice> file = MakeStream(image.CheckAttachedBitmap(true));
+    const TIEBitmap& bitmap = image.CheckAttachedBitmap(true);
+    std::unique_ptr<QIODevice> file = IEMakeWorkStream(int64_t(bitmap.RowLen()) * bitmap.Height());
     const bool headers = std::exchange(image.StreamHeaders, false);
     const bool written = image.SaveToStream(*file, ioTIFF);
     image.StreamHeaders = headers;
@@ -55,7 +48,7 @@ bool TIETIFFHandler::InsertPageAsImage(TZidarUdIO& image, int pageIndex)
         fError = image.Error();
         return false;
     }
-    return Insert(IEOpenTIFF(std::move(file)), pageIndex, true);
+    return InsertWrittenPage(std::move(file), pageIndex);
 }
 
 bool TIETIFFHandler::GetPageBitmap(TIEBitmap& dest, int page)

@@ -1,13 +1,13 @@
 #include "imaging/io/metadata/ExifThumbnail.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/libjpeg/NativeJpeg.h"
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/params/Thumbnail.h"
 #include "imaging/io/tiff/IfdReader.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "platform/Streams.h"
+#include "imaging/io/metadata/RowColors.h"
 
 namespace {
 
@@ -73,7 +73,7 @@ bool ReadPlainRGB(const TIETIFFIFDReader& directory, TIEBitmap& bitmap)
     if (pixels.size() < size || !bitmap.Allocate(int(width), int(height)))
         return false;
     for (int y = 0; y < height; ++y)
-        IEGlobalSettings().ConvertColorFunction(
+        ConvertColorFunction(
             pixels.constData() + y * width * 3, iecmsRGB, bitmap.Scanline(y), iecmsBGR, int(width), nullptr);
     return true;
 }

@@ -1,11 +1,11 @@
 #include "imaging/io/metadata/MetadataBlocks.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/processing/geometry/Orientation.h"
+#include "imaging/io/metadata/RowColors.h"
 
 #include <vector>
 
@@ -13,7 +13,7 @@ namespace {
 
 void ConvertRow(TRGB* colors, int width, TIOParams& params)
 {
-    IEGlobalSettings().ConvertColorFunction(colors, iecmsBGR, colors, iecmsBGR, width, &params);
+    ConvertColorFunction(colors, iecmsBGR, colors, iecmsBGR, width, &params);
 }
 
 void ConvertRow(TRGBA* pixels, std::vector<TRGB>& colors, TIOParams& params)
@@ -95,7 +95,7 @@ void IEFinishPicture(TIEBitmap& bitmap, TIOParams& params)
     }
     const TIEPixelFormat format = bitmap.PixelFormat();
     if (params.InputICCProfile_Assigned()) {
-        if (IEGlobalSettings().EnableCMS && (format == ie24RGB || format == ie32RGB))
+        if (params.EnableCMS && (format == ie24RGB || format == ie32RGB))
             ApplyProfile(bitmap, params);
         else
             bitmap.ColorProfile = std::make_shared<TIEICC>(params.InputICCProfile());

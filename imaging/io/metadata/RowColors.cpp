@@ -203,7 +203,17 @@ bool ConvertByProfile(const void* input, TIECMSColorSpace inputSpace, void* outp
         && profile->Transform(params.OutputICCProfile(), inputSpace, outputSpace, input, output, width);
 }
 
+// Whoever links this file has bitmaps that convert as the codecs do.
+[[gnu::constructor]] void ServeBitmaps()
+{
+    IEConvertRowColors = [](const void* input, TIECMSColorSpace from, void* output, TIECMSColorSpace to, int width) {
+        ConvertColorFunction(input, from, output, to, width, nullptr);
+    };
+}
+
 } // namespace
+
+constinit TIEConvertColorFunction ConvertColorFunction = IEDefaultConvertColorFunction;
 
 TRGB IECMYKToColor(TCMYK color)
 {
@@ -255,7 +265,7 @@ void IECMYKRowToRGB(const TCMYK* input, TRGB* output, int count, const int* weig
 void IEDefaultConvertColorFunction(const void* inputScanline, TIECMSColorSpace inputColorSpace, void* outputScanline,
     TIECMSColorSpace outputColorSpace, int imageWidth, TIOParams* ioParams)
 {
-    if (IEGlobalSettings().EnableCMS && ioParams
+    if (ioParams && ioParams->EnableCMS
         && ConvertByProfile(inputScanline, inputColorSpace, outputScanline, outputColorSpace, imageWidth, *ioParams))
         return;
     if (outputColorSpace == iecmsBGR)

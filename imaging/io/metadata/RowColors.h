@@ -13,7 +13,11 @@ void IERGBRowToCMYK(const TRGB* input, TCMYK* output, int count);
 // Weights of 0 to 262144, one for each pixel, move the output's present colour towards the new one.
 void IECMYKRowToRGB(const TCMYK* input, TRGB* output, int count, const int* weights = nullptr);
 
-// The initial TIEGlobalSettings::ConvertColorFunction: by the image's colour profile when colour management is on and
+// The initial ConvertColorFunction: by the image's colour profile when colour management is on and
 // the profile fits, else by fixed rules. A combination without a rule writes nothing.
 void IEDefaultConvertColorFunction(const void* inputScanline, TIECMSColorSpace inputColorSpace, void* outputScanline,
     TIECMSColorSpace outputColorSpace, int imageWidth, TIOParams* ioParams);
+
+// What every codec converts its rows with. Never null; a program may set its own at start.
+using TIEConvertColorFunction = decltype(&IEDefaultConvertColorFunction);
+extern TIEConvertColorFunction ConvertColorFunction;

@@ -1,9 +1,11 @@
-#include "imaging/codecs/gif/GifReader.h"
 #include "imaging/io/hub/EqualizeDPI.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/MultiFrameWork.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/Streams.h"
+#include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/io/streams/StreamHelpers.h"
+#include "imaging/io/hub/FormatRules.h"
 
 #include <QFile>
 
@@ -15,9 +17,8 @@ struct TZidarUdMIO::TFrameLoader
     const int FileType;
     const int Count;
     const qint64 Start = Stream.pos();
-    TIEGIFReader Animation = {};
-    TIEPixelFormat HighestFormat = ieNull; // of the frames so far
-    int LastDelay = 100; // milliseconds
+    const std::unique_ptr<TIEFrameReader> Reader = MakeReader();
+    TIEDecodingBudget Budget { Stream.size() - Start };
 
     // What could be decoded; without a bitmap when that is nothing.
     TIEMultiBitmap::TFrame Load(int number)
@@ -28,54 +29,49 @@ struct TZidarUdMIO::TFrameLoader
         frame.Params->SetImageIndex(number);
         frame.Params->NativePixelFormat = IO.NativePixelFormat;
         Stream.seek(Start);
-        if (FileType == ioGIF)
-            LoadPicture(frame);
+        if (Reader)
+            LoadInTurn(frame, number);
         else
             LoadPage(frame, number);
         return frame;
     }
 
 private:
+    std::unique_ptr<TIEFrameReader> MakeReader() const
+    {
+        const auto& make = IECodecSlotsOf(FileType).MakeFrameReader;
+        return make ? make() : nullptr;
+    }
+
     void LoadPage(TIEMultiBitmap::TFrame& frame, int number)
     {
         TZidarUdIO page(*frame.Bitmap);
         page.AutoAdjustDPI = IO.AutoAdjustDPI;
         page.FilteredAdjustDPI = IO.FilteredAdjustDPI;
+        page.SharedBudget = &Budget;
         page.OnProgress = [&](int percent) {
             IO.Report(number, Count, percent);
             if (IO.fAborting)
                 page.Abort();
         };
-        const bool loaded = page.LoadFromStream(Stream, FileType);
-        const bool isUnknown = FileType == ioTIFF && frame.Params->TIFF_Compression == ioTIFF_UNKNOWN;
-        if (!loaded || isUnknown)
-            IO.Refuse(loaded ? QStringLiteral("The image has an unknown compression.") : page.Error());
+        if (!page.LoadFromStream(Stream, FileType))
+            IO.Refuse(page.Error(), page.Failure().Kind);
     }
 
-    // The picture that a player shows at that moment, which covers the whole screen.
-    void LoadPicture(TIEMultiBitmap::TFrame& frame)
+    void LoadInTurn(TIEMultiBitmap::TFrame& frame, int number)
     {
-        TIEBitmap& bitmap = *frame.Bitmap;
-        TIOParams& params = *frame.Params;
-        TProgressRec progress = IO.SilentProgress();
-        Animation.Read(Stream, bitmap, params, progress);
-        if (bitmap.IsEmpty() || progress.Aborted()) {
-            IO.Refuse(QStringLiteral("The image is damaged."));
-            return;
-        }
-        if (IO.AutoAdjustDPI)
-            IEEqualizeDPI(bitmap, params, IO.FilteredAdjustDPI);
-        if (params.GIF_DelayTime > 0)
-            LastDelay = params.GIF_DelayTime * 10;
-        frame.DelayTime = LastDelay;
-        frame.Background = TRGB2TColor(params.GIF_Background);
-        if (Count < 2)
-            return;
-        params.GIF_Action = ioGIF_DrawBackground;
-        params.GIF_XPos = params.GIF_YPos = 0;
-        HighestFormat = std::max(HighestFormat, bitmap.PixelFormat());
-        if (bitmap.PixelFormat() != HighestFormat)
-            bitmap.SetPixelFormat(HighestFormat);
+        TProgressRec progress = IO.ProgressOfFrame(number, Count);
+        progress.Budget = &Budget;
+        IERunGuarded(progress, [&] {
+            Reader->Read(Stream, *frame.Bitmap, *frame.Params, progress);
+            if (frame.Bitmap->IsEmpty())
+                progress.AbortDamaged("a frame holds no picture");
+            if (progress.Aborted())
+                return;
+            if (IO.AutoAdjustDPI)
+                IEEqualizeDPI(*frame.Bitmap, *frame.Params, IO.FilteredAdjustDPI);
+            Reader->CompleteFrame(frame);
+        });
     }
 };
 
@@ -84,32 +80,37 @@ void TZidarUdMIO::AddFrame(int index, TIEMultiBitmap::TFrame&& frame)
     TIEMultiBitmap& frames = *IEMBitmap();
     frames.Insert(index, std::make_unique<TIEBitmap>());
     frames.Frame(index) = std::move(frame);
-    if (fMView)
+    if (fMView) {
         fMView->IOFrameInserted(index);
+        fMView->IOImageLoaded(index);
+    } else if (frames.OnImageLoaded) {
+        frames.OnImageLoaded(index);
+    }
 }
 
 bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fileType)
 {
-    const TWork work(*this, ietLoading);
     const TIEFileFormatInfo* const format = IEFileFormatInfoOf(fileType);
     if (!IEMBitmap())
-        return Refuse({});
+        return Refuse(QStringLiteral("There is no list to load into."));
     if (!format || !format->ReadFunction)
-        return Refuse(fileType ? QStringLiteral("This image format can't be read.")
-                               : QStringLiteral("This is not a known image format."));
+        return IEAbortUnreadable(fileType, SilentProgress());
     const qint64 start = stream.pos();
     const int count = format->CountFunction ? format->CountFunction(stream) : 1;
     stream.seek(start);
     if (count < 1)
-        return Refuse(QStringLiteral("The image is damaged."));
+        return SilentProgress().AbortDamaged("it holds no picture");
 
     const int selected = fMView ? fMView->IOSelectedImage() : -1;
     int index = selected >= 0 ? selected + 1 : IEMBitmap()->Count();
     TFrameLoader loader { *this, stream, fileType, count };
     for (int i = 0; i < count && !fAborting; ++i) {
         TIEMultiBitmap::TFrame frame = loader.Load(i);
-        if (fAborting && AllowMalformedPages && fileType == ioTIFF)
+        const bool isMalformed = fFailure.Kind == iefkDamaged || fFailure.Kind == iefkUnsupported;
+        if (isMalformed && AllowMalformedPages && fileType == ioTIFF) {
             fAborting = false;
+            fFailure = {};
+        }
         if (fAborting)
             break;
         frame.Params->FileType = fileType;
@@ -118,6 +119,7 @@ bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fil
         AddFrame(index++, std::move(frame));
         Report(i + 1, count, 0);
     }
+    IEMBitmap()->Modified = false;
     if (fMView)
         fMView->IOFramesChanged();
     return !fAborting;
@@ -126,13 +128,14 @@ bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fil
 bool TZidarUdMIO::LoadFromFile(const QString& fileName, int fileType)
 {
     QFile file(fileName);
-    if (fileName.isEmpty() || !file.open(QIODevice::ReadOnly)) {
-        const TWork work(*this, ietLoading);
-        return Refuse(file.errorString());
-    }
+    const TWork work(*this, ietLoading);
+    if (!IEOpenForReading(file, SilentProgress()))
+        return false;
     if (fileType == ioUnknown)
         fileType = DetectFileFormat(file);
     fLastFilename = fileName;
+    if (TIEMultiBitmap* frames = IEMBitmap())
+        frames->Filename = fileName;
     return LoadFrames(file, fileName, fileType);
 }
 
@@ -144,7 +147,10 @@ bool TZidarUdMIO::LoadFromFile(const QString& fileName, bool checkUnknown)
     const int byContent = checkUnknown ? IEFileTypeOfFile(fileName, ieftContentFirst) : int(ioUnknown);
     if (byContent && byContent != byExtension)
         return LoadFromFile(fileName, byContent);
-    return byExtension ? false : Refuse(QStringLiteral("This is not a known image format."));
+    if (byExtension)
+        return false;
+    const TWork work(*this, ietLoading);
+    return IEAbortUnreadable(ioUnknown, SilentProgress());
 }
 
 bool TZidarUdMIO::LoadFromFileAuto(const QString& fileName)
@@ -164,22 +170,23 @@ bool TZidarUdMIO::LoadFromFileTIFF(const QString& fileName)
 
 bool TZidarUdMIO::LoadFromFiles(const QStringList& fileNames, bool autoDetect)
 {
-    QString firstError;
+    TIEFailure first;
     bool areAllLoaded = !fileNames.isEmpty();
     for (const QString& fileName : fileNames) {
         if (autoDetect ? LoadFromFileAuto(fileName) : LoadFromFile(fileName, false))
             continue;
         if (areAllLoaded)
-            firstError = fError;
+            first = fFailure;
         areAllLoaded = false;
     }
-    fError = firstError;
+    fFailure = first;
     fAborting = !areAllLoaded;
     return areAllLoaded;
 }
 
 bool TZidarUdMIO::LoadFromStream(QIODevice& stream, int fileType)
 {
+    const TWork work(*this, ietLoading);
     return LoadFrames(stream, {}, fileType == ioUnknown ? DetectFileFormat(stream) : fileType);
 }
 

@@ -17,7 +17,7 @@ TZidarUdMIO::TZidarUdMIO(TIEIOMView& view)
 
 void TZidarUdMIO::SetAttachedMView(TIEIOMView* view)
 {
-    if (view == fMView)
+    if (view == fMView && IEMBitmap())
         return;
     fMView = view;
     fOwnFrames = view ? nullptr : std::make_unique<TIEMultiBitmap>();
@@ -62,12 +62,25 @@ TIOParams* TZidarUdMIO::Params(int index)
     return isThere ? frames->Frame(index).Params.get() : ParamsList().Params(index);
 }
 
-bool TZidarUdMIO::Refuse(const QString& error)
+void TZidarUdMIO::SetProgressTask(TIETask task)
 {
-    fAborting = true;
-    if (fError.isEmpty())
-        fError = error;
-    return false;
+    fProgressTask = task;
+    if (fMView)
+        fMView->SetIOTask(task);
+}
+
+TProgressRec TZidarUdMIO::SilentProgress()
+{
+    TProgressRec progress(fAborting);
+    progress.Failure = &fFailure;
+    return progress;
+}
+
+TProgressRec TZidarUdMIO::ProgressOfFrame(int frame, int count)
+{
+    TProgressRec progress = SilentProgress();
+    progress.OnProgress = [=, this](int percent) { Report(frame, count, percent); };
+    return progress;
 }
 
 void TZidarUdMIO::Report(int frame, int count, int percent)
@@ -94,6 +107,11 @@ bool TZidarUdMIO::ReadParams(const std::function<bool(TIOMultiParams&)>& read)
 bool TZidarUdMIO::ParamsFromFile(const QString& fileName, int fileType)
 {
     return ReadParams([&](TIOMultiParams& records) { return records.Read(fileName, fileType); });
+}
+
+bool TZidarUdMIO::ParamsFromFile(const QString& fileName, bool useExtension)
+{
+    return ReadParams([&](TIOMultiParams& records) { return records.Read(fileName, useExtension); });
 }
 
 bool TZidarUdMIO::ParamsFromStream(QIODevice& stream, int fileType)

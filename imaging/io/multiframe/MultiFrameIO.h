@@ -14,11 +14,14 @@
 #include "imaging/bitmap/Progress.h"
 #include "imaging/bitmap/Task.h"
 #include "imaging/io/params/MultiParams.h"
+#include "imaging/io/hub/Attachment.h"
 
 #include <QStringList>
 
+class TIEFrameWriter;
+
 // What a grid of images does for the hub that is attached to it.
-class TIEIOMView
+class TIEIOMView : public TIEAttachable
 {
 public:
     virtual ~TIEIOMView() = default;
@@ -28,6 +31,8 @@ public:
     virtual std::vector<int> IOSelectedImages() const { return {}; } // in the order in which they were chosen
     virtual void IOLockUpdate(bool /*lock*/) { } // no painting in between
     virtual void IOFrameInserted(int /*index*/) { }
+    virtual void IOImageLoaded(int /*index*/) { }
+    virtual void SetIOTask(TIETask) { }
     virtual void IOFramesChanged() { } // a load has ended
 };
 
@@ -50,6 +55,7 @@ public:
     TIOParams* Params(int index);
     TIOMultiParams& ParamsList();
     int ParamsCount() { return ParamsList().Count(); }
+    void DuplicateCompressionInfo(bool includePDFInfo = true) { ParamsList().DuplicateCompressionInfo(includePDFInfo); }
 
     // ---- Loading. After false, the frames before the one that failed are there.
     bool LoadFromFile(const QString& fileName, bool checkUnknown = true); // by extension, then by content
@@ -63,21 +69,25 @@ public:
 
     // The records alone, without images.
     bool ParamsFromFile(const QString& fileName, int fileType = ioUnknown);
+    bool ParamsFromFile(const QString& fileName, bool useExtension);
     bool ParamsFromStream(QIODevice& stream, int fileType = ioUnknown);
     bool ParamsFromBuffer(QByteArrayView buffer, int fileType = ioUnknown);
 
     // ---- Saving. ioUnknown: by extension; where that says nothing the type that was loaded, else TIFF. The old file
     // stays until the new one is complete.
     bool SaveToFile(const QString& fileName, int fileType = ioUnknown, bool selectedOnly = false);
+    bool SaveToFile(const QString& fileName, bool selectedOnly);
     bool SaveToFileGIF(const QString& fileName, bool selectedOnly = false);
     bool SaveToFileTIFF(const QString& fileName, bool selectedOnly = false);
     bool SaveToStream(QIODevice& stream, int fileType = ioUnknown, bool selectedOnly = false);
+    bool SaveToStream(QIODevice& stream, bool selectedOnly) = delete; // would pass for a file type
 
     // ---- State of the present or last operation
     bool Aborting() const { return fAborting; } // it failed or was stopped
     void Abort() { fAborting = true; } // stops it; from any thread
     TIETask ProgressTask() const { return fProgressTask; }
-    QString Error() const { return fError; } // why it failed, for people; may be empty
+    QString Error() const { return fFailure.Reason; } // why it failed, for people; empty when it was stopped
+    const TIEFailure& Failure() const { return fFailure; }
     QString LastFilename() const { return fLastFilename; } // that was loaded
 
     std::function<void(int percent)> OnProgress;
@@ -95,9 +105,11 @@ private:
     class TWork;
     struct TFrameLoader;
 
-    bool Refuse(const QString& error);
+    bool Refuse(const QString& error, TIEFailureKind kind = iefkOther) { return SilentProgress().Abort(error, kind); }
     void Report(int frame, int count, int percent);
-    TProgressRec SilentProgress() { return TProgressRec(fAborting); }
+    TProgressRec SilentProgress();
+    TProgressRec ProgressOfFrame(int frame, int count);
+    void SetProgressTask(TIETask task);
     bool LoadFrames(QIODevice& stream, const QString& fileName, int fileType);
     void AddFrame(int index, TIEMultiBitmap::TFrame&& frame);
     bool ReadParams(const std::function<bool(TIOMultiParams&)>& read);
@@ -105,15 +117,14 @@ private:
     int TypeToSave(const QString& fileName);
     std::vector<int> FramesToSave(bool selectedOnly) const;
     bool SaveFrames(QIODevice& stream, int fileType, const std::vector<int>& frames);
-    void SaveTIFF(QIODevice& stream, const std::vector<int>& frames);
-    void SaveGIF(QIODevice& stream, const std::vector<int>& frames);
+    void SaveFrame(TIEFrameWriter& writer, int fileType, int index, int number, TProgressRec& progress);
 
     std::unique_ptr<TIEMultiBitmap> fOwnFrames;
     TIEMultiBitmap* fIEMBitmap = nullptr;
-    TIEIOMView* fMView = nullptr;
+    TIEAttached<TIEIOMView> fMView;
     TIOMultiParams fParamsList;
     TIETask fProgressTask = ietUnknown;
     std::atomic<bool> fAborting = false;
-    QString fError;
+    TIEFailure fFailure;
     QString fLastFilename;
 };

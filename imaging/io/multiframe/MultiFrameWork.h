@@ -11,8 +11,8 @@ public:
         : fIO(io)
     {
         fIO.fAborting = false;
-        fIO.fError.clear();
-        fIO.fProgressTask = task;
+        fIO.fFailure = {};
+        fIO.SetProgressTask(task);
         if (fIO.fMView)
             fIO.fMView->IOLockUpdate(true);
     }
@@ -24,7 +24,7 @@ public:
             fIO.OnProgress(100);
         if (fIO.OnFinishWork)
             fIO.OnFinishWork();
-        fIO.fProgressTask = ietUnknown;
+        fIO.SetProgressTask(ietUnknown);
     }
 
 private:

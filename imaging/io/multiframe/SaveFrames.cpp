@@ -1,43 +1,10 @@
-#include "imaging/codecs/gif/GifAnimation.h"
-#include "imaging/io/hub/IO.h"
+#include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/multiframe/MultiFrameWork.h"
 #include "imaging/io/registry/DialogFilter.h"
 #include "imaging/io/registry/FileFormats.h"
-#include "imaging/io/settings/IOSettings.h"
-#include "imaging/io/tiff/TiffPageWriter.h"
 #include "platform/SafeFile.h"
-#include "platform/Streams.h"
 
-namespace {
-
-constexpr int ClassicTIFF = 42, BigTIFF = 43;
-constexpr int64_t LargestClassicTIFF = int64_t(4'000) << 20;
-constexpr int64_t LargestInMemory = 64 << 20;
-
-int64_t SizeOf(const TIEBitmap& bitmap)
-{
-    return int64_t(bitmap.RowLen()) * bitmap.Height();
-}
-
-// Lends a bitmap a copy of its frame's record: what a writer changes in it concerns only the file.
-class TRecordForWriting
-{
-public:
-    TRecordForWriting(TIEBitmap& bitmap, const TIOParams& params)
-        : fBitmap(bitmap)
-        , fOwn(bitmap.Params)
-    {
-        bitmap.Params = std::make_shared<TIOParams>();
-        bitmap.Params->Assign(params);
-    }
-    ~TRecordForWriting() { fBitmap.Params = fOwn; }
-
-private:
-    TIEBitmap& fBitmap;
-    std::shared_ptr<TIOParams> fOwn;
-};
-
-} // namespace
+#include <QScopedValueRollback>
 
 // Single images can't be told from lists by mistake: a type that holds only one is refused.
 int TZidarUdMIO::TypeToSave(const QString& fileName)
@@ -62,8 +29,11 @@ std::vector<int> TZidarUdMIO::FramesToSave(bool selectedOnly) const
 
 bool TZidarUdMIO::SaveToFile(const QString& fileName, int fileType, bool selectedOnly)
 {
-    if (fileName.trimmed().isEmpty())
-        return Refuse({});
+    if (fileName.trimmed().isEmpty()) {
+        fAborting = true;
+        fFailure = { iefkOther, QStringLiteral("The file has no name.") };
+        return false;
+    }
     if (fileType == ioUnknown)
         fileType = TypeToSave(fileName);
     const TWork work(*this, ietSaving);
@@ -73,7 +43,17 @@ bool TZidarUdMIO::SaveToFile(const QString& fileName, int fileType, bool selecte
         return Refuse(QStringLiteral("There are no images to save."));
     if (!file.Open())
         return Refuse(file.Error());
-    return SaveFrames(file.Device(), fileType, frames) && (file.Commit() || Refuse(file.Error()));
+    if (!SaveFrames(file.Device(), fileType, frames))
+        return false;
+    if (!file.Commit())
+        return Refuse(file.Error());
+    IEMBitmap()->Filename = fileName;
+    return true;
+}
+
+bool TZidarUdMIO::SaveToFile(const QString& fileName, bool selectedOnly)
+{
+    return SaveToFile(fileName, ioUnknown, selectedOnly);
 }
 
 bool TZidarUdMIO::SaveToFileGIF(const QString& fileName, bool selectedOnly)
@@ -98,68 +78,38 @@ bool TZidarUdMIO::SaveToStream(QIODevice& stream, int fileType, bool selectedOnl
 
 bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<int>& frames)
 {
-    if (fileType == ioTIFF)
-        SaveTIFF(stream, frames);
-    else if (fileType == ioGIF)
-        SaveGIF(stream, frames);
-    else
-        Refuse(QStringLiteral("Several images can't be saved together in this format."));
-    return !fAborting || Refuse(QStringLiteral("The images could not be written completely."));
+    const auto& makeWriter = IECodecSlotsOf(fileType).MakeFrameWriter;
+    if (!makeWriter)
+        return Refuse(QStringLiteral("Several images can't be saved together in this format."), iefkUnsupported);
+    TIEFramesToWrite all { int(frames.size()), 0, *ParamsList().Params(0) };
+    for (const int index : frames) {
+        const TIEBitmap& bitmap = *IEMBitmap()->Frame(index).Bitmap;
+        if (bitmap.IsEmpty())
+            return Refuse(QStringLiteral("Image %1 is empty.").arg(index + 1));
+        all.PixelBytes += int64_t(bitmap.RowLen()) * bitmap.Height();
+    }
+    TProgressRec whole = SilentProgress();
+    return IERunGuarded(whole, [&] {
+        const std::unique_ptr<TIEFrameWriter> writer = makeWriter(stream, all);
+        for (int i = 0; i < all.Count && !fAborting; ++i) {
+            TProgressRec progress = ProgressOfFrame(i, all.Count);
+            SaveFrame(*writer, fileType, frames[size_t(i)], i, progress);
+            Report(i + 1, all.Count, 0);
+        }
+        if (!fAborting)
+            writer->Finish(whole);
+    });
 }
 
-// Each page is written by itself and then joins the file, so that only one is held at a time.
-void TZidarUdMIO::SaveTIFF(QIODevice& stream, const std::vector<int>& frames)
+// The writer gets a copy of the frame's record: what it changes there concerns only the file.
+void TZidarUdMIO::SaveFrame(TIEFrameWriter& writer, int fileType, int index, int number, TProgressRec& progress)
 {
-    TIEMultiBitmap& images = *IEMBitmap();
-    int64_t size = 0;
-    for (const int index : frames)
-        size += SizeOf(*images.Frame(index).Bitmap);
-    const bool isBig = size > LargestClassicTIFF || Params(frames[0])->TIFF_BigTIFF;
-    TTIFFPageWriter writer(stream, std::endian::little, isBig ? BigTIFF : ClassicTIFF, SilentProgress());
-    const int count = int(frames.size());
-    for (int i = 0; i < count && !fAborting; ++i) {
-        TIEBitmap& bitmap = *images.Frame(frames[size_t(i)]).Bitmap;
-        TIOParams& params = *Params(frames[size_t(i)]);
-        params.SetImageIndex(i);
-        const TRecordForWriting record(bitmap, params);
-        bitmap.Params->TIFF_BigTIFF = false;
-        TZidarUdIO page(bitmap);
-        page.AutoConvertFormat = AutoConvertFormat;
-        page.SetDefaultDitherMethod(DefaultDitherMethod);
-        page.OnProgress = [&](int percent) {
-            Report(i, count, percent);
-            if (fAborting)
-                page.Abort();
-        };
-        std::unique_ptr<QIODevice> file;
-        if (SizeOf(bitmap) > LargestInMemory)
-            file = std::make_unique<TIETemporaryFileStream>();
-        else
-            file = std::make_unique<TIEMemoryStream>();
-        if (!page.SaveToStream(*file, ioTIFF))
-            Refuse(page.Error());
-        else if (!file->seek(0) || !writer.AddFile(*file))
-            Refuse(writer.Error());
-    }
-}
-
-void TZidarUdMIO::SaveGIF(QIODevice& stream, const std::vector<int>& frames)
-{
-    TIEGIFAnimationWriter writer(stream);
-    TProgressRec progress = SilentProgress();
-    const int count = int(frames.size());
-    for (int i = 0; i < count && !fAborting; ++i) {
-        TIEBitmap& bitmap = *IEMBitmap()->Frame(frames[size_t(i)]).Bitmap;
-        TIOParams& params = *Params(frames[size_t(i)]);
-        params.SetImageIndex(i);
-        const TRecordForWriting record(bitmap, params);
-        if (bitmap.AlphaChannelOpt())
-            bitmap.AlphaChannel().SyncFull();
-        if (IEIOSettings().AutoSetBitDepth)
-            bitmap.Params->UpdateBitDepth(bitmap.PixelFormat(), ioGIF);
-        writer.AddFrame(bitmap, *bitmap.Params, progress);
-        Report(i + 1, count, 0);
-    }
-    if (!fAborting)
-        writer.Finish(progress);
+    TIEBitmap& bitmap = *IEMBitmap()->Frame(index).Bitmap;
+    Params(index)->SetImageIndex(number);
+    TIOParams params(&bitmap);
+    params.Assign(*Params(index));
+    const QScopedValueRollback dither(bitmap.DitherMethod, DefaultDitherMethod);
+    TIEBitmap copy;
+    if (const TIEBitmap* image = IEPrepareToWrite(bitmap, copy, fileType, params, AutoConvertFormat, progress))
+        writer.AddFrame(*image, params, progress);
 }

@@ -5,7 +5,6 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/blocks/MarkerList.h"
-#include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/params/ExifTexts.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -59,13 +58,14 @@ TIOParams::TIOParams()
     , EXIF_MakerNote(std::make_unique<TIETagsHandler>())
 {
     TakeProcessDefaults();
+    TakeColorSettings();
     UpdateDpi(dpiResetToDefault);
 }
 
-TIOParams::TIOParams(TZidarUdIO* attachTo)
+TIOParams::TIOParams(std::function<TIEBitmap*()> presentBitmap)
     : TIOParams()
 {
-    fHub = attachTo; // which may still be under construction
+    fPresentBitmap = std::move(presentBitmap);
 }
 
 TIOParams::TIOParams(TIEBitmap* attachTo)
@@ -75,42 +75,7 @@ TIOParams::TIOParams(TIEBitmap* attachTo)
     TakeSizeOfBitmap();
 }
 
-TIOParams::TIOParams(const QString& fileName)
-    : TIOParams()
-{
-    Read(fileName);
-}
-
 TIOParams::~TIOParams() = default;
-
-bool TIOParams::ReadThroughHub(const std::function<bool(TZidarUdIO&)>& read)
-{
-    TZidarUdIO hub;
-    hub.AssignParams(*this);
-    const bool done = read(hub);
-    Assign(hub.Params());
-    return done;
-}
-
-bool TIOParams::Read(const QString& fileName, bool useExtension)
-{
-    return ReadThroughHub([&](TZidarUdIO& hub) { return hub.ParamsFromFile(fileName, useExtension); });
-}
-
-bool TIOParams::Read(const QString& fileName, int fileType)
-{
-    return ReadThroughHub([&](TZidarUdIO& hub) { return hub.ParamsFromFile(fileName, fileType); });
-}
-
-bool TIOParams::Read(QIODevice& stream, int fileType)
-{
-    return ReadThroughHub([&](TZidarUdIO& hub) { return hub.ParamsFromStream(stream, fileType); });
-}
-
-bool TIOParams::Read(QByteArrayView buffer, int fileType)
-{
-    return ReadThroughHub([&](TZidarUdIO& hub) { return hub.ParamsFromBuffer(buffer, fileType); });
-}
 
 void TIOParams::TakeSizeOfBitmap()
 {
@@ -141,6 +106,11 @@ void TIOParams::SetDefaultParams()
     fDefaultICC.reset();
     fDict.Clear();
     fXMPInDict.clear();
+}
+
+void TIOParams::TakeColorSettings()
+{
+    EnableCMS = IEGlobalSettings().EnableCMS;
 }
 
 void TIOParams::TakeProcessDefaults()
@@ -361,5 +331,5 @@ TIEDictionary& TIOParams::Dict()
 
 TIEBitmap* TIOParams::IEBitmap() const
 {
-    return fHub ? fHub->IEBitmap() : fBitmap;
+    return fPresentBitmap ? fPresentBitmap() : fBitmap;
 }

@@ -19,7 +19,6 @@ class TIEICC;
 class TIEIPTCInfoList;
 class TIEMarkerList;
 class TIETagsHandler;
-class TZidarUdIO;
 
 // What can be copied and reset as a whole. Readers and writers use the fields directly; the setters of TIOParams are
 // for callers that change an option, and keep linked fields together.
@@ -52,7 +51,7 @@ class TIOParams : public TIOFields
 {
 public:
     TIOParams();
-    explicit TIOParams(TZidarUdIO* attachTo);
+    explicit TIOParams(std::function<TIEBitmap*()> presentBitmap); // for an owner whose bitmap changes
     explicit TIOParams(TIEBitmap* attachTo);
     explicit TIOParams(const QString& fileName); // Read()
     ~TIOParams();
@@ -64,7 +63,7 @@ public:
     void AssignCompressionInfo(const TIOParams& source, bool includePDFInfo = true);
 
     // What a file says of itself, without its pixels, read with the options of this record. False when it can't be
-    // read.
+    // read. (In hub/ReadRecord.cpp.)
     bool Read(const QString& fileName, bool useExtension = false); // the type by the content or by the extension
     bool Read(const QString& fileName, int fileType);
     bool Read(QIODevice& stream, int fileType = ioUnknown);
@@ -92,6 +91,9 @@ public:
     bool OutputICCProfile_Assigned() const { return fOutputICC != nullptr; }
     bool DefaultICCProfile_Assigned() const { return fDefaultICC != nullptr; }
     void FreeInputICCProfile();
+    // The global setting as it was when the load or save began: codecs ask here, so that one image is treated one way.
+    bool EnableCMS = false;
+    void TakeColorSettings();
 
     // ---- Kinds of metadata
     void ResetInfo(TIEMetaInfoItems items = 0); // an empty set means all
@@ -128,15 +130,13 @@ public:
     // General keys and values, and under "XMP" what XMP_Info holds.
     TIEDictionary& Dict();
 
-    TZidarUdIO* ZidarUdIO() const { return fHub; }
-    TIEBitmap* IEBitmap() const; // of the hub or the attached one
+    TIEBitmap* IEBitmap() const; // the owner's or the attached one
 
 private:
-    bool ReadThroughHub(const std::function<bool(TZidarUdIO&)>& read);
     void TakeSizeOfBitmap();
     void TakeProcessDefaults();
 
-    TZidarUdIO* fHub = nullptr;
+    std::function<TIEBitmap*()> fPresentBitmap;
     TIEBitmap* fBitmap = nullptr;
     TIEDictionary fDict;
     QByteArray fXMPInDict; // the packet that fDict holds

@@ -30,7 +30,7 @@ TIEFileFormats::TIEFileFormats()
     IndexExtensions();
 }
 
-void TIEFileFormats::SetCodec(
+TIECodecSlots& TIEFileFormats::SetCodec(
     int fileType, TIEReadImageStream read, TIEWriteImageStream write, TIETryImageStream test, TIECountImageStream count)
 {
     TIEFileFormatInfo* format = Find(fileType);
@@ -39,6 +39,7 @@ void TIEFileFormats::SetCodec(
     format->WriteFunction = std::move(write);
     format->TryFunction = std::move(test);
     format->CountFunction = std::move(count);
+    return format->Slots;
 }
 
 TIEFileFormatInfo* TIEFileFormats::Find(int fileType) const
@@ -105,6 +106,13 @@ const TIEFileFormatInfo* IEFileFormatInfoOfExt(const QString& extension)
     if (!furtherTypes.isEmpty() && IEMatchesPatterns(text, furtherTypes))
         return IEFileFormatInfoOf(ioOtherWIC);
     return IEFileFormats().FindExtension(text);
+}
+
+const TIECodecSlots& IECodecSlotsOf(int fileType)
+{
+    static const TIECodecSlots none;
+    const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
+    return format ? format->Slots : none;
 }
 
 int IEFileFormatExtCount(int fileType)

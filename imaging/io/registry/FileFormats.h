@@ -9,7 +9,7 @@
 //     }
 #pragma once
 
-#include "imaging/bitmap/Progress.h"
+#include "imaging/io/registry/CodecSlots.h"
 #include "imaging/io/registry/ParamTypes.h"
 
 #include <QHash>
@@ -18,9 +18,6 @@
 #include <functional>
 #include <memory>
 #include <vector>
-
-class TIEBitmap;
-class TIOParams;
 
 using TIEReadImageStream = std::function<void(
     QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)>;
@@ -39,6 +36,7 @@ struct TIEFileFormatInfo
     TIEWriteImageStream WriteFunction = {}; // none: can't be written
     TIETryImageStream TryFunction = {};
     TIECountImageStream CountFunction = {}; // none: one frame
+    TIECodecSlots Slots = {};
 
     QStringList ExtensionList() const;
     QString SuitableExtension() const; // "jpeg"
@@ -49,8 +47,8 @@ class TIEFileFormats
 public:
     TIEFileFormats(); // with the formats of the library
 
-    // Gives a format of the library its codec.
-    void SetCodec(int fileType, TIEReadImageStream read, TIEWriteImageStream write = {}, TIETryImageStream test = {},
+    // Gives a format of the library its codec, and answers the slots for what more it can do.
+    TIECodecSlots& SetCodec(int fileType, TIEReadImageStream read, TIEWriteImageStream write = {}, TIETryImageStream test = {},
         TIECountImageStream count = {});
 
     const std::vector<std::unique_ptr<TIEFileFormatInfo>>& All() const { return fFormats; }
@@ -73,6 +71,7 @@ void IEUnregisterFileFormat(int fileType);
 
 const TIEFileFormatInfo* IEFileFormatInfoOf(int fileType);
 const TIEFileFormatInfo* IEFileFormatInfoOfExt(const QString& extension); // with or without dot, any case
+const TIECodecSlots& IECodecSlotsOf(int fileType); // all empty for an unknown type
 int IEFileFormatExtCount(int fileType);
 QString IEFileFormatExt(int fileType, int index); // "JPG"
 QString IEWICExtensions(); // the further extensions of the global settings, "JXL;ABC"

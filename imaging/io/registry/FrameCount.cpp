@@ -1,6 +1,7 @@
 #include "imaging/io/registry/FrameCount.h"
 
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/streams/StreamHelpers.h"
 
 #include <QFile>
 
@@ -21,7 +22,7 @@ int PagesOf(QByteArrayView dictionary)
 int IEGetFileFramesCount(const QString& fileName)
 {
     QFile file(fileName);
-    if (!file.open(QIODevice::ReadOnly))
+    if (!IEOpenForReading(file))
         return 0;
     const int fileType = IEFileTypeOfFile(file, fileName, ieftContentFirst);
     const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);

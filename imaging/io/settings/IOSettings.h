@@ -24,6 +24,10 @@ struct TIEIOSettings
     int BufferedStreamSize = 8192;
     bool UseRelativeStreams = false;
 
+    // A load may decode so many bytes, and so many more for each byte of its file.
+    int64_t DecodingBudgetBase = int64_t(512) << 20;
+    int64_t DecodingBudgetPerByte = 2000;
+
     TColor EMFBackgroundColor = clWhite;
     int MaxImageEMFSize = 16000;
     int64_t MaxImageEMFMatrixSize = 100000000;

@@ -1,6 +1,8 @@
 #include "imaging/io/streams/StreamHelpers.h"
 
 #include "platform/ByteReader.h"
+#include "platform/Streams.h"
+#include "imaging/bitmap/GlobalSettings.h"
 
 #include <QIODevice>
 
@@ -17,6 +19,21 @@ template <typename T> T ReadNumber(QIODevice& stream, bool swap)
 }
 
 } // namespace
+
+bool IEOpenForReading(QFile& file, const TProgressRec& progress)
+{
+    if (!QFileInfo(file).isFile())
+        return progress.Abort(QStringLiteral("There is no file of this name."));
+    return file.open(QIODevice::ReadOnly) || progress.Abort(file.errorString());
+}
+
+std::unique_ptr<QIODevice> IEMakeWorkStream(int64_t expectedSize)
+{
+    constexpr int64_t LargestInMemory = 64 << 20;
+    if (expectedSize > LargestInMemory)
+        return std::make_unique<TIETemporaryFileStream>(IEGlobalSettings().TemporaryFolder);
+    return std::make_unique<TIEMemoryStream>();
+}
 
 uint16_t IEStreamReadWord(QIODevice& stream, bool swap)
 {

@@ -6,9 +6,17 @@
 #include <QByteArray>
 #include <QByteArrayView>
 
+#include <memory>
 #include <stdexcept>
 
+class QFile;
 class QIODevice;
+
+// Only what is a file: reading from a pipe could wait forever. False, and the work aborted with the reason.
+[[nodiscard]] bool IEOpenForReading(QFile& file, const TProgressRec& progress = {});
+
+// For about so many bytes: in memory, or a temporary file when they are many.
+std::unique_ptr<QIODevice> IEMakeWorkStream(int64_t expectedSize);
 
 // Little-endian, or big-endian when swap is set; 0 when the stream ends before.
 uint16_t IEStreamReadWord(QIODevice& stream, bool swap);

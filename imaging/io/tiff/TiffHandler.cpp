@@ -165,3 +165,8 @@ int TIETIFFHandler::InsertPage(int pageIndex, const TIETIFFHandler& source, int 
     fPages.insert(fPages.begin() + place, TTIFFDirectory(*page));
     return place;
 }
+
+bool TIETIFFHandler::InsertWrittenPage(std::unique_ptr<QIODevice> file, int pageIndex)
+{
+    return Insert(IEOpenTIFF(std::move(file)), pageIndex, true);
+}

@@ -1,7 +1,6 @@
 #include "imaging/processing/pixels/Dib.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/io/params/IOParams.h"
 #include "imaging/processing/pixels/BitRows.h"
 #include "imaging/processing/pixels/VideoPixels.h"
 
@@ -225,7 +224,7 @@ QByteArray IECopyBitmapToDIB(const TIEBitmap& bitmap, int x1, int y1, int x2, in
     return dib;
 }
 
-int IECopyDIBToBitmap(const QByteArray& dib, TIEBitmap& bitmap, const QByteArray& pixels)
+int IECopyDIBToBitmap(const QByteArray& dib, TIEBitmap& bitmap, const QByteArray& pixels, QSize* dpi)
 {
     const std::optional<Header> header = Header::Read(dib);
     if (!header)
@@ -243,12 +242,10 @@ int IECopyDIBToBitmap(const QByteArray& dib, TIEBitmap& bitmap, const QByteArray
         return 0;
     }
     bitmap.SwitchTo(read);
-    if (bitmap.Params) {
-        if (header->pelsPerMetreX > 0)
-            bitmap.Params->DpiX = int(std::lrint(header->pelsPerMetreX / 100.0 * 2.54));
-        if (header->pelsPerMetreY > 0)
-            bitmap.Params->DpiY = int(std::lrint(header->pelsPerMetreY / 100.0 * 2.54));
-    }
+    if (dpi && header->pelsPerMetreX > 0)
+        dpi->setWidth(int(std::lrint(header->pelsPerMetreX / InchesPerMetre)));
+    if (dpi && header->pelsPerMetreY > 0)
+        dpi->setHeight(int(std::lrint(header->pelsPerMetreY / InchesPerMetre)));
     return header->bits;
 }
 

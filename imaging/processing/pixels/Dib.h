@@ -5,6 +5,7 @@
 #include <QByteArray>
 
 class QImage;
+class QSize;
 class TIEBitmap;
 
 // The columns x1 to x2 - 1 of the rows y1 to y2 - 1; 0 for x2 or y2 means up to the edge. Empty when there is nothing
@@ -14,6 +15,6 @@ QByteArray IECopyBitmapToDIB(
 
 // Answers the bits a pixel has in the source; 0, and the bitmap as it was, when the header makes no sense, the pixels
 // are missing or their compression isn't known. `pixels`, where given, holds the rows instead of `dib`.
-// The bitmap becomes ie1g or ie24RGB; its parameter record, where it has one, takes the resolution.
-int IECopyDIBToBitmap(const QByteArray& dib, TIEBitmap& bitmap, const QByteArray& pixels = {});
+// The bitmap becomes ie1g or ie24RGB; `dpi` takes each resolution that the header states.
+int IECopyDIBToBitmap(const QByteArray& dib, TIEBitmap& bitmap, const QByteArray& pixels = {}, QSize* dpi = nullptr);
 int IEDIBToDibbitmap(const QByteArray& dib, QImage& image, const QByteArray& pixels = {});

@@ -3,6 +3,7 @@
 #include "imaging/codecs/pcx/PcxCodec.h"
 #include "imaging/codecs/pcx/PcxHeader.h"
 #include "imaging/codecs/pcx/PcxRunLength.h"
+#include "imaging/io/hub/IO.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -149,11 +150,10 @@ TEST(DcxCodec, PagesAreInsertedAndRead)
         return file.readAll();
     };
     const auto insert = [&](int index, int width) {
-        TIOParams params;
-        params.ImageIndex = index;
-        std::atomic<bool> aborting = false;
-        TProgressRec progress(aborting);
-        return IEInsertToFileDCX(path, Rainbow(width, 5), params, progress);
+        TIEBitmap page = Rainbow(width, 5);
+        TZidarUdIO io(page);
+        io.Params().ImageIndex = index;
+        return io.InsertToFileDCX(path);
     };
     TIOParams params;
     QFile file(path);

@@ -148,9 +148,8 @@ TEST(PsdWriter, MetadataAndProfileComeBack)
     ASSERT_TRUE(bitmap.ColorProfile);
     EXPECT_EQ(CountDifferent(source, bitmap), 0);
 
-    IEGlobalSettings().EnableCMS = true;
+    back.EnableCMS = true;
     EXPECT_TRUE(ReadWith(ReadPSDStream, file, bitmap, back));
-    IEGlobalSettings().EnableCMS = false;
     EXPECT_FALSE(bitmap.ColorProfile);
     EXPECT_GT(CountDifferent(source, bitmap), 100);
 

@@ -1,12 +1,12 @@
 // GIF animations: going from frame to frame.
-#include "imaging/io/hub/GifFrames.h"
+#include "imaging/io/hub/FrameCache.h"
 
-#include "imaging/codecs/gif/GifCodec.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/hub/IOWork.h"
 
 namespace {
 
-void ReadAll(TIEGIFFrames& frames, QIODevice& stream, const TIOParams& options, TProgressRec& progress)
+void ReadAll(TIEFrameCache& frames, QIODevice& stream, const TIOParams& options, TProgressRec& progress)
 {
     const qint64 start = stream.pos();
     for (int i = 0, count = 1; i < count && !progress.Aborted(); ++i) {
@@ -15,7 +15,7 @@ void ReadAll(TIEGIFFrames& frames, QIODevice& stream, const TIOParams& options, 
         params->ImageIndex = i;
         auto bitmap = std::make_unique<TIEBitmap>();
         stream.seek(start);
-        frames.Reader.Read(stream, *bitmap, *params, progress);
+        frames.Reader->Read(stream, *bitmap, *params, progress);
         count = params->ImageCount;
         frames.All.Add(std::move(bitmap));
         frames.All.Frame(i).Params = params;
@@ -24,40 +24,43 @@ void ReadAll(TIEGIFFrames& frames, QIODevice& stream, const TIOParams& options, 
 
 } // namespace
 
-TIEGIFFrames::TIEGIFFrames(const QFileInfo& file)
-    : fPath(file.absoluteFilePath())
+TIEFrameCache::TIEFrameCache(const QFileInfo& file)
+    : Reader(IECodecSlotsOf(ioGIF).MakeFrameReader())
+    , fPath(file.absoluteFilePath())
     , fTime(file.lastModified())
     , fSize(file.size())
 { }
 
-bool TIEGIFFrames::IsOf(const QFileInfo& file) const
+bool TIEFrameCache::IsOf(const QFileInfo& file) const
 {
     return file.absoluteFilePath() == fPath && file.lastModified() == fTime && file.size() == fSize;
 }
 
-void TZidarUdIO::ReadGIF(QIODevice& stream, const QString& fileName, TIEBitmap& bitmap, TProgressRec& progress)
+void TZidarUdIO::ReadCachedFrame(QIODevice& stream, const QString& fileName, TIEBitmap& bitmap, TProgressRec& progress)
 {
     TIOParams& params = Params();
     const bool worthKeeping = GIFFrameCaching >= iefcAlways || (GIFFrameCaching == iefcAuto && params.ImageIndex > 0);
     if (fileName.isEmpty() || params.GIF_RAWLoad || !worthKeeping) {
-        fGIFFrames.reset();
-        ReadGIFStream(stream, bitmap, params, progress);
+        fFrameCache.reset();
+        IEFileFormatInfoOf(ioGIF)->ReadFunction(stream, bitmap, params, progress, false);
+        if (params.GIF_RAWLoad && fView && !bitmap.IsEmpty())
+            fView->IOMoveCurrentLayer(params.GIF_XPos, params.GIF_YPos);
         return;
     }
     const QFileInfo file(fileName);
-    if (!fGIFFrames || !fGIFFrames->IsOf(file))
-        fGIFFrames = std::make_unique<TIEGIFFrames>(file);
+    if (!fFrameCache || !fFrameCache->IsOf(file))
+        fFrameCache = std::make_unique<TIEFrameCache>(file);
     if (GIFFrameCaching != iefcAllFrames || !fView) {
-        fGIFFrames->Reader.Read(stream, bitmap, params, progress);
+        fFrameCache->Reader->Read(stream, bitmap, params, progress);
     } else {
-        TIEMultiBitmap& all = fGIFFrames->All;
+        TIEMultiBitmap& all = fFrameCache->All;
         if (all.IsEmpty())
-            ReadAll(*fGIFFrames, stream, params, progress);
+            ReadAll(*fFrameCache, stream, params, progress);
         const int index = std::clamp(params.ImageIndex, 0, all.Count() - 1);
         bitmap.AssignEx(*all.Frame(index).Bitmap);
         params.Assign(*all.Frame(index).Params);
         params.ImageCount = all.Count();
     }
     if (params.ImageCount < 2 || progress.Aborted())
-        fGIFFrames.reset();
+        fFrameCache.reset();
 }

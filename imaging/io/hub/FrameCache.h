@@ -1,20 +1,19 @@
 // What the hub keeps of a GIF animation between two loads.
 #pragma once
 
-#include "imaging/bitmap/MultiBitmap.h"
-#include "imaging/codecs/gif/GifReader.h"
+#include "imaging/io/registry/CodecSlots.h"
 
 #include <QDateTime>
 #include <QFileInfo>
 
-class TIEGIFFrames
+class TIEFrameCache
 {
 public:
-    explicit TIEGIFFrames(const QFileInfo& file);
+    explicit TIEFrameCache(const QFileInfo& file);
 
     bool IsOf(const QFileInfo& file) const;
 
-    TIEGIFReader Reader;
+    const std::unique_ptr<TIEFrameReader> Reader;
     TIEMultiBitmap All; // every picture, once it was asked for
 
 private:

@@ -1,0 +1,72 @@
+// What a codec can do beyond reading and writing one image. The hubs know codecs by these slots only; one that is left
+// empty means that the format can't.
+#pragma once
+
+#include "imaging/bitmap/MultiBitmap.h"
+#include "imaging/bitmap/Progress.h"
+
+class TIELayer;
+using TIELayerList = std::vector<std::unique_ptr<TIELayer>>;
+
+// Reads the frames of one file in turn, for formats where a frame builds on the one before or much is parsed once.
+// Every call gives the same file, standing at its start, though maybe as another stream object.
+class TIEFrameReader
+{
+public:
+    virtual ~TIEFrameReader() = default;
+
+    virtual void Read(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress) = 0;
+    // The frame just read joins a list of all: gives it its delay and what else belongs to it there.
+    virtual void CompleteFrame(TIEMultiBitmap::TFrame&) { }
+};
+
+// Writes several images as one file. Each comes in a pixel format that FormatRules.cpp names for the format, with a
+// record of the writer's own whose ImageIndex counts from 0; neither outlives the call.
+class TIEFrameWriter
+{
+public:
+    virtual ~TIEFrameWriter() = default;
+
+    virtual void AddFrame(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress) = 0;
+    virtual void Finish(TProgressRec&) { } // not after a failure
+};
+
+struct TIEFramesToWrite
+{
+    int Count;
+    int64_t PixelBytes; // of all together
+    const TIOParams& Document; // the record of the list's first frame, saved or not; outlives the writer
+};
+
+enum TIELayerLoading : uint8_t { iellMerged, iellReplace, iellAppend };
+
+struct TIECodecSlots
+{
+    // ---- Layers, for a hub whose view has them; other hubs use the plain functions.
+    std::function<TIELayerLoading(const TIOParams& params)> LayerLoading; // none: they replace the view's
+    // `bitmap` takes the picture of a file without layers.
+    std::function<void(
+        QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, TIELayerList& layers)>
+        ReadLayers;
+    std::function<void(QIODevice& stream, const TIEBitmap& merged, TIOParams& params, TProgressRec& progress,
+        const TIELayerList& layers)>
+        WriteLayers;
+    size_t FewestLayersToWrite = 1; // fewer are saved as a plain image
+
+    // ---- Frames. Without a reader the multi-frame hub runs the plain function for each that CountFunction counts.
+    std::function<std::unique_ptr<TIEFrameReader>()> MakeFrameReader;
+    std::function<std::unique_ptr<TIEFrameWriter>(QIODevice& stream, const TIEFramesToWrite& frames)> MakeFrameWriter;
+    // Copies a file with the bitmap as frame params.ImageIndex. The count of frames then; 0 after a failure.
+    std::function<int(QIODevice& input, QIODevice& output, const TIEBitmap& bitmap, TIOParams& params,
+        TProgressRec& progress, bool replace)>
+        PutFrame;
+
+    // ---- Copy a file with the record's metadata in place of its own; the image stays as it is.
+    using TInjector = std::function<bool(
+        QIODevice& input, QIODevice& output, const TIOParams& params, int pageIndex, TProgressRec& progress)>;
+    TInjector InjectEXIF;
+    TInjector InjectIPTC;
+
+    // ---- The largest finished picture that is stored beside the image proper.
+    std::function<void(QIODevice& stream, TIEBitmap& bitmap, TProgressRec& progress)> ReadEmbeddedPicture;
+};

@@ -1,0 +1,65 @@
+#include "imaging/io/streams/DecodingBudget.h"
+
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/settings/IOSettings.h"
+
+#include <QLocale>
+
+namespace {
+
+constexpr double Endless = 4e18; // within 63 bits
+
+int64_t BudgetOf(int64_t fileSize)
+{
+    const TIEIOSettings& settings = IEIOSettings();
+    const double share = double(settings.DecodingBudgetPerByte) * double(std::max<int64_t>(fileSize, 0));
+    return int64_t(std::min(double(settings.DecodingBudgetBase) + share, Endless));
+}
+
+QString SizeText(double bytes)
+{
+    return QLocale::c().formattedDataSize(int64_t(std::min(bytes, Endless)), 0);
+}
+
+} // namespace
+
+TIEDecodingBudget::TIEDecodingBudget(int64_t fileSize)
+    : fTotal(BudgetOf(fileSize))
+    , fLeft(fTotal)
+{ }
+
+bool TIEDecodingBudget::Take(double bytes)
+{
+    int64_t left = fLeft;
+    while (bytes >= 0 && bytes <= double(left))
+        if (fLeft.compare_exchange_weak(left, left - int64_t(bytes)))
+            return true;
+    return false;
+}
+
+bool IEClaimDecoded(double bytes, const TProgressRec& progress)
+{
+    TIEDecodingBudget ofEmptyFile(0);
+    TIEDecodingBudget& budget = progress.Budget ? *progress.Budget : ofEmptyFile;
+    if (budget.Take(bytes))
+        return true;
+    return progress.Abort(QStringLiteral("The image is too large for the size of its file: it would take more than the "
+                                         "decoding budget of %1.")
+                              .arg(SizeText(double(budget.Total()))),
+        iefkOverBudget);
+}
+
+bool IEClaimDecoded(int64_t width, int64_t height, int bitsPerPixel, const TProgressRec& progress)
+{
+    const double rowBytes = std::ceil(double(width) * bitsPerPixel / 32) * 4; // as a bitmap pads them
+    return IEClaimDecoded(rowBytes * double(height), progress);
+}
+
+bool IEAllocateDecoded(TIEBitmap& bitmap, int64_t width, int64_t height, TIEPixelFormat format,
+    const TProgressRec& progress, bool alphaPlane)
+{
+    if (width < 1 || height < 1 || width > INT_MAX || height > INT_MAX)
+        return progress.AbortDamaged(QStringLiteral("its size is impossible"));
+    return IEClaimDecoded(width, height, IEBitsPerPixel(format) + (alphaPlane ? 8 : 0), progress)
+        && (bitmap.Allocate(int(width), int(height), format) || progress.AbortNoMemory());
+}

@@ -1,0 +1,33 @@
+// A few bytes can state any size. One rule therefore holds for every format: a load may decode what the settings
+// DecodingBudgetBase and DecodingBudgetPerByte allow for its file, counted over all frames, layers and components. A
+// reader claims what it is about to decode before it, or its library, takes memory.
+#pragma once
+
+#include "imaging/bitmap/Pixels.h"
+#include "imaging/bitmap/Progress.h"
+
+class TIEBitmap;
+
+class TIEDecodingBudget
+{
+public:
+    explicit TIEDecodingBudget(int64_t fileSize);
+
+    int64_t Total() const { return fTotal; }
+    int64_t Left() const { return fLeft; }
+    [[nodiscard]] bool Take(double bytes); // from any thread; takes nothing when there is less
+
+private:
+    const int64_t fTotal;
+    std::atomic<int64_t> fLeft;
+};
+
+// False, and the load aborted with the reason, when its budget has less left. Outside a hub's load each claim is held
+// against the budget of an empty file. A product of sizes from a file can't overflow in a double.
+[[nodiscard]] bool IEClaimDecoded(double bytes, const TProgressRec& progress);
+[[nodiscard]] bool IEClaimDecoded(int64_t width, int64_t height, int bitsPerPixel, const TProgressRec& progress);
+
+// Claims the image, with its alpha plane where one is to come, and allocates it. False, and the load aborted with the
+// reason, for an impossible size, beyond the budget and without memory.
+[[nodiscard]] bool IEAllocateDecoded(TIEBitmap& bitmap, int64_t width, int64_t height, TIEPixelFormat format,
+    const TProgressRec& progress, bool alphaPlane = false);

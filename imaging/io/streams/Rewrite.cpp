@@ -1,0 +1,57 @@
+#include "imaging/io/streams/Rewrite.h"
+
+#include "imaging/io/streams/StreamHelpers.h"
+#include "platform/SafeFile.h"
+
+#include <QBuffer>
+#include <QFile>
+
+namespace {
+
+bool Resize(QIODevice& stream, qint64 size)
+{
+    if (auto* buffer = qobject_cast<QBuffer*>(&stream)) {
+        buffer->buffer().resize(size);
+        return true;
+    }
+    auto* file = qobject_cast<QFileDevice*>(&stream);
+    return file ? file->resize(size) : size >= stream.size();
+}
+
+bool CopyRest(QIODevice& from, QIODevice& to, const TProgressRec& progress)
+{
+    constexpr qint64 PieceSize = 1 << 20;
+    for (QByteArray piece = from.read(PieceSize); !piece.isEmpty(); piece = from.read(PieceSize))
+        if (!IECheckedWrite(to, piece.constData(), piece.size(), progress))
+            return false;
+    return true;
+}
+
+} // namespace
+
+bool IERewriteFile(const QString& fileName, const TProgressRec& progress, const TIERewriter& rewrite)
+{
+    QFile input(fileName);
+    if (!IEOpenForReading(input, progress))
+        return false;
+    TSafeFile output(fileName);
+    if (!output.Open())
+        return progress.Abort(output.Error());
+    return rewrite(input, output.Device()) && !progress.Aborted()
+        && (output.Commit() || progress.Abort(output.Error()));
+}
+
+bool IERewriteStream(QIODevice& stream, const TProgressRec& progress, const TIERewriter& rewrite)
+{
+    if (!stream.isWritable())
+        return IEAbortWriting(stream, progress);
+    const qint64 start = stream.pos();
+    const std::unique_ptr<QIODevice> output = IEMakeWorkStream(stream.size() - start);
+    const bool made = rewrite(stream, *output) && !progress.Aborted();
+    stream.seek(start);
+    if (!made)
+        return false;
+    if (!output->seek(0) || !Resize(stream, start + output->size()))
+        return IEAbortWriting(stream, progress);
+    return CopyRest(*output, stream, progress) && stream.seek(start);
+}
