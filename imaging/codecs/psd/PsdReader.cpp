@@ -161,7 +161,7 @@ void TPSDReaderContext::FinishColors(TIEBitmap& bitmap)
     bitmap.ColorProfile.reset();
     if (!IOParams.NativePixelFormat && bitmap.PixelFormat() != ie1g) {
         TIEICC profile;
-        if (hasProfile && fParams.EnableCMS)
+        if (hasProfile && IOParams.EnableCMS)
             profile = IOParams.InputICCProfile();
         if (profile.IsValid() && profile.ConvertBitmap(bitmap, ie24RGB, IOParams.OutputICCProfile()))
             return;

@@ -113,7 +113,12 @@ bool TZidarUdIO::Refuse(const QString& error, TIEFailureKind kind)
 bool TZidarUdIO::RunCodec(const std::function<void(TProgressRec&)>& codec)
 {
     TProgressRec progress = Progress();
-    return IERunGuarded(progress, [&] { codec(progress); });
+    if (IERunGuarded(progress, [&] { codec(progress); }))
+        return true;
+    if (fFailure.Kind == iefkNone && !fStopped) // a plug-in may give no reason
+        fFailure = fProgressTask == ietLoading ? TIEFailure { iefkDamaged, QStringLiteral("The image is damaged.") }
+                                               : TIEFailure { iefkOther, QStringLiteral("The format's codec failed.") };
+    return false;
 }
 
 bool TZidarUdIO::HasEngineFor(int fileType)
