@@ -6,7 +6,7 @@ TZidarUdView::TZidarUdView(QWidget* parent)
     : QAbstractScrollArea(parent)
     , fPicture(IEBitmap())
 {
-    constexpr int FineFilterDelay = 200, GlideStep = 16, DetailPoll = 20; // milliseconds
+    constexpr int FineFilterDelay = 200, GlideStep = 16; // milliseconds
     setFrameShape(QFrame::NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -18,8 +18,6 @@ TZidarUdView::TZidarUdView(QWidget* parent)
     fFineFilter.setSingleShot(true);
     fFineFilter.setInterval(FineFilterDelay);
     connect(&fFineFilter, &QTimer::timeout, this, &TZidarUdView::DrawFine);
-    fDetailReady.setInterval(DetailPoll);
-    connect(&fDetailReady, &QTimer::timeout, this, &TZidarUdView::TakeDetail);
     fGlide.setInterval(GlideStep);
     connect(&fGlide, &QTimer::timeout, this, &TZidarUdView::Glide);
     fGeometry.SetViewSize(ClientSize());

@@ -146,7 +146,6 @@ private:
     void ScrollBuffer(QPoint by);
     void DrawFine();
     void AskForDetail();
-    void TakeDetail();
     void PaintSelection(QPainter& painter) const;
 
     void BeginDrag(const QMouseEvent& event);
@@ -162,7 +161,6 @@ private:
     std::unique_ptr<TIEViewGeometry> fBeforeQuickZoom;
     TIEDisplayPicture fPicture;
     TIEPictureDetail fDetail;
-    QTimer fDetailReady;
     bool fFollowingScrollBars = true;
 
     // The finished picture of the viewport, in pixels of the screen, and what it was made for

@@ -124,19 +124,10 @@ void TZidarUdView::DrawFine()
 
 void TZidarUdView::AskForDetail()
 {
-    fDetail.Ask();
-    if (fDetail.IsReading())
-        fDetailReady.start();
-}
-
-void TZidarUdView::TakeDetail()
-{
-    if (std::unique_ptr<TIEBitmap> detail = fDetail.TakeResult()) {
+    fDetail.Ask([this](std::unique_ptr<TIEBitmap> detail) {
         fPicture.SetDetail(std::move(detail));
         RedrawPicture();
-    }
-    if (!fDetail.IsReading())
-        fDetailReady.stop();
+    });
 }
 
 void TZidarUdView::ScrollBuffer(QPoint by)

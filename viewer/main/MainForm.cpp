@@ -2,8 +2,8 @@
 #include "viewer/main/MainForm.h"
 
 #include "controls/files/browser/AddressBox.h"
-#include "controls/files/transfer/TransferWindow.h"
 #include "controls/files/tree/FolderTree.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "platform/IniStore.h"
 #include "suite/application/Styles.h"
@@ -342,7 +342,7 @@ void TMainForm1::SaveSettings()
 
 void TMainForm1::closeEvent(QCloseEvent* event)
 {
-    if (TransfersRunning()
+    if (LongWorkRunning()
         && QMessageBox::question(this, tr("Close"), tr("Files are still being copied, moved or deleted. Stop that?"))
             != QMessageBox::Yes) {
         event->ignore();

@@ -4,25 +4,9 @@
 
 #include <QElapsedTimer>
 
-#include <condition_variable>
-#include <mutex>
-#include <thread>
-
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
-
-struct TFolderReader::TJob
-{
-    TFolderRequest Request;
-    std::atomic<bool> Cancelled = false;
-
-    std::mutex Lock;
-    std::condition_variable Ended;
-    TFolderReader* Receiver = nullptr; // nullptr: nobody waits any more
-    std::vector<TFolderBatch> Batches;
-    bool Done = false;
-};
 
 namespace {
 
@@ -169,87 +153,16 @@ private:
 
 } // namespace
 
-TFolderReader::TFolderReader(QObject* parent)
-    : QObject(parent)
-{ }
-
-TFolderReader::~TFolderReader()
-{
-    std::shared_ptr<TJob> job = fJob;
-    Stop();
-    if (!job)
-        return;
-    // A disk that doesn't answer must not keep the program from ending.
-    std::unique_lock lock(job->Lock);
-    job->Ended.wait_for(lock, std::chrono::seconds(1), [&] { return job->Done; });
-}
-
 void TFolderReader::Start(const TFolderRequest& request)
 {
-    Stop();
-    fJob = std::make_shared<TJob>();
-    fJob->Request = request;
-    fJob->Receiver = this;
-    std::thread(&TFolderReader::Run, fJob).detach();
-}
-
-void TFolderReader::Stop()
-{
-    ++fSerial;
-    if (!fJob)
-        return;
-    fJob->Cancelled = true;
-    std::lock_guard guard(fJob->Lock);
-    fJob->Receiver = nullptr;
-    fJob.reset();
-}
-
-bool TFolderReader::Finish(int milliseconds)
-{
-    if (!fJob)
-        return true;
-    std::shared_ptr<TJob> job = fJob;
-    {
-        std::unique_lock lock(job->Lock);
-        if (!job->Ended.wait_for(lock, std::chrono::milliseconds(milliseconds), [&] { return job->Done; }))
-            return false;
-    }
-    Deliver(job);
-    return true;
-}
-
-void TFolderReader::Run(const std::shared_ptr<TJob>& job)
-{
-    auto deliver = [&](TFolderBatch&& batch, bool last) {
-        std::lock_guard guard(job->Lock);
-        job->Batches.push_back(std::move(batch));
-        job->Done = last;
-        if (TFolderReader* receiver = job->Receiver)
-            QMetaObject::invokeMethod(
-                receiver, [receiver, job] { receiver->Deliver(job); }, Qt::QueuedConnection);
-        if (last)
-            job->Ended.notify_all();
-    };
-    TReading reading(job->Request, job->Cancelled);
-    reading.OnBatch = [&](TFolderBatch&& batch) { deliver(std::move(batch), false); };
-    deliver(reading.Run(), true);
-}
-
-void TFolderReader::Deliver(const std::shared_ptr<TJob>& job)
-{
-    if (job != fJob)
-        return;
-    std::vector<TFolderBatch> batches;
-    {
-        std::lock_guard guard(job->Lock);
-        batches.swap(job->Batches);
-        if (job->Done)
-            fJob.reset();
-    }
-    unsigned serial = fSerial;
-    for (TFolderBatch& batch : batches) {
-        OnBatch(std::move(batch));
-        if (serial != fSerial) // another folder was asked for meanwhile
-            return;
-    }
+    fWork.Start(
+        [this, request](TWorker& worker) {
+            TReading reading(request, worker.StopFlag());
+            reading.OnBatch = [&](TFolderBatch&& batch) {
+                worker.Post(
+                    [this, read = std::make_shared<TFolderBatch>(std::move(batch))] { OnBatch(std::move(*read)); });
+            };
+            return reading.Run();
+        },
+        [this](TFolderBatch last) { OnBatch(std::move(last)); });
 }

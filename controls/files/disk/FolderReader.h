@@ -5,8 +5,8 @@
 #include "controls/files/disk/FileEntry.h"
 #include "controls/files/disk/FileFilter.h"
 #include "controls/files/disk/FileOrder.h"
+#include "platform/BackgroundWork.h"
 
-#include <QObject>
 #include <QStringList>
 
 struct TFolderRequest
@@ -31,25 +31,17 @@ struct TFolderBatch
     qint64 FilesSize = 0; // of all files that lie directly in the folder, once it is ready
 };
 
-class TFolderReader : public QObject
+class TFolderReader
 {
-    Q_OBJECT
 public:
-    explicit TFolderReader(QObject* parent = nullptr);
-    ~TFolderReader() override;
-
     void Start(const TFolderRequest& request); // ends the reading under way
-    void Stop();
-    bool Reading() const { return bool(fJob); }
-    bool Finish(int milliseconds); // waits and delivers the rest at once; false when the disk takes longer
+    void Stop() { fWork.Abandon(); }
+    bool Reading() const { return fWork.Running(); }
+    // Waits and delivers the rest at once; false when the disk takes longer.
+    bool Finish(int milliseconds) { return fWork.Finish(milliseconds); }
 
     std::function<void(TFolderBatch&&)> OnBatch;
 
 private:
-    struct TJob;
-    void Deliver(const std::shared_ptr<TJob>& job);
-    static void Run(const std::shared_ptr<TJob>& job);
-
-    std::shared_ptr<TJob> fJob;
-    unsigned fSerial = 0;
+    TBackgroundWork fWork;
 };

@@ -1,6 +1,7 @@
 // How the items of a file list look.
 #include "controls/files/list/FileList.h"
 
+#include "controls/commands/Messages.h"
 #include "controls/files/disk/FileTypes.h"
 
 #include <QHeaderView>
@@ -19,15 +20,6 @@ QColor WithAlpha(QColor color, int alpha)
 {
     color.setAlpha(alpha);
     return color;
-}
-
-// Names may hold line breaks.
-QString OneLine(QString text)
-{
-    for (QChar& c : text)
-        if (c.unicode() < 32 || c == QChar::LineSeparator || c == QChar::ParagraphSeparator)
-            c = QLatin1Char(' ');
-    return text;
 }
 
 QRect Centered(QSize size, const QRect& area)

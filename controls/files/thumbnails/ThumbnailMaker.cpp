@@ -5,7 +5,6 @@
 #include <condition_variable>
 #include <list>
 #include <mutex>
-#include <thread>
 
 namespace {
 
@@ -59,7 +58,7 @@ struct TThumbnailMaker::TWork
 
     std::mutex Lock;
     std::condition_variable Changed;
-    TThumbnailMaker* Receiver = nullptr; // nullptr: nobody waits any more
+    bool Ending = false;
     TThumbnailSource Source = ReadThumbnail;
     TThumbnailCache Cache;
     TThumbsManager Manager;
@@ -67,7 +66,6 @@ struct TThumbnailMaker::TWork
     std::vector<TWish> Wishes; // the next one is the last
     std::list<TJob> Running;
     std::vector<TResult> Results;
-    int Threads = 0;
 
     static bool Same(const TWish& a, const TWish& b)
     {
@@ -100,13 +98,13 @@ struct TThumbnailMaker::TWork
         return thumbnail;
     }
 
-    void Run()
+    void Run(const std::function<void()>& tellOfResults)
     {
         std::unique_lock lock(Lock);
         while (true) {
-            Changed.wait(lock, [this] { return !Receiver || !Wishes.empty(); });
-            if (!Receiver)
-                break;
+            Changed.wait(lock, [this] { return Ending || !Wishes.empty(); });
+            if (Ending)
+                return;
             TJob& job = Running.emplace_back();
             job.Wish = std::move(Wishes.back());
             Wishes.pop_back();
@@ -119,11 +117,9 @@ struct TThumbnailMaker::TWork
             if (!job.Aborting)
                 Results.push_back({ job.Wish, job.Box, std::move(thumbnail) });
             Running.remove_if([&](const TJob& one) { return &one == &job; });
-            if (Receiver && (Results.size() == 1 || (Wishes.empty() && Running.empty())))
-                QMetaObject::invokeMethod(Receiver, &TThumbnailMaker::Collect, Qt::QueuedConnection);
+            if (Results.size() == 1 || (Wishes.empty() && Running.empty()))
+                tellOfResults();
         }
-        --Threads;
-        Changed.notify_all();
     }
 };
 
@@ -131,19 +127,15 @@ TThumbnailMaker::TThumbnailMaker(QObject* parent)
     : QObject(parent)
     , fWork(std::make_shared<TWork>())
     , fMade(MemoryLimit)
-{
-    fWork->Receiver = this;
-}
+{ }
 
 TThumbnailMaker::~TThumbnailMaker()
 {
-    std::unique_lock lock(fWork->Lock);
-    fWork->Receiver = nullptr;
+    std::lock_guard guard(fWork->Lock);
+    fWork->Ending = true;
     for (TWork::TJob& job : fWork->Running)
         job.Aborting = true;
     fWork->Changed.notify_all();
-    // A disk that doesn't answer must not keep the program from ending.
-    fWork->Changed.wait_for(lock, std::chrono::seconds(3), [this] { return fWork->Threads == 0; });
 }
 
 void TThumbnailMaker::SetSource(TThumbnailSource source)
@@ -207,8 +199,9 @@ void TThumbnailMaker::SetWishes(std::vector<TWish> wishes)
 void TThumbnailMaker::StartThreads()
 {
     int wanted = std::clamp(QThread::idealThreadCount() - 1, 1, MaxThreads);
-    for (; fWork->Threads < wanted; ++fWork->Threads)
-        std::thread([work = fWork] { work->Run(); }).detach();
+    while (int(fThreads.size()) < wanted)
+        fThreads.emplace_back().Start(
+            [this, work = fWork](TWorker& worker) { work->Run([&] { worker.Post([this] { Collect(); }); }); });
 }
 
 bool TThumbnailMaker::Idle() const

@@ -3,9 +3,12 @@
 
 #include "controls/files/thumbnails/ThumbnailCache.h"
 #include "controls/files/thumbnails/ThumbnailSource.h"
+#include "platform/BackgroundWork.h"
 
 #include <QCache>
 #include <QObject>
+
+#include <list>
 
 // How a list wants its thumbnails; the programs' options set these.
 struct TThumbsManager
@@ -77,4 +80,5 @@ private:
     TThumbsManager fManager;
     QSize fBox;
     mutable QCache<QString, TMade> fMade; // cost in KB
+    std::list<TBackgroundWork> fThreads;
 };

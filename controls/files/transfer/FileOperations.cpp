@@ -1,5 +1,6 @@
 #include "controls/files/transfer/FileOperations.h"
 
+#include "controls/commands/Messages.h"
 #include "controls/files/transfer/FileTransfer.h"
 #include "controls/files/transfer/TransferWindow.h"
 
@@ -7,7 +8,6 @@
 #include <QClipboard>
 #include <QCursor>
 #include <QMenu>
-#include <QMessageBox>
 #include <QMimeData>
 #include <QUrl>
 
@@ -101,12 +101,7 @@ void DeleteFiles(QWidget* window, const QStringList& paths, bool permanently)
     }
     QString question = paths.size() == 1 ? Tr("Delete \"%1\" for good?").arg(paths[0].section(QLatin1Char('/'), -1))
                                          : Tr("Delete these %1 items for good?").arg(paths.size());
-    QMessageBox box(QMessageBox::Warning, Tr("Delete"), question, QMessageBox::Cancel, window);
-    box.setInformativeText(Tr("They can't be brought back."));
-    box.addButton(Tr("&Delete"), QMessageBox::DestructiveRole);
-    box.setDefaultButton(QMessageBox::Cancel);
-    box.exec();
-    if (box.buttonRole(box.clickedButton()) == QMessageBox::DestructiveRole)
+    if (Confirm(window, Tr("Delete"), question, Tr("This can't be undone."), Tr("&Delete")))
         StartTransfer(window, TFileTransfer::Delete, paths, {});
 }
 

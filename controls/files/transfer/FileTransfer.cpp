@@ -84,11 +84,10 @@ int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to)
 
 void TFileTransfer::Run()
 {
-    if (Kind == Copy || Kind == Move)
-        for (const QString& source : Sources)
-            fTotal += Measure(QFile::encodeName(source));
-    else
-        fTotal = Sources.size();
+    qint64 total = 0;
+    for (const QString& source : Sources)
+        total += Kind == Copy || Kind == Move ? Measure(QFile::encodeName(source)) : 1;
+    fTotal = total;
     const QString target = QFileInfo(Folder).canonicalFilePath();
     QByteArray folder = QFile::encodeName(target.isEmpty() ? Folder : target);
     if (folder == "/")
@@ -117,13 +116,14 @@ void TFileTransfer::Advance(const QByteArray& path, qint64 bytes)
         OnProgress(QFile::decodeName(path), fTotal > 0 ? int(std::min<qint64>(100, fDone * 100 / fTotal)) : 0);
 }
 
-qint64 TFileTransfer::Measure(const QByteArray& path) const
+qint64 TFileTransfer::Measure(const QByteArray& path)
 {
     struct stat facts;
     if (Stopped || lstat(path.constData(), &facts) != 0)
         return 0;
     if (!S_ISDIR(facts.st_mode))
         return facts.st_size;
+    Advance(path, 0);
     qint64 size = 0;
     std::vector<QByteArray> names;
     ReadNames(path, names);

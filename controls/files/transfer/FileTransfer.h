@@ -37,7 +37,7 @@ private:
     bool CopyContent(int from, int to);
     bool Remove(const QString& path);
     bool Fail(const QByteArray& path, int error);
-    qint64 Measure(const QByteArray& path) const;
+    qint64 Measure(const QByteArray& path);
     void Advance(const QByteArray& path, qint64 bytes);
 
     qint64 fTotal = 0;

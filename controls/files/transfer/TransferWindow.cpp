@@ -1,167 +1,85 @@
 #include "controls/files/transfer/TransferWindow.h"
 
-#include <QCheckBox>
-#include <QElapsedTimer>
-#include <QMessageBox>
-#include <QProgressDialog>
+#include "controls/commands/Messages.h"
+#include "controls/widgets/ProgressWindow.h"
 
-#include <condition_variable>
-#include <mutex>
-#include <optional>
-#include <thread>
+#include <QCheckBox>
+#include <QMessageBox>
+#include <QPushButton>
 
 namespace {
 
-constexpr int ShowAfter = 700; // milliseconds
-constexpr qsizetype ErrorsShown = 10;
-int Running = 0;
-
-class TTransferWindow : public QProgressDialog
+struct TTransfer
 {
-public:
-    TTransferWindow(QWidget* parent, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder)
-        : QProgressDialog(parent)
-    {
-        static const char* const titles[] = { "Copying", "Moving", "Linking", "Moving to the Trash", "Deleting" };
-        setWindowTitle(QObject::tr(titles[kind]));
-        setMinimumDuration(ShowAfter);
-        setRange(0, 101); // 101: all done
-        setAutoReset(false);
-        setAutoClose(false);
-        setMinimumWidth(420);
-        fTransfer.Kind = kind;
-        fTransfer.Sources = sources;
-        fTransfer.Folder = folder;
-        fTransfer.OnProgress = [this](const QString& path, int percent) { Report(path, percent); };
-        fTransfer.OnConflict = [this](const QString& existing) { return AskFromWorker(existing); };
-        connect(this, &QProgressDialog::canceled, this, [this] { fTransfer.Stopped = true; });
-        setValue(0);
-        ++Running;
-        fThread = std::thread([this] {
-            fTransfer.Run();
-            QMetaObject::invokeMethod(
-                this, [this] { End(); }, Qt::QueuedConnection);
-        });
-    }
-
-    ~TTransferWindow() override
-    {
-        {
-            std::lock_guard guard(fLock);
-            fTransfer.Stopped = true;
-        }
-        fAnswers.notify_all();
-        Join();
-    }
-
-private:
-    void Join()
-    {
-        if (!fThread.joinable())
-            return;
-        fThread.join();
-        --Running;
-    }
-
-    void Report(const QString& path, int percent)
-    {
-        if (percent == fPercent && fClock.isValid() && fClock.elapsed() < 50)
-            return;
-        fClock.start();
-        fPercent = percent;
-        QMetaObject::invokeMethod(
-            this,
-            [this, path, percent] {
-                if (!path.isEmpty())
-                    setLabelText(fontMetrics().elidedText(path, Qt::ElideMiddle, 380));
-                setValue(percent);
-            },
-            Qt::QueuedConnection);
-    }
-
-    // The worker waits for the user, or for the end of the program.
-    TFileTransfer::TAnswer AskFromWorker(const QString& existing)
-    {
-        if (fForAll)
-            return *fForAll;
-        std::unique_lock lock(fLock);
-        fAnswer.reset();
-        QMetaObject::invokeMethod(
-            this, [this, existing] { Ask(existing); }, Qt::QueuedConnection);
-        fAnswers.wait(lock, [this] { return fAnswer || fTransfer.Stopped; });
-        return fAnswer.value_or(TFileTransfer::Stop);
-    }
+    QWidget* Window;
+    QString Title;
+    TFileTransfer Files = {};
+    TFileTransfer::TAnswer Answer = TFileTransfer::Stop;
+    bool AnswerIsForAll = false;
 
     void Ask(const QString& existing)
     {
-        QMessageBox box(QMessageBox::Question, windowTitle(),
-            QObject::tr("There is already \"%1\" in this folder.").arg(existing.section(QLatin1Char('/'), -1)),
-            QMessageBox::NoButton, parentWidget());
-        box.setInformativeText(existing);
+        QMessageBox box(QMessageBox::Question, Title, {}, QMessageBox::NoButton, Window);
+        SetMessageTexts(
+            box, QObject::tr("There is already \"%1\" in this folder.").arg(existing.section('/', -1)), { existing });
         const std::pair<QAbstractButton*, TFileTransfer::TAnswer> buttons[] = {
             { box.addButton(QObject::tr("Keep &Both"), QMessageBox::AcceptRole), TFileTransfer::KeepBoth },
             { box.addButton(QObject::tr("&Replace"), QMessageBox::DestructiveRole), TFileTransfer::Replace },
             { box.addButton(QObject::tr("&Skip"), QMessageBox::ActionRole), TFileTransfer::Skip },
             { box.addButton(QMessageBox::Cancel), TFileTransfer::Stop },
         };
-        auto* forAll = new QCheckBox(QObject::tr("Do the same for all"));
-        box.setCheckBox(forAll);
+        box.setCheckBox(new QCheckBox(QObject::tr("Do the same for all")));
         box.exec();
-        TFileTransfer::TAnswer answer = TFileTransfer::Stop;
+        Answer = TFileTransfer::Stop;
         for (const auto& [button, meaning] : buttons)
             if (button == box.clickedButton())
-                answer = meaning;
-        std::lock_guard guard(fLock);
-        if (forAll->isChecked())
-            fForAll = answer;
-        fAnswer = answer;
-        fAnswers.notify_all();
+                Answer = meaning;
+        AnswerIsForAll = box.checkBox()->isChecked();
     }
 
-    void End()
+    void ShowErrors() const
     {
-        Join();
-        hide();
-        if (!fTransfer.Errors.isEmpty())
-            ShowErrors();
-        deleteLater();
-    }
-
-    void ShowErrors()
-    {
-        bool trash = fTransfer.Kind == TFileTransfer::Trash;
-        QMessageBox box(QMessageBox::Warning, windowTitle(),
-            trash ? QObject::tr("The trash could not take everything.") : QObject::tr("Not everything could be done."),
-            trash ? QMessageBox::Cancel : QMessageBox::Ok, parentWidget());
-        QStringList shown = fTransfer.Errors.mid(0, ErrorsShown);
-        if (fTransfer.Errors.size() > ErrorsShown)
-            shown.push_back(QObject::tr("... and %1 more").arg(fTransfer.Errors.size() - ErrorsShown));
-        box.setInformativeText(shown.join(QLatin1Char('\n')));
-        if (trash)
-            box.addButton(QObject::tr("&Delete for Good"), QMessageBox::DestructiveRole);
+        if (Files.Kind != TFileTransfer::Trash || Files.Errors.isEmpty()) {
+            ShowFailures(Window, Title, QObject::tr("Not everything could be done."), Files.Errors);
+            return;
+        }
+        QMessageBox box(QMessageBox::Warning, Title, {}, QMessageBox::Cancel, Window);
+        SetMessageTexts(box, QObject::tr("There is no trash here that takes these files."), Files.Errors);
+        const QAbstractButton* forGood = box.addButton(QObject::tr("&Delete for Good"), QMessageBox::DestructiveRole);
+        box.setDefaultButton(QMessageBox::Cancel);
         box.exec();
-        if (trash && box.buttonRole(box.clickedButton()) == QMessageBox::DestructiveRole)
-            StartTransfer(parentWidget(), TFileTransfer::Delete, fTransfer.Failed, {});
+        if (box.clickedButton() == forGood)
+            StartTransfer(Window, TFileTransfer::Delete, Files.Failed, {});
     }
-
-    TFileTransfer fTransfer;
-    std::thread fThread;
-    QElapsedTimer fClock;
-    int fPercent = -1;
-    std::mutex fLock;
-    std::condition_variable fAnswers;
-    std::optional<TFileTransfer::TAnswer> fAnswer;
-    std::optional<TFileTransfer::TAnswer> fForAll;
 };
+
+void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
+{
+    TFileTransfer& files = transfer->Files;
+    files.OnProgress = [&](const QString& path, int percent) {
+        worker.Report(percent, path);
+        if (worker.Stopped())
+            files.Stopped = true;
+    };
+    files.OnConflict = [&](const QString& existing) {
+        const bool answered = transfer->AnswerIsForAll || worker.Ask([transfer, existing] { transfer->Ask(existing); });
+        return answered ? transfer->Answer : TFileTransfer::Stop;
+    };
+    files.Run();
+}
 
 } // namespace
 
 void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder)
 {
-    new TTransferWindow(window ? window->window() : nullptr, kind, sources, folder);
-}
-
-bool TransfersRunning()
-{
-    return Running > 0;
+    static const char* const Titles[] = { "Copying", "Moving", "Linking", "Moving to the Trash", "Deleting" };
+    const auto transfer = std::make_shared<TTransfer>();
+    transfer->Window = window ? window->window() : nullptr;
+    transfer->Title = QObject::tr(Titles[kind]);
+    transfer->Files.Kind = kind;
+    transfer->Files.Sources = sources;
+    transfer->Files.Folder = folder;
+    RunWithProgress(
+        window, transfer->Title, [transfer](TWorker& worker) { Run(transfer, worker); },
+        [transfer] { transfer->ShowErrors(); });
 }

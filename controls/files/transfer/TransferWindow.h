@@ -6,4 +6,3 @@
 class QWidget;
 
 void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder);
-bool TransfersRunning(); // they end with the program

@@ -1,0 +1,108 @@
+#include "controls/commands/Messages.h"
+
+#include "platform/BackgroundWork.h"
+
+#include <QApplication>
+#include <QLabel>
+#include <QMessageBox>
+#include <QPointer>
+#include <QPushButton>
+
+namespace {
+
+constexpr qsizetype LinesShown = 10;
+
+void Show(
+    QMessageBox::Icon icon, QWidget* window, const QString& title, const QString& sentence, const QStringList& lines)
+{
+    QMessageBox box(icon, title, {}, QMessageBox::Ok, window);
+    SetMessageTexts(box, sentence, lines);
+    QApplication::setOverrideCursor(Qt::ArrowCursor); // the command may be showing the hourglass
+    box.exec();
+    QApplication::restoreOverrideCursor();
+}
+
+} // namespace
+
+void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringList& lines)
+{
+    QStringList shown = lines.mid(0, LinesShown);
+    if (lines.size() > LinesShown) {
+        shown += QObject::tr("... and %1 more").arg(lines.size() - LinesShown);
+        box.setDetailedText(lines.join('\n'));
+    }
+    box.setTextFormat(Qt::PlainText);
+    box.setText(sentence);
+    box.setInformativeText(shown.join('\n'));
+    for (QLabel* label : box.findChildren<QLabel*>()) // the box's format holds for its first text only
+        label->setTextFormat(Qt::PlainText);
+}
+
+void ShowWarning(QWidget* window, const QString& title, const QString& sentence, const QString& details)
+{
+    Show(QMessageBox::Warning, window, title, sentence, { details });
+}
+
+void ShowInformation(QWidget* window, const QString& title, const QString& sentence, const QString& details)
+{
+    Show(QMessageBox::Information, window, title, sentence, { details });
+}
+
+void ShowFailures(QWidget* window, const QString& title, const QString& sentence, const QStringList& failures)
+{
+    if (!failures.isEmpty())
+        Show(QMessageBox::Warning, window, title, sentence, failures);
+}
+
+bool Confirm(
+    QWidget* window, const QString& title, const QString& question, const QString& details, const QString& verb)
+{
+    QMessageBox box(QMessageBox::Warning, title, {}, QMessageBox::Cancel, window);
+    SetMessageTexts(box, question, { details });
+    const QAbstractButton* agree = box.addButton(verb, QMessageBox::DestructiveRole);
+    box.setDefaultButton(QMessageBox::Cancel);
+    box.exec();
+    return box.clickedButton() == agree;
+}
+
+bool RunGuarded(QWidget* window, const QString& title, const std::function<void()>& run)
+{
+    const QPointer<QWidget> parent(window);
+    QString reason;
+    try {
+        run();
+        return true;
+    } catch (...) {
+        reason = ReasonOf(std::current_exception());
+    }
+    ShowWarning(parent, title, QObject::tr("\"%1\" could not be done.").arg(title), reason);
+    return false;
+}
+
+QString OneLine(QString text)
+{
+    for (QChar& c : text)
+        if (c.unicode() < 32 || c == QChar::LineSeparator || c == QChar::ParagraphSeparator)
+            c = QLatin1Char(' ');
+    return text;
+}
+
+QString PlainToolTip(const QString& text)
+{
+    return text.isEmpty() ? text : "<p style='white-space:pre'>" + text.toHtmlEscaped() + "</p>";
+}
+
+QString MenuText(const QString& text)
+{
+    return OneLine(text).replace('&', "&&");
+}
+
+THourglass::THourglass()
+{
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+}
+
+THourglass::~THourglass()
+{
+    QApplication::restoreOverrideCursor();
+}

@@ -1,0 +1,37 @@
+// How commands speak to the user: a plain sentence, then the path and the reason. Nothing in them is read as markup.
+#pragma once
+
+#include <QStringList>
+
+#include <functional>
+
+class QMessageBox;
+class QWidget;
+
+void ShowWarning(QWidget* window, const QString& title, const QString& sentence, const QString& details = {});
+void ShowInformation(QWidget* window, const QString& title, const QString& sentence, const QString& details = {});
+// One message for all that went wrong in work over many files; none when the list is empty.
+void ShowFailures(QWidget* window, const QString& title, const QString& sentence, const QStringList& failures);
+
+// Before what can't be undone. `verb` is the caption of the button that agrees; Cancel is the default.
+[[nodiscard]] bool Confirm(
+    QWidget* window, const QString& title, const QString& question, const QString& details, const QString& verb);
+
+// For boxes with buttons of their own. Of many lines the first ones are shown, and all on request.
+void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringList& lines = {});
+
+// An exception ends `run` with a message, and the answer is false.
+bool RunGuarded(QWidget* window, const QString& title, const std::function<void()>& run);
+
+QString OneLine(QString text); // names of files may hold line breaks
+QString PlainToolTip(const QString& text);
+QString MenuText(const QString& text); // one line, and "&" stands for itself
+
+// The waiting cursor, as long as it lives.
+struct THourglass
+{
+    THourglass();
+    ~THourglass();
+    THourglass(const THourglass&) = delete;
+    THourglass& operator=(const THourglass&) = delete;
+};

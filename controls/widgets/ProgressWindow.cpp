@@ -1,0 +1,166 @@
+#include "controls/widgets/ProgressWindow.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/widgets/StatusPanel.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QTimer>
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr int ShowAfter = 500; // milliseconds
+int Running = 0;
+
+class TProgressWindow : public QDialog
+{
+public:
+    TProgressWindow(QWidget* window, const QString& title)
+        : QDialog(window ? window->window() : nullptr)
+        , fText(new TStatusPanel)
+        , fBar(new QProgressBar)
+    {
+        setObjectName("ProgressWindow");
+        setWindowTitle(title);
+        auto* buttons = new QDialogButtonBox;
+        fStop = buttons->addButton(tr("&Stop"), QDialogButtonBox::RejectRole);
+        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+        fText->setMinimumWidth(400);
+        fText->SetText(title);
+        fBar->setRange(0, 0);
+        auto* layout = new QVBoxLayout(this);
+        layout->addWidget(fText);
+        layout->addWidget(fBar);
+        layout->addWidget(buttons);
+
+        fWork.Patience = TBackgroundWork::Forever; // it may be writing a file
+        fWork.OnProgress = [this](int percent, const QString& text) { ShowProgress(percent, text); };
+        connect(&fShowSoon, &QTimer::timeout, this, &TProgressWindow::ShowUnlessAsking);
+    }
+
+    ~TProgressWindow() override { Running -= fWork.Running(); }
+
+    void Start(TBackgroundWork::TWork work, const std::function<void()>& done)
+    {
+        fWork.OnFailure = [this, done](const QString& reason) {
+            End();
+            fCompleted = false;
+            ShowWarning(parentWidget(), windowTitle(), tr("The work could not be finished."), reason);
+            done();
+        };
+        fWork.Start(std::move(work), [this, done] {
+            End();
+            done();
+        });
+        ++Running;
+        fShowSoon.start(ShowAfter);
+    }
+
+    bool Completed() const { return fCompleted; }
+
+    // The window stays until the work has come to its end.
+    void reject() override
+    {
+        fCompleted = false;
+        fStop->setEnabled(false);
+        fWork.Stop();
+    }
+
+private:
+    void ShowProgress(int percent, const QString& text)
+    {
+        fBar->setRange(0, 100);
+        fBar->setValue(percent);
+        if (!text.isEmpty())
+            fText->SetText(text);
+    }
+
+    void ShowUnlessAsking()
+    {
+        if (!isModal() && QApplication::activeModalWidget() && QApplication::activeModalWidget() != parentWidget())
+            return;
+        fShowSoon.stop();
+        show();
+    }
+
+    void End()
+    {
+        --Running;
+        fShowSoon.stop();
+        hide();
+    }
+
+    TStatusPanel* fText;
+    QProgressBar* fBar;
+    QPushButton* fStop;
+    QTimer fShowSoon;
+    bool fCompleted = true;
+    TBackgroundWork fWork;
+};
+
+} // namespace
+
+void RunWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWork work, std::function<void()> done)
+{
+    auto* progress = new TProgressWindow(window, title);
+    progress->Start(std::move(work), [progress, title, done = std::move(done)] {
+        progress->deleteLater();
+        if (done)
+            RunGuarded(progress->parentWidget(), title, done);
+    });
+}
+
+void RunForFiles(QWidget* window, const QString& title, const QStringList& paths,
+    std::function<QString(const QString& path)> each, std::function<void(const QStringList& succeeded)> done)
+{
+    struct TOutcome
+    {
+        QStringList Succeeded, Failures;
+    };
+    const auto outcome = std::make_shared<TOutcome>();
+    const auto work = [paths, each = std::move(each), outcome](TWorker& worker) {
+        for (qsizetype i = 0; i < paths.size() && !worker.Stopped(); ++i) {
+            worker.Report(int(i * 100 / paths.size()), paths[i]);
+            QString reason;
+            try {
+                reason = each(paths[i]);
+            } catch (...) {
+                reason = ReasonOf(std::current_exception());
+            }
+            if (reason.isEmpty())
+                outcome->Succeeded += paths[i];
+            else
+                outcome->Failures += reason.contains(paths[i]) ? reason : paths[i] + ": " + reason;
+        }
+    };
+    QWidget* const parent = window ? window->window() : nullptr;
+    RunWithProgress(parent, title, work, [parent, title, all = paths.size(), outcome, done = std::move(done)] {
+        if (done)
+            done(outcome->Succeeded);
+        ShowFailures(parent, title,
+            all == 1 ? QObject::tr("This could not be done.")
+                     : QObject::tr("This could not be done for %1 of %2 files.").arg(outcome->Failures.size()).arg(all),
+            outcome->Failures);
+    });
+}
+
+bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWork work)
+{
+    TProgressWindow progress(window, title);
+    progress.setWindowModality(Qt::ApplicationModal);
+    bool ended = false;
+    progress.Start(std::move(work), [&] { ended = true; });
+    while (!ended)
+        QApplication::processEvents(QEventLoop::WaitForMoreEvents
+            | (progress.isVisible() ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents));
+    return progress.Completed();
+}
+
+bool LongWorkRunning()
+{
+    return Running > 0;
+}

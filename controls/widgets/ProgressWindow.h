@@ -1,0 +1,25 @@
+// Long work with a window that shows how far it is and can stop it. Work that ends soon shows none. An exception in
+// the work ends it with a message.
+#pragma once
+
+#include "platform/BackgroundWork.h"
+
+#include <QStringList>
+
+class QWidget;
+
+// Returns at once, and `window` stays usable. `done` follows when the progress window has gone, however the work
+// ended. When `window` is destroyed first, the work is stopped and waited for, and `done` never runs.
+void RunWithProgress(
+    QWidget* window, const QString& title, TBackgroundWork::TWork work, std::function<void()> done = {});
+
+// The same for many files. `each` runs on the worker, and answers an empty text or why it failed; failures, exceptions
+// too, don't end the work and are shown in one list at its end. `done` gets the files that succeeded.
+void RunForFiles(QWidget* window, const QString& title, const QStringList& paths,
+    std::function<QString(const QString& path)> each, std::function<void(const QStringList& succeeded)> done = {});
+
+// Returns when the work has ended, which may therefore use the caller's variables. Meanwhile windows are painted but
+// take no input. False when it was stopped or failed.
+[[nodiscard]] bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWork work);
+
+bool LongWorkRunning(); // it would end with the program

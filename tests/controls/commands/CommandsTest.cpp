@@ -1,0 +1,39 @@
+#include "controls/commands/Commands.h"
+
+#include "tests/support/Messages.h"
+
+#include <QtTest>
+
+TEST(Commands, ConditionsDecideAndKeysWorkWithoutAMenu)
+{
+    QWidget window;
+    TCommands commands(window);
+    bool grid = false;
+    int runs = 0;
+    commands.Add({
+        { "Grid", "Grid", "", { Qt::CTRL | Qt::Key_G }, [&] { grid = !grid; }, Always, [&] { return grid; } },
+        { "Snap", "Snap", "", { Qt::Key_F3 }, [&] { ++runs; }, [&] { return grid; } },
+    });
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    commands.Run("Snap");
+    QTest::keyClick(&window, Qt::Key_F3);
+    EXPECT_EQ(runs, 0);
+    QTest::keyClick(&window, Qt::Key_G, Qt::ControlModifier);
+    EXPECT_TRUE(commands["Grid"].isChecked());
+    QTest::keyClick(&window, Qt::Key_F3);
+    EXPECT_EQ(runs, 1);
+
+    EXPECT_THROW(commands.AddMenu({ "View", "View", "", { "Grid", "", "Snip" } }), std::logic_error);
+    EXPECT_THROW(commands.Add({ "Grid", "Again" }), std::logic_error);
+}
+
+TEST(Commands, AnExceptionEndsTheCommandWithItsReason)
+{
+    QWidget window;
+    TCommands commands(window);
+    commands.Add({ "Rotate", "&Rotate...", "", {}, [] { throw std::bad_alloc(); } });
+    TMessageCatcher messages;
+    commands.Run("Rotate");
+    EXPECT_EQ(messages.Texts, QStringList("\"Rotate\" could not be done.\nThere is not enough memory."));
+}

@@ -1,0 +1,39 @@
+#include "controls/widgets/ProgressWindow.h"
+
+#include "tests/controls/files/Fixture.h"
+#include "tests/support/Messages.h"
+
+#include <thread>
+
+TEST(ProgressWindow, WorkOverFilesGoesOnAfterFailuresAndListsThem)
+{
+    QWidget window;
+    TMessageCatcher messages;
+    QStringList succeeded;
+    const auto each = [](const QString& path) {
+        if (path == "/b")
+            throw std::runtime_error("Thrown.");
+        return path == "/c" ? QString("Refused.") : QString();
+    };
+    RunForFiles(
+        &window, "Rating", { "/a", "/b", "/c", "/d" }, each, [&](const QStringList& done) { succeeded = done; });
+    ASSERT_TRUE(WaitFor([&] { return !messages.Texts.isEmpty(); }));
+    EXPECT_EQ(succeeded, QStringList({ "/a", "/d" }));
+    EXPECT_EQ(messages.Texts, QStringList("This could not be done for 2 of 4 files.\n/b: Thrown.\n/c: Refused."));
+    EXPECT_FALSE(LongWorkRunning());
+}
+
+TEST(ProgressWindow, LongWorkShowsItsWindowAndCanBeStopped)
+{
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [] {
+        if (QWidget* progress = QApplication::activeModalWidget())
+            progress->findChild<QPushButton*>()->click();
+    });
+    user.start(20);
+    EXPECT_TRUE(WaitWithProgress(nullptr, "Short", [](TWorker&) {}));
+    EXPECT_FALSE(WaitWithProgress(nullptr, "Endless", [](TWorker& worker) {
+        while (!worker.Stopped())
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }));
+}

@@ -1,0 +1,35 @@
+// Answers the message boxes that come up while it lives, and keeps what they said.
+#pragma once
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QMessageBox>
+#include <QTimer>
+
+class TMessageCatcher
+{
+public:
+    TMessageCatcher()
+    {
+        QObject::connect(&fTimer, &QTimer::timeout, [this] { Catch(); });
+        fTimer.start(5);
+    }
+
+    QString Answer; // the caption of the button to press, without "&"; absent: the box is closed
+    QStringList Texts;
+
+private:
+    void Catch()
+    {
+        auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+        if (!box)
+            return;
+        Texts += (box->text() + '\n' + box->informativeText()).trimmed();
+        for (QAbstractButton* button : box->buttons())
+            if (button->text().remove('&') == Answer)
+                return button->click();
+        box->reject();
+    }
+
+    QTimer fTimer;
+};
