@@ -12,7 +12,7 @@ struct TNamedColor
     QPalette::ColorRole Role = QPalette::NoRole; // of system colours
 };
 
-constexpr TNamedColor namedColors[] = {
+constexpr TNamedColor NamedColors[] = {
     { "clBlack", 0x000000 },
     { "clMaroon", 0x000080 },
     { "clGreen", 0x008000 },
@@ -71,7 +71,7 @@ constexpr TNamedColor namedColors[] = {
 
 int32_t IEResolveColor(int32_t color)
 {
-    for (const TNamedColor& named : namedColors) {
+    for (const TNamedColor& named : NamedColors) {
         if (named.Color == color && named.Role != QPalette::NoRole) {
             const QColor themed = QGuiApplication::palette().color(named.Role);
             return themed.red() | themed.green() << 8 | themed.blue() << 16;
@@ -82,7 +82,7 @@ int32_t IEResolveColor(int32_t color)
 
 QString IEColorToText(int32_t color)
 {
-    for (const TNamedColor& named : namedColors) {
+    for (const TNamedColor& named : NamedColors) {
         if (named.Color == color)
             return QLatin1StringView(named.Name);
     }
@@ -92,7 +92,7 @@ QString IEColorToText(int32_t color)
 std::optional<int32_t> IETextToColor(QStringView text)
 {
     text = text.trimmed();
-    for (const TNamedColor& named : namedColors) {
+    for (const TNamedColor& named : NamedColors) {
         if (text.compare(QLatin1StringView(named.Name), Qt::CaseInsensitive) == 0)
             return named.Color;
     }

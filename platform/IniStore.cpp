@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int moment = 50; // milliseconds in which writes are collected
+constexpr int Moment = 50; // milliseconds in which writes are collected
 
 // Two programs that change one settings file at the same time do it one after the other.
 class TFolderLock
@@ -115,7 +115,7 @@ void TIniStore::Change(TChange change)
     if (fFlushPlanned || !QCoreApplication::instance())
         return;
     fFlushPlanned = true;
-    QTimer::singleShot(moment, QCoreApplication::instance(), [this] { Flush(); });
+    QTimer::singleShot(Moment, QCoreApplication::instance(), [this] { Flush(); });
 }
 
 bool TIniStore::Flush()

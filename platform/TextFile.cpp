@@ -15,17 +15,17 @@ struct TMark
     QStringConverter::Encoding Converter;
 };
 
-constexpr char utf8Mark[] = { '\xEF', '\xBB', '\xBF' };
-constexpr char utf16LEMark[] = { '\xFF', '\xFE' };
-constexpr char utf16BEMark[] = { '\xFE', '\xFF' };
+constexpr char Utf8Mark[] = { '\xEF', '\xBB', '\xBF' };
+constexpr char Utf16LEMark[] = { '\xFF', '\xFE' };
+constexpr char Utf16BEMark[] = { '\xFE', '\xFF' };
 const TMark marks[] = {
-    { teUTF8, utf8Mark, QStringConverter::Utf8 },
-    { teUTF16LE, utf16LEMark, QStringConverter::Utf16LE },
-    { teUTF16BE, utf16BEMark, QStringConverter::Utf16BE },
+    { teUTF8, Utf8Mark, QStringConverter::Utf8 },
+    { teUTF16LE, Utf16LEMark, QStringConverter::Utf16LE },
+    { teUTF16BE, Utf16BEMark, QStringConverter::Utf16BE },
 };
 
 // Windows-1252 from 0x80 to 0x9F; all else is as in Latin-1. Its five gaps keep their control characters.
-constexpr char16_t windows1252[32] = { 0x20AC, 0x81, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030,
+constexpr char16_t Windows1252[32] = { 0x20AC, 0x81, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030,
     0x0160, 0x2039, 0x0152, 0x8D, 0x017D, 0x8F, 0x90, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014, 0x02DC,
     0x2122, 0x0161, 0x203A, 0x0153, 0x9D, 0x017E, 0x0178 };
 
@@ -40,7 +40,7 @@ QString IEDecode8Bit(QByteArrayView bytes)
     text = QString::fromLatin1(bytes);
     for (QChar& c : text) {
         if (c.unicode() >= 0x80 && c.unicode() < 0xA0)
-            c = windows1252[c.unicode() - 0x80];
+            c = Windows1252[c.unicode() - 0x80];
     }
     return text;
 }

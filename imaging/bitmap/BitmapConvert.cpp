@@ -286,8 +286,8 @@ void ConvertTo8p(const TIEBitmap& source, TIEBitmap& target)
 // A colour conversion from outside may keep a state of its own.
 bool MayShareRows(const TIEBitmap& source, const TIEBitmap& target)
 {
-    constexpr TIEPixelFormats converted(ieCMYK, ieCIELab);
-    return !converted.Contains(source.PixelFormat()) && !converted.Contains(target.PixelFormat());
+    constexpr TIEPixelFormats Converted(ieCMYK, ieCIELab);
+    return !Converted.Contains(source.PixelFormat()) && !Converted.Contains(target.PixelFormat());
 }
 
 void ConvertRows(const TIEBitmap& source, TIEBitmap& target)

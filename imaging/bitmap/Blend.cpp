@@ -254,7 +254,7 @@ TRGB Luminosity2(TRGB s, TRGB d)
         IELimit255(int(y + 1.402 * cr)) };
 }
 
-constexpr TRowBlender blenders[IERenderOperationCount] = {
+constexpr TRowBlender Blenders[IERenderOperationCount] = {
     Normal,
     Channels<Add>,
     Channels<Sub>,
@@ -311,5 +311,5 @@ void BlendPixel(const TRGB* source, TRGB* destination, TIERenderOperation operat
 
 void IEBlendRow(const TRGB* source, TRGB* destination, int count, TIERenderOperation operation, int row)
 {
-    blenders[operation < IERenderOperationCount ? operation : ielNormal](source, destination, count, row);
+    Blenders[operation < IERenderOperationCount ? operation : ielNormal](source, destination, count, row);
 }

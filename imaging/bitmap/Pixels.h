@@ -23,14 +23,14 @@ constexpr int IEPixelFormatCount = 11;
 
 constexpr int IEBitsPerPixel(TIEPixelFormat format)
 {
-    constexpr int bits[IEPixelFormatCount] = { 0, 1, 8, 8, 16, 24, 32, 32, 48, 24, 32 };
-    return bits[format];
+    constexpr int Bits[IEPixelFormatCount] = { 0, 1, 8, 8, 16, 24, 32, 32, 48, 24, 32 };
+    return Bits[format];
 }
 
 constexpr int IEChannelCount(TIEPixelFormat format)
 {
-    constexpr int channels[IEPixelFormatCount] = { 0, 1, 1, 1, 1, 3, 1, 4, 3, 3, 4 };
-    return channels[format];
+    constexpr int Channels[IEPixelFormatCount] = { 0, 1, 1, 1, 1, 3, 1, 4, 3, 3, 4 };
+    return Channels[format];
 }
 
 constexpr bool IEIsGrayFormat(TIEPixelFormat format)

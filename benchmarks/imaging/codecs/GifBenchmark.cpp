@@ -21,7 +21,8 @@ QString Animation(const QTemporaryDir& folder, int frames)
         TZidarUdIO io(picture);
         io.Params().ImageIndex = i;
         if (i == 0)
-            io.SaveToFile(path);
+            if (!io.SaveToFile(path))
+                qFatal("%s", qPrintable(io.Error()));
         else
             io.InsertToFileGIF(path);
     }

@@ -23,7 +23,8 @@ const QString& Photograph()
         file.open();
         TZidarUdIO io(bitmap);
         io.Params().JPEG_Quality = 90;
-        io.SaveToStream(file, ioJPEG);
+        if (!io.SaveToStream(file, ioJPEG))
+            qFatal("%s", qPrintable(io.Error()));
         file.flush();
         return file.fileName();
     }();

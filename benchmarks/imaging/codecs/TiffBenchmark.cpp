@@ -17,12 +17,12 @@ namespace {
 // Lines of something like text.
 TIEBitmap MakeScan()
 {
-    constexpr int width = 4960, height = 7016;
-    TIEBitmap bitmap(width, height, ie1g);
+    constexpr int Width = 4960, Height = 7016;
+    TIEBitmap bitmap(Width, Height, ie1g);
     bitmap.Fill(clWhite);
     uint32_t noise = 1;
-    for (int line = 200; line < height - 200; line += 80)
-        for (int x = 300; x < width - 300; x += 34) {
+    for (int line = 200; line < Height - 200; line += 80)
+        for (int x = 300; x < Width - 300; x += 34) {
             noise = noise * 1664525 + 1013904223;
             const int top = line + int(noise >> 28), right = x + 8 + int(noise >> 24 & 15);
             if (noise >> 20 & 7) {

@@ -18,7 +18,8 @@ QString Picture(int fileType)
         TZidarUdIO io(bitmap);
         io.Params().EXIF_HasEXIFData = true;
         io.Params().EXIF_Orientation = 1;
-        io.SaveToFile(name);
+        if (!io.SaveToFile(name))
+            qFatal("%s", qPrintable(io.Error()));
     }
     return name;
 }

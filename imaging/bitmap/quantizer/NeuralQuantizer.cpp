@@ -7,10 +7,10 @@
 
 namespace {
 
-constexpr int colorShift = 4; // neurons hold colours in sixteenths
-constexpr int radiusShift = 6;
-constexpr int firstAlpha = 1 << 10; // how strongly neurons move towards a sample
-constexpr int radiusPowerScale = 1 << 8;
+constexpr int ColorShift = 4; // neurons hold colours in sixteenths
+constexpr int RadiusShift = 6;
+constexpr int FirstAlpha = 1 << 10; // how strongly neurons move towards a sample
+constexpr int RadiusPowerScale = 1 << 8;
 
 // Neurons in columns, so that all of them compete at once.
 struct TNeurons
@@ -80,29 +80,29 @@ void Learn(TNeurons& neurons, const TIEBitmap& image, int samplingFactor)
     const int step = SampleStep(pixels * 3);
     const int alphaDecrement = 30 + (samplingFactor - 1) / 3;
 
-    int alpha = firstAlpha;
-    int radius = (neurons.Count / 8) << radiusShift;
+    int alpha = FirstAlpha;
+    int radius = (neurons.Count / 8) << RadiusShift;
     int reach = 0;
     int powers[256];
     const auto setPowers = [&] {
-        reach = radius >> radiusShift;
+        reach = radius >> RadiusShift;
         if (reach < 2)
             reach = 0;
         for (int i = 0; i < reach; ++i)
-            powers[i] = alpha * ((reach * reach - i * i) * radiusPowerScale / (reach * reach));
+            powers[i] = alpha * ((reach * reach - i * i) * RadiusPowerScale / (reach * reach));
     };
     setPowers();
 
     int64_t position = 0;
     for (int64_t sample = 1; sample <= samples; ++sample) {
         const TRGB color = image.Scanline<TRGB>(int(position / image.Width()))[position % image.Width()];
-        const int b = color.b << colorShift, g = color.g << colorShift, r = color.r << colorShift;
+        const int b = color.b << ColorShift, g = color.g << ColorShift, r = color.r << ColorShift;
         const int winner = CompeteForColor(neurons, b, g, r);
-        neurons.Move(winner, b, g, r, alpha, firstAlpha);
+        neurons.Move(winner, b, g, r, alpha, FirstAlpha);
         for (int k = 1; k < reach; ++k) {
             for (const int neighbour : { winner - k, winner + k }) {
                 if (neighbour >= 0 && neighbour < neurons.Count)
-                    neurons.Move(neighbour, b, g, r, powers[k], firstAlpha * radiusPowerScale);
+                    neurons.Move(neighbour, b, g, r, powers[k], FirstAlpha * RadiusPowerScale);
             }
         }
         position = (position + step) % pixels;
@@ -129,7 +129,7 @@ TIENeuralQuantizer::TIENeuralQuantizer(const TIEBitmap& image, std::span<TRGB> c
 {
     TNeurons neurons(int(colorMap.size()));
     Learn(neurons, image, SamplingFactor(int64_t(image.Width()) * image.Height(), quality));
-    const auto level = [](int value) { return IELimit255((value + 8) >> colorShift); };
+    const auto level = [](int value) { return IELimit255((value + 8) >> ColorShift); };
     for (size_t i = 0; i < colorMap.size(); ++i)
         colorMap[i] = { level(neurons.Blue[i]), level(neurons.Green[i]), level(neurons.Red[i]) };
     SortByGreen(colorMap);

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int knownBits = 14;
+constexpr int KnownBits = 14;
 
 constexpr uint32_t Packed(TRGB color)
 {
@@ -62,11 +62,11 @@ private:
 // The colours of an ie24RGB image in order of appearance; empty if there are more than that.
 std::vector<TRGB> DistinctColors(const TIEBitmap& image, size_t atMost)
 {
-    constexpr int bits = 10;
-    constexpr uint32_t none = 0xFFFFFFFF;
-    std::vector<uint32_t> seen(size_t(1) << bits, none);
+    constexpr int Bits = 10;
+    constexpr uint32_t None = 0xFFFFFFFF;
+    std::vector<uint32_t> seen(size_t(1) << Bits, None);
     std::vector<TRGB> colors;
-    uint32_t last = none;
+    uint32_t last = None;
     for (int y = 0; y < image.Height(); ++y) {
         const TRGB* row = image.Scanline<TRGB>(y);
         for (int x = 0; x < image.Width(); ++x) {
@@ -74,8 +74,8 @@ std::vector<TRGB> DistinctColors(const TIEBitmap& image, size_t atMost)
             if (color == last)
                 continue;
             last = color;
-            size_t place = Place(color, bits);
-            while (seen[place] != none && seen[place] != color)
+            size_t place = Place(color, Bits);
+            while (seen[place] != None && seen[place] != color)
                 place = (place + 1) % seen.size();
             if (seen[place] == color)
                 continue;
@@ -98,7 +98,7 @@ bool UsesBoxes(int colors)
 
 TIEQuantizer::TIEQuantizer(const TIEBitmap& source, std::span<TRGB> colorMap, int nCol, bool alwaysSubSample)
     : fFoundColors(std::clamp(nCol, 1, int(std::min<size_t>(colorMap.size(), 256))))
-    , fKnown(size_t(1) << knownBits)
+    , fKnown(size_t(1) << KnownBits)
 {
     colorMap = colorMap.first(size_t(fFoundColors));
     fGrayScale = source.PixelFormat() != ie8p && !alwaysSubSample && source.IsGrayScale();
@@ -141,7 +141,7 @@ TIEQuantizer::~TIEQuantizer() = default;
 int TIEQuantizer::GetRGBIndex(TRGB color) const
 {
     const uint32_t packed = Packed(color);
-    std::atomic<uint32_t>& known = fKnown[Place(packed, knownBits)];
+    std::atomic<uint32_t>& known = fKnown[Place(packed, KnownBits)];
     const uint32_t answer = known.load(std::memory_order_relaxed);
     if ((answer & 0xFFFFFF) == packed)
         return int(answer >> 24);

@@ -6,13 +6,13 @@
 
 namespace {
 
-constexpr uint32_t coreHeaderSize = 12;
-constexpr int64_t maximumSide = 0x7FFFFFFF;
+constexpr uint32_t CoreHeaderSize = 12;
+constexpr int64_t MaximumSide = 0x7FFFFFFF;
 
 TIOBMPVersion VersionOf(uint32_t headerSize)
 {
     switch (headerSize) {
-    case coreHeaderSize:
+    case CoreHeaderSize:
         return ioBMP_BMOS2V1;
     case 40:
         return ioBMP_BM3;
@@ -31,8 +31,8 @@ TIOBMPVersion VersionOf(uint32_t headerSize)
 
 bool IsKnownDepth(int bits)
 {
-    constexpr int depths[] = { 1, 2, 4, 8, 16, 24, 32 };
-    return std::find(std::begin(depths), std::end(depths), bits) != std::end(depths);
+    constexpr int Depths[] = { 1, 2, 4, 8, 16, 24, 32 };
+    return std::find(std::begin(Depths), std::end(Depths), bits) != std::end(Depths);
 }
 
 bool HoldsMasks(uint32_t headerSize)
@@ -90,7 +90,7 @@ void ReadMasks(TIEBufferedReadStream& input, TIEBMPHeader& header)
 
 void ReadPalette(TIEBufferedReadStream& input, int64_t pixelOffset, TIEBMPHeader& header)
 {
-    const int entrySize = header.Size == coreHeaderSize ? 3 : 4;
+    const int entrySize = header.Size == CoreHeaderSize ? 3 : 4;
     int64_t count = header.ColorsUsed <= 256 ? header.ColorsUsed : 0;
     if (header.Bits > 8) {
         if (pixelOffset == 0)
@@ -114,22 +114,22 @@ void ReadPalette(TIEBufferedReadStream& input, int64_t pixelOffset, TIEBMPHeader
 
 bool IEReadBMPHeader(TIEBufferedReadStream& input, int64_t pixelOffset, TIEBMPHeader& header)
 {
-    constexpr uint32_t longestHeader = 124;
+    constexpr uint32_t LongestHeader = 124;
     const int64_t start = input.Position();
     header.Size = input.LE<uint32_t>();
-    if (header.Size < coreHeaderSize || header.Size > input.Size())
+    if (header.Size < CoreHeaderSize || header.Size > input.Size())
         return false;
     header.Version = VersionOf(header.Size);
 
-    const QByteArray bytes = input.Bytes(std::min(header.Size, longestHeader) - 4);
+    const QByteArray bytes = input.Bytes(std::min(header.Size, LongestHeader) - 4);
     TByteReader block(bytes);
-    if (header.Size == coreHeaderSize)
+    if (header.Size == CoreHeaderSize)
         ReadCoreHeader(block, header);
     else
         ReadInfoHeader(block, header);
     input.Seek(start + header.Size);
 
-    if (header.Width < 0 || header.Width > maximumSide || header.Height > maximumSide || !IsKnownDepth(header.Bits))
+    if (header.Width < 0 || header.Width > MaximumSide || header.Height > MaximumSide || !IsKnownDepth(header.Bits))
         return false;
     ReadMasks(input, header);
     const int64_t palette = input.Position();

@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr TRGB black = { 0, 0, 0 };
-constexpr TRGB white = { 255, 255, 255 };
+constexpr TRGB Black = { 0, 0, 0 };
+constexpr TRGB White = { 255, 255, 255 };
 
 // One colour channel inside a pixel of 16 or 32 bits.
 class TMaskedChannel
@@ -119,16 +119,16 @@ void TBmpReader::FillParams()
 // bytes.
 bool TBmpReader::IsPlausible() const
 {
-    constexpr int64_t harmless = 64 << 20;
+    constexpr int64_t Harmless = 64 << 20;
     const int64_t pixels = fHeader.Width * fHeader.Height;
-    return pixels <= harmless || pixels / 256 <= fInput.Left();
+    return pixels <= Harmless || pixels / 256 <= fInput.Left();
 }
 
 bool TBmpReader::IsBlackAndWhite() const
 {
     const std::vector<TRGB>& colors = fHeader.Palette;
     return colors.size() == 2
-        && ((colors[0] == black && colors[1] == white) || (colors[0] == white && colors[1] == black));
+        && ((colors[0] == Black && colors[1] == White) || (colors[0] == White && colors[1] == Black));
 }
 
 TIEPixelFormat TBmpReader::PixelFormat() const
@@ -182,7 +182,7 @@ void TBmpReader::PreparePalette()
 
 void TBmpReader::StoreBits(const uint8_t* stored, int y)
 {
-    const uint8_t inverted = !fHeader.Palette.empty() && fHeader.Palette[0] == white ? 255 : 0;
+    const uint8_t inverted = !fHeader.Palette.empty() && fHeader.Palette[0] == White ? 255 : 0;
     uint8_t* row = fBitmap.Scanline(y);
     for (int i = 0; i < (fWidth + 7) / 8; i++)
         row[i] = stored[i] ^ inverted;
@@ -340,13 +340,13 @@ bool TBmpReader::ReadPixels()
 // The offset of the pixels and, where it isn't known yet, the size of the whole. False: not a bitmap.
 bool ReadFileHeader(TIEBufferedReadStream& input, TIEBMPSource& source, int64_t& pixelOffset)
 {
-    constexpr uint16_t signature = 0x4D42; // "BM"
-    constexpr uint32_t infoHeaderSize = 40;
+    constexpr uint16_t Signature = 0x4D42; // "BM"
+    constexpr uint32_t InfoHeaderSize = 40;
     const int64_t start = input.Position();
-    if (input.LE<uint16_t>() != signature) {
+    if (input.LE<uint16_t>() != Signature) {
         // The content of the clipboard, saved as it was.
         input.Seek(start);
-        source.IsDIB = input.LE<uint32_t>() == infoHeaderSize;
+        source.IsDIB = input.LE<uint32_t>() == InfoHeaderSize;
         input.Seek(start);
         return source.IsDIB;
     }
@@ -378,8 +378,8 @@ bool ReadBitmap(TIEBufferedReadStream& input, TIEBitmap& bitmap, TIOParams& para
 void ReadBMPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly,
     const TIEBMPSource& source)
 {
-    constexpr int bufferSize = 65536;
-    TIEBufferedReadStream input(stream, paramsOnly ? 2048 : bufferSize, true);
+    constexpr int BufferSize = 65536;
+    TIEBufferedReadStream input(stream, paramsOnly ? 2048 : BufferSize, true);
     if (!ReadBitmap(input, bitmap, params, progress, paramsOnly, source))
         progress.Abort();
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr size_t longestCode = 255;
+constexpr size_t LongestCode = 255;
 
 enum TEscape : uint8_t { endOfLine = 0, endOfBitmap = 1, moveOn = 2 };
 
@@ -95,7 +95,7 @@ void AppendLiteral(QByteArray& codes, std::span<const uint8_t> pixels, int bits)
 void AppendPixels(QByteArray& codes, std::span<const uint8_t> pixels, int bits)
 {
     while (!pixels.empty()) {
-        const size_t count = std::min(pixels.size(), longestCode);
+        const size_t count = std::min(pixels.size(), LongestCode);
         if (count >= 3) {
             AppendLiteral(codes, pixels.first(count), bits);
         } else if (bits == 4) {
@@ -150,7 +150,7 @@ QByteArray IEEncodeBMPRunLength(std::span<const uint8_t> indexes, int bits)
     size_t at = 0;
     while (at < indexes.size()) {
         size_t end = at + 1;
-        while (end < indexes.size() && end - at < longestCode && indexes[end] == indexes[at])
+        while (end < indexes.size() && end - at < LongestCode && indexes[end] == indexes[at])
             end++;
         if (end - at >= 2) {
             AppendPixels(codes, indexes.subspan(pending, at - pending), bits);

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int fileHeaderSize = 14;
+constexpr int FileHeaderSize = 14;
 
 class TBmpWriter
 {
@@ -186,10 +186,10 @@ const uint8_t* TBmpWriter::PackedRow(const uint8_t* indexes)
 void TBmpWriter::PutHeaders(uint32_t totalSize, uint32_t pixelOffset, uint32_t pixelSize)
 {
     const auto perMetre = [](int dpi) { return uint32_t(std::lround(std::max(dpi, 0) / 0.0254)); };
-    uint8_t header[fileHeaderSize + 64] = { 'B', 'M' };
+    uint8_t header[FileHeaderSize + 64] = { 'B', 'M' };
     IEStoreLE32(header + 2, totalSize);
     IEStoreLE32(header + 10, pixelOffset);
-    uint8_t* info = header + fileHeaderSize;
+    uint8_t* info = header + FileHeaderSize;
     IEStoreLE32(info, InfoHeaderSize());
     const uint16_t bits = uint16_t(totalSize ? fBits : 0);
     if (IsCore()) {
@@ -209,7 +209,7 @@ void TBmpWriter::PutHeaders(uint32_t totalSize, uint32_t pixelOffset, uint32_t p
         IEStoreLE32(info + 32, fBits <= 8 ? 1u << fBits : 0);
         IEStoreLE32(info + 36, fBits <= 24 ? 1u << fBits : 1);
     }
-    Put(header, fileHeaderSize + InfoHeaderSize());
+    Put(header, FileHeaderSize + InfoHeaderSize());
 }
 
 void TBmpWriter::PutPalette()
@@ -240,9 +240,9 @@ void TBmpWriter::PutRows()
             Put(fBits == 4 ? PackedRow(row) : row, stride);
         }
     }
-    constexpr uint8_t endOfBitmap[2] = { 0, 1 };
+    constexpr uint8_t EndOfBitmap[2] = { 0, 1 };
     if (IsRunLength())
-        Put(endOfBitmap, 2);
+        Put(EndOfBitmap, 2);
 }
 
 void TBmpWriter::Write()

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr double centimetresPerInch = 2.54;
+constexpr double CentimetresPerInch = 2.54;
 
 void ReadAsTIFF(QIODevice& stream, TIOParams& params)
 {
@@ -87,7 +87,7 @@ void IEReadRawMetadata(QIODevice& stream, TIOParams& params)
     }
     stream.seek(header);
     if (IELoadEXIFFromTIFFStream(stream, params, true)) {
-        const double scale = params.EXIF_ResolutionUnit == 3 ? centimetresPerInch : 1;
+        const double scale = params.EXIF_ResolutionUnit == 3 ? CentimetresPerInch : 1;
         params.UpdateDpi(params.EXIF_XResolution * scale, params.EXIF_YResolution * scale);
     }
     if (header == 0)

@@ -17,9 +17,9 @@ struct TMemoryDeleter
 
 int ReportProgress(void* self, LibRaw_progress, int, int)
 {
-    constexpr int steps = 15; // about as many as the decoder takes
+    constexpr int Steps = 15; // about as many as the decoder takes
     TProgressRec& progress = *static_cast<TProgressRec*>(self);
-    return !progress.Report(std::min(++progress.Val * 100 / steps, 100)); // anything but 0 stops it
+    return !progress.Report(std::min(++progress.Val * 100 / Steps, 100)); // anything but 0 stops it
 }
 
 class TRawReader

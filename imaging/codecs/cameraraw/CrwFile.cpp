@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int64_t greatestValue = 1 << 20; // bytes of a record that is no picture
+constexpr int64_t GreatestValue = 1 << 20; // bytes of a record that is no picture
 
 bool IsJpeg(const TCrwRecord& record)
 {
@@ -115,18 +115,18 @@ void TakeRecord(
 // A directory of 16-bit values as the maker's notes of later cameras have it.
 QByteArray BuildMakerNote(const std::vector<TMakerNoteEntry>& entries)
 {
-    constexpr int entrySize = 12;
-    constexpr uint16_t typeShort = 3;
-    QByteArray directory(2 + entrySize * qsizetype(entries.size()), '\0'), data;
+    constexpr int EntrySize = 12;
+    constexpr uint16_t TypeShort = 3;
+    QByteArray directory(2 + EntrySize * qsizetype(entries.size()), '\0'), data;
     IEStoreLE16(directory.data(), uint16_t(entries.size()));
     char* entry = directory.data() + 2;
     for (const auto& [tag, bytes] : entries) {
         IEStoreLE16(entry, tag);
-        IEStoreLE16(entry + 2, typeShort);
+        IEStoreLE16(entry + 2, TypeShort);
         IEStoreLE32(entry + 4, uint32_t(bytes.size() / 2));
         IEStoreLE32(entry + 8, uint32_t(directory.size() + data.size()));
         data += bytes;
-        entry += entrySize;
+        entry += EntrySize;
     }
     return directory + data;
 }
@@ -143,7 +143,7 @@ void ReadCRWMetadata(QIODevice& stream, TIOParams& params)
         if (IsJpeg(record))
             continue;
         stream.seek(record.Position);
-        TakeRecord(record.Code, stream.read(std::min(record.Size, greatestValue)), heap.Order, params, makerNote);
+        TakeRecord(record.Code, stream.read(std::min(record.Size, GreatestValue)), heap.Order, params, makerNote);
     }
     params.EXIF_Bitmap.reset();
     if (const TCrwRecord* thumbnail = FindJpeg(stream, heap, true)) {

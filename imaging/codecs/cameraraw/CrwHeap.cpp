@@ -8,11 +8,11 @@
 
 namespace {
 
-constexpr int greatestDepth = 10;
-constexpr int recordsOfHeap = 256;
-constexpr int recordsOfFile = 4096; // heaps can name each other many times
+constexpr int GreatestDepth = 10;
+constexpr int RecordsOfHeap = 256;
+constexpr int RecordsOfFile = 4096; // heaps can name each other many times
 
-constexpr int heapCodes[] = { 0x2800, 0x2807, 0x3000, 0x3002, 0x3003, 0x3004, 0x300A, 0x300B };
+constexpr int HeapCodes[] = { 0x2800, 0x2807, 0x3000, 0x3002, 0x3003, 0x3004, 0x300A, 0x300B };
 
 class THeapReader
 {
@@ -39,15 +39,15 @@ private:
     // The table of records stands at the heap's end, behind all data.
     void ReadHeap(int64_t start, int64_t length, int depth)
     {
-        if (depth > greatestDepth || length < 4 || start + length > fInput.Size())
+        if (depth > GreatestDepth || length < 4 || start + length > fInput.Size())
             return;
         fInput.Seek(start + length - 4);
         const int64_t table = start + Number<uint32_t>();
         if (table + 2 > fInput.Size())
             return;
         fInput.Seek(table);
-        const int count = std::min<int>(Number<uint16_t>(), recordsOfHeap);
-        for (int i = 0; i < count && fSeen < recordsOfFile; i++, fSeen++) {
+        const int count = std::min<int>(Number<uint16_t>(), RecordsOfHeap);
+        for (int i = 0; i < count && fSeen < RecordsOfFile; i++, fSeen++) {
             const int64_t position = table + 2 + 10 * i;
             fInput.Seek(position);
             const int tag = Number<uint16_t>();
@@ -57,7 +57,7 @@ private:
                                                : TCrwRecord { tag & 0x3FFF, start + offset, size };
             if (record.Position >= fInput.Size())
                 return;
-            if (std::ranges::find(heapCodes, record.Code) != std::end(heapCodes))
+            if (std::ranges::find(HeapCodes, record.Code) != std::end(HeapCodes))
                 ReadHeap(record.Position, record.Size, depth + 1);
             else
                 fHeap.Records.push_back(record);

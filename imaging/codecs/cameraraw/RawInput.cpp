@@ -29,10 +29,10 @@ char* TRawInput::gets(char* text, int size)
 // As fscanf() with the format of a single number.
 int TRawInput::scanf_one(const char* format, void* value)
 {
-    constexpr int longestNumber = 63;
-    char text[longestNumber + 1] = {};
+    constexpr int LongestNumber = 63;
+    char text[LongestNumber + 1] = {};
     int length = 0;
-    for (int c = fInput.Byte(); c >= 0 && length < longestNumber; c = fInput.Byte()) {
+    for (int c = fInput.Byte(); c >= 0 && length < LongestNumber; c = fInput.Byte()) {
         const bool isBlank = c <= ' ';
         if (isBlank && length)
             break;

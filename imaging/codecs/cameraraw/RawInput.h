@@ -9,7 +9,7 @@ class TRawInput final : public LibRaw_abstract_datastream
 {
 public:
     explicit TRawInput(QIODevice& device)
-        : fInput(device, bufferSize)
+        : fInput(device, BufferSize)
     {
         fInput.Seek(0);
     }
@@ -29,7 +29,7 @@ public:
     void* make_jas_stream() override { return nullptr; }
 
 private:
-    static constexpr int bufferSize = 1 << 16;
+    static constexpr int BufferSize = 1 << 16;
 
     TIEBufferedReadStream fInput;
 };

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int blockPixels = 16;
+constexpr int BlockPixels = 16;
 
 TRGBA FromRGB565(int color)
 {
@@ -31,7 +31,7 @@ void DecodeColors(const uint8_t* block, TRGBA* pixels, bool canBeTransparent)
         colors[3] = { 0, 0, 0, 0 };
     }
     const uint32_t steps = IELoadLE32(block + 4);
-    for (int i = 0; i < blockPixels; i++)
+    for (int i = 0; i < BlockPixels; i++)
         pixels[i] = colors[steps >> (2 * i) & 3];
 }
 
@@ -48,7 +48,7 @@ template <typename Value> void DecodeLevels(const uint8_t* block, uint8_t* level
         values[7] = highest;
     }
     const uint64_t indexes = IELoadLE64(block) >> 16;
-    for (int i = 0; i < blockPixels; i++)
+    for (int i = 0; i < BlockPixels; i++)
         levels[i] = IELimit255(values[indexes >> (3 * i) & 7] + (lowest < 0 ? 128 : 0));
 }
 
@@ -64,18 +64,18 @@ void DecodeSigned(const uint8_t* block, uint8_t* levels)
 
 template <typename Decoder> void DecodeGray(const uint8_t* block, TRGBA* pixels, Decoder decode)
 {
-    uint8_t levels[blockPixels];
+    uint8_t levels[BlockPixels];
     decode(block, levels);
-    for (int i = 0; i < blockPixels; i++)
+    for (int i = 0; i < BlockPixels; i++)
         pixels[i] = { levels[i], levels[i], levels[i], 255 };
 }
 
 template <typename Decoder> void DecodeRedGreen(const uint8_t* block, TRGBA* pixels, Decoder decode)
 {
-    uint8_t red[blockPixels], green[blockPixels];
+    uint8_t red[BlockPixels], green[BlockPixels];
     decode(block, red);
     decode(block + 8, green);
-    for (int i = 0; i < blockPixels; i++)
+    for (int i = 0; i < BlockPixels; i++)
         pixels[i] = { 0, green[i], red[i], 255 };
 }
 
@@ -90,16 +90,16 @@ void DecodeBC2(const uint8_t* block, TRGBA* pixels)
 {
     DecodeColors(block + 8, pixels, false);
     const uint64_t alpha = IELoadLE64(block);
-    for (int i = 0; i < blockPixels; i++)
+    for (int i = 0; i < BlockPixels; i++)
         pixels[i].a = uint8_t((alpha >> (4 * i) & 15) * 17);
 }
 
 void DecodeBC3(const uint8_t* block, TRGBA* pixels)
 {
-    uint8_t alpha[blockPixels];
+    uint8_t alpha[BlockPixels];
     DecodeUnsigned(block, alpha);
     DecodeColors(block + 8, pixels, false);
-    for (int i = 0; i < blockPixels; i++)
+    for (int i = 0; i < BlockPixels; i++)
         pixels[i].a = alpha[i];
 }
 

@@ -13,7 +13,7 @@ struct TNamedLayout
     const char* Name;
     TDdsLayout Layout;
 };
-constexpr TNamedLayout layoutsByName[] = {
+constexpr TNamedLayout LayoutsByName[] = {
     { "DXT1", { DecodeBC1, 8 } },
     { "DXT2", { DecodeBC2, 16 } },
     { "DXT3", { DecodeBC2, 16 } },
@@ -27,7 +27,7 @@ constexpr TNamedLayout layoutsByName[] = {
     { "BC5S", { DecodeBC5Signed, 16 } },
 };
 
-constexpr TDdsLayout plain(int bytes, uint32_t red, uint32_t green, uint32_t blue, uint32_t alpha)
+constexpr TDdsLayout Plain(int bytes, uint32_t red, uint32_t green, uint32_t blue, uint32_t alpha)
 {
     return { nullptr, 0, bytes, { red, green, blue, alpha } };
 }
@@ -37,10 +37,10 @@ struct TNumberedLayouts
     uint32_t First, Last; // of the numbers that differ only in how a program is to use the values
     TDdsLayout Layout;
 };
-constexpr TNumberedLayouts layoutsByNumber[] = {
-    { 24, 24, plain(4, 0x3FF, 0x3FF << 10, 0x3FF << 20, 3u << 30) },
-    { 27, 30, plain(4, 0xFF, 0xFF00, 0xFF0000, 0xFF000000) },
-    { 49, 49, plain(2, 0xFF, 0xFF00, 0, 0) },
+constexpr TNumberedLayouts LayoutsByNumber[] = {
+    { 24, 24, Plain(4, 0x3FF, 0x3FF << 10, 0x3FF << 20, 3u << 30) },
+    { 27, 30, Plain(4, 0xFF, 0xFF00, 0xFF0000, 0xFF000000) },
+    { 49, 49, Plain(2, 0xFF, 0xFF00, 0, 0) },
     { 61, 61, { nullptr, 0, 1, { 0xFF }, true } },
     { 70, 72, { DecodeBC1, 8 } },
     { 73, 75, { DecodeBC2, 16 } },
@@ -49,29 +49,29 @@ constexpr TNumberedLayouts layoutsByNumber[] = {
     { 81, 81, { DecodeBC4Signed, 8 } },
     { 82, 83, { DecodeBC5, 16 } },
     { 84, 84, { DecodeBC5Signed, 16 } },
-    { 85, 85, plain(2, 0xF800, 0x7E0, 0x1F, 0) },
-    { 86, 86, plain(2, 0x7C00, 0x3E0, 0x1F, 0x8000) },
-    { 87, 87, plain(4, 0xFF0000, 0xFF00, 0xFF, 0xFF000000) },
-    { 88, 88, plain(4, 0xFF0000, 0xFF00, 0xFF, 0) },
-    { 90, 91, plain(4, 0xFF0000, 0xFF00, 0xFF, 0xFF000000) },
-    { 92, 93, plain(4, 0xFF0000, 0xFF00, 0xFF, 0) },
+    { 85, 85, Plain(2, 0xF800, 0x7E0, 0x1F, 0) },
+    { 86, 86, Plain(2, 0x7C00, 0x3E0, 0x1F, 0x8000) },
+    { 87, 87, Plain(4, 0xFF0000, 0xFF00, 0xFF, 0xFF000000) },
+    { 88, 88, Plain(4, 0xFF0000, 0xFF00, 0xFF, 0) },
+    { 90, 91, Plain(4, 0xFF0000, 0xFF00, 0xFF, 0xFF000000) },
+    { 92, 93, Plain(4, 0xFF0000, 0xFF00, 0xFF, 0) },
     { 94, 95, { DecodeBC6H, 16 } },
     { 96, 96, { DecodeBC6HSigned, 16 } },
     { 97, 99, { DecodeBC7, 16 } },
-    { 115, 115, plain(2, 0xF00, 0xF0, 0xF, 0xF000) },
+    { 115, 115, Plain(2, 0xF00, 0xF0, 0xF, 0xF000) },
 };
 
 TDdsLayout LayoutNamed(QByteArrayView name)
 {
-    const auto found = std::ranges::find_if(layoutsByName, [&](const auto& layout) { return name == layout.Name; });
-    return found == std::end(layoutsByName) ? TDdsLayout() : found->Layout;
+    const auto found = std::ranges::find_if(LayoutsByName, [&](const auto& layout) { return name == layout.Name; });
+    return found == std::end(LayoutsByName) ? TDdsLayout() : found->Layout;
 }
 
 TDdsLayout LayoutNumbered(uint32_t number)
 {
     const auto found = std::ranges::find_if(
-        layoutsByNumber, [=](const auto& layout) { return number >= layout.First && number <= layout.Last; });
-    return found == std::end(layoutsByNumber) ? TDdsLayout() : found->Layout;
+        LayoutsByNumber, [=](const auto& layout) { return number >= layout.First && number <= layout.Last; });
+    return found == std::end(LayoutsByNumber) ? TDdsLayout() : found->Layout;
 }
 
 TDdsLayout LayoutWithMasks(uint32_t flags, uint32_t bits, std::array<uint32_t, 4> masks)
@@ -95,8 +95,8 @@ qint64 TDdsLayout::RowSize(int width) const
 
 bool TDdsHeader::Read(QIODevice& stream)
 {
-    constexpr int headerSize = 128, extensionSize = 20;
-    const QByteArray header = stream.read(headerSize);
+    constexpr int HeaderSize = 128, ExtensionSize = 20;
+    const QByteArray header = stream.read(HeaderSize);
     TByteReader reader(header);
     if (reader.Bytes(4) != "DDS ")
         return false;
@@ -117,7 +117,7 @@ bool TDdsHeader::Read(QIODevice& stream)
     if (!(flags & HasFourCC)) {
         Layout = LayoutWithMasks(flags, bits, masks);
     } else if (name == "DX10") {
-        const QByteArray extension = stream.read(extensionSize);
+        const QByteArray extension = stream.read(ExtensionSize);
         Layout = LayoutNumbered(TByteReader(extension).LE<uint32_t>());
     } else {
         Layout = LayoutNamed(name);

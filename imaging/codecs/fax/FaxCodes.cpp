@@ -5,10 +5,10 @@
 
 namespace {
 
-constexpr int codeCount = 64 + IECCITTLongestRun / 64;
-using TCodeTexts = std::array<std::string_view, codeCount>;
+constexpr int CodeCount = 64 + IECCITTLongestRun / 64;
+using TCodeTexts = std::array<std::string_view, CodeCount>;
 
-constexpr TCodeTexts whiteCodes = {
+constexpr TCodeTexts WhiteCodes = {
     // 0 to 63
     "00110101", "000111", "0111", "1000", "1011", "1100", "1110", "1111", //
     "10011", "10100", "00111", "01000", "001000", "000011", "110100", "110101", //
@@ -28,7 +28,7 @@ constexpr TCodeTexts whiteCodes = {
     "000000010110", "000000010111", "000000011100", "000000011101", "000000011110", "000000011111"
 };
 
-constexpr TCodeTexts blackCodes = {
+constexpr TCodeTexts BlackCodes = {
     // 0 to 63
     "0000110111", "010", "11", "10", "011", "0011", "0010", "00011", //
     "000101", "000100", "0000100", "0000101", "0000111", "00000100", "00000111", "000011000", //
@@ -55,9 +55,9 @@ constexpr TCodeTexts blackCodes = {
     "000000010110", "000000010111", "000000011100", "000000011101", "000000011110", "000000011111"
 };
 
-constexpr std::array<TIECCITTCode, codeCount> FromTexts(const TCodeTexts& texts)
+constexpr std::array<TIECCITTCode, CodeCount> FromTexts(const TCodeTexts& texts)
 {
-    std::array<TIECCITTCode, codeCount> codes = {};
+    std::array<TIECCITTCode, CodeCount> codes = {};
     for (size_t i = 0; i < texts.size(); ++i) {
         codes[i].Length = uint8_t(texts[i].size());
         for (const char bit : texts[i])
@@ -66,11 +66,11 @@ constexpr std::array<TIECCITTCode, codeCount> FromTexts(const TCodeTexts& texts)
     return codes;
 }
 
-constexpr std::array<TIECCITTCode, codeCount> runCodes[2] = { FromTexts(whiteCodes), FromTexts(blackCodes) };
+constexpr std::array<TIECCITTCode, CodeCount> RunCodes[2] = { FromTexts(WhiteCodes), FromTexts(BlackCodes) };
 
 } // namespace
 
 std::span<const TIECCITTCode> IECCITTRunCodes(bool black)
 {
-    return runCodes[black];
+    return RunCodes[black];
 }

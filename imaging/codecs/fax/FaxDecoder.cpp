@@ -9,16 +9,16 @@
 
 namespace {
 
-constexpr int longestCode = 13;
+constexpr int LongestCode = 13;
 constexpr int EOLZeros = 11; // and a 1
-constexpr int sentinels = 4; // the search for changes looks so far ahead
+constexpr int Sentinels = 4; // the search for changes looks so far ahead
 
 struct TRunEntry
 {
     int16_t Run = 0;
     int16_t Length = 0; // 0: no code begins like this
 };
-using TRunTable = std::array<TRunEntry, 1 << longestCode>;
+using TRunTable = std::array<TRunEntry, 1 << LongestCode>;
 
 // Every code at all indexes that begin with it.
 TRunTable MakeRunTable(bool black)
@@ -26,7 +26,7 @@ TRunTable MakeRunTable(bool black)
     TRunTable table;
     const std::span<const TIECCITTCode> codes = IECCITTRunCodes(black);
     for (size_t i = 0; i < codes.size(); ++i) {
-        const int free = longestCode - codes[i].Length;
+        const int free = LongestCode - codes[i].Length;
         const auto run = int16_t(i < 64 ? i : (i - 63) * 64);
         std::fill_n(table.begin() + (codes[i].Bits << free), 1 << free, TRunEntry { run, codes[i].Length });
     }
@@ -48,11 +48,11 @@ struct TModeEntry
     int8_t Offset = 0;
 };
 
-constexpr int longestMode = 7;
-constexpr std::array<TModeEntry, 1 << longestMode> modes = [] {
-    std::array<TModeEntry, 1 << longestMode> table = {};
+constexpr int LongestMode = 7;
+constexpr std::array<TModeEntry, 1 << LongestMode> Modes = [] {
+    std::array<TModeEntry, 1 << LongestMode> table = {};
     const auto add = [&](TIECCITTCode code, TMode mode, int offset = 0) {
-        const int free = longestMode - code.Length;
+        const int free = LongestMode - code.Length;
         for (int i = 0; i < 1 << free; ++i)
             table[size_t((code.Bits << free) + i)] = { mode, code.Length, int8_t(offset) };
     };
@@ -136,7 +136,7 @@ public:
         , fBegin(changes.data())
         , fNext(fBegin)
     { }
-    ~TRow() { std::fill_n(fNext, sentinels, Width); }
+    ~TRow() { std::fill_n(fNext, Sentinels, Width); }
 
     const int Width;
     int Position = 0; // up to here the row is known
@@ -164,8 +164,8 @@ TIECCITTDecoder::TIECCITTDecoder(QByteArrayView codes, int width, TIECCITTCoding
     : fWidth(width)
     , fCoding(coding)
     , fBits(codes)
-    , fAbove(size_t(width) + 1 + sentinels, width)
-    , fChanges(size_t(width) + 1 + sentinels, width)
+    , fAbove(size_t(width) + 1 + Sentinels, width)
+    , fChanges(size_t(width) + 1 + Sentinels, width)
 { }
 
 void TIECCITTDecoder::DecodeRow(uint8_t* row)
@@ -213,7 +213,7 @@ int TIECCITTDecoder::ReadRun(TBits& bits, bool black)
     const TRunTable& table = RunTable(black);
     int run = 0;
     while (true) {
-        const TRunEntry entry = table[bits.Peek(longestCode)];
+        const TRunEntry entry = table[bits.Peek(LongestCode)];
         if (entry.Length == 0)
             return -1;
         bits.Skip(entry.Length);
@@ -252,7 +252,7 @@ void TIECCITTDecoder::DecodeByDifference(TBits& bits, TRow& row, const int* cons
     const int* change = above;
     while (!row.IsFull()) {
         const bool wasBlack = row.Black;
-        const TModeEntry mode = modes[bits.Peek(longestMode)];
+        const TModeEntry mode = Modes[bits.Peek(LongestMode)];
         switch (mode.Mode) {
         case Vertical:
             bits.Skip(mode.Length);
@@ -292,7 +292,7 @@ void TIECCITTDecoder::DecodeByDifference(TBits& bits, TRow& row, const int* cons
         case NoMode:
             if (bits.AtEnd() || bits.Peek(EOLZeros) == 0)
                 return; // for the next row
-            bits.Skip(longestMode);
+            bits.Skip(LongestMode);
             break;
         }
         if (row.Black != wasBlack)

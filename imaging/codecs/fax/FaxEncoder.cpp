@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr int sentinels = 4;
-constexpr qsizetype flushSize = 1 << 16;
+constexpr int Sentinels = 4;
+constexpr qsizetype FlushSize = 1 << 16;
 
 // Where the colour of a row changes, beginning with 0.
 void FindChanges(const uint8_t* row, int width, std::vector<int>& changes)
@@ -35,7 +35,7 @@ void FindChanges(const uint8_t* row, int width, std::vector<int>& changes)
             change &= ~(uint64_t(1) << 63 >> i);
         }
     }
-    changes.insert(changes.end(), sentinels, width);
+    changes.insert(changes.end(), Sentinels, width);
 }
 
 } // namespace
@@ -47,7 +47,7 @@ TIECCITTEncoder::TIECCITTEncoder(
     , fWidth(width)
     , fCoding(coding)
     , fFillOrder(fillOrder)
-    , fChanges(sentinels, width) // the row above the first is white
+    , fChanges(Sentinels, width) // the row above the first is white
 { }
 
 void TIECCITTEncoder::EncodeRow(const uint8_t* row)
@@ -76,7 +76,7 @@ void TIECCITTEncoder::EncodeRow(const uint8_t* row)
         break;
     }
     fIsFirst = false;
-    if (fOutput.size() >= flushSize)
+    if (fOutput.size() >= FlushSize)
         Flush();
 }
 

@@ -15,10 +15,10 @@ TIEGIFAnimationWriter::TIEGIFAnimationWriter(QIODevice& stream)
 
 void TIEGIFAnimationWriter::AddFrame(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
-    constexpr int largest = 0xFFFF;
+    constexpr int Largest = 0xFFFF;
     fWidth = std::max(fWidth, bitmap.Width() + std::max(params.GIF_XPos, 0));
     fHeight = std::max(fHeight, bitmap.Height() + std::max(params.GIF_YPos, 0));
-    if (fWidth > largest || fHeight > largest) {
+    if (fWidth > Largest || fHeight > Largest) {
         progress.Abort();
         return;
     }
@@ -28,7 +28,7 @@ void TIEGIFAnimationWriter::AddFrame(const TIEBitmap& bitmap, TIOParams& params,
     }
 
     // The first image is a complete file, taken apart where the others join.
-    constexpr QByteArrayView runsForEver("\x21\xFF\x0BNETSCAPE2.0\x03\x01\0\0\0", 19);
+    constexpr QByteArrayView RunsForEver("\x21\xFF\x0BNETSCAPE2.0\x03\x01\0\0\0", 19);
     TIEMemoryStream file;
     WriteGIFStream(file, bitmap, params, progress);
     if (progress.Aborted())
@@ -44,20 +44,20 @@ void TIEGIFAnimationWriter::AddFrame(const TIEBitmap& bitmap, TIOParams& params,
     const qint64 afterTable = TIEGIFStructure::HeaderSize + structure.Table.Size();
     const qint64 afterFrame = structure.Frames[0].End;
     for (const QByteArrayView part :
-        { bytes.first(afterTable), runsForEver, bytes.sliced(afterTable, afterFrame - afterTable) })
+        { bytes.first(afterTable), RunsForEver, bytes.sliced(afterTable, afterFrame - afterTable) })
         IECheckedWrite(fStream, part.data(), part.size(), progress);
     fEnd = bytes.sliced(afterFrame).toByteArray();
 }
 
 void TIEGIFAnimationWriter::Finish(TProgressRec& progress)
 {
-    constexpr int placeOfSize = 6;
+    constexpr int PlaceOfSize = 6;
     IECheckedWrite(fStream, fEnd.constData(), fEnd.size(), progress);
     const qint64 end = fStream.pos();
     char size[4];
     IEStoreLE16(size, uint16_t(fWidth));
     IEStoreLE16(size + 2, uint16_t(fHeight));
-    fStream.seek(fStart + placeOfSize);
+    fStream.seek(fStart + PlaceOfSize);
     IECheckedWrite(fStream, size, sizeof size, progress);
     fStream.seek(end);
 }

@@ -93,7 +93,7 @@ void TEditor::Delete(int index)
 
 QByteArray TEditor::Result()
 {
-    constexpr char trailer = 0x3B;
+    constexpr char Trailer = 0x3B;
     fContent.replace(0, 6, "GIF89a");
     // What is put in somewhere comes before what is taken out from there on.
     std::ranges::stable_sort(fEdits, {}, [](const TEdit& edit) { return std::pair(edit.Begin, edit.End); });
@@ -104,7 +104,7 @@ QByteArray TEditor::Result()
         result += edit.Replacement;
         position = edit.End;
     }
-    return result.append(QByteArrayView(fContent).sliced(position, fFile.End - position)).append(trailer);
+    return result.append(QByteArrayView(fContent).sliced(position, fFile.End - position)).append(Trailer);
 }
 
 // Makes room for the frame on the screen. An image that becomes an animation runs for ever; an animation keeps its

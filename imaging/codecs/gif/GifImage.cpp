@@ -210,10 +210,10 @@ void TIEGIFImage::PutFrame(QIODevice& stream, const TIOParams& params, bool with
     {
         int First, Step;
     };
-    constexpr TPass plain[] = { { 0, 1 } }, interlaced[] = { { 0, 8 }, { 4, 8 }, { 2, 4 }, { 1, 2 } };
+    constexpr TPass Plain[] = { { 0, 1 } }, Interlaced[] = { { 0, 8 }, { 4, 8 }, { 2, 4 }, { 1, 2 } };
     int done = 0;
     progress.Start(height);
-    for (const TPass pass : params.GIF_Interlaced ? std::span<const TPass>(interlaced) : plain)
+    for (const TPass pass : params.GIF_Interlaced ? std::span<const TPass>(Interlaced) : Plain)
         for (int y = pass.First; y < height; y += pass.Step) {
             encoder.Encode({ fIndexes.Scanline(y), size_t(width) });
             if (!progress.Step(++done))

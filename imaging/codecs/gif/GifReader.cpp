@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int bufferSize = 65536;
+constexpr int BufferSize = 65536;
 
 void StoreBits(const uint8_t* indexes, uint8_t* row, int width)
 {
@@ -48,9 +48,9 @@ bool StoreFrame(const TIEGIFPixels& pixels, const TIEGIFFrame& frame, TIEBitmap&
 // A few bytes can state a screen that takes gigabytes.
 bool IsNearlyEmpty(const QSize& screen, const TIEGIFFrame& firstFrame)
 {
-    constexpr int64_t large = 1 << 26, ratio = 256;
+    constexpr int64_t Large = 1 << 26, Ratio = 256;
     const int64_t pixels = int64_t(screen.width()) * screen.height();
-    return pixels > large && pixels / ratio > int64_t(firstFrame.Width) * firstFrame.Height;
+    return pixels > Large && pixels / Ratio > int64_t(firstFrame.Width) * firstFrame.Height;
 }
 
 } // namespace
@@ -58,7 +58,7 @@ bool IsNearlyEmpty(const QSize& screen, const TIEGIFFrame& firstFrame)
 void TIEGIFReader::Read(
     QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
-    TIEBufferedReadStream input(stream, bufferSize, true);
+    TIEBufferedReadStream input(stream, BufferSize, true);
     if (fFile.Frames.empty() && (!fFile.Read(input) || fFile.Frames.empty())) {
         progress.Abort();
         return;
@@ -183,7 +183,7 @@ int IEGIFFrameCount(QIODevice& stream)
     const qint64 start = stream.pos();
     TIEGIFStructure file;
     {
-        TIEBufferedReadStream input(stream, bufferSize, true);
+        TIEBufferedReadStream input(stream, BufferSize, true);
         file.Read(input);
     }
     stream.seek(start);

@@ -2,13 +2,13 @@
 
 bool TIEGIFScreen::Enlarge(const QSize& size, TColor background)
 {
-    constexpr int transparent = 0;
+    constexpr int Transparent = 0;
     fBackground = background;
     if (fPicture.IsEmpty())
-        return fPicture.Allocate(size.width(), size.height(), ie24RGB, background, transparent);
+        return fPicture.Allocate(size.width(), size.height(), ie24RGB, background, Transparent);
     const int width = std::max(size.width(), fPicture.Width()), height = std::max(size.height(), fPicture.Height());
     return (width == fPicture.Width() && height == fPicture.Height())
-        || fPicture.Resize(width, height, background, transparent);
+        || fPicture.Resize(width, height, background, Transparent);
 }
 
 void TIEGIFScreen::Draw(const TIEGIFPixels& pixels, const TIEGIFFrame& frame)

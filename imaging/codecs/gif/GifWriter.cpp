@@ -8,12 +8,12 @@ namespace {
 // A block holds at most 255 bytes; a long line takes several.
 QByteArray CommentExtension(const QStringList& lines)
 {
-    constexpr qsizetype longest = 255;
+    constexpr qsizetype Longest = 255;
     QByteArray extension("\x21\xFE");
     for (const QString& line : lines) {
         QByteArray text = line.toUtf8();
         while (!text.isEmpty()) {
-            qsizetype size = std::min(text.size(), longest);
+            qsizetype size = std::min(text.size(), Longest);
             while (size < text.size() && (text[size] & 0xC0) == 0x80) // not inside a character
                 --size;
             extension.append(char(size)).append(text.first(size));
@@ -27,7 +27,7 @@ QByteArray CommentExtension(const QStringList& lines)
 
 void WriteGIFStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
-    constexpr char trailer = 0x3B;
+    constexpr char Trailer = 0x3B;
     const int width = bitmap.Width() + std::max(params.GIF_XPos, 0);
     const int height = bitmap.Height() + std::max(params.GIF_YPos, 0);
     if (width > 0xFFFF || height > 0xFFFF) {
@@ -46,6 +46,6 @@ void WriteGIFStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& param
     IECheckedWrite(stream, header, sizeof header, progress);
     image.PutTable(stream, progress);
     image.PutFrame(stream, params, false, progress);
-    const QByteArray end = CommentExtension(params.GIF_Comments).append(trailer);
+    const QByteArray end = CommentExtension(params.GIF_Comments).append(Trailer);
     IECheckedWrite(stream, end.constData(), end.size(), progress);
 }

@@ -15,10 +15,10 @@ QSize SizeOf(const heif_image_handle* picture)
 
 QByteArray MetadataBlock(const heif_image_handle* picture, heif_item_id id)
 {
-    constexpr size_t greatestSize = 64 << 20;
+    constexpr size_t GreatestSize = 64 << 20;
     const size_t size = heif_image_handle_get_metadata_size(picture, id);
-    QByteArray block(qsizetype(std::min(size, greatestSize)), '\0');
-    if (size == 0 || size > greatestSize
+    QByteArray block(qsizetype(std::min(size, GreatestSize)), '\0');
+    if (size == 0 || size > GreatestSize
         || heif_image_handle_get_metadata(picture, id, block.data()).code != heif_error_Ok)
         return {};
     return block;

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int thumbnailSize = 320; // as cameras have it: folders of large pictures show quickly
+constexpr int ThumbnailSize = 320; // as cameras have it: folders of large pictures show quickly
 
 void Check(const heif_error& error)
 {
@@ -139,10 +139,10 @@ void WriteHeifStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& para
     Check(heif_context_encode_image(context.get(), image.get(), encoder.get(), options.get(), &handle));
     const THeifPicture picture(handle);
     AddMetadata(context.get(), handle, metadata);
-    if (std::min(bitmap.Width(), bitmap.Height()) > thumbnailSize) {
+    if (std::min(bitmap.Width(), bitmap.Height()) > ThumbnailSize) {
         heif_image_handle* thumbnail = nullptr;
         Check(heif_context_encode_thumbnail(
-            context.get(), image.get(), handle, encoder.get(), options.get(), thumbnailSize, &thumbnail));
+            context.get(), image.get(), handle, encoder.get(), options.get(), ThumbnailSize, &thumbnail));
         heif_image_handle_release(thumbnail);
     }
 

@@ -10,12 +10,12 @@ namespace {
 // The number of images, or -1 when anything contradicts the kind.
 int CountImages(QIODevice& stream, TIEIconKind wantedKind)
 {
-    constexpr int smallestFile = IEIconHeaderSize + IEIconEntrySize;
+    constexpr int SmallestFile = IEIconHeaderSize + IEIconEntrySize;
     const qint64 start = stream.pos();
     int count = -1;
     {
         TIEBufferedReadStream input(stream, 512, true);
-        if (input.Size() > smallestFile && input.LE<uint16_t>() == 0) {
+        if (input.Size() > SmallestFile && input.LE<uint16_t>() == 0) {
             input.Seek(0);
             TIEIconKind kind = {};
             const std::vector<TIEIconEntry> entries = IEReadIconDirectory(input, kind);

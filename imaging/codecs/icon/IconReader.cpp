@@ -14,9 +14,9 @@
 
 namespace {
 
-constexpr int headerSize = 40;
-constexpr TRGB black = { 0, 0, 0 };
-constexpr TRGB white = { 255, 255, 255 };
+constexpr int HeaderSize = 40;
+constexpr TRGB Black = { 0, 0, 0 };
+constexpr TRGB White = { 255, 255, 255 };
 
 // The bits that so many colours need.
 int BitsForColors(int count)
@@ -74,7 +74,7 @@ void TIconImageReader::ChooseSize(int headerWidth, int headerHeight)
     fWidth = headerWidth ? headerWidth : fEntry.RealWidth();
     const bool mayBePlain = headerHeight == fEntry.RealHeight();
     const int64_t paletteSize = fBits <= 8 ? int64_t(4) << fBits : 0;
-    const int64_t plainSize = headerSize + paletteSize + IEBMPRowLength(fWidth, fBits) * fEntry.RealHeight();
+    const int64_t plainSize = HeaderSize + paletteSize + IEBMPRowLength(fWidth, fBits) * fEntry.RealHeight();
     if (headerHeight == 0)
         fHeight = fEntry.RealHeight();
     else
@@ -83,7 +83,7 @@ void TIconImageReader::ChooseSize(int headerWidth, int headerHeight)
 
 bool TIconImageReader::ReadHeader(bool isResource)
 {
-    const QByteArray bytes = fInput.Bytes(headerSize);
+    const QByteArray bytes = fInput.Bytes(HeaderSize);
     TByteReader header(bytes);
     header.Skip(4);
     const int width = header.LE<int32_t>();
@@ -136,7 +136,7 @@ void TIconImageReader::ReadPalette()
 TIEPixelFormat TIconImageReader::PixelFormat() const
 {
     const bool blackAndWhite =
-        (fPalette[0] == black && fPalette[1] == white) || (fPalette[0] == white && fPalette[1] == black);
+        (fPalette[0] == Black && fPalette[1] == White) || (fPalette[0] == White && fPalette[1] == Black);
     if (fBits == 1 && (IsNative() || blackAndWhite))
         return ie1g;
     return IsNative() && fBits <= 8 ? ie8p : ie24RGB;
@@ -158,7 +158,7 @@ void TIconImageReader::StoreColors(const uint8_t* stored, int y)
 {
     uint8_t* row = fBitmap.Scanline(y);
     if (fBitmap.PixelFormat() == ie1g) {
-        const uint8_t inverted = fPalette[0] == white ? 255 : 0;
+        const uint8_t inverted = fPalette[0] == White ? 255 : 0;
         for (int i = 0; i < (fWidth + 7) / 8; i++)
             row[i] = stored[i] ^ inverted;
     } else if (fBitmap.PixelFormat() == ie8p) {
@@ -184,7 +184,7 @@ void TIconImageReader::ApplyMask(const uint8_t* mask, int y)
 {
     uint8_t* alpha = fAlpha->Scanline(y);
     uint8_t* row = fBitmap.Scanline(y);
-    const bool onWhite = fBackground == white;
+    const bool onWhite = fBackground == White;
     for (int x = 0; x < fWidth; x++) {
         const uint8_t bit = uint8_t(0x80 >> (x & 7));
         const bool transparent = mask[x >> 3] & bit;
@@ -213,8 +213,8 @@ void TIconImageReader::FinishAlpha()
 
 bool TIconImageReader::ReadPixels()
 {
-    constexpr int depths[] = { 1, 4, 8, 24, 32 };
-    if (std::find(std::begin(depths), std::end(depths), fBits) == std::end(depths)) {
+    constexpr int Depths[] = { 1, 4, 8, 24, 32 };
+    if (std::find(std::begin(Depths), std::end(Depths), fBits) == std::end(Depths)) {
         if (IsNative())
             throw EIEException("Unsupported pixel format");
         return false;
@@ -283,7 +283,7 @@ bool SelectImage(TIEBufferedReadStream& input, TIEIconKind kind, TIOParams& para
         params.CUR_XHotSpot = selected.PlanesOrHotSpotX;
         params.CUR_YHotSpot = selected.BitsOrHotSpotY;
     }
-    if (int64_t(selected.DataOffset) + headerSize >= input.Size())
+    if (int64_t(selected.DataOffset) + HeaderSize >= input.Size())
         return false;
     input.Seek(selected.DataOffset);
     return true;
@@ -292,7 +292,7 @@ bool SelectImage(TIEBufferedReadStream& input, TIEIconKind kind, TIOParams& para
 bool ReadImage(TIEBufferedReadStream& input, TIEIconKind kind, TIEBitmap& bitmap, TIOParams& params,
     TProgressRec& progress, bool paramsOnly)
 {
-    constexpr uint64_t pngSignature = 0x89504E470D0A1A0A;
+    constexpr uint64_t PngSignature = 0x89504E470D0A1A0A;
     TIEIconEntry entry;
     if (params.IsResource) {
         params.ImageCount = 1;
@@ -305,7 +305,7 @@ bool ReadImage(TIEBufferedReadStream& input, TIEIconKind kind, TIEBitmap& bitmap
     }
 
     const int64_t start = input.Position();
-    const bool isPng = kind == iekiIcon && input.BE<uint64_t>() == pngSignature;
+    const bool isPng = kind == iekiIcon && input.BE<uint64_t>() == PngSignature;
     input.Seek(start);
     if (kind == iekiIcon)
         params.ICO_Format = isPng ? ieifPNG : ieifICO;

@@ -164,7 +164,7 @@ private:
             int Samples;
             TIEJpegColors Output;
         };
-        static constexpr TColors colors[] = {
+        static constexpr TColors Colors[] = {
             { ioJPEG_YCbCr, 0, iejcUnknown },
             { ioJPEG_GRAYLEV, 1, iejcGray },
             { ioJPEG_RGB, 3, iejcRGB },
@@ -176,10 +176,10 @@ private:
         fParams.ImageCount = 1;
         fParams.BitsPerSample = 8;
         if (stored != iejcUnknown) {
-            fParams.JPEG_ColorSpace = colors[stored].Stored;
-            fParams.SamplesPerPixel = colors[stored].Samples;
+            fParams.JPEG_ColorSpace = Colors[stored].Stored;
+            fParams.SamplesPerPixel = Colors[stored].Samples;
         }
-        TIEJpegColors output = colors[stored].Output;
+        TIEJpegColors output = Colors[stored].Output;
         if (output == iejcGray && !fOptions.NativePixelFormat)
             output = iejcRGB;
         if (stored == iejcYCbCr && fOptions.RawColor)
@@ -192,10 +192,10 @@ private:
     void TakeSize()
     {
         const int width = fEngine.Decomp_GetImageWidth(), height = fEngine.Decomp_GetImageHeight();
-        constexpr int scales[] = { 0, 1, 2, 4, 8 };
+        constexpr int Scales[] = { 0, 1, 2, 4, 8 };
         const int scale = fParams.JPEG_Scale == ioJPEG_AUTOCALC
             ? IEJpegAutoScale(width, height, fParams.LoadToWidth, fParams.LoadToHeight)
-            : scales[fParams.JPEG_Scale];
+            : Scales[fParams.JPEG_Scale];
         fParams.Width = fParams.OriginalWidth = width;
         fParams.Height = fParams.OriginalHeight = height;
         fParams.JPEG_ScaleUsed = scale;

@@ -27,7 +27,7 @@ constexpr TColors Colors[] = {
 
 void Configure(TIEGenericJPEG& engine, const TIOParams& params)
 {
-    constexpr int samplings[][2] = { { 2, 1 }, { 2, 2 }, { 1, 1 } }; // medium, high, none
+    constexpr int Samplings[][2] = { { 2, 1 }, { 2, 2 }, { 1, 1 } }; // medium, high, none
     const TIEGlobalSettings& settings = IEGlobalSettings();
     engine.Comp_SetDefaults();
     engine.Comp_SetColorSpace(Colors[params.JPEG_ColorSpace].Stored);
@@ -38,7 +38,7 @@ void Configure(TIEGenericJPEG& engine, const TIOParams& params)
     engine.Comp_SetSmoothingFactor(std::clamp(params.JPEG_Smooth, 0, 100));
     engine.Comp_SetQuality(params.JPEG_Quality, true);
     if (params.JPEG_ColorSpace == ioJPEG_YCbCr) {
-        const auto& [horizontal, vertical] = samplings[params.JPEG_CromaSubsampling];
+        const auto& [horizontal, vertical] = Samplings[params.JPEG_CromaSubsampling];
         engine.Comp_SetSampleFactor(0, horizontal, vertical);
         engine.Comp_SetSampleFactor(1, 1, 1);
         engine.Comp_SetSampleFactor(2, 1, 1);

@@ -14,11 +14,11 @@
 
 namespace {
 
-constexpr int greatestReduce = 5;
+constexpr int GreatestReduce = 5;
 
 // An empty picture needs hardly any data; a huge one from a tiny file is none.
-constexpr int64_t harmlessPixels = 64 << 20;
-constexpr int64_t greatestPixelsPerByte = 4096;
+constexpr int64_t HarmlessPixels = 64 << 20;
+constexpr int64_t GreatestPixelsPerByte = 4096;
 
 // One component of the decoded image, as rows of samples from 0 to the greatest value.
 class TComponent
@@ -145,7 +145,7 @@ bool TJpeg2000Reader::Decode(bool strict, bool headerOnly)
     if (headerOnly)
         return true;
     const int64_t pixels = int64_t(Size().width()) * Size().height();
-    if (pixels > harmlessPixels && pixels / greatestPixelsPerByte > fStream.size() - fStart)
+    if (pixels > HarmlessPixels && pixels / GreatestPixelsPerByte > fStream.size() - fStart)
         return false;
     if (const int reduction = Reduction(codec, Size()))
         opj_set_decoded_resolution_factor(codec, OPJ_UINT32(reduction));
@@ -163,7 +163,7 @@ int TJpeg2000Reader::Reduction(opj_codec_t* codec, QSize size) const
     if (reduce < 0) {
         const QSize box(fParams.LoadToWidth, fParams.LoadToHeight);
         const QSize wanted = box.isEmpty() ? size : size.scaled(box, Qt::KeepAspectRatio);
-        for (reduce = 0; reduce < greatestReduce && size.width() >> (reduce + 1) >= wanted.width()
+        for (reduce = 0; reduce < GreatestReduce && size.width() >> (reduce + 1) >= wanted.width()
              && size.height() >> (reduce + 1) >= wanted.height();)
             reduce++;
     }
@@ -332,12 +332,12 @@ void ReadJPEG2000Stream(
 
 bool IsJP2Stream(QIODevice& stream)
 {
-    constexpr char signatureBox[] = "\0\0\0\x0CjP  \r\n\x87\n";
-    return stream.peek(12) == QByteArrayView(signatureBox, 12);
+    constexpr char SignatureBox[] = "\0\0\0\x0CjP  \r\n\x87\n";
+    return stream.peek(12) == QByteArrayView(SignatureBox, 12);
 }
 
 bool IsJ2KStream(QIODevice& stream)
 {
-    constexpr char startOfCodeStream[] = "\xFF\x4F\xFF\x51";
-    return stream.peek(4) == QByteArrayView(startOfCodeStream, 4);
+    constexpr char StartOfCodeStream[] = "\xFF\x4F\xFF\x51";
+    return stream.peek(4) == QByteArrayView(StartOfCodeStream, 4);
 }

@@ -11,19 +11,19 @@
 namespace {
 
 // From this rate on a lossless file fits anyway; below it the lossy transform looks better.
-constexpr double losslessRate = 0.5;
+constexpr double LosslessRate = 0.5;
 
 // The picture in a format that the file can hold, without transparency. The caller's own stays as it is.
 const TIEBitmap& Prepared(const TIEBitmap& bitmap, TIEBitmap& copy)
 {
-    constexpr TIEPixelFormats writable(ie1g, ie8g, ie16g, ie24RGB);
+    constexpr TIEPixelFormats Writable(ie1g, ie8g, ie16g, ie24RGB);
     const bool transparent = bitmap.HasAlphaChannel(true);
-    if (writable.Contains(bitmap.PixelFormat()) && !transparent)
+    if (Writable.Contains(bitmap.PixelFormat()) && !transparent)
         return bitmap;
     copy.AssignEx(bitmap);
     if (transparent)
         copy.RemoveAlphaChannel(true, clWhite);
-    if (!writable.Contains(copy.PixelFormat()) && !copy.SetPixelFormat(ie24RGB))
+    if (!Writable.Contains(copy.PixelFormat()) && !copy.SetPixelFormat(ie24RGB))
         throw EIEException("Pixel format not supported for operation");
     return copy;
 }
@@ -95,7 +95,7 @@ void FillRGB(const TIEBitmap& bitmap, opj_image_t& image, int greatest)
 
 opj_cparameters_t OptionsFor(const TIEBitmap& bitmap, const TIOParams& params)
 {
-    constexpr int usualResolutions = 6;
+    constexpr int UsualResolutions = 6;
     const double rate = params.J2000_Quality == 100 ? params.J2000_Rate : params.J2000_Quality / 100;
     opj_cparameters_t options;
     opj_set_default_encoder_parameters(&options);
@@ -103,11 +103,11 @@ opj_cparameters_t OptionsFor(const TIEBitmap& bitmap, const TIOParams& params)
     options.cp_disto_alloc = 1;
     const bool canLose = params.BitsPerSample > 1 && rate > 0 && rate < 1; // black and white leave no room for less
     options.tcp_rates[0] = canLose ? float(1 / rate) : 0; // the compression ratio; 0 is lossless
-    options.irreversible = canLose && rate < losslessRate;
+    options.irreversible = canLose && rate < LosslessRate;
     options.prog_order = params.J2000_ScalableBy == ioJ2000_Resolution ? OPJ_RLCP : OPJ_LRCP;
     options.tcp_mct = params.J2000_ColorSpace != ioJ2000_GrayLev;
     options.numresolution = 1;
-    while (options.numresolution < usualResolutions
+    while (options.numresolution < UsualResolutions
         && std::min(bitmap.Width(), bitmap.Height()) >> options.numresolution > 0)
         options.numresolution++;
     return options;

@@ -4,8 +4,8 @@
 
 namespace {
 
-constexpr OPJ_SIZE_T bufferSize = 1 << 18;
-constexpr OPJ_SIZE_T failed = OPJ_SIZE_T(-1);
+constexpr OPJ_SIZE_T BufferSize = 1 << 18;
+constexpr OPJ_SIZE_T Failed = OPJ_SIZE_T(-1);
 
 } // namespace
 
@@ -13,7 +13,7 @@ TOpenJpegStream::TOpenJpegStream(QIODevice& device, const TProgressRec& progress
     : fDevice(device)
     , fProgress(progress)
     , fStart(device.pos())
-    , fStream(opj_stream_create(bufferSize, forReading))
+    , fStream(opj_stream_create(BufferSize, forReading))
 {
     opj_stream_set_user_data(fStream, this, nullptr);
     opj_stream_set_user_data_length(fStream, forReading ? OPJ_UINT64(std::max<qint64>(device.size() - fStart, 0)) : 0);
@@ -27,13 +27,13 @@ OPJ_SIZE_T TOpenJpegStream::Read(void* buffer, OPJ_SIZE_T count, void* self)
 {
     const TOpenJpegStream& stream = *static_cast<TOpenJpegStream*>(self);
     const qint64 read = stream.fProgress.Aborted() ? 0 : stream.fDevice.read(static_cast<char*>(buffer), qint64(count));
-    return read > 0 ? OPJ_SIZE_T(read) : failed;
+    return read > 0 ? OPJ_SIZE_T(read) : Failed;
 }
 
 OPJ_SIZE_T TOpenJpegStream::Write(void* buffer, OPJ_SIZE_T count, void* self)
 {
     const TOpenJpegStream& stream = *static_cast<TOpenJpegStream*>(self);
-    return IECheckedWrite(stream.fDevice, buffer, qint64(count), stream.fProgress) ? count : failed;
+    return IECheckedWrite(stream.fDevice, buffer, qint64(count), stream.fProgress) ? count : Failed;
 }
 
 OPJ_OFF_T TOpenJpegStream::Skip(OPJ_OFF_T count, void* self)

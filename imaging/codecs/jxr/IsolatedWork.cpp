@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr unsigned greatestSeconds = 120;
+constexpr unsigned GreatestSeconds = 120;
 
 [[noreturn]] void RunAsCopy(const std::function<bool()>& work)
 {
@@ -16,7 +16,7 @@ constexpr unsigned greatestSeconds = 120;
         std::signal(crash, SIG_DFL); // the program's own handlers would speak for it
     const rlimit noDump = {};
     setrlimit(RLIMIT_CORE, &noDump);
-    alarm(greatestSeconds);
+    alarm(GreatestSeconds);
     _exit(work() ? EXIT_SUCCESS : EXIT_FAILURE);
 }
 
@@ -42,13 +42,13 @@ bool IERunIsolated(const std::function<bool()>& work, const TProgressRec& progre
         RunAsCopy(work);
     if (copy < 0)
         return false;
-    constexpr useconds_t pause = 1000;
+    constexpr useconds_t Pause = 1000;
     int status = 0;
     pid_t ended = 0;
     while ((ended = waitpid(copy, &status, WNOHANG)) == 0 || (ended < 0 && errno == EINTR)) {
         if (progress.Aborted())
             kill(copy, SIGKILL);
-        usleep(pause);
+        usleep(Pause);
     }
     return ended == copy && WIFEXITED(status) && WEXITSTATUS(status) == EXIT_SUCCESS;
 }

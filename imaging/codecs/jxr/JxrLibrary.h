@@ -14,10 +14,10 @@
 #undef min
 #undef max
 
-constexpr int tagJxrICC = 34675;
+constexpr int TagJxrICC = 34675;
 
 // How a stored picture is to be turned, by EXIF orientation.
-constexpr uint8_t jxrOrientations[9] = { 0, 0, 2, 3, 1, 6, 4, 5, 7 };
+constexpr uint8_t JxrOrientations[9] = { 0, 0, 2, 3, 1, 6, 4, 5, 7 };
 
 // The library's view of a device, from its present position on.
 class TJxrStream : public WMPStream

@@ -12,8 +12,8 @@
 namespace {
 
 // Even an empty picture needs a few bits for each block of 16 x 16 pixels.
-constexpr int64_t harmlessPixels = 64 << 20;
-constexpr int64_t greatestPixelsPerByte = 4096;
+constexpr int64_t HarmlessPixels = 64 << 20;
+constexpr int64_t GreatestPixelsPerByte = 4096;
 
 void CopyRow24(const uint8_t* from, TIEBitmap& bitmap, int y)
 {
@@ -82,7 +82,7 @@ struct TPixels
 };
 
 // What is taken as it comes; all else goes through the library's conversion to one of these.
-const TPixels knownPixels[] = {
+const TPixels KnownPixels[] = {
     { GUID_PKPixelFormat24bppBGR, 3, 8, ie24RGB, ie24RGB, CopyRow24 },
     { GUID_PKPixelFormat24bppRGB, 3, 8, ie24RGB, ie24RGB, CopyRow24Swapped },
     { GUID_PKPixelFormat32bppBGR, 4, 8, ie24RGB, ie24RGB, CopyRow32 },
@@ -96,8 +96,8 @@ const TPixels knownPixels[] = {
 const TPixels* FindPixels(const GUID& format)
 {
     const auto found =
-        std::ranges::find_if(knownPixels, [&](const TPixels& pixels) { return pixels.Format == format; });
-    return found == std::end(knownPixels) ? nullptr : found;
+        std::ranges::find_if(KnownPixels, [&](const TPixels& pixels) { return pixels.Format == format; });
+    return found == std::end(KnownPixels) ? nullptr : found;
 }
 
 const TPixels* PixelsToConvertTo(const GUID& format)
@@ -178,15 +178,15 @@ void TJxrReader::FillParams(TIOParams& params)
     params.Height = params.OriginalHeight = fHeight;
     params.ColorMap.clear();
     params.UpdateDpi(Resolution(tagWidthResolution), Resolution(tagHeightResolution));
-    IETakeMetadata({ {}, {}, fPage.ReadRawData(tagJxrICC) }, params);
+    IETakeMetadata({ {}, {}, fPage.ReadRawData(TagJxrICC) }, params);
     if (params.GetMetaData) {
         fStream.seek(fStart);
         IELoadEXIFFromTIFFStream(fStream, params, true);
     }
     const int64_t stored = fPage.ReadInteger(tagOrientation, 0, 0);
-    const auto found = std::find(jxrOrientations + 1, std::end(jxrOrientations), stored);
-    if (found != std::end(jxrOrientations) && (stored || params.EXIF_HasEXIFData))
-        params.SetOrientation(int(found - jxrOrientations));
+    const auto found = std::find(JxrOrientations + 1, std::end(JxrOrientations), stored);
+    if (found != std::end(JxrOrientations) && (stored || params.EXIF_HasEXIFData))
+        params.SetOrientation(int(found - JxrOrientations));
 }
 
 bool TJxrReader::Decode(const QByteArray& file, uint8_t* rows, size_t stride, bool alpha) const
@@ -213,7 +213,7 @@ bool TJxrReader::ReadPixels(TIEBitmap& bitmap, const TIOParams& params, const TP
     const int64_t pixels = int64_t(fWidth) * fHeight;
     PKPixelInfo stored = {};
     stored.pGUIDPixFmt = &fFormat;
-    if ((pixels > harmlessPixels && pixels / greatestPixelsPerByte > fStream.size() - fStart)
+    if ((pixels > HarmlessPixels && pixels / GreatestPixelsPerByte > fStream.size() - fStart)
         || PixelFormatLookup(&stored, LOOKUP_FORWARD) != WMP_errSuccess)
         return false;
     bitmap.RemoveAlphaChannel();
@@ -223,8 +223,8 @@ bool TJxrReader::ReadPixels(TIEBitmap& bitmap, const TIOParams& params, const TP
     // Rows are converted in place, so they must hold the larger of both layouts.
     const size_t pixelSize = std::max<size_t>(size_t(fPixels->Size), (stored.cbitUnit + 7) / 8);
     const size_t stride = (size_t(fWidth) * pixelSize + 127) / 128 * 128;
-    constexpr int spareRows = 16; // the decoder works in blocks
-    const TSharedMemory rows(stride * size_t(fHeight + spareRows));
+    constexpr int SpareRows = 16; // the decoder works in blocks
+    const TSharedMemory rows(stride * size_t(fHeight + SpareRows));
     fStream.seek(fStart);
     const QByteArray file = fStream.readAll();
     const bool alpha = stored.grBit & PK_pixfmtHasAlpha;

@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr int tagXMP = 700;
-constexpr int tagsWithOwnPlace[] = { 274, 282, 283, 296 }; // orientation and resolution: JPEG XR has tags of its own
+constexpr int TagXMP = 700;
+constexpr int TagsWithOwnPlace[] = { 274, 282, 283, 296 }; // orientation and resolution: JPEG XR has tags of its own
 
 void Check(ERR error)
 {
@@ -63,10 +63,10 @@ const TIEBitmap& Prepared(const TIEBitmap& bitmap, TIEBitmap& copy)
 // The steps to which values are rounded grow with the index; 1 keeps them all. Eyes see less of colour than of light.
 CWMIStrCodecParam OptionsFor(const TIOParams& params, bool alpha)
 {
-    constexpr double coarsest = 96;
+    constexpr double Coarsest = 96;
     const double quality = params.ImageQuality > 1 ? params.ImageQuality / 100 : params.ImageQuality;
     const double loss = params.Lossless ? 0 : 1 - std::clamp(quality, 0.0, 1.0);
-    const auto light = U8(1 + loss * coarsest), colour = U8(light + loss * coarsest / 2);
+    const auto light = U8(1 + loss * Coarsest), colour = U8(light + loss * Coarsest / 2);
     CWMIStrCodecParam options = {};
     options.cfColorFormat = YUV_444;
     options.bdBitDepth = BD_LONG;
@@ -96,7 +96,7 @@ QByteArray Encode(const TIEBitmap& bitmap, const TIOParams& params)
         Check(encoder->SetPixelFormat(encoder, FormatOf(bitmap.PixelFormat())));
         Check(encoder->SetSize(encoder, bitmap.Width(), bitmap.Height()));
         if (params.EXIF_Orientation >= 1 && params.EXIF_Orientation <= 8)
-            encoder->WMP.oOrientation = ORIENTATION(jxrOrientations[params.EXIF_Orientation]);
+            encoder->WMP.oOrientation = ORIENTATION(JxrOrientations[params.EXIF_Orientation]);
         Check(encoder->SetResolution(encoder, Float(params.DpiX), Float(params.DpiY)));
         Check(encoder->WritePixels(
             encoder, U32(bitmap.Height()), const_cast<U8*>(bitmap.Scanline(0)), U32(bitmap.RowLen())));
@@ -117,16 +117,16 @@ void AddMetadata(QByteArray& file, TIOParams& params)
         page.WriteArrayOfByte(directory.GetTag(i), TIETagType(directory.GetDataType(i)), directory.GetRawData(i));
     if (!metadata.EXIF.isEmpty()) {
         IEWriteEXIFTags(page, params);
-        for (const int tag : tagsWithOwnPlace)
+        for (const int tag : TagsWithOwnPlace)
             page.Remove(tag);
     }
-    page.WriteArrayOfByte(tagXMP, ttByte, metadata.XMP);
-    page.WriteArrayOfByte(tagJxrICC, ttUndefined, metadata.ICC);
+    page.WriteArrayOfByte(TagXMP, ttByte, metadata.XMP);
+    page.WriteArrayOfByte(TagJxrICC, ttUndefined, metadata.ICC);
     file.resize(file.size() + file.size() % 2, '\0');
     const auto position = uint32_t(file.size());
     file += page.Layout(position);
-    constexpr int placeOfPosition = 4;
-    IEStoreLE32(file.data() + placeOfPosition, position);
+    constexpr int PlaceOfPosition = 4;
+    IEStoreLE32(file.data() + PlaceOfPosition, position);
 }
 
 } // namespace

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int tableSize = 4096;
+constexpr int TableSize = 4096;
 
 // The bits of a code stream, held in a 64-bit window.
 class TLowFirstBits
@@ -133,7 +133,7 @@ public:
             } else {
                 if (code > fNextCode)
                     return false;
-                if (fNextCode < tableSize)
+                if (fNextCode < TableSize)
                     AddString(previous, previousLength + 1);
                 else if (TBits::EarlyWidening)
                     return false;
@@ -195,14 +195,14 @@ private:
     uint8_t* const fEnd;
     int fNextCode = 0;
     int fWidth = 0;
-    std::array<const uint8_t*, tableSize> fStart;
-    std::array<uint16_t, tableSize> fLength;
+    std::array<const uint8_t*, TableSize> fStart;
+    std::array<uint16_t, TableSize> fLength;
     std::array<uint8_t, 2048> fSymbols;
 };
 
 QByteArray WithReversedBits(QByteArrayView bytes)
 {
-    static constexpr auto reversed = [] {
+    static constexpr auto Reversed = [] {
         std::array<uint8_t, 256> table = {};
         for (unsigned i = 0; i < 256; i++)
             for (unsigned bit = 0; bit < 8; bit++)
@@ -210,7 +210,7 @@ QByteArray WithReversedBits(QByteArrayView bytes)
         return table;
     }();
     QByteArray result(bytes.size(), Qt::Uninitialized);
-    std::ranges::transform(bytes, result.begin(), [](char byte) { return char(reversed[uint8_t(byte)]); });
+    std::ranges::transform(bytes, result.begin(), [](char byte) { return char(Reversed[uint8_t(byte)]); });
     return result;
 }
 

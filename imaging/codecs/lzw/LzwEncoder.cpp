@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr uint32_t noString = 0xFFFFFFFF;
-constexpr int longestCode = 12;
+constexpr uint32_t NoString = 0xFFFFFFFF;
+constexpr int LongestCode = 12;
 
 } // namespace
 
@@ -27,7 +27,7 @@ TIELZWEncoder::TIELZWEncoder(QIODevice& stream, const TProgressRec& progress, TI
 
 void TIELZWEncoder::Clear()
 {
-    fStrings.fill(noString);
+    fStrings.fill(NoString);
     fNextCode = fClearCode + 2;
     fWidth = std::countr_zero(unsigned(fClearCode)) + 1;
 }
@@ -41,15 +41,15 @@ void TIELZWEncoder::Encode(std::span<const uint8_t> data)
     for (; next != data.end(); ++next) {
         const uint32_t string = uint32_t(fPrefix) << 8 | *next;
         size_t place = (string * 0x9E3779B1u) >> 19;
-        while (fStrings[place] != noString && fStrings[place] >> longestCode != string)
+        while (fStrings[place] != NoString && fStrings[place] >> LongestCode != string)
             place = (place + 1) % Places;
-        if (fStrings[place] != noString) {
-            fPrefix = int(fStrings[place] & ((1u << longestCode) - 1));
+        if (fStrings[place] != NoString) {
+            fPrefix = int(fStrings[place] & ((1u << LongestCode) - 1));
             continue;
         }
         PutCode(fPrefix);
         if (fNextCode <= lastCode) {
-            fStrings[place] = string << longestCode | uint32_t(fNextCode++);
+            fStrings[place] = string << LongestCode | uint32_t(fNextCode++);
         } else {
             PutCode(fClearCode);
             Clear();
@@ -66,9 +66,9 @@ void TIELZWEncoder::Finish()
     if (fPendingBits > 0)
         PutByte(uint8_t(fIsGIF ? fPending : fPending << (8 - fPendingBits)));
     PutBlock();
-    constexpr uint8_t endOfBlocks = 0;
+    constexpr uint8_t EndOfBlocks = 0;
     if (fIsGIF)
-        IECheckedWrite(fStream, &endOfBlocks, 1, fProgress);
+        IECheckedWrite(fStream, &EndOfBlocks, 1, fProgress);
 }
 
 void TIELZWEncoder::PutCode(int code)
@@ -85,15 +85,15 @@ void TIELZWEncoder::PutCode(int code)
             PutByte(uint8_t(fPending >> (fPendingBits - 8)));
     }
     const int lastOfWidth = (1 << fWidth) - (fIsGIF ? 1 : 2);
-    if (fNextCode > lastOfWidth && fWidth < longestCode)
+    if (fNextCode > lastOfWidth && fWidth < LongestCode)
         ++fWidth;
 }
 
 void TIELZWEncoder::PutByte(uint8_t byte)
 {
-    constexpr int longestBlock = 254;
+    constexpr int LongestBlock = 254;
     fBlock[size_t(++fBlockSize)] = byte;
-    if (fBlockSize == longestBlock)
+    if (fBlockSize == LongestBlock)
         PutBlock();
 }
 

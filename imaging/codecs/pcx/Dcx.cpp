@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr uint32_t mark = 0x3ADE68B1;
-constexpr int mostPages = 1024;
+constexpr uint32_t Mark = 0x3ADE68B1;
+constexpr int MostPages = 1024;
 
 struct TPages
 {
@@ -20,9 +20,9 @@ struct TPages
     // False: no such file, or a page lies outside it. Positions count from where the stream stands, which is kept.
     bool Read(QIODevice& stream)
     {
-        const QByteArray head = stream.peek(4 * (mostPages + 1));
+        const QByteArray head = stream.peek(4 * (MostPages + 1));
         End = stream.size() - stream.pos();
-        if (head.size() < 4 || IELoadLE32(head.constData()) != mark)
+        if (head.size() < 4 || IELoadLE32(head.constData()) != Mark)
             return false;
         for (qsizetype i = 4; i + 4 <= head.size() && IELoadLE32(head.constData() + i) != 0; i += 4)
             Begins.push_back(IELoadLE32(head.constData() + i));
@@ -51,10 +51,10 @@ QByteArray ReadPage(QIODevice& stream, const TPages& pages, size_t page)
 
 bool WritePages(QIODevice& stream, const std::vector<QByteArray>& pages, const TProgressRec& progress)
 {
-    if (pages.size() > mostPages)
+    if (pages.size() > MostPages)
         return progress.AbortUnsupported("DCX with more than 1,024 pages");
     QByteArray file(qsizetype(4 * (pages.size() + 2)), '\0');
-    IEStoreLE32(file.data(), mark);
+    IEStoreLE32(file.data(), Mark);
     for (size_t i = 0; i < pages.size(); i++) {
         if (file.size() > UINT32_MAX)
             return progress.AbortUnsupported("DCX of more than 4 GiB");

@@ -4,8 +4,8 @@
 
 namespace {
 
-constexpr uint8_t manufacturer = 10;
-constexpr int paletteOffset = 16;
+constexpr uint8_t Manufacturer = 10;
+constexpr int PaletteOffset = 16;
 
 } // namespace
 
@@ -19,7 +19,7 @@ bool TIEPCXHeader::Read(const uint8_t* bytes)
     DpiX = IELoadLE16(bytes + 12);
     DpiY = IELoadLE16(bytes + 14);
     for (size_t i = 0; i < Palette.size(); i++) {
-        const uint8_t* entry = bytes + paletteOffset + i * 3;
+        const uint8_t* entry = bytes + PaletteOffset + i * 3;
         Palette[i] = { entry[2], entry[1], entry[0] };
     }
     Planes = bytes[65];
@@ -28,7 +28,7 @@ bool TIEPCXHeader::Read(const uint8_t* bytes)
 
     const bool isKnown = Bits == 8 ? Planes == 1 || Planes == 3 || Planes == 4
                                    : (Bits == 1 || Bits == 2 || Bits == 4) && Planes >= 1 && BitsOfPixel() <= 4;
-    return bytes[0] == manufacturer && bytes[2] <= 1 && isKnown && Width > 0 && Height > 0
+    return bytes[0] == Manufacturer && bytes[2] <= 1 && isKnown && Width > 0 && Height > 0
         && LineSize >= (Width * Bits + 7) / 8;
 }
 
@@ -36,7 +36,7 @@ void TIEPCXHeader::Write(uint8_t* bytes) const
 {
     const auto word = [](int value) { return uint16_t(std::clamp(value, 0, 0xFFFF)); };
     std::fill_n(bytes, Size, uint8_t(0));
-    bytes[0] = manufacturer;
+    bytes[0] = Manufacturer;
     bytes[1] = uint8_t(Version);
     bytes[2] = RunLength;
     bytes[3] = uint8_t(Bits);
@@ -46,7 +46,7 @@ void TIEPCXHeader::Write(uint8_t* bytes) const
     IEStoreLE16(bytes + 14, word(DpiY));
     for (size_t i = 0; i < Palette.size(); i++) {
         const uint8_t entry[3] = { Palette[i].r, Palette[i].g, Palette[i].b };
-        std::copy_n(entry, 3, bytes + paletteOffset + i * 3);
+        std::copy_n(entry, 3, bytes + PaletteOffset + i * 3);
     }
     bytes[65] = uint8_t(Planes);
     IEStoreLE16(bytes + 66, word(LineSize));

@@ -15,15 +15,15 @@ using TColors = std::array<TRGB, 256>;
 // 256 colours stand behind the image, after a mark.
 TColors TrailingPalette(TIEBufferedReadStream& input, const TIEPCXHeader& header)
 {
-    constexpr int entries = 256, grayLevels = 2;
-    constexpr char mark = 12;
+    constexpr int Entries = 256, GrayLevels = 2;
+    constexpr char Mark = 12;
     TColors colors;
-    for (size_t i = 0; i < entries; i++)
+    for (size_t i = 0; i < Entries; i++)
         colors[i] = { uint8_t(i), uint8_t(i), uint8_t(i) };
-    input.Seek(std::max<int64_t>(input.Size() - entries * 3 - 1, TIEPCXHeader::Size));
-    const QByteArray trailer = input.Bytes(entries * 3 + 1);
-    if (trailer.size() == entries * 3 + 1 && (trailer[0] == mark || header.PaletteInfo != grayLevels))
-        for (qsizetype i = 0; i < entries; i++)
+    input.Seek(std::max<int64_t>(input.Size() - Entries * 3 - 1, TIEPCXHeader::Size));
+    const QByteArray trailer = input.Bytes(Entries * 3 + 1);
+    if (trailer.size() == Entries * 3 + 1 && (trailer[0] == Mark || header.PaletteInfo != GrayLevels))
+        for (qsizetype i = 0; i < Entries; i++)
             colors[size_t(i)] = { uint8_t(trailer[i * 3 + 3]), uint8_t(trailer[i * 3 + 2]),
                 uint8_t(trailer[i * 3 + 1]) };
     input.Seek(TIEPCXHeader::Size);
@@ -88,8 +88,8 @@ void StoreRow(const TIEPCXHeader& header, const TColors& colors, const uint8_t* 
 bool ReadPixels(TIEBufferedReadStream& input, const TIEPCXHeader& header, const TColors& colors, TIEBitmap& bitmap,
     TProgressRec& progress)
 {
-    constexpr int longestRun = 63;
-    const int64_t pixelsPerByte = (header.RunLength ? longestRun : 1) * 8 / header.Bits;
+    constexpr int LongestRun = 63;
+    const int64_t pixelsPerByte = (header.RunLength ? LongestRun : 1) * 8 / header.Bits;
     if (!IEIsPlausibleSize(header.Width, header.Height, input.Left() * pixelsPerByte)
         || !bitmap.Allocate(header.Width, header.Height, header.BitsOfPixel() == 1 ? ie1g : ie24RGB))
         return false;
@@ -113,8 +113,8 @@ bool ReadPixels(TIEBufferedReadStream& input, const TIEPCXHeader& header, const 
 
 void ReadPCXStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
-    constexpr int bufferSize = 65536;
-    TIEBufferedReadStream input(stream, paramsOnly ? 1024 : bufferSize, true);
+    constexpr int BufferSize = 65536;
+    TIEBufferedReadStream input(stream, paramsOnly ? 1024 : BufferSize, true);
     uint8_t bytes[TIEPCXHeader::Size];
     TIEPCXHeader header;
     if (input.Read(bytes, sizeof bytes) != sizeof bytes || !header.Read(bytes)) {

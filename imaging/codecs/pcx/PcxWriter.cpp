@@ -118,8 +118,8 @@ private:
 
     void PutTrailingPalette()
     {
-        constexpr char mark = 12;
-        QByteArray palette(1, mark);
+        constexpr char Mark = 12;
+        QByteArray palette(1, Mark);
         for (const TRGB color : fColors)
             palette.append(char(color.r)).append(char(color.g)).append(char(color.b));
         IECheckedWrite(fStream, palette.constData(), palette.size(), fProgress);

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr size_t readSize = 65536;
+constexpr size_t ReadSize = 65536;
 
 class TIENativePngR final : public TIEGenericPngR, private TPngCalls
 {
@@ -69,10 +69,10 @@ bool TIENativePngR::Decomp_create(QIODevice& stream)
     if (!fInfo)
         return false;
     png_set_read_fn(fPng, &stream, &ReadCallback);
-    png_set_compression_buffer_size(fPng, readSize);
+    png_set_compression_buffer_size(fPng, ReadSize);
     // The codec reads the metadata by itself: the library need not inflate it too.
-    constexpr png_byte ownChunks[] = "tEXt\0zTXt\0iTXt\0iCCP\0eXIf\0sPLT\0hIST";
-    png_set_keep_unknown_chunks(fPng, PNG_HANDLE_CHUNK_NEVER, ownChunks, sizeof(ownChunks) / 5);
+    constexpr png_byte OwnChunks[] = "tEXt\0zTXt\0iTXt\0iCCP\0eXIf\0sPLT\0hIST";
+    png_set_keep_unknown_chunks(fPng, PNG_HANDLE_CHUNK_NEVER, OwnChunks, sizeof(OwnChunks) / 5);
     return true;
 }
 

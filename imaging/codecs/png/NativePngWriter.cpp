@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr size_t writeSize = 65536;
+constexpr size_t WriteSize = 65536;
 
 class TIENativePngW final : public TIEGenericPngW, private TPngCalls
 {
@@ -67,7 +67,7 @@ bool TIENativePngW::Comp_create(QIODevice& stream)
     if (!fInfo)
         return false;
     png_set_write_fn(fPng, this, &WriteCallback, [](png_structp) {});
-    png_set_compression_buffer_size(fPng, writeSize);
+    png_set_compression_buffer_size(fPng, WriteSize);
     return true;
 }
 

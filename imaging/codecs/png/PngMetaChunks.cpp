@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr uint64_t pngSignature = 0x89504E470D0A1A0A;
+constexpr uint64_t PngSignature = 0x89504E470D0A1A0A;
 
 constexpr uint32_t ChunkType(const char (&name)[5])
 {
@@ -133,14 +133,14 @@ bool HoldsMetadata(uint32_t type)
 
 void ScanChunks(TIEBufferedReadStream& input, TIOParams& params)
 {
-    constexpr int crcSize = 4;
+    constexpr int CrcSize = 4;
     TInflater inflater;
     while (input.Left() >= 8) {
         const uint32_t size = input.BE<uint32_t>();
         const uint32_t type = input.BE<uint32_t>();
         if (type == ChunkType("IEND") || size > input.Left())
             return;
-        const int64_t next = input.Position() + size + crcSize;
+        const int64_t next = input.Position() + size + CrcSize;
         if (HoldsMetadata(type)) {
             try {
                 TakeChunk(type, input.Bytes(size), inflater, params);
@@ -162,7 +162,7 @@ void IEReadPNGMetaChunks(QIODevice& stream, TIOParams& params)
     const qint64 start = stream.pos();
     {
         TIEBufferedReadStream input(stream);
-        if (input.BE<uint64_t>() == pngSignature)
+        if (input.BE<uint64_t>() == PngSignature)
             ScanChunks(input, params);
     }
     stream.seek(start);

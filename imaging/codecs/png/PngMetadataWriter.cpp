@@ -6,12 +6,12 @@
 
 namespace {
 
-constexpr char xmpKey[] = "XML:com.adobe.xmp";
+constexpr char XmpKey[] = "XML:com.adobe.xmp";
 
 // Texts that hold metadata which the record has in fields of its own.
 bool IsMetadataKey(const QString& key)
 {
-    return key == QLatin1String(xmpKey) || key.startsWith(QLatin1String("Raw profile type exif"))
+    return key == QLatin1String(XmpKey) || key.startsWith(QLatin1String("Raw profile type exif"))
         || key.startsWith(QLatin1String("Raw profile type xmp"));
 }
 
@@ -22,18 +22,18 @@ bool IsAscii(const QByteArray& text)
 
 std::vector<TIEPNGText> Texts(const TIOParams& params)
 {
-    constexpr int longestKey = 79;
+    constexpr int LongestKey = 79;
     std::vector<TIEPNGText> texts;
     const qsizetype count = std::min(params.PNG_TextKeys.size(), params.PNG_TextValues.size());
     for (qsizetype i = 0; i < count; i++) {
-        const QByteArray key = params.PNG_TextKeys[i].toLatin1().trimmed().left(longestKey);
+        const QByteArray key = params.PNG_TextKeys[i].toLatin1().trimmed().left(LongestKey);
         if (key.isEmpty() || IsMetadataKey(params.PNG_TextKeys[i]))
             continue;
         const QByteArray text = params.PNG_TextValues[i].toUtf8();
         texts.push_back({ key, text, !IsAscii(text) });
     }
     if (!params.XMP_Info.isEmpty())
-        texts.push_back({ xmpKey, params.XMP_Info, true });
+        texts.push_back({ XmpKey, params.XMP_Info, true });
     return texts;
 }
 

@@ -85,20 +85,20 @@ void TPngReader::ReadHeader()
 // enormous picture would cost gigabytes.
 bool TPngReader::IsPlausible(qint64 fileSize) const
 {
-    constexpr int64_t harmless = 64 << 20;
-    constexpr int64_t greatestExpansion = 1032;
+    constexpr int64_t Harmless = 64 << 20;
+    constexpr int64_t GreatestExpansion = 1032;
     const int64_t size = int64_t(fHeader.Width) * fHeader.Height * fHeader.BitDepth / 8;
-    return size <= harmless || size / greatestExpansion <= fileSize;
+    return size <= Harmless || size / GreatestExpansion <= fileSize;
 }
 
 void TPngReader::FillParams()
 {
-    constexpr int samples[7] = { 1, 1, 3, 1, 2, 1, 4 }; // by colour type
+    constexpr int Samples[7] = { 1, 1, 3, 1, 2, 1, 4 }; // by colour type
     fParams.ImageCount = 1;
     fParams.Width = fParams.OriginalWidth = fHeader.Width;
     fParams.Height = fParams.OriginalHeight = fHeader.Height;
     fParams.BitsPerSample = fHeader.ColorType == iepngPalette ? 8 : fHeader.BitDepth;
-    fParams.SamplesPerPixel = samples[fHeader.ColorType];
+    fParams.SamplesPerPixel = Samples[fHeader.ColorType];
     fParams.PNG_Interlaced = fHeader.Interlaced;
     fParams.UpdateDpi(fPng.Decomp_getXPixelsPerMeter() * 0.0254, fPng.Decomp_getYPixelsPerMeter() * 0.0254);
 }
@@ -301,6 +301,6 @@ void ReadPNGStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
 
 bool IsPNGStream(QIODevice& stream)
 {
-    constexpr char signature[] = "\x89PNG";
-    return IEIOSettings().ActivePNGEngine != ieenNone && stream.peek(4) == QByteArrayView(signature, 4);
+    constexpr char Signature[] = "\x89PNG";
+    return IEIOSettings().ActivePNGEngine != ieenNone && stream.peek(4) == QByteArrayView(Signature, 4);
 }

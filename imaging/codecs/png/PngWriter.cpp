@@ -282,7 +282,7 @@ const uint8_t* TPngWriter::TransparentIndexRow(int y)
 
 void TPngWriter::SetOptions()
 {
-    constexpr int filters[] = { PNG_FILTER_NONE, PNG_FILTER_SUB, PNG_FILTER_PAETH, PNG_FILTER_UP, PNG_FILTER_AVG,
+    constexpr int Filters[] = { PNG_FILTER_NONE, PNG_FILTER_SUB, PNG_FILTER_PAETH, PNG_FILTER_UP, PNG_FILTER_AVG,
         PNG_ALL_FILTERS }; // by TIOPNGFilter
     fHeader.Width = fBitmap->Width();
     fHeader.Height = fBitmap->Height();
@@ -294,7 +294,7 @@ void TPngWriter::SetOptions()
         fPng.setTRNS(fPaletteAlpha);
     const auto perMetre = [](int dpi) { return uint32_t(std::lround(std::max(dpi, 0) / 0.0254)); };
     fPng.setPHYS(perMetre(fParams.DpiX), perMetre(fParams.DpiY));
-    fPng.setFilter(filters[fParams.PNG_Filter]);
+    fPng.setFilter(Filters[fParams.PNG_Filter]);
     fPng.setBackground(fParams.PNG_Background, uint8_t(IEFindNearestColor(fPalette, fParams.PNG_Background)));
     fPng.setCompressionLevel(std::clamp(fParams.PNG_Compression, 0, 9));
     fPng.setBGR();

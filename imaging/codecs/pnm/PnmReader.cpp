@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int64_t noNumber = -1;
+constexpr int64_t NoNumber = -1;
 
 constexpr bool IsDigit(int c)
 {
@@ -23,10 +23,10 @@ constexpr bool IsLetter(int c)
 // Up to the line's end; kept in `comments` if that is there.
 void ReadComment(TIEBufferedReadStream& input, QStringList* comments)
 {
-    constexpr qsizetype longest = 65536;
+    constexpr qsizetype Longest = 65536;
     QByteArray text;
     for (int c = input.Byte(); c >= 0 && c != '\r' && c != '\n'; c = input.Byte())
-        if (comments && text.size() < longest)
+        if (comments && text.size() < Longest)
             text += char(c);
     if (comments)
         *comments += IEDecode8Bit(text).trimmed();
@@ -40,14 +40,14 @@ int64_t NextNumber(TIEBufferedReadStream& input, QStringList* comments = nullptr
         if (c == '#')
             ReadComment(input, comments);
     if (c < 0)
-        return noNumber;
+        return NoNumber;
     int64_t number = 0;
     bool isNumber = true;
     for (; IsDigit(c) || IsLetter(c); c = input.Byte()) {
         isNumber = isNumber && IsDigit(c);
         number = std::min<int64_t>(number * 10 + (c - '0'), INT32_MAX);
     }
-    return isNumber ? number : noNumber;
+    return isNumber ? number : NoNumber;
 }
 
 struct THeader
@@ -155,7 +155,7 @@ private:
         const int64_t count = fHeader.Width * fHeader.Samples();
         for (int64_t i = 0; i < count; i++) {
             const int64_t number = NextNumber(fInput);
-            if (number == noNumber && fInput.Left() == 0)
+            if (number == NoNumber && fInput.Left() == 0)
                 return false;
             const auto sample = uint16_t(std::clamp<int64_t>(number, 0, fHeader.Maximum));
             if (fHeader.IsWide())
@@ -211,8 +211,8 @@ private:
 
 void ReadPXMStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
-    constexpr int bufferSize = 65536;
-    TIEBufferedReadStream input(stream, paramsOnly ? 2048 : bufferSize);
+    constexpr int BufferSize = 65536;
+    TIEBufferedReadStream input(stream, paramsOnly ? 2048 : BufferSize);
     THeader header;
     const bool isImage = header.Read(input);
     params.PXM_Comments = header.Comments;

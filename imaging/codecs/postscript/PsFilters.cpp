@@ -9,15 +9,15 @@
 
 QByteArray IERunLengthEncode(QByteArrayView data)
 {
-    constexpr char end = char(128);
+    constexpr char End = char(128);
     QByteArray packed;
     IEPackBits({ reinterpret_cast<const uint8_t*>(data.data()), size_t(data.size()) }, packed);
-    return packed.append(end);
+    return packed.append(End);
 }
 
 qint64 IEASCII85Encode(QByteArrayView data, QByteArray& output)
 {
-    constexpr int longestLine = 74;
+    constexpr int LongestLine = 74;
     qint64 count = 0;
     int column = 0;
     for (qsizetype i = 0; i < data.size(); i += 4) {
@@ -33,7 +33,7 @@ qint64 IEASCII85Encode(QByteArrayView data, QByteArray& output)
         output.append(isZero ? "z" : characters.data(), length);
         count += length;
         column += length;
-        if (column > longestLine) {
+        if (column > LongestLine) {
             output += "\r\n";
             column = 0;
         }

@@ -25,9 +25,9 @@ struct TImageData
 // What could end the comment or isn't plain text is left out.
 QByteArray TitleText(const QByteArray& title)
 {
-    constexpr qsizetype longest = 200;
+    constexpr qsizetype Longest = 200;
     QByteArray text;
-    for (const char c : title.left(longest))
+    for (const char c : title.left(Longest))
         if (c >= ' ' && c <= '~')
             text += c;
     return text;

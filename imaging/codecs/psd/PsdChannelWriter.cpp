@@ -71,7 +71,7 @@ void IEMixPSDRowWithWhite(const TIEBitmap& bitmap, int depth, int y, uint8_t* ro
 
 int64_t TPSDChannelWriter::Write(int count, int height, size_t rowBytes, const TMakeRow& makeRow)
 {
-    constexpr size_t bytesOfBand = 4 << 20;
+    constexpr size_t BytesOfBand = 4 << 20;
     const int entry = fIsLarge ? 4 : 2;
     const qint64 start = fStream.pos();
     QByteArray table(2 + qsizetype(count) * height * entry, '\0');
@@ -80,7 +80,7 @@ int64_t TPSDChannelWriter::Write(int count, int height, size_t rowBytes, const T
         return 0;
 
     char* length = table.data() + 2;
-    const int rowsOfBand = int(std::clamp<size_t>(bytesOfBand / (rowBytes + 1), 8, 4096));
+    const int rowsOfBand = int(std::clamp<size_t>(BytesOfBand / (rowBytes + 1), 8, 4096));
     for (int channel = 0; channel < count; ++channel)
         for (int first = 0; first < height; first += rowsOfBand) {
             const int rows = std::min(rowsOfBand, height - first);

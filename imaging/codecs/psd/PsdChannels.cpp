@@ -172,11 +172,11 @@ std::vector<TPSDChannel> IELocatePSDMergedImage(TIEBufferedReadStream& input, co
 bool IEDecodePSDRows(TIEBufferedReadStream& input, std::span<const TPSDChannel> channels, int height,
     const std::function<bool(int rowsDone)>& step, const TPSDRowSink& sink)
 {
-    constexpr size_t bytesOfBand = 4 << 20;
+    constexpr size_t BytesOfBand = 4 << 20;
     if (channels.empty() || height <= 0)
         return false;
     const size_t rowBytes = channels.front().RowBytes;
-    const int rowsOfBand = int(std::clamp<size_t>(bytesOfBand / (rowBytes * channels.size() + 1), 8, 4096));
+    const int rowsOfBand = int(std::clamp<size_t>(BytesOfBand / (rowBytes * channels.size() + 1), 8, 4096));
     std::atomic<bool> isComplete = true;
     std::vector<TBand> bands(channels.size());
     for (int first = 0; first < height; first += rowsOfBand) {

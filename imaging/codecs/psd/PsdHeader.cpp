@@ -7,10 +7,10 @@
 
 bool TPSDHeader::Read(const uint8_t* bytes)
 {
-    constexpr uint32_t signature = 0x38425053; // "8BPS"
-    constexpr int mostChannels = 24, modes = 10, largestSide = 300'000;
+    constexpr uint32_t Signature = 0x38425053; // "8BPS"
+    constexpr int MostChannels = 24, Modes = 10, LargestSide = 300'000;
     TByteReader reader(bytes, Size);
-    if (reader.BE<uint32_t>() != signature)
+    if (reader.BE<uint32_t>() != Signature)
         return false;
     Version = reader.BE<uint16_t>();
     reader.Skip(6);
@@ -18,11 +18,11 @@ bool TPSDHeader::Read(const uint8_t* bytes)
     const auto rows = reader.BE<uint32_t>(), columns = reader.BE<uint32_t>();
     Depth = reader.BE<uint16_t>();
     Mode = reader.BE<uint16_t>();
-    Rows = int(std::min<uint32_t>(rows, largestSide + 1));
-    Columns = int(std::min<uint32_t>(columns, largestSide + 1));
-    return (Version == 1 || Version == 2) && Channels >= 1 && Channels <= mostChannels
-        && ((Depth >= 1 && Depth <= 16) || Depth == 32) && Mode < modes && Rows <= largestSide
-        && Columns <= largestSide;
+    Rows = int(std::min<uint32_t>(rows, LargestSide + 1));
+    Columns = int(std::min<uint32_t>(columns, LargestSide + 1));
+    return (Version == 1 || Version == 2) && Channels >= 1 && Channels <= MostChannels
+        && ((Depth >= 1 && Depth <= 16) || Depth == 32) && Mode < Modes && Rows <= LargestSide
+        && Columns <= LargestSide;
 }
 
 void TPSDHeader::Write(uint8_t* bytes) const
@@ -105,7 +105,7 @@ void StoreRGB48(const uint8_t* const* channels, void* pixels, int width)
         static_cast<TRGB48*>(pixels)[x] = { Value(channels[0], x), Value(channels[1], x), Value(channels[2], x) };
 }
 
-constexpr TPSDPixelKind pixelKinds[] = {
+constexpr TPSDPixelKind PixelKinds[] = {
     { 1, iepsdBitmap, ie1g, 1, false, StoreBits },
     { 8, iepsdGray, ie8g, 1, true, StoreBytes },
     { 8, iepsdIndexed, ie8p, 1, false, StoreBytes },
@@ -128,7 +128,7 @@ constexpr TPSDPixelKind pixelKinds[] = {
 
 const TPSDPixelKind* IEPSDPixelKind(const TPSDHeader& header)
 {
-    for (const TPSDPixelKind& kind : pixelKinds)
+    for (const TPSDPixelKind& kind : PixelKinds)
         if (kind.Depth == header.Depth && kind.Mode == header.Mode)
             return &kind;
     return nullptr;

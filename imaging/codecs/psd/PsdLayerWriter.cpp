@@ -65,11 +65,11 @@ void TPSDLayerWriter::PutLength(QByteArray& data, int64_t length) const
 
 QByteArray TPSDLayerWriter::ExtraData(const TPSDStoredLayer& layer) const
 {
-    constexpr int maskSize = 20;
-    constexpr qsizetype longestName = 255;
+    constexpr int MaskSize = 20;
+    constexpr qsizetype LongestName = 255;
     QByteArray extra;
     if (layer.Mask) {
-        Put(extra, uint32_t(maskSize));
+        Put(extra, uint32_t(MaskSize));
         PutRectangle(extra, int(layer.Mask->PosX), int(layer.Mask->PosY), layer.Mask->Bitmap()->Width(),
             layer.Mask->Bitmap()->Height());
         Put(extra, layer.Mask->MaskOutside);
@@ -80,12 +80,12 @@ QByteArray TPSDLayerWriter::ExtraData(const TPSDStoredLayer& layer) const
     }
     Put(extra, uint32_t(0)); // blending ranges
     const QString name = layer.Layer ? layer.Layer->Name : QStringLiteral("Layer 1");
-    const QByteArray shortName = name.toLatin1().left(longestName);
+    const QByteArray shortName = name.toLatin1().left(LongestName);
     Put(extra, uint8_t(shortName.size()));
     extra += shortName;
     while (extra.size() % 4)
         extra += '\1';
-    if (name.size() > longestName || !IsLatin(name)) {
+    if (name.size() > LongestName || !IsLatin(name)) {
         extra += "8BIMluni";
         Put(extra, uint32_t(4 + (name.size() + 1) / 2 * 4));
         Put(extra, uint32_t(name.size()));
@@ -99,12 +99,12 @@ QByteArray TPSDLayerWriter::ExtraData(const TPSDStoredLayer& layer) const
 
 QByteArray TPSDLayerWriter::Record(const TPSDStoredLayer& layer) const
 {
-    constexpr int transparency = -1, mask = -2;
-    std::vector<int> ids = { transparency };
+    constexpr int Transparency = -1, Mask = -2;
+    std::vector<int> ids = { Transparency };
     for (int i = 0; i < IEChannelCount(fFormat); ++i)
         ids.push_back(i);
     if (layer.Mask)
-        ids.push_back(mask);
+        ids.push_back(Mask);
 
     QByteArray record;
     PutRectangle(record, layer.Left, layer.Top, layer.Width, layer.Height);
@@ -129,9 +129,9 @@ QByteArray TPSDLayerWriter::Record(const TPSDStoredLayer& layer) const
 QByteArray TPSDLayerWriter::Start(const std::vector<TPSDStoredLayer>& layers, bool hasMergedAlpha, int64_t end) const
 {
     const int64_t lengthSize = fHeader.IsLarge() ? 8 : 4;
-    constexpr int64_t maskInformation = 4;
+    constexpr int64_t MaskInformation = 4;
     QByteArray start;
-    PutLength(start, std::max<int64_t>(0, end + maskInformation - lengthSize));
+    PutLength(start, std::max<int64_t>(0, end + MaskInformation - lengthSize));
     PutLength(start, std::max<int64_t>(0, end - 2 * lengthSize));
     Put(start, int16_t(hasMergedAlpha ? -int(layers.size()) : int(layers.size())));
     for (const TPSDStoredLayer& layer : layers)

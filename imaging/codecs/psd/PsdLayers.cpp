@@ -18,7 +18,7 @@ struct TBlendMode
     TIERenderOperation Operation;
 };
 
-constexpr TBlendMode blendModes[] = {
+constexpr TBlendMode BlendModes[] = {
     { Key("norm"), ielNormal },
     { Key("diff"), ielSub },
     { Key("fdiv"), ielDiv },
@@ -113,12 +113,12 @@ void TLayerRecord::ReadExtraData(TByteReader extra)
 
 bool TLayerRecord::Read(TIEBufferedReadStream& input, const TPSDHeader& header)
 {
-    constexpr int mostChannels = 56;
+    constexpr int MostChannels = 56;
     const QByteArray start = input.Bytes(18);
     TByteReader reader(start);
     Rectangle.Read(reader);
     const int count = reader.BE<uint16_t>();
-    if (reader.Failed() || count > mostChannels)
+    if (reader.Failed() || count > MostChannels)
         return false;
     for (int i = 0; i < count; ++i) {
         const int id = input.BE<int16_t>();
@@ -183,13 +183,13 @@ bool TLayersReader::ReadRecords(const TPSDLayersInfo& info)
 // The record that closes a group comes first, the group's own one behind its layers.
 void TLayersReader::HideLayersOfHiddenGroups()
 {
-    constexpr uint32_t openFolder = 1, closedFolder = 2, divider = 3;
+    constexpr uint32_t OpenFolder = 1, ClosedFolder = 2, Divider = 3;
     std::vector<size_t> starts;
     for (size_t i = 0; i < fRecords.size(); ++i) {
         const TLayerRecord& group = fRecords[i];
-        if (group.GroupPart == divider)
+        if (group.GroupPart == Divider)
             starts.push_back(i);
-        if ((group.GroupPart != openFolder && group.GroupPart != closedFolder) || starts.empty())
+        if ((group.GroupPart != OpenFolder && group.GroupPart != ClosedFolder) || starts.empty())
             continue;
         for (size_t k = starts.back(); k < i && group.Flags & Hidden; ++k)
             fRecords[k].Flags |= Hidden;
@@ -340,7 +340,7 @@ void ReadCount(TIEBufferedReadStream& input, int64_t length, TPSDLayersInfo& inf
 void FindDeepLayers(TIEBufferedReadStream& input, const TPSDHeader& header, TPSDLayersInfo& info)
 {
     // Blocks whose length has 64 bits in large files.
-    constexpr uint32_t longBlocks[] = { Key("LMsk"), Key("Lr16"), Key("Lr32"), Key("Layr"), Key("Mt16"), Key("Mt32"),
+    constexpr uint32_t LongBlocks[] = { Key("LMsk"), Key("Lr16"), Key("Lr32"), Key("Layr"), Key("Mt16"), Key("Mt32"),
         Key("Mtrn"), Key("Alph"), Key("FMsk"), Key("lnk2"), Key("FEid"), Key("FXid"), Key("PxSD") };
     input.Skip(ReadLength(input, false));
     while (input.Position() + 12 <= info.SectionEnd) {
@@ -348,7 +348,7 @@ void FindDeepLayers(TIEBufferedReadStream& input, const TPSDHeader& header, TPSD
         if (signature != Key("8BIM") && signature != Key("8B64"))
             return;
         const bool isLayers = key == Key("Lr16") || key == Key("Lr32");
-        const bool has64Bits = signature == Key("8B64") || std::ranges::find(longBlocks, key) != std::end(longBlocks);
+        const bool has64Bits = signature == Key("8B64") || std::ranges::find(LongBlocks, key) != std::end(LongBlocks);
         const int64_t length = ReadLength(input, header.IsLarge() && has64Bits);
         if (isLayers && length >= 2)
             return ReadCount(input, length, info);
@@ -360,14 +360,14 @@ void FindDeepLayers(TIEBufferedReadStream& input, const TPSDHeader& header, TPSD
 
 TIERenderOperation IEPSDOperation(uint32_t key)
 {
-    const auto found = std::ranges::find(blendModes, key, &TBlendMode::Key);
-    return found == std::end(blendModes) ? ielNormal : found->Operation;
+    const auto found = std::ranges::find(BlendModes, key, &TBlendMode::Key);
+    return found == std::end(BlendModes) ? ielNormal : found->Operation;
 }
 
 uint32_t IEPSDBlendKey(TIERenderOperation operation)
 {
-    const auto found = std::ranges::find(blendModes, operation, &TBlendMode::Operation);
-    return found == std::end(blendModes) ? Key("norm") : found->Key;
+    const auto found = std::ranges::find(BlendModes, operation, &TBlendMode::Operation);
+    return found == std::end(BlendModes) ? Key("norm") : found->Key;
 }
 
 TPSDLayersInfo IEReadPSDLayersInfo(TIEBufferedReadStream& input, const TPSDHeader& header)

@@ -33,14 +33,14 @@ private:
 
 void TPSDReaderContext::ReadColorMap()
 {
-    constexpr uint32_t paletteSize = 768;
+    constexpr uint32_t PaletteSize = 768;
     const auto length = Stream.BE<uint32_t>();
-    if (length != paletteSize) {
+    if (length != PaletteSize) {
         Stream.Skip(length);
         return;
     }
-    const QByteArray colors = Stream.Bytes(paletteSize); // all reds, all greens, all blues
-    for (size_t i = 0; i < ColorMap.size() && colors.size() == paletteSize; ++i)
+    const QByteArray colors = Stream.Bytes(PaletteSize); // all reds, all greens, all blues
+    for (size_t i = 0; i < ColorMap.size() && colors.size() == PaletteSize; ++i)
         ColorMap[i] = { uint8_t(colors[qsizetype(i) + 512]), uint8_t(colors[qsizetype(i) + 256]),
             uint8_t(colors[qsizetype(i)]) };
 }
@@ -48,7 +48,7 @@ void TPSDReaderContext::ReadColorMap()
 // Everything before the layers.
 bool TPSDReaderContext::ReadStart()
 {
-    constexpr int defaultDpi = 96;
+    constexpr int DefaultDpi = 96;
     uint8_t bytes[TPSDHeader::Size];
     if (Stream.Read(bytes, sizeof bytes) != sizeof bytes || !Header.Read(bytes))
         return false;
@@ -57,7 +57,7 @@ bool TPSDReaderContext::ReadStart()
     IOParams.Height = IOParams.OriginalHeight = Header.Rows;
     IOParams.BitsPerSample = Header.Depth;
     IOParams.SamplesPerPixel = Header.Channels;
-    IOParams.DpiX = IOParams.DpiY = defaultDpi;
+    IOParams.DpiX = IOParams.DpiY = DefaultDpi;
     IOParams.PSD_HasMergedImage = true;
     IOParams.PSD_LargeDocumentFormat = Header.IsLarge();
     IOParams.FreeInputICCProfile();
@@ -106,20 +106,20 @@ bool TPSDReaderContext::HasMergedAlpha(const TPSDPixelKind& kind) const
 // RGB files with transparency hold colours that are mixed with white.
 template <typename T> void TakeWhiteOut(T* samples, int count, const uint8_t* alpha, int width)
 {
-    constexpr int white = std::numeric_limits<T>::max();
+    constexpr int White = std::numeric_limits<T>::max();
     for (int x = 0; x < width; ++x, samples += count)
         if (const int a = alpha[x]; a != 0 && a != 255)
             for (int i = 0; i < count; ++i)
-                samples[i] = T(std::max<int64_t>(0, white - (int64_t(white - samples[i]) * 255 + a / 2) / a));
+                samples[i] = T(std::max<int64_t>(0, White - (int64_t(White - samples[i]) * 255 + a / 2) / a));
 }
 
 void TakeWhiteOut(TIEBitmap& bitmap, int y, const uint8_t* alpha)
 {
-    constexpr int colors = 3;
+    constexpr int Colors = 3;
     if (bitmap.PixelFormat() == ie48RGB)
-        TakeWhiteOut(bitmap.Scanline<uint16_t>(y), colors, alpha, bitmap.Width());
+        TakeWhiteOut(bitmap.Scanline<uint16_t>(y), Colors, alpha, bitmap.Width());
     else if (bitmap.PixelFormat() == ie24RGB)
-        TakeWhiteOut(bitmap.Scanline<uint8_t>(y), colors, alpha, bitmap.Width());
+        TakeWhiteOut(bitmap.Scanline<uint8_t>(y), Colors, alpha, bitmap.Width());
 }
 
 // False when it isn't all there.
@@ -223,9 +223,9 @@ void ReadImage(TPSDReaderContext& context, TIEBitmap& bitmap, TIELayerList* want
 void Read(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly,
     TIELayerList* layers)
 {
-    constexpr int bufferSize = 65536;
+    constexpr int BufferSize = 65536;
     TPSDReaderContext context {
-        .Stream = TIEBufferedReadStream(stream, bufferSize, true), .IOParams = params, .Progress = progress
+        .Stream = TIEBufferedReadStream(stream, BufferSize, true), .IOParams = params, .Progress = progress
     };
     if (!context.ReadStart())
         progress.Abort();

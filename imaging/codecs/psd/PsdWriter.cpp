@@ -50,7 +50,7 @@ TIEPixelFormat FormatToWrite(const TIEBitmap& bitmap, bool hasLayers)
 
 TPSDHeader HeaderFor(const TIEBitmap& bitmap)
 {
-    constexpr struct
+    constexpr Struct
     {
         TIEPixelFormat Format;
         TPSDMode Mode;
@@ -83,11 +83,11 @@ QByteArray ProfileFor(const TPSDHeader& header, TIOParams& params)
 
 QByteArray ColorModeData(const TIEBitmap& bitmap)
 {
-    constexpr int paletteSize = 768;
+    constexpr int PaletteSize = 768;
     QByteArray data(4, '\0');
     if (bitmap.PixelFormat() != ie8p)
         return data;
-    IEStoreBE32(data.data(), paletteSize);
+    IEStoreBE32(data.data(), PaletteSize);
     for (uint8_t TRGB::*const part : { &TRGB::r, &TRGB::g, &TRGB::b })
         for (const TRGB& color : bitmap.Palette())
             data += char(color.*part);

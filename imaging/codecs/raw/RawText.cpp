@@ -20,12 +20,12 @@ bool BelongsToNumber(int c, TIOBMPRAWDataFormat format, bool isFloat)
 
 QByteArray IEReadRawNumber(TIEBufferedReadStream& input, TIOBMPRAWDataFormat format, bool isFloat)
 {
-    constexpr int longestNumber = 34;
+    constexpr int LongestNumber = 34;
     int c = input.Byte();
     while (c >= 0 && !BelongsToNumber(c, format, isFloat))
         c = input.Byte();
     QByteArray text;
-    while (BelongsToNumber(c, format, isFloat) && text.size() < longestNumber) {
+    while (BelongsToNumber(c, format, isFloat) && text.size() < LongestNumber) {
         text += char(c);
         c = input.Byte();
     }

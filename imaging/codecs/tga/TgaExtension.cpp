@@ -7,20 +7,20 @@
 
 namespace {
 
-constexpr int areaSize = 495, footerSize = 26;
+constexpr int AreaSize = 495, FooterSize = 26;
 const QByteArrayView signature("TRUEVISION-XFILE.", 18); // with its zero
-constexpr int textSize = 41;
+constexpr int TextSize = 41;
 
 enum TOffset { author = 2, date = 367, jobName = 379, keyColor = 470, aspectRatio = 474, gammaValue = 478 };
 
 QByteArray ReadText(const char* from)
 {
-    return QByteArray(from, qsizetype(qstrnlen(from, textSize)));
+    return QByteArray(from, qsizetype(qstrnlen(from, TextSize)));
 }
 
 void WriteText(const QByteArray& text, char* to)
 {
-    std::copy_n(text.begin(), std::min<qsizetype>(text.size(), textSize - 1), to);
+    std::copy_n(text.begin(), std::min<qsizetype>(text.size(), TextSize - 1), to);
 }
 
 double ReadFraction(const char* from, double otherwise)
@@ -76,16 +76,16 @@ void IEReadTGAExtension(TIEBufferedReadStream& input, TIOParams& params)
     params.TGA_AspectRatio = defaults.TGA_AspectRatio;
     params.TGA_Gamma = defaults.TGA_Gamma;
 
-    input.Seek(-footerSize, soEnd);
-    const QByteArray footer = input.Bytes(footerSize);
-    if (footer.size() < footerSize || !footer.endsWith(signature))
+    input.Seek(-FooterSize, soEnd);
+    const QByteArray footer = input.Bytes(FooterSize);
+    if (footer.size() < FooterSize || !footer.endsWith(signature))
         return;
     const uint32_t position = IELoadLE32(footer.constData());
     if (position == 0)
         return;
     input.Seek(position);
-    const QByteArray area = input.Bytes(areaSize);
-    if (area.size() < areaSize)
+    const QByteArray area = input.Bytes(AreaSize);
+    if (area.size() < AreaSize)
         return;
     const char* const bytes = area.constData();
     params.TGA_Author = ReadText(bytes + author);
@@ -99,9 +99,9 @@ void IEReadTGAExtension(TIEBufferedReadStream& input, TIOParams& params)
 
 QByteArray IEMakeTGAExtension(const TIOParams& params, unsigned position)
 {
-    QByteArray area(areaSize + footerSize, '\0');
+    QByteArray area(AreaSize + FooterSize, '\0');
     char* const bytes = area.data();
-    IEStoreLE16(bytes, uint16_t(areaSize));
+    IEStoreLE16(bytes, uint16_t(AreaSize));
     WriteText(params.TGA_Author, bytes + author);
     WriteText(params.TGA_ImageName, bytes + jobName);
     WriteDate(params.TGA_Date, bytes + date);
@@ -110,7 +110,7 @@ QByteArray IEMakeTGAExtension(const TIOParams& params, unsigned position)
     area[keyColor + 3] = char(params.TGA_Background.b);
     WriteFraction(params.TGA_AspectRatio, bytes + aspectRatio);
     WriteFraction(params.TGA_Gamma, bytes + gammaValue);
-    IEStoreLE32(bytes + areaSize, position);
-    std::ranges::copy(signature, bytes + areaSize + 8);
+    IEStoreLE32(bytes + AreaSize, position);
+    std::ranges::copy(signature, bytes + AreaSize + 8);
     return area;
 }

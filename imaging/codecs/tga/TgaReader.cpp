@@ -111,9 +111,9 @@ void TReader::StoreAlpha(const uint8_t* stored, uint8_t* row) const
 
 bool TReader::ReadPixels(TIEBitmap& bitmap, TProgressRec& progress)
 {
-    constexpr int longestPacket = 128;
+    constexpr int LongestPacket = 128;
     const int width = fHeader.Width, height = fHeader.Height;
-    const int64_t pixelsPerByte = (fHeader.RunLength ? longestPacket : 1) * (fHeader.Depth < 8 ? 8 / fHeader.Depth : 1);
+    const int64_t pixelsPerByte = (fHeader.RunLength ? LongestPacket : 1) * (fHeader.Depth < 8 ? 8 / fHeader.Depth : 1);
     if (!IEIsPlausibleSize(width, height, fInput.Left() * pixelsPerByte)
         || !bitmap.Allocate(width, height, fHeader.Depth == 1 ? ie1g : ie24RGB))
         return false;
@@ -165,8 +165,8 @@ void FillParams(const TIETGAHeader& header, TIOParams& params)
 
 void ReadTGAStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
-    constexpr int bufferSize = 65536;
-    TIEBufferedReadStream input(stream, paramsOnly ? 1024 : bufferSize, true);
+    constexpr int BufferSize = 65536;
+    TIEBufferedReadStream input(stream, paramsOnly ? 1024 : BufferSize, true);
     uint8_t bytes[TIETGAHeader::Size];
     TIETGAHeader header;
     if (input.Read(bytes, sizeof bytes) != sizeof bytes || !header.Read(bytes)) {

@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr int runMark = 0x80;
-constexpr size_t longestPacket = 128;
+constexpr int RunMark = 0x80;
+constexpr size_t LongestPacket = 128;
 
 } // namespace
 
@@ -38,8 +38,8 @@ template <size_t PixelSize> size_t TIETGARunLengthDecoder::DecodePixels(std::spa
             const int packet = fInput.Byte();
             if (packet < 0)
                 break;
-            fLeft = size_t(packet & ~runMark) + 1;
-            fIsRun = packet & runMark;
+            fLeft = size_t(packet & ~RunMark) + 1;
+            fIsRun = packet & RunMark;
             if (fIsRun && fInput.Read(fPixel, PixelSize) != PixelSize)
                 break;
         }
@@ -70,12 +70,12 @@ void IEEncodeTGARow(std::span<const uint8_t> row, size_t bytesOfPixel, QByteArra
         const bool isRun = equalsNext(first);
         size_t end = first + 1;
         if (isRun)
-            while (end - first < longestPacket && equalsNext(end - 1))
+            while (end - first < LongestPacket && equalsNext(end - 1))
                 end++;
         else
-            while (end < count && end - first < longestPacket && !equalsNext(end))
+            while (end < count && end - first < LongestPacket && !equalsNext(end))
                 end++;
-        output += char((end - first - 1) | (isRun ? runMark : 0));
+        output += char((end - first - 1) | (isRun ? RunMark : 0));
         output.append(pixel(first), qsizetype((isRun ? 1 : end - first) * bytesOfPixel));
         first = end;
     }

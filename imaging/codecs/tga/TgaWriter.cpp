@@ -85,8 +85,8 @@ void TWriter::Plan()
 
 void TWriter::PutHeader()
 {
-    constexpr qsizetype longestText = 254;
-    const QByteArray text = fParams.TGA_Descriptor.left(longestText);
+    constexpr qsizetype LongestText = 254;
+    const QByteArray text = fParams.TGA_Descriptor.left(LongestText);
     fHeader.TextLength = int(text.size()) + 1;
     uint8_t header[TIETGAHeader::Size];
     fHeader.Write(header);

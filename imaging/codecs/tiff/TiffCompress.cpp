@@ -141,22 +141,22 @@ public:
     }
 
 private:
-    static constexpr size_t blockSize = 1 << 20;
-    static constexpr size_t blocksAtOnce = 8;
+    static constexpr size_t BlockSize = 1 << 20;
+    static constexpr size_t BlocksAtOnce = 8;
 
     void PutBlocks(bool isLast)
     {
         if (!fHasBegun)
             IECheckedWrite(fStream, "\x78\x9C", 2, fProgress); // deflate with a window of 32 KiB
         fHasBegun = true;
-        const size_t count = std::max<size_t>(1, (fPending.size() + blockSize - 1) / blockSize);
+        const size_t count = std::max<size_t>(1, (fPending.size() + BlockSize - 1) / BlockSize);
         std::vector<std::vector<uint8_t>> blocks(count);
         std::vector<uLong> sums(count);
-        const auto sizeOf = [&](size_t i) { return std::min(blockSize, fPending.size() - i * blockSize); };
+        const auto sizeOf = [&](size_t i) { return std::min(BlockSize, fPending.size() - i * BlockSize); };
         const int threads = IEGlobalSettings().ImageProcThreads(int64_t(fPending.size()));
         TIEThreadPool::RunStripes(int(count), threads, [&](int first, int end, int) {
             for (size_t i = size_t(first); i < size_t(end); ++i) {
-                const uint8_t* data = fPending.data() + i * blockSize;
+                const uint8_t* data = fPending.data() + i * BlockSize;
                 sums[i] = adler32(adler32(0, nullptr, 0), data, uInt(sizeOf(i)));
                 blocks[i] = Deflate(data, sizeOf(i), isLast && i + 1 == count);
             }

@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr int64_t largestSide = 1 << 27;
-constexpr int mostSamples = 64;
+constexpr int64_t LargestSide = 1 << 27;
+constexpr int MostSamples = 64;
 
 int ToInt(int64_t value)
 {
@@ -70,7 +70,7 @@ void TTIFFReaderContext::ReadSamples()
         SampleFormat = iesfUnsigned;
 
     // Some writers tell the depths of more samples than there are.
-    bits.resize(std::min(bits.size(), size_t(std::clamp(SamplesPerPixel, 1, mostSamples))));
+    bits.resize(std::min(bits.size(), size_t(std::clamp(SamplesPerPixel, 1, MostSamples))));
     if (!bits.empty())
         BitsPerSample = std::ranges::all_of(bits, [&](int64_t b) { return b == bits[0]; }) ? ToInt(bits[0]) : -1;
 
@@ -112,10 +112,10 @@ void TTIFFReaderContext::ReadStrips()
 
 bool TTIFFReaderContext::IsValid() const
 {
-    const auto isSide = [](int size) { return size > 0 && size <= largestSide; };
+    const auto isSide = [](int size) { return size > 0 && size <= LargestSide; };
     return isSide(ImageWidth) && isSide(ImageHeight) && isSide(StripWidth) && isSide(StripHeight)
-        && SamplesPerPixel >= 1 && SamplesPerPixel <= mostSamples && BitsPerSample >= 1 && BitsPerSample <= 64
-        && int64_t(StripsAcross()) * StripsDown() <= INT32_MAX / mostSamples
+        && SamplesPerPixel >= 1 && SamplesPerPixel <= MostSamples && BitsPerSample >= 1 && BitsPerSample <= 64
+        && int64_t(StripsAcross()) * StripsDown() <= INT32_MAX / MostSamples
         && (!IsTiled || int64_t(RowBytes()) * StripHeight <= int64_t(1) << 31)
         && (BitsPerSample > 1 || StripWidth % 8 == 0 || StripsAcross() == 1)
         && std::ranges::all_of(YCbCrSubSampling, [](int factor) { return factor <= 4; });

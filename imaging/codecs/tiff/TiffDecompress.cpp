@@ -64,7 +64,7 @@ size_t Inflate(const TTIFFReaderContext& page, QByteArrayView data, TRows rows)
 // Every row is packed by itself.
 size_t UnpackBits(const TTIFFReaderContext& page, QByteArrayView data, TRows rows)
 {
-    constexpr size_t step = 16, roomForLongest = 128 + step;
+    constexpr size_t Step = 16, RoomForLongest = 128 + Step;
     const size_t rowBytes = page.IsSubSampled() ? rows.size() : page.RowBytes();
     const auto* next = reinterpret_cast<const uint8_t*>(data.data());
     const uint8_t* const end = next + data.size();
@@ -76,9 +76,9 @@ size_t UnpackBits(const TTIFFReaderContext& page, QByteArrayView data, TRows row
             if (control >= 0) {
                 const size_t there = std::min(size_t(control) + 1, size_t(end - next));
                 const size_t count = std::min(there, rowEnd - done);
-                if (std::min(size_t(end - next), rows.size() - done) >= roomForLongest)
-                    for (size_t i = 0; i < count; i += step) // what is too much the next packet overwrites
-                        std::memcpy(&rows[done + i], next + i, step);
+                if (std::min(size_t(end - next), rows.size() - done) >= RoomForLongest)
+                    for (size_t i = 0; i < count; i += Step) // what is too much the next packet overwrites
+                        std::memcpy(&rows[done + i], next + i, Step);
                 else
                     std::memcpy(&rows[done], next, count);
                 next += there;
@@ -123,7 +123,7 @@ struct TCompression
     bool HasPredictor = false;
 };
 
-constexpr TCompression compressions[] = {
+constexpr TCompression Compressions[] = {
     { iecompNone, CopyRows },
     { iecompCCITTRLE, DecodeFax },
     { iecompCCITTG3, DecodeFax },
@@ -139,8 +139,8 @@ constexpr TCompression compressions[] = {
 
 const TCompression* Find(int id)
 {
-    const auto found = std::ranges::find(compressions, id, &TCompression::Id);
-    return found == std::end(compressions) ? nullptr : found;
+    const auto found = std::ranges::find(Compressions, id, &TCompression::Id);
+    return found == std::end(Compressions) ? nullptr : found;
 }
 
 // ---- Predictors

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int64_t largestStream = 1 << 30;
+constexpr int64_t LargestStream = 1 << 30;
 
 // A record whose flag belongs to one strip, so that a damaged one doesn't end the others.
 class TStripProgress
@@ -77,7 +77,7 @@ public:
     void Read()
     {
         const int64_t start = fHeader > 0 ? fHeader : StripOffset(0);
-        if (ReadWhole(Bytes(start, largestStream)) || ReadStrips())
+        if (ReadWhole(Bytes(start, LargestStream)) || ReadStrips())
             return;
         fProgress.Abort();
     }
@@ -138,7 +138,7 @@ private:
         for (int strip = 0; strip < fPage.StripsDown() && !fPage.IsTiled; ++strip) {
             const int rows = fPage.RowsOfStrip(strip);
             const int64_t length =
-                size_t(strip) < fPage.StripByteCounts.size() ? fPage.StripByteCounts[size_t(strip)] : largestStream;
+                size_t(strip) < fPage.StripByteCounts.size() ? fPage.StripByteCounts[size_t(strip)] : LargestStream;
             QByteArray stream = header.isEmpty() ? HeaderFromTables(rows) : header;
             if (strip > 0 && !header.isEmpty())
                 stream += ScanHeader();

@@ -16,8 +16,8 @@
 namespace {
 
 // An image of this size has to be backed by data.
-constexpr int64_t trustedBytes = 256 << 20;
-constexpr int64_t greatestExpansion = 1 << 16; // a white fax row can take a single bit
+constexpr int64_t TrustedBytes = 256 << 20;
+constexpr int64_t GreatestExpansion = 1 << 16; // a white fax row can take a single bit
 
 TIOTIFFCompression CompressionOf(const TTIFFReaderContext& page)
 {
@@ -49,9 +49,9 @@ TIOTIFFCompression CompressionOf(const TTIFFReaderContext& page)
 
 TIOTIFFPhotometInterpret PhotometricOf(int64_t photometric)
 {
-    constexpr TIOTIFFPhotometInterpret known[] = { ioTIFF_WHITEISZERO, ioTIFF_BLACKISZERO, ioTIFF_RGB,
+    constexpr TIOTIFFPhotometInterpret Known[] = { ioTIFF_WHITEISZERO, ioTIFF_BLACKISZERO, ioTIFF_RGB,
         ioTIFF_RGBPALETTE, ioTIFF_TRANSPMASK, ioTIFF_CMYK, ioTIFF_YCBCR, ioTIFF_WHITEISZERO, ioTIFF_CIELAB };
-    return photometric >= 0 && photometric < int64_t(std::size(known)) ? known[photometric] : ioTIFF_WHITEISZERO;
+    return photometric >= 0 && photometric < int64_t(std::size(Known)) ? Known[photometric] : ioTIFF_WHITEISZERO;
 }
 
 // ---- The record
@@ -107,7 +107,7 @@ void FillParams(const TTIFFReaderContext& page, TIOParams& params)
 bool IsPlausible(const TTIFFReaderContext& page)
 {
     const int64_t size = int64_t(page.ImageWidth) * page.ImageHeight * page.SamplesPerPixel * page.BitsPerSample / 8;
-    return size <= trustedBytes || size / greatestExpansion <= page.MainIFD.BytesFrom(0);
+    return size <= TrustedBytes || size / GreatestExpansion <= page.MainIFD.BytesFrom(0);
 }
 
 bool CanDecode(const TTIFFReaderContext& page)
@@ -143,7 +143,7 @@ void Normalize(TIEBitmap& bitmap)
 // Colours that were multiplied by their alpha are never brighter than it. Some writers only say that they multiplied.
 template <typename T> void DivideByAlpha(TIEBitmap& bitmap)
 {
-    constexpr int highest = std::numeric_limits<T>::max(), levelsOfAlpha = highest / 255;
+    constexpr int Highest = std::numeric_limits<T>::max(), LevelsOfAlpha = Highest / 255;
     const TIEBitmap& alpha = *bitmap.AlphaChannelOpt();
     const int channels = bitmap.ChannelCount();
     const auto forEach = [&](const auto& work) {
@@ -156,14 +156,14 @@ template <typename T> void DivideByAlpha(TIEBitmap& bitmap)
         }
         return true;
     };
-    constexpr int rounding = 3;
+    constexpr int Rounding = 3;
     const bool areMultiplied = forEach([&](const T* color, int a) {
-        return std::all_of(color, color + channels, [&](int c) { return c <= (a + rounding) * levelsOfAlpha; });
+        return std::all_of(color, color + channels, [&](int c) { return c <= (a + Rounding) * LevelsOfAlpha; });
     });
     if (areMultiplied)
         forEach([&](T* color, int a) {
             for (int i = 0; i < channels; ++i)
-                color[i] = T(std::min(color[i] * 255 / std::max(a, 1), highest));
+                color[i] = T(std::min(color[i] * 255 / std::max(a, 1), Highest));
             return true;
         });
 }

@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr size_t pieceBytes = 256 << 10; // of data that needs no decoding
-constexpr size_t harmlessBytes = 64 << 20;
-constexpr size_t greatestExpansion = 4096; // of all compressions but fax, where a white row can take one bit
+constexpr size_t PieceBytes = 256 << 10; // of data that needs no decoding
+constexpr size_t HarmlessBytes = 64 << 20;
+constexpr size_t GreatestExpansion = 4096; // of all compressions but fax, where a white row can take one bit
 
 struct TPiece
 {
@@ -30,7 +30,7 @@ std::vector<TPiece> CutPage(const TTIFFReaderContext& page)
     std::vector<TPiece> pieces;
     for (int strip = 0; strip < page.StripsInPlane(); ++strip) {
         const int rows = page.RowsOfStrip(strip);
-        const int step = isDivisible ? int(std::max<size_t>(1, pieceBytes / page.RowBytes())) : rows;
+        const int step = isDivisible ? int(std::max<size_t>(1, PieceBytes / page.RowBytes())) : rows;
         for (int row = 0; row < rows; row += step)
             pieces.push_back({ strip, row, std::min(step, rows - row) });
     }
@@ -146,7 +146,7 @@ private:
         if (!isPlain && !ReadData(piece, plane, size))
             return 0;
         const bool isFax = fPage.Compression >= iecompCCITTRLE && fPage.Compression <= iecompCCITTG4;
-        if (size > harmlessBytes && !isPlain && !isFax && size / greatestExpansion > size_t(fData.size()))
+        if (size > HarmlessBytes && !isPlain && !isFax && size / GreatestExpansion > size_t(fData.size()))
             return 0;
         const std::span<uint8_t> rows = fPlanes[size_t(plane)].Take(size);
         if (rows.empty())

@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr int photometricCFA = 32803, photometricLinearRaw = 34892;
-constexpr int tagTIFFEPStandard = 37398;
-constexpr int tagDNGVersion = 50706;
+constexpr int PhotometricCFA = 32803, PhotometricLinearRaw = 34892;
+constexpr int TagTIFFEPStandard = 37398;
+constexpr int TagDNGVersion = 50706;
 
 // Asks the first directory. A failure answers no.
 template <typename TTest> bool TestFirstPage(QIODevice& stream, int64_t smallest, const TTest& test)
@@ -37,14 +37,14 @@ bool IsTIFFStream(QIODevice& stream)
 bool IsTIFFRawStream(QIODevice& stream)
 {
     return TestFirstPage(stream, 8, [](const TIETIFFIFDReader& page) {
-        const int version = page.FindTAG(tagDNGVersion);
+        const int version = page.FindTAG(TagDNGVersion);
         if (version >= 0 && page.GetDataType(version) == ttByte && page.GetDataNum(version) == 4)
             return true;
         const int64_t photometric = page.ReadInteger(tagPhotometric, 0, 0);
-        if (photometric == photometricCFA || photometric == photometricLinearRaw)
+        if (photometric == PhotometricCFA || photometric == PhotometricLinearRaw)
             return true;
         // A small preview before the raw data.
-        return page.Has(tagSubIFDs) && page.Has(tagTIFFEPStandard) && page.ReadInteger(tagImageWidth, 0, 0) < 200
+        return page.Has(tagSubIFDs) && page.Has(TagTIFFEPStandard) && page.ReadInteger(tagImageWidth, 0, 0) < 200
             && page.ReadInteger(tagImageLength, 0, 0) < 200;
     });
 }

@@ -13,9 +13,9 @@
 
 namespace {
 
-constexpr TIEPixelFormats writable(ie1g, ie8p, ie8g, ie16g, ie24RGB, ie32f, ieCMYK, ie48RGB);
-constexpr int64_t stripBytes = 524288; // before compression
-constexpr int64_t largestPosition = UINT32_MAX;
+constexpr TIEPixelFormats Writable(ie1g, ie8p, ie8g, ie16g, ie24RGB, ie32f, ieCMYK, ie48RGB);
+constexpr int64_t StripBytes = 524288; // before compression
+constexpr int64_t LargestPosition = UINT32_MAX;
 
 class TPageWriter
 {
@@ -120,7 +120,7 @@ private:
             return bitmap.Height();
         const int64_t count = fParams.TIFF_StripCount > 0
             ? fParams.TIFF_StripCount
-            : std::max<int64_t>(1, int64_t(bitmap.Height()) * int64_t(bitmap.RowLen()) / stripBytes);
+            : std::max<int64_t>(1, int64_t(bitmap.Height()) * int64_t(bitmap.RowLen()) / StripBytes);
         return int(std::max<int64_t>(1, bitmap.Height() / count));
     }
 
@@ -137,7 +137,7 @@ private:
             if ((y + 1) % rowsPerStrip == 0 || y + 1 == height) {
                 encoder->EndStrip();
                 sizes.push_back(uint32_t(fStream.pos() - offsets.back()));
-                if (fStream.pos() > largestPosition)
+                if (fStream.pos() > LargestPosition)
                     fProgress.Abort();
             }
             if (!fProgress.Step(y + 1))
@@ -171,7 +171,7 @@ private:
         else
             WriteJpegStream(fStream, fPage.Bitmap(), params, fProgress);
         WriteStripTags({ uint32_t(start) }, { uint32_t(fStream.pos() - start) }, fPage.Bitmap().Height());
-        if (fStream.pos() > largestPosition)
+        if (fStream.pos() > LargestPosition)
             fProgress.Abort();
         if (fPage.Photometric == iephYCbCr)
             fIFD.WriteMultiShort(tagYCbCrSubSampling, std::array { 2, 2 });
@@ -185,7 +185,7 @@ private:
         const QByteArray& data = jpeg.data();
         const auto start = uint32_t(fStream.pos()), size = uint32_t(data.size());
         const auto scan = uint32_t(std::max<qsizetype>(0, data.indexOf("\xFF\xDA")));
-        if (fStream.pos() + data.size() > largestPosition)
+        if (fStream.pos() + data.size() > LargestPosition)
             fProgress.Abort();
         IECheckedWrite(fStream, data.constData(), data.size(), fProgress);
         fIFD.WriteSingleShort(tagJPEGProc, 1);
@@ -245,7 +245,7 @@ private:
 
 void WriteTIFFStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
-    if (bitmap.IsEmpty() || !writable.Contains(bitmap.PixelFormat())) {
+    if (bitmap.IsEmpty() || !Writable.Contains(bitmap.PixelFormat())) {
         progress.Abort();
         return;
     }

@@ -34,9 +34,9 @@ bool IsGrayRamp(std::span<const TRGB> palette)
 
 int CompressionOf(TIOTIFFCompression compression)
 {
-    constexpr int ids[] = { iecompNone, iecompCCITTRLE, iecompCCITTG3, iecompCCITTG3, iecompCCITTG4, iecompLZW,
+    constexpr int Ids[] = { iecompNone, iecompCCITTRLE, iecompCCITTG3, iecompCCITTG3, iecompCCITTG4, iecompLZW,
         iecompOldJPEG, iecompJPEG, iecompPackBits, iecompOldDeflate, iecompOldDeflate, iecompNone };
-    return compression < std::size(ids) ? ids[compression] : int(iecompNone);
+    return compression < std::size(Ids) ? Ids[compression] : int(iecompNone);
 }
 
 } // namespace
@@ -172,9 +172,9 @@ void TTIFFWriterContext::UpdateParams(TIOParams& params) const
         params.TIFF_Compression = ioTIFF_UNCOMPRESSED;
     params.BitsPerSample = BitsPerSample;
     params.SamplesPerPixel = Colors;
-    constexpr TIOTIFFPhotometInterpret interpretations[] = { ioTIFF_WHITEISZERO, ioTIFF_BLACKISZERO, ioTIFF_RGB,
+    constexpr TIOTIFFPhotometInterpret Interpretations[] = { ioTIFF_WHITEISZERO, ioTIFF_BLACKISZERO, ioTIFF_RGB,
         ioTIFF_RGBPALETTE, ioTIFF_TRANSPMASK, ioTIFF_CMYK, ioTIFF_YCBCR, ioTIFF_RGB, ioTIFF_CIELAB };
-    params.TIFF_PhotometInterpret = interpretations[Photometric];
+    params.TIFF_PhotometInterpret = Interpretations[Photometric];
 }
 
 // ---- Rows

@@ -35,11 +35,11 @@ QByteArray Number(int value)
 // Bits of a size that fits.
 TIEBitmap BitsToWrite(const TIEBitmap& bitmap)
 {
-    constexpr int largestSide = 255;
+    constexpr int LargestSide = 255;
     const int side = std::max(bitmap.Width(), bitmap.Height());
     TIEBitmap bits = bitmap;
-    if (side > largestSide) {
-        const auto scaled = [=](int value) { return std::max(1, int(int64_t(value) * largestSide / side)); };
+    if (side > LargestSide) {
+        const auto scaled = [=](int value) { return std::max(1, int(int64_t(value) * LargestSide / side)); };
         IEResampleBitmapInPlace(bits, rfFastLinear, scaled(bitmap.Width()), scaled(bitmap.Height()));
     }
     bits.SetPixelFormat(ie1g);
@@ -50,11 +50,11 @@ TIEBitmap BitsToWrite(const TIEBitmap& bitmap)
 
 void ReadWBMPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
-    constexpr int largestSide = 10'000'000;
+    constexpr int LargestSide = 10'000'000;
     TIEBufferedReadStream input(stream);
     const int type = input.Byte(), fixedHeader = input.Byte();
     const int width = ReadNumber(input), height = ReadNumber(input);
-    if (type != 0 || fixedHeader != 0 || width < 1 || height < 1 || std::max(width, height) > largestSide) {
+    if (type != 0 || fixedHeader != 0 || width < 1 || height < 1 || std::max(width, height) > LargestSide) {
         progress.Abort();
         return;
     }

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int fileHeaderSize = 12; // "RIFF", size, "WEBP"
+constexpr int FileHeaderSize = 12; // "RIFF", size, "WEBP"
 
 QByteArray* BlockFor(const QByteArray& chunk, TIEMetadataBlocks& blocks)
 {
@@ -23,8 +23,8 @@ QByteArray* BlockFor(const QByteArray& chunk, TIEMetadataBlocks& blocks)
 
 bool TWebPContainer::Read(QIODevice& stream)
 {
-    constexpr int enoughForFeatures = 64;
-    const QByteArray head = stream.peek(enoughForFeatures);
+    constexpr int EnoughForFeatures = 64;
+    const QByteArray head = stream.peek(EnoughForFeatures);
     WebPBitstreamFeatures features;
     if (!head.startsWith("RIFF")
         || WebPGetFeatures(reinterpret_cast<const uint8_t*>(head.data()), size_t(head.size()), &features)
@@ -40,7 +40,7 @@ bool TWebPContainer::Read(QIODevice& stream)
         TIEBufferedReadStream input(stream, 8192, true);
         input.Seek(4);
         Size = 8 + qint64(input.LE<uint32_t>());
-        input.Seek(fileHeaderSize);
+        input.Seek(FileHeaderSize);
         while (input.Left() >= 8 && input.Position() < Size) {
             const QByteArray chunk = input.Bytes(4);
             const uint32_t size = input.LE<uint32_t>();

@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr int greatestSide = 16383; // of a still picture; animations could state much more
-constexpr int pieces = 20; // after each of which the reader can be stopped
+constexpr int GreatestSide = 16383; // of a still picture; animations could state much more
+constexpr int Pieces = 20; // after each of which the reader can be stopped
 
 struct TDeleter
 {
@@ -47,9 +47,9 @@ bool DecodePicture(const QByteArray& data, QSize size, TIEBitmap& bitmap, TProgr
     if (!decoder)
         return false;
     VP8StatusCode status = VP8_STATUS_SUSPENDED;
-    progress.Start(pieces);
-    for (int i = 1; i <= pieces && status == VP8_STATUS_SUSPENDED; i++) {
-        status = WebPIUpdate(decoder.get(), Bytes(data), size_t(data.size()) * i / pieces);
+    progress.Start(Pieces);
+    for (int i = 1; i <= Pieces && status == VP8_STATUS_SUSPENDED; i++) {
+        status = WebPIUpdate(decoder.get(), Bytes(data), size_t(data.size()) * i / Pieces);
         if (!progress.Step(i))
             return false;
     }
@@ -83,7 +83,7 @@ bool DecodePixels(
     const QSize size(file.Width, file.Height);
     if (!file.IsAnimation)
         return DecodePicture(data, IESizeToLoad(params, size), bitmap, progress);
-    const bool possible = size.width() <= greatestSide && size.height() <= greatestSide;
+    const bool possible = size.width() <= GreatestSide && size.height() <= GreatestSide;
     return possible && bitmap.Allocate(size.width(), size.height(), ie32RGB)
         && TWebPAnimation::ForFile(data).Decode(
             std::clamp(params.ImageIndex, 0, file.FrameCount - 1), bitmap, progress);

@@ -19,8 +19,8 @@ bool IsExifMarker(uint8_t type, QByteArrayView data)
 // A profile split over several markers numbers its parts after the signature.
 int ProfilePart(uint8_t type, const QByteArray& data)
 {
-    constexpr QByteArrayView signature("ICC_PROFILE\0", 12);
-    return type == App2 && data.size() > 13 && data.startsWith(signature) ? uint8_t(data[12]) : 0;
+    constexpr QByteArrayView Signature("ICC_PROFILE\0", 12);
+    return type == App2 && data.size() > 13 && data.startsWith(Signature) ? uint8_t(data[12]) : 0;
 }
 
 } // namespace

@@ -24,8 +24,8 @@ void StretchInPlace(TIEBitmap& bitmap, int width, int height)
 void IEEqualizeDPI(TIEBitmap& bitmap, TIOParams& params, bool filtered)
 {
     const auto [lowest, highest] = std::minmax(params.DpiX, params.DpiY);
-    constexpr int mostUnequal = 10;
-    if (lowest == highest || lowest < 1 || highest / lowest >= mostUnequal || bitmap.IsEmpty() || params.Width < 1
+    constexpr int MostUnequal = 10;
+    if (lowest == highest || lowest < 1 || highest / lowest >= MostUnequal || bitmap.IsEmpty() || params.Width < 1
         || params.Height < 1)
         return;
     int width = params.Width, height = params.Height;

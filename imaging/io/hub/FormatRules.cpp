@@ -7,9 +7,9 @@
 namespace {
 
 constexpr TIEPixelFormats anyFormat;
-constexpr TIEPixelFormats bitsOrColors(ie1g, ie24RGB);
-constexpr TIEPixelFormats withOrWithoutAlpha(ie24RGB, ie32RGB);
-constexpr TIEPixelFormats grayOrColors(ie1g, ie8g, ie16g, ie24RGB);
+constexpr TIEPixelFormats BitsOrColors(ie1g, ie24RGB);
+constexpr TIEPixelFormats WithOrWithoutAlpha(ie24RGB, ie32RGB);
+constexpr TIEPixelFormats GrayOrColors(ie1g, ie8g, ie16g, ie24RGB);
 
 TColor BackgroundOfPNG(const TIOParams& params)
 {
@@ -21,22 +21,22 @@ TColor BackgroundOfGIF(const TIOParams& params)
     return TRGB2TColor(params.GIF_FlagTranspColor ? params.GIF_TranspColor : params.GIF_Background);
 }
 
-constexpr TIEFormatRules formatRules[] = {
+constexpr TIEFormatRules FormatRules[] = {
     { ioTIFF, anyFormat, true }, // depends on the compression, see IEFormatsToWrite
     { ioGIF, anyFormat, true, BackgroundOfGIF },
     { ioJPEG, { ie1g, ie8g, ie24RGB } },
-    { ioPCX, bitsOrColors },
+    { ioPCX, BitsOrColors },
     { ioBMP, { ie1g, ie8p, ie8g, ie24RGB, ie32RGB } },
     { ioBMPRAW, anyFormat },
-    { ioICO, bitsOrColors, true },
+    { ioICO, BitsOrColors, true },
     { ioPNG, anyFormat, true, BackgroundOfPNG },
-    { ioTGA, bitsOrColors },
+    { ioTGA, BitsOrColors },
     { ioPXM, { ie1g, ie24RGB, ie48RGB } },
-    { ioJP2, grayOrColors, true },
-    { ioJ2K, grayOrColors, true },
-    { ioWBMP, bitsOrColors },
-    { ioPS, bitsOrColors },
-    { ioDCX, bitsOrColors },
+    { ioJP2, GrayOrColors, true },
+    { ioJ2K, GrayOrColors, true },
+    { ioWBMP, BitsOrColors },
+    { ioPS, BitsOrColors },
+    { ioDCX, BitsOrColors },
     { ioPSD, { ie1g, ie8p, ie8g, ie16g, ie24RGB, ieCMYK, ie48RGB, ieCIELab, ie32RGB }, true },
     { ioDICOM, anyFormat }, // depends on the compression
     { ioIEN, anyFormat, true },
@@ -44,10 +44,10 @@ constexpr TIEFormatRules formatRules[] = {
     { ioSVG, anyFormat, true },
     { ioHDP, anyFormat, true },
     { ioDDS, anyFormat, true },
-    { ioHEIF, withOrWithoutAlpha, true },
-    { ioWEBP, withOrWithoutAlpha, true },
+    { ioHEIF, WithOrWithoutAlpha, true },
+    { ioWEBP, WithOrWithoutAlpha, true },
 };
-constexpr TIEFormatRules rulesOfPlugIns = { ioUnknown, bitsOrColors };
+constexpr TIEFormatRules RulesOfPlugIns = { ioUnknown, BitsOrColors };
 
 TIEPixelFormats FormatsForTIFF(const TIOParams& params)
 {
@@ -88,8 +88,8 @@ TIEPixelFormats FormatsForPNG(const TIEBitmap& bitmap)
 
 const TIEFormatRules& IEFormatRulesOf(int fileType)
 {
-    const auto found = std::ranges::find(formatRules, fileType, &TIEFormatRules::FileType);
-    return found == std::end(formatRules) ? rulesOfPlugIns : *found;
+    const auto found = std::ranges::find(FormatRules, fileType, &TIEFormatRules::FileType);
+    return found == std::end(FormatRules) ? RulesOfPlugIns : *found;
 }
 
 TIEPixelFormats IEFormatsToWrite(int fileType, const TIOParams& params, const TIEBitmap& bitmap)

@@ -67,8 +67,8 @@ public:
 
     // ---- Saving. ioUnknown: by extension, else the type that was loaded, else JPEG. The old file stays until the new
     // one is complete.
-    virtual bool SaveToFile(const QString& fileName, int fileType = ioUnknown);
-    virtual bool SaveToStream(QIODevice& stream, int fileType = ioUnknown);
+    [[nodiscard]] virtual bool SaveToFile(const QString& fileName, int fileType = ioUnknown);
+    [[nodiscard]] virtual bool SaveToStream(QIODevice& stream, int fileType = ioUnknown);
     bool SaveToFile(const QString& fileName, std::same_as<bool> auto) = delete; // would pass for a file type
 
     // ---- Params()' metadata into an existing file, whose image stays as it is byte for byte. What the record doesn't

@@ -13,10 +13,10 @@ int FileTypeToSave(const QString& fileName)
 {
     static const QString archives =
         QStringLiteral("*.7Z;*.TAR;*.ZIP;*.ZIPX;*.BZIP2;*.BZ2;*.GZIP;*.CAB;*.RAR;*.EPUB;*.ISO;*.CHM;*.LZH");
-    constexpr int archive = 8292;
+    constexpr int Archive = 8292;
     const QString extension = IEExtractFileExt(fileName);
     if (IEMatchesPatterns(extension, archives))
-        return archive;
+        return Archive;
     if (IEMatchesPatterns(extension, QStringLiteral("*.AVI")))
         return ioAVI;
     return IEFileTypeOfExtension(fileName);

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int headerSize = 12;
+constexpr int HeaderSize = 12;
 
 const char* HeaderName(int fileType)
 {
@@ -36,9 +36,9 @@ TIEStreamHeaderResult IEReadBehindHeader(QIODevice& stream, int fileType, QByteA
     if (!name)
         return iehNone;
     const qint64 start = stream.pos();
-    const QByteArray header = stream.read(headerSize);
+    const QByteArray header = stream.read(HeaderSize);
     const auto startsWith = [&](const char* text) { return header.startsWith(QByteArrayView(text, 5)); };
-    if (header.size() == headerSize && startsWith(name)) {
+    if (header.size() == HeaderSize && startsWith(name)) {
         const qint64 length = IELoadLE32(header.constData() + 8);
         if (length > stream.size() - stream.pos()) {
             stream.seek(start);
@@ -61,8 +61,8 @@ bool IEWriteStreamHeader(QIODevice& stream, int fileType, qint64 length)
 {
     if (length > UINT32_MAX)
         return false;
-    char header[headerSize] = {};
+    char header[HeaderSize] = {};
     std::memcpy(header, HeaderName(fileType), 4);
     IEStoreLE32(header + 8, uint32_t(length));
-    return stream.write(header, headerSize) == headerSize;
+    return stream.write(header, HeaderSize) == HeaderSize;
 }

@@ -49,14 +49,14 @@ struct TRGBSpace
 QByteArray MakeRGBProfile(const TRGBSpace& space)
 {
     // The curve is stored as a table: version 2 profiles, which every program reads, know no parameters.
-    constexpr int tableSize = 1024;
+    constexpr int TableSize = 1024;
     const std::shared_ptr<cmsToneCurve> exact(
         cmsBuildParametricToneCurve(nullptr, space.Curve[1] == 0 ? 1 : 4, space.Curve.data()), cmsFreeToneCurve);
-    std::array<uint16_t, tableSize> levels;
+    std::array<uint16_t, TableSize> levels;
     for (size_t i = 0; i < levels.size(); ++i)
-        levels[i] = cmsEvalToneCurve16(exact.get(), uint16_t((i * 65535 + tableSize / 2) / (tableSize - 1)));
+        levels[i] = cmsEvalToneCurve16(exact.get(), uint16_t((i * 65535 + TableSize / 2) / (TableSize - 1)));
     const std::shared_ptr<cmsToneCurve> table(
-        cmsBuildTabulatedToneCurve16(nullptr, tableSize, levels.data()), cmsFreeToneCurve);
+        cmsBuildTabulatedToneCurve16(nullptr, TableSize, levels.data()), cmsFreeToneCurve);
     cmsToneCurve* curve = space.Curve[1] == 0 ? exact.get() : table.get();
     cmsToneCurve* const curves[3] = { curve, curve, curve };
 
@@ -71,8 +71,8 @@ QByteArray MakeRGBProfile(const TRGBSpace& space)
     cmsSaveProfileToMem(profile.get(), nullptr, &size);
     QByteArray data(qsizetype(size), '\0');
     cmsSaveProfileToMem(profile.get(), data.data(), &size);
-    constexpr char date[12] = { 0x07, char(0xD0), 0, 1, 0, 1 }; // the same bytes on every day
-    std::copy_n(date, sizeof(date), data.data() + 24);
+    constexpr char Date[12] = { 0x07, char(0xD0), 0, 1, 0, 1 }; // the same bytes on every day
+    std::copy_n(Date, sizeof(Date), data.data() + 24);
     return data;
 }
 

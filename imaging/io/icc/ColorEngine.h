@@ -10,8 +10,8 @@
 
 constexpr int IERowPixelSize(TIECMSColorSpace space) // in bytes
 {
-    constexpr int sizes[] = { 3, 3, 4, 6, 3, 1, 2, 6, 6, 3 };
-    return sizes[space];
+    constexpr int Sizes[] = { 3, 3, 4, 6, 3, 1, 2, 6, 6, 3 };
+    return Sizes[space];
 }
 
 class TIEColorProfile

@@ -189,9 +189,9 @@ bool TIEICC::IsValid() const
 
 bool TIEICC::CheckTransform(TIECMSColorSpace inputFormat) const
 {
-    constexpr std::array<const char*, 10> spaces = { "RGB ", "RGB ", "CMYK", "CMYK", "Lab ", "GRAY", "GRAY", "RGB ",
+    constexpr std::array<const char*, 10> Spaces = { "RGB ", "RGB ", "CMYK", "CMYK", "Lab ", "GRAY", "GRAY", "RGB ",
         "RGB ", "YCbr" };
-    return fInputColorSpace.isEmpty() || (inputFormat < spaces.size() && fInputColorSpace == spaces[inputFormat]);
+    return fInputColorSpace.isEmpty() || (inputFormat < Spaces.size() && fInputColorSpace == Spaces[inputFormat]);
 }
 
 bool TIEICC::InitTransform(const TIEICC& destination, TIECMSColorSpace inputFormat, TIECMSColorSpace outputFormat)

@@ -16,8 +16,8 @@ J_COLOR_SPACE PixelColors(TIEJpegColors colors)
 
 int ComponentCount(TIEJpegColors colors)
 {
-    constexpr int counts[] = { 1, 1, 3, 3, 4, 4 };
-    return counts[colors];
+    constexpr int Counts[] = { 1, 1, 3, 3, 4, 4 };
+    return Counts[colors];
 }
 
 // The coefficients of a progressive image are kept whole: a header must not claim all memory of the machine.

@@ -75,11 +75,11 @@ public:
 
     // ---- Saving. ioUnknown: by extension; where that says nothing the type that was loaded, else TIFF. The old file
     // stays until the new one is complete.
-    bool SaveToFile(const QString& fileName, int fileType = ioUnknown, bool selectedOnly = false);
-    bool SaveToFile(const QString& fileName, bool selectedOnly);
-    bool SaveToFileGIF(const QString& fileName, bool selectedOnly = false);
-    bool SaveToFileTIFF(const QString& fileName, bool selectedOnly = false);
-    bool SaveToStream(QIODevice& stream, int fileType = ioUnknown, bool selectedOnly = false);
+    [[nodiscard]] bool SaveToFile(const QString& fileName, int fileType = ioUnknown, bool selectedOnly = false);
+    [[nodiscard]] bool SaveToFile(const QString& fileName, bool selectedOnly);
+    [[nodiscard]] bool SaveToFileGIF(const QString& fileName, bool selectedOnly = false);
+    [[nodiscard]] bool SaveToFileTIFF(const QString& fileName, bool selectedOnly = false);
+    [[nodiscard]] bool SaveToStream(QIODevice& stream, int fileType = ioUnknown, bool selectedOnly = false);
     bool SaveToStream(QIODevice& stream, bool selectedOnly) = delete; // would pass for a file type
 
     // ---- State of the present or last operation

@@ -155,13 +155,13 @@ QDateTime IEEXIFDateToDateTime(QByteArrayView text)
     // Written by hand: a date is read for every photo of a folder that is sorted by it.
     text = text.trimmed();
     int fields[6];
-    constexpr int starts[6] = { 0, 5, 8, 11, 14, 17 };
+    constexpr int Starts[6] = { 0, 5, 8, 11, 14, 17 };
     for (int i = 0; i < 6; i++) {
         const int length = i == 0 ? 4 : 2;
-        if (text.size() < starts[i] + length)
+        if (text.size() < Starts[i] + length)
             return {};
         fields[i] = 0;
-        for (const char c : text.sliced(starts[i], length)) {
+        for (const char c : text.sliced(Starts[i], length)) {
             if (c < '0' || c > '9')
                 return {};
             fields[i] = fields[i] * 10 + (c - '0');

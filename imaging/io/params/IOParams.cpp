@@ -35,8 +35,8 @@ std::unique_ptr<QIODevice> CopyOfStream(QIODevice* source)
     auto copy = std::make_unique<TIETemporaryFileStream>(IEGlobalSettings().TemporaryFolder);
     const qint64 position = source->pos();
     source->seek(0);
-    constexpr qint64 chunk = 1 << 20;
-    for (QByteArray part = source->read(chunk); !part.isEmpty(); part = source->read(chunk))
+    constexpr qint64 Chunk = 1 << 20;
+    for (QByteArray part = source->read(Chunk); !part.isEmpty(); part = source->read(Chunk))
         if (copy->write(part) != part.size())
             throw EIEException("No space for a temporary file");
     source->seek(position);

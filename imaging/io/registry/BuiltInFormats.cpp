@@ -1,7 +1,7 @@
 #include "imaging/io/registry/BuiltInFormats.h"
 
 namespace {
-constexpr TIEBuiltInFormat builtInFormats[] = {
+constexpr TIEBuiltInFormat BuiltInFormats[] = {
     { ioTIFF, "TIFF Image", "TIFF;TIF;FAX;G3F;G3N" }, { ioGIF, "GIF Image", "GIF" },
     { ioJPEG, "JPEG Image", "JPEG;JPG;JPE;JIF;JFIF" }, { ioPCX, "PaintBrush", "PCX" },
     { ioBMP, "Windows Bitmap", "BMP;DIB;RLE" }, { ioBMPRAW, "Raw Bitmap", "" }, { ioICO, "Windows Icon", "ICO" },
@@ -25,5 +25,5 @@ constexpr TIEBuiltInFormat builtInFormats[] = {
 
 std::span<const TIEBuiltInFormat> IEBuiltInFormats()
 {
-    return builtInFormats;
+    return BuiltInFormats;
 }

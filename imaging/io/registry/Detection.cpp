@@ -39,8 +39,8 @@ struct TProbe
 // The 12 bytes that the I/O hub writes before an image in a stream: a name, a zero, the length.
 template <char... Name> bool HasBlockHeader(const TProbe& probe)
 {
-    constexpr char name[] = { Name..., 0 };
-    return probe.Head.size() > 12 && probe.StartsWith(QByteArrayView(name, sizeof...(Name) + 1));
+    constexpr char Letters[] = { Name..., 0 };
+    return probe.Head.size() > 12 && probe.StartsWith(QByteArrayView(Letters, sizeof...(Name) + 1));
 }
 
 // What nearly all photos and drawings begin with. No other format's test would take them, so they needn't be asked.
@@ -130,7 +130,7 @@ struct TTest
 };
 
 // In each list the first that matches decides.
-constexpr TTest testsBeforePlugIns[] = {
+constexpr TTest TestsBeforePlugIns[] = {
     { ioJPEG, IsPlainJPEG },
     { ioPNG, IsPlainPNG },
     { ioJPEG, HasBlockHeader<'J', 'F', 'I', 'F'> },
@@ -157,7 +157,7 @@ constexpr TTest testsBeforePlugIns[] = {
     { ioJPEG, IsJPEG },
     { ioBMP, IsBMP },
 };
-constexpr TTest testsAfterPlugIns[] = {
+constexpr TTest TestsAfterPlugIns[] = {
     { ioRAW },
     { ioPDF, IsPDF },
     { ioSVG, IsSVGText },
@@ -187,17 +187,17 @@ int PlugInThatKnows(const TProbe& probe)
 
 int DetectFileFormat(QIODevice& stream)
 {
-    constexpr int headSize = 500;
+    constexpr int HeadSize = 500;
     const qint64 start = stream.pos();
-    const TProbe probe { stream, start, stream.read(headSize) };
+    const TProbe probe { stream, start, stream.read(HeadSize) };
     stream.seek(start);
     if (probe.Head.isEmpty())
         return ioUnknown;
-    if (const int fileType = FirstMatch(testsBeforePlugIns, probe))
+    if (const int fileType = FirstMatch(TestsBeforePlugIns, probe))
         return fileType;
     if (const int fileType = PlugInThatKnows(probe))
         return fileType;
-    return FirstMatch(testsAfterPlugIns, probe);
+    return FirstMatch(TestsAfterPlugIns, probe);
 }
 
 int IEFileTypeOfFile(const QString& fileName, TIEFileTypeMode mode)

@@ -9,13 +9,13 @@
 
 namespace {
 
-constexpr int mainFormats[] = { ioJPEG, ioPNG, ioBMP, ioTIFF, ioGIF, ioDICOM, ioRAW, ioIEN, ioPSD, ioSVG, ioPDF, ioPS,
+constexpr int MainFormats[] = { ioJPEG, ioPNG, ioBMP, ioTIFF, ioGIF, ioDICOM, ioRAW, ioIEN, ioPSD, ioSVG, ioPDF, ioPS,
     ioJP2, ioJ2K, ioHEIF, ioWEBP, ioHDP, ioWMF, ioEMF, ioICO, ioCUR };
-constexpr int layerFormats[] = { ioPDF, ioPSD, ioIEN, ioSVG };
+constexpr int LayerFormats[] = { ioPDF, ioPSD, ioIEN, ioSVG };
 
 bool IsLayerFormat(int fileType)
 {
-    return std::ranges::find(layerFormats, fileType) != std::end(layerFormats);
+    return std::ranges::find(LayerFormats, fileType) != std::end(LayerFormats);
 }
 
 bool IsMultiImage(TIEShowFormats kind)
@@ -152,8 +152,8 @@ private:
     {
         const QString all = FirstPatterns(fAll, INT_MAX);
         const auto shortened = [&](const char* name) {
-            constexpr int shown = 5;
-            return Entry(Tr(name), FirstPatterns(fFirst, shown) + QStringLiteral("..."), all) + u'|';
+            constexpr int Shown = 5;
+            return Entry(Tr(name), FirstPatterns(fFirst, Shown) + QStringLiteral("..."), all) + u'|';
         };
         switch (fKind) {
         case iesfAllOnly:
@@ -191,11 +191,11 @@ QString IEBuildDialogFilter(bool isSaveDialog, TIEShowFormats showFormats, int d
         return std::ranges::find(kinds, showFormats) != kinds.end();
     };
     if (isOneOf({ iesfLayerFormatsOnly, iesfLayerFormatsPriority }))
-        for (const int fileType : mainFormats)
+        for (const int fileType : MainFormats)
             if (IsLayerFormat(fileType))
                 builder.AddFormat(IEFileFormatInfoOf(fileType));
     if (isOneOf({ iesfImagesAndVideos, iesfImagesOnly, iesfAllOnly, iesfLayerFormatsPriority }))
-        for (const int fileType : mainFormats)
+        for (const int fileType : MainFormats)
             builder.AddFormat(IEFileFormatInfoOf(fileType));
     if (!isOneOf({ iesfVideosOnly, iesfLayerFormatsOnly }))
         for (const auto& format : IEFileFormats().All())
@@ -255,13 +255,13 @@ QString IEAllFormatsPatterns(bool forReading, bool forWriting, bool includeVideo
 
 bool IEMIOCanLoad(int fileType)
 {
-    constexpr int types[] = { ioTIFF, ioGIF, ioICO, ioAVI, ioDCX, ioWMV, ioMPEG, ioDICOM, ioDDS, ioHEIF, ioWEBP,
+    constexpr int Types[] = { ioTIFF, ioGIF, ioICO, ioAVI, ioDCX, ioWMV, ioMPEG, ioDICOM, ioDDS, ioHEIF, ioWEBP,
         ioOtherWIC, ioPDF, 8196, 9222, 8292 };
-    return std::ranges::find(types, fileType) != std::end(types);
+    return std::ranges::find(Types, fileType) != std::end(Types);
 }
 
 bool IEMIOCanSave(int fileType)
 {
-    constexpr int types[] = { ioTIFF, ioGIF, ioICO, ioAVI, ioPS, ioPDF, ioDCX, ioDICOM, 9222 };
-    return std::ranges::find(types, fileType) != std::end(types);
+    constexpr int Types[] = { ioTIFF, ioGIF, ioICO, ioAVI, ioPS, ioPDF, ioDCX, ioDICOM, 9222 };
+    return std::ranges::find(Types, fileType) != std::end(Types);
 }

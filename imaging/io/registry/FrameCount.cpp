@@ -40,7 +40,7 @@ int IEGetFileFramesCount(const QString& fileName)
 
 int IEScanPDFPageCount(QIODevice& stream)
 {
-    constexpr qsizetype pieceSize = 1 << 20;
+    constexpr qsizetype PieceSize = 1 << 20;
     const qint64 start = stream.pos();
     stream.seek(0);
     QByteArray window;
@@ -55,10 +55,10 @@ int IEScanPDFPageCount(QIODevice& stream)
             continue;
         }
         // The end of this dictionary may still come, unless it is longer than any is.
-        const bool isUnfinished = begin >= 0 && window.size() - begin < pieceSize;
+        const bool isUnfinished = begin >= 0 && window.size() - begin < PieceSize;
         window = isUnfinished ? window.sliced(begin) : window.right(1);
         position = 0;
-        const QByteArray more = stream.read(pieceSize);
+        const QByteArray more = stream.read(PieceSize);
         if (more.isEmpty())
             break;
         window += more;

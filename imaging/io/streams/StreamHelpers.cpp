@@ -61,11 +61,11 @@ int64_t IEAlignStreamToWord(QIODevice& stream, const TProgressRec& progress)
 
 bool IEIsPlausibleSize(int64_t width, int64_t height, int64_t mostPixels)
 {
-    constexpr int64_t large = 1 << 24, ratio = 256;
+    constexpr int64_t Large = 1 << 24, Ratio = 256;
     int64_t pixels = 0;
     if (width <= 0 || height <= 0 || mostPixels <= 0 || __builtin_mul_overflow(width, height, &pixels))
         return false;
-    return pixels <= large || pixels / ratio <= mostPixels;
+    return pixels <= Large || pixels / Ratio <= mostPixels;
 }
 
 bool IEStreamWriteLine(QIODevice& stream, QByteArrayView text)
@@ -75,8 +75,8 @@ bool IEStreamWriteLine(QIODevice& stream, QByteArrayView text)
 
 QByteArray IEZDecompress(QByteArrayView input, int64_t maximumSize, int64_t sizeEstimate)
 {
-    constexpr int64_t largestPiece = std::numeric_limits<uInt>::max();
-    constexpr int64_t smallestBlock = 256;
+    constexpr int64_t LargestPiece = std::numeric_limits<uInt>::max();
+    constexpr int64_t SmallestBlock = 256;
 
     z_stream state = {};
     if (inflateInit(&state) < 0)
@@ -90,13 +90,13 @@ QByteArray IEZDecompress(QByteArrayView input, int64_t maximumSize, int64_t size
     while (result == Z_OK && produced < maximumSize) {
         if (produced == output.size()) {
             const int64_t first = sizeEstimate > 0 ? sizeEstimate : input.size();
-            const int64_t size = std::max<int64_t>({ output.isEmpty() ? first : 2 * produced, smallestBlock });
+            const int64_t size = std::max<int64_t>({ output.isEmpty() ? first : 2 * produced, SmallestBlock });
             output.resize(std::min(size, maximumSize));
         }
         state.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(input.data())) + consumed;
-        state.avail_in = uInt(std::min<int64_t>(input.size() - consumed, largestPiece));
+        state.avail_in = uInt(std::min<int64_t>(input.size() - consumed, LargestPiece));
         state.next_out = reinterpret_cast<Bytef*>(output.data()) + produced;
-        state.avail_out = uInt(std::min<int64_t>(output.size() - produced, largestPiece));
+        state.avail_out = uInt(std::min<int64_t>(output.size() - produced, LargestPiece));
         const uInt given = state.avail_in;
         const uInt room = state.avail_out;
         result = inflate(&state, Z_NO_FLUSH);

@@ -10,7 +10,7 @@ void IEApplyEXIFOrientation(TIEBitmap& bitmap, int orientation)
         int Quarters; // counter-clockwise
         TFlipDir Flip; // after the turn
     };
-    static constexpr TSteps steps[] = {
+    static constexpr TSteps Steps[] = {
         { 0, fdNone },
         { 0, fdNone },
         { 0, fdHorizontal },
@@ -23,10 +23,10 @@ void IEApplyEXIFOrientation(TIEBitmap& bitmap, int orientation)
     };
     if (orientation < 1 || orientation > 8)
         return;
-    if (steps[orientation].Quarters)
-        IETurnBitmap(bitmap, steps[orientation].Quarters);
-    if (steps[orientation].Flip != fdNone)
-        IEFlipBitmap(bitmap, steps[orientation].Flip);
+    if (Steps[orientation].Quarters)
+        IETurnBitmap(bitmap, Steps[orientation].Quarters);
+    if (Steps[orientation].Flip != fdNone)
+        IEFlipBitmap(bitmap, Steps[orientation].Flip);
 }
 
 void IERevertEXIFOrientation(TIEBitmap& bitmap, int orientation)

@@ -185,9 +185,9 @@ void IEResampleTo(const TIEBitmap& source, TIEBitmap& target, TResampleFilter fi
 
 void IEResampleTo_1g(const TIEBitmap& source, TIEBitmap& target, TResampleFilter filter)
 {
-    constexpr int procedure = 6060075;
-    if (source.IsEmpty() || target.IsEmpty() || !source.CheckFormat_Exception(ie1g, procedure)
-        || !target.CheckFormat_Exception({ ie1g, ie24RGB }, procedure))
+    constexpr int Procedure = 6060075;
+    if (source.IsEmpty() || target.IsEmpty() || !source.CheckFormat_Exception(ie1g, Procedure)
+        || !target.CheckFormat_Exception({ ie1g, ie24RGB }, Procedure))
         return;
     filter = OwnFilter(filter);
     if (IsProjection(filter)) {

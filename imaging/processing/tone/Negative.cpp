@@ -109,7 +109,7 @@ void InvertRow(TIEBitmap& bitmap, int y, int x1, int x2, TIEChannels channels, s
 void IENegative(
     TIEBitmap& bitmap, int x1, int y1, int x2, int y2, TIEChannels channels, const TIEProgressEvent& onProgress)
 {
-    constexpr TIEChannels all = iecRed | iecGreen | iecBlue;
+    constexpr TIEChannels All = iecRed | iecGreen | iecBlue;
     x1 = std::max(x1, 0);
     y1 = std::max(y1, 0);
     x2 = std::min(x2, bitmap.Width());
@@ -117,7 +117,7 @@ void IENegative(
     if (x1 >= x2 || y1 >= y2)
         return;
     if (bitmap.PixelFormat() == ie8p) {
-        InvertColors(bitmap.Palette().data(), 256, all);
+        InvertColors(bitmap.Palette().data(), 256, All);
         return;
     }
     const int threads = IEGlobalSettings().ImageProcThreads(int64_t(x2 - x1) * (y2 - y1));
@@ -128,7 +128,7 @@ void IENegative(
         progress.Start(end - first);
         std::vector<TRGB> colors;
         for (int y = first; y < end; ++y) {
-            InvertRow(bitmap, y1 + y, x1, x2, channels ? channels : all, colors);
+            InvertRow(bitmap, y1 + y, x1, x2, channels ? channels : All, colors);
             progress.Step(y - first + 1);
         }
     });

@@ -16,8 +16,8 @@
 namespace {
 
 // Mean colours may differ by rounding, and by the freedom that decoders have.
-constexpr int tolerance = 4;
-constexpr int secondsForOddFile = 20; // with sanitizers
+constexpr int Tolerance = 4;
+constexpr int SecondsForOddFile = 20; // with sanitizers
 
 // Files where the decoder that wrote the list is wrong, or may rightly see something else.
 const char* const otherOpinions[] = {
@@ -134,7 +134,7 @@ TEST_F(Samples, GoodFilesLookAsTheyShould)
             EXPECT_EQ(found.Frames, sample.Frames);
         }
         if (found.Ok && sample.Grid != "-") {
-            EXPECT_LE(LargestDifference(found.Grid, sample.Grid), tolerance)
+            EXPECT_LE(LargestDifference(found.Grid, sample.Grid), Tolerance)
                 << "expected " << sample.Grid.toStdString();
         }
     }
@@ -150,5 +150,5 @@ TEST_F(Samples, OddFilesEndQuicklyAndCleanly)
     EXPECT_FALSE(samples.empty());
     ProbeAll(samples);
     for (const TSample& sample : samples)
-        EXPECT_LT(sample.Milliseconds, secondsForOddFile * 1000) << sample.Found.Line().toStdString();
+        EXPECT_LT(sample.Milliseconds, SecondsForOddFile * 1000) << sample.Found.Line().toStdString();
 }

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr auto refused = "tiff_wrong_bits_per_sample.tiff"; // claims more data than the file has
+constexpr auto Refused = "tiff_wrong_bits_per_sample.tiff"; // claims more data than the file has
 
 QStringList TiffSamples(const QString& folder)
 {
@@ -77,7 +77,7 @@ TEST_F(TiffSamplePages, LookTheSameInANewFile)
         TIEMemoryStream moved, rated;
         EXPECT_GT(pages.PageCount(), 0);
         const bool written = pages.WriteStream(moved);
-        EXPECT_EQ(written, !path.endsWith(QLatin1StringView(refused))) << pages.Error().toStdString();
+        EXPECT_EQ(written, !path.endsWith(QLatin1StringView(Refused))) << pages.Error().toStdString();
         EXPECT_TRUE(!written || LookTheSame(file, moved, pages.PageCount()));
 
         TZidarUdIO io;

@@ -26,13 +26,13 @@ template <typename... Layers> TIELayerList List(Layers... layers)
     return list;
 }
 
-constexpr TColor red = 0x0000FF, green = 0x00FF00;
+constexpr TColor Red = 0x0000FF, Green = 0x00FF00;
 
 } // namespace
 
 TEST(Layers, MasksAndOpacityCountWhenTheyAreMerged)
 {
-    TIELayerList layers = List(Plain(4, 1, red), Plain(4, 1, green), Plain(2, 1, 0));
+    TIELayerList layers = List(Plain(4, 1, Red), Plain(4, 1, Green), Plain(2, 1, 0));
     layers[1]->Opacity = 0.5;
     layers[2]->IsMask = true;
     layers[2]->PosX = 1;
@@ -40,8 +40,8 @@ TEST(Layers, MasksAndOpacityCountWhenTheyAreMerged)
     layers[2]->Bitmap()->SetPixelFormat(ie8g); // hides the middle
     const TIEBitmap merged = IEMergeLayers(layers, 4, 1);
     EXPECT_FALSE(merged.HasAlphaChannel());
-    EXPECT_EQ(merged.GetPixels(1, 0), TColor2TRGB(red));
-    EXPECT_EQ(merged.GetPixels(2, 0), TColor2TRGB(red));
+    EXPECT_EQ(merged.GetPixels(1, 0), TColor2TRGB(Red));
+    EXPECT_EQ(merged.GetPixels(2, 0), TColor2TRGB(Red));
     EXPECT_NEAR(merged.GetPixels(3, 0).g, 128, 1);
     layers[0]->Visible = false;
     EXPECT_EQ(IEMergeLayers(layers, 4, 1).AlphaChannelOpt()->Scanline(0)[1], 0);
@@ -50,10 +50,10 @@ TEST(Layers, MasksAndOpacityCountWhenTheyAreMerged)
 TEST(View, LayersHaveTheirOwnUndo)
 {
     TIEView view;
-    view.IEBitmap().Allocate(4, 4, ie24RGB, red);
+    view.IEBitmap().Allocate(4, 4, ie24RGB, Red);
     TIEBitmap* const image = &view.IEBitmap();
     const uint64_t id = view.LayerId(0);
-    view.PlaceLayers(List(Plain(3, 3, green)), false, 4, 4);
+    view.PlaceLayers(List(Plain(3, 3, Green)), false, 4, 4);
     ASSERT_EQ(view.LayersCount(), 2);
     EXPECT_EQ(view.LayersCurrent(), 1);
     EXPECT_EQ(view.IEBitmap().Width(), 3);
@@ -62,9 +62,9 @@ TEST(View, LayersHaveTheirOwnUndo)
     EXPECT_EQ(view.IEBitmap().GetPixels(0, 0), (TRGB { 255, 0, 255 }));
     view.SetLayersCurrent(0);
     EXPECT_EQ(&view.IEBitmap(), image);
-    EXPECT_EQ(image->GetPixels(0, 0), TColor2TRGB(red));
+    EXPECT_EQ(image->GetPixels(0, 0), TColor2TRGB(Red));
     view.Proc().Undo();
-    EXPECT_EQ(view.LayerBitmap(view.LayerId(1))->GetPixels(0, 0), TColor2TRGB(green));
+    EXPECT_EQ(view.LayerBitmap(view.LayerId(1))->GetPixels(0, 0), TColor2TRGB(Green));
     EXPECT_EQ(view.LayerBitmap(id), image);
     const uint64_t removed = view.LayerId(1);
     view.LayersClear(false);
@@ -75,15 +75,15 @@ TEST(View, LayersHaveTheirOwnUndo)
 TEST(View, PlacedLayersGetABackgroundOfTheDocumentsSize)
 {
     TIEView view;
-    view.PlaceLayers(List(Plain(3, 3, green, 10, 10), Plain(5, 5, red)), true, 30, 20);
+    view.PlaceLayers(List(Plain(3, 3, Green, 10, 10), Plain(5, 5, Red)), true, 30, 20);
     ASSERT_EQ(view.LayersCount(), 3);
     EXPECT_EQ(view.LayersCurrent(), 0);
     EXPECT_TRUE(view.Layer(0).Locked);
     EXPECT_EQ(view.IEBitmap().Width(), 30);
     EXPECT_EQ(view.Layer(1).PosX, 10);
-    view.PlaceLayers(List(Plain(30, 20, green)), true, 30, 20);
+    view.PlaceLayers(List(Plain(30, 20, Green)), true, 30, 20);
     EXPECT_EQ(view.LayersCount(), 1);
-    EXPECT_EQ(view.IEBitmap().GetPixels(0, 0), TColor2TRGB(green));
+    EXPECT_EQ(view.IEBitmap().GetPixels(0, 0), TColor2TRGB(Green));
 }
 
 TEST(View, LayersGoThroughPSDFiles)
@@ -91,8 +91,8 @@ TEST(View, LayersGoThroughPSDFiles)
     const QTemporaryDir folder;
     const QString path = folder.filePath(QStringLiteral("layers.psb"));
     TIEView view;
-    view.IEBitmap().Allocate(20, 10, ie24RGB, red);
-    view.PlaceLayers(List(Plain(5, 5, green)), false, 20, 10);
+    view.IEBitmap().Allocate(20, 10, ie24RGB, Red);
+    view.PlaceLayers(List(Plain(5, 5, Green)), false, 20, 10);
     view.Layer(1).PosX = 3;
     view.Layer(1).Name = QStringLiteral("upper");
     ASSERT_TRUE(view.IO().SaveToFile(path));
@@ -101,8 +101,8 @@ TEST(View, LayersGoThroughPSDFiles)
     TIEView merged;
     ASSERT_TRUE(merged.IO().LoadFromFile(path));
     EXPECT_EQ(merged.LayersCount(), 1);
-    EXPECT_EQ(merged.IEBitmap().GetPixels(2, 0), TColor2TRGB(red));
-    EXPECT_EQ(merged.IEBitmap().GetPixels(3, 0), TColor2TRGB(green));
+    EXPECT_EQ(merged.IEBitmap().GetPixels(2, 0), TColor2TRGB(Red));
+    EXPECT_EQ(merged.IEBitmap().GetPixels(3, 0), TColor2TRGB(Green));
 
     TIEView layered;
     layered.IO().Params().PSD_LoadLayers = true;
@@ -110,7 +110,7 @@ TEST(View, LayersGoThroughPSDFiles)
         ASSERT_TRUE(layered.IO().LoadFromFile(path));
         ASSERT_EQ(layered.LayersCount(), 2);
         EXPECT_EQ(layered.LayersCurrent(), 0);
-        EXPECT_EQ(layered.IEBitmap().GetPixels(3, 0), TColor2TRGB(red));
+        EXPECT_EQ(layered.IEBitmap().GetPixels(3, 0), TColor2TRGB(Red));
         EXPECT_EQ(layered.Layer(1).Name, QStringLiteral("upper"));
         EXPECT_EQ(layered.Layer(1).PosX, 3);
         layered.SetLayersCurrent(1);

@@ -38,17 +38,17 @@ TImageProbe ProbeImage(const QString& path, bool paramsOnly)
 
 QString MeanColorGrid(const TIEBitmap& bitmap)
 {
-    constexpr int cells = 4;
+    constexpr int Cells = 4;
     TIEBitmap image = bitmap;
     image.RemoveAlphaChannel(true, clWhite);
     image.SetPixelFormat(ie24RGB);
     QString grid;
-    for (int row = 0; row < cells; ++row)
-        for (int column = 0; column < cells; ++column) {
-            const int top = int(int64_t(image.Height()) * row / cells);
-            const int bottom = int(int64_t(image.Height()) * (row + 1) / cells);
-            const int left = int(int64_t(image.Width()) * column / cells);
-            const int right = int(int64_t(image.Width()) * (column + 1) / cells);
+    for (int row = 0; row < Cells; ++row)
+        for (int column = 0; column < Cells; ++column) {
+            const int top = int(int64_t(image.Height()) * row / Cells);
+            const int bottom = int(int64_t(image.Height()) * (row + 1) / Cells);
+            const int left = int(int64_t(image.Width()) * column / Cells);
+            const int right = int(int64_t(image.Width()) * (column + 1) / Cells);
             uint64_t red = 0, green = 0, blue = 0;
             for (int y = top; y < bottom; ++y) {
                 const TRGB* pixels = image.Scanline<TRGB>(y);

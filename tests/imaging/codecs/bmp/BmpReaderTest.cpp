@@ -56,8 +56,8 @@ QByteArray Hex(const char* digits)
 // All are two pixels wide.
 TEST(BmpReader, DecodesEveryDepth)
 {
-    constexpr char blackWhite[] = "00000000 FFFFFF00", whiteBlack[] = "FFFFFF00 00000000",
-                   blueRed[] = "FF000000 0000FF00";
+    constexpr char BlackWhite[] = "00000000 FFFFFF00", WhiteBlack[] = "FFFFFF00 00000000",
+                   BlueRed[] = "FF000000 0000FF00";
     struct TCase
     {
         const char* Name;
@@ -70,12 +70,12 @@ TEST(BmpReader, DecodesEveryDepth)
     };
     const QByteArray masks565 = Hex("00F80000 E0070000 1F000000");
     const TCase cases[] = {
-        { "1 bit", BmpInfoHeader(2, 1, 1), blackWhite, "40000000", false, ie1g, " 000000 FFFFFF" },
-        { "1 bit, white first", BmpInfoHeader(2, 1, 1), whiteBlack, "40000000", false, ie1g, " FFFFFF 000000" },
-        { "1 bit, coloured", BmpInfoHeader(2, 1, 1), blueRed, "40000000", false, ie24RGB, " 0000FF FF0000" },
-        { "4 bits", BmpInfoHeader(2, 1, 4, 0, 40, {}, 2), blueRed, "10000000", false, ie24RGB, " FF0000 0000FF" },
-        { "4 bits, native", BmpInfoHeader(2, 1, 4, 0, 40, {}, 2), blueRed, "10000000", true, ie8p, " FF0000 0000FF" },
-        { "8 bits, upside down", BmpInfoHeader(2, -2, 8, 0, 40, {}, 2), blueRed, "00010000 01010000", false, ie24RGB,
+        { "1 bit", BmpInfoHeader(2, 1, 1), BlackWhite, "40000000", false, ie1g, " 000000 FFFFFF" },
+        { "1 bit, white first", BmpInfoHeader(2, 1, 1), WhiteBlack, "40000000", false, ie1g, " FFFFFF 000000" },
+        { "1 bit, coloured", BmpInfoHeader(2, 1, 1), BlueRed, "40000000", false, ie24RGB, " 0000FF FF0000" },
+        { "4 bits", BmpInfoHeader(2, 1, 4, 0, 40, {}, 2), BlueRed, "10000000", false, ie24RGB, " FF0000 0000FF" },
+        { "4 bits, native", BmpInfoHeader(2, 1, 4, 0, 40, {}, 2), BlueRed, "10000000", true, ie8p, " FF0000 0000FF" },
+        { "8 bits, upside down", BmpInfoHeader(2, -2, 8, 0, 40, {}, 2), BlueRed, "00010000 01010000", false, ie24RGB,
             " 0000FF FF0000/ FF0000 FF0000" },
         { "5-5-5", BmpInfoHeader(2, 1, 16), "", "FF7F 007C", false, ie24RGB, " FFFFFF FF0000" },
         { "5-6-5", BmpInfoHeader(2, 1, 16, 3), "00F80000E00700001F000000", "E007 1F00", false, ie24RGB,

@@ -8,14 +8,14 @@
 
 namespace {
 
-constexpr int width = 301, height = 7;
+constexpr int Width = 301, Height = 7;
 
 // Runs of all lengths, and pixels that change at every step.
 TIEBitmap Picture(TIEPixelFormat format, int colors)
 {
-    TIEBitmap bitmap(width, height, ie24RGB);
-    for (int y = 0; y < height; y++)
-        for (int x = 0; x < width; x++) {
+    TIEBitmap bitmap(Width, Height, ie24RGB);
+    for (int y = 0; y < Height; y++)
+        for (int x = 0; x < Width; x++) {
             const int step = y == 0 ? x : x / (y * y * y);
             const uint8_t level = uint8_t(step % colors * (255 / (colors - 1)));
             bitmap.SetPixels(
@@ -46,13 +46,13 @@ void ExpectSamePicture(const TIEBitmap& expected, const QByteArray& file)
     TProgressRec progress(aborting);
     ReadBMPStream(stream, read, params, progress);
     ASSERT_FALSE(aborting);
-    ASSERT_EQ(read.Width(), width);
-    ASSERT_EQ(read.Height(), height);
-    for (int y = 0; y < height; y++) {
-        uint8_t alphas[2][width];
+    ASSERT_EQ(read.Width(), Width);
+    ASSERT_EQ(read.Height(), Height);
+    for (int y = 0; y < Height; y++) {
+        uint8_t alphas[2][Width];
         expected.CopyAlphaRow(y, alphas[0]);
         read.CopyAlphaRow(y, alphas[1]);
-        for (int x = 0; x < width; x++) {
+        for (int x = 0; x < Width; x++) {
             ASSERT_EQ(read.GetPixels(x, y), expected.GetPixels(x, y)) << x << ", " << y;
             ASSERT_EQ(alphas[1][x], alphas[0][x]) << x << ", " << y;
         }

@@ -7,20 +7,20 @@
 
 namespace {
 
-constexpr int width = 128, height = 96;
-constexpr int previewWidth = 100, previewHeight = 75;
+constexpr int Width = 128, Height = 96;
+constexpr int PreviewWidth = 100, PreviewHeight = 75;
 
 // A DNG file: a gray preview, and the data of a sensor that saw red on the left and blue on the right.
 QByteArray RawFile(int orientation = 1, uint32_t sensorPosition = 0)
 {
-    QByteArray sensor(width * height * 2, '\0');
-    for (int y = 0; y < height; y++)
-        for (int x = 0; x < width; x++) {
+    QByteArray sensor(Width * Height * 2, '\0');
+    for (int y = 0; y < Height; y++)
+        for (int x = 0; x < Width; x++) {
             const bool isRed = x % 2 == 0 && y % 2 == 0, isBlue = x % 2 == 1 && y % 2 == 1;
-            const bool isLit = x < width / 2 ? isRed : isBlue;
-            IEStoreLE16(sensor.data() + 2 * (y * width + x), isLit ? 40000 : 0);
+            const bool isLit = x < Width / 2 ? isRed : isBlue;
+            IEStoreLE16(sensor.data() + 2 * (y * Width + x), isLit ? 40000 : 0);
         }
-    TIEBitmap gray(previewWidth, previewHeight);
+    TIEBitmap gray(PreviewWidth, PreviewHeight);
     gray.Fill(IEMakeColor(128, 128, 128));
     TIOParams params;
     const QByteArray preview = WriteToMemory(WriteJpegStream, gray, params);
@@ -36,8 +36,8 @@ QByteArray RawFile(int orientation = 1, uint32_t sensorPosition = 0)
 
     TIETIFFIFDWriter small;
     small.WriteSingleLong(254, 1);
-    small.WriteSingleLong(256, previewWidth);
-    small.WriteSingleLong(257, previewHeight);
+    small.WriteSingleLong(256, PreviewWidth);
+    small.WriteSingleLong(257, PreviewHeight);
     small.WriteSingleShort(259, 6);
     small.WriteSingleLong(513, previewPosition);
     small.WriteSingleLong(514, uint32_t(preview.size()));
@@ -45,8 +45,8 @@ QByteArray RawFile(int orientation = 1, uint32_t sensorPosition = 0)
 
     TIETIFFIFDWriter page;
     page.WriteSingleLong(254, 0);
-    page.WriteSingleLong(256, width);
-    page.WriteSingleLong(257, height);
+    page.WriteSingleLong(256, Width);
+    page.WriteSingleLong(257, Height);
     page.WriteSingleShort(258, 16);
     page.WriteSingleShort(259, 1);
     page.WriteSingleShort(262, 32803); // colour filters
@@ -55,7 +55,7 @@ QByteArray RawFile(int orientation = 1, uint32_t sensorPosition = 0)
     page.WriteSingleLong(273, sensorPosition);
     page.WriteSingleShort(274, orientation);
     page.WriteSingleShort(277, 1);
-    page.WriteSingleLong(278, height);
+    page.WriteSingleLong(278, Height);
     page.WriteSingleLong(279, uint32_t(sensor.size()));
     page.WriteMultiShort(33421, std::array { 2, 2 });
     page.WriteArrayOfByte(33422, ttByte, QByteArray("\0\1\1\2", 4));
@@ -91,8 +91,8 @@ TEST(CameraRaw, DevelopsTheSensorData)
             TIEBitmap bitmap;
             ASSERT_TRUE(ReadWith(ReadRawStream, file, bitmap, params));
             EXPECT_EQ(bitmap.PixelFormat(), native ? ie48RGB : ie24RGB);
-            EXPECT_EQ(bitmap.Width(), half ? width / 2 : width);
-            EXPECT_EQ(params.OriginalWidth, width);
+            EXPECT_EQ(bitmap.Width(), half ? Width / 2 : Width);
+            EXPECT_EQ(params.OriginalWidth, Width);
             ExpectRedAndBlue(bitmap);
         }
 }
@@ -108,7 +108,7 @@ TEST(CameraRaw, TellsAboutThePhotoWithoutDevelopingIt)
     TIEBitmap bitmap;
     ASSERT_TRUE(ReadWith(ReadRawStream, file, bitmap, params, true));
     EXPECT_TRUE(bitmap.IsEmpty());
-    EXPECT_EQ(params.Width, width); // as stored
+    EXPECT_EQ(params.Width, Width); // as stored
     EXPECT_EQ(params.EXIF_Make, "Maker");
     EXPECT_EQ(params.EXIF_Orientation, 6);
     EXPECT_TRUE(params.RAW_Camera.startsWith("Maker Model"));
@@ -119,11 +119,11 @@ TEST(CameraRaw, TurnsThePhotoOnDemand)
     TIOParams params;
     TIEBitmap bitmap;
     ASSERT_TRUE(ReadWith(ReadRawStream, RawFile(6), bitmap, params));
-    EXPECT_EQ(bitmap.Width(), width);
+    EXPECT_EQ(bitmap.Width(), Width);
     EXPECT_EQ(params.EXIF_Orientation, 6);
     params.SetEnableAdjustOrientation(true);
     ASSERT_TRUE(ReadWith(ReadRawStream, RawFile(6), bitmap, params));
-    EXPECT_EQ(bitmap.Width(), height);
+    EXPECT_EQ(bitmap.Width(), Height);
     EXPECT_EQ(params.EXIF_Orientation, 1);
 }
 
@@ -135,18 +135,18 @@ TEST(CameraRaw, TakesTheEmbeddedPictureWhereItSuffices)
         params.RAW_EmbeddedJpegMinWidth = params.RAW_EmbeddedJpegMinHeight = wanted;
         TIEBitmap bitmap;
         ASSERT_TRUE(ReadWith(ReadRawStream, RawFile(), bitmap, params));
-        EXPECT_EQ(bitmap.Width(), wanted == 60 ? previewWidth : width);
+        EXPECT_EQ(bitmap.Width(), wanted == 60 ? PreviewWidth : Width);
     }
 }
 
 TEST(CameraRaw, CutOffFilesGiveTheEmbeddedPicture)
 {
     QByteArray file = RawFile();
-    file.chop(width * height);
+    file.chop(Width * Height);
     TIOParams params;
     TIEBitmap bitmap;
     ASSERT_TRUE(ReadWith(ReadRawStream, file, bitmap, params));
-    EXPECT_EQ(bitmap.Width(), previewWidth);
+    EXPECT_EQ(bitmap.Width(), PreviewWidth);
     params.RAW_FallbackToEmbeddedJpeg = false;
     EXPECT_FALSE(ReadWith(ReadRawStream, file, bitmap, params));
 }

@@ -57,7 +57,7 @@ QByteArray Hex(const char* digits)
     return QByteArray::fromHex(digits);
 }
 
-constexpr TRGB red = { 0, 0, 255 }, white = { 255, 255, 255 }, black = { 0, 0, 0 };
+constexpr TRGB Red = { 0, 0, 255 }, White = { 255, 255, 255 }, Black = { 0, 0, 0 };
 
 // Two pixels wide, one high; the second is transparent.
 QByteArray TwoPixels(int bits, const char* palette, const char* colors, const char* mask = "40000000")
@@ -77,16 +77,16 @@ TEST(IconReader, DecodesEveryDepthWithItsMask)
         TRGB First, Second;
         int FirstAlpha, SecondAlpha;
     };
-    constexpr char blackRed[] = "00000000 0000FF00";
+    constexpr char BlackRed[] = "00000000 0000FF00";
     const TCase cases[] = {
-        { "1 bit, on white", TwoPixels(1, "00000000 FFFFFF00", "80000000"), white, white, 255, 0 },
-        { "1 bit, coloured", TwoPixels(1, blackRed, "80000000"), red, white, 255, 0 },
-        { "4 bits", TwoPixels(4, blackRed, "10000000"), red, white, 255, 0 },
-        { "8 bits", TwoPixels(8, blackRed, "01000000"), red, white, 255, 0 },
-        { "24 bits", TwoPixels(24, "", "0000FF 000000 0000"), red, black, 255, 0 },
-        { "24 bits without mask", TwoPixels(24, "", "0000FF 000000 0000", ""), red, black, 255, 255 },
-        { "32 bits", TwoPixels(32, "", "0000FF07 00000009"), red, black, 7, 9 },
-        { "32 bits, no alpha but a mask", TwoPixels(32, "", "0000FF00 00000000"), red, black, 255, 0 },
+        { "1 bit, on white", TwoPixels(1, "00000000 FFFFFF00", "80000000"), White, White, 255, 0 },
+        { "1 bit, coloured", TwoPixels(1, BlackRed, "80000000"), Red, White, 255, 0 },
+        { "4 bits", TwoPixels(4, BlackRed, "10000000"), Red, White, 255, 0 },
+        { "8 bits", TwoPixels(8, BlackRed, "01000000"), Red, White, 255, 0 },
+        { "24 bits", TwoPixels(24, "", "0000FF 000000 0000"), Red, Black, 255, 0 },
+        { "24 bits without mask", TwoPixels(24, "", "0000FF 000000 0000", ""), Red, Black, 255, 255 },
+        { "32 bits", TwoPixels(32, "", "0000FF07 00000009"), Red, Black, 7, 9 },
+        { "32 bits, no alpha but a mask", TwoPixels(32, "", "0000FF00 00000000"), Red, Black, 255, 0 },
     };
     for (const TCase& c : cases) {
         SCOPED_TRACE(c.Name);
@@ -124,7 +124,7 @@ TEST(IconReader, SelectsAnImageAndListsAll)
     EXPECT_EQ(icon.Params.ICO_BitCount[2], 32);
 
     icon.Load(file);
-    EXPECT_EQ(icon.Bitmap.GetPixels(0, 0), red);
+    EXPECT_EQ(icon.Bitmap.GetPixels(0, 0), Red);
     EXPECT_EQ(icon.Params.ImageCount, 3);
 
     icon.Params.ICO_ImageIndex = 2;
@@ -143,7 +143,7 @@ TEST(IconReader, ReadsBitmapsThatAreCalledIcons)
     TLoaded icon;
     icon.Load(BmpFile(BmpInfoHeader(1, 1, 24), {}, Hex("0000FF00")));
     EXPECT_FALSE(icon.Aborted);
-    EXPECT_EQ(icon.Bitmap.GetPixels(0, 0), red);
+    EXPECT_EQ(icon.Bitmap.GetPixels(0, 0), Red);
 }
 
 TEST(IconReader, KnowsTheHotSpotOfACursor)
@@ -155,7 +155,7 @@ TEST(IconReader, KnowsTheHotSpotOfACursor)
     EXPECT_FALSE(cursor.Aborted);
     EXPECT_EQ(cursor.Params.CUR_XHotSpot, 5);
     EXPECT_EQ(cursor.Params.CUR_YHotSpot, 7);
-    EXPECT_EQ(cursor.Bitmap.GetPixels(0, 0), red);
+    EXPECT_EQ(cursor.Bitmap.GetPixels(0, 0), Red);
     EXPECT_EQ(cursor.Bitmap.GetPixels(1, 0), (TRGB { 1, 2, 3 }));
 
     TLoaded resource;

@@ -42,14 +42,14 @@ int Alpha(const TIEBitmap& bitmap, int x, int y)
 
 TEST(IconWriter, MakesAllSizesAndDepthsOfOneImage)
 {
-    constexpr int sizes[] = { 15, 32, 48, 64, 256 };
-    constexpr int bits[] = { 4, 8, 32, 24, 32 };
+    constexpr int Sizes[] = { 15, 32, 48, 64, 256 };
+    constexpr int Bits[] = { 4, 8, 32, 24, 32 };
     for (const TIOICOFormat format : { ieifICO, ieifPNG }) {
         TIOParams params;
         params.ICO_Format = format;
         for (size_t i = 0; i < 5; i++) {
-            params.ICO_Sizes[i] = QSize(sizes[i], sizes[i]);
-            params.ICO_BitCount[i] = bits[i];
+            params.ICO_Sizes[i] = QSize(Sizes[i], Sizes[i]);
+            params.ICO_BitCount[i] = Bits[i];
         }
         TIEMemoryStream stream;
         stream.write("before");
@@ -69,10 +69,10 @@ TEST(IconWriter, MakesAllSizesAndDepthsOfOneImage)
             Read(file, i, read, readParams);
             EXPECT_EQ(readParams.ImageCount, 5);
             EXPECT_EQ(readParams.ICO_Format, format);
-            ASSERT_EQ(read.Width(), sizes[i]);
-            ASSERT_EQ(read.Height(), sizes[i]);
-            EXPECT_EQ(read.GetPixels(sizes[i] / 2, sizes[i] / 2), (TRGB { 10, 120, 250 }));
-            EXPECT_EQ(Alpha(read, sizes[i] / 2, sizes[i] / 2), 255);
+            ASSERT_EQ(read.Width(), Sizes[i]);
+            ASSERT_EQ(read.Height(), Sizes[i]);
+            EXPECT_EQ(read.GetPixels(Sizes[i] / 2, Sizes[i] / 2), (TRGB { 10, 120, 250 }));
+            EXPECT_EQ(Alpha(read, Sizes[i] / 2, Sizes[i] / 2), 255);
             EXPECT_EQ(Alpha(read, 0, 0), 0);
         }
     }

@@ -49,9 +49,9 @@ TEST(Jpeg2000Codec, ASmallerRateGivesASmallerFile)
         params.J2000_Quality = quality;
         return WriteToMemory([](auto&... arguments) { WriteJPEG2000Stream(arguments...); }, picture, params).size();
     };
-    constexpr double uncompressed = 256 * 256 * 3;
-    EXPECT_NEAR(double(size(0.1, 100)) / uncompressed, 0.1, 0.01);
-    EXPECT_NEAR(double(size(0.95, 20)) / uncompressed, 0.2, 0.02);
+    constexpr double Uncompressed = 256 * 256 * 3;
+    EXPECT_NEAR(double(size(0.1, 100)) / Uncompressed, 0.1, 0.01);
+    EXPECT_NEAR(double(size(0.95, 20)) / Uncompressed, 0.2, 0.02);
 }
 
 TEST(Jpeg2000Codec, DecodesSmallerVersions)

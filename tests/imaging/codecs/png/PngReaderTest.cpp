@@ -53,26 +53,26 @@ TEST(PngReader, GivesTheFormatAndTransparencyOfEveryKind)
         int FirstAlpha, SecondAlpha;
         int BitsPerSample, SamplesPerPixel;
     };
-    constexpr TRGB first = { 0x30, 0x20, 0x10 }, second = { 0x60, 0x50, 0x40 };
-    constexpr TRGB black = { 0, 0, 0 }, white = { 255, 255, 255 };
-    constexpr TRGB dark = { 0x12, 0x12, 0x12 }, light = { 0xFE, 0xFE, 0xFE };
+    constexpr TRGB First = { 0x30, 0x20, 0x10 }, Second = { 0x60, 0x50, 0x40 };
+    constexpr TRGB Black = { 0, 0, 0 }, White = { 255, 255, 255 };
+    constexpr TRGB Dark = { 0x12, 0x12, 0x12 }, Light = { 0xFE, 0xFE, 0xFE };
     const TCase cases[] = {
-        { 0, 1, "40", "", false, ie1g, black, white, 255, 255, 1, 1 },
-        { 0, 1, "40", "0001", false, ie1g, black, white, 255, 0, 1, 1 },
-        { 0, 2, "30", "", false, ie24RGB, black, white, 255, 255, 2, 1 },
-        { 0, 8, "12FE", "", false, ie24RGB, dark, light, 255, 255, 8, 1 },
-        { 0, 8, "12FE", "0012", true, ie8g, dark, light, 0, 255, 8, 1 },
-        { 0, 16, "1234FE00", "1234", false, ie24RGB, dark, light, 0, 255, 16, 1 },
-        { 0, 16, "1234FE00", "1234", true, ie16g, dark, light, 0, 255, 16, 1 },
-        { 2, 8, "102030405060", "", false, ie24RGB, first, second, 255, 255, 8, 3 },
-        { 2, 8, "102030405060", "004000500060", false, ie24RGB, first, second, 255, 0, 8, 3 },
-        { 2, 16, "100020003000400050006000", "", false, ie24RGB, first, second, 255, 255, 16, 3 },
-        { 3, 1, "40", "", false, ie24RGB, first, second, 255, 255, 8, 1 },
-        { 3, 1, "40", "80", true, ie24RGB, first, second, 0x80, 255, 8, 1 },
-        { 3, 8, "0001", "0780", false, ie24RGB, first, second, 7, 0x80, 8, 1 },
-        { 3, 8, "0001", "07", true, ie8p, first, second, 7, 255, 8, 1 },
-        { 4, 8, "120AFE14", "", true, ie24RGB, dark, light, 10, 20, 8, 2 },
-        { 6, 8, "1020300A40506014", "", false, ie24RGB, first, second, 10, 20, 8, 4 },
+        { 0, 1, "40", "", false, ie1g, Black, White, 255, 255, 1, 1 },
+        { 0, 1, "40", "0001", false, ie1g, Black, White, 255, 0, 1, 1 },
+        { 0, 2, "30", "", false, ie24RGB, Black, White, 255, 255, 2, 1 },
+        { 0, 8, "12FE", "", false, ie24RGB, Dark, Light, 255, 255, 8, 1 },
+        { 0, 8, "12FE", "0012", true, ie8g, Dark, Light, 0, 255, 8, 1 },
+        { 0, 16, "1234FE00", "1234", false, ie24RGB, Dark, Light, 0, 255, 16, 1 },
+        { 0, 16, "1234FE00", "1234", true, ie16g, Dark, Light, 0, 255, 16, 1 },
+        { 2, 8, "102030405060", "", false, ie24RGB, First, Second, 255, 255, 8, 3 },
+        { 2, 8, "102030405060", "004000500060", false, ie24RGB, First, Second, 255, 0, 8, 3 },
+        { 2, 16, "100020003000400050006000", "", false, ie24RGB, First, Second, 255, 255, 16, 3 },
+        { 3, 1, "40", "", false, ie24RGB, First, Second, 255, 255, 8, 1 },
+        { 3, 1, "40", "80", true, ie24RGB, First, Second, 0x80, 255, 8, 1 },
+        { 3, 8, "0001", "0780", false, ie24RGB, First, Second, 7, 0x80, 8, 1 },
+        { 3, 8, "0001", "07", true, ie8p, First, Second, 7, 255, 8, 1 },
+        { 4, 8, "120AFE14", "", true, ie24RGB, Dark, Light, 10, 20, 8, 2 },
+        { 6, 8, "1020300A40506014", "", false, ie24RGB, First, Second, 10, 20, 8, 4 },
     };
     for (const TCase& c : cases) {
         SCOPED_TRACE(testing::Message() << "colour type " << c.ColorType << ", depth " << c.Depth << ", tRNS "

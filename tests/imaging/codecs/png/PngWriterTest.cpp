@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int width = 13, height = 9;
+constexpr int Width = 13, Height = 9;
 
 QByteArray Write(const TIEBitmap& bitmap, TIOParams& params)
 {
@@ -36,10 +36,10 @@ void Read(QByteArray file, TIEBitmap& bitmap, TIOParams& params)
 // Few enough colours for any palette; gray where the format is.
 TIEBitmap Picture(TIEPixelFormat format, bool softAlpha)
 {
-    TIEBitmap bitmap(width, height, ie24RGB);
+    TIEBitmap bitmap(Width, Height, ie24RGB);
     const bool gray = IEIsGrayFormat(format);
-    for (int y = 0; y < height; y++)
-        for (int x = 0; x < width; x++) {
+    for (int y = 0; y < Height; y++)
+        for (int x = 0; x < Width; x++) {
             const uint8_t level = uint8_t(x * 20);
             if (format == ie1g)
                 bitmap.SetPixels(x, y, (x + y) % 3 ? TRGB { 255, 255, 255 } : TRGB { 0, 0, 0 });
@@ -48,9 +48,9 @@ TIEBitmap Picture(TIEPixelFormat format, bool softAlpha)
         }
     bitmap.SetPixelFormat(format);
     if (softAlpha)
-        for (int y = 0; y < height; y++) {
-            uint8_t alpha[width];
-            std::fill_n(alpha, width, uint8_t(y * 30));
+        for (int y = 0; y < Height; y++) {
+            uint8_t alpha[Width];
+            std::fill_n(alpha, Width, uint8_t(y * 30));
             bitmap.AlphaChannel();
             bitmap.SetAlphaRow(y, alpha);
             if (bitmap.AlphaChannelOpt())
@@ -63,11 +63,11 @@ void ExpectSamePicture(const TIEBitmap& expected, const TIEBitmap& actual)
 {
     ASSERT_EQ(actual.Width(), expected.Width());
     ASSERT_EQ(actual.Height(), expected.Height());
-    for (int y = 0; y < height; y++) {
-        uint8_t alphas[2][width];
+    for (int y = 0; y < Height; y++) {
+        uint8_t alphas[2][Width];
         expected.CopyAlphaRow(y, alphas[0]);
         actual.CopyAlphaRow(y, alphas[1]);
-        for (int x = 0; x < width; x++) {
+        for (int x = 0; x < Width; x++) {
             ASSERT_EQ(actual.GetPixels(x, y), expected.GetPixels(x, y)) << x << ", " << y;
             ASSERT_EQ(alphas[1][x], alphas[0][x]) << x << ", " << y;
         }
@@ -127,8 +127,8 @@ TEST(PngWriter, KeepsTheTransparencyOfAPalette)
     TIEBitmap picture = Picture(ie8p, false);
     TIEBitmap& alpha = picture.AlphaChannel();
     alpha.SetFull(false);
-    for (int y = 0; y < height; y++)
-        for (int x = 0; x < width; x++)
+    for (int y = 0; y < Height; y++)
+        for (int x = 0; x < Width; x++)
             alpha.Scanline(y)[x] = uint8_t(picture.Scanline(y)[x] * 2);
     TIOParams params;
     params.SamplesPerPixel = 1;
@@ -163,7 +163,7 @@ TEST(PngWriter, MakesOneEntryOfAReducedPaletteTransparent)
 
 TEST(PngWriter, KeepsTwoColoursInOneBit)
 {
-    TIEBitmap picture(width, height, ie24RGB);
+    TIEBitmap picture(Width, Height, ie24RGB);
     picture.Fill(IEMakeColor(200, 0, 0));
     picture.FillRect(2, 2, 5, 5, IEMakeColor(0, 0, 90));
     TIOParams params;

@@ -102,30 +102,30 @@ TEST(TiffReader, OldDialectOfLZW)
 // Planes of 2 x 2 tiles; those at the edges reach far beyond the image.
 TEST(TiffReader, PlanarTiles)
 {
-    constexpr int side = 512, width = 600, height = 520;
+    constexpr int Side = 512, Width = 600, Height = 520;
     QByteArray data;
     std::vector<int> offsets;
     for (int plane = 0; plane < 3; ++plane)
         for (int tile = 0; tile < 4; ++tile) {
             offsets.push_back(TiffDataStart + int(data.size()));
-            data.append(side * side, char(plane * 50 + tile));
+            data.append(Side * Side, char(plane * 50 + tile));
         }
-    const TTiffTags tags = With(Size(width, height),
+    const TTiffTags tags = With(Size(Width, Height),
         { { tagBitsPerSample, { 8, 8, 8 } }, { tagSamplesPerPixel, { 3 } }, { tagPhotometric, { iephRGB } },
-            { tagPlanarConfiguration, { 2 } }, { tagTileWidth, { side } }, { tagTileLength, { side } },
-            { tagTileOffsets, offsets }, { tagTileByteCounts, std::vector<int>(12, side * side) } });
+            { tagPlanarConfiguration, { 2 } }, { tagTileWidth, { Side } }, { tagTileLength, { Side } },
+            { tagTileOffsets, offsets }, { tagTileByteCounts, std::vector<int>(12, Side * Side) } });
     const QByteArray file = MakeTIFF(data, tags);
     const TTiffRead read(file);
     ASSERT_FALSE(read.Aborting);
     EXPECT_EQ(read.Bitmap.GetPixels(0, 0), (TRGB { 100, 50, 0 }));
-    EXPECT_EQ(read.Bitmap.GetPixels(width - 1, 0), (TRGB { 101, 51, 1 }));
-    EXPECT_EQ(read.Bitmap.GetPixels(width - 1, height - 1), (TRGB { 103, 53, 3 }));
+    EXPECT_EQ(read.Bitmap.GetPixels(Width - 1, 0), (TRGB { 101, 51, 1 }));
+    EXPECT_EQ(read.Bitmap.GetPixels(Width - 1, Height - 1), (TRGB { 103, 53, 3 }));
 
     TTiffRead tile;
     tile.Params.TIFF_GetTile = 2;
     tile.Read(file);
-    EXPECT_EQ(tile.Bitmap.Width(), side);
-    EXPECT_EQ(tile.Bitmap.GetPixels(side - 1, side - 1), (TRGB { 102, 52, 2 }));
+    EXPECT_EQ(tile.Bitmap.Width(), Side);
+    EXPECT_EQ(tile.Bitmap.GetPixels(Side - 1, Side - 1), (TRGB { 102, 52, 2 }));
     TTiffRead noTile;
     noTile.Params.TIFF_GetTile = 4;
     noTile.Read(file);

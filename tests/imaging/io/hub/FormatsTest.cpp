@@ -34,7 +34,7 @@ int LargestDifference(const TIEBitmap& first, const TIEBitmap& second)
 
 TEST(Formats, WhatIsSavedComesBack)
 {
-    constexpr int lossy = 30; // quality and palettes
+    constexpr int Lossy = 30; // quality and palettes
     const QTemporaryDir folder;
     TIEBitmap picture = SlowGradient(90, 70);
     int formats = 0;
@@ -56,7 +56,7 @@ TEST(Formats, WhatIsSavedComesBack)
         ASSERT_EQ(loader.IEBitmap()->Width(), 90);
         ASSERT_EQ(loader.IEBitmap()->Height(), 70);
         const bool onlyTwoColors = loader.IEBitmap()->PixelFormat() == ie1g;
-        EXPECT_LE(LargestDifference(picture, *loader.IEBitmap()), onlyTwoColors ? 255 : lossy);
+        EXPECT_LE(LargestDifference(picture, *loader.IEBitmap()), onlyTwoColors ? 255 : Lossy);
         ++formats;
     }
     EXPECT_GE(formats, 3);

@@ -55,7 +55,7 @@ TEST_F(Hub, LoadsBySuffixAndByContent)
     EXPECT_TRUE(IO.LoadFromFile(Write("a.tst", TestImage(5, 3))));
     EXPECT_EQ(IO.IEBitmap()->Height(), 3);
     EXPECT_EQ(IO.IEBitmap()->GetPixels(4, 2).r, 3);
-    EXPECT_EQ(IO.Params().FileType, testFormat);
+    EXPECT_EQ(IO.Params().FileType, TestFileType);
     EXPECT_EQ(IO.Params().Filename, Path("a.tst"));
     EXPECT_FALSE(IO.IEBitmap()->Modified);
 
@@ -110,7 +110,7 @@ TEST_F(Hub, ReadsParametersWithoutPixels)
     EXPECT_FALSE(IO.ParamsFromBuffer({}));
     EXPECT_TRUE(IO.ParamsFromBuffer(TestImage(2, 3)));
     EXPECT_EQ(IO.Params().Height, 3);
-    EXPECT_FALSE(IO.LoadFromBuffer({}, testFormat));
+    EXPECT_FALSE(IO.LoadFromBuffer({}, TestFileType));
     EXPECT_TRUE(IO.LoadFromBuffer(TestImage(2, 3)));
 }
 
@@ -123,7 +123,7 @@ TEST_F(Hub, AFailedSaveLeavesTheOldFile)
     const QByteArray old = ContentOf(Path("a.tst"));
     EXPECT_TRUE(old.endsWith("\n\x07\x07"));
     EXPECT_EQ(bitmap.PixelFormat(), ie8g) << "saving converts what is written, not the picture";
-    EXPECT_EQ(io.Params().FileType, testFormat);
+    EXPECT_EQ(io.Params().FileType, TestFileType);
 
     bitmap.Fill(IEMakeColor(99, 99, 99));
     EXPECT_FALSE(io.SaveToFile(Path("a.tst")));
@@ -139,7 +139,7 @@ TEST_F(Hub, AFailedSaveLeavesTheOldFile)
     io.AutoConvertFormat = false;
     bitmap.Fill(0);
     EXPECT_FALSE(io.SaveToFile(Path("a.tst")));
-    EXPECT_THROW(IO.SaveToFile(Path("empty.tst")), EIEException);
+    EXPECT_THROW((void)IO.SaveToFile(Path("empty.tst")), EIEException);
 }
 
 TEST_F(Hub, StopsFromAnotherThread)
@@ -217,7 +217,7 @@ TEST_F(Hub, HeadersSeparateImagesInAStream)
     stream.open(QIODevice::ReadWrite);
     IO.StreamHeaders = true;
     for (const int height : { 2, 3 }) {
-        ASSERT_TRUE(IO.LoadFromBuffer(TestImage(1, height), testFormat));
+        ASSERT_TRUE(IO.LoadFromBuffer(TestImage(1, height), TestFileType));
         ASSERT_TRUE(IO.SaveToStream(stream, ioPCX));
     }
     stream.seek(0);

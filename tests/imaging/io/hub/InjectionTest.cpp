@@ -21,7 +21,7 @@ TEST(Injection, RatingOfAJpegWithoutEXIF)
     QTemporaryDir folder;
     const QString path = folder.filePath("photo.jpg");
     TIEBitmap bitmap(64, 48);
-    TZidarUdIO(bitmap).SaveToFile(path);
+    EXPECT_TRUE(TZidarUdIO(bitmap).SaveToFile(path));
     const QByteArray before = ContentOf(path);
     constexpr qsizetype behindJFIF = 20;
 

@@ -8,7 +8,7 @@
 
 #include <functional>
 
-constexpr int testFormat = 5001; // "x.tst"
+constexpr int TestFileType = 5001; // "x.tst"
 
 // "TST width height dpiX dpiY\n", then a byte for each row.
 inline QByteArray TestImage(int width, int height, int dpiX = 100, int dpiY = 100)
@@ -28,14 +28,14 @@ struct TTestFormat
     TTestFormat()
     {
         TIEFileFormatInfo format;
-        format.FileType = testFormat;
+        format.FileType = TestFileType;
         format.Extensions = "TST";
         format.ReadFunction = std::bind_front(&TTestFormat::Read, this);
         format.WriteFunction = Write;
         format.TryFunction = [](QIODevice& stream) { return stream.peek(4) == "TST "; };
         IERegisterFileFormat(format);
     }
-    ~TTestFormat() { IEUnregisterFileFormat(testFormat); }
+    ~TTestFormat() { IEUnregisterFileFormat(TestFileType); }
 
     void Read(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
     {
@@ -72,9 +72,9 @@ struct TTestFormat
         IECheckedWrite(stream, header.constData(), header.size(), progress);
         for (int y = 0; y < bitmap.Height(); ++y) {
             IECheckedWrite(stream, bitmap.Scanline(y), 1, progress);
-            if (bitmap.Scanline(y)[0] == failingLevel)
+            if (bitmap.Scanline(y)[0] == FailingLevel)
                 return progress.Abort();
         }
     }
-    static constexpr int failingLevel = 99;
+    static constexpr int FailingLevel = 99;
 };

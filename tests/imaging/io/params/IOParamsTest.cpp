@@ -173,13 +173,13 @@ TEST(IOParams, ResetInfoClearsOnlyTheChosenKinds)
         params.JPEG_MarkerList->AddMarker(0xFE, "comment");
         params.InputICCProfile();
     };
-    constexpr TIEMetaInfoItems all = ierEXIF | ierXMP | ierOtherTextMeta | ierIPTC | ierJPEGMarkers | ierICC;
+    constexpr TIEMetaInfoItems All = ierEXIF | ierXMP | ierOtherTextMeta | ierIPTC | ierJPEGMarkers | ierICC;
     TIOParams params;
     for (const int item : { ierEXIF, ierXMP, ierOtherTextMeta, ierIPTC, ierJPEGMarkers, ierICC }) {
         fill(params);
-        EXPECT_EQ(params.ContainsInfo(), all);
+        EXPECT_EQ(params.ContainsInfo(), All);
         params.ResetInfo(item);
-        EXPECT_EQ(params.ContainsInfo(), all & ~item) << item;
+        EXPECT_EQ(params.ContainsInfo(), All & ~item) << item;
     }
     fill(params);
     params.ResetInfo(ierJPEGMarkers);
@@ -289,8 +289,8 @@ TEST(IOParams, ThumbnailOfTheAttachedImage)
 
 TEST(IOParams, ReadsFilesThroughTheirCodec)
 {
-    constexpr int type = 5000;
-    IERegisterFileFormat({ .FileType = type,
+    constexpr int Type = 5000;
+    IERegisterFileFormat({ .FileType = Type,
         .FullName = "Frames",
         .Extensions = "FRM",
         .ReadFunction = [](QIODevice& stream, TIEBitmap&, TIOParams& params, TProgressRec& progress, bool paramsOnly) {
@@ -303,16 +303,16 @@ TEST(IOParams, ReadsFilesThroughTheirCodec)
         } });
     TIOParams params;
     params.ImageIndex = 1;
-    EXPECT_TRUE(params.Read(QByteArrayView("abc"), type));
+    EXPECT_TRUE(params.Read(QByteArrayView("abc"), Type));
     EXPECT_EQ(params.Width, 'b');
     EXPECT_EQ(params.ImageCount, 3);
-    EXPECT_FALSE(params.Read(QByteArrayView("a!c"), type));
+    EXPECT_FALSE(params.Read(QByteArrayView("a!c"), Type));
     EXPECT_FALSE(params.Read(QString("/no/such/file.frm"), true));
 
     TIOMultiParams frames;
-    EXPECT_TRUE(frames.Read(QByteArrayView("abc"), type));
+    EXPECT_TRUE(frames.Read(QByteArrayView("abc"), Type));
     ASSERT_EQ(frames.Count(), 3);
     EXPECT_EQ(frames.Params(2)->Width, 'c');
-    EXPECT_FALSE(frames.Read(QByteArrayView("ab!"), type));
-    IEUnregisterFileFormat(type);
+    EXPECT_FALSE(frames.Read(QByteArrayView("ab!"), Type));
+    IEUnregisterFileFormat(Type);
 }

@@ -20,12 +20,12 @@ std::vector<uint8_t> AlphaRow(const TIEBitmap& bitmap, int y)
 
 TEST(Rotate, QuarterTurnsAreExactInEveryFormatAndModeAndCarryTheAlpha)
 {
-    constexpr int width = 75, height = 70;
+    constexpr int Width = 75, Height = 70;
     for (int format = ie1g; format < IEPixelFormatCount; ++format) {
-        TIEBitmap original(width, height, TIEPixelFormat(format));
+        TIEBitmap original(Width, Height, TIEPixelFormat(format));
         original.SetPaletteUsed(0);
-        for (int y = 0; y < height; ++y)
-            for (int x = 0; x < width; ++x) {
+        for (int y = 0; y < Height; ++y)
+            for (int x = 0; x < Width; ++x) {
                 const auto level = uint8_t((x * 31 + y * 17) % 101 < 50 ? 255 : (x + y) % 40);
                 original.SetPixels(x, y, { level, level, level });
             }
@@ -35,12 +35,12 @@ TEST(Rotate, QuarterTurnsAreExactInEveryFormatAndModeAndCarryTheAlpha)
                 TIEBitmap turned(original);
                 IERotateEx(turned, angle, mode, clBlack);
                 const int quarters = int(std::lrint(angle / 90)) & 3;
-                ASSERT_EQ(turned.Width(), quarters % 2 ? height : width);
+                ASSERT_EQ(turned.Width(), quarters % 2 ? Height : Width);
                 ASSERT_EQ(turned.PixelFormat(), format);
-                for (int y = 0; y < height; ++y)
-                    for (int x = 0; x < width; ++x) {
-                        const int toX = quarters == 1 ? y : quarters == 2 ? width - 1 - x : height - 1 - y;
-                        const int toY = quarters == 1 ? width - 1 - x : quarters == 2 ? height - 1 - y : x;
+                for (int y = 0; y < Height; ++y)
+                    for (int x = 0; x < Width; ++x) {
+                        const int toX = quarters == 1 ? y : quarters == 2 ? Width - 1 - x : Height - 1 - y;
+                        const int toY = quarters == 1 ? Width - 1 - x : quarters == 2 ? Height - 1 - y : x;
                         ASSERT_EQ(turned.GetPixels(toX, toY), original.GetPixels(x, y))
                             << IEPixelFormatName(TIEPixelFormat(format)) << ' ' << angle << ' ' << x << ' ' << y;
                         if (x == 2 && y == 1) {

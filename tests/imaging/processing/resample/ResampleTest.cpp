@@ -93,10 +93,10 @@ struct KernelCase
 
 TEST(Resample, KernelsFollowTheirRulesToTheLastBit)
 {
-    constexpr QSize sizes[] = { { 41, 29 }, { 7, 5 }, { 1, 3 }, { 90, 61 }, { 41, 3 } };
+    constexpr QSize Sizes[] = { { 41, 29 }, { 7, 5 }, { 1, 3 }, { 90, 61 }, { 41, 3 } };
     for (const KernelCase& c : { KernelCase { rfTriangle, 1, Triangle }, KernelCase { rfLanczos3, 3, Lanczos3 } })
         for (const TIEPixelFormat format : { ie24RGB, ie8g, ie16g })
-            for (const QSize size : sizes) {
+            for (const QSize size : Sizes) {
                 const TIEBitmap source = RandomImage(37, 23, format);
                 const TIEBitmap target = Resampled(source, size.width(), size.height(), c.filter);
                 ASSERT_EQ(target.PixelFormat(), format);
@@ -166,13 +166,13 @@ TEST(Resample, AClipRectangleGivesTheSamePixelsThereAndLeavesTheOthers)
 
 TEST(Resample, EveryFilterKeepsAFlatImageFlatAtAnySize)
 {
-    constexpr QSize sizes[] = { { 1, 1 }, { 1, 9 }, { 6, 1 }, { 2, 2 }, { 5, 3 }, { 70, 40 }, { 150, 91 }, { 200, 2 } };
+    constexpr QSize Sizes[] = { { 1, 1 }, { 1, 9 }, { 6, 1 }, { 2, 2 }, { 5, 3 }, { 70, 40 }, { 150, 91 }, { 200, 2 } };
     for (const TIEPixelFormat format : { ie1g, ie8g, ie16g, ie24RGB, ie48RGB, ie32RGB, ieCMYK, ie32f })
-        for (const QSize from : sizes) {
+        for (const QSize from : Sizes) {
             TIEBitmap source(from.width(), from.height(), format);
             source.Fill(clWhite);
             for (int filter = rfNone; filter <= rfWICCubicHQ; ++filter)
-                for (const QSize to : sizes) {
+                for (const QSize to : Sizes) {
                     TIEBitmap target(to.width(), to.height(), format);
                     IEResampleBitmapInto(source, target, TResampleFilter(filter));
                     std::vector<TRGB> row(static_cast<size_t>(to.width()));
