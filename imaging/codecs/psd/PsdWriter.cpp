@@ -50,15 +50,15 @@ TIEPixelFormat FormatToWrite(const TIEBitmap& bitmap, bool hasLayers)
 
 TPSDHeader HeaderFor(const TIEBitmap& bitmap)
 {
-    constexpr Struct
+    constexpr struct
     {
         TIEPixelFormat Format;
         TPSDMode Mode;
         int Depth;
-    } kinds[] = { { ie1g, iepsdBitmap, 1 }, { ie8p, iepsdIndexed, 8 }, { ie8g, iepsdGray, 8 }, { ie16g, iepsdGray, 16 },
+    } Kinds[] = { { ie1g, iepsdBitmap, 1 }, { ie8p, iepsdIndexed, 8 }, { ie8g, iepsdGray, 8 }, { ie16g, iepsdGray, 16 },
         { ie24RGB, iepsdRGB, 8 }, { ie48RGB, iepsdRGB, 16 }, { ieCMYK, iepsdCMYK, 8 }, { ieCIELab, iepsdLab, 8 } };
     TPSDHeader header;
-    for (const auto& kind : kinds)
+    for (const auto& kind : Kinds)
         if (kind.Format == bitmap.PixelFormat()) {
             header.Mode = kind.Mode;
             header.Depth = kind.Depth;

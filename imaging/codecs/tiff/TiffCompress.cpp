@@ -126,7 +126,7 @@ public:
     void PutRow(const uint8_t* row) override
     {
         fPending.insert(fPending.end(), row, row + fRowBytes);
-        if (fPending.size() >= blockSize * blocksAtOnce)
+        if (fPending.size() >= BlockSize * BlocksAtOnce)
             PutBlocks(false);
     }
 
