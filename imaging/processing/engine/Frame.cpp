@@ -281,10 +281,18 @@ bool TZidarUdProc::AnalyseSelection(TIEPixelFormats allowed, const TAnalysisWork
 bool TZidarUdProc::ProcessWholeImage(
     const QString& opName, TIEOperationCode opId, TIETask task, const std::function<void(TIEBitmap&)>& work)
 {
-    if (!PrepareBitmap({}, true))
+    return ProcessWholeImage(opName, opId, task, {}, work);
+}
+
+bool TZidarUdProc::ProcessWholeImage(const QString& opName, TIEOperationCode opId, TIETask task,
+    TIEPixelFormats allowed, const std::function<void(TIEBitmap&)>& work)
+{
+    if (!PrepareBitmap(AutoConvertFormat ? TIEPixelFormats() : allowed, true))
         return false;
     CheckNotChannel();
     return ChangeImage(opName, opName.isEmpty() ? ieopNoUndo : opId, [&] {
+        if (!fIEBitmap->CheckFormat(allowed, true))
+            return false;
         if (task != ietUnknown)
             SetProgressTask(task);
         work(*fIEBitmap);

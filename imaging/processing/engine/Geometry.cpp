@@ -26,6 +26,6 @@ void TZidarUdProc::Rotate(double angle, TIEAntialiasMode mode, TColor background
     const double shown = std::remainder(-angle, 360);
     const QString name = QStringLiteral("Rotate %1°").arg(int(shown));
     ProcessWholeImage(name, ieopRotate, ietRotating, [&](TIEBitmap& bitmap) {
-        IERotateEx(bitmap, angle, mode, background == -1 ? Background() : background, OnProgress);
+        IERotateEx(bitmap, angle, mode, OrBackground(background), OnProgress);
     });
 }

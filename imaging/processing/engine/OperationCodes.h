@@ -9,10 +9,21 @@ enum TIEOperationCode : int {
     ieopFlipHorizontal = 48,
     ieopFlipVertical = 49,
     ieopRotate = 84,
+    ieopRotateAndCrop = 85,
 
     // Size and cropping
+    ieopCrop = 38,
+    ieopMakeTile = 59,
+    ieopResample = 82,
+    ieopResizeCanvas = 83,
 
     // Distortions
+    ieopBumpMapping = 15,
+    ieopLens = 58,
+    ieopPerspectiveDraw = 72,
+    ieopProjectDraw = 74,
+    ieopRadialStretch = 75,
+    ieopWave = 102,
 
     // Tone
     ieopNegative = 68,
@@ -25,8 +36,21 @@ enum TIEOperationCode : int {
     ieopBlur = 14,
 
     // Morphology and noise
+    ieopClosing = 21,
+    ieopDeinterlace = 41,
+    ieopEdgeDetect_ShenCastan = 43,
+    ieopEdgeDetect_Sobel = 44,
+    ieopMaximum = 62,
+    ieopMinimum = 66,
+    ieopOpening = 69,
+    ieopPaintMark = 70,
+    ieopRemoveIsolatedPixels = 79,
+    ieopRemoveNoise = 80,
 
     // Alpha and shadows
+    ieopAddInnerShadow = 1,
+    ieopAddSoftShadow = 2,
+    ieopRoundImage = 86,
 
     // Fills, text and drawing
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/ResampleFilter.h"
 #include "imaging/bitmap/Task.h"
 #include "imaging/processing/engine/OperationCodes.h"
 #include "imaging/processing/engine/UndoStore.h"
@@ -18,6 +19,7 @@ class TIEProcView;
 // The operations' own types are only declared here; whoever names a value includes that operation's header.
 enum TFlipDir : uint8_t;
 enum TIEAntialiasMode : uint8_t;
+enum TIEShadowPosition : uint8_t;
 
 // What an operation works on: a rectangle of a bitmap.
 struct TIEProcArea : TIEArea
@@ -84,6 +86,8 @@ public:
     // Whatever is selected. Without a name there is no undo entry.
     bool ProcessWholeImage(
         const QString& opName, TIEOperationCode opId, TIETask task, const std::function<void(TIEBitmap&)>& work);
+    bool ProcessWholeImage(const QString& opName, TIEOperationCode opId, TIETask task, TIEPixelFormats allowed,
+        const std::function<void(TIEBitmap&)>& work); // undo gives back the format too
 
     // The two halves of the first two, for work that can't be put into one function.
     bool BeginImageProcessing(
@@ -141,6 +145,14 @@ public:
     void Rotate(double angle, TIEAntialiasMode mode, TColor background = -1);
 
     // ---- Size and cropping
+    // A side of -1 follows the other in proportion, one of 0 stays. A background of -1 is the engine's own.
+    void Resample(int newWidth, int newHeight, TResampleFilter filter = rfNone, bool maintainAspectRatio = false);
+    void Resample(double scaleBy, TResampleFilter filter);
+    void ResampleTo(
+        TIEBitmap& dest, int destWidth, int destHeight, TResampleFilter filter, bool maintainAspectRatio = false);
+    void ImageResize(int newWidth, int newHeight, TIEHAlign horizontal = iehLeft, TIEVAlign vertical = ievTop,
+        int fillAlpha = 255, TColor background = -1);
+    void ImageResize(int addLeft, int addTop, int addRight, int addBottom, int fillAlpha = 255, TColor background = -1);
 
     // ---- Distortions
 
@@ -157,6 +169,12 @@ public:
     // ---- Morphology and noise
 
     // ---- Alpha and shadows
+    void AddSoftShadow(double radius, int offsetX, int offsetY, bool adaptSize = true, TColor shadowColor = clBlack,
+        int intensity = 100, int bgAlphaThreshold = 0);
+    void AddSoftShadow(double radius, int offset, TIEShadowPosition position, bool adaptSize = true,
+        TColor shadowColor = clBlack, int intensity = 100, int bgAlphaThreshold = 0);
+    void AddInnerShadow(double radius, int offsetX, int offsetY, TColor shadowColor = clBlack);
+    void RoundImage(int roundWidth, int roundHeight);
 
     // ---- Fills, text and drawing
 
@@ -171,6 +189,7 @@ private:
     {
         return store.Info(store.Count() - 1 - position);
     }
+    TColor OrBackground(TColor color) const { return color == -1 ? Background() : color; }
     void Detach();
     void OwnBitmap();
     void SelectArea(TIEProcArea& area, bool extract, bool withAlpha);

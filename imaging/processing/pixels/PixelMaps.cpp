@@ -53,12 +53,24 @@ TIEBitmap IEWorkBitmap(int width, int height, TIEPixelFormat format)
     return bitmap;
 }
 
+void IECheckMemory(bool succeeded)
+{
+    if (!succeeded)
+        IERaiseNoMemory();
+}
+
+TIEBitmap IEWorkBitmapLike(const TIEBitmap& model, int width, int height)
+{
+    TIEBitmap bitmap = IEWorkBitmap(width, height, model.PixelFormat());
+    model.CopyPaletteTo(bitmap);
+    bitmap.BlackValue = model.BlackValue;
+    bitmap.WhiteValue = model.WhiteValue;
+    return bitmap;
+}
+
 TIEBitmap IECopyOfArea(const TIEBitmap& bitmap, const TIEArea& area, bool withAlpha)
 {
-    TIEBitmap copy = IEWorkBitmap(area.Width(), area.Height(), bitmap.PixelFormat());
-    bitmap.CopyPaletteTo(copy);
-    copy.BlackValue = bitmap.BlackValue;
-    copy.WhiteValue = bitmap.WhiteValue;
+    TIEBitmap copy = IEWorkBitmapLike(bitmap, area.Width(), area.Height());
     bitmap.CopyRectTo(copy, area.x1, area.y1, 0, 0, area.Width(), area.Height(), withAlpha);
     return copy;
 }

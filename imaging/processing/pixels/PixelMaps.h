@@ -98,3 +98,5 @@ private:
 [[nodiscard]] TIEBitmap IEWorkBitmap(int width, int height, TIEPixelFormat format);
 [[nodiscard]] TIEBitmap IECopyOfArea(const TIEBitmap& bitmap, const TIEArea& area, bool withAlpha = false);
 [[noreturn]] void IERaiseNoMemory();
+[[nodiscard]] TIEBitmap IEWorkBitmapLike(const TIEBitmap& model, int width, int height); // format, palette and levels
+void IECheckMemory(bool succeeded); // for the calls of a bitmap that answer false without memory

@@ -1,0 +1,90 @@
+// Operations that scale the image or change its canvas.
+#include "imaging/processing/engine/Proc.h"
+
+#include "imaging/bitmap/Rounding.h"
+#include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/resample/Resample.h"
+#include "imaging/processing/resample/ResampleSize.h"
+
+namespace {
+
+QString CanvasCaption(int width, int height)
+{
+    return QStringLiteral("Resize Canvas to %1x%2").arg(width).arg(height);
+}
+
+// What a new view holds before it is given an image.
+bool IsPlaceholder(const TIEBitmap& bitmap)
+{
+    return bitmap.Width() < 2 && bitmap.Height() < 2;
+}
+
+} // namespace
+
+void TZidarUdProc::Resample(int newWidth, int newHeight, TResampleFilter filter, bool maintainAspectRatio)
+{
+    if (!PrepareBitmap({}, true) || fIEBitmap->IsEmpty())
+        return;
+    IEResolveResampleSize(newWidth, newHeight, fIEBitmap->Width(), fIEBitmap->Height(), maintainAspectRatio);
+    if (newWidth < 1 || (newWidth == fIEBitmap->Width() && newHeight == fIEBitmap->Height()))
+        return;
+    ProcessWholeImage("Resize Image", ieopResample, ietResampling, [&](TIEBitmap& bitmap) {
+        TIEBitmap scaled;
+        ResampleTo(scaled, newWidth, newHeight, filter);
+        const TIEPixelFormat format = bitmap.PixelFormat();
+        scaled.DitherMethod = bitmap.DitherMethod;
+        if (AutoConvertFormat && (format == ie1g || format == ie32RGB))
+            IECheckMemory(scaled.SetPixelFormat(format));
+        bitmap.SwitchTo(scaled);
+    });
+}
+
+void TZidarUdProc::Resample(double scaleBy, TResampleFilter filter)
+{
+    if (!PrepareBitmap({}, true) || !(scaleBy > 0))
+        return;
+    const auto scaled = [scaleBy](int side) { return std::max(IERound(scaleBy * side), 1); };
+    Resample(scaled(fIEBitmap->Width()), scaled(fIEBitmap->Height()), filter);
+}
+
+void TZidarUdProc::ResampleTo(
+    TIEBitmap& dest, int destWidth, int destHeight, TResampleFilter filter, bool maintainAspectRatio)
+{
+    if (!PrepareBitmap({}, true) || fIEBitmap->IsEmpty())
+        return;
+    IEResolveResampleSize(destWidth, destHeight, fIEBitmap->Width(), fIEBitmap->Height(), maintainAspectRatio);
+    if (destWidth < 1)
+        return;
+    TIEBitmap scaled = IEWorkBitmap(destWidth, destHeight, fIEBitmap->PixelFormat());
+    SetProgressTask(ietResampling);
+    IEResampleBitmapInto(*fIEBitmap, scaled, filter, OnProgress);
+    dest.SwitchTo(scaled);
+    FinishWork();
+}
+
+void TZidarUdProc::ImageResize(
+    int newWidth, int newHeight, TIEHAlign horizontal, TIEVAlign vertical, int fillAlpha, TColor background)
+{
+    if (newWidth < 1 || newHeight < 1 || !PrepareBitmap({}, true)
+        || (newWidth == fIEBitmap->Width() && newHeight == fIEBitmap->Height()))
+        return;
+    ProcessWholeImage(CanvasCaption(newWidth, newHeight), ieopResizeCanvas, ietUnknown, [&](TIEBitmap& bitmap) {
+        if (IsPlaceholder(bitmap))
+            bitmap.Fill(Background());
+        IECheckMemory(bitmap.Resize(newWidth, newHeight, OrBackground(background), fillAlpha, horizontal, vertical));
+    });
+}
+
+void TZidarUdProc::ImageResize(int addLeft, int addTop, int addRight, int addBottom, int fillAlpha, TColor background)
+{
+    if (!PrepareBitmap({}, true) || !(addLeft || addTop || addRight || addBottom))
+        return;
+    const int width = IETrunc(double(fIEBitmap->Width()) + addLeft + addRight);
+    const int height = IETrunc(double(fIEBitmap->Height()) + addTop + addBottom);
+    if (IsPlaceholder(*fIEBitmap))
+        ImageResize(width, height, iehLeft, ievTop, fillAlpha);
+    else if (width > 0 && height > 0)
+        ProcessWholeImage(CanvasCaption(width, height), ieopResizeCanvas, ietUnknown, [&](TIEBitmap& bitmap) {
+            IECheckMemory(bitmap.Resize(addLeft, addTop, addRight, addBottom, OrBackground(background), fillAlpha));
+        });
+}
