@@ -11,6 +11,9 @@
 
 enum TIEShowDebugInfo : uint8_t { diNever, diDesignTime, diUnderDebugger, diAlways };
 
+enum TIEClipboardCopyFormat : uint8_t { iefZidarUd = 1, iefPNG = 2 };
+using TIEClipboardCopyFormats = uint8_t; // a set of them
+
 struct TIEGlobalSettings
 {
     // Percentages with which red, green and blue count in a gray level.
@@ -24,6 +27,8 @@ struct TIEGlobalSettings
     TResampleFilter DefaultResampleFilter = rfFastLinear;
     int DefaultAlphaThreshold = 255;
     int ThumbnailSize = 250;
+    int LayerCurveQuality = 3; // degrees of a shape's curve that one straight segment stands for
+    TIEClipboardCopyFormats ClipboardCopyFormats = iefZidarUd | iefPNG; // offered besides the plain bitmap
 
     int ImageProcMaxThreads = 4;
     int64_t ImageProcThreadsMinSize = 65536; // pixels from which on work is shared among threads

@@ -53,10 +53,21 @@ enum TIEOperationCode : int {
     ieopRoundImage = 86,
 
     // Fills, text and drawing
+    ieopFill = 47,
+    ieopInsertText = 93,
 
     // Enhancement
 
     // Analysis and hidden data
 
     // Clipboard and layers
+    ieopPaste = 71,
+    ieopPasteAtPoint = 73,
+    ieopCutSelection = 87,
+    ieopPasteFitted = 88,
+    ieopPasteStretched = 89,
+    ieopCut = 111,
+    ieopCutLayers = 112,
+    ieopPasteLayers = 113,
+    ieopDeleteSelection = 131,
 };

@@ -19,6 +19,12 @@ class TIEProcView;
 // The operations' own types are only declared here; whoever names a value includes that operation's header.
 enum TFlipDir : uint8_t;
 enum TIEAntialiasMode : uint8_t;
+enum TIECopyPasteType : uint8_t;
+enum TIEGDIPlusGradient : uint8_t;
+enum TIEGradientDir : uint8_t;
+enum TIEWeighting : uint8_t;
+struct TFont;
+struct TIETextFrame;
 enum TIEShadowPosition : uint8_t;
 
 // What an operation works on: a rectangle of a bitmap.
@@ -177,6 +183,25 @@ public:
     void RoundImage(int roundWidth, int roundHeight);
 
     // ---- Fills, text and drawing
+    void Fill(TRGB fillColor, double opacity = 1);
+    void Fill(TColor fillColor, double opacity = 1) { Fill(TColor2TRGB(fillColor), opacity); }
+    void GradientFill(TColor startColor, TColor endColor, TIEGradientDir direction, TIEWeighting weighting = {});
+    void GradientFill(TColor startColor, TColor endColor, TIEGDIPlusGradient direction);
+    void AlphaFill(uint8_t value);
+    void AlphaFill(uint8_t startValue, uint8_t endValue, TIEGradientDir direction, TIEWeighting weighting = {});
+    // The selection doesn't limit a text. For x and y these stand for places; the margin is a twentieth of the image.
+    static constexpr int TextAtMargin = -901, TextCentered = -902, TextAtFarMargin = -903, TextAtFarEdge = -904;
+    // Each answers the box around the turned text. An empty name and a size of 0 are those of the default font.
+    QRect TextOut(int x, int y, const QString& text, const TFont& font, int angle = 0, bool antiAlias = true,
+        bool autoEnlarge = false, bool measureOnly = false);
+    QRect TextOut(int x, int y, const QString& text, const QString& fontName, int fontSize, TColor fontColor,
+        uint8_t fontStyles, int angle = 0, bool antiAlias = true, bool autoEnlarge = false, bool measureOnly = false);
+    QRect TextOut(const QRect& rect, const QString& text, const TFont& font, int angle = 0, bool measureOnly = false);
+    QRect TextOut(const QRect& rect, const QString& text, const QString& fontName, int fontSize, TColor fontColor,
+        uint8_t fontStyles, int angle = 0, bool measureOnly = false);
+    // A width or height of 0 is what the text needs. The frame's angle counts counter-clockwise here.
+    QSize TextOutEx(int x, int y, int width, int height, const QString& text, const TFont& font,
+        const TIETextFrame& frame, bool antiAlias = true, bool calculateOnly = false);
 
     // ---- Enhancement
 
@@ -190,6 +215,8 @@ private:
         return store.Info(store.Count() - 1 - position);
     }
     TColor OrBackground(TColor color) const { return color == -1 ? Background() : color; }
+    QRect InternalTextOut(const QRect& rect, const QString& text, const TFont& font, int angle, bool antiAlias,
+        bool autoEnlarge, bool measureOnly);
     void Detach();
     void OwnBitmap();
     void SelectArea(TIEProcArea& area, bool extract, bool withAlpha);
