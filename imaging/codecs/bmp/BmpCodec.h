@@ -1,4 +1,5 @@
 // Windows bitmap files, and bare bitmaps as they stand in resources, on the clipboard and inside icons.
+// Follows [MS-WMF] 2.2.2.9, DeviceIndependentBitmap, and the OS/2 forms.
 //
 // A reader gives ie24RGB, with an alpha plane where the file has a real one, or ie1g for black and white; with
 // NativePixelFormat also ie8p, ie16g and ie32RGB.

@@ -4,6 +4,7 @@
 #include "imaging/codecs/bmp/BmpRunLength.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 #include <QIODevice>
 
@@ -62,7 +63,6 @@ private:
 
     // Without padding, which the last row may lack.
     int64_t StoredRowSize() const { return (fHeader.Width * fHeader.Bits + 7) / 8; }
-    bool IsPlausible() const;
     bool IsGray16() const { return fHeader.Bits == 16 && fHeader.Masks[0] == 0xFFFFFFFF; }
     bool IsBlackAndWhite() const;
     TIEPixelFormat PixelFormat() const;
@@ -113,15 +113,6 @@ void TBmpReader::FillParams()
         fParams.BMP_Compression = ioBMP_UNCOMPRESSED;
     fParams.UpdateDpi(fHeader.XPixelsPerMeter * 0.0254, fHeader.YPixelsPerMeter * 0.0254);
     fParams.ColorMap = fHeader.Palette;
-}
-
-// A few bytes that state an enormous picture would cost gigabytes: run-length codes make at most 255 pixels of two
-// bytes.
-bool TBmpReader::IsPlausible() const
-{
-    constexpr int64_t Harmless = 64 << 20;
-    const int64_t pixels = fHeader.Width * fHeader.Height;
-    return pixels <= Harmless || pixels / 256 <= fInput.Left();
 }
 
 bool TBmpReader::IsBlackAndWhite() const
@@ -306,10 +297,10 @@ bool TBmpReader::ReadPixels()
 {
     const bool runLength =
         (fHeader.Bits == 8 && fHeader.Coding == iebmpRLE8) || (fHeader.Bits == 4 && fHeader.Coding == iebmpRLE4);
-    if (!IsPlausible() || (!runLength && fInput.Left() < StoredRowSize()))
+    if (!runLength && fInput.Left() < StoredRowSize())
         return false;
     fBitmap.RemoveAlphaChannel();
-    if (!fBitmap.Allocate(int(fHeader.Width), int(fHeader.Height), PixelFormat()))
+    if (!IEAllocateDecoded(fBitmap, fHeader.Width, fHeader.Height, PixelFormat(), fProgress, fHeader.Bits == 32))
         return false;
     fWidth = fBitmap.Width();
     fHeight = fBitmap.Height();
@@ -320,7 +311,7 @@ bool TBmpReader::ReadPixels()
 
     const TRowDecoder decode = Decoder();
     if (!decode)
-        return false;
+        return fProgress.AbortUnsupported("BMP with this compression");
     fRed = TMaskedChannel(fHeader.Masks[0]);
     fGreen = TMaskedChannel(fHeader.Masks[1]);
     fBlue = TMaskedChannel(fHeader.Masks[2]);
@@ -329,7 +320,7 @@ bool TBmpReader::ReadPixels()
     if (fHeader.Bits == 32 && fBitmap.PixelFormat() == ie24RGB && !fIgnoreAlpha) {
         fAlphaPlane = &fBitmap.AlphaChannel();
         if (fAlphaPlane->IsEmpty())
-            return false;
+            return fProgress.AbortNoMemory();
         fAlphaPlane->SetFull(false);
     }
     const bool complete = ReadRows(decode);
@@ -363,11 +354,13 @@ bool ReadBitmap(TIEBufferedReadStream& input, TIEBitmap& bitmap, TIOParams& para
 {
     int64_t pixelOffset = 0;
     if (!source.IsDIB && !params.IsResource && !ReadFileHeader(input, source, pixelOffset))
-        return false;
+        return progress.AbortDamaged("it doesn't begin as a bitmap does");
     params.ColorMap.clear();
     TIEBMPHeader header;
     if (!IEReadBMPHeader(input, pixelOffset, header))
-        return false;
+        return header.Coding == iebmpJPEG || header.Coding == iebmpPNG
+            ? progress.AbortUnsupported("BMP with JPEG or PNG data inside")
+            : progress.AbortDamaged("its header can't be read");
     TBmpReader reader(input, header, bitmap, params, progress, source);
     reader.FillParams();
     return paramsOnly || reader.ReadPixels();
@@ -381,7 +374,7 @@ void ReadBMPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
     constexpr int BufferSize = 65536;
     TIEBufferedReadStream input(stream, paramsOnly ? 2048 : BufferSize, true);
     if (!ReadBitmap(input, bitmap, params, progress, paramsOnly, source))
-        progress.Abort();
+        progress.AbortDamaged("its pixels are incomplete");
 }
 
 void ReadBMPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)

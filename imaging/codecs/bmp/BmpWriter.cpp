@@ -250,7 +250,7 @@ void TBmpWriter::Write()
     FlattenAlpha();
     fBits = ChooseBits();
     if (IsCore() && (fBitmap->Width() > 0xFFFF || fBitmap->Height() > 0xFFFF)) {
-        fProgress.Abort();
+        fProgress.AbortUnsupported("OS/2 bitmaps of more than 65,535 pixels a side");
         return;
     }
     PlanRows();
@@ -265,13 +265,15 @@ void TBmpWriter::Write()
     if (fProgress.Aborted())
         return;
     const qint64 end = fStream.pos();
-    if (end - start > 0xFFFFFFFF || !fStream.seek(start)) {
-        fProgress.Abort();
+    if (end - start > 0xFFFFFFFF)
+        fProgress.AbortUnsupported("BMP of more than 4 GiB");
+    if (fProgress.Aborted() || !fStream.seek(start)) {
+        IEAbortWriting(fStream, fProgress);
         return;
     }
     PutHeaders(uint32_t(end - start), uint32_t(pixels - start), uint32_t(end - pixels));
     if (!fStream.seek(end))
-        fProgress.Abort();
+        IEAbortWriting(fStream, fProgress);
 }
 
 } // namespace

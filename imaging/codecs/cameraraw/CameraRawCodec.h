@@ -1,4 +1,5 @@
 // Photos as the sensor saw them, in the many formats of camera makers.
+// Follows TIFF/EP (ISO 12234-2) and Adobe's Digital Negative 1.4 where a maker keeps to them; decoded by LibRaw.
 //
 // A reader develops the sensor data with the RAW options of the record: ie24RGB, ie8g for sensors without colours, and
 // with NativePixelFormat 16 bits. Where the embedded JPEG will do, it takes that, in a small part of the time.

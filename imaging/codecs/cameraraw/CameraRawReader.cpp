@@ -7,6 +7,8 @@
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "platform/Streams.h"
+#include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/io/streams/StreamHelpers.h"
 
 namespace {
 
@@ -60,7 +62,12 @@ bool TRawReader::Open()
     fDecoder->set_progress_handler(ReportProgress, &fProgress);
     fDecoder->set_dataerror_handler(nullptr, nullptr); // it would write to the terminal
     fDecoder->imgdata.params.shot_select = unsigned(std::max(fParams.ImageIndex, 0));
-    if (fDecoder->open_datastream(&fInput) != LIBRAW_SUCCESS)
+    const int result = fDecoder->open_datastream(&fInput);
+    if (result == LIBRAW_FILE_UNSUPPORTED)
+        return fProgress.AbortUnsupported("the raw data of this camera");
+    if (result == LIBRAW_REQUEST_FOR_NONEXISTENT_IMAGE)
+        return IEAbortNoSuchFrame(fParams.ImageIndex, fProgress);
+    if (result != LIBRAW_SUCCESS)
         return false;
     fFlip = fDecoder->imgdata.sizes.flip;
     return fDecoder->imgdata.sizes.width && fDecoder->imgdata.sizes.height;
@@ -154,6 +161,10 @@ bool TRawReader::ReadEmbedded(QSize atLeast)
 
 bool TRawReader::Develop()
 {
+    const libraw_image_sizes_t& sizes = fDecoder->imgdata.sizes;
+    constexpr int WorkingBits = 4 * 16;
+    if (!IEClaimDecoded(std::max(sizes.raw_width, sizes.width), std::max(sizes.raw_height, sizes.height), WorkingBits, fProgress))
+        return false;
     if (fDecoder->unpack() != LIBRAW_SUCCESS || fDecoder->dcraw_process() != LIBRAW_SUCCESS)
         return false;
     int width = 0, height = 0, colors = 0, bits = 0;
@@ -216,18 +227,18 @@ bool CanBeRaw(QIODevice& stream)
 void ReadRawStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
     if (IEIOSettings().ActiveCameraRawEngine == ieenNone) {
-        progress.Abort();
+        progress.AbortUnsupported("its engine is switched off");
         return;
     }
     IEReadRawMetadata(stream, params);
     TRawReader reader(stream, bitmap, params, progress);
     if (!reader.Open()) {
-        progress.Abort();
+        progress.AbortDamaged("its header can't be read");
         return;
     }
     reader.FillParams();
     if (!paramsOnly && !reader.ReadPixels())
-        progress.Abort();
+        progress.AbortDamaged("its raw data can't be decoded");
 }
 
 bool IsRawStream(QIODevice& stream)

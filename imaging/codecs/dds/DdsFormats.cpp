@@ -3,5 +3,5 @@
 
 void IERegisterDdsFormats(TIEFileFormats& formats)
 {
-    formats.SetCodec(ioDDS, ReadDDSStream, {}, IsDDSStream);
+    formats.SetCodec(ioDDS, ReadDDSStream, WriteDDSStream, IsDDSStream, IEDDSFrameCount);
 }

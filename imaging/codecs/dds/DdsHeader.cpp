@@ -96,13 +96,15 @@ qint64 TDdsLayout::RowSize(int width) const
 bool TDdsHeader::Read(QIODevice& stream)
 {
     constexpr int HeaderSize = 128, ExtensionSize = 20;
+    constexpr uint32_t LargestSide = 1 << 30, CubeFaces = 0xFC00, Volume = 0x200000;
     const QByteArray header = stream.read(HeaderSize);
     TByteReader reader(header);
     if (reader.Bytes(4) != "DDS ")
         return false;
     reader.Skip(8); // size, flags
     const uint32_t height = reader.LE<uint32_t>(), width = reader.LE<uint32_t>();
-    reader.Skip(8); // row size, depth
+    reader.Skip(4); // row size
+    const uint32_t depth = reader.LE<uint32_t>();
     Levels = int(std::clamp(reader.LE<uint32_t>(), 1u, 32u));
     reader.Skip(48);
     const uint32_t flags = reader.LE<uint32_t>();
@@ -111,16 +113,42 @@ bool TDdsHeader::Read(QIODevice& stream)
     std::array<uint32_t, 4> masks;
     for (uint32_t& mask : masks)
         mask = reader.LE<uint32_t>();
-    if (reader.Failed() || width > INT_MAX || height > INT_MAX)
+    reader.Skip(4);
+    const uint32_t shape = reader.LE<uint32_t>();
+    if (reader.Failed() || width > LargestSide || height > LargestSide)
         return false;
     Size = QSize(int(width), int(height));
+    IsVolume = shape & Volume;
+    int64_t count = IsVolume ? depth : std::max(std::popcount(shape & CubeFaces), 1);
     if (!(flags & HasFourCC)) {
         Layout = LayoutWithMasks(flags, bits, masks);
     } else if (name == "DX10") {
         const QByteArray extension = stream.read(ExtensionSize);
-        Layout = LayoutNumbered(TByteReader(extension).LE<uint32_t>());
+        TByteReader more(extension);
+        Layout = LayoutNumbered(more.LE<uint32_t>());
+        more.Skip(8); // dimension, flags
+        count *= std::clamp(more.LE<uint32_t>(), 1u, 2048u);
     } else {
         Layout = LayoutNamed(name);
     }
-    return Layout.IsKnown() && !Size.isEmpty();
+    if (Size.isEmpty())
+        return false;
+    if (Layout.IsKnown()) { // only those that begin in the file
+        const double there = std::ceil(double(stream.size() - stream.pos()) / PictureOffset(1));
+        Count = int(std::clamp(std::min(double(count), there), 1.0, double(INT_MAX)));
+    }
+    return true;
+}
+
+double TDdsHeader::LevelBytes(int level) const
+{
+    return double(Layout.RowSize(std::max(Size.width() >> level, 1))) * Layout.RowCount(std::max(Size.height() >> level, 1));
+}
+
+double TDdsHeader::PictureOffset(int index) const
+{
+    double bytes = 0;
+    for (int level = 0; level < (IsVolume ? 1 : Levels); level++)
+        bytes += LevelBytes(level);
+    return bytes * index;
 }

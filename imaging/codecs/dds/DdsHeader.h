@@ -28,7 +28,11 @@ struct TDdsHeader
 {
     QSize Size;
     int Levels = 1; // each half the size of the one before
+    int Count = 1; // pictures: the textures of an array, the faces of a cube, the slices of a volume
+    bool IsVolume = false; // whose slices follow each other within each level
     TDdsLayout Layout;
 
-    bool Read(QIODevice& stream); // behind it the pixels begin. False: nothing that can be shown
+    double LevelBytes(int level) const; // of one picture
+    double PictureOffset(int index) const; // behind the header
+    bool Read(QIODevice& stream); // behind it the pixels begin. The layout may be unknown
 };

@@ -5,6 +5,7 @@
 #include "imaging/codecs/dds/DdsHeader.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 #include <QIODevice>
 
@@ -93,29 +94,26 @@ void DecodeRows(const QByteArray& data, const TDdsLayout& layout, TIEBitmap& bit
 QSize SkipLargerLevels(QIODevice& stream, const TDdsHeader& header, QSize wanted)
 {
     QSize size = header.Size;
-    for (int level = 1; level < header.Levels; level++) {
+    for (int level = 1; level < header.Levels && !header.IsVolume; level++) {
         const QSize next(std::max(size.width() / 2, 1), std::max(size.height() / 2, 1));
         if (next.width() < wanted.width() || next.height() < wanted.height())
             break;
-        const qint64 levelSize = header.Layout.RowSize(size.width()) * header.Layout.RowCount(size.height());
-        if (!stream.seek(stream.pos() + levelSize))
+        if (!stream.seek(stream.pos() + qint64(header.LevelBytes(level - 1))))
             break;
         size = next;
     }
     return size;
 }
 
-bool ReadPixels(QIODevice& stream, const TDdsHeader& header, TIEBitmap& bitmap, const TIOParams& params)
+bool ReadPixels(QIODevice& stream, const TDdsHeader& header, TIEBitmap& bitmap, const TIOParams& params, const TProgressRec& progress)
 {
+    stream.seek(stream.pos() + qint64(header.PictureOffset(std::clamp(params.ImageIndex, 0, header.Count - 1))));
     const QSize size = SkipLargerLevels(stream, header, IESizeToLoad(params, header.Size));
     const qint64 rowSize = header.Layout.RowSize(size.width());
     const qint64 needed = rowSize * header.Layout.RowCount(size.height());
-    const qint64 left = stream.size() - stream.pos();
-    if (left < rowSize || left < needed / 16) // hardly anything of a huge picture
-        return false;
-    const QByteArray data = stream.read(needed);
+    const QByteArray data = stream.read(std::clamp<qint64>(stream.size() - stream.pos(), 0, needed));
     bitmap.RemoveAlphaChannel();
-    if (data.size() < rowSize || !bitmap.Allocate(size.width(), size.height(), ie32RGB))
+    if (data.size() < rowSize || !IEAllocateDecoded(bitmap, size.width(), size.height(), ie32RGB, progress))
         return false;
     DecodeRows(data, header.Layout, bitmap);
     return data.size() == needed;
@@ -127,10 +125,14 @@ void ReadDDSStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
 {
     TDdsHeader header;
     if (!header.Read(stream)) {
-        progress.Abort();
+        progress.AbortDamaged("its header can't be read");
         return;
     }
-    params.ImageCount = 1;
+    if (!header.Layout.IsKnown()) {
+        progress.AbortUnsupported("DDS with floating-point or other special pixels");
+        return;
+    }
+    params.ImageCount = header.Count;
     params.BitsPerSample = 8;
     params.SamplesPerPixel = header.Layout.IsGray ? 1 : 3;
     params.Width = params.OriginalWidth = header.Size.width();
@@ -139,8 +141,8 @@ void ReadDDSStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
     params.UpdateDpi(dpiResetToDefault);
     if (paramsOnly)
         return;
-    if (!ReadPixels(stream, header, bitmap, params))
-        progress.Abort();
+    if (!ReadPixels(stream, header, bitmap, params, progress))
+        progress.AbortDamaged("its pixels are incomplete");
     if (bitmap.IsEmpty())
         return;
     IEFinishPicture(bitmap, params);
@@ -150,4 +152,13 @@ void ReadDDSStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
 bool IsDDSStream(QIODevice& stream)
 {
     return stream.peek(4) == "DDS ";
+}
+
+int IEDDSFrameCount(QIODevice& stream)
+{
+    const qint64 start = stream.pos();
+    TDdsHeader header;
+    const int count = header.Read(stream) ? header.Count : 0;
+    stream.seek(start);
+    return count;
 }

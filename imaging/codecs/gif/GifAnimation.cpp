@@ -19,7 +19,7 @@ void TIEGIFAnimationWriter::AddFrame(const TIEBitmap& bitmap, TIOParams& params,
     fWidth = std::max(fWidth, bitmap.Width() + std::max(params.GIF_XPos, 0));
     fHeight = std::max(fHeight, bitmap.Height() + std::max(params.GIF_YPos, 0));
     if (fWidth > Largest || fHeight > Largest) {
-        progress.Abort();
+        progress.AbortUnsupported("GIF of more than 65,535 pixels a side");
         return;
     }
     if (fStream.pos() > fStart) {
@@ -37,7 +37,7 @@ void TIEGIFAnimationWriter::AddFrame(const TIEBitmap& bitmap, TIOParams& params,
     TIEBufferedReadStream input(file);
     TIEGIFStructure structure;
     if (!structure.Read(input) || structure.Frames.empty()) {
-        progress.Abort();
+        IEAbortWriting(file, progress);
         return;
     }
     const QByteArrayView bytes(file.data());

@@ -1,4 +1,5 @@
 // GIF images and animations.
+// Follows Graphics Interchange Format, version 89a (CompuServe, 1990).
 #pragma once
 
 #include "imaging/bitmap/Progress.h"

@@ -13,9 +13,8 @@ bool TIEGIFPixels::Read(TIEBufferedReadStream& input, const TIEGIFStructure& fil
     const int minimumCodeSize = input.Byte();
     const QByteArray codes = IEJoinGIFBlocks(input);
 
-    // A code of 12 bits stands for less than 4096 pixels.
     const int64_t size = int64_t(frame.Width) * frame.Height;
-    if (size == 0 || size / 4096 > codes.size())
+    if (size == 0)
         return false;
     const bool large = size >= IEGlobalSettings().MinFileSize;
     if (!fIndexes.Allocate(size_t(size), large ? ieFile : ieMemory))

@@ -8,7 +8,7 @@ class TIEGIFPixels
 {
 public:
     // What damaged data leaves out is transparent where the frame has transparency. `Complete` tells of damage; false
-    // answers a size that can't be right.
+    // answers a frame without size, or without memory for it.
     bool Read(TIEBufferedReadStream& input, const TIEGIFStructure& file, const TIEGIFFrame& frame);
 
     bool Complete = false;

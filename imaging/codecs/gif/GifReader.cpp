@@ -3,10 +3,12 @@
 #include "imaging/codecs/gif/GifCodec.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 namespace {
 
 constexpr int BufferSize = 65536;
+constexpr int PictureBits = 32; // colours and alpha plane
 
 void StoreBits(const uint8_t* indexes, uint8_t* row, int width)
 {
@@ -45,14 +47,6 @@ bool StoreFrame(const TIEGIFPixels& pixels, const TIEGIFFrame& frame, TIEBitmap&
     return true;
 }
 
-// A few bytes can state a screen that takes gigabytes.
-bool IsNearlyEmpty(const QSize& screen, const TIEGIFFrame& firstFrame)
-{
-    constexpr int64_t Large = 1 << 26, Ratio = 256;
-    const int64_t pixels = int64_t(screen.width()) * screen.height();
-    return pixels > Large && pixels / Ratio > int64_t(firstFrame.Width) * firstFrame.Height;
-}
-
 } // namespace
 
 void TIEGIFReader::Read(
@@ -60,7 +54,7 @@ void TIEGIFReader::Read(
 {
     TIEBufferedReadStream input(stream, BufferSize, true);
     if (fFile.Frames.empty() && (!fFile.Read(input) || fFile.Frames.empty())) {
-        progress.Abort();
+        progress.AbortDamaged("it holds no frame");
         return;
     }
     const int count = int(fFile.Frames.size());
@@ -84,14 +78,18 @@ void TIEGIFReader::Read(
     bool complete;
     if (alone) {
         TIEGIFPixels pixels;
-        complete = progress.Report(0) && pixels.Read(input, fFile, frame) && progress.Report(50)
-            && StoreFrame(pixels, frame, bitmap, params.NativePixelFormat) && pixels.Complete;
+        complete = progress.Report(0) && IEClaimDecoded(frame.Width, frame.Height, PictureBits, progress)
+            && pixels.Read(input, fFile, frame) && progress.Report(50)
+            && (StoreFrame(pixels, frame, bitmap, params.NativePixelFormat) || progress.AbortNoMemory())
+            && pixels.Complete;
     } else {
+        if (!IEClaimDecoded(params.Width, params.Height, PictureBits, progress))
+            return;
         complete = ShowFrame(input, index, TRGB2TColor(params.GIF_Background), progress);
         fScreen.CopyTo(bitmap, params.NativePixelFormat);
     }
     if (!complete)
-        progress.Abort();
+        progress.AbortDamaged("a frame is incomplete");
     if (!bitmap.HasAlphaChannel())
         params.GIF_FlagTranspColor = false; // a colour that isn't used must not become transparent in another file
     input.Seek(fFile.End + 1);
@@ -157,9 +155,12 @@ bool TIEGIFReader::ShowFrame(TIEBufferedReadStream& input, int index, TColor bac
         const QSize size = QSize(fFile.Width, fFile.Height).expandedTo(QSize(frame.Width, frame.Height));
         TIEGIFPixels pixels;
         fShownFrame = -1; // for the next call, if this one fails
-        if (!progress.Report(next * 100 / count) || !pixels.Read(input, fFile, frame)
-            || (next == 0 && IsNearlyEmpty(size, frame)) || !fScreen.Enlarge(size, background))
+        const bool hasScreen = next > 0 || IEClaimDecoded(size.width(), size.height(), PictureBits, progress);
+        if (!hasScreen || !IEClaimDecoded(frame.Width, frame.Height, 8, progress) || !progress.Report(next * 100 / count)
+            || !pixels.Read(input, fFile, frame))
             return false;
+        if (!fScreen.Enlarge(size, background))
+            return progress.AbortNoMemory();
         fScreen.Draw(pixels, frame);
         if (!pixels.Complete)
             return false;

@@ -31,7 +31,7 @@ void WriteGIFStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& param
     const int width = bitmap.Width() + std::max(params.GIF_XPos, 0);
     const int height = bitmap.Height() + std::max(params.GIF_YPos, 0);
     if (width > 0xFFFF || height > 0xFFFF) {
-        progress.Abort();
+        progress.AbortUnsupported("GIF of more than 65,535 pixels a side");
         return;
     }
     params.BitsPerSample = std::min(params.BitsPerSample, 8);

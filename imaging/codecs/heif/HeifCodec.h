@@ -1,4 +1,5 @@
 // HEIF and AVIF images.
+// Follows ISO/IEC 23008-12, and the AV1 Image File Format 1.0.
 //
 // A reader gives ie24RGB, or ie32RGB where the picture is transparent, already turned upright; with NativePixelFormat
 // ie48RGB for more than 8 bits. For a scaled load it takes the file's own thumbnail when that is large enough.

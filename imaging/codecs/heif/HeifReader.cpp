@@ -5,6 +5,7 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "platform/ByteReader.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 namespace {
 
@@ -104,7 +105,9 @@ THeif<heif_image> Decode(const heif_image_handle* picture, heif_chroma chroma, b
         static_cast<TProgressRec*>(user)->Step(step);
     };
     heif_image* image = nullptr;
-    heif_decode_image(picture, &image, heif_colorspace_RGB, chroma, options.get());
+    const heif_error error = heif_decode_image(picture, &image, heif_colorspace_RGB, chroma, options.get());
+    if (error.code == heif_error_Unsupported_feature)
+        progress.AbortUnsupported("HEIF with this coding");
     return THeif<heif_image>(image);
 }
 
@@ -137,6 +140,9 @@ bool ReadPixels(const heif_image_handle* picture, TIEBitmap& bitmap, const TIOPa
     const heif_chroma chroma = deep ? heif_chroma_interleaved_RRGGBB_LE
         : alpha                     ? heif_chroma_interleaved_RGBA
                                     : heif_chroma_interleaved_RGB;
+    const TIEPixelFormat format = deep ? ie48RGB : alpha ? ie32RGB : ie24RGB;
+    if (!IEClaimDecoded(SizeOf(picture).width(), SizeOf(picture).height(), IEBitsPerPixel(format), progress))
+        return false;
     const THeif<heif_image> image = Decode(picture, chroma, deep, progress);
     int stride = 0;
     const uint8_t* rows =
@@ -147,8 +153,8 @@ bool ReadPixels(const heif_image_handle* picture, TIEBitmap& bitmap, const TIOPa
     const int height = heif_image_get_height(image.get(), heif_channel_interleaved);
     const int bits = heif_image_get_bits_per_pixel_range(image.get(), heif_channel_interleaved);
     bitmap.RemoveAlphaChannel();
-    if (!bitmap.Allocate(width, height, deep ? ie48RGB : alpha ? ie32RGB : ie24RGB))
-        return false;
+    if (!bitmap.Allocate(width, height, format))
+        return progress.AbortNoMemory();
     for (int y = 0; y < height; y++, rows += stride) {
         if (deep)
             CopyDeepRow(rows, bitmap.Scanline<TRGB48>(y), width, std::clamp(bits, 8, 16));
@@ -164,12 +170,16 @@ bool ReadPixels(const heif_image_handle* picture, TIEBitmap& bitmap, const TIOPa
 
 void ReadHeifStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    if (IEIOSettings().ActiveHeifEngine == ieenNone) {
+        progress.AbortUnsupported("its engine is switched off");
+        return;
+    }
     const THeifFile file(stream);
     THeifPicture picture;
-    if (IEIOSettings().ActiveHeifEngine != ieenNone && file.IsOpen())
+    if (file.IsOpen())
         picture = file.Picture(std::clamp(params.ImageIndex, 0, file.PictureCount() - 1));
     if (!picture) {
-        progress.Abort();
+        progress.AbortDamaged("its header can't be read");
         return;
     }
     FillParams(file, picture.get(), params);
@@ -177,7 +187,7 @@ void ReadHeifStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPr
         return;
     picture = PictureToDecode(std::move(picture), params);
     if (!ReadPixels(picture.get(), bitmap, params, progress)) {
-        progress.Abort();
+        progress.AbortDamaged("its pixels can't be decoded");
         return;
     }
     IEFinishPicture(bitmap, params);

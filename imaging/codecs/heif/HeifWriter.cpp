@@ -118,7 +118,7 @@ void WriteHeifStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& para
     if (bitmap.IsEmpty())
         throw EIEException("Bitmap is invalid");
     if (IEIOSettings().ActiveHeifEngine == ieenNone) {
-        progress.Abort();
+        progress.AbortUnsupported("its engine is switched off");
         return;
     }
     const THeif<heif_context> context(heif_context_alloc());

@@ -1,4 +1,5 @@
 // Icon and cursor files. Each holds the same picture in several sizes: ICO_ImageIndex or CUR_ImageIndex selects one.
+// Follows the ICONDIR and ICONDIRENTRY structures of Microsoft's "Icons in Win32".
 //
 // The readers give what the bitmap and PNG readers would, and transparency as the bitmap's alpha plane.
 #pragma once

@@ -71,7 +71,7 @@ const TIEBitmap& TBareBitmapWriter::Converted(TIEPixelFormat format)
         return fSource;
     fCopy = fSource;
     if (!fCopy.SetPixelFormat(format))
-        fProgress.Abort();
+        fProgress.AbortNoMemory();
     return fCopy;
 }
 

@@ -7,6 +7,8 @@
 #include "imaging/codecs/png/PngCodec.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
+#include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/io/streams/StreamHelpers.h"
 
 #include <QIODevice>
 
@@ -39,7 +41,7 @@ public:
     { }
 
     bool ReadHeader(bool isResource);
-    bool ReadPixels();
+    bool ReadPixels(const TProgressRec& progress);
 
 private:
     void ChooseSize(int headerWidth, int headerHeight);
@@ -211,20 +213,20 @@ void TIconImageReader::FinishAlpha()
         fBitmap.RemoveAlphaChannel();
 }
 
-bool TIconImageReader::ReadPixels()
+bool TIconImageReader::ReadPixels(const TProgressRec& progress)
 {
     constexpr int Depths[] = { 1, 4, 8, 24, 32 };
     if (std::find(std::begin(Depths), std::end(Depths), fBits) == std::end(Depths)) {
         if (IsNative())
             throw EIEException("Unsupported pixel format");
-        return false;
+        return progress.AbortUnsupported(QStringLiteral("icons of %1 bits").arg(fBits));
     }
     const int64_t stride = IEBMPRowLength(fWidth, fBits);
     const int64_t maskStride = IEBMPRowLength(fWidth, 1);
     if (fWidth <= 0 || fHeight <= 0 || stride > fInput.Left() / fHeight)
         return false;
     fBitmap.RemoveAlphaChannel();
-    if (!fBitmap.Allocate(fWidth, fHeight, PixelFormat()))
+    if (!IEAllocateDecoded(fBitmap, fWidth, fHeight, PixelFormat(), progress, true))
         return false;
     if (fBitmap.PixelFormat() == ie8p) {
         fBitmap.SetPalette(fPalette);
@@ -265,13 +267,13 @@ void FillIconSizes(const std::vector<TIEIconEntry>& entries, TIOParams& params)
 }
 
 // Moves to the selected image. False: there is none.
-bool SelectImage(TIEBufferedReadStream& input, TIEIconKind kind, TIOParams& params, TIEIconEntry& selected)
+bool SelectImage(TIEBufferedReadStream& input, TIEIconKind kind, TIOParams& params, TIEIconEntry& selected, const TProgressRec& progress)
 {
     TIEIconKind storedKind = {};
     const std::vector<TIEIconEntry> entries = IEReadIconDirectory(input, storedKind);
     const int index = kind == iekiIcon ? params.ICO_ImageIndex : params.CUR_ImageIndex;
     if (index < 0 || size_t(index) >= entries.size())
-        return false;
+        return !entries.empty() && IEAbortNoSuchFrame(index, progress);
     params.ImageCount = int(entries.size());
     selected = entries[size_t(index)];
     if (kind == iekiIcon) {
@@ -300,7 +302,7 @@ bool ReadImage(TIEBufferedReadStream& input, TIEIconKind kind, TIEBitmap& bitmap
             params.CUR_XHotSpot = input.LE<uint16_t>();
             params.CUR_YHotSpot = input.LE<uint16_t>();
         }
-    } else if (!SelectImage(input, kind, params, entry)) {
+    } else if (!SelectImage(input, kind, params, entry, progress)) {
         return false;
     }
 
@@ -316,7 +318,7 @@ bool ReadImage(TIEBufferedReadStream& input, TIEIconKind kind, TIEBitmap& bitmap
         return true;
     }
     TIconImageReader reader(input, kind, entry, bitmap, params);
-    return reader.ReadHeader(params.IsResource) && (paramsOnly || reader.ReadPixels());
+    return reader.ReadHeader(params.IsResource) && (paramsOnly || reader.ReadPixels(progress));
 }
 
 } // namespace
@@ -329,12 +331,12 @@ void ReadICOStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
     }
     TIEBufferedReadStream input(stream, 8192, true);
     if (!ReadImage(input, iekiIcon, bitmap, params, progress, paramsOnly))
-        progress.Abort();
+        progress.AbortDamaged("its directory or an image in it can't be read");
 }
 
 void ReadCURStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
     TIEBufferedReadStream input(stream, 8192, true);
     if (!ReadImage(input, iekiCursor, bitmap, params, progress, paramsOnly))
-        progress.Abort();
+        progress.AbortDamaged("its directory or an image in it can't be read");
 }

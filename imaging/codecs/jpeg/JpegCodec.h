@@ -1,4 +1,5 @@
 // Reads and writes JPEG images, alone or inside other formats.
+// Follows ITU-T T.81 with JFIF (T.871) and Exif (CIPA DC-008).
 #pragma once
 
 #include "imaging/bitmap/Progress.h"

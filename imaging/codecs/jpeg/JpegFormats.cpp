@@ -11,7 +11,7 @@ void WriteWithMetadata(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& pa
     if (IEJpegUpdateMarkers(params))
         WriteJpegStream(stream, bitmap, params, progress);
     else
-        progress.Abort();
+        progress.Abort(QStringLiteral("The metadata is too large for a JPEG file."));
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "imaging/io/params/IOParams.h"
 #include "platform/SafeFile.h"
 #include "platform/Streams.h"
+#include "imaging/io/streams/StreamHelpers.h"
 
 #include <QFile>
 
@@ -64,20 +65,20 @@ void IEJpegTransformStream(
     const qint64 begin = IEFindJpegSOI(input);
     const std::unique_ptr<TIEGenericJPEG> engine = IECreateJpegEngine();
     if (begin < 0 || !input.seek(begin) || !engine) {
-        progress.Abort();
+        progress.Abort(QStringLiteral("This is no JPEG file."));
         return;
     }
     TIEMemoryStream transformed;
     try {
-        engine->CreateErrorManager(progress.Aborting);
+        engine->CreateErrorManager(progress);
         Transform(*engine, input, options.UpdateEXIF ? transformed : output, options);
     } catch (const EIEJpegException&) {
-        progress.Abort();
+        progress.Abort(QStringLiteral("The image can't be turned or cut without loss."));
         return;
     }
     transformed.seek(0);
     if (options.UpdateEXIF && !CopyWithNewEXIF(transformed, output, progress, options))
-        progress.Abort();
+        progress.Abort(QStringLiteral("The metadata could not be written."));
 }
 
 bool IEJpegTransformFile(
@@ -85,10 +86,10 @@ bool IEJpegTransformFile(
 {
     QFile input(source);
     TSafeFile output(destination);
-    if (!input.open(QIODevice::ReadOnly) || !output.Open()) {
-        progress.Abort();
+    if (!IEOpenForReading(input, progress))
         return false;
-    }
+    if (!output.Open())
+        return progress.Abort(output.Error());
     IEJpegTransformStream(input, output.Device(), progress, options);
     return !progress.Aborted() && output.Commit();
 }

@@ -12,6 +12,7 @@
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "imaging/io/metadata/RowColors.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 #include <cmath>
 
@@ -20,9 +21,6 @@ namespace {
 constexpr int RowsPerCall = 16;
 constexpr int PreviewSize = 300; // stands in for a missing EXIF thumbnail
 
-// An image of this many pixels has to be backed by data: even an empty one needs a bit or two for each block.
-constexpr int64_t TrustedPixels = 100'000'000;
-constexpr int64_t MaxPixelsPerByte = 1024;
 
 int ToDpi(double resolution, int unit)
 {
@@ -61,16 +59,19 @@ public:
         TakeSize();
     }
 
-    bool DecodeRows(int64_t bytesAvailable)
+    bool DecodeRows()
     {
-        const int64_t pixels = int64_t(fParams.OriginalWidth) * fParams.OriginalHeight;
-        if (pixels > TrustedPixels && pixels / MaxPixelsPerByte > bytesAvailable)
-            return Fail();
+        if (TargetFormat() == ieNull)
+            return fProgress.AbortUnsupported("JPEG with this number of components");
+        // Also a reduced image is decoded from all blocks; those of a progressive one are kept, as words.
+        const int bits = IEBitsPerPixel(TargetFormat()) * (fParams.JPEG_Progressive ? 2 : 1);
+        if (!IEClaimDecoded(fParams.OriginalWidth, fParams.OriginalHeight, bits, fProgress))
+            return false;
         fEngine.Decomp_StartDecompress();
         fParams.Width = fEngine.Decomp_GetOutputWidth();
         fParams.Height = fEngine.Decomp_GetOutputHeight();
         if (!fBitmap.Allocate(fParams.Width, fParams.Height, TargetFormat()))
-            return Fail();
+            return fProgress.AbortNoMemory();
         const int rows = fOptions.MaxRows < 0 ? fParams.Height : std::min(fOptions.MaxRows, fParams.Height);
         fProgress.Start(rows);
         if (fEngine.Decomp_GetOutColorSpace() == iejcCMYK && fBitmap.PixelFormat() == ie24RGB)
@@ -78,7 +79,7 @@ public:
         else
             DecodeIntoBitmap(rows);
         fProgress.Step(fRowsDone);
-        return fRowsDone == rows || Fail();
+        return fRowsDone == rows || fProgress.AbortDamaged("its pixels are incomplete");
     }
 
     int RowsDone() const { return fRowsDone; }
@@ -98,12 +99,6 @@ public:
     }
 
 private:
-    bool Fail()
-    {
-        fProgress.Abort();
-        return false;
-    }
-
     void TakeResolution()
     {
         const int unit = fEngine.Decomp_GetDensityUnit();
@@ -328,10 +323,10 @@ int TIEJpegReader::Read(
     if (!fEngine)
         fEngine = IECreateJpegEngine();
     if (begin < 0 || !stream.seek(begin) || !fEngine) {
-        progress.Abort();
+        fEngine ? progress.AbortDamaged("it doesn't begin as JPEG data does") : progress.AbortUnsupported("its engine is switched off");
         return 0;
     }
-    fEngine->CreateErrorManager(progress.Aborting);
+    fEngine->CreateErrorManager(progress);
     TImageRead image(*fEngine, bitmap, params, progress, options);
     bool complete = false;
     try {
@@ -344,12 +339,12 @@ int TIEJpegReader::Read(
             fHasTables = true;
         }
         image.ReadHeader(stream);
-        if (!options.GetInfoOnly && image.DecodeRows(stream.isSequential() ? INT64_MAX : stream.size() - begin)) {
+        if (!options.GetInfoOnly && image.DecodeRows()) {
             fEngine->Decomp_FinishDecompress();
             complete = true;
         }
     } catch (const EIEJpegException&) {
-        progress.Abort();
+        progress.AbortDamaged("its JPEG data can't be decoded");
     }
     image.Finish();
     params.JPEG_WarningTot = fEngine->GetNumWarnings();

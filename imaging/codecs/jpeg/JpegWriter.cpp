@@ -100,7 +100,7 @@ void WriteJpegStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& para
 {
     const std::unique_ptr<TIEGenericJPEG> engine = IECreateJpegEngine();
     if (!engine || bitmap.IsEmpty()) {
-        progress.Abort();
+        progress.Abort(engine ? QStringLiteral("The image is empty.") : QStringLiteral("JPEG is switched off."));
         return;
     }
     const TColors& colors = Colors[params.JPEG_ColorSpace];
@@ -113,13 +113,13 @@ void WriteJpegStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& para
         converted.AssignEx(bitmap);
         converted.RemoveAlphaChannel(true, clWhite);
         if (!converted.SetPixelFormat(ie24RGB)) {
-            progress.Abort();
+            progress.AbortNoMemory();
             return;
         }
         source = &converted;
     }
     try {
-        engine->CreateErrorManager(progress.Aborting);
+        engine->CreateErrorManager(progress);
         engine->Comp_CreateCompress();
         engine->Comp_SetupWriteStream(stream);
         engine->Comp_SetImageSize(bitmap.Width(), bitmap.Height());
@@ -134,6 +134,6 @@ void WriteJpegStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& para
         if (!progress.Aborted())
             engine->Comp_FinishCompress();
     } catch (const EIEJpegException&) {
-        progress.Abort(); // for instance an image larger than the format allows
+        progress.Abort(QStringLiteral("The JPEG encoder failed."));
     }
 }

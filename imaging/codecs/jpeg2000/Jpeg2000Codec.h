@@ -1,4 +1,5 @@
 // JPEG 2000 images: JP2 files and bare code streams.
+// Follows ITU-T T.800 (ISO/IEC 15444-1).
 //
 // A reader gives ie1g, ie8g or ie16g for gray pictures and ie24RGB for others (with NativePixelFormat ie48RGB where
 // there are more than 8 bits); transparency becomes the bitmap's alpha plane. With J2000_Reduce it decodes a smaller

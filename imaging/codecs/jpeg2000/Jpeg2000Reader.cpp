@@ -7,6 +7,8 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/metadata/RowColors.h"
+#include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/codecs/jpeg2000/SizeHeader.h"
 
 #include <QIODevice>
 
@@ -16,9 +18,6 @@ namespace {
 
 constexpr int GreatestReduce = 5;
 
-// An empty picture needs hardly any data; a huge one from a tiny file is none.
-constexpr int64_t HarmlessPixels = 64 << 20;
-constexpr int64_t GreatestPixelsPerByte = 4096;
 
 // One component of the decoded image, as rows of samples from 0 to the greatest value.
 class TComponent
@@ -118,6 +117,7 @@ private:
     TIOParams& fParams;
     TProgressRec& fProgress;
     const qint64 fStart;
+    std::optional<TJpeg2000Demand> fDemand;
     TOpenJpegImage fImage;
     TColors fColors = Unsupported;
     std::vector<uint32_t> fColorComponents;
@@ -144,9 +144,6 @@ bool TJpeg2000Reader::Decode(bool strict, bool headerOnly)
         return false;
     if (headerOnly)
         return true;
-    const int64_t pixels = int64_t(Size().width()) * Size().height();
-    if (pixels > HarmlessPixels && pixels / GreatestPixelsPerByte > fStream.size() - fStart)
-        return false;
     if (const int reduction = Reduction(codec, Size()))
         opj_set_decoded_resolution_factor(codec, OPJ_UINT32(reduction));
     if (!opj_decode(codec, input, image))
@@ -202,8 +199,9 @@ bool TJpeg2000Reader::SortComponents()
 
 bool TJpeg2000Reader::ReadParams()
 {
-    if (!Decode(true, true))
-        return false;
+    fDemand = IEReadJpeg2000Demand(fStream);
+    if (!fDemand || !IEClaimDecoded(fDemand->HeaderBytes, fProgress) || !Decode(true, true))
+        return fProgress.AbortDamaged("its header can't be read");
     fParams.ImageCount = 1;
     fParams.BitsPerSample = int(Color(0).prec);
     fParams.SamplesPerPixel = fColors == Gray ? 1 : fColors == CMYK ? 4 : 3;
@@ -228,13 +226,15 @@ TIEPixelFormat TJpeg2000Reader::PixelFormat() const
 
 bool TJpeg2000Reader::ReadPixels()
 {
+    if (!IEClaimDecoded(fDemand->SampleBytes, fProgress))
+        return false;
     // Of a damaged file a second attempt gives the parts that can be read.
     const bool complete = Decode(true, false);
     if (!complete && (fProgress.Aborted() || !Decode(false, false)))
         return false;
     fBitmap.RemoveAlphaChannel();
     if (!fBitmap.Allocate(Size().width(), Size().height(), PixelFormat()))
-        return false;
+        return fProgress.AbortNoMemory();
     fProgress.Start(fBitmap.Height());
     if (fBitmap.PixelFormat() == ie1g)
         CopyBits();
@@ -325,9 +325,10 @@ void ReadJPEG2000Stream(
     QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
     TJpeg2000Reader reader(stream, bitmap, params, progress);
-    if (IEIOSettings().ActiveJPEG2000Engine == ieenNone || !reader.ReadParams()
-        || (!paramsOnly && !reader.ReadPixels()))
-        progress.Abort();
+    if (IEIOSettings().ActiveJPEG2000Engine == ieenNone)
+        progress.AbortUnsupported("its engine is switched off");
+    else if (reader.ReadParams() && !paramsOnly && !reader.ReadPixels())
+        progress.AbortDamaged("its pixels are incomplete");
 }
 
 bool IsJP2Stream(QIODevice& stream)

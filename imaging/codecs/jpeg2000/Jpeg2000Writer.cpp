@@ -121,7 +121,7 @@ void WriteJPEG2000Stream(
     if (bitmap.IsEmpty())
         throw EIEException("Bitmap is invalid");
     if (IEIOSettings().ActiveJPEG2000Engine == ieenNone) {
-        progress.Abort();
+        progress.AbortUnsupported("its engine is switched off");
         return;
     }
     TIEBitmap copy;
@@ -141,5 +141,5 @@ void WriteJPEG2000Stream(
         || !opj_codec_set_threads(codec, IEGlobalSettings().ImageProcMaxThreads)
         || !opj_start_compress(codec, image.get(), output) || !opj_encode(codec, output)
         || !opj_end_compress(codec, output))
-        progress.Abort();
+        progress.Abort(QStringLiteral("The JPEG 2000 encoder failed."));
 }

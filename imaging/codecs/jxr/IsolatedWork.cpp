@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include <sys/mman.h>
+#include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -10,8 +11,13 @@ namespace {
 
 constexpr unsigned GreatestSeconds = 120;
 
-[[noreturn]] void RunAsCopy(const std::function<bool()>& work)
+[[noreturn]] void RunAsCopy(const std::function<bool()>& work, pid_t original)
 {
+    // It must not outlive the program, nor hold its locks and sockets.
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    if (getppid() != original)
+        _exit(EXIT_FAILURE);
+    closefrom(STDERR_FILENO + 1);
     for (const int crash : { SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT, SIGALRM, SIGTERM })
         std::signal(crash, SIG_DFL); // the program's own handlers would speak for it
     const rlimit noDump = {};
@@ -37,11 +43,12 @@ TSharedMemory::~TSharedMemory()
 
 bool IERunIsolated(const std::function<bool()>& work, const TProgressRec& progress)
 {
+    const pid_t original = getpid();
     const pid_t copy = fork();
     if (copy == 0)
-        RunAsCopy(work);
+        RunAsCopy(work, original);
     if (copy < 0)
-        return false;
+        return progress.AbortNoMemory();
     constexpr useconds_t Pause = 1000;
     int status = 0;
     pid_t ended = 0;

@@ -4,5 +4,5 @@
 
 void IERegisterJxrFormats(TIEFileFormats& formats)
 {
-    formats.SetCodec(ioHDP, ReadHDPStream, WriteHDPStream, IsHDPStream);
+    formats.SetCodec(ioHDP, ReadHDPStream, WriteHDPStream, IsHDPStream, IEHDPFrameCount);
 }

@@ -8,12 +8,10 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/tiff/IfdReader.h"
 #include "platform/ByteReader.h"
+#include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/io/streams/StreamHelpers.h"
 
 namespace {
-
-// Even an empty picture needs a few bits for each block of 16 x 16 pixels.
-constexpr int64_t HarmlessPixels = 64 << 20;
-constexpr int64_t GreatestPixelsPerByte = 4096;
 
 void CopyRow24(const uint8_t* from, TIEBitmap& bitmap, int y)
 {
@@ -120,6 +118,19 @@ enum TJxrTags {
     tagHeightResolution = 0xBC83
 };
 
+// The library reads the first page only: the header's link skips those before the wanted one.
+void DropPagesBefore(QByteArray& file, int index)
+{
+    constexpr size_t FirstLink = 4, EntrySize = 12;
+    for (int i = 0; i < index; i++) {
+        TByteReader directory(file);
+        directory.Skip(IELoadLE32(file.constData() + FirstLink));
+        directory.Skip(directory.LE<uint16_t>() * EntrySize);
+        const auto next = directory.LE<uint32_t>();
+        IEStoreLE32(file.data() + FirstLink, next);
+    }
+}
+
 class TJxrReader
 {
 public:
@@ -129,7 +140,7 @@ public:
         , fPage(stream, fStart)
     { }
 
-    bool Open();
+    bool Open(int index, const TProgressRec& progress);
     void FillParams(TIOParams& params);
     bool ReadPixels(TIEBitmap& bitmap, const TIOParams& params, const TProgressRec& progress);
 
@@ -140,17 +151,22 @@ private:
     QIODevice& fStream;
     const qint64 fStart;
     TIETIFFIFDReader fPage; // the container is a TIFF structure
+    int fIndex = 0;
+    int fCount = 0;
     GUID fFormat = {};
     const TPixels* fPixels = nullptr;
     int fWidth = 0;
     int fHeight = 0;
 };
 
-bool TJxrReader::Open()
+bool TJxrReader::Open(int index, const TProgressRec& progress)
 {
     uint64_t first = 0;
-    if (!fPage.ReadHeader(first) || !fPage.ReadIFD(first))
+    if (!fPage.ReadHeader(first))
         return false;
+    if (!fPage.ReadIFD(index, first, fCount))
+        return fCount > 0 && IEAbortNoSuchFrame(index, progress);
+    fIndex = index;
     const QByteArray format = fPage.ReadRawData(tagPixelFormat);
     const int64_t width = fPage.ReadInteger(tagWidth, 0, 0), height = fPage.ReadInteger(tagHeight, 0, 0);
     if (format.size() != sizeof(fFormat) || width < 1 || height < 1 || width > INT_MAX || height > INT_MAX)
@@ -159,7 +175,7 @@ bool TJxrReader::Open()
     fWidth = int(width);
     fHeight = int(height);
     fPixels = PixelsToConvertTo(fFormat);
-    return fPixels;
+    return fPixels || progress.AbortUnsupported("JPEG XR with CMYK or other special pixels");
 }
 
 double TJxrReader::Resolution(int tag) const
@@ -171,7 +187,7 @@ double TJxrReader::Resolution(int tag) const
 
 void TJxrReader::FillParams(TIOParams& params)
 {
-    params.ImageCount = 1;
+    params.ImageCount = fCount;
     params.BitsPerSample = fPixels->Bits;
     params.SamplesPerPixel = IEChannelCount(fPixels->Result);
     params.Width = params.OriginalWidth = fWidth;
@@ -210,23 +226,24 @@ bool TJxrReader::Decode(const QByteArray& file, uint8_t* rows, size_t stride, bo
 
 bool TJxrReader::ReadPixels(TIEBitmap& bitmap, const TIOParams& params, const TProgressRec& progress)
 {
-    const int64_t pixels = int64_t(fWidth) * fHeight;
     PKPixelInfo stored = {};
     stored.pGUIDPixFmt = &fFormat;
-    if ((pixels > HarmlessPixels && pixels / GreatestPixelsPerByte > fStream.size() - fStart)
-        || PixelFormatLookup(&stored, LOOKUP_FORWARD) != WMP_errSuccess)
+    if (PixelFormatLookup(&stored, LOOKUP_FORWARD) != WMP_errSuccess)
         return false;
-    bitmap.RemoveAlphaChannel();
-    if (!bitmap.Allocate(fWidth, fHeight, params.NativePixelFormat ? fPixels->NativeResult : fPixels->Result))
-        return false;
-
     // Rows are converted in place, so they must hold the larger of both layouts.
     const size_t pixelSize = std::max<size_t>(size_t(fPixels->Size), (stored.cbitUnit + 7) / 8);
     const size_t stride = (size_t(fWidth) * pixelSize + 127) / 128 * 128;
     constexpr int SpareRows = 16; // the decoder works in blocks
+    const TIEPixelFormat format = params.NativePixelFormat ? fPixels->NativeResult : fPixels->Result;
+    bitmap.RemoveAlphaChannel();
+    if (!IEClaimDecoded(double(stride) * (double(fHeight) + SpareRows), progress))
+        return false;
+    if (!bitmap.Allocate(fWidth, fHeight, format))
+        return progress.AbortNoMemory();
     const TSharedMemory rows(stride * size_t(fHeight + SpareRows));
     fStream.seek(fStart);
-    const QByteArray file = fStream.readAll();
+    QByteArray file = fStream.readAll();
+    DropPagesBefore(file, fIndex);
     const bool alpha = stored.grBit & PK_pixfmtHasAlpha;
     const bool complete =
         rows.Data() && IERunIsolated([&] { return Decode(file, rows.Data(), stride, alpha); }, progress);
@@ -248,15 +265,27 @@ bool TJxrReader::ReadPixels(TIEBitmap& bitmap, const TIOParams& params, const TP
 void ReadHDPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
     TJxrReader reader(stream);
-    if (!IsHDPStream(stream) || !reader.Open()) {
-        progress.Abort();
+    if (!IsHDPStream(stream) || !reader.Open(std::max(params.ImageIndex, 0), progress)) {
+        progress.AbortDamaged("its header can't be read");
         return;
     }
     reader.FillParams(params);
     if (paramsOnly)
         return;
     if (!reader.ReadPixels(bitmap, params, progress))
-        progress.Abort();
+        progress.AbortDamaged("its pixels are incomplete");
     if (!bitmap.IsEmpty())
         IEFinishPicture(bitmap, params);
+}
+
+int IEHDPFrameCount(QIODevice& stream)
+{
+    const qint64 start = stream.pos();
+    TIETIFFIFDReader page(stream, start);
+    uint64_t first = 0;
+    int count = 0;
+    if (page.ReadHeader(first))
+        page.ReadIFD(0, first, count);
+    stream.seek(start);
+    return count;
 }

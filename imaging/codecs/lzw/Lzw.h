@@ -1,5 +1,6 @@
 // LZW coding in its two dialects: GIF images (least significant bit first) and TIFF strips, which PDF reads too (most
 // significant bit first, codes widen one earlier).
+// Follows GIF89a, appendix F, and TIFF 6.0, section 13.
 #pragma once
 
 #include "imaging/bitmap/Progress.h"

@@ -1,4 +1,5 @@
 // The PackBits run-length coding of byte rows, as layered images have it. Every row is packed by itself.
+// Follows TIFF 6.0, section 9.
 #pragma once
 
 #include <QByteArray>

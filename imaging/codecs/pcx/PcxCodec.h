@@ -1,4 +1,5 @@
 // PCX images, and DCX files, which hold several of them.
+// Follows ZSoft's PCX Technical Reference Manual, revision 5.
 #pragma once
 
 #include "imaging/io/registry/CodecSlots.h"

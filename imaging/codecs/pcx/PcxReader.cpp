@@ -4,7 +4,7 @@
 #include "imaging/codecs/pcx/PcxRunLength.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
-#include "imaging/io/streams/StreamHelpers.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 #include <QIODevice>
 
@@ -88,10 +88,8 @@ void StoreRow(const TIEPCXHeader& header, const TColors& colors, const uint8_t* 
 bool ReadPixels(TIEBufferedReadStream& input, const TIEPCXHeader& header, const TColors& colors, TIEBitmap& bitmap,
     TProgressRec& progress)
 {
-    constexpr int LongestRun = 63;
-    const int64_t pixelsPerByte = (header.RunLength ? LongestRun : 1) * 8 / header.Bits;
-    if (!IEIsPlausibleSize(header.Width, header.Height, input.Left() * pixelsPerByte)
-        || !bitmap.Allocate(header.Width, header.Height, header.BitsOfPixel() == 1 ? ie1g : ie24RGB))
+    const TIEPixelFormat format = header.BitsOfPixel() == 1 ? ie1g : ie24RGB;
+    if (input.Left() == 0 || !IEAllocateDecoded(bitmap, header.Width, header.Height, format, progress))
         return false;
     std::vector<uint8_t> lines(size_t(header.LineSize) * size_t(header.Planes));
     TIEPCXRunLengthDecoder decoder(input);
@@ -118,7 +116,7 @@ void ReadPCXStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
     uint8_t bytes[TIEPCXHeader::Size];
     TIEPCXHeader header;
     if (input.Read(bytes, sizeof bytes) != sizeof bytes || !header.Read(bytes)) {
-        progress.Abort();
+        progress.AbortDamaged("its header can't be read");
         return;
     }
     TColors colors = {};
@@ -128,5 +126,5 @@ void ReadPCXStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
         std::ranges::copy(header.Palette, colors.begin());
     FillParams(header, colors, params);
     if (!paramsOnly && !ReadPixels(input, header, colors, bitmap, progress))
-        progress.Abort();
+        progress.AbortDamaged("its pixels are incomplete");
 }

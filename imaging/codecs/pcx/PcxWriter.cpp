@@ -148,5 +148,5 @@ void WritePCXStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& param
     if (isKnown && bitmap.Width() <= 0xFFFF && bitmap.Height() <= 0xFFFF)
         TWriter(stream, bitmap, params, progress).Write(bits);
     else
-        progress.Abort();
+        progress.AbortUnsupported(isKnown ? "PCX of more than 65,535 pixels a side" : "PCX of this bit depth");
 }

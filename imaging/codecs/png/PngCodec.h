@@ -1,4 +1,5 @@
 // PNG images.
+// Follows ISO/IEC 15948 (W3C PNG, second edition).
 //
 // A reader gives ie24RGB, or ie1g for black and white; with NativePixelFormat also ie8p, ie8g and ie16g. Transparency
 // becomes the bitmap's alpha plane.

@@ -5,6 +5,7 @@
 #include "imaging/codecs/png/PngMetadata.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 #include <QIODevice>
 
@@ -35,7 +36,6 @@ public:
     { }
 
     void ReadHeader();
-    bool IsPlausible(qint64 fileSize) const;
     void ReadPixels();
 
 private:
@@ -45,7 +45,7 @@ private:
     bool KeepsFormat() const; // no conversion to 24 bits
     void SetTransformations();
     TIEPixelFormat PixelFormat() const;
-    void PrepareImage();
+    bool PrepareImage();
     bool ReadRows(); // false: stopped
     void FinishInterlacedRows();
     uint8_t* RowTarget(int y);
@@ -79,16 +79,6 @@ void TPngReader::ReadHeader()
     fParams.PNG_Background = fPng.Decomp_getBackground(fParams.PNG_Background);
     FillParams();
     ReadColorMap();
-}
-
-// Compressed data expands to no more than about a thousand times its size. Without this check a few bytes that state an
-// enormous picture would cost gigabytes.
-bool TPngReader::IsPlausible(qint64 fileSize) const
-{
-    constexpr int64_t Harmless = 64 << 20;
-    constexpr int64_t GreatestExpansion = 1032;
-    const int64_t size = int64_t(fHeader.Width) * fHeader.Height * fHeader.BitDepth / 8;
-    return size <= Harmless || size / GreatestExpansion <= fileSize;
 }
 
 void TPngReader::FillParams()
@@ -155,25 +145,29 @@ TIEPixelFormat TPngReader::PixelFormat() const
     return fHeader.BitDepth == 1 ? ie1g : fHeader.BitDepth == 8 ? ie8g : ie16g;
 }
 
-void TPngReader::PrepareImage()
+bool TPngReader::PrepareImage()
 {
+    const bool hasAlpha = fHasAlphaSamples || fTransparentGray >= 0 || fUsesPaletteAlpha;
+    if (hasAlpha && !IEClaimDecoded(fHeader.Width, fHeader.Height, 8, fProgress))
+        return false;
     fBitmap.RemoveAlphaChannel();
     if (!fBitmap.Allocate(fHeader.Width, fHeader.Height, PixelFormat()))
-        throw EIEPngException("The image is too large");
+        return fProgress.AbortNoMemory();
     if (fBitmap.PixelFormat() == ie8p) {
         fBitmap.SetPalette(fParams.ColorMap);
         fBitmap.SetPaletteUsed(256);
     }
-    if (fHasAlphaSamples || fTransparentGray >= 0 || fUsesPaletteAlpha) {
+    if (hasAlpha) {
         fAlpha = &fBitmap.AlphaChannel();
         if (fAlpha->IsEmpty())
-            throw EIEPngException("Cannot load PNG into alpha channel");
+            return fProgress.AbortNoMemory();
         fAlpha->SetFull(false);
     }
     if (fHasAlphaSamples && fPasses == 1)
         fRow.resize(size_t(fHeader.Width) * 4);
     else if (fHasAlphaSamples && !fInterlacedRows.Allocate(fHeader.Width, fHeader.Height, ie32RGB))
-        throw EIEPngException("The image is too large");
+        return fProgress.AbortNoMemory();
+    return true;
 }
 
 uint8_t* TPngReader::RowTarget(int y)
@@ -249,13 +243,16 @@ bool TPngReader::ReadRows()
 
 void TPngReader::ReadPixels()
 {
-    SetTransformations();
-    PrepareImage();
+    if (!IEClaimDecoded(fHeader.Width, fHeader.Height, IEBitsPerPixel(PixelFormat()), fProgress))
+        return;
+    SetTransformations(); // the library takes memory for its rows
+    if (!PrepareImage())
+        return;
     bool complete = false;
     try {
         complete = ReadRows();
     } catch (const EIEPngException&) {
-        fProgress.Abort();
+        fProgress.AbortDamaged("its pixels are incomplete");
     }
     if (!complete) {
         FinishInterlacedRows();
@@ -281,21 +278,17 @@ void ReadPNGStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
 {
     const std::unique_ptr<TIEGenericPngR> png = CreateReader();
     if (!png || !png->Decomp_create(stream)) {
-        progress.Abort();
+        png ? progress.AbortNoMemory() : progress.AbortUnsupported("its engine is switched off");
         return;
     }
     try {
         IEReadPNGMetaChunks(stream, params);
         TPngReader reader(*png, bitmap, params, progress);
         reader.ReadHeader();
-        if (paramsOnly)
-            return;
-        if (reader.IsPlausible(stream.size()))
+        if (!paramsOnly)
             reader.ReadPixels();
-        else
-            progress.Abort();
     } catch (const EIEPngException&) {
-        progress.Abort();
+        progress.AbortDamaged("its header can't be read");
     }
 }
 

@@ -311,14 +311,14 @@ void TPngWriter::WriteRows()
         for (int y = 0; y < fHeader.Height; y++) {
             fPng.Comp_writeRow((this->*fMaker)(y));
             if (fPng.ShortWrite())
-                fProgress.Abort();
+                fProgress.Abort(QStringLiteral("The image could not be written completely."));
             if (!fProgress.Step(pass * fHeader.Height + y + 1))
                 return;
         }
     }
     fPng.Comp_writeEnd();
     if (fPng.ShortWrite())
-        fProgress.Abort();
+        fProgress.Abort(QStringLiteral("The image could not be written completely."));
 }
 
 void TPngWriter::Write()
@@ -338,7 +338,7 @@ void WritePNGStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& param
     if (bitmap.IsEmpty())
         throw EIEException("Bitmap is invalid");
     if (IEIOSettings().ActivePNGEngine == ieenNone) {
-        progress.Abort();
+        progress.AbortUnsupported("its engine is switched off");
         return;
     }
     const std::unique_ptr<TIEGenericPngW> png = IECreateNativePngW();

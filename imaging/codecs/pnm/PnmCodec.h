@@ -1,4 +1,5 @@
 // Portable bitmaps, graymaps and pixmaps (PBM, PGM, PPM).
+// Follows the Netpbm manual pages pbm(5), pgm(5) and ppm(5).
 //
 // A reader gives ie1g for bitmaps and else ie24RGB; with NativePixelFormat ie16g and ie48RGB for samples of 16 bits.
 #pragma once

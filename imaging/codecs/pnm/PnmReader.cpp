@@ -2,8 +2,8 @@
 #include "imaging/codecs/pnm/PnmCodec.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
-#include "imaging/io/streams/StreamHelpers.h"
 #include "platform/TextFile.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 #include <QIODevice>
 
@@ -97,9 +97,7 @@ public:
     bool Read(bool native, TProgressRec& progress)
     {
         const int64_t bytesOfRow = BytesOfRow();
-        const int64_t pixelsPerByte = fHeader.Kind == 4 ? 8 : 1;
-        if (!IEIsPlausibleSize(fHeader.Width, fHeader.Height, fInput.Left() * pixelsPerByte)
-            || !fBitmap.Allocate(fWidth, int(fHeader.Height), PixelFormat(native)))
+        if (fInput.Left() == 0 || !IEAllocateDecoded(fBitmap, fHeader.Width, fHeader.Height, PixelFormat(native), progress))
             return false;
         fStored.resize(size_t(bytesOfRow));
         progress.Start(fBitmap.Height());
@@ -217,7 +215,7 @@ void ReadPXMStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
     const bool isImage = header.Read(input);
     params.PXM_Comments = header.Comments;
     if (!isImage || header.Maximum <= 0 || header.Maximum > 65535) {
-        progress.Abort();
+        progress.AbortDamaged("its header can't be read");
         return;
     }
     params.Width = params.OriginalWidth = int(header.Width);
@@ -228,7 +226,7 @@ void ReadPXMStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
     params.ColorMap.clear();
     params.UpdateDpi(dpiResetToDefault);
     if (!paramsOnly && !TReader(input, header, bitmap).Read(params.NativePixelFormat, progress))
-        progress.Abort();
+        progress.AbortDamaged("its pixels are incomplete");
 }
 
 bool IsPXMStream(QIODevice& stream)

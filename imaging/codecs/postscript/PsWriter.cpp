@@ -174,7 +174,7 @@ void TIEPSDocument::Finish(const TProgressRec& progress)
     PutLine("%%EOF", progress);
     const qint64 end = fStream.pos();
     if (!fStream.seek(fPageCountPosition))
-        progress.Abort();
+        IEAbortWriting(fStream, progress);
     PutPageCount(progress);
     fStream.seek(end);
 }

@@ -1,4 +1,5 @@
 // PostScript documents (Level 2) of images, one on each page, fitted to the paper.
+// Follows the PostScript Language Reference, second edition, and the Document Structuring Conventions 3.0.
 //
 //     TIEPSDocument document(stream, params);
 //     document.AddPage(bitmap, params, progress); // as often as needed

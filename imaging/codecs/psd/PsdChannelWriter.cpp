@@ -110,7 +110,7 @@ int64_t TPSDChannelWriter::Write(int count, int height, size_t rowBytes, const T
     const qint64 end = fStream.pos();
     if (!fStream.seek(start) || !IECheckedWrite(fStream, table.constData(), table.size(), fProgress)
         || !fStream.seek(end)) {
-        fProgress.Abort();
+        IEAbortWriting(fStream, fProgress);
         return 0;
     }
     return end - start;

@@ -1,4 +1,5 @@
 // Layered images: PSD files, and PSB files for images beyond 30,000 pixels a side.
+// Follows Adobe's Photoshop File Formats.
 //
 // A reader gives ie24RGB, or ie1g for black and white; with NativePixelFormat the stored format. Where a file has no
 // merged image, its layers are merged.

@@ -150,7 +150,7 @@ bool TPSDLayerWriter::PutPixels(TPSDStoredLayer& layer, TPSDChannelWriter& chann
         return layer.ChannelLengths.back() > 0;
     };
     if (bitmap.Width() != layer.Width || bitmap.Height() != layer.Height || rowBytes == 0) {
-        fProgress.Abort(); // no memory
+        fProgress.AbortNoMemory();
         return false;
     }
     if (!put(layer.Width, layer.Height,
@@ -189,10 +189,10 @@ void TPSDLayerWriter::Write(std::vector<TPSDStoredLayer>& layers, bool hasMerged
         return;
     const qint64 end = fStream.pos();
     if (!fHeader.IsLarge() && end - position > UINT32_MAX) {
-        fProgress.Abort();
+        fProgress.AbortUnsupported("more than 4 GiB of layers in PSD; PSB can hold them");
         return;
     }
     if (!fStream.seek(position) || !put(Start(layers, hasMergedAlpha, end - position)) || !fStream.seek(end))
-        fProgress.Abort();
+        IEAbortWriting(fStream, fProgress);
     put(QByteArray(4, '\0')); // mask information
 }

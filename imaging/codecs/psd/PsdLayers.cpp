@@ -2,8 +2,8 @@
 
 #include "imaging/codecs/psd/PsdChannels.h"
 #include "imaging/io/params/IOParams.h"
-#include "imaging/io/streams/StreamHelpers.h"
 #include "platform/TextFile.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 namespace {
 
@@ -163,7 +163,6 @@ private:
     TProgressRec fProgress;
     std::vector<TLayerRecord> fRecords;
     int fRowsDone = 0;
-    int64_t fSamples = 0;
     bool fIsComplete = true;
 };
 
@@ -203,7 +202,10 @@ std::unique_ptr<TIEImageLayer> TLayersReader::ReadImage(
     const TPSDPixelKind* const kind = IEPSDPixelKind(fHeader);
     const int width = int(record.Rectangle.Width()), height = int(record.Rectangle.Height());
     TIEBitmap bitmap;
-    if (!kind || channels.empty() || !bitmap.Allocate(width, height, kind->Format))
+    if (!kind || channels.empty())
+        return nullptr;
+    const int missingColors = std::max(kind->Colors - int(channels.size()), 0); // the others were claimed
+    if (!IEClaimDecoded(width, height, missingColors * kind->Depth, fProgress) || !bitmap.Allocate(width, height, kind->Format))
         return nullptr;
     const std::vector<uint8_t> missing(channels.front().RowBytes);
     std::array<int, 4> colors;
@@ -270,12 +272,11 @@ std::vector<TPSDChannel> TLayersReader::ReadChannels(
         const TRectangle& rectangle = stored.Id == MaskChannel ? record.Mask : record.Rectangle;
         if (!rectangle.IsValid())
             continue;
-        // A small file can state many large layers.
-        fSamples += rectangle.Width() * rectangle.Height();
+        if (!IEClaimDecoded(rectangle.Width(), rectangle.Height(), fHeader.Depth, fProgress))
+            return {};
         TPSDChannel channel;
         channel.Id = stored.Id;
-        if (!IEIsPlausibleSize(fSamples, 1, fInput.Size() * 2)
-            || !IELocatePSDChannel(
+        if (!IELocatePSDChannel(
                 fInput, fHeader, int(rectangle.Width()), int(rectangle.Height()), stored.Length, channel))
             fIsComplete = false;
         else if (stored.Id == MaskChannel)

@@ -4,7 +4,7 @@
 #include "imaging/codecs/psd/PsdResources.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/params/IOParams.h"
-#include "imaging/io/streams/StreamHelpers.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 #include <QIODevice>
 
@@ -127,7 +127,9 @@ bool TPSDReaderContext::ReadMergedImage(TIEBitmap& bitmap)
 {
     const TPSDPixelKind* const kind = IEPSDPixelKind(Header);
     Stream.Seek(LayersInfo.SectionEnd);
-    if (!kind || !IEIsPlausibleSize(Header.Columns, Header.Rows, Stream.Left() * 8))
+    if (!kind)
+        return Progress.AbortUnsupported("PSD of this colour mode and depth");
+    if (!IEClaimDecoded(Header.Columns, Header.Rows, Header.Depth * std::min(Header.Channels, kind->Colors + 1), Progress))
         return false;
     std::vector<TPSDChannel> channels = IELocatePSDMergedImage(Stream, Header);
     if (channels.size() < size_t(kind->Colors))
@@ -136,7 +138,7 @@ bool TPSDReaderContext::ReadMergedImage(TIEBitmap& bitmap)
     channels.resize(size_t(kind->Colors) + hasAlpha);
     bitmap.RemoveAlphaChannel();
     if (!bitmap.Allocate(Header.Columns, Header.Rows, kind->Format))
-        return false;
+        return Header.Columns > 0 && Header.Rows > 0 && Progress.AbortNoMemory();
     if (hasAlpha)
         bitmap.AlphaChannel().SetFull(false);
     Progress.Start(Header.Rows);
@@ -160,6 +162,8 @@ void TPSDReaderContext::FinishColors(TIEBitmap& bitmap)
     const bool hasProfile = IOParams.InputICCProfile_Assigned();
     bitmap.ColorProfile.reset();
     if (!IOParams.NativePixelFormat && bitmap.PixelFormat() != ie1g) {
+        if (!IEClaimDecoded(bitmap.Width(), bitmap.Height(), std::max(24 - bitmap.BitCount(), 0), Progress))
+            return;
         TIEICC profile;
         if (hasProfile && IOParams.EnableCMS)
             profile = IOParams.InputICCProfile();
@@ -201,8 +205,8 @@ void ReadImage(TPSDReaderContext& context, TIEBitmap& bitmap, TIELayerList* want
     const bool isComplete = !(replaceImage || mayHoldAlpha) || context.ReadLayers(layers);
     if (replaceImage && !layers.empty()) {
         if (!isComplete)
-            context.Progress.Abort();
-        if (!wantedLayers) {
+            context.Progress.AbortDamaged("a layer is incomplete");
+        if (!wantedLayers && IEClaimDecoded(context.Header.Columns, context.Header.Rows, 32, context.Progress)) {
             TIEBitmap merged = IEMergeLayers(layers, context.Header.Columns, context.Header.Rows);
             bitmap.SwitchTo(merged);
             bitmap.ColorProfile = layers.front()->Bitmap()->ColorProfile;
@@ -211,8 +215,10 @@ void ReadImage(TPSDReaderContext& context, TIEBitmap& bitmap, TIELayerList* want
     }
     if (context.Progress.Aborted())
         return;
-    if (!params.PSD_SelectLayer.isEmpty() || !context.ReadMergedImage(bitmap))
-        context.Progress.Abort();
+    if (!params.PSD_SelectLayer.isEmpty())
+        context.Progress.Abort(QStringLiteral("The file has no layer of this name."));
+    else if (!context.ReadMergedImage(bitmap))
+        context.Progress.AbortDamaged("its pixels are incomplete");
     if (bitmap.IsEmpty())
         return;
     if (layers.size() == 1 && layers.front()->Visible)
@@ -228,7 +234,7 @@ void Read(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec&
         .Stream = TIEBufferedReadStream(stream, BufferSize, true), .IOParams = params, .Progress = progress
     };
     if (!context.ReadStart())
-        progress.Abort();
+        progress.AbortDamaged("its header can't be read");
     else if (!paramsOnly)
         ReadImage(context, bitmap, layers);
 }

@@ -131,7 +131,7 @@ void Write(QIODevice& stream, const TIEBitmap& image, TIOParams& params, TProgre
 {
     const TIEPixelFormat format = FormatToWrite(image, !layers.empty());
     if (image.IsEmpty() || format == ieNull || std::max(image.Width(), image.Height()) > LargestSideAtAll) {
-        progress.Abort();
+        progress.AbortUnsupported("PSD of this size or pixel format");
         return;
     }
     if (layers.empty())

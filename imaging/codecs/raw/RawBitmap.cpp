@@ -130,7 +130,7 @@ void ReadBMPRAWStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, T
 {
     TRawLayout layout;
     if (!DescribeLayout(bitmap, params, layout)) {
-        progress.Abort();
+        progress.AbortUnsupported("raw pixels of this size, format or row alignment");
         return;
     }
     if (paramsOnly)
@@ -140,14 +140,14 @@ void ReadBMPRAWStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, T
     const auto readRow = layout.Format == dfBinary ? ReadBinaryRow : ReadTextRow;
     if (!ForEachRow(
             layout, progress, [&](int plane, int y) { return readRow(input, layout, plane, bitmap.Scanline(y)); }))
-        progress.Abort();
+        progress.AbortDamaged("its pixels are incomplete");
 }
 
 void WriteBMPRAWStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
     TRawLayout layout;
     if (!DescribeLayout(bitmap, params, layout)) {
-        progress.Abort();
+        progress.AbortUnsupported("raw pixels of this size, format or row alignment");
         return;
     }
     TIEBufferedWriteStream output(stream);
@@ -157,5 +157,5 @@ void WriteBMPRAWStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& pa
         return !output.Failed();
     });
     if (!output.Flush() || !complete)
-        progress.Abort();
+        IEAbortWriting(stream, progress);
 }

@@ -1,4 +1,5 @@
 // TGA images with the extension area of version 2.
+// Follows Truevision TGA File Format, version 2.0.
 #pragma once
 
 #include "imaging/bitmap/Progress.h"

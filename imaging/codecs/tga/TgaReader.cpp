@@ -5,7 +5,7 @@
 #include "imaging/codecs/tga/TgaRunLength.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
-#include "imaging/io/streams/StreamHelpers.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 #include <QIODevice>
 
@@ -111,11 +111,8 @@ void TReader::StoreAlpha(const uint8_t* stored, uint8_t* row) const
 
 bool TReader::ReadPixels(TIEBitmap& bitmap, TProgressRec& progress)
 {
-    constexpr int LongestPacket = 128;
     const int width = fHeader.Width, height = fHeader.Height;
-    const int64_t pixelsPerByte = (fHeader.RunLength ? LongestPacket : 1) * (fHeader.Depth < 8 ? 8 / fHeader.Depth : 1);
-    if (!IEIsPlausibleSize(width, height, fInput.Left() * pixelsPerByte)
-        || !bitmap.Allocate(width, height, fHeader.Depth == 1 ? ie1g : ie24RGB))
+    if (fInput.Left() == 0 || !IEAllocateDecoded(bitmap, width, height, fHeader.Depth == 1 ? ie1g : ie24RGB, progress, HasAlpha()))
         return false;
     TIEBitmap* const alpha = HasAlpha() ? &bitmap.AlphaChannel() : nullptr;
     std::vector<uint8_t> stored(fHeader.BytesOfRow());
@@ -170,7 +167,7 @@ void ReadTGAStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
     uint8_t bytes[TIETGAHeader::Size];
     TIETGAHeader header;
     if (input.Read(bytes, sizeof bytes) != sizeof bytes || !header.Read(bytes)) {
-        progress.Abort();
+        progress.AbortDamaged("its header can't be read");
         return;
     }
     IEReadTGAExtension(input, params);
@@ -182,7 +179,7 @@ void ReadTGAStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
     TReader reader(input, header);
     reader.ReadColorMap(params);
     if (!paramsOnly && !reader.ReadPixels(bitmap, progress))
-        progress.Abort();
+        progress.AbortDamaged("its pixels are incomplete");
 }
 
 bool IsTGAStream(QIODevice& stream)

@@ -162,7 +162,7 @@ void WriteTGAStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& param
     if (bitmap.IsEmpty())
         throw EIEException("Bitmap is invalid");
     if (bitmap.Width() > 0xFFFF || bitmap.Height() > 0xFFFF)
-        progress.Abort();
+        progress.AbortUnsupported("TGA of more than 65,535 pixels a side");
     else
         TWriter(stream, bitmap, params, progress).Write();
 }

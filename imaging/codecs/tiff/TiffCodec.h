@@ -1,4 +1,5 @@
 // Reads and writes the pages of TIFF files.
+// Follows TIFF 6.0 with Technical Note 2, and BigTIFF.
 #pragma once
 
 #include "imaging/bitmap/Progress.h"

@@ -173,7 +173,7 @@ private:
         z_stream state = {};
         std::vector<uint8_t> packed;
         if (deflateInit2(&state, fLevel, Z_DEFLATED, -MAX_WBITS, 9, Z_DEFAULT_STRATEGY) != Z_OK) {
-            fProgress.Abort();
+            fProgress.AbortNoMemory();
             return packed;
         }
         packed.resize(deflateBound(&state, uLong(size)) + 16);
@@ -184,7 +184,7 @@ private:
         // A flushed block ends with a whole byte, where the next one can follow.
         const int result = deflate(&state, isLast ? Z_FINISH : Z_SYNC_FLUSH);
         if (result != (isLast ? Z_STREAM_END : Z_OK) || state.avail_in > 0)
-            fProgress.Abort();
+            fProgress.Abort(QStringLiteral("The pixels could not be compressed."));
         packed.resize(state.total_out);
         deflateEnd(&state);
         return packed;

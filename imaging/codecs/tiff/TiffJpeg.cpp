@@ -20,7 +20,16 @@ public:
             if (page.Aborted())
                 fFailed = true;
         })
-    { }
+        , fPage(page)
+    {
+        Record.Failure = &fFailure;
+        Record.Budget = page.Budget;
+    }
+    ~TStripProgress()
+    {
+        if (fFailure.Kind != iefkNone && fFailure.Kind != iefkDamaged) // the others would fare alike
+            fPage.Abort(fFailure.Reason, fFailure.Kind);
+    }
     bool Failed() const { return fFailed; }
 
 private:
@@ -28,6 +37,10 @@ private:
 
 public:
     TProgressRec Record;
+
+private:
+    const TProgressRec& fPage;
+    TIEFailure fFailure;
 };
 
 } // namespace
@@ -79,7 +92,7 @@ public:
         const int64_t start = fHeader > 0 ? fHeader : StripOffset(0);
         if (ReadWhole(Bytes(start, LargestStream)) || ReadStrips())
             return;
-        fProgress.Abort();
+        fProgress.AbortDamaged("its JPEG data can't be decoded");
     }
 
 private:
@@ -125,7 +138,7 @@ private:
             return false;
         Put(image, 0, std::min(rows, fPage.ImageHeight));
         if (rows < fPage.ImageHeight)
-            fProgress.Abort();
+            fProgress.AbortDamaged("its pixels are incomplete");
         return true;
     }
 

@@ -10,14 +10,11 @@
 #include "imaging/io/metadata/ExifTags.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/processing/geometry/Orientation.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 #include <cmath>
 
 namespace {
-
-// An image of this size has to be backed by data.
-constexpr int64_t TrustedBytes = 256 << 20;
-constexpr int64_t GreatestExpansion = 1 << 16; // a white fax row can take a single bit
 
 TIOTIFFCompression CompressionOf(const TTIFFReaderContext& page)
 {
@@ -104,16 +101,17 @@ void FillParams(const TTIFFReaderContext& page, TIOParams& params)
 
 // ---- The image
 
-bool IsPlausible(const TTIFFReaderContext& page)
+// The bitmap or, where they are more, the samples of all strips and tiles.
+bool Claim(const TTIFFReaderContext& page, TIEPixelFormat format, const TProgressRec& progress)
 {
-    const int64_t size = int64_t(page.ImageWidth) * page.ImageHeight * page.SamplesPerPixel * page.BitsPerSample / 8;
-    return size <= TrustedBytes || size / GreatestExpansion <= page.MainIFD.BytesFrom(0);
+    const int bitmapBits = IEBitsPerPixel(format) + (page.AlphaSample() >= 0 ? 8 : 0);
+    const double bitmap = std::ceil(double(page.ImageWidth) * bitmapBits / 32) * 4 * page.ImageHeight;
+    const double rows = page.IsTiled ? double(page.StripsInPlane()) * page.StripHeight : page.ImageHeight;
+    return IEClaimDecoded(std::max(bitmap, rows * double(page.RowBytes()) * page.Planes()), progress);
 }
 
 bool CanDecode(const TTIFFReaderContext& page)
 {
-    if (page.StripOffsets.empty() && page.Compression != iecompOldJPEG)
-        return false;
     if (!page.IsJPEG() && page.IsSubSampled() && (page.SamplesPerPixel != 3 || page.BitsPerSample != 8))
         return false;
     return page.IsJPEG() ? page.BitsPerSample == 8 : IECanDecompressTIFF(page);
@@ -208,11 +206,16 @@ void TurnUpright(TIEBitmap& bitmap, TIOParams& params)
 bool ReadImage(const TTIFFReaderContext& page, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
     const TIEPixelFormat format = IETIFFPixelFormat(page, params.NativePixelFormat);
-    if (format == ieNull || !CanDecode(page) || !IsPlausible(page))
+    if (page.StripOffsets.empty() && page.Compression != iecompOldJPEG)
+        return progress.AbortDamaged("it doesn't tell where its pixels are");
+    if (format == ieNull || !CanDecode(page))
+        return progress.AbortUnsupported(QStringLiteral("TIFF with compression %1, colour model %2 and %3 samples of %4 bits")
+            .arg(page.Compression).arg(page.PhotometricInterpretation).arg(page.SamplesPerPixel).arg(page.BitsPerSample));
+    if (!Claim(page, format, progress))
         return false;
     bitmap.RemoveAlphaChannel();
     if (!bitmap.Allocate(page.ImageWidth, page.ImageHeight, format))
-        return false;
+        return progress.AbortNoMemory();
     if (page.Compression == iecompOldJPEG) {
         IEReadOldJpegTIFF(page, bitmap, progress);
     } else {
@@ -237,10 +240,8 @@ bool FindPage(TIETIFFIFDReader& directory, TIOParams& params, TProgressRec& prog
 {
     uint64_t firstIFD = 0;
     int count = 0;
-    if (!directory.ReadHeader(firstIFD)) {
-        progress.Abort();
-        return false;
-    }
+    if (!directory.ReadHeader(firstIFD))
+        return progress.AbortDamaged("its header can't be read");
     const bool found = directory.ReadIFD(params.TIFF_ImageIndex, firstIFD, count);
     params.ImageCount = count;
     if (found && params.TIFF_SubIndex >= 0)
@@ -262,15 +263,13 @@ void ReadTIFFStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPr
         page.SelectTile(params.TIFF_GetTile);
     FillParams(page, params);
     if (!isValid) {
-        progress.Abort();
+        page.BitsPerSample < 0 ? progress.AbortUnsupported("TIFF with samples of different depths") : progress.AbortDamaged("its size or layout is impossible");
         return;
     }
     if (paramsOnly)
         return;
-    if (!ReadImage(page, bitmap, params, progress)) {
-        progress.Abort();
+    if (!ReadImage(page, bitmap, params, progress))
         return;
-    }
     FinishProfile(bitmap, params);
     TurnUpright(bitmap, params);
 }

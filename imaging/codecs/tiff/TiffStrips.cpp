@@ -13,8 +13,6 @@
 namespace {
 
 constexpr size_t PieceBytes = 256 << 10; // of data that needs no decoding
-constexpr size_t HarmlessBytes = 64 << 20;
-constexpr size_t GreatestExpansion = 4096; // of all compressions but fax, where a white row can take one bit
 
 struct TPiece
 {
@@ -145,9 +143,6 @@ private:
         const bool isPlain = fPage.Compression == iecompNone;
         if (!isPlain && !ReadData(piece, plane, size))
             return 0;
-        const bool isFax = fPage.Compression >= iecompCCITTRLE && fPage.Compression <= iecompCCITTG4;
-        if (size > HarmlessBytes && !isPlain && !isFax && size / GreatestExpansion > size_t(fData.size()))
-            return 0;
         const std::span<uint8_t> rows = fPlanes[size_t(plane)].Take(size);
         if (rows.empty())
             return 0;
@@ -164,7 +159,7 @@ private:
     size_t DecodeJPEGPlane(std::span<uint8_t> rows)
     {
         bool isComplete = false;
-        const TIEBitmap& strip = fJPEG->Decode(fData, TProgressRec(), isComplete);
+        const TIEBitmap& strip = fJPEG->Decode(fData, fRead.Progress.Silent(), isComplete);
         const size_t width = fPage.RowBytes();
         const size_t count = std::min(rows.size() / width, size_t(strip.Height()));
         if (strip.PixelFormat() != ie8g || size_t(strip.Width()) < width)
@@ -266,7 +261,7 @@ private:
         bool isComplete = false;
         if (ReadData(piece, 0, fPage.StripBytes(piece.Rows))) {
             const bool isOnly = fReportsProgress && fPage.StripsInPlane() == 1;
-            const TIEBitmap& strip = fJPEG->Decode(fData, isOnly ? fRead.Progress : StopOnly(), isComplete);
+            const TIEBitmap& strip = fJPEG->Decode(fData, isOnly ? fRead.Progress : fRead.Progress.Silent(), isComplete);
             const int rows = std::min(place.Rows, strip.Height()), width = std::min(place.Width, strip.Width());
             const bool fits = fJPEG->HasColors() ? fRead.Target.PixelFormat() == ie24RGB
                                                  : strip.ChannelCount() == fPage.SamplesPerPixel;
@@ -279,13 +274,6 @@ private:
         }
         if (!isComplete)
             fRead.IsComplete = false;
-    }
-
-    TProgressRec StopOnly() const
-    {
-        TProgressRec progress;
-        progress.Aborting = fRead.Progress.Aborting;
-        return progress;
     }
 
     TPageRead& fRead;
@@ -322,6 +310,6 @@ void IEReadTIFFStrips(const TTIFFReaderContext& page, TIEBitmap& target, TIOPara
         for (size_t i; (i = next++) < pieces.size() && reader.Read(pieces[i]);) { }
     });
     if (!read.IsComplete)
-        progress.Abort();
+        progress.AbortDamaged("its pixels are incomplete");
     progress.Step(page.ImageHeight);
 }

@@ -138,7 +138,7 @@ private:
                 encoder->EndStrip();
                 sizes.push_back(uint32_t(fStream.pos() - offsets.back()));
                 if (fStream.pos() > LargestPosition)
-                    fProgress.Abort();
+                    fProgress.AbortUnsupported("TIFF pages of more than 4 GiB");
             }
             if (!fProgress.Step(y + 1))
                 return;
@@ -172,7 +172,7 @@ private:
             WriteJpegStream(fStream, fPage.Bitmap(), params, fProgress);
         WriteStripTags({ uint32_t(start) }, { uint32_t(fStream.pos() - start) }, fPage.Bitmap().Height());
         if (fStream.pos() > LargestPosition)
-            fProgress.Abort();
+            fProgress.AbortUnsupported("TIFF pages of more than 4 GiB");
         if (fPage.Photometric == iephYCbCr)
             fIFD.WriteMultiShort(tagYCbCrSubSampling, std::array { 2, 2 });
     }
@@ -186,7 +186,7 @@ private:
         const auto start = uint32_t(fStream.pos()), size = uint32_t(data.size());
         const auto scan = uint32_t(std::max<qsizetype>(0, data.indexOf("\xFF\xDA")));
         if (fStream.pos() + data.size() > LargestPosition)
-            fProgress.Abort();
+            fProgress.AbortUnsupported("TIFF pages of more than 4 GiB");
         IECheckedWrite(fStream, data.constData(), data.size(), fProgress);
         fIFD.WriteSingleShort(tagJPEGProc, 1);
         fIFD.WriteSingleLong(tagJPEGData, start);
@@ -202,7 +202,7 @@ private:
         inks.AssignEx(fPage.Bitmap());
         inks.RemoveAlphaChannel(true, clWhite);
         if (!inks.SetPixelFormat(ieCMYK))
-            fProgress.Abort();
+            fProgress.AbortNoMemory();
         for (int y = 0; y < inks.Height(); ++y)
             for (uint8_t& ink : std::span(inks.Scanline(y), size_t(inks.Width()) * 4))
                 ink = uint8_t(~ink);
@@ -246,7 +246,7 @@ private:
 void WriteTIFFStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
     if (bitmap.IsEmpty() || !Writable.Contains(bitmap.PixelFormat())) {
-        progress.Abort();
+        progress.AbortUnsupported("TIFF of this pixel format");
         return;
     }
     if (stream.pos() != 0) { // offsets count from the page's own beginning
@@ -263,7 +263,7 @@ void WriteTIFFStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& para
     char link[4];
     IEStoreLE32(link, ifd);
     if (!stream.seek(4))
-        progress.Abort();
+        IEAbortWriting(stream, progress);
     IECheckedWrite(stream, link, 4, progress);
     stream.seek(stream.size());
 }

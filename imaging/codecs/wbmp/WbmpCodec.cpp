@@ -4,8 +4,8 @@
 #include "imaging/bitmap/Exception.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
-#include "imaging/io/streams/StreamHelpers.h"
 #include "imaging/processing/resample/Resample.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 #include <QIODevice>
 
@@ -55,7 +55,7 @@ void ReadWBMPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPr
     const int type = input.Byte(), fixedHeader = input.Byte();
     const int width = ReadNumber(input), height = ReadNumber(input);
     if (type != 0 || fixedHeader != 0 || width < 1 || height < 1 || std::max(width, height) > LargestSide) {
-        progress.Abort();
+        progress.AbortDamaged("its header can't be read");
         return;
     }
     params.Width = params.OriginalWidth = width;
@@ -65,15 +65,15 @@ void ReadWBMPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPr
     params.UpdateDpi(dpiResetToDefault);
     if (paramsOnly)
         return;
-    if (!IEIsPlausibleSize(width, height, input.Left() * 8) || !bitmap.Allocate(width, height, ie1g)) {
-        progress.Abort();
+    if (input.Left() == 0 || !IEAllocateDecoded(bitmap, width, height, ie1g, progress)) {
+        progress.AbortDamaged("it has no pixels");
         return;
     }
     const int64_t rowSize = (width + 7) / 8;
     progress.Start(height);
     for (int y = 0; y < height; y++)
         if (input.Read(bitmap.Scanline(y), rowSize) < rowSize || !progress.Step(y + 1)) {
-            progress.Abort();
+            progress.AbortDamaged("its pixels are incomplete");
             return;
         }
 }

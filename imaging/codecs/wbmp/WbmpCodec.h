@@ -1,4 +1,5 @@
 // Bitmaps for wireless devices: one bit for each pixel, type 0.
+// Follows WAP-237, Wireless Application Environment Defined Media Types.
 #pragma once
 
 #include "imaging/bitmap/Progress.h"

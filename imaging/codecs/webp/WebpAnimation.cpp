@@ -1,6 +1,7 @@
 #include "imaging/codecs/webp/WebpAnimation.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 #include <webp/demux.h>
 
@@ -53,8 +54,12 @@ bool TWebPAnimation::GoTo(int index, TProgressRec& progress)
     return true;
 }
 
-bool TWebPAnimation::Decode(int index, TIEBitmap& bitmap, TProgressRec& progress)
+bool TWebPAnimation::Decode(int index, QSize size, TIEBitmap& bitmap, TProgressRec& progress)
 {
+    constexpr int DecoderBits = 2 * 32; // a new one has two canvases
+    if ((!fDecoder && !IEClaimDecoded(size.width(), size.height(), DecoderBits, progress))
+        || !IEAllocateDecoded(bitmap, size.width(), size.height(), ie32RGB, progress))
+        return false;
     const bool complete = GoTo(index, progress);
     if (!fPixels) {
         bitmap.FreeImage();

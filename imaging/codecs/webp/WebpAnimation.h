@@ -4,6 +4,7 @@
 #include "imaging/bitmap/Progress.h"
 
 #include <QByteArray>
+#include <QSize>
 
 #include <memory>
 
@@ -18,8 +19,8 @@ public:
     // For the file that this thread read last, with the decoder where it was left; for another one anew.
     static TWebPAnimation& ForFile(const QByteArray& file);
 
-    // Into a bitmap of the animation's size and ie32RGB. False when a frame before it is damaged already.
-    bool Decode(int index, TIEBitmap& bitmap, TProgressRec& progress);
+    // The bitmap becomes ie32RGB of the animation's size. False when a frame before it is damaged already.
+    bool Decode(int index, QSize size, TIEBitmap& bitmap, TProgressRec& progress);
 
 private:
     struct TDeleter

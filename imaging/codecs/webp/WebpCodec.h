@@ -1,4 +1,5 @@
 // WebP images, still and animated.
+// Follows RFC 9649.
 //
 // A reader gives ie24RGB, or ie32RGB where the picture is transparent. Of an animation it gives the whole picture at
 // frame params.ImageIndex. While reading, pictures can be reduced to params.LoadToWidth x LoadToHeight.

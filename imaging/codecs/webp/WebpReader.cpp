@@ -4,6 +4,7 @@
 #include "imaging/codecs/webp/WebpContainer.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 #include <webp/decode.h>
 
@@ -11,7 +12,6 @@
 
 namespace {
 
-constexpr int GreatestSide = 16383; // of a still picture; animations could state much more
 constexpr int Pieces = 20; // after each of which the reader can be stopped
 
 struct TDeleter
@@ -31,8 +31,10 @@ bool DecodePicture(const QByteArray& data, QSize size, TIEBitmap& bitmap, TProgr
     if (!WebPInitDecoderConfig(&config) || WebPGetFeatures(Bytes(data), size_t(data.size()), &config.input))
         return false;
     const bool alpha = config.input.has_alpha;
-    if (!bitmap.Allocate(size.width(), size.height(), alpha ? ie32RGB : ie24RGB))
+    if (!IEClaimDecoded(config.input.width, config.input.height, alpha ? 32 : 24, progress)) // also to reduce it
         return false;
+    if (!bitmap.Allocate(size.width(), size.height(), alpha ? ie32RGB : ie24RGB))
+        return progress.AbortNoMemory();
     config.options.use_threads = 1;
     if (size != QSize(config.input.width, config.input.height)) {
         config.options.use_scaling = 1;
@@ -83,10 +85,7 @@ bool DecodePixels(
     const QSize size(file.Width, file.Height);
     if (!file.IsAnimation)
         return DecodePicture(data, IESizeToLoad(params, size), bitmap, progress);
-    const bool possible = size.width() <= GreatestSide && size.height() <= GreatestSide;
-    return possible && bitmap.Allocate(size.width(), size.height(), ie32RGB)
-        && TWebPAnimation::ForFile(data).Decode(
-            std::clamp(params.ImageIndex, 0, file.FrameCount - 1), bitmap, progress);
+    return TWebPAnimation::ForFile(data).Decode(std::clamp(params.ImageIndex, 0, file.FrameCount - 1), size, bitmap, progress);
 }
 
 } // namespace
@@ -96,8 +95,12 @@ void ReadWebPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPr
     if (!IsWebPStream(stream))
         stream.seek(0);
     TWebPContainer file;
-    if (IEIOSettings().ActiveWebPEngine == ieenNone || !file.Read(stream)) {
-        progress.Abort();
+    if (IEIOSettings().ActiveWebPEngine == ieenNone) {
+        progress.AbortUnsupported("its engine is switched off");
+        return;
+    }
+    if (!file.Read(stream)) {
+        progress.AbortDamaged("its header can't be read");
         return;
     }
     FillParams(file, params);
@@ -105,7 +108,7 @@ void ReadWebPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPr
         return;
     bitmap.RemoveAlphaChannel();
     if (!DecodePixels(file, stream, bitmap, params, progress))
-        progress.Abort();
+        progress.AbortDamaged("its pixels are incomplete");
     if (bitmap.IsEmpty())
         return;
     IEFinishPicture(bitmap, params);

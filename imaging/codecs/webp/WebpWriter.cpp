@@ -112,7 +112,7 @@ void WriteWebPStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& para
     if (std::max(bitmap.Width(), bitmap.Height()) > WEBP_MAX_DIMENSION)
         throw EIEException("WebP images can't be larger than 16383 pixels in either direction");
     if (IEIOSettings().ActiveWebPEngine == ieenNone) {
-        progress.Abort();
+        progress.AbortUnsupported("its engine is switched off");
         return;
     }
     const WebPConfig config = ConfigFor(params);

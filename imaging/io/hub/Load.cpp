@@ -181,7 +181,10 @@ void TZidarUdIO::FinishImage(int fileType)
     params.FileType = fileType;
     RunCodec([&](TProgressRec& progress) {
         if (CheckAttachedBitmap(false).IsEmpty()) {
-            progress.AbortDamaged("it holds no picture");
+            if (params.ImageCount > 0 && params.ImageIndex >= params.ImageCount)
+                IEAbortNoSuchFrame(params.ImageIndex, progress);
+            else
+                progress.AbortDamaged("it holds no picture");
             return;
         }
         if (const auto background = IEFormatRulesOf(fileType).Background)

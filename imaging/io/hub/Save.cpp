@@ -19,7 +19,9 @@ int FileTypeToSave(const QString& fileName)
         return Archive;
     if (IEMatchesPatterns(extension, QStringLiteral("*.AVI")))
         return ioAVI;
-    return IEFileTypeOfExtension(fileName);
+    const int fileType = IEFileTypeOfExtension(fileName);
+    const TIEFileFormatInfo* own = IEFileFormats().FindExtension(extension.mid(1));
+    return fileType == ioOtherWIC && own ? own->FileType : fileType; // the system's codecs only read
 }
 
 // Formats that share a file type and differ by the extension.
@@ -37,7 +39,7 @@ bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
     const TIEIOOperation operation(*this);
     if (fileName.isEmpty())
         return Progress().Abort(QStringLiteral("The file has no name."));
-    if (fileType < 1)
+    if (fileType < 1 || fileType == ioOtherWIC)
         fileType = FileTypeToSave(fileName);
     if (fileType < 1)
         fileType = Params().FileType > 0 ? Params().FileType : int(ioJPEG);

@@ -9,6 +9,8 @@
 #include <stdexcept>
 #include <vector>
 
+#include "imaging/bitmap/Progress.h"
+
 class QIODevice;
 
 // Content that the library can't make sense of. The caller's abort flag is set before it is thrown.
@@ -67,7 +69,8 @@ public:
     virtual ~TIEGenericJPEG() = default; // lets go of everything that is still open
 
     // ---- Errors. Failures set the flag; a flag that someone else sets ends the work in hand.
-    virtual void CreateErrorManager(std::atomic<bool>* aborting) = 0;
+    virtual void CreateErrorManager(const TProgressRec& work) = 0;
+    void CreateErrorManager(std::atomic<bool>* aborting) { CreateErrorManager(TProgressRec(*aborting)); }
     virtual void DisableAbortings() = 0;
     virtual int GetNumWarnings() const = 0; // since the header was read
     virtual int GetErrMsgCode() const = 0; // of the last warning or error

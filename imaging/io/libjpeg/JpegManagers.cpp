@@ -8,11 +8,36 @@ namespace {
 
 constexpr int MaxScans = 200; // encoders write about ten
 
+QString ProcessName(int frameMarker)
+{
+    const bool isLossless = (frameMarker & 3) == 3;
+    return QLatin1String(isLossless ? "lossless JPEG" : "hierarchical JPEG");
+}
+
+bool Fail(const TJpegErrorManager& errors, bool isReading)
+{
+    const TProgressRec& work = errors.Work;
+    switch (errors.msg_code) {
+    case JERR_SOF_UNSUPPORTED:
+        return work.AbortUnsupported(ProcessName(errors.msg_parm.i[0]));
+    case JERR_BAD_PRECISION:
+        return work.AbortUnsupported(QStringLiteral("JPEG with %1 bits a sample").arg(errors.msg_parm.i[0]));
+    case JERR_IMAGE_TOO_BIG:
+        return work.AbortUnsupported("JPEG of more than 65,500 pixels a side");
+    case JERR_OUT_OF_MEMORY:
+    case JERR_NO_BACKING_STORE:
+        return work.AbortNoMemory();
+    default:
+        return isReading ? work.AbortDamaged("its JPEG data can't be decoded")
+                         : work.Abort(QStringLiteral("The JPEG encoder failed."));
+    }
+}
+
 [[noreturn]] void ErrorExit(j_common_ptr info)
 {
     TJpegErrorManager& errors = TJpegErrorManager::Of(info);
     errors.LastCode = errors.msg_code;
-    errors.Abort();
+    Fail(errors, info->is_decompressor);
     std::longjmp(errors.Return, 1);
 }
 
@@ -65,16 +90,16 @@ void InitSource(j_decompress_ptr info)
 
 boolean FillInputBuffer(j_decompress_ptr info)
 {
-    static const JOCTET endOfImage[] = { 0xFF, JPEG_EOI };
+    static const JOCTET EndOfImage[] = { 0xFF, JPEG_EOI };
     TJpegSource& source = SourceOf(info);
     const size_t read = source.Ended ? 0 : ReadStream(*source.Stream, source.Buffer, sizeof source.Buffer);
     if (read == 0) {
         // The library makes the best of a file that was cut off, once it sees an end.
         source.Ended = true;
         if (source.StartOfFile)
-            TJpegErrorManager::Of(reinterpret_cast<j_common_ptr>(info)).Abort();
-        source.next_input_byte = endOfImage;
-        source.bytes_in_buffer = sizeof endOfImage;
+            TJpegErrorManager::Of(reinterpret_cast<j_common_ptr>(info)).Work.AbortDamaged("it is empty");
+        source.next_input_byte = EndOfImage;
+        source.bytes_in_buffer = sizeof EndOfImage;
     } else {
         source.next_input_byte = source.Buffer;
         source.bytes_in_buffer = read;
@@ -116,7 +141,7 @@ void Flush(j_compress_ptr info, size_t size)
 {
     TJpegDestination& destination = DestinationOf(info);
     if (size && !WriteStream(*destination.Stream, destination.Buffer, size))
-        TJpegErrorManager::Of(reinterpret_cast<j_common_ptr>(info)).Abort();
+        IEAbortWriting(*destination.Stream, TJpegErrorManager::Of(reinterpret_cast<j_common_ptr>(info)).Work);
     InitDestination(info);
 }
 
@@ -134,7 +159,7 @@ void TermDestination(j_compress_ptr info)
 void Watch(j_common_ptr info)
 {
     TJpegErrorManager& errors = TJpegErrorManager::Of(info);
-    if (errors.Aborting && errors.Aborting->load(std::memory_order_relaxed)) {
+    if (errors.Work.Aborted()) {
         errors.msg_code = IEJpegCancelled;
         ErrorExit(info);
     }

@@ -2,7 +2,8 @@
 // inside frames that an error jumps over, so nothing in them may own anything.
 #pragma once
 
-#include <atomic>
+#include "imaging/bitmap/Progress.h"
+
 #include <csetjmp>
 #include <cstddef>
 #include <cstdio>
@@ -15,15 +16,10 @@ constexpr int IEJpegCancelled = 0; // message code of an end asked for by the ca
 struct TJpegErrorManager : jpeg_error_mgr
 {
     std::jmp_buf Return; // set before every call of the library
-    std::atomic<bool>* Aborting = nullptr;
+    TProgressRec Work; // fails with every error, and stops the library
     int LastCode = 0; // of a warning or an error
 
     TJpegErrorManager();
-    void Abort()
-    {
-        if (Aborting)
-            Aborting->store(true, std::memory_order_relaxed);
-    }
     static TJpegErrorManager& Of(jpeg_common_struct* info) { return *static_cast<TJpegErrorManager*>(info->err); }
 };
 

@@ -64,9 +64,9 @@ TIENativeJPEG::~TIENativeJPEG()
     Decomp_DestroyDecompress();
 }
 
-void TIENativeJPEG::CreateErrorManager(std::atomic<bool>* aborting)
+void TIENativeJPEG::CreateErrorManager(const TProgressRec& work)
 {
-    fErrors.Aborting = aborting;
+    fErrors.Work = work.Silent();
 }
 
 // ---- Reading

@@ -13,8 +13,9 @@ public:
     TIENativeJPEG& operator=(const TIENativeJPEG&) = delete;
     ~TIENativeJPEG() override;
 
-    void CreateErrorManager(std::atomic<bool>* aborting) override;
-    void DisableAbortings() override { fErrors.Aborting = nullptr; }
+    using TIEGenericJPEG::CreateErrorManager;
+    void CreateErrorManager(const TProgressRec& work) override;
+    void DisableAbortings() override { fErrors.Work = {}; }
     int GetNumWarnings() const override { return int(fErrors.num_warnings); }
     int GetErrMsgCode() const override { return fErrors.LastCode; }
 

@@ -27,6 +27,11 @@ bool IEOpenForReading(QFile& file, const TProgressRec& progress)
     return file.open(QIODevice::ReadOnly) || progress.Abort(file.errorString());
 }
 
+bool IEAbortNoSuchFrame(int index, const TProgressRec& progress)
+{
+    return progress.Abort(QStringLiteral("The file has no page or frame %1.").arg(int64_t(index) + 1));
+}
+
 std::unique_ptr<QIODevice> IEMakeWorkStream(int64_t expectedSize)
 {
     constexpr int64_t LargestInMemory = 64 << 20;
@@ -57,15 +62,6 @@ int64_t IEAlignStreamToWord(QIODevice& stream, const TProgressRec& progress)
         return position;
     IECheckedWrite(stream, "", 1, progress);
     return position + 1;
-}
-
-bool IEIsPlausibleSize(int64_t width, int64_t height, int64_t mostPixels)
-{
-    constexpr int64_t Large = 1 << 24, Ratio = 256;
-    int64_t pixels = 0;
-    if (width <= 0 || height <= 0 || mostPixels <= 0 || __builtin_mul_overflow(width, height, &pixels))
-        return false;
-    return pixels <= Large || pixels / Ratio <= mostPixels;
 }
 
 bool IEStreamWriteLine(QIODevice& stream, QByteArrayView text)

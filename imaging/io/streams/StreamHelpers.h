@@ -15,6 +15,8 @@ class QIODevice;
 // Only what is a file: reading from a pipe could wait forever. False, and the work aborted with the reason.
 [[nodiscard]] bool IEOpenForReading(QFile& file, const TProgressRec& progress = {});
 
+bool IEAbortNoSuchFrame(int index, const TProgressRec& progress); // of a sound file that has fewer
+
 // For about so many bytes: in memory, or a temporary file when they are many.
 std::unique_ptr<QIODevice> IEMakeWorkStream(int64_t expectedSize);
 
@@ -25,9 +27,6 @@ uint64_t IEStreamReadInt64(QIODevice& stream, bool swap);
 
 // Writes one zero byte where the position is odd. The even position.
 int64_t IEAlignStreamToWord(QIODevice& stream, const TProgressRec& progress);
-
-// A few bytes can state any size. False when the data, with `mostPixels` in it, isn't worth the memory for the image.
-bool IEIsPlausibleSize(int64_t width, int64_t height, int64_t mostPixels);
 
 // Adds CR LF.
 bool IEStreamWriteLine(QIODevice& stream, QByteArrayView text);

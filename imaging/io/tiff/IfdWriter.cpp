@@ -176,14 +176,14 @@ bool TIETIFFIFDWriter::WriteStream(
     const int64_t position = IEAlignStreamToWord(output, progress);
     const int64_t size = input.size();
     if (position + size > LargestPosition || !input.seek(0)) {
-        progress.Abort();
+        progress.AbortUnsupported("TIFF pages of more than 4 GiB");
         return false;
     }
     QByteArray part;
     for (int64_t done = 0; done < size; done += part.size()) {
         part = input.read(std::min<int64_t>(size - done, 1 << 20));
         if (part.isEmpty()) {
-            progress.Abort();
+            IEAbortWriting(output, progress);
             return false;
         }
         if (!IECheckedWrite(output, part.constData(), part.size(), progress))
@@ -292,6 +292,6 @@ uint32_t TIETIFFIFDWriter::WriteTo(QIODevice& output, const TProgressRec& progre
             && IECheckedWrite(output, layout.constData(), layout.size(), progress))
             return uint32_t(position);
     }
-    progress.Abort();
+    progress.AbortUnsupported("TIFF pages of more than 4 GiB");
     return 0;
 }
