@@ -11,7 +11,7 @@ class RowColors : public ::testing::Test
 {
 protected:
     RowColors() { IEGlobalSettings().UseCMYKProfile = false; }
-    ~RowColors() override { IEGlobalSettings() = {}; }
+    ~RowColors() override { IEGlobalSettings().UseCMYKProfile = true; }
 };
 
 template <typename Output>

@@ -1,6 +1,8 @@
 #include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/io/settings/IOSettings.h"
 #include "platform/SafeFile.h"
 #include "platform/Streams.h"
+#include "tests/support/Setting.h"
 #include "tests/support/TiffFiles.h"
 
 #include <QFile>
@@ -194,4 +196,50 @@ TEST(MultiFrameIO, RefusesWhatItCantDo)
     EXPECT_TRUE(io.LoadFromFileAuto(path("really.tif")));
     EXPECT_FALSE(io.LoadFromFiles({ path("really.tif"), path("missing.tif"), path("really.tif") }));
     EXPECT_EQ(io.IEMBitmap()->Count(), 1 + 4);
+}
+
+TEST(MultiFrameIO, EveryPromisedFormatIsSaved)
+{
+    const QTemporaryDir folder;
+    TZidarUdMIO io;
+    for (const TRGB color : { Red, Green, Blue })
+        io.IEMBitmap()->Add(Picture(color));
+    for (const char* name : { "a.ico", "a.dcx", "a.gif" }) {
+        const QString path = folder.filePath(name);
+        ASSERT_TRUE(io.SaveToFile(path, true)) << name;
+        EXPECT_EQ(io.IEMBitmap()->Filename, path);
+        TZidarUdMIO back;
+        std::vector<int> loaded;
+        back.IEMBitmap()->OnImageLoaded = [&](int index) { loaded.push_back(index); };
+        ASSERT_TRUE(back.LoadFromFile(path, false)) << name;
+        ASSERT_EQ(loaded, (std::vector { 0, 1, 2 }));
+        EXPECT_EQ(back.IEMBitmap()->Frame(2).Bitmap->GetPixels(1, 1), Blue);
+        EXPECT_FALSE(back.IEMBitmap()->Modified);
+        back.IEMBitmap()->Swap(0, 1);
+        EXPECT_TRUE(back.IEMBitmap()->Modified);
+    }
+    ASSERT_TRUE(io.SaveToFile(folder.filePath("a.ps")));
+    EXPECT_EQ(Content(folder.filePath("a.ps")).count("showpage"), 3);
+}
+
+TEST(MultiFrameIO, GIFFramesAreDitheredAsTheHubSays)
+{
+    const auto whitePixels = [](TIEDitherMethod method) {
+        const auto depth = WithSetting(IEIOSettings().AutoSetBitDepth, false);
+        TZidarUdMIO io, back;
+        io.DefaultDitherMethod = method;
+        auto gray = Picture({ 150, 150, 150 }, 16, 16);
+        gray->SetPixels(0, 0, {});
+        gray->SetPixels(1, 0, Red); // two colours would be kept as they are
+        io.IEMBitmap()->Add(std::move(gray));
+        io.Params(0)->BitsPerSample = io.Params(0)->SamplesPerPixel = 1;
+        TIEMemoryStream file;
+        EXPECT_TRUE(io.SaveToStream(file, ioGIF) && back.LoadFromBuffer(file.data()));
+        int count = 0;
+        for (int i = 0; i < 256; ++i)
+            count += back.IEMBitmap()->Frame(0).Bitmap->GetPixels(i % 16, i / 16).g == 255;
+        return count;
+    };
+    EXPECT_EQ(whitePixels(ieThreshold), 254);
+    EXPECT_NEAR(whitePixels(ieOrdered), 150, 20);
 }
