@@ -74,6 +74,7 @@ std::unique_ptr<TIEBitmap> IEMake1BitBitmap(const TIEBitmap& bitmap, TRGB& color
     if (auto result = IEGetTwoColorBitmap(bitmap, color0, color1))
         return result;
     auto result = std::make_unique<TIEBitmap>();
+    result->DitherMethod = bitmap.DitherMethod;
     if (forceConversion) {
         result->AssignEx(bitmap);
         result->SetPixelFormat(ie1g);
