@@ -9,8 +9,8 @@
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/metadata/ExifTags.h"
 #include "imaging/io/params/IOParams.h"
-#include "imaging/processing/geometry/Orientation.h"
 #include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/processing/geometry/Orientation.h"
 
 #include <cmath>
 
@@ -101,13 +101,15 @@ void FillParams(const TTIFFReaderContext& page, TIOParams& params)
 
 // ---- The image
 
-// The bitmap or, where they are more, the samples of all strips and tiles.
+// The bitmap or, where they are more, the samples of all strips and tiles; and one strip on its way there.
 bool Claim(const TTIFFReaderContext& page, TIEPixelFormat format, const TProgressRec& progress)
 {
     const int bitmapBits = IEBitsPerPixel(format) + (page.AlphaSample() >= 0 ? 8 : 0);
     const double bitmap = std::ceil(double(page.ImageWidth) * bitmapBits / 32) * 4 * page.ImageHeight;
     const double rows = page.IsTiled ? double(page.StripsInPlane()) * page.StripHeight : page.ImageHeight;
-    return IEClaimDecoded(std::max(bitmap, rows * double(page.RowBytes()) * page.Planes()), progress);
+    const double rowBytes = double(page.RowBytes()) * page.Planes();
+    const double buffer = page.Compression == iecompNone ? 0 : rowBytes * page.StripHeight;
+    return IEClaimDecoded(std::max(bitmap, rows * rowBytes) + buffer, progress);
 }
 
 bool CanDecode(const TTIFFReaderContext& page)
@@ -209,8 +211,12 @@ bool ReadImage(const TTIFFReaderContext& page, TIEBitmap& bitmap, TIOParams& par
     if (page.StripOffsets.empty() && page.Compression != iecompOldJPEG)
         return progress.AbortDamaged("it doesn't tell where its pixels are");
     if (format == ieNull || !CanDecode(page))
-        return progress.AbortUnsupported(QStringLiteral("TIFF with compression %1, colour model %2 and %3 samples of %4 bits")
-            .arg(page.Compression).arg(page.PhotometricInterpretation).arg(page.SamplesPerPixel).arg(page.BitsPerSample));
+        return progress.AbortUnsupported(
+            QStringLiteral("TIFF with compression %1, colour model %2 and %3 samples of %4 bits")
+                .arg(page.Compression)
+                .arg(page.PhotometricInterpretation)
+                .arg(page.SamplesPerPixel)
+                .arg(page.BitsPerSample));
     if (!Claim(page, format, progress))
         return false;
     bitmap.RemoveAlphaChannel();
@@ -263,7 +269,8 @@ void ReadTIFFStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPr
         page.SelectTile(params.TIFF_GetTile);
     FillParams(page, params);
     if (!isValid) {
-        page.BitsPerSample < 0 ? progress.AbortUnsupported("TIFF with samples of different depths") : progress.AbortDamaged("its size or layout is impossible");
+        page.BitsPerSample < 0 ? progress.AbortUnsupported("TIFF with samples of different depths")
+                               : progress.AbortDamaged("its size or layout is impossible");
         return;
     }
     if (paramsOnly)
