@@ -15,7 +15,6 @@
 
 #include <functional>
 #include <map>
-#include <vector>
 
 class QAction;
 class QActionGroup;
@@ -26,7 +25,7 @@ class QToolButton;
 using TCondition = std::function<bool()>; // asked often, so it reads no file
 inline const TCondition Always;
 
-using TCommandNames = std::vector<QByteArray>;
+using TCommandNames = QList<QByteArray>;
 
 struct TCommand
 {

@@ -4,6 +4,14 @@
 
 #include <QFileInfo>
 
+qint64 TSelectedFiles::SelectionSize() const
+{
+    qint64 size = 0;
+    for (const QString& path : SelectedPaths())
+        size += QFileInfo(path).size();
+    return size;
+}
+
 QString TSelectedFiles::ShownFolder() const
 {
     const QString path = SelectedPath();

@@ -21,6 +21,7 @@ public:
     // Conditions ask these two, so a long list answers them without making all paths.
     virtual int SelectedCount() const { return int(SelectedPaths().size()); }
     virtual QString SelectedPath() const { return SelectedPaths().value(0); } // the first; empty when there is none
+    virtual qint64 SelectionSize() const; // in bytes
     virtual QString ShownFolder() const; // that of the first, unless the window shows one
 
     virtual void FilesChanged(const QStringList& /*paths*/) { } // a command has written, renamed or removed them

@@ -5,6 +5,7 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/processing/geometry/Orientation.h"
+#include "imaging/processing/geometry/Rotate.h"
 #include "imaging/view/View.h"
 
 #include <QDateTime>
@@ -147,8 +148,8 @@ bool TPictureLoader::Load(TIEView& view, const TPictureWish& wish)
 bool TPictureLoader::Load(TZidarUdView& view, const TPictureWish& wish)
 {
     const bool complete = Load(static_cast<TIEView&>(view), wish);
-    if (complete && IsReduced(view.IO().Params()))
-        view.SetDetailSource([wish](const std::atomic<bool>& dropped) { return ReadFullSize(wish, dropped); });
+    if (complete)
+        OfferFullSize(view, wish);
     return complete;
 }
 
@@ -231,4 +232,16 @@ TPictureLoader& PictureLoader()
 {
     static TPictureLoader loader;
     return loader;
+}
+
+void OfferFullSize(TZidarUdView& view, const TPictureWish& wish, int quarters)
+{
+    if (!IsReduced(view.IO().Params()))
+        return;
+    view.SetDetailSource([wish, quarters](const std::atomic<bool>& dropped) {
+        std::unique_ptr<TIEBitmap> bitmap = ReadFullSize(wish, dropped);
+        if (bitmap && quarters != 0)
+            IETurnBitmap(*bitmap, quarters);
+        return bitmap;
+    });
 }

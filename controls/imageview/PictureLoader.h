@@ -65,3 +65,6 @@ private:
 };
 
 TPictureLoader& PictureLoader(); // of the program
+
+// Lets a view that shows the wish reduced, turned by so many quarters counter-clockwise, read all of it when needed.
+void OfferFullSize(TZidarUdView& view, const TPictureWish& wish, int quarters = 0);

@@ -1,11 +1,11 @@
 #include "suite/application/Styles.h"
 
+#include "suite/application/ClearStyle.h"
+
 #include <QApplication>
 #include <QIcon>
-#include <QPainter>
 #include <QPalette>
-#include <QProxyStyle>
-#include <QStyleOption>
+#include <QStyle>
 
 namespace {
 
@@ -30,37 +30,6 @@ constexpr TStyleColors Styles[] = {
 };
 
 int Current = 0;
-
-// Fusion outlines its boxes darker than their surroundings, which can't be seen on dark ones.
-class TOutliningStyle : public QProxyStyle
-{
-public:
-    TOutliningStyle()
-        : QProxyStyle(QStringLiteral("Fusion"))
-    { }
-
-    void drawPrimitive(
-        PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override
-    {
-        QProxyStyle::drawPrimitive(element, option, painter, widget);
-        const bool round = element == PE_IndicatorRadioButton;
-        if (!round && element != PE_IndicatorCheckBox)
-            return;
-        const QColor text = option->palette.color(QPalette::WindowText);
-        if (text.lightness() < option->palette.color(QPalette::Window).lightness())
-            return;
-        painter->save();
-        painter->setRenderHint(QPainter::Antialiasing);
-        painter->setPen(QColor(text.red(), text.green(), text.blue(), 130));
-        painter->setBrush(Qt::NoBrush);
-        const QRectF box = QRectF(option->rect).adjusted(0.5, 0.5, -0.5, -0.5);
-        if (round)
-            painter->drawEllipse(box);
-        else
-            painter->drawRoundedRect(box, 1, 1);
-        painter->restore();
-    }
-};
 
 QColor Mix(const QColor& a, const QColor& b, double partOfB)
 {
@@ -118,10 +87,9 @@ QStringList StyleNames()
 void SetStyle(int index)
 {
     Current = index > 0 && index < int(std::size(Styles)) ? index : 0;
-    if (Current != 0) {
-        QApplication::setStyle(new TOutliningStyle);
+    QApplication::setStyle(new TClearStyle(Current == 0 ? QApplication::style()->name() : QStringLiteral("Fusion")));
+    if (Current != 0)
         QApplication::setPalette(PaletteOf(Styles[Current]));
-    }
     SetIcons();
 }
 

@@ -1,5 +1,7 @@
 #include "suite/application/SuiteApplication.h"
 
+#include "controls/commands/Messages.h"
+#include "platform/BackgroundWork.h"
 #include "suite/application/SingleInstance.h"
 
 #include <QDir>
@@ -47,8 +49,9 @@ TSuiteApplication::TSuiteApplication(
     setApplicationName(name);
     setApplicationDisplayName(title);
     setDesktopFileName(name);
-    fIsFirst = fInstance->CheckPreviousInstance(fArguments);
+    fIsFirst = instanceName.isEmpty() || fInstance->CheckPreviousInstance(fArguments);
     connect(fInstance, &TSingleInstance::ArgumentsArrived, this, &TSuiteApplication::ArgumentsArrived);
+    connect(this, &QGuiApplication::commitDataRequest, this, &TSuiteApplication::SessionEnding);
     EndCleanlyOnSignals();
 }
 
@@ -65,13 +68,38 @@ void TSuiteApplication::EndCleanlyOnSignals()
     if (pipe2(SignalPipe, O_CLOEXEC | O_NONBLOCK) != 0)
         return;
     auto* notifier = new QSocketNotifier(SignalPipe[0], QSocketNotifier::Read, this);
-    connect(notifier, &QSocketNotifier::activated, this, [notifier] {
-        notifier->setEnabled(false);
+    connect(notifier, &QSocketNotifier::activated, this, [this] {
+        char any = 0;
+        [[maybe_unused]] const auto taken = read(SignalPipe[0], &any, 1);
+        Q_EMIT SessionEnding();
         closeAllWindows();
         quit();
     });
     for (const int number : { SIGTERM, SIGINT, SIGHUP })
         std::signal(number, OnEndSignal);
+}
+
+bool TSuiteApplication::notify(QObject* receiver, QEvent* event)
+{
+    try {
+        return QApplication::notify(receiver, event);
+    } catch (...) {
+        ReportSoon(ReasonOf(std::current_exception()));
+        return true;
+    }
+}
+
+// Not from within the event, which may be a painting; and one message for a fault that repeats itself.
+void TSuiteApplication::ReportSoon(const QString& reason)
+{
+    qWarning("%s", qUtf8Printable(reason));
+    if (fReporting.exchange(true))
+        return;
+    const auto report = [this, reason] {
+        ShowWarning(activeWindow(), tr("Error"), tr("Something went wrong. The program goes on."), reason);
+        fReporting = false;
+    };
+    QMetaObject::invokeMethod(this, report, Qt::QueuedConnection);
 }
 
 void TSuiteApplication::BringToFront(QWidget& window)

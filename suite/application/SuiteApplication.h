@@ -1,8 +1,4 @@
-// What every program with a window begins with.
-//
-//     TSuiteApplication application(argc, argv, "Viewer", "Torvane Viewer", "{...}+Viewer");
-//     if (!application.IsFirstInstance())
-//         return 0;
+// The application object of the programs with windows; Program.h makes it.
 #pragma once
 
 #include <QApplication>
@@ -13,6 +9,7 @@ class TSuiteApplication : public QApplication
 {
     Q_OBJECT
 public:
+    // Without an instance name, any number may run.
     TSuiteApplication(int& argc, char** argv, const QString& name, const QString& title, const QString& instanceName);
     ~TSuiteApplication() override;
 
@@ -25,13 +22,19 @@ public:
 
     static void BringToFront(QWidget& window);
 
+    // The last guard: an exception that nobody caught ends the event it came from with a message.
+    bool notify(QObject* receiver, QEvent* event) override;
+
 Q_SIGNALS:
     void ArgumentsArrived(const QStringList& arguments); // of another start
+    void SessionEnding(); // or the program was told to end; it may be killed soon
 
 private:
     void EndCleanlyOnSignals();
+    void ReportSoon(const QString& reason);
 
     QStringList fArguments;
     TSingleInstance* fInstance;
     bool fIsFirst;
+    std::atomic<bool> fReporting = false;
 };

@@ -9,8 +9,8 @@ int UsedScale(const TIOParams& params)
 
 QSize StoredSize(const TIOParams& params)
 {
-    return params.FileType == ioJPEG ? QSize(params.OriginalWidth, params.OriginalHeight)
-                                     : QSize(params.Width, params.Height);
+    return UsedScale(params) > 1 ? QSize(params.OriginalWidth, params.OriginalHeight)
+                                 : QSize(params.Width, params.Height);
 }
 
 QString SizeAndScaleText(const TIOParams& params)

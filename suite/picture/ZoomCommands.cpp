@@ -1,9 +1,11 @@
 #include "suite/picture/ZoomCommands.h"
 
-#include <QAbstractSlider>
+#include "controls/imageview/ImageView.h"
+
 #include <QMenu>
 #include <QMouseEvent>
 #include <QSignalBlocker>
+#include <QSlider>
 
 namespace {
 
@@ -11,10 +13,9 @@ constexpr int Presets[] = { 1600, 800, 700, 600, 500, 400, 300, 200, 150, 100, 7
 
 } // namespace
 
-TZoomCommands::TZoomCommands(TZidarUdView& view, QAbstractSlider& slider, const TPictureOptions& options)
+TZoomCommands::TZoomCommands(TZidarUdView& view, const TPictureOptions& options)
     : QObject(&view)
     , fView(view)
-    , fSlider(slider)
     , fOptions(options)
     , fItems(this)
 {
@@ -31,9 +32,6 @@ TZoomCommands::TZoomCommands(TZidarUdView& view, QAbstractSlider& slider, const 
     for (QAction* item : fItems.actions())
         item->setCheckable(true);
 
-    slider.setRange(LowestZoom, HighestZoom);
-    slider.setPageStep(20);
-    connect(&slider, &QAbstractSlider::valueChanged, this, &TZoomCommands::SetCustomZoom);
     connect(&view, &TZidarUdView::ZoomIn, this, [this] { ShowZoom(fCustomZoom); });
     connect(&view, &TZidarUdView::ZoomOut, this, [this] { ShowZoom(fCustomZoom); });
     connect(&view, &TZidarUdView::FitChange, this, &TZoomCommands::ShowFit);
@@ -50,6 +48,26 @@ void TZoomCommands::AddTo(QMenu& menu)
     menu.addActions(fItems.actions());
 }
 
+// It shows its nearest end for a fitted zoom beyond its range, and mustn't apply that.
+QSlider* TZoomCommands::MakeSlider()
+{
+    auto* slider = new QSlider(Qt::Horizontal);
+    slider->setRange(LowestZoom, HighestZoom);
+    slider->setValue(ShownZoom());
+    slider->setPageStep(20);
+    slider->setToolTip(tr("Zoom"));
+    slider->setFocusPolicy(Qt::NoFocus);
+    slider->setMinimumWidth(80);
+    slider->setMaximumWidth(200);
+    connect(slider, &QSlider::valueChanged, this, &TZoomCommands::SetCustomZoom);
+    connect(this, &TZoomCommands::ZoomChanged, slider, [slider](int percent) {
+        const QSignalBlocker blocker(slider);
+        slider->setValue(percent);
+        slider->setToolTip(tr("Zoom: %1 %").arg(percent));
+    });
+    return slider;
+}
+
 int TZoomCommands::ShownZoom() const
 {
     return int(std::lround(fView.Zoom()));
@@ -63,18 +81,15 @@ QAction* TZoomCommands::PresetOf(int percent) const
     return nullptr;
 }
 
-bool TZoomCommands::Is100Checked() const
+void TZoomCommands::FollowView()
 {
-    return fItems.checkedAction() == PresetOf(100);
+    if (fItems.checkedAction() == fCustomZoom || fItems.checkedAction() != PresetOf(ShownZoom()))
+        ShowZoom(fCustomZoom);
 }
 
-// The slider shows its nearest end for a fitted zoom beyond its range, and mustn't apply that.
 void TZoomCommands::ShowZoom(QAction* checked)
 {
     const int zoom = ShownZoom();
-    const QSignalBlocker blocker(fSlider);
-    fSlider.setValue(zoom);
-    fSlider.setToolTip(tr("Zoom: %1 %").arg(zoom));
     if (checked == fCustomZoom)
         fCustomZoom->setText(tr("Custom: %1 %").arg(zoom));
     checked->setChecked(true);
@@ -127,8 +142,8 @@ void TZoomCommands::Step(int direction)
     const QList<QAction*> items = fItems.actions();
     const QAction* checked = fItems.checkedAction();
     if (checked == fCustomZoom) {
-        const int zoom = ShownZoom() + direction;
-        if (zoom >= LowestZoom && zoom <= HighestZoom)
+        const int zoom = std::clamp(ShownZoom() + direction, LowestZoom, HighestZoom);
+        if ((zoom - ShownZoom()) * direction > 0)
             SetCustomZoom(zoom);
         return;
     }
@@ -148,7 +163,7 @@ void TZoomCommands::Wheel(bool up)
 void TZoomCommands::Image1MouseDown(const QMouseEvent& event)
 {
     if (event.button() == Qt::LeftButton && fOptions.MouseInteract == miopQuickZoom && !fView.IsEmpty())
-        fView.BeginQuickZoom(event.position(), fOptions.QuickZoomLevel, fOptions.CenterImagewithQuickZoom);
+        fView.BeginQuickZoom(event.position(), fOptions.QuickZoomPercent(), fOptions.CenterImagewithQuickZoom);
 }
 
 void TZoomCommands::Image1MouseUp(const QMouseEvent& event)

@@ -6,8 +6,10 @@
 
 #include <QActionGroup>
 
-class QAbstractSlider;
+class QKeyEvent;
 class QMenu;
+class QMouseEvent;
+class QSlider;
 
 class TZoomCommands : public QObject
 {
@@ -16,9 +18,10 @@ public:
     static constexpr int LowestZoom = 5, HighestZoom = 1600; // of the slider and the steps; a fit may go beyond
 
     // Serves as long as the view. The options are read when they are needed.
-    TZoomCommands(TZidarUdView& view, QAbstractSlider& slider, const TPictureOptions& options);
+    TZoomCommands(TZidarUdView& view, const TPictureOptions& options);
 
     void AddTo(QMenu& menu); // the presets and "Custom:"; exactly one is ticked
+    QSlider* MakeSlider();
 
     void SetPresetZoom(int percent); // one of the presets
     void BackTo100Size() { SetPresetZoom(100); }
@@ -30,7 +33,7 @@ public:
     void FitZoom(bool fittedIs100 = false);
 
     int ShownZoom() const; // in whole percent
-    bool Is100Checked() const;
+    void FollowView(); // the view has fitted another image by itself
 
 Q_SIGNALS:
     void ZoomChanged(int percent); // whoever changed it
@@ -48,7 +51,6 @@ private:
     void Image1KeyPress(QKeyEvent* event);
 
     TZidarUdView& fView;
-    QAbstractSlider& fSlider;
     const TPictureOptions& fOptions;
     QActionGroup fItems; // the presets from the largest down, then CustomZoom
     QAction* fCustomZoom;

@@ -1,30 +1,23 @@
 #include "viewer/fullview/BigPicture.h"
 
+#include "controls/commands/Messages.h"
+#include "controls/widgets/StatusPanel.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
-#include "imaging/processing/engine/Proc.h"
-#include "imaging/processing/geometry/Orientation.h"
-#include "imaging/processing/geometry/Rotate.h"
 #include "suite/picture/PictureTexts.h"
+#include "suite/picture/PictureView.h"
+#include "suite/picture/ZoomCommands.h"
+#include "viewer/options/Options.h"
 
 #include <QApplication>
 #include <QCloseEvent>
 #include <QFileInfo>
-#include <QLabel>
 #include <QPointer>
 #include <QScreen>
-#include <QSlider>
+#include <QStatusBar>
 #include <QToolBar>
 
 namespace {
-
-struct THourglass
-{
-    THourglass() { QApplication::setOverrideCursor(Qt::WaitCursor); }
-    ~THourglass() { QApplication::restoreOverrideCursor(); }
-    THourglass(const THourglass&) = delete;
-    THourglass& operator=(const THourglass&) = delete;
-};
 
 bool IsArchive(const QString& path)
 {
@@ -35,25 +28,25 @@ bool IsArchive(const QString& path)
 
 TBigPicture::TBigPicture(QWidget* parent)
     : QMainWindow(parent)
-    , fImage1(new TZidarUdView(this))
-    , fGaugeBar2(new QSlider(Qt::Horizontal, this))
-    , fZoom(new TZoomCommands(*fImage1, *fGaugeBar2, Options))
+    , fCommands(*this)
+    , fImage1(new TPictureView(Options().FullScreen))
+    , fToolBar1(MakeToolBar("ToolBar1"))
+    , fImageInfo(fCommands, *this, [this] { return !fImage1->IsEmpty(); })
 {
     setWindowModality(Qt::ApplicationModal);
     setContextMenuPolicy(Qt::NoContextMenu);
     setCentralWidget(fImage1);
     MakeCommands();
-    MakeToolBar();
-    MakePopupMenu();
-    MakeStatusBar();
+    MakeMenusAndBars();
+    fImage1->OnFit = [this] { ApplyWindowMode(); };
+    connect(fImage1, &TPictureView::PictureChanged, this, &TBigPicture::ShowFileStatus);
     connect(fImage1, &TZidarUdView::DblClick, this, &QWidget::close);
     connect(fImage1, &TZidarUdView::MouseDown, this, &TBigPicture::Image1MouseDown);
     connect(fImage1, &TZidarUdView::MouseMove, this, [this](QMouseEvent* event) { Image1MouseMove(*event); });
-    connect(fZoom, &TZoomCommands::PreviousImage, this, &TBigPicture::PreviousImageExecute);
-    connect(fZoom, &TZoomCommands::NextImage, this, &TBigPicture::NextImageExecute);
-    ApplyOptions();
-    ShowMode();
-    ImageMenuEnabled();
+
+    const TColorOption& background = Options().Colors.FullScreenBackgroundColor;
+    background.Watch(this, [this, &background] { fImage1->SetBackground(TColorOptions::InUse(background)); });
+    Options().FullViewMode.Watch(this, [this] { ApplyModeOptions(); });
 }
 
 TBigPicture::~TBigPicture() = default;
@@ -68,9 +61,14 @@ TBigPicture& GetBigPicture()
     return *window;
 }
 
-void TBigPicture::ApplyOptions()
+QStringList TBigPicture::SelectedPaths() const
 {
-    Options.ApplyTo(*fImage1);
+    return fList && fList->Selected() >= 0 ? QStringList(fList->PathAt(fList->Selected())) : QStringList();
+}
+
+void TBigPicture::FilesChanged(const QStringList&)
+{
+    fImage1->FollowFile();
 }
 
 // ---- Opening and closing
@@ -87,7 +85,6 @@ bool TBigPicture::Open(TFullViewList& list)
     fToSelect = -1;
     ShowItem(selected, 1);
     PlaceWindow();
-    UpdateMonitors();
     fImage1->setFocus();
     return true;
 }
@@ -99,9 +96,9 @@ void TBigPicture::closeEvent(QCloseEvent* event)
     if (!list)
         return;
     fImage1->EndQuickZoom();
-    fImage1->Blank();
+    fImage1->ShowNothing();
+    fImageInfo.Close();
     PictureLoader().Forget();
-    ImageMenuEnabled();
     hide(); // the main window can take the focus again
     list->Returned(list->Count() > 1 ? fToSelect : -1);
     Q_EMIT Closed();
@@ -109,13 +106,23 @@ void TBigPicture::closeEvent(QCloseEvent* event)
 
 // ---- Modes
 
+void TBigPicture::ApplyModeOptions()
+{
+    const TFullViewModeOptions& mode = Options().FullViewMode;
+    SetOriginalSize(mode.OriginalSize);
+    if (mode.FullScreenView)
+        FullScreenView1Click();
+    else
+        Unhide1Click();
+}
+
 void TBigPicture::SetOriginalSize(bool originalSize)
 {
     const bool changed = originalSize != fOriginalSize;
     fOriginalSize = originalSize;
     ShowMode();
     const bool reduced = fList && !fImage1->IsEmpty() && fImage1->IO().Params().JPEG_ScaleUsed > 1;
-    if (changed && reduced && Options.JpegScale == ioJPEG_AUTOCALC)
+    if (changed && reduced && Options().FullScreen.JpegScale == ioJPEG_AUTOCALC)
         ShowItem(fList->Selected(), 1); // needs all of it now
     else
         ApplyWindowMode();
@@ -143,25 +150,19 @@ void TBigPicture::Unhide1Click()
 
 void TBigPicture::ShowMode()
 {
-    (fOriginalSize ? fOriginalSizeMode : fShrinkToFit)->setChecked(true);
-    fChangeWindowMode->setText((fOriginalSize ? fOriginalSizeMode : fShrinkToFit)->iconText());
-    fToolBar->setVisible(!fFullScreenView);
+    fCommands["ChangeWindowModeButton"].setText(fCommands[fOriginalSize ? "OriginalSize1" : "ShrinkToFit1"].iconText());
+    fToolBar1->setVisible(!fFullScreenView);
     statusBar()->setVisible(!fFullScreenView);
-    // One key leads in and out.
-    const QKeySequence key(Qt::CTRL | Qt::Key_F);
-    fFullScreen->setShortcut(fFullScreenView ? QKeySequence() : key);
-    fUnhide->setShortcut(fFullScreenView ? key : QKeySequence());
-    fFullScreen->setVisible(!fFullScreenView);
-    fUnhide->setVisible(fFullScreenView);
+    fCommands.Update();
 }
 
 void TBigPicture::ApplyWindowMode()
 {
     const TIEPaintLock lock(*fImage1);
     if (fOriginalSize)
-        fZoom->BackTo100Size();
+        fImage1->ZoomCommands().BackTo100Size();
     else
-        fZoom->FitZoom(fFullScreenView);
+        fImage1->ZoomCommands().FitZoom(fFullScreenView);
 }
 
 void TBigPicture::PlaceWindow()
@@ -184,27 +185,12 @@ void TBigPicture::GoToMonitor(int monitor)
     PlaceWindow();
 }
 
-void TBigPicture::changeEvent(QEvent* event)
-{
-    if (event->type() == QEvent::ActivationChange)
-        UpdateMonitors();
-    QMainWindow::changeEvent(event);
-}
-
-void TBigPicture::UpdateMonitors()
-{
-    const auto monitors = QGuiApplication::screens().size();
-    if (monitors <= 2)
-        fGotoMenu->setEnabled(monitors == 2);
-    for (QAction* item : fGotoMenu->actions())
-        item->setEnabled(fGotoMenu->isEnabled());
-}
-
 // ---- Pictures
 
 TPictureWish TBigPicture::WishFor(const QString& path) const
 {
-    TPictureWish wish = Options.WishFor(path, (QSizeF(screen()->size()) * screen()->devicePixelRatio()).toSize());
+    TPictureWish wish =
+        Options().FullScreen.WishFor(path, (QSizeF(screen()->size()) * screen()->devicePixelRatio()).toSize());
     if (fOriginalSize && wish.JpegScale == ioJPEG_AUTOCALC)
         wish.JpegScale = ioJPEG_FULLSIZE;
     return wish;
@@ -232,24 +218,24 @@ void TBigPicture::Step(int direction)
 
 void TBigPicture::ShowItem(int index, int direction)
 {
-    const THourglass hourglass;
-    const TIEPaintLock lock(*fImage1);
-    const QString path = fList->PathAt(index), name = QFileInfo(path).fileName();
-    QString status = name;
-    if (IsKnownImageFormat(path)) {
-        const bool complete = PictureLoader().Load(*fImage1, WishFor(path));
-        ApplyWindowMode();
-        if (!fImage1->IsEmpty())
-            status += SizeAndScaleText(fImage1->IO().Params());
-        if (!complete)
-            status += " - " + PictureLoader().Error();
-    } else {
-        fImage1->Blank();
-    }
-    fFileText->setText(status.replace(QLatin1Char('\n'), QLatin1Char(' '))); // a name may have several lines
-    setWindowTitle(name);
-    ImageMenuEnabled();
+    if (const QString path = fList->PathAt(index); IsKnownImageFormat(path))
+        fImage1->Load(WishFor(path));
+    else
+        fImage1->ShowNothing(tr("This kind of file can't be shown."));
+    ShowFileStatus();
+    fImageInfo.LoadandShowImageInfo();
+    fCommands.Update();
     DecodeNeighbours(index, direction);
+}
+
+void TBigPicture::ShowFileStatus()
+{
+    const QString name = QFileInfo(SelectedPath()).fileName();
+    QString facts = fImage1->IsEmpty() ? QString() : SizeAndScaleText(fImage1->IO().Params());
+    if (!fImage1->Error().isEmpty())
+        facts += " - " + fImage1->Error();
+    fFileText->SetText(name, facts);
+    setWindowTitle(OneLine(name));
 }
 
 void TBigPicture::DecodeNeighbours(int index, int direction)
@@ -264,45 +250,19 @@ void TBigPicture::DecodeNeighbours(int index, int direction)
     PictureLoader().DecodeAhead(wishes);
 }
 
-void TBigPicture::Turn(const std::function<void()>& turn)
-{
-    const THourglass hourglass;
-    const TIEPaintLock lock(*fImage1);
-    fImage1->Proc().AutoUndo = false; // turning back undoes it
-    turn();
-}
-
-void TBigPicture::RotateCW1Click()
-{
-    Turn([this] { fImage1->Proc().Rotate(270, ierFast); });
-}
-
-void TBigPicture::RotateCCW1Click()
-{
-    Turn([this] { fImage1->Proc().Rotate(90, ierFast); });
-}
-
-void TBigPicture::RotatebyEXIFOrientation1Click()
-{
-    Turn([this] {
-        IEApplyEXIFOrientation(fImage1->IEBitmap(), fImage1->IO().Params().EXIF_Orientation);
-        fImage1->Proc().Update();
-    });
-}
-
 // ---- Mouse
 
 void TBigPicture::Image1MouseDown(QMouseEvent* event)
 {
     if (event->button() == Qt::BackButton)
-        PreviousImageExecute();
+        fCommands.Run("PreviousImage1");
     else if (event->button() == Qt::ForwardButton)
-        NextImageExecute();
+        fCommands.Run("NextImage1");
 }
 
 void TBigPicture::Image1MouseMove(const QMouseEvent& event)
 {
-    fPosition->setText(tr("Position - %1:%2").arg(event.pos().x()).arg(event.pos().y()));
+    fPosition->SetText(tr("Position - %1:%2").arg(event.pos().x()).arg(event.pos().y()));
     if (!fImage1->hasFocus())
         fImage1->setFocus();
 }

@@ -1,139 +1,69 @@
-// The main window: folders and files on the left, the selected picture or all thumbnails on the right.
+// The main window: its layout and menus, its start and its close, and the way into the full view.
 #pragma once
 
+#include "controls/commands/Commands.h"
+#include "suite/application/Program.h"
+#include "viewer/info/ImageInfoCommand.h"
 #include "viewer/main/FullViewLists.h"
 
-#include <QMainWindow>
-
-class QActionGroup;
-class QLabel;
-class QLineEdit;
-class QSplitter;
-class QTabWidget;
-class QToolBar;
-class QToolButton;
-class TAddressBox;
 class TBigPicture;
-class TFolderTree;
-class TImageInfoForm;
-class TListPresentation;
+class TBrowsingPanes;
+class TBrowsingStatus;
+class TFilterBar;
 class TPreview;
+class TShellToolbar;
 class TViewerOptions;
 
-class TMainForm1 : public QMainWindow
+class TMainForm1 : public TProgramForm
 {
     Q_OBJECT
 public:
     TMainForm1();
     ~TMainForm1() override;
 
-    // Shows the window, or only the picture named, as the options say. Another start of the program ends up here, too.
-    void Start(const QStringList& arguments);
-    void OpenAgain(const QStringList& arguments);
+    // Shows the window, or only the picture named, as the options say.
+    void Start(const QStringList& arguments) override;
+    void OpenAgain(const QStringList& arguments) override;
+    void SaveSettings() override;
 
-    TFolderBrowser& Browser() { return fBrowser; }
-    TFileList& ActiveList() const;
-    bool OnThumbview() const;
+    TCommands& Commands() { return fCommands; }
+    TBrowsingPanes& Panes() const { return *fPanes; } // "the selected files"
+    TPreview& Preview() const { return *fPreview; }
 
-    void ApplyOptions(); // to everything they concern
-
-    // Commands
+    bool IsImageShown() const; // in the preview, or as the selected thumbnail
     void OpenInFullView(); // the selected picture
-    void DisplayNextImage() { Step(1); }
-    void DisplayPreviousImage() { Step(-1); }
-    void SetExpandedView(bool expanded);
-    void ModeSwitch1Execute(); // between the two tabs
-    void ModeSwitch2Execute(); // between folder tree and list
-    void SetFilter(int entry);
-    void Options1Click();
-    void ImageInfo1Click(); // shows or hides the window
 
 protected:
-    void closeEvent(QCloseEvent* event) override;
-    void resizeEvent(QResizeEvent* event) override;
-    bool event(QEvent* event) override;
+    void showEvent(QShowEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
-    // Layout
-    void MakePanels();
     void MakeCommands();
     void MakeMenus();
+    void MakePopupMenus();
     void MakeToolBars();
-    void MakeFilterMenu();
-    void MakeThumbviewBar();
-    void MakeStatusBar();
-    QAction* AddCommand(const char* name, const QString& text, const char* icon, const QList<QKeySequence>& keys,
-        const std::function<void()>& run);
-    template <typename TAct> void OnFocusedView(TAct act);
-    QAction* Command(const char* name) const;
-    void SetTabWidth(int width);
+    void MakeLayout(QToolBar& addressBar);
+
+    void LoadSettings();
     int StartTabWidth() const;
-
-    // Browsing
+    bool BrowseToArgument(const QStringList& arguments);
     void BrowseToStartFolder();
-    void ApplyFilter();
-    void EditFilterEntered();
-    void TabControl1Change();
-    void SelectionChanged(TFileList& list);
-    void GoOnAfter(const std::vector<bool>& leaving);
-    void FolderChanged();
-    void ShowObjects();
-    void AskFolderSize();
-    void AutoFitFileListColumns();
-    void SetThumbSize(int width, int height);
-    void Refresh();
-
-    // Preview
-    void LoadPreview();
-    void LoadPreviewSoon();
-    void DecodeNeighbours();
-    void ShowPreviewStatus();
-    void LoadandShowImageInfo();
-    void Step(int direction);
-    bool PreviewKeyDown(int key);
-
-    void UpdateCommands();
-    void SaveSettings();
-    void ApplyColorsAndFont();
+    bool OpenInFullViewOnly();
     TBigPicture& FullView(); // made when first needed
+    bool IsFullViewOpen() const;
+    void Options1Click();
+    void CheckDockable();
 
-    TFolderBrowser fBrowser;
-    TFolderTree* fTree;
-    TFileList* fDetails;
-    TFileList* fThumbnails;
-    TAddressBox* fAddress;
+    TCommands fCommands;
+    TBrowsingPanes* fPanes;
     TPreview* fPreview;
-    QTabWidget* fTabControl1;
-    QSplitter* fMiddleSplitter; // between the left side and the tabs
-    QWidget* fLeft;
-    QSplitter* fLeftMiddleSplitter;
-    QToolBar *fToolBar1, *fToolBar2;
-    QToolBar* fAddressBar;
-    QWidget* fGroupBoxFilter;
-    QLineEdit* fEditFilter;
-    QActionGroup* fFilterItems;
-    QMenu* fFilterMenu;
-    QMenu* fPopupMenuNew;
-    QMenu* fPopupMenu1;
-    QMenu* fZoomMenu;
-    TListPresentation* fPresentation;
-    QToolButton* fThumbSizeButton;
-    QLabel* fPanels[4];
+    TBrowsingStatus* fStatus;
+    TFilterBar* fFilter;
+    TShellToolbar* fShellToolbar;
+    TImageInfoCommand fImageInfo;
 
-    QHash<QByteArray, QAction*> fCommands;
     TFileListForFullView fDetailsForFullView, fThumbnailsForFullView;
-    QString fSizedFolder; // whose size the status bar shows
-    QString fDirectorySize;
-    QTimer fLoadSoon;
-    int fFilter = 1;
-    int fTabWidth = 0; // before the expanded view
-    bool fExpanded = false;
-    bool fPainted = false; // the window has its size
-    bool fKeyRepeats = false; // the user is running through the list
-    TImageInfoForm* fImageInfo = nullptr;
     TViewerOptions* fOptions = nullptr;
-    TBigPicture* fFullView = nullptr;
-    bool fFullViewOpen = false;
+    QPointer<TBigPicture> fFullView;
     bool fEndWithFullView = false; // the program was started for one picture only
 };

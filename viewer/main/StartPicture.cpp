@@ -2,7 +2,7 @@
 
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/IniStore.h"
-#include "suite/application/Styles.h"
+#include "suite/application/PortableMode.h"
 #include "viewer/fullview/BigPicture.h"
 #include "viewer/options/Options.h"
 
@@ -16,16 +16,18 @@ constexpr char16_t Section[] = u"Window State";
 
 QString StartPath(const QStringList& arguments)
 {
-    for (const QString& argument : arguments)
-        if (QFileInfo::exists(argument) || QFileInfo(argument).isSymLink())
-            return argument;
-    return {};
+    QStringList paths = arguments;
+    paths.removeAll(PortableSwitch);
+    for (const QString& path : std::as_const(paths))
+        if (paths.size() == 1 || QFileInfo::exists(path))
+            return path;
+    return paths.value(0);
 }
 
 bool StartsInFullView()
 {
-    return Options().FullScreenandExitViewerWhenStartingWithImage
-        || !ViewerIni().HasKey(u"ViewerOptions", u"FullScreenandExitViewerWhenStartingWithImage_Checked");
+    const TRadioOption& option = Options().General.FullScreenandExitViewerWhenStartingWithImage;
+    return option || !option.WasStored();
 }
 
 void DecodeStartPicture(const QStringList& arguments)
@@ -34,15 +36,13 @@ void DecodeStartPicture(const QStringList& arguments)
     if (!IsKnownImageFormat(path))
         return;
     if (StartsInFullView()) {
-        TBigPicture& fullView = GetBigPicture();
-        ApplyFullViewOptions(fullView);
-        PictureLoader().DecodeAhead({ fullView.WishFor(path) });
-    } else if (!Options().StartinThumbview) {
+        PictureLoader().DecodeAhead({ GetBigPicture().WishFor(path) });
+    } else if (!Options().General.StartinThumbview) {
         // The window will most probably be as it was. If not, the picture is decoded again.
         const QSize size(WindowStates().ReadInteger(Section, u"PreviewWidth", 0),
             WindowStates().ReadInteger(Section, u"PreviewHeight", 0));
         if (!size.isEmpty())
-            PictureLoader().DecodeAhead({ Options().Preview.Values().WishFor(path, size) });
+            PictureLoader().DecodeAhead({ Options().Preview.WishFor(path, size) });
     }
 }
 
@@ -50,21 +50,4 @@ void KeepPreviewSize(QSize screenPixels)
 {
     WindowStates().WriteInteger(Section, u"PreviewWidth", screenPixels.width());
     WindowStates().WriteInteger(Section, u"PreviewHeight", screenPixels.height());
-}
-
-void ApplyFullViewOptions(TBigPicture& fullView)
-{
-    const TOptions& options = Options();
-    fullView.Options = options.FullScreen.Values();
-    fullView.ApplyOptions();
-    fullView.Image1().SetBackground(
-        StyleFollowsDesktop() ? options.FullScreenBackgroundColor.Color : int32_t(clBtnFace));
-    if (options.ShrinkToFit)
-        fullView.ShrinkToFit2Click();
-    if (options.OriginalSize)
-        fullView.OriginalSize2Click();
-    if (options.FullScreenView)
-        fullView.FullScreenView1Click();
-    else
-        fullView.Unhide1Click();
 }

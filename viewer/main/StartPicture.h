@@ -5,12 +5,8 @@
 #include <QString>
 #include <QStringList>
 
-class TBigPicture;
-
-QString StartPath(const QStringList& arguments); // the file or folder named; empty when there is none
+QString StartPath(const QStringList& arguments); // the file or folder named, whether it exists or not
 bool StartsInFullView(); // and ends with it
 
 void DecodeStartPicture(const QStringList& arguments);
 void KeepPreviewSize(QSize screenPixels); // for the next start
-
-void ApplyFullViewOptions(TBigPicture& fullView);

@@ -1,114 +1,171 @@
-// What the user has chosen, as the program works with it and as Viewer.ini keeps it.
+// What the user has chosen, as Viewer.ini keeps it: a group for each page of the options window.
 #pragma once
 
-#include "platform/ColorText.h"
+#include "suite/options/CommonOptions.h"
 #include "suite/picture/PictureOptions.h"
 
-class TIniStore;
-
-struct TColorOption
+struct TGeneralOptions : TOptionGroup
 {
-    int32_t Color;
-    bool operator==(const TColorOption&) const = default;
+    using TOptionGroup::TOptionGroup;
+
+    TRadioOption StartinPreview { this, "StartinPreview", tr("Preview Mode"), true, "Start" };
+    TRadioOption StartinThumbview { this, "StartinThumbview", tr("Thumbview Mode"), false, "Start" };
+    TRadioOption StartInExpandedView { this, "StartInExpandedView", tr("Expanded View"), false, "Start",
+        { .Key = "StartinExpandedView_Checked" } };
+    TCheckOption RememberPreviewThumbviewSize { this, "RememberPreviewThumbviewSize",
+        tr("Remember Preview/Thumbview Size"), true };
+    TCheckOption ImageInfoandMultipageViewDockable { this, "ImageInfoandMultipageViewDockable",
+        tr("Image Info and Multipage View Dockable"), false };
+    TRadioOption MainWindowWhenStartingWithImage { this, "MainWindowWhenStartingWithImage", tr("Main Window"), true,
+        "Image" };
+    TRadioOption FullScreenandExitViewerWhenStartingWithImage { this, "FullScreenandExitViewerWhenStartingWithImage",
+        tr("Full Screen and Exit Viewer"), false, "Image" };
+    TCheckOption LaunchAsMaximized { this, "LaunchAsMaximized", tr("Launch as Maximized"), true,
+        { .Key = "LaunchAsMaxiMized_Checked" } };
+    TRadioOption ResetStartupTo { this, "ResetStartupTo", tr("Starts in to Selected Folder"), false, "Folder",
+        { .Kept = true } };
+    TRadioOption LastVisitedFolder { this, "LastVisitedFolder", tr("Starts in to Last Visited Folder"), true, "Folder",
+        { .Kept = true } };
+    TCheckOption ShowRatingandColorLabels { this, "ShowRatingandColorLabels", tr("Show Rating && Color Labels"),
+        false };
+    TColorManagementOption UseColorManagementSystem { this };
 };
 
-// Numbers of items in their lists
-struct TPictureOptionItems
+struct TFolderOptions : TOptionGroup
 {
-    int ZoomFilter = rfFastLinear;
-    bool DelayedFiltering = true;
-    bool SmoothScroll = false;
-    bool RotatebyEXIFOrientation = false;
-    int JpegScale = 0;
-    bool AutoFitSmallImages = false;
-    int QuickZoomLevel = 9;
-    bool CenterImagewithQuickZoom = false;
-    int MouseWheel = 0;
-    int MouseInteract = 0;
+    using TOptionGroup::TOptionGroup;
 
-    TPictureOptions Values() const;
-    bool operator==(const TPictureOptionItems&) const = default;
+    TListOption RootFolder { this, "RootFolder", tr("Root Folder:"), 0, { tr("Desktop"), tr("Drives") } };
+    TCheckOption AnimateExpand { this, "AnimateExpandForFileListAndFolder", tr("Animate Expand"), false };
+    TCheckOption AutoExpand { this, "AutoExpandForFileListAndFolder", tr("Auto Expand"), false };
+    TCheckOption AutoScrollOnExpand { this, "AutoScrollOnExpand", tr("Auto Scroll on Expand"), false };
+    TCheckOption HotTrack { this, "HotTrackForFileListAndFolder", tr("Hot Track"), false };
+    TCheckOption ExpandableFolders { this, "ExpandableFoldersForFileListAndFolder", tr("Expandable Folders"), true };
+    TCheckOption AutoFitColumnsForFileList { this, "AutoFitColumnsForFileList", tr("AutoFit Columns"), false };
+    TCheckOption CenterScrollintoView { this, "CenterScrollintoViewForFolder", tr("Center Scroll in to View"), true };
+    TCheckOption FolderObject { this, "FolderObject", tr("Folders"), true, { .Hint = tr("Show Folder in tree.") } };
+    TCheckOption NonFolderObject { this, "NonFolderObject", tr("Non-Folders"), true,
+        { .Hint = tr("Show non-Folders (files) in tree.") } };
+    TCheckOption HiddenObject { this, "HiddenObject", tr("Hidden"), true,
+        { .Hint = tr("Show hidden objects in tree.") } };
+    TListOption TreeLineMode { this, "TreeLineMode", tr("Tree Line Mode"), 1, { tr("Normal"), tr("Bands") } };
+    TCheckOption SaveMappedDrivePaths { this, "SaveMappedDrivePaths", tr("Save Mapped Drive Paths"), false };
+    TCheckOption SaveNetworkPaths { this, "SaveNetworkPaths", tr("Save Network Paths"), false };
+    TCheckOption SaveRemovableDrivePaths { this, "SaveRemovableDrivePaths", tr("Save Removable Drive Paths"), false };
 };
 
-constexpr int QuickZoomLevels[] = { 5, 10, 20, 30, 40, 50, 75, 100, 150, 200, 300, 400, 500, 600, 700, 800, 1600 };
-
-struct TOptions
+struct TFontOptions : TOptionGroup
 {
-    // Startup & General
-    bool StartinPreview = true;
-    bool StartinThumbview = false;
-    bool StartInExpandedView = false;
-    bool RememberPreviewThumbviewSize = true;
-    bool MainWindowWhenStartingWithImage = true;
-    bool FullScreenandExitViewerWhenStartingWithImage = false;
-    bool LaunchAsMaximized = true;
-    bool ResetStartupTo = false;
-    bool LastVisitedFolder = true;
-    bool UseColorManagementSystem = false;
+    using TOptionGroup::TOptionGroup;
 
-    // File List and Folder
-    int RootFolder = 0;
-    bool HotTrackForFileListAndFolder = false;
-    bool AutoFitColumnsForFileList = false;
-    bool FolderObject = true;
-    bool NonFolderObject = true;
-    bool HiddenObject = true;
-    bool SaveMappedDrivePaths = false;
-    bool SaveNetworkPaths = false;
-    bool SaveRemovableDrivePaths = false;
+    static constexpr TOptionRange Heights { 15, 50 }; // logical pixels
+    static constexpr int OwnHeight = 22; // of the views' rows, which a first start takes
 
-    // Font; heights of rows in logical pixels, 0: by the font
-    int FolderNodeHeight = 0;
-    int FileListNodeHeight = 0;
-    int FolderDropdownNodeHeight = 0;
-    QString FontName; // empty: the desktop's
-    QString FontSize;
+    TNumberOption FolderNodeHeight { this, "FolderNodeHeightEdit", tr("Folder View"), OwnHeight, Heights,
+        { .Reset = 17 } };
+    TNumberOption FileListNodeHeight { this, "FileListNodeHeightEdit", tr("File List View"), OwnHeight, Heights,
+        { .Reset = 21 } };
+    TNumberOption FolderDropdownNodeHeight { this, "FolderDropdownNodeHeightEdit", tr("Folder Dropdown View"),
+        OwnHeight, Heights, { .Reset = 21 } };
+    TTextOption FontName { this, "FontName", {}, "Segoe UI", {}, "Caption" };
+    TTextOption FontSize { this, "FontSize", {}, "9", {}, "Caption" }; // points
 
-    // Thumbview; sizes in tens of pixels, the border in pixels
-    int ThumbWidth = 15;
-    int ThumbHeight = 17;
-    int ThumbBorderSize = 4;
-    bool LoadAllThumbnailsAtOnce = false;
-    bool ShowDetailedHint = false;
-    bool UseShellExtraction = false;
-    bool UseSubsampling = true;
-    bool HideCaptions = false;
-    bool UseExifExtraction = true;
-    bool UseExifOrientation = true;
-    bool UseStretch = false;
-    bool HotTrackForThumbview = false;
-    bool AlwaysShowHeader = false;
-
-    // Thumbview Cache
-    bool LoadTheThumbnailCache = false;
-    bool SaveTheThumbnailCache = false;
-    bool CentralFolder = true;
-    bool CustomFolder = false;
-    QString CustomFolderCache;
-    bool Compressed = true;
-
-    // Color
-    TColorOption TextColor { clDefault };
-    TColorOption HighlightFillColor { clHighlight };
-    TColorOption PreviewBackgroundColor { clBtnFace };
-    TColorOption FullScreenBackgroundColor { clBtnFace };
-    TColorOption BackgroundColor { clWindow };
-    int Style = 0;
-
-    // Preview, Full Screen
-    TPictureOptionItems Preview;
-    TPictureOptionItems FullScreen;
-    bool ShrinkToFit = true;
-    bool OriginalSize = false;
-    bool FullScreenView = false;
-
-    void Read(TIniStore& store); // what is missing or damaged keeps its value
-    void Write(TIniStore& store) const;
-    void Reset(); // to the defaults, but for the start folder and the cache folder
-
-    QString ThumbnailFolder() const;
-    bool operator==(const TOptions&) const = default;
+    QFont Font() const; // the default name and size together stand for the desktop's font
 };
+
+struct TThumbviewOptions : TOptionGroup
+{
+    using TOptionGroup::TOptionGroup;
+
+    TSliderOption ThumbWidth { this, "ThumbWidth", tr("Width"), 15, { 6, 60 }, 10, { .Reset = 12 } };
+    TSliderOption ThumbHeight { this, "ThumbHeight", tr("Height"), 17, { 6, 60 }, 10, { .Reset = 12 } };
+    TSliderOption ThumbBorderSize { this, "ThumbBorderSize", tr("Border Size"), 4, { 2, 10 } };
+    TCheckOption LoadAllThumbnailsAtOnce { this, "LoadAllThumbnailsAtOnce", tr("Load All Thumbnails at Once"), false,
+        { .Reset = true } };
+    TCheckOption ShowDetailedHint { this, "ShowDetailedHint", tr("Show Detailed Hint"), false };
+    TCheckOption UseShellExtraction { this, "UseShellExtraction", tr("Use ShellExtraction"), false };
+    TCheckOption UseSubsampling { this, "UseSubsampling", tr("Use SubSampling"), true };
+    TCheckOption HideCaptions { this, "HideCaptions", tr("Hide Captions"), false, { .Kept = true } };
+    TCheckOption UseExifExtraction { this, "UseExifExtraction", tr("Use EXIF Extraction"), true };
+    TCheckOption UseExifOrientation { this, "UseExifOrientation", tr("Use EXIF Orientation"), true };
+    TCheckOption UseStretch { this, "UseStretch", tr("Use Stretch"), false };
+    TCheckOption HotTrack { this, "HotTrackForThumbview", tr("Hot Track"), false };
+    TCheckOption AlwaysShowHeader { this, "AlwaysShowHeader", tr("Always Show Header"), false };
+
+    QSize CellSize() const { return { ThumbWidth * ThumbWidth.Unit, ThumbHeight * ThumbHeight.Unit }; }
+};
+
+struct TCacheOptions : TOptionGroup
+{
+    using TOptionGroup::TOptionGroup;
+
+    TCheckOption LoadTheThumbnailCache { this, "LoadTheThumbnailCache", tr("Load the Thumbnail Cache from Disk"),
+        false };
+    TCheckOption SaveTheThumbnailCache { this, "SaveTheThumbnailCache", tr("Save the Thumbnail Cache to Disk"), false };
+    TRadioOption CentralFolder { this, "CentralFolder", tr("Central Folder"), true, "Storage" };
+    TRadioOption CustomFolder { this, "CustomFolder", tr("Custom Folder"), false, "Storage" };
+    TTextOption CustomFolderCache { this, "CustomFolderCache", {}, {}, { .Kept = true } };
+    TCheckOption Compressed { this, "Compressed", tr("Compressed"), true, { .Reset = false } };
+    TTextOption CacheFileName { this, "CacheFileName", {}, "ThumbnailsCache.dat", { .Kept = true } };
+
+    bool IsCentral() const; // also while no custom folder is named
+    QString RepositoryFolder() const;
+    QString StoragePath() const; // the cache's own folder in that
+};
+
+// They count beside the desktop's own style only, and at their defaults they are the desktop's.
+struct TColorOptions : TOptionGroup
+{
+    explicit TColorOptions(TOptionGroup* parent);
+
+    TColorOption TextColor, CompressedTextColor, ExpandedMarkTextColor;
+    TColorOption HighlightFillColor, HighlightBorderColor;
+    TColorOption DropTargetFillColor, DropTargetBorderColor;
+    TCheckOption AlphaSelectRectDrag;
+    TColorOption AlphaBlendSelectFillColor, AlphaBlendSelectBorderColor;
+    TColorOption TreeLineColor, HotTrackColor;
+    TColorOption PreviewBackgroundColor, FullScreenBackgroundColor, BackgroundColor;
+
+    static int32_t InUse(const TColorOption& option);
+    static QColor Chosen(const TColorOption& option); // invalid where the style's counts
+};
+
+struct TFullViewModeOptions : TOptionGroup
+{
+    using TOptionGroup::TOptionGroup;
+
+    TRadioOption ShrinkToFit { this, "ShrinkToFit", tr("Shrink To Fit"), true, "Size" };
+    TRadioOption OriginalSize { this, "OriginalSize", tr("Original Size"), false, "Size" };
+    TCheckOption FullScreenView { this, "FullScreenView", tr("Full Screen View"), false };
+};
+
+struct TAssociationOptions : TOptionGroup
+{
+    explicit TAssociationOptions(TOptionGroup* parent);
+
+    std::deque<TCheckOption> FileReg; // one for each group of file types
+};
+
+struct TOptions : TOptionGroup
+{
+    TGeneralOptions General { this };
+    TFolderOptions Folders { this };
+    TFontOptions Font { this };
+    TThumbviewOptions Thumbview { this };
+    TCacheOptions Cache { this };
+    TColorOptions Colors { this };
+    TStyleOption Style { this };
+    TPictureOptions Preview { this, "ForPreview" };
+    TPictureOptions FullScreen { this, "ForFullScreen" };
+    TFullViewModeOptions FullViewMode { this };
+    TAssociationOptions Association { this };
+    TOpenWithOptions OpenWith { this };
+
+    void ReadFromAppStorage();
+    void WriteToAppStorage() const;
+};
+
+constexpr char16_t OptionsSection[] = u"ViewerOptions";
 
 TIniStore& ViewerIni();
 TIniStore& WindowStates(); // places, sizes and columns

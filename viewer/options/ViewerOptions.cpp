@@ -1,211 +1,211 @@
 #include "viewer/options/ViewerOptions.h"
 
-#include <QCheckBox>
-#include <QColorDialog>
-#include <QComboBox>
-#include <QDialogButtonBox>
-#include <QFormLayout>
-#include <QGroupBox>
-#include <QLabel>
-#include <QListWidget>
-#include <QPushButton>
-#include <QRadioButton>
-#include <QScreen>
-#include <QScrollArea>
-#include <QSlider>
-#include <QSpinBox>
-#include <QStackedWidget>
+#include "controls/commands/Messages.h"
+#include "controls/files/thumbnails/ThumbnailCache.h"
+#include "controls/widgets/ColorButton.h"
+#include "suite/application/Styles.h"
+#include "suite/settings/SettingsFolders.h"
+#include "viewer/options/Options.h"
 
-TViewerOptions::TViewerOptions(QWidget* parent)
-    : QDialog(parent)
-    , fTabs(new QListWidget)
-    , fPages(new QStackedWidget)
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QFontDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QScreen>
+
+TViewerOptions::TViewerOptions(QWidget* mainWindow)
+    : TOptionsWindow(mainWindow)
 {
-    setWindowTitle(tr("Options"));
     MakeGeneralPage();
-    MakeListPage();
+    MakeFolderPage();
     MakeFontPage();
     MakeThumbviewPage();
     MakeCachePage();
     MakeColorPage();
-    MakePicturePage(tr("Preview"), "view-preview", "ForPreview", Options().Preview);
-    MakePicturePage(tr("Full Screen"), "view-fullscreen", "ForFullScreen", Options().FullScreen);
-    MakeFullScreenModes();
+    MakePicturePages();
 
-    fTabs->setFixedWidth(fTabs->sizeHintForColumn(0) + 24);
-    fTabs->setCurrentRow(0);
-    connect(fTabs, &QListWidget::currentRowChanged, fPages, &QStackedWidget::setCurrentIndex);
-    auto* buttons = new QDialogButtonBox;
-    QPushButton* defaults = buttons->addButton(tr("Default Settings"), QDialogButtonBox::ResetRole);
+    QPushButton* defaults = MakeButton("DefaultSettings1", tr("Default Settings"), [] { Options().Reset(); });
     defaults->setToolTip(tr("Reset settings to default"));
-    connect(defaults, &QPushButton::clicked, this, &TViewerOptions::DefaultSettings1Click);
-    QPushButton* close = buttons->addButton(tr("&Close"), QDialogButtonBox::RejectRole);
-    close->setDefault(true);
-    connect(close, &QPushButton::clicked, this, &QWidget::close);
-
-    auto* layout = new QGridLayout(this);
-    layout->addWidget(fTabs, 0, 0);
-    layout->addWidget(fPages, 0, 1);
-    layout->addWidget(buttons, 1, 0, 1, 2);
-    layout->setColumnStretch(1, 1);
-    resize(QSize(680, 600).boundedTo(screen()->availableSize() * 0.9));
-    ShowAll();
-}
-
-void TViewerOptions::ShowAll()
-{
-    fShowing = true;
-    for (const auto& show : fShow)
-        show();
-    fShowing = false;
-}
-
-void TViewerOptions::DefaultSettings1Click()
-{
-    Options().Reset();
-    ShowAll();
-    Q_EMIT Changed();
-}
-
-// ---- Controls
-
-QVBoxLayout* TViewerOptions::AddPage(const QString& title, const char* icon)
-{
-    new QListWidgetItem(QIcon::fromTheme(icon), title, fTabs);
-    auto* page = new QWidget;
-    auto* all = new QVBoxLayout(page);
-    fPage = new QVBoxLayout;
-    all->addLayout(fPage);
-    all->addStretch();
-    auto* scroll = new QScrollArea;
-    scroll->setWidget(page);
-    scroll->setWidgetResizable(true);
-    scroll->setFrameShape(QFrame::NoFrame);
-    fPages->addWidget(scroll);
-    return fPage;
-}
-
-QVBoxLayout* TViewerOptions::AddGroup(const QString& title)
-{
-    auto* group = new QGroupBox(title);
-    fPage->addWidget(group);
-    return new QVBoxLayout(group);
-}
-
-QFormLayout* TViewerOptions::AddForm(QVBoxLayout* group)
-{
-    auto* form = new QFormLayout;
-    group->addLayout(form);
-    return form;
-}
-
-template <typename TButton>
-QAbstractButton* TViewerOptions::AddButton(QVBoxLayout* group, const char* name, const QString& caption, bool& option)
-{
-    auto* button = new TButton(caption);
-    button->setObjectName(name);
-    group->addWidget(button);
-    connect(button, &QAbstractButton::toggled, this, [this, &option](bool checked) {
-        if (fShowing)
-            return;
-        option = checked;
-        Q_EMIT Changed();
+    connect(defaults, &QPushButton::clicked, defaults, [defaults] { defaults->setEnabled(false); });
+    Buttons().addButton(defaults, QDialogButtonBox::ResetRole);
+    connect(this, &QDialog::finished, this, [this] {
+        fClearCache->setEnabled(true);
+        Options().WriteToAppStorage();
     });
-    fShow.emplace_back([button, &option] { button->setChecked(option); });
-    return button;
+    resize(QSize(800, 480).boundedTo(screen()->availableSize() * 0.95));
 }
 
-QAbstractButton* TViewerOptions::AddCheck(QVBoxLayout* group, const char* name, const QString& caption, bool& option)
+void TViewerOptions::MakeGeneralPage()
 {
-    return AddButton<QCheckBox>(group, name, caption, option);
-}
+    TGeneralOptions& general = Options().General;
+    AddPage(tr("Startup && General"), "preferences-system");
+    AddGroup(tr("Start in:")).Add(general.StartinPreview, general.StartinThumbview, general.StartInExpandedView);
+    AddGroup(tr("Mode when Starting with Image:"))
+        .Add(general.MainWindowWhenStartingWithImage, general.FullScreenandExitViewerWhenStartingWithImage);
+    QPushButton* save = MakeButton("OkandSave", tr("&Ok and Save"), [this] { Q_EMIT SaveStartFolder(); });
+    AddGroup(tr("Start Folder")).Add(general.LastVisitedFolder, general.ResetStartupTo).AddLine({}, { save });
 
-QAbstractButton* TViewerOptions::AddRadio(QVBoxLayout* group, const char* name, const QString& caption, bool& option)
-{
-    return AddButton<QRadioButton>(group, name, caption, option);
-}
-
-void TViewerOptions::AddList(
-    QFormLayout* form, const QString& name, const QString& label, const QStringList& items, int& option)
-{
-    auto* list = new QComboBox;
-    list->setObjectName(name);
-    list->addItems(items);
-    form->addRow(label, list);
-    connect(list, &QComboBox::activated, this, [this, &option](int index) {
-        option = index;
-        Q_EMIT Changed();
-    });
-    fShow.emplace_back([list, &option] { list->setCurrentIndex(option); });
-}
-
-void TViewerOptions::AddHeight(QFormLayout* form, const char* name, const QString& label, int& option)
-{
-    constexpr int Lowest = 15, Highest = 50;
-    auto* height = new QSpinBox;
-    height->setObjectName(name);
-    height->setRange(Lowest - 1, Highest);
-    height->setSpecialValueText(tr("By font"));
-    form->addRow(label, height);
-    connect(height, &QSpinBox::valueChanged, this, [this, &option](int value) {
-        if (fShowing)
-            return;
-        option = value < Lowest ? 0 : value;
-        Q_EMIT Changed();
-    });
-    fShow.emplace_back([height, &option] { height->setValue(option); });
-}
-
-void TViewerOptions::AddSlider(
-    QFormLayout* form, const char* name, const QString& label, int lowest, int highest, int unit, int& option)
-{
-    auto* slider = new QSlider(Qt::Horizontal);
-    slider->setObjectName(name);
-    slider->setRange(lowest, highest);
-    slider->setPageStep(std::max(1, (highest - lowest) / 10));
-    auto* value = new QLabel;
-    value->setMinimumWidth(value->fontMetrics().horizontalAdvance("000"));
-    auto* row = new QHBoxLayout;
-    row->addWidget(slider, 1);
-    row->addWidget(value);
-    form->addRow(label, row);
-    connect(slider, &QSlider::valueChanged, this, [this, &option, value, unit](int position) {
-        value->setText(QString::number(position * unit));
-        if (fShowing)
-            return;
-        option = position;
-        Q_EMIT Changed();
-    });
-    fShow.emplace_back([slider, value, unit, &option] {
-        slider->setValue(option);
-        value->setText(QString::number(option * unit));
+    AddColumn();
+    fDockable = MakeControl(general.ImageInfoandMultipageViewDockable);
+    AddGroup(tr("Window"))
+        .Add(general.LaunchAsMaximized, general.RememberPreviewThumbviewSize)
+        .AddLine({}, { fDockable });
+    AddGroup(tr("Pictures")).Add(general.ShowRatingandColorLabels, general.UseColorManagementSystem);
+    general.Watch(this, [this, save, &general] {
+        save->setEnabled(general.ResetStartupTo);
+        EnableDockable();
     });
 }
 
-void TViewerOptions::AddColor(QFormLayout* form, const char* name, const QString& label, TColorOption& option)
+void TViewerOptions::SetImageInfoandMultipageViewDockable(bool mainWindowAtRest)
 {
-    auto* button = new QPushButton;
-    button->setObjectName(name);
-    form->addRow(label, button);
-    const auto colorOf = [](TColorOption color) {
-        const int32_t value = IEResolveColor(color.Color == clDefault ? clWindowText : color.Color);
-        return QColor(value & 0xff, value >> 8 & 0xff, value >> 16 & 0xff);
+    constexpr int LeastWidth = 1280;
+    const bool wide = parentWidget()->width() >= LeastWidth;
+    if (!wide)
+        Options().General.ImageInfoandMultipageViewDockable = false;
+    fMayDock = wide && mainWindowAtRest;
+    EnableDockable();
+}
+
+void TViewerOptions::EnableDockable()
+{
+    fDockable->setEnabled(fMayDock && !Options().General.StartInExpandedView);
+}
+
+void TViewerOptions::MakeFolderPage()
+{
+    TFolderOptions& folders = Options().Folders;
+    AddPage(tr("File List and Folder"), "folder");
+    AddGroup(tr("File List View and Folder View"))
+        .Add(folders.AnimateExpand, folders.AutoExpand, folders.AutoScrollOnExpand, folders.HotTrack);
+    AddGroup(tr("File List View Only")).Add(folders.ExpandableFolders, folders.AutoFitColumnsForFileList);
+    AddGroup(tr("Folder View Only")).Add(folders.CenterScrollintoView, folders.TreeLineMode, folders.RootFolder);
+    AddColumn();
+    AddGroup(tr("File Objects")).Add(folders.FolderObject, folders.NonFolderObject, folders.HiddenObject);
+    AddGroup(tr("MRU and Shell History"))
+        .Add(folders.SaveMappedDrivePaths, folders.SaveNetworkPaths, folders.SaveRemovableDrivePaths);
+}
+
+void TViewerOptions::MakeFontPage()
+{
+    TFontOptions& font = Options().Font;
+    AddPage(tr("Font"), "preferences-desktop-font");
+    AddGroup(tr("Node Height")).Add(font.FolderNodeHeight, font.FileListNodeHeight, font.FolderDropdownNodeHeight);
+
+    auto* name = new QLabel;
+    name->setObjectName("FontName");
+    name->setTextFormat(Qt::PlainText);
+    font.Watch(name, [name, &font] {
+        const QFontInfo shown(font.Font());
+        name->setText(QStringLiteral("%1, %2").arg(shown.family()).arg(shown.pointSize()));
+    });
+    const auto reset = [&font] {
+        font.FontName.Reset();
+        font.FontSize.Reset();
     };
-    const auto show = [button, &option, colorOf] {
-        QPixmap sample(48, 16);
-        sample.fill(colorOf(option));
-        button->setIcon(sample);
-        button->setIconSize(sample.size());
-        const bool ofDesktop = option.Color == clDefault || uint32_t(option.Color) >= 0xff000000u;
-        button->setText(ofDesktop ? tr("Desktop's color") : colorOf(option).name());
+    TOptionBox& group = AddGroup(tr("Font && Size"));
+    group.AddLine({}, { name });
+    group.AddLine({},
+        { MakeButton("SelectFontButton", tr("Select Font"), [this] { SelectFontButtonClick(); }),
+            MakeButton("DefaultFontButton", tr("Default Font"), reset) });
+}
+
+void TViewerOptions::SelectFontButtonClick()
+{
+    TFontOptions& options = Options().Font;
+    bool chosen = false;
+    const QFont font = QFontDialog::getFont(&chosen, options.Font(), this);
+    if (!chosen)
+        return;
+    options.FontName = font.family();
+    options.FontSize = QString::number(font.pointSize());
+}
+
+void TViewerOptions::MakeThumbviewPage()
+{
+    TThumbviewOptions& view = Options().Thumbview;
+    AddPage(tr("Thumbview"), "view-list-icons");
+    AddGroup(tr("Thumbnail Size")).Add(view.ThumbWidth, view.ThumbHeight, view.ThumbBorderSize);
+    AddGroup(tr("List")).Add(view.HideCaptions, view.ShowDetailedHint, view.HotTrack, view.AlwaysShowHeader);
+    AddColumn();
+    AddGroup(tr("Thumbnails"))
+        .Add(view.LoadAllThumbnailsAtOnce, view.UseShellExtraction, view.UseSubsampling, view.UseExifExtraction,
+            view.UseExifOrientation, view.UseStretch);
+}
+
+void TViewerOptions::MakeCachePage()
+{
+    TCacheOptions& cache = Options().Cache;
+    const auto switchCache = [&cache] {
+        const bool on = !cache.LoadTheThumbnailCache && !cache.SaveTheThumbnailCache;
+        cache.LoadTheThumbnailCache = on;
+        cache.SaveTheThumbnailCache = on;
     };
-    connect(button, &QPushButton::clicked, this, [this, &option, colorOf, show, label] {
-        const QColor chosen = QColorDialog::getColor(colorOf(option), this, label);
-        if (!chosen.isValid())
-            return;
-        option.Color = chosen.red() | chosen.green() << 8 | chosen.blue() << 16;
-        show();
-        Q_EMIT Changed();
+    const auto browse = [this, &cache] {
+        const QString chosen = QFileDialog::getExistingDirectory(this, tr("Custom Folder"), cache.CustomFolderCache);
+        if (!chosen.isEmpty())
+            cache.CustomFolderCache = chosen;
+    };
+    AddPage(tr("Thumbview Cache"), "drive-harddisk");
+    fClearCache = MakeButton("ClearCacheButton", tr("Clear Cache"), [this] { ClearCacheButtonClick(); });
+    AddGroup(tr("Thumbnail Cache"))
+        .Add(cache.LoadTheThumbnailCache, cache.SaveTheThumbnailCache, cache.Compressed)
+        .AddLine({}, { MakeButton("CacheOnOff", tr("Cache On/Off"), switchCache), fClearCache });
+    QWidget& custom =
+        AddGroup(tr("Storage Type:"))
+            .Add(cache.CentralFolder, cache.CustomFolder)
+            .AddLine({}, { MakeControl(cache.CustomFolderCache), MakeButton("BrowseButton", tr("Browse"), browse) });
+    cache.Watch(this, [this, &custom, &cache] {
+        custom.setVisible(cache.CustomFolder);
+        fClearCache->setEnabled(true);
     });
-    fShow.emplace_back(show);
+}
+
+// A custom folder is the user's: only thumbnails are taken out of it.
+void TViewerOptions::ClearCacheButtonClick()
+{
+    const THourglass hourglass;
+    const TCacheOptions& cache = Options().Cache;
+    if (cache.IsCentral()) {
+        DeleteFolderSilently(cache.RepositoryFolder());
+    } else {
+        TThumbnailCache(cache.StoragePath()).Clear();
+        QDir().rmdir(cache.StoragePath());
+    }
+    fClearCache->setEnabled(false);
+}
+
+void TViewerOptions::MakeColorPage()
+{
+    TColorOptions& colors = Options().Colors;
+    const auto addColors = [this](const QString& title) -> TOptionBox& {
+        TOptionBox& group = AddGroup(title);
+        group.setEnabled(StyleFollowsDesktop()); // the other styles set these colours
+        return group;
+    };
+    AddPage(tr("Color"), "preferences-desktop-color");
+    AddStyleGroup(Options().Style);
+    addColors(tr("Colors"))
+        .Add(colors.TextColor, colors.CompressedTextColor, colors.ExpandedMarkTextColor, colors.TreeLineColor,
+            colors.HotTrackColor, colors.BackgroundColor, colors.PreviewBackgroundColor,
+            colors.FullScreenBackgroundColor)
+        .AddLine({}, { MakeButton("DefaultColors", tr("Default Colors"), [&colors] { colors.Reset(); }) });
+    AddColumn();
+    addColors(tr("Hilight Rect:")).Add(colors.HighlightFillColor, colors.HighlightBorderColor);
+    addColors(tr("Drop Target Rect:")).Add(colors.DropTargetFillColor, colors.DropTargetBorderColor);
+    addColors(tr("Select Rect:"))
+        .Add(colors.AlphaSelectRectDrag, colors.AlphaBlendSelectFillColor, colors.AlphaBlendSelectBorderColor);
+}
+
+void TViewerOptions::MakePicturePages()
+{
+    AddPage(tr("Preview"), "view-preview");
+    Options().Preview.AddGroupsTo(*this);
+
+    TFullViewModeOptions& mode = Options().FullViewMode;
+    AddPage(tr("Full Screen"), "view-fullscreen");
+    Options().FullScreen.AddGroupsTo(*this);
+    AddColumn();
+    AddGroup(tr("Change Mode In Startup To:")).Add(mode.ShrinkToFit, mode.OriginalSize, mode.FullScreenView);
 }

@@ -1,5 +1,6 @@
 #include "controls/files/browser/AddressBox.h"
 
+#include "controls/commands/Messages.h"
 #include "controls/files/disk/Volumes.h"
 
 #include <QAbstractItemView>
@@ -8,7 +9,6 @@
 #include <QLineEdit>
 #include <QStringListModel>
 #include <QStyledItemDelegate>
-#include <QToolTip>
 
 namespace {
 
@@ -99,7 +99,7 @@ void TAddressBox::ShowFolder()
 {
     setEditText(Path());
     lineEdit()->setCursorPosition(0); // the beginning tells more than the end where both don't fit
-    setToolTip(Path().toHtmlEscaped());
+    setToolTip(PlainToolTip(Path()));
 }
 
 void TAddressBox::Enter()
@@ -110,7 +110,7 @@ void TAddressBox::Enter()
         return;
     }
     // Names may begin or end with a blank, but a copied path more often brings one along.
-    QString path = QFileInfo::exists(typed) ? typed : typed.trimmed();
+    QString path = VolumeAnswers(typed) && QFileInfo::exists(typed) ? typed : typed.trimmed();
     if (path.startsWith(QLatin1String("file://")))
         path = QUrl(path).toLocalFile();
     if (fBrowser->BrowseTo(path)) {
@@ -119,8 +119,6 @@ void TAddressBox::Enter()
         return;
     }
     lineEdit()->selectAll();
-    QToolTip::showText(mapToGlobal(QPoint(0, height())),
-        tr("There is no file or folder \"%1\".").arg(path).toHtmlEscaped(), this, {}, 4000);
 }
 
 void TAddressBox::keyPressEvent(QKeyEvent* event)
@@ -152,7 +150,7 @@ void TAddressBox::AddPlace(const QString& path, const QString& name, const QStri
 {
     addItem(QIcon::fromTheme(iconName), name, path);
     setItemData(count() - 1, depth, DepthRole);
-    setItemData(count() - 1, path, Qt::ToolTipRole);
+    setItemData(count() - 1, PlainToolTip(path), Qt::ToolTipRole);
 }
 
 void TAddressBox::showPopup()

@@ -2,6 +2,7 @@
 
 #include "controls/files/disk/FileTypes.h"
 #include "controls/files/disk/FolderWatch.h"
+#include "controls/files/disk/Volumes.h"
 #include "controls/files/transfer/FileOperations.h"
 
 #include <QLocale>
@@ -87,6 +88,7 @@ void TFileListModel::Start(const QString& first)
     beginResetModel();
     fEntries.clear();
     fRows.clear();
+    fRequest.Expanded.clear();
     fFilesSize = 0;
     fRereading = fReadAgain = fFirstListed = false;
     fState = fsReading;
@@ -161,6 +163,48 @@ void TFileListModel::SetFileObjects(bool folders, bool nonFolders, bool hidden)
     fReader.Finish(WaitForSmallFolder);
 }
 
+void TFileListModel::SetExpanded(int row, bool expanded)
+{
+    if (!expanded) {
+        Collapse(Path(row));
+        return;
+    }
+    fRequest.Expanded += Path(row);
+    if (VolumeAnswers(Path(row)))
+        fWatch->WatchAlso(Path(row));
+    RereadAndRefresh();
+    fReader.Finish(WaitForSmallFolder);
+}
+
+void TFileListModel::CollapseAll()
+{
+    for (const QString& folder : ExpandedFolders())
+        Collapse(folder);
+}
+
+void TFileListModel::Collapse(const QString& folder)
+{
+    const auto isWithin = [&](const QString& path) { return (path + '/').startsWith(folder + '/'); };
+    if (fRequest.Expanded.removeIf(isWithin) == 0)
+        return;
+    std::vector<bool> leaving;
+    for (const auto& entry : fEntries)
+        leaving.push_back(entry->Parent && isWithin(entry->Folder));
+    Remove(leaving);
+    if (fRereading) { // with what was open
+        fReader.Stop();
+        RereadAndRefresh();
+    }
+}
+
+int TFileListModel::ChildCount(const QString& folder) const
+{
+    if (fRequest.Expanded.isEmpty())
+        return folder == Folder() ? Count() : 0;
+    return int(std::count_if(fEntries.begin(), fEntries.end(),
+        [&](const auto& entry) { return folder == Folder() ? !entry->Parent : entry->Folder == folder; }));
+}
+
 void TFileListModel::ApplyBatch(TFolderBatch&& batch)
 {
     bool structureChanged = false;
@@ -196,6 +240,7 @@ bool TFileListModel::ApplyAll(TFileEntries&& now)
             continue;
         }
         leaving[size_t(row)] = false;
+        fEntries[size_t(row)]->Parent = entry->Parent;
         if (SameFile(Entry(row), *entry))
             continue;
         entry->Name = Entry(row).Name; // the same text, to which fRows points
@@ -322,6 +367,7 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error)
     const TFileEntry& old = Entry(row);
     if (newName == old.Name)
         return true;
+    Collapse(old.Path()); // the rows that leave stand after this one
     if (QString problem = RenameFile(old.Path(), newName); !problem.isEmpty()) {
         if (error)
             *error = problem;

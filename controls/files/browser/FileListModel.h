@@ -36,6 +36,13 @@ public:
     int RowOf(const QString& path) const; // -1 when it isn't listed
     qint64 FilesSize() const { return fFilesSize; } // of all files that lie directly in the folder
 
+    // An open folder is followed by its entries, as soon as they have been read.
+    bool IsExpanded(int row) const { return fRequest.Expanded.contains(Path(row)); }
+    void SetExpanded(int row, bool expanded);
+    void CollapseAll();
+    QStringList ExpandedFolders() const { return fRequest.Expanded; }
+    int ChildCount(const QString& folder) const; // of the folder shown, or an open one
+
     // Renames the file on disk; the row keeps its identity. On failure `error` says why and nothing changed.
     bool Rename(int row, const QString& newName, QString* error = nullptr);
     void Adopt(const QString& path); // lists a file just made at once, without waiting for the folder
@@ -72,6 +79,7 @@ private:
     void Remove(const std::vector<bool>& leaving);
     void Rearrange(const std::vector<int>& order); // order[new row] = old row
     void Sort();
+    void Collapse(const QString& folder); // what is open in it too
 
     TFileEntries fEntries;
     mutable QMultiHash<QStringView, int> fRows; // by name, made when first asked for

@@ -1,7 +1,8 @@
 #include "controls/files/browser/FolderBrowser.h"
 
+#include "controls/files/disk/Volumes.h"
+
 #include <QStandardPaths>
-#include <QStorageInfo>
 
 namespace {
 
@@ -24,7 +25,10 @@ QString CleanPath(const QString& path)
 TFolderBrowser::TFolderBrowser(QObject* parent)
     : QObject(parent)
 {
-    connect(&fHistory, &TFolderHistory::BrowseRequested, this, [this](const QString& folder) { Show(folder, {}); });
+    connect(&fHistory, &TFolderHistory::BrowseRequested, this, [this](const QString& folder) {
+        if (Answers(folder))
+            Show(folder, {});
+    });
 }
 
 bool TFolderBrowser::BrowseTo(const QString& path)
@@ -32,6 +36,8 @@ bool TFolderBrowser::BrowseTo(const QString& path)
     if (path.isEmpty())
         return false;
     QString target = CleanPath(path);
+    if (!Answers(target))
+        return false;
     QFileInfo info(target);
     if (info.isDir())
         return Show(target, {});
@@ -39,6 +45,14 @@ bool TFolderBrowser::BrowseTo(const QString& path)
         return Show(ParentOf(target), target);
     Q_EMIT BrowseFailed(target, tr("There is no file or folder \"%1\".").arg(target));
     return false;
+}
+
+bool TFolderBrowser::Answers(const QString& path)
+{
+    const bool answers = VolumeAnswers(path);
+    if (!answers)
+        Q_EMIT BrowseFailed(path, NoAnswerText(path));
+    return answers;
 }
 
 bool TFolderBrowser::Show(const QString& folder, const QString& file)
@@ -89,7 +103,7 @@ bool TFolderBrowser::CanGoUp() const
     QString folder = Folder();
     if (folder.isEmpty() || folder == QLatin1String("/"))
         return false;
-    return fRootFolder == rfDrives ? QStorageInfo(folder).rootPath() != folder : folder != DesktopFolder();
+    return fRootFolder == rfDrives ? VolumeOf(MountedVolumes(), folder).Path != folder : folder != DesktopFolder();
 }
 
 bool TFolderBrowser::GoUp()
@@ -98,7 +112,7 @@ bool TFolderBrowser::GoUp()
         return false;
     QString from = Folder();
     QString to = ParentOf(from);
-    while (!QFileInfo(to).isDir()) // the folder and those around it may be gone
+    while (!VolumeAnswers(to) || !QFileInfo(to).isDir()) // the folder and those around it may be gone
         to = ParentOf(to);
     return Show(to, from);
 }

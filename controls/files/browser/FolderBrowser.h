@@ -41,6 +41,7 @@ Q_SIGNALS:
     void BrowseFailed(const QString& path, const QString& message);
 
 private:
+    bool Answers(const QString& path);
     bool Show(const QString& folder, const QString& file);
 
     TFileListModel fFiles;

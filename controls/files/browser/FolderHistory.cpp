@@ -1,5 +1,6 @@
 #include "controls/files/browser/FolderHistory.h"
 
+#include "controls/commands/Messages.h"
 #include "controls/files/disk/Volumes.h"
 #include "platform/SafeFile.h"
 
@@ -61,11 +62,10 @@ void TFolderHistory::Clear()
 
 void TFolderHistory::FillPopupMenu(QMenu& menu, TDirection direction)
 {
-    menu.clear();
     int step = direction == Backward ? -1 : 1;
     for (int index = fIndex + step, left = MenuEntries; index >= 0 && index < Count() && left > 0;
          index += step, --left) {
-        QString text = Item(index).replace(QLatin1Char('&'), QLatin1String("&&"));
+        QString text = MenuText(Item(index));
         QAction* action = menu.addAction(QIcon::fromTheme(QStringLiteral("folder")), text);
         connect(action, &QAction::triggered, this, [this, index] { GoTo(index); });
     }
@@ -80,7 +80,7 @@ void TFolderHistory::SetRecentFolders(const QStringList& folders)
 QString TFolderHistory::NewestThatExists() const
 {
     for (const QString& folder : fRecent)
-        if (QFileInfo(folder).isDir())
+        if (VolumeAnswers(folder) && QFileInfo(folder).isDir())
             return folder;
     return {};
 }
@@ -88,25 +88,40 @@ QString TFolderHistory::NewestThatExists() const
 bool TFolderHistory::IsToBeSaved(const QString& folder) const
 {
     TVolume volume = VolumeOf(MountedVolumes(), folder);
-    return (SaveRemovableDrivePaths || !volume.IsRemovable)
-        && ((SaveNetworkPaths && SaveMappedDrivePaths) || !volume.IsNetwork);
+    if (volume.IsNetwork)
+        return volume.IsOfDesktop ? SaveNetworkPaths : SaveMappedDrivePaths;
+    return SaveRemovableDrivePaths || !volume.IsRemovable;
 }
 
-// One URL a line, so that every name can be kept.
 bool TFolderHistory::SaveToFile(const QString& fileName) const
 {
-    QByteArray text;
-    for (const QString& folder : fRecent)
-        if (IsToBeSaved(folder))
-            text += QUrl::fromLocalFile(folder).toEncoded() + '\n';
-    return IEReplaceFile(fileName, text);
+    QStringList folders = fRecent;
+    folders.removeIf([this](const QString& folder) { return !IsToBeSaved(folder); });
+    return WriteFolderList(fileName, folders);
 }
 
 bool TFolderHistory::LoadFromFile(const QString& fileName)
 {
+    const std::optional<QStringList> folders = ReadFolderList(fileName);
+    if (folders)
+        SetRecentFolders(*folders);
+    return folders.has_value();
+}
+
+// One URL a line, so that every name can be kept.
+bool WriteFolderList(const QString& fileName, const QStringList& folders)
+{
+    QByteArray text;
+    for (const QString& folder : folders)
+        text += QUrl::fromLocalFile(folder).toEncoded() + '\n';
+    return IEReplaceFile(fileName, text);
+}
+
+std::optional<QStringList> ReadFolderList(const QString& fileName)
+{
     QFile file(fileName);
     if (!file.open(QIODevice::ReadOnly))
-        return false;
+        return {};
     QStringList folders;
     const QList<QByteArray> lines = file.read(1 << 20).split('\n');
     for (const QByteArray& line : lines) {
@@ -114,6 +129,5 @@ bool TFolderHistory::LoadFromFile(const QString& fileName)
         if (folder.startsWith(QLatin1Char('/')))
             folders.push_back(folder);
     }
-    SetRecentFolders(folders);
-    return true;
+    return folders;
 }

@@ -4,7 +4,13 @@
 #include <QObject>
 #include <QStringList>
 
+#include <optional>
+
 class QMenu;
+
+// Files that keep a list of folders. Nothing is read where there is no such file.
+bool WriteFolderList(const QString& fileName, const QStringList& folders);
+std::optional<QStringList> ReadFolderList(const QString& fileName);
 
 class TFolderHistory : public QObject
 {
@@ -24,7 +30,7 @@ public:
     void Clear(); // only the folder shown stays
 
     enum TDirection { Backward, Ahead };
-    void FillPopupMenu(QMenu& menu, TDirection direction); // choosing an entry browses there
+    void FillPopupMenu(QMenu& menu, TDirection direction); // adds entries that browse there
 
     // Newest first, without doubles.
     QStringList RecentFolders() const { return fRecent; }

@@ -32,11 +32,14 @@ struct TFileEntry
     bool IsFolder = false;
     bool HasSubfolders = false; // only known where it was asked for
     bool IsHidden = false;
+    bool IsCompressed = false; // by the file system, or an archive
     bool IsBroken = false; // a link that leads nowhere, or a file that can't be asked about
     const TFileType* Type = nullptr;
     std::optional<QCollatorSortKey> Key; // of the name, in the user's alphabet, numbers by value
     std::shared_ptr<const TPictureFacts> Facts;
+    std::shared_ptr<const TFileEntry> Parent; // the open folder under which it is listed, as that was read
 
+    int Depth() const { return Parent ? Parent->Depth() + 1 : 0; }
     QString Path() const { return Folder + QLatin1Char('/') + Name; }
 };
 

@@ -61,6 +61,11 @@ int CompareNames(const TFileEntry& a, const TFileEntry& b)
 
 bool TFileOrder::operator()(const TFileEntry& a, const TFileEntry& b) const
 {
+    if ((a.Parent || b.Parent) && a.Folder != b.Folder) {
+        if (a.Depth() >= b.Depth())
+            return a.Folder != b.Path() && (*this)(*a.Parent, b);
+        return b.Folder == a.Path() || (*this)(a, *b.Parent);
+    }
     if (a.IsFolder != b.IsFolder)
         return a.IsFolder;
     int result = CompareColumn(a, b, Column);

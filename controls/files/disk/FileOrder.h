@@ -27,7 +27,7 @@ struct TFileOrder
     TFileColumn Column = fcName;
     Qt::SortOrder Direction = Qt::AscendingOrder;
 
-    // Folders come first in either direction; what is equal is ordered by name.
+    // Folders come first in either direction; what is equal is ordered by name. What lies in an open folder follows it.
     bool operator()(const TFileEntry& a, const TFileEntry& b) const;
     bool operator()(const std::unique_ptr<TFileEntry>& a, const std::unique_ptr<TFileEntry>& b) const
     {

@@ -18,7 +18,7 @@ QString Extension(const QString& fileName)
 TFileType MakeType(const QString& name, const QString& icon, const QString& genericIcon)
 {
     static thread_local QCollator collator = MakeNameCollator();
-    return { name, icon, genericIcon, collator.sortKey(name) };
+    return { name, icon, genericIcon, collator.sortKey(name), genericIcon == QLatin1String("package-x-generic") };
 }
 
 TFileType MakeFileType(const QString& extension)
@@ -33,7 +33,8 @@ TFileType MakeFileType(const QString& extension)
     QString name = mime.comment();
     if (!name.isEmpty())
         name[0] = name[0].toUpper();
-    return MakeType(name, mime.iconName(), mime.genericIconName());
+    const bool looksLikeError = mime.name() == QLatin1String("image/tiff"); // red in some themes
+    return MakeType(name, looksLikeError ? mime.genericIconName() : mime.iconName(), mime.genericIconName());
 }
 
 QHash<const TFileType*, QIcon>& Icons()

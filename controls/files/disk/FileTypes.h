@@ -11,6 +11,7 @@ struct TFileType
     QString IconName;
     QString GenericIconName;
     QCollatorSortKey Key; // of the name
+    bool IsArchive = false;
 };
 
 // Lasts as long as the program. Any thread may ask.

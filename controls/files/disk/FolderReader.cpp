@@ -51,17 +51,22 @@ public:
     TFolderBatch Run()
     {
         fClock.start();
-        TFolderState state = fRequest.Paths.isEmpty() ? ReadFolder() : ReadPaths();
+        TFolderState state = fRequest.Paths.isEmpty() ? ReadFolder(fRequest.Folder) : ReadPaths();
+        while (!fToExpand.empty()) {
+            fParent = std::move(fToExpand.back());
+            fToExpand.pop_back();
+            ReadFolder(fParent->Path());
+        }
         return Take(state);
     }
 
 private:
-    TFolderState ReadFolder()
+    TFolderState ReadFolder(const QString& place)
     {
-        DIR* folder = opendir(QFile::encodeName(fRequest.Folder).constData());
+        DIR* folder = opendir(QFile::encodeName(place).constData());
         if (!folder)
             return errno == EACCES || errno == EPERM ? fsNoAccess : fsMissing;
-        QString path = fRequest.Folder == QLatin1String("/") ? QString() : fRequest.Folder;
+        QString path = place == QLatin1String("/") ? QString() : place;
         while (const dirent* item = readdir(folder)) {
             if (fCancelled)
                 break;
@@ -103,7 +108,7 @@ private:
         entry.IsFolder = S_ISDIR(facts.stx_mode);
         if (!entry.IsFolder) {
             entry.Size = qint64(facts.stx_size);
-            fFilesSize += entry.Size;
+            fFilesSize += fParent ? 0 : entry.Size;
         }
         if (!IsWanted(entry))
             return;
@@ -116,6 +121,10 @@ private:
         entry.Created = facts.stx_mask & STATX_BTIME ? Milliseconds(facts.stx_btime) : 0;
         entry.Type = &FileTypeOf(entry.Name, entry.IsFolder);
         entry.Key = fCollator.sortKey(entry.Name);
+        entry.IsCompressed = (facts.stx_attributes & STATX_ATTR_COMPRESSED) || entry.Type->IsArchive;
+        entry.Parent = fParent;
+        if (entry.IsFolder && !fRequest.Expanded.isEmpty() && fRequest.Expanded.contains(entry.Path()))
+            fToExpand.push_back(std::make_shared<TFileEntry>(entry));
         fEntries.push_back(std::make_unique<TFileEntry>(std::move(entry)));
     }
 
@@ -149,6 +158,8 @@ private:
     qint64 fNextBatch = FirstBatchAfter;
     TFileEntries fEntries;
     qint64 fFilesSize = 0;
+    std::shared_ptr<const TFileEntry> fParent; // of the entries being read
+    std::vector<std::shared_ptr<const TFileEntry>> fToExpand;
 };
 
 } // namespace

@@ -13,6 +13,7 @@ struct TFolderRequest
 {
     QString Folder;
     QStringList Paths; // a fixed list of files instead of a folder
+    QStringList Expanded; // folders in it whose entries are listed too
     TFileFilter Filter;
     bool Folders = true;
     bool NonFolders = true;

@@ -35,6 +35,8 @@ bool TFolderWatch::Watch(const QString& folder)
     if (fWatched >= 0)
         inotify_rm_watch(fQueue, fWatched);
     fWatched = -1;
+    for (const int watched : std::exchange(fAlso, {}))
+        inotify_rm_watch(fQueue, watched);
     fBurst.stop();
     if (folder.isEmpty())
         return true;
@@ -49,6 +51,13 @@ bool TFolderWatch::Watch(const QString& folder)
     return fWatched >= 0;
 }
 
+void TFolderWatch::WatchAlso(const QString& folder)
+{
+    const uint32_t events = ChangeEvents | IN_ONLYDIR | IN_MASK_ADD;
+    if (const int watched = inotify_add_watch(fQueue, QFile::encodeName(folder).constData(), events); watched >= 0)
+        fAlso.insert(watched);
+}
+
 void TFolderWatch::ReadEvents()
 {
     bool changed = false;
@@ -58,7 +67,7 @@ void TFolderWatch::ReadEvents()
         for (ssize_t at = 0; at < size;) {
             const auto* event = reinterpret_cast<const inotify_event*>(buffer + at);
             at += ssize_t(sizeof(inotify_event) + event->len);
-            if (event->mask & IN_Q_OVERFLOW)
+            if ((event->mask & IN_Q_OVERFLOW) || fAlso.contains(event->wd))
                 changed = true;
             if (event->wd != fWatched)
                 continue;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QObject>
+#include <QSet>
 #include <QTimer>
 
 class QSocketNotifier;
@@ -14,6 +15,7 @@ public:
     ~TFolderWatch() override;
 
     bool Watch(const QString& folder); // in place of the one before; empty: none
+    void WatchAlso(const QString& folder); // for changes, until the next Watch
 
 Q_SIGNALS:
     void Changed(); // once for a burst of changes
@@ -24,6 +26,7 @@ private:
 
     int fQueue = -1;
     int fWatched = -1;
+    QSet<int> fAlso;
     QSocketNotifier* fNotifier = nullptr;
     QTimer fBurst;
 };

@@ -1,7 +1,13 @@
 #include "controls/files/disk/Volumes.h"
 
+#include "platform/BackgroundWork.h"
+
 #include <QFile>
 #include <QSocketNotifier>
+#include <QUrl>
+
+#include <dirent.h>
+#include <sys/statvfs.h>
 
 namespace {
 
@@ -35,6 +41,21 @@ bool HoldsFilesOfUsers(const QString& path, const QByteArray& type, const QByteA
     return IsNetwork(type) || (device.startsWith("/dev/") && type != "squashfs");
 }
 
+// They are the folders in the desktop's mount, named like "smb-share:server=nas,share=photos".
+void AddPlacesOfDesktop(std::vector<TVolume>& volumes, const QString& mount)
+{
+    const std::unique_ptr<DIR, int (*)(DIR*)> places(opendir(QFile::encodeName(mount).constData()), closedir);
+    while (const dirent* place = places ? readdir(places.get()) : nullptr) {
+        const QString name = QFile::decodeName(place->d_name);
+        if (name.startsWith('.'))
+            continue;
+        QStringList values;
+        for (const QString& field : name.section(':', 1).split(','))
+            values += QUrl::fromPercentEncoding(field.section('=', 1).toUtf8());
+        volumes.push_back({ mount + '/' + name, values.join(" - "), "folder-remote", false, true, true });
+    }
+}
+
 } // namespace
 
 // A line: id, parent, device number, root, place, options, optional fields, "-", type, device, options.
@@ -50,6 +71,8 @@ std::vector<TVolume> ParseMounts(const QByteArray& mountinfo)
         if (dash < 6 || fields.size() < dash + 3)
             continue;
         QString path = Unescape(fields[4]);
+        if (fields[dash + 1] == "fuse.gvfsd-fuse")
+            AddPlacesOfDesktop(volumes, path);
         if (!HoldsFilesOfUsers(path, fields[dash + 1], fields[dash + 2]))
             continue;
         bool removable = path.startsWith(QLatin1String("/media/")) || path.startsWith(QLatin1String("/run/media/"));
@@ -78,6 +101,28 @@ std::vector<TVolume> MountedVolumes()
 {
     QFile mounts(MountsFile);
     return ParseMounts(mounts.open(QIODevice::ReadOnly) ? mounts.readAll() : QByteArray());
+}
+
+bool VolumeAnswers(const QString& path)
+{
+    constexpr int Patience = 2000; // milliseconds
+    const TVolume volume = VolumeOf(MountedVolumes(), path);
+    if (!volume.IsNetwork)
+        return true;
+    static auto* const questions = new std::map<QString, TBackgroundWork>; // one may be open until the program ends
+    TBackgroundWork& question = (*questions)[volume.Path];
+    if (!question.Finish(0))
+        return false;
+    question.Start([place = QFile::encodeName(volume.Path)](TWorker&) {
+        struct statvfs facts;
+        statvfs(place.constData(), &facts); // which no cache answers; a refusal is an answer too
+    });
+    return question.Finish(Patience);
+}
+
+QString NoAnswerText(const QString& path)
+{
+    return QObject::tr("The network volume \"%1\" doesn't answer.").arg(VolumeOf(MountedVolumes(), path).Name);
 }
 
 // The system marks the file as exceptional when something was mounted or taken away.

@@ -1,4 +1,4 @@
-// The mounted volumes that people keep files on. Never asks the volumes themselves: one of them may not answer.
+// The mounted volumes that people keep files on. Listing them never asks them: one may not answer.
 #pragma once
 
 #include <QObject>
@@ -11,6 +11,7 @@ struct TVolume
     QString IconName;
     bool IsRemovable = false;
     bool IsNetwork = false;
+    bool IsOfDesktop = false; // a network place that the desktop has connected, and the system doesn't know
 
     bool operator==(const TVolume&) const = default;
 };
@@ -18,6 +19,11 @@ struct TVolume
 std::vector<TVolume> MountedVolumes();
 TVolume VolumeOf(const std::vector<TVolume>& volumes, const QString& path); // the innermost that holds it
 std::vector<TVolume> ParseMounts(const QByteArray& mountinfo);
+
+// Ask before touching a path on the window thread. A network volume gets two seconds to answer; while that question is
+// still open, further ones are answered with false at once.
+bool VolumeAnswers(const QString& path);
+QString NoAnswerText(const QString& path);
 
 class TVolumeWatch : public QObject
 {

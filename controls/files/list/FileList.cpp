@@ -1,17 +1,17 @@
 #include "controls/files/list/FileList.h"
 
+#include "controls/commands/Messages.h"
 #include "controls/files/list/FileListDelegate.h"
 #include "controls/files/transfer/FileOperations.h"
 
 #include <QHeaderView>
 #include <QMenu>
-#include <QMessageBox>
 #include <QScrollBar>
 
 namespace {
 
 constexpr int AskAfter = 10; // milliseconds; scrolling asks for thumbnails no more often
-constexpr int DefaultWidths[fcCount] = { 210, 80, 120, 150, 150, 100, 150, 130 };
+constexpr int DefaultWidths[fcCount] = { 170, 76, 110, 130, 150, 100, 150, 130 };
 constexpr TFileColumn HiddenAtFirst[] = { fcDateCreated, fcDimensions, fcDateTaken, fcCamera };
 
 } // namespace
@@ -46,10 +46,14 @@ TFileList::TFileList(TViewStyle style, QWidget* parent)
     connect(fHeader, &QHeaderView::sectionMoved, this, [this] { viewport()->update(); });
     connect(fHeader, &QHeaderView::sectionHandleDoubleClicked, this, &TFileList::AutoFitColumn);
     connect(fHeader, &QHeaderView::sectionResized, this, [this](int column, int, int width) {
-        if (width > 0) // a hidden column keeps its width
+        if (width > 0 && !fFittingName) // a hidden column keeps its width
             fColumnWidths[size_t(column)] = width - RoomForThumbnail(column);
         scheduleDelayedItemsLayout();
     });
+
+    fAppearance.setStartValue(0.0);
+    fAppearance.setEndValue(1.0);
+    connect(&fAppearance, &QVariantAnimation::valueChanged, viewport(), qOverload<>(&QWidget::update));
 
     fAsk.setSingleShot(true);
     fAsk.setInterval(AskAfter);
@@ -94,10 +98,11 @@ void TFileList::SetFiles(TFileListModel* files)
             scrollTo(IndexOf(fFiles->RowOf(std::exchange(fToCenter, QString()))), PositionAtCenter);
         viewport()->update(); // an empty list says why it is empty
         Q_EMIT EnumFinished(count);
+        ShowOpened();
     });
     connect(files, &TFileListModel::RenameFailed, this, [this](const QString& message) {
         if (isVisible())
-            QMessageBox::warning(this, tr("Rename"), message);
+            ShowWarning(this, tr("Rename"), message);
     });
 }
 
@@ -301,7 +306,7 @@ void TFileList::CreateNewFolder()
     QString made;
     QString error = MakeNewFolder(fFiles->Folder(), made);
     if (!error.isEmpty()) {
-        QMessageBox::warning(this, tr("New Folder"), error);
+        ShowWarning(this, tr("New Folder"), error);
         return;
     }
     fFiles->Adopt(made);

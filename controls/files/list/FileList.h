@@ -1,6 +1,7 @@
 // A list of files in any of eight styles: the details list and the thumbnail list are made of it.
 #pragma once
 
+#include "controls/files/browser/FileViewLook.h"
 #include "controls/files/browser/FolderBrowser.h"
 #include "controls/files/list/FileListLayout.h"
 #include "controls/files/thumbnails/ThumbnailMaker.h"
@@ -8,6 +9,7 @@
 #include <QAbstractItemView>
 #include <QElapsedTimer>
 #include <QPointer>
+#include <QVariantAnimation>
 
 class QHeaderView;
 
@@ -73,10 +75,16 @@ public:
     void SetShowDetailedHint(bool show);
     void SetHotTrack(bool on);
     void SetHeaderInAllViews(bool show);
+    void SetColors(const TFileViewColors& colors);
     TThumbnailMaker& Thumbnails() { return fThumbnails; }
     void SetThumbsManager(const TThumbsManager& manager);
 
-    // Columns
+    // Folders that open within the list, in the report style. All lists of the same files show what is in them.
+    void SetFoldersExpandable(bool expandable);
+    void SetExpanding(TFolderExpanding expanding) { fExpanding = expanding; }
+    void SetExpanded(int row, bool expanded);
+
+    // Columns. That of the names takes the width that the others leave.
     QHeaderView* Header() const { return fHeader; }
     std::vector<TColumnState> ColumnStates() const;
     bool SetColumnStates(const std::vector<TColumnState>& states); // false, and no change, when they don't fit
@@ -99,6 +107,8 @@ Q_SIGNALS:
     void EditCancelled();
     void StructureChange();
     void EnumFinished(int count);
+    void Expanded(int children);
+    void Collapsed();
 
 protected:
     void paintEvent(QPaintEvent* event) override;
@@ -123,6 +133,7 @@ protected:
     void doItemsLayout() override;
     void updateGeometries() override;
     void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
+    void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
     void setSelection(const QRect& area, QItemSelectionModel::SelectionFlags command) override;
     QModelIndexList selectedIndexes() const override;
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
@@ -142,6 +153,12 @@ private:
     int NameLeft() const; // of the name's column, in content coordinates
     int RoomForThumbnail(int column) const;
     void FitNameColumn();
+    bool Expands() const { return fFoldersExpandable && fLayout.Style == elsReport; }
+    int IndentOf(int row) const;
+    QRect ExpandMarkRect(int row) const; // in the viewport; empty when it has none
+    bool ExpandByKey(bool right);
+    void ShowOpened();
+    qreal AppearanceOf(int row) const; // 0 to 1, while the rows of an opened folder come into view
     void ChooseColumns(const QPoint& place);
     void ShowColumn(int column, bool show);
     void AutoFitColumn(int column);
@@ -156,8 +173,8 @@ private:
     QString DropFolder(QPoint point) const;
     void AskForThumbnails();
     void AskSoon();
-    QPalette::ColorGroup ColorGroup() const;
-    bool PaintCellState(QPainter& painter, int row, const QRect& cell) const;
+    TItemState StateOf(int row) const;
+    void PaintBand(QPainter& painter) const;
     void PaintCell(QPainter& painter, int row, const QRect& cell);
     void PaintRow(QPainter& painter, int row, const QRect& cell);
     void PaintPicture(QPainter& painter, int row, const QRect& area) const;
@@ -183,6 +200,14 @@ private:
     bool fHeaderInAllViews = false;
     bool fDetailedHint = false;
     bool fHotTrack = false;
+    TFileViewColors fColors;
+    bool fFittingName = false;
+
+    bool fFoldersExpandable = false;
+    TFolderExpanding fExpanding;
+    QString fOpening; // the folder whose entries are awaited
+    std::pair<int, int> fAppearing; // first and last row
+    QVariantAnimation fAppearance;
 };
 
 class TDetailsList : public TFileList

@@ -1,6 +1,7 @@
 // Mouse, keys, drag and drop, and editing names in a file list.
 #include "controls/files/list/FileList.h"
 
+#include "controls/commands/Messages.h"
 #include "controls/files/disk/FileTypes.h"
 #include "controls/files/list/FileListDelegate.h"
 #include "controls/files/transfer/FileOperations.h"
@@ -51,7 +52,9 @@ QString TFileList::HintOf(int row) const
 {
     QString name = fFiles->Text(row, fcName).toHtmlEscaped();
     if (!fDetailedHint)
-        return fontMetrics().horizontalAdvance(fFiles->Text(row, fcName)) > NameRect(row).width() ? name : QString();
+        return fontMetrics().horizontalAdvance(fFiles->Text(row, fcName)) > NameRect(row).width()
+            ? PlainToolTip(fFiles->Text(row, fcName))
+            : QString();
     QString text = QStringLiteral("<b>%1</b>").arg(name);
     for (int column = fcName + 1; column < fcCount; ++column) {
         QString value = fFiles->Text(row, column).toHtmlEscaped();
@@ -67,6 +70,10 @@ void TFileList::mousePressEvent(QMouseEvent* event)
 {
     QPoint point = event->position().toPoint();
     QModelIndex index = indexAt(point);
+    if (event->button() == Qt::LeftButton && ExpandMarkRect(index.row()).contains(point)) {
+        SetExpanded(index.row(), !fFiles->IsExpanded(index.row()));
+        return;
+    }
     setDragEnabled(index.isValid() && (selectionModel()->isSelected(index) || OnPictureOrName(index.row(), point)));
     fBandStart = point + Offset();
     QAbstractItemView::mousePressEvent(event);
@@ -79,7 +86,8 @@ bool TFileList::OnPictureOrName(int row, QPoint point) const
     QRect cell = fLayout.CellRect(row).translated(-Offset());
     QRect name = NameRect(row);
     name.setWidth(std::min(name.width(), fontMetrics().horizontalAdvance(fFiles->Text(row, fcName)) + 4));
-    return fLayout.Picture.translated(cell.topLeft() + QPoint(NameLeft(), 0)).contains(point) || name.contains(point);
+    return fLayout.Picture.translated(cell.topLeft() + QPoint(NameLeft() + IndentOf(row), 0)).contains(point)
+        || name.contains(point);
 }
 
 void TFileList::mouseMoveEvent(QMouseEvent* event)
@@ -106,7 +114,9 @@ void TFileList::mouseReleaseEvent(QMouseEvent* event)
 void TFileList::mouseDoubleClickEvent(QMouseEvent* event)
 {
     QModelIndex index = indexAt(event->position().toPoint());
-    if (event->button() == Qt::LeftButton && index.isValid() && event->modifiers() == Qt::NoModifier)
+    if (ExpandMarkRect(index.row()).contains(event->position().toPoint()))
+        mousePressEvent(event);
+    else if (event->button() == Qt::LeftButton && index.isValid() && event->modifiers() == Qt::NoModifier)
         Open(index.row(), &TFileList::ItemDblClick);
     else
         QAbstractItemView::mouseDoubleClickEvent(event);
@@ -167,8 +177,9 @@ void TFileList::keyPressEvent(QKeyEvent* event)
         if (row >= 0 && selectionModel()->isSelected(currentIndex()))
             Open(row, &TFileList::ItemEnter);
     } else if (ShowsColumns(fLayout.Style) && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right)) {
-        horizontalScrollBar()->triggerAction(
-            event->key() == Qt::Key_Left ? QAbstractSlider::SliderSingleStepSub : QAbstractSlider::SliderSingleStepAdd);
+        if (!ExpandByKey(event->key() == Qt::Key_Right))
+            horizontalScrollBar()->triggerAction(event->key() == Qt::Key_Left ? QAbstractSlider::SliderSingleStepSub
+                                                                              : QAbstractSlider::SliderSingleStepAdd);
     } else if (event->key() == Qt::Key_Backspace && fBrowser) {
         fBrowser->GoUp();
     } else {

@@ -25,10 +25,10 @@ void TFileListLayout::Arrange(int count, QSize viewport, int columnsWidth, const
     switch (Style) {
     case elsThumbnail:
     case elsFilmStrip: {
-        int caption = HideCaption ? 0 : text + 2;
+        int caption = HideCaption ? 0 : text + 4;
         Cell = ThumbnailCell;
         Picture = QRect(QPoint(), Cell).adjusted(Border, Border, -Border, -Border - caption);
-        Caption = QRect(Border, Cell.height() - caption - 2, Cell.width() - 2 * Border, caption);
+        Caption = QRect(Border, Cell.height() - caption, Cell.width() - 2 * Border, caption);
         break;
     }
     case elsIcon:
@@ -48,7 +48,7 @@ void TFileListLayout::Arrange(int count, QSize viewport, int columnsWidth, const
         Caption = QRect(SmallIcon + 9, 0, narrow, Cell.height());
         break;
     case elsReport:
-        Cell = QSize(columnsWidth, RowHeight ? RowHeight : std::max(SmallIcon, text) + 6);
+        Cell = QSize(columnsWidth, RowHeight ? std::max(RowHeight, text) : std::max(SmallIcon, text) + 6);
         Picture = QRect(4, (Cell.height() - SmallIcon) / 2, SmallIcon, SmallIcon);
         Caption = QRect(SmallIcon + 9, 0, 0, Cell.height()); // up to the column's end
         break;
@@ -65,7 +65,7 @@ void TFileListLayout::Arrange(int count, QSize viewport, int columnsWidth, const
         Content = QSize(Cell.width(), Cell.height() * count);
         return;
     }
-    Stride = Cell + QSize(Gap, Gap);
+    Stride = Cell + QSize(Gap, Style == elsThumbnail && !HideCaption ? 3 * Gap : Gap); // a caption belongs upwards
     if (Style == elsFilmStrip)
         PerLine = 1;
     else if (Sideways)

@@ -3,6 +3,7 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/FileTypes.h"
+#include "controls/widgets/ThumbnailPainter.h"
 
 #include <QHeaderView>
 #include <QPaintEvent>
@@ -15,18 +16,6 @@ constexpr int Rounding = 4;
 constexpr int LargestIcon = 64;
 constexpr int SmallestSign = 10; // of a damaged file
 constexpr int LargestSign = 28;
-
-QColor WithAlpha(QColor color, int alpha)
-{
-    color.setAlpha(alpha);
-    return color;
-}
-
-QRect Centered(QSize size, const QRect& area)
-{
-    return QRect(area.x() + (area.width() - size.width()) / 2, area.y() + (area.height() - size.height()) / 2,
-        size.width(), size.height());
-}
 
 } // namespace
 
@@ -49,20 +38,30 @@ void TFileList::paintEvent(QPaintEvent* event)
         else
             PaintCell(painter, row, cell);
     }
-    if (fBand.isValid()) {
-        QColor color = palette().highlight().color();
-        painter.setPen(color);
-        painter.setBrush(WithAlpha(color, 50));
-        painter.drawRect(fBand.translated(-Offset()).adjusted(0, 0, -1, -1));
+    if (fBand.isValid())
+        PaintBand(painter);
+}
+
+void TFileList::PaintBand(QPainter& painter) const
+{
+    const QColor highlight = palette().highlight().color();
+    if (fColors.BlendedBand) {
+        painter.setPen(ColorOr(fColors.BandBorder, highlight));
+        painter.setBrush(WithAlpha(ColorOr(fColors.BandFill, highlight), 70));
+    } else {
+        painter.setPen(QPen(palette().text(), 1, Qt::DotLine));
     }
+    painter.drawRect(fBand.translated(-Offset()).adjusted(0, 0, -1, -1));
 }
 
 void TFileList::PaintState(QPainter& painter) const
 {
     QString text;
-    if (!fFiles || fFiles->State() == fsReading)
+    if (!fFiles)
         return;
-    if (fFiles->State() == fsMissing)
+    if (fFiles->State() == fsReading)
+        text = tr("Reading the folder...");
+    else if (fFiles->State() == fsMissing)
         text = tr("This folder no longer exists.");
     else if (fFiles->State() == fsNoAccess)
         text = tr("You may not look into this folder.");
@@ -72,48 +71,21 @@ void TFileList::PaintState(QPainter& painter) const
     painter.drawText(viewport()->rect().adjusted(12, 12, -12, -12), Qt::AlignCenter | Qt::TextWordWrap, text);
 }
 
-QPalette::ColorGroup TFileList::ColorGroup() const
+TItemState TFileList::StateOf(int row) const
 {
-    return hasFocus() || IsEditing() ? QPalette::Active : QPalette::Inactive;
-}
-
-// Selected, current, hovered or about to take a drop. Answers whether the texts stand on the highlight colour.
-bool TFileList::PaintCellState(QPainter& painter, int row, const QRect& cell) const
-{
-    QModelIndex index = IndexOf(row);
-    bool selected = selectionModel()->isSelected(index) || fDropRow == index;
-    QColor highlight = palette().color(ColorGroup(), QPalette::Highlight);
-    bool inRows = ShowsColumns(fLayout.Style);
-    painter.save();
-    painter.setRenderHint(QPainter::Antialiasing, !inRows);
-    painter.setPen(Qt::NoPen);
-    auto fill = [&](const QColor& color) {
-        painter.setBrush(color);
-        if (inRows)
-            painter.drawRect(cell);
-        else
-            painter.drawRoundedRect(cell, Rounding, Rounding);
-    };
-    if (selected)
-        fill(highlight);
-    else if (fHotTrack && fHotRow == index)
-        fill(WithAlpha(highlight, 50));
-    if (!selected && hasFocus() && currentIndex() == index) {
-        painter.setBrush(Qt::NoBrush);
-        painter.setPen(QPen(highlight, 1, inRows ? Qt::DotLine : Qt::SolidLine));
-        QRectF border = QRectF(cell).adjusted(0.5, 0.5, -0.5, -0.5);
-        painter.drawRoundedRect(border, inRows ? 0 : Rounding, inRows ? 0 : Rounding);
-    }
-    painter.restore();
-    painter.setPen(palette().color(ColorGroup(), selected ? QPalette::HighlightedText : QPalette::Text));
-    return selected;
+    const QModelIndex index = IndexOf(row);
+    return { selectionModel()->isSelected(index), currentIndex() == index, fHotTrack && fHotRow == index,
+        fDropRow == index, fFiles->Entry(row).IsCompressed };
 }
 
 void TFileList::PaintCell(QPainter& painter, int row, const QRect& cell)
 {
-    PaintCellState(painter, row, cell);
-    PaintPicture(painter, row, fLayout.Picture.translated(cell.topLeft()));
     QRect caption = fLayout.Caption.translated(cell.topLeft());
+    const bool below = fLayout.Caption.top() > fLayout.Picture.bottom();
+    const QRect texts =
+        below ? cell.adjusted(0, fLayout.Caption.top(), 0, 0) : cell.adjusted(fLayout.Caption.left() - 3, 0, 0, 0);
+    PaintItemState(painter, *this, fColors, StateOf(row), cell, texts, Rounding);
+    PaintPicture(painter, row, fLayout.Picture.translated(cell.topLeft()));
     QString name = OneLine(fFiles->Text(row, fcName));
     QFontMetrics metrics = painter.fontMetrics();
     switch (fLayout.Style) {
@@ -150,7 +122,11 @@ void TFileList::PaintCell(QPainter& painter, int row, const QRect& cell)
 
 void TFileList::PaintRow(QPainter& painter, int row, const QRect& cell)
 {
-    PaintCellState(painter, row, cell);
+    const int indent = IndentOf(row);
+    const bool nameFirst = NameLeft() == 0 && !fHeader->isSectionHidden(fcName);
+    const QRect texts = cell.adjusted(nameFirst ? indent + fLayout.Caption.left() - 3 : 0, 0, 0, 0);
+    painter.setOpacity(AppearanceOf(row));
+    PaintItemState(painter, *this, fColors, StateOf(row), cell, texts);
     QFontMetrics metrics = painter.fontMetrics();
     for (int column = 0; column < fHeader->count(); ++column) {
         if (fHeader->isSectionHidden(column))
@@ -163,9 +139,11 @@ void TFileList::PaintRow(QPainter& painter, int row, const QRect& cell)
         if (column == fcName) {
             painter.save();
             painter.setClipRect(QRect(left, cell.top(), width, cell.height()), Qt::IntersectClip);
-            PaintPicture(painter, row, fLayout.Picture.translated(left, cell.top()));
+            PaintPicture(painter, row, fLayout.Picture.translated(left + indent, cell.top()));
+            if (const QRect mark = ExpandMarkRect(row); !mark.isEmpty())
+                PaintExpandMark(painter, *this, fColors, mark.center(), fFiles->IsExpanded(row));
             painter.restore();
-            text.setLeft(left + fLayout.Caption.left());
+            text.setLeft(left + indent + fLayout.Caption.left());
         }
         if (text.width() <= 0)
             continue;
@@ -174,6 +152,7 @@ void TFileList::PaintRow(QPainter& painter, int row, const QRect& cell)
             metrics.elidedText(
                 OneLine(fFiles->Text(row, column)), column == fcName ? Qt::ElideMiddle : Qt::ElideRight, text.width()));
     }
+    painter.setOpacity(1);
 }
 
 void TFileList::PaintPicture(QPainter& painter, int row, const QRect& area) const
@@ -181,24 +160,21 @@ void TFileList::PaintPicture(QPainter& painter, int row, const QRect& area) cons
     const TFileEntry& entry = fFiles->Entry(row);
     const TThumbnail* made =
         ShowsThumbnails(fLayout.Style) && !entry.IsFolder ? fThumbnails.Find(WishOf(row)) : nullptr;
+    const Qt::Alignment standing =
+        fLayout.Style == elsThumbnail || fLayout.Style == elsFilmStrip ? Qt::AlignBottom : Qt::AlignVCenter;
     QRect place;
     if (made && !made->Image.isNull()) {
-        qreal ratio = devicePixelRatioF();
-        QSize size = (QSizeF(made->Image.size()) / ratio).toSize();
-        if (size.width() > area.width() || size.height() > area.height())
-            size.scale(area.size(), Qt::KeepAspectRatio); // made for another size, until the right one comes
-        place = Centered(size, area);
-        painter.setRenderHint(QPainter::SmoothPixmapTransform, size * ratio != made->Image.size());
-        painter.drawImage(place, made->Image);
+        place = PaintThumbnail(painter, made->Image, area, standing, palette());
         if (OnItemThumbnailDraw)
             OnItemThumbnailDraw(painter, entry, place);
     } else {
         int edge = std::min({ area.width(), area.height(), LargestIcon });
-        place = Centered({ edge, edge }, area);
+        place = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignHCenter | standing, { edge, edge }, area);
         bool waiting = ShowsThumbnails(fLayout.Style) && !made && !entry.IsFolder && !entry.IsBroken;
-        painter.setOpacity(entry.IsHidden || waiting ? 0.5 : 1);
+        const qreal opacity = painter.opacity();
+        painter.setOpacity(entry.IsHidden || waiting ? opacity / 2 : opacity);
         FileTypeIcon(*entry.Type).paint(&painter, place);
-        painter.setOpacity(1);
+        painter.setOpacity(opacity);
     }
     if (entry.IsBroken || (made && !made->Error.isEmpty())) {
         int edge = std::clamp(std::min(place.width(), place.height()) * 3 / 8, SmallestSign, LargestSign);
@@ -217,7 +193,7 @@ QRect TFileList::NameRect(int row) const
     QRect cell = fLayout.CellRect(row).translated(-Offset());
     if (!ShowsColumns(fLayout.Style))
         return fLayout.Caption.translated(cell.topLeft());
-    int left = fHeader->sectionViewportPosition(fcName);
-    return QRect(left + fLayout.Caption.left() - 3, cell.top(),
-        fHeader->sectionSize(fcName) - fLayout.Caption.left() + 3, cell.height());
+    const int before = IndentOf(row) + fLayout.Caption.left() - 3;
+    return QRect(fHeader->sectionViewportPosition(fcName) + before, cell.top(), fHeader->sectionSize(fcName) - before,
+        cell.height());
 }

@@ -5,6 +5,7 @@
 
 #include <QHeaderView>
 #include <QMenu>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 
 namespace {
@@ -19,7 +20,6 @@ void TFileList::SetViewStyle(TViewStyle style)
     if (fLayout.Style == style)
         return;
     fLayout.Style = style;
-    FitNameColumn();
     doItemsLayout();
     if (currentIndex().isValid())
         scrollTo(currentIndex(), PositionAtCenter);
@@ -30,7 +30,6 @@ void TFileList::SetCellSize(QSize size)
     if (fLayout.ThumbnailCell == size)
         return;
     fLayout.ThumbnailCell = size;
-    FitNameColumn();
     doItemsLayout();
     if (currentIndex().isValid())
         scrollTo(currentIndex());
@@ -65,6 +64,12 @@ void TFileList::SetHotTrack(bool on)
     viewport()->update();
 }
 
+void TFileList::SetColors(const TFileViewColors& colors)
+{
+    fColors = colors;
+    viewport()->update();
+}
+
 void TFileList::SetHeaderInAllViews(bool show)
 {
     fHeaderInAllViews = show;
@@ -88,8 +93,11 @@ int TFileList::RoomForThumbnail(int column) const
 
 void TFileList::FitNameColumn()
 {
-    if (fHeader->count() > 0 && !fHeader->isSectionHidden(fcName))
-        fHeader->resizeSection(fcName, fColumnWidths[fcName] + RoomForThumbnail(fcName));
+    if (fHeader->count() == 0 || fHeader->isSectionHidden(fcName))
+        return;
+    const int spare = viewport()->width() - (fHeader->length() - fHeader->sectionSize(fcName));
+    const QScopedValueRollback fitting(fFittingName, true);
+    fHeader->resizeSection(fcName, std::max(spare, fColumnWidths[fcName] + RoomForThumbnail(fcName)));
 }
 
 std::vector<TColumnState> TFileList::ColumnStates() const
@@ -169,8 +177,10 @@ void TFileList::AutoFitColumn(int column)
     int from = std::clamp((first + last) / 2 - RowsMeasured / 2, 0, std::max(0, Count() - RowsMeasured));
     int room = column == fcName ? fLayout.Caption.left() + 10 : 14;
     for (int row = from; row < std::min(Count(), from + RowsMeasured); ++row)
-        width = std::max(width, metrics.horizontalAdvance(fFiles->Text(row, column)) + room);
-    fHeader->resizeSection(column, std::min(width, MaxFittedWidth + RoomForThumbnail(column)));
+        width = std::max(width,
+            metrics.horizontalAdvance(fFiles->Text(row, column)) + room + (column == fcName ? IndentOf(row) : 0));
+    fColumnWidths[size_t(column)] = std::min(width - RoomForThumbnail(column), MaxFittedWidth);
+    ShowColumn(column, true);
 }
 
 void TFileList::SortByColumn(int column)
@@ -207,6 +217,8 @@ void TFileList::updateGeometries()
     fHeader->setVisible(withHeader);
     QRect inside = viewport()->geometry();
     fHeader->setGeometry(inside.left(), inside.top() - headerHeight, inside.width(), headerHeight);
+
+    FitNameColumn();
 
     // Without the scroll bar of the main direction first, then with it when it is needed.
     QSize room = maximumViewportSize() - QSize(0, headerHeight);

@@ -62,6 +62,28 @@ Qt::DropAction AskForAction()
                           : Qt::IgnoreAction;
 }
 
+// "The folder "Trip" holds 12 items. ..." for all folders among them; empty when there is none.
+QString FoldersText(const QStringList& paths)
+{
+    QStringList names;
+    qsizetype items = 0;
+    for (const QString& path : paths) {
+        if (const QFileInfo file(path); file.isDir() && !file.isSymLink()) {
+            names += file.fileName();
+            items +=
+                QDir(path)
+                    .entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot, QDir::Unsorted)
+                    .size();
+        }
+    }
+    if (names.isEmpty())
+        return {};
+    const QString count = items == 1 ? Tr("1 item") : Tr("%1 items").arg(items);
+    return (names.size() == 1 ? Tr("The folder \"%1\" holds %2").arg(names[0], count)
+                              : Tr("%1 folders among them hold %2").arg(names.size()).arg(count))
+        + Tr(", counting those that the list doesn't show.");
+}
+
 } // namespace
 
 QString RenameFile(const QString& path, const QString& newName)
@@ -95,14 +117,15 @@ void DeleteFiles(QWidget* window, const QStringList& paths, bool permanently)
 {
     if (paths.isEmpty())
         return;
-    if (!permanently) {
-        StartTransfer(window, TFileTransfer::Trash, paths, {});
-        return;
-    }
-    QString question = paths.size() == 1 ? Tr("Delete \"%1\" for good?").arg(paths[0].section(QLatin1Char('/'), -1))
-                                         : Tr("Delete these %1 items for good?").arg(paths.size());
-    if (Confirm(window, Tr("Delete"), question, Tr("This can't be undone."), Tr("&Delete")))
-        StartTransfer(window, TFileTransfer::Delete, paths, {});
+    const QString what =
+        paths.size() == 1 ? '"' + paths[0].section('/', -1) + '"' : Tr("these %1 items").arg(paths.size());
+    const QString folders = FoldersText(paths);
+    const bool agreed = permanently ? Confirm(window, Tr("Delete"), Tr("Delete %1 for good?").arg(what),
+                            (folders + '\n' + Tr("This can't be undone.")).trimmed(), Tr("&Delete"))
+                                    : folders.isEmpty()
+            || Confirm(window, Tr("Delete"), Tr("Move %1 to the trash?").arg(what), folders, Tr("&Move to Trash"));
+    if (agreed)
+        StartTransfer(window, permanently ? TFileTransfer::Delete : TFileTransfer::Trash, paths, {});
 }
 
 void PutFilesOnClipboard(const QStringList& paths, bool cut)

@@ -10,7 +10,7 @@ class QWidget;
 QString RenameFile(const QString& path, const QString& newName);
 QString MakeNewFolder(const QString& parent, QString& made); // "New Folder", "New Folder 2" ...
 
-// To the trash, or for good after a question. Errors are shown over `window`.
+// To the trash, or for good. Asks first for the latter, and for folders. Errors are shown over `window`.
 void DeleteFiles(QWidget* window, const QStringList& paths, bool permanently);
 
 void PutFilesOnClipboard(const QStringList& paths, bool cut);

@@ -1,42 +1,24 @@
 #include "controls/files/tree/FolderTree.h"
 
-#include "controls/files/list/FileListDelegate.h"
+#include "controls/commands/Messages.h"
 #include "controls/files/transfer/FileOperations.h"
 #include "controls/files/tree/FolderTreeModel.h"
 
 #include <QDrag>
 #include <QDragMoveEvent>
 #include <QHeaderView>
-#include <QMessageBox>
 #include <QMimeData>
 #include <QScrollBar>
-
-namespace {
-
-// A given row height that still leaves room for the icon and the text.
-class TTreeDelegate : public TNameDelegate
-{
-public:
-    using TNameDelegate::TNameDelegate;
-
-    int Height = 0;
-
-    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override
-    {
-        QSize size = TNameDelegate::sizeHint(option, index);
-        size.setHeight(Height ? Height : size.height() + 4);
-        return size;
-    }
-};
-
-} // namespace
 
 TFolderTree::TFolderTree(QWidget* parent)
     : QTreeView(parent)
     , fModel(new TFolderTreeModel(this))
 {
     setModel(fModel);
-    setItemDelegate(new TTreeDelegate(this));
+    MakeDelegate();
+    setIndentation(16);
+    setDropIndicatorShown(false);
+    viewport()->setAttribute(Qt::WA_Hover);
     setHeaderHidden(true);
     setUniformRowHeights(true);
     setEditTriggers(EditKeyPressed);
@@ -47,10 +29,11 @@ TFolderTree::TFolderTree(QWidget* parent)
     header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     header()->setStretchLastSection(false);
     connect(fModel, &TFolderTreeModel::RenameFailed, this,
-        [this](const QString& message) { QMessageBox::warning(this, tr("Rename"), message); });
+        [this](const QString& message) { ShowWarning(this, tr("Rename"), message); });
     // Folders that are read later must not push the selected one out of sight, until the user looks elsewhere.
     fKeepInSight.setSingleShot(true);
-    connect(&fKeepInSight, &QTimer::timeout, this, [this] { scrollTo(currentIndex()); });
+    connect(&fKeepInSight, &QTimer::timeout, this, &TFolderTree::BringIntoSight);
+    connect(this, &QTreeView::expanded, this, &TFolderTree::ScrollToChildren);
     connect(fModel, &QAbstractItemModel::rowsInserted, this, [this] {
         if (fFollowed)
             fKeepInSight.start(0);
@@ -94,22 +77,61 @@ void TFolderTree::Show(const QString& folder)
     if (!index.isValid())
         return;
     fFollowing = true;
+    setAutoScroll(false);
     setCurrentIndex(index);
+    setAutoScroll(true);
+    BringIntoSight();
     fFollowing = false;
     fFollowed = true;
-    scrollTo(index);
     Q_EMIT FolderChange(folder);
+}
+
+void TFolderTree::BringIntoSight()
+{
+    for (QModelIndex above = currentIndex().parent(); above.isValid(); above = above.parent())
+        expand(above);
+    const QRect place = visualRect(currentIndex());
+    const bool inSight = place.top() >= 0 && place.bottom() < viewport()->height();
+    scrollTo(currentIndex(), fCenter && !inSight ? PositionAtCenter : EnsureVisible);
+}
+
+void TFolderTree::ScrollToChildren(const QModelIndex& folder)
+{
+    if (!fExpanding.ScrollsToChildren || fFollowing)
+        return;
+    QTimer::singleShot(0, this, [this, opened = QPersistentModelIndex(folder)] {
+        if (!isExpanded(opened))
+            return;
+        scrollTo(fModel->index(fModel->rowCount(opened) - 1, 0, opened));
+        scrollTo(opened);
+    });
+}
+
+// Later, since the click that chose the folder is still being handled, and rows move.
+void TFolderTree::ExpandOnFocus(const QModelIndex& current, const QModelIndex& previous)
+{
+    QTimer::singleShot(0, this, [this, now = QPersistentModelIndex(current), left = QPersistentModelIndex(previous)] {
+        const QString path = fModel->Path(now) + '/';
+        for (QModelIndex index = left; index.isValid() && !fModel->IsRoot(index); index = index.parent())
+            if (!path.startsWith(fModel->Path(index) + '/'))
+                collapse(index);
+        expand(now);
+    });
 }
 
 void TFolderTree::currentChanged(const QModelIndex& current, const QModelIndex& previous)
 {
     QTreeView::currentChanged(current, previous);
+    if (fExpanding.OnFocus)
+        ExpandOnFocus(current, previous);
     if (fFollowing || !current.isValid())
         return;
     fFollowed = false;
     QString folder = fModel->Path(current);
-    if (fBrowser)
-        fBrowser->BrowseTo(folder);
+    if (fBrowser && !fBrowser->BrowseTo(folder)) { // what is selected is what is shown
+        QTimer::singleShot(0, this, [this] { Show(fBrowser->Folder()); });
+        return;
+    }
     Q_EMIT FolderChange(folder);
 }
 
@@ -143,8 +165,31 @@ void TFolderTree::Refresh()
 
 void TFolderTree::SetDefaultNodeHeight(int pixels)
 {
-    static_cast<TTreeDelegate*>(itemDelegate())->Height = pixels;
+    fNodeHeight = pixels;
     scheduleDelayedItemsLayout();
+}
+
+void TFolderTree::SetColors(const TFileViewColors& colors)
+{
+    fColors = colors;
+    viewport()->update();
+}
+
+void TFolderTree::SetHotTrack(bool on)
+{
+    fHotTrack = on;
+}
+
+void TFolderTree::SetLineMode(TTreeLineMode mode)
+{
+    fLineMode = mode;
+    viewport()->update();
+}
+
+void TFolderTree::SetExpanding(TFolderExpanding expanding)
+{
+    fExpanding = expanding;
+    setAnimated(expanding.Animated);
 }
 
 // The marks of selected folders reach to the edge.
@@ -225,17 +270,32 @@ void TFolderTree::dragMoveEvent(QDragMoveEvent* event)
 {
     QTreeView::dragMoveEvent(event); // opens folders and scrolls at the edges
     QModelIndex index = indexAt(event->position().toPoint());
-    if (event->mimeData()->hasUrls() && index.isValid() && !(event->source() == this && index == currentIndex()))
+    const bool useful =
+        event->mimeData()->hasUrls() && index.isValid() && !(event->source() == this && index == currentIndex());
+    SetDropTarget(useful ? index : QModelIndex());
+    if (useful)
         event->acceptProposedAction();
     else
         event->ignore();
+}
+
+void TFolderTree::dragLeaveEvent(QDragLeaveEvent* event)
+{
+    QTreeView::dragLeaveEvent(event);
+    SetDropTarget({});
+}
+
+void TFolderTree::SetDropTarget(const QModelIndex& folder)
+{
+    fDropTarget = folder;
+    viewport()->update();
 }
 
 void TFolderTree::dropEvent(QDropEvent* event)
 {
     QString folder = fModel->Path(indexAt(event->position().toPoint()));
     setState(NoState);
-    viewport()->update();
+    SetDropTarget({});
     bool chosen = event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
     if (!folder.isEmpty())
         DropFiles(this, *event->mimeData(), folder, chosen ? event->proposedAction() : Qt::IgnoreAction);

@@ -1,12 +1,15 @@
 // The folders as a tree: desktop, home and volumes, or the volumes alone.
 #pragma once
 
+#include "controls/files/browser/FileViewLook.h"
 #include "controls/files/browser/FolderBrowser.h"
 
 #include <QPointer>
 #include <QTreeView>
 
 class TFolderTreeModel;
+
+enum TTreeLineMode : uint8_t { lmNormal, lmBands };
 
 class TFolderTree : public QTreeView
 {
@@ -18,6 +21,7 @@ public:
     void SetBrowser(TFolderBrowser* browser);
 
     QString SelectedPath() const; // empty when there is none
+    QStringList SelectedPaths() const { return currentIndex().isValid() ? QStringList(SelectedPath()) : QStringList(); }
     bool BrowseTo(const QString& path); // shows and selects a folder
     void ScrollToSelected(); // centred
     void Refresh(); // reads the open folders again
@@ -30,6 +34,11 @@ public:
     void SelectedFilesDelete(bool permanently = false);
 
     void SetDefaultNodeHeight(int pixels); // 0: by the font
+    void SetColors(const TFileViewColors& colors);
+    void SetHotTrack(bool on);
+    void SetLineMode(TTreeLineMode mode);
+    void SetExpanding(TFolderExpanding expanding);
+    void SetCenterScrollIntoView(bool center) { fCenter = center; } // a folder that is out of sight
 
 Q_SIGNALS:
     void FolderChange(const QString& folder); // another folder was selected
@@ -42,13 +51,23 @@ protected:
     void rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end) override;
     bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
     void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
+    void drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
     void resizeEvent(QResizeEvent* event) override;
     void startDrag(Qt::DropActions actions) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dragMoveEvent(QDragMoveEvent* event) override;
+    void dragLeaveEvent(QDragLeaveEvent* event) override;
     void dropEvent(QDropEvent* event) override;
 
 private:
+    class TDelegate;
+
+    void MakeDelegate();
+    void PaintBranches(QPainter& painter, const QRect& item, const QModelIndex& index) const;
+    void BringIntoSight();
+    void ScrollToChildren(const QModelIndex& folder);
+    void ExpandOnFocus(const QModelIndex& current, const QModelIndex& previous);
+    void SetDropTarget(const QModelIndex& folder);
     void Show(const QString& folder);
     void FollowRename(const QString& from, const QString& to);
 
@@ -57,4 +76,11 @@ private:
     bool fFollowing = false; // another control is moving the selection
     bool fFollowed = false; // and the user hasn't looked elsewhere since
     QTimer fKeepInSight;
+    QPersistentModelIndex fDropTarget;
+    TFileViewColors fColors;
+    TFolderExpanding fExpanding;
+    TTreeLineMode fLineMode = lmBands;
+    int fNodeHeight = 0;
+    bool fHotTrack = false;
+    bool fCenter = false;
 };

@@ -1,5 +1,6 @@
 #include "controls/files/tree/FolderTreeModel.h"
 
+#include "controls/commands/Messages.h"
 #include "controls/files/disk/FileTypes.h"
 #include "controls/files/transfer/FileOperations.h"
 
@@ -121,7 +122,8 @@ void TFolderTreeModel::Read(TNode* node, int wait)
     request.NonFolders = false;
     request.AskSubfolders = true;
     request.InBatches = false;
-    fWatcher.addPath(node->Path);
+    if (VolumeAnswers(node->Path))
+        fWatcher.addPath(node->Path);
     node->Reader->Start(request);
     if (wait > 0)
         node->Reader->Finish(wait);
@@ -308,7 +310,7 @@ QVariant TFolderTreeModel::data(const QModelIndex& index, int role) const
     case Qt::DecorationRole:
         return node->IconName.isEmpty() ? FileTypeIcon(*node->Entry.Type) : QIcon::fromTheme(node->IconName);
     case Qt::ToolTipRole:
-        return IsRoot(index) ? node->Path.toHtmlEscaped() : QVariant();
+        return IsRoot(index) ? PlainToolTip(node->Path) : QVariant();
     default:
         return {};
     }

@@ -1,6 +1,9 @@
 #include "viewer/fullview/BigPicture.h"
 
 #include "imaging/io/hub/IO.h"
+#include "suite/picture/PictureView.h"
+#include "suite/picture/ZoomCommands.h"
+#include "viewer/options/Options.h"
 
 #include <QtTest>
 
@@ -55,7 +58,8 @@ protected:
         ASSERT_TRUE(fWindow.Open(fList));
         QTest::qWait(0); // the window gets its size
     }
-    void SetUp() override { fWindow.Zoom().AddTo(fZoomMenu); }
+    void TearDown() override { Options().FullScreen.Reset(); }
+    void SetUp() override { fWindow.Image1().ZoomCommands().AddTo(fZoomMenu); }
 
     QTemporaryDir fFolder;
     TestList fList;
@@ -71,15 +75,15 @@ TEST_F(BigPicture, WalksTheListAndReturnsToTheLastPicture)
     fList.Items.push_back({ fFolder.filePath("b.zip") });
     AddPicture("c.jpg", 103, 50);
     Open(0);
-    fWindow.PreviousImageExecute();
+    fWindow.Commands().Run("PreviousImage1");
     EXPECT_EQ(Shown(), 101);
-    fWindow.NextImageExecute();
+    fWindow.Commands().Run("NextImage1");
     EXPECT_EQ(Shown(), 0);
     EXPECT_EQ(Status(), "b.zip");
-    fWindow.NextImageExecute();
+    fWindow.Commands().Run("NextImage1");
     EXPECT_EQ(Shown(), 103);
     EXPECT_EQ(Status(), "c.jpg -  (103 x 50) - 1:1");
-    fWindow.NextImageExecute();
+    fWindow.Commands().Run("NextImage1");
     EXPECT_EQ(Shown(), 103);
     fWindow.close();
     EXPECT_EQ(fList.ReturnedTo, std::vector { 2 });
@@ -92,12 +96,12 @@ TEST_F(BigPicture, ShowsWhatIsLeftOfADamagedPictureAndSaysSo)
     const QString path = AddPicture("b.png", 400, 400);
     ASSERT_TRUE(QFile::resize(path, QFileInfo(path).size() / 2));
     Open(0);
-    fWindow.NextImageExecute();
+    fWindow.Commands().Run("NextImage1");
     EXPECT_EQ(Shown(), 400);
-    EXPECT_EQ(Status(), "b.png -  (400 x 400) - 1:1 - The image is damaged.");
+    EXPECT_TRUE(Status().startsWith("b.png -  (400 x 400) - 1:1 - The image is damaged")) << qPrintable(Status());
     ASSERT_TRUE(QFile::remove(path));
-    fWindow.PreviousImageExecute();
-    fWindow.NextImageExecute();
+    fWindow.Commands().Run("PreviousImage1");
+    fWindow.Commands().Run("NextImage1");
     EXPECT_EQ(Shown(), 0);
     EXPECT_TRUE(Status().startsWith("b.png - ")) << qPrintable(Status());
 }
@@ -109,10 +113,10 @@ TEST_F(BigPicture, FoldersEndTheWalkAndArchivesAreNotReturnedTo)
     fList.Items.push_back({ fFolder.filePath("b.zip") });
     EXPECT_FALSE(fWindow.Open(fList)); // the folder
     Open(1);
-    fWindow.PreviousImageExecute();
+    fWindow.Commands().Run("PreviousImage1");
     EXPECT_EQ(fList.Selection, 1);
     EXPECT_EQ(Shown(), 101);
-    fWindow.NextImageExecute();
+    fWindow.Commands().Run("NextImage1");
     fWindow.close();
     EXPECT_EQ(fList.ReturnedTo, std::vector { 1 });
 }
@@ -121,7 +125,7 @@ TEST_F(BigPicture, FitsAndTicksByThePictureSizeAndTheMode)
 {
     AddPicture("small.jpg", 80, 60);
     AddPicture("large.jpg", 2000, 1500);
-    fWindow.Options.JpegScale = ioJPEG_FULLSIZE;
+    Options().FullScreen.JpegScale = ioJPEG_FULLSIZE;
     Open(0);
     const auto fitted = [&] {
         const QSize view = fWindow.Image1().ClientSize();
@@ -130,7 +134,7 @@ TEST_F(BigPicture, FitsAndTicksByThePictureSizeAndTheMode)
     EXPECT_EQ(fWindow.Image1().Zoom(), 100);
     EXPECT_EQ(CheckedZoom(), "100 %");
 
-    fWindow.Options.AutoFitSmallImages = true;
+    Options().FullScreen.AutoFitSmallImages = true;
     fWindow.ShrinkToFit2Click();
     EXPECT_DOUBLE_EQ(fWindow.Image1().Zoom(), fitted());
     EXPECT_TRUE(CheckedZoom().startsWith("Custom: "));
@@ -139,7 +143,7 @@ TEST_F(BigPicture, FitsAndTicksByThePictureSizeAndTheMode)
     EXPECT_DOUBLE_EQ(fWindow.Image1().Zoom(), fitted());
     EXPECT_EQ(CheckedZoom(), "100 %");
 
-    fWindow.NextImageExecute();
+    fWindow.Commands().Run("NextImage1");
     const double shrunk = fWindow.Image1().Zoom();
     EXPECT_LT(shrunk, 100);
     fWindow.Unhide1Click(); // smaller by the bars, at the same zoom
@@ -154,7 +158,7 @@ TEST_F(BigPicture, StepsThroughThePresetsOrByOnePercent)
 {
     AddPicture("a.jpg", 500, 500);
     Open(0);
-    TZoomCommands& zoom = fWindow.Zoom();
+    TZoomCommands& zoom = fWindow.Image1().ZoomCommands();
     struct TCase
     {
         int Preset;
@@ -179,18 +183,19 @@ TEST_F(BigPicture, StepsThroughThePresetsOrByOnePercent)
 TEST_F(BigPicture, FitsWhatTheSliderCannotShow)
 {
     AddPicture("panorama.jpg", 60000, 10);
-    fWindow.Options.JpegScale = ioJPEG_FULLSIZE;
+    Options().FullScreen.JpegScale = ioJPEG_FULLSIZE;
     Open(0);
     EXPECT_NEAR(fWindow.Image1().Zoom(), fWindow.Image1().ClientSize().width() / 600.0, 1e-9);
     EXPECT_EQ(fWindow.findChild<QSlider*>()->value(), 5);
+    fWindow.Image1().ZoomCommands().StepZoomIn();
+    EXPECT_EQ(fWindow.Image1().Zoom(), 5);
 }
 
 TEST_F(BigPicture, MouseZoomsWhileHeldAndWheelFollowsItsOption)
 {
     AddPicture("a.jpg", 300, 300);
     AddPicture("b.jpg", 301, 300);
-    fWindow.Options.MouseInteract = miopQuickZoom;
-    fWindow.ApplyOptions();
+    Options().FullScreen.MouseInteract = miopQuickZoom;
     Open(0);
     QWidget* const view = fWindow.Image1().viewport();
     QTest::mousePress(view, Qt::RightButton);
@@ -201,7 +206,7 @@ TEST_F(BigPicture, MouseZoomsWhileHeldAndWheelFollowsItsOption)
     QTest::mouseRelease(view, Qt::LeftButton);
     EXPECT_EQ(fWindow.Image1().Zoom(), 100);
 
-    fWindow.Options.MouseWheel = mwopNextPreviousImage;
+    Options().FullScreen.MouseWheel = mwopNextPreviousImage;
     const QPointF place = view->rect().center();
     QWheelEvent event(
         place, view->mapToGlobal(place), {}, { 0, -120 }, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
@@ -214,12 +219,28 @@ TEST_F(BigPicture, TurnsPicturesUprightWhenAsked)
     AddPicture("a.jpg", 200, 100, 6);
     Open(0);
     EXPECT_EQ(Shown(), 200);
-    fWindow.RotatebyEXIFOrientation1Click();
+    fWindow.Commands().Run("RotatebyEXIFOrientation1");
     EXPECT_EQ(Shown(), 100);
-    fWindow.RotateCCW1Click();
+    fWindow.Commands().Run("RotateCCW1");
     EXPECT_EQ(Shown(), 200);
     fWindow.close();
-    fWindow.Options.RotatebyEXIFOrientation = true;
+    Options().FullScreen.RotatebyEXIFOrientation = true;
     Open(0);
     EXPECT_EQ(Shown(), 100);
+    fWindow.Commands().Run("RotatebyEXIFOrientation1");
+    EXPECT_EQ(Shown(), 100); // it stays upright
+}
+
+TEST_F(BigPicture, ATurnOutlastsAnotherModeButNotAnotherPicture)
+{
+    AddPicture("a.jpg", 4000, 2000);
+    AddPicture("b.jpg", 200, 100);
+    Open(0);
+    ASSERT_LT(Shown(), 4000);
+    fWindow.Commands().Run("RotateCW1");
+    fWindow.OriginalSize2Click();
+    EXPECT_EQ(Shown(), 2000);
+    EXPECT_EQ(fWindow.Image1().IEBitmap().Height(), 4000);
+    fWindow.Commands().Run("NextImage1");
+    EXPECT_EQ(Shown(), 200);
 }

@@ -1,78 +1,33 @@
-#include "viewer/main/MainForm.h"
+#include "tests/viewer/Fixture.h"
 
-#include "controls/files/tree/FolderTree.h"
 #include "platform/IniStore.h"
-#include "suite/settings/SettingsFolders.h"
-#include "tests/controls/files/Fixture.h"
 #include "viewer/fullview/BigPicture.h"
-#include "viewer/main/FileFilters.h"
-#include "viewer/main/Preview.h"
-#include "viewer/options/Options.h"
 
-#include <QLabel>
+#include <QHeaderView>
 #include <QLineEdit>
 #include <QPlainTextEdit>
-#include <QStandardPaths>
-#include <QStatusBar>
-#include <QTabWidget>
 
-namespace {
-
-class MainForm : public testing::Test
-{
-protected:
-    MainForm()
-    {
-        QStandardPaths::setTestModeEnabled(false);
-        qputenv("XDG_CONFIG_HOME", Home.Path("config").toUtf8());
-        qputenv("XDG_DATA_HOME", Home.Path("data").toUtf8());
-        Options() = {};
-        Options().LaunchAsMaximized = false;
-    }
-
-    void Start()
-    {
-        Form = std::make_unique<TMainForm1>();
-        Form->Start({ Pictures.Path() });
-        Form->Browser().Files().FinishReading();
-        ASSERT_TRUE(Form->isVisible());
-    }
-    bool Shows(const QString& path)
-    {
-        return WaitFor([&] { return Preview().Path() == path && !Preview().IsEmpty(); });
-    }
-    TPreview& Preview() { return *Form->findChild<TPreview*>(); }
-    QString Status(int panel)
-    {
-        return Form->statusBar()->findChildren<QLabel*>(Qt::FindDirectChildrenOnly)[panel]->text();
-    }
-    void Trigger(const char* command) { Form->findChild<QAction*>(command)->trigger(); }
-
-    TTestFolder Home, Pictures;
-    std::unique_ptr<TMainForm1> Form;
-};
-
-} // namespace
+using MainForm = TViewerTest;
 
 TEST_F(MainForm, TheSelectedPictureIsShownReducedAndItsStoredSizeTold)
 {
     const QString large = Pictures.WritePicture("large.jpg", { 4000, 3000 }), note = Pictures.Write("note.jpg", "text");
     Start();
-    ASSERT_TRUE(Form->ActiveList().SelectPath(large));
+    ASSERT_TRUE(List().SelectPath(large));
     ASSERT_TRUE(Shows(large));
-    EXPECT_LT(Preview().Image1().IEBitmap().Width(), 4000);
+    EXPECT_LT(Image1().IEBitmap().Width(), 4000);
     EXPECT_TRUE(Status(3).startsWith("large.jpg -  (4000 x 3000) - 1:")) << Status(3).toStdString();
     EXPECT_TRUE(Status(2).startsWith("Loaded in: "));
 
-    const int width = Preview().Image1().IEBitmap().Width();
+    const int width = Image1().IEBitmap().Width();
     Form->resize(Form->size() * 3);
-    EXPECT_TRUE(WaitFor([&] { return Preview().Image1().IEBitmap().Width() > width; }));
+    EXPECT_TRUE(WaitFor([&] { return Image1().IEBitmap().Width() > width; }));
 
-    Form->ActiveList().SelectPath(note);
-    EXPECT_TRUE(WaitFor([&] { return Preview().IsEmpty(); }));
+    List().SelectPath(note);
+    EXPECT_TRUE(WaitFor([&] { return Image1().IsEmpty(); }));
     EXPECT_TRUE(Status(3).startsWith("note.jpg - ")) << Status(3).toStdString(); // and why it can't be shown
     EXPECT_FALSE(Status(3).contains("4000"));
-    Form->ActiveList().SelectAll();
+    List().SelectAll();
     EXPECT_TRUE(WaitFor([&] { return Status(3).isEmpty(); }));
     EXPECT_TRUE(Status(0).startsWith("Selected: 2 ("));
 }
@@ -81,13 +36,14 @@ TEST_F(MainForm, ImageInfoTellsOfTheSelectedFileAlone)
 {
     const QString picture = Pictures.WritePicture("large.jpg", { 600, 400 }), note = Pictures.Write("note.jpg", "text");
     Start();
-    Form->ActiveList().SelectPath(picture);
+    List().SelectPath(picture);
+    ASSERT_TRUE(Shows(picture));
     Trigger("ImageInfo1");
     const auto text = [&] { return Form->findChild<QPlainTextEdit*>("Memo1")->toPlainText(); };
     EXPECT_TRUE(text().startsWith("Name: large.jpg\nSize: ")) << text().toStdString();
     EXPECT_TRUE(
         text().contains("\nPixel X Dimension: 600\nPixel Y Dimension: 400\nMegapixels: 0.24\nAspect Ratio: 1.50\n"));
-    Form->ActiveList().SelectPath(note);
+    List().SelectPath(note);
     EXPECT_TRUE(WaitFor([&] { return text().startsWith("Name: note.jpg\nSize: 1 KB\nPixel X Dimension: \n"); }))
         << text().toStdString();
 }
@@ -96,13 +52,13 @@ TEST_F(MainForm, TheTabsShareTheSelection)
 {
     const QString a = Pictures.WritePicture("a.png"), b = Pictures.WritePicture("b.png");
     Start();
-    Form->ActiveList().SelectPath(a);
-    Form->ModeSwitch1Execute();
-    ASSERT_TRUE(Form->OnThumbview());
-    EXPECT_EQ(Form->ActiveList().SelectedPath(), a);
-    Form->ActiveList().SelectPath(b);
-    Form->ModeSwitch1Execute();
-    EXPECT_EQ(Form->ActiveList().SelectedPaths(), QStringList(b));
+    List().SelectPath(a);
+    Trigger("ModeSwitch1");
+    ASSERT_TRUE(Panes().OnThumbview());
+    EXPECT_EQ(List().SelectedPath(), a);
+    List().SelectPath(b);
+    Trigger("ModeSwitch1");
+    EXPECT_EQ(List().SelectedPaths(), QStringList(b));
     EXPECT_TRUE(Shows(b));
 }
 
@@ -111,13 +67,13 @@ TEST_F(MainForm, AfterADeletedPictureTheNextOneIsShown)
     const QString a = Pictures.WritePicture("a.png"), b = Pictures.WritePicture("b.png"),
                   c = Pictures.WritePicture("c.png");
     Start();
-    Form->ActiveList().SelectPath(b);
+    List().SelectPath(b);
     ASSERT_TRUE(Shows(b));
     QFile::remove(b);
-    Form->ActiveList().RereadAndRefresh();
+    List().RereadAndRefresh();
     EXPECT_TRUE(Shows(c));
     QFile::remove(c);
-    Form->ActiveList().RereadAndRefresh();
+    List().RereadAndRefresh();
     EXPECT_TRUE(Shows(a));
 }
 
@@ -127,16 +83,16 @@ TEST_F(MainForm, TheFullViewLeavesTheListWhereItEnded)
     Pictures.Write("b.zip");
     ViewerIni().WriteString(u"ViewerOptions", u"CustomFilter", "*.PNG|*.ZIP");
     Start();
-    Form->SetFilter(ffCustom);
-    Form->Browser().Files().FinishReading();
-    ASSERT_TRUE(WaitFor([&] { return Form->ActiveList().Count() == 3; }));
-    Form->ActiveList().SelectPath(a);
+    Trigger("FilterPopupMenuFilter1");
+    Panes().Browser().Files().FinishReading();
+    ASSERT_TRUE(WaitFor([&] { return List().Count() == 3; }));
+    List().SelectPath(a);
     Form->OpenInFullView();
     ASSERT_TRUE(GetBigPicture().IsOpen());
     for (int step = 0; step < 3; ++step)
-        GetBigPicture().NextImageExecute();
+        GetBigPicture().Commands().Run("NextImage1");
     GetBigPicture().close();
-    EXPECT_EQ(Form->ActiveList().SelectedPath(), c);
+    EXPECT_EQ(List().SelectedPath(), c);
     EXPECT_TRUE(Shows(c));
     EXPECT_TRUE(Form->isVisible());
 }
@@ -145,38 +101,120 @@ TEST_F(MainForm, ClosingKeepsTheLayoutForTheNextStart)
 {
     Pictures.WritePicture("a.png");
     Start();
-    Form->Browser().Files().FinishReading();
-    std::vector<TColumnState> columns = Form->ActiveList().ColumnStates();
+    Panes().Browser().Files().FinishReading();
+    std::vector<TColumnState> columns = List().ColumnStates();
     columns[2].Visible = false;
     columns[0].Width = 333;
-    ASSERT_TRUE(Form->ActiveList().SetColumnStates(columns));
+    ASSERT_TRUE(List().SetColumnStates(columns));
     Form->resize(700, 640);
-    Form->SetFilter(6);
+    Trigger("FilterPopupMenuFilter7");
     Form->close();
     EXPECT_TRUE(QFile::exists(SettingsFile("Viewer.ini")));
     EXPECT_EQ(Home.Read("config/Torvane Viewer/ViewerWindowColumnStates.ini").first(2), "\xff\xfe");
 
-    Form = std::make_unique<TMainForm1>();
-    Form->Start({});
+    Start({});
     EXPECT_EQ(Form->size(), QSize(700, 640));
-    EXPECT_EQ(Form->Browser().Folder(), Pictures.Path());
-    EXPECT_FALSE(Form->ActiveList().ColumnStates()[2].Visible);
-    EXPECT_EQ(Form->ActiveList().ColumnStates()[0].Width, 333);
+    EXPECT_EQ(Panes().Browser().Folder(), Pictures.Path());
+    EXPECT_FALSE(List().ColumnStates()[2].Visible);
+    EXPECT_EQ(List().ColumnStates()[0].Width, 333);
     EXPECT_EQ(Form->findChild<QLineEdit*>("EditFilter")->text(), "*.JPG|*.JPE|*.JPEG");
 }
 
-TEST_F(MainForm, ADamagedSettingLosesOnlyItself)
+TEST_F(MainForm, ThePreviewFollowsItsFileAndComesBackAfterEscape)
 {
-    TIniStore& store = TIniStore::ForFile(Home.Path("some.ini"));
-    store.WriteString(u"ViewerOptions", u"ZoomFilterForPreview_ItemIndex", "many");
-    store.WriteString(u"ViewerOptions", u"JpegScaleForPreview_ItemIndex", "7");
-    store.WriteString(u"ViewerOptions", u"BackgroundColor_SelectedColor", "clNoSuch");
-    store.WriteString(u"ViewerOptions", u"LaunchAsMaximized_Checked", "FALSE");
-    store.WriteString(u"ViewerOptions", u"StyleComboBox_ItemIndex", "3");
-    TOptions options;
-    options.Read(store);
-    TOptions expected;
-    expected.LaunchAsMaximized = false;
-    expected.Style = 3;
-    EXPECT_EQ(options, expected);
+    const QString path = Pictures.WritePicture("<b>a\nb.png", { 40, 30 });
+    Start();
+    List().SelectPath(path);
+    ASSERT_TRUE(Shows(path));
+    Pictures.WritePicture("<b>a\nb.png", { 90, 70 });
+    EXPECT_TRUE(WaitFor([&] { return Status(3).startsWith("<b>a b.png -  (90 x 70)"); })) << qPrintable(Status(3));
+
+    Press(Qt::Key_Escape);
+    EXPECT_TRUE(Image1().IsEmpty());
+    EXPECT_FALSE(Form->Commands()["RotateCW1"].isEnabled());
+    QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, List().visualRect(List().currentIndex()).center());
+    EXPECT_TRUE(Shows(path));
+    EXPECT_TRUE(Form->Commands()["RotateCW1"].isEnabled());
+}
+
+TEST_F(MainForm, KeysAndMouseButtonsStepAfterAClickOnThePreview)
+{
+    const QString a = Pictures.WritePicture("a.png"), b = Pictures.WritePicture("b.png"),
+                  c = Pictures.WritePicture("c.png");
+    Start();
+    List().SelectPath(a);
+    for (const auto& [key, path] : { std::pair(Qt::Key_Down, b), { Qt::Key_End, c }, { Qt::Key_Home, a } }) {
+        Image1().setFocus();
+        Press(key);
+        EXPECT_TRUE(Shows(path));
+        EXPECT_TRUE(List().hasFocus());
+    }
+    QTest::mouseClick(Form->windowHandle(), Qt::ForwardButton);
+    EXPECT_TRUE(Shows(b));
+
+    Panes().Browser().BrowseTo(Home.Path());
+    Trigger("ModeSwitch1");
+    QTest::mouseClick(Form->windowHandle(), Qt::BackButton);
+    EXPECT_EQ(Panes().ShownFolder(), Pictures.Path());
+}
+
+TEST_F(MainForm, AMissingFileOnTheCommandLineIsNamed)
+{
+    TMessageCatcher messages;
+    Form = std::make_unique<TMainForm1>();
+    Form->Start({ "/no/such.jpg" });
+    ASSERT_TRUE(WaitFor([&] { return !messages.Texts.isEmpty(); }));
+    EXPECT_EQ(messages.Texts, QStringList("There is no file or folder \"/no/such.jpg\"."));
+    EXPECT_TRUE(Form->isVisible());
+}
+
+TEST_F(MainForm, SettingsThatCannotBeWrittenAreReportedOnceAndItCloses)
+{
+    Start();
+    Home.MakeFolder("config/Torvane Viewer/Viewer.ini");
+    TMessageCatcher messages;
+    EXPECT_TRUE(Form->close());
+    EXPECT_EQ(messages.Texts.size(), 1);
+    QDir().rmdir(SettingsFile("Viewer.ini"));
+    TIniStore::FlushAll();
+}
+
+TEST_F(MainForm, TheLeftSideKeepsALeastWidthAndTheNamesTakeWhatIsSpare)
+{
+    ViewerIni().WriteInteger(OptionsSection, u"PreviewThumbviewSize_Width", 5000);
+    Start();
+    EXPECT_GE(List().width(), 280);
+    Panes().SetTabWidth(300);
+    EXPECT_TRUE(
+        WaitFor([&] { return List().width() > 700 && List().Header()->length() == List().viewport()->width(); }));
+}
+
+TEST_F(MainForm, FoldersOpenWithinTheDetailsList)
+{
+    for (const char* name : { "a/in/deep.png", "a/z.png", "b/x.png", "c.png" })
+        Pictures.Write(name);
+    Start();
+    const auto lists = [&](const QString& names) {
+        return WaitFor([&] {
+            QStringList listed;
+            for (int row = 0; row < List().Count(); ++row)
+                listed += List().Files()->Entry(row).Name;
+            return listed.join(' ') == names;
+        });
+    };
+    List().SelectRow(0);
+    Press(Qt::Key_Right);
+    ASSERT_TRUE(lists("a in z.png b c.png"));
+    EXPECT_TRUE(Status(1).startsWith("Total Objects: 2"));
+    List().SetExpanded(1, true);
+    ASSERT_TRUE(lists("a in deep.png z.png b c.png"));
+    Pictures.Write("a/new.png");
+    ASSERT_TRUE(lists("a in deep.png new.png z.png b c.png"));
+    List().Files()->SetOrder({ fcName, Qt::DescendingOrder });
+    ASSERT_TRUE(lists("b a in deep.png z.png new.png c.png"));
+
+    List().SelectPath(Pictures.Path("a/z.png"));
+    Trigger("ModeSwitch1");
+    EXPECT_TRUE(lists("in z.png new.png"));
+    EXPECT_EQ(Panes().SelectedPath(), Pictures.Path("a/z.png"));
 }

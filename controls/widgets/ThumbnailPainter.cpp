@@ -1,0 +1,26 @@
+#include "controls/widgets/ThumbnailPainter.h"
+
+#include <QPainter>
+#include <QStyle>
+
+QRect PaintThumbnail(
+    QPainter& painter, const QImage& image, const QRect& area, Qt::Alignment standing, const QPalette& palette)
+{
+    const qreal ratio = painter.device()->devicePixelRatioF();
+    QSize size = (QSizeF(image.size()) / ratio).toSize();
+    if (size.width() > area.width() || size.height() > area.height())
+        size.scale(area.size(), Qt::KeepAspectRatio);
+    const QRect place =
+        QStyle::alignedRect(Qt::LeftToRight, Qt::AlignHCenter | standing, size.expandedTo({ 1, 1 }), area);
+
+    QColor frame = palette.text().color();
+    frame.setAlpha(80);
+    painter.save();
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, size * ratio != image.size());
+    painter.drawImage(place, image);
+    painter.setPen(frame);
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRect(QRectF(place).adjusted(-0.5, -0.5, 0.5, 0.5));
+    painter.restore();
+    return place;
+}

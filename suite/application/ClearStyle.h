@@ -1,0 +1,23 @@
+// A style with what it lacks to be read easily: edges that can be seen on dark ground, and clearly faded icons.
+#pragma once
+
+#include <QProxyStyle>
+
+class TClearStyle : public QProxyStyle
+{
+public:
+    explicit TClearStyle(const QString& base);
+
+    void drawPrimitive(
+        PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override;
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+        const QWidget* widget) const override;
+    QPixmap generatedIconPixmap(QIcon::Mode mode, const QPixmap& pixmap, const QStyleOption* option) const override;
+    int styleHint(
+        StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* result) const override;
+
+private:
+    void Outline(const QStyleOption& option, QPainter& painter, qreal rounding, int alpha) const;
+
+    bool fLacksEdges; // Fusion draws them darker than their surroundings, however dark these are
+};

@@ -1,0 +1,44 @@
+#include "suite/application/Extensions.h"
+
+namespace {
+
+QStringList Words(const char* text)
+{
+    return QString::fromLatin1(text).split(' ');
+}
+
+} // namespace
+
+const QStringList& ImageExtensions()
+{
+    static const QStringList extensions =
+        Words("TIF TIFF FAX G3N G3F XIF GIF JPG JPEG JPE JIF PCX BMP DIB RLE ICO CUR PNG DCM DIC DICOM V2 WMF EMF TGA "
+              "TARGA VDA ICB VST PIX PXM PPM PGM PBM WBMP JP2 J2K JPC J2C DCX")
+        + CameraRawExtensions() + Words("PSD PSB SVG WDP WEBP HDP JXR") + SystemCodecExtensions();
+    return extensions;
+}
+
+const QStringList& CameraRawExtensions()
+{
+    static const QStringList extensions =
+        Words("CRW CR2 CR3 DNG NEF RAW RAF X3F ORF SRF MRW DCR BAY PEF SR2 ARW KDC MEF 3FR K25 ERF CAM CS1 DC2 DCS FFF "
+              "MDC MOS NRW PTX PXN RDC RW2 RWL IIQ SRW");
+    return extensions;
+}
+
+const QStringList& SystemCodecExtensions()
+{
+    static const QStringList extensions = Words("DDS HEIC HEIF HEICS AVCS HEIFS AVIF");
+    return extensions;
+}
+
+const QStringList& VideoExtensions()
+{
+    static const QStringList extensions = Words("AVI MPE MPG MPEG WMV");
+    return extensions;
+}
+
+QString PatternsOf(const QStringList& extensions, QChar separator)
+{
+    return extensions.isEmpty() ? QString() : "*." + extensions.join(separator + QStringLiteral("*."));
+}

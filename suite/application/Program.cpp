@@ -1,0 +1,85 @@
+#include "suite/application/Program.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/widgets/ProgressWindow.h"
+#include "platform/IniStore.h"
+#include "suite/application/PortableMode.h"
+#include "suite/application/Styles.h"
+#include "suite/application/SuiteApplication.h"
+#include "suite/settings/SettingsFolders.h"
+
+#include <QCloseEvent>
+
+namespace {
+
+bool AsksForPortable(TPortableRule rule, const QStringList& arguments)
+{
+    return rule != prNever && arguments.value(0) == PortableSwitch
+        && (rule == prFirstArgument || arguments.size() == 1);
+}
+
+int RunForm(TSuiteApplication& application, const TProgram& program, const std::function<TProgramForm*()>& makeForm)
+{
+    CreateSettingsFolders();
+    SetStyle(program.Style());
+    TSuiteApplication::setWindowIcon(QIcon::fromTheme(program.Icon));
+    TSuiteApplication::setQuitOnLastWindowClosed(false); // the form may be hidden for a while
+    if (program.Prepare)
+        program.Prepare(application.Arguments());
+
+    const std::unique_ptr<TProgramForm> form(makeForm());
+    QObject::connect(&application, &TSuiteApplication::ArgumentsArrived, form.get(), &TProgramForm::OpenAgain);
+    QObject::connect(&application, &TSuiteApplication::SessionEnding, form.get(), [&form] {
+        form->SaveSettings();
+        TIniStore::FlushAll();
+    });
+    QObject::connect( // with whatever other windows are open
+        form.get(), &TProgramForm::Ended, &application, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
+    form->Start(application.Arguments());
+    return TSuiteApplication::exec();
+}
+
+} // namespace
+
+void TProgramForm::OpenAgain(const QStringList&)
+{
+    TSuiteApplication::BringToFront(*this);
+}
+
+bool TProgramForm::FormCloseQuery()
+{
+    return !LongWorkRunning()
+        || Confirm(
+            this, tr("Close"), tr("Work on files is still going on. Stop it and close?"), {}, tr("&Stop and Close"));
+}
+
+void TProgramForm::closeEvent(QCloseEvent* event)
+{
+    event->setAccepted(FormCloseQuery());
+    if (!event->isAccepted())
+        return;
+    RunGuarded(this, tr("Save Settings"), [this] { SaveSettings(); });
+    if (!TIniStore::FlushAll() && isVisible())
+        ShowWarning(this, tr("Settings"), tr("The settings could not be saved."), SettingsFolder());
+    hide();
+    Q_EMIT Ended();
+}
+
+int RunProgram(int argc, char* argv[], const TProgram& program, const std::function<TProgramForm*()>& makeForm)
+{
+    const bool multi = argc > 1 && !program.MultiSwitch.isEmpty() && program.MultiSwitch == argv[1];
+    TSuiteApplication application(argc, argv, program.Name, program.Title, multi ? QString() : program.InstanceName);
+    if (!application.IsFirstInstance())
+        return 0;
+    TPortableSettings portable;
+    if (AsksForPortable(program.Portable, application.Arguments()))
+        portable.CopyPortableSettingsIn();
+
+    int result = EXIT_FAILURE;
+    RunGuarded(nullptr, QObject::tr("Start"), [&] { result = RunForm(application, program, makeForm); });
+
+    TIniStore::FlushAll();
+    if (program.Portable != prNever && portable.IsPortableMode() && !portable.CopyPortableSettingsOut())
+        ShowWarning(nullptr, QObject::tr("Settings"), QObject::tr("Sorry, failed to copy settings"));
+    return result;
+}

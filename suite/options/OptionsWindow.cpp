@@ -1,0 +1,117 @@
+#include "suite/options/OptionsWindow.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QListWidget>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QScrollArea>
+#include <QStackedWidget>
+
+TOptionBox::TOptionBox(const QString& title)
+    : QGroupBox(title)
+    , fLines(new QFormLayout(this))
+{
+    fLines->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);
+    fLines->setVerticalSpacing(4);
+}
+
+void TOptionBox::AddOption(const TOptionBase& option, QWidget* control)
+{
+    if (dynamic_cast<const TCheckOption*>(&option)) // it bears its caption itself
+        fLines->addRow(control);
+    else
+        fLines->addRow(option.Caption, control);
+}
+
+QWidget& TOptionBox::AddLine(const QString& label, const std::vector<QWidget*>& controls)
+{
+    auto* line = new QWidget;
+    auto* layout = new QHBoxLayout(line);
+    layout->setContentsMargins({});
+    for (QWidget* control : controls)
+        layout->addWidget(control);
+    if (!layout->expandingDirections().testFlag(Qt::Horizontal))
+        layout->addStretch();
+    if (label.isEmpty())
+        fLines->addRow(line);
+    else
+        fLines->addRow(label, line);
+    return *line;
+}
+
+TOptionsWindow::TOptionsWindow(QWidget* parent)
+    : QDialog(parent)
+    , fTabs(new QListWidget)
+    , fPages(new QStackedWidget)
+    , fButtons(new QDialogButtonBox)
+{
+    setWindowTitle(tr("Options"));
+    fTabs->setIconSize({ 22, 22 });
+    fTabs->setSpacing(1);
+    connect(fTabs, &QListWidget::currentRowChanged, fPages, &QStackedWidget::setCurrentIndex);
+    QPushButton* close = fButtons->addButton(tr("&Close"), QDialogButtonBox::RejectRole);
+    close->setObjectName("CloseButton1");
+    close->setDefault(true);
+    connect(close, &QPushButton::clicked, this, &QWidget::close);
+
+    auto* layout = new QGridLayout(this);
+    layout->addWidget(fTabs, 0, 0);
+    layout->addWidget(fPages, 0, 1);
+    layout->addWidget(fButtons, 1, 0, 1, 2);
+    layout->setColumnStretch(1, 1);
+}
+
+QWidget& TOptionsWindow::AddPage(const QString& title, const char* icon)
+{
+    new QListWidgetItem(QIcon::fromTheme(icon), QString(title).replace("&&", "&"), fTabs);
+    fTabs->setFixedWidth(fTabs->sizeHintForColumn(0) + 24);
+    fTabs->setCurrentRow(0);
+    fTabs->setHidden(fTabs->count() == 1);
+
+    auto* page = new QWidget;
+    fColumns = new QHBoxLayout(page);
+    fColumns->setContentsMargins(6, 0, 0, 0);
+    fColumns->setSpacing(12);
+    AddColumn();
+    auto* scroll = new QScrollArea;
+    scroll->setWidget(page);
+    scroll->setWidgetResizable(true);
+    scroll->setFrameShape(QFrame::NoFrame);
+    fPages->addWidget(scroll);
+    return *page;
+}
+
+void TOptionsWindow::AddColumn()
+{
+    fColumn = new QVBoxLayout;
+    fColumn->addStretch();
+    fColumns->addLayout(fColumn, 1);
+}
+
+TOptionBox& TOptionsWindow::AddGroup(const QString& title)
+{
+    auto* group = new TOptionBox(title);
+    fColumn->insertWidget(fColumn->count() - 1, group);
+    return *group;
+}
+
+TOptionBox& TOptionsWindow::AddStyleGroup(TStyleOption& style)
+{
+    QComboBox* list = MakeControl(style);
+    connect(list, &QComboBox::activated, this, [this, inUse = style.Value()](int chosen) {
+        const QString question = tr("%1 restart required, close %1 now?").arg(QApplication::applicationName());
+        if (chosen == inUse
+            || QMessageBox::question(this, tr("Style"), question, QMessageBox::Ok | QMessageBox::Cancel)
+                != QMessageBox::Ok)
+            return;
+        close();
+        if (parentWidget())
+            QMetaObject::invokeMethod(parentWidget()->window(), &QWidget::close, Qt::QueuedConnection);
+    });
+    TOptionBox& group = AddGroup(style.Caption);
+    group.AddLine({}, { list });
+    return group;
+}

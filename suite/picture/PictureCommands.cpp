@@ -1,0 +1,39 @@
+#include "suite/picture/PictureCommands.h"
+
+#include "suite/picture/PictureView.h"
+#include "suite/picture/ZoomCommands.h"
+
+#include <QMenu>
+#include <QSlider>
+
+void AddPictureCommands(TCommands& commands, TPictureView& view, const TPictureSteps& steps)
+{
+    const auto tr = [](const char* text) { return QObject::tr(text); };
+    const TCondition shown = [&view] { return !view.IsEmpty(); };
+    const auto previous = [step = steps.Step] { step(-1); };
+    const auto next = [step = steps.Step] { step(1); };
+    commands.Add({
+        { "PreviousImage1", tr("Previous Image"), "media-skip-backward",
+            QList<QKeySequence> { Qt::Key_Up } + steps.FurtherPreviousKeys, previous, steps.Enabled, {}, {},
+            tr("Display Previous Image") },
+        { "NextImage1", tr("Next Image"), "media-skip-forward",
+            QList<QKeySequence> { Qt::Key_Down } + steps.FurtherNextKeys, next, steps.Enabled, {}, {},
+            tr("Display Next Image") },
+        { "RotateCW1", tr("Rotate CW"), "object-rotate-right", { Qt::CTRL | Qt::Key_Period },
+            [&view] { view.RotateCW(); }, shown },
+        { "RotateCCW1", tr("Rotate CCW"), "object-rotate-left", { Qt::CTRL | Qt::Key_Comma },
+            [&view] { view.RotateCCW(); }, shown },
+        { "RotatebyEXIFOrientation1", tr("Rotate by EXIF Orientation"), "", { Qt::CTRL | Qt::SHIFT | Qt::Key_N },
+            [&view] { view.RotatebyEXIFOrientation(); }, shown },
+        { "Fit1", tr("Fit"), "zoom-fit-selection", {}, [&view] { view.FitPicture(); }, shown },
+    });
+    TZoomCommands& zoom = view.ZoomCommands();
+    commands.AddWidget("GaugeBar1", *zoom.MakeSlider(), shown);
+    commands.AddMenu({ "Display1", tr("Display"), "", { "PreviousImage1", "NextImage1" } });
+    commands.AddMenu({ "Rotate1", tr("Rotate"), "", { "RotateCW1", "RotateCCW1", "RotatebyEXIFOrientation1" }, shown });
+    zoom.AddTo(commands.AddMenu({ "Zoom1", tr("Zoom"), "", { "Fit1", "" }, shown }));
+
+    QObject::connect(&view, &TPictureView::PictureChanged, &commands, &TCommands::Update);
+    QObject::connect(&zoom, &TZoomCommands::PreviousImage, &commands, [&commands] { commands.Run("PreviousImage1"); });
+    QObject::connect(&zoom, &TZoomCommands::NextImage, &commands, [&commands] { commands.Run("NextImage1"); });
+}

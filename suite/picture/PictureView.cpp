@@ -1,0 +1,195 @@
+#include "suite/picture/PictureView.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/files/disk/Volumes.h"
+#include "controls/widgets/ColorButton.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/processing/geometry/Orientation.h"
+#include "imaging/processing/geometry/Rotate.h"
+#include "suite/picture/ZoomCommands.h"
+
+#include <QElapsedTimer>
+#include <QFileInfo>
+#include <QPainter>
+
+namespace {
+
+QElapsedTimer StartedClock()
+{
+    QElapsedTimer clock;
+    clock.start();
+    return clock;
+}
+
+bool Mirrors(int orientation)
+{
+    return orientation == 2 || orientation == 4 || orientation == 5 || orientation == 7;
+}
+
+} // namespace
+
+TPictureView::TPictureView(const TPictureOptions& options, QWidget* parent)
+    : TZidarUdView(parent)
+    , fOptions(options)
+    , fZoom(new TZoomCommands(*this, options))
+{
+    setObjectName("Image1");
+    options.Watch(this, [this] { fOptions.ApplyTo(*this); });
+    connect(&fWatch, &TFolderWatch::Changed, this, &TPictureView::FollowFile);
+    connect(&fWatch, &TFolderWatch::Gone, this, [this] { fWatched.clear(); });
+    connect(this, &TZidarUdView::DrawBackBuffer, this, &TPictureView::PaintNote);
+}
+
+// ---- Loading
+
+bool TPictureView::Load(TPictureWish wish)
+{
+    const THourglass hourglass;
+    const TIEPaintLock lock(*this);
+    const QElapsedTimer clock = StartedClock();
+    if (!VolumeAnswers(wish.Path)) {
+        ShowNothing(NoAnswerText(wish.Path));
+        return false;
+    }
+    if (wish.Path == fWish.Path)
+        wish.Upright |= fWish.Upright;
+    else
+        fQuarters = 0;
+    fWish = wish;
+    WatchFolder();
+    Read();
+    FitPicture();
+    Changed(clock);
+    return fError.isEmpty();
+}
+
+void TPictureView::Read()
+{
+    fStamp = StampOfFile();
+    fNote.clear();
+    fError.clear();
+    if (!PictureLoader().Load(*this, fWish))
+        fError = PictureLoader().Error().isEmpty() ? tr("The image can't be read.") : PictureLoader().Error();
+    if (fQuarters != 0)
+        Turn([this] { IETurnBitmap(IEBitmap(), fQuarters); });
+}
+
+void TPictureView::ShowNothing(const QString& note)
+{
+    if (Path().isEmpty() && IsEmpty() && note == fNote)
+        return;
+    fWish = {};
+    fError.clear();
+    fNote = note;
+    Blank();
+    Q_EMIT PictureChanged();
+}
+
+void TPictureView::FitPicture()
+{
+    if (OnFit)
+        OnFit();
+    else
+        fZoom->FitZoom();
+}
+
+void TPictureView::Changed(const QElapsedTimer& clock)
+{
+    fSeconds = double(clock.elapsed()) / 1000;
+    Q_EMIT PictureChanged();
+}
+
+// ---- Following the file
+
+TPictureView::TStamp TPictureView::StampOfFile() const
+{
+    const QFileInfo file(Path());
+    return { file.exists() ? file.size() : -1, file.lastModified() };
+}
+
+void TPictureView::WatchFolder()
+{
+    if (const QString folder = QFileInfo(Path()).path(); folder != std::exchange(fWatched, folder))
+        fWatch.Watch(folder);
+}
+
+// A file that has gone is for its list to deal with. New marks in the same picture leave the zoom as it is.
+void TPictureView::FollowFile()
+{
+    if (Path().isEmpty() || !VolumeAnswers(Path()))
+        return;
+    if (const TStamp stamp = StampOfFile(); stamp == fStamp || stamp.first < 0)
+        return;
+    const TIEPaintLock lock(*this);
+    const QElapsedTimer clock = StartedClock();
+    const auto size = [this] { return QSize(IEBitmap().Width(), IEBitmap().Height()); };
+    const QSize before = size();
+    Read();
+    if (size() != before)
+        FitPicture();
+    Changed(clock);
+}
+
+// ---- Turning
+
+void TPictureView::Turn(const std::function<void()>& turn)
+{
+    if (IsEmpty())
+        return;
+    const THourglass hourglass;
+    const TIEPaintLock lock(*this);
+    turn();
+    Update();
+    if (fError.isEmpty())
+        OfferFullSize(*this, fWish, fQuarters);
+    fZoom->FollowView();
+}
+
+void TPictureView::Rotate(int quarters)
+{
+    const QElapsedTimer clock = StartedClock();
+    Turn([&] {
+        IETurnBitmap(IEBitmap(), quarters);
+        fQuarters = (fQuarters + quarters) % 4;
+    });
+    Changed(clock);
+}
+
+void TPictureView::RotatebyEXIFOrientation()
+{
+    if (fWish.Upright)
+        return;
+    const QElapsedTimer clock = StartedClock();
+    Turn([this] {
+        const int orientation = IO().Params().EXIF_Orientation;
+        IEApplyEXIFOrientation(IEBitmap(), orientation);
+        fWish.Upright = true;
+        if (Mirrors(orientation)) // in the mirror, the turns made before it run the other way
+            fQuarters = (4 - fQuarters) % 4;
+    });
+    Changed(clock);
+}
+
+// ---- Why there is no picture, or not all of it
+
+void TPictureView::PaintNote(QPainter& painter) const
+{
+    constexpr int Margin = 24, Padding = 8;
+    const QString text = fError.isEmpty() ? fNote : fError;
+    if (text.isEmpty())
+        return;
+    const QRect room = viewport()->rect().adjusted(Margin, Margin, -Margin, -Margin);
+    const int flags = Qt::AlignCenter | Qt::TextWordWrap;
+    if (IsEmpty()) {
+        const int gray = ShownColor(Background()).lightness() < 128 ? 170 : 100;
+        painter.setPen(QColor(gray, gray, gray));
+    } else {
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(QColor(0, 0, 0, 170));
+        painter.drawRoundedRect(
+            painter.fontMetrics().boundingRect(room, flags, text).adjusted(-Padding, -Padding, Padding, Padding), 6, 6);
+        painter.setPen(Qt::white);
+    }
+    painter.drawText(room, flags, text);
+}

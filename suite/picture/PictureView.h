@@ -1,0 +1,63 @@
+// A view that shows a file: it follows the file when that changes, keeps the turns that the user gave the picture, and
+// says in its middle why it shows nothing. The file is never written.
+#pragma once
+
+#include "controls/files/disk/FolderWatch.h"
+#include "controls/imageview/ImageView.h"
+#include "suite/picture/PictureOptions.h"
+
+#include <QDateTime>
+
+class QElapsedTimer;
+class TZoomCommands;
+
+class TPictureView : public TZidarUdView
+{
+    Q_OBJECT
+public:
+    explicit TPictureView(const TPictureOptions& options, QWidget* parent = nullptr); // which it follows
+
+    const TPictureOptions& Options() const { return fOptions; }
+    TZoomCommands& ZoomCommands() { return *fZoom; }
+
+    // Loads and fits the picture; turns stay when it is the file shown already. False: Error tells why, and the view
+    // shows what could be read.
+    bool Load(TPictureWish wish);
+    void ShowNothing(const QString& note = {});
+    void FollowFile(); // loads it again when its time or size is another; happens by itself where the system tells
+
+    QString Path() const { return fWish.Path; }
+    QString Error() const { return fError; }
+    double Seconds() const { return fSeconds; } // that the last load or turn took
+
+    void RotateCW() { Rotate(3); }
+    void RotateCCW() { Rotate(1); }
+    void RotatebyEXIFOrientation(); // once: a picture that is upright stays so
+
+    std::function<void()> OnFit; // how a picture is fitted; absent: as TZoomCommands::FitZoom does
+    void FitPicture();
+
+Q_SIGNALS:
+    void PictureChanged(); // loaded, turned or gone
+
+private:
+    using TStamp = std::pair<qint64, QDateTime>;
+
+    TStamp StampOfFile() const;
+    void Read();
+    void Rotate(int quarters);
+    void Turn(const std::function<void()>& turn);
+    void Changed(const QElapsedTimer& clock);
+    void WatchFolder();
+    void PaintNote(QPainter& painter) const;
+
+    const TPictureOptions& fOptions;
+    TZoomCommands* fZoom;
+    TPictureWish fWish;
+    int fQuarters = 0; // counter-clockwise, after the wish's own turn
+    TStamp fStamp;
+    TFolderWatch fWatch;
+    QString fWatched;
+    QString fNote, fError;
+    double fSeconds = 0;
+};

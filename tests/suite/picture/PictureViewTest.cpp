@@ -1,0 +1,49 @@
+#include "suite/picture/PictureView.h"
+
+#include "imaging/io/hub/IO.h"
+#include "tests/controls/files/Fixture.h"
+
+TEST(PictureView, TurnsGiveTheSamePictureWhenTheFileIsReadAgain)
+{
+    const TTestFolder folder;
+    const TPictureOptions options;
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        TIEBitmap bitmap(32, 16);
+        std::memset(bitmap.Scanline(0), 255, 8 * 3);
+        TZidarUdIO io(bitmap);
+        io.Params().EXIF_HasEXIFData = true;
+        io.Params().SetOrientation(orientation);
+        const QString path = folder.Path(QString::number(orientation) + ".jpg");
+        ASSERT_TRUE(io.SaveToFile(path));
+
+        TPictureView view(options);
+        ASSERT_TRUE(view.Load({ path }));
+        view.RotateCW();
+        view.RotatebyEXIFOrientation();
+        view.RotateCW();
+        view.RotateCW();
+        const QImage turned = view.IEBitmap().ToQImage().copy();
+        ASSERT_TRUE(view.Load({ path }));
+        EXPECT_TRUE(view.IEBitmap().ToQImage() == turned) << orientation;
+    }
+}
+
+TEST(PictureView, AReducedPictureThatWasTurnedIsSharpWhenEnlarged)
+{
+    const TTestFolder folder;
+    QImage stripes(800, 800, QImage::Format_Grayscale8);
+    for (int y = 0; y < stripes.height(); ++y)
+        std::memset(stripes.scanLine(y), y % 2 * 255, size_t(stripes.width()));
+    ASSERT_TRUE(stripes.save(folder.Path("a.jpg"), nullptr, 100));
+    const TPictureOptions options;
+    TPictureView view(options);
+    view.resize(100, 100);
+    view.show();
+    ASSERT_TRUE(view.Load({ folder.Path("a.jpg"), { 100, 100 } }));
+    view.RotateCW();
+    view.SetZoom(100.0 * 800 / view.IEBitmap().Width());
+    EXPECT_TRUE(WaitFor([&] {
+        const QImage shown = view.Picture();
+        return std::abs(qGray(shown.pixel(50, 50)) - qGray(shown.pixel(51, 50))) > 100; // the stripes stand upright
+    }));
+}

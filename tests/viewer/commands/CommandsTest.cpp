@@ -1,0 +1,107 @@
+#include "tests/viewer/Fixture.h"
+
+#include "controls/widgets/ProgressWindow.h"
+#include "platform/TextFile.h"
+#include "viewer/commands/FileListing.h"
+#include "viewer/commands/ShellToolbar.h"
+
+using ViewerCommands = TViewerTest;
+
+TEST_F(ViewerCommands, SelectAllThenDeleteTakesWhatLooksSelectedAndAFolderIsAskedFor)
+{
+    for (const char* name : { "trip/a.png", "trip/b.png", "trip/notes.txt" })
+        Pictures.Write(name);
+    Start({ Pictures.Path("trip") });
+    TMessageCatcher messages;
+    Panes().Tree().setFocus();
+    Press(Qt::Key_Delete);
+    ASSERT_EQ(messages.Texts.size(), 1);
+    EXPECT_TRUE(messages.Texts[0].contains("\"trip\" holds 3 items")) << qPrintable(messages.Texts[0]);
+    EXPECT_FALSE(LongWorkRunning());
+
+    Form->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(Form.get()));
+    Press(Qt::Key_A, Qt::ControlModifier);
+    messages.Answer = "Delete";
+    Press(Qt::Key_Delete, Qt::ShiftModifier);
+    ASSERT_TRUE(WaitFor([] { return !LongWorkRunning(); }));
+    EXPECT_EQ(Pictures.Names("trip"), QStringList("notes.txt"));
+}
+
+TEST_F(ViewerCommands, KeysEditANameInsteadOfFiles)
+{
+    const QString path = Pictures.Write("abc.png");
+    Start();
+    List().SelectPath(path);
+    for (const Qt::Key key : { Qt::Key_F2, Qt::Key_Home, Qt::Key_Delete, Qt::Key_Return })
+        Press(key);
+    EXPECT_TRUE(WaitFor([&] { return Pictures.Names() == QStringList("bc.png"); }));
+}
+
+TEST_F(ViewerCommands, TheShellToolBarKeepsTwentyFolders)
+{
+    QStringList folders;
+    for (int number = 1; number <= 25; ++number)
+        folders += Pictures.MakeFolder(QString::number(number));
+    ASSERT_TRUE(WriteFolderList(SettingsFile("ViewerToolBarSettings.cfg"), folders));
+    Start();
+    auto& bar = *Form->findChild<TShellToolbar*>();
+    Trigger("AddShellToolBarButton");
+    EXPECT_EQ(bar.Folders(), folders.first(20));
+    Trigger("RemoveShellButton2");
+    EXPECT_EQ(Form->Commands()["RemoveShellButton2"].text(), "2. 3");
+    bar.actions()[1]->trigger();
+    EXPECT_EQ(Panes().ShownFolder(), folders[2]);
+    Press(Qt::Key_R, Qt::ControlModifier | Qt::AltModifier);
+    Trigger("AddShellToolBarButton");
+    Form->close();
+    EXPECT_EQ(ReadFolderList(SettingsFile("ViewerToolBarSettings.cfg")), QStringList(folders[2]));
+}
+
+TEST_F(ViewerCommands, ListingsEscapeNamesAndHaveTheirEncodings)
+{
+    Pictures.Write("<i>{ä},\"x\\.png");
+    Start();
+    const std::tuple<TListingForm, QByteArray, QString> cases[] = {
+        { lfHtml, "\xef\xbb\xbf<!DOCTYPE HTML>\r\n", "<td>&lt;i&gt;{ä},&quot;x\\.png</td>" },
+        { lfUnicode, "\xff\xfeN", "\r\n<i>{ä},\"x\\.png\t1 KB\t" },
+        { lfRtf, "{\\rtf1", " <i>\\{\\u228?\\},\"x\\\\.png\\cell" },
+        { lfCsv, "\xef\xbb\xbfName,Size,", "\r\n\"<i>{ä},\"\"x\\.png\",1 KB," },
+        { lfText, "Name\tSize\tType\tDate Modified\r\n", "{ä}" },
+    };
+    for (const auto& [form, beginning, part] : cases) {
+        const QByteArray content = ListingContent(List(), form);
+        EXPECT_TRUE(content.startsWith(beginning) && IEDecodeText(content).contains(part)) << content.constData();
+    }
+    EXPECT_EQ(ListingFileName("/a/list.txt", lfCsv), "/a/list.csv");
+    EXPECT_EQ(ListingFileName("/a.b/list", lfRtf), "/a.b/list.rtf");
+    EXPECT_EQ(ListingFileName("/a/list", lfHtml), "/a/list.html");
+    EXPECT_EQ(ListingFileName("/a/list.htm", lfHtml), "/a/list.htm");
+}
+
+// A script stands in for the desktop's program, and asks as that does.
+TEST_F(ViewerCommands, ANetworkDriveGetsItsPasswordThroughThePipe)
+{
+    QFile::setPermissions(Home.Write("bin/gio",
+                              "#!/bin/sh\nprintf 'Password required\\nUser [me]: '; read user\n"
+                              "while printf 'Password: '; read word; do [ \"$word\" = right ] && break; done\n"
+                              "echo \"$*\" > \"$0.arguments\"\n"),
+        QFile::ReadOwner | QFile::ExeOwner);
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", Home.Path("bin").toUtf8() + ':' + path);
+    Start();
+    QTimer::singleShot(0, [] {
+        auto& dialog = *QApplication::activeModalWidget();
+        const auto connectWith = [&](const char* password) {
+            dialog.findChild<QLineEdit*>("Password")->setText(password);
+            Q_EMIT dialog.findChild<QDialogButtonBox*>()->accepted();
+        };
+        dialog.findChild<QLineEdit*>("Address")->setText("\\\\nas\\my photos");
+        connectWith("wrong");
+        EXPECT_TRUE(WaitFor([&] { return dialog.findChild<QLabel*>()->text().contains("refuses"); }, 10000));
+        connectWith("right");
+    });
+    Trigger("MapNetworkDrive1");
+    qputenv("PATH", path);
+    EXPECT_EQ(Home.Read("bin/gio.arguments"), "mount smb://nas/my%20photos\n");
+}

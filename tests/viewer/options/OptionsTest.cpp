@@ -1,0 +1,115 @@
+#include "tests/viewer/Fixture.h"
+
+#include "imaging/bitmap/GlobalSettings.h"
+#include "platform/ColorText.h"
+#include "platform/IniStore.h"
+#include "platform/TextFile.h"
+
+namespace {
+
+class ViewerOptions : public TViewerTest
+{
+protected:
+    void Read(const QString& lines, TIETextEncoding encoding = te8Bit)
+    {
+        ASSERT_TRUE(IEWriteTextFile(SettingsFile("Viewer.ini"), QString("[ViewerOptions]\n" + lines), encoding));
+        Options().ReadFromAppStorage();
+    }
+    QStringList Written(TIETextEncoding* encoding = nullptr)
+    {
+        Options().WriteToAppStorage();
+        QStringList lines;
+        EXPECT_TRUE(ViewerIni().Flush() && IEReadTextFile(SettingsFile("Viewer.ini"), lines, encoding));
+        return lines.filter("=");
+    }
+    template <typename TControl> TControl& Control(const char* name) { return *Form->findChild<TControl*>(name); }
+};
+
+} // namespace
+
+TEST_F(ViewerOptions, AllKeysAreWrittenAndTheFileKeepsItsEncoding)
+{
+    Read("ZoomFilterForPreview_ItemIndex=3\nLaunchAsMaximized_Checked=FALSE\nJpegScaleForPreview_ItemIndex=7\n"
+         "BackgroundColor_SelectedColor=clNoSuch\nThumbWidth_Position=many\nStartinThumbview_Checked=TRUE\n"
+         "FileReg22_Checked=TRUE\nOpenWithProgram3_Caption=Paint\nUseColorManagementSystem_Checked=Y\n",
+        teUTF16LE);
+    EXPECT_FALSE(Options().General.LaunchAsMaximized);
+    EXPECT_TRUE(IEGlobalSettings().EnableCMS); // before any window is made
+    TIETextEncoding encoding = te8Bit;
+    const QStringList lines = Written(&encoding);
+    EXPECT_EQ(encoding, teUTF16LE);
+    EXPECT_EQ(lines.size(), 132);
+    for (const char* line : { "ZoomFilterForPreview_ItemIndex=9", "ZoomFilterForFullScreen_ItemIndex=9",
+             "JpegScaleForPreview_ItemIndex=0", "BackgroundColor_SelectedColor=clWindow", "ThumbWidth_Position=15",
+             "StartinPreview_Checked=FALSE", "StartinThumbview_Checked=TRUE", "FileReg22_Checked=TRUE",
+             "FileReg20_Checked=FALSE", "OpenWithProgram3_Caption=Paint", "OpenWithProgram9_Enabled=FALSE",
+             "CompressedTextColor_SelectedColor=clBlue", "CacheFileName_Text=ThumbnailsCache.dat" })
+        EXPECT_TRUE(lines.contains(line)) << line;
+}
+
+TEST_F(ViewerOptions, TheWindowFollowsMenusAndDefaultSettings)
+{
+    Read("HideCaptions_Checked=TRUE\nResetStartupTo_Checked=TRUE\nOriginalSize_Checked=TRUE\n");
+    Start();
+    Trigger("Options1");
+    Options().Thumbview.ThumbWidth = 30;
+    EXPECT_EQ(Control<QSlider>("ThumbWidth").value(), 30);
+    Control<QSlider>("ThumbHeight").setValue(20);
+    EXPECT_EQ(Panes().Thumbnails().CellSize(), QSize(300, 200));
+    EXPECT_EQ(Form->Commands()["ThumbSizeButton"].text(), "300 X 200");
+
+    Control<QPushButton>("DefaultSettings1").click();
+    EXPECT_FALSE(Control<QPushButton>("DefaultSettings1").isEnabled());
+    EXPECT_EQ(Panes().Thumbnails().CellSize(), QSize(120, 120));
+    EXPECT_TRUE(Control<QRadioButton>("ShrinkToFit").isChecked());
+    const QStringList lines = Written();
+    for (const char* line : { "HideCaptions_Checked=TRUE", "ResetStartupTo_Checked=TRUE", "Compressed_Checked=FALSE",
+             "FolderNodeHeightEdit_Value=17", "FileListNodeHeightEdit_Value=21", "TextColor_SelectedColor=clBlack" })
+        EXPECT_TRUE(lines.contains(line)) << line;
+}
+
+TEST_F(ViewerOptions, OptionsOfTheViewsCanBeSeen)
+{
+    Pictures.Write("folder/inner/a.png");
+    Pictures.Write("folder/b.zip");
+    ViewerIni().WriteString(OptionsSection, u"CustomFilter", "*.ZIP");
+    Start({ Pictures.Path("folder") });
+    Trigger("FilterPopupMenuFilter1");
+    ASSERT_TRUE(WaitFor([&] { return List().Count() == 2; }));
+    List().SelectRow(0);
+    TColorOptions& colors = Options().Colors;
+    const auto painted = [&](QWidget& view, QRgb color) {
+        const QImage image = view.grab().toImage();
+        for (int y = 0; y < image.height(); ++y)
+            for (int x = 0; x < image.width(); ++x)
+                if (const QColor pixel = image.pixel(x, y);
+                    pixel.hue() == QColor(color).hue() && pixel.saturation() > 60)
+                    return true;
+        return false;
+    };
+    const std::pair<TColorOption*, QWidget*> cases[] = { { &colors.TextColor, &Panes().Tree() },
+        { &colors.CompressedTextColor, &List() }, { &colors.ExpandedMarkTextColor, &Panes().Tree() },
+        { &colors.HighlightFillColor, &List() }, { &colors.HighlightBorderColor, &List() },
+        { &colors.TreeLineColor, &Panes().Tree() }, { &colors.BackgroundColor, &List() },
+        { &colors.PreviewBackgroundColor, &Image1() } };
+    for (const auto& [option, view] : cases) {
+        EXPECT_FALSE(painted(*view, 0xff00ff)) << qPrintable(option->Name);
+        *option = 0xff00ff;
+        EXPECT_TRUE(painted(*view, 0xff00ff)) << qPrintable(option->Name);
+        option->Reset();
+    }
+}
+
+TEST_F(ViewerOptions, ClearingACustomCacheLeavesTheUsersFiles)
+{
+    Pictures.WritePicture("a.png");
+    Home.Write("mine/keep.txt");
+    Read("StartinThumbview_Checked=TRUE\nSaveTheThumbnailCache_Checked=TRUE\nCustomFolder_Checked="
+         "TRUE\nCustomFolderCache_Text="
+        + Home.Path("mine"));
+    Start();
+    ASSERT_TRUE(WaitFor([&] { return Home.Names("mine").size() == 2 && List().Thumbnails().Idle(); }));
+    Trigger("Options1");
+    Control<QPushButton>("ClearCacheButton").click();
+    EXPECT_EQ(Home.Names("mine"), QStringList("keep.txt"));
+}

@@ -1,0 +1,218 @@
+#include "viewer/browsing/BrowsingPanes.h"
+
+#include "controls/commands/Commands.h"
+#include "controls/commands/Messages.h"
+#include "controls/files/browser/AddressBox.h"
+#include "controls/files/tree/FolderTree.h"
+#include "viewer/options/Options.h"
+
+#include <QApplication>
+#include <QMenuBar>
+#include <QTabWidget>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr int LeastLeftWidth = 280;
+enum { tabPreview, tabThumbview };
+
+QWidget* MakePanel(const char* name, std::initializer_list<QWidget*> fromTheTop)
+{
+    auto* panel = new QWidget;
+    panel->setObjectName(name);
+    auto* layout = new QVBoxLayout(panel);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    for (QWidget* widget : fromTheTop)
+        layout->addWidget(widget, qobject_cast<QToolBar*>(widget) ? 0 : 1);
+    return panel;
+}
+
+} // namespace
+
+TBrowsingPanes::TBrowsingPanes()
+    : fTree(new TFolderTree)
+    , fDetails(new TDetailsList)
+    , fThumbnails(new TThumbnailList)
+    , fAddress(new TAddressBox)
+    , fToolBar1(MakeToolBar("ToolBar1"))
+    , fToolBar2(MakeToolBar("ToolBar2"))
+    , fToolBar3(MakeToolBar("ToolBar3"))
+    , fTabControl1(new QTabWidget)
+{
+    MakeLayout();
+    Follow(*fDetails);
+    Follow(*fThumbnails);
+    fTree->SetBrowser(&fBrowser);
+    fAddress->SetBrowser(&fBrowser);
+    WatchOptions();
+
+    connect(&fBrowser.Files(), &TFileListModel::AboutToRemove, this, &TBrowsingPanes::GoOnAfter);
+    connect(&fBrowser.Files(), &TFileListModel::EnumFinished, this, &TBrowsingPanes::SelectionChanged);
+    connect(&fBrowser.Files(), &TFileListModel::EnumFinished, this, &TBrowsingPanes::AutoFitFileListColumns);
+    connect(fDetails, &TFileList::Edited, this, &TBrowsingPanes::SelectionChanged);
+    connect(fAddress, &TAddressBox::PathEntered, this, &TBrowsingPanes::FocusFiles);
+    connect(
+        &fBrowser, &TFolderBrowser::BrowseFailed, this,
+        [this](const QString&, const QString& message) { ShowWarning(this, tr("Open"), message); },
+        Qt::QueuedConnection);
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+        if (now && now->window() == window() && !qobject_cast<QMenuBar*>(now))
+            fFocused = now;
+    });
+}
+
+TBrowsingPanes::~TBrowsingPanes()
+{
+    qApp->disconnect(this);
+}
+
+void TBrowsingPanes::MakeLayout()
+{
+    setObjectName("FormMiddleSplitter");
+    fTree->setObjectName("VirtualExplorerTreeview1");
+    fDetails->setObjectName("VirtualExplorerListview1");
+    fThumbnails->setObjectName("VirtualExplorerEasyListview1");
+    fAddress->setObjectName("VirtualExplorerCombobox1");
+
+    auto* lists = new QSplitter(Qt::Vertical);
+    lists->setObjectName("FormLeftMiddleSplitter");
+    lists->addWidget(fTree);
+    lists->addWidget(fDetails);
+    lists->setSizes({ 2000, 3000 });
+    lists->setChildrenCollapsible(false);
+    fLeft = MakePanel("Panel2", { fToolBar1, lists, fToolBar3 });
+    fLeft->setMinimumWidth(LeastLeftWidth);
+
+    fTabControl1->setObjectName("TabControl1");
+    fTabControl1->setTabPosition(QTabWidget::South);
+    fTabControl1->setDocumentMode(true);
+    fTabControl1->setFocusPolicy(Qt::NoFocus);
+    fTabControl1->setMinimumWidth(LeastLeftWidth);
+    fTabControl1->addTab(MakePanel("Panel4", { fToolBar2, fThumbnails }), tr("Thumbview"));
+
+    addWidget(fLeft);
+    addWidget(fTabControl1);
+    setChildrenCollapsible(false);
+    connect(this, &QSplitter::splitterMoved, this, [this] { fTabWidth = fTabControl1->width(); });
+}
+
+void TBrowsingPanes::SetPreview(QWidget& page)
+{
+    fTabControl1->insertTab(tabPreview, &page, tr("Preview"));
+    fTabControl1->setCurrentIndex(tabPreview);
+    connect(fTabControl1, &QTabWidget::currentChanged, this, &TBrowsingPanes::TabControl1Change);
+}
+
+void TBrowsingPanes::Follow(TFileList& list)
+{
+    list.SetBrowser(&fBrowser);
+    connect(&list, &TFileList::ItemDblClick, this, &TBrowsingPanes::Opened);
+    connect(&list, &TFileList::ItemEnter, this, &TBrowsingPanes::Opened);
+    connect(&list, &TFileList::ItemSelectionChanged, this, [this, &list] {
+        if (&list == &ActiveList())
+            Q_EMIT SelectionChanged();
+    });
+}
+
+// ---- Tabs
+
+bool TBrowsingPanes::OnThumbview() const
+{
+    return fTabControl1->currentIndex() == tabThumbview;
+}
+
+void TBrowsingPanes::SetThumbview(bool thumbview)
+{
+    fTabControl1->setCurrentIndex(thumbview ? tabThumbview : tabPreview);
+}
+
+void TBrowsingPanes::TabControl1Change()
+{
+    const bool thumbview = OnThumbview();
+    const QString selected = (thumbview ? fDetails : fThumbnails)->SelectedPath();
+    TFileList& list = ActiveList();
+    fDetails->setVisible(!thumbview);
+    list.DeselectAll();
+    fBrowser.Files().CollapseAll();
+    if (!selected.isEmpty() && !list.SelectPath(selected)) // it lay in an open folder
+        fBrowser.BrowseTo(selected);
+    QTimer::singleShot(0, this, [this, &list] { // what has just been shown has no height yet
+        list.scrollTo(list.currentIndex(), QAbstractItemView::PositionAtCenter);
+        if (!OnThumbview())
+            fTree->ScrollToSelected();
+    });
+    FocusFiles();
+    AutoFitFileListColumns();
+    Q_EMIT SelectionChanged();
+}
+
+// ---- Widths
+
+void TBrowsingPanes::SetExpanded(bool expanded)
+{
+    fExpanded = expanded;
+    fLeft->setVisible(!expanded);
+    ApplyTabWidth();
+    FocusFiles();
+}
+
+void TBrowsingPanes::SetTabWidth(int width)
+{
+    fTabWidth = width;
+    ApplyTabWidth();
+}
+
+void TBrowsingPanes::resizeEvent(QResizeEvent* event)
+{
+    QSplitter::resizeEvent(event);
+    if (!Options().General.RememberPreviewThumbviewSize && !window()->isMaximized())
+        fTabWidth = 0;
+    ApplyTabWidth();
+}
+
+void TBrowsingPanes::ApplyTabWidth()
+{
+    const int all = width() - handleWidth();
+    const int left = std::max(LeastLeftWidth, all - (fTabWidth > 0 ? fTabWidth : width() / 2));
+    setSizes({ left, std::max(1, all - left) });
+}
+
+// ---- Focus and selection
+
+bool TBrowsingPanes::TreeHasFocus() const
+{
+    return fFocused == fTree;
+}
+
+bool TBrowsingPanes::ListHasFocus() const
+{
+    return fFocused == &ActiveList();
+}
+
+void TBrowsingPanes::FocusFiles()
+{
+    (fExpanded && !OnThumbview() ? fTabControl1->widget(tabPreview) : &ActiveList())->setFocus();
+}
+
+void TBrowsingPanes::Step(int direction)
+{
+    const int row = fDetails->SelectedRow();
+    fDetails->SelectRow(row < 0 ? 0 : row + direction);
+    FocusFiles();
+}
+
+// Who deletes the selected picture sees the next one.
+void TBrowsingPanes::GoOnAfter(const std::vector<bool>& leaving)
+{
+    TFileList& list = ActiveList();
+    const std::vector<int> selected = list.SelectedRows();
+    if (selected.empty()
+        || !std::all_of(selected.begin(), selected.end(), [&](int row) { return leaving[size_t(row)]; }))
+        return;
+    QTimer::singleShot(0, this, [&list] {
+        if (list.SelectedCount() == 0)
+            list.SelectRow(list.currentIndex().row());
+    });
+}

@@ -1,0 +1,178 @@
+#include "viewer/browsing/Preview.h"
+
+#include "controls/commands/Commands.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/registry/FileFormats.h"
+#include "suite/picture/PictureTexts.h"
+#include "suite/picture/PictureView.h"
+#include "viewer/browsing/BrowsingPanes.h"
+#include "viewer/options/Options.h"
+
+#include <QCoreApplication>
+#include <QKeyEvent>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr int ReloadAfter = 150; // milliseconds without a further change of size
+
+bool Navigates(int key)
+{
+    return key >= Qt::Key_Home && key <= Qt::Key_PageDown;
+}
+
+bool IsSideways(int key)
+{
+    return key == Qt::Key_Left || key == Qt::Key_Right;
+}
+
+} // namespace
+
+TPreview::TPreview(TBrowsingPanes& panes)
+    : fPanes(panes)
+    , fToolBar4(MakeToolBar("ToolBar4"))
+    , fImage1(new TPictureView(Options().Preview))
+{
+    setObjectName("Panel3");
+    setFocusProxy(fImage1);
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(fToolBar4);
+    layout->addWidget(fImage1, 1);
+    panes.SetPreview(*this);
+
+    const TColorOption& background = Options().Colors.PreviewBackgroundColor;
+    background.Watch(this, [this, &background] { fImage1->SetBackground(TColorOptions::InUse(background)); });
+
+    fFollowSoon.setSingleShot(true);
+    connect(&fFollowSoon, &QTimer::timeout, this, &TPreview::Follow);
+    fGrown.setSingleShot(true);
+    fGrown.setInterval(ReloadAfter);
+    connect(&fGrown, &QTimer::timeout, this, [this] {
+        if (!fImage1->IsEmpty())
+            Load(fImage1->Path());
+    });
+    connect(&panes, &TBrowsingPanes::SelectionChanged, this, &TPreview::FollowSoon);
+    connect(&panes.Details(), &TFileList::ItemClick, this, [this] {
+        fDismissed.clear();
+        FollowSoon();
+    });
+    for (QObject* watched : std::initializer_list<QObject*> { this, fImage1, &panes.Details() })
+        watched->installEventFilter(this);
+}
+
+void TPreview::SetCovered(bool covered)
+{
+    fCovered = covered;
+    fDismissed.clear();
+    FollowSoon();
+}
+
+void TPreview::Dismiss()
+{
+    fDismissed = fPanes.SelectedPath();
+    Follow();
+}
+
+void TPreview::FollowSoon()
+{
+    if (!fFollowSoon.isActive())
+        fFollowSoon.start(0);
+}
+
+void TPreview::Follow()
+{
+    const QString path = fPanes.SelectedPath();
+    if (path != fDismissed)
+        fDismissed.clear();
+    if (!fPainted || fCovered || fKeyRepeats || fPanes.OnThumbview())
+        fImage1->ShowNothing();
+    else if (const QString note = NoteInsteadOfPicture(); !note.isEmpty())
+        fImage1->ShowNothing(note);
+    else if (path == fImage1->Path())
+        fImage1->FollowFile();
+    else
+        Load(path);
+}
+
+QString TPreview::NoteInsteadOfPicture() const
+{
+    const TFileList& list = fPanes.Details();
+    if (list.SelectedCount() > 1)
+        return tr("%1 items are selected.").arg(list.SelectedCount());
+    if (list.SelectedCount() == 0 || !fDismissed.isEmpty())
+        return tr("Select a picture to see it here.");
+    if (list.Files()->Entry(list.SelectedRow()).IsFolder)
+        return tr("Open the folder to see what is in it.");
+    return fPanes.IsImageSelected() ? QString() : tr("There is no preview of this kind of file.");
+}
+
+void TPreview::Load(const QString& path)
+{
+    fGrown.stop();
+    fLoadedFor = fImage1->ClientSize();
+    fImage1->Load(Options().Preview.WishFor(path, fLoadedFor));
+
+    const TFileList& list = fPanes.Details();
+    std::vector<TPictureWish> neighbours;
+    for (const int distance : { 1, -1, 2 })
+        if (const QString next = list.PathAt(list.SelectedRow() + distance); IsKnownImageFormat(next))
+            neighbours.push_back(Options().Preview.WishFor(next, fLoadedFor));
+    PictureLoader().DecodeAhead(neighbours);
+}
+
+// A picture that was decoded for a smaller view is decoded again, so that it fills this one and is sharp.
+void TPreview::ViewResized()
+{
+    const TIOParams& params = fImage1->IO().Params();
+    if (fImage1->IsEmpty() || !fImage1->AutoShrink() || params.FileType != ioJPEG || UsedScale(params) == 1)
+        return;
+    const QSize size = fImage1->size() * fImage1->devicePixelRatioF();
+    if (size.width() > fLoadedFor.width() || size.height() > fLoadedFor.height())
+        fGrown.start();
+}
+
+bool TPreview::eventFilter(QObject* object, QEvent* event)
+{
+    const QEvent::Type type = event->type();
+    if (object == this && type == QEvent::Paint && !std::exchange(fPainted, true))
+        Follow();
+    else if (object == fImage1 && type == QEvent::Resize)
+        ViewResized();
+    else if (object == fImage1 && type == QEvent::KeyPress)
+        return Image1KeyDown(*static_cast<QKeyEvent*>(event));
+    else if (type == QEvent::KeyPress || type == QEvent::KeyRelease)
+        ListKey(*static_cast<QKeyEvent*>(event));
+    else if (type == QEvent::FocusOut && std::exchange(fKeyRepeats, false)) // the release goes elsewhere
+        FollowSoon();
+    return false;
+}
+
+// Nobody can look at pictures that pass while a key is held down: the one it stops at is loaded.
+void TPreview::ListKey(const QKeyEvent& event)
+{
+    const bool pressed = event.type() == QEvent::KeyPress;
+    if (pressed && event.key() == Qt::Key_Escape && !fPanes.Details().IsEditing())
+        Dismiss();
+    else if (pressed && event.isAutoRepeat() && Navigates(event.key()) && !IsSideways(event.key()))
+        fKeyRepeats = true;
+    else if (!pressed && !event.isAutoRepeat() && std::exchange(fKeyRepeats, false))
+        FollowSoon();
+}
+
+// A click on the picture doesn't take the keys away from the list.
+bool TPreview::Image1KeyDown(QKeyEvent& event)
+{
+    if (event.key() == Qt::Key_Escape) {
+        Dismiss();
+        return true;
+    }
+    const bool sideways = IsSideways(event.key());
+    if (!Navigates(event.key()) || fPanes.IsExpanded()
+        || (sideways && Options().Preview.MouseInteract == miopSelectionZoom))
+        return false;
+    fPanes.Details().setFocus();
+    return !sideways && QCoreApplication::sendEvent(&fPanes.Details(), &event);
+}

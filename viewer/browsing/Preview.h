@@ -1,0 +1,44 @@
+// The picture beside the details list, with its tool bar. It follows the list's selection.
+#pragma once
+
+#include <QTimer>
+#include <QWidget>
+
+class QKeyEvent;
+class QToolBar;
+class TBrowsingPanes;
+class TPictureView;
+
+class TPreview : public QWidget
+{
+    Q_OBJECT
+public:
+    explicit TPreview(TBrowsingPanes& panes); // which take it as their first tab
+
+    TPictureView& Image1() const { return *fImage1; }
+    QToolBar& ToolBar4() const { return *fToolBar4; }
+
+    void SetCovered(bool covered); // by the full view: it loads nothing meanwhile
+    void Dismiss(); // until the selection changes or is clicked again
+
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+private:
+    void FollowSoon();
+    void Follow();
+    QString NoteInsteadOfPicture() const; // empty when there is one to show
+    void Load(const QString& path);
+    void ViewResized();
+    void ListKey(const QKeyEvent& event);
+    bool Image1KeyDown(QKeyEvent& event);
+
+    TBrowsingPanes& fPanes;
+    QToolBar* fToolBar4;
+    TPictureView* fImage1;
+    QTimer fFollowSoon, fGrown;
+    QSize fLoadedFor; // in pixels of the screen
+    QString fDismissed;
+    bool fPainted = false; // it has the size that the desktop gives it
+    bool fCovered = false;
+    bool fKeyRepeats = false; // the user is running through the list
+};

@@ -1,0 +1,85 @@
+#include "viewer/commands/FileCommands.h"
+
+#include "controls/commands/Commands.h"
+#include "controls/dialogs/FileProperties.h"
+#include "controls/files/tree/FolderTree.h"
+#include "viewer/browsing/BrowsingPanes.h"
+#include "viewer/commands/FileListing.h"
+
+namespace {
+
+QString tr(const char* text)
+{
+    return QObject::tr(text);
+}
+
+template <typename TAct> std::function<void()> OnFocusedView(TBrowsingPanes& panes, TAct act)
+{
+    return [&panes, act] {
+        if (panes.TreeHasFocus())
+            act(panes.Tree());
+        else if (panes.ListHasFocus())
+            act(panes.ActiveList());
+    };
+}
+
+int FocusedCount(const TBrowsingPanes& panes)
+{
+    if (panes.TreeHasFocus())
+        return panes.Tree().currentIndex().isValid() ? 1 : 0;
+    return panes.ListHasFocus() ? panes.SelectedCount() : 0;
+}
+
+void AddFocusCommands(TCommands& commands, TBrowsingPanes& panes)
+{
+    const auto focused = [&panes](auto act) { return OnFocusedView(panes, act); };
+    const TCondition inView = [&panes] { return panes.TreeHasFocus() || panes.ListHasFocus(); };
+    const TCondition some = [&panes] { return FocusedCount(panes) > 0; };
+    const TCondition movable = [&panes] { // a root of the tree stays where it is
+        return panes.TreeHasFocus() ? panes.Tree().currentIndex().parent().isValid() : FocusedCount(panes) > 0;
+    };
+    const TCondition one = [&panes, movable] { return movable() && FocusedCount(panes) == 1; };
+    commands.Add({
+        { "Cut1", tr("Cut"), "edit-cut", { Qt::CTRL | Qt::Key_X }, focused([](auto& view) { view.CutToClipboard(); }),
+            movable },
+        { "Copy1", tr("Copy"), "edit-copy", { Qt::CTRL | Qt::Key_C },
+            focused([](auto& view) { view.CopyToClipboard(); }), some },
+        { "Paste1", tr("Paste"), "edit-paste", { Qt::CTRL | Qt::Key_V },
+            focused([](auto& view) { view.PasteFromClipboard(); }), inView },
+        { "Delete1", tr("Delete"), "edit-delete", { Qt::Key_Delete },
+            focused([](auto& view) { view.SelectedFilesDelete(); }), movable },
+        { "DeleteForGood1", tr("Delete for Good"), "", { Qt::SHIFT | Qt::Key_Delete },
+            focused([](auto& view) { view.SelectedFilesDelete(true); }), movable },
+        { "Rename1", tr("Rename"), "edit-rename", { Qt::Key_F2 }, focused([](auto& view) { view.EditSelected(); }),
+            one },
+        { "Properties1", tr("Properties"), "document-properties", {},
+            focused([](auto& view) { ShowProperties(view, view.SelectedPaths()); }), some },
+    });
+}
+
+} // namespace
+
+void AddFileCommands(TCommands& commands, TBrowsingPanes& panes)
+{
+    AddFocusCommands(commands, panes);
+
+    // The list takes the focus, or the next key would act on the tree's folder.
+    const auto inList = [&panes](void (TFileList::*act)()) {
+        return [&panes, act] {
+            panes.FocusFiles();
+            (panes.ActiveList().*act)();
+        };
+    };
+    const TCondition listShown = [&panes] { return !panes.IsExpanded() || panes.OnThumbview(); };
+    commands.Add({
+        { "Folder1", tr("Folder"), "folder-new", {}, inList(&TFileList::CreateNewFolder), listShown },
+        { "SelectAll1", tr("Select All"), "edit-select-all", { Qt::CTRL | Qt::Key_A }, inList(&TFileList::SelectAll) },
+        { "DeselectAll1", tr("Deselect All"), "edit-select-none", { Qt::CTRL | Qt::SHIFT | Qt::Key_D },
+            inList(&TFileList::DeselectAll) },
+        { "InvertSelection1", tr("Invert Selection"), "edit-select-invert", { Qt::CTRL | Qt::Key_I },
+            inList(&TFileList::InvertSelection) },
+        { "SaveContent1", tr("Generate File Listing"), "document-export", { Qt::CTRL | Qt::Key_G },
+            [&panes] { SaveContent(panes.Details()); } },
+    });
+    commands.AddMenu({ "New1", tr("New"), "", { "Folder1" } });
+}

@@ -1,0 +1,154 @@
+#include "viewer/commands/FileListing.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/files/list/FileList.h"
+#include "platform/SafeFile.h"
+#include "platform/TextFile.h"
+
+#include <QFileDialog>
+#include <QHeaderView>
+#include <QLocale>
+
+namespace {
+
+using TTable = QList<QStringList>; // the first line holds the titles
+
+const QString LineEnd = "\r\n";
+
+TTable TableOf(const TFileList& list)
+{
+    TTable table(list.Count() + 1);
+    const QHeaderView& header = *list.Header();
+    for (int position = 0; position < header.count(); ++position) {
+        const int column = header.logicalIndex(position);
+        if (header.isSectionHidden(column))
+            continue;
+        table[0] += TFileListModel::ColumnTitle(column);
+        for (int row = 0; row < list.Count(); ++row) {
+            const QString indent(column == fcName ? 2 * list.Files()->Entry(row).Depth() : 0, ' ');
+            table[row + 1] += indent + OneLine(list.Files()->Text(row, column));
+        }
+    }
+    return table;
+}
+
+QString Text(const TTable& table)
+{
+    QString text;
+    for (const QStringList& cells : table)
+        text += cells.join('\t') + LineEnd;
+    return text;
+}
+
+// RFC 4180, with a semicolon where the comma belongs to numbers.
+QString Csv(const TTable& table)
+{
+    const QChar separator = QLocale().decimalPoint() == "," ? ';' : ',';
+    QString text;
+    for (QStringList cells : table) {
+        for (QString& cell : cells)
+            if (cell.contains(separator) || cell.contains('"'))
+                cell = '"' + cell.replace('"', "\"\"") + '"';
+        text += cells.join(separator) + LineEnd;
+    }
+    return text;
+}
+
+QString Html(const TTable& table)
+{
+    QString text =
+        "<!DOCTYPE HTML>\r\n<html lang=\"en\"><html>\r\n  <head>\r\n    <meta charset=\"utf-8\">\r\n"
+        "    <title>Viewer - file list export</title>\r\n"
+        "    <meta name=\"viewport\" content=\"width=device-width, initial-scale=1\">\r\n  </head>\r\n<body>\r\n"
+        "<table cellpadding=\"3\" style=\"font-family: sans-serif; text-align: left; white-space: pre\">\r\n";
+    for (const QStringList& cells : table) {
+        const QString tag = &cells == &table.first() ? "th" : "td";
+        text += "<tr>";
+        for (const QString& cell : cells)
+            text += '<' + tag + '>' + cell.toHtmlEscaped() + "</" + tag + '>';
+        text += "</tr>" + LineEnd;
+    }
+    return text + "</table>\r\n</body></html>";
+}
+
+QString RtfEscaped(const QString& text)
+{
+    QString escaped;
+    for (const QChar c : text) {
+        if (c.unicode() > 126)
+            escaped += QStringLiteral("\\u%1?").arg(qint16(c.unicode()));
+        else
+            escaped += c == '\\' || c == '{' || c == '}' ? QString('\\') + c : QString(c);
+    }
+    return escaped;
+}
+
+QString Rtf(const TTable& table)
+{
+    constexpr int TwipsOfLine = 9600;
+    QString borders;
+    const qsizetype columns = table.first().size();
+    for (qsizetype column = 0; column < columns; ++column) // the first is twice as wide
+        borders += QStringLiteral("\\cellx%1").arg(TwipsOfLine * (column + 2) / (columns + 1));
+    QString text = "{\\rtf1\\ansi\\uc1\\deff0{\\fonttbl{\\f0\\fswiss Arial;}}\\fs18" + LineEnd;
+    for (const QStringList& cells : table) {
+        text += "\\trowd\\trgaph70" + borders + (&cells == &table.first() ? "\\b" : "\\b0");
+        for (const QString& cell : cells)
+            text += "\\pard\\intbl " + RtfEscaped(cell) + "\\cell";
+        text += "\\row" + LineEnd;
+    }
+    return text + "\\pard\\par}";
+}
+
+const struct
+{
+    const char* Filter;
+    const char* Patterns;
+    const char* Extension;
+    QString (*Render)(const TTable&);
+    TIETextEncoding Encoding;
+} Forms[] = {
+    { "HTML file in UTF-8 (*.htm; *.html)", "*.htm *.html", ".html", Html, teUTF8 },
+    { "Unicode UTF-16 text file (*.uni)", "*.uni", ".uni", Text, teUTF16LE },
+    { "Rich text UTF-16 file (*.rtf)", "*.rtf", ".rtf", Rtf, te8Bit },
+    { "Comma separated values ANSI text file (*.csv)", "*.csv", ".csv", Csv, teUTF8 },
+    { "Plain ANSI text file (*.txt)", "*.txt", ".txt", Text, te8Bit },
+};
+
+} // namespace
+
+QString ListingFileName(const QString& chosen, TListingForm form)
+{
+    if (form == lfHtml)
+        return chosen.contains('.') ? chosen : chosen + Forms[form].Extension;
+    const qsizetype dot = chosen.lastIndexOf('.');
+    return (dot > chosen.lastIndexOf('/') ? chosen.first(dot) : chosen) + Forms[form].Extension;
+}
+
+QByteArray ListingContent(const TFileList& list, TListingForm form)
+{
+    return IEEncodeText(Forms[form].Render(TableOf(list)), Forms[form].Encoding);
+}
+
+void SaveContent(TFileList& list)
+{
+    const QString title = QObject::tr("Generate File Listing");
+    QStringList filters;
+    for (const auto& form : Forms)
+        filters += QStringLiteral("%1 (%2)").arg(QObject::tr(form.Filter), form.Patterns);
+    QString filter;
+    const QString chosen = QFileDialog::getSaveFileName(&list, title, list.Files()->Folder(), filters.join(";;"),
+        &filter, QFileDialog::DontConfirmOverwrite | QFileDialog::HideNameFilterDetails);
+    if (chosen.isEmpty())
+        return;
+    const auto found =
+        std::find_if(filters.begin(), filters.end(), [&](const QString& one) { return one.startsWith(filter); });
+    const auto form = found == filters.end() ? lfHtml : TListingForm(found - filters.begin());
+    const QString path = ListingFileName(chosen, form);
+    if (QFileInfo::exists(path)
+        && !Confirm(&list, title, QObject::tr("The file exists already. Replace it?"), path, QObject::tr("&Replace")))
+        return;
+    list.Files()->FinishReading();
+    if (QString error; !IEReplaceFile(path, ListingContent(list, form), &error))
+        ShowWarning(&list, title, QObject::tr("The listing could not be written."), error);
+}

@@ -1,0 +1,116 @@
+// Which commands the main window has, and where they stand.
+#include "viewer/main/MainForm.h"
+
+#include "controls/files/browser/AddressBox.h"
+#include "controls/files/tree/FolderTree.h"
+#include "suite/picture/PictureCommands.h"
+#include "suite/picture/PictureView.h"
+#include "viewer/browsing/BrowsingPanes.h"
+#include "viewer/browsing/BrowsingStatus.h"
+#include "viewer/browsing/Preview.h"
+#include "viewer/commands/FileCommands.h"
+#include "viewer/commands/FilterBar.h"
+#include "viewer/commands/ListPresentation.h"
+#include "viewer/commands/NavigationCommands.h"
+#include "viewer/commands/ShellToolbar.h"
+
+#include <QGridLayout>
+#include <QMenuBar>
+#include <QToolButton>
+
+void TMainForm1::MakeCommands()
+{
+    AddFileCommands(fCommands, *fPanes);
+    AddNavigationCommands(fCommands, *fPanes, *fPreview);
+    AddListPresentationCommands(fCommands, *fPanes);
+    AddPictureCommands(fCommands, fPreview->Image1(),
+        { [this](int direction) { fPanes->Step(direction); }, [this] { return fPanes->Details().Count() > 0; } });
+    fCommands.Add({
+        { "FullScreen1", tr("Full Screen"), "view-fullscreen", { Qt::Key_Return, Qt::Key_Enter },
+            [this] { OpenInFullView(); }, [this] { return IsImageShown() && fPanes->SelectedCount() == 1; } },
+        { "ExpandedView1", tr("Expanded View"), "view-split-left-right", { Qt::CTRL | Qt::SHIFT | Qt::Key_X },
+            [this] { fPanes->SetExpanded(!fPanes->IsExpanded()); }, Always, [this] { return fPanes->IsExpanded(); },
+            [this] { return !fImageInfo.IsShown(); } },
+        { "Options1", tr("&Options"), "configure", {}, [this] { Options1Click(); } },
+        { "Exit1", tr("E&xit"), "application-exit", { Qt::ALT | Qt::Key_F4 }, [this] { close(); } },
+    });
+    fCommands.LimitKeysTo(fPreview->Image1(), { "FullScreen1", "PreviousImage1", "NextImage1" });
+}
+
+void TMainForm1::MakeMenus()
+{
+    fCommands.AddMenu({ "File1", tr("&File"), "", { "New1", "", "ImageInfo1", "", "Properties1", "", "Exit1" } });
+    fCommands.AddMenu({ "Edit1", tr("&Edit"), "",
+        { "Cut1", "Copy1", "Paste1", "", "Delete1", "Rename1", "", "SelectAll1", "DeselectAll1",
+            "InvertSelection1" } });
+    fCommands.AddMenu({ "Tools1", tr("&Tools"), "",
+        { "MapNetworkDrive1", "DisconnectNetworkDrive1", "", "SaveContent1", "", "Options1" } });
+    fCommands.AddMenu({ "View1", tr("Vie&w"), "",
+        { "OpenFileExplorerHere1", "ExpandedView1", "", "ModeSwitch1", "ModeSwitch2", "", "Refresh1", "FilterPopupMenu",
+            "", "ChangeView1", "SortAscending1", "SortDescending1" } });
+    fCommands.Fill(*menuBar(), { "File1", "Edit1", "Tools1", "View1" });
+}
+
+void TMainForm1::MakePopupMenus()
+{
+    fCommands.AddMenu({ "PopupMenuNew", {}, "",
+        { "ChangeView1", "SortAscending1", "SortDescending1", "Refresh1", "ReloadThumbnail1", "", "Back1", "Forward1",
+            "", "New1", "Cut1", "Copy1", "Paste1", "Delete1", "Rename1", "", "SelectAll1", "DeselectAll1", "",
+            "OpenFileExplorerHere1", "Properties1" } });
+    fCommands.AddMenu({ "PopupMenu1", {}, "",
+        TCommandNames { "FullScreen1", "" } + PictureMenus + TCommandNames { "", "ImageInfo1" } });
+    fCommands.SetPopupMenu(fPanes->Details(), "PopupMenuNew");
+    fCommands.SetPopupMenu(fPanes->Thumbnails(), "PopupMenuNew");
+    fCommands.SetPopupMenu(fPanes->Tree(), "PopupMenuMRU");
+    fCommands.SetPopupMenu(fPreview->Image1(), "PopupMenu1");
+}
+
+void TMainForm1::MakeToolBars()
+{
+    const TCommandNames imageCommands = { "", "FullScreen1", "ImageInfo1" };
+    fCommands.Fill(fPanes->ToolBar1(),
+        { "Cut1", "Copy1", "Paste1", "", "Refresh1", "ShowFilterButton", "", "AddShellToolBarButton",
+            "RemoveShellToolBarButtons" });
+    fCommands.Fill(fPanes->ToolBar2(),
+        TCommandNames { "ChangeView1", "SortAscending", "SortDescending", "", "ThumbSizeButton", "ReloadThumbnail1" }
+            + imageCommands);
+    fPanes->ToolBar3().setHidden(fPanes->ToolBar3().actions().isEmpty());
+    fCommands.Fill(fPreview->ToolBar4(), PictureBar + imageCommands);
+    for (const auto& [name, menu] :
+        { std::pair("ShowFilterButton", "FilterPopupMenu"), std::pair("RemoveShellToolBarButtons", "PopupMenu2") }) {
+        QToolButton& button = fCommands.Button(fPanes->ToolBar1(), name);
+        button.setMenu(&fCommands.Menu(menu));
+        button.setPopupMode(QToolButton::MenuButtonPopup);
+    }
+
+    QToolBar* addressBar = MakeToolBar("Panel5");
+    fPanes->Address().setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    fCommands.AddWidget("VirtualExplorerCombobox1", fPanes->Address());
+    fCommands.Fill(*addressBar, { "Back1", "Forward1", "UpFolder1", "VirtualExplorerCombobox1", "ExpandedView1" });
+    AddHistoryMenus(fCommands, *addressBar, *fPanes);
+    MakeLayout(*addressBar);
+}
+
+// A few folder buttons stand beside the address; more of them get a line of their own.
+void TMainForm1::MakeLayout(QToolBar& addressBar)
+{
+    constexpr int ButtonsBesideAddress = 4;
+    setCentralWidget(new QWidget);
+    auto* layout = new QGridLayout(centralWidget());
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(&addressBar, 0, 0);
+    layout->addWidget(fShellToolbar, 0, 1);
+    layout->addWidget(fFilter, 2, 0, 1, 2);
+    layout->addWidget(fPanes, 3, 0, 1, 2);
+    layout->setColumnStretch(0, 1);
+    layout->setRowStretch(3, 1);
+    connect(fShellToolbar, &TShellToolbar::ButtonsChanged, layout, [this, layout] {
+        layout->removeWidget(fShellToolbar);
+        if (fShellToolbar->Folders().size() > ButtonsBesideAddress)
+            layout->addWidget(fShellToolbar, 1, 0, 1, 2);
+        else
+            layout->addWidget(fShellToolbar, 0, 1);
+    });
+    setStatusBar(fStatus);
+}
