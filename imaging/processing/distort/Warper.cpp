@@ -196,3 +196,15 @@ void TIEWarper::FilterSmooth(const TIEBitmap& original, const TPointFArray2D& of
         }
     });
 }
+
+void IEWarp(TIEBitmap& bitmap, QPoint origin, QPoint dest, int brushSize)
+{
+    if (!bitmap.CheckFormat_Exception({ ie24RGB, ie32RGB }, 6060131))
+        return;
+    TIEWarper warper(bitmap);
+    warper.BeginWarp(origin, { brushSize, brushSize });
+    warper.UpdateWarp(dest);
+    const TIEBitmap& patch = warper.warpedImage();
+    const QPoint position = warper.warpedImagePosition();
+    patch.CopyRectTo(bitmap, 0, 0, position.x(), position.y(), patch.Width(), patch.Height());
+}

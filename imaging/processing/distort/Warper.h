@@ -73,3 +73,6 @@ private:
     TIEBitmap m_warpedImage;
     QPoint m_warpedImagePosition;
 };
+
+// One whole stroke on an ie24RGB or ie32RGB bitmap.
+void IEWarp(TIEBitmap& bitmap, QPoint origin, QPoint dest, int brushSize);

@@ -5,6 +5,7 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Mask.h"
 #include "imaging/processing/engine/ProcView.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 
 TZidarUdProc::TZidarUdProc()
 {
@@ -211,7 +212,8 @@ void TZidarUdProc::WriteBack(TIEProcArea& area)
         return;
     area.Mask->CopyIEBitmap(*fIEBitmap, *area.Extracted, false, true, false);
     const TIEBitmap* alpha = area.Extracted->AlphaChannelOpt();
-    if (alpha && !alpha->Full() && fIEBitmap->PixelFormat() != ie32RGB) {
+    const TIEBitmap* before = fIEBitmap->AlphaChannelOpt();
+    if (alpha && (!alpha->Full() || (before && !before->Full())) && fIEBitmap->PixelFormat() != ie32RGB) {
         area.Mask->CopyIEBitmap(fIEBitmap->AlphaChannel(), *alpha, false, true, false);
         fIEBitmap->AlphaChannel().SetFull(false);
     }
@@ -276,6 +278,41 @@ bool TZidarUdProc::AnalyseSelection(TIEPixelFormats allowed, const TAnalysisWork
     }
     FinishWork();
     return true;
+}
+
+bool TZidarUdProc::AnalyseWholeImage(TIEPixelFormats allowed, const std::function<void(const TIEBitmap&)>& work)
+{
+    if (!PrepareBitmap(AutoConvertFormat ? TIEPixelFormats() : allowed, true))
+        return false;
+    TIEBitmap converted;
+    if (!allowed.Accepts(fIEBitmap->PixelFormat())) {
+        converted = IECopyOfArea(*fIEBitmap, TIEArea::Of(*fIEBitmap));
+        if (!converted.CheckFormat(allowed, true))
+            return false;
+    }
+    SetProgressTask(ietAnalysis);
+    try {
+        work(converted.IsEmpty() ? *fIEBitmap : converted);
+    } catch (...) {
+        FinishWork();
+        throw;
+    }
+    FinishWork();
+    return true;
+}
+
+bool TZidarUdProc::ProcessRegion(
+    const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed, const std::function<void(TIEBitmap&)>& work)
+{
+    return ProcessSelection(opName, opId, allowed, [&](TIEBitmap& bitmap, const TIEArea& area) {
+        if (area.Width() == bitmap.Width() && area.Height() == bitmap.Height()) {
+            work(bitmap);
+        } else if (!area.IsEmpty()) {
+            TIEBitmap region = IECopyOfArea(bitmap, area, true);
+            work(region);
+            region.CopyRectTo(bitmap, 0, 0, area.x1, area.y1, area.Width(), area.Height());
+        }
+    });
 }
 
 bool TZidarUdProc::ProcessWholeImage(

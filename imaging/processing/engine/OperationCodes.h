@@ -57,6 +57,56 @@ enum TIEOperationCode : int {
     ieopInsertText = 93,
 
     // Enhancement
+    ieopAdjustGainOffset = 4,
+    ieopAutoEnhance1 = 10,
+    ieopAutoEnhance2 = 11,
+    ieopAutoEnhance3 = 12,
+    ieopAutoSharp = 13,
+    ieopRemoveRedEyes = 81,
+    ieopSharpen = 91,
+    ieopUnsharpMask = 100,
+    ieopWhiteBalance_AutoWhite = 103,
+    ieopWhiteBalance_Coef = 104,
+    ieopWhiteBalance_GrayWorld = 105,
+    ieopWhiteBalance_WhiteAt = 106,
+
+    // Adjustments
+    ieopAdjustBrightnessContrastSaturation = 3,
+    ieopAdjustLumSatHistogram = 5,
+    ieopAdjustSaturation = 6,
+    ieopAdjustTemperature = 7,
+    ieopAdjustTint = 8,
+    ieopColorize = 22,
+    ieopContrast2 = 24,
+    ieopContrast3 = 25,
+    ieopConvertToBWLocalThreshold = 31,
+    ieopDisposeChannels = 42,
+    ieopIntensity = 56,
+    ieopMapGrayToColor = 60,
+    ieopShiftChannel = 92,
+    ieopApplyCubeLUT = 141,
+
+    // Artistic effects
+    ieopMotionBlur = 67,
+    ieopRandom = 76,
+    ieopSymmetricNearestNeighbour = 108,
+    ieopPixelize = 109,
+    ieopPencilSketch = 110,
+    ieopWarp = 137,
+    ieopSwirl = 139,
+    ieopCartoonify = 140,
+
+    // Flood fills and alpha levels
+    ieopCastAlpha = 16,
+    ieopCastColor = 17,
+    ieopFeatherAlphaEdges = 46,
+    ieopReflection = 77,
+    ieopCastAlphaRange = 142,
+
+    // Frequencies and scrambling
+    ieopDecrypt = 40,
+    ieopEncrypt = 45,
+    ieopFTClearZone = 50,
 
     // Analysis and hidden data
 

@@ -12,6 +12,7 @@
 #include <QRect>
 
 #include <functional>
+#include <optional>
 
 class TIEMask;
 class TIEProcView;
@@ -19,6 +20,13 @@ class TIEProcView;
 // The operations' own types are only declared here; whoever names a value includes that operation's header.
 enum TFlipDir : uint8_t;
 enum TIEAntialiasMode : uint8_t;
+enum TIECmpMode : uint8_t;
+enum TIEEncryptionAlgorithm : uint8_t;
+enum TIEFtImageType : uint8_t;
+enum TIEThreshMode : uint8_t;
+class TIEFtImage;
+struct TIE3DLutArray;
+struct TIEPencilStyle;
 enum TIECopyPasteType : uint8_t;
 enum TIEGDIPlusGradient : uint8_t;
 enum TIEGradientDir : uint8_t;
@@ -89,6 +97,10 @@ public:
     bool ProcessSelection(const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed,
         const TSelectionWork& work, bool extractRegion = true);
     bool AnalyseSelection(TIEPixelFormats allowed, const TAnalysisWork& work); // never changes the image
+    bool AnalyseWholeImage(TIEPixelFormats allowed, const std::function<void(const TIEBitmap&)>& work);
+    // For a worker that takes a whole bitmap: it gets the selection's bounding box, also of a selection without a mask.
+    bool ProcessRegion(const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed,
+        const std::function<void(TIEBitmap&)>& work);
     // Whatever is selected. Without a name there is no undo entry.
     bool ProcessWholeImage(
         const QString& opName, TIEOperationCode opId, TIETask task, const std::function<void(TIEBitmap&)>& work);
@@ -204,6 +216,83 @@ public:
         const TIETextFrame& frame, bool antiAlias = true, bool calculateOnly = false);
 
     // ---- Enhancement
+    // Points count from the corner of the selection's bounding box, here and in the next four groups.
+    void WhiteBalance_Coef(double red, double green, double blue);
+    void WhiteBalance_GrayWorld();
+    void WhiteBalance_WhiteAt(int whiteX, int whiteY);
+    void WhiteBalance_AutoWhite();
+    void AdjustGainOffset();
+    void AutoEnhance1(int subsampledSize = 60, int slope = 20, int cut = 25, int neighbour = 2); // colour equalisation
+    void AutoEnhance2( // retinex
+        int scaleCount = 3, int scaleCurve = 2, double variance = 1.8, int scaleHigh = 200, bool luminance = true);
+    void AutoEnhance3(double gamma = 0.35, int saturation = 80); // local adaptation
+    void Sharpen(int intensity = 10, int neighbourhood = 4);
+    void AutoSharp(int intensity = 68, double rate = 0.035);
+    void UnsharpMask(double radius, double amount = 1, double threshold = 0.05);
+    void RemoveRedEyes();
+
+    // ---- Adjustments
+    void Contrast2(double amount);
+    void Contrast3(int change, int midpoint, bool doRed = true, bool doGreen = true, bool doBlue = true);
+    void Intensity(int loLimit, int hiLimit, int change, bool useAverageRGB, bool doRed = true, bool doGreen = true,
+        bool doBlue = true);
+    void AdjustBrightnessContrastSaturation(int brightness, int contrast, int saturation);
+    void AdjustLumSatHistogram(double saturation, double luminance);
+    void AdjustSaturation(int amount); // -100 is gray
+    void AdjustTint(int amount); // degrees; the other two leave some colours as they are
+    void AdjustTint(int amount, TRGB fixedColorStart, TRGB fixedColorEnd);
+    void AdjustTint(int amount, QPoint fixedColorPos);
+    void AdjustTemperature(int temperature); // kelvin
+    void Colorize(int hue, int saturation, double luminosity);
+    void MapGrayToColor(std::span<const TRGB> map);
+    void ApplyCubeLUT(const TIE3DLutArray& lut3D, bool interpolate = true);
+    void ApplyCubeLUT(const QString& lutFile, bool interpolate = true);
+    void ShiftChannel(int offsetX, int offsetY, TIEChannel channel, int fillValue);
+    void DisposeChannels(const QString& newDispo); // "BGR" changes nothing
+    void ConvertToBWLocalThreshold(int winSize, TIEThreshMode mode, int offset, bool allowAlpha = false);
+
+    // ---- Artistic effects
+    void MotionBlur(double angle, int radius, int sigma);
+    void Random(double mean, double stdDev);
+    void SymmetricNearestNeighbour(int radius);
+    void Cartoonify(int radius, int removeNoiseSize, int thresholdWinSize, int thresholdOffset, int contrastLevel);
+    void Cartoonify(TColor lineColor, bool overlay, int radius, int removeNoiseSize, int thresholdWinSize,
+        int thresholdOffset, int contrastLevel);
+    void PencilSketch(const TIEPencilStyle& style);
+    void Pixelize(double amount, bool amountIsPercentage); // in pixels, or as a fraction of the mean side
+    void Swirl(double twists); // in the selection's bounds
+    void Swirl(int centerX, int centerY, int radius, double twists); // in the image's coordinates
+    void Warp(QPoint origin, QPoint dest, int brushSize);
+    void Warp(QPoint origin, int warpX, int warpY, int brushSize);
+
+    // ---- Flood fills and alpha levels. A negative alpha and clNone leave what they stand for.
+    void CastColor(int bmpX, int bmpY, TColor newColor, int tolerance, int sampleSize = 1, bool maxFilter = false,
+        int newAlpha = -1);
+    void CastColor(int bmpX, int bmpY, TRGB newColor, int tolerance, int sampleSize = 1, bool maxFilter = false,
+        int newAlpha = -1);
+    void CastAlpha(int bmpX, int bmpY, int newAlpha, int tolerance, int sampleSize = 1, bool maxFilter = false,
+        TColor colorFill = clNone);
+    void CastAlphaRange(int beginAlpha, int endAlpha, int castAlpha, int outerValue = -1);
+    void FeatherAlphaEdges(int featherDepth);
+    void Reflection(int minAlpha = 0, int maxAlpha = 200, int percentage = 100);
+
+    // ---- Frequencies and scrambling
+    // Of the whole image, or of a copy of another size; a negative side follows the other.
+    std::unique_ptr<TIEFtImage> FTCreateImage(TIEFtImageType imageType, int newWidth = -1, int newHeight = -1);
+    void FTConvertFrom(const TIEFtImage& ft); // neither makes an undo entry
+    void FTDisplayFrom(const TIEFtImage& ft);
+    void FTClearZone(int tx1, int ty1, int tx2, int ty2, bool grayScale);
+    // The key is 16 bytes or any text. This is no protection; see Scramble.h.
+    void Encrypt(std::span<const uint8_t> passkey, TIEEncryptionAlgorithm algorithm);
+    void Encrypt(const QByteArray& passkey, TIEEncryptionAlgorithm algorithm);
+    void Decrypt(std::span<const uint8_t> passkey, TIEEncryptionAlgorithm algorithm);
+    void Decrypt(const QByteArray& passkey, TIEEncryptionAlgorithm algorithm);
+
+    // ---- Objects and likeness. No list when the image can't be analysed.
+    std::optional<std::vector<QRect>> SeparateObjects(int quality, bool mergeCommonAreas, int minSize);
+    std::optional<std::vector<QRect>> SeparateObjects(
+        int quality, bool mergeCommonAreas, TRGB backgroundColorBegin, TRGB backgroundColorEnd, int minSize);
+    double CompareHistogramWith(const TIEBitmap& secondImage, TIECmpMode mode, bool grayScale);
 
     // ---- Analysis and hidden data
 
