@@ -68,10 +68,12 @@ namespace {
 
 template <typename From, typename To> void ConvertRow(const void* input, void* output, int width, To (*convert)(From))
 {
-    std::transform(static_cast<const From*>(input), static_cast<const From*>(input) + width, static_cast<To*>(output), convert);
+    std::transform(
+        static_cast<const From*>(input), static_cast<const From*>(input) + width, static_cast<To*>(output), convert);
 }
 
-void ConvertByFormula(const void* input, TIECMSColorSpace inputSpace, void* output, TIECMSColorSpace outputSpace, int width)
+void ConvertByFormula(
+    const void* input, TIECMSColorSpace inputSpace, void* output, TIECMSColorSpace outputSpace, int width)
 {
     if (inputSpace == iecmsCMYK)
         ConvertRow(input, output, width, IECMYKToRGBByFormula);

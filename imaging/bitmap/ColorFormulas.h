@@ -20,7 +20,7 @@ constexpr TCMYK IERGBToCMYKByFormula(TRGB p)
 TCIELab IERGBToCIELab(TRGB color);
 TRGB IECIELabToRGB(TCIELab color);
 
-// Converts the rows of bitmaps between BGR and CMYK or Lab: by the formulas above, and in a program that reads or writes
-// files through the codecs' ConvertColorFunction.
+// Converts the rows of bitmaps between BGR and CMYK or Lab: by the formulas above, and in a program that reads or
+// writes files through the codecs' ConvertColorFunction.
 extern void (*IEConvertRowColors)(
     const void* input, TIECMSColorSpace inputSpace, void* output, TIECMSColorSpace outputSpace, int width);

@@ -23,8 +23,8 @@ QString Animation(const QTemporaryDir& folder, int frames)
         if (i == 0)
             if (!io.SaveToFile(path))
                 qFatal("%s", qPrintable(io.Error()));
-        else
-            io.InsertToFileGIF(path);
+            else
+                io.InsertToFileGIF(path);
     }
     return path;
 }

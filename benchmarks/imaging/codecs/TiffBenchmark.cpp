@@ -3,10 +3,10 @@
 #include "benchmarks/support/Photo.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/tiff/TiffCodec.h"
+#include "imaging/io/metadata/RowColors.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/tiff/TiffPageWriter.h"
 #include "platform/Streams.h"
-#include "imaging/io/metadata/RowColors.h"
 
 #include <benchmark/benchmark.h>
 
@@ -99,8 +99,7 @@ void ReadWithLibrary(const QByteArray& data)
         if (isFax)
             std::transform(from, from + rowBytes, bitmap.Scanline(int(y)), std::bit_not<uint8_t>());
         else
-            ConvertColorFunction(
-                from, iecmsRGB, bitmap.Scanline(int(y)), iecmsBGR, int(width), nullptr);
+            ConvertColorFunction(from, iecmsRGB, bitmap.Scanline(int(y)), iecmsBGR, int(width), nullptr);
     }
     benchmark::DoNotOptimize(bitmap.Scanline(0));
     TIFFClose(tiff);

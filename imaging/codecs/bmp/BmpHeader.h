@@ -10,7 +10,15 @@
 
 class TIEBufferedReadStream;
 
-enum TIEBMPCoding : uint32_t { iebmpPlain = 0, iebmpRLE8 = 1, iebmpRLE4 = 2, iebmpBitFields = 3, iebmpJPEG = 4, iebmpPNG = 5, iebmpAlphaFields = 6 };
+enum TIEBMPCoding : uint32_t {
+    iebmpPlain = 0,
+    iebmpRLE8 = 1,
+    iebmpRLE4 = 2,
+    iebmpBitFields = 3,
+    iebmpJPEG = 4,
+    iebmpPNG = 5,
+    iebmpAlphaFields = 6
+};
 
 constexpr int64_t IEBMPRowLength(int64_t width, int bits)
 {

@@ -1,6 +1,6 @@
 #include "imaging/codecs/cameraraw/CameraRawCodec.h"
-#include "imaging/io/registry/FileFormats.h"
 #include "imaging/codecs/cameraraw/CrwFile.h"
+#include "imaging/io/registry/FileFormats.h"
 
 void IERegisterCameraRawFormats(TIEFileFormats& formats)
 {

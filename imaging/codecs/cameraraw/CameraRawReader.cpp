@@ -5,10 +5,10 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
-#include "imaging/processing/geometry/Orientation.h"
-#include "platform/Streams.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
+#include "imaging/processing/geometry/Orientation.h"
+#include "platform/Streams.h"
 
 namespace {
 
@@ -163,7 +163,8 @@ bool TRawReader::Develop()
 {
     const libraw_image_sizes_t& sizes = fDecoder->imgdata.sizes;
     constexpr int WorkingBits = 4 * 16;
-    if (!IEClaimDecoded(std::max(sizes.raw_width, sizes.width), std::max(sizes.raw_height, sizes.height), WorkingBits, fProgress))
+    if (!IEClaimDecoded(
+            std::max(sizes.raw_width, sizes.width), std::max(sizes.raw_height, sizes.height), WorkingBits, fProgress))
         return false;
     if (fDecoder->unpack() != LIBRAW_SUCCESS || fDecoder->dcraw_process() != LIBRAW_SUCCESS)
         return false;

@@ -142,7 +142,8 @@ bool TDdsHeader::Read(QIODevice& stream)
 
 double TDdsHeader::LevelBytes(int level) const
 {
-    return double(Layout.RowSize(std::max(Size.width() >> level, 1))) * Layout.RowCount(std::max(Size.height() >> level, 1));
+    return double(Layout.RowSize(std::max(Size.width() >> level, 1)))
+        * Layout.RowCount(std::max(Size.height() >> level, 1));
 }
 
 double TDdsHeader::PictureOffset(int index) const

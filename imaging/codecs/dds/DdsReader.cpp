@@ -105,7 +105,8 @@ QSize SkipLargerLevels(QIODevice& stream, const TDdsHeader& header, QSize wanted
     return size;
 }
 
-bool ReadPixels(QIODevice& stream, const TDdsHeader& header, TIEBitmap& bitmap, const TIOParams& params, const TProgressRec& progress)
+bool ReadPixels(QIODevice& stream, const TDdsHeader& header, TIEBitmap& bitmap, const TIOParams& params,
+    const TProgressRec& progress)
 {
     stream.seek(stream.pos() + qint64(header.PictureOffset(std::clamp(params.ImageIndex, 0, header.Count - 1))));
     const QSize size = SkipLargerLevels(stream, header, IESizeToLoad(params, header.Size));

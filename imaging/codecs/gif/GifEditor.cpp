@@ -4,9 +4,9 @@
 #include "imaging/codecs/gif/GifStructure.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
-#include "platform/SafeFile.h"
 #include "imaging/io/streams/Rewrite.h"
 #include "imaging/io/streams/StreamHelpers.h"
+#include "platform/SafeFile.h"
 
 #include <QBuffer>
 #include <QFile>

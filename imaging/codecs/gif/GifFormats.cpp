@@ -1,7 +1,7 @@
-#include "imaging/codecs/gif/GifCodec.h"
-#include "imaging/io/registry/FileFormats.h"
-#include "imaging/codecs/gif/GifReader.h"
 #include "imaging/codecs/gif/GifAnimation.h"
+#include "imaging/codecs/gif/GifCodec.h"
+#include "imaging/codecs/gif/GifReader.h"
+#include "imaging/io/registry/FileFormats.h"
 
 void IERegisterGifFormats(TIEFileFormats& formats)
 {

@@ -156,8 +156,8 @@ bool TIEGIFReader::ShowFrame(TIEBufferedReadStream& input, int index, TColor bac
         TIEGIFPixels pixels;
         fShownFrame = -1; // for the next call, if this one fails
         const bool hasScreen = next > 0 || IEClaimDecoded(size.width(), size.height(), PictureBits, progress);
-        if (!hasScreen || !IEClaimDecoded(frame.Width, frame.Height, 8, progress) || !progress.Report(next * 100 / count)
-            || !pixels.Read(input, fFile, frame))
+        if (!hasScreen || !IEClaimDecoded(frame.Width, frame.Height, 8, progress)
+            || !progress.Report(next * 100 / count) || !pixels.Read(input, fFile, frame))
             return false;
         if (!fScreen.Enlarge(size, background))
             return progress.AbortNoMemory();

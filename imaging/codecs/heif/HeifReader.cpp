@@ -4,8 +4,8 @@
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
-#include "platform/ByteReader.h"
 #include "imaging/io/streams/DecodingBudget.h"
+#include "platform/ByteReader.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 
 void IERegisterIconFormats(TIEFileFormats& formats)
 {
-    formats.SetCodec(ioICO, ReadICOStream, WriteICOStream, IsICOStream, IEICOGetImageCount).MakeFrameWriter = IEMakeICOFrameWriter;
+    formats.SetCodec(ioICO, ReadICOStream, WriteICOStream, IsICOStream, IEICOGetImageCount).MakeFrameWriter =
+        IEMakeICOFrameWriter;
     formats.SetCodec(ioCUR, ReadCURStream, {}, IsCURStream, IECURFindEntry);
 }

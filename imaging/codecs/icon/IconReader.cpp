@@ -267,7 +267,8 @@ void FillIconSizes(const std::vector<TIEIconEntry>& entries, TIOParams& params)
 }
 
 // Moves to the selected image. False: there is none.
-bool SelectImage(TIEBufferedReadStream& input, TIEIconKind kind, TIOParams& params, TIEIconEntry& selected, const TProgressRec& progress)
+bool SelectImage(TIEBufferedReadStream& input, TIEIconKind kind, TIOParams& params, TIEIconEntry& selected,
+    const TProgressRec& progress)
 {
     TIEIconKind storedKind = {};
     const std::vector<TIEIconEntry> entries = IEReadIconDirectory(input, storedKind);

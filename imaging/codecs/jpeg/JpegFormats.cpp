@@ -1,8 +1,8 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/codecs/jpeg/JpegMetadata.h"
-#include "imaging/io/registry/FileFormats.h"
-#include "imaging/io/params/IOParams.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
+#include "imaging/io/params/IOParams.h"
+#include "imaging/io/registry/FileFormats.h"
 
 namespace {
 

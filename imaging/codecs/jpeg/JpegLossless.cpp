@@ -4,9 +4,9 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/streams/StreamHelpers.h"
 #include "platform/SafeFile.h"
 #include "platform/Streams.h"
-#include "imaging/io/streams/StreamHelpers.h"
 
 #include <QFile>
 

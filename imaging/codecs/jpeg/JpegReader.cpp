@@ -7,12 +7,12 @@
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/RowColors.h"
 #include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
-#include "imaging/processing/geometry/Orientation.h"
-#include "imaging/io/metadata/RowColors.h"
 #include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/processing/geometry/Orientation.h"
 
 #include <cmath>
 
@@ -20,7 +20,6 @@ namespace {
 
 constexpr int RowsPerCall = 16;
 constexpr int PreviewSize = 300; // stands in for a missing EXIF thumbnail
-
 
 int ToDpi(double resolution, int unit)
 {
@@ -233,8 +232,8 @@ private:
     void DecodeIntoBitmap(int rows)
     {
         const TIEJpegColors colors = fEngine.Decomp_GetOutColorSpace();
-        const bool convert = colors == iejcRGB && fEngine.Decomp_GetJpegColorSpace() != iejcGray
-            && fParams.EnableCMS && fParams.InputICCProfile_Assigned();
+        const bool convert = colors == iejcRGB && fEngine.Decomp_GetJpegColorSpace() != iejcGray && fParams.EnableCMS
+            && fParams.InputICCProfile_Assigned();
         const bool invert = colors == iejcCMYK && fOptions.InvertCMYK;
         int read = 1;
         while (fRowsDone < rows && read > 0 && fProgress.Step(fRowsDone)) {
@@ -245,8 +244,7 @@ private:
             read = fEngine.Decomp_ReadScanlines(next, wanted);
             for (int i = 0; i < read; ++i) {
                 if (convert)
-                    ConvertColorFunction(
-                        next[i], iecmsBGR, next[i], iecmsBGR, fParams.Width, &fParams);
+                    ConvertColorFunction(next[i], iecmsBGR, next[i], iecmsBGR, fParams.Width, &fParams);
                 if (invert)
                     Invert(next[i], size_t(fParams.Width) * 4);
             }
@@ -261,8 +259,7 @@ private:
         while (fRowsDone < rows && fProgress.Step(fRowsDone) && fEngine.Decomp_ReadScanlines(next, 1) == 1) {
             if (fOptions.InvertCMYK)
                 Invert(row.data(), row.size());
-            ConvertColorFunction(
-                row.data(), iecmsCMYK, fBitmap.Scanline(fRowsDone), iecmsBGR, fParams.Width, &fParams);
+            ConvertColorFunction(row.data(), iecmsCMYK, fBitmap.Scanline(fRowsDone), iecmsBGR, fParams.Width, &fParams);
             ++fRowsDone;
         }
     }
@@ -323,7 +320,8 @@ int TIEJpegReader::Read(
     if (!fEngine)
         fEngine = IECreateJpegEngine();
     if (begin < 0 || !stream.seek(begin) || !fEngine) {
-        fEngine ? progress.AbortDamaged("it doesn't begin as JPEG data does") : progress.AbortUnsupported("its engine is switched off");
+        fEngine ? progress.AbortDamaged("it doesn't begin as JPEG data does")
+                : progress.AbortUnsupported("its engine is switched off");
         return 0;
     }
     fEngine->CreateErrorManager(progress);

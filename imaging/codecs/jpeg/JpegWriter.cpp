@@ -5,8 +5,8 @@
 #include "imaging/codecs/jpeg/JpegProfile.h"
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/icc/IccProfile.h"
-#include "imaging/io/params/IOParams.h"
 #include "imaging/io/metadata/RowColors.h"
+#include "imaging/io/params/IOParams.h"
 
 namespace {
 
@@ -87,8 +87,7 @@ void WriteAsCMYK(TIEGenericJPEG& engine, const TIEBitmap& bitmap, TProgressRec& 
     const uint8_t* rows[] = { reinterpret_cast<const uint8_t*>(row.data()) };
     progress.Start(bitmap.Height());
     for (int y = 0; y < bitmap.Height() && progress.Step(y); ++y) {
-        ConvertColorFunction(
-            bitmap.Scanline(y), iecmsBGR, row.data(), iecmsCMYK, bitmap.Width(), nullptr);
+        ConvertColorFunction(bitmap.Scanline(y), iecmsBGR, row.data(), iecmsCMYK, bitmap.Width(), nullptr);
         engine.Comp_WriteScanlines(rows, 1);
     }
     progress.Step(bitmap.Height());

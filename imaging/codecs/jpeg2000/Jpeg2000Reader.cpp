@@ -2,13 +2,13 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/jpeg2000/Jpeg2000Codec.h"
 #include "imaging/codecs/jpeg2000/OpenJpeg.h"
+#include "imaging/codecs/jpeg2000/SizeHeader.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
+#include "imaging/io/metadata/RowColors.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
-#include "imaging/io/metadata/RowColors.h"
 #include "imaging/io/streams/DecodingBudget.h"
-#include "imaging/codecs/jpeg2000/SizeHeader.h"
 
 #include <QIODevice>
 
@@ -17,7 +17,6 @@
 namespace {
 
 constexpr int GreatestReduce = 5;
-
 
 // One component of the decoded image, as rows of samples from 0 to the greatest value.
 class TComponent

@@ -6,10 +6,10 @@
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
-#include "imaging/io/tiff/IfdReader.h"
-#include "platform/ByteReader.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
+#include "imaging/io/tiff/IfdReader.h"
+#include "platform/ByteReader.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 #include "imaging/codecs/pnm/PnmCodec.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
-#include "platform/TextFile.h"
 #include "imaging/io/streams/DecodingBudget.h"
+#include "platform/TextFile.h"
 
 #include <QIODevice>
 
@@ -97,7 +97,8 @@ public:
     bool Read(bool native, TProgressRec& progress)
     {
         const int64_t bytesOfRow = BytesOfRow();
-        if (fInput.Left() == 0 || !IEAllocateDecoded(fBitmap, fHeader.Width, fHeader.Height, PixelFormat(native), progress))
+        if (fInput.Left() == 0
+            || !IEAllocateDecoded(fBitmap, fHeader.Width, fHeader.Height, PixelFormat(native), progress))
             return false;
         fStored.resize(size_t(bytesOfRow));
         progress.Start(fBitmap.Height());

@@ -1,9 +1,9 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/codecs/pnm/PnmCodec.h"
+#include "imaging/io/metadata/RowColors.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"
-#include "imaging/io/metadata/RowColors.h"
 
 #include <QIODevice>
 
@@ -27,8 +27,7 @@ void MakeBits(const TIEBitmap& bitmap, int y, TIOParams&, std::vector<uint8_t>& 
 
 void MakeGray(const TIEBitmap& bitmap, int y, TIOParams& params, std::vector<uint8_t>& row)
 {
-    ConvertColorFunction(
-        bitmap.Scanline(y), iecmsBGR, row.data(), iecmsGray8, bitmap.Width(), &params);
+    ConvertColorFunction(bitmap.Scanline(y), iecmsBGR, row.data(), iecmsGray8, bitmap.Width(), &params);
 }
 
 void MakeColors(const TIEBitmap& bitmap, int y, TIOParams&, std::vector<uint8_t>& row)

@@ -1,6 +1,6 @@
 #include "imaging/codecs/psd/PsdCodec.h"
-#include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/registry/FileFormats.h"
 
 void IERegisterPsdFormats(TIEFileFormats& formats)
 {

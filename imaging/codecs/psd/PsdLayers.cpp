@@ -2,8 +2,8 @@
 
 #include "imaging/codecs/psd/PsdChannels.h"
 #include "imaging/io/params/IOParams.h"
-#include "platform/TextFile.h"
 #include "imaging/io/streams/DecodingBudget.h"
+#include "platform/TextFile.h"
 
 namespace {
 
@@ -205,7 +205,8 @@ std::unique_ptr<TIEImageLayer> TLayersReader::ReadImage(
     if (!kind || channels.empty())
         return nullptr;
     const int missingColors = std::max(kind->Colors - int(channels.size()), 0); // the others were claimed
-    if (!IEClaimDecoded(width, height, missingColors * kind->Depth, fProgress) || !bitmap.Allocate(width, height, kind->Format))
+    if (!IEClaimDecoded(width, height, missingColors * kind->Depth, fProgress)
+        || !bitmap.Allocate(width, height, kind->Format))
         return nullptr;
     const std::vector<uint8_t> missing(channels.front().RowBytes);
     std::array<int, 4> colors;

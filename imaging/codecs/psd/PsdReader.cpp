@@ -129,7 +129,8 @@ bool TPSDReaderContext::ReadMergedImage(TIEBitmap& bitmap)
     Stream.Seek(LayersInfo.SectionEnd);
     if (!kind)
         return Progress.AbortUnsupported("PSD of this colour mode and depth");
-    if (!IEClaimDecoded(Header.Columns, Header.Rows, Header.Depth * std::min(Header.Channels, kind->Colors + 1), Progress))
+    if (!IEClaimDecoded(
+            Header.Columns, Header.Rows, Header.Depth * std::min(Header.Channels, kind->Colors + 1), Progress))
         return false;
     std::vector<TPSDChannel> channels = IELocatePSDMergedImage(Stream, Header);
     if (channels.size() < size_t(kind->Colors))

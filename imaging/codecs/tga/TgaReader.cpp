@@ -112,7 +112,8 @@ void TReader::StoreAlpha(const uint8_t* stored, uint8_t* row) const
 bool TReader::ReadPixels(TIEBitmap& bitmap, TProgressRec& progress)
 {
     const int width = fHeader.Width, height = fHeader.Height;
-    if (fInput.Left() == 0 || !IEAllocateDecoded(bitmap, width, height, fHeader.Depth == 1 ? ie1g : ie24RGB, progress, HasAlpha()))
+    if (fInput.Left() == 0
+        || !IEAllocateDecoded(bitmap, width, height, fHeader.Depth == 1 ? ie1g : ie24RGB, progress, HasAlpha()))
         return false;
     TIEBitmap* const alpha = HasAlpha() ? &bitmap.AlphaChannel() : nullptr;
     std::vector<uint8_t> stored(fHeader.BytesOfRow());

@@ -1,7 +1,7 @@
 #include "imaging/codecs/tiff/TiffCodec.h"
-#include "imaging/io/registry/FileFormats.h"
-#include "imaging/codecs/tiff/TiffInjection.h"
 #include "imaging/codecs/tiff/TiffDocument.h"
+#include "imaging/codecs/tiff/TiffInjection.h"
+#include "imaging/io/registry/FileFormats.h"
 
 void IERegisterTiffFormats(TIEFileFormats& formats)
 {

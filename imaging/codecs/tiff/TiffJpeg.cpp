@@ -14,12 +14,13 @@ class TStripProgress
 {
 public:
     explicit TStripProgress(const TProgressRec& page)
-        : Record(fFailed, [this, &page](int percent) {
-            if (page.OnProgress)
-                page.OnProgress(percent);
-            if (page.Aborted())
-                fFailed = true;
-        })
+        : Record(fFailed,
+            [this, &page](int percent) {
+                if (page.OnProgress)
+                    page.OnProgress(percent);
+                if (page.Aborted())
+                    fFailed = true;
+            })
         , fPage(page)
     {
         Record.Failure = &fFailure;

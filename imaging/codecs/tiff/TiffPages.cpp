@@ -1,7 +1,7 @@
 #include "imaging/codecs/tiff/TiffPages.h"
 
-#include "imaging/io/tiff/TiffHandler.h"
 #include "imaging/io/streams/Rewrite.h"
+#include "imaging/io/tiff/TiffHandler.h"
 
 #include <set>
 

@@ -2,8 +2,8 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Vectorise.h"
-#include "imaging/io/params/IOParams.h"
 #include "imaging/io/metadata/RowColors.h"
+#include "imaging/io/params/IOParams.h"
 
 #include <cmath>
 #include <cstring>

@@ -261,7 +261,8 @@ private:
         bool isComplete = false;
         if (ReadData(piece, 0, fPage.StripBytes(piece.Rows))) {
             const bool isOnly = fReportsProgress && fPage.StripsInPlane() == 1;
-            const TIEBitmap& strip = fJPEG->Decode(fData, isOnly ? fRead.Progress : fRead.Progress.Silent(), isComplete);
+            const TIEBitmap& strip =
+                fJPEG->Decode(fData, isOnly ? fRead.Progress : fRead.Progress.Silent(), isComplete);
             const int rows = std::min(place.Rows, strip.Height()), width = std::min(place.Width, strip.Width());
             const bool fits = fJPEG->HasColors() ? fRead.Target.PixelFormat() == ie24RGB
                                                  : strip.ChannelCount() == fPage.SamplesPerPixel;

@@ -1,9 +1,9 @@
 #include "imaging/codecs/tiff/TiffWriterContext.h"
 
 #include "imaging/bitmap/Vectorise.h"
+#include "imaging/io/metadata/RowColors.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/processing/pixels/TwoColors.h"
-#include "imaging/io/metadata/RowColors.h"
 
 #include <cstring>
 
@@ -188,8 +188,7 @@ const uint8_t* TTIFFWriterContext::Row(int y)
     case Indexes:
         return IndexRow(y);
     case Lab:
-        ConvertColorFunction(
-            Bitmap().Scanline(y), iecmsBGR, fRow.data(), iecmsCIELab, Bitmap().Width(), nullptr);
+        ConvertColorFunction(Bitmap().Scanline(y), iecmsBGR, fRow.data(), iecmsCIELab, Bitmap().Width(), nullptr);
         return fRow.data();
     default:
         return SampleRow(y);

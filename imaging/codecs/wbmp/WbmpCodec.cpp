@@ -4,8 +4,8 @@
 #include "imaging/bitmap/Exception.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
-#include "imaging/processing/resample/Resample.h"
 #include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/processing/resample/Resample.h"
 
 #include <QIODevice>
 

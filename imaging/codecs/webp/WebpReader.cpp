@@ -85,7 +85,8 @@ bool DecodePixels(
     const QSize size(file.Width, file.Height);
     if (!file.IsAnimation)
         return DecodePicture(data, IESizeToLoad(params, size), bitmap, progress);
-    return TWebPAnimation::ForFile(data).Decode(std::clamp(params.ImageIndex, 0, file.FrameCount - 1), size, bitmap, progress);
+    return TWebPAnimation::ForFile(data).Decode(
+        std::clamp(params.ImageIndex, 0, file.FrameCount - 1), size, bitmap, progress);
 }
 
 } // namespace

@@ -109,7 +109,8 @@ TIEPixelFormats IEFormatsToWrite(int fileType, const TIOParams& params, const TI
 bool IEAbortUnreadable(int fileType, const TProgressRec& progress)
 {
     return progress.Abort(fileType ? QStringLiteral("This image format can't be read.")
-                                   : QStringLiteral("This is not a known image format."), iefkUnsupported);
+                                   : QStringLiteral("This is not a known image format."),
+        iefkUnsupported);
 }
 
 bool IEHasEngine(int fileType)

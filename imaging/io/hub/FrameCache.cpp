@@ -1,8 +1,8 @@
 // GIF animations: going from frame to frame.
 #include "imaging/io/hub/FrameCache.h"
 
-#include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/hub/IOWork.h"
+#include "imaging/io/registry/FileFormats.h"
 
 namespace {
 

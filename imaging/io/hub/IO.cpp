@@ -2,9 +2,9 @@
 
 #include "imaging/bitmap/Exception.h"
 #include "imaging/io/hub/EqualizeDPI.h"
+#include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/FrameCache.h"
 #include "imaging/io/hub/IOWork.h"
-#include "imaging/io/hub/FormatRules.h"
 
 namespace {
 
@@ -123,7 +123,8 @@ bool TZidarUdIO::RunCodec(const std::function<void(TProgressRec&)>& codec)
 
 bool TZidarUdIO::HasEngineFor(int fileType)
 {
-    return IEHasEngine(fileType) || Progress().Abort(QStringLiteral("This image format is switched off."), iefkUnsupported);
+    return IEHasEngine(fileType)
+        || Progress().Abort(QStringLiteral("This image format is switched off."), iefkUnsupported);
 }
 
 void TZidarUdIO::Abort()

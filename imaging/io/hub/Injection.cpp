@@ -1,8 +1,8 @@
 // New metadata in existing files.
 #include "imaging/io/hub/IOWork.h"
-#include "platform/SafeFile.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/StreamHelpers.h"
+#include "platform/SafeFile.h"
 
 #include <QFile>
 

@@ -1,6 +1,6 @@
 // Files with layers, for a view that has them.
-#include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/registry/FileFormats.h"
 
 TIELayerLoading TZidarUdIO::LayerLoading(int fileType) const
 {

@@ -1,8 +1,8 @@
 // Pages from images and back.
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/streams/StreamHelpers.h"
 #include "imaging/io/tiff/TiffHandler.h"
 #include "platform/Streams.h"
-#include "imaging/io/streams/StreamHelpers.h"
 
 namespace {
 

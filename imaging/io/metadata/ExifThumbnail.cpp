@@ -3,11 +3,11 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/libjpeg/NativeJpeg.h"
 #include "imaging/io/metadata/ExifTagTables.h"
+#include "imaging/io/metadata/RowColors.h"
 #include "imaging/io/params/Thumbnail.h"
 #include "imaging/io/tiff/IfdReader.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "platform/Streams.h"
-#include "imaging/io/metadata/RowColors.h"
 
 namespace {
 

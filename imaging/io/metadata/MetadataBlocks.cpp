@@ -3,9 +3,9 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/RowColors.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/processing/geometry/Orientation.h"
-#include "imaging/io/metadata/RowColors.h"
 
 #include <vector>
 

@@ -1,11 +1,11 @@
 #include "imaging/io/hub/EqualizeDPI.h"
+#include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/MultiFrameWork.h"
 #include "imaging/io/registry/FileFormats.h"
-#include "platform/Streams.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
-#include "imaging/io/hub/FormatRules.h"
+#include "platform/Streams.h"
 
 #include <QFile>
 

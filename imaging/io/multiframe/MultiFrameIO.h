@@ -13,8 +13,8 @@
 #include "imaging/bitmap/MultiBitmap.h"
 #include "imaging/bitmap/Progress.h"
 #include "imaging/bitmap/Task.h"
-#include "imaging/io/params/MultiParams.h"
 #include "imaging/io/hub/Attachment.h"
+#include "imaging/io/params/MultiParams.h"
 
 #include <QStringList>
 

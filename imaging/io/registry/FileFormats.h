@@ -48,8 +48,8 @@ public:
     TIEFileFormats(); // with the formats of the library
 
     // Gives a format of the library its codec, and answers the slots for what more it can do.
-    TIECodecSlots& SetCodec(int fileType, TIEReadImageStream read, TIEWriteImageStream write = {}, TIETryImageStream test = {},
-        TIECountImageStream count = {});
+    TIECodecSlots& SetCodec(int fileType, TIEReadImageStream read, TIEWriteImageStream write = {},
+        TIETryImageStream test = {}, TIECountImageStream count = {});
 
     const std::vector<std::unique_ptr<TIEFileFormatInfo>>& All() const { return fFormats; }
     TIEFileFormatInfo* Find(int fileType) const;

@@ -1,8 +1,8 @@
 #include "imaging/io/streams/StreamHelpers.h"
 
+#include "imaging/bitmap/GlobalSettings.h"
 #include "platform/ByteReader.h"
 #include "platform/Streams.h"
-#include "imaging/bitmap/GlobalSettings.h"
 
 #include <QIODevice>
 

@@ -25,7 +25,6 @@ void TZidarUdProc::Rotate(double angle, TIEAntialiasMode mode, TColor background
     // Users read a turn to the right as positive, from -180 to 180.
     const double shown = std::remainder(-angle, 360);
     const QString name = QStringLiteral("Rotate %1°").arg(int(shown));
-    ProcessWholeImage(name, ieopRotate, ietRotating, [&](TIEBitmap& bitmap) {
-        IERotateEx(bitmap, angle, mode, OrBackground(background), OnProgress);
-    });
+    ProcessWholeImage(name, ieopRotate, ietRotating,
+        [&](TIEBitmap& bitmap) { IERotateEx(bitmap, angle, mode, OrBackground(background), OnProgress); });
 }
