@@ -1,5 +1,6 @@
 #include "imaging/codecs/jpeg/JpegMetadata.h"
 
+#include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/jpeg/PhotoshopResources.h"
 #include "imaging/io/blocks/IptcInfo.h"
@@ -63,5 +64,7 @@ bool IEJpegUpdateMarkers(TIOParams& params)
     QByteArray exif;
     return UpdateIPTC(markers, *params.IPTC_Info) && IEJpegBuildEXIF(params, exif)
         && (exif.isEmpty() || ReplaceAPP1(markers, exif, IEIsExifData))
-        && ReplaceAPP1(markers, IEBuildXMPBlock(params), IEIsXMPData);
+        && ReplaceAPP1(markers, IEBuildXMPBlock(params), IEIsXMPData)
+        && ReplaceAPP1(markers, params.ZidarUdAnnot->SaveToBuffer(),
+            [](QByteArrayView data) { return TIEZidarUdAnnot::BufferContainsZidarUdAnnot(data); });
 }

@@ -1,5 +1,7 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 
+#include "imaging/codecs/deepjpeg/DeepJpegReader.h"
+#include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/jpeg/JpegProfile.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
@@ -140,6 +142,7 @@ private:
         fParams.DpiX = useExif ? ToDpi(fParams.EXIF_XResolution, fParams.EXIF_ResolutionUnit) : dpiX;
         fParams.DpiY = useExif ? ToDpi(fParams.EXIF_YResolution, fParams.EXIF_ResolutionUnit) : dpiY;
         TakeFirst(iejmAPP1, [&](const QByteArray& data) { return IEReadXMPFromBuffer(data, fParams); });
+        TakeFirst(iejmAPP1, [&](const QByteArray& data) { return fParams.ZidarUdAnnot->LoadFromBuffer(data); });
     }
 
     // Cameras mark the Adobe colour space this way, without storing a profile.
@@ -357,6 +360,10 @@ int TIEJpegReader::Read(
 
 void ReadJpegStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    if (IsDeepJpegStream(stream)) {
+        ReadDeepJpegStream(stream, bitmap, params, params.NativePixelFormat, progress, paramsOnly);
+        return;
+    }
     TJpegReadOptions options;
     options.GetInfoOnly = paramsOnly;
     options.LoadMetadata = true;

@@ -35,9 +35,9 @@ size_t IEUnpackBits(QByteArrayView packed, std::span<uint8_t> row)
     return size_t(out - row.data());
 }
 
-void IEPackBits(std::span<const uint8_t> row, QByteArray& packed)
+void IEPackBits(std::span<const uint8_t> row, QByteArray& packed, size_t shortestRun)
 {
-    constexpr size_t Longest = 128, ShortestRun = 4;
+    constexpr size_t Longest = 128;
     const auto putLiterals = [&](size_t from, size_t end) {
         while (from < end) {
             const size_t count = std::min(Longest, end - from);
@@ -51,7 +51,7 @@ void IEPackBits(std::span<const uint8_t> row, QByteArray& packed)
         size_t run = 1;
         while (run < Longest && at + run < row.size() && row[at + run] == row[at])
             ++run;
-        if (run >= ShortestRun) {
+        if (run >= shortestRun) {
             putLiterals(pending, at);
             packed.append(char(257 - run));
             packed.append(char(row[at]));

@@ -11,4 +11,4 @@
 // Never writes past the row, and reads no packet that isn't all there. The count of bytes that the row received.
 size_t IEUnpackBits(QByteArrayView packed, std::span<uint8_t> row);
 
-void IEPackBits(std::span<const uint8_t> row, QByteArray& packed); // appends
+void IEPackBits(std::span<const uint8_t> row, QByteArray& packed, size_t shortestRun = 4); // appends

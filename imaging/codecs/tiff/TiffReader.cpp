@@ -1,4 +1,7 @@
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/annotations/ImagingAnnot.h"
+#include "imaging/io/annotations/ZidarUdAnnot.h"
+#include "imaging/io/settings/IOSettings.h"
 #include "imaging/codecs/tiff/TiffCodec.h"
 #include "imaging/codecs/tiff/TiffDecompress.h"
 #include "imaging/codecs/tiff/TiffJpeg.h"
@@ -64,6 +67,10 @@ void ReadMetadata(const TIETIFFIFDReader& page, TIOParams& params)
     }
     params.TIFF_PhotoshopImageResources = page.ReadRawData(tagPhotoshopResources);
     params.TIFF_PhotoshopImageSourceData = page.ReadRawDataAsStream(tagPhotoshopSourceData);
+    params.ResetInfo(ierAnnotations);
+    if (const QByteArray marks = page.ReadRawData(tagImagingAnnot); !marks.isEmpty())
+        params.ImagingAnnot().LoadFromStandardBuffer(marks);
+    params.ZidarUdAnnot->LoadFromBuffer(page.ReadRawData(IEIOSettings().ObjectsTIFFTag));
     params.FreeInputICCProfile();
     if (const QByteArray profile = page.ReadRawData(tagICCProfile); !profile.isEmpty())
         params.InputICCProfile().LoadFromBuffer(profile);

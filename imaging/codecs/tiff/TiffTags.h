@@ -32,6 +32,7 @@ enum TIETIFFTagID : int {
     tagJPEGACTables = 521,
     tagYCbCrSubSampling = 530,
     tagXMP = 700,
+    tagImagingAnnot = 32932,
     tagIPTC = 33723,
     tagPhotoshopResources = 34377,
     tagICCProfile = 34675,

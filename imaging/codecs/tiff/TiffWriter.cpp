@@ -1,4 +1,7 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
+#include "imaging/io/annotations/ImagingAnnot.h"
+#include "imaging/io/annotations/ZidarUdAnnot.h"
+#include "imaging/io/settings/IOSettings.h"
 #include "imaging/codecs/tiff/TiffCodec.h"
 #include "imaging/codecs/tiff/TiffCompress.h"
 #include "imaging/io/blocks/IptcInfo.h"
@@ -217,6 +220,9 @@ private:
         fIFD.WriteArrayOfByte(tagXMP, ttByte, fParams.XMP_Info);
         if (fParams.InputICCProfile_Assigned() && !fParams.InputICCProfile().IsApplied() && ProfileFits())
             fIFD.WriteArrayOfByte(tagICCProfile, ttUndefined, fParams.InputICCProfile().Raw());
+        if (fParams.ImagingAnnot_Assigned())
+            fIFD.WriteArrayOfByte(tagImagingAnnot, ttByte, fParams.ImagingAnnot().SaveToStandardBuffer());
+        fIFD.WriteArrayOfByte(IEIOSettings().ObjectsTIFFTag, ttByte, fParams.ZidarUdAnnot->SaveToBuffer());
         fIFD.WriteArrayOfByte(tagPhotoshopResources, ttByte, fParams.TIFF_PhotoshopImageResources);
         if (fParams.TIFF_PhotoshopImageSourceData && fParams.TIFF_PhotoshopImageSourceData->size() > 0)
             fIFD.WriteStream(

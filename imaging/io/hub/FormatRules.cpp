@@ -56,20 +56,6 @@ TIEPixelFormats FormatsForTIFF(const TIOParams& params)
     return { ie1g, ie8p, ie8g, ie16g, ie24RGB, ie32f, ieCMYK, ie48RGB };
 }
 
-TIEPixelFormats FormatsForDICOM(const TIOParams& params)
-{
-    switch (params.DICOM_Compression) {
-    case iedcRLE:
-    case iedcJPEG2000:
-    case iedcLosslessJPEG2000:
-        return { ie8g, ie16g, ie24RGB };
-    case iedcJPEG:
-        return { ie8g, ie24RGB };
-    default:
-        return { ie1g, ie8g, ie16g, ie24RGB, ie32f };
-    }
-}
-
 // One bit for each pixel leaves no room for transparency in a PNG file.
 TIEPixelFormats FormatsForPNG(const TIEBitmap& bitmap)
 {
@@ -92,13 +78,27 @@ const TIEFormatRules& IEFormatRulesOf(int fileType)
     return found == std::end(FormatRules) ? RulesOfPlugIns : *found;
 }
 
+TIEPixelFormats IEFormatsForDICOM(TIEDicomCompression compression)
+{
+    switch (compression) {
+    case iedcRLE:
+    case iedcJPEG2000:
+    case iedcLosslessJPEG2000:
+        return { ie8g, ie16g, ie24RGB };
+    case iedcJPEG:
+        return { ie8g, ie24RGB };
+    default:
+        return { ie1g, ie8g, ie16g, ie24RGB, ie32f };
+    }
+}
+
 TIEPixelFormats IEFormatsToWrite(int fileType, const TIOParams& params, const TIEBitmap& bitmap)
 {
     switch (fileType) {
     case ioTIFF:
         return FormatsForTIFF(params);
     case ioDICOM:
-        return FormatsForDICOM(params);
+        return IEFormatsForDICOM(params.DICOM_Compression());
     case ioPNG:
         return FormatsForPNG(bitmap);
     default:

@@ -24,3 +24,6 @@ bool IEHasEngine(int fileType); // false where the settings have switched the fo
 // depth. nullptr, and the work aborted, when the format can't hold it.
 const TIEBitmap* IEPrepareToWrite(
     TIEBitmap& bitmap, TIEBitmap& copy, int fileType, TIOParams& params, bool mayConvert, const TProgressRec& progress);
+
+enum TIEDicomCompression : uint8_t;
+TIEPixelFormats IEFormatsForDICOM(TIEDicomCompression compression);

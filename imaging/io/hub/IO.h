@@ -86,6 +86,10 @@ public:
     }
     bool InjectTIFFEXIF(const QString& inputFileName, const QString& outputFileName, int pageIndex = 0);
     bool InjectTIFFEXIF(QIODevice& input, QIODevice& output, int pageIndex = 0);
+    // The tags that tell how to read the pixels stay the file's own, as all do when the record has none.
+    bool InjectDICOMTags(const QString& fileName) { return InjectDICOMTags(fileName, fileName); }
+    bool InjectDICOMTags(const QString& inputFileName, const QString& outputFileName);
+    bool InjectDICOMTags(QIODevice& input, QIODevice& output);
 
     // ---- The bitmap into an existing file, as frame or page Params().ImageIndex (in a GIF animation where GIF_XPos
     // and GIF_YPos say). The count of frames then; 0, and the file as it was, after a failure.

@@ -62,3 +62,16 @@ bool TZidarUdIO::InjectTIFFEXIF(QIODevice& input, QIODevice& output, int pageInd
     TProgressRec silent;
     return IECodecSlotsOf(ioTIFF).InjectEXIF(input, output, Params(), pageIndex, silent);
 }
+
+bool TZidarUdIO::InjectDICOMTags(const QString& inputFileName, const QString& outputFileName)
+{
+    return Inject(inputFileName, outputFileName, [this](QIODevice& input, QIODevice& output, TProgressRec& progress) {
+        return IECodecSlotsOf(ioDICOM).InjectTags(input, output, Params(), 0, progress);
+    });
+}
+
+bool TZidarUdIO::InjectDICOMTags(QIODevice& input, QIODevice& output)
+{
+    TProgressRec silent;
+    return IECodecSlotsOf(ioDICOM).InjectTags(input, output, Params(), 0, silent);
+}

@@ -196,7 +196,7 @@ struct TIODICOMFields
     double DICOM_RescaleSlope = 1;
     double DICOM_WindowCenter = 0; // display window
     double DICOM_WindowWidth = 0;
-    TIEDicomCompression DICOM_Compression = iedcUncompressed; // DICOM transfer syntax
+    TIEDicomCompression DICOM_FallbackCompression = iedcUncompressed; // where the tags name no known one
     bool DICOM_ContainsImage = true; // the DICOM data set holds pixel data
     bool DICOM_RangeAdjusted = false; // the reader adjusted the range
     int DICOM_BitsStored = -1; // bits stored per sample

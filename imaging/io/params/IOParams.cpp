@@ -1,5 +1,8 @@
 #include "imaging/io/params/IOParams.h"
 
+#include "imaging/io/annotations/ImagingAnnot.h"
+#include "imaging/io/annotations/ZidarUdAnnot.h"
+#include "imaging/io/dicom/DicomTags.h"
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
@@ -56,6 +59,7 @@ TIOParams::TIOParams()
     : JPEG_MarkerList(std::make_unique<TIEMarkerList>())
     , IPTC_Info(std::make_unique<TIEIPTCInfoList>())
     , EXIF_MakerNote(std::make_unique<TIETagsHandler>())
+    , ZidarUdAnnot(std::make_unique<TIEZidarUdAnnot>(this))
 {
     TakeProcessDefaults();
     TakeColorSettings();
@@ -104,6 +108,7 @@ void TIOParams::SetDefaultParams()
     fInputICC.reset();
     fOutputICC.reset();
     fDefaultICC.reset();
+    ResetInfo(ierAnnotations | ierDicomTags);
     fDict.Clear();
     fXMPInDict.clear();
 }
@@ -147,6 +152,13 @@ void TIOParams::Assign(const TIOParams& source)
     AssignOptional(fInputICC, source.fInputICC);
     AssignOptional(fOutputICC, source.fOutputICC);
     AssignOptional(fDefaultICC, source.fDefaultICC);
+    AssignOptional(fDicomTags, source.fDicomTags);
+    DICOM_FallbackCompression = source.DICOM_Compression();
+    if (source.fImagingAnnot)
+        ImagingAnnot().Assign(*source.fImagingAnnot);
+    else
+        fImagingAnnot.reset();
+    ZidarUdAnnot->Assign(*source.ZidarUdAnnot);
     TIFF_PhotoshopImageSourceData = CopyOfStream(source.TIFF_PhotoshopImageSourceData.get());
     ColorMap = source.ColorMap;
     fDict = source.fDict;
@@ -171,7 +183,8 @@ void TIOParams::AssignCompressionInfo(const TIOParams& source, bool includePDFIn
         &P::TGA_Compressed, &P::TGA_GrayLevel, &P::PS_Compression, &P::PDF_Compression);
     if (includePDFInfo)
         copy(&P::PDF_ImageOptions, &P::PDF_PaperWidth, &P::PDF_PaperHeight, &P::PDF_PageMargin);
-    copy(&P::DICOM_Range, &P::DICOM_Compression, &P::DICOM_JPEGQuality, &P::DICOM_J2000Rate, &P::IEN_Compression,
+    SetDICOM_Compression(source.DICOM_Compression());
+    copy(&P::DICOM_Range, &P::DICOM_JPEGQuality, &P::DICOM_J2000Rate, &P::IEN_Compression,
         &P::SVG_ImageCompression, &P::PSD_LargeDocumentFormat);
 }
 
@@ -198,6 +211,15 @@ TIEICC& TIOParams::DefaultICCProfile()
     return *fDefaultICC;
 }
 
+TIEImagingAnnot& TIOParams::ImagingAnnot()
+{
+    if (!fImagingAnnot) {
+        fImagingAnnot = std::make_unique<TIEImagingAnnot>();
+        fImagingAnnot->Parent = this;
+    }
+    return *fImagingAnnot;
+}
+
 void TIOParams::FreeInputICCProfile()
 {
     fInputICC.reset();
@@ -219,7 +241,13 @@ void TIOParams::ResetInfo(TIEMetaInfoItems items)
     }
     if (chosen(ierEXIF))
         ResetEXIF();
+    if (chosen(ierAnnotations)) {
+        fImagingAnnot.reset();
+        ZidarUdAnnot->Clear();
+    }
     if (chosen(ierDicomTags)) {
+        fDicomTags.reset();
+        DICOM_ContainsImage = true; // a file of tags only must not keep the next picture from being saved
         DICOM_RescaleIntercept = 0;
         DICOM_RescaleSlope = 1;
         DICOM_WindowCenter = 0;
@@ -256,7 +284,10 @@ TIEMetaInfoItems TIOParams::ContainsInfo() const
             &P::TIFF_DocumentName, &P::TIFF_ImageDescription, &P::TIFF_PageName, &P::TGA_Descriptor, &P::TGA_Author,
             &P::TGA_ImageName, &P::IEN_Description);
 
-    return (EXIF_HasEXIFData ? ierEXIF : 0) | (fInputICC ? ierICC : 0) | (IPTC_Info->Count() ? ierIPTC : 0)
+    const bool annotations = (fImagingAnnot && fImagingAnnot->ObjectsCount() > 0) || !ZidarUdAnnot->IsEmpty();
+
+    return (annotations ? ierAnnotations : 0) | (fDicomTags && fDicomTags->Count() >= 2 ? ierDicomTags : 0)
+        | (EXIF_HasEXIFData ? ierEXIF : 0) | (fInputICC ? ierICC : 0) | (IPTC_Info->Count() ? ierIPTC : 0)
         | (otherMarkers ? ierJPEGMarkers : 0) | (XMP_Info.isEmpty() ? 0 : ierXMP) | (otherTexts ? ierOtherTextMeta : 0)
         | (!TIFF_PhotoshopImageResources.isEmpty() && TIFF_PhotoshopImageSourceData ? ierOtherResources : 0);
 }

@@ -15,10 +15,13 @@
 #include <vector>
 
 class TIEBitmap;
+class TIEDicomTags;
 class TIEICC;
+class TIEImagingAnnot;
 class TIEIPTCInfoList;
 class TIEMarkerList;
 class TIETagsHandler;
+class TIEZidarUdAnnot;
 
 // What can be copied and reset as a whole. Readers and writers use the fields directly; the setters of TIOParams are
 // for callers that change an option, and keep linked fields together.
@@ -69,10 +72,18 @@ public:
     bool Read(QIODevice& stream, int fileType = ioUnknown);
     bool Read(QByteArrayView buffer, int fileType = ioUnknown);
 
+    // ---- The record itself as a stream, of this version or an earlier one. Failures raise EIEException; what an
+    // earlier version doesn't hold keeps its value. Saving makes the DICOM tags and the profiles.
+    void SaveToStream(QIODevice& stream);
+    void LoadFromStream(QIODevice& stream, bool checkMagicString = true);
+    void SaveToFile(const QString& fileName);
+    void LoadFromFile(const QString& fileName, bool checkMagicString = true);
+
     // ---- Metadata objects: always there
     const std::unique_ptr<TIEMarkerList> JPEG_MarkerList;
     const std::unique_ptr<TIEIPTCInfoList> IPTC_Info;
     const std::unique_ptr<TIETagsHandler> EXIF_MakerNote;
+    const std::unique_ptr<TIEZidarUdAnnot> ZidarUdAnnot;
     // There when the image has them
     TIEThumbnail EXIF_Bitmap;
     std::unique_ptr<QIODevice> TIFF_PhotoshopImageSourceData;
@@ -94,6 +105,19 @@ public:
     // The global setting as it was when the load or save began: codecs ask here, so that one image is treated one way.
     bool EnableCMS = false;
     void TakeColorSettings();
+
+    // ---- Made on first use
+    TIEImagingAnnot& ImagingAnnot();
+    bool ImagingAnnot_Assigned() const { return fImagingAnnot != nullptr; }
+    TIEDicomTags& DICOM_Tags();
+    const TIEDicomTags* DICOM_TagsOpt() const { return fDicomTags.get(); }
+    bool DICOM_Tags_Assigned() const { return fDicomTags != nullptr; }
+
+    // ---- Kept in the DICOM tags
+    TIEDicomCompression DICOM_Compression() const;
+    void SetDICOM_Compression(TIEDicomCompression compression);
+    double DICOM_FrameTime() const; // milliseconds
+    void SetDICOM_FrameTime(double milliseconds);
 
     // ---- Kinds of metadata
     void ResetInfo(TIEMetaInfoItems items = 0); // an empty set means all
@@ -143,4 +167,6 @@ private:
     std::unique_ptr<TIEICC> fInputICC;
     std::unique_ptr<TIEICC> fOutputICC;
     std::unique_ptr<TIEICC> fDefaultICC;
+    std::unique_ptr<TIEDicomTags> fDicomTags;
+    std::unique_ptr<TIEImagingAnnot> fImagingAnnot;
 };

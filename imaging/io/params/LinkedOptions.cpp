@@ -85,6 +85,8 @@ int TIOParams::ImageDelayTime() const
     case ioWMV:
     case ioMPEG:
         return int(std::lround(MEDIAFILE_FrameDelayTime));
+    case ioDICOM:
+        return int(std::lround(DICOM_FrameTime()));
     default:
         return 0;
     }
@@ -102,6 +104,9 @@ void TIOParams::SetImageDelayTime(int milliseconds)
     case ioWMV:
     case ioMPEG:
         MEDIAFILE_FrameDelayTime = milliseconds;
+        break;
+    case ioDICOM:
+        SetDICOM_FrameTime(milliseconds);
         break;
     default:
         break;

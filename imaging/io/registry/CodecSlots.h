@@ -66,6 +66,7 @@ struct TIECodecSlots
         QIODevice& input, QIODevice& output, const TIOParams& params, int pageIndex, TProgressRec& progress)>;
     TInjector InjectEXIF;
     TInjector InjectIPTC;
+    TInjector InjectTags; // those of DICOM
 
     // ---- The largest finished picture that is stored beside the image proper.
     std::function<void(QIODevice& stream, TIEBitmap& bitmap, TProgressRec& progress)> ReadEmbeddedPicture;

@@ -16,6 +16,12 @@ enum TIEMakerNotesHandling : uint8_t {
     iemhMaintainRawOnly
 };
 enum TIEInteropIndexUsage : uint8_t { ieiiIgnore, ieiiApplyOnly, ieiiApplyAndReset };
+// Where the window of a DICOM image that tells none comes from.
+enum TIEDICOMWindowingStrategy : uint8_t {
+    iewsUseProvidedPixelRanges,
+    iewsCalculateFromBitsStored,
+    iewsCalculateFromActualPixels
+};
 
 struct TIEIOSettings
 {
@@ -32,6 +38,10 @@ struct TIEIOSettings
     int MaxImageEMFSize = 16000;
     int64_t MaxImageEMFMatrixSize = 100000000;
 
+    TIEDICOMWindowingStrategy DICOMWindowingStrategy = iewsUseProvidedPixelRanges;
+    bool DICOMKeepMainImageTag = false; // the pixel data goes into the tag list too
+
+    bool UTF8EncodeImagingAnnot = true;
     int ObjectsTIFFTag = 40101;
     TIEMakerNotesHandling EXIFMakerNotesHandling = iemhDecodeOrMaintainRaw;
     TIEInteropIndexUsage EXIFInteroperabilityIndexUsage = ieiiIgnore;

@@ -102,11 +102,10 @@ protected:
     }
 };
 
-} // namespace
-
-TEST_F(Samples, GoodFilesLookAsTheyShould)
+// `folder` is empty, or ends with "/".
+void ExpectFilesAsListed(const QString& folder)
 {
-    QFile list(SampleFolder().filePath("expected.tsv"));
+    QFile list(SampleFolder().filePath(folder + "expected.tsv"));
     ASSERT_TRUE(list.open(QIODevice::ReadOnly));
     list.readLine();
     std::vector<TSample> samples;
@@ -116,7 +115,7 @@ TEST_F(Samples, GoodFilesLookAsTheyShould)
         const bool disputed = std::ranges::find(otherOpinions, fields[0]) != std::end(otherOpinions);
         if (IsKnownImageFormat(fields[0]) && !disputed)
             samples.push_back(
-                { fields[0], fields[1].toInt(), fields[2].toInt(), fields[3].toInt(), fields[5], {}, {}, 0 });
+                { folder + fields[0], fields[1].toInt(), fields[2].toInt(), fields[3].toInt(), fields[5], {}, {}, 0 });
     }
     ASSERT_FALSE(samples.empty());
     ProbeAll(samples);
@@ -138,6 +137,18 @@ TEST_F(Samples, GoodFilesLookAsTheyShould)
                 << "expected " << sample.Grid.toStdString();
         }
     }
+}
+
+} // namespace
+
+TEST_F(Samples, GoodFilesLookAsTheyShould)
+{
+    ExpectFilesAsListed({});
+}
+
+TEST_F(Samples, DicomFilesLookAsTheyShould)
+{
+    ExpectFilesAsListed("dicom/");
 }
 
 TEST_F(Samples, OddFilesEndQuicklyAndCleanly)

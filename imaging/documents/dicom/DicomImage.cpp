@@ -1,0 +1,69 @@
+#include "imaging/documents/dicom/DicomImage.h"
+
+#include "imaging/bitmap/Rounding.h"
+#include "imaging/documents/dicom/DicomPalette.h"
+
+namespace {
+
+template <typename T> struct TField
+{
+    uint16_t Element; // of group 0028
+    T TDicomImage::*Member;
+    T Default;
+};
+
+using I = TDicomImage;
+
+constexpr TField<int> Integers[] = { { 0x0002, &I::SamplesPerPixel, 1 }, { 0x0006, &I::PlanarConfiguration, 0 },
+    { 0x0008, &I::FrameCount, 1 }, { 0x0010, &I::Height, 0 }, { 0x0011, &I::Width, 0 },
+    { 0x0100, &I::BitsAllocated, 0 }, { 0x0101, &I::BitsStored, 0 }, { 0x0102, &I::HighBit, -1 },
+    { 0x0103, &I::PixelRepresentation, 0 }, { 0x0106, &I::SmallestImagePixelValue, INT_MAX },
+    { 0x0107, &I::LargestImagePixelValue, INT_MAX } };
+
+constexpr TField<double> Decimals[] = { { 0x1050, &I::WindowCenter, DicomNotGiven },
+    { 0x1051, &I::WindowWidth, DicomNotGiven }, { 0x1052, &I::RescaleIntercept, 0 }, { 0x1053, &I::RescaleSlope, 1 } };
+
+} // namespace
+
+void TDicomImage::TakeElements(const TIEDicomTags& tags, bool withItems)
+{
+    for (const auto& field : Integers)
+        if (const int index = tags.IndexOf(0x0028, field.Element); index >= 0)
+            this->*field.Member = IETrunc(tags.GetTagDecimal(index, field.Default));
+    for (const auto& field : Decimals)
+        if (const int index = tags.IndexOf(0x0028, field.Element); index >= 0)
+            this->*field.Member = tags.GetTagDecimal(index, field.Default);
+    if (tags.GetTag(0x0028, 0x0004))
+        PhotometricInterpretation = tags.GetTagString(0x0028, 0x0004).trimmed().toUpper().toLatin1();
+    for (const TIEDicomTag& tag : tags) {
+        constexpr uint32_t SharedFunctionalGroups = 0x5200'9229;
+        if (withItems || tag.Key() == SharedFunctionalGroups)
+            for (const TIEDicomTags& item : tag.Children)
+                TakeElements(item, true);
+    }
+}
+
+void TDicomImage::TakeTags(const TIEDicomTags& tags)
+{
+    TakeElements(tags, false);
+    FrameCount = std::max(FrameCount, 1);
+    if (BitsAllocated == 0)
+        BitsAllocated = BitsStored;
+    if (BitsStored == 0 || BitsStored > BitsAllocated)
+        BitsStored = BitsAllocated;
+    if (IsPalette())
+        for (uint16_t color = 0; color < 3; ++color)
+            Palette[color] = IEReadDicomColorTable(tags, color, *this);
+}
+
+void TDicomImage::TakeSoftcopyWindow(const TIEDicomTags& tags)
+{
+    const TIEDicomTag* sequence = tags.GetTag(0x0028, 0x3110);
+    if (!sequence)
+        return;
+    for (const auto& field : { Decimals[0], Decimals[1] }) {
+        int index = 0;
+        if (const TIEDicomTags* holder = tags.FindNestedTag(0x0028, field.Element, index, sequence->Children))
+            this->*field.Member = holder->GetTagDecimal(index, field.Default);
+    }
+}

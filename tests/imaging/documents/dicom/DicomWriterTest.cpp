@@ -1,0 +1,127 @@
+#include "imaging/documents/dicom/DicomWriter.h"
+
+#include "imaging/bitmap/Exception.h"
+#include "imaging/io/multiframe/MultiFrameIO.h"
+#include "platform/Streams.h"
+#include "tests/imaging/documents/dicom/DicomFiles.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TIEBitmap Frame(int number, TIEPixelFormat format)
+{
+    TIEBitmap bitmap = Rainbow(19, 11);
+    bitmap.FillRect(0, 0, 9, number, clWhite);
+    bitmap.SetPixels(18, 10, {});
+    bitmap.SetPixelFormat(format);
+    return bitmap;
+}
+
+double MeanDifference(const TIEBitmap& a, const TIEBitmap& b)
+{
+    double sum = 0;
+    for (int y = 0; y < a.Height(); ++y)
+        for (int x = 0; x < a.Width(); ++x)
+            sum += std::abs(a.GetPixels(x, y).r - b.GetPixels(x, y).r) + std::abs(a.GetPixels(x, y).b - b.GetPixels(x, y).b);
+    return sum / 2 / a.Width() / a.Height();
+}
+
+QByteArray Injected(const QByteArray& file, const TIEDicomTags* tags)
+{
+    TIEBlockStream source(file);
+    TIEMemoryStream dest;
+    return IEDicomInjectTags(source, tags, dest) ? dest.data() : QByteArray();
+}
+
+} // namespace
+
+TEST(DicomWriter, SeriesComeBackInEveryCompression)
+{
+    const std::pair<TIEDicomCompression, std::vector<TIEPixelFormat>> cases[] = {
+        { iedcUncompressed_Implicit, { ie1g, ie8g, ie16g, ie24RGB, ie32f } },
+        { iedcUncompressed_BE, { ie1g, ie8g, ie16g, ie24RGB, ie32f } }, { iedcRLE, { ie8g, ie16g, ie24RGB } },
+        { iedcLosslessJPEG2000, { ie8g, ie16g, ie24RGB } }, { iedcJPEG, { ie8g, ie24RGB } }
+    };
+    for (const auto& [compression, formats] : cases)
+        for (const TIEPixelFormat format : formats) {
+            SCOPED_TRACE(std::to_string(compression) + IEPixelFormatName(format));
+            TIEMultiBitmap frames, loaded;
+            TZidarUdMIO output(frames), input(loaded);
+            for (int i = 0; i < 3; ++i)
+                frames.Insert(i, std::make_unique<TIEBitmap>(Frame(i, format)));
+            output.Params(0)->SetDICOM_Compression(compression);
+            output.Params(0)->SetDICOM_FrameTime(40);
+            TIEMemoryStream file;
+            ASSERT_TRUE(output.SaveToStream(file, ioDICOM));
+            EXPECT_EQ(file.size() % 2, 0);
+            ASSERT_TRUE(input.LoadFromBuffer(file.data()));
+            ASSERT_EQ(loaded.Count(), 3);
+            for (int i = 0; i < 3; ++i) {
+                ASSERT_EQ(loaded.Frame(i).Bitmap->PixelFormat(), format);
+                EXPECT_LE(MeanDifference(*loaded.Frame(i).Bitmap, Frame(i, format)), compression == iedcJPEG ? 12 : 0);
+                EXPECT_EQ(loaded.Frame(i).DelayTime, 40);
+            }
+
+            frames.Insert(3, std::make_unique<TIEBitmap>(4, 4, format));
+            EXPECT_FALSE(output.SaveToStream(file, ioDICOM));
+            EXPECT_EQ(output.Error(), "DICOM saving: Frame sizes do not match");
+        }
+}
+
+TEST(DicomWriter, SavesThePictureAsItWasShown)
+{
+    const TDicomFile file = { .Allocated = 16, .Stored = 12, .Signed = 1 };
+    const QByteArray window = file.Element(0x0028'1050, "DS", "40") + file.Element(0x0028'1051, "DS", "400");
+    const QByteArray data = file.Native(Words({ -500, -100, 100, 500 }),
+        file.Element(0x5200'9229, "SQ", Item(file.Element(0x0028'9132, "SQ", Item(window)))));
+    for (const TIEDicomRange range : { iedrAdjust, iedrSetBlackWhite }) {
+        TLoadedDicom first(data, 0, range);
+        EXPECT_NEAR(first.Bitmap.GetPixels(1, 0).g, 38, 1);
+        first.Tags().AddTag(0x0032, 0x4000, dvLT, QByteArray(70'001, 'x'));
+        TIEMemoryStream saved;
+        ASSERT_TRUE(first.IO.SaveToStream(saved, ioDICOM));
+        TLoadedDicom second(saved.data());
+        ASSERT_TRUE(second.Ok);
+        EXPECT_LT(MeanDifference(first.Bitmap, second.Bitmap), 1);
+        EXPECT_EQ(second.Tags().GetTag(0x0032, 0x4000)->DataLen(), 70'002);
+    }
+}
+
+TEST(DicomWriter, RefusesBeforeWriting)
+{
+    TIOParams params;
+    params.SamplesPerPixel = 4;
+    TIEMemoryStream file;
+    EXPECT_THROW(IEDicomWriterCreate(file, params, 1, true, {}), EIEException);
+    EXPECT_EQ(file.size(), 0);
+}
+
+TEST(DicomInjection, ChangesTheNameAndNothingElse)
+{
+    for (const char* syntax : { "", ".1", ".2" }) {
+        const TDicomFile form = { .Syntax = syntax, .Width = 2, .Allocated = 16, .Stored = 16 };
+        const QByteArray tail = form.Element(0x0018'9087, "FD", "12345678") + form.Element(0x0029'1001, "OB", "private!");
+        const QByteArray after = form.Element(0x7FE1'1001, "OB", "behind"), file = form.Native("abcd", tail) + after;
+        TLoadedDicom before(file);
+        before.Tags().SetTagString(0x0010, 0x0010, "New^Longer^Name");
+        before.Tags().SetTagNumeric(0x0028, 0x0010, 99);
+        const QByteArray changed = Injected(file, &before.Tags());
+        EXPECT_TRUE(changed.endsWith(form.Element(0x7FE0'0010, "OW", "abcd") + after));
+        EXPECT_TRUE(changed.contains(form.Element(0x0010'0010, "PN", "New^Longer^Name")));
+        EXPECT_TRUE(changed.contains(form.Element(0x0018'9087, "FD", "12345678")));
+        EXPECT_TRUE(changed.contains(form.Element(0x0029'1001, "OB", "private!")));
+        EXPECT_EQ(TLoadedDicom(changed).Pixels(), before.Pixels());
+        EXPECT_EQ(Injected(changed, nullptr), changed);
+    }
+}
+
+TEST(DicomInjection, RefusesWhatItCannotKeep)
+{
+    const TDicomFile form;
+    EXPECT_THROW(Injected(form.Header(), nullptr), EIEException);
+    EXPECT_FALSE(Injected(form.Header() + form.Element(0x0040'A730, "SQ", Item({})), nullptr).isEmpty());
+    EXPECT_TRUE(Injected(TDicomFile { .Syntax = ".1.99" }.Native("abcd"), nullptr).isEmpty());
+    const QByteArray cutItem = Item(form.Element(0x0008'0104, "LO", "text").chopped(2));
+    EXPECT_TRUE(Injected(form.Native("abcd", form.Element(0x0040'A730, "SQ", cutItem)), nullptr).isEmpty());
+}
