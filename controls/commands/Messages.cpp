@@ -11,6 +11,7 @@
 namespace {
 
 constexpr qsizetype LinesShown = 10;
+constexpr int LeastWidth = 380; // of a text that is longer
 
 void Show(
     QMessageBox::Icon icon, QWidget* window, const QString& title, const QString& sentence, const QStringList& lines)
@@ -35,7 +36,11 @@ void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringLis
     box.setText(sentence);
     box.setInformativeText(shown.join('\n'));
     for (QLabel* label : box.findChildren<QLabel*>()) // the box's format holds for its first text only
+    {
         label->setTextFormat(Qt::PlainText);
+        if (!label->text().isEmpty()) // else it breaks the details to the width of a short sentence
+            label->setMinimumWidth(std::min(LeastWidth, label->fontMetrics().size(0, label->text()).width()));
+    }
 }
 
 void ShowWarning(QWidget* window, const QString& title, const QString& sentence, const QString& details)

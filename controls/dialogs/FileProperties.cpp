@@ -39,6 +39,13 @@ TContent Measure(const QStringList& paths, const TWorker& worker)
     return content;
 }
 
+QString SizeText(qint64 bytes)
+{
+    const QLocale numbers(QLocale::English);
+    const QString rough = numbers.formattedDataSize(bytes, 2, QLocale::DataSizeTraditionalFormat);
+    return bytes < 1024 ? rough : QObject::tr("%1 (%2 bytes)").arg(rough, numbers.toString(bytes));
+}
+
 QString PermissionsText(const QFileInfo& item)
 {
     QString text;
@@ -106,10 +113,7 @@ private:
         QLineEdit* count = counted ? AddLine(tr("Contains:"), "...") : nullptr;
         fWork.Start([paths](TWorker& worker) { return Measure(paths, worker); },
             [size, count](TContent content) {
-                const QLocale numbers(QLocale::English);
-                size->setText(tr("%1 (%2 bytes)")
-                                  .arg(numbers.formattedDataSize(content.Bytes, 2, QLocale::DataSizeTraditionalFormat),
-                                      numbers.toString(content.Bytes)));
+                size->setText(SizeText(content.Bytes));
                 if (count)
                     count->setText(tr("%1 files, %2 folders").arg(content.Files).arg(content.Folders));
             });

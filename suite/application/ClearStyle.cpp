@@ -7,6 +7,37 @@ namespace {
 
 constexpr int EdgeAlpha = 60, MarkAlpha = 130;
 
+QColor EdgeColor(const QPalette& palette, int alpha)
+{
+    QColor text = palette.color(QPalette::Active, QPalette::WindowText);
+    text.setAlpha(alpha);
+    return text;
+}
+
+template <typename TChange> QPixmap Recolored(const QPixmap& icon, TChange change)
+{
+    QImage image = icon.toImage().convertToFormat(QImage::Format_ARGB32);
+    for (QRgb& pixel : std::span(reinterpret_cast<QRgb*>(image.bits()), size_t(image.sizeInBytes()) / sizeof(QRgb)))
+        pixel = change(pixel);
+    return QPixmap::fromImage(std::move(image));
+}
+
+// An icon of dark lines alone takes the colour of the selected text; any other stays as it is.
+QPixmap OnSelection(const QPixmap& icon, QRgb text)
+{
+    bool darkLines = true;
+    const QPixmap light = Recolored(icon, [&](QRgb pixel) {
+        darkLines &= qAlpha(pixel) < 64 || QColor(pixel).value() < 96;
+        return qRgba(qRed(text), qGreen(text), qBlue(text), qAlpha(pixel));
+    });
+    return darkLines ? light : icon;
+}
+
+QRgb Faded(QRgb pixel)
+{
+    return qRgba(qGray(pixel), qGray(pixel), qGray(pixel), qAlpha(pixel) * 3 / 10);
+}
+
 } // namespace
 
 TClearStyle::TClearStyle(const QString& base)
@@ -14,15 +45,18 @@ TClearStyle::TClearStyle(const QString& base)
     , fLacksEdges(base.compare("Fusion", Qt::CaseInsensitive) == 0)
 { }
 
+bool TClearStyle::NeedsEdges(const QPalette& palette) const
+{
+    return fLacksEdges && palette.window().color().lightness() < EdgeColor(palette, 255).lightness();
+}
+
 void TClearStyle::Outline(const QStyleOption& option, QPainter& painter, qreal rounding, int alpha) const
 {
-    QColor text = option.palette.color(QPalette::Active, QPalette::WindowText);
-    if (!fLacksEdges || text.lightness() < option.palette.color(QPalette::Window).lightness())
+    if (!NeedsEdges(option.palette))
         return;
-    text.setAlpha(option.state & State_Enabled ? alpha : alpha / 2);
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(text);
+    painter.setPen(EdgeColor(option.palette, option.state & State_Enabled ? alpha : alpha * 2 / 3));
     painter.setBrush(Qt::NoBrush);
     painter.drawRoundedRect(QRectF(option.rect).adjusted(0.5, 0.5, -0.5, -0.5), rounding, rounding);
     painter.restore();
@@ -31,6 +65,12 @@ void TClearStyle::Outline(const QStyleOption& option, QPainter& painter, qreal r
 void TClearStyle::drawPrimitive(
     PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const
 {
+    if (fLacksEdges && element == PE_IndicatorToolBarSeparator && option->state & State_Horizontal) {
+        const QRect& place = option->rect;
+        painter->fillRect(
+            place.center().x(), place.top() + 5, 1, place.height() - 10, EdgeColor(option->palette, EdgeAlpha));
+        return;
+    }
     QProxyStyle::drawPrimitive(element, option, painter, widget);
     switch (element) {
     case PE_IndicatorRadioButton:
@@ -38,17 +78,30 @@ void TClearStyle::drawPrimitive(
     case PE_IndicatorCheckBox:
         return Outline(*option, *painter, 1, MarkAlpha);
     case PE_Frame:
-    case PE_FrameMenu:
     case PE_FrameTabWidget:
         return Outline(*option, *painter, 0, EdgeAlpha);
     case PE_FrameLineEdit:
     case PE_PanelButtonCommand:
         return Outline(*option, *painter, 2, EdgeAlpha);
-    case PE_PanelMenu:
-        return Outline(*option, *painter, 0, MarkAlpha / 2);
+    case PE_FrameMenu:
+        return Outline(*option, *painter, 0, MarkAlpha);
+    case PE_FrameGroupBox:
+        return Outline(*option, *painter, 2, EdgeAlpha / 2);
     default:
         return;
     }
+}
+
+void TClearStyle::drawControl(
+    ControlElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const
+{
+    const auto* item = element == CE_MenuItem ? qstyleoption_cast<const QStyleOptionMenuItem*>(option) : nullptr;
+    if (item && item->menuItemType == QStyleOptionMenuItem::Separator && item->text.isEmpty()
+        && NeedsEdges(item->palette))
+        painter->fillRect(item->rect.left() + 4, item->rect.center().y(), item->rect.width() - 8, 1,
+            EdgeColor(item->palette, EdgeAlpha));
+    else
+        QProxyStyle::drawControl(element, option, painter, widget);
 }
 
 void TClearStyle::drawComplexControl(
@@ -61,15 +114,14 @@ void TClearStyle::drawComplexControl(
 
 QPixmap TClearStyle::generatedIconPixmap(QIcon::Mode mode, const QPixmap& pixmap, const QStyleOption* option) const
 {
-    if (mode == QIcon::Selected) // not tinted with the colour that it stands on
-        return pixmap;
-    if (mode != QIcon::Disabled)
-        return QProxyStyle::generatedIconPixmap(mode, pixmap, option);
-    QImage faded = pixmap.toImage().convertToFormat(QImage::Format_ARGB32);
-    for (int y = 0; y < faded.height(); ++y)
-        for (QRgb& pixel : std::span(reinterpret_cast<QRgb*>(faded.scanLine(y)), size_t(faded.width())))
-            pixel = qRgba(qGray(pixel), qGray(pixel), qGray(pixel), qAlpha(pixel) * 3 / 10);
-    return QPixmap::fromImage(std::move(faded));
+    if (mode == QIcon::Selected)
+        return OnSelection(pixmap, option->palette.highlightedText().color().rgb());
+    return mode == QIcon::Disabled ? Recolored(pixmap, Faded) : QProxyStyle::generatedIconPixmap(mode, pixmap, option);
+}
+
+int TClearStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const
+{
+    return fLacksEdges && metric == PM_MenuPanelWidth ? 1 : QProxyStyle::pixelMetric(metric, option, widget);
 }
 
 int TClearStyle::styleHint(

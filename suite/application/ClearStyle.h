@@ -1,4 +1,5 @@
-// A style with what it lacks to be read easily: edges that can be seen on dark ground, and clearly faded icons.
+// A style with what it lacks to be read easily: edges and separators that can be seen, and icons that
+// are clearly faded or stand out from a selection.
 #pragma once
 
 #include <QProxyStyle>
@@ -10,13 +11,17 @@ public:
 
     void drawPrimitive(
         PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override;
+    void drawControl(
+        ControlElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override;
     void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
         const QWidget* widget) const override;
     QPixmap generatedIconPixmap(QIcon::Mode mode, const QPixmap& pixmap, const QStyleOption* option) const override;
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override;
     int styleHint(
         StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* result) const override;
 
 private:
+    bool NeedsEdges(const QPalette& palette) const;
     void Outline(const QStyleOption& option, QPainter& painter, qreal rounding, int alpha) const;
 
     bool fLacksEdges; // Fusion draws them darker than their surroundings, however dark these are

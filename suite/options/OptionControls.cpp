@@ -52,8 +52,7 @@ QWidget* MakeControl(TSliderOption& option)
     slider->setRange(option.Range.Lowest, option.Range.Highest);
     slider->setPageStep(std::max(1, (option.Range.Highest - option.Range.Lowest) / 10));
     auto* number = new QLabel;
-    number->setMinimumWidth(
-        number->fontMetrics().horizontalAdvance(QString::number(option.Range.Highest * option.Unit)));
+    number->setMinimumWidth(number->fontMetrics().horizontalAdvance("0000"));
     option.Watch(number, [number, &option] { number->setNum(option * option.Unit); });
 
     auto* both = new QWidget;
@@ -93,6 +92,7 @@ QPushButton* MakeButton(const char* name, const QString& caption, const std::fun
     auto* button = new QPushButton(caption);
     button->setObjectName(name);
     button->setAutoDefault(false);
+    button->setMinimumWidth(button->sizeHint().width() + 12);
     QObject::connect(
         button, &QPushButton::clicked, button, [button, run] { RunGuarded(button, button->text().remove('&'), run); });
     return button;

@@ -13,10 +13,10 @@ void AddPictureCommands(TCommands& commands, TPictureView& view, const TPictureS
     const auto previous = [step = steps.Step] { step(-1); };
     const auto next = [step = steps.Step] { step(1); };
     commands.Add({
-        { "PreviousImage1", tr("Previous Image"), "media-skip-backward",
+        { "PreviousImage1", tr("Previous Image"), "media-seek-backward",
             QList<QKeySequence> { Qt::Key_Up } + steps.FurtherPreviousKeys, previous, steps.Enabled, {}, {},
             tr("Display Previous Image") },
-        { "NextImage1", tr("Next Image"), "media-skip-forward",
+        { "NextImage1", tr("Next Image"), "media-seek-forward",
             QList<QKeySequence> { Qt::Key_Down } + steps.FurtherNextKeys, next, steps.Enabled, {}, {},
             tr("Display Next Image") },
         { "RotateCW1", tr("Rotate CW"), "object-rotate-right", { Qt::CTRL | Qt::Key_Period },
@@ -25,7 +25,7 @@ void AddPictureCommands(TCommands& commands, TPictureView& view, const TPictureS
             [&view] { view.RotateCCW(); }, shown },
         { "RotatebyEXIFOrientation1", tr("Rotate by EXIF Orientation"), "", { Qt::CTRL | Qt::SHIFT | Qt::Key_N },
             [&view] { view.RotatebyEXIFOrientation(); }, shown },
-        { "Fit1", tr("Fit"), "zoom-fit-selection", {}, [&view] { view.FitPicture(); }, shown },
+        { "Fit1", tr("Fit"), "", {}, [&view] { view.FitPicture(); }, shown },
     });
     TZoomCommands& zoom = view.ZoomCommands();
     commands.AddWidget("GaugeBar1", *zoom.MakeSlider(), shown);

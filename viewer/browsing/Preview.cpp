@@ -114,6 +114,8 @@ void TPreview::Load(const QString& path)
     fGrown.stop();
     fLoadedFor = fImage1->ClientSize();
     fImage1->Load(Options().Preview.WishFor(path, fLoadedFor));
+    if (fImage1->Path().isEmpty()) // its volume doesn't answer
+        return;
 
     const TFileList& list = fPanes.Details();
     std::vector<TPictureWish> neighbours;

@@ -125,6 +125,5 @@ void AddListPresentationCommands(TCommands& commands, TBrowsingPanes& panes)
     AddOrders(commands, *list.Files(), Qt::AscendingOrder, onThumbview);
     AddOrders(commands, *list.Files(), Qt::DescendingOrder, onThumbview);
     AddThumbSizes(commands);
-    commands.Add(
-        { "ReloadThumbnail1", tr("Reload"), "view-preview", {}, [&list] { list.Rebuild(); }, Always, {}, onThumbview });
+    commands.Add({ "ReloadThumbnail1", tr("Reload"), "", {}, [&list] { list.Rebuild(); }, Always, {}, onThumbview });
 }

@@ -51,10 +51,10 @@ void TShellToolbar::AddCommands()
 {
     const TCondition any = [this] { return !fFolders.isEmpty(); };
     fCommands.Add({
-        { "AddShellToolBarButton", tr("Add &Button"), "list-add", {},
+        { "AddShellToolBarButton", tr("Add &Button"), "bookmark-new", {},
             [this] { SetFolders(fFolders + QStringList(fBrowser.Folder())); },
             [this] { return fFolders.size() < MaxButtons; } },
-        { "RemoveShellToolBarButtons", tr("&Remove Button"), "list-remove", {},
+        { "RemoveShellToolBarButtons", tr("&Remove Button"), "bookmark-remove", {},
             [this] { RemoveShellButtonAt(fFolders.size() - 1); }, any },
         { "RemoveAllButtons1", tr("&Remove All Buttons"), "", { Qt::CTRL | Qt::ALT | Qt::Key_R },
             [this] { SetFolders({}); }, any },
@@ -112,7 +112,7 @@ void TShellToolbar::paintEvent(QPaintEvent*)
     if (!fFolders.isEmpty())
         return;
     QPainter painter(this);
-    const QColor faint = palette().color(QPalette::Disabled, QPalette::WindowText);
+    const QColor faint = palette().placeholderText().color();
     painter.setPen(QPen(faint, 1, Qt::DotLine));
     painter.drawRect(rect().adjusted(4, 5, -6, -6));
     painter.drawText(rect(), Qt::AlignCenter, toolTip());

@@ -225,7 +225,8 @@ void TBigPicture::ShowItem(int index, int direction)
     ShowFileStatus();
     fImageInfo.LoadandShowImageInfo();
     fCommands.Update();
-    DecodeNeighbours(index, direction);
+    if (!fImage1->Path().isEmpty())
+        DecodeNeighbours(index, direction);
 }
 
 void TBigPicture::ShowFileStatus()

@@ -33,13 +33,13 @@ TViewerOptions::TViewerOptions(QWidget* mainWindow)
         fClearCache->setEnabled(true);
         Options().WriteToAppStorage();
     });
-    resize(QSize(800, 480).boundedTo(screen()->availableSize() * 0.95));
+    resize(QSize(800, 440).boundedTo(screen()->availableSize() * 0.95));
 }
 
 void TViewerOptions::MakeGeneralPage()
 {
     TGeneralOptions& general = Options().General;
-    AddPage(tr("Startup && General"), "preferences-system");
+    AddPage(tr("Startup && General"), "configure");
     AddGroup(tr("Start in:")).Add(general.StartinPreview, general.StartinThumbview, general.StartInExpandedView);
     AddGroup(tr("Mode when Starting with Image:"))
         .Add(general.MainWindowWhenStartingWithImage, general.FullScreenandExitViewerWhenStartingWithImage);
@@ -90,7 +90,7 @@ void TViewerOptions::MakeFolderPage()
 void TViewerOptions::MakeFontPage()
 {
     TFontOptions& font = Options().Font;
-    AddPage(tr("Font"), "preferences-desktop-font");
+    AddPage(tr("Font"), "draw-text");
     AddGroup(tr("Node Height")).Add(font.FolderNodeHeight, font.FileListNodeHeight, font.FolderDropdownNodeHeight);
 
     auto* name = new QLabel;
@@ -184,7 +184,7 @@ void TViewerOptions::MakeColorPage()
         group.setEnabled(StyleFollowsDesktop()); // the other styles set these colours
         return group;
     };
-    AddPage(tr("Color"), "preferences-desktop-color");
+    AddPage(tr("Color"), "color-management");
     AddStyleGroup(Options().Style);
     addColors(tr("Colors"))
         .Add(colors.TextColor, colors.CompressedTextColor, colors.ExpandedMarkTextColor, colors.TreeLineColor,

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr int AskAfter = 10; // milliseconds; scrolling asks for thumbnails no more often
-constexpr int DefaultWidths[fcCount] = { 170, 76, 110, 130, 150, 100, 150, 130 };
+constexpr int DefaultWidths[fcCount] = { 170, 76, 110, 150, 150, 100, 150, 130 };
 constexpr TFileColumn HiddenAtFirst[] = { fcDateCreated, fcDimensions, fcDateTaken, fcCamera };
 
 } // namespace

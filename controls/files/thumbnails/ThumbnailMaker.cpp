@@ -148,7 +148,7 @@ void TThumbnailMaker::SetManager(const TThumbsManager& manager)
 {
     bool looksDifferent = manager.UseExifOrientation != fManager.UseExifOrientation
         || manager.Stretch != fManager.Stretch || manager.UseShellExtraction != fManager.UseShellExtraction
-        || manager.UseExifThumbnail != fManager.UseExifThumbnail;
+        || manager.UseExifThumbnail != fManager.UseExifThumbnail || manager.UseSubsampling != fManager.UseSubsampling;
     fManager = manager;
     fWork->Cache.SetFolder(manager.StorageRepositoryFolder);
     fWork->Cache.SetCompressed(manager.StorageCompressed);
