@@ -18,7 +18,7 @@ struct TMark
 constexpr char Utf8Mark[] = { '\xEF', '\xBB', '\xBF' };
 constexpr char Utf16LEMark[] = { '\xFF', '\xFE' };
 constexpr char Utf16BEMark[] = { '\xFE', '\xFF' };
-const TMark marks[] = {
+const TMark Marks[] = {
     { teUTF8, Utf8Mark, QStringConverter::Utf8 },
     { teUTF16LE, Utf16LEMark, QStringConverter::Utf16LE },
     { teUTF16BE, Utf16BEMark, QStringConverter::Utf16BE },
@@ -49,7 +49,7 @@ QString IEDecodeText(QByteArrayView content, TIETextEncoding* encoding)
 {
     if (encoding)
         *encoding = te8Bit;
-    for (const TMark& mark : marks) {
+    for (const TMark& mark : Marks) {
         if (!content.startsWith(mark.Bytes))
             continue;
         if (encoding)
@@ -61,7 +61,7 @@ QString IEDecodeText(QByteArrayView content, TIETextEncoding* encoding)
 
 QByteArray IEEncodeText(QStringView text, TIETextEncoding encoding)
 {
-    for (const TMark& mark : marks) {
+    for (const TMark& mark : Marks) {
         if (mark.Encoding == encoding)
             return mark.Bytes.toByteArray() + QByteArray(QStringEncoder(mark.Converter)(text));
     }

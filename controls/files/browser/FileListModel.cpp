@@ -416,9 +416,9 @@ QString TFileListModel::Text(int row, int column) const
 
 QString TFileListModel::ColumnTitle(int column)
 {
-    static const QString titles[fcCount] = { tr("Name"), tr("Size"), tr("Type"), tr("Date Modified"),
+    static const QString Titles[fcCount] = { tr("Name"), tr("Size"), tr("Type"), tr("Date Modified"),
         tr("Date Created"), tr("Dimensions"), tr("Date Taken"), tr("Camera") };
-    return titles[column];
+    return Titles[column];
 }
 
 int TFileListModel::rowCount(const QModelIndex& parent) const

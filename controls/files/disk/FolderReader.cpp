@@ -99,10 +99,10 @@ private:
         entry.Name = shownName.isNull() ? QFile::decodeName(name) : shownName;
         entry.IsHidden = entry.Name.startsWith(QLatin1Char('.'));
         struct statx facts = {};
-        constexpr unsigned wanted = STATX_TYPE | STATX_SIZE | STATX_NLINK | STATX_MTIME | STATX_BTIME;
-        if (statx(folder, name, AT_STATX_DONT_SYNC, wanted, &facts) != 0) {
+        constexpr unsigned Wanted = STATX_TYPE | STATX_SIZE | STATX_NLINK | STATX_MTIME | STATX_BTIME;
+        if (statx(folder, name, AT_STATX_DONT_SYNC, Wanted, &facts) != 0) {
             entry.IsBroken = true;
-            if (statx(folder, name, AT_STATX_DONT_SYNC | AT_SYMLINK_NOFOLLOW, wanted, &facts) != 0 && errno == ENOENT)
+            if (statx(folder, name, AT_STATX_DONT_SYNC | AT_SYMLINK_NOFOLLOW, Wanted, &facts) != 0 && errno == ENOENT)
                 return; // gone in the meantime
         }
         entry.IsFolder = S_ISDIR(facts.stx_mode);

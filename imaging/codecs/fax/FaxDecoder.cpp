@@ -35,8 +35,8 @@ TRunTable MakeRunTable(bool black)
 
 const TRunTable& RunTable(bool black)
 {
-    static const TRunTable tables[2] = { MakeRunTable(false), MakeRunTable(true) };
-    return tables[black];
+    static const TRunTable Tables[2] = { MakeRunTable(false), MakeRunTable(true) };
+    return Tables[black];
 }
 
 enum TMode : uint8_t { Vertical, Pass, Horizontal, Extension, NoMode };

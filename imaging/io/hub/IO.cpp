@@ -136,10 +136,12 @@ void TZidarUdIO::Abort()
 TIEIOOperation::TIEIOOperation(TZidarUdIO& io)
     : fIO(io)
 {
-    if (fIO.fOperations++ == 0)
+    if (fIO.fOperations++ == 0) {
         fIO.fStopped = false;
+        if (!fIO.SharedBudget) // the larger load has taken them
+            fIO.Params().TakeColorSettings();
+    }
     fIO.fFailure = {};
-    fIO.Params().TakeColorSettings();
     fIO.fAborting = false;
     if (fIO.fStopped) // looked at last, so that a stop that comes just now isn't lost
         fIO.fAborting = true;

@@ -43,8 +43,8 @@ QByteArray JPEGData(const TIETIFFIFDReader& directory)
         return {};
     const auto offset = uint64_t(directory.ReadInteger(isStrip ? tagStripOffsets : tagJPEGData, 0, 0));
     const int64_t length = directory.ReadInteger(isStrip ? tagStripByteCounts : tagJPEGDataLength, 0, 0);
-    constexpr int64_t largest = int64_t(LargestSide) * LargestSide * 3;
-    if (offset == 0 || length <= 0 || length > largest)
+    constexpr int64_t Largest = int64_t(LargestSide) * LargestSide * 3;
+    if (offset == 0 || length <= 0 || length > Largest)
         return {};
     // A length that reaches behind the data is a common fault; the picture is often whole.
     QByteArray data(qsizetype(std::min(length, directory.BytesFrom(offset))), Qt::Uninitialized);

@@ -114,12 +114,12 @@ template <int PixelSize, int Channel> void TakeRGB(const uint8_t* input, uint8_t
 
 void YCbCrToBGR(const uint8_t* input, TRGB* output, int count)
 {
-    constexpr int one = 100000; // the factors have five decimals
+    constexpr int One = 100000; // the factors have five decimals
     for (int i = 0; i < count; ++i, input += 3) {
-        const int y = input[0] * one, cb = input[1] - 128, cr = input[2] - 128;
-        output[i].r = IELimit255((y + 140200 * cr) / one);
-        output[i].g = IELimit255((y - 34414 * cb - 71414 * cr) / one);
-        output[i].b = IELimit255((y + 177200 * cb) / one);
+        const int y = input[0] * One, cb = input[1] - 128, cr = input[2] - 128;
+        output[i].r = IELimit255((y + 140200 * cr) / One);
+        output[i].g = IELimit255((y - 34414 * cb - 71414 * cr) / One);
+        output[i].b = IELimit255((y + 177200 * cb) / One);
     }
 }
 

@@ -1,3 +1,4 @@
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/hub/EqualizeDPI.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IO.h"
@@ -19,6 +20,7 @@ struct TZidarUdMIO::TFrameLoader
     const qint64 Start = Stream.pos();
     const std::unique_ptr<TIEFrameReader> Reader = MakeReader();
     TIEDecodingBudget Budget { Stream.size() - Start };
+    const bool EnableCMS = IEGlobalSettings().EnableCMS; // for all frames alike
 
     // What could be decoded; without a bitmap when that is nothing.
     TIEMultiBitmap::TFrame Load(int number)
@@ -28,6 +30,7 @@ struct TZidarUdMIO::TFrameLoader
         frame.Params = frame.Bitmap->Params = std::make_shared<TIOParams>();
         frame.Params->SetImageIndex(number);
         frame.Params->NativePixelFormat = IO.NativePixelFormat;
+        frame.Params->EnableCMS = EnableCMS;
         Stream.seek(Start);
         if (Reader)
             LoadInTurn(frame, number);

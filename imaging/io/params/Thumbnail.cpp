@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/libjpeg/NativeJpeg.h"
+#include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "platform/Streams.h"
 
@@ -20,7 +21,7 @@ bool DecodeJPEG(const QByteArray& data, TIEBitmap& bitmap)
         jpeg.Decomp_SetupReadStream(stream);
         jpeg.Decomp_ReadHeader(true);
         const int width = jpeg.Decomp_GetImageWidth(), height = jpeg.Decomp_GetImageHeight();
-        if (!bitmap.Allocate(width, height))
+        if (!IEAllocateDecoded(bitmap, width, height, ie24RGB, {}))
             return false;
         jpeg.Decomp_SetOutColorSpace(iejcRGB);
         jpeg.Decomp_StartDecompress();

@@ -26,7 +26,7 @@ template <typename T> void Append(QByteArray& bytes, T value, std::endian order)
 
 TIEFraction IEToFraction(double value)
 {
-    constexpr double largest = std::numeric_limits<int32_t>::max();
+    constexpr double Largest = std::numeric_limits<int32_t>::max();
     const double z = std::abs(value);
     const int64_t sign = value < 0 ? -1 : 1;
     if (!(z < LargestPosition))
@@ -44,7 +44,7 @@ TIEFraction IEToFraction(double value)
         rest = inverse - whole;
         const double nextNumerator = whole * numerator + lastNumerator;
         const double nextDenominator = whole * denominator + lastDenominator;
-        if (nextNumerator > largest || nextDenominator > largest)
+        if (nextNumerator > Largest || nextDenominator > Largest)
             break;
         lastNumerator = std::exchange(numerator, nextNumerator);
         lastDenominator = std::exchange(denominator, nextDenominator);

@@ -29,7 +29,7 @@ template <typename T> void Append(QByteArray& data, T value, std::endian order)
 // One element, or a text with its end. Empty for types that have no value of their own.
 QByteArray ToElement(const QVariant& value, TIETagType type, std::endian order)
 {
-    constexpr int denominator = 10'000;
+    constexpr int Denominator = 10'000;
     QByteArray data;
     switch (type) {
     case ttAscii:
@@ -49,8 +49,8 @@ QByteArray ToElement(const QVariant& value, TIETagType type, std::endian order)
         break;
     case ttRational:
     case ttSRational:
-        Append(data, uint32_t(int64_t(value.toDouble() * denominator)), order);
-        Append(data, uint32_t(denominator), order);
+        Append(data, uint32_t(int64_t(value.toDouble() * Denominator)), order);
+        Append(data, uint32_t(Denominator), order);
         break;
     case ttFloat:
         Append(data, value.toFloat(), order);

@@ -9,16 +9,16 @@
 
 namespace {
 
-constexpr auto damaged = "The file is damaged: it can't be changed without losing a part of it.";
-constexpr auto unknownSize = "The file doesn't tell the size of its images: its pages can't be moved.";
+constexpr auto Damaged = "The file is damaged: it can't be changed without losing a part of it.";
+constexpr auto UnknownSize = "The file doesn't tell the size of its images: its pages can't be moved.";
 
-constexpr auto notWritten = "The file could not be written.";
+constexpr auto NotWritten = "The file could not be written.";
 
 constexpr uint64_t PieceSize = 64 << 20; // after which the copying can be stopped
 constexpr uint64_t MostCopies = 4;
-constexpr int tagMakerNote = 37500;
-constexpr int tagPhotometric = 262;
-constexpr int photometricCFA = 32803, photometricLinearRaw = 34892;
+constexpr int TagMakerNote = 37500;
+constexpr int TagPhotometric = 262;
+constexpr int PhotometricCFA = 32803, PhotometricLinearRaw = 34892;
 
 // Lists of unused places, which a new file doesn't have.
 constexpr int ObsoleteTags[] = { 288, 289 };
@@ -29,9 +29,9 @@ constexpr int CameraTags[] = { 34310, 46275, 50706, 50740, 50933 };
 
 bool IsCameraRaw(const TTIFFDirectory& directory, std::endian order)
 {
-    if (const TTIFFTag* photometric = directory.Find(tagPhotometric)) {
+    if (const TTIFFTag* photometric = directory.Find(TagPhotometric)) {
         const std::vector<uint64_t> value = photometric->Numbers(order);
-        if (!value.empty() && (value[0] == photometricCFA || value[0] == photometricLinearRaw))
+        if (!value.empty() && (value[0] == PhotometricCFA || value[0] == PhotometricLinearRaw))
             return true;
     }
     char signature[4] = {};
@@ -62,13 +62,13 @@ std::vector<uint64_t> LengthsOf(const std::vector<uint64_t>& offsets, const TTIF
 // 0 when it isn't all there.
 uint64_t JPEGTableLength(const TTIFFSource& source, uint64_t position, int tag)
 {
-    constexpr int quantizers = 64, codeLengths = 16;
+    constexpr int Quantizers = 64, CodeLengths = 16;
     if (tag == tagQTables)
-        return source.Data.BytesFrom(position) >= quantizers ? quantizers : 0;
-    uint8_t counts[codeLengths];
-    if (!source.Data.ReadAt(position, counts, codeLengths))
+        return source.Data.BytesFrom(position) >= Quantizers ? Quantizers : 0;
+    uint8_t counts[CodeLengths];
+    if (!source.Data.ReadAt(position, counts, CodeLengths))
         return 0;
-    uint64_t length = codeLengths;
+    uint64_t length = CodeLengths;
     for (const uint8_t count : counts)
         length += count;
     return uint64_t(source.Data.BytesFrom(position)) >= length ? length : 0;
@@ -94,7 +94,7 @@ bool TTIFFPageWriter::Fail(const char* reason)
 void TTIFFPageWriter::Write(QByteArrayView bytes)
 {
     if (!IECheckedWrite(fOutput, bytes.data(), bytes.size(), fProgress))
-        Fail(notWritten);
+        Fail(NotWritten);
 }
 
 uint64_t TTIFFPageWriter::Align()
@@ -182,7 +182,7 @@ bool TTIFFPageWriter::WriteTagData(const TTIFFTag& tag, const TTIFFDirectory& di
     uint64_t link = 0;
     const TTIFFImageData* const parts = IEFindTIFFImageData(tag.Code);
     if (tag.IsDamaged) {
-        Fail(damaged);
+        Fail(Damaged);
     } else if (!tag.SubIFDs.empty()) {
         for (const TTIFFDirectory& sub : tag.SubIFDs)
             WriteDirectory(sub, link);
@@ -212,7 +212,7 @@ uint64_t TTIFFPageWriter::Copy(const TTIFFSource& source, uint64_t position, uin
     // Data that overlaps in many ways could make a huge file of a small one.
     fTaken[&source] += std::min(length, uint64_t(source.Data.BytesFrom(0)));
     if (fTaken[&source] / MostCopies > uint64_t(source.Data.BytesFrom(0)))
-        Fail(damaged);
+        Fail(Damaged);
     const uint64_t newPosition = Align();
     fCopied[{ &source, position }] = { length, newPosition };
     if (fError.isEmpty())
@@ -236,7 +236,7 @@ void TTIFFPageWriter::CopyBytes(const TTIFFSource& source, uint64_t position, ui
     for (uint64_t done = 0; done < length && fError.isEmpty(); done += PieceSize)
         if (fProgress.Aborted()
             || !IECopyRange(*source.Stream, from + int64_t(done), fOutput, int64_t(std::min(length - done, PieceSize))))
-            Fail(notWritten);
+            Fail(NotWritten);
 }
 
 // ---- Directories
@@ -244,7 +244,7 @@ void TTIFFPageWriter::CopyBytes(const TTIFFSource& source, uint64_t position, ui
 uint64_t TTIFFPageWriter::WriteDirectory(const TTIFFDirectory& directory, uint64_t& linkPosition)
 {
     if (directory.IsIncomplete || (!IsBig() && directory.Tags.size() > 0xFFFF))
-        Fail(damaged);
+        Fail(Damaged);
     std::vector<const TTIFFTag*> tags;
     for (const TTIFFTag& tag : directory.Tags)
         if (fKept || std::ranges::find(ObsoleteTags, tag.Code) == std::end(ObsoleteTags))
@@ -310,14 +310,14 @@ QByteArray TTIFFPageWriter::Entry(const TTIFFTag& tag, const TTIFFDirectory& dir
         return tag.Position ? LinkEntry(tag.Code, tag.Type, tag.Count, tag.Position)
                             : DataEntry(tag.Code, tag.Type, tag.Count, tag.Bytes);
     if (tag.IsDamaged)
-        Fail(damaged);
+        Fail(Damaged);
     if (!tag.SubIFDs.empty())
         return SubIFDsEntry(tag);
     if (const TTIFFImageData* parts = IEFindTIFFImageData(tag.Code))
         return ImageDataEntry(tag, *parts, directory);
     if (tag.Code >= tagQTables && tag.Code <= tagACTables)
         return JPEGTablesEntry(tag);
-    if (tag.Code == tagMakerNote && tag.Position)
+    if (tag.Code == TagMakerNote && tag.Position)
         return MakerNoteEntry(tag);
 
     if (!IsBig() && tag.Type >= ttLong8 && tag.Type <= ttIFD8) {
@@ -356,14 +356,14 @@ QByteArray TTIFFPageWriter::ImageDataEntry(
     std::vector<uint64_t> offsets = tag.Numbers(fOrder);
     const std::vector<uint64_t> lengths = LengthsOf(offsets, parts, directory, fOrder);
     if (lengths.size() < offsets.size() || !tag.Source) {
-        Fail(unknownSize);
+        Fail(UnknownSize);
         return {};
     }
     for (size_t i = 0; i < offsets.size() && fError.isEmpty(); ++i)
         if (lengths[i] > 0)
             offsets[i] = Copy(*tag.Source, offsets[i], lengths[i]);
         else if (offsets[i] > 0) // without a place there is no data, and both are 0
-            Fail(unknownSize);
+            Fail(UnknownSize);
     return OffsetsEntry(tag, offsets);
 }
 

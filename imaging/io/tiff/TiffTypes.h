@@ -26,8 +26,8 @@ enum TIETagType : uint16_t {
 // Bytes of one element; 0 for a type that doesn't exist.
 constexpr int IETagTypeSize(int type)
 {
-    constexpr uint8_t sizes[] = { 0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4, 1, 1, 8, 8, 8 };
-    return type >= 0 && type < int(sizeof(sizes)) ? sizes[type] : 0;
+    constexpr uint8_t Sizes[] = { 0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4, 1, 1, 8, 8, 8 };
+    return type >= 0 && type < int(sizeof(Sizes)) ? Sizes[type] : 0;
 }
 
 constexpr bool IEIsSignedTagType(int type)

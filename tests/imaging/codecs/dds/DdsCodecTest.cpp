@@ -45,7 +45,7 @@ QByteArray PlainHeader(int width, int height, uint32_t bits, std::array<uint32_t
 }
 
 // End points red and blue; the first row of pixels takes the four steps between them.
-const QByteArray redToBlue = QByteArray::fromHex("00f81f00e4000000");
+const QByteArray RedToBlue = QByteArray::fromHex("00f81f00e4000000");
 
 } // namespace
 
@@ -111,7 +111,7 @@ TEST(DdsCodec, ReadsBlocksThatReachOverTheEdge)
 {
     TIOParams params;
     TIEBitmap bitmap;
-    ASSERT_TRUE(ReadWith(ReadDDSStream, Header(5, 3, "DXT1") + redToBlue + redToBlue, bitmap, params));
+    ASSERT_TRUE(ReadWith(ReadDDSStream, Header(5, 3, "DXT1") + RedToBlue + RedToBlue, bitmap, params));
     EXPECT_EQ(bitmap.PixelFormat(), ie24RGB);
     EXPECT_EQ(bitmap.Width(), 5);
     EXPECT_EQ(bitmap.GetPixels(4, 0), (TRGB { 0, 0, 255 }));
@@ -132,7 +132,7 @@ TEST(DdsCodec, ReadsPlainPixelsByTheirMasks)
 
 TEST(DdsCodec, TakesAReducedPictureForASmallView)
 {
-    QByteArray file = Header(8, 8, "DXT1", 4) + QByteArray(4 * 8, '\0') + redToBlue + redToBlue + redToBlue;
+    QByteArray file = Header(8, 8, "DXT1", 4) + QByteArray(4 * 8, '\0') + RedToBlue + RedToBlue + RedToBlue;
     TIOParams params;
     params.OptimizeLoadingParams(4, 4);
     TIEBitmap bitmap;
@@ -145,8 +145,8 @@ TEST(DdsCodec, TakesAReducedPictureForASmallView)
 TEST(DdsCodec, RefusesWhatIsNotThere)
 {
     TIOParams params;
-    const QByteArray files[] = { Header(4, 4, "DXT1"), Header(1 << 30, 1 << 30, "DXT1") + redToBlue,
-        Header(4, 4, "ABCD") + redToBlue, Header(0, 4, "DXT1") + redToBlue, QByteArray("DDS "),
+    const QByteArray files[] = { Header(4, 4, "DXT1"), Header(1 << 30, 1 << 30, "DXT1") + RedToBlue,
+        Header(4, 4, "ABCD") + RedToBlue, Header(0, 4, "DXT1") + RedToBlue, QByteArray("DDS "),
         PlainHeader(1, 1, 24, {}) + QByteArray(3, '\0') };
     for (const QByteArray& file : files) {
         TIEBitmap bitmap;

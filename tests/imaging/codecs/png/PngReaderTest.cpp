@@ -35,7 +35,7 @@ QByteArray Hex(const char* digits)
     return QByteArray::fromHex(digits);
 }
 
-const QByteArray twoColors = Hex("102030 405060"); // palette
+const QByteArray TwoColors = Hex("102030 405060"); // palette
 
 } // namespace
 
@@ -80,7 +80,7 @@ TEST(PngReader, GivesTheFormatAndTransparencyOfEveryKind)
         TPngFile file;
         file.Header(2, 1, c.Depth, c.ColorType);
         if (c.ColorType == 3)
-            file.Chunk("PLTE", twoColors);
+            file.Chunk("PLTE", TwoColors);
         if (*c.Transparency)
             file.Chunk("tRNS", Hex(c.Transparency));
         file.Rows('\0' + Hex(c.Row));
@@ -102,7 +102,7 @@ TEST(PngReader, GivesTheFormatAndTransparencyOfEveryKind)
 TEST(PngReader, TakesTheHeaderWithoutThePixels)
 {
     TPngFile file;
-    file.Header(3, 5, 8, 3).Chunk("PLTE", twoColors);
+    file.Header(3, 5, 8, 3).Chunk("PLTE", TwoColors);
     file.Chunk("bKGD", Hex("01")).Chunk("pHYs", Hex("00000B13 00000B13 01"));
     file.Chunk("IDAT", "no pixels at all");
     const auto image = Load(file.Bytes, false, true);

@@ -23,7 +23,7 @@ TEST(Injection, RatingOfAJpegWithoutEXIF)
     TIEBitmap bitmap(64, 48);
     EXPECT_TRUE(TZidarUdIO(bitmap).SaveToFile(path));
     const QByteArray before = ContentOf(path);
-    constexpr qsizetype behindJFIF = 20;
+    constexpr qsizetype BehindJFIF = 20;
 
     TZidarUdIO io;
     ASSERT_TRUE(io.ParamsFromFile(path));
@@ -33,9 +33,9 @@ TEST(Injection, RatingOfAJpegWithoutEXIF)
     const QByteArray after = ContentOf(path);
     const qsizetype added = after.size() - before.size();
     ASSERT_GT(added, 10);
-    EXPECT_EQ(after.first(behindJFIF), before.first(behindJFIF));
-    EXPECT_EQ(after.sliced(behindJFIF, 2), "\xFF\xE1");
-    EXPECT_EQ(after.sliced(behindJFIF + added), before.sliced(behindJFIF));
+    EXPECT_EQ(after.first(BehindJFIF), before.first(BehindJFIF));
+    EXPECT_EQ(after.sliced(BehindJFIF, 2), "\xFF\xE1");
+    EXPECT_EQ(after.sliced(BehindJFIF + added), before.sliced(BehindJFIF));
 
     TZidarUdIO again;
     ASSERT_TRUE(again.ParamsFromFile(path));

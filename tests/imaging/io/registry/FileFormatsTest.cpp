@@ -60,8 +60,8 @@ private:
     QTemporaryDir fFolder;
 };
 
-const QByteArray gif = Padded("GIF89a");
-const QByteArray bmp = Padded("BM");
+const QByteArray Gif = Padded("GIF89a");
+const QByteArray Bmp = Padded("BM");
 
 } // namespace
 
@@ -97,9 +97,9 @@ TEST(FileFormats, FurtherExtensionsOfTheSettingsComeFirst)
 
 TEST(FileFormats, DetectsByContent)
 {
-    EXPECT_EQ(Detect(gif), ioGIF);
-    EXPECT_EQ(Detect("in front" + gif, 8), ioGIF);
-    EXPECT_EQ(Detect(bmp), ioBMP);
+    EXPECT_EQ(Detect(Gif), ioGIF);
+    EXPECT_EQ(Detect("in front" + Gif, 8), ioGIF);
+    EXPECT_EQ(Detect(Bmp), ioBMP);
     EXPECT_EQ(Detect(Padded(QByteArray("JFIF\0\0\0\0\x10\0\0\0", 12))), ioJPEG);
     EXPECT_EQ(Detect(Padded("RIFF....AVI LIST")), ioAVI);
     EXPECT_EQ(Detect(Padded("RIFF....WEBPVP8 ")), ioWEBP);
@@ -126,7 +126,7 @@ TEST(FileFormats, PlugInsAreAskedAndAFailingTestIsPassedOver)
 
     // The extension of a plug-in's format decides, whatever the file holds.
     const TFolder folder;
-    EXPECT_EQ(IEFileTypeOfFile(folder.Write("a.own", gif), ieftContent), 5002);
+    EXPECT_EQ(IEFileTypeOfFile(folder.Write("a.own", Gif), ieftContent), 5002);
 }
 
 TEST(FileFormats, ContentAndExtensionTogetherDecide)
@@ -138,9 +138,9 @@ TEST(FileFormats, ContentAndExtensionTogetherDecide)
         QByteArray Content;
         int ByContent, BothAgree, ContentFirst;
     } cases[] = {
-        { "right.gif", gif, ioGIF, ioGIF, ioGIF },
-        { "wrong.tif", gif, ioGIF, ioUnknown, ioGIF },
-        { "none", gif, ioGIF, ioUnknown, ioGIF },
+        { "right.gif", Gif, ioGIF, ioGIF, ioGIF },
+        { "wrong.tif", Gif, ioGIF, ioUnknown, ioGIF },
+        { "none", Gif, ioGIF, ioUnknown, ioGIF },
         { "empty.gif", {}, ioUnknown, ioUnknown, ioGIF },
         { "text.xyz", "nothing", ioUnknown, ioUnknown, ioUnknown },
         { "film.avi", Padded("RIFF....AVI "), ioAVI, ioAVI, ioAVI },
