@@ -2,6 +2,8 @@
 #include "imaging/bitmap/Bitmap.h"
 
 #include "imaging/bitmap/Exception.h"
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/ThreadPool.h"
 
 #include <QRect>
 
@@ -10,6 +12,8 @@
 #include <vector>
 
 namespace {
+
+constexpr int PixelsPerCopy = 16; // so many are copied in the time that an operation takes for one
 
 void CopyBits(uint8_t* out, int outX, const uint8_t* in, int inX, int count)
 {
@@ -70,8 +74,7 @@ void TIEBitmap::CopyRectTo(
     }
     const size_t step = size_t(BitCount() / 8);
     const bool sameImage = this == &destination;
-    for (int i = 0; i < height; ++i) {
-        const int y = sameImage && destY > sourceY ? height - 1 - i : i; // never over rows still to be read
+    const auto copyRow = [&](int y) {
         uint8_t* out = destination.Scanline(destY + y);
         const uint8_t* in = Scanline(sourceY + y);
         if (fFormat == ie1g)
@@ -81,7 +84,12 @@ void TIEBitmap::CopyRectTo(
                 std::memcpy(out + size_t(destX + x) * 4, in + size_t(sourceX + x) * 4, 3);
         else
             std::memmove(out + size_t(destX) * step, in + size_t(sourceX) * step, size_t(width) * step);
-    }
+    };
+    const int threads = sameImage ? 1 : IEGlobalSettings().ImageProcThreads(int64_t(width) * height / PixelsPerCopy);
+    TIEThreadPool::RunStripes(height, threads, [&](int first, int end, int) {
+        for (int i = first; i < end; ++i)
+            copyRow(sameImage && destY > sourceY ? height - 1 - i : i); // never over rows still to be read
+    });
     if (!copyAlpha || fFormat == ie32RGB)
         return;
     if (fAlpha) {
@@ -123,12 +131,20 @@ bool TIEBitmap::Resize(int addLeft, int addTop, int addRight, int addBottom, TCo
     CopyPaletteTo(result);
     result.BlackValue = BlackValue;
     result.WhiteValue = WhiteValue;
-    if (addLeft > 0 || addTop > 0 || addRight > 0 || addBottom > 0) {
-        result.Fill(background);
+    const int right = result.fWidth - 1, bottom = result.fHeight - 1;
+    const auto fillMargin = [&](int breadth, int x1, int y1, int x2, int y2) {
+        if (breadth <= 0)
+            return;
+        result.FillRect(x1, y1, x2, y2, background);
         if (fillAlpha < 255 || fAlpha)
-            result.AlphaFillRect(0, 0, int(width) - 1, int(height) - 1, fillAlpha);
-    }
-    CopyRectTo(result, 0, 0, addLeft, addTop, fWidth, fHeight);
+            result.AlphaFillRect(x1, y1, x2, y2, fillAlpha);
+    };
+    if (addLeft > -fWidth && addTop > -fHeight)
+        CopyRectTo(result, 0, 0, addLeft, addTop, fWidth, fHeight);
+    fillMargin(addLeft, 0, 0, std::max(addLeft, 0) - 1, bottom);
+    fillMargin(addTop, 0, 0, right, std::max(addTop, 0) - 1);
+    fillMargin(addRight, result.fWidth - std::max(addRight, 0), 0, right, bottom);
+    fillMargin(addBottom, 0, result.fHeight - std::max(addBottom, 0), right, bottom);
     SwitchTo(result);
     return true;
 }

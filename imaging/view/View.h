@@ -68,7 +68,7 @@ public:
     void SelectEllipse(int x1, int y1, int x2, int y2);
     void SelectPolygon(const std::vector<QPoint>& points);
     void SetSelectionMask(TIEMask mask);
-    virtual void Deselect();
+    void Deselect() override;
     void SaveSelectionToStream(QIODevice& stream) const;
     bool LoadSelectionFromStream(QIODevice& stream, TIESelectionRestore option);
 

@@ -1,97 +1,49 @@
-// Changing the size and the direction of a photo of 24 megapixels. Every line gives the time of our own operation and,
-// as `ratio`, its share of the time that the reference named in the line takes in the same run.
-#include "benchmarks/support/Photo.h"
-#include "imaging/processing/geometry/Flip.h"
-#include "imaging/processing/geometry/Rotate.h"
-#include "imaging/processing/resample/Resample.h"
-
-#include <benchmark/benchmark.h>
-
-#include <functional>
+// Size, cropping, distortions, shadows, curves, and the operations for scanned pages.
+#include "benchmarks/support/Operations.h"
+#include "imaging/drawing/Shapes.h"
+#include "imaging/processing/compose/Projection.h"
+#include "imaging/processing/distort/Lens.h"
+#include "imaging/processing/filters/Deinterlace.h"
+#include "imaging/processing/geometry/Crop.h"
+#include "imaging/processing/tone/ColorCurve.h"
 
 namespace {
 
-const TIEBitmap& Photo()
+void ApplyCurves(TZidarUdProc& proc)
 {
-    static const TIEBitmap photo = [] {
-        TIEBitmap bitmap(6000, 4000);
-        for (int y = 0; y < bitmap.Height(); ++y) {
-            uint8_t* row = bitmap.Scanline(y);
-            for (size_t i = 0; i < bitmap.RowLen(); ++i)
-                row[i] = uint8_t((i * 7 + size_t(y) * 3) >> 5);
-        }
-        return bitmap;
-    }();
-    return photo;
+    TIEColorCurves curves;
+    curves.ReadCurveFromStr("0,0,128,170,255,255|0,20,255,240");
+    curves.ApplyCurve(proc.IEBitmap());
 }
 
-void Compare(benchmark::State& state, const std::function<void()>& own, const std::function<void()>& reference)
-{
-    own();
-    reference();
-    double ownTime = 0, referenceTime = 0;
-    for (auto _ : state) {
-        const double time = Seconds(own);
-        state.SetIterationTime(time);
-        ownTime += time;
-        referenceTime += Seconds(reference);
-    }
-    state.counters["ratio"] = ownTime / referenceTime;
-}
-
-void Reduce(benchmark::State& state, TResampleFilter filter)
-{
-    TIEBitmap target(1920, 1280);
-    const QImage image = Photo().PixelsAsQImage();
-    Compare(
-        state, [&] { IEResampleTo(Photo(), target, filter); },
-        [&] { benchmark::DoNotOptimize(image.scaled(1920, 1280, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)); });
-}
-
-void Copy()
-{
-    TIEBitmap copy(Photo());
-    benchmark::DoNotOptimize(copy.Scanline(0));
-}
-
-void Turn(benchmark::State& state, int quarters)
-{
-    TIEBitmap bitmap(Photo());
-    Compare(
-        state, [&] { IETurnBitmap(bitmap, quarters); }, Copy);
-}
-
-void Flip(benchmark::State& state, TFlipDir direction)
-{
-    TIEBitmap bitmap(Photo());
-    Compare(
-        state, [&] { IEFlipBitmap(bitmap, direction); }, Copy);
-}
-
-void Convert(benchmark::State& state, TIEPixelFormat format)
-{
-    Compare(
-        state,
-        [&] {
-            TIEBitmap converted;
-            converted.SetPixelFormat(format);
-            converted.CopyAndConvertFormat(Photo());
-        },
-        Copy);
-}
+const TTimedOperations Operations = {
+    { "Crop", 1.5, [](auto& proc) { proc.Crop(100, 100, 5899, 3899); } },
+    { "ImageResize", 1.5, [](auto& proc) { proc.ImageResize(50, 50, 50, 50); } },
+    { "Curves", 3, ApplyCurves },
+    { "Rotate/Fast", 40, [](auto& proc) { proc.Rotate(10, ierFast); } },
+    { "Rotate/Bilinear", 40, [](auto& proc) { proc.Rotate(10, ierBilinear); } },
+    { "Rotate/Bicubic", 40, [](auto& proc) { proc.Rotate(10, ierBicubic); } },
+    { "Crop/Perspective", 40, [](auto& proc) { proc.Crop({ { 300, 200 }, { 5800, 50 }, { 5950, 3900 }, { 40, 3700 } }); } },
+    { "PerspectiveDraw", 40, [](auto& proc) { proc.PerspectiveDraw(proc.IEBitmap(), { 300, 200, 5800, 50, 5950, 3900, 40, 3700 }); } },
+    { "Lens", 40, [](auto& proc) { proc.Lens(3000, 2000, 6000, 4000, 3); } },
+    { "Wave", 40, [](auto& proc) { proc.Wave(10, 40, 0, false); } },
+    { "BumpMapping", 40, [](auto& proc) { proc.BumpMapping(3000, 2000, 3000, 2000, 30, { 255, 255, 255 }); } },
+    { "RadialStretch", 40, [](auto& proc) { proc.RadialStretch({ 0, 0.02 }, { 0, 0.03 }, { 0, 0.04 }); } },
+    { "AddSoftShadow", 15, [](auto& proc) { proc.AddSoftShadow(3, 3, 3); } },
+    { "AddInnerShadow", 0, [](auto& proc) { proc.AddInnerShadow(3, 3, 3); } },
+    { "Resample", 0, [](auto& proc) { proc.Resample(0.5, rfLanczos3); } },
+    { "Crop/Shape", 0, [](auto& proc) { proc.Crop(0, 0, 5999, 3999, iesHeart); } },
+    { "AutoCrop", 0, [](auto& proc) { proc.AutoCrop(255, clNone, true, true, 0.5); } },
+    { "Opening", 0, [](auto& proc) { proc.Opening(3); } },
+    { "RemoveIsolatedPixels/Bits", 0, [](auto& proc) { proc.RemoveIsolatedPixels(0, 4); }, ie1g },
+    { "RemoveIsolatedPixels/Colors", 0, [](auto& proc) { proc.RemoveIsolatedPixels(2, 1); } },
+    { "RemoveNoise", 0, [](auto& proc) { proc.RemoveNoise(); }, ie1g },
+    { "Deinterlace", 0, [](auto& proc) { proc.Deinterlace(iedIntelliMerge); } },
+    { "FloydSteinberg", 0, [](auto& proc) { proc.ConvertToBW_FloydSteinberg(); } },
+    { "Sobel", 0, [](auto& proc) { proc.EdgeDetect_Sobel(); } },
+    { "ShenCastan", 0, [](auto& proc) { proc.EdgeDetect_ShenCastan(); } },
+    { "SkewDetection", 0, [](auto& proc) { proc.SkewDetection(1000, 30, 0.1, true); } },
+    { "SkewDetectionFine", 0, [](auto& proc) { proc.SkewDetectionFine(0, 0.1, 10, false); } },
+};
 
 } // namespace
-
-#define COMPARED(...) BENCHMARK_CAPTURE(__VA_ARGS__)->UseManualTime()->Unit(benchmark::kMillisecond)->MinTime(0.3)
-
-COMPARED(Reduce, FastLinear_vs_smooth_scaling, rfFastLinear);
-COMPARED(Reduce, Triangle_vs_smooth_scaling, rfTriangle);
-COMPARED(Reduce, Lanczos3_vs_smooth_scaling, rfLanczos3);
-COMPARED(Reduce, Bicubic_vs_smooth_scaling, rfBicubic);
-COMPARED(Turn, Quarter_vs_copy, 1);
-COMPARED(Turn, Half_vs_copy, 2);
-COMPARED(Flip, Horizontal_vs_copy, fdHorizontal);
-COMPARED(Flip, Vertical_vs_copy, fdVertical);
-COMPARED(Convert, Gray_vs_copy, ie8g);
-COMPARED(Convert, RGBA_vs_copy, ie32RGB);
-COMPARED(Convert, Deep_vs_copy, ie48RGB);

@@ -1,10 +1,23 @@
 // Operations that mirror and turn.
 #include "imaging/processing/engine/Proc.h"
 
+#include "imaging/bitmap/Rounding.h"
+#include "imaging/processing/geometry/Crop.h"
 #include "imaging/processing/geometry/Flip.h"
 #include "imaging/processing/geometry/Rotate.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 
 #include <cmath>
+
+namespace {
+
+// Users read a turn to the right as positive, from -180 to 180.
+QString TurnCaption(const QString& name, double angle)
+{
+    return QStringLiteral("%1 %2°").arg(name).arg(IETrunc(std::remainder(-angle, 360)));
+}
+
+} // namespace
 
 void TZidarUdProc::Flip(TFlipDir direction)
 {
@@ -22,9 +35,28 @@ void TZidarUdProc::Rotate(double angle, TIEAntialiasMode mode, TColor background
 {
     if (angle == 0)
         return;
-    // Users read a turn to the right as positive, from -180 to 180.
-    const double shown = std::remainder(-angle, 360);
-    const QString name = QStringLiteral("Rotate %1°").arg(int(shown));
-    ProcessWholeImage(name, ieopRotate, ietRotating,
-        [&](TIEBitmap& bitmap) { IERotateEx(bitmap, angle, mode, OrBackground(background), OnProgress); });
+    ProcessWholeImage(TurnCaption("Rotate", angle), ieopRotate, ietRotating, [&](TIEBitmap& bitmap) {
+        IERotateEx(bitmap, angle, mode, OrBackground(background), OnProgress);
+    });
+}
+
+void TZidarUdProc::Rotate(double angle, bool antiAlias, TIEAntialiasMode mode, TColor background)
+{
+    Rotate(angle, antiAlias ? mode : ierNone, background);
+}
+
+void TZidarUdProc::RotateAndCrop(double angle, TIEAntialiasMode mode, double rate, TIECropAlgorithm algorithm)
+{
+    ProcessWholeImage(TurnCaption("Rotate and Crop", angle), ieopRotateAndCrop, ietRotating, [&](TIEBitmap& bitmap) {
+        const double turn = std::remainder(angle, 360);
+        const QSize kept = IESizeAfterStraightening({ bitmap.Width(), bitmap.Height() }, turn, rate, algorithm);
+        IERotateEx(bitmap, turn, mode, Background(), OnProgress);
+        if (!kept.isEmpty())
+            IECheckMemory(bitmap.Resize(kept.width(), kept.height(), Background(), 255, iehCenter, ievCenter));
+    });
+}
+
+void TZidarUdProc::RotateAndCrop(double angle, bool antiAlias, TIEAntialiasMode mode, double rate)
+{
+    RotateAndCrop(angle, antiAlias ? mode : ierNone, rate, iecaSkewedDocument);
 }

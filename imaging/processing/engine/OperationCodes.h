@@ -31,6 +31,7 @@ enum TIEOperationCode : int {
     // Colour
 
     // Channels and pixel formats
+    ieopConvertToBW_FloydSteinberg = 30,
 
     // Filters
     ieopBlur = 14,

@@ -33,7 +33,15 @@ enum TIEGradientDir : uint8_t;
 enum TIEWeighting : uint8_t;
 struct TFont;
 struct TIETextFrame;
+enum TIECropAlgorithm : uint8_t;
+enum TIEDeinterlaceMode : uint8_t;
 enum TIEShadowPosition : uint8_t;
+enum TIEShape : uint8_t;
+struct TDPoint;
+struct TIECardPose;
+struct TIEDensityHistogram;
+struct TIEQuadCoords;
+struct TIERadialPolynomial;
 
 // What an operation works on: a rectangle of a bitmap.
 struct TIEProcArea : TIEArea
@@ -161,6 +169,10 @@ public:
     // Degrees, counter-clockwise; -1 is the engine's own background, clNone leaves new corners transparent.
     void Rotate(double angle); // by three shears
     void Rotate(double angle, TIEAntialiasMode mode, TColor background = -1);
+    void Rotate(double angle, bool antiAlias, TIEAntialiasMode mode, TColor background = -1);
+    // Turns, and cuts off the new corners. `rate` is a page's width by its height, and counts at 45 degrees only.
+    void RotateAndCrop(double angle, TIEAntialiasMode mode, double rate, TIECropAlgorithm algorithm);
+    void RotateAndCrop(double angle, bool antiAlias, TIEAntialiasMode mode, double rate); // a page
 
     // ---- Size and cropping
     // A side of -1 follows the other in proportion, one of 0 stays. A background of -1 is the engine's own.
@@ -171,8 +183,37 @@ public:
     void ImageResize(int newWidth, int newHeight, TIEHAlign horizontal = iehLeft, TIEVAlign vertical = ievTop,
         int fillAlpha = 255, TColor background = -1);
     void ImageResize(int addLeft, int addTop, int addRight, int addBottom, int fillAlpha = 255, TColor background = -1);
+    // Here rectangles name their last column and row; they may reach outside the image.
+    void Crop(int x1, int y1, int x2, int y2, TColor fillColor = -1);
+    void Crop(const QRect& rect, TColor fillColor = -1);
+    void Crop(const QRect& rect, double rotation, TIEAntialiasMode mode);
+    void Crop(const std::vector<TDPoint>& quadrilateral); // seen in perspective; clockwise from the top left
+    // What lies outside the shape becomes `fillColor`, or with clNone transparent.
+    void Crop(int x1, int y1, int x2, int y2, TIEShape shape, TColor fillColor = clNone, bool adjustAspectRatio = false,
+        int angle = 0, int shapeModifier = 0, bool antiAlias = true);
+    // These answer the rectangle of the content. A background of clNone is estimated.
+    QRect AutoCrop(int tolerance, TRGB background, bool doCrop = true, bool innerCrop = false, double cropThreshold = 0);
+    QRect AutoCrop(
+        int tolerance, TColor background, bool doCrop = true, bool innerCrop = false, double cropThreshold = 0);
+    QRect AutoCrop2(double borderRate, bool doCrop = true);
+    QRect CropTransparentBorder(); // no undo entry
+    void MakeTile(int columns, int rows);
+    // nullptr is the engine's image. Answers the overlap that was removed; no undo entry.
+    int JoinBitmaps(const TIEBitmap* source1, const TIEBitmap* source2, bool joinVertically, TColor background,
+        bool stripOverlap = false, double minEquality = 0.99, bool exhaustive = false, double coverage = 1);
 
     // ---- Distortions
+    void BumpMapping(int lightX, int lightY, int lampX, int lampY, int keptPercent, TRGB color);
+    void Lens(int cx, int cy, int width, int height, double refraction);
+    void Wave(int amplitude, int waveLength, int phase, bool reflective);
+    void RadialStretch(const TIERadialPolynomial& red, const TIERadialPolynomial& green, const TIERadialPolynomial& blue);
+    void PerspectiveDraw(const TIEBitmap& source, const TIEQuadCoords& quad, int alphaMin = -1, int alphaMax = -1,
+        bool mergeAlpha = false);
+    // The card is the source fitted into the pose's size, or scaled. Answers its corners.
+    TIEQuadCoords ProjectDraw(const TIEBitmap& source, const TIECardPose& pose, int specularAlphaMin = -1,
+        int specularAlphaMax = -1, bool mergeAlpha = false);
+    TIEQuadCoords ProjectDraw(const TIEBitmap& source, double scale, const TIECardPose& pose, int specularAlphaMin = -1,
+        int specularAlphaMax = -1, bool mergeAlpha = false);
 
     // ---- Tone
     void Negative(TIEChannels channels = 0); // none: all
@@ -185,6 +226,19 @@ public:
     void Blur(double radius); // Gaussian
 
     // ---- Morphology and noise
+    void Maximum(int windowSize); // the window's radius
+    void Minimum(int windowSize);
+    void Opening(int windowSize);
+    void Closing(int windowSize);
+    // A noise colour of 0 or 1 makes the image black and white and means that bit; any other means every colour.
+    void RemoveIsolatedPixels(int noiseColor, int pixelsCount, bool checkDiagonals = true);
+    void RemoveNoise(int iterations = 2, bool invertImage = false); // makes the image black and white
+    void PaintMark(int frequency, TRGB color);
+    void Deinterlace(TIEDeinterlaceMode mode);
+    void ConvertToBW_FloydSteinberg(bool allowAlpha = false);
+    void EdgeDetect_Sobel();
+    void EdgeDetect_ShenCastan(
+        double ratio = 0.99, double smooth = 0.9, int windowSize = 7, int thinFactor = 0, bool doHysteresis = true);
 
     // ---- Alpha and shadows
     void AddSoftShadow(double radius, int offsetX, int offsetY, bool adaptSize = true, TColor shadowColor = clBlack,
@@ -295,6 +349,11 @@ public:
     double CompareHistogramWith(const TIEBitmap& secondImage, TIECmpMode mode, bool grayScale);
 
     // ---- Analysis and hidden data
+    TIEDensityHistogram CalcDensityHistogram(int vertMax, int horzMax);
+    int CalcOrientation(); // 0: lines of text run across the page; 90: down it
+    // The angle by which Rotate makes the lines of a page level.
+    double SkewDetection(int resampleWidth, int angleRange, double precision, bool edgeDetect);
+    double SkewDetectionFine(double startingAngle, double resolution, int range, bool highAccuracy);
 
     // ---- Clipboard and layers
 
@@ -306,6 +365,8 @@ private:
     TColor OrBackground(TColor color) const { return color == -1 ? Background() : color; }
     QRect InternalTextOut(const QRect& rect, const QString& text, const TFont& font, int angle, bool antiAlias,
         bool autoEnlarge, bool measureOnly);
+    TIEQuadCoords ProjectCard(
+        const TIEBitmap& source, const TIECardPose& card, int specularAlphaMin, int specularAlphaMax, bool mergeAlpha);
     void Detach();
     void OwnBitmap();
     void SelectArea(TIEProcArea& area, bool extract, bool withAlpha);

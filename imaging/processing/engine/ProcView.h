@@ -40,6 +40,7 @@ public:
     virtual bool Selected() const = 0;
     virtual const TIEMask& SelectionMask() const = 0;
     virtual const std::vector<QPoint>& PolySel() const = 0; // outline of the last shape
+    virtual void Deselect() = 0;
 
     // ---- The undo states that are streams. False: the view keeps no such state.
     virtual bool ProcSaveState(TIEUndoSource source, QIODevice& stream) = 0;

@@ -1,7 +1,9 @@
 #include "imaging/processing/pixels/Dib.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/Rounding.h"
 #include "imaging/processing/pixels/BitRows.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/pixels/VideoPixels.h"
 
 #include <QtEndian>
@@ -256,4 +258,17 @@ int IEDIBToDibbitmap(const QByteArray& dib, QImage& image, const QByteArray& pix
     if (bits > 0)
         image = bitmap.ToQImage().copy();
     return bits;
+}
+
+void IEApplyGammaToDIB(QByteArray& dib, double gamma)
+{
+    const std::optional<Header> header = Header::Read(dib);
+    if (!header || header->bits != 24 || header->compression != Uncompressed || !(gamma > 0))
+        return;
+    const size_t rowSize = RowSize(header->width, 24), rows = size_t(header->Rows());
+    if ((size_t(dib.size()) - header->size) / rowSize < rows)
+        return;
+    const auto table = IEMakeLevelTable([gamma](int i) { return IERound(std::pow(i / 255.0, 1 / gamma) * 255); });
+    for (char& level : std::span(dib.data() + header->size, rowSize * rows))
+        level = char(table[uint8_t(level)]);
 }

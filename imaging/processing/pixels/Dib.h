@@ -18,3 +18,6 @@ QByteArray IECopyBitmapToDIB(
 // The bitmap becomes ie1g or ie24RGB; `dpi` takes each resolution that the header states.
 int IECopyDIBToBitmap(const QByteArray& dib, TIEBitmap& bitmap, const QByteArray& pixels = {}, QSize* dpi = nullptr);
 int IEDIBToDibbitmap(const QByteArray& dib, QImage& image, const QByteArray& pixels = {});
+
+// Brightens the middle tones for a gamma above 1. Only whole, uncompressed pictures of 24 bits are changed.
+void IEApplyGammaToDIB(QByteArray& dib, double gamma);

@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/ColorModels.h"
+#include "imaging/processing/pixels/Area.h"
 
 #include <cstring>
 
@@ -144,4 +145,31 @@ bool IEReadVideoPixels(uint32_t code, QByteArrayView data, TIEBitmap& bitmap)
     if (const PackedLayout* packed = Find(PackedLayouts, code))
         return ReadPacked(*packed, bytes, size, bitmap);
     return code == CLJR && ReadCLJR(bytes, size, bitmap);
+}
+
+bool IENV12ToBitmap(QByteArrayView data, TIEBitmap& bitmap, bool topDown, int stride)
+{
+    if (bitmap.IsEmpty() || bitmap.PixelFormat() != ie24RGB || (stride != 0 && stride < bitmap.Width()))
+        return false;
+    const auto width = size_t(bitmap.Width()), height = size_t(bitmap.Height()), size = size_t(data.size());
+    const auto rowBytes = [stride](size_t used) { return stride ? size_t(stride) : (used + 3) / 4 * 4; };
+    const size_t luminanceRow = rowBytes(width), pairsRow = rowBytes(width / 2 * 2);
+    if (size < luminanceRow * height + pairsRow * (height / 2))
+        return false;
+    // An odd last column or row has differences of its own where the frame holds them, else its neighbour's.
+    const size_t pairs = pairsRow / 2, pairRows = pairs ? (size - luminanceRow * height) / pairsRow : 0;
+    const auto* bytes = reinterpret_cast<const uint8_t*>(data.data());
+    static constexpr uint8_t Gray[] = { 128, 128 };
+    IEForRows(TIEArea::Of(bitmap), {}, [&](int y) {
+        const uint8_t* luminance = bytes + luminanceRow * size_t(y);
+        const uint8_t* differences =
+            pairRows ? bytes + luminanceRow * height + pairsRow * std::min(size_t(y / 2), pairRows - 1) : Gray;
+        const size_t lastPair = pairRows ? pairs - 1 : 0;
+        TRGB* out = bitmap.Scanline<TRGB>(topDown ? y : bitmap.Height() - 1 - y);
+        for (size_t x = 0; x < width; ++x) {
+            const uint8_t* pair = differences + 2 * std::min(x / 2, lastPair);
+            out[x] = WholeNumbers(luminance[x], pair[0], pair[1]);
+        }
+    });
+    return true;
 }

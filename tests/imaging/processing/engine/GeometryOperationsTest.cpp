@@ -1,12 +1,24 @@
 #include "tests/imaging/processing/engine/EveryOperation.h"
 
+#include "imaging/drawing/Shapes.h"
 #include "imaging/processing/alpha/Shadow.h"
+#include "imaging/processing/analysis/Density.h"
+#include "imaging/processing/compose/Projection.h"
+#include "imaging/processing/distort/Lens.h"
+#include "imaging/processing/filters/Deinterlace.h"
+#include "imaging/processing/geometry/Crop.h"
 #include "imaging/processing/geometry/Flip.h"
-#include "imaging/processing/geometry/Rotate.h"
+#include "tests/support/Pictures.h"
 
 namespace {
 
 using enum TReach;
+
+const TIEBitmap& Card()
+{
+    static const TIEBitmap card = NoisyPicture(6, 5, ie32RGB, true);
+    return card;
+}
 
 const TEveryOperation Operations = {
     { "Flip", WholeImage, [](auto& proc) { proc.Flip(fdHorizontal); } },
@@ -19,6 +31,44 @@ const TEveryOperation Operations = {
     { "AddSoftShadow", WholeImage, [](auto& proc) { proc.AddSoftShadow(1.5, 2, iespTopRight); } },
     { "AddInnerShadow", WholeImage, [](auto& proc) { proc.AddInnerShadow(1.5, 2, -1); } },
     { "RoundImage", Selection, [](auto& proc) { proc.RoundImage(5, 12); } },
+    { "RotateAndCrop", WholeImage, [](auto& proc) { proc.RotateAndCrop(12, ierBilinear, 1, iecaAngledPhoto); } },
+    { "Crop", WholeImage, [](auto& proc) { proc.Crop(-2, 1, 6, 12); } },
+    { "CropTurned", WholeImage, [](auto& proc) { proc.Crop(QRect(2, 1, 9, 7), 20, ierFast); } },
+    { "CropPerspective", WholeImage, [](auto& proc) { proc.Crop({ { -2, 1 }, { 11, 0 }, { 14, 9 }, { 1, 8 } }); } },
+    { "CropShape", WholeImage, [](auto& proc) { proc.Crop(0, 0, 9, 9, iesHeart); } },
+    { "CropShapeFilled", WholeImage, [](auto& proc) { proc.Crop(-3, -3, 9, 9, iesStar5, 0x2040FF, true, 30); } },
+    { "AutoCrop", WholeImage, [](auto& proc) { proc.AutoCrop(100, clNone, true, false, 0.2); } },
+    { "AutoCropInner", WholeImage, [](auto& proc) { proc.AutoCrop(60, clNone, true, true, 0.3); }, MayChangeNothing },
+    { "AutoCrop2", WholeImage, [](auto& proc) { proc.AutoCrop2(12); } },
+    { "CropTransparentBorder", WholeImage, [](auto& proc) { proc.CropTransparentBorder(); },
+        WithoutUndo | MayChangeNothing },
+    { "MakeTile", WholeImage, [](auto& proc) { proc.MakeTile(2, 3); } },
+    { "JoinBitmaps", WholeImage, [](auto& proc) { proc.JoinBitmaps(nullptr, &Card(), false, clNone, true, 0.5); },
+        WithoutUndo },
+    { "BumpMapping", Selection, [](auto& proc) { proc.BumpMapping(4, 4, 9, 7, 30, { 200, 220, 255 }); } },
+    { "Lens", Selection, [](auto& proc) { proc.Lens(6, 4, 14, 9, -3); } },
+    { "Wave", Selection, [](auto& proc) { proc.Wave(3, 2, 40, false); } },
+    { "WaveReflective", Selection, [](auto& proc) { proc.Wave(INT32_MAX, -5, 0, true); } },
+    { "RadialStretch", Selection, [](auto& proc) { proc.RadialStretch({ 0.1, 0, 0, 1 }, {}, { 1e300, 0, 0, 2 }); } },
+    { "PerspectiveDraw", Selection, [](auto& proc) { proc.PerspectiveDraw(Card(), { -1, 0, 9, 1, 15, 9, 1, 7 }); } },
+    { "ProjectDraw", Selection, [](auto& proc) { proc.ProjectDraw(Card(), { 5, 3, 8, 6, 1, 0, 30, 10, 40 }, 0, 200, true); } },
+
+    { "Maximum", Selection, [](auto& proc) { proc.Maximum(1); } },
+    { "Minimum", Selection, [](auto& proc) { proc.Minimum(INT32_MAX); } },
+    { "Opening", Selection, [](auto& proc) { proc.Opening(2); } },
+    { "Closing", Selection, [](auto& proc) { proc.Closing(1); } },
+    { "RemoveIsolatedBits", Selection, [](auto& proc) { proc.RemoveIsolatedPixels(1, 3, false); } },
+    { "RemoveIsolatedColors", Selection, [](auto& proc) { proc.RemoveIsolatedPixels(2, 3, true); } },
+    { "RemoveNoise", Selection, [](auto& proc) { proc.RemoveNoise(4); } },
+    { "PaintMark", Selection, [](auto& proc) { proc.PaintMark(1, { 1, 2, 3 }); } },
+    { "Deinterlace", WholeImage, [](auto& proc) { proc.Deinterlace(iedIntelliMerge); } },
+    { "ConvertToBW_FloydSteinberg", WholeImage, [](auto& proc) { proc.ConvertToBW_FloydSteinberg(true); } },
+    { "EdgeDetect_Sobel", WholeImage, [](auto& proc) { proc.EdgeDetect_Sobel(); } },
+    { "EdgeDetect_ShenCastan", WholeImage, [](auto& proc) { proc.EdgeDetect_ShenCastan(0.5, 0.8, 99, 2); } },
+    { "CalcDensityHistogram", Nothing, [](auto& proc) { proc.CalcDensityHistogram(100, 100); } },
+    { "CalcOrientation", Nothing, [](auto& proc) { proc.CalcOrientation(); } },
+    { "SkewDetection", Nothing, [](auto& proc) { proc.SkewDetection(8, 20, 1, false); } },
+    { "SkewDetectionFine", Nothing, [](auto& proc) { proc.SkewDetectionFine(0, 2, 6, true); } },
 };
 
 } // namespace
