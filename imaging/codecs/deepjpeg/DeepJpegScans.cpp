@@ -32,7 +32,8 @@ TBlock Cosines()
     TBlock cosines;
     for (size_t u = 0; u < 8; ++u)
         for (size_t x = 0; x < 8; ++x)
-            cosines[u][x] = float(std::cos(double((2 * x + 1) * u) * std::numbers::pi / 16) * (u ? 0.5 : 0.125 * std::sqrt(8)));
+            cosines[u][x] =
+                float(std::cos(double((2 * x + 1) * u) * std::numbers::pi / 16) * (u ? 0.5 : 0.125 * std::sqrt(8)));
     return cosines;
 }
 
@@ -156,9 +157,9 @@ bool TDeepJpegDecoder::DecodeBlocks(const TScan& scan)
 bool TDeepJpegDecoder::DecodeScan(const TScan& scan)
 {
     using D = TDeepJpegDecoder;
-    constexpr std::array byPredictor = { &D::DecodeLossless<1>, &D::DecodeLossless<2>, &D::DecodeLossless<3>,
+    constexpr std::array ByPredictor = { &D::DecodeLossless<1>, &D::DecodeLossless<2>, &D::DecodeLossless<3>,
         &D::DecodeLossless<4>, &D::DecodeLossless<5>, &D::DecodeLossless<6>, &D::DecodeLossless<7> };
     if (!fFrame.IsLossless())
         return DecodeBlocks(scan);
-    return scan.Predictor >= 1 && scan.Predictor <= 7 && (this->*byPredictor[size_t(scan.Predictor - 1)])(scan);
+    return scan.Predictor >= 1 && scan.Predictor <= 7 && (this->*ByPredictor[size_t(scan.Predictor - 1)])(scan);
 }

@@ -20,7 +20,7 @@ constexpr int Tolerance = 4;
 constexpr int SecondsForOddFile = 20; // with sanitizers
 
 // Files where the decoder that wrote the list is wrong, or may rightly see something else.
-const char* const otherOpinions[] = {
+const char* const OtherOpinions[] = {
     "good/bmp/b/badrle.bmp", // codes that lead outside the picture
     "good/bmp/g/pal4rle.bmp", // should look like pal4.bmp
     "good/bmp/q/pal4rletrns.bmp",
@@ -112,7 +112,7 @@ void ExpectFilesAsListed(const QString& folder)
     while (!list.atEnd()) {
         const QStringList fields = QString::fromUtf8(list.readLine().trimmed()).split(u'\t');
         ASSERT_EQ(fields.size(), 6);
-        const bool disputed = std::ranges::find(otherOpinions, fields[0]) != std::end(otherOpinions);
+        const bool disputed = std::ranges::find(OtherOpinions, fields[0]) != std::end(OtherOpinions);
         if (IsKnownImageFormat(fields[0]) && !disputed)
             samples.push_back(
                 { folder + fields[0], fields[1].toInt(), fields[2].toInt(), fields[3].toInt(), fields[5], {}, {}, 0 });
