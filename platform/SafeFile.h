@@ -21,11 +21,12 @@ public:
     bool Open();
     QIODevice& Device(); // empty at first; readable, writable and seekable. Only between Open and Commit
     bool Commit(); // closes the device; false if any write since Open failed
-    QString Error() const { return fError; } // a sentence for the user, with the path
+    QString Error() const; // a sentence for the user, with the path; there as soon as a write has failed
 
 private:
     class TTarget;
 
+    QString Sentence(int systemError) const;
     bool Fail(int systemError);
 
     QString fPath;

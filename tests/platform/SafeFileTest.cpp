@@ -8,6 +8,8 @@
 #include <csignal>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 namespace {
@@ -102,6 +104,57 @@ TEST_F(SafeFile, KeepsTheModeAndFollowsLinks)
     struct stat kept;
     ASSERT_EQ(stat(QFile::encodeName(Path).constData(), &kept), 0);
     EXPECT_EQ(kept.st_mode & 07777, 0640u);
+}
+
+TEST_F(SafeFile, LinksLeadWhereTheSystemSays)
+{
+    const auto link = [&](const char* target, const char* name) {
+        return symlink(target, QFile::encodeName(Folder.filePath(name)).constData()) == 0;
+    };
+    ASSERT_TRUE(QDir(Folder.path()).mkpath("real/album") && QDir(Folder.path()).mkpath("home"));
+    ASSERT_TRUE(link("../real/album", "home/album") && link("../p.jpg", "real/album/l.jpg") && link("loop", "loop"));
+    EXPECT_TRUE(IEReplaceFile(Folder.filePath("home/album/l.jpg"), "edited"));
+    EXPECT_EQ(Content(Folder.filePath("real/p.jpg")), "edited");
+    EXPECT_EQ(Content(Folder.filePath("home/p.jpg")), "missing");
+    EXPECT_FALSE(IEReplaceFile(Folder.filePath("loop"), "x"));
+}
+
+TEST_F(SafeFile, NeverWritesUnderAnotherName)
+{
+    QString error;
+    EXPECT_FALSE(IEReplaceFile(Folder.filePath(QFile::decodeName("caf\xE9.jpg")), "x", &error));
+    EXPECT_TRUE(error.contains("UTF-8"));
+    EXPECT_EQ(Files(), 1);
+}
+
+TEST_F(SafeFile, DoesntTakeTheFoldersAccessList)
+{
+    // Version 2, then tag, rights and id of: the owner, user 12345, the group, the mask, the others.
+    const QByteArray list = QByteArray::fromHex(
+        "02000000 01000700ffffffff 0200070039300000 04000500ffffffff 10000700ffffffff 20000000ffffffff");
+    if (setxattr(qPrintable(Folder.path()), "system.posix_acl_default", list.constData(), size_t(list.size()), 0) != 0)
+        GTEST_SKIP() << "needs a file system with access lists";
+    const QByteArray path = QFile::encodeName(Path);
+    chmod(path.constData(), 0640);
+    ASSERT_TRUE(IEReplaceFile(Path, "new"));
+    EXPECT_LT(getxattr(path.constData(), "system.posix_acl_access", nullptr, 0), 0);
+}
+
+TEST_F(SafeFile, AGroupThatCantBeKeptPassesNoRightsOn)
+{
+    constexpr uid_t User = 12345;
+    const QByteArray path = QFile::encodeName(Path);
+    if (chown(path.constData(), User, User + 1) != 0)
+        GTEST_SKIP() << "needs the right to give files away";
+    chmod(path.constData(), 0664);
+    chmod(qPrintable(Folder.path()), 0777);
+    if (fork() == 0)
+        _exit(setgid(User) == 0 && setuid(User) == 0 && IEReplaceFile(Path, "new") ? 0 : 1);
+    wait(nullptr);
+    struct stat now;
+    ASSERT_EQ(stat(path.constData(), &now), 0);
+    EXPECT_EQ(now.st_gid, User);
+    EXPECT_EQ(now.st_mode & 07777, 0644u);
 }
 
 TEST_F(SafeFile, FullDiskLeavesTheOldFile)

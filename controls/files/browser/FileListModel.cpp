@@ -368,13 +368,15 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error)
     if (newName == old.Name)
         return true;
     Collapse(old.Path()); // the rows that leave stand after this one
-    if (QString problem = RenameFile(old.Path(), newName); !problem.isEmpty()) {
+    if (QString problem = RenameFile(old.Path(), newName, old.ForeignName); !problem.isEmpty()) {
         if (error)
             *error = problem;
         return false;
     }
     TFileEntry& entry = *fEntries[size_t(row)];
     entry.Name = newName;
+    if (!std::exchange(entry.ForeignName, {}).isEmpty())
+        entry.IsBroken = !QFile::exists(entry.Path());
     entry.IsHidden = newName.startsWith(QLatin1Char('.'));
     entry.Type = &FileTypeOf(newName, entry.IsFolder);
     entry.Key = MakeNameCollator().sortKey(newName);

@@ -25,6 +25,7 @@ struct TPictureFacts
 struct TFileEntry
 {
     QString Name;
+    QByteArray ForeignName; // the bytes of a name that isn't UTF-8: Name only looks like it, and opens nothing
     QString Folder; // absolute, without a slash at the end; empty for the root "/"
     qint64 Size = 0; // bytes; 0 for a folder
     qint64 Modified = 0; // milliseconds since 1970

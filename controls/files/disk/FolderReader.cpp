@@ -112,9 +112,10 @@ private:
         }
         if (!IsWanted(entry))
             return;
-        // A name that isn't valid text can't be opened by its text.
-        if (entry.Name.contains(QChar::ReplacementCharacter) && !QFile::exists(path + QLatin1Char('/') + entry.Name))
+        if (shownName.isNull() && entry.Name.contains(QChar::ReplacementCharacter) && QFile::encodeName(entry.Name) != name) {
+            entry.ForeignName = name;
             entry.IsBroken = true;
+        }
         entry.HasSubfolders = entry.IsFolder && fRequest.AskSubfolders && HasSubfolders(folder, name, facts.stx_nlink);
         entry.Folder = path;
         entry.Modified = Milliseconds(facts.stx_mtime);

@@ -50,6 +50,8 @@ bool TFileList::viewportEvent(QEvent* event)
 // The whole name where it doesn't fit, or all facts when the option asks for them.
 QString TFileList::HintOf(int row) const
 {
+    if (!fFiles->Entry(row).ForeignName.isEmpty())
+        return PlainToolTip(tr("The name \"%1\" is not valid UTF-8. Rename the file to open it.").arg(fFiles->Text(row, fcName)));
     QString name = fFiles->Text(row, fcName).toHtmlEscaped();
     if (!fDetailedHint)
         return fontMetrics().horizontalAdvance(fFiles->Text(row, fcName)) > NameRect(row).width()

@@ -86,14 +86,17 @@ QString FoldersText(const QStringList& paths)
 
 } // namespace
 
-QString RenameFile(const QString& path, const QString& newName)
+QString RenameFile(const QString& path, const QString& newName, const QByteArray& foreignName)
 {
     if (newName.trimmed().isEmpty() || newName == QLatin1String(".") || newName == QLatin1String(".."))
         return Tr("Please type a name.");
     if (newName.contains(QLatin1Char('/')) || newName.contains(QChar::Null))
         return Tr("A name can't contain \"/\".");
-    QString target = path.left(path.lastIndexOf(QLatin1Char('/')) + 1) + newName;
-    int error = MoveWithoutReplacing(QFile::encodeName(path), QFile::encodeName(target));
+    if (!foreignName.isEmpty() && newName.contains(QChar::ReplacementCharacter))
+        return Tr("Please replace every \"%1\" in the name.").arg(QChar(QChar::ReplacementCharacter));
+    const QByteArray folder = QFile::encodeName(path.left(path.lastIndexOf(QLatin1Char('/')) + 1));
+    const QByteArray from = foreignName.isEmpty() ? QFile::encodeName(path) : folder + foreignName;
+    int error = MoveWithoutReplacing(from, folder + QFile::encodeName(newName));
     if (error == 0)
         return {};
     if (error == EEXIST)

@@ -7,7 +7,7 @@ class QMimeData;
 class QWidget;
 
 // These answer an empty text, or a sentence that says what went wrong.
-QString RenameFile(const QString& path, const QString& newName);
+QString RenameFile(const QString& path, const QString& newName, const QByteArray& foreignName = {}); // see TFileEntry
 QString MakeNewFolder(const QString& parent, QString& made); // "New Folder", "New Folder 2" ...
 
 // To the trash, or for good. Asks first for the latter, and for folders. Errors are shown over `window`.

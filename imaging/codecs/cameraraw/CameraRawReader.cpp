@@ -24,6 +24,25 @@ int ReportProgress(void* self, LibRaw_progress, int, int)
     return !progress.Report(std::min(++progress.Val * 100 / Steps, 100)); // anything but 0 stops it
 }
 
+// Rows without padding, red first.
+bool TakeBitmap(const libraw_processed_image_t& image, TIEBitmap& bitmap)
+{
+    const bool isGray = image.colors == 1;
+    const size_t rowBytes = size_t(image.width) * image.colors * image.bits / 8;
+    const TIEPixelFormat format = image.bits == 8 ? (isGray ? ie8g : ie24RGB) : (isGray ? ie16g : ie48RGB);
+    if ((!isGray && image.colors != 3) || (image.bits != 8 && image.bits != 16)
+        || rowBytes * image.height > image.data_size || !bitmap.Allocate(image.width, image.height, format))
+        return false;
+    const uint8_t* from = image.data;
+    for (int y = 0; y < image.height; ++y, from += rowBytes) {
+        std::memcpy(bitmap.Scanline(y), from, rowBytes);
+        if (format == ie24RGB)
+            for (TRGB& pixel : std::span(bitmap.Scanline<TRGB>(y), image.width))
+                std::swap(pixel.r, pixel.b);
+    }
+    return true;
+}
+
 class TRawReader
 {
 public:
@@ -136,8 +155,10 @@ bool TRawReader::ReadEmbedded(QSize atLeast)
     if (fDecoder->unpack_thumb() != LIBRAW_SUCCESS)
         return false;
     const std::unique_ptr<libraw_processed_image_t, TMemoryDeleter> image(fDecoder->dcraw_make_mem_thumb());
-    if (!image || image->type != LIBRAW_IMAGE_JPEG)
+    if (!image)
         return false;
+    if (image->type == LIBRAW_IMAGE_BITMAP)
+        return image->width >= atLeast.width() && image->height >= atLeast.height() && TakeBitmap(*image, fBitmap);
     TIEBlockStream stream(QByteArrayView(image->data, qsizetype(image->data_size)));
     TIOParams options;
     options.GetMetaData = false;

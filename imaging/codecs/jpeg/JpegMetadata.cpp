@@ -2,55 +2,70 @@
 
 #include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/jpeg/ExtendedXmp.h"
 #include "imaging/codecs/jpeg/PhotoshopResources.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/metadata/ExifBlock.h"
-#include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/IOParams.h"
 
 namespace {
 
+bool IsPhotoshopMarker(const TIEMarkerList& markers, int index)
+{
+    return markers.MarkerType(index) == iejmAPP13 && IEIsPhotoshopData(markers.MarkerData(index));
+}
+
+std::vector<QByteArray> PhotoshopSegments(const TIEMarkerList& markers)
+{
+    std::vector<QByteArray> segments;
+    for (int i = 0; i < markers.Count(); ++i)
+        if (IsPhotoshopMarker(markers, i))
+            segments.push_back(markers.MarkerData(i));
+    return segments;
+}
+
 bool UpdateIPTC(TIEMarkerList& markers, const TIEIPTCInfoList& info)
 {
-    if (!info.UserChanged && !(markers.Count() == 0 && info.Count() > 0))
+    std::vector<QByteArray> segments = PhotoshopSegments(markers);
+    if (!info.UserChanged && (info.Count() == 0 || markers.IndexOf(iejmAPP13) >= 0))
         return true;
-    std::vector<QByteArray> segments;
-    std::vector<int> places;
-    for (int i = 0; i < markers.Count(); ++i)
-        if (markers.MarkerType(i) == iejmAPP13 && IEIsPhotoshopData(markers.MarkerData(i))) {
-            segments.push_back(markers.MarkerData(i));
-            places.push_back(i);
-        }
     if (!IEReplaceIPTCRecords(segments, info))
         return false;
-    while (!places.empty()) {
-        markers.DeleteMarker(places.back());
-        places.pop_back();
-    }
+    for (int i = markers.Count() - 1; i >= 0; --i)
+        if (IsPhotoshopMarker(markers, i))
+            markers.DeleteMarker(i);
     for (const QByteArray& segment : segments)
         markers.AddMarker(iejmAPP13, segment);
     return true;
 }
 
-// Replaces the first marker that `isOld` accepts.
-template <typename IsOld> bool ReplaceAPP1(TIEMarkerList& markers, const QByteArray& block, const IsOld& isOld)
+bool UpdateEXIF(TIEMarkerList& markers, const TIOParams& params)
 {
+    if (!params.EXIF_HasEXIFData)
+        return true;
+    const QByteArray block = BuildExifBlock(params, true, TIEMarkerList::MaxLength);
     for (int i = 0; i < markers.Count(); ++i)
-        if (markers.MarkerType(i) == iejmAPP1 && isOld(markers.MarkerData(i))) {
+        if (markers.MarkerType(i) == iejmAPP1 && IEIsExifData(markers.MarkerData(i)))
+            return markers.SetMarker(i, iejmAPP1, block);
+    return markers.AddMarker(iejmAPP1, block) >= 0;
+}
+
+bool UpdateAnnotations(TIEMarkerList& markers, const TIOParams& params)
+{
+    for (int i = markers.Count() - 1; i >= 0; --i)
+        if (markers.MarkerType(i) == iejmAPP1 && TIEZidarUdAnnot::BufferContainsZidarUdAnnot(markers.MarkerData(i)))
             markers.DeleteMarker(i);
-            break;
-        }
+    const QByteArray block = params.ZidarUdAnnot->SaveToBuffer();
     return block.isEmpty() || markers.AddMarker(iejmAPP1, block) >= 0;
 }
 
 } // namespace
 
-bool IEJpegBuildEXIF(const TIOParams& params, QByteArray& block)
+bool IEJpegReadIPTC(TIOParams& params)
 {
-    block = params.EXIF_HasEXIFData ? BuildExifBlock(params, true, TIEMarkerList::MaxLength) : QByteArray();
-    return block.size() <= TIEMarkerList::MaxLength;
+    return IEReadIPTCRecords(PhotoshopSegments(*params.JPEG_MarkerList), *params.IPTC_Info);
 }
 
 bool IEJpegUpdateMarkers(TIOParams& params)
@@ -61,10 +76,6 @@ bool IEJpegUpdateMarkers(TIOParams& params)
         IEUpdatePhotoshopResolution(segment, params.DpiX, params.DpiY);
         markers.SetMarker(i, iejmAPP13, segment);
     }
-    QByteArray exif;
-    return UpdateIPTC(markers, *params.IPTC_Info) && IEJpegBuildEXIF(params, exif)
-        && (exif.isEmpty() || ReplaceAPP1(markers, exif, IEIsExifData))
-        && ReplaceAPP1(markers, IEBuildXMPBlock(params), IEIsXMPData)
-        && ReplaceAPP1(markers, params.ZidarUdAnnot->SaveToBuffer(),
-            [](QByteArrayView data) { return TIEZidarUdAnnot::BufferContainsZidarUdAnnot(data); });
+    IEJpegPutXMP(markers, params);
+    return UpdateIPTC(markers, *params.IPTC_Info) && UpdateEXIF(markers, params) && UpdateAnnotations(markers, params);
 }

@@ -3,6 +3,8 @@
 #include "imaging/codecs/deepjpeg/DeepJpegReader.h"
 #include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/jpeg/ExtendedXmp.h"
+#include "imaging/codecs/jpeg/JpegMetadata.h"
 #include "imaging/codecs/jpeg/JpegProfile.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
 #include "imaging/io/blocks/IptcInfo.h"
@@ -93,7 +95,7 @@ public:
         FinishProfile();
         if (fHasOrientation && fParams.JPEG_EnableAdjustOrientation) {
             IEApplyEXIFOrientation(fBitmap, fParams.EXIF_Orientation);
-            fParams.SetOrientation(1);
+            fParams.SetOrientationApplied();
             fParams.Width = fBitmap.Width();
             fParams.Height = fBitmap.Height();
         }
@@ -110,13 +112,23 @@ private:
         fParams.DpiY = int(fEngine.Decomp_GetYDensity() * scale);
     }
 
+    // As far as one segment holds it.
+    static bool JoinExif(TIEMarkerList& markers, const TIEJpegMarker& marker)
+    {
+        const int last = markers.Count() - 1;
+        return marker.Id == iejmAPP1 && IEIsExifContinuation(marker.Data) && last >= 0
+            && markers.MarkerType(last) == iejmAPP1 && IEIsExifData(markers.MarkerData(last))
+            && markers.SetMarker(
+                last, iejmAPP1, markers.MarkerData(last) + marker.Data.sliced(IEExifHeader.size()).toByteArray());
+    }
+
     void TakeMarkers()
     {
         TIEMarkerList& markers = *fParams.JPEG_MarkerList;
         markers.Clear();
         bool first = true; // the JFIF header, which a writer makes anew
         for (const TIEJpegMarker& marker : fEngine.Decomp_GetMarkerList()) {
-            if (marker.Id != iejmAPP0 || !first)
+            if ((marker.Id != iejmAPP0 || !first) && !JoinExif(markers, marker))
                 markers.AddMarker(marker.Id, marker.Data.toByteArray());
             first = first && marker.Id != iejmAPP0;
         }
@@ -134,7 +146,9 @@ private:
 
     void TakeMetadata()
     {
-        TakeFirst(iejmAPP13, [&](const QByteArray& data) { return fParams.IPTC_Info->LoadFromStandardBuffer(data); });
+        if (!IEJpegReadIPTC(fParams))
+            TakeFirst(
+                iejmAPP13, [&](const QByteArray& data) { return fParams.IPTC_Info->LoadFromStandardBuffer(data); });
         const int dpiX = fParams.DpiX, dpiY = fParams.DpiY;
         fHasOrientation =
             TakeFirst(iejmAPP1, [&](const QByteArray& data) { return IELoadEXIFFromBuffer(data, fParams, true); });
@@ -142,6 +156,7 @@ private:
         fParams.DpiX = useExif ? ToDpi(fParams.EXIF_XResolution, fParams.EXIF_ResolutionUnit) : dpiX;
         fParams.DpiY = useExif ? ToDpi(fParams.EXIF_YResolution, fParams.EXIF_ResolutionUnit) : dpiY;
         TakeFirst(iejmAPP1, [&](const QByteArray& data) { return IEReadXMPFromBuffer(data, fParams); });
+        IEJpegTakeExtendedXMP(*fParams.JPEG_MarkerList, fParams);
         TakeFirst(iejmAPP1, [&](const QByteArray& data) { return fParams.ZidarUdAnnot->LoadFromBuffer(data); });
     }
 

@@ -1,139 +1,124 @@
 #include "imaging/codecs/jpeg/JpegSegments.h"
 
-#include "imaging/codecs/jpeg/JpegMetadata.h"
+#include "imaging/codecs/jpeg/JpegSplice.h"
 #include "imaging/codecs/jpeg/PhotoshopResources.h"
+#include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/libjpeg/JpegEngine.h"
+#include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/ExifEdit.h"
+#include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 
 #include <algorithm>
-#include <optional>
 
 namespace {
 
+using TChanges = std::vector<TJpegChange>;
+
 constexpr qint64 LongestPreamble = 150;
-constexpr qint64 CopySize = 1 << 20;
+constexpr qsizetype CopySize = 1 << 20;
+constexpr qsizetype BehindSOI = 2;
 
-bool HasLength(uint8_t marker)
+// `plan` answers false when the metadata finds no room.
+bool Rewrite(QIODevice& input, QIODevice& output, TProgressRec& progress,
+    const std::function<bool(const TJpegLayout&, TChanges&)>& plan)
 {
-    return marker >= 0xC0 && marker != 0xFF && !(marker >= 0xD0 && marker <= iejmEOI);
-}
+    const qint64 start = input.pos();
+    const QByteArray bytes = input.readAll();
+    if (!input.isSequential() && start + bytes.size() < input.size())
+        return progress.Abort(input.errorString());
+    const TJpegLayout file(bytes);
+    if (file.IsDamaged())
+        return progress.AbortDamaged(QStringLiteral("its segments are not those of a JPEG image"));
+    TChanges changes;
+    if (!plan(file, changes))
+        return progress.Abort(QStringLiteral("There is no room for this much metadata in the JPEG file."));
 
-// A segment of the file's head: its bytes from the marker on.
-struct TSegment
-{
-    uint8_t Marker;
-    qsizetype Begin;
-    qsizetype End;
-};
-
-class TJpegFile
-{
-public:
-    explicit TJpegFile(QByteArrayView bytes)
-        : fBytes(bytes)
-    {
-        qsizetype at = 0;
-        while (ParseSegment(at)) { }
-    }
-
-    bool IsDamaged() const { return fDamaged; }
-    const std::vector<TSegment>& Head() const { return fHead; } // what stands before the compressed data
-    QByteArrayView Data(const TSegment& segment) const
-    {
-        return fBytes.sliced(segment.Begin + 4, segment.End - segment.Begin - 4);
-    }
-
-private:
-    bool ParseSegment(qsizetype& at)
-    {
-        if (at >= fBytes.size())
+    const QByteArray changed = IESpliceJpeg(file, std::move(changes));
+    for (qsizetype done = 0; done < changed.size();) {
+        const qsizetype count = std::min(CopySize, changed.size() - done);
+        if (!IECheckedWrite(output, changed.constData() + done, count, progress))
             return false;
-        const void* found = std::memchr(fBytes.data() + at, 0xFF, size_t(fBytes.size() - at));
-        if (!found)
+        done += count;
+        if (!progress.Report(int(done * 100 / changed.size())))
             return false;
-        at = static_cast<const char*>(found) - fBytes.data();
-        if (at + 1 >= fBytes.size())
-            return false;
-        const uint8_t marker = uint8_t(fBytes[at + 1]);
-        if (marker == 0xFF) { // any number of these may stand before a marker
-            ++at;
-            return true;
-        }
-        if (marker == iejmEOI)
-            return false; // whatever follows isn't this image
-        if (!HasLength(marker)) {
-            at += 2;
-            fDamaged = marker > 0x01 && marker < 0xC0;
-            return !fDamaged;
-        }
-        const qsizetype length = at + 4 <= fBytes.size() ? IELoadBE16(fBytes.data() + at + 2) : 0;
-        if (length < 2 || at + 2 + length > fBytes.size()) {
-            fDamaged = !fInScan;
-            return false;
-        }
-        fInScan = fInScan || marker == iejmSOS;
-        if (!fInScan)
-            fHead.push_back({ marker, at, at + 2 + length });
-        at += 2 + length;
-        return true;
     }
-
-    QByteArrayView fBytes;
-    std::vector<TSegment> fHead;
-    bool fInScan = false;
-    bool fDamaged = false;
-};
-
-QByteArray MakeSegment(uint8_t marker, QByteArrayView data)
-{
-    QByteArray segment("\xFF\0\0\0", 4);
-    segment[1] = char(marker);
-    IEStoreBE16(segment.data() + 2, uint16_t(data.size() + 2));
-    return segment += data;
-}
-
-// The file with some segments left out and something new at one place.
-bool WriteChanged(QByteArrayView file, const std::vector<TSegment>& dropped, qsizetype place, QByteArrayView added,
-    QIODevice& output, TProgressRec& progress)
-{
-    std::vector<QByteArrayView> pieces;
-    qsizetype from = 0;
-    const auto keepUpTo = [&](qsizetype to) {
-        pieces.push_back(file.sliced(from, to - from));
-        from = to;
-    };
-    bool isPlaced = false;
-    const auto placeBefore = [&](qsizetype position) {
-        if (!isPlaced && place <= position) {
-            keepUpTo(place);
-            pieces.push_back(added);
-            isPlaced = true;
-        }
-    };
-    for (const TSegment& segment : dropped) {
-        placeBefore(segment.Begin);
-        keepUpTo(segment.Begin);
-        from = segment.End;
-    }
-    placeBefore(file.size());
-    keepUpTo(file.size());
-
-    qint64 done = 0;
-    for (QByteArrayView piece : pieces)
-        while (!piece.isEmpty()) {
-            const qint64 count = std::min(CopySize, qint64(piece.size()));
-            if (!IECheckedWrite(output, piece.data(), count, progress))
-                return false;
-            piece = piece.sliced(count);
-            done += count;
-            if (!progress.Report(int(done * 100 / (file.size() + added.size()))))
-                return false;
-        }
     return true;
 }
 
-// Behind the first APPn segments or, where the file has one, in place of the old block.
-std::optional<qsizetype> PlaceForIPTC(const std::vector<TSegment>& head)
+// ---- EXIF
+
+qsizetype PlaceForEXIF(const std::vector<TJpegSegment>& head)
+{
+    const auto first = std::ranges::find_if(
+        head, [](const TJpegSegment& segment) { return segment.Marker == iejmAPP0 || segment.Marker == iejmAPP1; });
+    return first == head.end() ? BehindSOI : first->End;
+}
+
+QByteArray BlockOf(const TJpegLayout& file, const TJpegSegment& segment)
+{
+    return file.Data(segment).toByteArray().mid(IEExifHeader.size());
+}
+
+bool IsWholeBlock(const QByteArray& block)
+{
+    return block.startsWith("II") || block.startsWith("MM");
+}
+
+// Further blocks stay, unless they would still tell a place that the record no longer has.
+bool EditEXIF(const TJpegLayout& file, std::span<const TJpegSegment> old, const TIOParams& params, TChanges& changes)
+{
+    constexpr qsizetype Largest = TIEMarkerList::MaxLength - IEExifHeader.size();
+    QByteArray blockOfFile = BlockOf(file, old[0]);
+    size_t next = 1;
+    // A block in several segments is joined, as the reader does it. One that is too large for that keeps its size.
+    const auto continues = [&] {
+        return next < old.size() && old[next].Begin == old[next - 1].End && IEIsExifContinuation(file.Data(old[next]));
+    };
+    while (continues() && blockOfFile.size() + BlockOf(file, old[next]).size() <= Largest)
+        blockOfFile += BlockOf(file, old[next++]);
+    const bool goesOn = continues();
+    std::optional<QByteArray> block = IEEditExifBlockOfFile(params, blockOfFile, goesOn ? blockOfFile.size() : Largest);
+    if (!block)
+        return false;
+    if (goesOn)
+        block->resize(blockOfFile.size(), '\0');
+    const QByteArray header = file.Data(old[0]).first(IEExifHeader.size()).toByteArray();
+    changes.push_back({ old[0].Begin, old[next - 1].End, IEMakeJpegSegment(iejmAPP1, header + *block) });
+
+    const auto hasPlace = [&](const TJpegSegment& segment) {
+        TIOParams read;
+        return IELoadEXIFFromBuffer(BlockOf(file, segment), read, false) && !read.EXIF_GPSVersionID.isEmpty();
+    };
+    if (next < old.size() && params.EXIF_GPSVersionID.isEmpty() && hasPlace(old[0]))
+        for (const TJpegSegment& segment : old.subspan(next))
+            if (hasPlace(segment))
+                changes.push_back({ segment.Begin, segment.End, {} });
+    return true;
+}
+
+bool PlanEXIF(const TJpegLayout& file, const TIOParams& params, TChanges& changes)
+{
+    const std::vector<TJpegSegment> old = file.Find(iejmAPP1, "Exif");
+    const auto first =
+        std::ranges::find_if(old, [&](const TJpegSegment& segment) { return IsWholeBlock(BlockOf(file, segment)); });
+    if (params.EXIF_HasEXIFData && !params.EXIF_Block.isEmpty() && first != old.end())
+        return EditEXIF(file, { first, old.end() }, params, changes);
+
+    for (const TJpegSegment& segment : old)
+        changes.push_back({ segment.Begin, segment.End, {} });
+    if (!params.EXIF_HasEXIFData)
+        return true;
+    const QByteArray block = BuildExifBlock(params, true, TIEMarkerList::MaxLength);
+    const qsizetype place = PlaceForEXIF(file.Head());
+    changes.push_back({ place, place, IEMakeJpegSegment(iejmAPP1, block) });
+    return block.size() <= TIEMarkerList::MaxLength;
+}
+
+// ---- IPTC
+
+// Behind the first APPn segments.
+qsizetype PlaceForIPTC(const std::vector<TJpegSegment>& head)
 {
     for (size_t i = 0; i < head.size(); ++i) {
         const uint8_t marker = head[i].Marker;
@@ -143,7 +128,25 @@ std::optional<qsizetype> PlaceForIPTC(const std::vector<TSegment>& head)
         if (marker >= iejmAPP0 && marker < iejmAPP13 && !(next >= iejmAPP0 && next <= iejmAPP13))
             return head[i].End;
     }
-    return {};
+    return BehindSOI;
+}
+
+bool PlanIPTC(const TJpegLayout& file, const TIEIPTCInfoList& info, TChanges& changes)
+{
+    const std::vector<TJpegSegment> old = file.Find(iejmAPP13, IEPhotoshopHeader);
+    std::vector<QByteArray> segments;
+    for (const TJpegSegment& segment : old)
+        segments.push_back(file.Data(segment).toByteArray());
+    if (!IEReplaceIPTCRecords(segments, info))
+        return false;
+    // The segments take the old places in their order, and what is more follows the last.
+    const qsizetype end = old.empty() ? PlaceForIPTC(file.Head()) : old.back().End;
+    for (size_t i = 0; i < std::max(old.size(), segments.size()); ++i) {
+        const QByteArray bytes = i < segments.size() ? IEMakeJpegSegment(iejmAPP13, segments[i]) : QByteArray();
+        changes.push_back(
+            i < old.size() ? TJpegChange { old[i].Begin, old[i].End, bytes } : TJpegChange { end, end, bytes });
+    }
+    return true;
 }
 
 } // namespace
@@ -172,7 +175,7 @@ qint64 IEJpegStreamLength(QIODevice& stream)
             byte = input.Byte();
             if (byte == iejmEOI)
                 break;
-            if (byte >= 0 && HasLength(uint8_t(byte))) {
+            if (byte >= 0 && IEJpegMarkerHasLength(uint8_t(byte))) {
                 input.Skip(std::max(0, input.BE<uint16_t>() - 2));
                 byte = input.Byte();
             }
@@ -185,45 +188,12 @@ qint64 IEJpegStreamLength(QIODevice& stream)
 
 bool IEJpegReplaceEXIF(QIODevice& input, QIODevice& output, const TIOParams& params, TProgressRec& progress)
 {
-    QByteArray block;
-    const QByteArray bytes = input.readAll();
-    const TJpegFile file(bytes);
-    if (file.IsDamaged() || !IEJpegBuildEXIF(params, block))
-        return false;
-
-    std::vector<TSegment> dropped;
-    qsizetype place = -1;
-    for (const TSegment& segment : file.Head()) {
-        if (place < 0 && (segment.Marker == iejmAPP0 || segment.Marker == iejmAPP1))
-            place = segment.End;
-        if (segment.Marker == iejmAPP1 && file.Data(segment).startsWith("Exif"))
-            dropped.push_back(segment);
-    }
-    if (place < 0)
-        return false;
-    const QByteArray added = block.isEmpty() ? block : MakeSegment(iejmAPP1, block);
-    return WriteChanged(bytes, dropped, place, added, output, progress);
+    return Rewrite(input, output, progress,
+        [&](const TJpegLayout& file, TChanges& changes) { return PlanEXIF(file, params, changes); });
 }
 
 bool IEJpegReplaceIPTC(QIODevice& input, QIODevice& output, const TIEIPTCInfoList& info, TProgressRec& progress)
 {
-    const QByteArray bytes = input.readAll();
-    const TJpegFile file(bytes);
-    const std::optional<qsizetype> place = PlaceForIPTC(file.Head());
-    if (file.IsDamaged() || !place)
-        return false;
-
-    std::vector<TSegment> dropped;
-    std::vector<QByteArray> blocks;
-    for (const TSegment& segment : file.Head())
-        if (segment.Marker == iejmAPP13 && IEIsPhotoshopData(file.Data(segment))) {
-            dropped.push_back(segment);
-            blocks.push_back(file.Data(segment).toByteArray());
-        }
-    if (!IEReplaceIPTCRecords(blocks, info))
-        return false;
-    QByteArray added;
-    for (const QByteArray& block : blocks)
-        added += MakeSegment(iejmAPP13, block);
-    return WriteChanged(bytes, dropped, *place, added, output, progress);
+    return Rewrite(input, output, progress,
+        [&](const TJpegLayout& file, TChanges& changes) { return PlanIPTC(file, info, changes); });
 }

@@ -13,7 +13,7 @@ qint64 IEFindJpegSOI(QIODevice& stream, bool search = true);
 qint64 IEJpegStreamLength(QIODevice& stream);
 
 // Copy a file from the streams' positions on, with the EXIF or IPTC block of the record in place of its own. Without
-// such data in the record the old block is left out. False, and nothing written, for a damaged file, a file without a
-// place for the block, and a block larger than a segment.
+// such data in the record the old block is left out. False, and nothing written, for a damaged file and a
+// block larger than a segment.
 bool IEJpegReplaceEXIF(QIODevice& input, QIODevice& output, const TIOParams& params, TProgressRec& progress);
 bool IEJpegReplaceIPTC(QIODevice& input, QIODevice& output, const TIEIPTCInfoList& info, TProgressRec& progress);

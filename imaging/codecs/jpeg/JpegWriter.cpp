@@ -4,7 +4,7 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/jpeg/JpegProfile.h"
 #include "imaging/io/blocks/MarkerList.h"
-#include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/metadata/RowColors.h"
 #include "imaging/io/params/IOParams.h"
 
@@ -51,17 +51,20 @@ void Configure(TIEGenericJPEG& engine, const TIOParams& params)
 
 void WriteMarkers(TIEGenericJPEG& engine, TIOParams& params)
 {
-    if (params.InputICCProfile_Assigned()) {
-        const TIEICC& profile = params.InputICCProfile();
-        if (profile.IsValid() && !profile.IsApplied())
-            IEJpegAddICCMarkers(params);
-    }
+    const TIEJpegColors stored = Colors[params.JPEG_ColorSpace].Stored;
+    const bool isInk = stored == iejcCMYK || stored == iejcYCCK;
+    const bool fits = !IEProfileToWrite(params, stored == iejcGray ? "GRAY" : isInk ? "CMYK" : "RGB ").isEmpty();
+    if (fits)
+        IEJpegAddICCMarkers(params);
+    const bool dropsProfile = !fits && params.InputICCProfile_Assigned();
     TIEMarkerList& markers = *params.JPEG_MarkerList;
     markers.Sort();
     for (int i = 0; i < markers.Count(); ++i) {
-        // An index of further images in the file that was read: they aren't in this one.
-        const bool isImageIndex = markers.MarkerType(i) == iejmAPP2 && markers.MarkerData(i).startsWith("MPF");
-        if (markers.MarkerType(i) != iejmAPP14 && !isImageIndex) // the engine writes APP14 itself
+        // An index of further images in the file that was read is left out: they aren't in this one.
+        const QByteArray& data = markers.MarkerData(i);
+        const bool isLeftOut = markers.MarkerType(i) == iejmAPP2
+            && (data.startsWith("MPF") || (dropsProfile && data.startsWith("ICC_PROFILE")));
+        if (markers.MarkerType(i) != iejmAPP14 && !isLeftOut) // the engine writes APP14 itself
             engine.Comp_WriteMarker(markers.MarkerType(i), markers.MarkerData(i));
     }
 }

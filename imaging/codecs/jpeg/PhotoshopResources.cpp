@@ -6,7 +6,8 @@
 
 namespace {
 
-constexpr QByteArrayView Header("Photoshop 3.0\0", 14);
+constexpr QByteArrayView Header = IEPhotoshopHeader;
+constexpr QByteArrayView Signature("8BIM"), RecordsHead("8BIM\4\4");
 constexpr uint16_t ResolutionInfo = 0x03ED;
 constexpr uint16_t IPTCRecords = 0x0404;
 constexpr uint16_t IPTCChecksum = 0x0425;
@@ -51,6 +52,48 @@ QByteArray WithoutIPTC(QByteArrayView resources)
     return kept;
 }
 
+// The resources of the segments. One that doesn't begin with a resource goes on where the one before ended.
+std::vector<QByteArray> JoinSegments(const std::vector<QByteArray>& segments)
+{
+    std::vector<QByteArray> blocks;
+    for (const QByteArray& segment : segments) {
+        const QByteArray resources = segment.sliced(Header.size());
+        if (blocks.empty() || resources.startsWith(Signature))
+            blocks.emplace_back();
+        blocks.back() += resources;
+    }
+    return blocks;
+}
+
+bool LoadRecords(const QByteArray& block, TIEIPTCInfoList& info)
+{
+    return info.LoadFromStandardBuffer(Header.toByteArray() + block);
+}
+
+bool HasRecordsResource(const QByteArray& block)
+{
+    const qsizetype begin = block.indexOf(RecordsHead);
+    TByteReader reader(QByteArrayView(block).sliced(begin < 0 ? block.size() : begin));
+    TResource resource;
+    return NextResource(reader, resource);
+}
+
+// In the block's first IPTC resource. What stands there behind the old records stays.
+void PutRecords(QByteArray& block, const QByteArray& oldRecords, const QByteArray& records)
+{
+    const qsizetype begin = block.indexOf(RecordsHead);
+    TByteReader reader(QByteArrayView(block).sliced(begin + 6));
+    reader.Skip(reader.Byte() | 1);
+    const auto size = qsizetype(reader.BE<uint32_t>());
+    const qsizetype data = begin + 6 + qsizetype(reader.Position());
+    QByteArray rest = block.mid(data, size);
+    rest = !oldRecords.isEmpty() && rest.startsWith(oldRecords) ? rest.sliced(oldRecords.size()) : QByteArray();
+    QByteArray content = records + rest;
+    IEStoreBE32(block.data() + data - 4, uint32_t(content.size()));
+    content.append(content.size() % 2, '\0');
+    block.replace(data, std::min(size + size % 2, block.size() - data), content);
+}
+
 } // namespace
 
 bool IEIsPhotoshopData(QByteArrayView segment)
@@ -58,19 +101,39 @@ bool IEIsPhotoshopData(QByteArrayView segment)
     return segment.startsWith(Header);
 }
 
+bool IEReadIPTCRecords(const std::vector<QByteArray>& segments, TIEIPTCInfoList& info)
+{
+    return std::ranges::any_of(
+        JoinSegments(segments), [&](const QByteArray& block) { return LoadRecords(block, info); });
+}
+
 bool IEReplaceIPTCRecords(std::vector<QByteArray>& segments, const TIEIPTCInfoList& info)
 {
-    const QByteArray records = info.SaveToStandardBuffer(true);
-    if (records.size() > TIEMarkerList::MaxLength)
+    std::vector<QByteArray> blocks = JoinSegments(segments);
+    TIEIPTCInfoList old;
+    const auto read = std::ranges::find_if(blocks, [&](const QByteArray& block) { return LoadRecords(block, old); });
+    const QByteArray oldRecords = old.DataSets(), records = info.DataSets();
+    if (records == oldRecords)
+        return true;
+    const QByteArray resource = info.SaveToStandardBuffer(true);
+    if (resource.size() > TIEMarkerList::MaxLength && oldRecords.size() + Header.size() < TIEMarkerList::MaxLength)
         return false;
-    QByteArray others; // a resource may reach from one segment into the next
-    for (const QByteArray& segment : segments)
-        others += segment.mid(Header.size());
-    const QByteArray resources = records.mid(Header.size()) + WithoutIPTC(others);
+    if (info.Count() == 0)
+        std::ranges::transform(blocks, blocks.begin(), WithoutIPTC); // or the next would be read in their place
+    else if (read != blocks.end())
+        PutRecords(*read, oldRecords, records);
+    else if (blocks.empty())
+        blocks.push_back(resource.mid(Header.size()));
+    else if (HasRecordsResource(blocks[0])) // without any
+        PutRecords(blocks[0], {}, records);
+    else
+        blocks[0].prepend(resource.mid(Header.size()));
+
     const qsizetype perSegment = TIEMarkerList::MaxLength - Header.size();
     segments.clear();
-    for (qsizetype i = 0; i < resources.size(); i += perSegment)
-        segments.push_back(Header.toByteArray() + resources.mid(i, perSegment));
+    for (const QByteArray& block : blocks)
+        for (qsizetype i = 0; i < block.size(); i += perSegment)
+            segments.push_back(Header.toByteArray() + block.mid(i, perSegment));
     return true;
 }
 

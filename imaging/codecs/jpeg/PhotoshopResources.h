@@ -7,9 +7,14 @@
 
 class TIEIPTCInfoList;
 
+inline constexpr QByteArrayView IEPhotoshopHeader("Photoshop 3.0\0", 14);
 bool IEIsPhotoshopData(QByteArrayView segment);
 
-// The segments of an image with these IPTC records in place of its own; its other resources are kept. False, and no
+// The first IPTC records of an image's segments. False when there are none.
+bool IEReadIPTCRecords(const std::vector<QByteArray>& segments, TIEIPTCInfoList& info);
+
+// The segments of an image with these IPTC records in place of the first; all else is kept, and so is their
+// checksum, by which other programs know that they are newer than the XMP data. False, and no
 // change, when the records are more than a segment holds.
 bool IEReplaceIPTCRecords(std::vector<QByteArray>& segments, const TIEIPTCInfoList& info);
 

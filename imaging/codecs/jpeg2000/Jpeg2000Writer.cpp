@@ -16,7 +16,7 @@ constexpr double LosslessRate = 0.5;
 // The picture in a format that the file can hold, without transparency. The caller's own stays as it is.
 const TIEBitmap& Prepared(const TIEBitmap& bitmap, TIEBitmap& copy)
 {
-    constexpr TIEPixelFormats Writable(ie1g, ie8g, ie16g, ie24RGB);
+    constexpr TIEPixelFormats Writable(ie1g, ie8g, ie16g, ie24RGB, ie48RGB);
     const bool transparent = bitmap.HasAlphaChannel(true);
     if (Writable.Contains(bitmap.PixelFormat()) && !transparent)
         return bitmap;
@@ -30,7 +30,11 @@ const TIEBitmap& Prepared(const TIEBitmap& bitmap, TIEBitmap& copy)
 
 void TakeBitDepth(TIEPixelFormat format, TIOParams& params)
 {
-    if (format != ie24RGB) {
+    if (format == ie48RGB) {
+        params.BitsPerSample = 16;
+        if (params.J2000_ColorSpace == ioJ2000_GrayLev)
+            params.J2000_ColorSpace = ioJ2000_RGB;
+    } else if (format != ie24RGB) {
         params.BitsPerSample = IEBitsPerPixel(format);
         params.J2000_ColorSpace = ioJ2000_GrayLev;
     }
@@ -55,42 +59,52 @@ TOpenJpegImage CreateImage(const TIEBitmap& bitmap, const TIOParams& params)
     return image;
 }
 
-void FillGray(const TIEBitmap& bitmap, opj_image_t& image, int greatest)
+void FillGrayRow(const TIEBitmap& bitmap, int y, opj_image_t& image, int greatest)
 {
     const TIEGlobalSettings& settings = IEGlobalSettings();
     const int width = bitmap.Width();
-    for (int y = 0; y < bitmap.Height(); y++) {
-        int32_t* to = image.comps[0].data + size_t(y) * size_t(width);
-        const uint8_t* bytes = bitmap.Scanline(y);
-        switch (bitmap.PixelFormat()) {
-        case ie24RGB:
-            for (int x = 0; x < width; x++)
-                to[x] = settings.RGBToGray(bitmap.Scanline<TRGB>(y)[x]) * greatest / 255;
-            break;
-        case ie8g:
-            std::copy_n(bytes, width, to);
-            break;
-        case ie16g:
-            std::copy_n(bitmap.Scanline<uint16_t>(y), width, to);
-            break;
-        default:
-            for (int x = 0; x < width; x++)
-                to[x] = bytes[x >> 3] >> (7 - (x & 7)) & 1;
-        }
+    int32_t* to = image.comps[0].data + size_t(y) * size_t(width);
+    const uint8_t* bytes = bitmap.Scanline(y);
+    switch (bitmap.PixelFormat()) {
+    case ie24RGB:
+        for (int x = 0; x < width; x++)
+            to[x] = settings.RGBToGray(bitmap.Scanline<TRGB>(y)[x]) * greatest / 255;
+        break;
+    case ie8g:
+        std::copy_n(bytes, width, to);
+        break;
+    case ie16g:
+        std::copy_n(bitmap.Scanline<uint16_t>(y), width, to);
+        break;
+    default:
+        for (int x = 0; x < width; x++)
+            to[x] = bytes[x >> 3] >> (7 - (x & 7)) & 1;
     }
 }
 
-void FillRGB(const TIEBitmap& bitmap, opj_image_t& image, int greatest)
+template <typename TColors> void FillColorRow(const TIEBitmap& bitmap, int y, opj_image_t& image, int greatest)
 {
-    for (int y = 0; y < bitmap.Height(); y++) {
-        const TRGB* from = bitmap.Scanline<TRGB>(y);
-        const size_t row = size_t(y) * size_t(bitmap.Width());
-        for (int x = 0; x < bitmap.Width(); x++) {
-            image.comps[0].data[row + size_t(x)] = from[x].r * greatest / 255;
-            image.comps[1].data[row + size_t(x)] = from[x].g * greatest / 255;
-            image.comps[2].data[row + size_t(x)] = from[x].b * greatest / 255;
-        }
+    constexpr int64_t Full = std::numeric_limits<decltype(TColors::r)>::max();
+    const TColors* from = bitmap.Scanline<TColors>(y);
+    const size_t row = size_t(y) * size_t(bitmap.Width());
+    for (int x = 0; x < bitmap.Width(); x++) {
+        image.comps[0].data[row + size_t(x)] = int32_t(from[x].r * int64_t(greatest) / Full);
+        image.comps[1].data[row + size_t(x)] = int32_t(from[x].g * int64_t(greatest) / Full);
+        image.comps[2].data[row + size_t(x)] = int32_t(from[x].b * int64_t(greatest) / Full);
     }
+}
+
+// False when the work was stopped.
+bool Fill(const TIEBitmap& bitmap, opj_image_t& image, TProgressRec& progress)
+{
+    const int greatest = (1 << image.comps[0].prec) - 1;
+    const auto fillRow = image.numcomps == 1 ? FillGrayRow
+        : bitmap.PixelFormat() == ie48RGB    ? FillColorRow<TRGB48>
+                                             : FillColorRow<TRGB>;
+    progress.Start(bitmap.Height());
+    for (int y = 0; y < bitmap.Height() && progress.Step(y); y++)
+        fillRow(bitmap, y, image, greatest);
+    return !progress.Aborted();
 }
 
 opj_cparameters_t OptionsFor(const TIEBitmap& bitmap, const TIOParams& params)
@@ -128,11 +142,8 @@ void WriteJPEG2000Stream(
     const TIEBitmap& source = Prepared(bitmap, copy);
     TakeBitDepth(source.PixelFormat(), params);
     const TOpenJpegImage image = CreateImage(source, params);
-    const int greatest = (1 << params.BitsPerSample) - 1;
-    if (params.J2000_ColorSpace == ioJ2000_GrayLev)
-        FillGray(source, *image, greatest);
-    else
-        FillRGB(source, *image, greatest);
+    if (!Fill(source, *image, progress))
+        return;
     opj_cparameters_t options = OptionsFor(source, params);
     copy.FreeImage();
     const TOpenJpegStream output(stream, progress, false);
@@ -142,4 +153,6 @@ void WriteJPEG2000Stream(
         || !opj_start_compress(codec, image.get(), output) || !opj_encode(codec, output)
         || !opj_end_compress(codec, output))
         progress.Abort(QStringLiteral("The JPEG 2000 encoder failed."));
+    else
+        progress.Report(100);
 }

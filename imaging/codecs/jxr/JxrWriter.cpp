@@ -105,9 +105,9 @@ QByteArray Encode(const TIEBitmap& bitmap, const TIOParams& params)
 }
 
 // The container is a TIFF structure of one directory. A new one with the metadata takes its place, at the end.
-void AddMetadata(QByteArray& file, TIOParams& params)
+void AddMetadata(QByteArray& file, TIOParams& params, bool isGray)
 {
-    const TIEMetadataBlocks metadata = IEMetadataToWrite(params);
+    const TIEMetadataBlocks metadata = IEMetadataToWrite(params, isGray ? "GRAY" : "RGB ");
     TIETIFFIFDReader directory(file);
     uint64_t first = 0;
     if (metadata.IsEmpty() || !directory.ReadHeader(first) || !directory.ReadIFD(first))
@@ -136,7 +136,8 @@ void WriteHDPStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& param
     if (bitmap.IsEmpty())
         throw EIEException("Bitmap is invalid");
     TIEBitmap copy;
-    QByteArray file = Encode(Prepared(bitmap, copy), params);
-    AddMetadata(file, params);
+    const TIEBitmap& source = Prepared(bitmap, copy);
+    QByteArray file = Encode(source, params);
+    AddMetadata(file, params, source.PixelFormat() == ie8g || source.PixelFormat() == ie16g);
     IECheckedWrite(stream, file.constData(), file.size(), progress);
 }

@@ -271,7 +271,7 @@ std::vector<TPSDChannel> TLayersReader::ReadChannels(
         fInput.Seek(position);
         position += stored.Length;
         const TRectangle& rectangle = stored.Id == MaskChannel ? record.Mask : record.Rectangle;
-        if (!rectangle.IsValid())
+        if (!rectangle.IsValid() || stored.Id < MaskChannel) // a second mask has another rectangle, and no use here
             continue;
         if (!IEClaimDecoded(rectangle.Width(), rectangle.Height(), fHeader.Depth, fProgress))
             return {};

@@ -1,6 +1,8 @@
 #include "imaging/codecs/tiff/TiffContext.h"
 
+#include "imaging/codecs/jpeg/JpegLayout.h"
 #include "imaging/io/metadata/ExifTagTables.h"
+#include "platform/ByteReader.h"
 
 #include <algorithm>
 
@@ -35,6 +37,10 @@ TTIFFReaderContext::TTIFFReaderContext(const TIETIFFIFDReader& directory)
     ReadSamples();
     ReadColorMap();
     ReadStrips();
+    if (IsInJPEGStream()) {
+        Compression = iecompOldJPEG;
+        BitsPerSample = 8;
+    }
 
     const bool isPackedColor = SamplesPerPixel == 1 && BitsPerSample == 16 && SampleFormat != iesfFloat;
     const bool lacksColors = PhotometricInterpretation == iephPalette ? ColorMap.empty()
@@ -42,6 +48,23 @@ TTIFFReaderContext::TTIFFReaderContext(const TIETIFFIFDReader& directory)
                                                                       : PhotometricInterpretation == iephMask;
     if (lacksColors)
         PhotometricInterpretation = iephBlackIsZero;
+}
+
+// Some early writers name another compression, or none. A smaller picture in the stream is only a thumbnail.
+bool TTIFFReaderContext::IsInJPEGStream() const
+{
+    constexpr int64_t LongestHeader = 1 << 18;
+    const auto stream = uint64_t(MainIFD.ReadInteger(tagJPEGData, 0, 0));
+    if (stream == 0 || IsJPEG() || Compression == iecompLZW || MainIFD.ReadInteger(tagJPEGProc, 0, 0) >= 2)
+        return false;
+    QByteArray header(std::min(MainIFD.BytesFrom(stream), LongestHeader), '\0');
+    MainIFD.ReadAt(stream, header.data(), header.size());
+    const TJpegLayout layout(header);
+    return std::ranges::any_of(layout.Head(), [&](const TJpegSegment& segment) {
+        const QByteArrayView frame = layout.Data(segment); // precision, height, width
+        return segment.Marker >= 0xC0 && segment.Marker <= 0xC2 && frame.size() >= 5
+            && IELoadBE16(frame.data() + 1) >= ImageHeight && IELoadBE16(frame.data() + 3) >= ImageWidth;
+    });
 }
 
 void TTIFFReaderContext::SelectTile(int tile)

@@ -64,4 +64,5 @@ private:
     void ReadSamples();
     void ReadColorMap();
     void ReadStrips();
+    bool IsInJPEGStream() const;
 };

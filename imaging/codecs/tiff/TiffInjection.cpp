@@ -1,102 +1,38 @@
 #include "imaging/codecs/tiff/TiffInjection.h"
 
-#include "imaging/io/metadata/ExifTagTables.h"
-#include "imaging/io/metadata/ExifTags.h"
-#include "imaging/io/params/IOParams.h"
-#include "imaging/io/tiff/IfdWriter.h"
-#include "imaging/io/tiff/TagsHandler.h"
-#include "imaging/io/tiff/TiffPageWriter.h"
-#include "platform/ByteReader.h"
-
-#include <algorithm>
+#include "imaging/io/metadata/ExifEdit.h"
+#include "imaging/io/tiff/TiffPatch.h"
+#include "imaging/io/tiff/TiffSpace.h"
+#include "platform/CopyRange.h"
 
 namespace {
 
-constexpr int CopiedTags[] = { 271, 272, 306, tagOrientation, tagXResolution, tagYResolution, tagResolutionUnit, 305,
-    315, tagWhitePoint, tagYCbCrPositioning, tagPrimaryChromaticities, tagYCbCrCoefficients, tagReferenceBlackWhite,
-    33432, tagRating, 40091, 40092, 40093, 40094, 40095, tagExifIFD, tagGPSIFD };
+constexpr int64_t PieceSize = 64 << 20; // after which the copying can be stopped
 
-// The record's group as a file of its own, in the byte order of the file that it goes into.
-std::vector<TTIFFDirectory> MakeGroup(const TIOParams& params, std::endian order)
+TTIFFDirectory* FindPage(std::vector<TTIFFDirectory>& chain, int index)
 {
-    QByteArray header(8, '\0');
-    header.replace(0, 2, order == std::endian::little ? "II" : "MM");
-    IEStore(header.data() + 2, uint16_t(42), order);
-    IEStore(header.data() + 4, uint32_t(header.size()), order);
-    TIETIFFIFDWriter page(order);
-    IEWriteEXIFTags(page, params);
-    const std::shared_ptr<const TTIFFSource> source = IEOpenTIFF(header + page.Layout(uint32_t(header.size())));
-    return source ? IEReadTIFFPages(source) : std::vector<TTIFFDirectory>();
+    for (TTIFFDirectory& directory : chain)
+        if (!directory.Tags.empty() && index-- == 0)
+            return &directory;
+    return nullptr;
 }
 
-bool IsSame(const TTIFFDirectory& first, const TTIFFDirectory& second);
-
-bool IsSame(const TTIFFTag& first, const TTIFFTag& second)
+bool WritePatched(const TTIFFSource& file, const TTIFFPatch& patch, QIODevice& output, const TProgressRec& progress)
 {
-    if (!first.SubIFDs.empty())
-        return std::ranges::equal(
-            first.SubIFDs, second.SubIFDs, [](const auto& a, const auto& b) { return IsSame(a, b); });
-    return first.Type == second.Type && first.Count == second.Count && first.Data() == second.Data();
-}
-
-bool IsSame(const TTIFFDirectory& first, const TTIFFDirectory& second)
-{
-    return first.Tags.size() == second.Tags.size() && std::ranges::all_of(first.Tags, [&](const TTIFFTag& tag) {
-        const TTIFFTag* other = second.Find(tag.Code);
-        return other && IsSame(tag, *other);
-    });
-}
-
-// A maker note that the record has from this very file stays where it is.
-void KeepMakerNote(const TTIFFTag& oldExif, TTIFFTag& newExif, const TIOParams& params)
-{
-    if (oldExif.SubIFDs.empty() || newExif.SubIFDs.empty())
-        return;
-    const TTIFFTag* const oldNote = oldExif.SubIFDs[0].Find(tagMakerNote);
-    TTIFFTag* const newNote = newExif.SubIFDs[0].Find(tagMakerNote);
-    if (oldNote && newNote && oldNote->Data() == params.EXIF_MakerNote->UnparsedData())
-        *newNote = *oldNote;
-}
-
-// Pixels per inch, 0 when the page doesn't say.
-double ResolutionOf(const TTIFFDirectory& page, int tag)
-{
-    const TTIFFTag* const resolution = page.Find(tag);
-    const QByteArray value = resolution && resolution->Type == ttRational ? resolution->Data() : QByteArray();
-    TByteReader reader(value, page.Source->Order());
-    const auto numerator = reader.Number<uint32_t>(), denominator = reader.Number<uint32_t>();
-    const TTIFFTag* const unit = page.Find(tagResolutionUnit);
-    const bool isCentimetre = unit && unit->Numbers(reader.Order) == std::vector<uint64_t> { 3 };
-    return denominator ? numerator / double(denominator) * (isCentimetre ? 2.54 : 1) : 0;
-}
-
-// Numbers and unit belong together, and the record has only inches.
-bool HasSameResolution(const TTIFFDirectory& page, const TTIFFDirectory& group)
-{
-    return std::ranges::all_of(std::array { int(tagXResolution), int(tagYResolution) }, [&](int tag) {
-        return !group.Find(tag) || std::abs(ResolutionOf(page, tag) - ResolutionOf(group, tag)) < 0.01;
-    });
-}
-
-void PutInto(TTIFFDirectory& page, TTIFFDirectory& group, const TIOParams& params)
-{
-    const bool keepsResolution = HasSameResolution(page, group);
-    for (const int code : CopiedTags) {
-        TTIFFTag* const added = group.Find(code);
-        const bool isResolution = code == tagXResolution || code == tagYResolution || code == tagResolutionUnit;
-        if (!added || (isResolution && keepsResolution) || (code == tagExifIFD && !params.EXIF_HasEXIFData))
-            continue;
-        const TTIFFTag* const old = page.Find(code);
-        if (old && code == tagExifIFD)
-            KeepMakerNote(*old, *added, params);
-        if (old && IsSame(*old, *added))
-            continue;
-        // Where a page says nothing, it is upright already.
-        if (!old && code == tagOrientation && params.TIFF_Orientation == 1)
-            continue;
-        page.Remove(code);
-        page.Tags.push_back(*added);
+    const int64_t base = output.pos(), size = file.Data.BytesFrom(0);
+    for (int64_t done = 0; done < size; done += PieceSize) {
+        if (progress.Aborted())
+            return false;
+        if (!IECopyRange(*file.Stream, file.Data.StreamBase + done, output, std::min(size - done, PieceSize)))
+            return IEAbortWriting(output, progress);
     }
+    for (const auto& [position, bytes] : patch.Pieces) {
+        if (!output.seek(base + int64_t(position)))
+            return IEAbortWriting(output, progress);
+        if (!IECheckedWrite(output, bytes.constData(), bytes.size(), progress))
+            return false;
+    }
+    return output.seek(base + std::max(size, int64_t(patch.Size)));
 }
 
 } // namespace
@@ -106,12 +42,18 @@ bool IEInjectTIFFEXIF(
 {
     const std::shared_ptr<const TTIFFSource> file = IEOpenTIFF(input, input.pos());
     if (!file)
-        return false;
-    std::vector<TTIFFDirectory> pages = IEReadTIFFPages(file);
-    std::vector<TTIFFDirectory> group = MakeGroup(params, file->Order());
-    if (pageIndex < 0 || size_t(pageIndex) >= pages.size() || group.empty())
-        return false;
-    PutInto(pages[size_t(pageIndex)], group[0], params);
-    TTIFFPageWriter writer(output, file->Order(), file->Version, progress);
-    return writer.WriteUpdate(*file, pages);
+        return progress.AbortDamaged(QStringLiteral("it doesn't begin as a TIFF file"));
+    const std::vector<TTIFFDirectory> before = IEReadTIFFPages(file, true);
+    // Whatever is added at the end would become a part of the picture.
+    if (TTIFFUsage(*file, before).IsImageCut)
+        return progress.AbortDamaged(QStringLiteral("its end is missing"));
+    std::vector<TTIFFDirectory> after = before;
+    TTIFFDirectory* const page = FindPage(after, pageIndex);
+    if (!page)
+        return progress.Abort(QStringLiteral("The file has no such page."));
+    IEEditExifOfPage(*page, params);
+    const std::optional<TTIFFPatch> patch = IEPatchTIFF(*file, before, after, INT64_MAX);
+    if (!patch)
+        return progress.Abort(QStringLiteral("The metadata can't be written into this file without harming it."));
+    return WritePatched(*file, *patch, output, progress);
 }

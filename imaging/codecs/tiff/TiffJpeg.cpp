@@ -125,9 +125,10 @@ private:
         return TIEJpegReader().Read(block, bitmap, params, progress.Record, options);
     }
 
-    void Put(const TIEBitmap& image, int y, int rows)
+    void Put(const TIEBitmap& image, int x, int y, int rows)
     {
-        image.CopyRectTo(fTarget, 0, 0, 0, y, std::min(image.Width(), fPage.ImageWidth), rows, false);
+        image.CopyRectTo(fTarget, 0, 0, x, y, std::min(image.Width(), fPage.ImageWidth - x),
+            std::min(rows, fPage.ImageHeight - y), false);
     }
 
     // Most writers have the whole stream in one place.
@@ -137,19 +138,19 @@ private:
         const int rows = Decode(stream, image);
         if (image.Width() < fPage.ImageWidth || image.Height() < fPage.ImageHeight || rows == 0)
             return false;
-        Put(image, 0, std::min(rows, fPage.ImageHeight));
+        Put(image, 0, 0, rows);
         if (rows < fPage.ImageHeight)
             fProgress.AbortDamaged("its pixels are incomplete");
         return true;
     }
 
-    // Others have a header for all strips, or only the tables.
+    // Others have a header for all strips or tiles, or only the tables.
     bool ReadStrips()
     {
         const QByteArray header = Bytes(fHeader, fHeaderLength);
-        fProgress.Start(fPage.StripsDown());
+        fProgress.Start(fPage.StripsInPlane());
         int decoded = 0;
-        for (int strip = 0; strip < fPage.StripsDown() && !fPage.IsTiled; ++strip) {
+        for (int strip = 0; strip < fPage.StripsInPlane() && size_t(strip) < fPage.StripOffsets.size(); ++strip) {
             const int rows = fPage.RowsOfStrip(strip);
             const int64_t length =
                 size_t(strip) < fPage.StripByteCounts.size() ? fPage.StripByteCounts[size_t(strip)] : LargestStream;
@@ -161,12 +162,13 @@ private:
             TIEBitmap image;
             const int there = std::min(Decode(stream, image), rows);
             if (there > 0)
-                Put(image, strip * fPage.StripHeight, there);
+                Put(image, strip % fPage.StripsAcross() * fPage.StripWidth,
+                    strip / fPage.StripsAcross() * fPage.StripHeight, there);
             decoded += there > rows / 2;
             if (!fProgress.Step(strip + 1))
                 break;
         }
-        return decoded == fPage.StripsDown();
+        return decoded == fPage.StripsInPlane();
     }
 
     // The segment that begins the first strip.
@@ -189,7 +191,7 @@ private:
         const int sampling = fPage.PhotometricInterpretation == iephYCbCr
             ? fPage.YCbCrSubSampling[0] << 4 | fPage.YCbCrSubSampling[1]
             : 0x11;
-        QByteArray frame = QByteArray(1, 8) + twoBytes(rows) + twoBytes(fPage.ImageWidth) + char(components);
+        QByteArray frame = QByteArray(1, 8) + twoBytes(rows) + twoBytes(fPage.StripWidth) + char(components);
         QByteArray scan(1, char(components));
         for (int i = 0; i < components; ++i) {
             const char id = char(i);

@@ -207,7 +207,7 @@ void TurnUpright(TIEBitmap& bitmap, TIOParams& params)
     if (!params.TIFF_EnableAdjustOrientation || params.TIFF_Orientation == 1)
         return;
     IEApplyEXIFOrientation(bitmap, params.TIFF_Orientation);
-    params.SetOrientation(1); // else the saved image would be turned again
+    params.SetOrientationApplied(); // else the saved image would be turned again
     params.Width = bitmap.Width();
     params.Height = bitmap.Height();
 }

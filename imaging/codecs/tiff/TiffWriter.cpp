@@ -5,9 +5,9 @@
 #include "imaging/codecs/tiff/TiffCodec.h"
 #include "imaging/codecs/tiff/TiffCompress.h"
 #include "imaging/io/blocks/IptcInfo.h"
-#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/metadata/ExifTags.h"
+#include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/StreamHelpers.h"
 #include "imaging/io/tiff/IfdWriter.h"
@@ -218,8 +218,7 @@ private:
         iptc.resize((iptc.size() + 3) / 4 * 4, '\0');
         fIFD.WriteArrayOfByte(tagIPTC, ttLong, iptc);
         fIFD.WriteArrayOfByte(tagXMP, ttByte, fParams.XMP_Info);
-        if (fParams.InputICCProfile_Assigned() && !fParams.InputICCProfile().IsApplied() && ProfileFits())
-            fIFD.WriteArrayOfByte(tagICCProfile, ttUndefined, fParams.InputICCProfile().Raw());
+        fIFD.WriteArrayOfByte(tagICCProfile, ttUndefined, IEProfileToWrite(fParams, Colors()));
         if (fParams.ImagingAnnot_Assigned())
             fIFD.WriteArrayOfByte(tagImagingAnnot, ttByte, fParams.ImagingAnnot().SaveToStandardBuffer());
         fIFD.WriteArrayOfByte(IEIOSettings().ObjectsTIFFTag, ttByte, fParams.ZidarUdAnnot->SaveToBuffer());
@@ -229,15 +228,12 @@ private:
                 fStream, tagPhotoshopSourceData, ttUndefined, *fParams.TIFF_PhotoshopImageSourceData, fProgress);
     }
 
-    // The profile of an image that became another kind of colours would spoil them.
-    bool ProfileFits() const
+    QByteArrayView Colors() const
     {
-        const TIEICC& profile = fParams.InputICCProfile();
-        const QByteArrayView colors = fPage.Photometric == iephCMYK ? "CMYK"
-            : fPage.Photometric == iephCIELab                       ? "Lab "
-            : fPage.Photometric <= iephBlackIsZero                  ? "GRAY"
-                                                                    : "RGB ";
-        return profile.IsValid() && profile.InputColorSpace() == colors;
+        return fPage.Photometric == iephCMYK       ? "CMYK"
+            : fPage.Photometric == iephCIELab      ? "Lab "
+            : fPage.Photometric <= iephBlackIsZero ? "GRAY"
+                                                   : "RGB ";
     }
 
     QIODevice& fStream;

@@ -24,6 +24,12 @@ IE_VECTORISED void ToRGB(const TRGB* from, uint8_t* to, int count)
     }
 }
 
+void ToInks(const uint8_t* from, std::span<uint8_t> to, int count)
+{
+    ConvertColorFunction(from, iecmsBGR, to.data(), iecmsCMYK, count, nullptr);
+    Invert(to.data(), to.data(), size_t(count) * 4);
+}
+
 bool IsGrayRamp(std::span<const TRGB> palette)
 {
     for (size_t i = 0; i < palette.size(); ++i)
@@ -109,6 +115,9 @@ void TTIFFWriterContext::PlanColors(const TIOParams& params)
     const bool isReducible = params.BitsPerSample <= 8 || params.BitsPerSample == 16;
     if (params.SamplesPerPixel <= 2 && isReducible && !fBitmap.HasAlphaChannel(true)) {
         PlanReduced(std::max(params.BitsPerSample, 1));
+    } else if (params.TIFF_PhotometInterpret == ioTIFF_CMYK && params.SamplesPerPixel == 4) {
+        Colors = 4;
+        Photometric = iephCMYK;
     } else if (params.TIFF_PhotometInterpret == ioTIFF_CIELAB && !fBitmap.HasAlphaChannel(true)) {
         Kind = Lab;
         Photometric = iephCIELab;
@@ -237,7 +246,9 @@ const uint8_t* TTIFFWriterContext::SampleRow(int y)
     const TIEBitmap& bitmap = Bitmap();
     const int width = bitmap.Width();
     const size_t colorBytes = size_t(width) * size_t(Colors * BitsPerSample / 8);
-    if (bitmap.PixelFormat() == ie24RGB)
+    if (bitmap.PixelFormat() == ie24RGB && Photometric == iephCMYK)
+        ToInks(bitmap.Scanline(y), fRow, width);
+    else if (bitmap.PixelFormat() == ie24RGB)
         ToRGB(bitmap.Scanline<TRGB>(y), fRow.data(), width);
     else if (bitmap.PixelFormat() == ieCMYK)
         Invert(bitmap.Scanline(y), fRow.data(), colorBytes);

@@ -87,6 +87,7 @@ QString TIEIPTCInfoList::StringItem(int idx) const
 void TIEIPTCInfoList::SetStringItem(int idx, const QString& value)
 {
     fItems[size_t(idx)].Value = value.toUtf8();
+    fItems[size_t(idx)].IsAsRead = false;
     UserChanged = true;
 }
 
@@ -126,6 +127,29 @@ void TIEIPTCInfoList::Assign(const TIEIPTCInfoList& source)
     UserChanged = true;
 }
 
+QByteArray TIEIPTCInfoList::DataSets() const
+{
+    return DataSets(true);
+}
+
+QByteArray TIEIPTCInfoList::DataSets(bool asTheyStand) const
+{
+    // Without this other programs take new texts for those of some old code page.
+    const bool declareUTF8 = IndexOf(CharacterSet.Record, CharacterSet.Number) < 0
+        && std::ranges::any_of(
+            fItems, [](const TItem& item) { return !item.IsAsRead && item.IsText() && !IsASCII(item.Value); });
+    QByteArray buffer;
+    if (declareUTF8)
+        AppendDataSet(buffer, CharacterSet.Record, CharacterSet.Number, "\x1B%G");
+    for (const TItem& item : fItems) {
+        const bool isVersion = item.RecordNumber == 2 && item.DataSet == 0;
+        if (item.Value.isEmpty() ? asTheyStand && item.IsAsRead : asTheyStand || !isVersion)
+            AppendDataSet(buffer, item.RecordNumber, item.DataSet,
+                declareUTF8 && item.IsText() ? IEDecode8Bit(item.Value).toUtf8() : item.Value);
+    }
+    return buffer;
+}
+
 QByteArray TIEIPTCInfoList::SaveToStandardBuffer(bool writeHeader) const
 {
     QByteArray buffer;
@@ -138,15 +162,7 @@ QByteArray TIEIPTCInfoList::SaveToStandardBuffer(bool writeHeader) const
     } else {
         buffer.append(RecordVersion);
     }
-    // Without this other programs take the texts for those of some old code page. A block as it was read stays so.
-    const bool declareUTF8 = UserChanged && IndexOf(CharacterSet.Record, CharacterSet.Number) < 0
-        && std::ranges::any_of(fItems, [](const TItem& item) { return item.IsText() && !IsASCII(item.Value); });
-    if (declareUTF8)
-        AppendDataSet(buffer, CharacterSet.Record, CharacterSet.Number, "\x1B%G");
-    for (const TItem& item : fItems)
-        if (!item.Value.isEmpty() && !(item.RecordNumber == 2 && item.DataSet == 0))
-            AppendDataSet(buffer, item.RecordNumber, item.DataSet,
-                declareUTF8 && item.IsText() ? IEDecode8Bit(item.Value).toUtf8() : item.Value);
+    buffer += DataSets(false);
     if (writeHeader)
         IEStoreBE32(buffer.data() + start - 4, uint32_t(buffer.size() - start));
     if (buffer.size() % 2)
@@ -176,7 +192,7 @@ bool TIEIPTCInfoList::LoadFromStandardBuffer(QByteArrayView buffer)
         const QByteArrayView value = reader.Bytes(length);
         if (reader.Failed())
             break;
-        fItems.push_back({ record, dataSet, value.toByteArray() });
+        fItems.push_back({ record, dataSet, value.toByteArray(), true });
     }
     return !fItems.empty();
 }

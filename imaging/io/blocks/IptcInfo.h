@@ -33,6 +33,7 @@ public:
 
     // The standard form, alone or as the image resource that JPEG and PSD files hold. Empty for an empty list.
     QByteArray SaveToStandardBuffer(bool writeHeader) const;
+    QByteArray DataSets() const; // as they stand, with the record version and the empty ones that were read
     bool LoadFromStandardBuffer(QByteArrayView buffer); // true when there was at least one data set
 
     bool SaveToStream(QIODevice& stream) const;
@@ -47,7 +48,10 @@ private:
         int RecordNumber;
         int DataSet;
         QByteArray Value;
+        bool IsAsRead = false;
         bool IsText() const { return RecordNumber == 2 && DataSet > 0 && DataSet < 200 && DataSet != 125; }
     };
+    QByteArray DataSets(bool asTheyStand) const;
+
     std::vector<TItem> fItems;
 };

@@ -2,14 +2,16 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/settings/IOSettings.h"
+#include "imaging/processing/geometry/Orientation.h"
 
 namespace {
 
 constexpr TIEPixelFormats anyFormat;
 constexpr TIEPixelFormats BitsOrColors(ie1g, ie24RGB);
 constexpr TIEPixelFormats WithOrWithoutAlpha(ie24RGB, ie32RGB);
-constexpr TIEPixelFormats GrayOrColors(ie1g, ie8g, ie16g, ie24RGB);
+constexpr TIEPixelFormats GrayOrDeepColors(ie1g, ie8g, ie16g, ie24RGB, ie48RGB);
 
 TColor BackgroundOfPNG(const TIOParams& params)
 {
@@ -32,8 +34,8 @@ constexpr TIEFormatRules FormatRules[] = {
     { ioPNG, anyFormat, true, BackgroundOfPNG },
     { ioTGA, BitsOrColors },
     { ioPXM, { ie1g, ie24RGB, ie48RGB } },
-    { ioJP2, GrayOrColors, true },
-    { ioJ2K, GrayOrColors, true },
+    { ioJP2, GrayOrDeepColors, true },
+    { ioJ2K, GrayOrDeepColors, true },
     { ioWBMP, BitsOrColors },
     { ioPS, BitsOrColors },
     { ioDCX, BitsOrColors },
@@ -68,6 +70,12 @@ TIEPixelFormats FormatsForPNG(const TIEBitmap& bitmap)
             return { ie24RGB };
     }
     return { ie8p };
+}
+
+bool StoresOrientation(int fileType, const TIOParams& params)
+{
+    const bool hasOwnField = fileType == ioTIFF || fileType == ioHDP || fileType == ioHEIF || fileType == ioIEN;
+    return hasOwnField || (params.EXIF_HasEXIFData && IEMetaInfoSupport(fileType) & ierEXIF);
 }
 
 } // namespace
@@ -132,6 +140,14 @@ const TIEBitmap* IEPrepareToWrite(
             progress.Abort(QStringLiteral("This format can't hold the image's kind of pixels."), iefkUnsupported);
             return nullptr;
         }
+        image = &copy;
+    }
+    if (params.TIFF_Orientation > 1 && params.TIFF_Orientation <= 8 && !StoresOrientation(fileType, params)) {
+        if (image != &copy) {
+            copy.AssignEx(bitmap);
+            copy.DitherMethod = bitmap.DitherMethod;
+        }
+        IEApplyEXIFOrientation(copy, params.TIFF_Orientation);
         image = &copy;
     }
     if (IEFormatRulesOf(fileType).OptimizeAlpha && IEIOSettings().AutoOptimizeOnSave && image->AlphaChannelOpt())

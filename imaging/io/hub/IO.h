@@ -17,6 +17,7 @@
 
 #include <QString>
 
+class TSafeFile;
 class TIEFrameCache;
 struct TIEFileFormatInfo;
 
@@ -142,6 +143,7 @@ private:
     friend class TIEIOWork;
 
     bool Refuse(const QString& error = {}, TIEFailureKind kind = iefkOther); // ends work that hasn't begun
+    bool Commit(TSafeFile& file, bool isWritten);
     const TIEFileFormatInfo* FormatToRead(int fileType); // nullptr: refused
     bool HasEngineFor(int fileType);
     void SetProgressTask(TIETask task);
@@ -154,6 +156,7 @@ private:
     bool RunCodec(const std::function<void(TProgressRec&)>& codec);
     using TInjector = std::function<bool(QIODevice& input, QIODevice& output, TProgressRec& progress)>;
     bool Inject(const QString& inputFileName, const QString& outputFileName, const TInjector& injector);
+    bool Inject(QIODevice& input, QIODevice& output, const TInjector& injector);
     TIELayerLoading LayerLoading(int fileType) const;
     void ReadLayers(int fileType, QIODevice& stream, bool replace, TProgressRec& progress);
     const TIELayerList* LayersToSave(int fileType) const; // nullptr: the bitmap alone

@@ -1,10 +1,23 @@
 // New metadata in existing files.
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/streams/Rewrite.h"
 #include "imaging/io/streams/StreamHelpers.h"
 #include "platform/SafeFile.h"
 
 #include <QFile>
+
+namespace {
+
+auto Injector(
+    int fileType, decltype(TIECodecSlots::InjectEXIF) TIECodecSlots::*slot, const TIOParams& params, int page = 0)
+{
+    return [=, &params](QIODevice& input, QIODevice& output, TProgressRec& progress) {
+        return (IECodecSlotsOf(fileType).*slot)(input, output, params, page, progress);
+    };
+}
+
+} // namespace
 
 bool TZidarUdIO::Inject(const QString& inputFileName, const QString& outputFileName, const TInjector& injector)
 {
@@ -19,48 +32,48 @@ bool TZidarUdIO::Inject(const QString& inputFileName, const QString& outputFileN
     bool injected = false;
     RunCodec([&](TProgressRec& progress) { injected = injector(input, output.Device(), progress); });
     if (!injected || fAborting)
-        return Refuse(QStringLiteral("The metadata can't be written into this file."));
-    return output.Commit() || Refuse(output.Error());
+        Refuse(QStringLiteral("The metadata can't be written into this file."));
+    return Commit(output, !fAborting);
+}
+
+// One stream may be both. No events are fired.
+bool TZidarUdIO::Inject(QIODevice& input, QIODevice& output, const TInjector& injector)
+{
+    const TIEIOOperation operation(*this);
+    TProgressRec silent = Progress().Silent();
+    if (&input != &output)
+        return injector(input, output, silent);
+    return IERewriteStream(input, silent, [&](QIODevice& from, QIODevice& to) { return injector(from, to, silent); });
 }
 
 bool TZidarUdIO::InjectJpegEXIF(const QString& inputFileName, const QString& outputFileName)
 {
-    return Inject(inputFileName, outputFileName, [this](QIODevice& input, QIODevice& output, TProgressRec& progress) {
-        return IECodecSlotsOf(ioJPEG).InjectEXIF(input, output, Params(), 0, progress);
-    });
+    return Inject(inputFileName, outputFileName, Injector(ioJPEG, &TIECodecSlots::InjectEXIF, Params()));
 }
 
 bool TZidarUdIO::InjectJpegEXIF(QIODevice& input, QIODevice& output)
 {
-    TProgressRec silent;
-    return IECodecSlotsOf(ioJPEG).InjectEXIF(input, output, Params(), 0, silent);
+    return Inject(input, output, Injector(ioJPEG, &TIECodecSlots::InjectEXIF, Params()));
 }
 
 bool TZidarUdIO::InjectJpegIPTC(const QString& inputFileName, const QString& outputFileName)
 {
-    return Inject(inputFileName, outputFileName, [this](QIODevice& input, QIODevice& output, TProgressRec& progress) {
-        return IECodecSlotsOf(ioJPEG).InjectIPTC(input, output, Params(), 0, progress);
-    });
+    return Inject(inputFileName, outputFileName, Injector(ioJPEG, &TIECodecSlots::InjectIPTC, Params()));
 }
 
 bool TZidarUdIO::InjectJpegIPTC(QIODevice& input, QIODevice& output)
 {
-    TProgressRec silent;
-    return IECodecSlotsOf(ioJPEG).InjectIPTC(input, output, Params(), 0, silent);
+    return Inject(input, output, Injector(ioJPEG, &TIECodecSlots::InjectIPTC, Params()));
 }
 
 bool TZidarUdIO::InjectTIFFEXIF(const QString& inputFileName, const QString& outputFileName, int pageIndex)
 {
-    return Inject(
-        inputFileName, outputFileName, [=, this](QIODevice& input, QIODevice& output, TProgressRec& progress) {
-            return IECodecSlotsOf(ioTIFF).InjectEXIF(input, output, Params(), pageIndex, progress);
-        });
+    return Inject(inputFileName, outputFileName, Injector(ioTIFF, &TIECodecSlots::InjectEXIF, Params(), pageIndex));
 }
 
 bool TZidarUdIO::InjectTIFFEXIF(QIODevice& input, QIODevice& output, int pageIndex)
 {
-    TProgressRec silent;
-    return IECodecSlotsOf(ioTIFF).InjectEXIF(input, output, Params(), pageIndex, silent);
+    return Inject(input, output, Injector(ioTIFF, &TIECodecSlots::InjectEXIF, Params(), pageIndex));
 }
 
 bool TZidarUdIO::InjectDICOMTags(const QString& inputFileName, const QString& outputFileName)

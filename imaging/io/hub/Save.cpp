@@ -49,13 +49,21 @@ bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
     TSafeFile file(fileName);
     if (!file.Open())
         return Refuse(file.Error());
-    if (!Save(file.Device(), fileType, false))
+    if (!Commit(file, Save(file.Device(), fileType, false)))
         return false;
-    if (!file.Commit())
-        return Refuse(file.Error());
     Params().Filename = fileName;
     ResetModified(bool(IECodecSlotsOf(fileType).WriteLayers));
     return true;
+}
+
+// Where the disk was full, that is the reason, whatever the codec made of it.
+bool TZidarUdIO::Commit(TSafeFile& file, bool isWritten)
+{
+    if (isWritten)
+        return file.Commit() || Refuse(file.Error());
+    if (!file.Error().isEmpty())
+        fFailure = { iefkOther, file.Error() };
+    return false;
 }
 
 bool TZidarUdIO::SaveToStream(QIODevice& stream, int fileType)

@@ -33,6 +33,11 @@ public:
     void Assign_sRGBProfile();
     void Assign_AdobeRGB1998();
     void Assign_CMYKProfile(); // of coated paper; empty where the system has none
+    // Profiles that exist only inside an engine can't be embedded or kept: these leave none.
+    void Assign_LabProfile(double /*whitePointX*/, double /*whitePointY*/, double /*luminance*/) { Clear(); }
+    void Assign_LabProfileFromTemp(int /*kelvin*/) { Clear(); }
+    void Assign_LabProfileD50() { Clear(); }
+    void Assign_XYZProfile() { Clear(); }
 
     const QByteArray& Raw() const { return fRaw; }
     int RawLength() const { return int(fRaw.size()); }

@@ -1,6 +1,7 @@
 #include "imaging/io/metadata/ExifBlock.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/metadata/ExifEdit.h"
 #include "imaging/io/metadata/ExifEntries.h"
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/metadata/ExifTags.h"
@@ -13,7 +14,6 @@
 
 namespace {
 
-constexpr QByteArrayView BlockHeader("Exif\0\0", 6);
 constexpr QByteArrayView TIFFHeader("II\x2A\0\x08\0\0\0", 8);
 constexpr int tagXMP = 700;
 
@@ -21,14 +21,8 @@ QByteArray ThumbnailDirectory(const TIOParams& params, const QByteArray& jpeg, u
 {
     TIETIFFIFDWriter directory;
     IERestoreEntries(directory, TIEExifEntry::Thumbnail, params);
-    directory.WriteSingleShort(tagCompression, 6); // JPEG
+    IEDescribeThumbnail(directory, uint32_t(jpeg.size()), !directory.Has(tagXResolution));
     directory.WriteLinkedData(tagJPEGData, jpeg);
-    directory.WriteSingleLong(tagJPEGDataLength, uint32_t(jpeg.size()));
-    if (!directory.Has(tagXResolution)) {
-        directory.WriteSingleRational(tagXResolution, 72);
-        directory.WriteSingleRational(tagYResolution, 72);
-        directory.WriteSingleShort(tagResolutionUnit, 2);
-    }
     return directory.Layout(position);
 }
 
@@ -46,41 +40,49 @@ QByteArray BuildBlock(const TIOParams& params, const QByteArray& thumbnail, bool
     return block + ThumbnailDirectory(params, thumbnail, next);
 }
 
-bool LoadGroup(TIETIFFIFDReader& page, uint64_t& first, TIOParams& params)
+QByteArray BuildWithin(const TIOParams& params, qsizetype maximumSize)
 {
-    if (!page.ReadHeader(first) || !page.ReadIFD(first))
-        return false;
-    IEReadEXIFTags(page, params, true);
-    params.EXIF_Bitmap = std::make_unique<TIEBitmap>();
-    return true;
-}
-
-} // namespace
-
-QByteArray BuildExifBlock(const TIOParams& params, bool writeHeader, qsizetype maximumSize)
-{
+    for (const bool withThumbnail : { true, false })
+        if (const auto edited = IEEditExifBlock(params, maximumSize, withThumbnail))
+            return *edited;
     const QByteArray thumbnail = params.EXIF_Bitmap.Stored(params.TIFF_Orientation);
     QByteArray block;
     for (const auto& [withThumbnail, withMakerNote] : { std::pair(true, true), { false, true }, { false, false } }) {
         block = BuildBlock(params, withThumbnail ? thumbnail : QByteArray(), withMakerNote);
-        if (writeHeader)
-            block.prepend(BlockHeader.data(), BlockHeader.size());
         if (block.size() <= maximumSize)
             break;
     }
     return block;
 }
 
+void LoadGroup(const TIETIFFIFDReader& page, TIOParams& params)
+{
+    IEReadEXIFTags(page, params, true);
+    params.EXIF_Bitmap = std::make_unique<TIEBitmap>();
+}
+
+} // namespace
+
+QByteArray BuildExifBlock(const TIOParams& params, bool writeHeader, qsizetype maximumSize)
+{
+    const QByteArray header = writeHeader ? IEExifHeader.toByteArray() : QByteArray();
+    return header + BuildWithin(params, maximumSize - header.size());
+}
+
 bool IELoadEXIFFromBuffer(const QByteArray& buffer, TIOParams& params, bool hasHeader)
 {
     if (hasHeader && !IEIsExifData(buffer))
         return false;
-    TIETIFFIFDReader page(buffer, hasHeader ? BlockHeader.size() : 0);
-    uint64_t first = 0;
-    if (!LoadGroup(page, first, params))
+    const qsizetype start = hasHeader ? std::min(IEExifHeader.size(), buffer.size()) : 0;
+    const QByteArray block(buffer.constData() + start, buffer.size() - start); // the caller's bytes may be borrowed
+    TIETIFFIFDReader page(block);
+    uint64_t first = 0, second = 0;
+    if (!page.ReadHeader(first) || !page.ReadSingleIFD(first, second))
         return false;
-    int count = 0;
-    if (page.ReadIFD(1, first, count) && IEReadThumbnail(page, params.EXIF_Bitmap, params.TIFF_Orientation))
+    LoadGroup(page, params);
+    params.EXIF_Block = block;
+    if (second >= uint64_t(TIFFHeader.size()) && second != first && page.ReadSingleIFD(second, first)
+        && IEReadThumbnail(page, params.EXIF_Bitmap, params.TIFF_Orientation))
         IEKeepEntries(page, TIEExifEntry::Thumbnail, params);
     return true;
 }
@@ -90,8 +92,9 @@ bool IELoadEXIFFromTIFFStream(QIODevice& stream, TIOParams& params, bool readXMP
     const qint64 start = stream.pos();
     TIETIFFIFDReader page(stream, start);
     uint64_t first = 0;
-    const bool loaded = LoadGroup(page, first, params);
+    const bool loaded = page.ReadHeader(first) && page.ReadIFD(first);
     if (loaded) {
+        LoadGroup(page, params);
         if (readXMP)
             params.SetXMP_Info(page.ReadString(tagXMP));
         TIEThumbnail images[2];
@@ -111,7 +114,13 @@ bool IELoadEXIFFromTIFFStream(QIODevice& stream, TIOParams& params, bool readXMP
 
 bool IEIsExifData(QByteArrayView markerData)
 {
-    return markerData.startsWith(BlockHeader.first(5)) || markerData == BlockHeader.first(4);
+    return markerData.startsWith(IEExifHeader.first(5)) || markerData == IEExifHeader.first(4);
+}
+
+bool IEIsExifContinuation(QByteArrayView markerData)
+{
+    const QByteArrayView block = markerData.sliced(std::min(markerData.size(), IEExifHeader.size()));
+    return markerData.startsWith(IEExifHeader) && !block.startsWith("II") && !block.startsWith("MM");
 }
 
 void IECopyEXIF(const TIOParams& source, TIOParams& dest, bool copyBitmap)
@@ -121,7 +130,7 @@ void IECopyEXIF(const TIOParams& source, TIOParams& dest, bool copyBitmap)
     static_cast<TIOEXIFFields&>(dest) = source;
     dest.EXIF_MakerNote->Assign(*source.EXIF_MakerNote);
     if (dest.EXIF_Orientation)
-        dest.SetOrientation(dest.EXIF_Orientation);
+        dest.TIFF_Orientation = dest.EXIF_Orientation;
     if (!copyBitmap)
         return;
     dest.EXIF_Bitmap = source.EXIF_Bitmap;

@@ -6,6 +6,9 @@
 class QIODevice;
 class TIOParams;
 
+inline constexpr QByteArrayView IEExifHeader("Exif\0\0", 6);
+
+// The block that the record was read from with the record's changes, or a new one where there is none.
 // With the header it is the content of a JPEG marker: "Exif", two zero bytes, and the block. To stay within
 // `maximumSize` the thumbnail is left out, then the maker note; what is still larger has to be refused by the caller.
 QByteArray BuildExifBlock(const TIOParams& params, bool writeHeader, qsizetype maximumSize = PTRDIFF_MAX);
@@ -19,6 +22,8 @@ bool IELoadEXIFFromTIFFStream(QIODevice& stream, TIOParams& params, bool readXMP
 
 // The marker data begins as an EXIF block does.
 bool IEIsExifData(QByteArrayView markerData);
+// The data of such a marker that has no TIFF header: the block of the marker before goes on in it.
+bool IEIsExifContinuation(QByteArrayView markerData);
 // Where TIFF structured data begins in a stream, looked for from its position on; -1: nowhere.
 int64_t IEFindTIFFHeader(QIODevice& stream);
 

@@ -117,12 +117,12 @@ bool HasNoValue(const TIEExifEntry& entry)
 
 } // namespace
 
-void IEKeepEntries(const TIETIFFIFDReader& ifd, TDirectory directory, TIOEXIFFields& exif)
+void IEKeepEntries(const TIETIFFIFDReader& ifd, TDirectory directory, TIOEXIFFields& exif, bool onlyOfFields)
 {
     for (int i = 0; i < ifd.NumTags(); ++i) {
         const int tag = ifd.GetTag(i), type = ifd.GetDataType(i);
         if (IEIsOwnedElsewhere(directory, tag) || type >= ttLongOffset || !ifd.HasAllData(i)
-            || ifd.GetDataLengthInBytes(i) > LargestEntry)
+            || ifd.GetDataLengthInBytes(i) > LargestEntry || (onlyOfFields && !IEHasExifField(directory, tag)))
             continue;
         QByteArray data = InOrder(ifd.GetRawData(i), type, ifd.Order());
         // Its columns and rows are 16-bit numbers, though its type says bytes.

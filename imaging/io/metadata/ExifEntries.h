@@ -7,7 +7,8 @@
 class TIETIFFIFDReader;
 class TIETIFFIFDWriter;
 
-void IEKeepEntries(const TIETIFFIFDReader& ifd, TIEExifEntry::TDirectory directory, TIOEXIFFields& exif);
+void IEKeepEntries(
+    const TIETIFFIFDReader& ifd, TIEExifEntry::TDirectory directory, TIOEXIFFields& exif, bool onlyOfFields = false);
 // After everything else has been written into the directory.
 void IERestoreEntries(TIETIFFIFDWriter& ifd, TIEExifEntry::TDirectory directory, const TIOEXIFFields& exif);
 

@@ -69,6 +69,7 @@ void ReadResolution(const TIETIFFIFDReader& page, TIOParams& params)
         params.EXIF_XResolution = x;
     if (std::abs(y - params.DpiY) < 1)
         params.EXIF_YResolution = y;
+    params.EXIF_AssumedResolution = { x > 0 ? 0 : params.EXIF_XResolution, y > 0 ? 0 : params.EXIF_YResolution };
 }
 
 void ReadImageTags(const TIETIFFIFDReader& page, TIOParams& params)
@@ -141,6 +142,13 @@ void ReadGPSTags(const TIETIFFIFDReader& gps, TIOParams& params)
     if (gps.Has(tagGPSAltitude))
         params.EXIF_GPSAltitudeRef = QByteArray::number(gps.ReadInteger(tagGPSAltitudeRef, 0, 0));
     AdjustGPSCoordinates(params);
+}
+
+// Values of the group that stand in a page's directory and aren't those of every TIFF file.
+bool HasOwnExifValues(const TIETIFFIFDReader& page)
+{
+    return page.Has(tagRating) || page.Has(tagGPSIFD)
+        || std::ranges::any_of(IEImageWideTexts, [&](const TWideTextTag& text) { return page.Has(text.Tag); });
 }
 
 // ---- Writing
@@ -287,10 +295,9 @@ void IEReadEXIFTags(const TIETIFFIFDReader& page, TIOParams& params, bool isEXIF
 
     const TIETIFFIFDReader exif = page.SubIFD(tagExifIFD);
     const bool inPage = isEXIFBlock && !page.Has(tagExifIFD);
-    params.EXIF_HasEXIFData = isEXIFBlock || exif.NumTags() > 0;
+    params.EXIF_HasEXIFData = isEXIFBlock || exif.NumTags() > 0 || HasOwnExifValues(page);
     ReadExifTags(inPage ? page : exif, params);
-    if (isEXIFBlock)
-        IEKeepEntries(page, TIEExifEntry::Image, params);
+    IEKeepEntries(page, TIEExifEntry::Image, params, !isEXIFBlock);
     if (inPage) // a block is written with a directory of its own for them
         for (TIEExifEntry& entry : params.EXIF_Entries)
             if (IEHasExifField(TIEExifEntry::Exif, entry.Tag))
@@ -330,4 +337,15 @@ void IEWriteEXIFTags(TIETIFFIFDWriter& page, const TIOParams& params, bool withM
     WriteExifTags(page.WriteSubIFD(tagExifIFD), params, withMakerNote);
     if (!params.EXIF_GPSVersionID.isEmpty())
         WriteGPSTags(page.WriteSubIFD(tagGPSIFD), params);
+}
+
+void IEDescribeThumbnail(TIETIFFIFDWriter& directory, uint32_t length, bool withResolution)
+{
+    directory.WriteSingleShort(tagCompression, 6); // JPEG
+    directory.WriteSingleLong(tagJPEGDataLength, length);
+    if (!withResolution)
+        return;
+    directory.WriteSingleRational(tagXResolution, 72);
+    directory.WriteSingleRational(tagYResolution, 72);
+    directory.WriteSingleShort(tagResolutionUnit, 2);
 }

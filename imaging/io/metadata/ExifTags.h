@@ -1,6 +1,8 @@
 // The EXIF group of a record in the directories of TIFF structured data: which tag fills which field, and back.
 #pragma once
 
+#include <cstdint>
+
 class TIETIFFIFDReader;
 class TIETIFFIFDWriter;
 class TIOParams;
@@ -12,3 +14,5 @@ void IEReadEXIFTags(const TIETIFFIFDReader& page, TIOParams& params, bool isEXIF
 
 // Adds the entries to a page's directory, with the directories under it.
 void IEWriteEXIFTags(TIETIFFIFDWriter& page, const TIOParams& params, bool withMakerNote = true);
+// The entries for JPEG data of that length, but for its place.
+void IEDescribeThumbnail(TIETIFFIFDWriter& directory, uint32_t length, bool withResolution);

@@ -65,15 +65,22 @@ void IETakeMetadata(const TIEMetadataBlocks& blocks, TIOParams& params)
         params.SetXMP_Info(blocks.XMP);
 }
 
-TIEMetadataBlocks IEMetadataToWrite(TIOParams& params)
+QByteArray IEProfileToWrite(TIOParams& params, QByteArrayView colors)
+{
+    if (!params.InputICCProfile_Assigned())
+        return {};
+    const TIEICC& profile = params.InputICCProfile();
+    return !profile.IsApplied() && profile.InputColorSpace() == colors && profile.IsValid() ? profile.Raw()
+                                                                                            : QByteArray();
+}
+
+TIEMetadataBlocks IEMetadataToWrite(TIOParams& params, QByteArrayView colors)
 {
     TIEMetadataBlocks blocks;
     if (params.EXIF_HasEXIFData)
         blocks.EXIF = BuildExifBlock(params, false);
     blocks.XMP = params.XMP_Info;
-    // Converted pixels no longer belong to the profile.
-    if (params.InputICCProfile_Assigned() && !params.InputICCProfile().IsApplied())
-        blocks.ICC = params.InputICCProfile().Raw();
+    blocks.ICC = IEProfileToWrite(params, colors);
     return blocks;
 }
 

@@ -17,7 +17,11 @@ struct TIEMetadataBlocks
 };
 
 void IETakeMetadata(const TIEMetadataBlocks& blocks, TIOParams& params);
-TIEMetadataBlocks IEMetadataToWrite(TIOParams& params);
+// `colors` are those of the pixels written, as profiles name them: "RGB ", "GRAY", "CMYK", "Lab ".
+TIEMetadataBlocks IEMetadataToWrite(TIOParams& params, QByteArrayView colors = "RGB ");
+// Empty when the pixels were converted by the record's profile, or became another kind of colours, which it would
+// spoil.
+QByteArray IEProfileToWrite(TIOParams& params, QByteArrayView colors);
 
 // The size to decode a picture to: its own, or smaller when the record asks for a scaled load.
 QSize IESizeToLoad(const TIOParams& params, QSize size);

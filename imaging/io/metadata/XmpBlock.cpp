@@ -33,5 +33,10 @@ bool IEReadXMPFromBuffer(QByteArrayView markerData, TIOParams& params)
 
 QByteArray IEBuildXMPBlock(const TIOParams& params)
 {
-    return params.XMP_Info.isEmpty() ? QByteArray() : Identifier.toByteArray() + params.XMP_Info;
+    return IEBuildXMPBlock(params.XMP_Info);
+}
+
+QByteArray IEBuildXMPBlock(const QByteArray& packet)
+{
+    return packet.isEmpty() ? packet : Identifier.toByteArray() + packet;
 }

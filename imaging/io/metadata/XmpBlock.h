@@ -9,3 +9,4 @@ bool IEIsXMPData(QByteArrayView markerData);
 QByteArrayView IEGetXMPPayload(QByteArrayView markerData); // the packet; empty when the data is something else
 bool IEReadXMPFromBuffer(QByteArrayView markerData, TIOParams& params); // false: not XMP, nothing changed
 QByteArray IEBuildXMPBlock(const TIOParams& params); // empty without a packet
+QByteArray IEBuildXMPBlock(const QByteArray& packet);

@@ -43,8 +43,11 @@ bool TZidarUdMIO::SaveToFile(const QString& fileName, int fileType, bool selecte
         return Refuse(QStringLiteral("There are no images to save."));
     if (!file.Open())
         return Refuse(file.Error());
-    if (!SaveFrames(file.Device(), fileType, frames))
+    if (!SaveFrames(file.Device(), fileType, frames)) {
+        if (!file.Error().isEmpty()) // a full disk, whatever the codec made of it
+            fFailure = { iefkOther, file.Error() };
         return false;
+    }
     if (!file.Commit())
         return Refuse(file.Error());
     IEMBitmap()->Filename = fileName;

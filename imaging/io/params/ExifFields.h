@@ -154,4 +154,9 @@ struct TIOEXIFFields
     int EXIF_SubjectLocationX = -1;
     int EXIF_SubjectLocationY = -1;
     std::vector<TIEExifEntry> EXIF_Entries; // written back where the fields still mean the same
+
+    // ---- What tells a change from what the reader did
+    QByteArray EXIF_Block; // the block that was read, without the "Exif" header: writers edit it
+    std::array<double, 2> EXIF_AssumedResolution = {}; // what the fields got where the file names none, else 0
+    int EXIF_AppliedOrientation = 0; // by which the reader turned the pixels upright; 0: it didn't
 };

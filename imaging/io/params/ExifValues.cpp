@@ -176,3 +176,33 @@ QByteArray IEDateTimeToEXIFDate(const QDateTime& date)
 {
     return date.isValid() ? date.toString(QStringLiteral("yyyy:MM:dd HH:mm:ss")).toLatin1() : QByteArray();
 }
+
+QDateTime EXIF_DateTime2(const TIOEXIFFields& exif)
+{
+    return IEEXIFDateToDateTime(exif.EXIF_DateTime);
+}
+
+void SetEXIF_DateTime2(TIOEXIFFields& exif, const QDateTime& date)
+{
+    exif.EXIF_DateTime = IEDateTimeToEXIFDate(date);
+}
+
+QDateTime EXIF_DateTimeOriginal2(const TIOEXIFFields& exif)
+{
+    return IEEXIFDateToDateTime(exif.EXIF_DateTimeOriginal);
+}
+
+void SetEXIF_DateTimeOriginal2(TIOEXIFFields& exif, const QDateTime& date)
+{
+    exif.EXIF_DateTimeOriginal = IEDateTimeToEXIFDate(date);
+}
+
+QDateTime EXIF_DateTimeDigitized2(const TIOEXIFFields& exif)
+{
+    return IEEXIFDateToDateTime(exif.EXIF_DateTimeDigitized);
+}
+
+void SetEXIF_DateTimeDigitized2(TIOEXIFFields& exif, const QDateTime& date)
+{
+    exif.EXIF_DateTimeDigitized = IEDateTimeToEXIFDate(date);
+}

@@ -41,3 +41,11 @@ void AdjustGPSCoordinates(TIOEXIFFields& exif);
 // EXIF's own form, "2024:01:31 15:45:00". A text that is no date gives an invalid date, and an invalid date no text.
 QDateTime IEEXIFDateToDateTime(QByteArrayView text);
 QByteArray IEDateTimeToEXIFDate(const QDateTime& date);
+
+// The date texts as dates.
+QDateTime EXIF_DateTime2(const TIOEXIFFields& exif);
+QDateTime EXIF_DateTimeOriginal2(const TIOEXIFFields& exif);
+QDateTime EXIF_DateTimeDigitized2(const TIOEXIFFields& exif);
+void SetEXIF_DateTime2(TIOEXIFFields& exif, const QDateTime& date);
+void SetEXIF_DateTimeOriginal2(TIOEXIFFields& exif, const QDateTime& date);
+void SetEXIF_DateTimeDigitized2(TIOEXIFFields& exif, const QDateTime& date);

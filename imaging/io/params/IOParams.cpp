@@ -241,6 +241,8 @@ void TIOParams::ResetInfo(TIEMetaInfoItems items)
     }
     if (chosen(ierEXIF))
         ResetEXIF();
+    if (items == 0)
+        TIFF_Orientation = 1;
     if (chosen(ierAnnotations)) {
         fImagingAnnot.reset();
         ZidarUdAnnot->Clear();

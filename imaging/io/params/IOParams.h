@@ -132,6 +132,7 @@ public:
     void SetWidth(int width); // also the size wanted from a scaled load
     void SetHeight(int height);
     void SetOrientation(int orientation); // EXIF_Orientation and TIFF_Orientation
+    void SetOrientationApplied(); // by a reader that has turned the pixels upright
     void SetEnableAdjustOrientation(bool enable);
     void SetGetThumbnail(bool get);
     void SetJPEG_GetExifThumbnail(bool get);

@@ -1,6 +1,7 @@
 #include "imaging/io/params/IptcFields.h"
 
 #include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/params/IOParams.h"
 
 namespace {
 
@@ -55,10 +56,23 @@ void WriteIPTCField(TIEIPTCInfoList& iptc, int record, int dataSet, const QStrin
 
 void WriteIPTCFields(TIEIPTCInfoList& iptc, int record, int dataSet, const QStringList& values)
 {
-    ClearIPTCField(iptc, record, dataSet);
+    // The texts that stay keep their bytes and their places.
+    QStringList texts;
     for (const QString& value : values)
         if (const QString text = value.trimmed(); !text.isEmpty())
-            iptc.AddStringItem(record, dataSet, text);
+            texts += text;
+    int place = -1;
+    for (int i = 0; i < iptc.Count(); i++) {
+        if (iptc.RecordNumber(i) != record || iptc.DataSet(i) != dataSet)
+            continue;
+        if (!texts.isEmpty() && texts.first() == TextOf(iptc, i))
+            texts.removeFirst();
+        else
+            iptc.DeleteItem(i--);
+        place = i + 1;
+    }
+    for (const QString& text : texts)
+        iptc.InsertStringItem(place < 0 ? iptc.Count() : place++, record, dataSet, text);
 }
 
 void ClearIPTCField(TIEIPTCInfoList& iptc, int record, int dataSet)
@@ -66,4 +80,14 @@ void ClearIPTCField(TIEIPTCInfoList& iptc, int record, int dataSet)
     for (int i = iptc.Count() - 1; i >= 0; i--)
         if (iptc.RecordNumber(i) == record && iptc.DataSet(i) == dataSet)
             iptc.DeleteItem(i);
+}
+
+QString IPTC_Photoshop(const TIOParams& params, int fieldID)
+{
+    return ReadIPTCField(*params.IPTC_Info, 2, fieldID);
+}
+
+void SetIPTC_Photoshop(TIOParams& params, int fieldID, const QString& value)
+{
+    WriteIPTCField(*params.IPTC_Info, 2, fieldID, value);
 }

@@ -6,6 +6,7 @@
 #include <QStringList>
 
 class TIEIPTCInfoList;
+class TIOParams;
 
 QString ReadIPTCField(const TIEIPTCInfoList& iptc, int record, int dataSet);
 QStringList ReadIPTCFields(const TIEIPTCInfoList& iptc, int record, int dataSet);
@@ -13,3 +14,7 @@ QStringList ReadIPTCFields(const TIEIPTCInfoList& iptc, int record, int dataSet)
 void WriteIPTCField(TIEIPTCInfoList& iptc, int record, int dataSet, const QString& value); // empty: deletes it
 void WriteIPTCFields(TIEIPTCInfoList& iptc, int record, int dataSet, const QStringList& values);
 void ClearIPTCField(TIEIPTCInfoList& iptc, int record, int dataSet);
+
+// The data sets of record 2, which has the caption, the keywords and the credits.
+QString IPTC_Photoshop(const TIOParams& params, int fieldID);
+void SetIPTC_Photoshop(TIOParams& params, int fieldID, const QString& value);

@@ -50,6 +50,14 @@ void TIOParams::SetHeight(int height)
 void TIOParams::SetOrientation(int orientation)
 {
     EXIF_Orientation = TIFF_Orientation = orientation;
+    EXIF_AppliedOrientation = 0;
+}
+
+void TIOParams::SetOrientationApplied()
+{
+    const int applied = TIFF_Orientation;
+    SetOrientation(1);
+    EXIF_AppliedOrientation = applied;
 }
 
 void TIOParams::SetEnableAdjustOrientation(bool enable)

@@ -125,3 +125,13 @@ QString IEPDFTimeZoneText(const QDateTime& date, char separator)
         "%c%02d%c%02d", minutes < 0 ? '-' : '+', std::abs(minutes) / 60, separator, std::abs(minutes) % 60);
     return separator == '\'' ? text + separator : text;
 }
+
+QDateTime PDF_CreateDate2(const TIOPDFFields& pdf)
+{
+    return IEPDFDateToDateTime(pdf.PDF_CreateDate);
+}
+
+QDateTime PDF_ModifyDate2(const TIOPDFFields& pdf)
+{
+    return IEPDFDateToDateTime(pdf.PDF_ModifyDate);
+}

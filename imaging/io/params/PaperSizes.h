@@ -20,4 +20,6 @@ void SetPDF_PaperLayout(TIOPDFFields& pdf, TIEPageLayout layout);
 // "D:20240131154500+01'00'", as local time; the zone is not read. No date gives no text, and no text an invalid date.
 QDateTime IEPDFDateToDateTime(const QString& text);
 QString IEDateTimeToPDFDate(const QDateTime& date);
+QDateTime PDF_CreateDate2(const TIOPDFFields& pdf);
+QDateTime PDF_ModifyDate2(const TIOPDFFields& pdf);
 QString IEPDFTimeZoneText(const QDateTime& date, char separator); // "+01'00'" or, with ':', "+01:00"

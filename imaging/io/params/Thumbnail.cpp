@@ -136,3 +136,10 @@ QByteArray TIEThumbnail::Stored(int orientation) const
     IERevertEXIFOrientation(stored, orientation);
     return stored.SetPixelFormat(ie24RGB) ? EncodeJPEG(stored) : QByteArray();
 }
+
+bool TIEThumbnail::IsSame(const TIEThumbnail& other) const
+{
+    if (!fIsDecoded && !other.fIsDecoded && fOrientation == other.fOrientation && fStored == other.fStored)
+        return true;
+    return get() && other.get() ? IsSameImage(*fBitmap, *other.fBitmap) : get() == other.get();
+}

@@ -29,6 +29,7 @@ public:
     // What a file with that orientation has to store. The data that was read, as long as it shows the same picture, so
     // that the thumbnail isn't compressed again with each change of the metadata. Empty when there is none.
     QByteArray Stored(int orientation) const;
+    bool IsSame(const TIEThumbnail& other) const; // both none, both empty, or the same picture
 
 private:
     QByteArray fStored;

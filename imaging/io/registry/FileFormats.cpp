@@ -143,6 +143,8 @@ TIEMetaInfoItems IEMetaInfoSupport(int fileType)
     case ioPNG:
         return ierEXIF | ierICC | ierXMP | ierOtherTextMeta;
     case ioPSD:
+    case ioWEBP:
+    case ioHEIF:
         return ierEXIF | ierICC | ierXMP;
     case ioRAW:
     case ioHDP:

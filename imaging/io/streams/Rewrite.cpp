@@ -37,8 +37,11 @@ bool IERewriteFile(const QString& fileName, const TProgressRec& progress, const 
     TSafeFile output(fileName);
     if (!output.Open())
         return progress.Abort(output.Error());
-    return rewrite(input, output.Device()) && !progress.Aborted()
-        && (output.Commit() || progress.Abort(output.Error()));
+    if (rewrite(input, output.Device()) && !progress.Aborted())
+        return output.Commit() || progress.Abort(output.Error());
+    if (progress.Failure && !output.Error().isEmpty()) // a full disk, whatever the rewriter made of it
+        *progress.Failure = { iefkOther, output.Error() };
+    return false;
 }
 
 bool IERewriteStream(QIODevice& stream, const TProgressRec& progress, const TIERewriter& rewrite)

@@ -23,7 +23,9 @@ template <typename T> T ReadNumber(QIODevice& stream, bool swap)
 bool IEOpenForReading(QFile& file, const TProgressRec& progress)
 {
     if (!QFileInfo(file).isFile())
-        return progress.Abort(QStringLiteral("There is no file of this name."));
+        return progress.Abort(file.fileName().contains(QChar::ReplacementCharacter)
+                ? QStringLiteral("The name of the file is not valid UTF-8. Rename it to open it.")
+                : QStringLiteral("There is no file of this name."));
     return file.open(QIODevice::ReadOnly) || progress.Abort(file.errorString());
 }
 

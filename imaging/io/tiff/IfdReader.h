@@ -45,6 +45,10 @@ public:
     int DataPosSize() const { return IsBigTIFF ? 8 : 4; } // bytes of data that an entry can hold itself
     int CountSize() const { return IsBigTIFF ? 8 : 2; } // bytes of the number of entries
     int EntrySize() const { return IsBigTIFF ? 20 : 12; }
+    uint64_t TableSize(uint64_t entries) const // of a directory, with its count and its link
+    {
+        return uint64_t(CountSize() + DataPosSize()) + entries * uint64_t(EntrySize());
+    }
 
     // ---- By index
     int FindTAG(int tagID) const; // -1: not there

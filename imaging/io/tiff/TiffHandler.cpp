@@ -1,6 +1,7 @@
 #include "imaging/io/tiff/TiffHandler.h"
 
 #include "imaging/bitmap/Exception.h"
+#include "imaging/io/streams/StreamHelpers.h"
 #include "imaging/io/tiff/TiffPageWriter.h"
 #include "platform/SafeFile.h"
 
@@ -11,21 +12,33 @@ namespace {
 std::shared_ptr<const TTIFFSource> OpenFile(const QString& fileName)
 {
     auto file = std::make_unique<QFile>(fileName);
-    return file->open(QIODevice::ReadOnly) ? IEOpenTIFF(std::move(file)) : nullptr;
+    return IEOpenForReading(*file) ? IEOpenTIFF(std::move(file)) : nullptr;
 }
 
 } // namespace
 
 // ---- Files
 
+void TIETIFFHandler::Clear()
+{
+    TIETIFFHandler empty;
+    empty.OnProgress = std::move(OnProgress);
+    empty.OnFinishWork = std::move(OnFinishWork);
+    *this = std::move(empty);
+}
+
 bool TIETIFFHandler::Read(const std::shared_ptr<const TTIFFSource>& source)
 {
     Clear();
     if (!source)
         return false;
-    fPages = IEReadTIFFPages(source);
+    TProgressRec progress;
+    progress.OnProgress = OnProgress;
+    fPages = IEReadTIFFPages(source, false, progress);
     fOrder = source->Order();
     fVersion = source->Version;
+    if (OnFinishWork)
+        OnFinishWork();
     return true;
 }
 
@@ -89,7 +102,7 @@ bool TIETIFFHandler::InsertTIFFBlock(const QByteArray& block, int pageIndex)
 bool TIETIFFHandler::WriteFile(const QString& fileName, int page, const TProgressRec& progress)
 {
     TSafeFile file(fileName);
-    if (file.Open() && !WriteStream(file.Device(), page, progress))
+    if (file.Open() && !WriteStream(file.Device(), page, progress) && file.Error().isEmpty())
         return false;
     const bool written = file.Error().isEmpty() && file.Commit();
     fError = file.Error();
@@ -102,11 +115,15 @@ bool TIETIFFHandler::WriteStream(QIODevice& stream, int page, const TProgressRec
     const int first = isSingle ? page : 0, end = isSingle ? page + 1 : PageCount();
     TTIFFPageWriter writer(stream, fOrder, fVersion, progress);
     TProgressRec reporting = progress;
+    if (!reporting.OnProgress)
+        reporting.OnProgress = OnProgress;
     reporting.Start(end - first);
-    bool written = first < end;
+    bool written = first < end && reporting.Step(0);
     for (int i = first; i < end && written; ++i)
         written = writer.AddPage(fPages[size_t(i)]) && reporting.Step(i + 1 - first);
     fError = first < end ? writer.Error() : QStringLiteral("A file needs at least one page.");
+    if (!isSingle && OnFinishWork)
+        OnFinishWork();
     return written && !progress.Aborted();
 }
 

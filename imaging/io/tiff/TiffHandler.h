@@ -24,11 +24,14 @@ public:
     explicit TIETIFFHandler(const QString& fileName) { ReadFile(fileName); }
     explicit TIETIFFHandler(QIODevice& stream) { ReadStream(stream); }
 
+    TIEProgressEvent OnProgress; // while reading and writing
+    std::function<void()> OnFinishWork; // after a file was read, and after all pages were written
+
     // ---- Files. Streams begin at their position, and must outlive the pages that come from them.
     bool ReadFile(const QString& fileName);
     bool ReadStream(QIODevice& stream);
     bool ReadBlock(const QByteArray& block);
-    void Clear() { *this = TIETIFFHandler(); }
+    void Clear();
     // Before page `pageIndex`, or at the end. Raise EIEException when the byte orders differ.
     bool InsertTIFFFile(const QString& fileName, int pageIndex);
     bool InsertTIFFStream(QIODevice& stream, int pageIndex);

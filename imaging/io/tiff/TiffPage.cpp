@@ -3,6 +3,7 @@
 #include "platform/ByteReader.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_set>
 
 namespace {
@@ -30,7 +31,7 @@ public:
         , fReader(source->Data)
     { }
 
-    std::vector<TTIFFDirectory> ReadChain()
+    std::vector<TTIFFDirectory> ReadChain(bool withEmpty, TProgressRec& progress)
     {
         std::vector<TTIFFDirectory> pages;
         std::unordered_set<uint64_t> visited;
@@ -45,8 +46,9 @@ public:
                 break;
             page.LinkPosition = link;
             link = offset + uint64_t(fReader.CountSize()) + entries * uint64_t(fReader.EntrySize());
+            progress.Report(int(std::lround(100.0 * double(link) / double(link + uint64_t(fReader.BytesFrom(link))))));
             offset = page.NextIFD;
-            if (entries > 0)
+            if (entries > 0 || withEmpty)
                 pages.push_back(std::move(page));
         }
         return pages;
@@ -71,6 +73,7 @@ private:
             tag.Type = fReader.GetDataType(i);
             tag.Count = fReader.GetDataNum(i);
             tag.Source = fSource;
+            tag.EntryPosition = offset + uint64_t(fReader.CountSize()) + uint64_t(i) * uint64_t(fReader.EntrySize());
             tag.IsDamaged = !fReader.HasAllData(i);
             if (tag.IsDamaged || tag.Length() > uint64_t(fReader.DataPosSize()))
                 tag.Position = fReader.GetDataPos(i);
@@ -215,7 +218,8 @@ std::shared_ptr<const TTIFFSource> IEOpenTIFF(const QByteArray& block)
     return Check(std::move(source));
 }
 
-std::vector<TTIFFDirectory> IEReadTIFFPages(const std::shared_ptr<const TTIFFSource>& source)
+std::vector<TTIFFDirectory> IEReadTIFFPages(
+    const std::shared_ptr<const TTIFFSource>& source, bool withEmpty, TProgressRec progress)
 {
-    return TPageReader(source).ReadChain();
+    return TPageReader(source).ReadChain(withEmpty, progress);
 }

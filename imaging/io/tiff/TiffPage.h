@@ -2,10 +2,12 @@
 // file or block that they came from, so that pages of any size can be moved about.
 #pragma once
 
+#include "imaging/bitmap/Progress.h"
 #include "imaging/io/tiff/IfdReader.h"
 
 #include <QIODevice>
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -28,7 +30,9 @@ struct TTIFFTag
     uint64_t Count = 0;
     std::shared_ptr<const TTIFFSource> Source; // empty: the data is new
     uint64_t Position = 0; // of the data in the source; 0: it stands in Bytes
+    uint64_t EntryPosition = 0; // in the source
     QByteArray Bytes; // in the file's byte order
+    std::function<QByteArray(uint64_t position)> BytesAt; // for new data with offsets in it
     std::vector<TTIFFDirectory> SubIFDs; // those that the entry points to
     bool IsDamaged = false; // what it points to isn't there, so that it can only stay as it is
 
@@ -57,7 +61,9 @@ std::shared_ptr<const TTIFFSource> IEOpenTIFF(QIODevice& stream, int64_t base); 
 std::shared_ptr<const TTIFFSource> IEOpenTIFF(std::unique_ptr<QIODevice> file);
 std::shared_ptr<const TTIFFSource> IEOpenTIFF(const QByteArray& block);
 
-std::vector<TTIFFDirectory> IEReadTIFFPages(const std::shared_ptr<const TTIFFSource>& source);
+// Empty directories are no pages, but they are links of the chain.
+std::vector<TTIFFDirectory> IEReadTIFFPages(
+    const std::shared_ptr<const TTIFFSource>& source, bool withEmpty = false, TProgressRec progress = {});
 
 // Turns the values into the other byte order. False for pages whose image data depends on it.
 bool IEConvertTIFFPage(TTIFFDirectory& page, std::endian order);

@@ -2,6 +2,8 @@
 
 #include "tests/controls/files/Fixture.h"
 
+#include <fstream>
+
 namespace {
 
 QString Names(const TFileListModel& files)
@@ -160,4 +162,20 @@ TEST(FileListModel, ListsWhatCanNotBeOpened)
     ASSERT_EQ(files.Count(), 2);
     EXPECT_TRUE(files.Entry(0).IsBroken);
     EXPECT_FALSE(files.Entry(1).IsBroken);
+}
+
+TEST(FileListModel, RenamesFilesWhoseNamesAreNotUtf8)
+{
+    TTestFolder folder;
+    for (const QByteArray name : { "caf\xE8.jpg", "caf\xE9.jpg" }) // the same as texts
+        std::ofstream((QFile::encodeName(folder.Path()) + '/' + name).constData()) << name.constData();
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    ASSERT_EQ(files.Count(), 2);
+    const QByteArray second = files.Entry(1).ForeignName;
+    EXPECT_TRUE(files.Entry(1).IsBroken);
+    ASSERT_TRUE(files.Rename(1, "a.jpg"));
+    EXPECT_EQ(folder.Read("a.jpg"), second);
+    EXPECT_FALSE(files.Entry(0).IsBroken);
 }

@@ -5,6 +5,7 @@
 #include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/tiff/IfdWriter.h"
 #include "platform/ByteReader.h"
 #include "platform/Streams.h"
 
@@ -96,7 +97,7 @@ TEST(JpegSegments, PlacesOfIPTC)
     EXPECT_EQ(ReplaceIPTC(Begin + Image, info), Begin + added + Image);
     const QByteArray old = Segment(iejmAPP13, Photoshop + OldIPTC);
     EXPECT_EQ(ReplaceIPTC(Begin + JFIF + old + XMP + Image, info), Begin + JFIF + added + XMP + Image);
-    EXPECT_EQ(ReplaceIPTC(Begin + old + Profile + old + Image, info), Begin + added + Profile + Image);
+    EXPECT_EQ(ReplaceIPTC(Begin + old + Profile + old + Image, info), Begin + added + Profile + old + Image);
     EXPECT_EQ(ReplaceIPTC(Begin + JFIF + old + Image, TIEIPTCInfoList()), Begin + JFIF + Image);
 }
 
@@ -111,7 +112,7 @@ TEST(JpegSegments, PlacesOfEXIF)
     EXPECT_EQ(ReplaceEXIF(Begin + JFIF + XMP + OldEXIF + Image, params), Begin + JFIF + added + XMP + Image);
     EXPECT_EQ(ReplaceEXIF(Begin + XMP + OldEXIF + Image, params), Begin + XMP + added + Image);
     EXPECT_EQ(ReplaceEXIF(Begin + OldEXIF + OldEXIF + Image, params), Begin + added + Image);
-    EXPECT_EQ(ReplaceEXIF(Begin + Adobe + Image, params), "");
+    EXPECT_EQ(ReplaceEXIF(Begin + Adobe + Image, params), Begin + added + Adobe + Image);
     EXPECT_EQ(ReplaceEXIF(Begin + JFIF + OldEXIF + Image, TIOParams()), Begin + JFIF + Image);
 
     params.EXIF_ImageDescription = QByteArray(70000, 'x');
@@ -124,7 +125,7 @@ TEST(JpegSegments, OtherResourcesStayBesideIPTC)
     info.AddStringItem(2, 120, "new");
     const QByteArray records = info.SaveToStandardBuffer(true);
     const QByteArray file = Begin + JFIF + Segment(iejmAPP13, Photoshop + OldIPTC + Checksum + Paths) + Image;
-    EXPECT_EQ(ReplaceIPTC(file, info), Begin + JFIF + Segment(iejmAPP13, records + Paths) + Image);
+    EXPECT_EQ(ReplaceIPTC(file, info), Begin + JFIF + Segment(iejmAPP13, records + Checksum + Paths) + Image);
     EXPECT_EQ(ReplaceIPTC(file, TIEIPTCInfoList()), Begin + JFIF + Segment(iejmAPP13, Photoshop + Paths) + Image);
 
     // One that fills more than a segment, and what isn't a resource at all.
@@ -142,6 +143,7 @@ TEST(JpegSegments, RefusedFilesGiveNothing)
     EXPECT_TRUE(ReplaceIPTC(Begin + JFIF + QByteArray("\xFF\x05") + Image, info).isEmpty());
     EXPECT_TRUE(ReplaceIPTC(Begin + JFIF.left(9), info).isEmpty());
     EXPECT_TRUE(ReplaceIPTC("", info).isEmpty());
+    EXPECT_TRUE(ReplaceIPTC("??" + JFIF + Segment(iejmAPP1, Begin + Image) + Image, info).isEmpty());
     info.AddBufferItem(2, 120, QByteArray(65500, 'x'));
     EXPECT_TRUE(ReplaceIPTC(Begin + JFIF + Image, info).isEmpty());
 }
@@ -154,4 +156,53 @@ TEST(JpegSegments, ResolutionOfPhotoshop)
     QByteArray cut = segment.chopped(1);
     IEUpdatePhotoshopResolution(cut, 1, 1);
     EXPECT_EQ(cut, segment.chopped(1));
+}
+
+TEST(JpegSegments, AnEditKeepsTheOtherRecordsAsTheyAre)
+{
+    const QByteArray others("\x1C\2\0\0\2\0\4"
+                            "\x1C\2\x5A\0\4K\xF6ln"
+                            "\x1C\2\x50\0\0",
+        21); // version, Latin-1, empty
+    const auto file = [&](const QByteArray& caption) {
+        const QByteArray records = others + QByteArray("\x1C\2\x78\0", 4) + char(caption.size()) + caption;
+        return Begin + Segment(iejmAPP13, Photoshop + Paths + Resource(0x0404, records) + Checksum) + Image;
+    };
+    TIEIPTCInfoList info;
+    ASSERT_TRUE(info.LoadFromStandardBuffer(file("old").sliced(6)));
+    info.SetStringItem(info.IndexOf(2, 120), "longer");
+    EXPECT_EQ(ReplaceIPTC(file("old"), info), file("longer"));
+}
+
+TEST(JpegSegments, OffsetsOfPicturesBehindTheImageFollowThem)
+{
+    const QByteArray header("MM\0*\0\0\0\10", 8), exif("Exif\0\0", 6), index("MPF\0", 4);
+    const QByteArray second = Begin + Segment(iejmDQT, "second");
+    const auto make = [&](uint32_t fromExif, uint32_t fromIndex) {
+        TIETIFFIFDWriter page(std::endian::big), note(std::endian::big), images(std::endian::big);
+        note.WriteSingleLong(0x88, fromExif);
+        page.WriteSubIFD(34665).WriteArrayOfByte(37500, ttUndefined, note.Layout(0));
+        QByteArray entries(32, '\0');
+        IEStoreBE32(entries.data() + 24, fromIndex);
+        images.WriteArrayOfByte(0xB002, ttUndefined, entries);
+        return Begin + Segment(iejmAPP1, exif + header + page.Layout(8))
+            + Segment(iejmAPP2, index + header + images.Layout(8)) + Image + second;
+    };
+    const auto distance = [&](const QByteArray& file, const QByteArray& from) {
+        return uint32_t(file.indexOf(second) - file.indexOf(from) - from.size());
+    };
+    QByteArray file = make(0, 0);
+    file = make(distance(file, exif), distance(file, index));
+
+    TIOParams params;
+    ASSERT_TRUE(IELoadEXIFFromBuffer(file.sliced(6, IELoadBE16(file.constData() + 4) - 2), params, true));
+    params.EXIF_XPRating = 3;
+    params.IPTC_Info->AddStringItem(2, 120, "new");
+    for (const bool isEXIF : { true, false, true }) { // the last time the record is older than the file
+        file = isEXIF ? ReplaceEXIF(file, params) : ReplaceIPTC(file, *params.IPTC_Info);
+        ASSERT_FALSE(file.isEmpty());
+        const qsizetype entry = file.indexOf(QByteArray("\0\x88\0\4", 4));
+        EXPECT_EQ(IELoadBE32(file.constData() + entry + 8), distance(file, exif));
+        EXPECT_EQ(IELoadBE32(file.constData() + file.indexOf(index) + 4 + 26 + 24), distance(file, index));
+    }
 }

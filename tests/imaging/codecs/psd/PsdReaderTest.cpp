@@ -1,3 +1,4 @@
+#include "imaging/io/streams/DecodingBudget.h"
 #include "tests/imaging/codecs/psd/PsdFile.h"
 #include "tests/support/Codecs.h"
 
@@ -32,6 +33,8 @@ bool ReadLayers(QByteArray file, TIOParams& params, TIELayerList& layers, TIEBit
     stream.open(QIODevice::ReadOnly);
     std::atomic<bool> aborting = false;
     TProgressRec progress(aborting);
+    TIEDecodingBudget budget(file.size());
+    progress.Budget = &budget;
     ReadPSDLayers(stream, bitmap, params, progress, layers);
     return !aborting;
 }
@@ -310,4 +313,14 @@ TEST(PsdReader, DamagedFilesEndCleanly)
         }
     }
     EXPECT_FALSE(TRead(bytes.left(100)).Ok);
+}
+
+TEST(PsdReader, ASecondMaskIsNoDamage)
+{
+    TTestPSD file = ThreeLayers();
+    file.Layers[0].Channels.push_back({ -3, Raw("m") }); // smaller than the layer
+    TIOParams params;
+    TIELayerList layers;
+    TIEBitmap bitmap;
+    EXPECT_TRUE(ReadLayers(file.Bytes(), params, layers, bitmap));
 }

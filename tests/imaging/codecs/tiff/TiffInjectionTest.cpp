@@ -64,6 +64,44 @@ TEST_P(TiffInjection, ARatingLeavesEverythingElseAsItWas)
     EXPECT_EQ(Content(path), after);
 }
 
+TEST_P(TiffInjection, ManyEditsOfOneStreamDontMakeItGrow)
+{
+    const QByteArray before = MakeTiff(GetParam(), 2);
+    TIEMemoryStream file;
+    file.write(before);
+    TZidarUdIO io;
+    qint64 size = 0;
+    for (int i = 0; i <= 60; ++i) {
+        file.seek(0);
+        ASSERT_TRUE(io.ParamsFromStream(file));
+        EXPECT_EQ(io.Params().EXIF_XPRating, i == 0 ? -1 : (i - 1) % 3 - 1);
+        io.Params().EXIF_XPRating = i % 3 - 1;
+        io.Params().EXIF_XPTitle = QString(i % 3 * 20, u'§');
+        file.seek(0);
+        ASSERT_TRUE(io.InjectTIFFEXIF(file, file));
+        size = i == 6 ? file.size() : size;
+    }
+    EXPECT_EQ(file.size(), size);
+    EXPECT_EQ(DescribeTiff(file.data()), DescribeTiff(before));
+    EXPECT_FALSE(file.data().contains(QByteArray("\xA7\0\xA7\0", 4)));
+}
+
+TEST(TiffMetadata, AFileThatEndsInItsImageIsRefused)
+{
+    QByteArray file = MakeTiff({}, 1);
+    constexpr int StripByteCounts = 279;
+    char* const entry = file.data() + FindTiffEntry(file, StripByteCounts);
+    IEStoreLE16(entry + 2, ttLong);
+    IEStoreLE32(entry + 4, 1);
+    IEStoreLE32(entry + 8, uint32_t(file.size()));
+    TIEBlockStream input(file);
+    TIEMemoryStream output;
+    TZidarUdIO io;
+    io.Params().EXIF_XPRating = 5;
+    EXPECT_FALSE(io.InjectTIFFEXIF(input, output));
+    EXPECT_TRUE(io.Error().contains("damaged"));
+}
+
 TEST(TiffMetadata, LeavesDamagedEntriesAsTheyAre)
 {
     QByteArray file = MakeTiff({}, 2);

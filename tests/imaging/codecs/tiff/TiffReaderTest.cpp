@@ -2,6 +2,8 @@
 #include "imaging/io/tiff/TiffPageWriter.h"
 #include "tests/imaging/codecs/tiff/TiffFile.h"
 
+#include "imaging/codecs/jpeg/JpegCodec.h"
+
 #include <gtest/gtest.h>
 
 namespace {
@@ -236,4 +238,26 @@ TEST(TiffReader, CameraFilesAreRecognised)
     TIEBlockStream text("II, a text that begins like a TIFF file");
     EXPECT_FALSE(IsTIFFStream(text));
     EXPECT_EQ(IETIFFGetPageCount(text), 0);
+}
+
+TEST(TiffReader, OldJpegInTilesAndByItsTagAlone)
+{
+    TIEBitmap gray(16, 16);
+    gray.Fill(IEMakeColor(90, 90, 90));
+    TIEMemoryStream stream;
+    TIOParams params;
+    TProgressRec progress;
+    WriteJpegStream(stream, gray, params, progress);
+    const QByteArray jpeg = stream.data();
+    const int size = int(jpeg.size()), scan = int(jpeg.indexOf("\xFF\xDA"));
+    const int bits = scan + 2 + IELoadBE16(jpeg.constData() + scan + 2);
+    const TTiffTags colors = { { tagBitsPerSample, { 8, 8, 8 } }, { tagPhotometric, { iephYCbCr } },
+        { tagJPEGData, { TiffDataStart } }, { tagJPEGDataLength, { scan } } };
+    const TTiffTags tiles = { { tagCompression, { iecompOldJPEG } }, { tagTileWidth, { 16 } }, { tagTileLength, { 16 } },
+        { tagTileOffsets, { TiffDataStart + scan, TiffDataStart + bits } }, { tagTileByteCounts, { size - scan, size - bits } } };
+    for (const TTiffTags& tags : { With(Size(16, 16), colors), With(With(Size(30, 12), colors), tiles) }) {
+        const TTiffRead read(MakeTIFF(jpeg, tags));
+        ASSERT_FALSE(read.Aborting);
+        EXPECT_NEAR(read.Bitmap.GetPixels(read.Bitmap.Width() - 1, 11).g, 90, 2);
+    }
 }

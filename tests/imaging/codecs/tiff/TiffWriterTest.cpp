@@ -181,3 +181,17 @@ TEST(TiffWriter, MetadataComesBack)
     const TIEIPTCInfoList& iptc = *read.Params.IPTC_Info;
     EXPECT_EQ(iptc.StringItem(iptc.IndexOf(2, 120)), "A caption");
 }
+
+TEST(TiffWriter, ColorsBecomeInksWhereTheRecordAsksForThem)
+{
+    TIEBitmap image(4, 2);
+    image.Fill(IEMakeColor(200, 60, 60));
+    TWrite write(image, ioTIFF_LZW, [](TIOParams& params) {
+        params.TIFF_PhotometInterpret = ioTIFF_CMYK;
+        params.SamplesPerPixel = 4;
+    });
+    EXPECT_EQ(write.Tag(tagPhotometric), iephCMYK);
+    const TRGB color = TTiffRead(write.File.data(), false).Bitmap.GetPixels(3, 1);
+    EXPECT_NEAR(color.r, 200, 20);
+    EXPECT_NEAR(color.b, 60, 20);
+}

@@ -1,0 +1,90 @@
+#include "imaging/codecs/jpeg/ExtendedXmp.h"
+
+#include "imaging/io/blocks/MarkerList.h"
+#include "imaging/io/libjpeg/JpegEngine.h"
+#include "imaging/io/metadata/XmpBlock.h"
+#include "imaging/io/params/IOParams.h"
+#include "platform/ByteReader.h"
+
+#include <QCryptographicHash>
+
+namespace {
+
+// Behind it stand the digest, the whole length and the place of this piece.
+constexpr QByteArrayView Identifier("http://ns.adobe.com/xmp/extension/\0", 35);
+constexpr qsizetype DigestSize = 32;
+constexpr qsizetype HeadSize = Identifier.size() + DigestSize + 8;
+constexpr qsizetype PieceSize = 65400;
+
+bool IsPiece(const TIEMarkerList& markers, int index)
+{
+    const QByteArray& data = markers.MarkerData(index);
+    return markers.MarkerType(index) == iejmAPP1 && data.size() > HeadSize && data.startsWith(Identifier);
+}
+
+QByteArray DigestOfPiece(const QByteArray& data)
+{
+    return data.sliced(Identifier.size(), DigestSize);
+}
+
+QByteArray Reference(const QByteArray& digest)
+{
+    return "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?><x:xmpmeta xmlns:x=\"adobe:ns:meta/\">"
+           "<rdf:RDF xmlns:rdf=\"http://www.w3.org/1999/02/22-rdf-syntax-ns#\"><rdf:Description rdf:about=\"\" "
+           "xmlns:xmpNote=\"http://ns.adobe.com/xmp/note/\" xmpNote:HasExtendedXMP=\""
+        + digest + "\"/></rdf:RDF></x:xmpmeta><?xpacket end=\"w\"?>";
+}
+
+// Packets end in blanks, as room for later changes.
+QByteArray WithoutPadding(const QByteArray& packet)
+{
+    const qsizetype trailer = packet.lastIndexOf("<?xpacket end");
+    return trailer < 0 ? packet : packet.first(trailer).trimmed() + packet.sliced(trailer);
+}
+
+void AddExtended(TIEMarkerList& markers, const QByteArray& packet)
+{
+    const QByteArray digest = QCryptographicHash::hash(packet, QCryptographicHash::Md5).toHex().toUpper();
+    markers.AddMarker(iejmAPP1, IEBuildXMPBlock(Reference(digest)));
+    for (qsizetype at = 0; at < packet.size(); at += PieceSize) {
+        QByteArray numbers(8, Qt::Uninitialized);
+        IEStoreBE32(numbers.data(), uint32_t(packet.size()));
+        IEStoreBE32(numbers.data() + 4, uint32_t(at));
+        markers.AddMarker(iejmAPP1, Identifier.toByteArray() + digest + numbers + packet.mid(at, PieceSize));
+    }
+}
+
+} // namespace
+
+void IEJpegPutXMP(TIEMarkerList& markers, const TIOParams& params)
+{
+    const QByteArray& packet = params.XMP_Info;
+    for (int i = markers.Count() - 1; i >= 0; --i)
+        if (IsPiece(markers, i) && !packet.contains(DigestOfPiece(markers.MarkerData(i))))
+            markers.DeleteMarker(i);
+    int place = 0;
+    while (
+        place < markers.Count() && !(markers.MarkerType(place) == iejmAPP1 && IEIsXMPData(markers.MarkerData(place))))
+        ++place;
+    if (place < markers.Count())
+        markers.DeleteMarker(place);
+    if (!packet.isEmpty() && !markers.InsertMarker(place, iejmAPP1, IEBuildXMPBlock(packet))
+        && !markers.InsertMarker(place, iejmAPP1, IEBuildXMPBlock(WithoutPadding(packet))))
+        AddExtended(markers, packet);
+}
+
+void IEJpegTakeExtendedXMP(const TIEMarkerList& markers, TIOParams& params)
+{
+    QByteArray packet;
+    uint32_t length = 0;
+    for (int i = 0; i < markers.Count(); ++i) {
+        const QByteArray& data = markers.MarkerData(i);
+        if (!IsPiece(markers, i) || params.XMP_Info != Reference(DigestOfPiece(data))
+            || IELoadBE32(data.constData() + HeadSize - 4) != packet.size())
+            continue;
+        length = IELoadBE32(data.constData() + HeadSize - 8);
+        packet += data.sliced(HeadSize);
+    }
+    if (length > 0 && length == packet.size())
+        params.SetXMP_Info(packet);
+}

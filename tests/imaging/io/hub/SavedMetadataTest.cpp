@@ -1,0 +1,108 @@
+// What becomes of a photo's metadata when it is loaded, saved and rated.
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/params/IOParams.h"
+#include "platform/Streams.h"
+
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <sys/resource.h>
+
+namespace {
+
+class SavedMetadata : public testing::Test
+{
+protected:
+    QTemporaryDir Folder;
+    TZidarUdIO IO, Again;
+    TIOParams& Params = IO.Params();
+
+    void SetUp() override { ASSERT_TRUE(IO.IEBitmap()->Allocate(64, 32)); }
+    QString Saved(const char* name)
+    {
+        const QString path = Folder.filePath(name);
+        EXPECT_TRUE(IO.SaveToFile(path)) << name << IO.Error().toStdString();
+        EXPECT_TRUE(Again.LoadFromFile(path)) << name;
+        return path;
+    }
+};
+
+} // namespace
+
+TEST_F(SavedMetadata, AnOrientationStaysWithItsPhoto)
+{
+    Again.Params().SetEnableAdjustOrientation(false);
+    Params.EXIF_HasEXIFData = true;
+    Params.SetOrientation(6);
+    const QString turned = Saved("turned.jpg");
+    EXPECT_EQ(Again.IEBitmap()->Width(), 64);
+    Saved("upright.bmp");
+    EXPECT_EQ(Again.IEBitmap()->Width(), 32);
+    EXPECT_EQ(Again.Params().TIFF_Orientation, 1);
+    EXPECT_EQ(IO.IEBitmap()->Width(), 64);
+
+    // The pixels were turned in memory: in the file only when they are saved.
+    Params.SetEnableAdjustOrientation(true);
+    ASSERT_TRUE(IO.LoadFromFile(turned));
+    Params.EXIF_XPRating = 2;
+    ASSERT_TRUE(IO.InjectJpegEXIF(turned));
+    EXPECT_EQ(TIOParams(turned).EXIF_Orientation, 6);
+    ASSERT_TRUE(IO.SaveToFile(turned) && IO.InjectJpegEXIF(turned));
+    EXPECT_EQ(TIOParams(turned).EXIF_Orientation, 1);
+}
+
+TEST_F(SavedMetadata, AProfileGoesOnlyWithItsKindOfColors)
+{
+    Params.InputICCProfile().Assign_AdobeRGB1998();
+    const QByteArray rgb = Params.InputICCProfile().Raw();
+    const QByteArray cmyk = QByteArray(rgb).replace(16, 4, "CMYK");
+    for (const char* name : { "a.jpg", "a.webp", "a.jxr", "a.tif" })
+        for (const QByteArray& profile : { rgb, cmyk }) {
+            Params.InputICCProfile().LoadFromBuffer(profile);
+            Saved(name);
+            EXPECT_EQ(Again.Params().InputICCProfile_Assigned(), profile == rgb) << name;
+        }
+}
+
+TEST_F(SavedMetadata, XmpOfAnySizeFitsAJpegFile)
+{
+    Params.XMP_Info = "<x:xmpmeta>" + QByteArray(150000, 'x') + "</x:xmpmeta>";
+    Saved("once.jpg");
+    EXPECT_TRUE(Again.Params().XMP_Info == Params.XMP_Info);
+    EXPECT_LT(QFileInfo(Saved("twice.jpg")).size(), 160000);
+    Params.XMP_Info.clear();
+    EXPECT_LT(QFileInfo(Saved("without.jpg")).size(), 5000);
+}
+
+TEST_F(SavedMetadata, Jpeg2000KeepsSixteenBitsOfColor)
+{
+    ASSERT_TRUE(IO.IEBitmap()->Allocate(8, 8, ie48RGB));
+    const TRGB48 color = { 1, 0x1234, 0xFFFE };
+    IO.IEBitmap()->Scanline<TRGB48>(3)[2] = color;
+    Params.J2000_Rate = 1;
+    Again.Params().NativePixelFormat = true;
+    Saved("deep.jp2");
+    ASSERT_EQ(Again.IEBitmap()->PixelFormat(), ie48RGB);
+    EXPECT_EQ(Again.IEBitmap()->Scanline<TRGB48>(3)[2], color);
+}
+
+TEST_F(SavedMetadata, AFullDiskIsNamedAsTheReason)
+{
+    Params.XMP_Info = QByteArray(60000, 'x');
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit old;
+    getrlimit(RLIMIT_FSIZE, &old);
+    const rlimit limit { 50, old.rlim_max };
+    for (const char* name : { "a.jpg", "a.png", "a.tif", "a.jp2", "a.bmp" }) {
+        setrlimit(RLIMIT_FSIZE, &limit);
+        const bool saved = IO.SaveToFile(Folder.filePath(name));
+        setrlimit(RLIMIT_FSIZE, &old);
+        EXPECT_FALSE(saved);
+        EXPECT_TRUE(IO.Error().contains(qt_error_string(EFBIG))) << name << IO.Error().toStdString();
+    }
+    std::signal(SIGXFSZ, handler);
+}
