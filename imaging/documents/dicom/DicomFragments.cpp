@@ -31,8 +31,8 @@ bool TDicomFragments::TakeOffsetTable(QIODevice& stream, int64_t first, const QB
 {
     if (table.size() / 4 < frameCount)
         return false;
-    for (qsizetype i = 0; i < frameCount; ++i)
-        fOffsets.push_back(IELoadLE32(table.constData() + 4 * i));
+    for (TByteReader offsets(table); std::ssize(fOffsets) < frameCount;)
+        fOffsets.push_back(offsets.LE<uint32_t>());
     return std::ranges::adjacent_find(fOffsets, std::greater_equal()) == fOffsets.end()
         && ItemLength(stream, first + fOffsets.back()) != NoItem;
 }

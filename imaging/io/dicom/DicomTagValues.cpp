@@ -22,9 +22,9 @@ TIEDicomTagType ListedType(uint16_t group, uint16_t element, TIEDicomTagType oth
 
 template <TIENumber T> std::optional<double> First(const TIEDicomTag& tag)
 {
-    if (size_t(tag.Data.size()) < sizeof(T))
-        return {};
-    return double(IELoad<T>(tag.Data.constData(), tag.BigEndian ? std::endian::big : std::endian::little));
+    TByteReader data(tag.Data, tag.BigEndian ? std::endian::big : std::endian::little);
+    const auto number = double(data.Number<T>());
+    return data.Failed() ? std::nullopt : std::optional(number);
 }
 
 std::optional<double> FirstNumber(const TIEDicomTag& tag)

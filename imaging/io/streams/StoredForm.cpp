@@ -24,10 +24,15 @@ QByteArray TIEFormReader::Bytes(int64_t count)
 {
     if (count < 0 || count > Stream.bytesAvailable())
         Fail();
-    QByteArray bytes = Stream.read(count);
-    if (bytes.size() != count)
-        Fail();
+    QByteArray bytes(count, Qt::Uninitialized);
+    Read(bytes.data(), count);
     return bytes;
+}
+
+void TIEFormReader::Read(char* bytes, int64_t count)
+{
+    if (Stream.read(bytes, count) != count)
+        Fail();
 }
 
 void TIEFormReader::Fail()

@@ -16,13 +16,21 @@ public:
     { }
     QIODevice& Stream;
 
-    template <TIENumber T> T Number() { return IELoad<T>(Bytes(sizeof(T)).constData(), std::endian::little); }
+    template <TIENumber T> T Number() 
+    {
+        char bytes[sizeof(T)];
+        Read(bytes, sizeof(T));
+        return IELoad<T>(bytes, std::endian::little);
+    }
     uint8_t Ordinal(uint8_t last);
     int Count(int leastSizeOfEach = 1); // an int32, for which enough bytes are left
     QByteArray Bytes(int64_t count);
     QByteArray Block() { return Bytes(Count()); }
 
     [[noreturn]] static void Fail(); // "Stream read error"
+
+private:
+    void Read(char* bytes, int64_t count);
 };
 
 class TIEFormWriter
