@@ -76,9 +76,9 @@ TEST(Failures, AllFramesShareOneBudget)
 
 TEST(Failures, SoundFilesAreNotCalledDamaged)
 {
-    QByteArray lossless = FileOf(ioJPEG);
-    lossless[lossless.indexOf("\xFF\xC0") + 1] = '\xC3';
-    EXPECT_EQ(FailureOf(lossless, ioJPEG).Reason, "This kind of image is not supported: lossless JPEG.");
+    QByteArray hierarchical = FileOf(ioJPEG);
+    hierarchical[hierarchical.indexOf("\xFF\xC0") + 1] = '\xC5';
+    EXPECT_EQ(FailureOf(hierarchical, ioJPEG).Reason, "This kind of image is not supported: hierarchical JPEG.");
 
     QByteArray floats = FileOf(ioDDS);
     IEStoreLE32(floats.data() + 80, 4); // named by a code
