@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/ThreadPool.h"
 
 #include <cstring>
 #include <limits>
@@ -131,8 +132,12 @@ void TIEBitmap::CopyImageFrom(const TIEBitmap& source)
             throw EIEException("Not enough memory for the image");
         }
     }
+    constexpr int Quicker = 16; // than other work on a pixel, so that threads pay later
     if (source.fRowLen == fRowLen)
-        std::memcpy(fBits, source.fBits, fRowLen * size_t(fHeight));
+        TIEThreadPool::RunStripes(fHeight, IEGlobalSettings().ImageProcThreads(int64_t(fWidth) * fHeight / Quicker),
+            [&](int first, int end, int) {
+                std::memcpy(Scanline(first), source.Scanline(first), fRowLen * size_t(end - first));
+            });
     else
         for (int y = 0; y < fHeight; ++y)
             std::memcpy(Scanline(y), source.Scanline(y), std::min(fRowLen, source.fRowLen));

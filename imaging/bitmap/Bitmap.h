@@ -21,7 +21,7 @@ enum TIEAlphaLocation : uint8_t {
     iaAlphaChannel, // a separate 8-bit plane, when there is one
     iaRGBA // the fourth byte of ie32RGB
 };
-enum TIEDitherMethod : uint8_t { ieOrdered, ieThreshold };
+enum TIEDitherMethod : uint8_t { ieOrdered, ieThreshold, ieDithering };
 enum TIEHAlign : uint8_t { iehLeft, iehCenter, iehRight };
 enum TIEVAlign : uint8_t { ievTop, ievCenter, ievBottom };
 

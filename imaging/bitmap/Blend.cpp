@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/ColorModels.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/Rounding.h"
 
 #include <cmath>
 #include <cstring>
@@ -132,7 +133,7 @@ constexpr int Subtractive(int s, int d)
 }
 int Interpolation(int s, int d)
 {
-    const auto part = [](int level) { return int(std::lrint(64 - 64 * std::cos(level * M_PI / 255))); };
+    const auto part = [](int level) { return IERound(64 - 64 * std::cos(level * M_PI / 255)); };
     return std::min(255, part(s) + part(d));
 }
 constexpr int Stamp(int s, int d)
@@ -230,7 +231,7 @@ TRGB StereoColor(TRGB s, TRGB d)
 TRGB StereoColorDubois(TRGB s, TRGB d)
 {
     const auto level = [&](double dr, double dg, double db, double sr, double sg, double sb) {
-        return IELimit255(int(std::lrint(d.r * dr + d.g * dg + d.b * db + s.r * sr + s.g * sg + s.b * sb)));
+        return IELimit255(IERound(d.r * dr + d.g * dg + d.b * db + s.r * sr + s.g * sg + s.b * sb));
     };
     return {
         level(-0.0152161, -0.0205971, -0.00546856, -0.0721527, -0.112961, 1.2264),

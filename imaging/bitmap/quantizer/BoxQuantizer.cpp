@@ -1,6 +1,7 @@
 #include "imaging/bitmap/quantizer/BoxQuantizer.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/Rounding.h"
 
 #include <cmath>
 #include <optional>
@@ -23,11 +24,6 @@ struct TBox
     bool Measure(const THistogram& histogram, int64_t imagePixels);
     std::optional<int> CutOn(int axis) const;
 };
-
-int Round(double value)
-{
-    return int(std::nearbyint(value));
-}
 
 template <typename TVisitor> void ForEachCell(const TBox& box, const TVisitor& visit)
 {
@@ -78,7 +74,7 @@ std::optional<int> TBox::CutOn(int axis) const
         return std::nullopt;
     const double mean = Mean[axis];
     const int64_t* counts = Counts[axis];
-    const int first = Round((low + mean) / 2), last = std::min(Round((high + mean) / 2), high - 1);
+    const int first = IERound((low + mean) / 2), last = std::min(IERound((high + mean) / 2), high - 1);
     int64_t below = 0;
     for (int bin = low; bin < first; ++bin)
         below += counts[bin];
@@ -151,8 +147,8 @@ TIEBoxQuantizer::TIEBoxQuantizer(const TIEBitmap& image, std::span<TRGB> colorMa
 
     std::fill(colorMap.begin(), colorMap.end(), TRGB {});
     for (size_t i = 0; i < boxes.size(); ++i) {
-        const auto level = [&](int axis) { return uint8_t(Round(boxes[i].Mean[axis]) * 255 / (Bins - 1)); };
+        const auto level = [&](int axis) { return uint8_t(IERound(boxes[i].Mean[axis]) * 255 / (Bins - 1)); };
         colorMap[i] = { level(2), level(1), level(0) };
-        ForEachCell(boxes[i], [&](size_t cell, int, int, int) { fBoxOfCell[cell] = uint8_t(i); });
+        ForEachCell(boxes[i], [&](size_t cell, int, int, int) { fBoxOfCell[cell] = uint16_t(i); });
     }
 }

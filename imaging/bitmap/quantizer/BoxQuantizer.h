@@ -16,5 +16,5 @@ public:
     }
 
 private:
-    std::vector<uint8_t> fBoxOfCell;
+    std::vector<uint16_t> fBoxOfCell;
 };

@@ -22,7 +22,7 @@ constexpr size_t Place(uint32_t packed, int bits)
     return size_t((packed * 0x9E3779B1u) >> (32 - bits));
 }
 
-// Colours as they are, up to 256.
+// Colours as they are.
 class TColorList : public TIEColorSearch
 {
 public:
@@ -62,7 +62,7 @@ private:
 // The colours of an ie24RGB image in order of appearance; empty if there are more than that.
 std::vector<TRGB> DistinctColors(const TIEBitmap& image, size_t atMost)
 {
-    constexpr int Bits = 10;
+    constexpr int Bits = 11;
     constexpr uint32_t None = 0xFFFFFFFF;
     std::vector<uint32_t> seen(size_t(1) << Bits, None);
     std::vector<TRGB> colors;
@@ -91,17 +91,19 @@ std::vector<TRGB> DistinctColors(const TIEBitmap& image, size_t atMost)
 bool UsesBoxes(int colors)
 {
     const int algorithm = IEGlobalSettings().ColorReductionAlgorithm;
-    return algorithm == 1 || (algorithm == -1 && colors < 128);
+    return algorithm == 1 || colors > 256 || (algorithm == -1 && colors < 128);
 }
 
 } // namespace
 
 TIEQuantizer::TIEQuantizer(const TIEBitmap& source, std::span<TRGB> colorMap, int nCol, bool alwaysSubSample)
-    : fFoundColors(std::clamp(nCol, 1, int(std::min<size_t>(colorMap.size(), 256))))
+    : fFoundColors(std::clamp(nCol, 1, int(std::min<size_t>(colorMap.size(), MostColors))))
     , fKnown(size_t(1) << KnownBits)
 {
-    colorMap = colorMap.first(size_t(fFoundColors));
     fGrayScale = source.PixelFormat() != ie8p && !alwaysSubSample && source.IsGrayScale();
+    if (fGrayScale || source.PixelFormat() == ie8p)
+        fFoundColors = std::min(fFoundColors, 256);
+    colorMap = colorMap.first(size_t(fFoundColors));
     if (source.PixelFormat() == ie8p) {
         std::copy_n(source.Palette().begin(), colorMap.size(), colorMap.begin());
         fSearch = std::make_unique<TColorList>(colorMap);
@@ -131,8 +133,8 @@ TIEQuantizer::TIEQuantizer(const TIEBitmap& source, std::span<TRGB> colorMap, in
         }
     }
     // Black's answer is true wherever it stands.
-    const uint32_t black = uint32_t(fSearch->Find({})) << 24;
-    for (std::atomic<uint32_t>& known : fKnown)
+    const uint64_t black = uint64_t(fSearch->Find({})) << 24;
+    for (std::atomic<uint64_t>& known : fKnown)
         known.store(black, std::memory_order_relaxed);
 }
 
@@ -141,12 +143,12 @@ TIEQuantizer::~TIEQuantizer() = default;
 int TIEQuantizer::GetRGBIndex(TRGB color) const
 {
     const uint32_t packed = Packed(color);
-    std::atomic<uint32_t>& known = fKnown[Place(packed, KnownBits)];
-    const uint32_t answer = known.load(std::memory_order_relaxed);
+    std::atomic<uint64_t>& known = fKnown[Place(packed, KnownBits)];
+    const uint64_t answer = known.load(std::memory_order_relaxed);
     if ((answer & 0xFFFFFF) == packed)
         return int(answer >> 24);
     const int index = fSearch->Find(color);
-    known.store(packed | uint32_t(index) << 24, std::memory_order_relaxed);
+    known.store(packed | uint64_t(index) << 24, std::memory_order_relaxed);
     return index;
 }
 

@@ -21,7 +21,9 @@ public:
 class TIEQuantizer
 {
 public:
-    // Fills the first nCol entries of colorMap, at most 256. Paletted images keep their palette, gray ones get an even
+    static constexpr int MostColors = 1024;
+
+    // Fills the first nCol entries of colorMap. Paletted images keep their palette, gray ones get an even
     // ramp (unless alwaysSubSample is set), images with few colours exactly these, in order of appearance.
     TIEQuantizer(const TIEBitmap& source, std::span<TRGB> colorMap, int nCol, bool alwaysSubSample = false);
     ~TIEQuantizer();
@@ -31,12 +33,12 @@ public:
 
     // From any thread. A colour that the image doesn't have gets the nearest entry.
     int GetRGBIndex(TRGB color) const;
-    void GetRGBIndexes(const TRGB* colors, uint8_t* indexes, int count) const;
+    void GetRGBIndexes(const TRGB* colors, uint8_t* indexes, int count) const; // for palettes of at most 256
 
 private:
     std::unique_ptr<TIEColorSearch> fSearch;
     bool fGrayScale = false;
     int fFoundColors = 0;
-    // Colours found before, each with its index in the upper byte.
-    mutable std::vector<std::atomic<uint32_t>> fKnown;
+    // Colours found before, each with its index above its three bytes.
+    mutable std::vector<std::atomic<uint64_t>> fKnown;
 };

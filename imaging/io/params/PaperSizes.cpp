@@ -1,5 +1,7 @@
 #include "imaging/io/params/PaperSizes.h"
 
+#include "imaging/bitmap/Rounding.h"
+
 #include <QCoreApplication>
 
 namespace {
@@ -59,7 +61,7 @@ QString IEPaperSizeName(TIOPDFPaperSize size)
 
 int IEPixelsToPoints(int pixels)
 {
-    return int(std::lrint(pixels / 110.0 * 72)); // halves to even
+    return IERound(pixels / 110.0 * 72); // halves to even
 }
 
 TIOPDFPaperSize PS_PaperSize(const TIOPSFields& ps)

@@ -1,16 +1,7 @@
 // Named 3 x 3 convolution filters, which programs add to at start.
 #pragma once
 
-#include <QString>
-
-#include <array>
-#include <cstdint>
-
-struct TGraphFilter
-{
-    std::array<std::array<int32_t, 3>, 3> Values;
-    int32_t Divisor;
-};
+#include "imaging/processing/filters/GraphFilter.h"
 
 int IEAddFilterPreset(const TGraphFilter& filter, const QString& name); // answers its index
 const TGraphFilter& IEGetFilterPreset(int index); // raises std::out_of_range, as does the next

@@ -145,10 +145,28 @@ bool TZidarUdProc::PrepareBitmap(TIEPixelFormats allowed, bool checkAvailable)
         CheckBitmapAvailable();
     if (fBitmap)
         fIEBitmap->EncapsulateQImage(fBitmap); // it may have another size or format by now
-    return fIEBitmap->CheckFormat(allowed, AutoConvertFormat);
+    const bool accepted = fIEBitmap->CheckFormat(allowed, AutoConvertFormat);
+    if (!accepted && AutoConvertFormat)
+        IERaiseNoMemory();
+    return accepted;
 }
 
-void TZidarUdProc::CheckNotChannel() { }
+// A view that shows one channel hands the engine that plane in place of its layer's image.
+void TZidarUdProc::CheckNotChannel()
+{
+    if (!fZidarUdView)
+        return;
+    const TIEBitmap* image = fZidarUdView->LayerBitmap(fZidarUdView->LayerId(fZidarUdView->LayersCurrent()));
+    if (image && image != fIEBitmap)
+        throw EIEException("Method unsupported for this channel");
+}
+
+bool TZidarUdProc::GetReSel(int& x1, int& y1, int& x2, int& y2, std::span<const QPoint>& polygon, const TIEMask*& mask)
+{
+    const bool selected = GetReSel(x1, y1, x2, y2, mask);
+    polygon = selected && fZidarUdView ? fZidarUdView->PolySel() : std::span<const QPoint>();
+    return selected;
+}
 
 bool TZidarUdProc::GetReSel(int& x1, int& y1, int& x2, int& y2, const TIEMask*& mask)
 {
@@ -184,13 +202,8 @@ namespace {
 
 void CutOut(TIEProcArea& area, const QRect& box, bool withAlpha)
 {
-    auto part = std::make_unique<TIEBitmap>(box.width(), box.height(), area.Bitmap->PixelFormat());
-    if (part->IsEmpty())
-        throw EIEException("Not enough memory for the image");
-    area.Bitmap->CopyPaletteTo(*part);
-    part->BlackValue = area.Bitmap->BlackValue;
-    part->WhiteValue = area.Bitmap->WhiteValue;
-    area.Bitmap->CopyRectTo(*part, box.x(), box.y(), 0, 0, box.width(), box.height(), withAlpha);
+    auto part = std::make_unique<TIEBitmap>(
+        IECopyOfArea(*area.Bitmap, { box.left(), box.top(), box.right() + 1, box.bottom() + 1 }, withAlpha));
     static_cast<TIEArea&>(area) = TIEArea::Of(*part);
     area.Extracted = std::move(part);
     area.Bitmap = area.Extracted.get();
@@ -217,22 +230,29 @@ void TZidarUdProc::WriteBack(TIEProcArea& area)
         area.Mask->CopyIEBitmap(fIEBitmap->AlphaChannel(), *alpha, false, true, false);
         fIEBitmap->AlphaChannel().SetFull(false);
     }
+    fIEBitmap->SynchronizeRGBA(true);
     area.Extracted.reset();
 }
 
 // The image's copy joins the undo list only when the change is made.
-bool TZidarUdProc::ChangeImage(const QString& opName, TIEOperationCode opId, const std::function<bool()>& change)
+bool TZidarUdProc::ChangeImage(
+    const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed, const std::function<bool()>& change)
 {
     const TIETask task = fProgressTask;
     TIEUndoObject before;
     if (AutoUndo && UndoLimit > 0 && opId != ieopNoUndo)
         before = MakeUndoObject(ieuImage, nullptr);
+    std::unique_ptr<TIEBitmap> unconverted;
+    if (!before.Bitmap && AutoConvertFormat && PrepareBitmap({}, false) && !allowed.Accepts(fIEBitmap->PixelFormat()))
+        unconverted = std::make_unique<TIEBitmap>(*fIEBitmap);
     bool changed = false;
     try {
         changed = change();
     } catch (...) {
-        if (before.Bitmap)
-            fIEBitmap->AssignEx(*before.Bitmap);
+        if (TIEBitmap* saved = before.Bitmap ? before.Bitmap.get() : unconverted.get()) {
+            fIEBitmap->SwitchTo(*saved); // takes no memory, of which there may be none
+            UpdateAttachedImage();
+        }
         if (OnFinishWork)
             OnFinishWork();
         SetProgressTask(task);
@@ -255,7 +275,7 @@ bool TZidarUdProc::ProcessSelection(const QString& opName, TIEOperationCode opId
     const TSelectionWork& work, bool extractRegion)
 {
     CheckBitmapAvailable();
-    return ChangeImage(opName, opId, [&] {
+    return ChangeImage(opName, opId, allowed, [&] {
         TIEProcArea area;
         if (!BeginImageProcessing(allowed, area, {}, ieopNoUndo, extractRegion))
             return false;
@@ -268,8 +288,28 @@ bool TZidarUdProc::ProcessSelection(const QString& opName, TIEOperationCode opId
 bool TZidarUdProc::AnalyseSelection(TIEPixelFormats allowed, const TAnalysisWork& work)
 {
     TIEProcArea area;
-    if (!BeginImageAnalysis(allowed, area))
+    return BeginImageAnalysis(allowed, area) && Analyse(area, work);
+}
+
+bool TZidarUdProc::AnalyseImage(TIEPixelFormats allowed, const TAnalysisWork& work)
+{
+    return LookAtImage(allowed, [&](const TIEBitmap&, const TIEProcArea& area) { Analyse(area, work); });
+}
+
+bool TZidarUdProc::LookAtImage(TIEPixelFormats allowed, const TAnalysisWork& look)
+{
+    PrepareBitmap({}, true);
+    TIEProcArea area;
+    SelectArea(area, false, false);
+    if (!ConvertForAnalysis(area, allowed))
         return false;
+    look(*area.Bitmap, area);
+    return true;
+}
+
+bool TZidarUdProc::Analyse(const TIEProcArea& area, const TAnalysisWork& work)
+{
+    SetProgressTask(ietAnalysis);
     try {
         work(*area.Bitmap, area);
     } catch (...) {
@@ -327,9 +367,9 @@ bool TZidarUdProc::ProcessWholeImage(const QString& opName, TIEOperationCode opI
     if (!PrepareBitmap(AutoConvertFormat ? TIEPixelFormats() : allowed, true))
         return false;
     CheckNotChannel();
-    return ChangeImage(opName, opName.isEmpty() ? ieopNoUndo : opId, [&] {
+    return ChangeImage(opName, opName.isEmpty() ? ieopNoUndo : opId, allowed, [&] {
         if (!fIEBitmap->CheckFormat(allowed, true))
-            return false;
+            IERaiseNoMemory();
         if (task != ietUnknown)
             SetProgressTask(task);
         work(*fIEBitmap);
@@ -361,31 +401,43 @@ bool TZidarUdProc::BeginImageAnalysis(TIEPixelFormats allowed, TIEProcArea& area
     if (!PrepareBitmap({}, true))
         return false;
     SelectArea(area, true, false);
-    if (!area.Bitmap->CheckFormat(allowed, false)) {
-        if (!AutoConvertFormat)
-            return false;
-        if (!area.Extracted) { // looking at an image doesn't convert it
-            area.Extracted = std::make_unique<TIEBitmap>();
-            area.Extracted->AssignEx(*fIEBitmap);
-            area.Bitmap = area.Extracted.get();
-        }
-        if (!area.Bitmap->CheckFormat(allowed, true))
-            return false;
-    }
+    if (!ConvertForAnalysis(area, allowed))
+        return false;
     SetProgressTask(ietAnalysis);
     return true;
 }
 
+// Looking at an image doesn't convert it.
+bool TZidarUdProc::ConvertForAnalysis(TIEProcArea& area, TIEPixelFormats allowed)
+{
+    if (allowed.Accepts(area.Bitmap->PixelFormat()))
+        return true;
+    if (!AutoConvertFormat)
+        return false;
+    if (!area.Extracted) {
+        area.Extracted = std::make_unique<TIEBitmap>(*fIEBitmap);
+        area.Bitmap = area.Extracted.get();
+    }
+    if (!area.Bitmap->CheckFormat(allowed, true))
+        IERaiseNoMemory();
+    return true;
+}
+
+void TZidarUdProc::UpdateAttachedImage()
+{
+    if (!fBitmap)
+        return;
+    if (fIEBitmap->PixelFormat() != ie32RGB) // the image holds no plane of its own
+        fIEBitmap->RemoveAlphaChannel(false, clWhite);
+    if (fIEBitmap->Location() != ieTBitmap) { // the operation made new pixels
+        *fBitmap = fIEBitmap->ToQImage().copy();
+        fIEBitmap->EncapsulateQImage(fBitmap);
+    }
+}
+
 void TZidarUdProc::Update()
 {
-    if (fBitmap) {
-        if (fIEBitmap->PixelFormat() != ie32RGB) // the image holds no plane of its own
-            fIEBitmap->RemoveAlphaChannel(false, clWhite);
-        if (fIEBitmap->Location() != ieTBitmap) { // the operation made new pixels
-            *fBitmap = fIEBitmap->ToQImage().copy();
-            fIEBitmap->EncapsulateQImage(fBitmap);
-        }
-    }
+    UpdateAttachedImage();
     fIEBitmap->Changed();
     if (fZidarUdView)
         fZidarUdView->ProcImageEdited();

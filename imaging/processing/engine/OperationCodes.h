@@ -26,14 +26,42 @@ enum TIEOperationCode : int {
     ieopWave = 102,
 
     // Tone
+    ieopContrast = 23,
+    ieopGammaCorrect = 51,
+    ieopHistAutoEqualize = 52,
+    ieopHistEqualize = 53,
+    ieopIntensityRGBAll = 57,
+    ieopThreshold = 94,
+    ieopThreshold2 = 95,
+    ieopAdjustLevels = 135,
     ieopNegative = 68,
 
     // Colour
+    ieopCastColorRange = 18,
+    ieopConvertToGray = 34,
+    ieopConvertToSepia = 36,
+    ieopHSLvar = 54,
+    ieopHSVvar = 55,
+    ieopMatchHSVRange = 61,
+    ieopMerge = 64,
+    ieopMergeWithMask = 65,
 
     // Channels and pixel formats
     ieopConvertToBW_FloydSteinberg = 30,
+    ieopConvertToColors = 26,
+    ieopConvertToPaletteType = 27,
+    ieopConvertTo24Bit = 28,
+    ieopConvertToOwnPalette = 29,
+    ieopConvertToBWOrdered = 32,
+    ieopConvertToBWThreshold = 33,
+    ieopConvertToPalette = 35,
+    ieopSetFromRGBChannels = 133,
 
     // Filters
+    ieopApplyFilter = 9,
+    ieopConvolve = 37,
+    ieopMedianFilter = 63,
+    ieopWallisFilter = 101,
     ieopBlur = 14,
 
     // Morphology and noise
@@ -49,11 +77,16 @@ enum TIEOperationCode : int {
     ieopRemoveNoise = 80,
 
     // Alpha and shadows
+    ieopRemoveChromaKey = 78,
+    ieopSetTransparentColors = 90,
     ieopAddInnerShadow = 1,
     ieopAddSoftShadow = 2,
     ieopRoundImage = 86,
 
     // Fills, text and drawing
+    ieopClear = 19,
+    ieopClearSel = 20,
+    ieopCropSel = 39,
     ieopFill = 47,
     ieopInsertText = 93,
 
@@ -110,6 +143,7 @@ enum TIEOperationCode : int {
     ieopFTClearZone = 50,
 
     // Analysis and hidden data
+    ieopWriteHiddenData = 107,
 
     // Clipboard and layers
     ieopPaste = 71,

@@ -13,12 +13,20 @@
 
 #include <functional>
 #include <optional>
+#include <vector>
 
 class TIEMask;
 class TIEProcView;
 
 // The operations' own types are only declared here; whoever names a value includes that operation's header.
 enum TFlipDir : uint8_t;
+enum TIECompareMethod : uint8_t;
+enum TIEDitherType : uint8_t;
+enum TIEMedFilType : uint8_t;
+enum TIEPaletteType : uint8_t;
+struct TGraphFilter;
+struct THistogramItem;
+struct TIEImageEquality;
 enum TIEAntialiasMode : uint8_t;
 enum TIECmpMode : uint8_t;
 enum TIEEncryptionAlgorithm : uint8_t;
@@ -95,6 +103,7 @@ public:
     bool PrepareBitmap(TIEPixelFormats allowed, bool checkAvailable);
     void CheckNotChannel(); // raises "Method unsupported for this channel"
     bool GetReSel(int& x1, int& y1, int& x2, int& y2, const TIEMask*& mask);
+    bool GetReSel(int& x1, int& y1, int& x2, int& y2, std::span<const QPoint>& polygon, const TIEMask*& mask);
 
     // Each runs `work` with all that surrounds an operation: format, undo entry, task, refresh and the end of work.
     // False: the image's format isn't accepted, and `work` didn't run. When `work` throws, the task and both lists
@@ -217,13 +226,63 @@ public:
 
     // ---- Tone
     void Negative(TIEChannels channels = 0); // none: all
+    void IntensityRGBAll(int red, int green, int blue);
+    void Contrast(double amount);
+    void GammaCorrect(double gamma, TIEChannels channels = iecRed | iecGreen | iecBlue);
+    void AdjustLevels(int shadow, int midTone, int highlight, int outShadow = 0, int outHighlight = 255);
+    void Threshold(TRGB downLimit, TRGB upLimit, TRGB downValue, TRGB upValue);
+    void Threshold(int low, int high, bool red, bool green, bool blue) { Threshold2(low, high, red, green, blue); }
+    void Threshold2(int low, int high, bool red, bool green, bool blue);
+    void HistEqualize(TRGB low, TRGB high);
+    void HistAutoEqualize();
 
     // ---- Colour
+    void HSLvar(int hue, int saturation, int lightness);
+    void HSVvar(int hue, int saturation, int value);
+    void ConvertToGray();
+    void ConvertToSepia(int depth = 20);
+    void Merge(const TIEBitmap& source, int percentKept);
+    void Merge(const QImage& source, int percentKept);
+    void Merge(const TIEBitmap& source, const TIEBitmap& mask);
+    void CastColorRange(TRGB beginColor, TRGB endColor, TRGB castColor);
+    void CastColorRange(TColor beginColor, TColor endColor, TColor castColor);
+    void CastColorRange(TRGB oldColor, TRGB newColor, int tolerance);
+    int MatchHSVRange(int hueBegin, int hueEnd, int satBegin, int satEnd, int valBegin, int valEnd,
+        bool colorizeMatched, TRGB matchColor, bool colorizeNonMatched, TRGB nonMatchColor);
 
     // ---- Channels and pixel formats
+    // Channels as gray pictures of the whole image; nullptr where its format isn't accepted.
+    std::unique_ptr<TIEBitmap> GetRGBChannel(TIEChannel channel, double& percent, TIEPixelFormat format = ie24RGB);
+    std::unique_ptr<TIEBitmap> GetRGBChannel(TIEChannel channel, TIEPixelFormat format = ie24RGB);
+    std::unique_ptr<TIEBitmap> GetRGBChannel(int byte); // 0 is blue
+    void GetRGBChannel(TIEBitmap* red, TIEBitmap* green, TIEBitmap* blue, TIEPixelFormat format);
+    void GetRGBChannel(TIEBitmap* red, TIEBitmap* green, TIEBitmap* blue, TIEBitmap* alpha, TIEPixelFormat format);
+    void GetRGBChannelAll(TIEBitmap* r, TIEBitmap* g, TIEBitmap* b) { GetRGBChannel(r, g, b, ie24RGB); }
+    std::unique_ptr<TIEBitmap> GetHSVChannel(int channel);
+    void GetHSVChannel(TIEBitmap* hue, TIEBitmap* saturation, TIEBitmap* value);
+    void GetHSVChannelAll(TIEBitmap* h, TIEBitmap* s, TIEBitmap* v) { GetHSVChannel(h, s, v); }
+    std::unique_ptr<TIEBitmap> GetCMYKChannels(int channel);
+    void GetCMYKChannels(TIEBitmap* c, TIEBitmap* m, TIEBitmap* y, TIEBitmap* k);
+    void SetFromRGBChannels(const TIEBitmap& red, const TIEBitmap& green, const TIEBitmap& blue);
+    void SetFromRGBChannels(TIEChannel channel, const TIEBitmap& picture);
+    // Below 3 colours the image gets 1 bit, with ieDithering and up to 256 a palette; above 1024 it stays.
+    void ConvertTo(int numColors, TIEDitherMethod method = ieOrdered);
+    bool ConvertTo(TIEPixelFormat format, TIEPaletteType palette, TIEDitherType dither, bool checkOnly = false);
+    bool ConvertTo(TIEPixelFormat format, std::span<const TRGB> palette, TIEDitherType dither, bool checkOnly = false);
+    void ConvertToPalette(int numColors, std::span<TRGB> outPalette, TIEDitherMethod method = ieOrdered);
+    void ConvertToBWOrdered(bool allowAlpha = false);
+    int ConvertToBWThreshold(int threshold = -1, bool allowAlpha = false); // answers the one that was used
+    void ConvertTo24Bit(); // of 1-bit images only
 
     // ---- Filters
     void Blur(double radius); // Gaussian
+    void Convolve(std::span<const double> kernel, int kernelWidth, int kernelHeight, double factor);
+    void ApplyFilter(const TGraphFilter& filter);
+    void ApplyFilterPreset(int index);
+    void MedianFilter(int windowX = 5, int windowY = 5, int brightness = 50, int contrast = 50, int multiplier = 1,
+        int threshold = 50, TIEMedFilType type = {});
+    void WallisFilter(int winWidth = 2, int winHeight = 2, int mean = 50, int stDev = 50, int inGain = 50,
+        int edge = 10, int limit = 50, bool thresholding = false);
 
     // ---- Morphology and noise
     void Maximum(int windowSize); // the window's radius
@@ -241,6 +300,16 @@ public:
         double ratio = 0.99, double smooth = 0.9, int windowSize = 7, int thinFactor = 0, bool doHysteresis = true);
 
     // ---- Alpha and shadows
+    TRGB GuessChromaKeyColor(double* tolerance = nullptr); // of the selection, where there is one
+    // The key's place counts within the selection; (-1, -1) has it guessed.
+    void RemoveChromaKey(int keyX, int keyY, double tolerance, int saturation = 30, int featherEdges = 0,
+        int hueReduction = 0, bool removeNoise = false);
+    void RemoveChromaKey(TRGB key, double tolerance, int saturation = 30, int featherEdges = 0, int hueReduction = 0,
+        bool removeNoise = false);
+    void SetTransparentColors(TRGB minColor, TRGB maxColor, int alpha);
+    void SetTransparentColors(TColor minColor, TColor maxColor, int alpha);
+    void SetTransparentColors(TRGB color, int tolerance, int alpha);
+
     void AddSoftShadow(double radius, int offsetX, int offsetY, bool adaptSize = true, TColor shadowColor = clBlack,
         int intensity = 100, int bgAlphaThreshold = 0);
     void AddSoftShadow(double radius, int offset, TIEShadowPosition position, bool adaptSize = true,
@@ -249,6 +318,11 @@ public:
     void RoundImage(int roundWidth, int roundHeight);
 
     // ---- Fills, text and drawing
+    void Clear(); // with the background, as the next
+    void ClearSel(bool clearAlpha = false, uint8_t alpha = 0);
+    void CropSel(bool transparencyOnly = false, TColor fillColor = clNone);
+    void PaintPenMarker(int x, int y, int width, TColor color, TColor background, int tolerance); // without undo
+
     void Fill(TRGB fillColor, double opacity = 1);
     void Fill(TColor fillColor, double opacity = 1) { Fill(TColor2TRGB(fillColor), opacity); }
     void GradientFill(TColor startColor, TColor endColor, TIEGradientDir direction, TIEWeighting weighting = {});
@@ -354,6 +428,29 @@ public:
     // The angle by which Rotate makes the lines of a page level.
     double SkewDetection(int resampleWidth, int angleRange, double precision, bool edgeDetect);
     double SkewDetectionFine(double startingAngle, double resolution, int range, bool highAccuracy);
+    std::vector<THistogramItem> GetHistogram(uint8_t content); // a THistogramKind
+    void GetHistogram(std::span<THistogramItem, 256> histogram, uint8_t content); // the first 256 levels
+    static constexpr int BorderSamples = -9;
+    TRGB CalcAverageRGB(int sampleCount = 0); // 0: of every pixel
+    double CalcStdDev();
+    int CalcImageNumColors();
+    double CalcImageTransparency(uint8_t maxAlpha = 0); // percent
+    int CalcImagePalette(std::span<TRGB> palette, int maxColors); // answers how many it found
+    // The colour's percentage, or -1 without one.
+    double GetDominantColor(TRGB& color);
+    double GetDominantColor(TColor& color, std::span<const TColor> excluded = {});
+    int GetDominantColor(std::span<TColor> colors, int count, double lighterThan = -1, double darkerThan = -1);
+    double CompareWith(const TIEBitmap& second, TIEBitmap* diff = nullptr, bool checkAlpha = false, double coverage = 1,
+        TIECompareMethod method = {});
+    double CompareWith(const QRect& rect, const TIEBitmap& second, const QRect& secondRect, TIEBitmap* diff = nullptr,
+        double coverage = 1, TIECompareMethod method = {});
+    bool ComputeImageEquality(const TIEBitmap& second, TIEImageEquality& statistics);
+    int WriteHiddenData(const void* data, int count); // 0 when it doesn't fit; a count of -1 spoils the header
+    int WriteHiddenText(const QByteArray& text);
+    int ReadHiddenData(void* data, int maxLength); // answers the whole length
+    QByteArray ReadHiddenText();
+    int GetHiddenDataSpace();
+    void ClearHiddenText();
 
     // ---- Clipboard and layers
 
@@ -367,11 +464,18 @@ private:
         bool autoEnlarge, bool measureOnly);
     TIEQuadCoords ProjectCard(
         const TIEBitmap& source, const TIECardPose& card, int specularAlphaMin, int specularAlphaMax, bool mergeAlpha);
+    // The whole image, or a converted copy of it, without events. The area is the selection's bounding box.
+    bool LookAtImage(TIEPixelFormats allowed, const TAnalysisWork& look);
+    bool AnalyseImage(TIEPixelFormats allowed, const TAnalysisWork& work); // with task and end of work
+    bool Analyse(const TIEProcArea& area, const TAnalysisWork& work);
+    bool ConvertForAnalysis(TIEProcArea& area, TIEPixelFormats allowed);
+    void UpdateAttachedImage();
     void Detach();
     void OwnBitmap();
     void SelectArea(TIEProcArea& area, bool extract, bool withAlpha);
     void WriteBack(TIEProcArea& area);
-    bool ChangeImage(const QString& opName, TIEOperationCode opId, const std::function<bool()>& change);
+    bool ChangeImage(
+        const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed, const std::function<bool()>& change);
     void ViewChanged(bool destroyed);
     bool StoreUndoEntry(
         TIEUndoStore& list, const QString& caption, const TIEBitmap* undoBitmap, int operation, TIEUndoSource source);

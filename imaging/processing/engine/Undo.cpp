@@ -1,6 +1,7 @@
 // Saving and restoring the states of an image.
 #include "imaging/processing/engine/Proc.h"
 
+#include "imaging/bitmap/Exception.h"
 #include "imaging/processing/engine/ProcView.h"
 #include "platform/Streams.h"
 
@@ -14,6 +15,32 @@ namespace {
 int ImageIndexOf(const TIEUndoStoreInfo& info)
 {
     return info.MViewIndex < 0 ? info.LayerIndex : info.MViewIndex;
+}
+
+// In memory where there is room, which is several times as fast; the list moves it to its file afterwards.
+std::unique_ptr<TIEBitmap> CopyForUndo(const TIEBitmap& image, TIELocation location)
+{
+    auto copy = std::make_unique<TIEBitmap>();
+    try {
+        copy->SetLocation(location);
+        copy->AssignEx(image);
+    } catch (const EIEException&) {
+        copy->SetMinFileSize(0);
+        copy->AssignEx(image);
+    }
+    return copy;
+}
+
+// Without memory for another size or format, the saved image itself takes the place of the present one.
+void PutBack(TIEBitmap& saved, TIEBitmap& target)
+{
+    try {
+        if (!saved.IsEmpty())
+            target.AssignEx(saved);
+    } catch (const EIEException&) {
+        target.FreeImage();
+        target.SwitchTo(saved);
+    }
 }
 
 } // namespace
@@ -56,10 +83,7 @@ TIEUndoObject TZidarUdProc::MakeUndoObject(TIEUndoSource source, const TIEBitmap
     if (source == ieuImage) {
         if (!PrepareBitmap({}, false) || fIEBitmap->Width() < 2 || fIEBitmap->Height() < 2)
             return object;
-        object.Bitmap = std::make_unique<TIEBitmap>();
-        object.Bitmap->SetMinFileSize(0);
-        object.Bitmap->SetLocation(fUndoLocation);
-        object.Bitmap->AssignEx(undoBitmap ? *undoBitmap : *fIEBitmap);
+        object.Bitmap = CopyForUndo(undoBitmap ? *undoBitmap : *fIEBitmap, fUndoLocation);
     } else if (fZidarUdView) {
         object.Stream = std::make_unique<TIEMemoryStream>();
         if (!fZidarUdView->ProcSaveState(source, *object.Stream))
@@ -93,6 +117,8 @@ void TZidarUdProc::AddUndoEntry(
         info.LayerId = fZidarUdView->LayerId(info.LayerIndex);
     }
     list.SetInfo(list.Count() - 1, info);
+    if (fUndoLocation == ieFile)
+        list.MoveNewestToFile();
 }
 
 void TZidarUdProc::SaveUndo(TIEUndoSource source, bool clearRedo)
@@ -159,7 +185,7 @@ void TZidarUdProc::Restore(const TIEUndoObject& object, const TIEUndoStoreInfo& 
             target = fZidarUdView->LayerBitmap(info.LayerId); // none: the layer was removed meanwhile
         if (!target)
             return;
-        target->AssignEx(*object.Bitmap);
+        PutBack(*object.Bitmap, *target);
         Update();
     } else if (object.Stream && fZidarUdView) {
         object.Stream->seek(0);

@@ -11,18 +11,52 @@ void TIEUndoStore::Add(TIEUndoObject object, TIEUndoSource source, int operation
 
 void TIEUndoStore::ClearAt(int index)
 {
+    AwaitMove();
     if (Has(index))
         fEntries.erase(fEntries.begin() + index);
 }
 
+void TIEUndoStore::ClearAll()
+{
+    AwaitMove();
+    fEntries.clear();
+}
+
+void TIEUndoStore::MoveNewestToFile()
+{
+    constexpr size_t Large = size_t(4) << 20;
+    TIEBitmap* image = UndoObject(Count() - 1).Bitmap.get();
+    if (!image)
+        return;
+    const auto move = [image] {
+        for (TIEBitmap* plane : { image, image->AlphaChannelOpt() })
+            if (plane) {
+                plane->SetMinFileSize(0);
+                plane->SetLocation(ieFile);
+            }
+    };
+    if (image->RowLen() * size_t(image->Height()) < Large)
+        move();
+    else
+        fMove = std::async(move);
+}
+
+void TIEUndoStore::AwaitMove() const
+{
+    if (fMove.valid())
+        fMove.wait();
+}
+
 TIEUndoObject TIEUndoStore::TakeObject(int index)
 {
+    AwaitMove();
     return Has(index) ? std::move(fEntries[size_t(index)].Object) : TIEUndoObject();
 }
 
 const TIEUndoObject& TIEUndoStore::UndoObject(int index) const
 {
     static const TIEUndoObject none;
+    AwaitMove();
     return Has(index) ? fEntries[size_t(index)].Object : none;
 }
 

@@ -6,6 +6,7 @@
 #include <QIODevice>
 #include <QString>
 
+#include <future>
 #include <memory>
 #include <vector>
 
@@ -43,7 +44,9 @@ public:
     int Count() const { return int(fEntries.size()); }
     void Add(TIEUndoObject object, TIEUndoSource source, int operation, int mviewIndex);
     void ClearAt(int index); // an index outside is ignored, here and below
-    void ClearAll() { fEntries.clear(); }
+    void ClearAll();
+    // A large image moves beside the caller's work. Without room in the temporary folder it stays in memory.
+    void MoveNewestToFile();
 
     TIEUndoObject TakeObject(int index); // the entry stays, without its object
     const TIEUndoObject& UndoObject(int index) const;
@@ -58,5 +61,8 @@ private:
         TIEUndoStoreInfo Info;
     };
     bool Has(int index) const { return index >= 0 && index < Count(); }
+    void AwaitMove() const;
+
     std::vector<TEntry> fEntries;
+    std::future<void> fMove; // last, so that it ends before its image does
 };

@@ -5,6 +5,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/Rounding.h"
 #include "imaging/bitmap/ThreadPool.h"
 
 #include <array>
@@ -64,12 +65,12 @@ struct Sizes
         const double theta = angle * std::numbers::pi / 180;
         t = std::abs(std::tan(theta / 2));
         s = std::abs(std::sin(theta));
-        width1 = int(std::lrint(height * t + width + 1));
-        shiftY = int(std::lrint((width1 - width) * s));
-        const int height2 = int(std::lrint(width1 * s + height + 1));
-        shiftX = int(std::lrint((height2 - height - shiftY) * t));
+        width1 = IERound(height * t + width + 1);
+        shiftY = IERound((width1 - width) * s);
+        const int height2 = IERound(width1 * s + height + 1);
+        shiftX = IERound((height2 - height - shiftY) * t);
         height3 = height2 - 2 * shiftY;
-        width3 = int(std::lrint(height3 * t + width1 + 1 - 2 * shiftX));
+        width3 = IERound(height3 * t + width1 + 1 - 2 * shiftX);
     }
 };
 

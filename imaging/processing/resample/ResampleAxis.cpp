@@ -1,5 +1,7 @@
 #include "imaging/processing/resample/ResampleAxis.h"
 
+#include "imaging/bitmap/Rounding.h"
+
 #include <cmath>
 #include <numbers>
 #include <numeric>
@@ -94,11 +96,6 @@ FilterKernel ScreenKernel(TResampleFilter filter)
 // Weights are whole numbers; a pixel by itself has this one.
 constexpr int WholeWeight = 256;
 
-int Round(double x)
-{
-    return int(std::lrint(x));
-}
-
 } // namespace
 
 bool TIEResampleAxis::HasKernel(TResampleFilter filter)
@@ -152,7 +149,7 @@ TIEResampleAxis TIEResampleAxis::Kernel(int sourceSize, int targetSize, TResampl
         contributors.clear();
         int first = sourceSize, last = -1;
         for (int j = int(std::floor(center - reach)); j <= int(std::ceil(center + reach)); ++j) {
-            const int weight = Round(kernel.function((center - j) / stretch) / stretch * WholeWeight);
+            const int weight = IERound(kernel.function((center - j) / stretch) / stretch * WholeWeight);
             if (weight == 0)
                 continue;
             const int mirrored = j < 0 ? -j : j >= sourceSize ? 2 * sourceSize - j - 1 : j;
@@ -162,7 +159,7 @@ TIEResampleAxis TIEResampleAxis::Kernel(int sourceSize, int targetSize, TResampl
             last = std::max(last, pixel);
         }
         if (contributors.empty()) { // so many pixels that each one's weight rounds to nothing
-            axis.AddMean(std::clamp(Round(center), 0, sourceSize - 1), { WholeWeight }, WholeWeight);
+            axis.AddMean(std::clamp(IERound(center), 0, sourceSize - 1), { WholeWeight }, WholeWeight);
             continue;
         }
         weights.assign(size_t(last - first + 1), 0);
@@ -189,7 +186,7 @@ TIEResampleAxis TIEResampleAxis::Shown(int sourceSize, double scale, int first, 
     std::vector<int> weights;
     for (int i = first; i < end; ++i) {
         const double center = (i + 0.5) / scale - 0.5;
-        const int nearest = std::clamp(Round(center), 0, sourceSize - 1);
+        const int nearest = std::clamp(IERound(center), 0, sourceSize - 1);
         if (filter == rfNone || (filter == rfNearest && scale >= 1)) {
             axis.AddMean(nearest, { 1 }, 1);
             continue;
@@ -204,7 +201,7 @@ TIEResampleAxis TIEResampleAxis::Shown(int sourceSize, double scale, int first, 
         }
         weights.clear();
         for (const double share : shares)
-            weights.push_back(sum > 0 ? Round(share / sum * Whole) : 0);
+            weights.push_back(sum > 0 ? IERound(share / sum * Whole) : 0);
         const int total = std::accumulate(weights.begin(), weights.end(), 0);
         if (total > 0)
             axis.AddMean(from, weights, total);
@@ -217,7 +214,7 @@ TIEResampleAxis TIEResampleAxis::Shown(int sourceSize, double scale, int first, 
 TIEResampleAxis TIEResampleAxis::FastLinearColumns(int sourceSize, int targetSize)
 {
     const double scale = double(targetSize) / sourceSize;
-    const int shift = scale > 1 ? Round(scale / 2 - 0.5) : 0;
+    const int shift = scale > 1 ? IERound(scale / 2 - 0.5) : 0;
     TIEResampleAxis axis;
     for (int i = 0; i < targetSize; ++i) {
         const double place = (scale > 1 ? std::max(0, i - shift) : i) / scale;
@@ -233,7 +230,7 @@ TIEResampleAxis TIEResampleAxis::FastLinearColumns(int sourceSize, int targetSiz
 TIEResampleAxis TIEResampleAxis::FastLinearRows(int sourceSize, int targetSize)
 {
     const double scale = double(targetSize) / sourceSize;
-    const int shift = scale > 1 ? Round(scale / 2 - 0.5) : 0;
+    const int shift = scale > 1 ? IERound(scale / 2 - 0.5) : 0;
     TIEResampleAxis axis;
     for (int i = 0; i < targetSize; ++i) {
         const double place = (i - shift) / scale;
@@ -257,8 +254,8 @@ TIEResampleAxis TIEResampleAxis::FastLinearGray(int sourceSize, int targetSize, 
             const int first = std::min(int(place), sourceSize - 1);
             axis.AddBetween(first, place - first, sourceSize);
         } else {
-            const int first = std::min(Round(place), sourceSize - 1);
-            const int last = Round(std::min(i + 1, targetSize - 1) / scale + nudge);
+            const int first = std::min(IERound(place), sourceSize - 1);
+            const int last = IERound(std::min(i + 1, targetSize - 1) / scale + nudge);
             axis.AddBox(first, std::clamp(last, first, sourceSize - 1));
         }
     }

@@ -70,8 +70,8 @@ private:
             CheckOutside(original, view.IEBitmap(), mask);
         if (width < 2 || height < 2 || fOperation.Traits & WithoutUndo) // such images get no undo entry
             return;
-        ASSERT_LE(proc.UndoCount(), 1);
-        proc.Undo();
+        ASSERT_LE(proc.UndoCount(), fOperation.Traits & TwoUndoEntries ? 2 : 1);
+        proc.UndoAt(proc.UndoCount() - 1);
         EXPECT_TRUE(SamePicture(view.IEBitmap(), original)) << "after undo";
     }
 

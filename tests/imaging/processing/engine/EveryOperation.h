@@ -17,6 +17,7 @@ enum class TReach : uint8_t {
 enum TOperationTrait : uint8_t {
     WithoutUndo = 1, // changes the image without an undo entry
     ByChance = 2, // two runs differ
+    TwoUndoEntries = 8,
     MayChangeNothing = 4 // even on a colourful picture
 };
 

@@ -1,0 +1,53 @@
+#include "imaging/processing/colour/Merge.h"
+
+#include "imaging/bitmap/HueModels.h"
+#include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/resample/Resample.h"
+
+void IEMerge(TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& source, int percentKept,
+    const TIEProgressEvent& onProgress)
+{
+    const TIEArea part = area.ClippedTo(bitmap);
+    if (part.IsEmpty() || source.IsEmpty() || !bitmap.CheckFormat_Exception({ ie24RGB })
+        || !source.CheckFormat_Exception({ ie24RGB }))
+        return;
+    TIEBitmap stretched;
+    if (source.Width() != part.Width() || source.Height() != part.Height()) {
+        stretched = IEWorkBitmap(part.Width(), part.Height(), ie24RGB);
+        IEBmpStretchTo(source, stretched);
+    }
+    const TIEBitmap& other = stretched.IsEmpty() ? source : stretched;
+    const double kept = percentKept;
+    IEForRows(part, onProgress, [&](int y) {
+        IERunVectorised([kept, own = bitmap.Scanline(y) + 3 * part.x1, in = other.Scanline(y - part.y1),
+                            length = 3 * part.Width()] {
+            for (int i = 0; i < length; ++i)
+                own[i] = IERoundToLevel((own[i] * kept + in[i] * (100 - kept)) / 100);
+        });
+    });
+}
+
+void IEMergeWithMask(TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& source, const TIEBitmap& mask)
+{
+    constexpr int Diagnostic = 6060010;
+    const auto fits = [&](const TIEBitmap& other, TIEPixelFormat format) {
+        return other.CheckFormat_Exception({ format }, Diagnostic, true) && other.Width() == bitmap.Width()
+            && other.Height() == bitmap.Height();
+    };
+    const bool fitting[] = { fits(bitmap, ie24RGB), fits(source, ie24RGB), fits(mask, ie8g) };
+    if (std::ranges::count(fitting, false) > 0)
+        return;
+    const TIEArea part = area.ClippedTo(bitmap);
+    IEForRows(part, {}, [&](int y) {
+        IERunVectorised(
+            [part, own = bitmap.Scanline<TRGB>(y), in = source.Scanline<TRGB>(y), shares = mask.Scanline(y)] {
+                for (int x = part.x1; x < part.x2; ++x) {
+                    // In whole numbers: in doubles, two equal levels could mix to the one below.
+                    const auto mixed = [share = shares[x]](uint8_t a, uint8_t b) {
+                        return uint8_t(uint16_t(a * (255 - share) + b * share) / uint16_t(255));
+                    };
+                    own[x] = { mixed(own[x].b, in[x].b), mixed(own[x].g, in[x].g), mixed(own[x].r, in[x].r) };
+                }
+            });
+    });
+}

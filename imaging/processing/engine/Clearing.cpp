@@ -1,0 +1,50 @@
+// Operations that clear the image, or cut it along the selection.
+#include "imaging/processing/engine/Proc.h"
+
+#include "imaging/bitmap/Mask.h"
+#include "imaging/processing/colour/ColorRanges.h"
+#include "imaging/processing/engine/ProcView.h"
+#include "imaging/processing/fills/PenMarker.h"
+#include "imaging/processing/pixels/MaskedFill.h"
+#include "platform/ColorText.h"
+
+void TZidarUdProc::Clear()
+{
+    ProcessWholeImage(
+        "Clear", ieopClear, ietUnknown, [&](TIEBitmap& bitmap) { bitmap.Fill(IEResolveColor(Background())); });
+}
+
+void TZidarUdProc::ClearSel(bool clearAlpha, uint8_t alpha)
+{
+    const auto clear = [&](TIEBitmap& bitmap, const TIEProcArea& area) {
+        if (!area.Mask)
+            return;
+        IEFillMaskedRegion(bitmap, *area.Mask, IEResolveColor(Background()));
+        if (clearAlpha)
+            IEFillMaskedAlpha(bitmap, *area.Mask, alpha);
+    };
+    ProcessSelection("Clear Selection", ieopClearSel, {}, clear, false);
+}
+
+void TZidarUdProc::CropSel(bool transparencyOnly, TColor fillColor)
+{
+    ProcessWholeImage("Crop to Selection", ieopCropSel, ietUnknown, [&](TIEBitmap& bitmap) {
+        if (!fZidarUdView || fZidarUdView->SelectionMask().IsEmpty())
+            return;
+        const TIEMask& mask = fZidarUdView->SelectionMask();
+        if (transparencyOnly)
+            IEMaskToAlpha(bitmap, mask);
+        else
+            IECropToMask(
+                bitmap, mask, IEResolveColor(Background()), fillColor == clNone ? clNone : IEResolveColor(fillColor));
+        fZidarUdView->Deselect();
+    });
+}
+
+void TZidarUdProc::PaintPenMarker(int x, int y, int width, TColor color, TColor background, int tolerance)
+{
+    if (!PrepareBitmap({ ie24RGB }, true))
+        return;
+    IEPaintPenMarker(IEBitmap(), { x, y }, width, IEResolvedRGB(color), IEResolvedRGB(background), tolerance);
+    Update();
+}
