@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Bitmap.h"
 
 #include <QDataStream>
+#include <QIODevice>
 #include <QPainter>
 #include <QPolygon>
 

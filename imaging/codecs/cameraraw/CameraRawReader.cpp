@@ -7,6 +7,7 @@
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
+#include "imaging/processing/enhance/MatchColors.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "platform/Streams.h"
 
@@ -61,8 +62,9 @@ private:
     void SetOptions();
     bool TakeExifThumbnail();
     bool IsEmbeddedWanted() const;
-    bool ReadEmbedded(QSize atLeast);
+    bool ReadEmbedded(TIEBitmap& bitmap, QSize atLeast);
     bool Develop();
+    void MatchCameraColors();
     void TurnUpright();
 
     TRawInput fInput;
@@ -150,7 +152,7 @@ bool TRawReader::IsEmbeddedWanted() const
 }
 
 // The picture that the camera developed itself. False when there is none of that size.
-bool TRawReader::ReadEmbedded(QSize atLeast)
+bool TRawReader::ReadEmbedded(TIEBitmap& bitmap, QSize atLeast)
 {
     if (fDecoder->unpack_thumb() != LIBRAW_SUCCESS)
         return false;
@@ -175,8 +177,9 @@ bool TRawReader::ReadEmbedded(QSize atLeast)
     if (failed || options.OriginalWidth < atLeast.width() || options.OriginalHeight < atLeast.height())
         return false;
     stream.seek(0);
-    ReadJpegStream(stream, fBitmap, options, quiet);
-    fParams.JPEG_ScaleUsed = options.JPEG_ScaleUsed;
+    ReadJpegStream(stream, bitmap, options, quiet);
+    if (&bitmap == &fBitmap)
+        fParams.JPEG_ScaleUsed = options.JPEG_ScaleUsed;
     return !failed;
 }
 
@@ -196,7 +199,25 @@ bool TRawReader::Develop()
     const TIEPixelFormat format = bits == 8 ? (colors == 1 ? ie8g : ie24RGB) : (colors == 1 ? ie16g : ie48RGB);
     const bool isCopied = fBitmap.Allocate(width, height, format)
         && fDecoder->copy_mem_image(fBitmap.Scanline(0), int(fBitmap.RowLen()), format == ie24RGB) == LIBRAW_SUCCESS;
-    return isCopied && fDecoder->error_count() == 0; // else parts are missing
+    const bool complete = isCopied && fDecoder->error_count() == 0; // else parts are missing
+    if (complete && format == ie24RGB && fParams.RAW_AutoAdjustColors)
+        MatchCameraColors();
+    return complete;
+}
+
+// Gives the developed picture the colours of one that the camera made.
+void TRawReader::MatchCameraColors()
+{
+    TIEBitmap reference;
+    if (fParams.EXIF_Bitmap && !fParams.EXIF_Bitmap->IsEmpty())
+        reference.AssignEx(*fParams.EXIF_Bitmap);
+    else if (fParams.GetThumbnail || fParams.RAW_GetEmbeddedJpeg || !ReadEmbedded(reference, { 1, 1 }))
+        return;
+    constexpr int QuarterTurn = 6; // it may be upright, as ours isn't yet, and is cropped to our shape
+    if ((reference.Width() < reference.Height()) != (fBitmap.Width() < fBitmap.Height()))
+        IEApplyEXIFOrientation(reference, QuarterTurn);
+    if (reference.SetPixelFormat(ie24RGB))
+        IEMatchColorsTo(reference, fBitmap);
 }
 
 // Some cameras turn the embedded picture themselves: it is higher than wide already.
@@ -224,8 +245,8 @@ bool TRawReader::ReadPixels()
         ? anySize
         : QSize(fParams.RAW_EmbeddedJpegMinWidth, fParams.RAW_EmbeddedJpegMinHeight);
     // After an error the decoder has given up the file.
-    const bool complete = (IsEmbeddedWanted() && ReadEmbedded(wanted)) || Develop()
-        || (fParams.RAW_FallbackToEmbeddedJpeg && !fProgress.Aborted() && Open() && ReadEmbedded(anySize));
+    const bool complete = (IsEmbeddedWanted() && ReadEmbedded(fBitmap, wanted)) || Develop()
+        || (fParams.RAW_FallbackToEmbeddedJpeg && !fProgress.Aborted() && Open() && ReadEmbedded(fBitmap, anySize));
     if (fBitmap.IsEmpty())
         return false;
     TurnUpright();

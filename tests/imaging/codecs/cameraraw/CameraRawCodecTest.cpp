@@ -162,3 +162,16 @@ TEST(CameraRaw, OtherContentFails)
         EXPECT_FALSE(ReadWith(ReadRawStream, file, bitmap, params));
     }
 }
+
+TEST(CameraRaw, TakesTheColoursOfTheEmbeddedPictureOnDemand)
+{
+    TIOParams params;
+    params.RAW_AutoAdjustColors = true;
+    TIEBitmap bitmap;
+    ASSERT_TRUE(ReadWith(ReadRawStream, RawFile(), bitmap, params));
+    EXPECT_EQ(bitmap.Width(), Width);
+    for (const int x : { Width / 4, Width * 3 / 4 }) { // that picture is all gray
+        EXPECT_NEAR(bitmap.GetPixels(x, 9).r, 128, 3);
+        EXPECT_NEAR(bitmap.GetPixels(x, 9).b, 128, 3);
+    }
+}

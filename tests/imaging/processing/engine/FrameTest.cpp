@@ -1,0 +1,114 @@
+// What an operation that fails leaves behind.
+#include "imaging/bitmap/Exception.h"
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/processing/engine/Proc.h"
+#include "imaging/view/View.h"
+#include "tests/support/Pictures.h"
+
+#include <QScopeGuard>
+#include <QScopedValueRollback>
+
+#include <fstream>
+#include <sys/resource.h>
+#include <unistd.h>
+
+namespace {
+
+void FailHalfWay(TZidarUdProc& proc)
+{
+    const auto work = [](TIEBitmap& bitmap, const TIEArea&) {
+        bitmap.Fill(clWhite);
+        throw EIEException("failed");
+    };
+    EXPECT_THROW(proc.ProcessSelection("Fail", ieopUnknown, { ie24RGB }, work), EIEException);
+}
+
+// While the result lives, the process can map only so much more.
+auto LimitMemory(size_t more)
+{
+    rlimit old;
+    getrlimit(RLIMIT_AS, &old);
+    size_t pages = 0;
+    std::ifstream("/proc/self/statm") >> pages;
+    const rlimit tight = { pages * size_t(getpagesize()) + more, old.rlim_max };
+    setrlimit(RLIMIT_AS, &tight);
+    return qScopeGuard([old] { setrlimit(RLIMIT_AS, &old); });
+}
+
+} // namespace
+
+TEST(Frame, AFailureLeavesImageListsAndTask)
+{
+    for (const bool autoUndo : { true, false }) {
+        TIEView view;
+        view.IEBitmap().AssignEx(NoisyPicture(9, 7, ie48RGB, true));
+        TZidarUdProc& proc = view.Proc();
+        proc.UndoLimit = 2;
+        proc.Negative();
+        proc.GammaCorrect(2);
+        proc.Undo();
+        const TIEBitmap before = view.IEBitmap();
+        proc.AutoUndo = autoUndo;
+        FailHalfWay(proc);
+        EXPECT_TRUE(SamePicture(view.IEBitmap(), before));
+        EXPECT_EQ(std::tuple(proc.UndoCount(), proc.RedoCount(), proc.UndoCaption(0)), std::tuple(1, 1, "Negative"));
+        EXPECT_EQ(view.ProgressTask, ietUnknown);
+    }
+    QImage image(4, 4, QImage::Format_BGR888);
+    image.fill(Qt::red);
+    TZidarUdProc proc(image);
+    proc.AutoUndo = true;
+    FailHalfWay(proc);
+    EXPECT_EQ(image.pixelColor(1, 1), Qt::red);
+}
+
+TEST(Frame, WithoutMemoryForTheUndoCopyNothingHappens)
+{
+    const QScopedValueRollback threads(IEGlobalSettings().ImageProcMaxThreads, 1);
+    TIEView view;
+    view.IEBitmap().Allocate(4000, 3000, ie8g);
+    TZidarUdProc& proc = view.Proc();
+    proc.SetUndoLocation(ieMemory);
+    proc.Negative();
+    {
+        const auto limit = LimitMemory(size_t(8) << 20);
+        EXPECT_THROW(proc.Clear(), EIEException);
+        proc.AutoUndo = false;
+        EXPECT_THROW(proc.ConvertToSepia(), EIEException); // nor for the conversion
+    }
+    EXPECT_EQ(view.IEBitmap().Scanline(2999)[3999], 255);
+    EXPECT_EQ(proc.UndoCaption(0), "Negative");
+    EXPECT_EQ(view.ProgressTask, ietUnknown);
+}
+
+TEST(Frame, UndoCopiesMoveToFilesWhereThereIsRoom)
+{
+    for (const auto& [folder, location] : { std::pair("", ieFile), { "/dev/null/none", ieMemory } }) {
+        const QScopedValueRollback temporary(IEGlobalSettings().TemporaryFolder, QString(folder));
+        TIEView view;
+        view.IEBitmap().Allocate(2500, 2000, ie8g);
+        view.Proc().OnUndoRedo = [expected = location](bool, TIEUndoSource, const TIEUndoObject& object, int) {
+            EXPECT_EQ(object.Bitmap->Location(), expected);
+            return false;
+        };
+        view.Proc().Negative();
+        view.Proc().Undo();
+        EXPECT_EQ(view.IEBitmap().Scanline(1999)[2499], 0);
+    }
+}
+
+TEST(Frame, AViewOfOneChannelKeepsItsSize)
+{
+    struct TAlphaView : TIEView
+    {
+        TIEBitmap& ProcBitmap() override { return IEBitmap().AlphaChannel(); }
+    } view;
+    view.IEBitmap().Allocate(8, 6);
+    view.SelectPolygon({ { 0, 0 }, { 5, 0 }, { 0, 5 } });
+    EXPECT_THROW(view.Proc().CropSel(), EIEException);
+    int x1, y1, x2, y2;
+    std::span<const QPoint> polygon;
+    const TIEMask* mask = nullptr;
+    EXPECT_TRUE(view.Proc().GetReSel(x1, y1, x2, y2, polygon, mask));
+    EXPECT_EQ(polygon.size(), 3);
+}
