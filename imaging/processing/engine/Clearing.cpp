@@ -5,6 +5,7 @@
 #include "imaging/processing/colour/ColorRanges.h"
 #include "imaging/processing/engine/ProcView.h"
 #include "imaging/processing/fills/PenMarker.h"
+#include "imaging/processing/geometry/Crop.h"
 #include "imaging/processing/pixels/MaskedFill.h"
 #include "platform/ColorText.h"
 

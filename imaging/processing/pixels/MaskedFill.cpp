@@ -45,27 +45,3 @@ void IEMaskToAlpha(TIEBitmap& bitmap, const TIEMask& mask)
         });
     });
 }
-
-void IECropToMask(TIEBitmap& bitmap, const TIEMask& mask, TColor background, TColor fill)
-{
-    const TIEArea box = BoxOf(mask).ClippedTo(bitmap);
-    if (box.IsEmpty())
-        return;
-    TIEBitmap result = IECopyOfArea(bitmap, box, true);
-    TIEMask outside;
-    if (!outside.AllocateBits(box.Width(), box.Height(), 1))
-        IERaiseNoMemory();
-    IEEditAlpha(result, [&](TIEBitmap& plane) {
-        for (int y = 0; y < box.Height(); ++y)
-            for (int x = 0; x < box.Width(); ++x) {
-                const int strength = Strength(mask, box.x1 + x, box.y1 + y);
-                plane.Scanline(y)[x] = uint8_t(plane.Scanline(y)[x] * strength / 255);
-                if (strength == 0)
-                    outside.SetPixel(x, y, 1);
-            }
-    });
-    IEFillMaskedRegion(result, outside, background);
-    if (fill != clNone || !result.HasAlphaChannel(true))
-        result.RemoveAlphaChannel(true, fill);
-    bitmap.SwitchTo(result);
-}

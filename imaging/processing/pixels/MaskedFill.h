@@ -1,4 +1,4 @@
-// Filling and cutting along a selection.
+// Filling along a selection.
 #pragma once
 
 #include "imaging/bitmap/Pixels.h"
@@ -10,7 +10,3 @@ class TIEMask;
 void IEFillMaskedRegion(TIEBitmap& bitmap, const TIEMask& mask, TColor color); // alpha stays
 void IEFillMaskedAlpha(TIEBitmap& bitmap, const TIEMask& mask, uint8_t alpha);
 void IEMaskToAlpha(TIEBitmap& bitmap, const TIEMask& mask); // what isn't selected becomes transparent
-
-// To the mask's bounding box. What isn't selected there gets `background` and is transparent; all that is transparent
-// is then laid on `fill`, unless that is clNone.
-void IECropToMask(TIEBitmap& bitmap, const TIEMask& mask, TColor background, TColor fill);
