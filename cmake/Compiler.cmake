@@ -15,6 +15,8 @@ target_compile_options(suite_flags INTERFACE $<$<CXX_COMPILER_ID:Clang>:-Wno-dep
 # Nothing reads the flags or errno of arithmetic; unless told so, g++ vectorises no loop that compares or takes a root.
 target_compile_options(suite_flags INTERFACE $<$<CXX_COMPILER_ID:GNU>:-fno-trapping-math>
     $<$<CXX_COMPILER_ID:GNU>:-fno-math-errno>)
+# It would merge two turns of an outer loop, and then fail to vectorise the inner one.
+target_compile_options(suite_flags INTERFACE $<$<CXX_COMPILER_ID:GNU>:-fno-loop-unroll-and-jam>)
 
 option(SUITE_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 if(SUITE_SANITIZE)

@@ -10,6 +10,3 @@ void IEChangeAlpha(TIEBitmap& bitmap, const std::function<void(TIEBitmap& alpha)
 // unless that is negative.
 void IEAlphaRangeCast(TIEBitmap& alpha, const TIEArea& area, int beginAlpha, int endAlpha, int castAlpha,
     int outerValue, const TIEProgressEvent& onProgress = {});
-
-// Lets an ie8g plane rise over `depth` pixels from its fully transparent ones.
-void IEFeatherAlphaEdges(TIEBitmap& alpha, int depth);

@@ -3,6 +3,7 @@
 
 #include "imaging/processing/alpha/AlphaLevels.h"
 #include "imaging/processing/alpha/Reflection.h"
+#include "imaging/processing/alpha/Transparency.h"
 
 void TZidarUdProc::CastAlphaRange(int beginAlpha, int endAlpha, int castAlpha, int outerValue)
 {
@@ -15,9 +16,8 @@ void TZidarUdProc::CastAlphaRange(int beginAlpha, int endAlpha, int castAlpha, i
 
 void TZidarUdProc::FeatherAlphaEdges(int featherDepth)
 {
-    ProcessWholeImage("Feather Edges", ieopFeatherAlphaEdges, ietUnknown, [&](TIEBitmap& bitmap) {
-        IEChangeAlpha(bitmap, [&](TIEBitmap& alpha) { IEFeatherAlphaEdges(alpha, featherDepth); });
-    });
+    ProcessWholeImage("Feather Edges", ieopFeatherAlphaEdges, ietUnknown,
+        [&](TIEBitmap& bitmap) { IEFeatherAlphaEdges(bitmap, TIEArea::Of(bitmap), featherDepth, true); });
 }
 
 void TZidarUdProc::Reflection(int minAlpha, int maxAlpha, int percentage)

@@ -110,7 +110,7 @@ private:
                     below[i] = Count(below[i] + (luma[i] < tried[i]));
             }
             for (size_t i = 0; i < Lanes; ++i)
-                level[i] = uint8_t(level[i] | (below[i] <= most ? bit : 0));
+                level[i] = uint8_t(tried[i] ^ (uint8_t(-(below[i] > most)) & bit));
         }
         return level;
     }
