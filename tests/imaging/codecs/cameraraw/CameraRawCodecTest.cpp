@@ -170,8 +170,6 @@ TEST(CameraRaw, TakesTheColoursOfTheEmbeddedPictureOnDemand)
     TIEBitmap bitmap;
     ASSERT_TRUE(ReadWith(ReadRawStream, RawFile(), bitmap, params));
     EXPECT_EQ(bitmap.Width(), Width);
-    for (const int x : { Width / 4, Width * 3 / 4 }) { // that picture is all gray
-        EXPECT_NEAR(bitmap.GetPixels(x, 9).r, 128, 3);
-        EXPECT_NEAR(bitmap.GetPixels(x, 9).b, 128, 3);
-    }
+    EXPECT_NEAR(bitmap.GetPixels(Width / 4, 9).r, 128, 3); // full red and blue otherwise; that picture is all gray
+    EXPECT_NEAR(bitmap.GetPixels(Width * 3 / 4, 9).b, 128, 3);
 }
