@@ -23,12 +23,24 @@ const TTimedOperations Operations = {
     { "Rotate/Fast", 40, [](auto& proc) { proc.Rotate(10, ierFast); } },
     { "Rotate/Bilinear", 40, [](auto& proc) { proc.Rotate(10, ierBilinear); } },
     { "Rotate/Bicubic", 40, [](auto& proc) { proc.Rotate(10, ierBicubic); } },
-    { "Crop/Perspective", 40, [](auto& proc) { proc.Crop({ { 300, 200 }, { 5800, 50 }, { 5950, 3900 }, { 40, 3700 } }); } },
-    { "PerspectiveDraw", 40, [](auto& proc) { proc.PerspectiveDraw(proc.IEBitmap(), { 300, 200, 5800, 50, 5950, 3900, 40, 3700 }); } },
+    { "Crop/Perspective", 40,
+        [](auto& proc) {
+            proc.Crop({ { 300, 200 }, { 5800, 50 }, { 5950, 3900 }, { 40, 3700 } });
+        } },
+    { "PerspectiveDraw", 40,
+        [](auto& proc) {
+            proc.PerspectiveDraw(proc.IEBitmap(), { 300, 200, 5800, 50, 5950, 3900, 40, 3700 });
+        } },
     { "Lens", 40, [](auto& proc) { proc.Lens(3000, 2000, 6000, 4000, 3); } },
     { "Wave", 40, [](auto& proc) { proc.Wave(10, 40, 0, false); } },
-    { "BumpMapping", 40, [](auto& proc) { proc.BumpMapping(3000, 2000, 3000, 2000, 30, { 255, 255, 255 }); } },
-    { "RadialStretch", 40, [](auto& proc) { proc.RadialStretch({ 0, 0.02 }, { 0, 0.03 }, { 0, 0.04 }); } },
+    { "BumpMapping", 40,
+        [](auto& proc) {
+            proc.BumpMapping(3000, 2000, 3000, 2000, 30, { 255, 255, 255 });
+        } },
+    { "RadialStretch", 40,
+        [](auto& proc) {
+            proc.RadialStretch({ 0, 0.02 }, { 0, 0.03 }, { 0, 0.04 });
+        } },
     { "AddSoftShadow", 15, [](auto& proc) { proc.AddSoftShadow(3, 3, 3); } },
     { "AddInnerShadow", 0, [](auto& proc) { proc.AddInnerShadow(3, 3, 3); } },
     { "Resample", 0, [](auto& proc) { proc.Resample(0.5, rfLanczos3); } },

@@ -68,7 +68,8 @@ QRect TZidarUdProc::AutoCrop(int tolerance, TRGB background, bool doCrop, bool i
     CheckNotChannel();
     if (!PrepareBitmap({}, true))
         return {};
-    const QRect content = (innerCrop ? IEInnerCropRect : IEAutoCropRect)(*fIEBitmap, tolerance, background, cropThreshold);
+    const QRect content =
+        (innerCrop ? IEInnerCropRect : IEAutoCropRect)(*fIEBitmap, tolerance, background, cropThreshold);
     if (doCrop)
         Crop(content);
     return content;

@@ -74,8 +74,8 @@ void TZidarUdProc::PaintMark(int frequency, TRGB color)
 
 void TZidarUdProc::Deinterlace(TIEDeinterlaceMode mode)
 {
-    ProcessWholeImage(
-        "Deinterlace", ieopDeinterlace, ietUnknown, ie24RGB, [mode](TIEBitmap& bitmap) { IEDeinterlace(bitmap, mode); });
+    ProcessWholeImage("Deinterlace", ieopDeinterlace, ietUnknown, ie24RGB,
+        [mode](TIEBitmap& bitmap) { IEDeinterlace(bitmap, mode); });
 }
 
 void TZidarUdProc::ConvertToBW_FloydSteinberg(bool allowAlpha)

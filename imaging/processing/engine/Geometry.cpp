@@ -35,9 +35,8 @@ void TZidarUdProc::Rotate(double angle, TIEAntialiasMode mode, TColor background
 {
     if (angle == 0)
         return;
-    ProcessWholeImage(TurnCaption("Rotate", angle), ieopRotate, ietRotating, [&](TIEBitmap& bitmap) {
-        IERotateEx(bitmap, angle, mode, OrBackground(background), OnProgress);
-    });
+    ProcessWholeImage(TurnCaption("Rotate", angle), ieopRotate, ietRotating,
+        [&](TIEBitmap& bitmap) { IERotateEx(bitmap, angle, mode, OrBackground(background), OnProgress); });
 }
 
 void TZidarUdProc::Rotate(double angle, bool antiAlias, TIEAntialiasMode mode, TColor background)

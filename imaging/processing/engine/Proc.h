@@ -201,7 +201,8 @@ public:
     void Crop(int x1, int y1, int x2, int y2, TIEShape shape, TColor fillColor = clNone, bool adjustAspectRatio = false,
         int angle = 0, int shapeModifier = 0, bool antiAlias = true);
     // These answer the rectangle of the content. A background of clNone is estimated.
-    QRect AutoCrop(int tolerance, TRGB background, bool doCrop = true, bool innerCrop = false, double cropThreshold = 0);
+    QRect AutoCrop(
+        int tolerance, TRGB background, bool doCrop = true, bool innerCrop = false, double cropThreshold = 0);
     QRect AutoCrop(
         int tolerance, TColor background, bool doCrop = true, bool innerCrop = false, double cropThreshold = 0);
     QRect AutoCrop2(double borderRate, bool doCrop = true);
@@ -215,7 +216,8 @@ public:
     void BumpMapping(int lightX, int lightY, int lampX, int lampY, int keptPercent, TRGB color);
     void Lens(int cx, int cy, int width, int height, double refraction);
     void Wave(int amplitude, int waveLength, int phase, bool reflective);
-    void RadialStretch(const TIERadialPolynomial& red, const TIERadialPolynomial& green, const TIERadialPolynomial& blue);
+    void RadialStretch(
+        const TIERadialPolynomial& red, const TIERadialPolynomial& green, const TIERadialPolynomial& blue);
     void PerspectiveDraw(const TIEBitmap& source, const TIEQuadCoords& quad, int alphaMin = -1, int alphaMax = -1,
         bool mergeAlpha = false);
     // The card is the source fitted into the pose's size, or scaled. Answers its corners.

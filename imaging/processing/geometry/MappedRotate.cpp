@@ -6,6 +6,8 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/processing/pixels/BitRows.h"
+#include "imaging/processing/pixels/PixelMaps.h"
+#include "platform/ByteReader.h"
 
 #include <array>
 #include <cmath>
@@ -169,54 +171,88 @@ void RotateCut(TIEBitmap& bitmap, double angle, TColor fill, const TIEProgressEv
 
 // ---- Interpolation
 
-template <int Channels> struct Sampler
+// The channels of a pixel, computed side by side.
+using Levels [[gnu::vector_size(4 * sizeof(double))]] = double;
+using WholeLevels [[gnu::vector_size(4 * sizeof(int))]] = int;
+
+// `Taps` pixels each way make one: 2 is bilinear, 4 bicubic.
+template <int Channels, int Taps> class Sampler
 {
+public:
     using Pixel = std::array<uint8_t, Channels>;
-    const TIEBitmap& source;
-    Pixel background;
 
-    const Pixel& At(int x, int y) const
-    {
-        return x >= 0 && x < source.Width() && y >= 0 && y < source.Height() ? source.Scanline<Pixel>(y)[x]
-                                                                             : background;
-    }
+    Sampler(const TIEBitmap& source, const Pixel& background)
+        : fBits(source.Scanline(0))
+        , fRowLen(source.RowLen())
+        , fWidth(source.Width())
+        , fHeight(source.Height())
+        , fBackground(background)
+    { }
 
-    Pixel Bilinear(double x, double y) const
+    Pixel At(double x, double y) const
     {
-        const int x0 = int(std::floor(x)), y0 = int(std::floor(y));
-        const double fx = x - x0, fy = y - y0;
-        const Pixel &a = At(x0, y0), &b = At(x0 + 1, y0), &c = At(x0, y0 + 1), &d = At(x0 + 1, y0 + 1);
-        Pixel result;
-        for (size_t i = 0; i < Channels; ++i) {
-            const double top = a[i] + (b[i] - a[i]) * fx, bottom = c[i] + fx * (d[i] - c[i]);
-            result[i] = uint8_t(top + (bottom - top) * fy);
+        const int x0 = Floor(x), y0 = Floor(y), left = x0 - (Taps / 2 - 1), top = y0 - (Taps / 2 - 1);
+        if (left <= -Taps || top <= -Taps || left >= fWidth || top >= fHeight)
+            return fBackground;
+        if (left >= 0 && top >= 0 && left + Taps + Overread <= fWidth && top + Taps <= fHeight)
+            return Mix(Address(left, top), fRowLen, x - x0, y - y0);
+        uint8_t patch[Taps * Taps * Channels + Overread] = {};
+        for (int i = 0; i < Taps * Taps; ++i) {
+            const int column = left + i % Taps, row = top + i / Taps;
+            const bool inside = column >= 0 && column < fWidth && row >= 0 && row < fHeight;
+            std::memcpy(patch + i * Channels, inside ? Address(column, row) : fBackground.data(), Channels);
         }
-        return result;
+        return Mix(patch, Taps * Channels, x - x0, y - y0);
     }
 
-    // Cubic convolution with the parameter -1, for the pixels from one before to two behind.
-    static std::array<double, 4> CubicWeights(double f)
+private:
+    static constexpr int Overread = 4 - Channels; // every pixel is read as four bytes
+
+    static int Floor(double value) { return int(value) - (value < int(value)); }
+    const uint8_t* Address(int x, int y) const { return fBits + size_t(y) * fRowLen + size_t(x) * Channels; }
+
+    static void Load(const uint8_t* pixel, Levels& levels)
     {
-        return { -f * (1 - f) * (1 - f), 1 - 2 * f * f + f * f * f, f + f * f - f * f * f, -f * f * (1 - f) };
+        const WholeLevels whole = (WholeLevels {} + int(IELoadLE32(pixel))) >> WholeLevels { 0, 8, 16, 24 } & 255;
+        levels = Levels { double(whole[0]), double(whole[1]), double(whole[2]), double(whole[3]) };
     }
 
-    Pixel Bicubic(double x, double y) const
+    // Between the two middle ones; of four by cubic convolution with the parameter -1.
+    static void Between(const Levels (&p)[Taps], double f, Levels& result)
     {
-        const int x0 = int(std::floor(x)), y0 = int(std::floor(y));
-        const auto across = CubicWeights(x - x0), down = CubicWeights(y - y0);
-        std::array<double, Channels> sums = {};
-        for (int j = 0; j < 4; ++j)
-            for (int i = 0; i < 4; ++i) {
-                const Pixel& pixel = At(x0 - 1 + i, y0 - 1 + j);
-                const double weight = across[size_t(i)] * down[size_t(j)];
-                for (size_t c = 0; c < Channels; ++c)
-                    sums[c] += pixel[c] * weight;
-            }
+        if constexpr (Taps == 2)
+            result = p[0] + (p[1] - p[0]) * f;
+        else
+            result = p[0] * (-f * (1 - f) * (1 - f)) + p[1] * (1 - 2 * f * f + f * f * f)
+                + p[2] * (f + f * f - f * f * f) + p[3] * (-f * f * (1 - f));
+    }
+
+    static Pixel Mix(const uint8_t* topLeft, size_t rowLen, double across, double down)
+    {
+        Levels rows[Taps], pixels[Taps], mixed;
+#pragma GCC unroll 4
+        for (size_t j = 0; j < Taps; ++j) {
+#pragma GCC unroll 4
+            for (size_t i = 0; i < Taps; ++i)
+                Load(topLeft + j * rowLen + i * Channels, pixels[i]);
+            Between(pixels, across, rows[j]);
+        }
+        Between(rows, down, mixed);
+        if constexpr (Taps == 4) {
+            constexpr double NoFraction = 0x1.8p52; // as in IERound
+            mixed = mixed + NoFraction - NoFraction;
+        }
+        const auto whole = __builtin_convertvector(mixed, WholeLevels);
         Pixel result;
         for (size_t c = 0; c < Channels; ++c)
-            result[c] = uint8_t(std::lrint(std::clamp(sums[c], 0.0, 255.0)));
+            result[c] = IELimit255(whole[c]);
         return result;
     }
+
+    const uint8_t* fBits;
+    size_t fRowLen;
+    int fWidth, fHeight;
+    Pixel fBackground;
 };
 
 template <int Channels>
@@ -230,17 +266,19 @@ void Interpolate(TIEBitmap& bitmap, double angle, const std::array<uint8_t, Chan
     AllocateResult(
         bitmap, result, std::nearbyint(width * c + height * s + 1), std::nearbyint(width * s + height * c + 1));
     const Mapping mapping(bitmap, result, angle);
-    const Sampler<Channels> sampler { bitmap, background };
-    MakeRows(result, onProgress, [&](int y) {
-        const Mapping::Place row = mapping.Row(y);
-        auto* out = result.Scanline<std::array<uint8_t, Channels>>(y);
-        if (mode == ierBicubic)
-            for (const auto& column : mapping.columns)
-                *out++ = sampler.Bicubic(column.x + row.x, column.y + row.y);
-        else
-            for (const auto& column : mapping.columns)
-                *out++ = sampler.Bilinear(column.x + row.x, column.y + row.y);
-    });
+    const auto sampleWith = [&](const auto& sampler) {
+        MakeRows(result, onProgress, [&](int y) {
+            IERunVectorised([sampler, row = mapping.Row(y), columns = std::span(mapping.columns),
+                                out = result.Scanline<std::array<uint8_t, Channels>>(y)] {
+                for (size_t x = 0; x < columns.size(); ++x)
+                    out[x] = sampler.At(columns[x].x + row.x, columns[x].y + row.y);
+            });
+        });
+    };
+    if (mode == ierBicubic)
+        sampleWith(Sampler<Channels, 4>(bitmap, background));
+    else
+        sampleWith(Sampler<Channels, 2>(bitmap, background));
     bitmap.SwitchTo(result);
 }
 

@@ -7,6 +7,7 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/bitmap/ThreadPool.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 
 #include <array>
 #include <cmath>
@@ -28,12 +29,28 @@ struct Offset
     { }
 };
 
+uint8_t Blend(uint8_t previous, uint8_t next, int fraction)
+{
+    return uint8_t(unsigned(previous * fraction + next * (WholePixel - fraction) + WholePixel / 2) / WholePixel);
+}
+
 template <typename Pixel> Pixel Blend(const Pixel& previous, const Pixel& next, int fraction)
 {
     Pixel result;
     for (size_t c = 0; c < result.size(); ++c)
-        result[c] = uint8_t((previous[c] * fraction + next[c] * (WholePixel - fraction) + WholePixel / 2) / WholePixel);
+        result[c] = Blend(previous[c], next[c], fraction);
     return result;
+}
+
+// The same for whole rows, byte by byte; `fractionOf` gives that of each byte.
+template <typename Pixel, typename FractionOf>
+void BlendRows(const Pixel* previous, const Pixel* next, Pixel* dest, int pixels, FractionOf fractionOf)
+{
+    IERunVectorised([a = reinterpret_cast<const uint8_t*>(previous), b = reinterpret_cast<const uint8_t*>(next),
+                        out = reinterpret_cast<uint8_t*>(dest), bytes = size_t(pixels) * sizeof(Pixel), fractionOf] {
+        for (size_t i = 0; i < bytes; ++i)
+            out[i] = Blend(a[i], b[i], fractionOf(i));
+    });
 }
 
 template <typename Pixel>
@@ -42,16 +59,53 @@ void ShearRow(const Pixel* source, int sourceWidth, Pixel* dest, int destWidth, 
     const int begin = std::clamp(offset.pixels, 0, destWidth);
     const int end = std::clamp(offset.pixels + sourceWidth, begin, destWidth);
     std::fill(dest, dest + begin, background);
-    Pixel previous = background;
-    for (int x = begin; x < end; ++x) {
-        const Pixel& next = source[x - offset.pixels];
-        dest[x] = Blend(previous, next, offset.fraction);
-        previous = next;
-    }
     std::fill(dest + end, dest + destWidth, background);
-    if (offset.fraction > 0 && end == offset.pixels + sourceWidth && end < destWidth)
-        dest[end] = Blend(previous, background, offset.fraction);
+    if (begin == end)
+        return;
+    const Pixel* first = source + (begin - offset.pixels);
+    dest[begin] = Blend(background, *first, offset.fraction);
+    BlendRows(first, first + 1, dest + begin + 1, end - begin - 1, [offset](size_t) { return offset.fraction; });
+    if (end < destWidth)
+        dest[end] = Blend(source[sourceWidth - 1], background, offset.fraction);
 }
+
+// The shear along the columns, made row by row.
+template <typename Pixel> class ColumnShear
+{
+public:
+    void AddColumn(Offset offset)
+    {
+        if (fRuns.empty() || fRuns.back().down != offset.pixels)
+            fRuns.push_back({ int(fFractions.size() / sizeof(Pixel)), 0, offset.pixels });
+        ++fRuns.back().count;
+        fFractions.insert(fFractions.end(), sizeof(Pixel), int16_t(offset.fraction));
+    }
+
+    // The row `y` after the columns have moved by whole pixels.
+    void Gather(const TIEBitmap& source, int y, const Pixel& background, Pixel* row) const
+    {
+        for (const auto& [first, count, down] : fRuns) {
+            if (const int from = y - down; y >= 0 && from >= 0 && from < source.Height())
+                std::copy_n(source.Scanline<Pixel>(from) + first, count, row + first);
+            else
+                std::fill_n(row + first, count, background);
+        }
+    }
+
+    void Mix(const std::vector<Pixel>& above, const std::vector<Pixel>& row, Pixel* dest) const
+    {
+        BlendRows(above.data(), row.data(), dest, int(row.size()),
+            [fractions = fFractions.data()](size_t i) { return fractions[i]; });
+    }
+
+private:
+    struct Run // neighbours that move equally far
+    {
+        int first, count, down;
+    };
+    std::vector<Run> fRuns;
+    std::vector<int16_t> fFractions;
+};
 
 struct Sizes
 {
@@ -97,23 +151,16 @@ void Shear(TIEBitmap& bitmap, double angle, bool blends, const Pixel& background
         }
     });
 
-    std::vector<Offset> columns;
+    ColumnShear<Pixel> columns;
     for (int x = 0; x < sizes.width1; ++x)
-        columns.emplace_back((angle > 0 ? sizes.width1 - x : x) * sizes.s, sizes.shiftY, blends);
+        columns.AddColumn({ (angle > 0 ? sizes.width1 - x : x) * sizes.s, sizes.shiftY, blends });
     TIEThreadPool::RunStripes(sizes.height3, threads, [&](int first, int end, int stripe) {
-        std::vector<Pixel> row(columns.size());
+        std::vector<Pixel> row(size_t(sizes.width1)), above(row.size()), moved(row.size());
+        columns.Gather(sheared, first - 1, background, moved.data());
         for (int y = first; y < end; ++y) {
-            for (size_t x = 0; x < columns.size(); ++x) {
-                const auto& [pixels, fraction] = columns[x];
-                const int from = y - pixels;
-                const auto at = [&](int sourceY) { return sheared.Scanline<Pixel>(sourceY)[x]; };
-                const bool inside = from >= 0 && from < height;
-                if (!inside && (from != height || fraction == 0))
-                    row[x] = background;
-                else
-                    row[x] =
-                        Blend(y > 0 && from > 0 ? at(from - 1) : background, inside ? at(from) : background, fraction);
-            }
+            above.swap(moved);
+            columns.Gather(sheared, y, background, moved.data());
+            columns.Mix(above, moved, row.data());
             ShearRow(row.data(), sizes.width1, result.Scanline<Pixel>(y), sizes.width3,
                 Offset((angle > 0 ? y : sizes.height3 - y) * sizes.t, sizes.shiftX, blends), background);
             if (stripe == 0)

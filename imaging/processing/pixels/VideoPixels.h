@@ -15,6 +15,6 @@ bool IEIsVideoLayout(uint32_t code);
 // Fills an ie24RGB bitmap. False, and nothing written, when the data are too short.
 bool IEReadVideoPixels(uint32_t code, QByteArrayView data, TIEBitmap& bitmap);
 
-// NV12: a plane of luminance, then one of pairs of U and V at half the size. A stride of 0 means rows padded to 4 bytes.
-// Without `topDown` the frame's first row is the bottom one. Answers as above.
+// NV12: a plane of luminance, then one of pairs of U and V at half the size. A stride of 0 means rows padded to 4
+// bytes. Without `topDown` the frame's first row is the bottom one. Answers as above.
 [[nodiscard]] bool IENV12ToBitmap(QByteArrayView data, TIEBitmap& bitmap, bool topDown, int stride = 0);

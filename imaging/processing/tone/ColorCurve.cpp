@@ -105,7 +105,8 @@ void TIEColorCurves::MoveCurvePoint(TIECurveChannel channel, int index, QPoint t
     if (i >= points.size())
         return;
     to = WithinLevels(to);
-    const bool inOrder = (i == 0 || points[i - 1].x() < to.x()) && (i + 1 == points.size() || to.x() < points[i + 1].x());
+    const bool inOrder =
+        (i == 0 || points[i - 1].x() < to.x()) && (i + 1 == points.size() || to.x() < points[i + 1].x());
     points[i] = { inOrder ? to.x() : points[i].x(), to.y() };
     SetPoints(channel, std::move(points));
 }

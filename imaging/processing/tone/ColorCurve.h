@@ -1,4 +1,5 @@
-// Four tone curves, each a natural cubic spline through its points: what the curve control edits and the effect applies.
+// Four tone curves, each a natural cubic spline through its points: what the curve control edits and the effect
+// applies.
 #pragma once
 
 #include "imaging/processing/pixels/PixelMaps.h"

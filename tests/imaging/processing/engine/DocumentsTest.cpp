@@ -29,8 +29,8 @@ TEST(Documents, SobelMeasuresSteps)
 
 TEST(Documents, DeinterlacingSparesCalmPictures)
 {
-    for (const auto& [mode, comb, changes] :
-        { std::tuple(iedDiscard, 0x080808, true), { iedIntelliMerge, 0x080808, false }, { iedIntelliMerge, clWhite, true } }) {
+    for (const auto& [mode, comb, changes] : { std::tuple(iedDiscard, 0x080808, true),
+             { iedIntelliMerge, 0x080808, false }, { iedIntelliMerge, clWhite, true } }) {
         TIEBitmap bitmap(4, 6);
         for (const int y : { 1, 3, 5 })
             bitmap.FillRect(0, y, 3, y, comb);

@@ -34,7 +34,10 @@ const TEveryOperation Operations = {
     { "RotateAndCrop", WholeImage, [](auto& proc) { proc.RotateAndCrop(12, ierBilinear, 1, iecaAngledPhoto); } },
     { "Crop", WholeImage, [](auto& proc) { proc.Crop(-2, 1, 6, 12); } },
     { "CropTurned", WholeImage, [](auto& proc) { proc.Crop(QRect(2, 1, 9, 7), 20, ierFast); } },
-    { "CropPerspective", WholeImage, [](auto& proc) { proc.Crop({ { -2, 1 }, { 11, 0 }, { 14, 9 }, { 1, 8 } }); } },
+    { "CropPerspective", WholeImage,
+        [](auto& proc) {
+            proc.Crop({ { -2, 1 }, { 11, 0 }, { 14, 9 }, { 1, 8 } });
+        } },
     { "CropShape", WholeImage, [](auto& proc) { proc.Crop(0, 0, 9, 9, iesHeart); } },
     { "CropShapeFilled", WholeImage, [](auto& proc) { proc.Crop(-3, -3, 9, 9, iesStar5, 0x2040FF, true, 30); } },
     { "AutoCrop", WholeImage, [](auto& proc) { proc.AutoCrop(100, clNone, true, false, 0.2); } },
@@ -45,13 +48,25 @@ const TEveryOperation Operations = {
     { "MakeTile", WholeImage, [](auto& proc) { proc.MakeTile(2, 3); } },
     { "JoinBitmaps", WholeImage, [](auto& proc) { proc.JoinBitmaps(nullptr, &Card(), false, clNone, true, 0.5); },
         WithoutUndo },
-    { "BumpMapping", Selection, [](auto& proc) { proc.BumpMapping(4, 4, 9, 7, 30, { 200, 220, 255 }); } },
+    { "BumpMapping", Selection,
+        [](auto& proc) {
+            proc.BumpMapping(4, 4, 9, 7, 30, { 200, 220, 255 });
+        } },
     { "Lens", Selection, [](auto& proc) { proc.Lens(6, 4, 14, 9, -3); } },
     { "Wave", Selection, [](auto& proc) { proc.Wave(3, 2, 40, false); } },
     { "WaveReflective", Selection, [](auto& proc) { proc.Wave(INT32_MAX, -5, 0, true); } },
-    { "RadialStretch", Selection, [](auto& proc) { proc.RadialStretch({ 0.1, 0, 0, 1 }, {}, { 1e300, 0, 0, 2 }); } },
-    { "PerspectiveDraw", Selection, [](auto& proc) { proc.PerspectiveDraw(Card(), { -1, 0, 9, 1, 15, 9, 1, 7 }); } },
-    { "ProjectDraw", Selection, [](auto& proc) { proc.ProjectDraw(Card(), { 5, 3, 8, 6, 1, 0, 30, 10, 40 }, 0, 200, true); } },
+    { "RadialStretch", Selection,
+        [](auto& proc) {
+            proc.RadialStretch({ 0.1, 0, 0, 1 }, {}, { 1e300, 0, 0, 2 });
+        } },
+    { "PerspectiveDraw", Selection,
+        [](auto& proc) {
+            proc.PerspectiveDraw(Card(), { -1, 0, 9, 1, 15, 9, 1, 7 });
+        } },
+    { "ProjectDraw", Selection,
+        [](auto& proc) {
+            proc.ProjectDraw(Card(), { 5, 3, 8, 6, 1, 0, 30, 10, 40 }, 0, 200, true);
+        } },
 
     { "Maximum", Selection, [](auto& proc) { proc.Maximum(1); } },
     { "Minimum", Selection, [](auto& proc) { proc.Minimum(INT32_MAX); } },
@@ -60,7 +75,10 @@ const TEveryOperation Operations = {
     { "RemoveIsolatedBits", Selection, [](auto& proc) { proc.RemoveIsolatedPixels(1, 3, false); } },
     { "RemoveIsolatedColors", Selection, [](auto& proc) { proc.RemoveIsolatedPixels(2, 3, true); } },
     { "RemoveNoise", Selection, [](auto& proc) { proc.RemoveNoise(4); } },
-    { "PaintMark", Selection, [](auto& proc) { proc.PaintMark(1, { 1, 2, 3 }); } },
+    { "PaintMark", Selection,
+        [](auto& proc) {
+            proc.PaintMark(1, { 1, 2, 3 });
+        } },
     { "Deinterlace", WholeImage, [](auto& proc) { proc.Deinterlace(iedIntelliMerge); } },
     { "ConvertToBW_FloydSteinberg", WholeImage, [](auto& proc) { proc.ConvertToBW_FloydSteinberg(true); } },
     { "EdgeDetect_Sobel", WholeImage, [](auto& proc) { proc.EdgeDetect_Sobel(); } },

@@ -35,9 +35,10 @@ TEST_F(Size, WantedSizesBecomeRealOnes)
         QSize Original, Wanted;
         bool KeepsAspect;
         QSize Expected;
-    } cases[] = { { { 1000, 500 }, { -1, 300 }, true, { 600, 300 } }, { { 1000, 500 }, { 200, -1 }, false, { 200, 100 } },
-        { { 1000, 500 }, { 0, 0 }, false, { 1000, 500 } }, { { 1000, 500 }, { -640, -480 }, false, { -640, -480 } },
-        { { 1000, 500 }, { -1, 0 }, false, { 1, 500 } }, { { 100, 50 }, { 200, 200 }, true, { 200, 100 } } };
+    } cases[] = { { { 1000, 500 }, { -1, 300 }, true, { 600, 300 } },
+        { { 1000, 500 }, { 200, -1 }, false, { 200, 100 } }, { { 1000, 500 }, { 0, 0 }, false, { 1000, 500 } },
+        { { 1000, 500 }, { -640, -480 }, false, { -640, -480 } }, { { 1000, 500 }, { -1, 0 }, false, { 1, 500 } },
+        { { 100, 50 }, { 200, 200 }, true, { 200, 100 } } };
     for (auto [original, size, keepsAspect, expected] : cases) {
         IEResolveResampleSize(size.rwidth(), size.rheight(), original.width(), original.height(), keepsAspect);
         EXPECT_EQ(size, expected);

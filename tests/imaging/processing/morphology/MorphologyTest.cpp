@@ -86,8 +86,8 @@ TEST(IsolatedPixels, TakeTheMostSimilarNeighbour)
 
 TEST(KFill, FillsBlackFirstAndSparesLinesAndTheBorder)
 {
-    const TIEBitmap original =
-        Page({ "#.###......#.", "#####........", "##.##..#.....", "#####........", "#####..####..", "#####........", "#####........" });
+    const TIEBitmap original = Page({ "#.###......#.", "#####........", "##.##..#.....", "#####........",
+        "#####..####..", "#####........", "#####........" });
     const auto cleaned = [&](int iterations, bool invert) {
         TIEBitmap bitmap = original;
         IEKFill(bitmap, true, true, iterations, 3, invert);

@@ -4,7 +4,10 @@
 
 TEST(VideoPixels, ReadsNV12OfOddSizeWithinItsBytes)
 {
-    const QByteArray frame = QByteArray::fromHex("10eb5100" "51515100" "10105100" "80805af0");
+    const QByteArray frame = QByteArray::fromHex("10eb5100"
+                                                 "51515100"
+                                                 "10105100"
+                                                 "80805af0");
     TIEBitmap bitmap(3, 3);
     EXPECT_FALSE(IENV12ToBitmap(frame.chopped(1), bitmap, true));
     ASSERT_TRUE(IENV12ToBitmap(frame, bitmap, false));

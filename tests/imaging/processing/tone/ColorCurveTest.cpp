@@ -63,7 +63,10 @@ TEST(ColorCurve, StoredFormsReadBackAndBadOnesChangeNothing)
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     const QByteArray good = file.readAll();
-    EXPECT_EQ(good.toHex(), "0004000500030000000000600040" "00ff00ff" + QByteArray("00020000000000ff00ff").repeated(4));
+    EXPECT_EQ(good.toHex(),
+        "0004000500030000000000600040"
+        "00ff00ff"
+            + QByteArray("00020000000000ff00ff").repeated(4));
     read.LoadCurveFromFile(path);
     EXPECT_EQ(read, curves);
 
@@ -72,8 +75,8 @@ TEST(ColorCurve, StoredFormsReadBackAndBadOnesChangeNothing)
         ASSERT_TRUE(IEReplaceFile(path, bad));
         EXPECT_THROW(read.LoadCurveFromFile(path), EIEException);
     }
-    for (const QString& bad : { QString("0,0"), QString("0,0,9,9|5,5,5,6"), QString("0,0,256,9"),
-             QString("0,0,9,9|").repeated(5) })
+    for (const QString& bad :
+        { QString("0,0"), QString("0,0,9,9|5,5,5,6"), QString("0,0,256,9"), QString("0,0,9,9|").repeated(5) })
         EXPECT_THROW(read.ReadCurveFromStr(bad), EIEException);
     EXPECT_EQ(read, curves);
     read.ResetAllCurves();
