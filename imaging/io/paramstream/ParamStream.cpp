@@ -22,6 +22,8 @@ void ReadEXIF(const QByteArray& tiff, TIOParams& params)
     uint64_t first = 0;
     if (page.ReadHeader(first) && page.ReadIFD(first))
         IEReadEXIFTags(page, params, false);
+    if (params.EXIF_HasEXIFData) // with its bytes, so that the photo can be saved with all of them
+        IELoadEXIFFromBuffer(tiff, params, false);
 }
 
 } // namespace

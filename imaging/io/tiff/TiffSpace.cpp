@@ -80,7 +80,7 @@ void TTIFFUsage::AddValue(const TTIFFTag& tag)
     else if (!tag.IsDamaged)
         AddData(tag.Position, tag.Position ? tag.Length() : 0);
     else if (IEIsSubIFDTag(tag.Code, tag.Type) && tag.Bytes.size() == 4)
-        LooseEnds.push_back(IELoad<uint32_t>(tag.Bytes.constData(), fFile.Order()));
+        LooseEnds.push_back(TByteReader(tag.Bytes, fFile.Order()).Number<uint32_t>());
     else
         IsImageCut |= std::ranges::find(ImageTags, tag.Code) != std::end(ImageTags);
 }

@@ -178,4 +178,5 @@ TEST(FileListModel, RenamesFilesWhoseNamesAreNotUtf8)
     ASSERT_TRUE(files.Rename(1, "a.jpg"));
     EXPECT_EQ(folder.Read("a.jpg"), second);
     EXPECT_FALSE(files.Entry(0).IsBroken);
+    EXPECT_TRUE(files.Rename(1, "b.jpg"));
 }

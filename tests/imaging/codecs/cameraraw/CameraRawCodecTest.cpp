@@ -11,7 +11,7 @@ constexpr int Width = 128, Height = 96;
 constexpr int PreviewWidth = 100, PreviewHeight = 75;
 
 // A DNG file: a gray preview, and the data of a sensor that saw red on the left and blue on the right.
-QByteArray RawFile(int orientation = 1, uint32_t sensorPosition = 0)
+QByteArray RawFile(int orientation = 1, bool hasPlainPreview = false, uint32_t sensorPosition = 0)
 {
     QByteArray sensor(Width * Height * 2, '\0');
     for (int y = 0; y < Height; y++)
@@ -23,7 +23,8 @@ QByteArray RawFile(int orientation = 1, uint32_t sensorPosition = 0)
     TIEBitmap gray(PreviewWidth, PreviewHeight);
     gray.Fill(IEMakeColor(128, 128, 128));
     TIOParams params;
-    const QByteArray preview = WriteToMemory(WriteJpegStream, gray, params);
+    const QByteArray preview = hasPlainPreview ? QByteArray("\x10\x80\xF0").repeated(PreviewWidth * PreviewHeight)
+                                               : WriteToMemory(WriteJpegStream, gray, params);
 
     QByteArray file("II\x2A\0\0\0\0\0", 8);
     const auto place = [&file](const QByteArray& data) {
@@ -38,9 +39,14 @@ QByteArray RawFile(int orientation = 1, uint32_t sensorPosition = 0)
     small.WriteSingleLong(254, 1);
     small.WriteSingleLong(256, PreviewWidth);
     small.WriteSingleLong(257, PreviewHeight);
-    small.WriteSingleShort(259, 6);
-    small.WriteSingleLong(513, previewPosition);
-    small.WriteSingleLong(514, uint32_t(preview.size()));
+    if (hasPlainPreview) {
+        small.WriteMultiShort(258, std::array { 8, 8, 8 });
+        small.WriteSingleShort(262, 2);
+        small.WriteSingleShort(277, 3);
+    }
+    small.WriteSingleShort(259, hasPlainPreview ? 1 : 6);
+    small.WriteSingleLong(hasPlainPreview ? 273 : 513, previewPosition);
+    small.WriteSingleLong(hasPlainPreview ? 279 : 514, uint32_t(preview.size()));
     const uint32_t next = place(small.Layout(uint32_t(file.size() + file.size() % 2)));
 
     TIETIFFIFDWriter page;
@@ -67,7 +73,7 @@ QByteArray RawFile(int orientation = 1, uint32_t sensorPosition = 0)
     const uint32_t first = place(page.Layout(uint32_t(file.size() + file.size() % 2), next));
     IEStoreLE32(file.data() + 4, first);
     const uint32_t position = place(sensor);
-    return position == sensorPosition ? file : RawFile(orientation, position);
+    return position == sensorPosition ? file : RawFile(orientation, hasPlainPreview, position);
 }
 
 void ExpectRedAndBlue(const TIEBitmap& bitmap)
@@ -172,4 +178,14 @@ TEST(CameraRaw, TakesTheColoursOfTheEmbeddedPictureOnDemand)
     EXPECT_EQ(bitmap.Width(), Width);
     EXPECT_NEAR(bitmap.GetPixels(Width / 4, 9).r, 128, 3); // full red and blue otherwise; that picture is all gray
     EXPECT_NEAR(bitmap.GetPixels(Width * 3 / 4, 9).b, 128, 3);
+}
+
+TEST(CameraRaw, TakesAPreviewThatIsABitmap)
+{
+    TIOParams params;
+    params.GetThumbnail = true;
+    TIEBitmap bitmap;
+    ASSERT_TRUE(ReadWith(ReadRawStream, RawFile(1, true), bitmap, params));
+    ASSERT_EQ(bitmap.Width(), PreviewWidth);
+    EXPECT_EQ(bitmap.GetPixels(PreviewWidth - 1, PreviewHeight - 1), (TRGB { 0xF0, 0x80, 0x10 }));
 }
