@@ -1,0 +1,24 @@
+# Modules, which programs load at first use (platform/Module.h). Each folder under modules/ is one, with a
+# CMakeLists.txt that finds its libraries and calls suite_module.
+
+# suite_module(FOR layer LINKS ...): bin/modules/FOLDER.so, built whenever the layer that loads it is.
+function(suite_module)
+    cmake_parse_arguments(MODULE "" "FOR" "LINKS" ${ARGN})
+    cmake_path(GET CMAKE_CURRENT_SOURCE_DIR FILENAME name)
+    file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
+    add_library(module_${name} MODULE ${sources})
+    target_link_libraries(module_${name} PRIVATE suite_flags Qt6::Core ${MODULE_LINKS})
+    set_target_properties(module_${name} PROPERTIES
+        PREFIX "" OUTPUT_NAME ${name} LIBRARY_OUTPUT_DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/modules
+        CXX_VISIBILITY_PRESET hidden)
+    if(NOT SUITE_SANITIZE) # the sanitizers' own symbols come from the program
+        target_link_options(module_${name} PRIVATE LINKER:--no-undefined)
+    endif()
+    add_dependencies(${MODULE_FOR} module_${name})
+endfunction()
+
+file(GLOB modules CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/modules/*/CMakeLists.txt)
+foreach(module ${modules})
+    cmake_path(GET module PARENT_PATH folder)
+    add_subdirectory(${folder})
+endforeach()
