@@ -55,3 +55,35 @@ inline testing::AssertionResult SamePicture(const TIEBitmap& a, const TIEBitmap&
                 return testing::AssertionFailure() << "pixel " << x << ", " << y << " differs";
     return testing::AssertionSuccess();
 }
+
+// `color(x, y)` answers each pixel.
+template <typename Color> TIEBitmap PictureOf(int width, int height, const Color& color)
+{
+    TIEBitmap bitmap(width, height);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            bitmap.Scanline<TRGB>(y)[x] = color(x, y);
+    return bitmap;
+}
+
+// `level(x, y, channel)` answers each byte as an int, which is limited to 0..255.
+template <typename Level> TIEBitmap PictureOfLevels(int width, int height, const Level& level)
+{
+    return PictureOf(width, height, [&](int x, int y) {
+        return TRGB { IELimit255(level(x, y, 0)), IELimit255(level(x, y, 1)), IELimit255(level(x, y, 2)) };
+    });
+}
+
+inline int LevelAt(const TIEBitmap& bitmap, int x, int y, int channel)
+{
+    return bitmap.Scanline(y)[x * bitmap.BitCount() / 8 + channel];
+}
+
+inline int LargestDifference(const TIEBitmap& a, const TIEBitmap& b)
+{
+    int largest = 0;
+    for (int y = 0; y < a.Height(); ++y)
+        for (int i = 0; i < a.Width() * 3; ++i)
+            largest = std::max(largest, std::abs(LevelAt(a, i / 3, y, i % 3) - LevelAt(b, i / 3, y, i % 3)));
+    return largest;
+}

@@ -61,6 +61,22 @@ double TakeNumber(QStringView& text)
     return number;
 }
 
+// Blue, green, red and one unused, in one vector.
+using TChannels = double __attribute__((vector_size(32)));
+struct alignas(32) TEntry
+{
+    TChannels Levels;
+};
+
+TRGB Rounded(const TChannels& channels)
+{
+    using TWhole = int __attribute__((vector_size(16)));
+    TWhole levels = __builtin_convertvector(channels + 0x1.8p52 - 0x1.8p52, TWhole);
+    levels = levels < 0 ? 0 : levels;
+    levels = levels > 255 ? 255 : levels;
+    return { uint8_t(levels[0]), uint8_t(levels[1]), uint8_t(levels[2]) };
+}
+
 // Where a level lies along one side of the cube.
 struct TPlace
 {
@@ -110,19 +126,21 @@ void IEApplyCubeLUT(TIEBitmap& bitmap, const TIEArea& area, const TIE3DLutArray&
 {
     if (lut.Size < 1 || lut.Size > LargestSize || lut.Colors.size() != size_t(lut.Size * lut.Size * lut.Size))
         return;
-    TIE3DLutArray levels = lut;
-    for (TRGBDouble& color : levels.Colors)
-        color = { IEBoundedFactor(255 * color.R), IEBoundedFactor(255 * color.G), IEBoundedFactor(255 * color.B) };
+    std::vector<TEntry> levels;
+    for (const TRGBDouble& color : lut.Colors)
+        levels.push_back({ TChannels {
+            IEBoundedFactor(255 * color.B), IEBoundedFactor(255 * color.G), IEBoundedFactor(255 * color.R), 0 } });
     const std::array<TPlace, 256> places = PlacesIn(lut.Size);
-    const auto nearest = [&](TRGB color) {
-        const TRGBDouble& entry = levels.At(places[color.r].Nearest, places[color.g].Nearest, places[color.b].Nearest);
-        return TRGB { IERoundLevel(entry.B), IERoundLevel(entry.G), IERoundLevel(entry.R) };
+    const auto at = [entries = levels.data(), size = lut.Size](int red, int green, int blue) -> const TChannels& {
+        return entries[(blue * size + green) * size + red].Levels;
     };
-    const auto between = [&](TRGB color) {
+    const auto nearest = [&places, at](TRGB color) {
+        return Rounded(at(places[color.r].Nearest, places[color.g].Nearest, places[color.b].Nearest));
+    };
+    const auto between = [&places, at](TRGB color) {
         const TPlace &r = places[color.r], &g = places[color.g], &b = places[color.b];
-        const TRGBDouble &low = levels.At(r.Below, g.Below, b.Below), &high = levels.At(r.Above, g.Above, b.Above);
-        return TRGB { IERoundLevel(low.B + b.Fraction * (high.B - low.B)),
-            IERoundLevel(low.G + g.Fraction * (high.G - low.G)), IERoundLevel(low.R + r.Fraction * (high.R - low.R)) };
+        const TChannels &low = at(r.Below, g.Below, b.Below), &high = at(r.Above, g.Above, b.Above);
+        return Rounded(low + TChannels { b.Fraction, g.Fraction, r.Fraction, 0 } * (high - low));
     };
     if (interpolate)
         IEMapColors(bitmap, area, onProgress, between);

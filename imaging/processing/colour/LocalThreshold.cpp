@@ -1,5 +1,6 @@
 #include "imaging/processing/colour/LocalThreshold.h"
 
+#include "imaging/processing/pixels/AlphaPlane.h"
 #include "imaging/processing/pixels/ColumnSums.h"
 #include "imaging/processing/pixels/GrayPlane.h"
 #include "imaging/processing/pixels/PixelMaps.h"
@@ -95,7 +96,8 @@ void IEConvertToBWLocalThreshold(const TIEBitmap& source, TIEBitmap& dest, int w
     const int width = source.Width(), height = source.Height();
     if (source.IsEmpty())
         return;
-    TIEBitmap gray = IEGrayPlane(source), result = IEWorkBitmap(width, height, ie1g);
+    const TIEBitmap gray = IEGrayPlane(source);
+    TIEBitmap result = IEWorkBitmap(width, height, ie1g);
     const int half = std::clamp(winSize / 2, 1, std::max(width, height));
     IEForStripes(TIEArea::Of(gray), onProgress, [&](int first, int end, const TIERowDone& rowDone) {
         TIEColumnSums columns(gray);
@@ -112,11 +114,7 @@ void IEConvertToBWLocalThreshold(const TIEBitmap& source, TIEBitmap& dest, int w
             rowDone(y);
         }
     });
-    if (allowAlpha && source.HasAlphaChannel()) {
-        for (int y = 0; y < height; ++y) {
-            source.CopyAlphaRow(y, gray.Scanline(y));
-            result.SetAlphaRow(y, gray.Scanline(y));
-        }
-    }
+    if (allowAlpha)
+        IECarryAlpha(source, result);
     dest.AssignEx(result);
 }

@@ -2,6 +2,7 @@
 #include "imaging/processing/engine/Proc.h"
 
 #include "imaging/bitmap/Rounding.h"
+#include "imaging/processing/artistic/Cartoon.h"
 #include "imaging/processing/artistic/PencilSketch.h"
 #include "imaging/processing/artistic/Pixelize.h"
 #include "imaging/processing/artistic/RandomPixels.h"
@@ -28,6 +29,22 @@ void TZidarUdProc::SymmetricNearestNeighbour(int radius)
 {
     ProcessRegion("Smoothing", ieopSymmetricNearestNeighbour, ie24RGB,
         [&](TIEBitmap& bitmap) { IESymmetricNearestNeighbour(bitmap, radius, OnProgress); });
+}
+
+void TZidarUdProc::Cartoonify(
+    int radius, int removeNoiseSize, int thresholdWinSize, int thresholdOffset, int contrastLevel)
+{
+    const TIECartoonStyle style = { radius, removeNoiseSize, thresholdWinSize, thresholdOffset, contrastLevel };
+    ProcessWholeImage("Cartoonify", ieopCartoonify, ietProcessing, ie24RGB,
+        [&](TIEBitmap& bitmap) { IECartoonify(bitmap, style, OnProgress); });
+}
+
+void TZidarUdProc::Cartoonify(TColor lineColor, bool overlay, int radius, int removeNoiseSize, int thresholdWinSize,
+    int thresholdOffset, int contrastLevel)
+{
+    const TIECartoonStyle style = { radius, removeNoiseSize, thresholdWinSize, thresholdOffset, contrastLevel };
+    ProcessWholeImage("Cartoonify", ieopCartoonify, ietProcessing, ie24RGB,
+        [&](TIEBitmap& bitmap) { IECartoonifyLines(bitmap, lineColor, overlay, style, OnProgress); });
 }
 
 void TZidarUdProc::PencilSketch(const TIEPencilStyle& style)

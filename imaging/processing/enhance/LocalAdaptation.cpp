@@ -2,7 +2,7 @@
 
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/Rounding.h"
-#include "imaging/processing/colour/Tint.h"
+#include "imaging/processing/colour/Recolor.h"
 #include "imaging/processing/enhance/RecursiveFilter.h"
 #include "imaging/processing/pixels/Stages.h"
 

@@ -80,7 +80,7 @@ void SharpenBytes(TIEBitmap& bitmap, const TIEArea& part, int neighbourhood, con
     const int half = std::clamp(neighbourhood / 2, 0, std::max(bitmap.Width(), bitmap.Height()));
     const int step = bitmap.BitCount() / 8;
     const TIEArea reach = Around(part, half, bitmap);
-    const TIEBitmap source = IECopyOfArea(bitmap, reach);
+    const TIEBitmap source = IECopyOfArea(bitmap, reach, bitmap.AlphaLocation() == iaRGBA);
     IEForStripes(part, onProgress, [&](int first, int end, const TIERowDone& rowDone) {
         TRowSharpener sharpener(source, half);
         std::vector<double> factors(size_t(part.Width() * step));

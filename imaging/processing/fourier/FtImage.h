@@ -2,7 +2,7 @@
 // a power of two; frequency zero lies in the middle of the spectrum.
 #pragma once
 
-#include "imaging/processing/pixels/Plane.h"
+#include "imaging/processing/fourier/Spectrum.h"
 
 #include <QPoint>
 #include <QRect>
@@ -51,15 +51,9 @@ public:
     TIEProgressEvent OnProgress;
 
 private:
-    // A row holds its real parts and then its imaginary ones.
-    using TSpectrum = TIEPlane<float>;
-
-    template <typename IsCleared> void Clear(const QRect& zone, float real, float imaginary, IsCleared isCleared);
     int DistanceFromMiddle(int x, int y) const;
-    void Stretch(const TIEPlane<float>& frame, QPoint origin, float lowest, float highest, size_t spectrum,
-        TIEBitmap& bitmap) const;
 
-    std::vector<TSpectrum> fSpectra; // red, green and blue, or gray
+    std::vector<TIESpectrum> fSpectra; // red, green and blue, or gray
     TIEFtImageType fImageType = ieitUnknown;
     int fSide = 0;
     QRect fImage;

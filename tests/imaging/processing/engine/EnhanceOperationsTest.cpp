@@ -1,5 +1,6 @@
 #include "tests/imaging/processing/engine/EveryOperation.h"
 
+#include "imaging/processing/analysis/CompareHistograms.h"
 #include "imaging/processing/artistic/PencilSketch.h"
 #include "imaging/processing/colour/CubeLut.h"
 #include "imaging/processing/colour/LocalThreshold.h"
@@ -51,12 +52,16 @@ const TEveryOperation Operations = {
     { "MotionBlur", Selection, [](auto& proc) { proc.MotionBlur(200, 8, 7); } },
     { "Random", Selection, [](auto& proc) { proc.Random(0.5, 0.2); }, ByChance },
     { "SymmetricNearestNeighbour", Selection, [](auto& proc) { proc.SymmetricNearestNeighbour(2); } },
+    { "Cartoonify", WholeImage, [](auto& proc) { proc.Cartoonify(2, 20, 4, 4, 30); } },
+    { "CartoonifyLines", WholeImage, [](auto& proc) { proc.Cartoonify(0xFF, true, 1, 0, 4, 4, 30); } },
     { "PencilSketch", Selection, [](auto& proc) { proc.PencilSketch({ .LineDensity = 0.02 }); } },
     { "Pixelize", Selection, [](auto& proc) { proc.Pixelize(3.5, false); } },
     { "Swirl", SelectionBox, [](auto& proc) { proc.Swirl(0.7); } },
     { "SwirlAt", WholeImage, [](auto& proc) { proc.Swirl(5, -1, 100, 1); } },
     { "Warp", Selection, [](auto& proc) { proc.Warp(QPoint(9, 6), 4, 3, 5); } },
 
+    { "CastColor", Selection, [](auto& proc) { proc.CastColor(1, 1, 0xFF00, 90, 3, true, 100); } },
+    { "CastAlpha", Selection, [](auto& proc) { proc.CastAlpha(0, 0, 30, 200); } },
     { "CastAlphaRange", Selection, [](auto& proc) { proc.CastAlphaRange(0, 127, 0, 255); } },
     { "FeatherAlphaEdges", WholeImage, [](auto& proc) { proc.FeatherAlphaEdges(3); } },
     { "Reflection", WholeImage, [](auto& proc) { proc.Reflection(); } },
@@ -66,6 +71,9 @@ const TEveryOperation Operations = {
         WithoutUndo },
     { "FTDisplayFrom", WholeImage, [](auto& proc) { proc.FTDisplayFrom(*proc.FTCreateImage(ieitRGB)); }, WithoutUndo },
     { "FTClearZone", Selection, [](auto& proc) { proc.FTClearZone(-9, 70, 500, 90, false); } },
+    { "SeparateObjects", Nothing, [](auto& proc) { EXPECT_TRUE(proc.SeparateObjects(2, true, 1)); } },
+    { "CompareHistogramWith", Nothing,
+        [](auto& proc) { EXPECT_EQ(proc.CompareHistogramWith(proc.IEBitmap(), iecmpRMSE, false), 1); } },
     { "Encrypt", WholeImage, [](auto& proc) { proc.Encrypt("key", ieeaTEA2); } },
     { "Decrypt", WholeImage, [](auto& proc) { proc.Decrypt("key", ieeaTEA); } },
 };

@@ -1,4 +1,4 @@
-#include "imaging/processing/colour/Tint.h"
+#include "imaging/processing/colour/Recolor.h"
 
 #include "imaging/bitmap/ColorModels.h"
 #include "imaging/bitmap/GlobalSettings.h"
