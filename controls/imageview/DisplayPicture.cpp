@@ -55,11 +55,17 @@ struct TIEDisplayPicture::TLevel
 };
 
 TIEDisplayPicture::TIEDisplayPicture(const TIEBitmap& image)
-    : fImage(image)
+    : fImage(&image)
     , fLevels(LastLevel + 1)
 { }
 
 TIEDisplayPicture::~TIEDisplayPicture() = default;
+
+void TIEDisplayPicture::SetImage(const TIEBitmap& image)
+{
+    fImage = &image;
+    Forget();
+}
 
 void TIEDisplayPicture::Forget()
 {
@@ -80,37 +86,37 @@ void TIEDisplayPicture::SetDetail(std::unique_ptr<TIEBitmap> detail)
 bool TIEDisplayPicture::HasAlpha() const
 {
     if (fHasAlpha < 0)
-        fHasAlpha = fImage.HasAlphaChannel(true);
+        fHasAlpha = fImage->HasAlphaChannel(true);
     return fHasAlpha;
 }
 
 QSize TIEDisplayPicture::LevelSize(int level) const
 {
     const int most = (1 << level) - 1;
-    return { (fImage.Width() + most) >> level, (fImage.Height() + most) >> level };
+    return { (fImage->Width() + most) >> level, (fImage->Height() + most) >> level };
 }
 
 void TIEDisplayPicture::ReadRow(int y, int first, int end, uint32_t* dest) const
 {
     const int count = end - first;
-    if (fImage.PixelFormat() == ie32RGB) {
-        std::memcpy(dest, fImage.Scanline<uint32_t>(y) + first, size_t(count) * 4);
+    if (fImage->PixelFormat() == ie32RGB) {
+        std::memcpy(dest, fImage->Scanline<uint32_t>(y) + first, size_t(count) * 4);
     } else {
         std::vector<TRGB> converted;
-        const TRGB* colors = fImage.Scanline<TRGB>(y) + first;
-        if (fImage.PixelFormat() != ie24RGB) {
-            converted.resize(size_t(fImage.Width()));
-            fImage.CopyColorRow(y, converted.data());
+        const TRGB* colors = fImage->Scanline<TRGB>(y) + first;
+        if (fImage->PixelFormat() != ie24RGB) {
+            converted.resize(size_t(fImage->Width()));
+            fImage->CopyColorRow(y, converted.data());
             colors = converted.data() + first;
         }
         for (int x = 0; x < count; ++x)
             dest[x] = Opaque | uint32_t(colors[x].r) << 16 | uint32_t(colors[x].g) << 8 | colors[x].b;
     }
     if (HasAlpha()) {
-        std::vector<uint8_t> alpha(size_t(fImage.Width()));
-        fImage.CopyAlphaRow(y, alpha.data());
+        std::vector<uint8_t> alpha(size_t(fImage->Width()));
+        fImage->CopyAlphaRow(y, alpha.data());
         MultiplyWithAlpha(alpha.data() + first, dest, count);
-    } else if (fImage.PixelFormat() == ie32RGB) {
+    } else if (fImage->PixelFormat() == ie32RGB) {
         for (int x = 0; x < count; ++x)
             dest[x] |= Opaque;
     }
@@ -252,7 +258,7 @@ void TIEDisplayPicture::Draw(
     if (area.isEmpty())
         return;
     if (fDetail && scale > 1) {
-        fDetailPicture->Draw(target, place, area, scale * fImage.Width() / fDetail->Width(), filter, fast);
+        fDetailPicture->Draw(target, place, area, scale * fImage->Width() / fDetail->Width(), filter, fast);
         return;
     }
     if (filter == rfProjectBW || filter == rfProjectWB) {
@@ -303,9 +309,9 @@ void TIEDisplayPicture::DrawProjection(
 {
     const double key = filter == rfProjectBW ? scale : -scale;
     if (!fProjection || fProjectionScale != key) {
-        fProjection = std::make_unique<TIEBitmap>(std::max(1, int(std::lround(fImage.Width() * scale))),
-            std::max(1, int(std::lround(fImage.Height() * scale))), ie1g);
-        IEResampleTo(fImage, *fProjection, filter);
+        fProjection = std::make_unique<TIEBitmap>(std::max(1, int(std::lround(fImage->Width() * scale))),
+            std::max(1, int(std::lround(fImage->Height() * scale))), ie1g);
+        IEResampleTo(*fImage, *fProjection, filter);
         fProjectionScale = key;
     }
     TIEDisplayPicture(*fProjection).Draw(target, place, area, 1, rfNone, true);

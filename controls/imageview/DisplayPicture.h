@@ -19,6 +19,8 @@ public:
     ~TIEDisplayPicture();
 
     void Forget(); // the image has changed
+    void SetImage(const TIEBitmap& image); // and forgets
+    bool Shows(const TIEBitmap& image) const { return fImage == &image; }
     // A larger version of the same picture, for showing it enlarged; until Forget().
     void SetDetail(std::unique_ptr<TIEBitmap> detail);
     bool HasAlpha() const;
@@ -40,7 +42,7 @@ private:
     class TReducer;
     class TRowScaler;
 
-    const TIEBitmap& fImage;
+    const TIEBitmap* fImage;
     std::vector<std::unique_ptr<TLevel>> fLevels; // level n halves the image n times
     mutable int fHasAlpha = -1; // not known yet
     std::unique_ptr<TIEBitmap> fDetail;

@@ -30,19 +30,13 @@ QSize TZidarUdView::ClientSize() const
     return (QSizeF(viewport()->size()) * devicePixelRatioF()).toSize();
 }
 
-void TZidarUdView::Blank()
-{
-    IEBitmap().FreeImage();
-    Deselect();
-    Update();
-    ImageChange();
-}
-
 void TZidarUdView::Update()
 {
-    fPicture.Forget();
+    TIEView::Update();
+    fPicture.SetImage(BackgroundBitmap());
+    fCompositor.ForgetPixels();
     fDetail.SetSource({});
-    fGeometry.SetImageSize({ IEBitmap().Width(), IEBitmap().Height() });
+    fGeometry.SetImageSize(PageSize());
     RedrawPicture();
     GeometryChanged();
 }
@@ -126,7 +120,7 @@ void TZidarUdView::EndQuickZoom()
         return;
     const std::unique_ptr<TIEViewGeometry> before = std::move(fBeforeQuickZoom);
     fGeometry = *before;
-    fGeometry.SetImageSize({ IEBitmap().Width(), IEBitmap().Height() });
+    fGeometry.SetImageSize(PageSize());
     fGeometry.SetViewSize(ClientSize());
     fDrag = dragNone;
     GeometryChanged();

@@ -13,6 +13,7 @@
 #include "controls/imageview/PictureDetail.h"
 #include "controls/imageview/ViewGeometry.h"
 #include "imaging/bitmap/ResampleFilter.h"
+#include "imaging/layers/LayerCompositor.h"
 #include "imaging/view/View.h"
 
 #include <QAbstractScrollArea>
@@ -48,8 +49,7 @@ public:
     ~TZidarUdView() override;
 
     // ---- Image
-    bool IsEmpty() const { return IEBitmap().IsEmpty(); }
-    void Blank(); // shows no image any more
+    bool IsEmpty() const { return PageSize().isEmpty(); }
     // In pixels of the screen, as images are: what to decode for, and to compare an image's size with.
     QSize ClientSize() const;
     // Call it after changing pixels by hand. Zoom and options of the view apply by themselves, hub and engine tell it.
@@ -131,18 +131,24 @@ protected:
     void keyReleaseEvent(QKeyEvent* event) override;
 
     void SelectionChanged() override;
+    void ShowLayers() override;
     void IONotify(TIEIOWorkType work) override;
 
 private:
     enum TDrag : uint8_t { dragNone, dragScroll, dragSelect, dragSelectZoom };
 
     QPointF ToScreen(QPointF point) const { return point * devicePixelRatioF(); }
+    QSize PageSize() const; // what is zoomed and scrolled: layer 0, or without it all that the others cover
+    bool IsBackgroundPlain() const; // its bitmap can be shown as it is
+    QTransform SelectionTransform() const; // from the current layer's bitmap to the page
     void GeometryChanged();
     void RedrawPicture(); // all of it, at the next paint
 
     bool BringUpToDate(); // the buffer
     void AllocateBuffer(QSize size);
     void DrawArea(const QRect& area);
+    void DrawLayers(QPainter& painter, const QRect& area);
+    void DrawChessboard(QPainter& painter, const QRect& area) const;
     void ScrollBuffer(QPoint by);
     void DrawFine();
     void AskForDetail();
@@ -159,7 +165,9 @@ private:
 
     TIEViewGeometry fGeometry;
     std::unique_ptr<TIEViewGeometry> fBeforeQuickZoom;
-    TIEDisplayPicture fPicture;
+    TIEDisplayPicture fPicture; // of layer 0
+    TIELayerCompositor fCompositor;
+    bool fShowsLayers = false; // the buffer holds more than that picture
     TIEPictureDetail fDetail;
     bool fFollowingScrollBars = true;
 

@@ -101,12 +101,13 @@ void TZidarUdView::EndDrag(const QMouseEvent& event)
 QRect TZidarUdView::DraggedRect() const
 {
     const QRectF dragged = QRectF(ToImage(fDragStart), ToImage(fDragPoint)).normalized();
-    return dragged.toAlignedRect() & QRect(0, 0, IEBitmap().Width(), IEBitmap().Height());
+    return dragged.toAlignedRect() & QRect(QPoint(), PageSize());
 }
 
 void TZidarUdView::SelectDragged()
 {
-    const QRect rect = DraggedRect();
+    const QRect rect =
+        SelectionTransform().inverted().mapRect(DraggedRect()) & QRect(0, 0, IEBitmap().Width(), IEBitmap().Height());
     if (rect.isEmpty())
         Deselect();
     else

@@ -82,7 +82,7 @@ bool TZidarUdView::BringUpToDate()
 {
     if (fPaintLock > 0)
         return false;
-    if (fGeometry.ImageSize() != QSize(IEBitmap().Width(), IEBitmap().Height())) // nobody told of the change
+    if (fGeometry.ImageSize() != PageSize() || !fPicture.Shows(BackgroundBitmap())) // nobody told of the change
         Update();
     if (const QSize size = ClientSize(); size != fGeometry.ViewSize()) // another screen
         fGeometry.SetViewSize(size);
@@ -95,7 +95,9 @@ bool TZidarUdView::BringUpToDate()
         return false;
     const QRect all(QPoint(), size);
     const QPoint place = fGeometry.ShownRect().topLeft();
-    if (fBufferScale != fGeometry.Scale()) {
+    const bool hadLayers = std::exchange(fShowsLayers, LayersCount() > 1 || !IsBackgroundPlain());
+    const QRegion changed = fShowsLayers || hadLayers ? fCompositor.Follow(Layers(), fGeometry.Scale()) : QRegion();
+    if (fBufferScale != fGeometry.Scale() || fShowsLayers != hadLayers) {
         const bool later = fDelayZoomFilter && !IsFast(fZoomFilter);
         fBufferFilter = later ? rfFastLinear : fZoomFilter;
         fBufferScale = fGeometry.Scale();
@@ -105,9 +107,12 @@ bool TZidarUdView::BringUpToDate()
             fFineFilter.start();
         if (fBufferScale > 1)
             AskForDetail();
-    } else if (place != fBufferPlace) {
-        ScrollBuffer(place - fBufferPlace);
+        return true;
     }
+    if (place != fBufferPlace)
+        ScrollBuffer(place - fBufferPlace);
+    for (const QRect& area : changed.translated(place) & all)
+        DrawArea(area);
     return true;
 }
 
@@ -117,6 +122,8 @@ void TZidarUdView::DrawFine()
         fFineFilter.start();
         return;
     }
+    if (!BringUpToDate())
+        return;
     fBufferFilter = fZoomFilter;
     DrawArea(fBuffer.rect());
     viewport()->update();
@@ -161,46 +168,46 @@ void TZidarUdView::DrawArea(const QRect& area)
     QPainter painter(&fBuffer);
     for (const QRect& outside : QRegion(area) - image)
         painter.fillRect(outside, ScreenColor(Background()));
-    if (!image.isEmpty()) {
-        const QRect part = image.translated(-fGeometry.ShownRect().topLeft());
-        const bool fast = fBufferFilter != fZoomFilter;
-        if (fPicture.HasAlpha()) {
-            const int square = std::max(1, int(std::lround(fChessboardSize * devicePixelRatioF())));
-            QImage squares(2 * square, 2 * square, QImage::Format_RGB32);
-            squares.fill(ScreenColor(fChessboard[0]));
-            QPainter onSquares(&squares);
-            onSquares.fillRect(square, 0, square, square, ScreenColor(fChessboard[1]));
-            onSquares.fillRect(0, square, square, square, ScreenColor(fChessboard[1]));
-            onSquares.end();
-            painter.setBrushOrigin(fGeometry.ShownRect().topLeft());
-            painter.fillRect(image, QBrush(squares));
-            QImage transparent(image.size(), QImage::Format_ARGB32_Premultiplied);
-            fPicture.Draw(transparent, {}, part, fGeometry.Scale(), fBufferFilter, fast);
-            painter.drawImage(image.topLeft(), transparent);
-        } else {
-            painter.end();
-            fPicture.Draw(fBuffer, image.topLeft(), part, fGeometry.Scale(), fBufferFilter, fast);
-        }
+    if (fShowsLayers || (!image.isEmpty() && fPicture.HasAlpha())) {
+        DrawLayers(painter, fShowsLayers ? area : image);
+    } else if (!image.isEmpty()) {
+        painter.end();
+        fPicture.Draw(fBuffer, image.topLeft(), image.translated(-fGeometry.ShownRect().topLeft()), fGeometry.Scale(),
+            fBufferFilter, fBufferFilter != fZoomFilter);
     }
+}
+
+void TZidarUdView::DrawChessboard(QPainter& painter, const QRect& area) const
+{
+    const int square = std::max(1, int(std::lround(fChessboardSize * devicePixelRatioF())));
+    QImage squares(2 * square, 2 * square, QImage::Format_RGB32);
+    squares.fill(ScreenColor(fChessboard[0]));
+    QPainter onSquares(&squares);
+    onSquares.fillRect(square, 0, square, square, ScreenColor(fChessboard[1]));
+    onSquares.fillRect(0, square, square, square, ScreenColor(fChessboard[1]));
+    onSquares.end();
+    painter.setBrushOrigin(fGeometry.ShownRect().topLeft());
+    painter.fillRect(area, QBrush(squares));
 }
 
 void TZidarUdView::PaintSelection(QPainter& painter) const
 {
     QPolygonF outline;
     if (fDrag == dragSelect || fDrag == dragSelectZoom) {
-        const QRectF dragged(DraggedRect());
-        outline = QPolygonF(QRectF(FromImage(dragged.topLeft()), FromImage(dragged.bottomRight())));
+        outline = QRectF(DraggedRect());
     } else if (Selected() && fVisibleSelection && !SelectionMask().IsEmpty()) {
         const bool rectangle = PolySel().size() == 4 || PolySel().empty();
         if (rectangle)
-            outline =
-                QPolygonF(QRectF(FromImage(QPointF(SelX1(), SelY1())), FromImage(QPointF(SelX2() + 1, SelY2() + 1))));
+            outline = QPolygonF(QRectF(SelectionMask().Bounds()));
         else
             for (const QPoint point : PolySel())
-                outline << FromImage(QPointF(point) + QPointF(0.5, 0.5));
+                outline << QPointF(point) + QPointF(0.5, 0.5);
     }
     if (outline.isEmpty())
         return;
+    const QTransform toPage = fDrag == dragSelect || fDrag == dragSelectZoom ? QTransform() : SelectionTransform();
+    for (QPointF& point : outline)
+        point = FromImage(toPage.map(point));
     QPen pen(ScreenColor(fSelectionColors[0]), 0);
     painter.setBrush(Qt::NoBrush);
     painter.setPen(pen);

@@ -93,8 +93,7 @@ bool TIEBitmap::LoadRaw(QIODevice& stream)
     auto rowLen = [&](TIEPixelFormat f) {
         return (qint64(width) * IEBitsPerPixel(f) + alignment - 1) / alignment * (alignment / 8);
     };
-    const qint64 size = rowLen(TIEPixelFormat(format)) * height;
-    if (!stream.isSequential() && stream.size() - stream.pos() < size)
+    if (!stream.isSequential() && (stream.size() - stream.pos()) / height < rowLen(TIEPixelFormat(format)))
         return false;
 
     TIEBitmap loaded;

@@ -13,6 +13,8 @@
 #include "imaging/drawing/Shapes.h"
 #include "imaging/drawing/Styles.h"
 
+#include <QFont>
+#include <QPen>
 #include <QTransform>
 
 #include <functional>

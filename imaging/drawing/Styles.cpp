@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Rounding.h"
 
 #include <QFontMetricsF>
+#include <QPen>
 
 namespace {
 

@@ -3,9 +3,13 @@
 
 #include "imaging/bitmap/Pixels.h"
 
-#include <QBrush>
-#include <QFont>
-#include <QPen>
+#include <QString>
+
+class QBrush;
+class QColor;
+class QFont;
+class QPen;
+class QRectF;
 
 enum TIEGPPenStyle : uint8_t { iepsSolid, iepsDash, iepsDot, iepsDashDot, iepsDashDotDot };
 enum TIECanvasPenLineJoin : uint8_t { ieljMiter, ieljBevel, ieljRound, ieljMiterClipped };

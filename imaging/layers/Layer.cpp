@@ -1,97 +1,137 @@
 #include "imaging/layers/Layer.h"
 
-#include "imaging/processing/resample/Resample.h"
+#include "imaging/bitmap/Rounding.h"
+#include "imaging/drawing/Canvas.h"
+#include "imaging/layers/AngleLayer.h"
+#include "imaging/layers/ImageLayer.h"
+#include "imaging/layers/LineLayer.h"
+#include "imaging/layers/PolylineLayer.h"
+#include "imaging/layers/ShapeLayer.h"
+#include "imaging/layers/TextLayer.h"
 
-#include <atomic>
-#include <cmath>
+#include <cstring>
 
-namespace {
-
-std::atomic<uint64_t> lastId = 0;
-
-// Makes transparent what the mask hides.
-void ApplyMask(TIEBitmap& bitmap, int left, int top, TIELayer& mask)
+std::unique_ptr<TIELayer> TIELayer::Make(TIELayerKind kind)
 {
-    const TIEBitmap& values = *mask.Bitmap();
-    const int dx = left - int(mask.PosX), dy = top - int(mask.PosY);
-    std::vector<uint8_t> alpha(size_t(bitmap.Width()));
-    for (int y = 0; y < bitmap.Height(); ++y) {
-        const bool isInside = y + dy >= 0 && y + dy < values.Height() && values.PixelFormat() == ie8g;
-        const uint8_t* row = isInside ? values.Scanline(y + dy) : nullptr;
-        bitmap.CopyAlphaRow(y, alpha.data());
-        for (int x = 0; x < bitmap.Width(); ++x) {
-            const int value = row && x + dx >= 0 && x + dx < values.Width() ? row[x + dx] : mask.MaskOutside;
-            alpha[size_t(x)] = uint8_t((alpha[size_t(x)] * value + 127) / 255);
-        }
-        bitmap.SetAlphaRow(y, alpha.data());
+    switch (kind) {
+    case ielkShape:
+        return std::make_unique<TIEShapeLayer>();
+    case ielkLine:
+        return std::make_unique<TIELineLayer>();
+    case ielkPolyline:
+        return std::make_unique<TIEPolylineLayer>();
+    case ielkText:
+        return std::make_unique<TIETextLayer>();
+    case ielkAngle:
+        return std::make_unique<TIEAngleLayer>();
+    default:
+        return std::make_unique<TIEImageLayer>();
     }
 }
 
-TIELayer* MaskAfter(const TIELayerList& layers, size_t index)
+uint64_t TIELayer::Id() const
 {
-    TIELayer* const next = index + 1 < layers.size() ? layers[index + 1].get() : nullptr;
-    return next && next->IsMask && next->MaskEnabled && next->Bitmap() ? next : nullptr;
+    constexpr uint64_t Scatter = 0x9E3779B97F4A7C15;
+    uint64_t halves[2];
+    std::memcpy(halves, &Guid, sizeof halves);
+    return std::max<uint64_t>(halves[0] ^ halves[1] * Scatter, 1);
 }
 
-} // namespace
-
-TIELayer::TIELayer(TIELayerKind kind)
-    : fKind(kind)
-    , fId(++lastId)
-{ }
-
-TIEBitmap IEMergeLayers(const TIELayerList& layers, int width, int height, TIEPixelFormat format)
+void TIELayer::SetRect(const QRectF& rect)
 {
-    constexpr int transparent = 0;
-    TIEBitmap merged;
-    if (!merged.Allocate(width, height, format, clWhite, transparent))
-        return merged;
-    IEDrawLayers(layers, merged);
-    merged.AlphaChannel().SyncFull();
-    if (merged.AlphaChannel().Full())
-        merged.RemoveAlphaChannel();
-    return merged;
+    rect.normalized().getRect(&PosX, &PosY, &ResizedWidth, &ResizedHeight);
 }
 
-TIEBitmap IEMergeLayers(const TIELayerList& layers)
+int TIELayer::Width() const
 {
-    constexpr TIEPixelFormats mergeable(ie8g, ie16g, ie48RGB, ieCMYK, ieCIELab);
-    TIELayer& lowest = *layers.front();
-    TIEPixelFormat format = lowest.Bitmap() ? lowest.Bitmap()->PixelFormat() : ie24RGB;
-    for (const auto& layer : layers)
-        if (!mergeable.Contains(format)
-            || (layer->Bitmap() && !layer->IsMask && layer->Bitmap()->PixelFormat() != format))
-            format = ie24RGB;
-    return IEMergeLayers(layers, lowest.Width(), lowest.Height(), format);
+    return IERound(Rect().width());
 }
 
-const TIEBitmap& IELayerPixels(TIELayer& layer, TIEBitmap& copy)
+int TIELayer::Height() const
 {
-    TIEBitmap& bitmap = *layer.Bitmap();
-    const auto* image = dynamic_cast<TIEImageLayer*>(&layer);
-    if (!image || (layer.Width() == bitmap.Width() && layer.Height() == bitmap.Height()))
-        return bitmap;
-    copy.AssignEx(bitmap);
-    IEResampleBitmapInPlace(
-        copy, image->UseResampleFilter ? image->ResampleFilter : rfNone, layer.Width(), layer.Height());
-    return copy;
+    return IERound(Rect().height());
 }
 
-void IEDrawLayers(const TIELayerList& layers, TIEBitmap& destination)
+QTransform TIELayer::Transform(double zoom) const
 {
-    for (size_t i = 0; i < layers.size(); ++i) {
-        TIELayer& layer = *layers[i];
-        if (!layer.Visible || layer.IsMask || !layer.Bitmap() || layer.Bitmap()->IsEmpty())
-            continue;
-        TIEBitmap copy;
-        const TIEBitmap* pixels = &IELayerPixels(layer, copy);
-        const int x = int(layer.PosX), y = int(layer.PosY);
-        if (TIELayer* mask = MaskAfter(layers, i)) {
-            if (pixels != &copy)
-                copy.AssignEx(*pixels);
-            ApplyMask(copy, x, y, *mask);
-            pixels = &copy;
-        }
-        destination.MergeWithAlpha(*pixels, x, y, int(std::lround(layer.Opacity * 255)), layer.Operation);
-    }
+    const QRectF rect = Rect();
+    const auto about = [](QPointF point, const QTransform& transform) {
+        return QTransform::fromTranslate(-point.x(), -point.y()) * transform
+            * QTransform::fromTranslate(point.x(), point.y());
+    };
+    const double size = ScaleLocking & ieslSize ? 1 / zoom : 1;
+    const QPointF pivot = rect.topLeft() + QPointF(rect.width() * RotateCenterX, rect.height() * RotateCenterY);
+    return about(rect.center(), QTransform::fromScale(Flip == fdHorizontal ? -1 : 1, Flip == fdVertical ? -1 : 1))
+        * about(pivot, QTransform().rotate(-Rotate).scale(size, size));
+}
+
+QRectF TIELayer::ContentBounds(double zoom) const
+{
+    return Transform(zoom).mapRect(Rect());
+}
+
+QRectF TIELayer::Bounds(double zoom) const
+{
+    const QRectF content = ContentBounds(zoom);
+    if (!SoftShadow.Enabled || IsMask || content.isEmpty())
+        return content;
+    const double reach = 3 * SoftShadow.Radius;
+    return content | content.translated(SoftShadow.OffsetX, SoftShadow.OffsetY).adjusted(-reach, -reach, reach, reach);
+}
+
+void TIELayer::RestoreAspectRatio()
+{
+    const double ratio = PreferredAspectRatio();
+    const QRectF rect = Rect();
+    if (ratio <= 0 || rect.isEmpty())
+        return;
+    const QSize size = QSizeF(ratio, 1).scaled(rect.size(), Qt::KeepAspectRatio).toSize().expandedTo({ 1, 1 });
+    SetRect({ (rect.center() - QRectF({}, size).center()).toPoint(), size });
+}
+
+void TIELayer::Draw(QPainter& painter, const TIELayerScene& scene) const
+{
+    TIECanvas canvas(painter, AntiAlias);
+    canvas.Transform = Transform(scene.Zoom);
+    canvas.Pen = BorderPen(scene.Zoom);
+    canvas.Brush = FillBrush();
+    DrawContent(canvas, scene);
+}
+
+TIEPen TIELayer::BorderPen(double zoom) const
+{
+    return { BorderColor, ShownWidth(BorderWidth, zoom) };
+}
+
+TIEBrush TIELayer::FillBrush() const
+{
+    const int transparency = IERound(FillOpacity * 255);
+    return { FillColor, transparency, FillGradient, FillColor2, transparency };
+}
+
+double TIELayer::ShownWidth(double lineWidth, double zoom) const
+{
+    return (ScaleLocking & (ieslBorder | ieslSize)) == ieslBorder ? lineWidth / zoom : lineWidth;
+}
+
+TFont TIELayer::ShownFont(TFont font, double zoom) const
+{
+    if ((ScaleLocking & (ieslFont | ieslSize)) == ieslFont)
+        font.Height = std::max(IERound(std::abs(font.Height / zoom)), 1) * (font.Height < 0 ? -1 : 1);
+    return font;
+}
+
+QString TIELayer::RulerText(double pixels) const
+{
+    struct TUnit
+    {
+        const char* Sign;
+        double PerInch;
+    };
+    constexpr TUnit Units[] = { { "px", 0 }, { "in", 1 }, { "km", 2.54e-5 }, { "m", 0.0254 }, { "cm", 2.54 },
+        { "mm", 25.4 }, { "µm", 25400 }, { "nm", 2.54e7 }, { "ft", 1.0 / 12 }, { "yd", 1.0 / 36 },
+        { "mi", 1.0 / 63360 } };
+    const TUnit& unit = Units[RulerUnits];
+    const double length = RulerUnits == ieuPixels ? pixels : pixels / std::max(RulerDpi, 1) * unit.PerInch;
+    return QString::number(length, 'f', RulerUnits == ieuPixels ? 0 : 2) + u' ' + QString::fromUtf8(unit.Sign);
 }

@@ -37,6 +37,14 @@ TZidarUdProc& TIEView::Proc()
     return *fProc;
 }
 
+void TIEView::Blank()
+{
+    fBitmap->FreeImage();
+    Deselect();
+    Update();
+    ImageChange();
+}
+
 void TIEView::SetBackground(TColor color)
 {
     fBackground = color;
@@ -142,13 +150,17 @@ void TIEView::ImageChange(int)
 
 void TIEView::UnlockUpdate()
 {
-    if (fUpdateLock > 0 && --fUpdateLock == 0)
+    if (fUpdateLock > 0 && --fUpdateLock == 0) {
         Update();
+        LayersChanged();
+    }
 }
 
 void TIEView::IOBitmapChanged()
 {
     UpdateReason = ieurImageLoaded;
+    if (!CurrentLayer().Bitmap())
+        SetLayersCurrent(0);
     Deselect();
     Update();
     ImageChange();
@@ -185,16 +197,19 @@ QSize TIEView::ProcResolution()
 
 bool TIEView::ProcSaveState(TIEUndoSource source, QIODevice& stream)
 {
-    if (source != ieuSelection)
-        return false;
-    SaveSelectionToStream(stream);
-    return true;
+    if (source == ieuSelection)
+        SaveSelectionToStream(stream);
+    else if (source >= ieuLayer)
+        SaveLayerState(source, stream);
+    return source == ieuSelection || source >= ieuLayer;
 }
 
 void TIEView::ProcRestoreState(TIEUndoSource source, QIODevice& stream)
 {
     if (source == ieuSelection)
         LoadSelectionFromStream(stream, iersMoveToAdapt);
+    else if (source >= ieuLayer)
+        RestoreLayerState(source, stream);
 }
 
 void TIEView::ProcImageEdited()

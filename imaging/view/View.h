@@ -6,7 +6,7 @@
 #include "imaging/bitmap/Mask.h"
 #include "imaging/bitmap/Task.h"
 #include "imaging/io/hub/IOView.h"
-#include "imaging/layers/Layer.h"
+#include "imaging/layers/LayerMerging.h"
 #include "imaging/processing/engine/ProcView.h"
 
 #include <QPoint>
@@ -26,6 +26,18 @@ enum TIESelectionRestore : uint8_t {
     iersMoveToAdapt // moved into an image of another size
 };
 
+enum TIELayerOption : uint8_t {
+    loAutoUndoChangesByUser = 1, // the layer commands save an undo entry, where the engine saves any
+    loPreventLayerDelete = 2 // cutting only copies
+};
+
+enum TIELayerArrangement : int {
+    ielaBringToFront = -6,
+    ielaBringForward = -7,
+    ielaSendBackward = -8,
+    ielaSendToBack = -9
+};
+
 class TIEView : public TIEIOView, public TIEProcView
 {
 public:
@@ -34,27 +46,85 @@ public:
     TIEView(const TIEView&) = delete;
     TIEView& operator=(const TIEView&) = delete;
 
-    // ---- The current layer's image. Hub and engine are made on first use.
+    // ---- The current layer's image, or layer 0's where it has none. Hub and engine are made on first use.
     TIEBitmap& IEBitmap() { return *fBitmap; }
     const TIEBitmap& IEBitmap() const { return *fBitmap; }
     TZidarUdIO& IO();
     TZidarUdProc& Proc();
+    void Blank(); // frees that image
 
     TColor Background() const override { return fBackground; }
     void SetBackground(TColor color) override;
 
-    // ---- Layers. Layer 0 is the image that the others lie on, and always there.
+    // ---- Layers. Layer 0 is the image that the others lie on, and always there. After changing a layer's properties
+    // call LayersChanged(), after changing its pixels Update().
+    static constexpr int SelectedLayers = -2, AllLayers = -3; // in place of an index
+    static constexpr int LayerPosCenter = 0x7FFFFFF5; // in place of a position
+    uint8_t LayerOptions = loAutoUndoChangesByUser;
+    std::function<void()> OnLayersChange;
+    void LayersChanged();
+
     int LayersCount() const { return int(fLayers.size()); }
     int LayersCurrent() const override { return fCurrentLayer; }
-    void SetLayersCurrent(int index); // layer 0 in place of one without a bitmap
+    void SetLayersCurrent(int index);
     TIELayer& Layer(int index) { return *fLayers[size_t(index)]; }
+    TIELayer& CurrentLayer() const { return *fLayers[size_t(fCurrentLayer)]; }
     const TIELayerList& Layers() const { return fLayers; }
     uint64_t LayerId(int index) const override;
+    int LayerIndexOf(uint64_t id) const; // -1: it is gone
     TIEBitmap* LayerBitmap(uint64_t id) override;
-    void LayersClear(bool clearLayer0); // removes all but layer 0
+    const TIEBitmap& BackgroundBitmap() const; // of layer 0; empty where that is of another kind
+    QRect LayersRect() const { return IELayersRect(fLayers); }
+    int MaxLayerWidth() const { return IEMaxLayerSize(fLayers).width(); }
+    int MaxLayerHeight() const { return IEMaxLayerSize(fLayers).height(); }
+
+    // On top, as the current layer; they answer its index. Only LayersAddEx can save an undo entry.
+    int LayersAdd(TIELayerKind kind = ielkImage) { return LayersAdd(TIELayer::Make(kind)); }
+    int LayersAdd(std::unique_ptr<TIELayer> layer, bool select = true);
+    int LayersAddEx(TIELayerKind kind, const QRect& rect = {}, const TIEBitmap* source = nullptr, bool select = true,
+        bool saveUndo = false); // of an empty rectangle only the corner counts
     // Puts the layers of a file on top or, with `replace`, in place of all. Where the lowest one isn't the whole
     // picture of this size, a white background comes below it.
     void PlaceLayers(TIELayerList layers, bool replace, int width, int height);
+    void LayersRemove(int index) { LayersRemoveEx(index, true); } // with its mask; never layer 0
+    void LayersRemoveEx(int index, bool saveUndo);
+    void LayersClear(bool clearLayer0); // removes all but layer 0
+    void ClearAll(); // and its image, and the selection
+
+    void LayersSelect(int index, bool add = false); // with its group; it becomes the current one
+    void LayersSelectAll() { LayersSelect(AllLayers); } // but layer 0
+    void LayersDeselectAll();
+    int LayersSelCount(bool includeBackground = true) const;
+    int FirstSelectedLayer() const; // -1: none
+
+    // ---- Commands on layers, each with its undo entry
+    void LayersArrange(int index, TIELayerArrangement where); // always above layer 0
+    void LayersMoveTo(int index, double x, double y);
+    void LayersCenter(int index) { LayersMoveTo(index, LayerPosCenter, LayerPosCenter); }
+    void LayersRestoreAspectRatio(int index);
+    void LayersSizeToText(int index);
+    int LayersCreateFromSelection(); // a copy of the selected pixels, in their place; -1 without any
+    // `quality`: how many pixels it gets for one of the page.
+    void LayersConvertToImageLayer(int index, double quality = 1, bool cropAlpha = false);
+    void LayersMerge(int first, int second, bool saveUndo = true); // into the place of the lower one
+    // Into layer 0, which grows to hold them. Without `alphaCompositing` the view's background fills what is
+    // transparent.
+    void LayersMergeAll(bool alphaCompositing = true, bool saveUndo = true);
+    bool LayersCropped() const; // all of them
+    void SetLayersCropped(bool cropped); // no undo entry
+
+    // ---- All layers as one picture
+    void LayersSaveMergedTo(TIEBitmap& destination) const; // of LayersRect()
+    void LayersDrawTo(TIEBitmap& destination, bool adjustBitmap = false) const; // over what it holds, or as above
+
+    // ---- Layers in the form of a layered file; the compression codes are those of LayerPixels.h. A load is false
+    // when the stream holds something else. Other failures raise EIEException; the layers read until then stay.
+    void LayersSaveToStream(QIODevice& stream, int compression = -1, bool selectedOnly = false,
+        bool excludeLayer0 = false, bool excludeImageLayers = false, bool saveThumbnail = false,
+        const TIEProgressEvent& onProgress = {}, int version = -1) const;
+    void LayersSaveToFile(const QString& fileName, int compression = -1) const;
+    bool LayersLoadFromStream(QIODevice& stream, bool append = false, const TIEProgressEvent& onProgress = {});
+    bool LayersLoadFromFile(const QString& fileName, bool append = false);
 
     // ---- Selection (corners are inclusive). An empty mask in a view that has a selection means everything.
     bool Selected() const override { return fSelected; }
@@ -76,7 +146,7 @@ public:
     int RegisterBitmapChangeEvent(TIEChangeEvent event) override;
     void RemoveBitmapChangeEvent(int handle) override;
     void ImageChange(int reason = 1) override;
-    virtual void Update() { } // draws anew, unless updates are locked
+    virtual void Update(); // draws anew, unless updates are locked
     void LockUpdate() { ++fUpdateLock; }
     void UnlockUpdate();
     bool UpdateLocked() const { return fUpdateLock > 0; }
@@ -98,6 +168,8 @@ public:
         PlaceLayers(std::move(layers), replace, width, height);
     }
     void IOMoveCurrentLayer(int x, int y) override;
+    bool IOLoadLayers(QIODevice& stream, TIOParams* params, bool append, TProgressRec& progress) override;
+    void IOSaveLayers(QIODevice& stream, const TIOParams& params, bool selectedOnly, TProgressRec& progress) override;
     void IOBitmapChanged() override;
     void IONotify(TIEIOWorkType work) override;
     void SetIOTask(TIETask task) override { ProgressTask = task; }
@@ -115,9 +187,23 @@ public:
 
 protected:
     virtual void SelectionChanged() { }
+    virtual void ShowLayers() { } // their properties or their order have changed, but no pixels
 
 private:
+    std::vector<int> LayersNamedBy(int index) const;
+    void SelectOnly(int index);
+    void AppendLayers(TIELayerList layers);
+    void ReplaceLayer(int index, std::unique_ptr<TIELayer> layer);
+    void PutMerged(int index, TIEBitmap pixels, QPoint at);
+    void ChangeLayers(int index, const QString& caption, const std::function<void(TIELayer&)>& change);
+    void TakeLoadedLayers(TIELayerList layers, bool append, bool hasBackground);
+    void SaveLayersUndo(const QString& caption, TIEUndoSource source);
+    void SaveLayerState(TIEUndoSource source, QIODevice& stream) const;
+    void RestoreLayerState(TIEUndoSource source, QIODevice& stream);
+    void RestoreAllLayers(QIODevice& stream);
+
     TIELayerList fLayers;
+    TIEBitmap fNoBitmap; // stands in where neither the current layer nor layer 0 has one
     int fCurrentLayer = 0;
     TIEBitmap* fBitmap; // of the current layer
     std::unique_ptr<TZidarUdIO> fIO;

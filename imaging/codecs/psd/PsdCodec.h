@@ -6,7 +6,7 @@
 #pragma once
 
 #include "imaging/bitmap/Progress.h"
-#include "imaging/layers/Layer.h"
+#include "imaging/layers/LayerMerging.h"
 
 class TIOParams;
 

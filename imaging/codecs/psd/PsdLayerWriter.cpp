@@ -1,6 +1,7 @@
 #include "imaging/codecs/psd/PsdLayerWriter.h"
 
 #include "imaging/codecs/psd/PsdLayers.h"
+#include "imaging/layers/LayerRendering.h"
 #include "platform/ByteReader.h"
 
 #include <QIODevice>
@@ -42,15 +43,18 @@ const TIEBitmap& IEInPixelFormat(const TIEBitmap& source, TIEPixelFormat format,
 std::vector<TPSDStoredLayer> IEStoredPSDLayers(const TIELayerList& layers)
 {
     std::vector<TPSDStoredLayer> stored;
-    for (const auto& layer : layers) {
-        const TIEBitmap* const bitmap = layer->Bitmap();
-        if (!bitmap || bitmap->IsEmpty())
+    for (size_t i = 0; i < layers.size(); ++i) {
+        std::shared_ptr<const TIELayer> layer(layers[i].get(), [](const TIELayer*) {});
+        const TIEImageLayer* const image = IEAsImageLayer(*layer);
+        if (!image || !(layer->IsMask ? image->IsPlain() && !layer->MaskInverted : image->IsUpright()))
+            layer = IERasterizeLayer(*layer, 1, true, { .Below = std::span(layers).first(i) });
+        if (layer->Bitmap()->IsEmpty())
             continue;
         if (!layer->IsMask)
-            stored.push_back(
-                { layer.get(), bitmap, nullptr, int(layer->PosX), int(layer->PosY), layer->Width(), layer->Height() });
+            stored.push_back({ layer, layer->Bitmap(), nullptr, int(layer->PosX), int(layer->PosY), layer->Width(),
+                layer->Height() });
         else if (!stored.empty())
-            stored.back().Mask = layer.get();
+            stored.back().Mask = layer;
     }
     return stored;
 }
@@ -113,10 +117,10 @@ QByteArray TPSDLayerWriter::Record(const TPSDStoredLayer& layer) const
         Put(record, int16_t(ids[i]));
         PutLength(record, i < layer.ChannelLengths.size() ? layer.ChannelLengths[i] : 0);
     }
-    const TIELayer* const shown = layer.Layer;
+    const TIELayer* const shown = layer.Layer.get();
     record += "8BIM";
     Put(record, IEPSDBlendKey(shown ? shown->Operation : ielNormal));
-    Put(record, uint8_t(shown ? std::lround(std::clamp(shown->Opacity, 0.0, 1.0) * 255) : 255));
+    Put(record, uint8_t(shown ? std::lround(std::clamp(shown->TotalOpacity(), 0.0, 1.0) * 255) : 255));
     Put(record, uint8_t(shown && !shown->Cropped));
     Put(record, uint8_t(shown && !shown->Visible ? 2 : 0));
     Put(record, uint8_t(0));

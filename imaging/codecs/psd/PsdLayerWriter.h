@@ -3,13 +3,14 @@
 
 #include "imaging/codecs/psd/PsdChannelWriter.h"
 #include "imaging/codecs/psd/PsdHeader.h"
-#include "imaging/layers/Layer.h"
+#include "imaging/layers/LayerMerging.h"
 
 struct TPSDStoredLayer
 {
-    TIELayer* Layer = nullptr; // none: the whole image is its only layer
+    // The layers are the caller's, or drawn copies of those that aren't just pixels.
+    std::shared_ptr<const TIELayer> Layer; // none: the whole image is its only layer
     const TIEBitmap* Bitmap = nullptr; // in any format
-    TIELayer* Mask = nullptr;
+    std::shared_ptr<const TIELayer> Mask;
     int Left = 0;
     int Top = 0;
     int Width = 0;

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "imaging/codecs/psd/PsdHeader.h"
-#include "imaging/layers/Layer.h"
+#include "imaging/layers/LayerMerging.h"
 
 class TIEBufferedReadStream;
 class TIOParams;

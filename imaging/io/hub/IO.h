@@ -72,6 +72,12 @@ public:
     [[nodiscard]] virtual bool SaveToStream(QIODevice& stream, int fileType = ioUnknown);
     bool SaveToFile(const QString& fileName, std::same_as<bool> auto) = delete; // would pass for a file type
 
+    // ---- The layered file, with what only a view can do: adding its layers to the present ones, saving some.
+    bool LoadFromFileIEN(const QString& fileName, bool append = false);
+    bool LoadFromStreamIEN(QIODevice& stream, bool append = false);
+    bool SaveToFileIEN(const QString& fileName, bool selectedOnly = false);
+    bool SaveToStreamIEN(QIODevice& stream, bool selectedOnly = false);
+
     // ---- Params()' metadata into an existing file, whose image stays as it is byte for byte. What the record doesn't
     // have is taken out. After false the output file is as it was.
     bool InjectJpegEXIF(const QString& fileName) { return InjectJpegEXIF(fileName, fileName); }
@@ -159,6 +165,9 @@ private:
     bool Inject(QIODevice& input, QIODevice& output, const TInjector& injector);
     TIELayerLoading LayerLoading(int fileType) const;
     void ReadLayers(int fileType, QIODevice& stream, bool replace, TProgressRec& progress);
+    bool IsViewsOwnFormat(int fileType) const;
+    bool LoadViewsLayers(QIODevice& stream, const QString& fileName);
+    bool SaveViewsLayers(QIODevice& stream);
     const TIELayerList* LayersToSave(int fileType) const; // nullptr: the bitmap alone
     void ReadCachedFrame(QIODevice& stream, const QString& fileName, TIEBitmap& bitmap, TProgressRec& progress);
     template <typename Target> int PutFrame(Target& target, int fileType, bool replace);
@@ -177,5 +186,6 @@ private:
     TIEFailure fFailure;
     std::atomic<bool> fAborting = false;
     std::atomic<bool> fStopped = false; // by Abort(): no second attempt either
+    bool fAppendLayers = false, fSelectedLayersOnly = false; // for the present operation
     int fOperations = 0; // how deep the public methods are in each other
 };

@@ -6,6 +6,8 @@
 #include "imaging/io/hub/Attachment.h"
 #include "imaging/layers/Layer.h"
 
+struct TProgressRec;
+
 enum TIEIOWorkType : uint8_t {
     ieftBeforeLoad,
     ieftAfterLoad,
@@ -24,12 +26,15 @@ class TIEIOView : public TIEAttachable
 public:
     virtual ~TIEIOView() = default;
 
-    // The current layer's bitmap; where that has none, layer 0 becomes the current one. nullptr: no layer has.
+    // The current layer's bitmap; where that has none, that of layer 0. nullptr: no layer has.
     virtual TIEBitmap* IOBitmap() = 0;
     // Views without layers have no list of them, and are never asked for the rest.
     virtual const TIELayerList* IOLayers() const { return nullptr; }
     virtual void IOClearLayers() { } // only an empty layer 0 stays
     virtual void IOPlaceLayers(TIELayerList /*layers*/, bool /*replace*/, int /*width*/, int /*height*/) { }
+    // The layered file is the view's own form. False: the stream holds something else, and nothing has changed.
+    virtual bool IOLoadLayers(QIODevice&, TIOParams*, bool /*append*/, TProgressRec&) { return false; }
+    virtual void IOSaveLayers(QIODevice&, const TIOParams&, bool /*selectedOnly*/, TProgressRec&) { }
     virtual void IOMoveCurrentLayer(int /*x*/, int /*y*/) { }
     virtual void IOBitmapChanged() { } // a load has replaced the picture
     virtual void IONotify(TIEIOWorkType) { }

@@ -131,6 +131,8 @@ bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
     const TIEFileFormatInfo* format = FormatToRead(fileType);
     if (!format)
         return false;
+    if (IsViewsOwnFormat(fileType) && !Params().IEN_GetThumbnail)
+        return LoadViewsLayers(stream, fileName);
     const TIELayerLoading layers = LayerLoading(fileType);
     if (layers == iellReplace) {
         fView->IOClearLayers();

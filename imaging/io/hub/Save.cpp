@@ -2,6 +2,7 @@
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/hub/StreamHeader.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/layers/LayerMerging.h"
 #include "platform/SafeFile.h"
 
 #include <QBuffer>
@@ -52,7 +53,7 @@ bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
     if (!Commit(file, Save(file.Device(), fileType, false)))
         return false;
     Params().Filename = fileName;
-    ResetModified(bool(IECodecSlotsOf(fileType).WriteLayers));
+    ResetModified(IsViewsOwnFormat(fileType) || IECodecSlotsOf(fileType).WriteLayers);
     return true;
 }
 
@@ -82,6 +83,8 @@ bool TZidarUdIO::Save(QIODevice& stream, int fileType, bool withHeader)
         return Refuse(QStringLiteral("Images can't be saved in this format."), iefkUnsupported);
     if (!HasEngineFor(fileType))
         return false;
+    if (IsViewsOwnFormat(fileType))
+        return SaveViewsLayers(stream);
     TIOParams& params = Params();
     const TIELayerList* const layers = LayersToSave(fileType);
     TIEBitmap merged, copy;

@@ -454,7 +454,22 @@ public:
     int GetHiddenDataSpace();
     void ClearHiddenText();
 
-    // ---- Clipboard and layers
+    // ---- Clipboard and layers; on the window thread. The first type is iecpAuto: the selection, else the selected
+    // layers, else the image. False: nothing was done.
+    bool CanCopyToClipboard(TIECopyPasteType source = {});
+    bool CanCutToClipboard(TIECopyPasteType source = {});
+    bool CanPasteFromClipboard(TIECopyPasteType dest = {}, bool inclImagesAsLayers = true);
+    bool IsClipboardAvailable() { return CanPasteFromClipboard(); }
+    bool CopyToClipboard(TIECopyPasteType source = {});
+    bool CutToClipboard(TIECopyPasteType source = {}, bool cutAlpha = false, bool deleteOnly = false);
+    bool PasteFromClipboard(
+        TIECopyPasteType dest = {}, bool mergeAlpha = true, bool maintainAspectRatio = true, bool canStretch = false);
+    bool PointPasteFromClip(int xDest, int yDest, bool mergeAlpha = true); // a point of the image
+    // The selection, or without one the whole image.
+    bool SelCopyToClip();
+    bool SelCutToClip(bool cutAlpha = false); // the selection only
+    bool SelPasteFromClip(bool mergeAlpha = true, bool maintainAspectRatio = true, bool canStretch = false);
+    bool SelPasteFromClipStretch(bool mergeAlpha = true) { return SelPasteFromClip(mergeAlpha, false, true); }
 
 private:
     static const TIEUndoStoreInfo& InfoAt(const TIEUndoStore& store, int position)

@@ -2,6 +2,7 @@
 #include "imaging/processing/engine/Proc.h"
 
 #include "imaging/bitmap/Exception.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/processing/engine/ProcView.h"
 #include "platform/Streams.h"
 
@@ -41,6 +42,14 @@ void PutBack(TIEBitmap& saved, TIEBitmap& target)
         target.FreeImage();
         target.SwitchTo(saved);
     }
+}
+
+std::unique_ptr<QIODevice> MakeStateStream(bool inFile)
+{
+    if (inFile)
+        if (auto file = std::make_unique<TIETemporaryFileStream>(IEGlobalSettings().TemporaryFolder); file->isOpen())
+            return file;
+    return std::make_unique<TIEMemoryStream>();
 }
 
 } // namespace
@@ -85,7 +94,7 @@ TIEUndoObject TZidarUdProc::MakeUndoObject(TIEUndoSource source, const TIEBitmap
             return object;
         object.Bitmap = CopyForUndo(undoBitmap ? *undoBitmap : *fIEBitmap, fUndoLocation);
     } else if (fZidarUdView) {
-        object.Stream = std::make_unique<TIEMemoryStream>();
+        object.Stream = MakeStateStream(fUndoLocation == ieFile && source >= ieuFullLayer);
         if (!fZidarUdView->ProcSaveState(source, *object.Stream))
             object.Stream.reset();
     }

@@ -1,0 +1,147 @@
+#include "imaging/layers/ImageLayer.h"
+
+#include "imaging/bitmap/Rounding.h"
+#include "imaging/drawing/Canvas.h"
+#include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/resample/Resample.h"
+
+#include <QPainter>
+
+#include <cmath>
+
+namespace {
+
+constexpr double SmallestUnfiltered = 0.75; // below this scale the painter's interpolation skips pixels
+
+// The pixels of the bitmap that reach the painter's device, and a rim for interpolating.
+QRect VisiblePart(const TIEBitmap& bitmap, const QPainter& painter, double scale)
+{
+    const double rim = 2 / std::min(scale, 1.0);
+    const QRectF seen = painter.transform().inverted().mapRect(QRectF(painter.viewport()));
+    return (seen.adjusted(-rim, -rim, rim, rim) & QRectF(0, 0, bitmap.Width(), bitmap.Height())).toAlignedRect();
+}
+
+QImage ImageOfPart(const TIEBitmap& bitmap, const QRect& part, QSize size, TResampleFilter filter)
+{
+    const bool isAll = part.size() == QSize(bitmap.Width(), bitmap.Height());
+    const TIEBitmap cut =
+        isAll ? TIEBitmap() : IECopyOfArea(bitmap, { part.x(), part.y(), part.right() + 1, part.bottom() + 1 }, true);
+    const TIEBitmap& source = isAll ? bitmap : cut;
+    const auto premultiplied = [](const TIEBitmap& pixels) {
+        return pixels.ToQImage().convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    };
+    if (size == part.size())
+        return premultiplied(source);
+    if (source.HasAlphaChannel(true)) // the colours of invisible pixels must not mix in
+        return premultiplied(source).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    TIEBitmap resized = IEWorkBitmapLike(source, size.width(), size.height());
+    IEResampleBitmapInto(source, resized, filter);
+    return premultiplied(resized);
+}
+
+} // namespace
+
+TIEImageLayer::TIEImageLayer(TIEBitmap bitmap)
+    : TIELayerWith(ielkImage)
+    , fBitmap(std::move(bitmap))
+{ }
+
+std::unique_ptr<TIELayer> TIEImageLayer::Clone(bool withPixels) const
+{
+    auto clone = std::make_unique<TIEImageLayer>(withPixels ? fBitmap : TIEBitmap());
+    static_cast<TIELayerProperties&>(*clone) = *this;
+    static_cast<TIEImageLayerContent&>(*clone) = *this;
+    clone->Guid = Guid;
+    return clone;
+}
+
+void TIEImageLayer::TakeOver(TIEImageLayer& other)
+{
+    static_cast<TIELayerProperties&>(*this) = other;
+    static_cast<TIEImageLayerContent&>(*this) = other;
+    fBitmap.SwitchTo(other.fBitmap);
+    fBitmap.ColorProfile = other.fBitmap.ColorProfile;
+}
+
+QRectF TIEImageLayer::Rect() const
+{
+    return { std::trunc(PosX), std::trunc(PosY),
+        ResizedWidth > 0 ? std::max(std::nearbyint(ResizedWidth), 1.0) : fBitmap.Width(),
+        ResizedHeight > 0 ? std::max(std::nearbyint(ResizedHeight), 1.0) : fBitmap.Height() };
+}
+
+double TIEImageLayer::PreferredAspectRatio() const
+{
+    return fBitmap.IsEmpty() ? OriginalAspectRatio : double(fBitmap.Width()) / fBitmap.Height();
+}
+
+QTransform TIEImageLayer::BitmapTransform() const
+{
+    return IEFitTransform(QRectF(0, 0, fBitmap.Width(), fBitmap.Height()), Rect()) * Transform();
+}
+
+bool TIEImageLayer::IsUpright() const
+{
+    return Rotate == 0 && Flip == fdNone && !Magnify.Enabled && !BorderPen().IsVisible() && FillColor == clNone
+        && !SoftShadow.Enabled && !InnerGlow.Enabled && AlphaEdgeFeathering <= 0 && !(ScaleLocking & ieslSize);
+}
+
+bool TIEImageLayer::IsPlain() const
+{
+    return IsUpright() && Width() == fBitmap.Width() && Height() == fBitmap.Height();
+}
+
+void TIEImageLayer::DrawContent(TIECanvas& canvas, const TIELayerScene& scene) const
+{
+    const TIEShape outline = Magnify.Enabled && Magnify.Style == iemEllipse ? iesEllipse : iesRectangle;
+    const TIEPen border = std::exchange(canvas.Pen, { .Color = clNone });
+    if (FillColor != clNone && !IsMask)
+        canvas.DrawShape(outline, Rect());
+    if (Magnify.Enabled) {
+        canvas.Paint(Rect(), [&](QPainter& painter) {
+            painter.setClipPath(IEShapePath(outline, Rect()), Qt::IntersectClip);
+            DrawMagnified(painter, scene.Below);
+        });
+    } else if (!fBitmap.IsEmpty()) {
+        canvas.Paint(Rect(), [&](QPainter& painter) { DrawPixels(painter); });
+    }
+    canvas.Pen = border;
+    canvas.Brush.Color = clNone;
+    if (border.IsVisible())
+        canvas.DrawShape(outline, Rect());
+}
+
+void TIEImageLayer::DrawPixels(QPainter& painter) const
+{
+    painter.setTransform(IEFitTransform(QRectF(0, 0, fBitmap.Width(), fBitmap.Height()), Rect()), true);
+    const QTransform toDevice = painter.transform();
+    const double scaleX = std::hypot(toDevice.m11(), toDevice.m12()),
+                 scaleY = std::hypot(toDevice.m21(), toDevice.m22());
+    const QRect part = VisiblePart(fBitmap, painter, std::min(scaleX, scaleY));
+    if (part.isEmpty())
+        return;
+    const bool isSmooth = UseResampleFilter ? ResampleFilter != rfNone && ResampleFilter != rfNearest : AntiAlias;
+    const auto reduced = [&](int side, double scale) {
+        return isSmooth && scale < SmallestUnfiltered ? std::max(IERound(side * scale), 1) : side;
+    };
+    const QSize size(reduced(part.width(), scaleX), reduced(part.height(), scaleY));
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, isSmooth);
+    painter.setRenderHint(QPainter::Antialiasing, AntiAlias && toDevice.isRotating());
+    painter.drawImage(
+        QRectF(part), ImageOfPart(fBitmap, part, size, UseResampleFilter ? ResampleFilter : rfFastLinear));
+}
+
+void TIEImageLayer::DrawMagnified(QPainter& painter, TIELayerSpan below) const
+{
+    const QPointF middle = Rect().center();
+    const QPointF origin = Magnify.OriginLock >= ieolAutoActive ? QPointF(Magnify.OriginX, Magnify.OriginY) : middle;
+    const double rate = std::clamp(Magnify.Rate, 0.1, 100.0);
+    painter.translate(middle);
+    painter.scale(rate, rate);
+    painter.translate(-origin);
+    for (const auto& layer : below.first(Magnify.Source == iemCanvas || below.empty() ? below.size() : 1)) {
+        painter.setOpacity(layer->TotalOpacity());
+        if (layer->Visible && !layer->IsMask)
+            layer->Draw(painter);
+    }
+}

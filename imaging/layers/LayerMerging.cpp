@@ -1,0 +1,185 @@
+#include "imaging/layers/LayerMerging.h"
+
+#include "imaging/bitmap/Rounding.h"
+#include "imaging/layers/LayerRendering.h"
+#include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/resample/Resample.h"
+
+namespace {
+
+constexpr int TileSide = 4096;
+
+bool IsPlainImage(const TIELayer& layer)
+{
+    const TIEImageLayer* image = IEAsImageLayer(layer);
+    return image && image->IsPlain();
+}
+
+QRect VisibleBounds(const TIELayer& layer, const QRect& page)
+{
+    const QRect bounds = IEPixelBounds(layer.Bounds());
+    return layer.Cropped && !page.isEmpty() ? bounds & page : bounds;
+}
+
+TIEBitmap PixelsOfPart(const TIELayer& layer, const QRect& part, const TIELayerScene& scene)
+{
+    if (!IsPlainImage(layer))
+        return TIEBitmap(IERenderLayer(layer, part, 1, scene));
+    const QRect own = part.translated(-layer.Rect().topLeft().toPoint());
+    return IECopyOfArea(*layer.Bitmap(), { own.x(), own.y(), own.right() + 1, own.bottom() + 1 }, true);
+}
+
+void ApplyMask(TIEBitmap& bitmap, const QImage& values)
+{
+    std::vector<uint8_t> alpha(size_t(bitmap.Width()));
+    for (int y = 0; y < bitmap.Height(); ++y) {
+        const uint8_t* row = values.constScanLine(y);
+        bitmap.CopyAlphaRow(y, alpha.data());
+        for (size_t x = 0; x < alpha.size(); ++x)
+            alpha[x] = uint8_t((alpha[x] * row[x] + 127) / 255);
+        bitmap.SetAlphaRow(y, alpha.data());
+    }
+}
+
+void DrawLayer(TIELayerSpan layers, size_t index, const QRect& area, TIEBitmap& destination, QPoint origin)
+{
+    const TIELayer& layer = *layers[index];
+    const TIELayer* const mask = IEMaskOf(layers, index);
+    const auto merge = [&](const TIEBitmap& pixels, QPoint at) {
+        destination.MergeWithAlpha(
+            pixels, at.x() - origin.x(), at.y() - origin.y(), IERound(layer.TotalOpacity() * 255), layer.Operation);
+    };
+    if (!mask && IsPlainImage(layer) && area == layer.Rect().toRect()) {
+        merge(*layer.Bitmap(), area.topLeft());
+        return;
+    }
+    for (int y = area.top(); y <= area.bottom(); y += TileSide)
+        for (int x = area.left(); x <= area.right(); x += TileSide) {
+            const QRect tile = QRect(x, y, TileSide, TileSide) & area;
+            TIEBitmap pixels = PixelsOfPart(layer, tile, { .Below = layers.first(index) });
+            if (mask)
+                ApplyMask(pixels, IERenderMask(*mask, tile));
+            merge(pixels, tile.topLeft());
+        }
+}
+
+void DrawLayers(TIELayerSpan layers, size_t first, size_t end, const QRect& page, TIEBitmap& destination, QPoint origin)
+{
+    const QRect target(origin, QSize(destination.Width(), destination.Height()));
+    for (size_t i = first; i < end; ++i)
+        if (const QRect area = VisibleBounds(*layers[i], page) & target; IEIsDrawn(*layers[i]) && !area.isEmpty())
+            DrawLayer(layers, i, area, destination, origin);
+}
+
+TIEBitmap Merge(TIELayerSpan layers, const QRect& page, const QRect& area, TIEPixelFormat format)
+{
+    constexpr int Transparent = 0;
+    const TIELayer& lowest = *layers.front();
+    // A copy keeps all bits of the pixels that nothing is drawn on.
+    const bool beginsAsCopy = IsPlainImage(lowest) && IEIsDrawn(lowest) && lowest.TotalOpacity() == 1
+        && !IEMaskOf(layers, 0) && lowest.Rect().toRect() == area && lowest.Bitmap()->PixelFormat() == format;
+    TIEBitmap merged;
+    if (beginsAsCopy)
+        merged.AssignEx(*lowest.Bitmap());
+    else if (!merged.Allocate(area.width(), area.height(), format, clWhite, Transparent))
+        return merged;
+    DrawLayers(layers, beginsAsCopy ? 1 : 0, layers.size(), page, merged, area.topLeft());
+    if (!merged.HasAlphaChannel(true))
+        merged.RemoveAlphaChannel();
+    return merged;
+}
+
+TIEPixelFormat CommonFormat(TIELayerSpan layers)
+{
+    constexpr TIEPixelFormats Mergeable(ie8g, ie16g, ie48RGB, ieCMYK, ieCIELab);
+    const TIEPixelFormat format = layers.front()->Bitmap() ? layers.front()->Bitmap()->PixelFormat() : ie24RGB;
+    const auto fits = [&](const auto& layer) {
+        const TIEImageLayer* image = IEAsImageLayer(*layer);
+        return layer->IsMask
+            || (image && image->IsUpright() ? image->Bitmap()->PixelFormat() == format : !IEIsGrayFormat(format));
+    };
+    return Mergeable.Contains(format) && std::ranges::all_of(layers, fits) ? format : ie24RGB;
+}
+
+} // namespace
+
+QRect IEPageRect(TIELayerSpan layers)
+{
+    const TIELayer& lowest = *layers.front();
+    const bool isPage = lowest.Bitmap() && (lowest.Width() > 1 || lowest.Height() > 1 || layers.size() == 1);
+    return isPage ? IEPixelBounds(lowest.ContentBounds()) : QRect();
+}
+
+QRect IELayersRect(TIELayerSpan layers)
+{
+    const QRect page = IEPageRect(layers);
+    QRect all = page;
+    for (const auto& layer : layers.subspan(layers.front()->Bitmap() && page.isEmpty() ? 1 : 0))
+        if (const QRect bounds = IEIsDrawn(*layer) ? VisibleBounds(*layer, page) : QRect(); !bounds.isEmpty())
+            all |= bounds;
+    return all;
+}
+
+QSize IEMaxLayerSize(TIELayerSpan layers)
+{
+    QSize size(0, 0);
+    for (const auto& layer : layers)
+        size = size.expandedTo({ layer->Width(), layer->Height() });
+    return size;
+}
+
+const TIELayer* IEMaskOf(TIELayerSpan layers, size_t index)
+{
+    const TIELayer* const next = index + 1 < layers.size() ? layers[index + 1].get() : nullptr;
+    return next && next->IsMask && next->MaskEnabled ? next : nullptr;
+}
+
+bool IEIsDrawn(const TIELayer& layer)
+{
+    return layer.Visible && !layer.IsMask;
+}
+
+void IEDrawLayers(TIELayerSpan layers, size_t first, size_t end, TIEBitmap& destination, QPoint origin)
+{
+    DrawLayers(layers, first, end, IEPageRect(layers), destination, origin);
+}
+
+void IEDrawLayers(TIELayerSpan layers, TIEBitmap& destination, QPoint origin)
+{
+    IEDrawLayers(layers, 0, layers.size(), destination, origin);
+}
+
+TIEBitmap IEMergeLayers(TIELayerSpan layers, const QRect& area, TIEPixelFormat format)
+{
+    return Merge(layers, IEPageRect(layers), area, format);
+}
+
+TIEBitmap IEMergeLayers(TIELayerSpan layers, int width, int height, TIEPixelFormat format)
+{
+    const QRect page(0, 0, width, height);
+    return Merge(layers, page, page, format);
+}
+
+TIEBitmap IEMergeLayers(TIELayerSpan layers, const QRect& area)
+{
+    return IEMergeLayers(layers, area, CommonFormat(layers));
+}
+
+TIEBitmap IEMergeLayers(TIELayerSpan layers)
+{
+    const QRect page = IEPageRect(layers);
+    return IEMergeLayers(layers, page.isEmpty() ? QRect(QPoint(), IELayersRect(layers).bottomRight()) : page);
+}
+
+const TIEBitmap& IELayerPixels(const TIELayer& layer, TIEBitmap& copy)
+{
+    const TIEImageLayer& image = *IEAsImageLayer(layer);
+    const TIEBitmap& bitmap = *image.Bitmap();
+    if (layer.Width() == bitmap.Width() && layer.Height() == bitmap.Height())
+        return bitmap;
+    copy.AssignEx(bitmap);
+    const TResampleFilter usual = image.AntiAlias ? rfBilinear : rfNone;
+    IEResampleBitmapInPlace(
+        copy, image.UseResampleFilter ? image.ResampleFilter : usual, layer.Width(), layer.Height());
+    return copy;
+}

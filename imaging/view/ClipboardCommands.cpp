@@ -1,0 +1,275 @@
+// The engine's commands for the clipboard. They stand here since they need the view's layers and the codecs.
+#include "imaging/processing/engine/Proc.h"
+
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/documents/layers/LayersFile.h"
+#include "imaging/layers/LayerRendering.h"
+#include "imaging/layers/TextLayer.h"
+#include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/resample/Resample.h"
+#include "imaging/view/Clipboard.h"
+#include "imaging/view/SelectedPixels.h"
+#include "imaging/view/View.h"
+#include "platform/Streams.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+
+namespace {
+
+bool IsOffered(TIEClipboardCopyFormat format)
+{
+    return IEGlobalSettings().ClipboardCopyFormats & format;
+}
+
+bool ClipboardHasLayers()
+{
+    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
+    return data && data->hasFormat(IELayerClipboardFormat);
+}
+
+TIEView* ViewOf(const TZidarUdProc& proc)
+{
+    return dynamic_cast<TIEView*>(proc.AttachedZidarUd());
+}
+
+// Leaves the task and the progress alone: these commands take no time to speak of.
+void SaveImageUndo(TZidarUdProc& proc, const QString& caption, int code)
+{
+    if (proc.AutoUndo)
+        proc.SaveUndo(caption, ieuImage, true, code);
+}
+
+void SaveLayersUndo(TZidarUdProc& proc, const QString& caption, int code)
+{
+    if (proc.AutoUndo && (ViewOf(proc)->LayerOptions & loAutoUndoChangesByUser))
+        proc.SaveUndo(caption, ieuObjectsAndLayers, true, code);
+}
+
+struct TSelection
+{
+    const TIEMask& Mask;
+    QRect Box; // empty: there is none
+};
+
+TSelection SelectionOf(TZidarUdProc& proc)
+{
+    static const TIEMask none;
+    const TIEView* const view = ViewOf(proc);
+    return { view ? view->SelectionMask() : none,
+        proc.Selected() && proc.PrepareBitmap({}, true) ? proc.SelectedRect() : QRect() };
+}
+
+bool CopyPixels(TZidarUdProc& proc, const QRect& box, const TIEMask& mask)
+{
+    return IECopyBitmapToClipboard(proc.IEBitmap(), IsOffered(iefZidarUd), IsOffered(iefPNG), box, mask,
+        mask.IsEmpty() ? clWhite : proc.Background(), { proc.GetDefaultDpiX(), proc.GetDefaultDpiY() });
+}
+
+bool ClipCopyImage(TZidarUdProc& proc, bool cut, bool deleteOnly)
+{
+    if (!proc.PrepareBitmap({}, true) || (!deleteOnly && !CopyPixels(proc, {}, {})))
+        return false;
+    if (!cut)
+        return true;
+    SaveImageUndo(proc, deleteOnly ? "Clear" : "Cut", deleteOnly ? ieopClear : ieopCut);
+    if (TIEView* view = ViewOf(proc)) {
+        view->Blank();
+    } else {
+        proc.IEBitmap().FreeImage();
+        proc.Update();
+    }
+    return true;
+}
+
+bool ClipCopySelection(TZidarUdProc& proc, bool cut, bool cutAlpha, bool deleteOnly)
+{
+    const auto [mask, box] = SelectionOf(proc);
+    if (box.isEmpty() || (!deleteOnly && !CopyPixels(proc, box, mask)))
+        return false;
+    if (!cut)
+        return true;
+    TIEBitmap& bitmap = proc.IEBitmap();
+    TIEBitmap hole = IECopyOfArea(bitmap, { box.x(), box.y(), box.right() + 1, box.bottom() + 1 }, true);
+    hole.FillRect(0, 0, box.width() - 1, box.height() - 1, proc.Background());
+    if (cutAlpha && (ViewOf(proc) || bitmap.HasAlphaChannel()))
+        hole.AlphaFillRect(0, 0, box.width() - 1, box.height() - 1, 0);
+    SaveImageUndo(
+        proc, deleteOnly ? "Delete Selection" : "Cut Selection", deleteOnly ? ieopDeleteSelection : ieopCutSelection);
+    IEPasteSelected(bitmap, mask, hole, box.topLeft(), false);
+    proc.Update();
+    return true;
+}
+
+void CopyLayers(TIEView& view)
+{
+    TIEMemoryStream layers;
+    view.LayersSaveToStream(layers, IENRaw, true);
+    const int shown = view.CurrentLayer().Selected ? view.LayersCurrent() : view.FirstSelectedLayer();
+    const TIELayer& layer = view.Layer(shown);
+    const TIEImageLayer* const image = IEAsImageLayer(layer);
+    TIEBitmap picture;
+    picture.AssignEx(image && image->IsPlain()
+            ? *image->Bitmap()
+            : *IERasterizeLayer(layer, 1, true, { .Below = std::span(view.Layers()).first(size_t(shown)) })->Bitmap());
+    auto data = picture.IsEmpty() ? std::make_unique<QMimeData>()
+                                  : std::make_unique<TIEPictureMimeData>(
+                                      std::move(picture), true, IsOffered(iefPNG), clWhite, view.ProcResolution());
+    data->setData(IELayerClipboardFormat, layers.data());
+    if (const auto* text = dynamic_cast<const TIETextLayer*>(&layer))
+        data->setText(text->Text);
+    QGuiApplication::clipboard()->setMimeData(data.release());
+}
+
+bool ClipCopyLayers(TZidarUdProc& proc, bool cut, bool deleteOnly)
+{
+    TIEView* const view = ViewOf(proc);
+    if (!view || view->LayersSelCount() == 0)
+        return false;
+    if (!deleteOnly)
+        CopyLayers(*view);
+    if (cut && !(view->LayerOptions & loPreventLayerDelete)) {
+        if (!deleteOnly && view->LayersSelCount(false) > 0)
+            SaveLayersUndo(proc, "Cut", ieopCutLayers);
+        view->LayersRemoveEx(TIEView::SelectedLayers, deleteOnly);
+    }
+    return true;
+}
+
+bool ClipPasteImage(TZidarUdProc& proc)
+{
+    TIEBitmap picture;
+    if (!proc.PrepareBitmap({}, true) || !IEGetClipboardBitmap(picture))
+        return false;
+    SaveImageUndo(proc, "Paste", ieopPaste);
+    proc.IEBitmap().AssignEx(picture);
+    if (TIEView* view = ViewOf(proc))
+        view->Deselect();
+    proc.Update();
+    return true;
+}
+
+bool ClipPasteSelection(TZidarUdProc& proc, bool mergeAlpha, bool maintainAspectRatio, bool canStretch)
+{
+    const auto [mask, box] = SelectionOf(proc);
+    TIEBitmap picture;
+    if (box.isEmpty() || !IEGetClipboardBitmap(picture))
+        return false;
+    const QSize own(picture.Width(), picture.Height());
+    const QSize size = !maintainAspectRatio
+        ? box.size()
+        : own.scaled(canStretch ? box.size() : box.size().boundedTo(own), Qt::KeepAspectRatio).expandedTo({ 1, 1 });
+    if (size != own)
+        IEResampleBitmapInPlace(picture, rfNone, size.width(), size.height());
+    SaveImageUndo(proc, "Paste", maintainAspectRatio && !canStretch ? ieopPasteFitted : ieopPasteStretched);
+    IEPasteSelected(proc.IEBitmap(), mask, picture, box.topLeft(), mergeAlpha);
+    proc.Update();
+    return true;
+}
+
+bool ClipPasteLayers(TZidarUdProc& proc)
+{
+    TIEView* const view = ViewOf(proc);
+    if (!view)
+        return false;
+    if (ClipboardHasLayers()) {
+        const QByteArray layers = QGuiApplication::clipboard()->mimeData()->data(IELayerClipboardFormat);
+        TIEBlockStream stream(layers);
+        if (!IsIENStream(stream))
+            return false;
+        SaveLayersUndo(proc, "Paste", ieopPasteLayers);
+        return view->LayersLoadFromStream(stream, true);
+    }
+    TIEBitmap picture;
+    if (!IEGetClipboardBitmap(picture))
+        return false;
+    SaveLayersUndo(proc, "Paste", ieopPasteLayers);
+    view->LayersAdd(std::make_unique<TIEImageLayer>(std::move(picture)));
+    return true;
+}
+
+} // namespace
+
+bool TZidarUdProc::CanCopyToClipboard(TIECopyPasteType source)
+{
+    const TIEView* const view = ViewOf(*this);
+    switch (source) {
+    case iecpFullImage:
+        return PrepareBitmap({}, false) && fIEBitmap->Width() > 1 && fIEBitmap->Height() > 1;
+    case iecpSelection:
+        return Selected();
+    case iecpLayer:
+        return view && view->LayersSelCount(false) > 0;
+    default:
+        return CanCopyToClipboard(iecpFullImage) || CanCutToClipboard(iecpAuto);
+    }
+}
+
+bool TZidarUdProc::CanCutToClipboard(TIECopyPasteType source)
+{
+    return source == iecpAuto ? Selected() || CanCopyToClipboard(iecpLayer) : CanCopyToClipboard(source);
+}
+
+bool TZidarUdProc::CopyToClipboard(TIECopyPasteType source)
+{
+    if (source == iecpAuto)
+        source = Selected() ? iecpSelection : CanCopyToClipboard(iecpLayer) ? iecpLayer : iecpFullImage;
+    return source == iecpSelection ? ClipCopySelection(*this, false, false, false)
+        : source == iecpLayer      ? ClipCopyLayers(*this, false, false)
+                                   : ClipCopyImage(*this, false, false);
+}
+
+bool TZidarUdProc::CutToClipboard(TIECopyPasteType source, bool cutAlpha, bool deleteOnly)
+{
+    if (source == iecpAuto && !CanCutToClipboard(iecpAuto))
+        return false;
+    if (source == iecpAuto)
+        source = Selected() ? iecpSelection : iecpLayer;
+    return source == iecpSelection ? ClipCopySelection(*this, true, cutAlpha, deleteOnly)
+        : source == iecpLayer      ? ClipCopyLayers(*this, true, deleteOnly)
+                                   : ClipCopyImage(*this, true, deleteOnly);
+}
+
+bool TZidarUdProc::CanPasteFromClipboard(TIECopyPasteType dest, bool inclImagesAsLayers)
+{
+    const TIEView* const view = ViewOf(*this);
+    if (dest != iecpLayer)
+        return (dest != iecpSelection || Selected()) && IEClipboardHasBitmap();
+    return view
+        && (ClipboardHasLayers() || ((inclImagesAsLayers || view->LayersCurrent() > 0) && IEClipboardHasBitmap()));
+}
+
+bool TZidarUdProc::PasteFromClipboard(TIECopyPasteType dest, bool mergeAlpha, bool maintainAspectRatio, bool canStretch)
+{
+    if (dest == iecpAuto)
+        dest = CanPasteFromClipboard(iecpLayer, false) ? iecpLayer : Selected() ? iecpSelection : iecpFullImage;
+    return dest == iecpSelection ? ClipPasteSelection(*this, mergeAlpha, maintainAspectRatio, canStretch)
+        : dest == iecpLayer      ? ClipPasteLayers(*this)
+                                 : ClipPasteImage(*this);
+}
+
+bool TZidarUdProc::PointPasteFromClip(int xDest, int yDest, bool mergeAlpha)
+{
+    TIEBitmap picture;
+    if (!PrepareBitmap({}, true) || !IEGetClipboardBitmap(picture))
+        return false;
+    SaveImageUndo(*this, "Paste", ieopPasteAtPoint);
+    IEPasteSelected(*fIEBitmap, {}, picture, { xDest, yDest }, mergeAlpha);
+    Update();
+    return true;
+}
+
+bool TZidarUdProc::SelCopyToClip()
+{
+    return CopyToClipboard(Selected() ? iecpSelection : iecpFullImage);
+}
+
+bool TZidarUdProc::SelCutToClip(bool cutAlpha)
+{
+    return CutToClipboard(iecpSelection, cutAlpha);
+}
+
+bool TZidarUdProc::SelPasteFromClip(bool mergeAlpha, bool maintainAspectRatio, bool canStretch)
+{
+    return PasteFromClipboard(Selected() ? iecpSelection : iecpFullImage, mergeAlpha, maintainAspectRatio, canStretch);
+}

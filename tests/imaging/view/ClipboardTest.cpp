@@ -1,0 +1,105 @@
+#include "imaging/view/Clipboard.h"
+
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/processing/engine/Proc.h"
+#include "tests/support/Layers.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QScopedValueRollback>
+
+namespace {
+
+constexpr TColor Red = 0x0000FF, Green = 0x00FF00;
+
+const QMimeData& OnClipboard()
+{
+    return *QGuiApplication::clipboard()->mimeData();
+}
+
+} // namespace
+
+TEST(Clipboard, PicturesComeBackExactlyAndReachOtherPrograms)
+{
+    for (const TIEPixelFormat format : { ie1g, ie8p, ie24RGB, ie48RGB, ie32RGB }) {
+        TIEBitmap picture = NoisyPicture(13, 7, format, true), back;
+        ASSERT_TRUE(TZidarUdProc(picture).CopyToClipboard());
+        ASSERT_TRUE(TZidarUdProc(back).PasteFromClipboard());
+        EXPECT_TRUE(SamePicture(back, picture));
+        EXPECT_EQ(QImage::fromData(OnClipboard().data("image/png"), "PNG").size(), QSize(13, 7));
+        EXPECT_EQ(QImage::fromData(OnClipboard().data("image/bmp"), "BMP").size(), QSize(13, 7));
+    }
+    const QScopedValueRollback setting(IEGlobalSettings().ClipboardCopyFormats, uint8_t(0));
+    TIEBitmap picture = NoisyPicture(13, 7), back, dot(1, 1);
+    ASSERT_TRUE(TZidarUdProc(picture).CopyToClipboard());
+    EXPECT_FALSE(TZidarUdProc(dot).CopyToClipboard());
+    EXPECT_EQ(OnClipboard().formats(), QStringList("image/bmp"));
+    ASSERT_TRUE(IEGetClipboardBitmap(back));
+    EXPECT_TRUE(SamePicture(back, picture));
+}
+
+TEST(Clipboard, WhatIsDamagedChangesNothing)
+{
+    auto* data = new QMimeData;
+    data->setData(IERawClipboardFormat, "TIEBITMAPRAW");
+    data->setData("image/png", "\x89PNG");
+    QGuiApplication::clipboard()->setMimeData(data);
+    TIEView view;
+    view.IEBitmap().Allocate(4, 4, ie24RGB, Red);
+    EXPECT_FALSE(view.Proc().PasteFromClipboard());
+    EXPECT_FALSE(view.Proc().CanUndo());
+    EXPECT_EQ(view.IEBitmap().GetPixels(3, 3), TColor2TRGB(Red));
+}
+
+TEST(Clipboard, Selections)
+{
+    TIEView view;
+    view.IEBitmap().Allocate(200, 200, ie24RGB, Red);
+    view.SetBackground(Green);
+    view.SelectEllipse(0, 0, 199, 199);
+    ASSERT_TRUE(view.Proc().CutToClipboard(iecpAuto, true));
+    EXPECT_EQ(view.Proc().UndoCaption(0), "Cut Selection");
+    EXPECT_EQ(view.IEBitmap().GetPixels(100, 100), TColor2TRGB(Green));
+    EXPECT_EQ(AlphaAt(view.IEBitmap(), 100, 100), 0);
+    EXPECT_EQ(view.IEBitmap().GetPixels(2, 2), TColor2TRGB(Red));
+    EXPECT_EQ(AlphaAt(view.IEBitmap(), 2, 2), 255);
+
+    for (const bool keepAspect : { true, false }) {
+        TIEView target;
+        target.IEBitmap().Allocate(150, 100, ie24RGB, clWhite);
+        target.Select(10, 20, 109, 69);
+        ASSERT_TRUE(target.Proc().PasteFromClipboard(iecpAuto, true, keepAspect));
+        EXPECT_EQ(target.IEBitmap().AutoCrop(0, false), QRect(10, 20, keepAspect ? 50 : 100, 50));
+        EXPECT_EQ(target.IEBitmap().GetPixels(10, 20), TColor2TRGB(clWhite)); // outside of the ellipse
+        EXPECT_EQ(target.Proc().GetUndoInfo(0).Operation, keepAspect ? 88 : 89);
+        ASSERT_TRUE(target.Proc().PointPasteFromClip(-100, -100));
+        EXPECT_EQ(target.IEBitmap().GetPixels(0, 0), TColor2TRGB(Red));
+    }
+}
+
+TEST(Clipboard, Layers)
+{
+    TIEView view, target;
+    AddAllKindsOfLayers(view);
+    target.IEBitmap() = view.BackgroundBitmap();
+    const TIEBitmap whole = Merged(view);
+    view.LayersSelectAll();
+    view.SetLayersCurrent(5);
+    view.LayerOptions |= loPreventLayerDelete;
+    ASSERT_TRUE(view.Proc().CutToClipboard());
+    EXPECT_EQ(view.LayersCount(), 7);
+    view.LayerOptions = loAutoUndoChangesByUser;
+    ASSERT_TRUE(view.Proc().CutToClipboard());
+    EXPECT_EQ(view.LayersCount(), 1);
+    EXPECT_EQ(OnClipboard().text(), "Two lines of text");
+    EXPECT_TRUE(IEClipboardHasBitmap());
+
+    ASSERT_TRUE(target.Proc().PasteFromClipboard());
+    EXPECT_TRUE(SamePicture(Merged(target), whole));
+    target.Proc().Undo();
+    EXPECT_EQ(target.LayersCount(), 1);
+
+    QGuiApplication::clipboard()->setImage(whole.ToQImage().copy());
+    ASSERT_TRUE(target.Proc().PasteFromClipboard(iecpLayer));
+    EXPECT_TRUE(SamePicture(*target.Layer(1).Bitmap(), whole));
+}

@@ -1,0 +1,138 @@
+#include "imaging/bitmap/Exception.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/processing/engine/Proc.h"
+#include "platform/Streams.h"
+#include "tests/support/Layers.h"
+
+namespace {
+
+constexpr TColor Red = 0x0000FF, Green = 0x00FF00;
+
+std::string KindsOf(const TIEView& view)
+{
+    std::string kinds;
+    for (const auto& layer : view.Layers())
+        kinds += "ISLPTA"[layer->Kind()];
+    return kinds;
+}
+
+} // namespace
+
+TEST(LayerCommands, EachIsUndoneAndRedone)
+{
+    struct TCase
+    {
+        const char* Kinds;
+        bool LooksTheSame;
+        void (*Run)(TIEView&);
+    };
+    constexpr int Selected = TIEView::SelectedLayers; // the shape and the text
+    const TCase cases[] = {
+        { "IILPA", false, [](TIEView& view) { view.LayersRemove(Selected); } },
+        { "IILPAST", true, [](TIEView& view) { view.LayersArrange(Selected, ielaBringToFront); } },
+        { "IILSPAT", true, [](TIEView& view) { view.LayersArrange(Selected, ielaBringForward); } },
+        { "ISILTPA", true, [](TIEView& view) { view.LayersArrange(Selected, ielaSendBackward); } },
+        { "ISTILPA", true, [](TIEView& view) { view.LayersArrange(Selected, ielaSendToBack); } },
+        { "IISLPTA", false, [](TIEView& view) { view.LayersCenter(3); } },
+        { "IISLPTA", false, [](TIEView& view) { view.LayersSizeToText(Selected); } },
+        { "IISLPTA", false, [](TIEView& view) { view.LayersRestoreAspectRatio(2); } },
+        { "IIIIIII", true, [](TIEView& view) { view.LayersConvertToImageLayer(TIEView::AllLayers, 2, true); } },
+        { "IIILTA", true, [](TIEView& view) { view.LayersMerge(4, 2); } },
+        { "ISLPTA", true, [](TIEView& view) { view.LayersMerge(0, 1); } },
+        { "I", true, [](TIEView& view) { view.LayersMergeAll(); } },
+    };
+    for (const TCase& each : cases) {
+        SCOPED_TRACE(&each - cases);
+        TIEView view;
+        AddAllKindsOfLayers(view);
+        view.LayersSelect(2);
+        view.LayersSelect(5, true);
+        const TIEBitmap before = Merged(view);
+        each.Run(view);
+        const TIEBitmap after = Merged(view);
+        EXPECT_EQ(KindsOf(view), each.Kinds);
+        const double difference = MeanDifference(before.ToQImage(), after.ToQImage());
+        EXPECT_EQ(difference < 1, each.LooksTheSame) << difference;
+        view.Proc().Undo();
+        EXPECT_EQ(KindsOf(view), "IISLPTA");
+        EXPECT_TRUE(SamePicture(Merged(view), before));
+        view.Proc().Redo();
+        EXPECT_TRUE(SamePicture(Merged(view), after));
+    }
+}
+
+TEST(LayerCommands, UndoOfPixelsFindsItsLayerAfterItCameBack)
+{
+    TIEView view;
+    view.Proc().UndoLimit = 9;
+    view.IEBitmap().Allocate(8, 8, ie24RGB, Red);
+    AddPlainLayer(view, { 0, 0, 4, 4 }, Green);
+    view.Proc().Negative();
+    view.LayersRemove(1);
+    view.Proc().Undo();
+    view.Proc().Undo();
+    EXPECT_EQ(view.Layer(1).Bitmap()->GetPixels(0, 0), TColor2TRGB(Green));
+
+    view.SetLayersCurrent(1);
+    view.Proc().SaveUndo(ieuFullLayer);
+    view.IEBitmap().Fill(Red);
+    view.Layer(1).Opacity = 0.5;
+    AddLayer<TIEShapeLayer>(view).Opacity = 0.25;
+    EXPECT_THROW(view.Proc().Negative(), EIEException);
+    view.Proc().Undo();
+    EXPECT_EQ(view.Layer(1).Bitmap()->GetPixels(0, 0), TColor2TRGB(Green));
+    EXPECT_EQ(view.Layer(1).Opacity, 1);
+    EXPECT_EQ(view.Layer(2).Opacity, 0.25);
+
+    view.Proc().SaveUndo(ieuLayer);
+    view.LayersRemoveEx(1, false);
+    view.Layer(1).Opacity = 1;
+    view.Proc().Undo();
+    EXPECT_EQ(view.Layer(1).Opacity, 0.25);
+}
+
+TEST(LayerCommands, MasksGoWithTheirLayer)
+{
+    TIEView view;
+    AddLayer<TIETextLayer>(view);
+    AddLayer<TIEShapeLayer>(view).IsMask = true;
+    AddLayer<TIELineLayer>(view);
+    view.LayersArrange(1, ielaBringForward);
+    EXPECT_EQ(KindsOf(view), "ILTS");
+    view.LayersRemove(2);
+    EXPECT_EQ(KindsOf(view), "IL");
+}
+
+TEST(LayerCommands, FromTheSelectionAndBeyondThePage)
+{
+    TIEView view;
+    view.IEBitmap() = NoisyPicture(40, 30, ie48RGB);
+    const TIEBitmap before = view.IEBitmap();
+    EXPECT_EQ(view.LayersCreateFromSelection(), -1);
+    view.SelectEllipse(10, 5, 29, 20);
+    ASSERT_EQ(view.LayersCreateFromSelection(), 1);
+    EXPECT_EQ(view.Layer(1).Rect(), QRectF(10, 5, 20, 16));
+    EXPECT_EQ(AlphaAt(view.IEBitmap(), 0, 0), 0);
+    EXPECT_EQ(MeanDifference(Merged(view).ToQImage(), before.ToQImage()), 0);
+
+    view.LayersMoveTo(1, -5, 20);
+    EXPECT_EQ(view.LayersRect(), QRect(0, 0, 40, 30));
+    view.SetLayersCropped(false);
+    view.LayersMergeAll();
+    EXPECT_EQ(view.LayersRect(), QRect(0, 0, 45, 36));
+    EXPECT_EQ(AlphaAt(view.IEBitmap(), 0, 0), 0);
+    EXPECT_EQ(view.IEBitmap().PixelFormat(), ie48RGB);
+}
+
+TEST(LayerCommands, PSDFilesGetAllKindsAsPixels)
+{
+    TIEView view, back;
+    AddAllKindsOfLayers(view);
+    TIEMemoryStream file;
+    ASSERT_TRUE(view.IO().SaveToStream(file, ioPSD));
+    back.IO().Params().PSD_LoadLayers = true;
+    ASSERT_TRUE(back.IO().LoadFromBuffer(file.data()));
+    EXPECT_EQ(KindsOf(back), "IIIIIII");
+    EXPECT_EQ(KindsOf(view), "IISLPTA");
+    EXPECT_LT(MeanDifference(Merged(back).ToQImage(), Merged(view).ToQImage()), 0.05);
+}
