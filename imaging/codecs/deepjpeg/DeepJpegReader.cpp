@@ -9,7 +9,8 @@
 
 namespace {
 
-bool HasDeepFrame(TIEBufferedReadStream input)
+// Where the precision stands; -1 for other images.
+int64_t FindDeepFrame(TIEBufferedReadStream input)
 {
     input.Skip(2);
     while (input.Byte() == 0xFF) {
@@ -18,12 +19,12 @@ bool HasDeepFrame(TIEBufferedReadStream input)
             marker = input.Byte();
         const int length = input.BE<uint16_t>();
         if ((marker & 0xF0) == 0xC0 && marker != 0xC4 && marker != 0xCC)
-            return marker == 0xC3 || input.Byte() == 12;
+            return input.Left() > 0 && (input.Byte() == 12 || marker == 0xC3) ? input.Position() - 1 : -1;
         if (marker == 0xDA || length < 2)
             break;
         input.Skip(length - 2);
     }
-    return false;
+    return -1;
 }
 
 TIOJPEGColorspace ColorSpaceOf(const TDeepJpegDecoder& decoder)
@@ -93,12 +94,18 @@ void FillParams(const TDeepJpegDecoder& decoder, TIOParams& params)
 
 } // namespace
 
-bool IsDeepJpegStream(QIODevice& stream)
+QByteArray IEDeepJpegAsOrdinary(QIODevice& stream)
 {
     const qint64 position = stream.pos(), begin = IEFindJpegSOI(stream);
-    const bool isDeep = begin >= 0 && stream.seek(begin) && HasDeepFrame(TIEBufferedReadStream(stream, 1024));
+    const int64_t precision =
+        begin >= 0 && stream.seek(begin) ? FindDeepFrame(TIEBufferedReadStream(stream, 1024)) : -1;
+    QByteArray bytes = precision >= 0 && stream.seek(begin) ? stream.readAll() : QByteArray();
     stream.seek(position);
-    return isDeep;
+    if (precision < 0 || bytes.size() <= precision - begin)
+        return {};
+    bytes[precision - begin - 3] = '\xC1';
+    bytes[precision - begin] = 8;
+    return bytes;
 }
 
 int ReadDeepJpegStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, bool nativePixelFormat,

@@ -6,7 +6,9 @@
 class TIEBitmap;
 class TIOParams;
 
-bool IsDeepJpegStream(QIODevice& stream); // one of the two; keeps the position
+// Empty unless the stream holds one of the two. Else its bytes with the frame header of an image of 8 bits, from which
+// the JPEG library reads the markers. Keeps the position.
+QByteArray IEDeepJpegAsOrdinary(QIODevice& stream);
 
 // With `nativePixelFormat` into ie16g, ie48RGB or ieCMYK, the samples scaled to fill them; else into ie24RGB. The
 // number of rows decoded.

@@ -1,12 +1,12 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 
-#include "imaging/codecs/deepjpeg/DeepJpegReader.h"
-#include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/deepjpeg/DeepJpegReader.h"
 #include "imaging/codecs/jpeg/ExtendedXmp.h"
 #include "imaging/codecs/jpeg/JpegMetadata.h"
 #include "imaging/codecs/jpeg/JpegProfile.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
+#include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/icc/IccProfile.h"
@@ -17,6 +17,7 @@
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/processing/geometry/Orientation.h"
+#include "platform/Streams.h"
 
 #include <cmath>
 
@@ -29,6 +30,14 @@ int ToDpi(double resolution, int unit)
 {
     const double dpi = unit == 3 ? resolution * 2.54 : resolution;
     return dpi >= 0 && dpi <= 65535 ? int(dpi) : 0;
+}
+
+void TurnUpright(TIEBitmap& bitmap, TIOParams& params)
+{
+    IEApplyEXIFOrientation(bitmap, params.EXIF_Orientation);
+    params.SetOrientationApplied();
+    params.Width = bitmap.Width();
+    params.Height = bitmap.Height();
 }
 
 // One image on its way from the stream into the bitmap.
@@ -93,12 +102,8 @@ public:
         if (fRowsDone == 0)
             return;
         FinishProfile();
-        if (fHasOrientation && fParams.JPEG_EnableAdjustOrientation) {
-            IEApplyEXIFOrientation(fBitmap, fParams.EXIF_Orientation);
-            fParams.SetOrientationApplied();
-            fParams.Width = fBitmap.Width();
-            fParams.Height = fBitmap.Height();
-        }
+        if (fHasOrientation && fParams.JPEG_EnableAdjustOrientation)
+            TurnUpright(fBitmap, fParams);
     }
 
 private:
@@ -314,6 +319,15 @@ bool ReadThumbnail(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
     return true;
 }
 
+void ReadMetadataOnly(const QByteArray& file, TIOParams& params)
+{
+    TIEBlockStream stream(file);
+    TIEBitmap none;
+    std::atomic<bool> aborting = false;
+    TProgressRec progress(aborting);
+    TIEJpegReader().Read(stream, none, params, progress, { .GetInfoOnly = true, .LoadMetadata = true });
+}
+
 } // namespace
 
 int IEJpegAutoScale(int width, int height, int loadToWidth, int loadToHeight)
@@ -375,8 +389,11 @@ int TIEJpegReader::Read(
 
 void ReadJpegStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
-    if (IsDeepJpegStream(stream)) {
+    if (const QByteArray ordinary = IEDeepJpegAsOrdinary(stream); !ordinary.isEmpty()) {
+        ReadMetadataOnly(ordinary, params);
         ReadDeepJpegStream(stream, bitmap, params, params.NativePixelFormat, progress, paramsOnly);
+        if (params.JPEG_EnableAdjustOrientation && params.EXIF_HasEXIFData && !paramsOnly && !bitmap.IsEmpty())
+            TurnUpright(bitmap, params);
         return;
     }
     TJpegReadOptions options;

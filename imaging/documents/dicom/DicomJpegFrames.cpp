@@ -43,7 +43,9 @@ bool DecodeDeep(TDeepJpegDecoder& decoder, TDicomFrame& frame)
 // The library goes by the markers; without one the photometric interpretation becomes one.
 QByteArray WithColorMarker(QByteArrayView data, bool isYCbCr)
 {
-    QByteArray marker("\xFF\xEE\0\x0E" "Adobe\0\x64\0\0\0\0", 15);
+    QByteArray marker("\xFF\xEE\0\x0E"
+                      "Adobe\0\x64\0\0\0\0",
+        15);
     return data.toByteArray().insert(2, marker.append(char(isYCbCr)));
 }
 
@@ -53,6 +55,16 @@ bool HasSignedSamples(QByteArrayView data)
     constexpr qsizetype DepthOffset = 42;
     const qsizetype start = data.indexOf("\xFF\x4F\xFF\x51");
     return start >= 0 && start + DepthOffset < data.size() && data[start + DepthOffset] & 0x80;
+}
+
+// The library takes memory for the length that a tile part claims: T.800, A.4.2.
+bool AreTilePartsWhole(QByteArrayView data)
+{
+    constexpr QByteArrayView StartOfTile("\xFF\x90\0\x0A", 4);
+    for (qsizetype at = data.indexOf(StartOfTile); at >= 0; at = data.indexOf(StartOfTile, at + 1))
+        if (TByteReader part(data.sliced(at)); !part.Skip(6) || part.BE<uint32_t>() > part.Size())
+            return false;
+    return true;
 }
 
 // The codec scales samples to fill their word, and signed ones from the lowest value on.
@@ -107,6 +119,8 @@ bool IEDecodeDicomJpeg(QByteArrayView data, TDicomFrame& frame)
 
 bool IEDecodeDicomJpeg2000(QByteArrayView data, TDicomFrame& frame)
 {
+    if (!AreTilePartsWhole(data))
+        return frame.Progress.AbortDamaged("its pixel data is cut off");
     TIEBlockStream stream(data);
     TIOParams params;
     params.NativePixelFormat = true;

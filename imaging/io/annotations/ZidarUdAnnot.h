@@ -3,8 +3,11 @@
 
 #include <QByteArray>
 
+#include <functional>
+
 class QIODevice;
 class TIEBitmap;
+class TIEIOView;
 class TIEView;
 class TIOParams;
 
@@ -17,6 +20,7 @@ public:
         : Parent(parent)
     { }
     TIOParams* const Parent;
+    std::function<TIEIOView*()> AttachedView; // given by the hub that owns the parent; serves its marks too
 
     bool IsEmpty() const { return fData.isEmpty(); }
     int ObjectsCount() const;

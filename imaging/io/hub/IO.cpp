@@ -1,6 +1,7 @@
 #include "imaging/io/hub/IO.h"
 
 #include "imaging/bitmap/Exception.h"
+#include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/io/hub/EqualizeDPI.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/FrameCache.h"
@@ -10,7 +11,9 @@ namespace {
 
 std::unique_ptr<TIOParams> RecordOf(const TZidarUdIO& hub)
 {
-    return std::make_unique<TIOParams>([&hub] { return hub.IEBitmap(); });
+    auto params = std::make_unique<TIOParams>([&hub] { return hub.IEBitmap(); });
+    params->ZidarUdAnnot->AttachedView = [&hub] { return hub.AttachedZidarUd(); };
+    return params;
 }
 
 } // namespace

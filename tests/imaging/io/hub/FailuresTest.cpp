@@ -37,7 +37,7 @@ TIEFailure FailureOf(const QByteArray& file, int fileType, int index = 0)
 TEST(Failures, EveryReaderKeepsTheBudgetAndTellsDamage)
 {
     for (const int fileType : { ioTIFF, ioGIF, ioJPEG, ioPCX, ioBMP, ioICO, ioPNG, ioTGA, ioPXM, ioJP2, ioJ2K, ioWBMP,
-             ioDCX, ioPSD, ioHDP, ioDDS, ioHEIF, ioWEBP }) {
+             ioDCX, ioPSD, ioHDP, ioDDS, ioHEIF, ioWEBP, ioDICOM }) {
         SCOPED_TRACE(qPrintable(IEFileFormatInfoOf(fileType)->FullName));
         const QByteArray file = FileOf(fileType);
         const TIEFailure cutOff = FailureOf(file.first(16), fileType);
