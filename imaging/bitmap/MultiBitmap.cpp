@@ -1,5 +1,31 @@
 #include "imaging/bitmap/MultiBitmap.h"
 
+#include "imaging/bitmap/Progress.h"
+
+uint64_t TIEMultiBitmap::NewId()
+{
+    static std::atomic<uint64_t> last = 0;
+    return ++last;
+}
+
+TIEMultiBitmap::TFrame& TIEMultiBitmap::Decoded(int index) const
+{
+    TFrame& frame = fFrames.at(size_t(index));
+    if (!frame.Source)
+        return frame;
+    std::atomic<bool> failed = false;
+    TProgressRec progress(failed);
+    auto bitmap = std::make_unique<TIEBitmap>();
+    frame.Source->Read(*bitmap, progress);
+    if (!failed || !frame.Params)
+        frame.Params = bitmap->Params;
+    if (!failed) {
+        frame.Bitmap = std::move(bitmap);
+        frame.Source.reset();
+    }
+    return frame;
+}
+
 std::unique_ptr<TIEBitmap> TIEMultiBitmap::Borrow(int index)
 {
     auto bitmap = std::make_unique<TIEBitmap>();
@@ -9,7 +35,8 @@ std::unique_ptr<TIEBitmap> TIEMultiBitmap::Borrow(int index)
 
 void TIEMultiBitmap::Return(int index, std::unique_ptr<TIEBitmap> bitmap)
 {
-    Frame(index).Bitmap = std::move(bitmap);
+    Peek(index).Bitmap = std::move(bitmap);
+    Peek(index).Source.reset();
     Modified = true;
 }
 
@@ -54,7 +81,7 @@ void TIEMultiBitmap::Move(int from, int to)
 
 void TIEMultiBitmap::Swap(int first, int second)
 {
-    std::swap(Frame(first), Frame(second));
+    std::swap(Peek(first), Peek(second));
     Modified = true;
 }
 

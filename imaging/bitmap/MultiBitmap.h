@@ -7,6 +7,19 @@
 
 #include <vector>
 
+struct TProgressRec;
+
+// Where a frame that isn't decoded yet comes from. Any thread may ask, several at once.
+class TIEFrameSource
+{
+public:
+    virtual ~TIEFrameSource() = default;
+
+    // The bitmap gets the record too. With a size that is `enough` the picture may come reduced.
+    virtual void Read(TIEBitmap& bitmap, TProgressRec& progress, QSize enough = {}) const = 0;
+    virtual QSize ReadSize() const = 0; // without decoding
+};
+
 class TIEMultiBitmap
 {
 public:
@@ -17,12 +30,18 @@ public:
         TColor Background = clBlack;
         QString Name;
         std::shared_ptr<TIOParams> Params;
+        std::shared_ptr<const TIEFrameSource> Source; // as long as the frame isn't decoded
+        uint64_t Id = NewId(); // stays with the frame wherever it moves
     };
 
     int Count() const { return int(fFrames.size()); }
     bool IsEmpty() const { return fFrames.empty(); }
-    TFrame& Frame(int index) { return fFrames.at(size_t(index)); }
-    const TFrame& Frame(int index) const { return fFrames.at(size_t(index)); }
+    // Decodes a frame that still has a source; where that fails, its image is empty and the source stays.
+    TFrame& Frame(int index) { return Decoded(index); }
+    const TFrame& Frame(int index) const { return Decoded(index); }
+    // As it is: with a source, the image is empty and the record may be missing.
+    TFrame& Peek(int index) { return fFrames.at(size_t(index)); }
+    const TFrame& Peek(int index) const { return fFrames.at(size_t(index)); }
 
     // A frame's image on loan: work on it and give it back. While it is away the frame holds an empty image.
     std::unique_ptr<TIEBitmap> Borrow(int index);
@@ -41,5 +60,8 @@ public:
     std::function<void(int index)> OnImageLoaded;
 
 private:
-    std::vector<TFrame> fFrames;
+    static uint64_t NewId();
+    TFrame& Decoded(int index) const;
+
+    mutable std::vector<TFrame> fFrames;
 };

@@ -2,6 +2,7 @@
 #include "imaging/io/hub/EqualizeDPI.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/multiframe/FrameSources.h"
 #include "imaging/io/multiframe/MultiFrameWork.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/DecodingBudget.h"
@@ -9,6 +10,7 @@
 #include "platform/Streams.h"
 
 #include <QFile>
+#include <QFileInfo>
 
 // Loads the frames of one file in turn.
 struct TZidarUdMIO::TFrameLoader
@@ -78,6 +80,12 @@ private:
     }
 };
 
+int TZidarUdMIO::InsertIndex() const
+{
+    const int selected = fMView ? fMView->IOSelectedImage() : -1;
+    return selected >= 0 ? selected + 1 : IEMBitmap()->Count();
+}
+
 void TZidarUdMIO::AddFrame(int index, TIEMultiBitmap::TFrame&& frame)
 {
     TIEMultiBitmap& frames = *IEMBitmap();
@@ -104,10 +112,14 @@ bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fil
     if (count < 1)
         return SilentProgress().AbortDamaged("it holds no picture");
 
-    const int selected = fMView ? fMView->IOSelectedImage() : -1;
-    int index = selected >= 0 ? selected + 1 : IEMBitmap()->Count();
+    int index = InsertIndex();
+    const auto pages = fMView && fMView->IOLoadsOnDemand() ? TIEPagedFile::Hold(stream, fileType, *this) : nullptr;
     TFrameLoader loader { *this, stream, fileType, count };
     for (int i = 0; i < count && !fAborting; ++i) {
+        if (pages && i > 0) { // the first one tells whether the file can be read at all
+            AddFrame(index++, pages->Frame(i));
+            continue;
+        }
         TIEMultiBitmap::TFrame frame = loader.Load(i);
         const bool isMalformed = fFailure.Kind == iefkDamaged || fFailure.Kind == iefkUnsupported;
         if (isMalformed && AllowMalformedPages && fileType == ioTIFF) {
@@ -171,12 +183,27 @@ bool TZidarUdMIO::LoadFromFileTIFF(const QString& fileName)
     return LoadFromFile(fileName, int(ioTIFF));
 }
 
-bool TZidarUdMIO::LoadFromFiles(const QStringList& fileNames, bool autoDetect)
+bool TZidarUdMIO::LoadOneOfFiles(const QString& fileName, bool autoDetect, bool loadWhenViewed)
+{
+    if (!fMView)
+        return autoDetect ? LoadFromFileAuto(fileName) : LoadFromFile(fileName, false);
+    const int before = IEMBitmap()->Count();
+    const bool onlyNoted = loadWhenViewed && !autoDetect;
+    const int index = onlyNoted ? before : InsertIndex();
+    if (onlyNoted)
+        AddFrame(index, IEFrameOfFile(fileName));
+    const bool isLoaded = onlyNoted || (autoDetect ? LoadFromFileAuto(fileName) : LoadFromFile(fileName, false));
+    if (IEMBitmap()->Count() > before)
+        fMView->IOSetBottomText(index, QFileInfo(fileName).fileName());
+    return isLoaded;
+}
+
+bool TZidarUdMIO::LoadFromFiles(const QStringList& fileNames, bool autoDetect, bool loadWhenViewed)
 {
     TIEFailure first;
     bool areAllLoaded = !fileNames.isEmpty();
     for (const QString& fileName : fileNames) {
-        if (autoDetect ? LoadFromFileAuto(fileName) : LoadFromFile(fileName, false))
+        if (LoadOneOfFiles(fileName, autoDetect, loadWhenViewed))
             continue;
         if (areAllLoaded)
             first = fFailure;

@@ -29,6 +29,8 @@ public:
     virtual TIEMultiBitmap& IOFrames() = 0;
     virtual int IOSelectedImage() const { return -1; } // new frames come behind it; -1: behind all
     virtual std::vector<int> IOSelectedImages() const { return {}; } // in the order in which they were chosen
+    virtual bool IOLoadsOnDemand() const { return false; } // pages of a file are decoded when they are wanted
+    virtual void IOSetBottomText(int /*index*/, const QString&) { }
     virtual void IOLockUpdate(bool /*lock*/) { } // no painting in between
     virtual void IOFrameInserted(int /*index*/) { }
     virtual void IOImageLoaded(int /*index*/) { }
@@ -61,7 +63,8 @@ public:
     bool LoadFromFile(const QString& fileName, bool checkUnknown = true); // by extension, then by content
     bool LoadFromFile(const QString& fileName, int fileType); // ioUnknown: by content
     bool LoadFromFileAuto(const QString& fileName); // by content first
-    bool LoadFromFiles(const QStringList& fileNames, bool autoDetect = true); // all that can be loaded
+    // All that can be loaded. With loadWhenViewed and without autoDetect a grid only notes each file, as one frame.
+    bool LoadFromFiles(const QStringList& fileNames, bool autoDetect = true, bool loadWhenViewed = false);
     bool LoadFromFileGIF(const QString& fileName);
     bool LoadFromFileTIFF(const QString& fileName);
     bool LoadFromStream(QIODevice& stream, int fileType = ioUnknown);
@@ -111,6 +114,8 @@ private:
     TProgressRec ProgressOfFrame(int frame, int count);
     void SetProgressTask(TIETask task);
     bool LoadFrames(QIODevice& stream, const QString& fileName, int fileType);
+    int InsertIndex() const;
+    bool LoadOneOfFiles(const QString& fileName, bool autoDetect, bool loadWhenViewed);
     void AddFrame(int index, TIEMultiBitmap::TFrame&& frame);
     bool ReadParams(const std::function<bool(TIOMultiParams&)>& read);
 

@@ -1,0 +1,141 @@
+#include "imaging/io/multiframe/FrameSources.h"
+
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/multiframe/MultiFrameIO.h"
+
+namespace {
+
+QString PathOfOpenFile(const QFile& file)
+{
+    return QStringLiteral("/proc/self/fd/%1").arg(file.handle());
+}
+
+TIEMultiBitmap::TFrame FrameOf(std::shared_ptr<const TIEFrameSource> source, const QString& name)
+{
+    TIEMultiBitmap::TFrame frame;
+    frame.Bitmap = std::make_unique<TIEBitmap>();
+    frame.Name = name;
+    frame.Source = std::move(source);
+    return frame;
+}
+
+// A hub that fills the bitmap and a new record, and stops with `progress`.
+struct TFrameHub : TZidarUdIO
+{
+    TFrameHub(TIEBitmap& bitmap, const TProgressRec& progress)
+        : TZidarUdIO(bitmap)
+    {
+        bitmap.Params = std::make_shared<TIOParams>();
+        OnProgress = [this, &progress](int) {
+            if (progress.Aborted())
+                Abort();
+        };
+    }
+};
+
+class TWholeFile : public TIEFrameSource
+{
+public:
+    explicit TWholeFile(const QString& name)
+        : fName(name)
+    { }
+
+    void Read(TIEBitmap& bitmap, TProgressRec& progress, QSize enough) const override
+    {
+        TFrameHub io(bitmap, progress);
+        if (!enough.isEmpty())
+            io.Params().OptimizeLoadingParams(enough.width(), enough.height(), false);
+        if (!io.LoadFromFile(fName))
+            progress.Abort(io.Error(), io.Failure().Kind);
+    }
+
+    QSize ReadSize() const override
+    {
+        TIEBitmap none;
+        const TProgressRec unwatched;
+        TFrameHub(none, unwatched).ParamsFromFile(fName);
+        return { none.Params->Width, none.Params->Height };
+    }
+
+private:
+    const QString fName;
+};
+
+} // namespace
+
+TIEMultiBitmap::TFrame IEFrameOfFile(const QString& fileName)
+{
+    return FrameOf(std::make_shared<TWholeFile>(fileName), fileName);
+}
+
+class TIEPagedFile::TPage : public TIEFrameSource
+{
+public:
+    TPage(std::shared_ptr<const TIEPagedFile> file, int number)
+        : fOf(std::move(file))
+        , fNumber(number)
+    { }
+
+    void Read(TIEBitmap& bitmap, TProgressRec& progress, QSize) const override { Load(bitmap, progress, false); }
+
+    QSize ReadSize() const override
+    {
+        TIEBitmap none;
+        Load(none, {}, true);
+        return { none.Params->Width, none.Params->Height };
+    }
+
+private:
+    void Load(TIEBitmap& bitmap, const TProgressRec& progress, bool paramsOnly) const
+    {
+        TFrameHub io(bitmap, progress);
+        io.AutoAdjustDPI = fOf->fAutoAdjustDPI;
+        io.FilteredAdjustDPI = fOf->fFilteredAdjustDPI;
+        io.Params().NativePixelFormat = fOf->fNativePixelFormat;
+        io.Params().EnableCMS = fOf->fEnableCMS;
+        io.Params().SetImageIndex(fNumber);
+        QFile file(fOf->fPath);
+        if (!file.open(QIODevice::ReadOnly) || file.size() != fOf->fSize
+            || file.fileTime(QFile::FileModificationTime) != fOf->fTime) {
+            progress.Abort(QStringLiteral("The file has been changed since it was opened."));
+            return;
+        }
+        const bool isRead =
+            paramsOnly ? io.ParamsFromStream(file, fOf->fFileType) : io.LoadFromStream(file, fOf->fFileType);
+        io.Params().Filename = fOf->fName;
+        const bool isMalformed = io.Failure().Kind == iefkDamaged || io.Failure().Kind == iefkUnsupported;
+        if (!isRead && !(isMalformed && fOf->fAllowMalformedPages))
+            progress.Abort(io.Error(), io.Failure().Kind);
+    }
+
+    const std::shared_ptr<const TIEPagedFile> fOf;
+    const int fNumber;
+};
+
+std::shared_ptr<TIEPagedFile> TIEPagedFile::Hold(QIODevice& stream, int fileType, const TZidarUdMIO& hub)
+{
+    const auto* file = qobject_cast<QFile*>(&stream);
+    if (!file || file->pos() != 0 || (fileType != ioTIFF && fileType != ioDCX && fileType != ioPDF))
+        return nullptr;
+    auto held = std::make_shared<TIEPagedFile>();
+    held->fFile.setFileName(PathOfOpenFile(*file));
+    if (!held->fFile.open(QIODevice::ReadOnly))
+        return nullptr;
+    held->fName = file->fileName();
+    held->fPath = PathOfOpenFile(held->fFile);
+    held->fSize = held->fFile.size();
+    held->fTime = held->fFile.fileTime(QFile::FileModificationTime);
+    held->fFileType = fileType;
+    held->fAutoAdjustDPI = hub.AutoAdjustDPI;
+    held->fFilteredAdjustDPI = hub.FilteredAdjustDPI;
+    held->fNativePixelFormat = hub.NativePixelFormat;
+    held->fAllowMalformedPages = hub.AllowMalformedPages && fileType == ioTIFF;
+    held->fEnableCMS = IEGlobalSettings().EnableCMS;
+    return held;
+}
+
+TIEMultiBitmap::TFrame TIEPagedFile::Frame(int page) const
+{
+    return FrameOf(std::make_shared<TPage>(shared_from_this(), page), fName);
+}

@@ -1,0 +1,38 @@
+// Frames that are decoded only when somebody wants them.
+#pragma once
+
+#include "imaging/bitmap/MultiBitmap.h"
+
+#include <QDateTime>
+#include <QFile>
+
+class TZidarUdMIO;
+
+// The first picture of whatever has this name then.
+TIEMultiBitmap::TFrame IEFrameOfFile(const QString& fileName);
+
+// A file whose pages don't build on each other. It is held open, so they stay readable when it is renamed, deleted or
+// saved over.
+class TIEPagedFile : public std::enable_shared_from_this<TIEPagedFile>
+{
+public:
+    // With the hub's options of this moment. nullptr for other formats, and for streams that are no file.
+    static std::shared_ptr<TIEPagedFile> Hold(QIODevice& stream, int fileType, const TZidarUdMIO& hub);
+
+    TIEMultiBitmap::TFrame Frame(int page) const;
+
+private:
+    class TPage;
+
+    QFile fFile;
+    QString fName;
+    QString fPath; // reaches the open file, whatever has become of its name
+    qint64 fSize = 0;
+    QDateTime fTime;
+    int fFileType = 0;
+    bool fAutoAdjustDPI = false;
+    bool fFilteredAdjustDPI = false;
+    bool fNativePixelFormat = false;
+    bool fAllowMalformedPages = false;
+    bool fEnableCMS = false;
+};
