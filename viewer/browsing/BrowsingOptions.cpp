@@ -73,7 +73,7 @@ void TBrowsingPanes::ApplyFont()
     fTree->SetDefaultNodeHeight(options.FolderNodeHeight);
     fDetails->SetDefaultNodeHeight(options.FileListNodeHeight);
     fAddress->SetDefaultNodeHeight(options.FolderDropdownNodeHeight);
-    fThumbnails->SetDefaultNodeHeight(0);
+    fThumbnails->SetDefaultNodeHeight(0); // by the new font
 }
 
 void TBrowsingPanes::ApplyColors()

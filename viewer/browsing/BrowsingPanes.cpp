@@ -51,7 +51,6 @@ TBrowsingPanes::TBrowsingPanes()
     connect(&fBrowser.Files(), &TFileListModel::AboutToRemove, this, &TBrowsingPanes::GoOnAfter);
     connect(&fBrowser.Files(), &TFileListModel::EnumFinished, this, &TBrowsingPanes::SelectionChanged);
     connect(&fBrowser.Files(), &TFileListModel::EnumFinished, this, &TBrowsingPanes::AutoFitFileListColumns);
-    connect(fDetails, &TFileList::Edited, this, &TBrowsingPanes::SelectionChanged);
     connect(fAddress, &TAddressBox::PathEntered, this, &TBrowsingPanes::FocusFiles);
     connect(
         &fBrowser, &TFolderBrowser::BrowseFailed, this,
@@ -109,6 +108,7 @@ void TBrowsingPanes::Follow(TFileList& list)
 {
     list.SetBrowser(&fBrowser);
     connect(&list, &TFileList::ItemDblClick, this, &TBrowsingPanes::Opened);
+    connect(&list, &TFileList::Edited, this, &TBrowsingPanes::SelectionChanged);
     connect(&list, &TFileList::ItemEnter, this, &TBrowsingPanes::Opened);
     connect(&list, &TFileList::ItemSelectionChanged, this, [this, &list] {
         if (&list == &ActiveList())

@@ -113,3 +113,32 @@ TEST_F(ViewerOptions, ClearingACustomCacheLeavesTheUsersFiles)
     Control<QPushButton>("ClearCacheButton").click();
     EXPECT_EQ(Home.Names("mine"), QStringList("keep.txt"));
 }
+
+TEST_F(ViewerOptions, FoldersOpenWithTheFocusAndScrollIntoSight)
+{
+    for (int number = 10; number < 70; ++number)
+        Pictures.MakeFolder(QStringLiteral("%1/inner").arg(number));
+    Options().Folders.AutoExpand = true;
+    Options().Folders.AutoScrollOnExpand = true;
+    Options().Folders.AnimateExpand = true;
+    Start();
+    for (const char* name : { "65", "66" }) {
+        List().SelectPath(Pictures.Path(name), false);
+        const QString inner = Pictures.Path(name) + "/inner";
+        ASSERT_TRUE(WaitFor([&] { return List().Files()->RowOf(inner) >= 0 && List().Count() == 61; }));
+        EXPECT_EQ(Panes().SelectedPath(), Pictures.Path(name));
+        const QModelIndex index = List().Files()->index(List().Files()->RowOf(inner), 0);
+        EXPECT_LT(List().visualRect(index).bottom(), List().viewport()->height());
+    }
+
+    TFolderTree& tree = Panes().Tree();
+    Panes().Browser().BrowseTo(Pictures.Path("40"));
+    const QPersistentModelIndex first = tree.currentIndex();
+    EXPECT_TRUE(WaitFor([&] { return tree.isExpanded(first); }));
+    Panes().Browser().BrowseTo(Pictures.Path("41"));
+    EXPECT_TRUE(WaitFor([&] { return !tree.isExpanded(first) && tree.isExpanded(tree.currentIndex()); }));
+
+    Options().Folders.AutoExpand = false;
+    Panes().Browser().BrowseTo(Pictures.Path("20"));
+    EXPECT_NEAR(tree.visualRect(tree.currentIndex()).center().y(), tree.viewport()->height() / 2, 30);
+}
