@@ -13,9 +13,12 @@
 //     grid.Watch(view, [&] { view->SetGrid(grid.ShowGrid, grid.Spacing); });
 #pragma once
 
+#include <QColor>
 #include <QObject>
 #include <QStringList>
 
+#include <functional>
+#include <memory>
 #include <optional>
 #include <vector>
 

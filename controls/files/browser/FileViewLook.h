@@ -4,6 +4,7 @@
 #include <QColor>
 
 class QPainter;
+class QPoint;
 class QRect;
 class QWidget;
 
