@@ -46,7 +46,9 @@ TFileList::TFileList(TViewStyle style, QWidget* parent)
     connect(fHeader, &QHeaderView::sectionMoved, this, [this] { viewport()->update(); });
     connect(fHeader, &QHeaderView::sectionHandleDoubleClicked, this, &TFileList::AutoFitColumn);
     connect(fHeader, &QHeaderView::sectionResized, this, [this](int column, int, int width) {
-        if (width > 0 && !fFittingName) // a hidden column keeps its width
+        if (fFittingName) // within the layout
+            return;
+        if (width > 0) // a hidden column keeps its width
             fColumnWidths[size_t(column)] = width - RoomForThumbnail(column);
         scheduleDelayedItemsLayout();
     });
