@@ -91,11 +91,13 @@ void TIELayer::RestoreAspectRatio()
 
 void TIELayer::Draw(QPainter& painter, const TIELayerScene& scene) const
 {
+    painter.translate(scene.Shift);
     TIECanvas canvas(painter, AntiAlias);
     canvas.Transform = Transform(scene.Zoom);
     canvas.Pen = BorderPen(scene.Zoom);
     canvas.Brush = FillBrush();
     DrawContent(canvas, scene);
+    painter.translate(-scene.Shift);
 }
 
 TIEPen TIELayer::BorderPen(double zoom) const

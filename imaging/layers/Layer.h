@@ -123,6 +123,7 @@ struct TIELayerProperties
 struct TIELayerScene
 {
     double Zoom = 1; // for the scale locks; 1 wherever the result is kept
+    QPointF Shift = {}; // it is drawn by so much beside its place
     TIELayerSpan Below = {}; // for a magnifier
 };
 

@@ -1,6 +1,8 @@
 #include "imaging/layers/LayerCompositor.h"
 
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Rounding.h"
+#include "imaging/bitmap/ThreadPool.h"
 #include "imaging/layers/LayerMerging.h"
 #include "imaging/layers/LayerRendering.h"
 
@@ -8,7 +10,6 @@
 
 namespace {
 
-constexpr int Reserve = 256; // pixels drawn beyond what is shown, for moving
 constexpr int MostRectangles = 8; // of a region that is worth its detail
 
 bool IsMagnifier(const TIELayer& layer)
@@ -34,18 +35,42 @@ bool LiesTheSame(const TIELayer& known, const TIELayer& layer)
         && known.Operation == layer.Operation;
 }
 
-void Blend(QImage& target, QPoint at, const QImage& picture, const TIELayer& layer)
+TRGB ColorOf(QRgb premultiplied)
 {
-    QPainter painter(&target);
-    if (layer.Operation == ielNormal) {
-        painter.setOpacity(layer.TotalOpacity());
-        painter.drawImage(at, picture);
-        return;
+    const QRgb color = qUnpremultiply(premultiplied);
+    return { uint8_t(qBlue(color)), uint8_t(qGreen(color)), uint8_t(qRed(color)) };
+}
+
+// `share` 255ths of the first and the rest of the second, two channels at a time.
+QRgb Mixed(QRgb first, QRgb second, uint share)
+{
+    constexpr uint Pair = 0x00FF00FF;
+    const auto mixed = [share](uint a, uint b) {
+        const uint sum = (a & Pair) * share + (b & Pair) * (255 - share) + 0x00800080;
+        return (sum + (sum >> 8 & Pair)) >> 8 & Pair;
+    };
+    return mixed(first, second) | mixed(first >> 8, second >> 8) << 8;
+}
+
+// Where there was nothing below, the layer's own colour counts and not the blended one.
+void Blend(QImage& target, QPoint at, const QImage& piece, const TIELayer& layer, int firstRow)
+{
+    const auto width = size_t(piece.width());
+    const int opacity = IERound(layer.TotalOpacity() * 255);
+    const auto opaque = [](TRGB color) { return qRgb(color.r, color.g, color.b); };
+    std::vector<TRGB> own(width), blended(width);
+    for (int y = 0; y < piece.height(); ++y) {
+        const auto* over = reinterpret_cast<const QRgb*>(piece.constScanLine(y));
+        QRgb* under = reinterpret_cast<QRgb*>(target.scanLine(at.y() + y)) + at.x();
+        std::transform(over, over + width, own.begin(), ColorOf);
+        std::transform(under, under + width, blended.begin(), ColorOf);
+        IEBlendRow(own.data(), blended.data(), piece.width(), layer.Operation, firstRow + y);
+        for (size_t x = 0; x < width; ++x) {
+            const auto cover = uint((qAlpha(over[x]) * opacity + 127) / 255), below = uint(qAlpha(under[x]));
+            const QRgb color = below == 255 ? opaque(blended[x]) : Mixed(opaque(blended[x]), opaque(own[x]), below);
+            under[x] = cover == 255 ? color : Mixed(color, under[x], cover);
+        }
     }
-    TIEBitmap under(target.copy({ at, picture.size() }));
-    under.MergeWithAlpha(TIEBitmap(picture), 0, 0, IERound(layer.TotalOpacity() * 255), layer.Operation);
-    painter.setCompositionMode(QPainter::CompositionMode_Source);
-    painter.drawImage(at, under.PixelsAsQImage());
 }
 
 } // namespace
@@ -54,7 +79,7 @@ void TIELayerCompositor::ForgetPixels()
 {
     for (auto& [id, entry] : fEntries)
         if (entry.Known->Kind() == ielkImage)
-            entry.Picture = {};
+            entry.Tiles.Clear();
 }
 
 QRect TIELayerCompositor::BoundsOf(const TIELayer& layer, const QRect& page) const
@@ -88,7 +113,7 @@ QRegion TIELayerCompositor::Follow(TIELayerSpan layers, double scale)
         // A mask matters wherever the layer before it is.
         const QRect bounds = layer.IsMask && i > 0 ? fEntries[layers[i - 1]->Id()].Bounds : BoundsOf(layer, page);
         if (!isCurrent)
-            entry.Picture = {};
+            entry.Tiles.Clear();
         if (!isCurrent || !LiesTheSame(*entry.Known, layer) || entry.Index != i || entry.Bounds != bounds) {
             mark(entry.Bounds);
             mark(bounds);
@@ -103,47 +128,46 @@ QRegion TIELayerCompositor::Follow(TIELayerSpan layers, double scale)
     return changed;
 }
 
-QRect TIELayerCompositor::PictureAreaNow(const TEntry& entry, const TIELayer& layer) const
-{
-    const QPointF moved = (layer.Rect().topLeft() - entry.PicturePosition) * fScale;
-    return entry.Picture.isNull() || moved.manhattanLength() > 1e8 ? QRect()
-                                                                   : entry.PictureArea.translated(moved.toPoint());
-}
-
-// Looks into the layer's picture, which is first drawn where it doesn't hold that part.
-QImage TIELayerCompositor::PartOf(TIELayerSpan layers, size_t index, const QRect& part, const QRect& wanted)
+void TIELayerCompositor::DrawLayer(TIELayerSpan layers, size_t index, QImage& target, QPoint corner) const
 {
     const TIELayer& layer = *layers[index];
-    TEntry& entry = fEntries[layer.Id()];
-    if (!PictureAreaNow(entry, layer).contains(part)) {
-        const TIELayerScene scene = { fScale, layers.first(index) };
-        entry.PictureArea = wanted.adjusted(-Reserve, -Reserve, Reserve, Reserve);
-        if (!layer.IsMask)
-            entry.PictureArea &= IEPixelBounds(layer.Bounds(fScale), fScale).adjusted(-3, -3, 3, 3);
-        entry.PicturePosition = layer.Rect().topLeft();
-        entry.Picture = (layer.IsMask ? IERenderMask : IERenderLayer)(layer, entry.PictureArea, fScale, scene);
-    }
-    const QImage& picture = entry.Picture;
-    const QPoint at = part.topLeft() - PictureAreaNow(entry, layer).topLeft();
-    return { picture.constScanLine(at.y()) + qsizetype(at.x()) * picture.depth() / 8, part.width(), part.height(),
-        picture.bytesPerLine(), picture.format() };
+    const TIELayer* const mask = IEMaskOf(layers, index);
+    const TEntry& entry = fEntries.at(layer.Id());
+    const QRect part = entry.Bounds & QRect(corner, target.size());
+    if (!IEIsDrawn(layer) || part.isEmpty())
+        return;
+    entry.Tiles.ForPieces(part, [&](QPoint at, QImage piece) {
+        if (mask) {
+            piece = piece.copy();
+            QPainter painter(&piece);
+            painter.setCompositionMode(QPainter::CompositionMode_DestinationIn);
+            fEntries.at(mask->Id()).Tiles.ForPieces({ at, piece.size() }, [&](QPoint maskAt, const QImage& values) {
+                painter.drawImage(maskAt - at, values);
+            });
+        }
+        if (layer.Operation != ielNormal) {
+            Blend(target, at - corner, piece, layer, at.y());
+            return;
+        }
+        QPainter painter(&target);
+        painter.setOpacity(layer.TotalOpacity());
+        painter.drawImage(at - corner, piece);
+    });
 }
 
 void TIELayerCompositor::Draw(TIELayerSpan layers, size_t first, QImage& target, QPoint corner, const QRect& shown)
 {
-    const QRect area(corner, target.size());
     for (size_t i = first; i < layers.size(); ++i) {
-        const QRect bounds = fEntries[layers[i]->Id()].Bounds, part = bounds & area;
-        if (!IEIsDrawn(*layers[i]) || part.isEmpty())
-            continue;
-        const QRect wanted = bounds & (shown | area);
-        QImage picture = PartOf(layers, i, part, wanted);
-        if (IEMaskOf(layers, i)) {
-            picture = picture.copy();
-            QPainter painter(&picture);
-            painter.setCompositionMode(QPainter::CompositionMode_DestinationIn);
-            painter.drawImage(0, 0, PartOf(layers, i + 1, part, wanted));
-        }
-        Blend(target, part.topLeft() - corner, picture, *layers[i]);
+        TEntry& entry = fEntries.at(layers[i]->Id());
+        if (const QRect part = entry.Bounds & QRect(corner, target.size()); !part.isEmpty())
+            entry.Tiles.Provide(*layers[i], part, shown, fScale, { .Zoom = fScale, .Below = layers.first(i) });
     }
+    uchar* const bits = target.bits();
+    const int threads = IEGlobalSettings().ImageProcThreads(int64_t(target.width()) * target.height());
+    TIEThreadPool::RunStripes(target.height(), threads, [&](int top, int end, int) {
+        QImage stripe(
+            bits + top * target.bytesPerLine(), target.width(), end - top, target.bytesPerLine(), target.format());
+        for (size_t i = first; i < layers.size(); ++i)
+            DrawLayer(layers, i, stripe, corner + QPoint(0, top));
+    });
 }

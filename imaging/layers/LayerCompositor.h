@@ -2,7 +2,7 @@
 // Rectangles are in pixels of the page at the compositor's scale.
 #pragma once
 
-#include "imaging/layers/Layer.h"
+#include "imaging/layers/LayerTiles.h"
 
 #include <QRegion>
 
@@ -26,14 +26,11 @@ private:
         std::unique_ptr<TIELayer> Known; // without pixels
         size_t Index = 0;
         QRect Bounds;
-        QImage Picture;
-        QRect PictureArea; // when it was drawn
-        QPointF PicturePosition; // of the layer then
+        TIELayerTiles Tiles;
     };
 
     QRect BoundsOf(const TIELayer& layer, const QRect& page) const;
-    QRect PictureAreaNow(const TEntry& entry, const TIELayer& layer) const;
-    QImage PartOf(TIELayerSpan layers, size_t index, const QRect& part, const QRect& wanted);
+    void DrawLayer(TIELayerSpan layers, size_t index, QImage& target, QPoint corner) const;
 
     std::unordered_map<uint64_t, TEntry> fEntries;
     double fScale = 0;
