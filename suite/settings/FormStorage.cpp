@@ -8,11 +8,14 @@
 
 namespace {
 
+constexpr int TitleBar = 24; // about; the desktop tells only once the window is shown
+
 // Moved and shrunk until all of it can be seen.
 QRect OnScreen(QRect window)
 {
     const QScreen* screen = QGuiApplication::screenAt(window.center());
-    const QRect area = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
+    const QRect area =
+        (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry().adjusted(0, TitleBar, 0, 0);
     window.setSize(window.size().boundedTo(area.size()));
     window.moveLeft(std::clamp(window.left(), area.left(), area.right() + 1 - window.width()));
     window.moveTop(std::clamp(window.top(), area.top(), area.bottom() + 1 - window.height()));
