@@ -90,9 +90,10 @@ TIEUndoObject TZidarUdProc::MakeUndoObject(TIEUndoSource source, const TIEBitmap
 {
     TIEUndoObject object;
     if (source == ieuImage) {
-        if (!PrepareBitmap({}, false) || fIEBitmap->Width() < 2 || fIEBitmap->Height() < 2)
+        const TIEBitmap& image = undoBitmap ? *undoBitmap : *fIEBitmap;
+        if (!PrepareBitmap({}, false) || image.Width() < 2 || image.Height() < 2)
             return object;
-        object.Bitmap = CopyForUndo(undoBitmap ? *undoBitmap : *fIEBitmap, fUndoLocation);
+        object.Bitmap = CopyForUndo(image, fUndoLocation);
     } else if (fZidarUdView) {
         object.Stream = MakeStateStream(fUndoLocation == ieFile && source >= ieuFullLayer);
         if (!fZidarUdView->ProcSaveState(source, *object.Stream))
@@ -175,7 +176,9 @@ void TZidarUdProc::TransferStates(bool isUndo, TIEUndoStore& from, TIEUndoStore&
         const TIEUndoStoreInfo& info = from.Info(i);
         bool stored = true;
         if (i == newest) {
-            stored = StoreUndoEntry(to, {}, nullptr, 0, info.Source);
+            // The entry's own layer, which need not be the current one any more.
+            const TIEBitmap* const ofLayer = fZidarUdView ? fZidarUdView->LayerBitmap(info.LayerId) : nullptr;
+            stored = StoreUndoEntry(to, {}, ofLayer, 0, info.Source);
             if (stored && !isUndo && OnSaveUndo)
                 OnSaveUndo(info.Source);
         } else {

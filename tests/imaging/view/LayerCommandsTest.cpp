@@ -72,6 +72,9 @@ TEST(LayerCommands, UndoOfPixelsFindsItsLayerAfterItCameBack)
     view.Proc().Undo();
     view.Proc().Undo();
     EXPECT_EQ(view.Layer(1).Bitmap()->GetPixels(0, 0), TColor2TRGB(Green));
+    view.Proc().Redo(); // while layer 0 is the current one
+    EXPECT_EQ(view.Layer(1).Bitmap()->GetPixels(0, 0), (TRGB { 255, 0, 255 }));
+    view.Proc().Undo();
 
     view.SetLayersCurrent(1);
     view.Proc().SaveUndo(ieuFullLayer);
