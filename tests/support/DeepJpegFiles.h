@@ -94,8 +94,8 @@ private:
     // The categories 0 to 16, each in five bits.
     static QByteArray Table(char place)
     {
-        return Segment('\xC4',
-            place + QByteArray::fromHex("00000000110000000000000000000000000102030405060708090a0b0c0d0e0f10"));
+        return Segment(
+            '\xC4', place + QByteArray::fromHex("00000000110000000000000000000000000102030405060708090a0b0c0d0e0f10"));
     }
     QByteArray Header(char process) const
     {

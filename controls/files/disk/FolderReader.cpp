@@ -112,7 +112,8 @@ private:
         }
         if (!IsWanted(entry))
             return;
-        if (shownName.isNull() && entry.Name.contains(QChar::ReplacementCharacter) && QFile::encodeName(entry.Name) != name) {
+        if (shownName.isNull() && entry.Name.contains(QChar::ReplacementCharacter)
+            && QFile::encodeName(entry.Name) != name) {
             entry.ForeignName = name;
             entry.IsBroken = true;
         }

@@ -51,7 +51,8 @@ bool TFileList::viewportEvent(QEvent* event)
 QString TFileList::HintOf(int row) const
 {
     if (!fFiles->Entry(row).ForeignName.isEmpty())
-        return PlainToolTip(tr("The name \"%1\" is not valid UTF-8. Rename the file to open it.").arg(fFiles->Text(row, fcName)));
+        return PlainToolTip(
+            tr("The name \"%1\" is not valid UTF-8. Rename the file to open it.").arg(fFiles->Text(row, fcName)));
     QString name = fFiles->Text(row, fcName).toHtmlEscaped();
     if (!fDetailedHint)
         return fontMetrics().horizontalAdvance(fFiles->Text(row, fcName)) > NameRect(row).width()

@@ -192,6 +192,7 @@ const uint16_t* TDeepJpegDecoder::Row(int index, int y)
         return samples;
     component.FullRow.resize(size_t(fFrame.Width));
     for (int x = 0; x < fFrame.Width; ++x)
-        component.FullRow[size_t(x)] = uint16_t(samples[x * component.Across / fMostAcross] << component.PointTransform);
+        component.FullRow[size_t(x)] =
+            uint16_t(samples[x * component.Across / fMostAcross] << component.PointTransform);
     return component.FullRow.data();
 }

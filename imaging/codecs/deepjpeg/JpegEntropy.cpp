@@ -19,8 +19,8 @@ bool TJpegHuffmanTable::Read(TByteReader& segment)
             return false;
         for (; code < fEnd[size_t(length)]; ++code, ++index)
             if (const int free = ShortBits - length; free >= 0)
-                std::fill_n(&fShortCodes[size_t(code << free)], 1 << free,
-                    TCode { uint8_t(length), fSymbols[size_t(index)] });
+                std::fill_n(
+                    &fShortCodes[size_t(code << free)], 1 << free, TCode { uint8_t(length), fSymbols[size_t(index)] });
     }
     return fIsDefined = true;
 }

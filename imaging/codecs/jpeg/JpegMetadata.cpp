@@ -1,9 +1,9 @@
 #include "imaging/codecs/jpeg/JpegMetadata.h"
 
-#include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/jpeg/ExtendedXmp.h"
 #include "imaging/codecs/jpeg/PhotoshopResources.h"
+#include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/libjpeg/JpegEngine.h"

@@ -57,7 +57,8 @@ QByteArray TDicomFragments::ReadFrame(QIODevice& stream, int64_t position, int i
     if (fTableLength < 0) {
         fTableLength = std::max<int64_t>(0, ItemLength(stream, position));
         const int64_t first = position + HeadSize + fTableLength;
-        const QByteArray table = stream.read(std::min({ fTableLength, int64_t(stream.size()), int64_t(frameCount) * 4 }));
+        const QByteArray table =
+            stream.read(std::min({ fTableLength, int64_t(stream.size()), int64_t(frameCount) * 4 }));
         if (frameCount == 1)
             fOffsets = { 0 };
         else if (!TakeOffsetTable(stream, first, table, frameCount))

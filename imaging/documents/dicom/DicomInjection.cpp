@@ -1,11 +1,11 @@
 #include "imaging/bitmap/Exception.h"
-#include "platform/CopyRange.h"
 #include "imaging/documents/dicom/DicomElementWriter.h"
 #include "imaging/documents/dicom/DicomPreparation.h"
 #include "imaging/documents/dicom/DicomReader.h"
 #include "imaging/documents/dicom/DicomWriter.h"
 #include "imaging/io/params/DicomSyntaxes.h"
 #include "imaging/io/params/IOParams.h"
+#include "platform/CopyRange.h"
 
 namespace {
 

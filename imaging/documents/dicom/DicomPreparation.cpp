@@ -65,8 +65,10 @@ void DescribeImage(TIOParams& params, const TDepth& depth, int imagesCount)
     tags.DeleteTag(0x2050, 0x0020); // the shape INVERSE
     tags.SetTagString(0x0028, 0x2110, compression == iedcJPEG || compression == iedcJPEG2000 ? "01" : "00");
     // Readers take the colours of a JPEG stream from here.
-    tags.SetTagString(
-        0x0028, 0x0004, depth.Samples == 1 ? "MONOCHROME2" : compression == iedcJPEG ? "YBR_FULL_422" : "RGB");
+    tags.SetTagString(0x0028, 0x0004,
+        depth.Samples == 1            ? "MONOCHROME2"
+            : compression == iedcJPEG ? "YBR_FULL_422"
+                                      : "RGB");
     tags.SetTagString(0x0028, 0x0008, QString::number(imagesCount));
     const std::pair<uint16_t, int> numbers[] = { { 0x0002, depth.Samples },
         { 0x0006, depth.Samples == 3 && compression == iedcRLE }, { 0x0010, params.Height }, { 0x0011, params.Width },

@@ -131,7 +131,8 @@ bool TDicomReadContext::Decode(int index, TDicomFrame& frame, QByteArray& stored
     const TCompression* compression = CompressionOf(TransferSyntax);
     const bool isEncapsulated = IsEncapsulated();
     if (!compression && isEncapsulated)
-        return fProgress.AbortUnsupported("DICOM in the transfer syntax " + QString::fromLatin1(TransferSyntax.left(64)));
+        return fProgress.AbortUnsupported(
+            "DICOM in the transfer syntax " + QString::fromLatin1(TransferSyntax.left(64)));
     if (!compression)
         return DecodeNative(index, frame, stored);
     stored = isEncapsulated ? fFragments.ReadFrame(*fStream, fStart + ImagePos, index, FrameCount)

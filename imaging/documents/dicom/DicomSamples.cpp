@@ -49,7 +49,8 @@ template <typename Word> void UnpackWords(const uint8_t* data, int y, TDicomFram
             row[x] = Sample(word(first + x));
     };
     if (image.SamplesPerPixel == 3) {
-        const size_t step = image.PlanarConfiguration == 1 ? 1 : 3, plane = step == 1 ? width * size_t(image.Height) : 1;
+        const size_t step = image.PlanarConfiguration == 1 ? 1 : 3,
+                     plane = step == 1 ? width * size_t(image.Height) : 1;
         TRGB* row = frame.Bitmap.Scanline<TRGB>(y);
         for (size_t x = 0, at = first * step; x < width; ++x, at += step)
             row[x] = { uint8_t(word(at + 2 * plane)), uint8_t(word(at + plane)), uint8_t(word(at)) };
@@ -90,7 +91,8 @@ bool UnpackSegment(TByteReader segment, uint8_t* to, size_t count, size_t step)
         const auto control = int8_t(segment.Byte());
         if (control == -128)
             continue;
-        const size_t length = std::min(count, control < 0 ? size_t(1 - control) : std::min(size_t(control) + 1, segment.Left()));
+        const size_t length =
+            std::min(count, control < 0 ? size_t(1 - control) : std::min(size_t(control) + 1, segment.Left()));
         if (control < 0) {
             const uint8_t byte = segment.Byte();
             for (size_t i = 0; i < length; ++i)
@@ -124,7 +126,8 @@ int64_t IEDicomFrameBits(const TDicomImage& image)
     if (HasHalfChroma(image))
         return (pixels + 1) / 2 * 32;
     const int bits = image.BitsAllocated;
-    return pixels * image.SamplesPerPixel * (bits == 1 || bits == 12 ? bits : int(std::bit_ceil(unsigned(std::max(bits, 8)))));
+    return pixels * image.SamplesPerPixel
+        * (bits == 1 || bits == 12 ? bits : int(std::bit_ceil(unsigned(std::max(bits, 8)))));
 }
 
 bool IEUnpackDicomNative(QByteArrayView data, int firstBit, TDicomFrame& frame)

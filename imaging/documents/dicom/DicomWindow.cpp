@@ -33,7 +33,8 @@ template <typename Sample> void WindowFromSamples(TIEBitmap& bitmap, TDicomImage
 template <typename Sample> void ChooseWindow(TIEBitmap& bitmap, TDicomImage& image)
 {
     const TIEDICOMWindowingStrategy strategy = IEIOSettings().DICOMWindowingStrategy;
-    const bool isGiven = image.WindowWidth > 0 && image.WindowWidth != DicomNotGiven && image.WindowCenter != DicomNotGiven;
+    const bool isGiven =
+        image.WindowWidth > 0 && image.WindowWidth != DicomNotGiven && image.WindowCenter != DicomNotGiven;
     if (isGiven && (sizeof(Sample) == 2 || strategy != iewsCalculateFromActualPixels))
         return;
     const double smallest = image.SmallestImagePixelValue, largest = image.LargestImagePixelValue;
@@ -157,7 +158,7 @@ void IEDicomYCbCrToRGB(TIEBitmap& bitmap)
     for (int y = 0; y < bitmap.Height(); ++y)
         for (TRGB& pixel : std::span(bitmap.Scanline<TRGB>(y), size_t(bitmap.Width()))) {
             const int luma = pixel.r * One, blue = pixel.g - 128, red = pixel.b - 128;
-            pixel = { IELimit255((luma + 177'200 * blue) / One), IELimit255((luma - 34'414 * blue - 71'414 * red) / One),
-                IELimit255((luma + 140'200 * red) / One) };
+            pixel = { IELimit255((luma + 177'200 * blue) / One),
+                IELimit255((luma - 34'414 * blue - 71'414 * red) / One), IELimit255((luma + 140'200 * red) / One) };
         }
 }

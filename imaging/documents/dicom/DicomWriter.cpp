@@ -1,6 +1,5 @@
 #include "imaging/documents/dicom/DicomWriter.h"
 
-#include "platform/CopyRange.h"
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/codecs/jpeg/JpegCodec.h"
@@ -12,6 +11,7 @@
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"
+#include "platform/CopyRange.h"
 #include "platform/Streams.h"
 
 namespace {

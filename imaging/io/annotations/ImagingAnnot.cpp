@@ -53,13 +53,15 @@ QByteArray NamedBlock(TEntry kind, const QByteArray& name, const QByteArray& dat
 
 QByteArray GroupAndIndex(TEntry kind, int index)
 {
-    return NamedBlock(kind, "OiGroup", QByteArray("0", 2)) + NamedBlock(kind, "OiIndex", QByteArray::number(index) + '\0');
+    return NamedBlock(kind, "OiGroup", QByteArray("0", 2))
+        + NamedBlock(kind, "OiIndex", QByteArray::number(index) + '\0');
 }
 
 QByteArray BlocksOf(const TIEImagingObject& mark)
 {
     if (mark.attrib.uType == iemkPicture) {
-        const QByteArray scale = Numbers({ 1, 1000, ScreenDpi, ScreenDpi, ScreenDpi, ScreenDpi }).leftJustified(56, '\0');
+        const QByteArray scale =
+            Numbers({ 1, 1000, ScreenDpi, ScreenDpi, ScreenDpi, ScreenDpi }).leftJustified(56, '\0');
         return NamedBlock(MarkBlock, "OiAnoDat", scale)
             + NamedBlock(MarkBlock, "OiDIB", IECopyBitmapToDIB(mark.image, 0, 0, 0, 0, PictureDpi, PictureDpi));
     }

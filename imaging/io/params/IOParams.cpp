@@ -1,13 +1,13 @@
 #include "imaging/io/params/IOParams.h"
 
-#include "imaging/io/annotations/ImagingAnnot.h"
-#include "imaging/io/annotations/ZidarUdAnnot.h"
-#include "imaging/io/dicom/DicomTags.h"
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/io/annotations/ImagingAnnot.h"
+#include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/blocks/MarkerList.h"
+#include "imaging/io/dicom/DicomTags.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/params/ExifTexts.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -184,8 +184,8 @@ void TIOParams::AssignCompressionInfo(const TIOParams& source, bool includePDFIn
     if (includePDFInfo)
         copy(&P::PDF_ImageOptions, &P::PDF_PaperWidth, &P::PDF_PaperHeight, &P::PDF_PageMargin);
     SetDICOM_Compression(source.DICOM_Compression());
-    copy(&P::DICOM_Range, &P::DICOM_JPEGQuality, &P::DICOM_J2000Rate, &P::IEN_Compression,
-        &P::SVG_ImageCompression, &P::PSD_LargeDocumentFormat);
+    copy(&P::DICOM_Range, &P::DICOM_JPEGQuality, &P::DICOM_J2000Rate, &P::IEN_Compression, &P::SVG_ImageCompression,
+        &P::PSD_LargeDocumentFormat);
 }
 
 TIEICC& TIOParams::InputICCProfile()

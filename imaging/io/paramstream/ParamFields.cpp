@@ -241,7 +241,8 @@ void Documents(TParamForm& form, TIOParams& p)
     form.Since(14, p.PS_Title, p.PDF_PaperWidth, p.PDF_PaperHeight);
     form.Since(76, p.PDF_PageMargin);
     form.Ordinal(p.PDF_Compression, ioPDF_LZW, 14);
-    for (QString* text : { &p.PDF_Title, &p.PDF_Author, &p.PDF_Subject, &p.PDF_Keywords, &p.PDF_Creator, &p.PDF_Producer }) {
+    for (QString* text :
+        { &p.PDF_Title, &p.PDF_Author, &p.PDF_Subject, &p.PDF_Keywords, &p.PDF_Creator, &p.PDF_Producer }) {
         form.Since(101, *text);
         if (form.Version >= 15 && form.Version < 101)
             *text = IEDecode8Bit(form.Read<QByteArray>());

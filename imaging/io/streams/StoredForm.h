@@ -16,7 +16,7 @@ public:
     { }
     QIODevice& Stream;
 
-    template <TIENumber T> T Number() 
+    template <TIENumber T> T Number()
     {
         char bytes[sizeof(T)];
         Read(bytes, sizeof(T));

@@ -253,8 +253,9 @@ TEST(TiffReader, OldJpegInTilesAndByItsTagAlone)
     const int bits = scan + 2 + IELoadBE16(jpeg.constData() + scan + 2);
     const TTiffTags colors = { { tagBitsPerSample, { 8, 8, 8 } }, { tagPhotometric, { iephYCbCr } },
         { tagJPEGData, { TiffDataStart } }, { tagJPEGDataLength, { scan } } };
-    const TTiffTags tiles = { { tagCompression, { iecompOldJPEG } }, { tagTileWidth, { 16 } }, { tagTileLength, { 16 } },
-        { tagTileOffsets, { TiffDataStart + scan, TiffDataStart + bits } }, { tagTileByteCounts, { size - scan, size - bits } } };
+    const TTiffTags tiles = { { tagCompression, { iecompOldJPEG } }, { tagTileWidth, { 16 } },
+        { tagTileLength, { 16 } }, { tagTileOffsets, { TiffDataStart + scan, TiffDataStart + bits } },
+        { tagTileByteCounts, { size - scan, size - bits } } };
     for (const TTiffTags& tags : { With(Size(16, 16), colors), With(With(Size(30, 12), colors), tiles) }) {
         const TTiffRead read(MakeTIFF(jpeg, tags));
         ASSERT_FALSE(read.Aborting);

@@ -113,8 +113,8 @@ TEST(DicomReader, FramesAmongFragments)
     const TDicomFile file = { ".4.70", 9, 6, 1, 16, 12, 0, "MONOCHROME2", "32768 65536", "2" };
     const auto halves = [](const QByteArray& data) { return Item(data.first(60)) + Item(data.mid(60)); };
     const QByteArray one = halves(first.Lossless()), two = halves(second.Lossless());
-    for (const QByteArray& table : { QByteArray(), Words<uint32_t>({ 0, one.size() }), Words<uint32_t>({ 0 }),
-             Words<uint32_t>({ 0, 1 << 30 }) })
+    for (const QByteArray& table :
+        { QByteArray(), Words<uint32_t>({ 0, one.size() }), Words<uint32_t>({ 0 }), Words<uint32_t>({ 0, 1 << 30 }) })
         for (int frame = 0; frame < 2; ++frame) {
             const TLoadedDicom loaded(file.Encapsulated(Item(table) + one + two), frame);
             ASSERT_TRUE(loaded.Ok);

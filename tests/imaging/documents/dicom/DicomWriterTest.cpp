@@ -23,7 +23,8 @@ double MeanDifference(const TIEBitmap& a, const TIEBitmap& b)
     double sum = 0;
     for (int y = 0; y < a.Height(); ++y)
         for (int x = 0; x < a.Width(); ++x)
-            sum += std::abs(a.GetPixels(x, y).r - b.GetPixels(x, y).r) + std::abs(a.GetPixels(x, y).b - b.GetPixels(x, y).b);
+            sum += std::abs(a.GetPixels(x, y).r - b.GetPixels(x, y).r)
+                + std::abs(a.GetPixels(x, y).b - b.GetPixels(x, y).b);
     return sum / 2 / a.Width() / a.Height();
 }
 
@@ -101,7 +102,8 @@ TEST(DicomInjection, ChangesTheNameAndNothingElse)
 {
     for (const char* syntax : { "", ".1", ".2" }) {
         const TDicomFile form = { .Syntax = syntax, .Width = 2, .Allocated = 16, .Stored = 16 };
-        const QByteArray tail = form.Element(0x0018'9087, "FD", "12345678") + form.Element(0x0029'1001, "OB", "private!");
+        const QByteArray tail =
+            form.Element(0x0018'9087, "FD", "12345678") + form.Element(0x0029'1001, "OB", "private!");
         const QByteArray after = form.Element(0x7FE1'1001, "OB", "behind"), file = form.Native("abcd", tail) + after;
         TLoadedDicom before(file);
         before.Tags().SetTagString(0x0010, 0x0010, "New^Longer^Name");

@@ -12,7 +12,8 @@
 
 namespace {
 
-template <typename Level> TIEBitmap Weighted(const TIEBitmap& in, const std::vector<double>& kernel, int width, Level level)
+template <typename Level>
+TIEBitmap Weighted(const TIEBitmap& in, const std::vector<double>& kernel, int width, Level level)
 {
     TIEBitmap out = in;
     const int count = int(kernel.size());
@@ -80,7 +81,8 @@ TEST(Filters, SumsOfNeighbours)
         view.IEBitmap().AssignEx(original);
         proc.ApplyFilter({ { { { 1, 2, 0 }, { -big, -4, 1 }, { 0, big, -1 } } }, big });
         const auto level = [big](double sum) { return abs(int(sum)) / big; };
-        EXPECT_TRUE(SamePicture(view.IEBitmap(), Weighted(original, { 1, 2, 0, -1.0 * big, -4, 1, 0, 1.0 * big, -1 }, 3, level)));
+        EXPECT_TRUE(SamePicture(
+            view.IEBitmap(), Weighted(original, { 1, 2, 0, -1.0 * big, -4, 1, 0, 1.0 * big, -1 }, 3, level)));
     }
 }
 
