@@ -103,6 +103,7 @@ Q_SIGNALS:
     void DrawBackBuffer(QPainter& painter); // paint over the finished picture, in logical pixels of the view
     void FinishWork(); // a load or an operation has ended
     void SelectionChange();
+    void ShowDialog(QWidget* form); // its engine is about to show one
     // The user zoomed with the mouse; the new zoom.
     void ZoomIn(double percent);
     void ZoomOut(double percent);

@@ -82,7 +82,8 @@ bool TZidarUdView::BringUpToDate()
 {
     if (fPaintLock > 0)
         return false;
-    if (fGeometry.ImageSize() != PageSize() || !fPicture.Shows(BackgroundBitmap())) // nobody told of the change
+    if (UpdateEffectsChains() || fGeometry.ImageSize() != PageSize()
+        || !fPicture.Shows(BackgroundBitmap())) // nobody told of the change
         Update();
     if (const QSize size = ClientSize(); size != fGeometry.ViewSize()) // another screen
         fGeometry.SetViewSize(size);

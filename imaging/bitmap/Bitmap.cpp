@@ -1,5 +1,6 @@
 #include "imaging/bitmap/Bitmap.h"
 
+#include "imaging/bitmap/BitmapLinks.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
@@ -222,6 +223,22 @@ void TIEBitmap::Changed()
     Modified = true;
     if (OnChange)
         OnChange();
+}
+
+bool TIEBitmap::EffectsChain_Enabled() const
+{
+    return fEffectsChain && fEffectsChain->Enabled();
+}
+
+bool TIEBitmap::UpdateEffectsChain()
+{
+    return EffectsChain_Enabled() && fEffectsChain->Update(false);
+}
+
+void TIEBitmap::ResetEffectsChain(bool discard)
+{
+    if (fEffectsChain)
+        fEffectsChain->ResetChain(discard);
 }
 
 void TIEBitmap::SaveState()

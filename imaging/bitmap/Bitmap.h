@@ -12,9 +12,12 @@
 #include <span>
 
 class QIODevice;
+class TIEChainLink;
 class TIEICC;
+class TIEImageEffectsList;
 class TIEMask;
 class TIOParams;
+struct TIEBitmapOwner;
 enum TIERenderOperation : uint8_t;
 
 enum TIEAlphaLocation : uint8_t {
@@ -162,6 +165,14 @@ public:
     bool Modified = false;
     std::function<void()> OnChange;
     void Changed(); // marks the image modified and tells the owner
+    std::weak_ptr<TIEBitmapOwner> Owner;
+
+    // ---- Effects that the image shows without losing what it was. They are neither copied nor moved with it.
+    TIEImageEffectsList& EffectsChain(); // made on first use
+    bool EffectsChain_Enabled() const;
+    void SetEffectsChain_Enabled(bool enabled);
+    bool UpdateEffectsChain(); // true: the image is another one now
+    void ResetEffectsChain(bool discard);
 
 private:
     uint8_t PaletteIndexFor(TRGB color); // its own entry, a new one while there is room, else the nearest
@@ -181,5 +192,6 @@ private:
     std::array<TRGB, 256> fPalette = {};
     std::unique_ptr<TIEBitmap> fAlpha;
     std::unique_ptr<TIEBitmap> fSavedState;
+    std::shared_ptr<TIEChainLink> fEffectsChain;
     QImage* fImage = nullptr;
 };

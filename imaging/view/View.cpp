@@ -1,14 +1,17 @@
 #include "imaging/view/View.h"
 
+#include "imaging/bitmap/BitmapLinks.h"
+#include "imaging/bitmap/SavedSelection.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/processing/engine/Proc.h"
-
-#include <QDataStream>
 
 TIEView::TIEView()
 {
     fLayers.push_back(std::make_unique<TIEImageLayer>());
     fBitmap = fLayers.front()->Bitmap();
+    fAsOwner = std::make_shared<TIEBitmapOwner>(
+        TIEBitmapOwner { [this]() -> TZidarUdProc& { return Proc(); }, [this] { Update(); } });
+    fBitmap->Owner = fAsOwner;
 }
 
 TIEView::~TIEView()
@@ -94,38 +97,17 @@ void TIEView::Deselect()
 
 void TIEView::SaveSelectionToStream(QIODevice& stream) const
 {
-    QDataStream data(&stream);
-    data << fSelected << QList<QPoint>(fPolySel.begin(), fPolySel.end());
-    fSelection.SaveToStream(stream);
+    TIESavedSelection { fSelected, fPolySel, fSelection }.SaveToStream(stream);
 }
 
 bool TIEView::LoadSelectionFromStream(QIODevice& stream, TIESelectionRestore option)
 {
-    QDataStream data(&stream);
-    bool selected = false;
-    QList<QPoint> points;
-    data >> selected >> points;
-    TIEMask mask;
-    if (data.status() != QDataStream::Ok || !mask.LoadFromStream(stream))
+    TIESavedSelection saved;
+    if (!saved.LoadFromStream(stream, { fBitmap->Width(), fBitmap->Height() }, option == iersMoveToAdapt))
         return false;
-    const int width = fBitmap->Width(), height = fBitmap->Height();
-    if (!mask.IsEmpty() && (mask.Width() != width || mask.Height() != height)) {
-        TIEMask adapted;
-        if (!adapted.AllocateBits(width, height, mask.BitsPerPixel()))
-            return false;
-        const bool move = option == iersMoveToAdapt;
-        const int dx = move ? std::min(0, width - 1 - mask.X2()) : 0,
-                  dy = move ? std::min(0, height - 1 - mask.Y2()) : 0;
-        for (int y = mask.Y1(); y <= mask.Y2(); ++y)
-            for (int x = mask.X1(); x <= mask.X2(); ++x)
-                adapted.SetPixel(x + dx, y + dy, mask.GetPixel(x, y));
-        for (QPoint& point : points)
-            point += QPoint(dx, dy);
-        mask = std::move(adapted);
-    }
-    fSelection = std::move(mask);
-    fPolySel.assign(points.begin(), points.end());
-    fSelected = selected;
+    fSelection = std::move(saved.Mask);
+    fPolySel = std::move(saved.Outline);
+    fSelected = saved.Selected;
     SelectionChanged();
     return true;
 }
@@ -142,6 +124,12 @@ void TIEView::RemoveBitmapChangeEvent(int handle)
 }
 
 void TIEView::ImageChange(int)
+{
+    fBitmap->ResetEffectsChain(false);
+    TellListeners();
+}
+
+void TIEView::TellListeners()
 {
     const auto events = fChangeEvents; // a listener may remove itself
     for (const auto& [handle, event] : events)
@@ -161,6 +149,7 @@ void TIEView::IOBitmapChanged()
     UpdateReason = ieurImageLoaded;
     if (!CurrentLayer().Bitmap())
         SetLayersCurrent(0);
+    fBitmap->ResetEffectsChain(true);
     Deselect();
     Update();
     ImageChange();
@@ -216,5 +205,21 @@ void TIEView::ProcImageEdited()
 {
     UpdateReason = ieurImageEdited;
     Update();
-    ImageChange(1);
+    TellListeners();
+}
+
+void TIEView::ProcProportionsChanged()
+{
+    if (LayersCount() < 2)
+        return;
+    CurrentLayer().RestoreAspectRatio();
+    LayersChanged();
+}
+
+bool TIEView::UpdateEffectsChains()
+{
+    bool changed = false;
+    for (const auto& layer : fLayers)
+        changed |= layer->Bitmap() && layer->Bitmap()->UpdateEffectsChain();
+    return changed;
 }

@@ -183,13 +183,16 @@ public:
     bool ProcSaveState(TIEUndoSource source, QIODevice& stream) override;
     void ProcRestoreState(TIEUndoSource source, QIODevice& stream) override;
     void ProcImageEdited() override;
+    void ProcProportionsChanged() override;
     void SetProcTask(TIETask task) override { ProgressTask = task; }
 
 protected:
+    bool UpdateEffectsChains(); // of all layers, before they are painted. True: an image is another one now
     virtual void SelectionChanged() { }
     virtual void ShowLayers() { } // their properties or their order have changed, but no pixels
 
 private:
+    void TellListeners();
     std::vector<int> LayersNamedBy(int index) const;
     void SelectOnly(int index);
     void AppendLayers(TIELayerList layers);
@@ -213,6 +216,7 @@ private:
     bool fSelected = false;
     TColor fBackground = clBlack;
     int fUpdateLock = 0;
+    std::shared_ptr<TIEBitmapOwner> fAsOwner;
     int fNextHandle = 1;
     std::map<int, TIEChangeEvent> fChangeEvents;
 };

@@ -35,7 +35,8 @@ void TIEView::SetLayersCurrent(int index)
     TIEBitmap* const bitmap = own ? own : Layer(0).Bitmap() ? Layer(0).Bitmap() : &fNoBitmap;
     if (std::exchange(fBitmap, bitmap) != bitmap && Selected()) // it was made for the other bitmap
         Deselect();
-    ImageChange();
+    fBitmap->Owner = fAsOwner;
+    TellListeners();
 }
 
 void TIEView::Update()

@@ -152,12 +152,17 @@ bool TZidarUdProc::PrepareBitmap(TIEPixelFormats allowed, bool checkAvailable)
 }
 
 // A view that shows one channel hands the engine that plane in place of its layer's image.
-void TZidarUdProc::CheckNotChannel()
+bool TZidarUdProc::WorksOnChannel() const
 {
     if (!fZidarUdView)
-        return;
+        return false;
     const TIEBitmap* image = fZidarUdView->LayerBitmap(fZidarUdView->LayerId(fZidarUdView->LayersCurrent()));
-    if (image && image != fIEBitmap)
+    return image && image != fIEBitmap;
+}
+
+void TZidarUdProc::CheckNotChannel()
+{
+    if (WorksOnChannel())
         throw EIEException("Method unsupported for this channel");
 }
 
@@ -439,8 +444,10 @@ void TZidarUdProc::Update()
 {
     UpdateAttachedImage();
     fIEBitmap->Changed();
-    if (fZidarUdView)
+    if (fZidarUdView) {
+        fIEBitmap->ResetEffectsChain(false);
         fZidarUdView->ProcImageEdited();
+    }
 }
 
 void TZidarUdProc::FinishWork()

@@ -142,6 +142,9 @@ enum TIEOperationCode : int {
     ieopEncrypt = 45,
     ieopFTClearZone = 50,
 
+    // Effects
+    ieopApplyEffects = 136,
+
     // Analysis and hidden data
     ieopWriteHiddenData = 107,
 

@@ -15,8 +15,12 @@
 #include <optional>
 #include <vector>
 
+class QWidget;
+class TIEImageEffect;
+class TIEImageEffectsList;
 class TIEMask;
 class TIEProcView;
+class TPreviewEffects;
 
 // The operations' own types are only declared here; whoever names a value includes that operation's header.
 enum TFlipDir : uint8_t;
@@ -50,6 +54,16 @@ struct TIECardPose;
 struct TIEDensityHistogram;
 struct TIEQuadCoords;
 struct TIERadialPolynomial;
+
+// Options of the previews dialog. Values are added up.
+enum TPRPreviewsParam : uint8_t {
+    prppDefaultLockPreview = 1, // only kept: the preview always follows the controls
+    prppShowResetButton = 2,
+    prppHardReset = 4, // Reset brings the defaults, not what the dialog was opened with
+    prppResetSelectedTab = 8, // Reset leaves the other pages alone
+    prppSingleEffectOnly = 16 // only kept: each run of the dialog applies one effect
+};
+using TPRPreviewsParams = uint8_t;
 
 // What an operation works on: a rectangle of a bitmap.
 struct TIEProcArea : TIEArea
@@ -424,6 +438,26 @@ public:
         int quality, bool mergeCommonAreas, TRGB backgroundColorBegin, TRGB backgroundColorEnd, int minSize);
     double CompareHistogramWith(const TIEBitmap& secondImage, TIECmpMode mode, bool grayScale);
 
+    // ---- Effects by their descriptions, and the dialog that makes one. No effects means all.
+    TPRPreviewsParams PreviewsParams = prppShowResetButton | prppHardReset;
+    TFont& PreviewFont();
+    bool PreviewFontEnabled = false;
+    QString FiltersInitialDir; // where the dialog loads and saves user filters
+    std::function<void(QWidget& form)> OnPreview; // before the dialog is shown
+    TIEImageEffect& IPDialogParams(); // what the dialog had last, and where it stood
+    const QStringList& PreviewsLog(); // of the last run that was confirmed
+
+    // True when the user confirmed; the effect is applied then. -1 for size and place: as last time.
+    bool DoPreviews(TPreviewEffects effects, bool isResizeable = true, int formWidth = -1, int formHeight = -1,
+        int formLeft = -1, int formTop = -1);
+    bool DoPreviews(TPreviewEffects effects, TIEImageEffect& dest); // only fills `dest`
+    // To all of `dest`, or else of the engine's image; without a description that of the dialog. They answer the log
+    // text of what was applied. A `maxIndex` of -1 is the last.
+    QString ApplyPreviews(TIEBitmap* dest = nullptr, const TIEImageEffect* sourceParams = nullptr);
+    QString ApplyPreviews(TIEBitmap* dest, const TIEImageEffectsList* sourceList, int minIndex, int maxIndex);
+    QString ApplyPreviews(TIEProcView& dest, const TIEImageEffect* sourceParams = nullptr);
+    QString ApplyPreviews(TIEProcView& dest, const TIEImageEffectsList* sourceList, int minIndex, int maxIndex);
+
     // ---- Analysis and hidden data
     TIEDensityHistogram CalcDensityHistogram(int vertMax, int horzMax);
     int CalcOrientation(); // 0: lines of text run across the page; 90: down it
@@ -486,6 +520,12 @@ private:
     bool AnalyseImage(TIEPixelFormats allowed, const TAnalysisWork& work); // with task and end of work
     bool Analyse(const TIEProcArea& area, const TAnalysisWork& work);
     bool ConvertForAnalysis(TIEProcArea& area, TIEPixelFormats allowed);
+    struct TPreviews;
+    TPreviews& Previews();
+    bool ShowPreviewsDialog(TPreviewEffects effects, bool isResizeable, TIEImageEffect& effect, bool applyResult,
+        QPoint formPlace, QSize formSize);
+    QString ApplyEffects(TIEBitmap* dest, const std::function<QString(TIEBitmap&)>& apply);
+    bool WorksOnChannel() const;
     void UpdateAttachedImage();
     void Detach();
     void OwnBitmap();
@@ -515,4 +555,5 @@ private:
     TIEUndoStore fRedoList;
     TIELocation fUndoLocation = ieFile;
     TIETask fProgressTask = ietUnknown;
+    std::shared_ptr<TPreviews> fPreviews; // made on first use
 };

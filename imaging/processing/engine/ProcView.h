@@ -48,6 +48,7 @@ public:
 
     // ---- Notices
     virtual void ProcImageEdited() = 0;
+    virtual void ProcProportionsChanged() = 0; // the current layer has an image of other proportions
     virtual void ImageChange(int reason = 1) = 0; // the image changed: tells everyone registered
     virtual void SetProcTask(TIETask task) = 0;
 };

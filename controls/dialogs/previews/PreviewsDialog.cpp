@@ -1,0 +1,357 @@
+#include "controls/dialogs/previews/PreviewsDialog.h"
+
+#include "controls/dialogs/previews/EffectPage.h"
+#include "controls/dialogs/previews/EffectTools.h"
+#include "controls/widgets/StatusPanel.h"
+#include "imaging/drawing/Styles.h"
+
+#include <QApplication>
+#include <QDialogButtonBox>
+#include <QGridLayout>
+#include <QListWidget>
+#include <QPushButton>
+#include <QScreen>
+#include <QSplitter>
+#include <QStackedWidget>
+#include <QToolButton>
+
+namespace {
+
+constexpr QSize DefaultSize(619, 462);
+constexpr double ZoomStep = 1.5;
+
+QString Caption(const QString& name, QSize size)
+{
+    return QStringLiteral("%1   %2 × %3").arg(name).arg(size.width()).arg(size.height());
+}
+
+bool RunDialog(TIEPreviewsRun& run)
+{
+    auto* view = dynamic_cast<TZidarUdView*>(run.Engine.AttachedZidarUd());
+    TfPreviews form(run, view ? view->window() : QApplication::activeWindow());
+    if (run.Engine.OnPreview)
+        run.Engine.OnPreview(form);
+    std::optional<TIEPaintLock> lock;
+    if (view) {
+        lock.emplace(*view);
+        Q_EMIT view->ShowDialog(&form);
+    }
+    return form.exec() == QDialog::Accepted;
+}
+
+} // namespace
+
+void InstallPreviewsDialog()
+{
+    IEPreviewsDialog() = RunDialog;
+}
+
+TfPreviews::TfPreviews(TIEPreviewsRun& run, QWidget* parent)
+    : QDialog(parent)
+    , fRun(run)
+    , fEffect(run.Effect)
+    , fSourcePane(new TPreviewPane)
+    , fResultPane(new TPreviewPane)
+    , fSourceCaption(new TStatusPanel)
+    , fResultCaption(new TStatusPanel)
+    , fRenderer(run.Subject, *fSourcePane, *fResultPane)
+{
+    fEffect.Enabled = true;
+    fSpectrumWork.Patience = 50;
+    fSpectrumWork.OnFailure = [this](const QString& reason) { fSourcePane->SetMessage(reason); };
+    setWindowFlag(Qt::WindowMaximizeButtonHint, run.IsResizeable);
+    if (run.Engine.PreviewFontEnabled)
+        setFont(run.Engine.PreviewFont().ToQFont());
+
+    auto* splitter = new QSplitter(Qt::Vertical);
+    splitter->setChildrenCollapsible(false);
+    splitter->addWidget(MakePanes());
+    splitter->addWidget(MakePages());
+    splitter->setStretchFactor(0, 1);
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(9, 4, 9, 9);
+    layout->addWidget(splitter, 1);
+    layout->addLayout(MakeButtons());
+
+    connect(&fRenderer, &TPreviewRenderer::StateChange, this, &TfPreviews::StateChanged);
+    connect(&fRenderer, &TPreviewRenderer::Progress, this, [this](int percent) {
+        if (fAccepting && fRun.Engine.OnProgress)
+            fRun.Engine.OnProgress(percent);
+    });
+    TakeGeometry();
+    ShowPage(run.Effect.Operation);
+    if (fPageList->currentRow() < 0)
+        fPageList->setCurrentRow(0);
+}
+
+// ---- Layout
+
+QWidget* TfPreviews::MakePanes()
+{
+    auto* panes = new QWidget;
+    auto* grid = new QGridLayout(panes);
+    grid->setContentsMargins(0, 0, 0, 3);
+    grid->setVerticalSpacing(2);
+    fSourcePane->setObjectName("SourcePane");
+    fResultPane->setObjectName("ResultPane");
+    const auto* view = dynamic_cast<TZidarUdView*>(fRun.Engine.AttachedZidarUd());
+    int column = 0;
+    for (const auto& [caption, pane] : { std::pair(fSourceCaption, fSourcePane), { fResultCaption, fResultPane } }) {
+        pane->Background = fRun.Engine.Background();
+        if (view)
+            pane->MouseWheelParams = view->MouseWheelParams;
+        connect(pane, &TPreviewPane::PlaceChange, this, &TfPreviews::PlaceChanged);
+        grid->addWidget(caption, 0, column);
+        grid->addWidget(pane, 1, column);
+        grid->setColumnStretch(column++, 1);
+    }
+    fResultPane->SetMessage("Working…");
+    fSourcePane->PaintMarks = [this](QPainter& painter) { PaintTool(painter, fEffect, SourceSize()); };
+    connect(fSourcePane, &TPreviewPane::Resized, this, &TfPreviews::StateChanged);
+    connect(fSourcePane, &TPreviewPane::ToolBegin, this, [this] { fAtToolBegin = fEffect; });
+    connect(fSourcePane, &TPreviewPane::ToolDrag, this, [this](const TPaneDrag& drag) {
+        TIEImageEffect dragged = fAtToolBegin;
+        DragTool(dragged, Source(), drag);
+        Edit(dragged, fAtToolBegin);
+    });
+    return panes;
+}
+
+QWidget* TfPreviews::MakePages()
+{
+    constexpr int LinesOfControls = 6, WidestPage = 760;
+    fPageList = new QListWidget;
+    fPageList->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    fPageList->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Ignored);
+    for (const TPreviewEffect operation : EffectPageOrder())
+        if (fRun.Effects.Covers(operation))
+            (new QListWidgetItem(IEPreviewEffectToStr(operation), fPageList))->setData(Qt::UserRole, int(operation));
+    fPageList->setFixedWidth(fontMetrics().horizontalAdvance(IEPreviewEffectToStr(peContrast)) + 28);
+    connect(fPageList, &QListWidget::currentRowChanged, this, &TfPreviews::PageChosen);
+
+    fPageStack = new QStackedWidget;
+    fPageStack->setMaximumWidth(WidestPage);
+    fPageStack->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
+    fPageStack->setMinimumHeight(LinesOfControls * (fontMetrics().height() + 14)); // the pictures keep their size
+    auto* pages = new QWidget;
+    auto* layout = new QHBoxLayout(pages);
+    layout->setContentsMargins(0, 3, 0, 0);
+    layout->setSpacing(12);
+    layout->addWidget(fPageList);
+    layout->addWidget(fPageStack, 1);
+    layout->addStretch();
+    fPageList->setHidden(fPageList->count() == 1);
+    return pages;
+}
+
+QLayout* TfPreviews::MakeButtons()
+{
+    const struct
+    {
+        const char *Text, *Icon, *Key;
+        double Factor, Percent; // the new zoom is the present one by this factor, and so much more
+    } zooms[] = { { "Zoom Out", "zoom-out", "Ctrl+-", 1 / ZoomStep, 0 },
+        { "Zoom In", "zoom-in", "Ctrl++", ZoomStep, 0 }, { "Fit", "zoom-fit-best", "Ctrl+0", 0, 0 },
+        { "Actual Size", "zoom-original", "Ctrl+1", 0, 100 } };
+    auto* layout = new QHBoxLayout;
+    layout->setSpacing(0);
+    for (const auto& zoom : zooms) {
+        auto* action = new QAction(QIcon::fromTheme(zoom.Icon), zoom.Text, this);
+        action->setShortcut(QKeySequence(zoom.Key));
+        action->setToolTip(QStringLiteral("%1 (%2)").arg(zoom.Text, zoom.Key));
+        connect(action, &QAction::triggered, this,
+            [this, zoom] { fSourcePane->ZoomTo(fSourcePane->Geometry().Zoom() * zoom.Factor + zoom.Percent); });
+        auto* button = new QToolButton;
+        button->setDefaultAction(action);
+        button->setAutoRaise(true);
+        button->setIconSize({ 22, 22 });
+        button->setFocusPolicy(Qt::NoFocus);
+        layout->addWidget(button);
+    }
+    layout->addSpacing(6);
+    layout->addWidget(fZoomLabel = new QLabel, 1);
+
+    if (fRun.Options & prppShowResetButton) {
+        auto* reset = new QPushButton("&Reset");
+        reset->setObjectName("ResetButton");
+        reset->setAutoDefault(false);
+        reset->setToolTip(fRun.Options & prppResetSelectedTab ? "Reset this page" : "Reset all pages");
+        connect(reset, &QPushButton::clicked, this, &TfPreviews::ResetButtonClick);
+        layout->addWidget(reset);
+        layout->addSpacing(18);
+    }
+    fButtons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    connect(fButtons, &QDialogButtonBox::accepted, this, &TfPreviews::accept);
+    connect(fButtons, &QDialogButtonBox::rejected, this, &TfPreviews::reject);
+    layout->addWidget(fButtons);
+    return layout;
+}
+
+void TfPreviews::TakeGeometry()
+{
+    const auto side = [](int asked, int stored, int usual) {
+        return asked >= 1 ? asked : stored >= 1 ? stored : usual;
+    };
+    const QPoint stored(fEffect.DialogLeft, fEffect.DialogTop);
+    const QScreen* storedScreen = stored.x() >= 0 && stored.y() >= 0 ? QGuiApplication::screenAt(stored) : nullptr;
+    const QRect room = (storedScreen ? storedScreen
+            : parentWidget()         ? parentWidget()->screen()
+                                     : screen())
+                           ->availableGeometry();
+    resize(QSize(side(fRun.FormSize.width(), fEffect.DialogWidth, DefaultSize.width()),
+        side(fRun.FormSize.height(), fEffect.DialogHeight, DefaultSize.height()))
+               .boundedTo(room.size()));
+    if (!fRun.IsResizeable)
+        setFixedSize(size().expandedTo(minimumSizeHint()));
+    const bool asked = fRun.FormPlace.x() >= 0 || fRun.FormPlace.y() >= 0;
+    fCentred = !asked && !storedScreen;
+    move(asked ? fRun.FormPlace : storedScreen ? stored : room.center() - rect().center());
+}
+
+void TfPreviews::KeepGeometry()
+{
+    fRun.Effect.DialogWidth = width();
+    fRun.Effect.DialogHeight = height();
+    if (fCentredAt == pos())
+        return;
+    fRun.Effect.DialogLeft = x();
+    fRun.Effect.DialogTop = y();
+}
+
+void TfPreviews::showEvent(QShowEvent* event)
+{
+    QDialog::showEvent(event);
+    if (std::exchange(fCentred, false))
+        fCentredAt = pos();
+    fRenderer.Show(fEffect); // now that the panes have their size
+}
+
+// ---- The effect
+
+void TfPreviews::ShowPage(TPreviewEffect operation)
+{
+    for (int row = 0; row < fPageList->count(); ++row)
+        if (fPageList->item(row)->data(Qt::UserRole) == int(operation))
+            fPageList->setCurrentRow(row);
+}
+
+void TfPreviews::PageChosen()
+{
+    fEffect.Operation = TPreviewEffect(fPageList->currentItem()->data(Qt::UserRole).toInt());
+    setWindowTitle(IEPreviewEffectToStr(fEffect.Operation));
+    TEffectPage*& page = fPages[fEffect.Operation];
+    if (!page) {
+        const TIEBitmap& source = *fRun.Subject->SourceFor(fEffect.Operation); // whatever the page's method is
+        fPageStack->addWidget(page = new TEffectPage(fEffect.Operation, source, fRun.Engine.FiltersInitialDir));
+        connect(page, &TEffectPage::Edited, this, [this](const TIEImageEffect& effect) { Edit(effect, fEffect); });
+    }
+    Edit(fEffect, fEffect);
+    fPageStack->setCurrentWidget(page);
+}
+
+void TfPreviews::Edit(TIEImageEffect effect, const TIEImageEffect& before)
+{
+    if (fAccepting)
+        return;
+    SettleEffect(effect, before, SourceSize());
+    fEffect = std::move(effect);
+    fPages[fEffect.Operation]->Show(fEffect);
+    ShowSource();
+    if (isVisible())
+        fRenderer.Show(fEffect);
+}
+
+void TfPreviews::ResetButtonClick()
+{
+    const TIEImageEffect start = fRun.Options & prppHardReset ? TIEImageEffect() : fRun.Effect;
+    const TPreviewEffects pages = fRun.Options & prppResetSelectedTab ? fEffect.Operation : fRun.Effects.Without({});
+    TIEImageEffect reset = fEffect;
+    reset.AssignEx(start, pages);
+    if (pages.Contains(peLens))
+        reset.Lens_Auto = start.Lens_Auto;
+    if (pages.Contains(peBumpMap))
+        reset.BumpMap_Auto = start.BumpMap_Auto;
+    Edit(reset, reset);
+}
+
+// ---- The pictures
+
+void TfPreviews::ShowSource()
+{
+    const auto source = fRun.Subject->SourceFor(fEffect);
+    const bool spectrum = fEffect.Operation == peFFT, gray = fEffect.FFT_GrayScale;
+    fSourceCaption->SetText(spectrum
+            ? "Frequencies"
+            : Caption(fRun.Subject->KeepsToSelection(fEffect) ? "Selection" : "Source", SourceSize()));
+    fSourcePane->SetTool(HasTool(fEffect));
+    fSourcePane->update();
+    if (!spectrum) {
+        fSpectrumWork.Abandon();
+        fSpectrumIsGray.reset();
+        std::shared_ptr<TShownPicture>& picture = fSources[source.get()];
+        if (!picture)
+            picture = std::make_shared<TShownPicture>(source);
+        fSourcePane->SetPicture(picture);
+    } else if (std::exchange(fSpectrumIsGray, gray) != gray) {
+        fSourcePane->SetMessage("Working…");
+        fSpectrumWork.Start(
+            [source, gray](TWorker&) {
+                return std::make_shared<TShownPicture>(std::make_shared<TIEBitmap>(IESpectrumPicture(*source, gray)));
+            },
+            [this](std::shared_ptr<TShownPicture> picture) {
+                fSourcePane->SetPicture(std::move(picture));
+                fSourcePane->setEnabled(true);
+                StateChanged();
+            });
+    }
+    fSourcePane->setEnabled(!fSpectrumWork.Running());
+}
+
+void TfPreviews::PlaceChanged(const TPanePlace& place)
+{
+    fSourcePane->SetPlace(place);
+    fResultPane->SetPlace(place);
+    fRenderer.PlaceChanged();
+    StateChanged();
+}
+
+void TfPreviews::StateChanged()
+{
+    const TPreviewRenderer::TState state = fRenderer.State();
+    fZoomLabel->setText(fAccepting ? "Applying…" : QStringLiteral("%1 %").arg(qRound(fSourcePane->Geometry().Zoom())));
+    if (state == TPreviewRenderer::Ready)
+        fResultCaption->SetText(Caption("Result", fResultPane->Geometry().ImageSize()));
+    else
+        fResultCaption->SetText("Result");
+    if (fAccepting && state == TPreviewRenderer::Ready)
+        return QDialog::accept();
+    fAccepting = fAccepting && state == TPreviewRenderer::Working;
+    fButtons->button(QDialogButtonBox::Ok)->setEnabled(!fAccepting && state != TPreviewRenderer::Failed);
+    fPageStack->parentWidget()->setEnabled(!fAccepting);
+    setCursor(fAccepting ? Qt::BusyCursor : Qt::ArrowCursor);
+}
+
+// ---- The end
+
+void TfPreviews::accept()
+{
+    if (!fRun.NeedsResult)
+        return QDialog::accept();
+    fAccepting = true;
+    fRenderer.Hurry();
+    StateChanged();
+}
+
+void TfPreviews::done(int result)
+{
+    fAccepting = false;
+    if (result == Accepted) {
+        fRun.Effect = fEffect;
+        fRun.Result = fRenderer.Result();
+        fRun.UndoCaption = fEffect.Description(false);
+        if (fRun.Result || !fRun.NeedsResult)
+            fRun.Log = QStringList(fEffect.Description(true));
+    }
+    KeepGeometry();
+    QDialog::done(result);
+}

@@ -1,0 +1,105 @@
+#include "imaging/processing/effects/EffectSubject.h"
+
+#include "imaging/processing/effects/ApplyEffect.h"
+#include "imaging/processing/resample/Resample.h"
+
+namespace {
+
+TIEArea AreaOf(const QRect& rect)
+{
+    return { rect.left(), rect.top(), rect.right() + 1, rect.bottom() + 1 };
+}
+
+TIEBitmap CoverageOf(const TIEMask& mask, const QRect& box)
+{
+    TIEBitmap coverage = IEWorkBitmap(box.width(), box.height(), ie8g);
+    const int factor = mask.BitsPerPixel() == 1 ? 255 : 1;
+    IEForRows(TIEArea::Of(coverage), {}, [&](int y) {
+        uint8_t* row = coverage.Scanline(y);
+        for (int x = 0; x < box.width(); ++x)
+            row[x] = uint8_t(mask.GetPixel(box.x() + x, box.y() + y) * factor);
+    });
+    return coverage;
+}
+
+// Bitmaps of one size, with `Channels` bytes a pixel.
+template <int Channels> void Blend(const TIEBitmap& original, const TIEBitmap& coverage, TIEBitmap& changed)
+{
+    IEForRows(TIEArea::Of(changed), {}, [&](int y) {
+        const uint8_t *from = original.Scanline(y), *share = coverage.Scanline(y);
+        uint8_t* to = changed.Scanline(y);
+        for (int x = 0, width = changed.Width(); x < width; ++x)
+            for (int i = x * Channels; share[x] != 255 && i < (x + 1) * Channels; ++i)
+                to[i] = uint8_t((to[i] * share[x] + from[i] * (255 - share[x]) + 127) / 255);
+    });
+}
+
+} // namespace
+
+TIEEffectSubject::TIEEffectSubject(const TIEBitmap& image, const QRect& selection, const TIEMask* mask)
+    : fSelection(selection)
+{
+    auto whole = std::make_shared<TIEBitmap>(image);
+    IECheckMemory(whole->SetPixelFormat(ie24RGB));
+    fWhole = fPart = whole;
+    if (selection.isEmpty())
+        return;
+    const bool masked = mask && !mask->IsEmpty();
+    if (masked || selection.size() != QSize(image.Width(), image.Height()))
+        fPart = std::make_shared<TIEBitmap>(IECopyOfArea(*whole, AreaOf(selection), true));
+    if (masked)
+        fCoverage = CoverageOf(*mask, selection);
+}
+
+bool TIEEffectSubject::KeepsToSelection(const TIEImageEffect& effect) const
+{
+    return fPart != fWhole && !TPreviewEffects(peRotate, peResize, peSoftShadow, peCrop).Contains(effect.Operation)
+        && !(effect.Operation == peOtherEffects && effect.OtherEffect_Method == ieomReflection);
+}
+
+std::shared_ptr<const TIEBitmap> TIEEffectSubject::SourceFor(const TIEImageEffect& effect) const
+{
+    return KeepsToSelection(effect) ? fPart : fWhole;
+}
+
+std::shared_ptr<TIEBitmap> TIEEffectSubject::Result(
+    const TIEImageEffect& effect, const TIEProgressEvent& onProgress) const
+{
+    const TIEBitmap& source = *SourceFor(effect);
+    auto result = std::make_shared<TIEBitmap>(source);
+    if (!IEApplyEffect(*result, effect, onProgress))
+        return nullptr;
+    KeepUnselected(effect, { QPoint(), fSelection.size() }, source, *result);
+    return result;
+}
+
+void TIEEffectSubject::KeepUnselected(
+    const TIEImageEffect& effect, const QRect& rect, const TIEBitmap& original, TIEBitmap& changed) const
+{
+    if (fCoverage.IsEmpty() || !KeepsToSelection(effect))
+        return;
+    TIEBitmap coverage = IEWorkBitmap(changed.Width(), changed.Height(), ie8g);
+    if (rect.size() == fSelection.size())
+        IEBmpStretchTo(fCoverage, coverage);
+    else
+        IEBmpStretchTo(IECopyOfArea(fCoverage, AreaOf(rect)), coverage);
+    IECheckMemory(changed.SetPixelFormat(ie24RGB));
+    Blend<3>(original, coverage, changed);
+    if (!original.AlphaChannelOpt() && !changed.AlphaChannelOpt())
+        return;
+    TIEBitmap opaque;
+    IECheckMemory(!changed.AlphaChannel().IsEmpty()
+        && (original.AlphaChannelOpt() || opaque.Allocate(changed.Width(), changed.Height(), ie8g, clWhite)));
+    Blend<1>(opaque.IsEmpty() ? *original.AlphaChannelOpt() : opaque, coverage, changed.AlphaChannel());
+    changed.AlphaChannel().SyncFull();
+}
+
+void TIEEffectSubject::PutResult(const TIEImageEffect& effect, TIEBitmap& result, TIEBitmap& image) const
+{
+    if (KeepsToSelection(effect)) {
+        result.CopyRectTo(image, 0, 0, fSelection.x(), fSelection.y(), result.Width(), result.Height());
+    } else {
+        IECheckMemory(result.SetPixelFormat(image.PixelFormat()));
+        image.SwitchTo(result);
+    }
+}

@@ -1,0 +1,187 @@
+#include "controls/dialogs/previews/PreviewsDialog.h"
+
+#include "controls/dialogs/previews/EffectPages.h"
+#include "controls/widgets/SliderBox.h"
+#include "imaging/processing/effects/ApplyEffect.h"
+#include "imaging/processing/effects/EffectsChain.h"
+#include "tests/support/Pictures.h"
+
+#include <QComboBox>
+#include <QDoubleSpinBox>
+#include <QListWidget>
+#include <QPushButton>
+#include <QTest>
+
+namespace {
+
+class PreviewsDialog : public testing::Test
+{
+protected:
+    PreviewsDialog()
+    {
+        InstallPreviewsDialog();
+        View.IEBitmap() = Picture;
+        Proc.OnPreview = [this](QWidget& form) {
+            QTimer::singleShot(0, &form, [&] { User(static_cast<TfPreviews&>(form)); });
+        };
+    }
+
+    bool Run(TPreviewEffects effects, std::function<void(TfPreviews&)> user)
+    {
+        User = std::move(user);
+        return Proc.DoPreviews(effects);
+    }
+
+    template <typename T = TSliderBox> static T& Control(TfPreviews& form, const QString& name)
+    {
+        for (T* control : form.findChildren<T*>(name))
+            if (control->isVisible())
+                return *control;
+        throw std::logic_error(name.toStdString());
+    }
+
+    static void Choose(TfPreviews& form, const QString& name, const QString& item)
+    {
+        auto& box = Control<QComboBox>(form, name);
+        box.setCurrentText(item);
+        Q_EMIT box.activated(box.currentIndex());
+    }
+
+    static void Drag(TfPreviews& form, QPointF from, QPointF to, Qt::KeyboardModifiers keys = {})
+    {
+        auto& pane = Control<TPreviewPane>(form, "SourcePane");
+        const auto place = [&](QPointF point) { return pane.Geometry().FromImage(point).toPoint(); };
+        QTest::mousePress(&pane, Qt::LeftButton, keys, place(from));
+        QMouseEvent move(QEvent::MouseMove, place(to), place(to), Qt::NoButton, Qt::LeftButton, keys);
+        QApplication::sendEvent(&pane, &move);
+        QTest::mouseRelease(&pane, Qt::LeftButton, keys, place(to));
+    }
+
+    static bool Settles(TfPreviews& form)
+    {
+        return QTest::qWaitFor([&] { return form.Renderer().State() == TPreviewRenderer::Ready; }, 60000);
+    }
+
+    TIEBitmap With(const TIEImageEffect& effect) const
+    {
+        TIEBitmap result = Picture;
+        std::ignore = IEApplyEffect(result, effect);
+        return result;
+    }
+
+    const TIEBitmap Picture = NoisyPicture(90, 60);
+    TZidarUdView View;
+    TZidarUdProc& Proc = View.Proc();
+    std::function<void(TfPreviews&)> User;
+};
+
+} // namespace
+
+TEST_F(PreviewsDialog, EveryPageShowsWhatItsDescriptionDoes)
+{
+    EXPECT_FALSE(Run({}, [&](TfPreviews& form) {
+        EXPECT_EQ(form.findChild<QListWidget*>()->count(), 24);
+        auto& pane = Control<TPreviewPane>(form, "ResultPane");
+        for (const TPreviewEffect page : EffectPageOrder()) {
+            form.ShowPage(page);
+            for (TSliderBox* slider : form.findChildren<TSliderBox*>())
+                if (slider->isVisible())
+                    slider->SpinBox().stepBy(slider->Value() > 200 ? -5 : 5);
+            EXPECT_TRUE(Settles(form)) << int(page);
+            const QImage shown = pane.grab(pane.Geometry().ShownRect()).toImage();
+            if (const TIEBitmap expected = With(form.Effect()); !expected.HasAlphaChannel(true)) {
+                EXPECT_EQ(shown, expected.ToQImage().convertToFormat(shown.format()))
+                    << form.Effect().AsString().toStdString();
+            }
+        }
+        form.reject();
+    }));
+    EXPECT_TRUE(SamePicture(View.IEBitmap(), Picture));
+    EXPECT_EQ(Proc.IPDialogParams().HSV_H, 0);
+    EXPECT_EQ(Proc.IPDialogParams().DialogWidth, 619);
+    EXPECT_EQ(Proc.IPDialogParams().DialogLeft, -1);
+    EXPECT_FALSE(Proc.CanUndo());
+}
+
+TEST_F(PreviewsDialog, OkAppliesTheLastChangeWithinTheSelection)
+{
+    View.SelectEllipse(10, 10, 69, 49);
+    EXPECT_TRUE(Run({ peContrast, peLens }, [](TfPreviews& form) {
+        for (const int brightness : { 10, -50, 40 })
+            Control(form, "Brightness").SetValue(brightness);
+        form.move(30, 40);
+        form.accept();
+    }));
+    TIEBitmap expected = Picture;
+    View.SelectionMask().CopyIEBitmap(expected, With(Proc.IPDialogParams()), false, false, false);
+    EXPECT_TRUE(SamePicture(View.IEBitmap(), expected));
+    EXPECT_EQ(Proc.UndoCaption(0), "Brightness +40");
+    EXPECT_EQ(Proc.PreviewsLog(), QStringList("Contrast 0 Brightness 40"));
+
+    Run({ peContrast, peRotate }, [](TfPreviews& form) {
+        EXPECT_EQ(form.pos(), QPoint(30, 40));
+        EXPECT_EQ(Control(form, "Brightness").Value(), 40);
+        Control<QPushButton>(form, "ResetButton").click();
+        EXPECT_EQ(Control(form, "Brightness").Value(), 0);
+        form.ShowPage(peRotate);
+        Control(form, "Angle").SetValue(90);
+        form.accept();
+    });
+    EXPECT_EQ(View.IEBitmap().Height(), 90);
+}
+
+TEST_F(PreviewsDialog, ValuesFollowEachOtherAndTheMouse)
+{
+    Run({ peCrop, peResize, peFFT }, [](TfPreviews& form) {
+        const TIEImageEffect& effect = form.Effect();
+        form.ShowPage(peCrop);
+        Drag(form, { 20, 10 }, { 59, 39 });
+        Drag(form, { 40, 25 }, { 45, 20 });
+        Drag(form, { 64, 20 }, { 74, 20 });
+        EXPECT_EQ(IECroppedRect(effect, { 90, 60 }), QRect(25, 5, 50, 30));
+        Choose(form, "Proportions", "1 : 1");
+        EXPECT_EQ(IECroppedRect(effect, { 90, 60 }), QRect(35, 5, 30, 30));
+
+        form.ShowPage(peResize);
+        Choose(form, "Unit", "Pixels");
+        EXPECT_EQ(IEResizedSize(effect, { 90, 60 }), QSize(45, 30));
+        Control(form, "Width").SetValue(200);
+        EXPECT_EQ(IEResizedSize(effect, { 90, 60 }), QSize(200, 133));
+
+        form.ShowPage(peFFT);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return Control<TPreviewPane>(form, "SourcePane").isEnabled(); }, 60000));
+        Drag(form, { 20, 20 }, { 30, 30 });
+        Drag(form, { 90, 90 }, { 100, 100 }, Qt::ShiftModifier);
+        const TIEMask zone = IEFrequencyZone(effect, { 90, 60 });
+        EXPECT_TRUE(zone.GetPixel(25, 25) && zone.GetPixel(95, 95) && !zone.GetPixel(60, 60));
+        form.reject();
+    });
+}
+
+TEST_F(PreviewsDialog, AFailingEffectCannotBeConfirmed)
+{
+    Proc.IPDialogParams().SetAsString("ENH/1/1/20/25/5/0/80");
+    EXPECT_FALSE(Run(peAutoEnhance, [](TfPreviews& form) {
+        form.accept();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return form.Renderer().State() == TPreviewRenderer::Failed; }, 60000));
+        EXPECT_TRUE(form.isVisible());
+        form.reject();
+    }));
+}
+
+TEST_F(PreviewsDialog, FillsAChainThatTheViewShows)
+{
+    View.resize(90, 60);
+    View.show();
+    View.IEBitmap().SetEffectsChain_Enabled(true);
+    TIEImageEffectsList& chain = View.IEBitmap().EffectsChain();
+    User = [](TfPreviews& form) {
+        Control(form, "Red").SetValue(80);
+        form.accept();
+    };
+    EXPECT_EQ(chain.Add(TPreviewEffects(peRGB)), 0);
+    View.Picture();
+    EXPECT_EQ(chain.Item(0).RGB_R, 80);
+    EXPECT_TRUE(SamePicture(View.IEBitmap(), With(chain.Item(0))));
+    EXPECT_FALSE(Proc.CanUndo());
+}
