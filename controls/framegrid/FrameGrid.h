@@ -169,8 +169,8 @@ private:
     QPoint Offset() const;
     QSize DeviceBox() const;
     void PaintFrame(QPainter& painter, int index);
-    void PaintPicture(QPainter& painter, int index, const QRect& area, Qt::Alignment standing);
-    void PaintTexts(QPainter& painter, int index, QPoint corner, bool onGround);
+    QRect PaintPicture(QPainter& painter, int index, const QRect& area, Qt::Alignment standing);
+    void PaintTexts(QPainter& painter, int index, QPoint corner, int drop);
 
     TIEMultiBitmap fFrames;
     TZidarUdMIO fMIO { static_cast<TIEIOMView&>(*this) };

@@ -205,10 +205,10 @@ void TZidarUdMView::PaintFrame(QPainter& painter, int index)
     const QRect below = fLayout.Info.top() < cell.height() ? cell.adjusted(0, fLayout.Info.top(), 0, 0) : QRect();
     PaintItemState(
         painter, *this, {}, { .Selected = isSelected, .Current = IdOf(index) == fCurrent }, cell, below, Rounding);
-    PaintTexts(painter, index, cell.topLeft(), fTextBackground.isValid() && !isSelected);
-    const bool hasLineBelow = !below.isEmpty();
-    PaintPicture(
-        painter, index, fLayout.Picture.translated(cell.topLeft()), hasLineBelow ? Qt::AlignBottom : Qt::AlignVCenter);
+    const Qt::Alignment standing = below.isEmpty() ? Qt::AlignVCenter : Qt::AlignBottom;
+    const QRect area = fLayout.Picture.translated(cell.topLeft());
+    const QRect place = PaintPicture(painter, index, area, standing);
+    PaintTexts(painter, index, cell.topLeft(), place.top() - area.top());
     if (!isSelected || !fSelectionColor.isValid())
         return;
     const qreal half = fSelectionWidth / 2.0;
@@ -219,8 +219,10 @@ void TZidarUdMView::PaintFrame(QPainter& painter, int index)
     painter.restore();
 }
 
-void TZidarUdMView::PaintTexts(QPainter& painter, int index, QPoint corner, bool onGround)
+// The top text keeps close to its picture, which begins `drop` below the top of its box.
+void TZidarUdMView::PaintTexts(QPainter& painter, int index, QPoint corner, int drop)
 {
+    const bool onGround = fTextBackground.isValid() && !IsSelected(index);
     const TFrameTexts texts = ImageTexts(index);
     const auto draw = [&](const QRect& line, const QString& text) {
         if (text.isEmpty() || line.isEmpty())
@@ -235,10 +237,10 @@ void TZidarUdMView::PaintTexts(QPainter& painter, int index, QPoint corner, bool
     draw(fLayout.Info, texts.Info);
     draw(fLayout.Bottom, texts.Bottom);
     painter.setPen(palette().text().color()); // the selection's strong colour doesn't reach up here
-    draw(fLayout.Top, texts.Top);
+    draw(fLayout.Top.translated(0, drop), texts.Top);
 }
 
-void TZidarUdMView::PaintPicture(QPainter& painter, int index, const QRect& area, Qt::Alignment standing)
+QRect TZidarUdMView::PaintPicture(QPainter& painter, int index, const QRect& area, Qt::Alignment standing)
 {
     const auto* picture = fThumbnails.Find(IdOf(index));
     QRect place;
@@ -255,4 +257,5 @@ void TZidarUdMView::PaintPicture(QPainter& painter, int index, const QRect& area
         QIcon::fromTheme(QStringLiteral("emblem-error"), QIcon::fromTheme(QStringLiteral("dialog-error")))
             .paint(
                 &painter, QRect(place.bottomRight() - QPoint(SignEdge - 1, SignEdge - 1), QSize(SignEdge, SignEdge)));
+    return place;
 }

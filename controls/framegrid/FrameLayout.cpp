@@ -17,7 +17,7 @@ TFrameLayout::TFrameLayout(const TWishes& wishes)
     Picture = QRect(QPoint(Padding, Top.bottom() + 1 + (wishes.HasTop ? Padding : 0)), wishes.Thumb);
     Info = QRect(Padding, Picture.bottom() + 1 + Padding, width, wishes.HasInfo ? wishes.LineHeight : 0);
     Bottom = QRect(Padding, Info.bottom() + 1, width, wishes.HasBottom ? wishes.LineHeight : 0);
-    Cell = QSize(width + 2 * Padding, Bottom.bottom() + 1);
+    Cell = QSize(width + 2 * Padding, Bottom.bottom() + 1 + (wishes.HasInfo || wishes.HasBottom ? Padding / 2 : 0));
     Pitch = Cell + QSize(Gap, Gap);
 
     const int wanted = wishes.GridWidth < 0 ? wishes.ViewWidth / Pitch.width() : wishes.GridWidth;

@@ -11,10 +11,10 @@ using TestApplication = QGuiApplication;
 #include <QStandardPaths>
 
 #ifdef SUITE_SANITIZE
-// A library of the HEIF encoder keeps some memory until the process ends.
+// A library of the HEIF encoder keeps some memory until the process ends; the test scanner loses some when stopped.
 extern "C" const char* __lsan_default_suppressions()
 {
-    return "leak:libx265";
+    return "leak:libx265\nleak:libsane-test";
 }
 #endif
 

@@ -78,7 +78,25 @@ bool StoresOrientation(int fileType, const TIOParams& params)
     return hasOwnField || (params.EXIF_HasEXIFData && IEMetaInfoSupport(fileType) & ierEXIF);
 }
 
+QString KeyOfChosenFormat(int fileType)
+{
+    return QStringLiteral("Save:PixelFormat:%1").arg(fileType);
+}
+
 } // namespace
+
+TIEPixelFormat IEChosenFormat(TIOParams& params, int fileType)
+{
+    const int format = params.Dict().GetString(KeyOfChosenFormat(fileType)).toInt();
+    return format > 0 && format < IEPixelFormatCount ? TIEPixelFormat(format) : ieNull;
+}
+
+void IESetChosenFormat(TIOParams& params, int fileType, TIEPixelFormat format)
+{
+    params.Dict().Remove(KeyOfChosenFormat(fileType));
+    if (format != ieNull)
+        params.Dict().Insert(KeyOfChosenFormat(fileType), QString::number(format));
+}
 
 const TIEFormatRules& IEFormatRulesOf(int fileType)
 {
@@ -132,23 +150,29 @@ const TIEBitmap* IEPrepareToWrite(
     TIEBitmap& bitmap, TIEBitmap& copy, int fileType, TIOParams& params, bool mayConvert, const TProgressRec& progress)
 {
     TIEBitmap* image = &bitmap;
-    const TIEPixelFormats accepted = IEFormatsToWrite(fileType, params, bitmap);
-    if (!accepted.Accepts(bitmap.PixelFormat())) {
-        copy.AssignEx(bitmap);
+    const auto workOnCopy = [&] {
+        copy.AssignEx(*image);
         copy.DitherMethod = bitmap.DitherMethod;
+        image = &copy;
+    };
+    if (const TIEPixelFormat chosen = IEChosenFormat(params, fileType); chosen && chosen != bitmap.PixelFormat()) {
+        workOnCopy();
+        if (!copy.SetPixelFormat(chosen)) {
+            progress.AbortNoMemory();
+            return nullptr;
+        }
+    }
+    const TIEPixelFormats accepted = IEFormatsToWrite(fileType, params, *image);
+    if (!accepted.Accepts(image->PixelFormat())) {
+        workOnCopy();
         if (!mayConvert || !copy.CheckFormat(accepted, true)) {
             progress.Abort(QStringLiteral("This format can't hold the image's kind of pixels."), iefkUnsupported);
             return nullptr;
         }
-        image = &copy;
     }
     if (params.TIFF_Orientation > 1 && params.TIFF_Orientation <= 8 && !StoresOrientation(fileType, params)) {
-        if (image != &copy) {
-            copy.AssignEx(bitmap);
-            copy.DitherMethod = bitmap.DitherMethod;
-        }
+        workOnCopy();
         IEApplyEXIFOrientation(copy, params.TIFF_Orientation);
-        image = &copy;
     }
     if (IEFormatRulesOf(fileType).OptimizeAlpha && IEIOSettings().AutoOptimizeOnSave && image->AlphaChannelOpt())
         image->AlphaChannel().SyncFull();

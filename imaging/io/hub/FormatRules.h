@@ -20,6 +20,14 @@ TIEPixelFormats IEFormatsToWrite(int fileType, const TIOParams& params, const TI
 bool IEAbortUnreadable(int fileType, const TProgressRec& progress); // for a type without a reader, or none
 bool IEHasEngine(int fileType); // false where the settings have switched the format off
 
+// The type that a name asks for: what it can't be saved as counts too, so that no file says one thing and is another.
+int IEFileTypeToSave(const QString& fileName);
+void IETakeVariantFromName(const QString& fileName, TIOParams& params); // of formats that share a file type
+
+// The pixel format that the user has chosen for files of one type; ieNull: the image's own.
+TIEPixelFormat IEChosenFormat(TIOParams& params, int fileType);
+void IESetChosenFormat(TIOParams& params, int fileType, TIEPixelFormat format);
+
 // What a writer gets: the image itself, which keeps its format, or its conversion in `copy`. The record takes the bit
 // depth. nullptr, and the work aborted, when the format can't hold it.
 const TIEBitmap* IEPrepareToWrite(

@@ -11,6 +11,7 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Progress.h"
+#include "imaging/io/acquire/Acquire.h"
 #include "imaging/io/hub/IOView.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/CodecSlots.h"
@@ -107,6 +108,11 @@ public:
     int ReplaceFileTIFF(const QString& fileName);
     int InsertToStreamTIFF(QIODevice& stream); // the whole stream is the file
     int ReplaceStreamTIFF(QIODevice& stream);
+
+    // ---- One picture from a scanner or camera. After false the image and its record are as they were.
+    bool Acquire(bool resetParams = true, const TIEAcquirer& acquirer = IEAcquire);
+    TIEAcquireParams AcquireParams;
+    TIEAcquireBitmapEvent OnAcquireBitmap;
 
     // ---- State of the present or last operation
     bool Aborting() const { return fAborting; } // it failed or was stopped

@@ -7,10 +7,7 @@
 
 #include <QBuffer>
 
-namespace {
-
-// The type that a name asks for: what it can't be saved as counts too, so that no file says one thing and is another.
-int FileTypeToSave(const QString& fileName)
+int IEFileTypeToSave(const QString& fileName)
 {
     static const QString archives =
         QStringLiteral("*.7Z;*.TAR;*.ZIP;*.ZIPX;*.BZIP2;*.BZ2;*.GZIP;*.CAB;*.RAR;*.EPUB;*.ISO;*.CHM;*.LZH");
@@ -25,15 +22,12 @@ int FileTypeToSave(const QString& fileName)
     return fileType == ioOtherWIC && own ? own->FileType : fileType; // the system's codecs only read
 }
 
-// Formats that share a file type and differ by the extension.
-void TakeVariantFromName(const QString& fileName, TIOParams& params)
+void IETakeVariantFromName(const QString& fileName, TIOParams& params)
 {
     const QString extension = IEExtractFileExt(fileName);
     params.PSD_LargeDocumentFormat = extension == u".psb";
     params.HEIF_HEVCCompression = !extension.startsWith(u".avif");
 }
-
-} // namespace
 
 bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
 {
@@ -41,11 +35,11 @@ bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
     if (fileName.isEmpty())
         return Progress().Abort(QStringLiteral("The file has no name."));
     if (fileType < 1 || fileType == ioOtherWIC)
-        fileType = FileTypeToSave(fileName);
+        fileType = IEFileTypeToSave(fileName);
     if (fileType < 1)
         fileType = Params().FileType > 0 ? Params().FileType : int(ioJPEG);
     CheckAttachedBitmap(!LayersToSave(fileType));
-    TakeVariantFromName(fileName, Params());
+    IETakeVariantFromName(fileName, Params());
 
     TSafeFile file(fileName);
     if (!file.Open())

@@ -13,6 +13,7 @@
 #include "imaging/bitmap/MultiBitmap.h"
 #include "imaging/bitmap/Progress.h"
 #include "imaging/bitmap/Task.h"
+#include "imaging/io/acquire/Acquire.h"
 #include "imaging/io/hub/Attachment.h"
 #include "imaging/io/params/MultiParams.h"
 
@@ -85,6 +86,18 @@ public:
     [[nodiscard]] bool SaveToStream(QIODevice& stream, int fileType = ioUnknown, bool selectedOnly = false);
     bool SaveToStream(QIODevice& stream, bool selectedOnly) = delete; // would pass for a file type
 
+    // ---- All that a scanner's feeder or a camera holds, before the selected frame or at the end. After false, the
+    // pages that had arrived are there.
+    bool Acquire(bool appendAtEnd = false, const TIEAcquirer& acquirer = IEAcquire);
+    // A series of acquisitions whose pages follow one another. While one is open, Acquire does nothing.
+    bool TwainAcquireOpen(bool appendAtEnd = false);
+    bool TwainAcquirePages(const TIEAcquirer& acquirer = IEAcquire);
+    void TwainAcquireClose();
+    TIEAcquireParams AcquireParams;
+    TIEAcquireBitmapEvent OnAcquireBitmap;
+    std::function<void(int index)> OnAfterAcquireBitmap;
+    std::function<void()> OnAcquireClose;
+
     // ---- State of the present or last operation
     bool Aborting() const { return fAborting; } // it failed or was stopped
     void Abort() { fAborting = true; } // stops it; from any thread
@@ -119,6 +132,10 @@ private:
     void AddFrame(int index, TIEMultiBitmap::TFrame&& frame);
     bool ReadParams(const std::function<bool(TIOMultiParams&)>& read);
 
+    void BeginAcquiring(bool appendAtEnd);
+    bool AcquirePages(const TIEAcquirer& acquirer);
+    void AddAcquired(TIEBitmap&& page);
+
     int TypeToSave(const QString& fileName);
     std::vector<int> FramesToSave(bool selectedOnly) const;
     bool SaveFrames(QIODevice& stream, int fileType, const std::vector<int>& frames);
@@ -132,4 +149,6 @@ private:
     std::atomic<bool> fAborting = false;
     TIEFailure fFailure;
     QString fLastFilename;
+    int fTwainNextToInsert = 0;
+    bool fAcquireOpen = false;
 };

@@ -1,0 +1,102 @@
+#include "controls/dialogs/files/ImageFileDialogs.h"
+
+#include "controls/files/disk/Volumes.h"
+
+#include <QAbstractFileIconProvider>
+#include <QComboBox>
+#include <QFileDialog>
+#include <QGridLayout>
+#include <QHeaderView>
+#include <QSplitter>
+#include <QStandardPaths>
+#include <QTreeView>
+
+namespace {
+
+constexpr QSize DialogSize { 940, 520 };
+constexpr int PlacesWidth = 140;
+
+QList<QUrl> Places()
+{
+    QList<QUrl> places { QUrl("file:") };
+    for (const auto kind : { QStandardPaths::HomeLocation, QStandardPaths::DesktopLocation,
+             QStandardPaths::PicturesLocation, QStandardPaths::DocumentsLocation, QStandardPaths::DownloadLocation })
+        if (const QString folder = QStandardPaths::writableLocation(kind); QFileInfo::exists(folder))
+            places += QUrl::fromLocalFile(folder);
+    for (const TVolume& volume : MountedVolumes())
+        if (volume.IsRemovable)
+            places += QUrl::fromLocalFile(volume.Path);
+    return places;
+}
+
+void ShareWidth(QFileDialog& dialog)
+{
+    if (auto* splitter = dialog.findChild<QSplitter*>("splitter"))
+        splitter->widget(0)->setMinimumWidth(PlacesWidth);
+    if (auto* details = dialog.findChild<QTreeView*>("treeView")) {
+        constexpr int NameColumn = 0, TypeColumn = 2;
+        details->header()->setStretchLastSection(false);
+        details->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        details->header()->setResizeContentsPrecision(0); // the rows in view
+        details->header()->setSectionResizeMode(NameColumn, QHeaderView::Stretch);
+        details->header()->hideSection(TypeColumn);
+    }
+}
+
+} // namespace
+
+QComboBox& TImageFileDialog::FilterList(const QFileDialog& dialog)
+{
+    return *dialog.findChild<QComboBox*>("fileTypeCombo");
+}
+
+QString TImageFileDialog::FilterText(bool forSaving) const
+{
+    return Filter.isEmpty() ? IEBuildDialogFilter(forSaving, ShowFormats, FilterDefault, ExtendedFilters) : Filter;
+}
+
+// The desktop's own dialog has no room for a preview.
+void TImageFileDialog::Prepare(QFileDialog& dialog, QWidget* sidePane) const
+{
+    dialog.setOptions(QFileDialog::DontUseNativeDialog);
+    static QAbstractFileIconProvider ofTheTheme;
+    dialog.setIconProvider(&ofTheTheme);
+    if (!Title.isEmpty())
+        dialog.setWindowTitle(Title);
+    QList<QUrl> places = Places();
+    for (const QUrl& own : dialog.sidebarUrls())
+        if (!places.contains(own))
+            places += own;
+    dialog.setSidebarUrls(places);
+    if (!InitialDir.isEmpty())
+        dialog.setDirectory(InitialDir);
+
+    // An entry reads as its description, however many patterns stand behind it.
+    const QString filter = FilterText(dialog.acceptMode() == QFileDialog::AcceptSave);
+    const QStringList nameFilters = IENameFilters(filter);
+    dialog.setNameFilters(nameFilters);
+    dialog.selectNameFilter(nameFilters.value(FilterIndex - 1));
+    QComboBox& list = FilterList(dialog);
+    for (int i = 0; i < list.count(); ++i)
+        list.setItemText(i, filter.section('|', 2 * i, 2 * i));
+    list.setMaxVisibleItems(24);
+    if (!FileName.isEmpty())
+        dialog.selectFile(FileName);
+
+    auto* layout = static_cast<QGridLayout*>(dialog.layout());
+    layout->addWidget(sidePane, 0, layout->columnCount(), layout->rowCount(), 1);
+    layout->setColumnStretch(1, 1);
+    ShareWidth(dialog);
+    dialog.resize(DialogSize);
+}
+
+QStringList TImageFileDialog::Run(QFileDialog& dialog)
+{
+    const QStringList chosen = dialog.exec() == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+    if (!chosen.isEmpty()) {
+        FileName = chosen.first();
+        InitialDir = QFileInfo(FileName).absolutePath();
+        FilterIndex = FilterList(dialog).currentIndex() + 1;
+    }
+    return chosen;
+}

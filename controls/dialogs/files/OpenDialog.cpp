@@ -1,0 +1,97 @@
+#include "controls/dialogs/files/ImageFileDialogs.h"
+#include "controls/dialogs/files/PreviewPane.h"
+#include "controls/files/thumbnails/ThumbnailSource.h"
+#include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/registry/FrameCount.h"
+#include "platform/BackgroundWork.h"
+
+#include <QFileDialog>
+#include <QGroupBox>
+#include <QTimer>
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr int PreviewDelay = 40; // milliseconds: files that a held key passes aren't read
+
+struct TFilePreview
+{
+    QImage Image;
+    QStringList Lines;
+};
+
+QString NoFileText()
+{
+    return QObject::tr("Choose a file to see it here.");
+}
+
+TFilePreview ReadPreview(const QString& path, QSize box, TWorker& worker)
+{
+    const QFileInfo file(path);
+    if (!file.isFile())
+        return { {}, { NoFileText() } };
+    TProgressRec progress(worker.StopFlag());
+    const TThumbnail thumbnail = ReadThumbnail({ .Path = path, .Size = box }, progress);
+    if (thumbnail.Image.isNull())
+        return { {}, { thumbnail.Error.isEmpty() ? QObject::tr("No preview of this file.") : thumbnail.Error } };
+
+    QStringList lines;
+    if (const QSize size = thumbnail.Facts.Size; !size.isEmpty())
+        lines += QObject::tr("%1 x %2 pixels").arg(size.width()).arg(size.height());
+    if (const int frames = worker.Stopped() ? 0 : IEGetFileFramesCount(path); frames > 1)
+        lines += QObject::tr("%1 images").arg(frames);
+    const QString bytes = QLocale().formattedDataSize(file.size(), 1, QLocale::DataSizeTraditionalFormat);
+    const TIEFileFormatInfo* format = IEFileFormatInfoOf(IEFileTypeOfFile(path, ieftContentFirst));
+    lines << (format ? format->FullName + ", " + bytes : bytes) << thumbnail.Error;
+    lines.removeAll(QString());
+    return { thumbnail.Image, lines };
+}
+
+} // namespace
+
+bool TOpenZidarUdDialog::Execute(QWidget* window)
+{
+    QFileDialog dialog(window);
+    dialog.setObjectName("OpenZidarUdDialog");
+    dialog.setFileMode(MultiSelect ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
+    auto* group = new QGroupBox(QObject::tr("Preview"));
+    auto* pane = new TPreviewPane;
+    (new QVBoxLayout(group))->addWidget(pane);
+    pane->ShowText(NoFileText());
+
+    TBackgroundWork reading;
+    reading.OnFailure = [pane](const QString& reason) { pane->ShowText(reason); };
+    QString marked;
+    QTimer soon;
+    soon.setSingleShot(true);
+    soon.callOnTimeout([&] {
+        pane->ShowText(QObject::tr("Reading..."));
+        reading.Start([marked, box = pane->DeviceBox()](TWorker& worker) { return ReadPreview(marked, box, worker); },
+            [pane](const TFilePreview& preview) { pane->ShowPicture(preview.Image, preview.Lines); });
+    });
+    for (const auto signal : { &QFileDialog::currentChanged, &QFileDialog::directoryEntered })
+        QObject::connect(&dialog, signal, &soon, [&](const QString& path) {
+            marked = path;
+            reading.Abandon();
+            soon.start(PreviewDelay);
+        });
+    Prepare(dialog, group);
+    Files = Run(dialog);
+    return !Files.isEmpty();
+}
+
+QStringList ExecuteOpenDialog(QWidget* window, TZidarUdMIO&, const QString& initialDir, bool multiSelect)
+{
+    TOpenZidarUdDialog dialog;
+    dialog.InitialDir = initialDir;
+    dialog.ShowFormats = iesfMultiImagesAndVideos;
+    dialog.MultiSelect = multiSelect;
+    return dialog.Execute(window) ? dialog.Files : QStringList();
+}
+
+QString ExecuteOpenDialog(QWidget* window, TZidarUdIO&, const QString& initialDir)
+{
+    TOpenZidarUdDialog dialog;
+    dialog.InitialDir = initialDir;
+    return dialog.Execute(window) ? dialog.FileName : QString();
+}

@@ -1,0 +1,24 @@
+// The small picture beside the files of a dialog.
+#pragma once
+
+#include <QImage>
+#include <QWidget>
+
+class TPreviewPane : public QWidget
+{
+public:
+    explicit TPreviewPane(QWidget* parent = nullptr);
+
+    void ShowPicture(const QImage& image, const QStringList& lines = {}); // the lines stand below it
+    void ShowText(const QString& text) { ShowPicture({}, { text }); }
+    const QImage& Picture() const { return fImage; }
+    const QStringList& Lines() const { return fLines; }
+    QSize DeviceBox() const; // what to reduce a picture to
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    QImage fImage;
+    QStringList fLines;
+};

@@ -1,0 +1,173 @@
+#include "controls/dialogs/files/ImageFileDialogs.h"
+#include "controls/dialogs/files/PreviewPane.h"
+#include "controls/dialogs/formats/FormatPanel.h"
+#include "controls/dialogs/formats/ParamsDialog.h"
+#include "controls/framegrid/FrameThumbnails.h"
+#include "imaging/io/hub/FormatRules.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/io/registry/FileFormats.h"
+
+#include <QComboBox>
+#include <QFileDialog>
+#include <QGroupBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+namespace {
+
+// "*.jpeg;*.jpg" gives ".jpg": of a format's names people use the one with three letters.
+QString UsualExtension(const QString& patterns)
+{
+    const QStringList all = patterns.toLower().remove('*').split(';');
+    const bool isLongForm = all.first() == ".jpeg" || all.first() == ".tiff";
+    const QString usual = isLongForm && all.value(1).size() == 4 ? all[1] : all.first();
+    return usual == "." ? QString() : usual;
+}
+
+class TSaveWindow : public QFileDialog
+{
+public:
+    TSaveWindow(QWidget* window, const TSaveSample& sample, const QString& filter)
+        : QFileDialog(window)
+        , SidePane(new QGroupBox(tr("As Saved")))
+        , fSample(sample)
+        , fFilter(filter)
+        , fPanel(new TFormatPanel(sample, true))
+    {
+        setObjectName("SaveZidarUdDialog");
+        setAcceptMode(AcceptSave);
+        auto* layout = new QVBoxLayout(SidePane);
+        layout->addWidget(fPreview, 1);
+        layout->addWidget(fPanel);
+        layout->addWidget(fCompare);
+        fCompare->setAutoDefault(false);
+        connect(fCompare, &QPushButton::clicked, this, [this] {
+            if (DoPreviews(this, fSample, { fPanel->FileType(), false }))
+                fPanel->Reload();
+        });
+        fPreview->ShowText(tr("Saving on trial..."));
+        connect(fPanel, &TFormatPanel::TrialDone, this, [this](const TTrialSave& trial) {
+            if (trial.Result)
+                fPreview->ShowPicture(ReducedImage(*trial.Result, fPreview->DeviceBox()));
+            else
+                fPreview->ShowText(tr("No preview of this format."));
+        });
+    }
+
+    void FollowName(QComboBox& filters)
+    {
+        fFilters = &filters;
+        fName = findChild<QLineEdit*>("fileNameEdit");
+        connect(fName, &QLineEdit::textChanged, this, &TSaveWindow::NameChanged);
+        connect(fFilters, &QComboBox::activated, this, &TSaveWindow::FilterChosen);
+        NameChanged();
+    }
+
+    // Before the question whether to overwrite, which must be about the whole name.
+    void accept() override
+    {
+        if (!fName->text().isEmpty() && !QFileInfo(directory(), fName->text()).isDir()
+            && !fName->text().startsWith('~'))
+            fName->setText(WholeName());
+        QFileDialog::accept();
+    }
+
+    QGroupBox* const SidePane;
+
+private:
+    QString Patterns() const
+    {
+        const int at = 2 * fFilters->currentIndex() + 1;
+        return fFilter.section('|', at, at);
+    }
+
+    QString WholeName() const
+    {
+        const QString name = fName->text();
+        const bool isWhole = IEFileTypeToSave(name) || IEMatchesPatterns(IEExtractFileExt(name), Patterns());
+        return isWhole ? name : name + UsualExtension(Patterns());
+    }
+
+    // Qt has just put the filter's first extension in place of whatever followed the last dot.
+    void FilterChosen()
+    {
+        const QString extension = IEFileTypeToSave(fTyped) ? IEExtractFileExt(fTyped) : QString();
+        const bool stays = extension.isEmpty() || IEMatchesPatterns(extension, Patterns());
+        fName->setText(stays ? fTyped : fTyped.chopped(extension.size()) + UsualExtension(Patterns()));
+        NameChanged();
+    }
+
+    void NameChanged()
+    {
+        QMetaObject::invokeMethod(
+            this, [this] { fTyped = fName->text(); }, Qt::QueuedConnection);
+        const QString name = "x" + WholeName();
+        const bool wasHEVC = fSample.Params->HEIF_HEVCCompression;
+        IETakeVariantFromName(name, *fSample.Params);
+        fPanel->SetFileType(IEFileTypeToSave(name));
+        if (wasHEVC != fSample.Params->HEIF_HEVCCompression)
+            fPanel->Reload();
+        fCompare->setEnabled(!FormatOptionsOf(fPanel->FileType()).empty() && !fSample.Bitmap->IsEmpty());
+    }
+
+    const TSaveSample fSample;
+    const QString fFilter;
+    TFormatPanel* const fPanel;
+    TPreviewPane* const fPreview = new TPreviewPane;
+    QPushButton* const fCompare = new QPushButton(QIcon::fromTheme("zoom-in"), tr("C&ompare Closely..."));
+    QComboBox* fFilters = nullptr;
+    QLineEdit* fName = nullptr;
+    QString fTyped; // the name before the present event
+};
+
+template <class THub> QString ChooseName(QWidget* window, THub& io, const QString& fileName, TIEShowFormats formats)
+{
+    TSaveZidarUdDialog dialog;
+    dialog.FileName = fileName;
+    dialog.ShowFormats = formats;
+    const QStringList parts = IEBuildDialogFilter(true, formats).split('|');
+    for (int i = 1; i < parts.size(); i += 2)
+        if (IEMatchesPatterns(IEExtractFileExt(fileName), parts[i]))
+            dialog.FilterIndex = i / 2 + 1;
+    return dialog.Execute(window, io) ? dialog.FileName : QString();
+}
+
+} // namespace
+
+bool TSaveZidarUdDialog::Execute(QWidget* window, const TSaveSample& sample)
+{
+    TSaveWindow dialog(window, sample, FilterText(true));
+    Prepare(dialog, dialog.SidePane);
+    dialog.FollowName(FilterList(dialog));
+    return !Run(dialog).isEmpty();
+}
+
+bool TSaveZidarUdDialog::Execute(QWidget* window, TZidarUdIO& io)
+{
+    const TSaveSample sample = TSaveSample::Of(io);
+    if (!Execute(window, sample))
+        return false;
+    CopyFormatOptions(IEFileTypeToSave(FileName), *sample.Params, io.Params());
+    return true;
+}
+
+bool TSaveZidarUdDialog::Execute(QWidget* window, TZidarUdMIO& io)
+{
+    const TSaveSample sample = TSaveSample::Of(io, 0);
+    if (!Execute(window, sample))
+        return false;
+    CopyFormatOptions(IEFileTypeToSave(FileName), *sample.Params, io);
+    return true;
+}
+
+QString ExecuteSaveDialog(QWidget* window, TZidarUdMIO& io, const QString& fileName)
+{
+    return ChooseName(window, io, fileName, iesfMultiImagesAndVideos);
+}
+
+QString ExecuteSaveDialog(QWidget* window, TZidarUdIO& io, const QString& fileName)
+{
+    return ChooseName(window, io, fileName, iesfImagesOnly);
+}

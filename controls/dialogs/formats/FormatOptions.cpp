@@ -1,0 +1,238 @@
+#include "controls/dialogs/formats/FormatOptions.h"
+
+#include "imaging/io/hub/FormatRules.h"
+#include "imaging/io/multiframe/MultiFrameIO.h"
+
+#include <QObject>
+
+namespace {
+
+using P = TIOParams;
+using TValue = TFormatOption::TValue;
+using TChoices = QList<std::pair<int, QString>>;
+using TOptions = std::vector<TFormatOption>;
+
+QString tr(const char* text)
+{
+    return QObject::tr(text);
+}
+
+template <class T, class TFields> TValue Field(T TFields::*field)
+{
+    return { [=](P& params) { return int(params.*field); }, [=](P& params, int value) { params.*field = T(value); } };
+}
+
+template <class TFields> TValue Percent(double TFields::*field)
+{
+    return { [=](P& params) { return qRound(params.*field * 100); },
+        [=](P& params, int value) { params.*field = value / 100.0; } };
+}
+
+TFormatOption Switch(const char* name, const QString& label, TValue value)
+{
+    return { name, label, TFormatOption::Switch, std::move(value) };
+}
+
+TFormatOption Number(const char* name, const QString& label, TValue value, int least, int most)
+{
+    return { name, label, TFormatOption::Number, std::move(value), least, most };
+}
+
+TFormatOption Choice(const char* name, const QString& label, TValue value, TChoices choices)
+{
+    return { name, label, TFormatOption::Choice, std::move(value), 0, 0, std::move(choices) };
+}
+
+TFormatOption When(std::function<bool(P&)> applies, TFormatOption option)
+{
+    option.Applies = std::move(applies);
+    return option;
+}
+
+TFormatOption Advanced(TFormatOption option)
+{
+    option.IsAdvanced = true;
+    return option;
+}
+
+TFormatOption Quality(TValue value)
+{
+    return Number("Quality", tr("&Quality:"), std::move(value), 1, 100);
+}
+
+TFormatOption Compression(TValue value, TChoices choices)
+{
+    return Choice("Compression", tr("Co&mpression:"), std::move(value), std::move(choices));
+}
+
+TFormatOption RunLength(TValue value)
+{
+    return Switch("RunLength", tr("Run-length co&mpression"), std::move(value));
+}
+
+TFormatOption Depth(int fileType, std::initializer_list<TIEPixelFormat> formats)
+{
+    const QHash<int, QString> names { { ie1g, tr("Black and white") }, { ie8g, tr("256 grays") },
+        { ie8p, tr("256 colors") }, { ie16g, tr("16-bit gray") }, { ie24RGB, tr("24-bit color") },
+        { ie48RGB, tr("48-bit color") }, { ieCMYK, tr("CMYK") } };
+    TChoices choices { { ieNull, tr("As the image") } };
+    for (const TIEPixelFormat format : formats)
+        choices.append({ format, names[format] });
+    return Choice("Depth", tr("&Depth:"),
+        { [=](P& params) { return int(IEChosenFormat(params, fileType)); },
+            [=](P& params, int format) { IESetChosenFormat(params, fileType, TIEPixelFormat(format)); } },
+        choices);
+}
+
+TOptions JpegOptions()
+{
+    return { Quality(Field(&P::JPEG_Quality)), Depth(ioJPEG, { ie8g, ie24RGB }),
+        Choice("Subsampling", tr("Color d&etail:"), Field(&P::JPEG_CromaSubsampling),
+            { { ioJPEG_NONE, tr("Full (4:4:4)") }, { ioJPEG_MEDIUM, tr("Half (4:2:2)") },
+                { ioJPEG_HIGH, tr("Quarter (4:2:0)") } }),
+        Switch("Progressive", tr("&Progressive"), Field(&P::JPEG_Progressive)),
+        Advanced(Switch("OptimalHuffman", tr("Optimi&ze the coding"), Field(&P::JPEG_OptimalHuffman))),
+        Advanced(Number("Smooth", tr("Smoot&hing:"), Field(&P::JPEG_Smooth), 0, 100)) };
+}
+
+TOptions TiffOptions()
+{
+    return { Compression(Field(&P::TIFF_Compression),
+                 { { ioTIFF_UNCOMPRESSED, tr("None") }, { ioTIFF_LZW, "LZW" }, { ioTIFF_ZIP, "ZIP" },
+                     { ioTIFF_PACKBITS, "PackBits" }, { ioTIFF_JPEG, "JPEG" }, { ioTIFF_G4FAX, tr("Fax, group 4") },
+                     { ioTIFF_G3FAX2D, tr("Fax, group 3 (2D)") }, { ioTIFF_G3FAX1D, tr("Fax, group 3 (1D)") },
+                     { ioTIFF_CCITT1D, "CCITT 1D" } }),
+        When([](P& params) { return params.TIFF_Compression == ioTIFF_JPEG; }, Quality(Field(&P::TIFF_JPEGQuality))),
+        Depth(ioTIFF, { ie1g, ie8g, ie8p, ie16g, ie24RGB, ie48RGB, ieCMYK }),
+        Advanced(When([](P& params) { return params.TIFF_Compression == ioTIFF_ZIP; },
+            Choice("Effort", tr("&Effort:"), Field(&P::TIFF_ZIPCompression),
+                { { 0, tr("Fastest") }, { 1, tr("Normal") }, { 2, tr("Smallest file") } }))) };
+}
+
+TOptions PngOptions()
+{
+    return { Number("Compression", tr("Co&mpression:"), Field(&P::PNG_Compression), 0, 9),
+        Depth(ioPNG, { ie1g, ie8g, ie8p, ie16g, ie24RGB, ie48RGB }),
+        Choice("Filter", tr("Filt&er:"), Field(&P::PNG_Filter),
+            { { ioPNG_FILTER_NONE, tr("None") }, { ioPNG_FILTER_ALL, tr("Best of each row") },
+                { ioPNG_FILTER_SUB, "Sub" }, { ioPNG_FILTER_UP, "Up" }, { ioPNG_FILTER_AVG, "Average" },
+                { ioPNG_FILTER_PAETH, "Paeth" } }),
+        Switch("Interlaced", tr("Inte&rlaced"), Field(&P::PNG_Interlaced)) };
+}
+
+TOptions LossyOrNot()
+{
+    return { When([](P& params) { return !params.Lossless; }, Quality(Percent(&P::ImageQuality))),
+        Switch("Lossless", tr("Lossl&ess"), Field(&P::Lossless)) };
+}
+
+TOptions IconOptions()
+{
+    static const QList<QList<int>> edges { {}, { 16, 32, 48, 256 }, { 16 }, { 32 }, { 48 }, { 256 } };
+    const auto get = [](P& params) {
+        QList<int> present;
+        for (size_t i = 0; i < params.ICO_Sizes.size() && !params.ICO_Sizes[i].isEmpty(); ++i)
+            present += params.ICO_Sizes[i].width();
+        return int(edges.indexOf(present));
+    };
+    const auto set = [](P& params, int choice) {
+        params.ICO_Sizes = IENoSizes();
+        params.ICO_BitCount.fill(32);
+        std::ranges::transform(
+            edges.value(choice), params.ICO_Sizes.begin(), [](int edge) { return QSize(edge, edge); });
+    };
+    return { Choice("Sizes", tr("Si&zes:"), { get, set },
+                 { { 0, tr("As the image") }, { 1, "16, 32, 48, 256" }, { 2, "16" }, { 3, "32" }, { 4, "48" },
+                     { 5, "256" } }),
+        Compression(Field(&P::ICO_Format), { { ieifICO, tr("None") }, { ieifPNG, "PNG" } }) };
+}
+
+TOptions DicomOptions()
+{
+    const auto is = [](TIEDicomCompression wanted) {
+        return [=](P& params) { return params.DICOM_Compression() == wanted; };
+    };
+    return { Compression({ [](P& params) { return int(params.DICOM_Compression()); },
+                             [](P& params, int value) { params.SetDICOM_Compression(TIEDicomCompression(value)); } },
+                 { { iedcUncompressed, tr("None") }, { iedcRLE, tr("Run-length") }, { iedcJPEG, "JPEG" },
+                     { iedcJPEG2000, "JPEG 2000" }, { iedcLosslessJPEG2000, tr("JPEG 2000, lossless") } }),
+        When(is(iedcJPEG), Quality(Field(&P::DICOM_JPEGQuality))),
+        When(is(iedcJPEG2000), Number("Rate", tr("Si&ze in %:"), Percent(&P::DICOM_J2000Rate), 1, 100)) };
+}
+
+TOptions DocumentOptions(int fileType, TValue compression, int jpeg, TChoices choices)
+{
+    return { Compression(compression, std::move(choices)),
+        When([=](P& params) { return compression.Get(params) == jpeg; }, Quality(Field(&P::JPEG_Quality))),
+        Depth(fileType, { ie1g, ie24RGB }) };
+}
+
+} // namespace
+
+std::vector<TFormatOption> FormatOptionsOf(int fileType)
+{
+    switch (fileType) {
+    case ioJPEG:
+        return JpegOptions();
+    case ioTIFF:
+        return TiffOptions();
+    case ioPNG:
+        return PngOptions();
+    case ioGIF:
+        return { Depth(fileType, { ie1g, ie8g, ie8p }),
+            Switch("Interlaced", tr("Inte&rlaced"), Field(&P::GIF_Interlaced)) };
+    case ioBMP:
+        return { Depth(fileType, { ie1g, ie8g, ie8p, ie24RGB }), RunLength(Field(&P::BMP_Compression)) };
+    case ioPCX:
+    case ioDCX:
+        return { Depth(fileType, { ie1g, ie24RGB }), RunLength(Field(&P::PCX_Compression)) };
+    case ioTGA:
+        return { Depth(fileType, { ie1g, ie24RGB }), RunLength(Field(&P::TGA_Compressed)) };
+    case ioPXM:
+        return { Depth(fileType, { ie1g, ie24RGB, ie48RGB }) };
+    case ioJP2:
+    case ioJ2K:
+        return { Number("Rate", tr("Si&ze in %:"), Percent(&P::J2000_Rate), 1, 100),
+            Depth(fileType, { ie8g, ie16g, ie24RGB, ie48RGB }) };
+    case ioWEBP:
+    case ioHEIF:
+    case ioHDP:
+        return LossyOrNot();
+    case ioICO:
+        return IconOptions();
+    case ioDICOM:
+        return DicomOptions();
+    case ioPDF:
+        return DocumentOptions(fileType, Field(&P::PDF_Compression), ioPDF_JPEG,
+            { { ioPDF_JPEG, "JPEG" }, { ioPDF_LZW, "LZW" }, { ioPDF_RLE, tr("Run-length") },
+                { ioPDF_G4FAX, tr("Fax, group 4") }, { ioPDF_G3FAX2D, tr("Fax, group 3 (2D)") },
+                { ioPDF_UNCOMPRESSED, tr("None") } });
+    case ioPS:
+        return DocumentOptions(fileType, Field(&P::PS_Compression), ioPS_JPEG,
+            { { ioPS_JPEG, "JPEG" }, { ioPS_RLE, tr("Run-length") }, { ioPS_G4FAX, tr("Fax, group 4") },
+                { ioPS_G3FAX2D, tr("Fax, group 3 (2D)") } });
+    case ioSVG:
+        return { Compression(Field(&P::SVG_ImageCompression), { { ioPNG, "PNG" }, { ioJPEG, "JPEG" } }) };
+    default:
+        return {};
+    }
+}
+
+void CopyFormatOptions(int fileType, TIOParams& source, TIOParams& destination)
+{
+    for (const TFormatOption& option : FormatOptionsOf(fileType))
+        if (const int value = option.Value.Get(source); value != option.Value.Get(destination))
+            option.Value.Set(destination, value);
+}
+
+void CopyFormatOptions(int fileType, TIOParams& source, TZidarUdMIO& allFrames)
+{
+    for (const TFormatOption& option : FormatOptionsOf(fileType)) {
+        const int value = option.Value.Get(source);
+        if (!allFrames.Params(0) || value == option.Value.Get(*allFrames.Params(0)))
+            continue;
+        TIOMultiParams& records = allFrames.ParamsList();
+        for (int i = 0; i < records.Count(); ++i)
+            option.Value.Set(*records.Params(i), value);
+    }
+}

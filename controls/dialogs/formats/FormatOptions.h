@@ -1,0 +1,34 @@
+// What a user can choose when an image is saved in a format: one row for each option of the record.
+#pragma once
+
+#include <QList>
+#include <QString>
+
+#include <functional>
+
+class TIOParams;
+class TZidarUdMIO;
+
+struct TFormatOption
+{
+    enum TKind : uint8_t { Switch, Number, Choice };
+    struct TValue
+    {
+        std::function<int(TIOParams&)> Get;
+        std::function<void(TIOParams&, int)> Set;
+    };
+
+    QString Name;
+    QString Label;
+    TKind Kind;
+    TValue Value;
+    int Least = 0, Most = 0;
+    QList<std::pair<int, QString>> Choices = {};
+    std::function<bool(TIOParams&)> Applies = {}; // none: always
+    bool IsAdvanced = false;
+};
+
+std::vector<TFormatOption> FormatOptionsOf(int fileType);
+void CopyFormatOptions(int fileType, TIOParams& source, TIOParams& destination);
+// Pages may differ on purpose: only what the source has otherwise than the first frame goes to all.
+void CopyFormatOptions(int fileType, TIOParams& source, TZidarUdMIO& allFrames);

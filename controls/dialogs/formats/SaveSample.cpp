@@ -1,0 +1,69 @@
+#include "controls/dialogs/formats/SaveSample.h"
+
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/layers/LayerMerging.h"
+
+#include <QBuffer>
+
+namespace {
+
+TSaveSample SampleOf(TIEBitmap bitmap, const TIOParams* params, TIEDitherMethod dither)
+{
+    TSaveSample sample { std::make_shared<TIEBitmap>(std::move(bitmap)), std::make_shared<TIOParams>(), dither };
+    if (params)
+        sample.Params->Assign(*params);
+    sample.Params->SetImageIndex(0);
+    return sample;
+}
+
+void StopWith(TZidarUdIO& io, std::atomic<bool>& stop)
+{
+    io.OnProgress = [&](int) {
+        if (stop)
+            io.Abort();
+    };
+}
+
+} // namespace
+
+TSaveSample TSaveSample::Of(TZidarUdIO& io)
+{
+    const TIELayerList* layers = io.AttachedZidarUd() ? io.AttachedZidarUd()->IOLayers() : nullptr;
+    const bool hasLayers = layers && layers->size() > 1;
+    TSaveSample sample = SampleOf(hasLayers ? IEMergeLayers(*layers) : TIEBitmap(io.CheckAttachedBitmap(false)),
+        &io.Params(), io.DefaultDitherMethod());
+    sample.HasLayers = hasLayers;
+    return sample;
+}
+
+TSaveSample TSaveSample::Of(TZidarUdMIO& io, int frame)
+{
+    const int count = io.IEMBitmap() ? io.IEMBitmap()->Count() : 0;
+    const bool isThere = frame >= 0 && frame < count;
+    TSaveSample sample = SampleOf(isThere ? *io.IEMBitmap()->Frame(frame).Bitmap : TIEBitmap(),
+        isThere ? io.Params(frame) : nullptr, io.DefaultDitherMethod);
+    sample.Frames = count;
+    sample.IsOfList = true;
+    return sample;
+}
+
+TTrialSave SaveOnTrial(const TSaveSample& sample, int fileType, std::atomic<bool>& stop)
+{
+    TIEBitmap image(*sample.Bitmap);
+    image.Params = sample.Params;
+    TZidarUdIO writer(image);
+    writer.SetDefaultDitherMethod(sample.DitherMethod);
+    StopWith(writer, stop);
+    QBuffer file;
+    file.open(QIODevice::ReadWrite);
+    if (!writer.SaveToStream(file, fileType))
+        return { 0, nullptr, writer.Error() };
+    image.FreeImage();
+
+    auto result = std::make_shared<TIEBitmap>();
+    TZidarUdIO reader(*result);
+    StopWith(reader, stop);
+    file.seek(0);
+    return { file.size(), !stop && reader.LoadFromStream(file, fileType) ? result : nullptr, {} };
+}

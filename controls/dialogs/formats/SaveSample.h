@@ -1,0 +1,32 @@
+// What is about to be saved, as a copy that can be written on trial beside the window.
+#pragma once
+
+#include "imaging/bitmap/Bitmap.h"
+
+#include <atomic>
+
+class TZidarUdIO;
+class TZidarUdMIO;
+
+struct TSaveSample
+{
+    static TSaveSample Of(TZidarUdIO& io); // with its layers merged
+    static TSaveSample Of(TZidarUdMIO& io, int frame); // stands for all frames
+
+    std::shared_ptr<TIEBitmap> Bitmap;
+    std::shared_ptr<TIOParams> Params;
+    TIEDitherMethod DitherMethod = ieThreshold;
+    int Frames = 1;
+    bool HasLayers = false;
+    bool IsOfList = false;
+};
+
+struct TTrialSave
+{
+    qint64 Bytes = 0;
+    std::shared_ptr<TIEBitmap> Result; // as it reads back; none for a format that is only written
+    QString Error; // why it can't be saved so
+};
+
+// Into memory; changes the record as a save does. For one thread at a time.
+TTrialSave SaveOnTrial(const TSaveSample& sample, int fileType, std::atomic<bool>& stop);

@@ -1,0 +1,29 @@
+#include "imaging/io/hub/IOWork.h"
+
+bool TZidarUdIO::Acquire(bool resetParams, const TIEAcquirer& acquirer)
+{
+    const TIEIOOperation operation(*this);
+    CheckAttachedBitmap(false);
+    const TIEIOWork work(*this, ieftBeforeAcquire);
+    const auto take = [&](TIEBitmap&& page) {
+        const std::shared_ptr<const TIOParams> record = page.Params;
+        const TIOParams& arrived = *record;
+        if (OnAcquireBitmap && OnAcquireBitmap(page, arrived.DpiX, arrived.DpiY))
+            return;
+        TIEBitmap& bitmap = CheckAttachedBitmap(false);
+        bitmap = std::move(page);
+        if (resetParams) {
+            Params().Assign(arrived);
+        } else {
+            Params().Width = bitmap.Width();
+            Params().Height = bitmap.Height();
+            Params().UpdateDpi(arrived.DpiX, arrived.DpiY);
+        }
+        if (AutoAdjustDPI)
+            AdjustDPI();
+        bitmap.Modified = true;
+        Update();
+    };
+    TProgressRec progress = Progress();
+    return IERunGuarded(progress, [&] { acquirer(AcquireParams, true, progress, take); });
+}

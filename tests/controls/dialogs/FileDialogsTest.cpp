@@ -1,0 +1,154 @@
+#include "controls/dialogs/files/ImageFileDialogs.h"
+
+#include "controls/dialogs/files/PreviewPane.h"
+#include "controls/dialogs/formats/FormatOptions.h"
+#include "controls/dialogs/formats/ParamsDialog.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/io/registry/FileFormats.h"
+#include "tests/controls/files/Fixture.h"
+#include "tests/support/Dialogs.h"
+#include "tests/support/Pictures.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QListView>
+#include <QSpinBox>
+#include <QTest>
+
+namespace {
+
+struct FileDialogs : testing::Test
+{
+    FileDialogs()
+    {
+        Save.InitialDir = Folder.path();
+        Save.Filter = "Tiff (*.tif)|*.tif;*.tiff|JPEG (*.jpg)|*.jpeg;*.jpg|PNG (*.png)|*.png";
+    }
+
+    static void Type(QDialog& dialog, const QString& name) { Control<QLineEdit>(dialog, "fileNameEdit").setText(name); }
+    static QString SettledSize(QDialog& dialog)
+    {
+        const QLabel& label = Control<QLabel>(dialog, "SizeLabel");
+        EXPECT_TRUE(WaitFor([&] { return !label.text().endsWith("..."); }));
+        return label.text();
+    }
+
+    QTemporaryDir Folder;
+    TIEBitmap Picture = NoisyPicture(120, 80);
+    TZidarUdIO IO { Picture };
+    TSaveZidarUdDialog Save;
+};
+
+} // namespace
+
+TEST_F(FileDialogs, OpenMatchesEitherCaseAndShowsTheMarkedFile)
+{
+    ASSERT_TRUE(IO.SaveToFile(Folder.filePath("a.jpg")) && IO.SaveToFile(Folder.filePath("B.PNG")));
+    ASSERT_TRUE(IO.SaveToFile(Folder.filePath("c.bmp")));
+    TOpenZidarUdDialog open;
+    open.InitialDir = Folder.path();
+    open.Filter = "Bitmaps|*.bmp|Some (*.JPG..)|*.JPG;*.png";
+    open.FilterIndex = 2;
+    open.MultiSelect = true;
+    WhenShown("OpenZidarUdDialog", [](QDialog& dialog) {
+        auto& list = Control<QListView>(dialog, "listView");
+        ASSERT_TRUE(WaitFor([&] { return list.model()->rowCount(list.rootIndex()) == 2; }));
+        list.setCurrentIndex(list.model()->index(0, 0, list.rootIndex()));
+        const auto& pane = static_cast<TPreviewPane&>(Control<QWidget>(dialog, "PreviewPane"));
+        ASSERT_TRUE(WaitFor([&] { return !pane.Picture().isNull(); }));
+        EXPECT_EQ(pane.Lines().first(), "120 x 80 pixels");
+        list.selectAll();
+        dialog.accept();
+    });
+    ASSERT_TRUE(open.Execute(nullptr));
+    open.Files.sort();
+    EXPECT_EQ(open.Files, QStringList({ Folder.filePath("B.PNG"), Folder.filePath("a.jpg") }));
+    EXPECT_EQ(open.FilterIndex, 2);
+}
+
+TEST_F(FileDialogs, TheSizeShownIsThatOfTheFile)
+{
+    QString shown;
+    WhenShown("SaveZidarUdDialog", [&](QDialog& dialog) {
+        Type(dialog, "trip 1.5");
+        QTest::qWait(1);
+        Pick(dialog, "fileTypeCombo", "JPEG");
+        const QString before = SettledSize(dialog);
+        Control<QSpinBox>(dialog, "Quality").setValue(30);
+        Pick(dialog, "Depth", "256 grays");
+        shown = SettledSize(dialog);
+        EXPECT_NE(shown, before);
+        dialog.accept();
+    });
+    ASSERT_TRUE(Save.Execute(nullptr, IO));
+    EXPECT_EQ(Save.FileName, Folder.filePath("trip 1.5.jpg"));
+    EXPECT_EQ(Save.FilterIndex, 2);
+    ASSERT_TRUE(IO.SaveToFile(Save.FileName));
+    EXPECT_EQ(shown,
+        "File size: "
+            + QLocale().formattedDataSize(QFileInfo(Save.FileName).size(), 1, QLocale::DataSizeTraditionalFormat));
+    EXPECT_EQ(TIOParams(Save.FileName).SamplesPerPixel, 1);
+    EXPECT_TRUE(SamePicture(Picture, NoisyPicture(120, 80)));
+
+    ASSERT_TRUE(IO.SaveToFile(Folder.filePath("other.png"))); // the depth was chosen for JPEG alone
+    EXPECT_EQ(TIOParams(Folder.filePath("other.png")).SamplesPerPixel, 3);
+}
+
+TEST_F(FileDialogs, CancelChangesNothing)
+{
+    WhenShown("SaveZidarUdDialog", [](QDialog& dialog) {
+        Type(dialog, "a.JPG"); // the name counts, not the filter
+        Control<QSpinBox>(dialog, "Quality").setValue(30);
+    });
+    EXPECT_FALSE(Save.Execute(nullptr, IO));
+    WhenShown("ParamsDialog", [](QDialog& dialog) { Control<QSpinBox>(dialog, "Quality").setValue(30); });
+    EXPECT_FALSE(DoPreviews(nullptr, IO, { ioJPEG }));
+    EXPECT_EQ(IO.Params().JPEG_Quality, 80);
+}
+
+TEST_F(FileDialogs, OptionsGoToAllFramesOrToOne)
+{
+    TZidarUdMIO pages;
+    EXPECT_FALSE(DoPreviews(nullptr, pages, IEM_ALL_IMAGES));
+    for (int i = 0; i < 3; ++i)
+        pages.IEMBitmap()->Add(Picture);
+    WhenShown("SaveZidarUdDialog", [](QDialog& dialog) {
+        Type(dialog, "a.png");
+        EXPECT_EQ(SettledSize(dialog), "Several images can't be saved together in this format.");
+        Type(dialog, "a");
+        Pick(dialog, "Compression", "LZW");
+        dialog.accept();
+    });
+    ASSERT_TRUE(Save.Execute(nullptr, pages));
+    WhenShown("ParamsDialog", [](QDialog& dialog) {
+        Pick(dialog, "Compression", "ZIP");
+        dialog.accept();
+    });
+    ASSERT_TRUE(DoPreviews(nullptr, pages, 1, { ioTIFF }));
+    ASSERT_TRUE(pages.SaveToFile(Save.FileName));
+    TZidarUdMIO saved;
+    ASSERT_TRUE(saved.LoadFromFile(Folder.filePath("a.tif")));
+    EXPECT_NE(saved.Params(1)->TIFF_Compression, ioTIFF_LZW);
+    EXPECT_EQ(saved.Params(2)->TIFF_Compression, ioTIFF_LZW);
+}
+
+TEST_F(FileDialogs, EveryChoiceOfEveryFormatCanBeSaved)
+{
+    Picture = NoisyPicture(64, 64);
+    std::atomic<bool> stop = false;
+    for (const auto& format : IEFileFormats().All())
+        for (const TFormatOption& option :
+            format->WriteFunction ? FormatOptionsOf(format->FileType) : std::vector<TFormatOption>())
+            for (const auto& [value, text] : option.Choices) {
+                const TSaveSample sample = TSaveSample::Of(IO);
+                option.Value.Set(*sample.Params, value);
+                SCOPED_TRACE(qPrintable(format->FullName + ": " + text));
+                EXPECT_EQ(option.Value.Get(*sample.Params), value);
+                const TTrialSave trial = SaveOnTrial(sample, format->FileType, stop);
+                EXPECT_GT(trial.Bytes, 0) << qPrintable(trial.Error);
+                if (trial.Result && option.Name == "Depth" && value != ieNull) {
+                    EXPECT_EQ(trial.Result->IsGrayScale(), value == ie1g || value == ie8g || value == ie16g);
+                }
+            }
+}
