@@ -2,6 +2,7 @@
 
 #include "controls/dialogs/acquire/AcquireBeside.h"
 #include "controls/imageview/ImageView.h"
+#include "platform/ColorText.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>

@@ -6,6 +6,7 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/DialogFilter.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "platform/ColorText.h"
 
 #include <QComboBox>
 #include <QDialog>
