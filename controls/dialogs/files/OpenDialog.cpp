@@ -1,5 +1,5 @@
 #include "controls/dialogs/files/ImageFileDialogs.h"
-#include "controls/dialogs/files/PreviewPane.h"
+#include "controls/dialogs/files/SidePicture.h"
 #include "controls/files/thumbnails/ThumbnailSource.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/FrameCount.h"
@@ -55,7 +55,7 @@ bool TOpenZidarUdDialog::Execute(QWidget* window)
     dialog.setObjectName("OpenZidarUdDialog");
     dialog.setFileMode(MultiSelect ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
     auto* group = new QGroupBox(QObject::tr("Preview"));
-    auto* pane = new TPreviewPane;
+    auto* pane = new TSidePicture;
     (new QVBoxLayout(group))->addWidget(pane);
     pane->ShowText(NoFileText());
 

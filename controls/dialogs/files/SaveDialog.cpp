@@ -1,5 +1,5 @@
 #include "controls/dialogs/files/ImageFileDialogs.h"
-#include "controls/dialogs/files/PreviewPane.h"
+#include "controls/dialogs/files/SidePicture.h"
 #include "controls/dialogs/formats/FormatPanel.h"
 #include "controls/dialogs/formats/ParamsDialog.h"
 #include "controls/framegrid/FrameThumbnails.h"
@@ -115,7 +115,7 @@ private:
     const TSaveSample fSample;
     const QString fFilter;
     TFormatPanel* const fPanel;
-    TPreviewPane* const fPreview = new TPreviewPane;
+    TSidePicture* const fPreview = new TSidePicture;
     QPushButton* const fCompare = new QPushButton(QIcon::fromTheme("zoom-in"), tr("C&ompare Closely..."));
     QComboBox* fFilters = nullptr;
     QLineEdit* fName = nullptr;

@@ -1,6 +1,6 @@
 #include "controls/dialogs/files/ImageFileDialogs.h"
 
-#include "controls/dialogs/files/PreviewPane.h"
+#include "controls/dialogs/files/SidePicture.h"
 #include "controls/dialogs/formats/FormatOptions.h"
 #include "controls/dialogs/formats/ParamsDialog.h"
 #include "imaging/io/hub/IO.h"
@@ -55,7 +55,7 @@ TEST_F(FileDialogs, OpenMatchesEitherCaseAndShowsTheMarkedFile)
         auto& list = Control<QListView>(dialog, "listView");
         ASSERT_TRUE(WaitFor([&] { return list.model()->rowCount(list.rootIndex()) == 2; }));
         list.setCurrentIndex(list.model()->index(0, 0, list.rootIndex()));
-        const auto& pane = static_cast<TPreviewPane&>(Control<QWidget>(dialog, "PreviewPane"));
+        const auto& pane = static_cast<TSidePicture&>(Control<QWidget>(dialog, "SidePicture"));
         ASSERT_TRUE(WaitFor([&] { return !pane.Picture().isNull(); }));
         EXPECT_EQ(pane.Lines().first(), "120 x 80 pixels");
         list.selectAll();

@@ -1,4 +1,4 @@
-#include "controls/dialogs/files/PreviewPane.h"
+#include "controls/dialogs/files/SidePicture.h"
 
 #include "controls/widgets/ThumbnailPainter.h"
 
@@ -11,28 +11,28 @@ constexpr int Margin = 6;
 
 } // namespace
 
-TPreviewPane::TPreviewPane(QWidget* parent)
+TSidePicture::TSidePicture(QWidget* parent)
     : QWidget(parent)
 {
-    setObjectName("PreviewPane");
+    setObjectName("SidePicture");
     setMinimumSize(LeastSize);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
 }
 
-void TPreviewPane::ShowPicture(const QImage& image, const QStringList& lines)
+void TSidePicture::ShowPicture(const QImage& image, const QStringList& lines)
 {
     fImage = image;
     fLines = lines;
     update();
 }
 
-QSize TPreviewPane::DeviceBox() const
+QSize TSidePicture::DeviceBox() const
 {
     const int edge = std::max(width(), LeastSize.width()) - 2 * Margin;
     return QSize(edge, edge) * devicePixelRatioF();
 }
 
-void TPreviewPane::paintEvent(QPaintEvent*)
+void TSidePicture::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
     const QRect inner = rect().adjusted(Margin, Margin, -Margin, -Margin);

@@ -4,10 +4,10 @@
 #include <QImage>
 #include <QWidget>
 
-class TPreviewPane : public QWidget
+class TSidePicture : public QWidget
 {
 public:
-    explicit TPreviewPane(QWidget* parent = nullptr);
+    explicit TSidePicture(QWidget* parent = nullptr);
 
     void ShowPicture(const QImage& image, const QStringList& lines = {}); // the lines stand below it
     void ShowText(const QString& text) { ShowPicture({}, { text }); }
