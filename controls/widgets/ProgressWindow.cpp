@@ -115,7 +115,8 @@ void RunWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWo
 }
 
 void RunForFiles(QWidget* window, const QString& title, const QStringList& paths,
-    std::function<QString(const QString& path)> each, std::function<void(const QStringList& succeeded)> done)
+    std::function<QString(const QString& path)> each, std::function<void(const QStringList& succeeded)> done,
+    const QString& sentence)
 {
     struct TOutcome
     {
@@ -138,14 +139,15 @@ void RunForFiles(QWidget* window, const QString& title, const QStringList& paths
         }
     };
     QWidget* const parent = window ? window->window() : nullptr;
-    RunWithProgress(parent, title, work, [parent, title, all = paths.size(), outcome, done = std::move(done)] {
-        if (done)
-            done(outcome->Succeeded);
-        ShowFailures(parent, title,
-            all == 1 ? QObject::tr("This could not be done.")
-                     : QObject::tr("This could not be done for %1 of %2 files.").arg(outcome->Failures.size()).arg(all),
-            outcome->Failures);
-    });
+    RunWithProgress(
+        parent, title, work, [parent, title, sentence, all = paths.size(), outcome, done = std::move(done)] {
+            if (done)
+                done(outcome->Succeeded);
+            const QString usual = all == 1
+                ? QObject::tr("This could not be done.")
+                : QObject::tr("This could not be done for %1 of %2 files.").arg(outcome->Failures.size()).arg(all);
+            ShowFailures(parent, title, sentence.isEmpty() ? usual : sentence, outcome->Failures);
+        });
 }
 
 bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWork work)

@@ -14,9 +14,11 @@ void RunWithProgress(
     QWidget* window, const QString& title, TBackgroundWork::TWork work, std::function<void()> done = {});
 
 // The same for many files. `each` runs on the worker, and answers an empty text or why it failed; failures, exceptions
-// too, don't end the work and are shown in one list at its end. `done` gets the files that succeeded.
+// too, don't end the work and are shown in one list at its end, under `sentence` if given. `done` gets the files that
+// succeeded.
 void RunForFiles(QWidget* window, const QString& title, const QStringList& paths,
-    std::function<QString(const QString& path)> each, std::function<void(const QStringList& succeeded)> done = {});
+    std::function<QString(const QString& path)> each, std::function<void(const QStringList& succeeded)> done = {},
+    const QString& sentence = {});
 
 // Returns when the work has ended, which may therefore use the caller's variables. Meanwhile windows are painted but
 // take no input. False when it was stopped or failed.

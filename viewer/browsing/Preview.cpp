@@ -106,6 +106,8 @@ QString TPreview::NoteInsteadOfPicture() const
         return tr("Select a picture to see it here.");
     if (list.Files()->Entry(list.SelectedRow()).IsFolder)
         return tr("Open the folder to see what is in it.");
+    if (fPanes.IsVideoSelected())
+        return tr("This is a video.");
     return fPanes.IsImageSelected() ? QString() : tr("There is no preview of this kind of file.");
 }
 

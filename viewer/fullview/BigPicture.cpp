@@ -221,7 +221,7 @@ void TBigPicture::ShowItem(int index, int direction)
     if (const QString path = fList->PathAt(index); IsKnownImageFormat(path))
         fImage1->Load(WishFor(path));
     else
-        fImage1->ShowNothing(tr("This kind of file can't be shown."));
+        fImage1->ShowNothing(IsVideoSelected() ? tr("This is a video.") : tr("This kind of file can't be shown."));
     ShowFileStatus();
     fImageInfo.LoadandShowImageInfo();
     fCommands.Update();

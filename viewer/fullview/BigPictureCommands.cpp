@@ -2,9 +2,15 @@
 #include "viewer/fullview/BigPicture.h"
 
 #include "controls/widgets/StatusPanel.h"
+#include "suite/launch/Help.h"
+#include "suite/launch/LaunchCommands.h"
+#include "suite/marks/MarkCommands.h"
+#include "suite/marks/MarkPainting.h"
 #include "suite/picture/PictureCommands.h"
 #include "suite/picture/PictureView.h"
 #include "suite/picture/ZoomCommands.h"
+#include "suite/wallpaper/WallpaperForm.h"
+#include "viewer/options/Options.h"
 
 #include <QGuiApplication>
 #include <QStatusBar>
@@ -45,18 +51,27 @@ void TBigPicture::MakeCommands()
         .AddMenu({ "Goto1", tr("Go To"), "video-display", { "N1stMonitor1", "N2ndMonitor1" }, monitors, Always,
             tr("Switch Between Two Monitors") })
         .setToolTipsVisible(true);
+
+    AddLaunchCommands(fCommands, *this, { "Editor1" });
+    AddWallpaperCommands(fCommands, *this, shown);
+    AddHelpCommand(fCommands);
+    TCheckOption& showMarks = Options().General.ShowRatingandColorLabels;
+    AddMarkCommands(fCommands, *this, showMarks, shown);
+    ShowMarksOn(*fImage1, showMarks, [this] { return IsVideoSelected(); });
 }
 
 void TBigPicture::MakeMenusAndBars()
 {
     fCommands.AddMenu({ "PopupMenu1", {}, "",
-        PictureMenus + TCommandNames { "ChangeMode1", "Goto1", "", "ImageInfo1", "", "Close1" } });
+        PictureMenus
+            + TCommandNames { "ChangeMode1", "Goto1", "", "SetWallpaper1", "ImageInfo1", "RatingColorLabels1",
+                "Editor1", "", "Close1" } });
     fCommands.SetPopupMenu(*fImage1, "PopupMenu1");
 
     addToolBar(fToolBar1);
     fCommands.Fill(*fToolBar1,
         TCommandNames { "Close1", "" } + PictureBar
-            + TCommandNames { "", "ChangeWindowModeButton", "Goto1", "", "ImageInfo1" });
+            + TCommandNames { "", "ChangeWindowModeButton", "Goto1", "", "SetWallpaper1", "ImageInfo1", "Editor1" });
     for (const char* name : { "Close1", "ChangeWindowModeButton", "Goto1" })
         fCommands.Button(*fToolBar1, name).setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
 

@@ -3,8 +3,14 @@
 
 #include "controls/files/browser/AddressBox.h"
 #include "controls/files/tree/FolderTree.h"
+#include "suite/about/AboutBox.h"
+#include "suite/launch/LaunchCommands.h"
+#include "suite/launch/OpenWithCommands.h"
+#include "suite/marks/MarkCommands.h"
+#include "suite/marks/MarkPainting.h"
 #include "suite/picture/PictureCommands.h"
 #include "suite/picture/PictureView.h"
+#include "suite/wallpaper/WallpaperForm.h"
 #include "viewer/browsing/BrowsingPanes.h"
 #include "viewer/browsing/BrowsingStatus.h"
 #include "viewer/browsing/Preview.h"
@@ -13,10 +19,18 @@
 #include "viewer/commands/ListPresentation.h"
 #include "viewer/commands/NavigationCommands.h"
 #include "viewer/commands/ShellToolbar.h"
+#include "viewer/options/Options.h"
 
 #include <QGridLayout>
 #include <QMenuBar>
 #include <QToolButton>
+
+namespace {
+
+const TCommandNames Launchers = { "Carrowby1", "Editor1", "FileSearch1" };
+const TCommandNames FurtherLaunchers = { "PanoptraViewer1", "Kestrane1" };
+
+} // namespace
 
 void TMainForm1::MakeCommands()
 {
@@ -35,20 +49,34 @@ void TMainForm1::MakeCommands()
         { "Exit1", tr("E&xit"), "application-exit", { Qt::ALT | Qt::Key_F4 }, [this] { close(); } },
     });
     fCommands.LimitKeysTo(fPreview->Image1(), { "FullScreen1", "PreviousImage1", "NextImage1" });
+
+    AddLaunchCommands(fCommands, *fPanes, Launchers + FurtherLaunchers);
+    AddOpenWithCommands(fCommands, *fPanes, Options().OpenWith);
+    AddMailCommand(fCommands, *fPanes);
+    AddWallpaperCommands(fCommands, *fPanes, [this] { return IsImageShown(); });
+    AddHelpMenu(fCommands);
+
+    TCheckOption& showMarks = Options().General.ShowRatingandColorLabels;
+    AddMarkCommands(fCommands, *fPanes, showMarks);
+    ShowMarksOn(fPreview->Image1(), showMarks, [this] { return fPanes->IsVideoSelected(); });
+    ShowMarksOn(fPanes->Thumbnails(), showMarks);
 }
 
 void TMainForm1::MakeMenus()
 {
-    fCommands.AddMenu({ "File1", tr("&File"), "", { "New1", "", "ImageInfo1", "", "Properties1", "", "Exit1" } });
+    fCommands.AddMenu({ "File1", tr("&File"), "",
+        { "New1", "", "SetWallpaper1", "ImageInfo1", "OpenWith1", "", "Properties1", "", "Exit1" } });
     fCommands.AddMenu({ "Edit1", tr("&Edit"), "",
         { "Cut1", "Copy1", "Paste1", "", "Delete1", "Rename1", "", "SelectAll1", "DeselectAll1",
             "InvertSelection1" } });
     fCommands.AddMenu({ "Tools1", tr("&Tools"), "",
-        { "MapNetworkDrive1", "DisconnectNetworkDrive1", "", "SaveContent1", "", "Options1" } });
+        TCommandNames { "MapNetworkDrive1", "DisconnectNetworkDrive1", "", "RatingColorLabels1", "", "SaveContent1",
+            "EmailSelected1", "" }
+            + Launchers + FurtherLaunchers + TCommandNames { "", "Options1" } });
     fCommands.AddMenu({ "View1", tr("Vie&w"), "",
         { "OpenFileExplorerHere1", "ExpandedView1", "", "ModeSwitch1", "ModeSwitch2", "", "Refresh1", "FilterPopupMenu",
             "", "ChangeView1", "SortAscending1", "SortDescending1" } });
-    fCommands.Fill(*menuBar(), { "File1", "Edit1", "Tools1", "View1" });
+    fCommands.Fill(*menuBar(), { "File1", "Edit1", "Tools1", "View1", "Help1" });
 }
 
 void TMainForm1::MakePopupMenus()
@@ -56,9 +84,10 @@ void TMainForm1::MakePopupMenus()
     fCommands.AddMenu({ "PopupMenuNew", {}, "",
         { "ChangeView1", "SortAscending1", "SortDescending1", "Refresh1", "ReloadThumbnail1", "", "Back1", "Forward1",
             "", "New1", "Cut1", "Copy1", "Paste1", "Delete1", "Rename1", "", "SelectAll1", "DeselectAll1", "",
-            "OpenFileExplorerHere1", "Properties1" } });
+            "OpenWith1", "RatingColorLabels1", "", "OpenFileExplorerHere1", "Properties1" } });
     fCommands.AddMenu({ "PopupMenu1", {}, "",
-        TCommandNames { "FullScreen1", "" } + PictureMenus + TCommandNames { "", "ImageInfo1" } });
+        TCommandNames { "FullScreen1", "" } + PictureMenus
+            + TCommandNames { "", "SetWallpaper1", "ImageInfo1", "Editor1" } });
     fCommands.SetPopupMenu(fPanes->Details(), "PopupMenuNew");
     fCommands.SetPopupMenu(fPanes->Thumbnails(), "PopupMenuNew");
     fCommands.SetPopupMenu(fPanes->Tree(), "PopupMenuMRU");
@@ -67,14 +96,16 @@ void TMainForm1::MakePopupMenus()
 
 void TMainForm1::MakeToolBars()
 {
-    const TCommandNames imageCommands = { "", "FullScreen1", "ImageInfo1" };
+    const TCommandNames imageCommands = { "", "FullScreen1", "SetWallpaper1", "ImageInfo1" };
     fCommands.Fill(fPanes->ToolBar1(),
         { "Cut1", "Copy1", "Paste1", "", "Refresh1", "ShowFilterButton", "", "AddShellToolBarButton",
             "RemoveShellToolBarButtons" });
     fCommands.Fill(fPanes->ToolBar2(),
         TCommandNames { "ChangeView1", "SortAscending", "SortDescending", "", "ThumbSizeButton", "ReloadThumbnail1" }
             + imageCommands);
-    fPanes->ToolBar3().setHidden(fPanes->ToolBar3().actions().isEmpty());
+    fCommands.Fill(fPanes->ToolBar3(), Launchers);
+    fPanes->ToolBar3().setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    fPanes->ToolBar3().setHidden(std::ranges::none_of(fPanes->ToolBar3().actions(), &QAction::isVisible));
     fCommands.Fill(fPreview->ToolBar4(), PictureBar + imageCommands);
     for (const auto& [name, menu] :
         { std::pair("ShowFilterButton", "FilterPopupMenu"), std::pair("RemoveShellToolBarButtons", "PopupMenu2") }) {

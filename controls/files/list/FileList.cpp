@@ -94,6 +94,10 @@ void TFileList::SetFiles(TFileListModel* files)
     ShowOrder();
     connect(files, &TFileListModel::OrderChanged, this, &TFileList::ShowOrder);
     connect(files, &TFileListModel::AboutToRemove, this, &TFileList::KeepPlace);
+    connect(files, &TFileListModel::dataChanged, this, [this](const QModelIndex& first) {
+        if (first.column() == fcName) // the file itself, not only what is known of it: its thumbnail is old
+            AskSoon();
+    });
     connect(files, &TFileListModel::StructureChange, this, &TFileList::StructureChange);
     connect(files, &TFileListModel::EnumFinished, this, [this](int count) {
         if (!fToCenter.isEmpty())

@@ -1,0 +1,13 @@
+// Requests to the desktop portal (org.freedesktop.portal.*). Nothing here waits for it.
+#pragma once
+
+#include <QVariantMap>
+
+#include <functional>
+
+class QObject;
+
+// `arguments` stand between the parent window and the options. `failed` runs when there is no such portal or it can't
+// do the thing, but not when the user cancels, and only as long as `context` lives.
+void AskPortal(const QString& portal, const QString& method, const QVariantList& arguments, QVariantMap options,
+    QObject* context, const std::function<void()>& failed);

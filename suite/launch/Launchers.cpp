@@ -1,0 +1,114 @@
+#include "suite/launch/Launchers.h"
+
+#include "controls/commands/Messages.h"
+#include "platform/IniStore.h"
+#include "platform/Processes.h"
+#include "suite/launch/PathList.h"
+#include "suite/settings/SettingsFolders.h"
+
+#include <QFileInfo>
+#include <QGuiApplication>
+#include <QMessageBox>
+#include <QProcess>
+
+namespace {
+
+void HandOver(QWidget* window, const QString& program, const QString& list, const QStringList& paths)
+{
+    if (!IsProgramInstalled(program))
+        return;
+    const QStringList listed = ListablePaths(window, program, paths);
+    if (listed.isEmpty() && !paths.isEmpty())
+        return;
+    WriteUnicodePathList(SettingsFile(list), listed);
+    StartProgram(program);
+}
+
+void SetCarrowbyFolder(const QString& folder)
+{
+    TIniStore& store = TIniStore::ForFile(SettingsFile("Carrowby.ini"));
+    const QString append = store.ReadString(u"Carrowby Options", u"AppendToCurrentFolders_Down", "FALSE");
+    if (append != "TRUE" && append != "FALSE")
+        return;
+    const QString before = append == "TRUE" ? store.ReadString(u"Carrowby", u"Folder") : QString();
+    store.WriteString(u"Carrowby", u"Folder", before.isEmpty() ? folder : before + ';' + folder);
+    if (!store.Flush())
+        throw std::runtime_error(store.Error().toStdString());
+}
+
+} // namespace
+
+QString& ProgramsFolder()
+{
+    static QString folder = ExecutableFolder();
+    return folder;
+}
+
+QString ProgramPath(const QString& name)
+{
+    return ProgramsFolder() + '/' + name;
+}
+
+bool IsProgramInstalled(const QString& name)
+{
+    return QFileInfo(ProgramPath(name)).isFile();
+}
+
+void StartProgram(const QString& name, const QStringList& arguments)
+{
+    if (IsProgramInstalled(name))
+        StartDetached(ProgramPath(name), arguments);
+}
+
+void StartEditor(QWidget* window, const QStringList& paths)
+{
+    HandOver(window, "Editor", EditorFilesList, paths);
+}
+
+void StartPanoptraViewer(QWidget* window, const QStringList& paths)
+{
+    HandOver(window, "PanoptraViewer", PanoptraViewerFilesList, paths);
+}
+
+void StartCarrowby(QWidget* window, const QString& folder)
+{
+    if (!IsProgramInstalled("Carrowby") || ListablePaths(window, "Carrowby", { folder }).isEmpty())
+        return;
+    SetCarrowbyFolder(folder);
+    QFile::remove(SettingsFile(CustomShowList)); // it would be shown in place of the folders
+    StartProgram("Carrowby");
+}
+
+void StartSearch(const QString& folder)
+{
+    StartProgram("Search", { folder });
+}
+
+void StartKestrane(QWidget& window)
+{
+    if (!IsProgramInstalled("Kestrane"))
+        return;
+    const QString program = QGuiApplication::applicationDisplayName().remove("Torvane ");
+    if (QMessageBox::question(&window, "Kestrane", QObject::tr("Start Kestrane and close %1?").arg(program),
+            QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
+        != QMessageBox::Yes)
+        return;
+    StartProgram("Kestrane");
+    window.close();
+}
+
+void StartDetached(const QString& path, const QStringList& arguments)
+{
+    if (QProcess::startDetached(path, arguments))
+        return;
+    const QString reason = QFileInfo::exists(path) ? QObject::tr("%1 is not a program that can be started.")
+                                                   : QObject::tr("The program %1 is missing.");
+    throw std::runtime_error(reason.arg(path).toStdString());
+}
+
+void OpenDocument(QWidget& window, const QString& pathOrAddress)
+{
+    OpenWithDesktop(pathOrAddress, &window, [&window, pathOrAddress] {
+        ShowWarning(&window, QObject::tr("Open"), QObject::tr("The desktop could not open this."), pathOrAddress);
+    });
+}

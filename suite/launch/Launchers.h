@@ -1,0 +1,21 @@
+// How the programs of the suite start each other. A launcher whose program is missing does nothing at all; one that
+// fails throws std::runtime_error with the reason.
+#pragma once
+
+#include <QStringList>
+
+class QWidget;
+
+QString& ProgramsFolder(); // at first that of the running program
+QString ProgramPath(const QString& name); // of "Editor"
+bool IsProgramInstalled(const QString& name);
+void StartProgram(const QString& name, const QStringList& arguments = {}); // and doesn't wait for it
+
+void StartEditor(QWidget* window, const QStringList& paths);
+void StartPanoptraViewer(QWidget* window, const QStringList& paths);
+void StartCarrowby(QWidget* window, const QString& folder); // in place of its folders or after them, as it is set
+void StartSearch(const QString& folder);
+void StartKestrane(QWidget& window); // asks first, and closes the window
+
+void StartDetached(const QString& path, const QStringList& arguments); // any program
+void OpenDocument(QWidget& window, const QString& pathOrAddress); // tells the user when the desktop can't

@@ -1,0 +1,37 @@
+#include "suite/launch/PathList.h"
+
+#include "controls/commands/Messages.h"
+#include "platform/TextFile.h"
+
+#include <QCoreApplication>
+#include <QFile>
+
+#include <cstdio>
+
+QStringList ListablePaths(QWidget* window, const QString& title, QStringList paths)
+{
+    QStringList refused = IETakeUnlistablePaths(paths, u";|");
+    for (QString& path : refused)
+        path = OneLine(path);
+    ShowFailures(window, title,
+        QObject::tr("Names that hold \";\", \"|\" or a line break can't be passed on and are left out."), refused);
+    return paths;
+}
+
+void WriteUnicodePathList(const QString& file, const QStringList& lines)
+{
+    if (QString error; !IEWriteTextFile(file, lines, teUTF16LE, &error))
+        throw std::runtime_error(error.toStdString());
+}
+
+QStringList ClaimUnicodePathList(const QString& file)
+{
+    const QString claimed = file + '.' + QString::number(QCoreApplication::applicationPid());
+    if (std::rename(QFile::encodeName(file).constData(), QFile::encodeName(claimed).constData()) != 0)
+        return {};
+    QStringList lines;
+    IEReadTextFile(claimed, lines);
+    QFile::remove(claimed);
+    lines.removeAll(QString());
+    return lines;
+}

@@ -1,0 +1,20 @@
+// Lists of paths that one program leaves for another: UTF-16 with its mark, one path a line.
+#pragma once
+
+#include <QStringList>
+
+class QWidget;
+
+// In the settings folder.
+inline const QString EditorFilesList = QStringLiteral("EditorFiles.txt");
+inline const QString PanoptraViewerFilesList = QStringLiteral("PanoptraViewerFiles.txt");
+inline const QString CustomShowList = QStringLiteral("CustomShow.txt");
+
+// Without the paths that a list would split, of which the user is told.
+QStringList ListablePaths(QWidget* window, const QString& title, QStringList paths);
+
+// The file appears whole or not at all. Throws std::runtime_error with the reason.
+void WriteUnicodePathList(const QString& file, const QStringList& lines);
+
+// The lines of a list, which is gone afterwards. Of several readers only one gets them; none when there is no list.
+QStringList ClaimUnicodePathList(const QString& file);

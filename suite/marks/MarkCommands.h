@@ -1,0 +1,11 @@
+// The menu "RatingColorLabels1": the twelve commands that mark the selected files, and "ShowRatingColorLabels1".
+#pragma once
+
+#include "controls/commands/Commands.h"
+
+class TCheckOption;
+class TSelectedFiles;
+
+// The twelve need a picture selected, and `enabled`. `files` hears of the change through FilesChanged.
+void AddMarkCommands(
+    TCommands& commands, TSelectedFiles& files, TCheckOption& show, const TCondition& enabled = Always);

@@ -1,0 +1,120 @@
+#include "suite/marks/MarkPainting.h"
+
+#include "controls/files/list/FileList.h"
+#include "controls/imageview/ImageView.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/registry/FileFormats.h"
+#include "suite/options/Options.h"
+
+#include <QPainter>
+
+namespace {
+
+constexpr int Edge = 16; // of each sign
+constexpr QRgb Outline = 0xFF303030;
+
+QColor ColorOfLabel(QStringView comment)
+{
+    constexpr std::pair<const char*, QRgb> Labels[] = { { "Later", 0xB4B4B4 }, { "ToDo", 0x3D8EF0 },
+        { "Personal", 0xF48FD0 }, { "Work", 0xFF9420 }, { "Important", 0xE82828 } };
+    while (!comment.isEmpty() && comment.front() <= u' ')
+        comment = comment.sliced(1);
+    while (!comment.isEmpty() && comment.back() <= u' ')
+        comment.chop(1);
+    for (const auto& [label, color] : Labels)
+        if (comment == QLatin1String(label))
+            return QColor(color);
+    return {};
+}
+
+// Each sign fills (0, 0) to (Edge, Edge), and has an outline that sets it off from any picture.
+void PaintSign(QPainter& painter, QPoint corner, const QColor& color, const std::function<void()>& paint)
+{
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.translate(corner);
+    painter.setPen(QColor(Outline));
+    painter.setBrush(color);
+    paint();
+    painter.restore();
+}
+
+void PaintRating(QPainter& painter, QPoint corner, int rating)
+{
+    if (rating < 1 || rating > 5)
+        return;
+    PaintSign(painter, corner, QColor(0xFFD54A), [&] {
+        painter.drawRoundedRect(QRectF(0.5, 0.5, Edge - 1, Edge - 1), 3, 3);
+        QFont font = painter.font();
+        font.setPixelSize(12);
+        font.setBold(true);
+        painter.setFont(font);
+        painter.drawText(QRect(0, 0, Edge, Edge), Qt::AlignCenter, QString::number(rating));
+    });
+}
+
+void PaintLabel(QPainter& painter, QPoint corner, const QString& comment)
+{
+    const QColor color = ColorOfLabel(comment);
+    if (!color.isValid())
+        return;
+    PaintSign(painter, corner, color, [&] {
+        painter.drawPolygon(QPolygonF({ { 1.5, 0.5 }, { 8.5, 0.5 }, { 15.5, 8 }, { 8.5, 15.5 }, { 1.5, 8 } }));
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(Qt::white);
+        painter.drawEllipse(QPointF(5.2, 4.2), 1.5, 1.5);
+    });
+}
+
+void PaintPlay(QPainter& painter)
+{
+    PaintSign(painter, {}, QColor(0x2F7FE0), [&] {
+        painter.drawEllipse(QRectF(0.5, 0.5, Edge - 1, Edge - 1));
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(Qt::white);
+        painter.drawPolygon(QPolygonF({ { 6, 4 }, { 12.5, 8 }, { 6, 12 } }));
+    });
+}
+
+} // namespace
+
+void PaintMarks(QPainter& painter, QPoint corner, int rating, const QString& comment)
+{
+    PaintRating(painter, corner, rating);
+    PaintLabel(painter, corner + QPoint(Edge, 0), comment);
+}
+
+QIcon MarkIcon(int rating, const QString& label)
+{
+    constexpr int Scale = 2;
+    QPixmap picture(Edge * Scale, Edge * Scale);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.scale(Scale, Scale);
+    PaintRating(painter, {}, rating);
+    PaintLabel(painter, {}, label);
+    painter.end();
+    return picture;
+}
+
+void ShowMarksOn(TZidarUdView& view, const TCheckOption& show, const std::function<bool()>& isVideo)
+{
+    QObject::connect(&view, &TZidarUdView::DrawBackBuffer, &view, [&view, &show, isVideo](QPainter& painter) {
+        if (const TIOParams& params = view.IO().Params(); show && !view.IsEmpty() && params.FileType == ioJPEG)
+            PaintMarks(painter, {}, params.EXIF_XPRating, params.EXIF_UserComment);
+        if (isVideo && isVideo())
+            PaintPlay(painter);
+    });
+    show.Watch(&view, [&view] { view.viewport()->update(); });
+}
+
+void ShowMarksOn(TFileList& thumbnails, const TCheckOption& show)
+{
+    thumbnails.OnItemThumbnailDraw = [&thumbnails, &show](QPainter& painter, const TFileEntry& file, QRect place) {
+        if (!show || IEFileTypeOfExtension(file.Name) != ioJPEG)
+            return;
+        if (const TThumbnail* made = thumbnails.Thumbnails().Find({ file.Path(), file.Modified, file.Size }))
+            PaintMarks(painter, place.topLeft(), made->Facts.Rating, made->Facts.Label);
+    };
+    show.Watch(&thumbnails, [&thumbnails] { thumbnails.viewport()->update(); });
+}

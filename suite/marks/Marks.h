@@ -1,0 +1,23 @@
+// Ratings and colour labels. They live in the EXIF block of a JPEG file: the label is its whole user comment.
+#pragma once
+
+#include <QStringList>
+
+#include <functional>
+#include <variant>
+
+class QWidget;
+
+constexpr int Unrated = -1;
+
+// A rating of 1 to 5 or Unrated; or a label, empty for none.
+using TMark = std::variant<int, QString>;
+
+// Changes nothing else in the file, and leaves other files than JPEG alone. Answers why it failed; from any thread.
+[[nodiscard]] QString WriteMark(const QString& path, const TMark& mark);
+
+// Return at once: the work shows its progress, can be stopped, and ends with a list of the files that failed. Where a
+// later call overtakes an earlier one, the later mark stays.
+using TMarksDone = std::function<void(const QStringList& succeeded)>;
+void SetRating(QWidget* window, const QStringList& paths, int value, const TMarksDone& done);
+void SetColorLabel(QWidget* window, const QStringList& paths, const QString& text, const TMarksDone& done);

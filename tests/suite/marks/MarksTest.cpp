@@ -1,0 +1,81 @@
+#include "suite/marks/Marks.h"
+#include "controls/widgets/ProgressWindow.h"
+#include "imaging/io/hub/IO.h"
+#include "suite/marks/MarkCommands.h"
+#include "suite/marks/MarkPainting.h"
+#include "suite/options/Options.h"
+#include "tests/suite/Fixture.h"
+
+namespace {
+
+class Marks : public TSuiteTest
+{
+protected:
+    Marks() { AddMarkCommands(Commands, *this, Show); }
+
+    void Run(const TCommandNames& names)
+    {
+        for (const QByteArray& name : names)
+            Commands.Run(name);
+        ASSERT_TRUE(WaitFor([] { return !LongWorkRunning(); }));
+    }
+    static std::string MarksOf(const QString& path)
+    {
+        TZidarUdIO io;
+        EXPECT_TRUE(io.ParamsFromFile(path));
+        return std::to_string(io.Params().EXIF_XPRating) + io.Params().EXIF_UserComment.toStdString();
+    }
+
+    TOptionGroup Options;
+    TCheckOption Show { &Options, "Show", {}, false };
+};
+
+TEST_F(Marks, OnlyTheExifBlockOfJpegFilesChanges)
+{
+    Selected = { Folder.WritePicture("a.jpg"), Folder.WritePicture("b.png"), Folder.Write("damaged.jpg"),
+        Folder.MakeFolder("folder.jpg"), Folder.WritePicture("c.jpg") };
+    const QByteArray jpeg = Folder.Read("a.jpg"), png = Folder.Read("b.png");
+    Run({ "Work1" });
+    EXPECT_EQ(MarksOf(Selected.first()), "-1Work");
+    EXPECT_EQ(MarksOf(Selected.last()), "-1Work");
+    EXPECT_TRUE(Folder.Read("a.jpg").endsWith(jpeg.mid(jpeg.indexOf("\xFF\xDB"))));
+    EXPECT_EQ(Folder.Read("b.png"), png);
+    ASSERT_EQ(Messages.Texts.size(), 1);
+    EXPECT_TRUE(Messages.Texts[0].startsWith("Sorry, failed to inject EXIF tag"));
+    EXPECT_TRUE(Messages.Texts[0].contains("damaged.jpg") && !Messages.Texts[0].contains("folder.jpg"));
+
+    Selected.resize(1);
+    for (const auto& [command, marks] :
+        { std::pair("N4Good1", "4Work"), { "Uncolored1", "4" }, { "Unrated1", "-1" } }) {
+        Run({ command });
+        EXPECT_EQ(MarksOf(Selected[0]), marks);
+    }
+}
+
+TEST_F(Marks, CommandsInQuickSuccessionLoseNothing)
+{
+    for (int i = 0; i < 20; ++i)
+        Selected += Folder.WritePicture(QString("%1.jpg").arg(i), { 8, 8 });
+    const QStringList all = Selected;
+    Commands.Run("N1Bad1");
+    std::reverse(Selected.begin(), Selected.end());
+    Run({ "Later1", "N5Excellent1" });
+    for (const QString& path : all)
+        EXPECT_EQ(MarksOf(path), "5Later");
+}
+
+TEST_F(Marks, OnlyRatingsAndExactLabelsArePainted)
+{
+    const auto painted = [](int rating, const QString& comment) {
+        QImage image(32, 16, QImage::Format_RGB32);
+        image.fill(Qt::black);
+        QPainter painter(&image);
+        PaintMarks(painter, {}, rating, comment);
+        return std::pair(image.pixelColor(2, 8) != Qt::black, image.pixelColor(24, 9) != Qt::black);
+    };
+    EXPECT_EQ(painted(3, QString(" Work\t") + QChar(0)), std::pair(true, true));
+    EXPECT_EQ(painted(0, "work"), std::pair(false, false));
+    EXPECT_EQ(painted(6, "Uncolored"), std::pair(false, false));
+}
+
+} // namespace
