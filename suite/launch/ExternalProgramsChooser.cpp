@@ -7,6 +7,7 @@
 #include "suite/options/OptionsWindow.h"
 #include "suite/settings/SettingsFolders.h"
 
+#include <QAbstractFileIconProvider>
 #include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QHeaderView>
@@ -47,6 +48,32 @@ QLineEdit* MakeEdit(const char* name, const QString& hint)
     edit->setToolTip(hint);
     edit->setPlaceholderText(hint);
     return edit;
+}
+
+// The usual one looks into every file, of which a folder of programs has thousands.
+class TPlainIcons : public QAbstractFileIconProvider
+{
+public:
+    using QAbstractFileIconProvider::icon;
+    QIcon icon(const QFileInfo& file) const override { return file.isDir() ? fFolder : fProgram; }
+    QString type(const QFileInfo& file) const override
+    {
+        return file.isDir() ? QObject::tr("Folder") : QObject::tr("File");
+    }
+
+private:
+    const QIcon fFolder = QIcon::fromTheme("folder"), fProgram = QIcon::fromTheme("application-x-executable");
+};
+
+QString AskForProgram(QWidget* window, const QString& before)
+{
+    TPlainIcons icons;
+    QFileDialog dialog(window, QObject::tr("Browse Program"), QDir::homePath(), QObject::tr("Program File (*)"));
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    dialog.setOption(QFileDialog::DontResolveSymlinks); // a link outlives an update, and may choose what a program does
+    dialog.setIconProvider(&icons);
+    dialog.setDirectory(before.isEmpty() ? "/usr/bin" : QFileInfo(before).path());
+    return dialog.exec() ? dialog.selectedFiles().value(0) : QString();
 }
 
 } // namespace
@@ -111,7 +138,7 @@ void TExternalProgramsChooserForm::MakeLayout()
     layout->addWidget(fStringGrid1, 1);
     layout->addWidget(chosen);
     layout->addWidget(buttons);
-    resize(840, 430);
+    resize(840, 390);
 }
 
 QString TExternalProgramsChooserForm::Placeholder(int row)
@@ -167,9 +194,7 @@ void TExternalProgramsChooserForm::StringGrid1SelectCell()
 
 void TExternalProgramsChooserForm::BrowseButtonClick()
 {
-    const QString before = fProgramPathEdit->text();
-    const QString path = QFileDialog::getOpenFileName(this, tr("Browse Program"),
-        before.isEmpty() ? "/usr/bin" : before, tr("Program File (*)"), nullptr, QFileDialog::DontResolveSymlinks);
+    const QString path = AskForProgram(this, fProgramPathEdit->text());
     if (path.isEmpty())
         return;
     if (!QFileInfo(path).isExecutable()) {
