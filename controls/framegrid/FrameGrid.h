@@ -24,13 +24,6 @@ class TZidarUdProc;
 enum TIEMDisplayMode : uint8_t { mdGrid, mdSingle };
 enum TIESeek : uint8_t { iskLeft, iskRight, iskUp, iskDown, iskFirst, iskLast, iskPagDown, iskPagUp };
 
-struct TFrameTexts
-{
-    QString Top = {}; // above the picture
-    QString Info = {}; // below it
-    QString Bottom = {};
-};
-
 class TZidarUdMView : public QAbstractScrollArea, public TIEIOMView
 {
     Q_OBJECT
@@ -74,6 +67,7 @@ public:
     void SetImageBottomText(int index, const QString& text) { SetText(index, &TFrameTexts::Bottom, text); }
     // Asked for the frames in view, for the texts that weren't set: such labels cost nothing and are never stale.
     std::function<TFrameTexts(int index)> OnGetTexts;
+    TIEMTruncSide TextTruncSide = iemtsLeft; // of printed texts
     void SetTextBackground(const QColor& color); // invalid: none
 
     // ---- Selection. None of these sends ImageSelect.
@@ -144,6 +138,12 @@ private:
     std::vector<int> IOSelectedImages() const override { return MultiSelectedImages(); }
     bool IOLoadsOnDemand() const override { return LoadOnDemand; }
     void IOSetBottomText(int index, const QString& text) override { SetImageBottomText(index, text); }
+    int IOVisibleFrame() const override { return DisplayMode() == mdSingle ? VisibleFrame() : -1; }
+    TFrameTexts IOTexts(int index) const override { return ImageTexts(index); }
+    TIEGridLook IOLook() const override
+    {
+        return { fThumbSize, { font().family(), -fontInfo().pixelSize() }, TextTruncSide };
+    }
     void IOLockUpdate(bool lock) override { lock ? LockPaint() : UnlockPaint(); }
     void IOFrameInserted(int) override { ListChanged(); }
     void IOImageLoaded(int index) override { Q_EMIT ImageLoaded(index); }

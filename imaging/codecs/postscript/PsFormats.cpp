@@ -7,20 +7,25 @@ namespace {
 class TFrameWriter : public TIEFrameWriter
 {
 public:
-    explicit TFrameWriter(QIODevice& stream)
+    TFrameWriter(QIODevice& stream, const TIOParams& record)
         : fStream(stream)
+        , fRecord(record)
     { }
 
     void AddFrame(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress) override
     {
-        if (!fDocument)
-            fDocument.emplace(fStream, params, progress);
-        fDocument->AddPage(bitmap, params, progress);
+        Document(params, progress).AddPage(bitmap, params, progress);
     }
-    void Finish(TProgressRec& progress) override { fDocument->Finish(progress); }
+    void Finish(TProgressRec& progress) override { Document(fRecord, progress).Finish(progress); }
 
 private:
+    TIEPSDocument& Document(const TIOParams& params, TProgressRec& progress)
+    {
+        return fDocument ? *fDocument : fDocument.emplace(fStream, params, progress);
+    }
+
     QIODevice& fStream;
+    const TIOParams& fRecord; // for a document without pages
     std::optional<TIEPSDocument> fDocument;
 };
 
@@ -28,7 +33,7 @@ private:
 
 void IERegisterPsFormats(TIEFileFormats& formats)
 {
-    formats.SetCodec(ioPS, {}, WritePSStream).MakeFrameWriter = [](QIODevice& stream, const TIEFramesToWrite&) {
-        return std::make_unique<TFrameWriter>(stream);
+    formats.SetCodec(ioPS, {}, WritePSStream).MakeFrameWriter = [](QIODevice& stream, const TIEFramesToWrite& all) {
+        return std::make_unique<TFrameWriter>(stream, all.Document);
     };
 }

@@ -14,6 +14,7 @@
 #include "imaging/io/acquire/Acquire.h"
 #include "imaging/io/hub/IOView.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/printing/PrintSettings.h"
 #include "imaging/io/registry/CodecSlots.h"
 
 #include <QString>
@@ -21,6 +22,7 @@
 class TSafeFile;
 class TIEFrameCache;
 struct TIEFileFormatInfo;
+struct TIEOpenDocument;
 
 // Whether the next frame of a GIF animation is drawn over the picture before, or over all frames again.
 enum TIEGIFFrameCaching : uint8_t {
@@ -30,7 +32,7 @@ enum TIEGIFFrameCaching : uint8_t {
     iefcAllFrames // for a view, all pictures of the file are kept
 };
 
-class TZidarUdIO
+class TZidarUdIO : public TIEPrintingOptions
 {
 public:
     TZidarUdIO(); // with a bitmap of its own
@@ -78,6 +80,23 @@ public:
     bool LoadFromStreamIEN(QIODevice& stream, bool append = false);
     bool SaveToFileIEN(const QString& fileName, bool selectedOnly = false);
     bool SaveToStreamIEN(QIODevice& stream, bool selectedOnly = false);
+
+    // ---- A document of many pages, each the image of that moment; a PDF page shows a view's layers. The file is there
+    // once it is closed, which the hub's end does too. A page that fails leaves the document open.
+    bool CreatePSFile(const QString& fileName) { return CreateDocument(fPS_handle, fileName, ioPS); }
+    bool SaveToPS() { return AddToDocument(fPS_handle.get(), ioPS); }
+    bool ClosePSFile() { return CloseDocument(std::move(fPS_handle)); }
+    bool CreatePDFFile(const QString& fileName) { return CreateDocument(fPDF_handle, fileName, ioPDF); }
+    bool SaveToPDF() { return AddToDocument(fPDF_handle.get(), ioPDF); }
+    bool ClosePDFFile() { return CloseDocument(std::move(fPDF_handle)); }
+
+    // ---- Printing; without a canvas on the program's printer. Places are in inches. Failures raise EIEException.
+    void PrintImage(const TIEPrintCanvas* canvas, const TIEPageSettings& page = {}, const TIEImagePage& image = {},
+        int pageNo = 0, int frameIndex = 0);
+    void PrintImagePos(
+        const TIEPrintCanvas* canvas, const QRectF& place, double gamma = 1, bool printAnnotations = false);
+    void PrintImagePosEx(const TIEBitmap& bitmap, const TIEPrintCanvas& canvas, const QRectF& place, double gamma,
+        bool maintainAR) const;
 
     // ---- Params()' metadata into an existing file, whose image stays as it is byte for byte. What the record doesn't
     // have is taken out. After false the output file is as it was.
@@ -174,6 +193,11 @@ private:
     bool IsViewsOwnFormat(int fileType) const;
     bool LoadViewsLayers(QIODevice& stream, const QString& fileName);
     bool SaveViewsLayers(QIODevice& stream);
+    bool CreateDocument(std::shared_ptr<TIEOpenDocument>& document, const QString& fileName, int fileType);
+    bool AddToDocument(TIEOpenDocument* document, int fileType);
+    bool CloseDocument(std::shared_ptr<TIEOpenDocument> document);
+    const TIEBitmap& BitmapToPrint(TIEBitmap& copy, bool withLayers, bool withAnnotations) const;
+    void Print(const TIEPrintCanvas* canvas, const std::function<void(const TIEPrintCanvas&)>& print);
     const TIELayerList* LayersToSave(int fileType) const; // nullptr: the bitmap alone
     void ReadCachedFrame(QIODevice& stream, const QString& fileName, TIEBitmap& bitmap, TProgressRec& progress);
     template <typename Target> int PutFrame(Target& target, int fileType, bool replace);
@@ -182,6 +206,7 @@ private:
     const std::unique_ptr<TIOParams> fParams;
     std::unique_ptr<TIEBitmap> fOwnBitmap;
     std::unique_ptr<TIEFrameCache> fFrameCache; // of the animation that was loaded last
+    std::shared_ptr<TIEOpenDocument> fPS_handle, fPDF_handle;
     TIEBitmap* fIEBitmap = nullptr;
     TIEAttached<TIEIOView> fView;
     QImage* fImage = nullptr;

@@ -38,7 +38,7 @@ bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
         fileType = IEFileTypeToSave(fileName);
     if (fileType < 1)
         fileType = Params().FileType > 0 ? Params().FileType : int(ioJPEG);
-    CheckAttachedBitmap(!LayersToSave(fileType));
+    CheckAttachedBitmap(fileType != ioPDF && !LayersToSave(fileType));
     IETakeVariantFromName(fileName, Params());
 
     TSafeFile file(fileName);
@@ -66,7 +66,7 @@ bool TZidarUdIO::SaveToStream(QIODevice& stream, int fileType)
     const TIEIOOperation operation(*this);
     if (fileType < 1)
         fileType = Params().FileType > 0 ? Params().FileType : int(ioJPEG);
-    CheckAttachedBitmap(!LayersToSave(fileType));
+    CheckAttachedBitmap(fileType != ioPDF && !LayersToSave(fileType));
     return Save(stream, fileType, StreamHeaders && IECanHaveStreamHeader(fileType));
 }
 

@@ -16,10 +16,12 @@
 #include "imaging/io/acquire/Acquire.h"
 #include "imaging/io/hub/Attachment.h"
 #include "imaging/io/params/MultiParams.h"
+#include "imaging/io/printing/PrintSettings.h"
 
 #include <QStringList>
 
 class TIEFrameWriter;
+class TZidarUdIO;
 
 // What a grid of images does for the hub that is attached to it.
 class TIEIOMView : public TIEAttachable
@@ -32,6 +34,9 @@ public:
     virtual std::vector<int> IOSelectedImages() const { return {}; } // in the order in which they were chosen
     virtual bool IOLoadsOnDemand() const { return false; } // pages of a file are decoded when they are wanted
     virtual void IOSetBottomText(int /*index*/, const QString&) { }
+    virtual int IOVisibleFrame() const { return -1; } // while it shows only one
+    virtual TFrameTexts IOTexts(int /*index*/) const { return {}; }
+    virtual TIEGridLook IOLook() const { return {}; }
     virtual void IOLockUpdate(bool /*lock*/) { } // no painting in between
     virtual void IOFrameInserted(int /*index*/) { }
     virtual void IOImageLoaded(int /*index*/) { }
@@ -39,7 +44,7 @@ public:
     virtual void IOFramesChanged() { } // a load has ended
 };
 
-class TZidarUdMIO
+class TZidarUdMIO : public TIEPrintingOptions
 {
 public:
     TZidarUdMIO(); // with a list of its own
@@ -98,6 +103,26 @@ public:
     std::function<void(int index)> OnAfterAcquireBitmap;
     std::function<void()> OnAcquireClose;
 
+    // ---- Printing; without a canvas on the program's printer. Failures raise EIEException.
+    static constexpr int AllFrames = -7, SelectedFrames = -9; // in place of an index: one on each page
+    std::vector<int> FramesToPrint(int imageIndex) const;
+    void PrintImage(int imageIndex, const TIEPrintCanvas* canvas, const TIEPageSettings& page = {},
+        const TIEImagePage& image = {}, int pageNo = 0);
+    void PrintImagePos(int imageIndex, const TIEPrintCanvas* canvas, const QRectF& place, double gamma = 1,
+        bool printAnnotations = false);
+
+    // Contact sheets, whose pages count from 0.
+    int SheetCount(const TIESheet& sheet) const;
+    void PrintImages(const TIEPrintCanvas* canvas, const TIEPageSettings& page, const TIESheet& sheet);
+    QImage PreviewPrintImages(
+        QSize largest, const QPaintDevice* printer, const TIEPageSettings& page, const TIESheet& sheet, int pageNo = 0);
+    // Answers the count of pages; without a bitmap that is all.
+    int PrintImagesToBitmap(
+        TIEBitmap* dest, QSize size, const TIEPageSettings& page, const TIESheet& sheet, int pageNo = 0);
+    // Page -1: all, as sheet.png, sheet_2.png and so on.
+    void PrintImagesToFile(const QString& fileName, int jpegQuality, QSize size, const TIEPageSettings& page,
+        const TIESheet& sheet, int pageNo = -1);
+
     // ---- State of the present or last operation
     bool Aborting() const { return fAborting; } // it failed or was stopped
     void Abort() { fAborting = true; } // stops it; from any thread
@@ -135,6 +160,13 @@ private:
     void BeginAcquiring(bool appendAtEnd);
     bool AcquirePages(const TIEAcquirer& acquirer);
     void AddAcquired(TIEBitmap&& page);
+
+    TIEBitmap& FrameToPrint(int index, TIEBitmap& decoded, QSize enough = {});
+    void WithHubOfFrame(int index, const std::function<void(TZidarUdIO&)>& print);
+    void LayOutSheets(
+        const TIEPrintCanvas& canvas, const TIEPageSettings& page, const TIESheet& sheet, int pageNo, bool reports);
+    void DrawSheet(
+        TIEBitmap& dest, QSize size, const TIEPageSettings& page, const TIESheet& sheet, int pageNo, bool reports);
 
     int TypeToSave(const QString& fileName);
     std::vector<int> FramesToSave(bool selectedOnly) const;

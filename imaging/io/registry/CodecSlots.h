@@ -28,6 +28,7 @@ public:
     virtual ~TIEFrameWriter() = default;
 
     virtual void AddFrame(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress) = 0;
+    virtual void AddLayers(const TIELayerList&, const TIOParams&, TProgressRec&) { } // of formats with WriteLayers
     virtual void Finish(TProgressRec&) { } // not after a failure
 };
 

@@ -1,0 +1,79 @@
+#include "controls/dialogs/print/PagePreview.h"
+
+#include "imaging/drawing/Points.h"
+#include "imaging/io/printing/PrintCanvas.h"
+
+#include <QPainter>
+
+TPagePreview::TPagePreview(QWidget* parent)
+    : QWidget(parent)
+{
+    setMinimumSize(300, 300);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    fTimer.setSingleShot(true);
+    connect(&fTimer, &QTimer::timeout, this, &TPagePreview::Render);
+}
+
+void TPagePreview::Show(const QPageLayout& layout, const QMarginsF& margins, std::function<QImage(QSize)> render)
+{
+    fLayout = layout;
+    fMargins = margins;
+    fRender = std::move(render);
+    fTimer.start(0);
+}
+
+void TPagePreview::ShowText(const QString& text)
+{
+    fRender = {};
+    fText = text;
+    update();
+}
+
+QRectF TPagePreview::PaperRect() const
+{
+    constexpr int Rim = 14;
+    return IEFittedInto(fLayout.fullRect().size(), rect().adjusted(Rim, Rim, -Rim, -Rim)).toRect();
+}
+
+QRectF TPagePreview::PrintableRect() const
+{
+    return IEFitTransform(fLayout.fullRect(), PaperRect()).mapRect(fLayout.paintRect());
+}
+
+// Twice as fine as the screen: the preview's resolution is a whole number, which at some 40 dots an inch is coarse.
+void TPagePreview::Render()
+{
+    if (!fRender)
+        return;
+    const QSize shown = (PrintableRect().size() * devicePixelRatioF()).toSize();
+    try {
+        fImage = fRender(2 * shown).scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        fText.clear();
+    } catch (const std::exception& error) {
+        fText = tr("This page can't be shown.\n%1").arg(QString::fromUtf8(error.what()));
+    }
+    update();
+}
+
+void TPagePreview::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    painter.fillRect(rect(), QColor(104, 106, 110));
+    if (!fText.isEmpty()) {
+        painter.setPen(Qt::white);
+        painter.drawText(rect(), Qt::AlignCenter | Qt::TextWordWrap, fText);
+        return;
+    }
+    painter.fillRect(PaperRect().translated(3, 3), QColor(0, 0, 0, 70));
+    painter.fillRect(PaperRect(), Qt::white);
+    painter.drawImage(PrintableRect().toRect(), fImage);
+    const double dpi = PaperRect().width() / fLayout.fullRect(QPageLayout::Inch).width();
+    painter.setPen(QPen(Qt::gray, 0, Qt::DotLine)); // the image's own dots are too fine once it is reduced
+    painter.drawRect((PrintableRect() - fMargins * dpi).toRect());
+}
+
+void TPagePreview::resizeEvent(QResizeEvent*)
+{
+    constexpr int WhileDragging = 60; // milliseconds
+    fTimer.start(fImage.isNull() ? 0 : WhileDragging);
+}

@@ -1,0 +1,140 @@
+#include "controls/dialogs/print/PrintDialogs.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/dialogs/print/PrintForm.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/io/printing/PrintCanvas.h"
+#include "imaging/io/printing/Printer.h"
+#include "platform/Module.h"
+
+#include <QMessageBox>
+#include <QScopedValueRollback>
+
+namespace {
+
+class TOneImage : public TPrintSubject
+{
+public:
+    explicit TOneImage(TZidarUdIO& io)
+        : fIO(io)
+    { }
+
+    QImage Preview(const TPrintChoice& choice, int, QSize largest) override
+    {
+        return IEPreviewPage(IEPrinter().Device(), largest, choice.Page.Margins,
+            [&](const TIEPrintCanvas& canvas) { fIO.PrintImage(&canvas, choice.Page, choice.Image); });
+    }
+    bool Print(const TPrintChoice& choice, const std::function<bool(int)>&) override
+    {
+        fIO.PrintImage(nullptr, choice.Page, choice.Image);
+        return true;
+    }
+
+private:
+    TZidarUdIO& fIO;
+};
+
+class TFrames : public TPrintSubject
+{
+public:
+    explicit TFrames(TZidarUdMIO& io)
+        : fIO(io)
+    {
+        HasFrames = true;
+        HasSelection = io.AttachedMView() && !io.AttachedMView()->IOSelectedImages().empty();
+    }
+
+    int PageCount(const TPrintChoice& choice) const override
+    {
+        return choice.AsSheets ? fIO.SheetCount(choice.Sheet) : int(fIO.FramesToPrint(IndexOf(choice)).size());
+    }
+
+    QImage Preview(const TPrintChoice& choice, int pageNo, QSize largest) override
+    {
+        if (choice.AsSheets)
+            return fIO.PreviewPrintImages(largest, nullptr, choice.Page, choice.Sheet, pageNo);
+        const int frame = fIO.FramesToPrint(IndexOf(choice)).at(size_t(pageNo));
+        return IEPreviewPage(IEPrinter().Device(), largest, choice.Page.Margins,
+            [&](const TIEPrintCanvas& canvas) { fIO.PrintImage(frame, &canvas, choice.Page, choice.Image, pageNo); });
+    }
+
+    bool Print(const TPrintChoice& choice, const std::function<bool(int)>& goOn) override
+    {
+        const QScopedValueRollback<TIEProgressEvent> progress(fIO.OnProgress, [&](int percent) {
+            if (percent < 100 && !goOn(percent))
+                fIO.Abort();
+        });
+        if (choice.AsSheets)
+            fIO.PrintImages(nullptr, choice.Page, choice.Sheet);
+        else
+            fIO.PrintImage(IndexOf(choice), nullptr, choice.Page, choice.Image);
+        return !fIO.Aborting();
+    }
+
+private:
+    static int IndexOf(const TPrintChoice& choice)
+    {
+        return choice.Sheet.PrintSelected ? TZidarUdMIO::SelectedFrames : TZidarUdMIO::AllFrames;
+    }
+
+    TZidarUdMIO& fIO;
+};
+
+// A PDF file counts as a printer, so there is none only where the system can't print at all.
+bool CheckPrinter(QWidget* window)
+{
+    const TModule<TIEPrinter>& printer = LoadModule<TIEPrinter>();
+    if (printer)
+        return true;
+    QMessageBox box(QMessageBox::Critical, QMessageBox::tr("Print"), {}, QMessageBox::Ok, window);
+    SetMessageTexts(box,
+        QMessageBox::tr(
+            "The Print Preview could not be displayed because a printer has not been configured on this computer."),
+        { printer.Problem });
+    box.exec();
+    return false;
+}
+
+bool Execute(QWidget* window, TPrintSubject&& subject, TIEPrintingOptions& hub, const TIEPrintDialogOptions& options)
+{
+    if (!CheckPrinter(window))
+        return false;
+    if (hub.ResetPrinter)
+        IEPrinter().Reselect();
+    IEPrinter().SetTitle(options.TaskName);
+    TPrintChoice choice = { hub.PrintPreviewParams, subject.HasFrames && options.ThumbnailPrinting };
+    choice.Image.PrintAnnotations = options.PrintAnnotations;
+    choice.Image.PrintLayers = options.PrintLayers;
+    choice.Sheet.PrintSelected = false;
+    TPrintForm form(window, subject, choice);
+    if (!options.Caption.isEmpty())
+        form.setWindowTitle(options.Caption);
+    if (form.exec() != QDialog::Accepted)
+        return false;
+    hub.PrintPreviewParams = choice;
+    return true;
+}
+
+} // namespace
+
+TIEDialogsMeasureUnit& IEDialogsMeasureUnit()
+{
+    static TIEDialogsMeasureUnit unit = ieduSelectableDefCm;
+    return unit;
+}
+
+bool DoPrintPreviewDialog(QWidget* window, TZidarUdIO& io, const TIEPrintDialogOptions& options)
+{
+    return Execute(window, TOneImage(io), io, options);
+}
+
+bool DoPrintPreviewDialog(QWidget* window, TZidarUdMIO& io, const TIEPrintDialogOptions& options)
+{
+    return Execute(window, TFrames(io), io, options);
+}
+
+bool DoPrinterSetupDialog(QWidget* window)
+{
+    return CheckPrinter(window) && IEPrinter().ExecuteSetupDialog(window);
+}

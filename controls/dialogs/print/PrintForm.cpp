@@ -1,0 +1,242 @@
+#include "controls/dialogs/print/PrintForm.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/dialogs/print/PagePreview.h"
+#include "imaging/io/printing/Printer.h"
+
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QProgressDialog>
+#include <QPushButton>
+#include <QSpinBox>
+
+namespace {
+
+constexpr double LargestMargin = 20, LargestSize = 39; // inches
+constexpr int MostCells = 30; // in a row or column
+
+struct TRow
+{
+    QString Label; // none: the control takes the whole row
+    QWidget* Control; // none: no row
+};
+
+QGroupBox* GroupOf(const QString& title, std::initializer_list<TRow> rows)
+{
+    auto* group = new QGroupBox(title);
+    auto* form = new QFormLayout(group);
+    form->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);
+    for (const TRow& row : rows) {
+        if (row.Control && row.Label.isEmpty())
+            form->addRow(row.Control);
+        else if (row.Control)
+            form->addRow(row.Label, row.Control);
+    }
+    return group;
+}
+
+QLayout* ColumnOf(std::initializer_list<QWidget*> groups)
+{
+    auto* column = new QVBoxLayout;
+    for (QWidget* group : groups)
+        if (group)
+            column->addWidget(group);
+    column->addStretch();
+    return column;
+}
+
+} // namespace
+
+TPrintForm::TPrintForm(QWidget* window, TPrintSubject& subject, TPrintChoice& choice)
+    : QDialog(window)
+    , fSubject(subject)
+    , fChoice(choice)
+    , fMargins { choice.Page.Margins.left(), choice.Page.Margins.top(), choice.Page.Margins.right(),
+        choice.Page.Margins.bottom() }
+    , fPreview(new TPagePreview)
+{
+    setObjectName("PrintForm");
+    setWindowTitle(tr("Print"));
+    auto* whole = new QVBoxLayout(this);
+    auto* columns = new QHBoxLayout;
+    whole->addLayout(columns, 1);
+    columns->addWidget(fPreview, 1);
+    columns->addLayout(ColumnOf({ MakePaperGroup(), MakeMarginsGroup(), MakeHeadingGroup() }));
+    columns->addLayout(ColumnOf({ MakeFramesGroup(), MakeImageGroup(), MakeSheetGroup() }));
+    whole->addLayout(MakeBottomBar());
+    for (QWidget* group : { fImageGroup, fSheetGroup }) // one takes the place of the other
+        group->setMinimumWidth(std::max(fImageGroup->sizeHint().width(), fSheetGroup->sizeHint().width()));
+    fPrintButton->setDefault(true);
+    ShowPaper();
+    ShowChoice();
+    resize(940, 520);
+}
+
+QWidget* TPrintForm::MakePaperGroup()
+{
+    fPaperBox = fControls.Choice(
+        "PaperComboBox", {}, 0, [this](int index) { IEPrinter().Device().setPageSize(fPaperSizes[index]); });
+    fOrientationBox = fControls.Choice("OrientationComboBox", { tr("Portrait"), tr("Landscape") }, 0,
+        [](int index) { IEPrinter().Device().setPageOrientation(QPageLayout::Orientation(index)); });
+    return GroupOf(tr("Paper"), { { tr("Si&ze:"), fPaperBox }, { tr("&Orientation:"), fOrientationBox } });
+}
+
+QWidget* TPrintForm::MakeMarginsGroup()
+{
+    return GroupOf(tr("Margins"),
+        { { tr("&Left:"), fControls.Length("LeftMargin", fMargins[0], LargestMargin) },
+            { tr("&Right:"), fControls.Length("RightMargin", fMargins[2], LargestMargin) },
+            { tr("&Top:"), fControls.Length("TopMargin", fMargins[1], LargestMargin) },
+            { tr("&Bottom:"), fControls.Length("BottomMargin", fMargins[3], LargestMargin) },
+            { tr("&Unit:"), fControls.Unit() } });
+}
+
+QWidget* TPrintForm::MakeHeadingGroup()
+{
+    TIEPageSettings& page = fChoice.Page;
+    QWidget* const text = fControls.Text("Heading", page.Heading);
+    text->setToolTip(tr("### stands for the number of the page, from the second on."));
+    return GroupOf(tr("Heading"),
+        { { tr("Te&xt:"), text },
+            { tr("Height:"), fControls.Number("HeadingHeight", page.HeadingHeight, 0.5, 20, " %") },
+            { tr("Color:"), fControls.Color("HeadingColor", tr("Heading"), page.HeadingColor) } });
+}
+
+QWidget* TPrintForm::MakeFramesGroup()
+{
+    if (!fSubject.HasFrames)
+        return nullptr;
+    QComboBox* const range =
+        fControls.Choice("RangeComboBox", { tr("All images"), tr("Selected images") }, fChoice.Sheet.PrintSelected);
+    range->setEnabled(fSubject.HasSelection);
+    return GroupOf(tr("Images"),
+        { { tr("Pr&int:"), range },
+            { tr("La&yout:"),
+                fControls.Choice("LayoutComboBox", { tr("One on each page"), tr("Thumbnails") }, fChoice.AsSheets) } });
+}
+
+QWidget* TPrintForm::MakeImageGroup()
+{
+    TIEImagePage& image = fChoice.Image;
+    const QStringList sizes = { tr("Normal"), tr("Fit to page"), tr("Shrink to fit"), tr("Stretch to page"),
+        tr("Fill page"), tr("Specified size") };
+    fWidthBox = fControls.Length("SpecWidth", image.SpecSize.rwidth(), LargestSize);
+    fHeightBox = fControls.Length("SpecHeight", image.SpecSize.rheight(), LargestSize);
+    return fImageGroup = GroupOf(tr("Size and position"),
+               { { tr("&Size:"), fControls.Choice("SizeComboBox", sizes, image.Size) }, { tr("&Width:"), fWidthBox },
+                   { tr("&Height:"), fHeightBox },
+                   { tr("Horizo&ntal:"),
+                       fControls.Choice(
+                           "HorizontalPos", { tr("Left"), tr("Center"), tr("Right") }, image.HorizontalPos) },
+                   { tr("&Vertical:"),
+                       fControls.Choice("VerticalPos", { tr("Top"), tr("Center"), tr("Bottom") }, image.VerticalPos) },
+                   { tr("&Gamma:"), fControls.Number("Gamma", image.GammaCorrection, 0.1, 5) },
+                   { {}, fControls.Check("AutoOrient", tr("Turn to &fit the paper"), image.AutoOrient) } });
+}
+
+QWidget* TPrintForm::MakeSheetGroup()
+{
+    TIESheet& sheet = fChoice.Sheet;
+    return fSheetGroup = GroupOf(tr("Thumbnails"),
+               { { tr("&Columns:"), fControls.Count("ColCount", sheet.ColCount, MostCells) },
+                   { tr("Ro&ws:"), fControls.Count("RowCount", sheet.RowCount, MostCells) },
+                   { tr("&Spacing:"), fControls.Length("Spacing", sheet.HorzSpace, LargestMargin) },
+                   { {}, fControls.Check("ShowText", tr("Captio&ns"), sheet.ShowText) },
+                   { {}, fControls.Check("ClipImages", tr("Crop to &fill the cell"), sheet.ClipImages) },
+                   { {}, fControls.Check("DropShadow", tr("S&hadow"), sheet.DropShadow) },
+                   { {}, fControls.Check("ImageBorder", tr("Border around the i&mage"), sheet.ImageBorder) },
+                   { {}, fControls.Check("CellBorder", tr("Bor&der around the cell"), sheet.CellBorder) },
+                   { tr("Border:"), fControls.Color("BorderColor", tr("Border"), sheet.BorderColor) } });
+}
+
+QLayout* TPrintForm::MakeBottomBar()
+{
+    fPageBox = new QSpinBox(this);
+    fPageBox->setObjectName("PageSpinBox");
+    fPageBox->setMinimum(1);
+    connect(fPageBox, &QSpinBox::valueChanged, this, &TPrintForm::ShowChoice);
+    auto* pageLabel = new QLabel(tr("P&age:"), this);
+    pageLabel->setBuddy(fPageBox);
+    fPageCountLabel = new QLabel(this);
+
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
+    fPrintButton = buttons->addButton(tr("Print..."), QDialogButtonBox::AcceptRole);
+    fPrintButton->setObjectName("PrintButton");
+    fPrintButton->setIcon(QIcon::fromTheme("document-print"));
+    connect(buttons, &QDialogButtonBox::accepted, this, &TPrintForm::PrintButtonClick);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+    auto* bar = new QHBoxLayout;
+    for (QWidget* part : std::initializer_list<QWidget*> { pageLabel, fPageBox, fPageCountLabel }) {
+        bar->addWidget(part);
+        part->setHidden(!fSubject.HasFrames);
+    }
+    bar->addWidget(buttons, 1);
+    return bar;
+}
+
+void TPrintForm::ShowPaper()
+{
+    const QPageLayout layout = IEPrinter().Device().pageLayout();
+    const auto isCurrent = [&](const QPageSize& size) { return size.isEquivalentTo(layout.pageSize()); };
+    fPaperSizes = IEPrinter().PaperSizes();
+    if (std::ranges::none_of(fPaperSizes, isCurrent))
+        fPaperSizes.prepend(layout.pageSize());
+    fPaperBox->clear();
+    for (const QPageSize& size : fPaperSizes)
+        fPaperBox->addItem(size.name());
+    fPaperBox->setCurrentIndex(int(std::ranges::find_if(fPaperSizes, isCurrent) - fPaperSizes.begin()));
+    fOrientationBox->setCurrentIndex(layout.orientation());
+}
+
+void TPrintForm::ShowChoice()
+{
+    fChoice.Page.Margins = { fMargins[0], fMargins[1], fMargins[2], fMargins[3] };
+    fChoice.Sheet.VertSpace = fChoice.Sheet.HorzSpace;
+    (fChoice.AsSheets ? fImageGroup : fSheetGroup)->hide();
+    (fChoice.AsSheets ? fSheetGroup : fImageGroup)->show();
+    for (QWidget* box : { fWidthBox, fHeightBox })
+        box->setEnabled(fChoice.Image.Size == ieszSpecified);
+
+    const int pageCount = fSubject.PageCount(fChoice);
+    fPageBox->setMaximum(std::max(pageCount, 1));
+    fPageCountLabel->setText(tr("of %1").arg(pageCount));
+
+    const QPageLayout layout = IEPrinter().Device().pageLayout();
+    const bool hasRoom = !(layout.paintRect(QPageLayout::Inch) - fChoice.Page.Margins).isEmpty();
+    fPrintButton->setEnabled(pageCount > 0 && hasRoom);
+    if (fPrintButton->isEnabled())
+        fPreview->Show(layout, fChoice.Page.Margins,
+            [this](QSize largest) { return fSubject.Preview(fChoice, fPageBox->value() - 1, largest); });
+    else
+        fPreview->ShowText(hasRoom ? tr("There is nothing to print.") : tr("The margins leave no room on this paper."));
+}
+
+// The form stays after a failure, for another try.
+void TPrintForm::PrintButtonClick()
+{
+    const bool isChosen = IEPrinter().ExecutePrintDialog(this);
+    ShowPaper();
+    ShowChoice();
+    if (!isChosen || !fPrintButton->isEnabled())
+        return;
+    bool isPrinted = false;
+    RunGuarded(this, windowTitle(), [&] {
+        const THourglass hourglass;
+        QProgressDialog progress(tr("Printing..."), tr("Stop"), 0, 100, this);
+        progress.setWindowTitle(windowTitle());
+        progress.setWindowModality(Qt::WindowModal);
+        progress.setMinimumDuration(400);
+        fPreview->ShowText(tr("Printing..."));
+        isPrinted = fSubject.Print(fChoice, [&](int percent) {
+            progress.setValue(percent);
+            return !progress.wasCanceled();
+        });
+    });
+    if (isPrinted)
+        accept();
+    else
+        ShowChoice();
+}

@@ -1,0 +1,65 @@
+// The print form: the page as it will be printed, beside all that decides it.
+#pragma once
+
+#include "controls/dialogs/print/PrintControls.h"
+#include "imaging/io/printing/PrintSettings.h"
+
+#include <QCoreApplication>
+#include <QDialog>
+#include <QPageSize>
+
+class QLabel;
+class QSpinBox;
+class TPagePreview;
+
+struct TPrintChoice : TIOPrintPreviewParams
+{
+    bool AsSheets = false;
+};
+
+// What the form prints. Failures raise exceptions.
+class TPrintSubject
+{
+public:
+    virtual ~TPrintSubject() = default;
+
+    virtual int PageCount(const TPrintChoice&) const { return 1; }
+    virtual QImage Preview(const TPrintChoice& choice, int pageNo, QSize largest) = 0;
+    virtual bool Print(const TPrintChoice& choice, const std::function<bool(int percent)>& goOn) = 0; // false: stopped
+
+    bool HasFrames = false;
+    bool HasSelection = false;
+};
+
+class TPrintForm : public QDialog
+{
+    Q_DECLARE_TR_FUNCTIONS(TPrintForm)
+
+public:
+    TPrintForm(QWidget* window, TPrintSubject& subject, TPrintChoice& choice);
+
+private:
+    QWidget* MakePaperGroup();
+    QWidget* MakeMarginsGroup();
+    QWidget* MakeHeadingGroup();
+    QWidget* MakeFramesGroup();
+    QWidget* MakeImageGroup();
+    QWidget* MakeSheetGroup();
+    QLayout* MakeBottomBar();
+    void ShowPaper();
+    void ShowChoice();
+    void PrintButtonClick();
+
+    TPrintSubject& fSubject;
+    TPrintChoice& fChoice;
+    std::array<double, 4> fMargins; // left, top, right, bottom
+    TPrintControls fControls { [this] { ShowChoice(); } };
+    QList<QPageSize> fPaperSizes;
+
+    TPagePreview* fPreview;
+    QComboBox *fPaperBox = nullptr, *fOrientationBox = nullptr;
+    QWidget *fImageGroup = nullptr, *fSheetGroup = nullptr, *fWidthBox = nullptr, *fHeightBox = nullptr;
+    QSpinBox* fPageBox = nullptr;
+    QLabel* fPageCountLabel = nullptr;
+    QPushButton* fPrintButton = nullptr;
+};

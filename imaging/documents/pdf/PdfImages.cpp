@@ -1,0 +1,166 @@
+#include "imaging/documents/pdf/PdfImages.h"
+
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/Exception.h"
+#include "imaging/codecs/fax/Fax.h"
+#include "imaging/codecs/jpeg/JpegCodec.h"
+#include "imaging/codecs/lzw/Lzw.h"
+#include "imaging/codecs/postscript/PsFilters.h"
+#include "imaging/io/params/IOParams.h"
+#include "imaging/processing/pixels/PixelMaps.h"
+
+namespace {
+
+using TRow = std::span<const uint8_t>;
+
+// Packed bits, or red, green and blue.
+void ForEachRow(const TIEBitmap& bitmap, TProgressRec& progress, const std::function<void(TRow)>& take)
+{
+    const size_t width = size_t(bitmap.Width());
+    std::vector<TRGB> colors(width);
+    progress.Start(bitmap.Height());
+    for (int y = 0; y < bitmap.Height() && progress.Step(y); ++y) {
+        if (bitmap.PixelFormat() == ie1g) {
+            take({ bitmap.Scanline(y), (width + 7) / 8 });
+            continue;
+        }
+        bitmap.CopyColorRow(y, colors.data());
+        for (TRGB& color : colors)
+            std::swap(color.r, color.b);
+        take({ reinterpret_cast<const uint8_t*>(colors.data()), 3 * width });
+    }
+}
+
+// Writes the data, and tells the dictionary how they are read.
+struct TImageCoder
+{
+    const TIEBitmap& Bitmap;
+    TIEPDFDictionaryObject& Dictionary;
+    QIODevice& Output;
+    TProgressRec& Progress;
+
+    void Raw() const
+    {
+        ForEachRow(Bitmap, Progress, [&](TRow row) { IEPDFWrite(Output, row); });
+    }
+
+    void RunLength() const
+    {
+        QByteArray rows;
+        ForEachRow(Bitmap, Progress, [&](TRow row) { rows.append(QByteArrayView(row)); });
+        IEPDFWrite(Output, IERunLengthEncode(rows));
+        Dictionary.AddNew<TIEPDFArrayObject>("Filter").Items.push_back(IEPDFName("RunLengthDecode"));
+    }
+
+    void LZW() const
+    {
+        TIELZWEncoder encoder(Output, Progress, ielzwTIFF);
+        ForEachRow(Bitmap, Progress, [&](TRow row) { encoder.Encode(row); });
+        encoder.Finish();
+        Dictionary.Add("Filter", IEPDFName("LZWDecode"));
+    }
+
+    // The coder takes our white for black, and "BlackIs1" turns that back.
+    void Fax(TIECCITTCoding coding) const
+    {
+        TIECCITTEncoder encoder(Output, Progress, Bitmap.Width(), coding);
+        ForEachRow(Bitmap, Progress, [&](TRow row) { encoder.EncodeRow(row.data()); });
+        encoder.Finish();
+        Dictionary.Add("Filter", IEPDFName("CCITTFaxDecode"));
+        auto& options = Dictionary.AddNew<TIEPDFDictionaryObject>("DecodeParms");
+        options.Add("K", IEPDFInteger(coding == ieccG4 ? -1 : 1));
+        options.Add("BlackIs1", IEPDFBoolean(true));
+        options.Add("Columns", IEPDFInteger(Bitmap.Width()));
+        options.Add("Rows", IEPDFInteger(Bitmap.Height()));
+        options.Add("EndOfLine", IEPDFBoolean(false));
+        options.Add("Uncompressed", IEPDFBoolean(true));
+        options.Add("EncodedByteAlign", IEPDFBoolean(false));
+        options.Add("EndOfBlock", IEPDFBoolean(false));
+    }
+
+    // Without alpha, which the JPEG writer would mix into the colours, and without the photograph's metadata.
+    void JPEG(const TIOParams& params) const
+    {
+        TIOParams options;
+        options.AssignCompressionInfo(params);
+        if (options.JPEG_ColorSpace == ioJPEG_CMYK || options.JPEG_ColorSpace == ioJPEG_YCbCrK)
+            options.JPEG_ColorSpace = ioJPEG_YCbCr;
+        TIEBitmap opaque;
+        if (Bitmap.HasAlphaChannel()) {
+            opaque = IEWorkBitmap(Bitmap.Width(), Bitmap.Height(), ie24RGB);
+            for (int y = 0; y < Bitmap.Height(); ++y)
+                Bitmap.CopyColorRow(y, opaque.Scanline<TRGB>(y));
+        }
+        WriteJpegStream(Output, opaque.IsEmpty() ? Bitmap : opaque, options, Progress);
+        Dictionary.Add("Filter", IEPDFName("DCTDecode"));
+    }
+
+    void Encode(const TIOParams& params) const
+    {
+        const TIOPDFCompression compression = params.PDF_Compression;
+        if (compression == ioPDF_LZW)
+            LZW();
+        else if (compression == ioPDF_JPEG)
+            JPEG(params);
+        else if (compression == ioPDF_UNCOMPRESSED || Bitmap.PixelFormat() != ie1g)
+            Raw();
+        else if (compression == ioPDF_RLE)
+            RunLength();
+        else
+            Fax(compression == ioPDF_G4FAX ? ieccG4 : ieccG32D);
+    }
+};
+
+std::unique_ptr<TIEPDFStreamObject> NewImageObject()
+{
+    auto object = std::make_unique<TIEPDFStreamObject>();
+    object->dict.Add("Type", IEPDFName("XObject"));
+    object->dict.Add("Subtype", IEPDFName("Image"));
+    return object;
+}
+
+void DescribeSamples(TIEPDFDictionaryObject& dictionary, const TIEBitmap& bitmap, bool isGray, int bits)
+{
+    dictionary.Add("ColorSpace", IEPDFName(isGray ? "DeviceGray" : "DeviceRGB"));
+    dictionary.Add("BitsPerComponent", IEPDFInteger(bits));
+    dictionary.Add("Width", IEPDFInteger(bitmap.Width()));
+    dictionary.Add("Height", IEPDFInteger(bitmap.Height()));
+}
+
+std::unique_ptr<TIEPDFStreamObject> SoftMaskOf(const TIEBitmap& bitmap, const std::shared_ptr<QIODevice>& cache)
+{
+    auto mask = NewImageObject();
+    DescribeSamples(mask->dict, bitmap, true, 8);
+    mask->FlushToCache(cache, [&](QIODevice& output) {
+        std::vector<uint8_t> row(size_t(bitmap.Width()));
+        for (int y = 0; y < bitmap.Height(); ++y) {
+            bitmap.CopyAlphaRow(y, row.data());
+            IEPDFWrite(output, row);
+        }
+    });
+    return mask;
+}
+
+} // namespace
+
+TIEPDFImage IEEncodePDFImage(
+    const TIEBitmap& bitmap, TIOParams& params, const std::shared_ptr<QIODevice>& cache, TProgressRec& progress)
+{
+    if (bitmap.IsEmpty())
+        throw EIEException("Bitmap is invalid");
+    const bool isBits = bitmap.PixelFormat() == ie1g;
+    params.BitsPerSample = isBits ? 1 : 8;
+    params.SamplesPerPixel = isBits ? 1 : 3;
+    if (isBits && params.PDF_Compression == ioPDF_JPEG)
+        params.PDF_Compression = ioPDF_G3FAX2D;
+
+    TIEPDFImage image = { NewImageObject(),
+        !isBits && bitmap.HasAlphaChannel(true) ? SoftMaskOf(bitmap, cache) : nullptr };
+    TIEPDFDictionaryObject& dictionary = image.Pixels->dict;
+    image.Pixels->FlushToCache(cache, [&](QIODevice& output) {
+        TImageCoder { bitmap, dictionary, output, progress }.Encode(params);
+    });
+    const bool isGrayJPEG = params.PDF_Compression == ioPDF_JPEG && params.JPEG_ColorSpace == ioJPEG_GRAYLEV;
+    DescribeSamples(dictionary, bitmap, isBits || isGrayJPEG, params.BitsPerSample);
+    return image;
+}

@@ -1,0 +1,132 @@
+#include "imaging/io/printing/PrintCanvas.h"
+
+#include "imaging/bitmap/Exception.h"
+#include "imaging/bitmap/Rounding.h"
+#include "imaging/drawing/Canvas.h"
+#include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/resample/Resample.h"
+#include "imaging/processing/tone/Levels.h"
+
+#include <QPagedPaintDevice>
+#include <QPainter>
+
+namespace {
+
+constexpr double ScreenDpi = 96;
+
+} // namespace
+
+TIEPrintCanvas TIEPrintCanvas::Of(QPainter& painter)
+{
+    const QPaintDevice& device = *painter.device();
+    return { painter, { device.width(), device.height() }, double(device.logicalDpiX()), double(device.logicalDpiY()),
+        device.logicalDpiY() / ScreenDpi };
+}
+
+QRectF TIEPrintCanvas::Within(const QMarginsF& margins) const
+{
+    return QRectF({}, Size).adjusted(
+        margins.left() * DpiX, margins.top() * DpiY, -margins.right() * DpiX, -margins.bottom() * DpiY);
+}
+
+bool TIEPrintCanvas::NewPage() const
+{
+    auto* const pages = dynamic_cast<QPagedPaintDevice*>(Painter.device());
+    if (pages && !pages->newPage())
+        throw EIEException("The printer doesn't take another page.");
+    return pages != nullptr;
+}
+
+QString IEShortenText(const TIECanvas& canvas, const QString& text, double width, TIEMTruncSide side)
+{
+    QString shown = text;
+    for (QString rest = text; !rest.isEmpty() && canvas.TextWidth(shown) > width;) {
+        const int unit = (side == iemtsLeft ? rest.back() : rest.front()).isSurrogate() && rest.size() > 1 ? 2 : 1;
+        rest = (side == iemtsLeft ? rest.chopped(unit) : rest.sliced(unit)).trimmed();
+        shown = side == iemtsLeft ? rest + u"..."_qs : u"..."_qs + rest;
+    }
+    return shown;
+}
+
+int IEPrintHeading(const TIEPrintCanvas& canvas, const TIEPageSettings& page, int pageNo, int index, bool isSheet,
+    const TIEPrintingOptions& options, TIEMTruncSide side)
+{
+    TIEPrintPage told = { index, isSheet, canvas.DpiX, canvas.DpiY, canvas.Size.width() / canvas.DpiX,
+        canvas.Size.height() / canvas.DpiY,
+        QString(page.Heading).replace(u"###"_qs, pageNo == 0 ? QString() : u" Page %1"_qs.arg(pageNo + 1)),
+        { .Height = std::max(IERound(canvas.Size.height() * page.HeadingHeight / 100), 1),
+            .Color = page.HeadingColor,
+            .Style = fsBold } };
+    if (options.OnPrintPage)
+        options.OnPrintPage(told);
+    const QRectF area = canvas.Within(page.Margins);
+    if (told.Heading.isEmpty() || area.isEmpty())
+        return 0;
+    TIECanvas text(canvas.Painter);
+    text.Font = told.HeadingFont;
+    const QString heading = IEShortenText(text, told.Heading, IERound(area.width()), side);
+    text.DrawText(heading, QPointF(area.center().x(), IETrunc(area.top())), 0, iejCenter);
+    return text.TextHeight(heading);
+}
+
+void IEPrintBitmap(QPainter& painter, const TIEBitmap& bitmap, const QRectF& box, double gamma, TResampleFilter filter)
+{
+    if (box.isEmpty() || bitmap.IsEmpty())
+        return;
+    const QSize own(bitmap.Width(), bitmap.Height());
+    const QSize size = box.size().boundedTo(own).toSize().expandedTo({ 1, 1 });
+    const bool reduces = size != own && filter != rfNone, corrects = gamma > 0 && gamma != 1;
+    TIEBitmap copy;
+    if (reduces && !bitmap.HasAlphaChannel()) {
+        copy = IEWorkBitmapLike(bitmap, size.width(), size.height());
+        IEResampleBitmapInto(bitmap, copy, filter);
+    } else if (corrects || bitmap.HasAlphaChannel()) {
+        copy.AssignEx(bitmap);
+        IECheckMemory(!copy.IsEmpty() && copy.SetPixelFormat(ie24RGB));
+    }
+    if (corrects) {
+        IECheckMemory(copy.SetPixelFormat(ie24RGB));
+        IEGammaCorrect8(copy, TIEArea::Of(copy), gamma, iecRed | iecGreen | iecBlue);
+    }
+    QImage image = (copy.IsEmpty() ? bitmap : copy).ToQImage();
+    if (reduces && image.size() != size) // with alpha: the colours of invisible pixels must not mix in
+        image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    IECheckMemory(!image.isNull());
+    painter.save();
+    painter.setRenderHints(QPainter::SmoothPixmapTransform | QPainter::LosslessImageRendering);
+    painter.drawImage(box, image);
+    painter.restore();
+}
+
+QRectF IEFittedInto(QSizeF size, const QRectF& box)
+{
+    QRectF fitted({}, size.scaled(box.size(), Qt::KeepAspectRatio));
+    fitted.moveCenter(box.center());
+    return fitted;
+}
+
+QImage IEPreviewPage(const QPaintDevice& printer, QSize largest, const QMarginsF& margins,
+    const std::function<void(const TIEPrintCanvas&)>& print)
+{
+    constexpr int Spare = 5;
+    constexpr TColor Silver = 0xC0C0C0;
+    const QSizeF paper = QSize(printer.width(), printer.height()).expandedTo({ 1, 1 });
+    const double factor =
+        std::min((largest.width() - Spare) / paper.width(), (largest.height() - Spare) / paper.height());
+    const auto reduced = [=](double length) { return std::max(IETrunc(length * factor), 1); };
+    QImage image(reduced(paper.width()), reduced(paper.height()), QImage::Format_RGB32);
+    IECheckMemory(!image.isNull());
+    image.fill(Qt::white);
+
+    QPainter painter(&image);
+    const double dpiX = reduced(printer.logicalDpiX()), dpiY = reduced(printer.logicalDpiY());
+    const TIEPrintCanvas canvas = { painter, image.size(), dpiX, dpiY, dpiY / ScreenDpi };
+    print(canvas);
+    if (const QRectF area = canvas.Within(margins); !area.isEmpty()) {
+        painter.setPen(QPen(IEQColor(Silver), 1, Qt::DotLine));
+        painter.drawRect(QRect(QPoint(IETrunc(area.left()), IETrunc(area.top())),
+            QPoint(IETrunc(area.right()) - 2, IETrunc(area.bottom()) - 2)));
+    }
+    painter.end();
+    return image;
+}

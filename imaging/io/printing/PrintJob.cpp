@@ -1,0 +1,89 @@
+#include "imaging/io/printing/PrintJob.h"
+
+#include "imaging/bitmap/Exception.h"
+#include "imaging/io/printing/Printer.h"
+#include "platform/Module.h"
+#include "platform/SafeFile.h"
+#include "platform/Streams.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+
+namespace {
+
+TIEPrintJob* RunningJob = nullptr;
+
+} // namespace
+
+TIEPrinter& IEPrinter()
+{
+    const TModule<TIEPrinter>& module = LoadModule<TIEPrinter>();
+    if (!module)
+        throw EIEException(module.Problem.toStdString());
+    return *module.Instance;
+}
+
+TIEPrintJob::TIEPrintJob()
+    : fPrinter(IEPrinter())
+    , fOutputFile(fPrinter.OutputFile())
+{
+    if (RunningJob)
+        throw EIEException("The printer is busy.");
+    if (fOutputFile.isEmpty() && fPrinter.Name().isEmpty())
+        throw EIEException("Neither a printer nor a file has been chosen.");
+    if (fPrinter.Title().isEmpty())
+        fPrinter.SetTitle(QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName());
+    if (!fOutputFile.isEmpty()) {
+        fSpool = std::make_unique<TIETemporaryFileStream>();
+        if (!fSpool->isOpen())
+            throw EIEException("A temporary file can't be written: " + fSpool->errorString().toStdString());
+        fPrinter.SetOutputFile(fSpool->fileName());
+    }
+    if (!fPainter.begin(&fPrinter.Device())) {
+        if (fSpool)
+            fPrinter.SetOutputFile(fOutputFile);
+        throw EIEException("The printer doesn't take the document.");
+    }
+    RunningJob = this;
+}
+
+TIEPrintJob::~TIEPrintJob()
+{
+    RunningJob = nullptr;
+    if (fPainter.isActive()) {
+        fPrinter.Cancel();
+        fPainter.end();
+    }
+    if (fSpool)
+        fPrinter.SetOutputFile(fOutputFile);
+}
+
+void TIEPrintJob::Finish()
+{
+    if (!fPainter.end() || fPrinter.HasFailed())
+        throw EIEException("The printer has reported an error.");
+    if (fSpool)
+        SaveOutput();
+}
+
+void TIEPrintJob::SaveOutput()
+{
+    const qint64 size = QFileInfo(fSpool->fileName()).size();
+    const uchar* const bytes = fSpool->map(0, size);
+    const QByteArrayView document(bytes, bytes ? size : 0);
+    if (!document.trimmed().endsWith("%%EOF")) // the printer says nothing of a full disk
+        throw EIEException("The document could not be written completely.");
+    if (QString error; !IEReplaceFile(fOutputFile, document, &error))
+        throw EIEException(error.toStdString());
+}
+
+void IEPrintOn(const TIEPrintCanvas* canvas, const std::function<bool(const TIEPrintCanvas&)>& print)
+{
+    if (canvas || RunningJob) {
+        print(canvas ? *canvas : RunningJob->Canvas());
+        return;
+    }
+    TIEPrintJob job;
+    if (print(job.Canvas()))
+        job.Finish();
+}

@@ -1,0 +1,31 @@
+// One document on the program's printer. Failures raise EIEException.
+#pragma once
+
+#include "imaging/io/printing/PrintCanvas.h"
+
+#include <QPainter>
+
+class QTemporaryFile;
+class TIEPrinter;
+
+class TIEPrintJob
+{
+public:
+    TIEPrintJob(); // titled with the program's name, unless the printer has a title
+    ~TIEPrintJob(); // without Finish a file stays as it was; a print queue may still get the pages so far
+
+    TIEPrintCanvas Canvas() { return TIEPrintCanvas::Of(fPainter); }
+    void Finish();
+
+private:
+    void SaveOutput();
+
+    TIEPrinter& fPrinter;
+    const QString fOutputFile;
+    std::unique_ptr<QTemporaryFile> fSpool; // takes the place of the file until all is there
+    QPainter fPainter;
+};
+
+// Prints on the canvas; without one in the job that is running, or else in a job of its own, which is dropped when
+// `print` answers false.
+void IEPrintOn(const TIEPrintCanvas* canvas, const std::function<bool(const TIEPrintCanvas&)>& print);

@@ -1,0 +1,92 @@
+#include "controls/dialogs/print/PrintDialogs.h"
+#include "controls/framegrid/FrameGrid.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/printing/Printer.h"
+#include "tests/support/Pdf.h"
+#include "tests/support/Pictures.h"
+
+#include <QTest>
+
+namespace {
+
+class PrintDialogs : public testing::Test
+{
+protected:
+    PrintDialogs()
+    {
+        IEPrinter().SetOutputFile(Path);
+        IEDialogsMeasureUnit() = ieduSelectableDefCm;
+    }
+
+    // Runs when the next form is up.
+    void InForm(std::function<void()> use)
+    {
+        QTimer::singleShot(0, [this, use] {
+            Form = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+            use();
+        });
+    }
+    template <typename Control> Control& Find(const char* name) { return *Form->findChild<Control*>(name); }
+    void Choose(const char* name, int index)
+    {
+        Find<QComboBox>(name).setCurrentIndex(index);
+        Q_EMIT Find<QComboBox>(name).activated(index);
+    }
+    void Print()
+    {
+        QTimer::singleShot(0, [] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->accept(); });
+        Find<QPushButton>("PrintButton").click();
+    }
+
+    QTemporaryDir Folder;
+    const QString Path = Folder.filePath("printed.pdf");
+    QDialog* Form = nullptr;
+};
+
+} // namespace
+
+TEST_F(PrintDialogs, ShowLengthsInEitherUnitAndKeepNothingWhenCancelled)
+{
+    TZidarUdIO io;
+    *io.IEBitmap() = NoisyPicture(60, 40);
+    InForm([&] {
+        Find<QDoubleSpinBox>("LeftMargin").setValue(5.08);
+        Choose("UnitComboBox", 0);
+        EXPECT_EQ(Find<QDoubleSpinBox>("LeftMargin").value(), 2);
+        Find<QDoubleSpinBox>("RightMargin").setValue(15);
+        EXPECT_FALSE(Find<QPushButton>("PrintButton").isEnabled());
+        Form->reject();
+    });
+    EXPECT_FALSE(DoPrintPreviewDialog(nullptr, io));
+    EXPECT_EQ(io.PrintPreviewParams.Page.Margins, TIOPrintPreviewParams().Page.Margins);
+    EXPECT_FALSE(QFile::exists(Path));
+}
+
+TEST_F(PrintDialogs, PrintSheetsWithTheGridsCaptions)
+{
+    if (!HasPdfTools())
+        GTEST_SKIP() << "needs qpdf and pdftoppm";
+    TZidarUdMView grid;
+    for (int i = 0; i < 5; ++i)
+        grid.AppendImage(NoisyPicture(30, 20));
+    grid.OnGetTexts = [](int i) { return TFrameTexts { .Bottom = QString("Frame%1").arg(i) }; };
+    InForm([&] {
+        EXPECT_EQ(Find<QSpinBox>("PageSpinBox").maximum(), 5);
+        Choose("LayoutComboBox", 1);
+        Find<QSpinBox>("RowCount").setValue(1);
+        EXPECT_EQ(Find<QSpinBox>("PageSpinBox").maximum(), 2);
+        Print();
+    });
+    ASSERT_TRUE(DoPrintPreviewDialog(nullptr, grid.MIO()));
+    EXPECT_EQ(grid.MIO().PrintPreviewParams.Sheet.RowCount, 1);
+    EXPECT_EQ(CheckedPageCount(Path), 2);
+    EXPECT_EQ(OutputOf("pdftotext", { "-f", "2", Path, "-" }).trimmed().toStdString(), "Frame4");
+
+    grid.SetSelectedImage(3);
+    InForm([&] {
+        Choose("RangeComboBox", 1);
+        Print();
+    });
+    ASSERT_TRUE(DoPrintPreviewDialog(nullptr, grid.MIO()));
+    EXPECT_EQ(CheckedPageCount(Path), 1);
+}

@@ -1,0 +1,211 @@
+#include "tests/support/Pdf.h"
+#include "imaging/bitmap/Exception.h"
+#include "imaging/documents/pdf/PdfBuilder.h"
+#include "imaging/documents/pdf/PdfFonts.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/multiframe/MultiFrameIO.h"
+#include "tests/support/Layers.h"
+
+#include <QBuffer>
+#include <QTemporaryDir>
+
+namespace {
+
+template <typename Write> QByteArray Written(const Write& write)
+{
+    QBuffer buffer;
+    buffer.open(QIODevice::ReadWrite);
+    write(buffer);
+    return buffer.data();
+}
+
+QByteArray FileOf(TIEPDFBuilder& pdf)
+{
+    return Written([&](QIODevice& stream) { pdf.SaveToStream(stream); });
+}
+
+QByteArray ContentOf(const QString& path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+// Blocks, which a renderer's smoothing leaves alone in their middle.
+TIEBitmap Blocks(TIEPixelFormat format)
+{
+    TIEBitmap bitmap = PictureOf(75, 48, [](int x, int y) {
+        return (x / 16 + y / 16) % 3 == 0 ? TRGB { 255, 255, 255 }
+                                          : TRGB { uint8_t(y / 16 * 60), 0, uint8_t(x / 16 * 40) };
+    });
+    bitmap.DitherMethod = ieThreshold;
+    bitmap.SetPixelFormat(format);
+    return bitmap;
+}
+
+class PdfFiles : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        if (!HasPdfTools())
+            GTEST_SKIP() << "needs qpdf and pdftoppm";
+    }
+    static void SetPaper(TIOParams& params, int width, int height)
+    {
+        params.PDF_PaperWidth = width;
+        params.PDF_PaperHeight = height;
+    }
+
+    QTemporaryDir Folder;
+    const QString Path = Folder.filePath("a.pdf");
+};
+
+} // namespace
+
+TEST(PdfObjects, WriteTheirForms)
+{
+    TIEPDFArrayObject array;
+    for (const double real : { 72.0, 0.333, -2.5 })
+        array.Items.push_back(IEPDFReal(real));
+    array.Items.push_back(IEPDFString("a(b)\\c\n"));
+    array.Items.push_back(IEPDFName("A B\xE4"));
+    array.Items.push_back(TIEPDFStreamObject::CreateCopy("abc"));
+    EXPECT_EQ(Written([&](QIODevice& stream) { array.Write(stream); }).toStdString(),
+        "[72 0.33 -2.50 (a\\(b\\)\\\\c\\n) /A#20B#E4 << /Length 3\n>>\nstream\nabc\nendstream ]");
+}
+
+TEST(PdfBuilder, NumbersItsObjectsAndSizesThePage)
+{
+    TIEPDFBuilder pdf;
+    TIOParams params;
+    params.PDF_Compression = ioPDF_JPEG;
+    params.PDF_PaperWidth = 0;
+    params.PDF_PageMargin = 10;
+    TProgressRec progress;
+    EXPECT_EQ(pdf.AddPageWithImage(TIEBitmap(1100, 550), params, progress), 0);
+    EXPECT_THROW(pdf.SetCurrentPageIndex(1), EIEException);
+    const QByteArray file = FileOf(pdf);
+    for (const char* part : { "1 0 obj\n<< /Type /Catalog\n/Pages 7 0 R\n", "/XObject << /lm0 6 0 R\n",
+             "5 0 obj\n<< /Type /Page\n/Resources 2 0 R\n/MediaBox [0 0 740 380 ]\n/Contents 4 0 R\n/Parent 7 0 R\n",
+             "720.00000 0. 0. 360.00000 0. 0. cm", "xref\n0 8\n" })
+        EXPECT_TRUE(file.contains(part)) << part;
+}
+
+TEST(PdfBuilder, MakesEachResourceOnce)
+{
+    TIEPDFBuilder pdf;
+    EXPECT_THROW(pdf.AddEllipse(0, 0, 1, 1, {}), EIEException);
+    pdf.AddPage(iepA4, ielPortrait);
+    for (const char* font : { "Arial", "Courier", "Helvetica" })
+        pdf.AddText(0, 0, u"€"_qs, 10, font, 0.2, { .FillColor = 1, .FillOpacity = 0.5 }, iepdfFillText);
+    pdf.AddShape(0, 0, 50, 50, iesZoomIn, 0, { .LineColor = clNone });
+    const QByteArray file = FileOf(pdf);
+    const std::pair<const char*, int> counts[] = { { "/GSF127 << /ca 0.50", 1 }, { "/BaseFont", 2 },
+        { "/F0 10.00 Tf", 2 }, { "(\x80) Tj", 3 }, { "0.99999 0.00349 -0.00349", 3 },
+        { "0.00392 0.00000 0.00000 rg", 3 }, { "/GSS0 gs", 2 } };
+    for (const auto& [part, count] : counts)
+        EXPECT_EQ(file.count(part), count) << part;
+    EXPECT_EQ(IEPDFStandardFontName("Times New Roman", fsBold | fsItalic, false), "Times-BoldItalic");
+    EXPECT_EQ(IEPDFStandardFontName("courier-bold", 0, false), "Courier-Bold");
+    EXPECT_EQ(IEPDFStandardFontName("Verdana", fsBold, false), "");
+}
+
+TEST_F(PdfFiles, TextIsBrokenIntoLinesAndShapesLieWhereTheyBelong)
+{
+    TIEPDFBuilder pdf;
+    pdf.AddPage(100, 100);
+    pdf.AddEllipse(10, 10, 90, 50, { .FillColor = 0x0000FF });
+    pdf.AddPage(200, 200, 0);
+    pdf.AddText(QRect(10, 10, 63, 100), "ab cd ef\n\n0123456789", 20, { .Name = "DejaVu Sans Mono" });
+    pdf.SaveToFile(Path);
+    EXPECT_EQ(
+        OutputOf("pdftotext", { "-raw", "-l", "1", Path, "-" }).trimmed().toStdString(), "ab cd\nef\n01234\n56789");
+    const QImage page = RenderedPage(Path, 1);
+    EXPECT_EQ(page.pixel(25, 20), qRgb(255, 0, 0));
+    EXPECT_EQ(page.pixel(13, 13), qRgb(255, 255, 255));
+    EXPECT_EQ(page.pixel(50, 70), qRgb(255, 255, 255));
+}
+
+TEST_F(PdfFiles, LookRightInEveryCompression)
+{
+    for (const TIEPixelFormat format : { ie1g, ie8g, ie24RGB })
+        for (int compression = ioPDF_UNCOMPRESSED; compression <= ioPDF_LZW; ++compression) {
+            SCOPED_TRACE(testing::Message() << IEPixelFormatName(format) << ", compression " << compression);
+            TIEBitmap bitmap = Blocks(format);
+            if (format == ie24RGB)
+                bitmap.AlphaFillRect(16, 0, 31, 15, 128);
+            const TIEBitmap before = bitmap;
+            TZidarUdIO io(bitmap);
+            SetPaper(io.Params(), 75, 48);
+            io.Params().PDF_Compression = TIOPDFCompression(compression);
+            ASSERT_TRUE(io.SaveToFile(Path));
+            EXPECT_TRUE(SamePicture(bitmap, before));
+            EXPECT_EQ(CheckedPageCount(Path), 1);
+            const TIEBitmap page(RenderedPage(Path));
+            bitmap.RemoveAlphaChannel(true);
+            bitmap.SetPixelFormat(ie24RGB);
+            const auto middles = [](const TIEBitmap& of) {
+                return PictureOf(5, 3, [&](int x, int y) { return of.GetPixels(x * 16 + 7, y * 16 + 7); });
+            };
+            ASSERT_EQ(page.Width(), 75);
+            EXPECT_LE(LargestDifference(middles(page), middles(bitmap)), compression == ioPDF_JPEG ? 8 : 1);
+        }
+}
+
+TEST_F(PdfFiles, LayersLookAsInTheView)
+{
+    TIEView view;
+    AddAllKindsOfLayers(view);
+    SetPaper(view.IO().Params(), 200, 150);
+    for (const TIERenderOperation operation : { ielMul, ielNormal }) {
+        view.Layer(1).Operation = operation;
+        ASSERT_TRUE(view.IO().SaveToFile(Path));
+        EXPECT_EQ(CheckedPageCount(Path), 1);
+        const QImage page =
+            RenderedPage(Path, 0, 288).scaled(200, 150, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        EXPECT_LT(MeanDifference(page, Merged(view).ToQImage()), 2.5);
+        EXPECT_TRUE(OutputOf("pdftotext", { Path, "-" }).contains("of text"));
+    }
+}
+
+TEST_F(PdfFiles, AreWrittenPageByPage)
+{
+    const QString postScript = Folder.filePath("a.ps");
+    {
+        TZidarUdIO io;
+        EXPECT_FALSE(io.SaveToPDF());
+        EXPECT_FALSE(io.CreatePDFFile(Folder.filePath("no/such.pdf")));
+        EXPECT_FALSE(io.SaveToFile(Path)) << "without an image";
+        ASSERT_TRUE(io.CreatePDFFile(Path) && io.CreatePSFile(postScript));
+        EXPECT_FALSE(io.SaveToPDF()) << "without an image";
+        io.AutoConvertFormat = false;
+        for (const TIEPixelFormat format : { ie1g, ie8g, ie24RGB }) {
+            *io.IEBitmap() = Blocks(format);
+            EXPECT_TRUE(io.SaveToPDF());
+            EXPECT_EQ(io.SaveToPS(), format != ie8g);
+        }
+        EXPECT_FALSE(QFile::exists(Path));
+        io.Params().PDF_Title = u"Обзор (1)"_qs;
+        io.Params().PDF_Author = "Me";
+        EXPECT_TRUE(io.ClosePDFFile());
+    }
+    EXPECT_EQ(CheckedPageCount(Path), 3);
+    const QByteArray info = OutputOf("pdfinfo", { Path }).simplified();
+    EXPECT_TRUE(info.contains("Title: Обзор (1) Author: Me")) << info.constData();
+    EXPECT_TRUE(ContentOf(postScript).contains("%%Pages: 2 ") && ContentOf(postScript).endsWith("%%EOF\r\n"));
+}
+
+TEST_F(PdfFiles, HoldManyFramesAndSurviveAStop)
+{
+    TZidarUdMIO io;
+    for (int i = 0; i < 1100; ++i) // more than a process may have open files
+        io.IEMBitmap()->Add(TIEBitmap(2, 2));
+    io.ParamsList().Params(0)->PDF_Title = "First";
+    ASSERT_TRUE(io.SaveToFile(Path));
+    EXPECT_EQ(CheckedPageCount(Path), 1100);
+    const QByteArray file = ContentOf(Path);
+    EXPECT_TRUE(file.contains("/Title (First)"));
+    io.OnProgress = [&](int) { io.Abort(); };
+    EXPECT_FALSE(io.SaveToFile(Path));
+    EXPECT_EQ(ContentOf(Path), file);
+}
