@@ -219,7 +219,12 @@ void TIEView::ProcProportionsChanged()
 bool TIEView::UpdateEffectsChains()
 {
     bool changed = false;
-    for (const auto& layer : fLayers)
-        changed |= layer->Bitmap() && layer->Bitmap()->UpdateEffectsChain();
+    for (const auto& layer : fLayers) {
+        try {
+            changed |= layer->Bitmap() && layer->Bitmap()->UpdateEffectsChain();
+        } catch (const std::exception&) { // painting goes on; applying the chain will say what is wrong
+            changed = true;
+        }
+    }
     return changed;
 }

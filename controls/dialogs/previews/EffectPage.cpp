@@ -97,7 +97,10 @@ TEffectPage::TEffectPage(TPreviewEffect operation, const TIEBitmap& source, QStr
     column->addLayout(grid);
     column->addWidget(hint);
     column->addStretch();
-    MakeEquallyWide(findChildren<QDoubleSpinBox*>());
+    const QList<QDoubleSpinBox*> numbers = findChildren<QDoubleSpinBox*>();
+    MakeEquallyWide(numbers);
+    for (QDoubleSpinBox* number : numbers) // on these pages a number that is half typed would push the others aside
+        number->setKeyboardTracking(operation != peLevels && operation != peCrop);
 }
 
 void TEffectPage::Show(const TIEImageEffect& effect)

@@ -43,7 +43,7 @@ void SettleResize(E& e, const E& before, QSize image)
         e.Resize_Height *= whole.height() / wholeBefore.height();
     } else if (e.Resize_MaintainAR && e.Resize_Height != before.Resize_Height) {
         e.Resize_Width = e.Resize_Height * whole.width() / whole.height();
-    } else if (e.Resize_MaintainAR) {
+    } else if (e.Resize_MaintainAR && (e.Resize_Width != before.Resize_Width || !before.Resize_MaintainAR)) {
         e.Resize_Height = e.Resize_Width * whole.height() / whole.width();
     }
     // Rounded down, the side that follows would make the fitted image smaller than the one that was set.

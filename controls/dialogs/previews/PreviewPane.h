@@ -7,6 +7,8 @@
 
 #include <QWidget>
 
+class QSinglePointEvent;
+
 // A bitmap with its reduced copies. It may be made on any thread.
 struct TShownPicture
 {

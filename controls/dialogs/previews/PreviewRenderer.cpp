@@ -35,9 +35,11 @@ TPreviewRenderer::TPreviewRenderer(
 {
     fPause.setSingleShot(true);
     connect(&fPause, &QTimer::timeout, this, &TPreviewRenderer::StartResult);
+    fPatience.setSingleShot(true);
+    connect(&fPatience, &QTimer::timeout, this, [this] { fPane.SetProgress(0); });
     fDraftWork.Patience = fResultWork.Patience = 50;
     fResultWork.OnProgress = [this](int percent, const QString&) {
-        if (fState == Working && (fHurry || fResultTime.hasExpired(QuickResult)))
+        if (fState == Working && !fPatience.isActive())
             fPane.SetProgress(percent);
         Q_EMIT Progress(percent);
     };
@@ -77,6 +79,10 @@ void TPreviewRenderer::SetState(TState state)
 {
     fState = state;
     fPane.SetProgress(-1);
+    if (state == Working)
+        fPatience.start(Pause + QuickResult);
+    else
+        fPatience.stop();
     Q_EMIT StateChange();
 }
 

@@ -51,6 +51,7 @@ private:
     std::shared_ptr<TIEEffectDrafter> fDrafter = std::make_shared<TIEEffectDrafter>();
     bool fHasDrafts = false, fDraftAgain = false;
     QTimer fPause;
+    QTimer fPatience; // until it runs out, no progress is shown
     QElapsedTimer fResultTime;
     TBackgroundWork fDraftWork, fResultWork;
 };

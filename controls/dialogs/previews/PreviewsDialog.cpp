@@ -74,6 +74,7 @@ TfPreviews::TfPreviews(TIEPreviewsRun& run, QWidget* parent)
     layout->addLayout(MakeButtons());
 
     connect(&fRenderer, &TPreviewRenderer::StateChange, this, &TfPreviews::StateChanged);
+    connect(&fRenderer, &TPreviewRenderer::DraftShown, this, &TfPreviews::StateChanged);
     connect(&fRenderer, &TPreviewRenderer::Progress, this, [this](int percent) {
         if (fAccepting && fRun.Engine.OnProgress)
             fRun.Engine.OnProgress(percent);
@@ -319,10 +320,10 @@ void TfPreviews::StateChanged()
 {
     const TPreviewRenderer::TState state = fRenderer.State();
     fZoomLabel->setText(fAccepting ? "Applying…" : QStringLiteral("%1 %").arg(qRound(fSourcePane->Geometry().Zoom())));
-    if (state == TPreviewRenderer::Ready)
-        fResultCaption->SetText(Caption("Result", fResultPane->Geometry().ImageSize()));
-    else
-        fResultCaption->SetText("Result");
+    const QSize shown = fResultPane->Geometry().ImageSize(); // of a draft only an estimate, where it is a new one
+    const bool known =
+        state == TPreviewRenderer::Ready || (state == TPreviewRenderer::Working && shown == SourceSize());
+    fResultCaption->SetText(known ? Caption("Result", shown) : "Result");
     if (fAccepting && state == TPreviewRenderer::Ready)
         return QDialog::accept();
     fAccepting = fAccepting && state == TPreviewRenderer::Working;

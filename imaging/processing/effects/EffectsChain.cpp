@@ -158,7 +158,7 @@ void TIEImageEffectsList::Forget()
 {
     fItems.clear();
     fCurrentState.clear();
-    fChanged = false;
+    fChanged = fFailed = false;
 }
 
 // ---- Stored forms: tag, version, count, the items' own records, end marker
@@ -247,7 +247,7 @@ TIEImageEffectsList::TChange TIEImageEffectsList::DetectChange(const std::vector
         return AllChanged;
     if (state == fCurrentState)
         return Unchanged;
-    const bool appended = !fCurrentState.empty() && state.size() == fCurrentState.size() + 1
+    const bool appended = !fFailed && !fCurrentState.empty() && state.size() == fCurrentState.size() + 1
         && std::equal(fCurrentState.begin(), fCurrentState.end(), state.begin());
     return appended ? LastAppended : AllChanged;
 }
@@ -263,16 +263,15 @@ bool TIEImageEffectsList::Update(bool fullUpdate)
     const TChange change = DetectChange(state);
     if (!fOriginalBitmap || !fEnabled || change == Unchanged)
         return false;
-    {
-        const QScopedValueRollback ignoring(fIgnoreChange, true);
-        fChanged = true; // until all has succeeded
-        if (change == AllChanged)
-            fOwner->AssignEx(*fOriginalBitmap);
-        if (Count() > 0)
-            ScratchEngine(*fOwner)->ApplyPreviews(fOwner, this, change == AllChanged ? 0 : Count() - 1, -1);
-        fChanged = false;
-        fCurrentState = std::move(state);
-    }
+    const QScopedValueRollback ignoring(fIgnoreChange, true);
+    fChanged = false;
+    fCurrentState = std::move(state);
+    fFailed = true; // until all has succeeded
+    if (change == AllChanged)
+        fOwner->AssignEx(*fOriginalBitmap);
+    if (Count() > 0)
+        ScratchEngine(*fOwner)->ApplyPreviews(fOwner, this, change == AllChanged ? 0 : Count() - 1, -1);
+    fFailed = false;
     NotifyOwner();
     return true;
 }
@@ -283,7 +282,7 @@ void TIEImageEffectsList::Apply()
         throw EIEException("Cannot apply unless attached to a TIEBitmap");
     if (!fEnabled)
         throw EIEException("Effects Chain is not active");
-    Update();
+    Update(fFailed);
     if (TZidarUdProc* engine = ViewEngine(); engine && engine->AutoUndo && fOriginalBitmap)
         engine->SaveUndo("Apply Effects", ieuImage, true, ieopApplyEffects, fOriginalBitmap.get());
     ResetChain(false);

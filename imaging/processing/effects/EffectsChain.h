@@ -70,5 +70,6 @@ private:
     std::unique_ptr<TIEBitmap> fOriginalBitmap;
     std::vector<uint32_t> fCurrentState; // the hashes of the items that the owner shows
     bool fChanged = false;
+    bool fFailed = false; // the owner shows only some of them; they aren't tried again at every paint
     bool fIgnoreChange = false; // while the chain itself changes the owner
 };

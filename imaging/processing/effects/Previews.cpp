@@ -7,6 +7,10 @@
 #include "imaging/processing/effects/EffectsChain.h"
 #include "imaging/processing/engine/ProcView.h"
 
+#include <QCursor>
+#include <QGuiApplication>
+#include <QScopeGuard>
+
 namespace {
 
 constexpr std::array DialogGeometry = { &TIEImageEffect::DialogLeft, &TIEImageEffect::DialogTop,
@@ -113,6 +117,8 @@ bool TZidarUdProc::ShowPreviewsDialog(TPreviewEffects effects, bool isResizeable
         FinishWork();
         return confirmed;
     }
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    const auto hourglass = qScopeGuard(&QGuiApplication::restoreOverrideCursor);
     const TIEPixelFormats formats = WorksOnChannel() ? TIEPixelFormats() : ie24RGB;
     return ChangeImage(run.UndoCaption, ieopUnknown, formats, [&] {
         PrepareBitmap(formats, true); // where it may not be converted, the result is

@@ -130,6 +130,24 @@ TEST_F(PreviewsDialog, OkAppliesTheLastChangeWithinTheSelection)
     EXPECT_EQ(View.IEBitmap().Height(), 90);
 }
 
+TEST_F(PreviewsDialog, TransparencyReachesOnlyTheSelectionOfAnyFormat)
+{
+    for (const TIEPixelFormat format : { ie8g, ie24RGB, ie32RGB }) {
+        View.IEBitmap() = NoisyPicture(90, 60, format, format == ie32RGB);
+        const TIEBitmap before = View.IEBitmap();
+        View.SelectEllipse(10, 10, 69, 49);
+        Run(peTransparency, [](TfPreviews& form) {
+            Control(form, "Tolerance").SetValue(255);
+            form.accept();
+        });
+        EXPECT_EQ(AlphaAt(View.IEBitmap(), 40, 30), 0);
+        for (const int outside : { 2, 11, 12, 13 })
+            EXPECT_EQ(AlphaAt(View.IEBitmap(), outside, 11), AlphaAt(before, outside, 11));
+        Proc.Undo();
+        EXPECT_TRUE(SamePicture(View.IEBitmap(), before));
+    }
+}
+
 TEST_F(PreviewsDialog, ValuesFollowEachOtherAndTheMouse)
 {
     Run({ peCrop, peResize, peFFT }, [](TfPreviews& form) {
@@ -183,5 +201,9 @@ TEST_F(PreviewsDialog, FillsAChainThatTheViewShows)
     View.Picture();
     EXPECT_EQ(chain.Item(0).RGB_R, 80);
     EXPECT_TRUE(SamePicture(View.IEBitmap(), With(chain.Item(0))));
+
+    chain.Add("ENH/1/1/20/25/5/0/80"); // its gamma is refused
+    EXPECT_NO_THROW(View.Picture());
+    EXPECT_ANY_THROW(chain.Apply());
     EXPECT_FALSE(Proc.CanUndo());
 }
