@@ -93,10 +93,7 @@ void TIECanvas::DrawLinesPath(std::span<const TDPoint> points, std::span<const T
 
 void TIECanvas::DrawShape(TIEShape shape, const QRectF& box, int modifier, int curving)
 {
-    TIEPen pen = Pen;
-    pen.Width = std::min({ pen.Width, box.width() / 2, box.height() / 2 });
-    if (shape != iesRectangle) // a sharp corner would reach out of the box
-        pen.LineJoin = ieljRound;
+    const TIEPen pen = IEPenInsideShape(Pen, shape, box);
     const double inset = pen.IsVisible() ? pen.Width / 2 : 0;
     DrawPath(IEShapePath(shape, box.adjusted(inset, inset, -inset, -inset), modifier, curving), pen, Brush);
 }
@@ -138,6 +135,14 @@ void TIECanvas::DrawImage(const QImage& image, const QRectF& box, int transparen
         painter.setOpacity(painter.opacity() * transparency / 255);
         painter.drawImage(box, image);
     });
+}
+
+TIEPen IEPenInsideShape(TIEPen pen, TIEShape shape, const QRectF& box)
+{
+    pen.Width = std::min({ pen.Width, box.width() / 2, box.height() / 2 });
+    if (shape != iesRectangle) // a sharp corner would reach out of the box
+        pen.LineJoin = ieljRound;
+    return pen;
 }
 
 void IEDrawAlphaRect(TIEBitmap& bitmap, const QRect& rect, TColor color, int alpha)

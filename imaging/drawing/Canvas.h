@@ -86,6 +86,9 @@ public:
     void DrawText(const QString& text, const QRectF& box, double angle = 0);
     // A width or height of 0 or less is as large as the text needs. Answers the size of the box.
     QSize AdvancedDrawText(const QString& text, QRectF box, const TIETextFrame& frame, bool calculateOnly = false);
+    // How that sets the text, for writers of other formats: `take` gets it, its place, and the box in its final size.
+    using TTakeText = std::function<void(const TIETextBlock& block, const QTransform& place, const QRectF& box)>;
+    void LayOutText(const QString& text, QRectF box, const TIETextFrame& frame, const TTakeText& take) const;
 
     // For all else: `draw` gets a painter that is set up, maybe several times, and stays within `bounds`.
     void Paint(const QRectF& bounds, const std::function<void(QPainter&)>& draw);
@@ -102,6 +105,8 @@ private:
     QRect fClip;
     TIECompositingMode fCompositingMode = iecmSourceOver;
 };
+
+TIEPen IEPenInsideShape(TIEPen pen, TIEShape shape, const QRectF& box); // as DrawShape uses it
 
 // Fills the rectangle with a colour of constant opacity. The bitmap's alpha stays.
 void IEDrawAlphaRect(TIEBitmap& bitmap, const QRect& rect, TColor color, int alpha);

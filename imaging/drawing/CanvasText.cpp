@@ -134,7 +134,7 @@ void TIECanvas::DrawText(const QString& text, const QRectF& box, double angle)
     DrawBlock(block, Place(block, angle, box, iejLeft, ielTop), {}, box);
 }
 
-QSize TIECanvas::AdvancedDrawText(const QString& text, QRectF box, const TIETextFrame& frame, bool calculateOnly)
+void TIECanvas::LayOutText(const QString& text, QRectF box, const TIETextFrame& frame, const TTakeText& take) const
 {
     const QRectF share = IEShapeTextArea(frame.Shape);
     const double lines =
@@ -151,18 +151,24 @@ QSize TIECanvas::AdvancedDrawText(const QString& text, QRectF box, const TIEText
     const QSize natural = Whole({ needed.width() / share.width(), needed.height() / share.height() });
     box.setSize(
         { box.width() > 0 ? box.width() : natural.width(), box.height() > 0 ? box.height() : natural.height() });
-    if (calculateOnly)
-        return Whole(box.size());
-
-    TIECanvas framing = *this;
-    framing.Pen = frame.Border;
-    framing.Brush = frame.Fill;
-    framing.DrawShape(frame.Shape, box);
     const QRectF area = IEFitTransform({ 0, 0, 1, 1 }, box)
                             .mapRect(share)
                             .adjusted(inset.width(), inset.height(), -inset.width(), -inset.height())
                             .translated(frame.TextOffset);
-    DrawBlock(block, Place(block, frame.TextAngle, area, frame.TextAlign, frame.TextLayout), frame.Styling,
-        frame.Clip ? box : QRectF());
+    take(block, Place(block, frame.TextAngle, area, frame.TextAlign, frame.TextLayout), box);
+}
+
+QSize TIECanvas::AdvancedDrawText(const QString& text, QRectF box, const TIETextFrame& frame, bool calculateOnly)
+{
+    LayOutText(text, box, frame, [&](const TIETextBlock& block, const QTransform& place, const QRectF& whole) {
+        box = whole;
+        if (calculateOnly)
+            return;
+        TIECanvas framing = *this;
+        framing.Pen = frame.Border;
+        framing.Brush = frame.Fill;
+        framing.DrawShape(frame.Shape, box);
+        DrawBlock(block, place, frame.Styling, frame.Clip ? box : QRectF());
+    });
     return Whole(box.size());
 }

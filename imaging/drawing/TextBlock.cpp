@@ -44,6 +44,17 @@ void TIETextBlock::BreakLines(double width, bool wrap, Qt::Alignment alignment)
     fLayout.endLayout();
 }
 
+std::vector<TIETextBlock::TLine> TIETextBlock::Lines() const
+{
+    std::vector<TLine> lines;
+    for (int i = 0; i < fLayout.lineCount(); ++i) {
+        const QTextLine line = fLayout.lineAt(i);
+        lines.push_back({ fLayout.text().mid(line.textStart(), line.textLength()).remove(QChar::LineSeparator),
+            { line.naturalTextRect().x(), line.y() + line.ascent() }, line.naturalTextWidth() });
+    }
+    return lines;
+}
+
 bool TIETextBlock::BreaksWords() const
 {
     const QString text = fLayout.text();

@@ -13,6 +13,14 @@ public:
     TIETextBlock(const QString& text, const QFont& font, TIEAlignment alignment = iejLeft, double wrapWidth = 0);
 
     QSizeF Size() const { return fSize; } // as wide as the longest line
+    QFont Font() const { return fLayout.font(); }
+    struct TLine
+    {
+        QString Text;
+        QPointF Start; // on the base line
+        double Width;
+    };
+    std::vector<TLine> Lines() const;
     bool BreaksWords() const;
     QRectF InkBounds() const; // with room for what letters overhang
     QPainterPath Outline() const;

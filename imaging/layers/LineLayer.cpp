@@ -14,15 +14,15 @@ QPointF LeftOf(QPointF way)
     return { way.y(), -way.x() };
 }
 
-QTransform LabelTransform(const TIELineLayer::TParts& parts)
+} // namespace
+
+QTransform TIELineLayer::TParts::LabelTransform() const
 {
-    const QPointF middle = parts.LabelBox.center();
+    const QPointF middle = LabelBox.center();
     return QTransform::fromTranslate(middle.x(), middle.y())
-        .rotate(parts.LabelAngle)
+        .rotate(LabelAngle)
         .translate(-middle.x(), -middle.y());
 }
-
-} // namespace
 
 TIELineLayer::TIELineLayer()
     : TIELayerWith(ielkLine)
@@ -98,7 +98,7 @@ QRectF TIELineLayer::ContentBounds(double zoom) const
     all.addPath(parts.Start.Path());
     all.addPath(parts.End.Path());
     const double reach = LinePen(zoom).Reach() / 2;
-    return all.boundingRect().adjusted(-reach, -reach, reach, reach) | LabelTransform(parts).mapRect(parts.LabelBox);
+    return all.boundingRect().adjusted(-reach, -reach, reach, reach) | parts.LabelTransform().mapRect(parts.LabelBox);
 }
 
 void TIELineLayer::DrawContent(TIECanvas& canvas, const TIELayerScene& scene) const
@@ -112,7 +112,7 @@ void TIELineLayer::DrawContent(TIECanvas& canvas, const TIELayerScene& scene) co
     canvas.DrawLineEnd(parts.End);
     if (parts.Label.isEmpty())
         return;
-    canvas.Transform = LabelTransform(parts);
+    canvas.Transform = parts.LabelTransform();
     canvas.Font = ShownFont(Font, scene.Zoom);
     canvas.AdvancedDrawText(parts.Label, parts.LabelBox, parts.LabelFrame);
 }

@@ -56,6 +56,8 @@ public:
         QRectF LabelBox = {};
         double LabelAngle = 0; // clockwise, about the box's middle
         TIETextFrame LabelFrame = {};
+
+        QTransform LabelTransform() const;
     };
     TParts Parts(double zoom = 1) const;
     TIEPen LinePen(double zoom = 1) const;

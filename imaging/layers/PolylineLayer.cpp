@@ -23,7 +23,9 @@ void TransformArc(TIEPointFormat& arc, const QTransform& transform)
     arc.ArcSweepCW ^= transform.determinant() < 0;
 }
 
-TIEDPointsList Transformed(TIEDPointsList list, const QTransform& transform)
+} // namespace
+
+TIEDPointsList IETransformed(TIEDPointsList list, const QTransform& transform)
 {
     IETransformPoints(list.Points, transform);
     for (TIEPointFormat& format : list.Formats) {
@@ -37,8 +39,6 @@ TIEDPointsList Transformed(TIEDPointsList list, const QTransform& transform)
     return list;
 }
 
-} // namespace
-
 TIEPolylineLayer::TIEPolylineLayer()
     : TIELayerWith(ielkPolyline)
 {
@@ -49,7 +49,7 @@ TIEPolylineLayer::TIEPolylineLayer()
 TIEDPointsList TIEPolylineLayer::Points() const
 {
     const QRectF own = BoundsOf(UnplacedPoints);
-    return own == Rect() ? UnplacedPoints : Transformed(UnplacedPoints, IEFitTransform(own, Rect()));
+    return own == Rect() ? UnplacedPoints : IETransformed(UnplacedPoints, IEFitTransform(own, Rect()));
 }
 
 void TIEPolylineLayer::SetPoints(TIEDPointsList points)
@@ -69,7 +69,7 @@ void TIEPolylineLayer::AddPoint(TDPoint point)
 
 void TIEPolylineLayer::FixRotation()
 {
-    SetPoints(Transformed(Points(), Transform()));
+    SetPoints(IETransformed(Points(), Transform()));
     Rotate = 0;
     Flip = fdNone;
 }

@@ -11,6 +11,8 @@ struct TIEDPointsList
     bool operator==(const TIEDPointsList&) const = default;
 };
 
+TIEDPointsList IETransformed(TIEDPointsList list, const QTransform& transform); // with its curves and arcs
+
 struct TIEPolylineLayerContent
 {
     bool PolylineClosed = false; // with formats, these tell

@@ -26,6 +26,15 @@ TIETextFrame TIETextLayer::Frame(double zoom) const
         .Clip = TextOverflow != ietoOverflow };
 }
 
+TIETextFrame TIETextLayer::InnerFrame(double zoom) const
+{
+    TIETextFrame frame = Frame(zoom);
+    if (frame.Border.IsVisible())
+        frame.Margin += QSizeF(frame.Border.Width, frame.Border.Width);
+    frame.Border.Color = frame.Fill.Color = clNone;
+    return frame;
+}
+
 QSize TIETextLayer::SizeOfText(double width, double zoom) const
 {
     TIETextFrame frame = Frame(zoom);
@@ -85,11 +94,7 @@ void TIETextLayer::DrawContent(TIECanvas& canvas, const TIELayerScene& scene) co
         return;
     const QTransform ofText = std::exchange(canvas.Transform, BorderTransform(scene.Zoom));
     canvas.DrawShape(BorderShape, Rect());
-    TIETextFrame frame = Frame(scene.Zoom);
-    if (frame.Border.IsVisible())
-        frame.Margin += QSizeF(frame.Border.Width, frame.Border.Width);
-    frame.Border.Color = frame.Fill.Color = clNone;
     canvas.Transform = ofText;
     canvas.Font = ShownFont(Font, scene.Zoom);
-    canvas.AdvancedDrawText(ShownText(), Rect(), frame);
+    canvas.AdvancedDrawText(ShownText(), Rect(), InnerFrame(scene.Zoom));
 }

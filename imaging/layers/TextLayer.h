@@ -33,6 +33,8 @@ public:
 
     QString ShownText() const; // the text, or what the ruler reads
     TIETextFrame Frame(double zoom = 1) const;
+    TIETextFrame InnerFrame(double zoom = 1) const; // for the text alone: the border only takes its room
+    QTransform BorderTransform(double zoom = 1) const;
     void SizeToText();
 
     void Update() override;
@@ -45,5 +47,4 @@ protected:
 
 private:
     QSize SizeOfText(double width, double zoom = 1) const; // with its frame; a width of 0 is what it needs
-    QTransform BorderTransform(double zoom) const;
 };

@@ -113,6 +113,13 @@ bool TZidarUdIO::Refuse(const QString& error, TIEFailureKind kind)
     return false;
 }
 
+bool TZidarUdIO::RunWork(TIEIOWorkType work, const std::function<void(TProgressRec&)>& codec)
+{
+    const TIEIOOperation operation(*this);
+    const TIEIOWork notices(*this, work);
+    return RunCodec(codec);
+}
+
 bool TZidarUdIO::RunCodec(const std::function<void(TProgressRec&)>& codec)
 {
     TProgressRec progress = Progress();

@@ -61,6 +61,8 @@ public:
     virtual bool LoadFromFileFormat(const QString& fileName, int fileType);
     virtual bool LoadFromStream(QIODevice& stream, int fileType = ioUnknown);
     virtual bool LoadFromBuffer(QByteArrayView buffer, int fileType = ioUnknown);
+    bool ImportFromFileSVG(const QString& fileName, int width = -1, int height = -1, bool maintainAR = true);
+    bool ImportFromStreamSVG(QIODevice& stream, int width = -1, int height = -1, bool maintainAR = true);
     bool LoadJpegFromFileCRW(const QString& fileName); // the largest picture that the camera stored beside the raw data
 
     // Fill Params() without decoding pixels.
@@ -140,6 +142,7 @@ public:
     QString Error() const { return fFailure.Reason; } // why it failed, for people; empty when it was stopped
     const TIEFailure& Failure() const { return fFailure; }
     TProgressRec Progress(); // for codecs that are called directly
+    bool RunWork(TIEIOWorkType work, const std::function<void(TProgressRec&)>& codec); // the same, with all notices
 
     std::function<void(int percent)> OnProgress;
     std::function<void()> OnFinishWork;
@@ -214,6 +217,7 @@ private:
     TColor fBackground = clBlack;
     TIEDitherMethod fDefaultDitherMethod = ieThreshold;
     TIETask fProgressTask = ietUnknown;
+    const TIEImportSize* fImportSize = nullptr; // during an import
     TIEFailure fFailure;
     std::atomic<bool> fAborting = false;
     std::atomic<bool> fStopped = false; // by Abort(): no second attempt either

@@ -8,6 +8,7 @@
 
 #include <QBuffer>
 #include <QFile>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -109,6 +110,20 @@ bool TZidarUdIO::LoadFromBuffer(QByteArrayView buffer, int fileType)
     return LoadFromStream(stream, fileType);
 }
 
+bool TZidarUdIO::ImportFromFileSVG(const QString& fileName, int width, int height, bool maintainAR)
+{
+    const TIEImportSize size = { width, height, maintainAR };
+    const QScopedValueRollback mode(fImportSize, &size);
+    return LoadFromFile(fileName, int(ioSVG));
+}
+
+bool TZidarUdIO::ImportFromStreamSVG(QIODevice& stream, int width, int height, bool maintainAR)
+{
+    const TIEImportSize size = { width, height, maintainAR };
+    const QScopedValueRollback mode(fImportSize, &size);
+    return LoadFromStream(stream, ioSVG);
+}
+
 bool TZidarUdIO::LoadJpegFromFileCRW(const QString& fileName)
 {
     const TIEIOOperation operation(*this);
@@ -172,6 +187,8 @@ void TZidarUdIO::ReadImage(const TIEFileFormatInfo& format, QIODevice& stream, c
         Params().PNG_Background = TColor2TRGB(Background()); // stays where the file has none
     if (format.FileType == ioGIF)
         ReadCachedFrame(stream, fileName, bitmap, progress);
+    else if (fImportSize && format.Slots.Import)
+        format.Slots.Import(stream, bitmap, Params(), progress, *fImportSize);
     else
         format.ReadFunction(stream, bitmap, Params(), progress, false);
 }

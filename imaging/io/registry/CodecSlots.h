@@ -41,8 +41,18 @@ struct TIEFramesToWrite
 
 enum TIELayerLoading : uint8_t { iellMerged, iellReplace, iellAppend };
 
+// In which a drawing is wanted. A negative side follows from the other; one of 0 asks for the drawing's own size.
+struct TIEImportSize
+{
+    int Width = -1, Height = -1;
+    bool MaintainAR = true;
+};
+
 struct TIECodecSlots
 {
+    // ---- Drawings, in a size of the caller's
+    std::function<void(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, const TIEImportSize& size)> Import;
+
     // ---- Layers, for a hub whose view has them; other hubs use the plain functions.
     std::function<TIELayerLoading(const TIOParams& params)> LayerLoading; // none: they replace the view's
     // `bitmap` takes the picture of a file without layers.

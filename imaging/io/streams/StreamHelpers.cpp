@@ -75,9 +75,10 @@ QByteArray IEZDecompress(QByteArrayView input, int64_t maximumSize, int64_t size
 {
     constexpr int64_t LargestPiece = std::numeric_limits<uInt>::max();
     constexpr int64_t SmallestBlock = 256;
+    constexpr int ZlibOrGzip = MAX_WBITS + 32;
 
     z_stream state = {};
-    if (inflateInit(&state) < 0)
+    if (inflateInit2(&state, ZlibOrGzip) < 0)
         throw EZDecompressionError();
     const std::unique_ptr<z_stream, decltype(&inflateEnd)> guard(&state, &inflateEnd);
 

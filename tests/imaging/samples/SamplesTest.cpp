@@ -44,6 +44,7 @@ const char* const OtherOpinions[] = {
     "good/psd/transparency_fill-opacity.psd",
     "good/psd/masks_2.psd", // no merged picture, only layers
     "good/psd/note.psd",
+    "stroke-line-as-curve-2.svg", // the list has a line of width 20 drawn 14 wide
 };
 
 struct TSample
@@ -149,6 +150,11 @@ TEST_F(Samples, GoodFilesLookAsTheyShould)
 TEST_F(Samples, DicomFilesLookAsTheyShould)
 {
     ExpectFilesAsListed("dicom/");
+}
+
+TEST_F(Samples, SvgFilesLookAsTheyShould)
+{
+    ExpectFilesAsListed("svg/");
 }
 
 TEST_F(Samples, OddFilesEndQuicklyAndCleanly)

@@ -1,0 +1,127 @@
+#include "imaging/documents/svg/SvgLayers.h"
+
+#include "imaging/bitmap/Rounding.h"
+#include "imaging/documents/svg/SvgImage.h"
+#include "imaging/documents/svg/SvgRendering.h"
+#include "imaging/layers/ImageLayer.h"
+#include "imaging/layers/LineLayer.h"
+#include "imaging/layers/ShapeLayer.h"
+#include "imaging/layers/TextLayer.h"
+
+namespace {
+
+int StrokePixels(const TIESVGElement& element)
+{
+    constexpr double Widest = 1e5;
+    return IERound(std::min(element.StrokeWidth() * IESVGStrokeFactor(element.Transform), Widest));
+}
+
+// A layer has one opacity for all, and one more for its fill.
+void TakePaint(TIELayer& layer, const TIESVGElement& element)
+{
+    const auto [fill, stroke] = element.Paint();
+    const bool isStroked = stroke.Color != clNone && stroke.Opacity > 0 && element.StrokeWidth() > 0;
+    layer.BorderColor = isStroked ? stroke.Color : clNone;
+    layer.BorderWidth = isStroked ? StrokePixels(element) : 0;
+    layer.FillColor = fill.Color;
+    layer.Opacity = isStroked && fill.Color == clNone ? stroke.Opacity : 1;
+    layer.FillOpacity = fill.Opacity;
+}
+
+// As near as a rectangle can come that is turned and flipped, but not skewed.
+void Place(TIELayer& layer, const QRectF& box, const QTransform& transform)
+{
+    const QLineF across({}, QPointF(transform.m11(), transform.m12()));
+    QRectF rect(0, 0, box.width() * across.length(), box.height() * std::hypot(transform.m21(), transform.m22()));
+    rect.moveCenter(transform.map(box.center()));
+    layer.SetRect(rect);
+    layer.Flip = transform.determinant() < 0 ? fdVertical : fdNone;
+    layer.SetRotation(across.angle());
+}
+
+std::unique_ptr<TIELayer> ImageLayer(const TIESVGElement& element)
+{
+    std::optional<TIESVGImage> image = IESVGReadImage(element);
+    if (!image)
+        return {};
+    auto layer = std::make_unique<TIEImageLayer>(std::move(image->Picture));
+    layer->AspectRatioLocked = element.Node.Attribute(u"preserveAspectRatio") != u"none";
+    Place(*layer, image->Place, element.Transform);
+    return layer;
+}
+
+std::unique_ptr<TIELayer> ShapeLayer(const TIESVGElement& element)
+{
+    const TIESVGShape shape = IESVGReadShape(element);
+    if (shape.Box.isEmpty())
+        return {};
+    auto layer = std::make_unique<TIEShapeLayer>();
+    layer->Shape = shape.Shape;
+    TakePaint(*layer, element);
+    Place(*layer, shape.Box, element.Transform);
+    const double half = layer->BorderWidth / 2.0; // a layer's border lies inside
+    layer->SetRect(layer->Rect().adjusted(-half, -half, half, half));
+    return layer;
+}
+
+std::unique_ptr<TIELayer> LineLayer(const TIESVGElement& element)
+{
+    auto layer = std::make_unique<TIELineLayer>();
+    const QLineF line = element.Transform.map(IESVGReadLine(element));
+    const TIESVGColor stroke = element.Paint().Stroke;
+    layer->SetPoints(TDPoint::Of(line.p1()), TDPoint::Of(line.p2()));
+    layer->LineColor = stroke.Color;
+    layer->LineWidth = StrokePixels(element);
+    layer->Opacity = stroke.Opacity;
+    return layer;
+}
+
+std::unique_ptr<TIELayer> PolylineLayer(const TIESVGElement& element)
+{
+    auto layer = std::make_unique<TIEPolylineLayer>();
+    TIEDPointsList points = element.Node.Type == iestPath ? IESVGReadPath(element) : IESVGReadPoly(element, layer->PolylineClosed);
+    if (points.Points.empty())
+        return {};
+    layer->SetPoints(IETransformed(std::move(points), element.Transform));
+    TakePaint(*layer, element);
+    return layer;
+}
+
+std::unique_ptr<TIELayer> TextLayer(const TIESVGElement& element)
+{
+    const TIESVGTextPiece& piece = *element.Piece;
+    const double scale = IESVGStrokeFactor(element.Transform);
+    const TIESVGColor fill = element.Paint().Fill;
+    if (!std::isnormal(scale))
+        return {};
+    auto layer = std::make_unique<TIETextLayer>();
+    layer->Text = piece.Text;
+    layer->Font = IESVGFontStyle(piece.Style, piece.Style.FontSize * scale);
+    layer->Font.Color = fill.Color;
+    layer->Opacity = fill.Opacity;
+    layer->WordWrap = false;
+    layer->TextOverflow = ietoOverflow;
+    layer->SizeToText();
+    TIECanvas measure;
+    measure.Font = layer->Font;
+    Place(*layer, { piece.Start - QPointF(0, measure.TextAscent() / scale), layer->Rect().size() / scale }, element.Transform);
+    return layer;
+}
+
+} // namespace
+
+std::unique_ptr<TIELayer> IESVGTagToLayer(const TIESVGElement& element)
+{
+    // From iestImage to iestText.
+    constexpr decltype(&ImageLayer) Makers[] = { ImageLayer, PolylineLayer, ShapeLayer, ShapeLayer, ShapeLayer, LineLayer,
+        PolylineLayer, PolylineLayer, TextLayer };
+    std::unique_ptr<TIELayer> layer = Makers[element.Node.Type - iestImage](element);
+    if (!layer || !IESVGIsWithinReach(layer->Rect()))
+        return {};
+    layer->Opacity *= element.Style.Opacity;
+    layer->Visible = element.Style.IsVisible();
+    layer->Name = element.Node.Attribute(u"id").toString();
+    layer->Hint = element.Title();
+    layer->URL = element.Link.toString();
+    return layer;
+}

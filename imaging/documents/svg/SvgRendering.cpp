@@ -1,0 +1,125 @@
+#include "imaging/documents/svg/SvgRendering.h"
+
+#include "imaging/bitmap/Rounding.h"
+#include "imaging/documents/svg/SvgImage.h"
+#include "imaging/documents/svg/SvgText.h"
+#include "imaging/io/streams/DecodingBudget.h"
+
+#include <QPainter>
+
+#include <numeric>
+
+namespace {
+
+constexpr double Farthest = 4e6; // pixels
+constexpr double MostDashes = 1e4; // of one path
+
+// Painting counts against the load's budget, in bytes.
+constexpr double CostOfPixel = 1.0 / 64;
+constexpr double CostOfDash = 256;
+
+QColor ColorOf(const TIESVGColor& color, double opacity)
+{
+    return IEQColor(color.Color, IERound(color.Opacity * opacity * 255));
+}
+
+// False when there is nothing to be seen, or no budget left.
+bool ClaimArea(const TIESVGElement& element, const QRectF& bounds, const QPainter& painter)
+{
+    const QRectF pixels = element.Transform.mapRect(bounds);
+    const QRectF seen = pixels & QRectF(painter.viewport());
+    return IESVGIsWithinReach(pixels) && !seen.isEmpty() && IEClaimDecoded(seen.width() * seen.height() * CostOfPixel, element.Context.Progress);
+}
+
+void SetDashes(QPainterPathStroker& stroker, const TIESVGElement& element, const QPainterPath& path, double scale)
+{
+    const std::vector<double> lengths = IESVGReadNumbers(element.Style[iespDashArray]);
+    const double period = std::accumulate(lengths.begin(), lengths.end(), 0.0) * scale;
+    if (period <= 0 || std::ranges::min(lengths) < 0)
+        return;
+    const double dashes = (path.length() / period + 1) * double(lengths.size());
+    if (dashes > MostDashes || !IEClaimDecoded(dashes * CostOfDash, element.Context.Progress))
+        return;
+    constexpr double Dot = 1e-3; // a dash without length still has its caps
+    QList<double> pattern; // in widths of the line; an odd list is taken twice
+    for (size_t i = 0; i < lengths.size() * (1 + lengths.size() % 2); ++i)
+        pattern += std::max(lengths[i % lengths.size()] * scale / stroker.width(), Dot);
+    stroker.setDashPattern(pattern);
+    stroker.setDashOffset(std::fmod(IESVGReadLength(element.Style[iespDashOffset], 0) * scale, 2 * period) / stroker.width());
+}
+
+// Straight pieces in place of curves, which the stroker follows only roughly where they bend sharply.
+QPainterPath Flattened(const QPainterPath& outline, double scale)
+{
+    constexpr double Fineness = 8; // the pieces keep within half a unit of the curve
+    QPainterPath path;
+    for (const QPolygonF& piece : outline.toSubpathPolygons(QTransform::fromScale(scale * Fineness, scale * Fineness)))
+        path.addPolygon(QTransform::fromScale(1 / Fineness, 1 / Fineness).map(piece));
+    return path;
+}
+
+// The painter's own thin lines are coarse, and the stroker's tolerances suit pixels: it works in their scale.
+void Stroke(const TIESVGElement& element, const QPainterPath& outline, const QColor& color, QPainter& painter)
+{
+    const double width = element.StrokeWidth(), scale = IESVGStrokeFactor(element.Transform);
+    const double miterLimit = std::clamp(IESVGReadLength(element.Style[iespMiterLimit], 0, 4), 1.0, 100.0);
+    const double reach = width * std::max(miterLimit, 2.0) / 2;
+    if (width <= 0 || !ClaimArea(element, outline.controlPointRect().adjusted(-reach, -reach, reach, reach), painter))
+        return;
+    if (!IESVGIsWithinReach(QTransform::fromScale(scale, scale).mapRect(outline.controlPointRect())) || width * scale > Farthest)
+        return;
+    const QPainterPath path = Flattened(outline, scale);
+    const QStringView cap = element.Style[iespLineCap], join = element.Style[iespLineJoin];
+    QPainterPathStroker stroker;
+    stroker.setWidth(width * scale);
+    stroker.setCapStyle(cap == u"round" ? Qt::RoundCap : cap == u"square" ? Qt::SquareCap : Qt::FlatCap);
+    stroker.setJoinStyle(join == u"round" ? Qt::RoundJoin : join == u"bevel" ? Qt::BevelJoin : Qt::SvgMiterJoin);
+    stroker.setMiterLimit(miterLimit);
+    SetDashes(stroker, element, path, scale);
+    painter.fillPath(element.Transform.map(QTransform::fromScale(1 / scale, 1 / scale).map(stroker.createStroke(path))), color);
+}
+
+void DrawOutline(const TIESVGElement& element, QPainterPath outline, QPainter& painter)
+{
+    if (outline.isEmpty())
+        return;
+    const TIESVGPaint paint = element.Paint();
+    outline.setFillRule(element.Style[iespFillRule] == u"evenodd" && !element.Piece ? Qt::OddEvenFill : Qt::WindingFill);
+    if (const QColor fill = ColorOf(paint.Fill, element.Style.Opacity); fill.alpha() > 0 && ClaimArea(element, outline.controlPointRect(), painter))
+        painter.fillPath(element.Transform.map(outline), fill);
+    if (const QColor stroke = ColorOf(paint.Stroke, element.Style.Opacity); stroke.alpha() > 0)
+        Stroke(element, outline, stroke, painter);
+}
+
+void DrawImage(const TIESVGElement& element, QPainter& painter)
+{
+    const std::optional<TIESVGImage> image = IESVGReadImage(element);
+    if (!image || !ClaimArea(element, image->Place, painter))
+        return;
+    QImage picture = image->Picture.ToQImage().convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    const QSizeF covered = image->Place.size() * IESVGStrokeFactor(element.Transform);
+    if (const QSize size = covered.boundedTo(picture.size()).toSize().expandedTo({ 1, 1 }); size != picture.size())
+        picture = picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation); // the painter would skip pixels
+    painter.save();
+    painter.setTransform(element.Transform);
+    if (!image->Box.contains(image->Place))
+        painter.setClipRect(image->Box);
+    painter.setOpacity(element.Style.Opacity * IESVGReadOpacity(element.Node.Attribute(u"fill-opacity"), 1));
+    painter.drawImage(image->Place, picture);
+    painter.restore();
+}
+
+} // namespace
+
+void IESVGRenderTag(const TIESVGElement& element, QPainter& painter)
+{
+    if (element.Node.Type == iestImage)
+        DrawImage(element, painter);
+    else
+        DrawOutline(element, element.Piece ? IESVGTextOutline(*element.Piece) : IESVGReadOutline(element), painter);
+}
+
+bool IESVGIsWithinReach(const QRectF& pixels)
+{
+    return pixels.topLeft().manhattanLength() + pixels.bottomRight().manhattanLength() < Farthest;
+}
