@@ -19,9 +19,7 @@ QPointF LeftOf(QPointF way)
 QTransform TIELineLayer::TParts::LabelTransform() const
 {
     const QPointF middle = LabelBox.center();
-    return QTransform::fromTranslate(middle.x(), middle.y())
-        .rotate(LabelAngle)
-        .translate(-middle.x(), -middle.y());
+    return QTransform::fromTranslate(middle.x(), middle.y()).rotate(LabelAngle).translate(-middle.x(), -middle.y());
 }
 
 TIELineLayer::TIELineLayer()

@@ -127,7 +127,8 @@ public:
     bool LayersLoadFromFile(const QString& fileName, bool append = false);
     // A layer for each element of an SVG file, from the stream where there is one. How many were added; -1 after a
     // fault, and those read until then stay. With `improveLayout` all layers are cropped to the page.
-    int LayersImport(const QString& fileName, QIODevice* stream = nullptr, bool append = false, bool improveLayout = false);
+    int LayersImport(
+        const QString& fileName, QIODevice* stream = nullptr, bool append = false, bool improveLayout = false);
 
     // ---- Selection (corners are inclusive). An empty mask in a view that has a selection means everything.
     bool Selected() const override { return fSelected; }

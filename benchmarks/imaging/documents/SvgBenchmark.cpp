@@ -11,7 +11,8 @@ void ReadSvg(benchmark::State& state)
     for (int i = 0; i < state.range(0); ++i)
         file += QString::asprintf("<g transform='translate(%d %d)' class='a'><path id='p%d' style='fill:currentColor' "
                                   "d='m1 1h9a5 5 0 0 1 0 10c-3 4-6 4-9 0z' stroke='#123'/></g>",
-            i * 37 % 240, i * 101 % 239, i).toLatin1();
+            i * 37 % 240, i * 101 % 239, i)
+                    .toLatin1();
     file += "</svg>";
     TZidarUdIO io;
     for (auto _ : state)

@@ -32,7 +32,9 @@ char32_t CharacterNamed(QStringView name) // 0: none
     for (const auto& [known, character] : Named)
         if (name == known)
             return character;
-    const uint code = name.startsWith(u"#x") ? name.mid(2).toUInt(nullptr, 16) : name.startsWith(u'#') ? name.mid(1).toUInt() : 0;
+    const uint code = name.startsWith(u"#x") ? name.mid(2).toUInt(nullptr, 16)
+        : name.startsWith(u'#')              ? name.mid(1).toUInt()
+                                             : 0;
     return code > QChar::LastValidCodePoint || QChar::isSurrogate(code) ? 0 : code;
 }
 

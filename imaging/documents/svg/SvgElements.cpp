@@ -71,7 +71,8 @@ QString TIESVGElement::Title() const
 
 QRectF IESVGReadBox(const TIESVGElement& element)
 {
-    return { element.Horizontal(u"x"), element.Vertical(u"y"), element.Horizontal(u"width"), element.Vertical(u"height") };
+    return { element.Horizontal(u"x"), element.Vertical(u"y"), element.Horizontal(u"width"),
+        element.Vertical(u"height") };
 }
 
 TIESVGShape IESVGReadShape(const TIESVGElement& element)
@@ -82,7 +83,9 @@ TIESVGShape IESVGReadShape(const TIESVGElement& element)
     if (element.Node.Type == iestRect)
         shape = { radii.width() > LargestSquareCorner ? iesRoundRect : iesRectangle, IESVGReadBox(element), radii };
     else
-        shape = { iesEllipse, { QPointF(element.Horizontal(u"cx") - radii.width(), element.Vertical(u"cy") - radii.height()), 2 * radii } };
+        shape = { iesEllipse,
+            { QPointF(element.Horizontal(u"cx") - radii.width(), element.Vertical(u"cy") - radii.height()),
+                2 * radii } };
     if (element.ForcedSize.width() > 0)
         shape.Box.setWidth(element.ForcedSize.width());
     if (element.ForcedSize.height() > 0)

@@ -6,11 +6,13 @@
 
 namespace {
 
-void Import(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, const TIEImportSize& size, bool paramsOnly)
+void Import(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, const TIEImportSize& size,
+    bool paramsOnly)
 {
     TIESVGParser parser(progress);
     parser.ProcessDefines = true;
-    const bool isRead = parser.ParseSVG(params.Filename, &stream, bitmap, size.Width, size.Height, size.MaintainAR, params.NativePixelFormat, paramsOnly);
+    const bool isRead = parser.ParseSVG(params.Filename, &stream, bitmap, size.Width, size.Height, size.MaintainAR,
+        params.NativePixelFormat, paramsOnly);
     if (!isRead && bitmap.IsEmpty())
         return;
     params.Width = IERound(parser.SvgWidth());
@@ -34,8 +36,7 @@ void ReadSVGStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
 void IERegisterSvgFormats(TIEFileFormats& formats)
 {
     TIECodecSlots& slots = formats.SetCodec(ioSVG, ReadSVGStream, WriteSVGStream);
-    slots.Import = [](QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, const TIEImportSize& size) {
-        Import(stream, bitmap, params, progress, size, false);
-    };
+    slots.Import = [](QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress,
+                       const TIEImportSize& size) { Import(stream, bitmap, params, progress, size, false); };
     slots.WriteLayers = WriteSVGLayers;
 }

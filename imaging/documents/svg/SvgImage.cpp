@@ -39,16 +39,19 @@ bool ReadDrawing(const TIESVGElement& element, QIODevice& stream, TIESVGImage& i
     TIESVGParser parser(progress, context.Nesting + 1);
     parser.ProcessDefines = true;
     const QSizeF pixels = image.Box.size() * IESVGStrokeFactor(element.Transform);
-    if (context.Nesting >= DeepestNesting || !parser.ParseSVG({}, &stream, image.Picture, IERound(pixels.width()), IERound(pixels.height())))
+    if (context.Nesting >= DeepestNesting
+        || !parser.ParseSVG({}, &stream, image.Picture, IERound(pixels.width()), IERound(pixels.height())))
         return false;
-    ownSize = parser.SvgSizeUnspecified() ? QSizeF(image.Picture.Width(), image.Picture.Height()) : QSizeF(parser.SvgWidth(), parser.SvgHeight());
+    ownSize = parser.SvgSizeUnspecified() ? QSizeF(image.Picture.Width(), image.Picture.Height())
+                                          : QSizeF(parser.SvgWidth(), parser.SvgHeight());
     return true;
 }
 
 bool ReadPicture(const TIESVGElement& element, TIESVGImage& image, QSizeF& ownSize)
 {
     TIEDecodingBudget* const budget = element.Context.Progress.Budget;
-    QByteArray content = IESVGUnpack(ContentOf(element.Node.Reference(), element.Context.Folder), element.Context.Progress);
+    QByteArray content =
+        IESVGUnpack(ContentOf(element.Node.Reference(), element.Context.Folder), element.Context.Progress);
     QBuffer stream(&content);
     stream.open(QIODevice::ReadOnly);
     const int fileType = DetectFileFormat(stream);
@@ -70,9 +73,11 @@ std::optional<TIESVGImage> IESVGReadImage(const TIESVGElement& element)
     QSizeF own;
     if (!ReadPicture(element, image, own))
         return {};
-    image.Box.setSize({ image.Box.width() == 0 ? own.width() : image.Box.width(), image.Box.height() == 0 ? own.height() : image.Box.height() });
+    image.Box.setSize({ image.Box.width() == 0 ? own.width() : image.Box.width(),
+        image.Box.height() == 0 ? own.height() : image.Box.height() });
     if (image.Box.isEmpty())
         return {};
-    image.Place = IESVGFitViewBox({ {}, own }, image.Box, element.Node.Attribute(u"preserveAspectRatio")).mapRect(QRectF({}, own));
+    image.Place = IESVGFitViewBox({ {}, own }, image.Box, element.Node.Attribute(u"preserveAspectRatio"))
+                      .mapRect(QRectF({}, own));
     return image;
 }

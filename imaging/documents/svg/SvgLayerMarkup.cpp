@@ -48,7 +48,8 @@ QString AsSVG(const TIEImageLayer& layer, int imageCompression)
 
 QString AsSVG(const TIEShapeLayer& layer)
 {
-    return IESVGShape(layer.Shape, layer.Rect(), layer.Transform(), LookOf(layer), AllMarks(layer), layer.ShapeModifier, layer.AutoCurving);
+    return IESVGShape(layer.Shape, layer.Rect(), layer.Transform(), LookOf(layer), AllMarks(layer), layer.ShapeModifier,
+        layer.AutoCurving);
 }
 
 QString EndShape(const TIELineLayer& layer, const TIELineEnd& end)
@@ -64,13 +65,16 @@ QString EndShape(const TIELineLayer& layer, const TIELineEnd& end)
 QString AsSVG(const TIELineLayer& layer)
 {
     const TIELineLayer::TParts parts = layer.Parts();
-    QString elements = layer.Curve == 0 ? IESVGLine({ parts.Start.LineStop, parts.End.LineStop }, layer.LinePen(), AllMarks(layer))
-                                        : IESVGPolygon(parts.Line, { layer.LinePen() }, AllMarks(layer));
+    QString elements = layer.Curve == 0
+        ? IESVGLine({ parts.Start.LineStop, parts.End.LineStop }, layer.LinePen(), AllMarks(layer))
+        : IESVGPolygon(parts.Line, { layer.LinePen() }, AllMarks(layer));
     elements += EndShape(layer, parts.Start) + EndShape(layer, parts.End);
     if (parts.Label.isEmpty())
         return elements;
     const TIETextFrame& frame = parts.LabelFrame;
-    return elements + IESVGShape(frame.Shape, parts.LabelBox, parts.LabelTransform(), { frame.Border, frame.Fill }, TitleOnly(layer))
+    return elements
+        + IESVGShape(
+            frame.Shape, parts.LabelBox, parts.LabelTransform(), { frame.Border, frame.Fill }, TitleOnly(layer))
         + IESVGText(parts.Label, layer.Font, parts.LabelBox, frame, parts.LabelTransform(), Unmarked(layer));
 }
 
@@ -88,7 +92,8 @@ QString AsSVG(const TIETextLayer& layer)
     if (layer.Rect().isEmpty())
         return {};
     return IESVGShape(layer.BorderShape, layer.Rect(), layer.BorderTransform(), LookOf(layer), TitleOnly(layer))
-        + IESVGText(layer.ShownText(), layer.Font, layer.Rect(), layer.InnerFrame(), layer.Transform(), AllMarks(layer));
+        + IESVGText(
+            layer.ShownText(), layer.Font, layer.Rect(), layer.InnerFrame(), layer.Transform(), AllMarks(layer));
 }
 
 QString AsSVG(const TIEAngleLayer& layer)
@@ -102,7 +107,8 @@ QString AsSVG(const TIEAngleLayer& layer)
     thin.Width /= 2;
     return IESVGPolygon(parts.Wedge, { { clNone, 0 }, layer.FillBrush() }, Unmarked(layer)) + leg(0) + leg(2)
         + IESVGPolygon(parts.Arc, { thin }, Unmarked(layer))
-        + IESVGText(layer.Label(), layer.Font, { parts.LabelBox.topLeft(), QSizeF() }, { .Clip = false }, {}, AllMarks(layer));
+        + IESVGText(
+            layer.Label(), layer.Font, { parts.LabelBox.topLeft(), QSizeF() }, { .Clip = false }, {}, AllMarks(layer));
 }
 
 bool IsMagnifier(const TIELayer& layer)
@@ -114,7 +120,8 @@ bool NeedsPixels(TIELayerSpan layers, size_t index)
 {
     const TIELayer& layer = *layers[index];
     const TIECanvasTextStyling& letters = layer.TextStyling;
-    return layer.SoftShadow.Enabled || layer.InnerGlow.Enabled || layer.AlphaEdgeFeathering > 0 || layer.Operation != ielNormal
+    return layer.SoftShadow.Enabled || layer.InnerGlow.Enabled || layer.AlphaEdgeFeathering > 0
+        || layer.Operation != ielNormal
         || (layer.FillGradient != gpgNone && layer.FillColor != clNone && layer.FillColor2 != clNone)
         || letters.BorderWidth > 0 || letters.FillGradient != gpgNone || letters.FillTransparency1 < 255
         || IsMagnifier(layer) || IEMaskOf(layers, index);
@@ -156,5 +163,6 @@ QString AsElements(const TIELayer& layer, int imageCompression)
 QString IESVGOfLayer(TIELayerSpan layers, size_t index, int imageCompression)
 {
     const TIELayer& layer = *layers[index];
-    return IESVGLink(NeedsPixels(layers, index) ? AsPicture(layers, index) : AsElements(layer, imageCompression), layer.URL);
+    return IESVGLink(
+        NeedsPixels(layers, index) ? AsPicture(layers, index) : AsElements(layer, imageCompression), layer.URL);
 }

@@ -79,7 +79,8 @@ std::unique_ptr<TIELayer> LineLayer(const TIESVGElement& element)
 std::unique_ptr<TIELayer> PolylineLayer(const TIESVGElement& element)
 {
     auto layer = std::make_unique<TIEPolylineLayer>();
-    TIEDPointsList points = element.Node.Type == iestPath ? IESVGReadPath(element) : IESVGReadPoly(element, layer->PolylineClosed);
+    TIEDPointsList points =
+        element.Node.Type == iestPath ? IESVGReadPath(element) : IESVGReadPoly(element, layer->PolylineClosed);
     if (points.Points.empty())
         return {};
     layer->SetPoints(IETransformed(std::move(points), element.Transform));
@@ -104,7 +105,8 @@ std::unique_ptr<TIELayer> TextLayer(const TIESVGElement& element)
     layer->SizeToText();
     TIECanvas measure;
     measure.Font = layer->Font;
-    Place(*layer, { piece.Start - QPointF(0, measure.TextAscent() / scale), layer->Rect().size() / scale }, element.Transform);
+    Place(*layer, { piece.Start - QPointF(0, measure.TextAscent() / scale), layer->Rect().size() / scale },
+        element.Transform);
     return layer;
 }
 
@@ -113,8 +115,8 @@ std::unique_ptr<TIELayer> TextLayer(const TIESVGElement& element)
 std::unique_ptr<TIELayer> IESVGTagToLayer(const TIESVGElement& element)
 {
     // From iestImage to iestText.
-    constexpr decltype(&ImageLayer) Makers[] = { ImageLayer, PolylineLayer, ShapeLayer, ShapeLayer, ShapeLayer, LineLayer,
-        PolylineLayer, PolylineLayer, TextLayer };
+    constexpr decltype(&ImageLayer) Makers[] = { ImageLayer, PolylineLayer, ShapeLayer, ShapeLayer, ShapeLayer,
+        LineLayer, PolylineLayer, PolylineLayer, TextLayer };
     std::unique_ptr<TIELayer> layer = Makers[element.Node.Type - iestImage](element);
     if (!layer || !IESVGIsWithinReach(layer->Rect()))
         return {};

@@ -75,19 +75,23 @@ QString IESVGRotateAttribute(const QTransform& transform, QPointF center)
         return {};
     if (transform.determinant() > 0 && QLineF(center, transform.map(center)).length() < 0.01) {
         const double clockwise = std::remainder(-QLineF(0, 0, transform.m11(), transform.m12()).angle(), 360);
-        return Attribute("transform", u"rotate(%1 %2 %3)"_qs.arg(IESVGNumber(clockwise), Coordinate(center.x()), Coordinate(center.y())));
+        return Attribute("transform",
+            u"rotate(%1 %2 %3)"_qs.arg(IESVGNumber(clockwise), Coordinate(center.x()), Coordinate(center.y())));
     }
     QStringList numbers;
-    for (const double number : { transform.m11(), transform.m12(), transform.m21(), transform.m22(), transform.dx(), transform.dy() })
+    for (const double number :
+        { transform.m11(), transform.m12(), transform.m21(), transform.m22(), transform.dx(), transform.dy() })
         numbers += QString::number(number, 'g', 8);
     return Attribute("transform", u"matrix(%1)"_qs.arg(numbers.join(u' ')));
 }
 
-QString Element(const char* name, const QString& attributes, const TIESVGMarks& marks, const QString& content = {}, const QString& last = {})
+QString Element(const char* name, const QString& attributes, const TIESVGMarks& marks, const QString& content = {},
+    const QString& last = {})
 {
     const QString id = marks.Name.isEmpty() ? QString() : Attribute("id", IESVGEncodeText(marks.Name));
     const QString opacity = marks.Opacity >= 1 ? QString() : Attribute("opacity", IESVGNumber(marks.Opacity));
-    return u"<%1%2%3%4%5>%6%7</%1>"_qs.arg(QLatin1StringView(name), id, attributes, opacity, last, content, IESVGTitleTag(marks.Hint));
+    return u"<%1%2%3%4%5>%6%7</%1>"_qs.arg(
+        QLatin1StringView(name), id, attributes, opacity, last, content, IESVGTitleTag(marks.Hint));
 }
 
 bool Shows(const TIESVGLook& look)
@@ -97,7 +101,9 @@ bool Shows(const TIESVGLook& look)
 
 QString FillRuleAttribute(const TIESVGLook& look)
 {
-    return look.Brush.Color != clNone && look.Brush.FillMode == iefmFillModeAlternate ? Attribute("fill-rule", u"evenodd"_qs) : QString();
+    return look.Brush.Color != clNone && look.Brush.FillMode == iefmFillModeAlternate
+        ? Attribute("fill-rule", u"evenodd"_qs)
+        : QString();
 }
 
 TIEDPointsList PointsOf(const QPainterPath& outline)
@@ -108,13 +114,15 @@ TIEDPointsList PointsOf(const QPainterPath& outline)
         const QPainterPath::Element first = outline.elementAt(i);
         TIEPointFormat format = { first.isMoveTo() ? iepaMoveTo : iepaLineTo };
         if (first.isCurveTo()) {
-            format = { iepaBezierCurveTo, false, first.x, first.y, outline.elementAt(i + 1).x, outline.elementAt(i + 1).y };
+            format = { iepaBezierCurveTo, false, first.x, first.y, outline.elementAt(i + 1).x,
+                outline.elementAt(i + 1).y };
             i += 2;
         }
         const QPointF point = outline.elementAt(i);
         if (first.isMoveTo())
             start = point;
-        format.ClosePath = !first.isMoveTo() && point == start && (i + 1 == outline.elementCount() || outline.elementAt(i + 1).isMoveTo());
+        format.ClosePath = !first.isMoveTo() && point == start
+            && (i + 1 == outline.elementCount() || outline.elementAt(i + 1).isMoveTo());
         list.Points.push_back(TDPoint::Of(point));
         list.Formats.push_back(format);
     }
@@ -132,7 +140,10 @@ QString SegmentText(const TIEPointFormat& format, QPointF to)
     case iepaQuadraticCurveTo:
         return u"Q "_qs + first + PointText(to);
     case iepaArcTo:
-        return u"A %1%2 %3 %4 %5"_qs.arg(first, Coordinate(format.CurveX2)).arg(int(format.ArcLarge)).arg(int(format.ArcSweepCW)).arg(PointText(to).trimmed());
+        return u"A %1%2 %3 %4 %5"_qs.arg(first, Coordinate(format.CurveX2))
+            .arg(int(format.ArcLarge))
+            .arg(int(format.ArcSweepCW))
+            .arg(PointText(to).trimmed());
     default:
         return u"L "_qs + PointText(to);
     }
@@ -141,18 +152,21 @@ QString SegmentText(const TIEPointFormat& format, QPointF to)
 QString FontAttributes(const QFont& font, TColor color)
 {
     // Other programs don't know the desktop's names for its standard fonts.
-    const bool isStandard = font.family() == u"Sans Serif" || font.family() == u"Serif" || font.family() == u"Monospace";
+    const bool isStandard =
+        font.family() == u"Sans Serif" || font.family() == u"Serif" || font.family() == u"Monospace";
     const QString name = IESVGEncodeText(isStandard ? QFontInfo(font).family() : font.family());
-    const QString lines = (font.underline() ? u"underline "_qs : QString()) + (font.strikeOut() ? u"line-through"_qs : QString());
+    const QString lines =
+        (font.underline() ? u"underline "_qs : QString()) + (font.strikeOut() ? u"line-through"_qs : QString());
     return Attribute("font-family", (name.contains(u' ') ? u'\'' + name + u'\'' : name) + u", Arial, Helvetica"_qs)
-        + Attribute("font-size", IESVGNumber(font.pixelSize() * PointsPerPixel) + u"pt"_qs) + Attribute("fill", ColorText(color))
-        + (font.italic() ? Attribute("font-style", u"italic"_qs) : QString())
+        + Attribute("font-size", IESVGNumber(font.pixelSize() * PointsPerPixel) + u"pt"_qs)
+        + Attribute("fill", ColorText(color)) + (font.italic() ? Attribute("font-style", u"italic"_qs) : QString())
         + (font.bold() ? Attribute("font-weight", u"bold"_qs) : QString())
         + (lines.isEmpty() ? QString() : Attribute("text-decoration", lines.trimmed()));
 }
 
 // Always on its base line: many programs know no other.
-QString IESVGTextLine(TIETextBlock::TLine line, TIEAlignment alignment, const QString& attributes, const TIESVGMarks& marks)
+QString IESVGTextLine(
+    TIETextBlock::TLine line, TIEAlignment alignment, const QString& attributes, const TIESVGMarks& marks)
 {
     while (!line.Text.isEmpty() && line.Text.back().isSpace())
         line.Text.chop(1);
@@ -162,8 +176,8 @@ QString IESVGTextLine(TIETextBlock::TLine line, TIEAlignment alignment, const QS
         : alignment == iejRight                       ? std::pair(u"end"_qs, 1.0)
                                                       : std::pair(u"middle"_qs, 0.5);
     return Element("text",
-        Length("x", line.Start.x() + line.Width * share) + Length("y", line.Start.y()) + Attribute("text-anchor", anchor)
-            + Attribute("dominant-baseline", u"baseline"_qs) + attributes
+        Length("x", line.Start.x() + line.Width * share) + Length("y", line.Start.y())
+            + Attribute("text-anchor", anchor) + Attribute("dominant-baseline", u"baseline"_qs) + attributes
             + (line.Text == line.Text.simplified() ? QString() : Attribute("xml:space", u"preserve"_qs)),
         marks, IESVGEncodeText(line.Text));
 }
@@ -174,7 +188,8 @@ QString IESVGNumber(double number)
 {
     QString text = QString::number(std::isfinite(number) ? number : 0, 'f', std::abs(number) < 1 ? 10 : 2);
     if (std::abs(number) < 1)
-        text.truncate(std::ranges::find_if(text, [](QChar c) { return c > u'0'; }) - text.begin() + (text.contains(u"1.") ? 4 : 2));
+        text.truncate(std::ranges::find_if(text, [](QChar c) { return c > u'0'; }) - text.begin()
+            + (text.contains(u"1.") ? 4 : 2));
     while (text.contains(u'.') && (text.endsWith(u'0') || text.endsWith(u'.')))
         text.chop(1);
     return text == u"-0" ? u"0"_qs : text;
@@ -187,7 +202,8 @@ QString IESVGEncodeText(QStringView text)
     QString encoded;
     for (const uint code : text.toUcs4()) {
         const auto named = std::ranges::find(Named, code, &std::pair<uint, QStringView>::first);
-        const bool isForbidden = (code < ' ' && code != '\t' && code != '\n' && code != '\r') || code == 0xFFFE || code == 0xFFFF;
+        const bool isForbidden =
+            (code < ' ' && code != '\t' && code != '\n' && code != '\r') || code == 0xFFFE || code == 0xFFFF;
         if (named != std::end(Named))
             encoded += named->second;
         else if (!isForbidden)
@@ -203,14 +219,16 @@ QString IESVGTitleTag(const QString& hint)
 
 QString IESVGLink(const QString& elements, const QString& url)
 {
-    return elements.isEmpty() || url.isEmpty() ? elements : Element("a", Attribute("href", IESVGEncodeText(url)), {}, elements);
+    return elements.isEmpty() || url.isEmpty() ? elements
+                                               : Element("a", Attribute("href", IESVGEncodeText(url)), {}, elements);
 }
 
 QString IESVGLine(const QLineF& line, const TIEPen& pen, const TIESVGMarks& marks)
 {
     return Element("line",
-        Attribute("x1", Coordinate(line.x1())) + Attribute("y1", Coordinate(line.y1())) + Attribute("x2", Coordinate(line.x2()))
-            + Attribute("y2", Coordinate(line.y2())) + StrokeAttributes(pen) + LineAttributes(pen, false),
+        Attribute("x1", Coordinate(line.x1())) + Attribute("y1", Coordinate(line.y1()))
+            + Attribute("x2", Coordinate(line.x2())) + Attribute("y2", Coordinate(line.y2())) + StrokeAttributes(pen)
+            + LineAttributes(pen, false),
         marks);
 }
 
@@ -225,13 +243,15 @@ QString IESVGEllipse(const QRectF& box, const TIESVGLook& look, const TIESVGMark
 QString IESVGPolygon(const QPainterPath& outline, const TIESVGLook& look, const TIESVGMarks& marks)
 {
     const TIEDPointsList list = PointsOf(outline);
-    if (list.Points.size() < 2 || std::ranges::count(list.Formats, iepaLineTo, &TIEPointFormat::Action) + 1 < std::ssize(list.Formats))
+    if (list.Points.size() < 2
+        || std::ranges::count(list.Formats, iepaLineTo, &TIEPointFormat::Action) + 1 < std::ssize(list.Formats))
         return IESVGPath(list, look, marks);
     const bool isClosed = list.Formats.back().ClosePath;
     QString points;
     for (const TDPoint point : std::span(list.Points).first(list.Points.size() - isClosed))
         points += PointText(point.ToQPointF());
-    const QString attributes = Attribute("points", points.trimmed()) + LookAttributes(look, true) + FillRuleAttribute(look);
+    const QString attributes =
+        Attribute("points", points.trimmed()) + LookAttributes(look, true) + FillRuleAttribute(look);
     return Shows(look) ? Element(isClosed ? "polygon" : "polyline", attributes, marks) : QString();
 }
 
@@ -249,11 +269,12 @@ QString IESVGPath(const TIEDPointsList& path, const TIESVGLook& look, const TIES
             data += u"Z ";
         begins = isBreak;
     }
-    return Element("path", Attribute("d", data.trimmed()) + LookAttributes(look, true) + FillRuleAttribute(look), marks);
+    return Element(
+        "path", Attribute("d", data.trimmed()) + LookAttributes(look, true) + FillRuleAttribute(look), marks);
 }
 
-QString IESVGShape(TIEShape shape, const QRectF& box, const QTransform& transform, TIESVGLook look, const TIESVGMarks& marks,
-    int modifier, int curving)
+QString IESVGShape(TIEShape shape, const QRectF& box, const QTransform& transform, TIESVGLook look,
+    const TIESVGMarks& marks, int modifier, int curving)
 {
     if (!Shows(look) || box.isEmpty())
         return {};
@@ -269,7 +290,8 @@ QString IESVGShape(TIEShape shape, const QRectF& box, const QTransform& transfor
     return Element("rect", BoxAttributes(inner) + corners + LookAttributes(look), marks);
 }
 
-QString IESVGImage(const TIEBitmap& bitmap, int fileType, const QRectF& box, const QTransform& transform, const TIESVGMarks& marks)
+QString IESVGImage(
+    const TIEBitmap& bitmap, int fileType, const QRectF& box, const QTransform& transform, const TIESVGMarks& marks)
 {
     if (bitmap.IsEmpty())
         return {};
@@ -281,10 +303,12 @@ QString IESVGImage(const TIEBitmap& bitmap, int fileType, const QRectF& box, con
     file.open(QIODevice::ReadWrite);
     if (!io.SaveToStream(file, fileType))
         throw EIEException(io.Error().toStdString());
-    const QString data = u"data:image/%1;base64,%2"_qs.arg(IEFileFormatExt(fileType, 0).toLower(), QLatin1StringView(file.data().toBase64()));
+    const QString data = u"data:image/%1;base64,%2"_qs.arg(
+        IEFileFormatExt(fileType, 0).toLower(), QLatin1StringView(file.data().toBase64()));
     const bool isStretched = !qFuzzyCompare(box.width() * bitmap.Height(), box.height() * bitmap.Width());
     return Element("image",
-        BoxAttributes(box) + Attribute("xlink:href", data) + (isStretched ? Attribute("preserveAspectRatio", u"none"_qs) : QString())
+        BoxAttributes(box) + Attribute("xlink:href", data)
+            + (isStretched ? Attribute("preserveAspectRatio", u"none"_qs) : QString())
             + IESVGRotateAttribute(transform, box.center()),
         marks, {}, Attribute("alt", IESVGEncodeText(marks.Hint)));
 }
@@ -296,7 +320,8 @@ QString IESVGText(const QString& text, const TFont& font, const QRectF& box, con
     canvas.Font = font;
     QString elements;
     canvas.LayOutText(text, box, frame, [&](const TIETextBlock& block, const QTransform& place, const QRectF& whole) {
-        const QString attributes = FontAttributes(block.Font(), font.Color) + IESVGRotateAttribute(transform, whole.center());
+        const QString attributes =
+            FontAttributes(block.Font(), font.Color) + IESVGRotateAttribute(transform, whole.center());
         for (TIETextBlock::TLine line : block.Lines()) {
             line.Start = place.map(line.Start);
             const double middle = line.Start.y() - block.Font().pixelSize() / 3.0;

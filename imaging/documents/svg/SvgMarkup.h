@@ -31,10 +31,11 @@ QString IESVGEllipse(const QRectF& box, const TIESVGLook& look, const TIESVGMark
 QString IESVGPolygon(const QPainterPath& outline, const TIESVGLook& look, const TIESVGMarks& marks);
 QString IESVGPath(const TIEDPointsList& path, const TIESVGLook& look, const TIESVGMarks& marks);
 // As TIECanvas::DrawShape draws it, with the border inside the box.
-QString IESVGShape(TIEShape shape, const QRectF& box, const QTransform& transform, TIESVGLook look, const TIESVGMarks& marks,
-    int modifier = 0, int curving = 0);
+QString IESVGShape(TIEShape shape, const QRectF& box, const QTransform& transform, TIESVGLook look,
+    const TIESVGMarks& marks, int modifier = 0, int curving = 0);
 // A type of 0 or less is JPEG, or PNG for a bitmap with transparency. Raises EIEException when it can't be saved.
-QString IESVGImage(const TIEBitmap& bitmap, int fileType, const QRectF& box, const QTransform& transform, const TIESVGMarks& marks);
+QString IESVGImage(
+    const TIEBitmap& bitmap, int fileType, const QRectF& box, const QTransform& transform, const TIESVGMarks& marks);
 // A text element for each line, where TIECanvas::AdvancedDrawText puts it. The frame itself isn't written.
 QString IESVGText(const QString& text, const TFont& font, const QRectF& box, const TIETextFrame& frame,
     const QTransform& transform, TIESVGMarks marks);

@@ -19,7 +19,8 @@ constexpr double LargestSide = 1e9;
 TIESVGHeader ReadSvgElement(const TIESVGElement& root)
 {
     TIESVGHeader header = { IESVGReadBox(root) };
-    const TColor own = IESVGReadColor(root.Context.Sheet.StyleOf(root.Node)[iespBackground]).value_or(TIESVGColor()).Color;
+    const TColor own =
+        IESVGReadColor(root.Context.Sheet.StyleOf(root.Node)[iespBackground]).value_or(TIESVGColor()).Color;
     header.Background = IESVGParams().ForceBackground != clNone ? IESVGParams().ForceBackground : own;
 
     const std::optional<QRectF> viewBox = IESVGReadViewBox(root.Node.Attribute(u"viewBox"));
@@ -61,7 +62,8 @@ public:
     {
         if (!IEAllocateDecoded(fBitmap, size.width(), size.height(), ie32RGB, progress))
             return false;
-        fImage = QImage(fBitmap.Scanline(0), size.width(), size.height(), qsizetype(fBitmap.RowLen()), QImage::Format_ARGB32_Premultiplied);
+        fImage = QImage(fBitmap.Scanline(0), size.width(), size.height(), qsizetype(fBitmap.RowLen()),
+            QImage::Format_ARGB32_Premultiplied);
         fImage.fill(IEQColor(background));
         Painter.begin(&fImage);
         Painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
@@ -92,8 +94,7 @@ void ForDrawable(const TIESVGElement& element, const std::function<void()>& work
     try {
         if (IESVGIsDrawable(element.Node.Type))
             work();
-    } catch (const EIEException&) {
-    }
+    } catch (const EIEException&) { }
 }
 
 } // namespace
@@ -166,8 +167,9 @@ void TIESVGParser::Walk(const TOutput& output, TProgressRec& progress)
             output.Take(element, around);
         ++fSvgTagCount;
     });
-    walk.Run({ .Transform = IESVGFitViewBox(fHeader.ViewBox, target, document.Root()->Attribute(u"preserveAspectRatio")),
-        .Reference = fHeader.ViewBox.size() });
+    walk.Run(
+        { .Transform = IESVGFitViewBox(fHeader.ViewBox, target, document.Root()->Attribute(u"preserveAspectRatio")),
+            .Reference = fHeader.ViewBox.size() });
     fSvgTitle = walk.Title;
     fDefineList = walk.Definitions;
     if (progress.Aborted())
@@ -187,14 +189,15 @@ void TIESVGParser::CheckTagCount() const
 bool TIESVGParser::ParseSVG(const QString& content, std::vector<TIESVGTag>& tags, bool convertTags)
 {
     tags.clear();
-    return ParseContent(content, { convertTags, {}, [&](const TIESVGElement& element, const TIESVGSurroundings& around) {
-        CheckTagCount();
-        tags.push_back(IESVGTagOf(element, around));
-    } });
+    return ParseContent(
+        content, { convertTags, {}, [&](const TIESVGElement& element, const TIESVGSurroundings& around) {
+                      CheckTagCount();
+                      tags.push_back(IESVGTagOf(element, around));
+                  } });
 }
 
-bool TIESVGParser::ParseSVG(const QString& content, TIEBitmap& bitmap, int importWidth, int importHeight, bool maintainAR,
-    bool nativePixelFormat)
+bool TIESVGParser::ParseSVG(const QString& content, TIEBitmap& bitmap, int importWidth, int importHeight,
+    bool maintainAR, bool nativePixelFormat)
 {
     TRenderBitmap render;
     const auto begin = [&](const TProgressRec& progress) {
@@ -236,8 +239,8 @@ bool TIESVGParser::ParseSVG(const QString& fileName, QIODevice* stream, std::vec
     return ParseSVG(LoadText(fileName, stream), tags, convertTags);
 }
 
-bool TIESVGParser::ParseSVG(const QString& fileName, QIODevice* stream, TIEBitmap& bitmap, int importWidth, int importHeight,
-    bool maintainAR, bool nativePixelFormat, bool paramsOnly)
+bool TIESVGParser::ParseSVG(const QString& fileName, QIODevice* stream, TIEBitmap& bitmap, int importWidth,
+    int importHeight, bool maintainAR, bool nativePixelFormat, bool paramsOnly)
 {
     const QString content = LoadText(fileName, stream);
     return paramsOnly ? ParseContent(content, { .ConvertTags = false })

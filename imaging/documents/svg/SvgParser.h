@@ -27,7 +27,8 @@ public:
 
     // ---- From a text, or from a stream where there is one and else from the file
     [[nodiscard]] bool ParseSVG(const QString& content, std::vector<TIESVGTag>& tags, bool convertTags);
-    [[nodiscard]] bool ParseSVG(const QString& fileName, QIODevice* stream, std::vector<TIESVGTag>& tags, bool convertTags);
+    [[nodiscard]] bool ParseSVG(
+        const QString& fileName, QIODevice* stream, std::vector<TIESVGTag>& tags, bool convertTags);
 
     // As ie32RGB, transparent where nothing is. A negative side follows from the other; one of 0 asks for the own size.
     [[nodiscard]] bool ParseSVG(const QString& content, TIEBitmap& bitmap, int importWidth = -1, int importHeight = -1,

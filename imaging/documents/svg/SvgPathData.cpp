@@ -20,7 +20,8 @@ public:
             if (next.isLetter()) {
                 letter = next;
                 fScanner.Skip();
-                if (fScanner.Next().isNull() && letter.toUpper() != u'Z') // a last letter without numbers spoils nothing
+                if (fScanner.Next().isNull()
+                    && letter.toUpper() != u'Z') // a last letter without numbers spoils nothing
                     break;
             } else if (fPrevious == u'M') {
                 letter = letter.isLower() ? u'l' : u'L';

@@ -28,7 +28,8 @@ bool ClaimArea(const TIESVGElement& element, const QRectF& bounds, const QPainte
 {
     const QRectF pixels = element.Transform.mapRect(bounds);
     const QRectF seen = pixels & QRectF(painter.viewport());
-    return IESVGIsWithinReach(pixels) && !seen.isEmpty() && IEClaimDecoded(seen.width() * seen.height() * CostOfPixel, element.Context.Progress);
+    return IESVGIsWithinReach(pixels) && !seen.isEmpty()
+        && IEClaimDecoded(seen.width() * seen.height() * CostOfPixel, element.Context.Progress);
 }
 
 void SetDashes(QPainterPathStroker& stroker, const TIESVGElement& element, const QPainterPath& path, double scale)
@@ -45,7 +46,8 @@ void SetDashes(QPainterPathStroker& stroker, const TIESVGElement& element, const
     for (size_t i = 0; i < lengths.size() * (1 + lengths.size() % 2); ++i)
         pattern += std::max(lengths[i % lengths.size()] * scale / stroker.width(), Dot);
     stroker.setDashPattern(pattern);
-    stroker.setDashOffset(std::fmod(IESVGReadLength(element.Style[iespDashOffset], 0) * scale, 2 * period) / stroker.width());
+    stroker.setDashOffset(
+        std::fmod(IESVGReadLength(element.Style[iespDashOffset], 0) * scale, 2 * period) / stroker.width());
 }
 
 // Straight pieces in place of curves, which the stroker follows only roughly where they bend sharply.
@@ -66,7 +68,8 @@ void Stroke(const TIESVGElement& element, const QPainterPath& outline, const QCo
     const double reach = width * std::max(miterLimit, 2.0) / 2;
     if (width <= 0 || !ClaimArea(element, outline.controlPointRect().adjusted(-reach, -reach, reach, reach), painter))
         return;
-    if (!IESVGIsWithinReach(QTransform::fromScale(scale, scale).mapRect(outline.controlPointRect())) || width * scale > Farthest)
+    if (!IESVGIsWithinReach(QTransform::fromScale(scale, scale).mapRect(outline.controlPointRect()))
+        || width * scale > Farthest)
         return;
     const QPainterPath path = Flattened(outline, scale);
     const QStringView cap = element.Style[iespLineCap], join = element.Style[iespLineJoin];
@@ -76,7 +79,8 @@ void Stroke(const TIESVGElement& element, const QPainterPath& outline, const QCo
     stroker.setJoinStyle(join == u"round" ? Qt::RoundJoin : join == u"bevel" ? Qt::BevelJoin : Qt::SvgMiterJoin);
     stroker.setMiterLimit(miterLimit);
     SetDashes(stroker, element, path, scale);
-    painter.fillPath(element.Transform.map(QTransform::fromScale(1 / scale, 1 / scale).map(stroker.createStroke(path))), color);
+    painter.fillPath(
+        element.Transform.map(QTransform::fromScale(1 / scale, 1 / scale).map(stroker.createStroke(path))), color);
 }
 
 void DrawOutline(const TIESVGElement& element, QPainterPath outline, QPainter& painter)
@@ -84,8 +88,10 @@ void DrawOutline(const TIESVGElement& element, QPainterPath outline, QPainter& p
     if (outline.isEmpty())
         return;
     const TIESVGPaint paint = element.Paint();
-    outline.setFillRule(element.Style[iespFillRule] == u"evenodd" && !element.Piece ? Qt::OddEvenFill : Qt::WindingFill);
-    if (const QColor fill = ColorOf(paint.Fill, element.Style.Opacity); fill.alpha() > 0 && ClaimArea(element, outline.controlPointRect(), painter))
+    outline.setFillRule(
+        element.Style[iespFillRule] == u"evenodd" && !element.Piece ? Qt::OddEvenFill : Qt::WindingFill);
+    if (const QColor fill = ColorOf(paint.Fill, element.Style.Opacity);
+        fill.alpha() > 0 && ClaimArea(element, outline.controlPointRect(), painter))
         painter.fillPath(element.Transform.map(outline), fill);
     if (const QColor stroke = ColorOf(paint.Stroke, element.Style.Opacity); stroke.alpha() > 0)
         Stroke(element, outline, stroke, painter);
@@ -99,7 +105,8 @@ void DrawImage(const TIESVGElement& element, QPainter& painter)
     QImage picture = image->Picture.ToQImage().convertToFormat(QImage::Format_ARGB32_Premultiplied);
     const QSizeF covered = image->Place.size() * IESVGStrokeFactor(element.Transform);
     if (const QSize size = covered.boundedTo(picture.size()).toSize().expandedTo({ 1, 1 }); size != picture.size())
-        picture = picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation); // the painter would skip pixels
+        picture =
+            picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation); // the painter would skip pixels
     painter.save();
     painter.setTransform(element.Transform);
     if (!image->Box.contains(image->Place))

@@ -94,7 +94,8 @@ void TIESVGStyleSheet::AddRules(QStringView sheet)
 {
     for (qsizetype open; (open = sheet.indexOf(u'{')) >= 0;) {
         const qsizetype close = EndOfBlock(sheet, open);
-        const QStringView selectors = sheet.first(open).sliced(sheet.first(open).lastIndexOf(u';') + 1); // after @import
+        const QStringView selectors =
+            sheet.first(open).sliced(sheet.first(open).lastIndexOf(u';') + 1); // after @import
         TIESVGStyle declared;
         ReadDeclarations(declared, sheet.sliced(open + 1, close - open - 1));
         for (const QStringView selector : selectors.tokenize(u','))
@@ -105,7 +106,8 @@ void TIESVGStyleSheet::AddRules(QStringView sheet)
 
 void TIESVGStyleSheet::AddRule(QStringView selector, const TIESVGStyle& declared)
 {
-    const int specificity = 100 * selector.contains(u'#') + 10 * selector.contains(u'.') + (!selector.isEmpty() && selector[0].isLetter());
+    const int specificity =
+        100 * selector.contains(u'#') + 10 * selector.contains(u'.') + (!selector.isEmpty() && selector[0].isLetter());
     std::vector<TDeclaration>& rule = fRules[selector.toString()];
     for (uint8_t i = 0; i < iespCount; ++i) {
         if (declared.Texts[i].isEmpty())
@@ -187,7 +189,8 @@ std::optional<TIESVGColor> TIESVGStyleSheet::GradientColor(const TIESVGNode* gra
 {
     std::vector<const TIESVGNode*> visited;
     std::optional<TIESVGColor> color;
-    for (; fUseDefinitions && gradient && !color && visited.size() < LongestGradientChain; gradient = fDocument.FindById(gradient->Reference())) {
+    for (; fUseDefinitions && gradient && !color && visited.size() < LongestGradientChain;
+         gradient = fDocument.FindById(gradient->Reference())) {
         if (fGradientColors.contains(gradient)) {
             color = fGradientColors[gradient];
             break;

@@ -48,9 +48,11 @@ TIESVGTag IESVGTagOf(const TIESVGElement& element, const TIESVGSurroundings& aro
     const TIESVGNode& node = element.Node;
     TIESVGTag tag = { node.Type, node.Type == iestSVG ? node.StartTag.toString() : WithoutTitles(node),
         IESVGStylesAsAttributes(around.Style), TransformText(around.Transform), element.Link.toString(),
-        node.Type == iestComment ? CommentText(node.Text) : element.Title(), element.ForcedSize.width(), element.ForcedSize.height() };
+        node.Type == iestComment ? CommentText(node.Text) : element.Title(), element.ForcedSize.width(),
+        element.ForcedSize.height() };
     if (const TIESVGTextPiece* piece = element.Piece) {
-        tag.Content = uR"(<text x="%1" y="%2">%3</text>)"_qs.arg(IESVGNumber(piece->Start.x()), IESVGNumber(piece->Start.y()), IESVGEncodeText(piece->Text));
+        tag.Content = uR"(<text x="%1" y="%2">%3</text>)"_qs.arg(
+            IESVGNumber(piece->Start.x()), IESVGNumber(piece->Start.y()), IESVGEncodeText(piece->Text));
         TIESVGStyle placed = piece->Style;
         placed.Texts[iespTextAnchor] = placed.Texts[iespBaseline] = {};
         tag.InheritedStyles = IESVGStylesAsAttributes(placed);

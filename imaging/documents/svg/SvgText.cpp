@@ -43,7 +43,8 @@ public:
     }
 
 private:
-    static std::optional<double> FirstLength(const TIESVGNode& node, QStringView attribute, double hundredPercent, double em)
+    static std::optional<double> FirstLength(
+        const TIESVGNode& node, QStringView attribute, double hundredPercent, double em)
     {
         TIESVGScanner scanner(node.Attribute(attribute));
         const std::optional<double> number = scanner.Number();
@@ -56,13 +57,18 @@ private:
     {
         if (style[iespDisplay] == u"none")
             return;
-        const auto across = [&](QStringView name) { return FirstLength(span, name, fText.Reference.width(), style.FontSize); };
-        const auto down = [&](QStringView name) { return FirstLength(span, name, fText.Reference.height(), style.FontSize); };
+        const auto across = [&](QStringView name) {
+            return FirstLength(span, name, fText.Reference.width(), style.FontSize);
+        };
+        const auto down = [&](QStringView name) {
+            return FirstLength(span, name, fText.Reference.height(), style.FontSize);
+        };
         if (across(u"x")) {
             AlignChunk();
             fIsBlankDue = false;
         }
-        fPen = { across(u"x").value_or(fPen.x()) + across(u"dx").value_or(0), down(u"y").value_or(fPen.y()) + down(u"dy").value_or(0) };
+        fPen = { across(u"x").value_or(fPen.x()) + across(u"dx").value_or(0),
+            down(u"y").value_or(fPen.y()) + down(u"dy").value_or(0) };
         keepsBlanks |= span.Attribute(u"xml:space") == u"preserve";
         for (const TIESVGNode& child : span.Children) {
             if (child.Name.isEmpty())
@@ -98,7 +104,10 @@ private:
         if (fChunk == fPieces.size())
             return;
         const QStringView anchor = fPieces[fChunk].Style[iespTextAnchor];
-        const double shift = (fPen.x() - fPieces[fChunk].Start.x()) * (anchor == u"end" ? 1 : anchor == u"middle" ? 0.5 : 0);
+        const double shift = (fPen.x() - fPieces[fChunk].Start.x())
+            * (anchor == u"end"           ? 1
+                    : anchor == u"middle" ? 0.5
+                                          : 0);
         for (; fChunk < fPieces.size(); ++fChunk)
             fPieces[fChunk].Start.rx() -= shift;
     }
@@ -120,6 +129,7 @@ std::vector<TIESVGTextPiece> IESVGSplitTextPieces(const TIESVGElement& text)
 QPainterPath IESVGTextOutline(const TIESVGTextPiece& piece)
 {
     const TIETextBlock block(piece.Text, SettingFont(piece.Style));
-    const double scale = piece.Style.FontSize / SettingSize, top = piece.Start.y() - block.Lines().front().Start.y() * scale;
+    const double scale = piece.Style.FontSize / SettingSize,
+                 top = piece.Start.y() - block.Lines().front().Start.y() * scale;
     return QTransform(scale, 0, 0, scale, piece.Start.x(), top).map(block.Outline());
 }

@@ -142,7 +142,8 @@ double IESVGReadLength(QStringView text, double hundredPercent, double fallback)
 
 double IESVGReadFontSize(QStringView text, double fallback)
 {
-    if (const auto keyword = std::ranges::find(FontSizesInPoints, text, &TNamedNumber::first); keyword != std::end(FontSizesInPoints))
+    if (const auto keyword = std::ranges::find(FontSizesInPoints, text, &TNamedNumber::first);
+        keyword != std::end(FontSizesInPoints))
         return keyword->second * 4 / 3;
     if (text.endsWith(u"em"))
         return IESVGReadLength(text.chopped(2), 0, fallback / PixelsPerFontEm) * PixelsPerFontEm;
@@ -202,7 +203,8 @@ QTransform IESVGFitViewBox(const QRectF& viewBox, const QRectF& viewport, QStrin
     };
     return { scaleX, 0, 0, scaleY,
         viewport.x() - viewBox.x() * scaleX + (viewport.width() - viewBox.width() * scaleX) * share(u"xMin", u"xMax"),
-        viewport.y() - viewBox.y() * scaleY + (viewport.height() - viewBox.height() * scaleY) * share(u"YMin", u"YMax") };
+        viewport.y() - viewBox.y() * scaleY
+            + (viewport.height() - viewBox.height() * scaleY) * share(u"YMin", u"YMax") };
 }
 
 double IESVGStrokeFactor(const QTransform& transform)

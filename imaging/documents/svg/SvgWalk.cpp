@@ -66,10 +66,12 @@ bool TIESVGWalk::Advance(const TIESVGNode& node)
     if (fUseDepth > 0) {
         const auto characters = double((IESVGIsContainer(node.Type) ? node.StartTag : node.Text).size());
         return !fContext.Progress.Aborted()
-            && IEClaimDecoded(CostOfElement + characters * (node.Type == iestText ? CostOfLetter : CostOfCharacter), fContext.Progress);
+            && IEClaimDecoded(CostOfElement + characters * (node.Type == iestText ? CostOfLetter : CostOfCharacter),
+                fContext.Progress);
     }
     const QString& text = fContext.Document.Text();
-    return node.Name.isEmpty() || fContext.Progress.Report(IERound(100.0 * double(node.StartTag.data() - text.data()) / double(text.size())));
+    return node.Name.isEmpty()
+        || fContext.Progress.Report(IERound(100.0 * double(node.StartTag.data() - text.data()) / double(text.size())));
 }
 
 void TIESVGWalk::Visit(const TIESVGNode& node, const TIESVGSurroundings& around, bool isUsed)
@@ -132,7 +134,8 @@ void TIESVGWalk::VisitViewport(TIESVGElement& element)
     if (viewport.isEmpty())
         return;
     const QRectF viewBox = IESVGReadViewBox(element.Node.Attribute(u"viewBox")).value_or(QRectF({}, viewport.size()));
-    element.Transform = IESVGFitViewBox(viewBox, viewport, element.Node.Attribute(u"preserveAspectRatio")) * element.Transform;
+    element.Transform =
+        IESVGFitViewBox(viewBox, viewport, element.Node.Attribute(u"preserveAspectRatio")) * element.Transform;
     element.Reference = viewBox.size();
     VisitChildren(element.Node, element);
 }
@@ -157,7 +160,8 @@ void TIESVGWalk::ResolveUse(TIESVGElement& element)
     element.Transform.translate(box.x(), box.y());
     // Editors give every use the size of the page, and don't mean to stretch anything by that.
     const bool isViewport = target->Type == iestSVG || target->Type == iestSymbol;
-    const bool hasPageSize = box.size() == fRootSizes[0] || box.size() == fRootSizes[1] || box.size() == element.Reference;
+    const bool hasPageSize =
+        box.size() == fRootSizes[0] || box.size() == fRootSizes[1] || box.size() == element.Reference;
     element.ForcedSize = hasPageSize && !isViewport ? QSizeF(0, 0) : box.size();
     ++fUseDepth;
     if (Advance(*target))

@@ -9,15 +9,17 @@
 
 namespace {
 
-void WriteDocument(QIODevice& stream, const QRect& area, QStringList elements, const QString& title, const TProgressRec& progress)
+void WriteDocument(
+    QIODevice& stream, const QRect& area, QStringList elements, const QString& title, const TProgressRec& progress)
 {
     elements.removeAll(QString());
     if (elements.isEmpty()) {
         progress.Abort(u"There is nothing visible to save."_qs);
         return;
     }
-    QStringList lines = { QString::asprintf(R"(<svg width="%dpx" height="%dpx" viewBox="%d %d %d %d" version="1.1" )"
-                                            R"(xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">)",
+    QStringList lines = { QString::asprintf(
+        R"(<svg width="%dpx" height="%dpx" viewBox="%d %d %d %d" version="1.1" )"
+        R"(xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">)",
         area.width(), area.height(), area.x(), area.y(), area.width(), area.height()) };
     if (!IESVGParams().Attribution.isEmpty())
         lines += u"<!-- %1 -->"_qs.arg(IESVGParams().Attribution);
@@ -40,10 +42,12 @@ bool IsEmptyBackground(const TIELayer& lowest)
 void WriteSVGStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
     const QRect area(0, 0, bitmap.Width(), bitmap.Height());
-    WriteDocument(stream, area, { IESVGImage(bitmap, params.SVG_ImageCompression, area, {}, {}) }, params.SVG_Title, progress);
+    WriteDocument(
+        stream, area, { IESVGImage(bitmap, params.SVG_ImageCompression, area, {}, {}) }, params.SVG_Title, progress);
 }
 
-void WriteSVGLayers(QIODevice& stream, const TIEBitmap& merged, TIOParams& params, TProgressRec& progress, const TIELayerList& layers)
+void WriteSVGLayers(
+    QIODevice& stream, const TIEBitmap& merged, TIOParams& params, TProgressRec& progress, const TIELayerList& layers)
 {
     if (layers.size() == 1 && params.TIFF_Orientation > 1) // the hub has turned this one upright
         return WriteSVGStream(stream, merged, params, progress);

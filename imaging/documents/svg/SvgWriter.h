@@ -6,4 +6,5 @@
 
 void WriteSVGStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
 // The visible ones, a line for each.
-void WriteSVGLayers(QIODevice& stream, const TIEBitmap& merged, TIOParams& params, TProgressRec& progress, const TIELayerList& layers);
+void WriteSVGLayers(
+    QIODevice& stream, const TIEBitmap& merged, TIOParams& params, TProgressRec& progress, const TIELayerList& layers);

@@ -51,7 +51,9 @@ struct TIEImportSize
 struct TIECodecSlots
 {
     // ---- Drawings, in a size of the caller's
-    std::function<void(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, const TIEImportSize& size)> Import;
+    std::function<void(
+        QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, const TIEImportSize& size)>
+        Import;
 
     // ---- Layers, for a hub whose view has them; other hubs use the plain functions.
     std::function<TIELayerLoading(const TIOParams& params)> LayerLoading; // none: they replace the view's

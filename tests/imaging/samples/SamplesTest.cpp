@@ -31,12 +31,9 @@ const char* const OtherOpinions[] = {
     "good/python.ico",
     "good/first_frame_transparency.gif", // one frame, smaller than the screen around it
     "good/g4_orientation_2.tif", // turned upright there, here only when asked to
-    "good/g4_orientation_3.tif",
-    "good/g4_orientation_4.tif",
+    "good/g4_orientation_3.tif", "good/g4_orientation_4.tif",
     "good/g4-multi.tiff", // the list says 100 for a full ff
-    "good/total-pages-zero.tif",
-    "good/drawing_emf_ref.png",
-    "good/itxt_chunks.png",
+    "good/total-pages-zero.tif", "good/drawing_emf_ref.png", "good/itxt_chunks.png",
     "good/bc5s.dds", // signed values: should look like bc5_unorm.dds
     "good/bc5_snorm.dds",
     "good/psd/colormodes_4x4_1bit_bitmap.psd", // black and white exchanged

@@ -42,13 +42,18 @@ TEST(SvgReader, ColourInTheMiddle)
         { "<style><![CDATA[.a{fill:red}]]></style><BOX class='a' style='fill:green' fill='red'/>", Green },
         { "<use href='#g' fill='green'/><defs><g id='g'><g id='x'/><BOX/></g></defs>", Green },
         { "<defs><path id='p' d='M0 0h1v1h-1z' fill='green'/></defs><use href='#p' width='8' height='8'/>", Green },
-        { "<symbol id='s' viewBox='0 0 99 9'><BOX x='50' fill='green'/></symbol><use href='#s' x='-45' width='99'/>", Green },
+        { "<symbol id='s' viewBox='0 0 99 9'><BOX x='50' fill='green'/></symbol><use href='#s' x='-45' width='99'/>",
+            Green },
         { "<g id='a'><use href='#a'/><use id='b' href='#b'/><BOX fill='green'/></g>", Green },
         { "<switch><BOX systemLanguage='de'/><g><BOX/><BOX fill='green'/></g><BOX/></switch>", Green },
-        { "<BOX fill='url(#a)'/><linearGradient id='a' href='#b'/><radialGradient id='b'><stop stop-color='green'/></radialGradient>", Green },
+        { "<BOX fill='url(#a)'/><linearGradient id='a' href='#b'/><radialGradient id='b'><stop "
+          "stop-color='green'/></radialGradient>",
+            Green },
         { "<linearGradient id='a' href='#b'/><linearGradient id='b' href='#a'/><BOX fill='url(#a) green'/>", Green },
         { "<BOX fill='green'/><path d='M0 0h9v9h-9z 1 1'/><path/>", Green },
-        { "<image width='10' height='10' href='data:,%3Csvg viewBox=\"0 0 1 1\">%3Ccircle r=\"2\" fill=\"green\"/>%3C/svg>'/>", Green },
+        { "<image width='10' height='10' href='data:,%3Csvg viewBox=\"0 0 1 1\">%3Ccircle r=\"2\" "
+          "fill=\"green\"/>%3C/svg>'/>",
+            Green },
         { "<g opacity='.5'><BOX fill-opacity='.5'/></g>", 0x40000000 },
         { "<!-- -> <BOX/> -->", Nothing },
         { "<g style='display:none'><BOX/></g><BOX visibility='hidden'/><mask><BOX/></mask>", Nothing },
@@ -56,7 +61,8 @@ TEST(SvgReader, ColourInTheMiddle)
         { "<path d='M0 5h10' stroke='red' stroke-width='4' stroke-dasharray='4'/>", Nothing },
     };
     for (auto [content, color] : cases)
-        EXPECT_EQ(Drawn(Svg(content.replace("BOX", "rect width='10' height='10'"))).pixel(5, 5), color) << qPrintable(content);
+        EXPECT_EQ(Drawn(Svg(content.replace("BOX", "rect width='10' height='10'"))).pixel(5, 5), color)
+            << qPrintable(content);
 }
 
 TEST(SvgReader, Sizes)
@@ -103,11 +109,13 @@ TEST(SvgReader, Tags)
 
 TEST(SvgReader, LayersLookLikeTheDrawing)
 {
-    QByteArray file = Svg("<rect id='box' width='100' height='100' fill='silver'/><g stroke='blue' stroke-width='2'>"
-                          "<ellipse rx='20' ry='8' transform='translate(30 30) rotate(30)' fill='red'/>"
-                          "<line x1='60' y1='40' x2='90' y2='10'/><path d='M10 60a20 9 0 0 0 40 0z' transform='skewX(9)'/></g>"
-                          "<text x='50' y='90' text-anchor='middle'>Words</text>",
-        "width='200' height='100' viewBox='0 0 100 100' style='background-color:white'").toUtf8();
+    QByteArray file =
+        Svg("<rect id='box' width='100' height='100' fill='silver'/><g stroke='blue' stroke-width='2'>"
+            "<ellipse rx='20' ry='8' transform='translate(30 30) rotate(30)' fill='red'/>"
+            "<line x1='60' y1='40' x2='90' y2='10'/><path d='M10 60a20 9 0 0 0 40 0z' transform='skewX(9)'/></g>"
+            "<text x='50' y='90' text-anchor='middle'>Words</text>",
+            "width='200' height='100' viewBox='0 0 100 100' style='background-color:white'")
+            .toUtf8();
     QBuffer stream(&file);
     stream.open(QIODevice::ReadOnly);
     TIEView view;

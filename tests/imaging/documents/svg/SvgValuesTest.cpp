@@ -1,7 +1,7 @@
+#include "imaging/documents/svg/SvgValues.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/documents/svg/SvgMarkup.h"
 #include "imaging/documents/svg/SvgPathData.h"
-#include "imaging/documents/svg/SvgValues.h"
 
 #include <gtest/gtest.h>
 
@@ -33,13 +33,15 @@ TEST(SvgValues, TheLastTransformActsFirst)
 
 TEST(SvgValues, PathData)
 {
-    EXPECT_EQ(IESVGReadPathData(u"m10 10 5 0h5v5").Points, (TIEDPointArray { { 10, 10 }, { 15, 10 }, { 20, 10 }, { 20, 15 } }));
+    EXPECT_EQ(IESVGReadPathData(u"m10 10 5 0h5v5").Points,
+        (TIEDPointArray { { 10, 10 }, { 15, 10 }, { 20, 10 }, { 20, 15 } }));
     const TIEDPointsList curves = IESVGReadPathData(u"M0 0C1 1 2 3 4 4S9 9 8 8L1 1S2 2 3 3a5 6 7 10-1-1z");
     EXPECT_EQ(curves.Formats[2], (TIEPointFormat { iepaBezierCurveTo, false, 6, 5, 9, 9 }));
     EXPECT_EQ(curves.Formats[4], (TIEPointFormat { iepaBezierCurveTo, false, 1, 1, 2, 2 }));
     EXPECT_EQ(curves.Formats[5], (TIEPointFormat { iepaArcTo, true, 5, 6, 7, 0, true, false }));
     EXPECT_EQ(curves.Points[5], (TDPoint { 2, 2 }));
-    for (const QString& faulty : { u"M0 0 1 1z 2 2"_qs, u"M0"_qs, u"M0 0 X 1"_qs, u"M0 0 #"_qs, u"1 1 "_qs.repeated(10001) })
+    for (const QString& faulty :
+        { u"M0 0 1 1z 2 2"_qs, u"M0"_qs, u"M0 0 X 1"_qs, u"M0 0 #"_qs, u"1 1 "_qs.repeated(10001) })
         EXPECT_THROW(IESVGReadPathData(faulty), EIEException) << qPrintable(faulty.left(20));
 }
 
