@@ -168,6 +168,26 @@ TEST_F(PdfFiles, LayersLookAsInTheView)
     }
 }
 
+TEST_F(PdfFiles, LayersKeepDashesMasksAndThePagesEdge)
+{
+    TIEView view;
+    view.IEBitmap().Allocate(110, 110, ie24RGB, clBlack);
+    AddPlainLayer(view, { 60, 60, 90, 90 }, 0x00FF00);
+    AddPlainLayer(view, { 0, 60, 50, 50 }, 0x0000FF);
+    AddPlainLayer(view, { 0, 60, 25, 50 }, clWhite).IsMask = true;
+    auto& line = AddLayer<TIELineLayer>(view);
+    line.SetPoints({ 0, 30 }, { 110, 30 });
+    line.LineColor = clWhite;
+    line.LineWidth = 10;
+    line.LineStyle = iepsDash;
+    SetPaper(view.IO().Params(), 130, 130);
+    view.IO().Params().PDF_PageMargin = 10;
+    ASSERT_TRUE(view.IO().SaveToFile(Path));
+    const QImage page = RenderedPage(Path, 0, 288).scaled(130, 130, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    EXPECT_LT(MeanDifference(page.copy(10, 10, 110, 110), Merged(view).ToQImage()), 2);
+    EXPECT_EQ(page.pixel(125, 100), qRgb(255, 255, 255));
+}
+
 TEST_F(PdfFiles, AreWrittenPageByPage)
 {
     const QString postScript = Folder.filePath("a.ps");
