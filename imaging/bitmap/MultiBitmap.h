@@ -3,6 +3,7 @@
 
 #include "imaging/bitmap/Bitmap.h"
 
+#include <QDateTime>
 #include <QString>
 
 #include <vector>
@@ -23,12 +24,20 @@ public:
 class TIEMultiBitmap
 {
 public:
+    struct TEntry // of the archive that a frame came from
+    {
+        int Tag = -1; // its index there
+        qint64 FileSize = 0;
+        QDateTime CreateDate, EditDate;
+    };
+
     struct TFrame
     {
         std::unique_ptr<TIEBitmap> Bitmap;
         int DelayTime = 0; // milliseconds
         TColor Background = clBlack;
         QString Name;
+        TEntry Entry;
         std::shared_ptr<TIOParams> Params;
         std::shared_ptr<const TIEFrameSource> Source; // as long as the frame isn't decoded
         uint64_t Id = NewId(); // stays with the frame wherever it moves

@@ -159,6 +159,8 @@ public:
     TIEUpdateReason UpdateReason = ieurUnknown;
     TIEProgressEvent OnProgress; // given to hub and engine when they are made
     std::function<void()> OnFinishWork;
+    bool AsyncLoading = false; // files for layer 0 are loaded beside this thread; OnImageLoaded tells of the end
+    std::function<void(TIEIOSeekDestination, const QString& fileName, int& index)> OnImageSeek; // may change the index
     std::function<void()> OnBeforeLoadImage;
     std::function<void()> OnImageLoaded;
     std::function<void(TIEIOWorkType)> OnIONotify; // at the start and the end of all work of a hub
@@ -175,6 +177,12 @@ public:
     bool IOLoadLayers(QIODevice& stream, TIOParams* params, bool append, TProgressRec& progress) override;
     void IOSaveLayers(QIODevice& stream, const TIOParams& params, bool selectedOnly, TProgressRec& progress) override;
     void IOBitmapChanged() override;
+    bool IOAsyncLoading() const override { return AsyncLoading && LayersCurrent() == 0; }
+    void IOSeek(TIEIOSeekDestination destination, const QString& fileName, int& index) override
+    {
+        if (OnImageSeek)
+            OnImageSeek(destination, fileName, index);
+    }
     void IONotify(TIEIOWorkType work) override;
     void SetIOTask(TIETask task) override { ProgressTask = task; }
     void IOResetModified(bool allLayers) override;

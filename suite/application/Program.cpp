@@ -1,6 +1,7 @@
 #include "suite/application/Program.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/dialogs/AviCodecDialog.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/IniStore.h"
 #include "suite/application/PortableMode.h"
@@ -21,6 +22,7 @@ bool AsksForPortable(TPortableRule rule, const QStringList& arguments)
 int RunForm(TSuiteApplication& application, const TProgram& program, const std::function<TProgramForm*()>& makeForm)
 {
     CreateSettingsFolders();
+    AskUserForAVICodecs();
     SetStyle(program.Style());
     TSuiteApplication::setWindowIcon(QIcon::fromTheme(program.Icon));
     TSuiteApplication::setQuitOnLastWindowClosed(false); // the form may be hidden for a while

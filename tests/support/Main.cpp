@@ -11,10 +11,11 @@ using TestApplication = QGuiApplication;
 #include <QStandardPaths>
 
 #ifdef SUITE_SANITIZE
-// A library of the HEIF encoder keeps some memory until the process ends; the test scanner loses some when stopped.
+// A library of the HEIF encoder keeps some memory until the process ends; the test scanner loses some when stopped,
+// Qt PDF with each document that it refuses.
 extern "C" const char* __lsan_default_suppressions()
 {
-    return "leak:libx265\nleak:libsane-test";
+    return "leak:libx265\nleak:libsane-test\nleak:libQt6Pdf";
 }
 #endif
 

@@ -2,11 +2,7 @@
 
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
-
-#include <QCryptographicHash>
-#include <QFileInfo>
-#include <QStandardPaths>
-#include <QUrl>
+#include "platform/DesktopThumbnails.h"
 
 #include <mutex>
 
@@ -67,23 +63,6 @@ bool TakesMuchMemory(const TIOParams& params)
 {
     bool reducesWhileReading = params.FileType == ioJPEG && !params.JPEG_Progressive;
     return !reducesWhileReading && int64_t(params.Width) * params.Height > HeavyPixels;
-}
-
-// Desktops share their thumbnails: PNG files named after the file's URL, with its time inside.
-QImage DesktopThumbnail(const QString& path, QSize box)
-{
-    QByteArray url = QUrl::fromLocalFile(path).toEncoded();
-    QString name = QString::fromLatin1(QCryptographicHash::hash(url, QCryptographicHash::Md5).toHex()) + ".png";
-    QString folder = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + "/thumbnails/";
-    for (auto [edge, kind] :
-        { std::pair(128, "normal/"), { 256, "large/" }, { 512, "x-large/" }, { 1024, "xx-large/" } }) {
-        QImage image;
-        bool fits = edge * 10 >= std::max(box.width(), box.height()) * 8;
-        if (fits && image.load(folder + kind + name)
-            && image.text("Thumb::MTime").toLongLong() == QFileInfo(path).lastModified().toSecsSinceEpoch())
-            return image;
-    }
-    return {};
 }
 
 // A copy in any case: the pixels of a bitmap go with it.

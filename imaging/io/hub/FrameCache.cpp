@@ -24,8 +24,8 @@ void ReadAll(TIEFrameCache& frames, QIODevice& stream, const TIOParams& options,
 
 } // namespace
 
-TIEFrameCache::TIEFrameCache(const QFileInfo& file)
-    : Reader(IECodecSlotsOf(ioGIF).MakeFrameReader())
+TIEFrameCache::TIEFrameCache(const QFileInfo& file, std::unique_ptr<TIEFrameReader> reader)
+    : Reader(std::move(reader))
     , fPath(file.absoluteFilePath())
     , fTime(file.lastModified())
     , fSize(file.size())
@@ -39,7 +39,8 @@ bool TIEFrameCache::IsOf(const QFileInfo& file) const
 void TZidarUdIO::ReadCachedFrame(QIODevice& stream, const QString& fileName, TIEBitmap& bitmap, TProgressRec& progress)
 {
     TIOParams& params = Params();
-    const bool worthKeeping = GIFFrameCaching >= iefcAlways || (GIFFrameCaching == iefcAuto && params.ImageIndex > 0);
+    const bool worthKeeping =
+        GIFFrameCaching >= iefcAlways || (GIFFrameCaching == iefcAuto && (fSeeking || params.ImageIndex > 0));
     if (fileName.isEmpty() || params.GIF_RAWLoad || !worthKeeping) {
         fFrameCache.reset();
         IEFileFormatInfoOf(ioGIF)->ReadFunction(stream, bitmap, params, progress, false);
@@ -49,7 +50,7 @@ void TZidarUdIO::ReadCachedFrame(QIODevice& stream, const QString& fileName, TIE
     }
     const QFileInfo file(fileName);
     if (!fFrameCache || !fFrameCache->IsOf(file))
-        fFrameCache = std::make_unique<TIEFrameCache>(file);
+        fFrameCache = std::make_unique<TIEFrameCache>(file, IECodecSlotsOf(ioGIF).MakeFrameReader());
     if (GIFFrameCaching != iefcAllFrames || !fView) {
         fFrameCache->Reader->Read(stream, bitmap, params, progress);
     } else {

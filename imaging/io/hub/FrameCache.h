@@ -1,4 +1,4 @@
-// What the hub keeps of a GIF animation between two loads.
+// What the hub keeps of a GIF animation or an archive between two loads.
 #pragma once
 
 #include "imaging/io/registry/CodecSlots.h"
@@ -9,7 +9,7 @@
 class TIEFrameCache
 {
 public:
-    explicit TIEFrameCache(const QFileInfo& file);
+    TIEFrameCache(const QFileInfo& file, std::unique_ptr<TIEFrameReader> reader);
 
     bool IsOf(const QFileInfo& file) const;
 

@@ -5,7 +5,10 @@
 #include "imaging/io/hub/EqualizeDPI.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/FrameCache.h"
+#include "imaging/io/hub/IOThread.h"
 #include "imaging/io/hub/IOWork.h"
+#include "imaging/io/hub/OpenVideo.h"
+#include "imaging/io/sources/AviWriter.h"
 
 namespace {
 
@@ -40,10 +43,19 @@ TZidarUdIO::TZidarUdIO(TIEIOView& view)
     , fView(&view)
 { }
 
-TZidarUdIO::~TZidarUdIO() = default;
+TZidarUdIO::~TZidarUdIO()
+{
+    if (fThreads)
+        fThreads->Join();
+    fThreads.reset();
+    try {
+        CloseAVIFile();
+    } catch (const EIEException&) { } // the old file stays, and nobody is left to be told
+}
 
 void TZidarUdIO::SetAttachedIEBitmap(TIEBitmap* bitmap)
 {
+    WaitThreads(false);
     if (!bitmap && fView)
         return;
     fView = nullptr;
@@ -66,6 +78,7 @@ void TZidarUdIO::SetAttachedBitmap(QImage* image)
 
 void TZidarUdIO::SetAttachedZidarUd(TIEIOView* view)
 {
+    WaitThreads(false);
     if (view == fView && IEBitmap())
         return;
     fView = view;
@@ -99,7 +112,11 @@ TIEBitmap& TZidarUdIO::CheckAttachedBitmap(bool requireImage) const
 
 TProgressRec TZidarUdIO::Progress()
 {
-    TProgressRec progress(fAborting, [this](int percent) { DoIntProgress(percent); });
+    TProgressRec progress(fAborting, [this](int percent) {
+        if (IsInsideAsyncThread())
+            fThreads->PassGate();
+        DoIntProgress(percent);
+    });
     progress.Failure = &fFailure;
     return progress;
 }
@@ -146,8 +163,16 @@ void TZidarUdIO::Abort()
 TIEIOOperation::TIEIOOperation(TZidarUdIO& io)
     : fIO(io)
 {
+    const bool isWorker = fIO.IsInsideAsyncThread();
+    if (!isWorker) {
+        fIO.WaitThreads(false);
+        fIO.fHasStartedWorker = false;
+    }
     if (fIO.fOperations++ == 0) {
+        fIO.fBusyThread = std::this_thread::get_id();
         fIO.fStopped = false;
+        if (isWorker && TIEIOThread::Current()->Cancelled)
+            fIO.fStopped = true;
         if (!fIO.SharedBudget) // the larger load has taken them
             fIO.Params().TakeColorSettings();
     }
@@ -155,6 +180,12 @@ TIEIOOperation::TIEIOOperation(TZidarUdIO& io)
     fIO.fAborting = false;
     if (fIO.fStopped) // looked at last, so that a stop that comes just now isn't lost
         fIO.fAborting = true;
+}
+
+TIEIOOperation::~TIEIOOperation()
+{
+    if (--fIO.fOperations == 0)
+        fIO.fBusyThread = std::thread::id();
 }
 
 void TZidarUdIO::SetProgressTask(TIETask task)
@@ -192,14 +223,17 @@ void TZidarUdIO::DoFinishWork(TIEIOWorkType work)
         fView->IONotify(work);
     DoIntProgress(100);
     if (OnFinishWork)
-        OnFinishWork();
+        Tell(OnFinishWork);
     SetProgressTask(ietUnknown);
 }
 
 void TZidarUdIO::DoIntProgress(int percent)
 {
     if (OnProgress)
-        OnProgress(percent);
+        Tell([this, percent] {
+            if (OnProgress)
+                OnProgress(percent);
+        });
 }
 
 void TZidarUdIO::Update()

@@ -6,21 +6,33 @@
 //     else if (!cancelled)
 //         Tell(io.Error());
 //
-// A hub works on the thread that calls it. Each thread makes its own; only Abort() may come from elsewhere.
+// A hub works on the thread that calls it, unless it is in AsyncMode. Each thread makes its own; only Abort() may come
+// from elsewhere.
 #pragma once
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Progress.h"
 #include "imaging/io/acquire/Acquire.h"
+#include "imaging/io/hub/FormatMethods.h"
 #include "imaging/io/hub/IOView.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/printing/PrintSettings.h"
 #include "imaging/io/registry/CodecSlots.h"
+#include "imaging/io/sources/EntryChoice.h"
+#include "imaging/io/sources/Resources.h"
+#include "imaging/io/sources/VideoModule.h"
 
 #include <QString>
 
+#include <thread>
+
 class TSafeFile;
+class TIEArchiveSource;
+class TIEAVIWriter;
+class TIEContainerReader;
 class TIEFrameCache;
+class TIEIOThreads;
+struct TIEOpenVideo;
 struct TIEFileFormatInfo;
 struct TIEOpenDocument;
 
@@ -30,6 +42,34 @@ enum TIEGIFFrameCaching : uint8_t {
     iefcAuto, // from the second frame on
     iefcAlways,
     iefcAllFrames // for a view, all pictures of the file are kept
+};
+
+enum TIETextFormat : uint8_t { ietfPascal, ietfHex, ietfBase64, ietfASCIIArt };
+
+enum TIEExplorerThumbOption : uint8_t {
+    iextWantExactSize = 1, // small pictures are enlarged
+    iextAllowIcons = 2, // a file without a picture gives the icon of its type
+    iextCropToSquare = 4,
+    iextWideThumbnails = 8, // cut to 10 : 7
+    iextIgnoreAlpha = 16
+};
+using TIEExplorerThumbOptions = uint8_t; // a set of them
+
+// The view of a hub; on the hub's workers, what stands in for it.
+class TIEViewOfHub
+{
+public:
+    TIEViewOfHub(TIEIOView* view = nullptr)
+        : fView(view)
+    { }
+
+    operator TIEIOView*() const { return Get(); }
+    TIEIOView* operator->() const { return Get(); }
+
+private:
+    TIEIOView* Get() const;
+
+    TIEAttached<TIEIOView> fView;
 };
 
 class TZidarUdIO : public TIEPrintingOptions
@@ -54,12 +94,14 @@ public:
     TIEBitmap& CheckAttachedBitmap(bool requireImage) const;
 
     // ---- Loading. The type comes from the extension; with checkUnknown the content has the last word.
-    // "name::3" is frame 3. After false, what could be decoded is in the bitmap.
+    // "name::3" is frame 3, "a.zip/b.png" an entry of an archive; web addresses are downloaded.
+    // After false, what could be decoded is in the bitmap.
     virtual bool LoadFromFile(const QString& fileName, bool checkUnknown = true);
     virtual bool LoadFromFile(const QString& fileName, int fileType); // ioUnknown: by content
     virtual bool LoadFromFileAuto(const QString& fileName); // by content first
     virtual bool LoadFromFileFormat(const QString& fileName, int fileType);
     virtual bool LoadFromStream(QIODevice& stream, int fileType = ioUnknown);
+    virtual bool LoadFromStreamFormat(QIODevice& stream, int fileType) { return LoadFromStream(stream, fileType); }
     virtual bool LoadFromBuffer(QByteArrayView buffer, int fileType = ioUnknown);
     bool ImportFromFileSVG(const QString& fileName, int width = -1, int height = -1, bool maintainAR = true);
     bool ImportFromStreamSVG(QIODevice& stream, int width = -1, int height = -1, bool maintainAR = true);
@@ -76,6 +118,89 @@ public:
     [[nodiscard]] virtual bool SaveToFile(const QString& fileName, int fileType = ioUnknown);
     [[nodiscard]] virtual bool SaveToStream(QIODevice& stream, int fileType = ioUnknown);
     bool SaveToFile(const QString& fileName, std::same_as<bool> auto) = delete; // would pass for a file type
+
+    // ---- By format
+    IE_FORMAT_METHODS(Jpeg, ioJPEG)
+    IE_FORMAT_METHODS(PNG, ioPNG)
+    IE_FORMAT_METHODS(BMP, ioBMP)
+    IE_FORMAT_METHODS(BMPRAW, ioBMPRAW)
+    IE_FORMAT_METHODS(PCX, ioPCX)
+    IE_FORMAT_METHODS(DCX, ioDCX)
+    IE_FORMAT_METHODS(ICO, ioICO)
+    IE_FORMAT_METHODS(TGA, ioTGA)
+    IE_FORMAT_METHODS(PXM, ioPXM)
+    IE_FORMAT_METHODS(JP2, ioJP2)
+    IE_FORMAT_METHODS(J2K, ioJ2K)
+    IE_FORMAT_METHODS(WBMP, ioWBMP)
+    IE_FORMAT_METHODS(PSD, ioPSD)
+    IE_FORMAT_METHODS(DICOM, ioDICOM)
+    IE_FORMAT_METHODS(HDP, ioHDP)
+    IE_FORMAT_METHODS(Heif, ioHEIF)
+    IE_FORMAT_METHODS(WebP, ioWEBP)
+    IE_LOADING_METHODS(CUR, ioCUR)
+    IE_LOADING_METHODS(RAW, ioRAW)
+    IE_SAVING_METHODS(TIFF, ioTIFF)
+    IE_SAVING_METHODS(GIF, ioGIF)
+    // The count of pages or frames; -1 after a failure, and when a worker loads.
+    int LoadFromFileTIFF(const QString& fileName) { return CountAfter(LoadFromFile(fileName, int(ioTIFF))); }
+    int LoadFromStreamTIFF(QIODevice& stream) { return CountAfter(LoadFromStream(stream, ioTIFF)); }
+    int LoadFromFileGIF(const QString& fileName) { return CountAfter(LoadFromFile(fileName, int(ioGIF))); }
+    int LoadFromStreamGIF(QIODevice& stream) { return CountAfter(LoadFromStream(stream, ioGIF)); }
+
+    // ---- Page Params().ImageIndex of a PDF file, fitted into the size; without one, a point is a pixel.
+    bool LoadFromFilePDF(const QString& fileName, int width = -1, int height = -1, const QString& password = {});
+    bool LoadFromStreamPDF(QIODevice& stream, int width = -1, int height = -1, const QString& password = {});
+
+    // ---- Archives. An entry in the name comes before the index, and that before Params().ImageIndex.
+    bool LoadFromFileZIP(const QString& fileName, int fileIndex = -1, const QString& password = {});
+    bool LoadFromStreamZIP(QIODevice& stream, int fileIndex = -1, const QString& password = {});
+    bool ExtractFromFileZIP(const QString& fileName, const TIEEntryChoice& entries, const QString& destFolder,
+        bool useFullPath = true, const QString& password = {});
+    bool ExtractFromStreamZIP(QIODevice& stream, const TIEEntryChoice& entries, const QString& destFolder,
+        bool useFullPath = true, const QString& password = {});
+
+    // ---- Other sources
+    bool LoadFromURL(const QString& url);
+    bool LoadFromResource(
+        const QString& modulePath, const QString& resourceType, const QString& resourceName, int fileType = ioUnknown);
+    bool LoadFromResource(const QString& modulePath, TIEResourceType resourceType, int index, int fileType = ioUnknown);
+    bool LoadThumbnailFromExplorer(
+        const QString& fileName, int loadWidth, int loadHeight, TIEExplorerThumbOptions options = 0);
+
+    // ---- To another frame or page, without a name of the file loaded last. Its index; -1 after a failure.
+    int Seek(TIEIOSeekDestination destination, const QString& fileName = {});
+    int Seek(TIEIOSeekDestination destination, QIODevice& stream, int fileType = ioUnknown);
+
+    // ---- Videos that stay open. Opening answers the count of frames, 0 after a failure.
+    int OpenAVIFile(const QString& fileName);
+    bool LoadFromAVI(int frameIndex);
+    bool IsOpenAVI() const { return fAVI != nullptr; }
+    int OpenMediaFile(const QString& fileName);
+    bool LoadFromMediaFile(int frameIndex);
+    bool IsOpenMediaFile() const { return fMediaFile != nullptr; }
+    void CloseMediaFile();
+    // In the size of Params(), with frames a second and a codec's four characters; without, IEChooseAVICodec is asked.
+    TIECreateAVIFileResult CreateAVIFile(
+        const QString& fileName, double rate = 15, const QByteArray& codec = {}, const QString& wavFilename = {});
+    bool SaveToAVI(); // appends the bitmap
+    void CloseAVIFile(); // of either direction. Raises EIEException when the file can't be finished
+
+    // ---- As text. Only Base64 can be read again; the other forms raise EIEException.
+    [[nodiscard]] virtual bool SaveToText(const QString& fileName, int fileType, TIETextFormat textFormat = ietfBase64);
+    [[nodiscard]] virtual bool SaveToText(QIODevice& stream, int fileType, TIETextFormat textFormat = ietfBase64);
+    bool LoadFromText(const QString& fileName, TIETextFormat textFormat = ietfBase64);
+    bool LoadFromText(QIODevice& stream, TIETextFormat textFormat = ietfBase64);
+
+    // ---- Workers. In AsyncMode, on a view or a bitmap that isn't the hub's own, loads and saves only start one and
+    // answer true; a view's layers are still read and written at once. Streams, the record and an attached bitmap
+    // belong to the workers until they have ended. A derived hub waits for them in its destructor.
+    bool AsyncMode = false;
+    int AsyncRunning() const;
+    int ThreadsCount() const { return AsyncRunning(); }
+    bool IsInsideAsyncThread() const;
+    void WaitThreads(bool abortAll = false); // suspended ones go on
+    void SuspendThreads(); // at their next step of progress
+    void ResumeThreads();
 
     // ---- The layered file, with what only a view can do: adding its layers to the present ones, saving some.
     bool LoadFromFileIEN(const QString& fileName, bool append = false);
@@ -121,7 +246,8 @@ public:
     bool InjectDICOMTags(QIODevice& input, QIODevice& output);
 
     // ---- The bitmap into an existing file, as frame or page Params().ImageIndex (in a GIF animation where GIF_XPos
-    // and GIF_YPos say). The count of frames then; 0, and the file as it was, after a failure.
+    // and GIF_YPos say). The count of frames then; 0, and the file as it was, after a failure; -1 from a
+    // worker.
     int InsertToFileGIF(const QString& fileName);
     int ReplaceFileGIF(const QString& fileName);
     int InsertToFileDCX(const QString& fileName);
@@ -162,6 +288,7 @@ public:
     TIEDitherMethod DefaultDitherMethod() const { return fDefaultDitherMethod; }
     void SetDefaultDitherMethod(TIEDitherMethod method);
 
+    static QString ZidarUdVersion() { return QStringLiteral("15.0.0"); }
     void AssignParams(const TIOParams& source) { Params().Assign(source); }
     void AssignParams(const TZidarUdIO& source) { Params().Assign(source.Params()); }
     void AdjustDPI(); // makes the pixels square
@@ -175,6 +302,25 @@ protected:
 private:
     friend class TIEIOOperation;
     friend class TIEIOWork;
+    friend class TIEViewOfHub;
+
+    bool WantsWorker(bool isFileLoad = false);
+    // False: the work needs the view's layers, and is the caller's to do.
+    bool StartWorker(const std::function<void()>& work, int fileType = ioUnknown, TIEIOWorkType kind = ieftBeforeLoad);
+    void Tell(const std::function<void()>& notice);
+    int CountAfter(bool isLoaded) const;
+
+    // All that frames a load. With ioUnknown, `read` sets the record's type.
+    bool LoadPicture(const QString& fileName, int fileType, qint64 fileSize,
+        const std::function<void(TIEBitmap&, TProgressRec&)>& read, bool isMerged = true);
+    bool LoadFrame(TIEContainerReader& source, QIODevice& stream, const QString& fileName, int fileType);
+    bool LoadEntry(
+        TIEArchiveSource& archive, QIODevice& stream, const QString& fileName, const QString& entry, int fileIndex);
+    bool Extract(const std::function<void(TProgressRec&)>& extract);
+    template <typename Finder> bool LoadResource(const QString& modulePath, int fileType, const Finder& find);
+    int OpenVideo(std::unique_ptr<TIEOpenVideo>& video, const QString& fileName);
+    bool LoadFromVideo(TIEOpenVideo* video, int frameIndex);
+    int SeekIndex(TIEIOSeekDestination destination, const QString& fileName);
 
     bool Refuse(const QString& error = {}, TIEFailureKind kind = iefkOther); // ends work that hasn't begun
     bool Commit(TSafeFile& file, bool isWritten);
@@ -211,7 +357,14 @@ private:
     std::unique_ptr<TIEFrameCache> fFrameCache; // of the animation that was loaded last
     std::shared_ptr<TIEOpenDocument> fPS_handle, fPDF_handle;
     TIEBitmap* fIEBitmap = nullptr;
-    TIEAttached<TIEIOView> fView;
+    TIEViewOfHub fView;
+    std::unique_ptr<TIEFrameCache> fArchiveCache; // with the entry that was loaded last
+    std::unique_ptr<TIEOpenVideo> fAVI, fMediaFile;
+    std::unique_ptr<TIEAVIWriter> fAVIWriter;
+    std::unique_ptr<TIEIOThreads> fThreads; // from the first worker on
+    std::atomic<std::thread::id> fBusyThread; // of the present operation
+    bool fHasStartedWorker = false; // by the caller's last call
+    bool fSeeking = false;
     QImage* fImage = nullptr;
     mutable qint64 fImageKey = 0; // of the content that the bitmap has too
     TColor fBackground = clBlack;

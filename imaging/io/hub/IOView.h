@@ -20,7 +20,9 @@ enum TIEIOWorkType : uint8_t {
     ieftAborted
 };
 
-// All of it is called on the thread that the hub works on.
+enum TIEIOSeekDestination : uint8_t { ieioSeekFirst, ieioSeekPrior, ieioSeekNext, ieioSeekLast };
+
+// All of it is called on the thread that calls the hub, never on a worker of the hub.
 class TIEIOView : public TIEAttachable
 {
 public:
@@ -37,6 +39,8 @@ public:
     virtual void IOSaveLayers(QIODevice&, const TIOParams&, bool /*selectedOnly*/, TProgressRec&) { }
     virtual void IOMoveCurrentLayer(int /*x*/, int /*y*/) { }
     virtual void IOBitmapChanged() { } // a load has replaced the picture
+    virtual bool IOAsyncLoading() const { return false; } // the next file is loaded by a worker
+    virtual void IOSeek(TIEIOSeekDestination, const QString& /*fileName*/, int& /*index*/) { }
     virtual void IONotify(TIEIOWorkType) { }
     virtual void SetIOTask(TIETask) { }
     virtual void IOResetModified(bool /*allLayers*/) { }

@@ -9,7 +9,7 @@ class TIEIOOperation
 {
 public:
     explicit TIEIOOperation(TZidarUdIO& io);
-    ~TIEIOOperation() { --fIO.fOperations; }
+    ~TIEIOOperation();
 
 private:
     TZidarUdIO& fIO;

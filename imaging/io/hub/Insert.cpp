@@ -21,6 +21,10 @@ bool Rewrite(QIODevice& stream, const TProgressRec& progress, const TIERewriter&
 
 template <typename Target> int TZidarUdIO::PutFrame(Target& target, int fileType, bool replace)
 {
+    using TKept = std::conditional_t<std::is_const_v<Target>, QString, std::reference_wrapper<Target>>;
+    const auto again = [=, this, kept = TKept(target)] { PutFrame<Target>(kept, fileType, replace); };
+    if (WantsWorker() && StartWorker(again, fileType, ieftBeforeOther))
+        return -1;
     const TIEIOOperation operation(*this);
     TIEBitmap& bitmap = CheckAttachedBitmap(true);
     const TIEIOWork work(*this, ieftBeforeOther);

@@ -1,8 +1,11 @@
 // Loading, and reading parameters without pixels.
+#include "imaging/bitmap/Exception.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/hub/StreamHeader.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/sources/Archive.h"
+#include "imaging/io/sources/Download.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
 
@@ -24,14 +27,34 @@ TFrameOfFile SplitFrame(const QString& name)
     const auto separator = name.lastIndexOf(u"::");
     if (separator < 0 || QFile::exists(name))
         return { name };
-    return { name.left(separator), std::max(0, name.mid(separator + 2).toInt()) };
+    bool isNumber = false;
+    const int index = name.mid(separator + 2).toInt(&isNumber);
+    if (!isNumber && IEIsURL(name)) // "http://[::1]/a.png"
+        return { name };
+    return { name.left(separator), std::max(0, index) };
+}
+
+// The file that a name leads to, without frame and entry.
+QString FileOf(const QString& name)
+{
+    return IESplitArchivePath(SplitFrame(name).Path).File;
+}
+
+// Nothing of the picture before may show where a damaged file has gaps, nor change how the new one looks.
+void ClearForLoad(TIEBitmap& bitmap, int fileType)
+{
+    bitmap.ColorProfile.reset();
+    if (fileType == ioBMPRAW) // the bitmap tells the size and the format that the file doesn't
+        bitmap.RemoveAlphaChannel();
+    else
+        bitmap.FreeImage();
 }
 
 } // namespace
 
 const TIEFileFormatInfo* TZidarUdIO::FormatToRead(int fileType)
 {
-    const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
+    const TIEFileFormatInfo* format = IEFileFormats().FindWithVideos(fileType);
     if (format && format->ReadFunction)
         return HasEngineFor(fileType) ? format : nullptr;
     IEAbortUnreadable(fileType, Progress());
@@ -41,27 +64,39 @@ const TIEFileFormatInfo* TZidarUdIO::FormatToRead(int fileType)
 
 bool TZidarUdIO::LoadFromFile(const QString& fileName, bool checkUnknown)
 {
+    const int byExtension = IEExtensionToFileType(FileOf(fileName));
+    if (WantsWorker(true) && StartWorker([=, this] { LoadFromFile(fileName, checkUnknown); }, byExtension))
+        return true;
     const TIEIOOperation operation(*this);
-    const int byExtension = IEFileTypeOfExtension(SplitFrame(fileName).Path);
+    if (IEIsURL(fileName))
+        return LoadFromFile(fileName, byExtension);
     if (byExtension && (LoadFromFile(fileName, byExtension) || fStopped))
         return !fAborting;
     if (!checkUnknown) {
         IEAbortUnreadable(ioUnknown, Progress()); // the reason of an attempt before stands
         return !byExtension && Refuse();
     }
-    const int byContent = IEFileTypeOfFile(SplitFrame(fileName).Path, ieftContent);
+    const int byContent = IEFileTypeOfFile(FileOf(fileName), ieftContent);
     const bool nothingNew = byExtension && (!byContent || byContent == byExtension);
     return !nothingNew && LoadFromFile(fileName, byContent);
 }
 
 bool TZidarUdIO::LoadFromFile(const QString& fileName, int fileType)
 {
+    if (WantsWorker(true)
+        && StartWorker([=, this] { LoadFromFile(fileName, fileType); },
+            fileType ? fileType : IEFileTypeOfFile(FileOf(fileName), ieftContent)))
+        return true;
     const TIEIOOperation operation(*this);
     if (!IEBitmap() && !fView)
         return Progress().Abort(QStringLiteral("There is no bitmap to load into."));
     const TFrameOfFile frame = SplitFrame(fileName);
     if (frame.Index >= 0)
         Params().SetImageIndex(frame.Index);
+    if (IEIsURL(frame.Path))
+        return LoadFromURL(frame.Path);
+    if (FileOf(fileName) != frame.Path)
+        return LoadFromFileZIP(frame.Path);
     QFile file(frame.Path);
     if (!IEOpenForReading(file, Progress()))
         return Refuse();
@@ -72,18 +107,24 @@ bool TZidarUdIO::LoadFromFile(const QString& fileName, int fileType)
 
 bool TZidarUdIO::LoadFromFileAuto(const QString& fileName)
 {
-    const TIEIOOperation operation(*this);
-    return LoadFromFile(fileName, IEFileTypeOfFile(SplitFrame(fileName).Path, ieftContentFirst));
+    const QString file = FileOf(fileName);
+    return LoadFromFile(fileName, IEFileTypeOrVideo(file, IEFileTypeOfFile(file, ieftContentFirst)));
 }
 
 bool TZidarUdIO::LoadFromFileFormat(const QString& fileName, int fileType)
 {
+    if (fileType != ioUnknown)
+        return LoadFromFile(fileName, fileType);
     const TIEIOOperation operation(*this);
-    return fileType == ioUnknown ? IEAbortUnreadable(fileType, Progress()) : LoadFromFile(fileName, fileType);
+    return IEAbortUnreadable(fileType, Progress());
 }
 
 bool TZidarUdIO::LoadFromStream(QIODevice& stream, int fileType)
 {
+    if (WantsWorker()
+        && StartWorker([=, this, &stream] { LoadFromStream(stream, fileType); },
+            fileType || AsyncRunning() ? fileType : DetectFileFormat(stream)))
+        return true;
     const TIEIOOperation operation(*this);
     if (fileType == ioUnknown)
         fileType = DetectFileFormat(stream);
@@ -143,6 +184,10 @@ bool TZidarUdIO::LoadJpegFromFileCRW(const QString& fileName)
 
 bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
 {
+    if (fileType == ioIEV || fileType == ioALL)
+        throw EIEException("DERedu is Unavailable");
+    if (fileType == ioZIP)
+        return fileName.isEmpty() ? LoadFromStreamZIP(stream) : LoadFromFileZIP(fileName);
     const TIEFileFormatInfo* format = FormatToRead(fileType);
     if (!format)
         return false;
@@ -153,36 +198,40 @@ bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
         fView->IOClearLayers();
         CheckAttachedBitmap(false).ColorProfile.reset();
     }
-    TIEBitmap& bitmap = CheckAttachedBitmap(false);
-    TIOParams& params = Params();
-
-    const TIEIOWork work(*this, ieftBeforeLoad);
-    params.ResetInfo();
-    params.Filename = fileName;
-    params.FileType = fileType;
-    TIEDecodingBudget budget(stream.size() - stream.pos());
-    RunCodec([&](TProgressRec& progress) {
-        progress.Budget = SharedBudget ? SharedBudget : &budget;
+    const auto read = [&](TIEBitmap& bitmap, TProgressRec& progress) {
         if (layers == iellMerged)
             ReadImage(*format, stream, fileName, bitmap, progress);
         else
             ReadLayers(fileType, stream, layers == iellReplace, progress);
+    };
+    return LoadPicture(fileName, fileType, stream.size() - stream.pos(), read, layers == iellMerged);
+}
+
+bool TZidarUdIO::LoadPicture(const QString& fileName, int fileType, qint64 fileSize,
+    const std::function<void(TIEBitmap&, TProgressRec&)>& read, bool isMerged)
+{
+    TIEBitmap& bitmap = CheckAttachedBitmap(false);
+    TIOParams& params = Params();
+    const TIEIOWork work(*this, ieftBeforeLoad);
+    params.ResetInfo();
+    params.Filename = fileName;
+    params.FileType = fileType;
+    if (isMerged)
+        ClearForLoad(bitmap, fileType);
+    TIEDecodingBudget budget(fileSize);
+    RunCodec([&](TProgressRec& progress) {
+        progress.Budget = SharedBudget ? SharedBudget : &budget;
+        read(bitmap, progress);
     });
-    FinishImage(fileType);
+    FinishImage(fileType ? fileType : params.FileType);
     Update();
-    ResetModified(layers != iellMerged);
+    ResetModified(!isMerged);
     return !fAborting;
 }
 
 void TZidarUdIO::ReadImage(const TIEFileFormatInfo& format, QIODevice& stream, const QString& fileName,
     TIEBitmap& bitmap, TProgressRec& progress)
 {
-    // Nothing of the picture before may show where a damaged file has gaps, nor change how the new one looks.
-    bitmap.ColorProfile.reset();
-    if (format.FileType == ioBMPRAW) // the bitmap tells the size and the format that the file doesn't
-        bitmap.RemoveAlphaChannel();
-    else
-        bitmap.FreeImage();
     if (format.FileType == ioPNG)
         Params().PNG_Background = TColor2TRGB(Background()); // stays where the file has none
     if (format.FileType == ioGIF)
@@ -216,7 +265,7 @@ void TZidarUdIO::FinishImage(int fileType)
 
 bool TZidarUdIO::ParamsFromFile(const QString& fileName, bool useExtension)
 {
-    return ParamsFromFile(fileName, useExtension ? IEFileTypeOfExtension(fileName) : int(ioUnknown));
+    return ParamsFromFile(fileName, useExtension ? IEExtensionToFileType(fileName) : int(ioUnknown));
 }
 
 bool TZidarUdIO::ParamsFromFile(const QString& fileName, int fileType)
@@ -231,7 +280,7 @@ bool TZidarUdIO::ParamsFromFile(const QString& fileName, int fileType)
         return Refuse();
     }
     if (fileType == ioUnknown)
-        fileType = IEFileTypeOfFile(file, frame.Path, ieftContentFirst);
+        fileType = IEFileTypeOrVideo(frame.Path, IEFileTypeOfFile(file, frame.Path, ieftContentFirst));
     return ReadParams(file, frame.Path, fileType);
 }
 

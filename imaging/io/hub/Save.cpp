@@ -9,15 +9,8 @@
 
 int IEFileTypeToSave(const QString& fileName)
 {
-    static const QString archives =
-        QStringLiteral("*.7Z;*.TAR;*.ZIP;*.ZIPX;*.BZIP2;*.BZ2;*.GZIP;*.CAB;*.RAR;*.EPUB;*.ISO;*.CHM;*.LZH");
-    constexpr int Archive = 8292;
     const QString extension = IEExtractFileExt(fileName);
-    if (IEMatchesPatterns(extension, archives))
-        return Archive;
-    if (IEMatchesPatterns(extension, QStringLiteral("*.AVI")))
-        return ioAVI;
-    const int fileType = IEFileTypeOfExtension(fileName);
+    const int fileType = IEExtensionToFileType(fileName);
     const TIEFileFormatInfo* own = IEFileFormats().FindExtension(extension.mid(1));
     return fileType == ioOtherWIC && own ? own->FileType : fileType; // the system's codecs only read
 }
@@ -31,6 +24,10 @@ void IETakeVariantFromName(const QString& fileName, TIOParams& params)
 
 bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
 {
+    if (WantsWorker()
+        && StartWorker([=, this] { std::ignore = SaveToFile(fileName, fileType); },
+            fileType > 0 ? fileType : IEFileTypeToSave(fileName), ieftBeforeSave))
+        return true;
     const TIEIOOperation operation(*this);
     if (fileName.isEmpty())
         return Progress().Abort(QStringLiteral("The file has no name."));
@@ -63,6 +60,9 @@ bool TZidarUdIO::Commit(TSafeFile& file, bool isWritten)
 
 bool TZidarUdIO::SaveToStream(QIODevice& stream, int fileType)
 {
+    if (WantsWorker()
+        && StartWorker([=, this, &stream] { std::ignore = SaveToStream(stream, fileType); }, fileType, ieftBeforeSave))
+        return true;
     const TIEIOOperation operation(*this);
     if (fileType < 1)
         fileType = Params().FileType > 0 ? Params().FileType : int(ioJPEG);

@@ -5,6 +5,9 @@
 #include "imaging/io/multiframe/FrameSources.h"
 #include "imaging/io/multiframe/MultiFrameWork.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/sources/Archive.h"
+#include "imaging/io/sources/ContainerReader.h"
+#include "imaging/io/sources/Download.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
 #include "platform/Streams.h"
@@ -19,8 +22,8 @@ struct TZidarUdMIO::TFrameLoader
     QIODevice& Stream;
     const int FileType;
     const int Count;
+    TIEFrameReader* const Reader; // none: each by itself
     const qint64 Start = Stream.pos();
-    const std::unique_ptr<TIEFrameReader> Reader = MakeReader();
     TIEDecodingBudget Budget { Stream.size() - Start };
     const bool EnableCMS = IEGlobalSettings().EnableCMS; // for all frames alike
 
@@ -42,12 +45,6 @@ struct TZidarUdMIO::TFrameLoader
     }
 
 private:
-    std::unique_ptr<TIEFrameReader> MakeReader() const
-    {
-        const auto& make = IECodecSlotsOf(FileType).MakeFrameReader;
-        return make ? make() : nullptr;
-    }
-
     void LoadPage(TIEMultiBitmap::TFrame& frame, int number)
     {
         TZidarUdIO page(*frame.Bitmap);
@@ -99,22 +96,29 @@ void TZidarUdMIO::AddFrame(int index, TIEMultiBitmap::TFrame&& frame)
     }
 }
 
-bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fileType)
+bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fileType, TIEContainerReader* container)
 {
-    const TIEFileFormatInfo* const format = IEFileFormatInfoOf(fileType);
+    const TIEFileFormatInfo* const format = IEFileFormats().FindWithVideos(fileType);
     if (!IEMBitmap())
         return Refuse(QStringLiteral("There is no list to load into."));
-    if (!format || !format->ReadFunction)
+    if (!container && (!format || !format->ReadFunction))
         return IEAbortUnreadable(fileType, SilentProgress());
+    const bool isOnDemand = !container && fMView && fMView->IOLoadsOnDemand();
+    const auto ownReader = !container && format->Slots.MakeFrameReader ? format->Slots.MakeFrameReader() : nullptr;
+    if (!container)
+        container = dynamic_cast<TIEContainerReader*>(ownReader.get());
     const qint64 start = stream.pos();
-    const int count = format->CountFunction ? format->CountFunction(stream) : 1;
+    TProgressRec opening = SilentProgress();
+    const int count = container ? container->Count(stream, opening)
+        : format->CountFunction ? format->CountFunction(stream)
+                                : 1;
     stream.seek(start);
     if (count < 1)
         return SilentProgress().AbortDamaged("it holds no picture");
 
     int index = InsertIndex();
-    const auto pages = fMView && fMView->IOLoadsOnDemand() ? TIEPagedFile::Hold(stream, fileType, *this) : nullptr;
-    TFrameLoader loader { *this, stream, fileType, count };
+    const auto pages = isOnDemand ? TIEPagedFile::Hold(stream, fileType, *this) : nullptr;
+    TFrameLoader loader { *this, stream, fileType, count, container ? container : ownReader.get() };
     for (int i = 0; i < count && !fAborting; ++i) {
         if (pages && i > 0) { // the first one tells whether the file can be read at all
             AddFrame(index++, pages->Frame(i));
@@ -128,8 +132,10 @@ bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fil
         }
         if (fAborting)
             break;
-        frame.Params->FileType = fileType;
-        frame.Params->Filename = fileName;
+        if (fileType != ioZIP) { // entries have a type and a name of their own
+            frame.Params->FileType = fileType;
+            frame.Params->Filename = fileName;
+        }
         frame.Params->SetImageIndex(index);
         AddFrame(index++, std::move(frame));
         Report(i + 1, count, 0);
@@ -142,21 +148,30 @@ bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fil
 
 bool TZidarUdMIO::LoadFromFile(const QString& fileName, int fileType)
 {
+    if (IEIsURL(fileName))
+        return LoadFromURL(fileName);
+    if (fileType == ioUnknown)
+        fileType = IEFileTypeOfFile(fileName, ieftContent);
+    return fileType == ioZIP ? LoadFromFileZIP(fileName) : LoadFile(fileName, fileType, nullptr);
+}
+
+bool TZidarUdMIO::LoadFile(const QString& fileName, int fileType, TIEContainerReader* container)
+{
     QFile file(fileName);
     const TWork work(*this, ietLoading);
     if (!IEOpenForReading(file, SilentProgress()))
         return false;
-    if (fileType == ioUnknown)
-        fileType = DetectFileFormat(file);
     fLastFilename = fileName;
     if (TIEMultiBitmap* frames = IEMBitmap())
         frames->Filename = fileName;
-    return LoadFrames(file, fileName, fileType);
+    return LoadFrames(file, fileName, fileType, container);
 }
 
 bool TZidarUdMIO::LoadFromFile(const QString& fileName, bool checkUnknown)
 {
-    const int byExtension = IEFileTypeOfExtension(fileName);
+    if (IEIsURL(fileName))
+        return LoadFromURL(fileName);
+    const int byExtension = IEExtensionToFileType(IESplitArchivePath(fileName).File);
     if (byExtension && LoadFromFile(fileName, byExtension))
         return true;
     const int byContent = checkUnknown ? IEFileTypeOfFile(fileName, ieftContentFirst) : int(ioUnknown);
@@ -170,17 +185,7 @@ bool TZidarUdMIO::LoadFromFile(const QString& fileName, bool checkUnknown)
 
 bool TZidarUdMIO::LoadFromFileAuto(const QString& fileName)
 {
-    return LoadFromFile(fileName, IEFileTypeOfFile(fileName, ieftContentFirst));
-}
-
-bool TZidarUdMIO::LoadFromFileGIF(const QString& fileName)
-{
-    return LoadFromFile(fileName, int(ioGIF));
-}
-
-bool TZidarUdMIO::LoadFromFileTIFF(const QString& fileName)
-{
-    return LoadFromFile(fileName, int(ioTIFF));
+    return LoadFromFile(fileName, IEFileTypeOrVideo(fileName, IEFileTypeOfFile(fileName, ieftContentFirst)));
 }
 
 bool TZidarUdMIO::LoadOneOfFiles(const QString& fileName, bool autoDetect, bool loadWhenViewed)

@@ -15,11 +15,14 @@
 #include "imaging/bitmap/Task.h"
 #include "imaging/io/acquire/Acquire.h"
 #include "imaging/io/hub/Attachment.h"
+#include "imaging/io/hub/FormatMethods.h"
 #include "imaging/io/params/MultiParams.h"
 #include "imaging/io/printing/PrintSettings.h"
+#include "imaging/io/sources/EntryChoice.h"
 
 #include <QStringList>
 
+class TIEContainerReader;
 class TIEFrameWriter;
 class TZidarUdIO;
 
@@ -71,10 +74,32 @@ public:
     bool LoadFromFileAuto(const QString& fileName); // by content first
     // All that can be loaded. With loadWhenViewed and without autoDetect a grid only notes each file, as one frame.
     bool LoadFromFiles(const QStringList& fileNames, bool autoDetect = true, bool loadWhenViewed = false);
-    bool LoadFromFileGIF(const QString& fileName);
-    bool LoadFromFileTIFF(const QString& fileName);
+    bool LoadFromFileFormat(const QString& fileName, int fileType) { return LoadFromFile(fileName, fileType); }
+    bool LoadFromURL(const QString& url);
     bool LoadFromStream(QIODevice& stream, int fileType = ioUnknown);
     bool LoadFromBuffer(QByteArrayView buffer, int fileType = ioUnknown);
+
+    bool LoadFromStreamFormat(QIODevice& stream, int fileType) { return LoadFromStream(stream, fileType); }
+    IE_LOADING_METHODS(GIF, ioGIF)
+    IE_LOADING_METHODS(TIFF, ioTIFF)
+    IE_LOADING_METHODS(ICO, ioICO)
+    IE_LOADING_METHODS(CUR, ioCUR)
+    IE_LOADING_METHODS(DCX, ioDCX)
+    IE_LOADING_METHODS(DICOM, ioDICOM)
+    bool LoadFromFileAVI(const QString& fileName) { return LoadFromFile(fileName, int(ioAVI)); }
+    bool LoadFromMediaFile(const QString& fileName); // its frames have no file type
+    // Pages are fitted into the size; without one, a point is a pixel.
+    bool LoadFromFilePDF(const QString& fileName, int width = -1, int height = -1, const QString& password = {});
+    bool LoadFromStreamPDF(QIODevice& stream, int width = -1, int height = -1, const QString& password = {});
+    bool LoadFromFileZIP(const QString& fileName, const QString& password = {});
+    bool LoadFromStreamZIP(QIODevice& stream, const QString& password = {});
+
+    // ---- Entries of an archive into a folder
+    bool ExtractFromFileZIP(const QString& fileName, const TIEEntryChoice& entries, const QString& destFolder,
+        bool useFullPath = true, const QString& password = {});
+    bool ExtractFromStreamZIP(QIODevice& stream, const TIEEntryChoice& entries, const QString& destFolder,
+        bool useFullPath = true, const QString& password = {});
+    TIEEntryChoice SelectedEntries() const; // of the archive that the grid was loaded from; without a grid, all
 
     // The records alone, without images.
     bool ParamsFromFile(const QString& fileName, int fileType = ioUnknown);
@@ -86,10 +111,16 @@ public:
     // stays until the new one is complete.
     [[nodiscard]] bool SaveToFile(const QString& fileName, int fileType = ioUnknown, bool selectedOnly = false);
     [[nodiscard]] bool SaveToFile(const QString& fileName, bool selectedOnly);
-    [[nodiscard]] bool SaveToFileGIF(const QString& fileName, bool selectedOnly = false);
-    [[nodiscard]] bool SaveToFileTIFF(const QString& fileName, bool selectedOnly = false);
+    // At the rate of the first frame. The codec is four characters; without, IEChooseAVICodec is asked.
+    [[nodiscard]] bool SaveToFileAVI(const QString& fileName, const QByteArray& codec = {}, bool selectedOnly = false,
+        const QString& wavFilename = {});
     [[nodiscard]] bool SaveToStream(QIODevice& stream, int fileType = ioUnknown, bool selectedOnly = false);
     bool SaveToStream(QIODevice& stream, bool selectedOnly) = delete; // would pass for a file type
+    IE_FRAME_SAVING_METHODS(GIF, ioGIF)
+    IE_FRAME_SAVING_METHODS(TIFF, ioTIFF)
+    IE_FRAME_SAVING_METHODS(ICO, ioICO)
+    IE_FRAME_SAVING_METHODS(DCX, ioDCX)
+    IE_FRAME_SAVING_METHODS(DICOM, ioDICOM)
 
     // ---- All that a scanner's feeder or a camera holds, before the selected frame or at the end. After false, the
     // pages that had arrived are there.
@@ -151,7 +182,9 @@ private:
     TProgressRec SilentProgress();
     TProgressRec ProgressOfFrame(int frame, int count);
     void SetProgressTask(TIETask task);
-    bool LoadFrames(QIODevice& stream, const QString& fileName, int fileType);
+    // Without a container, that of the file type.
+    bool LoadFrames(QIODevice& stream, const QString& fileName, int fileType, TIEContainerReader* container = nullptr);
+    bool LoadFile(const QString& fileName, int fileType, TIEContainerReader* container);
     int InsertIndex() const;
     bool LoadOneOfFiles(const QString& fileName, bool autoDetect, bool loadWhenViewed);
     void AddFrame(int index, TIEMultiBitmap::TFrame&& frame);

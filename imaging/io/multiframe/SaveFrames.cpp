@@ -9,12 +9,12 @@
 // Single images can't be told from lists by mistake: a type that holds only one is refused.
 int TZidarUdMIO::TypeToSave(const QString& fileName)
 {
-    if (const int fileType = IEFileTypeOfExtension(fileName))
+    if (const int fileType = IEExtensionToFileType(fileName))
         return fileType;
     int fileType = IEFileTypeOfExtension(fLastFilename);
     if (!fileType && ParamsCount() > 0)
         fileType = Params(0)->FileType;
-    return IEMIOCanSave(fileType) ? fileType : int(ioTIFF);
+    return IEMIOCanSave(fileType) && fileType != ioAVI ? fileType : int(ioTIFF);
 }
 
 std::vector<int> TZidarUdMIO::FramesToSave(bool selectedOnly) const
@@ -36,6 +36,8 @@ bool TZidarUdMIO::SaveToFile(const QString& fileName, int fileType, bool selecte
     }
     if (fileType == ioUnknown)
         fileType = TypeToSave(fileName);
+    if (fileType == ioAVI)
+        return SaveToFileAVI(fileName, {}, selectedOnly);
     const TWork work(*this, ietSaving);
     const std::vector<int> frames = FramesToSave(selectedOnly);
     TSafeFile file(fileName);
@@ -57,16 +59,6 @@ bool TZidarUdMIO::SaveToFile(const QString& fileName, int fileType, bool selecte
 bool TZidarUdMIO::SaveToFile(const QString& fileName, bool selectedOnly)
 {
     return SaveToFile(fileName, ioUnknown, selectedOnly);
-}
-
-bool TZidarUdMIO::SaveToFileGIF(const QString& fileName, bool selectedOnly)
-{
-    return SaveToFile(fileName, ioGIF, selectedOnly);
-}
-
-bool TZidarUdMIO::SaveToFileTIFF(const QString& fileName, bool selectedOnly)
-{
-    return SaveToFile(fileName, ioTIFF, selectedOnly);
 }
 
 bool TZidarUdMIO::SaveToStream(QIODevice& stream, int fileType, bool selectedOnly)

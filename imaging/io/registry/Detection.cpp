@@ -118,6 +118,11 @@ bool IsSVGText(const TProbe& probe)
     return probe.Head.contains("<svg");
 }
 
+bool IsZIP(const TProbe& probe)
+{
+    return probe.StartsWith("PK");
+}
+
 template <int FileType> bool IsOfSystemCodecs(const TProbe& probe)
 {
     return IEIOSettings().WICFileTypes != u"-" && probe.CodecKnows(FileType);
@@ -165,6 +170,7 @@ constexpr TTest TestsAfterPlugIns[] = {
     { ioHEIF, IsOfSystemCodecs<ioHEIF> },
     { ioDDS, IsOfSystemCodecs<ioDDS> },
     { ioOtherWIC, IsOfSystemCodecs<ioOtherWIC> },
+    { ioZIP, IsZIP },
 };
 
 int FirstMatch(std::span<const TTest> tests, const TProbe& probe)

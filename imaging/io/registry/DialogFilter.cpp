@@ -256,7 +256,7 @@ QString IEAllFormatsPatterns(bool forReading, bool forWriting, bool includeVideo
 bool IEMIOCanLoad(int fileType)
 {
     constexpr int Types[] = { ioTIFF, ioGIF, ioICO, ioAVI, ioDCX, ioWMV, ioMPEG, ioDICOM, ioDDS, ioHEIF, ioWEBP,
-        ioOtherWIC, ioPDF, 8196, 9222, 8292 };
+        ioOtherWIC, ioPDF, 8196, 9222, ioZIP };
     return std::ranges::find(Types, fileType) != std::end(Types);
 }
 

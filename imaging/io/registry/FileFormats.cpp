@@ -26,6 +26,8 @@ TIEFileFormats::TIEFileFormats()
         info->InternalFormat = true;
         fFormats.push_back(std::move(info));
     }
+    for (const int fileType : { ioAVI, ioWMV, ioMPEG })
+        fVideos.push_back(std::make_unique<TIEFileFormatInfo>(TIEFileFormatInfo { fileType }));
     IERegisterCodecs(*this);
     IndexExtensions();
 }
@@ -46,6 +48,14 @@ TIEFileFormatInfo* TIEFileFormats::Find(int fileType) const
 {
     const auto found = std::ranges::find(fFormats, fileType, [](const auto& format) { return format->FileType; });
     return found == fFormats.end() ? nullptr : found->get();
+}
+
+TIEFileFormatInfo* TIEFileFormats::FindWithVideos(int fileType) const
+{
+    for (const auto& video : fVideos)
+        if (video->FileType == fileType)
+            return video.get();
+    return Find(fileType);
 }
 
 TIEFileFormatInfo* TIEFileFormats::FindExtension(const QString& extension) const
@@ -111,7 +121,7 @@ const TIEFileFormatInfo* IEFileFormatInfoOfExt(const QString& extension)
 const TIECodecSlots& IECodecSlotsOf(int fileType)
 {
     static const TIECodecSlots none;
-    const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
+    const TIEFileFormatInfo* format = IEFileFormats().FindWithVideos(fileType);
     return format ? format->Slots : none;
 }
 
@@ -200,6 +210,26 @@ int IEFileTypeOfExtension(const QString& fileName)
     return IEFileTypeOfExtText(IEExtractFileExt(fileName));
 }
 
+int IEExtensionToFileType(const QString& fileName)
+{
+    if (IEIsArchiveName(fileName))
+        return ioZIP;
+    return IEExtractFileExt(fileName) == u".avi" ? ioAVI : IEFileTypeOfExtension(fileName);
+}
+
+int IEFileTypeOrVideo(const QString& fileName, int fileType)
+{
+    const int byName = fileType ? fileType : IEExtensionToFileType(fileName);
+    return byName == ioAVI || byName == ioWMV || byName == ioMPEG ? byName : fileType;
+}
+
+bool IEIsArchiveName(const QString& fileName)
+{
+    static const QString archives =
+        QStringLiteral("*.7Z;*.TAR;*.ZIP;*.ZIPX;*.BZIP2;*.BZ2;*.GZIP;*.CAB;*.RAR;*.EPUB;*.ISO;*.CHM;*.LZH");
+    return IEMatchesPatterns(IEExtractFileExt(fileName), archives);
+}
+
 bool IsKnownImageFormat(const QString& fileName, bool includeVideo)
 {
     static const QString videos = QStringLiteral("*.AVI;*.MPEG;*.MPG;*.MP4;*.MKV;*.WMV");
@@ -209,5 +239,5 @@ bool IsKnownImageFormat(const QString& fileName, bool includeVideo)
         return includeVideo && IEMatchesPatterns(extension, videos);
     if (format->FileType == ioPDF && IEIOSettings().ActivePDFEngine == ieenNone)
         return false;
-    return bool(format->ReadFunction);
+    return format->ReadFunction && format->FileType != ioZIP;
 }

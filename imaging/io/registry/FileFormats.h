@@ -53,6 +53,7 @@ public:
 
     const std::vector<std::unique_ptr<TIEFileFormatInfo>>& All() const { return fFormats; }
     TIEFileFormatInfo* Find(int fileType) const;
+    TIEFileFormatInfo* FindWithVideos(int fileType) const; // they have readers, but aren't among the image formats
     TIEFileFormatInfo* FindExtension(const QString& extension) const; // lower case, without dot
     void Add(TIEFileFormatInfo format);
     void Remove(int fileType);
@@ -61,6 +62,7 @@ private:
     void IndexExtensions();
 
     std::vector<std::unique_ptr<TIEFileFormatInfo>> fFormats;
+    std::vector<std::unique_ptr<TIEFileFormatInfo>> fVideos;
     QHash<QString, TIEFileFormatInfo*> fByExtension;
 };
 
@@ -78,7 +80,8 @@ QString IEWICExtensions(); // the further extensions of the global settings, "JX
 
 // ---- Which format?
 
-// By the name alone: can the library show it? Fast enough for every file of a folder.
+// By the name alone: can the library show it? Archives aren't images.
+// Fast enough for every file of a folder.
 bool IsKnownImageFormat(const QString& fileName, bool includeVideo = false);
 
 // By the content. 0 when nothing recognises it; the stream stands where it stood.
@@ -95,6 +98,9 @@ int IEFileTypeOfFile(QIODevice& file, const QString& fileName, TIEFileTypeMode m
 // By the name alone, video files included.
 int IEFileTypeOfExtension(const QString& fileName);
 int IEFileTypeOfExtText(const QString& extension);
+int IEExtensionToFileType(const QString& fileName); // as above, with AVI and all kinds of archives
+int IEFileTypeOrVideo(const QString& fileName, int fileType); // for ioUnknown: the kind of video that the name says
+bool IEIsArchiveName(const QString& fileName);
 
 // The kinds of metadata that files of a type can hold.
 TIEMetaInfoItems IEMetaInfoSupport(int fileType);

@@ -19,23 +19,22 @@ int PagesOf(QByteArrayView dictionary)
 
 } // namespace
 
-int IEGetFileFramesCount(const QString& fileName)
+int IEGetFileFramesCount(const QString& fileName, int fileType)
 {
     QFile file(fileName);
     if (!IEOpenForReading(file))
         return 0;
-    const int fileType = IEFileTypeOfFile(file, fileName, ieftContentFirst);
-    const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
-    if (!format)
-        return 0;
+    if (fileType == ioUnknown)
+        fileType = IEFileTypeOfFile(file, fileName, ieftContentFirst);
+    if (fileType == ioUnknown)
+        fileType = IEIsArchiveName(fileName) ? ioZIP : ioMPEG;
+    const TIEFileFormatInfo* format = IEFileFormats().FindWithVideos(fileType);
     file.seek(0);
-    if (format->CountFunction)
-        try {
-            return format->CountFunction(file);
-        } catch (const std::exception&) {
-            return 0;
-        }
-    return fileType == ioPDF ? IEScanPDFPageCount(file) : 1;
+    try {
+        return !format ? 0 : format->CountFunction ? format->CountFunction(file) : 1;
+    } catch (const std::exception&) {
+        return 0;
+    }
 }
 
 int IEScanPDFPageCount(QIODevice& stream)

@@ -41,7 +41,8 @@ enum TIEFileType : int {
     ioDDS,
     ioHEIF,
     ioWEBP,
-    ioOtherWIC = 99
+    ioOtherWIC = 99,
+    ioZIP = 8292 // archives of all kinds
 };
 
 enum TIOTIFFCompression : uint8_t {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "imaging/bitmap/Pixels.h"
+#include "platform/Module.h"
 
 #include <QString>
 
@@ -55,7 +56,12 @@ struct TIEIOSettings
     TIEImagingEngine ActiveCameraRawEngine = ieenDLL;
     TIEImagingEngine ActiveWebPEngine = ieenDLL;
     TIEImagingEngine ActiveHeifEngine = ieenWIC;
-    TIEImagingEngine ActivePDFEngine = ieenNone;
+    TIEImagingEngine ActivePDFEngine = IsModuleInstalled("pdf") ? ieenDLL : ieenNone;
+
+    // For downloads. Without an address the environment's proxy serves.
+    QString ProxyAddress; // "host:port"
+    QString ProxyUser;
+    QString ProxyPassword;
 };
 
 TIEIOSettings& IEIOSettings();

@@ -42,6 +42,7 @@ const char* const OtherOpinions[] = {
     "good/psd/masks_2.psd", // no merged picture, only layers
     "good/psd/note.psd",
     "stroke-line-as-curve-2.svg", // the list has a line of width 20 drawn 14 wide
+    "pike-jp2.pdf", // a tiny picture, reduced with another filter
 };
 
 struct TSample
@@ -152,6 +153,11 @@ TEST_F(Samples, DicomFilesLookAsTheyShould)
 TEST_F(Samples, SvgFilesLookAsTheyShould)
 {
     ExpectFilesAsListed("svg/");
+}
+
+TEST_F(Samples, PdfFilesLookAsTheyShould)
+{
+    ExpectFilesAsListed("pdf/");
 }
 
 TEST_F(Samples, OddFilesEndQuicklyAndCleanly)

@@ -1,0 +1,36 @@
+#include "controls/dialogs/AviCodecDialog.h"
+
+#include "imaging/io/sources/AviWriter.h"
+
+namespace {
+
+QByteArray ChooseCodec(const QList<TIEAVICodec>& codecs)
+{
+    static QByteArray lastChoice = "MJPG";
+    QStringList names;
+    for (const TIEAVICodec& codec : codecs)
+        names += codec.Name;
+    QInputDialog dialog(QApplication::activeWindow());
+    dialog.setWindowTitle(QObject::tr("Video Compression"));
+    dialog.setLabelText(QObject::tr("&Compressor:"));
+    dialog.setOption(QInputDialog::UseListViewForComboBoxItems);
+    dialog.setComboBoxItems(names);
+    dialog.setTextValue(names.value(std::ranges::find(codecs, lastChoice, &TIEAVICodec::Code) - codecs.begin()));
+    if (dialog.exec() != QDialog::Accepted)
+        return {};
+    return lastChoice = codecs.value(names.indexOf(dialog.textValue())).Code;
+}
+
+} // namespace
+
+void AskUserForAVICodecs()
+{
+    IEChooseAVICodec = [](const QList<TIEAVICodec>& codecs) {
+        const bool isWindowThread = QThread::currentThread() == qApp->thread();
+        QByteArray code;
+        QMetaObject::invokeMethod(
+            qApp, [&] { code = ChooseCodec(codecs); },
+            isWindowThread ? Qt::DirectConnection : Qt::BlockingQueuedConnection);
+        return code;
+    };
+}

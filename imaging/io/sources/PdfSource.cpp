@@ -1,0 +1,172 @@
+#include "imaging/io/sources/PdfSource.h"
+
+#include "imaging/io/params/IOParams.h"
+#include "imaging/io/params/PaperSizes.h"
+#include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/registry/FrameCount.h"
+#include "imaging/io/settings/IOSettings.h"
+#include "imaging/io/sources/PdfModule.h"
+#include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/io/streams/StreamHelpers.h"
+#include "platform/Module.h"
+
+namespace {
+
+constexpr double PointsPerInch = 72;
+constexpr double LongestSide = 1e6;
+
+const TIEFileFormatInfo* PlugIn()
+{
+    for (const int fileType : { 9222, 8196 })
+        if (const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType); format && format->ReadFunction)
+            return IEIOSettings().ActivePDFEngine == ieenLegacy ? format : nullptr;
+    return nullptr;
+}
+
+bool Explain(TIEPDFDocument::TOpened opened, bool hasPassword, const TProgressRec& progress)
+{
+    switch (opened) {
+    case TIEPDFDocument::Opened:
+        return true;
+    case TIEPDFDocument::WrongPassword:
+        return progress.Abort(hasPassword ? QStringLiteral("The password of the document is wrong.")
+                                          : QStringLiteral("The document is protected by a password."));
+    case TIEPDFDocument::UnknownEncryption:
+        return progress.AbortUnsupported("the document's kind of encryption");
+    default:
+        return progress.AbortDamaged("it can't be opened as a PDF document");
+    }
+}
+
+double ScaleToFit(QSizeF page, QSize box)
+{
+    const double across = box.width() / page.width(), down = box.height() / page.height();
+    if (across > 0 && down > 0)
+        return std::min(across, down);
+    return across > 0 ? across : down > 0 ? down : 1;
+}
+
+QSize PixelsOf(QSizeF size)
+{
+    return size.boundedTo({ LongestSide, LongestSide }).toSize().expandedTo({ 1, 1 });
+}
+
+void TakeInformation(const TIEPDFInformation& information, TIOParams& params)
+{
+    params.PDF_Title = information.Title;
+    params.PDF_Author = information.Author;
+    params.PDF_Subject = information.Subject;
+    params.PDF_Keywords = information.Keywords;
+    params.PDF_Creator = information.Creator;
+    params.PDF_Producer = information.Producer;
+    params.PDF_CreateDate = IEDateTimeToPDFDate(information.Created);
+    params.PDF_ModifyDate = IEDateTimeToPDFDate(information.Modified);
+}
+
+void LayOnWhite(const QImage& page, TIEBitmap& bitmap)
+{
+    for (int y = 0; y < bitmap.Height(); ++y) {
+        const auto* const source = reinterpret_cast<const QRgb*>(page.constScanLine(y));
+        TRGB* const row = bitmap.Scanline<TRGB>(y);
+        for (int x = 0; x < bitmap.Width(); ++x) {
+            const QRgb ink = qPremultiply(source[x]);
+            const int paper = 255 - qAlpha(ink);
+            row[x] = { uint8_t(qBlue(ink) + paper), uint8_t(qGreen(ink) + paper), uint8_t(qRed(ink) + paper) };
+        }
+    }
+}
+
+} // namespace
+
+TIEPDFSource::TIEPDFSource() = default;
+
+TIEPDFSource::TIEPDFSource(QSize size, const QString& password)
+    : fSize(size)
+    , fPassword(password)
+{ }
+
+TIEPDFSource::~TIEPDFSource() = default;
+
+int TIEPDFSource::Open(QIODevice& stream, TProgressRec& progress)
+{
+    fStream = &stream;
+    if (PlugIn()) {
+        TIOParams params;
+        ReadByPlugIn(nullptr, params, progress);
+        return params.ImageCount;
+    }
+    if (IEIOSettings().ActivePDFEngine != ieenDLL && IsModuleInstalled(TIEPDFModule::ModuleName))
+        return progress.Abort(QStringLiteral("This image format is switched off."), iefkUnsupported);
+    const auto& module = LoadModule<TIEPDFModule>();
+    if (!module)
+        return progress.Abort(module.Problem, iefkUnsupported);
+
+    stream.seek(0);
+    const QByteArray head = stream.read(1024); // readers allow so much before the header
+    const qsizetype header = head.indexOf("%PDF-");
+    if (header < 0)
+        return Explain(TIEPDFDocument::Damaged, false, progress);
+    fVersion = QString::fromLatin1(head.mid(header + 5, 3));
+    fDocument = module->MakeDocument();
+    return Explain(fDocument->Open(stream, fPassword), !fPassword.isEmpty(), progress) ? fDocument->PageCount() : 0;
+}
+
+// A stream is scaled whenever a size is set; a file only when asked to.
+QSize TIEPDFSource::SizeWanted(const TIOParams& params) const
+{
+    const bool scales = params.AutoScaleImport || params.Filename.isEmpty();
+    return fSize.value_or(scales ? QSize(params.LoadToWidth, params.LoadToHeight) : QSize());
+}
+
+void TIEPDFSource::ReadFrame(int index, TIEBitmap* bitmap, TIOParams& params, TProgressRec& progress)
+{
+    if (!fDocument)
+        return ReadByPlugIn(bitmap, params, progress);
+    const QSizeF page = fDocument->PageSize(index);
+    if (!(page.width() > 0 && page.height() > 0)) {
+        progress.AbortDamaged("the page has no size");
+        return;
+    }
+    const double scale = bitmap ? ScaleToFit(page, SizeWanted(params)) : 1;
+    params.Width = params.OriginalWidth = params.PDF_PaperWidth = PixelsOf(page).width();
+    params.Height = params.OriginalHeight = params.PDF_PaperHeight = PixelsOf(page).height();
+    params.SetBitDepthFromPixelFormat(ie24RGB);
+    params.UpdateDpi(std::round(PointsPerInch * scale), std::round(PointsPerInch * scale));
+    params.PDF_FileVersion = fVersion;
+    TakeInformation(fDocument->Information(), params);
+
+    const QSize size = PixelsOf(page * scale);
+    if (!bitmap || !progress.Report(0) || !IEClaimDecoded(size.width(), size.height(), 32, progress))
+        return;
+    const QImage picture = fDocument->Render(index, size);
+    if (picture.size() != size)
+        progress.Abort(QStringLiteral("Read Error"), iefkDamaged);
+    else if (bitmap->Allocate(size.width(), size.height()) || progress.AbortNoMemory())
+        LayOnWhite(picture, *bitmap);
+}
+
+void TIEPDFSource::ReadByPlugIn(TIEBitmap* bitmap, TIOParams& params, TProgressRec& progress)
+{
+    if (const QSize size = SizeWanted(params); !size.isEmpty()) {
+        params.Dict().Insert("PDF:DesiredWidth", QString::number(size.width()));
+        params.Dict().Insert("PDF:DesiredHeight", QString::number(size.height()));
+    }
+    TIEBitmap noPixels;
+    fStream->seek(0);
+    IERunGuarded(
+        progress, [&] { PlugIn()->ReadFunction(*fStream, bitmap ? *bitmap : noPixels, params, progress, !bitmap); });
+}
+
+int IEPDFPageCount(QIODevice& stream, const QString& password)
+{
+    if (IEIOSettings().ActivePDFEngine != ieenDLL && IEIOSettings().ActivePDFEngine != ieenLegacy)
+        return IEScanPDFPageCount(stream);
+    TProgressRec progress;
+    return TIEPDFSource({}, password).Count(stream, progress);
+}
+
+int IEPDFPageCountFile(const QString& fileName, const QString& password)
+{
+    QFile file(fileName);
+    return IEOpenForReading(file) ? IEPDFPageCount(file, password) : 0;
+}

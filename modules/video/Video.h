@@ -1,0 +1,7 @@
+#pragma once
+
+#include "imaging/io/sources/VideoModule.h"
+
+std::unique_ptr<TIEVideoDecoder> MakeVideoDecoder(QIODevice& stream);
+std::unique_ptr<TIEAVIEncoder> MakeAVIEncoder(QIODevice& stream);
+QList<TIEAVICodec> ListAVICodecs();

@@ -1,0 +1,115 @@
+#include "Files.h"
+#include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/registry/FrameCount.h"
+#include "imaging/io/settings/IOSettings.h"
+#include "imaging/io/sources/PdfSource.h"
+#include "tests/support/Setting.h"
+
+#include <QCryptographicHash>
+
+#include <numeric>
+
+namespace {
+
+// An empty page of 200 x 100 points, and one of 60 x 80 whose left half is red.
+QByteArray Document(const QByteArray& trailer = {})
+{
+    const QByteArray objects[] = { "<</Type/Catalog/Pages 2 0 R>>", "<< /Type /Pages /Count 2 /Kids[3 0 R 4 0 R]>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 60 80]/Contents 5 0 R>>",
+        "<</Length 23>>stream\n1 0 0 rg 0 0 30 80 re f\nendstream",
+        "<</Title(Tides)/CreationDate(D:20240131154500Z)>>" };
+    QByteArray file = "%PDF-1.6\n", table = "xref\n0 7\n0000000000 65535 f \n";
+    for (int number = 0; const QByteArray& object : objects) {
+        table += QByteArray::number(file.size()).rightJustified(10, '0') + " 00000 n \n";
+        file += QByteArray::number(++number) + " 0 obj\n" + object + "\nendobj\n";
+    }
+    return file + table + "trailer<</Size 7/Root 1 0 R/Info 6 0 R" + trailer + ">>\nstartxref\n"
+        + QByteArray::number(file.size()) + "\n%%EOF\n";
+}
+
+QByteArray RC4(const QByteArray& key, QByteArray data)
+{
+    uint8_t box[256], j = 0;
+    std::iota(box, box + 256, 0);
+    for (int i = 0; i < 256; ++i)
+        std::swap(box[i], box[j += box[i] + key[i % key.size()]]);
+    j = 0;
+    for (int i = 1; i <= data.size(); ++i) {
+        j += box[i];
+        std::swap(box[i], box[j]);
+        data[i - 1] = char(data[i - 1] ^ box[uint8_t(box[i] + box[j])]);
+    }
+    return data;
+}
+
+// ISO 32000-1, 7.6.3, revision 2.
+QByteArray Encryption(const QByteArray& password)
+{
+    const QByteArray pad = QByteArray::fromHex("28BF4E5E4E758A4164004E56FFFA01082E2E00B6D0683E802F0CA9FE6453697A");
+    const QByteArray owner(32, 'o');
+    const QByteArray key = QCryptographicHash::hash(
+        (password + pad).left(32) + owner + "\xFC\xFF\xFF\xFF" + "id", QCryptographicHash::Md5);
+    return "/ID[(id)(id)]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O(" + owner + ")/U<" + RC4(key.left(5), pad).toHex()
+        + ">>>";
+}
+
+using Pdf = TFilesTest;
+
+TEST_F(Pdf, APageComesInPointsOrFittedOnWhitePaper)
+{
+    const QString file = Write("a.pdf", Document());
+    EXPECT_TRUE(IsKnownImageFormat(file));
+    EXPECT_EQ(IEGetFileFramesCount(file), 2);
+    int ends = 0;
+    IO.OnFinishWork = [&] { ++ends; };
+    IO.Params().LoadToWidth = 30; // counts only for streams, or with AutoScaleImport
+    ASSERT_TRUE(IO.LoadFromFile(file + "::1")) << IO.Error().toStdString();
+    EXPECT_EQ(ends, 1);
+    EXPECT_EQ(Width(), 60);
+    EXPECT_EQ(IO.IEBitmap()->GetPixels(10, 40), (TRGB { 0, 0, 255 }));
+    EXPECT_EQ(IO.IEBitmap()->GetPixels(50, 40), (TRGB { 255, 255, 255 }));
+    EXPECT_EQ(IO.Params().PDF_Title, "Tides");
+    EXPECT_EQ(IO.Params().PDF_FileVersion, "1.6");
+    EXPECT_TRUE(IO.Params().PDF_CreateDate.startsWith("D:20240131154500"));
+
+    const QByteArray behind = "junk" + Document();
+    TIEBlockStream stream(behind);
+    stream.seek(4);
+    ASSERT_TRUE(IO.LoadFromStream(stream));
+    EXPECT_EQ(Width(), 30);
+
+    ASSERT_TRUE(IO.LoadFromFilePDF(file, 1000, 160));
+    EXPECT_EQ(Width(), 120);
+    EXPECT_EQ(IO.Params().DpiX, 144);
+    EXPECT_EQ(IO.Params().PDF_PaperHeight, 80);
+    EXPECT_FALSE(IO.LoadFromFile(file + "::2"));
+    EXPECT_FALSE(IO.LoadFromFilePDF(Write("b.pdf", Document().left(100))));
+    EXPECT_EQ(IO.Failure().Kind, iefkDamaged);
+
+    ASSERT_TRUE(MIO.LoadFromFileAuto(file));
+    ASSERT_EQ(MIO.IEMBitmap()->Count(), 2);
+    EXPECT_EQ(MIO.IEMBitmap()->Frame(0).Bitmap->Width(), 200);
+    EXPECT_EQ(MIO.Params(1)->FileType, ioPDF);
+}
+
+TEST_F(Pdf, ThePasswordIsAskedForAndNeverKept)
+{
+    const QString file = Write("a.pdf", Document(Encryption("sesame")));
+    EXPECT_FALSE(MIO.LoadFromFile(file));
+    EXPECT_EQ(MIO.Error(), "The document is protected by a password.");
+    EXPECT_FALSE(IO.LoadFromFilePDF(file, -1, -1, "barley"));
+    EXPECT_TRUE(IO.LoadFromFilePDF(file, -1, -1, "sesame"));
+    EXPECT_FALSE(IO.Params().Dict().ToJson().contains("sesame"));
+    EXPECT_EQ(IEPDFPageCountFile(file, "sesame"), 2);
+}
+
+TEST_F(Pdf, WithoutAnEngineItIsOnlyCounted)
+{
+    const auto none = WithSetting(IEIOSettings().ActivePDFEngine, ieenNone);
+    const QString file = Write("a.pdf", Document());
+    EXPECT_FALSE(IO.LoadFromFilePDF(file));
+    EXPECT_EQ(IEGetFileFramesCount(file), 2);
+}
+
+} // namespace
