@@ -16,7 +16,7 @@ struct TWritten
 {
     std::mutex Lock; // held from reading a file to replacing it
     int Commands = 0;
-    std::map<std::pair<QString, size_t>, int> Newest; // the command, by file and kind of mark
+    std::map<std::pair<QString, bool>, int> Newest; // the command, by file and kind of mark
 };
 
 std::shared_ptr<TWritten> SharedWritten()
@@ -33,7 +33,7 @@ void MarkFiles(QWidget* window, const QStringList& paths, const TMark& mark, con
     const std::shared_ptr<TWritten> written = SharedWritten();
     const auto each = [written, command = ++written->Commands, mark](const QString& path) {
         const std::lock_guard lock(written->Lock);
-        int& newest = written->Newest[{ path, mark.index() }];
+        int& newest = written->Newest[{ path, mark.Rating.has_value() }];
         if (newest > command)
             return QString();
         newest = command;
@@ -46,9 +46,9 @@ void MarkFiles(QWidget* window, const QStringList& paths, const TMark& mark, con
 // False when the record has it already.
 bool PutMark(TIOParams& params, const TMark& mark)
 {
-    if (const int* rating = std::get_if<int>(&mark))
-        return std::exchange(params.EXIF_XPRating, *rating) != *rating;
-    return std::exchange(params.EXIF_UserComment, std::get<QString>(mark)) != std::get<QString>(mark);
+    if (mark.Rating)
+        return std::exchange(params.EXIF_XPRating, *mark.Rating) != *mark.Rating;
+    return std::exchange(params.EXIF_UserComment, mark.Label) != mark.Label;
 }
 
 } // namespace
@@ -73,10 +73,10 @@ QString WriteMark(const QString& path, const TMark& mark)
 
 void SetRating(QWidget* window, const QStringList& paths, int value, const TMarksDone& done)
 {
-    MarkFiles(window, paths, value, done);
+    MarkFiles(window, paths, { .Rating = value }, done);
 }
 
 void SetColorLabel(QWidget* window, const QStringList& paths, const QString& text, const TMarksDone& done)
 {
-    MarkFiles(window, paths, text, done);
+    MarkFiles(window, paths, { .Label = text }, done);
 }

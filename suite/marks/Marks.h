@@ -4,14 +4,17 @@
 #include <QStringList>
 
 #include <functional>
-#include <variant>
+#include <optional>
 
 class QWidget;
 
 constexpr int Unrated = -1;
 
-// A rating of 1 to 5 or Unrated; or a label, empty for none.
-using TMark = std::variant<int, QString>;
+struct TMark
+{
+    std::optional<int> Rating = {}; // 1 to 5 or Unrated; absent: the mark is the label
+    QString Label = {}; // empty for none
+};
 
 // Changes nothing else in the file, and leaves other files than JPEG alone. Answers why it failed; from any thread.
 [[nodiscard]] QString WriteMark(const QString& path, const TMark& mark);
