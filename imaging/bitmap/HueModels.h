@@ -9,6 +9,11 @@ struct THSL
     double h, s, l; // 0 to 1
 };
 
+struct TRealColor
+{
+    double b, g, r; // levels, 0 to 255
+};
+
 struct THSV
 {
     int h, s, v; // the hue from 0 to 359
@@ -36,9 +41,15 @@ constexpr uint8_t IERoundToLevel(double value)
     return uint8_t(int(IELower(IEHigher(0.0, rounded), 255.0)));
 }
 
-constexpr THSL IEToHSL(TRGB color)
+// A whole level / 255 to the last bit, without a division: the first product is exact, the second adds the rest.
+constexpr double IEShareOfFull(double level)
 {
-    const double r = color.r / 255.0, g = color.g / 255.0, b = color.b / 255.0;
+    return level * 0x0.0101010101p0 + level * (0x1p-40 / 255);
+}
+
+constexpr THSL IELevelsToHSL(TRealColor color)
+{
+    const double r = IEShareOfFull(color.r), g = IEShareOfFull(color.g), b = IEShareOfFull(color.b);
     const double maximum = IEHigher(r, IEHigher(g, b)), minimum = IELower(r, IELower(g, b));
     const double difference = maximum - minimum, l = (maximum + minimum) / 2;
     const double range = l < 0.5 ? maximum + minimum : 2 - maximum - minimum;
@@ -50,7 +61,12 @@ constexpr THSL IEToHSL(TRGB color)
     return { h + (h < 0 ? 1.0 : 0.0), difference / IEHigher(range, Tiny), l };
 }
 
-constexpr TRGB IEFromHSL(THSL color)
+constexpr THSL IEToHSL(TRGB color)
+{
+    return IELevelsToHSL({ double(color.b), double(color.g), double(color.r) });
+}
+
+constexpr TRealColor IELevelsOfHSL(THSL color)
 {
     const auto wrapped = [](double t) { return t + ((t < 0 ? 1.0 : 0.0) - (t > 1 ? 1.0 : 0.0)); };
     const double h = wrapped(color.h), s = IEWithin(color.s, 0.0, 1.0), l = IEWithin(color.l, 0.0, 1.0);
@@ -61,9 +77,15 @@ constexpr TRGB IEFromHSL(THSL color)
         double level = 3 * t < 2 ? p + (q - p) * (2.0 / 3 - t) * 6 : p;
         level = 2 * t < 1 ? q : level;
         level = 6 * t < 1 ? p + (q - p) * 6 * t : level;
-        return IERoundToLevel(255 * level);
+        return 255 * level;
     };
     return { channel(h - 1.0 / 3), channel(h), channel(h + 1.0 / 3) };
+}
+
+constexpr TRGB IEFromHSL(THSL color)
+{
+    const TRealColor levels = IELevelsOfHSL(color);
+    return { IERoundToLevel(levels.b), IERoundToLevel(levels.g), IERoundToLevel(levels.r) };
 }
 
 // Channels, saturation and value from 0 to `Full`.

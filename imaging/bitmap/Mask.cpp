@@ -1,6 +1,8 @@
 #include "imaging/bitmap/Mask.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/ThreadPool.h"
 
 #include <QDataStream>
 #include <QIODevice>
@@ -175,48 +177,62 @@ void TIEMask::Translate(int dx, int dy)
 
 namespace {
 
-template <typename Channel>
-void BlendRow(uint8_t* out, const uint8_t* in, const uint8_t* weights, int width, int channels)
+template <typename Channel> void BlendRow(uint8_t* out, const uint8_t* in, int weight, int bytes)
 {
     auto* to = reinterpret_cast<Channel*>(out);
     const auto* from = reinterpret_cast<const Channel*>(in);
-    for (int x = 0; x < width; ++x, to += channels, from += channels) {
-        const int weight = weights[x];
-        if (weight == 0)
-            continue;
-        for (int c = 0; c < channels; ++c) {
-            // The highest value chooses the pixel wholly, so that opaque stays opaque.
-            if (weight == 255)
-                to[c] = from[c];
-            else if constexpr (std::is_floating_point_v<Channel>)
-                to[c] += (from[c] - to[c]) * Channel(weight) / 256;
-            else
-                to[c] = Channel(to[c] + (((int(from[c]) - int(to[c])) * weight) >> 8));
-        }
+    for (size_t i = 0; i < size_t(bytes) / sizeof(Channel); ++i) {
+        if constexpr (std::is_floating_point_v<Channel>)
+            to[i] += (from[i] - to[i]) * Channel(weight) / 256;
+        else
+            to[i] = Channel(to[i] + (((int(from[i]) - int(to[i])) * weight) >> 8));
     }
 }
 
-void CopyChosen(TIEBitmap& destination, int x, int y, const TIEBitmap& source, int sourceX, int sourceY,
-    const uint8_t* weights, int width)
+// The pixels from `x` on that have its weight end before the one answered.
+int EndOfRun(const uint8_t* weights, int x, int width)
 {
-    const int bytes = destination.BitCount() / 8;
-    uint8_t* out = destination.Scanline(y) + ptrdiff_t(x) * bytes;
-    const uint8_t* in = source.Scanline(sourceY) + ptrdiff_t(sourceX) * bytes;
-    switch (destination.PixelFormat()) {
-    case ie8g:
-    case ie24RGB:
-    case ieCMYK:
-    case ie32RGB:
-        return BlendRow<uint8_t>(out, in, weights, width, bytes);
-    case ie16g:
-    case ie48RGB:
-        return BlendRow<uint16_t>(out, in, weights, width, bytes / 2);
-    case ie32f:
-        return BlendRow<float>(out, in, weights, width, 1);
-    default: // indexes, bits and Lab triples can't be mixed: the pixel is taken from half way on
-        for (int i = 0; i < width; ++i)
-            if (weights[i] >= 128)
-                source.CopyRectTo(destination, sourceX + i, sourceY, x + i, y, 1, 1, false);
+    const uint8_t weight = weights[x];
+    const uint64_t eight = weight * 0x0101010101010101u;
+    while (x + 8 <= width && std::memcmp(weights + x, &eight, 8) == 0)
+        x += 8;
+    while (x < width && weights[x] == weight)
+        ++x;
+    return x;
+}
+
+// The values of a row of a 1-bit mask as 0 and 255.
+void ExpandBits(const uint8_t* bits, int width, uint8_t* weights)
+{
+    for (int x = 0; x < width; x += 8) {
+        const uint8_t byte = bits[x / 8];
+        if (byte == 0 || byte == 255)
+            std::memset(weights + x, byte, 8);
+        else
+            for (int i = 0; i < 8; ++i)
+                weights[x + i] = byte & (0x80 >> i) ? 255 : 0;
+    }
+}
+
+// Pixels of the same weight. The highest chooses them wholly, so that opaque stays opaque.
+void CopyChosen(
+    TIEBitmap& destination, int x, int y, const TIEBitmap& source, int sourceX, int sourceY, int weight, int width)
+{
+    const int step = destination.BitCount() / 8, bytes = width * step;
+    uint8_t* out = destination.Scanline(y) + ptrdiff_t(x) * step;
+    const uint8_t* in = source.Scanline(sourceY) + ptrdiff_t(sourceX) * step;
+    const TIEPixelFormat format = destination.PixelFormat();
+    if (format == ie1g || format == ie8p || format == ieCIELab) { // can't be mixed: taken from half way on
+        if (weight >= 128)
+            source.CopyRectTo(destination, sourceX, sourceY, x, y, width, 1, false);
+    } else if (weight == 255) {
+        std::memmove(out, in, size_t(bytes));
+    } else if (format == ie32f) {
+        BlendRow<float>(out, in, weight, bytes);
+    } else if (format == ie16g || format == ie48RGB) {
+        BlendRow<uint16_t>(out, in, weight, bytes);
+    } else {
+        BlendRow<uint8_t>(out, in, weight, bytes);
     }
 }
 
@@ -241,14 +257,23 @@ void TIEMask::CopyIEBitmap(TIEBitmap& destination, const TIEBitmap& source, bool
     const int height = std::min({ fY2 - fY1 + 1, destination.Height() - out.y(), source.Height() - in.y() });
     if (width <= 0 || height <= 0)
         return;
-    std::vector<uint8_t> weights(static_cast<size_t>(width));
-    for (int y = 0; y < height; ++y) {
-        for (int x = 0; x < width; ++x) {
-            const int value = GetPixel(fX1 + x, fY1 + y);
-            weights[size_t(x)] = uint8_t(fBitsPerPixel == 1 ? value * 255 : value);
+    // A palette may gain entries while it is written.
+    const bool alone = destination.PixelFormat() == ie8p || &destination == &source;
+    const int threads = alone ? 1 : IEGlobalSettings().ImageProcThreads(int64_t(width) * height);
+    TIEThreadPool::RunStripes(height, threads, [&](int first, int end, int) {
+        std::vector<uint8_t> expanded(size_t(fWidth) + 8);
+        for (int y = first; y < end; ++y) {
+            if (fBitsPerPixel == 1)
+                ExpandBits(Scanline(fY1 + y), fX1 + width, expanded.data());
+            const uint8_t* weights = (fBitsPerPixel == 1 ? expanded.data() : Scanline(fY1 + y)) + fX1;
+            for (int x = 0, next; x < width; x = next) {
+                next = EndOfRun(weights, x, width);
+                if (weights[x] != 0)
+                    CopyChosen(
+                        destination, out.x() + x, out.y() + y, source, in.x() + x, in.y() + y, weights[x], next - x);
+            }
         }
-        CopyChosen(destination, out.x(), out.y() + y, source, in.x(), in.y() + y, weights.data(), width);
-    }
+    });
     if (useAlphaChannel && destination.PixelFormat() != ie32RGB && source.AlphaChannelOpt()) {
         CopyIEBitmap(destination.AlphaChannel(), *source.AlphaChannelOpt(), destinationOnlyMask, sourceOnlyMask, false);
         destination.AlphaChannel().SetFull(false);

@@ -5,6 +5,7 @@
 #include "imaging/processing/pixels/PixelMaps.h"
 
 #include <mutex>
+#include <numeric>
 
 namespace {
 
@@ -38,6 +39,10 @@ public:
 
     void AddTo(TIEHistogram& histogram, bool grayImage)
     {
+        if (!fPairs.empty()) {
+            SplitPairs(fPairs.data(), Red, Green);
+            SplitPairs(fPairs.data() + Pairs, Gray, Blue);
+        }
         const auto counted = [&](TList list, size_t level) {
             return fContent & (1 << list) ? List(grayImage ? Gray : list)[level] : 0;
         };
@@ -63,22 +68,33 @@ private:
         return fRow.data();
     }
 
+    // Two counts for each pixel in place of four: green with red, and gray with blue.
     template <typename Pixel> void CountChannels(const Pixel* pixels, int count)
     {
-        const uint16_t* grays = Computed(pixels, count, TIEGrayWeights());
-        uint32_t *red = List(Red), *green = List(Green), *blue = List(Blue), *gray = List(Gray);
+        const uint16_t* grayAndBlue =
+            Computed(pixels, count, [gray = TIEGrayWeights()](Pixel p) { return uint16_t(gray(p) << 8 | p.b); });
+        fPairs.resize(2 * Pairs);
+        uint32_t* pairs = fPairs.data();
         for (int x = 0; x < count; ++x) {
-            const Pixel pixel = pixels[x];
-            ++red[pixel.r];
-            ++green[pixel.g];
-            ++blue[pixel.b];
-            ++gray[grays[x]];
+            ++pairs[pixels[x].r << 8 | pixels[x].g];
+            ++pairs[Pairs + grayAndBlue[x]];
         }
     }
 
+    void SplitPairs(const uint32_t* pairs, TList high, TList low)
+    {
+        uint32_t* lows = List(low);
+        for (size_t level = 0; level < 256; ++level, pairs += 256) {
+            List(high)[level] = std::accumulate(pairs, pairs + 256, 0u);
+            std::transform(pairs, pairs + 256, lows, lows, std::plus());
+        }
+    }
+
+    static constexpr size_t Pairs = 256 * 256;
+
     THistogramKind fContent;
     size_t fLevels;
-    std::vector<uint32_t> fCounts;
+    std::vector<uint32_t> fCounts, fPairs;
     std::vector<uint16_t> fRow;
 };
 

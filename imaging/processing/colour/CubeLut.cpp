@@ -7,6 +7,7 @@
 #include "platform/TextFile.h"
 
 #include <cmath>
+#include <cstring>
 
 namespace {
 
@@ -68,31 +69,47 @@ struct alignas(32) TEntry
     TChannels Levels;
 };
 
-TRGB Rounded(const TChannels& channels)
+// The sum has no bits left for a fraction, and holds the rounded level in its lower half.
+void StoreRounded(const TChannels& channels, void* pixel)
 {
-    using TWhole = int __attribute__((vector_size(16)));
-    TWhole levels = __builtin_convertvector(channels + 0x1.8p52 - 0x1.8p52, TWhole);
+    using THalves = int __attribute__((vector_size(32)));
+    using TBytes = uint8_t __attribute__((vector_size(16)));
+    const auto halves = THalves(channels + 0x1.8p52);
+    auto levels = __builtin_shufflevector(halves, halves, 0, 2, 4, 6);
     levels = levels < 0 ? 0 : levels;
     levels = levels > 255 ? 255 : levels;
-    return { uint8_t(levels[0]), uint8_t(levels[1]), uint8_t(levels[2]) };
+    const TBytes bytes =
+        __builtin_shufflevector(TBytes(levels), TBytes(levels), 0, 4, 8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0);
+    const int word = decltype(levels)(bytes)[0];
+    std::memcpy(pixel, &word, sizeof(TRGB));
 }
 
-// Where a level lies along one side of the cube.
-struct TPlace
+// Where the levels of one channel lie in the cube. Those of a colour's three channels add up to its place.
+struct TAxis
 {
-    int Below, Above, Nearest;
-    double Fraction;
+    std::array<TEntry, 256> Fraction = {};
+    std::array<uint64_t, 256> Corners, Nearest; // the corner below in the lower half, that above in the upper
+
+    TAxis(int size, int step, int channel)
+    {
+        for (size_t level = 0; level < 256; ++level) {
+            const double place = std::min<double>(double(level) * ((size - 1) / 255.0), size - 1);
+            Fraction[level].Levels[channel] = place - int(place);
+            Corners[level] = uint64_t(int(place) * step) | uint64_t(int(std::ceil(place)) * step) << 32;
+            Nearest[level] = uint64_t(IERound(place) * step);
+        }
+    }
 };
 
-std::array<TPlace, 256> PlacesIn(int size)
+struct TAxes
 {
-    std::array<TPlace, 256> places;
-    for (size_t level = 0; level < places.size(); ++level) {
-        const double place = std::min<double>(double(level) * ((size - 1) / 255.0), size - 1);
-        places[level] = { int(place), int(std::ceil(place)), IERound(place), place - int(place) };
+    TAxis Blue, Green, Red;
+
+    uint64_t Sum(std::array<uint64_t, 256> TAxis::*part, TRGB color) const
+    {
+        return (Blue.*part)[color.b] + (Green.*part)[color.g] + (Red.*part)[color.r];
     }
-    return places;
-}
+};
 
 } // namespace
 
@@ -126,24 +143,31 @@ void IEApplyCubeLUT(TIEBitmap& bitmap, const TIEArea& area, const TIE3DLutArray&
 {
     if (lut.Size < 1 || lut.Size > LargestSize || lut.Colors.size() != size_t(lut.Size * lut.Size * lut.Size))
         return;
-    std::vector<TEntry> levels;
+    std::vector<TEntry> entries;
+    entries.reserve(lut.Colors.size());
     for (const TRGBDouble& color : lut.Colors)
-        levels.push_back({ TChannels {
+        entries.push_back({ TChannels {
             IEBoundedFactor(255 * color.B), IEBoundedFactor(255 * color.G), IEBoundedFactor(255 * color.R), 0 } });
-    const std::array<TPlace, 256> places = PlacesIn(lut.Size);
-    const auto at = [entries = levels.data(), size = lut.Size](int red, int green, int blue) -> const TChannels& {
-        return entries[(blue * size + green) * size + red].Levels;
-    };
-    const auto nearest = [&places, at](TRGB color) {
-        return Rounded(at(places[color.r].Nearest, places[color.g].Nearest, places[color.b].Nearest));
-    };
-    const auto between = [&places, at](TRGB color) {
-        const TPlace &r = places[color.r], &g = places[color.g], &b = places[color.b];
-        const TChannels &low = at(r.Below, g.Below, b.Below), &high = at(r.Above, g.Above, b.Above);
-        return Rounded(low + TChannels { b.Fraction, g.Fraction, r.Fraction, 0 } * (high - low));
-    };
-    if (interpolate)
-        IEMapColors(bitmap, area, onProgress, between);
-    else
-        IEMapColors(bitmap, area, onProgress, nearest);
+    const TAxes axes = { { lut.Size, lut.Size * lut.Size, 0 }, { lut.Size, lut.Size, 1 }, { lut.Size, 1, 2 } };
+    if (!interpolate) {
+        std::vector<TRGB> colors(entries.size());
+        for (size_t i = 0; i < colors.size(); ++i)
+            StoreRounded(entries[i].Levels, &colors[i]);
+        IEMapColors(bitmap, area, onProgress,
+            [&axes, cube = colors.data()](TRGB color) { return cube[axes.Sum(&TAxis::Nearest, color)]; });
+        return;
+    }
+    IEForColorRows(bitmap, area, onProgress, [&](auto* pixels, int count, int) {
+        IERunVectorised([&axes, cube = entries.data(), pixels, count] {
+#pragma GCC unroll 2
+            for (int x = 0; x < count; ++x) {
+                const TRGB c = { pixels[x].b, pixels[x].g, pixels[x].r };
+                const uint64_t corners = axes.Sum(&TAxis::Corners, c);
+                const TChannels &low = cube[uint32_t(corners)].Levels, &high = cube[corners >> 32].Levels;
+                const TChannels fractions =
+                    axes.Blue.Fraction[c.b].Levels + axes.Green.Fraction[c.g].Levels + axes.Red.Fraction[c.r].Levels;
+                StoreRounded(low + fractions * (high - low), pixels + x);
+            }
+        });
+    });
 }

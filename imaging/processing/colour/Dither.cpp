@@ -32,7 +32,7 @@ public:
     }
 
 private:
-    static constexpr int Side = 8, Count = 256 / Side;
+    static constexpr int Side = 4, Count = 256 / Side;
     struct TCube
     {
         uint32_t First, Size;

@@ -1,6 +1,7 @@
 #include "imaging/processing/colour/Merge.h"
 
 #include "imaging/bitmap/HueModels.h"
+#include "imaging/processing/pixels/NearLevel.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/Resample.h"
 
@@ -17,14 +18,18 @@ void IEMerge(TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& source, in
         IEBmpStretchTo(source, stretched);
     }
     const TIEBitmap& other = stretched.IsEmpty() ? source : stretched;
-    const double kept = percentKept;
-    IEForRows(part, onProgress, [&](int y) {
-        IERunVectorised([kept, own = bitmap.Scanline(y) + 3 * part.x1, in = other.Scanline(y - part.y1),
-                            length = 3 * part.Width()] {
-            for (int i = 0; i < length; ++i)
-                own[i] = IERoundToLevel((own[i] * kept + in[i] * (100 - kept)) / 100);
+    const auto mixRows = [&](auto mixed) {
+        IEForRows(part, onProgress, [&](int y) {
+            IERunVectorised([mixed, own = bitmap.Scanline(y) + 3 * part.x1, in = other.Scanline(y - part.y1),
+                                length = 3 * part.Width()] { std::transform(own, own + length, in, own, mixed); });
         });
-    });
+    };
+    if (percentKept >= 0 && percentKept <= 100)
+        mixRows([kept = uint8_t(percentKept), taken = uint8_t(100 - percentKept)](
+                    uint8_t own, uint8_t in) { return uint8_t(IEHundredths(own * kept + in * taken)); });
+    else
+        mixRows([kept = double(percentKept)](
+                    uint8_t own, uint8_t in) { return IERoundToLevel((own * kept + in * (100 - kept)) / 100); });
 }
 
 void IEMergeWithMask(TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& source, const TIEBitmap& mask)

@@ -2,19 +2,11 @@
 
 #include "imaging/bitmap/ColorModels.h"
 #include "imaging/bitmap/GlobalSettings.h"
-#include "imaging/bitmap/Rounding.h"
-#include "imaging/processing/pixels/NearLevel.h"
-#include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/pixels/RealColors.h"
 
 #include <cmath>
 
 namespace {
-
-// value / 100 to the nearest, halves to the even neighbour. Exact for what sums of levels give.
-int Hundredths(int value)
-{
-    return int(float(value) / 100 + 0x1.8p23f - 0x1.8p23f);
-}
 
 bool Between(uint8_t level, uint8_t from, uint8_t to)
 {
@@ -27,10 +19,10 @@ void IEScaleSaturation(TIEBitmap& bitmap, const TIEArea& area, double percent, c
 {
     if (!bitmap.CheckFormat_Exception(IEColorFormats, 6060113))
         return;
-    IEMapColors(bitmap, area, onProgress, [factor = IEBoundedFactor(percent / 100)](TRGB color) {
+    IEMapRealColors(bitmap, area, onProgress, [factor = IEBoundedFactor(percent / 100)](TRealColor color) {
         const double gray = 0.3 * color.r + 0.59 * color.g + 0.11 * color.b;
-        const auto scaled = [&](int level) { return IERoundLevel(gray + factor * (level - gray)); };
-        return TRGB { scaled(color.b), scaled(color.g), scaled(color.r) };
+        const auto scaled = [&](double level) { return gray + factor * (level - gray); };
+        return TRealColor { scaled(color.b), scaled(color.g), scaled(color.r) };
     });
 }
 
@@ -42,15 +34,16 @@ void IEAdjustTint(
     const double angle = float(degrees * 3.14159 / 180);
     const double cosine = float(std::cos(angle)), sine = float(std::sin(angle));
     IEMapColors(bitmap, area, onProgress, [=](TRGB color) {
-        const int luma100 = 30 * color.r + 59 * color.g + 11 * color.b, luma = Hundredths(luma100);
-        const int red = Hundredths(100 * color.r - luma100), blue = Hundredths(100 * color.b - luma100);
-        const int newBlue = IERoundBounded(cosine * blue - sine * red),
-                  newRed = IERoundBounded(sine * blue + cosine * red);
-        const int newGreen = Hundredths(-51 * newRed - 19 * newBlue);
-        const int kept = -(int(Between(color.r, keptFrom.r, keptTo.r)) & int(Between(color.g, keptFrom.g, keptTo.g))
-            & int(Between(color.b, keptFrom.b, keptTo.b))); // all bits or none: a branch would stop the vectors
-        const auto level = [&](int old, int difference) {
-            return IELimit255((old & kept) | ((luma + difference) & ~kept));
+        const auto luma100 = int16_t(30 * color.r + 59 * color.g + 11 * color.b), luma = IEHundredths(luma100);
+        const int red = IEHundredths(100 * color.r - luma100), blue = IEHundredths(100 * color.b - luma100);
+        const auto newBlue = int16_t(IERoundBounded(cosine * blue - sine * red)),
+                   newRed = int16_t(IERoundBounded(sine * blue + cosine * red));
+        const int16_t newGreen = IEHundredths(-51 * newRed - 19 * newBlue);
+        // All bits or none: a branch would stop the vectors.
+        const auto kept = uint8_t(-(int(Between(color.r, keptFrom.r, keptTo.r))
+            & int(Between(color.g, keptFrom.g, keptTo.g)) & int(Between(color.b, keptFrom.b, keptTo.b))));
+        const auto level = [&](uint8_t old, int16_t difference) {
+            return uint8_t((old & kept) | (IEWithin<int16_t>(int16_t(luma + difference), 0, 255) & ~kept));
         };
         return TRGB { level(color.b, newBlue), level(color.g, newGreen), level(color.r, newRed) };
     });

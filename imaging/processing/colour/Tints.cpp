@@ -1,17 +1,17 @@
 #include "imaging/processing/colour/Tints.h"
 
-#include "imaging/bitmap/HueModels.h"
-#include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/pixels/RealColors.h"
 
 void IEHSLvar(
     TIEBitmap& bitmap, const TIEArea& area, int hue, int saturation, int lightness, const TIEProgressEvent& onProgress)
 {
-    const THSL shift = { hue / 360.0, saturation / 100.0, lightness / 100.0 };
+    constexpr int FarthestTurn = 360'000; // keeps the levels within int
+    const THSL shift = { std::clamp(hue, -FarthestTurn, FarthestTurn) / 360.0, saturation / 100.0, lightness / 100.0 };
     const double grayShift = hue == 0 ? 0 : shift.s;
-    IEMapColors(bitmap, area, onProgress, [shift, grayShift](TRGB color) {
-        const THSL old = IEToHSL(color);
+    IEMapRealColors(bitmap, area, onProgress, [shift, grayShift](TRealColor color) {
+        const THSL old = IELevelsToHSL(color);
         const double colorShift = shift.s;
-        return IEFromHSL({ old.h + shift.h, old.s + (old.s == 0 ? grayShift : colorShift), old.l + shift.l });
+        return IELevelsOfHSL({ old.h + shift.h, old.s + (old.s == 0 ? grayShift : colorShift), old.l + shift.l });
     });
 }
 

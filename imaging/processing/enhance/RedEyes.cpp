@@ -1,14 +1,17 @@
 #include "imaging/processing/enhance/RedEyes.h"
 
-#include "imaging/processing/pixels/NearLevel.h"
-#include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/pixels/RealColors.h"
 
 #include <cmath>
 #include <vector>
 
 namespace {
 
-constexpr double MostHarmlessRedness = 0.7;
+// Without a comparison, which the compiler would turn into two computations of all that follows.
+double AtLeastZero(double value)
+{
+    return (value + std::abs(value)) / 2;
+}
 
 // How much red counts beside this green and blue, by green * 256 + blue. Skin has less blue than green; eyes haven't.
 std::vector<double> RedWeights()
@@ -27,12 +30,11 @@ void IERemoveRedEyes(TIEBitmap& bitmap, const TIEArea& area, const TIEProgressEv
     if (!bitmap.CheckFormat_Exception(ie24RGB, 6060098))
         return;
     static const std::vector<double> Weights = RedWeights();
-    IEMapColors(bitmap, area, onProgress, [weights = Weights.data()](TRGB color) {
-        const double redness = double(color.r) / std::max(1, color.g + color.b) * weights[color.g * 256 + color.b];
-        if (redness <= MostHarmlessRedness)
-            return color;
-        const double root = std::max(0.0, 1.775 - (0.75 * redness + 0.25)), kept = root * root;
-        return TRGB { IERoundLevel(color.b * (1 - (1 - kept) / 2)), IERoundLevel(color.g * (1 - (1 - kept) / 4)),
-            IERoundLevel(color.r * kept) };
+    IEMapRealColors(bitmap, area, onProgress, [weights = Weights.data()](TRealColor c) {
+        const int green = int(c.g), blue = int(c.b);
+        const double redness = c.r / IEHigher(1, green + blue) * weights[green * 256 + blue];
+        const double root = 1.775 - (0.75 * redness + 0.25); // 1 or more up to a redness of 0.7, which does no harm
+        const double limited = AtLeastZero(1 - AtLeastZero(1 - root)), kept = limited * limited;
+        return TRealColor { c.b * (1 - (1 - kept) / 2), c.g * (1 - (1 - kept) / 4), c.r * kept };
     });
 }

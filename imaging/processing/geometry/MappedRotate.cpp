@@ -10,6 +10,7 @@
 #include "platform/ByteReader.h"
 
 #include <array>
+#include <atomic>
 #include <cmath>
 #include <cstring>
 #include <numbers>
@@ -39,19 +40,24 @@ void AllocateResult(const TIEBitmap& source, TIEBitmap& result, double width, do
     result.WhiteValue = source.WhiteValue;
 }
 
-// Calls make(y) for every row of the result.
+// Calls make(y) for every row of the result. Those in the middle hold more of the picture, so the threads take bands
+// as they get free.
 template <typename Make> void MakeRows(const TIEBitmap& result, const TIEProgressEvent& onProgress, const Make& make)
 {
     const int threads = IEGlobalSettings().ImageProcThreads(int64_t(result.Width()) * result.Height());
-    TIEThreadPool::RunStripes(result.Height(), threads, [&](int first, int end, int stripe) {
+    const int height = result.Height(), band = height / (12 * threads) + 1;
+    std::atomic<int> taken = 0;
+    TIEThreadPool::RunStripes(threads, threads, [&](int, int, int stripe) {
         TProgressRec progress;
         if (stripe == 0)
             progress.OnProgress = onProgress;
-        progress.Start(end - first);
-        for (int y = first; y < end; ++y) {
-            make(y);
-            progress.Step(y - first + 1);
-        }
+        progress.Start(height);
+        for (int first; (first = taken.fetch_add(band)) < height;)
+            for (int y = first; y < std::min(first + band, height); ++y) {
+                make(y);
+                progress.Step(y + 1);
+            }
+        progress.Step(height);
     });
 }
 

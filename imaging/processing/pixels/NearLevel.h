@@ -19,6 +19,15 @@ constexpr uint8_t IETruncLevel(double value)
     return IELimit255(int(value));
 }
 
+// value / 100, rounded like IERound, in 16 bits. For values within 256 levels to either side.
+constexpr int16_t IEHundredths(int value)
+{
+    const auto lifted = uint16_t(value + 256 * 100 + 50);
+    const auto up = uint16_t(lifted / uint16_t(100));
+    const auto wasHalf = uint16_t(uint16_t(up * 100) == lifted);
+    return int16_t((up & ~wasHalf) - 256);
+}
+
 // A factor for differences of levels. Beyond this bound every difference ends at 0 or 255 anyway.
 constexpr double IEBoundedFactor(double factor)
 {

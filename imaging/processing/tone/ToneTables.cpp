@@ -81,11 +81,15 @@ void IEIntensityInRange(TIEBitmap& bitmap, const TIEArea& area, int loLimit, int
     std::array<int, 3 * 255 + 1> added; // by the sum of the channels
     for (size_t sum = 0; sum < added.size(); ++sum)
         added[sum] = std::clamp(IETrunc(tent[sum / 3]), -255, 255);
-    const auto maskOf = [&](TIEChannel channel) { return channels & channel ? -1 : 0; };
+    std::array<uint8_t, 3 * 255 + 1> limits; // looking up is faster here than comparing
+    for (size_t i = 0; i < limits.size(); ++i)
+        limits[i] = IELimit255(int(i) - 255);
+    const auto maskOf = [&](TIEChannel channel) { return ptrdiff_t(channels & channel ? -1 : 0); };
     IEMapColors(bitmap, area, onProgress,
-        [&added, blue = maskOf(iecBlue), green = maskOf(iecGreen), red = maskOf(iecRed)](TRGB color) {
-            const int more = added[size_t(color.r + color.g + color.b)];
-            return TRGB { IELimit255(color.b + (more & blue)), IELimit255(color.g + (more & green)),
-                IELimit255(color.r + (more & red)) };
+        [&added, limited = &limits[255], blue = maskOf(iecBlue), green = maskOf(iecGreen), red = maskOf(iecRed)](
+            TRGB color) {
+            const ptrdiff_t more = added[size_t(color.r + color.g + color.b)];
+            return TRGB { limited[color.b + (more & blue)], limited[color.g + (more & green)],
+                limited[color.r + (more & red)] };
         });
 }

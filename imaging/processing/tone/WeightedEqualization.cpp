@@ -1,7 +1,6 @@
 #include "imaging/processing/tone/WeightedEqualization.h"
 
-#include "imaging/bitmap/ColorModels.h"
-#include "imaging/bitmap/Rounding.h"
+#include "imaging/bitmap/HueModels.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
 #include <cmath>
@@ -9,6 +8,8 @@
 #include <numeric>
 
 namespace {
+
+constexpr int Piece = 1024; // pixels
 
 using TCounts = std::array<int64_t, 256>;
 
@@ -57,14 +58,36 @@ TIELevelTable CurveOf(const TCounts& counts, float exponent)
     return IEMakeLevelTable([&](int level) { return IETrunc(255 * upTo[size_t(level)] / upTo.back() + Hair); });
 }
 
+// In three loops, since a table would keep the formulas from being vectorised.
+template <typename Pixel>
+void RemapPiece(Pixel* pixels, int count, const TIELevelTable& saturationCurve, const TIELevelTable& valueCurve)
+{
+    int16_t hues[Piece];
+    uint8_t saturations[Piece], values[Piece];
+    for (int x = 0; x < count; ++x) {
+        const THSV color = IEChannelsToHSV<255>(pixels[x].r, pixels[x].g, pixels[x].b);
+        hues[x] = int16_t(color.h);
+        saturations[x] = uint8_t(color.s);
+        values[x] = uint8_t(color.v);
+    }
+    for (int x = 0; x < count; ++x) {
+        saturations[x] = saturationCurve[saturations[x]];
+        values[x] = valueCurve[values[x]];
+    }
+    for (int x = 0; x < count; ++x) {
+        const THSV color = { hues[x], saturations[x], values[x] };
+        pixels[x].b = uint8_t(IEChannelOfHSV<255>(color, 240));
+        pixels[x].g = uint8_t(IEChannelOfHSV<255>(color, 120));
+        pixels[x].r = uint8_t(IEChannelOfHSV<255>(color, 0));
+    }
+}
+
 void Remap(TIEBitmap& bitmap, const TIELevelTable& saturations, const TIELevelTable& values,
     const TIEProgressEvent& onProgress)
 {
-    IEMapColors(bitmap, TIEArea::Of(bitmap), onProgress, [&](TRGB color) {
-        int h = 0, s = 0, v = 0;
-        IERGBToHSV8(color.r, color.g, color.b, h, s, v);
-        IEHSV8ToRGB(h, saturations[size_t(s)], values[size_t(v)], color.r, color.g, color.b);
-        return color;
+    IEForColorRows(bitmap, TIEArea::Of(bitmap), onProgress, [&](auto* pixels, int count, int) {
+        for (int x = 0; x < count; x += Piece)
+            IERunVectorised([&] { RemapPiece(pixels + x, std::min(Piece, count - x), saturations, values); });
     });
 }
 

@@ -47,3 +47,21 @@ TEST(Mask, CopiesByItsValues)
         EXPECT_EQ(destination.GetPixels(2, 0).g, 0);
     }
 }
+
+TEST(Mask, CopiesRunsOfEveryLength)
+{
+    for (const int bits : { 1, 8 })
+        for (const TIEPixelFormat format : { ie24RGB, ie1g }) {
+            TIEBitmap destination(70, 30, format), source(70, 30, format);
+            source.Fill(clWhite);
+            TIEMask mask;
+            ASSERT_TRUE(mask.AllocateBits(70, 30, bits));
+            for (int y = 1; y < 30; ++y)
+                for (int x = 3; x < 70; ++x)
+                    mask.SetPixel(x, y, x / y % 2 * 255);
+            mask.CopyIEBitmap(destination, source, false, false, false);
+            for (int y = 0; y < 30; ++y)
+                for (int x = 0; x < 70; ++x)
+                    ASSERT_EQ(destination.GetPixels(x, y).g, mask.GetPixel(x, y) ? 255 : 0) << x << ", " << y;
+        }
+}

@@ -117,6 +117,20 @@ TEST(Filters, MedianAgreesWithSorting)
     EXPECT_TRUE(SamePicture(bitmap, original));
 }
 
+TEST(Filters, MedianSharpensAndExtractsEdges)
+{
+    TIEBitmap original(7, 3);
+    original.Fill(IEMakeColor(100, 100, 100));
+    original.Scanline<TRGB>(1)[2] = { 110, 110, 110 };
+    TIEBitmap bitmap = original;
+    TZidarUdProc(bitmap).MedianFilter(3, 3, 50, 50, 50, 50, mfSharpen); // (27.88 own - 9 typical) / 18.88
+    EXPECT_EQ(bitmap.GetPixels(2, 1).g, 114);
+    bitmap = original;
+    TZidarUdProc(bitmap).MedianFilter(3, 3, 50, 50, 1, 50, mfEdgeExtract);
+    for (int x = 0; x < 7; ++x)
+        EXPECT_EQ(bitmap.GetPixels(x, 1).g, x == 2 ? 0 : 255) << x;
+}
+
 TEST(Filters, WallisGoesByTheMirroredWindow)
 {
     const TIEBitmap original = NoisyPicture(25, 14);

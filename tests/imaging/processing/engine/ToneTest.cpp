@@ -71,6 +71,15 @@ TEST(Tone, ContrastTurnsAroundTheWholeImagesAverage)
     EXPECT_EQ(view.IEBitmap().GetPixels(0, 0), Rgb(50, 40, 100));
 }
 
+TEST(Tone, AutoEqualizeSpreadsALevelByItsSurroundings)
+{
+    TIEBitmap bitmap = Plain(16, 16, Rgb(10, 10, 10)); // spread over 0 to 127
+    bitmap.FillRect(0, 8, 15, 15, IEMakeColor(40, 40, 40)); // over 127 to 255
+    TZidarUdProc(bitmap).HistAutoEqualize();
+    for (const auto& [y, level] : { std::pair(0, 10), { 7, 20 }, { 8, 127 }, { 15, 127 } })
+        EXPECT_EQ(bitmap.GetPixels(5, y), Rgb(level, level, level)) << y;
+}
+
 TEST(Tone, ChannelsComeApartAndTogetherAgain)
 {
     const TIEBitmap original = NoisyPicture(9, 5, ie24RGB, true);
@@ -160,6 +169,22 @@ TEST(Tone, ChromaKeyRemovesTheBackdropAndFeathersTheRest)
         IEFeatherAlphaEdges(bitmap, TIEArea::Of(bitmap), 1000, false);
         EXPECT_EQ(AlphaAt(bitmap, 10, 15), 3);
     }
+}
+
+TEST(Tone, ChromaKeySelectsAndBrushes)
+{
+    const TIEChromaKey key = { Rgb(10, 220, 20) };
+    TIEBitmap bitmap = Plain(12, 9, key.Color);
+    bitmap.FillRect(4, 3, 5, 4, IEMakeColor(200, 30, 30));
+    TIEMask mask;
+    ASSERT_TRUE(mask.AllocateBits(12, 9, 8));
+    IESelectChromaKey(bitmap, mask, key, 255, true);
+    EXPECT_EQ(mask.Bounds(), QRect(4, 3, 2, 2));
+
+    IEChromaKeyAlphaRect(bitmap, { -1, 0, 9, 9 }, key, true, 0, 7);
+    EXPECT_EQ(AlphaAt(bitmap, 7, 4), 7);
+    for (const QPoint kept : { QPoint(4, 4), { 7, 0 }, { 8, 4 } }) // no backdrop, outside the ellipse, beside it
+        EXPECT_EQ(AlphaAt(bitmap, kept.x(), kept.y()), 255);
 }
 
 TEST(Tone, ClearAndCropAlongAnEllipse)

@@ -1,0 +1,37 @@
+// For long formulas in floating point. A loop from bytes to bytes would work on 32 pixels at once, far more numbers
+// than there are registers; so the levels are widened, worked on and narrowed in loops of their own.
+#pragma once
+
+#include "imaging/bitmap/HueModels.h"
+#include "imaging/processing/pixels/NearLevel.h"
+#include "imaging/processing/pixels/PixelMaps.h"
+
+// `map(TRealColor)` gets levels from 0 to 255 and answers the new ones, within the range of int; they are rounded and
+// limited. Like that of IEMapColors it captures numbers by value.
+template <typename Map>
+void IEMapRealColors(TIEBitmap& bitmap, const TIEArea& area, const TIEProgressEvent& onProgress, const Map& map)
+{
+    static constexpr int Piece = 512;
+    IEForColorRows(bitmap, area, onProgress, [&](auto* row, int width, int) {
+        for (int first = 0; first < width; first += Piece)
+            IERunVectorised([pixels = row + first, count = IELower(Piece, width - first), map] {
+                int blue[Piece], green[Piece], red[Piece];
+                for (int x = 0; x < count; ++x) {
+                    blue[x] = pixels[x].b;
+                    green[x] = pixels[x].g;
+                    red[x] = pixels[x].r;
+                }
+                for (int x = 0; x < count; ++x) {
+                    const TRealColor color = map(TRealColor { double(blue[x]), double(green[x]), double(red[x]) });
+                    blue[x] = IERoundBounded(color.b);
+                    green[x] = IERoundBounded(color.g);
+                    red[x] = IERoundBounded(color.r);
+                }
+                for (int x = 0; x < count; ++x) {
+                    pixels[x].b = IELimit255(blue[x]);
+                    pixels[x].g = IELimit255(green[x]);
+                    pixels[x].r = IELimit255(red[x]);
+                }
+            });
+    });
+}
