@@ -125,7 +125,7 @@ void TZidarUdMView::SetImage(int index, const TIEBitmap& bitmap)
         return;
     auto copy = std::make_unique<TIEBitmap>();
     copy->Assign(bitmap);
-    copy->Params = fFrames.Frame(index).Params;
+    copy->Params = fFrames.Record(index);
     if (copy->Params) {
         copy->Params->Width = copy->Width();
         copy->Params->Height = copy->Height();
@@ -183,6 +183,8 @@ QSize TZidarUdMView::ImageSize(int index) const
     const TIEMultiBitmap::TFrame& frame = fFrames.Peek(index);
     if (!frame.Source)
         return { frame.Bitmap->Width(), frame.Bitmap->Height() };
+    if (const auto* picture = fThumbnails.Find(frame.Id); picture && picture->SourceSize.isValid())
+        return picture->SourceSize;
     if (!fSourceSizes.contains(frame.Id))
         fSourceSizes.insert(frame.Id, frame.Source->ReadSize());
     return fSourceSizes[frame.Id];

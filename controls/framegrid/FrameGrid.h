@@ -168,7 +168,8 @@ private:
     void Arrange();
     QPoint Offset() const;
     QSize DeviceBox() const;
-    void PaintFrame(QPainter& painter, int index);
+    bool IsSizeKnown(int index) const;
+    void PaintFrame(QPainter& painter, int index, bool withTexts);
     QRect PaintPicture(QPainter& painter, int index, const QRect& area, Qt::Alignment standing);
     void PaintTexts(QPainter& painter, int index, QPoint corner, int drop);
 

@@ -5,6 +5,7 @@
 #include "controls/files/browser/FileViewLook.h"
 #include "controls/widgets/ThumbnailPainter.h"
 
+#include <QDeadlineTimer>
 #include <QHelpEvent>
 #include <QPainter>
 #include <QScrollBar>
@@ -14,6 +15,7 @@
 namespace {
 
 constexpr QSize SmallestThumb { 16, 16 }, LargestThumb { 4096, 4096 };
+constexpr int TextMilliseconds = 6; // of one paint, for frames that aren't read yet
 constexpr int Rounding = 4;
 constexpr int Margin = 12;
 constexpr int IconEdge = 64;
@@ -193,12 +195,19 @@ void TZidarUdMView::paintEvent(QPaintEvent*)
         const QRect ahead = fGridWidth == 0 ? view.translated(view.width(), 0) : view.translated(0, view.height());
         std::ranges::copy(fLayout.IndexesIn(ahead), std::back_inserter(wanted));
         fThumbnails.Want(wanted, DeviceBox());
+        const QDeadlineTimer patience(TextMilliseconds);
         for (const int index : inView)
-            PaintFrame(painter, index);
+            PaintFrame(painter, index, !patience.hasExpired() || IsSizeKnown(index));
     }
 }
 
-void TZidarUdMView::PaintFrame(QPainter& painter, int index)
+// Texts tend to name the size, and to look that up in a long file takes time: they may come with the picture.
+bool TZidarUdMView::IsSizeKnown(int index) const
+{
+    return !fFrames.Peek(index).Source || fThumbnails.Find(IdOf(index)) || fSourceSizes.contains(IdOf(index));
+}
+
+void TZidarUdMView::PaintFrame(QPainter& painter, int index, bool withTexts)
 {
     const QRect cell = ImageRect(index);
     const bool isSelected = IsSelected(index);
@@ -208,7 +217,8 @@ void TZidarUdMView::PaintFrame(QPainter& painter, int index)
     const Qt::Alignment standing = below.isEmpty() ? Qt::AlignVCenter : Qt::AlignBottom;
     const QRect area = fLayout.Picture.translated(cell.topLeft());
     const QRect place = PaintPicture(painter, index, area, standing);
-    PaintTexts(painter, index, cell.topLeft(), place.top() - area.top());
+    if (withTexts)
+        PaintTexts(painter, index, cell.topLeft(), place.top() - area.top());
     if (!isSelected || !fSelectionColor.isValid())
         return;
     const qreal half = fSelectionWidth / 2.0;

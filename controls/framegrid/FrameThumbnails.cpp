@@ -109,7 +109,7 @@ void TFrameThumbnails::StartReading(const TIEMultiBitmap::TFrame& frame, QSize b
             IERunGuarded(progress, [&] { source->Read(bitmap, progress, box); });
             if (progress.Aborted() && failure.Reason.isEmpty())
                 return TPicture();
-            return TPicture { ReducedImage(bitmap, box, stretch), failure.Reason, box };
+            return TPicture { ReducedImage(bitmap, box, stretch), failure.Reason, box, source->ReadSize() };
         },
         [this, lane](TPicture picture) {
             if (lane->Id && picture.Box.isValid())

@@ -18,6 +18,7 @@ public:
         QImage Image; // null: the frame is empty, or can't be read
         QString Error;
         QSize Box;
+        QSize SourceSize = {}; // of a frame that lies in a file
     };
 
     explicit TFrameThumbnails(const TIEMultiBitmap& frames);

@@ -2,6 +2,25 @@
 
 #include "imaging/bitmap/Progress.h"
 
+namespace {
+
+// A record that the frame has already stays, since it may have been edited.
+std::unique_ptr<TIEBitmap> ReadFromSource(TIEMultiBitmap::TFrame& frame)
+{
+    std::atomic<bool> failed = false;
+    TProgressRec progress(failed);
+    auto bitmap = std::make_unique<TIEBitmap>();
+    frame.Source->Read(*bitmap, progress);
+    if (failed)
+        bitmap->FreeImage();
+    if (!frame.Params)
+        frame.Params = bitmap->Params;
+    bitmap->Params = frame.Params;
+    return bitmap;
+}
+
+} // namespace
+
 uint64_t TIEMultiBitmap::NewId()
 {
     static std::atomic<uint64_t> last = 0;
@@ -13,17 +32,26 @@ TIEMultiBitmap::TFrame& TIEMultiBitmap::Decoded(int index) const
     TFrame& frame = fFrames.at(size_t(index));
     if (!frame.Source)
         return frame;
-    std::atomic<bool> failed = false;
-    TProgressRec progress(failed);
-    auto bitmap = std::make_unique<TIEBitmap>();
-    frame.Source->Read(*bitmap, progress);
-    if (!failed || !frame.Params)
-        frame.Params = bitmap->Params;
-    if (!failed) {
-        frame.Bitmap = std::move(bitmap);
+    frame.Bitmap = ReadFromSource(frame);
+    if (!frame.Bitmap->IsEmpty())
         frame.Source.reset();
-    }
     return frame;
+}
+
+std::shared_ptr<TIOParams>& TIEMultiBitmap::Record(int index) const
+{
+    TFrame& frame = fFrames.at(size_t(index));
+    if (frame.Source && !frame.Params)
+        ReadFromSource(frame);
+    return frame.Params;
+}
+
+std::shared_ptr<TIEBitmap> TIEMultiBitmap::Lend(int index) const
+{
+    TFrame& frame = fFrames.at(size_t(index));
+    if (frame.Source)
+        return ReadFromSource(frame);
+    return { std::shared_ptr<void>(), frame.Bitmap.get() }; // owns nothing
 }
 
 std::unique_ptr<TIEBitmap> TIEMultiBitmap::Borrow(int index)

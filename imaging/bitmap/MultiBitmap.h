@@ -51,6 +51,9 @@ public:
     // As it is: with a source, the image is empty and the record may be missing.
     TFrame& Peek(int index) { return fFrames.at(size_t(index)); }
     const TFrame& Peek(int index) const { return fFrames.at(size_t(index)); }
+    // These two decode a frame that has a source without keeping its pixels, for work that goes over a long file.
+    std::shared_ptr<TIOParams>& Record(int index) const;
+    std::shared_ptr<TIEBitmap> Lend(int index) const; // until the list changes; empty when it can't be decoded
 
     // A frame's image on loan: work on it and give it back. While it is away the frame holds an empty image.
     std::unique_ptr<TIEBitmap> Borrow(int index);

@@ -139,6 +139,7 @@ QLayout* TScanDialog::MakeButtons()
     fScan->setObjectName("Scan");
     fScan->setIcon(QIcon::fromTheme("scanner"));
     fScan->setDefault(true);
+    buttons->button(QDialogButtonBox::Cancel)->setAutoDefault(false); // it gets the focus while all else is disabled
     connect(fPreview, &QPushButton::clicked, this, &TScanDialog::Preview);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -152,6 +153,7 @@ QLayout* TScanDialog::MakeButtons()
 
 void TScanDialog::AskDevice()
 {
+    QWidget* const focus = fSettings->isAncestorOf(focusWidget()) ? focusWidget() : fScan;
     SetReady(false, fBed->IsEmpty() ? tr("Asking the scanner...") : fBedText);
     fWork.Start(
         [params = fParams](TWorker& worker) {
@@ -163,9 +165,9 @@ void TScanDialog::AskDevice()
                 throw std::runtime_error(failure.Reason.toStdString());
             return scanner->Apply(params.Scan);
         },
-        [this, focus = focusWidget()](const TIEScannerState& state) {
+        [this, focus](const TIEScannerState& state) {
             ShowState(state);
-            (focus ? focus : fScan)->setFocus();
+            focus->setFocus();
         });
 }
 

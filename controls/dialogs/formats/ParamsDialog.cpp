@@ -29,10 +29,12 @@ QGroupBox* Titled(const QString& title, QWidget* content)
     return group;
 }
 
+using TApply = std::function<void(int fileType, TIOParams& chosen)>;
+
 class TParamsDialog : public QDialog
 {
 public:
-    TParamsDialog(QWidget* window, const TSaveSample& sample, const TParamsDialogOptions& options)
+    TParamsDialog(QWidget* window, const TSaveSample& sample, const TParamsDialogOptions& options, const TApply& apply)
         : QDialog(window)
         , fPanel(new TFormatPanel(sample, options.SimplifiedParamsDialogs))
     {
@@ -40,6 +42,10 @@ public:
         setWindowTitle(tr("Parameters Preview"));
         auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
         connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+        const auto hand = [=, this] { apply(fPanel->FileType(), *sample.Params); };
+        connect(this, &QDialog::accepted, hand);
+        if (options.ShowApplyButton)
+            connect(buttons->addButton(QDialogButtonBox::Apply), &QPushButton::clicked, this, hand);
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
         auto* layout = new QGridLayout(this);
         layout->addWidget(Titled(tr("Image"), fSource), 0, 0);
@@ -62,8 +68,6 @@ public:
                 painter.drawText(fResult->viewport()->rect(), Qt::AlignCenter, fInsteadOfResult);
         });
     }
-
-    int FileType() const { return fPanel->FileType(); }
 
 private:
     QWidget* MakeOptions(const TSaveSample& sample, int onlyType)
@@ -152,17 +156,16 @@ bool IsHandled(const TParamsDialogOptions& options)
     return options.OnDoPreviews && options.OnDoPreviews();
 }
 
-// The type whose options were confirmed, which are in the sample's record then; 0 after Cancel.
-int RunDialog(QWidget* window, const TSaveSample& sample, const TParamsDialogOptions& options)
+bool RunDialog(QWidget* window, TSaveSample sample, const TParamsDialogOptions& options, const TApply& apply)
 {
-    TSaveSample edited = sample;
-    edited.Params = std::make_shared<TIOParams>();
-    edited.Params->Assign(*sample.Params);
-    TParamsDialog dialog(window, edited, options);
-    if (dialog.exec() != QDialog::Accepted)
-        return ioUnknown;
-    CopyFormatOptions(dialog.FileType(), *edited.Params, *sample.Params);
-    return dialog.FileType();
+    const std::shared_ptr<TIOParams> given = std::exchange(sample.Params, std::make_shared<TIOParams>());
+    sample.Params->Assign(*given);
+    return !sample.Bitmap->IsEmpty() && TParamsDialog(window, sample, options, apply).exec() == QDialog::Accepted;
+}
+
+TApply ApplyTo(TIOParams& params)
+{
+    return [&params](int fileType, TIOParams& chosen) { CopyFormatOptions(fileType, chosen, params); };
 }
 
 // -1: there is none.
@@ -175,17 +178,12 @@ int CurrentFrame(TZidarUdMView* grid)
 
 bool DoPreviews(QWidget* window, const TSaveSample& sample, const TParamsDialogOptions& options)
 {
-    return !IsHandled(options) && RunDialog(window, sample, options);
+    return !IsHandled(options) && RunDialog(window, sample, options, ApplyTo(*sample.Params));
 }
 
 bool DoPreviews(QWidget* window, TZidarUdIO& io, const TParamsDialogOptions& options)
 {
-    if (IsHandled(options))
-        return false;
-    const TSaveSample sample = TSaveSample::Of(io);
-    const int fileType = sample.Bitmap->IsEmpty() ? int(ioUnknown) : RunDialog(window, sample, options);
-    CopyFormatOptions(fileType, *sample.Params, io.Params());
-    return fileType;
+    return !IsHandled(options) && RunDialog(window, TSaveSample::Of(io), options, ApplyTo(io.Params()));
 }
 
 bool DoPreviews(QWidget* window, TZidarUdMIO& io, int idx, const TParamsDialogOptions& options)
@@ -199,13 +197,12 @@ bool DoPreviews(QWidget* window, TZidarUdMIO& io, int idx, const TParamsDialogOp
         grid->SetSelectedImage(0);
     if (idx >= io.IEMBitmap()->Count())
         return false;
-    const TSaveSample sample = TSaveSample::Of(io, std::max(idx, 0));
-    const int fileType = RunDialog(window, sample, options);
-    if (fileType && idx < 0) {
-        CopyFormatOptions(fileType, *sample.Params, io);
+    const TApply toAll = [&io](int fileType, TIOParams& chosen) {
+        CopyFormatOptions(fileType, chosen, io);
         io.DuplicateCompressionInfo(false);
-    } else if (fileType) {
-        CopyFormatOptions(fileType, *sample.Params, *io.Params(idx));
-    }
-    return fileType;
+    };
+    const bool isConfirmed =
+        RunDialog(window, TSaveSample::Of(io, std::max(idx, 0)), options, idx < 0 ? toAll : ApplyTo(*io.Params(idx)));
+    io.Update();
+    return isConfirmed;
 }

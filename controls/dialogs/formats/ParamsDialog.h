@@ -12,6 +12,7 @@ struct TParamsDialogOptions
 {
     int FileType = 0; // none: the user chooses among the formats that have options
     bool SimplifiedParamsDialogs = true; // without the options that few people need
+    bool ShowApplyButton = false;
     std::function<bool()> OnDoPreviews = {}; // answering true takes the dialog's place
 };
 

@@ -47,19 +47,25 @@ TIOMultiParams& TZidarUdMIO::ParamsList()
     // The frames hold the records, and whoever moves a frame moves its record: the list only shares them.
     std::vector<std::shared_ptr<TIOParams>> records;
     for (int i = 0; i < frames->Count(); ++i)
-        records.push_back(frames->Frame(i).Params);
+        records.push_back(frames->Record(i));
     fParamsList.Share(std::move(records));
     for (int i = 0; i < frames->Count(); ++i)
-        if (!frames->Frame(i).Params)
-            frames->Frame(i).Params = fParamsList.SharedParams(i);
+        if (!frames->Peek(i).Params)
+            frames->Peek(i).Params = fParamsList.SharedParams(i);
     return fParamsList;
 }
 
 TIOParams* TZidarUdMIO::Params(int index)
 {
     TIEMultiBitmap* const frames = IEMBitmap();
-    const bool isThere = frames && index >= 0 && index < frames->Count() && frames->Frame(index).Params;
-    return isThere ? frames->Frame(index).Params.get() : ParamsList().Params(index);
+    const bool isThere = frames && index >= 0 && index < frames->Count() && frames->Record(index);
+    return isThere ? frames->Record(index).get() : ParamsList().Params(index);
+}
+
+void TZidarUdMIO::Update()
+{
+    if (fMView)
+        fMView->IOFramesChanged();
 }
 
 void TZidarUdMIO::SetProgressTask(TIETask task)
@@ -99,7 +105,7 @@ bool TZidarUdMIO::ReadParams(const std::function<bool(TIOMultiParams&)>& read)
         return Refuse(QStringLiteral("The image data can't be read."));
     TIEMultiBitmap* const frames = IEMBitmap();
     for (int i = 0; frames && i < std::min(frames->Count(), records.Count()); ++i)
-        frames->Frame(i).Params = records.SharedParams(i);
+        frames->Peek(i).Params = records.SharedParams(i);
     fParamsList = std::move(records);
     return true;
 }

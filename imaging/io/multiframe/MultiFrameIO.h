@@ -61,6 +61,7 @@ public:
     void SetAttachedIEMBitmap(TIEMultiBitmap* frames); // nullptr, without a view: nothing to work on
     TIEIOMView* AttachedMView() const { return fMView; }
     TIEMultiBitmap* IEMBitmap() const;
+    void Update(); // after the list was changed
 
     // The frames' records. Those that a frame doesn't have yet are made, with the compression of the frame before.
     TIOParams* Params(int index);
@@ -129,6 +130,8 @@ public:
     bool TwainAcquireOpen(bool appendAtEnd = false);
     bool TwainAcquirePages(const TIEAcquirer& acquirer = IEAcquire);
     void TwainAcquireClose();
+    void SetAcquireSource(const TIEAcquireSource& source) { AcquireParams = { source }; }
+    const TIEAcquireSource& SelectedAcquireSource() const { return AcquireParams.SelectedSource; }
     TIEAcquireParams AcquireParams;
     TIEAcquireBitmapEvent OnAcquireBitmap;
     std::function<void(int index)> OnAfterAcquireBitmap;

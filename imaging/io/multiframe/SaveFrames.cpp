@@ -6,6 +6,20 @@
 
 #include <QScopedValueRollback>
 
+namespace {
+
+// Of a frame that isn't decoded: no less than it will take.
+int64_t PixelBytesOf(const TIEMultiBitmap::TFrame& frame)
+{
+    if (!frame.Source)
+        return int64_t(frame.Bitmap->RowLen()) * frame.Bitmap->Height();
+    const TIOParams& record = *frame.Params;
+    const int bytes = std::max((record.BitsPerSample * record.SamplesPerPixel + 7) / 8, 3);
+    return (int64_t(record.Width) * bytes + 3) * record.Height;
+}
+
+} // namespace
+
 // Single images can't be told from lists by mistake: a type that holds only one is refused.
 int TZidarUdMIO::TypeToSave(const QString& fileName)
 {
@@ -78,10 +92,10 @@ bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<
         return Refuse(QStringLiteral("Several images can't be saved together in this format."), iefkUnsupported);
     TIEFramesToWrite all { int(frames.size()), 0, *ParamsList().Params(0) };
     for (const int index : frames) {
-        const TIEBitmap& bitmap = *IEMBitmap()->Frame(index).Bitmap;
-        if (bitmap.IsEmpty())
+        const TIEMultiBitmap::TFrame& frame = IEMBitmap()->Peek(index);
+        if (!frame.Source && frame.Bitmap->IsEmpty())
             return Refuse(QStringLiteral("Image %1 is empty.").arg(index + 1));
-        all.PixelBytes += int64_t(bitmap.RowLen()) * bitmap.Height();
+        all.PixelBytes += PixelBytesOf(frame);
     }
     TProgressRec whole = SilentProgress();
     return IERunGuarded(whole, [&] {
@@ -99,7 +113,12 @@ bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<
 // The writer gets a copy of the frame's record: what it changes there concerns only the file.
 void TZidarUdMIO::SaveFrame(TIEFrameWriter& writer, int fileType, int index, int number, TProgressRec& progress)
 {
-    TIEBitmap& bitmap = *IEMBitmap()->Frame(index).Bitmap;
+    const std::shared_ptr<TIEBitmap> lent = IEMBitmap()->Lend(index);
+    TIEBitmap& bitmap = *lent;
+    if (bitmap.IsEmpty()) {
+        progress.Abort(QStringLiteral("Image %1 can't be read from its file.").arg(index + 1));
+        return;
+    }
     Params(index)->SetImageIndex(number);
     TIOParams params(&bitmap);
     params.Assign(*Params(index));

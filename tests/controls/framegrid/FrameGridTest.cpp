@@ -74,6 +74,7 @@ TEST_F(FrameGrid, PagesAreDecodedWhenSeenAndSurviveTheirFile)
     EXPECT_TRUE(Grid.IEMBitmap().Peek(20).Source);
 
     ASSERT_TRUE(Grid.MIO().SaveToFile(Path));
+    EXPECT_TRUE(Grid.IEMBitmap().Peek(20).Source); // a save takes the memory of one page
     TZidarUdMIO saved;
     ASSERT_TRUE(saved.LoadFromFile(Path));
     EXPECT_EQ(saved.IEMBitmap()->Frame(33).Bitmap->GetPixels(0, 0).r, 165);
