@@ -14,7 +14,7 @@ const QStringList& ImageExtensions()
     static const QStringList extensions =
         Words("TIF TIFF FAX G3N G3F XIF GIF JPG JPEG JPE JIF PCX BMP DIB RLE ICO CUR PNG DCM DIC DICOM V2 WMF EMF TGA "
               "TARGA VDA ICB VST PIX PXM PPM PGM PBM WBMP JP2 J2K JPC J2C DCX")
-        + CameraRawExtensions() + Words("PSD PSB SVG WDP WEBP HDP JXR") + SystemCodecExtensions();
+        + CameraRawExtensions() + Words("PSD PSB SVG PDF WDP WEBP HDP JXR") + SystemCodecExtensions();
     return extensions;
 }
 

@@ -153,6 +153,9 @@ bool TZidarUdIO::LoadFromBuffer(QByteArrayView buffer, int fileType)
 
 bool TZidarUdIO::ImportFromFileSVG(const QString& fileName, int width, int height, bool maintainAR)
 {
+    if (WantsWorker(true) && StartWorker([=, this] { ImportFromFileSVG(fileName, width, height, maintainAR); }, ioSVG))
+        return true;
+    const TIEIOOperation operation(*this);
     const TIEImportSize size = { width, height, maintainAR };
     const QScopedValueRollback mode(fImportSize, &size);
     return LoadFromFile(fileName, int(ioSVG));
@@ -160,6 +163,9 @@ bool TZidarUdIO::ImportFromFileSVG(const QString& fileName, int width, int heigh
 
 bool TZidarUdIO::ImportFromStreamSVG(QIODevice& stream, int width, int height, bool maintainAR)
 {
+    if (WantsWorker() && StartWorker([=, this, &stream] { ImportFromStreamSVG(stream, width, height, maintainAR); }, ioSVG))
+        return true;
+    const TIEIOOperation operation(*this);
     const TIEImportSize size = { width, height, maintainAR };
     const QScopedValueRollback mode(fImportSize, &size);
     return LoadFromStream(stream, ioSVG);

@@ -41,6 +41,8 @@ TEST(Formats, WhatIsSavedComesBack)
     for (const auto& format : IEFileFormats().All()) {
         if (!format->ReadFunction || !format->WriteFunction || format->Extensions.isEmpty())
             continue;
+        if (format->FileType == ioPDF) // comes back as a sheet of paper
+            continue;
         SCOPED_TRACE(format->FullName.toStdString());
         const QString path = folder.filePath("picture." + format->SuitableExtension());
         TZidarUdIO saver(picture);
