@@ -163,7 +163,8 @@ bool TZidarUdIO::ImportFromFileSVG(const QString& fileName, int width, int heigh
 
 bool TZidarUdIO::ImportFromStreamSVG(QIODevice& stream, int width, int height, bool maintainAR)
 {
-    if (WantsWorker() && StartWorker([=, this, &stream] { ImportFromStreamSVG(stream, width, height, maintainAR); }, ioSVG))
+    if (WantsWorker()
+        && StartWorker([=, this, &stream] { ImportFromStreamSVG(stream, width, height, maintainAR); }, ioSVG))
         return true;
     const TIEIOOperation operation(*this);
     const TIEImportSize size = { width, height, maintainAR };
