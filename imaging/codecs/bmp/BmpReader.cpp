@@ -371,6 +371,7 @@ bool ReadBitmap(TIEBufferedReadStream& input, TIEBitmap& bitmap, TIOParams& para
 void ReadBMPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly,
     const TIEBMPSource& source)
 {
+    const TIEBudgetScope budget(stream, progress);
     constexpr int BufferSize = 65536;
     TIEBufferedReadStream input(stream, paramsOnly ? 2048 : BufferSize, true);
     if (!ReadBitmap(input, bitmap, params, progress, paramsOnly, source))

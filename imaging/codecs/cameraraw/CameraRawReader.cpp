@@ -173,6 +173,7 @@ bool TRawReader::ReadEmbedded(TIEBitmap& bitmap, QSize atLeast)
     TIEBitmap noPixels;
     std::atomic<bool> failed = false;
     TProgressRec quiet(failed);
+    quiet.Budget = fProgress.Budget;
     ReadJpegStream(stream, noPixels, options, quiet, true);
     if (failed || options.OriginalWidth < atLeast.width() || options.OriginalHeight < atLeast.height())
         return false;
@@ -269,6 +270,7 @@ bool CanBeRaw(QIODevice& stream)
 
 void ReadRawStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     if (IEIOSettings().ActiveCameraRawEngine == ieenNone) {
         progress.AbortUnsupported("its engine is switched off");
         return;

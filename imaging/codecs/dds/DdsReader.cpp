@@ -124,6 +124,7 @@ bool ReadPixels(QIODevice& stream, const TDdsHeader& header, TIEBitmap& bitmap, 
 
 void ReadDDSStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     TDdsHeader header;
     if (!header.Read(stream)) {
         progress.AbortDamaged("its header can't be read");

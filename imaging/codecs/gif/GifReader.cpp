@@ -171,6 +171,7 @@ bool TIEGIFReader::ShowFrame(TIEBufferedReadStream& input, int index, TColor bac
 
 void ReadGIFStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     TIEGIFReader().Read(stream, bitmap, params, progress, paramsOnly);
 }
 

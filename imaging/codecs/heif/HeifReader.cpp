@@ -170,6 +170,7 @@ bool ReadPixels(const heif_image_handle* picture, TIEBitmap& bitmap, const TIOPa
 
 void ReadHeifStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     if (IEIOSettings().ActiveHeifEngine == ieenNone) {
         progress.AbortUnsupported("its engine is switched off");
         return;

@@ -326,6 +326,7 @@ bool ReadImage(TIEBufferedReadStream& input, TIEIconKind kind, TIEBitmap& bitmap
 
 void ReadICOStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     if (!params.IsResource && IsBMPStream(stream)) {
         ReadBMPStream(stream, bitmap, params, progress, paramsOnly);
         return;
@@ -337,6 +338,7 @@ void ReadICOStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
 
 void ReadCURStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     TIEBufferedReadStream input(stream, 8192, true);
     if (!ReadImage(input, iekiCursor, bitmap, params, progress, paramsOnly))
         progress.AbortDamaged("its directory or an image in it can't be read");

@@ -389,6 +389,7 @@ int TIEJpegReader::Read(
 
 void ReadJpegStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     if (const QByteArray ordinary = IEDeepJpegAsOrdinary(stream); !ordinary.isEmpty()) {
         ReadMetadataOnly(ordinary, params);
         ReadDeepJpegStream(stream, bitmap, params, params.NativePixelFormat, progress, paramsOnly);

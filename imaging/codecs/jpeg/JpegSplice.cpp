@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr int tagMakerNote = 37500, tagExifIFD = 34665;
-constexpr int tagMPEntries = 0xB002;
+constexpr int TagMakerNote = 37500, TagExifIFD = 34665;
+constexpr int TagMPEntries = 0xB002;
 constexpr qsizetype EntrySize = 12, EntryValue = 8;
 
 class TSplice
@@ -34,7 +34,7 @@ public:
             FollowImages(segment);
         for (const TJpegSegment& segment : fFile.Find(iejmAPP1, "Exif"))
             FollowPreviews(segment);
-        FollowTrailer();
+        FollowTrailers();
         return std::move(fNew);
     }
 
@@ -72,7 +72,7 @@ private:
     {
         const qsizetype header = segment.DataBegin() + 4;
         const TIETIFFIFDReader index = Directory(segment, header);
-        const int list = index.FindTAG(tagMPEntries);
+        const int list = index.FindTAG(TagMPEntries);
         if (list < 0 || !index.HasAllData(list))
             return;
         for (uint64_t i = 0; i < index.GetDataLengthInBytes(list) / 16; ++i) {
@@ -95,8 +95,8 @@ private:
     // note's own, the file.
     std::vector<qsizetype> Bases(const TJpegSegment& segment, qsizetype header) const
     {
-        const TIETIFFIFDReader exif = Directory(segment, header).SubIFD(tagExifIFD);
-        const int index = exif.FindTAG(tagMakerNote);
+        const TIETIFFIFDReader exif = Directory(segment, header).SubIFD(TagExifIFD);
+        const int index = exif.FindTAG(TagMakerNote);
         if (index < 0 || !exif.HasAllData(index))
             return { header, 0 };
         const qsizetype note = header + qsizetype(exif.GetDataPos(index));
@@ -131,16 +131,21 @@ private:
             && QByteArrayView(fNew).sliced(moved, EntryValue) == fOld.sliced(entry, EntryValue);
     }
 
-    // An AFCP trailer ends with its signature and its own place. There stand 12 bytes with the number of its entries,
-    // and these: name, size, place.
-    void FollowTrailer()
+    // Other trailers may stand behind an AFCP trailer.
+    void FollowTrailers()
     {
-        const qsizetype footer = fOld.size() - EntrySize;
-        if (footer < fFile.ImageEnd() || !fOld.sliced(footer).startsWith("AXS"))
-            return;
+        for (qsizetype at = fFile.ImageEnd() - 1; (at = fOld.indexOf("AXS", at + 1)) >= 0;)
+            if (at + EntrySize <= fOld.size())
+                FollowTrailer(at);
+    }
+
+    // It ends with its signature and its own place. There stand 12 bytes with the number of its entries, and these:
+    // name, size, place.
+    void FollowTrailer(qsizetype footer)
+    {
         const std::endian order = fOld[footer + 3] == '!' ? std::endian::big : std::endian::little;
         const auto start = qsizetype(IELoad<uint32_t>(fOld.data() + footer + 4, order));
-        if (start < fFile.ImageEnd() || start + EntrySize > footer || !fOld.sliced(start).startsWith("AXS"))
+        if (start < fFile.ImageEnd() || start + EntrySize > footer || fOld.sliced(start, 4) != fOld.sliced(footer, 4))
             return;
         Follow(footer + 4, 0, order);
         const qsizetype count = IELoad<uint16_t>(fOld.data() + start + 6, order);

@@ -100,6 +100,7 @@ private:
     enum TColors { Gray, RGB, YCbCr, CMYK, Unsupported };
 
     bool Decode(bool strict, bool headerOnly);
+    bool DecodeDamaged();
     int Reduction(opj_codec_t* codec, QSize size) const;
     bool SortComponents();
     QSize Size() const { return { int(Color(0).w), int(Color(0).h) }; }
@@ -151,6 +152,14 @@ bool TJpeg2000Reader::Decode(bool strict, bool headerOnly)
     return std::all_of(image->comps, image->comps + image->numcomps, [](const opj_image_comp_t& component) {
         return component.data && component.w && component.h;
     }) && SortComponents(); // a palette is applied by now
+}
+
+// A second attempt gives the parts that can be read.
+bool TJpeg2000Reader::DecodeDamaged()
+{
+    if (fProgress.Aborted() || !fStream.seek(fStart))
+        return false;
+    return fProgress.Budget->Take(IELongestTilePart(fStream)) && Decode(false, false);
 }
 
 int TJpeg2000Reader::Reduction(opj_codec_t* codec, QSize size) const
@@ -227,9 +236,8 @@ bool TJpeg2000Reader::ReadPixels()
 {
     if (!IEClaimDecoded(fDemand->SampleBytes, fProgress))
         return false;
-    // Of a damaged file a second attempt gives the parts that can be read.
     const bool complete = Decode(true, false);
-    if (!complete && (fProgress.Aborted() || !Decode(false, false)))
+    if (!complete && !DecodeDamaged())
         return false;
     fBitmap.RemoveAlphaChannel();
     if (!fBitmap.Allocate(Size().width(), Size().height(), PixelFormat()))
@@ -323,6 +331,7 @@ void TJpeg2000Reader::CopyAlpha()
 void ReadJPEG2000Stream(
     QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     TJpeg2000Reader reader(stream, bitmap, params, progress);
     if (IEIOSettings().ActiveJPEG2000Engine == ieenNone)
         progress.AbortUnsupported("its engine is switched off");

@@ -2,6 +2,7 @@
 
 #include "imaging/codecs/jpeg2000/Jpeg2000Codec.h"
 #include "imaging/io/streams/BufferedReadStream.h"
+#include "platform/ByteReader.h"
 
 #include <QIODevice>
 
@@ -60,4 +61,19 @@ std::optional<TJpeg2000Demand> IEReadJpeg2000Demand(QIODevice& stream)
     }
     const double tiles = std::ceil((right - tileLeft) / tileWidth) * std::ceil((bottom - tileTop) / tileHeight);
     return TJpeg2000Demand { tiles * (PerTile + components * PerTileComponent), samples * paletteChannels * PerSample };
+}
+
+// The parts of a damaged file can't be followed from one to the next. Their marker doesn't occur in coded data.
+double IELongestTilePart(QIODevice& stream)
+{
+    constexpr QByteArrayView StartOfTile("\xFF\x90\0\x0A", 4);
+    constexpr qsizetype PlaceOfLength = 6, HeadSize = 10, PieceSize = 1 << 20;
+    uint32_t longest = 0;
+    QByteArray bytes;
+    for (QByteArray piece; !(piece = stream.read(PieceSize)).isEmpty();) {
+        bytes = bytes.right(HeadSize) + piece;
+        for (qsizetype at = -1; (at = bytes.indexOf(StartOfTile, at + 1)) >= 0 && at + HeadSize <= bytes.size();)
+            longest = std::max(longest, IELoadBE32(bytes.constData() + at + PlaceOfLength));
+    }
+    return longest;
 }

@@ -264,6 +264,7 @@ bool TJxrReader::ReadPixels(TIEBitmap& bitmap, const TIOParams& params, const TP
 
 void ReadHDPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     TJxrReader reader(stream);
     if (!IsHDPStream(stream) || !reader.Open(std::max(params.ImageIndex, 0), progress)) {
         progress.AbortDamaged("its header can't be read");

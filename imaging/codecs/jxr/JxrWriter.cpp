@@ -3,6 +3,7 @@
 #include "imaging/codecs/jxr/JxrCodec.h"
 #include "imaging/codecs/jxr/JxrLibrary.h"
 #include "imaging/io/metadata/ExifTags.h"
+#include "imaging/io/metadata/MakersBytes.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/tiff/IfdReader.h"
@@ -12,6 +13,7 @@
 namespace {
 
 constexpr int TagXMP = 700;
+constexpr int PlacesOfPixels[] = { 48320, 48322 }; // of the colours and of the alpha plane
 constexpr int TagsWithOwnPlace[] = { 274, 282, 283, 296 }; // orientation and resolution: JPEG XR has tags of its own
 
 void Check(ERR error)
@@ -104,6 +106,20 @@ QByteArray Encode(const TIEBitmap& bitmap, const TIOParams& params)
     return output.data();
 }
 
+void InsertMakersBytes(QByteArray& file, const TIETIFFIFDReader& old, TIETIFFIFDWriter& page, const QByteArray& bytes)
+{
+    constexpr int HeaderSize = 8;
+    if (bytes.isEmpty())
+        return;
+    for (const int tag : PlacesOfPixels)
+        if (old.Has(tag)) {
+            page.Remove(tag);
+            page.WriteSingleLong(tag, uint32_t(old.ReadInteger(tag, 0, 0) + bytes.size()));
+        }
+    page.LeaveMovables();
+    file.insert(HeaderSize, bytes);
+}
+
 // The container is a TIFF structure of one directory. A new one with the metadata takes its place, at the end.
 void AddMetadata(QByteArray& file, TIOParams& params, bool isGray)
 {
@@ -119,6 +135,7 @@ void AddMetadata(QByteArray& file, TIOParams& params, bool isGray)
         IEWriteEXIFTags(page, params);
         for (const int tag : TagsWithOwnPlace)
             page.Remove(tag);
+        InsertMakersBytes(file, directory, page, IEMakersBytes(params));
     }
     page.WriteArrayOfByte(TagXMP, ttByte, metadata.XMP);
     page.WriteArrayOfByte(TagJxrICC, ttUndefined, metadata.ICC);

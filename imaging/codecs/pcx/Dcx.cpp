@@ -3,6 +3,7 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/streams/DecodingBudget.h"
 #include "platform/ByteReader.h"
 
 #include <QBuffer>
@@ -105,6 +106,7 @@ int IEDCXGetPageCount(QIODevice& stream)
 
 void ReadDCXStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     TPages pages;
     if (!pages.Read(stream) || pages.Begins.empty()) {
         progress.AbortDamaged("its list of pages can't be read");

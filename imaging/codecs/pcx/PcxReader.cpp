@@ -111,6 +111,7 @@ bool ReadPixels(TIEBufferedReadStream& input, const TIEPCXHeader& header, const 
 
 void ReadPCXStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     constexpr int BufferSize = 65536;
     TIEBufferedReadStream input(stream, paramsOnly ? 1024 : BufferSize, true);
     uint8_t bytes[TIEPCXHeader::Size];

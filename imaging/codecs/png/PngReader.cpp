@@ -276,6 +276,7 @@ std::unique_ptr<TIEGenericPngR> CreateReader()
 
 void ReadPNGStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     const std::unique_ptr<TIEGenericPngR> png = CreateReader();
     if (!png || !png->Decomp_create(stream)) {
         png ? progress.AbortNoMemory() : progress.AbortUnsupported("its engine is switched off");

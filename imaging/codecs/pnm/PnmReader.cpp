@@ -210,6 +210,7 @@ private:
 
 void ReadPXMStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     constexpr int BufferSize = 65536;
     TIEBufferedReadStream input(stream, paramsOnly ? 2048 : BufferSize);
     THeader header;

@@ -250,11 +250,13 @@ bool IsPSDStream(QIODevice& stream)
 
 void ReadPSDStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     Read(stream, bitmap, params, progress, paramsOnly, nullptr);
 }
 
 void ReadPSDLayers(
     QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, TIELayerList& layers)
 {
+    const TIEBudgetScope budget(stream, progress);
     Read(stream, bitmap, params, progress, false, &layers);
 }

@@ -6,6 +6,7 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 #include "imaging/io/streams/BufferedWriteStream.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 #include <numeric>
 #include <vector>
@@ -128,6 +129,7 @@ template <typename Transfer> bool ForEachRow(const TRawLayout& layout, TProgress
 
 void ReadBMPRAWStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     TRawLayout layout;
     if (!DescribeLayout(bitmap, params, layout)) {
         progress.AbortUnsupported("raw pixels of this size, format or row alignment");

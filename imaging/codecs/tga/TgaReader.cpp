@@ -163,6 +163,7 @@ void FillParams(const TIETGAHeader& header, TIOParams& params)
 
 void ReadTGAStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     constexpr int BufferSize = 65536;
     TIEBufferedReadStream input(stream, paramsOnly ? 1024 : BufferSize, true);
     uint8_t bytes[TIETGAHeader::Size];

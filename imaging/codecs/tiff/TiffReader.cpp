@@ -267,6 +267,7 @@ bool FindPage(TIETIFFIFDReader& directory, TIOParams& params, TProgressRec& prog
 
 void ReadTIFFStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     TIETIFFIFDReader directory(stream, stream.pos());
     if (!FindPage(directory, params, progress))
         return;

@@ -6,6 +6,7 @@
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/metadata/ExifTags.h"
+#include "imaging/io/metadata/MakersBytes.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
@@ -30,11 +31,14 @@ public:
         , fPage(bitmap, params)
     { }
 
-    // At the stream's position. That of the directory, or 0 after a failure.
+    // Behind the file's header. The position of the directory, or 0 after a failure.
     uint32_t Write()
     {
-        IEAlignStreamToWord(fStream, fProgress);
         WriteDescription();
+        if (const QByteArray makers = IEMakersBytes(fParams); !makers.isEmpty()) {
+            IECheckedWrite(fStream, makers.constData(), makers.size(), fProgress);
+            fIFD.LeaveMovables();
+        }
         WriteLayout();
         if (fPage.Kind == TTIFFWriterContext::JPEG)
             WriteJPEG();

@@ -50,6 +50,7 @@ TIEBitmap BitsToWrite(const TIEBitmap& bitmap)
 
 void ReadWBMPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     constexpr int LargestSide = 10'000'000;
     TIEBufferedReadStream input(stream);
     const int type = input.Byte(), fixedHeader = input.Byte();

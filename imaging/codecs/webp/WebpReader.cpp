@@ -93,6 +93,7 @@ bool DecodePixels(
 
 void ReadWebPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     if (!IsWebPStream(stream))
         stream.seek(0);
     TWebPContainer file;

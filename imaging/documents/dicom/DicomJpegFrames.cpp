@@ -57,16 +57,6 @@ bool HasSignedSamples(QByteArrayView data)
     return start >= 0 && start + DepthOffset < data.size() && data[start + DepthOffset] & 0x80;
 }
 
-// The library takes memory for the length that a tile part claims: T.800, A.4.2.
-bool AreTilePartsWhole(QByteArrayView data)
-{
-    constexpr QByteArrayView StartOfTile("\xFF\x90\0\x0A", 4);
-    for (qsizetype at = data.indexOf(StartOfTile); at >= 0; at = data.indexOf(StartOfTile, at + 1))
-        if (TByteReader part(data.sliced(at)); !part.Skip(6) || part.BE<uint32_t>() > part.Size())
-            return false;
-    return true;
-}
-
 // The codec scales samples to fill their word, and signed ones from the lowest value on.
 template <typename Sample> void ScaleBack(TIEBitmap& bitmap, int precision, bool isSigned)
 {
@@ -119,8 +109,6 @@ bool IEDecodeDicomJpeg(QByteArrayView data, TDicomFrame& frame)
 
 bool IEDecodeDicomJpeg2000(QByteArrayView data, TDicomFrame& frame)
 {
-    if (!AreTilePartsWhole(data))
-        return frame.Progress.AbortDamaged("its pixel data is cut off");
     TIEBlockStream stream(data);
     TIOParams params;
     params.NativePixelFormat = true;

@@ -4,6 +4,7 @@
 #include "imaging/documents/dicom/DicomPalette.h"
 #include "imaging/documents/dicom/DicomWindow.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
 
 #include <QFile>
@@ -182,6 +183,7 @@ bool IsDICOMStream(QIODevice& stream)
 
 void ReadDICOMStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
+    const TIEBudgetScope budget(stream, progress);
     TDicomReadContext context(stream, progress);
     context.ReadHeader();
     context.ReadTags(params);

@@ -137,10 +137,8 @@ bool IEReadLayersHeader(QIODevice& device, TIELayersHeader& header, TIEBitmap* t
 
 void IEReadLayerRecords(QIODevice& stream, const TIELayersHeader& header, TIELayerList& layers, TProgressRec& progress)
 {
-    TIEDecodingBudget ownBudget(stream.size() - stream.pos());
     TProgressRec records = progress.Silent();
-    if (!records.Budget)
-        records.Budget = &ownBudget;
+    const TIEBudgetScope budget(stream, records);
     progress.Start(header.LayerCount + 1);
     for (int i = 0; i < header.LayerCount && progress.Step(i + 1); ++i) {
         const bool isLegacy = header.Version < IENFirstVersionWithKinds;

@@ -78,13 +78,10 @@ bool TZidarUdIO::InjectTIFFEXIF(QIODevice& input, QIODevice& output, int pageInd
 
 bool TZidarUdIO::InjectDICOMTags(const QString& inputFileName, const QString& outputFileName)
 {
-    return Inject(inputFileName, outputFileName, [this](QIODevice& input, QIODevice& output, TProgressRec& progress) {
-        return IECodecSlotsOf(ioDICOM).InjectTags(input, output, Params(), 0, progress);
-    });
+    return Inject(inputFileName, outputFileName, Injector(ioDICOM, &TIECodecSlots::InjectTags, Params()));
 }
 
 bool TZidarUdIO::InjectDICOMTags(QIODevice& input, QIODevice& output)
 {
-    TProgressRec silent;
-    return IECodecSlotsOf(ioDICOM).InjectTags(input, output, Params(), 0, silent);
+    return Inject(input, output, Injector(ioDICOM, &TIECodecSlots::InjectTags, Params()));
 }

@@ -15,7 +15,7 @@
 namespace {
 
 constexpr QByteArrayView TIFFHeader("II\x2A\0\x08\0\0\0", 8);
-constexpr int tagXMP = 700;
+constexpr int TagXMP = 700;
 
 QByteArray ThumbnailDirectory(const TIOParams& params, const QByteArray& jpeg, uint32_t position)
 {
@@ -30,12 +30,12 @@ QByteArray BuildBlock(const TIOParams& params, const QByteArray& thumbnail, bool
 {
     TIETIFFIFDWriter page;
     IEWriteEXIFTags(page, params, withMakerNote);
-    constexpr auto position = uint32_t(TIFFHeader.size());
-    QByteArray block = TIFFHeader.toByteArray() + page.Layout(position);
+    constexpr auto Position = uint32_t(TIFFHeader.size());
+    QByteArray block = TIFFHeader.toByteArray() + page.Layout(Position);
     if (thumbnail.isEmpty())
         return block;
     const auto next = uint32_t(block.size() + block.size() % 2);
-    block = TIFFHeader.toByteArray() + page.Layout(position, next);
+    block = TIFFHeader.toByteArray() + page.Layout(Position, next);
     block.resize(next, '\0');
     return block + ThumbnailDirectory(params, thumbnail, next);
 }
@@ -96,7 +96,7 @@ bool IELoadEXIFFromTIFFStream(QIODevice& stream, TIOParams& params, bool readXMP
     if (loaded) {
         LoadGroup(page, params);
         if (readXMP)
-            params.SetXMP_Info(page.ReadString(tagXMP));
+            params.SetXMP_Info(page.ReadString(TagXMP));
         TIEThumbnail images[2];
         for (int i = 0; i < 2; ++i) {
             int count = 0;

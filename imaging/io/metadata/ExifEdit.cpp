@@ -15,7 +15,7 @@ namespace {
 using TDirectory = TIETIFFIFDReader;
 using TTagFilter = std::function<bool(int tag)>;
 
-constexpr int tagImageDescription = 270;
+constexpr int TagImageDescription = 270;
 constexpr int ResolutionTags[] = { tagXResolution, tagYResolution, tagResolutionUnit };
 
 bool IsResolution(int tag)
@@ -30,10 +30,10 @@ bool AnyTag(int)
 
 TDirectory ReadBack(TIETIFFIFDWriter& writer)
 {
-    constexpr uint32_t position = 8;
-    TDirectory directory(QByteArray(position, '\0') + writer.Layout(position));
+    constexpr uint32_t Position = 8;
+    TDirectory directory(QByteArray(Position, '\0') + writer.Layout(Position));
     directory.LittleEndian = writer.Order() == std::endian::little;
-    directory.ReadIFD(position);
+    directory.ReadIFD(Position);
     return directory;
 }
 
@@ -297,7 +297,7 @@ void IEEditExifOfPage(TTIFFDirectory& page, const TIOParams& params)
     IEReadEXIFTags(directory, old, false);
 
     const auto isCopied = [](int tag) {
-        return tag == tagGPSIFD || (tag != tagImageDescription && IEHasExifField(TIEExifEntry::Image, tag));
+        return tag == tagGPSIFD || (tag != TagImageDescription && IEHasExifField(TIEExifEntry::Image, tag));
     };
     const auto wasCleared = [&](int tag) {
         return isCopied(tag) && std::ranges::any_of(params.EXIF_Entries, [tag](const TIEExifEntry& entry) {

@@ -40,8 +40,8 @@ void ApplyProfile(TIEBitmap& bitmap, TIOParams& params)
 
 void TakeResolution(TIOParams& params)
 {
-    constexpr int centimetres = 3;
-    const double scale = params.EXIF_ResolutionUnit == centimetres ? 2.54 : 1;
+    constexpr int Centimetres = 3;
+    const double scale = params.EXIF_ResolutionUnit == Centimetres ? 2.54 : 1;
     if (params.EXIF_XResolution > 0 && params.EXIF_YResolution > 0)
         params.UpdateDpi(params.EXIF_XResolution * scale, params.EXIF_YResolution * scale);
 }

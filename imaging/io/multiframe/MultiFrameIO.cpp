@@ -1,6 +1,8 @@
 #include "imaging/io/multiframe/MultiFrameIO.h"
 
+#include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/MultiFrameWork.h"
+#include "platform/Streams.h"
 
 TZidarUdMIO::TZidarUdMIO()
     : fOwnFrames(std::make_unique<TIEMultiBitmap>())
@@ -97,6 +99,18 @@ void TZidarUdMIO::Report(int frame, int count, int percent)
 
 // ---- Records alone
 
+namespace {
+
+// A list doesn't say why it ends early: a hub that is asked for the next frame does.
+bool TellWhy(const TIOMultiParams& records, const TProgressRec& progress, const std::function<bool(TZidarUdIO&)>& read)
+{
+    TZidarUdIO io;
+    io.Params().SetImageIndex(records.Count());
+    return !read(io) && progress.Abort(io.Error(), io.Failure().Kind);
+}
+
+} // namespace
+
 bool TZidarUdMIO::ReadParams(const std::function<bool(TIOMultiParams&)>& read)
 {
     const TWork work(*this, ietLoading);
@@ -112,20 +126,34 @@ bool TZidarUdMIO::ReadParams(const std::function<bool(TIOMultiParams&)>& read)
 
 bool TZidarUdMIO::ParamsFromFile(const QString& fileName, int fileType)
 {
-    return ReadParams([&](TIOMultiParams& records) { return records.Read(fileName, fileType); });
+    return ReadParams([&](TIOMultiParams& records) {
+        return records.Read(fileName, fileType) || TellWhy(records, SilentProgress(), [&](TZidarUdIO& io) {
+            return io.ParamsFromFile(fileName, fileType);
+        });
+    });
 }
 
 bool TZidarUdMIO::ParamsFromFile(const QString& fileName, bool useExtension)
 {
-    return ReadParams([&](TIOMultiParams& records) { return records.Read(fileName, useExtension); });
+    return ReadParams([&](TIOMultiParams& records) {
+        return records.Read(fileName, useExtension) || TellWhy(records, SilentProgress(), [&](TZidarUdIO& io) {
+            return io.ParamsFromFile(fileName, useExtension);
+        });
+    });
 }
 
 bool TZidarUdMIO::ParamsFromStream(QIODevice& stream, int fileType)
 {
-    return ReadParams([&](TIOMultiParams& records) { return records.Read(stream, fileType); });
+    const qint64 start = stream.pos();
+    return ReadParams([&](TIOMultiParams& records) {
+        return records.Read(stream, fileType) || TellWhy(records, SilentProgress(), [&](TZidarUdIO& io) {
+            return stream.seek(start) && io.ParamsFromStream(stream, fileType);
+        });
+    });
 }
 
 bool TZidarUdMIO::ParamsFromBuffer(QByteArrayView buffer, int fileType)
 {
-    return ReadParams([&](TIOMultiParams& records) { return !buffer.isEmpty() && records.Read(buffer, fileType); });
+    TIEBlockStream stream(buffer);
+    return ParamsFromStream(stream, fileType);
 }

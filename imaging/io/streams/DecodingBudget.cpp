@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/settings/IOSettings.h"
 
+#include <QIODevice>
 #include <QLocale>
 
 namespace {
@@ -35,6 +36,20 @@ bool TIEDecodingBudget::Take(double bytes)
         if (fLeft.compare_exchange_weak(left, left - int64_t(bytes)))
             return true;
     return false;
+}
+
+TIEBudgetScope::TIEBudgetScope(const QIODevice& stream, TProgressRec& progress)
+    : fOwn(stream.size() - stream.pos())
+    , fProgress(progress)
+{
+    if (!progress.Budget)
+        progress.Budget = &fOwn;
+}
+
+TIEBudgetScope::~TIEBudgetScope()
+{
+    if (fProgress.Budget == &fOwn)
+        fProgress.Budget = nullptr;
 }
 
 bool IEClaimDecoded(double bytes, const TProgressRec& progress)

@@ -22,8 +22,21 @@ private:
     std::atomic<int64_t> fLeft;
 };
 
-// False, and the load aborted with the reason, when its budget has less left. Outside a hub's load each claim is held
-// against the budget of an empty file. A product of sizes from a file can't overflow in a double.
+// Stands at the beginning of a reader. While it lives, a record without a budget has that of the stream's rest; a part
+// of a larger load keeps the one it came with.
+class TIEBudgetScope
+{
+public:
+    TIEBudgetScope(const QIODevice& stream, TProgressRec& progress);
+    ~TIEBudgetScope();
+
+private:
+    TIEDecodingBudget fOwn;
+    TProgressRec& fProgress;
+};
+
+// False, and the load aborted with the reason, when its budget has less left. Without one each claim is held against
+// the budget of an empty file. A product of sizes from a file can't overflow in a double.
 [[nodiscard]] bool IEClaimDecoded(double bytes, const TProgressRec& progress);
 [[nodiscard]] bool IEClaimDecoded(int64_t width, int64_t height, int bitsPerPixel, const TProgressRec& progress);
 

@@ -215,6 +215,17 @@ void TIETIFFIFDWriter::WriteMovable(
     }
 }
 
+void TIETIFFIFDWriter::LeaveMovables()
+{
+    for (TItem& item : fItems)
+        if (item.SubIFD) {
+            item.SubIFD->LeaveMovables();
+        } else if (std::exchange(item.Moved, {})) {
+            item.Position = item.OldPosition;
+            item.Data.clear();
+        }
+}
+
 TIETIFFIFDWriter& TIETIFFIFDWriter::WriteSubIFD(int tag)
 {
     TItem& item = Add(tag, ttLong, 1, {});

@@ -54,6 +54,7 @@ public:
     // `moved` tells its bytes for another position.
     using TMoved = std::function<QByteArray(uint32_t position)>;
     void WriteMovable(int tag, TIETagType type, const QByteArray& bytes, uint32_t oldPosition, TMoved moved);
+    void LeaveMovables(); // the caller has put them at their old positions, those of sub-directories too
 
     // The directory that the tag points to; it follows the data of this one.
     TIETIFFIFDWriter& WriteSubIFD(int tag);

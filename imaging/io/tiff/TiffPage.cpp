@@ -11,7 +11,7 @@ namespace {
 constexpr int DeepestDirectory = 8;
 constexpr uint64_t MostEntries = 4'000'000; // directories can share entries, which a small file could repeat for ever
 constexpr int SupportedVersions[] = { 42, 43, 444 };
-constexpr int tagSubIFDs = 330;
+constexpr int TagSubIFDs = 330;
 
 std::shared_ptr<const TTIFFSource> Check(std::shared_ptr<TTIFFSource> source)
 {
@@ -99,7 +99,7 @@ private:
                 return;
             }
             // Images under a page may be linked to each other besides; elsewhere the link is often left unset.
-            const bool hasFollowers = tag.Code == tagSubIFDs && fReader.BytesFrom(sub.NextIFD) > 0 && sub.NextIFD > 0
+            const bool hasFollowers = tag.Code == TagSubIFDs && fReader.BytesFrom(sub.NextIFD) > 0 && sub.NextIFD > 0
                 && std::ranges::find(offsets, sub.NextIFD) == offsets.end();
             tag.IsDamaged |= hasFollowers;
             tag.SubIFDs.push_back(std::move(sub));
@@ -144,10 +144,10 @@ bool IEConvertTIFFPage(TTIFFDirectory& page, std::endian order)
 
 bool IEIsSubIFDTag(int code, int type)
 {
-    constexpr int pointers[] = { 34665, 34853, 40965, tagSubIFDs, 400 };
+    constexpr int Pointers[] = { 34665, 34853, 40965, TagSubIFDs, 400 };
     const bool canPoint = type == ttLong || type == ttLong8;
     return type == ttLongOffset || type == ttIFD8
-        || (canPoint && std::ranges::find(pointers, code) != std::end(pointers));
+        || (canPoint && std::ranges::find(Pointers, code) != std::end(Pointers));
 }
 
 const TTIFFImageData* IEFindTIFFImageData(int offsetsTag)

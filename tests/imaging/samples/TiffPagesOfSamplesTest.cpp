@@ -84,7 +84,9 @@ TEST_F(TiffSamplePages, LookTheSameInANewFile)
         ASSERT_TRUE(io.ParamsFromFile(path));
         io.Params().EXIF_XPRating = 3;
         file.seek(0);
-        EXPECT_TRUE(io.InjectTIFFEXIF(file, rated));
+        EXPECT_EQ(io.InjectTIFFEXIF(file, rated), written);
+        if (!written)
+            continue;
         EXPECT_TRUE(LookTheSame(file, rated, pages.PageCount()));
         rated.seek(0);
         TZidarUdIO again;

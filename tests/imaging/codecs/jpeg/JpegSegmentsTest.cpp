@@ -174,6 +174,21 @@ TEST(JpegSegments, AnEditKeepsTheOtherRecordsAsTheyAre)
     EXPECT_EQ(ReplaceIPTC(file("old"), info), file("longer"));
 }
 
+TEST(JpegSegments, ThePlacesInATrailerFollowIt)
+{
+    const auto trailer = [](qsizetype start) {
+        QByteArray bytes("AXS!\1\0\0\1\0\0\0\0TEXT\0\0\0\4....textAXS!....\0\0\0\0", 40);
+        IEStoreBE32(bytes.data() + 20, uint32_t(start + 24));
+        IEStoreBE32(bytes.data() + 32, uint32_t(start));
+        return bytes + "and another trailer";
+    };
+    const QByteArray image = Begin + JFIF + Image;
+    TIEIPTCInfoList info;
+    info.AddStringItem(2, 120, "new");
+    const QByteArray longer = ReplaceIPTC(image, info);
+    EXPECT_EQ(ReplaceIPTC(image + trailer(image.size()), info), longer + trailer(longer.size()));
+}
+
 TEST(JpegSegments, OffsetsOfPicturesBehindTheImageFollowThem)
 {
     const QByteArray header("MM\0*\0\0\0\10", 8), exif("Exif\0\0", 6), index("MPF\0", 4);

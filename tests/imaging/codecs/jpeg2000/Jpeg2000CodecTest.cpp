@@ -1,5 +1,6 @@
 #include "imaging/codecs/jpeg2000/Jpeg2000Codec.h"
 
+#include "platform/ByteReader.h"
 #include "tests/imaging/codecs/CodecFixture.h"
 
 TEST(Jpeg2000Codec, UsualOptionsKeepEveryFormatWithoutLoss)
@@ -86,4 +87,30 @@ TEST(Jpeg2000Codec, DamagedFilesFail)
         TIEBitmap bitmap;
         EXPECT_FALSE(ReadWith(ReadJPEG2000Stream, file.first(size), bitmap, params)) << size;
     }
+}
+
+TEST(Jpeg2000Codec, ATilePartIsReadOnlyAsFarAsTheBudgetAllows)
+{
+    TIOParams params;
+    QByteArray file =
+        WriteToMemory([](auto&... arguments) { WriteJPEG2000Stream(arguments...); }, SmoothPicture(64, 64), params);
+    const qsizetype length = file.indexOf(QByteArrayView("\xFF\x90\0\x0A", 4)) + 6;
+    for (const uint32_t claimed : { 100'000u, 3'000'000'000u }) {
+        IEStoreBE32(file.data() + length, claimed);
+        TIEBitmap bitmap;
+        EXPECT_FALSE(ReadWith(ReadJPEG2000Stream, file, bitmap, params));
+        EXPECT_EQ(bitmap.IsEmpty(), claimed > 100'000) << claimed;
+    }
+}
+
+TEST(Jpeg2000Codec, WritingIsStoppedFromItsProgress)
+{
+    std::atomic<bool> aborting = false;
+    int last = 0;
+    TProgressRec progress(aborting, [&](int percent) { aborting = (last = percent) >= 50; });
+    QBuffer file;
+    file.open(QIODevice::ReadWrite);
+    TIOParams params;
+    WriteJPEG2000Stream(file, SmoothPicture(20, 100), params, progress);
+    EXPECT_EQ(last, 50);
 }

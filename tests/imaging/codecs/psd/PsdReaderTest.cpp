@@ -1,4 +1,3 @@
-#include "imaging/io/streams/DecodingBudget.h"
 #include "tests/imaging/codecs/psd/PsdFile.h"
 #include "tests/support/Codecs.h"
 
@@ -33,8 +32,6 @@ bool ReadLayers(QByteArray file, TIOParams& params, TIELayerList& layers, TIEBit
     stream.open(QIODevice::ReadOnly);
     std::atomic<bool> aborting = false;
     TProgressRec progress(aborting);
-    TIEDecodingBudget budget(file.size());
-    progress.Budget = &budget;
     ReadPSDLayers(stream, bitmap, params, progress, layers);
     return !aborting;
 }

@@ -2,7 +2,10 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/tiff/IfdWriter.h"
+#include "imaging/io/tiff/TagsHandler.h"
 #include "platform/Streams.h"
 
 #include <QTemporaryDir>
@@ -66,6 +69,28 @@ TEST_F(SavedMetadata, AProfileGoesOnlyWithItsKindOfColors)
             Saved(name);
             EXPECT_EQ(Again.Params().InputICCProfile_Assigned(), profile == rgb) << name;
         }
+}
+
+TEST_F(SavedMetadata, AMakersBytesKeepTheirPlaceInFilesThatAreTiffThemselves)
+{
+    TIETIFFIFDWriter page(std::endian::big);
+    page.WriteString(315, "A name to be removed");
+    page.WriteSubIFD(34665).WriteArrayOfByte(37500, ttUndefined, "the note of an unknown maker");
+    const QByteArray block = QByteArray("MM\0*\0\0\0\10", 8) + page.Layout(8) + "and what it points to";
+    ASSERT_TRUE(IELoadEXIFFromBuffer(block, Params, false));
+    ASSERT_TRUE(IO.IEBitmap()->Allocate(64, 32, ie24RGB, clWhite, 100));
+    Params.EXIF_Artist.clear();
+    Params.Lossless = true;
+    for (const char* name : { "a.tif", "a.jxr" }) {
+        QFile file(Saved(name));
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        const QByteArray bytes = file.readAll();
+        EXPECT_EQ(bytes.indexOf("the note"), block.indexOf("the note")) << name;
+        EXPECT_EQ(bytes.indexOf("and what"), block.indexOf("and what")) << name;
+        EXPECT_FALSE(bytes.contains("A name")) << name;
+        EXPECT_EQ(Again.Params().EXIF_MakerNote->Position(), block.indexOf("the note")) << name;
+        EXPECT_EQ(Again.IEBitmap()->ToQImage(), IO.IEBitmap()->ToQImage()) << name;
+    }
 }
 
 TEST_F(SavedMetadata, XmpOfAnySizeFitsAJpegFile)

@@ -169,12 +169,12 @@ TEST(ExifBlock, BigEndianCommentsAreReadInTheBlocksOrder)
 
 TEST(ExifBlock, MakerNoteKeepsItsPlaceOrItsOffsetsFollow)
 {
-    constexpr uint32_t place = 600;
+    constexpr uint32_t Place = 600;
     TIETIFFIFDWriter note;
     note.WriteString(6, "a private text");
     TIOParams params;
     params.EXIF_HasEXIFData = true;
-    ASSERT_TRUE(params.EXIF_MakerNote->ReadFromBuffer(note.Layout(place) + "more", place, true));
+    ASSERT_TRUE(params.EXIF_MakerNote->ReadFromBuffer(note.Layout(Place) + "more", Place, true));
     params.EXIF_Bitmap = std::make_unique<TIEBitmap>(16, 12);
     for (const int descriptionLength : { 10, 2000 }) {
         params.EXIF_ImageDescription = QByteArray(descriptionLength, 'd');
@@ -183,7 +183,7 @@ TEST(ExifBlock, MakerNoteKeepsItsPlaceOrItsOffsetsFollow)
         const TIETagsHandler& handler = *loaded.EXIF_MakerNote;
         EXPECT_EQ(handler.GetString(6), QByteArray("a private text", 15));
         EXPECT_TRUE(handler.UnparsedData().endsWith("more"));
-        EXPECT_EQ(handler.Position() == place, descriptionLength == 10);
+        EXPECT_EQ(handler.Position() == Place, descriptionLength == 10);
     }
 }
 

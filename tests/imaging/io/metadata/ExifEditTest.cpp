@@ -15,7 +15,7 @@
 namespace {
 
 constexpr qsizetype Largest = 65527;
-constexpr int tagRating = 18246, tagExif = 34665, tagGPS = 34853;
+constexpr int TagRating = 18246, TagExif = 34665, TagGPS = 34853;
 const QByteArray Stray = QByteArray(400, '\0') + "a maker's preview, which no directory names";
 
 TIETIFFIFDReader Page(const QByteArray& block, int index = 0)
@@ -56,8 +56,8 @@ private:
         page.WriteString(271, "A maker");
         page.WriteString(315, "Secret Person");
         page.WriteMiniString(33432, "");
-        page.WriteSubIFD(tagExif).WriteArrayOfByte(37500, ttUndefined, "a note of an unknown kind");
-        TIETIFFIFDWriter& gps = page.WriteSubIFD(tagGPS);
+        page.WriteSubIFD(TagExif).WriteArrayOfByte(37500, ttUndefined, "a note of an unknown kind");
+        TIETIFFIFDWriter& gps = page.WriteSubIFD(TagGPS);
         gps.WriteSingleByte(5, 1);
         gps.WriteString(18, "Secret Place");
         thumbnail.WriteSingleShort(262, 6);
@@ -82,7 +82,7 @@ TEST_P(ExifEdit, ARatingMovesTheFirstDirectoryAndNothingElse)
     const auto values = qsizetype(8 + before.TableSize(uint64_t(before.NumTags())));
     EXPECT_EQ(rated.first(4), Block.first(4));
     EXPECT_EQ(rated.sliced(values, Block.size() - values), Block.sliced(values));
-    EXPECT_EQ(after.ReadInteger(tagRating, 0, 0), 4);
+    EXPECT_EQ(after.ReadInteger(TagRating, 0, 0), 4);
     ASSERT_EQ(after.NumTags(), before.NumTags() + 1);
     for (int i = 0; i < before.NumTags(); ++i)
         EXPECT_EQ(after.GetDataPos(after.FindTAG(before.GetTag(i))), before.GetDataPos(i));
@@ -97,7 +97,7 @@ TEST_P(ExifEdit, WhatIsRemovedIsWiped)
         params.EXIF_Bitmap.reset();
     });
     EXPECT_FALSE(cleared.contains("Secret"));
-    EXPECT_FALSE(Page(cleared).Has(tagGPS));
+    EXPECT_FALSE(Page(cleared).Has(TagGPS));
     EXPECT_EQ(Page(cleared, 1).NumTags(), 0);
     EXPECT_EQ(cleared.indexOf(Stray), Block.indexOf(Stray));
     EXPECT_EQ(Page(cleared).ReadString(271), "A maker");
@@ -144,7 +144,7 @@ TEST_P(ExifEdit, AFullBlockGivesItsPaddingOrRefuses)
     padded.resize(Largest, '\0');
     const QByteArray rated = Edited(padded, Rate);
     ASSERT_EQ(rated.size(), Largest);
-    EXPECT_EQ(Page(rated).ReadInteger(tagRating, 0, 0), 4);
+    EXPECT_EQ(Page(rated).ReadInteger(TagRating, 0, 0), 4);
     EXPECT_EQ(rated.indexOf(Stray), Block.indexOf(Stray));
 
     QByteArray full = Block.chopped(Stray.size()).replace(QByteArray(32, '\0'), QByteArray(32, 'x'));
@@ -157,7 +157,7 @@ TEST_P(ExifEdit, ALinkBehindTheEndDoesntFindTheNewDirectory)
     Block.append(Block.size() % 2, '\0');
     IEStore(Block.data() + 10 + Page(Block).NumTags() * 12, uint32_t(Block.size()), GetParam());
     const QByteArray rated = Edited(Block, Rate);
-    EXPECT_EQ(Page(rated).ReadInteger(tagRating, 0, 0), 4);
+    EXPECT_EQ(Page(rated).ReadInteger(TagRating, 0, 0), 4);
     EXPECT_NE(IELoad<uint32_t>(rated.constData() + 4, GetParam()), uint32_t(Block.size()));
 }
 
@@ -178,7 +178,7 @@ TEST_P(ExifEdit, DamagedBlocksAreRatedOrRefused)
         if (edited.isEmpty())
             continue;
         ++rated;
-        ASSERT_EQ(Page(edited).ReadInteger(tagRating, 0, 0), 4) << i;
+        ASSERT_EQ(Page(edited).ReadInteger(TagRating, 0, 0), 4) << i;
     }
     EXPECT_GT(rated, 800);
 }

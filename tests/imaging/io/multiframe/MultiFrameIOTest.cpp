@@ -170,6 +170,8 @@ TEST(MultiFrameIO, ReadsRecordsWithoutImages)
     EXPECT_EQ(io.ParamsCount(), 3);
     EXPECT_EQ(io.Params(2)->TIFF_ImageDescription, "This is page 2");
     EXPECT_TRUE(io.IEMBitmap()->IsEmpty());
+    EXPECT_FALSE(io.ParamsFromBuffer("BM and no more", ioBMP));
+    EXPECT_EQ(io.Failure().Kind, iefkDamaged);
 }
 
 TEST(MultiFrameIO, RefusesWhatItCantDo)

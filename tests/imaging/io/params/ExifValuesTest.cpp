@@ -1,7 +1,9 @@
 #include "imaging/io/params/ExifTexts.h"
 
 #include "imaging/bitmap/Exception.h"
+#include "imaging/io/params/ExifValues.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/params/IptcFields.h"
 
 TEST(ExifValues, TagsTellWhichNumbersAreThere)
 {
@@ -119,4 +121,16 @@ TEST(ExifTexts, NonsenseRaisesAndChangesNothing)
     EXPECT_EQ(params.EXIF_ApertureValue, 4);
     EXPECT_EQ(params.EXIF_ExposureTime, 0.004);
     EXPECT_EQ(params.DpiX, 300);
+}
+
+TEST(ExifValues, DatesAndCaptionsAreSetInTheirOwnTypes)
+{
+    TIOParams params;
+    const QDateTime date({ 2024, 1, 31 }, { 15, 45, 7 });
+    SetEXIF_DateTimeOriginal2(params, date);
+    EXPECT_EQ(params.EXIF_DateTimeOriginal, "2024:01:31 15:45:07");
+    EXPECT_EQ(EXIF_DateTimeOriginal2(params), date);
+    EXPECT_FALSE(EXIF_DateTime2(params).isValid());
+    SetIPTC_Photoshop(params, 120, u"Caf\u00E9"_qs);
+    EXPECT_EQ(IPTC_Photoshop(params, 120), u"Caf\u00E9"_qs);
 }

@@ -39,6 +39,23 @@ TEST(TiffHandler, WritesOnePageAlone)
     EXPECT_EQ(DescribeTiff(result.data()), DescribeTiff(file, { 1 }));
 }
 
+TEST(TiffHandler, TellsItsProgressAndTheEndOfWork)
+{
+    TIETIFFHandler pages;
+    std::vector<int> percents;
+    int ends = 0;
+    pages.OnProgress = [&](int percent) { percents.push_back(percent); };
+    pages.OnFinishWork = [&] { ++ends; };
+    TIEMemoryStream file, result;
+    file.write(MakeTiff({}, 3));
+    ASSERT_TRUE(file.seek(0) && pages.ReadStream(file));
+    EXPECT_FALSE(std::exchange(percents, {}).empty());
+    EXPECT_EQ(ends, 1);
+    ASSERT_TRUE(pages.WriteStream(result));
+    EXPECT_TRUE(percents.size() > 1 && std::ranges::is_sorted(percents));
+    EXPECT_EQ(ends, 2);
+}
+
 TEST(TiffHandler, MergesOnlyFilesOfOneByteOrder)
 {
     const QByteArray big = MakeTiff({ std::endian::big, false }, 1), little = MakeTiff({}, 2);
