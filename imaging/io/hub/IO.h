@@ -27,6 +27,9 @@
 #include <thread>
 
 class TSafeFile;
+class TIEMetafile;
+class TMetafile;
+struct TIEMetafileImport;
 class TIEArchiveSource;
 class TIEAVIWriter;
 class TIEContainerReader;
@@ -158,6 +161,19 @@ public:
         bool useFullPath = true, const QString& password = {});
     bool ExtractFromStreamZIP(QIODevice& stream, const TIEEntryChoice& entries, const QString& destFolder,
         bool useFullPath = true, const QString& password = {});
+
+    // ---- WMF and EMF. A negative side follows from the other; with both 0 nothing is imported. With alpha, what isn't
+    // painted is transparent. clNone is the setting EMFBackgroundColor, else Background().
+    bool ImportMetafile(const QString& fileName, int width = -1, int height = -1, bool maintainAR = true);
+    bool ImportMetafile(
+        const QString& fileName, int width, int height, bool withAlpha, TColor backgroundFill, bool maintainAR);
+    bool ImportMetafile(
+        QIODevice& stream, int width, int height, bool withAlpha, TColor backgroundFill, bool maintainAR);
+    bool ImportMetafile(
+        const TIEMetafile& meta, int width, int height, bool withAlpha, TColor backgroundFill, bool maintainAR);
+    bool ImportMetafile(
+        const TMetafile& meta, int width, int height, bool withAlpha, TColor backgroundFill, bool maintainAR);
+    void MergeMetafile(const QString& fileName, int x, int y, int width, int height); // over the picture
 
     // ---- Other sources
     bool LoadFromURL(const QString& url);
@@ -313,6 +329,7 @@ private:
     // All that frames a load. With ioUnknown, `read` sets the record's type.
     bool LoadPicture(const QString& fileName, int fileType, qint64 fileSize,
         const std::function<void(TIEBitmap&, TProgressRec&)>& read, bool isMerged = true);
+    bool Import(const TIEMetafile& meta, const QString& fileName, TIEMetafileImport import);
     bool LoadFrame(TIEContainerReader& source, QIODevice& stream, const QString& fileName, int fileType);
     bool LoadEntry(
         TIEArchiveSource& archive, QIODevice& stream, const QString& fileName, const QString& entry, int fileIndex);

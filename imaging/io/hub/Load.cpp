@@ -3,6 +3,7 @@
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/hub/StreamHeader.h"
+#include "imaging/io/metafile/MetafileImport.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/sources/Archive.h"
 #include "imaging/io/sources/Download.h"
@@ -243,6 +244,8 @@ void TZidarUdIO::ReadImage(const TIEFileFormatInfo& format, QIODevice& stream, c
         Params().PNG_Background = TColor2TRGB(Background()); // stays where the file has none
     if (format.FileType == ioGIF)
         ReadCachedFrame(stream, fileName, bitmap, progress);
+    else if (format.FileType == ioWMF || format.FileType == ioEMF)
+        IEReadMetafile(stream, bitmap, Params(), progress, Background());
     else if (fImportSize && format.Slots.Import)
         format.Slots.Import(stream, bitmap, Params(), progress, *fImportSize);
     else

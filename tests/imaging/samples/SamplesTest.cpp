@@ -160,6 +160,11 @@ TEST_F(Samples, PdfFilesLookAsTheyShould)
     ExpectFilesAsListed("pdf/");
 }
 
+TEST_F(Samples, MetafilesLookAsTheyShould)
+{
+    ExpectFilesAsListed("metafile/");
+}
+
 TEST_F(Samples, OddFilesEndQuicklyAndCleanly)
 {
     std::vector<TSample> samples;

@@ -1,0 +1,63 @@
+// The pixels that a metafile is played onto. All coordinates here are pixels. A few bytes can ask for any amount of
+// painting, so each call is paid from the load's decoding budget; without budget nothing more is painted.
+#pragma once
+
+#include "imaging/bitmap/Progress.h"
+
+#include <QPainter>
+#include <QPainterPath>
+
+// Raster operations are truth tables: bit (pen * 2 + destination) of a mix, bit (pattern * 4 + source * 2 +
+// destination) of a ternary operation.
+constexpr int IEMixCopy = 0xC;
+constexpr int IEMixInvert = 0x5;
+constexpr uint8_t IERopCopy = 0xCC;
+constexpr uint8_t IERopInvert = 0x55;
+
+constexpr bool IERopUsesSource(uint8_t rop)
+{
+    return (rop >> 2 & 0x33) != (rop & 0x33);
+}
+
+struct TIEMetaVertex
+{
+    QPointF Place;
+    QColor Color;
+};
+
+class TIEMetaSurface
+{
+public:
+    // `image` is of Format_RGB32. A null image takes no paint: the surface only measures.
+    TIEMetaSurface(QImage& image, bool smooth, const TProgressRec& progress);
+
+    const TProgressRec& Progress() const { return fProgress; }
+    [[nodiscard]] bool Claim(double bytes) const;
+    QRect Rect() const { return fImage.rect(); }
+    QRectF PaintedBounds() const { return fPainted; }
+
+    QRegion RegionOf(const QPainterPath& path) const;
+    void SetClip(const QRegion& clip);
+
+    void Fill(const QPainterPath& path, const QBrush& brush, int mix = IEMixCopy);
+    void FillSharp(const QPainterPath& path, const QBrush& brush, int mix); // upright edges lie between pixels
+    void Stroke(const QPainterPath& path, const QPen& pen, int mix);
+    QPainterPath Widened(const QPainterPath& path, const QPen& pen) const;
+    void Shade(const TIEMetaVertex& a, const TIEMetaVertex& b, const TIEMetaVertex& c);
+
+    // Transparent pixels of the source leave the surface as it is.
+    void Draw(QImage source, QTransform place, double opacity = 1);
+    void Combine(QImage source, QTransform place, const QBrush& pattern, uint8_t rop);
+
+private:
+    QPainterPath Affordable(const QPainterPath& path) const;
+    void Paint(const QPainterPath& path, const QBrush& brush, int mix, bool smooth);
+    QRect Settle(QImage& source, QTransform& place, bool reduce);
+
+    QImage& fImage;
+    const bool fSmooth;
+    const TProgressRec& fProgress;
+    QPainter fPainter;
+    QRegion fClip;
+    QRectF fPainted;
+};

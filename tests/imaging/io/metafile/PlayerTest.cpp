@@ -1,0 +1,148 @@
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/metafile/CharacterSets.h"
+#include "imaging/io/settings/IOSettings.h"
+#include "tests/imaging/io/metafile/Records.h"
+#include "tests/support/Setting.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr int64_t Stock = 0x80000000, One = 0x3F800000, Two = 0x40000000, MinusOne = 0xBF800000, Forty = 0x42200000;
+const TNumbers NoPen = { 37, Stock + 8 }, All = { 43, 0, 0, 40, 40 };
+const QList<TNumbers> RedBrush = { NoPen, { 39, 1, 0, Red, 0 }, { 37, 1 } };
+
+// The middles of the picture's 4 x 4 cells, row by row.
+std::string Cells(const QByteArray& file)
+{
+    TZidarUdIO io;
+    if (!io.LoadFromBuffer(file))
+        return io.Error().toStdString();
+    const TIEBitmap& bitmap = *io.IEBitmap();
+    std::string cells;
+    for (int i = 0; i < 16; ++i) {
+        const TRGB c = bitmap.GetPixels(bitmap.Width() * (i % 4 * 2 + 1) / 8, bitmap.Height() * (i / 4 * 2 + 1) / 8);
+        cells += "kbgcrmy."[(c.r > 127) * 4 + (c.g > 127) * 2 + (c.b > 127)];
+        cells += i % 4 == 3 && i < 15 ? " " : "";
+    }
+    return cells;
+}
+
+// 2 x 2 pixels from the bottom up: red and green below blue and black.
+TNumbers Dib(int64_t alpha = 0)
+{
+    return { 40, 2, 2, 0x200001, 0, 0, 0, 0, 0, 0, 0xFF0000 | alpha << 24, 0xFF00 | alpha << 24, 0xFF | alpha << 24,
+        0 };
+}
+
+TNumbers StretchDib(int sourceHeight, int64_t rop, int x = 0, int width = 40)
+{
+    return TNumbers { 81, 0, 0, 0, 0, x, 0, 0, 0, 2, sourceHeight, 80, 40, 120, 16, 0, rop << 16, width, 40 } + Dib();
+}
+
+TNumbers Transfer(int type, int64_t operation, int64_t alpha = 0)
+{
+    return TNumbers { type, 0, 0, 0, 0, 0, 0, 40, 40, operation, 0, 0, One, 0, 0, One, 0, 0, 0, 0, 108, 40, 148, 16, 2,
+        2 }
+    + Dib(alpha);
+}
+
+TEST(MetafilePlayer, PlaysEnhancedRecords)
+{
+    const TNumbers corner = { 43, 0, 0, 10, 10 }, begin = { 59 }, end = { 60 }, inner = { 43, 10, 10, 30, 30 };
+    const struct
+    {
+        const char* What;
+        QList<TNumbers> Records;
+        const char* Cells;
+    } cases[] = {
+        { "window and viewport", { { 17, 8 }, { 9, 10, -10 }, { 11, 20, 10 }, { 12, 0, 40 }, corner },
+            ".... .... .... rr.." },
+        { "isotropic", { { 17, 7 }, { 9, 10, 10 }, { 11, 40, 20 }, corner }, "rr.. rr.. .... ...." },
+        { "metric", { { 17, 2 }, { 43, 0, 0, 50, -25 } }, "rr.. .... .... ...." },
+        { "world", { { 35, MinusOne, 0, 0, One, Forty, 0 }, { 36, Two, 0, 0, One, 0, 0, 2 }, corner },
+            "..rr .... .... ...." },
+        { "clip rectangles", { { 30, 0, 0, 30, 30 }, { 29, 10, 10, 20, 20 }, All }, "rrr. r.r. rrr. ...." },
+        { "restored clip", { { 33 }, { 30, 0, 0, 1, 1 }, { 34, -1 }, inner }, ".... .rr. .rr. ...." },
+        { "clip path", { begin, { 3, 0, 0, 0, 0, 3, 0, 0, 44, 0, 0, 44 }, end, { 67, 5 }, All },
+            "rrrr rrr. rr.. r..." },
+        { "path with a hole", { begin, All, inner, end, { 62, 0, 0, 0, 0 } }, "rrrr r..r r..r rrrr" },
+        { "path of two figures",
+            { begin, corner, { 27, 20, 20 }, { 6, 0, 0, 0, 0, 3, 40, 20, 40, 40, 20, 40 }, end, { 62, 0, 0, 0, 0 } },
+            "r... .... ..rr ..rr" },
+        { "winding path", { { 19, 2 }, begin, All, inner, end, { 62, 0, 0, 0, 0 } }, "rrrr rrrr rrrr rrrr" },
+        { "pie", { { 47, -20, -20, 60, 60, 60, 20, 20, 0 } }, "..rr ..rr .... ...." },
+        { "clockwise pie", { { 57, 2 }, { 47, -20, -20, 60, 60, 60, 20, 20, 0 } }, "rr.. rr.. rrrr rrrr" },
+        { "wide line", { { 38, 2, 0, 8, 0, Blue }, { 37, 2 }, { 27, 5, 5 }, { 54, 35, 35 } }, "b... .b.. ..b. ...b" },
+        { "mix", { inner, { 20, 7 }, { 43, 0, 0, 40, 20 } }, "cccc ckkc .rr. ...." },
+        { "far beyond the edges", { { 3, 0, 0, 0, 0, 3, -900000, 20, 900000, 20, 0, 900000 } }, ".... .... rrrr rrrr" },
+        { "region", { { 74, 0, 0, 0, 0, 48, 32, 1, 1, 0, 0, 0, 0, 0, 0, 30, 20, 40 } }, ".... .... .... rr.." },
+        { "gradient", { { 118, 0, 0, 0, 0, 2, 1, 0, 0, 0, 0xFF00, 0, 40, 10, 0, 0xFF00, 0, 1 } },
+            "rrbb .... .... ...." },
+        { "bitmap", { StretchDib(2, 0xCC) }, "bbkk bbkk rrgg rrgg" },
+        { "its first row, mirrored", { StretchDib(1, 0xCC, 40, -40) }, "ggrr ggrr ggrr ggrr" },
+        { "source xor destination", { inner, StretchDib(2, 0x66) }, "yy.. ymr. ckym ccmm" },
+        { "source and pattern", { StretchDib(2, 0xC0) }, "kkkk kkkk rrkk rrkk" },
+        { "colour key", { Transfer(116, Red) }, "bbkk bbkk ..gg ..gg" },
+        { "alpha", { Transfer(114, 0x01FF0000, 255) }, "bb.. bb.. rrgg rrgg" },
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(Cells(Emf(40, 40, RedBrush + c.Records)), c.Cells) << c.What;
+}
+
+TEST(MetafilePlayer, ObjectsOfWindowsMetafilesTakeTheLowestFreePlace)
+{
+    const QList<TNumbers> records = { { 0x20C, -4, 4 }, { 0x20B, 4, 0 }, { 0x2FA, 5, 0, 0, 0, 0 }, { 0x12D, 0 },
+        { 0x2FC, 0, 0xFF, 0, 0 }, { 0x2FC, 0, 0xFF00, 0, 0 }, { 0x1F0, 1 }, { 0x2FC, 0, 0, 0xFF, 0 }, { 0x12D, 1 },
+        { 0x41B, 1, 2, 0, 0 }, { 0x12D, 2 }, { 0x324, 4, 3, 2, 4, 2, 4, 4, 3, 4 } };
+    EXPECT_EQ(Cells(Wmf(40, 40, records)), "...g ...g .... bb..");
+}
+
+TEST(MetafilePlayer, AFileWithoutAnySizeIsAsLargeAsWhatItPaints)
+{
+    TZidarUdIO io;
+    ASSERT_TRUE(io.LoadFromBuffer(Wmf(0, 0, { { 0x61D, 0x42, 0, 30, 50, 100, 100 } }, false)));
+    EXPECT_EQ(io.IEBitmap()->Width(), 50);
+    EXPECT_EQ(io.IEBitmap()->Height(), 30);
+    EXPECT_EQ(TRGB2TColor(io.IEBitmap()->GetPixels(0, 0)), clBlack);
+}
+
+TEST(MetafilePlayer, TextStandsByItsAlignmentAndAdvances)
+{
+    const TNumbers font = { 0x2FB, -10, 0, 0, 0, 400, 0, 0, 0, 0, 0 };
+    const auto text = [&](int align, int x) {
+        return Cells(Wmf(40, 40,
+            { font, { 0x12D, 0 }, { 0x201, 0xFF, 0 }, { 0x12E, align }, { 0xA32, 20, x, 2, 0, 0x2020, 10, 10 } }));
+    };
+    EXPECT_EQ(text(0, 0), ".... .... rr.. ....");
+    EXPECT_EQ(text(2 + 8, 40), ".... ..rr .... ....");
+    EXPECT_EQ(text(6 + 24, 20), ".... .rr. .... ....");
+}
+
+TEST(MetafilePlayer, BytesBecomeCharactersByTheFontsSet)
+{
+    TIEMetaText text = { .Advances = { { 1, 0 }, { 2, 0 }, { 4, 0 } } };
+    IEDecodeMetaText("\x82\xA0z", { .CharSet = 128 }, text);
+    EXPECT_EQ(text.Text, u"あz");
+    EXPECT_EQ(text.Advances, QList<QPointF>({ { 3, 0 }, { 4, 0 } }));
+    EXPECT_EQ(IEFromSymbolFont(QStringLiteral(u"a\u00B9\uF0E5"), { .Face = QStringLiteral("Symbol") }), u"α≠∑");
+}
+
+TEST(MetafilePlayer, FailuresSayWhy)
+{
+    const auto failure = [](const QByteArray& file) {
+        TZidarUdIO io;
+        EXPECT_FALSE(io.LoadFromBuffer(file));
+        return io.Failure().Kind;
+    };
+    EXPECT_EQ(failure(Emf(40, 40, { All }).chopped(24)), iefkDamaged);
+    EXPECT_EQ(failure(Wmf(0, 10, {})), iefkDamaged);
+    EXPECT_EQ(failure(Emf(40, 40, { { 70, 20, 0x2B464D45, 0x4001, 28, 16, 0 } })), iefkUnsupported);
+
+    const auto base = WithSetting(IEIOSettings().DecodingBudgetBase, 1 << 20);
+    const auto perByte = WithSetting(IEIOSettings().DecodingBudgetPerByte, 0);
+    EXPECT_EQ(failure(Emf(4000, 4000, {})), iefkOverBudget);
+    EXPECT_EQ(failure(Emf(400, 400, QList<TNumbers>(1000, { 43, 0, 0, 400, 400 }))), iefkOverBudget);
+}
+
+} // namespace
