@@ -1,8 +1,9 @@
 #include "platform/FileManager.h"
 
+#include "platform/Processes.h"
+
 #include <QDBusConnection>
 #include <QDBusPendingCallWatcher>
-#include <QProcess>
 #include <QUrl>
 
 namespace {
@@ -33,10 +34,7 @@ void Call(const char* method, const QStringList& paths, QObject* context, const 
 
 void ExploreFolder(const QString& folder, QObject* context, const std::function<void()>& otherwise)
 {
-    Call("ShowFolders", { folder }, context, [folder, otherwise] {
-        if (!QProcess::startDetached("xdg-open", { folder }))
-            otherwise();
-    });
+    Call("ShowFolders", { folder }, context, [=] { OpenWithDesktop(folder, context, otherwise); });
 }
 
 void ShowItemProperties(const QStringList& paths, QObject* context, const std::function<void()>& otherwise)

@@ -156,6 +156,8 @@ void TZidarUdView::mouseDoubleClickEvent(QMouseEvent* event)
     event->accept();
     if (event->button() == Qt::LeftButton)
         Q_EMIT DblClick();
+    else // for the other buttons it is just their next press
+        mousePressEvent(event);
 }
 
 void TZidarUdView::wheelEvent(QWheelEvent* event)

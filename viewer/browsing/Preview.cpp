@@ -46,6 +46,12 @@ TPreview::TPreview(TBrowsingPanes& panes)
     const TColorOption& background = Options().Colors.PreviewBackgroundColor;
     background.Watch(this, [this, &background] { fImage1->SetBackground(TColorOptions::InUse(background)); });
 
+    const auto loadAgain = [this] { LoadAgain(); };
+    Options().Preview.JpegScale.Watch(this, loadAgain);
+    Options().Preview.RotatebyEXIFOrientation.Watch(this, loadAgain);
+    Options().Preview.AutoFitSmallImages.Watch(this, loadAgain);
+    Options().General.UseColorManagementSystem.Watch(this, loadAgain);
+
     fFollowSoon.setSingleShot(true);
     connect(&fFollowSoon, &QTimer::timeout, this, &TPreview::Follow);
     fGrown.setSingleShot(true);
@@ -76,6 +82,16 @@ void TPreview::Dismiss()
     Follow();
 }
 
+// After a change of how pictures are read. What was decoded ahead is out of date too.
+void TPreview::LoadAgain()
+{
+    if (!fPainted)
+        return;
+    PictureLoader().Forget();
+    fImage1->ShowNothing();
+    FollowSoon();
+}
+
 void TPreview::FollowSoon()
 {
     if (!fFollowSoon.isActive())
@@ -85,7 +101,7 @@ void TPreview::FollowSoon()
 void TPreview::Follow()
 {
     const QString path = fPanes.SelectedPath();
-    if (path != fDismissed)
+    if (path != fDismissed || fPanes.OnThumbview())
         fDismissed.clear();
     if (!fPainted || fCovered || fKeyRepeats || fPanes.OnThumbview())
         fImage1->ShowNothing();

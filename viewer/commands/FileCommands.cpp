@@ -6,6 +6,8 @@
 #include "viewer/browsing/BrowsingPanes.h"
 #include "viewer/commands/FileListing.h"
 
+#include <QGuiApplication>
+
 namespace {
 
 QString tr(const char* text)
@@ -21,6 +23,11 @@ template <typename TAct> std::function<void()> OnFocusedView(TBrowsingPanes& pan
         else if (panes.ListHasFocus())
             act(panes.ActiveList());
     };
+}
+
+bool ShiftIsHeld()
+{
+    return QGuiApplication::keyboardModifiers().testFlag(Qt::ShiftModifier);
 }
 
 int FocusedCount(const TBrowsingPanes& panes)
@@ -47,7 +54,7 @@ void AddFocusCommands(TCommands& commands, TBrowsingPanes& panes)
         { "Paste1", tr("Paste"), "edit-paste", { Qt::CTRL | Qt::Key_V },
             focused([](auto& view) { view.PasteFromClipboard(); }), inView },
         { "Delete1", tr("Delete"), "edit-delete", { Qt::Key_Delete },
-            focused([](auto& view) { view.SelectedFilesDelete(); }), movable },
+            focused([](auto& view) { view.SelectedFilesDelete(ShiftIsHeld()); }), movable },
         { "DeleteForGood1", tr("Delete for Good"), "", { Qt::SHIFT | Qt::Key_Delete },
             focused([](auto& view) { view.SelectedFilesDelete(true); }), movable },
         { "Rename1", tr("Rename"), "edit-rename", { Qt::Key_F2 }, focused([](auto& view) { view.EditSelected(); }),

@@ -2,6 +2,8 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/files/list/FileList.h"
+#include "controls/files/thumbnails/ThumbnailSource.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "platform/SafeFile.h"
 #include "platform/TextFile.h"
 
@@ -125,6 +127,31 @@ QString ListingFileName(const QString& chosen, TListingForm form)
     return (dot > chosen.lastIndexOf('/') ? chosen.first(dot) : chosen) + Forms[form].Extension;
 }
 
+// A list reads the pictures' own facts only for the rows that come into sight.
+bool CompleteListing(TFileList& list, const QString& title)
+{
+    TFileListModel& files = *list.Files();
+    files.FinishReading();
+    std::vector<TFileEntry> unread;
+    for (int row = 0; row < list.Count(); ++row)
+        if (const TFileEntry& entry = files.Entry(row); !entry.IsFolder && !entry.Facts)
+            unread.push_back(entry);
+    if (!list.ShowsFacts() || unread.empty())
+        return true;
+    const auto read = [&unread](TWorker& worker) {
+        for (size_t i = 0; i < unread.size() && !worker.Stopped(); ++i) {
+            worker.Report(int(i * 100 / unread.size()), unread[i].Path());
+            TProgressRec progress;
+            unread[i].Facts = std::make_shared<TPictureFacts>(ReadThumbnail({ unread[i].Path(), {} }, progress).Facts);
+        }
+    };
+    if (!WaitWithProgress(&list, title, read))
+        return false;
+    for (const TFileEntry& entry : unread)
+        files.SetFacts(entry.Path(), entry.Modified, entry.Facts);
+    return true;
+}
+
 QByteArray ListingContent(const TFileList& list, TListingForm form)
 {
     return IEEncodeText(Forms[form].Render(TableOf(list)), Forms[form].Encoding);
@@ -148,7 +175,8 @@ void SaveContent(TFileList& list)
     if (QFileInfo::exists(path)
         && !Confirm(&list, title, QObject::tr("The file exists already. Replace it?"), path, QObject::tr("&Replace")))
         return;
-    list.Files()->FinishReading();
+    if (!CompleteListing(list, title))
+        return;
     if (QString error; !IEReplaceFile(path, ListingContent(list, form), &error))
         ShowWarning(&list, title, QObject::tr("The listing could not be written."), error);
 }

@@ -185,10 +185,12 @@ TBigPicture& TMainForm1::FullView()
     if (!fFullView) {
         fFullView = &GetBigPicture();
         connect(fFullView, &TBigPicture::Closed, this, [this] {
-            if (fEndWithFullView)
-                close();
-            else
-                fPreview->SetCovered(false);
+            const bool alone = std::exchange(fEndWithFullView, false);
+            if (alone && close())
+                return;
+            if (alone) // the user lets work on files go on, which needs a window
+                TSuiteApplication::BringToFront(*this);
+            fPreview->SetCovered(false);
         });
     }
     return *fFullView;
@@ -225,6 +227,7 @@ void TMainForm1::Options1Click()
             if (!fPanes->Browser().History().SaveToFile(SettingsFile(RecentFoldersFile)))
                 ShowWarning(fOptions, tr("Options"), tr("The start folder could not be saved."), SettingsFolder());
         });
+        connect(fOptions, &QDialog::finished, this, [this] { fCommands.Run("ReloadThumbnail1"); });
         connect(&fCommands["ImageInfo1"], &QAction::toggled, this, &TMainForm1::CheckDockable);
         connect(&fCommands["ExpandedView1"], &QAction::toggled, this, &TMainForm1::CheckDockable);
     }

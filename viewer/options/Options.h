@@ -59,10 +59,9 @@ struct TFontOptions : TOptionGroup
     using TOptionGroup::TOptionGroup;
 
     static constexpr TOptionRange Heights { 15, 50 }; // logical pixels
-    static constexpr int OwnHeight = 22; // of the views' rows, which a first start takes
+    static constexpr int OwnHeight = 17; // of the views' rows, which a first start takes
 
-    TNumberOption FolderNodeHeight { this, "FolderNodeHeightEdit", tr("Folder View"), OwnHeight, Heights,
-        { .Reset = 17 } };
+    TNumberOption FolderNodeHeight { this, "FolderNodeHeightEdit", tr("Folder View"), OwnHeight, Heights };
     TNumberOption FileListNodeHeight { this, "FileListNodeHeightEdit", tr("File List View"), OwnHeight, Heights,
         { .Reset = 21 } };
     TNumberOption FolderDropdownNodeHeight { this, "FolderDropdownNodeHeightEdit", tr("Folder Dropdown View"),

@@ -86,6 +86,7 @@ public:
 
     // Columns. That of the names takes the width that the others leave.
     QHeaderView* Header() const { return fHeader; }
+    bool ShowsFacts() const; // a column that only the pictures can fill
     std::vector<TColumnState> ColumnStates() const;
     bool SetColumnStates(const std::vector<TColumnState>& states); // false, and no change, when they don't fit
     void AutoFitColumns();
@@ -164,7 +165,6 @@ private:
     void AutoFitColumn(int column);
     void SortByColumn(int column);
     void ShowOrder();
-    bool ShowsFacts() const; // a column that only the pictures can fill
     QString HintOf(int row) const;
     int RowBeginningWith(const QString& text, int from) const;
     bool OnPictureOrName(int row, QPoint point) const;

@@ -73,12 +73,12 @@ void TFileList::mousePressEvent(QMouseEvent* event)
 {
     QPoint point = event->position().toPoint();
     QModelIndex index = indexAt(point);
+    fBandStart = point + Offset();
     if (event->button() == Qt::LeftButton && ExpandMarkRect(index.row()).contains(point)) {
         SetExpanded(index.row(), !fFiles->IsExpanded(index.row()));
         return;
     }
     setDragEnabled(index.isValid() && (selectionModel()->isSelected(index) || OnPictureOrName(index.row(), point)));
-    fBandStart = point + Offset();
     QAbstractItemView::mousePressEvent(event);
 }
 
@@ -96,6 +96,11 @@ bool TFileList::OnPictureOrName(int row, QPoint point) const
 void TFileList::mouseMoveEvent(QMouseEvent* event)
 {
     QAbstractItemView::mouseMoveEvent(event);
+    // The base class selects only while the mouse is over an item.
+    if (event->buttons() == Qt::LeftButton && !dragEnabled() && !IsEditing() && !indexAt(event->pos()).isValid()) {
+        setState(DragSelectingState);
+        setSelection(QRect(fBandStart - Offset(), event->pos()), selectionCommand({}, event));
+    }
     if (state() == DragSelectingState) {
         QPoint point = event->position().toPoint() + Offset();
         fBand = QRect(std::min(fBandStart.x(), point.x()), std::min(fBandStart.y(), point.y()),

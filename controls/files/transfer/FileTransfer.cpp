@@ -1,8 +1,11 @@
 #include "controls/files/transfer/FileTransfer.h"
 
+#include "controls/files/transfer/Trash.h"
+
 #include <QCoreApplication>
 #include <QDir>
 #include <QFile>
+#include <QSet>
 
 #include <cerrno>
 #include <cstdio>
@@ -65,6 +68,19 @@ QString WithoutLinks(const QString& path)
     return folder.isEmpty() || path == QLatin1String("/") ? path : QDir(folder).filePath(file.fileName());
 }
 
+// What lies in a folder among them goes with that folder.
+QStringList Outermost(QStringList paths)
+{
+    const QSet<QString> all(paths.begin(), paths.end());
+    paths.removeIf([&all](const QString& path) {
+        for (qsizetype slash = path.lastIndexOf('/'); slash > 0; slash = path.lastIndexOf('/', slash - 1))
+            if (all.contains(path.first(slash)))
+                return true;
+        return false;
+    });
+    return paths;
+}
+
 } // namespace
 
 int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to)
@@ -84,6 +100,7 @@ int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to)
 
 void TFileTransfer::Run()
 {
+    Sources = Outermost(Sources);
     qint64 total = 0;
     for (const QString& source : Sources)
         total += Kind == Copy || Kind == Move ? Measure(QFile::encodeName(source)) : 1;
@@ -138,10 +155,10 @@ bool TFileTransfer::Remove(const QString& path)
     Advance(encoded, 1);
     errno = 0;
     if (Kind == Trash) {
-        if (QFile::moveToTrash(path))
-            return true;
-        Errors.push_back(Tr("\"%1\" could not be moved to the trash.").arg(path));
-        return false;
+        const int error = MoveToTrash(path);
+        if (error == NoTrashHere)
+            Errors.push_back(Tr("%1: There is no trash on its volume.").arg(path));
+        return error == 0 || (error != NoTrashHere && Fail(encoded, error));
     }
     struct stat facts;
     if (lstat(encoded.constData(), &facts) != 0)

@@ -44,7 +44,7 @@ struct TTransfer
             return;
         }
         QMessageBox box(QMessageBox::Warning, Title, {}, QMessageBox::Cancel, Window);
-        SetMessageTexts(box, QObject::tr("There is no trash here that takes these files."), Files.Errors);
+        SetMessageTexts(box, QObject::tr("This could not be moved to the trash."), Files.Errors);
         const QAbstractButton* forGood = box.addButton(QObject::tr("&Delete for Good"), QMessageBox::DestructiveRole);
         box.setDefaultButton(QMessageBox::Cancel);
         box.exec();

@@ -5,6 +5,8 @@
 #include "viewer/commands/FileListing.h"
 #include "viewer/commands/ShellToolbar.h"
 
+#include <QHeaderView>
+
 using ViewerCommands = TViewerTest;
 
 TEST_F(ViewerCommands, SelectAllThenDeleteTakesWhatLooksSelectedAndAFolderIsAskedFor)
@@ -77,6 +79,16 @@ TEST_F(ViewerCommands, ListingsEscapeNamesAndHaveTheirEncodings)
     EXPECT_EQ(ListingFileName("/a.b/list", lfRtf), "/a.b/list.rtf");
     EXPECT_EQ(ListingFileName("/a/list", lfHtml), "/a/list.html");
     EXPECT_EQ(ListingFileName("/a/list.htm", lfHtml), "/a/list.htm");
+}
+
+TEST_F(ViewerCommands, AListingTellsOfPicturesThatWereNeverInSight)
+{
+    for (int number = 100; number < 200; ++number)
+        Pictures.WritePicture(QStringLiteral("%1.png").arg(number), { 7, 5 });
+    Start();
+    List().Header()->showSection(fcDimensions);
+    ASSERT_TRUE(CompleteListing(List(), {}));
+    EXPECT_EQ(ListingContent(List(), lfText).count(List().Files()->Text(0, fcDimensions).toUtf8() + "\r\n"), 100);
 }
 
 // A script stands in for the desktop's program, and asks as that does.

@@ -212,6 +212,10 @@ TEST_F(BigPicture, MouseZoomsWhileHeldAndWheelFollowsItsOption)
         place, view->mapToGlobal(place), {}, { 0, -120 }, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
     QApplication::sendEvent(view, &event);
     EXPECT_EQ(Shown(), 301);
+
+    QMouseEvent secondPress(QEvent::MouseButtonDblClick, place, place, Qt::BackButton, Qt::BackButton, {});
+    QApplication::sendEvent(view, &secondPress);
+    EXPECT_EQ(Shown(), 300);
 }
 
 TEST_F(BigPicture, TurnsPicturesUprightWhenAsked)

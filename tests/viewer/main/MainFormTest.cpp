@@ -1,11 +1,13 @@
 #include "tests/viewer/Fixture.h"
 
+#include "controls/widgets/ProgressWindow.h"
 #include "platform/IniStore.h"
 #include "viewer/fullview/BigPicture.h"
 
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QThread>
 
 using MainForm = TViewerTest;
 
@@ -135,6 +137,27 @@ TEST_F(MainForm, ThePreviewFollowsItsFileAndComesBackAfterEscape)
     QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, List().visualRect(List().currentIndex()).center());
     EXPECT_TRUE(Shows(path));
     EXPECT_TRUE(Form->Commands()["RotateCW1"].isEnabled());
+
+    for (const Qt::Key key : { Qt::Key_Escape, Qt::Key_F12, Qt::Key_F12 })
+        Press(key);
+    EXPECT_TRUE(Shows(path));
+}
+
+TEST_F(MainForm, ItAppearsWhenWorkIsToOutlastAFullViewThatStoodAlone)
+{
+    Form = std::make_unique<TMainForm1>();
+    Form->Start({ Pictures.WritePicture("a.png") });
+    ASSERT_TRUE(GetBigPicture().IsOpen() && !Form->isVisible());
+    RunWithProgress(Form.get(), "Work",
+        [](TWorker& worker) {
+            while (!worker.Stopped())
+                QThread::msleep(1);
+        },
+        {});
+    const TMessageCatcher messages;
+    GetBigPicture().close();
+    EXPECT_EQ(messages.Texts.size(), 1);
+    EXPECT_TRUE(Form->isVisible());
 }
 
 TEST_F(MainForm, KeysAndMouseButtonsStepAfterAClickOnThePreview)

@@ -5,6 +5,8 @@
 #include "platform/IniStore.h"
 #include "platform/TextFile.h"
 
+#include <QMimeData>
+
 namespace {
 
 class ViewerOptions : public TViewerTest
@@ -98,6 +100,53 @@ TEST_F(ViewerOptions, OptionsOfTheViewsCanBeSeen)
         EXPECT_TRUE(painted(*view, 0xff00ff)) << qPrintable(option->Name);
         option->Reset();
     }
+
+    QWidget* const rows = List().viewport();
+    const QRect folder = List().visualRect(List().currentIndex());
+    const auto seen = [&](TColorOption& option) {
+        option = 0xff00ff;
+        EXPECT_TRUE(painted(List(), 0xff00ff)) << qPrintable(option.Name);
+        option.Reset();
+    };
+    List().DeselectAll();
+    Options().Folders.HotTrack = true;
+    QMouseEvent over(QEvent::MouseMove, folder.center(), folder.center(), Qt::NoButton, {}, {});
+    QApplication::sendEvent(rows, &over);
+    seen(colors.HotTrackColor);
+
+    QMimeData dragged;
+    dragged.setUrls({ QUrl::fromLocalFile(Home.Path()) });
+    QDragEnterEvent enter(folder.center(), Qt::CopyAction, &dragged, Qt::LeftButton, {});
+    QDragMoveEvent move(folder.center(), Qt::CopyAction, &dragged, Qt::LeftButton, {});
+    QDragLeaveEvent leave;
+    QApplication::sendEvent(rows, &enter);
+    QApplication::sendEvent(rows, &move);
+    seen(colors.DropTargetFillColor);
+    seen(colors.DropTargetBorderColor);
+    QApplication::sendEvent(rows, &leave);
+
+    colors.AlphaSelectRectDrag = true;
+    QTest::mousePress(rows, Qt::LeftButton, {}, { 100, 120 });
+    QTest::mouseMove(rows, { 40, 80 });
+    seen(colors.AlphaBlendSelectFillColor);
+    seen(colors.AlphaBlendSelectBorderColor);
+    QTest::mouseMove(rows, { 40, 2 });
+    EXPECT_EQ(List().SelectedCount(), 2);
+    QTest::mouseMove(rows, { 40, 80 });
+    EXPECT_EQ(List().SelectedCount(), 0);
+    QTest::mouseRelease(rows, Qt::LeftButton, {}, { 40, 80 });
+}
+
+TEST_F(ViewerOptions, ThePictureShownFollowsItsOptions)
+{
+    const QString path = Pictures.WritePicture("a.jpg", { 160, 80 });
+    Start();
+    List().SelectPath(path);
+    ASSERT_TRUE(Shows(path));
+    Options().Preview.JpegScale = ioJPEG_HALF;
+    EXPECT_TRUE(WaitFor([&] { return Image1().IEBitmap().Width() == 80; }));
+    Options().Preview.AutoFitSmallImages = true;
+    EXPECT_TRUE(WaitFor([&] { return Image1().Zoom() > 200; }));
 }
 
 TEST_F(ViewerOptions, ClearingACustomCacheLeavesTheUsersFiles)

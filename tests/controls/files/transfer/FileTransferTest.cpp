@@ -2,6 +2,8 @@
 
 #include "tests/controls/files/Fixture.h"
 
+#include <QStandardPaths>
+
 #include <sys/stat.h>
 
 namespace {
@@ -121,4 +123,35 @@ TEST(FileTransfer, SeesThroughLinksToFolders)
         QStringList());
     EXPECT_TRUE(QFileInfo(folder.Path("other/link")).isSymLink());
     EXPECT_EQ(folder.Names("other"), QStringList({ "a.txt", "link" }));
+}
+
+TEST(FileTransfer, WhatLiesInAChosenFolderGoesWithIt)
+{
+    TTestFolder folder;
+    const QStringList sources = { folder.Path("a"), folder.Write("a/deep/b.txt"), folder.Write("ab.txt") };
+    EXPECT_EQ(Transfer(TFileTransfer::Copy, sources, folder.MakeFolder("copied")), QStringList());
+    EXPECT_EQ(Transfer(TFileTransfer::Move, sources, folder.MakeFolder("moved")), QStringList());
+    for (const char* target : { "copied", "moved" })
+        EXPECT_EQ(folder.Names(target), QStringList({ "a", "ab.txt" }));
+}
+
+TEST(FileTransfer, TheTrashTellsWhereEachFileCameFrom)
+{
+    TTestFolder folder;
+    QStandardPaths::setTestModeEnabled(false);
+    qputenv("XDG_DATA_HOME", folder.Path("data").toUtf8());
+    folder.Write("data/Trash/files/a.txt", "without a record");
+    ASSERT_TRUE(QFile::link("nowhere", folder.Path("link")));
+    const QStringList sources = { folder.Write("100% ä\n.txt"), folder.Write("x/a.txt", "x"),
+        folder.Write("y/a.txt", "y"), folder.Write(QString(255, 'n')), folder.Path("link") };
+    EXPECT_EQ(Transfer(TFileTransfer::Trash, sources, {}), QStringList());
+    EXPECT_EQ(folder.Names(), QStringList({ "data", "x", "y" }));
+    EXPECT_TRUE(
+        folder.Read("data/Trash/info/100% ä\n.txt.trashinfo").contains("/100%25%20%C3%A4%0A.txt\nDeletionDate="));
+    EXPECT_EQ(folder.Read("data/Trash/files/a.txt"), "without a record");
+    EXPECT_EQ(folder.Read("data/Trash/files/a.3.txt"), "y");
+    EXPECT_TRUE(folder.Read("data/Trash/info/a.3.txt.trashinfo").contains("/y/a.txt\n"));
+
+    EXPECT_EQ(Transfer(TFileTransfer::Trash, { folder.Path("gone") }, {}).size(), 1);
+    EXPECT_EQ(folder.Names("data/Trash/info").size(), sources.size());
 }

@@ -1,0 +1,10 @@
+// The desktop's trash, after the FreeDesktop.org Trash specification 1.0. Qt's own function leaves the path in its
+// record unescaped, so that a name with "%" or a line break can't be restored.
+#pragma once
+
+#include <QString>
+
+constexpr int NoTrashHere = -1;
+
+// Of a link, the link itself. Answers 0, NoTrashHere or the system's error; from any thread.
+[[nodiscard]] int MoveToTrash(const QString& path);
