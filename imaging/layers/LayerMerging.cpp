@@ -5,6 +5,8 @@
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/Resample.h"
 
+#include <numeric>
+
 namespace {
 
 constexpr int TileSide = 4096;
@@ -63,42 +65,56 @@ void DrawLayer(TIELayerSpan layers, size_t index, const QRect& area, TIEBitmap& 
         }
 }
 
-void DrawLayers(TIELayerSpan layers, size_t first, size_t end, const QRect& page, TIEBitmap& destination, QPoint origin)
+using TIndexes = std::vector<size_t>; // of layers, the lowest first
+
+TIndexes IndexesFrom(size_t first, size_t end)
+{
+    TIndexes indexes(std::max(first, end) - first);
+    std::iota(indexes.begin(), indexes.end(), first);
+    return indexes;
+}
+
+void DrawLayers(
+    TIELayerSpan layers, std::span<const size_t> chosen, const QRect& page, TIEBitmap& destination, QPoint origin)
 {
     const QRect target(origin, QSize(destination.Width(), destination.Height()));
-    for (size_t i = first; i < end; ++i)
+    for (const size_t i : chosen)
         if (const QRect area = VisibleBounds(*layers[i], page) & target; IEIsDrawn(*layers[i]) && !area.isEmpty())
             DrawLayer(layers, i, area, destination, origin);
 }
 
-TIEBitmap Merge(TIELayerSpan layers, const QRect& page, const QRect& area, TIEPixelFormat format)
+TIEBitmap Merge(
+    TIELayerSpan layers, const TIndexes& chosen, const QRect& page, const QRect& area, TIEPixelFormat format)
 {
     constexpr int Transparent = 0;
-    const TIELayer& lowest = *layers.front();
+    const TIELayer& lowest = *layers[chosen.front()];
     // A copy keeps all bits of the pixels that nothing is drawn on.
     const bool beginsAsCopy = IsPlainImage(lowest) && IEIsDrawn(lowest) && lowest.TotalOpacity() == 1
-        && !IEMaskOf(layers, 0) && lowest.Rect().toRect() == area && lowest.Bitmap()->PixelFormat() == format;
+        && !IEMaskOf(layers, chosen.front()) && lowest.Rect().toRect() == area
+        && lowest.Bitmap()->PixelFormat() == format;
     TIEBitmap merged;
     if (beginsAsCopy)
         merged.AssignEx(*lowest.Bitmap());
     else if (!merged.Allocate(area.width(), area.height(), format, clWhite, Transparent))
         return merged;
-    DrawLayers(layers, beginsAsCopy ? 1 : 0, layers.size(), page, merged, area.topLeft());
+    DrawLayers(layers, std::span(chosen).subspan(beginsAsCopy ? 1 : 0), page, merged, area.topLeft());
     if (!merged.HasAlphaChannel(true))
         merged.RemoveAlphaChannel();
     return merged;
 }
 
-TIEPixelFormat CommonFormat(TIELayerSpan layers)
+TIEPixelFormat CommonFormat(TIELayerSpan layers, const TIndexes& chosen)
 {
     constexpr TIEPixelFormats Mergeable(ie8g, ie16g, ie48RGB, ieCMYK, ieCIELab);
-    const TIEPixelFormat format = layers.front()->Bitmap() ? layers.front()->Bitmap()->PixelFormat() : ie24RGB;
-    const auto fits = [&](const auto& layer) {
-        const TIEImageLayer* image = IEAsImageLayer(*layer);
-        return layer->IsMask
-            || (image && image->IsUpright() ? image->Bitmap()->PixelFormat() == format : !IEIsGrayFormat(format));
+    const TIEBitmap* const lowest = layers[chosen.front()]->Bitmap();
+    const TIEPixelFormat format = lowest ? lowest->PixelFormat() : ie24RGB;
+    const bool isGray = IEIsGrayFormat(format);
+    const auto fits = [&](size_t index) {
+        const TIEImageLayer* image = IEAsImageLayer(*layers[index]);
+        return layers[index]->IsMask
+            || (image && image->IsUpright() ? image->Bitmap()->PixelFormat() == format || format == ie48RGB : !isGray);
     };
-    return Mergeable.Contains(format) && std::ranges::all_of(layers, fits) ? format : ie24RGB;
+    return Mergeable.Contains(format) && std::ranges::all_of(chosen, fits) ? format : ie24RGB;
 }
 
 } // namespace
@@ -141,7 +157,7 @@ bool IEIsDrawn(const TIELayer& layer)
 
 void IEDrawLayers(TIELayerSpan layers, size_t first, size_t end, TIEBitmap& destination, QPoint origin)
 {
-    DrawLayers(layers, first, end, IEPageRect(layers), destination, origin);
+    DrawLayers(layers, IndexesFrom(first, end), IEPageRect(layers), destination, origin);
 }
 
 void IEDrawLayers(TIELayerSpan layers, TIEBitmap& destination, QPoint origin)
@@ -151,18 +167,24 @@ void IEDrawLayers(TIELayerSpan layers, TIEBitmap& destination, QPoint origin)
 
 TIEBitmap IEMergeLayers(TIELayerSpan layers, const QRect& area, TIEPixelFormat format)
 {
-    return Merge(layers, IEPageRect(layers), area, format);
+    return Merge(layers, IndexesFrom(0, layers.size()), IEPageRect(layers), area, format);
 }
 
 TIEBitmap IEMergeLayers(TIELayerSpan layers, int width, int height, TIEPixelFormat format)
 {
     const QRect page(0, 0, width, height);
-    return Merge(layers, page, page, format);
+    return Merge(layers, IndexesFrom(0, layers.size()), page, page, format);
 }
 
 TIEBitmap IEMergeLayers(TIELayerSpan layers, const QRect& area)
 {
-    return IEMergeLayers(layers, area, CommonFormat(layers));
+    return IEMergeLayers(layers, area, CommonFormat(layers, IndexesFrom(0, layers.size())));
+}
+
+TIEBitmap IEMergeTwoLayers(TIELayerSpan layers, size_t lower, size_t upper, const QRect& area)
+{
+    const TIndexes both = { lower, upper };
+    return Merge(layers, both, {}, area, CommonFormat(layers, both)); // what lies beyond the page may come back on it
 }
 
 TIEBitmap IEMergeLayers(TIELayerSpan layers)

@@ -18,11 +18,13 @@ void IEDrawLayers(TIELayerSpan layers, size_t first, size_t end, TIEBitmap& dest
 // A picture of this area with all that is visible; empty without memory. It has an alpha plane only where something
 // shines through.
 TIEBitmap IEMergeLayers(TIELayerSpan layers, const QRect& area, TIEPixelFormat format);
-// The same in the format that all have, or in ie24RGB.
+// The same in the format of the lowest layer where that holds the others too, else in ie24RGB.
 TIEBitmap IEMergeLayers(TIELayerSpan layers, const QRect& area);
 TIEBitmap IEMergeLayers(TIELayerSpan layers); // of the page
 // Of a page of this size, whatever the lowest layer is.
 TIEBitmap IEMergeLayers(TIELayerSpan layers, int width, int height, TIEPixelFormat format = ie24RGB);
+// Of these two alone, each through its mask, and not cropped to the page.
+TIEBitmap IEMergeTwoLayers(TIELayerSpan layers, size_t lower, size_t upper, const QRect& area);
 
 // An upright layer's pixels in the size in which it is shown; `copy` is used where they have to be made.
 const TIEBitmap& IELayerPixels(const TIELayer& layer, TIEBitmap& copy);

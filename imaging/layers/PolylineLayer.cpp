@@ -39,6 +39,29 @@ TIEDPointsList IETransformed(TIEDPointsList list, const QTransform& transform)
     return list;
 }
 
+TIEDPointsList IEPointsListOf(const QPainterPath& outline)
+{
+    TIEDPointsList list;
+    QPointF start;
+    for (int i = 0; i < outline.elementCount(); ++i) {
+        const QPainterPath::Element first = outline.elementAt(i);
+        TIEPointFormat format = { first.isMoveTo() ? iepaMoveTo : iepaLineTo };
+        if (first.isCurveTo()) {
+            format = { iepaBezierCurveTo, false, first.x, first.y, outline.elementAt(i + 1).x,
+                outline.elementAt(i + 1).y };
+            i += 2;
+        }
+        const QPointF point = outline.elementAt(i);
+        if (first.isMoveTo())
+            start = point;
+        format.ClosePath = !first.isMoveTo() && point == start
+            && (i + 1 == outline.elementCount() || outline.elementAt(i + 1).isMoveTo());
+        list.Points.push_back(TDPoint::Of(point));
+        list.Formats.push_back(format);
+    }
+    return list;
+}
+
 TIEPolylineLayer::TIEPolylineLayer()
     : TIELayerWith(ielkPolyline)
 {

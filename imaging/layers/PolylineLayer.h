@@ -12,6 +12,7 @@ struct TIEDPointsList
 };
 
 TIEDPointsList IETransformed(TIEDPointsList list, const QTransform& transform); // with its curves and arcs
+TIEDPointsList IEPointsListOf(const QPainterPath& outline);
 
 struct TIEPolylineLayerContent
 {

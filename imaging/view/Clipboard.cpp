@@ -1,6 +1,7 @@
 #include "imaging/view/Clipboard.h"
 
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "imaging/processing/pixels/Dib.h"
 #include "imaging/view/SelectedPixels.h"
 #include "platform/ByteReader.h"
@@ -8,6 +9,7 @@
 
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QRegularExpression>
 
 namespace {
 
@@ -21,17 +23,34 @@ QByteArray BmpFileOf(const QByteArray& dib, qsizetype pixelBytes)
     return head + dib;
 }
 
-bool Decode(const QMimeData& data, const char* format, TIEBitmap& bitmap)
+// Types of images are named after an extension: "image/tiff", "image/x-MS-bmp", "image/svg+xml".
+int FileTypeOf(const QString& format)
 {
-    if (!data.hasFormat(format))
-        return false;
+    static const QRegularExpression name(uR"(^image/(?:\w+-)*(\w+)(?:\+xml)?$)"_qs);
+    const QRegularExpressionMatch match = name.match(format);
+    return match.hasMatch() ? IEFileTypeOfExtension(u'.' + match.captured(1)) : int(ioUnknown);
+}
+
+// Those on the clipboard that we can read, the best first.
+QStringList PictureFormats()
+{
+    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
+    QStringList formats = data ? data->formats() : QStringList();
+    formats.removeIf([](const QString& format) { return format != IERawClipboardFormat && !FileTypeOf(format); });
+    const QStringList best = { BmpFormat, PngFormat, IERawClipboardFormat };
+    std::ranges::stable_sort(formats, std::greater(), [&](const QString& format) { return best.indexOf(format); });
+    return formats;
+}
+
+bool Decode(const QMimeData& data, const QString& format, TIEBitmap& bitmap)
+{
     const QByteArray bytes = data.data(format);
     if (format == IERawClipboardFormat) {
         TIEBlockStream stream(bytes);
         return bitmap.LoadRaw(stream);
     }
     TZidarUdIO io;
-    if (!io.LoadFromBuffer(bytes, format == PngFormat ? ioPNG : ioBMP))
+    if (!io.LoadFromBuffer(bytes, FileTypeOf(format)))
         return false;
     bitmap.SwitchTo(*io.IEBitmap());
     return true;
@@ -104,14 +123,12 @@ bool IECopyBitmapToClipboard(const TIEBitmap& bitmap, bool includeRaw, bool incl
 bool IEClipboardHasBitmap()
 {
     const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-    return data
-        && (data->hasFormat(IERawClipboardFormat) || data->hasFormat(PngFormat) || data->hasFormat(BmpFormat)
-            || data->hasImage());
+    return (data && data->hasImage()) || !PictureFormats().isEmpty();
 }
 
 bool IEGetClipboardBitmap(TIEBitmap& bitmap)
 {
-    for (const char* format : { IERawClipboardFormat, PngFormat, BmpFormat })
+    for (const QString& format : PictureFormats())
         if (const QMimeData* data = QGuiApplication::clipboard()->mimeData(); data && Decode(*data, format, bitmap))
             return true;
     TIEBitmap other(QGuiApplication::clipboard()->image()); // whatever else the window system understands

@@ -117,12 +117,8 @@ void TIEView::LayersMerge(int first, int second, bool saveUndo)
         area = page;
     if (area.isEmpty())
         return;
-    TIEBitmap pixels;
-    IECheckMemory(pixels.Allocate(area.width(), area.height(), ie24RGB, clWhite, 0));
-    for (const int i : { lower, upper })
-        IEDrawLayers(fLayers, size_t(i), size_t(i) + 1, pixels, area.topLeft());
-    if (!pixels.HasAlphaChannel(true))
-        pixels.RemoveAlphaChannel();
+    TIEBitmap pixels = IEMergeTwoLayers(fLayers, size_t(lower), size_t(upper), area);
+    IECheckMemory(!pixels.IsEmpty());
     if (saveUndo)
         SaveLayersUndo(QStringLiteral("Merge Layers"), ieuObjectsAndLayers);
     LockUpdate();

@@ -99,12 +99,16 @@ void TIEView::TakeLoadedLayers(TIELayerList layers, bool append, bool hasBackgro
 
 void TIEView::SaveLayerState(TIEUndoSource source, QIODevice& stream) const
 {
+    TIELayerRecordOptions options = { .Compression = IENRaw, .ExactPlace = true };
     if (source == ieuObjectsAndLayers) {
-        LayersSaveToStream(stream, IENRaw);
+        TProgressRec progress;
+        IEWriteLayers(stream, fLayers, { options }, progress);
         return;
     }
-    for (int i = 0; i < LayersCount(); ++i)
-        IEWriteLayerRecord(stream, *fLayers[size_t(i)], { source != ieuFullLayer || i != fCurrentLayer, IENRaw });
+    for (int i = 0; i < LayersCount(); ++i) {
+        options.MetaOnly = source != ieuFullLayer || i != fCurrentLayer;
+        IEWriteLayerRecord(stream, *fLayers[size_t(i)], options);
+    }
 }
 
 void TIEView::RestoreAllLayers(QIODevice& stream)

@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int HeadSize = 28;
+constexpr int ExactPlaceSize = 32;
 
 void TransferGuid(TIENStream& stream, QUuid& guid)
 {
@@ -21,6 +22,15 @@ void TransferGuid(TIENStream& stream, QUuid& guid)
     guid.data1 = first;
     guid.data2 = second;
     guid.data3 = third;
+}
+
+// Image layers need none: they lie on whole pixels.
+void TransferExactPlace(TIENStream& stream, TIELayer& layer)
+{
+    stream.Real(layer.PosX);
+    stream.Real(layer.PosY);
+    stream.Real(layer.ResizedWidth, 0);
+    stream.Real(layer.ResizedHeight, 0);
 }
 
 // Lines and angles are stored with their points where they are on the page.
@@ -60,6 +70,8 @@ void IEWriteLayerRecord(
         stream.Int(compression);
         if (hasBitmap)
             IENWritePixels(stream, *bitmap, compression, options.JpegQuality);
+    } else if (options.ExactPlace) {
+        TransferExactPlace(stream, *fields);
     }
     stream.PatchSize(start, start);
 }
@@ -104,6 +116,8 @@ void IEReadLayerRecord(QIODevice& device, TIELayer& layer, const TProgressRec& p
         stream.Int(compression);
         if (hasBitmap)
             IENReadPixels(stream, *bitmap, compression, layer.IsMask);
+    } else if (stream.Left() == ExactPlaceSize) {
+        TransferExactPlace(stream, layer);
     }
     stream.Seek(stream.End);
 }

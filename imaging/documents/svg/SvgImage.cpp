@@ -5,6 +5,7 @@
 #include "imaging/documents/svg/SvgParser.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/sources/Download.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
 
@@ -16,7 +17,24 @@ namespace {
 
 constexpr int DeepestNesting = 4; // of drawings as pictures in drawings
 
-QByteArray ContentOf(QStringView reference, const QString& folder)
+// For work whose failure only leaves this picture out. It stops and spends with the drawing.
+TProgressRec ProgressOfPicture(std::atomic<bool>& failed, const TIESVGContext& context)
+{
+    TProgressRec progress(failed, [&](int) { failed = failed || context.Progress.Aborted(); });
+    progress.Budget = context.Progress.Budget;
+    return progress;
+}
+
+std::unique_ptr<QIODevice> Open(const QString& reference, const QString& folder, TProgressRec& progress)
+{
+    if (IEIsURL(reference))
+        return IEDownload(reference, progress).Stream;
+    auto file = std::make_unique<QFile>(
+        QUrl::fromLocalFile(QDir(folder).absolutePath() + u'/').resolved(reference).toLocalFile());
+    return IEOpenForReading(*file) ? std::move(file) : nullptr;
+}
+
+QByteArray ContentOf(QStringView reference, const TIESVGContext& context)
 {
     if (reference.startsWith(u"data:")) {
         const qsizetype comma = reference.indexOf(u',');
@@ -25,18 +43,18 @@ QByteArray ContentOf(QStringView reference, const QString& folder)
     }
     if (!IESVGParams().AllowWebDownload)
         return {};
-    QFile file(QUrl::fromLocalFile(QDir(folder).absolutePath() + u'/').resolved(reference.toString()).toLocalFile());
-    return IEOpenForReading(file) ? file.readAll() : QByteArray();
+    std::atomic<bool> failed = false;
+    TProgressRec progress = ProgressOfPicture(failed, context);
+    const std::unique_ptr<QIODevice> file = Open(reference.toString(), context.Folder, progress);
+    return file && IEClaimDecoded(double(file->size()), progress) ? file->readAll() : QByteArray();
 }
 
 // In as many pixels as it will cover.
 bool ReadDrawing(const TIESVGElement& element, QIODevice& stream, TIESVGImage& image, QSizeF& ownSize)
 {
     const TIESVGContext& context = element.Context;
-    std::atomic<bool> failed = false; // which only leaves this picture out
-    TProgressRec progress(failed, [&](int) { failed = failed || context.Progress.Aborted(); });
-    progress.Budget = context.Progress.Budget;
-    TIESVGParser parser(progress, context.Nesting + 1);
+    std::atomic<bool> failed = false;
+    TIESVGParser parser(ProgressOfPicture(failed, context), context.Nesting + 1);
     parser.ProcessDefines = true;
     const QSizeF pixels = image.Box.size() * IESVGStrokeFactor(element.Transform);
     if (context.Nesting >= DeepestNesting
@@ -50,8 +68,7 @@ bool ReadDrawing(const TIESVGElement& element, QIODevice& stream, TIESVGImage& i
 bool ReadPicture(const TIESVGElement& element, TIESVGImage& image, QSizeF& ownSize)
 {
     TIEDecodingBudget* const budget = element.Context.Progress.Budget;
-    QByteArray content =
-        IESVGUnpack(ContentOf(element.Node.Reference(), element.Context.Folder), element.Context.Progress);
+    QByteArray content = IESVGUnpack(ContentOf(element.Node.Reference(), element.Context), element.Context.Progress);
     QBuffer stream(&content);
     stream.open(QIODevice::ReadOnly);
     const int fileType = DetectFileFormat(stream);

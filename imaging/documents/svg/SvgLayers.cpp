@@ -56,7 +56,8 @@ std::unique_ptr<TIELayer> ShapeLayer(const TIESVGElement& element)
     if (shape.Box.isEmpty())
         return {};
     auto layer = std::make_unique<TIEShapeLayer>();
-    layer->Shape = shape.Shape;
+    const bool isAllCorners = (2 * shape.CornerRadii).boundedTo(shape.Box.size()) == shape.Box.size();
+    layer->Shape = isAllCorners ? iesEllipse : shape.Shape;
     TakePaint(*layer, element);
     Place(*layer, shape.Box, element.Transform);
     const double half = layer->BorderWidth / 2.0; // a layer's border lies inside
@@ -76,6 +77,48 @@ std::unique_ptr<TIELayer> LineLayer(const TIESVGElement& element)
     return layer;
 }
 
+std::vector<QPainterPath> PiecesOf(const QPainterPath& outline)
+{
+    std::vector<QPainterPath> pieces;
+    for (int i = 0; i < outline.elementCount(); ++i) {
+        const QPainterPath::Element element = outline.elementAt(i);
+        if (element.isMoveTo())
+            pieces.emplace_back(element);
+        else if (element.isLineTo())
+            pieces.back().lineTo(element);
+        else if (element.isCurveTo())
+            pieces.back().cubicTo(element, outline.elementAt(i + 1), outline.elementAt(i + 2));
+    }
+    return pieces;
+}
+
+bool IsClockwise(const QPainterPath& piece)
+{
+    const QPolygonF corners = piece.toFillPolygon();
+    double area = 0;
+    for (qsizetype i = 1; i < corners.size(); ++i)
+        area += corners[i - 1].x() * corners[i].y() - corners[i].x() * corners[i - 1].y();
+    return area > 0;
+}
+
+// Layers are filled by winding. The holes of the even-odd rule stay open when each piece runs against the one around.
+TIEDPointsList WoundForHoles(const TIEDPointsList& points)
+{
+    constexpr size_t MostPieces = 256; // each is held against all
+    const std::vector<QPainterPath> pieces = PiecesOf(IEPathOf(points.Points, points.Formats));
+    if (pieces.size() < 2 || pieces.size() > MostPieces)
+        return points;
+    QPainterPath wound;
+    for (const QPainterPath& piece : pieces) {
+        const auto depth = std::ranges::count_if(pieces, [&](const QPainterPath& other) {
+            return &other != &piece && other.boundingRect().contains(piece.boundingRect())
+                && other.contains(piece.elementAt(0));
+        });
+        wound.addPath(IsClockwise(piece) == (depth % 2 == 0) ? piece : piece.toReversed());
+    }
+    return IEPointsListOf(wound);
+}
+
 std::unique_ptr<TIELayer> PolylineLayer(const TIESVGElement& element)
 {
     auto layer = std::make_unique<TIEPolylineLayer>();
@@ -84,6 +127,8 @@ std::unique_ptr<TIELayer> PolylineLayer(const TIESVGElement& element)
     if (points.Points.empty())
         return {};
     layer->SetPoints(IETransformed(std::move(points), element.Transform));
+    if (element.Node.Type == iestPath && element.Style[iespFillRule] == u"evenodd" && IESVGIsWithinReach(layer->Rect()))
+        layer->SetPoints(WoundForHoles(layer->Points()));
     TakePaint(*layer, element);
     return layer;
 }

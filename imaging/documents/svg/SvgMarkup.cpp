@@ -106,29 +106,6 @@ QString FillRuleAttribute(const TIESVGLook& look)
         : QString();
 }
 
-TIEDPointsList PointsOf(const QPainterPath& outline)
-{
-    TIEDPointsList list;
-    QPointF start;
-    for (int i = 0; i < outline.elementCount(); ++i) {
-        const QPainterPath::Element first = outline.elementAt(i);
-        TIEPointFormat format = { first.isMoveTo() ? iepaMoveTo : iepaLineTo };
-        if (first.isCurveTo()) {
-            format = { iepaBezierCurveTo, false, first.x, first.y, outline.elementAt(i + 1).x,
-                outline.elementAt(i + 1).y };
-            i += 2;
-        }
-        const QPointF point = outline.elementAt(i);
-        if (first.isMoveTo())
-            start = point;
-        format.ClosePath = !first.isMoveTo() && point == start
-            && (i + 1 == outline.elementCount() || outline.elementAt(i + 1).isMoveTo());
-        list.Points.push_back(TDPoint::Of(point));
-        list.Formats.push_back(format);
-    }
-    return list;
-}
-
 QString SegmentText(const TIEPointFormat& format, QPointF to)
 {
     const QString first = PointText({ format.CurveX1, format.CurveY1 });
@@ -242,7 +219,7 @@ QString IESVGEllipse(const QRectF& box, const TIESVGLook& look, const TIESVGMark
 
 QString IESVGPolygon(const QPainterPath& outline, const TIESVGLook& look, const TIESVGMarks& marks)
 {
-    const TIEDPointsList list = PointsOf(outline);
+    const TIEDPointsList list = IEPointsListOf(outline);
     if (list.Points.size() < 2
         || std::ranges::count(list.Formats, iepaLineTo, &TIEPointFormat::Action) + 1 < std::ssize(list.Formats))
         return IESVGPath(list, look, marks);

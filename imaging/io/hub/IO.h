@@ -144,6 +144,9 @@ public:
     IE_LOADING_METHODS(RAW, ioRAW)
     IE_SAVING_METHODS(TIFF, ioTIFF)
     IE_SAVING_METHODS(GIF, ioGIF)
+    IE_SAVING_METHODS(PS, ioPS)
+    IE_SAVING_METHODS(PDF, ioPDF)
+    IE_SAVING_METHODS(SVG, ioSVG)
     // The count of pages or frames; -1 after a failure, and when a worker loads.
     int LoadFromFileTIFF(const QString& fileName) { return CountAfter(LoadFromFile(fileName, int(ioTIFF))); }
     int LoadFromStreamTIFF(QIODevice& stream) { return CountAfter(LoadFromStream(stream, ioTIFF)); }

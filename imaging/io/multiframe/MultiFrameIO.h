@@ -122,6 +122,8 @@ public:
     IE_FRAME_SAVING_METHODS(ICO, ioICO)
     IE_FRAME_SAVING_METHODS(DCX, ioDCX)
     IE_FRAME_SAVING_METHODS(DICOM, ioDICOM)
+    IE_FRAME_SAVING_METHODS(PDF, ioPDF)
+    IE_FRAME_SAVING_METHODS(PS, ioPS)
 
     // ---- All that a scanner's feeder or a camera holds, before the selected frame or at the end. After false, the
     // pages that had arrived are there.

@@ -1,7 +1,9 @@
 #include "imaging/view/Clipboard.h"
 
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/io/hub/IO.h"
 #include "imaging/processing/engine/Proc.h"
+#include "platform/Streams.h"
 #include "tests/support/Layers.h"
 
 #include <QClipboard>
@@ -36,6 +38,23 @@ TEST(Clipboard, PicturesComeBackExactlyAndReachOtherPrograms)
     EXPECT_EQ(OnClipboard().formats(), QStringList("image/bmp"));
     ASSERT_TRUE(IEGetClipboardBitmap(back));
     EXPECT_TRUE(SamePicture(back, picture));
+}
+
+TEST(Clipboard, OtherProgramsMayOfferAnyTypeThatWeRead)
+{
+    TIEBitmap picture = NoisyPicture(13, 7);
+    for (const auto& [format, fileType] : { std::pair("image/tiff", ioTIFF), { "image/x-MS-bmp", ioBMP } }) {
+        TIEMemoryStream file;
+        ASSERT_TRUE(TZidarUdIO(picture).SaveToStream(file, fileType));
+        auto* data = new QMimeData;
+        data->setData("image/x-unheard-of", "?");
+        QGuiApplication::clipboard()->setMimeData(data);
+        EXPECT_FALSE(IEClipboardHasBitmap());
+        data->setData(format, file.data());
+        TIEBitmap back;
+        EXPECT_TRUE(IEClipboardHasBitmap() && IEGetClipboardBitmap(back)) << format;
+        EXPECT_TRUE(SamePicture(back, picture));
+    }
 }
 
 TEST(Clipboard, WhatIsDamagedChangesNothing)

@@ -94,6 +94,19 @@ TEST(LayerCommands, UndoOfPixelsFindsItsLayerAfterItCameBack)
     EXPECT_EQ(view.Layer(1).Opacity, 0.25);
 }
 
+TEST(LayerCommands, UndoMovesNoLayerToWholePixels)
+{
+    constexpr QRectF Place(10.5, -3.25, 20.5, 7.75);
+    for (const TIEUndoSource source : { ieuLayer, ieuObjectsAndLayers }) {
+        TIEView view;
+        AddLayer<TIEShapeLayer>(view).SetRect(Place);
+        view.Proc().SaveUndo(source);
+        view.Layer(1).PosX = 0;
+        view.Proc().Undo();
+        EXPECT_EQ(view.Layer(1).Rect(), Place);
+    }
+}
+
 TEST(LayerCommands, MasksGoWithTheirLayer)
 {
     TIEView view;
@@ -125,6 +138,22 @@ TEST(LayerCommands, FromTheSelectionAndBeyondThePage)
     EXPECT_EQ(view.LayersRect(), QRect(0, 0, 45, 36));
     EXPECT_EQ(AlphaAt(view.IEBitmap(), 0, 0), 0);
     EXPECT_EQ(view.IEBitmap().PixelFormat(), ie48RGB);
+}
+
+TEST(LayerCommands, MergingTwoKeepsDepthAndWhatLiesBeyondThePage)
+{
+    TIEView view;
+    view.IEBitmap() = NoisyPicture(40, 30, ie48RGB);
+    const TIEBitmap before = view.IEBitmap();
+    AddPlainLayer(view, { -10, 0, 20, 5 }, Red);
+    AddPlainLayer(view, { 5, 0, 10, 5 }, Green);
+    view.LayersMerge(1, 2);
+    EXPECT_EQ(view.Layer(1).Rect(), QRectF(-10, 0, 25, 5));
+    EXPECT_FALSE(view.Layer(1).Bitmap()->HasAlphaChannel(true));
+    view.LayersMerge(0, 1);
+    ASSERT_EQ(view.IEBitmap().PixelFormat(), ie48RGB);
+    EXPECT_EQ(view.IEBitmap().GetPixels(14, 4), TColor2TRGB(Green));
+    EXPECT_EQ(std::memcmp(view.IEBitmap().Scanline(20), before.Scanline(20), 40 * 6), 0);
 }
 
 TEST(LayerCommands, PSDFilesGetAllKindsAsPixels)

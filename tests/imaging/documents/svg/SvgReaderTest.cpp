@@ -132,6 +132,20 @@ TEST(SvgReader, LayersLookLikeTheDrawing)
     EXPECT_TRUE(view.IO().ParamsFromBuffer(file));
 }
 
+TEST(SvgReader, LayersKeepHolesAndRoundSides)
+{
+    for (const char* element : { "<path fill-rule='evenodd' d='M0 0h10v10H0zM2 2h6v6H2zM4 4h2v2H4z'/>",
+             "<rect width='10' height='10' rx='9'/>" }) {
+        const QString svg = Svg(element, "width='100' height='100' viewBox='0 0 10 10' style='background-color:white'");
+        QByteArray file = svg.toUtf8();
+        QBuffer stream(&file);
+        stream.open(QIODevice::ReadOnly);
+        TIEView view;
+        ASSERT_EQ(view.LayersImport({}, &stream), 1);
+        EXPECT_LT(MeanDifference(Merged(view).ToQImage(), Drawn(svg)), 0.5) << element;
+    }
+}
+
 TEST(SvgReader, FaultsAreTold)
 {
     QString bomb = "<g id='0'/>";

@@ -1,4 +1,5 @@
 #include "Files.h"
+#include "imaging/documents/svg/SvgParams.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "tests/support/Setting.h"
 
@@ -61,6 +62,18 @@ QByteArray Moved(const QByteArray& place)
 }
 
 using Download = TFilesTest;
+
+TEST_F(Download, DrawingsFetchTheirPicturesOnlyWhenAllowed)
+{
+    TServer server({ Found(FileOfWidth(3)) });
+    const QByteArray drawing = "<svg width='4' height='4'><image width='4' height='4' preserveAspectRatio='none' href='"
+        + server.Address.toUtf8() + "/a.png'/></svg>";
+    for (const bool isAllowed : { false, true }) {
+        const auto setting = WithSetting(IESVGParams().AllowWebDownload, isAllowed);
+        ASSERT_TRUE(IO.LoadFromBuffer(drawing, ioSVG));
+        EXPECT_EQ(IO.IEBitmap()->HasAlphaChannel(true), !isAllowed);
+    }
+}
 
 TEST_F(Download, TheContentTellsTheTypeElseTheAddress)
 {
