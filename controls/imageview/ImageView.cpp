@@ -168,6 +168,13 @@ void TZidarUdView::SetBackground(TColor color)
     RedrawPicture();
 }
 
+void TZidarUdView::SetBackgroundStyle(TIEBackgroundStyle style, TColor glowColor)
+{
+    fBackgroundStyle = style;
+    fGlowColor = glowColor;
+    RedrawPicture();
+}
+
 void TZidarUdView::SetChessboard(int squareSize, TColor first, TColor second)
 {
     fChessboardSize = std::max(1, squareSize);

@@ -41,6 +41,9 @@ struct TIEMouseWheelParams
     int Variation = 15; // percent of the zoom, or logical pixels, for one notch
 };
 
+// What the picture casts on the background.
+enum TIEBackgroundStyle : uint8_t { iebsSolid, iebsCropShadow, iebsSoftShadow, iebsGlow };
+
 class TZidarUdView : public QAbstractScrollArea, public TIEView
 {
     Q_OBJECT
@@ -58,6 +61,7 @@ public:
     // drawn in its place. Holds until the image changes.
     void SetDetailSource(TIEPictureDetail::TSource source) { fDetail.SetSource(std::move(source)); }
     void SetBackground(TColor color) override; // also a system colour
+    void SetBackgroundStyle(TIEBackgroundStyle style, TColor glowColor = clWhite);
     void SetChessboard(int squareSize, TColor first, TColor second); // what shows through transparent pixels
 
     // ---- Zoom in percent: at 100 a pixel of the image is a pixel of the screen. All of it keeps the place in the
@@ -148,6 +152,7 @@ private:
     bool BringUpToDate(); // the buffer
     void AllocateBuffer(QSize size);
     void DrawArea(const QRect& area);
+    void DrawFrameShadow(const QRect& area);
     void DrawLayers(QPainter& painter, const QRect& area);
     void DrawChessboard(QPainter& painter, const QRect& area) const;
     void ScrollBuffer(QPoint by);
@@ -184,6 +189,8 @@ private:
     TResampleFilter fZoomFilter = rfFastLinear;
     bool fDelayZoomFilter = false;
     bool fVisibleSelection = true;
+    TIEBackgroundStyle fBackgroundStyle = iebsSolid;
+    TColor fGlowColor = clWhite;
     int fChessboardSize = 8; // logical pixels
     TColor fChessboard[2] = { clWhite, IEMakeColor(204, 204, 204) };
     TColor fSelectionColors[2] = { clWhite, clBlack };

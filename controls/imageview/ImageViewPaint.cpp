@@ -1,6 +1,7 @@
 // How the image view paints: a buffer holds the finished picture of the viewport, so that scrolling draws only what
 // comes into view, and marks over the picture cost nothing.
 #include "controls/imageview/ImageView.h"
+#include "imaging/processing/alpha/FrameShadow.h"
 #include "platform/ColorText.h"
 
 #include <QPaintEvent>
@@ -169,12 +170,30 @@ void TZidarUdView::DrawArea(const QRect& area)
     QPainter painter(&fBuffer);
     for (const QRect& outside : QRegion(area) - image)
         painter.fillRect(outside, ScreenColor(Background()));
+    if (fBackgroundStyle != iebsSolid && !IsEmpty())
+        DrawFrameShadow(area);
     if (fShowsLayers || (!image.isEmpty() && fPicture.HasAlpha())) {
         DrawLayers(painter, fShowsLayers ? area : image);
     } else if (!image.isEmpty()) {
         painter.end();
         fPicture.Draw(fBuffer, image.topLeft(), image.translated(-fGeometry.ShownRect().topLeft()), fGeometry.Scale(),
             fBufferFilter, fBufferFilter != fZoomFilter);
+    }
+}
+
+void TZidarUdView::DrawFrameShadow(const QRect& area)
+{
+    QImage part(fBuffer.scanLine(area.top()) + qsizetype(area.left()) * 4, area.width(), area.height(),
+        fBuffer.bytesPerLine(), fBuffer.format());
+    const QRect image = fGeometry.ShownRect().translated(-area.topLeft());
+    const int left = image.left(), top = image.top(), right = left + image.width(), bottom = top + image.height();
+    if (fBackgroundStyle == iebsCropShadow) {
+        IEDrawShadowBandRight(part, right, top, right + 5, bottom + 3);
+        IEDrawShadowBandBottom(part, left, bottom, right + 4, bottom + 5);
+    } else if (fBackgroundStyle == iebsSoftShadow) {
+        IEDrawSoftRectShadow(part, left, top, right, bottom, 5, 2, 2, clBlack);
+    } else {
+        IEDrawSoftRectShadow(part, left, top, right, bottom, 10, 0, 0, fGlowColor);
     }
 }
 

@@ -90,7 +90,7 @@ QString TFilterEditor::AskForFile(bool saving)
     QFileDialog dialog(this, saving ? "Save Filter" : "Load Filter", fFolder, "Filter (*.flt);;All Files (*)");
     dialog.setAcceptMode(saving ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setFileMode(saving ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
-    dialog.setDefaultSuffix("flt");
+    dialog.setDefaultSuffix(saving ? "flt" : "");
     if (dialog.exec() != QDialog::Accepted)
         return {};
     const QString path = dialog.selectedFiles().value(0);

@@ -45,9 +45,17 @@ TPreviewRenderer::TPreviewRenderer(
     };
 }
 
+void TPreviewRenderer::SetSubject(std::shared_ptr<const TIEEffectSubject> subject)
+{
+    fSubject = std::move(subject);
+    fNewSubject = true;
+    fShownSerial = fSerial + 1; // what is still being made is of the old one
+}
+
 void TPreviewRenderer::Show(const TIEImageEffect& effect)
 {
-    if (effect.AsString() == fEffect.AsString() && effect.FFT_Selection == fEffect.FFT_Selection)
+    if (!std::exchange(fNewSubject, false) && effect.AsString() == fEffect.AsString()
+        && effect.FFT_Selection == fEffect.FFT_Selection)
         return;
     const bool otherKind = effect.Operation != fEffect.Operation;
     if (fResultWork.Running() && (otherKind || fHasDrafts || fResultTime.hasExpired(QuickResult)))

@@ -17,6 +17,7 @@ public:
     TPreviewRenderer(
         std::shared_ptr<const TIEEffectSubject> subject, const TPreviewPane& sourcePane, TPreviewPane& pane);
 
+    void SetSubject(std::shared_ptr<const TIEEffectSubject> subject); // counts from the next Show
     void Show(const TIEImageEffect& effect);
     void PlaceChanged();
     void Hurry(); // the result is needed, however large it is
@@ -43,6 +44,7 @@ private:
     TPreviewPane& fPane;
 
     TIEImageEffect fEffect { peAll };
+    bool fNewSubject = true;
     int fSerial = 0, fShownSerial = 0; // of the changes
     TState fState = Working;
     std::shared_ptr<TIEBitmap> fResult;

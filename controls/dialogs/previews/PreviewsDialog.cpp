@@ -1,11 +1,13 @@
 #include "controls/dialogs/previews/PreviewsDialog.h"
 
+#include "controls/commands/Messages.h"
 #include "controls/dialogs/previews/EffectPage.h"
 #include "controls/dialogs/previews/EffectTools.h"
 #include "controls/widgets/StatusPanel.h"
 #include "imaging/drawing/Styles.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QListWidget>
@@ -76,7 +78,7 @@ TfPreviews::TfPreviews(TIEPreviewsRun& run, QWidget* parent)
     connect(&fRenderer, &TPreviewRenderer::StateChange, this, &TfPreviews::StateChanged);
     connect(&fRenderer, &TPreviewRenderer::DraftShown, this, &TfPreviews::StateChanged);
     connect(&fRenderer, &TPreviewRenderer::Progress, this, [this](int percent) {
-        if (fAccepting && fRun.Engine.OnProgress)
+        if (fWhenReady && fRun.Engine.OnProgress)
             fRun.Engine.OnProgress(percent);
     });
     TakeGeometry();
@@ -96,17 +98,27 @@ QWidget* TfPreviews::MakePanes()
     fSourcePane->setObjectName("SourcePane");
     fResultPane->setObjectName("ResultPane");
     const auto* view = dynamic_cast<TZidarUdView*>(fRun.Engine.AttachedZidarUd());
+    fLockCheckBox = new QCheckBox("Loc&k Preview");
+    fLockCheckBox->setObjectName("LockCheckBox");
+    fLockCheckBox->setToolTip("The result stays as it is while you change values");
+    fLockCheckBox->setChecked(fRun.Options & prppDefaultLockPreview);
+    fLockCheckBox->setFocusPolicy(Qt::TabFocus);
+    connect(fLockCheckBox, &QCheckBox::toggled, this, [this] { ShowResult(); });
     int column = 0;
     for (const auto& [caption, pane] : { std::pair(fSourceCaption, fSourcePane), { fResultCaption, fResultPane } }) {
         pane->Background = fRun.Engine.Background();
         if (view)
             pane->MouseWheelParams = view->MouseWheelParams;
         connect(pane, &TPreviewPane::PlaceChange, this, &TfPreviews::PlaceChanged);
-        grid->addWidget(caption, 0, column);
+        auto* heading = new QHBoxLayout;
+        heading->addWidget(caption, 1);
+        if (pane == fResultPane)
+            heading->addWidget(fLockCheckBox);
+        grid->addLayout(heading, 0, column);
         grid->addWidget(pane, 1, column);
         grid->setColumnStretch(column++, 1);
     }
-    fResultPane->SetMessage("Working…");
+    fResultPane->SetMessage(fLockCheckBox->isChecked() ? "The preview is locked." : "Working…");
     fSourcePane->PaintMarks = [this](QPainter& painter) { PaintTool(painter, fEffect, SourceSize()); };
     connect(fSourcePane, &TPreviewPane::Resized, this, &TfPreviews::StateChanged);
     connect(fSourcePane, &TPreviewPane::ToolBegin, this, [this] { fAtToolBegin = fEffect; });
@@ -165,6 +177,7 @@ QLayout* TfPreviews::MakeButtons()
         auto* button = new QToolButton;
         button->setDefaultAction(action);
         button->setAutoRaise(true);
+        button->setMinimumWidth(30); // without icons their texts would widen the dialog
         button->setIconSize({ 22, 22 });
         button->setFocusPolicy(Qt::NoFocus);
         layout->addWidget(button);
@@ -184,6 +197,14 @@ QLayout* TfPreviews::MakeButtons()
     fButtons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     connect(fButtons, &QDialogButtonBox::accepted, this, &TfPreviews::accept);
     connect(fButtons, &QDialogButtonBox::rejected, this, &TfPreviews::reject);
+    if (fRun.NeedsResult && !(fRun.Options & prppSingleEffectOnly)) { // a description holds only one effect
+        QPushButton* apply = fButtons->addButton(QDialogButtonBox::Apply);
+        apply->setObjectName("ApplyButton");
+        apply->setText("&Apply");
+        apply->setAutoDefault(false);
+        apply->setToolTip("Keep this result and go on with another effect");
+        connect(apply, &QPushButton::clicked, this, [this] { WhenReady(&TfPreviews::KeepResult); });
+    }
     layout->addWidget(fButtons);
     return layout;
 }
@@ -224,7 +245,7 @@ void TfPreviews::showEvent(QShowEvent* event)
     QDialog::showEvent(event);
     if (std::exchange(fCentred, false))
         fCentredAt = pos();
-    fRenderer.Show(fEffect); // now that the panes have their size
+    ShowResult(); // now that the panes have their size
 }
 
 // ---- The effect
@@ -240,42 +261,66 @@ void TfPreviews::PageChosen()
 {
     fEffect.Operation = TPreviewEffect(fPageList->currentItem()->data(Qt::UserRole).toInt());
     setWindowTitle(IEPreviewEffectToStr(fEffect.Operation));
+    fJustKept.reset();
+    BringUpPage();
+}
+
+void TfPreviews::BringUpPage()
+{
     TEffectPage*& page = fPages[fEffect.Operation];
     if (!page) {
         const TIEBitmap& source = *fRun.Subject->SourceFor(fEffect.Operation); // whatever the page's method is
         fPageStack->addWidget(page = new TEffectPage(fEffect.Operation, source, fRun.Engine.FiltersInitialDir));
         connect(page, &TEffectPage::Edited, this, [this](const TIEImageEffect& effect) { Edit(effect, fEffect); });
     }
-    Edit(fEffect, fEffect);
+    Present(fEffect, fEffect);
     fPageStack->setCurrentWidget(page);
 }
 
 void TfPreviews::Edit(TIEImageEffect effect, const TIEImageEffect& before)
 {
-    if (fAccepting)
+    if (fWhenReady)
         return;
+    fJustKept.reset();
+    Present(std::move(effect), before);
+}
+
+void TfPreviews::Present(TIEImageEffect effect, const TIEImageEffect& before)
+{
     SettleEffect(effect, before, SourceSize());
     fEffect = std::move(effect);
     fPages[fEffect.Operation]->Show(fEffect);
     ShowSource();
     if (isVisible())
-        fRenderer.Show(fEffect);
+        ShowResult();
 }
 
-void TfPreviews::ResetButtonClick()
+TIEImageEffect TfPreviews::WithPagesOf(const TIEImageEffect& start, TPreviewEffects pages) const
 {
-    const TIEImageEffect start = fRun.Options & prppHardReset ? TIEImageEffect() : fRun.Effect;
-    const TPreviewEffects pages = fRun.Options & prppResetSelectedTab ? fEffect.Operation : fRun.Effects.Without({});
     TIEImageEffect reset = fEffect;
     reset.AssignEx(start, pages);
     if (pages.Contains(peLens))
         reset.Lens_Auto = start.Lens_Auto;
     if (pages.Contains(peBumpMap))
         reset.BumpMap_Auto = start.BumpMap_Auto;
+    return reset;
+}
+
+void TfPreviews::ResetButtonClick()
+{
+    const TIEImageEffect reset = WithPagesOf(fRun.Options & prppHardReset ? TIEImageEffect() : fRun.Effect,
+        fRun.Options & prppResetSelectedTab ? fEffect.Operation : fRun.Effects.Without({}));
     Edit(reset, reset);
 }
 
 // ---- The pictures
+
+void TfPreviews::ShowResult(bool despiteLock)
+{
+    if (despiteLock || !fLockCheckBox->isChecked())
+        fRenderer.Show(fJustKept ? TIEImageEffect(peAll) : fEffect);
+    StateChanged();
+}
 
 void TfPreviews::ShowSource()
 {
@@ -319,39 +364,83 @@ void TfPreviews::PlaceChanged(const TPanePlace& place)
 void TfPreviews::StateChanged()
 {
     const TPreviewRenderer::TState state = fRenderer.State();
-    fZoomLabel->setText(fAccepting ? "Applying…" : QStringLiteral("%1 %").arg(qRound(fSourcePane->Geometry().Zoom())));
+    fZoomLabel->setText(fWhenReady ? "Applying…" : QStringLiteral("%1 %").arg(qRound(fSourcePane->Geometry().Zoom())));
     const QSize shown = fResultPane->Geometry().ImageSize(); // of a draft only an estimate, where it is a new one
     const bool known =
         state == TPreviewRenderer::Ready || (state == TPreviewRenderer::Working && shown == SourceSize());
     fResultCaption->SetText(known ? Caption("Result", shown) : "Result");
-    if (fAccepting && state == TPreviewRenderer::Ready)
-        return QDialog::accept();
-    fAccepting = fAccepting && state == TPreviewRenderer::Working;
-    fButtons->button(QDialogButtonBox::Ok)->setEnabled(!fAccepting && state != TPreviewRenderer::Failed);
-    fPageStack->parentWidget()->setEnabled(!fAccepting);
-    setCursor(fAccepting ? Qt::BusyCursor : Qt::ArrowCursor);
+    const TStep step = state == TPreviewRenderer::Working ? nullptr : std::exchange(fWhenReady, nullptr);
+    const bool usable = !fWhenReady && (state != TPreviewRenderer::Failed || fLockCheckBox->isChecked());
+    fButtons->button(QDialogButtonBox::Ok)->setEnabled(usable);
+    if (QPushButton* apply = fButtons->button(QDialogButtonBox::Apply))
+        apply->setEnabled(usable && !fJustKept);
+    fPageStack->parentWidget()->setEnabled(!fWhenReady);
+    setCursor(fWhenReady ? Qt::BusyCursor : Qt::ArrowCursor);
+    if (step && state == TPreviewRenderer::Ready)
+        (this->*step)();
 }
 
 // ---- The end
 
+void TfPreviews::WhenReady(TStep step)
+{
+    ShowResult(true);
+    fRenderer.Hurry();
+    fWhenReady = step;
+    StateChanged();
+}
+
+void TfPreviews::Record()
+{
+    fRun.Log += fEffect.Description(true);
+    fRun.UndoCaption += (fRun.UndoCaption.isEmpty() ? "" : ", ") + fEffect.Description(false);
+    fRun.ChangesProportions |= fEffect.Operation == peRotate || fEffect.Operation == peCrop;
+}
+
+// The result becomes the source, and the page starts afresh.
+void TfPreviews::KeepResult()
+{
+    if (!fRenderer.Result())
+        return;
+    try {
+        fRun.Subject = fRun.Subject->After(fEffect, *fRenderer.Result());
+    } catch (...) {
+        return ShowWarning(this, windowTitle(), ReasonOf(std::current_exception()));
+    }
+    Record();
+    fRenderer.SetSubject(fRun.Subject);
+    fSources.clear();
+    fSpectrumIsGray.reset();
+    for (const auto& [operation, page] : std::exchange(fPages, {})) // their ranges and histograms are the old source's
+        delete page;
+    using E = TIEImageEffect;
+    fJustKept = std::exchange(fEffect, WithPagesOf({}, fEffect.Operation));
+    for (const auto method : { &E::AutoEnhance_Method, &E::Smooth_Method, &E::Transparency_Method,
+             &E::OtherColor_Method, &E::OtherEffect_Method, &E::Morph_Filter })
+        fEffect.*method = (*fJustKept).*method;
+    BringUpPage();
+    ShowResult(true);
+    fPageList->setFocus();
+}
+
 void TfPreviews::accept()
 {
-    if (!fRun.NeedsResult)
-        return QDialog::accept();
-    fAccepting = true;
-    fRenderer.Hurry();
-    StateChanged();
+    if (fRun.NeedsResult && !fJustKept)
+        WhenReady(&TfPreviews::Close);
+    else
+        Close();
 }
 
 void TfPreviews::done(int result)
 {
-    fAccepting = false;
+    fWhenReady = nullptr;
     if (result == Accepted) {
-        fRun.Effect = fEffect;
-        fRun.Result = fRenderer.Result();
-        fRun.UndoCaption = fEffect.Description(false);
+        fRun.Effect = fJustKept.value_or(fEffect);
+        fRun.Result = fJustKept ? nullptr : fRenderer.Result();
+        fRun.Options &= ~prppDefaultLockPreview;
+        fRun.Options |= fLockCheckBox->isChecked() ? prppDefaultLockPreview : 0;
         if (fRun.Result || !fRun.NeedsResult)
-            fRun.Log = QStringList(fEffect.Description(true));
+            Record();
     }
     KeepGeometry();
     QDialog::done(result);

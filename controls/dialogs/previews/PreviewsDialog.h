@@ -1,5 +1,5 @@
 // The dialog behind TZidarUdProc::DoPreviews: source and result side by side, and a page of controls for each effect.
-// OK applies the effect of the page in front.
+// OK applies the effect of the page in front, on top of those that Apply has kept; Cancel drops them all.
 #pragma once
 
 #include "controls/dialogs/previews/PreviewRenderer.h"
@@ -9,6 +9,7 @@
 
 #include <map>
 
+class QCheckBox;
 class QDialogButtonBox;
 class QLabel;
 class QListWidget;
@@ -44,21 +45,33 @@ private:
     const TIEBitmap& Source() const { return *fRun.Subject->SourceFor(fEffect); }
     QSize SourceSize() const { return { Source().Width(), Source().Height() }; }
     void PageChosen();
-    void Edit(TIEImageEffect effect, const TIEImageEffect& before);
+    void BringUpPage();
+    void Edit(TIEImageEffect effect, const TIEImageEffect& before); // by the user
+    void Present(TIEImageEffect effect, const TIEImageEffect& before); // in the controls and the pictures
+    TIEImageEffect WithPagesOf(const TIEImageEffect& start, TPreviewEffects pages) const;
     void ResetButtonClick();
+    void ShowResult(bool despiteLock = false);
     void ShowSource();
     void PlaceChanged(const TPanePlace& place);
     void StateChanged();
 
+    using TStep = void (TfPreviews::*)();
+    void WhenReady(TStep step); // the controls rest until then
+    void Record(); // the effect in front, in the log and the undo caption
+    void KeepResult();
+    void Close() { QDialog::accept(); }
+
     TIEPreviewsRun& fRun;
     TIEImageEffect fEffect, fAtToolBegin;
-    bool fAccepting = false;
+    std::optional<TIEImageEffect> fJustKept; // until the next change, nothing more is shown or applied
+    TStep fWhenReady = nullptr;
     std::optional<QPoint> fCentredAt; // a dialog that stays where it was put keeps no place
     bool fCentred = false;
 
     TPreviewPane *fSourcePane, *fResultPane;
     TStatusPanel *fSourceCaption, *fResultCaption;
     QLabel* fZoomLabel = nullptr;
+    QCheckBox* fLockCheckBox = nullptr;
     QListWidget* fPageList = nullptr;
     QStackedWidget* fPageStack = nullptr;
     QDialogButtonBox* fButtons = nullptr;

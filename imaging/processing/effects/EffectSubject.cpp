@@ -103,3 +103,22 @@ void TIEEffectSubject::PutResult(const TIEImageEffect& effect, TIEBitmap& result
         image.SwitchTo(result);
     }
 }
+
+std::shared_ptr<const TIEEffectSubject> TIEEffectSubject::After(
+    const TIEImageEffect& effect, const TIEBitmap& result) const
+{
+    if (!KeepsToSelection(effect))
+        return std::make_shared<TIEEffectSubject>(result, QRect(), nullptr);
+    const auto whole = std::make_shared<TIEBitmap>(*fWhole);
+    result.CopyRectTo(*whole, 0, 0, fSelection.x(), fSelection.y(), result.Width(), result.Height());
+    const auto next = std::make_shared<TIEEffectSubject>(*this);
+    next->fWhole = whole;
+    next->fPart = std::make_shared<TIEBitmap>(IECopyOfArea(*whole, AreaOf(fSelection), true));
+    return next;
+}
+
+void TIEEffectSubject::PutInto(TIEBitmap& image) const
+{
+    TIEBitmap part = *fPart;
+    PutResult(peAll, part, image);
+}

@@ -22,6 +22,10 @@ public:
     // Puts a result into the image that this was made of, in that image's format. It may take the result's pixels.
     void PutResult(const TIEImageEffect& effect, TIEBitmap& result, TIEBitmap& image) const;
 
+    // The subject for further effects on top of this one. A new size or outline ends the selection.
+    std::shared_ptr<const TIEEffectSubject> After(const TIEImageEffect& effect, const TIEBitmap& result) const;
+    void PutInto(TIEBitmap& image) const; // makes the image that the first subject was made of look like this one
+
 private:
     std::shared_ptr<const TIEBitmap> fWhole, fPart; // without a selection the same
     QRect fSelection;

@@ -100,9 +100,9 @@ bool TZidarUdProc::ShowPreviewsDialog(TPreviewEffects effects, bool isResizeable
         effects = EffectsForOneChannel(effects);
     TIEProcArea area;
     SelectArea(area, false, false);
-    const auto subject = std::make_shared<TIEEffectSubject>(*fIEBitmap, SelectedRect(), area.Mask);
-    TIEPreviewsRun run = { *this, effects, subject, isResizeable, applyResult, formPlace, formSize, effect,
-        PreviewsParams };
+    TIEPreviewsRun run = { *this, effects, std::make_shared<TIEEffectSubject>(*fIEBitmap, SelectedRect(), area.Mask),
+        isResizeable, applyResult, formPlace, formSize, effect, PreviewsParams };
+    const std::weak_ptr<const TIEEffectSubject> untouched = run.Subject;
 
     SetProgressTask(ietProcessing);
     const bool confirmed = IEPreviewsDialog()(run);
@@ -113,7 +113,8 @@ bool TZidarUdProc::ShowPreviewsDialog(TPreviewEffects effects, bool isResizeable
         PreviewsParams = run.Options;
         Previews().Log = run.Log;
     }
-    if (!confirmed || !applyResult || !run.Result) {
+    const bool hasEarlierEffects = run.Subject != untouched.lock();
+    if (!confirmed || !applyResult || !(run.Result || hasEarlierEffects)) {
         FinishWork();
         return confirmed;
     }
@@ -122,8 +123,11 @@ bool TZidarUdProc::ShowPreviewsDialog(TPreviewEffects effects, bool isResizeable
     const TIEPixelFormats formats = WorksOnChannel() ? TIEPixelFormats() : ie24RGB;
     return ChangeImage(run.UndoCaption, ieopUnknown, formats, [&] {
         PrepareBitmap(formats, true); // where it may not be converted, the result is
-        subject->PutResult(effect, *run.Result, *fIEBitmap);
-        if (fZidarUdView && (effect.Operation == peRotate || effect.Operation == peCrop))
+        if (hasEarlierEffects)
+            run.Subject->PutInto(*fIEBitmap);
+        if (run.Result)
+            run.Subject->PutResult(effect, *run.Result, *fIEBitmap);
+        if (fZidarUdView && run.ChangesProportions)
             fZidarUdView->ProcProportionsChanged();
         return true;
     });

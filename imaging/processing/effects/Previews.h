@@ -8,7 +8,7 @@ struct TIEPreviewsRun
 {
     TZidarUdProc& Engine; // for its options, its view and its events
     TPreviewEffects Effects; // the pages
-    std::shared_ptr<const TIEEffectSubject> Subject;
+    std::shared_ptr<const TIEEffectSubject> Subject; // replaced with each effect that is applied while the dialog stays
     bool IsResizeable = true;
     bool NeedsResult = true;
     QPoint FormPlace = { -1, -1 }; // both negative: as the description has it, else in the middle of the screen
@@ -19,7 +19,8 @@ struct TIEPreviewsRun
     TPRPreviewsParams Options = 0;
     std::shared_ptr<TIEBitmap> Result = {}; // as the subject gives it, where it was asked for
     QString UndoCaption = {};
-    QStringList Log = {};
+    QStringList Log = {}; // a line for each effect
+    bool ChangesProportions = false;
 };
 
 // Shows the dialog, and answers true after OK. A program that offers it fills this at its start.

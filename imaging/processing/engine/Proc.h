@@ -57,11 +57,11 @@ struct TIERadialPolynomial;
 
 // Options of the previews dialog. Values are added up.
 enum TPRPreviewsParam : uint8_t {
-    prppDefaultLockPreview = 1, // only kept: the preview always follows the controls
+    prppDefaultLockPreview = 1, // the result doesn't follow the controls until the user unlocks it
     prppShowResetButton = 2,
     prppHardReset = 4, // Reset brings the defaults, not what the dialog was opened with
     prppResetSelectedTab = 8, // Reset leaves the other pages alone
-    prppSingleEffectOnly = 16 // only kept: each run of the dialog applies one effect
+    prppSingleEffectOnly = 16 // no Apply button, which stacks effects in one run
 };
 using TPRPreviewsParams = uint8_t;
 

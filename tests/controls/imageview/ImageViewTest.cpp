@@ -72,6 +72,26 @@ TEST(ImageView, ShowsItsBackgroundWithoutAPicture)
     EXPECT_EQ(view.Picture().pixel(50, 50), qRgb(10, 20, 30));
 }
 
+TEST(ImageView, ShadowsLieBesideThePictureAlsoAfterScrolling)
+{
+    for (const TIEBackgroundStyle style : { iebsCropShadow, iebsSoftShadow, iebsGlow }) {
+        ShownView view;
+        view.SetBackground(IEMakeColor(128, 128, 128));
+        view.Load(400, 60);
+        view.SetZoom(100);
+        const QImage plain = view.Painted();
+        view.SetBackgroundStyle(style);
+        const QImage shaded = view.Painted();
+        const QRect picture(0, 45, 200, 60);
+        EXPECT_EQ(shaded.copy(picture), plain.copy(picture));
+        EXPECT_NE(shaded.pixel(100, 106), plain.pixel(100, 106));
+        view.ScrollBy(17, 0);
+        const QImage scrolled = view.Painted();
+        view.SetBackgroundStyle(style);
+        EXPECT_LE(LargestDifference(scrolled, view.Painted()), 1);
+    }
+}
+
 TEST(ImageView, ShowsThePixelsThemselvesAtFullSize)
 {
     for (const TIEPixelFormat format : { ie24RGB, ie32RGB, ie8p, ie48RGB, ieCMYK }) {

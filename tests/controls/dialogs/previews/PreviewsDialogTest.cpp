@@ -6,6 +6,7 @@
 #include "imaging/processing/effects/EffectsChain.h"
 #include "tests/support/Pictures.h"
 
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDoubleSpinBox>
 #include <QListWidget>
@@ -128,6 +129,65 @@ TEST_F(PreviewsDialog, OkAppliesTheLastChangeWithinTheSelection)
         form.accept();
     });
     EXPECT_EQ(View.IEBitmap().Height(), 90);
+}
+
+TEST_F(PreviewsDialog, ApplyStacksEffectsIntoOneUndoEntry)
+{
+    const auto apply = [](TfPreviews& form) {
+        auto& list = *form.findChild<QListWidget*>();
+        Control<QPushButton>(form, "ApplyButton").click();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return list.isEnabled(); }, 60000));
+    };
+    const auto brightenAndHalve = [&](TfPreviews& form) {
+        form.ShowPage(peContrast);
+        Control(form, "Brightness").SetValue(40);
+        apply(form);
+        EXPECT_EQ(Control(form, "Brightness").Value(), 0);
+        form.ShowPage(peResize);
+        apply(form);
+    };
+    View.SelectEllipse(10, 10, 69, 49);
+    TIEImageEffect brighter(peContrast);
+    brighter.Contrast_Brightness = 40;
+    TIEBitmap expected = Picture;
+    View.SelectionMask().CopyIEBitmap(expected, With(brighter), false, false, false);
+    ASSERT_TRUE(IEApplyEffect(expected, peResize));
+
+    Run({}, [&](TfPreviews& form) {
+        brightenAndHalve(form);
+        form.reject();
+    });
+    EXPECT_TRUE(SamePicture(View.IEBitmap(), Picture));
+    Run({}, [&](TfPreviews& form) {
+        brightenAndHalve(form);
+        form.accept(); // doesn't halve again
+    });
+    EXPECT_TRUE(SamePicture(View.IEBitmap(), expected));
+    EXPECT_EQ(Proc.PreviewsLog(), QStringList({ "Contrast 0 Brightness 40", "Resize - 50%" }));
+    EXPECT_EQ(Proc.UndoCaption(0), "Brightness +40, Resize - 50%");
+    Proc.Undo();
+    EXPECT_TRUE(SamePicture(View.IEBitmap(), Picture));
+
+    Proc.PreviewsParams |= prppSingleEffectOnly;
+    Run({}, [](TfPreviews& form) {
+        EXPECT_FALSE(form.findChild<QPushButton*>("ApplyButton"));
+        form.reject();
+    });
+}
+
+TEST_F(PreviewsDialog, ALockedPreviewStaysButOkAppliesTheControls)
+{
+    Run(peRGB, [](TfPreviews& form) {
+        EXPECT_TRUE(Settles(form));
+        const auto shown = form.Renderer().Result();
+        Control<QCheckBox>(form, "LockCheckBox").click();
+        Control(form, "Red").SetValue(80);
+        EXPECT_EQ(form.Renderer().Result(), shown);
+        form.accept();
+    });
+    EXPECT_EQ(Proc.IPDialogParams().RGB_R, 80);
+    EXPECT_TRUE(SamePicture(View.IEBitmap(), With(Proc.IPDialogParams())));
+    EXPECT_TRUE(Proc.PreviewsParams & prppDefaultLockPreview);
 }
 
 TEST_F(PreviewsDialog, TransparencyReachesOnlyTheSelectionOfAnyFormat)
