@@ -12,6 +12,7 @@ constexpr int BufferSize = 65536;
 constexpr int MostElements = 4'000'000; // each takes ten times its bytes in memory
 constexpr int HeadSize = 8;
 constexpr char ItemTag[] = "\xFE\xFF\x00\xE0";
+constexpr char BigEndianSyntax[] = "1.2.840.10008.1.2.2";
 
 struct THead
 {
@@ -37,6 +38,10 @@ public:
 
     void ReadTopLevel(TIEDicomTags& tags)
     {
+        // Without group 0002 a data set begins with group 0008, which tells its byte order.
+        if (const QByteArray first = Peek(6); fLayout.Implicit && first.startsWith(QByteArrayView("\0\x08", 2))
+            && IEDicomVRFromString(first.mid(4)) != dvUnknown)
+            TakeTransferSyntax(BigEndianSyntax);
         while (fInput.Left() >= HeadSize && fElements <= MostElements) {
             fLayout.LastTagPos = fInput.Position() - fStart;
             const THead head = ReadHead(fInput.Size());
@@ -63,7 +68,7 @@ private:
     void TakeTransferSyntax(const QByteArray& uid)
     {
         fLayout.TransferSyntax = uid;
-        fLayout.LittleEndian = uid != "1.2.840.10008.1.2.2";
+        fLayout.LittleEndian = uid != BigEndianSyntax;
         fOrder = fLayout.LittleEndian ? std::endian::little : std::endian::big;
         fExpectsImplicit = uid == "1.2.840.10008.1.2";
     }

@@ -22,7 +22,9 @@ int64_t ItemLength(QIODevice& stream, int64_t position)
 
 bool BeginsImage(const QByteArray& start)
 {
-    return start == "\xFF\xD8\xFF" || start == "\xFF\x4F\xFF";
+    constexpr QByteArrayView RunLengthHeader("\0\0\0\x40\0\0\0", 7); // behind the count of its segments
+    return start.startsWith("\xFF\xD8\xFF") || start.startsWith("\xFF\x4F\xFF")
+        || (start.mid(1) == RunLengthHeader && start[0] >= 1 && start[0] <= 15);
 }
 
 } // namespace
@@ -45,7 +47,7 @@ void TDicomFragments::CountItems(QIODevice& stream, int64_t first, int frameCoun
     for (int64_t offset = 0, length; (length = ItemLength(stream, first + offset)) != NoItem;
          offset += HeadSize + length) {
         fOffsets.push_back(offset);
-        if (BeginsImage(stream.read(3)))
+        if (BeginsImage(stream.read(std::min<int64_t>(length, 8))))
             images.push_back(offset);
     }
     if (std::ssize(fOffsets) > frameCount && !images.empty())

@@ -3,6 +3,7 @@
 #include "imaging/documents/dicom/DicomPreparation.h"
 #include "imaging/documents/dicom/DicomReader.h"
 #include "imaging/documents/dicom/DicomWriter.h"
+#include "imaging/io/dicom/DicomCharacterSets.h"
 #include "imaging/io/params/DicomSyntaxes.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/CopyRange.h"
@@ -13,8 +14,10 @@ namespace {
 constexpr uint16_t PixelElements[] = { 0x0002, 0x0004, 0x0006, 0x0008, 0x0010, 0x0011, 0x0100, 0x0101, 0x0102, 0x0103,
     0x1050, 0x1051, 0x1052, 0x1053, 0x1101, 0x1102, 0x1103, 0x1201, 0x1202, 0x1203, 0x1221, 0x1222, 0x1223, 0x2110 };
 
-void KeepOwnTags(const TIEDicomTags& own, TIEDicomTags& tags)
+void KeepOwnTags(TIEDicomTags own, TIEDicomTags& tags)
 {
+    if (tags.CharacterSet() == QLatin1String(IEDicomUTF8))
+        own.RecodeToUTF8();
     const auto keep = [&](uint16_t group, uint16_t element) {
         if (const TIEDicomTag* tag = own.GetTag(group, element))
             tags.Insert(*tag, true);

@@ -109,6 +109,9 @@ bool IEDecodeDicomJpeg(QByteArrayView data, TDicomFrame& frame)
 
 bool IEDecodeDicomJpeg2000(QByteArrayView data, TDicomFrame& frame)
 {
+    const QString tooDeep = QStringLiteral("DICOM in JPEG 2000 with samples of this depth");
+    if (frame.Image.BitsStored > 16)
+        return frame.Progress.AbortUnsupported(tooDeep);
     TIEBlockStream stream(data);
     TIOParams params;
     params.NativePixelFormat = true;
@@ -118,7 +121,7 @@ bool IEDecodeDicomJpeg2000(QByteArrayView data, TDicomFrame& frame)
     TDicomImage& image = frame.Image;
     const TIEPixelFormat format = frame.Bitmap.PixelFormat();
     if (format == ie48RGB || params.BitsPerSample > 16)
-        return frame.Progress.AbortUnsupported("DICOM in JPEG 2000 with samples of this depth");
+        return frame.Progress.AbortUnsupported(tooDeep);
     image.BitsStored = params.BitsPerSample;
     image.SamplesPerPixel = frame.Bitmap.ChannelCount();
     if (params.J2000_ColorSpace == ioJ2000_YCbCr) // converted already

@@ -16,7 +16,7 @@ struct TDepth
 };
 
 constexpr TDepth Depths[] = { { 3, 8, "128", "255" }, { 1, 1, nullptr, nullptr }, { 1, 8, "128", "255" },
-    { 1, 16, "32768", "65535" }, { 1, 32, "0.5", "1" } };
+    { 1, 16, "32768", "65535" }, { 1, 32, "2147483648", "4294967296" } };
 
 // Of group 0028: they tell how to show samples that reading has changed. Pixel ranges and padding, rescale, palettes,
 // lookup tables, and the functional groups' window and rescale.

@@ -107,7 +107,8 @@ template <typename Sample> void Window(TDicomFrame& frame, TIOParams& params)
         SetBlackAndWhite<Sample>(frame.Bitmap, frame.Image, params);
 }
 
-// Samples of 32 bits are integers, but for those of our own writer, which marks its floats by the window of 0 to 1.
+// Samples of 32 bits are integers, but for the floats of earlier versions, which have the window of 0 to 1. They are
+// stretched, unless their window is the whole range, as that of our writer is.
 void Normalize(TIEBitmap& bitmap, const TDicomImage& image)
 {
     const bool areFloats = image.WindowCenter == 0.5 && image.WindowWidth == 1;
@@ -115,8 +116,9 @@ void Normalize(TIEBitmap& bitmap, const TDicomImage& image)
         return areFloats ? double(std::isfinite(sample) ? sample : 0)
                          : double(image.ValueOf(IELoad<uint32_t>(&sample, std::endian::native)));
     };
-    double least = std::numeric_limits<double>::max(), most = 0;
-    for (int y = 0; y < bitmap.Height(); ++y)
+    const bool isWholeRange = !image.IsSigned() && image.WindowCenter == 0x1p31 && image.WindowWidth == 0x1p32;
+    double least = isWholeRange ? 0 : std::numeric_limits<double>::max(), most = isWholeRange ? UINT32_MAX : 0;
+    for (int y = 0; y < bitmap.Height() && !isWholeRange; ++y)
         for (const float& sample : SamplesOfRow<float>(bitmap, y)) {
             least = std::min(least, valueOf(sample));
             most = std::max(most, valueOf(sample));

@@ -14,6 +14,8 @@
 #include "platform/CopyRange.h"
 #include "platform/Streams.h"
 
+#include <cmath>
+
 namespace {
 
 using TContext = TIEDicomWriteContext;
@@ -55,6 +57,15 @@ void PackBitRow(TContext& context, const uint8_t* row, int width, QByteArray& by
     }
 }
 
+// Pixel data holds integers only: 0 to 1 becomes their whole range.
+void FloatsToIntegers(QByteArray& bytes)
+{
+    for (char* sample = bytes.begin(); sample != bytes.end(); sample += sizeof(float)) {
+        const double level = std::fmin(std::fmax(double(IELoad<float>(sample, std::endian::native)), 0.0), 1.0);
+        IEStoreLE32(sample, uint32_t(level * UINT32_MAX + 0.5));
+    }
+}
+
 void WriteNative(TContext& context, const TIEBitmap& bitmap)
 {
     const int pixelSize = bitmap.BitCount() / 8;
@@ -66,6 +77,8 @@ void WriteNative(TContext& context, const TIEBitmap& bitmap)
         } else {
             bytes.resize(qsizetype(bitmap.Width()) * pixelSize);
             std::memcpy(bytes.data(), bitmap.Scanline(y), size_t(bytes.size()));
+            if (bitmap.PixelFormat() == ie32f)
+                FloatsToIntegers(bytes);
             if (bitmap.PixelFormat() == ie24RGB || !context.LittleEndian()) // both turn a pixel's bytes round
                 IEDicomSwapWords(bytes.data(), size_t(bytes.size()), pixelSize);
         }

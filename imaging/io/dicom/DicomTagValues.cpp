@@ -113,8 +113,6 @@ void TIEDicomTags::SetTagString(uint16_t group, uint16_t element, const QString&
     std::optional<QByteArray> data = IEDicomEncodeText(value, CharacterSet());
     if (!data) {
         RecodeToUTF8();
-        SetCharacterSet(QLatin1String(IEDicomUTF8));
-        PassOnCharacterSet();
         data = value.toUtf8();
     }
     while (data->isEmpty() || data->size() % 2)

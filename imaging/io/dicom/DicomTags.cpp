@@ -150,15 +150,22 @@ void TIEDicomTags::PassOnCharacterSet()
         }
 }
 
-// The texts of this list and of the items that share its character set.
 void TIEDicomTags::RecodeToUTF8()
+{
+    RecodeTexts();
+    SetCharacterSet(QLatin1String(IEDicomUTF8));
+    PassOnCharacterSet();
+}
+
+// Those of this list and of the items that share its character set.
+void TIEDicomTags::RecodeTexts()
 {
     const QString name = CharacterSet();
     for (TIEDicomTag& tag : fTags) {
         for (TIEDicomTags& item : tag.Children)
             if (!item.GetTag(0x0008, 0x0005)) {
                 item.fOuterCharSet = name;
-                item.RecodeToUTF8();
+                item.RecodeTexts();
             }
         if (!IEDicomIsString(tag.DataType))
             continue;

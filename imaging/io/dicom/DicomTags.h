@@ -80,6 +80,7 @@ public:
 
     QString CharacterSet() const; // (0008,0005); of an item without one, that of the list around it
     void SetCharacterSet(const QString& name); // declares it: the texts keep their bytes
+    void RecodeToUTF8(); // the texts, and the declaration
 
     void SaveToStream(QIODevice& stream) const;
     void LoadFromStream(QIODevice& stream); // appends
@@ -87,7 +88,7 @@ public:
 private:
     void Load(TIEFormReader& form, int depth);
     void PassOnCharacterSet();
-    void RecodeToUTF8();
+    void RecodeTexts();
 
     QList<TIEDicomTag> fTags;
     QString fOuterCharSet;

@@ -47,6 +47,8 @@ TEST(DicomReader, LayoutsAndWindows)
             Hex("00000000 10 80 80 ff"), Hex("1000c2 8025ff"), 1 },
         { "beyond the last frame", { .Width = 1, .Frames = "2" }, Hex("01 02"), Hex("02"), 7 },
         { "no count", { .Width = 2, .Frames = "-3" }, Hex("01 02"), Hex("01 02") },
+        { "floats of earlier versions", { .Width = 3, .Allocated = 32, .Stored = 32, .Window = "0.5 1" },
+            Hex("00000000 0000803e 0000803f"), Hex("00000000 0000803e 0000803f") },
         { "32 bits", { .Width = 3, .Allocated = 32, .Stored = 32, .Window = "" },
             Words<uint32_t>({ 0, 1 << 30, 1u << 31 }), Words<float>({ 0 }) + Hex("0000003f") + Words<float>({ 1 }) },
     };
@@ -99,6 +101,9 @@ TEST(DicomReader, ElementsOfEveryForm)
     EXPECT_EQ(TLoadedDicom(implicit.Native("abcd", spellsDS)).Pixels(), "abcd");
     EXPECT_EQ(TLoadedDicom(implicit.Native("abcd").mid(132 + 26)).Pixels(), "abcd"); // no preamble, no group 0002
 
+    const QByteArray bare = big.Element(0x0008'0060, "CS", "OT") + big.Native("abcd").mid(132 + 28);
+    EXPECT_EQ(TLoadedDicom(bare).Pixels(), "abcd");
+
     TLoadedDicom swapped(big.Native("abcd", big.Element(0x0028'1204, "OW", "\1\2")));
     EXPECT_EQ(swapped.Tags().GetTag(0x0028, 0x0011)->Data, Words({ 4 }));
     EXPECT_EQ(swapped.Tags().GetTag(0x0028, 0x1204)->Data, "\1\2");
@@ -120,6 +125,49 @@ TEST(DicomReader, FramesAmongFragments)
             ASSERT_TRUE(loaded.Ok);
             EXPECT_EQ(loaded.Bitmap.Scanline<uint16_t>(5)[8], (frame ? second : first).Sample(8, 5, 0));
         }
+
+    const auto runs = [&](const char* pixels) { return halves(Words<uint32_t>({ 1, 64 }) + QByteArray(56, 0) + pixels); };
+    const TDicomFile packed = { .Syntax = ".5", .Frames = "2" };
+    EXPECT_EQ(TLoadedDicom(packed.Encapsulated(Item({}) + runs("\375a") + runs("\375b")), 1).Pixels(), "bbbb");
+}
+
+TEST(DicomReader, ReadsLittleOfALongSeries)
+{
+    struct TCountingStream : QIODevice
+    {
+        explicit TCountingStream(const QByteArray& file) : File(file) { open(ReadOnly | Unbuffered); }
+        qint64 size() const override { return File.size(); }
+        qint64 writeData(const char*, qint64) override { return -1; }
+        qint64 readData(char* data, qint64 size) override
+        {
+            const QByteArray bytes = File.mid(pos(), size);
+            std::ranges::copy(bytes, data);
+            Count += bytes.size();
+            return bytes.size();
+        }
+        QByteArray File;
+        qint64 Count = 0;
+    };
+    const TDicomFile native = { .Width = 128, .Height = 64, .Frames = "400" };
+    TDicomFile packed = native;
+    packed.Syntax = ".5";
+    const auto runs = [](char level) {
+        return Item(Words<uint32_t>({ 1, 64 }) + QByteArray(56, 0) + ("\x7F" + QByteArray(128, level)).repeated(64));
+    };
+    for (const QByteArray& file : { native.Native(QByteArray(399 * 8192, 'a') + QByteArray(8192, 'z')),
+             packed.Encapsulated(Item({}) + runs('a').repeated(399) + runs('z')) })
+        for (const bool paramsOnly : { true, false }) {
+            TCountingStream stream(file);
+            TIEBitmap bitmap;
+            TIOParams params;
+            params.ImageIndex = 399;
+            TProgressRec progress;
+            ReadDICOMStream(stream, bitmap, params, progress, paramsOnly);
+            EXPECT_EQ(params.ImageCount, 400);
+            EXPECT_TRUE(paramsOnly ? bitmap.IsEmpty() : bitmap.Scanline(63)[127] == 'z');
+            EXPECT_GT(stream.Count, 0);
+            EXPECT_LT(stream.Count, paramsOnly ? 70'000 : 90'000); // a buffer for the tags; item heads and one frame
+        }
 }
 
 TEST(DicomReader, SaysWhyNot)
@@ -134,6 +182,7 @@ TEST(DicomReader, SaysWhyNot)
         { TDicomFile { .Syntax = ".1.99" }.Native("abcd"), "deflated" },
         { TDicomFile { .Samples = 3, .Allocated = 16, .Stored = 16 }.Native(QByteArray(24, 0)), "3 samples of 16" },
         { TDicomFile { .Syntax = ".5", .Allocated = 32, .Stored = 32 }.Encapsulated(jpeg), "32-bit" },
+        { TDicomFile { .Syntax = ".4.90", .Allocated = 32, .Stored = 32 }.Encapsulated(jpeg), "this depth" },
         { plain.Header() + plain.Element(0x7FE0'0008, "OF", QByteArray(16, 0)), "floating-point" },
         { TDicomFile { .Syntax = ".4.70", .Allocated = 16 }.Encapsulated(jpeg), "not those that its tags describe" },
         { TDicomFile { .Syntax = ".4.70", .Allocated = 16 }.Encapsulated(lossy), "not lossless" },

@@ -89,6 +89,18 @@ TEST(DicomWriter, SavesThePictureAsItWasShown)
     }
 }
 
+TEST(DicomWriter, FloatsBecomeIntegersAndKeepTheirLevels)
+{
+    TIEBitmap bitmap(2, 1, ie32f);
+    bitmap.Scanline<float>(0)[0] = 0.25f;
+    bitmap.Scanline<float>(0)[1] = 0.5f;
+    TZidarUdIO io(bitmap);
+    TIEMemoryStream file;
+    ASSERT_TRUE(io.SaveToStream(file, ioDICOM));
+    EXPECT_TRUE(file.data().endsWith(Words<uint32_t>({ 1 << 30, 1u << 31 })));
+    EXPECT_EQ(TLoadedDicom(file.data()).Pixels().toHex(), "0000803e0000003f");
+}
+
 TEST(DicomWriter, RefusesBeforeWriting)
 {
     TIOParams params;
@@ -116,6 +128,18 @@ TEST(DicomInjection, ChangesTheNameAndNothingElse)
         EXPECT_EQ(TLoadedDicom(changed).Pixels(), before.Pixels());
         EXPECT_EQ(Injected(changed, nullptr), changed);
     }
+}
+
+TEST(DicomInjection, KeptTextsFollowANewCharacterSet)
+{
+    const TDicomFile form;
+    const QByteArray file = form.Native("abcd",
+        form.Element(0x0008'0005, "CS", "ISO_IR 144")
+            + form.Element(0x5200'9229, "SQ", Item(form.Element(0x0008'0104, "LO", "\xD4\xD0"))));
+    TLoadedDicom before(file);
+    before.Tags().SetTagString(0x0010, 0x0010, "Müller");
+    TLoadedDicom after(Injected(file, &before.Tags()));
+    EXPECT_EQ(after.Tags().GetTagChildren(0x5200, 0x9229)->at(0).GetTag(0)->Data, "да");
 }
 
 TEST(DicomInjection, RefusesWhatItCannotKeep)
