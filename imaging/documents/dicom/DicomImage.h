@@ -41,6 +41,8 @@ struct TDicomImage
     bool IsPalette() const { return SamplesPerPixel == 1 && PhotometricInterpretation == "PALETTE COLOR"; }
     bool IsInverted() const { return PhotometricInterpretation == "MONOCHROME1"; }
     bool IsYCbCr() const { return SamplesPerPixel == 3 && PhotometricInterpretation.startsWith("YBR_FULL"); }
+    // The window that our writer gives samples of 32 bits.
+    bool ShowsAll32Bits() const { return !IsSigned() && WindowCenter == 0x1p31 && WindowWidth == 0x1p32; }
     // A sample of BitsStored bits as the number it stands for.
     int64_t ValueOf(int64_t sample) const
     {

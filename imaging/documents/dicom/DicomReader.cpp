@@ -6,6 +6,7 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
+#include "platform/ByteReader.h"
 
 #include <QFile>
 
@@ -37,6 +38,18 @@ const TCompression* CompressionOf(const QByteArray& syntax)
         if (number >= compression.First && number <= compression.Last)
             return &compression;
     return nullptr;
+}
+
+// Of big-endian samples of 32 bits. PS3.5, annex D has the low word of OW first, but many writers turn the whole sample
+// round. The high word is the one that changes less from sample to sample.
+bool IsLowWordFirst(QByteArrayView data)
+{
+    const auto word = [&](qsizetype at) { return int(IELoad<int16_t>(data.data() + at, std::endian::big)); };
+    const auto change = [&](qsizetype at) { return std::abs(int16_t(word(at) - word(at - 4))); };
+    int64_t lead = 0;
+    for (qsizetype at = 4; at + 4 <= data.size(); at += 4)
+        lead += change(at) - change(at + 2);
+    return lead > 0;
 }
 
 } // namespace
@@ -117,8 +130,9 @@ bool TDicomReadContext::DecodeNative(int index, TDicomFrame& frame, QByteArray& 
     const int64_t firstBit = index * bits, begin = firstBit / 8 / word * word;
     const int64_t end = ((firstBit + bits + 7) / 8 + word - 1) / word * word;
     QByteArray data = stored = ReadBytes(ImagePos + begin, end - begin);
+    const bool isInHalves = word == 4 && ImageType == dvOW && (ShowsAll32Bits() || IsLowWordFirst(data));
     if (word > 1)
-        IEDicomSwapWords(data.data(), size_t(data.size()), word);
+        IEDicomSwapWords(data.data(), size_t(data.size()), isInHalves ? 2 : word);
     const qsizetype skipped = std::min<qsizetype>(firstBit / 8 - begin, data.size());
     return IEUnpackDicomNative(QByteArrayView(data).sliced(skipped), int(firstBit % 8), frame);
 }

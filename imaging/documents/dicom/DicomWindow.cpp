@@ -116,7 +116,7 @@ void Normalize(TIEBitmap& bitmap, const TDicomImage& image)
         return areFloats ? double(std::isfinite(sample) ? sample : 0)
                          : double(image.ValueOf(IELoad<uint32_t>(&sample, std::endian::native)));
     };
-    const bool isWholeRange = !image.IsSigned() && image.WindowCenter == 0x1p31 && image.WindowWidth == 0x1p32;
+    const bool isWholeRange = image.ShowsAll32Bits();
     double least = isWholeRange ? 0 : std::numeric_limits<double>::max(), most = isWholeRange ? UINT32_MAX : 0;
     for (int y = 0; y < bitmap.Height() && !isWholeRange; ++y)
         for (const float& sample : SamplesOfRow<float>(bitmap, y)) {

@@ -79,8 +79,10 @@ void WriteNative(TContext& context, const TIEBitmap& bitmap)
             std::memcpy(bytes.data(), bitmap.Scanline(y), size_t(bytes.size()));
             if (bitmap.PixelFormat() == ie32f)
                 FloatsToIntegers(bytes);
-            if (bitmap.PixelFormat() == ie24RGB || !context.LittleEndian()) // both turn a pixel's bytes round
+            if (bitmap.PixelFormat() == ie24RGB) // red first
                 IEDicomSwapWords(bytes.data(), size_t(bytes.size()), pixelSize);
+            else if (!context.LittleEndian() && pixelSize > 1) // OW, whatever the size of a sample
+                IEDicomSwapWords(bytes.data(), size_t(bytes.size()), 2);
         }
         if (!Write(context, bytes) || !context.Progress.Step(y + 1))
             return;

@@ -49,6 +49,10 @@ TEST(DicomReader, LayoutsAndWindows)
         { "no count", { .Width = 2, .Frames = "-3" }, Hex("01 02"), Hex("01 02") },
         { "floats of earlier versions", { .Width = 3, .Allocated = 32, .Stored = 32, .Window = "0.5 1" },
             Hex("00000000 0000803e 0000803f"), Hex("00000000 0000803e 0000803f") },
+        { "low word first", { .Syntax = ".2", .Width = 3, .Allocated = 32, .Stored = 32, .Window = "" },
+            Hex("0000 0000 8000 0000 0000 0001"), Hex("00000000 0000003f 0000803f") },
+        { "high word first", { .Syntax = ".2", .Width = 3, .Allocated = 32, .Stored = 32, .Window = "" },
+            Hex("0000 0000 0000 8000 0001 0000"), Hex("00000000 0000003f 0000803f") },
         { "32 bits", { .Width = 3, .Allocated = 32, .Stored = 32, .Window = "" },
             Words<uint32_t>({ 0, 1 << 30, 1u << 31 }), Words<float>({ 0 }) + Hex("0000003f") + Words<float>({ 1 }) },
     };
@@ -126,7 +130,9 @@ TEST(DicomReader, FramesAmongFragments)
             EXPECT_EQ(loaded.Bitmap.Scanline<uint16_t>(5)[8], (frame ? second : first).Sample(8, 5, 0));
         }
 
-    const auto runs = [&](const char* pixels) { return halves(Words<uint32_t>({ 1, 64 }) + QByteArray(56, 0) + pixels); };
+    const auto runs = [&](const char* pixels) {
+        return halves(Words<uint32_t>({ 1, 64 }) + QByteArray(56, 0) + pixels);
+    };
     const TDicomFile packed = { .Syntax = ".5", .Frames = "2" };
     EXPECT_EQ(TLoadedDicom(packed.Encapsulated(Item({}) + runs("\375a") + runs("\375b")), 1).Pixels(), "bbbb");
 }
@@ -135,7 +141,11 @@ TEST(DicomReader, ReadsLittleOfALongSeries)
 {
     struct TCountingStream : QIODevice
     {
-        explicit TCountingStream(const QByteArray& file) : File(file) { open(ReadOnly | Unbuffered); }
+        explicit TCountingStream(const QByteArray& file)
+            : File(file)
+        {
+            open(ReadOnly | Unbuffered);
+        }
         qint64 size() const override { return File.size(); }
         qint64 writeData(const char*, qint64) override { return -1; }
         qint64 readData(char* data, qint64 size) override
