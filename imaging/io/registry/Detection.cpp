@@ -80,7 +80,7 @@ bool IsCameraRawSignature(const TProbe& probe)
 // The TIFF codec's test leaves out camera files that are TIFF in form only.
 bool IsTIFF(const TProbe& probe)
 {
-    return probe.CodecKnows(ioTIFF) && !probe.CodecKnows(ioDICOM);
+    return !probe.CodecKnows(ioDICOM) && probe.CodecKnows(ioTIFF); // a DICOM preamble can look like TIFF
 }
 
 bool IsCameraRawInTIFF(const TProbe& probe)
