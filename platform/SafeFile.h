@@ -18,9 +18,9 @@ public:
     TSafeFile(const TSafeFile&) = delete;
     TSafeFile& operator=(const TSafeFile&) = delete;
 
-    bool Open();
+    [[nodiscard]] bool Open();
     QIODevice& Device(); // empty at first; readable, writable and seekable. Only between Open and Commit
-    bool Commit(); // closes the device; false if any write since Open failed
+    [[nodiscard]] bool Commit(); // closes the device; false if any write since Open failed
     QString Error() const; // a sentence for the user, with the path; there as soon as a write has failed
 
 private:
@@ -35,4 +35,4 @@ private:
 };
 
 // The whole content in one call.
-bool IEReplaceFile(const QString& path, QByteArrayView content, QString* error = nullptr);
+[[nodiscard]] bool IEReplaceFile(const QString& path, QByteArrayView content, QString* error = nullptr);

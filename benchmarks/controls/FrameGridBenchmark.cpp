@@ -1,5 +1,6 @@
 // A scanned document of a thousand pages in the frame grid: until it is shown, and the longest pause while scrolling.
 #include "controls/framegrid/FrameGrid.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 
 #include <QApplication>
 #include <QElapsedTimer>
@@ -15,7 +16,7 @@ constexpr int Pages = 1000;
 QString WriteDocument(const QString& path)
 {
     TIEBitmap page;
-    page.Allocate(1728, 2200, ie1g, clWhite);
+    IECheckMemory(page.Allocate(1728, 2200, ie1g, clWhite));
     for (int y = 100; y < 2100; y += 50)
         for (int x = 100; x < 1600; x += 20 + (x + y) % 17)
             page.FillRect(x, y, x + 12, y + 24, clBlack);

@@ -1,6 +1,7 @@
 // What a paint of the image view costs on a 4K screen with an image of 100 megapixels: after a change of the zoom, and
 // while it is dragged.
 #include "controls/imageview/ImageView.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 
 #include <QApplication>
 
@@ -22,7 +23,7 @@ TZidarUdView& LargeImage()
         auto* made = new TZidarUdView;
         made->resize(3840, 2160);
         made->show();
-        made->IEBitmap().Allocate(12000, 8400);
+        IECheckMemory(made->IEBitmap().Allocate(12000, 8400));
         for (int y = 0; y < 8400; ++y) {
             TRGB* row = made->IEBitmap().Scanline<TRGB>(y);
             for (int x = 0; x < 12000; ++x)

@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/processing/engine/Proc.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/Resample.h"
 
 #include <vector>
@@ -42,7 +43,7 @@ QList<QImage> IEFillImageListFromResources(int firstId, int lastId, int size, in
         TIEBitmap image(
             QImage(u":/"_qs + namePrefix + QString::number(id), "PNG").convertToFormat(QImage::Format_ARGB32));
         if (image.IsEmpty())
-            image.Allocate(side, side, ie32RGB, clBlack, 0);
+            IECheckMemory(image.Allocate(side, side, ie32RGB, clBlack, 0) || side < 1);
         else if (smooth && (image.Width() != side || image.Height() != side))
             IEResampleBitmapInPlace(image, IEGlobalSettings().DefaultResampleFilter, side, side);
         else

@@ -20,7 +20,7 @@ size_t RowLength(int width, TIEPixelFormat format)
 TIEBitmap::TIEBitmap(int width, int height, TIEPixelFormat format)
     : fFormat(format)
 {
-    Allocate(width, height, format);
+    (void)Allocate(width, height, format); // a failure shows as an empty bitmap
 }
 
 TIEBitmap::TIEBitmap(const TIEBitmap& source)

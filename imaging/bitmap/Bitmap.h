@@ -47,7 +47,8 @@ public:
     // impossible or the memory can't be had.
     static constexpr TColor NoFill = -1;
     static constexpr int NoAlpha = -1;
-    bool Allocate(int width, int height, TIEPixelFormat format = ie24RGB, TColor fill = NoFill, int alpha = NoAlpha);
+    [[nodiscard]] bool Allocate(
+        int width, int height, TIEPixelFormat format = ie24RGB, TColor fill = NoFill, int alpha = NoAlpha);
     void FreeImage();
 
     int Width() const { return fWidth; }

@@ -3,6 +3,7 @@
 #include "imaging/io/annotations/ImagingAnnot.h"
 #include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/view/MarkLayers.h"
 #include "imaging/view/View.h"
 #include "platform/Streams.h"
@@ -21,7 +22,8 @@ TIEView& ViewOf(TIEView* given, const TIOParams* parent, const std::string& role
 template <typename Annotations> void Draw(const Annotations& annotations, TIEBitmap& dest, bool antialias)
 {
     TIEView view;
-    view.IEBitmap().Allocate(dest.Width(), dest.Height(), ie1g); // the page; its pixels are in place already
+    // The page; its pixels are in place already.
+    IECheckMemory(view.IEBitmap().Allocate(dest.Width(), dest.Height(), ie1g) || dest.IsEmpty());
     view.Layer(0).Visible = false;
     annotations.CopyToTZidarUdView(&view);
     for (const auto& layer : view.Layers())

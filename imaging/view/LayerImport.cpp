@@ -3,15 +3,17 @@
 #include "imaging/documents/svg/SvgParams.h"
 #include "imaging/documents/svg/SvgParser.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/view/View.h"
 
 namespace {
 
 void AllocatePage(TIEBitmap& page, const TIESVGParser& parser)
 {
-    if (std::max(parser.SvgWidth(), parser.SvgHeight()) <= IESVGParams().MaxLayerSize)
-        page.Allocate(IERound(parser.SvgWidth()), IERound(parser.SvgHeight()), ie24RGB,
-            parser.SvgBackground() == clNone ? clWhite : parser.SvgBackground());
+    if (IERound(std::min(parser.SvgWidth(), parser.SvgHeight())) >= 1
+        && std::max(parser.SvgWidth(), parser.SvgHeight()) <= IESVGParams().MaxLayerSize)
+        IECheckMemory(page.Allocate(IERound(parser.SvgWidth()), IERound(parser.SvgHeight()), ie24RGB,
+            parser.SvgBackground() == clNone ? clWhite : parser.SvgBackground()));
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 
 #include "imaging/io/hub/IO.h"
 #include "imaging/processing/engine/Proc.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 
 #include <unordered_set>
 
@@ -170,7 +171,7 @@ void TIEView::PlaceLayers(TIELayerList layers, bool replace, int width, int heig
     const bool hasOtherSize = lowest.Width() != width || lowest.Height() != height;
     if (lowest.PosX != 0 || lowest.PosY != 0 || (replace && hasOtherSize)) {
         TIEBitmap background;
-        background.Allocate(width, height, ie24RGB, clWhite);
+        IECheckMemory(background.Allocate(width, height, ie24RGB, clWhite) || width < 1 || height < 1);
         layers.insert(layers.begin(), std::make_unique<TIEImageLayer>(std::move(background)));
         layers.front()->Locked = true;
     }

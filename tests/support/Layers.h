@@ -9,6 +9,8 @@
 #include "imaging/view/View.h"
 #include "tests/support/Pictures.h"
 
+#include <gtest/gtest.h>
+
 template <typename Layer> Layer& AddLayer(TIEView& view)
 {
     return static_cast<Layer&>(view.Layer(view.LayersAdd(std::make_unique<Layer>())));
@@ -17,14 +19,14 @@ template <typename Layer> Layer& AddLayer(TIEView& view)
 inline TIEImageLayer& AddPlainLayer(TIEView& view, const QRect& rect, TColor color)
 {
     auto& layer = AddLayer<TIEImageLayer>(view);
-    layer.Bitmap()->Allocate(rect.width(), rect.height(), ie24RGB, color);
+    EXPECT_TRUE(layer.Bitmap()->Allocate(rect.width(), rect.height(), ie24RGB, color));
     layer.SetRect({ rect.topLeft(), QSizeF(0, 0) });
     return layer;
 }
 
 inline void AddAllKindsOfLayers(TIEView& view)
 {
-    view.IEBitmap().Allocate(200, 150, ie24RGB, 0xE0F0F0);
+    EXPECT_TRUE(view.IEBitmap().Allocate(200, 150, ie24RGB, 0xE0F0F0));
 
     auto& image = AddLayer<TIEImageLayer>(view);
     *image.Bitmap() = NoisyPicture(20, 16, ie24RGB, true);

@@ -200,7 +200,7 @@ void TScanDialog::ShowState(const TIEScannerState& state)
 
     if (isOtherBed) {
         const QSize blank = (state.Bed * BlankBedScale).toSize();
-        fBed->IEBitmap().Allocate(blank.width(), blank.height(), ie24RGB, clWhite);
+        (void)fBed->IEBitmap().Allocate(blank.width(), blank.height(), ie24RGB, clWhite); // or stays empty
         fBed->Update();
         fBed->Fit();
         fBedText = state.UsesFeeder ? tr("The feeder's pages have no preview.")

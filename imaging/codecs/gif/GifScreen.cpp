@@ -1,5 +1,7 @@
 #include "imaging/codecs/gif/GifScreen.h"
 
+#include "imaging/processing/pixels/PixelMaps.h"
+
 bool TIEGIFScreen::Enlarge(const QSize& size, TColor background)
 {
     constexpr int Transparent = 0;
@@ -19,7 +21,7 @@ void TIEGIFScreen::Draw(const TIEGIFPixels& pixels, const TIEGIFFrame& frame)
     if (fArea.isEmpty())
         return;
     if (fAction == ioGIF_RestorePrev) {
-        fBefore.Allocate(fArea.width(), fArea.height(), ie24RGB, TIEBitmap::NoFill, 0);
+        IECheckMemory(fBefore.Allocate(fArea.width(), fArea.height(), ie24RGB, TIEBitmap::NoFill, 0));
         CopyArea(fPicture, fArea.topLeft(), fBefore, {});
     }
     const int transparent = frame.HasTransparency ? frame.TransparentIndex : -1;

@@ -188,8 +188,13 @@ qint64 IEJpegStreamLength(QIODevice& stream)
 
 bool IEJpegReplaceEXIF(QIODevice& input, QIODevice& output, const TIOParams& params, TProgressRec& progress)
 {
-    return Rewrite(input, output, progress,
-        [&](const TJpegLayout& file, TChanges& changes) { return PlanEXIF(file, params, changes); });
+    return Rewrite(input, output, progress, [&](const TJpegLayout& file, TChanges& changes) {
+        if (PlanEXIF(file, params, changes))
+            return true;
+        if (!params.EXIF_Block.isEmpty() && !IEEditExifBlockOfFile(params, params.EXIF_Block, INT32_MAX))
+            progress.AbortDamaged(QStringLiteral("its EXIF data can't be changed without harm"));
+        return false;
+    });
 }
 
 bool IEJpegReplaceIPTC(QIODevice& input, QIODevice& output, const TIEIPTCInfoList& info, TProgressRec& progress)

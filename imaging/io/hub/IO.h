@@ -246,23 +246,23 @@ public:
 
     // ---- Params()' metadata into an existing file, whose image stays as it is byte for byte. What the record doesn't
     // have is taken out. After false the output file is as it was.
-    bool InjectJpegEXIF(const QString& fileName) { return InjectJpegEXIF(fileName, fileName); }
-    bool InjectJpegEXIF(const QString& inputFileName, const QString& outputFileName);
-    bool InjectJpegEXIF(QIODevice& input, QIODevice& output);
-    bool InjectJpegIPTC(const QString& fileName) { return InjectJpegIPTC(fileName, fileName); }
-    bool InjectJpegIPTC(const QString& inputFileName, const QString& outputFileName);
-    bool InjectJpegIPTC(QIODevice& input, QIODevice& output);
+    [[nodiscard]] bool InjectJpegEXIF(const QString& fileName) { return InjectJpegEXIF(fileName, fileName); }
+    [[nodiscard]] bool InjectJpegEXIF(const QString& inputFileName, const QString& outputFileName);
+    [[nodiscard]] bool InjectJpegEXIF(QIODevice& input, QIODevice& output);
+    [[nodiscard]] bool InjectJpegIPTC(const QString& fileName) { return InjectJpegIPTC(fileName, fileName); }
+    [[nodiscard]] bool InjectJpegIPTC(const QString& inputFileName, const QString& outputFileName);
+    [[nodiscard]] bool InjectJpegIPTC(QIODevice& input, QIODevice& output);
     // Only the EXIF group, into one page; what the record doesn't have stays there.
-    bool InjectTIFFEXIF(const QString& fileName, int pageIndex = 0)
+    [[nodiscard]] bool InjectTIFFEXIF(const QString& fileName, int pageIndex = 0)
     {
         return InjectTIFFEXIF(fileName, fileName, pageIndex);
     }
-    bool InjectTIFFEXIF(const QString& inputFileName, const QString& outputFileName, int pageIndex = 0);
-    bool InjectTIFFEXIF(QIODevice& input, QIODevice& output, int pageIndex = 0);
+    [[nodiscard]] bool InjectTIFFEXIF(const QString& inputFileName, const QString& outputFileName, int pageIndex = 0);
+    [[nodiscard]] bool InjectTIFFEXIF(QIODevice& input, QIODevice& output, int pageIndex = 0);
     // The tags that tell how to read the pixels stay the file's own, as all do when the record has none.
-    bool InjectDICOMTags(const QString& fileName) { return InjectDICOMTags(fileName, fileName); }
-    bool InjectDICOMTags(const QString& inputFileName, const QString& outputFileName);
-    bool InjectDICOMTags(QIODevice& input, QIODevice& output);
+    [[nodiscard]] bool InjectDICOMTags(const QString& fileName) { return InjectDICOMTags(fileName, fileName); }
+    [[nodiscard]] bool InjectDICOMTags(const QString& inputFileName, const QString& outputFileName);
+    [[nodiscard]] bool InjectDICOMTags(QIODevice& input, QIODevice& output);
 
     // ---- The bitmap into an existing file, as frame or page Params().ImageIndex (in a GIF animation where GIF_XPos
     // and GIF_YPos say). The count of frames then; 0, and the file as it was, after a failure; -1 from a

@@ -3,6 +3,8 @@
 #include "imaging/io/tiff/TagsHandler.h"
 #include "platform/ByteReader.h"
 
+#include <cmath>
+
 namespace {
 
 constexpr int TagMakerNote = 37500;
@@ -34,6 +36,32 @@ TRanges FindRuns(const TTIFFSource& file, const TRanges& within, char byte, qsiz
     return runs;
 }
 
+// Rows without compression are read whatever length their strips declare. Where the last of them would end.
+double EndOfPlainRows(const TTIFFDirectory& page, std::endian order)
+{
+    enum { Width = 256, Height, Bits, Compression, Photometric = 262, Strips = 273, Samples = 277, Rows, Planar = 284 };
+    const auto numbers = [&](int code) {
+        return page.Find(code) ? page.Find(code)->Numbers(order) : std::vector<uint64_t>();
+    };
+    const auto number = [&](int code, double absent) {
+        const std::vector<uint64_t> all = numbers(code);
+        return all.empty() || all[0] == 0 ? absent : double(all[0]);
+    };
+    constexpr int Subsampled = 6; // YCbCr
+    if (number(Compression, 1) != 1 || number(Photometric, 0) == Subsampled)
+        return 0;
+    const double height = number(Height, 1), rows = std::min(number(Rows, height), height);
+    const double samples = number(Planar, 1) == 1 ? number(Samples, 1) : 1;
+    const double rowBytes = std::ceil(number(Width, 0) * samples * number(Bits, 1) / 8);
+    double end = 0, top = 0;
+    for (const uint64_t place : numbers(Strips)) {
+        if (place > 0)
+            end = std::max(end, double(place) + std::min(rows, height - top) * rowBytes);
+        top = top + rows < height ? top + rows : 0; // the next plane
+    }
+    return end;
+}
+
 } // namespace
 
 TTIFFUsage::TTIFFUsage(const TTIFFSource& file, std::span<const TTIFFDirectory> pages)
@@ -56,7 +84,7 @@ bool TTIFFUsage::AddData(uint64_t position, uint64_t length)
 void TTIFFUsage::AddDirectory(const TTIFFDirectory& directory)
 {
     const TIETIFFIFDReader& data = fFile.Data;
-    IsImageCut |= directory.IsIncomplete;
+    IsImageCut |= directory.IsIncomplete || EndOfPlainRows(directory, fFile.Order()) > double(data.BytesFrom(0));
     if (directory.Source.get() == &fFile && !directory.IsChanged) {
         const uint64_t size = data.TableSize(directory.Tags.size());
         Tables.Add(

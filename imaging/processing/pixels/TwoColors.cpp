@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/processing/pixels/BitRows.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 
 #include <cmath>
 #include <cstdlib>
@@ -79,7 +80,7 @@ std::unique_ptr<TIEBitmap> IEMake1BitBitmap(const TIEBitmap& bitmap, TRGB& color
         result->AssignEx(bitmap);
         result->SetPixelFormat(ie1g);
     } else {
-        result->Allocate(bitmap.Width(), bitmap.Height(), ie1g);
+        IECheckMemory(result->Allocate(bitmap.Width(), bitmap.Height(), ie1g) || bitmap.IsEmpty());
         result->CopyAndConvertFormat(bitmap);
     }
     return result;

@@ -14,7 +14,7 @@ namespace {
 TIEBitmap Page(int i)
 {
     TIEBitmap page;
-    page.Allocate(20 + i, 30, ie24RGB, TColor(5 * i));
+    EXPECT_TRUE(page.Allocate(20 + i, 30, ie24RGB, TColor(5 * i)));
     return page;
 }
 

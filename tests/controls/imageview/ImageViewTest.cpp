@@ -10,7 +10,7 @@ namespace {
 // Smooth colours with a grid of fine lines: shows shifts of single pixels as well as wrong levels.
 void FillWithPattern(TIEBitmap& bitmap, int width, int height, TIEPixelFormat format = ie24RGB)
 {
-    bitmap.Allocate(width, height, ie24RGB);
+    EXPECT_TRUE(bitmap.Allocate(width, height, ie24RGB));
     for (int y = 0; y < height; ++y) {
         TRGB* row = bitmap.Scanline<TRGB>(y);
         for (int x = 0; x < width; ++x)
@@ -188,7 +188,7 @@ TEST(ImageView, GoesOnShowingTheOldPictureWhilePaintingIsLocked)
     {
         const TIEPaintLock lock(view);
         view.Blank();
-        view.IEBitmap().Allocate(3000, 10, ie8g, clWhite);
+        EXPECT_TRUE(view.IEBitmap().Allocate(3000, 10, ie8g, clWhite));
         view.Update();
         view.Fit();
     }
@@ -202,7 +202,7 @@ TEST(ImageView, NoticesAnotherImageSizeByItself)
     ShownView view;
     view.Load(200, 150);
     view.Painted();
-    view.IEBitmap().Allocate(20, 10, ie24RGB, clWhite);
+    EXPECT_TRUE(view.IEBitmap().Allocate(20, 10, ie24RGB, clWhite));
     EXPECT_EQ(view.Painted().pixel(100, 75), qRgb(255, 255, 255));
     EXPECT_EQ(view.Painted().pixel(80, 75), qRgb(0, 0, 0));
 }
@@ -212,7 +212,7 @@ TEST(ImageView, ShowsTheChessboardThroughTransparentPixelsOnly)
     ShownView view;
     view.SetBackground(IEMakeColor(1, 2, 3));
     view.SetChessboard(10, clWhite, clBlack);
-    view.IEBitmap().Allocate(100, 50, ie24RGB, IEMakeColor(200, 0, 0), 255);
+    EXPECT_TRUE(view.IEBitmap().Allocate(100, 50, ie24RGB, IEMakeColor(200, 0, 0), 255));
     view.IEBitmap().AlphaFillRect(0, 0, 49, 49, 0);
     view.Update();
     const QImage shown = view.Painted();

@@ -118,7 +118,7 @@ TEST(PictureLoader, FailsCleanly)
     file.write("no picture");
     file.close();
     TIEView view;
-    view.IEBitmap().Allocate(10, 10);
+    EXPECT_TRUE(view.IEBitmap().Allocate(10, 10));
     TPictureLoader loader;
     for (const QString& path : { file.fileName(), folder.filePath("missing.jpg") }) {
         loader.DecodeAhead({ { .Path = path } });

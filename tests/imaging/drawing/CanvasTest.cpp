@@ -9,7 +9,7 @@ constexpr TColor Red = 0x0000FF;
 TIEBitmap White(int width, int height)
 {
     TIEBitmap bitmap;
-    bitmap.Allocate(width, height, ie24RGB, clWhite);
+    EXPECT_TRUE(bitmap.Allocate(width, height, ie24RGB, clWhite));
     return bitmap;
 }
 
@@ -20,7 +20,7 @@ TEST(Canvas, DrawsOnEveryFormatAndKeepsWhatItDoesNotTouch)
     for (int format = ie1g; format < IEPixelFormatCount; ++format) {
         SCOPED_TRACE(IEPixelFormatName(TIEPixelFormat(format)));
         TIEBitmap bitmap;
-        bitmap.Allocate(32, 32, TIEPixelFormat(format), clWhite);
+        EXPECT_TRUE(bitmap.Allocate(32, 32, TIEPixelFormat(format), clWhite));
         if (format != ie8p && format != ie32f)
             std::memset(bitmap.Scanline(1), 0x5B, 2); // doesn't survive a way through 8-bit colour
         const TIEBitmap before = bitmap;
@@ -39,7 +39,7 @@ TEST(Canvas, WritesAlphaOnRequestAndKeepsToItsRectangle)
     for (const TIEPixelFormat format : { ie24RGB, ie32RGB, ie48RGB })
         for (const bool writeAlpha : { false, true }) {
             TIEBitmap bitmap;
-            bitmap.Allocate(8, 8, format, clWhite, 0);
+            EXPECT_TRUE(bitmap.Allocate(8, 8, format, clWhite, 0));
             TIECanvas canvas(bitmap, true, writeAlpha, { 0, 0, 4, 8 });
             canvas.Brush = { .Color = Red, .Transparency = 128 };
             canvas.FillRect({ 0, 0, 8, 8 });

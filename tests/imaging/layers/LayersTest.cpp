@@ -56,7 +56,7 @@ TEST(LayerKinds, PointsFollowTheRectangleAndTheRotation)
 TEST(LayerKinds, MasksMagnifiersAndFeathering)
 {
     TIEView view;
-    view.IEBitmap().Allocate(40, 40, ie24RGB, Red);
+    EXPECT_TRUE(view.IEBitmap().Allocate(40, 40, ie24RGB, Red));
     TIEImageLayer& green = AddPlainLayer(view, { 0, 0, 40, 40 }, Green);
     auto& mask = AddLayer<TIEShapeLayer>(view);
     mask.SetRect({ 0, 0, 40, 40 });

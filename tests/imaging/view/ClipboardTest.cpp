@@ -64,7 +64,7 @@ TEST(Clipboard, WhatIsDamagedChangesNothing)
     data->setData("image/png", "\x89PNG");
     QGuiApplication::clipboard()->setMimeData(data);
     TIEView view;
-    view.IEBitmap().Allocate(4, 4, ie24RGB, Red);
+    EXPECT_TRUE(view.IEBitmap().Allocate(4, 4, ie24RGB, Red));
     EXPECT_FALSE(view.Proc().PasteFromClipboard());
     EXPECT_FALSE(view.Proc().CanUndo());
     EXPECT_EQ(view.IEBitmap().GetPixels(3, 3), TColor2TRGB(Red));
@@ -73,7 +73,7 @@ TEST(Clipboard, WhatIsDamagedChangesNothing)
 TEST(Clipboard, Selections)
 {
     TIEView view;
-    view.IEBitmap().Allocate(200, 200, ie24RGB, Red);
+    EXPECT_TRUE(view.IEBitmap().Allocate(200, 200, ie24RGB, Red));
     view.SetBackground(Green);
     view.SelectEllipse(0, 0, 199, 199);
     ASSERT_TRUE(view.Proc().CutToClipboard(iecpAuto, true));
@@ -85,7 +85,7 @@ TEST(Clipboard, Selections)
 
     for (const bool keepAspect : { true, false }) {
         TIEView target;
-        target.IEBitmap().Allocate(150, 100, ie24RGB, clWhite);
+        EXPECT_TRUE(target.IEBitmap().Allocate(150, 100, ie24RGB, clWhite));
         target.Select(10, 20, 109, 69);
         ASSERT_TRUE(target.Proc().PasteFromClipboard(iecpAuto, true, keepAspect));
         EXPECT_EQ(target.IEBitmap().AutoCrop(0, false), QRect(10, 20, keepAspect ? 50 : 100, 50));

@@ -65,7 +65,7 @@ TEST(LayerCommands, UndoOfPixelsFindsItsLayerAfterItCameBack)
 {
     TIEView view;
     view.Proc().UndoLimit = 9;
-    view.IEBitmap().Allocate(8, 8, ie24RGB, Red);
+    EXPECT_TRUE(view.IEBitmap().Allocate(8, 8, ie24RGB, Red));
     AddPlainLayer(view, { 0, 0, 4, 4 }, Green);
     view.Proc().Negative();
     view.LayersRemove(1);

@@ -12,7 +12,7 @@ namespace {
 std::unique_ptr<TIEImageLayer> Plain(int width, int height, TColor color, int x = 0, int y = 0)
 {
     TIEBitmap bitmap;
-    bitmap.Allocate(width, height, ie24RGB, color);
+    EXPECT_TRUE(bitmap.Allocate(width, height, ie24RGB, color));
     auto layer = std::make_unique<TIEImageLayer>(std::move(bitmap));
     layer->PosX = x;
     layer->PosY = y;
@@ -50,7 +50,7 @@ TEST(Layers, MasksAndOpacityCountWhenTheyAreMerged)
 TEST(View, LayersHaveTheirOwnUndo)
 {
     TIEView view;
-    view.IEBitmap().Allocate(4, 4, ie24RGB, Red);
+    EXPECT_TRUE(view.IEBitmap().Allocate(4, 4, ie24RGB, Red));
     TIEBitmap* const image = &view.IEBitmap();
     const uint64_t id = view.LayerId(0);
     view.PlaceLayers(List(Plain(3, 3, Green)), false, 4, 4);
@@ -91,7 +91,7 @@ TEST(View, LayersGoThroughPSDFiles)
     const QTemporaryDir folder;
     const QString path = folder.filePath(QStringLiteral("layers.psb"));
     TIEView view;
-    view.IEBitmap().Allocate(20, 10, ie24RGB, Red);
+    EXPECT_TRUE(view.IEBitmap().Allocate(20, 10, ie24RGB, Red));
     view.PlaceLayers(List(Plain(5, 5, Green)), false, 20, 10);
     view.Layer(1).PosX = 3;
     view.Layer(1).Name = QStringLiteral("upper");

@@ -88,18 +88,20 @@ TEST_P(TiffInjection, ManyEditsOfOneStreamDontMakeItGrow)
 
 TEST(TiffMetadata, AFileThatEndsInItsImageIsRefused)
 {
-    QByteArray file = MakeTiff({}, 1);
-    constexpr int StripByteCounts = 279;
-    char* const entry = file.data() + FindTiffEntry(file, StripByteCounts);
-    IEStoreLE16(entry + 2, ttLong);
-    IEStoreLE32(entry + 4, 1);
-    IEStoreLE32(entry + 8, uint32_t(file.size()));
-    TIEBlockStream input(file);
-    TIEMemoryStream output;
-    TZidarUdIO io;
-    io.Params().EXIF_XPRating = 5;
-    EXPECT_FALSE(io.InjectTIFFEXIF(input, output));
-    EXPECT_TRUE(io.Error().contains("damaged"));
+    constexpr int StripByteCounts = 279, Width = 256;
+    for (const int tag : { StripByteCounts, Width }) {
+        QByteArray file = MakeTiff({}, 1);
+        char* const entry = file.data() + FindTiffEntry(file, tag);
+        IEStoreLE16(entry + 2, ttLong);
+        IEStoreLE32(entry + 4, 1);
+        IEStoreLE32(entry + 8, uint32_t(file.size()));
+        TIEBlockStream input(file);
+        TIEMemoryStream output;
+        TZidarUdIO io;
+        io.Params().EXIF_XPRating = 5;
+        EXPECT_FALSE(io.InjectTIFFEXIF(input, output)) << tag;
+        EXPECT_TRUE(io.Error().contains("damaged"));
+    }
 }
 
 TEST(TiffMetadata, LeavesDamagedEntriesAsTheyAre)

@@ -115,8 +115,8 @@ TEST(LayersFile, DamageIsNamed)
 {
     TIEView view;
     AddAllKindsOfLayers(view);
-    view.Layer(0).Bitmap()->Allocate(2, 2);
-    view.Layer(1).Bitmap()->Allocate(2, 2);
+    EXPECT_TRUE(view.Layer(0).Bitmap()->Allocate(2, 2));
+    EXPECT_TRUE(view.Layer(1).Bitmap()->Allocate(2, 2));
     const QByteArray file = Saved(view);
     const auto with = [&](int offset, int value) {
         return QByteArray(file).replace(FirstRecord + offset, 4, Int32(value));

@@ -17,7 +17,7 @@ protected:
     QString File(int width, int height = 4)
     {
         const QString path = Folder.filePath(QString::number(width) + ".tst");
-        IEReplaceFile(path, TestImage(width, height));
+        EXPECT_TRUE(IEReplaceFile(path, TestImage(width, height)));
         return path;
     }
 
@@ -74,7 +74,7 @@ TEST_F(Workers, StandStillAndAreStopped)
 TEST_F(Workers, AViewHearsOfThemOnItsOwnThread)
 {
     TIEView view;
-    view.IEBitmap().Allocate(9, 9);
+    EXPECT_TRUE(view.IEBitmap().Allocate(9, 9));
     view.AsyncLoading = true;
     std::vector<int> heard;
     const auto hear = [&, own = std::this_thread::get_id()] {

@@ -96,7 +96,7 @@ TEST_F(MetafileImport, WithoutBackgroundWhatIsNotPaintedIsTransparent)
 
 TEST_F(MetafileImport, MergingDrawsOverThePictureInNoMoreThanTheLargestSize)
 {
-    Bitmap.Allocate(60, 60, ie24RGB, Red);
+    EXPECT_TRUE(Bitmap.Allocate(60, 60, ie24RGB, Red));
     IO.MergeMetafile(Saved(Drawing()), 10, 20, 40, -1);
     EXPECT_EQ(Color(30, 30), clBlack);
     EXPECT_EQ(Color(11, 21), Red);

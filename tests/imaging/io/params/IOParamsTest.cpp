@@ -48,7 +48,7 @@ TEST(IOParams, AttachedToBitmapFollowsItsSizeAndKeepsItsResolution)
     EXPECT_EQ(params.Width, 40);
     EXPECT_EQ(params.Height, 30);
     params.UpdateDpi(96, 96);
-    bitmap.Allocate(50, 20);
+    EXPECT_TRUE(bitmap.Allocate(50, 20));
     params.SetDefaultParams();
     EXPECT_EQ(params.Width, 50);
     EXPECT_EQ(params.DpiX, 96);

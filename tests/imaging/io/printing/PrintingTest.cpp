@@ -17,7 +17,7 @@ constexpr TColor Red = 0x0000FF;
 TIEBitmap Plain(int width, int height, TColor color)
 {
     TIEBitmap bitmap;
-    bitmap.Allocate(width, height, ie24RGB, color);
+    EXPECT_TRUE(bitmap.Allocate(width, height, ie24RGB, color));
     return bitmap;
 }
 

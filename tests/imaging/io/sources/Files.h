@@ -12,7 +12,7 @@
 inline QByteArray FileOfWidth(int width, int fileType = ioPNG)
 {
     TZidarUdIO io;
-    io.IEBitmap()->Allocate(width, 4, ie24RGB, clWhite);
+    EXPECT_TRUE(io.IEBitmap()->Allocate(width, 4, ie24RGB, clWhite));
     TIEMemoryStream stream;
     EXPECT_TRUE(io.SaveToStream(stream, fileType));
     return stream.data();

@@ -55,7 +55,7 @@ TEST_F(OtherSources, Resources)
 
 TEST_F(OtherSources, TextForms)
 {
-    IO.IEBitmap()->Allocate(16, 1, ie24RGB, clWhite);
+    EXPECT_TRUE(IO.IEBitmap()->Allocate(16, 1, ie24RGB, clWhite));
     IO.IEBitmap()->SetPixels(0, 0, {});
     ASSERT_TRUE(IO.SaveToText(Path("logo.pas"), ioWBMP, ietfPascal));
     EXPECT_EQ(Read("logo.pas"),

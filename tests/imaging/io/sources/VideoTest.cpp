@@ -34,7 +34,7 @@ protected:
     {
         for (int i = 0; i < count; ++i) {
             TIEBitmap frame;
-            frame.Allocate(34, 18, ie24RGB, i * 0x040404);
+            EXPECT_TRUE(frame.Allocate(34, 18, ie24RGB, i * 0x040404));
             MIO.IEMBitmap()->Frame(MIO.IEMBitmap()->Add(frame)).DelayTime = delay;
         }
     }

@@ -5,7 +5,7 @@ TEST(AlphaLevels, AreCastAndFeatheredWhereverTheyLive)
 {
     for (const TIEPixelFormat format : { ie8g, ie32RGB }) {
         TIEBitmap bitmap;
-        bitmap.Allocate(9, 9, format, clWhite, 128);
+        EXPECT_TRUE(bitmap.Allocate(9, 9, format, clWhite, 128));
         bitmap.AlphaFillRect(4, 4, 4, 4, 127);
         TZidarUdProc proc(bitmap);
         proc.CastAlphaRange(0, 127, 0, 200);

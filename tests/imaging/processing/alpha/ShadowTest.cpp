@@ -25,7 +25,7 @@ TEST(Shadow, GrowsTheImageAndFadesOutInTheMargin)
 TEST(Shadow, ShowsThroughPartlyTransparentPixels)
 {
     TIEBitmap bitmap;
-    bitmap.Allocate(3, 1, ie24RGB, clWhite, 255);
+    EXPECT_TRUE(bitmap.Allocate(3, 1, ie24RGB, clWhite, 255));
     bitmap.AlphaFillRect(1, 0, 1, 0, 51);
     TIEBitmap thresholded = bitmap;
     IEAddSoftShadow(bitmap, 0, 1, 0, 100, false, {});
@@ -38,7 +38,7 @@ TEST(Shadow, ShowsThroughPartlyTransparentPixels)
 TEST(Shadow, InnerOneTintsAlongTheBorder)
 {
     TIEBitmap bitmap;
-    bitmap.Allocate(40, 40, ie24RGB, clWhite);
+    EXPECT_TRUE(bitmap.Allocate(40, 40, ie24RGB, clWhite));
     IEAddInnerShadow(bitmap, 2, 0, 0, {});
     EXPECT_NEAR(bitmap.GetPixels(0, 20).r, 153, 3);
     EXPECT_EQ(bitmap.GetPixels(20, 20).r, 255);

@@ -9,7 +9,7 @@ namespace {
 TIEBitmap LinedPage(double tilt, TIEPixelFormat format)
 {
     TIEBitmap page;
-    page.Allocate(260, 120, ie24RGB, clWhite);
+    EXPECT_TRUE(page.Allocate(260, 120, ie24RGB, clWhite));
     for (int y = 15; y < 110; y += 15)
         page.FillRect(20, y, 239, y + 1, clBlack);
     IERotateEx(page, tilt, ierBilinear, clWhite);
@@ -68,7 +68,7 @@ TEST(ShenCastan, OutlinesASquareAndNothingElse)
     TIEBitmap bitmap, edges;
     for (const TColor color : { clBlack, 0x777777, clWhite })
         for (const double smooth : { 0.1, 0.5, 0.9 }) {
-            bitmap.Allocate(60, 60, ie24RGB, color);
+            EXPECT_TRUE(bitmap.Allocate(60, 60, ie24RGB, color));
             IEShenCastan(bitmap, edges, 7, 0.99, smooth, 0, true);
             EXPECT_EQ(BlackPixels(edges), 0) << color << ", " << smooth;
         }
@@ -94,7 +94,7 @@ TEST(Skew, IsTheAngleThatLevelsThePage)
 TEST(Skew, IsZeroWhereNothingCanBeMeasured)
 {
     TIEBitmap page;
-    page.Allocate(1000, 1000, ie1g, clWhite);
+    EXPECT_TRUE(page.Allocate(1000, 1000, ie1g, clWhite));
     EXPECT_EQ(IEHoughSkewAngle(page, 4, 1), 0);
     for (const int corner : { 0, 999 }) // as far from the middle as can be
         page.FillRect(corner, corner, corner, corner, clBlack);

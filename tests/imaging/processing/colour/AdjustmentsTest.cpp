@@ -45,7 +45,7 @@ TEST(Adjustments, GiveTheseColors)
     for (const auto& c : cases) {
         for (const TIEPixelFormat format : { ie24RGB, ie32RGB }) {
             TIEBitmap bitmap;
-            bitmap.Allocate(1, 1, format, TRGB2TColor(c.Before), 9);
+            EXPECT_TRUE(bitmap.Allocate(1, 1, format, TRGB2TColor(c.Before), 9));
             TZidarUdProc proc(bitmap);
             c.Run(proc);
             EXPECT_EQ(bitmap.GetPixels(0, 0), c.After) << "case " << &c - cases;

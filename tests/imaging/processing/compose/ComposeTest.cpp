@@ -21,7 +21,7 @@ TEST(Projection, DrawsOntoTheCorners)
 TEST(Projection, TurnsTheCardAndReflectsIt)
 {
     TIEBitmap source, dest(100, 100);
-    source.Allocate(20, 20, ie8g, clWhite);
+    EXPECT_TRUE(source.Allocate(20, 20, ie8g, clWhite));
     TIEQuadCoords quad;
     IEProjectDraw(source, dest, { 50, 30, 40, 20, 7, 9, 100 }, 0, 128, quad, iepmComputeAndDraw, true);
     EXPECT_EQ(quad, (TIEQuadCoords { 30, 20, 70, 20, 70, 40, 30, 40 }));

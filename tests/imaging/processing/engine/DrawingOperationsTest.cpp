@@ -24,7 +24,7 @@ const TEveryOperation Operations = {
 TIEBitmap White(int width, int height, TIEPixelFormat format = ie24RGB)
 {
     TIEBitmap bitmap;
-    bitmap.Allocate(width, height, format, clWhite);
+    EXPECT_TRUE(bitmap.Allocate(width, height, format, clWhite));
     return bitmap;
 }
 

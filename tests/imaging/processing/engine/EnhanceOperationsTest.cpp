@@ -97,7 +97,7 @@ TEST(Region, IsTheSelectedRectangleOfAnImageWithoutAView)
 TEST(Region, ThatBecameOpaqueIsWrittenBack)
 {
     TIEView view;
-    view.IEBitmap().Allocate(8, 8, ie24RGB, clWhite, 40);
+    EXPECT_TRUE(view.IEBitmap().Allocate(8, 8, ie24RGB, clWhite, 40));
     view.Select(2, 2, 5, 5);
     view.Proc().CastAlphaRange(0, 255, 255);
     EXPECT_EQ(AlphaAt(view.IEBitmap(), 3, 3), 255);

@@ -66,7 +66,7 @@ TEST(Frame, WithoutMemoryForTheUndoCopyNothingHappens)
 {
     const QScopedValueRollback threads(IEGlobalSettings().ImageProcMaxThreads, 1);
     TIEView view;
-    view.IEBitmap().Allocate(4000, 3000, ie8g);
+    EXPECT_TRUE(view.IEBitmap().Allocate(4000, 3000, ie8g));
     TZidarUdProc& proc = view.Proc();
     proc.SetUndoLocation(ieMemory);
     proc.Negative();
@@ -86,7 +86,7 @@ TEST(Frame, UndoCopiesMoveToFilesWhereThereIsRoom)
     for (const auto& [folder, location] : { std::pair("", ieFile), { "/dev/null/none", ieMemory } }) {
         const QScopedValueRollback temporary(IEGlobalSettings().TemporaryFolder, QString(folder));
         TIEView view;
-        view.IEBitmap().Allocate(2500, 2000, ie8g);
+        EXPECT_TRUE(view.IEBitmap().Allocate(2500, 2000, ie8g));
         view.Proc().OnUndoRedo = [expected = location](bool, TIEUndoSource, const TIEUndoObject& object, int) {
             EXPECT_EQ(object.Bitmap->Location(), expected);
             return false;
@@ -103,7 +103,7 @@ TEST(Frame, AViewOfOneChannelKeepsItsSize)
     {
         TIEBitmap& ProcBitmap() override { return IEBitmap().AlphaChannel(); }
     } view;
-    view.IEBitmap().Allocate(8, 6);
+    EXPECT_TRUE(view.IEBitmap().Allocate(8, 6));
     view.SelectPolygon({ { 0, 0 }, { 5, 0 }, { 0, 5 } });
     EXPECT_THROW(view.Proc().CropSel(), EIEException);
     int x1, y1, x2, y2;

@@ -7,7 +7,7 @@
 TEST(Geometry, TurnsFlipsAndInvertsWithUndo)
 {
     TIEView view;
-    view.IEBitmap().Allocate(30, 20, ie24RGB);
+    EXPECT_TRUE(view.IEBitmap().Allocate(30, 20, ie24RGB));
     view.IEBitmap().SetPixels(29, 0, { 255, 255, 255 });
     TZidarUdProc& proc = view.Proc();
     proc.UndoLimit = 9;

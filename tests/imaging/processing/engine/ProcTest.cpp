@@ -32,7 +32,7 @@ int LevelAt(TZidarUdProc& proc, int x = 5, int y = 5)
 TEST(Proc, SelectionLimitsOperationsAndUndoRestoresTheFormat)
 {
     TIEView view;
-    view.IEBitmap().Allocate(40, 30, ie8p, clWhite);
+    EXPECT_TRUE(view.IEBitmap().Allocate(40, 30, ie8p, clWhite));
     const TRGB before = view.IEBitmap().GetPixels(20, 15);
     view.SelectEllipse(10, 5, 29, 24);
     TZidarUdProc& proc = view.Proc();
@@ -53,7 +53,7 @@ TEST(Proc, SelectionLimitsOperationsAndUndoRestoresTheFormat)
 TEST(Proc, UndoOfSeveralStepsMovesTheStatesToRedo)
 {
     TIEView view;
-    view.IEBitmap().Allocate(10, 10, ie24RGB);
+    EXPECT_TRUE(view.IEBitmap().Allocate(10, 10, ie24RGB));
     TZidarUdProc& proc = view.Proc();
     proc.UndoLimit = 10;
     for (uint8_t level = 1; level <= 5; ++level)
@@ -84,7 +84,7 @@ TEST(Proc, UndoOfSeveralStepsMovesTheStatesToRedo)
 TEST(Proc, MixedStatesAreNeverRestoredAsAnotherKind)
 {
     TIEView view;
-    view.IEBitmap().Allocate(10, 10, ie24RGB);
+    EXPECT_TRUE(view.IEBitmap().Allocate(10, 10, ie24RGB));
     TZidarUdProc& proc = view.Proc();
     proc.UndoLimit = 10;
     Level(proc, 1);
@@ -161,7 +161,7 @@ TEST(Proc, ImagesAreConvertedForAnOperationAndKeepTheirAlpha)
 TEST(Proc, NegativeOfASelectionInAPalettedImage)
 {
     TIEView view;
-    view.IEBitmap().Allocate(400, 400, ie24RGB);
+    EXPECT_TRUE(view.IEBitmap().Allocate(400, 400, ie24RGB));
     for (int y = 0; y < 400; ++y)
         for (int x = 0; x < 400; ++x)
             view.IEBitmap().Scanline<TRGB>(y)[x] = { uint8_t(x / 25 * 16), uint8_t(y / 25 * 16), 10 };

@@ -47,7 +47,7 @@ TEST_F(Size, WantedSizesBecomeRealOnes)
 
 TEST_F(Size, ResamplingFitsOnceAndKeepsTheFormat)
 {
-    Image().Allocate(10000, 24, ie1g, clWhite);
+    EXPECT_TRUE(Image().Allocate(10000, 24, ie1g, clWhite));
     Proc.Resample(10000, 24, rfLanczos3);
     Proc.Resample(-5, -5, rfLanczos3);
     EXPECT_EQ(Proc.UndoCount(), 0);
@@ -115,7 +115,7 @@ TEST_F(Size, TurnedAndPerspectiveCropsComeOutUpright)
 
 TEST_F(Size, PerspectiveCropFindsTheTrueProportions)
 {
-    Image().Allocate(400, 300, ie8g);
+    EXPECT_TRUE(Image().Allocate(400, 300, ie8g));
     TIEDPointArray corners;
     for (const QPoint corner : { QPoint(-100, -50), QPoint(100, -50), QPoint(100, 50), QPoint(-100, 50) }) {
         const double x = corner.x() * std::cos(0.9), away = corner.x() * std::sin(0.9);
@@ -148,7 +148,7 @@ TEST_F(Size, ShapeCropClearsOrFillsTheOutside)
 
 TEST_F(Size, AutomaticCropsFindTheContent)
 {
-    Image().Allocate(40, 30, ie24RGB, clWhite);
+    EXPECT_TRUE(Image().Allocate(40, 30, ie24RGB, clWhite));
     const QRect whole(0, 0, 40, 30), content(6, 4, 30, 23);
     EXPECT_EQ(Proc.AutoCrop(0, clNone), whole);
     EXPECT_EQ(Proc.AutoCrop(0, clWhite, true, true, 0.5), whole);
@@ -171,7 +171,7 @@ TEST_F(Size, AutomaticCropsFindTheContent)
 
 TEST_F(Size, RotateAndCropLeavesNoCornersAndIsOneStep)
 {
-    Image().Allocate(120, 80, ie24RGB, clWhite);
+    EXPECT_TRUE(Image().Allocate(120, 80, ie24RGB, clWhite));
     Proc.SetBackground(clBlack);
     Proc.RotateAndCrop(370, ierNone, 1, iecaAngledPhoto);
     EXPECT_EQ(ImageSize(), QSize(96, 64));

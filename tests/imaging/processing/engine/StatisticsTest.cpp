@@ -14,7 +14,7 @@ constexpr TColor Red = 0x0000FF, Green = 0x00FF00, Blue = 0xFF0000;
 TEST(Statistics, CountWhatIsSelected)
 {
     TIEView view;
-    view.IEBitmap().Allocate(40, 30, ie48RGB, Red);
+    EXPECT_TRUE(view.IEBitmap().Allocate(40, 30, ie48RGB, Red));
     view.SelectEllipse(10, 5, 29, 24);
     TZidarUdProc& proc = view.Proc();
     proc.SetBackground(Green);
@@ -39,7 +39,7 @@ TEST(Statistics, CountWhatIsSelected)
 TEST(Statistics, DominantColours)
 {
     TIEBitmap bitmap;
-    bitmap.Allocate(4, 2, ie24RGB, Green);
+    EXPECT_TRUE(bitmap.Allocate(4, 2, ie24RGB, Green));
     bitmap.FillRect(0, 0, 0, 1, Red); // as many as blue, whose remainder is lower
     bitmap.FillRect(1, 0, 1, 1, Blue);
     TZidarUdProc proc(bitmap);
@@ -74,7 +74,7 @@ TEST(Statistics, Comparison)
 TEST(Statistics, HiddenData)
 {
     TIEBitmap bitmap;
-    bitmap.Allocate(10, 10, ie24RGB, clWhite);
+    EXPECT_TRUE(bitmap.Allocate(10, 10, ie24RGB, clWhite));
     TZidarUdProc proc(bitmap);
     ASSERT_EQ(proc.GetHiddenDataSpace(), 29);
     EXPECT_EQ(proc.WriteHiddenText(QByteArray(30, 'x')), 0);
@@ -95,7 +95,7 @@ TEST(Statistics, HiddenData)
 TEST(Statistics, MagicWand)
 {
     TIEBitmap bitmap;
-    bitmap.Allocate(12, 12, ie8p, clWhite);
+    EXPECT_TRUE(bitmap.Allocate(12, 12, ie8p, clWhite));
     bitmap.FillRect(2, 3, 7, 8, Red);
     bitmap.FillRect(8, 9, 9, 9, Red); // touches by a corner only
     const auto chosen = [&](const auto& choose) {

@@ -20,7 +20,7 @@ constexpr TRGB Rgb(int r, int g, int b)
 TIEBitmap Plain(int width, int height, TRGB color)
 {
     TIEBitmap bitmap;
-    bitmap.Allocate(width, height, ie24RGB, TRGB2TColor(color));
+    EXPECT_TRUE(bitmap.Allocate(width, height, ie24RGB, TRGB2TColor(color)));
     return bitmap;
 }
 

@@ -39,7 +39,7 @@ TEST(FtImage, ComesBackStretchedAndWithItsAlpha)
     EXPECT_EQ(transform.ComplexHeight(), 512);
     EXPECT_EQ(transform.ImageOrigin(), QPoint(106, 156));
     TIEBitmap bitmap;
-    bitmap.Allocate(3, 3, ie8g, clBlack, 77);
+    EXPECT_TRUE(bitmap.Allocate(3, 3, ie8g, clBlack, 77));
     transform.BuildBitmap(bitmap);
     EXPECT_LE(LargestDifference(
                   bitmap, PictureOfLevels(300, 200, [&](int x, int y, int c) { return 3 * LevelAt(source, x, y, c); })),

@@ -67,7 +67,7 @@ TEST(IsolatedPixels, GoUpToTheirCount)
     IERemoveIsolatedPixels1g(bitmap, TIEArea::Of(bitmap), false, 4, true);
     EXPECT_TRUE(SamePicture(bitmap, Page({ "....###.#.", "....#.#..#", "........#.", ".........#", "........#." })));
 
-    bitmap.Allocate(500, 400, ie1g, clBlack); // deeper than any stack
+    EXPECT_TRUE(bitmap.Allocate(500, 400, ie1g, clBlack)); // deeper than any stack
     IERemoveIsolatedPixels1g(bitmap, TIEArea::Of(bitmap), false, INT32_MAX, false);
     EXPECT_EQ(bitmap.GetPixels(499, 399).r, 255);
 }
@@ -75,7 +75,7 @@ TEST(IsolatedPixels, GoUpToTheirCount)
 TEST(IsolatedPixels, TakeTheMostSimilarNeighbour)
 {
     TIEBitmap bitmap;
-    bitmap.Allocate(8, 5, ie32RGB, 0x202020, 77);
+    EXPECT_TRUE(bitmap.Allocate(8, 5, ie32RGB, 0x202020, 77));
     bitmap.FillRect(4, 0, 7, 4, 0xC0C0C0);
     TIEBitmap expected = bitmap;
     expected.FillRect(3, 2, 3, 2, 0xC0C0C0);
@@ -108,7 +108,7 @@ TEST(KFill, LargerWindowsFillLargerHoles)
 {
     for (const int k : { 3, 6 }) {
         TIEBitmap plane;
-        plane.Allocate(20, 20, ie8g, 0xC8C8C8);
+        EXPECT_TRUE(plane.Allocate(20, 20, ie8g, 0xC8C8C8));
         plane.FillRect(8, 8, 11, 11, 0x202020);
         IEKFill(plane, true, true, 2, k, false);
         EXPECT_EQ(plane.Scanline(9)[9], k == 6 ? 255 : 0);

@@ -102,7 +102,7 @@ TEST(Dib, ReadsVideoLayouts)
 TEST(Dib, GammaChangesWholePicturesOnly)
 {
     TIEBitmap bitmap;
-    bitmap.Allocate(3, 2, ie24RGB, 0x808080);
+    EXPECT_TRUE(bitmap.Allocate(3, 2, ie24RGB, 0x808080));
     QByteArray dib = IECopyBitmapToDIB(bitmap), cut = dib.chopped(1);
     IEApplyGammaToDIB(cut, 2.2);
     EXPECT_EQ(cut, dib.chopped(1));

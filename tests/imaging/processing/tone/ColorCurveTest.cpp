@@ -28,8 +28,8 @@ TEST(ColorCurve, AppliesTheChannelsOwnCurveFirst)
     EXPECT_EQ(curves.Table(ieccGreen)[3], 5);
     EXPECT_EQ(curves.Table(ieccGreen)[240], 180);
     TIEBitmap bitmap, deep;
-    bitmap.Allocate(2, 2, ie32RGB, IEMakeColor(100, 0, 150), 9);
-    deep.Allocate(2, 2, ie48RGB, clWhite);
+    EXPECT_TRUE(bitmap.Allocate(2, 2, ie32RGB, IEMakeColor(100, 0, 150), 9));
+    EXPECT_TRUE(deep.Allocate(2, 2, ie48RGB, clWhite));
     curves.ApplyCurve(bitmap);
     curves.ApplyCurve(deep);
     EXPECT_EQ(bitmap.Scanline<TRGBA>(1)[1], (TRGBA { 20, 0, 20, 9 }));
