@@ -1,3 +1,4 @@
+#include "controls/commands/Messages.h"
 #include "controls/dialogs/files/ImageFileDialogs.h"
 #include "controls/dialogs/files/SidePicture.h"
 #include "controls/dialogs/formats/FormatPanel.h"
@@ -68,15 +69,35 @@ public:
     // Before the question whether to overwrite, which must be about the whole name.
     void accept() override
     {
-        if (!fName->text().isEmpty() && !QFileInfo(directory(), fName->text()).isDir()
-            && !fName->text().startsWith('~'))
-            fName->setText(WholeName());
-        QFileDialog::accept();
+        if (fName->text().isEmpty() || IsFolder(fName->text()))
+            return QFileDialog::accept();
+        fName->setText(WholeName());
+        if (CanSave(IEFileTypeToSave(fName->text())))
+            return QFileDialog::accept();
+        ShowWarning(this, windowTitle(),
+            fSample.IsOfList ? tr("Several images can't be saved together in this format.")
+                             : tr("Images can't be saved in this format."),
+            fName->text());
     }
 
     QGroupBox* const SidePane;
 
 private:
+    bool IsFolder(const QString& name) const
+    {
+        const bool isAtHome = name == "~" || name.startsWith("~/");
+        return QFileInfo(directory(), isAtHome ? QDir::homePath() + name.mid(1) : name).isDir();
+    }
+
+    // An extension that only the caller's filter knows is the caller's to write.
+    bool CanSave(int fileType) const
+    {
+        if (fileType == ioUnknown || IEMatchesPatterns(IEExtractFileExt(fName->text()), Patterns()))
+            return true;
+        const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
+        return fSample.IsOfList ? IEMIOCanSave(fileType) : format && format->WriteFunction;
+    }
+
     QString Patterns() const
     {
         const int at = 2 * fFilters->currentIndex() + 1;

@@ -111,10 +111,26 @@ void TFormatPanel::OptionsChanged()
             for (const auto role : { QFormLayout::LabelRole, QFormLayout::FieldRole })
                 if (QLayoutItem* item = fForm->itemAt(row, role))
                     item->widget()->setEnabled(applies(*fSample.Params));
+    if (fLockPreview)
+        return Preview();
+    fWork.Abandon();
+    fTrialSoon.stop();
+    fSizeLabel->clear();
+    Q_EMIT OutOfDate();
+}
+
+void TFormatPanel::SetLockPreview(bool lock)
+{
+    fLockPreview = lock;
+    if (lock)
+        Preview();
+}
+
+void TFormatPanel::Preview()
+{
     fWork.Abandon();
     fSizeLabel->setText(tr("File size: ..."));
     fTrialSoon.start();
-    Q_EMIT TrialBegun();
 }
 
 void TFormatPanel::StartTrial()

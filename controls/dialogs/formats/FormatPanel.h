@@ -21,9 +21,11 @@ public:
     int FileType() const { return fFileType; }
     void SetFileType(int fileType);
     void Reload(); // after the record was changed elsewhere
+    void SetLockPreview(bool lock); // without the lock, a change starts no trial
+    void Preview(); // starts one
 
 Q_SIGNALS:
-    void TrialBegun(); // the result before is out of date
+    void OutOfDate(); // is the result before, and no trial follows
     void TrialDone(const TTrialSave& trial);
 
 private:
@@ -36,6 +38,7 @@ private:
     const TSaveSample fSample;
     const bool fSimplified;
     int fFileType = -1;
+    bool fLockPreview = true;
     std::vector<TFormatOption> fOptions; // one for each row of the form
     QFormLayout* fForm;
     QLabel* fSizeLabel;

@@ -8,6 +8,7 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/ColorText.h"
 
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -40,6 +41,8 @@ public:
     {
         setObjectName("ParamsDialog");
         setWindowTitle(tr("Parameters Preview"));
+        if (options.PreviewFont)
+            setFont(*options.PreviewFont);
         auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
         connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
         const auto hand = [=, this] { apply(fPanel->FileType(), *sample.Params); };
@@ -51,7 +54,8 @@ public:
         layout->addWidget(Titled(tr("Image"), fSource), 0, 0);
         layout->addWidget(Titled(tr("As Saved"), fResult), 0, 1);
         layout->addWidget(MakeOptions(sample, options.FileType), 0, 2);
-        layout->addLayout(MakeZoomButtons(), 1, 0, 1, 2);
+        layout->addLayout(MakeZoomButtons(), 1, 0);
+        layout->addLayout(MakePreviewButtons(options.LockPreview), 1, 1);
         layout->addWidget(buttons, 1, 2);
         layout->setColumnStretch(0, 1);
         layout->setColumnStretch(1, 1);
@@ -104,6 +108,30 @@ private:
         };
         add("zoom-original", tr("&Actual Size"), [this] { fSource->SetZoom(100); });
         add("zoom-fit-best", tr("&Fit"), [this] { fSource->Fit(); });
+        row->addStretch();
+        return row;
+    }
+
+    QLayout* MakePreviewButtons(bool isLocked)
+    {
+        auto* lock = new QCheckBox(tr("&Lock preview"));
+        lock->setObjectName("LockPreview");
+        lock->setToolTip(tr("The result follows every change."));
+        auto* preview = new QPushButton(tr("&Preview"));
+        preview->setObjectName("PreviewButton");
+        preview->setAutoDefault(false);
+        connect(lock, &QCheckBox::toggled, preview, &QWidget::setDisabled);
+        connect(lock, &QCheckBox::toggled, fPanel, &TFormatPanel::SetLockPreview);
+        connect(preview, &QPushButton::clicked, fPanel, &TFormatPanel::Preview);
+        connect(fPanel, &TFormatPanel::OutOfDate, this, [this] {
+            ShowResult({});
+            fInsteadOfResult = tr("Press Preview to see the result.");
+        });
+        fPanel->SetLockPreview(isLocked);
+        lock->setChecked(isLocked);
+        auto* row = new QHBoxLayout;
+        row->addWidget(lock);
+        row->addWidget(preview);
         row->addStretch();
         return row;
     }

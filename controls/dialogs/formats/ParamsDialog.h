@@ -3,6 +3,10 @@
 
 #include "controls/dialogs/formats/SaveSample.h"
 
+#include <QFont>
+
+#include <optional>
+
 class QWidget;
 
 constexpr int IEM_ALL_IMAGES = -7;
@@ -14,6 +18,8 @@ struct TParamsDialogOptions
     bool SimplifiedParamsDialogs = true; // without the options that few people need
     bool ShowApplyButton = false;
     std::function<bool()> OnDoPreviews = {}; // answering true takes the dialog's place
+    bool LockPreview = true; // the result follows every change; else it waits for a button
+    std::optional<QFont> PreviewFont = {}; // none: that of all dialogs
 };
 
 // True after OK: the record then has the options chosen.

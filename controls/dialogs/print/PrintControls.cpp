@@ -5,6 +5,8 @@
 
 #include <QCheckBox>
 #include <QDoubleSpinBox>
+#include <QFormLayout>
+#include <QGroupBox>
 #include <QLineEdit>
 
 namespace {
@@ -107,4 +109,28 @@ void TPrintControls::ShowLength(const TLength& length)
     length.Box->setSuffix(IsMetric() ? QComboBox::tr(" cm") : QComboBox::tr(" in"));
     length.Box->setMaximum(length.Largest * UnitsPerInch());
     length.Box->setValue(*length.Inches * UnitsPerInch());
+}
+
+QGroupBox* GroupOf(const QString& title, std::initializer_list<TControlRow> rows)
+{
+    auto* group = new QGroupBox(title);
+    auto* form = new QFormLayout(group);
+    form->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);
+    for (const TControlRow& row : rows) {
+        if (row.Control && row.Label.isEmpty())
+            form->addRow(row.Control);
+        else if (row.Control)
+            form->addRow(row.Label, row.Control);
+    }
+    return group;
+}
+
+QLayout* ColumnOf(std::initializer_list<QWidget*> groups)
+{
+    auto* column = new QVBoxLayout;
+    for (QWidget* group : groups)
+        if (group)
+            column->addWidget(group);
+    column->addStretch();
+    return column;
 }

@@ -6,6 +6,7 @@
 #include <QComboBox>
 
 class QDoubleSpinBox;
+class QGroupBox;
 
 class TPrintControls
 {
@@ -43,3 +44,12 @@ private:
     std::function<void()> fChanged;
     std::vector<TLength> fLengths;
 };
+
+struct TControlRow
+{
+    QString Label; // none: the control takes the whole row
+    QWidget* Control; // none: no row
+};
+
+QGroupBox* GroupOf(const QString& title, std::initializer_list<TControlRow> rows);
+QLayout* ColumnOf(std::initializer_list<QWidget*> groups);

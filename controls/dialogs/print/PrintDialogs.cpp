@@ -110,6 +110,8 @@ bool Execute(QWidget* window, TPrintSubject&& subject, TIEPrintingOptions& hub, 
     TPrintForm form(window, subject, choice);
     if (!options.Caption.isEmpty())
         form.setWindowTitle(options.Caption);
+    if (options.PreviewFont)
+        form.setFont(*options.PreviewFont);
     if (form.exec() != QDialog::Accepted)
         return false;
     hub.PrintPreviewParams = choice;

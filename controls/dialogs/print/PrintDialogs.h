@@ -6,7 +6,9 @@
 // The answer is whether it was printed; the hub's PrintPreviewParams then keep the settings. The image isn't changed.
 #pragma once
 
-#include <QString>
+#include <QFont>
+
+#include <optional>
 
 class QWidget;
 class TZidarUdIO;
@@ -22,8 +24,11 @@ struct TIEPrintDialogOptions
     bool PrintAnnotations = false;
     bool PrintLayers = true; // of a view
     bool ThumbnailPrinting = false; // frames begin as contact sheets
+    std::optional<QFont> PreviewFont = {}; // none: that of all dialogs
 };
 
 bool DoPrintPreviewDialog(QWidget* window, TZidarUdIO& io, const TIEPrintDialogOptions& options = {});
 bool DoPrintPreviewDialog(QWidget* window, TZidarUdMIO& io, const TIEPrintDialogOptions& options = {});
 bool DoPrinterSetupDialog(QWidget* window); // paper, orientation and printable area
+// Contact sheets as image files. True when they were saved.
+bool DoSavePreviewDialog(QWidget* window, TZidarUdMIO& io, const QString& caption = {}, const QString& heading = {});

@@ -4,8 +4,8 @@
 #include "controls/dialogs/print/PagePreview.h"
 #include "imaging/io/printing/Printer.h"
 
+#include <QBoxLayout>
 #include <QDialogButtonBox>
-#include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
 #include <QProgressDialog>
@@ -16,36 +16,6 @@ namespace {
 
 constexpr double LargestMargin = 20, LargestSize = 39; // inches
 constexpr int MostCells = 30; // in a row or column
-
-struct TRow
-{
-    QString Label; // none: the control takes the whole row
-    QWidget* Control; // none: no row
-};
-
-QGroupBox* GroupOf(const QString& title, std::initializer_list<TRow> rows)
-{
-    auto* group = new QGroupBox(title);
-    auto* form = new QFormLayout(group);
-    form->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);
-    for (const TRow& row : rows) {
-        if (row.Control && row.Label.isEmpty())
-            form->addRow(row.Control);
-        else if (row.Control)
-            form->addRow(row.Label, row.Control);
-    }
-    return group;
-}
-
-QLayout* ColumnOf(std::initializer_list<QWidget*> groups)
-{
-    auto* column = new QVBoxLayout;
-    for (QWidget* group : groups)
-        if (group)
-            column->addWidget(group);
-    column->addStretch();
-    return column;
-}
 
 } // namespace
 

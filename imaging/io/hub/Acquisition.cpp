@@ -2,6 +2,13 @@
 
 bool TZidarUdIO::Acquire(bool resetParams, const TIEAcquirer& acquirer)
 {
+    if (!acquirer) {
+        // The source and its settings are those of this moment, whenever the worker's turn comes.
+        const TIEAcquirer device = [params = AcquireParams](
+                                       const TIEAcquireParams&, auto&&... rest) { IEAcquire(params, rest...); };
+        const auto work = [=, this] { return Acquire(resetParams, device); };
+        return (WantsWorker() && StartWorker(work)) || work();
+    }
     const TIEIOOperation operation(*this);
     CheckAttachedBitmap(false);
     const TIEIOWork work(*this, ieftBeforeAcquire);

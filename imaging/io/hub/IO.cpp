@@ -243,10 +243,12 @@ void TZidarUdIO::Update()
         *fImage = fIEBitmap->ToQImage().copy();
         fImageKey = fImage->cacheKey();
     }
-    if (fView)
+    if (fView) {
         fView->IOBitmapChanged();
-    else if (fIEBitmap)
+    } else if (fIEBitmap) {
+        fIEBitmap->ResetEffectsChain(true); // it would bring back the picture before
         fIEBitmap->Changed();
+    }
 }
 
 void TZidarUdIO::ResetModified(bool allLayers)

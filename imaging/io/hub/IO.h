@@ -147,6 +147,11 @@ public:
     IE_SAVING_METHODS(PS, ioPS)
     IE_SAVING_METHODS(PDF, ioPDF)
     IE_SAVING_METHODS(SVG, ioSVG)
+    // The system's codecs stand in the registry like all others.
+    bool LoadFromFileWIC(const QString& fileName, int fileType = ioUnknown) { return LoadFromFile(fileName, fileType); }
+    bool LoadFromStreamWIC(QIODevice& stream, int fileType = ioUnknown) { return LoadFromStream(stream, fileType); }
+    [[nodiscard]] bool SaveToFileWIC(const QString& fileName, int fileType) { return SaveToFile(fileName, fileType); }
+    [[nodiscard]] bool SaveToStreamWIC(QIODevice& stream, int fileType) { return SaveToStream(stream, fileType); }
     // The count of pages or frames; -1 after a failure, and when a worker loads.
     int LoadFromFileTIFF(const QString& fileName) { return CountAfter(LoadFromFile(fileName, int(ioTIFF))); }
     int LoadFromStreamTIFF(QIODevice& stream) { return CountAfter(LoadFromStream(stream, ioTIFF)); }
@@ -275,8 +280,9 @@ public:
     int InsertToStreamTIFF(QIODevice& stream); // the whole stream is the file
     int ReplaceStreamTIFF(QIODevice& stream);
 
-    // ---- One picture from a scanner or camera. After false the image and its record are as they were.
-    bool Acquire(bool resetParams = true, const TIEAcquirer& acquirer = IEAcquire);
+    // ---- One picture from a scanner or camera. After false the image and its record are as they were. In AsyncMode
+    // a worker waits for the device and calls OnAcquireBitmap; an acquirer of the caller's runs on the caller's thread.
+    bool Acquire(bool resetParams = true, const TIEAcquirer& acquirer = {});
     TIEAcquireParams AcquireParams;
     TIEAcquireBitmapEvent OnAcquireBitmap;
 
@@ -297,6 +303,7 @@ public:
     bool FilteredAdjustDPI = true;
     bool AutoConvertFormat = true; // save formats that the writer doesn't take as the nearest one
     TIEGIFFrameCaching GIFFrameCaching = iefcAuto;
+    bool WicFastLoading = false; // what is called JPEG or PNG is loaded as what it holds
     bool StreamHeaders = false; // 12 bytes before JPEG, PCX and TIFF data in streams
     bool ChangeBackground = false; // a file's background colour goes to the attached view
     TIEDecodingBudget* SharedBudget = nullptr; // of a larger load that these are part of; not owned

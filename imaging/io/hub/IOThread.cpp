@@ -41,6 +41,7 @@ public:
             if (TIEBitmap* bitmap = view ? view->IOBitmap() : nullptr) {
                 bitmap->SwitchTo(*loaded);
                 bitmap->ColorProfile = loaded->ColorProfile;
+                bitmap->Modified = loaded->Modified;
                 view->IOBitmapChanged();
             }
         });

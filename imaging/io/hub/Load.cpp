@@ -41,6 +41,11 @@ QString FileOf(const QString& name)
     return IESplitArchivePath(SplitFrame(name).Path).File;
 }
 
+bool IsFastLoaded(int fileType)
+{
+    return fileType == ioJPEG || fileType == ioPNG;
+}
+
 // Nothing of the picture before may show where a damaged file has gaps, nor change how the new one looks.
 void ClearForLoad(TIEBitmap& bitmap, int fileType)
 {
@@ -101,7 +106,7 @@ bool TZidarUdIO::LoadFromFile(const QString& fileName, int fileType)
     QFile file(frame.Path);
     if (!IEOpenForReading(file, Progress()))
         return Refuse();
-    if (fileType == ioUnknown)
+    if (fileType == ioUnknown || (WicFastLoading && IsFastLoaded(fileType)))
         fileType = IEFileTypeOfFile(file, frame.Path, ieftContent);
     return Load(file, frame.Path, fileType);
 }
@@ -127,7 +132,7 @@ bool TZidarUdIO::LoadFromStream(QIODevice& stream, int fileType)
             fileType || AsyncRunning() ? fileType : DetectFileFormat(stream)))
         return true;
     const TIEIOOperation operation(*this);
-    if (fileType == ioUnknown)
+    if (fileType == ioUnknown || (WicFastLoading && IsFastLoaded(fileType)))
         fileType = DetectFileFormat(stream);
     QByteArray data;
     const TIEStreamHeaderResult header = IEReadBehindHeader(stream, fileType, data);

@@ -205,18 +205,20 @@ bool TZidarUdMIO::LoadOneOfFiles(const QString& fileName, bool autoDetect, bool 
 
 bool TZidarUdMIO::LoadFromFiles(const QStringList& fileNames, bool autoDetect, bool loadWhenViewed)
 {
+    const TWork work(*this, ietLoading);
     TIEFailure first;
-    bool areAllLoaded = !fileNames.isEmpty();
-    for (const QString& fileName : fileNames) {
-        if (LoadOneOfFiles(fileName, autoDetect, loadWhenViewed))
-            continue;
-        if (areAllLoaded)
-            first = fFailure;
-        areAllLoaded = false;
+    for (int i = 0; i < fileNames.size() && !fAborting; ++i) {
+        if (!LoadOneOfFiles(fileNames[i], autoDetect, loadWhenViewed) && fFailure.Kind != iefkNone) {
+            if (first.Kind == iefkNone)
+                first = fFailure;
+            fAborting = false; // a stop ends the work, a failure doesn't
+        }
+        Report(i, int(fileNames.size()), 0);
     }
     fFailure = first;
-    fAborting = !areAllLoaded;
-    return areAllLoaded;
+    if (first.Kind != iefkNone || fileNames.isEmpty())
+        fAborting = true;
+    return !fAborting;
 }
 
 bool TZidarUdMIO::LoadFromStream(QIODevice& stream, int fileType)

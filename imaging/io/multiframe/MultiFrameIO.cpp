@@ -17,6 +17,11 @@ TZidarUdMIO::TZidarUdMIO(TIEIOMView& view)
     : fMView(&view)
 { }
 
+QString TZidarUdMIO::ZidarUdVersion()
+{
+    return TZidarUdIO::ZidarUdVersion();
+}
+
 void TZidarUdMIO::SetAttachedMView(TIEIOMView* view)
 {
     if (view == fMView && IEMBitmap())

@@ -178,6 +178,8 @@ public:
     bool AllowMalformedPages = false; // of TIFF files: they come as far as they can be decoded
     TIEDitherMethod DefaultDitherMethod = ieThreshold;
 
+    static QString ZidarUdVersion();
+
 private:
     class TWork;
     struct TFrameLoader;

@@ -1,6 +1,7 @@
 #include "imaging/bitmap/Exception.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/MultiFrameWork.h"
+#include "imaging/io/multiframe/SheetNames.h"
 #include "imaging/io/printing/ContactSheet.h"
 #include "imaging/io/printing/PrintJob.h"
 #include "imaging/io/printing/Printer.h"
@@ -10,13 +11,6 @@
 
 namespace {
 
-QString NameOfSheet(const QString& fileName, int pageNo)
-{
-    const QString suffix = QFileInfo(fileName).suffix();
-    const qsizetype stem = fileName.size() - (suffix.isEmpty() ? 0 : suffix.size() + 1);
-    return pageNo == 0 ? fileName : QString(fileName).insert(stem, u'_' + QString::number(pageNo + 1));
-}
-
 TIESheet OnPaper(TIESheet sheet)
 {
     sheet.BackgroundColor = clWhite;
@@ -24,6 +18,13 @@ TIESheet OnPaper(TIESheet sheet)
 }
 
 } // namespace
+
+QString IENameOfSheet(const QString& fileName, int pageNo)
+{
+    const QString suffix = QFileInfo(fileName).suffix();
+    const qsizetype stem = fileName.size() - (suffix.isEmpty() ? 0 : suffix.size() + 1);
+    return pageNo == 0 ? fileName : QString(fileName).insert(stem, u'_' + QString::number(pageNo + 1));
+}
 
 // A frame that isn't decoded yet goes into `decoded`, so that printing a long document doesn't keep all its pages.
 TIEBitmap& TZidarUdMIO::FrameToPrint(int index, TIEBitmap& decoded, QSize enough)
@@ -182,7 +183,7 @@ void TZidarUdMIO::PrintImagesToFile(const QString& fileName, int jpegQuality, QS
     if (pageNo >= 0)
         save(pageNo, fileName);
     for (int i = 0; pageNo < 0 && i < pageCount && !fAborting; ++i) {
-        save(i, NameOfSheet(fileName, i));
+        save(i, IENameOfSheet(fileName, i));
         Report(i, pageCount, 0);
     }
 }

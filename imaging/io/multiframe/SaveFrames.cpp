@@ -18,6 +18,21 @@ int64_t PixelBytesOf(const TIEMultiBitmap::TFrame& frame)
     return (int64_t(record.Width) * bytes + 3) * record.Height;
 }
 
+// Some readers order a TIFF file's pages by their numbers, which those that were moved or added would spoil.
+void RenumberPages(TIOMultiParams& records, const std::vector<int>& frames)
+{
+    const auto isNumbered = [&](int frame) { return records.Params(frame)->TIFF_PageCount > 0; };
+    const auto isOutOfTurn = [&](int frame, int next) {
+        return records.Params(next)->TIFF_PageNumber != records.Params(frame)->TIFF_PageNumber + 1;
+    };
+    if (std::ranges::none_of(frames, isNumbered) || std::ranges::adjacent_find(frames, isOutOfTurn) == frames.end())
+        return;
+    for (int number = 0; const int frame : frames) {
+        records.Params(frame)->TIFF_PageNumber = number++;
+        records.Params(frame)->TIFF_PageCount = int(frames.size());
+    }
+}
+
 } // namespace
 
 // Single images can't be told from lists by mistake: a type that holds only one is refused.
@@ -97,6 +112,8 @@ bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<
             return Refuse(QStringLiteral("Image %1 is empty.").arg(index + 1));
         all.PixelBytes += PixelBytesOf(frame);
     }
+    if (fileType == ioTIFF)
+        RenumberPages(ParamsList(), frames);
     TProgressRec whole = SilentProgress();
     return IERunGuarded(whole, [&] {
         const std::unique_ptr<TIEFrameWriter> writer = makeWriter(stream, all);

@@ -3,6 +3,7 @@
 
 #include "controls/framegrid/FrameGrid.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/view/View.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Dialogs.h"
 #include "tests/support/Pictures.h"
@@ -70,6 +71,21 @@ TEST_F(Acquisition, AfterAStopOrAFailureAllIsAsItWas)
     EXPECT_EQ(io.Error(), "");
     EXPECT_TRUE(SamePicture(picture, NoisyPicture(8, 8)));
     EXPECT_EQ(io.Params().JPEG_Quality, 33);
+}
+
+TEST_F(Acquisition, AWorkerScansIntoAView)
+{
+    TIEView view;
+    TZidarUdIO& io = view.IO();
+    io.AsyncMode = true;
+    io.AcquireParams = { Scanner, { "Flatbed", "Gray", 8, 100, { 0, 0, 51, 26 } } };
+    ASSERT_TRUE(io.Acquire());
+    io.AcquireParams = {};
+    EXPECT_NE(view.IEBitmap().Width(), 200);
+    io.WaitThreads();
+    EXPECT_EQ(view.IEBitmap().Width(), 200);
+    EXPECT_TRUE(view.IEBitmap().Modified);
+    EXPECT_EQ(io.Params().DpiX, 100);
 }
 
 TEST_F(Acquisition, AFeedersPagesComeBeforeTheSelectedFrame)

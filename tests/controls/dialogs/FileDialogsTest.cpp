@@ -3,6 +3,7 @@
 #include "controls/dialogs/files/SidePicture.h"
 #include "controls/dialogs/formats/FormatOptions.h"
 #include "controls/dialogs/formats/ParamsDialog.h"
+#include "controls/dialogs/print/PrintDialogs.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -10,6 +11,7 @@
 #include "tests/support/Dialogs.h"
 #include "tests/support/Pictures.h"
 
+#include <QAbstractButton>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListView>
@@ -105,6 +107,53 @@ TEST_F(FileDialogs, CancelChangesNothing)
     WhenShown("ParamsDialog", [](QDialog& dialog) { Control<QSpinBox>(dialog, "Quality").setValue(30); });
     EXPECT_FALSE(DoPreviews(nullptr, IO, { ioJPEG }));
     EXPECT_EQ(IO.Params().JPEG_Quality, 80);
+}
+
+TEST_F(FileDialogs, SaveStaysOpenForAFormatThatIsOnlyRead)
+{
+    WhenShown("SaveZidarUdDialog", [](QDialog& dialog) {
+        Type(dialog, "a.cr2");
+        WhenShown({}, [](QDialog&) {});
+        dialog.accept();
+        EXPECT_TRUE(dialog.isVisible());
+        Type(dialog, "~/no such picture");
+        dialog.accept();
+    });
+    ASSERT_TRUE(Save.Execute(nullptr, IO));
+    EXPECT_EQ(Save.FileName, QDir::home().filePath("no such picture.tif"));
+}
+
+TEST_F(FileDialogs, WithoutItsLockThePreviewWaitsForTheButton)
+{
+    WhenShown("ParamsDialog", [](QDialog& dialog) {
+        const QString before = SettledSize(dialog);
+        Control<QSpinBox>(dialog, "Quality").setValue(30);
+        EXPECT_EQ(SettledSize(dialog), "");
+        Control<QAbstractButton>(dialog, "PreviewButton").click();
+        EXPECT_TRUE(SettledSize(dialog).startsWith("File size") && SettledSize(dialog) != before);
+    });
+    DoPreviews(nullptr, IO, { .FileType = ioJPEG, .LockPreview = false });
+}
+
+TEST_F(FileDialogs, SheetsReplaceNoFileUnasked)
+{
+    TZidarUdMIO pages;
+    for (int i = 0; i < 21; ++i)
+        pages.IEMBitmap()->Add(Picture);
+    ASSERT_TRUE(IO.SaveToFile(Folder.filePath("taken_2.jpg")));
+    WhenShown("SaveSheetsForm", [&](QDialog& form) {
+        for (const char* name : { "taken", "free" }) {
+            WhenShown("SheetNameDialog", [&](QDialog& dialog) {
+                Type(dialog, Folder.filePath(name));
+                dialog.accept();
+            });
+            if (name[0] == 't')
+                WhenShown({}, [](QDialog&) {});
+            form.accept();
+        }
+    });
+    EXPECT_TRUE(DoSavePreviewDialog(nullptr, pages));
+    EXPECT_EQ(QDir(Folder.path()).entryList(QDir::Files), QStringList({ "free.jpg", "free_2.jpg", "taken_2.jpg" }));
 }
 
 TEST_F(FileDialogs, OptionsGoToAllFramesOrToOne)

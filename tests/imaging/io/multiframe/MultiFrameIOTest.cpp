@@ -198,6 +198,24 @@ TEST(MultiFrameIO, RefusesWhatItCantDo)
     EXPECT_TRUE(io.LoadFromFileAuto(path("really.tif")));
     EXPECT_FALSE(io.LoadFromFiles({ path("really.tif"), path("missing.tif"), path("really.tif") }));
     EXPECT_EQ(io.IEMBitmap()->Count(), 1 + 4);
+    io.IEMBitmap()->OnImageLoaded = [&](int) { io.Abort(); };
+    EXPECT_FALSE(io.LoadFromFiles({ path("really.tif"), path("really.tif") }));
+    EXPECT_EQ(io.IEMBitmap()->Count(), 1 + 4 + 1);
+}
+
+TEST(MultiFrameIO, MovedPagesAreNumberedAnew)
+{
+    const QTemporaryDir folder;
+    TZidarUdMIO io, saved;
+    for (int i = 0; i < 3; ++i) {
+        io.IEMBitmap()->Add(Picture(Red));
+        io.Params(i)->TIFF_PageNumber = i;
+        io.Params(i)->TIFF_PageCount = 3;
+    }
+    io.IEMBitmap()->Move(0, 2);
+    ASSERT_TRUE(io.SaveToFile(folder.filePath("a.tif")) && saved.LoadFromFile(folder.filePath("a.tif")));
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(saved.Params(i)->TIFF_PageNumber, i);
 }
 
 TEST(MultiFrameIO, EveryPromisedFormatIsSaved)
