@@ -101,13 +101,16 @@ bool MeansTheSame(const TIEExifEntry& entry, int type, const QByteArray& data, b
     return std::ranges::equal(then, now, IsSameNumber);
 }
 
-// Nothing that a field could hold: texts without characters, and fractions without a denominator, which is how makers
-// say "unknown".
+// Nothing that a field could hold: texts without characters, fractions without a denominator, a speed or a subject's
+// area of 0, which is how makers say "unknown".
 bool HasNoValue(const TIEExifEntry& entry)
 {
     if (entry.Directory == TIEExifEntry::Exif && entry.Tag == tagUserComment)
         return IEDecodeUserComment(entry.Data, true).Text.isEmpty();
     if (entry.Type == ttAscii)
+        return WithoutPadding(entry.Data).isEmpty();
+    const bool isExif = entry.Directory == TIEExifEntry::Exif;
+    if (isExif && (entry.Tag == tagISOSpeedRatings || entry.Tag == tagSubjectArea))
         return WithoutPadding(entry.Data).isEmpty();
     if (entry.Type != ttRational && entry.Type != ttSRational)
         return false;

@@ -8,7 +8,7 @@ using T = TIOEXIFFields;
 
 constexpr int OwnedElsewhere[] = { 254, 255, 256, 257, 258, 259, 262, 266, 273, 277, 278, 279, 284, 317, 320, 322, 323,
     324, 325, 330, 338, 339, 347, 512, 513, 514, 515, 519, 520, 521, 530, 700, 33723, 34377, tagExifIFD, 34675,
-    tagGPSIFD, tagMakerNote, 37724, tagInteropIFD, 59932, 59933 }; // the last two are padding
+    tagGPSIFD, tagMakerNote, 37724, tagInteropIFD, 59932 }; // the last is padding
 
 constexpr int ImageFields[] = { tagOrientation, tagXResolution, tagYResolution, tagResolutionUnit, tagWhitePoint,
     tagPrimaryChromaticities, tagYCbCrCoefficients, tagReferenceBlackWhite };

@@ -242,7 +242,7 @@ void WriteExifTags(TIETIFFIFDWriter& ifd, const TIOParams& params, bool withMake
     WriteUserComment(ifd, params);
     if (withMakerNote)
         WriteMakerNote(ifd, *params.EXIF_MakerNote);
-    if (!params.EXIF_InteropIndex.isEmpty()) {
+    if (!params.EXIF_InteropIndex.isEmpty() || !params.EXIF_InteropVersion.isEmpty()) {
         TIETIFFIFDWriter& interop = ifd.WriteSubIFD(tagInteropIFD);
         interop.WriteString(tagInteropIndex, params.EXIF_InteropIndex);
         if (!params.EXIF_InteropVersion.isEmpty())

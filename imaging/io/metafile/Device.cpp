@@ -137,17 +137,20 @@ QBrush TIEMetaDevice::BrushOf(const TIEMetaBrush& brush) const
     constexpr uint32_t Hatches = 6;
     if (brush.Style == TIEMetaBrush::Null)
         return Qt::NoBrush;
-    if (brush.Style == TIEMetaBrush::Hatched && brush.Hatch < Hatches)
-        return HatchTile(
-            brush.Hatch, ColorOf(brush.Color), State.IsBackOpaque ? ColorOf(State.BackColor) : Qt::transparent);
-    if (brush.Picture.isNull())
+    QImage tile = brush.Style == TIEMetaBrush::Hatched && brush.Hatch < Hatches
+        ? HatchTile(brush.Hatch, ColorOf(brush.Color), State.IsBackOpaque ? ColorOf(State.BackColor) : Qt::transparent)
+        : brush.Picture;
+    if (tile.isNull())
         return ColorOf(brush.Color);
-    QImage tile = brush.Picture;
     if (tile.format() == QImage::Format_Mono && Surface.Claim(double(tile.width()) * tile.height())) {
         tile.setColorTable({ ColorOf(State.TextColor).rgb(), ColorOf(State.BackColor).rgb() });
         tile.convertTo(QImage::Format_RGB32);
     }
-    return tile;
+    const QPointF origin = DeviceToPixels.map(State.BrushOrigin);
+    QBrush tiled(tile);
+    tiled.setTransform(QTransform::fromTranslate(
+        std::fmod(std::round(origin.x()), tile.width()), std::fmod(std::round(origin.y()), tile.height())));
+    return tiled;
 }
 
 QPen TIEMetaDevice::Pen() const

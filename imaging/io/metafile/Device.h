@@ -53,6 +53,7 @@ struct TIEMetaState
     double CharacterExtra = 0, BreakExtra = 0;
     double MiterLimit = 10;
     QPointF Position;
+    QPointF BrushOrigin; // in units of the device
     std::optional<QRegion> Clip; // in pixels
     QRegion OuterClip;
 
@@ -110,6 +111,8 @@ public:
 
     // ---- Areas and bitmaps
     void SetPixel(QPointF point, TIEColorRef color);
+    // From the point up to the colour, or with `isSurface` as far as the colour goes.
+    void FloodFill(QPointF point, TIEColorRef color, bool isSurface);
     void FillRegion(const QPainterPath& region, const TIEMetaBrush& brush, int mix);
     void FrameRegion(const QPainterPath& region, const TIEMetaBrush& brush, QSizeF thickness);
     void Gradient(const TIEMetaVertex& from, const TIEMetaVertex& to, bool isVertical);

@@ -33,6 +33,11 @@ QPainterPath Closed(const QPainterPath& path)
     return closed;
 }
 
+int DistanceOf(QRgb a, QRgb b)
+{
+    return std::abs(qRed(a) - qRed(b)) + std::abs(qGreen(a) - qGreen(b)) + std::abs(qBlue(a) - qBlue(b));
+}
+
 } // namespace
 
 bool TIEMetaDevice::Record(const QPainterPath& pixels, bool connect)
@@ -183,6 +188,21 @@ void TIEMetaDevice::SetPixel(QPointF point, TIEColorRef color)
     const QRectF pixels = ToPixels().mapRect(QRectF(point, QSizeF(1, 1)));
     Clipped().FillSharp(
         IERectPath({ pixels.topLeft(), pixels.size().expandedTo({ 1, 1 }) }), ColorOf(color), IEMixCopy);
+}
+
+void TIEMetaDevice::FloodFill(QPointF point, TIEColorRef color, bool isSurface)
+{
+    const QPointF pixel = ToPixels().map(point);
+    if (!QRectF(Surface.Rect()).contains(pixel))
+        return;
+    // A smoothed border has few pixels of exactly its colour: what is nearer to it than to the start belongs to it.
+    const QRgb named = ColorOf(color).rgb();
+    std::optional<QRgb> first;
+    const auto isInside = [&](QRgb here) {
+        first = first.value_or(here);
+        return isSurface ? here == named : DistanceOf(here, named) > DistanceOf(here, *first);
+    };
+    Clipped().Fill(Surface.FloodArea({ int(pixel.x()), int(pixel.y()) }, isInside), BrushOf(State.Brush), State.Mix);
 }
 
 void TIEMetaDevice::FillRegion(const QPainterPath& region, const TIEMetaBrush& brush, int mix)

@@ -137,9 +137,9 @@ void DrawDib(TIEEMFReader& record, TIEMetaDevice& device)
 
 } // namespace
 
-QImage IEReadEMFPattern(TIEEMFReader& record, const TIEMetaDevice& device)
+QImage IEReadEMFPattern(TIEEMFReader& record, uint32_t usage, const TIEMetaDevice& device)
 {
-    const TIEMetaDib dib = ReadDib(record, record.Word());
+    const TIEMetaDib dib = ReadDib(record, usage);
     const TProgressRec& progress = device.Surface.Progress();
     return record.Type == CreateMonoBrush ? dib.ReadBits(progress) : dib.Read(device.State.Palette, progress);
 }

@@ -262,6 +262,12 @@ bool IEPlayEMFShape(TIEEMFReader& record, TIEMetaDevice& device)
         device.SetPixel(point, record.Word());
         break;
     }
+    case ExtFloodFill: {
+        const QPointF point = record.Point();
+        const TIEColorRef color = record.Word();
+        device.FloodFill(point, color, record.Word() == 1);
+        break;
+    }
     case FillRgn:
     case FrameRgn:
     case InvertRgn:

@@ -66,11 +66,14 @@ TIEMetaObject StockObject(uint32_t index)
     return {};
 }
 
-TIEMetaPen ReadExtendedPen(TIEEMFReader& record)
+TIEMetaPen ReadExtendedPen(TIEEMFReader& record, const TIEMetaDevice& device)
 {
     constexpr uint32_t Geometric = 0x10000, MostDashes = 16;
+    TIEEMFReader pattern = record;
     record.Skip(16);
     TIEMetaPen pen = { record.Word(), std::abs(record.Int()), { record.Word(), record.Word(), record.Word() } };
+    if (pen.Brush.Style >= TIEMetaBrush::Pattern) // its colour tells the usage of the bitmap's table
+        pen.Brush = { .Color = 0, .Picture = IEReadEMFPattern(pattern, pen.Brush.Color & 0xFFFF, device) };
     if (!(pen.Style & Geometric))
         pen.Width = 0;
     if (pen.Kind() == TIEMetaPen::UserStyle)
@@ -85,7 +88,7 @@ TIEMetaObject ReadObject(TIEEMFReader& record, const TIEMetaDevice& device)
     case CreatePen:
         return TIEMetaPen { record.Word(), std::abs(record.Point().x()), { .Color = record.Word() } };
     case ExtCreatePen:
-        return ReadExtendedPen(record);
+        return ReadExtendedPen(record, device);
     case CreateBrushIndirect:
         return TIEMetaBrush { record.Word(), record.Word(), record.Word() };
     case CreatePalette: {
@@ -101,7 +104,7 @@ TIEMetaObject ReadObject(TIEEMFReader& record, const TIEMetaDevice& device)
         return font;
     }
     default:
-        return TIEMetaBrush { .Picture = IEReadEMFPattern(record, device) };
+        return TIEMetaBrush { .Picture = IEReadEMFPattern(record, record.Word(), device) };
     }
 }
 
@@ -202,6 +205,9 @@ bool SetState(TIEEMFReader& record, TIEMetaState& state)
         break;
     case SetTextColor:
         state.TextColor = record.Word();
+        break;
+    case SetBrushOrg:
+        state.BrushOrigin = record.Point();
         break;
     case SetBkMode:
         state.SetBackMode(record.Word());

@@ -54,7 +54,8 @@ enum class TIEEMFRecord : uint32_t {
     SelectPalette,
     CreatePalette,
     SetPaletteEntries,
-    LineTo = 54,
+    ExtFloodFill = 53,
+    LineTo,
     ArcTo,
     PolyDraw,
     SetArcDirection,
@@ -133,4 +134,4 @@ bool IEPlayEMFBitmap(TIEEMFReader& record, TIEMetaDevice& device);
 void IESelectEMFObject(uint32_t index, TIEMetaDevice& device);
 QPainterPath IEReadEMFRegion(TByteReader data);
 QString IEReadEMFString(TByteReader& record, size_t length);
-QImage IEReadEMFPattern(TIEEMFReader& record, const TIEMetaDevice& device); // from its usage on
+QImage IEReadEMFPattern(TIEEMFReader& record, uint32_t usage, const TIEMetaDevice& device);

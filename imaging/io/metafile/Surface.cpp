@@ -128,6 +128,35 @@ QRegion TIEMetaSurface::RegionOf(const QPainterPath& path) const
     return RegionOfMask(Painted(box, QImage::Format_Alpha8, fill), box.topLeft());
 }
 
+QPainterPath TIEMetaSurface::FloodArea(QPoint start, const std::function<bool(QRgb)>& isInside) const
+{
+    if (!Rect().contains(start) || !Claim(AreaOf(Rect())))
+        return {};
+    QImage reached = ClearImage(fImage.size(), QImage::Format_Alpha8);
+    const auto isOpen = [&](int x, int y) {
+        return Rect().contains(x, y) && !reached.constScanLine(y)[x]
+            && isInside(reinterpret_cast<const QRgb*>(fImage.constScanLine(y))[x]);
+    };
+    for (std::vector<QPoint> seeds = { start }; !seeds.empty();) {
+        const int y = seeds.back().y();
+        int x = seeds.back().x();
+        seeds.pop_back();
+        while (isOpen(x, y) && isOpen(x - 1, y))
+            --x;
+        for (const int first = x; isOpen(x, y); ++x) {
+            reached.scanLine(y)[x] = 1;
+            for (const int next : { y - 1, y + 1 })
+                if (isOpen(x, next) && (x == first || !isOpen(x - 1, next)))
+                    seeds.emplace_back(x, next);
+        }
+    }
+    const QRegion region = RegionOfMask(reached, {});
+    QPainterPath area;
+    if (Claim(region.rectCount() * CostOfDash * 2))
+        area.addRegion(region);
+    return area;
+}
+
 void TIEMetaSurface::SetClip(const QRegion& clip)
 {
     if (!fPainter.isActive() || !Claim(clip.rectCount()) || clip == fClip

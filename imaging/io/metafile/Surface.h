@@ -37,6 +37,7 @@ public:
     QRectF PaintedBounds() const { return fPainted; }
 
     QRegion RegionOf(const QPainterPath& path) const;
+    QPainterPath FloodArea(QPoint start, const std::function<bool(QRgb)>& isInside) const;
     void SetClip(const QRegion& clip);
 
     void Fill(const QPainterPath& path, const QBrush& brush, int mix = IEMixCopy);

@@ -346,6 +346,13 @@ bool TPlayer::Draw()
         fDevice.SetPixel(fRecords.Point(), color);
         break;
     }
+    case FloodFill:
+    case ExtFloodFill: {
+        const bool isSurface = fRecords.Type == ExtFloodFill && Word() == 1;
+        const TIEColorRef color = fIn.LE<uint32_t>();
+        fDevice.FloodFill(fRecords.Point(), color, isSurface);
+        break;
+    }
     case FillRegion:
     case FrameRegion:
     case InvertRegion:

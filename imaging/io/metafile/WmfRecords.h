@@ -63,6 +63,7 @@ enum class TIEWMFRecord : uint8_t {
     DibStretchBlt,
     DibCreatePatternBrush,
     StretchDib,
+    ExtFloodFill = 0x48,
     DeleteObject = 0xF0,
     CreatePalette = 0xF7,
     CreateBrush,
