@@ -70,7 +70,7 @@ TEST(MetafilePlayer, PlaysEnhancedRecords)
         { "path of two figures",
             { begin, corner, { 27, 20, 20 }, { 6, 0, 0, 0, 0, 3, 40, 20, 40, 40, 20, 40 }, end, { 62, 0, 0, 0, 0 } },
             "r... .... ..rr ..rr" },
-        { "winding path", { { 19, 2 }, begin, All, inner, end, { 62, 0, 0, 0, 0 } }, "rrrr rrr. rr.. r..." },
+        { "winding path", { { 19, 2 }, begin, All, inner, end, { 62, 0, 0, 0, 0 } }, "rrrr rrrr rrrr rrrr" },
         { "pie", { { 47, -20, -20, 60, 60, 60, 20, 20, 0 } }, "..rr ..rr .... ...." },
         { "clockwise pie", { { 57, 2 }, { 47, -20, -20, 60, 60, 60, 20, 20, 0 } }, "rr.. rr.. rrrr rrrr" },
         { "wide line", { { 38, 2, 0, 8, 0, Blue }, { 37, 2 }, { 27, 5, 5 }, { 54, 35, 35 } }, "b... .b.. ..b. ...b" },
