@@ -33,6 +33,7 @@ const TTimedOperations Operations = {
     { "WallisFilter", 0, [](P proc) { proc.WallisFilter(); } },
     { "HistAutoEqualize", 0, [](P proc) { proc.HistAutoEqualize(); } },
     { "Merge", 0, [](P proc) { proc.Merge(MakePhoto(600, 400, 4), 50); } },
+    { "Merge/beyond", 0, [](P proc) { proc.Merge(MakePhoto(600, 400, 4), 150); } },
     { "ConvertTo/256", 0, [](P proc) { proc.ConvertTo(256); } },
     { "ConvertTo/256/dithered", 0, [](P proc) { proc.ConvertTo(256, ieDithering); } },
     { "CalcImageNumColors", 0, [](P proc) { proc.CalcImageNumColors(); } },

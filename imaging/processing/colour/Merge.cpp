@@ -28,8 +28,9 @@ void IEMerge(TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& source, in
         mixRows([kept = uint8_t(percentKept), taken = uint8_t(100 - percentKept)](
                     uint8_t own, uint8_t in) { return uint8_t(IEHundredths(own * kept + in * taken)); });
     else
-        mixRows([kept = double(percentKept)](
-                    uint8_t own, uint8_t in) { return IERoundToLevel((own * kept + in * (100 - kept)) / 100); });
+        mixRows([kept = std::clamp(percentKept, -25600, 25600)](uint8_t own, uint8_t in) { // more changes nothing
+            return uint8_t(IEHundredths(std::clamp(in * 100 + (own - in) * kept, 0, 25500)));
+        });
 }
 
 void IEMergeWithMask(TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& source, const TIEBitmap& mask)

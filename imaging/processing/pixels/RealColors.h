@@ -7,20 +7,25 @@
 #include "imaging/processing/pixels/PixelMaps.h"
 
 // `map(TRealColor)` gets levels from 0 to 255 and answers the new ones, within the range of int; they are rounded and
-// limited. Like that of IEMapColors it captures numbers by value.
-template <typename Map>
-void IEMapRealColors(TIEBitmap& bitmap, const TIEArea& area, const TIEProgressEvent& onProgress, const Map& map)
+// limited. Like that of IEMapColors it captures numbers by value. A piece of a row is passed over where
+// `mayChange(blue, green, red)` says no for all its pixels.
+template <typename Map, typename Test = decltype([](int, int, int) { return true; })>
+void IEMapRealColors(
+    TIEBitmap& bitmap, const TIEArea& area, const TIEProgressEvent& onProgress, const Map& map, Test mayChange = {})
 {
     static constexpr int Piece = 512;
     IEForColorRows(bitmap, area, onProgress, [&](auto* row, int width, int) {
         for (int first = 0; first < width; first += Piece)
-            IERunVectorised([pixels = row + first, count = IELower(Piece, width - first), map] {
-                int blue[Piece], green[Piece], red[Piece];
+            IERunVectorised([pixels = row + first, count = IELower(Piece, width - first), map, mayChange] {
+                int blue[Piece], green[Piece], red[Piece], changing = 0;
                 for (int x = 0; x < count; ++x) {
                     blue[x] = pixels[x].b;
                     green[x] = pixels[x].g;
                     red[x] = pixels[x].r;
+                    changing |= int(mayChange(blue[x], green[x], red[x]));
                 }
+                if (!changing)
+                    return;
                 for (int x = 0; x < count; ++x) {
                     const TRealColor color = map(TRealColor { double(blue[x]), double(green[x]), double(red[x]) });
                     blue[x] = IERoundBounded(color.b);
