@@ -12,6 +12,7 @@
 #include <QFileInfo>
 
 #include <atomic>
+#include <future>
 
 namespace {
 
@@ -76,6 +77,18 @@ struct TPictureLoader::TPicture
         } catch (const std::exception&) { // too little memory to turn it
             Complete = false;
         }
+        Bytes = int64_t(IO.IEBitmap()->RowLen()) * IO.IEBitmap()->Height();
+        fEnd.set_value();
+    }
+    // Until it is decoded; else why not.
+    QString Wait(const TReasonToGiveUp& reasonToGiveUp)
+    {
+        while (fEnded.wait_for(std::chrono::seconds(1)) != std::future_status::ready)
+            if (const QString reason = reasonToGiveUp ? reasonToGiveUp() : QString(); !reason.isEmpty()) {
+                Dropped = true;
+                return reason;
+            }
+        return {};
     }
     bool Read()
     {
@@ -97,14 +110,18 @@ struct TPictureLoader::TPicture
             || params.JPEG_ScaleUsed
             == IEJpegAutoScale(params.OriginalWidth, params.OriginalHeight, wish.Size.width(), wish.Size.height());
     }
-    int64_t Bytes() { return int64_t(IO.IEBitmap()->RowLen()) * IO.IEBitmap()->Height(); }
 
     const TPictureWish Wish;
     const TFileStamp Stamp;
     TState State = Waiting; // guarded by the loader
     TZidarUdIO IO;
     bool Complete = false;
+    int64_t Bytes = 0;
     std::atomic<bool> Dropped = false; // nobody wants it any more
+
+private:
+    std::promise<void> fEnd;
+    const std::future<void> fEnded = fEnd.get_future();
 };
 
 TPictureLoader::TPictureLoader()
@@ -125,38 +142,58 @@ TPictureLoader::~TPictureLoader()
         thread.join();
 }
 
-bool TPictureLoader::Load(TIEView& view, const TPictureWish& wish)
+bool TPictureLoader::Load(TIEView& view, const TPictureWish& wish, const TReasonToGiveUp& reasonToGiveUp)
 {
     view.IONotify(ieftBeforeLoad);
-    std::shared_ptr<TPicture> picture = Take(wish);
-    if (!picture) {
-        picture = std::make_shared<TPicture>(wish);
-        picture->IO.OnProgress = view.OnProgress;
-        picture->Decode();
+    const std::shared_ptr<TPicture> picture = Decoded(view, wish, reasonToGiveUp);
+    if (picture) {
+        fError = picture->IO.Error();
+        view.IEBitmap().SwitchTo(*picture->IO.IEBitmap());
+        view.IO().AssignParams(picture->IO);
+    } else {
+        view.IEBitmap().FreeImage();
+        view.IO().Params().ResetInfo();
     }
-    fError = picture->IO.Error();
-    view.IEBitmap().SwitchTo(*picture->IO.IEBitmap());
-    view.IO().AssignParams(picture->IO);
     view.IO().Params().LoadToWidth = wish.Size.width();
     view.IO().Params().LoadToHeight = wish.Size.height();
     view.IOBitmapChanged();
     view.IOResetModified(true);
     view.IONotify(ieftAfterLoad);
-    return picture->Complete;
+    return picture && picture->Complete;
 }
 
-bool TPictureLoader::Load(TZidarUdView& view, const TPictureWish& wish)
+bool TPictureLoader::Load(TZidarUdView& view, const TPictureWish& wish, const TReasonToGiveUp& reasonToGiveUp)
 {
-    const bool complete = Load(static_cast<TIEView&>(view), wish);
+    const bool complete = Load(static_cast<TIEView&>(view), wish, reasonToGiveUp);
     if (complete)
         OfferFullSize(view, wish);
     return complete;
 }
 
+// Nothing after giving up.
+std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Decoded(
+    TIEView& view, const TPictureWish& wish, const TReasonToGiveUp& reasonToGiveUp)
+{
+    std::shared_ptr<TPicture> picture = Take(wish);
+    if (picture && !(fError = picture->Wait(reasonToGiveUp)).isEmpty())
+        return nullptr;
+    if (picture && picture->Serves(wish))
+        return picture;
+    picture = std::make_shared<TPicture>(wish);
+    if (reasonToGiveUp) {
+        std::thread([picture] { picture->Decode(); }).detach(); // it may never come back
+    } else {
+        picture->IO.OnProgress = view.OnProgress;
+        picture->Decode();
+    }
+    fError = picture->Wait(reasonToGiveUp);
+    return fError.isEmpty() ? picture : nullptr;
+}
+
 // The picture where it was decoded ahead, also if that is still going on.
 std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Take(const TPictureWish& wish)
 {
-    std::unique_lock lock(fMutex);
+    const std::lock_guard lock(fMutex);
     const auto found = std::find_if(fPictures.begin(), fPictures.end(), [&](const auto& picture) {
         const TPictureWish& known = picture->Wish;
         return known.Path == wish.Path && known.JpegScale == wish.JpegScale && known.Upright == wish.Upright;
@@ -165,10 +202,7 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Take(const TPictureWis
         return nullptr;
     const std::shared_ptr<TPicture> picture = *found;
     fPictures.erase(found);
-    if (picture->State == TPicture::Waiting || picture->Stamp != TFileStamp(wish.Path))
-        return nullptr;
-    fChanged.wait(lock, [&] { return picture->State == TPicture::Done; });
-    return picture->Serves(wish) ? picture : nullptr;
+    return picture->State == TPicture::Waiting || picture->Stamp != TFileStamp(wish.Path) ? nullptr : picture;
 }
 
 void TPictureLoader::DecodeAhead(const std::vector<TPictureWish>& wishes)
@@ -204,7 +238,7 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::NextToDecode()
     for (const auto& picture : fPictures) {
         if (picture->State == TPicture::Waiting)
             return bytes == 0 || bytes + fUsualBytes <= MemoryLimit ? picture : nullptr;
-        bytes += picture->State == TPicture::Done ? picture->Bytes() : fUsualBytes;
+        bytes += picture->State == TPicture::Done ? picture->Bytes : fUsualBytes;
     }
     return nullptr;
 }
@@ -223,7 +257,7 @@ void TPictureLoader::Work()
         picture->Decode();
         lock.lock();
         picture->State = TPicture::Done;
-        fUsualBytes = std::max<int64_t>(picture->Bytes(), 1);
+        fUsualBytes = std::max<int64_t>(picture->Bytes, 1);
         fChanged.notify_all();
     }
 }

@@ -13,6 +13,7 @@
 #include <QString>
 
 #include <condition_variable>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <thread>
@@ -40,8 +41,10 @@ public:
     // On the window thread. The view's hub has the picture's record afterwards, and tells of the load as for its own.
     // After false the view holds what could be decoded, or nothing. A window's view reads a picture that was decoded
     // reduced in its full size once it is shown enlarged.
-    bool Load(TIEView& view, const TPictureWish& wish);
-    bool Load(TZidarUdView& view, const TPictureWish& wish);
+    // With `reasonToGiveUp`, for files whose volume may die, a thread reads and that is asked every second.
+    using TReasonToGiveUp = std::function<QString()>;
+    bool Load(TIEView& view, const TPictureWish& wish, const TReasonToGiveUp& reasonToGiveUp = {});
+    bool Load(TZidarUdView& view, const TPictureWish& wish, const TReasonToGiveUp& reasonToGiveUp = {});
     QString Error() const { return fError; } // why the last load failed, for people
 
     // What comes next, the likeliest first. Replaces what was asked for before; at any time, from any thread.
@@ -52,6 +55,7 @@ private:
     struct TPicture;
 
     std::shared_ptr<TPicture> Take(const TPictureWish& wish);
+    std::shared_ptr<TPicture> Decoded(TIEView& view, const TPictureWish& wish, const TReasonToGiveUp& reasonToGiveUp);
     std::shared_ptr<TPicture> NextToDecode();
     void Work();
 

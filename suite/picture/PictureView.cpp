@@ -68,7 +68,9 @@ void TPictureView::Read()
     fStamp = StampOfFile();
     fNote.clear();
     fError.clear();
-    if (!PictureLoader().Load(*this, fWish))
+    const auto hasDied = [this] { return VolumeAnswers(Path()) ? QString() : NoAnswerText(Path()); };
+    const bool mayDie = VolumeOf(MountedVolumes(), Path()).IsNetwork;
+    if (!PictureLoader().Load(*this, fWish, mayDie ? hasDied : TPictureLoader::TReasonToGiveUp()))
         fError = PictureLoader().Error().isEmpty() ? tr("The image can't be read.") : PictureLoader().Error();
     if (fQuarters != 0)
         Turn([this] { IETurnBitmap(IEBitmap(), fQuarters); });

@@ -2,6 +2,7 @@
 
 #include "controls/imageview/ImageView.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "imaging/view/View.h"
 
 #include <QTemporaryDir>
@@ -141,4 +142,25 @@ TEST(PictureLoader, KeepsUpWithWishesThatChangeAllTheTime)
         EXPECT_TRUE(loader.Load(view, wishes[i]));
         EXPECT_EQ(view.IEBitmap().Width(), 300 + int(i));
     }
+}
+
+TEST(PictureLoader, GivesUpOnAFileThatNeverComes)
+{
+    constexpr int Stalling = 7001;
+    static QSemaphore stall, returned;
+    IERegisterFileFormat({ .FileType = Stalling, .Extensions = "STALL", .ReadFunction = [](auto&&...) {
+                              stall.acquire();
+                              returned.release();
+                          } });
+    const QTemporaryDir folder;
+    const auto patience = [] { return QString("No answer"); };
+    TPictureLoader loader;
+    TIEView view;
+    EXPECT_TRUE(loader.Load(view, { WritePhoto(folder.filePath("a.jpg"), 8, 8) }, patience));
+    EXPECT_FALSE(loader.Load(view, { WritePhoto(folder.filePath("a.stall"), 8, 8) }, patience));
+    EXPECT_EQ(loader.Error(), "No answer");
+    EXPECT_TRUE(view.IEBitmap().IsEmpty());
+    stall.release();
+    returned.acquire();
+    QTest::qWait(100); // for the thread to end
 }
