@@ -8,6 +8,7 @@
 #include "suite/application/Styles.h"
 #include "suite/application/SuiteApplication.h"
 #include "suite/settings/SettingsFolders.h"
+#include "suite/settings/SettingsSwap.h"
 
 #include <QCloseEvent>
 
@@ -22,6 +23,7 @@ bool AsksForPortable(TPortableRule rule, const QStringList& arguments)
 int RunForm(TSuiteApplication& application, const TProgram& program, const std::function<TProgramForm*()>& makeForm)
 {
     CreateSettingsFolders();
+    CompleteSettingsSwap();
     AskUserForAVICodecs();
     SetStyle(program.Style());
     TSuiteApplication::setWindowIcon(QIcon::fromTheme(program.Icon));

@@ -1,19 +1,3 @@
-// Where the suite keeps what it remembers.
 #pragma once
 
-#include <QString>
-
-QString GetAppDataFolder(); // of all programs' settings; empty when there is none
-QString GetLocalAppDataFolder();
-
-QString SettingsFolder(); // the suite's own, with settings, hand-over lists and profiles
-QString LocalFolder(); // with the thumbnail cache and the wallpaper
-QString ExecutableFolder(); // of the suite's programs
-
-inline QString SettingsFile(const QString& name)
-{
-    return SettingsFolder() + QLatin1Char('/') + name;
-}
-
-void CreateSettingsFolders();
-bool DeleteFolderSilently(const QString& path); // with everything in it, for good
+#include "platform/SettingsFolders.h"

@@ -28,7 +28,7 @@ QString SaveWallpaperBitmap(const QString& picture, const std::function<bool()>&
 void WriteDesktopWallpaper(QWidget& window, const QString& path, TWallpaperStyle style)
 {
     constexpr char16_t Key[] = u"HKEY_CURRENT_USER\\Control Panel\\Desktop";
-    TIniStore& registry = TIniStore::ForFile(SettingsFile("Registry.ini"));
+    TIniStore& registry = Registry();
     registry.WriteString(Key, u"Wallpaper", path);
     registry.WriteInteger(Key, u"TileWallpaper", style == wsTiled ? 1 : 0);
     registry.WriteInteger(Key, u"WallpaperStyle", style == wsCentered ? 0 : int(style));

@@ -2,6 +2,7 @@
 
 #include "platform/ColorText.h"
 #include "platform/IniStore.h"
+#include "suite/application/AssociationGroups.h"
 #include "suite/application/Styles.h"
 #include "suite/settings/SettingsFolders.h"
 
@@ -11,7 +12,6 @@
 namespace {
 
 constexpr int32_t Black = 0x000000, Blue = 0xFF0000;
-constexpr int AssociationGroups = 23;
 
 } // namespace
 
@@ -76,9 +76,14 @@ QColor TColorOptions::Chosen(const TColorOption& option)
 TAssociationOptions::TAssociationOptions(TOptionGroup* parent)
     : TOptionGroup(parent)
 {
-    for (int number = 1; number <= AssociationGroups; ++number)
-        FileReg.emplace_back(
-            this, QStringLiteral("FileReg%1").arg(number), QString(), false, TOptionExtras<bool> { .Kept = true });
+    constexpr int MostInCaption = 8;
+    for (const char* group : AssociationGroups) {
+        const QStringList patterns = QString(group).toUpper().replace(u'.', "*.").split(u' ');
+        const QString caption =
+            patterns.mid(0, MostInCaption).join(u';') + (patterns.size() > MostInCaption ? "..." : "");
+        FileReg.emplace_back(this, QStringLiteral("FileReg%1").arg(FileReg.size() + 1), caption, false,
+            TOptionExtras<bool> { .Kept = true, .Hint = patterns.join(u';') });
+    }
 }
 
 // Some options of the preview and the full view count only in pairs.

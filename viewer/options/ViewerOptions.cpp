@@ -5,6 +5,7 @@
 #include "controls/widgets/ColorButton.h"
 #include "suite/application/Styles.h"
 #include "suite/settings/SettingsFolders.h"
+#include "viewer/options/AssociationPage.h"
 #include "viewer/options/Options.h"
 
 #include <QDialogButtonBox>
@@ -24,6 +25,7 @@ TViewerOptions::TViewerOptions(QWidget* mainWindow)
     MakeCachePage();
     MakeColorPage();
     MakePicturePages();
+    AddAssociationPage(*this);
 
     QPushButton* defaults = MakeButton("DefaultSettings1", tr("Default Settings"), [] { Options().Reset(); });
     defaults->setToolTip(tr("Reset settings to default"));

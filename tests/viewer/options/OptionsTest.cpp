@@ -4,6 +4,10 @@
 #include "platform/ColorText.h"
 #include "platform/IniStore.h"
 #include "platform/TextFile.h"
+#include "suite/launch/Launchers.h"
+#include "tests/support/Messages.h"
+#include "tests/support/Setting.h"
+#include "viewer/options/ViewerOptions.h"
 
 #include <QMimeData>
 
@@ -190,4 +194,18 @@ TEST_F(ViewerOptions, FoldersOpenWithTheFocusAndScrollIntoSight)
     Options().Folders.AutoExpand = false;
     Panes().Browser().BrowseTo(Pictures.Path("20"));
     EXPECT_NEAR(tree.visualRect(tree.currentIndex()).center().y(), tree.viewport()->height() / 2, 30);
+}
+
+TEST_F(ViewerOptions, TheAssociationPageStartsAssociateAndTellsOfItsFailure)
+{
+    const TTestFolder programs;
+    const QString tool = programs.Write("Associate", "#!/bin/sh\necho \"$@\" > \"$0.arguments\"\nexit 1\n");
+    QFile::setPermissions(tool, QFile::ReadOwner | QFile::ExeOwner);
+    const auto folder = WithSetting(ProgramsFolder(), programs.Path());
+    const TMessageCatcher messages;
+    TViewerOptions window(Form.get());
+    window.findChild<QCheckBox*>("FileReg22")->click();
+    window.findChild<QPushButton*>("UnRegisterButton")->click();
+    ASSERT_TRUE(WaitFor([&] { return !messages.Texts.isEmpty(); }));
+    EXPECT_EQ(programs.Read("Associate.arguments"), "/unregister" + QByteArray(" 0").repeated(21) + " FR22 0\n");
 }

@@ -1,4 +1,6 @@
-#include "suite/settings/SettingsFolders.h"
+#include "platform/SettingsFolders.h"
+
+#include "platform/IniStore.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -33,6 +35,11 @@ QString LocalFolder()
 QString ExecutableFolder()
 {
     return QCoreApplication::applicationDirPath();
+}
+
+TIniStore& Registry()
+{
+    return TIniStore::ForFile(SettingsFile("Registry.ini"));
 }
 
 void CreateSettingsFolders()

@@ -1,0 +1,73 @@
+#include "associate/Associate.h"
+
+#include "associate/Classes.h"
+#include "associate/DefaultApplications.h"
+#include "associate/DesktopEntry.h"
+#include "associate/MimeTypes.h"
+#include "platform/SettingsFolders.h"
+#include "suite/application/AssociationGroups.h"
+
+namespace {
+
+template <typename Test> QStringList ExtensionsOfGroups(Test isMeant)
+{
+    QStringList extensions;
+    for (int number = 1; const char* group : AssociationGroups)
+        if (isMeant(number++))
+            extensions += QString(group).split(u' ');
+    return extensions;
+}
+
+QStringList RegisteredExtensions()
+{
+    QStringList extensions = ExtensionsOfGroups([](int) { return true; });
+    extensions.removeIf(std::not_fn(IsRegistered));
+    return extensions;
+}
+
+QString ViewerPath()
+{
+    return ExecutableFolder() + "/Viewer";
+}
+
+// No default ever names a program entry that isn't there: that is written first, and removed last.
+void Register(const QStringList& extensions)
+{
+    const TMimeTypes types;
+    const QStringList all = RegisteredExtensions() + extensions;
+    WriteDesktopEntry(ViewerPath(), types.Of(all));
+    types.TeachSystem(all);
+    TakeDefaults(types.Of(extensions));
+    for (const QString& extension : extensions)
+        RegisterExtension(extension, ViewerPath());
+    FlushClasses();
+}
+
+void Unregister(const QStringList& extensions)
+{
+    const TMimeTypes types;
+    QStringList staying = RegisteredExtensions();
+    staying.removeIf([&](const QString& extension) { return extensions.contains(extension); });
+    QStringList leaving = types.Of(extensions);
+    leaving.removeIf([kept = types.Of(staying)](const QString& type) { return kept.contains(type); });
+    GiveBackDefaults(leaving);
+    types.TeachSystem(staying);
+    WriteDesktopEntry(ViewerPath(), types.Of(staying));
+    for (const QString& extension : extensions)
+        UnregisterExtension(extension);
+    FlushClasses();
+}
+
+} // namespace
+
+void Associate(const QStringList& arguments)
+{
+    const QStringList extensions =
+        ExtensionsOfGroups([&](int number) { return arguments.value(number) == "FR" + QString::number(number); });
+    if (extensions.isEmpty())
+        return;
+    if (arguments[0] == u"/register")
+        Register(extensions);
+    else if (arguments[0] == u"/unregister")
+        Unregister(extensions);
+}

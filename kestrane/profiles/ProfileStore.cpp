@@ -1,0 +1,98 @@
+#include "kestrane/profiles/ProfileStore.h"
+
+#include "platform/SafeFile.h"
+#include "platform/SettingsFolders.h"
+#include "suite/settings/SettingsSwap.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+
+#include <fcntl.h>
+
+namespace {
+
+[[noreturn]] void Fail(const QString& reason)
+{
+    throw std::runtime_error(reason.toStdString());
+}
+
+// What was in the place is left under the other name, or beside it.
+bool PutInPlace(const QString& folder, const QString& place)
+{
+    const QByteArray from = QFile::encodeName(folder), to = QFile::encodeName(place), aside = from + ".old";
+    if (renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_EXCHANGE) == 0)
+        return true;
+    const bool wasThere = rename(to, aside) == 0; // not every file system can exchange
+    const bool isDone = rename(from, to) == 0;
+    if (wasThere)
+        rename(aside, isDone ? from : to);
+    return isDone;
+}
+
+} // namespace
+
+bool IsProfileName(const QString& name)
+{
+    const auto isForbidden = [](QChar c) { return c == u'/' || c == u'\\' || c < u' '; };
+    return !name.isEmpty() && name != u"." && name != u".." && std::ranges::none_of(name, isForbidden);
+}
+
+QString TProfileStore::Folder() const
+{
+    return SettingsFile("Profiles/" + fProgram.Name);
+}
+
+QString TProfileStore::FolderOf(const QString& name) const
+{
+    if (!IsProfileName(name))
+        Fail(QObject::tr("A profile can't be named \"%1\".").arg(name));
+    const QStringList present = QDir(Folder()).entryList(QDir::AllEntries | QDir::Hidden | QDir::System);
+    const auto alike = std::ranges::find_if(
+        present, [&](const QString& other) { return other.compare(name, Qt::CaseInsensitive) == 0; });
+    const QFileInfo profile(Folder() + u'/' + (present.contains(name) || alike == present.end() ? name : *alike));
+    if (profile.isSymLink() || profile.isFile())
+        Fail(QObject::tr("%1 is not the folder of a profile.").arg(profile.filePath()));
+    return profile.filePath();
+}
+
+QString TProfileStore::Save(const QString& name) const
+{
+    const QString place = FolderOf(name);
+    QDir().mkpath(Folder());
+    const QTemporaryDir staged(Folder() + "/.new-XXXXXX");
+    if (!staged.isValid())
+        Fail(QObject::tr("Can't write into %1: %2").arg(Folder(), staged.errorString()));
+    for (const auto& [file, content] : ReadSettingsFiles(SettingsFolder(), fProgram.Files))
+        if (QString error; content && !IEReplaceFile(staged.filePath(file), *content, &error))
+            Fail(error);
+    if (!PutInPlace(staged.path(), place))
+        Fail(QObject::tr("Can't make the folder %1.").arg(place));
+    return QFileInfo(place).fileName();
+}
+
+void TProfileStore::Load(const QString& name) const
+{
+    const QString folder = FolderOf(name);
+    if (!QDir(folder).isReadable())
+        Fail(QObject::tr("The folder of this profile is gone or can't be read: %1").arg(folder));
+    ReplaceSettingsFiles(ReadSettingsFiles(folder, fProgram.Files));
+}
+
+void TProfileStore::Delete(const QString& name) const
+{
+    if (const QString folder = FolderOf(name); !DeleteFolderSilently(folder))
+        Fail(QObject::tr("Can't delete %1.").arg(folder));
+}
+
+void TProfileStore::ResetSettings() const
+{
+    TSettingsFiles none;
+    for (const QString& file : fProgram.Files + fProgram.AlsoReset)
+        none[file] = std::nullopt;
+    ReplaceSettingsFiles(none);
+}
+
+bool TProfileStore::HasSettings() const
+{
+    return QFileInfo::exists(SettingsFile(fProgram.Files[0]));
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+#include <QString>
+
+// A program's path as it begins the value of "Exec" in a desktop entry.
+QString DesktopCommand(const QString& executable);
