@@ -7,8 +7,10 @@
 #include "imaging/processing/resample/Resample.h"
 #include "imaging/processing/resample/ResampleLoops.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <span>
 
 namespace {
 
@@ -77,6 +79,25 @@ void TIEDisplayPicture::Forget()
     fHasAlpha = -1;
 }
 
+void TIEDisplayPicture::Refresh(const QRect& rect)
+{
+    fProjection.reset();
+    fDetailPicture.reset();
+    fDetail.reset();
+    if (fHasAlpha == 0 && fImage->HasAlphaChannel(false)) {
+        std::vector<uint8_t> alpha(size_t(fImage->Width()));
+        for (int y = rect.top(); y <= rect.bottom() && !fHasAlpha; ++y) {
+            fImage->CopyAlphaRow(y, alpha.data());
+            fHasAlpha = std::ranges::min(std::span(alpha).subspan(size_t(rect.x()), size_t(rect.width()))) < 255;
+        }
+    }
+    for (int level = 1; level <= LastLevel; ++level)
+        if (fLevels[size_t(level)])
+            Reduce(level,
+                { QPoint(rect.left() >> level, rect.top() >> level),
+                    QPoint(rect.right() >> level, rect.bottom() >> level) });
+}
+
 void TIEDisplayPicture::SetDetail(std::unique_ptr<TIEBitmap> detail)
 {
     fDetail = std::move(detail);
@@ -134,9 +155,13 @@ const uint32_t* TIEDisplayPicture::Row(int level, int y, int first, int end, uin
 class TIEDisplayPicture::TReducer
 {
 public:
-    TReducer(const TIEDisplayPicture& picture, int from, int to)
+    // It makes the columns of level `to` from `first` to before `end`.
+    TReducer(const TIEDisplayPicture& picture, int from, int to, int first, int end)
         : fPicture(picture)
         , fFrom(from)
+        , fTo(to)
+        , fFirst(first)
+        , fEnd(end)
     {
         for (int level = from; level < to; ++level) // a pair of rows for each halving, and room for an odd width
             fRows.emplace_back(size_t(picture.LevelSize(level).width() + 1) * 2);
@@ -145,24 +170,32 @@ public:
     void Make(int level, int y, uint32_t* dest)
     {
         const QSize finer = fPicture.LevelSize(level - 1);
+        const int shift = fTo - level + 1, first = fFirst << shift, end = std::min(fEnd << shift, finer.width());
         std::vector<uint32_t>& pair = fRows[size_t(level - 1 - fFrom)];
         uint32_t* rows[2] = { pair.data(), pair.data() + finer.width() + 1 };
         for (int i = 0; i < 2; ++i) {
             const int source = std::min(2 * y + i, finer.height() - 1);
             if (level - 1 > fFrom)
                 Make(level - 1, source, rows[i]);
-            else if (const uint32_t* row = fPicture.Row(fFrom, source, 0, finer.width(), rows[i]); row != rows[i])
-                std::memcpy(rows[i], row, size_t(finer.width()) * 4);
-            rows[i][finer.width()] = rows[i][finer.width() - 1];
+            else if (const uint32_t* row = fPicture.Row(fFrom, source, first, end, rows[i]); row != rows[i])
+                std::memcpy(rows[i] + first, row + first, size_t(end - first) * 4);
+            rows[i][end] = rows[i][end - 1];
         }
-        HalveRows(rows[0], rows[1], dest, (finer.width() + 1) / 2);
+        HalveRows(rows[0] + first, rows[1] + first, dest + first / 2, (end - first + 1) / 2);
     }
 
 private:
     const TIEDisplayPicture& fPicture;
-    int fFrom;
+    int fFrom, fTo, fFirst, fEnd;
     std::vector<std::vector<uint32_t>> fRows;
 };
+
+void TIEDisplayPicture::Reduce(int level, const QRect& rect)
+{
+    TReducer reducer(*this, FinerLevel(level - 1), level, rect.left(), rect.right() + 1);
+    for (int y = rect.top(); y <= rect.bottom(); ++y)
+        reducer.Make(level, y, fLevels[size_t(level)]->Row(y));
+}
 
 int TIEDisplayPicture::FinerLevel(int level) const
 {
@@ -182,7 +215,7 @@ int TIEDisplayPicture::MakeLevel(int level)
         return from;
     TIEThreadPool::RunStripes(
         size.height(), StripesFor(int64_t(source.width()) * source.height()), [&](int first, int end, int) {
-            TReducer reducer(*this, from, level);
+            TReducer reducer(*this, from, level, 0, size.width());
             for (int y = first; y < end; ++y)
                 reducer.Make(level, y, made->Row(y));
         });

@@ -19,6 +19,7 @@ public:
     ~TIEDisplayPicture();
 
     void Forget(); // the image has changed
+    void Refresh(const QRect& rect); // only this part of it, which lies inside
     void SetImage(const TIEBitmap& image); // and forgets
     bool Shows(const TIEBitmap& image) const { return fImage == &image; }
     // A larger version of the same picture, for showing it enlarged; until Forget().
@@ -34,6 +35,7 @@ private:
 
     QSize LevelSize(int level) const;
     int MakeLevel(int level); // answers the one to use: a finer one where the memory can't be had
+    void Reduce(int level, const QRect& rect); // anew from the finer ones; in pixels of that level
     int FinerLevel(int level) const; // the nearest one there is; 0 is the image
     const uint32_t* Row(int level, int y, int first, int end, uint32_t* buffer) const;
     void ReadRow(int y, int first, int end, uint32_t* dest) const;

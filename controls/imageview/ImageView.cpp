@@ -20,6 +20,8 @@ TZidarUdView::TZidarUdView(QWidget* parent)
     connect(&fFineFilter, &QTimer::timeout, this, &TZidarUdView::DrawFine);
     fGlide.setInterval(GlideStep);
     connect(&fGlide, &QTimer::timeout, this, &TZidarUdView::Glide);
+    fEdgeScroll.setInterval(GlideStep);
+    connect(&fEdgeScroll, &QTimer::timeout, this, &TZidarUdView::ScrollAtEdge);
     fGeometry.SetViewSize(ClientSize());
 }
 
@@ -142,6 +144,18 @@ QPointF TZidarUdView::FromImage(QPointF point) const
     return fGeometry.FromImage(point) / devicePixelRatioF();
 }
 
+QTransform TZidarUdView::PageToView() const
+{
+    const QPointF corner = FromImage({});
+    const double scale = fGeometry.Scale() / devicePixelRatioF();
+    return { scale, 0, 0, scale, corner.x(), corner.y() };
+}
+
+QTransform TZidarUdView::BitmapToView() const
+{
+    return SelectionTransform() * PageToView();
+}
+
 void TZidarUdView::scrollContentsBy(int, int)
 {
     if (!fFollowingScrollBars)
@@ -197,6 +211,7 @@ void TZidarUdView::SetDelayZoomFilter(bool delay)
 void TZidarUdView::SetMouseInteractGeneral(uint32_t interact)
 {
     fMouseInteract = interact;
+    SetMouseTool(nullptr);
     fDrag = dragNone;
     fGlide.stop();
     UpdateCursor();

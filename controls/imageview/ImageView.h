@@ -12,6 +12,7 @@
 #include "controls/imageview/DisplayPicture.h"
 #include "controls/imageview/PictureDetail.h"
 #include "controls/imageview/ViewGeometry.h"
+#include "controls/imageview/tools/MouseTool.h"
 #include "imaging/bitmap/ResampleFilter.h"
 #include "imaging/layers/LayerCompositor.h"
 #include "imaging/view/View.h"
@@ -25,7 +26,14 @@ enum TIEMouseInteract : uint32_t {
     miScroll = 1 << 1, // dragging moves the image
     miMovingScroll = 1 << 2, // which glides on when it is let go
     miSelect = 1 << 3, // dragging selects a rectangle
+    miSelectPolygon = 1 << 4,
+    miSelectCircle = 1 << 5,
     miSelectZoom = 1 << 6, // dragging zooms into a rectangle, a click shows the whole image
+    miSelectMagicWand = 1 << 7,
+    miSelectLasso = 1 << 8,
+    // Their tools are given with SetMouseTool.
+    miCloneTool = 1 << 12,
+    miRetouchTool = 1 << 22,
 };
 
 enum TIEMouseWheelAction : uint8_t {
@@ -57,6 +65,9 @@ public:
     QSize ClientSize() const;
     // Call it after changing pixels by hand. Zoom and options of the view apply by themselves, hub and engine tell it.
     void Update() override;
+    // The same where only this part of the current layer's bitmap has changed, fast enough for every move of a brush.
+    // It tells nobody else: call ImageChange() when the stroke ends.
+    void UpdatePixels(const QRect& rect);
     // The same picture in its full size, where the image is a reduced one: read when it is shown enlarged, and then
     // drawn in its place. Holds until the image changes.
     void SetDetailSource(TIEPictureDetail::TSource source) { fDetail.SetSource(std::move(source)); }
@@ -82,6 +93,10 @@ public:
     void ScrollBy(int dx, int dy); // logical pixels
     QPointF ToImage(QPointF point) const; // from the view to the image; (0, 0) is the corner of the first pixel
     QPointF FromImage(QPointF point) const;
+    QTransform PageToView() const; // as FromImage
+    QTransform BitmapToView() const; // of the current layer's bitmap, however that is moved, scaled or turned
+    QPointF ToBitmap(QPointF point) const { return BitmapToView().inverted().map(point); }
+    QSize PageSize() const; // what is zoomed and scrolled: layer 0, or without it all that the others cover
 
     // ---- Painting. Locks nest; meanwhile the view goes on showing what it showed.
     void LockPaint();
@@ -94,7 +109,17 @@ public:
 
     // ---- Mouse and keys
     uint32_t MouseInteractGeneral() const { return fMouseInteract; }
-    void SetMouseInteractGeneral(uint32_t interact);
+    void SetMouseInteractGeneral(uint32_t interact); // chooses its tool too, or none
+    TIEMouseTool* MouseTool() const { return fTool; }
+    void SetMouseTool(TIEMouseTool* tool); // beside it, the middle button or the space bar move the image
+    void CancelTool(); // what it has begun
+    template <typename T> T& Tool() // made at first use
+    {
+        for (const auto& tool : fTools)
+            if (const TIEMouseTool& known = *tool; typeid(known) == typeid(T))
+                return static_cast<T&>(*tool);
+        return static_cast<T&>(*fTools.emplace_back(std::make_unique<T>(*this)));
+    }
     TIEMouseWheelParams MouseWheelParams;
     int SmoothScrollValue = 0; // how long the image glides with miMovingScroll
 
@@ -123,6 +148,8 @@ Q_SIGNALS:
     void MouseWheelDown();
 
 protected:
+    bool event(QEvent* event) override;
+    bool viewportEvent(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void changeEvent(QEvent* event) override;
@@ -140,10 +167,9 @@ protected:
     void IONotify(TIEIOWorkType work) override;
 
 private:
-    enum TDrag : uint8_t { dragNone, dragScroll, dragSelect, dragSelectZoom };
+    enum TDrag : uint8_t { dragNone, dragScroll, dragTool, dragSelect, dragSelectZoom };
 
     QPointF ToScreen(QPointF point) const { return point * devicePixelRatioF(); }
-    QSize PageSize() const; // what is zoomed and scrolled: layer 0, or without it all that the others cover
     bool IsBackgroundPlain() const; // its bitmap can be shown as it is
     QTransform SelectionTransform() const; // from the current layer's bitmap to the page
     void GeometryChanged();
@@ -169,6 +195,14 @@ private:
     void Glide();
     void UpdateCursor();
 
+    TIEPointer Pointer() const;
+    void FollowPointer(const QMouseEvent& event);
+    void DragTool();
+    QPoint EdgeScrollStep() const;
+    void ScrollAtEdge();
+    bool ToolWantsKey(const QKeyEvent& event) const;
+    bool GiveKeyToTool(const QKeyEvent& event);
+
     TIEViewGeometry fGeometry;
     std::unique_ptr<TIEViewGeometry> fBeforeQuickZoom;
     TIEDisplayPicture fPicture; // of layer 0
@@ -182,6 +216,7 @@ private:
     QImage fBuffer;
     QPoint fBufferPlace;
     double fBufferScale = 0; // 0: to be drawn anew
+    QRegion fStale; // of the zoomed page: its pixels have changed
     TResampleFilter fBufferFilter = rfNone;
     QTimer fFineFilter;
     int fPaintLock = 0;
@@ -204,6 +239,13 @@ private:
     QTimer fGlide;
     QPointF fGlideRest; // of a pixel
     int fWheelRest = 0; // of a notch
+
+    std::vector<std::unique_ptr<TIEMouseTool>> fTools;
+    TIEMouseTool* fTool = nullptr;
+    QPointF fPointer;
+    Qt::KeyboardModifiers fModifiers;
+    bool fSpaceHeld = false;
+    QTimer fEdgeScroll;
 };
 
 // Locks painting as long as it lives.

@@ -26,7 +26,10 @@ void TZidarUdView::mousePressEvent(QMouseEvent* event)
     fGlide.stop();
     if (UsedByOwner(event, [this](QMouseEvent* e) { Q_EMIT MouseDown(e); }) || IsEmpty())
         return;
-    if (event->button() == Qt::LeftButton)
+    if (fDrag == dragTool)
+        return;
+    FollowPointer(*event);
+    if (event->button() == Qt::LeftButton || (event->button() == Qt::MiddleButton && fTool))
         BeginDrag(*event);
     else if (event->button() == Qt::RightButton && (fMouseInteract & miZoom))
         UserZoom(event->position(), Zoom() / ClickZoom);
@@ -37,7 +40,11 @@ void TZidarUdView::BeginDrag(const QMouseEvent& event)
     fDragStart = fDragPoint = event.position();
     fDragTime = event.timestamp();
     fSpeed = {};
-    if (fMouseInteract & miSelectZoom)
+    if (fTool && (fSpaceHeld || event.button() == Qt::MiddleButton))
+        fDrag = dragScroll;
+    else if (fTool && fTool->Press(Pointer()))
+        fDrag = dragTool;
+    else if (fMouseInteract & miSelectZoom)
         fDrag = dragSelectZoom;
     else if (fMouseInteract & miSelect)
         fDrag = dragSelect;
@@ -50,8 +57,20 @@ void TZidarUdView::BeginDrag(const QMouseEvent& event)
 
 void TZidarUdView::mouseMoveEvent(QMouseEvent* event)
 {
-    if (UsedByOwner(event, [this](QMouseEvent* e) { Q_EMIT MouseMove(e); }) || fDrag == dragNone)
+    if (UsedByOwner(event, [this](QMouseEvent* e) { Q_EMIT MouseMove(e); }))
         return;
+    FollowPointer(*event);
+    if (fDrag == dragTool) {
+        DragTool();
+        return;
+    }
+    if (fDrag == dragNone) {
+        if (fTool && !IsEmpty()) {
+            fTool->Hover(Pointer());
+            UpdateCursor();
+        }
+        return;
+    }
     const QPointF moved = event->position() - fDragPoint;
     if (fDrag == dragScroll) {
         // Whole pixels of the screen; what is left over moves with the next event.
@@ -70,8 +89,11 @@ void TZidarUdView::mouseMoveEvent(QMouseEvent* event)
 
 void TZidarUdView::mouseReleaseEvent(QMouseEvent* event)
 {
-    if (UsedByOwner(event, [this](QMouseEvent* e) { Q_EMIT MouseUp(e); }) || event->button() != Qt::LeftButton)
+    if (UsedByOwner(event, [this](QMouseEvent* e) { Q_EMIT MouseUp(e); }))
         return;
+    if (event->button() != Qt::LeftButton && !(event->button() == Qt::MiddleButton && fTool && fDrag == dragScroll))
+        return;
+    FollowPointer(*event);
     EndDrag(*event);
     UpdateCursor();
 }
@@ -85,6 +107,8 @@ void TZidarUdView::EndDrag(const QMouseEvent& event)
         && event.timestamp() - fDragTime < StillMoving) {
         fGlideRest = {};
         fGlide.start();
+    } else if (drag == dragTool) {
+        fTool->Release(Pointer());
     } else if (drag == dragSelect) {
         clicked ? Deselect() : SelectDragged();
     } else if (drag == dragSelectZoom) {
@@ -152,12 +176,19 @@ void TZidarUdView::Glide()
 
 void TZidarUdView::mouseDoubleClickEvent(QMouseEvent* event)
 {
-    fDrag = dragNone;
     event->accept();
-    if (event->button() == Qt::LeftButton)
-        Q_EMIT DblClick();
-    else // for the other buttons it is just their next press
+    if (event->button() != Qt::LeftButton) { // for the other buttons it is just their next press
         mousePressEvent(event);
+        return;
+    }
+    fDrag = dragNone;
+    FollowPointer(*event);
+    if (fTool && !IsEmpty()) {
+        if (fTool->DoubleClick(Pointer()))
+            return;
+        mousePressEvent(event);
+    }
+    Q_EMIT DblClick();
 }
 
 void TZidarUdView::wheelEvent(QWheelEvent* event)
@@ -183,7 +214,7 @@ void TZidarUdView::wheelEvent(QWheelEvent* event)
 
 void TZidarUdView::keyPressEvent(QKeyEvent* event)
 {
-    if (UsedByOwner(event, [this](QKeyEvent* e) { Q_EMIT KeyDown(e); }))
+    if (UsedByOwner(event, [this](QKeyEvent* e) { Q_EMIT KeyDown(e); }) || GiveKeyToTool(*event))
         return;
     const int page = viewport()->height() * 9 / 10;
     const std::pair<int, QPoint> moves[] = { { Qt::Key_Left, { -KeyStep, 0 } }, { Qt::Key_Right, { KeyStep, 0 } },
@@ -200,18 +231,24 @@ void TZidarUdView::keyPressEvent(QKeyEvent* event)
 
 void TZidarUdView::keyReleaseEvent(QKeyEvent* event)
 {
-    if (!UsedByOwner(event, [this](QKeyEvent* e) { Q_EMIT KeyUp(e); }))
+    if (!UsedByOwner(event, [this](QKeyEvent* e) { Q_EMIT KeyUp(e); }) && !GiveKeyToTool(*event))
         event->ignore();
 }
 
 void TZidarUdView::UpdateCursor()
 {
+    const bool scrolls = fDrag == dragScroll || fSpaceHeld;
+    if (const auto cursor = fTool && !scrolls && !IsEmpty() ? fTool->Cursor(Pointer()) : std::nullopt) {
+        if (viewport()->cursor() != *cursor)
+            viewport()->setCursor(*cursor);
+        return;
+    }
     Qt::CursorShape shape = Qt::ArrowCursor;
     if (IsEmpty())
         shape = Qt::ArrowCursor;
     else if (fMouseInteract & (miSelect | miSelectZoom))
         shape = Qt::CrossCursor;
-    else if ((fMouseInteract & miScroll) && !fGeometry.MaxPlace().isNull())
+    else if (((fMouseInteract & miScroll) || scrolls) && !fGeometry.MaxPlace().isNull())
         shape = fDrag == dragScroll ? Qt::ClosedHandCursor : Qt::OpenHandCursor;
     if (viewport()->cursor().shape() != shape)
         viewport()->setCursor(shape);

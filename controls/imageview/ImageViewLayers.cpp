@@ -20,8 +20,8 @@ bool TZidarUdView::IsBackgroundPlain() const
 
 QTransform TZidarUdView::SelectionTransform() const
 {
-    const TIEImageLayer* const image = IEAsImageLayer(CurrentLayer());
-    return image ? image->BitmapTransform() : QTransform();
+    const TIEImageLayer* const image = IEAsImageLayer(CurrentLayer().Bitmap() ? CurrentLayer() : *Layers().front());
+    return image && !IEBitmap().IsEmpty() ? image->BitmapTransform() : QTransform();
 }
 
 void TZidarUdView::ShowLayers()

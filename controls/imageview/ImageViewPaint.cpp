@@ -43,6 +43,23 @@ void TZidarUdView::RedrawPicture()
         viewport()->update();
 }
 
+void TZidarUdView::UpdatePixels(const QRect& rect)
+{
+    constexpr double FilterReach = 4; // in the larger pixels, of the bitmap or of the screen
+    const QRect part = rect & QRect(0, 0, IEBitmap().Width(), IEBitmap().Height());
+    if (part.isEmpty())
+        return;
+    if (fPicture.Shows(IEBitmap()))
+        fPicture.Refresh(part);
+    const QMarginsF reach(FilterReach, FilterReach, FilterReach, FilterReach);
+    const QTransform toZoomed = SelectionTransform() * QTransform::fromScale(fGeometry.Scale(), fGeometry.Scale());
+    const QRect stale = (toZoomed.mapRect(QRectF(part) + reach) + reach).toAlignedRect();
+    fCompositor.ForgetPixels(CurrentLayer().Bitmap() ? CurrentLayer() : Layer(0), stale);
+    fStale = fStale.boundingRect() | stale;
+    if (fPaintLock == 0)
+        viewport()->update();
+}
+
 void TZidarUdView::paintEvent(QPaintEvent*)
 {
     const bool ready = BringUpToDate();
@@ -56,6 +73,11 @@ void TZidarUdView::paintEvent(QPaintEvent*)
     if (!ready)
         return;
     PaintSelection(painter);
+    if (fTool && !IsEmpty()) {
+        painter.save();
+        fTool->Paint(painter);
+        painter.restore();
+    }
     painter.save();
     Q_EMIT DrawBackBuffer(painter);
     painter.restore();
@@ -98,7 +120,9 @@ bool TZidarUdView::BringUpToDate()
     const QRect all(QPoint(), size);
     const QPoint place = fGeometry.ShownRect().topLeft();
     const bool hadLayers = std::exchange(fShowsLayers, LayersCount() > 1 || !IsBackgroundPlain());
-    const QRegion changed = fShowsLayers || hadLayers ? fCompositor.Follow(Layers(), fGeometry.Scale()) : QRegion();
+    QRegion changed = std::exchange(fStale, {});
+    if (fShowsLayers || hadLayers)
+        changed += fCompositor.Follow(Layers(), fGeometry.Scale());
     if (fBufferScale != fGeometry.Scale() || fShowsLayers != hadLayers) {
         const bool later = fDelayZoomFilter && !IsFast(fZoomFilter);
         fBufferFilter = later ? rfFastLinear : fZoomFilter;

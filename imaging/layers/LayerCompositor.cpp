@@ -82,6 +82,19 @@ void TIELayerCompositor::ForgetPixels()
             entry.Tiles.Clear();
 }
 
+void TIELayerCompositor::ForgetPixels(const TIELayer& layer, const QRect& area)
+{
+    const bool spreads = layer.SoftShadow.Enabled || layer.InnerGlow.Enabled || layer.AlphaEdgeFeathering > 0;
+    for (auto& [id, entry] : fEntries) {
+        if (IsMagnifier(*entry.Known) || (id == layer.Id() && spreads)) {
+            entry.Tiles.Clear();
+            fSpread |= entry.Bounds;
+        } else if (id == layer.Id()) {
+            entry.Tiles.Forget(area);
+        }
+    }
+}
+
 QRect TIELayerCompositor::BoundsOf(const TIELayer& layer, const QRect& page) const
 {
     if (!IEIsDrawn(layer))
@@ -96,7 +109,7 @@ QRegion TIELayerCompositor::Follow(TIELayerSpan layers, double scale)
 {
     if (std::exchange(fScale, scale) != scale)
         fEntries.clear();
-    QRegion changed;
+    QRegion changed = std::exchange(fSpread, {});
     const auto mark = [&](const QRect& area) {
         changed += area;
         if (changed.rectCount() > MostRectangles)

@@ -12,6 +12,7 @@ class TIELayerCompositor
 {
 public:
     void ForgetPixels(); // some layer's bitmap may have changed
+    void ForgetPixels(const TIELayer& layer, const QRect& area); // its own has, only there
 
     // Takes note of the layers as they are now, and answers where they look different than before.
     QRegion Follow(TIELayerSpan layers, double scale);
@@ -33,5 +34,6 @@ private:
     void DrawLayer(TIELayerSpan layers, size_t index, QImage& target, QPoint corner) const;
 
     std::unordered_map<uint64_t, TEntry> fEntries;
+    QRect fSpread; // where such a change may show beyond its area
     double fScale = 0;
 };

@@ -4,6 +4,8 @@
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/layers/LayerRendering.h"
 
+#include <QPainter>
+
 namespace {
 
 constexpr int TileShift = 8, TileSide = 1 << TileShift;
@@ -33,6 +35,25 @@ QRect TIELayerTiles::RectOf(TPlace place) const
     return { fOrigin + QPoint(place.second, place.first) * TileSide, QSize(TileSide, TileSide) };
 }
 
+// Parts of tiles: in a reduced view a whole tile stands for millions of pixels.
+void TIELayerTiles::RedrawStale(const TIELayer& layer, double scale, const TIELayerScene& scene)
+{
+    const QRect stale = std::exchange(fStale, {}).translated(fOrigin);
+    if (stale.isEmpty())
+        return;
+    std::erase_if(
+        fTiles, [&](const auto& tile) { return tile.second.isNull() && RectOf(tile.first).intersects(stale); });
+    for (auto& [place, tile] : fTiles) {
+        const QRect piece = RectOf(place) & stale;
+        if (piece.isEmpty())
+            continue;
+        QPainter painter(&tile);
+        painter.setCompositionMode(QPainter::CompositionMode_Source);
+        painter.drawImage(piece.topLeft() - RectOf(place).topLeft(),
+            (layer.IsMask ? IERenderMask : IERenderLayer)(layer, piece, scale, scene));
+    }
+}
+
 void TIELayerTiles::Provide(
     const TIELayer& layer, const QRect& area, const QRect& shown, double scale, TIELayerScene scene)
 {
@@ -45,6 +66,7 @@ void TIELayerTiles::Provide(
     const QPointF moved = (position - fFirstPosition) * scale;
     fOrigin = fFirstOrigin + moved.toPoint();
     scene.Shift = (moved.toPoint() - moved) / scale; // so that new tiles fit the old ones
+    RedrawStale(layer, scale, scene);
 
     std::vector<TPlace> missing = PlacesIn(area);
     std::erase_if(missing, [&](TPlace place) { return fTiles.contains(place); });

@@ -10,6 +10,7 @@ class TIELayerTiles
 {
 public:
     void Clear() { fTiles.clear(); }
+    void Forget(const QRect& area) { fStale |= area.translated(-fOrigin); } // the layer looks different there
 
     // Draws what is missing of `area`, and lets go of what lies far from `shown`.
     void Provide(const TIELayer& layer, const QRect& area, const QRect& shown, double scale, TIELayerScene scene);
@@ -23,7 +24,9 @@ private:
 
     std::vector<TPlace> PlacesIn(const QRect& area) const;
     QRect RectOf(TPlace place) const;
+    void RedrawStale(const TIELayer& layer, double scale, const TIELayerScene& scene);
 
+    QRect fStale; // from the origin
     std::map<TPlace, QImage> fTiles;
     QPointF fFirstPosition; // of the layer, when its first tile was drawn
     QPoint fOrigin; // of tile (0, 0)

@@ -272,3 +272,29 @@ TEST(ImageView, ReportsAFinishedOperationAndShowsItsResult)
     EXPECT_EQ(finished.size(), 1);
     EXPECT_EQ(view.Painted(), before.mirrored(true, false));
 }
+
+TEST(ImageView, AChangedPartLooksAsAfterAWholeUpdate)
+{
+    for (const bool onLayer : { false, true }) {
+        for (const double zoom : { 12.0, 30.0, 100.0, 300.0 }) {
+            ShownView view;
+            view.Load(601, 403);
+            if (onLayer) {
+                view.LayersAdd();
+                view.Load(601, 403);
+                view.CurrentLayer().PosX = 11;
+            }
+            view.SetZoom(zoom);
+            const QImage before = view.Painted();
+            const QRect part(283, 187, 318, 41);
+            for (int y = part.top(); y <= part.bottom(); ++y)
+                std::fill_n(view.IEBitmap().Scanline<TRGB>(y) + part.left(), part.width(), TRGB {});
+            view.UpdatePixels(part);
+            const QImage patched = view.Painted();
+            view.Update();
+            EXPECT_GT(LargestDifference(before, patched), 100);
+            // A reduced layer is filtered from the corner of what is drawn.
+            EXPECT_LE(LargestDifference(view.Painted(), patched), onLayer && zoom < 100 ? 90 : 0) << zoom << onLayer;
+        }
+    }
+}
