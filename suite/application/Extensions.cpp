@@ -42,3 +42,24 @@ QString PatternsOf(const QStringList& extensions, QChar separator)
 {
     return extensions.isEmpty() ? QString() : "*." + extensions.join(separator + QStringLiteral("*."));
 }
+
+QString ImageDialogFilter()
+{
+    const std::pair<const char*, QStringList> formats[] = { { "Tiff", Words("tif tiff fax g3n g3f xif") },
+        { "CompuServe Bitmap", { "gif" } }, { "JPEG", Words("jpg jpeg jpe jif") }, { "PaintBrush", { "pcx" } },
+        { "Multipage PCX", { "dcx" } }, { "Windows Bitmap", Words("bmp dib rle") }, { "Windows Icon", { "ico" } },
+        { "Windows Cursor", { "cur" } }, { "Portable Network Graphics", { "png" } }, { "Windows Metafile", { "wmf" } },
+        { "Enhanced Windows Metafile", { "emf" } }, { "Targa Bitmap", Words("tga targa vda icb vst pix") },
+        { "Photoshop", Words("psd psb") }, { "Scalable Vector Graphics", { "svg" } },
+        { "Portable Pixmap, GrayMap, BitMap", Words("pxm ppm pgm pbm") }, { "Wireless Bitmap", { "wbmp" } },
+        { "JPEG2000", Words("jp2 j2k jpc j2c") }, { "DICOM Bitmap", Words("dcm dic dicom") },
+        { "Microsoft HD Photo and JPEG XR", Words("wdp hdp jxr") }, { "WebP", { "webp" } },
+        { "WIC", SystemCodecExtensions() }, { "Camera RAW", CameraRawExtensions() } };
+    constexpr int MostShown = 8;
+    QString filter = "All Known Image Formats|" + PatternsOf(ImageExtensions(), u';') + u'|';
+    for (const auto& [name, extensions] : formats)
+        filter += QStringLiteral("%1 (%2%3)|%4|")
+                      .arg(name, PatternsOf(extensions.mid(0, MostShown), u';').toLower(),
+                          extensions.size() > MostShown ? ".." : "", PatternsOf(extensions, u';').toLower());
+    return filter;
+}

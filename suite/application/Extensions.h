@@ -9,3 +9,4 @@ const QStringList& SystemCodecExtensions(); // "WIC"
 const QStringList& VideoExtensions();
 
 QString PatternsOf(const QStringList& extensions, QChar separator); // "*.JPG|*.PNG"
+QString ImageDialogFilter(); // of the open dialogs: all known formats, then each by itself

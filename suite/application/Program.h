@@ -24,6 +24,7 @@ struct TProgram
     TPortableRule Portable = prOnlyArgument;
     QString MultiSwitch = {}; // as the first argument, it allows a further instance
     std::function<void(const QStringList& arguments)> Prepare = {}; // starts what can go on while the form is made
+    bool PlacesWindows = false; // on monitors of its choice, which only a client of X can
 };
 
 // The window with which a program ends.

@@ -24,7 +24,8 @@ void ChooseExternalPrograms1Click(QWidget& window, TOpenWithOptions& items)
 
 } // namespace
 
-void AddOpenWithCommands(TCommands& commands, const TSelectedFiles& files, TOpenWithOptions& items)
+void AddOpenWithCommands(
+    TCommands& commands, const TSelectedFiles& files, TOpenWithOptions& items, const TCondition& possible)
 {
     QWidget& window = commands.Window();
     TCommandNames names;
@@ -34,7 +35,9 @@ void AddOpenWithCommands(TCommands& commands, const TSelectedFiles& files, TOpen
         names += caption.Name.toLatin1();
         QAction& action = commands.Add({ names.last(), {}, "", { Qt::ALT | Qt::Key(Qt::Key_0 + row) },
             [&window, &files, row] { OpenWithExternalProgram(window, row, files.SelectedPath()); },
-            [&enabled, &files] { return enabled.Value() && files.IsImageSelected(); } });
+            [&enabled, &files, possible] {
+                return enabled.Value() && files.IsImageSelected() && (!possible || possible());
+            } });
         caption.Watch(&action, [&action, &caption] { action.setText(MenuText(caption)); });
     }
     commands.Add({ "ChooseExternalPrograms1", QObject::tr("Choose Programs"), "configure", {},

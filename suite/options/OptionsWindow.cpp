@@ -102,7 +102,8 @@ TOptionBox& TOptionsWindow::AddStyleGroup(TStyleOption& style)
 {
     QComboBox* list = MakeControl(style);
     connect(list, &QComboBox::activated, this, [this, inUse = style.Value()](int chosen) {
-        const QString question = tr("%1 restart required, close %1 now?").arg(QApplication::applicationName());
+        const QString question =
+            tr("%1 restart required, close %1 now?").arg(QApplication::applicationDisplayName().remove("Torvane "));
         if (chosen == inUse
             || QMessageBox::question(this, tr("Style"), question, QMessageBox::Ok | QMessageBox::Cancel)
                 != QMessageBox::Ok)

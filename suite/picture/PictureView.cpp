@@ -76,6 +76,22 @@ void TPictureView::Read()
         Turn([this] { IETurnBitmap(IEBitmap(), fQuarters); });
 }
 
+void TPictureView::ShowSameAs(TPictureView& other)
+{
+    const TIEPaintLock lock(*this);
+    std::tie(fWish, fQuarters, fStamp, fNote, fError) =
+        std::tie(other.fWish, other.fQuarters, other.fStamp, other.fNote, other.fError);
+    if (!Path().isEmpty())
+        WatchFolder();
+    IEBitmap().AssignEx(other.IEBitmap());
+    IO().AssignParams(other.IO());
+    IOBitmapChanged();
+    if (fError.isEmpty())
+        OfferFullSize(*this, fWish, fQuarters);
+    FitPicture();
+    Q_EMIT PictureChanged();
+}
+
 void TPictureView::ShowNothing(const QString& note)
 {
     if (Path().isEmpty() && IsEmpty() && note == fNote)

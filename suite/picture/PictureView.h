@@ -23,6 +23,7 @@ public:
     // Loads and fits the picture; turns stay when it is the file shown already. False: Error tells why, and the view
     // shows what could be read.
     bool Load(TPictureWish wish);
+    void ShowSameAs(TPictureView& other); // without decoding it again
     void ShowNothing(const QString& note = {});
     void FollowFile(); // loads it again when its time or size is another; happens by itself where the system tells
 

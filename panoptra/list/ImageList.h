@@ -1,0 +1,27 @@
+// The list of pictures, and the commands that fill and sort it.
+#pragma once
+
+#include "controls/commands/Commands.h"
+#include "controls/commands/SelectedFiles.h"
+#include "controls/dialogs/files/ImageFileDialogs.h"
+#include "controls/widgets/EntryList.h"
+
+class TImageList : public TEntryList, public TSelectedFiles
+{
+    Q_OBJECT
+public:
+    explicit TImageList(TCommands& commands);
+
+    QStringList Paths() const;
+    QStringList SelectedPaths() const override;
+    int SelectedCount() const override { return SelectionCount(); }
+    QString SelectedPath() const override;
+
+    void AddEntries(QStringList entries); // all but videos
+    void AddImages(QStringList paths); // those that are named as images
+
+private:
+    void AddToListClick();
+
+    TOpenZidarUdDialog fOpenDialog;
+};

@@ -1,0 +1,170 @@
+#include "panoptra/main/PanoptraMain.h"
+
+#include "panoptra/list/ImageList.h"
+#include "panoptra/options/Options.h"
+#include "panoptra/thumbnails/ThumbnailPane.h"
+#include "platform/SettingsFolders.h"
+#include "suite/about/AboutBox.h"
+#include "suite/launch/LaunchCommands.h"
+#include "suite/launch/Launchers.h"
+#include "suite/launch/OpenWithCommands.h"
+#include "suite/launch/PathList.h"
+#include "suite/settings/FormStorage.h"
+
+#include <QDropEvent>
+#include <QMenuBar>
+#include <QMimeData>
+#include <QScreen>
+#include <QSplitter>
+#include <QToolBar>
+#include <QToolButton>
+
+TPanoptraMain::TPanoptraMain()
+    : fList(new TImageList(fCommands))
+    , fPane(new TThumbnailPane(fCommands, *fList))
+{
+    setObjectName("PanoptraMain");
+    setAcceptDrops(true);
+    auto* splitter = new QSplitter;
+    splitter->setChildrenCollapsible(false);
+    splitter->addWidget(fList);
+    splitter->addWidget(fPane);
+    setCentralWidget(splitter);
+    MakeCommands();
+    MakeMenus();
+
+    connect(fList, &TEntryList::Changed, this, &TPanoptraMain::ShowListPosition);
+    connect(fList, &TEntryList::Clicked, this, &TPanoptraMain::ShowChosen);
+    connect(&fScreens, &TScreenWindows::Step, this,
+        [this](int direction) { fList->Choose(fList->ChosenRow() + direction); });
+    connect(&fSettingsWatch, &TFolderWatch::Changed, this, &TPanoptraMain::PickUpHandOverFiles);
+    connect(this, &TProgramForm::Ended, &fScreens, &TScreenWindows::Hide);
+    ShowListPosition();
+    fList->setFocus();
+}
+
+void TPanoptraMain::MakeCommands()
+{
+    const auto installed = [](const char* program) { return [is = IsProgramInstalled(program)] { return is; }; };
+    fCommands.Add({
+        { "Editor1", tr("Editor"), "document-edit", { Qt::CTRL | Qt::Key_E },
+            [this] { StartEditor(this, fList->SelectedPaths()); }, [this] { return fList->SelectedCount() > 0; }, {},
+            installed("Editor"), tr("Launch Editor") },
+        { "Search1", tr("&Search"), "edit-find", {}, [this] { StartSearch(fList->ShownFolder()); },
+            [this] { return fList->SelectedCount() == 1; }, {}, installed("Search"), tr("Launch Search") },
+        { "Options1", tr("Options"), "configure", {}, [this] { ShowOptions(*this); } },
+        { "Exit1", tr("E&xit"), "application-exit", { Qt::ALT | Qt::Key_F4 }, [this] { close(); } },
+    });
+    AddLaunchCommands(fCommands, *fList, { "Kestrane1" });
+    AddOpenWithCommands(fCommands, *fList, Options().OpenWith, [this] { return fList->SelectedCount() == 1; });
+    AddHelpMenu(fCommands);
+}
+
+void TPanoptraMain::MakeMenus()
+{
+    fCommands.AddMenu(
+        { "File1", tr("&File"), "", { "LoadFavorites1", "SaveFavorites1", "", "OpenWith1", "", "Exit1" } });
+    fCommands.AddMenu({ "Tools1", tr("&Tools"), "", { "Editor1", "Search1", "Kestrane1", "", "Options1" } });
+    fCommands.Fill(*menuBar(), { "File1", "Tools1", "Help1" });
+    fCommands.AddMenu({ "PopupMenu1", {}, "", { "GoTo1", "", "BrowseAll1", "Reload1", "", "SelectAll1" } });
+    fCommands.SetPopupMenu(*fList, "PopupMenu1");
+    fCommands.SetPopupMenu(*fPane, "PopupMenu1");
+
+    AddToolBar("ToolBar1", Qt::TopToolBarArea,
+        { "RotateCW1", "RotateCCW1", "", "ZoomComboBox", "ZoomIn1", "ZoomOut1", "", "GoTo1" }, { "GoTo1" });
+    addToolBarBreak();
+    AddToolBar("ToolBar2", Qt::TopToolBarArea,
+        { "LoadFavorites1", "SaveFavorites1", "", "AddToList1", "ClearAll1", "ClearSelection1", "", "MoveUp1",
+            "MoveDown1" },
+        { "AddToList1", "ClearAll1", "ClearSelection1" });
+    AddToolBar("ToolBar3", Qt::BottomToolBarArea, { "Editor1", "Search1", "", "BrowseAll1", "Reload1" },
+        { "Editor1", "Search1", "BrowseAll1" });
+    fCommands.Update();
+}
+
+void TPanoptraMain::AddToolBar(
+    const char* name, Qt::ToolBarArea area, const TCommandNames& names, const TCommandNames& captioned)
+{
+    QToolBar* bar = MakeToolBar(name);
+    addToolBar(area, bar);
+    fCommands.Fill(*bar, names);
+    for (const QByteArray& command : captioned)
+        fCommands.Button(*bar, command).setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+}
+
+// ---- Life
+
+void TPanoptraMain::Start(const QStringList& arguments)
+{
+    constexpr int Width = 647, Frame = 32; // about; the desktop tells only once the window is shown
+    const QRect desktop = screen()->availableGeometry();
+    if (!RestoreForm(*this, PanoptraIni(), QString::fromUtf16(OptionsSection)))
+        setGeometry(desktop.right() - Width, 0, Width, 0); // beside the first image window
+    const QRect room =
+        QGuiApplication::screenAt(pos()) ? QGuiApplication::screenAt(pos())->availableGeometry() : desktop;
+    setGeometry(geometry().x(), room.top() + Frame - 4, width(), room.height() - Frame);
+    show();
+    fSettingsWatch.Watch(SettingsFolder());
+    PickUpHandOverFiles();
+    fList->AddImages(arguments);
+}
+
+void TPanoptraMain::OpenAgain(const QStringList& arguments)
+{
+    TProgramForm::OpenAgain(arguments);
+    PickUpHandOverFiles();
+    fList->AddImages(arguments);
+}
+
+void TPanoptraMain::PickUpHandOverFiles()
+{
+    QStringList lines = ClaimUnicodePathList(SettingsFile(PanoptraViewerFilesList));
+    lines.removeIf([](const QString& line) { return line.contains(u'|'); }); // of a custom show
+    fList->AddImages(lines);
+}
+
+void TPanoptraMain::SaveSettings()
+{
+    fPane->Close();
+    fScreens.ImageWindowsWriteToAppStorage();
+    Options().WriteToAppStorage();
+    SaveForm(*this, PanoptraIni(), QString::fromUtf16(OptionsSection));
+}
+
+void TPanoptraMain::changeEvent(QEvent* event)
+{
+    if (event->type() == QEvent::ActivationChange && isActiveWindow())
+        fScreens.EnableCommands();
+    TProgramForm::changeEvent(event);
+}
+
+// ---- The list
+
+void TPanoptraMain::dragEnterEvent(QDragEnterEvent* event)
+{
+    event->setDropAction(Qt::CopyAction); // after a move the source would delete the files
+    event->setAccepted(event->mimeData()->hasUrls());
+}
+
+void TPanoptraMain::dropEvent(QDropEvent* event)
+{
+    QStringList paths;
+    for (const QUrl& address : event->mimeData()->urls())
+        if (!QFileInfo(address.toLocalFile()).isDir())
+            paths += address.toLocalFile();
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
+    QTimer::singleShot(0, this, [this, paths] { fList->AddImages(paths); }); // a message mustn't hold the drag
+}
+
+void TPanoptraMain::ShowChosen()
+{
+    if (fList->SelectedCount() == 1)
+        fScreens.ShowOnScreenWindows(fList->SelectedPath());
+}
+
+void TPanoptraMain::ShowListPosition()
+{
+    const QString position = QStringLiteral(" - %1 / %2").arg(fList->ChosenRow() + 1).arg(fList->Count());
+    setWindowTitle("Torvane Panoptra Viewer" + (fList->Count() > 0 ? position : QString()));
+}

@@ -1,0 +1,86 @@
+#include "panoptra/screens/ScreenForm.h"
+
+#include "panoptra/options/Options.h"
+
+#include <QBoxLayout>
+#include <QScreen>
+#include <QWindow>
+
+TScreenForm::TScreenForm(int number)
+{
+    setObjectName(QStringLiteral("Screen%1Form").arg(number));
+    setWindowTitle(tr("Image Window %1").arg(number));
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(&fImage1);
+    fImage1.SetBackground(clBlack);
+    fOptions.MouseWheel = mwopNextPreviousImage; // which nobody hears: the view zooms by its own steps
+    resize(778, 553);
+    move(QGuiApplication::primaryScreen()->geometry().topLeft());
+}
+
+void TScreenForm::Show()
+{
+    if (isHidden())
+        fOptions.MouseInteract = Options().MouseInteractForPreview == 0 ? miopScroll : miopSelectionZoom;
+    fImage1.MouseWheelParams.Action = iemwZoom;
+    fWasShown = true;
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    show();
+    raise();
+}
+
+void TScreenForm::SetFullScreen(bool fullScreen)
+{
+    if (fullScreen == isFullScreen())
+        return;
+    windowHandle()->setFlag(Qt::WindowStaysOnTopHint, fullScreen); // the widget's own flag would hide it
+    if (fullScreen) {
+        fState = windowState() & Qt::WindowMaximized;
+        fFrame = frameGeometry().size() - size();
+        fBefore = fAfter = Placement();
+        setWindowState(fState | Qt::WindowFullScreen);
+        return;
+    }
+    if (fAfter != fBefore)
+        SetBounds(fAfter);
+    setWindowState(fState);
+}
+
+QRect TScreenForm::Placement() const
+{
+    return isFullScreen() ? fAfter : frameGeometry();
+}
+
+void TScreenForm::SetPlacement(QRect bounds)
+{
+    const QSize now = Placement().size();
+    bounds.setSize(
+        { bounds.width() > 0 ? bounds.width() : now.width(), bounds.height() > 0 ? bounds.height() : now.height() });
+    if (isFullScreen()) {
+        fAfter = bounds;
+        return;
+    }
+    fFrame = frameGeometry().size() - size();
+    SetBounds(bounds);
+}
+
+void TScreenForm::SetBounds(const QRect& bounds)
+{
+    setWindowState(Qt::WindowNoState);
+    resize(bounds.size() - fFrame);
+    move(bounds.topLeft());
+}
+
+void TScreenForm::closeEvent(QCloseEvent* event)
+{
+    event->ignore();
+    hide();
+    Q_EMIT Closed();
+}
+
+void TScreenForm::resizeEvent(QResizeEvent*)
+{
+    fImage1.SetAutoShrink(true);
+}

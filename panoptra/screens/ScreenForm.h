@@ -1,0 +1,43 @@
+// One of the windows that show the chosen picture. Its bounds are those of its frame.
+#pragma once
+
+#include "controls/commands/Commands.h"
+#include "suite/picture/PictureView.h"
+
+class TScreenForm : public QWidget
+{
+    Q_OBJECT
+public:
+    explicit TScreenForm(int number);
+
+    TPictureView& Image1() { return fImage1; }
+    TCommands& Commands() { return fCommands; }
+    TPictureWish WishFor(const QString& path, QSize size) const { return fOptions.WishFor(path, size); }
+
+    void Show(); // in front, but the keys stay where they are
+    bool WasShown() const { return fWasShown; }
+    void SetFullScreen(bool fullScreen); // on its monitor, above other windows; and back to how it was
+
+    QRect Placement() const; // where it is, or in full screen where it goes back to
+    void SetPlacement(QRect bounds); // a side of 0 stays as it is
+
+Q_SIGNALS:
+    void Closed();
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void SetBounds(const QRect& bounds);
+
+    TPictureOptions fOptions;
+    TPictureView fImage1 { fOptions, this };
+    TCommands fCommands { *this };
+    bool fWasShown = false;
+
+    // Kept while it is full screen
+    Qt::WindowStates fState;
+    QSize fFrame;
+    QRect fBefore, fAfter;
+};

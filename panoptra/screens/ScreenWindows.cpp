@@ -1,0 +1,179 @@
+#include "panoptra/screens/ScreenWindows.h"
+
+#include "panoptra/options/Options.h"
+#include "platform/IniStore.h"
+#include "suite/launch/Help.h"
+
+#include <QComboBox>
+#include <QGuiApplication>
+#include <QScreen>
+
+namespace {
+
+constexpr char FullScreenName[] = "ImageWindowstoFullScreen1";
+constexpr double ZoomStep = 1.25, LowestZoom = 1, HighestZoom = 1600;
+
+QString KeyOf(int number, const char* part)
+{
+    return QStringLiteral("Form%1%2").arg(number).arg(part);
+}
+
+void ZoomBy(TPictureView& view, double factor)
+{
+    view.SetZoom(std::clamp(view.Zoom() * factor, LowestZoom, HighestZoom));
+}
+
+} // namespace
+
+TScreenWindows::TScreenWindows(TCommands& commands)
+    : fCommands(commands)
+{
+    for (int number = 1; number <= Count; ++number) {
+        TScreenForm& window = fWindows.emplace_back(number);
+        window.Commands().Add({
+            FullScreenCommand(),
+            { "PreviousImage1", tr("Previous Image"), "", { Qt::Key_Up }, [this] { Q_EMIT Step(-1); } },
+            { "NextImage1", tr("Next Image"), "", { Qt::Key_Down }, [this] { Q_EMIT Step(1); } },
+        });
+        AddHelpCommand(window.Commands());
+        window.Commands().AddMenu({ "PopupMenu1", {}, "", { FullScreenName } });
+        window.Commands().SetPopupMenu(window.Image1(), "PopupMenu1");
+        connect(&window, &TScreenForm::Closed, this, [this] {
+            fEnabled = false;
+            fCommands.Update();
+        });
+    }
+    AddCommands();
+}
+
+TCommand TScreenWindows::FullScreenCommand()
+{
+    return { FullScreenName, tr("Full Screen"), "view-fullscreen", { Qt::CTRL | Qt::Key_F },
+        [this] { ToggleScreenWindowsFullScreen(); }, [this] { return !Showing().empty(); },
+        [this] { return fFullScreen; } };
+}
+
+void TScreenWindows::AddCommands()
+{
+    const TCondition enabled = [this] { return fEnabled; };
+    const auto inAll = [this](std::function<void(TPictureView&)> work) { return [this, work] { ForViews(work); }; };
+    fCommands.Add({
+        { "RotateCW1", tr("Rotate CW"), "object-rotate-right", { Qt::CTRL | Qt::Key_Period },
+            inAll(&TPictureView::RotateCW), enabled, {}, {}, tr("Rotate Clockwise") },
+        { "RotateCCW1", tr("Rotate CCW"), "object-rotate-left", { Qt::CTRL | Qt::Key_Comma },
+            inAll(&TPictureView::RotateCCW), enabled, {}, {}, tr("Rotate Counter Clockwise") },
+        { "ZoomIn1", tr("Zoom In"), "zoom-in", {}, inAll([](auto& view) { ZoomBy(view, ZoomStep); }), enabled },
+        { "ZoomOut1", tr("Zoom Out"), "zoom-out", {}, inAll([](auto& view) { ZoomBy(view, 1 / ZoomStep); }), enabled },
+        FullScreenCommand(),
+        { "RestoreSavedPositions1", tr("Saved Positions"), "", {}, [this] { RestoreSavedPositions(); }, enabled },
+        { "RestoreDefaultPositions1", tr("1st Monitor"), "", {}, [this] { RestoreDefaultPositions(); }, enabled },
+    });
+    fCommands.AddMenu({ "GoTo1", tr("Go To"), "video-display",
+        { FullScreenName, "", "RestoreSavedPositions1", "RestoreDefaultPositions1" }, enabled, {},
+        tr("Image Windows to Full Screen / Normal View") });
+
+    auto* zooms = new QComboBox;
+    zooms->setToolTip(tr("Zoom"));
+    zooms->setFocusPolicy(Qt::NoFocus);
+    zooms->addItem(tr("Fit"));
+    zooms->addItems(TPictureOptions().QuickZoomLevel.Items);
+    zooms->setMaxVisibleItems(zooms->count());
+    connect(zooms, &QComboBox::activated, this, [this, zooms](int index) {
+        ForViews([&](TPictureView& view) { index == 0 ? view.Fit() : view.SetZoom(zooms->currentText().toInt()); });
+    });
+    fCommands.AddWidget("ZoomComboBox", *zooms, enabled);
+}
+
+std::vector<TScreenForm*> TScreenWindows::Showing()
+{
+    std::vector<TScreenForm*> showing;
+    for (TScreenForm& window : fWindows)
+        if (!window.isHidden())
+            showing.push_back(&window);
+    return showing;
+}
+
+void TScreenWindows::ForViews(const std::function<void(TPictureView&)>& work)
+{
+    for (TScreenForm* window : Showing())
+        work(window->Image1());
+}
+
+// One monitor is left to the list. The picture is decoded once, for the largest window.
+void TScreenWindows::ShowOnScreenWindows(const QString& path)
+{
+    const int taken = std::clamp(int(QGuiApplication::screens().size()) - 1, 1, Count);
+    QSize largest;
+    for (int number = 1; number <= taken; ++number)
+        largest = largest.expandedTo(Window(number).size() * Window(number).devicePixelRatioF());
+    for (int number = 1; number <= taken; ++number) {
+        TPictureView& view = Window(number).Image1();
+        const TIEPaintLock lock(view);
+        view.ShowNothing();
+        if (number == 1)
+            view.Load(Window(1).WishFor(path, largest));
+        else
+            view.ShowSameAs(Window(1).Image1());
+    }
+    for (int number = 1; number <= taken; ++number)
+        Window(number).Show();
+    EnableCommands();
+}
+
+void TScreenWindows::EnableCommands()
+{
+    fEnabled |= !Showing().empty();
+    fCommands.Update();
+    for (TScreenForm& window : fWindows)
+        window.Commands().Update();
+}
+
+void TScreenWindows::Hide()
+{
+    for (TScreenForm& window : fWindows)
+        window.hide();
+}
+
+// ---- Places
+
+void TScreenWindows::ToggleScreenWindowsFullScreen()
+{
+    fFullScreen = !fFullScreen;
+    const QString caption = fFullScreen ? tr("Normal View") : tr("Full Screen");
+    fCommands[FullScreenName].setText(caption);
+    for (TScreenForm& window : fWindows) {
+        window.SetFullScreen(fFullScreen && !window.isHidden());
+        window.Commands()[FullScreenName].setText(caption);
+    }
+    EnableCommands();
+}
+
+void TScreenWindows::RestoreSavedPositions()
+{
+    for (int number = 1; number <= Count; ++number) {
+        const auto read = [&](const char* part) {
+            return PanoptraIni().ReadInteger(OptionsSection, KeyOf(number, part), 0) % 0x10000;
+        };
+        if (TScreenForm& window = Window(number); !window.isHidden() && window.isFullScreen() == fFullScreen)
+            window.SetPlacement({ read("Left"), read("Top"), read("Width"), read("Height") });
+    }
+}
+
+void TScreenWindows::RestoreDefaultPositions()
+{
+    if (!fFullScreen)
+        for (TScreenForm* window : Showing())
+            window->SetPlacement({ QGuiApplication::primaryScreen()->geometry().topLeft(), QSize(800, 600) });
+}
+
+// A window that hasn't been used keeps the place that was saved for it.
+void TScreenWindows::ImageWindowsWriteToAppStorage()
+{
+    for (int number = 1; number <= Count; ++number) {
+        const QRect bounds = Window(number).frameGeometry();
+        for (const auto& [part, value] : { std::pair("Width", bounds.width()), { "Height", bounds.height() },
+                 { "Left", bounds.left() }, { "Top", bounds.top() } })
+            if (Window(number).WasShown() || !PanoptraIni().HasKey(OptionsSection, KeyOf(number, part)))
+                PanoptraIni().WriteInteger(OptionsSection, KeyOf(number, part), value);
+    }
+}

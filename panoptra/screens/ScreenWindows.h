@@ -1,0 +1,41 @@
+// The five image windows together: what they show, and the commands that zoom, turn and place those that are showing.
+#pragma once
+
+#include "panoptra/screens/ScreenForm.h"
+
+#include <deque>
+
+class QComboBox;
+
+class TScreenWindows : public QObject
+{
+    Q_OBJECT
+public:
+    static constexpr int Count = 5;
+
+    // Adds "RotateCW1", "RotateCCW1", "ZoomComboBox", "ZoomIn1", "ZoomOut1" and the menu "GoTo1".
+    explicit TScreenWindows(TCommands& commands);
+
+    TScreenForm& Window(int number) { return fWindows[size_t(number - 1)]; }
+    void ShowOnScreenWindows(const QString& path);
+    void EnableCommands(); // if a window is showing
+    void ImageWindowsWriteToAppStorage();
+    void Hide();
+
+Q_SIGNALS:
+    void Step(int direction); // Up or Down in one of them
+
+private:
+    void AddCommands();
+    TCommand FullScreenCommand();
+    std::vector<TScreenForm*> Showing();
+    void ForViews(const std::function<void(TPictureView&)>& work);
+    void ToggleScreenWindowsFullScreen();
+    void RestoreSavedPositions();
+    void RestoreDefaultPositions();
+
+    TCommands& fCommands;
+    std::deque<TScreenForm> fWindows;
+    bool fFullScreen = false;
+    bool fEnabled = false;
+};

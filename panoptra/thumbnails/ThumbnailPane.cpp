@@ -1,0 +1,70 @@
+#include "panoptra/thumbnails/ThumbnailPane.h"
+
+#include "controls/commands/Messages.h"
+#include "panoptra/list/ImageList.h"
+
+#include <QFileInfo>
+#include <QScreen>
+#include <QSplitter>
+
+TThumbnailPane::TThumbnailPane(TCommands& commands, TImageList& list)
+    : fList(list)
+{
+    setObjectName("VirtualExplorerEasyListview1");
+    setMinimumWidth(180);
+    SetEmptyText(tr("None of the files in the list is there."));
+    hide();
+    commands.Add({
+        { "BrowseAll1", tr("&Browse All"), "view-list-icons", { Qt::CTRL | Qt::Key_B },
+            [this] { isHidden() ? Open() : Close(); }, [this] { return fList.Count() > 0; },
+            [this] { return !isHidden(); }, {}, tr("Show Images as Thumbnails") },
+        { "Reload1", tr("Reload"), "view-refresh", { Qt::CTRL | Qt::Key_R }, [this] { Fill(); },
+            [this] { return !isHidden() && fList.SelectionCount() > 0; }, {}, {}, tr("Reload Thumbnail(s)") },
+    });
+    connect(this, &TZidarUdMView::ImageSelect, this, &TThumbnailPane::ChooseInList);
+    connect(&list, &TEntryList::Changed, this, [this] {
+        if (fList.Count() == 0)
+            Close();
+    });
+}
+
+void TThumbnailPane::Open()
+{
+    QWidget& form = *window();
+    fWindowBefore = form.geometry();
+    const QRect frame = form.frameGeometry(), desktop = screen()->availableGeometry();
+    if (!form.isMaximized())
+        form.setGeometry(QRect(desktop.topLeft() + (fWindowBefore.topLeft() - frame.topLeft()),
+            desktop.size() - (frame.size() - fWindowBefore.size())));
+    show();
+    static_cast<QSplitter*>(parentWidget())->setSizes({ desktop.width(), desktop.width() });
+    Fill();
+}
+
+void TThumbnailPane::Close()
+{
+    if (isHidden())
+        return;
+    hide();
+    Clear();
+    if (!window()->isMaximized())
+        window()->setGeometry(fWindowBefore);
+}
+
+void TThumbnailPane::Fill()
+{
+    const THourglass hourglass;
+    fList.selectAll();
+    QStringList paths = fList.Paths();
+    paths.removeIf([](const QString& path) { return !QFileInfo::exists(path); });
+    Clear();
+    MIO().LoadFromFiles(paths, false, true);
+}
+
+void TThumbnailPane::ChooseInList(int index)
+{
+    if (const qsizetype row = fList.Paths().indexOf(ImageFileName(index)); row >= 0) {
+        fList.Choose(int(row));
+        fList.scrollTo(fList.currentIndex(), QAbstractItemView::PositionAtTop);
+    }
+}

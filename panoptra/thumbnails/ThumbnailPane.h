@@ -1,0 +1,24 @@
+// The pictures that the list held when the pane was opened or reloaded. The window grows for it.
+#pragma once
+
+#include "controls/commands/Commands.h"
+#include "controls/framegrid/FrameGrid.h"
+
+class TImageList;
+
+class TThumbnailPane : public TZidarUdMView
+{
+    Q_OBJECT
+public:
+    TThumbnailPane(TCommands& commands, TImageList& list); // adds "BrowseAll1" and "Reload1"
+
+    void Close();
+
+private:
+    void Open();
+    void Fill();
+    void ChooseInList(int index);
+
+    TImageList& fList;
+    QRect fWindowBefore;
+};

@@ -1,0 +1,17 @@
+// Lists of pictures that the user keeps in ".vfl" files. An entry is a path, or a line of a custom show: a path with
+// further fields behind "|".
+#pragma once
+
+#include <QStringList>
+
+class QWidget;
+
+inline const QString FavoritesFilter = QStringLiteral("Favorites (*.VFL)");
+
+QString ListEntryPath(const QString& entry);
+
+// These throw std::runtime_error with the reason.
+QStringList ReadListFile(const QString& path); // without empty lines
+QStringList LoadListFile(QWidget& window, const QString& title, const QString& filter = FavoritesFilter); // asks which
+void SaveListFile(
+    QWidget& window, const QString& title, const QStringList& entries, const QString& filter = FavoritesFilter);

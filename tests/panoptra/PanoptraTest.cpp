@@ -1,0 +1,123 @@
+#include "panoptra/list/ImageList.h"
+#include "panoptra/main/PanoptraMain.h"
+#include "panoptra/options/Options.h"
+#include "panoptra/thumbnails/ThumbnailPane.h"
+#include "platform/IniStore.h"
+#include "suite/launch/PathList.h"
+#include "tests/suite/Fixture.h"
+#include "tests/support/Program.h"
+
+#include <QtTest>
+
+namespace {
+
+class Panoptra : public TSuiteTest
+{
+protected:
+    Panoptra()
+    {
+        Install("Editor");
+        Open();
+    }
+    ~Panoptra() override { TIniStore::FlushAll(); }
+
+    void Open()
+    {
+        Form = std::make_unique<TPanoptraMain>();
+        Form->Start({});
+        List = Form->findChild<TImageList*>();
+    }
+    void Run(const char* command) { Form->Commands().Run(command); }
+    TScreenForm& First() { return Form->Screens().Window(1); }
+
+    std::unique_ptr<TPanoptraMain> Form;
+    TImageList* List;
+};
+
+TEST_F(Panoptra, AHandedOverListAppearsOnceAndInOrder)
+{
+    QStringList paths;
+    for (int i = 0; i < 10000; ++i)
+        paths += QStringLiteral("/photos/%1.jpg").arg(i);
+    WriteUnicodePathList(
+        SettingsFile(PanoptraViewerFilesList), paths + QStringList { "/a.avi", "/a.txt", "/a.jpg|1|b.jpg" });
+    ASSERT_TRUE(WaitFor([&] { return List->Count() > 0; }));
+    Form->OpenAgain({});
+    EXPECT_EQ(List->Entries(), paths);
+    EXPECT_EQ(Form->windowTitle(), "Torvane Panoptra Viewer - 0 / 10000");
+    EXPECT_TRUE(First().isHidden());
+}
+
+TEST_F(Panoptra, EntriesAreMovedDeletedAndHandedOnAsPaths)
+{
+    List->AddEntries({ "/a.png", "/b.png|3|4|", "/film.AVI", "/c.png", "/d.mp4" });
+    for (const int row : { 0, 1, 3 })
+        List->selectionModel()->select(List->model()->index(row, 0), QItemSelectionModel::Select);
+    Run("MoveUp1");
+    EXPECT_EQ(List->Entries(), QStringList({ "/a.png", "/b.png|3|4|", "/d.mp4", "/c.png" }));
+    Run("MoveDown1");
+    Run("Editor1");
+    EXPECT_EQ(ClaimUnicodePathList(SettingsFile(EditorFilesList)), QStringList({ "/a.png", "/b.png", "/d.mp4" }));
+    Run("ClearSelection1");
+    EXPECT_EQ(List->SelectedPaths(), QStringList("/c.png"));
+    EXPECT_EQ(Form->windowTitle(), "Torvane Panoptra Viewer - 1 / 1");
+}
+
+TEST_F(Panoptra, TheChosenPictureIsShownTurnedAndStepped)
+{
+    List->AddEntries(
+        { Folder.WritePicture("a.png.png", { 40, 30 }) + "|1|", Folder.WritePicture("a.png", { 60, 20 }) });
+    QTest::mouseClick(List->viewport(), Qt::LeftButton, {}, { 20, 5 });
+    Run("RotateCW1");
+    EXPECT_EQ(First().Image1().IEBitmap().Width(), 30);
+    for (int time = 0; time < 2; ++time)
+        First().Commands().Run("NextImage1");
+    EXPECT_EQ(First().Image1().IEBitmap().Width(), 60);
+    Form->Screens().Window(2).Image1().ShowSameAs(First().Image1());
+    EXPECT_EQ(Form->Screens().Window(2).Image1().IEBitmap().Width(), 60);
+
+    const QSize before = Form->size();
+    Run("BrowseAll1");
+    auto& pane = *Form->findChild<TThumbnailPane*>();
+    ASSERT_EQ(pane.ImageCount(), 2);
+    Q_EMIT pane.ImageSelect(1);
+    EXPECT_EQ(List->SelectedPaths(), QStringList(Folder.Path("a.png")));
+    Run("ClearAll1");
+    EXPECT_TRUE(pane.isHidden());
+    EXPECT_EQ(Form->size(), before);
+}
+
+TEST_F(Panoptra, WindowsComeBackFromFullScreenAndToTheirSavedPlaces)
+{
+    const QRect place(40, 50, 300, 200);
+    Form->Screens().ShowOnScreenWindows(Folder.WritePicture("a.png"));
+    First().SetPlacement(place);
+    Form->SaveSettings();
+    First().showMaximized();
+    Run("ImageWindowstoFullScreen1");
+    EXPECT_TRUE(First().isFullScreen() && First().isVisible());
+    First().Commands().Run("ImageWindowstoFullScreen1");
+    EXPECT_EQ(First().windowState(), Qt::WindowMaximized);
+    EXPECT_TRUE(Form->Commands()["ZoomIn1"].isEnabled());
+
+    Open();
+    Form->SaveSettings(); // of a run that showed nothing
+    Form->Screens().ShowOnScreenWindows(Folder.Path("a.png"));
+    Run("RestoreSavedPositions1");
+    EXPECT_EQ(First().frameGeometry(), place);
+}
+
+using PanoptraProgram = TProgramTest;
+
+TEST_F(PanoptraProgram, TakesItsListAndKeepsItsSettings)
+{
+    const QString list = Home.Write(Setting(PanoptraViewerFilesList), "/a.jpg\r\n");
+    QProcess process;
+    StartFirst(process, "PanoptraViewer");
+    Run("PanoptraViewer");
+    End(process);
+    EXPECT_FALSE(QFile::exists(list));
+    EXPECT_TRUE(Home.Read(Setting("PanoptraViewer.ini")).contains("Form5Width=778"));
+}
+
+} // namespace
