@@ -20,6 +20,8 @@ TZidarUdView::TZidarUdView(QWidget* parent)
     connect(&fFineFilter, &QTimer::timeout, this, &TZidarUdView::DrawFine);
     fGlide.setInterval(GlideStep);
     connect(&fGlide, &QTimer::timeout, this, &TZidarUdView::Glide);
+    fMarch.setSingleShot(true);
+    connect(&fMarch, &QTimer::timeout, this, &TZidarUdView::March);
     fEdgeScroll.setInterval(GlideStep);
     connect(&fEdgeScroll, &QTimer::timeout, this, &TZidarUdView::ScrollAtEdge);
     fGeometry.SetViewSize(ClientSize());
@@ -41,6 +43,7 @@ void TZidarUdView::Update()
     fGeometry.SetImageSize(PageSize());
     RedrawPicture();
     GeometryChanged();
+    Q_EMIT PictureChange();
 }
 
 void TZidarUdView::IONotify(TIEIOWorkType work)
@@ -70,6 +73,7 @@ void TZidarUdView::GeometryChanged()
     UpdateCursor();
     if (fPaintLock == 0)
         viewport()->update();
+    Q_EMIT ViewChange();
 }
 
 void TZidarUdView::SetZoom(double percent)
@@ -134,6 +138,22 @@ void TZidarUdView::ScrollBy(int dx, int dy)
     GeometryChanged();
 }
 
+void TZidarUdView::CenterOn(QPointF point)
+{
+    fGeometry.CenterOn(point);
+    GeometryChanged();
+}
+
+QRectF TZidarUdView::VisibleRect() const
+{
+    return QRectF(ToImage({}), ToImage(QRectF(viewport()->rect()).bottomRight())) & QRectF({}, PageSize());
+}
+
+QPoint TZidarUdView::ClientToBitmap(QPoint point) const
+{
+    return TIEPointer { point, ToImage(point), ToBitmap(point), {} }.Pixel();
+}
+
 QPointF TZidarUdView::ToImage(QPointF point) const
 {
     return fGeometry.ToImage(ToScreen(point));
@@ -163,6 +183,7 @@ void TZidarUdView::scrollContentsBy(int, int)
     fGeometry.ScrollTo({ horizontalScrollBar()->value(), verticalScrollBar()->value() });
     UpdateCursor();
     viewport()->update();
+    Q_EMIT ViewChange();
 }
 
 void TZidarUdView::resizeEvent(QResizeEvent*)
@@ -208,32 +229,16 @@ void TZidarUdView::SetDelayZoomFilter(bool delay)
     fDelayZoomFilter = delay;
 }
 
-void TZidarUdView::SetMouseInteractGeneral(uint32_t interact)
+void TZidarUdView::SetPixelGrid(double fromZoom)
 {
-    fMouseInteract = interact;
-    SetMouseTool(nullptr);
-    fDrag = dragNone;
-    fGlide.stop();
-    UpdateCursor();
-}
-
-void TZidarUdView::SetSelectionColors(TColor first, TColor second)
-{
-    fSelectionColors[0] = first;
-    fSelectionColors[1] = second;
+    fPixelGridZoom = fromZoom;
     viewport()->update();
 }
 
-void TZidarUdView::SetVisibleSelection(bool visible)
+void TZidarUdView::SetVisibleChannel(TIEVisibleChannel channel)
 {
-    fVisibleSelection = visible;
-    viewport()->update();
-}
-
-void TZidarUdView::SelectionChanged()
-{
-    viewport()->update();
-    Q_EMIT SelectionChange();
+    TIEView::SetVisibleChannel(channel);
+    RedrawPicture();
 }
 
 void TZidarUdView::changeEvent(QEvent* event)

@@ -11,6 +11,7 @@
 
 #include "controls/imageview/DisplayPicture.h"
 #include "controls/imageview/PictureDetail.h"
+#include "controls/imageview/SelectionOutline.h"
 #include "controls/imageview/ViewGeometry.h"
 #include "controls/imageview/tools/MouseTool.h"
 #include "imaging/bitmap/ResampleFilter.h"
@@ -52,6 +53,8 @@ struct TIEMouseWheelParams
 // What the picture casts on the background.
 enum TIEBackgroundStyle : uint8_t { iebsSolid, iebsCropShadow, iebsSoftShadow, iebsGlow };
 
+enum TIESelectionShape : uint8_t { iessNone, iessFree, iessRectangle, iessEllipse };
+
 class TZidarUdView : public QAbstractScrollArea, public TIEView
 {
     Q_OBJECT
@@ -61,6 +64,7 @@ public:
 
     // ---- Image
     bool IsEmpty() const { return PageSize().isEmpty(); }
+    QRect BitmapRect() const { return { 0, 0, IEBitmap().Width(), IEBitmap().Height() }; }
     // In pixels of the screen, as images are: what to decode for, and to compare an image's size with.
     QSize ClientSize() const;
     // Call it after changing pixels by hand. Zoom and options of the view apply by themselves, hub and engine tell it.
@@ -74,6 +78,8 @@ public:
     void SetBackground(TColor color) override; // also a system colour
     void SetBackgroundStyle(TIEBackgroundStyle style, TColor glowColor = clWhite);
     void SetChessboard(int squareSize, TColor first, TColor second); // what shows through transparent pixels
+    void SetPixelGrid(double fromZoom); // lines between the pixels from this zoom on; 0: never
+    void SetVisibleChannel(TIEVisibleChannel channel) override;
 
     // ---- Zoom in percent: at 100 a pixel of the image is a pixel of the screen. All of it keeps the place in the
     // middle of the view, if not said otherwise.
@@ -84,6 +90,7 @@ public:
     bool AutoShrink() const { return fGeometry.Mode() == TIEViewGeometry::Shrink; }
     void SetAutoShrink(bool shrink); // larger images are fitted, smaller ones show at 100 %
     void ZoomToRect(const QRect& rect); // of the image
+    void UserZoom(QPointF point, double percent); // as ZoomAt, and tells of it
 
     // While a mouse button is held: another zoom, and then everything as it was.
     void BeginQuickZoom(QPointF point, double percent, bool center);
@@ -91,6 +98,9 @@ public:
 
     // ---- Place
     void ScrollBy(int dx, int dy); // logical pixels
+    void CenterOn(QPointF point); // of the page
+    QRectF VisibleRect() const; // of the page
+    QPoint ClientToBitmap(QPoint point) const override;
     QPointF ToImage(QPointF point) const; // from the view to the image; (0, 0) is the corner of the first pixel
     QPointF FromImage(QPointF point) const;
     QTransform PageToView() const; // as FromImage
@@ -106,6 +116,7 @@ public:
     bool DelayZoomFilter() const { return fDelayZoomFilter; }
     void SetDelayZoomFilter(bool delay); // a fast filter while the image moves, the chosen one when it stands
     QImage Picture(); // the part shown, without selection and marks; while locked, as last painted
+    QImage Overview(double scale); // the whole page
 
     // ---- Mouse and keys
     uint32_t MouseInteractGeneral() const { return fMouseInteract; }
@@ -120,18 +131,39 @@ public:
                 return static_cast<T&>(*tool);
         return static_cast<T&>(*fTools.emplace_back(std::make_unique<T>(*this)));
     }
+    void SetToolCursor(std::optional<QCursor> cursor); // where the tool has none, until the interaction is set again
     TIEMouseWheelParams MouseWheelParams;
     int SmoothScrollValue = 0; // how long the image glides with miMovingScroll
 
     // ---- Selection
-    void SetSelectionColors(TColor first, TColor second);
+    double SelectionLockAspectRatio = -1; // width by height of what is dragged; -1 is free
+    int MagicWandTolerance = 15;
+    const TIESelectionStyle& SelectionStyle() const { return fOutline.Style(); }
+    void SetSelectionStyle(const TIESelectionStyle& style);
     bool VisibleSelection() const { return fVisibleSelection; }
     void SetVisibleSelection(bool visible);
+    TIESelectionShape SelectionShape() const;
+    // These leave no selection where nothing of the bitmap is chosen.
+    void SelectBox(const QRect& box, TIESelectionShape shape = iessRectangle);
+    void ChangeSelection(bool keep, const std::function<void(TIEMask&)>& draw); // into the present one, or a new one
+    void InvertSelection();
+    void MoveSelection(int dx, int dy); // no farther than to the bitmap's edge
+    QPoint AllowedSelectionMove(QPoint by) const;
+    // One slot, which restoring leaves filled.
+    void SaveSelection();
+    void RestoreSelection(TIESelectionRestore option);
+    bool HasSavedSelection() const { return !fSavedSelection.isEmpty(); }
+    // For tools: the selection is shown so far beside its place, or not at all.
+    void PreviewSelection(std::optional<QPoint> offset);
+    QPoint SelectionOffset() const { return fSelectionOffset.value_or(QPoint()); }
+    const TIESelectionOutline& SelectionOutline() const { return fOutline; }
 
 Q_SIGNALS:
     void DrawBackBuffer(QPainter& painter); // paint over the finished picture, in logical pixels of the view
     void FinishWork(); // a load or an operation has ended
     void SelectionChange();
+    void ViewChange(); // zoom, place or size may be others now
+    void PictureChange(); // pixels or layers
     void ShowDialog(QWidget* form); // its engine is about to show one
     // The user zoomed with the mouse; the new zoom.
     void ZoomIn(double percent);
@@ -167,7 +199,7 @@ protected:
     void IONotify(TIEIOWorkType work) override;
 
 private:
-    enum TDrag : uint8_t { dragNone, dragScroll, dragTool, dragSelect, dragSelectZoom };
+    enum TDrag : uint8_t { dragNone, dragScroll, dragTool };
 
     QPointF ToScreen(QPointF point) const { return point * devicePixelRatioF(); }
     bool IsBackgroundPlain() const; // its bitmap can be shown as it is
@@ -184,14 +216,13 @@ private:
     void ScrollBuffer(QPoint by);
     void DrawFine();
     void AskForDetail();
-    void PaintSelection(QPainter& painter) const;
+    void PaintSelection(QPainter& painter);
+    void March();
+    void PaintPixelGrid(QPainter& painter) const;
+    void KeepVisibleChannel(const QRect& area);
 
     void BeginDrag(const QMouseEvent& event);
     void EndDrag(const QMouseEvent& event);
-    void SelectDragged();
-    void ZoomToDragged();
-    QRect DraggedRect() const; // in the image
-    void UserZoom(QPointF point, double percent);
     void Glide();
     void UpdateCursor();
 
@@ -228,12 +259,17 @@ private:
     TColor fGlowColor = clWhite;
     int fChessboardSize = 8; // logical pixels
     TColor fChessboard[2] = { clWhite, IEMakeColor(204, 204, 204) };
-    TColor fSelectionColors[2] = { clWhite, clBlack };
+    double fPixelGridZoom = 0;
+
+    TIESelectionOutline fOutline;
+    QTimer fMarch;
+    std::optional<QPoint> fSelectionOffset = QPoint();
+    bool fSelectionIsEllipse = false;
+    QByteArray fSavedSelection;
 
     uint32_t fMouseInteract = miScroll;
     TDrag fDrag = dragNone;
-    QPointF fDragStart; // logical pixels, as all of the mouse
-    QPointF fDragPoint;
+    QPointF fDragPoint; // logical pixels, as all of the mouse
     quint64 fDragTime = 0; // of the last move, in milliseconds
     QPointF fSpeed; // pixels in a millisecond
     QTimer fGlide;
@@ -242,6 +278,7 @@ private:
 
     std::vector<std::unique_ptr<TIEMouseTool>> fTools;
     TIEMouseTool* fTool = nullptr;
+    std::optional<QCursor> fToolCursor;
     QPointF fPointer;
     Qt::KeyboardModifiers fModifiers;
     bool fSpaceHeld = false;

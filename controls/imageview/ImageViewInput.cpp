@@ -1,7 +1,6 @@
 // What the image view does with mouse and keys by itself.
 #include "controls/imageview/ImageView.h"
 
-#include <QApplication>
 #include <QMouseEvent>
 
 namespace {
@@ -37,17 +36,13 @@ void TZidarUdView::mousePressEvent(QMouseEvent* event)
 
 void TZidarUdView::BeginDrag(const QMouseEvent& event)
 {
-    fDragStart = fDragPoint = event.position();
+    fDragPoint = event.position();
     fDragTime = event.timestamp();
     fSpeed = {};
     if (fTool && (fSpaceHeld || event.button() == Qt::MiddleButton))
         fDrag = dragScroll;
     else if (fTool && fTool->Press(Pointer()))
         fDrag = dragTool;
-    else if (fMouseInteract & miSelectZoom)
-        fDrag = dragSelectZoom;
-    else if (fMouseInteract & miSelect)
-        fDrag = dragSelect;
     else if (fMouseInteract & miZoom)
         UserZoom(event.position(), Zoom() * ClickZoom);
     else if (fMouseInteract & miScroll)
@@ -71,20 +66,15 @@ void TZidarUdView::mouseMoveEvent(QMouseEvent* event)
         }
         return;
     }
+    // Whole pixels of the screen; what is left over moves with the next event.
     const QPointF moved = event->position() - fDragPoint;
-    if (fDrag == dragScroll) {
-        // Whole pixels of the screen; what is left over moves with the next event.
-        const QPoint pixels = ToScreen(moved).toPoint();
-        fGeometry.ScrollTo(fGeometry.Place() - pixels);
-        fDragPoint += QPointF(pixels) / devicePixelRatioF();
-        const double time = std::max(1.0, double(event->timestamp() - fDragTime));
-        fSpeed = (fSpeed + moved / time) / 2;
-        fDragTime = event->timestamp();
-        GeometryChanged();
-    } else {
-        fDragPoint = event->position();
-        viewport()->update();
-    }
+    const QPoint pixels = ToScreen(moved).toPoint();
+    fGeometry.ScrollTo(fGeometry.Place() - pixels);
+    fDragPoint += QPointF(pixels) / devicePixelRatioF();
+    const double time = std::max(1.0, double(event->timestamp() - fDragTime));
+    fSpeed = (fSpeed + moved / time) / 2;
+    fDragTime = event->timestamp();
+    GeometryChanged();
 }
 
 void TZidarUdView::mouseReleaseEvent(QMouseEvent* event)
@@ -102,50 +92,14 @@ void TZidarUdView::EndDrag(const QMouseEvent& event)
 {
     constexpr quint64 StillMoving = 50; // milliseconds since the last move
     const TDrag drag = std::exchange(fDrag, dragNone);
-    const bool clicked = (event.position() - fDragStart).manhattanLength() < QApplication::startDragDistance();
     if (drag == dragScroll && (fMouseInteract & miMovingScroll) && SmoothScrollValue > 0
         && event.timestamp() - fDragTime < StillMoving) {
         fGlideRest = {};
         fGlide.start();
     } else if (drag == dragTool) {
         fTool->Release(Pointer());
-    } else if (drag == dragSelect) {
-        clicked ? Deselect() : SelectDragged();
-    } else if (drag == dragSelectZoom) {
-        if (clicked) {
-            SetAutoShrink(true);
-            Q_EMIT FitChange(Zoom());
-        } else {
-            ZoomToDragged();
-        }
     }
     viewport()->update();
-}
-
-QRect TZidarUdView::DraggedRect() const
-{
-    const QRectF dragged = QRectF(ToImage(fDragStart), ToImage(fDragPoint)).normalized();
-    return dragged.toAlignedRect() & QRect(QPoint(), PageSize());
-}
-
-void TZidarUdView::SelectDragged()
-{
-    const QRect rect =
-        SelectionTransform().inverted().mapRect(DraggedRect()) & QRect(0, 0, IEBitmap().Width(), IEBitmap().Height());
-    if (rect.isEmpty())
-        Deselect();
-    else
-        Select(rect.left(), rect.top(), rect.right(), rect.bottom());
-}
-
-void TZidarUdView::ZoomToDragged()
-{
-    const double before = Zoom();
-    ZoomToRect(DraggedRect());
-    if (Zoom() > before)
-        Q_EMIT ZoomIn(Zoom());
-    else if (Zoom() < before)
-        Q_EMIT ZoomOut(Zoom());
 }
 
 void TZidarUdView::UserZoom(QPointF point, double percent)
@@ -183,11 +137,8 @@ void TZidarUdView::mouseDoubleClickEvent(QMouseEvent* event)
     }
     fDrag = dragNone;
     FollowPointer(*event);
-    if (fTool && !IsEmpty()) {
-        if (fTool->DoubleClick(Pointer()))
-            return;
+    if (fTool && !IsEmpty() && !fTool->DoubleClick(Pointer()))
         mousePressEvent(event);
-    }
     Q_EMIT DblClick();
 }
 
@@ -238,18 +189,11 @@ void TZidarUdView::keyReleaseEvent(QKeyEvent* event)
 void TZidarUdView::UpdateCursor()
 {
     const bool scrolls = fDrag == dragScroll || fSpaceHeld;
-    if (const auto cursor = fTool && !scrolls && !IsEmpty() ? fTool->Cursor(Pointer()) : std::nullopt) {
-        if (viewport()->cursor() != *cursor)
-            viewport()->setCursor(*cursor);
-        return;
-    }
-    Qt::CursorShape shape = Qt::ArrowCursor;
-    if (IsEmpty())
-        shape = Qt::ArrowCursor;
-    else if (fMouseInteract & (miSelect | miSelectZoom))
-        shape = Qt::CrossCursor;
-    else if (((fMouseInteract & miScroll) || scrolls) && !fGeometry.MaxPlace().isNull())
-        shape = fDrag == dragScroll ? Qt::ClosedHandCursor : Qt::OpenHandCursor;
-    if (viewport()->cursor().shape() != shape)
-        viewport()->setCursor(shape);
+    std::optional<QCursor> cursor = fTool && !scrolls && !IsEmpty() ? fTool->Cursor(Pointer()) : std::nullopt;
+    if (!cursor && !scrolls)
+        cursor = fToolCursor;
+    if (!cursor && ((fMouseInteract & miScroll) || scrolls) && !fGeometry.MaxPlace().isNull())
+        cursor = fDrag == dragScroll ? Qt::ClosedHandCursor : Qt::OpenHandCursor;
+    if (const QCursor shown = cursor.value_or(Qt::ArrowCursor); viewport()->cursor() != shown)
+        viewport()->setCursor(shown);
 }

@@ -31,6 +31,24 @@ void TZidarUdView::ShowLayers()
         RedrawPicture();
     }
     GeometryChanged();
+    Q_EMIT PictureChange();
+}
+
+QImage TZidarUdView::Overview(double scale)
+{
+    if (!BringUpToDate() || IsEmpty())
+        return {};
+    QImage picture((QSizeF(PageSize()) * scale).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
+    picture.fill(0);
+    const bool hasPicture = IsBackgroundPlain() && !IEPageRect(Layers()).isEmpty();
+    if (hasPicture)
+        fPicture.Draw(picture, {}, picture.rect(), scale, rfFastLinear, true);
+    if (fShowsLayers) {
+        TIELayerCompositor compositor;
+        compositor.Follow(Layers(), scale);
+        compositor.Draw(Layers(), hasPicture ? 1 : 0, picture, {}, picture.rect());
+    }
+    return picture;
 }
 
 // Layers are blended with what lies below them, not with the chessboard: so first on their own.

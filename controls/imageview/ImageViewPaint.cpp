@@ -2,7 +2,6 @@
 // comes into view, and marks over the picture cost nothing.
 #include "controls/imageview/ImageView.h"
 #include "imaging/processing/alpha/FrameShadow.h"
-#include "platform/ColorText.h"
 
 #include <QPaintEvent>
 #include <QPainter>
@@ -15,12 +14,6 @@ namespace {
 bool IsFast(TResampleFilter filter)
 {
     return filter == rfNone || filter == rfNearest || filter == rfFastLinear;
-}
-
-QColor ScreenColor(TColor color)
-{
-    const TRGB rgb = TColor2TRGB(IEResolveColor(color));
-    return { rgb.r, rgb.g, rgb.b };
 }
 
 } // namespace
@@ -46,7 +39,7 @@ void TZidarUdView::RedrawPicture()
 void TZidarUdView::UpdatePixels(const QRect& rect)
 {
     constexpr double FilterReach = 4; // in the larger pixels, of the bitmap or of the screen
-    const QRect part = rect & QRect(0, 0, IEBitmap().Width(), IEBitmap().Height());
+    const QRect part = rect & BitmapRect();
     if (part.isEmpty())
         return;
     if (fPicture.Shows(IEBitmap()))
@@ -58,6 +51,7 @@ void TZidarUdView::UpdatePixels(const QRect& rect)
     fStale = fStale.boundingRect() | stale;
     if (fPaintLock == 0)
         viewport()->update();
+    Q_EMIT PictureChange();
 }
 
 void TZidarUdView::paintEvent(QPaintEvent*)
@@ -67,8 +61,10 @@ void TZidarUdView::paintEvent(QPaintEvent*)
     painter.save();
     painter.scale(1 / devicePixelRatioF(), 1 / devicePixelRatioF()); // pixels to pixels
     for (const QRect& outside : QRegion(QRect(QPoint(), ClientSize())) - fBuffer.rect())
-        painter.fillRect(outside, ScreenColor(Background())); // locked since before the view grew
+        painter.fillRect(outside, IEScreenColor(Background())); // locked since before the view grew
     painter.drawImage(QPoint(), fBuffer);
+    if (ready)
+        PaintPixelGrid(painter);
     painter.restore();
     if (!ready)
         return;
@@ -193,7 +189,7 @@ void TZidarUdView::DrawArea(const QRect& area)
     const QRect image = IsEmpty() ? QRect() : fGeometry.ShownRect() & area;
     QPainter painter(&fBuffer);
     for (const QRect& outside : QRegion(area) - image)
-        painter.fillRect(outside, ScreenColor(Background()));
+        painter.fillRect(outside, IEScreenColor(Background()));
     if (fBackgroundStyle != iebsSolid && !IsEmpty())
         DrawFrameShadow(area);
     if (fShowsLayers || (!image.isEmpty() && fPicture.HasAlpha())) {
@@ -203,6 +199,7 @@ void TZidarUdView::DrawArea(const QRect& area)
         fPicture.Draw(fBuffer, image.topLeft(), image.translated(-fGeometry.ShownRect().topLeft()), fGeometry.Scale(),
             fBufferFilter, fBufferFilter != fZoomFilter);
     }
+    KeepVisibleChannel(image);
 }
 
 void TZidarUdView::DrawFrameShadow(const QRect& area)
@@ -225,39 +222,33 @@ void TZidarUdView::DrawChessboard(QPainter& painter, const QRect& area) const
 {
     const int square = std::max(1, int(std::lround(fChessboardSize * devicePixelRatioF())));
     QImage squares(2 * square, 2 * square, QImage::Format_RGB32);
-    squares.fill(ScreenColor(fChessboard[0]));
+    squares.fill(IEScreenColor(fChessboard[0]));
     QPainter onSquares(&squares);
-    onSquares.fillRect(square, 0, square, square, ScreenColor(fChessboard[1]));
-    onSquares.fillRect(0, square, square, square, ScreenColor(fChessboard[1]));
+    onSquares.fillRect(square, 0, square, square, IEScreenColor(fChessboard[1]));
+    onSquares.fillRect(0, square, square, square, IEScreenColor(fChessboard[1]));
     onSquares.end();
     painter.setBrushOrigin(fGeometry.ShownRect().topLeft());
     painter.fillRect(area, QBrush(squares));
 }
 
-void TZidarUdView::PaintSelection(QPainter& painter) const
+void TZidarUdView::KeepVisibleChannel(const QRect& area)
 {
-    QPolygonF outline;
-    if (fDrag == dragSelect || fDrag == dragSelectZoom) {
-        outline = QRectF(DraggedRect());
-    } else if (Selected() && fVisibleSelection && !SelectionMask().IsEmpty()) {
-        const bool rectangle = PolySel().size() == 4 || PolySel().empty();
-        if (rectangle)
-            outline = QPolygonF(QRectF(SelectionMask().Bounds()));
-        else
-            for (const QPoint point : PolySel())
-                outline << QPointF(point) + QPointF(0.5, 0.5);
-    }
-    if (outline.isEmpty())
+    if (VisibleChannel() == ievcAll)
         return;
-    const QTransform toPage = fDrag == dragSelect || fDrag == dragSelectZoom ? QTransform() : SelectionTransform();
-    for (QPointF& point : outline)
-        point = FromImage(toPage.map(point));
-    QPen pen(ScreenColor(fSelectionColors[0]), 0);
-    painter.setBrush(Qt::NoBrush);
-    painter.setPen(pen);
-    painter.drawPolygon(outline);
-    pen.setColor(ScreenColor(fSelectionColors[1]));
-    pen.setDashPattern({ 4, 4 });
-    painter.setPen(pen);
-    painter.drawPolygon(outline);
+    const int shift = VisibleChannel() == ievcRed ? 16 : VisibleChannel() == ievcGreen ? 8 : 0;
+    for (int y = area.top(); y <= area.bottom(); ++y)
+        for (QRgb& pixel : std::span(reinterpret_cast<QRgb*>(fBuffer.scanLine(y)) + area.x(), size_t(area.width())))
+            pixel = 0xFF000000 | (pixel >> shift & 255) * 0x010101;
+}
+
+void TZidarUdView::PaintPixelGrid(QPainter& painter) const
+{
+    if (fPixelGridZoom <= 0 || Zoom() < fPixelGridZoom || IsEmpty())
+        return;
+    const QColor color(128, 128, 128, 110);
+    const QRect pixels = VisibleRect().toAlignedRect(), shown = fGeometry.ShownRect() & fBuffer.rect();
+    for (int x = pixels.left() + 1; x <= pixels.right(); ++x)
+        painter.fillRect(fGeometry.FromImage(QPointF(x, 0)).toPoint().x(), shown.top(), 1, shown.height(), color);
+    for (int y = pixels.top() + 1; y <= pixels.bottom(); ++y)
+        painter.fillRect(shown.left(), fGeometry.FromImage(QPointF(0, y)).toPoint().y(), shown.width(), 1, color);
 }

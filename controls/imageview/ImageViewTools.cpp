@@ -1,7 +1,47 @@
 // How the image view hands mouse and keys to its tool.
 #include "controls/imageview/ImageView.h"
+#include "controls/imageview/tools/BoxSelectionTool.h"
+#include "controls/imageview/tools/LassoTool.h"
+#include "controls/imageview/tools/MagicWandTool.h"
+#include "controls/imageview/tools/PolygonSelectionTool.h"
+#include "controls/imageview/tools/ZoomRectangleTool.h"
 
 #include <QMouseEvent>
+
+namespace {
+
+template <typename T> TIEMouseTool* ToolOf(TZidarUdView& view)
+{
+    return &view.Tool<T>();
+}
+
+constexpr std::pair<TIEMouseInteract, TIEMouseTool* (*)(TZidarUdView&)> Tools[] = {
+    { miSelectZoom, ToolOf<TIEZoomRectangleTool> },
+    { miSelect, ToolOf<TIERectangleSelectionTool> },
+    { miSelectCircle, ToolOf<TIEEllipseSelectionTool> },
+    { miSelectPolygon, ToolOf<TIEPolygonSelectionTool> },
+    { miSelectLasso, ToolOf<TIELassoTool> },
+    { miSelectMagicWand, ToolOf<TIEMagicWandTool> },
+};
+
+} // namespace
+
+void TZidarUdView::SetMouseInteractGeneral(uint32_t interact)
+{
+    const auto chosen = std::ranges::find_if(Tools, [interact](const auto& row) { return interact & row.first; });
+    fMouseInteract = interact;
+    fToolCursor.reset();
+    fGlide.stop();
+    CancelTool();
+    fTool = chosen == std::end(Tools) ? nullptr : chosen->second(*this);
+    UpdateCursor();
+}
+
+void TZidarUdView::SetToolCursor(std::optional<QCursor> cursor)
+{
+    fToolCursor = std::move(cursor);
+    UpdateCursor();
+}
 
 void TZidarUdView::SetMouseTool(TIEMouseTool* tool)
 {

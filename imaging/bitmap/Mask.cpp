@@ -9,7 +9,37 @@
 #include <QPainter>
 #include <QPolygon>
 
+#include <cmath>
 #include <cstring>
+
+namespace {
+
+// The pixels from `x` on that have its weight end before the one answered.
+int EndOfRun(const uint8_t* weights, int x, int width)
+{
+    const uint8_t weight = weights[x];
+    const uint64_t eight = weight * 0x0101010101010101u;
+    while (x + 8 <= width && std::memcmp(weights + x, &eight, 8) == 0)
+        x += 8;
+    while (x < width && weights[x] == weight)
+        ++x;
+    return x;
+}
+
+// The same in a row of a mask.
+int ValueRunEnd(const TIEMask& mask, int x, int y)
+{
+    if (mask.BitsPerPixel() == 8)
+        return EndOfRun(mask.Scanline(y), x, mask.Width());
+    const int value = mask.GetPixel(x, y), bytes = mask.Width() / 8;
+    while (x < mask.Width() && mask.GetPixel(x, y) == value) {
+        const bool wholeByte = x % 8 == 0 && x / 8 < bytes && mask.Scanline(y)[x / 8] == value * 255;
+        x = wholeByte ? 8 * EndOfRun(mask.Scanline(y), x / 8, bytes) : x + 1;
+    }
+    return x;
+}
+
+} // namespace
 
 bool TIEMask::AllocateBits(int width, int height, int bitsPerPixel, int fill)
 {
@@ -47,23 +77,20 @@ void TIEMask::Empty()
 
 void TIEMask::SyncRect()
 {
-    fX1 = fWidth;
-    fY1 = fHeight;
-    fX2 = fY2 = -1;
+    QRect box;
     fFull = true;
-    for (int y = 0; y < fHeight; ++y)
-        for (int x = 0; x < fWidth; ++x) {
-            const int value = GetPixel(x, y);
-            fFull = fFull && value == (fBitsPerPixel == 1 ? 1 : 255);
-            if (!value)
-                continue;
-            fX1 = std::min(fX1, x);
-            fX2 = std::max(fX2, x);
-            fY1 = std::min(fY1, y);
-            fY2 = y;
-        }
-    if (fX2 < 0)
-        fX1 = fY1 = 0;
+    for (int y = 0; y < fHeight; ++y) {
+        const int first = ValueRunEnd(*this, 0, y), value = GetPixel(0, y);
+        fFull = fFull && first == fWidth && value == (fBitsPerPixel == 1 ? 1 : 255);
+        if (value == 0 && first == fWidth)
+            continue;
+        const int step = 8 / fBitsPerPixel;
+        int last = fWidth - 1;
+        while (GetPixel(last, y) == 0)
+            last -= last % step == step - 1 && Scanline(y)[last / step] == 0 ? step : 1;
+        box |= QRect(QPoint(value ? 0 : first, y), QPoint(last, y));
+    }
+    box.getCoords(&fX1, &fY1, &fX2, &fY2);
 }
 
 int TIEMask::GetPixel(int x, int y) const
@@ -107,59 +134,82 @@ bool TIEMask::IsPointInside(int x, int y) const
 
 void TIEMask::DrawRectangle(const QRect& rectangle, int value)
 {
-    const QRect part = rectangle & QRect(0, 0, fWidth, fHeight);
-    for (int y = part.top(); y <= part.bottom(); ++y)
-        for (int x = part.left(); x <= part.right(); ++x)
+    const QRect part = rectangle.isEmpty() ? QRect() : rectangle & QRect(0, 0, fWidth, fHeight);
+    const int step = 8 / fBitsPerPixel, byte = step == 1 ? IELimit255(value) : value ? 255 : 0;
+    for (int y = part.top(); y <= part.bottom(); ++y) {
+        int x = part.left();
+        do // the ends pixel by pixel, which keeps the box
+            SetPixel(x++, y, value);
+        while (x % step != 0 && x <= part.right());
+        const int bytes = std::max(0, part.right() - x) / step;
+        std::memset(Scanline(y) + x / step, byte, size_t(bytes));
+        for (x += bytes * step; x <= part.right(); ++x)
             SetPixel(x, y, value);
+    }
     if (!value)
         SyncRect();
 }
 
 namespace {
 
-// Draws a filled shape into the mask by way of an image of its bounding box.
-template <typename Draw> void DrawShape(TIEMask& mask, const QRect& bounds, int value, Draw draw)
+// Of one row. The box is left to the caller where pixels are taken away.
+void DrawRun(TIEMask& mask, int left, int end, int y, int value)
 {
-    const QRect part = bounds.adjusted(-1, -1, 1, 1) & QRect(0, 0, mask.Width(), mask.Height());
-    if (part.isEmpty())
-        return;
-    QImage image(part.size(), QImage::Format_RGB32);
-    image.fill(Qt::black);
-    {
-        QPainter painter(&image);
-        painter.translate(-part.topLeft());
-        painter.setPen(Qt::white);
-        painter.setBrush(Qt::white);
-        draw(painter);
-    }
-    for (int y = 0; y < part.height(); ++y) {
-        const auto* row = reinterpret_cast<const QRgb*>(image.constScanLine(y));
-        for (int x = 0; x < part.width(); ++x)
-            if (qRed(row[x]) >= 128)
-                mask.SetPixel(part.left() + x, part.top() + y, value);
-    }
-    if (!value)
-        mask.SyncRect();
+    if (value)
+        mask.DrawRectangle({ left, y, end - left, 1 }, value);
+    else
+        for (int x = std::max(left, 0); x < std::min(end, mask.Width()); ++x)
+            mask.SetPixel(x, y, 0);
 }
 
 } // namespace
 
+// By way of an image, in bands that stay in the cache.
 void TIEMask::DrawPolygon(const std::vector<QPoint>& points, int value)
 {
+    constexpr int BandPixels = 1 << 20;
+    constexpr QRgb White = 0xFFFFFFFF;
     const QPolygon polygon(QList<QPoint>(points.begin(), points.end()));
-    DrawShape(*this, polygon.boundingRect(), value, [&](QPainter& painter) { painter.drawPolygon(polygon); });
+    const QRect part = polygon.boundingRect().adjusted(-1, -1, 1, 1) & QRect(0, 0, fWidth, fHeight);
+    if (part.isEmpty())
+        return;
+    QImage band(part.width(), std::clamp(BandPixels / part.width(), 1, part.height()), QImage::Format_RGB32);
+    for (int top = part.top(); top <= part.bottom() && !band.isNull(); top += band.height()) {
+        band.fill(Qt::black);
+        QPainter painter(&band);
+        painter.translate(-part.left(), -top);
+        painter.setPen(Qt::white);
+        painter.setBrush(Qt::white);
+        painter.drawPolygon(polygon);
+        for (int y = top; y < top + band.height() && y <= part.bottom(); ++y) {
+            const auto *row = reinterpret_cast<const QRgb*>(band.constScanLine(y - top)), *end = row + part.width();
+            for (const QRgb *run = row, *next; (run = std::find(run, end, White)) != end; run = next) {
+                next = std::find_if(run, end, [](QRgb pixel) { return pixel != White; });
+                DrawRun(*this, part.left() + int(run - row), part.left() + int(next - row), y, value);
+            }
+        }
+    }
+    if (!value)
+        SyncRect();
 }
 
+// It touches all four sides of its bounds, however flat it is.
 void TIEMask::DrawEllipse(const QRect& bounds, int value)
 {
-    DrawShape(*this, bounds, value, [&](QPainter& painter) { painter.drawEllipse(bounds.adjusted(0, 0, -1, -1)); });
+    const QRectF box = bounds;
+    for (int y = std::max(bounds.top(), 0); y <= std::min(bounds.bottom(), fHeight - 1); ++y) {
+        const double away = std::abs(y + 0.5 - box.center().y()), share = away < 1 ? 0 : 2 * away / box.height();
+        const int inset =
+            std::min(int(std::lround(box.width() / 2 * (1 - std::sqrt(1 - share * share)))), (bounds.width() - 1) / 2);
+        DrawRun(*this, bounds.left() + inset, bounds.right() + 1 - inset, y, value);
+    }
+    if (!value)
+        SyncRect();
 }
 
 void TIEMask::Negative()
 {
-    for (int y = 0; y < fHeight; ++y)
-        for (int x = 0; x < fWidth; ++x)
-            SetPixel(x, y, (fBitsPerPixel == 8 ? 255 : 1) - GetPixel(x, y));
+    std::ranges::transform(fBits, fBits.begin(), std::bit_not<uint8_t>());
     SyncRect();
 }
 
@@ -167,12 +217,12 @@ void TIEMask::Translate(int dx, int dy)
 {
     const TIEMask source = *this;
     Empty();
-    if (source.IsEmpty())
-        return;
     for (int y = source.fY1; y <= source.fY2; ++y)
-        for (int x = source.fX1; x <= source.fX2; ++x)
+        for (int x = source.fX1, end; x <= source.fX2; x = end) {
+            end = ValueRunEnd(source, x, y);
             if (const int value = source.GetPixel(x, y))
-                SetPixel(x + dx, y + dy, value);
+                DrawRectangle({ x + dx, y + dy, end - x, 1 }, value);
+        }
 }
 
 namespace {
@@ -187,18 +237,6 @@ template <typename Channel> void BlendRow(uint8_t* out, const uint8_t* in, int w
         else
             to[i] = Channel(to[i] + (((int(from[i]) - int(to[i])) * weight) >> 8));
     }
-}
-
-// The pixels from `x` on that have its weight end before the one answered.
-int EndOfRun(const uint8_t* weights, int x, int width)
-{
-    const uint8_t weight = weights[x];
-    const uint64_t eight = weight * 0x0101010101010101u;
-    while (x + 8 <= width && std::memcmp(weights + x, &eight, 8) == 0)
-        x += 8;
-    while (x < width && weights[x] == weight)
-        ++x;
-    return x;
 }
 
 // The values of a row of a 1-bit mask as 0 and 255.

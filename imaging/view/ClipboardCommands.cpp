@@ -92,7 +92,9 @@ bool ClipCopySelection(TZidarUdProc& proc, bool cut, bool cutAlpha, bool deleteO
     TIEBitmap& bitmap = proc.IEBitmap();
     TIEBitmap hole = IECopyOfArea(bitmap, { box.x(), box.y(), box.right() + 1, box.bottom() + 1 }, true);
     hole.FillRect(0, 0, box.width() - 1, box.height() - 1, proc.Background());
-    if (cutAlpha && (ViewOf(proc) || bitmap.HasAlphaChannel()))
+    const TIEView* const view = ViewOf(proc);
+    cutAlpha = cutAlpha && (!view || view->VisibleChannel() == ievcAll);
+    if (cutAlpha && ((view && view->EnableAlphaChannel) || bitmap.HasAlphaChannel()))
         hole.AlphaFillRect(0, 0, box.width() - 1, box.height() - 1, 0);
     SaveImageUndo(
         proc, deleteOnly ? "Delete Selection" : "Cut Selection", deleteOnly ? ieopDeleteSelection : ieopCutSelection);
@@ -254,7 +256,10 @@ bool TZidarUdProc::PointPasteFromClip(int xDest, int yDest, bool mergeAlpha)
     if (!PrepareBitmap({}, true) || !IEGetClipboardBitmap(picture))
         return false;
     SaveImageUndo(*this, "Paste", ieopPasteAtPoint);
-    IEPasteSelected(*fIEBitmap, {}, picture, { xDest, yDest }, mergeAlpha);
+    const TIEView* const view = ViewOf(*this);
+    const QPoint point(xDest, yDest);
+    IEPasteSelected(*fIEBitmap, {}, picture,
+        view && view->SelectionBase == iesbClientArea ? view->ClientToBitmap(point) : point, mergeAlpha);
     Update();
     return true;
 }

@@ -56,7 +56,12 @@ void TIEView::SetBackground(TColor color)
 
 void TIEView::Select(int x1, int y1, int x2, int y2)
 {
-    SelectPolygon({ { x1, y1 }, { x2, y1 }, { x2, y2 }, { x1, y2 } });
+    TIEMask mask;
+    if (!mask.AllocateBits(fBitmap->Width(), fBitmap->Height(), 1))
+        return;
+    mask.DrawRectangle({ QPoint(std::min(x1, x2), std::min(y1, y2)), QPoint(std::max(x1, x2), std::max(y1, y2)) }, 1);
+    SetSelectionMask(std::move(mask));
+    fPolySel = { { x1, y1 }, { x2, y1 }, { x2, y2 }, { x1, y2 } };
 }
 
 void TIEView::SelectEllipse(int x1, int y1, int x2, int y2)

@@ -26,6 +26,10 @@ enum TIESelectionRestore : uint8_t {
     iersMoveToAdapt // moved into an image of another size
 };
 
+enum TIESelectionBase : uint8_t { iesbClientArea, iesbBitmap };
+
+enum TIEVisibleChannel : uint8_t { ievcAll, ievcRed, ievcGreen, ievcBlue }; // a single one is shown in gray
+
 enum TIELayerOption : uint8_t {
     loAutoUndoChangesByUser = 1, // the layer commands save an undo entry, where the engine saves any
     loPreventLayerDelete = 2 // cutting only copies
@@ -55,6 +59,11 @@ public:
 
     TColor Background() const override { return fBackground; }
     void SetBackground(TColor color) override;
+    TIEVisibleChannel VisibleChannel() const { return fVisibleChannel; }
+    virtual void SetVisibleChannel(TIEVisibleChannel channel) { fVisibleChannel = channel; }
+    bool EnableAlphaChannel = true; // cutting may give the image one
+    TIESelectionBase SelectionBase = iesbBitmap; // what the point of a paste is given in
+    virtual QPoint ClientToBitmap(QPoint point) const { return point; }
 
     // ---- Layers. Layer 0 is the image that the others lie on, and always there. After changing a layer's properties
     // call LayersChanged(), after changing its pixels Update().
@@ -227,6 +236,7 @@ private:
     std::vector<QPoint> fPolySel;
     bool fSelected = false;
     TColor fBackground = clBlack;
+    TIEVisibleChannel fVisibleChannel = ievcAll;
     int fUpdateLock = 0;
     std::shared_ptr<TIEBitmapOwner> fAsOwner;
     int fNextHandle = 1;

@@ -4,9 +4,12 @@
 //     view.SetMouseTool(&view.Tool<TMyTool>());
 #pragma once
 
+#include "imaging/bitmap/Rounding.h"
+
 #include <QCursor>
 #include <QObject>
 
+#include <cmath>
 #include <optional>
 
 class QKeyEvent;
@@ -20,6 +23,8 @@ struct TIEPointer
     QPointF Page; // where the layers lie
     QPointF Bitmap; // of the current layer, however that is moved, scaled or turned
     Qt::KeyboardModifiers Modifiers;
+
+    QPoint Pixel() const { return { IETrunc(std::floor(Bitmap.x())), IETrunc(std::floor(Bitmap.y())) }; }
 };
 
 class TIEMouseTool : public QObject

@@ -204,11 +204,16 @@ void IEMagicWandFill(
         return;
     TRegion region(bitmap, { x, y }, tolerance, sampleSize);
     region.Grow({ x, y });
-    const QRect box = region.Box().adjusted(-1, -1, 1, 1) & BoundsOf(bitmap);
-    for (int row = box.top(); row <= box.bottom(); ++row)
-        for (int column = box.left(); column <= box.right(); ++column)
-            if (region.Contains(column, row, maxFilter))
-                mask.SetPixel(column, row, maskValue);
+    const QRect box = region.Box();
+    const int reach = maxFilter ? 1 : 0;
+    for (int row = box.top(); row <= box.bottom(); ++row) {
+        const TRegion::TState *states = region.Row(row), *end = states + box.right() + 1;
+        for (auto *run = states + box.left(), *next = run; (run = std::find(next, end, TRegion::Inside)) != end;) {
+            next = std::find_if(run, end, [](TRegion::TState state) { return state != TRegion::Inside; });
+            const QRect pixels(int(run - states), row, int(next - run), 1);
+            mask.DrawRectangle(pixels.adjusted(-reach, -reach, reach, reach) & BoundsOf(bitmap), maskValue);
+        }
+    }
 }
 
 std::vector<QPoint> IEMagicWandPolygon(
