@@ -10,4 +10,5 @@ class QObject;
 // `arguments` stand between the parent window and the options. `failed` runs when there is no such portal or it can't
 // do the thing, but not when the user cancels, and only as long as `context` lives.
 void AskPortal(const QString& portal, const QString& method, const QVariantList& arguments, QVariantMap options,
-    QObject* context, const std::function<void()>& failed);
+    QObject* context, const std::function<void()>& failed,
+    const std::function<void(const QVariantMap& results)>& answered = {}); // else; without results after a cancel

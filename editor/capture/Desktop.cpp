@@ -1,0 +1,105 @@
+#include "editor/capture/Desktop.h"
+
+#include "editor/capture/X11Desktop.h"
+#include "platform/Portal.h"
+
+#include <QEventLoop>
+#include <QGuiApplication>
+#include <QPainter>
+#include <QScreen>
+#include <QTimer>
+#include <QUrl>
+
+namespace {
+
+// Under Wayland only the desktop's portal may look at the screens.
+class TPortalDesktop : public TDesktop
+{
+public:
+    QImage Grab(const QRect& area) override
+    {
+        const QImage all = Screenshot();
+        const QRect desktop = WholeDesktop();
+        return all.isNull() ? all
+                            : all.scaled(desktop.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                                  .convertToFormat(QImage::Format_RGB32)
+                                  .copy(area.translated(-desktop.topLeft()));
+    }
+
+private:
+    static QImage Screenshot()
+    {
+        QEventLoop wait;
+        QString address;
+        bool hasFailed = false;
+        const auto end = [&wait] { QMetaObject::invokeMethod(&wait, &QEventLoop::quit, Qt::QueuedConnection); };
+        AskPortal(
+            "Screenshot", "Screenshot", {}, {}, &wait,
+            [&] {
+                hasFailed = true;
+                end();
+            },
+            [&](const QVariantMap& results) {
+                address = results.value("uri").toString();
+                end();
+            });
+        wait.exec(QEventLoop::ExcludeUserInputEvents);
+        if (hasFailed)
+            throw std::runtime_error("This desktop doesn't let programs take screenshots.");
+        const QString path = QUrl(address).toLocalFile();
+        const QImage image(path);
+        if (!image.isNull())
+            QFile::remove(path); // it was made for us
+        return image;
+    }
+};
+
+} // namespace
+
+QImage TDesktop::Grab(const QRect& area)
+{
+    QImage image(area.size(), QImage::Format_RGB32);
+    if (image.isNull())
+        throw std::bad_alloc();
+    image.fill(Qt::black);
+    QPainter painter(&image);
+    for (QScreen* screen : QGuiApplication::screens())
+        painter.drawPixmap(PixelsOf(*screen).translated(-area.topLeft()), screen->grabWindow());
+    return image;
+}
+
+QPoint TDesktop::Pointer()
+{
+    const QScreen* screen = QGuiApplication::screenAt(QCursor::pos());
+    const QPoint corner = screen ? screen->geometry().topLeft() : QPoint();
+    return corner + (QCursor::pos() - corner) * (screen ? screen->devicePixelRatio() : 1);
+}
+
+std::unique_ptr<TDesktop> MakeDesktop()
+{
+    const QString platform = QGuiApplication::platformName();
+    if (platform.startsWith(u"wayland") || (platform == u"xcb" && qEnvironmentVariableIsSet("WAYLAND_DISPLAY")))
+        return std::make_unique<TPortalDesktop>();
+    return platform == u"xcb" ? MakeX11Desktop() : std::make_unique<TDesktop>();
+}
+
+// Qt scales a screen's size, but not its place.
+QRect PixelsOf(const QScreen& screen)
+{
+    return { screen.geometry().topLeft(), screen.size() * screen.devicePixelRatio() };
+}
+
+QRect WholeDesktop()
+{
+    QRect all;
+    for (const QScreen* screen : QGuiApplication::screens())
+        all |= PixelsOf(*screen);
+    return all;
+}
+
+void Pause(int milliseconds)
+{
+    QEventLoop wait;
+    QTimer::singleShot(std::max(milliseconds, 0), Qt::PreciseTimer, &wait, &QEventLoop::quit);
+    wait.exec(QEventLoop::ExcludeUserInputEvents);
+}

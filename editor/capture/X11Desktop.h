@@ -1,0 +1,6 @@
+#pragma once
+
+#include "editor/capture/Desktop.h"
+
+// Over a connection of its own; without a name, to the display of the session. Throws when there is none.
+std::unique_ptr<TDesktop> MakeX11Desktop(const char* display = nullptr);
