@@ -1,0 +1,29 @@
+// What a file says of itself, read without its pixels. Works on any thread; each record belongs to one at a time.
+#pragma once
+
+#include <QString>
+
+#include <memory>
+
+class TIOParams;
+class TZidarUdIO;
+
+class TImageRecord
+{
+public:
+    // The format is found by the content. Never raises: a file that can't be read gives the values of a new record.
+    explicit TImageRecord(const QString& path);
+    ~TImageRecord();
+
+    const QString& Path() const { return fPath; }
+    bool IsRead() const { return fIsRead; }
+    const QString& Error() const { return fError; } // why it isn't read
+    TIOParams& Params() const;
+    TZidarUdIO& IO() const { return *fIO; }
+
+private:
+    QString fPath;
+    QString fError;
+    std::unique_ptr<TZidarUdIO> fIO;
+    bool fIsRead = false;
+};
