@@ -1,0 +1,68 @@
+#include "controls/widgets/ToolWindow.h"
+
+#include <QKeyEvent>
+#include <QMainWindow>
+
+TToolWindow::TToolWindow(QMainWindow& owner, const QString& caption)
+    : QDockWidget(caption, &owner)
+    , fOwner(owner)
+{
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    hide();
+}
+
+void TToolWindow::Show(bool dockable, Qt::DockWidgetArea side)
+{
+    setAllowedAreas(dockable ? Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea : Qt::NoDockWidgetArea);
+    const std::unique_ptr<QWidget> former(titleBarWidget());
+    setTitleBarWidget(dockable ? nullptr : new QWidget); // the desktop's own title bar is enough
+    if (dockable)
+        Dock(side);
+    else
+        Float(side);
+}
+
+void TToolWindow::Dock(Qt::DockWidgetArea side)
+{
+    const bool first = fOwner.dockWidgetArea(this) == Qt::NoDockWidgetArea;
+    if (first)
+        fOwner.addDockWidget(side, this);
+    setFloating(false);
+    show();
+    if (first)
+        fOwner.resizeDocks({ this }, { DockWidth }, Qt::Horizontal);
+}
+
+// Outside the owner's layout it is a plain window, which the desktop frames and moves.
+void TToolWindow::Float(Qt::DockWidgetArea side)
+{
+    constexpr int Margin = 24;
+    if (fOwner.dockWidgetArea(this) != Qt::NoDockWidgetArea)
+        fOwner.removeDockWidget(this);
+    setFloating(true);
+    setWindowFlags(Qt::Tool);
+    if (!std::exchange(fFloated, true)) {
+        const QRect around = fOwner.geometry().adjusted(Margin, 3 * Margin, -Margin, -Margin);
+        const QSize size = sizeHint().boundedTo(around.size()).expandedTo(minimumSizeHint());
+        setGeometry(
+            { QPoint(side == Qt::LeftDockWidgetArea ? around.left() : around.right() - size.width(), around.top()),
+                size });
+    }
+    show();
+    raise();
+}
+
+void TToolWindow::closeEvent(QCloseEvent* event)
+{
+    QDockWidget::closeEvent(event);
+    hide();
+    Q_EMIT Closed();
+}
+
+void TToolWindow::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_Escape && isFloating())
+        close();
+    else
+        QDockWidget::keyPressEvent(event);
+}

@@ -1,0 +1,35 @@
+// A tool window of a main window: it floats above it, or is docked at its left or right side. It is that window's
+// child, so it takes input also while that one blocks all others.
+#pragma once
+
+#include <QDockWidget>
+
+class QMainWindow;
+
+class TToolWindow : public QDockWidget
+{
+    Q_OBJECT
+public:
+    TToolWindow(QMainWindow& owner, const QString& caption); // hidden; give it its content with setWidget
+
+    // Dockable, it comes docked (at `side`, or where the user left it) and can be dragged off or to the other side.
+    // Else it floats. The keys stay with the owner.
+    void Show(bool dockable, Qt::DockWidgetArea side);
+    bool IsShown() const { return !isHidden(); }
+
+    int DockWidth = 350; // when it is first docked
+
+Q_SIGNALS:
+    void Closed();
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override; // Esc closes it while it floats
+
+private:
+    void Dock(Qt::DockWidgetArea side);
+    void Float(Qt::DockWidgetArea side);
+
+    QMainWindow& fOwner;
+    bool fFloated = false; // it has a place on the screen
+};
