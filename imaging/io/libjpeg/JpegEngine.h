@@ -124,7 +124,8 @@ public:
     virtual void Comp_FinishCompress() = 0;
 
     // ---- Transforming without recompression, in this order between the header and both finishes. What can't be moved
-    // (the incomplete blocks of an edge that would end up on the left or at the top) is cut off.
+    // (the incomplete blocks of an edge that would end up on the left or at the top) stays on its side, so that
+    // nothing is lost.
     virtual void JCopyMarkersSetup(TIEJpegCopyMarkers option) = 0; // before the header is read
     virtual void CreateTransformOption(
         TIEJpegTransform transform, bool forceGrayscale, int x, int y, int width, int height) = 0;

@@ -1,5 +1,8 @@
 #include "imaging/io/libjpeg/JpegTransform.h"
 
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/ThreadPool.h"
+
 #include <algorithm>
 #include <jerror.h>
 #include <utility>
@@ -51,7 +54,7 @@ TGrid GridOf(const jpeg_decompress_struct& source, const TJpegTransformOption& o
 }
 
 // The kept part of the source. A cut begins at the unit that holds its corner, so that nothing of the chosen part is
-// lost; a side that ends up on the left or at the top can only hold whole units.
+// lost.
 TJpegRect KeptRegion(jpeg_decompress_struct& source, const TJpegTransformOption& option)
 {
     const TGrid grid = GridOf(source, option, 0);
@@ -66,12 +69,6 @@ TJpegRect KeptRegion(jpeg_decompress_struct& source, const TJpegTransformOption&
         region.Width = cut.X + std::min(cut.Width, region.Width - cut.X) - region.X;
         region.Height = cut.Y + std::min(cut.Height, region.Height - cut.Y) - region.Y;
     }
-    if (Moves[option.Transform].MirrorX)
-        region.Width -= region.Width % grid.UnitWidth;
-    if (Moves[option.Transform].MirrorY)
-        region.Height -= region.Height % grid.UnitHeight;
-    if (region.Width == 0 || region.Height == 0)
-        Refuse(source, JERR_EMPTY_IMAGE);
     return region;
 }
 
@@ -102,6 +99,16 @@ struct TBlockMove
             to[i] = JCOEF(from[From[i]] * Sign[i]);
     }
 };
+
+// The library keeps its arrays in memory, so their rows stay where they are.
+JBLOCKARRAY RowsOf(j_common_ptr common, jvirt_barray_ptr array, int first, int count, boolean writable)
+{
+    const auto rows =
+        static_cast<JBLOCKARRAY>(common->mem->alloc_small(common, JPOOL_IMAGE, sizeof(JBLOCKROW) * size_t(count)));
+    for (int row = 0; row < count; ++row)
+        rows[row] = common->mem->access_virt_barray(common, array, JDIMENSION(first + row), 1, writable)[0];
+    return rows;
+}
 
 } // namespace
 
@@ -154,7 +161,7 @@ void IEJpegAdjustParameters(
                 for (int column = 0; column < row; ++column)
                     std::swap(table->quantval[row * DCTSIZE + column], table->quantval[column * DCTSIZE + row]);
     }
-    target.optimize_coding = TRUE;
+    target.optimize_coding = source.progressive_mode || source.arith_code;
     if (source.progressive_mode)
         jpeg_simple_progression(&target);
 }
@@ -164,28 +171,25 @@ void IEJpegExecuteTransform(
 {
     const j_common_ptr common = reinterpret_cast<j_common_ptr>(&source);
     const TMove& move = Moves[option.Transform];
-    const TBlockMove moveBlock(move);
+    const auto blockMove = [&](bool x, bool y) { return TBlockMove({ x, y, move.Transpose }); };
+    const TBlockMove moves[2][2] = { { blockMove(false, false), blockMove(false, true) },
+        { blockMove(true, false), blockMove(true, true) } };
     for (int i = 0; i < option.Components; ++i) {
         const TGrid grid = GridOf(source, option, i);
-        const int left = grid.Columns(option.Region.X);
-        const int top = grid.Rows(option.Region.Y);
-        const int width = grid.Columns(option.Region.Width);
-        const int height = grid.Rows(option.Region.Height);
-        const int columns = move.Transpose ? height : width;
-        const int rows = move.Transpose ? width : height;
-        for (int row = 0; row < rows; ++row) {
-            JBLOCKROW to = source.mem->access_virt_barray(common, option.Workspace[i], JDIMENSION(row), 1, TRUE)[0];
-            for (int column = 0; column < columns; ++column) {
-                int fromX = move.Transpose ? row : column;
-                int fromY = move.Transpose ? column : row;
-                if (move.MirrorX)
-                    fromX = width - 1 - fromX;
-                if (move.MirrorY)
-                    fromY = height - 1 - fromY;
-                const JBLOCKROW from =
-                    source.mem->access_virt_barray(common, coefficients[i], JDIMENSION(top + fromY), 1, FALSE)[0];
-                moveBlock(from[left + fromX], to[column]);
-            }
-        }
+        const int left = grid.Columns(option.Region.X), top = grid.Rows(option.Region.Y);
+        const int width = grid.Columns(option.Region.Width), height = grid.Rows(option.Region.Height);
+        const int mirroredWidth = move.MirrorX ? option.Region.Width / grid.UnitWidth * grid.BlocksAcross : 0;
+        const int mirroredHeight = move.MirrorY ? option.Region.Height / grid.UnitHeight * grid.BlocksDown : 0;
+        const JBLOCKARRAY from = RowsOf(common, coefficients[i], top, height, FALSE);
+        const JBLOCKARRAY to = RowsOf(common, option.Workspace[i], 0, move.Transpose ? width : height, TRUE);
+        const int threads = IEGlobalSettings().ImageProcThreads(int64_t(width) * height * DCTSIZE2);
+        TIEThreadPool::RunStripes(height, threads, [&](int first, int end, int) {
+            for (int y = first; y < end; ++y)
+                for (int x = 0; x < width; ++x) {
+                    const bool mirrorsX = x < mirroredWidth, mirrorsY = y < mirroredHeight;
+                    const int newX = mirrorsX ? mirroredWidth - 1 - x : x, newY = mirrorsY ? mirroredHeight - 1 - y : y;
+                    moves[mirrorsX][mirrorsY](from[y][left + x], move.Transpose ? to[newX][newY] : to[newY][newX]);
+                }
+        });
     }
 }

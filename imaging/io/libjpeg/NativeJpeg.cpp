@@ -285,6 +285,7 @@ void TIENativeJPEG::JTransformAdjustParameters()
 
 void TIENativeJPEG::WriteCoefficients()
 {
+    fOut.write_JFIF_header &= fIn.saw_JFIF_marker; // a camera's file begins with its EXIF block
     Guarded([&] { jpeg_write_coefficients(&fOut, fTransform.Workspace); });
 }
 
@@ -297,7 +298,10 @@ void TIENativeJPEG::JCopyMarkersExecute()
                 marker->marker == iejmAPP0 && marker->data_length >= 5 && std::memcmp(marker->data, "JFIF", 5) == 0;
             const bool isAdobe =
                 marker->marker == iejmAPP14 && marker->data_length >= 5 && std::memcmp(marker->data, "Adobe", 5) == 0;
-            if (!(isJFIF && fOut.write_JFIF_header) && !(isAdobe && fOut.write_Adobe_marker))
+            // It lists pictures behind this one, which aren't copied.
+            const bool isMPF =
+                marker->marker == iejmAPP2 && marker->data_length >= 4 && std::memcmp(marker->data, "MPF", 4) == 0;
+            if (!isMPF && !(isJFIF && fOut.write_JFIF_header) && !(isAdobe && fOut.write_Adobe_marker))
                 jpeg_write_marker(&fOut, marker->marker, marker->data, marker->data_length);
         }
     });

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QString>
+
+// Writes an animation that shows the same pictures, with each frame cut down to where it differs from the one before.
+// Throws EIEException with the reason; the target is then as it was.
+void OptimizeAnimatedGif(const QString& sourceFile, const QString& targetFile);

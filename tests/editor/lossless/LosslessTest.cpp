@@ -1,0 +1,78 @@
+#include "editor/lossless/LosslessTransform.h"
+#include "imaging/io/hub/IO.h"
+#include "tests/controls/files/Fixture.h"
+#include "tests/support/Pictures.h"
+
+#include <QProcess>
+
+namespace {
+
+class Lossless : public testing::Test
+{
+protected:
+    QString Photo(int width, int height, int orientation = 1)
+    {
+        TIEBitmap bitmap = NoisyPicture(width, height);
+        TZidarUdIO io(bitmap);
+        io.Params().EXIF_HasEXIFData = true;
+        io.Params().EXIF_Artist = "Somebody";
+        io.Params().SetOrientation(orientation);
+        EXPECT_TRUE(io.SaveToFile(Folder.Path("a.JPG")));
+        return Folder.Path("a.JPG");
+    }
+    // Of the same coefficients it always makes the same bytes.
+    static QByteArray Jpegtran(const QStringList& arguments)
+    {
+        QProcess tool;
+        tool.start("jpegtran", QStringList { "-copy", "none" } + arguments);
+        EXPECT_TRUE(tool.waitForFinished() && tool.exitCode() == 0);
+        const QByteArray file = tool.readAllStandardOutput();
+        return file.mid(file.indexOf("\xFF\xDB")); // behind the resolution
+    }
+
+    TTestFolder Folder;
+};
+
+TEST_F(Lossless, MovesTheCoefficientsAsAnotherProgramDoes)
+{
+    const std::pair<TLosslessOptions, const char*> cases[] = { { { iejtFlipHorz }, "-flip horizontal" },
+        { { iejtFlipVert }, "-flip vertical" }, { { iejtTranspose }, "-transpose" },
+        { { iejtTransverse }, "-transverse" }, { { iejtRotate90 }, "-rotate 90" }, { { iejtRotate180 }, "-rotate 180" },
+        { { iejtRotate270 }, "-rotate 270" }, { { iejtCut, { 20, 18, 30, 9 } }, "-crop 30x9+20+18" },
+        { { iejtRotate90, {}, jcCopyAll, true }, "-grayscale -rotate 90" } };
+    for (const QSize size : { QSize(64, 48), QSize(75, 41) })
+        for (const auto& [options, arguments] : cases) {
+            const QString source = Photo(size.width(), size.height());
+            const QString result = JpegLosslessTransformFile(source, options);
+            EXPECT_EQ(result, Folder.Path("a_LosslessTransform.JPG"));
+            EXPECT_TRUE(Jpegtran({ result }) == Jpegtran(QString(arguments).split(' ') << source)) << arguments;
+        }
+}
+
+TEST_F(Lossless, TurnsAPhotoUprightInItsPlace)
+{
+    const QString path = Photo(64, 32, 6);
+    const QDateTime time = QFileInfo(path).lastModified();
+    JpegLosslessTransformFile(path, { .Transform = {}, .KeepOriginal = false, .KeepModified = true });
+    TZidarUdIO io;
+    ASSERT_TRUE(io.LoadFromFile(path));
+    EXPECT_EQ(io.IEBitmap()->Width(), 32);
+    EXPECT_EQ(io.Params().EXIF_Orientation, 1);
+    EXPECT_EQ(io.Params().EXIF_Artist, "Somebody");
+    EXPECT_EQ(io.Params().EXIF_Bitmap->Height(), 160);
+    EXPECT_EQ(QFileInfo(path).lastModified(), time);
+}
+
+TEST_F(Lossless, ADamagedFileIsNotReplaced)
+{
+    Photo(64, 64);
+    for (const QByteArray& content : { Folder.Read("a.JPG").chopped(300), QByteArray("no picture") }) {
+        const QString path = Folder.Write("a.JPG", content);
+        EXPECT_THROW(
+            JpegLosslessTransformFile(path, { .Transform = iejtRotate90, .KeepOriginal = false }), std::runtime_error);
+        EXPECT_EQ(Folder.Read("a.JPG"), content);
+    }
+    EXPECT_EQ(Folder.Names(), QStringList("a.JPG"));
+}
+
+} // namespace
