@@ -32,7 +32,6 @@ enum TIEMouseInteract : uint32_t {
     miSelectZoom = 1 << 6, // dragging zooms into a rectangle, a click shows the whole image
     miSelectMagicWand = 1 << 7,
     miSelectLasso = 1 << 8,
-    // Their tools are given with SetMouseTool.
     miCloneTool = 1 << 12,
     miRetouchTool = 1 << 22,
 };

@@ -1,9 +1,11 @@
 // How the image view hands mouse and keys to its tool.
 #include "controls/imageview/ImageView.h"
 #include "controls/imageview/tools/BoxSelectionTool.h"
+#include "controls/imageview/tools/CloneTool.h"
 #include "controls/imageview/tools/LassoTool.h"
 #include "controls/imageview/tools/MagicWandTool.h"
 #include "controls/imageview/tools/PolygonSelectionTool.h"
+#include "controls/imageview/tools/RetouchTool.h"
 #include "controls/imageview/tools/ZoomRectangleTool.h"
 
 #include <QMouseEvent>
@@ -22,6 +24,8 @@ constexpr std::pair<TIEMouseInteract, TIEMouseTool* (*)(TZidarUdView&)> Tools[] 
     { miSelectPolygon, ToolOf<TIEPolygonSelectionTool> },
     { miSelectLasso, ToolOf<TIELassoTool> },
     { miSelectMagicWand, ToolOf<TIEMagicWandTool> },
+    { miRetouchTool, ToolOf<TIERetouchTool> },
+    { miCloneTool, ToolOf<TIECloneTool> },
 };
 
 } // namespace

@@ -87,7 +87,7 @@ TShapeComboBox::TShapeComboBox(QWidget* parent)
 
 TGradientComboBox::TGradientComboBox(QWidget* parent)
     : TDrawnComboBox(
-        { "None", "Horizontal", "Vertical", "Horz Center", "Vert Center", "Diagonal ", "Diagonal 2", "Diag. Center ",
+        { "None", "Horizontal", "Vertical", "Horz Center", "Vert Center", "Diagonal", "Diagonal 2", "Diag. Center",
             "Diag. Center 2", "Left", "Right", "Top", "Bottom", "Top Left", "Top Right", "Bottom Left",
             "Bottom Right" },
         [this](QPainter& painter, const QRect& rect, bool enabled, int index) {
