@@ -1,6 +1,7 @@
 #include "suite/launch/Launchers.h"
 
 #include "controls/commands/Messages.h"
+#include "platform/FileManager.h"
 #include "platform/IniStore.h"
 #include "platform/Processes.h"
 #include "suite/launch/PathList.h"
@@ -77,6 +78,19 @@ void StartCarrowby(QWidget* window, const QString& folder)
     SetCarrowbyFolder(folder);
     QFile::remove(SettingsFile(CustomShowList)); // it would be shown in place of the folders
     StartProgram("Carrowby");
+}
+
+void StartCarrowbyWithFiles(QWidget* window, const QStringList& paths)
+{
+    HandOver(window, "Carrowby", CustomShowList, paths);
+}
+
+void ShowInFileExplorer(QWidget& window, const QString& folder)
+{
+    ExploreFolder(folder, &window, [&window] {
+        ShowWarning(&window, QObject::tr("Open File Explorer Here"),
+            QObject::tr("The desktop has no file manager to open the folder with."));
+    });
 }
 
 void StartSearch(const QString& folder)

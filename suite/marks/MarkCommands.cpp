@@ -23,9 +23,8 @@ constexpr TMarkRow Labels[] = { { "Important1", "Important", 5 }, { "Work1", "Wo
     { "Personal1", "Personal", 3 }, { "ToDo1", "ToDo", 2 }, { "Later1", "Later", 1 },
     { "Uncolored1", "Uncolored", 0 } };
 
-} // namespace
-
-void AddMarkCommands(TCommands& commands, TSelectedFiles& files, TCheckOption& show, const TCondition& enabled)
+void AddMarkMenu(TCommands& commands, TSelectedFiles& files, const QString& noLabel, const TCondition& markable,
+    const TCommandNames& further, const TCondition& enabled)
 {
     QWidget* const window = &commands.Window();
     const TMarksDone done = [&files](const QStringList& paths) { files.FilesChanged(paths); };
@@ -35,8 +34,7 @@ void AddMarkCommands(TCommands& commands, TSelectedFiles& files, TCheckOption& s
         QList<QKeySequence> keys;
         if (row.Digit != 0)
             keys += QKeyCombination(modifiers, Qt::Key(Qt::Key_0 + row.Digit));
-        commands.Add({ row.Name, QObject::tr(row.Text), "", keys, run,
-            [&files, enabled] { return files.IsImageSelected() && (!enabled || enabled()); } });
+        commands.Add({ row.Name, QObject::tr(row.Text), "", keys, run, markable });
     };
     for (const TMarkRow& row : Ratings)
         add(row, Qt::CTRL | Qt::SHIFT, [window, &files, done, value = row.Digit ? row.Digit : Unrated] {
@@ -44,14 +42,12 @@ void AddMarkCommands(TCommands& commands, TSelectedFiles& files, TCheckOption& s
         });
     names += "";
     for (const TMarkRow& row : Labels)
-        add(row, Qt::CTRL | Qt::ALT, [window, &files, done, text = row.Digit ? row.Text : ""] {
+        add(row, Qt::CTRL | Qt::ALT, [window, &files, done, text = row.Digit ? QString(row.Text) : noLabel] {
             SetColorLabel(window, files.SelectedPaths(), text, done);
         });
-    commands.Add({ "ShowRatingColorLabels1", QObject::tr("Show Rating && Color Labels"), "", {},
-        [&show] { show = !show.Value(); }, Always, [&show] { return show.Value(); } });
 
-    const QMenu& menu = commands.AddMenu({ "RatingColorLabels1", QObject::tr("Rating && Color Labels"), "tag",
-        names + TCommandNames { "", "ShowRatingColorLabels1" }, enabled });
+    const QMenu& menu = commands.AddMenu(
+        { "RatingColorLabels1", QObject::tr("Rating && Color Labels"), "tag", names + further, enabled });
     QObject::connect(
         &menu, &QMenu::aboutToShow, &commands,
         [&commands] { // the program starts without painting them
@@ -61,4 +57,19 @@ void AddMarkCommands(TCommands& commands, TSelectedFiles& files, TCheckOption& s
                 commands[row.Name].setIcon(MarkIcon(Unrated, row.Text));
         },
         Qt::SingleShotConnection);
+}
+
+} // namespace
+
+void AddMarkCommands(TCommands& commands, TSelectedFiles& files, TCheckOption& show, const TCondition& enabled)
+{
+    commands.Add({ "ShowRatingColorLabels1", QObject::tr("Show Rating && Color Labels"), "", {},
+        [&show] { show = !show.Value(); }, Always, [&show] { return show.Value(); } });
+    const TCondition markable = [&files, enabled] { return files.IsImageSelected() && (!enabled || enabled()); };
+    AddMarkMenu(commands, files, {}, markable, { "", "ShowRatingColorLabels1" }, enabled);
+}
+
+void AddMarkCommands(TCommands& commands, TSelectedFiles& files, const QString& noLabel, const TCondition& enabled)
+{
+    AddMarkMenu(commands, files, noLabel, enabled, {}, enabled);
 }

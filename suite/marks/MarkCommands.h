@@ -9,3 +9,6 @@ class TSelectedFiles;
 // The twelve need a picture selected, and `enabled`. `files` hears of the change through FilesChanged.
 void AddMarkCommands(
     TCommands& commands, TSelectedFiles& files, TCheckOption& show, const TCondition& enabled = Always);
+
+// The twelve alone, for any selection. "Uncolored" writes `noLabel` as the comment.
+void AddMarkCommands(TCommands& commands, TSelectedFiles& files, const QString& noLabel, const TCondition& enabled);

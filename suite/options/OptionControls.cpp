@@ -4,11 +4,13 @@
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ColorButton.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QRadioButton>
 #include <QSlider>
 #include <QSpinBox>
@@ -70,6 +72,21 @@ QComboBox* MakeControl(TListOption& option)
     list->addItems(option.Items);
     list->setMaxVisibleItems(20);
     return Bind(list, option, &QComboBox::setCurrentIndex, &QComboBox::activated);
+}
+
+QComboBox* MakeControl(TStyleOption& option, const std::function<void()>& closeProgram)
+{
+    QComboBox* list = MakeControl(option);
+    QObject::connect(list, &QComboBox::activated, list, [list, closeProgram, inUse = option.Value()](int chosen) {
+        const QString question = QObject::tr("%1 restart required, close %1 now?")
+                                     .arg(QApplication::applicationDisplayName().remove("Torvane "));
+        if (chosen != inUse
+            && QMessageBox::question(
+                   list->window(), QObject::tr("Style"), question, QMessageBox::Ok | QMessageBox::Cancel)
+                == QMessageBox::Ok)
+            closeProgram();
+    });
+    return list;
 }
 
 QLineEdit* MakeControl(TTextOption& option)

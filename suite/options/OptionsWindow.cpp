@@ -1,11 +1,9 @@
 #include "suite/options/OptionsWindow.h"
 
-#include <QApplication>
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QListWidget>
-#include <QMessageBox>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QStackedWidget>
@@ -100,14 +98,7 @@ TOptionBox& TOptionsWindow::AddGroup(const QString& title)
 
 TOptionBox& TOptionsWindow::AddStyleGroup(TStyleOption& style)
 {
-    QComboBox* list = MakeControl(style);
-    connect(list, &QComboBox::activated, this, [this, inUse = style.Value()](int chosen) {
-        const QString question =
-            tr("%1 restart required, close %1 now?").arg(QApplication::applicationDisplayName().remove("Torvane "));
-        if (chosen == inUse
-            || QMessageBox::question(this, tr("Style"), question, QMessageBox::Ok | QMessageBox::Cancel)
-                != QMessageBox::Ok)
-            return;
+    QComboBox* list = MakeControl(style, [this] {
         close();
         if (parentWidget())
             QMetaObject::invokeMethod(parentWidget()->window(), &QWidget::close, Qt::QueuedConnection);

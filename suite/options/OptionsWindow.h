@@ -30,6 +30,9 @@ QComboBox* MakeControl(TListOption& option);
 QLineEdit* MakeControl(TTextOption& option); // its text counts on Enter and when it loses the focus
 TColorButton* MakeControl(TColorOption& option);
 
+// Choosing another style asks whether to close the program.
+QComboBox* MakeControl(TStyleOption& option, const std::function<void()>& closeProgram);
+
 QPushButton* MakeButton(const char* name, const QString& caption, const std::function<void()>& run);
 
 class TOptionBox : public QGroupBox

@@ -26,13 +26,13 @@ bool ReadState(const QString& value, TColumnState& state)
 
 } // namespace
 
-void SaveColumnStates(const TFileList& list, TIniStore& store, const QString& section)
+void SaveColumnStates(const TFileList& list, TIniStore& store, const QString& section, bool quoted)
 {
     store.EraseSection(section);
     int key = 0;
     for (const TColumnState& column : list.ColumnStates())
         store.WriteString(section, QString::number(key++),
-            QStringLiteral("%1,%2,%3,%4")
+            QString(quoted ? "\"%1,%2,%3,%4\"" : "%1,%2,%3,%4")
                 .arg(int(column.Visible))
                 .arg(column.Index)
                 .arg(column.Position)

@@ -3,7 +3,7 @@
 #include "controls/commands/Commands.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/tree/FolderTree.h"
-#include "platform/FileManager.h"
+#include "suite/launch/Launchers.h"
 #include "viewer/browsing/BrowsingPanes.h"
 #include "viewer/browsing/Preview.h"
 #include "viewer/commands/NetworkDrives.h"
@@ -69,10 +69,7 @@ void Refresh(TBrowsingPanes& panes)
 
 void OpenFileExplorerHere(TBrowsingPanes& panes, TPreview& preview)
 {
-    ExploreFolder(panes.ShownFolder(), &panes, [&panes] {
-        ShowWarning(
-            &panes, tr("Open File Explorer Here"), tr("The desktop has no file manager to open the folder with."));
-    });
+    ShowInFileExplorer(panes, panes.ShownFolder());
     preview.Dismiss();
 }
 

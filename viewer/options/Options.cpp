@@ -7,25 +7,12 @@
 #include "suite/settings/SettingsFolders.h"
 
 #include <QDir>
-#include <QFont>
 
 namespace {
 
 constexpr int32_t Black = 0x000000, Blue = 0xFF0000;
 
 } // namespace
-
-QFont TFontOptions::Font() const
-{
-    QFont font;
-    if (FontName.Value() == FontName.Default && FontSize.Value() == FontSize.Default)
-        return font;
-    if (!FontName.Value().isEmpty())
-        font.setFamily(FontName);
-    if (const int size = FontSize.Value().toInt(); size > 0)
-        font.setPointSize(std::min(size, 100));
-    return font;
-}
 
 bool TCacheOptions::IsCentral() const
 {

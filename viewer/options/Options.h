@@ -2,6 +2,7 @@
 #pragma once
 
 #include "suite/options/CommonOptions.h"
+#include "suite/options/ListFontOptions.h"
 #include "suite/picture/PictureOptions.h"
 
 struct TGeneralOptions : TOptionGroup
@@ -54,22 +55,15 @@ struct TFolderOptions : TOptionGroup
     TCheckOption SaveRemovableDrivePaths { this, "SaveRemovableDrivePaths", tr("Save Removable Drive Paths"), false };
 };
 
-struct TFontOptions : TOptionGroup
+struct TFontOptions : TListFontOptions
 {
-    using TOptionGroup::TOptionGroup;
-
-    static constexpr TOptionRange Heights { 15, 50 }; // logical pixels
-    static constexpr int OwnHeight = 17; // of the views' rows, which a first start takes
+    using TListFontOptions::TListFontOptions;
 
     TNumberOption FolderNodeHeight { this, "FolderNodeHeightEdit", tr("Folder View"), OwnHeight, Heights };
     TNumberOption FileListNodeHeight { this, "FileListNodeHeightEdit", tr("File List View"), OwnHeight, Heights,
         { .Reset = 21 } };
     TNumberOption FolderDropdownNodeHeight { this, "FolderDropdownNodeHeightEdit", tr("Folder Dropdown View"),
         OwnHeight, Heights, { .Reset = 21 } };
-    TTextOption FontName { this, "FontName", {}, "Segoe UI", {}, "Caption" };
-    TTextOption FontSize { this, "FontSize", {}, "9", {}, "Caption" }; // points
-
-    QFont Font() const; // the default name and size together stand for the desktop's font
 };
 
 struct TThumbviewOptions : TOptionGroup

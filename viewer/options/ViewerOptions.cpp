@@ -10,7 +10,6 @@
 
 #include <QDialogButtonBox>
 #include <QFileDialog>
-#include <QFontDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QScreen>
@@ -94,34 +93,7 @@ void TViewerOptions::MakeFontPage()
     TFontOptions& font = Options().Font;
     AddPage(tr("Font"), "draw-text");
     AddGroup(tr("Node Height")).Add(font.FolderNodeHeight, font.FileListNodeHeight, font.FolderDropdownNodeHeight);
-
-    auto* name = new QLabel;
-    name->setObjectName("FontName");
-    name->setTextFormat(Qt::PlainText);
-    font.Watch(name, [name, &font] {
-        const QFontInfo shown(font.Font());
-        name->setText(QStringLiteral("%1, %2").arg(shown.family()).arg(shown.pointSize()));
-    });
-    const auto reset = [&font] {
-        font.FontName.Reset();
-        font.FontSize.Reset();
-    };
-    TOptionBox& group = AddGroup(tr("Font && Size"));
-    group.AddLine({}, { name });
-    group.AddLine({},
-        { MakeButton("SelectFontButton", tr("Select Font"), [this] { SelectFontButtonClick(); }),
-            MakeButton("DefaultFontButton", tr("Default Font"), reset) });
-}
-
-void TViewerOptions::SelectFontButtonClick()
-{
-    TFontOptions& options = Options().Font;
-    bool chosen = false;
-    const QFont font = QFontDialog::getFont(&chosen, options.Font(), this);
-    if (!chosen)
-        return;
-    options.FontName = font.family();
-    options.FontSize = QString::number(font.pointSize());
+    font.AddLinesTo(AddGroup(tr("Font && Size")));
 }
 
 void TViewerOptions::MakeThumbviewPage()

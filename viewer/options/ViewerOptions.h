@@ -23,7 +23,6 @@ private:
     void MakeCachePage();
     void MakeColorPage();
     void MakePicturePages();
-    void SelectFontButtonClick();
     void ClearCacheButtonClick();
     void EnableDockable();
 

@@ -16,10 +16,14 @@ namespace {
 constexpr int WaitForSmallFolder = 25; // milliseconds in which most folders are read; spares a flash of emptiness
 constexpr int SortAgainAfter = 500; // milliseconds, while facts about pictures arrive
 
-QString DateText(qint64 milliseconds)
+const std::vector<TColumnDesign>& FolderColumns()
 {
-    return milliseconds ? QLocale().toString(QDateTime::fromMSecsSinceEpoch(milliseconds), QLocale::ShortFormat)
-                        : QString();
+    const auto tr = [](const char* text) { return TFileListModel::tr(text); };
+    static const std::vector<TColumnDesign> columns = { { tr("Name"), 170, true }, { tr("Size"), 76, true },
+        { tr("Type"), 110, true }, { tr("Date Modified"), 150, true }, { tr("Date Created"), 150, false },
+        { tr("Dimensions"), 100, false, true }, { tr("Date Taken"), 150, false, true },
+        { tr("Camera"), 130, false, true } };
+    return columns;
 }
 
 QString KilobytesText(qint64 size)
@@ -267,13 +271,7 @@ void TFileListModel::Add(TFileEntries&& added)
     if (!(fReadOrder == fRequest.Order)) // changed since the reading began
         std::sort(added.begin(), added.end(), fRequest.Order);
     size_t before = fEntries.size();
-    beginInsertRows({}, int(before), int(before + added.size()) - 1);
-    if (before == 0)
-        fEntries = std::move(added);
-    else
-        std::move(added.begin(), added.end(), std::back_inserter(fEntries));
-    fRows.clear();
-    endInsertRows();
+    Append(std::move(added));
     if (before == 0 || !fRequest.Order(fEntries[before], fEntries[before - 1]))
         return;
     std::vector<int> rows(fEntries.size());
@@ -281,6 +279,32 @@ void TFileListModel::Add(TFileEntries&& added)
     std::inplace_merge(rows.begin(), rows.begin() + ptrdiff_t(before), rows.end(),
         [this](int a, int b) { return fRequest.Order(Entry(a), Entry(b)); });
     Rearrange(rows);
+}
+
+TFileEntries TFileListModel::TakeAll()
+{
+    beginResetModel();
+    TFileEntries entries = std::exchange(fEntries, {});
+    fRows.clear();
+    endResetModel();
+    return entries;
+}
+
+void TFileListModel::Append(TFileEntries&& added)
+{
+    if (added.empty())
+        return;
+    beginInsertRows({}, Count(), Count() + int(added.size()) - 1);
+    std::move(added.begin(), added.end(), std::back_inserter(fEntries));
+    fRows.clear();
+    endInsertRows();
+}
+
+void TFileListModel::Replace(int row, TFileEntry entry)
+{
+    fRows.clear();
+    *fEntries[size_t(row)] = std::move(entry);
+    Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
 }
 
 void TFileListModel::Remove(const std::vector<bool>& leaving)
@@ -381,7 +405,7 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error)
     entry.Type = &FileTypeOf(newName, entry.IsFolder);
     entry.Key = MakeNameCollator().sortKey(newName);
     fRows.clear();
-    Q_EMIT dataChanged(index(row, 0), index(row, fcCount - 1));
+    Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
     Sort();
     return true;
 }
@@ -418,9 +442,32 @@ QString TFileListModel::Text(int row, int column) const
 
 QString TFileListModel::ColumnTitle(int column)
 {
-    static const QString Titles[fcCount] = { tr("Name"), tr("Size"), tr("Type"), tr("Date Modified"),
-        tr("Date Created"), tr("Dimensions"), tr("Date Taken"), tr("Camera") };
-    return Titles[column];
+    return FolderColumns()[size_t(column)].Title;
+}
+
+const std::vector<TColumnDesign>& TFileListModel::Columns() const
+{
+    return FolderColumns();
+}
+
+QString TFileListModel::DateText(qint64 milliseconds)
+{
+    return milliseconds ? QLocale().toString(QDateTime::fromMSecsSinceEpoch(milliseconds), QLocale::ShortFormat)
+                        : QString();
+}
+
+QString TFileListModel::EmptyText() const
+{
+    switch (fState) {
+    case fsReading:
+        return tr("Reading the folder...");
+    case fsMissing:
+        return tr("This folder no longer exists.");
+    case fsNoAccess:
+        return tr("You may not look into this folder.");
+    default:
+        return Folder().isEmpty() ? QString() : tr("Nothing to show here.");
+    }
 }
 
 int TFileListModel::rowCount(const QModelIndex& parent) const
@@ -430,7 +477,7 @@ int TFileListModel::rowCount(const QModelIndex& parent) const
 
 int TFileListModel::columnCount(const QModelIndex& parent) const
 {
-    return parent.isValid() ? 0 : int(fcCount);
+    return parent.isValid() ? 0 : int(Columns().size());
 }
 
 QVariant TFileListModel::data(const QModelIndex& index, int role) const
@@ -463,10 +510,10 @@ bool TFileListModel::setData(const QModelIndex& index, const QVariant& value, in
 
 QVariant TFileListModel::headerData(int section, Qt::Orientation orientation, int role) const
 {
-    if (orientation != Qt::Horizontal || section < 0 || section >= fcCount)
+    if (orientation != Qt::Horizontal || section < 0 || section >= columnCount())
         return {};
     if (role == Qt::DisplayRole)
-        return ColumnTitle(section);
+        return Columns()[size_t(section)].Title;
     if (role == Qt::TextAlignmentRole)
         return int(Qt::AlignVCenter | (section == fcSize ? Qt::AlignRight : Qt::AlignLeft));
     return {};

@@ -10,6 +10,14 @@
 
 class TFolderWatch;
 
+struct TColumnDesign
+{
+    QString Title;
+    int Width; // at first
+    bool Shown; // at first
+    bool NeedsFacts = false; // only the pictures themselves can fill it
+};
+
 class TFileListModel : public QAbstractTableModel
 {
     Q_OBJECT
@@ -24,7 +32,7 @@ public:
     TFolderState State() const { return fState; }
     bool FinishReading(int milliseconds = 5000); // waits for the rest of the folder
 
-    void RereadAndRefresh(); // keeps selection and place
+    virtual void RereadAndRefresh(); // keeps selection and place
     void SetFilter(const QString& patterns); // "*.JPG|*.PNG"; an empty text lists folders only
     void SetFileObjects(bool folders, bool nonFolders, bool hidden);
     void SetOrder(TFileOrder order);
@@ -48,8 +56,12 @@ public:
     void Adopt(const QString& path); // lists a file just made at once, without waiting for the folder
     void SetFacts(const QString& path, qint64 modified, std::shared_ptr<const TPictureFacts> facts);
 
-    QString Text(int row, int column) const;
-    static QString ColumnTitle(int column);
+    // Another kind of list may have other columns after those of name, size, type and time.
+    virtual const std::vector<TColumnDesign>& Columns() const;
+    virtual QString Text(int row, int column) const;
+    virtual QString EmptyText() const; // why nothing is listed
+    static QString ColumnTitle(int column); // of a folder's list
+    static QString DateText(qint64 milliseconds);
 
     int rowCount(const QModelIndex& parent = {}) const override;
     int columnCount(const QModelIndex& parent = {}) const override;
@@ -70,15 +82,21 @@ Q_SIGNALS:
     void AboutToRemove(const std::vector<bool>& leaving); // one flag for each row
     void RenameFailed(const QString& message);
 
+protected:
+    // For lists that get their entries elsewhere, and order them by themselves.
+    TFileEntries TakeAll();
+    void Append(TFileEntries&& added);
+    void Replace(int row, TFileEntry entry);
+    void Remove(const std::vector<bool>& leaving);
+    void Rearrange(const std::vector<int>& order); // order[new row] = old row
+    virtual void Sort();
+
 private:
     void Start(const QString& first);
     int RowOf(QStringView folder, QStringView name) const;
     void ApplyBatch(TFolderBatch&& batch);
     bool ApplyAll(TFileEntries&& now); // true when entries came or went
     void Add(TFileEntries&& added);
-    void Remove(const std::vector<bool>& leaving);
-    void Rearrange(const std::vector<int>& order); // order[new row] = old row
-    void Sort();
     void Collapse(const QString& folder); // what is open in it too
 
     TFileEntries fEntries;

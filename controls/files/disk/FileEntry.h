@@ -30,6 +30,8 @@ struct TFileEntry
     qint64 Size = 0; // bytes; 0 for a folder
     qint64 Modified = 0; // milliseconds since 1970
     qint64 Created = 0; // 0 where the file system doesn't know
+    qint64 Accessed = 0; // this and the next: only of files that the finder has found
+    quint32 Attributes = 0;
     bool IsFolder = false;
     bool HasSubfolders = false; // only known where it was asked for
     bool IsHidden = false;

@@ -4,6 +4,8 @@
 #include "controls/files/list/FileListDelegate.h"
 #include "controls/files/transfer/FileOperations.h"
 
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QHeaderView>
 #include <QMenu>
 #include <QScrollBar>
@@ -11,15 +13,12 @@
 namespace {
 
 constexpr int AskAfter = 10; // milliseconds; scrolling asks for thumbnails no more often
-constexpr int DefaultWidths[fcCount] = { 170, 76, 110, 150, 150, 100, 150, 130 };
-constexpr TFileColumn HiddenAtFirst[] = { fcDateCreated, fcDimensions, fcDateTaken, fcCamera };
 
 } // namespace
 
 TFileList::TFileList(TViewStyle style, QWidget* parent)
     : QAbstractItemView(parent)
     , fHeader(new QHeaderView(Qt::Horizontal, this))
-    , fColumnWidths(std::begin(DefaultWidths), std::end(DefaultWidths))
 {
     fLayout.Style = style;
     auto* delegate = new TNameDelegate(this);
@@ -57,6 +56,11 @@ TFileList::TFileList(TViewStyle style, QWidget* parent)
     fAppearance.setEndValue(1.0);
     connect(&fAppearance, &QVariantAnimation::valueChanged, viewport(), qOverload<>(&QWidget::update));
 
+    connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, [this] {
+        if (!std::exchange(fCut, {}).isEmpty())
+            viewport()->update();
+    });
+
     fAsk.setSingleShot(true);
     fAsk.setInterval(AskAfter);
     connect(&fAsk, &QTimer::timeout, this, &TFileList::AskForThumbnails);
@@ -85,12 +89,15 @@ void TFileList::SetFiles(TFileListModel* files)
     if (fFiles)
         disconnect(fFiles, nullptr, this, nullptr);
     fFiles = files;
+    for (size_t column = fColumnWidths.size(); column < files->Columns().size(); ++column)
+        fColumnWidths.push_back(files->Columns()[column].Width);
     setModel(files);
     fHeader->setModel(files);
-    for (int column = 0; column < fcCount; ++column)
+    for (int column = 0; column < fHeader->count(); ++column) {
         fHeader->resizeSection(column, fColumnWidths[size_t(column)] + RoomForThumbnail(column));
-    for (TFileColumn column : HiddenAtFirst)
-        fHeader->hideSection(column);
+        if (!files->Columns()[size_t(column)].Shown)
+            fHeader->hideSection(column);
+    }
     ShowOrder();
     connect(files, &TFileListModel::OrderChanged, this, &TFileList::ShowOrder);
     connect(files, &TFileListModel::AboutToRemove, this, &TFileList::KeepPlace);
@@ -289,7 +296,10 @@ void TFileList::CopyToClipboard()
 
 void TFileList::CutToClipboard()
 {
-    PutFilesOnClipboard(SelectedPaths(), true);
+    const QStringList paths = SelectedPaths();
+    PutFilesOnClipboard(paths, true);
+    fCut = { paths.begin(), paths.end() };
+    viewport()->update();
 }
 
 void TFileList::PasteFromClipboard()

@@ -196,6 +196,7 @@ private:
     QPoint fBandStart;
     QPersistentModelIndex fDropRow;
     QPersistentModelIndex fHotRow;
+    QSet<QString> fCut; // paths, faded as long as the clipboard holds them
     QString fToCenter; // once the folder has been read
     bool fHeaderInAllViews = false;
     bool fDetailedHint = false;

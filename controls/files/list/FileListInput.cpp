@@ -59,10 +59,10 @@ QString TFileList::HintOf(int row) const
             ? PlainToolTip(fFiles->Text(row, fcName))
             : QString();
     QString text = QStringLiteral("<b>%1</b>").arg(name);
-    for (int column = fcName + 1; column < fcCount; ++column) {
+    for (int column = fcName + 1; column < fHeader->count(); ++column) {
         QString value = fFiles->Text(row, column).toHtmlEscaped();
         if (!value.isEmpty())
-            text += QStringLiteral("<br>%1: %2").arg(TFileListModel::ColumnTitle(column), value);
+            text += QStringLiteral("<br>%1: %2").arg(fFiles->Columns()[size_t(column)].Title, value);
     }
     return text;
 }

@@ -56,19 +56,11 @@ void TFileList::PaintBand(QPainter& painter) const
 
 void TFileList::PaintState(QPainter& painter) const
 {
-    QString text;
     if (!fFiles)
         return;
-    if (fFiles->State() == fsReading)
-        text = tr("Reading the folder...");
-    else if (fFiles->State() == fsMissing)
-        text = tr("This folder no longer exists.");
-    else if (fFiles->State() == fsNoAccess)
-        text = tr("You may not look into this folder.");
-    else if (!fFiles->Folder().isEmpty())
-        text = tr("Nothing to show here.");
     painter.setPen(palette().color(QPalette::PlaceholderText));
-    painter.drawText(viewport()->rect().adjusted(12, 12, -12, -12), Qt::AlignCenter | Qt::TextWordWrap, text);
+    painter.drawText(
+        viewport()->rect().adjusted(12, 12, -12, -12), Qt::AlignCenter | Qt::TextWordWrap, fFiles->EmptyText());
 }
 
 TItemState TFileList::StateOf(int row) const
@@ -125,7 +117,7 @@ void TFileList::PaintRow(QPainter& painter, int row, const QRect& cell)
     const int indent = IndentOf(row);
     const bool nameFirst = NameLeft() == 0 && !fHeader->isSectionHidden(fcName);
     const QRect texts = cell.adjusted(nameFirst ? indent + fLayout.Caption.left() - 3 : 0, 0, 0, 0);
-    painter.setOpacity(AppearanceOf(row));
+    painter.setOpacity(AppearanceOf(row) * (!fCut.isEmpty() && fCut.contains(PathAt(row)) ? 0.55 : 1));
     PaintItemState(painter, *this, fColors, StateOf(row), cell, texts);
     QFontMetrics metrics = painter.fontMetrics();
     for (int column = 0; column < fHeader->count(); ++column) {

@@ -148,7 +148,7 @@ void TFileList::ChooseColumns(const QPoint& place)
 {
     QMenu menu(this);
     for (int column = 0; column < fHeader->count(); ++column) {
-        QAction* action = menu.addAction(TFileListModel::ColumnTitle(column));
+        QAction* action = menu.addAction(fFiles->Columns()[size_t(column)].Title);
         action->setCheckable(true);
         action->setChecked(!fHeader->isSectionHidden(column));
         // The last one stays, else there would be no header left to bring them back with.
@@ -343,7 +343,7 @@ bool TFileList::ShowsFacts() const
     if (!ShowsColumns(fLayout.Style))
         return false;
     for (int column = 0; column < fHeader->count(); ++column)
-        if (NeedsPictureFacts(column) && !fHeader->isSectionHidden(column))
+        if (fFiles->Columns()[size_t(column)].NeedsFacts && !fHeader->isSectionHidden(column))
             return true;
     return false;
 }
@@ -374,7 +374,7 @@ void TFileList::AskForThumbnails()
             ask(last + page + 1, last + page + room, false);
             ask(first - page - std::max(0, room - (Count() - last - page)), first - page - 1, false);
         }
-        if (NeedsPictureFacts(fFiles->Order().Column))
+        if (const int column = fFiles->Order().Column; column >= 0 && fFiles->Columns()[size_t(column)].NeedsFacts)
             ask(0, Count() - 1, true);
     }
     fThumbnails.SetWishes(std::move(wishes));

@@ -1,0 +1,126 @@
+#include "search/criteria/Pages.h"
+
+#include "search/options/Options.h"
+#include "suite/options/OptionsWindow.h"
+
+#include <QCheckBox>
+#include <QDateTimeEdit>
+#include <QFormLayout>
+#include <QRadioButton>
+
+namespace {
+
+constexpr int AttributesPerColumn = 6;
+
+QString tr(const char* text)
+{
+    return QObject::tr(text);
+}
+
+QDateTimeEdit* MakePicker(TDateTimeOption& option, const TCheckOption& used, const QString& format)
+{
+    auto* picker = new QDateTimeEdit;
+    picker->setObjectName(option.Name);
+    picker->setTimeSpec(Qt::UTC);
+    picker->setDisplayFormat(format);
+    used.Watch(picker, [picker, &used] { picker->setEnabled(used); });
+    return picker;
+}
+
+QWidget* MakeDatePicker(TDateTimeOption& date, const TCheckOption& used, TDateTimeOption& time)
+{
+    QString format = QLocale().dateFormat(QLocale::ShortFormat);
+    QDateTimeEdit* picker = MakePicker(date, used, format.contains("yyyy") ? format : format.replace("yy", "yyyy"));
+    picker->setCalendarPopup(true);
+    picker->setMinimumDate(QDate(1900, 1, 1));
+    date.Watch(picker, [picker, &date] { picker->setDate(date.Value().date()); });
+    QObject::connect(picker, &QDateTimeEdit::dateChanged, picker, [&date, &time](QDate day) {
+        date = day.startOfDay(Qt::UTC);
+        time = QDateTime(day, time.Value().time(), Qt::UTC);
+    });
+    return picker;
+}
+
+// It shows nothing while it isn't used.
+QWidget* MakeTimePicker(TDateTimeOption& time, const TCheckOption& used)
+{
+    QDateTimeEdit* picker = MakePicker(time, used, "H:mm:ss");
+    QPalette palette = picker->palette();
+    palette.setColor(QPalette::Disabled, QPalette::Text, Qt::transparent);
+    picker->setPalette(palette);
+    time.Watch(picker, [picker, &time] { picker->setTime(time.Value().time()); });
+    QObject::connect(picker, &QDateTimeEdit::timeChanged, picker,
+        [&time](QTime chosen) { time = QDateTime(time.Value().date(), chosen, Qt::UTC); });
+    return picker;
+}
+
+QWidget* MakeDateGroup(TDateSizeOptions& options)
+{
+    auto* group = new QGroupBox(options.DateSelection.Caption);
+    auto* lines = new QFormLayout(group);
+    lines->setVerticalSpacing(3);
+    const QWidgetList choice = MakeRadioButtons(options.DateSelection, { tr("&Created"), tr("&Modified") });
+    lines->addRow(choice[0], choice[1]);
+    lines->addRow(
+        MakeControl(options.UseFromDate), MakeDatePicker(options.FromDate, options.UseFromDate, options.FromTime));
+    lines->addRow(MakeControl(options.UseFromTime), MakeTimePicker(options.FromTime, options.UseFromTime));
+    lines->addRow(MakeControl(options.UseToDate), MakeDatePicker(options.ToDate, options.UseToDate, options.ToTime));
+    lines->addRow(MakeControl(options.UseToTime), MakeTimePicker(options.ToTime, options.UseToTime));
+    return group;
+}
+
+QWidget* MakeSizeGroup(TDateSizeOptions& options)
+{
+    auto* group = new QGroupBox(tr("Size"));
+    auto* lines = new QFormLayout(group);
+    for (TNumberOption* size : { &options.SizeMin, &options.SizeMax }) {
+        QSpinBox* box = MakeControl(*size);
+        box->setSuffix(' ' + tr("KB"));
+        box->setToolTip(tr("0 is no limit"));
+        lines->addRow(size->Caption, box);
+    }
+    return group;
+}
+
+QWidget* MakeAttributeGroup(TDateSizeOptions& options)
+{
+    auto* group = new QGroupBox(tr("Attributes"));
+    group->setToolTip(tr("Ticked: files must have it. Empty: they must not. Grayed: it doesn't matter."));
+    auto* grid = new QGridLayout(group);
+    grid->setVerticalSpacing(2);
+    for (int place = 0; TDateSizeOptions::TAttributeBox & attribute : options.Attributes) {
+        TStateOption& state = attribute.State;
+        auto* box = new QCheckBox(state.Caption);
+        box->setObjectName(state.Name);
+        box->setTristate();
+        state.Watch(box, [box, &state] { box->setCheckState(state); });
+        QObject::connect(box, &QCheckBox::clicked, box, [box, &state] { state = box->checkState(); });
+        grid->addWidget(box, place % AttributesPerColumn, place / AttributesPerColumn);
+        ++place;
+    }
+    return group;
+}
+
+} // namespace
+
+QWidgetList MakeRadioButtons(TBoundedOption& option, const QStringList& items)
+{
+    QWidgetList buttons;
+    for (int index = 0; index < items.size(); ++index) {
+        auto* button = new QRadioButton(items[index]);
+        button->setObjectName(option.Name + QString::number(index));
+        buttons += button;
+        option.Watch(button, [button, index, &option] { button->setChecked(option == index); });
+        QObject::connect(button, &QRadioButton::clicked, button, [index, &option] { option = index; });
+    }
+    return buttons;
+}
+
+QWidget* MakeDateSizePage(TDateSizeOptions& options)
+{
+    auto* page = new QWidget;
+    auto* layout = new QHBoxLayout(page);
+    for (QWidget* group : { MakeDateGroup(options), MakeSizeGroup(options), MakeAttributeGroup(options) })
+        layout->addWidget(group, 1);
+    return page;
+}

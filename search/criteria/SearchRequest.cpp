@@ -1,0 +1,74 @@
+#include "search/criteria/SearchRequest.h"
+
+#include "imaging/io/registry/FileFormats.h"
+#include "search/options/Options.h"
+
+namespace {
+
+TFileAttributeStatus CheckBoxToAttributeStatus(Qt::CheckState state)
+{
+    return state == Qt::PartiallyChecked ? fsIgnore : state == Qt::Checked ? fsSet : fsUnset;
+}
+
+TDateTime BoundOf(bool useDate, const QDateTime& date, bool useTime, const QDateTime& time)
+{
+    return EncodeDateTime(useDate ? date.date() : QDate(), useTime ? time.time() : QTime());
+}
+
+TDateTimeCriteria TimesOf(const TDateSizeOptions& page)
+{
+    const TDateTime before = BoundOf(page.UseToDate, page.ToDate, page.UseToTime, page.ToTime);
+    const TDateTime after = BoundOf(page.UseFromDate, page.FromDate, page.UseFromTime, page.FromTime);
+    if (page.DateSelection == TDateSizeOptions::Created)
+        return { .CreatedBefore = before, .CreatedAfter = after };
+    if (page.DateSelection == TDateSizeOptions::Modified)
+        return { .ModifiedBefore = before, .ModifiedAfter = after };
+    return {};
+}
+
+// None at all while one of them is incomplete.
+TRules RulesOf(const TRuleOptions& page)
+{
+    TRules rules;
+    for (size_t number = 0; number < size_t(page.PresentRows()); ++number) {
+        const TRuleOptions::TRow& row = page.Rows[number];
+        if (row.Field < 0 || row.Value.Value().isEmpty())
+            return {};
+        rules.Rows.push_back({ row.Field, TRuleOperator(row.Operator.Value()), row.Value });
+    }
+    if (rules.Rows.size() == 1 || page.Match == TRuleOptions::Any)
+        rules.Needed = 1;
+    else
+        rules.Needed = page.Match == TRuleOptions::All ? rules.Rows.size() : SIZE_MAX;
+    return rules;
+}
+
+} // namespace
+
+TSearchRequest SearchRequestOf(const TSearchOptions& options)
+{
+    TSearchRequest request { {}, options.Names.IncludeImagesOnly, RulesOf(options.Rules) };
+    TSearchCriteria& criteria = request.Criteria;
+    criteria.Files.FileName = options.Names.Filename;
+    criteria.Files.Location = options.Names.Location;
+    criteria.Files.Subfolders = options.Names.IncludeSubfolders;
+    if (options.Names.EnableFilters)
+        criteria.Files.Filters = options.Names.Filters;
+    for (const TDateSizeOptions::TAttributeBox& box : options.DateSize.Attributes)
+        criteria.Attributes.SetAttributeStatus(box.Attribute, CheckBoxToAttributeStatus(box.State));
+    criteria.Size = { options.DateSize.SizeMin * 1024LL, options.DateSize.SizeMax * 1024LL };
+    criteria.TimeStamp = TimesOf(options.DateSize);
+    return request;
+}
+
+void TSearchRequest::ApplyTo(TFindFile& finder) const
+{
+    finder.Criteria = Criteria;
+    finder.AcceptName = [imagesOnly = ImagesOnly](
+                            const QString& name) { return !imagesOnly || IsKnownImageFormat(name); };
+    finder.AcceptFile = nullptr;
+    if (!Rules.Rows.empty())
+        finder.AcceptFile = [rules = Rules](const TFileDetails& file) {
+            return !IsKnownImageFormat(file.Name) || rules.HoldFor(file.Location + file.Name);
+        };
+}

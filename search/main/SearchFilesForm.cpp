@@ -1,0 +1,243 @@
+#include "search/main/SearchFilesForm.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/widgets/StatusPanel.h"
+#include "platform/IniStore.h"
+#include "platform/SettingsFolders.h"
+#include "search/commands/ResultCommands.h"
+#include "search/criteria/Pages.h"
+#include "search/options/Options.h"
+#include "search/results/PreviewPanel.h"
+#include "search/results/ResultList.h"
+#include "suite/about/AboutBox.h"
+#include "suite/application/PortableMode.h"
+#include "suite/options/OptionsWindow.h"
+#include "suite/settings/ColumnStates.h"
+#include "suite/settings/FormStorage.h"
+
+#include <QComboBox>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QMenuBar>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QSplitter>
+#include <QStatusBar>
+#include <QTabWidget>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr int LeastPaneWidth = 200;
+const QString PlacementSection = QStringLiteral("Search Options\\Placement");
+const QString ColumnSection = QStringLiteral("Column State");
+
+// Lives only as long as the program runs.
+QString ColumnStatesFile()
+{
+    return SettingsFile("SearchColumnStates.ini");
+}
+
+} // namespace
+
+TSearchFilesForm::TSearchFilesForm()
+    : fCommands(*this)
+    , fSearchResult(new TResultList)
+    , fPreviewPanel(new TPreviewPanel(fCommands, *fSearchResult))
+    , fSearch(fSearchResult->Results())
+{
+    setObjectName("SearchFilesForm");
+    MakeMenus();
+    setCentralWidget(new QWidget);
+    auto* layout = new QVBoxLayout(centralWidget());
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(MakeTopPanel());
+    layout->addWidget(MakeResultPanel(), 1);
+    TStatusPanel* status = AddStatusPanel(*statusBar(), LeastPaneWidth, 1);
+    status->setObjectName("StatusBar");
+
+    connect(&fSearch, &TSearchRun::Begun, this, &TSearchFilesForm::HandleSearchBegin);
+    connect(&fSearch, &TSearchRun::Status, status, [status](const QString& text) { status->SetText(text); });
+    connect(&fSearch, &TSearchRun::Finished, this, &TSearchFilesForm::HandleSearchFinish);
+    connect(&fSearch, &TSearchRun::Failed, this, [this](const QString& reason) {
+        ShowWarning(this, tr("Find"), tr("The search could not be completed."), reason);
+    });
+    connect(fSearchResult, &TFileList::ItemSelectionChanged, &fCommands, &TCommands::Update);
+    connect(&fSearchResult->Results(), &TResultModel::rowsInserted, &fCommands, &TCommands::UpdateSoon);
+    ShowSearching();
+    fSearchResult->setContextMenuPolicy(Qt::NoContextMenu);
+    resize(984, 674);
+    RestoreForm(*this, SearchIni(), PlacementSection);
+}
+
+TSearchFilesForm::~TSearchFilesForm() = default;
+
+// ---- Layout
+
+void TSearchFilesForm::MakeMenus()
+{
+    AddResultCommands(fCommands, *fSearchResult, [this] { return !Busy(); });
+    AddHelpMenu(fCommands);
+    fCommands.Add({ "Exit1", tr("E&xit"), "application-exit", {}, [this] { close(); } });
+    fCommands.AddMenu({ "File1", tr("&File"), "", { "OpenWith1", "", "Exit1" } });
+    fCommands.AddMenu({ "Tools1", tr("&Tools"), "",
+        { "Carrowby1", "Editor1", "PanoptraViewer1", "", "Kestrane1", "", "RatingColorLabels1" } });
+    fCommands.Fill(*menuBar(), { "File1", "Tools1", "Help1" });
+    fCommands.SetPopupMenu(*fSearchResult, "PopupMenuForSearchResult");
+}
+
+QWidget* TSearchFilesForm::MakeTopPanel()
+{
+    TSearchOptions& options = Options();
+    fPageControl = new QTabWidget;
+    fPageControl->setObjectName("PageControl");
+    fPageControl->addTab(MakeNamePage(options.Names), tr("Name, Location && Filters"));
+    fPageControl->addTab(MakeDateSizePage(options.DateSize), tr("Date, Size && Attributes"));
+    fPageControl->addTab(fRulePanel = MakeRulePage(options.Rules), tr("EXIF, IPTC, XMP && Other"));
+    fPageControl->addTab(MakeOptionsPage(options), tr("Options"));
+
+    fButton_Find = MakeButton("Button_Find", tr("&Find"), [this] { fSearch.Find(SearchRequestOf(Options())); });
+    fButton_Find->setDefault(true);
+    fButton_Stop = MakeButton("Button_Stop", tr("&Stop"), [this] { fSearch.Stop(); });
+    QPushButton* reset = MakeButton("Button_Reset", tr("&Reset"), [this] { Button_ResetClick(); });
+    reset->setToolTip(tr("Reset Current Tab Search Options"));
+    fActivityIndicator = new QProgressBar;
+    fActivityIndicator->setRange(0, 0);
+    fActivityIndicator->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+
+    auto* panel = new QWidget;
+    auto* layout = new QHBoxLayout(panel);
+    layout->setContentsMargins(6, 6, 6, 3);
+    layout->addWidget(fPageControl, 1);
+    auto* buttons = new QVBoxLayout;
+    layout->addLayout(buttons);
+    buttons->addSpacing(fPageControl->tabBar()->sizeHint().height());
+    buttons->addWidget(fButton_Find);
+    buttons->addWidget(fButton_Stop);
+    buttons->addWidget(fActivityIndicator);
+    buttons->addStretch();
+    buttons->addWidget(reset);
+    return panel;
+}
+
+QWidget* TSearchFilesForm::MakeResultPanel()
+{
+    QToolBar* bar = MakeToolBar("MiddleToolBar");
+    bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    fCommands.Fill(*bar, { "SelectPopupMenu1", "SaveFavoritesButton", "", "Carrowby1", "Editor1" });
+    auto* left = new QWidget;
+    auto* layout = new QVBoxLayout(left);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(bar);
+    layout->addWidget(fSearchResult, 1);
+
+    fSplitter1 = new QSplitter;
+    fSplitter1->setChildrenCollapsible(false);
+    for (QWidget* pane : { left, static_cast<QWidget*>(fPreviewPanel) }) {
+        pane->setMinimumWidth(LeastPaneWidth);
+        fSplitter1->addWidget(pane);
+    }
+    fSplitter1->setStretchFactor(0, 1);
+    fSplitter1->setSizes({ LeastPaneWidth, std::max<int>(LeastPaneWidth, Options().PreviewWidth) });
+    return fSplitter1;
+}
+
+// ---- Beginning and end
+
+void TSearchFilesForm::Start(const QStringList& arguments)
+{
+    TakeLocation(arguments);
+    show();
+    findChild<QComboBox*>(Options().Names.Filename.Name)->setFocus();
+}
+
+void TSearchFilesForm::OpenAgain(const QStringList& arguments)
+{
+    TakeLocation(arguments);
+    TProgramForm::OpenAgain(arguments);
+}
+
+void TSearchFilesForm::TakeLocation(const QStringList& arguments)
+{
+    if (arguments.size() != 1 || arguments[0] == PortableSwitch)
+        return;
+    Options().Names.Location = QFileInfo(arguments[0]).isDir() ? LocationOfFolder(arguments[0]) : arguments[0];
+    fPageControl->setCurrentIndex(0);
+}
+
+bool TSearchFilesForm::FormCloseQuery()
+{
+    if (!TProgramForm::FormCloseQuery())
+        return false;
+    fSearch.Stop();
+    return true;
+}
+
+void TSearchFilesForm::SaveSettings()
+{
+    if (isVisible()) {
+        Options().PreviewWidth = fPreviewPanel->width();
+        SaveForm(*this, SearchIni(), PlacementSection);
+    }
+    Options().WriteToAppStorage(SearchIni());
+    TIniStore::ForFile(ColumnStatesFile()).Flush();
+    QFile::remove(ColumnStatesFile());
+}
+
+// ---- Searching
+
+void TSearchFilesForm::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_Escape)
+        fButton_Stop->click();
+    else if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+        TProgramForm::keyPressEvent(event);
+    else if (auto* button = qobject_cast<QPushButton*>(focusWidget()))
+        button->click();
+    else if (!fSplitter1->isAncestorOf(focusWidget()))
+        fButton_Find->click();
+}
+
+void TSearchFilesForm::Button_ResetClick()
+{
+    TOptionGroup* const pages[] = { &Options().Names, &Options().DateSize, &Options().Rules, nullptr };
+    if (TOptionGroup* page = pages[fPageControl->currentIndex()])
+        page->Reset();
+}
+
+void TSearchFilesForm::ShowSearching()
+{
+    const bool busy = Busy();
+    fButton_Stop->setEnabled(busy);
+    fButton_Find->setEnabled(!busy);
+    fActivityIndicator->setVisible(busy);
+    fRulePanel->setEnabled(!busy);
+    fSearchResult->Header()->setEnabled(!busy);
+    fSearchResult->setContextMenuPolicy(busy ? Qt::NoContextMenu : Qt::CustomContextMenu);
+    fSearchResult->viewport()->update(); // an empty list says why
+    fCommands.Update();
+}
+
+void TSearchFilesForm::HandleSearchBegin()
+{
+    SaveColumnStates(*fSearchResult, TIniStore::ForFile(ColumnStatesFile()), ColumnSection, true);
+    fPreviewPanel->Blank();
+    ShowSearching();
+}
+
+void TSearchFilesForm::HandleSearchFinish()
+{
+    LoadColumnStates(*fSearchResult, TIniStore::ForFile(ColumnStatesFile()), ColumnSection);
+    const bool stopHadFocus = fButton_Stop->hasFocus();
+    ShowSearching();
+    if (stopHadFocus)
+        fButton_Find->setFocus();
+    if (fSearchResult->Count() == 0 || fSearchResult->SelectedCount() > 0)
+        return;
+    fSearchResult->setFocus();
+    fSearchResult->SelectRow(0);
+    fPreviewPanel->Blank();
+}

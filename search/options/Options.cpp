@@ -1,0 +1,112 @@
+#include "search/options/Options.h"
+
+#include "platform/IniStore.h"
+#include "platform/SettingsFolders.h"
+#include "search/rules/Rules.h"
+
+namespace {
+
+constexpr std::pair<TFileAttribute, const char*> AttributeCaptions[] = { { faArchive, "Archive" },
+    { faReadonly, "Readonly" }, { faHidden, "Hidden" }, { faNormal, "Normal" }, { faCompressed, "Compressed" },
+    { faEncrypted, "Encrypted" }, { faOffline, "Offline" }, { faVirtual, "Virtual" },
+    { faReparsePoint, "Reparse Point" }, { faSparseFile, "Sparse File" },
+    { faNotContentIndexed, "Not Content Indexed" } };
+
+TOptionExtras<bool> VisibilityOf(const TOptionBase& control)
+{
+    return { .Key = control.Name + "_Visible" };
+}
+
+} // namespace
+
+TDateSizeOptions::TAttributeBox::TAttributeBox(TOptionGroup* group, TFileAttribute attribute, const QString& caption)
+    : Attribute(attribute)
+    , State(group, QString(caption).remove(u' ') + "_attribute", caption,
+          attribute == faHidden ? Qt::Unchecked : Qt::PartiallyChecked)
+{ }
+
+TDateSizeOptions::TDateSizeOptions(TOptionGroup* parent)
+    : TOptionGroup(parent)
+{
+    for (const auto& [attribute, caption] : AttributeCaptions)
+        Attributes.emplace_back(this, attribute, caption);
+}
+
+TRuleOptions::TRow::TRow(TOptionGroup* group, int number)
+    : Field(group, QStringLiteral("MetadataRuleBox%1").arg(number), {}, -1, { -1, int(RuleFieldLabels().size()) - 1 },
+        {}, "ItemIndex")
+    , FieldVisible(group, Field.Name, {}, false, VisibilityOf(Field))
+    , Operator(
+          group, QStringLiteral("MetadataRuleOperatorBox%1").arg(number), {}, -1, { -1, roAtMost }, {}, "ItemIndex")
+    , OperatorVisible(group, Operator.Name, {}, false, VisibilityOf(Operator))
+    , Value(group, QStringLiteral("MetadataRuleValue%1").arg(number), {})
+    , ValueVisible(group, Value.Name, {}, false, VisibilityOf(Value))
+{ }
+
+TRuleOptions::TRuleOptions(TOptionGroup* parent)
+    : TOptionGroup(parent)
+{
+    for (int number = 1; number <= MostRows; ++number)
+        Rows.emplace_back(this, number);
+}
+
+int TRuleOptions::PresentRows() const
+{
+    return int(
+        std::find_if(Rows.begin(), Rows.end(), [](const TRow& row) { return !row.FieldVisible; }) - Rows.begin());
+}
+
+void TRuleOptions::AddRule()
+{
+    const size_t count = size_t(PresentRows());
+    if (count == MostRows || (count > 0 && Rows[count - 1].Field < 0))
+        return;
+    if (Rows[count].Operator < 0)
+        Rows[count].Operator = roContains;
+    ShowRows(int(count) + 1);
+}
+
+void TRuleOptions::RemoveRule()
+{
+    ShowRows(PresentRows() - 1);
+}
+
+void TRuleOptions::ShowRows(int count)
+{
+    for (int number = 0; TRow & row : Rows) {
+        for (TCheckOption* visible : { &row.FieldVisible, &row.OperatorVisible, &row.ValueVisible })
+            *visible = number < count;
+        ++number;
+    }
+    HelpVisible = count >= 1;
+    MatchVisible = count >= 2;
+}
+
+void TSearchOptions::ReadFromAppStorage(TIniStore& store)
+{
+    Read(store, OptionsSection);
+    const std::array pickers = { &DateSize.FromDate, &DateSize.FromTime, &DateSize.ToDate, &DateSize.ToTime };
+    if (std::ranges::any_of(pickers, &TDateTimeOption::WasUnreadable))
+        std::ranges::for_each(pickers, &TDateTimeOption::Reset);
+    if (Font.FontSize.Value().toInt() <= 0)
+        Font.FontSize.Reset();
+}
+
+void TSearchOptions::WriteToAppStorage(TIniStore& store) const
+{
+    Write(store, OptionsSection);
+}
+
+TIniStore& SearchIni()
+{
+    TIniStore& store = TIniStore::ForFile(SettingsFile("Search.ini"));
+    store.SetEncoding(teUTF16LE);
+    return store;
+}
+
+TSearchOptions& Options()
+{
+    static TSearchOptions options;
+    [[maybe_unused]] static const bool read = (options.ReadFromAppStorage(SearchIni()), true);
+    return options;
+}

@@ -1,0 +1,30 @@
+// The list of results, and its selection as the commands see it.
+#pragma once
+
+#include "controls/commands/SelectedFiles.h"
+#include "controls/files/list/FileList.h"
+
+class TResultModel;
+
+class TResultList : public TDetailsList, public TSelectedFiles
+{
+    Q_OBJECT
+public:
+    TResultList();
+
+    TResultModel& Results() const { return *fResults; }
+    void SelectAllImages();
+    void Step(int direction); // to the neighbour of the first selected
+
+    QStringList SelectedPaths() const override { return TDetailsList::SelectedPaths(); }
+    int SelectedCount() const override { return TDetailsList::SelectedCount(); }
+    QString SelectedPath() const override { return TDetailsList::SelectedPath(); }
+
+protected:
+    void focusInEvent(QFocusEvent* event) override;
+
+private:
+    void EnsureResultSelection();
+
+    TResultModel* fResults;
+};

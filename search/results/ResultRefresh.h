@@ -1,0 +1,29 @@
+// Keeps the results of a complete search in step with the disk.
+#pragma once
+
+#include "search/criteria/SearchRequest.h"
+#include "search/results/FolderWatches.h"
+#include "search/results/ResultModel.h"
+
+#include <QSocketNotifier>
+
+class TResultRefresh
+{
+public:
+    explicit TResultRefresh(TResultModel& results);
+
+    void Start(const TSearchRequest& request, std::shared_ptr<TFolderWatches> watches);
+    void Stop();
+
+private:
+    void NoteChanges();
+    void RefreshUpdatedPaths();
+
+    TResultModel& fResults;
+    TSearchRequest fRequest;
+    std::shared_ptr<TFolderWatches> fWatches;
+    std::unique_ptr<QSocketNotifier> fNotifier;
+    QSet<QString> FBackgroundUpdatedPaths;
+    QTimer fBurst;
+    TBackgroundWork fWork, fClosing;
+};

@@ -1,0 +1,100 @@
+#include "search/results/SearchRun.h"
+
+namespace {
+
+constexpr int DeliverEvery = 30; // milliseconds
+// Folders with results are always watched. Of the others only so many, since all programs share the system's watches.
+constexpr int FirstFoldersWatched = 2000;
+
+} // namespace
+
+TSearchRun::TSearchRun(TResultModel& results)
+    : fResults(results)
+    , fRefresh(results)
+{
+    fResults.SetEmptyText(tr("Say above what to look for, and press Find."));
+    fDelivery.setInterval(DeliverEvery);
+    connect(&fDelivery, &QTimer::timeout, this, &TSearchRun::Deliver);
+    FFindFile.Threaded = true;
+    FFindFile.OnSearchBegin = [this] { HandleSearchBegin(); };
+    FFindFile.OnFolderChange = std::bind_front(&TSearchRun::HandleFolderChange, this);
+    FFindFile.OnFileMatch = std::bind_front(&TSearchRun::HandleFileMatch, this);
+    FFindFile.OnSearchFinish = [this] { HandleSearchFinish(); };
+    FFindFile.OnFailure = [this](const QString& reason) { Q_EMIT Failed(reason); };
+}
+
+void TSearchRun::Find(const TSearchRequest& request)
+{
+    if (Busy())
+        return;
+    fRequest = request;
+    request.ApplyTo(FFindFile);
+    FFindFile.Execute();
+}
+
+void TSearchRun::HandleSearchBegin()
+{
+    fRefresh.Stop();
+    fResults.SetEmptyText(tr("Searching..."));
+    fResults.Clear();
+    FFolderCount = 0;
+    fFoldersWithResults.clear();
+    fWatches = std::make_shared<TFolderWatches>();
+    fFolder.clear();
+    FStartTime.start();
+    fDelivery.start();
+    Q_EMIT Begun();
+}
+
+void TSearchRun::HandleFolderChange(const QString& folder, TFolderIgnore& ignore)
+{
+    const QString path = folder.chopped(1);
+    if (fFoldersWithResults.contains(path)) // one location lies in another
+        ignore = fiJustThis;
+    fFolderHasResults = false;
+    if (++FFolderCount <= FirstFoldersWatched)
+        fWatches->Add(path);
+    const std::lock_guard lock(fMutex);
+    fFolder = path;
+}
+
+void TSearchRun::HandleFileMatch(const TFileDetails& file)
+{
+    if (!std::exchange(fFolderHasResults, true)) {
+        fFoldersWithResults += fFolder;
+        if (FFolderCount > FirstFoldersWatched)
+            fWatches->Add(fFolder);
+    }
+    auto entry = std::make_unique<TFileEntry>(EntryOf(file, fFolder));
+    const std::lock_guard lock(fMutex);
+    fBundle.push_back(std::move(entry));
+}
+
+void TSearchRun::Deliver()
+{
+    std::unique_lock lock(fMutex);
+    TFileEntries bundle = std::exchange(fBundle, {});
+    const QString folder = fFolder;
+    lock.unlock();
+    fResults.Add(std::move(bundle));
+    Q_EMIT Status(folder + u'/');
+}
+
+void TSearchRun::HandleSearchFinish()
+{
+    fDelivery.stop();
+    Deliver();
+    QString summary = tr("%1 folder(s) searched and %2 file(s) found - %3 second(s)")
+                          .arg(FFolderCount)
+                          .arg(fResults.Count())
+                          .arg(double(FStartTime.elapsed()) / 1000, 0, 'f', 3);
+    fResults.SetEmptyText(tr("No files were found."));
+    fRefresh.Start(fRequest, std::move(fWatches));
+    if (FFindFile.Aborted()) {
+        summary.prepend(tr("Search aborted - "));
+        fRefresh.Stop();
+    }
+    fResults.Sort();
+    Q_EMIT Status(summary);
+    Q_EMIT Finished();
+}

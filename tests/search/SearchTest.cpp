@@ -1,0 +1,313 @@
+#include "search/main/SearchFilesForm.h"
+
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/params/ExifValues.h"
+#include "platform/IniStore.h"
+#include "search/options/Options.h"
+#include "search/results/PreviewPanel.h"
+#include "search/results/ResultList.h"
+#include "suite/launch/ListFiles.h"
+#include "suite/metadata/ImageRecord.h"
+#include "suite/picture/PictureView.h"
+#include "tests/suite/Fixture.h"
+#include "tests/support/Program.h"
+
+#include <QComboBox>
+#include <QHeaderView>
+#include <QLabel>
+#include <QLineEdit>
+#include <QTabWidget>
+#include <QTest>
+
+#include <sys/stat.h>
+
+namespace {
+
+class Search : public TSuiteTest
+{
+protected:
+    Search()
+    {
+        Options().Reset();
+        Form = std::make_unique<TSearchFilesForm>();
+        Form->Start({ Root });
+    }
+
+    template <typename TControl> TControl& Control(const char* name) { return *Form->findChild<TControl*>(name); }
+    void Press(const char* button) { Control<QAbstractButton>(button).click(); }
+    TResultList& List() { return Form->SearchResult(); }
+    QString Put(const QString& name, const QByteArray& content = "x") { return Folder.Write("a;b/" + name, content); }
+
+    QString Photo(const QString& name, const std::function<void(TIOParams&)>& describe = {})
+    {
+        const QString path = Folder.WritePicture("a;b/" + name, { 40, 30 });
+        if (describe) {
+            const TImageRecord record(path);
+            record.Params().EXIF_HasEXIFData = true;
+            describe(record.Params());
+            EXPECT_TRUE(record.IO().InjectJpegEXIF(path));
+        }
+        return path;
+    }
+
+    std::string Listed(bool sorted = true)
+    {
+        QStringList names;
+        for (int row = 0; row < List().Count(); ++row)
+            names += List().PathAt(row).mid(Root.size() + 1);
+        if (sorted)
+            names.sort();
+        return names.join(' ').toStdString();
+    }
+    std::string Find()
+    {
+        Press("Button_Find");
+        EXPECT_TRUE(WaitFor([&] { return !Form->Busy(); }));
+        return Listed();
+    }
+    void ExpectSoon(const std::string& names)
+    {
+        WaitFor([&] { return Listed() == names; }, 20000);
+        EXPECT_EQ(Listed(), names);
+    }
+    void SetRule(size_t number, const QString& field, TRuleOperator test, const QString& value)
+    {
+        if (Options().Rules.PresentRows() == int(number))
+            Press("AddRuleButton");
+        TRuleOptions::TRow& row = Options().Rules.Rows[number];
+        row.Field = int(RuleFieldLabels().indexOf(field));
+        row.Operator = test;
+        row.Value = value;
+    }
+
+    const QString Root = Folder.MakeFolder("a;b");
+    std::unique_ptr<TSearchFilesForm> Form;
+};
+
+TEST_F(Search, FindsWhatThePagesSay)
+{
+    for (const char* name : { "a.jpg", "A.jpg", "note.txt", ".hidden.jpg", "film.mp4", "sub/c.png" })
+        Put(name);
+    QFile old(Put("sub/old.jpg", QByteArray(2048, 'x')));
+    ASSERT_TRUE(old.open(QIODevice::Append));
+    old.setFileTime(QDateTime(QDate(2020, 1, 1), QTime(23, 59)), QFile::FileModificationTime);
+    EXPECT_EQ(Find(), "A.jpg a.jpg sub/c.png sub/old.jpg");
+    EXPECT_TRUE(Control<QLabel>("StatusBar").text().startsWith("2 folder(s) searched and 4 file(s) found - "));
+    EXPECT_EQ(List().SelectedRow(), 0);
+
+    Options().Names.Location = Options().Names.Location.Value() + ';' + LocationOfFolder(Root + "/sub");
+    Press("CheckBox_IncludeImagesOnly");
+    Press("Hidden_attribute");
+    Press("CheckBox_EnableFilters");
+    Options().Names.Filters = QStringList { "*/a.*", "*.mp4" };
+    EXPECT_EQ(Find(), ".hidden.jpg note.txt sub/c.png sub/old.jpg");
+
+    Options().DateSize.SizeMin = 2;
+    EXPECT_EQ(Find(), "sub/old.jpg");
+    Control<QTabWidget>("PageControl").setCurrentIndex(1);
+    Press("Button_Reset");
+    EXPECT_EQ(Find(), "note.txt sub/c.png sub/old.jpg");
+
+    Press("RadioGroup_DateSelection1");
+    Press("CheckBox_ToDate");
+    Options().DateSize.ToDate = QDate(2020, 1, 1).startOfDay(Qt::UTC);
+    EXPECT_EQ(Find(), "sub/old.jpg");
+}
+
+TEST_F(Search, JudgesPicturesByRules)
+{
+    Photo("canon.jpg", [](TIOParams& p) {
+        p.EXIF_Make = "Canon";
+        IESetExifNumber(p, &TIOParams::EXIF_FocalLength, 50.0);
+        IESetExifNumber(p, &TIOParams::EXIF_FNumber, 2.8);
+    });
+    Photo("nikon.jpg", [](TIOParams& p) {
+        p.EXIF_Make = "NIKON";
+        IESetExifNumber(p, &TIOParams::EXIF_FocalLength, 5.4);
+    });
+    Photo("plain.png");
+    Put("damaged.jpg");
+    ASSERT_EQ(mkfifo(qPrintable(Root + "/pipe.jpg"), 0600), 0);
+    const std::string all = "canon.jpg damaged.jpg nikon.jpg pipe.jpg plain.png";
+    const std::tuple<QString, TRuleOperator, QString, std::string> cases[] = {
+        { "Make", roContains, "ANO", "canon.jpg" },
+        { "Make", roNotContaining, "on", "damaged.jpg pipe.jpg plain.png" },
+        { "Make", roIs, "canon", "" },
+        { "Make", roStartsWith, "nik", "nikon.jpg" },
+        { "Make", roEndsWith, "On", "canon.jpg nikon.jpg" },
+        { "Make", roAtLeast, "5", "" },
+        { "Make", roNone, "Canon", "" },
+        { "Make", roIs, "", all },
+        { "FNumber", roAtLeast, "2.8", "canon.jpg" },
+        { "Focal Length", roAtMost, "5.4", "nikon.jpg" },
+        { "Focal Length", roIs, "5.4  mm", "nikon.jpg" },
+    };
+    for (const auto& [field, test, value, found] : cases) {
+        SetRule(0, field, test, value);
+        EXPECT_EQ(Find(), found) << qPrintable(field) << ' ' << int(test) << ' ' << qPrintable(value);
+    }
+
+    SetRule(1, "Make", roIs, "Canon");
+    EXPECT_EQ(Find(), "");
+    Press("MetadataMatchGroup1");
+    Put("note.txt");
+    Press("CheckBox_IncludeImagesOnly");
+    EXPECT_EQ(Find(), "canon.jpg nikon.jpg note.txt");
+}
+
+TEST_F(Search, EditsRulesAndHistories)
+{
+    Press("AddRuleButton");
+    Press("AddRuleButton");
+    EXPECT_EQ(Options().Rules.PresentRows(), 1);
+    SetRule(0, "DPI", roAtLeast, "");
+    QTest::keyClicks(&Control<QLineEdit>("MetadataRuleValue1"), "1a.,5");
+    EXPECT_EQ(Options().Rules.Rows[0].Value.Value(), "1.5");
+    Press("AddRuleButton");
+    EXPECT_FALSE(Control<QWidget>("MetadataMatchGroup").isHidden());
+    Press("RemoveRuleButton");
+    EXPECT_TRUE(Control<QWidget>("MetadataMatchGroup").isHidden());
+
+    QComboBox& names = Control<QComboBox>("Edit_Filename");
+    for (int number = 0; number < 60; ++number) {
+        names.setEditText(QString::number(number));
+        Press("Button_Filename_Add");
+    }
+    EXPECT_EQ(names.count(), 51);
+    Press("Button_Filename_Remove");
+    EXPECT_EQ(names.itemText(0), "58");
+    EXPECT_EQ(names.currentText(), "59");
+}
+
+TEST_F(Search, FollowsTheDiskAfterACompleteSearchOnly)
+{
+    for (const char* name : { "a.jpg", "s/t/b.jpg", "s/t/u/deep.jpg", "empty/x.txt" })
+        Put(name);
+    Options().Names.Location = "3>" + LocationOfFolder(Root);
+    EXPECT_EQ(Find(), "a.jpg s/t/b.jpg");
+    QFile::remove(Root + "/a.jpg");
+    for (const char* name : { "s/t/u/too-deep.jpg", "new.txt", "empty/new.jpg" })
+        Put(name);
+    ExpectSoon("empty/new.jpg s/t/b.jpg");
+    ASSERT_TRUE(QDir().rename(Root + "/s", Folder.Path("elsewhere")));
+    ExpectSoon("empty/new.jpg");
+    ASSERT_TRUE(List().Results().Rename(0, "renamed.jpg"));
+    Put("last.jpg");
+    ExpectSoon("empty/renamed.jpg last.jpg");
+
+    Press("Button_Find");
+    QTest::keyClick(&List(), Qt::Key_Escape);
+    ASSERT_TRUE(WaitFor([&] { return !Form->Busy(); }));
+    EXPECT_TRUE(Control<QLabel>("StatusBar").text().startsWith("Search aborted - "));
+    const std::string stopped = Listed();
+    Put("unseen.jpg");
+    QTest::qWait(500);
+    EXPECT_EQ(Listed(), stopped);
+}
+
+TEST_F(Search, SortsAndKeepsItsColumns)
+{
+    Put("img10.jpg", "1");
+    Put("img2.jpg", "333");
+    Put("b/img1.jpg", "22");
+    Find();
+    const auto sortedBy = [&](TResultColumn column, Qt::SortOrder direction) {
+        List().Results().sort(column, direction);
+        WaitFor([&] { return !List().Results().Sorting(); });
+        return Listed(false);
+    };
+    EXPECT_EQ(sortedBy(rcName, Qt::AscendingOrder), "b/img1.jpg img2.jpg img10.jpg");
+    EXPECT_EQ(sortedBy(rcSize, Qt::DescendingOrder), "img2.jpg b/img1.jpg img10.jpg");
+    EXPECT_EQ(sortedBy(rcPath, Qt::AscendingOrder), "img2.jpg img10.jpg b/img1.jpg");
+
+    List().Header()->hideSection(rcType);
+    Find();
+    EXPECT_TRUE(List().Header()->isSectionHidden(rcType));
+    EXPECT_EQ(List().Header()->visualIndex(rcPath), 1);
+    TIniStore::FlushAll();
+    EXPECT_TRUE(Setting("SearchColumnStates.ini").contains("0=\"1,0,0,200\""));
+    Form->close();
+    EXPECT_EQ(Setting("SearchColumnStates.ini"), "(missing)");
+}
+
+TEST_F(Search, PreviewsMarksAndHandsOver)
+{
+    const QString turned = Photo("turned.jpg", [](TIOParams& p) { p.SetOrientation(6); });
+    Put("note.txt");
+    Install("Carrowby");
+    Press("CheckBox_IncludeImagesOnly");
+    Options().Names.Filename = "*.txt;*.jpg";
+    Find();
+    TCommands& commands = Form->Commands();
+    TPictureView& preview = Form->PreviewPanel().PreviewImage();
+    commands.Run("DisplayNextImageButton");
+    ASSERT_TRUE(WaitFor([&] { return !preview.IsEmpty(); }));
+    EXPECT_EQ(preview.IEBitmap().Width(), 30);
+    Press("RotatebyEXIFOrientation");
+    EXPECT_TRUE(WaitFor([&] { return preview.IEBitmap().Width() == 40; }));
+
+    commands.Run("SelectAll1");
+    commands.Run("Uncolored1");
+    EXPECT_TRUE(WaitFor([&] { return TImageRecord(turned).Params().EXIF_UserComment == "Uncolored"; }));
+    commands.Run("SelectAllImages1");
+    EXPECT_EQ(List().SelectedPaths(), QStringList(turned));
+    commands.Run("DeselectAll1");
+    EXPECT_FALSE(commands["Carrowby1"].isEnabled());
+
+    const QString listable = Folder.Write("plain/a.jpg");
+    Form->OpenAgain({ Folder.Path("plain") });
+    Find();
+    commands.Run("Carrowby1");
+    EXPECT_EQ(Starts("Carrowby"), "\n");
+    EXPECT_EQ(ReadListFile(SettingsFile("CustomShow.txt")), QStringList(listable));
+}
+
+TEST_F(Search, ReadsAndWritesItsSettings)
+{
+    TIniStore& store = TIniStore::ForFile(Folder.Write("given.ini",
+        "[Search Options]\nStyleComboBox_ItemIndex=3\nCheckBox_EnableFilters_Checked=TRUE\nFontSize_Caption=big\n"
+        "FileListNodeHeightEdit_Value=99\nArchive_attribute_State=cbchecked\nMetadataRuleBox1_ItemIndex=72\n"
+        "RadioGroup_DateSelection_ItemIndex=5\nDateTimePicker_FromTime_Time=00000000008037AB0E40\n"
+        "DateTimePicker_ToDate_Date=00AB\n"));
+    Options().ReadFromAppStorage(store);
+    EXPECT_TRUE(Control<QWidget>("Memo_Filters").isVisible());
+    EXPECT_EQ(Options().DateSize.FromTime.Value(), QDateTime(QDate(2020, 1, 1), QTime(12, 0), Qt::UTC));
+    Options().WriteToAppStorage(store);
+    for (const auto& [key, value] :
+        std::initializer_list<std::pair<QString, QString>> { { "StyleComboBox_ItemIndex", "3" },
+            { "FontSize_Caption", "9" }, { "FileListNodeHeightEdit_Value", "50" },
+            { "Archive_attribute_State", "cbGrayed" }, { "Hidden_attribute_State", "cbUnchecked" },
+            { "MetadataRuleBox1_ItemIndex", "-1" }, { "MetadataRuleValue6_Visible", "FALSE" },
+            { "RadioGroup_DateSelection_ItemIndex", "1" }, { "DateTimePicker_FromTime_Time", "00000000008037AB0E40" } })
+        EXPECT_EQ(store.ReadString(OptionsSection, key), value) << qPrintable(key);
+    EXPECT_TRUE(Messages.Texts.isEmpty());
+
+    store.WriteString(OptionsSection, u"DateTimePicker_ToTime_Time", "soon");
+    Options().ReadFromAppStorage(store);
+    EXPECT_NE(Options().DateSize.FromTime.Value().date().year(), 2020);
+    TIniStore::FlushAll();
+}
+
+TEST_F(Search, ClosesDuringASearch)
+{
+    Options().Names.Location = "/";
+    Press("Button_Find");
+    EXPECT_TRUE(Form->close());
+    Form.reset();
+    EXPECT_TRUE(IEDecodeText(Setting("Search.ini")).contains("Edit_Location_Text=/\r\n"));
+}
+
+using SearchProgram = TProgramTest;
+
+TEST_F(SearchProgram, TakesTheFolderOfASecondStartAndKeepsIt)
+{
+    QProcess first;
+    StartFirst(first, "Search");
+    Run("Search", { Home.MakeFolder("photos") });
+    End(first);
+    const QByteArray settings = Home.Read(Setting("Search.ini"));
+    EXPECT_TRUE(settings.startsWith("\xFF\xFE"));
+    EXPECT_TRUE(IEDecodeText(settings).contains("Edit_Location_Text=" + Home.Path("photos")));
+}
+
+} // namespace
