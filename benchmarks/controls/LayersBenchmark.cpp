@@ -1,9 +1,13 @@
-// What a redraw costs while one of twenty layers is moved over a picture of 24 megapixels, in a view of 1920 x 1080.
+// What a redraw costs while layers are dragged or a brush paints on a picture of 24 megapixels, in a view of 1920 x
+// 1080.
 #include "controls/imageview/ImageView.h"
+#include "controls/imageview/tools/RetouchTool.h"
+#include "controls/layers/LayerEditing.h"
 #include "imaging/layers/ShapeLayer.h"
 #include "imaging/layers/TextLayer.h"
+#include "tests/support/Mouse.h"
 
-#include <QApplication>
+#include <QElapsedTimer>
 
 #include <benchmark/benchmark.h>
 
@@ -34,33 +38,94 @@ void AddLayers(TZidarUdView& view)
     }
 }
 
+// A view with the photo in it, and the mouse over it.
+struct TScene
+{
+    explicit TScene(double zoom)
+    {
+        View.resize(1920, 1080);
+        View.show();
+        View.IEBitmap() = Slopes(6000, 4000);
+        View.Update();
+        View.SetZoom(zoom);
+    }
+
+    // A frame for each move of 25 pixels, in rows across the view. Notes the slowest one, and the end of the drag.
+    void Drag(benchmark::State& state, QPoint from)
+    {
+        QApplication::processEvents();
+        QElapsedTimer clock;
+        double slowest = 0;
+        int step = 0;
+        Mouse.Hold({ from });
+        for (auto _ : state) {
+            clock.start();
+            from += QPoint(step++ / 30 % 2 ? -25 : 25, 3);
+            Mouse.Send(QEvent::MouseMove, from);
+            View.viewport()->repaint();
+            slowest = std::max(slowest, double(clock.nsecsElapsed()) / 1e6);
+        }
+        clock.start();
+        Mouse.Release(from);
+        state.counters["release_ms"] = double(clock.elapsed());
+        state.counters["slowest_ms"] = slowest;
+    }
+
+    static int& Start()
+    {
+        static int count = 1;
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+        return count;
+    }
+    static inline char Name[] = "benchmark", *Arguments[] = { Name, nullptr };
+    QApplication Application { Start(), Arguments };
+    TZidarUdView View;
+    TMouse Mouse { View.viewport() };
+};
+
+void Frames(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->Iterations(120)->Unit(benchmark::kMillisecond)->UseRealTime();
+}
+
 void MoveLayer(benchmark::State& state)
 {
-    static int count = 1;
-    static char name[] = "benchmark", *arguments[] = { name, nullptr };
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(count, arguments);
-    TZidarUdView view;
-    view.resize(1920, 1080);
-    view.show();
-    view.IEBitmap() = Slopes(6000, 4000);
-    AddLayers(view);
-    view.SetZoom(double(state.range(0)));
+    TScene scene(double(state.range(0)));
+    AddLayers(scene.View);
     QApplication::processEvents();
     int step = 0;
     for (auto _ : state) {
-        view.Layer(13).PosX += step++ / 30 % 2 ? -20 : 20;
-        view.LayersChanged();
-        view.viewport()->repaint();
+        scene.View.Layer(13).PosX += step++ / 30 % 2 ? -20 : 20;
+        scene.View.LayersChanged();
+        scene.View.viewport()->repaint();
     }
 }
-BENCHMARK(MoveLayer)
-    ->ArgName("zoom")
-    ->Arg(27)
-    ->Arg(100)
-    ->Arg(300)
-    ->Iterations(120)
-    ->Unit(benchmark::kMillisecond)
-    ->UseRealTime();
+BENCHMARK(MoveLayer)->ArgName("zoom")->Arg(27)->Arg(100)->Arg(300)->Apply(Frames);
+
+// A photo of 6 megapixels by its middle, by a corner, and by the grip that turns it.
+void DragLayer(benchmark::State& state)
+{
+    TScene scene(27);
+    const TIEBitmap picture = Slopes(3000, 2000);
+    scene.View.LayersAddEx(ielkImage, { 200, 400, 3000, 2000 }, &picture);
+    TIELayerEditing::Of(scene.View).SetMouseInteractLayers(mlMoveLayers | mlResizeLayers | mlRotateLayers);
+    const QPointF grips[] = { { 1700, 1400 }, { 3200, 2400 }, { 1700, 400 - 26 / 0.27 } };
+    scene.Drag(state, scene.View.FromImage(grips[state.range(0)]).toPoint());
+}
+BENCHMARK(DragLayer)->ArgName("grip")->DenseRange(0, 2)->Apply(Frames);
+
+// With a brush of 200 pixels. The last mode is the clone brush.
+void Stroke(benchmark::State& state)
+{
+    TScene scene(27);
+    const bool clones = state.range(0) == IERetouchModeCount;
+    scene.View.SetMouseInteractGeneral(clones ? miCloneTool : miRetouchTool);
+    if (clones)
+        scene.Mouse.Click({ 500, 400 });
+    else
+        scene.View.Tool<TIERetouchTool>().Retouch.Mode = TIERetouchMode(state.range(0));
+    scene.Drag(state, { 400, 200 });
+}
+BENCHMARK(Stroke)->ArgName("mode")->DenseRange(0, IERetouchModeCount)->Apply(Frames);
 
 } // namespace

@@ -1,0 +1,105 @@
+#include "controls/layers/tools/NewLayerTool.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/imageview/ImageView.h"
+#include "imaging/layers/AngleLayer.h"
+#include "imaging/layers/LineLayer.h"
+#include "imaging/layers/ShapeLayer.h"
+#include "imaging/layers/TextLayer.h"
+#include "imaging/processing/pixels/PixelMaps.h"
+
+#include <QPainter>
+
+uint32_t TIENewLayerTool::Allowed() const
+{
+    return TIELayerTool::Allowed() | mlMoveLayers | mlResizeLayers | mlRotateLayers;
+}
+
+bool TIENewLayerTool::Press(const TIEPointer& at)
+{
+    if (const auto grip = fDraft ? std::nullopt : GripAt(at))
+        Hold(*grip, at);
+    else
+        Begin(at);
+    return true;
+}
+
+void TIENewLayerTool::Drag(const TIEPointer& at)
+{
+    if (IsChanging())
+        TIELayerTool::Drag(at);
+    else if (fDraft)
+        Draw(at);
+}
+
+void TIENewLayerTool::Release(const TIEPointer& at)
+{
+    if (IsChanging())
+        TIELayerTool::Release(at);
+    else if (fDraft)
+        End(at);
+}
+
+void TIENewLayerTool::Cancel()
+{
+    TIELayerTool::Cancel();
+    fDraft.reset();
+    fView.viewport()->update();
+}
+
+std::optional<QCursor> TIENewLayerTool::Cursor(const TIEPointer& at) const
+{
+    return IsChanging() || (!fDraft && GripAt(at)) ? TIELayerTool::Cursor(at) : Qt::CrossCursor;
+}
+
+void TIENewLayerTool::Paint(QPainter& painter) const
+{
+    if (!fDraft) {
+        TIELayerTool::Paint(painter);
+        return;
+    }
+    painter.save();
+    painter.setTransform(fView.PageToView(), true);
+    fDraft->Draw(painter);
+    painter.restore();
+}
+
+void TIENewLayerTool::MakeDraft(TIELayerKind kind)
+{
+    const auto visible = [this](int inView) { return std::max(inView, qRound(OnPage(inView))); };
+    fDraft = TIELayer::Make(kind);
+    if (int& width = IEOutlineWidth(*fDraft); width > 0)
+        width = visible(width);
+    if (auto* shape = dynamic_cast<TIEShapeLayer*>(fDraft.get()))
+        shape->Shape = Editing().Options.DefaultLayerShape;
+    if (auto* line = dynamic_cast<TIELineLayer*>(fDraft.get())) {
+        line->ShapeSize = visible(line->ShapeSize);
+        line->Font.Height = -visible(16);
+    }
+    if (auto* angle = dynamic_cast<TIEAngleLayer*>(fDraft.get()))
+        angle->Font.Height = -visible(16);
+    if (auto* text = dynamic_cast<TIETextLayer*>(fDraft.get())) {
+        text->Font.Height = -visible(24);
+        text->Text = Editing().Options.DefaultLayerText;
+    }
+}
+
+void TIENewLayerTool::ShowDraft()
+{
+    fView.viewport()->update();
+    Editing().Notify(-1, ielCreating);
+    Q_EMIT Editing().Drawing(fDraft->Rect().toRect());
+}
+
+int TIENewLayerTool::AddDraft()
+{
+    int index = -1;
+    std::unique_ptr<TIELayer> layer = std::move(fDraft);
+    RunGuarded(&fView, tr("New Layer"), [&] {
+        if (TIEBitmap* bitmap = layer->Bitmap())
+            IECheckMemory(bitmap->Allocate(layer->Width(), layer->Height(), ie24RGB, clWhite));
+        index = Editing().Add(std::move(layer));
+    });
+    fView.viewport()->update();
+    return index;
+}
