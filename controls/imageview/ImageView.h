@@ -47,6 +47,8 @@ struct TIEMouseWheelParams
     TIEMouseWheelAction Action = iemwZoom;
     bool InvertDirection = false;
     int Variation = 15; // percent of the zoom, or logical pixels, for one notch
+    bool ScrollsInPercent = false; // of the view's height
+    bool AltSwapsAction = false; // with Alt it scrolls where it zoomed, and the other way round
 };
 
 // What the picture casts on the background.
@@ -123,6 +125,7 @@ public:
     TIEMouseTool* MouseTool() const { return fTool; }
     void SetMouseTool(TIEMouseTool* tool); // beside it, the middle button or the space bar move the image
     void CancelTool(); // what it has begun
+    bool ToolWantsKey(const QKeyEvent& event) const;
     template <typename T> T& Tool() // made at first use
     {
         for (const auto& tool : fTools)
@@ -230,7 +233,6 @@ private:
     void DragTool();
     QPoint EdgeScrollStep() const;
     void ScrollAtEdge();
-    bool ToolWantsKey(const QKeyEvent& event) const;
     bool GiveKeyToTool(const QKeyEvent& event);
 
     TIEViewGeometry fGeometry;

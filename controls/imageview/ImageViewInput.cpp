@@ -147,7 +147,8 @@ void TZidarUdView::wheelEvent(QWheelEvent* event)
     constexpr int Notch = 120;
     event->accept();
     fGlide.stop();
-    const int turned = event->angleDelta().y();
+    const bool swapped = MouseWheelParams.AltSwapsAction && (event->modifiers() & Qt::AltModifier);
+    const int turned = event->angleDelta().y() + (swapped ? event->angleDelta().x() : 0); // Alt turns it sideways
     if ((turned > 0) != (fWheelRest > 0))
         fWheelRest = 0;
     fWheelRest += turned;
@@ -157,9 +158,10 @@ void TZidarUdView::wheelEvent(QWheelEvent* event)
         Q_EMIT MouseWheelDown();
 
     const double notches = double(MouseWheelParams.InvertDirection ? -turned : turned) / Notch;
-    if (MouseWheelParams.Action == iemwVScroll)
-        ScrollBy(0, -int(std::lround(notches * MouseWheelParams.Variation)));
-    else if (MouseWheelParams.Action == iemwZoom && notches != 0 && !IsEmpty())
+    const double unit = MouseWheelParams.ScrollsInPercent ? viewport()->height() / 100.0 : 1;
+    if (MouseWheelParams.Action == (swapped ? iemwZoom : iemwVScroll))
+        ScrollBy(0, -int(std::lround(notches * MouseWheelParams.Variation * unit)));
+    else if (MouseWheelParams.Action != iemwNone && notches != 0 && !IsEmpty())
         UserZoom(event->position(), Zoom() * std::pow(1 + MouseWheelParams.Variation / 100.0, notches));
 }
 

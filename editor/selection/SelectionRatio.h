@@ -1,0 +1,33 @@
+// The menu "SelectionRatio1": the aspect in which the active document's selections are dragged.
+#pragma once
+
+#include "editor/workspace/Workspace.h"
+
+class TIniStore;
+
+class TSelectionRatio : public QObject
+{
+    Q_OBJECT
+public:
+    explicit TSelectionRatio(TWorkspace& workspace);
+
+    void SetFree();
+    void ReadSelectionRatioSettings(TIniStore& store, QStringView section);
+    void WriteSelectionRatioSettings(TIniStore& store, QStringView section) const;
+
+Q_SIGNALS:
+    void Chosen(); // by the user: the settings are others now
+
+private:
+    void AddItem(
+        const QByteArray& name, const QString& text, const std::function<void()>& run, const TCondition& checked);
+    void Choose(const QByteArray& ratio);
+    void AskForCustom();
+    double Ratio(QSize image) const;
+
+    TWorkspace& fWorkspace;
+    bool fRemember = false;
+    bool fPortrait = false;
+    QByteArray fRatio; // the name of its command
+    double CustomSelectionAspectRatio = 1;
+};

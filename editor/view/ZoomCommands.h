@@ -1,0 +1,23 @@
+// "ZoomIn1", "ZoomOut1", "FitonScreen1", "ActualPixels1", the menu of levels "Zoom1", and the tools "HandButton" and
+// "ZoomButton".
+#pragma once
+
+#include "editor/tools/ToolSwitch.h"
+
+class QKeyEvent;
+
+class TEditorZoomCommands : public QObject
+{
+    Q_OBJECT
+public:
+    // `selectionZoom`: the Zoom tool drags a rectangle and not the image.
+    TEditorZoomCommands(TWorkspace& workspace, TToolSwitch& tools, const TCondition& selectionZoom);
+
+private:
+    TCommandNames AddLevels();
+    void SetZoom(double percent);
+    void FitonScreen1Click();
+    void ViewKeyPress(const TZidarUdView& view, QKeyEvent& event);
+
+    TWorkspace& fWorkspace;
+};
