@@ -1,34 +1,244 @@
 #include "viewer/info/ImageInfoForm.h"
 
+#include "controls/curves/HistogramBox.h"
 #include "imaging/io/hub/IO.h"
+#include "suite/metadata/ImageRecord.h"
 #include "viewer/info/ImageSummary.h"
+#include "viewer/info/MetadataGrid.h"
+#include "viewer/info/XmpPage.h"
 
+#include <QBoxLayout>
 #include <QFileInfo>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPlainTextEdit>
-#include <QVBoxLayout>
+#include <QTabWidget>
+#include <QToolBar>
+#include <QToolButton>
 
-TImageInfoForm::TImageInfoForm(QWidget* parent)
-    : QDialog(parent)
-    , fPicture(new QLabel)
-    , fMemo1(new QPlainTextEdit)
+namespace {
+
+constexpr QSize PictureSize(222, 160);
+constexpr int LongLine = 180; // characters
+
+QPlainTextEdit* MakeTextBox(const char* name)
 {
-    setWindowTitle(tr("Image Info"));
+    auto* box = new QPlainTextEdit;
+    box->setObjectName(name);
+    box->setReadOnly(true);
+    return box;
+}
+
+TIEHistogram HistogramOfReduced(const QString& path)
+{
+    TZidarUdIO io;
+    io.Params().OptimizeLoadingParams(100, 100, false);
+    return io.LoadFromFile(path) ? THistogramBox::Count(*io.IEBitmap()) : TIEHistogram();
+}
+
+} // namespace
+
+TImageInfoForm::TImageInfoForm(QMainWindow& owner)
+    : TToolWindow(owner, tr("Image Info"))
+    , fCommands(*this)
+    , fPicture(new QLabel)
+    , fMemo1(MakeTextBox("Memo1"))
+    , fPageControl1(new QTabWidget)
+    , fStringGrid1(new TMetadataGrid("StringGrid1", LabelsOf(ExifFields())))
+    , fStringGrid2(new TMetadataGrid("StringGrid2", LabelsOf(IptcFields())))
+    , fXmpPage(new TXmpPage)
+    , fStringGrid3(new TPropertyGrid("StringGrid3", tr("Keys")))
+    , fOtherRichEdit(MakeTextBox("OtherRichEdit"))
+    , fHistogram(new THistogramPane)
+    , fRecord(std::make_shared<TImageRecord>(QString()))
+{
+    setObjectName("ImageInfoForm");
+    DockWidth = 545;
+    fReading.Patience = fCounting.Patience = 200;
+    fCounting.OnFailure = [](const QString&) {}; // the box says that it has no picture
+    MakeCommands();
+    MakeLayout();
+    for (const TMetadataGrid* grid : { fStringGrid1, fStringGrid2 })
+        connect(grid, &TPropertyGrid::Edited, &fCommands, &TCommands::UpdateSoon);
+    connect(fPageControl1, &QTabWidget::currentChanged, this, &TImageInfoForm::PageControl1Change);
+    connect(this, &TToolWindow::Closed, this, [this] {
+        if (fPageControl1->currentIndex() == pgXMP)
+            fPageControl1->setCurrentIndex(pgEXIF);
+    });
+    ReadParameters(false);
+}
+
+// ---- Layout
+
+void TImageInfoForm::MakeLayout()
+{
+    fPageControl1->setObjectName("PageControl1");
+    fPageControl1->addTab(fStringGrid1, tr("EXIF"));
+    fPageControl1->addTab(fStringGrid2, tr("IPTC"));
+    fPageControl1->addTab(fXmpPage, tr("XMP"));
+    fPageControl1->addTab(MakeOtherPage(), tr("Other"));
+    fPageControl1->addTab(fHistogram, tr("Histogram"));
+
+    QToolBar* upper = MakeToolBar("ToolBar2");
+    upper->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    fCommands.Fill(*upper, { "CopyButton", "SaveButton" });
+    QToolBar* lower = MakeToolBar("ToolBar1");
+    lower->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
+    fCommands.Fill(*lower, { "SaveEXIFinfo", "SaveIPTCinfo", "", "ShowInGoogleMaps", "PickupImageGeoInfo", "", "CloseButton" });
+
+    auto* pages = new QWidget;
+    auto* layout = new QVBoxLayout(pages);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(upper);
+    layout->addWidget(fPageControl1, 1);
+    layout->addWidget(lower);
+    auto* splitter = new QSplitter(Qt::Vertical);
+    splitter->addWidget(MakeTopPanel());
+    splitter->addWidget(pages);
+    splitter->setCollapsible(1, false);
+    splitter->setStretchFactor(1, 1);
+    splitter->setSizes({ 170, 500 });
+    setWidget(splitter);
+}
+
+QWidget* TImageInfoForm::MakeTopPanel()
+{
+    fPicture->setObjectName("ZidarUdView1");
     fPicture->setAlignment(Qt::AlignCenter);
-    fMemo1->setObjectName("Memo1");
-    fMemo1->setReadOnly(true);
-    auto* layout = new QVBoxLayout(this);
-    layout->addWidget(fPicture);
+    fPicture->setFixedWidth(PictureSize.width());
+    fCommands.SetPopupMenu(*fPicture, "ThumbnailPopupMenu");
+    auto* panel = new QWidget;
+    auto* layout = new QHBoxLayout(panel);
+    layout->setContentsMargins({});
     layout->addWidget(fMemo1, 1);
-    resize(320, 380);
+    layout->addWidget(fPicture);
+    fPicture->hide();
+    return panel;
+}
+
+QWidget* TImageInfoForm::MakeOtherPage()
+{
+    auto* page = new QSplitter(Qt::Vertical);
+    page->addWidget(fStringGrid3);
+    page->addWidget(fOtherRichEdit);
+    return page;
+}
+
+// ---- Keys
+
+// What is typed here never reaches the commands of the owner, where Delete would hit a file.
+bool TImageInfoForm::event(QEvent* event)
+{
+    if (event->type() == QEvent::ShortcutOverride) {
+        const auto* key = static_cast<QKeyEvent*>(event);
+        if (key->key() != Qt::Key_F1 && key->keyCombination() != (Qt::CTRL | Qt::SHIFT | Qt::Key_I)
+            && !(key->modifiers() & Qt::AltModifier)) {
+            event->accept();
+            return true;
+        }
+    }
+    return TToolWindow::event(event);
+}
+
+void TImageInfoForm::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_Escape)
+        close();
+}
+
+// ---- Filling
+
+QString TImageInfoForm::Path() const
+{
+    return fRecord->Path();
+}
+
+bool TImageInfoForm::IsJpeg() const
+{
+    return fRecord->IsRead() && fRecord->Params().FileType == ioJPEG;
+}
+
+TPropertyGrid* TImageInfoForm::ActiveGrid() const
+{
+    TPropertyGrid* const grids[] = { fStringGrid1, fStringGrid2, nullptr, fStringGrid3, nullptr };
+    return grids[fPageControl1->currentIndex()];
 }
 
 void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& size)
 {
-    TZidarUdIO io;
-    io.ParamsFromFile(path);
-    const TIEThumbnail& thumbnail = io.Params().EXIF_Bitmap;
-    fPicture->setVisible(bool(thumbnail));
-    fPicture->setPixmap(thumbnail ? QPixmap::fromImage(thumbnail->ToQImage()) : QPixmap());
-    fMemo1->setPlainText(ImageSummary(QFileInfo(path).fileName(), size, io.Params()).join('\n'));
+    fReading.Start([path](TWorker&) { return TRecord(std::make_shared<TImageRecord>(path)); },
+        [this, size](TRecord record) {
+            fSize = size;
+            ShowRecord(std::move(record));
+        });
+}
+
+void TImageInfoForm::ShowRecord(TRecord record)
+{
+    const bool isSameFile = record->Path() == Path();
+    fRecord = std::move(record);
+    fMemo1->setPlainText(ImageSummary(QFileInfo(Path()).fileName(), fSize, fRecord->Params()).join('\n'));
+    ShowPicture();
+    ReadParameters(isSameFile);
+}
+
+void TImageInfoForm::ShowPicture()
+{
+    const TIEThumbnail& thumbnail = fRecord->Params().EXIF_Bitmap;
+    QImage image = thumbnail ? thumbnail->ToQImage() : QImage();
+    if (image.width() > PictureSize.width() || image.height() > PictureSize.height())
+        image = image.scaled(PictureSize, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    fPicture->setPixmap(QPixmap::fromImage(image.copy()));
+    fPicture->setHidden(image.isNull());
+}
+
+void TImageInfoForm::ReadParameters(bool keepEdits)
+{
+    fStringGrid1->ShowRecord(fRecord->Params(), keepEdits);
+    fStringGrid2->ShowRecord(fRecord->Params(), keepEdits);
+    for (int row = 0; row < fStringGrid1->rowCount(); row++) {
+        const QString label = fStringGrid1->Label(row);
+        fStringGrid1->SetEditable(row, IsJpeg() && (WritableExifLabels().contains(label) || label == "File Source"));
+    }
+    PageControl1Change();
+}
+
+void TImageInfoForm::PageControl1Change()
+{
+    switch (fPageControl1->currentIndex()) {
+    case pgXMP: fXmpPage->ReadXMPInfo(fRecord->Params().XMP_Info); break;
+    case pgOther: ReadOtherInfo(); break;
+    case pgHistogram: CountHistogram(); break;
+    }
+    fCommands.Update();
+}
+
+void TImageInfoForm::ReadOtherInfo()
+{
+    const TIOParams& params = fRecord->Params();
+    fStringGrid3->SetLabels(params.PNG_TextKeys);
+    QStringList longLines;
+    bool isLong = false;
+    for (int row = 0; row < params.PNG_TextKeys.size(); row++) {
+        fStringGrid3->SetValue(row, params.PNG_TextValues.value(row));
+        const QString line = params.PNG_TextKeys[row] + " : " + params.PNG_TextValues.value(row);
+        isLong = line.size() >= LongLine;
+        if (isLong)
+            longLines += line;
+    }
+    fOtherRichEdit->setPlainText(longLines.join('\n'));
+    fOtherRichEdit->setVisible(isLong);
+}
+
+// A file without a thumbnail is decoded only when somebody looks at this page.
+void TImageInfoForm::CountHistogram()
+{
+    fCounting.Abandon();
+    THistogramBox& box = fHistogram->Box();
+    if (const TIEThumbnail& thumbnail = fRecord->Params().EXIF_Bitmap; thumbnail && !thumbnail->IsEmpty())
+        return box.SetBitmap(*thumbnail);
+    box.SetHistogram({});
+    fCounting.Start([path = Path()](TWorker&) { return HistogramOfReduced(path); },
+        [&box](TIEHistogram histogram) { box.SetHistogram(std::move(histogram)); });
 }

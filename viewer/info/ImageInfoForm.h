@@ -1,20 +1,76 @@
-// Tells about the selected image while one goes through a list.
+// Tells about the selected image while one goes through a list, and lets one edit its metadata.
 #pragma once
 
-#include <QDialog>
+#include "controls/commands/Commands.h"
+#include "controls/widgets/ToolWindow.h"
+#include "platform/BackgroundWork.h"
 
 class QLabel;
 class QPlainTextEdit;
+class QTabWidget;
+class THistogramPane;
+class TImageRecord;
+class TMetadataGrid;
+class TPropertyGrid;
+class TXmpPage;
 
-class TImageInfoForm : public QDialog
+class TImageInfoForm : public TToolWindow
 {
     Q_OBJECT
 public:
-    explicit TImageInfoForm(QWidget* parent);
+    explicit TImageInfoForm(QMainWindow& owner);
 
+    // Reads beside the window. Edits that aren't saved stay as long as it is the same file.
     void LoadandShowImageInfo(const QString& path, const QString& size);
+    QString Path() const; // of what is shown, and the only file that is written
+    TCommands& Commands() { return fCommands; }
+
+    QSize sizeHint() const override { return { 620, 700 }; }
+
+Q_SIGNALS:
+    void FileWritten(const QString& path);
+
+protected:
+    bool event(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
+    enum TPage : uint8_t { pgEXIF, pgIPTC, pgXMP, pgOther, pgHistogram };
+    using TRecord = std::shared_ptr<const TImageRecord>;
+
+    // ---- Showing (ImageInfoForm.cpp)
+    void MakeLayout();
+    QWidget* MakeTopPanel();
+    QWidget* MakeOtherPage();
+    void ShowRecord(TRecord record);
+    void ShowPicture();
+    void ReadParameters(bool keepEdits);
+    void PageControl1Change();
+    void ReadOtherInfo();
+    void CountHistogram();
+    bool IsJpeg() const;
+    TPropertyGrid* ActiveGrid() const;
+
+    // ---- Commands (ImageInfoFormCommands.cpp)
+    void MakeCommands();
+    void SaveGrid(TMetadataGrid& grid, const QString& failure);
+    bool Write(const QString& failure, const std::function<QString(const QString& path)>& write);
+    void PickupImageGeoInfoClick();
+    void SaveEXIFThumbnail1Click();
+    void SaveAsText(const QString& title, const QString& filter, const QStringList& lines, bool anyExtension);
+
+    TCommands fCommands;
     QLabel* fPicture; // the small one inside the file; hidden when there is none
     QPlainTextEdit* fMemo1;
+    QTabWidget* fPageControl1;
+    TMetadataGrid* fStringGrid1;
+    TMetadataGrid* fStringGrid2;
+    TXmpPage* fXmpPage;
+    TPropertyGrid* fStringGrid3;
+    QPlainTextEdit* fOtherRichEdit;
+    THistogramPane* fHistogram;
+
+    TRecord fRecord;
+    QString fSize;
+    TBackgroundWork fReading, fCounting;
 };

@@ -1,0 +1,159 @@
+#include "controls/widgets/PropertyGrid.h"
+
+#include "controls/commands/Messages.h"
+
+#include <QHeaderView>
+#include <QHelpEvent>
+#include <QLineEdit>
+#include <QStyledItemDelegate>
+#include <QToolTip>
+
+namespace {
+
+constexpr int StoredRole = Qt::UserRole;
+
+class TValueDelegate : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    std::function<void()> OnTyped;
+
+    QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex&) const override
+    {
+        auto* editor = new QLineEdit(parent);
+        editor->setMaxLength(INT_MAX);
+        connect(editor, &QLineEdit::textEdited, this, OnTyped);
+        return editor;
+    }
+};
+
+QString Quoted(QString cell)
+{
+    if (std::ranges::none_of(cell, [](QChar c) { return c <= u' ' || c == u'"' || c == u','; }))
+        return cell;
+    return '"' + cell.replace('"', "\"\"") + '"';
+}
+
+} // namespace
+
+TPropertyGrid::TPropertyGrid(const char* name, const QString& title, QWidget* parent)
+    : QTableWidget(0, 2, parent)
+{
+    setObjectName(name);
+    setHorizontalHeaderLabels({ title, "" });
+    horizontalHeader()->setStretchLastSection(true);
+    horizontalHeader()->setDefaultAlignment(Qt::AlignLeft);
+    horizontalHeader()->setHighlightSections(false);
+    verticalHeader()->hide();
+    verticalHeader()->setMinimumSectionSize(18);
+    verticalHeader()->setDefaultSectionSize(std::max(18, fontMetrics().height() + 4));
+    setSelectionMode(SingleSelection);
+    setEditTriggers(DoubleClicked | SelectedClicked | EditKeyPressed | AnyKeyPressed);
+    setTabKeyNavigation(false);
+    setVerticalScrollMode(ScrollPerPixel);
+
+    auto* delegate = new TValueDelegate(this);
+    delegate->OnTyped = [this] {
+        fIsTyping = true;
+        Q_EMIT Edited();
+    };
+    setItemDelegate(delegate);
+    connect(delegate, &TValueDelegate::closeEditor, this, [this] {
+        if (std::exchange(fIsTyping, false))
+            Q_EMIT Edited();
+    });
+}
+
+void TPropertyGrid::SetLabels(const QStringList& labels)
+{
+    setRowCount(0);
+    setRowCount(int(labels.size()));
+    for (int row = 0; row < rowCount(); row++) {
+        auto* label = new QTableWidgetItem(labels[row]);
+        label->setFlags(Qt::ItemIsEnabled);
+        label->setBackground(QColor(128, 128, 128, 28)); // suits light and dark styles
+        setItem(row, 0, label);
+        setItem(row, 1, new QTableWidgetItem);
+    }
+    int widest = 140;
+    for (const QString& label : labels)
+        widest = std::max(widest, fontMetrics().horizontalAdvance(label) + 16);
+    setColumnWidth(0, std::min(widest, 250));
+}
+
+void TPropertyGrid::SetEditable(int row, bool editable)
+{
+    item(row, 1)->setFlags(item(row, 1)->flags().setFlag(Qt::ItemIsEditable, editable));
+}
+
+void TPropertyGrid::SetTall(int row)
+{
+    setRowHeight(row, 55);
+}
+
+void TPropertyGrid::SetValue(int row, const QString& text)
+{
+    item(row, 1)->setText(text);
+    item(row, 1)->setData(StoredRole, text);
+}
+
+void TPropertyGrid::SetStoredValue(int row, const QString& text)
+{
+    if (!IsEdited(row))
+        item(row, 1)->setText(text);
+    item(row, 1)->setData(StoredRole, text);
+}
+
+void TPropertyGrid::EditValue(int row, const QString& text)
+{
+    item(row, 1)->setText(text);
+    Q_EMIT Edited();
+}
+
+bool TPropertyGrid::IsEdited(int row) const
+{
+    return Value(row) != item(row, 1)->data(StoredRole).toString();
+}
+
+bool TPropertyGrid::IsEdited() const
+{
+    for (int row = 0; row < rowCount(); row++)
+        if (IsEdited(row))
+            return true;
+    return fIsTyping;
+}
+
+void TPropertyGrid::EndEditing()
+{
+    if (QWidget* editor = indexWidget(currentIndex()); editor && state() == EditingState) {
+        commitData(editor);
+        Q_EMIT itemDelegate()->closeEditor(editor);
+    }
+}
+
+QString TPropertyGrid::SelectionText() const
+{
+    return (currentItem() ? currentItem()->text() : QString()) + "\r\n";
+}
+
+QStringList TPropertyGrid::CommaText() const
+{
+    QStringList lines = { Quoted(horizontalHeaderItem(0)->text()) + ',' };
+    for (int row = 0; row < rowCount(); row++)
+        lines += Quoted(Label(row)) + ',' + Quoted(Value(row));
+    return lines;
+}
+
+bool TPropertyGrid::viewportEvent(QEvent* event)
+{
+    if (event->type() != QEvent::ToolTip)
+        return QTableWidget::viewportEvent(event);
+    const auto* help = static_cast<QHelpEvent*>(event);
+    const QTableWidgetItem* cell = itemAt(help->pos());
+    if (cell && cell->column() == 1 && !cell->text().isEmpty())
+        QToolTip::showText(help->globalPos(), PlainToolTip(cell->text().left(2000)), viewport(), visualItemRect(cell));
+    else
+        QToolTip::hideText();
+    return true;
+}

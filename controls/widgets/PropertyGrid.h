@@ -1,0 +1,37 @@
+// Labels beside values that are edited in place.
+#pragma once
+
+#include <QTableWidget>
+
+class TPropertyGrid : public QTableWidget
+{
+    Q_OBJECT
+public:
+    TPropertyGrid(const char* name, const QString& title, QWidget* parent = nullptr);
+
+    // Rows count from 0. New ones are empty and can be edited.
+    void SetLabels(const QStringList& labels);
+    void SetEditable(int row, bool editable);
+    void SetTall(int row); // for long free texts
+
+    QString Label(int row) const { return item(row, 0)->text(); }
+    QString Value(int row) const { return item(row, 1)->text(); }
+    void SetValue(int row, const QString& text); // as it is stored: the row is then not edited
+    void SetStoredValue(int row, const QString& text); // the same, but an edit stays
+    void EditValue(int row, const QString& text); // as the user would
+    bool IsEdited(int row) const;
+    bool IsEdited() const; // any row, or the text in the open editor
+    void EndEditing(); // takes what was typed
+
+    QString SelectionText() const; // the current cell and a line end
+    QStringList CommaText() const; // the title and the rows, quoted where needed
+
+Q_SIGNALS:
+    void Edited(); // with each key too
+
+protected:
+    bool viewportEvent(QEvent* event) override;
+
+private:
+    bool fIsTyping = false;
+};

@@ -1,0 +1,23 @@
+// Writes edited fields into JPEG files, whose pictures and other metadata stay as they are. Works on any thread.
+#pragma once
+
+#include <QStringList>
+
+#include <map>
+
+// The new texts by the labels of their fields. An empty one takes the value away, but leaves a rating and a position.
+using TMetadataEdit = std::map<QString, QString>;
+
+const QStringList& WritableExifLabels(); // the texts, the rating, and at the end the position
+const QStringList& PositionLabels(); // the version, and reference, degrees, minutes, seconds of both coordinates
+bool IsClearedWhenEmpty(const QString& label);
+bool IsLongText(const QString& label);
+
+bool HasWholePosition(const TMetadataEdit& edit); // only the seconds may be empty. Another one isn't written
+QString ProblemOf(const TMetadataEdit& edit); // a sentence on the first text that its field can't hold
+
+// These answer an empty text, or why the file is as it was.
+[[nodiscard]] QString WriteMetadata(const QString& path, const TMetadataEdit& edit);
+[[nodiscard]] QString WriteNewExifThumbnail(const QString& path);
+
+QStringList SplitSemicolonList(const QString& text); // the parts that aren't empty, trimmed

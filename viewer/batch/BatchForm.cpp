@@ -1,0 +1,92 @@
+#include "viewer/batch/BatchForm.h"
+
+#include "controls/commands/Messages.h"
+#include "suite/launch/Help.h"
+
+#include <QLayout>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QScreen>
+
+TBatchForm::TBatchForm(QWidget* parent, const char* name, const QString& caption)
+    : QDialog(parent)
+    , fProgress1(new QProgressBar)
+    , fCloseButton(new QPushButton)
+    , fCaption(caption)
+{
+    setObjectName(name);
+    AddHelpCommand(*new TCommands(*this));
+    fProgress1->setObjectName("Progress1");
+    fCloseButton->setObjectName("CloseButton");
+    fCloseButton->setAutoDefault(false);
+    fCloseButton->setToolTip(tr("Closes %1 Window").arg(caption));
+    connect(fCloseButton, &QPushButton::clicked, this, &QDialog::reject);
+    fWork.Patience = TBackgroundWork::Forever; // it may be writing a file
+    fWork.OnProgress = [this](int percent, const QString&) { fProgress1->setValue(percent); };
+    resize(940, 520);
+}
+
+QStringList TBatchForm::Open(const QStringList& paths, int height)
+{
+    fPaths = paths;
+    fChanged.clear();
+    const bool hasRun = windowTitle() != fCaption;
+    setWindowTitle(fCaption);
+    fProgress1->setValue(0);
+    SetEditing(true);
+    if (hasRun)
+        resize(QSize(width(), height).boundedTo(screen()->availableSize() * 0.95));
+    exec();
+    return fChanged;
+}
+
+void TBatchForm::ShowStage(const QString& stage)
+{
+    setWindowTitle(fCaption + " - " + stage);
+}
+
+void TBatchForm::Run(const QString& failureSentence, TRun run)
+{
+    SetEditing(false);
+    layout()->activate();
+    resize(width(), sizeHint().height());
+    fCloseText = fCloseButton->text();
+    fCloseButton->setText(tr("&Stop"));
+    fCloseButton->show();
+    fCloseButton->setFocus();
+    const auto outcomes = std::make_shared<TOutcomes>(size_t(fPaths.size()));
+    fWork.OnFailure = [=, this](const QString& reason) {
+        ShowWarning(this, fCaption, tr("The work could not be finished."), reason);
+        EndRun(failureSentence, *outcomes);
+    };
+    fWork.Start([run = std::move(run), outcomes](TWorker& worker) { run(worker, *outcomes); },
+        [=, this] { EndRun(failureSentence, *outcomes); });
+}
+
+void TBatchForm::EndRun(const QString& failureSentence, const TOutcomes& outcomes)
+{
+    QStringList failures;
+    for (qsizetype i = 0; const auto& outcome : outcomes) {
+        const QString& path = fPaths[i++];
+        if (outcome && outcome->isEmpty())
+            fChanged += path;
+        else if (outcome)
+            failures += outcome->contains(path) ? *outcome : path + ": " + *outcome;
+    }
+    const bool stopped = !fCloseButton->isEnabled();
+    if (!stopped)
+        fProgress1->setValue(100);
+    ShowStage(stopped ? tr("Stopped") : tr("Done"));
+    fCloseButton->setText(fCloseText);
+    fCloseButton->setEnabled(true);
+    fCloseButton->setFocus();
+    ShowFailures(this, fCaption, failureSentence.arg(failures.size()).arg(fPaths.size()), failures);
+}
+
+void TBatchForm::reject()
+{
+    if (!fWork.Running())
+        return QDialog::reject();
+    fCloseButton->setEnabled(false);
+    fWork.Stop();
+}

@@ -1,0 +1,41 @@
+// A modal window that prepares one run over the selected files, and then shows how far that is.
+#pragma once
+
+#include "platform/BackgroundWork.h"
+
+#include <QDialog>
+
+#include <optional>
+
+class QProgressBar;
+
+class TBatchForm : public QDialog
+{
+    Q_OBJECT
+public:
+    void reject() override; // stops a run instead
+
+protected:
+    // Indexed as the files are: nothing for one that wasn't reached or meant, an empty text for success, else why not.
+    using TOutcomes = std::vector<std::optional<QString>>;
+    using TRun = std::function<void(TWorker& worker, TOutcomes& outcomes)>;
+
+    TBatchForm(QWidget* parent, const char* name, const QString& caption);
+
+    QStringList Open(const QStringList& paths, int height); // answers the files that a run has changed
+    void Run(const QString& failureSentence, TRun run);
+    void ShowStage(const QString& stage);
+    virtual void SetEditing(bool editing) = 0; // the inputs, and whether the list is shown
+
+    QStringList fPaths;
+    QProgressBar* fProgress1;
+    QPushButton* fCloseButton; // "Stop" during the run
+
+private:
+    void EndRun(const QString& failureSentence, const TOutcomes& outcomes);
+
+    const QString fCaption;
+    QString fCloseText;
+    QStringList fChanged;
+    TBackgroundWork fWork;
+};

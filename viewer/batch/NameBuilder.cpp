@@ -1,0 +1,38 @@
+#include "viewer/batch/NameBuilder.h"
+
+#include "controls/files/transfer/FileTransfer.h"
+#include "suite/metadata/Tags.h"
+
+#include <QFile>
+
+namespace {
+
+QString FolderOf(const QString& path)
+{
+    return path.left(path.lastIndexOf('/') + 1);
+}
+
+} // namespace
+
+QString BuildNewFileName(const QString& path, qsizetype row, const TNameMask& mask)
+{
+    QString name = QString(mask.Mask).replace('\\', '/');
+    if (mask.StartNumber)
+        name.replace('#', QString::number(*mask.StartNumber + row).rightJustified(mask.Digits, '0'));
+    return FolderOf(path) + ExpandTags(name, RenameTags(), { path }) + FileExtension(path);
+}
+
+QString RenameFile(const QString& path, const QString& newPath)
+{
+    if (newPath == path)
+        return {};
+    const QString name = newPath.mid(FolderOf(path).size());
+    if (std::ranges::any_of(name, [](QChar c) { return c != '/' && IsForbiddenInNames(c); }))
+        return QObject::tr("\"%1\" holds a character that a file name can't have.").arg(name);
+    if (name.split('/').contains("..")) // which may come from the file's own metadata
+        return QObject::tr("\"%1\" leads out of the folder.").arg(name);
+    const int error = MoveWithoutReplacing(QFile::encodeName(path), QFile::encodeName(newPath));
+    if (error == EEXIST)
+        return QObject::tr("\"%1\" exists already.").arg(name);
+    return error ? QString("\"%1\": %2").arg(name, qt_error_string(error)) : QString();
+}

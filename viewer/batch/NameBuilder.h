@@ -1,0 +1,18 @@
+// New names of files from a mask. Works on any thread.
+#pragma once
+
+#include <QString>
+
+#include <optional>
+
+struct TNameMask
+{
+    QString Mask; // "#" is the counter, "\" and "/" lead into a folder
+    std::optional<int> StartNumber = {}; // without one "#" stays
+    int Digits = 1;
+};
+
+QString BuildNewFileName(const QString& path, qsizetype row, const TNameMask& mask); // with folder and extension
+
+// Never replaces another file. Answers an empty text, or why the file keeps its name.
+[[nodiscard]] QString RenameFile(const QString& path, const QString& newPath);

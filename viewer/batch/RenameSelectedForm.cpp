@@ -1,0 +1,184 @@
+#include "viewer/batch/RenameSelectedForm.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/widgets/StatusPanel.h"
+#include "platform/SideBySide.h"
+#include "suite/metadata/Tags.h"
+#include "viewer/batch/RenameRows.h"
+
+#include <QGridLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QRegularExpressionValidator>
+#include <QSpinBox>
+#include <QTreeView>
+
+TRenameSelectedForm::TRenameSelectedForm(QWidget* parent)
+    : TBatchForm(parent, "RenameSelectedForm", tr("Rename Selected"))
+    , fExampleFileName(new TStatusPanel)
+    , fMaskEdit1(new QLineEdit)
+    , fStartNumberEdit(new QLineEdit)
+    , fSpinEdit1(new QSpinBox)
+    , fInsertButton(new QPushButton(tr("Insert")))
+    , fGoAndRename(new QPushButton(tr("&Go")))
+    , fRows(new TRenameRows(this))
+    , fVST1(new QTreeView)
+{
+    fExampleFileName->setObjectName("ExampleFileName");
+    fVST1->setObjectName("VST1");
+    fVST1->setModel(fRows);
+    fVST1->setRootIsDecorated(false);
+    fVST1->setUniformRowHeights(true);
+    fVST1->setTextElideMode(Qt::ElideLeft);
+    fVST1->setColumnWidth(0, 422);
+    auto* layout = new QVBoxLayout(this);
+    layout->addWidget(fExampleFileName);
+    layout->addLayout(MakeInputs());
+    layout->addWidget(fProgress1);
+    layout->addWidget(fVST1, 1);
+
+    connect(fMaskEdit1, &QLineEdit::textChanged, this, &TRenameSelectedForm::InputChange);
+    connect(fStartNumberEdit, &QLineEdit::textChanged, this, &TRenameSelectedForm::InputChange);
+    connect(fSpinEdit1, &QSpinBox::valueChanged, this, &TRenameSelectedForm::InputChange);
+    connect(fVST1, &QTreeView::clicked, this, &TRenameSelectedForm::ArmGo);
+    connect(fRows, &TRenameRows::dataChanged, this, &TRenameSelectedForm::ShowExample);
+    connect(fGoAndRename, &QPushButton::clicked, this, &TRenameSelectedForm::GoAndRenameClick);
+    ShowExample();
+}
+
+QLayout* TRenameSelectedForm::MakeInputs()
+{
+    fMaskEdit1->setObjectName("MaskEdit1");
+    fMaskEdit1->setToolTip(tr("Example. #_Pics_2005 = 001_Pics_2005"));
+    fMaskEdit1->setPlaceholderText(tr("Type a mask, and press Enter when the new names are right"));
+    fStartNumberEdit->setObjectName("StartNumberEdit");
+    fStartNumberEdit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]*"), this));
+    fStartNumberEdit->setMaximumWidth(110);
+    fSpinEdit1->setObjectName("SpinEdit1");
+    fSpinEdit1->setRange(1, 7);
+    fSpinEdit1->setToolTip(tr("Example. 1=1,2,3,4, 2=01,02,03,04, 3=001,002,003,004 ..."));
+    fSpinEdit1->findChild<QLineEdit*>()->setReadOnly(true);
+    fInsertButton->setObjectName("InsertButton");
+    fInsertButton->setToolTip(tr("Insert Tags in to Mask"));
+    fInsertButton->setAutoDefault(false);
+    fInsertButton->setMenu(MakeInsertMenu());
+    fGoAndRename->setObjectName("GoAndRename");
+    fGoAndRename->setToolTip(tr("Press Enter in the mask, or click the list, to confirm the new names first"));
+    fGoAndRename->setAutoDefault(false);
+    fGoAndRename->setEnabled(false);
+    fCloseButton->setText(tr("&Close"));
+
+    auto* grid = new QGridLayout;
+    grid->addWidget(new QLabel(tr("File Name Mask:")), 0, 0);
+    grid->addWidget(new QLabel(tr("Start Numbering at:")), 0, 1, 1, 2);
+    int column = 0;
+    for (QWidget* input : std::initializer_list<QWidget*> { fMaskEdit1, fStartNumberEdit, fSpinEdit1, fInsertButton, fGoAndRename })
+        grid->addWidget(input, 1, column++);
+    grid->addWidget(fCloseButton, 1, column - 1);
+    grid->setColumnStretch(0, 1);
+    return grid;
+}
+
+QMenu* TRenameSelectedForm::MakeInsertMenu()
+{
+    const auto add = [this](QMenu& menu, const QString& caption, const QString& tag) {
+        menu.addAction(MenuText(caption), this, [this, tag] {
+            if (fMaskEdit1->hasSelectedText())
+                fMaskEdit1->setCursorPosition(fMaskEdit1->selectionStart());
+            fMaskEdit1->insert(tag);
+            fMaskEdit1->setFocus();
+        });
+    };
+    auto* top = new QMenu(this);
+    top->setObjectName("InsertPopupMenu");
+    add(*top, tr("# - Numbering"), "#");
+    const QString submenus[] = { {}, tr("Current Date"), tr("Image"), tr("EXIF"), tr("IPTC") };
+    QMenu* menu = top;
+    for (TTagGroup group = tgFile; const TTag& tag : RenameTags()) {
+        if (std::exchange(group, tag.Group) != tag.Group) {
+            if (group == tgImage)
+                top->addSeparator();
+            menu = top->addMenu(submenus[group]);
+        }
+        add(*menu, tag.Caption, tag.Tag);
+    }
+    return top;
+}
+
+QStringList TRenameSelectedForm::Execute(const QStringList& paths)
+{
+    fRows->SetPaths(paths);
+    fRows->SetMask(Mask());
+    const QStringList renamed = Open(paths, 445);
+    fRows->SetPaths({});
+    return renamed;
+}
+
+void TRenameSelectedForm::SetEditing(bool editing)
+{
+    for (QWidget* input : std::initializer_list<QWidget*> { fMaskEdit1, fStartNumberEdit, fSpinEdit1, fInsertButton })
+        input->setEnabled(editing);
+    fVST1->setVisible(editing);
+    fGoAndRename->setVisible(editing);
+    fCloseButton->setHidden(editing);
+    if (editing)
+        fMaskEdit1->setFocus();
+    else
+        fGoAndRename->setEnabled(false);
+}
+
+TNameMask TRenameSelectedForm::Mask() const
+{
+    bool isNumber = false;
+    const int start = fStartNumberEdit->text().toInt(&isNumber);
+    return { fMaskEdit1->text(), isNumber ? std::optional(start) : std::nullopt, fSpinEdit1->value() };
+}
+
+bool TRenameSelectedForm::IsStartNumberValid() const
+{
+    return Mask().StartNumber || fStartNumberEdit->text().isEmpty();
+}
+
+void TRenameSelectedForm::InputChange()
+{
+    fGoAndRename->setEnabled(false);
+    fRows->SetMask(Mask());
+}
+
+void TRenameSelectedForm::ShowExample()
+{
+    fExampleFileName->SetText(IsStartNumberValid() ? tr("Example File Name: ") + fRows->NewName(0)
+                                                   : tr("The start number can be %1 at most.").arg(INT_MAX));
+}
+
+void TRenameSelectedForm::ArmGo()
+{
+    fGoAndRename->setEnabled(fMaskEdit1->isEnabled() && !fMaskEdit1->text().isEmpty() && IsStartNumberValid());
+}
+
+void TRenameSelectedForm::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        ArmGo();
+    else
+        TBatchForm::keyPressEvent(event);
+}
+
+void TRenameSelectedForm::GoAndRenameClick()
+{
+    fRows->SetPaths({});
+    ShowStage(tr("Creating list..."));
+    Run(tr("%1 of %2 items were not renamed."), [this, paths = fPaths, mask = Mask()](TWorker& worker, TOutcomes& outcomes) {
+        std::vector<QString> names(outcomes.size());
+        RunSideBySide(worker, paths.size(), [&](qsizetype i) { names[size_t(i)] = BuildNewFileName(paths[i], i, mask); });
+        worker.Post([this] { ShowStage(tr("Renaming files...")); });
+        for (qsizetype i = 0; i < paths.size() && !worker.Stopped(); i++) {
+            outcomes[size_t(i)] = RenameFile(paths[i], names[size_t(i)]);
+            worker.Report(int((i + 1) * 100 / paths.size()));
+        }
+    });
+}

@@ -1,0 +1,44 @@
+// Renames many files by a mask. The inputs stay from one opening to the next.
+#pragma once
+
+#include "viewer/batch/BatchForm.h"
+#include "viewer/batch/NameBuilder.h"
+
+class QLineEdit;
+class QMenu;
+class QSpinBox;
+class QTreeView;
+class TRenameRows;
+class TStatusPanel;
+
+class TRenameSelectedForm : public TBatchForm
+{
+    Q_OBJECT
+public:
+    explicit TRenameSelectedForm(QWidget* parent);
+
+    QStringList Execute(const QStringList& paths); // answers the former paths of those that were renamed
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    QLayout* MakeInputs();
+    QMenu* MakeInsertMenu();
+    void SetEditing(bool editing) override;
+    TNameMask Mask() const;
+    bool IsStartNumberValid() const;
+    void InputChange();
+    void ShowExample();
+    void ArmGo(); // the user has looked at the new names
+    void GoAndRenameClick();
+
+    TStatusPanel* fExampleFileName;
+    QLineEdit* fMaskEdit1;
+    QLineEdit* fStartNumberEdit;
+    QSpinBox* fSpinEdit1;
+    QPushButton* fInsertButton;
+    QPushButton* fGoAndRename;
+    TRenameRows* fRows;
+    QTreeView* fVST1;
+};

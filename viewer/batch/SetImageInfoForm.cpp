@@ -1,0 +1,151 @@
+#include "viewer/batch/SetImageInfoForm.h"
+
+#include "controls/commands/Messages.h"
+#include "platform/SideBySide.h"
+#include "suite/metadata/Tags.h"
+#include "viewer/info/ImageGeoInfoForm.h"
+#include "viewer/info/MetadataGrid.h"
+
+#include <QBoxLayout>
+#include <QMessageBox>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QStringListModel>
+#include <QTabWidget>
+#include <QTreeView>
+
+namespace {
+
+class TFileNames : public QStringListModel
+{
+public:
+    using QStringListModel::QStringListModel;
+
+    QVariant headerData(int, Qt::Orientation, int role) const override
+    {
+        return role == Qt::DisplayRole ? tr("File Name") : QVariant();
+    }
+};
+
+bool HasJpegExtension(const QString& path)
+{
+    return QStringList { ".jpg", ".jpeg", ".jpe" }.contains(FileExtension(path), Qt::CaseInsensitive);
+}
+
+QPushButton* MakeButton(const char* name, const char* icon, const QString& text)
+{
+    auto* button = new QPushButton(QIcon::fromTheme(icon), text);
+    button->setObjectName(name);
+    button->setAutoDefault(false);
+    return button;
+}
+
+} // namespace
+
+TSetImageInfoForm::TSetImageInfoForm(QWidget* parent)
+    : TBatchForm(parent, "SetImageInfoForm", tr("Set Image Info"))
+    , fTopPanel(new QTabWidget)
+    , fStringGrid1(new TMetadataGrid("StringGrid1", WritableExifLabels()))
+    , fStringGrid2(new TMetadataGrid("StringGrid2", LabelsOf(IptcFields())))
+    , fFiles(new TFileNames(this))
+    , fVST1(new QTreeView)
+    , fGoandSaveEXIFIPTCInfo(MakeButton("GoandSaveEXIFIPTCInfo", "document-save", tr("Go and Save EXIF/IPTC Info")))
+    , fPickupImageGeoInfo(MakeButton("PickupImageGeoInfo", "mark-location", tr("Pickup Image Geo Info")))
+{
+    fTopPanel->setObjectName("TopPanel");
+    fTopPanel->addTab(fStringGrid1, tr("EXIF"));
+    fTopPanel->addTab(fStringGrid2, tr("IPTC"));
+    fVST1->setObjectName("VST1");
+    fVST1->setModel(fFiles);
+    fVST1->setRootIsDecorated(false);
+    fVST1->setUniformRowHeights(true);
+    fVST1->setTextElideMode(Qt::ElideMiddle);
+    fVST1->setEditTriggers(QTreeView::NoEditTriggers);
+    fVST1->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
+    fCloseButton->setText(tr("Clos&e"));
+    connect(fGoandSaveEXIFIPTCInfo, &QPushButton::clicked, this, &TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick);
+    connect(fPickupImageGeoInfo, &QPushButton::clicked, this, &TSetImageInfoForm::PickupImageGeoInfoClick);
+
+    auto* buttons = new QHBoxLayout;
+    buttons->addWidget(fGoandSaveEXIFIPTCInfo);
+    buttons->addWidget(fPickupImageGeoInfo);
+    buttons->addStretch();
+    buttons->addWidget(fCloseButton);
+    auto* layout = new QVBoxLayout(this);
+    layout->addWidget(fTopPanel, 3);
+    layout->addWidget(fProgress1);
+    layout->addWidget(fVST1, 1);
+    layout->addLayout(buttons);
+}
+
+QStringList TSetImageInfoForm::Execute(const QStringList& paths)
+{
+    fFiles->setStringList(paths);
+    return Open(paths, 600);
+}
+
+void TSetImageInfoForm::SetEditing(bool editing)
+{
+    fVST1->setVisible(editing);
+    for (QWidget* input : std::initializer_list<QWidget*> { fTopPanel, fGoandSaveEXIFIPTCInfo, fPickupImageGeoInfo })
+        input->setEnabled(editing);
+}
+
+void TSetImageInfoForm::PickupImageGeoInfoClick()
+{
+    if (const QStringList position = TImageGeoInfoForm::Pickup(*this); !position.isEmpty()) {
+        fTopPanel->setCurrentWidget(fStringGrid1);
+        fStringGrid1->EditPosition(position);
+    }
+}
+
+bool TSetImageInfoForm::ConfirmClearing(TMetadataEdit& edit)
+{
+    QStringList lines;
+    for (const auto& [kind, labels] : { std::pair("EXIF: ", WritableExifLabels()), { "IPTC: ", LabelsOf(IptcFields()) } }) {
+        QStringList cleared;
+        for (const QString& label : labels)
+            if (edit[label].isEmpty() && IsClearedWhenEmpty(label))
+                cleared += label == "User Comment" ? tr("User Comment (with the color label)") : label.section(" (", 0, 0);
+        if (!cleared.isEmpty())
+            lines += kind + cleared.join(", ");
+    }
+    if (lines.isEmpty())
+        return true;
+    QMessageBox box(QMessageBox::Question, windowTitle(), {}, QMessageBox::Cancel, this);
+    SetMessageTexts(box,
+        tr("Empty cells will clear these fields. JPEG files selected: %1.").arg(std::ranges::count_if(fPaths, HasJpegExtension)), lines);
+    QPushButton* onlyFilled = box.addButton(tr("&Only Filled-in Fields"), QMessageBox::AcceptRole);
+    const QPushButton* all = box.addButton(tr("C&lear Them"), QMessageBox::DestructiveRole);
+    box.setDefaultButton(onlyFilled);
+    box.exec();
+    if (box.clickedButton() == onlyFilled)
+        std::erase_if(edit, [](const auto& cell) { return cell.second.isEmpty(); });
+    return box.clickedButton() == onlyFilled || box.clickedButton() == all;
+}
+
+void TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick()
+{
+    fStringGrid1->EndEditing();
+    fStringGrid2->EndEditing();
+    TMetadataEdit edit = fStringGrid1->Cells();
+    edit.merge(fStringGrid2->Cells());
+    if (const QString problem = ProblemOf(edit); !problem.isEmpty())
+        return ShowWarning(this, windowTitle(), problem);
+    if (!HasWholePosition(edit) && !fStringGrid1->Position().join("").isEmpty()
+        && !Confirm(this, windowTitle(), tr("The GPS position is incomplete. Write the other fields without it?"), {}, tr("&Write")))
+        return;
+    if (!ConfirmClearing(edit))
+        return;
+    ShowStage(tr("Setting EXIF Info ..."));
+    Run(tr("%1 of %2 files could not be written."), [paths = fPaths, edit](TWorker& worker, TOutcomes& outcomes) {
+        RunSideBySide(worker, paths.size(), [&](qsizetype i) {
+            try {
+                if (HasJpegExtension(paths[i]))
+                    outcomes[size_t(i)] = WriteMetadata(paths[i], edit);
+            } catch (const std::exception&) {
+                outcomes[size_t(i)] = ReasonOf(std::current_exception());
+            }
+        });
+    });
+}

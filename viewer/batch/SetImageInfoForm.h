@@ -1,0 +1,33 @@
+// Writes one set of EXIF and IPTC values into many JPEG files. What was typed stays from one opening to the next.
+#pragma once
+
+#include "suite/metadata/MetadataEdit.h"
+#include "viewer/batch/BatchForm.h"
+
+class QStringListModel;
+class QTabWidget;
+class QTreeView;
+class TMetadataGrid;
+
+class TSetImageInfoForm : public TBatchForm
+{
+    Q_OBJECT
+public:
+    explicit TSetImageInfoForm(QWidget* parent);
+
+    QStringList Execute(const QStringList& paths); // answers the files that were written
+
+private:
+    void SetEditing(bool editing) override;
+    void PickupImageGeoInfoClick();
+    void GoandSaveEXIFIPTCInfoClick();
+    bool ConfirmClearing(TMetadataEdit& edit); // takes the empty cells out if the user wants that
+
+    QTabWidget* fTopPanel;
+    TMetadataGrid* fStringGrid1;
+    TMetadataGrid* fStringGrid2;
+    QStringListModel* fFiles;
+    QTreeView* fVST1;
+    QPushButton* fGoandSaveEXIFIPTCInfo;
+    QPushButton* fPickupImageGeoInfo;
+};

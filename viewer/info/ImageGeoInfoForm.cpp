@@ -1,0 +1,163 @@
+#include "viewer/info/ImageGeoInfoForm.h"
+
+#include "controls/commands/Messages.h"
+#include "suite/application/OwnedWindow.h"
+#include "suite/launch/Help.h"
+#include "suite/metadata/MetadataEdit.h"
+#include "suite/metadata/NumberTexts.h"
+
+#include <QDialogButtonBox>
+#include <QGridLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRegularExpressionValidator>
+#include <QUrl>
+
+#include <cmath>
+
+namespace {
+
+constexpr qint64 Micro = 1'000'000;
+
+constexpr struct
+{
+    const char *Name, *Caption, *Letters;
+    int Most;
+    const char* OutOfRange;
+} Coordinates[] = { { "Lat", "Latitude:", "NS", 90, "Degrees Latitude must be in the range of -90. to 90." },
+    { "Long", "Longitude:", "EW", 180, "Degrees Longitude must be in the range of -180 to 180." } };
+
+double MicroDegrees(double degrees)
+{
+    return std::nearbyint(std::abs(degrees) * Micro);
+}
+
+} // namespace
+
+QStringList CoordinateTexts(double degrees, const char* letters)
+{
+    const auto whole = qint64(MicroDegrees(degrees));
+    const qint64 microMinutes = whole % Micro * 60;
+    return { QString(QChar(letters[degrees < 0])), QString::number(whole / Micro), QString::number(microMinutes / Micro),
+        GeneralText(double(microMinutes % Micro / 10 * 60) / 100'000) };
+}
+
+QString MapAddressOf(const QStringList& position)
+{
+    TMetadataEdit cells;
+    for (int i = 0; i < position.size(); i++)
+        cells[PositionLabels()[i]] = i == 0 ? "2.2.0.0" : position[i]; // a map needs no version
+    if (!HasWholePosition(cells) || !ProblemOf(cells).isEmpty())
+        return {};
+    const auto coordinate = [&](int first) {
+        return TCoordinateTexts { position[first + 1], position[first + 2], position[first + 3], position[first] };
+    };
+    return MapAddress() + QUrl::toPercentEncoding(PositionText(coordinate(1), coordinate(5), " "), ",");
+}
+
+TImageGeoInfoForm::TImageGeoInfoForm(QWidget* parent)
+    : QDialog(parent)
+{
+    setObjectName("ImageGeoInfoForm");
+    setWindowTitle(tr("Image Geo Info"));
+    AddHelpCommand(*new TCommands(*this));
+    auto* buttons = new QDialogButtonBox;
+    fOkButton = buttons->addButton(tr("&Ok"), QDialogButtonBox::AcceptRole);
+    fOkButton->setObjectName("OkButton");
+    fOkButton->setToolTip(tr("Marks Latitude / Longitude in to EXIF GPS Tags"));
+    fOkButton->setEnabled(false);
+    buttons->addButton(tr("&Cancel"), QDialogButtonBox::RejectRole)->setToolTip(tr("Closes Image Geo Info Window"));
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    connect(buttons, &QDialogButtonBox::accepted, this, [this] {
+        if (ConvertPosition())
+            accept();
+    });
+
+    auto* layout = new QVBoxLayout(this);
+    layout->setSpacing(12);
+    layout->addLayout(MakeInputs());
+    layout->addLayout(MakeResults());
+    layout->addWidget(buttons);
+    setMinimumWidth(598);
+    setMaximumWidth(814);
+    setFixedHeight(std::max(204, sizeHint().height()));
+    fEdits[0]->setFocus();
+}
+
+QLayout* TImageGeoInfoForm::MakeInputs()
+{
+    auto* grid = new QGridLayout;
+    grid->setSpacing(4);
+    for (int i = 0; const auto& coordinate : Coordinates) {
+        QLineEdit* edit = fEdits[size_t(i)] = new QLineEdit;
+        edit->setObjectName(coordinate.Name + QString("Edit"));
+        edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[-.0-9]*"), edit));
+        edit->setPlaceholderText(tr("Decimal degrees, then Enter"));
+        grid->addWidget(new QLabel(tr(coordinate.Caption)), 0, 2 * i, Qt::AlignBottom);
+        grid->addWidget(edit, 1, 2 * i++);
+    }
+    grid->addWidget(new QLabel("/"), 1, 1);
+    return grid;
+}
+
+QLayout* TImageGeoInfoForm::MakeResults()
+{
+    auto* grid = new QGridLayout;
+    size_t result = 0;
+    for (int row = 0; const auto& coordinate : Coordinates) {
+        grid->addWidget(new QLabel(tr(coordinate.Caption)), row, 0);
+        for (const auto& [part, column] : { std::pair("Ref", 4), { "Degrees", 1 }, { "Minutes", 2 }, { "Seconds", 3 } }) {
+            QLabel* label = fResults[result++] = new QLabel(column == 4 ? QString() : tr(part));
+            label->setObjectName(coordinate.Name + QString(part));
+            grid->addWidget(label, row, column);
+        }
+        row++;
+    }
+    return grid;
+}
+
+QStringList TImageGeoInfoForm::Pickup(QWidget& window)
+{
+    static std::array<QString, 2> lastInputs; // of whichever window
+    auto& form = OwnedWindow<TImageGeoInfoForm>(window);
+    for (size_t i = 0; i < lastInputs.size(); i++)
+        if (!lastInputs[i].isEmpty())
+            form.fEdits[i]->setText(lastInputs[i]);
+    const bool accepted = form.exec() == Accepted;
+    lastInputs = { form.fEdits[0]->text(), form.fEdits[1]->text() };
+    if (!accepted)
+        return {};
+    QStringList position = { "2.2.0.0" };
+    for (const QLabel* result : form.fResults)
+        position += result->text();
+    return position;
+}
+
+void TImageGeoInfoForm::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+        QDialog::keyPressEvent(event);
+    else if (!fEdits[0]->text().isEmpty() && !fEdits[1]->text().isEmpty())
+        ConvertPosition();
+}
+
+bool TImageGeoInfoForm::ConvertPosition()
+{
+    QStringList texts;
+    for (size_t i = 0; const auto& coordinate : Coordinates) {
+        const QString input = fEdits[i++]->text();
+        bool isNumber = false;
+        const double degrees = input.toDouble(&isNumber);
+        if (!isNumber || MicroDegrees(degrees) > double(coordinate.Most * Micro)) {
+            ShowWarning(this, windowTitle(), isNumber ? tr(coordinate.OutOfRange) : tr("\"%1\" is not a number.").arg(input));
+            return false;
+        }
+        texts += CoordinateTexts(degrees, coordinate.Letters);
+    }
+    for (QLabel* result : fResults)
+        result->setText(texts.takeFirst());
+    fOkButton->setEnabled(true);
+    return true;
+}

@@ -1,0 +1,123 @@
+// What the information window copies, exports and writes.
+#include "controls/commands/Messages.h"
+#include "controls/widgets/ProgressWindow.h"
+#include "imaging/io/hub/IO.h"
+#include "suite/launch/Help.h"
+#include "suite/launch/Launchers.h"
+#include "suite/metadata/ImageRecord.h"
+#include "viewer/info/ImageGeoInfoForm.h"
+#include "viewer/info/ImageInfoForm.h"
+#include "viewer/info/InfoExport.h"
+#include "viewer/info/MetadataGrid.h"
+#include "viewer/info/XmpPage.h"
+
+#include <QClipboard>
+#include <QFileInfo>
+#include <QGuiApplication>
+#include <QPlainTextEdit>
+#include <QTabWidget>
+
+void TImageInfoForm::MakeCommands()
+{
+    const auto mapAddress = [this] { return MapAddressOf(fStringGrid1->Position()); };
+    const auto hasThumbnail = [this] { return !fPicture->isHidden(); };
+    fCommands.Add({
+        { "CopyToClipboardGeneral1", tr("General"), "", {},
+            [this] {
+                fMemo1->selectAll();
+                fMemo1->copy();
+            } },
+        { "CopyToClipboardEXIFIPTCOther1", tr("EXIF/IPTC/Other"), "", {},
+            [this] { QGuiApplication::clipboard()->setText(ActiveGrid()->SelectionText()); },
+            [this] { return fPageControl1->count() > 0 && ActiveGrid(); } },
+        { "SaveEXIFIPTCtoCSV", tr("EXIF/IPTC to CSV"), "", {},
+            [this] {
+                ActiveGrid()->EndEditing();
+                SaveAsText(tr("EXIF/IPTC to CSV"), CommaSeparatedFilter, ActiveGrid()->CommaText(), false);
+            },
+            [this] { return fPageControl1->currentIndex() <= pgIPTC; } },
+        { "SaveXMPToFile", tr("XMP to File"), "", {},
+            [this] {
+                fXmpPage->ReadXMPInfo(fRecord->Params().XMP_Info);
+                SaveAsText(tr("Save XMP Info"), tr("XMP Info (*.txt)"), fXmpPage->TreeLines(), true);
+            },
+            [this] { return !fRecord->Params().XMP_Info.isEmpty(); } },
+        { "SaveEXIFinfo", tr("Save EXIF Info"), "document-save", {},
+            [this] { SaveGrid(*fStringGrid1, tr("Sorry, failed to inject EXIF tags")); },
+            [this] { return IsJpeg() && fStringGrid1->IsEdited(); }, {}, Always, tr("Saves EXIF Info") },
+        { "SaveIPTCinfo", tr("Save IPTC Info"), "document-save-all", {},
+            [this] { SaveGrid(*fStringGrid2, tr("Sorry, failed to inject IPTC tags")); },
+            [this] { return IsJpeg() && fStringGrid2->IsEdited(); }, {}, Always, tr("Saves IPTC Info") },
+        { "ShowInGoogleMaps", tr("Show in Google Maps"), "globe", {}, [=, this] { OpenDocument(*this, mapAddress()); },
+            [=] { return !mapAddress().isEmpty(); }, {}, [] { return !MapAddress().isEmpty(); },
+            tr("Shows Image Location in Google Maps") },
+        { "PickupImageGeoInfo", tr("Pickup Image Geo Info"), "mark-location", {}, [this] { PickupImageGeoInfoClick(); } },
+        { "CloseButton", tr("Clos&e"), "window-close", {}, [this] { close(); }, Always, {}, Always,
+            tr("Closes Image Info Window") },
+        { "SaveEXIFThumbnail1", tr("Save EXIF Thumbnail"), "document-save-as", {}, [this] { SaveEXIFThumbnail1Click(); }, hasThumbnail },
+        { "UpdateEXIFThumbnail", tr("Update EXIF Thumbnail"), "view-refresh", {},
+            [this] { Write(tr("Sorry, failed to inject EXIF thumbnail"), WriteNewExifThumbnail); },
+            [this] { return IsJpeg(); } },
+    });
+    fCommands.AddMenu({ "CopyButton", tr("Copy"), "edit-copy", { "CopyToClipboardGeneral1", "CopyToClipboardEXIFIPTCOther1" },
+        Always, Always, tr("Copy to Clipboard") });
+    fCommands.AddMenu({ "SaveButton", tr("Save"), "document-export", { "SaveEXIFIPTCtoCSV", "SaveXMPToFile" }, Always,
+        Always, tr("Save EXIF/IPTC/XMP Info") });
+    fCommands.AddMenu({ "ThumbnailPopupMenu", {}, "", { "SaveEXIFThumbnail1", "UpdateEXIFThumbnail" } });
+}
+
+void TImageInfoForm::SaveGrid(TMetadataGrid& grid, const QString& failure)
+{
+    grid.EndEditing();
+    const TMetadataEdit edit = grid.EditedCells();
+    if (!Write(failure, [&](const QString& path) { return WriteMetadata(path, edit); }))
+        return;
+    grid.ShowRecord(fRecord->Params(), false);
+    if (edit.contains(PositionLabels().first()) && !HasWholePosition(edit))
+        ShowWarning(this, windowTitle(), tr("The GPS position is incomplete and was not written."),
+            tr("It needs a version, and reference, degrees and minutes of latitude and longitude."));
+}
+
+// Afterwards the window shows the file as it is now.
+bool TImageInfoForm::Write(const QString& failure, const std::function<QString(const QString& path)>& write)
+{
+    const QString path = Path();
+    QString problem;
+    if (!WaitWithProgress(this, windowTitle(), [&](TWorker&) { problem = write(path); }))
+        return false;
+    if (!problem.isEmpty()) {
+        ShowWarning(this, windowTitle(), failure, problem.contains(path) ? problem : path + '\n' + problem);
+        return false;
+    }
+    if (path == Path())
+        ShowRecord(std::make_shared<TImageRecord>(path));
+    Q_EMIT FileWritten(path);
+    return true;
+}
+
+void TImageInfoForm::PickupImageGeoInfoClick()
+{
+    if (const QStringList position = TImageGeoInfoForm::Pickup(*this); !position.isEmpty()) {
+        fPageControl1->setCurrentIndex(pgEXIF);
+        fStringGrid1->EditPosition(position);
+    }
+}
+
+void TImageInfoForm::SaveEXIFThumbnail1Click()
+{
+    const TRecord record = fRecord;
+    const QString path = record->Path() + "_thumb.jpg";
+    if (QFileInfo::exists(path)
+        && !Confirm(this, tr("Save EXIF Thumbnail"), tr("The file exists already. Replace it?"), path, tr("&Replace")))
+        return;
+    TZidarUdIO io;
+    io.IEBitmap()->Assign(*record->Params().EXIF_Bitmap);
+    if (!io.SaveToFile(path, ioJPEG))
+        throw std::runtime_error(io.Error().toStdString());
+}
+
+void TImageInfoForm::SaveAsText(const QString& title, const QString& filter, const QStringList& lines, bool anyExtension)
+{
+    if (const QString path = AskForTextFile(*this, title, filter, QFileInfo(Path()).path(), anyExtension); !path.isEmpty())
+        WriteTextLines(path, lines);
+}
