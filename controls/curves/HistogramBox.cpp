@@ -87,8 +87,8 @@ QRectF THistogramBox::PaintScales(QPainter& painter, uint32_t most) const
     constexpr int Gap = 5, RampHeight = 6;
     const int line = fontMetrics().height();
     const QString top = QString::number(most);
-    const QRectF room
-        = rect().adjusted(fontMetrics().horizontalAdvance(top) + 2 * Gap, Gap, -Gap, -line - RampHeight - Gap);
+    const QRectF room =
+        rect().adjusted(fontMetrics().horizontalAdvance(top) + 2 * Gap, Gap, -Gap, -line - RampHeight - Gap);
     QLinearGradient ramp(room.topLeft(), room.topRight()); // from black to white
     painter.fillRect(QRectF(room.left(), room.bottom() + 2, room.width(), RampHeight), ramp);
     painter.setPen(palette().color(QPalette::Text));
@@ -138,7 +138,8 @@ THistogramPane::THistogramPane(QWidget* parent)
     fStyleComboBox->setObjectName("StyleComboBox");
     fStyleComboBox->addItems({ tr("Bars"), tr("Lines"), tr("Filled Lines") });
     connect(fChannelComboBox, &QComboBox::currentIndexChanged, fBox, [this](int index) {
-        fBox->SetHistogramKind(index < std::ssize(Channels) ? THistogramKind(Channels[index].Kind) : AllHistogramChannels);
+        fBox->SetHistogramKind(
+            index < std::ssize(Channels) ? THistogramKind(Channels[index].Kind) : AllHistogramChannels);
     });
     connect(fStyleComboBox, &QComboBox::currentIndexChanged, fBox,
         [this](int index) { fBox->SetHistogramStyle(THistogramStyle(index)); });

@@ -16,6 +16,11 @@ QString SupportAddress()
     return QString::fromUtf8(SUITE_SUPPORT_ADDRESS);
 }
 
+QString MapAddress()
+{
+    return QString::fromUtf8(SUITE_MAP_ADDRESS);
+}
+
 void ViewerHelp1Click(QWidget& window)
 {
     if (const QString page = ProgramsFolder() + "/Viewer.html"; QFileInfo::exists(page))

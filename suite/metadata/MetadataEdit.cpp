@@ -65,11 +65,11 @@ void Put(P& exif, const TWritable& row, QString text)
     if (row.Pattern)
         text = text.trimmed().toUpper();
     if (const auto* bytes = std::get_if<QByteArray P::*>(&row.Field))
-        exif.**bytes = text.toUtf8();
+        exif.** bytes = text.toUtf8();
     else if (const auto* wide = std::get_if<QString P::*>(&row.Field))
-        exif.**wide = text;
+        exif.** wide = text;
     else if (const auto* number = std::get_if<double P::*>(&row.Field))
-        exif.**number = text.toDouble();
+        exif.** number = text.toDouble();
     else
         exif.*std::get<int P::*>(row.Field) = text.toInt();
 }
@@ -88,7 +88,8 @@ bool PutExif(TIOParams& params, const TMetadataEdit& edit)
     }
     for (const TWritable* row : changed) {
         Put(params, *row, TextIn(edit, row->Label));
-        if (row->Field == decltype(row->Field)(&P::EXIF_UserComment) && !params.EXIF_UserCommentCode.startsWith("ASCII"))
+        if (row->Field == decltype(row->Field)(&P::EXIF_UserComment)
+            && !params.EXIF_UserCommentCode.startsWith("ASCII"))
             params.EXIF_UserCommentCode = QByteArray("UNICODE\0", 8);
     }
     return !changed.empty();
@@ -147,7 +148,8 @@ QSize ThumbnailSize(const TIOParams& params)
 {
     constexpr int Width = 160, MostHeight = 1024;
     const int height = int(std::clamp(double(Width) * params.Height / params.Width + 0.5, 1.0, 1e9));
-    const QSize size = QSize(Width, height).scaled(Width, std::min(height, MostHeight), Qt::KeepAspectRatio).expandedTo({ 1, 1 });
+    const QSize size =
+        QSize(Width, height).scaled(Width, std::min(height, MostHeight), Qt::KeepAspectRatio).expandedTo({ 1, 1 });
     return params.EXIF_Orientation >= 5 && params.EXIF_Orientation <= 8 ? size.transposed() : size;
 }
 

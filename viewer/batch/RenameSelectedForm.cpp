@@ -76,7 +76,8 @@ QLayout* TRenameSelectedForm::MakeInputs()
     grid->addWidget(new QLabel(tr("File Name Mask:")), 0, 0);
     grid->addWidget(new QLabel(tr("Start Numbering at:")), 0, 1, 1, 2);
     int column = 0;
-    for (QWidget* input : std::initializer_list<QWidget*> { fMaskEdit1, fStartNumberEdit, fSpinEdit1, fInsertButton, fGoAndRename })
+    for (QWidget* input :
+        std::initializer_list<QWidget*> { fMaskEdit1, fStartNumberEdit, fSpinEdit1, fInsertButton, fGoAndRename })
         grid->addWidget(input, 1, column++);
     grid->addWidget(fCloseButton, 1, column - 1);
     grid->setColumnStretch(0, 1);
@@ -172,13 +173,15 @@ void TRenameSelectedForm::GoAndRenameClick()
 {
     fRows->SetPaths({});
     ShowStage(tr("Creating list..."));
-    Run(tr("%1 of %2 items were not renamed."), [this, paths = fPaths, mask = Mask()](TWorker& worker, TOutcomes& outcomes) {
-        std::vector<QString> names(outcomes.size());
-        RunSideBySide(worker, paths.size(), [&](qsizetype i) { names[size_t(i)] = BuildNewFileName(paths[i], i, mask); });
-        worker.Post([this] { ShowStage(tr("Renaming files...")); });
-        for (qsizetype i = 0; i < paths.size() && !worker.Stopped(); i++) {
-            outcomes[size_t(i)] = RenameFile(paths[i], names[size_t(i)]);
-            worker.Report(int((i + 1) * 100 / paths.size()));
-        }
-    });
+    Run(tr("%1 of %2 items were not renamed."),
+        [this, paths = fPaths, mask = Mask()](TWorker& worker, TOutcomes& outcomes) {
+            std::vector<QString> names(outcomes.size());
+            RunSideBySide(
+                worker, paths.size(), [&](qsizetype i) { names[size_t(i)] = BuildNewFileName(paths[i], i, mask); });
+            worker.Post([this] { ShowStage(tr("Renaming files...")); });
+            for (qsizetype i = 0; i < paths.size() && !worker.Stopped(); i++) {
+                outcomes[size_t(i)] = RenameFile(paths[i], names[size_t(i)]);
+                worker.Report(int((i + 1) * 100 / paths.size()));
+            }
+        });
 }

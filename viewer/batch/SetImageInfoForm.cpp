@@ -102,11 +102,13 @@ void TSetImageInfoForm::PickupImageGeoInfoClick()
 bool TSetImageInfoForm::ConfirmClearing(TMetadataEdit& edit)
 {
     QStringList lines;
-    for (const auto& [kind, labels] : { std::pair("EXIF: ", WritableExifLabels()), { "IPTC: ", LabelsOf(IptcFields()) } }) {
+    for (const auto& [kind, labels] :
+        { std::pair("EXIF: ", WritableExifLabels()), { "IPTC: ", LabelsOf(IptcFields()) } }) {
         QStringList cleared;
         for (const QString& label : labels)
             if (edit[label].isEmpty() && IsClearedWhenEmpty(label))
-                cleared += label == "User Comment" ? tr("User Comment (with the color label)") : label.section(" (", 0, 0);
+                cleared +=
+                    label == "User Comment" ? tr("User Comment (with the color label)") : label.section(" (", 0, 0);
         if (!cleared.isEmpty())
             lines += kind + cleared.join(", ");
     }
@@ -114,7 +116,9 @@ bool TSetImageInfoForm::ConfirmClearing(TMetadataEdit& edit)
         return true;
     QMessageBox box(QMessageBox::Question, windowTitle(), {}, QMessageBox::Cancel, this);
     SetMessageTexts(box,
-        tr("Empty cells will clear these fields. JPEG files selected: %1.").arg(std::ranges::count_if(fPaths, HasJpegExtension)), lines);
+        tr("Empty cells will clear these fields. JPEG files selected: %1.")
+            .arg(std::ranges::count_if(fPaths, HasJpegExtension)),
+        lines);
     QPushButton* onlyFilled = box.addButton(tr("&Only Filled-in Fields"), QMessageBox::AcceptRole);
     const QPushButton* all = box.addButton(tr("C&lear Them"), QMessageBox::DestructiveRole);
     box.setDefaultButton(onlyFilled);
@@ -133,7 +137,8 @@ void TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick()
     if (const QString problem = ProblemOf(edit); !problem.isEmpty())
         return ShowWarning(this, windowTitle(), problem);
     if (!HasWholePosition(edit) && !fStringGrid1->Position().join("").isEmpty()
-        && !Confirm(this, windowTitle(), tr("The GPS position is incomplete. Write the other fields without it?"), {}, tr("&Write")))
+        && !Confirm(this, windowTitle(), tr("The GPS position is incomplete. Write the other fields without it?"), {},
+            tr("&Write")))
         return;
     if (!ConfirmClearing(edit))
         return;

@@ -40,8 +40,8 @@ QStringList CoordinateTexts(double degrees, const char* letters)
 {
     const auto whole = qint64(MicroDegrees(degrees));
     const qint64 microMinutes = whole % Micro * 60;
-    return { QString(QChar(letters[degrees < 0])), QString::number(whole / Micro), QString::number(microMinutes / Micro),
-        GeneralText(double(microMinutes % Micro / 10 * 60) / 100'000) };
+    return { QString(QChar(letters[degrees < 0])), QString::number(whole / Micro),
+        QString::number(microMinutes / Micro), GeneralText(double(microMinutes % Micro / 10 * 60) / 100'000) };
 }
 
 QString MapAddressOf(const QStringList& position)
@@ -108,7 +108,8 @@ QLayout* TImageGeoInfoForm::MakeResults()
     size_t result = 0;
     for (int row = 0; const auto& coordinate : Coordinates) {
         grid->addWidget(new QLabel(tr(coordinate.Caption)), row, 0);
-        for (const auto& [part, column] : { std::pair("Ref", 4), { "Degrees", 1 }, { "Minutes", 2 }, { "Seconds", 3 } }) {
+        for (const auto& [part, column] :
+            { std::pair("Ref", 4), { "Degrees", 1 }, { "Minutes", 2 }, { "Seconds", 3 } }) {
             QLabel* label = fResults[result++] = new QLabel(column == 4 ? QString() : tr(part));
             label->setObjectName(coordinate.Name + QString(part));
             grid->addWidget(label, row, column);
@@ -151,7 +152,8 @@ bool TImageGeoInfoForm::ConvertPosition()
         bool isNumber = false;
         const double degrees = input.toDouble(&isNumber);
         if (!isNumber || MicroDegrees(degrees) > double(coordinate.Most * Micro)) {
-            ShowWarning(this, windowTitle(), isNumber ? tr(coordinate.OutOfRange) : tr("\"%1\" is not a number.").arg(input));
+            ShowWarning(
+                this, windowTitle(), isNumber ? tr(coordinate.OutOfRange) : tr("\"%1\" is not a number.").arg(input));
             return false;
         }
         texts += CoordinateTexts(degrees, coordinate.Letters);

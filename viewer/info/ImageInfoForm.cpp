@@ -84,7 +84,8 @@ void TImageInfoForm::MakeLayout()
     fCommands.Fill(*upper, { "CopyButton", "SaveButton" });
     QToolBar* lower = MakeToolBar("ToolBar1");
     lower->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
-    fCommands.Fill(*lower, { "SaveEXIFinfo", "SaveIPTCinfo", "", "ShowInGoogleMaps", "PickupImageGeoInfo", "", "CloseButton" });
+    fCommands.Fill(
+        *lower, { "SaveEXIFinfo", "SaveIPTCinfo", "", "ShowInGoogleMaps", "PickupImageGeoInfo", "", "CloseButton" });
 
     auto* pages = new QWidget;
     auto* layout = new QVBoxLayout(pages);
@@ -207,9 +208,15 @@ void TImageInfoForm::ReadParameters(bool keepEdits)
 void TImageInfoForm::PageControl1Change()
 {
     switch (fPageControl1->currentIndex()) {
-    case pgXMP: fXmpPage->ReadXMPInfo(fRecord->Params().XMP_Info); break;
-    case pgOther: ReadOtherInfo(); break;
-    case pgHistogram: CountHistogram(); break;
+    case pgXMP:
+        fXmpPage->ReadXMPInfo(fRecord->Params().XMP_Info);
+        break;
+    case pgOther:
+        ReadOtherInfo();
+        break;
+    case pgHistogram:
+        CountHistogram();
+        break;
     }
     fCommands.Update();
 }

@@ -51,16 +51,18 @@ void TImageInfoForm::MakeCommands()
         { "ShowInGoogleMaps", tr("Show in Google Maps"), "globe", {}, [=, this] { OpenDocument(*this, mapAddress()); },
             [=] { return !mapAddress().isEmpty(); }, {}, [] { return !MapAddress().isEmpty(); },
             tr("Shows Image Location in Google Maps") },
-        { "PickupImageGeoInfo", tr("Pickup Image Geo Info"), "mark-location", {}, [this] { PickupImageGeoInfoClick(); } },
+        { "PickupImageGeoInfo", tr("Pickup Image Geo Info"), "mark-location", {},
+            [this] { PickupImageGeoInfoClick(); } },
         { "CloseButton", tr("Clos&e"), "window-close", {}, [this] { close(); }, Always, {}, Always,
             tr("Closes Image Info Window") },
-        { "SaveEXIFThumbnail1", tr("Save EXIF Thumbnail"), "document-save-as", {}, [this] { SaveEXIFThumbnail1Click(); }, hasThumbnail },
+        { "SaveEXIFThumbnail1", tr("Save EXIF Thumbnail"), "document-save-as", {},
+            [this] { SaveEXIFThumbnail1Click(); }, hasThumbnail },
         { "UpdateEXIFThumbnail", tr("Update EXIF Thumbnail"), "view-refresh", {},
             [this] { Write(tr("Sorry, failed to inject EXIF thumbnail"), WriteNewExifThumbnail); },
             [this] { return IsJpeg(); } },
     });
-    fCommands.AddMenu({ "CopyButton", tr("Copy"), "edit-copy", { "CopyToClipboardGeneral1", "CopyToClipboardEXIFIPTCOther1" },
-        Always, Always, tr("Copy to Clipboard") });
+    fCommands.AddMenu({ "CopyButton", tr("Copy"), "edit-copy",
+        { "CopyToClipboardGeneral1", "CopyToClipboardEXIFIPTCOther1" }, Always, Always, tr("Copy to Clipboard") });
     fCommands.AddMenu({ "SaveButton", tr("Save"), "document-export", { "SaveEXIFIPTCtoCSV", "SaveXMPToFile" }, Always,
         Always, tr("Save EXIF/IPTC/XMP Info") });
     fCommands.AddMenu({ "ThumbnailPopupMenu", {}, "", { "SaveEXIFThumbnail1", "UpdateEXIFThumbnail" } });
@@ -116,8 +118,10 @@ void TImageInfoForm::SaveEXIFThumbnail1Click()
         throw std::runtime_error(io.Error().toStdString());
 }
 
-void TImageInfoForm::SaveAsText(const QString& title, const QString& filter, const QStringList& lines, bool anyExtension)
+void TImageInfoForm::SaveAsText(
+    const QString& title, const QString& filter, const QStringList& lines, bool anyExtension)
 {
-    if (const QString path = AskForTextFile(*this, title, filter, QFileInfo(Path()).path(), anyExtension); !path.isEmpty())
+    if (const QString path = AskForTextFile(*this, title, filter, QFileInfo(Path()).path(), anyExtension);
+        !path.isEmpty())
         WriteTextLines(path, lines);
 }

@@ -37,9 +37,11 @@ QString LineOf(const QString& path, const TFields& fields)
 
 } // namespace
 
-QString AskForTextFile(QWidget& window, const QString& title, const QString& filter, const QString& folder, bool anyExtension)
+QString AskForTextFile(
+    QWidget& window, const QString& title, const QString& filter, const QString& folder, bool anyExtension)
 {
-    QString path = QFileDialog::getSaveFileName(&window, title, folder, filter, nullptr, QFileDialog::DontConfirmOverwrite);
+    QString path =
+        QFileDialog::getSaveFileName(&window, title, folder, filter, nullptr, QFileDialog::DontConfirmOverwrite);
     if (path.isEmpty())
         return {};
     if (anyExtension ? QFileInfo(path).suffix().isEmpty() : !path.endsWith(".txt"))

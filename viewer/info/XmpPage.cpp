@@ -25,11 +25,16 @@ QString LeafCaption(const QXmlStreamReader& xml)
     switch (xml.tokenType()) {
     case QXmlStreamReader::Characters:
         return xml.isCDATA() ? "#cdata-section" : xml.isWhitespace() ? QString() : xml.text().toString();
-    case QXmlStreamReader::Comment: return xml.text().isEmpty() ? " (empty text)" : xml.text().toString();
-    case QXmlStreamReader::DTD: return xml.dtdName().toString();
-    case QXmlStreamReader::EntityReference: return xml.name().toString();
-    case QXmlStreamReader::ProcessingInstruction: return xml.processingInstructionTarget().toString();
-    default: return {};
+    case QXmlStreamReader::Comment:
+        return xml.text().isEmpty() ? " (empty text)" : xml.text().toString();
+    case QXmlStreamReader::DTD:
+        return xml.dtdName().toString();
+    case QXmlStreamReader::EntityReference:
+        return xml.name().toString();
+    case QXmlStreamReader::ProcessingInstruction:
+        return xml.processingInstructionTarget().toString();
+    default:
+        return {};
     }
 }
 

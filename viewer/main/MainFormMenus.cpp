@@ -11,6 +11,7 @@
 #include "suite/picture/PictureCommands.h"
 #include "suite/picture/PictureView.h"
 #include "suite/wallpaper/WallpaperForm.h"
+#include "viewer/batch/BatchCommands.h"
 #include "viewer/browsing/BrowsingPanes.h"
 #include "viewer/browsing/BrowsingStatus.h"
 #include "viewer/browsing/Preview.h"
@@ -44,7 +45,7 @@ void TMainForm1::MakeCommands()
             [this] { OpenInFullView(); }, [this] { return IsImageShown() && fPanes->SelectedCount() == 1; } },
         { "ExpandedView1", tr("Expanded View"), "view-split-left-right", { Qt::CTRL | Qt::SHIFT | Qt::Key_X },
             [this] { fPanes->SetExpanded(!fPanes->IsExpanded()); }, Always, [this] { return fPanes->IsExpanded(); },
-            [this] { return !fImageInfo.IsShown(); } },
+            [this] { return !fImageInfo.IsDocked(); } },
         { "Options1", tr("&Options"), "configure", {}, [this] { Options1Click(); } },
         { "Exit1", tr("E&xit"), "application-exit", { Qt::ALT | Qt::Key_F4 }, [this] { close(); } },
     });
@@ -54,6 +55,8 @@ void TMainForm1::MakeCommands()
     AddOpenWithCommands(fCommands, *fPanes, Options().OpenWith);
     AddMailCommand(fCommands, *fPanes);
     AddWallpaperCommands(fCommands, *fPanes, [this] { return IsImageShown(); });
+    AddInfoCommands(fCommands, *fPanes);
+    AddRenameSelectedCommand(fCommands, *fPanes);
     AddHelpMenu(fCommands);
 
     TCheckOption& showMarks = Options().General.ShowRatingandColorLabels;
@@ -70,8 +73,8 @@ void TMainForm1::MakeMenus()
         { "Cut1", "Copy1", "Paste1", "", "Delete1", "Rename1", "", "SelectAll1", "DeselectAll1",
             "InvertSelection1" } });
     fCommands.AddMenu({ "Tools1", tr("&Tools"), "",
-        TCommandNames { "MapNetworkDrive1", "DisconnectNetworkDrive1", "", "RatingColorLabels1", "", "SaveContent1",
-            "EmailSelected1", "" }
+        TCommandNames { "MapNetworkDrive1", "DisconnectNetworkDrive1", "", "SetImageInfo1", "RatingColorLabels1",
+            "RenameSelected1", "", "SaveContent1", "GenerateImageInfotoCSV1", "EmailSelected1", "" }
             + Launchers + FurtherLaunchers + TCommandNames { "", "Options1" } });
     fCommands.AddMenu({ "View1", tr("Vie&w"), "",
         { "OpenFileExplorerHere1", "ExpandedView1", "", "ModeSwitch1", "ModeSwitch2", "", "Refresh1", "FilterPopupMenu",
@@ -103,7 +106,7 @@ void TMainForm1::MakeToolBars()
     fCommands.Fill(fPanes->ToolBar2(),
         TCommandNames { "ChangeView1", "SortAscending", "SortDescending", "", "ThumbSizeButton", "ReloadThumbnail1" }
             + imageCommands);
-    fCommands.Fill(fPanes->ToolBar3(), Launchers);
+    fCommands.Fill(fPanes->ToolBar3(), TCommandNames { "RenameSelected1" } + Launchers);
     fPanes->ToolBar3().setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     fPanes->ToolBar3().setHidden(std::ranges::none_of(fPanes->ToolBar3().actions(), &QAction::isVisible));
     fCommands.Fill(fPreview->ToolBar4(), PictureBar + imageCommands);

@@ -65,10 +65,10 @@ struct TCoordinate
     {
         exif.*Ref = value < 0 ? Negative : Positive;
         // Seconds to the millionth, three hundredths of a millimetre: 33.3 degrees are 18 minutes, not 17' 59.999...".
-        const double seconds = std::round(std::abs(value) * 3600e6) / 1e6;
-        exif.*Degrees = std::floor(seconds / 3600);
-        exif.*Minutes = std::floor((seconds - exif.*Degrees * 3600) / 60);
-        exif.*Seconds = seconds - exif.*Degrees * 3600 - exif.*Minutes * 60;
+        const double millionths = std::round(std::abs(value) * 3600e6);
+        exif.*Degrees = std::floor(millionths / 3600e6);
+        exif.*Minutes = std::floor(std::fmod(millionths, 3600e6) / 60e6);
+        exif.*Seconds = std::fmod(millionths, 60e6) / 1e6;
     }
 };
 

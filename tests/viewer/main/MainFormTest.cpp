@@ -42,7 +42,7 @@ TEST_F(MainForm, ImageInfoTellsOfTheSelectedFileAlone)
     ASSERT_TRUE(Shows(picture));
     Trigger("ImageInfo1");
     const auto text = [&] { return Form->findChild<QPlainTextEdit*>("Memo1")->toPlainText(); };
-    EXPECT_TRUE(text().startsWith("Name: large.jpg\nSize: ")) << text().toStdString();
+    EXPECT_TRUE(WaitFor([&] { return text().startsWith("Name: large.jpg\nSize: "); })) << text().toStdString();
     EXPECT_TRUE(
         text().contains("\nPixel X Dimension: 600\nPixel Y Dimension: 400\nMegapixels: 0.24\nAspect Ratio: 1.50\n"));
     List().SelectPath(note);

@@ -1,0 +1,77 @@
+#include "suite/metadata/MetadataEdit.h"
+
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/params/IptcFields.h"
+#include "suite/metadata/Fields.h"
+#include "suite/metadata/ImageRecord.h"
+
+#include <QImage>
+
+#include "tests/controls/files/Fixture.h"
+
+namespace {
+
+std::string Cell(const QString& path, const char* label)
+{
+    return FieldOf(label).Cell(TImageRecord(path).Params()).toStdString();
+}
+
+} // namespace
+
+TEST(MetadataEdit, WritesWhatWasEditedAndNothingElse)
+{
+    const TTestFolder folder;
+    const QString path = folder.WritePicture("a.jpg");
+    const auto picture = [&] { return folder.Read("a.jpg").mid(folder.Read("a.jpg").indexOf("\xFF\xDB")); };
+    const QByteArray before = picture();
+    {
+        const TImageRecord record(path);
+        record.Params().IPTC_Info->AddStringItem(2, 105, "Headline");
+        ASSERT_TRUE(record.IO().InjectJpegIPTC(path));
+    }
+    ASSERT_EQ(WriteMetadata(path,
+                  { { "Artist", "Zoë" }, { "XP Rating", "4" }, { "XP Title", "Title" }, { "User Comment", "日本" },
+                      { "Keywords", "a; b;;c" }, { "Caption/Abstract", "one; two" } }),
+        "");
+    ASSERT_EQ(WriteMetadata(path, { { "XP Rating", "" }, { "XP Title", "" } }), "");
+    EXPECT_EQ(picture(), before);
+    EXPECT_EQ(Cell(path, "Artist"), "Zoë");
+    EXPECT_EQ(Cell(path, "User Comment"), "日本");
+    EXPECT_EQ(Cell(path, "XP Rating"), "4");
+    EXPECT_EQ(Cell(path, "XP Title"), "");
+    const TImageRecord record(path);
+    EXPECT_EQ(ReadIPTCFields(*record.Params().IPTC_Info, 2, 25), QStringList({ "a", "b", "c" }));
+    EXPECT_EQ(ReadIPTCFields(*record.Params().IPTC_Info, 2, 120), QStringList("one; two"));
+    EXPECT_EQ(IPTC_Photoshop(record.Params(), 105), "Headline");
+}
+
+TEST(MetadataEdit, APositionIsWholeOrNotWritten)
+{
+    const TTestFolder folder;
+    const QString path = folder.WritePicture("a.jpg");
+    const QByteArray before = folder.Read("a.jpg");
+    const auto position = [](const QString& texts) {
+        TMetadataEdit edit;
+        for (int i = 0; const QString& text : texts.split(','))
+            edit[PositionLabels()[i++]] = text;
+        return edit;
+    };
+    EXPECT_NE(WriteMetadata(path, position("2.2.0.0,N,48,x,,E,2,17,")), "");
+    EXPECT_NE(WriteMetadata(path, { { "Artist", "A" }, { "XP Rating", "good" } }), "");
+    EXPECT_EQ(WriteMetadata(path, position("2.2.0.0,N,48,,,E,2,17,")), "");
+    EXPECT_EQ(folder.Read("a.jpg"), before);
+    EXPECT_EQ(WriteMetadata(path, position("2.2.0.0,s,48,51,,E,2,17,40.2")), "");
+    EXPECT_EQ(Cell(path, "GPS Latitude,Longitude"), "48 51 0S,2 17 40.2E");
+    EXPECT_NE(WriteMetadata(folder.WritePicture("b.png"), { { "Artist", "A" } }), "");
+}
+
+TEST(MetadataEdit, ANewThumbnailIs160Wide)
+{
+    const TTestFolder folder;
+    const QString path = folder.WritePicture("a.jpg", { 800, 600 });
+    ASSERT_EQ(WriteNewExifThumbnail(path), "");
+    const TImageRecord record(path);
+    ASSERT_TRUE(record.Params().EXIF_Bitmap);
+    EXPECT_EQ(record.Params().EXIF_Bitmap->ToQImage().size(), QSize(160, 120));
+}

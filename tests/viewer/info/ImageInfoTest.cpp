@@ -1,0 +1,106 @@
+#include "controls/curves/HistogramBox.h"
+#include "controls/widgets/ProgressWindow.h"
+#include "platform/TextFile.h"
+#include "suite/launch/Help.h"
+#include "suite/metadata/ImageRecord.h"
+#include "tests/support/Dialogs.h"
+#include "tests/viewer/Fixture.h"
+#include "viewer/info/ImageGeoInfoForm.h"
+#include "viewer/info/ImageInfoForm.h"
+#include "viewer/info/InfoExport.h"
+#include "viewer/info/MetadataGrid.h"
+#include "viewer/info/XmpPage.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTabWidget>
+
+class ImageInfo : public TViewerTest
+{
+protected:
+    TImageInfoForm& Open(const QString& path)
+    {
+        Options().General.ImageInfoandMultipageViewDockable = true;
+        Start();
+        Form->resize(1400, 800);
+        List().SelectPath(path);
+        EXPECT_TRUE(Shows(path));
+        Trigger("ImageInfo1");
+        auto& info = Control<TImageInfoForm>(*Form, "ImageInfoForm");
+        EXPECT_TRUE(WaitFor([&] { return info.Path() == path; }));
+        return info;
+    }
+    static constexpr int Artist = 50, City = 8;
+};
+
+TEST_F(ImageInfo, KeysEditCellsAndSavingLeavesTheOtherGrid)
+{
+    const QString path = Pictures.WritePicture("a.jpg");
+    TImageInfoForm& info = Open(path);
+    auto &exif = Control<TPropertyGrid>(info, "StringGrid1"), &iptc = Control<TPropertyGrid>(info, "StringGrid2");
+    EXPECT_EQ(exif.CommaText().first(3), QStringList({ "\"Property name\",", "\"Image Description\",", "Make," }));
+    EXPECT_FALSE(info.Commands()["SaveEXIFinfo"].isEnabled());
+    iptc.EditValue(City, "Paris");
+    TMessageCatcher messages;
+    exif.setFocus();
+    exif.setCurrentCell(Artist, 1);
+    for (const Qt::Key key : { Qt::Key_Delete, Qt::Key_M, Qt::Key_E })
+        Press(key);
+    info.Commands().Update();
+    info.Commands().Run("SaveEXIFinfo");
+    EXPECT_EQ(messages.Texts, QStringList());
+    EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(path).Params()), "me");
+    EXPECT_EQ(FieldOf("City").Cell(TImageRecord(path).Params()), "");
+    EXPECT_FALSE(info.Commands()["SaveEXIFinfo"].isEnabled());
+    EXPECT_TRUE(info.Commands()["SaveIPTCinfo"].isEnabled());
+
+    Control<QTabWidget>(info, "PageControl1").setCurrentIndex(4);
+    EXPECT_TRUE(WaitFor([&] { return Control<THistogramBox>(info, "HistogramBox1").Histogram().size() == 256; }));
+    Press(Qt::Key_Escape);
+    EXPECT_FALSE(info.IsShown());
+}
+
+TEST_F(ImageInfo, APickedPlaceIsTheOneTypedLast)
+{
+    TImageInfoForm& info = Open(Pictures.WritePicture("a.jpg"));
+    WhenShown("ImageGeoInfoForm", [](QDialog& form) {
+        Control<QLineEdit>(form, "LatEdit").setText("1");
+        Control<QLineEdit>(form, "LongEdit").setText("-122.375");
+        QTest::keyClick(&Control<QLineEdit>(form, "LongEdit"), Qt::Key_Return);
+        Control<QLineEdit>(form, "LatEdit").setText("10.35");
+        Control<QPushButton>(form, "OkButton").click();
+    });
+    info.Commands().Run("PickupImageGeoInfo");
+    info.Commands().Run("SaveEXIFinfo");
+    EXPECT_EQ(FieldOf("GPS Latitude,Longitude").Text(TImageRecord(info.Path()).Params()), "10 21 0N,122 22 30W");
+    EXPECT_EQ(MapAddressOf({ "", "N", "48", "51", "0", "E", "2", "17", "0" }), MapAddress() + "48%2051%20N,2%2017%20E");
+    EXPECT_EQ(MapAddressOf({ "", "N&x=1", "48", "51", "0", "E", "2", "17", "0" }), "");
+}
+
+TEST_F(ImageInfo, TheXmpTreeNeverShowsAnEarlierPacket)
+{
+    TXmpPage page;
+    page.ReadXMPInfo("<?xpacket begin=''?><x:a xmlns:x='u' b='1'>\n <c>text</c></x:a><?xpacket end='w'?>");
+    EXPECT_EQ(page.TreeLines().join('|').toStdString(), "xpacket|x:a|\t@xmlns:x=u|\t@b=1|\tc|\t\ttext|xpacket");
+    for (const QByteArray& bad :
+        { QByteArray("<a><b></a>"), QByteArray("<a>").repeated(9999) + QByteArray("</a>").repeated(9999) }) {
+        page.ReadXMPInfo(bad);
+        EXPECT_TRUE(page.TreeLines().isEmpty());
+    }
+}
+
+TEST_F(ImageInfo, EveryExportedLineHas135Fields)
+{
+    const QStringList paths = { Pictures.WritePicture("a.jpg"), Pictures.Write("b.jpg") };
+    ASSERT_EQ(WriteMetadata(paths[0], { { "User Comment", "a\tb\r\nc" } }), "");
+    ASSERT_TRUE(
+        WaitWithProgress(nullptr, {}, [&](TWorker& worker) { WriteImageInfoCsv(paths, Home.Path("x.txt"), worker); }));
+    ASSERT_TRUE(Home.Read("x.txt").startsWith("\xFF\xFE"));
+    const QStringList lines = IESplitLines(IEDecodeText(Home.Read("x.txt")));
+    ASSERT_EQ(lines.size(), 3);
+    for (const QString& line : lines)
+        EXPECT_EQ(line.count('\t'), 134);
+    EXPECT_EQ(lines[1].section('\t', 3, 6), "400\t300\t0.12\t1.33");
+    EXPECT_EQ(lines[1].section('\t', 57, 57), "a b c");
+    EXPECT_EQ(lines[2].section('\t', 2).trimmed(), "1 KB");
+}
