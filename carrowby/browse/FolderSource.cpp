@@ -1,0 +1,260 @@
+#include "carrowby/browse/FolderSource.h"
+
+#include "carrowby/list/FolderListing.h"
+#include "carrowby/options/Controls.h"
+#include "carrowby/show/ShowCommands.h"
+#include "controls/commands/Messages.h"
+#include "platform/IniStore.h"
+#include "platform/SettingsFolders.h"
+#include "suite/finder/TargetPaths.h"
+#include "suite/launch/PathList.h"
+
+#include <QComboBox>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMenu>
+#include <QToolButton>
+
+namespace {
+
+constexpr QStringView FolderKey = u"Folder", HistoryKey = u"Edit_CurrentFolders_Items";
+constexpr int HistoryLength = 50;
+
+QString StoredFolders()
+{
+    return CarrowbyIni().ReadString(DefaultSection, FolderKey);
+}
+
+QToolButton* MakeToolButton(QAction& action, Qt::ToolButtonStyle style = Qt::ToolButtonTextOnly)
+{
+    auto* button = new QToolButton;
+    button->setDefaultAction(&action);
+    button->setToolButtonStyle(style);
+    button->setMinimumWidth(28);
+    return button;
+}
+
+} // namespace
+
+TFolderSource::TFolderSource(TCommands& commands, TCarrowbyOptions& options, TShow& show)
+    : fCommands(commands)
+    , fOptions(options)
+    , fShow(show)
+    , fFolders(StoredFolders())
+{
+    AddCommands();
+    if (!options.SetBrowsingFilter)
+        ClearListOnlyFilters();
+    OnChangeOf(options.SetBrowsingFilter, this, [this] {
+        if (fOptions.SetBrowsingFilter || fOptions.ListOnlyNewest.Minutes() + fOptions.ListOnlyLast.Minutes() == 0)
+            return;
+        ClearListOnlyFilters();
+        ReloadFolders();
+    });
+    OnChangeOf(options.WatchFolderChanges, this, [this] { WatchFolderChangesClick(); });
+    connect(&fWatch, &TFolderWatch::Changed, this, [this] {
+        ReloadFolders();
+        fStartWhenListed = fOptions.AutoStartShowafterFolderChanges;
+    });
+    fListing.OnFailure = [this](const QString& reason) {
+        fCommands.Window().unsetCursor();
+        ShowWarning(&fCommands.Window(), tr("Browse"), tr("The folders could not be listed."), reason);
+    };
+
+    fSettingsWatch.Watch(SettingsFolder());
+    connect(&fSettingsWatch, &TFolderWatch::Changed, this, &TFolderSource::PollFolderKey);
+    fPoll.callOnTimeout(this, &TFolderSource::PollFolderKey);
+    fPoll.start(500);
+}
+
+void TFolderSource::AddCommands()
+{
+    const TCondition stopped = [this] { return !fShow.Running(); };
+    fCommands.Add({
+        { "SelectFolder", tr("Select Folder..."), "folder-open", {}, [this] { SelectFolderClick(); }, stopped },
+        { "ReloadFolders", tr("Reload"), "view-refresh", {}, [this] { ReloadFolders(); } },
+        { "CurrentFolders_Add", "+", "", {}, [this] { ChangeHistory(true); }, {}, {}, {}, tr("Add to the History") },
+        { "CurrentFolders_Remove", "-", "", {}, [this] { ChangeHistory(false); }, {}, {}, {},
+            tr("Remove from the History") },
+    });
+    AddOptionCommand(fCommands, fOptions.SubFolders, stopped);
+    AddOptionCommand(fCommands, fOptions.AppendToCurrentFolders);
+    AddOptionCommand(fCommands, fOptions.WatchFolderChanges);
+    AddOptionCommand(
+        fCommands, fOptions.AutoStartShowafterFolderChanges, [this] { return fOptions.WatchFolderChanges.Value(); });
+    AddFilterMenu(fOptions.ListOnlyNewest);
+    AddFilterMenu(fOptions.ListOnlyLast);
+    fCommands.AddMenu({ "ReloadPopupMenu", {}, "",
+        { "ReloadFolders", "", "WatchFolderChanges", "AutoStartShowafterFolderChanges", "", "ListOnlyNewest",
+            "ListOnlyLast" } });
+}
+
+void TFolderSource::AddFilterMenu(TListOnlyOptions& filter)
+{
+    TCommandNames names;
+    for (size_t i = 0; i < filter.Items.size(); ++i) {
+        const TCheckOption& item = filter.Items[i];
+        names += item.Name.toLatin1();
+        const auto choose = [this, &filter, i] {
+            ClearListOnlyFilters();
+            filter.SetMinutes(TListOnlyOptions::Choices[i]);
+            ReloadFolders();
+        };
+        fCommands.Add({ names.last(), item.Caption, "", {}, choose, Always, [&item] { return item.Value(); }, Always,
+            {}, "ListOnly" });
+    }
+    QMenu& menu = fCommands.AddMenu({ filter.Menu.Name.toLatin1(), filter.Menu.Caption, "", names,
+        [this] { return fOptions.SetBrowsingFilter.Value(); } });
+    menu.menuAction()->setCheckable(true);
+    filter.Menu.Watch(&menu, [&menu, &filter] { menu.menuAction()->setChecked(filter.Menu); });
+}
+
+void TFolderSource::ClearListOnlyFilters()
+{
+    fOptions.ListOnlyNewest.SetMinutes(0);
+    fOptions.ListOnlyLast.SetMinutes(0);
+}
+
+QWidget* TFolderSource::MakePage()
+{
+    fCurrentFolders = new QComboBox;
+    fCurrentFolders->setObjectName("Edit_CurrentFolders");
+    fCurrentFolders->setEditable(true);
+    fCurrentFolders->setInsertPolicy(QComboBox::NoInsert);
+    fCurrentFolders->setCompleter(nullptr);
+    fCurrentFolders->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    fCurrentFolders->setMinimumContentsLength(60);
+    fCurrentFolders->addItems(CarrowbyIni().ReadList(OptionsSection, HistoryKey));
+    fCurrentFolders->setEditText(fFolders);
+    fCurrentFolders->lineEdit()->setPlaceholderText(tr("Folders, separated by \";\""));
+    fCommands.SetPopupMenu(*fCurrentFolders, "ReloadPopupMenu");
+    const auto take = [this] {
+        if (fCurrentFolders->currentText() != fFolders && fCurrentFolders->isVisible())
+            SetFolders(fCurrentFolders->currentText());
+    };
+    connect(fCurrentFolders->lineEdit(), &QLineEdit::editingFinished, this, take);
+    connect(fCurrentFolders, &QComboBox::activated, this, [this] { SetFolders(fCurrentFolders->currentText()); });
+
+    QToolButton* select = MakeToolButton(fCommands["SelectFolder"], Qt::ToolButtonTextBesideIcon);
+    select->setMenu(&fCommands.Menu("ReloadPopupMenu"));
+    select->setPopupMode(QToolButton::MenuButtonPopup);
+    QWidget* subFolders = MakeControl(fOptions.SubFolders);
+    connect(&fShow, &TShow::Changed, subFolders, [this, subFolders] { subFolders->setEnabled(!fShow.Running()); });
+    return MakeSettingsPage({ MakeColumn({
+        MakeRow({ fCurrentFolders, MakeToolButton(fCommands["CurrentFolders_Add"]),
+            MakeToolButton(fCommands["CurrentFolders_Remove"]) }),
+        MakeRow({ select, MakeToolButton(fCommands["AppendToCurrentFolders"]), subFolders,
+            MakeControl(fOptions.SetBrowsingFilter) }),
+    }) });
+}
+
+void TFolderSource::SelectFolderClick()
+{
+    QWidget* const window = &fCommands.Window();
+    const QString title = tr("Select Folder");
+    const QString chosen = QFileDialog::getExistingDirectory(
+        window, title, fFolders.section(u';', -1), QFileDialog::ShowDirsOnly | QFileDialog::ReadOnly);
+    if (chosen.isEmpty() || ListablePaths(window, title, { chosen }).isEmpty())
+        return;
+    const bool append = fOptions.AppendToCurrentFolders && !fFolders.isEmpty();
+    SetFolders((append ? fFolders + u';' : QString()) + LocationOfFolder(chosen));
+}
+
+void TFolderSource::ChangeHistory(bool add)
+{
+    const QString text = fCurrentFolders->currentText();
+    QStringList history;
+    for (int i = 0; i < fCurrentFolders->count(); ++i)
+        history += fCurrentFolders->itemText(i);
+    if (!add)
+        history.removeOne(text);
+    else if (!text.isEmpty())
+        history = QStringList(text) + history.mid(0, HistoryLength - 1);
+    fCurrentFolders->clear();
+    fCurrentFolders->addItems(history);
+    fCurrentFolders->setEditText(text);
+    CarrowbyIni().WriteList(OptionsSection, HistoryKey, history);
+}
+
+void TFolderSource::SetFolders(const QString& folders)
+{
+    fFolders = folders;
+    fCurrentFolders->setEditText(folders);
+    ReloadFolders();
+}
+
+void TFolderSource::PollFolderKey()
+{
+    if (const QString stored = StoredFolders(); stored != fFolders)
+        SetFolders(stored);
+}
+
+void TFolderSource::ReloadFolders()
+{
+    if (StoredFolders() != fFolders)
+        CarrowbyIni().WriteString(DefaultSection, FolderKey, fFolders);
+    QFile::remove(SettingsFile(CustomShowList));
+    List();
+}
+
+void TFolderSource::List(int after)
+{
+    Q_EMIT Relisting();
+    fStartWhenListed = false;
+    fCommands.Window().setCursor(Qt::BusyCursor);
+    const TListingWish wish { fFolders, fOptions.SubFolders, fOptions.ListOnlyNewest.Minutes(),
+        fOptions.ListOnlyLast.Minutes() };
+    fListing.Start([wish](TWorker& worker) { return ListFolderImages(wish, worker.StopFlag()); },
+        [this, after](const TFolderListing& listing) { Listed(listing, after); });
+    fShow.SetPictures({}, ssFolders);
+}
+
+void TFolderSource::StartWhenListed()
+{
+    fStartWhenListed = Busy();
+    if (!Busy())
+        fShow.Start();
+}
+
+void TFolderSource::Leave()
+{
+    fListing.Abandon();
+    fCommands.Window().unsetCursor();
+    fListedFolders.clear();
+    fOptions.WatchFolderChanges = false;
+}
+
+void TFolderSource::Listed(const TFolderListing& listing, int after)
+{
+    fCommands.Window().unsetCursor();
+    // Watching anew would lose the changes made during the listing.
+    if (std::exchange(fListedFolders, listing.Folders) != listing.Folders || fFolders.contains(u';'))
+        WatchFolderChangesClick();
+    fShow.SetPictures(listing.Pictures, ssFolders, after);
+    if (std::exchange(fStartWhenListed, false))
+        fShow.Start();
+
+    if (std::exchange(fUnlistable, listing.Unlistable) != listing.Unlistable && !fOptions.SuppressImageLoadingWarnings)
+        ListablePaths(&fCommands.Window(), tr("Browse"), listing.Unlistable);
+    if (listing.Pictures.isEmpty() && !fOptions.SuppressNoImagesFound)
+        ReportNoImages();
+}
+
+void TFolderSource::ReportNoImages()
+{
+    if (std::exchange(fReporting, true))
+        return;
+    ShowInformation(
+        &fCommands.Window(), tr("Browse"), tr("No Images Found: Browse to select image directory or load custom show"));
+    fReporting = false;
+}
+
+void TFolderSource::WatchFolderChangesClick()
+{
+    if (fFolders.contains(u';'))
+        fOptions.WatchFolderChanges = false;
+    const bool watch = fOptions.WatchFolderChanges;
+    if (fWatch.Watch(watch ? fListedFolders.value(0) : QString()) && watch)
+        for (const QString& folder : fListedFolders.mid(1))
+            fWatch.WatchAlso(folder);
+}

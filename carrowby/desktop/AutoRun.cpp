@@ -1,0 +1,44 @@
+#include "carrowby/desktop/AutoRun.h"
+
+#include "platform/DesktopCommand.h"
+#include "platform/IniStore.h"
+#include "platform/SafeFile.h"
+#include "platform/SettingsFolders.h"
+#include "suite/launch/Launchers.h"
+
+#include <QDir>
+
+namespace {
+
+constexpr QStringView RunKey = u"HKEY_CURRENT_USER\\Software\\Microsoft\\Windows\\CurrentVersion\\Run";
+constexpr QStringView RunName = u"Carrowby";
+
+QString AutostartFile()
+{
+    return GetAppDataFolder() + "/autostart/Carrowby.desktop";
+}
+
+void AddRunKey(const QString& program)
+{
+    const QString entry = "[Desktop Entry]\nType=Application\nName=Torvane Carrowby\nIcon=view-presentation\nExec="
+        + DesktopCommand(program) + '\n';
+    QDir().mkpath(QFileInfo(AutostartFile()).path());
+    if (QString error; !IEReplaceFile(AutostartFile(), entry.toUtf8(), &error))
+        throw std::runtime_error(error.toStdString());
+    Registry().WriteString(RunKey, RunName, u'"' + program + u'"');
+}
+
+void RemoveRunKey()
+{
+    if (QFile file(AutostartFile()); !file.remove())
+        throw std::runtime_error((file.fileName() + ": " + file.errorString()).toStdString());
+    Registry().DeleteKey(RunKey, RunName);
+}
+
+} // namespace
+
+void SetAutoRun(bool run)
+{
+    if (run != QFile::exists(AutostartFile()))
+        run ? AddRunKey(ProgramPath("Carrowby")) : RemoveRunKey();
+}

@@ -1,0 +1,74 @@
+#include "carrowby/list/FolderListing.h"
+
+#include "controls/files/disk/FileOrder.h"
+#include "platform/TextFile.h"
+#include "suite/finder/FindFile.h"
+
+#include <numeric>
+
+namespace {
+
+constexpr char PictureMask[] =
+    "*.TIF;*.FAX;*.G3N;*.G3F;*.XIF;*.GIF;*.JPG;*.JPE;*.JIF;*.PCX;*.BMP;*.DIB;*.RLE;*.ICO;*.CUR;*.PNG;*.DCM;*.DIC;*.V2;"
+    "*.WMF;*.EMF;*.TGA;*.TARGA;*.VDA;*.ICB;*.VST;*.PIX;*.PXM;*.PPM;*.PGM;*.PBM;*.WBMP;*.JP2;*.J2K;*.JPC;*.J2C;*.DCX;"
+    "*.CRW;*.CR2;*.CR3;*.DNG;*.NEF;*.RAW;*.RAF;*.X3F;*.ORF;*.SRF;*.MRW;*.DCR;*.BAY;*.PEF;*.SR2;*.ARW;*.KDC;*.MEF;"
+    "*.3FR;*.K25;*.ERF;*.CAM;*.CS1;*.DC2;*.DCS;*.FFF;*.MDC;*.MOS;*.NRW;*.PTX;*.PXN;*.RDC;*.RW2;*.RWL;*.IIQ;*.SRW;"
+    "*.PSD;*.PSB;*.SVG;*.WDP;*.WEBP;*.HDP;*.JXR;*.DDS;*.HEIC;*.HEIF;*.HEICS;*.AVCS;*.HEIFS;*.JPEG;*.TIFF;*.DICOM";
+
+void LimitToLast(int minutes, TDateTime& after, TDateTime& before)
+{
+    if (minutes == 0)
+        return;
+    const QDateTime now = QDateTime::currentDateTime();
+    after = FileTimeToLocalDateTime(now.addSecs(-60 * minutes).toMSecsSinceEpoch());
+    before = EncodeDateTime(now.date(), {});
+}
+
+// Overlapping folders list a file twice.
+QStringList SortedOnce(const QStringList& paths)
+{
+    const QCollator collator = MakeNameCollator();
+    std::vector<QCollatorSortKey> keys;
+    keys.reserve(size_t(paths.size()));
+    for (const QString& path : paths)
+        keys.push_back(collator.sortKey(path));
+    std::vector<size_t> order(keys.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::sort(order, [&](size_t a, size_t b) {
+        const int difference = keys[a].compare(keys[b]);
+        return difference != 0 ? difference < 0 : paths[qsizetype(a)] < paths[qsizetype(b)];
+    });
+    QStringList sorted;
+    for (const size_t index : order)
+        if (const QString& path = paths[qsizetype(index)]; sorted.isEmpty() || sorted.constLast() != path)
+            sorted += path;
+    return sorted;
+}
+
+} // namespace
+
+TFolderListing ListFolderImages(const TListingWish& wish, const std::atomic<bool>& stop)
+{
+    TFolderListing listing;
+    if (wish.Folders.trimmed().isEmpty())
+        return listing;
+    TFindFile finder;
+    finder.Criteria.Files.FileName = PictureMask;
+    finder.Criteria.Files.Location = wish.Folders;
+    finder.Criteria.Files.Subfolders = wish.Subfolders;
+    TDateTimeCriteria& times = finder.Criteria.TimeStamp;
+    LimitToLast(wish.CreatedMinutes, times.CreatedAfter, times.CreatedBefore);
+    LimitToLast(wish.ModifiedMinutes, times.ModifiedAfter, times.ModifiedBefore);
+    finder.OnFolderChange = [&](const QString& folder, TFolderIgnore&) {
+        listing.Folders += folder;
+        if (stop)
+            finder.Abort();
+    };
+    finder.OnFileMatch = [&](const TFileDetails& file) { listing.Pictures += file.Location + file.Name; };
+    finder.Execute();
+    if (stop)
+        return {};
+    listing.Unlistable = IETakeUnlistablePaths(listing.Pictures, u"|");
+    listing.Pictures = SortedOnce(listing.Pictures);
+    return listing;
+}

@@ -1,0 +1,14 @@
+#include "carrowby/main/CarrowbyForm.h"
+
+int main(int argc, char* argv[])
+{
+    return RunProgram<TCarrowbyForm>(argc, argv,
+        { .Name = "Carrowby",
+            .Title = "Torvane Carrowby",
+            .InstanceName = "{A77CAD8E-0654-449A-876D-CBF57F3C6864}+Carrowby",
+            .Icon = "view-presentation",
+            .Style = StoredStyle,
+            .Portable = prFirstArgument,
+            .MultiSwitch = "/multi",
+            .PlacesWindows = true });
+}

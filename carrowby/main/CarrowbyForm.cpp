@@ -1,0 +1,330 @@
+#include "carrowby/main/CarrowbyForm.h"
+
+#include "carrowby/controlbox/ControlBox.h"
+#include "carrowby/desktop/AutoRun.h"
+#include "carrowby/jumpto/JumpToForm.h"
+#include "carrowby/launch/ImageCommands.h"
+#include "carrowby/main/SettingsPages.h"
+#include "carrowby/show/ShowCommands.h"
+#include "carrowby/zoomview/ZoomViewForm.h"
+#include "controls/commands/Messages.h"
+#include "controls/widgets/StatusPanel.h"
+#include "platform/IniStore.h"
+#include "suite/about/AboutBox.h"
+#include "suite/application/OwnedWindow.h"
+#include "suite/application/SuiteApplication.h"
+
+#include <QAbstractItemView>
+#include <QAbstractSpinBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QMenu>
+#include <QMouseEvent>
+#include <QScrollArea>
+#include <QSystemTrayIcon>
+#include <QTabWidget>
+#include <QToolBar>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+namespace {
+
+const QString Title = QStringLiteral("Torvane Carrowby");
+
+// Bare keys belong to the field that has the focus.
+bool FieldWantsKey(const QWidget* focus, const QKeyEvent& key)
+{
+    if (key.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier) || key.key() == Qt::Key_Escape)
+        return false;
+    return qobject_cast<const QLineEdit*>(focus) || qobject_cast<const QAbstractSpinBox*>(focus)
+        || qobject_cast<const QComboBox*>(focus) || qobject_cast<const QAbstractItemView*>(focus)
+        || (qobject_cast<const QAbstractButton*>(focus) && key.key() == Qt::Key_Space);
+}
+
+// The widest page doesn't keep the window from being narrow.
+QWidget* Scrolling(QWidget* page)
+{
+    auto* area = new QScrollArea;
+    area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setWidgetResizable(true);
+    area->setWidget(page);
+    area->viewport()->setAutoFillBackground(false);
+    page->setAutoFillBackground(false);
+    area->setFixedHeight(std::max(page->sizeHint().height(), 7 * page->fontMetrics().height()));
+    return area;
+}
+
+} // namespace
+
+TCarrowbyForm::TCarrowbyForm()
+{
+    setObjectName("CarrowbyForm");
+    fPlayer.setObjectName("TransitionPlayer");
+    fPlayer.setFocusPolicy(Qt::StrongFocus);
+    fPlayer.installEventFilter(this);
+    MakeCommands();
+    MakePopupMenu();
+    fControlBox = new TControlBoxForm(fCommands, fOptions, fShow);
+    connect(&fCommands.Menu("ControlBoxMenu"), &QMenu::aboutToShow, this, [this] { fModes.SetCursorHidden(false); });
+    MakeLayout();
+    FollowOptions();
+    connect(&fShow, &TShow::Changed, this, &TCarrowbyForm::ShowStatus);
+    connect(this, &TProgramForm::Ended, &fShow, &TShow::Stop);
+    ShowStatus();
+    fCommands.Update();
+    fPlayer.setFocus();
+}
+
+// Hiding tells the fields that they lose the focus, while there is still someone to hear of it.
+TCarrowbyForm::~TCarrowbyForm()
+{
+    fPlayer.removeEventFilter(this);
+    fShow.Stop();
+    hide();
+}
+
+void TCarrowbyForm::MakeCommands()
+{
+    AddShowCommands(fCommands, fShow, fOptions);
+    AddImageCommands(fCommands, fShow, fOptions);
+    AddHelpMenu(fCommands);
+    fCommands.Add({
+        { "JumpToSpecificImage1", tr("Jump To Specific Image"), "go-jump", { Qt::CTRL | Qt::Key_J },
+            [this] { JumpToSpecificImage1Click(); }, [this] { return !fOptions.RandomChangeSet; } },
+        { "ZoomView", tr("Zoom View"), "zoom-in", { Qt::CTRL | Qt::Key_L }, [this] { ZoomView1Click(); },
+            [this] { return !fShow.ShownImage().isEmpty(); } },
+        { "ControlBox1", tr("Control Box"), "configure-toolbars", { Qt::CTRL | Qt::Key_B },
+            [this] { fControlBox->Toggle(); } },
+        { "ShowMainPopup", tr("Show Popup Menu"), "", { Qt::CTRL | Qt::SHIFT | Qt::Key_F10 },
+            [this] { PopUp(fPopupPoint.isNull() ? fPlayer.mapToGlobal(QPoint()) : fPopupPoint); } },
+        { "Exit1", tr("E&xit"), "application-exit", { Qt::ALT | Qt::Key_F4 }, [this] { close(); } },
+    });
+    connect(&fFolders, &TFolderSource::Relisting, this, [this] {
+        if (auto* jumpTo = findChild<TJumpToForm*>())
+            jumpTo->reject();
+    });
+}
+
+void TCarrowbyForm::MakePopupMenu()
+{
+    AddReopeningItem("StartShow1", tr("&Start Show") + "\tCtrl+S", "StartShowAction");
+    AddReopeningItem("StopShow1", tr("S&top Show") + "\tEsc", "StopShow");
+    AddReopeningItem("PreviousImage1", {}, "ChangePreviousImage");
+    AddReopeningItem("CurrentImage1", {}, "RotateZero");
+    AddReopeningItem("NextImage1", {}, "ChangeNextImage");
+    const QMenu& menu = fCommands.AddMenu({ "PopupMenu1", {}, "",
+        { "StartShow1", "StopShow1", "", "PreviousImage1", "CurrentImage1", "NextImage1", "Skip1",
+            "JumpToSpecificImage1", "BackToStart1", "", "RatingColorLabels1", "Rotate1", "SetWallpaper1", "",
+            "FullScreenView", "BorderOnlyView", "NormalView", "ZoomView", "ControlBox1", "GoTo1", "Cursor1", "Desktop1",
+            "Minimize1", "", "Editor1", "Search1", "Kestrane1", "OpenWith1", "SendTo1", "OpenFileExplorerHere1", "",
+            "Help1", "Exit1" } });
+    connect(&menu, &QMenu::aboutToShow, this, [this] { fModes.SetCursorHidden(false); });
+    fPlayer.setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(
+        &fPlayer, &QWidget::customContextMenuRequested, this, [this](QPoint at) { PopUp(fPlayer.mapToGlobal(at)); });
+}
+
+// After it the pop-up menu stands there again, for the next step.
+void TCarrowbyForm::AddReopeningItem(const QByteArray& name, const QString& text, const QByteArray& command)
+{
+    const auto run = [this, command] {
+        fCommands.Run(command);
+        QTimer::singleShot(0, this, [this] { PopUp(fPopupPoint); });
+    };
+    QAction& item = fCommands.Add({ name, text, "", {}, run });
+    item.setIcon(command == "RotateZero" ? QIcon::fromTheme("image-x-generic") : fCommands[command].icon());
+    connect(&fCommands[command], &QAction::enabledChanged, &item, &QAction::setEnabled);
+}
+
+void TCarrowbyForm::PopUp(QPoint point)
+{
+    fPopupPoint = point;
+    fCommands.Menu("PopupMenu1").popup(point);
+}
+
+void TCarrowbyForm::MakeLayout()
+{
+    QToolBar* bar = MakeToolBar("ToolBar1");
+    AddShowButtons(*bar, fCommands, fShow, { "", "*", "*", "" });
+    fCommands.Fill(*bar, { "", "Rotate1", "", "FullScreenView", "GoTo1" });
+    fPageControl1 = MakePages();
+    QWidget* status = MakeStatusBar();
+
+    setCentralWidget(new QWidget);
+    auto* layout = new QVBoxLayout(centralWidget());
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(status);
+    layout->addWidget(&fPlayer, 1);
+    layout->addWidget(bar);
+    layout->addWidget(fPageControl1);
+    connect(&fModes, &TWindowModes::ViewChanged, this, [=, this] {
+        for (QWidget* control : std::initializer_list<QWidget*> { status, bar, fPageControl1 })
+            control->setVisible(fModes.View() == wvNormal);
+    });
+}
+
+QWidget* TCarrowbyForm::MakeStatusBar()
+{
+    auto* bar = new QWidget;
+    bar->setObjectName("StatusBar1");
+    auto* layout = new QHBoxLayout(bar);
+    layout->setContentsMargins(4, 2, 4, 2);
+    layout->addWidget(fCurrentImagePanel = new TStatusPanel, 1);
+    layout->addWidget(fNextImagePanel = new TStatusPanel, 1);
+    return bar;
+}
+
+QTabWidget* TCarrowbyForm::MakePages()
+{
+    auto* pages = new QTabWidget;
+    pages->setObjectName("PageControl1");
+    pages->setTabPosition(QTabWidget::South);
+    pages->setFocusPolicy(Qt::TabFocus);
+    pages->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    const auto add = [pages](const QString& caption, QWidget* page) {
+        return pages->widget(pages->addTab(Scrolling(page), caption));
+    };
+    add(tr("Image Change Settings"), MakeChangePage(fOptions));
+    add(tr("Image Transition Settings"), MakeTransitionPage(fOptions));
+    add(tr("Image Layout Settings"), MakeLayoutPage(fOptions));
+    add(tr("Rotate Settings"), MakeRotatePage(fOptions));
+    add(tr("Image Info"), MakeImageInfoPage(fOptions));
+    fBrowsePage = add(tr("Browse"), fFolders.MakePage());
+    add(tr("Desktop Mode"), MakeDesktopModePage(fOptions));
+    add(tr("Options"), MakeOptionsPage(fOptions, *this));
+    return pages;
+}
+
+void TCarrowbyForm::FollowOptions()
+{
+    const auto autoRun = [this] {
+        RunGuarded(
+            this, fOptions.AutoRunwhenWindowsStarts.Caption, [this] { SetAutoRun(fOptions.AutoRunwhenWindowsStarts); });
+    };
+    OnChangeOf(fOptions.AutoRunwhenWindowsStarts, this, autoRun);
+    if (fOptions.AutoRunwhenWindowsStarts.WasStored())
+        autoRun();
+    fOptions.ShowTrayIcon.Watch(this, [this] { ShowTrayIconClick(); });
+    connect(qApp, &QGuiApplication::applicationStateChanged, &fShow, [this](Qt::ApplicationState state) {
+        if (state != Qt::ApplicationActive && fOptions.StopCarrowbyIfInActive)
+            fShow.Stop();
+    });
+}
+
+void TCarrowbyForm::ShowTrayIconClick()
+{
+    delete std::exchange(fTrayIcon1, nullptr);
+    if (!fOptions.ShowTrayIcon)
+        return;
+    fTrayIcon1 = new QSystemTrayIcon(windowIcon(), this);
+    fTrayIcon1->setContextMenu(&fCommands.Menu("PopupMenu1"));
+    connect(fTrayIcon1, &QSystemTrayIcon::activated, this, [this](QSystemTrayIcon::ActivationReason reason) {
+        if (reason == QSystemTrayIcon::Trigger || reason == QSystemTrayIcon::DoubleClick)
+            TSuiteApplication::BringToFront(*this);
+        if (reason == QSystemTrayIcon::Trigger)
+            PopUp(QCursor::pos());
+    });
+    fTrayIcon1->show();
+}
+
+// ---- Life
+
+void TCarrowbyForm::Start(const QStringList&)
+{
+    fModes.Launch();
+    fFolders.List(fOptions.ResumeIndex());
+    if (fOptions.AutoStartShow)
+        fFolders.StartWhenListed();
+}
+
+void TCarrowbyForm::OpenAgain(const QStringList& arguments)
+{
+    TProgramForm::OpenAgain(arguments);
+    fFolders.PollFolderKey();
+}
+
+void TCarrowbyForm::SaveSettings()
+{
+    fOptions.WriteToAppStorage();
+    if (fShow.ShownIndex() >= 0)
+        CarrowbyIni().WriteInteger(OptionsSection, u"Index", fShow.ShownIndex());
+    fModes.SaveWindowPlacement();
+}
+
+bool TCarrowbyForm::event(QEvent* event)
+{
+    if (event->type() != QEvent::ShortcutOverride || !FieldWantsKey(focusWidget(), *static_cast<QKeyEvent*>(event)))
+        return TProgramForm::event(event);
+    event->accept();
+    return true;
+}
+
+void TCarrowbyForm::mousePressEvent(QMouseEvent* event)
+{
+    if (event->button() == Qt::BackButton)
+        fCommands.Run("ChangePreviousImage");
+    if (event->button() == Qt::ForwardButton)
+        fCommands.Run("ChangeNextImage");
+}
+
+// The mouse's own buttons for back and forward work over the player too.
+bool TCarrowbyForm::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick)
+        return TProgramForm::eventFilter(watched, event);
+    auto* press = static_cast<QMouseEvent*>(event);
+    mousePressEvent(press);
+    return press->button() == Qt::BackButton || press->button() == Qt::ForwardButton;
+}
+
+// ---- The show
+
+void TCarrowbyForm::ShowStatus()
+{
+    const auto nameOf = [](const QString& path) { return path.section(u'/', -1); };
+    const TSlide& shown = fShow.Shown();
+    const QString name = nameOf(fShow.ShownImage()), coming = nameOf(fShow.LoadedImage());
+    const QString current = tr("Current Image: "), next = fShow.Forward() ? tr("Next Image: ") : tr("Previous Image: ");
+    const QString basicInfo = name.isEmpty() ? QString()
+                                             : QStringLiteral(" - (%1 x %2) - (%3)")
+                                                   .arg(shown.Size.width())
+                                                   .arg(shown.Size.height())
+                                                   .arg(shown.Wish.Position);
+    setWindowTitle(Title + basicInfo);
+    fCurrentImagePanel->SetText(current + fShow.ShownImage());
+    fNextImagePanel->SetText(fFolders.Busy() ? tr("Listing the folders...") : next + fShow.LoadedImage());
+
+    const QString item = '&' + next + MenuText(coming);
+    fCommands["CurrentImage1"].setText(current + MenuText(name));
+    fCommands["PreviousImage1"].setText((fShow.Forward() ? tr("Previous Image") : item) + "\tLeft");
+    fCommands["NextImage1"].setText((fShow.Forward() ? item : tr("Next Image")) + "\tRight");
+
+    const QString hint = current + name + '\n' + next + coming;
+    fCurrentImagePanel->parentWidget()->setToolTip(PlainToolTip(hint));
+    fControlBox->SetStatus(name + basicInfo, hint);
+    if (fTrayIcon1)
+        fTrayIcon1->setToolTip(hint);
+    fPageControl1->setTabText(
+        fPageControl1->indexOf(fBrowsePage), tr("Browse") + (fShow.Source() == ssFolders ? " *" : ""));
+    fScreenSaver.SetHeld(fShow.Running());
+}
+
+void TCarrowbyForm::JumpToSpecificImage1Click()
+{
+    const TPictureList& list = fShow.List();
+    if (list.Count() == 0)
+        return fFolders.ReportNoImages();
+    fShow.Stop();
+    const int shown = fShow.ShownIndex() >= 0 ? fShow.ShownIndex() : std::clamp(list.Index, 0, list.Count() - 1);
+    if (const int chosen = OwnedWindow<TJumpToForm>(*this).Execute(list.Pictures(), shown); chosen >= 0)
+        fShow.JumpTo(chosen);
+}
+
+void TCarrowbyForm::ZoomView1Click()
+{
+    fShow.Stop();
+    OwnedWindow<TZoomViewForm>(*this).Execute(
+        fShow.ShownImage(), fShow.Shown().Wish.Turn.ByEXIF, fOptions.MouseInteractForZoomView == 1);
+}

@@ -1,0 +1,67 @@
+// The main window: the player, and below it the tool bar and the pages of settings.
+#pragma once
+
+#include "carrowby/browse/FolderSource.h"
+#include "carrowby/desktop/DesktopMode.h"
+#include "carrowby/desktop/ScreenSaver.h"
+#include "carrowby/player/TransitionPlayer.h"
+#include "carrowby/window/WindowModes.h"
+#include "suite/application/Program.h"
+
+class QSystemTrayIcon;
+class QTabWidget;
+class TControlBoxForm;
+class TStatusPanel;
+
+class TCarrowbyForm : public TProgramForm
+{
+    Q_OBJECT
+public:
+    TCarrowbyForm();
+    ~TCarrowbyForm() override;
+
+    void Start(const QStringList& arguments) override;
+    void OpenAgain(const QStringList& arguments) override;
+    void SaveSettings() override;
+
+    TCommands& Commands() { return fCommands; }
+    TCarrowbyOptions& Options() { return fOptions; }
+    TShow& Show() { return fShow; }
+    TFolderSource& Folders() { return fFolders; }
+    TTransitionPlayer& Player() { return fPlayer; }
+
+protected:
+    bool event(QEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void MakeCommands();
+    void MakePopupMenu();
+    void AddReopeningItem(const QByteArray& name, const QString& text, const QByteArray& command);
+    void MakeLayout();
+    QWidget* MakeStatusBar();
+    QTabWidget* MakePages();
+    void FollowOptions();
+    void ShowTrayIconClick();
+    void PopUp(QPoint point);
+    void ShowStatus();
+    void JumpToSpecificImage1Click();
+    void ZoomView1Click();
+
+    TCarrowbyOptions fOptions;
+    TCommands fCommands { *this };
+    TTransitionPlayer fPlayer { this };
+    TShow fShow { fOptions, fPlayer };
+    TFolderSource fFolders { fCommands, fOptions, fShow };
+    TWindowModes fModes { fCommands, fOptions, fShow, fPlayer };
+    TDesktopMode fDesktopMode { fCommands, fOptions, fShow };
+    TScreenSaverHold fScreenSaver;
+
+    TControlBoxForm* fControlBox;
+    QTabWidget* fPageControl1;
+    QWidget* fBrowsePage;
+    TStatusPanel *fCurrentImagePanel, *fNextImagePanel;
+    QSystemTrayIcon* fTrayIcon1 = nullptr;
+    QPoint fPopupPoint;
+};

@@ -1,0 +1,342 @@
+#include "carrowby/show/Show.h"
+
+#include "carrowby/player/TransitionPlayer.h"
+#include "carrowby/show/Overlay.h"
+#include "carrowby/show/PlayerOptions.h"
+#include "controls/commands/Messages.h"
+#include "imaging/processing/transitions/TransitionEffects.h"
+#include "suite/launch/ListFiles.h"
+
+#include <QEvent>
+#include <QRandomGenerator>
+
+TShow::TShow(TCarrowbyOptions& options, TTransitionPlayer& player)
+    : fOptions(options)
+    , fPlayer(player)
+{
+    BindPlayer(player, options);
+    player.installEventFilter(this);
+    connect(&player, &TTransitionPlayer::OnStart, this,
+        [this](QImage& picture) { DrawImageInfo(picture, fShown.Info, fOptions, fPlayer.Color()); });
+    connect(&player, &TTransitionPlayer::OnStop, this, &TShow::TransitionPlayerStop);
+
+    fRefresh.setSingleShot(true);
+    fRefresh.setInterval(200);
+    fRefresh.callOnTimeout(this, &TShow::Refresh);
+    options.Watch(this, [this] {
+        FollowOrder();
+        fRefresh.start();
+    });
+    const auto restartTimer = [this] {
+        fTimer.Stop();
+        UpdateShowTimer();
+    };
+    options.Auto.Watch(this, restartTimer);
+    options.ShowPause.Watch(this, restartTimer);
+    options.TimeButton.Watch(this, restartTimer);
+    options.SetTransitionMode.Watch(this, [this] {
+        if (fOptions.SetTransitionMode)
+            return;
+        (fSource == ssCustomShow ? fOptions.CustomStyle : fOptions.ManualStyle) = true;
+        fOptions.Style = 0;
+    });
+}
+
+// ---- The list
+
+void TShow::SetPictures(const QStringList& entries, TShowSource source, int after)
+{
+    Stop();
+    fList.SetEntries(entries);
+    fSource = source;
+    fForward = true;
+    fStartedOnList = false;
+    fShownOriginal = -1;
+    PrepareFrom(after < fList.Count() ? after : -1);
+}
+
+void TShow::FollowOrder()
+{
+    const TShowOrder order = fOptions.RandomChangeSet ? soRandom
+        : fOptions.ShuffleChangeSet                   ? soShuffle
+        : fOptions.ReverseChangeSet                   ? soReverse
+                                                      : soTurn;
+    if (std::exchange(fOrder, order) != order)
+        fList.SetOrder(order);
+}
+
+QString TShow::LoadedImage() const
+{
+    return fPreparedIndex < 0 ? QString() : fPreparedWish.Path;
+}
+
+// ---- Commands
+
+void TShow::Start()
+{
+    if (fList.Count() == 0)
+        return;
+    fRunning = fStartedOnList = true;
+    ShowNextImage();
+    if (fRunning)
+        Q_EMIT Started();
+    Q_EMIT Changed();
+}
+
+void TShow::Stop()
+{
+    fRunning = fTickWaits = false;
+    fPlayer.SetManual(true);
+    fTimer.Stop();
+    Q_EMIT Stopped();
+    Q_EMIT Changed();
+}
+
+// The first step leads back to the picture on the screen.
+void TShow::Turn(bool forward)
+{
+    if (std::exchange(fForward, forward) == forward)
+        return;
+    fList.Step(forward, ShownImage());
+    LoadNextImage();
+}
+
+void TShow::ChangeNextImage(int skip)
+{
+    fList.Index += skip;
+    Turn(true);
+    Start();
+}
+
+void TShow::ChangePreviousImage(int skip)
+{
+    if (fOptions.AllowDirectionChange) {
+        fList.Index -= skip;
+        Turn(false);
+        return Start();
+    }
+    const int count = fList.Count();
+    const int shown = ShownIndex() >= 0 ? ShownIndex() : (fList.Index > 0 ? fList.Index : count) - 1;
+    const int wanted = count == 1 || fOrder == soRandom ? 0 : shown - 1 - skip;
+    fForward = true;
+    if (wanted >= 0)
+        JumpTo(wanted);
+    else if (skip > 0)
+        BackToStart();
+}
+
+void TShow::BackToStart()
+{
+    Stop();
+    PrepareFrom(fForward ? -1 : fList.Count());
+}
+
+void TShow::JumpTo(int index)
+{
+    PrepareFrom(fForward ? index - 1 : index + 1);
+    Start();
+}
+
+void TShow::Rotate(const TTurn& turn)
+{
+    fTimer.Stop();
+    Reload(turn, [this](const TSlide& slide) {
+        if (slide.Picture.isNull()) {
+            Stop();
+            return Warn(slide);
+        }
+        fRotated = slide.Wish.Turn != TTurn();
+        Present(slide, true);
+    });
+}
+
+// ---- Preparation
+
+TTargetSizes TShow::TargetSizes() const
+{
+    return ComputePlayerTargetSize ? ComputePlayerTargetSize() : TTargetSizes { fPlayer.size(), fPlayer.size() };
+}
+
+TSlideWish TShow::WishFor(int index) const
+{
+    TSlideWish wish { ListEntryPath(fList.Entry(index)), TargetSizes() };
+    if (fOptions.SetAutoRotate && fOptions.RotatePortraitLandscape)
+        wish.Turn = { false, TRotateBy(int(fOptions.RotatePortraitBy)), TRotateBy(int(fOptions.RotateLandscapeBy)) };
+    else
+        wish.Turn.ByEXIF = fOptions.SetAutoRotate;
+    wish.Small = fOptions.AutoFitSmallImage ? siFit : fOptions.AutoFillSmallImage ? siFill : siKeep;
+    wish.Measure = fOptions.UseAverageColor ? mcAverage : fOptions.UseDominantColor ? mcDominant : mcNone;
+    if (fOptions.SetImageInfo)
+        wish.Mask = fOptions.ImageInfoMask;
+    wish.Position = QStringLiteral("%1 / %2").arg(fList.OriginalIndex(index) + 1).arg(fList.Count());
+    return wish;
+}
+
+void TShow::LoadNextImage()
+{
+    fLastImage = fList.Step(fForward, ShownImage()) && !fOptions.NonStop;
+    fPreparedIndex = fList.Count() > 0 ? fList.Index : -1;
+    Prepare();
+}
+
+// Where a show begins, it doesn't end.
+void TShow::PrepareFrom(int index)
+{
+    fList.Index = index;
+    LoadNextImage();
+    fLastImage = false;
+}
+
+void TShow::Prepare()
+{
+    fPrepared.reset();
+    fPreparation.Abandon();
+    if (fPreparedIndex >= 0) {
+        fPreparedWish = WishFor(fPreparedIndex);
+        fPreparation.Start([wish = fPreparedWish](TWorker& worker) { return PrepareSlide(wish, worker.StopFlag()); },
+            [this](TSlide slide) {
+                fPrepared = std::move(slide);
+                if (fTickWaits)
+                    Tick();
+                else
+                    ReportPreparedFailure();
+            });
+    }
+    Q_EMIT Changed();
+}
+
+void TShow::Reload(const TTurn& turn, const std::function<void(const TSlide&)>& done)
+{
+    TSlideWish wish = fShown.Wish;
+    wish.Target = TargetSizes();
+    wish.Turn = turn;
+    fReload.Start([wish](TWorker& worker) { return PrepareSlide(wish, worker.StopFlag()); }, done);
+}
+
+// The window or the options are no longer those that the slides were made for.
+void TShow::Refresh()
+{
+    if (fPreparedIndex >= 0 && fPreparedWish != WishFor(fPreparedIndex))
+        Prepare();
+    if (ShownImage().isEmpty() || fPlayer.Busy() || fReload.Running() || fShown.Wish.Target == TargetSizes())
+        return;
+    Reload(fShown.Wish.Turn, [this](const TSlide& slide) {
+        if (!slide.Picture.isNull())
+            Present(slide, false);
+    });
+}
+
+bool TShow::eventFilter(QObject*, QEvent* event)
+{
+    if (event->type() == QEvent::Resize)
+        fRefresh.start();
+    return false;
+}
+
+// ---- The cycle
+
+void TShow::ShowNextImage()
+{
+    if (fList.Count() == 0)
+        return;
+    if (std::exchange(fLastImage, false) && !fOptions.NonStop) {
+        const bool unfinished = TransitionRuns();
+        Stop();
+        if (unfinished) // the last picture is to stand whole
+            fPlayer.SetManual(false);
+        return;
+    }
+    fTimer.Stop();
+    fPlayer.SetManual(false);
+    if (fPreparedIndex < 0)
+        PrepareFrom(fList.Index);
+    Tick();
+}
+
+void TShow::Tick()
+{
+    if (fPreparedWish != WishFor(fPreparedIndex))
+        Prepare();
+    fTickWaits = !fPrepared;
+    if (fTickWaits)
+        return;
+    if (fPrepared->Picture.isNull())
+        return ReportPreparedFailure();
+
+    const TSlide slide = *std::exchange(fPrepared, std::nullopt);
+    fReload.Abandon();
+    fPlayer.Stop();
+    fRotated = false;
+    fShownOriginal = fList.OriginalIndex(fPreparedIndex);
+    Q_EMIT EntryComesUp(fList.Entry(fPreparedIndex));
+    ChooseStyle();
+    if (!fOptions.UseManualColor)
+        fOptions.BackgroundColor = slide.DominantColor;
+    Q_EMIT SlideComesUp(slide);
+    Present(slide, true);
+    LoadNextImage();
+}
+
+void TShow::ChooseStyle()
+{
+    if (fOptions.RandomStyle)
+        fOptions.Style = 1 + QRandomGenerator::global()->bounded(TransitionStyleCount);
+    else if (fOptions.TurnStyle)
+        fOptions.Style = fOptions.Style % TransitionStyleCount + 1;
+}
+
+void TShow::Present(const TSlide& slide, bool animated)
+{
+    fPlayer.Stop();
+    fShown = slide;
+    if (animated)
+        fTimer.Stop();
+    fPlayer.SetManual(!animated);
+    fPlayer.SetPicture(slide.Picture);
+    fPlayer.Execute();
+    if (!animated) {
+        fPlayer.SetProgress(fPlayer.Reverse() ? 0 : 100);
+        fPlayer.Stop();
+    }
+    Q_EMIT Changed();
+}
+
+bool TShow::TransitionRuns() const
+{
+    return fPlayer.Busy() && !fPlayer.Manual();
+}
+
+void TShow::TransitionPlayerStop()
+{
+    UpdateShowTimer();
+    fRefresh.start();
+    QMetaObject::invokeMethod(this, &TShow::ReportPreparedFailure, Qt::QueuedConnection);
+}
+
+void TShow::UpdateShowTimer()
+{
+    if (!fRunning || !fOptions.Auto || fPlayer.Busy() || fTickWaits)
+        fTimer.Stop();
+    else if (!fTimer.Active())
+        fTimer.Start(fOptions.PauseInterval());
+}
+
+// Once the picture before it stands. The next start takes the entry after it.
+void TShow::ReportPreparedFailure()
+{
+    if (!fPrepared || !fPrepared->Picture.isNull() || TransitionRuns())
+        return;
+    const TSlide failed = *std::exchange(fPrepared, std::nullopt);
+    fPreparedIndex = -1;
+    fLastImage = false;
+    Stop();
+    Warn(failed);
+}
+
+void TShow::Warn(const TSlide& failed)
+{
+    const QString path = OneLine(failed.Wish.Path);
+    if (!fOptions.SuppressImageLoadingWarnings)
+        ShowWarning(fPlayer.window(), tr("Show"), failed.Failure,
+            failed.Reason.contains(path) ? failed.Reason : path + '\n' + failed.Reason);
+}

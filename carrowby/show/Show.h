@@ -1,0 +1,99 @@
+// The cycle of a show: a tick gives the prepared slide to the player and has the next one prepared beside the window;
+// the pause counts from the end of the transition. A tick that finds no slide ready waits for it.
+#pragma once
+
+#include "carrowby/list/PictureList.h"
+#include "carrowby/show/PauseTimer.h"
+#include "carrowby/show/Slide.h"
+#include "controls/commands/SelectedFiles.h"
+#include "platform/BackgroundWork.h"
+
+class TTransitionPlayer;
+
+enum TShowSource : uint8_t { ssFolders, ssCustomShow };
+
+// Its selected file is the one on the screen.
+class TShow : public QObject, public TSelectedFiles
+{
+    Q_OBJECT
+public:
+    TShow(TCarrowbyOptions& options, TTransitionPlayer& player);
+
+    // Stops the show, turns it forward and prepares the entry that follows `after`, or the first.
+    void SetPictures(const QStringList& entries, TShowSource source, int after = -1);
+    const TPictureList& List() const { return fList; }
+    TShowSource Source() const { return fSource; }
+
+    void Start(); // or goes on to the next picture at once
+    void Stop(); // a transition halts where it is
+    void ShowNextImage(); // a stopped show stays so
+    bool Running() const { return fRunning; }
+    bool Forward() const { return fForward; }
+
+    void ChangeNextImage(int skip = 0);
+    void ChangePreviousImage(int skip = 0);
+    void BackToStart();
+    void JumpTo(int index);
+
+    void Rotate(const TTurn& turn); // the shown picture, from how its file has it
+    bool Rotated() const { return fRotated; }
+
+    const TSlide& Shown() const { return fShown; }
+    QString ShownImage() const { return fShown.Wish.Path; }
+    int ShownIndex() const { return fList.IndexOf(fShownOriginal); } // -1: none of this list was shown
+    QString LoadedImage() const; // the next one
+    bool HasImage() const { return fStartedOnList && !ShownImage().isEmpty(); } // for commands to act on
+    QStringList SelectedPaths() const override { return HasImage() ? QStringList(ShownImage()) : QStringList(); }
+
+    std::function<TTargetSizes()> ComputePlayerTargetSize; // absent: the player's size
+
+Q_SIGNALS:
+    void Changed(); // anything that can be asked above
+    void Started(); // also when it was running
+    void Stopped(); // also when it wasn't
+    void EntryComesUp(const QString& entry); // before the style is chosen: its settings may be applied
+    void SlideComesUp(const TSlide& slide); // before its transition
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void FollowOrder();
+    void Turn(bool forward);
+    TTargetSizes TargetSizes() const;
+    TSlideWish WishFor(int index) const;
+    void LoadNextImage();
+    void PrepareFrom(int index);
+    void Prepare();
+    void Refresh();
+    void Reload(const TTurn& turn, const std::function<void(const TSlide&)>& done);
+
+    void Tick();
+    void ChooseStyle();
+    void Present(const TSlide& slide, bool animated);
+    bool TransitionRuns() const;
+    void TransitionPlayerStop();
+    void UpdateShowTimer();
+    void ReportPreparedFailure();
+    void Warn(const TSlide& failed);
+
+    TCarrowbyOptions& fOptions;
+    TTransitionPlayer& fPlayer;
+    TPictureList fList;
+    TShowOrder fOrder = soTurn;
+    TShowSource fSource = ssFolders;
+    bool fRunning = false, fForward = true, fStartedOnList = false;
+    bool fLastImage = false; // the prepared slide begins another pass, at which the show stops
+    bool fTickWaits = false;
+
+    TSlide fShown;
+    bool fRotated = false; // by a command
+    int fShownOriginal = -1; // its place in the list as it was given
+    int fPreparedIndex = -1; // -1: nothing is prepared or being so
+    TSlideWish fPreparedWish;
+    std::optional<TSlide> fPrepared;
+
+    TPauseTimer fTimer { [this] { ShowNextImage(); } };
+    QTimer fRefresh;
+    TBackgroundWork fPreparation, fReload;
+};

@@ -1,0 +1,54 @@
+// A picture made ready for the player: loaded, turned, fitted and measured. Works on any thread.
+#pragma once
+
+#include "carrowby/options/Options.h"
+
+#include <QImage>
+
+#include <atomic>
+
+// In pixels of the screen, by the shape of the picture.
+struct TTargetSizes
+{
+    QSize Landscape, Portrait;
+    qreal PixelRatio = 1;
+
+    bool operator==(const TTargetSizes&) const = default;
+};
+
+struct TTurn
+{
+    bool ByEXIF = false;
+    TRotateBy Portrait = rbLeaveAlone, Landscape = rbLeaveAlone;
+
+    bool operator==(const TTurn&) const = default;
+};
+
+enum TSmallImages : uint8_t { siKeep, siFit, siFill };
+enum TMeasuredColor : uint8_t { mcNone, mcAverage, mcDominant };
+
+struct TSlideWish
+{
+    QString Path;
+    TTargetSizes Target;
+    TTurn Turn = {};
+    TSmallImages Small = siKeep;
+    TMeasuredColor Measure = mcNone;
+    QString Mask = {}; // of the line of information
+    QString Position = {}; // "3 / 12"
+
+    bool operator==(const TSlideWish&) const = default;
+};
+
+struct TSlide
+{
+    TSlideWish Wish;
+    QImage Picture; // null after a failure
+    QSize Size; // of the file's picture, turned
+    int32_t DominantColor = 0;
+    QString Info; // the mask, expanded
+    QString Failure, Reason;
+};
+
+TSlide PrepareSlide(const TSlideWish& wish, const std::atomic<bool>& stop); // never raises
+QSize FitImageToPlayer(QSize image, QSize target, TSmallImages small);

@@ -1,0 +1,184 @@
+#include "carrowby/window/WindowModes.h"
+
+#include "carrowby/player/TransitionPlayer.h"
+#include "carrowby/window/Monitors.h"
+#include "suite/settings/FormStorage.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QMouseEvent>
+#include <QScreen>
+
+namespace {
+
+constexpr QKeyCombination FullScreenKey = Qt::CTRL | Qt::Key_F, BorderOnlyKey = Qt::CTRL | Qt::Key_D;
+
+std::unique_ptr<QWidget> MakeDesktopCover()
+{
+    auto cover = std::make_unique<QWidget>(nullptr, Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus);
+    cover->setObjectName("CarrowbyDesktop");
+    cover->setWindowTitle(QObject::tr("Carrowby Desktop"));
+    cover->setAttribute(Qt::WA_ShowWithoutActivating);
+    cover->setPalette(QPalette(Qt::black, Qt::black));
+    cover->setFixedSize(cover->screen()->virtualSize());
+    cover->move(cover->screen()->virtualGeometry().topLeft());
+    return cover;
+}
+
+} // namespace
+
+TWindowModes::TWindowModes(TCommands& commands, TCarrowbyOptions& options, TShow& show, TTransitionPlayer& player)
+    : fCommands(commands)
+    , fWindow(commands.Window())
+    , fOptions(options)
+    , fShow(show)
+    , fPlayer(player)
+{
+    AddCommands();
+    SetCursorHidden(false);
+    show.ComputePlayerTargetSize = [&player, &options] { return ComputePlayerTargetSize(player, options); };
+    connect(&show, &TShow::SlideComesUp, this, &TWindowModes::SlideComesUp);
+    connect(&player, &TTransitionPlayer::OnMouseDown, this, [this](QMouseEvent* event) {
+        fMPos = event->globalPosition().toPoint();
+        fPressedPlace = fWindow.pos();
+        fDragged = false;
+    });
+    connect(&player, &TTransitionPlayer::OnMouseMove, this, &TWindowModes::TransitionPlayerMouseMove);
+    connect(&player, &TTransitionPlayer::OnClick, this, [this] {
+        if (!fDragged)
+            fShow.Start();
+    });
+    OnChangeOf(options.AutoMonitorSwitch, this, [this] {
+        if (fOptions.AutoMonitorSwitch && fWindow.isMaximized())
+            fOptions.ResizeImagetoFullScreen = true;
+    });
+    connect(qApp, &QGuiApplication::screenAdded, &commands, &TCommands::UpdateSoon);
+    connect(qApp, &QGuiApplication::screenRemoved, &commands, &TCommands::UpdateSoon);
+}
+
+void TWindowModes::AddCommands()
+{
+    const TCondition normal = [this] { return fView == wvNormal; }, other = [this] { return fView != wvNormal; };
+    const TCondition twoMonitors = [] { return MonitorCount() > 1; };
+    fCommands.Add({
+        { "FullScreenView", tr("&Full Screen View"), "view-fullscreen", { FullScreenKey },
+            [this] { SetView(wvFullScreen); }, normal, {}, normal },
+        { "BorderOnlyView", tr("Border Only View"), "window", { BorderOnlyKey }, [this] { SetView(wvBorderOnly); },
+            normal, {}, normal },
+        { "NormalView", tr("N&ormal View"), "view-restore", { FullScreenKey }, [this] { SetView(wvNormal); }, other, {},
+            other },
+        { "StopShowAction", tr("Stop Show"), "", { Qt::Key_Escape },
+            [this] { fShow.Running() ? fShow.Stop() : SetView(wvNormal); } },
+        { "Minimize1", tr("Minimize"), "window-minimize", { Qt::Key_M }, [this] { fWindow.showMinimized(); } },
+        { "GoTo1stMonitor", tr("&1st Monitor"), "", { Qt::CTRL | Qt::Key_1 }, [this] { GoToMonitor(0); }, twoMonitors,
+            {}, Always, tr("Switches Window to 1st Monitor") },
+        { "GoTo2ndMonitor", tr("&2nd Monitor"), "", { Qt::CTRL | Qt::Key_2 }, [this] { GoToMonitor(1); }, twoMonitors,
+            {}, Always, tr("Switches Window to 2nd Monitor") },
+    });
+    fCommands.AddMenu({ "GoTo1", tr("&Go To"), "video-display", { "GoTo1stMonitor", "GoTo2ndMonitor" }, twoMonitors });
+    AddHideMenu(
+        "Cursor", [this] { return fPlayer.cursor() == Qt::BlankCursor; }, [this](bool on) { SetCursorHidden(on); });
+    AddHideMenu(
+        "Desktop", [this] { return bool(fCarrowbyDesktop); }, [this](bool on) { SetDesktopHidden(on); });
+}
+
+void TWindowModes::AddHideMenu(const QByteArray& name, const TCondition& hidden, const std::function<void(bool)>& hide)
+{
+    const TCondition shown = std::not_fn(hidden);
+    const TCommandNames items { "Hide" + name + '1', "Show" + name + '1' };
+    fCommands.Add({
+        { items[0], tr("Hide"), "", {}, [hide] { hide(true); }, shown, hidden },
+        { items[1], tr("Show"), "", {}, [hide] { hide(false); }, hidden, shown },
+    });
+    fCommands.AddMenu({ name + '1', tr(name), "", items, Always, [this] { return fView == wvFullScreen; } });
+}
+
+void TWindowModes::Launch()
+{
+    if (!RestoreForm(fWindow, CarrowbyIni(), OptionsSection))
+        fWindow.resize(QSize(1100, 760).boundedTo(fWindow.screen()->availableSize() * 0.9));
+    if (fOptions.LaunchAsMaximized)
+        fWindow.setWindowState(Qt::WindowMaximized);
+    SetView(fOptions.LaunchInFullScreenView ? wvFullScreen : fOptions.LaunchInBorderOnlyView ? wvBorderOnly : wvNormal);
+    fWindow.show();
+}
+
+void TWindowModes::SetView(TWindowView view)
+{
+    const TWindowView before = std::exchange(fView, view);
+    if (before == view)
+        return;
+    Q_EMIT ViewChanged();
+    if (view == wvFullScreen) {
+        fFormState = fWindow.windowState() & Qt::WindowMaximized;
+        fFormPlace = fFormState ? QRect() : fWindow.geometry();
+        fWindow.showFullScreen();
+    } else if (before == wvFullScreen) {
+        fWindow.setWindowState(fFormState);
+        if (fFormPlace.isValid())
+            fWindow.setGeometry(fFormPlace);
+    } else {
+        const QRect place = fWindow.isMaximized() ? fWindow.normalGeometry() : fWindow.geometry();
+        fWindow.setWindowFlag(Qt::FramelessWindowHint, view == wvBorderOnly);
+        fWindow.setWindowState(Qt::WindowNoState);
+        if (place.isValid())
+            fWindow.setGeometry(place);
+        fWindow.show();
+        fWindow.activateWindow();
+    }
+    SetCursorHidden(view == wvFullScreen && fOptions.HideCursorInFullScreenView);
+    SetDesktopHidden(view == wvFullScreen && fOptions.HideDesktopInFullScreenView);
+    fCommands["NormalView"].setShortcut(view == wvBorderOnly ? BorderOnlyKey : FullScreenKey);
+    fCommands.Update();
+    fPlayer.setFocus();
+}
+
+void TWindowModes::SaveWindowPlacement() const
+{
+    SaveForm(fWindow, CarrowbyIni(), OptionsSection);
+}
+
+void TWindowModes::SetCursorHidden(bool hidden)
+{
+    fPlayer.setCursor(hidden ? Qt::BlankCursor : Qt::PointingHandCursor);
+    fCommands.UpdateSoon();
+}
+
+void TWindowModes::SetDesktopHidden(bool hidden)
+{
+    fCarrowbyDesktop = hidden ? MakeDesktopCover() : nullptr;
+    if (!hidden)
+        return;
+    fCarrowbyDesktop->show();
+    fWindow.raise();
+    fWindow.activateWindow();
+}
+
+void TWindowModes::GoToMonitor(int monitor)
+{
+    if (monitor >= MonitorCount() || monitor == MonitorOf(fWindow))
+        return;
+    const QPoint from = fWindow.screen()->geometry().topLeft();
+    MoveWindowToMonitor(fWindow, monitor);
+    fFormPlace.translate(QGuiApplication::screens().at(monitor)->geometry().topLeft() - from);
+}
+
+void TWindowModes::SlideComesUp(const TSlide& slide)
+{
+    fPlayer.SetProportional(!(fOptions.AutoFillSmallImage && fView == wvFullScreen));
+    if (!fOptions.SwitchesMonitors())
+        return;
+    fPlayer.Clear();
+    if (const QSize size = slide.Size; size.width() != size.height())
+        GoToMonitor(MonitorForShape(size.width() < size.height() ? msPortrait : msLandscape, fOptions));
+}
+
+void TWindowModes::TransitionPlayerMouseMove(QMouseEvent* event)
+{
+    if (fView != wvBorderOnly || !event->buttons().testFlag(Qt::LeftButton))
+        return;
+    const QPoint way = event->globalPosition().toPoint() - fMPos;
+    fDragged |= way.manhattanLength() >= QApplication::startDragDistance();
+    if (fDragged)
+        fWindow.move(fPressedPlace + way);
+}
