@@ -49,13 +49,14 @@ enum TIELayerEvent : uint8_t {
 struct TIELayerEditingOptions
 {
     bool LayersDrawBox = false; // around those that aren't selected too
+    bool LayersFastDrawing = true; // images are drawn roughly while they are resized or turned
     bool PropsOnDblClick = false;
     bool CornersKeepAspectRatio = false; // Shift does the opposite
     TColor GripBorder = clBlack;
     TColor GripFill = IEMakeColor(0, 255, 0);
     int GripSize = 5; // from the middle
     TIEShape DefaultLayerShape = iesRectangle;
-    QString DefaultLayerText;
+    QString DefaultLayerText = {};
 };
 
 class TIELayerEditing : public QObject

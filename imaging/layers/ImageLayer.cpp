@@ -21,8 +21,31 @@ QRect VisiblePart(const TIEBitmap& bitmap, const QPainter& painter, double scale
     return (seen.adjusted(-rim, -rim, rim, rim) & QRectF(0, 0, bitmap.Width(), bitmap.Height())).toAlignedRect();
 }
 
+// The nearest pixels, without reading the others.
+QImage PickedPixels(const TIEBitmap& bitmap, const QRect& part, QSize size)
+{
+    const auto nearest = [](int index, int count, int of) { return int((2 * int64_t(index) + 1) * of / count / 2); };
+    std::vector<int> columns;
+    for (int x = 0; x < size.width(); ++x)
+        columns.push_back(part.x() + nearest(x, size.width(), part.width()));
+    QImage image(size, QImage::Format_ARGB32_Premultiplied);
+    IECheckMemory(!image.isNull());
+    for (int y = 0; y < size.height(); ++y) {
+        const int row = part.y() + nearest(y, size.height(), part.height());
+        const TRGB* const colors = bitmap.Scanline<TRGB>(row);
+        const uint8_t* const alpha = bitmap.AlphaChannelOpt() ? bitmap.AlphaChannelOpt()->Scanline(row) : nullptr;
+        std::ranges::transform(columns, reinterpret_cast<QRgb*>(image.scanLine(y)), [=](int x) {
+            const QRgb color = qRgba(colors[x].r, colors[x].g, colors[x].b, alpha ? alpha[x] : 255);
+            return alpha ? qPremultiply(color) : color;
+        });
+    }
+    return image;
+}
+
 QImage ImageOfPart(const TIEBitmap& bitmap, const QRect& part, QSize size, TResampleFilter filter)
 {
+    if (filter == rfNearest && bitmap.PixelFormat() == ie24RGB)
+        return PickedPixels(bitmap, part, size);
     const bool isAll = part.size() == QSize(bitmap.Width(), bitmap.Height());
     const TIEBitmap cut =
         isAll ? TIEBitmap() : IECopyOfArea(bitmap, { part.x(), part.y(), part.right() + 1, part.bottom() + 1 }, true);
@@ -121,8 +144,9 @@ void TIEImageLayer::DrawPixels(QPainter& painter) const
     if (part.isEmpty())
         return;
     const bool isSmooth = UseResampleFilter ? ResampleFilter != rfNone && ResampleFilter != rfNearest : AntiAlias;
+    const bool picks = UseResampleFilter && ResampleFilter == rfNearest && fBitmap.PixelFormat() == ie24RGB;
     const auto reduced = [&](int side, double scale) {
-        return isSmooth && scale < SmallestUnfiltered ? std::max(IERound(side * scale), 1) : side;
+        return (isSmooth || picks) && scale < SmallestUnfiltered ? std::max(IERound(side * scale), 1) : side;
     };
     const QSize size(reduced(part.width(), scaleX), reduced(part.height(), scaleY));
     painter.setRenderHint(QPainter::SmoothPixmapTransform, isSmooth);

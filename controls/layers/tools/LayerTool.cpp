@@ -37,6 +37,15 @@ void MoveBy(TIELayer& layer, QPoint by)
     layer.PosY += by.y();
 }
 
+void MakeRough(TIELayer& layer)
+{
+    if (auto* image = dynamic_cast<TIEImageLayer*>(&layer)) {
+        image->UseResampleFilter = true;
+        image->ResampleFilter = rfNearest;
+        image->AntiAlias = false;
+    }
+}
+
 QCursor TurningCursor()
 {
     static const QCursor Cursor = [] {
@@ -185,8 +194,13 @@ void TIELayerTool::Turn(const TIEPointer& at)
     ChangeSelected([by](TIELayer& layer) { layer.SetRotation(std::remainder(layer.Rotate + by, 360)); });
 }
 
-// Always from the state at the press, so that no error adds up.
 void TIELayerTool::Drag(const TIEPointer& at)
+{
+    Follow(at, Editing().Options.LayersFastDrawing && fHeld.Grip.Kind != TIELayerGrip::Body);
+}
+
+// Always from the state at the press, so that no error adds up.
+void TIELayerTool::Follow(const TIEPointer& at, bool roughly)
 {
     fNow = at;
     fView.viewport()->update();
@@ -208,6 +222,8 @@ void TIELayerTool::Drag(const TIEPointer& at)
             fView.Layer(fHeld.Layer), fHeld.Grip.Index, at.Page - fStart.Page, at.Modifiers & Qt::ShiftModifier);
         break;
     }
+    if (roughly)
+        ChangeSelected(MakeRough);
     fView.LayersChanged();
     Editing().Notify(fHeld.Layer, Gestures[fHeld.Grip.Kind].During);
 }
@@ -223,7 +239,7 @@ void TIELayerTool::Commit(const QString& caption, TIELayerEvent event)
 
 void TIELayerTool::Release(const TIEPointer& at)
 {
-    TIELayerTool::Drag(at);
+    Follow(at, false);
     if (std::exchange(fIsFraming, false))
         SelectFramed();
     if (!fChange)

@@ -44,6 +44,7 @@ protected:
 private:
     bool IsMovable(int index) const;
     void ChangeSelected(const std::function<void(TIELayer&)>& change);
+    void Follow(const TIEPointer& at, bool roughly);
     void Move(const TIEPointer& at);
     void Resize(const TIEPointer& at);
     void Turn(const TIEPointer& at);
