@@ -1,10 +1,10 @@
 #include "panoptra/main/PanoptraMain.h"
 
-#include "panoptra/list/ImageList.h"
 #include "panoptra/options/Options.h"
-#include "panoptra/thumbnails/ThumbnailPane.h"
 #include "platform/SettingsFolders.h"
 #include "suite/about/AboutBox.h"
+#include "suite/favorites/ImageList.h"
+#include "suite/favorites/ThumbnailPane.h"
 #include "suite/launch/LaunchCommands.h"
 #include "suite/launch/Launchers.h"
 #include "suite/launch/OpenWithCommands.h"
@@ -20,7 +20,8 @@
 #include <QToolButton>
 
 TPanoptraMain::TPanoptraMain()
-    : fList(new TImageList(fCommands))
+    : fList(new TImageList(
+        fCommands, tr("Add pictures to the list, or drop them here.\nA click on one shows it in the image windows.")))
     , fPane(new TThumbnailPane(fCommands, *fList))
 {
     setObjectName("PanoptraMain");
@@ -142,19 +143,12 @@ void TPanoptraMain::changeEvent(QEvent* event)
 
 void TPanoptraMain::dragEnterEvent(QDragEnterEvent* event)
 {
-    event->setDropAction(Qt::CopyAction); // after a move the source would delete the files
-    event->setAccepted(event->mimeData()->hasUrls());
+    TImageList::AcceptFiles(*event);
 }
 
 void TPanoptraMain::dropEvent(QDropEvent* event)
 {
-    QStringList paths;
-    for (const QUrl& address : event->mimeData()->urls())
-        if (!QFileInfo(address.toLocalFile()).isDir())
-            paths += address.toLocalFile();
-    event->setDropAction(Qt::CopyAction);
-    event->accept();
-    QTimer::singleShot(0, this, [this, paths] { fList->AddImages(paths); }); // a message mustn't hold the drag
+    fList->AddDropped(*event);
 }
 
 void TPanoptraMain::ShowChosen()

@@ -92,6 +92,22 @@ void TPictureView::ShowSameAs(TPictureView& other)
     Q_EMIT PictureChanged();
 }
 
+void TPictureView::ShowFrame(const TIEBitmap& frame, const QString& error)
+{
+    const TIEPaintLock lock(*this);
+    const QElapsedTimer clock = StartedClock();
+    fQuarters = 0;
+    fError = error;
+    IEBitmap().AssignEx(frame);
+    TIOParams& params = IO().Params();
+    params.Width = params.OriginalWidth = frame.Width();
+    params.Height = params.OriginalHeight = frame.Height();
+    params.JPEG_ScaleUsed = 1;
+    IOBitmapChanged();
+    FitPicture();
+    Changed(clock);
+}
+
 void TPictureView::ShowNothing(const QString& note)
 {
     if (Path().isEmpty() && IsEmpty() && note == fNote)

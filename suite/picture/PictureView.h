@@ -24,6 +24,7 @@ public:
     // shows what could be read.
     bool Load(TPictureWish wish);
     void ShowSameAs(TPictureView& other); // without decoding it again
+    void ShowFrame(const TIEBitmap& frame, const QString& error = {}); // another one of the file shown
     void ShowNothing(const QString& note = {});
     void FollowFile(); // loads it again when its time or size is another; happens by itself where the system tells
 

@@ -40,6 +40,13 @@ void TBrowsingStatus::AppendToFile(const QString& text)
     ShowFile();
 }
 
+void TBrowsingStatus::SetPreviewOfOtherList(bool other)
+{
+    fOtherList = other;
+    fAppended.clear();
+    ShowFile();
+}
+
 void TBrowsingStatus::ShowSelection()
 {
     const TFileList& list = fPanes.ActiveList();
@@ -72,7 +79,7 @@ void TBrowsingStatus::ShowFolder()
 void TBrowsingStatus::ShowFile()
 {
     const bool single = fPanes.SelectedCount() == 1;
-    const bool previewed = single && fPreview.Path() == fPanes.SelectedPath();
+    const bool previewed = fOtherList || (single && fPreview.Path() == fPanes.SelectedPath());
     QString facts;
     if (previewed && !fPreview.IsEmpty())
         facts = SizeAndScaleText(fPreview.IO().Params())
@@ -80,5 +87,6 @@ void TBrowsingStatus::ShowFile()
     fLoadTime->SetText(facts.isEmpty() ? QString() : tr("Loaded in: %1 s").arg(fPreview.Seconds()));
     if (previewed && !fPreview.Error().isEmpty())
         facts += " - " + fPreview.Error();
-    fFile->SetText(single ? fPanes.ActiveList().SelectedFile() : QString(), facts + fAppended);
+    const QString name = single ? fPanes.ActiveList().SelectedFile() : QString();
+    fFile->SetText(fOtherList ? fPreview.Path() : name, facts + fAppended);
 }

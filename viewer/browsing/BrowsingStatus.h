@@ -14,6 +14,7 @@ public:
     TBrowsingStatus(TBrowsingPanes& panes, TPictureView& preview);
 
     void AppendToFile(const QString& text); // until the next file
+    void SetPreviewOfOtherList(bool other); // its picture is named then, with its folder
 
 private:
     void ShowSelection();
@@ -28,4 +29,5 @@ private:
     QString fDirectorySize;
     QString fAppended;
     int fObjects = 0;
+    bool fOtherList = false;
 };

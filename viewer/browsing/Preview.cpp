@@ -76,6 +76,12 @@ void TPreview::SetCovered(bool covered)
     FollowSoon();
 }
 
+void TPreview::ShowInstead(const std::optional<QString>& path)
+{
+    fInstead = path;
+    FollowSoon();
+}
+
 void TPreview::Dismiss()
 {
     fDismissed = fPanes.SelectedPath();
@@ -100,7 +106,7 @@ void TPreview::FollowSoon()
 
 void TPreview::Follow()
 {
-    const QString path = fPanes.SelectedPath();
+    const QString path = fInstead.value_or(fPanes.SelectedPath());
     if (path != fDismissed || fPanes.OnThumbview())
         fDismissed.clear();
     if (!fPainted || fCovered || fKeyRepeats || fPanes.OnThumbview())
@@ -115,6 +121,8 @@ void TPreview::Follow()
 
 QString TPreview::NoteInsteadOfPicture() const
 {
+    if (fInstead)
+        return fInstead->isEmpty() ? tr("Select a picture to see it here.") : QString();
     const TFileList& list = fPanes.Details();
     if (list.SelectedCount() > 1)
         return tr("%1 items are selected.").arg(list.SelectedCount());
@@ -132,7 +140,7 @@ void TPreview::Load(const QString& path)
     fGrown.stop();
     fLoadedFor = fImage1->ClientSize();
     fImage1->Load(Options().Preview.WishFor(path, fLoadedFor));
-    if (fImage1->Path().isEmpty()) // its volume doesn't answer
+    if (fImage1->Path().isEmpty() || fInstead) // the first: its volume doesn't answer
         return;
 
     const TFileList& list = fPanes.Details();

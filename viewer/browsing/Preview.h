@@ -19,6 +19,7 @@ public:
     QToolBar& ToolBar4() const { return *fToolBar4; }
 
     void SetCovered(bool covered); // by the full view: it loads nothing meanwhile
+    void ShowInstead(const std::optional<QString>& path); // of the selection; empty: nothing; absent: that again
     void Dismiss(); // until the selection changes or is clicked again
 
     bool eventFilter(QObject* object, QEvent* event) override;
@@ -39,6 +40,7 @@ private:
     QTimer fFollowSoon, fGrown;
     QSize fLoadedFor; // in pixels of the screen
     QString fDismissed;
+    std::optional<QString> fInstead;
     bool fPainted = false; // it has the size that the desktop gives it
     bool fCovered = false;
     bool fKeyRepeats = false; // the user is running through the list

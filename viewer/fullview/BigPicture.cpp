@@ -32,6 +32,7 @@ TBigPicture::TBigPicture(QWidget* parent)
     , fImage1(new TPictureView(Options().FullScreen))
     , fToolBar1(MakeToolBar("ToolBar1"))
     , fImageInfo(fCommands, *this, [this] { return !fImage1->IsEmpty(); })
+    , fMultipage(fCommands, *this, *fImage1, Qt::LeftDockWidgetArea)
 {
     setWindowModality(Qt::ApplicationModal);
     setContextMenuPolicy(Qt::NoContextMenu);
@@ -98,6 +99,7 @@ void TBigPicture::closeEvent(QCloseEvent* event)
     fImage1->EndQuickZoom();
     fImage1->ShowNothing();
     fImageInfo.Close();
+    fMultipage.CloseMultipageView();
     PictureLoader().Forget();
     hide(); // the main window can take the focus again
     list->Returned(list->Count() > 1 ? fToSelect : -1);
@@ -198,7 +200,7 @@ TPictureWish TBigPicture::WishFor(const QString& path) const
 
 void TBigPicture::Step(int direction)
 {
-    if (!fList)
+    if (!fList || fMultipage.Step(direction))
         return;
     const int from = fList->Selected(), to = from + direction;
     if (from < 0 || to < 0 || to >= fList->Count())
@@ -218,12 +220,14 @@ void TBigPicture::Step(int direction)
 
 void TBigPicture::ShowItem(int index, int direction)
 {
+    fAdded.clear();
     if (const QString path = fList->PathAt(index); IsKnownImageFormat(path))
         fImage1->Load(WishFor(path));
     else
         fImage1->ShowNothing(IsVideoSelected() ? tr("This is a video.") : tr("This kind of file can't be shown."));
     ShowFileStatus();
     fImageInfo.LoadandShowImageInfo();
+    fMultipage.CheckMultiplePages();
     fCommands.Update();
     if (!fImage1->Path().isEmpty())
         DecodeNeighbours(index, direction);
@@ -235,8 +239,15 @@ void TBigPicture::ShowFileStatus()
     QString facts = fImage1->IsEmpty() ? QString() : SizeAndScaleText(fImage1->IO().Params());
     if (!fImage1->Error().isEmpty())
         facts += " - " + fImage1->Error();
-    fFileText->SetText(name, facts);
+    fFileText->SetText(InFavorites() ? SelectedPath() : name, facts + fAdded);
     setWindowTitle(OneLine(name));
+}
+
+void TBigPicture::AddToFavorites1Click()
+{
+    if (OnAddToFavorites && OnAddToFavorites(SelectedPaths()))
+        fAdded += " (*)";
+    ShowFileStatus();
 }
 
 void TBigPicture::DecodeNeighbours(int index, int direction)
@@ -264,6 +275,6 @@ void TBigPicture::Image1MouseDown(QMouseEvent* event)
 void TBigPicture::Image1MouseMove(const QMouseEvent& event)
 {
     fPosition->SetText(tr("Position - %1:%2").arg(event.pos().x()).arg(event.pos().y()));
-    if (!fImage1->hasFocus())
+    if (!fImage1->hasFocus() && !fMultipage.IsShown())
         fImage1->setFocus();
 }

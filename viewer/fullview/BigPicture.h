@@ -3,6 +3,7 @@
 
 #include "controls/commands/SelectedFiles.h"
 #include "controls/imageview/PictureLoader.h"
+#include "viewer/frames/MultipageCommand.h"
 #include "viewer/fullview/FullViewList.h"
 #include "viewer/info/ImageInfoCommand.h"
 
@@ -39,6 +40,8 @@ public:
     bool IsOriginalSize() const { return fOriginalSize; }
     bool IsFullScreenView() const { return fFullScreenView; }
 
+    std::function<bool(const QStringList& paths)> OnAddToFavorites; // answers whether it did
+
 Q_SIGNALS:
     void Closed(); // after the list has its selection back
 
@@ -60,6 +63,8 @@ private:
     void ShowItem(int index, int direction);
     void DecodeNeighbours(int index, int direction);
     void ShowFileStatus();
+    bool InFavorites() const { return fList && fList->IsFavorites(); }
+    void AddToFavorites1Click();
 
     void Image1MouseDown(QMouseEvent* event);
     void Image1MouseMove(const QMouseEvent& event);
@@ -69,8 +74,10 @@ private:
     QToolBar* fToolBar1;
     TStatusPanel *fPosition = nullptr, *fFileText = nullptr;
     TImageInfoCommand fImageInfo;
+    TMultipageCommand fMultipage;
 
     TFullViewList* fList = nullptr; // while the window is open
+    QString fAdded; // a mark for each time that the picture was added to the favorites
     int fToSelect = -1; // in the list, on return
     bool fOriginalSize = false; // else shrunk to fit
     bool fFullScreenView = false;

@@ -11,6 +11,7 @@
 #include "suite/picture/ZoomCommands.h"
 #include "suite/wallpaper/WallpaperForm.h"
 #include "viewer/options/Options.h"
+#include "viewer/video/VideoForm.h"
 
 #include <QGuiApplication>
 #include <QStatusBar>
@@ -52,11 +53,16 @@ void TBigPicture::MakeCommands()
             tr("Switch Between Two Monitors") })
         .setToolTipsVisible(true);
 
+    fCommands.Add({ "AddToFavorites1", tr("Add To Favorites"), "favorite", { Qt::CTRL | Qt::Key_D },
+        [this] { AddToFavorites1Click(); },
+        [this] { return IsImageSelected() && !InFavorites() && !fMultipage.IsShown(); } });
+    fMultipage.Allowed = [this, shown] { return shown() && !InFavorites(); };
+    AddVideoCommands(fCommands, *this);
     AddLaunchCommands(fCommands, *this, { "Editor1" });
     AddWallpaperCommands(fCommands, *this, shown);
     AddHelpCommand(fCommands);
     TCheckOption& showMarks = Options().General.ShowRatingandColorLabels;
-    AddMarkCommands(fCommands, *this, showMarks, shown);
+    AddMarkCommands(fCommands, *this, showMarks, [this, shown] { return shown() && !InFavorites(); });
     ShowMarksOn(*fImage1, showMarks, [this] { return IsVideoSelected(); });
 }
 
@@ -64,14 +70,15 @@ void TBigPicture::MakeMenusAndBars()
 {
     fCommands.AddMenu({ "PopupMenu1", {}, "",
         PictureMenus
-            + TCommandNames { "ChangeMode1", "Goto1", "", "SetWallpaper1", "ImageInfo1", "RatingColorLabels1",
-                "Editor1", "", "Close1" } });
+            + TCommandNames { "ChangeMode1", "Goto1", "", "SetWallpaper1", "ImageInfo1", "MultipageView1",
+                "AddToFavorites1", "RatingColorLabels1", "Video1", "Editor1", "", "Close1" } });
     fCommands.SetPopupMenu(*fImage1, "PopupMenu1");
 
     addToolBar(fToolBar1);
     fCommands.Fill(*fToolBar1,
         TCommandNames { "Close1", "" } + PictureBar
-            + TCommandNames { "", "ChangeWindowModeButton", "Goto1", "", "SetWallpaper1", "ImageInfo1", "Editor1" });
+            + TCommandNames { "", "ChangeWindowModeButton", "Goto1", "", "SetWallpaper1", "ImageInfo1",
+                "MultipageView1", "Editor1" });
     for (const char* name : { "Close1", "ChangeWindowModeButton", "Goto1" })
         fCommands.Button(*fToolBar1, name).setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
 

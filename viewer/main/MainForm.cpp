@@ -51,11 +51,15 @@ TMainForm1::TMainForm1()
     , fFilter(new TFilterBar(fCommands, fPanes->Browser().Files()))
     , fShellToolbar(new TShellToolbar(fCommands, fPanes->Browser()))
     , fImageInfo(fCommands, *fPanes, [this] { return IsImageShown(); })
+    , fMultipage(
+          fCommands, *fPanes, fPreview->Image1(), Qt::RightDockWidgetArea, [this] { return OffersToolWindows(); })
     , fDetailsForFullView(fPanes->Details())
     , fThumbnailsForFullView(fPanes->Thumbnails())
 {
     setObjectName("MainForm1");
+    setContextMenuPolicy(Qt::NoContextMenu); // Qt's own would list the docked windows
     MakeCommands();
+    MakeToolCommands();
     MakeMenus();
     MakePopupMenus();
     MakeToolBars();
@@ -63,9 +67,16 @@ TMainForm1::TMainForm1()
     connect(fPanes, &TBrowsingPanes::SelectionChanged, &fCommands, [this] {
         fCommands.Update();
         fImageInfo.LoadandShowImageInfo();
+        fMultipage.CheckMultiplePages();
     });
-    connect(fPanes, &TBrowsingPanes::Opened, this, &TMainForm1::OpenInFullView);
-    connect(&fPreview->Image1(), &TZidarUdView::DblClick, this, [this] { fCommands.Run("FullScreen1"); });
+    connect(fPanes, &TBrowsingPanes::Opened, this, [this] {
+        fCommands.Run("Play1");
+        OpenInFullView();
+    });
+    connect(&fPreview->Image1(), &TZidarUdView::DblClick, this, [this] {
+        fCommands.Run("Play1");
+        fCommands.Run("FullScreen1");
+    });
     connect(&fPanes->Browser(), &TFolderBrowser::RootChanged, this,
         [this](const QString& folder) { setWindowTitle(folder == "/" ? folder : OneLine(folder.section('/', -1))); });
     LoadSettings();
@@ -184,6 +195,7 @@ TBigPicture& TMainForm1::FullView()
 {
     if (!fFullView) {
         fFullView = &GetBigPicture();
+        fFullView->OnAddToFavorites = [this](const QStringList& paths) { return AddToFavorites(*fFullView, paths); };
         connect(fFullView, &TBigPicture::Closed, this, [this] {
             const bool alone = std::exchange(fEndWithFullView, false);
             if (alone && close())
@@ -206,7 +218,9 @@ void TMainForm1::OpenInFullView()
     if (fPanes->SelectedCount() != 1
         || !FullView().Open(fPanes->OnThumbview() ? fThumbnailsForFullView : fDetailsForFullView))
         return;
-    fImageInfo.Close();
+    if (!fPanes->OnThumbview() && !fPanes->ListHasFocus()) // the list opens the file, the preview what it shows
+        fMultipage.ShowFrameIn(FullView().Image1());
+    CloseToolWindows();
     fPreview->SetCovered(true);
 }
 
@@ -229,6 +243,7 @@ void TMainForm1::Options1Click()
         });
         connect(fOptions, &QDialog::finished, this, [this] { fCommands.Run("ReloadThumbnail1"); });
         connect(&fCommands["ImageInfo1"], &QAction::toggled, this, &TMainForm1::CheckDockable);
+        connect(&fCommands["MultipageView1"], &QAction::toggled, this, &TMainForm1::CheckDockable);
         connect(&fCommands["ExpandedView1"], &QAction::toggled, this, &TMainForm1::CheckDockable);
     }
     CheckDockable();
@@ -239,7 +254,7 @@ void TMainForm1::Options1Click()
 void TMainForm1::CheckDockable()
 {
     fOptions->SetImageInfoandMultipageViewDockable(
-        !fCommands["ExpandedView1"].isChecked() && !fCommands["ImageInfo1"].isChecked());
+        !fCommands["ExpandedView1"].isChecked() && !fCommands["ImageInfo1"].isChecked() && !fMultipage.IsShown());
 }
 
 // ---- End

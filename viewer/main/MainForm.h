@@ -3,12 +3,14 @@
 
 #include "controls/commands/Commands.h"
 #include "suite/application/Program.h"
+#include "viewer/frames/MultipageCommand.h"
 #include "viewer/info/ImageInfoCommand.h"
 #include "viewer/main/FullViewLists.h"
 
 class TBigPicture;
 class TBrowsingPanes;
 class TBrowsingStatus;
+class TFavoritesForm1;
 class TFilterBar;
 class TPreview;
 class TShellToolbar;
@@ -32,6 +34,7 @@ public:
 
     bool IsImageShown() const; // in the preview, or as the selected thumbnail
     void OpenInFullView(); // the selected picture
+    TFavoritesForm1& Favorites(); // made when first needed
 
 protected:
     void showEvent(QShowEvent* event) override;
@@ -39,6 +42,7 @@ protected:
 
 private:
     void MakeCommands();
+    void MakeToolCommands();
     void MakeMenus();
     void MakePopupMenus();
     void MakeToolBars();
@@ -53,6 +57,10 @@ private:
     bool IsFullViewOpen() const;
     void Options1Click();
     void CheckDockable();
+    bool OffersToolWindows() const;
+    void CloseToolWindows();
+    void FavoritesButton1Click();
+    bool AddToFavorites(QWidget& from, const QStringList& paths);
 
     TCommands fCommands;
     TBrowsingPanes* fPanes;
@@ -61,9 +69,11 @@ private:
     TFilterBar* fFilter;
     TShellToolbar* fShellToolbar;
     TImageInfoCommand fImageInfo;
+    TMultipageCommand fMultipage;
 
     TFileListForFullView fDetailsForFullView, fThumbnailsForFullView;
     TViewerOptions* fOptions = nullptr;
+    TFavoritesForm1* fFavorites = nullptr;
     QPointer<TBigPicture> fFullView;
     bool fEndWithFullView = false; // the program was started for one picture only
 };

@@ -45,7 +45,7 @@ void TMainForm1::MakeCommands()
             [this] { OpenInFullView(); }, [this] { return IsImageShown() && fPanes->SelectedCount() == 1; } },
         { "ExpandedView1", tr("Expanded View"), "view-split-left-right", { Qt::CTRL | Qt::SHIFT | Qt::Key_X },
             [this] { fPanes->SetExpanded(!fPanes->IsExpanded()); }, Always, [this] { return fPanes->IsExpanded(); },
-            [this] { return !fImageInfo.IsDocked(); } },
+            [this] { return !fImageInfo.IsDocked() && !fMultipage.IsShown(); } },
         { "Options1", tr("&Options"), "configure", {}, [this] { Options1Click(); } },
         { "Exit1", tr("E&xit"), "application-exit", { Qt::ALT | Qt::Key_F4 }, [this] { close(); } },
     });
@@ -68,13 +68,14 @@ void TMainForm1::MakeCommands()
 void TMainForm1::MakeMenus()
 {
     fCommands.AddMenu({ "File1", tr("&File"), "",
-        { "New1", "", "SetWallpaper1", "ImageInfo1", "OpenWith1", "", "Properties1", "", "Exit1" } });
+        { "New1", "", "SetWallpaper1", "ImageInfo1", "MultipageView1", "OpenWith1", "", "Properties1", "", "Exit1" } });
     fCommands.AddMenu({ "Edit1", tr("&Edit"), "",
         { "Cut1", "Copy1", "Paste1", "", "Delete1", "Rename1", "", "SelectAll1", "DeselectAll1",
             "InvertSelection1" } });
     fCommands.AddMenu({ "Tools1", tr("&Tools"), "",
-        TCommandNames { "MapNetworkDrive1", "DisconnectNetworkDrive1", "", "SetImageInfo1", "RatingColorLabels1",
-            "RenameSelected1", "", "SaveContent1", "GenerateImageInfotoCSV1", "EmailSelected1", "" }
+        TCommandNames { "MapNetworkDrive1", "DisconnectNetworkDrive1", "", "AddToFavorites1", "Favorites1", "",
+            "SetImageInfo1", "RatingColorLabels1", "RenameSelected1", "CompareImages1", "", "SaveContent1",
+            "GenerateImageInfotoCSV1", "Video1", "EmailSelected1", "" }
             + Launchers + FurtherLaunchers + TCommandNames { "", "Options1" } });
     fCommands.AddMenu({ "View1", tr("Vie&w"), "",
         { "OpenFileExplorerHere1", "ExpandedView1", "", "ModeSwitch1", "ModeSwitch2", "", "Refresh1", "FilterPopupMenu",
@@ -90,7 +91,7 @@ void TMainForm1::MakePopupMenus()
             "OpenWith1", "RatingColorLabels1", "", "OpenFileExplorerHere1", "Properties1" } });
     fCommands.AddMenu({ "PopupMenu1", {}, "",
         TCommandNames { "FullScreen1", "" } + PictureMenus
-            + TCommandNames { "", "SetWallpaper1", "ImageInfo1", "Editor1" } });
+            + TCommandNames { "", "SetWallpaper1", "ImageInfo1", "MultipageView1", "Video1", "Editor1" } });
     fCommands.SetPopupMenu(fPanes->Details(), "PopupMenuNew");
     fCommands.SetPopupMenu(fPanes->Thumbnails(), "PopupMenuNew");
     fCommands.SetPopupMenu(fPanes->Tree(), "PopupMenuMRU");
@@ -99,10 +100,10 @@ void TMainForm1::MakePopupMenus()
 
 void TMainForm1::MakeToolBars()
 {
-    const TCommandNames imageCommands = { "", "FullScreen1", "SetWallpaper1", "ImageInfo1" };
+    const TCommandNames imageCommands = { "", "FullScreen1", "SetWallpaper1", "ImageInfo1", "MultipageView1" };
     fCommands.Fill(fPanes->ToolBar1(),
-        { "Cut1", "Copy1", "Paste1", "", "Refresh1", "ShowFilterButton", "", "AddShellToolBarButton",
-            "RemoveShellToolBarButtons" });
+        { "Cut1", "Copy1", "Paste1", "", "Refresh1", "ShowFilterButton", "", "AddToFavorites1", "Favorites1",
+            "CompareImages1", "", "AddShellToolBarButton", "RemoveShellToolBarButtons" });
     fCommands.Fill(fPanes->ToolBar2(),
         TCommandNames { "ChangeView1", "SortAscending", "SortDescending", "", "ThumbSizeButton", "ReloadThumbnail1" }
             + imageCommands);

@@ -16,6 +16,7 @@ struct TTransfer
     TFileTransfer Files = {};
     TFileTransfer::TAnswer Answer = TFileTransfer::Stop;
     bool AnswerIsForAll = false;
+    std::function<void()> Done = {};
 
     void Ask(const QString& existing)
     {
@@ -49,7 +50,7 @@ struct TTransfer
         box.setDefaultButton(QMessageBox::Cancel);
         box.exec();
         if (box.clickedButton() == forGood)
-            StartTransfer(Window, TFileTransfer::Delete, Files.Failed, {});
+            StartTransfer(Window, TFileTransfer::Delete, Files.Failed, {}, Done);
     }
 };
 
@@ -70,7 +71,8 @@ void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
 
 } // namespace
 
-void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder)
+void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder,
+    std::function<void()> done)
 {
     static const char* const Titles[] = { "Copying", "Moving", "Linking", "Moving to the Trash", "Deleting" };
     const auto transfer = std::make_shared<TTransfer>();
@@ -79,7 +81,12 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList
     transfer->Files.Kind = kind;
     transfer->Files.Sources = sources;
     transfer->Files.Folder = folder;
+    transfer->Done = std::move(done);
     RunWithProgress(
         window, transfer->Title, [transfer](TWorker& worker) { Run(transfer, worker); },
-        [transfer] { transfer->ShowErrors(); });
+        [transfer] {
+            if (transfer->Done)
+                transfer->Done();
+            transfer->ShowErrors();
+        });
 }

@@ -5,4 +5,6 @@
 
 class QWidget;
 
-void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder);
+// `done` is called at the end, however much has succeeded.
+void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder,
+    std::function<void()> done = {});

@@ -1,12 +1,17 @@
-#include "panoptra/list/ImageList.h"
+#include "suite/favorites/ImageList.h"
 
 #include "imaging/io/registry/FileFormats.h"
 #include "suite/application/Extensions.h"
 #include "suite/launch/ListFiles.h"
 #include "suite/launch/PathList.h"
 
-TImageList::TImageList(TCommands& commands)
-    : TEntryList(tr("Add pictures to the list, or drop them here.\nA click on one shows it in the image windows."))
+#include <QDropEvent>
+#include <QFileInfo>
+#include <QMimeData>
+#include <QTimer>
+
+TImageList::TImageList(TCommands& commands, const QString& emptyText)
+    : TEntryList(emptyText)
 {
     setObjectName("JvListBox1");
     fOpenDialog.Title = tr("Add Selected Files in to List");
@@ -68,6 +73,37 @@ void TImageList::AddImages(QStringList paths)
 {
     paths.removeIf([](const QString& path) { return !IsKnownImageFormat(path); });
     AddEntries(ListablePaths(window(), fOpenDialog.Title, paths));
+}
+
+void TImageList::SelectWhere(const std::function<bool(const QString& path)>& wanted)
+{
+    const QStringList paths = Paths();
+    QItemSelection selection;
+    for (int row = 0; row < paths.size(); ++row) {
+        const int first = row;
+        while (row < paths.size() && wanted(paths[row]))
+            ++row;
+        if (row > first)
+            selection.select(model()->index(first, 0), model()->index(row - 1, 0));
+    }
+    selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
+}
+
+void TImageList::AcceptFiles(QDragEnterEvent& event)
+{
+    event.setDropAction(Qt::CopyAction); // after a move the source would delete the files
+    event.setAccepted(event.mimeData()->hasUrls());
+}
+
+void TImageList::AddDropped(QDropEvent& event)
+{
+    QStringList paths;
+    for (const QUrl& address : event.mimeData()->urls())
+        if (!QFileInfo(address.toLocalFile()).isDir())
+            paths += address.toLocalFile();
+    event.setDropAction(Qt::CopyAction);
+    event.accept();
+    QTimer::singleShot(0, this, [this, paths] { AddImages(paths); }); // a message mustn't hold the drag
 }
 
 void TImageList::AddToListClick()

@@ -10,7 +10,7 @@ class TImageList : public TEntryList, public TSelectedFiles
 {
     Q_OBJECT
 public:
-    explicit TImageList(TCommands& commands);
+    TImageList(TCommands& commands, const QString& emptyText);
 
     QStringList Paths() const;
     QStringList SelectedPaths() const override;
@@ -19,6 +19,11 @@ public:
 
     void AddEntries(QStringList entries); // all but videos
     void AddImages(QStringList paths); // those that are named as images
+    void SelectWhere(const std::function<bool(const QString& path)>& wanted); // and nothing else
+
+    // For the window, which takes drops anywhere.
+    static void AcceptFiles(QDragEnterEvent& event);
+    void AddDropped(QDropEvent& event);
 
 private:
     void AddToListClick();

@@ -1,7 +1,7 @@
-#include "panoptra/thumbnails/ThumbnailPane.h"
+#include "suite/favorites/ThumbnailPane.h"
 
 #include "controls/commands/Messages.h"
-#include "panoptra/list/ImageList.h"
+#include "suite/favorites/ImageList.h"
 
 #include <QFileInfo>
 #include <QScreen>
@@ -32,7 +32,7 @@ void TThumbnailPane::Open()
 {
     QWidget& form = *window();
     fWindowBefore = form.geometry();
-    const QRect frame = form.frameGeometry(), desktop = screen()->availableGeometry();
+    const QRect frame = form.frameGeometry(), desktop = Room ? Room() : screen()->availableGeometry();
     if (!form.isMaximized())
         form.setGeometry(QRect(desktop.topLeft() + (fWindowBefore.topLeft() - frame.topLeft()),
             desktop.size() - (frame.size() - fWindowBefore.size())));

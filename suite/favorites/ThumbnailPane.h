@@ -14,6 +14,8 @@ public:
 
     void Close();
 
+    std::function<QRect()> Room; // that the window grows to; absent: the desktop
+
 private:
     void Open();
     void Fill();

@@ -1,0 +1,72 @@
+#include "suite/favorites/CopyMoveDelete.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/files/transfer/TransferWindow.h"
+
+#include <QFileDialog>
+#include <QMessageBox>
+
+namespace {
+
+QString tr(const char* text)
+{
+    return QObject::tr(text);
+}
+
+// A list may name a folder, or a file twice.
+void Transfer(QWidget& window, const QString& title, const TCopyMoveDelete& files, TFileTransfer::TKind kind,
+    const QString& folder)
+{
+    QStringList paths = files.Paths(), sources, refused;
+    paths.removeDuplicates();
+    for (const QString& path : std::as_const(paths))
+        (QFileInfo(path).isFile() ? sources : refused) += path;
+    ShowFailures(&window, title, tr("There is no such file."), refused);
+    if (sources.isEmpty())
+        return;
+    StartTransfer(&window, kind, sources, folder, [sources, onGone = files.OnGone]() mutable {
+        sources.removeIf([](const QString& path) { return QFileInfo::exists(path); });
+        if (onGone && !sources.isEmpty())
+            onGone(sources);
+    });
+}
+
+void TransferTo(QWidget& window, const QString& title, const TCopyMoveDelete& files, TFileTransfer::TKind kind)
+{
+    static QString lastFolder;
+    const QString folder = QFileDialog::getExistingDirectory(&window, title, lastFolder);
+    if (folder.isEmpty())
+        return;
+    lastFolder = folder;
+    Transfer(window, title, files, kind, folder);
+}
+
+} // namespace
+
+void AddCopyMoveDeleteMenu(TCommands& commands, const TCopyMoveDelete& files)
+{
+    QWidget& window = commands.Window();
+    const TCommandNames items = { "CopyAllTo" + files.Number, "MoveAllTo" + files.Number, "DeleteAll" + files.Number };
+    commands.Add({
+        { items[0], tr("Copy"), "edit-copy", {},
+            [&window, files] { TransferTo(window, tr("Copy To"), files, TFileTransfer::Copy); }, files.Enabled },
+        { items[1], tr("Move"), "edit-move", {},
+            [&window, files] { TransferTo(window, tr("Move To"), files, TFileTransfer::Move); }, files.Enabled },
+        { items[2], tr("Delete"), "edit-delete", {},
+            [&window, files] {
+                if (AskYesOrNo(window, tr("Delete"), files.DeleteQuestion, files.Paths()))
+                    Transfer(window, tr("Delete"), files, TFileTransfer::Trash, {});
+            },
+            files.Enabled },
+    });
+    commands.AddMenu({ "CopyMoveDeleteButton" + files.Number, tr(" Copy / Move / Delete"), "folder", items,
+        files.Enabled, Always, files.Hint });
+}
+
+bool AskYesOrNo(QWidget& window, const QString& title, const QString& question, const QStringList& paths)
+{
+    QMessageBox box(QMessageBox::Warning, title, {}, QMessageBox::Yes | QMessageBox::No, &window);
+    SetMessageTexts(box, question, paths);
+    box.setDefaultButton(QMessageBox::No);
+    return box.exec() == QMessageBox::Yes;
+}

@@ -1,0 +1,218 @@
+// Favorites, compare window, frame strip and video window, as the main window opens them.
+#include "controls/framegrid/FrameGrid.h"
+#include "suite/favorites/ImageList.h"
+#include "suite/launch/Launchers.h"
+#include "suite/launch/ListFiles.h"
+#include "suite/launch/PathList.h"
+#include "tests/support/Dialogs.h"
+#include "tests/viewer/Fixture.h"
+#include "viewer/compare/CompareForm.h"
+#include "viewer/favorites/FavoritesForm.h"
+#include "viewer/frames/MultipageviewForm.h"
+#include "viewer/fullview/BigPicture.h"
+#include "viewer/video/VideoForm.h"
+
+#ifdef SUITE_SANITIZE
+#include <sanitizer/lsan_interface.h>
+#endif
+
+namespace {
+
+class ToolWindows : public TViewerTest
+{
+protected:
+    QString Picture(const QString& name, QColor color = Qt::red, QSize size = { 40, 30 })
+    {
+        QImage image(size, QImage::Format_RGB32);
+        image.fill(color);
+        EXPECT_TRUE(image.save(Pictures.Path(name), "PNG"));
+        return Pictures.Path(name);
+    }
+    QString Pages() // 20, 30 and 40 pixels wide
+    {
+        TZidarUdMView grid;
+        for (const int width : { 20, 30, 40 })
+            grid.AppendImage(TIEBitmap(QImage(Picture("page.png", Qt::blue, { width, 10 }))));
+        EXPECT_TRUE(grid.MIO().SaveToFile(Pictures.Path("pages.tif")));
+        return Pictures.Path("pages.tif");
+    }
+    void StartWithVideos()
+    {
+        Start();
+        Trigger("FilterPopupMenuFilter3");
+        Panes().Browser().Files().FinishReading();
+    }
+    TImageList& OpenFavorites(const QStringList& entries)
+    {
+        Start();
+        Form->Favorites().JvListBox1().AddEntries(entries);
+        Trigger("Favorites1");
+        return Form->Favorites().JvListBox1();
+    }
+    void InFavorites(const char* command) { Form->Favorites().Commands().Run(command); }
+    static void Select(TImageList& list, std::initializer_list<int> rows)
+    {
+        list.clearSelection();
+        for (const int row : rows)
+            list.selectionModel()->select(list.model()->index(row, 0), QItemSelectionModel::Select);
+    }
+    static QString Label(QWidget& window, const char* name) { return Control<QLabel>(window, name).text(); }
+};
+
+TEST_F(ToolWindows, AddsTheSelectionButNoVideoAndNoNameThatAListWouldSplit)
+{
+    const QString a = Picture("a.png");
+    Picture("b|c.png");
+    Picture("clip.avi");
+    StartWithVideos();
+    List().selectAll();
+    ASSERT_EQ(List().SelectedCount(), 3);
+    TMessageCatcher messages;
+    Trigger("AddToFavorites1");
+    EXPECT_EQ(Form->Favorites().JvListBox1().Entries(), QStringList(a));
+    EXPECT_EQ(messages.Texts.size(), 1);
+}
+
+TEST_F(ToolWindows, FavoritesArePreviewedAndWalkedInTheFullView)
+{
+    const QString a = Picture("a.png"), b = Picture("b.png"), c = Picture("c.png");
+    TImageList& list = OpenFavorites({ c + "|5|fade", a, b });
+    EXPECT_EQ(Form->Favorites().windowTitle(), "Favorites - 0 / 3");
+    list.Choose(0);
+    ASSERT_TRUE(Shows(c));
+    EXPECT_TRUE(Status(3).startsWith(c + " -  (40 x 30)"));
+
+    InFavorites("FullScreen1");
+    TBigPicture& full = GetBigPicture();
+    EXPECT_FALSE(full.Commands()["AddToFavorites1"].isEnabled());
+    for (const QString& next : { a, b, b }) {
+        full.Commands().Run("NextImage1");
+        EXPECT_EQ(full.Image1().Path(), next);
+    }
+    full.close();
+    EXPECT_EQ(Form->Favorites().windowTitle(), "Favorites - 3 / 3");
+    EXPECT_TRUE(Shows(b));
+}
+
+TEST_F(ToolWindows, EachProgramGetsItsOwnPartOfTheFavorites)
+{
+    const QScopedValueRollback folder(ProgramsFolder(), Home.MakeFolder("bin"));
+    for (const char* program : { "Editor", "Carrowby", "PanoptraViewer" })
+        ASSERT_TRUE(QFile::link("/bin/true", ProgramPath(program)));
+    const QStringList entries = { "/a.png", "/b.png|3|x", "/c.png", "/d.png", "/e.png" };
+    Select(OpenFavorites(entries), { 1, 3 });
+    for (const char* command : { "Editor1", "Carrowby1", "PanoptraViewer1" })
+        InFavorites(command);
+    EXPECT_EQ(ReadListFile(SettingsFile(EditorFilesList)), QStringList({ "/b.png", "/d.png" }));
+    EXPECT_EQ(ReadListFile(SettingsFile(CustomShowList)), entries);
+    EXPECT_EQ(ReadListFile(SettingsFile(PanoptraViewerFilesList)),
+        QStringList({ "/a.png", "/b.png", "/c.png", "/d.png", "/e.png" }));
+}
+
+TEST_F(ToolWindows, FavoritesAreThinnedOutAndOnlyDeletedFilesLeaveThem)
+{
+    const QString a = Picture("A.png"), b = Picture("b.png"), gone = Pictures.Path("gone.png");
+    TImageList& list = OpenFavorites({ b, gone, a, Pictures.Path("a.png"), Pictures.Path("B.png") });
+    InFavorites("RemoveDuplicates1");
+    EXPECT_EQ(list.Entries(), QStringList({ a, b, gone }));
+
+    TMessageCatcher messages;
+    messages.Answer = "Yes";
+    Select(list, { 1, 2 });
+    InFavorites("DeleteAll1");
+    ASSERT_TRUE(WaitFor([&] { return list.Count() == 2; }));
+    EXPECT_FALSE(QFile::exists(b));
+    EXPECT_TRUE(messages.Texts.value(1).contains(gone));
+    InFavorites("RemoveNonExistentImages1");
+    EXPECT_EQ(list.Entries(), QStringList(a));
+}
+
+TEST_F(ToolWindows, ComparesTheLaterFavoriteWithTheEarlierInItsSize)
+{
+    TImageList& list = OpenFavorites(
+        { Picture("large.png", Qt::red, { 80, 60 }), Picture("a.png"), Picture("b.png", QColor(245, 0, 0)) });
+    TCompareForm1& form = GetCompareForm(Form->Favorites());
+    Select(list, { 0, 1 });
+    InFavorites("CompareButton1");
+    EXPECT_EQ(Label(form, "Label14"), "Yes");
+    EXPECT_EQ(Label(form, "Label6"), "0.00 (min) , 0.00 (max)");
+    EXPECT_EQ(Label(form, "Label16"), "100.0 %");
+    EXPECT_TRUE(Label(form, "StatusPanel2").startsWith("large.png -  (80 x 60)"));
+    form.Commands().Run("RotateCWButton");
+    EXPECT_EQ(Control<TZidarUdView>(form, "ZidarUdView2").BitmapRect().size(), QSize(30, 40));
+    form.close();
+
+    Select(list, { 1, 2 });
+    InFavorites("CompareButton1");
+    EXPECT_EQ(Label(form, "Label14"), "No");
+    EXPECT_EQ(Label(form, "Label10"), "0 (min) , 10 (max)");
+}
+
+TEST_F(ToolWindows, TheStripDocksShowsFramesAndClosesAtASinglePicture)
+{
+    Options().General.ImageInfoandMultipageViewDockable = true;
+    const QString pages = Pages();
+    Start();
+    List().SelectPath(pages);
+    ASSERT_TRUE(Shows(pages) && WaitFor([&] { return Form->Commands()["MultipageView1"].isEnabled(); }));
+    Trigger("MultipageView1");
+    auto& strip = Control<TMultipageviewForm1>(*Form, "MultipageviewForm1");
+    EXPECT_FALSE(strip.isFloating());
+    EXPECT_FALSE(Form->Commands()["ExpandedView1"].isVisible());
+    strip.Seek(1);
+    EXPECT_EQ(Image1().IEBitmap().Width(), 30);
+    EXPECT_TRUE(Status(3).contains("(30 x 10)"));
+    List().SelectPath(Pictures.Path("page.png"));
+    EXPECT_TRUE(WaitFor([&] { return !strip.IsShown(); }));
+}
+
+TEST_F(ToolWindows, TheFloatingStripTakesClicksOverTheFullViewWhichWalksItsFrames)
+{
+    const QString pages = Pages();
+    Start();
+    List().SelectPath(pages);
+    Form->OpenInFullView();
+    TBigPicture& full = GetBigPicture();
+    ASSERT_TRUE(WaitFor([&] { return full.Commands()["MultipageView1"].isEnabled(); }));
+    full.Commands().Run("MultipageView1");
+    auto& strip = Control<TMultipageviewForm1>(full, "MultipageviewForm1");
+    strip.resize(700, 500);
+    ASSERT_TRUE(strip.isFloating() && QTest::qWaitForWindowExposed(&strip));
+    TZidarUdMView& grid = strip.ZidarUdMView1();
+    QTest::mouseClick(
+        strip.windowHandle(), Qt::LeftButton, {}, grid.viewport()->mapTo(&strip, grid.ImageRect(2).center()));
+    EXPECT_EQ(full.Image1().IEBitmap().Width(), 40);
+    full.Commands().Run("PreviousImage1");
+    EXPECT_EQ(full.Image1().IEBitmap().Width(), 30);
+    full.close();
+    EXPECT_FALSE(strip.IsShown());
+}
+
+TEST_F(ToolWindows, AVideoPlaysToItsEndAndADamagedOneSaysSo)
+{
+#ifdef SUITE_SANITIZE
+    const __lsan::ScopedDisabler qtLeaks; // Qt's player never frees the options that it opens a codec with
+#endif
+    const QString clip = Pictures.Path("clip.avi");
+    ASSERT_EQ(QProcess::execute("ffmpeg",
+                  { "-v", "error", "-f", "lavfi", "-i", "color=blue:s=64x48:d=0.4", "-f", "lavfi", "-i", "sine=d=0.4",
+                      clip }),
+        0);
+    StartWithVideos();
+    ASSERT_TRUE(List().SelectPath(clip));
+    TVideoForm& form = GetVideoForm(*Form);
+    QSignalSpy ended(&form.Player(), &TIEVideoPlayer::Ended), failed(&form.Player(), &TIEVideoPlayer::Failed);
+    Trigger("Play1");
+    EXPECT_EQ(form.windowTitle(), "Playing: clip.avi");
+    ASSERT_TRUE(ended.wait(10000));
+    const QImage last = Control<TZidarUdView>(form, "Image1").IEBitmap().ToQImage();
+    ASSERT_EQ(last.size(), QSize(64, 48));
+    EXPECT_GT(last.pixelColor(9, 9).blue(), 200);
+    EXPECT_FALSE(form.Player().Connected());
+
+    ASSERT_TRUE(QFile::resize(clip, 20));
+    form.Commands().Run("PlayButton");
+    EXPECT_TRUE(failed.wait(10000));
+}
+
+} // namespace

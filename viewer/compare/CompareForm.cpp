@@ -1,0 +1,234 @@
+#include "viewer/compare/CompareForm.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/curves/HistogramBox.h"
+#include "controls/imageview/ImageView.h"
+#include "imaging/processing/analysis/Compare.h"
+#include "imaging/processing/engine/Proc.h"
+#include "suite/application/OwnedWindow.h"
+#include "suite/launch/Help.h"
+#include "viewer/compare/CompareSide.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QScreen>
+#include <QSlider>
+#include <QToolBar>
+
+namespace {
+
+const QString NoResult = QStringLiteral("----------");
+
+QString RangeText(const TIEImageEquality::TRange& range, const char* format = "%-4.2f")
+{
+    if (range.Min > range.Max) // nothing was measured
+        return NoResult;
+    return QObject::tr("%1 (min) , %2 (max)")
+        .arg(QString::asprintf(format, range.Min), QString::asprintf(format, range.Max));
+}
+
+} // namespace
+
+TCompareForm1::TCompareForm1(QWidget* owner)
+    : QDialog(owner, Qt::Window)
+    , fCommands(*this)
+    , fSides { new TCompareSide(fCommands, 1), new TCompareSide(fCommands, 2) }
+{
+    setObjectName("CompareForm1");
+    setWindowTitle(tr("Compare"));
+    setModal(true);
+    setMinimumSize(QSize(800, 600).boundedTo(screen()->availableSize() * 0.9));
+    resize(owner->size());
+    MakeCommands();
+    MakeZoomSlider();
+    MakeHistogramMenu();
+
+    QToolBar* bar = MakeToolBar("ToolBar1");
+    bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    fCommands.Fill(*bar,
+        { "RotateCWButton", "RotateCCWButton", "", "GaugeBar1", "", "ViewImage1", "ViewImage2", "ViewBothImages", "",
+            "ViewHistograms", "", "CloseButton" });
+    auto* sides = new QHBoxLayout;
+    sides->setSpacing(4);
+    for (TCompareSide* side : fSides)
+        sides->addWidget(side, 1);
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(bar);
+    layout->addLayout(sides, 1);
+    layout->addLayout(MakeResults());
+}
+
+TCompareForm1& GetCompareForm(QWidget& owner)
+{
+    return OwnedWindow<TCompareForm1>(owner);
+}
+
+void TCompareForm1::MakeCommands()
+{
+    const auto sides = [this](const char* name, const QString& text, bool a, bool b) {
+        return TCommand { name, text, "", {}, [=, this] { ShowSides(a, b); }, Always,
+            [=, this] { return fSides[0]->isHidden() != a && fSides[1]->isHidden() != b; } };
+    };
+    fCommands.Add({
+        { "RotateCWButton", tr("Rotate CW"), "object-rotate-right", { Qt::CTRL | Qt::Key_Period },
+            [this] { Rotate(270); } },
+        { "RotateCCWButton", tr("Rotate CCW"), "object-rotate-left", { Qt::CTRL | Qt::Key_Comma },
+            [this] { Rotate(90); } },
+        sides("ViewImage1", "1", true, false),
+        sides("ViewImage2", "2", false, true),
+        sides("ViewBothImages", tr("Both"), true, true),
+        { "ViewHistograms", tr("Histogram"), "view-object-histogram-linear", {}, [this] { ViewHistogramsClick(); },
+            Always, [this] { return fHistograms; } },
+        { "CloseButton", tr("&Close"), "window-close", { Qt::Key_Escape }, [this] { reject(); } },
+    });
+    AddHelpCommand(fCommands);
+}
+
+void TCompareForm1::MakeZoomSlider()
+{
+    fGaugeBar1 = new QSlider(Qt::Horizontal);
+    fGaugeBar1->setRange(5, 1600);
+    fGaugeBar1->setValue(100);
+    fGaugeBar1->setPageStep(20);
+    fGaugeBar1->setFixedWidth(180);
+    fGaugeBar1->setToolTip(tr("Zoom"));
+    fCommands.AddWidget("GaugeBar1", *fGaugeBar1);
+    const auto zoomBoth = [this](int percent) {
+        for (TCompareSide* side : fSides)
+            side->View().SetZoom(percent);
+    };
+    connect(fGaugeBar1, &QSlider::valueChanged, this, zoomBoth);
+
+    TCommandNames presets;
+    for (const int percent : { 25, 33, 50, 100, 200, 300, 400, 600, 800, 1200, 1600 }) {
+        presets += 'N' + QByteArray::number(percent) + '1';
+        fCommands.Add({ presets.back(), QString::number(percent), "", {}, [=, this] {
+                           fGaugeBar1->setValue(percent);
+                           zoomBoth(percent); // the slider may have stood there
+                       } });
+    }
+    fCommands.AddMenu({ "ZoomPopupMenu1", {}, "", presets });
+    fCommands.SetPopupMenu(*fGaugeBar1, "ZoomPopupMenu1");
+}
+
+void TCompareForm1::MakeHistogramMenu()
+{
+    THistogramBox *a = &fSides[0]->Histogram(), *b = &fSides[1]->Histogram();
+    const auto channel = [&](const char* name, const QString& text, THistogramKind kind) {
+        fCommands.Add({ name, text, "", {}, [=] { a->SetHistogramKind(kind), b->SetHistogramKind(kind); }, Always,
+            [=] { return a->HistogramKind() == kind; }, Always, {}, "Channel" });
+        return name;
+    };
+    const auto style = [&](const char* name, const QString& text, THistogramStyle look) {
+        fCommands.Add({ name, text, "", {}, [=] { a->SetHistogramStyle(look), b->SetHistogramStyle(look); }, Always,
+            [=] { return a->HistogramStyle() == look; }, Always, {}, "Style" });
+        return name;
+    };
+    fCommands.AddMenu({ "Channel1", tr("Channel"), "",
+        { channel("ChannelRGBGray1", tr("RGB (Gray)"), hkGray), channel("ChannelRed1", tr("Red"), hkRed),
+            channel("ChannelGreen1", tr("Green"), hkGreen), channel("ChannelBlue1", tr("Blue"), hkBlue),
+            channel("ChannelAll1", tr("All"), AllHistogramChannels) } });
+    fCommands.AddMenu({ "Style1", tr("Style"), "",
+        { style("StyleBars1", tr("Bars"), hsBars), style("StyleLines1", tr("Lines"), hsLines) } });
+    fCommands.AddMenu({ "HistogramPopupMenu1", {}, "", { "Channel1", "Style1" } });
+    for (THistogramBox* box : { a, b })
+        fCommands.SetPopupMenu(*box, "HistogramPopupMenu1");
+}
+
+QLayout* TCompareForm1::MakeResults()
+{
+    constexpr int Rows = 4;
+    auto* grid = new QGridLayout;
+    grid->setContentsMargins(8, 6, 8, 8);
+    grid->setHorizontalSpacing(12);
+    grid->setVerticalSpacing(2);
+    for (const QString& caption :
+        { tr("Peak signal to noise ratio:"), tr("Mean squared error:"), tr("Root mean squared error:"),
+            tr("Peak absolute error:"), tr("Mean absolute error:"), tr("Match:"), tr("Equality:") }) {
+        const int index = int(fResults.size()), column = index / Rows * 2;
+        QLabel* value = fResults.emplace_back(new QLabel(NoResult));
+        value->setObjectName(QStringLiteral("Label%1").arg(4 + 2 * index));
+        grid->addWidget(new QLabel(caption), index % Rows, column);
+        grid->addWidget(value, index % Rows, column + 1);
+        grid->setColumnStretch(column + 1, 1);
+    }
+    return grid;
+}
+
+// ---- Showing
+
+void TCompareForm1::Open(const QString& fileA, const QString& fileB, bool maximized)
+{
+    QStringList failures;
+    {
+        const THourglass hourglass;
+        failures = { fSides[0]->Load(fileA), fSides[1]->Load(fileB) };
+        failures.removeAll(QString());
+        if (failures.isEmpty())
+            Compare();
+    }
+    if (!failures.isEmpty()) {
+        reject();
+        return ShowFailures(
+            parentWidget(), windowTitle(), tr("Only pictures that can be read can be compared."), failures);
+    }
+    for (TCompareSide* side : fSides)
+        side->ShowHistogram(fHistograms);
+    ShowSides(true, true);
+    maximized ? showMaximized() : show();
+}
+
+void TCompareForm1::done(int result)
+{
+    for (TCompareSide* side : fSides)
+        side->Clear();
+    QDialog::done(result);
+}
+
+void TCompareForm1::resizeEvent(QResizeEvent* event)
+{
+    QDialog::resizeEvent(event);
+    ShowSides(true, true);
+}
+
+void TCompareForm1::Compare()
+{
+    TZidarUdView &viewA = fSides[0]->View(), &viewB = fSides[1]->View();
+    if (const QRect size = viewA.BitmapRect(); size != viewB.BitmapRect()) {
+        viewB.Proc().Resample(size.width(), size.height(), rfNone);
+        viewB.Fit();
+    }
+    const TIEBitmap &a = viewA.IEBitmap(), &b = viewB.IEBitmap();
+    const TIEImageEquality equality = IEComputeImageEquality(a, b);
+    const QString texts[] = { RangeText(equality.PSNR), RangeText(equality.MSE), RangeText(equality.RMSE),
+        RangeText(equality.PAE, "%.15g"), RangeText(equality.MAE), equality.Equal ? tr("Yes") : tr("No"),
+        QString::asprintf("%-4.1f %%", 100 * IECompareImages(a, b, {})) };
+    for (size_t i = 0; i < fResults.size(); ++i)
+        fResults[i]->setText(texts[i]);
+}
+
+// ---- Commands
+
+void TCompareForm1::ShowSides(bool a, bool b)
+{
+    fSides[0]->setVisible(a);
+    fSides[1]->setVisible(b);
+    fCommands.Update();
+}
+
+void TCompareForm1::ViewHistogramsClick()
+{
+    const THourglass hourglass;
+    fHistograms = !fHistograms;
+    for (TCompareSide* side : fSides)
+        side->ShowHistogram(fHistograms);
+}
+
+void TCompareForm1::Rotate(int degrees)
+{
+    const THourglass hourglass;
+    for (TCompareSide* side : fSides)
+        side->View().Proc().Rotate(degrees);
+}

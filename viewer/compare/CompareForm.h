@@ -1,0 +1,46 @@
+// Two pictures side by side, and how far they differ.
+#pragma once
+
+#include "controls/commands/Commands.h"
+
+#include <QDialog>
+
+#include <array>
+
+class QLabel;
+class QSlider;
+class TCompareSide;
+
+class TCompareForm1 : public QDialog
+{
+    Q_OBJECT
+public:
+    explicit TCompareForm1(QWidget* owner);
+
+    void Open(const QString& fileA, const QString& fileB, bool maximized = false); // blocks the other windows
+    void done(int result) override;
+
+    TCommands& Commands() { return fCommands; }
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void MakeCommands();
+    void MakeZoomSlider();
+    void MakeHistogramMenu();
+    QLayout* MakeResults();
+
+    void Compare();
+    void ShowSides(bool a, bool b);
+    void ViewHistogramsClick();
+    void Rotate(int degrees);
+
+    TCommands fCommands;
+    std::array<TCompareSide*, 2> fSides;
+    QSlider* fGaugeBar1 = nullptr;
+    std::vector<QLabel*> fResults;
+    bool fHistograms = false;
+};
+
+TCompareForm1& GetCompareForm(QWidget& owner);

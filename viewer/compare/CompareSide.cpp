@@ -1,0 +1,83 @@
+#include "viewer/compare/CompareSide.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/curves/HistogramBox.h"
+#include "controls/imageview/ImageView.h"
+#include "controls/imageview/PictureLoader.h"
+#include "controls/widgets/StatusPanel.h"
+#include "imaging/processing/engine/Proc.h"
+#include "suite/favorites/CopyMoveDelete.h"
+
+#include <QFileInfo>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+TCompareSide::TCompareSide(TCommands& commands, int number)
+    : fView(new TZidarUdView)
+    , fHistogram(new THistogramBox)
+    , fStatus(new TStatusPanel)
+{
+    const QByteArray suffix = QByteArray::number(number);
+    AddCopyMoveDeleteMenu(commands,
+        { suffix, tr("Copy/ Move / Delete Image %1").arg(number),
+            tr("Are you sure you want to move this file to the Recycle Bin?"), [this] { return QStringList(fPath); } });
+    QToolBar* bar = MakeToolBar(number == 1 ? "ToolBar2" : "ToolBar3");
+    bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    commands.Fill(*bar, { "CopyMoveDeleteButton" + suffix });
+
+    fView->setObjectName("ZidarUdView" + suffix);
+    fView->SetMouseInteractGeneral(miZoom | miScroll);
+    fView->SetDelayZoomFilter(true);
+    fView->Proc().AutoUndo = false;
+    fView->installEventFilter(this);
+    fHistogram->setObjectName("HistogramBox" + suffix);
+    fHistogram->hide();
+    fStatus->setObjectName("StatusPanel" + suffix);
+    fStatus->setContentsMargins(8, 4, 8, 0);
+
+    setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Expanding); // the two are equally wide
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(bar);
+    layout->addWidget(fView, 1);
+    layout->addWidget(fHistogram);
+    layout->addWidget(fStatus);
+    connect(fView, &TZidarUdView::ViewChange, this, &TCompareSide::ShowStatus);
+}
+
+QString TCompareSide::Load(const QString& path)
+{
+    fPath = path;
+    const bool loaded = PictureLoader().Load(*fView, { .Path = path, .JpegScale = ioJPEG_FULLSIZE });
+    fFileSize = fView->BitmapRect().size();
+    fView->Fit();
+    ShowStatus();
+    return loaded ? QString() : OneLine(path) + ": " + PictureLoader().Error();
+}
+
+void TCompareSide::Clear()
+{
+    fView->Blank();
+    fHistogram->SetHistogram({});
+}
+
+void TCompareSide::ShowHistogram(bool show)
+{
+    if (show && !fView->IsEmpty())
+        fHistogram->SetBitmap(fView->IEBitmap());
+    fHistogram->setVisible(show);
+}
+
+void TCompareSide::ShowStatus()
+{
+    fStatus->SetText(QFileInfo(fPath).fileName(),
+        QString::asprintf(" -  (%d x %d) @ %-4.0f%%", fFileSize.width(), fFileSize.height(), fView->Zoom()));
+}
+
+bool TCompareSide::eventFilter(QObject*, QEvent* event)
+{
+    if (event->type() == QEvent::Enter)
+        fView->setFocus();
+    return false;
+}

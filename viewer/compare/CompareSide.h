@@ -1,0 +1,36 @@
+// One of the two pictures that are compared, with its file commands, its histogram and its status line.
+#pragma once
+
+#include "controls/commands/Commands.h"
+
+#include <QWidget>
+
+class THistogramBox;
+class TStatusPanel;
+class TZidarUdView;
+
+class TCompareSide : public QWidget
+{
+    Q_OBJECT
+public:
+    TCompareSide(TCommands& commands, int number); // 1 or 2
+
+    QString Load(const QString& path); // answers what went wrong
+    void Clear();
+    void ShowHistogram(bool show);
+
+    TZidarUdView& View() const { return *fView; }
+    THistogramBox& Histogram() const { return *fHistogram; }
+
+protected:
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+private:
+    void ShowStatus();
+
+    TZidarUdView* fView;
+    THistogramBox* fHistogram;
+    TStatusPanel* fStatus;
+    QString fPath;
+    QSize fFileSize; // before it was resampled or turned
+};

@@ -1,0 +1,98 @@
+#include "viewer/frames/MultipageCommand.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/commands/SelectedFiles.h"
+#include "controls/files/disk/Volumes.h"
+#include "imaging/io/registry/FrameCount.h"
+#include "suite/picture/PictureView.h"
+#include "viewer/frames/MultipageviewForm.h"
+#include "viewer/options/Options.h"
+
+#include <QMainWindow>
+
+namespace {
+
+constexpr int CountAfter = 80; // milliseconds on one file: counting reads it, which must not slow the flipping
+
+} // namespace
+
+TMultipageCommand::TMultipageCommand(
+    TCommands& commands, const TSelectedFiles& files, TPictureView& view, Qt::DockWidgetArea side, TCondition visible)
+    : fCommands(commands)
+    , fFiles(files)
+    , fView(view)
+    , fSide(side)
+{
+    commands.Add({ "MultipageView1", QObject::tr("Multipage View"), "view-pages-overview", { Qt::CTRL | Qt::Key_M },
+        [this] { MultipageView1Click(); }, [this] { return IsShown() || (fHasFrames && Allowed()); },
+        [this] { return IsShown(); }, std::move(visible), QObject::tr("Show Multipage View") });
+    fCountSoon.setSingleShot(true);
+    fCountSoon.setInterval(CountAfter);
+    fCountSoon.callOnTimeout([this] { CountFrames(); });
+}
+
+bool TMultipageCommand::IsShown() const
+{
+    return fForm && fForm->IsShown();
+}
+
+void TMultipageCommand::CloseMultipageView()
+{
+    if (IsShown())
+        fForm->close();
+}
+
+void TMultipageCommand::CheckMultiplePages()
+{
+    fCountSoon.start();
+}
+
+void TMultipageCommand::CountFrames()
+{
+    fCountSoon.stop();
+    const QString path = fFiles.SelectedPath();
+    fHasFrames = fFiles.IsImageSelected() && VolumeAnswers(path) && IEGetFileFramesCount(path) > 1;
+    if (!fHasFrames)
+        CloseMultipageView();
+    else if (IsShown() && fForm->Path() != path)
+        fForm->Load(path);
+    fCommands.Update();
+}
+
+void TMultipageCommand::MultipageView1Click()
+{
+    if (IsShown())
+        return CloseMultipageView();
+    if (fCountSoon.isActive())
+        CountFrames();
+    if (!fHasFrames)
+        return;
+    if (!fForm) {
+        fForm = new TMultipageviewForm1(static_cast<QMainWindow&>(fCommands.Window()));
+        QObject::connect(fForm, &TToolWindow::Closed, &fCommands, &TCommands::UpdateSoon);
+        QObject::connect(fForm, &TMultipageviewForm1::FrameChosen, &fCommands, [this] { ShowFrameIn(fView); });
+    }
+    fForm->Load(fFiles.SelectedPath());
+    const bool dockable = Options().General.ImageInfoandMultipageViewDockable;
+    fForm->Show(dockable, dockable ? fSide : Qt::LeftDockWidgetArea); // floating, it leaves the preview in sight
+    fForm->ZidarUdMView1().setFocus();
+}
+
+bool TMultipageCommand::Step(int direction)
+{
+    if (IsShown())
+        fForm->Seek(direction);
+    return IsShown();
+}
+
+void TMultipageCommand::ShowFrameIn(TPictureView& view) const
+{
+    if (!IsShown() || view.Path() != fForm->Path())
+        return;
+    const THourglass hourglass;
+    TZidarUdMView& grid = fForm->ZidarUdMView1();
+    if (TIEBitmap frame; grid.CopyToIEBitmap(grid.SelectedImage(), frame))
+        view.ShowFrame(frame);
+    else
+        view.ShowFrame({}, QObject::tr("This frame can't be read."));
+}

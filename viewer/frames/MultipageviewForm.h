@@ -1,0 +1,36 @@
+// The frames of a file as thumbnails, in a tool window.
+#pragma once
+
+#include "controls/framegrid/FrameGrid.h"
+#include "controls/widgets/ToolWindow.h"
+
+class QCheckBox;
+class QPushButton;
+class QSpinBox;
+
+class TMultipageviewForm1 : public TToolWindow
+{
+    Q_OBJECT
+public:
+    explicit TMultipageviewForm1(QMainWindow& owner);
+
+    void Load(const QString& path); // and selects its first frame
+    QString Path() const { return fPath; }
+    TZidarUdMView& ZidarUdMView1() const { return *fGrid; }
+    void Seek(int direction); // as if the user had chosen the neighbour
+
+Q_SIGNALS:
+    void FrameChosen();
+
+private:
+    QWidget* MakeDisplayGroup();
+    QWidget* MakeOptionsGroup();
+    QWidget* MakeFrameGroup();
+    void ApplyColumns();
+
+    TZidarUdMView* fGrid;
+    QSpinBox *fColumns = nullptr, *fThumbWidth = nullptr, *fThumbHeight = nullptr;
+    QCheckBox* fAuto = nullptr;
+    QPushButton* fPlay = nullptr;
+    QString fPath;
+};

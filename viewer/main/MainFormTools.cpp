@@ -1,0 +1,82 @@
+// The main window's ways into the favorites, the compare window and the video window.
+#include "viewer/main/MainForm.h"
+
+#include "controls/commands/Messages.h"
+#include "suite/favorites/ImageList.h"
+#include "suite/launch/PathList.h"
+#include "viewer/browsing/BrowsingPanes.h"
+#include "viewer/browsing/BrowsingStatus.h"
+#include "viewer/browsing/Preview.h"
+#include "viewer/compare/CompareForm.h"
+#include "viewer/favorites/FavoritesForm.h"
+#include "viewer/fullview/BigPicture.h"
+#include "viewer/options/Options.h"
+#include "viewer/video/VideoForm.h"
+
+void TMainForm1::MakeToolCommands()
+{
+    AddVideoCommands(fCommands, *fPanes);
+    fCommands.Add({
+        { "AddToFavorites1", tr("Add"), "favorite", { Qt::CTRL | Qt::Key_D },
+            [this] {
+                if (AddToFavorites(*this, fPanes->SelectedPaths()))
+                    fStatus->AppendToFile(" (*)");
+            },
+            [this] { return fPanes->IsImageSelected(); }, {}, Always, tr("Add To Favorites") },
+        { "Favorites1", tr("Favorites"), "folder-favorites", { Qt::CTRL | Qt::SHIFT | Qt::Key_F },
+            [this] { FavoritesButton1Click(); } },
+        { "CompareImages1", tr("Compare Images"), "vcs-diff", { Qt::CTRL | Qt::SHIFT | Qt::Key_C },
+            [this] {
+                const QStringList paths = fPanes->SelectedPaths();
+                GetCompareForm(*this).Open(paths[0], paths[1]);
+            },
+            [this] { return fPanes->SelectedCount() == 2; } },
+    });
+}
+
+// The expanded view leaves no room for docked windows.
+bool TMainForm1::OffersToolWindows() const
+{
+    return !fPanes->IsExpanded() || !Options().General.ImageInfoandMultipageViewDockable;
+}
+
+void TMainForm1::CloseToolWindows()
+{
+    fMultipage.CloseMultipageView();
+    fImageInfo.Close();
+}
+
+TFavoritesForm1& TMainForm1::Favorites()
+{
+    if (fFavorites)
+        return *fFavorites;
+    fFavorites = &GetFavoritesForm(*this);
+    const auto preview = [this](const std::optional<QString>& path) {
+        fPreview->ShowInstead(path);
+        fStatus->SetPreviewOfOtherList(path.has_value());
+    };
+    connect(fFavorites, &TFavoritesForm1::Preview, fPreview, preview);
+    connect(fFavorites, &QDialog::finished, fPreview, [preview] { preview({}); });
+    connect(fFavorites, &TFavoritesForm1::ModeSwitch, this, [this] { fCommands.Run("ModeSwitch1"); });
+    connect(fFavorites, &TFavoritesForm1::GoToFolder, this,
+        [this](const QString& folder) { fPanes->Browser().BrowseTo(folder); });
+    connect(fFavorites, &TFavoritesForm1::OpenInFullView, this, [this] {
+        if (FullView().Open(*fFavorites))
+            fPreview->SetCovered(true);
+    });
+    return *fFavorites;
+}
+
+void TMainForm1::FavoritesButton1Click()
+{
+    CloseToolWindows();
+    Favorites().Open();
+}
+
+bool TMainForm1::AddToFavorites(QWidget& from, const QStringList& paths)
+{
+    const QStringList listable = ListablePaths(&from, tr("Favorites"), paths);
+    const THourglass hourglass;
+    Favorites().JvListBox1().AddEntries(listable);
+    return !listable.isEmpty();
+}
