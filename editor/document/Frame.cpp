@@ -1,0 +1,296 @@
+#include "editor/document/Frame.h"
+
+#include "controls/commands/Messages.h"
+#include "editor/options/Options.h"
+
+#include <QApplication>
+#include <QMainWindow>
+#include <QMdiArea>
+#include <QMenuBar>
+#include <QPainter>
+#include <QProgressBar>
+#include <QStatusBar>
+#include <QTabBar>
+#include <QThread>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr int ProgressWidth = 180, ProgressHeight = 16;
+constexpr QSize RoomBeside { 200, 5 }; // a window that would be larger than the area
+constexpr QSize SmallestWindow { 320, 160 };
+
+class TDocumentArea : public QMdiArea
+{
+protected:
+    void paintEvent(QPaintEvent* event) override
+    {
+        QMdiArea::paintEvent(event);
+        if (!subWindowList().isEmpty())
+            return;
+        QPainter painter(viewport());
+        painter.setPen(background().color().lightness() < 140 ? Qt::lightGray : Qt::black);
+        painter.drawText(viewport()->rect(), Qt::AlignCenter, tr("Open an image with Ctrl+O, or drop files here."));
+    }
+};
+
+} // namespace
+
+TEditorFrame::TEditorFrame(QMainWindow& window)
+    : fWindow(window)
+    , fCommands(window)
+    , fArea(new TDocumentArea)
+    , fTabs(new QTabBar)
+    , fTopToolBar(MakeToolBar("TopToolBar1"))
+    , fLeftToolBar(MakeToolBar("LeftToolBar1"))
+{
+    auto* middle = new QWidget;
+    auto* layout = new QVBoxLayout(middle);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(fTabs);
+    layout->addWidget(fArea, 1);
+    window.setCentralWidget(middle);
+    window.addToolBar(Qt::TopToolBarArea, fTopToolBar);
+    window.addToolBar(Qt::LeftToolBarArea, fLeftToolBar);
+
+    auto* panel = new QWidget; // keeps the bar's place, which so can appear without a new layout
+    panel->setFixedSize(ProgressWidth, ProgressHeight);
+    fProgressBar = new QProgressBar(panel);
+    fProgressBar->setObjectName("ProgressBar1");
+    fProgressBar->setGeometry(panel->rect());
+    fProgressBar->hide();
+    window.statusBar()->addWidget(panel);
+    fProgressEnd.setSingleShot(true);
+    fProgressEnd.callOnTimeout(this, [this] {
+        fProgressBar->hide();
+        fProgressBar->reset();
+    });
+
+    fTabs->setDocumentMode(true);
+    fTabs->setExpanding(false);
+    fTabs->setTabsClosable(true);
+    fTabs->setElideMode(Qt::ElideMiddle);
+    fTabs->setFocusPolicy(Qt::NoFocus);
+    fTabs->hide();
+    connect(fTabs, &QTabBar::currentChanged, this, [this](int index) { Activate(*fDocuments[index]); });
+    connect(fTabs, &QTabBar::tabCloseRequested, this, [this](int index) { fDocuments[index]->close(); });
+    connect(fArea, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* child) {
+        if (auto* document = qobject_cast<TMDIChild*>(child); fDocuments.contains(document))
+            SetActive(document);
+    });
+}
+
+TEditorFrame::~TEditorFrame()
+{
+    fArea->disconnect(this);
+    const QList<TMDIChild*> documents = std::exchange(fDocuments, {});
+    SetActive(nullptr);
+    qDeleteAll(documents);
+}
+
+// ---- Documents
+
+TMDIChild& TEditorFrame::Document() const
+{
+    if (!fActive)
+        throw std::runtime_error(tr("No image is open.").toStdString());
+    return *fActive;
+}
+
+void TEditorFrame::Activate(TMDIChild& document)
+{
+    if (document.isMinimized())
+        document.showNormal();
+    fArea->setActiveSubWindow(&document);
+    SetActive(&document);
+}
+
+void TEditorFrame::SetActive(TMDIChild* document)
+{
+    if (std::exchange(fActive, document) == document)
+        return;
+    UpdateTabs();
+    Q_EMIT DocumentActivated(document);
+    RefreshControls();
+}
+
+void TEditorFrame::UpdateTabs()
+{
+    const QSignalBlocker silent(fTabs);
+    while (fTabs->count() > fDocuments.size())
+        fTabs->removeTab(fTabs->count() - 1);
+    for (int i = 0; i < fDocuments.size(); ++i) {
+        const QString text = MenuText(fDocuments[i]->ShortName()) + (fDocuments[i]->Changed() ? " *" : "");
+        if (i == fTabs->count())
+            fTabs->addTab(text);
+        else if (fTabs->tabText(i) != text)
+            fTabs->setTabText(i, text);
+        fTabs->setTabToolTip(i, PlainToolTip(fDocuments[i]->Name()));
+    }
+    fTabs->setCurrentIndex(int(fDocuments.indexOf(fActive)));
+    fTabs->setVisible(!fDocuments.isEmpty());
+}
+
+TMDIChild& TEditorFrame::Add(const std::function<void(TMDIChild&)>& fill)
+{
+    auto filling = std::make_unique<TMDIChild>();
+    connect(filling.get(), &TMDIChild::Progress, this, &TEditorFrame::ShowProgress, Qt::DirectConnection);
+    fill(*filling);
+    TMDIChild& document = *filling.release();
+    connect(&document, &TMDIChild::Closed, this, [this, &document] { Remove(document); });
+    connect(&document, &TMDIChild::StateChanged, this, [this] {
+        UpdateTabs();
+        fCommands.UpdateSoon();
+        Q_EMIT HistoryChanged();
+    });
+    fDocuments += &document;
+    UpdateTabs();
+    Q_EMIT DocumentCreated(document);
+    Place(document);
+    Activate(document);
+    document.ZidarUdView1().setFocus();
+    return document;
+}
+
+void TEditorFrame::Place(TMDIChild& document)
+{
+    const bool maximized = Options().General.OpenImagesAsMaximized || (fActive && fActive->isMaximized());
+    fWindow.centralWidget()->layout()->activate(); // the first document brings the tab bar
+    fArea->addSubWindow(&document);
+    document.ensurePolished();
+    const QSize room = fArea->viewport()->size();
+    QSize size = document.IdealSize();
+    if (size.width() > room.width())
+        size.setWidth(room.width() - RoomBeside.width());
+    if (size.height() > room.height())
+        size.setHeight(room.height() - RoomBeside.height());
+    size = size.expandedTo(SmallestWindow);
+    document.resize(size);
+    document.ZidarUdView1().SetAutoShrink(true);
+    document.show();
+    if (!document.isMaximized())
+        document.move(std::max(0, std::min(document.x(), room.width() - size.width())),
+            std::max(0, std::min(document.y(), room.height() - size.height())));
+    if (maximized)
+        document.showMaximized();
+}
+
+void TEditorFrame::Remove(TMDIChild& document)
+{
+    fDocuments.removeOne(&document);
+    document.disconnect(this);
+    UpdateTabs();
+    if (fActive != &document)
+        return;
+    if (fDocuments.isEmpty())
+        SetActive(nullptr);
+    else
+        SetActive(fDocuments.last());
+}
+
+QString TEditorFrame::NewName(const QString& wanted) const
+{
+    if (!wanted.isEmpty())
+        return wanted;
+    for (qsizetype number = fDocuments.size() + 1;; ++number)
+        if (const QString name = tr("New%1").arg(number); std::ranges::count(fDocuments, name, &TMDIChild::Name) == 0)
+            return name;
+}
+
+TMDIChild& TEditorFrame::OpenImageFile(const QString& path)
+{
+    return Add([&](TMDIChild& document) { document.LoadFromFile(path); });
+}
+
+TMDIChild& TEditorFrame::NewDocument(const QString& name)
+{
+    return Add([&](TMDIChild& document) { document.MakeBlank(NewName(name)); });
+}
+
+TMDIChild& TEditorFrame::NewDocument(TIEBitmap image, const QString& name)
+{
+    return Add([&](TMDIChild& document) { document.MakeFrom(NewName(name), std::move(image)); });
+}
+
+TMDIChild& TEditorFrame::NewBlankImage(const QString& name)
+{
+    return Add([&](TMDIChild& document) { document.MakeBlank(NewName(name), true); });
+}
+
+void TEditorFrame::LockMenus(bool locked)
+{
+    fOpening = locked;
+    for (QWidget* bar : std::initializer_list<QWidget*> { fWindow.menuBar(), fTopToolBar, fLeftToolBar })
+        bar->setEnabled(!locked);
+    fCommands.Update();
+}
+
+void TEditorFrame::OpenFiles(const QStringList& paths)
+{
+    fWaiting += paths;
+    if (fOpening || fWaiting.isEmpty()) // the list that is being opened takes them along
+        return;
+    QStringList failures;
+    while (!fWaiting.isEmpty()) {
+        const QString path = fWaiting.takeFirst();
+        try {
+            if (const QString warning = OpenImageFile(path).LoadWarning(); !warning.isEmpty())
+                failures += tr("%1: Only a part could be read. %2").arg(path, warning);
+        } catch (const std::bad_alloc&) {
+            failures += tr("%1: There is not enough memory.").arg(path);
+        } catch (const std::exception& error) {
+            failures += path + ": " + QString::fromUtf8(error.what());
+        }
+        if (fWaiting.isEmpty())
+            break;
+        LockMenus(true);
+        QApplication::processEvents();
+    }
+    LockMenus(false);
+    ShowFailures(&fWindow, tr("Open"), tr("Not everything could be opened."), failures);
+}
+
+bool TEditorFrame::IsIdle() const
+{
+    return !fOpening && !QApplication::activeModalWidget();
+}
+
+// ---- Editing
+
+void TEditorFrame::Edit(const QString& caption, const TOperation& operation)
+{
+    Document().EndEditing();
+    Document().ChooseBackground();
+    EditCurrentLayer(caption, operation);
+}
+
+void TEditorFrame::EditCurrentLayer(const QString& caption, const TOperation& operation)
+{
+    TMDIChild& document = Document();
+    TZidarUdView& view = document.ZidarUdView1();
+    const int entries = document.SavedUndoCount();
+    const auto refresh = qScopeGuard([this] { RefreshControls(); });
+    const TIEPaintLock lock(view);
+    ShowProgress(0);
+    operation(document.Proc());
+    if (!caption.isEmpty() && document.SavedUndoCount() != entries)
+        document.Proc().SetUndoCaption(0, caption);
+}
+
+void TEditorFrame::ShowProgress(int percent)
+{
+    if (QThread::currentThread() != thread())
+        return;
+    fProgressBar->show();
+    fProgressBar->setValue(percent); // paints at once
+    fProgressEnd.start(0);
+}
+
+void TEditorFrame::RefreshControls()
+{
+    fCommands.UpdateSoon();
+    Q_EMIT HistoryChanged();
+    Q_EMIT ControlsOutdated();
+}

@@ -1,0 +1,371 @@
+#include "editor/document/MDIChild.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/imageview/PictureLoader.h"
+#include "editor/document/Pages.h"
+#include "editor/options/Options.h"
+#include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/registry/FrameCount.h"
+#include "imaging/layers/ImageLayer.h"
+#include "imaging/processing/engine/OperationCodes.h"
+#include "imaging/processing/pixels/PixelMaps.h"
+
+#include <QCloseEvent>
+#include <QFileInfo>
+#include <QMenu>
+#include <QMessageBox>
+#include <QScrollBar>
+#include <QSplitter>
+
+namespace {
+
+constexpr int UndoLimit = 10;
+constexpr int ChessboardSquare = 6;
+constexpr int PixelGridZoom = 1200;
+constexpr int ScrollStep = 15;
+
+[[noreturn]] void Fail(const QString& reason)
+{
+    throw std::runtime_error(reason.toStdString());
+}
+
+bool TurnsTheImage(const TIEUndoStoreInfo& entry)
+{
+    return entry.LayerIndex == 0
+        && (entry.Operation == ieopRotate || entry.Operation == ieopRotateAndCrop
+            || entry.Operation == ieopFlipHorizontal || entry.Operation == ieopFlipVertical);
+}
+
+} // namespace
+
+TMDIChild::TMDIChild()
+    : fSplitter(new QSplitter)
+    , fView(new TZidarUdView)
+    , fName(tr("No name"))
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    setWindowIcon(QIcon::fromTheme("image-x-generic"));
+    for (QAction* action : systemMenu()->actions()) // its keys are those of the frame's commands
+        action->setShortcuts(QList<QKeySequence>());
+    fSplitter->setChildrenCollapsible(false);
+    fSplitter->addWidget(fView);
+    fSplitter->setFocusProxy(fView);
+    setWidget(fSplitter);
+
+    fView->setObjectName("ZidarUdView1");
+    fView->setMinimumSize(96, 64);
+    fView->SetBackground(clWhite);
+    fView->SetChessboard(ChessboardSquare, clWhite, IEMakeColor(204, 204, 204));
+    fView->SetPixelGrid(PixelGridZoom);
+    fView->horizontalScrollBar()->setSingleStep(ScrollStep);
+    fView->verticalScrollBar()->setSingleStep(ScrollStep);
+    fView->OnProgress = [this](int percent) { Q_EMIT Progress(percent); };
+    IO().OnProgress = Proc().OnProgress = fView->OnProgress;
+    Proc().UndoLimit = UndoLimit;
+    Proc().OnSaveUndo = [this](TIEUndoSource source) { UndoSaved(source); };
+    fCurrentLayer = fView->LayerId(0);
+    fChangeHandle = fView->RegisterBitmapChangeEvent([this](TIEViewChange) { ImageChange(); });
+    ApplyOptions();
+
+    connect(fView, &TZidarUdView::ViewChange, this, &TMDIChild::UpdateCaption);
+    const auto followAlt = [this](QKeyEvent* event) {
+        if (event->key() == Qt::Key_Alt)
+            SetWheelRole(event->type() == QEvent::KeyPress);
+    };
+    connect(fView, &TZidarUdView::KeyDown, this, followAlt);
+    connect(fView, &TZidarUdView::KeyUp, this, followAlt);
+    // Alt is let go elsewhere when it has switched to another window.
+    connect(fView, &TZidarUdView::MouseMove, this,
+        [this](QMouseEvent* event) { SetWheelRole(event->modifiers().testFlag(Qt::AltModifier)); });
+}
+
+TMDIChild::~TMDIChild()
+{
+    fView->RemoveBitmapChangeEvent(fChangeHandle);
+    fView->disconnect(this);
+    delete fPages;
+}
+
+TZidarUdMView* TMDIChild::ZidarUdMView1() const
+{
+    return fPages ? &fPages->Strip() : nullptr;
+}
+
+// ---- Options
+
+void TMDIChild::ApplyOptions()
+{
+    Options().Selection.Watch(this, [this] {
+        const TSelectionOptions& chosen = Options().Selection;
+        fView->SetSelectionStyle({ TColor(chosen.Color1.Value()), TColor(chosen.Color2.Value()), chosen.MarkOuter,
+            TColor(chosen.GripBorder.Value()), TColor(chosen.GripFill.Value()), chosen.GripSize,
+            chosen.ExtendedDrawing });
+    });
+    Options().Zoom.Watch(this, [this] {
+        const TZoomOptions& chosen = Options().Zoom;
+        fView->SetZoomFilter(TResampleFilter(chosen.ZoomFilter.Value()));
+        fView->SetDelayZoomFilter(chosen.DelayedFiltering);
+        const Qt::ScrollBarPolicy bars = chosen.HideScrollBars ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAsNeeded;
+        fView->setHorizontalScrollBarPolicy(bars);
+        fView->setVerticalScrollBarPolicy(bars);
+        SetWheelRole(false);
+    });
+}
+
+void TMDIChild::SetWheelRole(bool swapped)
+{
+    const bool zooms = Options().Zoom.ZoomwithScrollWheel.Value() != swapped;
+    fView->MouseWheelParams = { zooms ? iemwZoom : iemwVScroll, zooms, ScrollStep };
+}
+
+// ---- Filling it
+
+void TMDIChild::LoadImage(const QString& path)
+{
+    bool whole = false;
+    if (IsJpegFile()) { // may have been decoded while the program started
+        whole = PictureLoader().Load(static_cast<TIEView&>(*fView), { .Path = path });
+        fLoadWarning = PictureLoader().Error();
+    } else {
+        const QString extension = IEExtractFileExt(path);
+        IO().Params().PSD_LoadLayers = extension == ".psd" || extension == ".psb" || extension == ".ien";
+        whole = IO().LoadFromFile(path, true);
+        fLoadWarning = IO().Error();
+    }
+    if (whole)
+        fLoadWarning.clear();
+    if (fView->IsEmpty())
+        Fail(fLoadWarning.isEmpty() ? tr("The file holds no image.") : fLoadWarning);
+    ChooseBackground();
+    fView->Layer(0).Locked = true;
+    fOrientation = IO().Params().EXIF_Orientation;
+}
+
+void TMDIChild::LoadFromFile(const QString& path)
+{
+    if (!QFileInfo(path).isFile())
+        Fail(tr("There is no such file."));
+    SetFileName(path);
+    LoadImage(path);
+    if (!IsJpegFile() && IEGetFileFramesCount(path) > 1) {
+        MakePages();
+        fLoadWarning = fPages->LoadFromFile(path);
+    }
+    ForgetHistory();
+    SetChanged(false);
+}
+
+void TMDIChild::MakeBlank(const QString& name, bool multiPage)
+{
+    TIEBitmap image;
+    IECheckMemory(image.Allocate(BlankSize.width(), BlankSize.height(), ie24RGB));
+    image.Fill(fView->Background());
+    MakeFrom(name, std::move(image));
+    if (multiPage) {
+        MakePages();
+        fPages->AddPageButtonClick();
+        SetChanged(false);
+    }
+}
+
+void TMDIChild::MakeFrom(const QString& name, TIEBitmap image)
+{
+    SetName(name);
+    fView->IEBitmap().SwitchTo(image);
+    fView->Layer(0).Locked = true;
+    fView->IOBitmapChanged();
+    ForgetHistory();
+    SetChanged(false);
+}
+
+void TMDIChild::MakePages()
+{
+    fPages = new TPages(*this);
+    fSplitter->insertWidget(0, &fPages->Strip());
+    fSplitter->addWidget(&fPages->RightPanel());
+    for (int i = 0; i < fSplitter->count(); ++i)
+        fSplitter->setStretchFactor(i, fSplitter->widget(i) == fView);
+}
+
+QSize TMDIChild::IdealSize() const
+{
+    QSize size = (QSizeF(fView->PageSize()) / devicePixelRatioF()).toSize() + QSize(2, 2);
+    if (fPages) {
+        const QSize panel = fPages->RightPanel().widget()->sizeHint();
+        size.rwidth() +=
+            fPages->Strip().sizeHint().width() + fPages->RightPanel().width() + 2 * fSplitter->handleWidth();
+        size = size.expandedTo({ 0, panel.height() + 4 });
+    }
+    return size.grownBy(contentsMargins());
+}
+
+// ---- Its name
+
+QString TMDIChild::ShortName() const
+{
+    return OneLine(fFileName.isEmpty() ? fName : QFileInfo(fFileName).fileName());
+}
+
+bool HasJpegExtension(const QString& path)
+{
+    const QString extension = IEExtractFileExt(path);
+    return extension == ".jpg" || extension == ".jpeg" || extension == ".jpe";
+}
+
+void TMDIChild::SetFileName(const QString& path)
+{
+    fFileName = path;
+    SetName(path);
+}
+
+void TMDIChild::SetName(const QString& name)
+{
+    fName = name;
+    UpdateCaption();
+    Q_EMIT StateChanged();
+}
+
+QString TMDIChild::DocumentCaption() const
+{
+    const QSize size = fView->PageSize();
+    return OneLine(fName) + QString::asprintf(" - (%d x %d) @ %-3.0f %%", size.width(), size.height(), fView->Zoom());
+}
+
+void TMDIChild::UpdateCaption()
+{
+    setWindowTitle(DocumentCaption().replace("[*]", "[*][*]"));
+}
+
+// ---- Unsaved work
+
+void TMDIChild::SetChanged(bool changed)
+{
+    fChanged = changed;
+    Q_EMIT StateChanged();
+}
+
+// The view also tells when another layer has become the current one.
+void TMDIChild::ImageChange()
+{
+    const uint64_t layer = fView->LayerId(fView->LayersCurrent());
+    if (std::exchange(fCurrentLayer, layer) != layer)
+        return;
+    SetChanged(true);
+    Q_EMIT ImageEdited();
+}
+
+void TMDIChild::UndoSaved(TIEUndoSource source)
+{
+    ++fSavedUndos;
+    fTurns += TurnsTheImage(Proc().GetUndoInfo(0));
+    SetChanged(fChanged || source != ieuSelection);
+    if (source != ieuSelection)
+        Q_EMIT ImageEdited();
+}
+
+int TMDIChild::OrientationToSave() const
+{
+    return fTurns > 0 ? 1 : fOrientation;
+}
+
+void TMDIChild::ForgetHistory()
+{
+    Proc().ClearAllUndo();
+    Proc().ClearAllRedo();
+    Q_EMIT StateChanged();
+}
+
+void TMDIChild::Undo()
+{
+    StepThroughHistory(true);
+}
+
+void TMDIChild::Redo()
+{
+    StepThroughHistory(false);
+}
+
+void TMDIChild::StepThroughHistory(bool back)
+{
+    EndEditing();
+    TZidarUdProc& proc = Proc();
+    if (!(back ? proc.CanUndo() : proc.CanRedo()))
+        return;
+    const TIEUndoStoreInfo entry = back ? proc.GetUndoInfo(0) : proc.GetRedoInfo(0);
+    const int turns = fTurns + (back ? -1 : 1) * TurnsTheImage(entry);
+    const QSize size = fView->PageSize();
+    const TIEPaintLock lock(*fView);
+    if (entry.Source != ieuFullLayer) {
+        back ? proc.Undo() : proc.Redo();
+    } else if (back) { // it holds the pixels of a layer that may not be the current one any more
+        proc.SaveRedoCaptioned(entry.Caption, ieuObjectsAndLayers);
+        proc.Undo(false);
+        proc.ClearUndo();
+    } else {
+        proc.SaveUndoCaptioned(entry.Caption, ieuObjectsAndLayers);
+        proc.Redo(false);
+        proc.ClearRedo();
+    }
+    fTurns = turns;
+    if (fView->PageSize() != size)
+        fView->Deselect();
+    SetChanged(true);
+    Q_EMIT ImageEdited();
+}
+
+bool TMDIChild::HasLayers() const
+{
+    const TIEImageLayer* const lowest = IEAsImageLayer(fView->Layer(0));
+    return fView->LayersCount() > 1 || !lowest || !lowest->IsPlain();
+}
+
+TIEBitmap TMDIChild::Flattened() const
+{
+    if (!HasLayers())
+        return fView->BackgroundBitmap();
+    TIEBitmap merged;
+    fView->LayersSaveMergedTo(merged);
+    merged.ColorProfile = fView->BackgroundBitmap().ColorProfile;
+    return merged;
+}
+
+void TMDIChild::ChooseBackground()
+{
+    fView->LayersDeselectAll();
+    fView->SetLayersCurrent(0);
+}
+
+void TMDIChild::EndEditing()
+{
+    Q_EMIT EditingEnds();
+    fView->CancelTool();
+}
+
+// ---- Closing
+
+bool TMDIChild::FormCloseQuery()
+{
+    if (fPages)
+        fPages->StopPlaying();
+    EndEditing();
+    if (!fChanged)
+        return true;
+    QMessageBox box(
+        QMessageBox::Question, tr("Close"), {}, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, window());
+    SetMessageTexts(box, tr("Save changes to %1?").arg(DocumentCaption()));
+    box.setDefaultButton(QMessageBox::Yes);
+    const int answer = box.exec();
+    bool saved = false;
+    if (answer == QMessageBox::Yes && OnSave)
+        RunGuarded(window(), tr("Save"), [&] { saved = OnSave(); });
+    return saved || answer == QMessageBox::No;
+}
+
+void TMDIChild::closeEvent(QCloseEvent* event)
+{
+    if (!FormCloseQuery())
+        return event->ignore();
+    QMdiSubWindow::closeEvent(event);
+    if (event->isAccepted())
+        Q_EMIT Closed();
+}

@@ -1,0 +1,96 @@
+// The window of one document: its image, and beside it the pages of a document that has several.
+#pragma once
+
+#include "controls/imageview/ImageView.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/processing/engine/Proc.h"
+
+#include <QMdiSubWindow>
+
+class QSplitter;
+class TPages;
+class TZidarUdMView;
+
+bool HasJpegExtension(const QString& path);
+
+class TMDIChild : public QMdiSubWindow
+{
+    Q_OBJECT
+public:
+    static constexpr QSize BlankSize { 800, 600 };
+
+    TMDIChild(); // without an image
+    ~TMDIChild() override;
+
+    TZidarUdView& ZidarUdView1() const { return *fView; }
+    TZidarUdProc& Proc() const { return fView->Proc(); }
+    TZidarUdIO& IO() const { return fView->IO(); }
+    TPages* Pages() const { return fPages; } // nullptr: a single image
+    TZidarUdMView* ZidarUdMView1() const; // their strip
+
+    // ---- Filling it. The lists of undo and redo are empty afterwards, and it counts as unchanged.
+    void LoadFromFile(const QString& path); // throws with the reason, if nothing of it can be read
+    QString LoadWarning() const { return fLoadWarning; } // why only a part could be read
+    void MakeBlank(const QString& name, bool multiPage = false);
+    void MakeFrom(const QString& name, TIEBitmap image);
+    void ForgetHistory();
+
+    // ---- Its name. The caption follows name, size and zoom by itself.
+    QString FileName() const { return fFileName; } // empty: it has no file yet
+    QString Name() const { return fName; } // the path, or "New1"
+    QString ShortName() const;
+    bool IsJpegFile() const { return HasJpegExtension(fFileName); }
+    void SetFileName(const QString& path);
+    void SetName(const QString& name); // of a document without a file
+    QString DocumentCaption() const;
+
+    // ---- Unsaved work. Every change of pixels and every undo entry sets it.
+    bool Changed() const { return fChanged; }
+    void SetChanged(bool changed);
+    int SavedUndoCount() const { return fSavedUndos; } // ever; tells whether something added an entry
+    int OrientationToSave() const; // that of its file, unless the image was turned or flipped since
+    void ForgetOrientation() { fOrientation = fTurns = 0; }
+    void MarkAsTurned() { ++fTurns; } // by an operation that doesn't say so in its undo entry
+    void Undo();
+    void Redo();
+
+    bool HasLayers() const; // more than a plain image
+    TIEBitmap Flattened() const; // all of them as one picture
+    void ChooseBackground(); // layer 0 becomes the current one, and none is selected
+    void EndEditing(); // of what the user has begun with the mouse or is typing
+    QSize IdealSize() const; // of the window, with its image at 100 %
+
+    std::function<bool()> OnSave; // for the close question. True: a file was written
+    [[nodiscard]] bool FormCloseQuery();
+
+Q_SIGNALS:
+    void StateChanged(); // name, changed mark, undo or redo list
+    void Progress(int percent);
+    void EditingEnds(); // a text that is typed in place is to be taken over now
+    void ImageEdited(); // also by undo and redo
+    void Closed(); // it is deleted soon
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+
+private:
+    void ApplyOptions();
+    void MakePages();
+    void LoadImage(const QString& path);
+    void ImageChange();
+    void UndoSaved(TIEUndoSource source);
+    void StepThroughHistory(bool back);
+    void SetWheelRole(bool swapped);
+    void UpdateCaption();
+
+    QSplitter* fSplitter;
+    TZidarUdView* fView;
+    TPages* fPages = nullptr;
+    QString fName, fFileName, fLoadWarning;
+    bool fChanged = false;
+    int fSavedUndos = 0;
+    int fOrientation = 0;
+    int fTurns = 0; // in the undo list, or before it
+    int fChangeHandle = 0;
+    uint64_t fCurrentLayer = 0;
+};

@@ -1,0 +1,179 @@
+#include "editor/document/Pages.h"
+
+#include "editor/document/MDIChild.h"
+#include "imaging/io/registry/FileFormats.h"
+#include "imaging/view/Clipboard.h"
+
+#include <QComboBox>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QScopedValueRollback>
+#include <QSpinBox>
+
+QString TPages::LoadFromFile(const QString& path)
+{
+    const bool whole = fStrip->MIO().LoadFromFileAuto(path);
+    const QString reason = fStrip->MIO().Error();
+    if (fStrip->ImageCount() == 0)
+        throw std::runtime_error(reason.toStdString());
+    fHasDelays = IEExtractFileExt(path) == ".gif";
+    fFrameDelayEdit->setEnabled(fHasDelays);
+    fStrip->SetSelectedImage(0);
+    ShowSelected();
+    return whole ? QString() : reason;
+}
+
+// ---- The page that is shown
+
+void TPages::ShowSelected()
+{
+    fShown = fStrip->SelectedImage();
+    if (fShown < 0)
+        return;
+    const bool changed = fDocument.Changed();
+    const QScopedValueRollback showing(fShowing, true);
+    TZidarUdView& view = fDocument.ZidarUdView1();
+    fDocument.EndEditing();
+    fDocument.ChooseBackground();
+    const bool decoded = fStrip->CopyToIEBitmap(fShown, view.IEBitmap());
+    if (!decoded)
+        view.IEBitmap().FreeImage();
+    view.IOBitmapChanged();
+    fDocument.ForgetHistory(); // of another page
+    fDocument.SetChanged(changed);
+    fShownIsEdited = false;
+    if (fHasDelays) {
+        const QSignalBlocker silent(fFrameDelayEdit);
+        fFrameDelayEdit->setValue(fStrip->ImageDelayTime(fShown));
+    }
+    if (!decoded)
+        throw std::runtime_error(tr("Image %1 can't be read from its file.").arg(fShown).toStdString());
+}
+
+bool TPages::SettleEdits()
+{
+    fDocument.EndEditing();
+    if (!fShownIsEdited || fShown < 0)
+        return true;
+    QMessageBox box(QMessageBox::Question, tr("Update Page"),
+        tr("Image %1 was edited. Put the changes into the page?").arg(fShown),
+        QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, fDocument.window());
+    box.setDefaultButton(QMessageBox::Yes);
+    const int answer = box.exec();
+    if (answer == QMessageBox::Yes)
+        UpdatePageButtonClick();
+    return answer == QMessageBox::Yes || answer == QMessageBox::No;
+}
+
+void TPages::ZidarUdMView1ImageSelect(int index)
+{
+    if (index == fShown)
+        return;
+    const bool leaves = SettleEdits();
+    fStrip->SetSelectedImage(leaves ? index : fShown);
+    if (leaves)
+        ShowSelected();
+}
+
+void TPages::Step(int by)
+{
+    if (const int index = fShown + by; index >= 0 && index < fStrip->ImageCount())
+        ZidarUdMView1ImageSelect(index);
+}
+
+// ---- Playing
+
+void TPages::PlayButtonClick(bool playing)
+{
+    fStrip->SetPlaying(playing);
+    fFrameDelayEdit->setEnabled(fHasDelays && !playing);
+    fEditingGroups->setEnabled(!playing);
+}
+
+void TPages::StopPlaying()
+{
+    fPlayButton->setChecked(false);
+}
+
+void TPages::FrameDelayEditChange(int milliseconds)
+{
+    if (fShown < 0)
+        return;
+    fStrip->SetImageDelayTime(fShown, milliseconds);
+    fStrip->MIO().Params(fShown)->GIF_DelayTime = milliseconds / 10;
+    fDocument.SetChanged(true);
+}
+
+// ---- Editing pages
+
+void TPages::AddPageButtonClick()
+{
+    if (!SettleEdits())
+        return;
+    const int index = std::max(fShown, 0);
+    fStrip->InsertImage(index);
+    fStrip->SetImage(index, TMDIChild::BlankSize.width(), TMDIChild::BlankSize.height());
+    fDocument.SetChanged(true);
+    ShowSelected();
+}
+
+void TPages::DeletePageButtonClick()
+{
+    if (fShown < 0)
+        return;
+    fStrip->DeleteImage(fShown);
+    fDocument.SetChanged(true);
+    ShowSelected();
+}
+
+void TPages::UpdatePageButtonClick()
+{
+    fDocument.EndEditing();
+    const TZidarUdView& view = fDocument.ZidarUdView1();
+    if (fShown < 0 || view.IsEmpty())
+        return;
+    fStrip->SetImage(fShown, fDocument.Flattened());
+    fShownIsEdited = false;
+    fDocument.SetChanged(true);
+}
+
+void TPages::MovePage(int by)
+{
+    const int destination = fShown + by;
+    if (fShown < 0 || destination < 0 || destination >= fStrip->ImageCount())
+        return;
+    fStrip->MoveImage(fShown, destination);
+    fStrip->SetSelectedImage(fShown = destination);
+    fDocument.SetChanged(true);
+}
+
+void TPages::CopyPageButtonClick()
+{
+    fDocument.ZidarUdView1().Deselect();
+    IECopyBitmapToClipboard(fDocument.Flattened());
+}
+
+void TPages::PastePageButtonClick()
+{
+    if (!IEClipboardHasBitmap())
+        return;
+    fDocument.ChooseBackground();
+    if (fDocument.Proc().PasteFromClipboard(fDocument.ZidarUdView1().Selected() ? iecpSelection : iecpFullImage))
+        UpdatePageButtonClick();
+}
+
+void TPages::ApplyButtonClick()
+{
+    if (fResizeAllFramesComboBox->currentIndex() == 0 || fShown < 0 || !SettleEdits())
+        return;
+    const QSize size = fStrip->ImageSize(fShown);
+    fDocument.SetChanged(true);
+    for (int i = 0; i < fStrip->ImageCount(); ++i) {
+        Q_EMIT fDocument.Progress(100 * i / fStrip->ImageCount());
+        TIEBitmap* const page = fStrip->ImageSize(i) == size ? nullptr : fStrip->GetTIEBitmap(i);
+        if (!page || page->IsEmpty())
+            continue;
+        TZidarUdProc(*page).ImageResize(size.width(), size.height(), iehCenter, ievCenter, 0);
+        fStrip->UpdateImage(i);
+    }
+}

@@ -1,0 +1,59 @@
+// The pages of a document that has several: their strip, and the panel that plays and edits them. The document's view
+// shows a copy of the selected page, and its edits reach the page through "Update Page".
+#pragma once
+
+#include "controls/framegrid/FrameGrid.h"
+
+#include <QScrollArea>
+
+class QBoxLayout;
+class QComboBox;
+class QPushButton;
+class QSpinBox;
+class TMDIChild;
+
+class TPages : public QObject
+{
+    Q_OBJECT
+public:
+    explicit TPages(TMDIChild& document); // which lays out the two widgets, and owns them
+
+    TZidarUdMView& Strip() const { return *fStrip; }
+    QScrollArea& RightPanel() const { return *fRightPanel; }
+
+    QString LoadFromFile(const QString& path); // answers why not all pages could be read
+    void AddPageButtonClick();
+    void StopPlaying();
+    // Where the view holds edits that its page hasn't got, asks what is to become of them. False: cancelled.
+    [[nodiscard]] bool SettleEdits();
+
+private:
+    QWidget* MakeDisplayGroup();
+    QWidget* MakeOptionsGroup();
+    QWidget* MakeEditingGroups();
+    QPushButton* MakeButton(const char* name, const QString& text, const std::function<void()>& run);
+
+    void ZidarUdMView1ImageSelect(int index);
+    void ShowSelected();
+    void Step(int by);
+    void PlayButtonClick(bool playing);
+    void FrameDelayEditChange(int milliseconds);
+    void ApplyButtonClick();
+    void DeletePageButtonClick();
+    void UpdatePageButtonClick();
+    void MovePage(int by);
+    void CopyPageButtonClick();
+    void PastePageButtonClick();
+
+    TMDIChild& fDocument;
+    TZidarUdMView* fStrip;
+    QScrollArea* fRightPanel;
+    QPushButton* fPlayButton = nullptr;
+    QSpinBox* fFrameDelayEdit = nullptr;
+    QComboBox* fResizeAllFramesComboBox = nullptr;
+    QWidget* fEditingGroups = nullptr;
+    bool fHasDelays = true;
+    int fShown = -1;
+    bool fShownIsEdited = false;
+    bool fShowing = false; // the view's change is no edit
+};

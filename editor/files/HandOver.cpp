@@ -1,0 +1,87 @@
+#include "editor/files/HandOver.h"
+
+#include "controls/imageview/PictureLoader.h"
+#include "editor/document/Frame.h"
+#include "imaging/io/registry/FileFormats.h"
+#include "platform/SettingsFolders.h"
+#include "platform/TextFile.h"
+#include "suite/launch/PathList.h"
+
+#include <QApplication>
+#include <QDropEvent>
+#include <QFileInfo>
+#include <QMainWindow>
+#include <QMdiArea>
+#include <QMimeData>
+
+namespace {
+
+constexpr int RetryTime = 200; // milliseconds
+
+QStringList ImagesAmong(QStringList paths)
+{
+    paths.removeIf([](const QString& path) { return !IsKnownImageFormat(path); });
+    return paths;
+}
+
+QStringList DroppedImages(const QDropEvent& event)
+{
+    QStringList paths;
+    for (const QUrl& url : event.mimeData()->urls())
+        paths += url.toLocalFile();
+    return ImagesAmong(paths);
+}
+
+} // namespace
+
+THandOver::THandOver(TEditorFrame& frame)
+    : QObject(&frame)
+    , fFrame(frame)
+{
+    fTimer.setSingleShot(true);
+    fTimer.callOnTimeout(this, &THandOver::OpenEditorFiles);
+    fWatcher.addPath(SettingsFolder());
+    connect(&fWatcher, &QFileSystemWatcher::directoryChanged, this, [this] {
+        if (QFileInfo::exists(SettingsFile(EditorFilesList)))
+            Open({});
+    });
+    frame.Window().setAcceptDrops(true);
+    frame.Window().installEventFilter(this);
+}
+
+void THandOver::Open(const QStringList& paths)
+{
+    fWaiting += paths;
+    fTimer.start(0);
+}
+
+void THandOver::OpenEditorFiles()
+{
+    if (!fFrame.IsIdle() || QApplication::activePopupWidget())
+        return fTimer.start(RetryTime);
+    const QStringList listed = ClaimUnicodePathList(SettingsFile(EditorFilesList));
+    fFrame.OpenFiles(ImagesAmong(listed + std::exchange(fWaiting, {})));
+}
+
+bool THandOver::eventFilter(QObject*, QEvent* event)
+{
+    if (event->type() != QEvent::DragEnter && event->type() != QEvent::Drop)
+        return false;
+    auto& drop = static_cast<QDropEvent&>(*event);
+    const QStringList images = DroppedImages(drop);
+    if (images.isEmpty())
+        return false;
+    drop.setDropAction(Qt::CopyAction); // its source must keep the files
+    drop.accept();
+    if (event->type() == QEvent::Drop)
+        Open(images);
+    return true;
+}
+
+void DecodeFirstFile(const QStringList& arguments)
+{
+    QStringList listed;
+    IEReadTextFile(SettingsFile(EditorFilesList), listed);
+    if (const QString first = ImagesAmong(listed + arguments).value(0); HasJpegExtension(first))
+        PictureLoader().DecodeAhead({ { .Path = first } });
+}

@@ -1,0 +1,30 @@
+// Files that come from outside: on the command line, dropped on the frame, or in the list that the other programs of
+// the suite leave.
+#pragma once
+
+#include <QFileSystemWatcher>
+#include <QTimer>
+
+class TEditorFrame;
+
+class THandOver : public QObject
+{
+public:
+    explicit THandOver(TEditorFrame& frame);
+
+    // The list and the images among these, as soon as no dialog is at work on a document.
+    void Open(const QStringList& paths);
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void OpenEditorFiles();
+
+    TEditorFrame& fFrame;
+    QStringList fWaiting;
+    QFileSystemWatcher fWatcher;
+    QTimer fTimer;
+};
+
+void DecodeFirstFile(const QStringList& arguments); // beside the making of the window

@@ -1,0 +1,145 @@
+#include "editor/files/Saving.h"
+
+#include "controls/commands/Messages.h"
+#include "editor/document/MDIChild.h"
+#include "editor/document/Pages.h"
+#include "imaging/io/hub/FormatRules.h"
+#include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/registry/FrameCount.h"
+
+#include <QFileInfo>
+
+namespace {
+
+constexpr int ThumbnailEdge = 160;
+constexpr int TiffFilter = 1, GifFilter = 2, JpegFilter = 3;
+
+struct TSaveFormat
+{
+    const char* Description;
+    const char* Patterns;
+};
+
+constexpr TSaveFormat SaveFormats[] = { { "Tiff", "*.tif;*.tiff;*.fax;*.g3n;*.g3f;*.xif" },
+    { "CompuServe Bitmap", "*.gif" }, { "JPEG", "*.jpg;*.jpeg;*.jpe;*.jif" }, { "PaintBrush", "*.pcx" },
+    { "Multipage PCX", "*.dcx" }, { "Windows Bitmap", "*.bmp;*.dib;*.rle" }, { "Windows Icon", "*.ico" },
+    { "Portable Network Graphics", "*.png" }, { "Targa Bitmap", "*.tga;*.targa;*.vda;*.icb;*.vst;*.pix" },
+    { "Photoshop", "*.psd;*.psb" }, { "Portable Pixmap, GrayMap, BitMap", "*.pxm;*.ppm;*.pgm;*.pbm" },
+    { "Wireless Bitmap", "*.wbmp" }, { "JPEG2000", "*.jp2" }, { "JPEG2000 Code Stream", "*.j2k;*.jpc;*.j2c" },
+    { "Microsoft HD Photo and JPEG XR", "*.wdp;*.hdp;*.jxr" }, { "ZidarUd Layers", "*.ien" },
+    { "Scalable Vector Graphics", "*.svg" }, { "PostScript Level 2", "*.ps;*.eps" }, { "Adobe PDF", "*.pdf" } };
+
+QString SaveFilter()
+{
+    QStringList entries;
+    for (const auto& [description, patterns] : SaveFormats)
+        entries += QStringLiteral("%1 (%2)|%2").arg(description, patterns);
+    return entries.join('|');
+}
+
+// Counted from 1; 0: none has this extension.
+int FilterOf(const QString& path)
+{
+    const QString extension = IEExtractFileExt(path);
+    for (int i = 0; i < std::ssize(SaveFormats) && !extension.isEmpty(); ++i)
+        if (IEMatchesPatterns(extension, SaveFormats[i].Patterns))
+            return i + 1;
+    return 0;
+}
+
+// The dialog has asked whether to replace the file, but not told what that would lose.
+bool MayReplace(const TMDIChild& document, const QString& path)
+{
+    if (!QFileInfo::exists(path))
+        return true;
+    const int type = IEFileTypeOfFile(path, ieftContentFirst);
+    const int pages = document.Pages() ? 1 : IEGetFileFramesCount(path);
+    QString loss;
+    if (pages > 1)
+        loss = QObject::tr("This file has %1 pages. Replace them all by one picture?").arg(pages);
+    else if (type == ioPDF || type == ioSVG || type == ioPS)
+        loss = QObject::tr("This file may hold text and drawings. Replace them by pixels?");
+    return loss.isEmpty() || Confirm(document.window(), QObject::tr("Save As"), loss, path, QObject::tr("&Replace"));
+}
+
+template <class THub> bool Write(const TMDIChild& document, THub& hub, const QString& path)
+{
+    if (hub.SaveToFile(path))
+        return true;
+    ShowWarning(document.window(), QObject::tr("Save As"), QObject::tr("The image could not be saved."),
+        path + '\n' + hub.Error());
+    return false;
+}
+
+} // namespace
+
+bool TDocumentSaver::SaveAs(TMDIChild& document)
+{
+    document.EndEditing();
+    PrepareDialog(document);
+    if (!(document.Pages() ? SavePages(document) : SaveImage(document)))
+        return false;
+    document.SetFileName(fDialog.FileName);
+    document.SetChanged(false);
+    return true;
+}
+
+void TDocumentSaver::PrepareDialog(const TMDIChild& document)
+{
+    if (fDialog.Filter.isEmpty()) {
+        fDialog.Filter = SaveFilter();
+        fDialog.FilterIndex = document.Pages() ? TiffFilter : JpegFilter;
+    }
+    fDialog.FileName.clear();
+    if (!document.FileName().isEmpty())
+        fDialog.InitialDir = QFileInfo(document.FileName()).path();
+    if (const int own = FilterOf(document.FileName()); own > 0 && (!document.Pages() || own <= GifFilter))
+        fDialog.FilterIndex = own;
+    else if (document.Pages()
+        && !IEMIOCanSave(IEFileTypeToSave(QString(SaveFormats[fDialog.FilterIndex - 1].Patterns).section(';', 0, 0))))
+        fDialog.FilterIndex = TiffFilter;
+}
+
+bool TDocumentSaver::SavePages(TMDIChild& document)
+{
+    TZidarUdMIO& hub = document.ZidarUdMView1()->MIO();
+    document.Pages()->StopPlaying();
+    return document.Pages()->SettleEdits() && fDialog.Execute(document.window(), hub)
+        && MayReplace(document, fDialog.FileName) && Write(document, hub, fDialog.FileName);
+}
+
+// The layers are merged in the document only once the file is there.
+bool TDocumentSaver::SaveImage(TMDIChild& document)
+{
+    TIEBitmap flat;
+    TZidarUdIO flatHub(flat);
+    const bool hasLayers = document.HasLayers();
+    if (hasLayers) {
+        TIEBitmap merged = document.Flattened();
+        flat.SwitchTo(merged);
+        flatHub.AssignParams(document.IO());
+        flatHub.OnProgress = document.IO().OnProgress;
+    }
+    if (!fDialog.Execute(document.window(), hasLayers ? flatHub : document.IO())
+        || !MayReplace(document, fDialog.FileName))
+        return false;
+
+    UpdateExif(hasLayers ? flatHub : document.IO(), document);
+    if (hasLayers)
+        document.IO().AssignParams(flatHub);
+    const bool merges = hasLayers && IEFileTypeToSave(fDialog.FileName) != ioIEN;
+    if (!Write(document, merges ? flatHub : document.IO(), fDialog.FileName))
+        return false;
+    if (merges)
+        document.ZidarUdView1().LayersMergeAll();
+    return true;
+}
+
+void TDocumentSaver::UpdateExif(TZidarUdIO& io, const TMDIChild& document) const
+{
+    TIOParams& params = io.Params();
+    if (const int orientation = document.OrientationToSave(); UpdateOrientation && orientation > 0)
+        params.SetOrientation(orientation);
+    if (UpdateThumbnail)
+        params.UpdateEXIFThumbnail(ThumbnailEdge, ThumbnailEdge, rfTriangle, true);
+}

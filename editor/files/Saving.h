@@ -1,0 +1,23 @@
+// Saves documents under a name that the user chooses. A save that fails or is cancelled leaves the document as it was.
+#pragma once
+
+#include "controls/dialogs/files/ImageFileDialogs.h"
+
+class TMDIChild;
+
+class TDocumentSaver
+{
+public:
+    bool SaveAs(TMDIChild& document); // true: a file was written
+
+    bool UpdateThumbnail = true;
+    bool UpdateOrientation = true;
+
+private:
+    void PrepareDialog(const TMDIChild& document);
+    bool SavePages(TMDIChild& document);
+    bool SaveImage(TMDIChild& document);
+    void UpdateExif(TZidarUdIO& io, const TMDIChild& document) const;
+
+    TSaveZidarUdDialog fDialog;
+};

@@ -1,0 +1,107 @@
+#include "editor/launch/LaunchCommands.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/dialogs/acquire/AcquireDialogs.h"
+#include "controls/dialogs/print/PrintDialogs.h"
+#include "editor/document/Frame.h"
+#include "editor/document/Pages.h"
+#include "editor/options/Options.h"
+#include "suite/about/AboutBox.h"
+#include "suite/application/SuiteApplication.h"
+#include "suite/launch/Launchers.h"
+
+#include <QFileInfo>
+#include <QMainWindow>
+#include <QMenu>
+#include <QSystemTrayIcon>
+
+namespace {
+
+QString tr(const char* text)
+{
+    return TEditorFrame::tr(text);
+}
+
+void Search1Click(const TEditorFrame& frame)
+{
+    if (const TMDIChild* document = frame.ActiveMDIChild(); document && !document->FileName().isEmpty())
+        StartSearch(QFileInfo(document->FileName()).path());
+    else
+        StartProgram("Search");
+}
+
+void Print1Click(const TEditorFrame& frame)
+{
+    TMDIChild& document = frame.Document();
+    const TIEPrintDialogOptions options = { .Caption = tr("Print"), .TaskName = document.ShortName() };
+    IEDialogsMeasureUnit() = ieduSelectableDefCm;
+    document.EndEditing();
+    try {
+        if (!document.Pages())
+            DoPrintPreviewDialog(&frame.Window(), document.IO(), options);
+        else if (document.Pages()->SettleEdits())
+            DoPrintPreviewDialog(&frame.Window(), document.ZidarUdMView1()->MIO(), options);
+    } catch (const std::exception& error) {
+        ShowWarning(&frame.Window(), tr("Print"), tr("Sorry, failed to print"), QString::fromUtf8(error.what()));
+    }
+}
+
+// Into a hub of its own, so that nothing changes until a picture has arrived, and undo brings the old one back.
+void Acquire1Click(TEditorFrame& frame)
+{
+    TMDIChild& document = frame.Document();
+    TZidarUdIO scanned;
+    scanned.AcquireParams = document.IO().AcquireParams;
+    const bool arrived = Acquire(&frame.Window(), scanned);
+    document.IO().AcquireParams = scanned.AcquireParams;
+    if (!arrived)
+        return;
+    frame.Edit({}, [&](TZidarUdProc& proc) {
+        proc.SaveUndo(tr("Acquire"), ieuImage, true, 0);
+        proc.IEBitmap().SwitchTo(*scanned.IEBitmap());
+        document.IO().AssignParams(scanned);
+        document.ForgetOrientation();
+        frame.View().IOBitmapChanged();
+    });
+}
+
+void ShowTrayIcon(TEditorFrame& frame, bool shown)
+{
+    delete frame.findChild<QSystemTrayIcon*>("TrayIcon1");
+    if (!shown)
+        return;
+    auto* icon = new QSystemTrayIcon(QApplication::windowIcon(), &frame);
+    icon->setObjectName("TrayIcon1");
+    icon->setToolTip(QApplication::applicationDisplayName());
+    if (frame.Commands().Has("Capture1"))
+        icon->setContextMenu(&frame.Commands().Menu("Capture1"));
+    QObject::connect(icon, &QSystemTrayIcon::activated, &frame, [&frame, icon](int how) {
+        if (how == QSystemTrayIcon::DoubleClick)
+            TSuiteApplication::BringToFront(frame.Window());
+        else if (how == QSystemTrayIcon::Trigger && icon->contextMenu())
+            icon->contextMenu()->popup(QCursor::pos());
+    });
+    icon->show();
+}
+
+} // namespace
+
+void AddLaunchCommands(TEditorFrame& frame)
+{
+    QMainWindow& window = frame.Window();
+    const TCondition& on = frame.HasDocument;
+    AddHelpMenu(frame.Commands());
+    frame.Commands().Add({
+        { "Search1", tr("Search"), "edit-find", {}, [&frame] { Search1Click(frame); } },
+        { "Kestrane1", tr("Kestrane"), "", {}, [&window] { StartKestrane(window); } },
+        { "Options1", tr("Options"), "configure", {}, [&frame] { ShowOptions(frame.Window(), frame.HasDocument()); } },
+        { "Print1", tr("&Print"), "document-print", { Qt::CTRL | Qt::Key_P }, [&frame] { Print1Click(frame); }, on, {},
+            {}, tr("Prints the active image") },
+        { "Printersetup1", tr("Printer Setup"), "", {}, [&window] { DoPrinterSetupDialog(&window); } },
+        { "Selectscanner1", tr("Select Scanner"), "", {},
+            [&frame] { SelectAcquireSource(&frame.Window(), frame.Document().IO().AcquireParams); }, on },
+        { "Acquire1", tr("Acquire"), "scanner", {}, [&frame] { Acquire1Click(frame); }, on },
+    });
+    TCheckOption& tray = Options().General.ShowTrayIcon;
+    tray.Watch(&frame, [&frame, &tray] { ShowTrayIcon(frame, tray); });
+}

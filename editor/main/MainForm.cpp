@@ -1,0 +1,80 @@
+#include "editor/main/MainForm.h"
+
+#include "controls/dialogs/previews/PreviewsDialog.h"
+#include "editor/files/FileCommands.h"
+#include "editor/files/HandOver.h"
+#include "editor/launch/LaunchCommands.h"
+#include "editor/options/Options.h"
+#include "editor/processing/ProcessingCommands.h"
+#include "editor/windows/WindowCommands.h"
+#include "platform/SettingsFolders.h"
+#include "suite/settings/FormStorage.h"
+
+#include <QFileInfo>
+#include <QGuiApplication>
+#include <QScreen>
+#include <QSessionManager>
+
+namespace {
+
+const QString FormSection = QString::fromUtf16(OptionsSection);
+
+} // namespace
+
+TMainForm::TMainForm()
+    : fHandOver(new THandOver(fFrame))
+{
+    setObjectName("MainForm");
+    setWindowTitle("Torvane Editor");
+    resize(1100, 760);
+    InstallPreviewsDialog();
+    AddTools();
+    MakeMenus();
+    connect(qGuiApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager& session) {
+        if (session.allowsInteraction() && !AskToSaveAll(fFrame))
+            session.cancel();
+    });
+}
+
+void TMainForm::AddTools()
+{
+    AddFileCommands(fFrame);
+    AddUndoCommands(fFrame);
+    AddProcessingCommands(fFrame);
+
+    AddWindowCommands(fFrame);
+    AddLaunchCommands(fFrame);
+}
+
+void TMainForm::Start(const QStringList& arguments)
+{
+    if (!QFileInfo::exists(SettingsFile("Editor.ini")))
+        Options().WriteToAppStorage();
+    RestoreForm(*this, EditorIni(), FormSection);
+    if (Options().General.LaunchAsMaximized) {
+        setGeometry(screen()->availableGeometry()); // the first documents are placed before the desktop has answered
+        showMaximized();
+    } else {
+        showNormal();
+    }
+    fHandOver->Open(arguments);
+}
+
+void TMainForm::OpenAgain(const QStringList& arguments)
+{
+    TProgramForm::OpenAgain(arguments);
+    fHandOver->Open(arguments);
+}
+
+void TMainForm::SaveSettings()
+{
+    Options().WriteToAppStorage();
+    SaveForm(*this, EditorIni(), FormSection);
+    Q_EMIT fFrame.SavingSettings();
+}
+
+bool TMainForm::FormCloseQuery()
+{
+    fFrame.CancelOpening();
+    return TProgramForm::FormCloseQuery() && AskToSaveAll(fFrame);
+}

@@ -1,0 +1,30 @@
+// The frame with all its tools.
+#pragma once
+
+#include "editor/document/Frame.h"
+#include "suite/application/Program.h"
+
+class THandOver;
+
+class TMainForm : public TProgramForm
+{
+    Q_OBJECT
+public:
+    TMainForm();
+
+    TEditorFrame& Frame() { return fFrame; }
+
+    void Start(const QStringList& arguments) override;
+    void OpenAgain(const QStringList& arguments) override;
+    void SaveSettings() override;
+
+protected:
+    bool FormCloseQuery() override;
+
+private:
+    void AddTools();
+    void MakeMenus();
+
+    TEditorFrame fFrame { *this };
+    THandOver* fHandOver;
+};
