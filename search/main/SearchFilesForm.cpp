@@ -39,6 +39,18 @@ QString ColumnStatesFile()
     return SettingsFile("SearchColumnStates.ini");
 }
 
+// Not through a store: that waits until the disk has it, for which a busy disk takes long.
+void WriteColumnStates(const TFileList& list)
+{
+    QString text = u'[' + ColumnSection + "]\r\n";
+    for (const TColumnState& column : list.ColumnStates())
+        text += QStringLiteral("%1=\"%2\"\r\n").arg(column.Index).arg(ColumnStateText(column));
+    QFile file(ColumnStatesFile());
+    file.remove();
+    if (file.open(QIODevice::WriteOnly))
+        file.write(text.toUtf8());
+}
+
 } // namespace
 
 TSearchFilesForm::TSearchFilesForm()
@@ -183,7 +195,6 @@ void TSearchFilesForm::SaveSettings()
         SaveForm(*this, SearchIni(), PlacementSection);
     }
     Options().WriteToAppStorage(SearchIni());
-    TIniStore::ForFile(ColumnStatesFile()).Flush();
     QFile::remove(ColumnStatesFile());
 }
 
@@ -223,7 +234,7 @@ void TSearchFilesForm::ShowSearching()
 
 void TSearchFilesForm::HandleSearchBegin()
 {
-    SaveColumnStates(*fSearchResult, TIniStore::ForFile(ColumnStatesFile()), ColumnSection, true);
+    WriteColumnStates(*fSearchResult);
     fPreviewPanel->Blank();
     ShowSearching();
 }

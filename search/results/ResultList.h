@@ -27,4 +27,5 @@ private:
     void EnsureResultSelection();
 
     TResultModel* fResults;
+    bool fAllSelected = false; // while the rows move
 };

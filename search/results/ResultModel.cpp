@@ -10,6 +10,7 @@ namespace {
 
 constexpr TFileOrder OrderOfFinding { TFileColumn(-1) };
 constexpr int WaitForShortList = 15; // milliseconds
+constexpr size_t RowsCopiedAtOnce = 20'000;
 
 constexpr std::pair<TFileAttribute, char> AttributeLetters[] = { { faReadonly, 'R' }, { faHidden, 'H' },
     { faSystem, 'S' }, { faArchive, 'A' }, { faSparseFile, 'P' }, { faReparsePoint, 'L' } };
@@ -143,18 +144,30 @@ void TResultModel::Sort()
     const TFileOrder order = Order();
     if (order.Column == OrderOfFinding.Column)
         return;
-    auto values = std::make_shared<std::vector<TSortValues>>();
-    values->reserve(size_t(Count()));
-    for (int row = 0; row < Count(); ++row)
-        values->push_back(SortValuesOf(Entry(row), order.Column));
+    const size_t count = size_t(Count());
+    const auto values = std::make_shared<std::vector<TSortValues>>();
+    values->reserve(count);
+    const auto copySome = [this, values, order, count] {
+        for (const size_t end = std::min(count, values->size() + RowsCopiedAtOnce); values->size() < end;)
+            values->push_back(SortValuesOf(Entry(int(values->size())), order.Column));
+    };
+    copySome();
     fSorting.Start(
-        [values, order](TWorker& worker) { return SortedRows(std::exchange(*values, {}), order.Direction, worker); },
+        [=](TWorker& worker) {
+            while (values->size() < count)
+                if (!worker.Ask(copySome))
+                    return std::vector<int>();
+            return SortedRows(std::exchange(*values, {}), order.Direction, worker);
+        },
         [this](std::vector<int> rows) {
             while (int(rows.size()) < Count())
                 rows.push_back(int(rows.size()));
+            Q_EMIT AboutToSort();
             Rearrange(rows);
+            Q_EMIT Sorted();
         });
-    fSorting.Finish(WaitForShortList);
+    if (count <= RowsCopiedAtOnce)
+        fSorting.Finish(WaitForShortList);
 }
 
 const std::vector<TColumnDesign>& TResultModel::Columns() const

@@ -40,6 +40,10 @@ public:
 
     void Sort() override; // beside the window
 
+Q_SIGNALS:
+    void AboutToSort();
+    void Sorted();
+
 private:
     QString fEmptyText;
     TBackgroundWork fSorting, fFreeing;

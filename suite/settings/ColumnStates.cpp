@@ -26,17 +26,21 @@ bool ReadState(const QString& value, TColumnState& state)
 
 } // namespace
 
-void SaveColumnStates(const TFileList& list, TIniStore& store, const QString& section, bool quoted)
+QString ColumnStateText(const TColumnState& column)
+{
+    return QStringLiteral("%1,%2,%3,%4")
+        .arg(int(column.Visible))
+        .arg(column.Index)
+        .arg(column.Position)
+        .arg(column.Width);
+}
+
+void SaveColumnStates(const TFileList& list, TIniStore& store, const QString& section)
 {
     store.EraseSection(section);
     int key = 0;
     for (const TColumnState& column : list.ColumnStates())
-        store.WriteString(section, QString::number(key++),
-            QString(quoted ? "\"%1,%2,%3,%4\"" : "%1,%2,%3,%4")
-                .arg(int(column.Visible))
-                .arg(column.Index)
-                .arg(column.Position)
-                .arg(column.Width));
+        store.WriteString(section, QString::number(key++), ColumnStateText(column));
 }
 
 void LoadColumnStates(TFileList& list, TIniStore& store, const QString& section)

@@ -224,7 +224,6 @@ TEST_F(Search, SortsAndKeepsItsColumns)
     Find();
     EXPECT_TRUE(List().Header()->isSectionHidden(rcType));
     EXPECT_EQ(List().Header()->visualIndex(rcPath), 1);
-    TIniStore::FlushAll();
     EXPECT_TRUE(Setting("SearchColumnStates.ini").contains("0=\"1,0,0,200\""));
     Form->close();
     EXPECT_EQ(Setting("SearchColumnStates.ini"), "(missing)");
