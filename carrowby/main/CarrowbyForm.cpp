@@ -13,6 +13,7 @@
 #include "suite/about/AboutBox.h"
 #include "suite/application/OwnedWindow.h"
 #include "suite/application/SuiteApplication.h"
+#include "suite/application/WindowTitle.h"
 
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
@@ -292,7 +293,7 @@ void TCarrowbyForm::ShowStatus()
                                                    .arg(shown.Size.width())
                                                    .arg(shown.Size.height())
                                                    .arg(shown.Wish.Position);
-    setWindowTitle(Title + basicInfo);
+    SetWholeWindowTitle(*this, Title + basicInfo);
     fCurrentImagePanel->SetText(current + fShow.ShownImage());
     fNextImagePanel->SetText(fFolders.Busy() ? tr("Listing the folders...") : next + fShow.LoadedImage());
 

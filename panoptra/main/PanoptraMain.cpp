@@ -3,6 +3,7 @@
 #include "panoptra/options/Options.h"
 #include "platform/SettingsFolders.h"
 #include "suite/about/AboutBox.h"
+#include "suite/application/WindowTitle.h"
 #include "suite/favorites/ImageList.h"
 #include "suite/favorites/ThumbnailPane.h"
 #include "suite/launch/LaunchCommands.h"
@@ -160,5 +161,5 @@ void TPanoptraMain::ShowChosen()
 void TPanoptraMain::ShowListPosition()
 {
     const QString position = QStringLiteral(" - %1 / %2").arg(fList->ChosenRow() + 1).arg(fList->Count());
-    setWindowTitle("Torvane Panoptra Viewer" + (fList->Count() > 0 ? position : QString()));
+    SetWholeWindowTitle(*this, "Torvane Panoptra Viewer" + (fList->Count() > 0 ? position : QString()));
 }
