@@ -65,17 +65,45 @@ constexpr TNamedColor NamedColors[] = {
     { "clGradientInactiveCaption", IESystemColor(28), QPalette::Window },
     { "clMenuHighlight", IESystemColor(29), QPalette::Highlight },
     { "clMenuBar", IESystemColor(30), QPalette::Window },
+    // Other names of colours above, which are only read.
+    { "clLtGray", 0xC0C0C0 },
+    { "clDkGray", 0x808080 },
+    { "clLegacySkyBlue", 0xF0CAA6 },
+    { "clNull", 0x000000 },
 };
+
+int32_t ValueOf(const QColor& color)
+{
+    return color.red() | color.green() << 8 | color.blue() << 16;
+}
+
+struct TWebColor
+{
+    QString Name;
+    int32_t Color;
+};
+
+// The keywords of CSS level 3, "clAliceblue" to "clYellowgreen". The name "clSkyBlue" is taken by another colour.
+const std::vector<TWebColor>& WebColors()
+{
+    static const std::vector<TWebColor> colors = [] {
+        std::vector<TWebColor> named;
+        for (const QString& keyword : QColor::colorNames()) {
+            if (keyword != "transparent" && keyword != "skyblue" && keyword != "rebeccapurple")
+                named.push_back({ "cl" + keyword.left(1).toUpper() + keyword.mid(1), ValueOf(QColor(keyword)) });
+        }
+        return named;
+    }();
+    return colors;
+}
 
 } // namespace
 
 int32_t IEResolveColor(int32_t color)
 {
     for (const TNamedColor& named : NamedColors) {
-        if (named.Color == color && named.Role != QPalette::NoRole) {
-            const QColor themed = QGuiApplication::palette().color(named.Role);
-            return themed.red() | themed.green() << 8 | themed.blue() << 16;
-        }
+        if (named.Color == color && named.Role != QPalette::NoRole)
+            return ValueOf(QGuiApplication::palette().color(named.Role));
     }
     return color;
 }
@@ -86,6 +114,10 @@ QString IEColorToText(int32_t color)
         if (named.Color == color)
             return QLatin1StringView(named.Name);
     }
+    for (const TWebColor& web : WebColors()) {
+        if (web.Color == color)
+            return web.Name;
+    }
     return u'$' + QString::number(uint32_t(color), 16).toUpper().rightJustified(8, u'0');
 }
 
@@ -95,6 +127,14 @@ std::optional<int32_t> IETextToColor(QStringView text)
     for (const TNamedColor& named : NamedColors) {
         if (text.compare(QLatin1StringView(named.Name), Qt::CaseInsensitive) == 0)
             return named.Color;
+    }
+    for (const TWebColor& web : WebColors()) {
+        if (text.compare(web.Name, Qt::CaseInsensitive) == 0)
+            return web.Color;
+    }
+    if (text.startsWith(u'#') && (text.size() == 4 || text.size() == 7)) {
+        const QColor web(text);
+        return web.isValid() ? std::optional(ValueOf(web)) : std::nullopt;
     }
     const bool hexadecimal = text.startsWith(u'$');
     bool valid = false;

@@ -16,6 +16,7 @@ public:
     QStringList SelectedPaths() const override;
     int SelectedCount() const override { return SelectionCount(); }
     QString SelectedPath() const override;
+    void SetAddFolder(const QString& folder) { fOpenDialog.InitialDir = folder; } // where "Add to List" begins
 
     void AddEntries(QStringList entries); // all but videos
     void AddImages(QStringList paths); // those that are named as images

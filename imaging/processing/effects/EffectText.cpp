@@ -91,9 +91,7 @@ struct TReadText
 
     void operator()(TIEColorPlace place) const
     {
-        const QColor web = Text.startsWith('#') && (Text.size() == 4 || Text.size() == 7) ? QColor(Text) : QColor();
-        const std::optional<TColor> color =
-            web.isValid() ? IEMakeColor(web.red(), web.green(), web.blue()) : IETextToColor(Text);
+        const std::optional<TColor> color = IETextToColor(Text);
         if (!color)
             throw EIEException("'" + Text.toStdString() + "' is not a valid color");
         *place = *color;

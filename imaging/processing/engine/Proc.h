@@ -54,6 +54,10 @@ struct TIECardPose;
 struct TIEDensityHistogram;
 struct TIEQuadCoords;
 struct TIERadialPolynomial;
+enum TIETransitionTiming : uint8_t;
+enum TIETransitionType : uint8_t;
+class TIETransitionEffects;
+struct TIETransitionParams;
 
 // Options of the previews dialog. Values are added up.
 enum TPRPreviewsParam : uint8_t {
@@ -432,6 +436,27 @@ public:
     void Decrypt(std::span<const uint8_t> passkey, TIEEncryptionAlgorithm algorithm);
     void Decrypt(const QByteArray& passkey, TIEEncryptionAlgorithm algorithm);
 
+    // ---- Single frames of a transition. The two pictures are changed: fitted to the frames' size, which is that of
+    // the larger where a side is negative, and padded. With `stretchSmall` they are only ever shrunk. Pan-and-zoom moves
+    // from `startRect` to `endRect` of the start picture, and needs no end picture.
+    void PrepareTransitionBitmaps(TIEBitmap& start, TIEBitmap* end, TIETransitionType effect, const QRect& startRect,
+        const QRect& endRect, bool rectMaintainAspectRatio, int width, int height, bool stretchSmall, TColor background,
+        TResampleFilter filter, const TIETransitionParams* params);
+    void PrepareTransitionBitmaps(TIEBitmap& start, TIEBitmap* end, TIETransitionType effect, const QRect& startRect,
+        const QRect& endRect, bool rectMaintainAspectRatio, int width, int height, bool stretchSmall, TColor background,
+        TResampleFilter filter, int smoothing, TIETransitionTiming timing);
+    void PrepareTransitionBitmaps(TIEBitmap& start, TIEBitmap* end, TIETransitionType effect, int width = -1,
+        int height = -1, TColor background = -1, TResampleFilter filter = rfNone,
+        const TIETransitionParams* params = nullptr);
+    // These leave the pictures alone; a null image is a missing one.
+    void PrepareTransitionBitmapsEx(const QImage& start, const QImage& end, TIETransitionType effect,
+        const QRect& startRect, const QRect& endRect, bool rectMaintainAspectRatio, int width, int height,
+        bool stretchSmall, TColor background, TResampleFilter filter, int smoothing, TIETransitionTiming timing);
+    void PrepareTransitionBitmaps(const QImage& start, const QImage& end, TIETransitionType effect, int width = -1,
+        int height = -1, TColor background = -1, TResampleFilter filter = rfNone);
+    void CreateTransitionBitmap(float progress, QImage& dest); // 0 to 100
+    void CreateTransitionBitmap(float progress, TIEBitmap& dest);
+
     // ---- Objects and likeness. No list when the image can't be analysed.
     std::optional<std::vector<QRect>> SeparateObjects(int quality, bool mergeCommonAreas, int minSize);
     std::optional<std::vector<QRect>> SeparateObjects(
@@ -556,4 +581,5 @@ private:
     TIELocation fUndoLocation = ieFile;
     TIETask fProgressTask = ietUnknown;
     std::shared_ptr<TPreviews> fPreviews; // made on first use
+    std::shared_ptr<TIETransitionEffects> fTransition; // by the first preparation
 };

@@ -1,0 +1,50 @@
+#include "carrowby/custom/CustomShowLine.h"
+
+#include "platform/ColorText.h"
+
+namespace {
+
+bool ReadNumber(const QString& text, int& number)
+{
+    const bool hexadecimal = text.startsWith(u'$');
+    bool valid = false;
+    number = text.mid(hexadecimal ? 1 : 0).toInt(&valid, hexadecimal ? 16 : 10);
+    return valid;
+}
+
+bool ReadUnit(const QString& text, QString& unit)
+{
+    unit = text;
+    return PauseUnits.contains(text);
+}
+
+bool ReadColor(const QString& text, int32_t& color)
+{
+    const std::optional<int32_t> read = IETextToColor(text);
+    color = read.value_or(0);
+    return read.has_value();
+}
+
+} // namespace
+
+QString CustomShowLine(const QString& path, const TShowSettings& settings)
+{
+    const QStringList fields = { path, QString::number(settings.Style), QString::number(settings.Step),
+        QString::number(settings.Delay), QString::number(settings.Pause), settings.Unit,
+        IEColorToText(settings.BackgroundColor), QString::number(settings.FrameWidth),
+        IEColorToText(settings.FrameColor) };
+    return fields.join(u'|') + u'|';
+}
+
+std::optional<TShowSettings> CustomShowSettings(const QString& line)
+{
+    constexpr int FieldCount = 9;
+    if (line.count(u'|') < FieldCount)
+        return std::nullopt;
+    const QStringList fields = line.split(u'|');
+    TShowSettings s;
+    const bool sound = ReadNumber(fields[1], s.Style) && ReadNumber(fields[2], s.Step) && ReadNumber(fields[3], s.Delay)
+        && ReadNumber(fields[4], s.Pause) && ReadUnit(fields[5], s.Unit) && ReadColor(fields[6], s.BackgroundColor)
+        && ReadNumber(fields[7], s.FrameWidth) && ReadColor(fields[8], s.FrameColor);
+    return sound ? std::optional(s) : std::nullopt;
+}

@@ -1,0 +1,206 @@
+#include "suite/launch/ProgramsChooser.h"
+
+#include "controls/commands/Messages.h"
+#include "suite/launch/Help.h"
+#include "suite/launch/PathList.h"
+#include "suite/options/OptionsWindow.h"
+#include "suite/settings/SettingsFolders.h"
+
+#include <QAbstractFileIconProvider>
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QHeaderView>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTableWidget>
+#include <QVBoxLayout>
+
+namespace {
+
+QLineEdit* MakeEdit(const char* name, const QString& hint)
+{
+    auto* edit = new QLineEdit;
+    edit->setObjectName(name);
+    edit->setToolTip(hint);
+    edit->setPlaceholderText(hint);
+    return edit;
+}
+
+// The usual one looks into every file, of which a folder of programs has thousands.
+class TPlainIcons : public QAbstractFileIconProvider
+{
+public:
+    using QAbstractFileIconProvider::icon;
+    QIcon icon(const QFileInfo& file) const override { return file.isDir() ? fFolder : fProgram; }
+    QString type(const QFileInfo& file) const override
+    {
+        return file.isDir() ? QObject::tr("Folder") : QObject::tr("File");
+    }
+
+private:
+    const QIcon fFolder = QIcon::fromTheme("folder"), fProgram = QIcon::fromTheme("application-x-executable");
+};
+
+QString AskForProgram(QWidget* window, const QString& before)
+{
+    TPlainIcons icons;
+    QFileDialog dialog(window, QObject::tr("Browse Program"), QDir::homePath(), QObject::tr("Program File (*)"));
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    dialog.setOption(QFileDialog::DontResolveSymlinks); // a link outlives an update, and may choose what a program does
+    dialog.setIconProvider(&icons);
+    dialog.setDirectory(before.isEmpty() ? "/usr/bin" : QFileInfo(before).path());
+    return dialog.exec() ? dialog.selectedFiles().value(0) : QString();
+}
+
+} // namespace
+
+TProgramsChooserForm::TProgramsChooserForm(QWidget* parent, const QString& fileName, const QStringList& names)
+    : QDialog(parent)
+    , fProgramPathEdit(MakeEdit("ProgramPathEdit", tr("Program Path")))
+    , fProgramParametersEdit(MakeEdit("ProgramParametersEdit", tr("Parameters for Program")))
+    , fCommands(*this)
+    , fFileName(fileName)
+    , fNames(names)
+    , fStringGrid1(new QTableWidget)
+    , fButtons(new QDialogButtonBox)
+{
+    AddHelpCommand(fCommands);
+    fProgramPathEdit->setReadOnly(true);
+    fStringGrid1->setObjectName("StringGrid1");
+    fStringGrid1->setSelectionBehavior(QAbstractItemView::SelectRows);
+    fStringGrid1->setSelectionMode(QAbstractItemView::SingleSelection);
+    fStringGrid1->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    fStringGrid1->setTabKeyNavigation(false);
+    fStringGrid1->setWordWrap(false);
+    fStringGrid1->setTextElideMode(Qt::ElideMiddle);
+    fStringGrid1->verticalHeader()->hide();
+    fStringGrid1->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 8);
+    fStringGrid1->setColumnCount(pcParameters + 1);
+    fStringGrid1->setColumnWidth(pcName, 200);
+    fStringGrid1->setColumnWidth(pcPath, 400);
+    fStringGrid1->horizontalHeader()->setStretchLastSection(true);
+    fStringGrid1->horizontalHeader()->setHighlightSections(false);
+    fStringGrid1->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft);
+    connect(
+        fStringGrid1, &QTableWidget::currentCellChanged, this, &TProgramsChooserForm::StringGrid1SelectCell);
+    connect(fStringGrid1, &QTableWidget::doubleClicked, this, &TProgramsChooserForm::BrowseButtonClick);
+    MakeLayout();
+}
+
+void TProgramsChooserForm::MakeLayout()
+{
+    QPushButton* browse = MakeButton("BrowseButton", tr("Browse"), [this] { BrowseButtonClick(); });
+    browse->setToolTip(tr("Browse Program"));
+    QPushButton* change = MakeButton("ChangeButton", tr("Change"), [this] { ChangeButtonClick(); });
+    change->setToolTip(tr("Apply Program Path and Parameters to Selected Line"));
+    change->setEnabled(false);
+    connect(fProgramPathEdit, &QLineEdit::textChanged, change,
+        [change](const QString& path) { change->setEnabled(!path.isEmpty()); });
+    connect(fProgramParametersEdit, &QLineEdit::returnPressed, change, &QPushButton::click);
+    QPushButton* apply = MakeButton("ApplyButton", tr("A&pply"), [this] { accept(); });
+    apply->setToolTip(tr("Saves Config"));
+
+    auto* chosen = new QGroupBox(tr("Program of the Selected Line"));
+    auto* lines = new QGridLayout(chosen);
+    lines->addWidget(fProgramPathEdit, 0, 0);
+    lines->addWidget(browse, 0, 1);
+    lines->addWidget(fProgramParametersEdit, 1, 0);
+    lines->addWidget(change, 1, 1);
+
+    fButtons->addButton(apply, QDialogButtonBox::ApplyRole);
+
+    auto* layout = new QVBoxLayout(this);
+    layout->addWidget(fStringGrid1, 1);
+    layout->addWidget(chosen);
+    layout->addWidget(fButtons);
+    resize(840, 390);
+}
+
+void TProgramsChooserForm::AddButton(QPushButton* button)
+{
+    fButtons->addButton(button, QDialogButtonBox::ResetRole);
+}
+
+void TProgramsChooserForm::FillNames()
+{
+    std::ranges::copy(fNames, fGrid.Columns[pcName].begin());
+    fGrid.Columns[pcPath][0] = "Path";
+    fGrid.Columns[pcParameters][0] = "Parameters";
+}
+
+const TProgramGrid& TProgramsChooserForm::Programs()
+{
+    if (fUnsaved)
+        return fGrid;
+    fGrid = { QList<QStringList>(pcParameters + 1, QStringList(fNames.size(), QString())) };
+    FillNames();
+    if (LoadGridFromFile(fGrid, SettingsFile(fFileName)) && fGrid.Columns[pcName][0].isEmpty())
+        FillNames();
+    return fGrid;
+}
+
+void TProgramsChooserForm::showEvent(QShowEvent* event)
+{
+    Programs();
+    fUnsaved = true;
+    ShowGrid();
+    QDialog::showEvent(event);
+}
+
+void TProgramsChooserForm::done(int result)
+{
+    if (result == Accepted) // a program that was browsed for isn't lost for want of "Change"
+        ChangeButtonClick();
+    QString error;
+    fUnsaved = !SaveGridToFile(fGrid, SettingsFile(fFileName), &error);
+    if (fUnsaved)
+        ShowWarning(this, windowTitle(), tr("The programs could not be saved. They hold until this one ends."), error);
+    QDialog::done(result);
+}
+
+void TProgramsChooserForm::ShowGrid()
+{
+    fStringGrid1->setColumnCount(fGrid.ColCount());
+    fStringGrid1->setRowCount(fGrid.RowCount() - 1);
+    for (int column = 0; column < fGrid.ColCount(); ++column) {
+        fStringGrid1->setHorizontalHeaderItem(column, new QTableWidgetItem(fGrid.Columns[column][0]));
+        for (int row = 1; row < fGrid.RowCount(); ++row)
+            fStringGrid1->setItem(row - 1, column, new QTableWidgetItem(fGrid.Columns[column][row]));
+    }
+    fStringGrid1->setCurrentCell(std::max(0, fStringGrid1->currentRow()), pcName);
+    StringGrid1SelectCell();
+}
+
+void TProgramsChooserForm::StringGrid1SelectCell()
+{
+    const int row = std::max(0, fStringGrid1->currentRow()) + 1;
+    fProgramPathEdit->setText(fGrid.Columns[pcPath].value(row));
+    fProgramParametersEdit->setText(fGrid.Columns[pcParameters].value(row));
+}
+
+void TProgramsChooserForm::BrowseButtonClick()
+{
+    const QString path = AskForProgram(this, fProgramPathEdit->text());
+    if (path.isEmpty())
+        return;
+    if (!QFileInfo(path).isExecutable()) {
+        ShowWarning(this, windowTitle(), tr("This is not a program that can be started."), path);
+    } else if (!ListablePaths(this, windowTitle(), { path }).isEmpty()) {
+        fProgramPathEdit->setText(path);
+        fProgramParametersEdit->setFocus();
+    }
+}
+
+void TProgramsChooserForm::TakeProgram(int row)
+{
+    fGrid.Columns[pcPath][row] = fProgramPathEdit->text();
+    fGrid.Columns[pcParameters][row] = OneLine(fProgramParametersEdit->text());
+}
+
+void TProgramsChooserForm::ChangeButtonClick()
+{
+    if (fProgramPathEdit->text().isEmpty())
+        return;
+    TakeProgram(fStringGrid1->currentRow() + 1);
+    ShowGrid();
+}
