@@ -9,6 +9,6 @@ int main(int argc, char* argv[])
             .Icon = "view-presentation",
             .Style = StoredStyle,
             .Portable = prFirstArgument,
-            .MultiSwitch = "/multi",
+            .MultiSwitch = TCarrowbyForm::MultiSwitch,
             .PlacesWindows = true });
 }

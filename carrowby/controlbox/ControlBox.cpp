@@ -48,9 +48,12 @@ void TControlBoxForm::AddMoreMenu(TCommands& commands, const TShow& show)
     commands.AddMenu({ "Browse1", tr("Browse"), "folder-open",
         { "SubFolders", "SelectFolder", "ReloadFolders", "AppendToCurrentFolders" },
         [&show] { return !show.Running(); } });
+    commands.AddMenu(
+        { "CustomShow1", tr("Custom Show"), "view-media-playlist", { "LoadCustomShow1", "ClearCustomShow1" } });
     commands.AddMenu({ "ControlBoxMenu", tr("More"), "application-menu",
-        { "ImageChangeSettings1", "", "Rotate1", "", "Browse1", "BackToStart1", "", "BorderOnlyView", "FullScreenView",
-            "NormalView", "ZoomView", "GoTo1", "Cursor1", "Desktop1", "", "Exit1" } });
+        { "ImageChangeSettings1", "", "MarkImage1", "Rotate1", "", "Browse1", "CustomShow1", "BackToStart1", "",
+            "BorderOnlyView", "FullScreenView", "NormalView", "ZoomView", "GoTo1", "Cursor1", "Desktop1", "",
+            "Exit1" } });
 }
 
 void TControlBoxForm::Toggle()

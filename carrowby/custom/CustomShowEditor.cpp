@@ -70,8 +70,8 @@ void TCustomShowEditor::MakeLayout()
         fCommands.Fill(*bar, commands);
         return bar;
     };
-    QToolBar* upper
-        = makeBar("UpperToolBar", { "LoadCustomShow1", "SaveCustomShow1", "", "AddToList1", "", "MoveUp1", "MoveDown1" });
+    QToolBar* upper =
+        makeBar("UpperToolBar", { "LoadCustomShow1", "SaveCustomShow1", "", "AddToList1", "", "MoveUp1", "MoveDown1" });
     for (const char* arrow : { "MoveUp1", "MoveDown1" })
         fCommands[arrow].setPriority(QAction::LowPriority);
     auto* lower = new QHBoxLayout;
@@ -163,7 +163,8 @@ void TCustomShowEditor::RemoveNonExistentImages1Click()
     const QStringList names = fList->SelectedPaths();
     if (names.isEmpty())
         return;
-    QMessageBox box(QMessageBox::Warning, tr("Remove NonExistent Images"), {}, QMessageBox::Yes | QMessageBox::No, this);
+    QMessageBox box(
+        QMessageBox::Warning, tr("Remove NonExistent Images"), {}, QMessageBox::Yes | QMessageBox::No, this);
     SetMessageTexts(box, tr("Are you sure you want to remove these items?"), names);
     box.setDefaultButton(QMessageBox::No);
     if (box.exec() == QMessageBox::Yes)

@@ -14,8 +14,12 @@ bool ReadNumber(const QString& text, int& number)
 
 bool ReadUnit(const QString& text, QString& unit)
 {
-    unit = text;
-    return PauseUnits.contains(text);
+    for (const QString& known : PauseUnits)
+        if (known.compare(text, Qt::CaseInsensitive) == 0) {
+            unit = known;
+            return true;
+        }
+    return false;
 }
 
 bool ReadColor(const QString& text, int32_t& color)

@@ -1,6 +1,8 @@
 #include "carrowby/custom/CustomShowPage.h"
 
+#include "carrowby/browse/FolderSource.h"
 #include "carrowby/custom/CustomShowEditor.h"
+#include "carrowby/custom/CustomShowLine.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/EntryList.h"
 #include "platform/SettingsFolders.h"
@@ -11,8 +13,10 @@
 #include <QKeyEvent>
 #include <QToolBar>
 
-TCustomShowPage::TCustomShowPage(TCommands& commands, TCustomShowHost host)
-    : fHost(std::move(host))
+TCustomShowPage::TCustomShowPage(TCommands& commands, TCarrowbyOptions& options, TShow& show, TFolderSource& folders)
+    : fOptions(options)
+    , fShow(show)
+    , fFolders(folders)
     , fCustomShowListBox1(new TEntryList(tr("Mark images during a show, or load or edit a list under \"More\".")))
 {
     fCustomShowListBox1->setObjectName("CustomShowListBox1");
@@ -20,17 +24,20 @@ TCustomShowPage::TCustomShowPage(TCommands& commands, TCustomShowHost host)
     fCustomShowListBox1->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // the other pages give the height
     fCustomShowListBox1->installEventFilter(this);
     connect(fCustomShowListBox1, &TEntryList::Changed, &commands, &TCommands::UpdateSoon);
+    connect(&show, &TShow::EntryComesUp, this, &TCustomShowPage::EntryComesUp);
     AddCommands(commands);
     MakeLayout(commands);
 }
 
 void TCustomShowPage::AddCommands(TCommands& commands)
 {
-    const TCondition stopped = [this] { return !fHost.Running(); };
-    const TCondition usable = [this] { return HasEntries() && !fHost.Running(); };
+    const TCondition stopped = [this] { return !fShow.Running(); };
+    const TCondition usable = [this] { return HasEntries() && !fShow.Running(); };
     commands.Add({
+        { "MarkImage1", tr("&Mark Image"), "bookmark-new", { Qt::Key_Space }, [this] { MarkImage1Click(); },
+            [this] { return fShow.HasImage() && !Applied(); } },
         { "CreateCustomButton1", tr("&Apply"), "dialog-ok-apply", {}, [this] { Apply(false); },
-            [this] { return !fHost.Applied(); }, {}, usable, tr("Enable Custom Show and Create List") },
+            [this] { return !Applied(); }, {}, usable, tr("Enable Custom Show and Create List") },
         { "LoadCustomShow1", tr("Load Custom Show"), "document-open", {}, [this] { LoadCustomShow1Click(); }, stopped },
         { "SaveCustomShow1", tr("Save Custom Show"), "document-save", {},
             [this] { SaveListFile(*window(), tr("Save Custom Show"), Entries(), CustomShowFilter); }, usable },
@@ -70,30 +77,67 @@ QString TCustomShowPage::StoredFile()
     return SettingsFile(CustomShowList);
 }
 
+bool TCustomShowPage::Applied() const
+{
+    return fShow.Source() == ssCustomShow;
+}
+
 void TCustomShowPage::ApplyStored()
 {
-    fCustomShowListBox1->SetEntries(ReadListFile(StoredFile()));
-    Apply(false);
+    const QStringList stored = ReadListFile(StoredFile());
+    if (Applied() && stored == Entries())
+        return;
+    fCustomShowListBox1->SetEntries(stored);
+    Apply(fShow.List().Count() > 0); // the place in another list says nothing of this one
 }
 
 void TCustomShowPage::ApplyListFile(const QString& path)
 {
     fCustomShowListBox1->SetEntries(ReadListFile(path));
-    Adopt(true);
+    Apply(true);
+    if (HasEntries())
+        WriteUnicodePathList(StoredFile(), Entries());
 }
 
-void TCustomShowPage::MarkImage(const QString& path, const TShowSettings& settings)
+void TCustomShowPage::EntryComesUp(const QString& entry)
 {
-    if (!ListablePaths(window(), tr("Mark Image"), { path }).isEmpty())
-        fCustomShowListBox1->Append({ CustomShowLine(path, settings) });
+    if (!fOptions.CustomStyle)
+        return;
+    fOptions.UseManualColor = true;
+    const std::optional<TShowSettings> settings = CustomShowSettings(entry);
+    if (!settings)
+        return;
+    if (fOptions.SetTransitionMode) {
+        fOptions.Style = settings->Style;
+        fOptions.Step = settings->Step;
+        fOptions.Delay = settings->Delay;
+    }
+    fOptions.ShowPause = settings->Pause;
+    fOptions.TimeButton = settings->Unit;
+    fOptions.BackgroundColor = settings->BackgroundColor;
+    fOptions.FrameWidth = settings->FrameWidth;
+    fOptions.FrameColor = settings->FrameColor;
 }
 
+// Neither applies nor stores the list.
+void TCustomShowPage::MarkImage1Click()
+{
+    const TCarrowbyOptions& o = fOptions;
+    const TShowSettings settings { o.Style, o.Step, o.Delay, o.ShowPause, o.TimeButton, o.BackgroundColor, o.FrameWidth,
+        o.FrameColor };
+    fCustomShowListBox1->Append({ CustomShowLine(fShow.ShownImage(), settings) });
+    fCustomShowListBox1->scrollToBottom();
+}
+
+// Unless `fromStart`, "Start from Last Image" keeps the position.
 void TCustomShowPage::Apply(bool fromStart)
 {
-    if (HasEntries())
-        fHost.Apply(Entries(), fromStart);
-    else
-        fHost.ReturnToFolders();
+    if (!HasEntries())
+        return ClearCustomShow1Click();
+    const int last = fShow.ShownIndex() >= 0 ? fShow.ShownIndex() : fOptions.ResumeIndex();
+    fFolders.Leave();
+    fShow.SetPictures(Entries(), ssCustomShow, fOptions.StartfromLastImage && !fromStart ? last : -1);
+    fShow.ShowNextImage();
 }
 
 // After the user has changed the list.
@@ -101,28 +145,28 @@ void TCustomShowPage::Adopt(bool fromStart)
 {
     if (!HasEntries())
         return ClearCustomShow1Click();
-    fHost.UseOwnSettings();
+    fOptions.CustomStyle = true;
     Apply(fromStart);
     WriteUnicodePathList(StoredFile(), Entries());
 }
 
 void TCustomShowPage::LoadCustomShow1Click()
 {
-    fHost.StopShow();
+    fShow.Stop();
     const QStringList entries = LoadListFile(*window(), tr("Load Custom Show"), CustomShowFilter);
     if (!entries.isEmpty()) {
         fCustomShowListBox1->Append(entries);
         Adopt(false);
     } else if (HasEntries()) {
-        fHost.UseOwnSettings();
+        fOptions.CustomStyle = true;
         WriteUnicodePathList(StoredFile(), Entries());
     }
 }
 
 void TCustomShowPage::ListEditor1Click()
 {
-    fHost.StopShow();
-    const QString folders = fHost.Folders();
+    fShow.Stop();
+    const QString folders = fFolders.Folders();
     TCustomShowEditor& editor = GetCustomShowEditor(*window());
     if (editor.Edit(Entries(), folders.isEmpty() || folders.contains(u';') ? QDir::homePath() : folders)) {
         fCustomShowListBox1->SetEntries(editor.Entries());
@@ -134,7 +178,10 @@ void TCustomShowPage::ClearCustomShow1Click()
 {
     fCustomShowListBox1->SetEntries({});
     QFile::remove(StoredFile());
-    fHost.ReturnToFolders();
+    if (fFolders.Folders().isEmpty())
+        fShow.SetPictures({}, ssFolders);
+    else
+        fFolders.List();
 }
 
 bool TCustomShowPage::eventFilter(QObject*, QEvent* event)
@@ -147,7 +194,7 @@ bool TCustomShowPage::eventFilter(QObject*, QEvent* event)
         event->accept();
     if (!pressed)
         return deletes;
-    fHost.StopShow();
+    fShow.Stop();
     if (deletes && fCustomShowListBox1->SelectionCount() > 0) {
         fCustomShowListBox1->DeleteSelected();
         RunGuarded(window(), tr("Custom Show"), [this] { Adopt(true); });

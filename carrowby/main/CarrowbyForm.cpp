@@ -1,10 +1,12 @@
 #include "carrowby/main/CarrowbyForm.h"
 
 #include "carrowby/controlbox/ControlBox.h"
+#include "carrowby/custom/CustomShowPage.h"
 #include "carrowby/desktop/AutoRun.h"
 #include "carrowby/jumpto/JumpToForm.h"
 #include "carrowby/launch/ImageCommands.h"
 #include "carrowby/main/SettingsPages.h"
+#include "carrowby/multimedia/MultimediaPage.h"
 #include "carrowby/show/ShowCommands.h"
 #include "carrowby/zoomview/ZoomViewForm.h"
 #include "controls/commands/Messages.h"
@@ -18,6 +20,7 @@
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QComboBox>
+#include <QFile>
 #include <QLineEdit>
 #include <QMenu>
 #include <QMouseEvent>
@@ -65,6 +68,7 @@ TCarrowbyForm::TCarrowbyForm()
     fPlayer.setFocusPolicy(Qt::StrongFocus);
     fPlayer.installEventFilter(this);
     MakeCommands();
+    fCustomShow = new TCustomShowPage(fCommands, fOptions, fShow, fFolders);
     MakePopupMenu();
     fControlBox = new TControlBoxForm(fCommands, fOptions, fShow);
     connect(&fCommands.Menu("ControlBoxMenu"), &QMenu::aboutToShow, this, [this] { fModes.SetCursorHidden(false); });
@@ -116,10 +120,10 @@ void TCarrowbyForm::MakePopupMenu()
     AddReopeningItem("NextImage1", {}, "ChangeNextImage");
     const QMenu& menu = fCommands.AddMenu({ "PopupMenu1", {}, "",
         { "StartShow1", "StopShow1", "", "PreviousImage1", "CurrentImage1", "NextImage1", "Skip1",
-            "JumpToSpecificImage1", "BackToStart1", "", "RatingColorLabels1", "Rotate1", "SetWallpaper1", "",
-            "FullScreenView", "BorderOnlyView", "NormalView", "ZoomView", "ControlBox1", "GoTo1", "Cursor1", "Desktop1",
-            "Minimize1", "", "Editor1", "Search1", "Kestrane1", "OpenWith1", "SendTo1", "OpenFileExplorerHere1", "",
-            "Help1", "Exit1" } });
+            "JumpToSpecificImage1", "BackToStart1", "", "MarkImage1", "RatingColorLabels1", "Rotate1", "SetWallpaper1",
+            "", "FullScreenView", "BorderOnlyView", "NormalView", "ZoomView", "ControlBox1", "GoTo1", "Cursor1",
+            "Desktop1", "Minimize1", "", "Editor1", "Search1", "Kestrane1", "OpenWith1", "SendTo1",
+            "OpenFileExplorerHere1", "", "Help1", "Exit1" } });
     connect(&menu, &QMenu::aboutToShow, this, [this] { fModes.SetCursorHidden(false); });
     fPlayer.setContextMenuPolicy(Qt::CustomContextMenu);
     connect(
@@ -148,7 +152,7 @@ void TCarrowbyForm::MakeLayout()
 {
     QToolBar* bar = MakeToolBar("ToolBar1");
     AddShowButtons(*bar, fCommands, fShow, { "", "*", "*", "" });
-    fCommands.Fill(*bar, { "", "Rotate1", "", "FullScreenView", "GoTo1" });
+    fCommands.Fill(*bar, { "", "MarkImage1", "Rotate1", "", "FullScreenView", "GoTo1" });
     fPageControl1 = MakePages();
     QWidget* status = MakeStatusBar();
 
@@ -192,7 +196,9 @@ QTabWidget* TCarrowbyForm::MakePages()
     add(tr("Image Layout Settings"), MakeLayoutPage(fOptions));
     add(tr("Rotate Settings"), MakeRotatePage(fOptions));
     add(tr("Image Info"), MakeImageInfoPage(fOptions));
-    fBrowsePage = add(tr("Browse"), fFolders.MakePage());
+    add(tr("Multimedia"), new TMultimediaPage(fOptions, fShow));
+    fBrowseTab = add(tr("Browse"), fFolders.MakePage());
+    fCustomShowTab = add(tr("Custom Show"), fCustomShow);
     add(tr("Desktop Mode"), MakeDesktopModePage(fOptions));
     add(tr("Options"), MakeOptionsPage(fOptions, *this));
     return pages;
@@ -232,18 +238,47 @@ void TCarrowbyForm::ShowTrayIconClick()
 
 // ---- Life
 
-void TCarrowbyForm::Start(const QStringList&)
+void TCarrowbyForm::Start(const QStringList& arguments)
 {
     fModes.Launch();
-    fFolders.List(fOptions.ResumeIndex());
+    if (!OpenCustomShow(arguments))
+        fFolders.List(fOptions.ResumeIndex());
+    else if (!fCustomShow->HasEntries() && fFolders.Folders().isEmpty() && !fOptions.SuppressNoImagesFound)
+        QTimer::singleShot(0, &fFolders, &TFolderSource::ReportNoImages);
     if (fOptions.AutoStartShow)
         fFolders.StartWhenListed();
 }
 
+// Whoever hands over a folder deletes the stored custom show, and may name the same folder as before.
 void TCarrowbyForm::OpenAgain(const QStringList& arguments)
 {
     TProgramForm::OpenAgain(arguments);
+    if (arguments.value(0) == MultiSwitch) // a further instance has ended
+        return;
     fFolders.PollFolderKey();
+    if (!OpenCustomShow(arguments) && arguments.isEmpty() && fShow.Source() == ssCustomShow
+        && !fFolders.Folders().isEmpty())
+        fFolders.List();
+    if (fOptions.AutoStartShow && !fShow.Running())
+        fFolders.StartWhenListed();
+}
+
+// That of the arguments, or without any the stored one. False: it is the folders' turn.
+bool TCarrowbyForm::OpenCustomShow(const QStringList& arguments)
+{
+    const bool named =
+        !arguments.isEmpty() && arguments.size() <= 2 && arguments.last().endsWith(".vfl", Qt::CaseInsensitive);
+    const bool stored = QFile::exists(TCustomShowPage::StoredFile());
+    if (!named && !(stored && arguments.isEmpty()))
+        return stored;
+    bool opened = false;
+    RunGuarded(this, tr("Custom Show"), [&] {
+        named ? fCustomShow->ApplyListFile(arguments.last()) : fCustomShow->ApplyStored();
+        opened = true;
+    });
+    if (fCustomShow->HasEntries())
+        fPageControl1->setCurrentWidget(fCustomShowTab);
+    return opened || fShow.Source() == ssCustomShow;
 }
 
 void TCarrowbyForm::SaveSettings()
@@ -307,8 +342,11 @@ void TCarrowbyForm::ShowStatus()
     fControlBox->SetStatus(name + basicInfo, hint);
     if (fTrayIcon1)
         fTrayIcon1->setToolTip(hint);
-    fPageControl1->setTabText(
-        fPageControl1->indexOf(fBrowsePage), tr("Browse") + (fShow.Source() == ssFolders ? " *" : ""));
+    const auto markSource = [this](QWidget* tab, const QString& caption, TShowSource source) {
+        fPageControl1->setTabText(fPageControl1->indexOf(tab), caption + (fShow.Source() == source ? " *" : ""));
+    };
+    markSource(fBrowseTab, tr("Browse"), ssFolders);
+    markSource(fCustomShowTab, tr("Custom Show"), ssCustomShow);
     fScreenSaver.SetHeld(fShow.Running());
 }
 

@@ -11,12 +11,15 @@
 class QSystemTrayIcon;
 class QTabWidget;
 class TControlBoxForm;
+class TCustomShowPage;
 class TStatusPanel;
 
 class TCarrowbyForm : public TProgramForm
 {
     Q_OBJECT
 public:
+    static inline const QString MultiSwitch = QStringLiteral("/multi");
+
     TCarrowbyForm();
     ~TCarrowbyForm() override;
 
@@ -44,6 +47,7 @@ private:
     QTabWidget* MakePages();
     void FollowOptions();
     void ShowTrayIconClick();
+    bool OpenCustomShow(const QStringList& arguments);
     void PopUp(QPoint point);
     void ShowStatus();
     void JumpToSpecificImage1Click();
@@ -60,7 +64,8 @@ private:
 
     TControlBoxForm* fControlBox;
     QTabWidget* fPageControl1;
-    QWidget* fBrowsePage;
+    TCustomShowPage* fCustomShow;
+    QWidget *fBrowseTab, *fCustomShowTab;
     TStatusPanel *fCurrentImagePanel, *fNextImagePanel;
     QSystemTrayIcon* fTrayIcon1 = nullptr;
     QPoint fPopupPoint;

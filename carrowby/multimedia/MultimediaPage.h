@@ -3,22 +3,19 @@
 
 #include <QWidget>
 
-class TCheckOption;
-class TTextOption;
+class TShow;
+struct TCarrowbyOptions;
 
 class TMultimediaPage : public QWidget
 {
     Q_OBJECT
 public:
-    TMultimediaPage(TCheckOption& setMultimedia, TTextOption& mediaFile);
-
-    void StartMultimediaFile(); // once, until the show has stopped
-    void ShowStopped() { fMultimediaLaunched = false; }
+    TMultimediaPage(TCarrowbyOptions& options, const TShow& show);
 
 private:
     void BrowseMultimediaClick();
+    void StartMultimediaFile(); // once, until the show has stopped
 
-    TCheckOption& fSetMultimedia;
-    TTextOption& fMediaFile;
+    TCarrowbyOptions& fOptions;
     bool fMultimediaLaunched = false;
 };

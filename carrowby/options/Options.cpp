@@ -79,6 +79,7 @@ void TListOnlyOptions::SetMinutes(int minutes)
 TCarrowbyOptions::TCarrowbyOptions()
 {
     Read(CarrowbyIni(), OptionsSection);
+    General.Read(CarrowbyIni(), DefaultSection);
     ReadCustomColors();
     if (!QFileInfo::exists(SettingsFile(IniName)))
         ClearOldImage = true;
@@ -114,6 +115,7 @@ void TCarrowbyOptions::Couple()
 
 void TCarrowbyOptions::WriteToAppStorage() const
 {
+    General.Write(CarrowbyIni(), DefaultSection);
     Write(CarrowbyIni(), OptionsSection);
     WriteCustomColors();
 }

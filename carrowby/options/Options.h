@@ -166,6 +166,10 @@ struct TCarrowbyOptions : TOptionGroup
     TStyleOption StyleComboBox { this };
     TOpenWithOptions OpenWith { this };
 
+    // ---- In the default section
+    TOptionGroup General;
+    TTextOption MediaFile { &General, "MediaFile", tr("Media File:"), {}, { .Key = "MediaFile" } };
+
 private:
     void Couple();
 };

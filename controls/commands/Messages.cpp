@@ -38,7 +38,8 @@ void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringLis
     for (QLabel* label : box.findChildren<QLabel*>()) // the box's format holds for its first text only
     {
         label->setTextFormat(Qt::PlainText);
-        if (!label->text().isEmpty() && label->text() != sentence) // else it breaks the details to the width of a short sentence
+        if (!label->text().isEmpty()
+            && label->text() != sentence) // else it breaks the details to the width of a short sentence
             label->setMinimumWidth(std::min(LeastWidth, label->fontMetrics().size(0, label->text()).width()));
     }
 }

@@ -5,6 +5,7 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/IniStore.h"
 #include "suite/application/PortableMode.h"
+#include "suite/application/SingleInstance.h"
 #include "suite/application/Styles.h"
 #include "suite/application/SuiteApplication.h"
 #include "suite/settings/SettingsFolders.h"
@@ -91,5 +92,7 @@ int RunProgram(int argc, char* argv[], const TProgram& program, const std::funct
     TIniStore::FlushAll();
     if (program.Portable != prNever && portable.IsPortableMode() && !portable.CopyPortableSettingsOut())
         ShowWarning(nullptr, QObject::tr("Settings"), QObject::tr("Sorry, failed to copy settings"));
+    if (multi) // the ordinary instance, if one runs, comes to the front
+        TSingleInstance(program.InstanceName).CheckPreviousInstance({ program.MultiSwitch });
     return result;
 }

@@ -81,8 +81,7 @@ TProgramsChooserForm::TProgramsChooserForm(QWidget* parent, const QString& fileN
     fStringGrid1->horizontalHeader()->setStretchLastSection(true);
     fStringGrid1->horizontalHeader()->setHighlightSections(false);
     fStringGrid1->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft);
-    connect(
-        fStringGrid1, &QTableWidget::currentCellChanged, this, &TProgramsChooserForm::StringGrid1SelectCell);
+    connect(fStringGrid1, &QTableWidget::currentCellChanged, this, &TProgramsChooserForm::StringGrid1SelectCell);
     connect(fStringGrid1, &QTableWidget::doubleClicked, this, &TProgramsChooserForm::BrowseButtonClick);
     MakeLayout();
 }

@@ -24,13 +24,15 @@ template <int Width, int Height, int MostMilliseconds> void TransitionFrame(benc
     double slowest = 0;
     for (auto _ : state) {
         for (int progress : { 10, 33, 50, 75, 95 }) {
-            const auto draw
-                = [&] { DrawTransitionFrame(pictures.Display, pictures.Start, pictures.Image, style, progress, 1); };
+            const auto draw = [&] {
+                DrawTransitionFrame(pictures.Display, pictures.Start, pictures.Image, style, progress, 1);
+            };
             slowest = std::max(slowest, std::min({ Seconds(draw), Seconds(draw), Seconds(draw) }));
         }
         state.SetIterationTime(slowest);
     }
-    state.SetLabel(TransitionEffects[style - 1].Name + std::string(slowest * 1000 > MostMilliseconds ? ": too slow" : ""));
+    state.SetLabel(
+        TransitionEffects[style - 1].Name + std::string(slowest * 1000 > MostMilliseconds ? ": too slow" : ""));
 }
 
 void EveryStyle(benchmark::internal::Benchmark* run)

@@ -437,8 +437,8 @@ public:
     void Decrypt(const QByteArray& passkey, TIEEncryptionAlgorithm algorithm);
 
     // ---- Single frames of a transition. The two pictures are changed: fitted to the frames' size, which is that of
-    // the larger where a side is negative, and padded. With `stretchSmall` they are only ever shrunk. Pan-and-zoom moves
-    // from `startRect` to `endRect` of the start picture, and needs no end picture.
+    // the larger where a side is negative, and padded. With `stretchSmall` they are only ever shrunk. Pan-and-zoom
+    // moves from `startRect` to `endRect` of the start picture, and needs no end picture.
     void PrepareTransitionBitmaps(TIEBitmap& start, TIEBitmap* end, TIETransitionType effect, const QRect& startRect,
         const QRect& endRect, bool rectMaintainAspectRatio, int width, int height, bool stretchSmall, TColor background,
         TResampleFilter filter, const TIETransitionParams* params);

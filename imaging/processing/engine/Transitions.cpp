@@ -40,8 +40,8 @@ void FitToFrame(TIEBitmap& picture, QSize frame, bool shrinkOnly, TColor backgro
 } // namespace
 
 void TZidarUdProc::PrepareTransitionBitmaps(TIEBitmap& start, TIEBitmap* end, TIETransitionType effect,
-    const QRect& startRect, const QRect& endRect, bool rectMaintainAspectRatio, int width, int height, bool stretchSmall,
-    TColor background, TResampleFilter filter, const TIETransitionParams* params)
+    const QRect& startRect, const QRect& endRect, bool rectMaintainAspectRatio, int width, int height,
+    bool stretchSmall, TColor background, TResampleFilter filter, const TIETransitionParams* params)
 {
     TIEBitmap* const target = effect == iettPanZoom ? &start : end;
     if (start.IsEmpty())
@@ -68,8 +68,8 @@ void TZidarUdProc::PrepareTransitionBitmaps(TIEBitmap& start, TIEBitmap* end, TI
 }
 
 void TZidarUdProc::PrepareTransitionBitmaps(TIEBitmap& start, TIEBitmap* end, TIETransitionType effect,
-    const QRect& startRect, const QRect& endRect, bool rectMaintainAspectRatio, int width, int height, bool stretchSmall,
-    TColor background, TResampleFilter filter, int smoothing, TIETransitionTiming timing)
+    const QRect& startRect, const QRect& endRect, bool rectMaintainAspectRatio, int width, int height,
+    bool stretchSmall, TColor background, TResampleFilter filter, int smoothing, TIETransitionTiming timing)
 {
     const TIETransitionParams params = { timing, smoothing, filter };
     PrepareTransitionBitmaps(start, end, effect, startRect, endRect, rectMaintainAspectRatio, width, height,
@@ -83,18 +83,19 @@ void TZidarUdProc::PrepareTransitionBitmaps(TIEBitmap& start, TIEBitmap* end, TI
 }
 
 void TZidarUdProc::PrepareTransitionBitmapsEx(const QImage& start, const QImage& end, TIETransitionType effect,
-    const QRect& startRect, const QRect& endRect, bool rectMaintainAspectRatio, int width, int height, bool stretchSmall,
-    TColor background, TResampleFilter filter, int smoothing, TIETransitionTiming timing)
+    const QRect& startRect, const QRect& endRect, bool rectMaintainAspectRatio, int width, int height,
+    bool stretchSmall, TColor background, TResampleFilter filter, int smoothing, TIETransitionTiming timing)
 {
     TIEBitmap startBitmap(start), endBitmap(end);
-    PrepareTransitionBitmaps(startBitmap, &endBitmap, effect, startRect, endRect, rectMaintainAspectRatio, width, height,
-        stretchSmall, background, filter, smoothing, timing);
+    PrepareTransitionBitmaps(startBitmap, &endBitmap, effect, startRect, endRect, rectMaintainAspectRatio, width,
+        height, stretchSmall, background, filter, smoothing, timing);
 }
 
 void TZidarUdProc::PrepareTransitionBitmaps(const QImage& start, const QImage& end, TIETransitionType effect, int width,
     int height, TColor background, TResampleFilter filter)
 {
-    PrepareTransitionBitmapsEx(start, end, effect, {}, {}, true, width, height, false, background, filter, 255, iettLinear);
+    PrepareTransitionBitmapsEx(
+        start, end, effect, {}, {}, true, width, height, false, background, filter, 255, iettLinear);
 }
 
 void TZidarUdProc::CreateTransitionBitmap(float progress, QImage& dest)

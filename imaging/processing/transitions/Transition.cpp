@@ -64,7 +64,8 @@ QImage TIETransitionEffects::PanZoomFrame(double share)
     const QRect from = StartRect.isEmpty() ? whole : StartRect, to = EndRect.isEmpty() ? whole : EndRect;
     const auto between = [share](int a, int b) { return IERound(std::lerp(double(a), double(b), share)); };
     TIEBitmap view;
-    IECheckMemory(view.Allocate(between(from.width(), to.width()), between(from.height(), to.height()), ie24RGB, Background));
+    IECheckMemory(
+        view.Allocate(between(from.width(), to.width()), between(from.height(), to.height()), ie24RGB, Background));
     FullImage.CopyRectTo(
         view, 0, 0, -between(from.x(), to.x()), -between(from.y(), to.y()), whole.width(), whole.height(), false);
     IEResampleBitmapInPlace(view, Params.PanZoomFilter, fSource.width(), fSource.height());

@@ -1,5 +1,7 @@
+#include "carrowby/custom/CustomShowLine.h"
 #include "carrowby/list/FolderListing.h"
 #include "carrowby/main/CarrowbyForm.h"
+#include "controls/widgets/EntryList.h"
 #include "imaging/io/hub/IO.h"
 #include "platform/IniStore.h"
 #include "suite/launch/PathList.h"
@@ -31,7 +33,7 @@ protected:
         for (const QChar letter : letters)
             Folder.WritePicture(folder + '/' + letter + ".png", size);
     }
-    void Open()
+    void Open(const QStringList& arguments = {})
     {
         CarrowbyIni().WriteString(DefaultSection, u"Folder", Folder.Path("show"));
         Form = std::make_unique<TCarrowbyForm>();
@@ -41,7 +43,7 @@ protected:
         Options().LaunchAsMaximized = false;
         QObject::connect(&Show(), &TShow::SlideComesUp,
             [this](const TSlide& slide) { Seen += QFileInfo(slide.Wish.Path).baseName().toStdString(); });
-        Form->Start({});
+        Form->Start(arguments);
         ASSERT_TRUE(WaitFor([&] { return !Form->Folders().Busy(); }));
     }
     TShow& Show() { return Form->Show(); }
@@ -68,6 +70,16 @@ protected:
         ASSERT_TRUE(WaitFor([&] { return !Form->Player().Busy() && wanted(Form->Player().Display()); }, 10000));
     }
 
+    void WaitToSee(const char* seen)
+    {
+        ASSERT_TRUE(WaitFor([&] { return Seen == seen; }, 10000)) << Seen;
+    }
+    QString Entry(char letter, const QString& fields = {}) const
+    {
+        return Folder.Path("show/") + letter + ".png" + fields;
+    }
+    TEntryList& List(const char* name) { return *Form->findChild<TEntryList*>(name); }
+
     std::unique_ptr<TCarrowbyForm> Form;
     std::string Seen;
 };
@@ -82,7 +94,8 @@ TEST_F(Carrowby, FoldersAreListedSortedAndOnce)
 
     const TFolderListing listing =
         ListFolderImages({ Folder.Path("p/q") + ';' + Folder.Path("p"), true, 0, 5 }, std::atomic(false));
-    EXPECT_EQ(listing.Pictures.join(' ').remove(Folder.Path()).toStdString(), "/p/a.jpeg /p/B.TIFF /p/c.JPG /p/q/d.png");
+    EXPECT_EQ(
+        listing.Pictures.join(' ').remove(Folder.Path()).toStdString(), "/p/a.jpeg /p/B.TIFF /p/c.JPG /p/q/d.png");
     EXPECT_EQ(listing.Unlistable, QStringList(Folder.Path("p/e|f.png")));
 }
 
@@ -213,11 +226,11 @@ TEST_F(Carrowby, APhotoIsFittedTurnedAndCaptionedWithItsRealSize)
     {
         const TImageRecord record(path);
         record.Params().EXIF_HasEXIFData = true;
-        record.Params().EXIF_Orientation = 6;
+        record.Params().SetOrientation(6);
         ASSERT_TRUE(record.IO().InjectJpegEXIF(path));
     }
-    const TSlide slide = PrepareSlide(
-        { path, { { 200, 100 }, { 200, 100 } }, { .ByEXIF = true }, siKeep, mcAverage, "<File Name> <Position>", "1 / 2" },
+    const TSlide slide = PrepareSlide({ path, { { 200, 100 }, { 200, 100 } }, { .ByEXIF = true }, siKeep, mcAverage,
+                                          "<File Name> <Position>", "1 / 2" },
         std::atomic(false));
     EXPECT_EQ(slide.Size, QSize(400, 1600));
     EXPECT_EQ(slide.Picture.size(), QSize(25, 100));
@@ -326,6 +339,121 @@ TEST_F(Carrowby, OtherProgramsGetTheShownPictureAndTheSessionGetsCarrowby)
     EXPECT_TRUE(Folder.Read("config/autostart/Carrowby.desktop").contains("bin/Carrowby"));
     Options().AutoRunwhenWindowsStarts = false;
     EXPECT_EQ(Folder.Names("config/autostart"), QStringList());
+}
+
+TEST(CustomShowLine, OnlyAWholeLineHasSettings)
+{
+    EXPECT_EQ(CustomShowLine("/a", CustomShowSettings("/a|$B0|8|30|5|minutes|clCyan|2|#123456|").value()),
+        "/a|176|8|30|5|Minutes|clAqua|2|$00563412|");
+    for (const char* line : { "/a", "/a|", "/a|1|8|30|5|Seconds|clRed|2|clRed", "/a|x|8|30|5|Seconds|clRed|2|clRed|",
+             "/a|1|8|30|5|Seconds|clRouge|2|clRed|" })
+        EXPECT_FALSE(CustomShowSettings(line)) << line;
+}
+
+TEST_F(Carrowby, AListFileIsShownWithTheSettingsOfItsLines)
+{
+    Write("abc");
+    const QStringList entries { Entry('c'), Entry('a', "|175|90|2|7|Hours|clNavy|3|clRed|"), Entry('b', "|junk|") };
+    WriteUnicodePathList(Folder.Path("list.VFL"), entries);
+    Open({ "/multi", Folder.Path("list.VFL") });
+    Options().CustomStyle = true;
+    WaitToSee("c");
+    WaitForPicture([](const QImage& shown) { return shown.pixelColor(5, 5) == Qt::red; });
+    EXPECT_FALSE(Show().Running());
+    EXPECT_EQ(ReadListFile(SettingsFile(CustomShowList)), entries);
+
+    EXPECT_EQ(Play(">>"), "ab");
+    EXPECT_EQ(Form->Player().Style(), 175);
+    EXPECT_EQ(Form->Player().FrameWidth(), 3);
+    EXPECT_EQ(Options().PauseInterval(), 7 * 3'600'000);
+    EXPECT_FALSE(Form->Commands()["MarkImage1"].isEnabled());
+    EXPECT_EQ(Messages.Texts, QStringList());
+}
+
+TEST_F(Carrowby, MarkedPicturesBecomeAShowUntilTheLastIsDeleted)
+{
+    Write("abc");
+    Open();
+    for (const char* keys : { ">>", ">" }) {
+        Play(keys);
+        Run("MarkImage1");
+    }
+    Run("StopShow");
+    Seen.clear();
+    Run("CreateCustomButton1");
+    WaitToSee("b");
+    EXPECT_EQ(Play(">>"), "cb");
+
+    TEntryList& list = List("CustomShowListBox1");
+    list.Choose(0);
+    QTest::keyClick(&list, Qt::Key_Delete);
+    EXPECT_EQ(ListEntryPath(ReadListFile(SettingsFile(CustomShowList)).join('\n')), Entry('c'));
+    QTest::keyClick(&list, Qt::Key_Delete);
+    EXPECT_FALSE(QFile::exists(SettingsFile(CustomShowList)));
+    ASSERT_TRUE(WaitFor([&] { return Show().List().Count() == 3; }));
+    EXPECT_EQ(Play(">"), "a");
+}
+
+TEST_F(Carrowby, ARunningProgramTakesListsAndFoldersThatAreHandedOver)
+{
+    Write("abc");
+    Open();
+    WriteUnicodePathList(SettingsFile(CustomShowList), { Entry('c'), Entry('b') });
+    Form->OpenAgain({});
+    WaitToSee("c");
+    Play(">");
+    Form->OpenAgain({});
+    EXPECT_TRUE(Show().Running());
+
+    QFile::remove(SettingsFile(CustomShowList));
+    Form->OpenAgain({});
+    EXPECT_TRUE(WaitFor([&] { return Show().List().Count() == 3; }));
+}
+
+TEST_F(Carrowby, TheEditorGivesAnEntrySettingsAndAppliesTheList)
+{
+    Write("ab");
+    WriteUnicodePathList(SettingsFile(CustomShowList), { Entry('b'), Entry('a'), Entry('b') });
+    Open();
+    QTimer::singleShot(0, [&] {
+        const auto* editor = Form->findChild<QDialog*>("CustomShowEditor");
+        const auto run = [editor](const char* name) {
+            QCoreApplication::processEvents();
+            for (const QWidget* holder : editor->findChildren<QWidget*>())
+                for (QAction* action : holder->actions())
+                    if (action->objectName() == name)
+                        return action->trigger();
+        };
+        run("RemoveDuplicates1");
+        List("CustomShowEditorListBox1").Choose(1);
+        auto* style = editor->findChild<QSpinBox*>("StyleEditor");
+        style->setFocus();
+        style->setValue(176);
+        QTest::keyClick(style, Qt::Key_Return);
+        run("ApplyButton1");
+    });
+    Run("ListEditor1");
+    EXPECT_EQ(ReadListFile(SettingsFile(CustomShowList)),
+        (QStringList { Entry('a'), Entry('b', "|176|8|30|5|Seconds|clDefault|0|clDefault|") }));
+    EXPECT_TRUE(Options().CustomStyle);
+}
+
+TEST_F(Carrowby, TheMultimediaFileStartsOnceForEachShow)
+{
+    QByteArray grid = "3\r\n30\r\n" + QByteArray("\r\n").repeated(30);
+    for (const QByteArray& cell : { Install("play").toUtf8(), QByteArray("-q \"two words\"") })
+        grid += QByteArray("\r\n").repeated(11) + cell + QByteArray("\r\n").repeated(19);
+    Folder.Write("config/Torvane Viewer/CarrowbyProgramConfigs.ini", grid);
+    CarrowbyIni().WriteString(DefaultSection, u"MediaFile", Folder.Path("a \"b.MP3"));
+    Write("ab");
+    Open();
+    Options().SetMultimedia = true;
+    Play(">><");
+    const std::string start = "[-q][two words][~/a \"b.MP3]\n";
+    EXPECT_EQ(Starts("play"), start);
+    Run("StopShow");
+    Play(">");
+    EXPECT_EQ(Starts("play", 2), start + start);
 }
 
 using CarrowbyProgram = TProgramTest;

@@ -84,7 +84,11 @@ std::map<int, TCopies> AllMoves(int W, int H, int X, int Y)
     const auto turned = [](const QRect& r) { return QRect(r.y(), r.x(), r.height(), r.width()); };
     for (const auto& [style, copies] : Sideways(H, W, Y)) {
         for (const TCopy& copy : copies)
-            moves[style + (style < 18 ? 17 : style < 173 ? 4 : 2)].push_back({ turned(copy.From), turned(copy.To), copy.OfStart });
+            moves[style
+                + (style < 18         ? 17
+                        : style < 173 ? 4
+                                      : 2)]
+                .push_back({ turned(copy.From), turned(copy.To), copy.OfStart });
     }
     return moves;
 }

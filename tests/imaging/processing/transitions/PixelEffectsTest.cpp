@@ -1,6 +1,5 @@
 #include "Frames.h"
 
-
 #include <numbers>
 #include <set>
 
@@ -68,7 +67,8 @@ TEST(PixelEffects, ChannelMixTakesOneChannelAfterTheOtherInAnyOrder)
 TEST(PixelEffects, WhatChanceHasShownStaysShown)
 {
     const TPicturePair pair({ 240, 240 });
-    const std::map<int, QSize> pieces = { { 128, { 10, 10 } }, { 169, { 1, 1 } }, { 170, { 240, 1 } }, { 171, { 1, 240 } } };
+    const std::map<int, QSize> pieces = { { 128, { 10, 10 } }, { 169, { 1, 1 } }, { 170, { 240, 1 } },
+        { 171, { 1, 240 } } };
     for (const auto& [style, piece] : pieces) {
         const QImage early = pair.Frame(style, 20, 7), later = pair.Frame(style, 40, 7);
         int shown = 0, wrong = 0;
@@ -94,7 +94,8 @@ TEST(PixelEffects, PivotsTurnAboutTheirCorners)
             const double angle = pivot[3] * (100 - progress) * std::numbers::pi / 200;
             const int s = int(std::sin(-angle) * 65536), c = int(std::cos(-angle) * 65536);
             const QImage expected = PictureFrom({ W, H }, [&](int x, int y) {
-                const int u = x + 1 - cx, v = H - cy - y, sx = cx + ((u * c - v * s) >> 16), sy = cy + ((u * s + v * c) >> 16);
+                const int u = x + 1 - cx, v = H - cy - y, sx = cx + ((u * c - v * s) >> 16),
+                          sy = cy + ((u * s + v * c) >> 16);
                 return QRect(0, 0, W, H).contains(sx, sy) ? Marked(true, sx, H - 1 - sy) : Marked(false, x, y);
             });
             EXPECT_TRUE(pair.Frame(pivot[0], progress) == expected) << pivot[0];

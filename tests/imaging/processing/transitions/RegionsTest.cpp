@@ -126,7 +126,8 @@ std::map<int, TShape> BarStyles(int W, int H, int X, int Y)
     const int t = std::min(W, H) / 50 + 1;
     std::map<int, TShape> styles;
     for (const auto& [style, times, xMode, yMode] : Rows)
-        styles[style] = Either(Bars(xMode, xMode ? times * X : 0, W, t), Transposed(Bars(yMode, yMode ? times * Y : 0, H, t)));
+        styles[style] =
+            Either(Bars(xMode, xMode ? times * X : 0, W, t), Transposed(Bars(yMode, yMode ? times * Y : 0, H, t)));
     styles[99] = Both(styles[86], styles[89]);
     return styles;
 }
@@ -154,7 +155,8 @@ std::map<int, TShape> ShapeStyles(int P, int W, int H, int X, int Y)
     const int m = W / 2, n = H / 2, a = X / 2, b = Y / 2;
     const QPoint C(m, n);
     const auto wedges = [=](int a, int b) {
-        return Either(Either(Triangle({ 0, n - b }, { a, n }, { 0, n + b }), Triangle({ W, n - b }, { W - a, n }, { W, n + b })),
+        return Either(
+            Either(Triangle({ 0, n - b }, { a, n }, { 0, n + b }), Triangle({ W, n - b }, { W - a, n }, { W, n + b })),
             Either(Triangle({ m - a, 0 }, { m, b }, { m + a, 0 }), Triangle({ m - a, H }, { m, H - b }, { m + a, H })));
     };
     const auto pie = [=](double step) {
@@ -191,9 +193,12 @@ std::map<int, TShape> ShapeStyles(int P, int W, int H, int X, int Y)
         { 150, Turned(box, C, P * pi / 50) },
         { 151, Turned(star, C, P * pi / 50) },
         { 152, Turned(box, { X, Y }, P * pi / 50) },
-        { 158, Either(Triangle({ 0, n - Y }, { X, n }, { 0, n + Y }), Triangle({ W, n - Y }, { W - X, n }, { W, n + Y })) },
+        { 158,
+            Either(
+                Triangle({ 0, n - Y }, { X, n }, { 0, n + Y }), Triangle({ W, n - Y }, { W - X, n }, { W, n + Y })) },
         { 159,
-            Either(Triangle({ m - X, 0 }, { m, 2 * Y }, { m + X, 0 }), Triangle({ m - X, H }, { m, H - 2 * Y }, { m + X, H })) },
+            Either(Triangle({ m - X, 0 }, { m, 2 * Y }, { m + X, 0 }),
+                Triangle({ m - X, H }, { m, H - 2 * Y }, { m + X, H })) },
         { 160, wedges(a, b) },
         { 161, Not(wedges((W - X) / 2, (H - Y) / 2)) },
         { 165, Diamond(m - X, n - Y, m + X, n + Y, m, n) },
@@ -207,8 +212,9 @@ testing::AssertionResult Reveals(const QImage& frame, const TShape& shape)
 {
     for (int y = 0; y < frame.height(); ++y) {
         for (int x = 0; x < frame.width(); ++x) {
-            const auto agrees
-                = [&](double dx) { return PixelRow(frame, y)[x] == Marked(shape({ x + 0.5 + dx, y + 0.5 }), x, y); };
+            const auto agrees = [&](double dx) {
+                return PixelRow(frame, y)[x] == Marked(shape({ x + 0.5 + dx, y + 0.5 }), x, y);
+            };
             if (!agrees(1e-6) && !agrees(-1e-6))
                 return testing::AssertionFailure() << "pixel " << x << ", " << y;
         }

@@ -53,7 +53,8 @@ TEST(TransitionBitmaps, DrawsTheStylesWithTheirTiming)
 {
     TZidarUdProc proc;
     const TPicturePair pair({ 100, 10 });
-    for (const auto& [timing, progress] : { std::pair(iettLinear, 50), { iettExponential, 24 }, { iettLogarithmic, 74 } }) {
+    for (const auto& [timing, progress] :
+        { std::pair(iettLinear, 50), { iettExponential, 24 }, { iettLogarithmic, 74 } }) {
         proc.PrepareTransitionBitmapsEx(
             pair.Start, pair.Image, TIETransitionType(5), {}, {}, true, -1, -1, false, -1, rfNone, 255, timing);
         EXPECT_TRUE(FrameAt(proc, 50) == pair.Frame(5, progress));
@@ -66,7 +67,8 @@ TEST(TransitionBitmaps, ASmallPictureIsEnlargedOrKept)
     TZidarUdProc proc;
     for (bool keep : { false, true }) {
         TIEBitmap start = Filled(4, 4, clWhite), end = start;
-        proc.PrepareTransitionBitmaps(start, &end, iettCrossDissolve, {}, {}, true, 8, 8, keep, clBlack, rfNone, nullptr);
+        proc.PrepareTransitionBitmaps(
+            start, &end, iettCrossDissolve, {}, {}, true, 8, 8, keep, clBlack, rfNone, nullptr);
         EXPECT_EQ(FrameAt(proc, 0).pixel(1, 1), keep ? qRgb(0, 0, 0) : qRgb(255, 255, 255));
     }
 }
