@@ -9,7 +9,7 @@ QStringList ImageSummary(const QString& name, const QString& size, TIOParams& pa
     const auto number = [known](double value) { return known ? QString::number(value) : QString(); };
     QStringList lines { "Name: " + name, "Size: " + size, "Pixel X Dimension: " + number(params.Width),
         "Pixel Y Dimension: " + number(params.Height) };
-    if (params.EXIF_Bitmap) {
+    if (params.EXIF_Bitmap && !params.EXIF_Bitmap->IsEmpty()) {
         lines += "Pixel X Dimension (EXIF): " + QString::number(params.EXIF_Bitmap->Width());
         lines += "Pixel Y Dimension (EXIF): " + QString::number(params.EXIF_Bitmap->Height());
     }
