@@ -29,7 +29,7 @@ void AddInfoCommands(TCommands& commands, TSelectedFiles& files, std::function<Q
         { "GenerateImageInfotoCSV1", QObject::tr("Generate Image Info to CSV"), "x-office-spreadsheet",
             { Qt::CTRL | Qt::SHIFT | Qt::Key_V },
             [&, exported] { ExportImageInfo(window, exported ? exported() : files.SelectedPaths()); },
-            exported ? Always : imageSelected },
+            imageSelected },
     });
 }
 

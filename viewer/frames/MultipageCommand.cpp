@@ -73,6 +73,7 @@ void TMultipageCommand::MultipageView1Click()
         QObject::connect(fForm, &TMultipageviewForm1::FrameChosen, &fCommands, [this] { ShowFrameIn(fView); });
     }
     fForm->Load(fFiles.SelectedPath());
+    OnOpening();
     const bool dockable = Options().General.ImageInfoandMultipageViewDockable;
     fForm->Show(dockable, dockable ? fSide : Qt::LeftDockWidgetArea); // floating, it leaves the preview in sight
     fForm->ZidarUdMView1().setFocus();

@@ -23,6 +23,7 @@ public:
     void ShowFrameIn(TPictureView& view) const; // the selected one, if that view shows the strip's file
 
     TCondition Allowed = [] { return true; };
+    std::function<void()> OnOpening = [] {};
 
 private:
     void CountFrames();

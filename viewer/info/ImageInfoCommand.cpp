@@ -5,37 +5,21 @@
 #include "viewer/info/ImageInfoForm.h"
 #include "viewer/options/Options.h"
 
-#include <QAction>
 #include <QMainWindow>
 
-TImageInfoCommand::TImageInfoCommand(TCommands& commands, TSelectedFiles& files, const TCondition& imageShown)
+TImageInfoCommand::TImageInfoCommand(TCommands& commands, TSelectedFiles& files, const TCondition& imageShown, TCondition visible)
     : fCommands(commands)
     , fFiles(files)
 {
     commands.Add({ "ImageInfo1", QObject::tr("Image Info"), "documentinfo", { Qt::CTRL | Qt::SHIFT | Qt::Key_I },
         [this] { ImageInfo1Click(); }, [this, imageShown] { return imageShown() || IsShown(); },
-        [this] { return IsShown(); }, [this] { return IsShown() || !IsDockable() || !IsExpanded(); },
+        [this] { return IsShown(); }, std::move(visible),
         QObject::tr("Show Image Info") });
 }
 
 bool TImageInfoCommand::IsShown() const
 {
     return fForm && fForm->IsShown();
-}
-
-bool TImageInfoCommand::IsDocked() const
-{
-    return IsShown() && !fForm->isFloating();
-}
-
-bool TImageInfoCommand::IsDockable() const
-{
-    return Options().General.ImageInfoandMultipageViewDockable;
-}
-
-bool TImageInfoCommand::IsExpanded() const
-{
-    return fCommands.Has("ExpandedView1") && fCommands["ExpandedView1"].isChecked();
 }
 
 void TImageInfoCommand::Close()
@@ -51,11 +35,11 @@ void TImageInfoCommand::ImageInfo1Click()
     if (!fForm) {
         fForm = new TImageInfoForm(dynamic_cast<QMainWindow&>(fCommands.Window()));
         QObject::connect(fForm, &TToolWindow::Closed, &fCommands, &TCommands::UpdateSoon);
-        QObject::connect(fForm, &TToolWindow::topLevelChanged, &fCommands, &TCommands::UpdateSoon);
         QObject::connect(fForm, &TImageInfoForm::FileWritten, &fCommands,
             [this](const QString& path) { fFiles.FilesChanged({ path }); });
     }
-    fForm->Show(IsDockable(), Qt::RightDockWidgetArea);
+    OnOpening();
+    fForm->Show(Options().General.ImageInfoandMultipageViewDockable, Qt::RightDockWidgetArea);
     LoadandShowImageInfo();
 }
 

@@ -9,16 +9,15 @@ class TSelectedFiles;
 class TImageInfoCommand
 {
 public:
-    TImageInfoCommand(TCommands& commands, TSelectedFiles& files, const TCondition& imageShown);
+    TImageInfoCommand(TCommands& commands, TSelectedFiles& files, const TCondition& imageShown, TCondition visible = Always);
 
     bool IsShown() const;
-    bool IsDocked() const;
     void Close();
     void LoadandShowImageInfo(); // of another file than an image, the window tells nothing new
 
+    std::function<void()> OnOpening = [] {};
+
 private:
-    bool IsDockable() const;
-    bool IsExpanded() const; // the window then has no room at its side
     void ImageInfo1Click();
 
     TCommands& fCommands;

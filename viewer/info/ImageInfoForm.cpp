@@ -163,7 +163,7 @@ bool TImageInfoForm::IsJpeg() const
 TPropertyGrid* TImageInfoForm::ActiveGrid() const
 {
     TPropertyGrid* const grids[] = { fStringGrid1, fStringGrid2, nullptr, fStringGrid3, nullptr };
-    return grids[fPageControl1->currentIndex()];
+    return grids[std::max(0, fPageControl1->currentIndex())];
 }
 
 void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& size)

@@ -29,7 +29,7 @@ void TImageInfoForm::MakeCommands()
             } },
         { "CopyToClipboardEXIFIPTCOther1", tr("EXIF/IPTC/Other"), "", {},
             [this] { QGuiApplication::clipboard()->setText(ActiveGrid()->SelectionText()); },
-            [this] { return fPageControl1->count() > 0 && ActiveGrid(); } },
+            [this] { return ActiveGrid() != nullptr; } },
         { "SaveEXIFIPTCtoCSV", tr("EXIF/IPTC to CSV"), "", {},
             [this] {
                 ActiveGrid()->EndEditing();

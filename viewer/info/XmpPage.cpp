@@ -62,7 +62,7 @@ TXmpPage::TXmpPage()
     fNote->setTextFormat(Qt::PlainText);
     fNote->setAlignment(Qt::AlignCenter);
     fNote->setWordWrap(true);
-    fNote->setEnabled(false);
+    fNote->setForegroundRole(QPalette::PlaceholderText);
     (new QVBoxLayout(fTreeView1->viewport()))->addWidget(fNote);
     setSizes({ 2000, 1000 });
     ReadXMPInfo({});

@@ -45,7 +45,7 @@ void TMainForm1::MakeCommands()
             [this] { OpenInFullView(); }, [this] { return IsImageShown() && fPanes->SelectedCount() == 1; } },
         { "ExpandedView1", tr("Expanded View"), "view-split-left-right", { Qt::CTRL | Qt::SHIFT | Qt::Key_X },
             [this] { fPanes->SetExpanded(!fPanes->IsExpanded()); }, Always, [this] { return fPanes->IsExpanded(); },
-            [this] { return !fImageInfo.IsDocked() && !fMultipage.IsShown(); } },
+            [this] { return !fImageInfo.IsShown() && !fMultipage.IsShown(); } },
         { "Options1", tr("&Options"), "configure", {}, [this] { Options1Click(); } },
         { "Exit1", tr("E&xit"), "application-exit", { Qt::ALT | Qt::Key_F4 }, [this] { close(); } },
     });

@@ -11,10 +11,12 @@
 #include "viewer/favorites/FavoritesForm.h"
 #include "viewer/fullview/BigPicture.h"
 #include "viewer/options/Options.h"
+#include "viewer/options/ViewerOptions.h"
 #include "viewer/video/VideoForm.h"
 
 void TMainForm1::MakeToolCommands()
 {
+    fImageInfo.OnOpening = fMultipage.OnOpening = [this] { CheckRoomForDocking(*this); };
     AddVideoCommands(fCommands, *fPanes);
     fCommands.Add({
         { "AddToFavorites1", tr("Add"), "favorite", { Qt::CTRL | Qt::Key_D },

@@ -59,13 +59,18 @@ void TViewerOptions::MakeGeneralPage()
     });
 }
 
-void TViewerOptions::SetImageInfoandMultipageViewDockable(bool mainWindowAtRest)
+bool CheckRoomForDocking(const QWidget& mainWindow)
 {
     constexpr int LeastWidth = 1280;
-    const bool wide = parentWidget()->width() >= LeastWidth;
+    const bool wide = mainWindow.width() >= LeastWidth;
     if (!wide)
         Options().General.ImageInfoandMultipageViewDockable = false;
-    fMayDock = wide && mainWindowAtRest;
+    return wide;
+}
+
+void TViewerOptions::SetImageInfoandMultipageViewDockable(bool mainWindowAtRest)
+{
+    fMayDock = CheckRoomForDocking(*parentWidget()) && mainWindowAtRest;
     EnableDockable();
 }
 

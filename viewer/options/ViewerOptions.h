@@ -30,3 +30,5 @@ private:
     QAbstractButton* fDockable = nullptr;
     bool fMayDock = true;
 };
+
+bool CheckRoomForDocking(const QWidget& mainWindow); // without, it turns the option off

@@ -28,6 +28,7 @@ protected:
         Trigger("ImageInfo1");
         auto& info = Control<TImageInfoForm>(*Form, "ImageInfoForm");
         EXPECT_TRUE(WaitFor([&] { return info.Path() == path; }));
+        EXPECT_FALSE(info.isFloating());
         return info;
     }
     static constexpr int Artist = 50, City = 8;
