@@ -25,5 +25,6 @@ bool TSelectedFiles::IsImageSelected() const
 
 bool TSelectedFiles::IsVideoSelected() const
 {
-    return !IsImageSelected() && IsKnownImageFormat(SelectedPath(), true);
+    const QString path = SelectedPath();
+    return !IsImageSelected() && (IsKnownImageFormat(path, true) || path.endsWith(".mpe", Qt::CaseInsensitive));
 }

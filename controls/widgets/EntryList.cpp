@@ -91,6 +91,8 @@ void TEntryList::MoveSelected(int direction)
         std::ranges::reverse(rows);
     const int chosen = ChosenRow();
     int current = chosen, blocked = direction < 0 ? -1 : Count();
+    if (MovesAllOrNone && !rows.empty() && rows.front() + direction == blocked)
+        return;
     for (int& row : rows) {
         if (row + direction != blocked) {
             entries.swapItemsAt(row, row + direction);

@@ -22,6 +22,8 @@ public:
     void MoveSelected(int direction); // by one place, -1 or 1; those at the end stay
     void Choose(int row); // alone, as a click does
 
+    bool MovesAllOrNone = false; // one selected entry at the end holds the others too
+
 Q_SIGNALS:
     void Changed(); // entries or selection
     void Clicked(); // the user has chosen by mouse or keys, also the same again

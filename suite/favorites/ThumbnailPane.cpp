@@ -57,6 +57,8 @@ void TThumbnailPane::Fill()
     fList.selectAll();
     QStringList paths = fList.Paths();
     paths.removeIf([](const QString& path) { return !QFileInfo::exists(path); });
+    if (SortedByName)
+        std::ranges::stable_sort(paths, {}, [](const QString& path) { return path.section('/', -1).toCaseFolded(); });
     Clear();
     MIO().LoadFromFiles(paths, false, true);
 }

@@ -15,6 +15,7 @@ public:
     void Close();
 
     std::function<QRect()> Room; // that the window grows to; absent: the desktop
+    bool SortedByName = false;
 
 private:
     void Open();

@@ -33,6 +33,8 @@ TFavoritesForm1::TFavoritesForm1(QWidget* mainWindow)
     MakeCommands();
     MakeHandOvers();
     MakeLayout();
+    fList->MovesAllOrNone = true;
+    fPane->SortedByName = true;
     fPane->Room = [mainWindow] { return mainWindow->geometry(); };
     connect(fList, &TEntryList::Changed, this, &TFavoritesForm1::ListChanged);
     connect(fList, &TEntryList::doubleClicked, this, &TFavoritesForm1::OpenInFullView);
