@@ -38,7 +38,8 @@ void NewNames(benchmark::State& state)
 {
     TPhotos photos(state.range());
     for (auto _ : state)
-        RunSideBySide(photos, photos.Paths.size(), [&](qsizetype i) { BuildNewFileName(photos.Paths.at(i), i, { "<Date & Time> <Model>" }); });
+        RunSideBySide(photos, photos.Paths.size(),
+            [&](qsizetype i) { BuildNewFileName(photos.Paths.at(i), i, { "<Date & Time> <Model>" }); });
 }
 
 void Export(benchmark::State& state)

@@ -16,20 +16,23 @@ TThumbnailPane::TThumbnailPane(TCommands& commands, TImageList& list)
     hide();
     commands.Add({
         { "BrowseAll1", tr("&Browse All"), "view-list-icons", { Qt::CTRL | Qt::Key_B },
-            [this] { isHidden() ? Open() : Close(); }, [this] { return fList.Count() > 0; },
-            [this] { return !isHidden(); }, {}, tr("Show Images as Thumbnails") },
+            [this] { fIsCurrent ? Close() : Open(); }, [this] { return fList.Count() > 0; },
+            [this] { return fIsCurrent; }, {}, tr("Show Images as Thumbnails") },
         { "Reload1", tr("Reload"), "view-refresh", { Qt::CTRL | Qt::Key_R }, [this] { Fill(); },
-            [this] { return !isHidden() && fList.SelectionCount() > 0; }, {}, {}, tr("Reload Thumbnail(s)") },
+            [this] { return fIsCurrent && fList.SelectionCount() > 0; }, {}, {}, tr("Reload Thumbnail(s)") },
     });
     connect(this, &TZidarUdMView::ImageSelect, this, &TThumbnailPane::ChooseInList);
     connect(&list, &TEntryList::Changed, this, [this] {
         if (fList.Count() == 0)
             Close();
+        fIsCurrent &= fList.Count() == fEntryCount;
     });
 }
 
 void TThumbnailPane::Open()
 {
+    if (!isHidden())
+        return Fill();
     QWidget& form = *window();
     fWindowBefore = form.geometry();
     const QRect frame = form.frameGeometry(), desktop = Room ? Room() : screen()->availableGeometry();
@@ -47,6 +50,7 @@ void TThumbnailPane::Close()
         return;
     hide();
     Clear();
+    fIsCurrent = false;
     if (!window()->isMaximized())
         window()->setGeometry(fWindowBefore);
 }
@@ -54,6 +58,8 @@ void TThumbnailPane::Close()
 void TThumbnailPane::Fill()
 {
     const THourglass hourglass;
+    fIsCurrent = true;
+    fEntryCount = fList.Count();
     fList.selectAll();
     QStringList paths = fList.Paths();
     paths.removeIf([](const QString& path) { return !QFileInfo::exists(path); });

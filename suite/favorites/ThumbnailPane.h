@@ -24,4 +24,6 @@ private:
 
     TImageList& fList;
     QRect fWindowBefore;
+    int fEntryCount = 0; // when it was filled
+    bool fIsCurrent = false; // open, and no entry has come or gone since; else "Browse All" fills it
 };

@@ -28,8 +28,7 @@ void AddInfoCommands(TCommands& commands, TSelectedFiles& files, std::function<Q
             [&] { RunOnSelection<TSetImageInfoForm>(window, files); }, imageSelected },
         { "GenerateImageInfotoCSV1", QObject::tr("Generate Image Info to CSV"), "x-office-spreadsheet",
             { Qt::CTRL | Qt::SHIFT | Qt::Key_V },
-            [&, exported] { ExportImageInfo(window, exported ? exported() : files.SelectedPaths()); },
-            imageSelected },
+            [&, exported] { ExportImageInfo(window, exported ? exported() : files.SelectedPaths()); }, imageSelected },
     });
 }
 

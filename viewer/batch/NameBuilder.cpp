@@ -31,6 +31,8 @@ QString RenameFile(const QString& path, const QString& newPath)
         return QObject::tr("\"%1\" holds a character that a file name can't have.").arg(name);
     if (name.split('/').contains("..")) // which may come from the file's own metadata
         return QObject::tr("\"%1\" leads out of the folder.").arg(name);
+    if (name.section('/', -1).startsWith('.') && !path.section('/', -1).startsWith('.')) // as when a tag has no value
+        return QObject::tr("\"%1\" would be a hidden file.").arg(name);
     const int error = MoveWithoutReplacing(QFile::encodeName(path), QFile::encodeName(newPath));
     if (error == EEXIST)
         return QObject::tr("\"%1\" exists already.").arg(name);

@@ -142,8 +142,9 @@ void TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick()
         return;
     if (!ConfirmClearing(edit))
         return;
-    ShowStage(tr("Setting EXIF Info ..."));
-    Run(tr("%1 of %2 files could not be written."), [paths = fPaths, edit](TWorker& worker, TOutcomes& outcomes) {
+    ShowStage(tr("Creating list..."));
+    Run(tr("%1 of %2 files could not be written."), [this, paths = fPaths, edit](TWorker& worker, TOutcomes& outcomes) {
+        worker.Post([this] { ShowStage(tr("Setting EXIF Info ...")); });
         RunSideBySide(worker, paths.size(), [&](qsizetype i) {
             try {
                 if (HasJpegExtension(paths[i]))

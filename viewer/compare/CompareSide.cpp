@@ -50,6 +50,10 @@ QString TCompareSide::Load(const QString& path)
 {
     fPath = path;
     const bool loaded = PictureLoader().Load(*fView, { .Path = path, .JpegScale = ioJPEG_FULLSIZE });
+    if (loaded && fView->IEBitmap().PixelFormat() != ie24RGB) { // the measures are those of colours
+        fView->IEBitmap().SetPixelFormat(ie24RGB);
+        fView->Update();
+    }
     fFileSize = fView->BitmapRect().size();
     fView->Fit();
     ShowStatus();

@@ -13,6 +13,7 @@
 #include "viewer/batch/BatchCommands.h"
 #include "viewer/compare/CompareForm.h"
 
+#include <QAction>
 #include <QCollator>
 #include <QFileInfo>
 #include <QSplitter>
@@ -74,6 +75,8 @@ void TFavoritesForm1::MakeCommands()
         return fList->Paths();
     });
     AddHelpCommand(fCommands);
+    fCommands["LoadFavorites1"].setText(tr("&Load Favorites"));
+    fCommands["SaveFavorites1"].setText(tr("&Save Favorites"));
 }
 
 void TFavoritesForm1::MakeHandOvers()

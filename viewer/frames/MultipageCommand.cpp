@@ -54,7 +54,7 @@ void TMultipageCommand::CountFrames()
     fHasFrames = fFiles.IsImageSelected() && VolumeAnswers(path) && IEGetFileFramesCount(path) > 1;
     if (!fHasFrames)
         CloseMultipageView();
-    else if (IsShown() && fForm->Path() != path)
+    else if (IsShown() && !fForm->Shows(path))
         fForm->Load(path);
     fCommands.Update();
 }

@@ -129,9 +129,15 @@ void TMultipageviewForm1::Load(const QString& path)
     const THourglass hourglass;
     fPlay->setChecked(false);
     fPath = path;
+    fModified = QFileInfo(path).lastModified();
     fGrid->Clear();
     fGrid->MIO().LoadFromFileAuto(path);
     fGrid->SetSelectedImage(0);
+}
+
+bool TMultipageviewForm1::Shows(const QString& path) const
+{
+    return path == fPath && QFileInfo(path).lastModified() == fModified;
 }
 
 void TMultipageviewForm1::Seek(int direction)

@@ -4,6 +4,8 @@
 #include "controls/framegrid/FrameGrid.h"
 #include "controls/widgets/ToolWindow.h"
 
+#include <QDateTime>
+
 class QCheckBox;
 class QPushButton;
 class QSpinBox;
@@ -16,6 +18,7 @@ public:
 
     void Load(const QString& path); // and selects its first frame
     QString Path() const { return fPath; }
+    bool Shows(const QString& path) const; // as that file is now
     TZidarUdMView& ZidarUdMView1() const { return *fGrid; }
     void Seek(int direction); // as if the user had chosen the neighbour
 
@@ -33,4 +36,5 @@ private:
     QCheckBox* fAuto = nullptr;
     QPushButton* fPlay = nullptr;
     QString fPath;
+    QDateTime fModified;
 };

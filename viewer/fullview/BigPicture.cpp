@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QFileInfo>
+#include <QLineEdit>
 #include <QPointer>
 #include <QScreen>
 #include <QStatusBar>
@@ -70,6 +71,7 @@ QStringList TBigPicture::SelectedPaths() const
 void TBigPicture::FilesChanged(const QStringList&)
 {
     fImage1->FollowFile();
+    fImageInfo.LoadandShowImageInfo();
 }
 
 // ---- Opening and closing
@@ -262,7 +264,7 @@ void TBigPicture::DecodeNeighbours(int index, int direction)
     PictureLoader().DecodeAhead(wishes);
 }
 
-// ---- Mouse
+// ---- Mouse and keys
 
 void TBigPicture::Image1MouseDown(QMouseEvent* event)
 {
@@ -275,6 +277,18 @@ void TBigPicture::Image1MouseDown(QMouseEvent* event)
 void TBigPicture::Image1MouseMove(const QMouseEvent& event)
 {
     fPosition->SetText(tr("Position - %1:%2").arg(event.pos().x()).arg(event.pos().y()));
-    if (!fImage1->hasFocus() && !fMultipage.IsShown())
+    const bool typing =
+        qobject_cast<QLineEdit*>(QApplication::focusWidget()); // the next blank would go to the next picture
+    if (!fImage1->hasFocus() && !fMultipage.IsShown() && !typing)
         fImage1->setFocus();
+}
+
+// Only keys that the control with the focus has no use for come here.
+void TBigPicture::keyPressEvent(QKeyEvent* event)
+{
+    const bool sideways = event->key() == Qt::Key_Left || event->key() == Qt::Key_Right;
+    if (sideways && !(fImageInfo.IsShown() && fMultipage.IsShown()))
+        fImage1->setFocus();
+    else
+        QMainWindow::keyPressEvent(event);
 }

@@ -1,7 +1,6 @@
 #include "viewer/info/ImageGeoInfoForm.h"
 
 #include "controls/commands/Messages.h"
-#include "suite/application/OwnedWindow.h"
 #include "suite/launch/Help.h"
 #include "suite/metadata/MetadataEdit.h"
 #include "suite/metadata/NumberTexts.h"
@@ -11,6 +10,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPointer>
 #include <QPushButton>
 #include <QRegularExpressionValidator>
 #include <QUrl>
@@ -121,14 +121,13 @@ QLayout* TImageGeoInfoForm::MakeResults()
 
 QStringList TImageGeoInfoForm::Pickup(QWidget& window)
 {
-    static std::array<QString, 2> lastInputs; // of whichever window
-    auto& form = OwnedWindow<TImageGeoInfoForm>(window);
-    for (size_t i = 0; i < lastInputs.size(); i++)
-        if (!lastInputs[i].isEmpty())
-            form.fEdits[i]->setText(lastInputs[i]);
-    const bool accepted = form.exec() == Accepted;
-    lastInputs = { form.fEdits[0]->text(), form.fEdits[1]->text() };
-    if (!accepted)
+    static QPointer<TImageGeoInfoForm> one; // for all windows, each of which takes it over
+    if (!one)
+        one = new TImageGeoInfoForm(&window);
+    TImageGeoInfoForm& form = *one;
+    if (form.parentWidget() != &window)
+        form.setParent(&window, form.windowFlags());
+    if (form.exec() != Accepted)
         return {};
     QStringList position = { "2.2.0.0" };
     for (const QLabel* result : form.fResults)

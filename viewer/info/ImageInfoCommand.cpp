@@ -5,16 +5,17 @@
 #include "viewer/info/ImageInfoForm.h"
 #include "viewer/options/Options.h"
 
+#include <QFileInfo>
 #include <QMainWindow>
 
-TImageInfoCommand::TImageInfoCommand(TCommands& commands, TSelectedFiles& files, const TCondition& imageShown, TCondition visible)
+TImageInfoCommand::TImageInfoCommand(
+    TCommands& commands, TSelectedFiles& files, const TCondition& imageShown, TCondition visible)
     : fCommands(commands)
     , fFiles(files)
 {
     commands.Add({ "ImageInfo1", QObject::tr("Image Info"), "documentinfo", { Qt::CTRL | Qt::SHIFT | Qt::Key_I },
         [this] { ImageInfo1Click(); }, [this, imageShown] { return imageShown() || IsShown(); },
-        [this] { return IsShown(); }, std::move(visible),
-        QObject::tr("Show Image Info") });
+        [this] { return IsShown(); }, std::move(visible), QObject::tr("Show Image Info") });
 }
 
 bool TImageInfoCommand::IsShown() const
@@ -45,6 +46,9 @@ void TImageInfoCommand::ImageInfo1Click()
 
 void TImageInfoCommand::LoadandShowImageInfo()
 {
-    if (IsShown() && fFiles.IsImageSelected())
-        fForm->LoadandShowImageInfo(fFiles.SelectedPath(), FormatFileSize(sfAuto, 2, fFiles.SelectionSize()));
+    if (!IsShown() || !fFiles.IsImageSelected())
+        return;
+    const qint64 size = fFiles.SelectionSize();
+    const bool missing = size == 0 && !QFileInfo::exists(fFiles.SelectedPath());
+    fForm->LoadandShowImageInfo(fFiles.SelectedPath(), missing ? QString() : FormatFileSize(sfAuto, 2, size));
 }

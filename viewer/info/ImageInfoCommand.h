@@ -9,7 +9,8 @@ class TSelectedFiles;
 class TImageInfoCommand
 {
 public:
-    TImageInfoCommand(TCommands& commands, TSelectedFiles& files, const TCondition& imageShown, TCondition visible = Always);
+    TImageInfoCommand(
+        TCommands& commands, TSelectedFiles& files, const TCondition& imageShown, TCondition visible = Always);
 
     bool IsShown() const;
     void Close();

@@ -179,7 +179,10 @@ void TImageInfoForm::ShowRecord(TRecord record)
 {
     const bool isSameFile = record->Path() == Path();
     fRecord = std::move(record);
-    fMemo1->setPlainText(ImageSummary(QFileInfo(Path()).fileName(), fSize, fRecord->Params()).join('\n'));
+    QStringList summary = ImageSummary(QFileInfo(Path()).fileName(), fSize, fRecord->Params());
+    if (!fRecord->IsRead())
+        summary.insert(2, fRecord->Error());
+    fMemo1->setPlainText(summary.join('\n'));
     ShowPicture();
     ReadParameters(isSameFile);
 }

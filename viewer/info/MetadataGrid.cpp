@@ -14,7 +14,8 @@ TMetadataGrid::TMetadataGrid(const char* name, const QStringList& labels)
 
 void TMetadataGrid::ShowRecord(const TIOParams& params, bool keepEdits)
 {
-    EndEditing();
+    if (!keepEdits) // else any change in the folder would end the typing
+        EndEditing();
     for (int row = 0; const TField* field : fFields)
         keepEdits ? SetStoredValue(row++, field->Cell(params)) : SetValue(row++, field->Cell(params));
 }

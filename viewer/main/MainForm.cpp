@@ -50,7 +50,8 @@ TMainForm1::TMainForm1()
     , fStatus(new TBrowsingStatus(*fPanes, fPreview->Image1()))
     , fFilter(new TFilterBar(fCommands, fPanes->Browser().Files()))
     , fShellToolbar(new TShellToolbar(fCommands, fPanes->Browser()))
-    , fImageInfo(fCommands, *fPanes, [this] { return IsImageShown(); }, [this] { return OffersToolWindows(); })
+    , fImageInfo(
+          fCommands, *fPanes, [this] { return IsImageShown(); }, [this] { return OffersToolWindows(); })
     , fMultipage(
           fCommands, *fPanes, fPreview->Image1(), Qt::RightDockWidgetArea, [this] { return OffersToolWindows(); })
     , fDetailsForFullView(fPanes->Details())

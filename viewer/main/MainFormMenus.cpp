@@ -61,7 +61,8 @@ void TMainForm1::MakeCommands()
 
     TCheckOption& showMarks = Options().General.ShowRatingandColorLabels;
     AddMarkCommands(fCommands, *fPanes, showMarks);
-    ShowMarksOn(fPreview->Image1(), showMarks, [this] { return fPanes->IsVideoSelected() && fPreview->Image1().IsEmpty(); });
+    ShowMarksOn(
+        fPreview->Image1(), showMarks, [this] { return fPanes->IsVideoSelected() && fPreview->Image1().IsEmpty(); });
     ShowMarksOn(fPanes->Thumbnails(), showMarks);
 }
 

@@ -57,6 +57,7 @@ TEST_F(Batch, RenamingNeverReplacesAFile)
     for (const char* name : { "1.jpg", "2.jpg", "3.jpg" })
         Pictures.Write(name, name);
     EXPECT_TRUE(Rename("<city>", "", 1).startsWith("3 of 3"));
+    EXPECT_TRUE(Rename("<City>", "", 1).startsWith("3 of 3")); // ".jpg" would vanish from sight
     EXPECT_TRUE(Rename("#", "2", 1).startsWith("2 of 3"));
     EXPECT_EQ(Pictures.Names(), QStringList({ "1.jpg", "2.jpg", "4.jpg" }));
     EXPECT_EQ(Rename("#_Pics_<City>", "1", 3), "");

@@ -5,6 +5,7 @@
 #include "suite/metadata/ImageRecord.h"
 #include "tests/support/Dialogs.h"
 #include "tests/viewer/Fixture.h"
+#include "viewer/fullview/BigPicture.h"
 #include "viewer/info/ImageGeoInfoForm.h"
 #include "viewer/info/ImageInfoForm.h"
 #include "viewer/info/InfoExport.h"
@@ -31,7 +32,7 @@ protected:
         EXPECT_FALSE(info.isFloating());
         return info;
     }
-    static constexpr int Artist = 50, City = 8;
+    static constexpr int Artist = 50, Rating = 56, City = 8;
 };
 
 TEST_F(ImageInfo, KeysEditCellsAndSavingLeavesTheOtherGrid)
@@ -59,6 +60,23 @@ TEST_F(ImageInfo, KeysEditCellsAndSavingLeavesTheOtherGrid)
     EXPECT_TRUE(WaitFor([&] { return Control<THistogramBox>(info, "HistogramBox1").Histogram().size() == 256; }));
     Press(Qt::Key_Escape);
     EXPECT_FALSE(info.IsShown());
+}
+
+TEST_F(ImageInfo, ARatingShowsAtOnceInBothWindows)
+{
+    TImageInfoForm& info = Open(Pictures.WritePicture("a.jpg"));
+    const auto shows = [](QWidget& window, const char* rating) {
+        return WaitFor([&] { return Control<TPropertyGrid>(window, "StringGrid1").Value(Rating) == rating; });
+    };
+    Trigger("N4Good1");
+    EXPECT_TRUE(shows(info, "4"));
+    Form->OpenInFullView();
+    TBigPicture& full = GetBigPicture();
+    full.Commands().Run("ImageInfo1");
+    EXPECT_TRUE(shows(full, "4"));
+    full.Commands().Run("N1Bad1");
+    EXPECT_TRUE(shows(full, "1"));
+    full.close();
 }
 
 TEST_F(ImageInfo, APickedPlaceIsTheOneTypedLast)

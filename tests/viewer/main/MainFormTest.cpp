@@ -46,8 +46,10 @@ TEST_F(MainForm, ImageInfoTellsOfTheSelectedFileAlone)
     EXPECT_TRUE(
         text().contains("\nPixel X Dimension: 600\nPixel Y Dimension: 400\nMegapixels: 0.24\nAspect Ratio: 1.50\n"));
     List().SelectPath(note);
-    EXPECT_TRUE(WaitFor([&] { return text().startsWith("Name: note.jpg\nSize: 1 KB\nPixel X Dimension: \n"); }))
-        << text().toStdString();
+    EXPECT_TRUE(WaitFor([&] {
+        return text().startsWith("Name: note.jpg\nSize: 1 KB\nThe image is damaged")
+            && text().contains("Pixel X Dimension: \n");
+    })) << text().toStdString();
 }
 
 TEST_F(MainForm, TheTabsShareTheSelection)

@@ -146,6 +146,24 @@ TEST_F(ToolWindows, ComparesTheLaterFavoriteWithTheEarlierInItsSize)
     InFavorites("CompareButton1");
     EXPECT_EQ(Label(form, "Label14"), "No");
     EXPECT_EQ(Label(form, "Label10"), "0 (min) , 10 (max)");
+    form.close();
+
+    const QString scan = Pictures.Write("scan.pbm", "P1 2 2 0 1 1 0\n");
+    form.Open(scan, scan);
+    EXPECT_EQ(Label(form, "Label14"), "Yes");
+}
+
+TEST_F(ToolWindows, BrowseAllFillsAPaneThatTheListHasOutgrown)
+{
+    TImageList& list = OpenFavorites({ Picture("b.png") });
+    InFavorites("BrowseAll1");
+    const auto& pane = Control<TZidarUdMView>(Form->Favorites(), "VirtualExplorerEasyListview1");
+    list.AddEntries({ Picture("a.png") });
+    EXPECT_EQ(pane.ImageCount(), 1);
+    InFavorites("BrowseAll1");
+    EXPECT_EQ(pane.ImageCount(), 2);
+    InFavorites("BrowseAll1");
+    EXPECT_TRUE(pane.isHidden());
 }
 
 TEST_F(ToolWindows, TheStripDocksShowsFramesAndClosesAtASinglePicture)
@@ -153,6 +171,7 @@ TEST_F(ToolWindows, TheStripDocksShowsFramesAndClosesAtASinglePicture)
     Options().General.ImageInfoandMultipageViewDockable = true;
     const QString pages = Pages();
     Start();
+    Form->resize(1400, 800);
     List().SelectPath(pages);
     ASSERT_TRUE(Shows(pages) && WaitFor([&] { return Form->Commands()["MultipageView1"].isEnabled(); }));
     Trigger("MultipageView1");
