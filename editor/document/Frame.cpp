@@ -283,6 +283,8 @@ void TEditorFrame::ShowProgress(int percent)
 {
     if (QThread::currentThread() != thread())
         return;
+    if (!fProgressBar->isVisible())
+        fWindow.statusBar()->clearMessage(); // it covers the bar
     fProgressBar->show();
     fProgressBar->setValue(percent); // paints at once
     fProgressEnd.start(0);

@@ -102,8 +102,6 @@ bool AskToSaveAll(TEditorFrame& frame)
         if (!document->FormCloseQuery())
             return false;
     }
-    for (TMDIChild* document : documents) // only now: after a Cancel they would all still have their changes
-        document->SetChanged(false);
     return true;
 }
 

@@ -8,6 +8,7 @@ class TEditorFrame;
 void AddFileCommands(TEditorFrame& frame);
 
 // Asks about each document with unsaved changes, the active one first. False: the user wants to go on working.
+// "No" leaves a document changed, since the end of a session can still be called off.
 [[nodiscard]] bool AskToSaveAll(TEditorFrame& frame);
 
 QString ChooseImageFile(TEditorFrame& frame); // in the frame's open dialog; empty: cancelled

@@ -104,6 +104,8 @@ bool TDocumentSaver::SavePages(TMDIChild& document)
 {
     TZidarUdMIO& hub = document.ZidarUdMView1()->MIO();
     document.Pages()->StopPlaying();
+    if (document.ZidarUdMView1()->ImageCount() == 0)
+        throw std::runtime_error(QObject::tr("There is no page to save. Add a page first.").toStdString());
     return document.Pages()->SettleEdits() && fDialog.Execute(document.window(), hub)
         && MayReplace(document, fDialog.FileName) && Write(document, hub, fDialog.FileName);
 }

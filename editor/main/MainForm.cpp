@@ -4,6 +4,7 @@
 #include "editor/files/FileCommands.h"
 #include "editor/files/HandOver.h"
 #include "editor/launch/LaunchCommands.h"
+#include "editor/metadata/MetadataCommands.h"
 #include "editor/options/Options.h"
 #include "editor/processing/ProcessingCommands.h"
 #include "editor/windows/WindowCommands.h"
@@ -39,6 +40,7 @@ TMainForm::TMainForm()
 void TMainForm::AddTools()
 {
     AddFileCommands(fFrame);
+    AddMetadataCommands(fFrame);
     AddUndoCommands(fFrame);
     AddProcessingCommands(fFrame);
 

@@ -6,6 +6,7 @@
 #include "imaging/bitmap/ThreadPool.h"
 
 #include <cstring>
+#include <sys/mman.h>
 #include <limits>
 
 namespace {
@@ -209,6 +210,8 @@ void TIEBitmap::SetLocation(TIELocation location)
     if (wanted == fStore.Location() || !store.Allocate(size, wanted))
         return;
     std::memcpy(store.Data(), fBits, size);
+    if (wanted == ieFile) // the file keeps the pixels, and they come back when somebody reads them
+        madvise(store.Data(), size, MADV_DONTNEED);
     fStore.Swap(store);
     fBits = fStore.Data();
 }

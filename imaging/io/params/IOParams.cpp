@@ -12,6 +12,7 @@
 #include "imaging/io/params/ExifTexts.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/tiff/TagsHandler.h"
+#include "imaging/processing/geometry/Orientation.h"
 #include "imaging/processing/resample/Resample.h"
 #include "platform/Streams.h"
 #include "platform/TextFile.h"
@@ -329,6 +330,7 @@ void TIOParams::UpdateEXIFThumbnail(int width, int height, TResampleFilter filte
     IEResampleBitmapInto(*image, *EXIF_Bitmap, filter);
     EXIF_Bitmap->RemoveAlphaChannel(true); // thumbnails are stored without
     EXIF_Bitmap->SetPixelFormat(ie24RGB);
+    IEApplyEXIFOrientation(*EXIF_Bitmap, TIFF_Orientation); // it is kept upright, also where the image isn't
 }
 
 void TIOParams::CheckHasEXIFData()

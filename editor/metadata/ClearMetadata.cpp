@@ -1,0 +1,172 @@
+#include "editor/metadata/ClearMetadata.h"
+
+#include "imaging/codecs/jpeg/JpegSplice.h"
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/blocks/MarkerList.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/libjpeg/JpegEngine.h"
+#include "imaging/io/metadata/XmpBlock.h"
+#include "platform/SafeFile.h"
+
+#include <QBuffer>
+#include <QFile>
+
+namespace {
+
+// Whether a segment goes, by its marker and its data.
+using TSegmentTest = bool (*)(uint8_t, QByteArrayView);
+
+bool IsExif(uint8_t marker, QByteArrayView data)
+{
+    return marker == iejmAPP1 && data.startsWith("Exif");
+}
+
+bool IsXmp(uint8_t marker, QByteArrayView data)
+{
+    return marker == iejmAPP1 && (IEIsXMPData(data) || data.startsWith("http://ns.adobe.com/xmp/extension/"));
+}
+
+// Three segments tell how to decode the picture, and where further pictures are.
+bool IsMetadata(uint8_t marker, QByteArrayView data)
+{
+    const bool isNeeded = (marker == iejmAPP0 && data.startsWith("JFIF"))
+        || (marker == iejmAPP14 && data.startsWith("Adobe")) || (marker == iejmAPP2 && data.startsWith("MPF"));
+    return !isNeeded && ((marker >= iejmAPP0 && marker <= iejmAPP15) || marker == iejmCOM);
+}
+
+void DeleteMarkers(TIEMarkerList& markers, TSegmentTest goes)
+{
+    for (int i = markers.Count() - 1; i >= 0; --i)
+        if (goes(markers.MarkerType(i), markers.MarkerData(i)))
+            markers.DeleteMarker(i);
+}
+
+// A file in memory, which is replaced once, when all changes have succeeded.
+class TJpegFile
+{
+public:
+    explicit TJpegFile(const QString& path)
+        : fPath(path)
+    {
+        QFile file(path);
+        if (file.open(QIODevice::ReadOnly))
+            fOld = fBytes = file.readAll();
+        if (file.error() != QFile::NoError)
+            Fail(file.errorString());
+        if (TJpegLayout(fBytes).IsDamaged())
+            Fail(QObject::tr("It is no JPEG file, or a damaged one."));
+    }
+
+    void RemoveSegments(TSegmentTest goes)
+    {
+        const TJpegLayout layout(fBytes);
+        std::vector<TJpegChange> changes;
+        for (const TJpegSegment& segment : layout.Head())
+            if (goes(segment.Marker, layout.Data(segment)))
+                changes.push_back({ segment.Begin, segment.End, {} });
+        fBytes = IESpliceJpeg(layout, std::move(changes));
+    }
+
+    // Previews and second views behind the picture tell the same camera and place. Their segments become empty
+    // comments of the same length, so that whatever points to them stays right.
+    void BlankMetadataOfFurtherPictures()
+    {
+        char* const bytes = fBytes.data();
+        for (qsizetype at = TJpegLayout(fBytes).ImageEnd(); (at = fBytes.indexOf("\xFF\xD8\xFF", at)) >= 0;) {
+            const TJpegLayout picture(QByteArrayView(fBytes).sliced(at));
+            if (picture.IsDamaged()) {
+                at += picture.Head().empty() ? 2 : picture.Head().back().End;
+                continue;
+            }
+            for (const TJpegSegment& segment : picture.Head())
+                if (IsMetadata(segment.Marker, picture.Data(segment))) {
+                    bytes[at + segment.Begin + 1] = char(iejmCOM);
+                    std::fill(bytes + at + segment.DataBegin(), bytes + at + segment.End, '\0');
+                }
+            at += picture.ImageEnd();
+        }
+    }
+
+    using TInjector = bool (TZidarUdIO::*)(QIODevice&, QIODevice&);
+    void Edit(TInjector inject, const std::function<void(TIOParams&)>& edit)
+    {
+        TZidarUdIO io;
+        if (!io.ParamsFromBuffer(fBytes, ioJPEG))
+            Fail(io.Error());
+        edit(io.Params());
+        QBuffer input(&fBytes), output;
+        input.open(QIODevice::ReadOnly);
+        output.open(QIODevice::WriteOnly);
+        if (!(io.*inject)(input, output))
+            Fail(io.Error());
+        fBytes = output.data();
+    }
+
+    void Commit() const
+    {
+        if (QString error; fBytes != fOld && !IEReplaceFile(fPath, fBytes, &error))
+            throw std::runtime_error(error.toStdString());
+    }
+
+private:
+    [[noreturn]] void Fail(const QString& reason) const
+    {
+        throw std::runtime_error(
+            QObject::tr("The metadata of %1 can't be changed. %2").arg(fPath, reason).trimmed().toStdString());
+    }
+
+    QString fPath;
+    QByteArray fOld, fBytes;
+};
+
+} // namespace
+
+void ClearMetadata(TIOParams& params, TMetadataPart part)
+{
+    if (part == mpEXIF || part == mpEXIFAndIPTC) {
+        params.SetOrientation(1);
+        params.ResetEXIF();
+        DeleteMarkers(*params.JPEG_MarkerList, IsExif);
+    }
+    if (part == mpIPTC || part == mpEXIFAndIPTC)
+        params.IPTC_Info->Clear();
+    if (part == mpThumbnail && params.EXIF_Bitmap)
+        params.EXIF_Bitmap->FreeImage();
+    if (part == mpGPS)
+        params.EXIF_GPSVersionID.clear();
+    if (part == mpXMP) {
+        params.SetXMP_Info({});
+        DeleteMarkers(*params.JPEG_MarkerList, IsXmp);
+    }
+    if (part == mpAll)
+        params.ResetInfo();
+}
+
+void ClearMetadataInFile(const QString& path, TMetadataPart part)
+{
+    TJpegFile file(path);
+    const auto clear = [part](TIOParams& params) { ClearMetadata(params, part); };
+    if (part == mpEXIF || part == mpEXIFAndIPTC)
+        file.RemoveSegments(IsExif);
+    if (part == mpIPTC || part == mpEXIFAndIPTC)
+        file.Edit(&TZidarUdIO::InjectJpegIPTC, clear);
+    if (part == mpThumbnail || part == mpGPS)
+        file.Edit(&TZidarUdIO::InjectJpegEXIF, clear);
+    if (part == mpXMP)
+        file.RemoveSegments(IsXmp);
+    if (part == mpAll) {
+        file.RemoveSegments(IsMetadata);
+        file.BlankMetadataOfFurtherPictures();
+    }
+    file.Commit();
+}
+
+void ReplaceThumbnailInFile(const QString& path, const TIEBitmap& upright)
+{
+    TJpegFile file(path);
+    file.Edit(&TZidarUdIO::InjectJpegEXIF, [&upright](TIOParams& params) {
+        params.EXIF_Bitmap = std::make_unique<TIEBitmap>(upright);
+        params.EXIF_HasEXIFData = true;
+    });
+    file.Commit();
+}

@@ -1,0 +1,15 @@
+// Takes metadata out of a record, or out of a JPEG file, whose compressed picture stays as it is. Works on any thread.
+#pragma once
+
+#include <QString>
+
+class TIEBitmap;
+class TIOParams;
+
+enum TMetadataPart : uint8_t { mpEXIF, mpThumbnail, mpGPS, mpIPTC, mpXMP, mpEXIFAndIPTC, mpAll };
+
+void ClearMetadata(TIOParams& params, TMetadataPart part);
+
+// These throw with the reason, and the file is as it was.
+void ClearMetadataInFile(const QString& path, TMetadataPart part);
+void ReplaceThumbnailInFile(const QString& path, const TIEBitmap& upright);

@@ -1,0 +1,149 @@
+#include "editor/metadata/MetadataCommands.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/commands/SelectedFiles.h"
+#include "editor/document/Frame.h"
+#include "editor/files/FileCommands.h"
+#include "editor/metadata/ClearMetadata.h"
+#include "editor/metadata/JpegQuality.h"
+#include "suite/marks/MarkCommands.h"
+#include "suite/metadata/ImageRecord.h"
+
+#include <QMainWindow>
+#include <QStatusBar>
+
+namespace {
+
+constexpr int QualityWithoutEstimate = 95;
+constexpr QSize LargestThumbnail { 160, 1024 }; // a higher picture isn't read as a thumbnail
+constexpr int StatusTime = 5000; // milliseconds
+
+struct TClearRow
+{
+    const char* Name;
+    const char* Text;
+    TMetadataPart Part;
+};
+
+constexpr TClearRow ClearRows[] = { { "Exif1", "EXIF", mpEXIF }, { "ExifThumbnail1", "EXIF Thumbnail", mpThumbnail },
+    { "EXIFGPS1", "EXIF GPS", mpGPS }, { "IPTC1", "IPTC", mpIPTC }, { "XMP1", "XMP", mpXMP },
+    { "ClearBoth1", "EXIF and IPTC", mpEXIFAndIPTC }, { "ClearAll1", "All", mpAll } };
+
+TIEBitmap LoadAsThumbnail(const QString& path)
+{
+    TZidarUdIO io;
+    io.Params().SetEnableAdjustOrientation(true);
+    if (!io.LoadFromFile(path))
+        throw std::runtime_error((path + '\n' + io.Error()).toStdString());
+    io.Params().UpdateEXIFThumbnail(LargestThumbnail.width(), LargestThumbnail.height(), rfTriangle, true);
+    return *io.Params().EXIF_Bitmap;
+}
+
+class TMetadataCommands : public QObject, public TSelectedFiles
+{
+public:
+    explicit TMetadataCommands(TEditorFrame& frame)
+        : QObject(&frame)
+        , fFrame(frame)
+    {
+        TCommands& commands = frame.Commands();
+        const TCondition& on = frame.HasDocument;
+        TCommandNames names;
+        for (const TClearRow& row : ClearRows) {
+            names += row.Name;
+            commands.Add({ row.Name, tr(row.Text), "", {}, [this, &row] { Clear(row); }, on });
+        }
+        commands.AddMenu({ "ClearMetadata1", tr("Clear Metadata"), "edit-clear", names, on });
+        commands.Add({ "ReplaceEXIFThumbnail1", tr("Replace EXIF Thumbnail"), "", {},
+            [this] { ReplaceEXIFThumbnail1Click(); }, on });
+        commands.AddMenu({ "Metadata1", tr("Metadata"), "",
+            { "UpdateExifThumbnail1", "UpdateEXIFOrientation1", "", "ReplaceEXIFThumbnail1", "ClearMetadata1" }, on });
+        AddMarkCommands(commands, *this, QString(), on);
+    }
+
+    QStringList SelectedPaths() const override
+    {
+        const TMDIChild* const document = fFrame.ActiveMDIChild();
+        return document && document->IsJpegFile() ? QStringList(document->FileName()) : QStringList();
+    }
+
+    void FilesChanged(const QStringList& paths) override
+    {
+        for (const QString& path : paths)
+            if (const TImageRecord record(path); record.IsRead() && record.Params().EXIF_HasEXIFData)
+                for (const TMDIChild* document : DocumentsOf(path))
+                    TakeMarks(record.Params(), document->IO().Params());
+    }
+
+private:
+    static void TakeMarks(const TIOParams& ofFile, TIOParams& params)
+    {
+        params.EXIF_HasEXIFData = true;
+        params.EXIF_ExifVersion = ofFile.EXIF_ExifVersion;
+        params.EXIF_XPRating = ofFile.EXIF_XPRating;
+        params.EXIF_UserComment = ofFile.EXIF_UserComment;
+    }
+
+    QList<TMDIChild*> DocumentsOf(const QString& path) const
+    {
+        QList<TMDIChild*> documents = fFrame.MDIChildren();
+        documents.removeIf([&path](const TMDIChild* each) { return each->FileName() != path; });
+        return documents;
+    }
+
+    // Nothing in the picture shows what these commands did.
+    void Tell(const QString& sentence) const { fFrame.Window().statusBar()->showMessage(sentence, StatusTime); }
+
+    QString JpegFile() const // empty: it has none
+    {
+        const QString path = SelectedPath();
+        if (path.isEmpty())
+            Tell(tr("Nothing was changed: this works on JPEG files only."));
+        return path;
+    }
+
+    void Clear(const TClearRow& row)
+    {
+        const QString path = JpegFile();
+        if (path.isEmpty())
+            return;
+        fFrame.ShowProgress(0);
+        ClearMetadataInFile(path, row.Part);
+        for (TMDIChild* document : DocumentsOf(path)) {
+            ClearMetadata(document->IO().Params(), row.Part);
+            if (row.Part == mpEXIF || row.Part == mpEXIFAndIPTC || row.Part == mpAll)
+                document->ForgetOrientation();
+        }
+        if (row.Part == mpXMP || row.Part == mpAll) {
+            const int estimate = EstimateJpegQualityOfFile(path);
+            fFrame.Document().IO().Params().JPEG_Quality = estimate > 0 ? estimate : QualityWithoutEstimate;
+        }
+        Tell(tr("Cleared in %1: %2").arg(fFrame.Document().ShortName(), tr(row.Text)));
+    }
+
+    void ReplaceEXIFThumbnail1Click()
+    {
+        if (const TIEThumbnail& old = fFrame.Document().IO().Params().EXIF_Bitmap; !old || old->IsEmpty())
+            return ShowInformation(&fFrame.Window(), tr("Replace EXIF Thumbnail"),
+                tr("Cannot replace thumbnail, image has no EXIF thumbnail."));
+        const QString path = JpegFile();
+        const QString source = path.isEmpty() ? QString() : ChooseImageFile(fFrame);
+        if (source.isEmpty())
+            return;
+        fFrame.ShowProgress(0);
+        const TIEBitmap thumbnail = LoadAsThumbnail(source);
+        ReplaceThumbnailInFile(path, thumbnail);
+        for (const TMDIChild* document : DocumentsOf(path))
+            document->IO().Params().EXIF_Bitmap = std::make_unique<TIEBitmap>(thumbnail);
+        Tell(tr("The EXIF thumbnail of %1 was replaced.").arg(fFrame.Document().ShortName()));
+    }
+
+    TEditorFrame& fFrame;
+};
+
+} // namespace
+
+void AddMetadataCommands(TEditorFrame& frame)
+{
+    new TMetadataCommands(frame);
+}

@@ -1,0 +1,246 @@
+#include "editor/options/Options.h"
+#include "platform/SettingsFolders.h"
+#include "suite/launch/PathList.h"
+#include "suite/metadata/ImageRecord.h"
+#include "tests/editor/MainFormFixture.h"
+
+#include <QAction>
+#include <QImageReader>
+#include <QMenuBar>
+
+namespace {
+
+struct Opening : TMainFormTest
+{ };
+struct Editing : TMainFormTest
+{ };
+struct Saving : TMainFormTest
+{
+    void AddLayer()
+    {
+        Frame.View().Select(2, 2, 20, 20);
+        Frame.View().LayersCreateFromSelection();
+        Frame.View().Deselect();
+        ASSERT_EQ(Frame.View().LayersCount(), 2);
+    }
+};
+struct Closing : TMainFormTest
+{
+    TMDIChild& NewEdited()
+    {
+        Run("FileNewItem");
+        Run("Negative1");
+        return Document();
+    }
+};
+
+TEST_F(Opening, GoesOnAfterBadFilesAndTellsOnce)
+{
+    const QString odd = Folder.WritePicture("a - (1 x 1) & b.png", { 40, 30 });
+    Frame.OpenFiles({ Folder.Write("bad.png"), odd, Folder.Path("missing.jpg"), Folder.WritePicture("last.jpg") });
+    ASSERT_EQ(Frame.MDIChildren().size(), 2);
+    EXPECT_EQ(Frame.MDIChildren()[0]->windowTitle(), odd + " - (40 x 30) @ 100 %");
+    ASSERT_EQ(Messages.Texts.size(), 1);
+    EXPECT_TRUE(Messages.Texts[0].contains("bad.png") && Messages.Texts[0].contains("missing.jpg"));
+    EXPECT_FALSE(Document().Changed() || Document().Proc().CanUndo());
+    EXPECT_TRUE(Form.menuBar()->isEnabled());
+}
+
+TEST_F(Opening, CancelSkipsOnlyTheRestOfThisList)
+{
+    const QStringList paths(5, Folder.WritePicture("a.png"));
+    QTimer::singleShot(0, [this] { Run("CancelOpeningAction"); });
+    Frame.OpenFiles(paths);
+    EXPECT_EQ(Frame.MDIChildren().size(), 1);
+    Frame.OpenFiles(paths);
+    EXPECT_EQ(Frame.MDIChildren().size(), 6);
+}
+
+TEST_F(Opening, TakesTheListOfAnotherProgramAndASecondStart)
+{
+    CreateSettingsFolders();
+    WriteUnicodePathList(SettingsFile(EditorFilesList), { Folder.Write("note.txt"), Folder.WritePicture("a.jpg") });
+    Form.OpenAgain({ "/portable", Folder.WritePicture("b.png") });
+    ASSERT_TRUE(WaitFor([this] { return Frame.MDIChildren().size() == 2; }, 10000));
+    EXPECT_EQ(Document().ShortName(), "b.png");
+    EXPECT_FALSE(QFile::exists(SettingsFile(EditorFilesList)));
+    EXPECT_EQ(Messages.Texts, QStringList());
+}
+
+TEST_F(Opening, NewDocumentsAreCountedAndLargeOnesFitted)
+{
+    EXPECT_FALSE(Frame.Commands()["FileSaveAsItem"].isEnabled());
+    Frame.OpenImageFile(Folder.WritePicture("wide.png", { 3000, 100 }));
+    EXPECT_LT(Frame.View().Zoom(), 50);
+    Run("FileNewItem");
+    EXPECT_TRUE(Document().windowTitle().startsWith("New2 - (800 x 600) @ "));
+    EXPECT_FALSE(Document().Changed());
+}
+
+TEST_F(Editing, EveryPlainCommandIsOneNamedStep)
+{
+    const TIEBitmap original = NoisyPicture(60, 40);
+    Frame.NewDocument(original);
+    const std::pair<const char*, QString> commands[] = { { "Autosharpness1", "Auto Sharpness" },
+        { "Autoequalize1", "Auto Equalize" }, { "AutoWhiteBalanceGrayWorld1", "Auto White Balance (Gray World)" },
+        { "Grayscale1", "Gray Scale" }, { "Negative1", "Negative" }, { "Edgedetection1", "Edge Detection" },
+        { "Sepia1", "Sepia" }, { "RotateCW1", "Rotate CW" }, { "RotateCCW1", "Rotate CCW" },
+        { "Verticalflip1", "Vertical flip" }, { "Horizontalflip1", "Horizontal flip" } };
+    for (const auto& [name, caption] : commands) {
+        SCOPED_TRACE(name);
+        Run(name);
+        const TIEBitmap edited = Image();
+        EXPECT_FALSE(SamePicture(edited, original));
+        EXPECT_EQ(Frame.Commands()["Undo1"].text(), "&Undo " + caption);
+        Run("Undo1");
+        EXPECT_TRUE(SamePicture(Image(), original));
+        EXPECT_EQ(Frame.Commands()["Redo1"].text(), "&Redo " + caption);
+        Run("Redo1");
+        EXPECT_TRUE(SamePicture(Image(), edited));
+        EXPECT_TRUE(Document().windowTitle().contains(QString("(%1 x %2)").arg(edited.Width()).arg(edited.Height())));
+        Run("Undo1");
+        EXPECT_FALSE(Document().Proc().CanUndo());
+    }
+}
+
+TEST_F(Editing, KeepsTenStepsAndTheRedoListUntilTheImageChanges)
+{
+    Frame.NewDocument(NoisyPicture(20, 20));
+    for (int i = 0; i < 11; ++i)
+        Run("Negative1");
+    EXPECT_EQ(Document().Proc().UndoCount(), 10);
+    Run("Undo1");
+    WhenShown({}, [](QDialog&) {});
+    Run("Reducecolors1"); // cancelled
+    Run("RemoveRedEyes1");
+    Frame.Edit("Nothing", [](TZidarUdProc&) {});
+    EXPECT_EQ(Messages.Texts, QStringList("Please select an area first"));
+    EXPECT_EQ(Document().Proc().UndoCaption(0), "Negative");
+    EXPECT_TRUE(Document().Proc().CanRedo());
+    Run("Sepia1");
+    EXPECT_FALSE(Document().Proc().CanRedo());
+}
+
+TEST_F(Editing, StaysInsideAnEllipse)
+{
+    const TIEBitmap original = NoisyPicture(40, 40);
+    Frame.NewDocument(original);
+    Frame.View().SelectEllipse(0, 0, 39, 39);
+    Run("Calccolornumber1");
+    EXPECT_FALSE(Document().Changed());
+    Run("Negative1");
+    EXPECT_TRUE(SamePixel(Image(), original, 2, 2));
+    EXPECT_FALSE(SamePixel(Image(), original, 20, 20));
+    Run("Undo1");
+    EXPECT_TRUE(SamePicture(Image(), original));
+}
+
+TEST_F(Editing, OptionsReachTheActiveDocumentAndLaterOnes)
+{
+    const TZidarUdView& first = Frame.NewDocument().ZidarUdView1();
+    const TZidarUdView& active = Frame.NewDocument().ZidarUdView1();
+    const int before = Options().Zoom.ZoomFilter;
+    WhenShown("OptionsForm", [](QDialog& form) { Pick(form, "ZoomFilterBox", "Bell"); });
+    Run("Options1");
+    EXPECT_EQ(first.ZoomFilter(), before);
+    EXPECT_EQ(active.ZoomFilter(), rfBell);
+    EXPECT_EQ(Frame.NewDocument().ZidarUdView1().ZoomFilter(), rfBell);
+    Options().Zoom.ZoomFilter = before;
+    Options().WriteToAppStorage();
+}
+
+TEST_F(Saving, OrientationIsResetOnlyWhileThePhotoIsTurned)
+{
+    Frame.OpenImageFile(Write("a.jpg", NoisyPicture(320, 160), [](TIOParams& params) {
+        params.EXIF_HasEXIFData = true;
+        params.SetOrientation(6);
+    }));
+    const std::pair<const char*, int> steps[] = { { "Sepia1", 6 }, { "RotateCW1", 1 }, { "Undo1", 6 }, { "Redo1", 1 } };
+    for (const auto& [command, orientation] : steps) {
+        SCOPED_TRACE(command);
+        Run(command);
+        SaveAs("b.jpg");
+        const TImageRecord saved(Folder.Path("b.jpg"));
+        EXPECT_EQ(saved.Params().EXIF_Orientation, orientation);
+        ASSERT_TRUE(saved.Params().EXIF_Bitmap);
+        EXPECT_EQ(QSize(saved.Params().EXIF_Bitmap->Width(), saved.Params().EXIF_Bitmap->Height()), QSize(80, 160));
+        EXPECT_EQ(Document().FileName(), Folder.Path("b.jpg"));
+        EXPECT_FALSE(Document().Changed());
+    }
+}
+
+TEST_F(Saving, OnlyTheLayeredFormatKeepsLayers)
+{
+    Frame.NewDocument(NoisyPicture(40, 30));
+    AddLayer();
+    Frame.EditCurrentLayer({}, [](TZidarUdProc& proc) { proc.Negative(); });
+    const TIEBitmap flat = Document().Flattened();
+    SaveAs("a.ien");
+    EXPECT_EQ(Frame.View().LayersCount(), 2);
+    SaveAs("a.png");
+    EXPECT_EQ(Frame.View().LayersCount(), 1);
+    EXPECT_FALSE(Document().Changed());
+    EXPECT_TRUE(SamePicture(Frame.OpenImageFile(Folder.Path("a.png")).Flattened(), flat));
+    EXPECT_TRUE(SamePicture(Frame.OpenImageFile(Folder.Path("a.ien")).Flattened(), flat));
+    EXPECT_EQ(Frame.View().LayersCount(), 2);
+}
+
+TEST_F(Saving, AFailureLeavesTheDocumentAsItWas)
+{
+    Frame.NewDocument(NoisyPicture(40, 30));
+    AddLayer();
+    ASSERT_TRUE(QFile::link(Folder.Path("no/such/folder.png"), Folder.Path("a.png")));
+    SaveAs("a.png");
+    ASSERT_EQ(Messages.Texts.size(), 1);
+    EXPECT_TRUE(Messages.Texts[0].startsWith("The image could not be saved."));
+    EXPECT_TRUE(Document().Changed());
+    EXPECT_EQ(Document().Name(), "New1");
+    EXPECT_EQ(Frame.View().LayersCount(), 2);
+}
+
+TEST_F(Closing, StaysOpenUnlessAFileWasWrittenOrTheAnswerIsNo)
+{
+    NewEdited();
+    Messages.Answer = "Cancel";
+    Run("FileCloseItem");
+    Messages.Answer = "Yes";
+    WillChoose({});
+    Run("FileCloseItem");
+    ASSERT_TRUE(Frame.HasDocument() && Document().Changed());
+    Messages.Answer = "No";
+    Run("FileCloseItem");
+    EXPECT_FALSE(Frame.HasDocument());
+    EXPECT_EQ(Messages.Texts.size(), 3);
+}
+
+TEST_F(Closing, YesSavesTheDocumentThatIsNamed)
+{
+    TMDIChild& first = NewEdited();
+    Frame.NewDocument(NoisyPicture(8, 8));
+    Messages.Answer = "Yes";
+    WillChoose("a.png");
+    first.close();
+    EXPECT_TRUE(Messages.Texts.value(0).startsWith("Save changes to New1 - (800 x 600)"));
+    EXPECT_EQ(QImageReader(Folder.Path("a.png")).size(), TMDIChild::BlankSize);
+    EXPECT_EQ(Document().Name(), "New2");
+}
+
+TEST_F(Closing, TheFrameAsksForEachDocumentTheActiveOneFirst)
+{
+    NewEdited();
+    TMDIChild& second = NewEdited();
+    NewEdited();
+    Frame.Activate(second);
+    Messages.Answer = "Cancel";
+    EXPECT_FALSE(Form.close());
+    Run("CloseAll1");
+    EXPECT_EQ(Frame.MDIChildren().size(), 3);
+    Messages.Answer = "No";
+    EXPECT_TRUE(Form.close());
+    QStringList named;
+    for (const QString& text : Messages.Texts)
+        named += text.section(' ', 3, 3);
+    EXPECT_EQ(named, QStringList({ "New2", "New3", "New3", "New1", "New2" }));
+}
+
+} // namespace

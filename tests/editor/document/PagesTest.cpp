@@ -1,0 +1,124 @@
+#include "editor/document/Pages.h"
+#include "tests/editor/MainFormFixture.h"
+
+#include <QPushButton>
+#include <QSpinBox>
+
+namespace {
+
+struct Pages : TMainFormTest
+{
+    // Each page is known by its width: 10, 11 and so on.
+    void Open(const QString& name, int count)
+    {
+        TZidarUdMView pages;
+        for (int i = 0; i < count; ++i) {
+            pages.InsertImage(i);
+            pages.SetImage(i, NoisyPicture(10 + i, 8));
+        }
+        ASSERT_TRUE(pages.MIO().SaveToFile(Folder.Path(name)));
+        Frame.OpenImageFile(Folder.Path(name));
+    }
+
+    TZidarUdMView& Strip() const { return *Document().ZidarUdMView1(); }
+    void Click(const char* button) const { Control<QPushButton>(Document(), button).click(); }
+
+    QList<int> WidthsInFile(const QString& name) const
+    {
+        TZidarUdMView pages;
+        EXPECT_TRUE(pages.MIO().LoadFromFileAuto(Folder.Path(name)));
+        QList<int> widths;
+        for (int i = 0; i < pages.ImageCount(); ++i)
+            widths += pages.GetTIEBitmap(i)->Width();
+        return widths;
+    }
+};
+
+TEST_F(Pages, LookingThroughThemChangesNothing)
+{
+    Open("a.tif", 24);
+    ASSERT_EQ(Strip().ImageCount(), 24);
+    EXPECT_EQ(Strip().OnGetTexts(23).Top, "Image 23");
+    EXPECT_EQ(Strip().OnGetTexts(23).Info, "33 x 8");
+    EXPECT_FALSE(Control<QSpinBox>(Document(), "FrameDelayEdit").isEnabled());
+    for (const char* button : { "PreviousFrameButton", "MoveUpButton", "NextFrameButton", "ApplyButton" })
+        Click(button);
+    EXPECT_TRUE(Document().windowTitle().contains("(11 x 8)"));
+    EXPECT_FALSE(Document().Changed());
+}
+
+TEST_F(Pages, KeepTheirOrderWhenSavedOverTheirOwnFileTwice)
+{
+    Open("a.tif", 30);
+    Click("MoveDownButton");
+    Click("NextFrameButton");
+    Click("DeletePageButton");
+    QList<int> widths = { 11, 10 };
+    for (int width = 13; width < 40; ++width)
+        widths += width;
+    for (int time = 0; time < 2; ++time) {
+        SaveAs("a.tif");
+        EXPECT_EQ(WidthsInFile("a.tif"), widths);
+        EXPECT_FALSE(Document().Changed());
+    }
+}
+
+TEST_F(Pages, AnEditIsNotLostByLeavingThePageOrSaving)
+{
+    Open("a.tif", 3);
+    Run("RotateCW1");
+    Messages.Answer = "Cancel";
+    Click("NextFrameButton");
+    EXPECT_EQ(Strip().SelectedImage(), 0);
+    EXPECT_EQ(Image().Width(), 8);
+    Messages.Answer = "Yes";
+    Click("NextFrameButton");
+    EXPECT_FALSE(Document().Proc().CanUndo()); // it would bring the other page back
+    Run("RotateCW1");
+    SaveAs("b.tif");
+    EXPECT_EQ(WidthsInFile("b.tif"), QList<int>({ 8, 8, 12 }));
+}
+
+TEST_F(Pages, AnAnimationKeepsItsDelaysAndRefusesAFormatForOnePicture)
+{
+    Open("a.gif", 3);
+    Control<QSpinBox>(Document(), "FrameDelayEdit").setValue(100);
+    EXPECT_EQ(Strip().MIO().Params(0)->GIF_DelayTime, 10);
+    SaveAs("a.png");
+    EXPECT_EQ(Messages.Texts.size(), 1);
+    EXPECT_TRUE(Document().Changed());
+    EXPECT_EQ(Document().ShortName(), "a.gif");
+    SaveAs("b.gif");
+    SaveAs("b.tif");
+    EXPECT_EQ(WidthsInFile("b.tif").size(), 3);
+    Frame.OpenImageFile(Folder.Path("b.gif"));
+    EXPECT_EQ(Control<QSpinBox>(Document(), "FrameDelayEdit").value(), 100);
+}
+
+TEST_F(Pages, AllGetTheCanvasOfTheSelectedOne)
+{
+    Open("a.tif", 3);
+    Click("AddPageButton");
+    Pick(Document(), "ResizeAllFramesComboBox", "Canvas");
+    Click("ApplyButton");
+    ASSERT_EQ(Strip().ImageCount(), 4);
+    const TIEBitmap& last = *Strip().GetTIEBitmap(3);
+    ASSERT_EQ(last.Width(), 800);
+    EXPECT_EQ(AlphaAt(last, 0, 0), 0);
+    EXPECT_EQ(AlphaAt(last, 400, 300), 255);
+}
+
+TEST_F(Pages, NoneLeftIsNoFileAndANewOneCanBeAdded)
+{
+    Run("Multipage1");
+    EXPECT_FALSE(Document().Changed());
+    Click("DeletePageButton");
+    Click("DeletePageButton");
+    Run("FileSaveAsItem");
+    EXPECT_EQ(Messages.Texts.size(), 1);
+    Click("AddPageButton");
+    SaveAs("a.tif");
+    EXPECT_EQ(WidthsInFile("a.tif"), QList<int>({ 800 }));
+}
+
+} // namespace

@@ -1,0 +1,127 @@
+#include "controls/widgets/ProgressWindow.h"
+#include "imaging/io/blocks/IptcInfo.h"
+#include "suite/metadata/ImageRecord.h"
+#include "tests/editor/MainFormFixture.h"
+
+namespace {
+
+void Describe(TIOParams& params)
+{
+    params.EXIF_HasEXIFData = true;
+    params.EXIF_Make = "Secret Maker";
+    params.EXIF_GPSVersionID = "2.2.0.0";
+    params.EXIF_GPSLatitudeRef = "N";
+    params.EXIF_GPSLatitudeDegrees = 48;
+    params.UpdateEXIFThumbnail(32, 32, rfTriangle, true);
+    params.IPTC_Info->AddStringItem(2, 120, "Secret caption");
+    params.SetXMP_Info("<x:xmpmeta xmlns:x=\"adobe:ns:meta/\">" + QByteArray("Secret ").repeated(12000)
+        + "</x:xmpmeta>"); // in several segments
+    params.JPEG_Quality = 92;
+}
+
+struct Metadata : TMainFormTest
+{
+    QString PartsOf(const QString& name) const
+    {
+        const TImageRecord record(Folder.Path(name));
+        const TIOParams& params = record.Params();
+        return QString(params.EXIF_Make.isEmpty() ? "" : "E")
+            + (params.EXIF_Bitmap && !params.EXIF_Bitmap->IsEmpty() ? "T" : "")
+            + (params.EXIF_GPSLatitudeDegrees == 48 ? "G" : "") + (params.IPTC_Info->Count() > 0 ? "I" : "")
+            + (Folder.Read(name).contains("Secret Secret") ? "X" : "");
+    }
+
+    void Mark(const char* command)
+    {
+        Run(command);
+        ASSERT_TRUE(WaitFor([] { return !LongWorkRunning(); }));
+    }
+};
+
+TEST_F(Metadata, ClearingTakesOutItsPartAndNothingElseForGood)
+{
+    const std::pair<const char*, QString> cases[] = { { "Exif1", "IX" }, { "ExifThumbnail1", "EGIX" },
+        { "EXIFGPS1", "ETIX" }, { "IPTC1", "ETGX" }, { "XMP1", "ETGI" }, { "ClearBoth1", "X" }, { "ClearAll1", "" } };
+    Frame.NewDocument();
+    Run("UpdateExifThumbnail1"); // off
+    for (const auto& [command, left] : cases) {
+        SCOPED_TRACE(command);
+        Frame.OpenImageFile(Write("a.JPG", NoisyPicture(64, 48), Describe));
+        ASSERT_EQ(PartsOf("a.JPG"), "ETGIX");
+        const QImage pixels(Folder.Path("a.JPG"));
+        Run("Negative1");
+        Run("Sepia1");
+        Run("Undo1");
+        Run(command);
+        EXPECT_EQ(PartsOf("a.JPG"), left);
+        EXPECT_EQ(QImage(Folder.Path("a.JPG")), pixels);
+        EXPECT_TRUE(Document().Changed() && Document().Proc().CanRedo());
+        SaveAs("b.jpg");
+        EXPECT_EQ(PartsOf("b.jpg"), left);
+    }
+    EXPECT_EQ(Document().IO().Params().JPEG_Quality, 92);
+    EXPECT_EQ(Messages.Texts, QStringList());
+}
+
+TEST_F(Metadata, AllIncludesThatOfAPreviewBehindThePicture)
+{
+    Write("one.jpg", NoisyPicture(64, 48), Describe);
+    const QByteArray one = Folder.Read("one.jpg");
+    Frame.OpenImageFile(Folder.Write("two.jpg", one + one));
+    Run("ClearAll1");
+    EXPECT_FALSE(Folder.Read("two.jpg").contains("Secret"));
+    EXPECT_EQ(QImage::fromData(Folder.Read("two.jpg").right(one.size())), QImage::fromData(one));
+}
+
+TEST_F(Metadata, OtherFilesStayAndAFailureLeavesTheRecord)
+{
+    Frame.OpenImageFile(Write("a.jif", NoisyPicture(64, 48), Describe));
+    const QByteArray before = Folder.Read("a.jif");
+    Run("ClearAll1");
+    Mark("N5Excellent1");
+    EXPECT_EQ(Folder.Read("a.jif"), before);
+    EXPECT_EQ(Messages.Texts, QStringList());
+
+    Frame.OpenImageFile(Write("a.jpg", NoisyPicture(64, 48), Describe));
+    QFile::remove(Folder.Path("a.jpg"));
+    Run("ClearAll1");
+    EXPECT_EQ(Messages.Texts.size(), 1);
+    EXPECT_EQ(Document().IO().Params().EXIF_Make, "Secret Maker");
+}
+
+TEST_F(Metadata, OnlyAThumbnailThatIsThereIsReplaced)
+{
+    Frame.OpenImageFile(Folder.WritePicture("plain.jpg", { 400, 100 }));
+    Run("ReplaceEXIFThumbnail1");
+    EXPECT_EQ(Messages.Texts, QStringList("Cannot replace thumbnail, image has no EXIF thumbnail."));
+    Frame.OpenImageFile(Write("a.jpg", NoisyPicture(64, 48), Describe));
+    WillChoose("plain.jpg", "OpenZidarUdDialog");
+    Run("ReplaceEXIFThumbnail1");
+    const TImageRecord record(Folder.Path("a.jpg"));
+    EXPECT_EQ(QSize(record.Params().EXIF_Bitmap->Width(), record.Params().EXIF_Bitmap->Height()), QSize(160, 40));
+    EXPECT_EQ(PartsOf("a.jpg"), "ETGIX");
+}
+
+TEST_F(Metadata, MarksGoIntoTheFileAndSurviveTheNextSave)
+{
+    for (const QString& path : { Folder.WritePicture("plain.jpg"), Write("a.jpg", NoisyPicture(64, 48), Describe) }) {
+        Frame.OpenImageFile(path);
+        Mark("N4Good1");
+        Mark("Work1");
+        EXPECT_FALSE(Document().Changed());
+        SaveAs("b.jpg");
+        for (const QString& marked : { path, Folder.Path("b.jpg") }) {
+            const TImageRecord record(marked);
+            EXPECT_EQ(record.Params().EXIF_XPRating, 4);
+            EXPECT_EQ(record.Params().EXIF_UserComment, "Work");
+        }
+        Mark("Unrated1");
+        Mark("Uncolored1");
+        SaveAs("c.jpg");
+        const TImageRecord record(Folder.Path("c.jpg"));
+        EXPECT_EQ(record.Params().EXIF_XPRating, -1);
+        EXPECT_EQ(record.Params().EXIF_UserComment, "");
+    }
+}
+
+} // namespace
