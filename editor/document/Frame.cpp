@@ -21,6 +21,13 @@ constexpr int ProgressWidth = 180, ProgressHeight = 16;
 constexpr QSize RoomBeside { 200, 5 }; // a window that would be larger than the area
 constexpr QSize SmallestWindow { 320, 160 };
 
+void KeepInside(QWidget& window, QSize room)
+{
+    window.resize(window.size().boundedTo(room.expandedTo(SmallestWindow)));
+    window.move(std::max(0, std::min(window.x(), room.width() - window.width())),
+        std::max(0, std::min(window.y(), room.height() - window.height())));
+}
+
 class TDocumentArea : public QMdiArea
 {
 protected:
@@ -32,6 +39,15 @@ protected:
         QPainter painter(viewport());
         painter.setPen(background().color().lightness() < 140 ? Qt::lightGray : Qt::black);
         painter.drawText(viewport()->rect(), Qt::AlignCenter, tr("Open an image with Ctrl+O, or drop files here."));
+    }
+
+    // Without scroll bars, what the area's edge covers would be out of reach.
+    void resizeEvent(QResizeEvent* event) override
+    {
+        QMdiArea::resizeEvent(event);
+        for (QMdiSubWindow* window : subWindowList())
+            if (!window->isMaximized() && !window->isMinimized())
+                KeepInside(*window, viewport()->size());
     }
 };
 
@@ -171,8 +187,7 @@ void TEditorFrame::Place(TMDIChild& document)
     document.ZidarUdView1().SetAutoShrink(true);
     document.show();
     if (!document.isMaximized())
-        document.move(std::max(0, std::min(document.x(), room.width() - size.width())),
-            std::max(0, std::min(document.y(), room.height() - size.height())));
+        KeepInside(document, room);
     if (maximized)
         document.showMaximized();
 }

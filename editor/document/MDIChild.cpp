@@ -332,7 +332,8 @@ TIEBitmap TMDIChild::Flattened() const
 void TMDIChild::ChooseBackground()
 {
     fView->LayersDeselectAll();
-    fView->SetLayersCurrent(0);
+    if (fView->LayersCurrent() != 0)
+        fView->SetLayersCurrent(0);
 }
 
 void TMDIChild::EndEditing()

@@ -31,6 +31,7 @@ TMainForm::TMainForm()
     InstallPreviewsDialog();
     AddTools();
     MakeMenus();
+    fFrame.Commands().Update();
     connect(qGuiApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager& session) {
         if (session.allowsInteraction() && !AskToSaveAll(fFrame))
             session.cancel();

@@ -6,8 +6,8 @@
 #include "imaging/bitmap/ThreadPool.h"
 
 #include <cstring>
-#include <sys/mman.h>
 #include <limits>
+#include <sys/mman.h>
 
 namespace {
 

@@ -82,8 +82,8 @@ TEST_F(Pages, AnEditIsNotLostByLeavingThePageOrSaving)
 TEST_F(Pages, AnAnimationKeepsItsDelaysAndRefusesAFormatForOnePicture)
 {
     Open("a.gif", 3);
-    Control<QSpinBox>(Document(), "FrameDelayEdit").setValue(100);
-    EXPECT_EQ(Strip().MIO().Params(0)->GIF_DelayTime, 10);
+    Control<QSpinBox>(Document(), "FrameDelayEdit").setValue(250);
+    EXPECT_EQ(Strip().MIO().Params(0)->GIF_DelayTime, 25);
     SaveAs("a.png");
     EXPECT_EQ(Messages.Texts.size(), 1);
     EXPECT_TRUE(Document().Changed());
@@ -92,7 +92,7 @@ TEST_F(Pages, AnAnimationKeepsItsDelaysAndRefusesAFormatForOnePicture)
     SaveAs("b.tif");
     EXPECT_EQ(WidthsInFile("b.tif").size(), 3);
     Frame.OpenImageFile(Folder.Path("b.gif"));
-    EXPECT_EQ(Control<QSpinBox>(Document(), "FrameDelayEdit").value(), 100);
+    EXPECT_EQ(Control<QSpinBox>(Document(), "FrameDelayEdit").value(), 250);
 }
 
 TEST_F(Pages, AllGetTheCanvasOfTheSelectedOne)
