@@ -74,6 +74,12 @@ bool TIELayerChange::Commit(const QString& caption)
     return true;
 }
 
+void IEMakeLayerCurrent(TIEView& view, int index)
+{
+    if (std::max(index, 0) != view.LayersCurrent())
+        view.SetLayersCurrent(index);
+}
+
 TColor& IEOutlineColor(TIELayer& layer)
 {
     return layer.Kind() == ielkLine ? static_cast<TIELineLayer&>(layer).LineColor : layer.BorderColor;

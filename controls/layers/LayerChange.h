@@ -21,6 +21,8 @@ private:
     TIELayerList fBefore;
 };
 
+void IEMakeLayerCurrent(TIEView& view, int index); // where it is already, no listener hears of it
+
 // What the user sees as a layer's outline: of a line, that is the line itself and not the border of its label.
 TColor& IEOutlineColor(TIELayer& layer);
 int& IEOutlineWidth(TIELayer& layer);

@@ -81,7 +81,7 @@ void TIELayerMView::SelectInView()
     for (int i = 0; i < count(); ++i)
         fView->Layer(i).Selected = item(Mirrored(i))->isSelected() && fView->Layer(i).Selectable;
     const bool isOnSelected = currentItem() && currentItem()->isSelected();
-    fView->SetLayersCurrent(isOnSelected ? Mirrored(currentRow()) : fView->FirstSelectedLayer());
+    IEMakeLayerCurrent(*fView, isOnSelected ? Mirrored(currentRow()) : fView->FirstSelectedLayer());
     fView->LayersChanged();
 }
 

@@ -1,13 +1,15 @@
 #include "editor/clipboard/ClipboardCommands.h"
 
 #include "controls/commands/Messages.h"
-#include "controls/imageview/ImageView.h"
 #include "imaging/bitmap/Exception.h"
+#include "imaging/layers/ImageLayer.h"
 #include "imaging/processing/engine/Proc.h"
 #include "imaging/view/Clipboard.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QMainWindow>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -34,6 +36,27 @@ bool CopyFlattened(TZidarUdView& view)
     return flat.Proc().SelCopyToClip();
 }
 
+// `crop` leaves `box` of the view's bitmap. What is left of it and the other layers keep their places to each other.
+void CropAmongLayers(TZidarUdView& view, const QRect& box, const std::function<void()>& crop)
+{
+    const bool isBackground = &view.IEBitmap() == &view.BackgroundBitmap();
+    auto* const cropped = dynamic_cast<TIEImageLayer*>(isBackground ? &view.Layer(0) : &view.CurrentLayer());
+    if (view.LayersCount() == 1 || !cropped)
+        return crop();
+    const QSizeF size(box.width() * cropped->Rect().width() / view.IEBitmap().Width(),
+        box.height() * cropped->Rect().height() / view.IEBitmap().Height());
+    const QPoint corner = (cropped->BitmapTransform().map(QRectF(box).center()) - QRectF({}, size).center()).toPoint();
+    view.Proc().SaveUndo(TClipboardCommands::tr("Crop"), ieuObjectsAndLayers, true, ieopUnknown);
+    const QScopedValueRollback noUndo(view.Proc().AutoUndo, false);
+    crop();
+    cropped->SetRect({ isBackground ? QPoint() : corner, size == box.size() ? QSizeF(0, 0) : size });
+    for (int i = 1; isBackground && i < view.LayersCount(); ++i) {
+        view.Layer(i).PosX -= corner.x();
+        view.Layer(i).PosY -= corner.y();
+    }
+    view.LayersChanged();
+}
+
 } // namespace
 
 QRect VisibleBitmapRect(const TZidarUdView& view)
@@ -41,18 +64,20 @@ QRect VisibleBitmapRect(const TZidarUdView& view)
     return view.BitmapToView().inverted().mapRect(QRectF(view.viewport()->rect())).toAlignedRect() & view.BitmapRect();
 }
 
-TClipboardCommands::TClipboardCommands(TWorkspace& workspace)
-    : fWorkspace(workspace)
+TClipboardCommands::TClipboardCommands(TEditorFrame& frame)
+    : QObject(&frame)
+    , fFrame(frame)
 {
-    const TCondition image = workspace.HasImage(), canPaste = [this] { return fClipboardHasImage; };
-    TCommands& commands = workspace.Commands();
+    const TCondition image = [this] { return fFrame.HasDocument() && !fFrame.View().IEBitmap().IsEmpty(); };
+    const TCondition canPaste = [this] { return fClipboardHasImage; };
+    TCommands& commands = frame.Commands();
     commands.Add({
         { "CutItem", tr("Cu&t"), "edit-cut", { Qt::CTRL | Qt::Key_X }, [this] { CutItemClick(); }, image, {}, {},
             tr("Cut to clipboard") },
         { "CopyItem", tr("&Copy"), "edit-copy", { Qt::CTRL | Qt::Key_C }, [this] { CopyItemClick(); }, image, {}, {},
             tr("Copy to clipboard") },
         { "PastetoRect1", tr("&Paste"), "edit-paste", { Qt::CTRL | Qt::Key_V }, [this] { PastetoRect1Click(); },
-            workspace.HasDocument(), {}, {}, tr("Paste from clipboard") },
+            frame.HasDocument, {}, {}, tr("Paste from clipboard") },
         { "PasteasNewImage1", tr("Paste as New Image"), "document-new", { Qt::CTRL | Qt::ALT | Qt::Key_V },
             [this] { PasteasNewImage1Click(); }, canPaste },
         { "Clear1", tr("&Clear"), "edit-clear", {}, [this] { Clear1Click(); }, image, {}, {}, tr("Clears the image") },
@@ -71,17 +96,28 @@ TClipboardCommands::TClipboardCommands(TWorkspace& workspace)
 void TClipboardCommands::UpdatePasteCommands()
 {
     fClipboardHasImage = IEClipboardHasBitmap();
-    fWorkspace.Commands().UpdateSoon();
+    fFrame.Commands().UpdateSoon();
 }
 
 void TClipboardCommands::TellOfNoImage()
 {
-    ShowInformation(&fWorkspace.Frame(), tr("Paste"), tr("There is no image in the clipboard."));
+    ShowInformation(&fFrame.Window(), tr("Paste"), tr("There is no image in the clipboard."));
+}
+
+// A selection was made on the pixels of the current layer; without one the whole image is meant.
+void TClipboardCommands::Edit(const QString& caption, const std::function<void(TZidarUdView&)>& edit)
+{
+    fFrame.Document().EndEditing();
+    if (!fFrame.View().Selected() || !fFrame.View().CurrentLayer().Bitmap())
+        fFrame.Document().ChooseBackground();
+    fFrame.EditCurrentLayer(caption, [&](TZidarUdProc&) { edit(fFrame.View()); });
 }
 
 void TClipboardCommands::CutItemClick()
 {
-    fWorkspace.Edit(tr("Cut"), [](TZidarUdView& view) {
+    if (!fFrame.View().Selected() && fFrame.View().LayersSelCount(false) > 0) // they are what looks selected
+        return fFrame.Commands().Run("Cut2");
+    Edit(tr("Cut"), [](TZidarUdView& view) {
         CheckCopied(view.Selected() ? view.Proc().SelCutToClip() : view.Proc().CopyToClipboard(iecpFullImage));
         if (!view.Selected())
             view.Proc().Clear();
@@ -91,25 +127,23 @@ void TClipboardCommands::CutItemClick()
 // A selection that was made on another layer's pixels means those.
 void TClipboardCommands::CopyItemClick()
 {
-    TZidarUdView& view = fWorkspace.View();
+    TZidarUdView& view = fFrame.View();
     const bool onLayer = view.Selected() && &view.IEBitmap() != &view.BackgroundBitmap();
     CheckCopied(view.LayersCount() == 1 || onLayer ? view.Proc().SelCopyToClip() : CopyFlattened(view));
 }
 
 void TClipboardCommands::PastetoRect1Click()
 {
-    const bool replaces = !fWorkspace.View().Selected();
+    const bool replaces = !fFrame.View().Selected();
     bool pasted = false;
-    fWorkspace.Edit(tr("Paste"), [&](TZidarUdView& view) {
-        if (replaces && IEClipboardHasBitmap())
-            view.SetLayersCurrent(0);
-        pasted = view.Proc().SelPasteFromClip();
-    });
+    Edit(tr("Paste"), [&](TZidarUdView& view) { pasted = view.Proc().SelPasteFromClip(); });
     if (!pasted) {
         TellOfNoImage();
     } else if (replaces) {
-        fWorkspace.View().SetAutoShrink(true);
-        fWorkspace.RenameAsNew();
+        fFrame.View().SetAutoShrink(true);
+        TMDIChild& document = fFrame.Document();
+        document.SetFileName({});
+        document.SetName(tr("New%1").arg(fFrame.MDIChildren().size()));
     }
 }
 
@@ -117,34 +151,37 @@ void TClipboardCommands::PasteasNewImage1Click()
 {
     TIEBitmap image;
     if (IEGetClipboardBitmap(image))
-        fWorkspace.NewDocument(std::move(image));
+        fFrame.NewDocument(std::move(image)).SetChanged(true);
     else
         TellOfNoImage();
 }
 
 void TClipboardCommands::Clear1Click()
 {
-    fWorkspace.Edit(
-        tr("Clear"), [](TZidarUdView& view) { view.Selected() ? view.Proc().ClearSel() : view.Proc().Clear(); });
+    Edit(tr("Clear"), [](TZidarUdView& view) { view.Selected() ? view.Proc().ClearSel() : view.Proc().Clear(); });
 }
 
 void TClipboardCommands::Crop1Click()
 {
-    if (fWorkspace.View().Selected())
-        fWorkspace.Edit({}, [](TZidarUdView& view) { view.Proc().CropSel(); });
+    if (fFrame.View().Selected())
+        Edit({}, [](TZidarUdView& view) {
+            CropAmongLayers(view, view.SelectionMask().Bounds(), [&] { view.Proc().CropSel(); });
+        });
     else
-        ShowInformation(&fWorkspace.Frame(), tr("Crop"), tr("Please select an area first"));
+        ShowInformation(&fFrame.Window(), tr("Crop"), tr("Please select an area first"));
 }
 
 void TClipboardCommands::CropVisibleArea1Click()
 {
-    const QRect visible = VisibleBitmapRect(fWorkspace.View());
-    if (visible.isEmpty() || visible == fWorkspace.View().BitmapRect())
+    if (!fFrame.View().Selected())
+        fFrame.Document().ChooseBackground();
+    const QRect visible = VisibleBitmapRect(fFrame.View());
+    if (visible.isEmpty() || visible == fFrame.View().BitmapRect())
         return;
-    fWorkspace.Edit({}, [&](TZidarUdView& view) {
+    Edit({}, [&](TZidarUdView& view) {
         const TIEMask selection = view.SelectionMask();
         const QRect box = selection.IsEmpty() ? QRect() : selection.Bounds() & visible;
-        view.Proc().Crop(visible);
+        CropAmongLayers(view, visible, [&] { view.Proc().Crop(visible); });
         view.ChangeSelection(false, [&](TIEMask& kept) { // on the same pixels
             for (int y = box.top(); y <= box.bottom(); ++y)
                 for (int x = box.left(); x <= box.right(); ++x)

@@ -2,13 +2,13 @@
 // "Crop1" and "CropVisibleArea1"; for the left bar "CropSelectedAreaButton".
 #pragma once
 
-#include "editor/workspace/Workspace.h"
+#include "editor/document/Frame.h"
 
 class TClipboardCommands : public QObject
 {
     Q_OBJECT
 public:
-    explicit TClipboardCommands(TWorkspace& workspace);
+    explicit TClipboardCommands(TEditorFrame& frame); // the frame owns it
 
 private:
     void CutItemClick();
@@ -20,8 +20,9 @@ private:
     void CropVisibleArea1Click();
     void UpdatePasteCommands();
     void TellOfNoImage();
+    void Edit(const QString& caption, const std::function<void(TZidarUdView&)>& edit);
 
-    TWorkspace& fWorkspace;
+    TEditorFrame& fFrame;
     bool fClipboardHasImage = false; // asking takes a round trip to its owner
 };
 

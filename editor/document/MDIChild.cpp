@@ -68,15 +68,6 @@ TMDIChild::TMDIChild()
     ApplyOptions();
 
     connect(fView, &TZidarUdView::ViewChange, this, &TMDIChild::UpdateCaption);
-    const auto followAlt = [this](QKeyEvent* event) {
-        if (event->key() == Qt::Key_Alt)
-            SetWheelRole(event->type() == QEvent::KeyPress);
-    };
-    connect(fView, &TZidarUdView::KeyDown, this, followAlt);
-    connect(fView, &TZidarUdView::KeyUp, this, followAlt);
-    // Alt is let go elsewhere when it has switched to another window.
-    connect(fView, &TZidarUdView::MouseMove, this,
-        [this](QMouseEvent* event) { SetWheelRole(event->modifiers().testFlag(Qt::AltModifier)); });
 }
 
 TMDIChild::~TMDIChild()
@@ -108,14 +99,11 @@ void TMDIChild::ApplyOptions()
         const Qt::ScrollBarPolicy bars = chosen.HideScrollBars ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAsNeeded;
         fView->setHorizontalScrollBarPolicy(bars);
         fView->setVerticalScrollBarPolicy(bars);
-        SetWheelRole(false);
+        fView->MouseWheelParams = { .Action = chosen.ZoomwithScrollWheel ? iemwZoom : iemwVScroll,
+            .Variation = ScrollStep,
+            .ScrollsInPercent = true,
+            .AltSwapsAction = true };
     });
-}
-
-void TMDIChild::SetWheelRole(bool swapped)
-{
-    const bool zooms = Options().Zoom.ZoomwithScrollWheel.Value() != swapped;
-    fView->MouseWheelParams = { zooms ? iemwZoom : iemwVScroll, zooms, ScrollStep };
 }
 
 // ---- Filling it
@@ -228,7 +216,15 @@ void TMDIChild::SetName(const QString& name)
 QString TMDIChild::DocumentCaption() const
 {
     const QSize size = fView->PageSize();
-    return OneLine(fName) + QString::asprintf(" - (%d x %d) @ %-3.0f %%", size.width(), size.height(), fView->Zoom());
+    const double zoom = fView->Zoom();
+    return OneLine(fName) + QString::asprintf(" - (%d x %d) @ ", size.width(), size.height())
+        + (zoom == fTruncatedZoom ? QString::asprintf("%d %%", int(zoom)) : QString::asprintf("%-3.0f %%", zoom));
+}
+
+void TMDIChild::SetZoomTruncated(bool truncated)
+{
+    fTruncatedZoom = truncated ? fView->Zoom() : 0;
+    UpdateCaption();
 }
 
 void TMDIChild::UpdateCaption()

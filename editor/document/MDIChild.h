@@ -43,6 +43,7 @@ public:
     void SetFileName(const QString& path);
     void SetName(const QString& name); // of a document without a file
     QString DocumentCaption() const;
+    void SetZoomTruncated(bool truncated); // in the caption, until it changes; else it is rounded
 
     // ---- Unsaved work. Every change of pixels and every undo entry sets it.
     bool Changed() const { return fChanged; }
@@ -80,7 +81,6 @@ private:
     void ImageChange();
     void UndoSaved(TIEUndoSource source);
     void StepThroughHistory(bool back);
-    void SetWheelRole(bool swapped);
     void UpdateCaption();
 
     QSplitter* fSplitter;
@@ -90,6 +90,7 @@ private:
     bool fChanged = false;
     int fSavedUndos = 0;
     int fOrientation = 0;
+    double fTruncatedZoom = 0;
     int fTurns = 0; // in the undo list, or before it
     int fChangeHandle = 0;
     uint64_t fCurrentLayer = 0;

@@ -1,12 +1,21 @@
 #include "editor/main/MainForm.h"
 
 #include "controls/dialogs/previews/PreviewsDialog.h"
+#include "editor/brushes/BrushCommands.h"
+#include "editor/brushes/TransparencyPicker.h"
+#include "editor/clipboard/ClipboardCommands.h"
 #include "editor/files/FileCommands.h"
 #include "editor/files/HandOver.h"
 #include "editor/launch/LaunchCommands.h"
+#include "editor/layers/LayerCommands.h"
 #include "editor/metadata/MetadataCommands.h"
 #include "editor/options/Options.h"
 #include "editor/processing/ProcessingCommands.h"
+#include "editor/selection/SelectionCommands.h"
+#include "editor/view/Guides.h"
+#include "editor/view/NavigatorCommand.h"
+#include "editor/view/ScreenModes.h"
+#include "editor/view/ZoomCommands.h"
 #include "editor/windows/WindowCommands.h"
 #include "platform/SettingsFolders.h"
 #include "suite/settings/FormStorage.h"
@@ -44,9 +53,23 @@ void TMainForm::AddTools()
     AddMetadataCommands(fFrame);
     AddUndoCommands(fFrame);
     AddProcessingCommands(fFrame);
+    AddMouseTools();
 
     AddWindowCommands(fFrame);
     AddLaunchCommands(fFrame);
+}
+
+// The frame owns them.
+void TMainForm::AddMouseTools()
+{
+    new TSelectionCommands(fFrame);
+    new TClipboardCommands(fFrame);
+    new TEditorZoomCommands(fFrame);
+    new TNavigatorCommand(fFrame);
+    new TGuides(fFrame);
+    new TScreenModes(fFrame);
+    AddBrushCommands(fFrame, *new TLayerCommands(fFrame));
+    AddTransparencyPicker(fFrame);
 }
 
 void TMainForm::Start(const QStringList& arguments)

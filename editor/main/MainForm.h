@@ -23,6 +23,7 @@ protected:
 
 private:
     void AddTools();
+    void AddMouseTools();
     void MakeMenus();
 
     TEditorFrame fFrame { *this };

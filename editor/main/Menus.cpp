@@ -1,6 +1,8 @@
 // Where the commands stand.
 #include "editor/main/MainForm.h"
 
+#include "editor/tools/ToolSwitch.h"
+
 #include <QMenuBar>
 #include <QToolBar>
 
@@ -34,7 +36,7 @@ std::vector<TCommandMenu> Menus(const TCondition& hasDocument)
                 "Calccolornumber1", "", "GetHSVchannels1", "GetRGBchannels1", "SwapChannels1" } },
         { "Select1", tr("&Select"), "",
             { "All1", "Deselect1", "Invert1", "", "Rectangle1", "Polygon1", "Circle1", "Lasso1", "MagicWand1",
-                "SetMagicWandTolerance1", "", "CustomSelection1", "SelectionRatio1", "", "SaveSelection1",
+                "MagicWandTolerance1", "", "CustomSelection1", "SelectionRatio1", "", "SaveSelection1",
                 "RestoreSelection1" } },
         { "Tools1", tr("&Tools"), "",
             { "Automate1", "OptimizeGIFImage1", "LosslessTransform1", "", "Merge1", "VisualCompare1", "VisualCompare2",
@@ -46,8 +48,8 @@ std::vector<TCommandMenu> Menus(const TCondition& hasDocument)
         { "Window1", tr("&Window"), "",
             { "WindowCascadeItem", "Tile1", "WindowArrangeItem", "WindowMinimizeItem", "", "Next1", "Previous1" } },
         { "PopupMenu1", {}, "",
-            { "CutItem", "CopyItem", "PastetoRect1", "", "All1", "Deselect1", "Invert1", "Crop1", "", "Layer1", "",
-                "Zoom1", "FitonScreen1", "ActualPixels1" } },
+            { "CutItem", "CopyItem", "PastetoRect1", "", "SelectAll1", "Deselect1", "InvertSelection1", "Crop1", "",
+                "Layer2", "Brush1", "", "Zoom1", "FitonScreen1", "ActualPixels1" } },
     };
 }
 
@@ -59,8 +61,9 @@ const TCommandNames TopToolBar = { "FileNewItem", "FileOpenItem", "FileSaveAsIte
     "WindowCascadeItem", "TileVertically1", "TileHorizontally1", "", "CaptureModeToolButton", "", "RotateCCW1",
     "RotateCW1" };
 
-const TCommandNames LeftToolBar = { "HandButton", "ZoomButton", "", "Rectangle1", "Circle1", "Polygon1", "Lasso1",
-    "MagicWand1", "Deselect1", "", "Crop1", "Resample1", "Resize1", "ColorAdjust1", "Effects1", "",
+const TCommandNames LeftToolBar = { "HandButton", "ZoomButton", "", "MakeaRectangularSelectionButton",
+    "MakeaEllipseSelectionButton", "MakeaPolygonSelectionButton", "LassoSelectionButton", "MagicWandButton",
+    "DeselectButton", "", "CropSelectedAreaButton", "Resample1", "Resize1", "ColorAdjust1", "Effects1", "",
     "SelectLayersButton", "NewTextLayerButton", "NewRectangleLayerButton", "NewCircleLayerButton", "NewLineLayerButton",
     "NewPolylineLayerButton", "NewAngleLayerButton", "DeleteLayer1", "", "BlurButton", "SharpenButton", "SmudgeButton",
     "CloneButton", "PickTransparencyColorButton" };
@@ -81,6 +84,7 @@ void TMainForm::MakeMenus()
     commands.Fill(*menuBar(), known(MainMenu));
     commands.Fill(fFrame.TopToolBar(), known(TopToolBar));
     commands.Fill(fFrame.LeftToolBar(), known(LeftToolBar));
+    TToolSwitch::Of(fFrame).AttachMenus();
     connect(&fFrame, &TEditorFrame::DocumentCreated, this,
         [&commands](TMDIChild& document) { commands.SetPopupMenu(document.ZidarUdView1(), "PopupMenu1"); });
 }

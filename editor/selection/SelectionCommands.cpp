@@ -1,9 +1,10 @@
 #include "editor/selection/SelectionCommands.h"
 
-#include "controls/imageview/ImageView.h"
 #include "editor/selection/CustomSelectedAreaForm.h"
+#include "editor/tools/InputBox.h"
 
 #include <QKeyEvent>
+#include <QMainWindow>
 
 namespace {
 
@@ -24,20 +25,18 @@ void MoveByArrow(TZidarUdView& view, QKeyEvent& event)
 
 } // namespace
 
-TSelectionCommands::TSelectionCommands(TWorkspace& workspace, TToolSwitch& tools)
-    : Ratio(workspace)
-    , fWorkspace(workspace)
-    , fTools(tools)
+TSelectionCommands::TSelectionCommands(TEditorFrame& frame)
+    : QObject(&frame)
+    , fFrame(frame)
+    , fTools(TToolSwitch::Of(frame))
+    , fRatio(frame)
 {
     AddTools();
     AddCommands();
-    TCommands& commands = workspace.Commands();
+    TCommands& commands = frame.Commands();
     commands.AddMenu({ "MagicWandTolerancePopupMenu1", {}, "", { "MagicWandTolerance1" } });
-    commands.AddMenu({ "Select1", tr("&Select"), "",
-        { "All1", "Deselect1", "Invert1", "", "CustomSelection1", "SelectionRatio1", "", "SaveSelection1",
-            "RestoreSelection1", "", "Rectangle1", "Polygon1", "Circle1", "Lasso1", "MagicWand1", "",
-            "MagicWandTolerance1" } });
-    connect(&workspace, &TWorkspace::DocumentCreated, this, [this, &commands](TZidarUdView* view) {
+    connect(&frame, &TEditorFrame::DocumentCreated, this, [this, &commands](TMDIChild& document) {
+        TZidarUdView* const view = &document.ZidarUdView1();
         connect(view, &TZidarUdView::SelectionChange, &commands, &TCommands::UpdateSoon);
         connect(view, &TZidarUdView::KeyDown, this, [view](QKeyEvent* event) { MoveByArrow(*view, *event); });
     });
@@ -70,18 +69,18 @@ void TSelectionCommands::AddTools()
             view.SetMouseInteractGeneral(interact);
         };
         fTools.Add(row.Tool);
-        fWorkspace.Commands().Add({ row.Item, row.ItemText, row.Tool.Icon, {},
-            [this, name = row.Tool.Name] { fTools.Choose(name); }, fWorkspace.HasDocument() });
+        fFrame.Commands().Add({ row.Item, row.ItemText, row.Tool.Icon, {},
+            [this, name = row.Tool.Name] { fTools.Choose(name); }, fFrame.HasDocument });
     }
 }
 
 void TSelectionCommands::AddCommands()
 {
-    const auto view = [this]() -> TZidarUdView& { return fWorkspace.View(); };
-    const TCondition document = fWorkspace.HasDocument();
+    const auto view = [this]() -> TZidarUdView& { return fFrame.View(); };
+    const TCondition document = fFrame.HasDocument;
     const auto all = [view] { view().SelectBox(view().BitmapRect()); };
     const auto invert = [view] { view().InvertSelection(); };
-    fWorkspace.Commands().Add({
+    fFrame.Commands().Add({
         { "All1", tr("&All"), "edit-select-all", { Qt::CTRL | Qt::Key_A }, all, document },
         { "SelectAll1", tr("Select &All"), "edit-select-all", {}, all, document },
         { "Deselect1", tr("&Deselect"), "edit-select-none", { Qt::CTRL | Qt::Key_D }, [view] { view().Deselect(); },
@@ -101,28 +100,28 @@ void TSelectionCommands::AddCommands()
 
 void TSelectionCommands::DeselectButtonClick()
 {
-    fWorkspace.View().Deselect();
+    fFrame.View().Deselect();
     fTools.Choose(TToolSwitch::FirstTool);
 }
 
 void TSelectionCommands::MagicWandTolerance1Click()
 {
-    const std::optional<int> tolerance = fWorkspace.AskNumber(
-        tr("Magic Wand Tolerance"), tr("Insert Magic Wand Tolerance (default 15):"), DefaultTolerance);
+    const std::optional<int> tolerance = AskNumber(
+        fFrame.Window(), tr("Magic Wand Tolerance"), tr("Insert Magic Wand Tolerance (default 15):"), DefaultTolerance);
     if (!tolerance)
         return;
     fTools.Choose(MagicWandButton);
-    fWorkspace.View().MagicWandTolerance = std::clamp(*tolerance, 0, 255);
+    fFrame.View().MagicWandTolerance = std::clamp(*tolerance, 0, 255);
 }
 
 void TSelectionCommands::CustomSelection1Click()
 {
     if (!fCustomArea)
-        fCustomArea = new TCustomSelectedAreaForm1(&fWorkspace.Frame());
-    const std::optional<QRect> area = fCustomArea->Ask(fWorkspace.View().ProcResolution().width());
+        fCustomArea = new TCustomSelectedAreaForm1(&fFrame.Window());
+    const std::optional<QRect> area = fCustomArea->Ask(fFrame.View().ProcResolution().width());
     if (!area)
         return;
     fTools.Choose(TToolSwitch::FirstTool);
-    Ratio.SetFree();
-    fWorkspace.View().SelectBox(*area);
+    fRatio.SetFree();
+    fFrame.View().SelectBox(*area);
 }

@@ -1,20 +1,17 @@
-// The menu "Select1", the selection tools, "DeselectButton", and for the context menu "SelectAll1", "Deselect1" and
-// "InvertSelection1".
+// The commands of the Select menu, the selection tools, "DeselectButton", and for the context menu "SelectAll1",
+// "Deselect1" and "InvertSelection1".
 #pragma once
 
 #include "editor/selection/SelectionRatio.h"
 #include "editor/tools/ToolSwitch.h"
 
-class QKeyEvent;
 class TCustomSelectedAreaForm1;
 
 class TSelectionCommands : public QObject
 {
     Q_OBJECT
 public:
-    TSelectionCommands(TWorkspace& workspace, TToolSwitch& tools);
-
-    TSelectionRatio Ratio;
+    explicit TSelectionCommands(TEditorFrame& frame); // the frame owns it
 
 private:
     void AddTools();
@@ -23,7 +20,8 @@ private:
     void MagicWandTolerance1Click();
     void CustomSelection1Click();
 
-    TWorkspace& fWorkspace;
+    TEditorFrame& fFrame;
     TToolSwitch& fTools;
+    TSelectionRatio fRatio;
     TCustomSelectedAreaForm1* fCustomArea = nullptr;
 };

@@ -1,7 +1,10 @@
 #include "editor/selection/SelectionRatio.h"
 
-#include "controls/imageview/ImageView.h"
+#include "editor/options/Options.h"
+#include "editor/tools/InputBox.h"
 #include "platform/IniStore.h"
+
+#include <QMainWindow>
 
 namespace {
 
@@ -52,8 +55,8 @@ std::optional<double> RatioIn(QString text)
 
 } // namespace
 
-TSelectionRatio::TSelectionRatio(TWorkspace& workspace)
-    : fWorkspace(workspace)
+TSelectionRatio::TSelectionRatio(TEditorFrame& frame)
+    : fFrame(frame)
     , fRatio(Free)
 {
     const auto addRatio = [this](const char* name, const QString& text, const std::function<void()>& run = {}) {
@@ -78,19 +81,18 @@ TSelectionRatio::TSelectionRatio(TWorkspace& workspace)
         addRatio(preset.Name, preset.Text);
     TCommandNames items = RatioNames();
     items.insert(3, "");
-    workspace.Commands().AddMenu({ "SelectionRatio1", tr("Selection Ratio"), "",
-        TCommandNames { Remember, "", Landscape, Portrait, "" } + items, workspace.HasDocument() });
-    connect(&workspace, &TWorkspace::ActiveChange, this, [this] { Choose(fRemember ? fRatio : Free); });
+    frame.Commands().AddMenu({ "SelectionRatio1", tr("Selection Ratio"), "",
+        TCommandNames { Remember, "", Landscape, Portrait, "" } + items, frame.HasDocument });
+    connect(&frame, &TEditorFrame::DocumentActivated, this, [this] { Choose(fRemember ? fRatio : Free); });
+    connect(&frame, &TEditorFrame::SavingSettings, this,
+        [this] { WriteSelectionRatioSettings(EditorIni(), OptionsSection); });
+    ReadSelectionRatioSettings(EditorIni(), OptionsSection);
 }
 
 void TSelectionRatio::AddItem(
     const QByteArray& name, const QString& text, const std::function<void()>& run, const TCondition& checked)
 {
-    const auto runAndTell = [this, run] {
-        run();
-        Q_EMIT Chosen();
-    };
-    fWorkspace.Commands().Add({ name, text, "", {}, runAndTell, fWorkspace.HasDocument(), checked });
+    fFrame.Commands().Add({ name, text, "", {}, run, fFrame.HasDocument, checked });
 }
 
 void TSelectionRatio::SetFree()
@@ -101,7 +103,7 @@ void TSelectionRatio::SetFree()
 void TSelectionRatio::Choose(const QByteArray& ratio)
 {
     fRatio = ratio;
-    if (TZidarUdView* view = fWorkspace.ActiveView())
+    if (TZidarUdView* view = fFrame.ActiveView())
         view->SelectionLockAspectRatio = Ratio(view->BitmapRect().size());
 }
 
@@ -117,7 +119,8 @@ double TSelectionRatio::Ratio(QSize image) const
 
 void TSelectionRatio::AskForCustom()
 {
-    const auto answer = fWorkspace.Ask(tr("Custom Selection Aspect Ratio"), tr("Insert aspect ratio (ex. 1,33):"));
+    const auto answer =
+        AskText(fFrame.Window(), tr("Custom Selection Aspect Ratio"), tr("Insert aspect ratio (ex. 1,33):"));
     if (const auto ratio = RatioIn(answer.value_or(QString()))) {
         CustomSelectionAspectRatio = *ratio;
         Choose(Custom);

@@ -1,7 +1,7 @@
 // The menu "SelectionRatio1": the aspect in which the active document's selections are dragged.
 #pragma once
 
-#include "editor/workspace/Workspace.h"
+#include "editor/document/Frame.h"
 
 class TIniStore;
 
@@ -9,23 +9,20 @@ class TSelectionRatio : public QObject
 {
     Q_OBJECT
 public:
-    explicit TSelectionRatio(TWorkspace& workspace);
+    explicit TSelectionRatio(TEditorFrame& frame);
 
     void SetFree();
-    void ReadSelectionRatioSettings(TIniStore& store, QStringView section);
-    void WriteSelectionRatioSettings(TIniStore& store, QStringView section) const;
-
-Q_SIGNALS:
-    void Chosen(); // by the user: the settings are others now
 
 private:
+    void ReadSelectionRatioSettings(TIniStore& store, QStringView section);
+    void WriteSelectionRatioSettings(TIniStore& store, QStringView section) const;
     void AddItem(
         const QByteArray& name, const QString& text, const std::function<void()>& run, const TCondition& checked);
     void Choose(const QByteArray& ratio);
     void AskForCustom();
     double Ratio(QSize image) const;
 
-    TWorkspace& fWorkspace;
+    TEditorFrame& fFrame;
     bool fRemember = false;
     bool fPortrait = false;
     QByteArray fRatio; // the name of its command

@@ -1,38 +1,56 @@
 #include "editor/tools/ToolSwitch.h"
 
 #include "controls/commands/Messages.h"
-#include "controls/imageview/ImageView.h"
 
+#include <QMainWindow>
 #include <QScopedValueRollback>
 #include <QToolBar>
 #include <QToolButton>
 
-TToolSwitch::TToolSwitch(TWorkspace& workspace)
-    : fWorkspace(workspace)
+TToolSwitch::TToolSwitch(TEditorFrame& frame)
+    : QObject(&frame)
+    , fFrame(frame)
 {
-    connect(&workspace, &TWorkspace::ActiveChange, this,
-        [this] { RunGuarded(&fWorkspace.Frame(), Chosen().Text, [this] { Apply(); }); });
+    connect(&frame, &TEditorFrame::DocumentActivated, this,
+        [this] { RunGuarded(&fFrame.Window(), Chosen().Text, [this] { Apply(); }); });
+}
+
+TToolSwitch& TToolSwitch::Of(TEditorFrame& frame)
+{
+    auto* const known = frame.findChild<TToolSwitch*>({}, Qt::FindDirectChildrenOnly);
+    return known ? *known : *new TToolSwitch(frame);
 }
 
 void TToolSwitch::Add(const TEditorTool& tool)
 {
     fTools.emplace(tool.Name, tool);
-    fWorkspace.Commands().Add({ .Name = tool.Name,
+    fFrame.Commands().Add({ .Name = tool.Name,
         .Text = tool.Text,
         .Icon = tool.Icon,
         .Run = [this, name = tool.Name] { Choose(name); },
-        .Enabled = fWorkspace.HasDocument(),
+        .Enabled = fFrame.HasDocument,
         .Checked = [this, name = tool.Name] { return IsChosen(name); },
         .Hint = tool.Hint });
 }
 
-void TToolSwitch::Fill(QToolBar& bar, const TCommandNames& names) const
+void TToolSwitch::AttachMenus() const
 {
-    TCommands& commands = fWorkspace.Commands();
-    commands.Fill(bar, names);
+    TCommands& commands = fFrame.Commands();
     for (const auto& [name, tool] : fTools)
-        if (!tool.Menu.isEmpty() && names.contains(name))
-            commands.SetPopupMenu(commands.Button(bar, name), tool.Menu);
+        if (!tool.Menu.isEmpty())
+            commands.SetPopupMenu(commands.Button(fFrame.LeftToolBar(), name), tool.Menu);
+}
+
+void TToolSwitch::AllowPanel(bool allowed)
+{
+    fAllowsPanel = allowed;
+    ShowPanel();
+}
+
+void TToolSwitch::ShowPanel()
+{
+    if (fPanel)
+        fPanel->setVisible(fAllowsPanel && fFrame.HasDocument() && Chosen().ShowsPanel);
 }
 
 void TToolSwitch::Choose(const QByteArray& name)
@@ -47,12 +65,13 @@ void TToolSwitch::Apply()
 {
     if (fUpdating)
         return;
-    if (TZidarUdView* view = fWorkspace.ActiveView()) {
+    if (TZidarUdView* view = fFrame.ActiveView()) {
         const QScopedValueRollback updating(fUpdating, true);
-        view->CancelTool();
+        fFrame.Document().EndEditing();
         view->setContextMenuPolicy(Chosen().PopsUp ? Qt::CustomContextMenu : Qt::PreventContextMenu);
         Chosen().Apply(*view);
     }
-    fWorkspace.Commands().UpdateSoon();
+    ShowPanel();
+    fFrame.Commands().UpdateSoon();
     Q_EMIT Applied();
 }

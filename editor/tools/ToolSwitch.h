@@ -1,14 +1,14 @@
 // The mouse tools of the left bar. A tool is one row and becomes a command; one of them is chosen for all documents.
 #pragma once
 
-#include "editor/workspace/Workspace.h"
+#include "editor/document/Frame.h"
 
 struct TEditorTool
 {
     QByteArray Name;
     QString Text;
     const char* Icon = "";
-    TWorkspace::TEdit Apply = {}; // sets the view up; also whenever a document becomes the active one
+    std::function<void(TZidarUdView&)> Apply = {}; // sets the view up; also whenever a document becomes the active one
     QString Hint = {};
     QByteArray Menu = {}; // for a right click on its button
     bool ShowsPanel = false; // that of layers and brushes
@@ -22,10 +22,12 @@ class TToolSwitch : public QObject
 public:
     static constexpr char FirstTool[] = "MakeaRectangularSelectionButton";
 
-    explicit TToolSwitch(TWorkspace& workspace);
+    static TToolSwitch& Of(TEditorFrame& frame); // made at first use
 
     void Add(const TEditorTool& tool);
-    void Fill(QToolBar& bar, const TCommandNames& names) const; // tools and other commands
+    void AttachMenus() const; // to the buttons, once the left bar is filled
+    void SetPanel(QWidget& panel) { fPanel = &panel; }
+    void AllowPanel(bool allowed); // where it is, it shows for the tools that want it
 
     bool IsChosen(const QByteArray& name) const { return fChosen == name; }
     const TEditorTool& Chosen() const { return fTools.at(fChosen); }
@@ -36,8 +38,13 @@ Q_SIGNALS:
     void Applied(); // also without a document
 
 private:
-    TWorkspace& fWorkspace;
+    explicit TToolSwitch(TEditorFrame& frame);
+    void ShowPanel();
+
+    TEditorFrame& fFrame;
     std::map<QByteArray, TEditorTool> fTools;
     QByteArray fChosen = FirstTool;
     bool fUpdating = false;
+    QWidget* fPanel = nullptr;
+    bool fAllowsPanel = true;
 };

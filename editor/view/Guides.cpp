@@ -1,32 +1,41 @@
 #include "editor/view/Guides.h"
 
-#include "controls/imageview/ImageView.h"
+#include "editor/tools/InputBox.h"
 
+#include <QMainWindow>
 #include <QPainter>
 
-TGuides::TGuides(TWorkspace& workspace)
-    : fWorkspace(workspace)
+TGuides::TGuides(TEditorFrame& frame)
+    : QObject(&frame)
+    , fFrame(frame)
 {
-    workspace.Commands().Add({
+    frame.Commands().Add({
         { "HorizontalGuide1", tr("Horizontal Guide"), "", {},
-            [this] { Toggle(guideposH, tr("Insert Position to Guide (default 350 pixels):")); },
-            workspace.HasDocument(), [this] { return guideposH.has_value(); } },
+            [this] { Toggle(guideposH, tr("Insert Position to Guide (default 350 pixels):")); }, frame.HasDocument,
+            [this] { return guideposH.has_value(); } },
         { "VerticalGuide1", tr("Vertical Guide"), "", {},
-            [this] { Toggle(guideposV, tr("Insert Position of Guide (default 350 pixels):")); },
-            workspace.HasDocument(), [this] { return guideposV.has_value(); } },
+            [this] { Toggle(guideposV, tr("Insert Position of Guide (default 350 pixels):")); }, frame.HasDocument,
+            [this] { return guideposV.has_value(); } },
     });
-    connect(&workspace, &TWorkspace::DocumentCreated, this, [this](TZidarUdView* view) {
+    connect(&frame, &TEditorFrame::DocumentCreated, this, [this](TMDIChild& document) {
+        TZidarUdView* const view = &document.ZidarUdView1();
         connect(this, &TGuides::Changed, view->viewport(), qOverload<>(&QWidget::update));
         connect(view, &TZidarUdView::DrawBackBuffer, this,
             [this, view](QPainter& painter) { Paint(painter, view->viewport()->size()); });
     });
 }
 
+bool TGuides::BlocksCapture(const TEditorFrame& frame)
+{
+    const auto* const guides = frame.findChild<TGuides*>({}, Qt::FindDirectChildrenOnly);
+    return guides && guides->fBlocksCapture;
+}
+
 void TGuides::Toggle(std::optional<int>& guide, const QString& prompt)
 {
     constexpr int DefaultPosition = 350;
     const std::optional<int> next =
-        guide ? std::nullopt : fWorkspace.AskNumber(tr("Position of Guide"), prompt, DefaultPosition);
+        guide ? std::nullopt : AskNumber(fFrame.Window(), tr("Position of Guide"), prompt, DefaultPosition);
     if (next == guide)
         return;
     guide = next;

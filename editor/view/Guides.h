@@ -1,7 +1,7 @@
 // "HorizontalGuide1" and "VerticalGuide1": a line each across every document's view, at a fixed place of the view.
 #pragma once
 
-#include "editor/workspace/Workspace.h"
+#include "editor/document/Frame.h"
 
 class QPainter;
 
@@ -9,9 +9,9 @@ class TGuides : public QObject
 {
     Q_OBJECT
 public:
-    explicit TGuides(TWorkspace& workspace);
+    explicit TGuides(TEditorFrame& frame); // the frame owns it
 
-    bool BlocksCapture() const { return fBlocksCapture; } // the guide that was switched last is on
+    static bool BlocksCapture(const TEditorFrame& frame); // the guide that was switched last is on
 
 Q_SIGNALS:
     void Changed();
@@ -20,7 +20,7 @@ private:
     void Toggle(std::optional<int>& guide, const QString& prompt);
     void Paint(QPainter& painter, QSize view) const;
 
-    TWorkspace& fWorkspace;
+    TEditorFrame& fFrame;
     std::optional<int> guideposH, guideposV; // logical pixels
     bool fBlocksCapture = false;
 };

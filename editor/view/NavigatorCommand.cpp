@@ -3,6 +3,7 @@
 #include "controls/imageview/Navigator.h"
 
 #include <QBoxLayout>
+#include <QMainWindow>
 #include <QMdiArea>
 
 Tfnav::Tfnav(QWidget& frame)
@@ -18,26 +19,27 @@ Tfnav::Tfnav(QWidget& frame)
     layout->addWidget(&Navigator);
 }
 
-TNavigatorCommand::TNavigatorCommand(TWorkspace& workspace, const TToolSwitch& tools)
-    : fWorkspace(workspace)
+TNavigatorCommand::TNavigatorCommand(TEditorFrame& frame)
+    : QObject(&frame)
+    , fFrame(frame)
 {
-    const auto enabled = [this, &tools] {
-        const TZidarUdView* const view = fWorkspace.ActiveView();
+    const auto enabled = [this, &tools = TToolSwitch::Of(frame)] {
+        const TZidarUdView* const view = fFrame.ActiveView();
         return IsShown() || (view && view->LayersCount() < 2 && tools.Chosen().AllowsNavigator);
     };
-    workspace.Commands().Add({ "Navigator1", tr("Navigator"), "", { Qt::CTRL | Qt::SHIFT | Qt::Key_T },
+    frame.Commands().Add({ "Navigator1", tr("Navigator"), "", { Qt::CTRL | Qt::SHIFT | Qt::Key_T },
         [this] { Navigator1Click(); }, enabled, [this] { return IsShown(); } });
-    connect(&workspace, &TWorkspace::ActiveChange, this, &TNavigatorCommand::AttachNavigator);
+    connect(&frame, &TEditorFrame::DocumentActivated, this, &TNavigatorCommand::AttachNavigator);
 }
 
 void TNavigatorCommand::Navigator1Click()
 {
     constexpr QPoint Margin(-24, 64);
     if (!fWindow) {
-        fWindow = new Tfnav(fWorkspace.Frame());
-        const QWidget& windows = fWorkspace.Windows();
+        fWindow = new Tfnav(fFrame.Window());
+        const QWidget& windows = fFrame.Area();
         fWindow->move(windows.mapToGlobal(QPoint(windows.width() - fWindow->sizeHint().width(), 0) + Margin));
-        connect(fWindow, &QDialog::finished, &fWorkspace.Commands(), &TCommands::UpdateSoon);
+        connect(fWindow, &QDialog::finished, &fFrame.Commands(), &TCommands::UpdateSoon);
     }
     fWindow->setVisible(!IsShown());
     AttachNavigator();
@@ -47,7 +49,7 @@ void TNavigatorCommand::AttachNavigator()
 {
     if (!fWindow)
         return;
-    fWindow->Navigator.SetView(IsShown() ? fWorkspace.ActiveView() : nullptr);
-    if (!fWorkspace.ActiveView())
+    fWindow->Navigator.SetView(IsShown() ? fFrame.ActiveView() : nullptr);
+    if (!fFrame.ActiveView())
         fWindow->hide();
 }

@@ -20,13 +20,13 @@ class TNavigatorCommand : public QObject
 {
     Q_OBJECT
 public:
-    TNavigatorCommand(TWorkspace& workspace, const TToolSwitch& tools);
+    explicit TNavigatorCommand(TEditorFrame& frame); // the frame owns it
 
 private:
     bool IsShown() const { return fWindow && fWindow->isVisible(); }
     void Navigator1Click();
     void AttachNavigator();
 
-    TWorkspace& fWorkspace;
+    TEditorFrame& fFrame;
     Tfnav* fWindow = nullptr;
 };

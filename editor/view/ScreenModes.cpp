@@ -1,35 +1,28 @@
 #include "editor/view/ScreenModes.h"
 
-#include <QWidget>
+#include <QMainWindow>
+#include <QStatusBar>
+#include <QToolBar>
 
-TScreenModes::TScreenModes(TWorkspace& workspace, const TToolSwitch& tools, const QList<QWidget*>& bars, QWidget& panel)
-    : fWorkspace(workspace)
-    , fTools(tools)
-    , fBars(bars)
-    , fPanel(panel)
+TScreenModes::TScreenModes(TEditorFrame& frame)
+    : QObject(&frame)
+    , fFrame(frame)
 {
     const auto add = [this](const char* name, const QString& text, const QKeySequence& key, TMode mode) {
-        fWorkspace.Commands().Add({ name, text, "", { key }, [this, mode] { Toggle(mode); },
+        fFrame.Commands().Add({ name, text, "", { key }, [this, mode] { Toggle(mode); },
             [this, mode] { return fMode == Windowed || fMode == mode; }, [this, mode] { return fMode == mode; } });
     };
     add("FullScreenwithTools1", tr("Full Screen with Tools"), Qt::CTRL | Qt::Key_F11, WithTools);
     add("FullScreenwithMenu1", tr("Full Screen with Menu"), Qt::Key_F11, WithMenu);
-    workspace.Commands().AddMenu(
+    frame.Commands().AddMenu(
         { "ScreenMode1", tr("Screen Mode"), "view-fullscreen", { "FullScreenwithTools1", "FullScreenwithMenu1" } });
-    connect(&tools, &TToolSwitch::Applied, this, &TScreenModes::ShowPanel);
-    panel.hide();
 }
 
 void TScreenModes::Toggle(TMode mode)
 {
     fMode = fMode == mode ? Windowed : mode;
-    for (QWidget* bar : fBars)
+    for (QWidget* bar : QList<QWidget*> { &fFrame.LeftToolBar(), &fFrame.TopToolBar(), fFrame.Window().statusBar() })
         bar->setVisible(fMode != WithMenu);
-    ShowPanel();
-    fWorkspace.Frame().setWindowState(fMode == Windowed ? Qt::WindowMaximized : Qt::WindowFullScreen);
-}
-
-void TScreenModes::ShowPanel()
-{
-    fPanel.setVisible(fMode != WithMenu && fWorkspace.ActiveView() && fTools.Chosen().ShowsPanel);
+    TToolSwitch::Of(fFrame).AllowPanel(fMode != WithMenu);
+    fFrame.Window().setWindowState(fMode == Windowed ? Qt::WindowMaximized : Qt::WindowFullScreen);
 }

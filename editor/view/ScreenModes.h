@@ -7,18 +7,13 @@ class TScreenModes : public QObject
 {
     Q_OBJECT
 public:
-    // `bars` give way in "Full Screen with Menu". So does `panel`, which besides shows only for tools that want it.
-    TScreenModes(TWorkspace& workspace, const TToolSwitch& tools, const QList<QWidget*>& bars, QWidget& panel);
+    explicit TScreenModes(TEditorFrame& frame); // the frame owns it
 
 private:
     enum TMode : uint8_t { Windowed, WithTools, WithMenu };
 
     void Toggle(TMode mode);
-    void ShowPanel();
 
-    TWorkspace& fWorkspace;
-    const TToolSwitch& fTools;
-    QList<QWidget*> fBars;
-    QWidget& fPanel;
+    TEditorFrame& fFrame;
     TMode fMode = Windowed;
 };

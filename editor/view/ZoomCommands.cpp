@@ -1,18 +1,18 @@
 #include "editor/view/ZoomCommands.h"
 
-#include "controls/imageview/ImageView.h"
 #include "controls/imageview/tools/Cursors.h"
+#include "editor/options/Options.h"
 
 #include <QKeyEvent>
 #include <QMdiArea>
-#include <QMdiSubWindow>
 
 namespace {
 
 constexpr int Levels[] = { 25, 33, 50, 100, 200, 300, 400, 600, 800, 1200, 1600 };
 
-void UseZoomTool(TZidarUdView& view, bool selectionZoom)
+void UseZoomTool(TZidarUdView& view)
 {
+    const bool selectionZoom = Options().MouseInteract == 1;
     view.SetMouseInteractGeneral(selectionZoom ? miSelectZoom : miScroll);
     view.SetToolCursor(IEToolCursor(iecZoom));
     if (selectionZoom)
@@ -27,31 +27,37 @@ void UseHandTool(TZidarUdView& view)
 
 } // namespace
 
-TEditorZoomCommands::TEditorZoomCommands(TWorkspace& workspace, TToolSwitch& tools, const TCondition& selectionZoom)
-    : fWorkspace(workspace)
+TEditorZoomCommands::TEditorZoomCommands(TEditorFrame& frame)
+    : QObject(&frame)
+    , fFrame(frame)
 {
-    TCommands& commands = workspace.Commands();
-    const TCondition document = workspace.HasDocument();
+    TCommands& commands = frame.Commands();
+    const TCondition& open = frame.HasDocument;
+    TToolSwitch& tools = TToolSwitch::Of(frame);
     commands.Add({
-        { "ZoomIn1", tr("Zoom In"), "zoom-in", {}, [this] { SetZoom(fWorkspace.View().Zoom() * 2); }, document },
-        { "ZoomOut1", tr("Zoom Out"), "zoom-out", {}, [this] { SetZoom(fWorkspace.View().Zoom() / 2); }, document },
+        { "ZoomIn1", tr("Zoom In"), "zoom-in", {}, [this] { SetZoom(fFrame.View().Zoom() * 2); }, open },
+        { "ZoomOut1", tr("Zoom Out"), "zoom-out", {}, [this] { SetZoom(fFrame.View().Zoom() / 2); }, open },
         { "FitonScreen1", tr("Fit on Screen"), "zoom-fit-best", { Qt::CTRL | Qt::Key_0 },
-            [this] { FitonScreen1Click(); }, document },
+            [this] { FitonScreen1Click(); }, open },
         { "ActualPixels1", tr("Actual Pixels"), "zoom-original", { Qt::CTRL | Qt::ALT | Qt::Key_0 },
-            [this] { SetZoom(100); }, document },
+            [this] { SetZoom(100); }, open },
     });
     const TCommandNames levels = AddLevels();
-    commands.AddMenu({ "Zoom1", tr("Zoom"), "zoom", levels, document });
+    commands.AddMenu({ "Zoom1", tr("Zoom"), "zoom", levels, open });
     commands.AddMenu({ "ZoomPopupMenu1", {}, "", levels + TCommandNames { "", "FitonScreen1", "ActualPixels1" } });
     tools.Add({ "HandButton", tr("Hand"), "transform-browse", UseHandTool });
     tools.Add({ .Name = "ZoomButton",
         .Text = tr("Zoom"),
         .Icon = "zoom",
-        .Apply = [selectionZoom](TZidarUdView& view) { UseZoomTool(view, selectionZoom()); },
+        .Apply = UseZoomTool,
         .Menu = "ZoomPopupMenu1",
         .PopsUp = false });
-    connect(&workspace, &TWorkspace::DocumentCreated, this, [this](TZidarUdView* view) {
-        view->MouseWheelParams.AltSwapsAction = view->MouseWheelParams.ScrollsInPercent = true;
+    Options().MouseInteract.Watch(this, [&tools] {
+        if (tools.IsChosen("ZoomButton"))
+            tools.Apply();
+    });
+    connect(&frame, &TEditorFrame::DocumentCreated, this, [this](TMDIChild& document) {
+        TZidarUdView* const view = &document.ZidarUdView1();
         connect(view, &TZidarUdView::KeyDown, this, [this, view](QKeyEvent* event) { ViewKeyPress(*view, *event); });
     });
 }
@@ -59,32 +65,31 @@ TEditorZoomCommands::TEditorZoomCommands(TWorkspace& workspace, TToolSwitch& too
 TCommandNames TEditorZoomCommands::AddLevels()
 {
     const auto fit = [this] {
-        fWorkspace.View().Fit();
-        fWorkspace.UpdateCaption(false);
+        fFrame.View().Fit();
+        fFrame.Document().SetZoomTruncated(false);
     };
     TCommandNames names = { "Fit1" };
-    fWorkspace.Commands().Add({ "Fit1", tr("Fit"), "", {}, fit, fWorkspace.HasDocument() });
+    fFrame.Commands().Add({ "Fit1", tr("Fit"), "", {}, fit, fFrame.HasDocument });
     for (const int level : Levels) {
         names += 'N' + QByteArray::number(level) + '1';
-        fWorkspace.Commands().Add({ names.last(), QString::number(level), "", {}, [this, level] { SetZoom(level); },
-            fWorkspace.HasDocument() });
+        fFrame.Commands().Add(
+            { names.last(), QString::number(level), "", {}, [this, level] { SetZoom(level); }, fFrame.HasDocument });
     }
     return names;
 }
 
 void TEditorZoomCommands::SetZoom(double percent)
 {
-    fWorkspace.View().SetZoom(percent);
-    fWorkspace.UpdateCaption(false);
+    fFrame.View().SetZoom(percent);
+    fFrame.Document().SetZoomTruncated(false);
 }
 
 void TEditorZoomCommands::FitonScreen1Click()
 {
-    QMdiArea& windows = fWorkspace.Windows();
-    if (QMdiSubWindow* window = windows.currentSubWindow(); window && !window->isMaximized() && !window->isMinimized())
-        window->setGeometry(QRect(QPoint(), windows.maximumViewportSize()));
-    fWorkspace.View().Fit();
-    fWorkspace.UpdateCaption(true);
+    if (TMDIChild& window = fFrame.Document(); !window.isMaximized() && !window.isMinimized())
+        window.setGeometry(QRect(QPoint(), fFrame.Area().maximumViewportSize()));
+    fFrame.View().Fit();
+    fFrame.Document().SetZoomTruncated(true);
 }
 
 // No shortcuts: the frame strip has another use for these keys.
@@ -92,6 +97,6 @@ void TEditorZoomCommands::ViewKeyPress(const TZidarUdView& view, QKeyEvent& even
 {
     if ((event.key() != Qt::Key_Plus && event.key() != Qt::Key_Minus) || view.ToolWantsKey(event))
         return;
-    fWorkspace.Commands().Run(event.key() == Qt::Key_Plus ? "ZoomIn1" : "ZoomOut1");
+    fFrame.Commands().Run(event.key() == Qt::Key_Plus ? "ZoomIn1" : "ZoomOut1");
     event.accept();
 }

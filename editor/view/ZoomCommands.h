@@ -10,8 +10,7 @@ class TEditorZoomCommands : public QObject
 {
     Q_OBJECT
 public:
-    // `selectionZoom`: the Zoom tool drags a rectangle and not the image.
-    TEditorZoomCommands(TWorkspace& workspace, TToolSwitch& tools, const TCondition& selectionZoom);
+    explicit TEditorZoomCommands(TEditorFrame& frame); // the frame owns it
 
 private:
     TCommandNames AddLevels();
@@ -19,5 +18,5 @@ private:
     void FitonScreen1Click();
     void ViewKeyPress(const TZidarUdView& view, QKeyEvent& event);
 
-    TWorkspace& fWorkspace;
+    TEditorFrame& fFrame;
 };

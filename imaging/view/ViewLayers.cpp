@@ -248,7 +248,8 @@ void TIEView::LayersSelect(int index, bool add)
         Layer(i).Selected = true;
         for (const auto& other : fLayers)
             other->Selected |= other->GroupIndex != 0 && other->GroupIndex == Layer(i).GroupIndex;
-        SetLayersCurrent(i);
+        if (i != fCurrentLayer)
+            SetLayersCurrent(i);
     }
     LayersChanged();
 }

@@ -110,7 +110,7 @@ void TIELayerTool::SelectOnly(int index)
     if (index >= 0) {
         fView.LayersSelect(index);
     } else {
-        fView.SetLayersCurrent(0);
+        IEMakeLayerCurrent(fView, 0);
         fView.LayersDeselectAll();
     }
 }
@@ -250,7 +250,7 @@ void TIELayerTool::Release(const TIEPointer& at)
         return;
     if (at.Modifiers & Adding) {
         fView.Layer(clicked).Selected = false;
-        fView.SetLayersCurrent(fView.FirstSelectedLayer());
+        IEMakeLayerCurrent(fView, fView.FirstSelectedLayer());
         fView.LayersChanged();
     } else {
         SelectOnly(clicked);

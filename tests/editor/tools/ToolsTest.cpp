@@ -1,53 +1,15 @@
-#include "tests/editor/TestFrame.h"
+#include "tests/editor/tools/ToolsFixture.h"
 
 #include "controls/imageview/Navigator.h"
+#include "editor/clipboard/ClipboardCommands.h"
+#include "editor/options/Options.h"
+#include "editor/view/Guides.h"
+#include "editor/view/NavigatorCommand.h"
 #include "platform/IniStore.h"
-#include "tests/support/Dialogs.h"
-#include "tests/support/Messages.h"
 
-#include <QClipboard>
-#include <QInputDialog>
 #include <QLineEdit>
-#include <QtTest>
-
-namespace {
-
-constexpr TColor Gray = 0x646464, Red = 0x0000FF;
-
-struct EditorTools : testing::Test
-{
-    EditorTools() { Open(1200, 1000); }
-    ~EditorTools() override { QGuiApplication::clipboard()->clear(); }
-
-    void Open(int width, int height)
-    {
-        TIEBitmap image(width, height);
-        image.FillRect(0, 0, width - 1, height - 1, Gray);
-        frame.NewDocument(std::move(image));
-    }
-    TZidarUdView& View() { return frame.View(); }
-    void Run(const char* name) { frame.Commands().Run(name); }
-    // Without an answer the box is cancelled.
-    void Run(const char* name, const std::optional<QString>& answer)
-    {
-        WhenShown("InputBox", [answer](QDialog& box) {
-            static_cast<QInputDialog&>(box).setTextValue(answer.value_or("7"));
-            box.done(answer.has_value());
-        });
-        Run(name);
-    }
-    QAction& Action(const char* name)
-    {
-        frame.Commands().Update();
-        return frame.Commands()[name];
-    }
-    QRect Box() { return View().Selected() ? View().SelectionMask().Bounds() : QRect(); }
-    int GreenAt(int x, int y) { return View().IEBitmap().GetPixels(x, y).g; }
-
-    TTestFrame frame;
-};
-
-} // namespace
+#include <QMdiArea>
+#include <QToolBar>
 
 TEST_F(EditorTools, TheChosenToolHoldsForEveryDocument)
 {
@@ -58,8 +20,8 @@ TEST_F(EditorTools, TheChosenToolHoldsForEveryDocument)
     EXPECT_TRUE(Action("LassoSelectionButton").isChecked());
 
     Run("All1");
-    frame.SelectionZoom = true;
     Run("ZoomButton");
+    Options().MouseInteract = 1;
     EXPECT_EQ(View().MouseInteractGeneral(), miSelectZoom);
     EXPECT_FALSE(View().Selected());
     EXPECT_EQ(View().contextMenuPolicy(), Qt::PreventContextMenu);
@@ -93,17 +55,15 @@ TEST_F(EditorTools, RatiosAreChosenAndOnlyRememberedOnRequest)
     }
     EXPECT_FALSE(Action("SelectionRatioFromImage").isChecked());
 
-    const QTemporaryDir folder;
-    TIniStore& store = TIniStore::ForFile(folder.filePath("Editor.ini"));
     Run("RememberSelectionRatio");
-    frame.Selection.Ratio.WriteSelectionRatioSettings(store, u"Editor Options");
-    EXPECT_EQ(store.ReadString(u"Editor Options", u"CustomSelectionAspectRatio_Value"), "2.25");
+    Q_EMIT frame.SavingSettings();
+    EXPECT_EQ(EditorIni().ReadString(OptionsSection, u"CustomSelectionAspectRatio_Value"), "2.25");
     Run("RememberSelectionRatio");
     Open(50, 50);
     EXPECT_TRUE(Action("FreeSelectionAspectRatio").isChecked());
-    frame.Selection.Ratio.ReadSelectionRatioSettings(store, u"Editor Options");
-    Open(50, 50);
-    EXPECT_EQ(View().SelectionLockAspectRatio, 2.25);
+    TMainForm next;
+    EXPECT_EQ(next.Frame().NewDocument().ZidarUdView1().SelectionLockAspectRatio, 2.25);
+    Q_EMIT frame.SavingSettings();
     TIniStore::FlushAll();
 }
 
@@ -141,16 +101,16 @@ TEST_F(EditorTools, CutIsOneStepAndPastesBack)
     EXPECT_EQ(GreenAt(10, 10), 100);
     Run("PastetoRect1");
     EXPECT_EQ(GreenAt(30, 25), 100);
-    EXPECT_EQ(frame.Renamed, 0);
+    EXPECT_EQ(frame.Document().Name(), "Photo");
 
     Run("Deselect1");
     Run("PastetoRect1");
     EXPECT_EQ(View().BitmapRect().size(), QSize(40, 30));
-    EXPECT_EQ(frame.Renamed, 1);
+    EXPECT_EQ(frame.Document().Name(), "New1");
     Run("CutItem"); // all of it
     EXPECT_EQ(GreenAt(20, 15), 255);
     Run("PasteasNewImage1");
-    EXPECT_EQ(frame.Area->subWindowList().size(), 2);
+    EXPECT_EQ(frame.Area().subWindowList().size(), 2);
     EXPECT_EQ(GreenAt(20, 15), 100);
 }
 
@@ -173,11 +133,11 @@ TEST_F(EditorTools, CopyTakesWhatIsSeenAndLeavesTheDocumentAlone)
 
 TEST_F(EditorTools, WhatCannotBeDoneIsSaid)
 {
-    TMessageCatcher messages;
     Run("Crop1");
     Run("PastetoRect1");
-    EXPECT_EQ(messages.Texts, QStringList({ "Please select an area first", "There is no image in the clipboard." }));
-    EXPECT_EQ(frame.Renamed, 0);
+    EXPECT_EQ(std::exchange(messages.Texts, {}),
+        QStringList({ "Please select an area first", "There is no image in the clipboard." }));
+    EXPECT_EQ(frame.Document().Name(), "Photo");
 }
 
 TEST_F(EditorTools, CropsToTheSelectionOrToWhatIsSeen)
@@ -200,18 +160,19 @@ TEST_F(EditorTools, CropsToTheSelectionOrToWhatIsSeen)
 
 TEST_F(EditorTools, ZoomsByKeysLevelsAndWheel)
 {
+    Run("ActualPixels1");
     QTest::keyClick(&View(), Qt::Key_Plus);
     Run("ZoomIn1");
     EXPECT_EQ(View().Zoom(), 400);
-    Run("N331");
-    EXPECT_EQ(View().Zoom(), 33);
+    Run("N2001");
+    EXPECT_EQ(View().Zoom(), 200);
     const double top = View().VisibleRect().top();
     QWheelEvent wheel({}, {}, {}, { -120, 0 }, {}, Qt::AltModifier, Qt::NoScrollPhase, false);
     QApplication::sendEvent(View().viewport(), &wheel);
-    EXPECT_EQ(View().Zoom(), 33);
+    EXPECT_EQ(View().Zoom(), 200);
     EXPECT_GT(View().VisibleRect().top(), top + 50);
     Run("FitonScreen1");
-    EXPECT_EQ(frame.Area->currentSubWindow()->size(), frame.Area->size());
+    EXPECT_EQ(frame.Area().currentSubWindow()->size(), frame.Area().size());
     EXPECT_EQ(VisibleBitmapRect(View()), View().BitmapRect());
 }
 
@@ -222,30 +183,29 @@ TEST_F(EditorTools, GuidesInvertALine)
     Run("HorizontalGuide1", "35");
     Open(500, 500);
     EXPECT_EQ(qRed(View().grab().toImage().pixel(20, 35)), 155);
-    EXPECT_TRUE(frame.Guides.BlocksCapture());
+    EXPECT_TRUE(TGuides::BlocksCapture(frame));
     Run("HorizontalGuide1");
     EXPECT_EQ(qRed(View().grab().toImage().pixel(20, 35)), 100);
 }
 
 TEST_F(EditorTools, FullScreenWithMenuHidesBarsAndPanel)
 {
-    frame.Tools.Add({ .Name = "Brush", .Text = "Brush", .Apply = [](TZidarUdView&) {}, .ShowsPanel = true });
-    Run("Brush");
-    EXPECT_TRUE(frame.Panel->isVisible());
+    Run("BlurButton");
+    EXPECT_TRUE(Panel().isVisible());
     Run("FullScreenwithMenu1");
-    EXPECT_TRUE(frame.Window.isFullScreen());
-    EXPECT_FALSE(frame.Panel->isVisible() || frame.Bar->isVisible() || Action("FullScreenwithTools1").isEnabled());
+    EXPECT_TRUE(form.isFullScreen());
+    EXPECT_FALSE(Panel().isVisible() || frame.LeftToolBar().isVisible() || Action("FullScreenwithTools1").isEnabled());
     Run("FullScreenwithMenu1");
-    EXPECT_TRUE(frame.Window.isMaximized() && frame.Panel->isVisible() && frame.Bar->isVisible());
+    EXPECT_TRUE(form.isMaximized() && Panel().isVisible() && frame.LeftToolBar().isVisible());
 }
 
 TEST_F(EditorTools, TheNavigatorFollowsTheActiveDocument)
 {
     Run("Navigator1");
-    const Tfnav& window = Control<Tfnav>(frame.Window, "fnav");
+    const Tfnav& window = Control<Tfnav>(form, "fnav");
     Open(50, 50);
     EXPECT_EQ(window.Navigator.View(), &View());
-    frame.Area->closeAllSubWindows();
+    frame.Area().closeAllSubWindows();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !window.isVisible(); }));
     Open(50, 50);
     View().LayersAdd(ielkShape);

@@ -1,0 +1,126 @@
+#include "tests/editor/tools/ToolsFixture.h"
+
+#include "controls/imageview/tools/RetouchTool.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QMenuBar>
+#include <QSlider>
+#include <QSpinBox>
+
+TEST_F(EditorTools, ThePanelShowsAndChangesTheCurrentLayer)
+{
+    Open(400, 300);
+    Run("NewRectangleLayerButton");
+    Drag({ { 20, 30 }, { 120, 90 } });
+    EXPECT_EQ(Control<QLabel>(form, "lblSelectedLayer").text(), "Layer 1 (Shape)");
+    EXPECT_EQ(Control<QLabel>(form, "lblRectangle").text(), "X: 20, Y: 30, W: 100, H: 60");
+
+    Control<QSlider>(form, "LayerStyleOpacity").setValue(29);
+    EXPECT_EQ(Action("Undo1").text(), "&Undo Update Layer Properties");
+    Control<QCheckBox>(form, "LayerStyleBorder").setChecked(true);
+    Control<QCheckBox>(form, "LayerStyleBorder").setChecked(false);
+    EXPECT_EQ(View().Layer(1).BorderColor, clNone);
+    EXPECT_FALSE(Control<QSpinBox>(form, "LayerStyleBorderWidth").isEnabled());
+
+    Drag({ { 200, 150 }, { 300, 250 } }); // of the same kind, so in the same style
+    EXPECT_NEAR(View().Layer(2).Opacity, 0.29, 1e-6);
+    while (Action("Undo1").isEnabled() && View().Layer(1).Opacity < 1)
+        Run("Undo1");
+    EXPECT_EQ(View().LayersCount(), 2);
+    EXPECT_EQ(Control<QSlider>(form, "LayerStyleOpacity").value(), 100);
+}
+
+TEST_F(EditorTools, ASelectionBecomesALayerThatIsPastedDeletedAndMerged)
+{
+    EXPECT_FALSE(Action("CreateLayer1").isEnabled());
+    View().SelectBox({ 10, 10, 40, 30 });
+    Run("CreateLayer1");
+    EXPECT_TRUE(Action("SelectLayersButton").isChecked() && View().Layer(1).Selected && !View().Selected());
+    Run("Paste3");
+    ASSERT_EQ(View().LayersCount(), 3);
+    Run("LayerCenterLayer1");
+    EXPECT_EQ(View().Layer(2).Rect(), QRectF(580, 485, 40, 30));
+    Run("SendtoBack1");
+    EXPECT_EQ(View().Layer(1).PosX, 580);
+    Run("DeleteLayer1");
+    EXPECT_EQ(View().LayersCount(), 2);
+    EXPECT_FALSE(Action("Cut2").isEnabled() || Action("Paste3").isEnabled() || Action("DeleteLayer1").isEnabled());
+    Run("LayerMergeAll1");
+    EXPECT_EQ(View().LayersCount(), 1);
+    Run("Undo1");
+    Run("Undo1");
+    EXPECT_EQ(View().LayersCount(), 3);
+}
+
+TEST_F(EditorTools, ChoosingToolsAndLayersChangesNothing)
+{
+    View().LayersAddEx(ielkShape, { 100, 100, 200, 200 });
+    frame.Document().ChooseBackground();
+    frame.Document().SetChanged(false);
+    Run("SelectLayersButton");
+    Drag({ { 200, 200 } });
+    EXPECT_TRUE(Action("DeleteLayer1").isEnabled());
+    Drag({ { 900, 900 } });
+    for (const char* name : { "BlurButton", "CloneButton", "SelectAll2", "Deselect2", "Lasso1", "All1", "CopyItem" })
+        Run(name);
+    EXPECT_FALSE(frame.Document().Changed() || Action("Undo1").isEnabled());
+}
+
+TEST_F(EditorTools, BrushesFollowTheirMenusAndNeedPixels)
+{
+    Run("HandButton");
+    Run("MotionBlurTool");
+    EXPECT_EQ(Action("BlurButton").text(), "Motion Blur");
+    EXPECT_FALSE(Action("BlurTool").isChecked() || Action("BrushProperties").isEnabled());
+    Run("PixelizeTool");
+    EXPECT_EQ(View().MouseInteractGeneral(), miRetouchTool);
+    EXPECT_EQ(View().Tool<TIERetouchTool>().Retouch.Mode, iermPixelize);
+
+    Run("BrightnessTool");
+    Run("SharpenButton");
+    Drag({ { 100, 100 }, { 300, 100 }, { 500, 100 } });
+    EXPECT_NE(GreenAt(200, 100), 100);
+    EXPECT_EQ(View().Proc().UndoCount(), 1);
+
+    View().LayersAddEx(ielkShape, { 10, 10, 50, 50 });
+    Run("BlurButton");
+    EXPECT_EQ(View().CurrentLayer().Kind(), ielkImage);
+    EXPECT_EQ(View().Tool<TIERetouchTool>().Retouch.Mode, iermMotionBlur);
+}
+
+TEST_F(EditorTools, ADragWithThePickerIsOneStep)
+{
+    View().IEBitmap().FillRect(0, 0, 299, 299, Red);
+    View().IEBitmap().FillRect(900, 900, 999, 999, clWhite);
+    Run("PickTransparencyColorButton");
+    EXPECT_FALSE(form.menuBar()->isEnabled());
+    Drag({ { 500, 500 }, { 400, 400 }, { 100, 100 } });
+    EXPECT_EQ(Control<QLabel>(form, "ValueLabel").text(), "255, 0, 0");
+    const auto alphaAt = [this](int x, int y) { return View().IEBitmap().AlphaChannel().Scanline(y)[x]; };
+    EXPECT_EQ(alphaAt(5, 5) + alphaAt(700, 5), 0);
+    EXPECT_EQ(alphaAt(950, 950), 255);
+    EXPECT_EQ(View().Proc().UndoCount(), 1);
+    EXPECT_EQ(Action("Undo1").text(), "&Undo Pick transparency color");
+    Control<QDialog>(form, "PickDialog").close();
+    EXPECT_TRUE(form.menuBar()->isEnabled());
+    EXPECT_EQ(View().MouseInteractGeneral(), miSelect);
+}
+
+TEST_F(EditorTools, LayersStayOnTheirPixelsThroughACrop)
+{
+    View().LayersAddEx(ielkShape, { 300, 300, 50, 50 });
+    View().SelectBox({ 100, 200, 600, 500 });
+    Run("Crop1");
+    EXPECT_EQ(View().PageSize(), QSize(600, 500));
+    EXPECT_EQ(View().Layer(1).Rect(), QRectF(200, 100, 50, 50));
+    Run("Undo1");
+    EXPECT_EQ(View().PageSize(), QSize(1200, 1000));
+    EXPECT_EQ(View().Layer(1).Rect(), QRectF(300, 300, 50, 50));
+
+    View().SelectBox({ 100, 100, 400, 400 });
+    Run("CreateLayer1");
+    View().SelectBox({ 10, 20, 30, 40 });
+    Run("Crop1");
+    EXPECT_EQ(View().Layer(2).Rect(), QRectF(110, 120, 30, 40));
+}
