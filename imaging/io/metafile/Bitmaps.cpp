@@ -84,7 +84,7 @@ QByteArray BmpFileOf(const QByteArray& info, QByteArrayView bits)
     return file.append(bits);
 }
 
-QImage Decode(QByteArrayView file, int fileType, const TProgressRec& outer)
+QImage Decode(QByteArrayView file, int fileType, const TProgressRec& outer, bool keepsAlpha = false)
 {
     std::atomic<bool> aborting = false;
     TIEFailure failure;
@@ -100,6 +100,8 @@ QImage Decode(QByteArrayView file, int fileType, const TProgressRec& outer)
         outer.Abort(failure.Reason, failure.Kind);
     if (bitmap.IsEmpty() || !IEClaimDecoded(bitmap.Width(), bitmap.Height(), 32, outer))
         return {};
+    if (keepsAlpha)
+        return bitmap.ToQImage().copy();
     bitmap.RemoveAlphaChannel();
     const QImage shared = bitmap.ToQImage();
     return shared.format() == QImage::Format_RGB32 ? shared.copy() : shared.convertToFormat(QImage::Format_RGB32);
@@ -147,6 +149,17 @@ QImage TIEMetaDib::ReadWithAlpha(const TProgressRec& progress) const
 QImage TIEMetaDib::ReadBits(const TProgressRec& progress) const
 {
     return PlainRows(*this, 1, QImage::Format_Mono, progress);
+}
+
+QImage IEReadEmbeddedImage(QByteArrayView file, const TProgressRec& progress)
+{
+    if (!IEClaimDecoded(CostOfBitmap, progress))
+        return {};
+    TIEBlockStream stream(file);
+    for (const int fileType : { ioPNG, ioGIF, ioBMP, ioTIFF, ioJPEG })
+        if (IEFileFormatInfoOf(fileType)->TryFunction(stream))
+            return Decode(file, fileType, progress, true);
+    return {};
 }
 
 QImage IEReadBitmap16(TByteReader& record, size_t gap, const TProgressRec& progress)

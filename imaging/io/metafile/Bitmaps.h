@@ -22,6 +22,9 @@ struct TIEMetaDib
     QImage ReadBits(const TProgressRec& progress) const; // of 1 bit, as Format_Mono whatever its table says
 };
 
+// A whole file of one of the formats that EMF+ embeds, with its transparency.
+QImage IEReadEmbeddedImage(QByteArrayView file, const TProgressRec& progress);
+
 // `gap` bytes lie between its header and its bits.
 QImage IEReadBitmap16(TByteReader& record, size_t gap, const TProgressRec& progress);
 

@@ -8,21 +8,6 @@ namespace {
 constexpr double CostOfState = sizeof(TIEMetaState);
 constexpr double CostOfClipRect = 32;
 
-QImage HatchTile(uint32_t hatch, const QColor& line, const QColor& back)
-{
-    constexpr int Side = 8;
-    enum { Level = 1, Upright = 2, Falling = 4, Rising = 8 };
-    constexpr int LinesOfHatch[] = { Level, Upright, Falling, Rising, Level | Upright, Falling | Rising };
-    const int lines = LinesOfHatch[hatch];
-    QImage tile(Side, Side, QImage::Format_ARGB32_Premultiplied);
-    for (int y = 0; y < Side; ++y)
-        for (int x = 0; x < Side; ++x) {
-            const int here = (y == 3) * Level | (x == 4) * Upright | (x == y) * Falling | (x + y == Side - 1) * Rising;
-            tile.setPixelColor(x, y, here & lines ? line : back);
-        }
-    return tile;
-}
-
 // In widths of the line.
 QList<double> DashesOf(const TIEMetaPen& pen, double width, double scale)
 {
@@ -46,6 +31,21 @@ QList<double> DashesOf(const TIEMetaPen& pen, double width, double scale)
 }
 
 } // namespace
+
+QImage IEHatchTile(uint32_t hatch, const QColor& line, const QColor& back)
+{
+    constexpr int Side = 8;
+    enum { Level = 1, Upright = 2, Falling = 4, Rising = 8 };
+    constexpr int LinesOfHatch[] = { Level, Upright, Falling, Rising, Level | Upright, Falling | Rising };
+    const int lines = LinesOfHatch[hatch];
+    QImage tile(Side, Side, QImage::Format_ARGB32_Premultiplied);
+    for (int y = 0; y < Side; ++y)
+        for (int x = 0; x < Side; ++x) {
+            const int here = (y == 3) * Level | (x == 4) * Upright | (x == y) * Falling | (x + y == Side - 1) * Rising;
+            tile.setPixelColor(x, y, here & lines ? line : back);
+        }
+    return tile;
+}
 
 double IEMillimetersPerUnit(uint32_t mapMode)
 {
@@ -138,7 +138,7 @@ QBrush TIEMetaDevice::BrushOf(const TIEMetaBrush& brush) const
     if (brush.Style == TIEMetaBrush::Null)
         return Qt::NoBrush;
     QImage tile = brush.Style == TIEMetaBrush::Hatched && brush.Hatch < Hatches
-        ? HatchTile(brush.Hatch, ColorOf(brush.Color), State.IsBackOpaque ? ColorOf(State.BackColor) : Qt::transparent)
+        ? IEHatchTile(brush.Hatch, ColorOf(brush.Color), State.IsBackOpaque ? ColorOf(State.BackColor) : Qt::transparent)
         : brush.Picture;
     if (tile.isNull())
         return ColorOf(brush.Color);

@@ -23,6 +23,8 @@ enum TIEClipMode : uint32_t { iecmAnd = 1, iecmOr, iecmXor, iecmDiff, iecmCopy }
 enum TIEArcKind : uint8_t { ieakOpen, ieakChord, ieakPie, ieakFromPosition };
 
 double IEMillimetersPerUnit(uint32_t mapMode); // 0 for the modes without a fixed unit
+QImage IEHatchTile(uint32_t hatch, const QColor& line, const QColor& back); // of the hatches 0 to 5
+QPainterPath IETextRules(const TIEMetaFont& font, double length); // under and through a text, in ems
 
 struct TIEMetaMapping
 {
@@ -69,6 +71,7 @@ public:
 
     TIEMetaSurface& Surface;
     const QTransform DeviceToPixels;
+    int Depth = 0; // of a drawing within a drawing
     TIEMetaState State;
     std::map<uint32_t, TIEMetaObject> Objects;
 

@@ -84,7 +84,9 @@ TLine LayOut(TIEMetaFace& face, const QString& text, const TSpacing& spacing, co
     return line;
 }
 
-QPainterPath RulesOf(const TIEMetaFont& font, double length)
+} // namespace
+
+QPainterPath IETextRules(const TIEMetaFont& font, double length)
 {
     constexpr double Thickness = 0.06;
     QPainterPath rules;
@@ -94,8 +96,6 @@ QPainterPath RulesOf(const TIEMetaFont& font, double length)
         rules.addRect(0, -0.3, length, Thickness);
     return rules;
 }
-
-} // namespace
 
 void TIEMetaDevice::Text(const TIEMetaText& text)
 {
@@ -148,6 +148,6 @@ void TIEMetaDevice::Text(const TIEMetaText& text)
         Clipped().FillSharp(toPixels.map(IERectPath(cells)), ColorOf(State.BackColor), IEMixCopy);
     }
     Clipped().Fill(letters, ColorOf(State.TextColor));
-    Surface.FillSharp(toPixels.map(RulesOf(font, line.End.x())), ColorOf(State.TextColor), IEMixCopy);
+    Surface.FillSharp(toPixels.map(IETextRules(font, line.End.x())), ColorOf(State.TextColor), IEMixCopy);
     State.Clip = clip;
 }

@@ -1,5 +1,5 @@
 // The header, and the records that set the state and manage objects.
-#include "imaging/io/metafile/EmfRecords.h"
+#include "imaging/io/metafile/PlusPlayer.h"
 
 namespace {
 
@@ -15,15 +15,15 @@ struct THeader
         reader.Skip(4);
         Bounds = reader.Corners();
         Frame = reader.Corners().normalized();
-        const bool isSigned = reader.Word() == Signature;
+        IsSigned = reader.Word() == Signature;
         reader.Seek(72);
         const QSizeF units = reader.Extent(), millimeters = reader.Extent();
-        IsValid = isHeader && isSigned && !reader.Failed();
+        IsValid = isHeader && IsSigned && !reader.Failed();
         if (!units.isEmpty() && !millimeters.isEmpty())
             UnitsPerMillimeter = { units.width() / millimeters.width(), units.height() / millimeters.height() };
     }
 
-    bool IsValid = false;
+    bool IsSigned = false, IsValid = false;
     QRectF Bounds; // of what is drawn, in units of the device, inclusive
     QRectF Frame; // in hundredths of a millimetre
     QSizeF UnitsPerMillimeter = { 96 / 25.4, 96 / 25.4 };
@@ -278,15 +278,6 @@ bool Clip(TIEEMFReader& record, TIEMetaDevice& device)
     return true;
 }
 
-// [MS-EMFPLUS] 2.3.3.3: a dual file holds its picture as EMF records too.
-bool AnnouncesPlusOnly(TIEEMFReader record)
-{
-    constexpr uint32_t PlusSignature = 0x2B464D45;
-    constexpr uint16_t PlusHeader = 0x4001, Dual = 1;
-    return record.Type == Comment && record.Skip(4) && record.Word() == PlusSignature
-        && record.LE<uint16_t>() == PlusHeader && !(record.LE<uint16_t>() & Dual);
-}
-
 } // namespace
 
 void IESelectEMFObject(uint32_t index, TIEMetaDevice& device)
@@ -315,11 +306,27 @@ std::optional<TIEMetaFrame> IEReadEMFFrame(QByteArrayView file, const TProgressR
     return TIEMetaFrame { whole, whole.size() };
 }
 
+bool IEIsEnhancedMetafile(QByteArrayView file)
+{
+    return THeader(file).IsSigned;
+}
+
+// That is told by the record after the header.
+bool IEIsPlusOnly(QByteArrayView file)
+{
+    TIEEMFReader reader { TByteReader(file) };
+    reader.Skip(4);
+    reader.Seek(reader.Word());
+    reader.Type = TIEEMFRecord(reader.Word());
+    reader.Skip(4);
+    return IEIsEnhancedMetafile(file) && TIEPlusPlayer::AnnouncesPlusOnly(reader);
+}
+
 void IEPlayEMF(QByteArrayView file, TIEMetaDevice& device, TProgressRec& progress)
 {
     constexpr size_t HeadSize = 8;
     device.State.Mapping.UnitsPerMillimeter = THeader(file).UnitsPerMillimeter;
-    bool isPlusOnly = false;
+    const auto plus = IEIsPlusOnly(file) ? std::make_unique<TIEPlusPlayer>(device) : nullptr;
     for (TByteReader records(file); !records.AtEnd() && !progress.Aborted();) {
         TByteReader head = records;
         const auto type = TIEEMFRecord(head.LE<uint32_t>());
@@ -330,12 +337,11 @@ void IEPlayEMF(QByteArrayView file, TIEMetaDevice& device, TProgressRec& progres
             progress.AbortDamaged(QStringLiteral("its records are cut off"));
             return;
         }
-        isPlusOnly |= AnnouncesPlusOnly(record);
+        if (plus) // EMF records between its own belong to the picture too
+ plus->Play(TIEPlusPlayer::RecordsOf(record));
         if (!SetState(record, device.State) && !ManageObjects(record, device) && !Clip(record, device)
             && !IEPlayEMFShape(record, device) && !IEPlayEMFText(record, device))
             IEPlayEMFBitmap(record, device);
         progress.Report(int(records.Position() * 100 / records.Size()));
     }
-    if (isPlusOnly && device.Surface.PaintedBounds().isEmpty())
-        progress.AbortUnsupported(QStringLiteral("a drawing of EMF+ records only"));
 }

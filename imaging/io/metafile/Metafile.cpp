@@ -7,13 +7,18 @@
 
 TIEMetafile::TIEMetafile(QIODevice& stream, const TProgressRec& progress)
     : fFile(stream.readAll())
-    , fIsEnhanced(fFile.mid(40, 4) == " EMF")
+    , fIsEnhanced(IEIsEnhancedMetafile(fFile))
 {
     const std::optional<TIEMetaFrame> frame = (fIsEnhanced ? IEReadEMFFrame : IEReadWMFFrame)(fFile, progress);
     if (!frame || frame->Device.isEmpty() || frame->Size.isEmpty())
         return;
     fFrame = frame->Device;
     fSize = QSize(IERound(frame->Size.width()), IERound(frame->Size.height())).expandedTo({ 1, 1 });
+}
+
+bool TIEMetafile::IsPlusOnly() const
+{
+    return IEIsPlusOnly(fFile);
 }
 
 bool TIEMetafile::CheckNotEmpty(const TProgressRec& progress) const

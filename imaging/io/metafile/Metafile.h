@@ -1,4 +1,4 @@
-// A drawing recorded as WMF or EMF, which can be played in any size. Of a dual EMF+ file the EMF records are played.
+// A drawing recorded as WMF, EMF or EMF+, to be played in any size. Of a dual file the EMF records are played.
 #pragma once
 
 #include "imaging/bitmap/Progress.h"
@@ -15,13 +15,14 @@ public:
     explicit TIEMetafile(QIODevice& stream, const TProgressRec& progress = {});
 
     bool IsEnhanced() const { return fIsEnhanced; }
+    bool IsPlusOnly() const; // made of EMF+ records, which know translucent paint
     int Width() const { return fSize.width(); } // its own size, in pixels
     int Height() const { return fSize.height(); }
     bool IsEmpty() const { return fSize.isEmpty(); }
     [[nodiscard]] bool CheckNotEmpty(const TProgressRec& progress) const; // aborts otherwise
     qint64 FileSize() const { return fFile.size(); }
 
-    // Over what the image, of Format_RGB32, holds.
+    // Over what the image, of Format_RGB32 or Format_ARGB32_Premultiplied, holds.
     void Draw(QImage& image, const QRectF& place, bool smooth, TProgressRec& progress) const;
 
 private:

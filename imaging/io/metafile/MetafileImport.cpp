@@ -65,9 +65,9 @@ void SetSize(TIOParams& params, QSize size)
     params.Height = params.OriginalHeight = size.height();
 }
 
-QImage CanvasOn(TIEBitmap& work)
+QImage CanvasOn(TIEBitmap& work, QImage::Format format = QImage::Format_RGB32)
 {
-    return { work.Scanline(0), work.Width(), work.Height(), qsizetype(work.RowLen()), QImage::Format_RGB32 };
+    return { work.Scanline(0), work.Width(), work.Height(), qsizetype(work.RowLen()), format };
 }
 
 void Play(const TIEMetafile& metafile, TIEBitmap& work, QRgb background, bool smooth, TProgressRec& progress)
@@ -95,6 +95,22 @@ void KeyToAlpha(TIEBitmap& work, QRgb key, TIEBitmap& bitmap)
     TIEBitmap& alpha = bitmap.AlphaChannel();
     for (int y = 0; y < alpha.Height(); ++y)
         std::ranges::transform(RowOf(work, y), alpha.Scanline(y), [key](QRgb pixel) { return pixel == key ? 0 : 255; });
+    alpha.SyncFull();
+}
+
+// What isn't painted at all keeps the colour of the background.
+void PlayWithAlpha(
+    const TIEMetafile& metafile, TIEBitmap& work, QRgb background, TIEBitmap& bitmap, TProgressRec& progress)
+{
+    QImage canvas = CanvasOn(work, QImage::Format_ARGB32_Premultiplied);
+    canvas.fill(0);
+    metafile.Draw(canvas, canvas.rect(), true, progress);
+    TIEBitmap& alpha = bitmap.AlphaChannel();
+    for (int y = 0; y < work.Height(); ++y) {
+        std::ranges::transform(RowOf(work, y), alpha.Scanline(y), [](QRgb pixel) { return uint8_t(qAlpha(pixel)); });
+        for (QRgb& pixel : RowOf(work, y))
+            pixel = qAlpha(pixel) ? qUnpremultiply(pixel) : background;
+    }
     alpha.SyncFull();
 }
 
@@ -139,9 +155,13 @@ void IEImportMetafile(const TIEMetafile& metafile, const TIEMetafileImport& impo
         return;
     }
     const QRgb background = BackgroundOf(import);
-    const bool isKeyed = import.WithAlpha && import.Smooth;
-    Play(metafile, work, isKeyed ? SmoothKey : background, import.Smooth, progress);
-    if (isKeyed) {
+    const bool hasSmoothAlpha = import.WithAlpha && import.Smooth;
+    if (!hasSmoothAlpha) {
+        Play(metafile, work, background, import.Smooth, progress);
+    } else if (metafile.IsPlusOnly()) {
+        PlayWithAlpha(metafile, work, background, bitmap, progress);
+    } else {
+        Play(metafile, work, SmoothKey, true, progress);
         KeyToAlpha(work, SmoothKey, bitmap);
         for (int y = 0; y < work.Height(); ++y)
             std::ranges::replace(RowOf(work, y), SmoothKey, background);
@@ -152,7 +172,7 @@ void IEImportMetafile(const TIEMetafile& metafile, const TIEMetafileImport& impo
         Play(metafile, work, SharpKey, false, silent);
         KeyToAlpha(work, SharpKey, bitmap);
     }
-    if (isKeyed && params.NativePixelFormat && !bitmap.SetPixelFormat(ie32RGB))
+    if (hasSmoothAlpha && params.NativePixelFormat && !bitmap.SetPixelFormat(ie32RGB))
         progress.AbortNoMemory();
 }
 

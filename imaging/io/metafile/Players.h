@@ -10,6 +10,9 @@ struct TIEMetaFrame
     QSizeF Size; // its own, in pixels
 };
 
+bool IEIsEnhancedMetafile(QByteArrayView file);
+bool IEIsPlusOnly(QByteArrayView file); // its picture is in EMF+ records, and in no others
+
 // Nothing, and the load aborted, for a header that can't be read.
 std::optional<TIEMetaFrame> IEReadWMFFrame(QByteArrayView file, const TProgressRec& progress);
 std::optional<TIEMetaFrame> IEReadEMFFrame(QByteArrayView file, const TProgressRec& progress);

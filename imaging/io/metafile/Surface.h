@@ -12,7 +12,6 @@
 constexpr int IEMixCopy = 0xC;
 constexpr int IEMixInvert = 0x5;
 constexpr uint8_t IERopCopy = 0xCC;
-constexpr uint8_t IERopInvert = 0x55;
 
 constexpr bool IERopUsesSource(uint8_t rop)
 {
@@ -28,7 +27,7 @@ struct TIEMetaVertex
 class TIEMetaSurface
 {
 public:
-    // `image` is of Format_RGB32. A null image takes no paint: the surface only measures.
+    // `image` has pixels of 32 bits. A null image takes no paint: the surface only measures.
     TIEMetaSurface(QImage& image, bool smooth, const TProgressRec& progress);
 
     const TProgressRec& Progress() const { return fProgress; }

@@ -101,6 +101,95 @@ TEST(MetafilePlayer, PlaysEnhancedRecords)
         EXPECT_EQ(Cells(Emf(40, 40, RedBrush + c.Records)), c.Cells) << c.What;
 }
 
+// An EMF+ record, in a comment of its own.
+TNumbers Plus(int type, int64_t flags, const TNumbers& data = {})
+{
+    const int64_t size = data.size() * 4;
+    return TNumbers { 70, size + 16, 0x2B464D45, type | flags << 16, size + 12, size } + data;
+}
+
+TNumbers PlusHeader(bool isDual = false)
+{
+    return Plus(0x4001, isDual, { 0, 1, 96, 96 });
+}
+
+TNumbers Reals(std::initializer_list<float> numbers)
+{
+    TNumbers words;
+    for (const float number : numbers)
+        words << std::bit_cast<uint32_t>(number);
+    return words;
+}
+
+constexpr int64_t PlusRed = 0xFFFF0000, PlusBlue = 0xFF0000FF;
+
+TNumbers PlusBox(float x, float y, float width, float height, int64_t color = PlusRed)
+{
+    return Plus(0x400A, 0x8000, TNumbers { color, 1 } + Reals({ x, y, width, height }));
+}
+
+TEST(MetafilePlayer, PlaysPlusRecords)
+{
+    const TNumbers all = PlusBox(0, 0, 40, 40), corner = PlusBox(0, 0, 10, 10), whole = Reals({ 0, 0, 40, 40 });
+    const TNumbers inner = Reals({ 10, 10, 20, 20 }), red = { PlusRed };
+    const TNumbers pen = Plus(0x4008, 0x201, TNumbers { 0, 0, 0, 0 } + Reals({ 8 }) + TNumbers { 0, 0, PlusBlue });
+    const TNumbers triangle =
+        Plus(0x4008, 0x302, TNumbers { 0, 3, 0 } + Reals({ 0, 0, 44, 0, 0, 44 }) + TNumbers { 0x810100 });
+    const TNumbers picture = { 0, 1, 2, 2, 8, 0x26200A, 0, PlusBlue, 0xFF000000, PlusRed, 0 };
+    const TNumbers drawPicture = Plus(0x401A, 3, TNumbers { 0, 2 } + Reals({ 0, 0, 2, 2 }) + whole);
+    const QByteArray nested = Emf(40, 40, RedBrush + QList<TNumbers> { { 43, 0, 0, 20, 40 } });
+    TNumbers metafile = { 0, 2, 3, nested.size() };
+    for (TByteReader words(nested); !words.AtEnd();)
+        metafile << words.LE<uint32_t>();
+    const struct
+    {
+        const char* What;
+        QList<TNumbers> Records;
+        const char* Cells;
+    } cases[] = {
+        { "short coordinates", { Plus(0x400A, 0xC000, { PlusRed, 1, 10 << 16, 10 << 16 | 20 }) },
+            ".... rr.. .... ...." },
+        { "steps", { Plus(0x400C, 0x8800, { PlusRed, 4, 0x00141414, 0x006C1400 }) }, ".... .... ..rr ..rr" },
+        { "pie", { Plus(0x4010, 0x8000, red + Reals({ 0, 90, -20, -20, 80, 80 })) }, ".... .... ..rr ..rr" },
+        { "line", { pen, Plus(0x400D, 1, TNumbers { 2 } + Reals({ 0, 0, 40, 40 })) }, "b... .b.. ..b. ...b" },
+        { "path", { triangle, Plus(0x4014, 0x8002, red) }, "rrrr rrr. rr.. r..." },
+        { "transforms in their order",
+            { Plus(0x402D, 0, Reals({ 10, 0 })), Plus(0x402E, 0x2000, Reals({ 2, 1 })), corner },
+            "..rr .... .... ...." },
+        { "page unit", { Plus(0x4030, 4, Reals({ 0.25 })), PlusBox(0, 0, 1, 0.5) }, "rr.. .... .... ...." },
+        { "excluded rectangle", { Plus(0x4032, 0x400, inner), all }, "rrrr r..r r..r rrrr" },
+        { "restored clip", { Plus(0x4025, 0, { 7 }), Plus(0x4032, 0, inner), Plus(0x4026, 0, { 7 }), corner },
+            "r... .... .... ...." },
+        { "container", { Plus(0x4032, 0, inner), Plus(0x4028, 0, { 1 }), Plus(0x4031, 0), all },
+            ".... .rr. .rr. ...." },
+        { "region",
+            { Plus(0x4008, 0x400,
+                  TNumbers { 0, 2, 3, 0x10000000 } + inner + TNumbers { 0x10000000 } + Reals({ 0, 0, 20, 20 })),
+                Plus(0x4013, 0x8000, red) },
+            "rr.. r.r. .rr. ...." },
+        { "gradient",
+            { Plus(0x4008, 0x100, TNumbers { 0, 4, 0, 0 } + whole + TNumbers { PlusRed, PlusBlue, 0, 0 }),
+                Plus(0x400A, 0, TNumbers { 0, 1 } + Reals({ 0, 0, 40, 10 })) },
+            "rrbb .... .... ...." },
+        { "bitmap", { Plus(0x4008, 0x503, picture), drawPicture }, "bbkk bbkk rr.. rr.." },
+        { "object in two records",
+            { Plus(0x4008, 0x8503, TNumbers { 44 } + picture.first(5)),
+                Plus(0x4008, 0x8503, TNumbers { 44 } + picture.sliced(5)), drawPicture },
+            "bbkk bbkk rr.. rr.." },
+        { "metafile", { Plus(0x4008, 0x503, metafile), Plus(0x401A, 3, TNumbers { 0, 2 } + whole + inner) },
+            ".... .r.. .r.. ...." },
+        { "EMF records between", RedBrush + QList<TNumbers> { PlusBox(0, 0, 40, 10, PlusBlue), { 43, 0, 0, 10, 20 } },
+            "rbbb r... .... ...." },
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(Cells(Emf(40, 40, QList<TNumbers> { PlusHeader() } + c.Records)), c.Cells) << c.What;
+}
+
+TEST(MetafilePlayer, ADualFileIsDrawnOnce)
+{
+    EXPECT_EQ(Cells(Emf(40, 40, { PlusHeader(true), PlusBox(0, 0, 40, 40) })), ".... .... .... ....");
+}
+
 TEST(MetafilePlayer, ObjectsOfWindowsMetafilesTakeTheLowestFreePlace)
 {
     const QList<TNumbers> records = { { 0x20C, -4, 4 }, { 0x20B, 4, 0 }, { 0x2FA, 5, 0, 0, 0, 0 }, { 0x12D, 0 },
@@ -148,7 +237,7 @@ TEST(MetafilePlayer, FailuresSayWhy)
     };
     EXPECT_EQ(failure(Emf(40, 40, { All }).chopped(24)), iefkDamaged);
     EXPECT_EQ(failure(Wmf(0, 10, {})), iefkDamaged);
-    EXPECT_EQ(failure(Emf(40, 40, { { 70, 20, 0x2B464D45, 0x4001, 28, 16, 0 } })), iefkUnsupported);
+    EXPECT_EQ(failure(Emf(40, 40, { { 70, 20, 0x2B464D45, 0x4001, 28, 16, 0 } })), iefkDamaged);
 
     const auto base = WithSetting(IEIOSettings().DecodingBudgetBase, 1 << 20);
     const auto perByte = WithSetting(IEIOSettings().DecodingBudgetPerByte, 0);
