@@ -168,6 +168,8 @@ void TIEView::IOMoveCurrentLayer(int x, int y)
 
 void TIEView::IONotify(TIEIOWorkType work)
 {
+    if ((work == ieftBeforeLoad || work == ieftBeforeSave) && VisibleChannel() != ievcAll)
+        SetVisibleChannel(ievcAll); // files hold all channels
     if (work == ieftBeforeLoad && OnBeforeLoadImage)
         OnBeforeLoadImage();
     if (work == ieftAfterLoad && OnImageLoaded)

@@ -246,8 +246,11 @@ bool TRawReader::ReadPixels()
         ? anySize
         : QSize(fParams.RAW_EmbeddedJpegMinWidth, fParams.RAW_EmbeddedJpegMinHeight);
     // After an error the decoder has given up the file.
-    const bool complete = (IsEmbeddedWanted() && ReadEmbedded(fBitmap, wanted)) || Develop()
-        || (fParams.RAW_FallbackToEmbeddedJpeg && !fProgress.Aborted() && Open() && ReadEmbedded(fBitmap, anySize));
+    const auto fallBack = [&] { // a small picture is delivered, but doesn't pass for the photo
+        return fParams.RAW_FallbackToEmbeddedJpeg && !fProgress.Aborted() && Open() && ReadEmbedded(fBitmap, anySize)
+            && (fBitmap.Width() >= wanted.width() || fBitmap.Height() >= wanted.height());
+    };
+    const bool complete = (IsEmbeddedWanted() && ReadEmbedded(fBitmap, wanted)) || Develop() || fallBack();
     if (fBitmap.IsEmpty())
         return false;
     TurnUpright();

@@ -24,7 +24,7 @@ bool Delete(TIETIFFHandler& file, std::span<const int> pages)
 
 } // namespace
 
-int IEDeleteTIFFPage(const QString& fileName, int index, const TProgressRec& progress)
+int IEDeleteTIFFPageFile(const QString& fileName, int index, const TProgressRec& progress)
 {
     return IEDeleteTIFFPages(fileName, std::span(&index, 1), progress);
 }

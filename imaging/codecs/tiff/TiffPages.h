@@ -6,7 +6,7 @@
 
 #include <span>
 
-int IEDeleteTIFFPage(const QString& fileName, int index, const TProgressRec& progress = {});
+int IEDeleteTIFFPageFile(const QString& fileName, int index, const TProgressRec& progress = {});
 // Indexes that no page has don't matter. The last page stays: a file without any would be none.
 int IEDeleteTIFFPages(const QString& fileName, std::span<const int> pages, const TProgressRec& progress = {});
 // Of the file that begins at the stream's position.

@@ -84,6 +84,7 @@ void TDicomReadContext::FillParams(TIOParams& params) const
     params.SamplesPerPixel = SamplesPerPixel;
     params.Width = params.OriginalWidth = Width;
     params.Height = params.OriginalHeight = Height;
+    params.UpdateDpi(dpiResetToDefault);
     params.DICOM_RescaleIntercept = RescaleIntercept;
     params.DICOM_RescaleSlope = RescaleSlope;
     params.DICOM_WindowCenter = WindowCenter;

@@ -27,6 +27,9 @@ void ReadMerged(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgre
         return;
     }
     header.CopyTo(params);
+    params.BitsPerSample = 8;
+    params.SamplesPerPixel = 3;
+    params.UpdateDpi(dpiResetToDefault);
     if (paramsOnly || (params.IEN_GetThumbnail && bitmap.Width() > 1))
         return;
     TIELayerList layers;

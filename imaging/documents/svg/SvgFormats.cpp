@@ -15,8 +15,8 @@ void Import(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRe
         params.NativePixelFormat, paramsOnly);
     if (!isRead && bitmap.IsEmpty())
         return;
-    params.Width = IERound(parser.SvgWidth());
-    params.Height = IERound(parser.SvgHeight());
+    params.Width = params.OriginalWidth = IERound(parser.SvgWidth());
+    params.Height = params.OriginalHeight = IERound(parser.SvgHeight());
     params.SetBitDepthFromPixelFormat(ie32RGB);
     params.SVG_TagCount = parser.SvgTagCount();
     params.SVG_Title = parser.SvgTitle();

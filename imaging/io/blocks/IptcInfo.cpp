@@ -24,6 +24,12 @@ bool IsASCII(QByteArrayView text)
     return std::ranges::all_of(text, [](char c) { return uint8_t(c) < 128; });
 }
 
+// None, or the ISO 2022 name of ASCII or Latin-1: texts of such a list are read right, and so can be recoded.
+bool IsWesternSet(const QByteArray& declared)
+{
+    return declared.isEmpty() || declared == "\x1B(B" || declared.endsWith("\x1B-A") || declared.endsWith("\x1B.A");
+}
+
 // The content of the IPTC resource in a block of image resources.
 QByteArrayView FindResource(QByteArrayView block)
 {
@@ -135,13 +141,15 @@ QByteArray TIEIPTCInfoList::DataSets() const
 QByteArray TIEIPTCInfoList::DataSets(bool asTheyStand) const
 {
     // Without this other programs take new texts for those of some old code page.
-    const bool declareUTF8 = IndexOf(CharacterSet.Record, CharacterSet.Number) < 0
+    const bool declareUTF8 = IsWesternSet(GetItemData(IndexOf(CharacterSet.Record, CharacterSet.Number)))
         && std::ranges::any_of(
             fItems, [](const TItem& item) { return !item.IsAsRead && item.IsText() && !IsASCII(item.Value); });
     QByteArray buffer;
     if (declareUTF8)
         AppendDataSet(buffer, CharacterSet.Record, CharacterSet.Number, "\x1B%G");
     for (const TItem& item : fItems) {
+        if (declareUTF8 && item.RecordNumber == CharacterSet.Record && item.DataSet == CharacterSet.Number)
+            continue;
         const bool isVersion = item.RecordNumber == 2 && item.DataSet == 0;
         if (item.Value.isEmpty() ? asTheyStand && item.IsAsRead : asTheyStand || !isVersion)
             AppendDataSet(buffer, item.RecordNumber, item.DataSet,

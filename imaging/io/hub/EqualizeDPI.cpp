@@ -25,8 +25,8 @@ void IEEqualizeDPI(TIEBitmap& bitmap, TIOParams& params, bool filtered)
 {
     const auto [lowest, highest] = std::minmax(params.DpiX, params.DpiY);
     constexpr int MostUnequal = 10;
-    if (lowest == highest || lowest < 1 || highest / lowest >= MostUnequal || bitmap.IsEmpty() || params.Width < 1
-        || params.Height < 1)
+    if (lowest == highest || lowest < 1 || highest > int64_t(lowest) * MostUnequal || bitmap.IsEmpty()
+        || params.Width < 1 || params.Height < 1)
         return;
     int width = params.Width, height = params.Height;
     const int dpi = height < width ? params.DpiX : params.DpiY;

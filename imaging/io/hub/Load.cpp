@@ -227,6 +227,7 @@ bool TZidarUdIO::LoadPicture(const QString& fileName, int fileType, qint64 fileS
     TIOParams& params = Params();
     const TIEIOWork work(*this, ieftBeforeLoad);
     params.ResetInfo();
+    params.ColorMap.clear();
     params.Filename = fileName;
     params.FileType = fileType;
     if (isMerged)
@@ -273,7 +274,7 @@ void TZidarUdIO::FinishImage(int fileType)
         if (const auto background = IEFormatRulesOf(fileType).Background)
             SetBackground(background(params));
         params.UpdateDpi(-1, -1);
-        if (AutoAdjustDPI)
+        if (AutoAdjustDPI && fileType != ioDICOM) // its samples are measurements
             AdjustDPI();
     });
 }

@@ -2,6 +2,7 @@
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/hub/StreamHeader.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/streams/Rewrite.h"
 #include "imaging/layers/LayerMerging.h"
 #include "platform/SafeFile.h"
 
@@ -67,7 +68,12 @@ bool TZidarUdIO::SaveToStream(QIODevice& stream, int fileType)
     if (fileType < 1)
         fileType = Params().FileType > 0 ? Params().FileType : int(ioJPEG);
     CheckAttachedBitmap(fileType != ioPDF && !LayersToSave(fileType));
-    return Save(stream, fileType, StreamHeaders && IECanHaveStreamHeader(fileType));
+    if (fileType != ioDCX)
+        return Save(stream, fileType, StreamHeaders && IECanHaveStreamHeader(fileType));
+    // Pages are added to a whole stream, so a new file is all that it holds.
+    const auto write = [this](QIODevice&, QIODevice& output) { return Save(output, ioDCX, false); };
+    stream.seek(0);
+    return IERewriteStream(stream, Progress(), write) && stream.seek(stream.size());
 }
 
 bool TZidarUdIO::Save(QIODevice& stream, int fileType, bool withHeader)

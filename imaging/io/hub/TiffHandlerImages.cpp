@@ -51,6 +51,12 @@ bool TIETIFFHandler::InsertPageAsImage(TZidarUdIO& image, int pageIndex)
     return InsertWrittenPage(std::move(file), pageIndex);
 }
 
+bool TIETIFFHandler::InsertPageAsImage(TIEBitmap& bitmap, int pageIndex)
+{
+    TZidarUdIO image(bitmap);
+    return InsertPageAsImage(image, pageIndex);
+}
+
 bool TIETIFFHandler::GetPageBitmap(TIEBitmap& dest, int page)
 {
     TIETemporaryFileStream file;

@@ -137,9 +137,9 @@ QBrush TIEMetaDevice::BrushOf(const TIEMetaBrush& brush) const
     constexpr uint32_t Hatches = 6;
     if (brush.Style == TIEMetaBrush::Null)
         return Qt::NoBrush;
-    QImage tile = brush.Style == TIEMetaBrush::Hatched && brush.Hatch < Hatches
-        ? IEHatchTile(brush.Hatch, ColorOf(brush.Color), State.IsBackOpaque ? ColorOf(State.BackColor) : Qt::transparent)
-        : brush.Picture;
+    QImage tile = brush.Style == TIEMetaBrush::Hatched && brush.Hatch < Hatches ? IEHatchTile(brush.Hatch,
+                      ColorOf(brush.Color), State.IsBackOpaque ? ColorOf(State.BackColor) : Qt::transparent)
+                                                                                : brush.Picture;
     if (tile.isNull())
         return ColorOf(brush.Color);
     if (tile.format() == QImage::Format_Mono && Surface.Claim(double(tile.width()) * tile.height())) {

@@ -338,7 +338,7 @@ void IEPlayEMF(QByteArrayView file, TIEMetaDevice& device, TProgressRec& progres
             return;
         }
         if (plus) // EMF records between its own belong to the picture too
- plus->Play(TIEPlusPlayer::RecordsOf(record));
+            plus->Play(TIEPlusPlayer::RecordsOf(record));
         if (!SetState(record, device.State) && !ManageObjects(record, device) && !Clip(record, device)
             && !IEPlayEMFShape(record, device) && !IEPlayEMFText(record, device))
             IEPlayEMFBitmap(record, device);

@@ -125,7 +125,8 @@ QPainterPath TIEPlusPlayer::ReadOutline(TIEPlusReader& record) const
     case DrawBeziers:
         return ReadBeziers(record);
     default:
-        if (const auto* path = Find<QPainterPath>(record.Id()); path && fSurface.Claim(path->elementCount() * CostOfPoint))
+        if (const auto* path = Find<QPainterPath>(record.Id());
+            path && fSurface.Claim(path->elementCount() * CostOfPoint))
             return *path;
     }
     return outline;
@@ -240,8 +241,8 @@ void TIEPlusPlayer::DrawMetafile(QByteArrayView file, const QRectF& from, const 
     if (!frame || frame->Device.isEmpty())
         return;
     const QRectF part = isEnhanced ? from : frame->Device;
-    TIEMetaDevice inner(
-        fSurface, QTransform(squareToPixels).scale(1 / part.width(), 1 / part.height()).translate(-part.x(), -part.y()));
+    TIEMetaDevice inner(fSurface,
+        QTransform(squareToPixels).scale(1 / part.width(), 1 / part.height()).translate(-part.x(), -part.y()));
     inner.Depth = fDevice.Depth + 1;
     const QRegion box = fSurface.RegionOf(squareToPixels.map(IERectPath({ 0, 0, 1, 1 })));
     inner.State.OuterClip = IECombinePlusRegions(fState.Clip & box, fState.ContainerClip, iepcIntersect, fSurface);

@@ -207,7 +207,8 @@ QBrush ReadPathGradient(TIEPlusReader& data)
     const QPointF centre = data.RealPoint();
     const QColor outer = data.Part(size_t(data.Word()) * 4).Color();
     const size_t length = data.Word();
-    const QRectF box = flags & HasPath ? ReadPath(data.Part(length)).boundingRect() : data.Points(length).boundingRect();
+    const QRectF box =
+        flags & HasPath ? ReadPath(data.Part(length)).boundingRect() : data.Points(length).boundingRect();
     const QTransform fromCircle(box.width() / 2, 0, 0, box.height() / 2, box.center().x(), box.center().y());
     const QTransform place = fromCircle * ReadBrushTransform(data, flags);
     const QPointF focus = fromCircle.inverted().map(centre);

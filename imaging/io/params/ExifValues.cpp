@@ -169,7 +169,13 @@ QDateTime IEEXIFDateToDateTime(QByteArrayView text)
     }
     const QDate date(fields[0], fields[1], fields[2]);
     const QTime time(fields[3], fields[4], fields[5]);
-    return date.isValid() && time.isValid() ? QDateTime(date, time) : QDateTime();
+    if (!date.isValid() || !time.isValid())
+        return {};
+    // A camera's clock also shows the hour that ours skips in spring.
+    const QDateTime local(date, time);
+    return local.isValid() && local.time() == time
+        ? local
+        : QDateTime(date, time, Qt::OffsetFromUTC, date.addDays(-1).startOfDay().offsetFromUtc());
 }
 
 QByteArray IEDateTimeToEXIFDate(const QDateTime& date)

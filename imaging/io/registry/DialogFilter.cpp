@@ -135,7 +135,9 @@ public:
 private:
     bool Belongs(const TIEFileFormatInfo& format) const
     {
-        if (!EngineIsThere(format.FileType) || !(fSave ? bool(format.WriteFunction) : bool(format.ReadFunction)))
+        const bool needsEngine = !fSave || format.FileType != ioPDF; // its writer is the library's own
+        if ((needsEngine && !EngineIsThere(format.FileType))
+            || !(fSave ? bool(format.WriteFunction) : bool(format.ReadFunction)))
             return false;
         return !IsMultiImage(fKind) || (fSave ? IEMIOCanSave(format.FileType) : IEMIOCanLoad(format.FileType));
     }

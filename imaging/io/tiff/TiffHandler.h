@@ -50,6 +50,7 @@ public:
     bool InsertPageAsFile(const QString& fileName, int pageIndex);
     bool InsertPageAsStream(QIODevice& stream, int pageIndex);
     bool InsertPageAsImage(TZidarUdIO& image, int pageIndex);
+    bool InsertPageAsImage(TIEBitmap& bitmap, int pageIndex);
     bool InsertWrittenPage(std::unique_ptr<QIODevice> file, int pageIndex); // as the TIFF writer has made it
     bool GetPageBitmap(TIEBitmap& dest, int page);
 

@@ -151,6 +151,8 @@ TEST(CameraRaw, CutOffFilesGiveTheEmbeddedPicture)
     file.chop(Width * Height);
     TIOParams params;
     TIEBitmap bitmap;
+    EXPECT_FALSE(ReadWith(ReadRawStream, file, bitmap, params)) << "it is too small";
+    params.RAW_EmbeddedJpegMinWidth = PreviewWidth;
     ASSERT_TRUE(ReadWith(ReadRawStream, file, bitmap, params));
     EXPECT_EQ(bitmap.Width(), PreviewWidth);
     params.RAW_FallbackToEmbeddedJpeg = false;

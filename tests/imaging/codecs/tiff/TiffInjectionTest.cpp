@@ -158,7 +158,7 @@ TEST(TiffPageFiles, AreDeletedAndMovedInFiles)
     EXPECT_EQ(DescribeTiff(Content(path)), DescribeTiff(file, { 3, 0, 1, 2 }));
     EXPECT_EQ(IEDeleteTIFFPages(path, std::array { 1, 3, 9 }), 2);
     EXPECT_EQ(DescribeTiff(Content(path)), DescribeTiff(file, { 3, 1 }));
-    EXPECT_EQ(IEDeleteTIFFPage(path, 2), 2);
+    EXPECT_EQ(IEDeleteTIFFPageFile(path, 2), 2);
 
     const QByteArray left = Content(path);
     EXPECT_EQ(IEDeleteTIFFPages(path, std::array { 0, 1 }), 0) << "a file needs a page";

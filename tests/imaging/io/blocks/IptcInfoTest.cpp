@@ -67,3 +67,14 @@ TEST(IptcInfo, ChangedTextsSayThatTheyAreUTF8)
     EXPECT_EQ(loaded.GetItemData(1), "ü");
     EXPECT_EQ(loaded.StringItem(2), QStringLiteral("Größe"));
 }
+
+TEST(IptcInfo, ADeclarationOfLatin1GivesWayToUTF8)
+{
+    TIEIPTCInfoList list;
+    ASSERT_TRUE(list.LoadFromStandardBuffer(QByteArrayView("\x1C\1\x5A\0\3\x1B-A\x1C\2\5\0\1\xFC", 14)));
+    list.AddStringItem(2, 25, QStringLiteral("Größe"));
+    ASSERT_TRUE(list.LoadFromStandardBuffer(list.SaveToStandardBuffer(true)));
+    ASSERT_EQ(list.Count(), 3);
+    EXPECT_EQ(list.GetItemData(0), "\x1B%G");
+    EXPECT_EQ(list.GetItemData(1), "ü");
+}

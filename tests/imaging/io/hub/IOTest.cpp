@@ -6,6 +6,7 @@
 #include <QBuffer>
 #include <QDir>
 #include <QFile>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -212,6 +213,10 @@ TEST_F(Hub, MakesPixelsSquare)
 // PCX is one of the formats whose images can follow each other in a stream.
 TEST_F(Hub, HeadersSeparateImagesInAStream)
 {
+    const TIEFileFormatInfo pcx = *IEFileFormatInfoOf(ioPCX);
+    const auto restore = qScopeGuard([&] {
+        IEFileFormats().SetCodec(ioPCX, pcx.ReadFunction, pcx.WriteFunction, pcx.TryFunction, pcx.CountFunction);
+    });
     IEFileFormats().SetCodec(ioPCX, std::bind_front(&TTestFormat::Read, &Format), TTestFormat::Write);
     QBuffer stream;
     stream.open(QIODevice::ReadWrite);

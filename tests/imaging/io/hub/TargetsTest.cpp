@@ -167,3 +167,49 @@ TEST(HubFormats, TheSystemReadsWhatNoOwnCodecKnows)
     EXPECT_EQ(io.Params().FileType, ioOtherWIC);
     EXPECT_EQ(CountDifferent(*io.IEBitmap(), Rainbow(8, 6)), 0);
 }
+
+TEST(HubTargets, TheRecordTellsNothingOfTheFileBefore)
+{
+    TZidarUdMIO pages;
+    for (int i = 0; i < 3; ++i)
+        pages.IEMBitmap()->Add(Rainbow(90, 70));
+    TIEMemoryStream before;
+    ASSERT_TRUE(pages.SaveToStream(before, ioTIFF));
+    for (const auto& format : IEFileFormats().All()) {
+        if (!format->ReadFunction || !format->WriteFunction || format->FileType == ioBMPRAW)
+            continue;
+        SCOPED_TRACE(format->FullName.toStdString());
+        const QByteArray file = FileOf(Rainbow(64, 64), format->FileType);
+        TZidarUdIO fresh, used;
+        ASSERT_TRUE(used.LoadFromBuffer(before.data()));
+        used.Params().BitsPerSample = used.Params().SamplesPerPixel = 7;
+        used.Params().UpdateDpi(77, 77);
+        used.Params().ColorMap.resize(7);
+        used.Params().TIFF_PageNumber = 1;
+        const auto facts = [&](TZidarUdIO& io) {
+            EXPECT_TRUE(io.LoadFromBuffer(file, format->FileType));
+            const TIOParams& p = io.Params();
+            return std::vector { p.Width, p.Height, p.OriginalWidth, p.OriginalHeight, p.ImageCount, p.BitsPerSample,
+                p.SamplesPerPixel, p.DpiX, p.DpiY, int(p.ColorMap.size()) };
+        };
+        EXPECT_EQ(facts(used), facts(fresh));
+    }
+}
+
+TEST(HubTargets, ANewDCXFileIsAllThatItsStreamHolds)
+{
+    TIEBitmap bitmap = Rainbow(8, 6);
+    TIEMemoryStream stream;
+    stream.write(QByteArray(5000, 'x'));
+    ASSERT_TRUE(TZidarUdIO(bitmap).SaveToStreamDCX(stream));
+    EXPECT_EQ(stream.data(), FileOf(bitmap, ioDCX));
+    EXPECT_TRUE(stream.atEnd());
+}
+
+TEST(HubTargets, ALoadShowsAllChannelsAgain)
+{
+    TIEView view;
+    view.SetVisibleChannel(ievcRed);
+    ASSERT_TRUE(view.IO().LoadFromBuffer(FileOf(Rainbow(8, 6), ioPNG)));
+    EXPECT_EQ(view.VisibleChannel(), ievcAll);
+}

@@ -50,6 +50,14 @@ TEST(ExifValues, Dates)
     EXPECT_EQ(IEDateTimeToEXIFDate({}), "");
 }
 
+TEST(ExifValues, ADateInTheHourThatSummerTimeSkipsIsKept)
+{
+    const QByteArray zone = qgetenv("TZ");
+    qputenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3");
+    EXPECT_EQ(IEDateTimeToEXIFDate(IEEXIFDateToDateTime("2021:03:28 02:30:00")), "2021:03:28 02:30:00");
+    zone.isEmpty() ? qunsetenv("TZ") : qputenv("TZ", zone);
+}
+
 TEST(ExifTexts, ReadBackWhatTheyShow)
 {
     struct TCase
