@@ -44,12 +44,12 @@ void TKestraneForm::MakeMenus()
 
 void TKestraneForm::Start(const QStringList&)
 {
-    if (!RestoreForm(*this, KestraneIni(), objectName()))
+    if (!RestoreForm(*this, KestraneIni(), QString::fromUtf16(OptionsSection)))
         move(screen()->availableGeometry().center() - QRect({}, sizeHint()).center());
     show();
 }
 
 void TKestraneForm::SaveSettings()
 {
-    SaveForm(*this, KestraneIni(), objectName());
+    SaveForm(*this, KestraneIni(), QString::fromUtf16(OptionsSection));
 }

@@ -162,10 +162,10 @@ void TProfilePage::LoadButtonClick()
     if (!IsProgramClosed())
         return;
     const THourglass hourglass;
-    fStore.Load(fComboBox->currentText());
-    SetCurrentProfile(fComboBox->currentText());
     fLoadButton->setEnabled(false);
     fResetButton->setEnabled(true);
+    fStore.Load(fComboBox->currentText());
+    SetCurrentProfile(fComboBox->currentText());
 }
 
 void TProfilePage::DeleteButtonClick()
@@ -173,11 +173,11 @@ void TProfilePage::DeleteButtonClick()
     if (!Ask(tr("Are you sure you want to delete selected profile ? ")))
         return;
     const THourglass hourglass;
+    fLoadButton->setEnabled(false);
+    fDeleteButton->setEnabled(false);
     fStore.Delete(fComboBox->currentText());
     fComboBox->removeItem(fComboBox->currentIndex());
     fComboBox->setCurrentIndex(-1);
-    fLoadButton->setEnabled(false);
-    fDeleteButton->setEnabled(false);
 }
 
 // The program may have been started while the question stood.

@@ -40,6 +40,7 @@ void TScreenForm::SetFullScreen(bool fullScreen)
         fState = windowState() & Qt::WindowMaximized;
         fFrame = frameGeometry().size() - size();
         fBefore = fAfter = Placement();
+        fRecorded = fState ? screen()->geometry() : fBefore;
         setWindowState(fState | Qt::WindowFullScreen);
         return;
     }

@@ -19,6 +19,7 @@ public:
     void SetFullScreen(bool fullScreen); // on its monitor, above other windows; and back to how it was
 
     QRect Placement() const; // where it is, or in full screen where it goes back to
+    QRect Recorded() const { return fRecorded; } // when it last went to full screen; maximised: its monitor
     void SetPlacement(QRect bounds); // a side of 0 stays as it is
 
 Q_SIGNALS:
@@ -35,6 +36,7 @@ private:
     TPictureView fImage1 { fOptions, this };
     TCommands fCommands { *this };
     bool fWasShown = false;
+    QRect fRecorded { 0, 0, 0, 0 };
 
     // Kept while it is full screen
     Qt::WindowStates fState;

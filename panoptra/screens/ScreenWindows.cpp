@@ -151,11 +151,13 @@ void TScreenWindows::ToggleScreenWindowsFullScreen()
 void TScreenWindows::RestoreSavedPositions()
 {
     for (int number = 1; number <= Count; ++number) {
-        const auto read = [&](const char* part) {
-            return PanoptraIni().ReadInteger(OptionsSection, KeyOf(number, part), 0) % 0x10000;
+        const auto read = [&](const char* part, int missing) {
+            return PanoptraIni().ReadInteger(OptionsSection, KeyOf(number, part), missing) % 0x10000;
         };
-        if (TScreenForm& window = Window(number); !window.isHidden() && window.isFullScreen() == fFullScreen)
-            window.SetPlacement({ read("Left"), read("Top"), read("Width"), read("Height") });
+        TScreenForm& window = Window(number);
+        if (const QRect last = window.Recorded(); !window.isHidden() && window.isFullScreen() == fFullScreen)
+            window.SetPlacement({ read("Left", last.left()), read("Top", last.top()), read("Width", last.width()),
+                read("Height", last.height()) });
     }
 }
 

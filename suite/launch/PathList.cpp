@@ -4,7 +4,7 @@
 #include "platform/TextFile.h"
 
 #include <QCoreApplication>
-#include <QFile>
+#include <QFileInfo>
 
 #include <cstdio>
 
@@ -27,7 +27,8 @@ void WriteUnicodePathList(const QString& file, const QStringList& lines)
 QStringList ClaimUnicodePathList(const QString& file)
 {
     const QString claimed = file + '.' + QString::number(QCoreApplication::applicationPid());
-    if (std::rename(QFile::encodeName(file).constData(), QFile::encodeName(claimed).constData()) != 0)
+    if (!QFileInfo(file).isReadable() // it stays for a later try
+        || std::rename(QFile::encodeName(file).constData(), QFile::encodeName(claimed).constData()) != 0)
         return {};
     QStringList lines;
     IEReadTextFile(claimed, lines);

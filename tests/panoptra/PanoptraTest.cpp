@@ -107,6 +107,17 @@ TEST_F(Panoptra, WindowsComeBackFromFullScreenAndToTheirSavedPlaces)
     EXPECT_EQ(First().frameGeometry(), place);
 }
 
+TEST_F(Panoptra, WithoutSavedPlacesThoseBeforeTheFullScreenCount)
+{
+    const QRect place(40, 50, 300, 200);
+    Form->Screens().ShowOnScreenWindows(Folder.WritePicture("a.png"));
+    First().SetPlacement(place);
+    for (const char* command :
+        { "ImageWindowstoFullScreen1", "ImageWindowstoFullScreen1", "RestoreDefaultPositions1", "RestoreSavedPositions1" })
+        Run(command);
+    EXPECT_EQ(First().frameGeometry(), place);
+}
+
 using PanoptraProgram = TProgramTest;
 
 TEST_F(PanoptraProgram, TakesItsListAndKeepsItsSettings)
