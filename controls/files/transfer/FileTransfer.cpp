@@ -102,8 +102,10 @@ void TFileTransfer::Run()
 {
     Sources = Outermost(Sources);
     qint64 total = 0;
-    for (const QString& source : Sources)
+    for (const QString& source : Sources) {
         total += Kind == Copy || Kind == Move ? Measure(QFile::encodeName(source)) : 1;
+        NoteMoved(QFile::encodeName(source));
+    }
     fTotal = total;
     const QString target = QFileInfo(Folder).canonicalFilePath();
     QByteArray folder = QFile::encodeName(target.isEmpty() ? Folder : target);
@@ -131,6 +133,12 @@ void TFileTransfer::Advance(const QByteArray& path, qint64 bytes)
     fDone += bytes;
     if (OnProgress)
         OnProgress(QFile::decodeName(path), fTotal > 0 ? int(std::min<qint64>(100, fDone * 100 / fTotal)) : 0);
+}
+
+void TFileTransfer::NoteMoved(const QByteArray& path)
+{
+    if (struct stat facts; Kind == Move && lstat(path.constData(), &facts) == 0)
+        fMoved.emplace(facts.st_dev, facts.st_ino);
 }
 
 qint64 TFileTransfer::Measure(const QByteArray& path)
@@ -192,14 +200,20 @@ bool TFileTransfer::Transfer(const QByteArray& from, QByteArray to)
                 Stopped = true;
             if (answer == Stop || answer == Skip)
                 return answer == Skip;
-            // A folder is never thrown away for a file, nor a file for itself.
+            // A folder is never thrown away for a file, nor a file for itself, nor one of the moved files for a
+            // namesake from another folder.
             replace = answer == Replace && !S_ISDIR(source.st_mode) && !S_ISDIR(existing.st_mode)
-                && !SameFile(source, existing);
+                && !SameFile(source, existing) && !fMoved.contains({ existing.st_dev, existing.st_ino });
             if (!replace)
                 to = FreeName(to);
         }
     }
-    return Make(from, to, source, replace);
+    const bool made = Make(from, to, source, replace);
+    if (made) {
+        fMoved.erase({ source.st_dev, source.st_ino }); // on another volume it has a new one
+        NoteMoved(to);
+    }
+    return made;
 }
 
 bool TFileTransfer::TransferChildren(const QByteArray& from, const QByteArray& to)

@@ -7,6 +7,7 @@
 
 #include <atomic>
 #include <functional>
+#include <set>
 
 struct stat;
 
@@ -37,11 +38,13 @@ private:
     bool CopyContent(int from, int to);
     bool Remove(const QString& path);
     bool Fail(const QByteArray& path, int error);
+    void NoteMoved(const QByteArray& path);
     qint64 Measure(const QByteArray& path);
     void Advance(const QByteArray& path, qint64 bytes);
 
     qint64 fTotal = 0;
     qint64 fDone = 0;
+    std::set<std::pair<quint64, quint64>> fMoved; // device and inode of the files of a move, before and after it
 };
 
 // Moves a file without ever replacing another one. Answers 0 or the system's error.

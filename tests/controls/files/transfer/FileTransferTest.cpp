@@ -155,3 +155,16 @@ TEST(FileTransfer, TheTrashTellsWhereEachFileCameFrom)
     EXPECT_EQ(Transfer(TFileTransfer::Trash, { folder.Path("gone") }, {}).size(), 1);
     EXPECT_EQ(folder.Names("data/Trash/info").size(), sources.size());
 }
+
+TEST(FileTransfer, MovedNamesakesDontReplaceEachOther)
+{
+    TTestFolder folder;
+    folder.Write("to/a.jpg", "old");
+    const QStringList sources = { folder.Write("1/a.jpg", "1"), folder.Write("2/a.jpg", "2"),
+        folder.Write("1/b.jpg", "3"), folder.Write("to/b.jpg", "4") };
+    EXPECT_EQ(Transfer(TFileTransfer::Move, sources, folder.Path("to"), TFileTransfer::Replace), QStringList());
+    QByteArray contents;
+    for (const QString& name : folder.Names("to"))
+        contents += folder.Read("to/" + name);
+    EXPECT_EQ(contents, "2134");
+}
