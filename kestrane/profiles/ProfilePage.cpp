@@ -4,6 +4,7 @@
 #include "kestrane/options/Options.h"
 #include "platform/IniStore.h"
 #include "suite/application/RunningPrograms.h"
+#include "suite/application/WindowTitle.h"
 
 #include <QBoxLayout>
 #include <QComboBox>
@@ -11,6 +12,7 @@
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QScopeGuard>
 
 namespace {
 
@@ -29,6 +31,14 @@ struct TNameFilter : QValidator
         return Acceptable;
     }
 };
+
+// The window bears the short caption until the result goes.
+[[nodiscard]] auto ShortenCaption(QWidget& window)
+{
+    const QString before = window.windowTitle();
+    SetWholeWindowTitle(window, "Kestrane");
+    return qScopeGuard([&window, before] { window.setWindowTitle(before); });
+}
 
 void AddLabelled(QBoxLayout& layout, const QString& caption, QWidget* control)
 {
@@ -147,6 +157,7 @@ void TProfilePage::SaveButtonClick()
 {
     if (!IsProgramClosed())
         return;
+    const auto caption = ShortenCaption(*window());
     const THourglass hourglass;
     const QString name = fStore.Save(fEdit->text());
     if (const int chosen = fComboBox->currentIndex(); fComboBox->findText(name, Qt::MatchFixedString) < 0) {
@@ -161,6 +172,7 @@ void TProfilePage::LoadButtonClick()
 {
     if (!IsProgramClosed())
         return;
+    const auto caption = ShortenCaption(*window());
     const THourglass hourglass;
     fLoadButton->setEnabled(false);
     fResetButton->setEnabled(true);
@@ -183,7 +195,10 @@ void TProfilePage::DeleteButtonClick()
 // The program may have been started while the question stood.
 void TProfilePage::CurrentConfigResetButtonClick()
 {
-    if (!IsProgramClosed() || !Ask(tr("Are you sure you want to reset current configuration ? ")) || !IsProgramClosed())
+    if (!IsProgramClosed())
+        return;
+    const auto caption = ShortenCaption(*window());
+    if (!Ask(tr("Are you sure you want to reset current configuration ? ")) || !IsProgramClosed())
         return;
     const THourglass hourglass;
     fStore.ResetSettings();
