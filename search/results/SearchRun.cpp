@@ -1,5 +1,9 @@
 #include "search/results/SearchRun.h"
 
+#include "controls/commands/Messages.h"
+
+#include <QFileInfo>
+
 namespace {
 
 constexpr int DeliverEvery = 30; // milliseconds
@@ -39,6 +43,8 @@ void TSearchRun::HandleSearchBegin()
     fResults.Clear();
     FFolderCount = 0;
     fFoldersWithResults.clear();
+    fLocations = fRequest.Criteria.Files.TargetPaths();
+    fLocationFaults.clear();
     fWatches = std::make_shared<TFolderWatches>();
     fFolder.clear();
     FStartTime.start();
@@ -51,6 +57,9 @@ void TSearchRun::HandleFolderChange(const QString& folder, TFolderIgnore& ignore
     const QString path = folder.chopped(1);
     if (fFoldersWithResults.contains(path)) // one location lies in another
         ignore = fiJustThis;
+    if (const QFileInfo location(folder); fLocations.Find(folder) && !(location.isDir() && location.isReadable()))
+        fLocationFaults +=
+            (location.isDir() ? tr("You may not read %1") : tr("There is no folder %1")).arg(OneLine(path));
     fFolderHasResults = false;
     if (++FFolderCount <= FirstFoldersWatched)
         fWatches->Add(path);
@@ -80,6 +89,13 @@ void TSearchRun::Deliver()
     Q_EMIT Status(folder + u'/');
 }
 
+QString TSearchRun::WhyNothingWasFound() const
+{
+    if (fLocations.Items.empty())
+        return tr("Enter a folder as the location.");
+    return (QStringList(tr("No files were found.")) + fLocationFaults).join(u'\n');
+}
+
 void TSearchRun::HandleSearchFinish()
 {
     fDelivery.stop();
@@ -88,7 +104,7 @@ void TSearchRun::HandleSearchFinish()
                           .arg(FFolderCount)
                           .arg(fResults.Count())
                           .arg(double(FStartTime.elapsed()) / 1000, 0, 'f', 3);
-    fResults.SetEmptyText(tr("No files were found."));
+    fResults.SetEmptyText(WhyNothingWasFound());
     fRefresh.Start(fRequest, std::move(fWatches));
     if (FFindFile.Aborted()) {
         summary.prepend(tr("Search aborted - "));

@@ -31,6 +31,7 @@ private:
 
     void HandleSearchBegin();
     void Deliver();
+    QString WhyNothingWasFound() const;
     void HandleSearchFinish();
 
     TResultModel& fResults;
@@ -43,6 +44,8 @@ private:
     int FFolderCount = 0;
     bool fFolderHasResults = false;
     QSet<QString> fFoldersWithResults;
+    TTargetPaths fLocations;
+    QStringList fLocationFaults;
     std::shared_ptr<TFolderWatches> fWatches;
 
     std::mutex fMutex; // for these two

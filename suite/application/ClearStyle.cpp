@@ -1,5 +1,6 @@
 #include "suite/application/ClearStyle.h"
 
+#include <QComboBox>
 #include <QPainter>
 #include <QStyleOption>
 
@@ -127,5 +128,9 @@ int TClearStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, con
 int TClearStyle::styleHint(
     StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* result) const
 {
+    constexpr int MostAsMenu = 24; // a longer list drops down and scrolls, or it would fill the screen's height
+    if (const auto* list = hint == SH_ComboBox_Popup ? qobject_cast<const QComboBox*>(widget) : nullptr)
+        if (list->count() > MostAsMenu)
+            return 0;
     return hint == SH_EtchDisabledText ? 0 : QProxyStyle::styleHint(hint, option, widget, result);
 }

@@ -112,8 +112,8 @@ TEST_F(Panoptra, WithoutSavedPlacesThoseBeforeTheFullScreenCount)
     const QRect place(40, 50, 300, 200);
     Form->Screens().ShowOnScreenWindows(Folder.WritePicture("a.png"));
     First().SetPlacement(place);
-    for (const char* command :
-        { "ImageWindowstoFullScreen1", "ImageWindowstoFullScreen1", "RestoreDefaultPositions1", "RestoreSavedPositions1" })
+    for (const char* command : { "ImageWindowstoFullScreen1", "ImageWindowstoFullScreen1", "RestoreDefaultPositions1",
+             "RestoreSavedPositions1" })
         Run(command);
     EXPECT_EQ(First().frameGeometry(), place);
 }

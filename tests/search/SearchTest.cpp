@@ -114,6 +114,23 @@ TEST_F(Search, FindsWhatThePagesSay)
     EXPECT_EQ(Find(), "sub/old.jpg");
 }
 
+TEST_F(Search, NamesALocationThatIsMissing)
+{
+    Options().Names.Location = Options().Names.Location.Value() + ";/no/where";
+    Find();
+    EXPECT_EQ(List().Results().EmptyText(), "No files were found.\nThere is no folder /no/where");
+}
+
+TEST_F(Search, GoesOnAfterADeletedResult)
+{
+    Put("a.jpg");
+    Put("b.jpg");
+    Find();
+    const QString next = List().PathAt(1);
+    QFile::remove(List().SelectedPath());
+    EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == next; }));
+}
+
 TEST_F(Search, JudgesPicturesByRules)
 {
     Photo("canon.jpg", [](TIOParams& p) {

@@ -48,7 +48,8 @@ TBrowsingPanes::TBrowsingPanes()
     fAddress->SetBrowser(&fBrowser);
     WatchOptions();
 
-    connect(&fBrowser.Files(), &TFileListModel::AboutToRemove, this, &TBrowsingPanes::GoOnAfter);
+    connect(&fBrowser.Files(), &TFileListModel::AboutToRemove, this,
+        [this](const std::vector<bool>& leaving) { ActiveList().GoOnAfter(leaving); });
     connect(&fBrowser.Files(), &TFileListModel::EnumFinished, this, &TBrowsingPanes::SelectionChanged);
     connect(&fBrowser.Files(), &TFileListModel::EnumFinished, this, &TBrowsingPanes::AutoFitFileListColumns);
     connect(fAddress, &TAddressBox::PathEntered, this, &TBrowsingPanes::FocusFiles);
@@ -201,18 +202,4 @@ void TBrowsingPanes::Step(int direction)
     const int row = fDetails->SelectedRow();
     fDetails->SelectRow(row < 0 ? 0 : row + direction);
     FocusFiles();
-}
-
-// Who deletes the selected picture sees the next one.
-void TBrowsingPanes::GoOnAfter(const std::vector<bool>& leaving)
-{
-    TFileList& list = ActiveList();
-    const std::vector<int> selected = list.SelectedRows();
-    if (selected.empty()
-        || !std::all_of(selected.begin(), selected.end(), [&](int row) { return leaving[size_t(row)]; }))
-        return;
-    QTimer::singleShot(0, this, [&list] {
-        if (list.SelectedCount() == 0)
-            list.SelectRow(list.currentIndex().row());
-    });
 }

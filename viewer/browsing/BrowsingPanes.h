@@ -62,7 +62,6 @@ private:
     void MakeLayout();
     void Follow(TFileList& list);
     void TabControl1Change();
-    void GoOnAfter(const std::vector<bool>& leaving);
     void ApplyTabWidth();
 
     void WatchOptions();

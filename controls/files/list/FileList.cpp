@@ -278,6 +278,17 @@ void TFileList::KeepPlace(const std::vector<bool>& leaving)
     selectionModel()->setCurrentIndex(IndexOf(next), QItemSelectionModel::NoUpdate);
 }
 
+void TFileList::GoOnAfter(const std::vector<bool>& leaving)
+{
+    const std::vector<int> selected = SelectedRows();
+    if (selected.empty() || !std::ranges::all_of(selected, [&](int row) { return leaving[size_t(row)]; }))
+        return;
+    QTimer::singleShot(0, this, [this] {
+        if (SelectedCount() == 0)
+            SelectRow(currentIndex().row());
+    });
+}
+
 // Commands
 
 bool TFileList::EditSelected()

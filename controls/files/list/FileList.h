@@ -46,6 +46,7 @@ public:
     int SelectedRow() const; // -1 when there is none
     std::vector<int> SelectedRows() const;
     void SelectRow(int row); // selects it alone, focuses it and scrolls to it
+    void GoOnAfter(const std::vector<bool>& leaving); // who deletes the selected picture sees the next one
     bool SelectPath(const QString& path, bool center = true); // false when it isn't listed
     void SelectAll();
     void selectAll() override;

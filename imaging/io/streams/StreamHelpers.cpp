@@ -22,7 +22,10 @@ template <typename T> T ReadNumber(QIODevice& stream, bool swap)
 
 bool IEOpenForReading(QFile& file, const TProgressRec& progress)
 {
-    if (!QFileInfo(file).isFile())
+    const QFileInfo facts(file);
+    if (facts.exists() && !facts.isFile())
+        return progress.Abort(QStringLiteral("This is no ordinary file."));
+    if (!facts.exists())
         return progress.Abort(file.fileName().contains(QChar::ReplacementCharacter)
                 ? QStringLiteral("The name of the file is not valid UTF-8. Rename it to open it.")
                 : QStringLiteral("There is no file of this name."));
