@@ -112,6 +112,6 @@ void TFindFile::SearchFolder(TFolderScan& folder)
                 OnFileMatch(file);
         });
     for (std::shared_ptr<TFolderScan>& next : subfolders)
-        if (std::shared_ptr<TFolderScan> subfolder = std::move(next); !subfolder->LeadsBack())
+        if (std::shared_ptr<TFolderScan> subfolder = std::move(next); !subfolder->LeadsAstray())
             SearchFolder(*subfolder);
 }

@@ -5,7 +5,9 @@
 #include <QFile>
 
 #include <dirent.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 
 namespace {
 
@@ -13,6 +15,13 @@ constexpr quint32 SubfolderOffAttrs =
     faHidden | faSystem | faDevice | faTemporary | faOffline | faEncrypted | faVirtual;
 constexpr size_t EntriesPerRun = 128;
 constexpr size_t OpenedFilesPerRun = 16;
+
+// They hold no files, and their links lead to each other on so many ways that a walk wouldn't end.
+bool IsKernelFolder(int folder)
+{
+    struct statfs volume = {};
+    return fstatfs(folder, &volume) == 0 && (volume.f_type == PROC_SUPER_MAGIC || volume.f_type == SYSFS_MAGIC);
+}
 
 } // namespace
 
@@ -72,10 +81,10 @@ TFolderScan::TFolderScan(TScanners& scanners, const TTargetPath& target)
     , fNativePath(QFile::encodeName(target.Folder))
 { }
 
-bool TFolderScan::LeadsBack()
+bool TFolderScan::LeadsAstray()
 {
     fListing.Complete([this] { List(); });
-    return fLeadsBack;
+    return fLeadsAstray;
 }
 
 std::vector<std::shared_ptr<TFolderScan>> TFolderScan::StartSubfolders()
@@ -121,8 +130,10 @@ void TFolderScan::List()
     if (!folder || fstat(dirfd(folder.get()), &facts) != 0)
         return;
     TIdentity identity(facts.st_dev, facts.st_ino);
-    fLeadsBack = std::find(fWayDown.begin(), fWayDown.end(), identity) != fWayDown.end();
-    if (fLeadsBack)
+    const bool onOtherVolume = !fWayDown.empty() && fWayDown.back().first != identity.first;
+    fLeadsAstray = std::find(fWayDown.begin(), fWayDown.end(), identity) != fWayDown.end()
+        || (onOtherVolume && IsKernelFolder(dirfd(folder.get())));
+    if (fLeadsAstray)
         return;
     fWayDown.push_back(identity);
 

@@ -54,7 +54,7 @@ public:
     TFolderScan(TScanners& scanners, const TTargetPath& target);
 
     const QString& Path() const { return fPath; }
-    bool LeadsBack(); // a link to a folder above it
+    bool LeadsAstray(); // a link to a folder above it, or the way into /proc or /sys
     std::vector<std::shared_ptr<TFolderScan>> StartSubfolders();
     void ForEachMatch(const std::function<void(const TFileDetails&)>& report);
 
@@ -79,7 +79,7 @@ private:
     QByteArray fNativePath;
     int fLevel = 1;
     std::vector<TIdentity> fWayDown; // of the folders above, and once listed of this one
-    bool fLeadsBack = false;
+    bool fLeadsAstray = false;
     TScanStep fListing;
     std::vector<TFindData> fSubfolders;
     std::deque<TRun> fRuns;

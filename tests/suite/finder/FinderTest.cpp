@@ -163,6 +163,15 @@ TEST_F(Finder, WalksInOrderAndWithinLevels)
     EXPECT_EQ(Found(), ".hidden/e.jpg s/c.jpg");
 }
 
+TEST_F(Finder, StaysOutOfTheKernelsFolders)
+{
+    Put("a");
+    QFile::link("/proc/sys/kernel", fFolder.filePath("proc"));
+    QFile::link("/sys/kernel", fFolder.filePath("sys"));
+    fFinder.Criteria.Files.MaxLevel = 3;
+    EXPECT_EQ(Found(), "a");
+}
+
 TEST_F(Finder, ReadsAttributesFromTheDisk)
 {
     chmod(Put("locked").constData(), 0444);
