@@ -7,6 +7,13 @@
 #include "platform/SettingsFolders.h"
 #include "suite/application/AssociationGroups.h"
 
+#include <QDir>
+#include <QScopeGuard>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
 namespace {
 
 template <typename Test> QStringList ExtensionsOfGroups(Test isMeant)
@@ -28,6 +35,16 @@ QStringList RegisteredExtensions()
 QString ViewerPath()
 {
     return ExecutableFolder() + "/Viewer";
+}
+
+// Each press of a button starts a run, and runs that overlap would undo each other's work. The turn lasts until the
+// descriptor is closed. A folder that can't be locked is changed all the same.
+int WaitForTurn()
+{
+    QDir().mkpath(GetAppDataFolder());
+    const int folder = open(QFile::encodeName(GetAppDataFolder()).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    flock(folder, LOCK_EX);
+    return folder;
 }
 
 // No default ever names a program entry that isn't there: that is written first, and removed last.
@@ -66,6 +83,7 @@ void Associate(const QStringList& arguments)
         ExtensionsOfGroups([&](int number) { return arguments.value(number) == "FR" + QString::number(number); });
     if (extensions.isEmpty())
         return;
+    const auto turn = qScopeGuard([folder = WaitForTurn()] { close(folder); });
     if (arguments[0] == u"/register")
         Register(extensions);
     else if (arguments[0] == u"/unregister")
