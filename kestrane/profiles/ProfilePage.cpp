@@ -5,12 +5,12 @@
 #include "platform/IniStore.h"
 #include "suite/application/RunningPrograms.h"
 #include "suite/application/WindowTitle.h"
+#include "suite/favorites/CopyMoveDelete.h"
 
 #include <QBoxLayout>
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QMessageBox>
 #include <QPushButton>
 #include <QScopeGuard>
 
@@ -81,6 +81,7 @@ TProfilePage::TProfilePage(const TProfiledProgram& program)
 
     connect(fComboBox, &QComboBox::activated, this, &T::ComboBoxChange);
     connect(fEdit, &QLineEdit::textChanged, this, [this] { fSaveButton->setEnabled(!fEdit->text().isEmpty()); });
+    connect(fEdit, &QLineEdit::returnPressed, fSaveButton, &QPushButton::click);
     fResetButton->setEnabled(fStore.HasSettings());
     ReadList();
 }
@@ -136,14 +137,13 @@ bool TProfilePage::IsProgramClosed()
 {
     if (!IsProgramRunning(fProgram.Name))
         return true;
-    ShowInformation(this, "Kestrane", tr("Close %1 First").arg(fProgram.Caption));
+    ShowInformation(this, QGuiApplication::applicationDisplayName(), tr("Close %1 First").arg(fProgram.Caption));
     return false;
 }
 
-bool TProfilePage::Ask(const QString& question)
+bool TProfilePage::Ask(const QString& question, const QString& subject)
 {
-    return QMessageBox::warning(this, "Kestrane", question, QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
-        == QMessageBox::Yes;
+    return AskYesOrNo(*this, QGuiApplication::applicationDisplayName(), question, { subject });
 }
 
 void TProfilePage::ComboBoxChange()
@@ -182,7 +182,7 @@ void TProfilePage::LoadButtonClick()
 
 void TProfilePage::DeleteButtonClick()
 {
-    if (!Ask(tr("Are you sure you want to delete selected profile ? ")))
+    if (!Ask(tr("Are you sure you want to delete selected profile ? "), fComboBox->currentText()))
         return;
     const THourglass hourglass;
     fLoadButton->setEnabled(false);
@@ -198,7 +198,7 @@ void TProfilePage::CurrentConfigResetButtonClick()
     if (!IsProgramClosed())
         return;
     const auto caption = ShortenCaption(*window());
-    if (!Ask(tr("Are you sure you want to reset current configuration ? ")) || !IsProgramClosed())
+    if (!Ask(tr("Are you sure you want to reset current configuration ? "), fProgram.Caption) || !IsProgramClosed())
         return;
     const THourglass hourglass;
     fStore.ResetSettings();

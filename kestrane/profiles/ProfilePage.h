@@ -23,7 +23,7 @@ private:
     void SetCaption(const QString& caption);
     void SetCurrentProfile(const QString& name);
     bool IsProgramClosed();
-    bool Ask(const QString& question);
+    bool Ask(const QString& question, const QString& subject);
 
     void ComboBoxChange();
     void SaveButtonClick();
