@@ -133,6 +133,8 @@ void TEntryList::mouseReleaseEvent(QMouseEvent* event)
 void TEntryList::keyPressEvent(QKeyEvent* event)
 {
     const QItemSelection before = selectionModel()->selection();
+    if (event->key() == Qt::Key_Down && before.isEmpty()) // Qt would pass over the entry that has the focus
+        return Choose(std::max(0, currentIndex().row()));
     QListView::keyPressEvent(event);
     if (selectionModel()->selection() != before)
         Q_EMIT Clicked();

@@ -32,6 +32,7 @@ TScreenWindows::TScreenWindows(TCommands& commands)
         TScreenForm& window = fWindows.emplace_back(number);
         window.Commands().Add({
             FullScreenCommand(),
+            LeaveFullScreenCommand(),
             { "PreviousImage1", tr("Previous Image"), "", { Qt::Key_Up }, [this] { Q_EMIT Step(-1); } },
             { "NextImage1", tr("Next Image"), "", { Qt::Key_Down }, [this] { Q_EMIT Step(1); } },
         });
@@ -53,6 +54,13 @@ TCommand TScreenWindows::FullScreenCommand()
         [this] { return fFullScreen; } };
 }
 
+// On a single monitor the window covers everything, and shows no way out.
+TCommand TScreenWindows::LeaveFullScreenCommand()
+{
+    return { "LeaveFullScreen1", tr("Normal View"), "", { Qt::Key_Escape }, [this] { ToggleScreenWindowsFullScreen(); },
+        [this] { return fFullScreen; } };
+}
+
 void TScreenWindows::AddCommands()
 {
     const TCondition enabled = [this] { return fEnabled; };
@@ -65,6 +73,7 @@ void TScreenWindows::AddCommands()
         { "ZoomIn1", tr("Zoom In"), "zoom-in", {}, inAll([](auto& view) { ZoomBy(view, ZoomStep); }), enabled },
         { "ZoomOut1", tr("Zoom Out"), "zoom-out", {}, inAll([](auto& view) { ZoomBy(view, 1 / ZoomStep); }), enabled },
         FullScreenCommand(),
+        LeaveFullScreenCommand(),
         { "RestoreSavedPositions1", tr("Saved Positions"), "", {}, [this] { RestoreSavedPositions(); }, enabled },
         { "RestoreDefaultPositions1", tr("1st Monitor"), "", {}, [this] { RestoreDefaultPositions(); }, enabled },
     });

@@ -28,6 +28,7 @@ Q_SIGNALS:
 private:
     void AddCommands();
     TCommand FullScreenCommand();
+    TCommand LeaveFullScreenCommand();
     std::vector<TScreenForm*> Showing();
     void ForViews(const std::function<void(TPictureView&)>& work);
     void ToggleScreenWindowsFullScreen();

@@ -8,6 +8,20 @@
 #include <QScrollArea>
 #include <QStackedWidget>
 
+namespace {
+
+// Qt's own keeps the size that its page had while it was still empty.
+struct TPageArea : QScrollArea
+{
+    QSize sizeHint() const override
+    {
+        widget()->layout()->activate();
+        return widget()->sizeHint();
+    }
+};
+
+} // namespace
+
 TOptionBox::TOptionBox(const QString& title)
     : QGroupBox(title)
     , fLines(new QFormLayout(this))
@@ -74,7 +88,7 @@ QWidget& TOptionsWindow::AddPage(const QString& title, const char* icon)
     fColumns->setContentsMargins(6, 0, 0, 0);
     fColumns->setSpacing(12);
     AddColumn();
-    auto* scroll = new QScrollArea;
+    auto* scroll = new TPageArea;
     scroll->setWidget(page);
     scroll->setWidgetResizable(true);
     scroll->setFrameShape(QFrame::NoFrame);

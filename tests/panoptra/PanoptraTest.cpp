@@ -7,6 +7,8 @@
 #include "tests/suite/Fixture.h"
 #include "tests/support/Program.h"
 
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QtTest>
 
 namespace {
@@ -116,6 +118,24 @@ TEST_F(Panoptra, WithoutSavedPlacesThoseBeforeTheFullScreenCount)
              "RestoreSavedPositions1" })
         Run(command);
     EXPECT_EQ(First().frameGeometry(), place);
+}
+
+TEST_F(Panoptra, DownBeginsWithTheFirstEntry)
+{
+    List->AddEntries({ "/a.png", "/b.png" });
+    List->selectionModel()->setCurrentIndex(List->model()->index(0, 0), QItemSelectionModel::NoUpdate);
+    QTest::keyClick(List, Qt::Key_Down);
+    EXPECT_EQ(List->SelectedPaths(), QStringList("/a.png"));
+}
+
+TEST_F(Panoptra, TheOptionsFitIntoTheirWindow)
+{
+    QTimer::singleShot(0, Form.get(), [this] {
+        const QScrollArea& page = *Form->findChild<QScrollArea*>();
+        EXPECT_EQ(page.horizontalScrollBar()->maximum() + page.verticalScrollBar()->maximum(), 0);
+        page.window()->close();
+    });
+    Run("Options1");
 }
 
 using PanoptraProgram = TProgramTest;

@@ -53,7 +53,7 @@ QWidget* MakeGroupBoxes()
 
 void AddAssociationPage(TOptionsWindow& window)
 {
-    QWidget& page = window.AddPage(QObject::tr("Association"), "preferences-desktop-filetype-association");
+    QWidget& page = window.AddPage(QObject::tr("Association"), "document-open");
     page.setEnabled(QApplication::arguments().mid(1) != QStringList(PortableSwitch));
     TOptionBox& group = window.AddGroup(QObject::tr("File Types"));
     group.AddLine({}, { MakeGroupBoxes() });

@@ -34,7 +34,7 @@ TViewerOptions::TViewerOptions(QWidget* mainWindow)
         fClearCache->setEnabled(true);
         Options().WriteToAppStorage();
     });
-    resize(QSize(800, 440).boundedTo(screen()->availableSize() * 0.95));
+    resize(QSize(std::max(800, sizeHint().width()), 440).boundedTo(screen()->availableSize() * 0.95));
 }
 
 void TViewerOptions::MakeGeneralPage()
