@@ -63,6 +63,7 @@ void TControlBoxForm::Toggle()
         move(parentWidget()->frameGeometry().center() - rect().center());
     }
     setVisible(!isVisible());
+    (isVisible() ? this : parentWidget())->activateWindow();
 }
 
 void TControlBoxForm::SetStatus(const QString& text, const QString& hint)

@@ -21,6 +21,7 @@
 #include <QAbstractSpinBox>
 #include <QComboBox>
 #include <QFile>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QMouseEvent>
@@ -59,6 +60,20 @@ QWidget* Scrolling(QWidget* page)
     return area;
 }
 
+// In the middle of the player, on whatever background it has.
+QLabel* MakeNotice(QWidget& player)
+{
+    auto* notice = new QLabel;
+    notice->setAttribute(Qt::WA_TransparentForMouseEvents);
+    notice->setAutoFillBackground(true);
+    notice->setPalette(QPalette(Qt::black, Qt::black));
+    notice->setMargin(8);
+    auto* layout = new QVBoxLayout(&player);
+    layout->setSizeConstraint(QLayout::SetNoConstraint);
+    layout->addWidget(notice, 0, Qt::AlignCenter);
+    return notice;
+}
+
 } // namespace
 
 TCarrowbyForm::TCarrowbyForm()
@@ -75,6 +90,7 @@ TCarrowbyForm::TCarrowbyForm()
     MakeLayout();
     FollowOptions();
     connect(&fShow, &TShow::Changed, this, &TCarrowbyForm::ShowStatus);
+    connect(&fShow, &TShow::Started, &fPlayer, qOverload<>(&QWidget::setFocus)); // no field keeps the keys for stepping
     connect(this, &TProgramForm::Ended, &fShow, &TShow::Stop);
     ShowStatus();
     fCommands.Update();
@@ -154,6 +170,7 @@ void TCarrowbyForm::MakeLayout()
     AddShowButtons(*bar, fCommands, fShow, { "", "*", "*", "" });
     fCommands.Fill(*bar, { "", "MarkImage1", "Rotate1", "", "FullScreenView", "GoTo1" });
     fPageControl1 = MakePages();
+    fNotice = MakeNotice(fPlayer);
     QWidget* status = MakeStatusBar();
 
     setCentralWidget(new QWidget);
@@ -272,7 +289,7 @@ bool TCarrowbyForm::OpenCustomShow(const QStringList& arguments)
     if (!named && !(stored && arguments.isEmpty()))
         return stored;
     bool opened = false;
-    RunGuarded(this, tr("Custom Show"), [&] {
+    RunGuarded(this, tr("Load Custom Show"), [&] {
         named ? fCustomShow->ApplyListFile(arguments.last()) : fCustomShow->ApplyStored();
         opened = true;
     });
@@ -291,6 +308,8 @@ void TCarrowbyForm::SaveSettings()
 
 bool TCarrowbyForm::event(QEvent* event)
 {
+    if (event->type() == QEvent::Show) // a change of the border makes another window, which needs its caption
+        ShowStatus();
     if (event->type() != QEvent::ShortcutOverride || !FieldWantsKey(focusWidget(), *static_cast<QKeyEvent*>(event)))
         return TProgramForm::event(event);
     event->accept();
@@ -331,6 +350,11 @@ void TCarrowbyForm::ShowStatus()
     SetWholeWindowTitle(*this, Title + basicInfo);
     fCurrentImagePanel->SetText(current + fShow.ShownImage());
     fNextImagePanel->SetText(fFolders.Busy() ? tr("Listing the folders...") : next + fShow.LoadedImage());
+
+    fNotice->setVisible(name.isEmpty() && !fShow.Running());
+    fNotice->setText(fFolders.Busy()   ? tr("Listing the folders...")
+            : fShow.List().Count() > 0 ? tr("Click here to start the show.")
+                                       : tr("Choose a folder under \"Browse\", or a list under \"Custom Show\"."));
 
     const QString item = '&' + next + MenuText(coming);
     fCommands["CurrentImage1"].setText(current + MenuText(name));

@@ -8,6 +8,7 @@
 #include "carrowby/window/WindowModes.h"
 #include "suite/application/Program.h"
 
+class QLabel;
 class QSystemTrayIcon;
 class QTabWidget;
 class TControlBoxForm;
@@ -67,6 +68,7 @@ private:
     TCustomShowPage* fCustomShow;
     QWidget *fBrowseTab, *fCustomShowTab;
     TStatusPanel *fCurrentImagePanel, *fNextImagePanel;
+    QLabel* fNotice; // until the first picture
     QSystemTrayIcon* fTrayIcon1 = nullptr;
     QPoint fPopupPoint;
 };

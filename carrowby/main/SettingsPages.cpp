@@ -53,10 +53,8 @@ QWidget* MakeBackgroundRow(TCarrowbyOptions& o)
         const QString patterns = "*.cur;*.pcx;*.ani;*.gif;*.png;*.jpg;*.jpeg;*.bmp;*.tif;*.tiff;*.ico;*.emf;*.wmf";
         TOpenZidarUdDialog dialog;
         dialog.Filter = QObject::tr("All (%1)|%1").arg(patterns);
-        if (!dialog.Execute(use->window()))
-            return;
-        o.BackgroundMode = std::max(o.BackgroundMode.Value(), 0); // without a mode the picture wouldn't show
-        o.BackgroundPicture = dialog.FileName;
+        if (dialog.Execute(use->window()))
+            o.BackgroundPicture = dialog.FileName;
     });
     browse->setToolTip(QObject::tr("Browse Folder what Contains Images"));
     return MakeRow({ use, EnabledWhile(MakeRow({ MakeControl(o.BackgroundMode), browse }), o, [&o] {

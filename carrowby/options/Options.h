@@ -71,7 +71,7 @@ struct TCarrowbyOptions : TOptionGroup
 
     // ---- Image Layout Settings
     TCheckOption UseBackground { this, "UseBackground", tr("Use Background as:"), false };
-    TListOption BackgroundMode { this, "BackgroundMode", {}, -1, { tr("Centered"), tr("Stretched"), tr("Tiled") } };
+    TListOption BackgroundMode { this, "BackgroundMode", {}, 0, { tr("Centered"), tr("Stretched"), tr("Tiled") } };
     TTextOption BackgroundPicture { this, "UseBackground", {}, NoBackground, {}, "Hint" };
     TColorOption BackgroundColor { this, "BackgroundColor", tr("Background Color:"), clDefault,
         { .Hint = tr("Choose Background Color") } };

@@ -15,7 +15,7 @@ QColor BlackByDefault(const TColorOption& option)
 TBackgroundMode BackgroundModeOf(const TCarrowbyOptions& options)
 {
     constexpr TBackgroundMode Modes[] = { bmCentered, bmStretched, bmTiled };
-    return options.UseBackground && options.BackgroundMode >= 0 ? Modes[options.BackgroundMode] : bmNone;
+    return options.UseBackground ? Modes[options.BackgroundMode] : bmNone;
 }
 
 void LoadBackground(TTransitionPlayer& player, const TCarrowbyOptions& options)

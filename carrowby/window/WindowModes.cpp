@@ -96,7 +96,7 @@ void TWindowModes::AddHideMenu(const QByteArray& name, const TCondition& hidden,
 void TWindowModes::Launch()
 {
     if (!RestoreForm(fWindow, CarrowbyIni(), OptionsSection))
-        fWindow.resize(QSize(1100, 760).boundedTo(fWindow.screen()->availableSize() * 0.9));
+        fWindow.resize(QSize(1200, 800).boundedTo(fWindow.screen()->availableSize() * 0.9));
     if (fOptions.LaunchAsMaximized)
         fWindow.setWindowState(Qt::WindowMaximized);
     SetView(fOptions.LaunchInFullScreenView ? wvFullScreen : fOptions.LaunchInBorderOnlyView ? wvBorderOnly : wvNormal);
