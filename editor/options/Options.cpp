@@ -26,7 +26,7 @@ void AddDocumentPages(TOptionsWindow& form)
     form.AddGroup(QObject::tr("Zoom")).Add(zoom.ZoomFilter, zoom.DelayedFiltering, Options().MouseInteract);
     form.AddGroup(QObject::tr("Scroll")).Add(zoom.ZoomwithScrollWheel, zoom.HideScrollBars);
 
-    form.AddPage(QObject::tr("Layer"), "dialog-layers");
+    form.AddPage(QObject::tr("Layer"), "layer-visible-on");
     form.AddGroup(QObject::tr("Layer")).Add(Options().Layer.DrawBoxaroundLayers, Options().Layer.PreviewQuality);
 }
 
