@@ -36,6 +36,20 @@ bool TurnsTheImage(const TIEUndoStoreInfo& entry)
             || entry.Operation == ieopFlipHorizontal || entry.Operation == ieopFlipVertical);
 }
 
+void SetUpScrolling(TZidarUdView& view)
+{
+    const TZoomOptions& chosen = Options().Zoom;
+    const Qt::ScrollBarPolicy bars = chosen.HideScrollBars ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAsNeeded;
+    view.setHorizontalScrollBarPolicy(bars);
+    view.setVerticalScrollBarPolicy(bars);
+    view.horizontalScrollBar()->setSingleStep(ScrollStep);
+    view.verticalScrollBar()->setSingleStep(ScrollStep);
+    view.MouseWheelParams = { .Action = chosen.ZoomwithScrollWheel ? iemwZoom : iemwVScroll,
+        .Variation = ScrollStep,
+        .ScrollsInPercent = true,
+        .AltSwapsAction = true };
+}
+
 } // namespace
 
 TMDIChild::TMDIChild()
@@ -57,8 +71,7 @@ TMDIChild::TMDIChild()
     fView->SetBackground(clWhite);
     fView->SetChessboard(ChessboardSquare, clWhite, IEMakeColor(204, 204, 204));
     fView->SetPixelGrid(PixelGridZoom);
-    fView->horizontalScrollBar()->setSingleStep(ScrollStep);
-    fView->verticalScrollBar()->setSingleStep(ScrollStep);
+    SetUpScrolling(*fView);
     fView->OnProgress = [this](int percent) { Q_EMIT Progress(percent); };
     IO().OnProgress = Proc().OnProgress = fView->OnProgress;
     Proc().UndoLimit = UndoLimit;
@@ -86,24 +99,11 @@ TZidarUdMView* TMDIChild::ZidarUdMView1() const
 
 void TMDIChild::ApplyOptions()
 {
-    Options().Selection.Watch(this, [this] {
-        const TSelectionOptions& chosen = Options().Selection;
-        fView->SetSelectionStyle({ TColor(chosen.Color1.Value()), TColor(chosen.Color2.Value()), chosen.MarkOuter,
-            TColor(chosen.GripBorder.Value()), TColor(chosen.GripFill.Value()), chosen.GripSize,
-            chosen.ExtendedDrawing });
-    });
-    Options().Zoom.Watch(this, [this] {
-        const TZoomOptions& chosen = Options().Zoom;
-        fView->SetZoomFilter(TResampleFilter(chosen.ZoomFilter.Value()));
-        fView->SetDelayZoomFilter(chosen.DelayedFiltering);
-        const Qt::ScrollBarPolicy bars = chosen.HideScrollBars ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAsNeeded;
-        fView->setHorizontalScrollBarPolicy(bars);
-        fView->setVerticalScrollBarPolicy(bars);
-        fView->MouseWheelParams = { .Action = chosen.ZoomwithScrollWheel ? iemwZoom : iemwVScroll,
-            .Variation = ScrollStep,
-            .ScrollsInPercent = true,
-            .AltSwapsAction = true };
-    });
+    const TSelectionOptions& chosen = Options().Selection;
+    fView->SetSelectionStyle({ TColor(chosen.Color1.Value()), TColor(chosen.Color2.Value()), chosen.MarkOuter,
+        TColor(chosen.GripBorder.Value()), TColor(chosen.GripFill.Value()), chosen.GripSize, chosen.ExtendedDrawing });
+    fView->SetZoomFilter(TResampleFilter(Options().Zoom.ZoomFilter.Value()));
+    fView->SetDelayZoomFilter(Options().Zoom.DelayedFiltering);
 }
 
 // ---- Filling it

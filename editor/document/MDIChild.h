@@ -59,6 +59,7 @@ public:
     TIEBitmap Flattened() const; // all of them as one picture
     void ChooseBackground(); // layer 0 becomes the current one, and none is selected
     void EndEditing(); // of what the user has begun with the mouse or is typing
+    void ApplyOptions(); // those of the selection and the zoom filter; scrolling stays as it began
     QSize IdealSize() const; // of the window, with its image at 100 %
 
     std::function<bool()> OnSave; // for the close question. True: a file was written
@@ -75,7 +76,6 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
-    void ApplyOptions();
     void MakePages();
     void LoadImage(const QString& path);
     void ImageChange();

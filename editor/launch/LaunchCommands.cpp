@@ -30,6 +30,13 @@ void Search1Click(const TEditorFrame& frame)
         StartProgram("Search");
 }
 
+void Options1Click(const TEditorFrame& frame)
+{
+    ShowOptions(frame.Window(), frame.HasDocument());
+    if (frame.HasDocument())
+        frame.Document().ApplyOptions();
+}
+
 void Print1Click(const TEditorFrame& frame)
 {
     TMDIChild& document = frame.Document();
@@ -94,7 +101,7 @@ void AddLaunchCommands(TEditorFrame& frame)
     frame.Commands().Add({
         { "Search1", tr("Search"), "edit-find", {}, [&frame] { Search1Click(frame); } },
         { "Kestrane1", tr("Kestrane"), "", {}, [&window] { StartKestrane(window); } },
-        { "Options1", tr("Options"), "configure", {}, [&frame] { ShowOptions(frame.Window(), frame.HasDocument()); } },
+        { "Options1", tr("Options"), "configure", {}, [&frame] { Options1Click(frame); } },
         { "Print1", tr("&Print"), "document-print", { Qt::CTRL | Qt::Key_P }, [&frame] { Print1Click(frame); }, on, {},
             {}, tr("Prints the active image") },
         { "Printersetup1", tr("Printer Setup"), "", {}, [&window] { DoPrinterSetupDialog(&window); } },

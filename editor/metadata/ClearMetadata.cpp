@@ -57,13 +57,15 @@ public:
             Fail(QObject::tr("It is no JPEG file, or a damaged one."));
     }
 
+    // Each with the stray bytes behind it: at the start of the file they would keep it from being known as JPEG.
     void RemoveSegments(TSegmentTest goes)
     {
         const TJpegLayout layout(fBytes);
         std::vector<TJpegChange> changes;
-        for (const TJpegSegment& segment : layout.Head())
-            if (goes(segment.Marker, layout.Data(segment)))
-                changes.push_back({ segment.Begin, segment.End, {} });
+        const std::vector<TJpegSegment>& head = layout.Head();
+        for (size_t i = 0; i < head.size(); ++i)
+            if (goes(head[i].Marker, layout.Data(head[i])))
+                changes.push_back({ head[i].Begin, i + 1 < head.size() ? head[i + 1].Begin : head[i].End, {} });
         fBytes = IESpliceJpeg(layout, std::move(changes));
     }
 

@@ -135,6 +135,20 @@ TEST_F(Editing, StaysInsideAnEllipse)
     EXPECT_TRUE(SamePicture(Image(), original));
 }
 
+TEST_F(Editing, OptionsReachTheActiveDocumentAndLaterOnes)
+{
+    const TZidarUdView& first = Frame.NewDocument().ZidarUdView1();
+    const TZidarUdView& active = Frame.NewDocument().ZidarUdView1();
+    const int before = Options().Zoom.ZoomFilter;
+    WhenShown("OptionsForm", [](QDialog& form) { Pick(form, "ZoomFilterBox", "Bell"); });
+    Run("Options1");
+    EXPECT_EQ(first.ZoomFilter(), before);
+    EXPECT_EQ(active.ZoomFilter(), rfBell);
+    EXPECT_EQ(Frame.NewDocument().ZidarUdView1().ZoomFilter(), rfBell);
+    Options().Zoom.ZoomFilter = before;
+    Options().WriteToAppStorage();
+}
+
 TEST_F(Saving, OrientationIsResetOnlyWhileThePhotoIsTurned)
 {
     Frame.OpenImageFile(Write("a.jpg", NoisyPicture(320, 160), [](TIOParams& params) {

@@ -1,4 +1,5 @@
 #include "controls/widgets/ProgressWindow.h"
+#include "imaging/codecs/jpeg/JpegLayout.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "suite/metadata/ImageRecord.h"
 #include "tests/editor/MainFormFixture.h"
@@ -71,6 +72,16 @@ TEST_F(Metadata, AllIncludesThatOfAPreviewBehindThePicture)
     Run("ClearAll1");
     EXPECT_FALSE(Folder.Read("two.jpg").contains("Secret"));
     EXPECT_EQ(QImage::fromData(Folder.Read("two.jpg").right(one.size())), QImage::fromData(one));
+}
+
+TEST_F(Metadata, StrayBytesGoWithTheirSegment)
+{
+    Folder.WritePicture("plain.jpg");
+    const QByteArray plain = Folder.Read("plain.jpg");
+    Frame.OpenImageFile(
+        Folder.Write("a.jpg", plain.left(2) + IEMakeJpegSegment(0xFE, "note") + "stray" + plain.mid(2)));
+    Run("ClearAll1");
+    EXPECT_EQ(Folder.Read("a.jpg"), plain);
 }
 
 TEST_F(Metadata, OtherFilesStayAndAFailureLeavesTheRecord)
