@@ -1,9 +1,11 @@
 // Video with sound, played by Qt Multimedia.
 #include "controls/video/MediaPlayback.h"
+#include "modules/player/Pictures.h"
 #include "platform/Module.h"
 
 #include <QAudioDevice>
 #include <QAudioOutput>
+#include <QFileInfo>
 #include <QMediaDevices>
 #include <QMediaPlayer>
 #include <QUrl>
@@ -17,6 +19,7 @@ class TPlayback : public TIEMediaPlayback
 public:
     explicit TPlayback(const QString& path)
         : fPath(path)
+        , fPictures(path)
     {
         if (!QMediaDevices::defaultAudioOutput().isNull()) // without one it plays silently
             fPlayer.setAudioOutput(&fSound.emplace());
@@ -35,6 +38,9 @@ public:
 
     void Run() override
     {
+        if (!fPictures.IsPlayable())
+            return OnError(
+                Reason(QFileInfo(fPath).isReadable() ? QMediaPlayer::FormatError : QMediaPlayer::ResourceError, {}));
         if (fPlayer.source().isEmpty())
             fPlayer.setSource(QUrl::fromLocalFile(fPath));
         fPlayer.play();
@@ -53,18 +59,20 @@ private:
     // Where showing is slower than playing, only the newest picture is shown.
     void Take(const QVideoFrame& frame)
     {
+        fPictures.Note(frame);
         if (std::exchange(fWaiting, frame).isValid())
             return;
         QMetaObject::invokeMethod(
             &fListener,
             [this] {
-                if (const QImage image = std::exchange(fWaiting, {}).toImage(); !image.isNull())
-                    OnFrame(image.convertToFormat(QImage::Format_RGB32));
+                if (const QImage image = fPictures.Of(std::exchange(fWaiting, {})); !image.isNull())
+                    OnFrame(image);
             },
             Qt::QueuedConnection);
     }
 
     QString fPath;
+    TPictures fPictures;
     QVideoFrame fWaiting;
     std::optional<QAudioOutput> fSound;
     QVideoSink fSink;

@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr const char* Containers = "avi,mov,matroska,asf,mpeg,mpegts,mpegvideo";
 constexpr int64_t MostPixels = 16384 * 8192;
 constexpr qint64 LargestToScan = 256 << 20; // the frames of larger files are taken to come at an even rate
 constexpr int NearAhead = 16; // so many frames are decoded rather than sought over
@@ -27,7 +26,7 @@ int BitCountOf(int pixelFormat)
     }
 }
 
-class TDecoder : public TIEVideoDecoder
+class TDecoder : public TTimedDecoder
 {
 public:
     explicit TDecoder(QIODevice& stream)
@@ -66,6 +65,18 @@ public:
         return QImage(fColors->data[0], fColors->width, fColors->height, fColors->linesize[0], QImage::Format_BGR888);
     }
 
+    int IndexAt(double seconds) const override
+    {
+        constexpr double Rounding = 0.002; // seconds
+        double index = std::round(seconds * fFacts.FrameRate);
+        if (fHasTimes && !fTimes.empty()) {
+            const double time = double(fTimes.front()) + (seconds + Rounding) / av_q2d(Video().time_base);
+            index = double(
+                std::ranges::upper_bound(fTimes, time, {}, [](int64_t at) { return double(at); }) - fTimes.begin() - 1);
+        }
+        return int(std::max(0.0, std::min(index, fFacts.FrameCount - 1.0)));
+    }
+
 private:
     static constexpr int Lost = INT_MAX;
 
@@ -77,7 +88,7 @@ private:
     {
         fCurrent = Lost;
         fCodec.reset();
-        if (!fInput.Open(fStream, Containers) || !FindStreams())
+        if (!fInput.Open(fStream, VideoContainers) || !FindStreams())
             return NoVideo;
         fIndex = av_find_best_stream(fInput.Format.get(), AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
         if (fIndex < 0)
@@ -202,7 +213,7 @@ private:
 
 } // namespace
 
-std::unique_ptr<TIEVideoDecoder> MakeVideoDecoder(QIODevice& stream)
+std::unique_ptr<TTimedDecoder> MakeVideoDecoder(QIODevice& stream)
 {
     return std::make_unique<TDecoder>(stream);
 }

@@ -229,6 +229,17 @@ TEST_F(ToolWindows, AVideoPlaysToItsEndAndADamagedOneSaysSo)
     EXPECT_GT(last.pixelColor(9, 9).blue(), 200);
     EXPECT_FALSE(form.Player().Connected());
 
+    // Uncompressed, as Editor writes it: a pixel format that Qt gets wrong.
+    ASSERT_EQ(QProcess::execute("ffmpeg",
+                  { "-v", "error", "-y", "-f", "lavfi", "-i",
+                      "color=blue:s=64x48:d=0.2[a];color=red:s=64x48:d=1[b];[a][b]concat", "-c:v", "rawvideo",
+                      "-pix_fmt", "bgr24", clip }),
+        0);
+    form.Commands().Run("PlayButton");
+    ASSERT_TRUE(ended.wait(10000));
+    const QColor end = Control<TZidarUdView>(form, "Image1").IEBitmap().ToQImage().pixelColor(40, 40);
+    EXPECT_TRUE(end.red() > 240 && end.green() < 10 && end.blue() < 10) << end.name().toStdString();
+
     ASSERT_TRUE(QFile::resize(clip, 20));
     form.Commands().Run("PlayButton");
     EXPECT_TRUE(failed.wait(10000));
