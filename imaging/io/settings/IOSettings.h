@@ -28,8 +28,6 @@ struct TIEIOSettings
 {
     bool AutoSetBitDepth = true; // a save takes the bit depth from the bitmap
     bool AutoOptimizeOnSave = true;
-    int BufferedStreamSize = 8192;
-    bool UseRelativeStreams = false;
 
     // A load may decode so many bytes, and so many more for each byte of its file.
     int64_t DecodingBudgetBase = int64_t(512) << 20;
@@ -46,7 +44,6 @@ struct TIEIOSettings
     int ObjectsTIFFTag = 40101;
     TIEMakerNotesHandling EXIFMakerNotesHandling = iemhDecodeOrMaintainRaw;
     TIEInteropIndexUsage EXIFInteroperabilityIndexUsage = ieiiIgnore;
-    int64_t JPEG2000SliceMemoryThreshold = 0;
     QString WICFileTypes; // further extensions of the system's codecs, "*.JXL;*.ABC"
 
     // The engine in force for each format that has more than one.

@@ -36,7 +36,6 @@ public:
         std::vector<TTIFFDirectory> pages;
         std::unordered_set<uint64_t> visited;
         uint64_t offset = 0;
-        uint64_t link = fReader.IsBigTIFF ? 8 : 4;
         if (!fReader.ReadHeader(offset))
             return pages;
         while (offset >= 8 && visited.insert(offset).second) {
@@ -44,8 +43,7 @@ public:
             uint64_t entries = 0;
             if (!ReadDirectory(offset, page, 0, entries))
                 break;
-            page.LinkPosition = link;
-            link = offset + uint64_t(fReader.CountSize()) + entries * uint64_t(fReader.EntrySize());
+            const uint64_t link = offset + uint64_t(fReader.CountSize()) + entries * uint64_t(fReader.EntrySize());
             progress.Report(int(std::lround(100.0 * double(link) / double(link + uint64_t(fReader.BytesFrom(link))))));
             offset = page.NextIFD;
             if (entries > 0 || withEmpty)

@@ -46,7 +46,6 @@ struct TTIFFDirectory
     std::vector<TTIFFTag> Tags;
     std::shared_ptr<const TTIFFSource> Source; // empty: the directory is new
     uint64_t Position = 0;
-    uint64_t LinkPosition = 0; // of the offset in the source that leads to it
     uint64_t NextIFD = 0;
     bool IsChanged = false; // since it was read
     bool IsIncomplete = false; // the file ends within it

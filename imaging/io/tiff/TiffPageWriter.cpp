@@ -160,23 +160,6 @@ bool TTIFFPageWriter::AddFile(QIODevice& file)
     return fError.isEmpty();
 }
 
-bool TTIFFPageWriter::WriteUpdate(const TTIFFSource& file, std::span<const TTIFFDirectory> pages)
-{
-    fKept = &file;
-    Copy(file, 0, uint64_t(file.Data.BytesFrom(0)));
-    bool isPreviousChanged = false;
-    uint64_t link = 0; // in the directory written last
-    for (const TTIFFDirectory& page : pages) {
-        if (page.IsChanged) {
-            const uint64_t place = isPreviousChanged ? link : page.LinkPosition;
-            Patch(place, WriteDirectory(page, link));
-            Patch(link, page.NextIFD);
-        }
-        isPreviousChanged = page.IsChanged;
-    }
-    return fError.isEmpty() && !fProgress.Aborted();
-}
-
 bool TTIFFPageWriter::WriteTagData(const TTIFFTag& tag, const TTIFFDirectory& directory)
 {
     uint64_t link = 0;
@@ -247,7 +230,7 @@ uint64_t TTIFFPageWriter::WriteDirectory(const TTIFFDirectory& directory, uint64
         Fail(Damaged);
     std::vector<const TTIFFTag*> tags;
     for (const TTIFFTag& tag : directory.Tags)
-        if (fKept || std::ranges::find(ObsoleteTags, tag.Code) == std::end(ObsoleteTags))
+        if (std::ranges::find(ObsoleteTags, tag.Code) == std::end(ObsoleteTags))
             tags.push_back(&tag);
     std::ranges::stable_sort(tags, {}, &TTIFFTag::Code);
 
@@ -305,10 +288,6 @@ QByteArray TTIFFPageWriter::DataEntry(int code, int type, uint64_t count, const 
 
 QByteArray TTIFFPageWriter::Entry(const TTIFFTag& tag, const TTIFFDirectory& directory)
 {
-    const bool isKept = fKept && tag.Source.get() == fKept;
-    if (isKept)
-        return tag.Position ? LinkEntry(tag.Code, tag.Type, tag.Count, tag.Position)
-                            : DataEntry(tag.Code, tag.Type, tag.Count, tag.Bytes);
     if (tag.IsDamaged)
         Fail(Damaged);
     if (!tag.SubIFDs.empty())

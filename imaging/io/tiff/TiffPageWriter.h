@@ -7,7 +7,6 @@
 #include <QString>
 
 #include <map>
-#include <span>
 
 class TTIFFPageWriter
 {
@@ -20,8 +19,6 @@ public:
     bool AddPage(const TTIFFDirectory& page); // the data stays where it is until the last page was added
     bool AddFile(QIODevice& file); // all pages of a file that begins at its position
 
-    // The file as it is, with new directories for the pages that were changed. Everything else keeps its place.
-    bool WriteUpdate(const TTIFFSource& file, std::span<const TTIFFDirectory> pages);
     // What a tag stands for, by itself: its values, the image data or the directories that it points to.
     bool WriteTagData(const TTIFFTag& tag, const TTIFFDirectory& directory);
 
@@ -63,7 +60,6 @@ private:
     const std::endian fOrder;
     const int fVersion;
     TProgressRec fProgress;
-    const TTIFFSource* fKept = nullptr;
     std::map<std::pair<const TTIFFSource*, uint64_t>, TPlace> fCopied;
     std::map<const TTIFFSource*, uint64_t> fTaken; // bytes
     uint64_t fLink = 0; // where the place of the next page goes

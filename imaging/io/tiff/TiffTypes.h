@@ -29,8 +29,3 @@ constexpr int IETagTypeSize(int type)
     constexpr uint8_t Sizes[] = { 0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4, 1, 1, 8, 8, 8 };
     return type >= 0 && type < int(sizeof(Sizes)) ? Sizes[type] : 0;
 }
-
-constexpr bool IEIsSignedTagType(int type)
-{
-    return type == ttSByte || type == ttSShort || type == ttSLong || type == ttSRational || type == ttSLong8;
-}

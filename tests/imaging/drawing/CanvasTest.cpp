@@ -1,5 +1,6 @@
 #include "imaging/drawing/Canvas.h"
 
+#include "imaging/processing/pixels/TwoColors.h"
 #include "tests/support/Pictures.h"
 
 namespace {
@@ -80,7 +81,7 @@ TEST(Canvas, TextIsWhereItWasMeasured)
         const QSize size = canvas.TextExtent("HHHH");
         canvas.DrawText("HHHH", QPointF(100, 20), 90);
         TRGB first, second;
-        EXPECT_EQ(bitmap.IsTwoColors(first, second), !smooth);
+        EXPECT_EQ(bool(IEGetTwoColorBitmap(bitmap, first, second)), !smooth);
         const QRect ink = bitmap.AutoCrop(0, false);
         EXPECT_TRUE(QRect(100 - size.height(), 20, size.height(), size.width()).contains(ink));
         EXPECT_GT(ink.height(), size.width() * 0.85);
