@@ -52,7 +52,6 @@ QComboBox* MakeList(TNumberOption& option, const QStringList& items)
     list->setObjectName(option.Name);
     list->setPlaceholderText(tr("Choose..."));
     list->addItems(items);
-    list->setMaxVisibleItems(24);
     option.Watch(list, [list, &option] { list->setCurrentIndex(option); });
     QObject::connect(list, &QComboBox::activated, list, [&option](int index) { option = index; });
     return list;

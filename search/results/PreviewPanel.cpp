@@ -17,6 +17,12 @@ namespace {
 
 constexpr int ReloadAfter = 150; // milliseconds without a further change of size
 
+bool Navigates(const QEvent& event)
+{
+    const int key = event.type() == QEvent::KeyRelease ? static_cast<const QKeyEvent&>(event).key() : 0;
+    return key >= Qt::Key_Home && key <= Qt::Key_PageDown;
+}
+
 } // namespace
 
 TPreviewPanel::TPreviewPanel(TCommands& commands, TResultList& list)
@@ -139,6 +145,8 @@ bool TPreviewPanel::eventFilter(QObject* object, QEvent* event)
     } else if (repeats) {
         fKeyRepeats = true;
     } else if ((type == QEvent::KeyRelease || type == QEvent::FocusOut) && std::exchange(fKeyRepeats, false)) {
+        fFollowSoon.start();
+    } else if (Navigates(*event)) { // also where it can't move: a search selects its first result without showing it
         fFollowSoon.start();
     }
     return false;

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int EdgeAlpha = 60, MarkAlpha = 130;
+constexpr int MostAsMenu = 24; // a longer list drops down and scrolls, or it would fill the screen's height
 
 QColor EdgeColor(const QPalette& palette, int alpha)
 {
@@ -125,10 +126,16 @@ int TClearStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, con
     return fLacksEdges && metric == PM_MenuPanelWidth ? 1 : QProxyStyle::pixelMetric(metric, option, widget);
 }
 
+void TClearStyle::polish(QWidget* widget)
+{
+    QProxyStyle::polish(widget);
+    if (auto* list = qobject_cast<QComboBox*>(widget))
+        list->setMaxVisibleItems(std::max(list->maxVisibleItems(), MostAsMenu));
+}
+
 int TClearStyle::styleHint(
     StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* result) const
 {
-    constexpr int MostAsMenu = 24; // a longer list drops down and scrolls, or it would fill the screen's height
     if (const auto* list = hint == SH_ComboBox_Popup ? qobject_cast<const QComboBox*>(widget) : nullptr)
         if (list->count() > MostAsMenu)
             return 0;

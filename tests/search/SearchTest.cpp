@@ -246,6 +246,14 @@ TEST_F(Search, SortsAndKeepsItsColumns)
     EXPECT_EQ(Setting("SearchColumnStates.ini"), "(missing)");
 }
 
+TEST_F(Search, AKeyShowsTheOnlyResult)
+{
+    Photo("a.jpg");
+    Find();
+    QTest::keyClick(&List(), Qt::Key_Down);
+    EXPECT_TRUE(WaitFor([&] { return !Form->PreviewPanel().PreviewImage().IsEmpty(); }));
+}
+
 TEST_F(Search, PreviewsMarksAndHandsOver)
 {
     const QString turned = Photo("turned.jpg", [](TIOParams& p) { p.SetOrientation(6); });
