@@ -39,7 +39,9 @@ void TEditorOptions::WriteToAppStorage() const
 
 TIniStore& EditorIni()
 {
-    return TIniStore::ForFile(SettingsFile("Editor.ini"));
+    TIniStore& store = TIniStore::ForFile(SettingsFile("Editor.ini"));
+    store.SetEncoding(teUTF16LE);
+    return store;
 }
 
 TEditorOptions& Options()
