@@ -75,12 +75,17 @@ QPoint TDesktop::Pointer()
     return corner + (QCursor::pos() - corner) * (screen ? screen->devicePixelRatio() : 1);
 }
 
-std::unique_ptr<TDesktop> MakeDesktop()
+bool IsUnderWayland()
 {
     const QString platform = QGuiApplication::platformName();
-    if (platform.startsWith(u"wayland") || (platform == u"xcb" && qEnvironmentVariableIsSet("WAYLAND_DISPLAY")))
+    return platform.startsWith(u"wayland") || (platform == u"xcb" && qEnvironmentVariableIsSet("WAYLAND_DISPLAY"));
+}
+
+std::unique_ptr<TDesktop> MakeDesktop()
+{
+    if (IsUnderWayland())
         return std::make_unique<TPortalDesktop>();
-    return platform == u"xcb" ? MakeX11Desktop() : std::make_unique<TDesktop>();
+    return QGuiApplication::platformName() == u"xcb" ? MakeX11Desktop() : std::make_unique<TDesktop>();
 }
 
 // Qt scales a screen's size, but not its place.

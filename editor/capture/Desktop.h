@@ -45,6 +45,7 @@ public:
     virtual void Scroll(TDesktopInput, Qt::Orientation, int /*steps*/) { } // positive: down or right
 };
 
+bool IsUnderWayland(); // where no program sees the windows of others
 std::unique_ptr<TDesktop> MakeDesktop(); // for the window system that the program runs on
 
 QRect PixelsOf(const QScreen& screen);

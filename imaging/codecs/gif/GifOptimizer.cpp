@@ -165,15 +165,15 @@ private:
 
 } // namespace
 
-void OptimizeAnimatedGif(const QString& sourceFile, const QString& targetFile)
+void OptimizeAnimatedGif(const QString& sourceFile, const QString& targetFile, std::atomic<bool>* stop)
 {
-    std::atomic<bool> aborting = false;
+    std::atomic<bool> own = false, &aborting = stop ? *stop : own;
     TIEFailure failure;
     TProgressRec progress(aborting);
     progress.Failure = &failure;
     QFile file(sourceFile);
     const QByteArray source = IEOpenForReading(file, progress) ? file.readAll() : QByteArray();
     const QByteArray result = aborting ? QByteArray() : TOptimizer(source, progress).Run();
-    if (aborting || !IEReplaceFile(targetFile, result, &failure.Reason))
+    if (aborting ? !failure.Reason.isEmpty() : !IEReplaceFile(targetFile, result, &failure.Reason))
         throw EIEException(failure.Reason.toStdString());
 }

@@ -1,0 +1,91 @@
+#include "editor/combine/MergeCommands.h"
+
+#include "editor/dialogs/EditorDialog.h"
+#include "editor/document/Frame.h"
+
+#include <QInputDialog>
+#include <QListWidget>
+#include <QMainWindow>
+#include <QPushButton>
+#include <QSlider>
+
+namespace {
+
+struct TfMergeDialog : TEditorDialog
+{
+    explicit TfMergeDialog(QWidget* window)
+        : TEditorDialog(window, tr("Merge..."))
+    {
+        Sources->setObjectName("SourceImageListBox");
+        AddGroup(tr(" Source image ")).AddLine({}, { Sources });
+        TOptionBox& weight = AddGroup({});
+        weight.AddLine({}, { Slider });
+        Slider->setObjectName("MergeTrackBar");
+        Slider->setRange(0, 100);
+        Slider->setTickPosition(QSlider::TicksBothSides);
+        Slider->setTickInterval(5);
+        Slider->setToolTip(tr("To the right, more of the source image"));
+        connect(Slider, &QSlider::valueChanged, this, [&] { weight.setTitle(tr(" Merge %1% ").arg(PercentKept())); });
+        Slider->setValue(50);
+        QPushButton& merge = AddButtons(tr("&Merge"));
+        merge.setEnabled(false);
+        connect(Sources, &QListWidget::currentRowChanged, this, [&merge](int row) { merge.setEnabled(row >= 0); });
+        resize(420, 340);
+    }
+    int PercentKept() const { return 100 - Slider->value(); }
+
+    QListWidget* const Sources = new QListWidget;
+    QSlider* const Slider = new QSlider(Qt::Horizontal);
+};
+
+void Merge1Click(TEditorFrame& frame)
+{
+    auto& form = KeptForm<TfMergeDialog>(frame.Window());
+    const QList<TMDIChild*> documents = DocumentsInOrder(frame);
+    form.Sources->clear();
+    for (const TMDIChild* document : documents)
+        form.Sources->addItem(document->DocumentCaption().section(u'/', -1));
+    if (!form.exec() || form.Sources->currentRow() < 0)
+        return;
+    const TIEBitmap source = Flattened(documents[form.Sources->currentRow()]->ZidarUdView1());
+    frame.Edit({}, [&](TZidarUdProc& proc) { proc.Merge(source, form.PercentKept()); });
+}
+
+void VisualCompare1Click(TEditorFrame& frame)
+{
+    bool isChosen = false;
+    const int percent = QInputDialog::getInt(&frame.Window(), QObject::tr("Percent of Merge"),
+        QObject::tr("Insert Percentage of Merge (default 55):"), 55, 0, 100, 1, &isChosen);
+    if (!isChosen)
+        return;
+    const QList<TMDIChild*> documents = DocumentsInOrder(frame);
+    const TIEBitmap second = Flattened(documents[1]->ZidarUdView1());
+    frame.Edit({}, [](TZidarUdProc& proc) { proc.Negative(); });
+    frame.Edit({}, [&](TZidarUdProc& proc) { proc.Merge(second, 100 - percent); });
+    documents[0]->SetName("New");
+    documents[1]->close();
+    frame.Activate(*documents[0]);
+}
+
+void VisualCompare2Click(TEditorFrame& frame)
+{
+    const QList<TMDIChild*> documents = DocumentsInOrder(frame);
+    TIEBitmap first = Flattened(documents[0]->ZidarUdView1()), difference;
+    TZidarUdProc(first).CompareWith(Flattened(documents[1]->ZidarUdView1()), &difference, false, 1, iecwGrayScale);
+    frame.NewDocument(std::move(difference), "New").ZidarUdView1().Fit();
+}
+
+} // namespace
+
+void AddMergeCommands(TEditorFrame& frame)
+{
+    const TCondition hasTwo = [&frame] { return frame.MDIChildren().size() == 2; };
+    const QString hint = QObject::tr("Compares exactly two open images");
+    frame.Commands().Add({
+        { "Merge1", QObject::tr("&Merge..."), "merge", {}, [&frame] { Merge1Click(frame); }, frame.HasDocument },
+        { "VisualCompare1", QObject::tr("Visual Compare"), "", {}, [&frame] { VisualCompare1Click(frame); }, hasTwo, {},
+            {}, hint },
+        { "VisualCompare2", QObject::tr("Visual Compare (Black Background)"), "", {},
+            [&frame] { VisualCompare2Click(frame); }, hasTwo, {}, {}, hint },
+    });
+}

@@ -1,0 +1,111 @@
+#include "editor/dialogs/EditorDialog.h"
+
+#include "editor/document/Frame.h"
+#include "imaging/processing/pixels/PixelMaps.h"
+#include "suite/launch/Help.h"
+
+#include <QButtonGroup>
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QRadioButton>
+
+TEditorDialog::TEditorDialog(QWidget* window, const QString& title)
+    : QDialog(window)
+    , fColumn(*new QVBoxLayout(this))
+{
+    setWindowTitle(title);
+    AddHelpCommand(fCommands);
+}
+
+TOptionBox& TEditorDialog::AddGroup(const QString& title, QBoxLayout* layout)
+{
+    auto* group = new TOptionBox(title);
+    (layout ? layout : &fColumn)->addWidget(group);
+    return *group;
+}
+
+QPushButton& TEditorDialog::AddButtons(const QString& ok, const QString& cancel)
+{
+    auto* buttons = new QDialogButtonBox;
+    fColumn.addWidget(buttons);
+    QPushButton* first = buttons->addButton(ok, QDialogButtonBox::AcceptRole);
+    first->setObjectName("OkButton");
+    first->setDefault(true);
+    if (!cancel.isEmpty())
+        buttons->addButton(cancel, QDialogButtonBox::RejectRole)->setObjectName("CancelButton");
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    return *first;
+}
+
+QGroupBox* MakeRadioGroup(TListOption& option, int columns)
+{
+    auto* box = new QGroupBox(option.Caption);
+    box->setObjectName(option.Name);
+    box->setToolTip(option.Hint);
+    auto* grid = new QGridLayout(box);
+    grid->setVerticalSpacing(2);
+    auto* buttons = new QButtonGroup(box);
+    for (int index = 0; index < option.Items.size(); ++index) {
+        buttons->addButton(new QRadioButton(option.Items[index]), index);
+        grid->addWidget(buttons->button(index), index / columns, index % columns);
+        if (option.Items[index].isEmpty()) // stands for no choice
+            buttons->button(index)->hide();
+    }
+    QObject::connect(buttons, &QButtonGroup::idClicked, box, [&option](int index) { option = index; });
+    option.Watch(box, [buttons, &option] { buttons->button(option)->setChecked(true); });
+    return box;
+}
+
+TZidarUdView* MakePreview(QSize least)
+{
+    auto* preview = new TZidarUdView;
+    preview->setMinimumSize(least);
+    preview->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+    preview->setFocusPolicy(Qt::NoFocus);
+    preview->SetBackground(clBtnFace);
+    preview->SetDelayZoomFilter(true);
+    preview->Fit();
+    return preview;
+}
+
+void ShowInPreview(TZidarUdView& preview, TIEBitmap picture)
+{
+    preview.IEBitmap().SwitchTo(picture);
+    preview.Update();
+}
+
+const QStringList& ResampleFilterNames()
+{
+    static const QStringList names = { "None", "Triangle", "Hermite", "Bell", "Spline", "Lanczos3", "Mitchell",
+        "Nearest", "Linear", "FastLinear", "Bilinear", "Bicubic", "ProjectBW", "ProjectWB" };
+    return names;
+}
+
+TIEBitmap Flattened(const TIEView& view)
+{
+    TIEBitmap picture;
+    if (view.LayersCount() > 1)
+        view.LayersSaveMergedTo(picture);
+    else
+        picture.AssignEx(view.BackgroundBitmap());
+    IECheckMemory(!picture.IsEmpty());
+    return picture;
+}
+
+TIEBitmap ReducedTo(const TIEBitmap& picture, QSize largest)
+{
+    const QSize own(picture.Width(), picture.Height());
+    const QSize size = own.scaled(largest.boundedTo(own), Qt::KeepAspectRatio).expandedTo({ 1, 1 });
+    TIEBitmap reduced = picture;
+    TZidarUdProc(reduced).Resample(size.width(), size.height(), rfFastLinear);
+    IECheckMemory(reduced.SetPixelFormat(ie24RGB));
+    return reduced;
+}
+
+QList<TMDIChild*> DocumentsInOrder(const TEditorFrame& frame)
+{
+    QList<TMDIChild*> documents = frame.MDIChildren();
+    std::ranges::stable_partition(documents, [&](TMDIChild* document) { return document == frame.ActiveMDIChild(); });
+    return documents;
+}

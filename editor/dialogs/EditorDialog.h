@@ -1,0 +1,47 @@
+// What the Editor's dialogs share. Their controls show options that no file keeps: a dialog is made on first use, and
+// keeps the user's values until the program ends.
+#pragma once
+
+#include "controls/commands/Commands.h"
+#include "imaging/bitmap/Bitmap.h"
+#include "suite/options/OptionsWindow.h"
+
+#include <QBoxLayout>
+
+class TEditorFrame;
+class TIEView;
+class TMDIChild;
+class TZidarUdView;
+
+class TEditorDialog : public QDialog
+{
+public:
+    TEditorDialog(QWidget* window, const QString& title); // F1 opens the help
+
+protected:
+    TOptionBox& AddGroup(const QString& title, QBoxLayout* layout = nullptr); // to the column, if not said otherwise
+    QPushButton& AddButtons(const QString& ok = tr("&Ok"), const QString& cancel = tr("Cancel")); // the last line
+
+    QVBoxLayout& fColumn;
+    TOptionGroup fValues;
+
+private:
+    TCommands fCommands { *this };
+};
+
+template <typename TForm> TForm& KeptForm(QWidget& window)
+{
+    for (QObject* child : window.children())
+        if (auto* form = dynamic_cast<TForm*>(child))
+            return *form;
+    return *new TForm(&window);
+}
+
+QGroupBox* MakeRadioGroup(TListOption& option, int columns = 1); // titled with its caption
+TZidarUdView* MakePreview(QSize least); // which fits its picture
+void ShowInPreview(TZidarUdView& preview, TIEBitmap picture);
+const QStringList& ResampleFilterNames(); // by TResampleFilter
+
+TIEBitmap Flattened(const TIEView& view); // a copy with all layers
+TIEBitmap ReducedTo(const TIEBitmap& picture, QSize largest); // of 24 bits, never enlarged
+QList<TMDIChild*> DocumentsInOrder(const TEditorFrame& frame); // the active one first

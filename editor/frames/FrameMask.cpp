@@ -1,0 +1,128 @@
+#include "editor/frames/FrameMask.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/framegrid/FrameGrid.h"
+#include "editor/dialogs/EditorDialog.h"
+#include "editor/document/Frame.h"
+#include "imaging/processing/pixels/PixelMaps.h"
+#include "suite/launch/Launchers.h"
+
+#include <QFileDialog>
+#include <QMainWindow>
+#include <QPushButton>
+
+namespace {
+
+// The preview is a reduced copy; the full size is framed once, at the end.
+class TFrameForm1 : public TEditorDialog
+{
+public:
+    explicit TFrameForm1(QWidget* window)
+        : TEditorDialog(window, tr("Frame Mask"))
+    {
+        fMasks->setObjectName("ZidarUdMView1");
+        fMasks->setFixedWidth(290);
+        fMasks->SetThumbSize({ 110, 84 });
+        fMasks->SetStretchSmall(true);
+        fMasks->SetSelectionFrame(Qt::red, 2);
+        fMasks->SetEmptyText(tr("No pictures in this folder."));
+        fMasks->FillFromDirectory(ProgramPath("Mask"));
+        auto* tools = new QVBoxLayout;
+        tools->addWidget(fMasks, 1);
+        AddGroup({}, tools)
+            .Add(fFilter)
+            .AddLine({}, { MakeControl(fInvert), MakeButton("BrowseButton", tr("&Browse"), [this] { Browse(); }) });
+        auto* row = new QHBoxLayout;
+        row->addLayout(tools);
+        row->addWidget(fPreview, 1);
+        fColumn.addLayout(row);
+        AddButtons();
+        connect(fMasks, &TZidarUdMView::ImageSelect, this, &TFrameForm1::ZidarUdMView1ImageSelect);
+        fValues.Watch(this, [this] { ShowPreview(); });
+        resize(900, 520);
+    }
+
+    // False also without a mask.
+    bool Execute(const TIEView& view)
+    {
+        fUnframed = ReducedTo(Flattened(view), { 1600, 1200 });
+        fBackground = view.Background();
+        ShowPreview();
+        return exec() && !fMask.IsEmpty();
+    }
+    void Frame(TIEBitmap& picture) const
+    {
+        ApplyFrameMask(picture, fMask, TResampleFilter(fFilter.Value()), fInvert, fBackground);
+    }
+
+private:
+    void Browse()
+    {
+        const QString folder = QFileDialog::getExistingDirectory(this, windowTitle());
+        if (folder.isEmpty())
+            return;
+        fMasks->Clear();
+        fMasks->FillFromDirectory(folder);
+    }
+    void ZidarUdMView1ImageSelect(int index)
+    {
+        if (TZidarUdIO io(fMask); !io.LoadFromFile(fMasks->ImageFileName(index), true)) {
+            fMask.FreeImage();
+            ShowWarning(this, windowTitle(), io.Error(), fMasks->ImageFileName(index));
+        }
+        ShowPreview();
+    }
+    void ShowPreview()
+    {
+        TIEBitmap picture = fUnframed;
+        if (!fMask.IsEmpty() && !picture.IsEmpty())
+            Frame(picture);
+        ShowInPreview(*fPreview, std::move(picture));
+    }
+
+    TZidarUdMView* const fMasks = new TZidarUdMView;
+    TZidarUdView* const fPreview = MakePreview({ 360, 300 });
+    TCheckOption fInvert { &fValues, "InvertCheckBox", tr("Invert Mask"), false };
+    TListOption fFilter { &fValues, "FilterComboBox", tr("Filter:"), rfBilinear, ResampleFilterNames() };
+    TIEBitmap fUnframed, fMask;
+    TColor fBackground = clBlack;
+};
+
+void FrameMask1Click(TEditorFrame& frame)
+{
+    auto& form = KeptForm<TFrameForm1>(frame.Window());
+    if (!form.Execute(frame.View()))
+        return;
+    if (frame.View().LayersCount() > 1)
+        frame.View().LayersMergeAll();
+    frame.Edit(form.windowTitle(), [&form](TZidarUdProc& proc) {
+        proc.ProcessWholeImage(
+            form.windowTitle(), ieopUnknown, ietProcessing, ie24RGB, [&form](TIEBitmap& bitmap) { form.Frame(bitmap); });
+    });
+}
+
+} // namespace
+
+void ApplyFrameMask(TIEBitmap& picture, TIEBitmap mask, TResampleFilter filter, bool invert, TColor background)
+{
+    IECheckMemory(mask.SetPixelFormat(ie24RGB));
+    mask.RemoveAlphaChannel();
+    TZidarUdProc proc(mask);
+    proc.Resample(picture.Width(), picture.Height(), filter);
+    if (invert || mask.GetPixels(0, 0) == TRGB())
+        proc.Negative();
+    picture.RemoveAlphaChannel(true, background);
+    IEForRows(TIEArea::Of(picture), {}, [&](int y) {
+        TRGB* row = picture.Scanline<TRGB>(y);
+        std::transform(row, row + picture.Width(), mask.Scanline<TRGB>(y), row, [](TRGB below, TRGB above) {
+            const auto mixed = [&](int own, int laid) { return uint8_t((laid * above.r + own * (255 - above.r) + 127) / 255); };
+            return TRGB { mixed(below.b, above.b), mixed(below.g, above.g), mixed(below.r, above.r) };
+        });
+    });
+}
+
+void AddFrameMaskCommand(TEditorFrame& frame)
+{
+    frame.Commands().Add(
+        { "FrameMask1", QObject::tr("Frame Mask"), "", {}, [&frame] { FrameMask1Click(frame); }, frame.HasDocument });
+}

@@ -1,0 +1,88 @@
+#include "editor/geometry/GeometryCommands.h"
+
+#include "editor/document/Frame.h"
+#include "editor/geometry/ResizeForm.h"
+
+#include <QMainWindow>
+#include <QScopedValueRollback>
+
+namespace {
+
+struct TfRotate : TEditorDialog
+{
+    explicit TfRotate(QWidget* window)
+        : TEditorDialog(window, tr("Rotate"))
+    {
+        AddGroup({}).Add(Angle);
+        AddButtons();
+    }
+
+    TNumberOption Angle { &fValues, "AngleEdit", tr("Angle:"), 0, { -359, 359 }, { .Hint = tr("Degrees, clockwise") } };
+};
+
+void Rotate1Click(TEditorFrame& frame)
+{
+    auto& form = KeptForm<TfRotate>(frame.Window());
+    if (form.exec())
+        frame.Edit("Rotate: " + QString::number(form.Angle), [angle = form.Angle.Value()](TZidarUdProc& proc) {
+            proc.Rotate(-angle, angle % 90 == 0 ? ierFast : ierBicubic);
+        });
+}
+
+const TfResize* AskForSize(TEditorFrame& frame, TfResize::TKind kind)
+{
+    auto& form = KeptForm<TfResize>(frame.Window());
+    const TIEBitmap& image = frame.View().BackgroundBitmap();
+    const bool isChosen = form.Execute(kind, { image.Width(), image.Height() }, frame.View().IO().Params().DpiX);
+    return isChosen && !form.Pixels().isEmpty() ? &form : nullptr;
+}
+
+void Resize1Click(TEditorFrame& frame)
+{
+    if (const TfResize* form = AskForSize(frame, TfResize::Canvas))
+        frame.Edit("Resize Canvas", [form](TZidarUdProc& proc) {
+            proc.ImageResize(form->Pixels().width(), form->Pixels().height(), TIEHAlign(form->Horizontal.Value()),
+                TIEVAlign(form->Vertical.Value()), form->Transparent ? 0 : 255);
+        });
+}
+
+// What lies on the image keeps its printed size.
+void ChangeResolution(TIEView& view, int dpi)
+{
+    TIOParams& params = view.IO().Params();
+    const double factor = params.DpiX > 0 ? double(dpi) / params.DpiX : 1;
+    for (int index = 1; index < view.LayersCount(); ++index)
+        view.Layer(index).SCALE(factor);
+    params.SetDpi(dpi, params.DpiX > 0 ? std::max(qRound(params.DpiY * factor), 1) : dpi);
+    view.LayersChanged();
+}
+
+void Resample1Click(TEditorFrame& frame)
+{
+    const TfResize* form = AskForSize(frame, TfResize::Image);
+    if (!form)
+        return;
+    frame.Edit("Resize Image", [&](TZidarUdProc& proc) {
+        const bool hasNewDPI = form->DPI >= 1 && form->DPI != frame.View().IO().Params().DpiX;
+        if (hasNewDPI)
+            proc.SaveUndo(ieuObjectsAndLayers);
+        const QScopedValueRollback once(proc.AutoUndo, !hasNewDPI);
+        proc.Resample(form->Pixels().width(), form->Pixels().height(), TResampleFilter(form->Filter.Value()));
+        if (hasNewDPI)
+            ChangeResolution(frame.View(), form->DPI);
+    });
+}
+
+} // namespace
+
+void AddGeometryCommands(TEditorFrame& frame)
+{
+    frame.Commands().Add({
+        { "Rotate1", QObject::tr("&Rotate"), "transform-rotate", {}, [&frame] { Rotate1Click(frame); },
+            frame.HasDocument },
+        { "Resize1", QObject::tr("Resize Canvas"), "transform-crop-and-resize", { Qt::CTRL | Qt::ALT | Qt::Key_C },
+            [&frame] { Resize1Click(frame); }, frame.HasDocument, {}, {}, QObject::tr("Resize Image Canvas") },
+        { "Resample1", QObject::tr("Resize Image"), "transform-scale", { Qt::CTRL | Qt::ALT | Qt::Key_I },
+            [&frame] { Resample1Click(frame); }, frame.HasDocument },
+    });
+}

@@ -1,0 +1,161 @@
+#include "editor/lossless/LosslessCommands.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/widgets/ProgressWindow.h"
+#include "editor/dialogs/EditorDialog.h"
+#include "editor/document/Frame.h"
+#include "editor/lossless/LosslessChoices.h"
+#include "imaging/codecs/gif/GifOptimizer.h"
+#include "imaging/io/registry/FileFormats.h"
+
+#include <QMainWindow>
+#include <QPushButton>
+#include <QRadioButton>
+
+namespace {
+
+enum TViewMode : int { vmZoom, vmAutoFit, vmSelect };
+
+class TLossLessTransformForm : public TEditorDialog
+{
+public:
+    explicit TLossLessTransformForm(QWidget* window)
+        : TEditorDialog(window, tr("Lossless Transform"))
+    {
+        auto* views = new QHBoxLayout;
+        AddView(*views, tr("Original"), *fOriginal, *fResult);
+        AddView(*views, tr("Result"), *fResult, *fOriginal);
+        fColumn.addLayout(views, 1);
+
+        auto *row = new QHBoxLayout, *middle = new QVBoxLayout, *right = new QVBoxLayout;
+        fChoices.MakeControls(*row, *middle);
+        row->addLayout(middle);
+        row->addLayout(right);
+        QGroupBox* modes = MakeRadioGroup(fMode);
+        fZoomItem = modes->findChild<QRadioButton*>();
+        right->addWidget(modes);
+        right->addWidget(MakeButton("TransformButton", tr("Transform"), [this] {
+            RunGuarded(this, tr("Transform"), [this] { TransformButtonClick(); });
+        }));
+        right->addWidget(MakeButton("ResetButton", tr("Reset"), [this] { ResetButtonClick(); }));
+        right->addStretch();
+        fColumn.addLayout(row);
+        AddButtons();
+        fMode.Watch(this, [this] { ViewRadioGroupClick(); });
+        fChoices.Watch(this, [this] {
+            if (fChoices.Chosen().Transform == iejtCut)
+                fMode = vmSelect;
+        });
+        resize(900, 540);
+    }
+
+    // The views show the file, which is what is transformed.
+    bool Execute(const QString& path)
+    {
+        fPath = path;
+        fIsReplaced = false;
+        Load(*fOriginal, path);
+        fOriginal->Deselect();
+        ResetButtonClick();
+        const bool isAccepted = exec();
+        fOriginal->Blank();
+        fResult->Blank();
+        return isAccepted;
+    }
+    bool IsReplaced() const { return fIsReplaced; }
+
+private:
+    void AddView(QBoxLayout& row, const QString& title, TZidarUdView& view, TZidarUdView& other)
+    {
+        auto* box = new QGroupBox(title);
+        (new QVBoxLayout(box))->addWidget(&view);
+        row.addWidget(box, 1);
+        view.setObjectName(&view == fOriginal ? "ZidarUdView1" : "ZidarUdView2");
+        for (const auto zoomed : { &TZidarUdView::ZoomIn, &TZidarUdView::ZoomOut })
+            connect(&view, zoomed, this, [this, &other](double percent) {
+                other.SetZoom(percent);
+                ShowZoom();
+            });
+    }
+    static void Load(TZidarUdView& view, const QString& path)
+    {
+        if (!view.IO().LoadFromFile(path) && view.IsEmpty())
+            throw std::runtime_error(view.IO().Error().toStdString());
+    }
+    void ResetButtonClick() { ShowInPreview(*fResult, fOriginal->IEBitmap()); }
+    void ViewRadioGroupClick()
+    {
+        const uint32_t ofOriginal[] = { miZoom | miScroll, miScroll, miZoom | miSelect };
+        const uint32_t ofResult[] = { miZoom | miScroll, miScroll, miZoom };
+        fOriginal->SetMouseInteractGeneral(ofOriginal[fMode]);
+        fResult->SetMouseInteractGeneral(ofResult[fMode]);
+        for (TZidarUdView* view : { fOriginal, fResult })
+            view->SetAutoShrink(fMode == vmAutoFit);
+        ShowZoom();
+    }
+    void ShowZoom()
+    {
+        const QString text = QString::asprintf("Zoom (%-4.2f%%)", fResult->Zoom());
+        fZoomItem->setText(fMode == vmAutoFit ? tr("Zoom") : text);
+        fOriginal->setToolTip(text);
+        fResult->setToolTip(text);
+    }
+    void TransformButtonClick()
+    {
+        TLosslessOptions options = fChoices.Chosen();
+        if (options.Transform == iejtCut && !fOriginal->Selected())
+            return ShowInformation(this, windowTitle(), tr("Please select an area first"));
+        options.Cut = QRect(QPoint(fOriginal->SelX1(), fOriginal->SelY1()), QPoint(fOriginal->SelX2(), fOriginal->SelY2()));
+        const THourglass hourglass;
+        Load(*fResult, JpegLosslessTransformFile(fPath, options));
+        if (options.KeepOriginal)
+            return;
+        fIsReplaced = true; // a further cut is counted in the new picture
+        ShowInPreview(*fOriginal, fResult->IEBitmap());
+        fOriginal->Deselect();
+    }
+
+    TZidarUdView* const fOriginal = MakePreview({ 200, 130 });
+    TZidarUdView* const fResult = MakePreview({ 200, 130 });
+    TLosslessChoices fChoices { &fValues, true, iejtRotate90 };
+    TListOption fMode { &fValues, "ViewRadioGroup", tr("View"), vmAutoFit,
+        { tr("Zoom"), tr("Auto Fit"), tr("Zoom && Select") } };
+    QRadioButton* fZoomItem;
+    QString fPath;
+    bool fIsReplaced = false;
+};
+
+void LosslessTransform1Click(TEditorFrame& frame)
+{
+    TMDIChild& document = frame.Document();
+    if (!document.IsJpegFile())
+        return ShowInformation(&frame.Window(), QObject::tr("Lossless Transform"),
+            QObject::tr("Lossless Transform is available only for jpeg files"));
+    auto& form = KeptForm<TLossLessTransformForm>(frame.Window());
+    if (form.Execute(document.FileName()))
+        document.close(); // which asks when it has unsaved edits
+    else if (form.IsReplaced() && !document.Changed())
+        document.LoadFromFile(document.FileName());
+}
+
+void OptimizeGIFImage1Click(TEditorFrame& frame)
+{
+    const QString source = frame.Document().FileName(), title = QObject::tr("Optimize GIF Image");
+    const QString target = QString(source).insert(source.size() - IEExtractFileExt(source).size(), "_Optimized");
+    if (WaitWithProgress(&frame.Window(), title, [=](TWorker& worker) { OptimizeAnimatedGif(source, target, &worker.StopFlag()); }))
+        ShowInformation(&frame.Window(), title,
+            QObject::tr("GIF image is now optimized and result file is located in the source folder with _Optimized "
+                        "appended to the filename"));
+}
+
+} // namespace
+
+void AddLosslessCommands(TEditorFrame& frame)
+{
+    frame.Commands().Add({
+        { "LosslessTransform1", QObject::tr("Lossless Transform"), "", { Qt::CTRL | Qt::Key_L },
+            [&frame] { LosslessTransform1Click(frame); }, frame.HasDocument },
+        { "OptimizeGIFImage1", QObject::tr("Optimize GIF Image"), "", {}, [&frame] { OptimizeGIFImage1Click(frame); },
+            [&frame] { return frame.HasDocument() && IEExtractFileExt(frame.Document().FileName()) == u".gif"; } },
+    });
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+class TEditorFrame;
+
+// "LosslessTransform1" and "OptimizeGIFImage1", which work on the file of the active document.
+void AddLosslessCommands(TEditorFrame& frame);
