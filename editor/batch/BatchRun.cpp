@@ -1,0 +1,294 @@
+#include "editor/batch/BatchRun.h"
+
+#include "controls/commands/Messages.h"
+#include "controls/widgets/ProgressWindow.h"
+#include "editor/batch/BatchForm.h"
+#include "editor/batch/Conversion.h"
+#include "editor/document/Frame.h"
+#include "editor/document/Pages.h"
+#include "imaging/io/multiframe/MultiFrameIO.h"
+#include "platform/SideBySide.h"
+
+#include <QFileInfo>
+#include <QMainWindow>
+#include <QSet>
+
+namespace {
+
+using TDocuments = QList<TMDIChild*>;
+
+QString tr(const char* text)
+{
+    return TEditorFrame::tr(text);
+}
+
+QStringList EachFileOnce(QStringList paths)
+{
+    QSet<QString> seen;
+    paths.removeIf([&](const QString& path) {
+        const QString file = QFileInfo(path).canonicalFilePath();
+        const bool isRepeated = !file.isEmpty() && seen.contains(file);
+        seen += file;
+        return isRepeated;
+    });
+    return paths;
+}
+
+class TBatchRun
+{
+public:
+    TBatchRun(TEditorFrame& frame, const TBatchJob& job)
+        : fFrame(frame)
+        , fJob(job)
+    { }
+
+    QStringList Run()
+    {
+        if (fJob.Source == bsOpenedFiles) {
+            ProcessBatchDocuments(fFrame.MDIChildren());
+            return fReport;
+        }
+        const QStringList files = EachFileOnce(fJob.Pictures);
+        if (fJob.Lossless)
+            TransformFiles(files);
+        else if (fJob.Output)
+            ConvertFiles(files);
+        else
+            ProcessBatchDocuments(Open(files));
+        return fReport;
+    }
+
+private:
+    // ---- Files, side by side
+
+    void ForFiles(const QStringList& files, const std::function<QString(qsizetype, const std::atomic<bool>&)>& each)
+    {
+        std::vector<QString> remarks(size_t(files.size()));
+        std::atomic<qsizetype> done = 0;
+        const bool isWhole = WaitWithProgress(&fFrame.Window(), tr("Batch process..."), [&](TWorker& worker) {
+            worker.Report(0, tr("......Please wait......"));
+            RunSideBySide(worker, files.size(), [&](qsizetype index) {
+                try {
+                    remarks[size_t(index)] = each(index, worker.StopFlag());
+                } catch (...) {
+                    if (worker.Stopped())
+                        return;
+                    remarks[size_t(index)] = ReasonOf(std::current_exception());
+                }
+                const qsizetype count = ++done;
+                worker.Report(int(count * 100 / files.size()),
+                    tr("%1/%2 done......Please wait...").arg(count).arg(files.size()));
+            });
+        });
+        for (qsizetype index = 0; index < files.size(); ++index)
+            Remark(files[index], remarks[size_t(index)]);
+        if (!isWhole && done < files.size())
+            fReport.prepend(tr("Stopped after %1 of %2 files.").arg(done.load()).arg(files.size()));
+    }
+
+    void TransformFiles(QStringList files)
+    {
+        files.removeIf(std::not_fn(HasJpegExtension));
+        ForFiles(files, [&](qsizetype index, const std::atomic<bool>&) {
+            JpegLosslessTransformFile(files.at(index), *fJob.Lossless);
+            return QString();
+        });
+    }
+
+    void ConvertFiles(const QStringList& files)
+    {
+        if (!PlanTargets(files))
+            return;
+        ForFiles(files, [&](qsizetype index, const std::atomic<bool>& stop) {
+            TConversion(fJob, stop).ConvertFile(files[index], fTargets[size_t(index)].Path);
+            return RemarkOn(fTargets[size_t(index)]);
+        });
+    }
+
+    bool PlanTargets(const QStringList& sources)
+    {
+        if (const QString& folder = fJob.Output->Folder; !folder.isEmpty() && !QDir().mkpath(folder))
+            throw std::runtime_error(tr("The folder %1 can't be made.").arg(folder).toStdString());
+        fTargets = ConversionTargets(sources, *fJob.Output);
+        QStringList replaced;
+        for (const TConversionTarget& target : fTargets)
+            if (QFileInfo::exists(target.Path))
+                replaced += target.Path;
+        return MayChange(tr("Replace %1 existing file(s)?"), replaced, tr("&Replace"));
+    }
+
+    bool MayChange(const QString& question, const QStringList& files, const QString& verb) const
+    {
+        return files.isEmpty()
+            || Confirm(&fFrame.Window(), tr("Batch"), question.arg(files.size()), files.join(u'\n'), verb);
+    }
+
+    static QString RemarkOn(const TConversionTarget& target)
+    {
+        return target.IsRenamed ? tr("Its name was taken; it is saved as %1").arg(target.Path) : QString();
+    }
+
+    void Remark(const QString& name, const QString& text)
+    {
+        if (!text.isEmpty())
+            fReport += name + ": " + text;
+    }
+
+    // ---- Documents, one after the other
+
+    TDocuments Open(const QStringList& files)
+    {
+        const TDocuments before = fFrame.MDIChildren();
+        fFrame.OpenFiles(files);
+        TDocuments opened = fFrame.MDIChildren();
+        opened.removeIf([&](TMDIChild* document) { return before.contains(document); });
+        return opened;
+    }
+
+    void ProcessBatchDocuments(const TDocuments documents)
+    {
+        QStringList names, jpegFiles;
+        for (const TMDIChild* document : documents) {
+            names += document->Name();
+            if (document->IsJpegFile())
+                jpegFiles += document->FileName();
+        }
+        const bool editsFiles = std::ranges::any_of(fJob.Steps, [](auto& step) { return bool(step.RunOnFile); });
+        if (fJob.Output ? !PlanTargets(names)
+                        : editsFiles && !MayChange(tr("Clear metadata in %1 file(s)?"), jpegFiles, tr("C&lear")))
+            return;
+
+        TDocuments finished;
+        for (qsizetype index = 0; index < documents.size(); ++index) {
+            TMDIChild& document = *documents[index];
+            try {
+                fFrame.Activate(document);
+                if (fJob.Lossless)
+                    Transform(document);
+                else if (fJob.Output)
+                    Convert(document, fTargets[size_t(index)]);
+                else
+                    ApplyBatchActions(document);
+                finished += &document;
+            } catch (...) {
+                Remark(names[index], ReasonOf(std::current_exception()));
+            }
+        }
+        if (fJob.Output || (fJob.Lossless && fJob.CloseAfterTransform))
+            for (TMDIChild* document : finished)
+                document->close(); // which asks about what isn't saved
+    }
+
+    void ApplyBatchActions(TMDIChild& document)
+    {
+        for (const TBatchStep& step : fJob.Steps) {
+            if (step.RunOnFile && !fJob.Output) {
+                if (!document.IsJpegFile())
+                    continue;
+                step.RunOnFile(document.FileName());
+            }
+            fFrame.Edit(step.Caption, [&](TZidarUdProc& proc) { step.Run(proc, document.IO().Params()); });
+            if (step.SetsOrientation)
+                document.ForgetOrientation();
+        }
+    }
+
+    void Convert(TMDIChild& document, const TConversionTarget& target)
+    {
+        if (fJob.Output->Folder.isEmpty() && document.FileName().isEmpty())
+            throw std::runtime_error(tr("It has no source folder, since it was never saved.").toStdString());
+        const std::atomic<bool> never = false;
+        const TConversion conversion(fJob, never);
+        const THourglass hourglass;
+        TPages* const pages = document.Pages();
+        const bool withAllPages = pages && KeepsAllFrames(document.Name(), *fJob.Output);
+        if (withAllPages) {
+            pages->StopPlaying();
+            if (!pages->SettleEdits())
+                throw std::runtime_error(tr("It was left out.").toStdString());
+            TIEMultiBitmap frames = CopyOfFrames(document.ZidarUdMView1()->MIO());
+            conversion.ConvertFrames(frames, target.Path);
+        } else {
+            const bool wasChanged = document.Changed();
+            ApplyBatchActions(document);
+            TIEBitmap picture = document.Flattened();
+            TZidarUdIO image(picture);
+            image.AssignParams(document.IO());
+            conversion.Save(image, target.Path);
+            document.SetChanged(wasChanged);
+        }
+        if (!pages || withAllPages) {
+            document.SetFileName(target.Path);
+            document.SetChanged(false);
+        }
+        Remark(document.Name(), RemarkOn(target));
+    }
+
+    static TIEMultiBitmap CopyOfFrames(TZidarUdMIO& hub)
+    {
+        TIEMultiBitmap copy;
+        const TIEMultiBitmap& frames = *hub.IEMBitmap();
+        for (int index = 0; index < frames.Count(); ++index) {
+            TIEMultiBitmap::TFrame& frame = copy.Frame(copy.Add(*frames.Lend(index)));
+            frame.DelayTime = frames.Peek(index).DelayTime;
+            frame.Background = frames.Peek(index).Background;
+            TZidarUdMIO(copy).Params(index)->Assign(*hub.Params(index));
+        }
+        return copy;
+    }
+
+    // It is the file that is transformed. A document with unsaved edits keeps them.
+    void Transform(TMDIChild& document)
+    {
+        if (!document.IsJpegFile() || fTransformed.contains(document.FileName()))
+            return;
+        fTransformed += document.FileName();
+        const THourglass hourglass;
+        const QString result = JpegLosslessTransformFile(document.FileName(), *fJob.Lossless);
+        if (document.Changed())
+            return;
+        TZidarUdIO transformed;
+        if (!transformed.LoadFromFile(result))
+            throw std::runtime_error(transformed.Error().toStdString());
+        fFrame.Edit({}, [&](TZidarUdProc& proc) {
+            proc.SaveUndoCaptioned(tr("Lossless Transform") + QString::number(proc.UndoCount()));
+            document.ZidarUdView1().Deselect();
+            document.IO().AssignParams(transformed);
+            document.ZidarUdView1().IEBitmap().SwitchTo(*transformed.IEBitmap());
+            document.ZidarUdView1().IOBitmapChanged();
+        });
+        document.ForgetOrientation();
+        document.SetFileName(result);
+        document.SetChanged(false);
+    }
+
+    TEditorFrame& fFrame;
+    const TBatchJob& fJob;
+    std::vector<TConversionTarget> fTargets;
+    QStringList fTransformed, fReport;
+};
+
+} // namespace
+
+QStringList RunBatch(TEditorFrame& frame, const TBatchJob& job)
+{
+    return TBatchRun(frame, job).Run();
+}
+
+void AddBatchCommand(TEditorFrame& frame)
+{
+    const auto documentsChanged = std::make_shared<bool>(true);
+    QObject::connect(&frame, &TEditorFrame::DocumentActivated, &frame, [=] { *documentsChanged = true; });
+    const auto batch1Click = [&frame, documentsChanged] {
+        auto& form = KeptForm<TBatchForm>(frame.Window());
+        if (std::exchange(*documentsChanged, false))
+            form.FollowDocuments(frame.HasDocument());
+        const std::optional<TBatchJob> job = form.Execute(frame.HasDocument());
+        if (job && job->Source != bsOpenedFiles && job->Pictures.isEmpty())
+            ShowWarning(&frame.Window(), tr("Batch"), tr("The source holds no supported image file."));
+        else if (job)
+            ShowFailures(&frame.Window(), tr("Batch"), tr("Not everything went as planned."), RunBatch(frame, *job));
+    };
+    frame.Commands().Add({ "Batch1", tr("Batch.."), "", {}, batch1Click, Always, {}, {}, tr("Batch & Convertor") });
+    frame.Commands().AddMenu({ "Automate1", tr("Automate"), "", { "Batch1" } });
+}

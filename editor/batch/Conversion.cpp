@@ -1,0 +1,116 @@
+#include "editor/batch/Conversion.h"
+
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/registry/FrameCount.h"
+#include "imaging/processing/engine/Proc.h"
+
+#include <QFileInfo>
+#include <QSet>
+
+namespace {
+
+// The same for all paths that lead to one file, whether it is there or not.
+QString Identity(const QString& path)
+{
+    const QFileInfo file(path);
+    if (file.exists())
+        return file.canonicalFilePath();
+    return file.dir().exists() ? file.dir().canonicalPath() + u'/' + file.fileName() : path;
+}
+
+} // namespace
+
+std::vector<TConversionTarget> ConversionTargets(const QStringList& sources, const TBatchOutput& output)
+{
+    QSet<QString> read, written;
+    for (const QString& source : sources)
+        read += Identity(source);
+    std::vector<TConversionTarget> targets;
+    for (const QString& source : sources) {
+        const QFileInfo file(source);
+        const QDir folder(output.Folder.isEmpty() ? file.path() : output.Folder);
+        const QString name = file.fileName().chopped(IEExtractFileExt(file.fileName()).size()) + output.Extension;
+        const auto belongsToAnother = [&](const QString& path) {
+            const QString identity = Identity(path);
+            return written.contains(identity) || (read.contains(identity) && identity != Identity(source));
+        };
+        TConversionTarget target = { folder.filePath(name), belongsToAnother(folder.filePath(name)) };
+        if (target.IsRenamed || (output.KeepOriginalFile && QFileInfo::exists(target.Path))) {
+            int number = output.BatchIncNumbering;
+            do
+                target.Path = folder.filePath(QString::number(number++) + u'_' + name);
+            while (QFileInfo::exists(target.Path) || belongsToAnother(target.Path));
+        }
+        written += Identity(target.Path);
+        targets.push_back(target);
+    }
+    return targets;
+}
+
+bool KeepsAllFrames(const QString& source, const TBatchOutput& output)
+{
+    const QString& type = output.Extension;
+    return type == u".tif" || type == u".pdf" || ((type == u".gif" || type == u".ico") && IEExtractFileExt(source) == type);
+}
+
+TConversion::TConversion(const TBatchJob& job, const std::atomic<bool>& stop)
+    : fJob(job)
+    , fStop(stop)
+{ }
+
+template <typename THub, typename TWork> void TConversion::Attempt(THub& hub, const TWork& work) const
+{
+    hub.OnProgress = [&](int) {
+        if (fStop)
+            hub.Abort();
+    };
+    if (fStop || !work())
+        throw std::runtime_error(hub.Error().toStdString());
+}
+
+void TConversion::ApplySteps(TZidarUdIO& image) const
+{
+    TZidarUdProc proc(*image.IEBitmap());
+    for (const TBatchStep& step : fJob.Steps)
+        if (!fStop)
+            step.Run(proc, image.Params());
+}
+
+void TConversion::ConvertFile(const QString& source, const QString& target) const
+{
+    if (!QFileInfo(source).isFile())
+        throw std::runtime_error(QObject::tr("There is no such file.").toStdString());
+    if (KeepsAllFrames(source, *fJob.Output) && IEGetFileFramesCount(source) > 1) {
+        TZidarUdMIO frames;
+        Attempt(frames, [&] { return frames.LoadFromFileAuto(source); });
+        return ConvertFrames(*frames.IEMBitmap(), target);
+    }
+    TZidarUdIO image;
+    Attempt(image, [&] { return image.LoadFromFile(source, true); });
+    ApplySteps(image);
+    Save(image, target);
+}
+
+void TConversion::ConvertFrames(TIEMultiBitmap& frames, const QString& target) const
+{
+    TZidarUdMIO hub(frames);
+    for (int index = 0; index < frames.Count(); ++index) {
+        TIOParams& record = *hub.Params(index);
+        if (!fJob.Steps.empty()) {
+            TZidarUdIO page(*frames.Frame(index).Bitmap);
+            page.AssignParams(record);
+            ApplySteps(page);
+            record.Assign(page.Params());
+        }
+        fJob.Output->SetCompression(record);
+    }
+    Attempt(hub, [&] { return hub.SaveToFile(target); });
+}
+
+void TConversion::Save(TZidarUdIO& image, const QString& target) const
+{
+    fJob.Output->SetCompression(image.Params());
+    Attempt(image, [&] { return image.SaveToFile(target); });
+}

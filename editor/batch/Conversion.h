@@ -1,0 +1,37 @@
+// Converts pictures without a window, on any thread. A failure throws with the reason and leaves the target as it was.
+#pragma once
+
+#include "editor/batch/BatchJob.h"
+
+#include <atomic>
+
+class TIEMultiBitmap;
+class TZidarUdIO;
+
+struct TConversionTarget
+{
+    QString Path;
+    bool IsRenamed = false; // its own name belongs to another picture of the run
+};
+
+// One for each source, in their order. No two are the same file, and none is another source.
+std::vector<TConversionTarget> ConversionTargets(const QStringList& sources, const TBatchOutput& output);
+
+bool KeepsAllFrames(const QString& source, const TBatchOutput& output);
+
+class TConversion
+{
+public:
+    TConversion(const TBatchJob& job, const std::atomic<bool>& stop);
+
+    void ConvertFile(const QString& source, const QString& target) const;
+    void ConvertFrames(TIEMultiBitmap& frames, const QString& target) const;
+    void Save(TZidarUdIO& image, const QString& target) const; // without the steps
+
+private:
+    void ApplySteps(TZidarUdIO& image) const;
+    template <typename THub, typename TWork> void Attempt(THub& hub, const TWork& work) const;
+
+    const TBatchJob& fJob;
+    const std::atomic<bool>& fStop;
+};
