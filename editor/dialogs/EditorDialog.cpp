@@ -13,6 +13,7 @@ TEditorDialog::TEditorDialog(QWidget* window, const QString& title)
     : QDialog(window)
     , fColumn(*new QVBoxLayout(this))
 {
+    setObjectName(title);
     setWindowTitle(title);
     AddHelpCommand(fCommands);
 }

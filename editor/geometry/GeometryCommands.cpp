@@ -2,6 +2,7 @@
 
 #include "editor/document/Frame.h"
 #include "editor/geometry/ResizeForm.h"
+#include "imaging/layers/Layer.h"
 
 #include <QMainWindow>
 #include <QScopedValueRollback>
@@ -52,8 +53,8 @@ void ChangeResolution(TIEView& view, int dpi)
     TIOParams& params = view.IO().Params();
     const double factor = params.DpiX > 0 ? double(dpi) / params.DpiX : 1;
     for (int index = 1; index < view.LayersCount(); ++index)
-        view.Layer(index).SCALE(factor);
-    params.SetDpi(dpi, params.DpiX > 0 ? std::max(qRound(params.DpiY * factor), 1) : dpi);
+        view.Layer(index).SetRect(QTransform::fromScale(factor, factor).mapRect(view.Layer(index).Rect()));
+    params.UpdateDpi(dpi, params.DpiX > 0 ? std::max(qRound(params.DpiY * factor), 1) : dpi);
     view.LayersChanged();
 }
 

@@ -19,7 +19,5 @@ struct TLosslessOptions
     bool KeepModified = false;
 };
 
-void JpegLosslessTransformStream(QIODevice& source, QIODevice& destination, TLosslessOptions options);
+void JpegLosslessTransformStream(QIODevice& source, QIODevice& destination, const TLosslessOptions& options);
 QString JpegLosslessTransformFile(const QString& path, const TLosslessOptions& options); // answers the result's path
-
-bool IsJpegName(const QString& path);

@@ -15,7 +15,7 @@ std::vector<TCommandMenu> Menus(const TCondition& hasDocument)
     return {
         { "File1", tr("&File"), "",
             { "FileNewItem", "Multipage1", "FileOpenItem", "FileSaveAsItem", "", "FileCloseItem", "CloseAll1", "",
-                "Selectscanner1", "Acquire1", "", "Printersetup1", "Print1", "", "FileExitItem" } },
+                "Automate1", "", "Selectscanner1", "Acquire1", "", "Printersetup1", "Print1", "", "FileExitItem" } },
         { "Edit1", tr("&Edit"), "",
             { "Undo1", "Redo1", "", "CutItem", "CopyItem", "Paste2", "Clear1", "", "Crop1", "CropVisibleArea1" } },
         { "Layer1", tr("&Layer"), "",
@@ -39,7 +39,7 @@ std::vector<TCommandMenu> Menus(const TCondition& hasDocument)
                 "MagicWandTolerance1", "", "CustomSelection1", "SelectionRatio1", "", "SaveSelection1",
                 "RestoreSelection1" } },
         { "Tools1", tr("&Tools"), "",
-            { "Automate1", "OptimizeGIFImage1", "LosslessTransform1", "", "Merge1", "VisualCompare1", "VisualCompare2",
+            { "OptimizeGIFImage1", "LosslessTransform1", "", "Merge1", "VisualCompare1", "VisualCompare2",
                 "", "Metadata1", "RatingColorLabels1", "", "Navigator1", "", "Search1", "Kestrane1", "", "Options1" } },
         { "View1", tr("&View"), "",
             { "ZoomIn1", "ZoomOut1", "Zoom1", "FitonScreen1", "ActualPixels1", "", "HorizontalGuide1", "VerticalGuide1",
@@ -58,7 +58,7 @@ const TCommandNames MainMenu = { "File1", "Edit1", "Layer1", "Image1", "Select1"
 
 const TCommandNames TopToolBar = { "FileNewItem", "FileOpenItem", "FileSaveAsItem", "FileCloseItem", "Print1", "",
     "CutItem", "CopyItem", "PastetoRect1", "", "Undo1", "Redo1", "", "FitonScreen1", "ActualPixels1", "",
-    "WindowCascadeItem", "TileVertically1", "TileHorizontally1", "", "CaptureModeToolButton", "", "RotateCCW1",
+    "WindowCascadeItem", "TileVertically1", "TileHorizontally1", "", "CapturePopupMenu", "", "RotateCCW1",
     "RotateCW1" };
 
 const TCommandNames LeftToolBar = { "HandButton", "ZoomButton", "", "MakeaRectangularSelectionButton",

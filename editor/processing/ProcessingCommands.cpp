@@ -101,13 +101,21 @@ void ShowPreviews(TEditorFrame& frame, TPreviewEffects pages)
 
 } // namespace
 
+TProcessingOperation ProcessingOperation(QByteArrayView command)
+{
+    for (const TOperationRow& row : Operations)
+        if (command == row.Name)
+            return { tr(row.UndoCaption ? row.UndoCaption : row.Text).remove('&'), row.Run };
+    throw std::logic_error("Unknown operation");
+}
+
 void AddProcessingCommands(TEditorFrame& frame)
 {
     [[maybe_unused]] static const bool registered = (RegisterFilterPresets(), true);
     TCommands& commands = frame.Commands();
     const TCondition& on = frame.HasDocument;
     for (const TOperationRow& row : Operations) {
-        const QString caption = tr(row.UndoCaption ? row.UndoCaption : row.Text).remove('&');
+        const QString caption = ProcessingOperation(row.Name).UndoCaption;
         commands.Add({ row.Name, tr(row.Text), row.Icon,
             row.Key == QKeyCombination() ? QList<QKeySequence>() : QList<QKeySequence> { row.Key },
             [&frame, &row, caption] { frame.Edit(caption, row.Run); }, on });

@@ -4,6 +4,7 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
 #include "platform/SafeFile.h"
 #include "platform/Streams.h"
@@ -13,8 +14,9 @@
 namespace {
 
 constexpr int ThumbnailSize = 160;
+constexpr int CoefficientBits = 48; // of a pixel
 
-void Transform(TIEGenericJPEG& engine, QIODevice& input, QIODevice& output, const TJpegLosslessOptions& options)
+bool Transform(TIEGenericJPEG& engine, QIODevice& input, QIODevice& output, const TProgressRec& progress, const TJpegLosslessOptions& options)
 {
     engine.Decomp_CreateDecompress();
     engine.Decomp_SetupReadStream(input);
@@ -22,17 +24,22 @@ void Transform(TIEGenericJPEG& engine, QIODevice& input, QIODevice& output, cons
     engine.Comp_SetupWriteStream(output);
     const QRect& cut = options.Cut;
     engine.CreateTransformOption(
-        options.Transform, options.ForceGrayscale, cut.x(), cut.y(), cut.width(), cut.height());
+        options.Transform, options.Trim, options.ForceGrayscale, cut.x(), cut.y(), cut.width(), cut.height());
     engine.JCopyMarkersSetup(options.CopyMarkers);
     engine.Decomp_ReadHeader(true);
+    if (!IEClaimDecoded(engine.Decomp_GetImageWidth(), engine.Decomp_GetImageHeight(), CoefficientBits, progress))
+        return false;
     engine.JTransformRequestWorkspace();
     engine.ReadCoefficients();
+    if (options.RefuseDamaged && engine.GetNumWarnings() > 0)
+        return progress.AbortDamaged(QStringLiteral("a part of its picture would be lost"));
     engine.CopyCriticalParameters();
     engine.JTransformAdjustParameters();
     engine.WriteCoefficients();
     engine.JCopyMarkersExecute();
     engine.JTransformExecuteTransformation();
     engine.Comp_FinishCompress();
+    return true;
 }
 
 bool CopyWithNewEXIF(
@@ -51,6 +58,7 @@ bool CopyWithNewEXIF(
         params.EXIF_ExifImageWidth = params.OriginalWidth;
         params.EXIF_ExifImageHeight = params.OriginalHeight;
     }
+    params.EXIF_HasEXIFData = true;
     params.EXIF_Bitmap = std::make_unique<TIEBitmap>(
         preview.ToQImage().scaled(ThumbnailSize, ThumbnailSize, Qt::KeepAspectRatio, Qt::SmoothTransformation));
     transformed.seek(0);
@@ -64,14 +72,17 @@ void IEJpegTransformStream(
 {
     const qint64 begin = IEFindJpegSOI(input);
     const std::unique_ptr<TIEGenericJPEG> engine = IECreateJpegEngine();
-    if (begin < 0 || !input.seek(begin) || !engine) {
+    if (!engine)
+        throw EIEException("Native JPEG not available");
+    if (begin < 0 || !input.seek(begin)) {
         progress.Abort(QStringLiteral("This is no JPEG file."));
         return;
     }
     TIEMemoryStream transformed;
     try {
         engine->CreateErrorManager(progress);
-        Transform(*engine, input, options.UpdateEXIF ? transformed : output, options);
+        if (!Transform(*engine, input, options.UpdateEXIF ? transformed : output, progress, options))
+            return;
     } catch (const EIEJpegException&) {
         progress.Abort(QStringLiteral("The image can't be turned or cut without loss."));
         return;

@@ -14,6 +14,8 @@ struct TJpegLosslessOptions
     bool ForceGrayscale = false;
     TIEJpegCopyMarkers CopyMarkers = jcCopyAll;
     bool UpdateEXIF = false; // orientation and thumbnail follow the image
+    bool Trim = true; // edges of incomplete blocks that can't be moved are dropped, else they stay where they are
+    bool RefuseDamaged = false; // of which a part would be gone
 };
 
 // A failure sets Aborting, and what was written is of no use.

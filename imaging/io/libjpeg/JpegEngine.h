@@ -124,11 +124,11 @@ public:
     virtual void Comp_FinishCompress() = 0;
 
     // ---- Transforming without recompression, in this order between the header and both finishes. What can't be moved
-    // (the incomplete blocks of an edge that would end up on the left or at the top) stays on its side, so that
-    // nothing is lost.
+    // (the incomplete blocks of an edge that would end up on the left or at the top) is cut off with `trim`, and
+    // otherwise stays on its side.
     virtual void JCopyMarkersSetup(TIEJpegCopyMarkers option) = 0; // before the header is read
     virtual void CreateTransformOption(
-        TIEJpegTransform transform, bool forceGrayscale, int x, int y, int width, int height) = 0;
+        TIEJpegTransform transform, bool trim, bool forceGrayscale, int x, int y, int width, int height) = 0;
     virtual void JTransformRequestWorkspace() = 0;
     virtual void ReadCoefficients() = 0;
     virtual void CopyCriticalParameters() = 0;

@@ -69,6 +69,12 @@ TJpegRect KeptRegion(jpeg_decompress_struct& source, const TJpegTransformOption&
         region.Width = cut.X + std::min(cut.Width, region.Width - cut.X) - region.X;
         region.Height = cut.Y + std::min(cut.Height, region.Height - cut.Y) - region.Y;
     }
+    if (option.Trim && Moves[option.Transform].MirrorX)
+        region.Width -= region.Width % grid.UnitWidth;
+    if (option.Trim && Moves[option.Transform].MirrorY)
+        region.Height -= region.Height % grid.UnitHeight;
+    if (region.Width == 0 || region.Height == 0)
+        Refuse(source, JERR_EMPTY_IMAGE);
     return region;
 }
 

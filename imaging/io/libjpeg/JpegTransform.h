@@ -14,6 +14,7 @@ struct TJpegRect
 struct TJpegTransformOption
 {
     TIEJpegTransform Transform = iejtNone;
+    bool Trim = false;
     bool ForceGrayscale = false;
     TJpegRect Cut; // what iejtCut keeps
 

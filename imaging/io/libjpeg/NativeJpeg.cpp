@@ -255,9 +255,10 @@ void TIENativeJPEG::JCopyMarkersSetup(TIEJpegCopyMarkers option)
 }
 
 void TIENativeJPEG::CreateTransformOption(
-    TIEJpegTransform transform, bool forceGrayscale, int x, int y, int width, int height)
+    TIEJpegTransform transform, bool trim, bool forceGrayscale, int x, int y, int width, int height)
 {
     fTransform = TJpegTransformOption();
+    fTransform.Trim = trim;
     fTransform.Transform = transform;
     fTransform.ForceGrayscale = forceGrayscale;
     fTransform.Cut = { x, y, width, height };

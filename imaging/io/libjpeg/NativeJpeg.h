@@ -66,7 +66,7 @@ public:
 
     void JCopyMarkersSetup(TIEJpegCopyMarkers option) override;
     void CreateTransformOption(
-        TIEJpegTransform transform, bool forceGrayscale, int x, int y, int width, int height) override;
+        TIEJpegTransform transform, bool trim, bool forceGrayscale, int x, int y, int width, int height) override;
     void JTransformRequestWorkspace() override;
     void ReadCoefficients() override;
     void CopyCriticalParameters() override;

@@ -1,0 +1,194 @@
+#include "editor/batch/BatchForm.h"
+#include "editor/batch/Conversion.h"
+#include "imaging/io/multiframe/MultiFrameIO.h"
+#include "tests/editor/MainFormFixture.h"
+
+#include <QAbstractButton>
+#include <QRadioButton>
+#include <QSpinBox>
+
+namespace {
+
+class Batch : public TMainFormTest
+{
+protected:
+    using TFill = std::function<void(QDialog&)>;
+
+    void RunBatch(const QStringList& actions, const TFill& fill = {})
+    {
+        WhenShown("Batch", [&](QDialog& dialog) {
+            for (const QString& action : actions) {
+                Pick(dialog, "ActionComboBox1", action);
+                Control<QAbstractButton>(dialog, "AddButton").click();
+            }
+            if (fill)
+                fill(dialog);
+            EXPECT_TRUE(Control<QAbstractButton>(dialog, "OkButton").isEnabled());
+            Control<QAbstractButton>(dialog, "OkButton").click();
+        });
+        Run("Batch1");
+    }
+    static void Choose(QDialog& dialog, const QString& text)
+    {
+        for (auto* button : dialog.findChildren<QRadioButton*>())
+            if (button->text() == text)
+                return button->click();
+        ADD_FAILURE() << qPrintable(text);
+    }
+    void FromFolder(QDialog& dialog) const
+    {
+        Pick(dialog, "SourceComboBox1", "Folder");
+        static_cast<TBatchForm&>(dialog).SetSourcePath(Folder.Path());
+    }
+    static void ConvertTo(QDialog& dialog, const QString& folder, const QString& type)
+    {
+        Choose(dialog, "Actions+Converting");
+        Control<QLineEdit>(dialog, "edtOutputFolder").setText(folder);
+        Pick(dialog, "cmbOutputTypeFilter", type);
+    }
+    QString WriteFrames(const QString& name) const
+    {
+        TZidarUdMIO hub;
+        for (int level : { 0, 100, 200 })
+            hub.IEMBitmap()->Add(PictureOfLevels(40, 20, [=](int x, int, int) { return x < 10 ? 255 : level; }));
+        EXPECT_TRUE(hub.SaveToFile(Folder.Path(name)));
+        return Folder.Path(name);
+    }
+    std::unique_ptr<TZidarUdIO> Load(const QString& name) const
+    {
+        auto io = std::make_unique<TZidarUdIO>();
+        EXPECT_TRUE(io->LoadFromFile(Folder.Path(name))) << qPrintable(name);
+        return io;
+    }
+};
+
+TEST_F(Batch, TurnsEachOpenDocumentOnce)
+{
+    for (int width : { 30, 40, 50 })
+        Frame.NewDocument(NoisyPicture(width, 20));
+    RunBatch({ "Rotate CW", "Brightness" }, [](QDialog& dialog) { Choose(dialog, "Increase"); });
+    ASSERT_EQ(Frame.MDIChildren().size(), 3);
+    for (const TMDIChild* document : Frame.MDIChildren()) {
+        EXPECT_EQ(document->ZidarUdView1().IEBitmap().Width(), 20);
+        EXPECT_TRUE(document->Changed());
+        ASSERT_EQ(document->Proc().UndoCount(), 2);
+        EXPECT_EQ(document->Proc().GetUndoInfo(0).Caption, "Brightness");
+    }
+}
+
+TEST_F(Batch, ResizesByTheSideThatDecides)
+{
+    const struct
+    {
+        int Width;
+        const char *WidthUnit, *HeightUnit, *Click;
+        QSize Expected;
+    } cases[] = { { 50, "percent", "pixels", nullptr, { 400, 300 } }, { 50, "percent", "percent", nullptr, { 400, 300 } },
+        { 200, "pixels", "percent", nullptr, { 200, 150 } }, { 200, "pixels", "pixels", "CheckBoxHeight", { 80, 60 } },
+        { 200, "pixels", "percent", "cbAspectRatio", { 200, 361 } } };
+    QStringList actions = { "Resize Image" }; // which the dialog keeps
+    for (const auto& c : cases) {
+        Frame.NewDocument(NoisyPicture(801, 601));
+        RunBatch(std::exchange(actions, {}), [&](QDialog& dialog) {
+            Control<QSpinBox>(dialog, "edtWidth").setValue(c.Width);
+            Control<QSpinBox>(dialog, "edtHeight").setValue(60);
+            Pick(dialog, "ComboBox2", c.WidthUnit);
+            Pick(dialog, "ComboBox3", c.HeightUnit);
+            if (c.Click)
+                Control<QAbstractButton>(dialog, c.Click).click();
+        });
+        EXPECT_EQ(QSize(Image().Width(), Image().Height()), c.Expected);
+    }
+}
+
+TEST_F(Batch, ConvertsTheRestOfAFolderAndListsWhatWentWrong)
+{
+    for (const char* name : { "a.jpg", "a.png", "blocked.png", "cut.jpg", "z.png" })
+        Write(name, NoisyPicture(200, 100));
+    Folder.Write("cut.jpg", Folder.Read("cut.jpg").chopped(3000));
+    Folder.MakeFolder("out/blocked.bmp");
+    TMDIChild& own = Frame.NewDocument(NoisyPicture(30, 20));
+    Messages.Answer = "Replace";
+    RunBatch({ "Change Image Colors" }, [&](QDialog& dialog) {
+        FromFolder(dialog);
+        Pick(dialog, "cmbOutputColor", "16 Colors");
+        ConvertTo(dialog, Folder.Path("out"), "Bitmap");
+    });
+    EXPECT_EQ(Folder.Names("out"), QStringList({ "1_a.bmp", "a.bmp", "blocked.bmp", "z.bmp" }));
+    EXPECT_EQ(Load("out/z.bmp")->Params().BitsPerSample, 4);
+    for (const char* name : { "1_a.bmp", "blocked.png", "cut.jpg" })
+        EXPECT_TRUE(Messages.Texts.last().contains(name)) << qPrintable(Messages.Texts.last());
+    EXPECT_FALSE(own.Changed());
+    EXPECT_EQ(Frame.MDIChildren().size(), 1);
+}
+
+TEST_F(Batch, NoTargetIsAnotherSourceOrAKeptFile)
+{
+    const QStringList sources = { Folder.Write("a.png"), Folder.Write("a.jpg"), Folder.Write("b.x.gif") };
+    Folder.Write("3_a.jpg");
+    const auto names = [&](bool keep) {
+        QStringList list;
+        for (const TConversionTarget& target : ConversionTargets(sources, { {}, ".jpg", keep, 3 }))
+            list += QFileInfo(target.Path).fileName();
+        return list.join(' ');
+    };
+    EXPECT_EQ(names(false), "4_a.jpg a.jpg b.x.jpg");
+    EXPECT_EQ(names(true), "4_a.jpg 5_a.jpg b.x.jpg");
+}
+
+TEST_F(Batch, AllFramesAreEditedAndKept)
+{
+    for (const bool isOpen : { false, true })
+        for (const QString type : { "gif", "tif" }) {
+            const QString path = WriteFrames("a." + type);
+            if (isOpen)
+                Frame.OpenImageFile(path);
+            Messages.Answer = "Replace";
+            RunBatch(QStringList(!isOpen && type == "gif", "Rotate CW"), [&](QDialog& dialog) {
+                if (!isOpen)
+                    FromFolder(dialog);
+                ConvertTo(dialog, "Same as Source", type.toUpper());
+            });
+            TZidarUdMIO result;
+            ASSERT_TRUE(result.LoadFromFile(path));
+            ASSERT_EQ(result.IEMBitmap()->Count(), 3);
+            const TIEBitmap& last = *result.IEMBitmap()->Frame(2).Bitmap;
+            EXPECT_EQ(QSize(last.Width(), last.Height()), QSize(20, 40));
+            EXPECT_EQ(last.GetPixels(15, 35).r, 200);
+            EXPECT_FALSE(Frame.HasDocument());
+            QFile::remove(path);
+        }
+}
+
+TEST_F(Batch, ConvertingClearsMetadataOnlyInTheCopy)
+{
+    Write("a.jpg", NoisyPicture(40, 20), [](TIOParams& params) {
+        params.EXIF_HasEXIFData = true;
+        params.EXIF_Artist = "Somebody";
+    });
+    const QByteArray before = Folder.Read("a.jpg");
+    RunBatch({ "Metadata" }, [&](QDialog& dialog) {
+        FromFolder(dialog);
+        Choose(dialog, "Clear All");
+        ConvertTo(dialog, Folder.Path("out"), "JPEG");
+    });
+    EXPECT_EQ(Load("out/a.jpg")->IEBitmap()->Width(), 40);
+    EXPECT_FALSE(Folder.Read("out/a.jpg").contains("Somebody"));
+    EXPECT_EQ(Folder.Read("a.jpg"), before);
+}
+
+TEST_F(Batch, ALosslessTurnKeepsUnsavedEdits)
+{
+    TMDIChild& plain = Frame.OpenImageFile(Write("a.jpg", NoisyPicture(48, 16)));
+    TMDIChild& edited = Frame.OpenImageFile(Write("b.jpg", NoisyPicture(48, 16)));
+    Run("Negative1");
+    RunBatch({ "Sepia", "Lossless" }, [](QDialog& dialog) { Choose(dialog, "Rotate image 90 degrees clockwise."); });
+    EXPECT_EQ(plain.FileName(), Folder.Path("a_LosslessTransform.jpg"));
+    EXPECT_EQ(plain.ZidarUdView1().IEBitmap().Width(), 16);
+    EXPECT_EQ(plain.Proc().UndoCount(), 1);
+    EXPECT_FALSE(plain.Changed());
+    EXPECT_TRUE(edited.Changed());
+    EXPECT_EQ(Load("b_LosslessTransform.jpg")->IEBitmap()->Width(), 16);
+}
+
+} // namespace

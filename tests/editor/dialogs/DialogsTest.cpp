@@ -1,0 +1,99 @@
+#include "tests/editor/MainFormFixture.h"
+
+#include <QAbstractButton>
+#include <QListWidget>
+#include <QSpinBox>
+
+namespace {
+
+class Dialogs : public TMainFormTest
+{
+protected:
+    void Accept(const char* command, const char* dialogName, const std::function<void(QDialog&)>& fill = {})
+    {
+        WhenShown(dialogName, [&](QDialog& dialog) {
+            if (fill)
+                fill(dialog);
+            dialog.accept();
+        });
+        Run(command);
+    }
+    QSize Size() const { return { Image().Width(), Image().Height() }; }
+};
+
+TEST_F(Dialogs, CancelChangesNothingAndOkIsOneStep)
+{
+    const struct
+    {
+        const char *Command, *Dialog;
+        std::function<void(QDialog&)> Fill = {};
+    } cases[] = {
+        { "Rotate1", "Rotate", [](QDialog& d) { Control<QSpinBox>(d, "AngleEdit").setValue(30); } },
+        { "Resample1", "Resize/resample", [](QDialog& d) { Control<QSpinBox>(d, "WidthEdit").setValue(30); } },
+        { "Resize1", "Resize/resample", [](QDialog& d) { Control<QSpinBox>(d, "WidthEdit").setValue(90); } },
+        { "Merge1", "Merge...", [](QDialog& d) { Control<QListWidget>(d, "SourceImageListBox").setCurrentRow(1); } },
+        { "MatchColor1", "Match Color", [](QDialog& d) { Pick(d, "SourceComboBox", "Other"); } },
+        { "Curves1", "Curves", [](QDialog& d) { Pick(d, "PresetComboBox", "Darker"); } },
+        { "AutoEnhance1", "Auto Image Enhance" },
+        { "SoftShadows1", "Soft Shadows" },
+        { "ConverttoBW1", "Convert to Black/White" },
+    };
+    const TIEBitmap picture = NoisyPicture(60, 40);
+    TIEBitmap other = NoisyPicture(60, 40, ie8g);
+    const TMDIChild& source = Frame.NewDocument(other, "Other");
+    Frame.NewDocument(picture);
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Command);
+        WhenShown(c.Dialog, c.Fill ? c.Fill : [](QDialog&) {});
+        Run(c.Command);
+        EXPECT_TRUE(SamePicture(Image(), picture));
+        Accept(c.Command, c.Dialog, c.Fill);
+        EXPECT_FALSE(SamePicture(Image(), picture));
+        EXPECT_EQ(Document().Proc().UndoCount(), 1);
+        Run("Undo1");
+        EXPECT_EQ(LargestDifference(Image(), picture), 0);
+        EXPECT_TRUE(SamePicture(source.ZidarUdView1().IEBitmap(), other));
+    }
+    EXPECT_EQ(Messages.Texts, QStringList());
+}
+
+TEST_F(Dialogs, ANewResolutionIsOneStepAndResamplesOnce)
+{
+    Frame.NewDocument(NoisyPicture(60, 40)).IO().Params().UpdateDpi(100, 100);
+    Accept("Resample1", "Resize/resample", [](QDialog& dialog) {
+        Control<QSpinBox>(dialog, "WidthEdit").setValue(30);
+        Control<QSpinBox>(dialog, "DPIEdit").setValue(300);
+    });
+    EXPECT_EQ(Size(), QSize(30, 20));
+    EXPECT_EQ(Document().IO().Params().DpiY, 300);
+    Run("Undo1");
+    EXPECT_TRUE(SamePicture(Image(), NoisyPicture(60, 40)));
+    EXPECT_FALSE(Document().Proc().CanUndo());
+}
+
+TEST_F(Dialogs, PreviewsDoNotStack)
+{
+    Frame.NewDocument(NoisyPicture(60, 40));
+    WhenShown("Auto Image Enhance", [](QDialog& dialog) {
+        const TIEBitmap& shown = dialog.findChild<TZidarUdView*>()->IEBitmap();
+        Control<QAbstractButton>(dialog, "Preview2Button").click();
+        const TIEBitmap first = shown;
+        EXPECT_FALSE(SamePicture(first, NoisyPicture(60, 40)));
+        Control<QAbstractButton>(dialog, "Preview2Button").click();
+        EXPECT_TRUE(SamePicture(shown, first));
+    });
+    Run("AutoEnhance1");
+}
+
+TEST_F(Dialogs, ChannelsAreSwappedAndSplit)
+{
+    Frame.NewDocument(PictureOf(4, 4, [](int, int) { return TRGB { 10, 20, 30 }; }));
+    Run("SwapChannelBtoR");
+    EXPECT_EQ(Image().GetPixels(1, 1), (TRGB { 30, 20, 10 }));
+    Run("GetRGBchannels1");
+    EXPECT_EQ(Frame.MDIChildren().size(), 4);
+    EXPECT_EQ(Document().Name(), "Blue");
+    EXPECT_EQ(Image().GetPixels(1, 1).b, 30);
+}
+
+} // namespace
