@@ -8,7 +8,7 @@
 void WriteDesktopEntry(const QString& executable, const QStringList& mimeTypes)
 {
     const QStringList lines = { "[Desktop Entry]", "Type=Application", "Name=Torvane Viewer",
-        "Comment=Browse folders and look at images", "Icon=image-x-generic",
+        "Comment=Browse folders and look at images", "Icon=" + ProgramIconFile("Viewer"), "NoDisplay=true",
         "Exec=" + DesktopCommand(executable) + " %f", "Categories=Graphics;Viewer;", "StartupWMClass=Viewer",
         "MimeType=" + mimeTypes.join(u';') + u';', {} };
     const QString folder = GetLocalAppDataFolder() + "/applications";

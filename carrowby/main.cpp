@@ -6,7 +6,6 @@ int main(int argc, char* argv[])
         { .Name = "Carrowby",
             .Title = "Torvane Carrowby",
             .InstanceName = "{A77CAD8E-0654-449A-876D-CBF57F3C6864}+Carrowby",
-            .Icon = "view-presentation",
             .Style = StoredStyle,
             .Portable = prFirstArgument,
             .MultiSwitch = TCarrowbyForm::MultiSwitch,

@@ -8,7 +8,6 @@ int main(int argc, char* argv[])
         { .Name = "Editor",
             .Title = "Torvane Editor",
             .InstanceName = "{D78C9E90-A05F-4D35-905A-FD615AA6B4D8}+Editor",
-            .Icon = "applications-graphics",
             .Style = [] { return Options().Style.Value(); },
             .Prepare = DecodeFirstFile,
             .PlacesWindows = true });

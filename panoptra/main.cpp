@@ -7,7 +7,6 @@ int main(int argc, char* argv[])
         { .Name = "PanoptraViewer",
             .Title = "Torvane Panoptra Viewer",
             .InstanceName = "{009B63A0-918F-4CD1-B640-9A2FC7B17DB6}+PanoptraViewer",
-            .Icon = "preferences-desktop-display",
             .Style = [] { return Options().Style.Value(); },
             .Portable = prFirstArgument,
             .PlacesWindows = true });

@@ -7,6 +7,5 @@ int main(int argc, char* argv[])
         { .Name = "Search",
             .Title = "Torvane Search",
             .InstanceName = "{5D917335-6FC3-4A47-BEBD-B99EEC06F1CD}+Search",
-            .Icon = "system-search",
             .Style = [] { return Options().Style.Value(); } });
 }

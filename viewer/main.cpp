@@ -8,7 +8,6 @@ int main(int argc, char* argv[])
         { .Name = "Viewer",
             .Title = "Torvane Viewer",
             .InstanceName = "{04E5B907-BF7A-4B38-AD79-2AA6F7412FBA}+Viewer",
-            .Icon = "image-x-generic",
             .Style = [] { return Options().Style.Value(); },
             .Prepare = DecodeStartPicture });
 }

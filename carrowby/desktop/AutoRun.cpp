@@ -20,7 +20,7 @@ QString AutostartFile()
 
 void AddRunKey(const QString& program)
 {
-    const QString entry = "[Desktop Entry]\nType=Application\nName=Torvane Carrowby\nIcon=view-presentation\nExec="
+    const QString entry = "[Desktop Entry]\nType=Application\nName=Torvane Carrowby\nIcon=" + ProgramIconFile("Carrowby") + "\nExec="
         + DesktopCommand(program) + '\n';
     QDir().mkpath(QFileInfo(AutostartFile()).path());
     if (QString error; !IEReplaceFile(AutostartFile(), entry.toUtf8(), &error))

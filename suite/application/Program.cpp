@@ -3,6 +3,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/AviCodecDialog.h"
 #include "controls/widgets/ProgressWindow.h"
+#include "platform/DesktopCommand.h"
 #include "platform/IniStore.h"
 #include "suite/application/PortableMode.h"
 #include "suite/application/SingleInstance.h"
@@ -27,7 +28,8 @@ int RunForm(TSuiteApplication& application, const TProgram& program, const std::
     CompleteSettingsSwap();
     AskUserForAVICodecs();
     SetStyle(program.Style());
-    TSuiteApplication::setWindowIcon(QIcon::fromTheme(program.Icon));
+    TSuiteApplication::setWindowIcon(QIcon(ProgramIconFile(program.Name)));
+    TSuiteApplication::setDesktopFileName("torvane-" + program.Name.toLower());
     TSuiteApplication::setQuitOnLastWindowClosed(false); // the form may be hidden for a while
     if (program.Prepare)
         program.Prepare(application.Arguments());

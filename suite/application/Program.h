@@ -19,7 +19,6 @@ struct TProgram
     QString Name; // of its file
     QString Title; // ends the captions of its windows
     QString InstanceName;
-    const char* Icon; // its name in the theme
     std::function<int()> Style; // the first to read settings
     TPortableRule Portable = prOnlyArgument;
     QString MultiSwitch = {}; // as the first argument, it allows a further instance

@@ -1,0 +1,33 @@
+# cmake --install: the programs and all they need in one folder, which may be moved; their desktop files and icons where
+# a desktop looks for them.
+
+set(SUITE_FOLDER lib/torvane CACHE STRING "The programs' folder below the installation prefix")
+
+install(TARGETS Viewer Editor Carrowby PanoptraViewer Search Kestrane Associate DESTINATION ${SUITE_FOLDER})
+install(DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/modules data/ DESTINATION ${SUITE_FOLDER})
+
+# The path in "Exec" is only known when the prefix is.
+function(suite_desktop_file name title comment categories arguments further)
+    string(TOLOWER torvane-${name} id)
+    install(FILES data/Icons/${name}.svg DESTINATION share/icons/hicolor/scalable/apps RENAME ${id}.svg)
+    install(CODE "
+        cmake_path(ABSOLUTE_PATH CMAKE_INSTALL_PREFIX NORMALIZE OUTPUT_VARIABLE prefix)
+        file(WRITE [[${CMAKE_BINARY_DIR}/generated/${id}.desktop]] \"[Desktop Entry]
+Type=Application
+Name=Torvane ${title}
+Comment=${comment}
+Icon=${id}
+Exec=\\\"\${prefix}/${SUITE_FOLDER}/${name}\\\"${arguments}
+Categories=Graphics;${categories}
+StartupWMClass=${name}
+${further}\")")
+    install(FILES ${CMAKE_BINARY_DIR}/generated/${id}.desktop DESTINATION share/applications)
+endfunction()
+
+set(types "MimeType=image/jpeg;image/png;image/gif;image/tiff;image/bmp;image/webp;image/heif;image/avif;\n")
+suite_desktop_file(Viewer "Viewer" "Browse folders and look at images" "Viewer;" " %f" "${types}")
+suite_desktop_file(Editor "Editor" "Edit and convert images" "2DGraphics;RasterGraphics;" " %F" "${types}")
+suite_desktop_file(Carrowby "Carrowby" "Show images as a slide show" "Viewer;" "" "")
+suite_desktop_file(PanoptraViewer "Panoptra Viewer" "Show an image on several monitors" "Viewer;" " %F" "")
+suite_desktop_file(Search "Search" "Find images by name, date, content and metadata" "Photography;" "" "")
+suite_desktop_file(Kestrane "Kestrane" "Keep profiles of the suite's settings" "Photography;" "" "")
