@@ -44,7 +44,7 @@ QStringList CreateImageList(const QString& folder)
     const QDir directory(folder);
     if (!directory.exists() || !directory.isReadable())
         throw std::runtime_error(QObject::tr("Can't read %1").arg(folder).toStdString());
-    QStringList extensions = ImageExtensions() << "IEN";
+    QStringList extensions = ImageExtensions() + QStringList("IEN");
     extensions.removeOne("PDF"); // its text would become pixels
     QStringList paths = directory.entryList(PatternsOf(extensions, u';').split(u';'), QDir::Files, QDir::Unsorted);
     std::ranges::sort(paths, MakeNameCollator());

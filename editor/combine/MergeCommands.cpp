@@ -2,6 +2,7 @@
 
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
+#include "imaging/processing/analysis/Compare.h"
 
 #include <QInputDialog>
 #include <QListWidget>

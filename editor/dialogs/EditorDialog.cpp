@@ -1,6 +1,7 @@
 #include "editor/dialogs/EditorDialog.h"
 
 #include "editor/document/Frame.h"
+#include "platform/ColorText.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "suite/launch/Help.h"
 

@@ -80,8 +80,7 @@ void ShowTrayIcon(TEditorFrame& frame, bool shown)
     auto* icon = new QSystemTrayIcon(QApplication::windowIcon(), &frame);
     icon->setObjectName("TrayIcon1");
     icon->setToolTip(QApplication::applicationDisplayName());
-    if (frame.Commands().Has("Capture1"))
-        icon->setContextMenu(&frame.Commands().Menu("Capture1"));
+        icon->setContextMenu(&frame.Commands().Menu("CapturePopupMenu"));
     QObject::connect(icon, &QSystemTrayIcon::activated, &frame, [&frame, icon](int how) {
         if (how == QSystemTrayIcon::DoubleClick)
             TSuiteApplication::BringToFront(frame.Window());

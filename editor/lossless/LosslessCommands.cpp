@@ -27,7 +27,8 @@ public:
         AddView(*views, tr("Result"), *fResult, *fOriginal);
         fColumn.addLayout(views, 1);
 
-        auto *row = new QHBoxLayout, *middle = new QVBoxLayout, *right = new QVBoxLayout;
+        auto* row = new QHBoxLayout;
+        auto *middle = new QVBoxLayout, *right = new QVBoxLayout;
         fChoices.MakeControls(*row, *middle);
         row->addLayout(middle);
         row->addLayout(right);

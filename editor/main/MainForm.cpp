@@ -38,6 +38,7 @@ TMainForm::TMainForm()
     setWindowTitle("Torvane Editor");
     resize(1100, 760);
     InstallPreviewsDialog();
+    AddDialogs();
     AddTools();
     MakeMenus();
     fFrame.Commands().Update();

@@ -22,6 +22,7 @@ protected:
     bool FormCloseQuery() override;
 
 private:
+    void AddDialogs();
     void AddTools();
     void AddMouseTools();
     void MakeMenus();

@@ -1,6 +1,7 @@
 #include "imaging/codecs/jpeg/JpegLossless.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/Exception.h"
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
 #include "imaging/io/params/IOParams.h"
