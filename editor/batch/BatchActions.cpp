@@ -5,6 +5,9 @@
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/processing/engine/Proc.h"
+#include "imaging/processing/colour/Dither.h"
+
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -20,6 +23,15 @@ constexpr std::pair<TBatchAction, const char*> MenuActions[] = { { baRotateCW, "
 TBatchStep OnPixels(const QString& caption, std::function<void(TProc)> operation)
 {
     return { caption, [operation = std::move(operation)](TProc proc, TIOParams&) { operation(proc); } };
+}
+
+// A file takes its depth from the pixel format.
+void ReduceToPalette(TProc proc, int count)
+{
+    std::vector<TRGB> palette(size_t(count), TRGB {});
+    proc.ConvertToPalette(count, palette, ieOrdered);
+    const QScopedValueRollback oneEntry(proc.AutoUndo, false);
+    proc.ConvertTo(ie8p, palette, iedtSolid);
 }
 
 } // namespace
@@ -117,7 +129,7 @@ TBatchStep TBatchActions::ColorsStep() const
                 if (depth.Bits == 1)
                     proc.ConvertToBWOrdered(false);
                 else if (depth.Samples == 1)
-                    proc.ConvertTo(1 << depth.Bits, ieOrdered);
+                    ReduceToPalette(proc, 1 << depth.Bits);
                 else if (depth.Samples == 3)
                     proc.ConvertTo24Bit();
                 params.BitsPerSample = depth.Bits;

@@ -33,7 +33,7 @@ private:
 
     TListOption fMode { &fValues, "GoWithRadioGroup", tr("Go With:"), bmActions,
         { tr("Actions"), tr("Actions+Converting"), tr("Converting") }, { .Hint = tr("Batch Type Selection") } };
-    TListOption fSource { &fValues, "SourceComboBox1", tr("Source"), bsFolder,
+    TListOption fSource { &fValues, "SourceComboBox1", tr("Source"), bsOpenedFiles,
         { tr("Opened Files"), tr("Folder"), tr("Favorites") }, { .Hint = tr("Source selection") } };
     TBatchActions fActions { &fValues };
 

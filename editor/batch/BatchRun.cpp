@@ -100,8 +100,9 @@ private:
         if (!PlanTargets(files))
             return;
         ForFiles(files, [&](qsizetype index, const std::atomic<bool>& stop) {
-            TConversion(fJob, stop).ConvertFile(files[index], fTargets[size_t(index)].Path);
-            return RemarkOn(fTargets[size_t(index)]);
+            const TConversionTarget& target = fTargets[size_t(index)];
+            return TConversion(fJob, stop).ConvertFile(files[index], target.Path) ? RemarkOn(target)
+                : tr("The image is damaged; what could be read is saved as %1").arg(target.Path);
         });
     }
 

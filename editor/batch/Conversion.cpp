@@ -78,19 +78,24 @@ void TConversion::ApplySteps(TZidarUdIO& image) const
             step.Run(proc, image.Params());
 }
 
-void TConversion::ConvertFile(const QString& source, const QString& target) const
+bool TConversion::ConvertFile(const QString& source, const QString& target) const
 {
     if (!QFileInfo(source).isFile())
         throw std::runtime_error(QObject::tr("There is no such file.").toStdString());
     if (KeepsAllFrames(source, *fJob.Output) && IEGetFileFramesCount(source) > 1) {
         TZidarUdMIO frames;
         Attempt(frames, [&] { return frames.LoadFromFileAuto(source); });
-        return ConvertFrames(*frames.IEMBitmap(), target);
+        ConvertFrames(*frames.IEMBitmap(), target);
+        return true;
     }
     TZidarUdIO image;
     Attempt(image, [&] { return image.LoadFromFile(source, true); });
+    const bool isSound = image.Params().JPEG_WarningTot == 0;
+    if (!isSound && Identity(source) == Identity(target))
+        throw std::runtime_error(QObject::tr("The image is damaged, so it isn't replaced.").toStdString());
     ApplySteps(image);
     Save(image, target);
+    return isSound;
 }
 
 void TConversion::ConvertFrames(TIEMultiBitmap& frames, const QString& target) const

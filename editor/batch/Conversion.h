@@ -24,7 +24,7 @@ class TConversion
 public:
     TConversion(const TBatchJob& job, const std::atomic<bool>& stop);
 
-    void ConvertFile(const QString& source, const QString& target) const;
+    [[nodiscard]] bool ConvertFile(const QString& source, const QString& target) const; // false: of a damaged one
     void ConvertFrames(TIEMultiBitmap& frames, const QString& target) const;
     void Save(TZidarUdIO& image, const QString& target) const; // without the steps
 

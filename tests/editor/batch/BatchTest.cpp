@@ -106,20 +106,44 @@ TEST_F(Batch, ConvertsTheRestOfAFolderAndListsWhatWentWrong)
     for (const char* name : { "a.jpg", "a.png", "blocked.png", "cut.jpg", "z.png" })
         Write(name, NoisyPicture(200, 100));
     Folder.Write("cut.jpg", Folder.Read("cut.jpg").chopped(3000));
+    Folder.Write("empty.png", "no picture");
     Folder.MakeFolder("out/blocked.bmp");
     TMDIChild& own = Frame.NewDocument(NoisyPicture(30, 20));
     Messages.Answer = "Replace";
-    RunBatch({ "Change Image Colors" }, [&](QDialog& dialog) {
+    RunBatch({ "Sepia" }, [&](QDialog& dialog) {
         FromFolder(dialog);
-        Pick(dialog, "cmbOutputColor", "16 Colors");
         ConvertTo(dialog, Folder.Path("out"), "Bitmap");
     });
-    EXPECT_EQ(Folder.Names("out"), QStringList({ "1_a.bmp", "a.bmp", "blocked.bmp", "z.bmp" }));
-    EXPECT_EQ(Load("out/z.bmp")->Params().BitsPerSample, 4);
-    for (const char* name : { "1_a.bmp", "blocked.png", "cut.jpg" })
+    EXPECT_EQ(Folder.Names("out").join(' '), "1_a.bmp a.bmp blocked.bmp cut.bmp z.bmp");
+    for (const char* name : { "1_a.bmp", "blocked.png", "cut.jpg", "empty.png" })
         EXPECT_TRUE(Messages.Texts.last().contains(name)) << qPrintable(Messages.Texts.last());
     EXPECT_FALSE(own.Changed());
     EXPECT_EQ(Frame.MDIChildren().size(), 1);
+}
+
+TEST_F(Batch, FilesGetTheChosenColors)
+{
+    const std::pair<const char*, int> depths[] = { { "Black", 1 }, { "16 Shades", 4 }, { "16 Colors", 4 },
+        { "256 Colors", 8 }, { "True", 24 } };
+    const TIEBitmap picture = PictureOfLevels(21, 9, [](int x, int, int) { return x < 10 ? 0 : 255; });
+    Write("a.png", picture);
+    QStringList actions = { "Change Image Colors" };
+    for (const auto& depth : depths)
+        for (const QString type : { "Bitmap", "PNG", "TIF", "GIF", "PCX", "TGA", "JPEG" }) {
+            SCOPED_TRACE(qPrintable(type + ' ' + depth.first));
+            const QString out = type + QString::number(depth.second) + depth.first;
+            RunBatch(std::exchange(actions, {}), [&](QDialog& dialog) {
+                FromFolder(dialog);
+                Pick(dialog, "cmbOutputColor", depth.first);
+                ConvertTo(dialog, Folder.Path(out), type);
+            });
+            const auto result = Load(out + '/' + Folder.Names(out).value(0));
+            ASSERT_TRUE(result->IEBitmap()->SetPixelFormat(ie24RGB));
+            EXPECT_LE(LargestDifference(*result->IEBitmap(), picture), type == "JPEG" ? 30 : 0);
+            if (type == "Bitmap") {
+                EXPECT_EQ(result->Params().BitsPerSample * result->Params().SamplesPerPixel, depth.second);
+            }
+        }
 }
 
 TEST_F(Batch, NoTargetIsAnotherSourceOrAKeptFile)
