@@ -43,7 +43,8 @@ const TWorld& World()
     return world;
 }
 
-void Compare(benchmark::State& state, const std::function<void()>& ours, const QString& tool, const QStringList& arguments)
+void Compare(
+    benchmark::State& state, const std::function<void()>& ours, const QString& tool, const QStringList& arguments)
 {
     double best = 1e9, theirs = 1e9;
     for (auto _ : state) {
@@ -67,11 +68,13 @@ void ConvertTo1920Wide(benchmark::State& state)
     panel->findChild<QSpinBox*>("edtWidth")->setValue(1920);
     const auto convert = [&] {
         const QTemporaryDir out;
-        const TBatchOutput output = { out.path(), ".jpg", false, 1, [](TIOParams& params) { params.JPEG_Quality = 90; } };
+        const TBatchOutput output = { out.path(), ".jpg", false, 1,
+            [](TIOParams& params) { params.JPEG_Quality = 90; } };
         if (!RunBatch(form.Frame(), { bsFolder, world.Files, actions.StepsOf(baResize), output, {} }).isEmpty())
             qFatal("The batch failed");
     };
-    Compare(state, convert, "vipsthumbnail", world.Files + QStringList { "--size", "1920x", "-o", "small_%s.jpg[Q=90]" });
+    Compare(
+        state, convert, "vipsthumbnail", world.Files + QStringList { "--size", "1920x", "-o", "small_%s.jpg[Q=90]" });
 }
 BENCHMARK(ConvertTo1920Wide)->Iterations(3)->UseManualTime()->Unit(benchmark::kMillisecond);
 

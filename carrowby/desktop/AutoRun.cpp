@@ -20,8 +20,8 @@ QString AutostartFile()
 
 void AddRunKey(const QString& program)
 {
-    const QString entry = "[Desktop Entry]\nType=Application\nName=Torvane Carrowby\nIcon=" + ProgramIconFile("Carrowby") + "\nExec="
-        + DesktopCommand(program) + '\n';
+    const QString entry = "[Desktop Entry]\nType=Application\nName=Torvane Carrowby\nIcon="
+        + ProgramIconFile("Carrowby") + "\nExec=" + DesktopCommand(program) + '\n';
     QDir().mkpath(QFileInfo(AutostartFile()).path());
     if (QString error; !IEReplaceFile(AutostartFile(), entry.toUtf8(), &error))
         throw std::runtime_error(error.toStdString());

@@ -30,10 +30,14 @@ void AddChannelCommands(TEditorFrame& frame)
     const auto tr = [](const char* text) { return QObject::tr(text); };
     frame.Commands().Add({
         { "GetHSVchannels1", tr("Get HSV Channels"), "", {},
-            [&frame] { SplitChannels(frame, &TZidarUdProc::GetHSVChannelAll, { "Hue", "Saturation", "Value" }); },
+            [&frame] {
+                SplitChannels(frame, &TZidarUdProc::GetHSVChannelAll, { "Hue", "Saturation", "Value" });
+            },
             frame.HasDocument, {}, {}, tr("Shows HSV channels") },
         { "GetRGBchannels1", tr("Get RGB Channels"), "", {},
-            [&frame] { SplitChannels(frame, &TZidarUdProc::GetRGBChannelAll, { "Red", "Green", "Blue" }); },
+            [&frame] {
+                SplitChannels(frame, &TZidarUdProc::GetRGBChannelAll, { "Red", "Green", "Blue" });
+            },
             frame.HasDocument, {}, {}, tr("Shows RGB channels") },
     });
     TCommandNames names;

@@ -4,8 +4,8 @@
 #include "editor/processing/ProcessingCommands.h"
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/io/params/IOParams.h"
-#include "imaging/processing/engine/Proc.h"
 #include "imaging/processing/colour/Dither.h"
+#include "imaging/processing/engine/Proc.h"
 
 #include <QScopedValueRollback>
 
@@ -96,7 +96,8 @@ TBatchStep TBatchActions::ResizeStep() const
     const bool byHeight = fAspectRatio && fByHeight, byWidth = fAspectRatio && !byHeight;
     return OnPixels(tr("Resize Image"), [=, filter = TResampleFilter(fFilter.Value())](TProc proc) {
         const int w = proc.IEBitmap().Width(), h = proc.IEBitmap().Height();
-        const QSize size(byHeight ? height.Following(w, h) : width.Of(w), byWidth ? width.Following(h, w) : height.Of(h));
+        const QSize size(
+            byHeight ? height.Following(w, h) : width.Of(w), byWidth ? width.Following(h, w) : height.Of(h));
         if (!size.isEmpty())
             proc.Resample(size.width(), size.height(), filter);
     });

@@ -20,8 +20,9 @@ namespace {
 
 const QString SameAsSource = QStringLiteral("Same as Source");
 
-const QStringList OutputTypes = { "Bitmap files (*.bmp)", "JPEG files (*.jpg)", "PNG files (*.png)", "TIF Files (*.tif)",
-    "GIF Files (*.gif)", "PCX Files (*.pcx)", "TGA Files (*.tga)", "ICO Files (*.ico)", "PDF Files (*.pdf)" };
+const QStringList OutputTypes = { "Bitmap files (*.bmp)", "JPEG files (*.jpg)", "PNG files (*.png)",
+    "TIF Files (*.tif)", "GIF Files (*.gif)", "PCX Files (*.pcx)", "TGA Files (*.tga)", "ICO Files (*.ico)",
+    "PDF Files (*.pdf)" };
 
 QToolButton* MakeBrowseButton(const char* name, const QString& hint, const std::function<void()>& browse,
     const QString& item, const std::function<void()>& choose)
@@ -113,7 +114,8 @@ void TBatchForm::BrowseSource()
 {
     const QString path = fSource == bsFolder
         ? QFileDialog::getExistingDirectory(this, tr("Browse for Source Folder"), fSourceEdit->text())
-        : QFileDialog::getOpenFileName(this, tr("Favorites"), {}, FavoritesFilter, {}, QFileDialog::DontUseNativeDialog);
+        : QFileDialog::getOpenFileName(
+            this, tr("Favorites"), {}, FavoritesFilter, {}, QFileDialog::DontUseNativeDialog);
     if (!path.isEmpty())
         SetSourcePath(path);
 }
@@ -254,7 +256,8 @@ QWidget* TBatchForm::MakeCompressionGroup()
     const std::pair<const char*, TListOption*> lists[] = { { ".tif", &fTIFF }, { ".png", &fPNG }, { ".jpg", &fJPEG },
         { ".bmp", &fBMP }, { ".pcx", &fPCX }, { ".pdf", &fPDF } };
     for (const auto& list : lists)
-        for (QWidget* part : std::initializer_list<QWidget*> { new QLabel(list.second->Caption), MakeControl(*list.second) }) {
+        for (QWidget* part :
+            std::initializer_list<QWidget*> { new QLabel(list.second->Caption), MakeControl(*list.second) }) {
             line->addWidget(part);
             fType.Watch(part, [=, this] { part->setVisible(OutputTypes[fType].contains(list.first)); });
         }
@@ -263,7 +266,8 @@ QWidget* TBatchForm::MakeCompressionGroup()
 
 void TBatchForm::BrowseDestination()
 {
-    const QString folder = QFileDialog::getExistingDirectory(this, tr("Browse for Output Folder"), fOutputFolder->text());
+    const QString folder =
+        QFileDialog::getExistingDirectory(this, tr("Browse for Output Folder"), fOutputFolder->text());
     if (!folder.isEmpty())
         SetDestination(folder);
 }
@@ -326,7 +330,8 @@ TBatchJob TBatchForm::Job() const
     if (job.Source != bsOpenedFiles)
         job.Pictures = (job.Source == bsFolder ? CreateImageList : CreateImageList2)(fSourceEdit->text());
     for (int row = 0; row < fActionList->count() && fMode != bmConverting; ++row)
-        std::ranges::move(fActions.StepsOf(TBatchAction(TBatchActions::Names().indexOf(fActionList->item(row)->text()))),
+        std::ranges::move(
+            fActions.StepsOf(TBatchAction(TBatchActions::Names().indexOf(fActionList->item(row)->text()))),
             std::back_inserter(job.Steps));
     if (fMode != bmActions)
         job.Output = Output();

@@ -43,7 +43,8 @@ private:
     TListOption fTIFF { &fValues, "TIFFCompression", tr("TIFF Compression"), 5,
         { "TIFF_UNCOMPRESSED", "TIFF_CCITT1D", "TIFF_G3FAX1D", "TIFF_G3FAX2D", "TIFF_G4FAX", "TIFF_LZW",
             "TIFF_PACKBITS" } };
-    TListOption fPNG { &fValues, "PNGCompression", tr("PNG Compression"), 5, QString("0 1 2 3 4 5 6 7 8 9").split(' ') };
+    TListOption fPNG { &fValues, "PNGCompression", tr("PNG Compression"), 5,
+        QString("0 1 2 3 4 5 6 7 8 9").split(' ') };
     TListOption fJPEG { &fValues, "JPEGQuality", tr("JPEG Quality"), 22,
         QString("0 5 6 7 8 9 10 15 20 25 30 35 40 45 50 55 60 65 70 75 80 85 90 95 100").split(' ') };
     TListOption fBMP { &fValues, "BMPCompression", tr("BMP Compression"), 0, { "UNCOMPRESSED", "RLE" } };

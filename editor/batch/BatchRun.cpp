@@ -76,8 +76,8 @@ private:
                     remarks[size_t(index)] = ReasonOf(std::current_exception());
                 }
                 const qsizetype count = ++done;
-                worker.Report(int(count * 100 / files.size()),
-                    tr("%1/%2 done......Please wait...").arg(count).arg(files.size()));
+                worker.Report(
+                    int(count * 100 / files.size()), tr("%1/%2 done......Please wait...").arg(count).arg(files.size()));
             });
         });
         for (qsizetype index = 0; index < files.size(); ++index)
@@ -101,7 +101,8 @@ private:
             return;
         ForFiles(files, [&](qsizetype index, const std::atomic<bool>& stop) {
             const TConversionTarget& target = fTargets[size_t(index)];
-            return TConversion(fJob, stop).ConvertFile(files[index], target.Path) ? RemarkOn(target)
+            return TConversion(fJob, stop).ConvertFile(files[index], target.Path)
+                ? RemarkOn(target)
                 : tr("The image is damaged; what could be read is saved as %1").arg(target.Path);
         });
     }

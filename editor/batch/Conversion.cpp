@@ -52,7 +52,8 @@ std::vector<TConversionTarget> ConversionTargets(const QStringList& sources, con
 bool KeepsAllFrames(const QString& source, const TBatchOutput& output)
 {
     const QString& type = output.Extension;
-    return type == u".tif" || type == u".pdf" || ((type == u".gif" || type == u".ico") && IEExtractFileExt(source) == type);
+    return type == u".tif" || type == u".pdf"
+        || ((type == u".gif" || type == u".ico") && IEExtractFileExt(source) == type);
 }
 
 TConversion::TConversion(const TBatchJob& job, const std::atomic<bool>& stop)

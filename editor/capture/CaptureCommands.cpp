@@ -3,6 +3,7 @@
 #include "editor/capture/ScreenCapture.h"
 #include "editor/document/Frame.h"
 #include "editor/options/Options.h"
+#include "editor/view/Guides.h"
 
 #include <QAction>
 #include <QInputDialog>
@@ -38,7 +39,8 @@ private:
     {
         const bool isPossible = !needsWindows || !IsUnderWayland();
         fCommands.Add({ name, text, "", {}, [this, method] { Capture(method); },
-            [this, isPossible] { return isPossible && !fIsBusy && fFrame.IsIdle(); }, {}, {}, hint });
+            [this, isPossible] { return isPossible && !fIsBusy && fFrame.IsIdle() && !TGuides::BlocksCapture(fFrame); },
+            {}, {}, hint });
     }
     void AddCaptures()
     {
@@ -46,7 +48,8 @@ private:
         for (const QByteArray copy : { "1", "2" }) {
             const QString first = copy == "1" ? QString() : tr("Capture ");
             Add("CaptureDesktop" + copy, first + tr("Desktop"), tr("Capture Desktop Area"), &T::CaptureDesktop);
-            Add("CaptureWindow" + copy, first + tr("Window"), tr("Capture Active Window"), &T::CaptureActiveWindow, true);
+            Add("CaptureWindow" + copy, first + tr("Window"), tr("Capture Active Window"), &T::CaptureActiveWindow,
+                true);
             Add("CaptureArea" + copy, first + tr("Area"), tr("Capture Area"), &T::CaptureSelection);
         }
         Add("CaptureSpeedCaptureDesktop1", tr("Speed Capture Desktop"), tr("Speed Capture Desktop Area"),
@@ -69,7 +72,8 @@ private:
     {
         TCaptureOptions& options = Options().Capture;
         TCommandNames names;
-        const auto add = [&](const char* name, TCheckOption& option, const QString& hint, std::function<void()> run = {}) {
+        const auto add = [&](const char* name, TCheckOption& option, const QString& hint,
+                             std::function<void()> run = {}) {
             names += QByteArray("CaptureOptions") + name + '1';
             fCommands.Add({ names.last(), option.Caption, "", {}, run ? run : [&option] { option = !option; }, Always,
                 [&option] { return option.Value(); }, {}, hint });
@@ -86,9 +90,9 @@ private:
     {
         TCaptureOptions& options = Options().Capture;
         bool isChosen = false;
-        const int delay = QInputDialog::getInt(&fFrame.Window(), tr("Screen Delay"),
-            tr("Enter Screen Refresh Delay(default=50):"), options.DelayValue, 0, options.DelayValue.Range.Highest, 50,
-            &isChosen);
+        const int delay =
+            QInputDialog::getInt(&fFrame.Window(), tr("Screen Delay"), tr("Enter Screen Refresh Delay(default=50):"),
+                options.DelayValue, 0, options.DelayValue.Range.Highest, 50, &isChosen);
         if (!isChosen)
             return;
         options.DelayValue = delay;

@@ -45,8 +45,9 @@ void MapSpreads(TIEBitmap& bitmap, const TSpreads& from, const TSpreads& to)
                 double((level - from[c].Mean) * to[c].Deviation) / double(std::max<int64_t>(from[c].Deviation, 1));
             tables[c][level] = uint8_t(std::clamp(scaled + double(to[c].Mean), 0.0, 255.0));
         }
-    IEMapColors(bitmap, TIEArea::Of(bitmap), {},
-        [&tables](TRGB c) { return TRGB { tables[0][c.b], tables[1][c.g], tables[2][c.r] }; });
+    IEMapColors(bitmap, TIEArea::Of(bitmap), {}, [&tables](TRGB c) {
+        return TRGB { tables[0][c.b], tables[1][c.g], tables[2][c.r] };
+    });
 }
 
 TIEBitmap InColors(TIEBitmap bitmap)
@@ -117,8 +118,9 @@ void MatchColor1Click(TEditorFrame& frame)
     const TIEView& view = frame.View();
     const QRect box = IESelectedBox(view.IEBitmap(), view.SelectionMask());
     const TIEArea area = { box.left(), box.top(), box.right() + 1, box.bottom() + 1 };
-    const TMDIChild* source = KeptForm<TMatchColorForm>(frame.Window())
-                                  .Execute(DocumentsInOrder(frame), InColors(IECopyOfArea(view.IEBitmap(), area, true)));
+    const TMDIChild* source =
+        KeptForm<TMatchColorForm>(frame.Window())
+            .Execute(DocumentsInOrder(frame), InColors(IECopyOfArea(view.IEBitmap(), area, true)));
     if (!source)
         return;
     const TIEBitmap colors = InColors(Flattened(source->ZidarUdView1()));
@@ -137,6 +139,6 @@ void CorrectColor(TIEBitmap& target, const TIEBitmap& source)
 
 void AddMatchColorCommand(TEditorFrame& frame)
 {
-    frame.Commands().Add(
-        { "MatchColor1", QObject::tr("Match Color"), "", {}, [&frame] { MatchColor1Click(frame); }, frame.HasDocument });
+    frame.Commands().Add({ "MatchColor1", QObject::tr("Match Color"), "", {}, [&frame] { MatchColor1Click(frame); },
+        frame.HasDocument });
 }

@@ -1,8 +1,8 @@
 #include "editor/dialogs/EditorDialog.h"
 
 #include "editor/document/Frame.h"
-#include "platform/ColorText.h"
 #include "imaging/processing/pixels/PixelMaps.h"
+#include "platform/ColorText.h"
 #include "suite/launch/Help.h"
 
 #include <QButtonGroup>

@@ -29,9 +29,8 @@ public:
         fMasks->FillFromDirectory(ProgramPath("Mask"));
         auto* tools = new QVBoxLayout;
         tools->addWidget(fMasks, 1);
-        AddGroup({}, tools)
-            .Add(fFilter)
-            .AddLine({}, { MakeControl(fInvert), MakeButton("BrowseButton", tr("&Browse"), [this] { Browse(); }) });
+        AddGroup({}, tools).Add(fFilter).AddLine(
+            {}, { MakeControl(fInvert), MakeButton("BrowseButton", tr("&Browse"), [this] { Browse(); }) });
         auto* row = new QHBoxLayout;
         row->addLayout(tools);
         row->addWidget(fPreview, 1);
@@ -96,8 +95,8 @@ void FrameMask1Click(TEditorFrame& frame)
     if (frame.View().LayersCount() > 1)
         frame.View().LayersMergeAll();
     frame.Edit(form.windowTitle(), [&form](TZidarUdProc& proc) {
-        proc.ProcessWholeImage(
-            form.windowTitle(), ieopUnknown, ietProcessing, ie24RGB, [&form](TIEBitmap& bitmap) { form.Frame(bitmap); });
+        proc.ProcessWholeImage(form.windowTitle(), ieopUnknown, ietProcessing, ie24RGB,
+            [&form](TIEBitmap& bitmap) { form.Frame(bitmap); });
     });
 }
 
@@ -115,7 +114,9 @@ void ApplyFrameMask(TIEBitmap& picture, TIEBitmap mask, TResampleFilter filter, 
     IEForRows(TIEArea::Of(picture), {}, [&](int y) {
         TRGB* row = picture.Scanline<TRGB>(y);
         std::transform(row, row + picture.Width(), mask.Scanline<TRGB>(y), row, [](TRGB below, TRGB above) {
-            const auto mixed = [&](int own, int laid) { return uint8_t((laid * above.r + own * (255 - above.r) + 127) / 255); };
+            const auto mixed = [&](int own, int laid) {
+                return uint8_t((laid * above.r + own * (255 - above.r) + 127) / 255);
+            };
             return TRGB { mixed(below.b, above.b), mixed(below.g, above.g), mixed(below.r, above.r) };
         });
     });

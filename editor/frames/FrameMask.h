@@ -9,4 +9,5 @@ class TEditorFrame;
 // corner is inverted anyway. What stays transparent gets the background.
 void ApplyFrameMask(TIEBitmap& picture, TIEBitmap mask, TResampleFilter filter, bool invert, TColor background);
 
-void AddFrameMaskCommand(TEditorFrame& frame); // "FrameMask1", with the pictures of the folder "Mask" beside the program
+void AddFrameMaskCommand(
+    TEditorFrame& frame); // "FrameMask1", with the pictures of the folder "Mask" beside the program

@@ -1,9 +1,9 @@
 #include "editor/geometry/GeometryCommands.h"
 
 #include "editor/document/Frame.h"
-#include "imaging/processing/geometry/Rotate.h"
 #include "editor/geometry/ResizeForm.h"
 #include "imaging/layers/Layer.h"
+#include "imaging/processing/geometry/Rotate.h"
 
 #include <QMainWindow>
 #include <QScopedValueRollback>

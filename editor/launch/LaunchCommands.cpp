@@ -80,7 +80,7 @@ void ShowTrayIcon(TEditorFrame& frame, bool shown)
     auto* icon = new QSystemTrayIcon(QApplication::windowIcon(), &frame);
     icon->setObjectName("TrayIcon1");
     icon->setToolTip(QApplication::applicationDisplayName());
-        icon->setContextMenu(&frame.Commands().Menu("CapturePopupMenu"));
+    icon->setContextMenu(&frame.Commands().Menu("CapturePopupMenu"));
     QObject::connect(icon, &QSystemTrayIcon::activated, &frame, [&frame, icon](int how) {
         if (how == QSystemTrayIcon::DoubleClick)
             TSuiteApplication::BringToFront(frame.Window());

@@ -8,10 +8,11 @@ namespace {
 
 QStringList TransformationNames(bool withCut)
 {
-    QStringList names = { "No transformation.", "Cuts out part of the image.", "Mirror image horizontally (left-right).",
-        "Mirror image vertically (top-bottom).", "Transpose image (across UL-to-LR axis).",
-        "Transverse transpose (across UR-to-LL axis).", "Rotate image 90 degrees clockwise.",
-        "Rotate image 180 degrees.", "Rotate image 270 degrees clockwise (or 90 ccw).", "Rotate by EXIF orientation" };
+    QStringList names = { "No transformation.", "Cuts out part of the image.",
+        "Mirror image horizontally (left-right).", "Mirror image vertically (top-bottom).",
+        "Transpose image (across UL-to-LR axis).", "Transverse transpose (across UR-to-LL axis).",
+        "Rotate image 90 degrees clockwise.", "Rotate image 180 degrees.",
+        "Rotate image 270 degrees clockwise (or 90 ccw).", "Rotate by EXIF orientation" };
     if (!withCut)
         names.remove(iejtCut);
     return names;
@@ -22,8 +23,8 @@ QStringList TransformationNames(bool withCut)
 TLosslessChoices::TLosslessChoices(TOptionGroup* parent, bool withCut, TIEJpegTransform initial)
     : TOptionGroup(parent)
     , fWithCut(withCut)
-    , fTransformation(this, "TransformationRadioGroup", tr("Transformation"), initial - !withCut,
-          TransformationNames(withCut))
+    , fTransformation(
+          this, "TransformationRadioGroup", tr("Transformation"), initial - !withCut, TransformationNames(withCut))
 { }
 
 void TLosslessChoices::MakeControls(QBoxLayout& first, QBoxLayout& second, QWidget* further)

@@ -35,9 +35,8 @@ public:
         QGroupBox* modes = MakeRadioGroup(fMode);
         fZoomItem = modes->findChild<QRadioButton*>();
         right->addWidget(modes);
-        right->addWidget(MakeButton("TransformButton", tr("Transform"), [this] {
-            RunGuarded(this, tr("Transform"), [this] { TransformButtonClick(); });
-        }));
+        right->addWidget(MakeButton("TransformButton", tr("Transform"),
+            [this] { RunGuarded(this, tr("Transform"), [this] { TransformButtonClick(); }); }));
         right->addWidget(MakeButton("ResetButton", tr("Reset"), [this] { ResetButtonClick(); }));
         right->addStretch();
         fColumn.addLayout(row);
@@ -106,7 +105,8 @@ private:
         TLosslessOptions options = fChoices.Chosen();
         if (options.Transform == iejtCut && !fOriginal->Selected())
             return ShowInformation(this, windowTitle(), tr("Please select an area first"));
-        options.Cut = QRect(QPoint(fOriginal->SelX1(), fOriginal->SelY1()), QPoint(fOriginal->SelX2(), fOriginal->SelY2()));
+        options.Cut =
+            QRect(QPoint(fOriginal->SelX1(), fOriginal->SelY1()), QPoint(fOriginal->SelX2(), fOriginal->SelY2()));
         const THourglass hourglass;
         Load(*fResult, JpegLosslessTransformFile(fPath, options));
         if (options.KeepOriginal)
@@ -143,7 +143,8 @@ void OptimizeGIFImage1Click(TEditorFrame& frame)
 {
     const QString source = frame.Document().FileName(), title = QObject::tr("Optimize GIF Image");
     const QString target = QString(source).insert(source.size() - IEExtractFileExt(source).size(), "_Optimized");
-    if (WaitWithProgress(&frame.Window(), title, [=](TWorker& worker) { OptimizeAnimatedGif(source, target, &worker.StopFlag()); }))
+    if (WaitWithProgress(
+            &frame.Window(), title, [=](TWorker& worker) { OptimizeAnimatedGif(source, target, &worker.StopFlag()); }))
         ShowInformation(&frame.Window(), title,
             QObject::tr("GIF image is now optimized and result file is located in the source folder with _Optimized "
                         "appended to the filename"));

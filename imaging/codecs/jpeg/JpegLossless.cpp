@@ -17,7 +17,8 @@ namespace {
 constexpr int ThumbnailSize = 160;
 constexpr int CoefficientBits = 48; // of a pixel
 
-bool Transform(TIEGenericJPEG& engine, QIODevice& input, QIODevice& output, const TProgressRec& progress, const TJpegLosslessOptions& options)
+bool Transform(TIEGenericJPEG& engine, QIODevice& input, QIODevice& output, const TProgressRec& progress,
+    const TJpegLosslessOptions& options)
 {
     engine.Decomp_CreateDecompress();
     engine.Decomp_SetupReadStream(input);

@@ -176,7 +176,8 @@ const TIEBitmap* IEPrepareToWrite(
     }
     if (IEFormatRulesOf(fileType).OptimizeAlpha && IEIOSettings().AutoOptimizeOnSave && image->AlphaChannelOpt())
         image->AlphaChannel().SyncFull();
-    const bool asksForFourBits = params.BitsPerSample == 4 && image->PixelFormat() == ie8p && image->PaletteUsed() <= 16;
+    const bool asksForFourBits =
+        params.BitsPerSample == 4 && image->PixelFormat() == ie8p && image->PaletteUsed() <= 16;
     if (IEIOSettings().AutoSetBitDepth)
         params.UpdateBitDepth(image->PixelFormat(), fileType);
     if (asksForFourBits) // no pixel format stands for them

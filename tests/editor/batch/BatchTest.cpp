@@ -83,8 +83,9 @@ TEST_F(Batch, ResizesByTheSideThatDecides)
         int Width;
         const char *WidthUnit, *HeightUnit, *Click;
         QSize Expected;
-    } cases[] = { { 50, "percent", "pixels", nullptr, { 400, 300 } }, { 50, "percent", "percent", nullptr, { 400, 300 } },
-        { 200, "pixels", "percent", nullptr, { 200, 150 } }, { 200, "pixels", "pixels", "CheckBoxHeight", { 80, 60 } },
+    } cases[] = { { 50, "percent", "pixels", nullptr, { 400, 300 } },
+        { 50, "percent", "percent", nullptr, { 400, 300 } }, { 200, "pixels", "percent", nullptr, { 200, 150 } },
+        { 200, "pixels", "pixels", "CheckBoxHeight", { 80, 60 } },
         { 200, "pixels", "percent", "cbAspectRatio", { 200, 361 } } };
     QStringList actions = { "Resize Image" }; // which the dialog keeps
     for (const auto& c : cases) {

@@ -44,7 +44,8 @@ TEST_F(Dialogs, CancelChangesNothingAndOkIsOneStep)
     Frame.NewDocument(picture);
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Command);
-        WhenShown(c.Dialog, c.Fill ? c.Fill : [](QDialog&) {});
+        WhenShown(
+            c.Dialog, c.Fill ? c.Fill : [](QDialog&) {});
         Run(c.Command);
         EXPECT_TRUE(SamePicture(Image(), picture));
         Accept(c.Command, c.Dialog, c.Fill);
