@@ -73,17 +73,11 @@ const TCommandNames LeftToolBar = { "HandButton", "ZoomButton", "", "MakeaRectan
 void TMainForm::MakeMenus()
 {
     TCommands& commands = fFrame.Commands();
-    const auto known = [&commands](TCommandNames names) {
-        names.removeIf([&](const QByteArray& name) { return !name.isEmpty() && !commands.Has(name); });
-        return names;
-    };
-    for (TCommandMenu& menu : Menus(fFrame.HasDocument)) {
-        menu.Items = known(menu.Items);
+    for (const TCommandMenu& menu : Menus(fFrame.HasDocument))
         commands.AddMenu(menu);
-    }
-    commands.Fill(*menuBar(), known(MainMenu));
-    commands.Fill(fFrame.TopToolBar(), known(TopToolBar));
-    commands.Fill(fFrame.LeftToolBar(), known(LeftToolBar));
+    commands.Fill(*menuBar(), MainMenu);
+    commands.Fill(fFrame.TopToolBar(), TopToolBar);
+    commands.Fill(fFrame.LeftToolBar(), LeftToolBar);
     TToolSwitch::Of(fFrame).AttachMenus();
     connect(&fFrame, &TEditorFrame::DocumentCreated, this,
         [&commands](TMDIChild& document) { commands.SetPopupMenu(document.ZidarUdView1(), "PopupMenu1"); });

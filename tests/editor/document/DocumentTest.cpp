@@ -77,6 +77,15 @@ TEST_F(Opening, NewDocumentsAreCountedAndLargeOnesFitted)
     EXPECT_FALSE(Document().Changed());
 }
 
+TEST_F(Editing, NoKeyHasTwoCommands)
+{
+    QMap<QKeySequence, QString> owners;
+    for (const QAction* action : Form.actions())
+        for (const QKeySequence& key : action->shortcuts())
+            EXPECT_EQ(std::exchange(owners[key], action->text()).toStdString(), "") << qPrintable(action->text());
+    EXPECT_TRUE(owners.contains(Qt::CTRL | Qt::Key_S));
+}
+
 TEST_F(Editing, EveryPlainCommandIsOneNamedStep)
 {
     const TIEBitmap original = NoisyPicture(60, 40);
