@@ -3,6 +3,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/Volumes.h"
 #include "controls/widgets/ColorButton.h"
+#include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "imaging/processing/geometry/Rotate.h"
@@ -72,6 +73,8 @@ void TPictureView::Read()
     const bool mayDie = VolumeOf(MountedVolumes(), Path()).IsNetwork;
     if (!PictureLoader().Load(*this, fWish, mayDie ? hasDied : TPictureLoader::TReasonToGiveUp()))
         fError = PictureLoader().Error().isEmpty() ? tr("The image can't be read.") : PictureLoader().Error();
+    else if (IO().Params().FileType == ioJPEG && IEJpegPixelsAreMissing(IO().Params().JPEG_WarningCode))
+        fNote = tr("The image is damaged: a part of it is missing.");
     if (fQuarters != 0)
         Turn([this] { IETurnBitmap(IEBitmap(), fQuarters); });
 }

@@ -53,7 +53,7 @@ void TBigPicture::MakeCommands()
             tr("Switch Between Two Monitors") })
         .setToolTipsVisible(true);
 
-    fCommands.Add({ "AddToFavorites1", tr("Add To Favorites"), "favorite", { Qt::CTRL | Qt::Key_D },
+    fCommands.Add({ "AddToFavorites1", tr("Add To Favorites"), "list-add", { Qt::CTRL | Qt::Key_D },
         [this] { AddToFavorites1Click(); },
         [this] { return IsImageSelected() && !InFavorites() && !fMultipage.IsShown(); } });
     fMultipage.Allowed = [this, shown] { return shown() && !InFavorites(); };

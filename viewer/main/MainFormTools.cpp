@@ -19,13 +19,13 @@ void TMainForm1::MakeToolCommands()
     fImageInfo.OnOpening = fMultipage.OnOpening = [this] { CheckRoomForDocking(*this); };
     AddVideoCommands(fCommands, *fPanes);
     fCommands.Add({
-        { "AddToFavorites1", tr("Add"), "favorite", { Qt::CTRL | Qt::Key_D },
+        { "AddToFavorites1", tr("Add"), "list-add", { Qt::CTRL | Qt::Key_D },
             [this] {
                 if (AddToFavorites(*this, fPanes->SelectedPaths()))
                     fStatus->AppendToFile(" (*)");
             },
             [this] { return fPanes->IsImageSelected(); }, {}, Always, tr("Add To Favorites") },
-        { "Favorites1", tr("Favorites"), "folder-favorites", { Qt::CTRL | Qt::SHIFT | Qt::Key_F },
+        { "Favorites1", tr("Favorites"), "favorite", { Qt::CTRL | Qt::SHIFT | Qt::Key_F },
             [this] { FavoritesButton1Click(); } },
         { "CompareImages1", tr("Compare Images"), "vcs-diff", { Qt::CTRL | Qt::SHIFT | Qt::Key_C },
             [this] {

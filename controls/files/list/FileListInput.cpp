@@ -18,6 +18,13 @@ namespace {
 
 constexpr int TypingPause = 1000; // milliseconds after which typing begins a new search
 
+bool LeadsToFirst(const QKeyEvent& event)
+{
+    const int key = event.key();
+    return !(event.modifiers() & ~Qt::KeypadModifier)
+        && (key == Qt::Key_Home || key == Qt::Key_PageUp || (key >= Qt::Key_Left && key <= Qt::Key_Down));
+}
+
 } // namespace
 
 bool TFileList::viewportEvent(QEvent* event)
@@ -184,6 +191,8 @@ void TFileList::keyPressEvent(QKeyEvent* event)
     } else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && state() != EditingState) {
         if (row >= 0 && selectionModel()->isSelected(currentIndex()))
             Open(row, &TFileList::ItemEnter);
+    } else if (row == 0 && SelectedCount() == 0 && LeadsToFirst(*event)) {
+        SelectRow(0); // it has the cursor already, so that moving would pass it over
     } else if (ShowsColumns(fLayout.Style) && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right)) {
         if (!ExpandByKey(event->key() == Qt::Key_Right))
             horizontalScrollBar()->triggerAction(event->key() == Qt::Key_Left ? QAbstractSlider::SliderSingleStepSub
