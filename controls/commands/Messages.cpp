@@ -8,6 +8,9 @@
 #include <QPointer>
 #include <QPushButton>
 
+#include <algorithm>
+#include <span>
+
 namespace {
 
 constexpr qsizetype LinesShown = 10;
@@ -32,6 +35,10 @@ void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringLis
         shown += QObject::tr("... and %1 more").arg(lines.size() - LinesShown);
         box.setDetailedText(lines.join('\n'));
     }
+    const auto wraps = [&box](const QString& line) { return box.fontMetrics().horizontalAdvance(line) > LeastWidth; };
+    if (lines.size() > 1 && std::ranges::any_of(shown, wraps)) // else nobody sees where one ends
+        for (QString& line : std::span(shown).first(size_t(std::min(lines.size(), LinesShown))))
+            line = QStringLiteral("\u2022 ") + OneLine(line);
     box.setTextFormat(Qt::PlainText);
     box.setText(sentence);
     box.setInformativeText(shown.join('\n'));

@@ -19,7 +19,7 @@ void TStatusPanel::SetText(const QString& text, const QString& tail)
 
 QSize TStatusPanel::sizeHint() const
 {
-    return { minimumWidth(), fontMetrics().height() + 2 };
+    return { minimumWidth(), contentsMargins().top() + fontMetrics().height() + 2 + contentsMargins().bottom() };
 }
 
 QSize TStatusPanel::minimumSizeHint() const

@@ -13,6 +13,7 @@ TToolWindow::TToolWindow(QMainWindow& owner, const QString& caption)
 
 void TToolWindow::Show(bool dockable, Qt::DockWidgetArea side)
 {
+    fFocusedBefore = fOwner.focusWidget();
     setAllowedAreas(dockable ? Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea : Qt::NoDockWidgetArea);
     const std::unique_ptr<QWidget> former(titleBarWidget());
     setTitleBarWidget(dockable ? nullptr : new QWidget); // the desktop's own title bar is enough
@@ -55,6 +56,8 @@ void TToolWindow::Float(Qt::DockWidgetArea side)
 void TToolWindow::closeEvent(QCloseEvent* event)
 {
     QDockWidget::closeEvent(event);
+    if (fFocusedBefore && isAncestorOf(fOwner.focusWidget())) // else the keys go to whatever comes next
+        (fFocusedBefore->isVisible() ? fFocusedBefore.data() : fOwner.centralWidget())->setFocus();
     hide();
     Q_EMIT Closed();
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QDockWidget>
+#include <QPointer>
 
 class QMainWindow;
 
@@ -31,5 +32,6 @@ private:
     void Float(Qt::DockWidgetArea side);
 
     QMainWindow& fOwner;
+    QPointer<QWidget> fFocusedBefore;
     bool fFloated = false; // it has a place on the screen
 };

@@ -40,6 +40,16 @@ QRgb Faded(QRgb pixel)
     return qRgba(qGray(pixel), qGray(pixel), qGray(pixel), qAlpha(pixel) * 3 / 10);
 }
 
+// In the dark it has nearly the colour of the others. The line lies on the edge that points away from the page.
+void MarkChosenTab(const QStyleOption& option, QPainter& painter)
+{
+    const auto* tab = qstyleoption_cast<const QStyleOptionTab*>(&option);
+    if (!tab || (tab->shape != QTabBar::RoundedNorth && tab->shape != QTabBar::RoundedSouth))
+        return;
+    const int top = tab->shape == QTabBar::RoundedNorth ? tab->rect.top() : tab->rect.bottom() - 1;
+    painter.fillRect(tab->rect.left() + 1, top, tab->rect.width() - 2, 2, tab->palette.highlight());
+}
+
 } // namespace
 
 TClearStyle::TClearStyle(const QString& base)
@@ -104,6 +114,8 @@ void TClearStyle::drawControl(
             EdgeColor(item->palette, EdgeAlpha));
     else
         QProxyStyle::drawControl(element, option, painter, widget);
+    if (element == CE_TabBarTabShape && option->state & State_Selected && NeedsEdges(option->palette))
+        MarkChosenTab(*option, *painter);
 }
 
 void TClearStyle::drawComplexControl(

@@ -57,6 +57,7 @@ QLayout* TRenameSelectedForm::MakeInputs()
     fMaskEdit1->setPlaceholderText(tr("Type a mask, and press Enter when the new names are right"));
     fStartNumberEdit->setObjectName("StartNumberEdit");
     fStartNumberEdit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]*"), this));
+    fStartNumberEdit->setPlaceholderText(tr("Needed for #"));
     fStartNumberEdit->setMaximumWidth(110);
     fSpinEdit1->setObjectName("SpinEdit1");
     fSpinEdit1->setRange(1, 7);

@@ -64,7 +64,9 @@ TImageInfoForm::TImageInfoForm(QMainWindow& owner)
     connect(this, &TToolWindow::Closed, this, [this] {
         if (fPageControl1->currentIndex() == pgXMP)
             fPageControl1->setCurrentIndex(pgEXIF);
+        OfferToSave(Path(), TakeEdits());
     });
+    connect(this, &QDockWidget::topLevelChanged, &fCommands, &TCommands::UpdateSoon);
     ReadParameters(false);
 }
 
@@ -170,8 +172,11 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
 {
     fReading.Start([path](TWorker&) { return TRecord(std::make_shared<TImageRecord>(path)); },
         [this, size](TRecord record) {
+            const QString left = Path();
+            const TMetadataEdit unsaved = record->Path() == left ? TMetadataEdit() : TakeEdits();
             fSize = size;
             ShowRecord(std::move(record));
+            OfferToSave(left, unsaved);
         });
 }
 

@@ -3,6 +3,7 @@
 
 #include "controls/commands/Commands.h"
 #include "controls/widgets/ToolWindow.h"
+#include "suite/metadata/MetadataEdit.h"
 #include "platform/BackgroundWork.h"
 
 class QLabel;
@@ -20,7 +21,8 @@ class TImageInfoForm : public TToolWindow
 public:
     explicit TImageInfoForm(QMainWindow& owner);
 
-    // Reads beside the window. Edits that aren't saved stay as long as it is the same file.
+    // Reads beside the window. Edits that aren't saved stay as long as it is the same file; then, and when the window
+    // closes, it asks about them.
     void LoadandShowImageInfo(const QString& path, const QString& size);
     QString Path() const; // of what is shown, and the only file that is written
     TCommands& Commands() { return fCommands; }
@@ -54,7 +56,10 @@ private:
     // ---- Commands (ImageInfoFormCommands.cpp)
     void MakeCommands();
     void SaveGrid(TMetadataGrid& grid, const QString& failure);
-    bool Write(const QString& failure, const std::function<QString(const QString& path)>& write);
+    bool SaveEdit(const QString& path, const TMetadataEdit& edit, const QString& failure);
+    TMetadataEdit TakeEdits(); // the grids show the stored values again
+    void OfferToSave(const QString& path, const TMetadataEdit& edit);
+    bool Write(const QString& path, const QString& failure, const std::function<QString(const QString& path)>& write);
     void PickupImageGeoInfoClick();
     void SaveEXIFThumbnail1Click();
     void SaveAsText(const QString& title, const QString& filter, const QStringList& lines, bool anyExtension);

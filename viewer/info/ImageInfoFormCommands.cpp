@@ -14,7 +14,9 @@
 #include <QClipboard>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QMessageBox>
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QTabWidget>
 
 void TImageInfoForm::MakeCommands()
@@ -53,12 +55,13 @@ void TImageInfoForm::MakeCommands()
             tr("Shows Image Location in Google Maps") },
         { "PickupImageGeoInfo", tr("Pickup Image Geo Info"), "mark-location", {},
             [this] { PickupImageGeoInfoClick(); } },
-        { "CloseButton", tr("Clos&e"), "window-close", {}, [this] { close(); }, Always, {}, Always,
+        { "CloseButton", tr("Clos&e"), "window-close", {}, [this] { close(); }, Always, {},
+            [this] { return isFloating(); }, // docked there is no room for it, and the title has one
             tr("Closes Image Info Window") },
         { "SaveEXIFThumbnail1", tr("Save EXIF Thumbnail"), "document-save-as", {},
             [this] { SaveEXIFThumbnail1Click(); }, hasThumbnail },
         { "UpdateEXIFThumbnail", tr("Update EXIF Thumbnail"), "view-refresh", {},
-            [this] { Write(tr("Sorry, failed to inject EXIF thumbnail"), WriteNewExifThumbnail); },
+            [this] { Write(Path(), tr("Sorry, failed to inject EXIF thumbnail"), WriteNewExifThumbnail); },
             [this] { return IsJpeg(); } },
     });
     fCommands.AddMenu({ "CopyButton", tr("Copy"), "edit-copy",
@@ -71,19 +74,48 @@ void TImageInfoForm::MakeCommands()
 void TImageInfoForm::SaveGrid(TMetadataGrid& grid, const QString& failure)
 {
     grid.EndEditing();
-    const TMetadataEdit edit = grid.EditedCells();
-    if (!Write(failure, [&](const QString& path) { return WriteMetadata(path, edit); }))
-        return;
-    grid.ShowRecord(fRecord->Params(), false);
+    if (SaveEdit(Path(), grid.EditedCells(), failure))
+        grid.ShowRecord(fRecord->Params(), false);
+}
+
+bool TImageInfoForm::SaveEdit(const QString& path, const TMetadataEdit& edit, const QString& failure)
+{
+    if (!Write(path, failure, [&](const QString& file) { return WriteMetadata(file, edit); }))
+        return false;
     if (edit.contains(PositionLabels().first()) && !HasWholePosition(edit))
         ShowWarning(this, windowTitle(), tr("The GPS position is incomplete and was not written."),
             tr("It needs a version, and reference, degrees and minutes of latitude and longitude."));
+    return true;
+}
+
+TMetadataEdit TImageInfoForm::TakeEdits()
+{
+    TMetadataEdit edit;
+    for (TMetadataGrid* grid : { fStringGrid1, fStringGrid2 }) {
+        grid->EndEditing();
+        if (!grid->IsEdited())
+            continue;
+        edit.merge(grid->EditedCells());
+        grid->ShowRecord(fRecord->Params(), false);
+    }
+    return IsJpeg() ? edit : TMetadataEdit();
+}
+
+void TImageInfoForm::OfferToSave(const QString& path, const TMetadataEdit& edit)
+{
+    if (edit.empty())
+        return;
+    QMessageBox box(QMessageBox::Question, windowTitle(), {}, QMessageBox::Save | QMessageBox::Discard, parentWidget());
+    SetMessageTexts(box, tr("Save what you changed in the information of this image?"), { OneLine(path) });
+    box.button(QMessageBox::Discard)->setText(tr("&Discard"));
+    box.setDefaultButton(QMessageBox::Save);
+    if (box.exec() == QMessageBox::Save)
+        SaveEdit(path, edit, tr("The changes could not be saved."));
 }
 
 // Afterwards the window shows the file as it is now.
-bool TImageInfoForm::Write(const QString& failure, const std::function<QString(const QString& path)>& write)
+bool TImageInfoForm::Write(const QString& path, const QString& failure, const std::function<QString(const QString& path)>& write)
 {
-    const QString path = Path();
     QString problem;
     if (!WaitWithProgress(this, windowTitle(), [&](TWorker&) { problem = write(path); }))
         return false;

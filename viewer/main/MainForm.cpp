@@ -216,8 +216,10 @@ bool TMainForm1::IsFullViewOpen() const
 
 void TMainForm1::OpenInFullView()
 {
-    if (fPanes->SelectedCount() != 1
-        || !FullView().Open(fPanes->OnThumbview() ? fThumbnailsForFullView : fDetailsForFullView))
+    if (fPanes->SelectedCount() != 1 || !fPanes->IsImageSelected())
+        return;
+    fImageInfo.Close(); // it may have a question
+    if (!FullView().Open(fPanes->OnThumbview() ? fThumbnailsForFullView : fDetailsForFullView))
         return;
     if (!fPanes->OnThumbview() && !fPanes->ListHasFocus()) // the list opens the file, the preview what it shows
         fMultipage.ShowFrameIn(FullView().Image1());
@@ -259,6 +261,14 @@ void TMainForm1::CheckDockable()
 }
 
 // ---- End
+
+bool TMainForm1::FormCloseQuery()
+{
+    if (!TProgramForm::FormCloseQuery())
+        return false;
+    CloseToolWindows();
+    return true;
+}
 
 // The two lists of folders lie beside Viewer.ini, whose failure is reported for all.
 void TMainForm1::SaveSettings()

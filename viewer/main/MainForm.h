@@ -37,6 +37,7 @@ public:
     TFavoritesForm1& Favorites(); // made when first needed
 
 protected:
+    bool FormCloseQuery() override;
     void showEvent(QShowEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 

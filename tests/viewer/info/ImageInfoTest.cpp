@@ -13,6 +13,7 @@
 #include "viewer/info/XmpPage.h"
 
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QTabWidget>
 
@@ -60,6 +61,39 @@ TEST_F(ImageInfo, KeysEditCellsAndSavingLeavesTheOtherGrid)
     EXPECT_TRUE(WaitFor([&] { return Control<THistogramBox>(info, "HistogramBox1").Histogram().size() == 256; }));
     Press(Qt::Key_Escape);
     EXPECT_FALSE(info.IsShown());
+}
+
+TEST_F(ImageInfo, EditsAreNotLostWithTheNextFileOrTheWindow)
+{
+    const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg");
+    TImageInfoForm& info = Open(a);
+    auto &exif = Control<TPropertyGrid>(info, "StringGrid1"), &iptc = Control<TPropertyGrid>(info, "StringGrid2");
+    const auto answer = [](QMessageBox::StandardButton button) {
+        WhenShown({}, [button](QDialog& box) { dynamic_cast<QMessageBox&>(box).button(button)->click(); });
+    };
+    const auto stored = [](const QString& path) {
+        const TImageRecord record(path);
+        return FieldOf("Artist").Cell(record.Params()) + '/' + FieldOf("City").Cell(record.Params());
+    };
+    exif.EditValue(Artist, "me");
+    iptc.EditValue(City, "Paris");
+    answer(QMessageBox::Save);
+    List().SelectPath(b);
+    EXPECT_TRUE(WaitFor([&] { return stored(a) == "me/Paris"; }));
+    EXPECT_EQ(info.Path(), b);
+
+    exif.EditValue(Artist, "not me");
+    exif.setFocus();
+    answer(QMessageBox::Discard);
+    info.close();
+    EXPECT_EQ(stored(b), "/");
+    EXPECT_EQ(Form->focusWidget(), &List());
+
+    Trigger("ImageInfo1");
+    iptc.EditValue(City, "Rome");
+    answer(QMessageBox::Save);
+    Form->close();
+    EXPECT_EQ(stored(b), "/Rome");
 }
 
 TEST_F(ImageInfo, ARatingShowsAtOnceInBothWindows)

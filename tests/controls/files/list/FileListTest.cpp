@@ -113,6 +113,17 @@ TEST_F(FileList, SelectsByMouseAndCommands)
     EXPECT_EQ(List->SelectedCount(), 4);
 }
 
+TEST_F(FileList, TheFirstKeySelectsTheFirstFile)
+{
+    Show(20, elsReport);
+    for (const Qt::Key key : { Qt::Key_Down, Qt::Key_Home }) {
+        List->SelectRow(0);
+        List->DeselectAll();
+        Press(key);
+        EXPECT_EQ(List->SelectedRow(), 0) << key;
+    }
+}
+
 TEST_F(FileList, TypingFindsTheNextName)
 {
     for (const char* name : { "xab.jpg", "ABC.jpg", "abd.jpg", "b.jpg" })
