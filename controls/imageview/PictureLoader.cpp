@@ -13,6 +13,7 @@
 
 #include <atomic>
 #include <future>
+#include <optional>
 
 namespace {
 
@@ -62,7 +63,6 @@ struct TPictureLoader::TPicture
 
     explicit TPicture(const TPictureWish& wish)
         : Wish(wish)
-        , Stamp(wish.Path)
     {
         IO.OnProgress = [this](int) {
             if (Dropped)
@@ -73,6 +73,7 @@ struct TPictureLoader::TPicture
     void Decode()
     {
         try {
+            Stamp.emplace(Wish.Path);
             Complete = Read();
         } catch (const std::exception&) { // too little memory to turn it
             Complete = false;
@@ -112,7 +113,7 @@ struct TPictureLoader::TPicture
     }
 
     const TPictureWish Wish;
-    const TFileStamp Stamp;
+    std::optional<TFileStamp> Stamp; // taken by the thread that decodes: a network volume may never answer
     TState State = Waiting; // guarded by the loader
     TZidarUdIO IO;
     bool Complete = false;
@@ -150,6 +151,8 @@ bool TPictureLoader::Load(TIEView& view, const TPictureWish& wish, const TReason
         fError = picture->IO.Error();
         view.IEBitmap().SwitchTo(*picture->IO.IEBitmap());
         view.IO().AssignParams(picture->IO);
+        view.IO().Params().JPEG_WarningTot = picture->IO.Params().JPEG_WarningTot; // which are never assigned
+        view.IO().Params().JPEG_WarningCode = picture->IO.Params().JPEG_WarningCode;
     } else {
         view.IEBitmap().FreeImage();
         view.IO().Params().ResetInfo();
@@ -177,7 +180,7 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Decoded(
     std::shared_ptr<TPicture> picture = Take(wish);
     if (picture && !(fError = picture->Wait(reasonToGiveUp)).isEmpty())
         return nullptr;
-    if (picture && picture->Serves(wish))
+    if (picture && picture->Serves(wish) && picture->Stamp == TFileStamp(wish.Path))
         return picture;
     picture = std::make_shared<TPicture>(wish);
     if (reasonToGiveUp) {
@@ -202,7 +205,7 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Take(const TPictureWis
         return nullptr;
     const std::shared_ptr<TPicture> picture = *found;
     fPictures.erase(found);
-    return picture->State == TPicture::Waiting || picture->Stamp != TFileStamp(wish.Path) ? nullptr : picture;
+    return picture->State == TPicture::Waiting ? nullptr : picture;
 }
 
 void TPictureLoader::DecodeAhead(const std::vector<TPictureWish>& wishes)

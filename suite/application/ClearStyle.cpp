@@ -151,5 +151,7 @@ int TClearStyle::styleHint(
     if (const auto* list = hint == SH_ComboBox_Popup ? qobject_cast<const QComboBox*>(widget) : nullptr)
         if (list->count() > MostAsMenu)
             return 0;
+    if (hint == SH_Table_GridLineColor && option && NeedsEdges(option->palette))
+        return int(EdgeColor(option->palette, EdgeAlpha).rgba());
     return hint == SH_EtchDisabledText ? 0 : QProxyStyle::styleHint(hint, option, widget, result);
 }

@@ -4,6 +4,7 @@
 #include "controls/files/transfer/TransferWindow.h"
 
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QMessageBox>
 
 namespace {
@@ -34,7 +35,8 @@ void Transfer(QWidget& window, const QString& title, const TCopyMoveDelete& file
 void TransferTo(QWidget& window, const QString& title, const TCopyMoveDelete& files, TFileTransfer::TKind kind)
 {
     static QString lastFolder;
-    const QString folder = QFileDialog::getExistingDirectory(&window, title, lastFolder);
+    const QString folder = QFileDialog::getExistingDirectory(
+        &window, title, lastFolder.isEmpty() ? QFileInfo(files.Paths().value(0)).path() : lastFolder);
     if (folder.isEmpty())
         return;
     lastFolder = folder;

@@ -3,8 +3,8 @@
 
 #include "controls/commands/Commands.h"
 #include "controls/widgets/ToolWindow.h"
-#include "suite/metadata/MetadataEdit.h"
 #include "platform/BackgroundWork.h"
+#include "suite/metadata/MetadataEdit.h"
 
 class QLabel;
 class QPlainTextEdit;

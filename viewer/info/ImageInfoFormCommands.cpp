@@ -114,7 +114,8 @@ void TImageInfoForm::OfferToSave(const QString& path, const TMetadataEdit& edit)
 }
 
 // Afterwards the window shows the file as it is now.
-bool TImageInfoForm::Write(const QString& path, const QString& failure, const std::function<QString(const QString& path)>& write)
+bool TImageInfoForm::Write(
+    const QString& path, const QString& failure, const std::function<QString(const QString& path)>& write)
 {
     QString problem;
     if (!WaitWithProgress(this, windowTitle(), [&](TWorker&) { problem = write(path); }))

@@ -47,3 +47,24 @@ TEST(PictureView, AReducedPictureThatWasTurnedIsSharpWhenEnlarged)
         return std::abs(qGray(shown.pixel(50, 50)) - qGray(shown.pixel(51, 50))) > 100; // the stripes stand upright
     }));
 }
+
+TEST(PictureView, ACutOffJpegSaysSo)
+{
+    const TTestFolder folder;
+    QImage gray(400, 400, QImage::Format_Grayscale8);
+    gray.fill(128); // like what is missing, so that only the note tells the two apart
+    ASSERT_TRUE(gray.save(folder.Path("whole.jpg")));
+    const QByteArray file = folder.Read("whole.jpg");
+    folder.Write("cut.jpg", file.left(file.size() * 2 / 3));
+    const TPictureOptions options;
+    TPictureView view(options);
+    view.resize(400, 400);
+    view.show();
+    const auto hasNote = [&](const char* name) {
+        EXPECT_TRUE(view.Load({ folder.Path(name) }));
+        const QImage shown = view.grab().toImage();
+        return qGray(shown.pixel(200, 200)) != 128;
+    };
+    EXPECT_TRUE(hasNote("cut.jpg"));
+    EXPECT_FALSE(hasNote("whole.jpg"));
+}
