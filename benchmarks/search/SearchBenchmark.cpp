@@ -141,9 +141,13 @@ struct TWindow : TSearchFilesForm
 void ByName(benchmark::State& state, const char* mask)
 {
     const double reference = TimeOf("find", { Tree(), "-iname", mask });
+    const double detailed = TimeOf("find", { Tree(), "-iname", mask, "-printf", "%p %s %T@\\n" }); // as our list
     TWindow window(mask);
-    for (auto _ : state)
-        state.counters["ratio"] = window.Find(state) / reference;
+    for (auto _ : state) {
+        const double time = window.Find(state);
+        state.counters["ratio"] = time / reference;
+        state.counters["ratio with details"] = time / detailed;
+    }
 }
 
 void ByContent(benchmark::State& state)
