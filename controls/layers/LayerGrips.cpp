@@ -144,7 +144,8 @@ void IEMoveLayerPoint(TIELayer& layer, size_t index, QPointF by, bool snap)
     TIEDPointArray points = PointsOf(layer);
     const QPointF to = points[index].ToQPointF() + by;
     const TDPoint neighbour = points[index > 0 ? index - 1 : std::min<size_t>(1, points.size() - 1)];
-    points[index] = TDPoint::Of(snap && !IEIsBreakPoint(neighbour) ? IESnappedToAngle(neighbour.ToQPointF(), to) : to);
+    const QPointF exact = snap && !IEIsBreakPoint(neighbour) ? IESnappedToAngle(neighbour.ToQPointF(), to) : to;
+    points[index] = TDPoint::Of(QPointF(exact.toPoint())); // as files and undo keep it
     SetPoints(layer, points);
 }
 

@@ -1,6 +1,7 @@
 #include "editor/clipboard/ClipboardCommands.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/layers/LayerEditing.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/layers/ImageLayer.h"
 #include "imaging/processing/engine/Proc.h"
@@ -113,9 +114,10 @@ void TClipboardCommands::Edit(const QString& caption, const std::function<void(T
     fFrame.EditCurrentLayer(caption, [&](TZidarUdProc&) { edit(fFrame.View()); });
 }
 
+// What looks selected: pixels, else layers with their grips, else the whole image.
 void TClipboardCommands::CutItemClick()
 {
-    if (!fFrame.View().Selected() && fFrame.View().LayersSelCount(false) > 0) // they are what looks selected
+    if (TZidarUdView& shown = fFrame.View(); !shown.Selected() && shown.LayersSelCount(false) > 0 && TIELayerEditing::Of(shown).MouseInteractLayers())
         return fFrame.Commands().Run("Cut2");
     Edit(tr("Cut"), [](TZidarUdView& view) {
         CheckCopied(view.Selected() ? view.Proc().SelCutToClip() : view.Proc().CopyToClipboard(iecpFullImage));

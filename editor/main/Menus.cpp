@@ -27,7 +27,7 @@ std::vector<TCommandMenu> Menus(const TCondition& hasDocument)
                 "Autoequalize1", "AutoWhiteBalance1", "AutoWhiteBalanceGrayWorld1", "", "Grayscale1", "Negative1",
                 "ConverttoBW1", "Reducecolors1", "ConverttoTruecolor1" },
             hasDocument },
-        { "Effects2", tr("Effects"), "tools-wizard",
+        { "Effects2", tr("Effects"), "tool_imageeffects",
             { "Effects1", "", "Edgedetection1", "Sepia1", "SoftShadows1", "FrameMask1" }, hasDocument },
         { "Rotate2", tr("Rotate"), "transform-rotate",
             { "Rotate1", "RotateCW1", "RotateCCW1", "", "Verticalflip1", "Horizontalflip1" }, hasDocument },

@@ -131,7 +131,7 @@ void AddProcessingCommands(TEditorFrame& frame)
             [&frame] { RemoveRedEyes1Click(frame); }, on },
         { "ColorAdjust1", tr("Color &Adjust..."), "color-management", { Ctrl | Qt::Key_B },
             [&frame, adjustments] { ShowPreviews(frame, adjustments); }, on, {}, {}, tr("Adjust Image Colors") },
-        { "Effects1", tr("Effects..."), "tools-wizard", { Ctrl | Qt::Key_F },
+        { "Effects1", tr("Effects..."), "tool_imageeffects", { Ctrl | Qt::Key_F },
             [&frame, effects] { ShowPreviews(frame, effects); }, on, {}, {}, tr("Apply Effects to Image") },
     });
 }

@@ -1,6 +1,8 @@
 #include "editor/selection/CustomSelectedAreaForm.h"
 
+#include "controls/commands/Commands.h"
 #include "imaging/bitmap/Rounding.h"
+#include "suite/launch/Help.h"
 
 #include <QBoxLayout>
 #include <QDialogButtonBox>
@@ -57,6 +59,9 @@ TCustomSelectedAreaForm1::TCustomSelectedAreaForm1(QWidget* parent)
     layout->addWidget(fOutcome, 2, 0, 1, 2);
     layout->addWidget(buttons, 3, 0, 1, 2);
     connect(&fBasedOn, &QButtonGroup::idClicked, this, &TCustomSelectedAreaForm1::ShowArea);
+    auto* commands = new TCommands(*this);
+    commands->setParent(this);
+    AddHelpCommand(*commands);
     fEdits[0]->setFocus();
 }
 
@@ -86,6 +91,7 @@ QGroupBox* TCustomSelectedAreaForm1::MakePositionAndSize()
         edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]{0,6}"), edit));
         edit->setMaximumWidth(edit->fontMetrics().horizontalAdvance("000000000"));
         connect(edit, &QLineEdit::textEdited, this, &TCustomSelectedAreaForm1::ClearPredefined);
+        edit->installEventFilter(this);
         form->addRow(rows[i].second, edit);
     }
     auto* group = new QGroupBox(tr("Select Position && Size"));
@@ -94,6 +100,13 @@ QGroupBox* TCustomSelectedAreaForm1::MakePositionAndSize()
     layout->addLayout(MakeChoice(fUnit, { tr("Pixels"), tr("Inches"), tr("Centimeters") }, Centimeters));
     connect(&fUnit, &QButtonGroup::idClicked, this, &TCustomSelectedAreaForm1::ClearPredefined);
     return group;
+}
+
+bool TCustomSelectedAreaForm1::eventFilter(QObject* edit, QEvent* event)
+{
+    if (event->type() == QEvent::MouseButtonPress && qobject_cast<QLineEdit*>(edit))
+        ClearPredefined();
+    return QDialog::eventFilter(edit, event);
 }
 
 void TCustomSelectedAreaForm1::ClearPredefined()

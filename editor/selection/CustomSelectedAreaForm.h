@@ -19,6 +19,9 @@ public:
 
     std::optional<QRect> Ask(int imageDpi); // none: cancelled
 
+protected:
+    bool eventFilter(QObject* edit, QEvent* event) override;
+
 private:
     QGroupBox* MakePredefinedSizes();
     QGroupBox* MakePositionAndSize();

@@ -64,8 +64,8 @@ void TSelectionCommands::AddTools()
                 "MagicWandTolerancePopupMenu1" } },
     };
     for (auto row : rows) {
-        row.Tool.Apply = [interact = row.Interact](TZidarUdView& view) {
-            view.LayersDeselectAll();
+        row.Tool.Apply = [this, interact = row.Interact](TZidarUdView& view) {
+            fFrame.Document().ChooseBackground(); // on which the image commands work
             view.SetMouseInteractGeneral(interact);
         };
         fTools.Add(row.Tool);

@@ -13,7 +13,7 @@ TIELayerKind TIEBoxLayerTool::Kind() const
 
 void TIEBoxLayerTool::Begin(const TIEPointer& at)
 {
-    MakeDraft(Kind());
+    MakeDraft(Kind(), at);
     fCorner = at.Page;
     Draw(at);
 }

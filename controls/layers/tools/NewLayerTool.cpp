@@ -10,6 +10,20 @@
 
 #include <QPainter>
 
+namespace {
+
+bool IsDarkAt(const TIEBitmap& image, QPoint at)
+{
+    constexpr int Dark = 64;
+    if (!QRect(0, 0, image.Width(), image.Height()).contains(at))
+        return false;
+    const TIEBitmap* const alpha = image.AlphaChannelOpt();
+    const TRGB color = image.GetPixels(at.x(), at.y());
+    return qGray(color.r, color.g, color.b) < Dark && (!alpha || alpha->Scanline(at.y())[at.x()] > 127);
+}
+
+} // namespace
+
 uint32_t TIENewLayerTool::Allowed() const
 {
     return TIELayerTool::Allowed() | mlMoveLayers | mlResizeLayers | mlRotateLayers;
@@ -64,22 +78,28 @@ void TIENewLayerTool::Paint(QPainter& painter) const
     painter.restore();
 }
 
-void TIENewLayerTool::MakeDraft(TIELayerKind kind)
+void TIENewLayerTool::MakeDraft(TIELayerKind kind, const TIEPointer& at)
 {
     const auto visible = [this](int inView) { return std::max(inView, qRound(OnPage(inView))); };
     fDraft = TIELayer::Make(kind);
     if (int& width = IEOutlineWidth(*fDraft); width > 0)
         width = visible(width);
+    const TColor ink = IsDarkAt(fView.BackgroundBitmap(), at.Page.toPoint()) ? clWhite : clBlack;
+    if (kind == ielkLine || kind == ielkPolyline || kind == ielkAngle)
+        IEOutlineColor(*fDraft) = ink;
     if (auto* shape = dynamic_cast<TIEShapeLayer*>(fDraft.get()))
         shape->Shape = Editing().Options.DefaultLayerShape;
     if (auto* line = dynamic_cast<TIELineLayer*>(fDraft.get())) {
         line->ShapeSize = visible(line->ShapeSize);
         line->Font.Height = -visible(16);
     }
-    if (auto* angle = dynamic_cast<TIEAngleLayer*>(fDraft.get()))
+    if (auto* angle = dynamic_cast<TIEAngleLayer*>(fDraft.get())) {
         angle->Font.Height = -visible(16);
+        angle->Font.Color = ink;
+    }
     if (auto* text = dynamic_cast<TIETextLayer*>(fDraft.get())) {
         text->Font.Height = -visible(24);
+        text->Font.Color = ink;
         text->Text = Editing().Options.DefaultLayerText;
     }
 }

@@ -22,7 +22,7 @@ protected:
     virtual void End(const TIEPointer& at) = 0;
 
     uint32_t Allowed() const override;
-    void MakeDraft(TIELayerKind kind); // with lines and letters that can be seen at the present zoom
+    void MakeDraft(TIELayerKind kind, const TIEPointer& at); // with lines and letters that can be seen there
     void ShowDraft();
     int AddDraft(); // -1: it has failed
 

@@ -8,16 +8,17 @@
 
 #include <QKeyEvent>
 
+// On whole pixels, as files and undo keep them.
 QPointF TIEPointsLayerTool::Next(const TIEPointer& at) const
 {
-    return at.Modifiers & Qt::ShiftModifier ? IESnappedToAngle(fPoints.back().ToQPointF(), at.Page) : at.Page;
+    return (at.Modifiers & Qt::ShiftModifier ? IESnappedToAngle(fPoints.back().ToQPointF(), at.Page) : at.Page).toPoint();
 }
 
 void TIEPointsLayerTool::Begin(const TIEPointer& at)
 {
     if (!fDraft) {
-        MakeDraft(fKind);
-        fPoints = { TDPoint::Of(at.Page) };
+        MakeDraft(fKind, at);
+        fPoints = { TDPoint::Of(QPointF(at.Page.toPoint())) };
     }
     Draw(at);
 }

@@ -1,6 +1,7 @@
 #include "tests/editor/tools/ToolsFixture.h"
 
 #include "controls/imageview/tools/RetouchTool.h"
+#include "imaging/layers/AngleLayer.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -123,4 +124,30 @@ TEST_F(EditorTools, LayersStayOnTheirPixelsThroughACrop)
     View().SelectBox({ 10, 20, 30, 40 });
     Run("Crop1");
     EXPECT_EQ(View().Layer(2).Rect(), QRectF(110, 120, 30, 40));
+}
+
+TEST_F(EditorTools, AnAngleIsTheSameAfterUndoAndRedo)
+{
+    Run("N331");
+    Run("NewAngleLayerButton");
+    for (const QPointF point : { QPointF(101, 203), QPointF(302, 700), QPointF(805, 301) })
+        Drag({ point });
+    const auto points = [this] { return dynamic_cast<TIEAngleLayer&>(View().Layer(1)).Points(); };
+    ASSERT_EQ(View().LayersCount(), 2);
+    const auto before = points();
+    Run("Undo1");
+    Run("Redo1");
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_LT(QLineF(points()[i].ToQPointF(), before[i].ToQPointF()).length(), 0.001);
+}
+
+TEST_F(EditorTools, SelectionsAreMadeWhereTheImageCommandsWork)
+{
+    View().SelectBox({ 100, 100, 400, 400 });
+    Run("CreateLayer1");
+    Run("Rectangle1");
+    Drag({ { 600, 600 }, { 900, 900 } });
+    Run("Negative1");
+    EXPECT_EQ(GreenAt(700, 700), 155);
+    EXPECT_EQ(GreenAt(50, 50), 100);
 }

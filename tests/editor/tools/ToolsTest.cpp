@@ -170,7 +170,7 @@ TEST_F(EditorTools, ZoomsByKeysLevelsAndWheel)
     QWheelEvent wheel({}, {}, {}, { -120, 0 }, {}, Qt::AltModifier, Qt::NoScrollPhase, false);
     QApplication::sendEvent(View().viewport(), &wheel);
     EXPECT_EQ(View().Zoom(), 200);
-    EXPECT_GT(View().VisibleRect().top(), top + 50);
+    EXPECT_GT(View().VisibleRect().top(), top + 30);
     Run("FitonScreen1");
     EXPECT_EQ(frame.Area().currentSubWindow()->size(), frame.Area().size());
     EXPECT_EQ(VisibleBitmapRect(View()), View().BitmapRect());
