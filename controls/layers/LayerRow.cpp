@@ -51,6 +51,7 @@ QImage Drawn(const TIELayer& layer, int side)
     return image;
 }
 
+// Gray, so that white lines show as well as black ones.
 QImage OnChessboard(QImage image, int square)
 {
     image.convertTo(QImage::Format_ARGB32_Premultiplied);
@@ -58,7 +59,8 @@ QImage OnChessboard(QImage image, int square)
     painter.setCompositionMode(QPainter::CompositionMode_DestinationOver);
     for (int y = 0; y < image.height(); y += square)
         for (int x = 0; x < image.width(); x += square)
-            painter.fillRect(x, y, square, square, (x + y) / square % 2 ? QColor(220, 220, 220) : Qt::white);
+            painter.fillRect(
+                x, y, square, square, (x + y) / square % 2 ? QColor(170, 170, 170) : QColor(200, 200, 200));
     return image;
 }
 

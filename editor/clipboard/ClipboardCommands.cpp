@@ -117,7 +117,8 @@ void TClipboardCommands::Edit(const QString& caption, const std::function<void(T
 // What looks selected: pixels, else layers with their grips, else the whole image.
 void TClipboardCommands::CutItemClick()
 {
-    if (TZidarUdView& shown = fFrame.View(); !shown.Selected() && shown.LayersSelCount(false) > 0 && TIELayerEditing::Of(shown).MouseInteractLayers())
+    if (TZidarUdView& shown = fFrame.View();
+        !shown.Selected() && shown.LayersSelCount(false) > 0 && TIELayerEditing::Of(shown).MouseInteractLayers())
         return fFrame.Commands().Run("Cut2");
     Edit(tr("Cut"), [](TZidarUdView& view) {
         CheckCopied(view.Selected() ? view.Proc().SelCutToClip() : view.Proc().CopyToClipboard(iecpFullImage));

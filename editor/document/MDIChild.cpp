@@ -34,7 +34,7 @@ bool TurnsTheImage(const TIEUndoStoreInfo& entry)
     return entry.LayerIndex == 0
         && (entry.Operation == ieopRotate || entry.Operation == ieopRotateAndCrop
             || entry.Operation == ieopFlipHorizontal || entry.Operation == ieopFlipVertical
- || entry.Operation == ieopPaste); // which replaces it
+            || entry.Operation == ieopPaste); // which replaces it
 }
 
 void SetUpScrolling(TZidarUdView& view)

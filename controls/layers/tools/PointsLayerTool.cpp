@@ -11,7 +11,8 @@
 // On whole pixels, as files and undo keep them.
 QPointF TIEPointsLayerTool::Next(const TIEPointer& at) const
 {
-    return (at.Modifiers & Qt::ShiftModifier ? IESnappedToAngle(fPoints.back().ToQPointF(), at.Page) : at.Page).toPoint();
+    return (at.Modifiers & Qt::ShiftModifier ? IESnappedToAngle(fPoints.back().ToQPointF(), at.Page) : at.Page)
+        .toPoint();
 }
 
 void TIEPointsLayerTool::Begin(const TIEPointer& at)
