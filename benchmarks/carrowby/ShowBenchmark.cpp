@@ -31,26 +31,30 @@ struct TStage
     }
     ~TStage() { TIniStore::FlushAll(); }
 
-    // Further names of one file, a hundred in a folder.
+    // Hard links, a hundred in a folder. A file can have only so many.
     void Fill(int width, int height, int count)
     {
         TIEBitmap photo = MakePhoto(width, height, 4);
-        if (!TZidarUdIO(photo).SaveToFile(Home.filePath("photo.jpg")))
-            throw std::runtime_error("The photo could not be written");
+        QString file;
         for (int i = 0; i < count; ++i) {
             const QString folder = Home.filePath(QStringLiteral("show/Album %1").arg(i / 100));
             if (i % 100 == 0)
                 QDir().mkpath(folder);
-            QFile::link(Home.filePath("photo.jpg"), folder + QStringLiteral("/IMG_%1.jpg").arg(i));
+            if (i % 50000 == 0 && !TZidarUdIO(photo).SaveToFile(file = Home.filePath(QStringLiteral("%1.jpg").arg(i))))
+                throw std::runtime_error("The photo could not be written");
+            if (link(qPrintable(file), qPrintable(folder + QStringLiteral("/IMG_%1.jpg").arg(i))) != 0)
+                throw std::runtime_error("The photo could not be linked");
         }
     }
     void Open()
     {
+        SinceOpening.start();
         Form = std::make_unique<TCarrowbyForm>();
         Form->Options().AutoStartShow = true;
         Form->Options().Auto = false;
         Form->Player().setFixedSize(1920, 1080);
         QObject::connect(&Form->Player(), &TTransitionPlayer::OnComplete, [this] { ++Completed; });
+        QObject::connect(&Form->Player(), &TTransitionPlayer::OnStart, [this] { LastStart = SinceOpening.elapsed(); });
         Form->Start({});
         WaitForTransition();
     }
@@ -70,6 +74,8 @@ struct TStage
     QTemporaryDir Home;
     std::unique_ptr<TCarrowbyForm> Form;
     int Completed = 0;
+    QElapsedTimer SinceOpening;
+    qint64 LastStart = 0; // of a transition, in milliseconds since then
 };
 
 double ResidentMegabytes()
@@ -85,25 +91,28 @@ void FirstPictureOf100000(benchmark::State& state)
     stage.Fill(6000, 4000, 100000);
     for (auto _ : state)
         stage.Open();
+    state.counters["appears_after_ms"] = double(stage.LastStart);
 }
 BENCHMARK(FirstPictureOf100000)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// Frames are due every 30 ms, and each transition runs beside the load of a photo of 24 megapixels.
+// Frames are due every 30 ms, and each transition runs beside the load of a photo: for comparison one that
+// fits the player, then one of 24 megapixels.
 void FramesBesideLoads(benchmark::State& state)
 {
     TStage stage;
-    stage.Fill(6000, 4000, 30);
+    stage.Fill(int(state.range(0)), int(state.range(0)) * 2 / 3, 30);
     stage.Open();
     QElapsedTimer frame;
-    qint64 longest = 0;
+    std::vector<qint64> gaps;
     QObject::connect(&stage.Form->Player(), &TTransitionPlayer::OnStart, [&] { frame.start(); });
-    QObject::connect(
-        &stage.Form->Player(), &TTransitionPlayer::OnProgress, [&] { longest = std::max(longest, frame.restart()); });
+    QObject::connect(&stage.Form->Player(), &TTransitionPlayer::OnProgress, [&] { gaps.push_back(frame.restart()); });
     for (auto _ : state)
         stage.Next(20);
-    state.counters["longest_gap_ms"] = double(longest);
+    state.counters["frames"] = double(gaps.size());
+    state.counters["over_45_ms"] = double(std::ranges::count_if(gaps, [](qint64 gap) { return gap > 45; }));
+    state.counters["longest_gap_ms"] = double(std::ranges::max(gaps));
 }
-BENCHMARK(FramesBesideLoads)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(FramesBesideLoads)->Arg(1620)->Arg(6000)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void MemoryOver5000(benchmark::State& state)
 {

@@ -1,6 +1,7 @@
 #include "carrowby/list/FolderListing.h"
 
 #include "controls/files/disk/FileOrder.h"
+#include "imaging/bitmap/ThreadPool.h"
 #include "platform/TextFile.h"
 #include "suite/finder/FindFile.h"
 
@@ -27,15 +28,18 @@ void LimitToLast(int minutes, TDateTime& after, TDateTime& before)
 // Overlapping folders list a file twice.
 QStringList SortedOnce(const QStringList& paths)
 {
-    const QCollator collator = MakeNameCollator();
-    std::vector<QCollatorSortKey> keys;
-    keys.reserve(size_t(paths.size()));
-    for (const QString& path : paths)
-        keys.push_back(collator.sortKey(path));
+    constexpr int PathsPerStripe = 5000;
+    std::vector<std::optional<QCollatorSortKey>> keys(size_t(paths.size()));
+    TIEThreadPool::RunStripes(
+        int(paths.size()), std::min(int(paths.size()) / PathsPerStripe, 4), [&](int first, int end, int) {
+            const QCollator collator = MakeNameCollator();
+            for (int i = first; i < end; ++i)
+                keys[size_t(i)] = collator.sortKey(paths[i]);
+        });
     std::vector<size_t> order(keys.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::sort(order, [&](size_t a, size_t b) {
-        const int difference = keys[a].compare(keys[b]);
+        const int difference = keys[a]->compare(*keys[b]);
         return difference != 0 ? difference < 0 : paths[qsizetype(a)] < paths[qsizetype(b)];
     });
     QStringList sorted;
