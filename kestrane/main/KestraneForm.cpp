@@ -14,7 +14,8 @@ TKestraneForm::TKestraneForm()
 {
     setObjectName("KestraneForm");
     setWindowTitle("Torvane Kestrane");
-    setWindowFlag(Qt::WindowMaximizeButtonHint, false);
+    setWindowFlags(Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint
+        | Qt::WindowMinimizeButtonHint | Qt::WindowCloseButtonHint);
     auto* tabs = new QTabWidget;
     tabs->setObjectName("PageControl1");
     tabs->setUsesScrollButtons(false);
