@@ -1,6 +1,7 @@
 #include "viewer/info/ImageInfoCommand.h"
 
 #include "controls/commands/SelectedFiles.h"
+#include "controls/files/disk/Volumes.h"
 #include "suite/settings/SizeTexts.h"
 #include "viewer/info/ImageInfoForm.h"
 #include "viewer/options/Options.h"
@@ -46,7 +47,7 @@ void TImageInfoCommand::ImageInfo1Click()
 
 void TImageInfoCommand::LoadandShowImageInfo()
 {
-    if (!IsShown() || !fFiles.IsImageSelected())
+    if (!IsShown() || !fFiles.IsImageSelected() || !VolumeAnswers(fFiles.SelectedPath()))
         return;
     const qint64 size = fFiles.SelectionSize();
     const bool missing = size == 0 && !QFileInfo::exists(fFiles.SelectedPath());

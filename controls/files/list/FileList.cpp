@@ -113,10 +113,13 @@ void TFileList::SetFiles(TFileListModel* files)
         Q_EMIT EnumFinished(count);
         ShowOpened();
     });
-    connect(files, &TFileListModel::RenameFailed, this, [this](const QString& message) {
-        if (isVisible())
-            ShowWarning(this, tr("Rename"), message);
-    });
+    connect(
+        files, &TFileListModel::RenameFailed, this,
+        [this](const QString& message) {
+            if (isVisible())
+                ShowWarning(this, tr("Rename"), message);
+        },
+        Qt::QueuedConnection); // after the editor has given the focus back
 }
 
 QModelIndex TFileList::IndexOf(int row) const

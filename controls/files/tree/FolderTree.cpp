@@ -28,8 +28,10 @@ TFolderTree::TFolderTree(QWidget* parent)
     // Long names are reached by scrolling instead of being cut off.
     header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     header()->setStretchLastSection(false);
-    connect(fModel, &TFolderTreeModel::RenameFailed, this,
-        [this](const QString& message) { ShowWarning(this, tr("Rename"), message); });
+    connect(
+        fModel, &TFolderTreeModel::RenameFailed, this,
+        [this](const QString& message) { ShowWarning(this, tr("Rename"), message); },
+        Qt::QueuedConnection); // after the editor has given the focus back
     // Folders that are read later must not push the selected one out of sight, until the user looks elsewhere.
     fKeepInSight.setSingleShot(true);
     connect(&fKeepInSight, &QTimer::timeout, this, &TFolderTree::BringIntoSight);
