@@ -18,6 +18,7 @@
 namespace {
 
 constexpr int ProgressWidth = 180, ProgressHeight = 16;
+constexpr int TabTextWidth = 200;
 constexpr QSize RoomBeside { 200, 5 }; // a window that would be larger than the area
 constexpr QSize SmallestWindow { 320, 160 };
 
@@ -87,7 +88,7 @@ TEditorFrame::TEditorFrame(QMainWindow& window)
     fTabs->setDocumentMode(true);
     fTabs->setExpanding(false);
     fTabs->setTabsClosable(true);
-    fTabs->setElideMode(Qt::ElideMiddle);
+    fTabs->setElideMode(Qt::ElideNone); // many tabs scroll, instead of shrinking to dots
     fTabs->setFocusPolicy(Qt::NoFocus);
     fTabs->hide();
     connect(fTabs, &QTabBar::currentChanged, this, [this](int index) { Activate(*fDocuments[index]); });
@@ -138,7 +139,8 @@ void TEditorFrame::UpdateTabs()
     while (fTabs->count() > fDocuments.size())
         fTabs->removeTab(fTabs->count() - 1);
     for (int i = 0; i < fDocuments.size(); ++i) {
-        const QString text = MenuText(fDocuments[i]->ShortName()) + (fDocuments[i]->Changed() ? " *" : "");
+        const QString name = fTabs->fontMetrics().elidedText(fDocuments[i]->ShortName(), Qt::ElideMiddle, TabTextWidth);
+        const QString text = MenuText(name) + (fDocuments[i]->Changed() ? " *" : "");
         if (i == fTabs->count())
             fTabs->addTab(text);
         else if (fTabs->tabText(i) != text)

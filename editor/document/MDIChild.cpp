@@ -179,6 +179,7 @@ void TMDIChild::MakePages()
 QSize TMDIChild::IdealSize() const
 {
     QSize size = (QSizeF(fView->PageSize()) / devicePixelRatioF()).toSize() + QSize(2, 2);
+    size = size.expandedTo(fView->minimumSize());
     if (fPages) {
         const QSize panel = fPages->RightPanel().widget()->sizeHint();
         size.rwidth() +=

@@ -5,8 +5,11 @@
 #include "tests/editor/MainFormFixture.h"
 
 #include <QAction>
+#include <QDropEvent>
 #include <QImageReader>
 #include <QMenuBar>
+#include <QMimeData>
+#include <QWindow>
 
 namespace {
 
@@ -65,6 +68,23 @@ TEST_F(Opening, TakesTheListOfAnotherProgramAndASecondStart)
     EXPECT_EQ(Document().ShortName(), "b.png");
     EXPECT_FALSE(QFile::exists(SettingsFile(EditorFilesList)));
     EXPECT_EQ(Messages.Texts, QStringList());
+}
+
+TEST_F(Opening, TakesImagesThatAreDroppedOnADocument)
+{
+    Frame.NewDocument();
+    const QString path = Folder.MakeFolder(QString(200, 'a')) + '/' + QString(100, 'b') + ".png";
+    QFile::rename(Folder.WritePicture("a.png"), path);
+    QMimeData files;
+    files.setUrls({ QUrl::fromLocalFile(Folder.Write("note.txt")), QUrl::fromLocalFile(path) });
+    const QPoint place = Document().mapTo(&Form, Document().rect().center());
+    QDragEnterEvent enter(place, Qt::MoveAction | Qt::CopyAction, &files, Qt::LeftButton, {});
+    QDropEvent drop(place, Qt::MoveAction | Qt::CopyAction, &files, Qt::LeftButton, {});
+    QApplication::sendEvent(Form.windowHandle(), &enter);
+    QApplication::sendEvent(Form.windowHandle(), &drop);
+    ASSERT_TRUE(WaitFor([this] { return Frame.MDIChildren().size() == 2; }, 10000));
+    EXPECT_EQ(Document().FileName(), path);
+    EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
 }
 
 TEST_F(Opening, NewDocumentsAreCountedAndLargeOnesFitted)
