@@ -88,7 +88,7 @@ bool TMultipageCommand::Step(int direction)
 
 void TMultipageCommand::ShowFrameIn(TPictureView& view) const
 {
-    if (!IsShown() || view.Path() != fForm->Path())
+    if (!IsShown() || fForm->IsReading() || view.Path() != fForm->Path())
         return;
     const THourglass hourglass;
     TZidarUdMView& grid = fForm->ZidarUdMView1();

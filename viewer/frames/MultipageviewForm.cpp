@@ -1,6 +1,7 @@
 #include "viewer/frames/MultipageviewForm.h"
 
 #include "controls/commands/Messages.h"
+#include "imaging/io/registry/FileFormats.h"
 
 #include <QCheckBox>
 #include <QFileInfo>
@@ -34,7 +35,6 @@ TMultipageviewForm1::TMultipageviewForm1(QMainWindow& owner)
 {
     setObjectName("MultipageviewForm1");
     fGrid->SetTextBackground(QColor(255, 255, 232));
-    fGrid->SetEmptyText(tr("The frames of this file can't be read."));
     fGrid->setMinimumHeight(160);
     fGrid->OnGetTexts = [this](int index) {
         const QSize size = fGrid->ImageSize(index);
@@ -65,6 +65,7 @@ TMultipageviewForm1::TMultipageviewForm1(QMainWindow& owner)
             box->setValue(box->value() + step);
     });
     connect(this, &TToolWindow::Closed, this, [this] {
+        fReading.Abandon();
         fPlay->setChecked(false);
         fGrid->Clear();
         fPath.clear();
@@ -131,8 +132,43 @@ void TMultipageviewForm1::Load(const QString& path)
     fPath = path;
     fModified = QFileInfo(path).lastModified();
     fGrid->Clear();
-    fGrid->MIO().LoadFromFileAuto(path);
+    fReading.Abandon();
+    if (IEFileTypeOfFile(path, ieftContentFirst) == ioGIF)
+        return ReadAnimation();
+    fGrid->MIO().LoadFromFileAuto(path); // pages are decoded when they come into view
+    ShowFrames();
+}
+
+// Each frame builds on those before it, so all are decoded, which takes seconds in a long one.
+void TMultipageviewForm1::ReadAnimation()
+{
+    constexpr int Moment = 100; // milliseconds that are waited for, so that a short one doesn't flicker
+    fGrid->SetEmptyText(tr("Reading the frames…"));
+    fReading.OnFailure = [this](const QString&) { ShowFrames(); };
+    fReading.Start(
+        [path = fPath](TWorker& worker) {
+            TIEMultiBitmap frames;
+            TZidarUdMIO io(frames);
+            io.OnProgress = [&](int) {
+                if (worker.Stopped())
+                    io.Abort();
+            };
+            io.LoadFromFileAuto(path);
+            return frames;
+        },
+        [this](TIEMultiBitmap frames) {
+            fGrid->IEMBitmap() = std::move(frames);
+            fGrid->Update();
+            ShowFrames();
+        });
+    fReading.Finish(Moment);
+}
+
+void TMultipageviewForm1::ShowFrames()
+{
+    fGrid->SetEmptyText(tr("The frames of this file can't be read."));
     fGrid->SetSelectedImage(0);
+    fGrid->SetPlaying(fPlay->isChecked());
 }
 
 bool TMultipageviewForm1::Shows(const QString& path) const

@@ -3,6 +3,7 @@
 
 #include "controls/framegrid/FrameGrid.h"
 #include "controls/widgets/ToolWindow.h"
+#include "platform/BackgroundWork.h"
 
 #include <QDateTime>
 
@@ -19,6 +20,7 @@ public:
     void Load(const QString& path); // and selects its first frame
     QString Path() const { return fPath; }
     bool Shows(const QString& path) const; // as that file is now
+    bool IsReading() const { return fReading.Running(); }
     TZidarUdMView& ZidarUdMView1() const { return *fGrid; }
     void Seek(int direction); // as if the user had chosen the neighbour
 
@@ -30,6 +32,8 @@ private:
     QWidget* MakeOptionsGroup();
     QWidget* MakeFrameGroup();
     void ApplyColumns();
+    void ReadAnimation();
+    void ShowFrames();
 
     TZidarUdMView* fGrid;
     QSpinBox *fColumns = nullptr, *fThumbWidth = nullptr, *fThumbHeight = nullptr;
@@ -37,4 +41,5 @@ private:
     QPushButton* fPlay = nullptr;
     QString fPath;
     QDateTime fModified;
+    TBackgroundWork fReading;
 };

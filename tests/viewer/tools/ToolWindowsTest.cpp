@@ -181,6 +181,14 @@ TEST_F(ToolWindows, TheStripDocksShowsFramesAndClosesAtASinglePicture)
     strip.Seek(1);
     EXPECT_EQ(Image1().IEBitmap().Width(), 30);
     EXPECT_TRUE(Status(3).contains("(30 x 10)"));
+
+    const QString animation = Pictures.Path("animation.gif");
+    ASSERT_TRUE(strip.ZidarUdMView1().MIO().SaveToFile(animation));
+    ASSERT_TRUE(WaitFor([&] { return List().SelectPath(animation); }) && Shows(animation));
+    ASSERT_TRUE(WaitFor([&] { return strip.Path() == animation && !strip.IsReading(); }));
+    EXPECT_EQ(strip.ZidarUdMView1().ImageCount(), 3);
+    EXPECT_EQ(strip.ZidarUdMView1().SelectedImage(), 0);
+
     List().SelectPath(Pictures.Path("page.png"));
     EXPECT_TRUE(WaitFor([&] { return !strip.IsShown(); }));
 }
