@@ -38,6 +38,7 @@ public:
         TOptionBox& third = AddPage();
         third.AddLine(tr("Gamma (0.1..inf)"), { fGamma });
         third.Add(fSaturation);
+        fPages->setUsesScrollButtons(false);
         fPages->setCurrentIndex(1);
         auto* row = new QHBoxLayout;
         row->addWidget(fPreview, 1);
