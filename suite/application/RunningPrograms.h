@@ -2,5 +2,5 @@
 
 #include <QString>
 
-// By the name of its file, "Editor", whatever its folder. Only the user's own programs can be seen.
+// By the name of its file, "Editor", whatever its folder. Only those count that have the same settings folder.
 bool IsProgramRunning(const QString& name);

@@ -1,0 +1,89 @@
+// One of the suite's programs as a real process, whoever has started it. Each call waits until it can be done or has
+// come true.
+#pragma once
+
+#include "tests/controls/files/Fixture.h"
+
+#include <QLocalSocket>
+#include <QThread>
+
+#include <csignal>
+
+class TProcess
+{
+public:
+    TProcess(const QString& runtimeFolder, const QString& name)
+        : fFolder(runtimeFolder)
+        , fName(name)
+    { }
+    ~TProcess() { Signal(SIGKILL); }
+
+    [[nodiscard]] bool HasWindow() const { return Await({ "window" }); }
+    [[nodiscard]] bool Choose(const QString& commandOrButton) const { return Await({ "choose", commandOrButton }); }
+    [[nodiscard]] bool Enter(const QString& field, const QString& text) const
+    {
+        return Await({ "enter", field, text });
+    }
+    [[nodiscard]] bool Says(const QString& text) const { return Await({ "says", text }); }
+    [[nodiscard]] bool Shows(const QColor& color, int leastPixels = 5000) const
+    {
+        return Await({ "shows", color.name(), QString::number(leastPixels) });
+    }
+    [[nodiscard]] bool ChooseFile(const QString& path, const QString& button) const
+    {
+        return Enter("fileNameEdit", path) && Choose(button);
+    }
+    [[nodiscard]] bool HasEnded() const
+    {
+        return Poll([this] { return Sockets().isEmpty(); });
+    }
+    [[nodiscard]] bool End() const
+    {
+        Signal(SIGTERM);
+        return HasEnded();
+    }
+
+    bool Ask(const QStringList& words) const
+    {
+        for (const QString& name : Sockets()) {
+            QLocalSocket socket;
+            socket.connectToServer(fFolder + '/' + name);
+            if (socket.waitForConnected() && socket.write(words.join('\t').toUtf8() + '\n') > 0
+                && socket.waitForReadyRead(Patience) && socket.readAll() == "y")
+                return true;
+        }
+        return false;
+    }
+
+private:
+    static constexpr int Patience = 60000;
+
+    static bool Poll(const std::function<bool()>& condition)
+    {
+        return WaitFor([&] { return condition() || (QThread::msleep(100), false); }, Patience);
+    }
+    static int ProcessOf(const QString& socket) { return socket.section('-', -1).toInt(); }
+
+    bool Await(const QStringList& words) const
+    {
+        const bool isDone = Poll([&] { return Ask(words); });
+        EXPECT_TRUE(isDone) << qPrintable(fName + ": " + words.join(' '));
+        return isDone;
+    }
+    // A second start lives beside the first for a moment.
+    QStringList Sockets() const
+    {
+        QStringList names = QDir(fFolder).entryList({ "probe-" + fName + "-*" }, QDir::System | QDir::Files);
+        names.removeIf([this](const QString& name) {
+            return !QFile::symLinkTarget(QStringLiteral("/proc/%1/exe").arg(ProcessOf(name))).endsWith(fName);
+        });
+        return names;
+    }
+    void Signal(int signal) const
+    {
+        for (const QString& name : Sockets())
+            kill(ProcessOf(name), signal);
+    }
+
+    const QString fFolder, fName;
+};
