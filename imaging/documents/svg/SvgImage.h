@@ -8,6 +8,7 @@ struct TIESVGImage
     TIEBitmap Picture;
     QRectF Box; // that of the element
     QRectF Place; // of the picture: inside the box, or covering it
+    double Opacity = 1; // its own fill-opacity; an inherited one is for shapes
 };
 
 // Nothing when the picture can't be read. One that isn't embedded is opened only with AllowWebDownload.

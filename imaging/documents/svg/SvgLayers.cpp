@@ -46,6 +46,7 @@ std::unique_ptr<TIELayer> ImageLayer(const TIESVGElement& element)
         return {};
     auto layer = std::make_unique<TIEImageLayer>(std::move(image->Picture));
     layer->AspectRatioLocked = element.Node.Attribute(u"preserveAspectRatio") != u"none";
+    layer->Opacity = image->Opacity;
     Place(*layer, image->Place, element.Transform);
     return layer;
 }

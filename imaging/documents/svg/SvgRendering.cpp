@@ -111,7 +111,7 @@ void DrawImage(const TIESVGElement& element, QPainter& painter)
     painter.setTransform(element.Transform);
     if (!image->Box.contains(image->Place))
         painter.setClipRect(image->Box);
-    painter.setOpacity(element.Style.Opacity * IESVGReadOpacity(element.Node.Attribute(u"fill-opacity"), 1));
+    painter.setOpacity(element.Style.Opacity * image->Opacity);
     painter.drawImage(image->Place, picture);
     painter.restore();
 }

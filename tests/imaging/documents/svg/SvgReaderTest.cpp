@@ -146,6 +146,20 @@ TEST(SvgReader, LayersKeepHolesAndRoundSides)
     }
 }
 
+TEST(SvgReader, APictureFadesByItsOwnFillOpacity)
+{
+    const QString black = Svg("<rect width='9' height='9'/>", "width='9' height='9'");
+    for (const char* fading : { "fill-opacity='0.5'", "style='fill-opacity:0.5'" }) {
+        const QString svg = Svg(u"<g fill-opacity='0.1'><image href='data:image/svg+xml;base64,%1' %2/></g>"_qs.arg(
+                                    black.toUtf8().toBase64(), fading),
+            "width='9' height='9' style='background-color:white'");
+        EXPECT_NEAR(qGray(Drawn(svg).pixel(4, 4)), 128, 1) << fading;
+        TIELayerList layers;
+        ASSERT_EQ(TIESVGParser().ParseSVG(svg, layers), 1);
+        EXPECT_EQ(layers[0]->Opacity, 0.5) << fading;
+    }
+}
+
 TEST(SvgReader, FaultsAreTold)
 {
     QString bomb = "<g id='0'/>";
