@@ -95,7 +95,7 @@ std::optional<TIESVGImage> IESVGReadImage(const TIESVGElement& element)
     if (image.Box.isEmpty())
         return {};
     image.Place = IESVGFitViewBox({ {}, own }, image.Box, element.Node.Attribute(u"preserveAspectRatio"))
-.mapRect(QRectF({}, own));
+                      .mapRect(QRectF({}, own));
     image.Opacity = IESVGReadOpacity(element.Context.Sheet.StyleOf(element.Node)[iespFillOpacity], 1);
     return image;
 }
