@@ -29,5 +29,5 @@ suite_desktop_file(Viewer "Viewer" "Browse folders and look at images" "Viewer;"
 suite_desktop_file(Editor "Editor" "Edit and convert images" "2DGraphics;RasterGraphics;" " %F" "${types}")
 suite_desktop_file(Carrowby "Carrowby" "Show images as a slide show" "Viewer;" "" "")
 suite_desktop_file(PanoptraViewer "Panoptra Viewer" "Show an image on several monitors" "Viewer;" " %F" "")
-suite_desktop_file(Search "Search" "Find images by name, date, content and metadata" "Photography;" "" "")
+suite_desktop_file(Search "Search" "Find images by name, date, size and metadata" "Photography;" "" "")
 suite_desktop_file(Kestrane "Kestrane" "Keep profiles of the suite's settings" "Photography;" "" "")
