@@ -18,7 +18,6 @@ TZoomViewForm::TZoomViewForm(QWidget* parent)
     layout->addWidget(fZidarUdView1);
     fZidarUdView1->SetBackground(clBlack);
     fZidarUdView1->SetDelayZoomFilter(true);
-    fZidarUdView1->MouseWheelParams.InvertDirection = true;
     connect(fZidarUdView1, &TZidarUdView::KeyDown, this, &TZoomViewForm::ZidarUdView1KeyDown);
 }
 
