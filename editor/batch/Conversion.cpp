@@ -1,6 +1,7 @@
 #include "editor/batch/Conversion.h"
 
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/FrameCount.h"
@@ -91,7 +92,7 @@ bool TConversion::ConvertFile(const QString& source, const QString& target) cons
     }
     TZidarUdIO image;
     Attempt(image, [&] { return image.LoadFromFile(source, true); });
-    const bool isSound = image.Params().JPEG_WarningTot == 0;
+    const bool isSound = !IEJpegPixelsAreMissing(image.Params().JPEG_WarningCode);
     if (!isSound && Identity(source) == Identity(target))
         throw std::runtime_error(QObject::tr("The image is damaged, so it isn't replaced.").toStdString());
     ApplySteps(image);

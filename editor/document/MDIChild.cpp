@@ -4,6 +4,7 @@
 #include "controls/imageview/PictureLoader.h"
 #include "editor/document/Pages.h"
 #include "editor/options/Options.h"
+#include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/FrameCount.h"
 #include "imaging/layers/ImageLayer.h"
@@ -122,7 +123,7 @@ void TMDIChild::LoadImage(const QString& path)
         fLoadWarning = IO().Error();
     }
     if (whole)
-        fLoadWarning.clear();
+        fLoadWarning = IEJpegPixelsAreMissing(IO().Params().JPEG_WarningCode) ? tr("The file is damaged.") : QString();
     if (fView->IsEmpty())
         Fail(fLoadWarning.isEmpty() ? tr("The file holds no image.") : fLoadWarning);
     ChooseBackground();

@@ -14,12 +14,23 @@
 
 #include <QCloseEvent>
 
+#include <thread>
+
 namespace {
 
 bool AsksForPortable(TPortableRule rule, const QStringList& arguments)
 {
     return rule != prNever && arguments.value(0) == PortableSwitch
         && (rule == prFirstArgument || arguments.size() == 1);
+}
+
+// All is saved, but a thread that reads from a dead network volume would hold the process for ever.
+void EndAtTheLatestSoon(int exitCode)
+{
+    std::thread([exitCode] {
+        std::this_thread::sleep_for(std::chrono::seconds(10));
+        std::_Exit(exitCode);
+    }).detach();
 }
 
 int RunForm(TSuiteApplication& application, const TProgram& program, const std::function<TProgramForm*()>& makeForm)
@@ -96,5 +107,6 @@ int RunProgram(int argc, char* argv[], const TProgram& program, const std::funct
         ShowWarning(nullptr, QObject::tr("Settings"), QObject::tr("Sorry, failed to copy settings"));
     if (multi) // the ordinary instance, if one runs, comes to the front
         TSingleInstance(program.InstanceName).CheckPreviousInstance({ program.MultiSwitch });
+    EndAtTheLatestSoon(result);
     return result;
 }

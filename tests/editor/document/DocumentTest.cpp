@@ -49,6 +49,14 @@ TEST_F(Opening, GoesOnAfterBadFilesAndTellsOnce)
     EXPECT_TRUE(Form.menuBar()->isEnabled());
 }
 
+TEST_F(Opening, SaysThatAPhotoIsCutOff)
+{
+    Write("a.jpg", NoisyPicture(200, 100));
+    Frame.OpenFiles({ Folder.Write("a.jpg", Folder.Read("a.jpg").chopped(3000)) });
+    EXPECT_TRUE(Frame.HasDocument());
+    EXPECT_TRUE(Messages.Texts.value(0).contains("Only a part"));
+}
+
 TEST_F(Opening, CancelSkipsOnlyTheRestOfThisList)
 {
     const QStringList paths(5, Folder.WritePicture("a.png"));
