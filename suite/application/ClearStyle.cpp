@@ -121,6 +121,13 @@ void TClearStyle::drawControl(
 void TClearStyle::drawComplexControl(
     ComplexControl control, const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const
 {
+    const auto* title = qstyleoption_cast<const QStyleOptionTitleBar*>(option);
+    if (title && !(title->titleBarState & State_Active) && NeedsEdges(title->palette)) { // its buttons would be black
+        QStyleOptionTitleBar gray = *title;
+        gray.titleBarState |= State_Active;
+        gray.palette.setColor(QPalette::Highlight, title->palette.window().color().lighter(130));
+        return QProxyStyle::drawComplexControl(control, &gray, painter, widget);
+    }
     QProxyStyle::drawComplexControl(control, option, painter, widget);
     if (control == CC_SpinBox)
         Outline(*option, *painter, 2, EdgeAlpha);

@@ -1,8 +1,8 @@
 #include "suite/application/PortableMode.h"
 
 #include "platform/SafeFile.h"
+#include "platform/SettingsFolders.h"
 #include "suite/application/RunningPrograms.h"
-#include "suite/settings/SettingsFolders.h"
 
 #include <QCoreApplication>
 #include <QDir>

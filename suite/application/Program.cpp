@@ -5,11 +5,11 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/DesktopCommand.h"
 #include "platform/IniStore.h"
+#include "platform/SettingsFolders.h"
 #include "suite/application/PortableMode.h"
 #include "suite/application/SingleInstance.h"
 #include "suite/application/Styles.h"
 #include "suite/application/SuiteApplication.h"
-#include "suite/settings/SettingsFolders.h"
 #include "suite/settings/SettingsSwap.h"
 
 #include <QCloseEvent>

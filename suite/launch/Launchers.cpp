@@ -4,8 +4,8 @@
 #include "platform/FileManager.h"
 #include "platform/IniStore.h"
 #include "platform/Processes.h"
+#include "platform/SettingsFolders.h"
 #include "suite/launch/PathList.h"
-#include "suite/settings/SettingsFolders.h"
 
 #include <QFileInfo>
 #include <QGuiApplication>

@@ -1,10 +1,10 @@
 #include "suite/launch/ProgramsChooser.h"
 
 #include "controls/commands/Messages.h"
+#include "platform/SettingsFolders.h"
 #include "suite/launch/Help.h"
 #include "suite/launch/PathList.h"
 #include "suite/options/OptionsWindow.h"
-#include "suite/settings/SettingsFolders.h"
 
 #include <QAbstractFileIconProvider>
 #include <QDialogButtonBox>

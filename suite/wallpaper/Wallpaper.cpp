@@ -3,7 +3,7 @@
 #include "controls/commands/Messages.h"
 #include "imaging/io/hub/IO.h"
 #include "platform/IniStore.h"
-#include "suite/settings/SettingsFolders.h"
+#include "platform/SettingsFolders.h"
 
 #include <QWidget>
 

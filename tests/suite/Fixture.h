@@ -3,8 +3,8 @@
 
 #include "controls/commands/Commands.h"
 #include "controls/commands/SelectedFiles.h"
+#include "platform/SettingsFolders.h"
 #include "suite/launch/Launchers.h"
-#include "suite/settings/SettingsFolders.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
 

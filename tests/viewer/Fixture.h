@@ -2,8 +2,8 @@
 #pragma once
 
 #include "controls/files/tree/FolderTree.h"
+#include "platform/SettingsFolders.h"
 #include "suite/picture/PictureView.h"
-#include "suite/settings/SettingsFolders.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
 #include "viewer/browsing/BrowsingPanes.h"

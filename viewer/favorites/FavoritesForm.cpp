@@ -1,6 +1,7 @@
 #include "viewer/favorites/FavoritesForm.h"
 
 #include "controls/commands/Messages.h"
+#include "platform/SettingsFolders.h"
 #include "suite/application/OwnedWindow.h"
 #include "suite/favorites/CopyMoveDelete.h"
 #include "suite/favorites/ImageList.h"
@@ -9,7 +10,6 @@
 #include "suite/launch/Launchers.h"
 #include "suite/launch/ListFiles.h"
 #include "suite/launch/PathList.h"
-#include "suite/settings/SettingsFolders.h"
 #include "viewer/batch/BatchCommands.h"
 #include "viewer/compare/CompareForm.h"
 

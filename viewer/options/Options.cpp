@@ -2,9 +2,9 @@
 
 #include "platform/ColorText.h"
 #include "platform/IniStore.h"
+#include "platform/SettingsFolders.h"
 #include "suite/application/AssociationGroups.h"
 #include "suite/application/Styles.h"
-#include "suite/settings/SettingsFolders.h"
 
 #include <QDir>
 

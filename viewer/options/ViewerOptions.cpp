@@ -3,8 +3,8 @@
 #include "controls/commands/Messages.h"
 #include "controls/files/thumbnails/ThumbnailCache.h"
 #include "controls/widgets/ColorButton.h"
+#include "platform/SettingsFolders.h"
 #include "suite/application/Styles.h"
-#include "suite/settings/SettingsFolders.h"
 #include "viewer/options/AssociationPage.h"
 #include "viewer/options/Options.h"
 
