@@ -75,6 +75,16 @@ void FillPlace(const libraw_gps_info_t& gps, TIOParams& params)
     params.EXIF_GPSVersionID = "2.2.0.0";
 }
 
+// The thumbnail was read before it was known how the camera was held.
+void TakeOrientation(int orientation, TIOParams& params)
+{
+    params.SetOrientation(orientation);
+    if (orientation == 1)
+        return;
+    if (const QByteArray thumbnail = params.EXIF_Bitmap.Stored(1); !thumbnail.isEmpty())
+        params.EXIF_Bitmap.SetStored(thumbnail, orientation);
+}
+
 } // namespace
 
 void IEReadRawMetadata(QIODevice& stream, TIOParams& params)
@@ -128,7 +138,7 @@ void IECompleteRawMetadata(const LibRaw& decoder, TIOParams& params)
     }
     FillPlace(data.other.parsed_gps, params);
     if (params.EXIF_Orientation == 0)
-        params.SetOrientation(IEOrientationOfFlip(data.sizes.flip));
+        TakeOrientation(IEOrientationOfFlip(data.sizes.flip), params);
     params.CheckHasEXIFData();
 }
 

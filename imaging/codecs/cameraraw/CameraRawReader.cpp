@@ -55,7 +55,7 @@ public:
     { }
 
     bool Open();
-    void FillParams();
+    void FillParams(bool paramsOnly);
     bool ReadPixels();
 
 private:
@@ -94,13 +94,13 @@ bool TRawReader::Open()
     return fDecoder->imgdata.sizes.width && fDecoder->imgdata.sizes.height;
 }
 
-void TRawReader::FillParams()
+void TRawReader::FillParams(bool paramsOnly)
 {
     const libraw_data_t& data = fDecoder->imgdata;
     fParams.Width = fParams.OriginalWidth = data.sizes.width;
     fParams.Height = fParams.OriginalHeight = data.sizes.height;
     fParams.ImageCount = int(std::max(data.idata.raw_count, 1u));
-    fParams.BitsPerSample = fParams.NativePixelFormat ? 16 : 8;
+    fParams.BitsPerSample = fParams.NativePixelFormat && !paramsOnly ? 16 : 8;
     fParams.SamplesPerPixel = 3;
     fParams.ColorMap.clear();
     fParams.RAW_Camera = (QByteArray(data.idata.make) + ' ' + data.idata.model + ' ' + data.idata.software).trimmed();
@@ -160,7 +160,7 @@ bool TRawReader::ReadEmbedded(TIEBitmap& bitmap, QSize atLeast)
     if (!image)
         return false;
     if (image->type == LIBRAW_IMAGE_BITMAP)
-        return image->width >= atLeast.width() && image->height >= atLeast.height() && TakeBitmap(*image, fBitmap);
+        return image->width >= atLeast.width() && image->height >= atLeast.height() && TakeBitmap(*image, bitmap);
     TIEBlockStream stream(QByteArrayView(image->data, qsizetype(image->data_size)));
     TIOParams options;
     options.GetMetaData = false;
@@ -284,7 +284,7 @@ void ReadRawStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
         progress.AbortDamaged("its header can't be read");
         return;
     }
-    reader.FillParams();
+    reader.FillParams(paramsOnly);
     if (!paramsOnly && !reader.ReadPixels())
         progress.AbortDamaged("its raw data can't be decoded");
 }

@@ -191,3 +191,13 @@ TEST(CameraRaw, TakesAPreviewThatIsABitmap)
     ASSERT_EQ(bitmap.Width(), PreviewWidth);
     EXPECT_EQ(bitmap.GetPixels(PreviewWidth - 1, PreviewHeight - 1), (TRGB { 0xF0, 0x80, 0x10 }));
 }
+
+TEST(CameraRaw, APreviewThatLendsItsColoursDoesNotReplaceThePhoto)
+{
+    TIOParams params;
+    params.RAW_AutoAdjustColors = true;
+    params.GetMetaData = false; // or the EXIF thumbnail would lend them
+    TIEBitmap bitmap;
+    ASSERT_TRUE(ReadWith(ReadRawStream, RawFile(1, true), bitmap, params));
+    EXPECT_EQ(bitmap.Width(), Width);
+}

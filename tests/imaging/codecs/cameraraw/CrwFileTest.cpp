@@ -1,5 +1,6 @@
 #include "imaging/codecs/cameraraw/CrwFile.h"
 
+#include "imaging/codecs/cameraraw/CameraRawCodec.h"
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/io/tiff/TagsHandler.h"
 #include "platform/ByteReader.h"
@@ -98,4 +99,20 @@ TEST(CrwFile, HeapsThatNameThemselvesEnd)
     TIOParams params;
     ReadCRWMetadata(stream, params);
     EXPECT_FALSE(params.EXIF_HasEXIFData);
+}
+
+TEST(CrwFile, TheThumbnailOfAPortraitStandsUpright)
+{
+    TCrwBuilder root(std::endian::little);
+    root.Add(0x2005, QByteArray(4096, '\0')); // the sensor's data
+    root.Add(0x080A, QByteArray("Canon\0Canon EOS D30\0", 20).leftJustified(64, '\0'));
+    root.Add(0x1810, root.Number(320u) + root.Number(200u) + root.Number(1.f) + root.Number(90u));
+    root.Add(0x1031, root.Number(uint16_t(6)) + root.Number(uint16_t(320)) + root.Number(uint16_t(200)));
+    root.Add(0x2008, Jpeg(64, 40));
+    TIOParams params;
+    params.RAW_GetExifThumbnail = true;
+    params.SetEnableAdjustOrientation(true);
+    TIEBitmap bitmap;
+    ASSERT_TRUE(ReadWith(ReadRawStream, root.File(), bitmap, params));
+    EXPECT_EQ(QSize(bitmap.Width(), bitmap.Height()), QSize(40, 64));
 }
