@@ -23,7 +23,6 @@ void WriteGIFStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& param
 // Puts the bitmap in as frame params.ImageIndex, at the end when there are fewer, and makes the screen large enough for
 // it. The count of frames then, 0 after a failure.
 int IEInsertToFileGIF(const QString& fileName, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
-int IEReplaceInFileGIF(const QString& fileName, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
 int IEInsertToStreamGIF(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
 int IEPutGIFFrame(QIODevice& input, QIODevice& output, const TIEBitmap& bitmap, TIOParams& params,
     TProgressRec& progress, bool replace); // into a copy

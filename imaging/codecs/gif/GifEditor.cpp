@@ -130,14 +130,11 @@ int InsertFrame(TEditor& editor, const TIEBitmap& bitmap, TIOParams& params, TPr
     return editor.FrameCount() + !replace;
 }
 
-int InsertIntoFile(
-    const QString& fileName, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool replace)
+TIERewriter Inserter(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, int& frames)
 {
-    int count = 0;
-    const auto put = [&](QIODevice& input, QIODevice& output) {
-        return (count = IEPutGIFFrame(input, output, bitmap, params, progress, replace)) > 0;
+    return [&](QIODevice& input, QIODevice& output) {
+        return (frames = IEPutGIFFrame(input, output, bitmap, params, progress, false)) > 0;
     };
-    return IERewriteFile(fileName, progress, put) ? count : 0;
 }
 
 // Leaves at least one frame.
@@ -170,20 +167,13 @@ int IEPutGIFFrame(QIODevice& input, QIODevice& output, const TIEBitmap& bitmap, 
 int IEInsertToStreamGIF(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
     int count = 0;
-    const auto put = [&](QIODevice& input, QIODevice& output) {
-        return (count = IEPutGIFFrame(input, output, bitmap, params, progress, false)) > 0;
-    };
-    return IERewriteStream(stream, progress, put) ? count : 0;
+    return IERewriteStream(stream, progress, Inserter(bitmap, params, progress, count)) ? count : 0;
 }
 
 int IEInsertToFileGIF(const QString& fileName, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
-    return InsertIntoFile(fileName, bitmap, params, progress, false);
-}
-
-int IEReplaceInFileGIF(const QString& fileName, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
-{
-    return InsertIntoFile(fileName, bitmap, params, progress, true);
+    int count = 0;
+    return IERewriteFile(fileName, progress, Inserter(bitmap, params, progress, count)) ? count : 0;
 }
 
 int IEDeleteGIFFrameFile(const QString& fileName, int index)

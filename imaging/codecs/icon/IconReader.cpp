@@ -45,6 +45,7 @@ public:
 
 private:
     void ChooseSize(int headerWidth, int headerHeight);
+    size_t PaletteSize() const;
     void ReadPalette();
     bool IsNative() const { return fKind == iekiIcon && fParams.NativePixelFormat; }
     TIEPixelFormat PixelFormat() const;
@@ -122,12 +123,22 @@ bool TIconImageReader::ReadHeader(bool isResource)
     return true;
 }
 
+// A cursor may store only the colours that its entry counts; then it is too short for all of them.
+size_t TIconImageReader::PaletteSize() const
+{
+    const int all = 1 << fBits;
+    const int64_t rows = (IEBMPRowLength(fWidth, fBits) + IEBMPRowLength(fWidth, 1)) * fHeight;
+    const bool isShort = fKind == iekiCursor && fEntry.ColorCount > 0 && fEntry.ColorCount < std::min(all, 255)
+        && fEntry.DataSize < HeaderSize + 4 * all + rows;
+    return size_t(isShort ? fEntry.ColorCount : all);
+}
+
 void TIconImageReader::ReadPalette()
 {
     fParams.ColorMap.clear();
     if (fBits > 8)
         return;
-    fParams.ColorMap.resize(size_t(1) << fBits);
+    fParams.ColorMap.resize(PaletteSize());
     for (size_t i = 0; i < fParams.ColorMap.size(); i++) {
         uint8_t entry[4] = {};
         fInput.Read(entry, sizeof(entry));

@@ -7,10 +7,7 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
-#include "platform/SafeFile.h"
 #include "platform/Streams.h"
-
-#include <QFile>
 
 namespace {
 
@@ -92,17 +89,4 @@ void IEJpegTransformStream(
     transformed.seek(0);
     if (options.UpdateEXIF && !CopyWithNewEXIF(transformed, output, progress, options))
         progress.Abort(QStringLiteral("The metadata could not be written."));
-}
-
-bool IEJpegTransformFile(
-    const QString& source, const QString& destination, TProgressRec& progress, const TJpegLosslessOptions& options)
-{
-    QFile input(source);
-    TSafeFile output(destination);
-    if (!IEOpenForReading(input, progress))
-        return false;
-    if (!output.Open())
-        return progress.Abort(output.Error());
-    IEJpegTransformStream(input, output.Device(), progress, options);
-    return !progress.Aborted() && output.Commit();
 }

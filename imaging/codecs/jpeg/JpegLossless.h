@@ -21,7 +21,3 @@ struct TJpegLosslessOptions
 // A failure sets Aborting, and what was written is of no use.
 void IEJpegTransformStream(
     QIODevice& input, QIODevice& output, TProgressRec& progress, const TJpegLosslessOptions& options);
-
-// Source and destination may be the same file. After a failure the destination is as it was.
-bool IEJpegTransformFile(
-    const QString& source, const QString& destination, TProgressRec& progress, const TJpegLosslessOptions& options);

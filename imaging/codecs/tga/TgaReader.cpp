@@ -60,6 +60,9 @@ void TReader::ReadColorMap(TIOParams& params)
             fPalette[size_t(i)].b = fPalette[size_t(i)].g = fPalette[size_t(i)].r = uint8_t(i * 255 / last);
         return;
     }
+    // What the map leaves out has the colours of a cube with 3 bits of red, 3 of green and 2 of blue.
+    for (size_t i = 0; i < fPalette.size(); i++)
+        fPalette[i] = { uint8_t(i % 4 * 64 + 60), uint8_t(i / 4 % 8 * 32 + 28), uint8_t(i / 32 * 32 + 28) };
     const int size = fHeader.BytesOfColor();
     const QByteArray entries = fInput.Bytes(int64_t(fHeader.ColorCount) * size);
     for (int i = 0; i < fHeader.ColorCount && size > 1; i++) {

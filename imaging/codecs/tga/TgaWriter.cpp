@@ -7,6 +7,7 @@
 #include "imaging/codecs/tga/TgaHeader.h"
 #include "imaging/codecs/tga/TgaRunLength.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/processing/pixels/TwoColors.h"
 
 #include <QIODevice>
 
@@ -59,10 +60,13 @@ void TWriter::Plan()
     fHeader.Y = fParams.TGA_YPos;
     fParams.TGA_Compressed = fParams.TGA_Compressed && (fHeader.Depth == 8 || fHeader.Depth == 24);
     fHeader.RunLength = fParams.TGA_Compressed;
-    const TIEPixelFormat source = fHeader.Depth == 1 ? ie1g : ie24RGB;
-    if (fBitmap->PixelFormat() != source) {
+    if (fHeader.Depth == 1 && fBitmap->PixelFormat() != ie1g) {
+        TRGB dark, light;
+        fCopy = std::move(*IEMake1BitBitmap(*fBitmap, dark, light));
+        fBitmap = &fCopy;
+    } else if (fHeader.Depth > 1 && fBitmap->PixelFormat() != ie24RGB) {
         fCopy = *fBitmap;
-        fCopy.SetPixelFormat(source);
+        fCopy.SetPixelFormat(ie24RGB);
         fBitmap = &fCopy;
     }
     if (fHeader.Depth == 32) {

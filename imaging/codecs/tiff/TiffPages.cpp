@@ -50,11 +50,3 @@ int IEDeleteTIFFPages(QIODevice& stream, std::span<const int> pages, const TProg
     };
     return !Delete(file, pages) || IERewriteStream(stream, progress, write) ? file.PageCount() : 0;
 }
-
-int IEMoveTIFFPage(const QString& fileName, int from, int to, const TProgressRec& progress)
-{
-    TIETIFFHandler file(fileName);
-    if (!file.MovePage(from, to))
-        return progress.Abort(QStringLiteral("The file has no such page."));
-    return from == to ? file.PageCount() : Write(file, fileName, progress);
-}

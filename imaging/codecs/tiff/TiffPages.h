@@ -1,5 +1,5 @@
-// Takes pages out of TIFF files and puts them in another order. The images aren't decoded, and a file of any size will
-// do. The count of pages then; 0, and the file as it was, after a failure.
+// Takes pages out of TIFF files. The images aren't decoded, and a file of any size will do. The count of pages
+// then; 0, and the file as it was, after a failure.
 #pragma once
 
 #include "imaging/bitmap/Progress.h"
@@ -12,5 +12,3 @@ int IEDeleteTIFFPages(const QString& fileName, std::span<const int> pages, const
 // Of the file that begins at the stream's position.
 int IEDeleteTIFFPage(QIODevice& stream, int index, const TProgressRec& progress = {});
 int IEDeleteTIFFPages(QIODevice& stream, std::span<const int> pages, const TProgressRec& progress = {});
-
-int IEMoveTIFFPage(const QString& fileName, int from, int to, const TProgressRec& progress = {});

@@ -55,6 +55,11 @@ template <typename T, int Count> void TakeFirst(const T* from, int stride, T* to
             to[i * Count + k] = from[i * stride + k];
 }
 
+float InUnitRange(float value)
+{
+    return std::isfinite(value) ? std::clamp(value, 0.f, 1.f) : 1;
+}
+
 float FromHalf(uint16_t half)
 {
     const int exponent = half >> 10 & 31, fraction = half & 1023;
@@ -243,7 +248,7 @@ template <typename T> void TTIFFPixelWriter::WriteAlpha(const T* samples, int x,
     const T* next = samples + fAlphaSample;
     for (int i = 0; i < width; ++i, next += fSamples)
         if constexpr (std::is_same_v<T, float>)
-            alpha[i] = uint8_t(std::lround(std::clamp(*next, 0.f, 1.f) * 255));
+            alpha[i] = uint8_t(std::lround(InUnitRange(*next) * 255));
         else
             alpha[i] = uint8_t(*next >> (8 * sizeof(T) - 8));
 }
@@ -365,8 +370,12 @@ void TTIFFPixelWriter::WriteFloats(const float* samples, int x, int y, int width
     if (fTarget.PixelFormat() == ie32f) {
         float* to = fTarget.Scanline<float>(y) + x;
         const bool isInverted = fPage.PhotometricInterpretation == iephWhiteIsZero;
-        for (int i = 0; i < width; ++i)
-            to[i] = isInverted ? 1 - colors[i] : colors[i];
+        // Levels that will be stretched keep their range until then.
+        const bool isLimited = fPage.Predictor == 3 && !fParams.TIFF_Normalize32fImages;
+        for (int i = 0; i < width; ++i) {
+            const float level = isLimited ? InUnitRange(colors[i]) : colors[i];
+            to[i] = isInverted ? 1 - level : level;
+        }
         return;
     }
     // Floating point numbers are light intensities, shown with the gamma of a screen.
@@ -374,7 +383,7 @@ void TTIFFPixelWriter::WriteFloats(const float* samples, int x, int y, int width
     const size_t count = size_t(width) * 3;
     fWords.resize(count);
     for (size_t i = 0; i < count; ++i)
-        fWords[i] = uint16_t(std::pow(std::clamp(colors[i], 0.f, 1.f), exponent) * 65535);
+        fWords[i] = uint16_t(std::pow(InUnitRange(colors[i]), exponent) * 65535);
     if (fTarget.PixelFormat() == ie48RGB)
         std::copy_n(fWords.data(), count, fTarget.Scanline<uint16_t>(y) + 3 * x);
     else

@@ -87,7 +87,9 @@ void FillParams(const TTIFFReaderContext& page, TIOParams& params)
     params.TIFF_BigTIFF = ifd.IsBigTIFF;
     params.TIFF_ByteOrder = ifd.LittleEndian ? ioLittleEndian : ioBigEndian;
     params.TIFF_Compression = CompressionOf(page);
-    params.TIFF_PhotometInterpret = PhotometricOf(ifd.ReadInteger(tagPhotometric, 0, page.PhotometricInterpretation));
+    // Some writers call black and white pages RGB.
+    const int64_t stated = ifd.ReadInteger(tagPhotometric, 0, page.PhotometricInterpretation);
+    params.TIFF_PhotometInterpret = PhotometricOf(stated == iephRGB ? page.PhotometricInterpretation : stated);
     params.TIFF_PlanarConf = page.PlanarConfiguration;
     params.TIFF_DocumentName = ifd.ReadString(tagDocumentName);
     params.TIFF_ImageDescription = ifd.ReadString(tagImageDescription);

@@ -102,6 +102,7 @@ private:
             fIFD.WriteSingleShort(tagFillOrder, fParams.TIFF_FillOrder == 2 ? 2 : 1);
             fIFD.WriteSingleShort(tagCleanFaxData, 0);
         }
+        // Only the options of its own group: libtiff warns of the others.
         if (fPage.Compression == iecompCCITTG3)
             fIFD.WriteSingleLong(tagT4Options, uint32_t(fPage.T4Options));
         if (fPage.Compression == iecompCCITTG4)

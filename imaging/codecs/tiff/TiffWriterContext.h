@@ -43,7 +43,6 @@ private:
     void PlanCompression(const TIOParams& params);
     void UpdateParams(TIOParams& params) const;
 
-    void PackIndexes(const uint8_t* indexes);
     const uint8_t* BitRow(int y);
     const uint8_t* IndexRow(int y);
     const uint8_t* SampleRow(int y);

@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/gif/GifCodec.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/streams/Rewrite.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -97,7 +98,14 @@ protected:
         params.GIF_XPos = 5;
         std::atomic<bool> aborting = false;
         TProgressRec progress(aborting);
-        const int count = (replace ? IEReplaceInFileGIF : IEInsertToFileGIF)(Path, bitmap, params, progress);
+        int count = 0;
+        const auto put = [&](QIODevice& input, QIODevice& output) {
+            return (count = IEPutGIFFrame(input, output, bitmap, params, progress, true)) > 0;
+        };
+        if (replace)
+            EXPECT_TRUE(IERewriteFile(Path, progress, put));
+        else
+            count = IEInsertToFileGIF(Path, bitmap, params, progress);
         EXPECT_EQ(count == 0, aborting);
         return count;
     }

@@ -206,3 +206,15 @@ TEST(IconReader, RefusesDamagedImages)
         EXPECT_TRUE(icon.Aborted) << image.toHex().toStdString();
     }
 }
+
+TEST(IconReader, ACursorMayStoreFewerColours)
+{
+    const QByteArray few = BmpInfoHeader(2, 2, 4) + Hex("00000000 0000FF00 10000000 40000000");
+    for (const QByteArray& image : { few, TwoPixels(4, "00000000 0000FF00", "10000000") }) {
+        TLoaded loaded;
+        loaded.Load(IconFile({ { 2, 1, 2, 0, 0, image } }, 2), false, true);
+        ASSERT_FALSE(loaded.Aborted);
+        EXPECT_EQ(loaded.Bitmap.GetPixels(0, 0), Red);
+        EXPECT_EQ(loaded.Alpha(1, 0), 0);
+    }
+}

@@ -153,3 +153,26 @@ TEST(TgaCodec, DamageIsNoticed)
     }();
     EXPECT_FALSE(invisible.HasAlphaChannel());
 }
+
+TEST(TgaCodec, TwoDarkColoursStayApartInOneBit)
+{
+    TIEBitmap source(2, 1), back;
+    source.SetPixels(1, 0, { 40, 0, 0 });
+    TIOParams params;
+    params.BitsPerSample = params.SamplesPerPixel = 1;
+    ASSERT_TRUE(ReadWith(ReadTGAStream, WriteWith(WriteTGAStream, source, params), back, params));
+    EXPECT_NE(back.GetPixels(0, 0), back.GetPixels(1, 0));
+}
+
+TEST(TgaCodec, IndexesBeyondTheColorMapShowAColorCube)
+{
+    TIETGAHeader header = Header(1, 1, 8);
+    header.Type = TIETGAHeader::Mapped;
+    header.HasColorMap = true;
+    header.ColorCount = 1;
+    header.ColorBits = 24;
+    TIEBitmap bitmap;
+    TIOParams params;
+    ASSERT_TRUE(ReadWith(ReadTGAStream, File(header, "\1\2\3\xE5"), bitmap, params));
+    EXPECT_EQ(bitmap.GetPixels(0, 0), (TRGB { 124, 60, 252 }));
+}

@@ -148,20 +148,17 @@ TEST(TiffMetadata, IsReadByOtherPrograms)
     EXPECT_EQ(Ask("tiffcmp", { before, after }), "Directory 1:\nDirectory 2:\n"); // and no differing pixels
 }
 
-TEST(TiffPageFiles, AreDeletedAndMovedInFiles)
+TEST(TiffPageFiles, AreDeletedInFiles)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("pages.tif");
     const QByteArray file = MakeTiff({ std::endian::big, false }, 4);
     ASSERT_TRUE(IEReplaceFile(path, file));
-    EXPECT_EQ(IEMoveTIFFPage(path, 3, 0), 4);
-    EXPECT_EQ(DescribeTiff(Content(path)), DescribeTiff(file, { 3, 0, 1, 2 }));
     EXPECT_EQ(IEDeleteTIFFPages(path, std::array { 1, 3, 9 }), 2);
-    EXPECT_EQ(DescribeTiff(Content(path)), DescribeTiff(file, { 3, 1 }));
+    EXPECT_EQ(DescribeTiff(Content(path)), DescribeTiff(file, { 0, 2 }));
     EXPECT_EQ(IEDeleteTIFFPageFile(path, 2), 2);
 
     const QByteArray left = Content(path);
     EXPECT_EQ(IEDeleteTIFFPages(path, std::array { 0, 1 }), 0) << "a file needs a page";
-    EXPECT_EQ(IEMoveTIFFPage(path, 0, 5), 0);
     EXPECT_EQ(Content(path), left);
 }

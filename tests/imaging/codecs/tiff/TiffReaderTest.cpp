@@ -262,3 +262,15 @@ TEST(TiffReader, OldJpegInTilesAndByItsTagAlone)
         EXPECT_NEAR(read.Bitmap.GetPixels(read.Bitmap.Width() - 1, 11).g, 90, 2);
     }
 }
+
+TEST(TiffReader, FloatsThatAreNoNumbersAreWhite)
+{
+    const float pixel[] = { NAN, INFINITY, -2, NAN };
+    const TTiffRead read(MakeTIFF(QByteArray(reinterpret_cast<const char*>(pixel), sizeof pixel),
+        With(Size(1, 1),
+            { { tagBitsPerSample, { 32, 32, 32, 32 } }, { tagSampleFormat, { iesfFloat } },
+                { tagExtraSamples, { 2 } } })));
+    ASSERT_FALSE(read.Aborting);
+    EXPECT_EQ(read.Bitmap.GetPixels(0, 0), (TRGB { 0, 255, 255 }));
+    EXPECT_FALSE(read.Bitmap.HasAlphaChannel(true));
+}
