@@ -80,9 +80,7 @@ void TIELayerEditing::EndTextEditing(bool keep)
 
 int TIELayerEditing::Add(std::unique_ptr<TIELayer> layer)
 {
-    if ((fView.LayerOptions & loAutoUndoChangesByUser) && fView.Proc().AutoUndo)
-        fView.Proc().SaveUndo(
-            tr("New %1 Layer").arg(IELayerKindToStr(layer->Kind())), ieuObjectsAndLayers, true, ieopUnknown);
+    fView.SaveLayersUndo(tr("New %1 Layer").arg(IELayerKindToStr(layer->Kind())));
     const TIELayerKind kind = layer->Kind();
     int index = 0;
     {

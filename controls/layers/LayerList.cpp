@@ -163,8 +163,7 @@ void TIELayerMView::MoveSelected(int beforeRow)
     if (!moves)
         return;
     RunGuarded(this, tr("Arrange Layers"), [&] {
-        if (fView->Proc().AutoUndo)
-            fView->Proc().SaveUndo(tr("Arrange Layers"), ieuObjectsAndLayers, true, ieopUnknown);
+        fView->SaveLayersUndo(tr("Arrange Layers"));
         const QScopedValueRollback noUndo(fView->LayerOptions, uint8_t(0));
         fView->LayersArrange(TIEView::SelectedLayers, ielaSendToBack);
         for (int i = 0; i < below; ++i)

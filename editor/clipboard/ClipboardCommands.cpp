@@ -47,9 +47,10 @@ void CropAmongLayers(TZidarUdView& view, const QRect& box, const std::function<v
     const QSizeF size(box.width() * cropped->Rect().width() / view.IEBitmap().Width(),
         box.height() * cropped->Rect().height() / view.IEBitmap().Height());
     const QPoint corner = (cropped->BitmapTransform().map(QRectF(box).center()) - QRectF({}, size).center()).toPoint();
-    view.Proc().SaveUndo(TClipboardCommands::tr("Crop"), ieuObjectsAndLayers, true, ieopUnknown);
+    auto before = view.RememberLayers({ view.LayerIndexOf(cropped->Id()) });
     const QScopedValueRollback noUndo(view.Proc().AutoUndo, false);
     crop();
+    view.Proc().SaveUndoStep(TClipboardCommands::tr("Crop"), ieuObjectsAndLayers, ieopUnknown, std::move(before));
     cropped->SetRect({ isBackground ? QPoint() : corner, size == box.size() ? QSizeF(0, 0) : size });
     for (int i = 1; isBackground && i < view.LayersCount(); ++i) {
         view.Layer(i).PosX -= corner.x();

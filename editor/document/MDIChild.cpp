@@ -294,17 +294,7 @@ void TMDIChild::StepThroughHistory(bool back)
     const int turns = fTurns + (back ? -1 : 1) * TurnsTheImage(entry);
     const QSize size = fView->PageSize();
     const TIEPaintLock lock(*fView);
-    if (entry.Source != ieuFullLayer) {
-        back ? proc.Undo() : proc.Redo();
-    } else if (back) { // it holds the pixels of a layer that may not be the current one any more
-        proc.SaveRedoCaptioned(entry.Caption, ieuObjectsAndLayers);
-        proc.Undo(false);
-        proc.ClearUndo();
-    } else {
-        proc.SaveUndoCaptioned(entry.Caption, ieuObjectsAndLayers);
-        proc.Redo(false);
-        proc.ClearRedo();
-    }
+    back ? proc.Undo() : proc.Redo();
     fTurns = turns;
     if (fView->PageSize() != size)
         fView->Deselect();

@@ -40,12 +40,6 @@ void SaveImageUndo(TZidarUdProc& proc, const QString& caption, int code)
         proc.SaveUndo(caption, ieuImage, true, code);
 }
 
-void SaveLayersUndo(TZidarUdProc& proc, const QString& caption, int code)
-{
-    if (proc.AutoUndo && (ViewOf(proc)->LayerOptions & loAutoUndoChangesByUser))
-        proc.SaveUndo(caption, ieuObjectsAndLayers, true, code);
-}
-
 struct TSelection
 {
     const TIEMask& Mask;
@@ -132,7 +126,7 @@ bool ClipCopyLayers(TZidarUdProc& proc, bool cut, bool deleteOnly)
         CopyLayers(*view);
     if (cut && !(view->LayerOptions & loPreventLayerDelete)) {
         if (!deleteOnly && view->LayersSelCount(false) > 0)
-            SaveLayersUndo(proc, "Cut", ieopCutLayers);
+            view->SaveLayersUndo("Cut", view->LayersRemovedWith(TIEView::SelectedLayers), ieopCutLayers);
         view->LayersRemoveEx(TIEView::SelectedLayers, deleteOnly);
     }
     return true;
@@ -179,13 +173,13 @@ bool ClipPasteLayers(TZidarUdProc& proc)
         TIEBlockStream stream(layers);
         if (!IsIENStream(stream))
             return false;
-        SaveLayersUndo(proc, "Paste", ieopPasteLayers);
+        view->SaveLayersUndo("Paste", {}, ieopPasteLayers);
         return view->LayersLoadFromStream(stream, true);
     }
     TIEBitmap picture;
     if (!IEGetClipboardBitmap(picture))
         return false;
-    SaveLayersUndo(proc, "Paste", ieopPasteLayers);
+    view->SaveLayersUndo("Paste", {}, ieopPasteLayers);
     view->LayersAdd(std::make_unique<TIEImageLayer>(std::move(picture)));
     return true;
 }

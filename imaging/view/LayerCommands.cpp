@@ -3,6 +3,7 @@
 
 #include "imaging/layers/LayerRendering.h"
 #include "imaging/layers/TextLayer.h"
+#include "imaging/processing/engine/Proc.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/view/SelectedPixels.h"
 
@@ -27,7 +28,8 @@ void TIEView::ChangeLayers(int index, const QString& caption, const std::functio
     const std::vector<int> indexes = LayersNamedBy(index);
     if (indexes.empty())
         return;
-    SaveLayersUndo(caption, ieuLayer);
+    if (SavesLayersUndo())
+        Proc().SaveUndo(caption, ieuLayer, true, ieopUnknown);
     for (const int i : indexes)
         change(Layer(i));
     LayersChanged();
@@ -81,7 +83,7 @@ int TIEView::LayersCreateFromSelection()
         box.height() * source->Rect().height() / fBitmap->Height());
     const QPointF middle = source->BitmapTransform().map(QRectF(box).center());
     layer->SetRect({ (middle - QRectF({}, size).center()).toPoint(), size == box.size() ? QSizeF(0, 0) : size });
-    SaveLayersUndo(QStringLiteral("Create Layer"), ieuObjectsAndLayers);
+    SaveLayersUndo(QStringLiteral("Create Layer"));
     return LayersAdd(std::move(layer));
 }
 
@@ -93,7 +95,7 @@ void TIEView::LayersConvertToImageLayer(int index, double quality, bool cropAlph
             converted.emplace_back(i, IERasterizeLayer(Layer(i), quality, false));
     if (converted.empty())
         return;
-    SaveLayersUndo(QStringLiteral("Convert to Image Layer"), ieuObjectsAndLayers);
+    SaveLayersUndo(QStringLiteral("Convert to Image Layer"));
     for (auto& [i, layer] : converted) {
         if (cropAlpha && layer->Bitmap()->HasAlphaChannel(true))
             CropToVisible(*layer);
@@ -120,7 +122,7 @@ void TIEView::LayersMerge(int first, int second, bool saveUndo)
     TIEBitmap pixels = IEMergeTwoLayers(fLayers, size_t(lower), size_t(upper), area);
     IECheckMemory(!pixels.IsEmpty());
     if (saveUndo)
-        SaveLayersUndo(QStringLiteral("Merge Layers"), ieuObjectsAndLayers);
+        SaveLayersUndo(QStringLiteral("Merge Layers"), LayersNamedBy(AllLayers));
     LockUpdate();
     LayersRemoveEx(upper, false);
     if (lower + 1 < LayersCount() && Layer(lower + 1).IsMask)
@@ -141,7 +143,7 @@ void TIEView::LayersMergeAll(bool alphaCompositing, bool saveUndo)
     if (!alphaCompositing)
         pixels.RemoveAlphaChannel(true, Background());
     if (saveUndo)
-        SaveLayersUndo(QStringLiteral("Merge Layers"), ieuObjectsAndLayers);
+        SaveLayersUndo(QStringLiteral("Merge Layers"), LayersNamedBy(AllLayers));
     LockUpdate();
     LayersClear(false);
     PutMerged(0, std::move(pixels), {});

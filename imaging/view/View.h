@@ -106,6 +106,12 @@ public:
     int LayersSelCount(bool includeBackground = true) const;
     int FirstSelectedLayer() const; // -1: none
 
+    // The list of layers as it is now, for undo. It holds the pixels of the layers `changing` only: name those whose
+    // pixels are about to change or to go.
+    [[nodiscard]] std::unique_ptr<TIEUndoStep> RememberLayers(const std::vector<int>& changing = {});
+    void SaveLayersUndo(const QString& caption, const std::vector<int>& changing = {}, int operation = 0); // if wanted
+    std::vector<int> LayersRemovedWith(int index) const; // with their masks
+
     // ---- Commands on layers, each with its undo entry
     void LayersArrange(int index, TIELayerArrangement where); // always above layer 0
     void LayersMoveTo(int index, double x, double y);
@@ -213,6 +219,8 @@ protected:
     virtual void ShowLayers() { } // their properties or their order have changed, but no pixels
 
 private:
+    class TLayersStep;
+
     void TellListeners();
     std::vector<int> LayersNamedBy(int index) const;
     void SelectOnly(int index);
@@ -221,7 +229,7 @@ private:
     void PutMerged(int index, TIEBitmap pixels, QPoint at);
     void ChangeLayers(int index, const QString& caption, const std::function<void(TIELayer&)>& change);
     void TakeLoadedLayers(TIELayerList layers, bool append, bool hasBackground);
-    void SaveLayersUndo(const QString& caption, TIEUndoSource source);
+    bool SavesLayersUndo();
     void SaveLayerState(TIEUndoSource source, QIODevice& stream) const;
     void RestoreLayerState(TIEUndoSource source, QIODevice& stream);
     void RestoreAllLayers(QIODevice& stream);

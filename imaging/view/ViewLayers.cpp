@@ -2,7 +2,6 @@
 #include "imaging/view/View.h"
 
 #include "imaging/io/hub/IO.h"
-#include "imaging/processing/engine/Proc.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
 #include <unordered_set>
@@ -56,12 +55,6 @@ void TIEView::LayersChanged()
         OnLayersChange();
 }
 
-void TIEView::SaveLayersUndo(const QString& caption, TIEUndoSource source)
-{
-    if ((LayerOptions & loAutoUndoChangesByUser) && Proc().AutoUndo)
-        Proc().SaveUndo(caption, source, true, ieopUnknown);
-}
-
 std::vector<int> TIEView::LayersNamedBy(int index) const
 {
     std::vector<int> indexes;
@@ -109,25 +102,34 @@ int TIEView::LayersAddEx(TIELayerKind kind, const QRect& rect, const TIEBitmap* 
     else
         layer->PosX = rect.x(), layer->PosY = rect.y();
     if (saveUndo)
-        SaveLayersUndo(QStringLiteral("Add Layer"), ieuObjectsAndLayers);
+        SaveLayersUndo(QStringLiteral("Add Layer"));
     return LayersAdd(std::move(layer), select);
+}
+
+std::vector<int> TIEView::LayersRemovedWith(int index) const
+{
+    const std::vector<int> named = LayersNamedBy(index);
+    std::vector<int> indexes;
+    for (int i = 1; i < LayersCount(); ++i) {
+        const bool followsItsLayer = fLayers[size_t(i)]->IsMask && !indexes.empty() && indexes.back() == i - 1
+            && !fLayers[size_t(i - 1)]->IsMask;
+        if (followsItsLayer || std::ranges::binary_search(named, i))
+            indexes.push_back(i);
+    }
+    return indexes;
 }
 
 void TIEView::LayersRemoveEx(int index, bool saveUndo)
 {
-    std::vector<int> indexes = LayersNamedBy(index);
-    std::erase(indexes, 0);
+    const std::vector<int> indexes = LayersRemovedWith(index);
     if (indexes.empty())
         return;
     if (saveUndo)
-        SaveLayersUndo(QStringLiteral("Remove Layer"), ieuObjectsAndLayers);
+        SaveLayersUndo(QStringLiteral("Remove Layer"), indexes);
     const uint64_t current = CurrentLayer().Id();
     TIELayerList removed; // they live until nobody looks at their bitmaps any more
     for (const int i : indexes)
-        for (auto at = size_t(i); at < fLayers.size() && fLayers[at]
-             && (at == size_t(i) || (fLayers[at]->IsMask && !removed.back()->IsMask));
-             ++at)
-            removed.push_back(std::move(fLayers[at])); // with its mask
+        removed.push_back(std::move(fLayers[size_t(i)]));
     std::erase(fLayers, nullptr);
     const int kept = LayerIndexOf(current);
     SetLayersCurrent(kept >= 0 ? kept : indexes.front() - 1);
@@ -210,7 +212,7 @@ void TIEView::LayersArrange(int index, TIELayerArrangement where)
         std::ranges::reverse(groups);
     if (std::ranges::is_partitioned(groups, &TGroup::Moves))
         return;
-    SaveLayersUndo(QStringLiteral("Arrange Layers"), ieuObjectsAndLayers);
+    SaveLayersUndo(QStringLiteral("Arrange Layers"));
     if (where == ielaBringToFront || where == ielaSendToBack)
         std::ranges::stable_partition(groups, &TGroup::Moves);
     else

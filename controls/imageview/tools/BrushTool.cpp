@@ -15,6 +15,37 @@ std::pair<uint64_t, const uint8_t*> CurrentPixels(const TIEView& view)
     return { view.CurrentLayer().Id(), view.IEBitmap().Scanline(0) };
 }
 
+class TStrokeStep : public TIEUndoStep
+{
+public:
+    TStrokeStep(TZidarUdView& view, const TIEBrushStroke& stroke)
+        : fView(view)
+        , fLayer(view.LayerId(view.CurrentLayer().Bitmap() ? view.LayersCurrent() : 0))
+        , fBounds(stroke.Bounds())
+        , fTiles(stroke.SavedTiles())
+    { }
+
+    void Exchange() override
+    {
+        TIEBitmap* const bitmap = fView.LayerBitmap(fLayer);
+        if (!bitmap)
+            return;
+        fTiles.Exchange(*bitmap);
+        if (bitmap == &fView.IEBitmap())
+            fView.UpdatePixels(fBounds);
+        else
+            fView.Update();
+    }
+
+    std::vector<TIEBitmap*> Bitmaps() override { return { &fTiles.Column }; }
+
+private:
+    TZidarUdView& fView;
+    uint64_t fLayer;
+    QRect fBounds;
+    TIESavedTiles fTiles;
+};
+
 } // namespace
 
 TIEBrushTool::TIEBrushTool(TZidarUdView& view)
@@ -70,15 +101,14 @@ void TIEBrushTool::Release(const TIEPointer& at)
     RunGuarded(&fView, Caption(), [&] {
         if (!stroke->HasChanged())
             return;
-        if (fView.Proc().AutoUndo) {
+        try {
+            if (fView.Proc().AutoUndo)
+                fView.Proc().SaveUndoStep(
+                    Caption(), ieuImage, ieopUnknown, std::make_unique<TStrokeStep>(fView, *stroke));
+        } catch (...) {
             stroke->Exchange();
-            try {
-                fView.Proc().SaveUndo(Caption(), ieuImage, true, ieopUnknown);
-            } catch (...) {
-                fView.Update();
-                throw;
-            }
-            stroke->Exchange();
+            fView.Update();
+            throw;
         }
         fView.IEBitmap().Modified = true;
         fView.ImageChange();

@@ -170,6 +170,7 @@ public:
     void SaveUndo(TIEUndoSource source = ieuImage, bool clearRedo = true);
     void SaveUndo(const QString& caption, TIEUndoSource source, bool clearRedo, int operation,
         const TIEBitmap* undoBitmap = nullptr);
+    void SaveUndoStep(const QString& caption, TIEUndoSource source, int operation, std::unique_ptr<TIEUndoStep> step);
     void SaveUndoCaptioned(const QString& caption, TIEUndoSource source = ieuImage);
     void SaveRedo(TIEUndoSource source = ieuImage) { SaveRedoCaptioned({}, source); }
     void SaveRedoCaptioned(const QString& caption, TIEUndoSource source = ieuImage);
@@ -565,6 +566,7 @@ private:
         TIEUndoStore& list, TIEUndoObject object, const QString& caption, int operation, TIEUndoSource source);
     TIEUndoObject MakeUndoObject(TIEUndoSource source, const TIEBitmap* undoBitmap);
     void ApplyUndoRedo(bool isUndo, int position, bool autoUndoRedo);
+    void TransferStep(bool isUndo, TIEUndoStore& from, TIEUndoStore& to);
     void TransferStates(bool isUndo, TIEUndoStore& from, TIEUndoStore& to, int target);
     void Restore(const TIEUndoObject& object, const TIEUndoStoreInfo& info);
 

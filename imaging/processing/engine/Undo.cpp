@@ -44,6 +44,14 @@ void PutBack(TIEBitmap& saved, TIEBitmap& target)
     }
 }
 
+bool HasSteps(const TIEUndoStore& store, int first)
+{
+    for (int i = first; i < store.Count(); ++i)
+        if (store.UndoObject(i).Step)
+            return true;
+    return false;
+}
+
 std::unique_ptr<QIODevice> MakeStateStream(bool inFile)
 {
     if (inFile)
@@ -117,7 +125,7 @@ bool TZidarUdProc::StoreUndoEntry(
 void TZidarUdProc::AddUndoEntry(
     TIEUndoStore& list, TIEUndoObject object, const QString& caption, int operation, TIEUndoSource source)
 {
-    while (list.Count() >= UndoLimit)
+    while (list.Count() >= std::max(UndoLimit, 1))
         list.ClearAt(0);
     list.Add(std::move(object), source, operation, MViewIndex);
     TIEUndoStoreInfo info = list.Info(list.Count() - 1);
@@ -147,6 +155,17 @@ void TZidarUdProc::SaveUndo(
         OnSaveUndo(source);
 }
 
+void TZidarUdProc::SaveUndoStep(
+    const QString& caption, TIEUndoSource source, int operation, std::unique_ptr<TIEUndoStep> step)
+{
+    if (UndoLimit <= 0)
+        return;
+    AddUndoEntry(fUndoList, { {}, {}, std::move(step) }, caption, operation, source);
+    ClearAllRedo();
+    if (OnSaveUndo)
+        OnSaveUndo(source);
+}
+
 void TZidarUdProc::SaveUndoCaptioned(const QString& caption, TIEUndoSource source)
 {
     SaveUndo(caption, source, false, 0);
@@ -165,6 +184,18 @@ void TZidarUdProc::UndoAt(int position, bool autoUndoRedo)
 void TZidarUdProc::RedoAt(int position, bool autoUndoRedo)
 {
     ApplyUndoRedo(false, position, autoUndoRedo);
+}
+
+// Once exchanged, the newest step is its own counterpart.
+void TZidarUdProc::TransferStep(bool isUndo, TIEUndoStore& from, TIEUndoStore& to)
+{
+    const int newest = from.Count() - 1;
+    const TIEUndoStoreInfo info = from.Info(newest);
+    AddUndoEntry(to, from.TakeObject(newest), {}, 0, info.Source);
+    to.SetInfo(to.Count() - 1, info);
+    from.ClearAt(newest);
+    if (!isUndo && OnSaveUndo)
+        OnSaveUndo(info.Source);
 }
 
 // The other list receives, newest last, the states after each operation that is undone (or redone): the present state,
@@ -212,6 +243,19 @@ void TZidarUdProc::ApplyUndoRedo(bool isUndo, int position, bool autoUndoRedo)
     const int target = from.Count() - 1 - position;
     if (!PrepareBitmap({}, false) || position < 0 || target < 0)
         return;
+    if (position > 0 && HasSteps(from, target)) { // none of them can be passed over
+        for (int i = 0; i <= position; ++i)
+            ApplyUndoRedo(isUndo, 0, true);
+        return;
+    }
+    if (const auto& step = from.UndoObject(target).Step) {
+        step->Exchange();
+        if (autoUndoRedo)
+            TransferStep(isUndo, from, to);
+        if (fZidarUdView)
+            fZidarUdView->ImageChange(4);
+        return;
+    }
     if (autoUndoRedo)
         TransferStates(isUndo, from, to, target);
 

@@ -25,17 +25,22 @@ void TIEUndoStore::ClearAll()
 void TIEUndoStore::MoveNewestToFile()
 {
     constexpr size_t Large = size_t(4) << 20;
-    TIEBitmap* image = UndoObject(Count() - 1).Bitmap.get();
-    if (!image)
-        return;
-    const auto move = [image] {
-        for (TIEBitmap* plane : { image, image->AlphaChannelOpt() })
-            if (plane) {
-                plane->SetMinFileSize(0);
-                plane->SetLocation(ieFile);
-            }
+    const TIEUndoObject& object = UndoObject(Count() - 1);
+    std::vector<TIEBitmap*> images = object.Step ? object.Step->Bitmaps() : std::vector { object.Bitmap.get() };
+    std::erase(images, nullptr);
+    const auto move = [images] {
+        for (TIEBitmap* image : images)
+            for (TIEBitmap* plane : { image, image->AlphaChannelOpt() })
+                if (plane) {
+                    plane->SetMinFileSize(0);
+                    plane->SetLocation(ieFile);
+                    plane->SetMinFileSize(-1); // it may become a view's image again
+                }
     };
-    if (image->RowLen() * size_t(image->Height()) < Large)
+    size_t size = 0;
+    for (const TIEBitmap* image : images)
+        size += image->RowLen() * size_t(image->Height());
+    if (size < Large)
         move();
     else
         fMove = std::async(move);

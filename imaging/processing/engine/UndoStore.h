@@ -20,11 +20,21 @@ enum TIEUndoSource : uint8_t {
     ieuObjectsAndLayers
 };
 
+// A state that holds only what its edit changed. It relies on the later edits being undone first.
+class TIEUndoStep
+{
+public:
+    virtual ~TIEUndoStep() = default;
+    virtual void Exchange() = 0; // with the present state: undoes the edit, and the next time redoes it
+    virtual std::vector<TIEBitmap*> Bitmaps() = 0; // those it holds now
+};
+
 struct TIEUndoObject
 {
     std::unique_ptr<TIEBitmap> Bitmap;
     std::unique_ptr<QIODevice> Stream;
-    bool IsEmpty() const { return !Bitmap && !Stream; }
+    std::unique_ptr<TIEUndoStep> Step;
+    bool IsEmpty() const { return !Bitmap && !Stream && !Step; }
 };
 
 struct TIEUndoStoreInfo

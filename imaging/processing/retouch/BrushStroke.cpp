@@ -100,6 +100,32 @@ void TIEBrushStroke::Exchange()
     }
 }
 
+TIESavedTiles TIEBrushStroke::SavedTiles() const
+{
+    TIESavedTiles tiles { {}, IEWorkBitmapLike(fBitmap, TileSize, TileSize * int(fSaved.size())) };
+    int top = 0;
+    for (const auto& [corner, saved] : fSaved) {
+        tiles.Places.emplace_back(corner.first, corner.second, saved.Width(), saved.Height());
+        saved.CopyPaletteTo(tiles.Column); // the indexes stay as they are
+        CopyOverlap(saved, { 0, top }, tiles.Column, {});
+        top += saved.Height();
+    }
+    return tiles;
+}
+
+void TIESavedTiles::Exchange(TIEBitmap& bitmap)
+{
+    bitmap.CopyPaletteTo(Column);
+    int top = 0;
+    for (const QRect& place : Places) {
+        const TIEBitmap present =
+            IECopyOfArea(bitmap, { place.x(), place.y(), place.right() + 1, place.bottom() + 1 }, true);
+        Column.CopyRectTo(bitmap, 0, top, place.x(), place.y(), place.width(), place.height());
+        CopyOverlap(present, { 0, top }, Column, {});
+        top += place.height();
+    }
+}
+
 QRect TIEBrushStroke::Reach(const QLineF& way) const
 {
     const double radius = fTip.Size / 2.0 + 1;

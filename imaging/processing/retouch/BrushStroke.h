@@ -17,6 +17,15 @@ struct TIEBrushTip
     int Strength = 50; // percent
 };
 
+// What lay below a stroke: its tiles, one under the other in one bitmap.
+struct TIESavedTiles
+{
+    std::vector<QRect> Places;
+    TIEBitmap Column;
+
+    void Exchange(TIEBitmap& bitmap); // with what is in their places now
+};
+
 // Patches, here and in derived classes, are ie24RGB with an alpha plane where the image has alpha.
 class TIEBrushStroke
 {
@@ -29,6 +38,7 @@ public:
     QRect Bounds() const { return fBounds; } // of all of these
     bool HasChanged() const;
     void Exchange(); // the bitmap is as before the stroke; once more, and the stroke is there again
+    TIESavedTiles SavedTiles() const;
 
 protected:
     static constexpr int TileSize = 128;

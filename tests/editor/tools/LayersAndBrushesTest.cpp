@@ -2,6 +2,7 @@
 
 #include "controls/imageview/tools/RetouchTool.h"
 #include "imaging/layers/AngleLayer.h"
+#include "tests/support/Pictures.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -88,6 +89,32 @@ TEST_F(EditorTools, BrushesFollowTheirMenusAndNeedPixels)
     Run("BlurButton");
     EXPECT_EQ(View().CurrentLayer().Kind(), ielkImage);
     EXPECT_EQ(View().Tool<TIERetouchTool>().Retouch.Mode, iermMotionBlur);
+}
+
+TEST_F(EditorTools, StrokesAreUndoneAndRedoneInEveryFormat)
+{
+    Run("BrightnessTool");
+    for (const TIEPixelFormat format : { ie24RGB, ie8p, ie8g, ie48RGB, ie32RGB }) {
+        SCOPED_TRACE(format);
+        frame.NewDocument(NoisyPicture(301, 203, format));
+        View().IEBitmap().AlphaFillRect(100, 0, 200, 202, 128);
+        Run("SharpenButton");
+        const QImage before = View().IEBitmap().ToQImage().copy();
+        Drag({ { 10, 10 }, { 298, 200 } });
+        Drag({ { 298, 10 }, { 10, 200 } });
+        const QImage after = View().IEBitmap().ToQImage().copy();
+        const auto shows = [this](const QImage& image) {
+            return View().IEBitmap().ToQImage().convertedTo(QImage::Format_ARGB32)
+                == image.convertedTo(QImage::Format_ARGB32);
+        };
+        EXPECT_FALSE(shows(before));
+        Run("Undo1");
+        Run("Undo1");
+        EXPECT_TRUE(shows(before));
+        Run("Redo1");
+        Run("Redo1");
+        EXPECT_TRUE(shows(after));
+    }
 }
 
 TEST_F(EditorTools, ADragWithThePickerIsOneStep)

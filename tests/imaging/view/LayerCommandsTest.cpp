@@ -94,6 +94,50 @@ TEST(LayerCommands, UndoOfPixelsFindsItsLayerAfterItCameBack)
     EXPECT_EQ(view.Layer(1).Opacity, 0.25);
 }
 
+TEST(LayerCommands, ALongHistoryIsWalkedBothWaysWithoutCopyingWhatStays)
+{
+    TIEView view;
+    view.Proc().UndoLimit = 20;
+    view.IEBitmap() = NoisyPicture(40, 30, ie24RGB);
+    const TIEBitmap piece = NoisyPicture(9, 7, ie24RGB);
+    const uint8_t* const background = view.BackgroundBitmap().Scanline(0);
+    view.LayersAddEx(ielkShape, { 1, 1, 9, 9 }, nullptr, true, true);
+    view.Proc().Undo();
+    EXPECT_EQ(view.BackgroundBitmap().Scanline(0), background);
+
+    const std::function<void()> edits[] = {
+        [&] {
+            view.LayersAddEx(ielkImage, { 3, 3, 9, 7 }, &piece, true, true);
+        },
+        [&] { view.Proc().Negative(); },
+        [&] {
+            view.LayersAddEx(ielkShape, { 5, 5, 9, 9 }, nullptr, true, true);
+        },
+        [&] { view.LayersConvertToImageLayer(2); },
+        [&] { view.LayersArrange(1, ielaBringToFront); },
+        [&] { view.LayersRemove(2); },
+        [&] { view.LayersMergeAll(); },
+        [&] { view.Proc().Rotate(90); },
+    };
+    std::vector<TIEBitmap> looks = { Merged(view) };
+    for (const auto& edit : edits) {
+        edit();
+        looks.push_back(Merged(view));
+    }
+    for (int round = 0; round < 2; ++round) {
+        for (size_t i = std::size(edits); i-- > 0;) {
+            view.Proc().Undo();
+            EXPECT_TRUE(SamePicture(Merged(view), looks[i])) << i;
+        }
+        for (size_t i = 1; i < looks.size(); ++i) {
+            view.Proc().Redo();
+            EXPECT_TRUE(SamePicture(Merged(view), looks[i])) << i;
+        }
+    }
+    view.Proc().UndoAt(5);
+    EXPECT_TRUE(SamePicture(Merged(view), looks[2]));
+}
+
 TEST(LayerCommands, UndoMovesNoLayerToWholePixels)
 {
     constexpr QRectF Place(10.5, -3.25, 20.5, 7.75);
