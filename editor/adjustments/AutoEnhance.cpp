@@ -105,10 +105,10 @@ private:
 void AutoEnhance1Click(TEditorFrame& frame)
 {
     auto& form = KeptForm<TAutoEnhanceForm>(frame.Window());
-    if (!form.Execute(Flattened(frame.View())))
+    frame.Document().EndEditing();
+    if (!form.Execute(frame.Document().Flattened()))
         return;
-    if (frame.View().LayersCount() > 1)
-        frame.View().LayersMergeAll();
+    frame.View().LayersMergeAll();
     frame.Edit(form.Caption(), [&form](TZidarUdProc& proc) { form.Enhance(proc); });
 }
 

@@ -10,6 +10,7 @@
 #include <QDir>
 #include <QMainWindow>
 #include <QPushButton>
+#include <QSplitter>
 
 namespace {
 
@@ -23,7 +24,10 @@ public:
         Curve->setObjectName("IEColorCurve1");
         Curve->setMinimumSize(220, 220);
         Curve->SetPreviewZidarUdView(preview);
-        auto* tools = new QVBoxLayout;
+        auto* panel = new QWidget;
+        panel->setObjectName("ToolPanel");
+        auto* tools = new QVBoxLayout(panel);
+        tools->setContentsMargins({});
         TOptionBox& curves = AddGroup({}, tools);
         curves.AddLine(tr("Preset:"), { fPresets });
         curves.Add(fChannel);
@@ -39,10 +43,13 @@ public:
         TOptionBox& options = AddGroup(tr("Options:"), tools);
         options.AddLine({}, { MakeControl(fGuidelines), MakeControl(fCursorSight) });
         options.AddLine({}, { MakeControl(fCircularPoints), MakeControl(fSmallPoints) });
-        auto* row = new QHBoxLayout;
-        row->addWidget(preview, 1);
-        row->addLayout(tools);
-        fColumn.addLayout(row);
+        auto* splitter = new QSplitter;
+        splitter->setChildrenCollapsible(false);
+        splitter->addWidget(preview);
+        splitter->addWidget(panel);
+        splitter->setStretchFactor(0, 1);
+        splitter->setSizes({ 580, 320 });
+        fColumn.addWidget(splitter, 1);
         AddButtons(tr("Ok"));
 
         FillCurvePresets();

@@ -89,10 +89,26 @@ private:
     void TransformFiles(QStringList files)
     {
         files.removeIf(std::not_fn(HasJpegExtension));
+        if (files.isEmpty())
+            throw std::runtime_error(tr("Lossless Transform is available only for jpeg files").toStdString());
+        if (fJob.Lossless->KeepOriginal) { // the result of an earlier run can't be read while it is written anew
+            const QStringList results = LosslessResults(files);
+            const QSet<QString> written(results.begin(), results.end());
+            files.removeIf([&](const QString& path) { return written.contains(path); });
+        }
+        if (!MayReplace(LosslessResults(files)))
+            return;
         ForFiles(files, [&](qsizetype index, const std::atomic<bool>&) {
             JpegLosslessTransformFile(files.at(index), *fJob.Lossless);
             return QString();
         });
+    }
+
+    QStringList LosslessResults(QStringList files) const
+    {
+        for (QString& path : files)
+            path = LosslessResultPath(path, *fJob.Lossless);
+        return files;
     }
 
     void ConvertFiles(const QStringList& files)
@@ -112,11 +128,16 @@ private:
         if (const QString& folder = fJob.Output->Folder; !folder.isEmpty() && !QDir().mkpath(folder))
             throw std::runtime_error(tr("The folder %1 can't be made.").arg(folder).toStdString());
         fTargets = ConversionTargets(sources, *fJob.Output);
-        QStringList replaced;
+        QStringList paths;
         for (const TConversionTarget& target : fTargets)
-            if (QFileInfo::exists(target.Path))
-                replaced += target.Path;
-        return MayChange(tr("Replace %1 existing file(s)?"), replaced, tr("&Replace"));
+            paths += target.Path;
+        return MayReplace(paths);
+    }
+
+    bool MayReplace(QStringList targets) const
+    {
+        targets.removeIf([](const QString& path) { return !QFileInfo::exists(path); });
+        return MayChange(tr("Replace %1 existing file(s)?"), targets, tr("&Replace"));
     }
 
     bool MayChange(const QString& question, const QStringList& files, const QString& verb) const
@@ -155,6 +176,8 @@ private:
             if (document->IsJpegFile())
                 jpegFiles += document->FileName();
         }
+        if (fJob.Lossless && !MayReplace(LosslessResults(jpegFiles)))
+            return;
         const bool editsFiles = std::ranges::any_of(fJob.Steps, [](auto& step) { return bool(step.RunOnFile); });
         if (fJob.Output ? !PlanTargets(names)
                         : editsFiles && !MayChange(tr("Clear metadata in %1 file(s)?"), jpegFiles, tr("C&lear")))

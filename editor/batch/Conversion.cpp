@@ -90,6 +90,9 @@ bool TConversion::ConvertFile(const QString& source, const QString& target) cons
         ConvertFrames(*frames.IEMBitmap(), target);
         return true;
     }
+    if (Identity(source) == Identity(target) && IEGetFileFramesCount(source) > 1)
+        throw std::runtime_error(
+            QObject::tr("Only its first frame would be kept, so it isn't replaced.").toStdString());
     TZidarUdIO image;
     Attempt(image, [&] { return image.LoadFromFile(source, true); });
     const bool isSound = !IEJpegPixelsAreMissing(image.Params().JPEG_WarningCode);

@@ -8,7 +8,9 @@
 #include <QAction>
 #include <QInputDialog>
 #include <QMainWindow>
+#include <QMdiArea>
 #include <QMenu>
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 
 namespace {
@@ -109,8 +111,21 @@ private:
         capture.ShowHint = options.ShowHint;
         if (options.Delay)
             capture.Delay = options.DelayValue;
-        if (const TScreenCapture::TResult picture = method(capture); picture && !picture->isNull())
+        if (const TScreenCapture::TResult picture = KeepingOrder(method, capture); picture && !picture->isNull())
             fFrame.NewDocument(TIEBitmap(*picture)).SetChanged(true);
+    }
+    // Hiding the frame makes its area activate other documents.
+    TScreenCapture::TResult KeepingOrder(const TMethod& method, TScreenCapture& capture)
+    {
+        const QScopeGuard restore([&area = fFrame.Area(), active = fFrame.ActiveMDIChild(),
+                                      windows = fFrame.Area().subWindowList(QMdiArea::StackingOrder)] {
+            for (QMdiSubWindow* window : windows)
+                if (area.subWindowList().contains(window))
+                    window->raise();
+            if (area.subWindowList().contains(active))
+                area.setActiveSubWindow(active);
+        });
+        return method(capture);
     }
 
     TEditorFrame& fFrame;

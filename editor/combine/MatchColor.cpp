@@ -96,7 +96,7 @@ private:
     {
         const THourglass hourglass;
         TIEBitmap picture = fUnchanged;
-        MapSpreads(picture, fSpreads, SpreadsOf(InColors(Flattened(fDocuments[index]->ZidarUdView1()))));
+        MapSpreads(picture, fSpreads, SpreadsOf(InColors(fDocuments[index]->Flattened())));
         ShowInPreview(*fPreview, std::move(picture));
         fSources->setToolTip(PlainToolTip(fSources->currentText()));
     }
@@ -123,7 +123,7 @@ void MatchColor1Click(TEditorFrame& frame)
             .Execute(DocumentsInOrder(frame), InColors(IECopyOfArea(view.IEBitmap(), area, true)));
     if (!source)
         return;
-    const TIEBitmap colors = InColors(Flattened(source->ZidarUdView1()));
+    const TIEBitmap colors = InColors(source->Flattened());
     frame.Edit(title, [&](TZidarUdProc& proc) {
         proc.ProcessSelection(
             title, ieopUnknown, ie24RGB, [&](TIEBitmap& bitmap, const TIEProcArea&) { CorrectColor(bitmap, colors); });

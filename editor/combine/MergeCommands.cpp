@@ -48,7 +48,7 @@ void Merge1Click(TEditorFrame& frame)
         form.Sources->addItem(document->DocumentCaption().section(u'/', -1));
     if (!form.exec() || form.Sources->currentRow() < 0)
         return;
-    const TIEBitmap source = Flattened(documents[form.Sources->currentRow()]->ZidarUdView1());
+    const TIEBitmap source = documents[form.Sources->currentRow()]->Flattened();
     frame.Edit({}, [&](TZidarUdProc& proc) { proc.Merge(source, form.PercentKept()); });
 }
 
@@ -60,9 +60,10 @@ void VisualCompare1Click(TEditorFrame& frame)
     if (!isChosen)
         return;
     const QList<TMDIChild*> documents = DocumentsInOrder(frame);
-    const TIEBitmap second = Flattened(documents[1]->ZidarUdView1());
+    const TIEBitmap second = documents[1]->Flattened();
     frame.Edit({}, [](TZidarUdProc& proc) { proc.Negative(); });
     frame.Edit({}, [&](TZidarUdProc& proc) { proc.Merge(second, 100 - percent); });
+    documents[0]->SetFileName({}); // no command on a file may reach that of the first image
     documents[0]->SetName("New");
     documents[1]->close();
     frame.Activate(*documents[0]);
@@ -71,8 +72,8 @@ void VisualCompare1Click(TEditorFrame& frame)
 void VisualCompare2Click(TEditorFrame& frame)
 {
     const QList<TMDIChild*> documents = DocumentsInOrder(frame);
-    TIEBitmap first = Flattened(documents[0]->ZidarUdView1()), difference;
-    TZidarUdProc(first).CompareWith(Flattened(documents[1]->ZidarUdView1()), &difference, false, 1, iecwGrayScale);
+    TIEBitmap first = documents[0]->Flattened(), difference;
+    TZidarUdProc(first).CompareWith(documents[1]->Flattened(), &difference, false, 1, iecwGrayScale);
     frame.NewDocument(std::move(difference), "New").ZidarUdView1().Fit();
 }
 

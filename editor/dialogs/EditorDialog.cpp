@@ -84,17 +84,6 @@ const QStringList& ResampleFilterNames()
     return names;
 }
 
-TIEBitmap Flattened(const TIEView& view)
-{
-    TIEBitmap picture;
-    if (view.LayersCount() > 1)
-        view.LayersSaveMergedTo(picture);
-    else
-        picture.AssignEx(view.BackgroundBitmap());
-    IECheckMemory(!picture.IsEmpty());
-    return picture;
-}
-
 TIEBitmap ReducedTo(const TIEBitmap& picture, QSize largest)
 {
     const QSize own(picture.Width(), picture.Height());

@@ -9,7 +9,6 @@
 #include <QBoxLayout>
 
 class TEditorFrame;
-class TIEView;
 class TMDIChild;
 class TZidarUdView;
 
@@ -42,6 +41,5 @@ TZidarUdView* MakePreview(QSize least); // which fits its picture
 void ShowInPreview(TZidarUdView& preview, TIEBitmap picture);
 const QStringList& ResampleFilterNames(); // by TResampleFilter
 
-TIEBitmap Flattened(const TIEView& view); // a copy with all layers
 TIEBitmap ReducedTo(const TIEBitmap& picture, QSize largest); // of 24 bits, never enlarged
 QList<TMDIChild*> DocumentsInOrder(const TEditorFrame& frame); // the active one first

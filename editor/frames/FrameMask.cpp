@@ -42,10 +42,10 @@ public:
     }
 
     // False also without a mask.
-    bool Execute(const TIEView& view)
+    bool Execute(const TMDIChild& document)
     {
-        fUnframed = ReducedTo(Flattened(view), { 1600, 1200 });
-        fBackground = view.Background();
+        fUnframed = ReducedTo(document.Flattened(), { 1600, 1200 });
+        fBackground = document.ZidarUdView1().Background();
         ShowPreview();
         return exec() && !fMask.IsEmpty();
     }
@@ -90,10 +90,10 @@ private:
 void FrameMask1Click(TEditorFrame& frame)
 {
     auto& form = KeptForm<TFrameForm1>(frame.Window());
-    if (!form.Execute(frame.View()))
+    frame.Document().EndEditing();
+    if (!form.Execute(frame.Document()))
         return;
-    if (frame.View().LayersCount() > 1)
-        frame.View().LayersMergeAll();
+    frame.View().LayersMergeAll();
     frame.Edit(form.windowTitle(), [&form](TZidarUdProc& proc) {
         proc.ProcessWholeImage(form.windowTitle(), ieopUnknown, ietProcessing, ie24RGB,
             [&form](TIEBitmap& bitmap) { form.Frame(bitmap); });

@@ -6,7 +6,6 @@
 #include "imaging/processing/geometry/Rotate.h"
 
 #include <QMainWindow>
-#include <QScopedValueRollback>
 
 namespace {
 
@@ -65,13 +64,18 @@ void Resample1Click(TEditorFrame& frame)
     if (!form)
         return;
     frame.Edit("Resize Image", [&](TZidarUdProc& proc) {
-        const bool hasNewDPI = form->DPI >= 1 && form->DPI != frame.View().IO().Params().DpiX;
-        if (hasNewDPI)
-            proc.SaveUndo(ieuObjectsAndLayers);
-        const QScopedValueRollback once(proc.AutoUndo, !hasNewDPI);
-        proc.Resample(form->Pixels().width(), form->Pixels().height(), TResampleFilter(form->Filter.Value()));
-        if (hasNewDPI)
-            ChangeResolution(frame.View(), form->DPI);
+        const auto resample = [form](TZidarUdProc& engine) {
+            engine.Resample(form->Pixels().width(), form->Pixels().height(), TResampleFilter(form->Filter.Value()));
+        };
+        if (form->DPI < 1 || form->DPI == frame.View().IO().Params().DpiX)
+            return resample(proc);
+        TIEBitmap scaled = proc.IEBitmap(); // so that a failure leaves the lists of undo and redo alone
+        TZidarUdProc aside(scaled);
+        aside.OnProgress = proc.OnProgress;
+        resample(aside);
+        proc.SaveUndo(ieuObjectsAndLayers);
+        proc.ProcessWholeImage({}, ieopResample, ietResampling, [&](TIEBitmap& bitmap) { bitmap.SwitchTo(scaled); });
+        ChangeResolution(frame.View(), form->DPI);
     });
 }
 

@@ -51,11 +51,16 @@ void JpegLosslessTransformStream(QIODevice& source, QIODevice& destination, cons
         Fail(failure.Reason);
 }
 
-QString JpegLosslessTransformFile(const QString& path, const TLosslessOptions& options)
+QString LosslessResultPath(const QString& path, const TLosslessOptions& options)
 {
-    const QString result = options.KeepOriginal
+    return options.KeepOriginal
         ? QString(path).insert(path.size() - IEExtractFileExt(path).size(), "_LosslessTransform")
         : path;
+}
+
+QString JpegLosslessTransformFile(const QString& path, const TLosslessOptions& options)
+{
+    const QString result = LosslessResultPath(path, options);
     QFile source(path);
     struct stat before;
     if (!IEOpenForReading(source) || fstat(source.handle(), &before) != 0)

@@ -19,5 +19,6 @@ struct TLosslessOptions
     bool KeepModified = false;
 };
 
+QString LosslessResultPath(const QString& path, const TLosslessOptions& options);
 void JpegLosslessTransformStream(QIODevice& source, QIODevice& destination, const TLosslessOptions& options);
 QString JpegLosslessTransformFile(const QString& path, const TLosslessOptions& options); // answers the result's path

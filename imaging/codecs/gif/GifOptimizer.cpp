@@ -5,6 +5,7 @@
 #include "imaging/codecs/gif/GifReader.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
+#include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
 #include "platform/SafeFile.h"
 #include "platform/Streams.h"
@@ -12,6 +13,7 @@
 namespace {
 
 constexpr QRgb Clear = 0;
+constexpr int PicturesHeld = 3;
 
 // The screen as a frame leaves it. What is transparent is Clear.
 struct TPicture
@@ -99,12 +101,16 @@ public:
     // The source itself where a picture that it builds up has too many colours to be stored in one frame.
     QByteArray Run()
     {
+        if (!IEClaimDecoded(fSize.width(), fSize.height(), PicturesHeld * 32, fProgress))
+            return {};
         const int count = int(fFile.Frames.size());
         TPicture before, now = Read(0);
         TChange toNow;
         for (int index = 0; index < count && !fProgress.Aborted(); ++index) {
             const bool isLast = index + 1 == count;
             TPicture next = isLast ? now : Read(index + 1);
+            if (fProgress.Aborted())
+                break;
             const TChange toNext = isLast ? TChange() : ChangeOf(now, next);
             const bool clears = isLast ? index > 0 && toNow.IsWhole() : toNext.IsWhole();
             // Only its own area is cleared after a frame.
@@ -126,8 +132,10 @@ private:
         TIOParams params;
         params.SetImageIndex(index);
         fReader.Read(stream, bitmap, params, fProgress);
+        if (fProgress.Aborted())
+            return {};
         QImage pixels = bitmap.ToQImage().convertToFormat(QImage::Format_ARGB32_Premultiplied).copy({ {}, fSize });
-        if (pixels.isNull() && !fProgress.Aborted())
+        if (pixels.isNull())
             throw std::bad_alloc();
         return { pixels, params.GIF_DelayTime };
     }

@@ -202,6 +202,20 @@ TEST_F(Batch, ConvertingClearsMetadataOnlyInTheCopy)
     EXPECT_EQ(Folder.Read("a.jpg"), before);
 }
 
+TEST_F(Batch, ALosslessTurnOfAFolderAsksBeforeItReplaces)
+{
+    Write("a.jpg", NoisyPicture(48, 16));
+    Folder.Write("a_LosslessTransform.jpg", "earlier");
+    Messages.Answer = "Cancel";
+    RunBatch({ "Lossless" }, [&](QDialog& dialog) { FromFolder(dialog); });
+    EXPECT_EQ(Folder.Read("a_LosslessTransform.jpg"), "earlier");
+    Messages.Answer = "Replace";
+    RunBatch({});
+    EXPECT_EQ(Load("a_LosslessTransform.jpg")->IEBitmap()->Width(), 48);
+    EXPECT_EQ(Folder.Names().size(), 2);
+    EXPECT_EQ(Messages.Texts.size(), 2);
+}
+
 TEST_F(Batch, ALosslessTurnKeepsUnsavedEdits)
 {
     TMDIChild& plain = Frame.OpenImageFile(Write("a.jpg", NoisyPicture(48, 16)));

@@ -70,6 +70,20 @@ TEST_F(Dialogs, ANewResolutionIsOneStepAndResamplesOnce)
     Run("Undo1");
     EXPECT_TRUE(SamePicture(Image(), NoisyPicture(60, 40)));
     EXPECT_FALSE(Document().Proc().CanUndo());
+    EXPECT_EQ(Document().IO().Params().DpiY, 100);
+    Run("Redo1");
+    EXPECT_EQ(Document().IO().Params().DpiY, 300);
+}
+
+TEST_F(Dialogs, AComparisonIsNoLongerItsFile)
+{
+    Frame.OpenImageFile(Write("a.jpg", NoisyPicture(60, 40)));
+    Frame.OpenImageFile(Write("b.jpg", NoisyPicture(60, 40)));
+    QTimer::singleShot(0, [] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->accept(); });
+    Run("VisualCompare1");
+    EXPECT_EQ(Frame.MDIChildren().size(), 1);
+    EXPECT_EQ(Document().ShortName(), "New");
+    EXPECT_FALSE(Document().IsJpegFile());
 }
 
 TEST_F(Dialogs, PreviewsDoNotStack)

@@ -1,6 +1,7 @@
 #include "imaging/codecs/gif/GifOptimizer.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
+#include "platform/SafeFile.h"
 
 #include <QImageReader>
 #include <QTemporaryDir>
@@ -45,6 +46,15 @@ TEST(GifOptimizer, StoresWhatChangesAndShowsTheSamePictures)
     EXPECT_EQ(QRect(io.Params().GIF_XPos, io.Params().GIF_YPos, io.IEBitmap()->Width(), io.IEBitmap()->Height()),
         QRect(10, 20, 21, 21));
     EXPECT_THROW(OptimizeAnimatedGif(folder.filePath("none.gif"), target), std::runtime_error);
+}
+
+TEST(GifOptimizer, AFewBytesCantFillTheMemory)
+{
+    const QTemporaryDir folder;
+    const QString source = folder.filePath("a.gif");
+    ASSERT_TRUE(IEReplaceFile(
+        source, QByteArray::fromHex("474946383961 0100 0100 800000 000000ffffff 2c 00ff00ff01000100 00 02024401003b")));
+    EXPECT_THROW(OptimizeAnimatedGif(source, folder.filePath("b.gif")), std::runtime_error);
 }
 
 } // namespace
