@@ -56,6 +56,7 @@ TFolderSource::TFolderSource(TCommands& commands, TCarrowbyOptions& options, TSh
         ReloadFolders();
         fStartWhenListed = fOptions.AutoStartShowafterFolderChanges;
     });
+    connect(&fWatch, &TFolderWatch::Gone, this, &TFolderSource::ReloadFolders);
     fListing.OnFailure = [this](const QString& reason) {
         fCommands.Window().unsetCursor();
         ShowWarning(&fCommands.Window(), tr("Browse"), tr("The folders could not be listed."), reason);

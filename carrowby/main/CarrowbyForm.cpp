@@ -140,7 +140,10 @@ void TCarrowbyForm::MakePopupMenu()
             "", "FullScreenView", "BorderOnlyView", "NormalView", "ZoomView", "ControlBox1", "GoTo1", "Cursor1",
             "Desktop1", "Minimize1", "", "Editor1", "Search1", "Kestrane1", "OpenWith1", "SendTo1",
             "OpenFileExplorerHere1", "", "Help1", "Exit1" } });
-    connect(&menu, &QMenu::aboutToShow, this, [this] { fModes.SetCursorHidden(false); });
+    connect(&menu, &QMenu::aboutToShow, this, [this] {
+        fModes.SetCursorHidden(false);
+        fPoppedUp = false;
+    });
     fPlayer.setContextMenuPolicy(Qt::CustomContextMenu);
     connect(
         &fPlayer, &QWidget::customContextMenuRequested, this, [this](QPoint at) { PopUp(fPlayer.mapToGlobal(at)); });
@@ -151,7 +154,8 @@ void TCarrowbyForm::AddReopeningItem(const QByteArray& name, const QString& text
 {
     const auto run = [this, command] {
         fCommands.Run(command);
-        QTimer::singleShot(0, this, [this] { PopUp(fPopupPoint); });
+        if (fPoppedUp)
+            QTimer::singleShot(0, this, [this] { PopUp(fPopupPoint); });
     };
     QAction& item = fCommands.Add({ name, text, "", {}, run });
     item.setIcon(command == "RotateZero" ? QIcon::fromTheme("image-x-generic") : fCommands[command].icon());
@@ -162,6 +166,7 @@ void TCarrowbyForm::PopUp(QPoint point)
 {
     fPopupPoint = point;
     fCommands.Menu("PopupMenu1").popup(point);
+    fPoppedUp = true;
 }
 
 void TCarrowbyForm::MakeLayout()
@@ -251,6 +256,7 @@ void TCarrowbyForm::ShowTrayIconClick()
             PopUp(QCursor::pos());
     });
     fTrayIcon1->show();
+    ShowStatus();
 }
 
 // ---- Life
@@ -341,7 +347,8 @@ void TCarrowbyForm::ShowStatus()
     const auto nameOf = [](const QString& path) { return path.section(u'/', -1); };
     const TSlide& shown = fShow.Shown();
     const QString name = nameOf(fShow.ShownImage()), coming = nameOf(fShow.LoadedImage());
-    const QString current = tr("Current Image: "), next = fShow.Forward() ? tr("Next Image: ") : tr("Previous Image: ");
+    const bool forward = fShow.Forward() || fOptions.RandomChangeSet;
+    const QString current = tr("Current Image: "), next = forward ? tr("Next Image: ") : tr("Previous Image: ");
     const QString basicInfo = name.isEmpty() ? QString()
                                              : QStringLiteral(" - (%1 x %2) - (%3)")
                                                    .arg(shown.Size.width())
@@ -358,8 +365,8 @@ void TCarrowbyForm::ShowStatus()
 
     const QString item = '&' + next + MenuText(coming);
     fCommands["CurrentImage1"].setText(current + MenuText(name));
-    fCommands["PreviousImage1"].setText((fShow.Forward() ? tr("Previous Image") : item) + "\tLeft");
-    fCommands["NextImage1"].setText((fShow.Forward() ? item : tr("Next Image")) + "\tRight");
+    fCommands["PreviousImage1"].setText((forward ? tr("Previous Image") : item) + "\tLeft");
+    fCommands["NextImage1"].setText((forward ? item : tr("Next Image")) + "\tRight");
 
     const QString hint = current + name + '\n' + next + coming;
     fCurrentImagePanel->parentWidget()->setToolTip(PlainToolTip(hint));

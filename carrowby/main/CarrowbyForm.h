@@ -71,4 +71,5 @@ private:
     QLabel* fNotice; // until the first picture
     QSystemTrayIcon* fTrayIcon1 = nullptr;
     QPoint fPopupPoint;
+    bool fPoppedUp = false; // the menu was last opened there, and not by the desktop's tray
 };

@@ -44,7 +44,8 @@ QMenu* MakeTagMenu(QLineEdit* mask)
 
 } // namespace
 
-void DrawImageInfo(QImage& picture, const QString& text, const TCarrowbyOptions& options, const QColor& background)
+void DrawImageInfo(
+    QImage& picture, const QRect& area, const QString& text, const TCarrowbyOptions& options, const QColor& background)
 {
     constexpr int Margin = 5;
     if (text.isEmpty())
@@ -56,9 +57,9 @@ void DrawImageInfo(QImage& picture, const QString& text, const TCarrowbyOptions&
     painter.setFont(font);
     const QString line = OneLine(text);
     const QFontMetrics metrics = painter.fontMetrics();
-    QRect cell(Margin, Margin, metrics.horizontalAdvance(line), metrics.height());
+    QRect cell(area.left() + Margin, area.top() + Margin, metrics.horizontalAdvance(line), metrics.height());
     if (options.ImageInfoPosition == 1)
-        cell.moveTop(int(picture.deviceIndependentSize().height()) - cell.height() - Margin);
+        cell.moveBottom(area.bottom() - Margin);
     if (!options.FontTransparent)
         painter.fillRect(cell, background);
     painter.setPen(options.FontColor.Color());

@@ -16,8 +16,11 @@ TShow::TShow(TCarrowbyOptions& options, TTransitionPlayer& player)
 {
     BindPlayer(player, options);
     player.installEventFilter(this);
-    connect(&player, &TTransitionPlayer::OnStart, this,
-        [this](QImage& picture) { DrawImageInfo(picture, fShown.Info, fOptions, fPlayer.Color()); });
+    connect(&player, &TTransitionPlayer::OnStart, this, [this](QImage& picture) {
+        const QRect whole(QPoint(), picture.deviceIndependentSize().toSize());
+        const QRect seen = whole & fPlayer.rect().translated(-fPlayer.DisplayRect().topLeft());
+        DrawImageInfo(picture, fPlayer.Proportional() ? whole : seen, fShown.Info, fOptions, fPlayer.Color());
+    });
     connect(&player, &TTransitionPlayer::OnStop, this, &TShow::TransitionPlayerStop);
 
     fRefresh.setSingleShot(true);
@@ -34,7 +37,7 @@ TShow::TShow(TCarrowbyOptions& options, TTransitionPlayer& player)
     options.Auto.Watch(this, restartTimer);
     options.ShowPause.Watch(this, restartTimer);
     options.TimeButton.Watch(this, restartTimer);
-    options.SetTransitionMode.Watch(this, [this] {
+    OnChangeOf(options.SetTransitionMode, this, [this] { // at the start the stored way of choosing holds
         if (fOptions.SetTransitionMode)
             return;
         (fSource == ssCustomShow ? fOptions.CustomStyle : fOptions.ManualStyle) = true;
@@ -118,10 +121,12 @@ void TShow::ChangePreviousImage(int skip)
     const int count = fList.Count();
     const int shown = ShownIndex() >= 0 ? ShownIndex() : (fList.Index > 0 ? fList.Index : count) - 1;
     const int wanted = count == 1 || fOrder == soRandom ? 0 : shown - 1 - skip;
+    if (wanted < 0 && skip == 0)
+        return;
     fForward = true;
     if (wanted >= 0)
         JumpTo(wanted);
-    else if (skip > 0)
+    else
         BackToStart();
 }
 

@@ -36,6 +36,10 @@ TWindowModes::TWindowModes(TCommands& commands, TCarrowbyOptions& options, TShow
 {
     AddCommands();
     SetCursorHidden(false);
+    fWindow.installEventFilter(this);
+    fStateSettles.setSingleShot(true);
+    fStateSettles.setInterval(200);
+    fStateSettles.callOnTimeout(this, &TWindowModes::HideCoverWhileMinimized);
     show.ComputePlayerTargetSize = [&player, &options] { return ComputePlayerTargetSize(player, options); };
     connect(&show, &TShow::SlideComesUp, this, &TWindowModes::SlideComesUp);
     connect(&player, &TTransitionPlayer::OnMouseDown, this, [this](QMouseEvent* event) {
@@ -109,6 +113,7 @@ void TWindowModes::SetView(TWindowView view)
     if (before == view)
         return;
     Q_EMIT ViewChanged();
+    UpdateProportional();
     if (view == wvFullScreen) {
         fFormState = fWindow.windowState() & Qt::WindowMaximized;
         fFormPlace = fFormState ? QRect() : fWindow.geometry();
@@ -154,6 +159,28 @@ void TWindowModes::SetDesktopHidden(bool hidden)
     fWindow.activateWindow();
 }
 
+bool TWindowModes::eventFilter(QObject*, QEvent* event)
+{
+    if (event->type() == QEvent::WindowStateChange)
+        fStateSettles.start();
+    return false;
+}
+
+// It would leave a black desktop, with the task bar and so the way back under it.
+void TWindowModes::HideCoverWhileMinimized()
+{
+    if (fCarrowbyDesktop && fWindow.isMinimized())
+        fCarrowbyDesktop->hide();
+    else if (fCarrowbyDesktop && fCarrowbyDesktop->isHidden())
+        SetDesktopHidden(true);
+}
+
+// Otherwise a picture as wide as the screen isn't shrunk, and loses its top and bottom.
+void TWindowModes::UpdateProportional()
+{
+    fPlayer.SetProportional(!(fOptions.AutoFillSmallImage && fView == wvFullScreen));
+}
+
 void TWindowModes::GoToMonitor(int monitor)
 {
     if (monitor >= MonitorCount() || monitor == MonitorOf(fWindow))
@@ -161,11 +188,13 @@ void TWindowModes::GoToMonitor(int monitor)
     const QPoint from = fWindow.screen()->geometry().topLeft();
     MoveWindowToMonitor(fWindow, monitor);
     fFormPlace.translate(QGuiApplication::screens().at(monitor)->geometry().topLeft() - from);
+    if (fOptions.ShowTrayIcon)
+        fWindow.setWindowState(fWindow.windowState() & ~Qt::WindowMinimized);
 }
 
 void TWindowModes::SlideComesUp(const TSlide& slide)
 {
-    fPlayer.SetProportional(!(fOptions.AutoFillSmallImage && fView == wvFullScreen));
+    UpdateProportional();
     if (!fOptions.SwitchesMonitors())
         return;
     fPlayer.Clear();

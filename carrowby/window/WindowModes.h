@@ -25,10 +25,15 @@ public:
 Q_SIGNALS:
     void ViewChanged();
 
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private:
     void AddCommands();
     void AddHideMenu(const QByteArray& name, const TCondition& hidden, const std::function<void(bool)>& hide);
     void SetDesktopHidden(bool hidden);
+    void HideCoverWhileMinimized();
+    void UpdateProportional();
     void GoToMonitor(int monitor);
     void SlideComesUp(const TSlide& slide);
     void TransitionPlayerMouseMove(QMouseEvent* event);
@@ -45,4 +50,5 @@ private:
     QPoint fPressedPlace; // of the window then
     bool fDragged = false;
     std::unique_ptr<QWidget> fCarrowbyDesktop;
+    QTimer fStateSettles; // a window being minimised may be reported as restored for a moment
 };

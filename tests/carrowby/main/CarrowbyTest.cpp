@@ -256,6 +256,40 @@ TEST_F(Carrowby, TheLineOfInformationStandsAtTheBottomOfAWidePicture)
     });
 }
 
+TEST_F(Carrowby, TheLineOfInformationStaysOnAScreenThatIsFilled)
+{
+    Write("a", { 20, 40 });
+    Open();
+    Options().AutoFillSmallImage = true;
+    Options().SetImageInfo = true;
+    Options().ImageInfoMask = "<Full Path>";
+    Run("FullScreenView");
+    Play(">");
+    WaitForPicture([&](const QImage& shown) { return shown.height() == 2 * Form->width(); });
+    const QImage screen = Form->Player().grab().toImage();
+    EXPECT_EQ(screen.pixelColor(2, 2), Qt::red);
+    EXPECT_EQ(screen.pixelColor(5, 5), Qt::black);
+    Run("NormalView");
+    EXPECT_TRUE(Form->Player().rect().contains(Form->Player().DisplayRect()));
+}
+
+TEST_F(Carrowby, TheDesktopIsFreeWhileTheWindowIsMinimised)
+{
+    const auto covered = [] {
+        return std::ranges::any_of(QApplication::topLevelWidgets(),
+            [](const QWidget* window) { return window->objectName() == "CarrowbyDesktop" && window->isVisible(); });
+    };
+    Write("a");
+    Open();
+    Options().HideDesktopInFullScreenView = true;
+    Run("FullScreenView");
+    EXPECT_TRUE(covered());
+    Run("Minimize1");
+    EXPECT_TRUE(WaitFor(std::not_fn(covered)));
+    Form->showFullScreen();
+    EXPECT_TRUE(WaitFor(covered));
+}
+
 TEST_F(Carrowby, ViewsReturnToTheWindowAsItWasAndThePictureFollows)
 {
     Write("a", { 2000, 2000 });
@@ -368,6 +402,18 @@ TEST_F(Carrowby, AListFileIsShownWithTheSettingsOfItsLines)
     EXPECT_EQ(Options().PauseInterval(), 7 * 3'600'000);
     EXPECT_FALSE(Form->Commands()["MarkImage1"].isEnabled());
     EXPECT_EQ(Messages.Texts, QStringList());
+}
+
+TEST_F(Carrowby, AStoredShowWithoutTransitionsKeepsTheOtherSettingsOfItsLines)
+{
+    Write("a");
+    WriteUnicodePathList(SettingsFile(CustomShowList), { Entry('a', "|175|90|2|7|Hours|clNavy|3|clRed|") });
+    CarrowbyIni().WriteBoolean(OptionsSection, u"SetTransitionMode_Checked", false);
+    CarrowbyIni().WriteBoolean(OptionsSection, u"CustomStyle_Checked", true);
+    Open();
+    WaitToSee("a");
+    EXPECT_EQ(Form->Player().Style(), 0);
+    EXPECT_EQ(Options().PauseInterval(), 7 * 3'600'000);
 }
 
 TEST_F(Carrowby, MarkedPicturesBecomeAShowUntilTheLastIsDeleted)
