@@ -4,25 +4,24 @@
 
 namespace {
 
-// What tells where the process keeps its settings.
-QByteArray SettingsPlaceOf(const QString& process)
+QDir SettingsPlace(const QByteArrayList& environment)
 {
-    QFile file("/proc/" + process + "/environ");
     QByteArray home;
-    for (const QByteArray& entry : (file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray()).split('\0')) {
+    for (const QByteArray& entry : environment) {
         if (entry.startsWith("XDG_CONFIG_HOME=/"))
-            return entry.mid(entry.indexOf('/'));
+            return QFile::decodeName(entry.mid(entry.indexOf('/')));
         if (entry.startsWith("HOME=/"))
             home = entry.mid(entry.indexOf('/'));
     }
-    return home.isEmpty() ? home : home + "/.config";
+    return QFile::decodeName(home + "/.config");
 }
 
 bool SharesSettings(const QString& process)
 {
-    const QDir own(QFile::decodeName(SettingsPlaceOf("self")));
-    const QByteArray other = SettingsPlaceOf(process);
-    return other.isEmpty() || own == QDir(QFile::decodeName(other));
+    QFile environment("/proc/" + process + "/environ");
+    return !environment.open(QIODevice::ReadOnly)
+        || SettingsPlace(environment.readAll().split('\0'))
+        == SettingsPlace({ "XDG_CONFIG_HOME=" + qgetenv("XDG_CONFIG_HOME"), "HOME=" + qgetenv("HOME") });
 }
 
 } // namespace

@@ -20,11 +20,8 @@ QString Animation(const QTemporaryDir& folder, int frames)
                 picture.Scanline<TRGB>(y)[x] = { uint8_t(x / 8 * 6), uint8_t((y + i) / 40 * 40), 0 };
         TZidarUdIO io(picture);
         io.Params().ImageIndex = i;
-        if (i == 0)
-            if (!io.SaveToFile(path))
-                qFatal("%s", qPrintable(io.Error()));
-            else
-                io.InsertToFileGIF(path);
+        if (i == 0 ? !io.SaveToFile(path) : io.InsertToFileGIF(path) == 0)
+            qFatal("%s", qPrintable(io.Error()));
     }
     return path;
 }
