@@ -101,6 +101,8 @@ const std::vector<TWebColor>& WebColors()
 
 int32_t IEResolveColor(int32_t color)
 {
+    if (color >= 0)
+        return color;
     for (const TNamedColor& named : NamedColors) {
         if (named.Color == color && named.Role != QPalette::NoRole)
             return ValueOf(QGuiApplication::palette().color(named.Role));

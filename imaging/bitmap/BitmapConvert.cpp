@@ -7,6 +7,9 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Quantize.h"
 #include "imaging/bitmap/ThreadPool.h"
+#include "platform/ColorText.h"
+
+#include <QFile>
 
 #include <cmath>
 #include <cstring>
@@ -353,6 +356,12 @@ TIEPixelFormat ChooseFormat(TIEPixelFormat present, TIEPixelFormats allowed)
     return ieNull;
 }
 
+bool IsDebuggerAttached()
+{
+    QFile status(QStringLiteral("/proc/self/status"));
+    return status.open(QIODevice::ReadOnly) && !status.readAll().contains("\nTracerPid:\t0\n");
+}
+
 } // namespace
 
 bool TIEBitmap::CopyAndConvertFormat(const TIEBitmap& source)
@@ -408,8 +417,10 @@ bool TIEBitmap::CheckFormat_Exception(TIEPixelFormats allowed, int procedureId, 
 {
     if (allowed.Accepts(fFormat))
         return true;
-    if (!IsEmpty() && (force || IEGlobalSettings().RaisePixelFormatExceptions == diAlways)) {
-        std::string text = "Pixel format not supported for operation";
+    const TIEShowDebugInfo when = force ? diAlways : IEGlobalSettings().RaisePixelFormatExceptions;
+    if (!IsEmpty() && (when == diAlways || (when == diUnderDebugger && IsDebuggerAttached()))) {
+        std::string text = when == diAlways ? "" : "Debugger: ";
+        text += "Pixel format not supported for operation";
         if (procedureId > 0)
             text += " (" + std::to_string(procedureId) + ")";
         throw EIEException(text);
@@ -481,7 +492,7 @@ void TIEBitmap::FillRect(int x1, int y1, int x2, int y2, TColor color)
     y2 = std::min(y2, fHeight - 1);
     if (x1 > x2 || y1 > y2)
         return;
-    const TRGB rgb = TColor2TRGB(color);
+    const TRGB rgb = TColor2TRGB(IEResolveColor(color));
     if (fFormat == ie1g) {
         const bool white = IEGlobalSettings().RGBToGray(rgb) >= 128;
         for (int y = y1; y <= y2; ++y)

@@ -1,6 +1,7 @@
 #include "imaging/drawing/Styles.h"
 
 #include "imaging/bitmap/Rounding.h"
+#include "platform/ColorText.h"
 
 #include <QFontMetricsF>
 #include <QPen>
@@ -43,7 +44,7 @@ QBrush GradientBrush(const TGradientWay& way, const QColor& from, const QColor& 
 
 QColor IEQColor(TColor color, int transparency)
 {
-    const TRGB rgb = TColor2TRGB(color);
+    const TRGB rgb = TColor2TRGB(IEResolveColor(color));
     return { rgb.r, rgb.g, rgb.b, color == clNone ? 0 : IELimit255(transparency) };
 }
 

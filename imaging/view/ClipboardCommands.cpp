@@ -137,6 +137,7 @@ bool ClipPasteImage(TZidarUdProc& proc)
     TIEBitmap picture;
     if (!proc.PrepareBitmap({}, true) || !IEGetClipboardBitmap(picture))
         return false;
+    proc.CheckNotChannel();
     SaveImageUndo(proc, "Paste", ieopPaste);
     proc.IEBitmap().AssignEx(picture);
     if (TIEView* view = ViewOf(proc))

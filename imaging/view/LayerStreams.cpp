@@ -12,6 +12,7 @@
 void TIEView::LayersSaveToStream(QIODevice& stream, int compression, bool selectedOnly, bool excludeLayer0,
     bool excludeImageLayers, bool saveThumbnail, const TIEProgressEvent& onProgress, int version) const
 {
+    WaitForImageReady();
     TIELayersSaving saving = { { false, compression, version }, selectedOnly, excludeLayer0, excludeImageLayers,
         saveThumbnail };
     if (fIO) {
@@ -42,6 +43,7 @@ void TIEView::LayersSaveToFile(const QString& fileName, int compression) const
 
 bool TIEView::LayersLoadFromStream(QIODevice& stream, bool append, const TIEProgressEvent& onProgress)
 {
+    WaitForImageReady();
     TProgressRec progress;
     progress.OnProgress = onProgress;
     return IOLoadLayers(stream, fIO && !append ? &fIO->Params() : nullptr, append, progress);

@@ -3,7 +3,31 @@
 #include "imaging/bitmap/BitmapLinks.h"
 #include "imaging/bitmap/SavedSelection.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/processing/colour/Channels.h"
 #include "imaging/processing/engine/Proc.h"
+
+namespace {
+
+TIEChannel ChannelOf(TIEVisibleChannel shown)
+{
+    return shown == ievcRed ? iecRed : shown == ievcGreen ? iecGreen : iecBlue;
+}
+
+TIEBitmap ChannelPicture(const TIEBitmap& image, TIEVisibleChannel shown)
+{
+    double percent = 0;
+    return image.IsEmpty() ? TIEBitmap() : std::move(*IEGetRGBChannel(image, ChannelOf(shown), percent, ie8g));
+}
+
+bool SameLevels(const TIEBitmap& a, const TIEBitmap& b)
+{
+    for (int y = 0; y < a.Height(); ++y)
+        if (!std::equal(a.Scanline(y), a.Scanline(y) + a.Width(), b.Scanline(y)))
+            return false;
+    return true;
+}
+
+} // namespace
 
 TIEView::TIEView()
 {
@@ -36,6 +60,7 @@ TZidarUdProc& TIEView::Proc()
         fProc = std::make_unique<TZidarUdProc>(this);
         fProc->OnProgress = OnProgress;
         fProc->OnFinishWork = OnFinishWork;
+        fProc->OnSaveUndo = OnSaveUndo;
     }
     return *fProc;
 }
@@ -46,6 +71,20 @@ void TIEView::Blank()
     Deselect();
     Update();
     ImageChange();
+}
+
+void TIEView::WaitForImageReady() const
+{
+    if (fIO && (AsyncLoading || fIO->AsyncMode))
+        fIO->WaitThreads(false);
+}
+
+void TIEView::SetVisibleChannel(TIEVisibleChannel channel)
+{
+    if (std::exchange(fVisibleChannel, channel) == channel)
+        return;
+    fChannel.FreeImage();
+    TellListeners();
 }
 
 void TIEView::SetBackground(TColor color)
@@ -208,8 +247,28 @@ void TIEView::ProcRestoreState(TIEUndoSource source, QIODevice& stream)
         RestoreLayerState(source, stream);
 }
 
+void TIEView::PrepareProcBitmap()
+{
+    WaitForImageReady();
+    if (fVisibleChannel != ievcAll)
+        ChannelPicture(*fBitmap, fVisibleChannel).SwitchTo(fChannel);
+}
+
+// A channel that is as it was leaves the image its pixel format.
+void TIEView::PutChannelBack()
+{
+    if (fChannel.IsEmpty() || fChannel.Width() != fBitmap->Width() || fChannel.Height() != fBitmap->Height())
+        return;
+    if (fChannel.PixelFormat() != ie8g || !SameLevels(fChannel, ChannelPicture(*fBitmap, fVisibleChannel)))
+        IESetRGBChannel(*fBitmap, ChannelOf(fVisibleChannel), fChannel, false);
+    fChannel.FreeImage();
+    fBitmap->Changed();
+    fBitmap->ResetEffectsChain(false);
+}
+
 void TIEView::ProcImageEdited()
 {
+    PutChannelBack();
     UpdateReason = ieurImageEdited;
     Update();
     TellListeners();

@@ -56,11 +56,12 @@ public:
     TZidarUdIO& IO();
     TZidarUdProc& Proc();
     void Blank(); // frees that image
+    void WaitForImageReady() const; // until a load beside this thread has brought it
 
     TColor Background() const override { return fBackground; }
     void SetBackground(TColor color) override;
     TIEVisibleChannel VisibleChannel() const { return fVisibleChannel; }
-    virtual void SetVisibleChannel(TIEVisibleChannel channel) { fVisibleChannel = channel; }
+    virtual void SetVisibleChannel(TIEVisibleChannel channel); // the engine then works on that one alone
     bool EnableAlphaChannel = true; // cutting may give the image one
     TIESelectionBase SelectionBase = iesbBitmap; // what the point of a paste is given in
     virtual QPoint ClientToBitmap(QPoint point) const { return point; }
@@ -174,6 +175,7 @@ public:
     TIEUpdateReason UpdateReason = ieurUnknown;
     TIEProgressEvent OnProgress; // given to hub and engine when they are made
     std::function<void()> OnFinishWork;
+    std::function<void(TIEUndoSource)> OnSaveUndo;
     bool AsyncLoading = false; // files for layer 0 are loaded beside this thread; OnImageLoaded tells of the end
     std::function<void(TIEIOSeekDestination, const QString& fileName, int& index)> OnImageSeek; // may change the index
     std::function<void()> OnBeforeLoadImage;
@@ -205,7 +207,8 @@ public:
     void SetIOBackground(TColor color) override { SetBackground(color); }
 
     // ---- What the engine asks of a view
-    TIEBitmap& ProcBitmap() override { return *fBitmap; }
+    void PrepareProcBitmap() override;
+    TIEBitmap& ProcBitmap() override { return fVisibleChannel == ievcAll ? *fBitmap : fChannel; }
     QSize ProcResolution() override;
     bool ProcSaveState(TIEUndoSource source, QIODevice& stream) override;
     void ProcRestoreState(TIEUndoSource source, QIODevice& stream) override;
@@ -222,6 +225,7 @@ private:
     class TLayersStep;
 
     void TellListeners();
+    void PutChannelBack();
     std::vector<int> LayersNamedBy(int index) const;
     void SelectOnly(int index);
     void AppendLayers(TIELayerList layers);
@@ -245,6 +249,7 @@ private:
     bool fSelected = false;
     TColor fBackground = clBlack;
     TIEVisibleChannel fVisibleChannel = ievcAll;
+    TIEBitmap fChannel;
     int fUpdateLock = 0;
     std::shared_ptr<TIEBitmapOwner> fAsOwner;
     int fNextHandle = 1;

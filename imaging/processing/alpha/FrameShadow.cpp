@@ -1,6 +1,7 @@
 #include "imaging/processing/alpha/FrameShadow.h"
 
 #include "imaging/processing/filters/GaussianBlur.h"
+#include "imaging/processing/pixels/ColorRows.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
 #include <cmath>
@@ -54,11 +55,12 @@ void IEDrawSoftRectShadow(
     TIEBitmap mask = IEWorkBitmap(made.width(), made.height(), ie8g);
     mask.FillRect(left - made.x(), top - made.y(), right + dx - made.x(), bottom + dy - made.y(), clWhite);
     IEGaussianBlurRect8(mask, 0, 0, mask.Width() - 1, mask.Height() - 1, radius / 2.0);
+    const TRGB tint = IEResolvedRGB(color);
     for (int y = seen.top(); y <= seen.bottom(); ++y)
         for (int x = seen.left(); x <= seen.right(); ++x) {
             if (!inner.isEmpty() && inner.contains(x, y))
                 x = inner.right();
             else
-                Tint(image, x, y, TColor2TRGB(color), mask.Scanline(y - made.y())[x - made.x()] / 255.0);
+                Tint(image, x, y, tint, mask.Scanline(y - made.y())[x - made.x()] / 255.0);
         }
 }

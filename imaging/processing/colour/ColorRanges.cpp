@@ -1,12 +1,6 @@
 #include "imaging/processing/colour/ColorRanges.h"
 
 #include "imaging/processing/pixels/PixelMaps.h"
-#include "platform/ColorText.h"
-
-TRGB IEResolvedRGB(TColor color)
-{
-    return TColor2TRGB(IEResolveColor(color));
-}
 
 TIEColorRange TIEColorRange::Around(TRGB color, int tolerance)
 {

@@ -6,8 +6,6 @@
 
 #include <optional>
 
-TRGB IEResolvedRGB(TColor color); // of a system colour too
-
 struct TIEColorRange
 {
     TRGB Low, High;

@@ -7,6 +7,7 @@
 #include "imaging/processing/engine/Proc.h"
 #include "imaging/processing/fourier/FtImage.h"
 #include "imaging/processing/geometry/Flip.h"
+#include "imaging/processing/pixels/ColorRows.h"
 #include "imaging/processing/resample/ResampleMask.h"
 #include "imaging/processing/resample/ResampleSize.h"
 #include "platform/Streams.h"
@@ -130,7 +131,7 @@ bool MakeTransparent(TZidarUdProc& proc, TEffect e)
         proc.RemoveChromaKey(
             x, y, e.Transparency_ChromaTolerance, e.Transparency_ChromaSaturation, e.Transparency_Feathering);
     else if (e.Transparency_Method == ietmColor)
-        proc.SetTransparentColors(TColor2TRGB(e.Transparency_SourceColor), e.Transparency_ColorTolerance, 0);
+        proc.SetTransparentColors(IEResolvedRGB(e.Transparency_SourceColor), e.Transparency_ColorTolerance, 0);
     else if (e.Transparency_Method == ietmFloodFill)
         proc.CastAlpha(x, y, 0, e.Transparency_ColorTolerance, 1, e.Transparency_MaxFilter);
     else
@@ -257,7 +258,8 @@ bool IEApplyEffect(TIEBitmap& bitmap, const TIEImageEffect& effect, const TIEPro
 QSize IEResizedSize(const TIEImageEffect& effect, QSize image)
 {
     const auto side = [&](double wanted, int present) {
-        return IERound(effect.Resize_ByPercent && wanted > 0 ? std::max(present * wanted / 100, 1.0) : wanted);
+        const double pixels = effect.Resize_ByPercent ? present * wanted / 100 : wanted;
+        return IERound(effect.Resize_ByPercent && wanted > 0 ? std::max(pixels, 1.0) : pixels);
     };
     int width = side(effect.Resize_Width, image.width()), height = side(effect.Resize_Height, image.height());
     IEResolveResampleSize(width, height, image.width(), image.height(), effect.Resize_MaintainAR);

@@ -135,6 +135,7 @@ bool TZidarUdProc::ShowPreviewsDialog(TPreviewEffects effects, bool isResizeable
 
 QString TZidarUdProc::ApplyEffects(TIEBitmap* dest, const std::function<QString(TIEBitmap&)>& apply)
 {
+    PrepareView();
     TIEBitmap& bitmap = dest ? *dest : *fIEBitmap;
     QString log, caption = QStringLiteral("Image Effects"); // the entry is made after the change, with what it is then
     ChangeImage(caption, &bitmap == fIEBitmap ? ieopUnknown : ieopNoUndo, {}, [&] {
@@ -174,6 +175,7 @@ QString TZidarUdProc::ApplyPreviews(TIEBitmap* dest, const TIEImageEffectsList* 
 
 QString TZidarUdProc::ApplyPreviews(TIEProcView& dest, const TIEImageEffect* sourceParams)
 {
+    dest.PrepareProcBitmap();
     const QString log = ApplyPreviews(&dest.ProcBitmap(), sourceParams);
     if (&dest != fZidarUdView)
         TZidarUdProc(&dest).Update();
@@ -183,6 +185,7 @@ QString TZidarUdProc::ApplyPreviews(TIEProcView& dest, const TIEImageEffect* sou
 QString TZidarUdProc::ApplyPreviews(
     TIEProcView& dest, const TIEImageEffectsList* sourceList, int minIndex, int maxIndex)
 {
+    dest.PrepareProcBitmap();
     const QString log = ApplyPreviews(&dest.ProcBitmap(), sourceList, minIndex, maxIndex);
     if (&dest != fZidarUdView)
         TZidarUdProc(&dest).Update();

@@ -5,6 +5,7 @@
 #include "imaging/processing/alpha/Reflection.h"
 #include "imaging/processing/alpha/Transparency.h"
 #include "imaging/processing/fills/FloodFill.h"
+#include "imaging/processing/pixels/ColorRows.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
 void TZidarUdProc::CastColor(
@@ -14,7 +15,7 @@ void TZidarUdProc::CastColor(
         CheckNotChannel();
     const TIEFloodSeed seed = { bmpX, bmpY, tolerance, sampleSize, maxFilter };
     ProcessRegion("Flood Fill", ieopCastColor, IEColorFormats, [&](TIEBitmap& bitmap) {
-        const auto [blue, green, red] = TColor2TRGB(newColor);
+        const auto [blue, green, red] = IEResolvedRGB(newColor);
         if (bitmap.AlphaLocation() == iaRGBA && newColor != clNone)
             IEFloodFillRGBA(bitmap, seed, { blue, green, red, IELimit255(newAlpha < 0 ? 255 : newAlpha) }, OnProgress);
         else

@@ -6,13 +6,14 @@
 #include "imaging/processing/engine/ProcView.h"
 #include "imaging/processing/fills/PenMarker.h"
 #include "imaging/processing/geometry/Crop.h"
+#include "imaging/processing/pixels/ColorRows.h"
 #include "imaging/processing/pixels/MaskedFill.h"
 #include "platform/ColorText.h"
 
 void TZidarUdProc::Clear()
 {
     ProcessWholeImage(
-        "Clear", ieopClear, ietUnknown, [&](TIEBitmap& bitmap) { bitmap.Fill(IEResolveColor(Background())); });
+        "Clear", ieopClear, ietUnknown, [&](TIEBitmap& bitmap) { bitmap.Fill(Background()); });
 }
 
 void TZidarUdProc::ClearSel(bool clearAlpha, uint8_t alpha)
@@ -20,7 +21,7 @@ void TZidarUdProc::ClearSel(bool clearAlpha, uint8_t alpha)
     const auto clear = [&](TIEBitmap& bitmap, const TIEProcArea& area) {
         if (!area.Mask)
             return;
-        IEFillMaskedRegion(bitmap, *area.Mask, IEResolveColor(Background()));
+        IEFillMaskedRegion(bitmap, *area.Mask, Background());
         if (clearAlpha)
             IEFillMaskedAlpha(bitmap, *area.Mask, alpha);
     };

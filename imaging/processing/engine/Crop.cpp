@@ -6,6 +6,7 @@
 #include "imaging/processing/geometry/ContentBounds.h"
 #include "imaging/processing/geometry/Crop.h"
 #include "imaging/processing/geometry/ShapeMask.h"
+#include "imaging/processing/pixels/ColorRows.h"
 
 #include <QScopedValueRollback>
 
@@ -79,7 +80,7 @@ QRect TZidarUdProc::AutoCrop(int tolerance, TColor background, bool doCrop, bool
 {
     if (!PrepareBitmap({}, true))
         return {};
-    const TRGB color = background == clNone ? IEEstimateBackgroundColor(*fIEBitmap) : TColor2TRGB(background);
+    const TRGB color = background == clNone ? IEEstimateBackgroundColor(*fIEBitmap) : IEResolvedRGB(background);
     return AutoCrop(tolerance, color, doCrop, innerCrop, cropThreshold);
 }
 

@@ -4,6 +4,7 @@
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/drawing/Canvas.h"
 #include "imaging/processing/fills/Fill.h"
+#include "imaging/processing/pixels/ColorRows.h"
 
 namespace {
 
@@ -22,6 +23,11 @@ void TZidarUdProc::Fill(TRGB fillColor, double opacity)
         else
             IEFillRectColor(bitmap, area.x1, area.y1, area.x2, area.y2, fillColor, OnProgress);
     });
+}
+
+void TZidarUdProc::Fill(TColor fillColor, double opacity)
+{
+    Fill(IEResolvedRGB(fillColor), opacity);
 }
 
 void TZidarUdProc::GradientFill(TColor startColor, TColor endColor, TIEGradientDir direction, TIEWeighting weighting)

@@ -133,8 +133,16 @@ QRect TZidarUdProc::SelectedRect()
     return { x1, y1, x2 - x1, y2 - y1 };
 }
 
+// Not in the middle of an operation, whose work on a channel would be lost.
+void TZidarUdProc::PrepareView()
+{
+    if (fZidarUdView && fProgressTask == ietUnknown)
+        fZidarUdView->PrepareProcBitmap();
+}
+
 void TZidarUdProc::CheckBitmapAvailable()
 {
+    PrepareView();
     if (fZidarUdView && !fZidarUdView->LayerBitmap(fZidarUdView->LayerId(fZidarUdView->LayersCurrent())))
         throw EIEException("Active layer does not contain a bitmap");
 }
@@ -143,6 +151,8 @@ bool TZidarUdProc::PrepareBitmap(TIEPixelFormats allowed, bool checkAvailable)
 {
     if (checkAvailable)
         CheckBitmapAvailable();
+    else
+        PrepareView();
     if (fBitmap)
         fIEBitmap->EncapsulateQImage(fBitmap); // it may have another size or format by now
     const bool accepted = fIEBitmap->CheckFormat(allowed, AutoConvertFormat);
@@ -152,12 +162,16 @@ bool TZidarUdProc::PrepareBitmap(TIEPixelFormats allowed, bool checkAvailable)
 }
 
 // A view that shows one channel hands the engine that plane in place of its layer's image.
+TIEBitmap& TZidarUdProc::AllChannels() const
+{
+    TIEBitmap* const image =
+        fZidarUdView ? fZidarUdView->LayerBitmap(fZidarUdView->LayerId(fZidarUdView->LayersCurrent())) : nullptr;
+    return image ? *image : *fIEBitmap;
+}
+
 bool TZidarUdProc::WorksOnChannel() const
 {
-    if (!fZidarUdView)
-        return false;
-    const TIEBitmap* image = fZidarUdView->LayerBitmap(fZidarUdView->LayerId(fZidarUdView->LayersCurrent()));
-    return image && image != fIEBitmap;
+    return &AllChannels() != fIEBitmap;
 }
 
 void TZidarUdProc::CheckNotChannel()

@@ -96,6 +96,8 @@ public:
     QImage* AttachedBitmap() const { return fBitmap; }
     TIEBitmap& IEBitmap() { return *fIEBitmap; }
 
+    static QString ZidarUdVersion() { return QStringLiteral("15.0.0"); }
+
     TColor Background() const;
     void SetBackground(TColor color);
 
@@ -345,7 +347,7 @@ public:
     void PaintPenMarker(int x, int y, int width, TColor color, TColor background, int tolerance); // without undo
 
     void Fill(TRGB fillColor, double opacity = 1);
-    void Fill(TColor fillColor, double opacity = 1) { Fill(TColor2TRGB(fillColor), opacity); }
+    void Fill(TColor fillColor, double opacity = 1);
     void GradientFill(TColor startColor, TColor endColor, TIEGradientDir direction, TIEWeighting weighting = {});
     void GradientFill(TColor startColor, TColor endColor, TIEGDIPlusGradient direction);
     void AlphaFill(uint8_t value);
@@ -552,6 +554,8 @@ private:
         QPoint formPlace, QSize formSize);
     QString ApplyEffects(TIEBitmap* dest, const std::function<QString(TIEBitmap&)>& apply);
     bool WorksOnChannel() const;
+    TIEBitmap& AllChannels() const;
+    void PrepareView();
     void UpdateAttachedImage();
     void Detach();
     void OwnBitmap();

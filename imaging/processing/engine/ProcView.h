@@ -28,7 +28,8 @@ public:
     virtual void RemoveBitmapChangeEvent(int handle) = 0;
 
     // ---- The images
-    virtual TIEBitmap& ProcBitmap() = 0; // the current layer's
+    virtual void PrepareProcBitmap() = 0; // waits for an image that is on its way, and takes the shown channel anew
+    virtual TIEBitmap& ProcBitmap() = 0; // the current layer's image, or a gray copy of the one channel that is shown
     virtual int LayersCurrent() const = 0;
     virtual uint64_t LayerId(int index) const = 0; // by which a layer is known for ever; 0: no such layer
     virtual TIEBitmap* LayerBitmap(uint64_t id) = 0; // nullptr: the layer is gone, or has none
@@ -47,7 +48,7 @@ public:
     virtual void ProcRestoreState(TIEUndoSource source, QIODevice& stream) = 0;
 
     // ---- Notices
-    virtual void ProcImageEdited() = 0;
+    virtual void ProcImageEdited() = 0; // the copy of a channel goes back into the image
     virtual void ProcProportionsChanged() = 0; // the current layer has an image of other proportions
     virtual void ImageChange(int reason = 1) = 0; // the image changed: tells everyone registered
     virtual void SetProcTask(TIETask task) = 0;

@@ -4,6 +4,7 @@
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/processing/alpha/RoundCorners.h"
 #include "imaging/processing/alpha/Shadow.h"
+#include "imaging/processing/pixels/ColorRows.h"
 
 #include <cmath>
 
@@ -11,7 +12,7 @@ void TZidarUdProc::AddSoftShadow(
     double radius, int offsetX, int offsetY, bool adaptSize, TColor shadowColor, int intensity, int bgAlphaThreshold)
 {
     ProcessWholeImage("Add Soft Shadow", ieopAddSoftShadow, ietProcessing, { ie1g, ie24RGB }, [&](TIEBitmap& bitmap) {
-        IEAddSoftShadow(bitmap, radius, offsetX, offsetY, intensity, adaptSize, TColor2TRGB(shadowColor),
+        IEAddSoftShadow(bitmap, radius, offsetX, offsetY, intensity, adaptSize, IEResolvedRGB(shadowColor),
             bgAlphaThreshold, OnProgress);
     });
 }
@@ -33,7 +34,7 @@ void TZidarUdProc::AddSoftShadow(double radius, int offset, TIEShadowPosition po
 void TZidarUdProc::AddInnerShadow(double radius, int offsetX, int offsetY, TColor shadowColor)
 {
     ProcessWholeImage("Add Inner Shadow", ieopAddInnerShadow, ietProcessing, ie24RGB, [&](TIEBitmap& bitmap) {
-        IEAddInnerShadow(bitmap, radius, offsetX, offsetY, TColor2TRGB(shadowColor), OnProgress);
+        IEAddInnerShadow(bitmap, radius, offsetX, offsetY, IEResolvedRGB(shadowColor), OnProgress);
     });
 }
 

@@ -57,6 +57,8 @@ void EnlargeFor(const QRect& text, TIEBitmap& bitmap, TColor background)
 QRect TZidarUdProc::InternalTextOut(const QRect& rect, const QString& text, const TFont& font, int angle,
     bool antiAlias, bool autoEnlarge, bool measureOnly)
 {
+    if (autoEnlarge && !measureOnly)
+        CheckNotChannel();
     QRect taken;
     const auto write = [&](TIEBitmap& bitmap, const TIEArea&) {
         TIECanvas canvas(bitmap, antiAlias);

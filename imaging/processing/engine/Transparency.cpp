@@ -3,6 +3,7 @@
 
 #include "imaging/processing/alpha/ChromaKey.h"
 #include "imaging/processing/alpha/Transparency.h"
+#include "imaging/processing/pixels/ColorRows.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
 namespace {

@@ -98,7 +98,7 @@ TIEUndoObject TZidarUdProc::MakeUndoObject(TIEUndoSource source, const TIEBitmap
 {
     TIEUndoObject object;
     if (source == ieuImage) {
-        const TIEBitmap& image = undoBitmap ? *undoBitmap : *fIEBitmap;
+        const TIEBitmap& image = undoBitmap ? *undoBitmap : AllChannels();
         if (!PrepareBitmap({}, false) || image.Width() < 2 || image.Height() < 2)
             return object;
         object.Bitmap = CopyForUndo(image, fUndoLocation);
@@ -229,6 +229,7 @@ void TZidarUdProc::Restore(const TIEUndoObject& object, const TIEUndoStoreInfo& 
         if (!target)
             return;
         PutBack(*object.Bitmap, *target);
+        PrepareView();
         Update();
     } else if (object.Stream && fZidarUdView) {
         object.Stream->seek(0);
@@ -284,6 +285,7 @@ void TZidarUdProc::UndoRect(int x1, int y1, int x2, int y2)
     if (!saved || !PrepareBitmap({}, false))
         return;
     const QRect part = QRect(QPoint(std::min(x1, x2), std::min(y1, y2)), QPoint(std::max(x1, x2), std::max(y1, y2)));
-    saved->CopyRectTo(*fIEBitmap, part.x(), part.y(), part.x(), part.y(), part.width(), part.height());
+    saved->CopyRectTo(AllChannels(), part.x(), part.y(), part.x(), part.y(), part.width(), part.height());
+    PrepareView();
     Update();
 }

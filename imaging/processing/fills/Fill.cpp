@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/Rounding.h"
+#include "imaging/processing/pixels/ColorRows.h"
 
 #include <cmath>
 #include <vector>
@@ -62,7 +63,7 @@ void IEGradientFillRect(TIEBitmap& bitmap, const TIEArea& wanted, TColor start, 
         return;
     const bool across = direction == gdHorizontal;
     const int count = across ? area.Width() : area.Height();
-    const TRGB from = TColor2TRGB(start), to = TColor2TRGB(end);
+    const TRGB from = IEResolvedRGB(start), to = IEResolvedRGB(end);
     const std::vector<uint8_t> blue = Ramp(from.b, to.b, count, weighting),
                                green = Ramp(from.g, to.g, count, weighting), red = Ramp(from.r, to.r, count, weighting);
     TIEBitmap band(area.Width(), BandRows);

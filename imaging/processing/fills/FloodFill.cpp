@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Mask.h"
 #include "imaging/processing/alpha/AlphaLevels.h"
 #include "imaging/processing/analysis/MagicWand.h"
+#include "imaging/processing/pixels/ColorRows.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
 void IEFloodFill(
@@ -29,7 +30,7 @@ void IEFloodFill(
         return;
     IEForColorRows(bitmap, box, onProgress, [&](auto* pixels, int count, int y) {
         const uint8_t* inside = region.Scanline(y) + box.x1;
-        const TRGB fill = TColor2TRGB(color);
+        const TRGB fill = IEResolvedRGB(color);
         for (int x = 0; x < count; ++x) {
             if (inside[x]) {
                 pixels[x].b = fill.b;

@@ -6,6 +6,7 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/processing/pixels/BitRows.h"
+#include "imaging/processing/pixels/ColorRows.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "platform/ByteReader.h"
 
@@ -339,7 +340,7 @@ void IERotateInterpolated(
 {
     if (bitmap.IsEmpty())
         return;
-    const TRGB color = TColor2TRGB(background);
+    const TRGB color = IEResolvedRGB(background);
     if (bitmap.PixelFormat() == ie8g) {
         Interpolate<1>(bitmap, angle, { uint8_t(IEGlobalSettings().RGBToGray(color)) }, mode, onProgress);
         return;

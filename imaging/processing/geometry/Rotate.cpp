@@ -1,6 +1,7 @@
 #include "imaging/processing/geometry/Rotate.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/processing/pixels/ColorRows.h"
 
 #include <cmath>
 
@@ -13,7 +14,7 @@ void RotatePixels(
     if (mode == ierNone || (format != ie24RGB && format != ie1g))
         IERotateNearest(bitmap, angle, background, onProgress);
     else if (mode == ierFast || format == ie1g)
-        IERotateBitmap(bitmap, angle, true, TColor2TRGB(background), onProgress);
+        IERotateBitmap(bitmap, angle, true, IEResolvedRGB(background), onProgress);
     else
         IERotateInterpolated(bitmap, angle, background, mode, onProgress);
 }

@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/processing/pixels/PixelMaps.h"
+#include "platform/ColorText.h"
 
 namespace {
 
@@ -33,6 +34,11 @@ template <typename Level> void StretchLevels(const TIEBitmap& bitmap, int row, T
 }
 
 } // namespace
+
+TRGB IEResolvedRGB(TColor color)
+{
+    return TColor2TRGB(IEResolveColor(color));
+}
 
 const TRGB* IEGetRowAs24(const TIEBitmap& bitmap, int row, TRGB* buffer, bool copyRow)
 {

@@ -1,11 +1,13 @@
 // Rows of any pixel format as colours or gray levels.
 #pragma once
 
+#include "imaging/bitmap/Pixels.h"
 #include "imaging/bitmap/Progress.h"
 
 class QImage;
 class TIEBitmap;
-struct TRGB;
+
+TRGB IEResolvedRGB(TColor color); // of a system colour too
 
 // The bitmap's own row where it is ie24RGB (copied into `buffer` too with `copyRow`), else `buffer`, filled. Gray
 // levels are stretched between the bitmap's black and white values.

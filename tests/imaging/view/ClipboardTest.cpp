@@ -57,6 +57,20 @@ TEST(Clipboard, OtherProgramsMayOfferAnyTypeThatWeRead)
     }
 }
 
+TEST(Clipboard, AMetafileIsPastedOnWhite)
+{
+    QFile file(qEnvironmentVariable("SAMPLE_IMAGES") + "/metafile/SimpleEMF_windows.emf");
+    if (!file.open(QIODevice::ReadOnly))
+        GTEST_SKIP() << "SAMPLE_IMAGES names no folder with such a file";
+    auto* data = new QMimeData;
+    data->setData("image/x-emf", file.readAll());
+    QGuiApplication::clipboard()->setMimeData(data);
+    TIEBitmap picture;
+    ASSERT_TRUE(TZidarUdProc(picture).PasteFromClipboard());
+    EXPECT_FALSE(picture.HasAlphaChannel(true));
+    EXPECT_EQ(TRGB2TColor(picture.GetPixels(picture.Width() - 1, picture.Height() - 1)), clWhite);
+}
+
 TEST(Clipboard, WhatIsDamagedChangesNothing)
 {
     auto* data = new QMimeData;

@@ -1,6 +1,7 @@
 #include "imaging/view/View.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/processing/engine/Proc.h"
+#include "platform/ColorText.h"
 #include "tests/support/Codecs.h"
 
 #include <QTemporaryDir>
@@ -118,4 +119,66 @@ TEST(View, LayersGoThroughPSDFiles)
     layered.IO().Params().PSD_ReplaceLayers = false;
     ASSERT_TRUE(layered.IO().LoadFromFile(path));
     EXPECT_EQ(layered.LayersCount(), 4);
+}
+
+TEST(View, TheEngineWorksOnTheChannelThatIsShown)
+{
+    TIEView view;
+    TIEBitmap& image = view.IEBitmap();
+    ASSERT_TRUE(image.Allocate(8, 6, ie48RGB));
+    image.Fill(IEMakeColor(10, 20, 30));
+    TZidarUdProc& proc = view.Proc();
+    proc.UndoLimit = 5;
+    view.SetVisibleChannel(ievcGreen);
+    view.Select(0, 0, 3, 5);
+    const auto at = [&](int x) { return TRGB2TColor(image.GetPixels(x, 0)); };
+
+    proc.Negative();
+    proc.IntensityRGBAll(5, 5, 5); // takes no gray images
+    EXPECT_EQ(at(0), IEMakeColor(10, 240, 30));
+    EXPECT_EQ(at(7), IEMakeColor(10, 20, 30));
+    EXPECT_THROW(proc.Rotate(90), EIEException);
+    proc.Undo();
+    EXPECT_EQ(at(0), IEMakeColor(10, 235, 30));
+    proc.Undo();
+    EXPECT_EQ(at(0), IEMakeColor(10, 20, 30));
+    EXPECT_EQ(image.PixelFormat(), ie48RGB);
+    proc.Redo();
+    view.SetVisibleChannel(ievcAll);
+    proc.Negative();
+    EXPECT_EQ(at(0), IEMakeColor(245, 20, 225));
+}
+
+TEST(View, NewPixelsTakeASystemColourAsTheDesktopHasIt)
+{
+    const std::function<void(TZidarUdProc&)> operations[] = {
+        [](TZidarUdProc& proc) { proc.Rotate(30, ierNone); },
+        [](TZidarUdProc& proc) { proc.Rotate(30, ierFast); },
+        [](TZidarUdProc& proc) { proc.Rotate(30, ierBicubic); },
+        [](TZidarUdProc& proc) { proc.ImageResize(2, 2, 2, 2); },
+        [](TZidarUdProc& proc) { proc.Crop(-2, -2, 5, 5); },
+        [](TZidarUdProc& proc) { proc.Fill(clBtnFace); },
+    };
+    for (const auto& operation : operations) {
+        TIEView view;
+        ASSERT_TRUE(view.IEBitmap().Allocate(20, 20));
+        view.SetBackground(clBtnFace);
+        operation(view.Proc());
+        EXPECT_EQ(TRGB2TColor(view.IEBitmap().GetPixels(0, 0)), IEResolveColor(clBtnFace)) << &operation - operations;
+    }
+}
+
+TEST(View, AnOperationWaitsForTheImageThatIsBeingLoaded)
+{
+    const QTemporaryDir folder;
+    TIEBitmap black(5, 4);
+    ASSERT_TRUE(TZidarUdIO(black).SaveToFile(folder.filePath("black.png")));
+    TIEView view;
+    ASSERT_TRUE(view.IEBitmap().Allocate(9, 9));
+    view.AsyncLoading = true;
+    ASSERT_TRUE(view.IO().LoadFromFile(folder.filePath("black.png")));
+    view.Proc().Negative();
+    view.IO().WaitThreads();
+    EXPECT_EQ(view.IEBitmap().Width(), 5);
+    EXPECT_EQ(TRGB2TColor(view.IEBitmap().GetPixels(0, 0)), clWhite);
 }

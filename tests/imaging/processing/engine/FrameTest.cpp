@@ -99,10 +99,8 @@ TEST(Frame, UndoCopiesMoveToFilesWhereThereIsRoom)
 
 TEST(Frame, AViewOfOneChannelKeepsItsSize)
 {
-    struct TAlphaView : TIEView
-    {
-        TIEBitmap& ProcBitmap() override { return IEBitmap().AlphaChannel(); }
-    } view;
+    TIEView view;
+    view.SetVisibleChannel(ievcRed);
     EXPECT_TRUE(view.IEBitmap().Allocate(8, 6));
     view.SelectPolygon({ { 0, 0 }, { 5, 0 }, { 0, 5 } });
     EXPECT_THROW(view.Proc().CropSel(), EIEException);
