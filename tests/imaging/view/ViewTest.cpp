@@ -1,6 +1,8 @@
 #include "imaging/view/View.h"
+#include "imaging/bitmap/Exception.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/processing/engine/Proc.h"
+#include "imaging/processing/geometry/Rotate.h"
 #include "platform/ColorText.h"
 #include "tests/support/Codecs.h"
 

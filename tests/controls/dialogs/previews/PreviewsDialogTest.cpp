@@ -2,6 +2,7 @@
 
 #include "controls/dialogs/previews/EffectPages.h"
 #include "controls/widgets/SliderBox.h"
+#include "imaging/bitmap/Exception.h"
 #include "imaging/processing/effects/ApplyEffect.h"
 #include "imaging/processing/effects/EffectsChain.h"
 #include "tests/support/Pictures.h"
@@ -266,4 +267,19 @@ TEST_F(PreviewsDialog, FillsAChainThatTheViewShows)
     EXPECT_NO_THROW(View.Picture());
     EXPECT_ANY_THROW(chain.Apply());
     EXPECT_FALSE(Proc.CanUndo());
+}
+
+TEST_F(PreviewsDialog, OneChannelHasFewerPagesAndChangesAlone)
+{
+    View.SetVisibleChannel(ievcRed);
+    EXPECT_THROW(Run(peRotate, {}), EIEException);
+    Proc.IPDialogParams().Operation = peContrast;
+    Proc.IPDialogParams().Contrast_Brightness = 20;
+    EXPECT_TRUE(Run({}, [](TfPreviews& form) {
+        EXPECT_EQ(form.findChild<QListWidget*>()->count(), 16);
+        form.accept();
+    }));
+    TIEBitmap expected = Picture;
+    TZidarUdProc(expected).IntensityRGBAll(20, 0, 0);
+    EXPECT_TRUE(SamePicture(View.IEBitmap(), expected));
 }
