@@ -12,8 +12,7 @@
 
 void TZidarUdProc::Clear()
 {
-    ProcessWholeImage(
-        "Clear", ieopClear, ietUnknown, [&](TIEBitmap& bitmap) { bitmap.Fill(Background()); });
+    ProcessWholeImage("Clear", ieopClear, ietUnknown, [&](TIEBitmap& bitmap) { bitmap.Fill(Background()); });
 }
 
 void TZidarUdProc::ClearSel(bool clearAlpha, uint8_t alpha)

@@ -52,6 +52,19 @@ bool HasSteps(const TIEUndoStore& store, int first)
     return false;
 }
 
+// States of different things can't stand in for each other.
+bool IsMixed(const TIEUndoStore& store, int first)
+{
+    const auto subject = [&](int i) {
+        const TIEUndoStoreInfo& info = store.Info(i);
+        return std::tuple(info.Source, info.LayerId, info.MViewIndex);
+    };
+    for (int i = first + 1; i < store.Count(); ++i)
+        if (subject(i) != subject(first))
+            return true;
+    return false;
+}
+
 std::unique_ptr<QIODevice> MakeStateStream(bool inFile)
 {
     if (inFile)
@@ -244,8 +257,8 @@ void TZidarUdProc::ApplyUndoRedo(bool isUndo, int position, bool autoUndoRedo)
     const int target = from.Count() - 1 - position;
     if (!PrepareBitmap({}, false) || position < 0 || target < 0)
         return;
-    if (position > 0 && HasSteps(from, target)) { // none of them can be passed over
-        for (int i = 0; i <= position; ++i)
+    if (position > 0 && (HasSteps(from, target) || (autoUndoRedo && IsMixed(from, target)))) {
+        for (int i = 0; i <= position; ++i) // none of them can be passed over
             ApplyUndoRedo(isUndo, 0, true);
         return;
     }

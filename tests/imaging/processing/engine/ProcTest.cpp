@@ -92,8 +92,10 @@ TEST(Proc, MixedStatesAreNeverRestoredAsAnotherKind)
     view.Select(2, 2, 4, 4);
     proc.UndoAt(1);
     EXPECT_EQ(LevelAt(proc), 0);
-    while (proc.CanRedo())
-        proc.Redo();
+    EXPECT_FALSE(view.Selected());
+    proc.RedoAt(1);
+    EXPECT_EQ(LevelAt(proc), 1);
+    EXPECT_TRUE(view.Selected());
     while (proc.CanUndo())
         proc.Undo();
     EXPECT_EQ(view.IEBitmap().Width(), 10);
