@@ -106,10 +106,11 @@ private:
     QImage Sweep(Qt::Orientation orientation, const std::function<QImage()>& look)
     {
         const int stallLimit = &fRules == Modes ? 50 : 200; // keys may move a cursor for long before anything scrolls
+        const bool byPages = fRules.Input == diPage && orientation == Qt::Vertical; // sideways there are only arrows
         TStitcher stitcher(Along(orientation, look()));
         for (int step = 1, stalled = 0; step < fRules.StepLimit && stalled < stallLimit && Step(orientation, 1);
              ++step) {
-            stalled = stitcher.Add(Along(orientation, look()), fRules.Input == diPage) ? 0 : stalled + 1;
+            stalled = stitcher.Add(Along(orientation, look()), byPages) ? 0 : stalled + 1;
             fHasScrolled |= stitcher.HasGrown();
             if (int64_t(stitcher.Size().width()) * stitcher.Size().height() > MostPixels)
                 throw TTooLarge();
