@@ -128,7 +128,7 @@ void TTransparencyPicker::FollowTools()
 
 void TTransparencyPicker::EnableMainMenu(bool enabled)
 {
-    for (QWidget* bar : QList<QWidget*> { fFrame.Window().menuBar(), &fFrame.TopToolBar(), &fFrame.LeftToolBar() })
+    for (QWidget* bar : fFrame.ToolBars() + QList<QWidget*> { fFrame.Window().menuBar() })
         bar->setEnabled(enabled);
 }
 

@@ -61,6 +61,7 @@ TEditorFrame::TEditorFrame(QMainWindow& window)
     , fTabs(new QTabBar)
     , fTopToolBar(MakeToolBar("TopToolBar1"))
     , fLeftToolBar(MakeToolBar("LeftToolBar1"))
+    , fLayerToolBar(MakeToolBar("LayerToolBar"))
 {
     auto* middle = new QWidget;
     auto* layout = new QVBoxLayout(middle);
@@ -71,6 +72,8 @@ TEditorFrame::TEditorFrame(QMainWindow& window)
     window.setCentralWidget(middle);
     window.addToolBar(Qt::TopToolBarArea, fTopToolBar);
     window.addToolBar(Qt::LeftToolBarArea, fLeftToolBar);
+    window.addToolBarBreak(Qt::LeftToolBarArea);
+    window.addToolBar(Qt::LeftToolBarArea, fLayerToolBar);
 
     auto* panel = new QWidget; // keeps the bar's place, which so can appear without a new layout
     panel->setFixedSize(ProgressWidth, ProgressHeight);
@@ -105,6 +108,11 @@ TEditorFrame::~TEditorFrame()
     const QList<TMDIChild*> documents = std::exchange(fDocuments, {});
     SetActive(nullptr);
     qDeleteAll(documents);
+}
+
+QList<QWidget*> TEditorFrame::ToolBars() const
+{
+    return { fTopToolBar, fLeftToolBar, fLayerToolBar };
 }
 
 // ---- Documents
@@ -239,7 +247,7 @@ TMDIChild& TEditorFrame::NewBlankImage(const QString& name)
 void TEditorFrame::LockMenus(bool locked)
 {
     fOpening = locked;
-    for (QWidget* bar : std::initializer_list<QWidget*> { fWindow.menuBar(), fTopToolBar, fLeftToolBar })
+    for (QWidget* bar : ToolBars() + QList<QWidget*> { fWindow.menuBar() })
         bar->setEnabled(!locked);
     fCommands.Update();
 }

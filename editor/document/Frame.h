@@ -29,6 +29,8 @@ public:
     QTabBar& TabBar() const { return *fTabs; }
     QToolBar& TopToolBar() const { return *fTopToolBar; }
     QToolBar& LeftToolBar() const { return *fLeftToolBar; }
+    QToolBar& LayerToolBar() const { return *fLayerToolBar; } // its second column
+    QList<QWidget*> ToolBars() const;
 
     // ---- Documents
     const TCondition HasDocument = [this] { return ActiveMDIChild() != nullptr; };
@@ -80,6 +82,7 @@ private:
     QTabBar* fTabs;
     QToolBar* fTopToolBar;
     QToolBar* fLeftToolBar;
+    QToolBar* fLayerToolBar;
     QProgressBar* fProgressBar;
     QTimer fProgressEnd;
 

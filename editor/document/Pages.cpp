@@ -65,11 +65,23 @@ bool TPages::SettleEdits()
     return answer == QMessageBox::Yes || answer == QMessageBox::No;
 }
 
+// Layers that were asked about are in the page now, or given up. Those of an updated page stay, for use on the next.
+bool TPages::LeavePage()
+{
+    fDocument.EndEditing();
+    const bool isAsked = fShownIsEdited;
+    if (!SettleEdits())
+        return false;
+    if (isAsked)
+        fDocument.ZidarUdView1().LayersClear(false);
+    return true;
+}
+
 void TPages::ZidarUdMView1ImageSelect(int index)
 {
     if (index == fShown)
         return;
-    const bool leaves = SettleEdits();
+    const bool leaves = LeavePage();
     fStrip->SetSelectedImage(leaves ? index : fShown);
     if (leaves)
         ShowSelected();
@@ -108,7 +120,7 @@ void TPages::FrameDelayEditChange(int milliseconds)
 
 void TPages::AddPageButtonClick()
 {
-    if (!SettleEdits())
+    if (!LeavePage())
         return;
     const int index = std::max(fShown, 0);
     fStrip->InsertImage(index);

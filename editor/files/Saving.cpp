@@ -67,7 +67,7 @@ template <class THub> bool Write(const TMDIChild& document, THub& hub, const QSt
     if (hub.SaveToFile(path))
         return true;
     ShowWarning(document.window(), QObject::tr("Save As"), QObject::tr("The image could not be saved."),
-        path + '\n' + hub.Error());
+        hub.Error().contains(path) ? hub.Error() : path + '\n' + hub.Error());
     return false;
 }
 

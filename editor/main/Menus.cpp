@@ -63,8 +63,9 @@ const TCommandNames TopToolBar = { "FileNewItem", "FileOpenItem", "FileSaveAsIte
 
 const TCommandNames LeftToolBar = { "HandButton", "ZoomButton", "", "MakeaRectangularSelectionButton",
     "MakeaEllipseSelectionButton", "MakeaPolygonSelectionButton", "LassoSelectionButton", "MagicWandButton",
-    "DeselectButton", "", "CropSelectedAreaButton", "Resample1", "Resize1", "ColorAdjust1", "Effects1", "",
-    "SelectLayersButton", "NewTextLayerButton", "NewRectangleLayerButton", "NewCircleLayerButton", "NewLineLayerButton",
+    "DeselectButton", "", "CropSelectedAreaButton", "Resample1", "Resize1", "ColorAdjust1", "Effects1" };
+
+const TCommandNames LayerToolBar = { "SelectLayersButton", "NewTextLayerButton", "NewRectangleLayerButton", "NewCircleLayerButton", "NewLineLayerButton",
     "NewPolylineLayerButton", "NewAngleLayerButton", "DeleteLayer1", "", "BlurButton", "SharpenButton", "SmudgeButton",
     "CloneButton", "PickTransparencyColorButton" };
 
@@ -78,6 +79,7 @@ void TMainForm::MakeMenus()
     commands.Fill(*menuBar(), MainMenu);
     commands.Fill(fFrame.TopToolBar(), TopToolBar);
     commands.Fill(fFrame.LeftToolBar(), LeftToolBar);
+    commands.Fill(fFrame.LayerToolBar(), LayerToolBar);
     TToolSwitch::Of(fFrame).AttachMenus();
     connect(&fFrame, &TEditorFrame::DocumentCreated, this,
         [&commands](TMDIChild& document) { commands.SetPopupMenu(document.ZidarUdView1(), "PopupMenu1"); });

@@ -37,8 +37,9 @@ void TToolSwitch::AttachMenus() const
 {
     TCommands& commands = fFrame.Commands();
     for (const auto& [name, tool] : fTools)
-        if (!tool.Menu.isEmpty())
-            commands.SetPopupMenu(commands.Button(fFrame.LeftToolBar(), name), tool.Menu);
+        for (QToolBar* bar : { &fFrame.LeftToolBar(), &fFrame.LayerToolBar() })
+            if (!tool.Menu.isEmpty() && bar->actions().contains(&commands[name]))
+                commands.SetPopupMenu(commands.Button(*bar, name), tool.Menu);
 }
 
 void TToolSwitch::AllowPanel(bool allowed)

@@ -21,7 +21,7 @@ TScreenModes::TScreenModes(TEditorFrame& frame)
 void TScreenModes::Toggle(TMode mode)
 {
     fMode = fMode == mode ? Windowed : mode;
-    for (QWidget* bar : QList<QWidget*> { &fFrame.LeftToolBar(), &fFrame.TopToolBar(), fFrame.Window().statusBar() })
+    for (QWidget* bar : fFrame.ToolBars() + QList<QWidget*> { fFrame.Window().statusBar() })
         bar->setVisible(fMode != WithMenu);
     TToolSwitch::Of(fFrame).AllowPanel(fMode != WithMenu);
     fFrame.Window().setWindowState(fMode == Windowed ? Qt::WindowMaximized : Qt::WindowFullScreen);

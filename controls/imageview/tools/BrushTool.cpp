@@ -59,8 +59,21 @@ bool TIEBrushTool::HasOwnBitmap() const
     return fStroke && fPaintedOn == CurrentPixels(fView);
 }
 
-bool TIEBrushTool::Press(const TIEPointer& at)
+TIEPointer TIEBrushTool::ChooseLayer(TIEPointer at)
 {
+    const double reach = Tip.Size / 2.0;
+    if (fView.LayersCurrent() > 0
+        && !QRectF(fView.BitmapRect()).adjusted(-reach, -reach, reach, reach).contains(at.Bitmap)) {
+        fView.SetLayersCurrent(0);
+        fLastPoint.reset();
+        at.Bitmap = fView.ToBitmap(at.View);
+    }
+    return at;
+}
+
+bool TIEBrushTool::Press(const TIEPointer& pressed)
+{
+    const TIEPointer at = ChooseLayer(pressed);
     if (fView.IEBitmap().IsEmpty())
         return false;
     fStroke = MakeStroke(at);

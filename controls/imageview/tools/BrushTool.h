@@ -27,6 +27,7 @@ public:
 
 protected:
     virtual std::unique_ptr<TIEBrushStroke> MakeStroke(const TIEPointer& at) = 0;
+    TIEPointer ChooseLayer(TIEPointer at); // beside the current layer the background is meant
     std::optional<QPointF> Pointer() const; // in the bitmap; none outside of the view
     void PaintOutline(QPainter& painter, QPointF middle, Qt::PenStyle style) const;
 

@@ -21,8 +21,9 @@ bool TIECloneTool::HasSource() const
     return fSourceLayer == fView.CurrentLayer().Id();
 }
 
-bool TIECloneTool::Press(const TIEPointer& at)
+bool TIECloneTool::Press(const TIEPointer& pressed)
 {
+    const TIEPointer at = ChooseLayer(pressed);
     if (HasSource() && !(at.Modifiers & (Qt::ControlModifier | Qt::AltModifier)))
         return TIEBrushTool::Press(at);
     fSourceLayer = fView.CurrentLayer().Id();

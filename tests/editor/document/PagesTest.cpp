@@ -34,6 +34,16 @@ struct Pages : TMainFormTest
     }
 };
 
+TEST_F(Pages, ALayerThatWentIntoItsPageDoesNotCoverTheNext)
+{
+    Open("a.tif", 2);
+    Frame.View().LayersAddEx(ielkShape, { 1, 1, 5, 5 });
+    Messages.Answer = "Yes";
+    Click("AddPageButton");
+    EXPECT_EQ(Messages.Texts.size(), 1);
+    EXPECT_EQ(Frame.View().LayersCount(), 1);
+}
+
 TEST_F(Pages, LookingThroughThemChangesNothing)
 {
     Open("a.tif", 24);

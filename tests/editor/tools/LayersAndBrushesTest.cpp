@@ -89,6 +89,10 @@ TEST_F(EditorTools, BrushesFollowTheirMenusAndNeedPixels)
     Run("BlurButton");
     EXPECT_EQ(View().CurrentLayer().Kind(), ielkImage);
     EXPECT_EQ(View().Tool<TIERetouchTool>().Retouch.Mode, iermMotionBlur);
+
+    Run("SharpenButton");
+    Drag({ { 100, 600 }, { 300, 600 } }); // far from that layer
+    EXPECT_NE(View().BackgroundBitmap().GetPixels(200, 600).g, 100);
 }
 
 TEST_F(EditorTools, StrokesAreUndoneAndRedoneInEveryFormat)
