@@ -69,7 +69,14 @@ std::optional<TSeam> FindSeam(const QImage& before, const QImage& after, bool wh
                 shifts[row - y] = { shifts[row - y].Weight + 1.0 / double(alike.size()), y };
     }
     const auto best = std::ranges::max_element(shifts, {}, [](const auto& shift) { return shift.second.Weight; });
-    if (best != shifts.end() && best->second.Weight >= LeastVotes)
+    const auto overlaps = [&](int shift, int lastRow) { // pages that share nothing have rows alike by chance
+        int unlike = 0;
+        for (int y = 0; y <= lastRow && shift > 0; ++y)
+            unlike += now[size_t(y)] != old[size_t(y + shift)];
+        return shift > 0 && unlike <= lastRow / 8;
+    };
+    if (best != shifts.end() && best->second.Weight >= LeastVotes
+        && (!wholePages || overlaps(best->first, best->second.LastRow)))
         return best->first > 0 ? std::optional(TSeam { best->first, area.top() + best->second.LastRow }) : std::nullopt;
     if (wholePages && changedRows > before.height() / 4)
         return TSeam { area.height(), area.top() };

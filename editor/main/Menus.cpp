@@ -65,9 +65,9 @@ const TCommandNames LeftToolBar = { "HandButton", "ZoomButton", "", "MakeaRectan
     "MakeaEllipseSelectionButton", "MakeaPolygonSelectionButton", "LassoSelectionButton", "MagicWandButton",
     "DeselectButton", "", "CropSelectedAreaButton", "Resample1", "Resize1", "ColorAdjust1", "Effects1" };
 
-const TCommandNames LayerToolBar = { "SelectLayersButton", "NewTextLayerButton", "NewRectangleLayerButton", "NewCircleLayerButton", "NewLineLayerButton",
-    "NewPolylineLayerButton", "NewAngleLayerButton", "DeleteLayer1", "", "BlurButton", "SharpenButton", "SmudgeButton",
-    "CloneButton", "PickTransparencyColorButton" };
+const TCommandNames LayerToolBar = { "SelectLayersButton", "NewTextLayerButton", "NewRectangleLayerButton",
+    "NewCircleLayerButton", "NewLineLayerButton", "NewPolylineLayerButton", "NewAngleLayerButton", "DeleteLayer1", "",
+    "BlurButton", "SharpenButton", "SmudgeButton", "CloneButton", "PickTransparencyColorButton" };
 
 } // namespace
 
