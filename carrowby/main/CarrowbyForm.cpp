@@ -25,6 +25,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMouseEvent>
+#include <QScreen>
 #include <QScrollArea>
 #include <QSystemTrayIcon>
 #include <QTabWidget>
@@ -72,6 +73,14 @@ QLabel* MakeNotice(QWidget& player)
     layout->setSizeConstraint(QLayout::SetNoConstraint);
     layout->addWidget(notice, 0, Qt::AlignCenter);
     return notice;
+}
+
+// An open menu grows to the right with its captions.
+void KeepOnScreen(QMenu& menu)
+{
+    const QRect room = menu.screen()->geometry();
+    if (menu.isVisible() && menu.geometry().right() > room.right())
+        menu.move(std::max(room.left(), room.right() + 1 - menu.width()), menu.y());
 }
 
 } // namespace
@@ -367,6 +376,7 @@ void TCarrowbyForm::ShowStatus()
     fCommands["CurrentImage1"].setText(current + MenuText(name));
     fCommands["PreviousImage1"].setText((forward ? tr("Previous Image") : item) + "\tLeft");
     fCommands["NextImage1"].setText((forward ? item : tr("Next Image")) + "\tRight");
+    KeepOnScreen(fCommands.Menu("PopupMenu1"));
 
     const QString hint = current + name + '\n' + next + coming;
     fCurrentImagePanel->parentWidget()->setToolTip(PlainToolTip(hint));

@@ -21,9 +21,9 @@ void AddStepCommands(TCommands& commands, TShow& show)
             [&show, listed] { return listed() && !show.Running(); } },
         { "StopShow", tr("Stop Show"), "media-playback-stop", {}, [&] { show.Stop(); }, [&] { return show.Running(); },
             {}, Always, tr("Stop Show (Esc)") },
-        { "ChangePreviousImage", tr("Previous Image"), "go-previous", { Qt::Key_Left, Qt::Key_PageUp },
+        { "ChangePreviousImage", tr("Previous Image"), "media-seek-backward", { Qt::Key_Left, Qt::Key_PageUp },
             [&] { show.ChangePreviousImage(); }, listed },
-        { "ChangeNextImage", tr("Next Image"), "go-next", { Qt::Key_Right, Qt::Key_PageDown },
+        { "ChangeNextImage", tr("Next Image"), "media-seek-forward", { Qt::Key_Right, Qt::Key_PageDown },
             [&] { show.ChangeNextImage(); }, listed },
         { "BackToStart1", tr("&Back to Start"), "go-first", { Qt::Key_Home }, [&] { show.BackToStart(); }, listed },
         { "Skip21", tr("Skip 1 Image"), "", {}, [&] { show.ChangePreviousImage(1); }, listed },
@@ -31,8 +31,8 @@ void AddStepCommands(TCommands& commands, TShow& show)
         { "Skip22", tr("Skip 1 Image"), "", {}, [&] { show.ChangeNextImage(1); }, listed },
         { "Skip52", tr("Skip 4 Images"), "", {}, [&] { show.ChangeNextImage(4); }, listed },
     });
-    commands.AddMenu({ "SkipPrevious", tr("Previous Image"), "go-previous", { "Skip21", "Skip51" } });
-    commands.AddMenu({ "SkipNext", tr("Next Image"), "go-next", { "Skip22", "Skip52" } });
+    commands.AddMenu({ "SkipPrevious", tr("Previous Image"), "media-seek-backward", { "Skip21", "Skip51" } });
+    commands.AddMenu({ "SkipNext", tr("Next Image"), "media-seek-forward", { "Skip22", "Skip52" } });
     commands.AddMenu({ "Skip1", tr("Skip"), "media-skip-forward", { "SkipPrevious", "SkipNext" }, listed });
 }
 
@@ -54,7 +54,7 @@ void AddRotateCommands(TCommands& commands, TShow& show)
         { "RotatebyEXIFOrientation1", tr("Rotate by EXIF Orientation"), "camera-photo", { Qt::CTRL | Qt::Key_N },
             turn({ .ByEXIF = true }), turnable },
     });
-    commands.AddMenu({ "Rotate1", tr("&Rotate"), "object-rotate-right",
+    commands.AddMenu({ "Rotate1", tr("&Rotate"), "transform-rotate",
         { "RotateZero", "RotateCW1", "RotateCCW1", "RotatebyEXIFOrientation1" }, turnable, Always,
         tr("Rotate CW/CCW") });
 }

@@ -99,7 +99,7 @@ void AddLaunchCommands(TEditorFrame& frame)
     AddHelpMenu(frame.Commands());
     frame.Commands().Add({
         { "Search1", tr("Search"), "edit-find", {}, [&frame] { Search1Click(frame); } },
-        { "Kestrane1", tr("Kestrane"), "", {}, [&window] { StartKestrane(window); } },
+        { "Kestrane1", tr("Kestrane"), "user-identity", {}, [&window] { StartKestrane(window); } },
         { "Options1", tr("Options"), "configure", {}, [&frame] { Options1Click(frame); } },
         { "Print1", tr("&Print"), "document-print", { Qt::CTRL | Qt::Key_P }, [&frame] { Print1Click(frame); }, on, {},
             {}, tr("Prints the active image") },

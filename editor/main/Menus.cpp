@@ -58,8 +58,8 @@ const TCommandNames MainMenu = { "File1", "Edit1", "Layer1", "Image1", "Select1"
 
 const TCommandNames TopToolBar = { "FileNewItem", "FileOpenItem", "FileSaveAsItem", "FileCloseItem", "Print1", "",
     "CutItem", "CopyItem", "PastetoRect1", "", "Undo1", "Redo1", "", "FitonScreen1", "ActualPixels1", "",
-    "WindowCascadeItem", "TileVertically1", "TileHorizontally1", "", "CapturePopupMenu", "", "RotateCCW1",
-    "RotateCW1" };
+    "WindowCascadeItem", "TileVertically1", "TileHorizontally1", "", "CapturePopupMenu", "", "RotateCW1",
+    "RotateCCW1" };
 
 const TCommandNames LeftToolBar = { "HandButton", "ZoomButton", "", "MakeaRectangularSelectionButton",
     "MakeaEllipseSelectionButton", "MakeaPolygonSelectionButton", "LassoSelectionButton", "MagicWandButton",

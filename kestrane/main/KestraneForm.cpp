@@ -34,7 +34,7 @@ TKestraneForm::TKestraneForm()
 void TKestraneForm::MakeMenus()
 {
     fCommands.Add({
-        { "Exit1", tr("E&xit"), "application-exit", {}, [this] { close(); } },
+        { "Exit1", tr("E&xit"), "application-exit", { Qt::ALT | Qt::Key_F4 }, [this] { close(); } },
         { "Options1", tr("Options"), "configure", {}, [this] { ShowOptions(*this); } },
     });
     fCommands.AddMenu({ "File1", tr("&File"), "", { "Exit1" } });

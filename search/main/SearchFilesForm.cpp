@@ -92,7 +92,7 @@ void TSearchFilesForm::MakeMenus()
 {
     AddResultCommands(fCommands, *fSearchResult, [this] { return !Busy(); });
     AddHelpMenu(fCommands);
-    fCommands.Add({ "Exit1", tr("E&xit"), "application-exit", {}, [this] { close(); } });
+    fCommands.Add({ "Exit1", tr("E&xit"), "application-exit", { Qt::ALT | Qt::Key_F4 }, [this] { close(); } });
     fCommands.AddMenu({ "File1", tr("&File"), "", { "OpenWith1", "", "Exit1" } });
     fCommands.AddMenu({ "Tools1", tr("&Tools"), "",
         { "Carrowby1", "Editor1", "PanoptraViewer1", "", "Kestrane1", "", "RatingColorLabels1" } });

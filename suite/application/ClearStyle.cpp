@@ -160,5 +160,7 @@ int TClearStyle::styleHint(
             return 0;
     if (hint == SH_Table_GridLineColor && option && NeedsEdges(option->palette))
         return int(EdgeColor(option->palette, EdgeAlpha).rgba());
+    if (hint == SH_DialogButtonBox_ButtonsHaveIcons) // only some buttons have one, and "No" that of "Cancel"
+        return 0;
     return hint == SH_EtchDisabledText ? 0 : QProxyStyle::styleHint(hint, option, widget, result);
 }

@@ -69,8 +69,9 @@ void SetIcons()
     const bool dark = palette.color(QPalette::Window).lightness() < palette.color(QPalette::WindowText).lightness();
     const QString breeze = dark ? QStringLiteral("breeze-dark") : QStringLiteral("breeze");
     QIcon::setFallbackThemeName(breeze);
-    const QString desktop = QIcon::themeName();
-    if (Current != 0 || desktop.isEmpty() || desktop == QLatin1String("hicolor"))
+    // These have few of our icons, or none; mixed with the others, their pale ones look disabled.
+    const QStringList sparse = { "", "hicolor", "Adwaita", "gnome" };
+    if (Current != 0 || sparse.contains(QIcon::themeName()))
         QIcon::setThemeName(breeze);
 }
 

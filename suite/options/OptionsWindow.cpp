@@ -69,11 +69,13 @@ TOptionsWindow::TOptionsWindow(QWidget* parent)
     close->setDefault(true);
     connect(close, &QPushButton::clicked, this, &QWidget::close);
 
-    auto* layout = new QGridLayout(this);
-    layout->addWidget(fTabs, 0, 0);
-    layout->addWidget(fPages, 0, 1);
-    layout->addWidget(fButtons, 1, 0, 1, 2);
-    layout->setColumnStretch(1, 1);
+    auto* upper = new QHBoxLayout;
+    upper->setSpacing(12);
+    upper->addWidget(fTabs);
+    upper->addWidget(fPages, 1);
+    auto* layout = new QVBoxLayout(this);
+    layout->addLayout(upper, 1);
+    layout->addWidget(fButtons);
 }
 
 QWidget& TOptionsWindow::AddPage(const QString& title, const char* icon)
@@ -85,7 +87,7 @@ QWidget& TOptionsWindow::AddPage(const QString& title, const char* icon)
 
     auto* page = new QWidget;
     fColumns = new QHBoxLayout(page);
-    fColumns->setContentsMargins(6, 0, 0, 0);
+    fColumns->setContentsMargins({});
     fColumns->setSpacing(12);
     AddColumn();
     auto* scroll = new TPageArea;

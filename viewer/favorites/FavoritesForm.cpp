@@ -60,7 +60,7 @@ void TFavoritesForm1::MakeCommands()
             [this] { Q_EMIT GoToFolder(fList->ShownFolder()); }, selected },
         { "RemoveDuplicates1", tr("Remove Duplicates and Sort"), "view-sort-ascending", {},
             [this] { RemoveDuplicates1Click(); }, filled },
-        { "RemoveNonExistentImages1", tr("Remove NonExistent Images"), "", {},
+        { "RemoveNonExistentImages1", tr("Remove NonExistent Images"), "edit-clear", {},
             [this] { RemoveNonExistentImages1Click(); }, filled },
         { "ModeSwitch1", tr("Preview or Thumbview"), "", { Qt::Key_F12 }, [this] { Q_EMIT ModeSwitch(); } },
         { "Close1", tr("Clos&e"), "window-close", { Qt::Key_Escape }, [this] { reject(); }, Always, {}, Always,
