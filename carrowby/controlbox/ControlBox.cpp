@@ -13,7 +13,7 @@
 #include <QVBoxLayout>
 
 TControlBoxForm::TControlBoxForm(TCommands& commands, TCarrowbyOptions& options, const TShow& show)
-    : QWidget(&commands.Window(), Qt::Tool | Qt::WindowStaysOnTopHint | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint)
+    : QWidget(&commands.Window(), Qt::Tool | Qt::WindowStaysOnTopHint)
     , fOptions(options)
     , fStatus(new TStatusPanel)
 {

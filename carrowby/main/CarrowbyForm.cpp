@@ -372,8 +372,11 @@ void TCarrowbyForm::ShowStatus()
             : fShow.List().Count() > 0 ? tr("Click here to start the show.")
                                        : tr("Choose a folder under \"Browse\", or a list under \"Custom Show\"."));
 
-    const QString item = '&' + next + MenuText(coming);
-    fCommands["CurrentImage1"].setText(current + MenuText(name));
+    const auto inMenu = [this](const QString& text) {
+        return MenuText(fontMetrics().elidedText(text, Qt::ElideMiddle, 40 * fontMetrics().averageCharWidth()));
+    };
+    const QString item = '&' + next + inMenu(coming);
+    fCommands["CurrentImage1"].setText(current + inMenu(name));
     fCommands["PreviousImage1"].setText((forward ? tr("Previous Image") : item) + "\tLeft");
     fCommands["NextImage1"].setText((forward ? item : tr("Next Image")) + "\tRight");
     KeepOnScreen(fCommands.Menu("PopupMenu1"));

@@ -68,7 +68,8 @@ void AddDirectionButton(QToolBar& bar, TCommands& commands, const TShow& show, c
     button->setIconSize(bar.iconSize());
     button->setToolTip(command.toolTip());
     button->setAccessibleName(command.text());
-    button->setToolButtonStyle(bar.toolButtonStyle());
+    const bool captionIsArrow = forward.contains(u'<') || forward.contains(u'>');
+    button->setToolButtonStyle(captionIsArrow ? Qt::ToolButtonTextOnly : bar.toolButtonStyle());
     button->setAutoRaise(true);
     button->setFocusPolicy(Qt::NoFocus);
     button->setPopupMode(QToolButton::MenuButtonPopup);

@@ -43,12 +43,12 @@ TEditorZoomCommands::TEditorZoomCommands(TEditorFrame& frame)
             [this] { SetZoom(100); }, open },
     });
     const TCommandNames levels = AddLevels();
-    commands.AddMenu({ "Zoom1", tr("Zoom"), "zoom", levels, open });
+    commands.AddMenu({ "Zoom1", tr("Zoom"), "edit-find", levels, open });
     commands.AddMenu({ "ZoomPopupMenu1", {}, "", levels + TCommandNames { "", "FitonScreen1", "ActualPixels1" } });
     tools.Add({ "HandButton", tr("Hand"), "transform-browse", UseHandTool });
     tools.Add({ .Name = "ZoomButton",
         .Text = tr("Zoom"),
-        .Icon = "zoom",
+        .Icon = "edit-find",
         .Apply = UseZoomTool,
         .Menu = "ZoomPopupMenu1",
         .PopsUp = false });

@@ -1,6 +1,7 @@
 #include "suite/application/ClearStyle.h"
 
 #include <QComboBox>
+#include <QGuiApplication>
 #include <QPainter>
 #include <QStyleOption>
 
@@ -38,6 +39,15 @@ QPixmap OnSelection(const QPixmap& icon, QRgb text)
 QRgb Faded(QRgb pixel)
 {
     return qRgba(qGray(pixel), qGray(pixel), qGray(pixel), qAlpha(pixel) * 3 / 10);
+}
+
+// The rectangle of a group's frame takes in its title, which stands above the frame that is drawn.
+QStyleOption BelowTitle(QStyleOption frame, const QWidget* group)
+{
+    constexpr int Padding = 3;
+    if (group)
+        frame.rect.setTop(std::max(frame.rect.top(), group->contentsRect().top() - Padding));
+    return frame;
 }
 
 // In the dark it has nearly the colour of the others. The line lies on the edge that points away from the page.
@@ -98,7 +108,7 @@ void TClearStyle::drawPrimitive(
     case PE_FrameMenu:
         return Outline(*option, *painter, 0, MarkAlpha);
     case PE_FrameGroupBox:
-        return Outline(*option, *painter, 2, EdgeAlpha / 2);
+        return Outline(BelowTitle(*option, widget), *painter, 2, EdgeAlpha / 2);
     default:
         return;
     }
@@ -138,6 +148,20 @@ QPixmap TClearStyle::generatedIconPixmap(QIcon::Mode mode, const QPixmap& pixmap
     if (mode == QIcon::Selected)
         return OnSelection(pixmap, option->palette.highlightedText().color().rgb());
     return mode == QIcon::Disabled ? Recolored(pixmap, Faded) : QProxyStyle::generatedIconPixmap(mode, pixmap, option);
+}
+
+// The arrows to what a tool bar has no room for are black in every palette.
+QIcon TClearStyle::standardIcon(StandardPixmap name, const QStyleOption* option, const QWidget* widget) const
+{
+    const QIcon icon = QProxyStyle::standardIcon(name, option, widget);
+    const QPalette palette = QGuiApplication::palette();
+    if ((name != SP_ToolBarHorizontalExtensionButton && name != SP_ToolBarVerticalExtensionButton)
+        || !NeedsEdges(palette))
+        return icon;
+    QIcon light;
+    for (const QSize size : icon.availableSizes())
+        light.addPixmap(OnSelection(icon.pixmap(size, 1), palette.windowText().color().rgb()));
+    return light;
 }
 
 int TClearStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const

@@ -31,7 +31,7 @@ void AddPictureCommands(TCommands& commands, TPictureView& view, const TPictureS
     commands.AddWidget("GaugeBar1", *zoom.MakeSlider(), shown);
     commands.AddMenu({ "Display1", tr("Display"), "", { "PreviousImage1", "NextImage1" } });
     commands.AddMenu({ "Rotate1", tr("Rotate"), "transform-rotate", { "RotateCW1", "RotateCCW1", "RotatebyEXIFOrientation1" }, shown });
-    zoom.AddTo(commands.AddMenu({ "Zoom1", tr("Zoom"), "zoom", { "Fit1", "" }, shown }));
+    zoom.AddTo(commands.AddMenu({ "Zoom1", tr("Zoom"), "edit-find", { "Fit1", "" }, shown }));
 
     QObject::connect(&view, &TPictureView::PictureChanged, &commands, &TCommands::Update);
     QObject::connect(&zoom, &TZoomCommands::PreviousImage, &commands, [&commands] { commands.Run("PreviousImage1"); });
