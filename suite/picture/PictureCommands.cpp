@@ -23,14 +23,15 @@ void AddPictureCommands(TCommands& commands, TPictureView& view, const TPictureS
             [&view] { view.RotateCW(); }, shown },
         { "RotateCCW1", tr("Rotate CCW"), "object-rotate-left", { Qt::CTRL | Qt::Key_Comma },
             [&view] { view.RotateCCW(); }, shown },
-        { "RotatebyEXIFOrientation1", tr("Rotate by EXIF Orientation"), "camera-photo", { Qt::CTRL | Qt::SHIFT | Qt::Key_N },
-            [&view] { view.RotatebyEXIFOrientation(); }, shown },
+        { "RotatebyEXIFOrientation1", tr("Rotate by EXIF Orientation"), "camera-photo",
+            { Qt::CTRL | Qt::SHIFT | Qt::Key_N }, [&view] { view.RotatebyEXIFOrientation(); }, shown },
         { "Fit1", tr("Fit"), "", {}, [&view] { view.FitPicture(); }, shown },
     });
     TZoomCommands& zoom = view.ZoomCommands();
     commands.AddWidget("GaugeBar1", *zoom.MakeSlider(), shown);
     commands.AddMenu({ "Display1", tr("Display"), "", { "PreviousImage1", "NextImage1" } });
-    commands.AddMenu({ "Rotate1", tr("Rotate"), "transform-rotate", { "RotateCW1", "RotateCCW1", "RotatebyEXIFOrientation1" }, shown });
+    commands.AddMenu({ "Rotate1", tr("Rotate"), "transform-rotate",
+        { "RotateCW1", "RotateCCW1", "RotatebyEXIFOrientation1" }, shown });
     zoom.AddTo(commands.AddMenu({ "Zoom1", tr("Zoom"), "edit-find", { "Fit1", "" }, shown }));
 
     QObject::connect(&view, &TPictureView::PictureChanged, &commands, &TCommands::Update);

@@ -11,6 +11,7 @@
 #include "tests/support/Program.h"
 
 #include <QLineEdit>
+#include <QMenu>
 #include <QScreen>
 #include <QSpinBox>
 #include <QtTest>
@@ -83,6 +84,20 @@ protected:
     std::unique_ptr<TCarrowbyForm> Form;
     std::string Seen;
 };
+
+TEST_F(Carrowby, TheOpenMenuStaysOnTheScreenWhenALongNameComesUp)
+{
+    Write("ab");
+    Folder.WritePicture("show/" + QString(240, u'z') + ".png", { 40, 30 });
+    Open();
+    QMenu& menu = Form->Commands().Menu("PopupMenu1");
+    const QRect screen = Form->screen()->geometry();
+    menu.popup(screen.topRight());
+    const int before = menu.width();
+    Play(">>");
+    EXPECT_GT(menu.width(), before);
+    EXPECT_LE(menu.geometry().right(), screen.right());
+}
 
 TEST_F(Carrowby, FoldersAreListedSortedAndOnce)
 {
