@@ -6,6 +6,7 @@
 #include "editor/tools/ToolSwitch.h"
 #include "imaging/layers/ImageLayer.h"
 
+#include <QKeyEvent>
 #include <QMainWindow>
 #include <QMdiArea>
 #include <QMenuBar>
@@ -24,6 +25,7 @@ public:
 
     std::function<void(TColor)> OnColor;
     std::function<void(bool isFirstOfDrag)> OnPick;
+    std::function<void()> OnEscape;
 
     bool Press(const TIEPointer& at) override
     {
@@ -44,6 +46,8 @@ public:
         if (const auto color = ColorAt(at))
             OnColor(*color);
     }
+    bool WantsKey(const QKeyEvent& event) const override { return event.key() == Qt::Key_Escape; }
+    void Key(const QKeyEvent&) override { OnEscape(); }
     std::optional<QCursor> Cursor(const TIEPointer&) const override { return Qt::CrossCursor; }
     bool ScrollsAtEdges() const override { return false; }
 
@@ -114,6 +118,7 @@ void TTransparencyPicker::Begin(TZidarUdView& view)
     auto& tool = view.Tool<TPickTool>();
     tool.OnColor = [this](TColor color) { fDialog->SetColor(color); };
     tool.OnPick = [this](bool isFirstOfDrag) { SetTransparent(isFirstOfDrag); };
+    tool.OnEscape = [this] { QMetaObject::invokeMethod(fDialog, &QDialog::reject, Qt::QueuedConnection); };
     view.SetMouseInteractGeneral(miScroll);
     view.SetMouseTool(&tool);
     EnableMainMenu(false);

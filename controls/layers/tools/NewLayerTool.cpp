@@ -22,6 +22,17 @@ bool IsDarkAt(const TIEBitmap& image, QPoint at)
     return qGray(color.r, color.g, color.b) < Dark && (!alpha || alpha->Scanline(at.y())[at.x()] > 127);
 }
 
+// Mostly, where a text that begins here has its first letters. One pixel of a photo says little.
+bool IsDarkBehind(const TIEBitmap& image, QPoint corner, int lineHeight)
+{
+    constexpr int Columns = 12, Rows = 4;
+    int dark = 0;
+    for (int row = 0; row < Rows; ++row)
+        for (int column = 0; column < Columns; ++column)
+            dark += IsDarkAt(image, corner + QPoint(column, row) * lineHeight / Rows);
+    return dark > Columns * Rows / 2;
+}
+
 } // namespace
 
 uint32_t TIENewLayerTool::Allowed() const
@@ -84,7 +95,7 @@ void TIENewLayerTool::MakeDraft(TIELayerKind kind, const TIEPointer& at)
     fDraft = TIELayer::Make(kind);
     if (int& width = IEOutlineWidth(*fDraft); width > 0)
         width = visible(width);
-    const TColor ink = IsDarkAt(fView.BackgroundBitmap(), at.Page.toPoint()) ? clWhite : clBlack;
+    const TColor ink = IsDarkBehind(fView.BackgroundBitmap(), at.Page.toPoint(), visible(24)) ? clWhite : clBlack;
     if (kind == ielkLine || kind == ielkPolyline || kind == ielkAngle)
         IEOutlineColor(*fDraft) = ink;
     if (auto* shape = dynamic_cast<TIEShapeLayer*>(fDraft.get()))
