@@ -38,6 +38,7 @@ TEST_F(Pages, ALayerThatWentIntoItsPageDoesNotCoverTheNext)
 {
     Open("a.tif", 2);
     Frame.View().LayersAddEx(ielkShape, { 1, 1, 5, 5 });
+    Run("Negative1");
     Messages.Answer = "Yes";
     Click("AddPageButton");
     EXPECT_EQ(Messages.Texts.size(), 1);
