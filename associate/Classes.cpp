@@ -2,6 +2,7 @@
 
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
+#include "platform/Failure.h"
 
 #include <QDir>
 
@@ -66,5 +67,5 @@ void FlushClasses()
 {
     QDir().mkpath(SettingsFolder());
     if (!Registry().Flush())
-        throw std::runtime_error(Registry().Error().toStdString());
+        Fail(Registry().Error());
 }

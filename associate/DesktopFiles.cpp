@@ -1,6 +1,7 @@
 #include "associate/DesktopFiles.h"
 
 #include "platform/SafeFile.h"
+#include "platform/Failure.h"
 
 #include <QDir>
 
@@ -9,7 +10,7 @@ QByteArray ReadDesktopFile(const QString& path)
     QFile file(path);
     const QByteArray content = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     if (file.exists() && file.error() != QFile::NoError)
-        throw std::runtime_error(QStringLiteral("Can't read %1: %2").arg(path, file.errorString()).toStdString());
+        Fail(QStringLiteral("Can't read %1: %2").arg(path, file.errorString()));
     return content;
 }
 
@@ -20,6 +21,6 @@ bool WriteDesktopFile(const QString& path, const QByteArray& content)
     QString error = "Can't remove " + path;
     QDir().mkpath(QFileInfo(path).path());
     if (content.isEmpty() ? !QFile::remove(path) : !IEReplaceFile(path, content, &error))
-        throw std::runtime_error(error.toStdString());
+        Fail(error);
     return true;
 }

@@ -7,7 +7,6 @@
 #include <QFileInfo>
 #include <QTimer>
 
-#include <cmath>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -151,13 +150,6 @@ int TIniStore::ReadInteger(QStringView section, QStringView key, int defaultValu
     return valid ? value : defaultValue;
 }
 
-double TIniStore::ReadFloat(QStringView section, QStringView key, double defaultValue)
-{
-    bool valid = false;
-    const double value = ReadString(section, key).trimmed().toDouble(&valid);
-    return valid && std::isfinite(value) ? value : defaultValue;
-}
-
 bool TIniStore::ReadBoolean(QStringView section, QStringView key, bool defaultValue)
 {
     const QString text = ReadString(section, key).trimmed().toUpper();
@@ -210,11 +202,6 @@ void TIniStore::WriteString(QStringView section, QStringView key, const QString&
 void TIniStore::WriteInteger(QStringView section, QStringView key, int value)
 {
     WriteString(section, key, QString::number(value));
-}
-
-void TIniStore::WriteFloat(QStringView section, QStringView key, double value)
-{
-    WriteString(section, key, QString::number(value, 'g', QLocale::FloatingPointShortest));
 }
 
 void TIniStore::WriteBoolean(QStringView section, QStringView key, bool value)

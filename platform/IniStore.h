@@ -30,7 +30,6 @@ public:
     // The default serves for a value that is missing or damaged.
     QString ReadString(QStringView section, QStringView key, const QString& defaultValue = {});
     int ReadInteger(QStringView section, QStringView key, int defaultValue);
-    double ReadFloat(QStringView section, QStringView key, double defaultValue);
     bool ReadBoolean(QStringView section, QStringView key, bool defaultValue);
     int32_t ReadColor(QStringView section, QStringView key, int32_t defaultValue);
     QStringList ReadList(QStringView section, QStringView key); // kept as a section of its own
@@ -40,7 +39,6 @@ public:
     // Written to disk together, as soon as the program has a moment.
     void WriteString(QStringView section, QStringView key, const QString& value); // line breaks become spaces
     void WriteInteger(QStringView section, QStringView key, int value);
-    void WriteFloat(QStringView section, QStringView key, double value);
     void WriteBoolean(QStringView section, QStringView key, bool value);
     void WriteColor(QStringView section, QStringView key, int32_t value);
     void WriteList(QStringView section, QStringView key, const QStringList& items);

@@ -4,10 +4,10 @@
 #include "controls/imageview/tools/CloneTool.h"
 #include "controls/imageview/tools/RetouchTool.h"
 #include "controls/widgets/SliderBox.h"
+#include "controls/widgets/DialogButtons.h"
 
 #include <QCheckBox>
 #include <QDialog>
-#include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
@@ -47,9 +47,7 @@ TBrushDialog::TBrushDialog(TIEBrushTool& brush, QWidget* parent)
     auto* inGroup = new QHBoxLayout(group);
     inGroup->addLayout(fForm, 1);
     inGroup->addWidget(fPreview);
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    auto* buttons = MakeDialogButtons(*this);
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(group);
     layout->addWidget(new QLabel(tr("While painting, [ and ] change the size; Shift+click draws a straight line.")));

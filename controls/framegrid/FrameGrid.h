@@ -108,7 +108,6 @@ public:
     void UpdateImage(int index);
     void LockPaint() { ++fPaintLock; }
     void UnlockPaint();
-    bool ThumbnailsBusy() const { return fThumbnails.Busy(); }
 
     TIETask ProgressTask = ietUnknown;
 

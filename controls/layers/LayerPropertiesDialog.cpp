@@ -11,9 +11,9 @@
 #include "imaging/layers/PolylineLayer.h"
 #include "imaging/layers/ShapeLayer.h"
 #include "imaging/layers/TextLayer.h"
+#include "controls/widgets/DialogButtons.h"
 
 #include <QDialog>
-#include <QDialogButtonBox>
 #include <QTabWidget>
 
 namespace {
@@ -56,9 +56,7 @@ TLayerPropertiesDialog::TLayerPropertiesDialog(TZidarUdView& view)
     AddLayerPage();
     AddStylePage();
     AddEffectsPage();
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    auto* buttons = MakeDialogButtons(*this);
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(fPages);
     layout->addWidget(buttons);

@@ -1,8 +1,8 @@
 #include "kestrane/options/Options.h"
 
 #include "platform/IniStore.h"
-#include "platform/SettingsFolders.h"
 #include "suite/options/OptionsWindow.h"
+#include "suite/settings/UnicodeSettings.h"
 
 namespace {
 
@@ -21,9 +21,7 @@ struct TOptionsForm : TOptionsWindow
 
 TIniStore& KestraneIni()
 {
-    TIniStore& store = TIniStore::ForFile(SettingsFile("Kestrane.ini"));
-    store.SetEncoding(teUTF16LE);
-    return store;
+    return UnicodeSettings("Kestrane.ini");
 }
 
 TKestraneOptions& Options()

@@ -3,6 +3,7 @@
 #include "platform/SafeFile.h"
 #include "platform/SettingsFolders.h"
 #include "suite/settings/SettingsSwap.h"
+#include "platform/Failure.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -10,11 +11,6 @@
 #include <fcntl.h>
 
 namespace {
-
-[[noreturn]] void Fail(const QString& reason)
-{
-    throw std::runtime_error(reason.toStdString());
-}
 
 // What was in the place is left under the other name, or beside it.
 bool PutInPlace(const QString& folder, const QString& place)

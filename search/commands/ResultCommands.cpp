@@ -10,16 +10,12 @@
 #include "suite/launch/OpenWithCommands.h"
 #include "suite/launch/PathList.h"
 #include "suite/marks/MarkCommands.h"
+#include "controls/commands/Translate.h"
 
 #include <QAction>
 #include <QFileDialog>
 
 namespace {
-
-QString tr(const char* text)
-{
-    return QObject::tr(text);
-}
 
 void AddSelectCommands(TCommands& commands, TResultList& list, const TCondition& idle)
 {

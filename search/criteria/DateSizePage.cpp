@@ -2,6 +2,7 @@
 
 #include "search/options/Options.h"
 #include "suite/options/OptionsWindow.h"
+#include "controls/commands/Translate.h"
 
 #include <QCheckBox>
 #include <QDateTimeEdit>
@@ -11,11 +12,6 @@
 namespace {
 
 constexpr int AttributesPerColumn = 6;
-
-QString tr(const char* text)
-{
-    return QObject::tr(text);
-}
 
 QDateTimeEdit* MakePicker(TDateTimeOption& option, const TCheckOption& used, const QString& format)
 {

@@ -3,6 +3,7 @@
 #include "search/options/Options.h"
 #include "suite/finder/Criteria.h"
 #include "suite/options/OptionsWindow.h"
+#include "controls/commands/Translate.h"
 
 #include <QComboBox>
 #include <QFileDialog>
@@ -15,11 +16,6 @@
 namespace {
 
 constexpr int LongestHistory = 51;
-
-QString tr(const char* text)
-{
-    return QObject::tr(text);
-}
 
 QComboBox* MakeHistoryBox(TTextOption& text, TLinesOption& history)
 {

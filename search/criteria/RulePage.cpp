@@ -3,6 +3,7 @@
 #include "search/options/Options.h"
 #include "search/rules/Rules.h"
 #include "suite/options/OptionsWindow.h"
+#include "controls/commands/Translate.h"
 
 #include <QComboBox>
 #include <QGridLayout>
@@ -12,11 +13,6 @@
 #include <QPushButton>
 
 namespace {
-
-QString tr(const char* text)
-{
-    return QObject::tr(text);
-}
 
 // Takes only the keys of a number while its row compares numbers.
 class TValueBox : public QLineEdit

@@ -1,8 +1,8 @@
 #include "search/options/Options.h"
 
 #include "platform/IniStore.h"
-#include "platform/SettingsFolders.h"
 #include "search/rules/Rules.h"
+#include "suite/settings/UnicodeSettings.h"
 
 namespace {
 
@@ -99,9 +99,7 @@ void TSearchOptions::WriteToAppStorage(TIniStore& store) const
 
 TIniStore& SearchIni()
 {
-    TIniStore& store = TIniStore::ForFile(SettingsFile("Search.ini"));
-    store.SetEncoding(teUTF16LE);
-    return store;
+    return UnicodeSettings("Search.ini");
 }
 
 TSearchOptions& Options()

@@ -57,11 +57,6 @@ TSuiteApplication::TSuiteApplication(
 
 TSuiteApplication::~TSuiteApplication() = default;
 
-void TSuiteApplication::ReleaseInstance()
-{
-    fInstance->Release();
-}
-
 // The windows are closed as by the user, so that settings are kept.
 void TSuiteApplication::EndCleanlyOnSignals()
 {

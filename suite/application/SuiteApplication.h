@@ -15,7 +15,6 @@ public:
 
     // False: another instance has taken the arguments, and this one must end.
     bool IsFirstInstance() const { return fIsFirst; }
-    void ReleaseInstance(); // before the program starts itself anew
 
     // Without the program itself. Files are absolute paths, also those given as addresses.
     const QStringList& Arguments() const { return fArguments; }

@@ -2,17 +2,13 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/files/transfer/TransferWindow.h"
+#include "controls/commands/Translate.h"
 
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QMessageBox>
 
 namespace {
-
-QString tr(const char* text)
-{
-    return QObject::tr(text);
-}
 
 // A list may name a folder, or a file twice.
 void Transfer(QWidget& window, const QString& title, const TCopyMoveDelete& files, TFileTransfer::TKind kind,

@@ -4,17 +4,13 @@
 #include "controls/commands/SelectedFiles.h"
 #include "platform/Mail.h"
 #include "suite/launch/Launchers.h"
+#include "controls/commands/Translate.h"
 
 #include <QAction>
 #include <QFileInfo>
 #include <QWidget>
 
 namespace {
-
-QString tr(const char* text)
-{
-    return QObject::tr(text);
-}
 
 QString WhyNotAttachable(const QFileInfo& file)
 {

@@ -6,6 +6,7 @@
 #include "platform/Processes.h"
 #include "platform/SettingsFolders.h"
 #include "suite/launch/PathList.h"
+#include "platform/Failure.h"
 
 #include <QFileInfo>
 #include <QGuiApplication>
@@ -34,7 +35,7 @@ void SetCarrowbyFolder(const QString& folder)
     const QString before = append == "TRUE" ? store.ReadString(u"Carrowby", u"Folder") : QString();
     store.WriteString(u"Carrowby", u"Folder", before.isEmpty() ? folder : before + ';' + folder);
     if (!store.Flush())
-        throw std::runtime_error(store.Error().toStdString());
+        Fail(store.Error());
 }
 
 } // namespace
@@ -117,7 +118,7 @@ void StartDetached(const QString& path, const QStringList& arguments)
         return;
     const QString reason = QFileInfo::exists(path) ? QObject::tr("%1 is not a program that can be started.")
                                                    : QObject::tr("The program %1 is missing.");
-    throw std::runtime_error(reason.arg(path).toStdString());
+    Fail(reason.arg(path));
 }
 
 void OpenDocument(QWidget& window, const QString& pathOrAddress)

@@ -2,7 +2,10 @@
 
 #include "platform/TextFile.h"
 #include "suite/launch/PathList.h"
+#include "platform/Failure.h"
 
+#include <QCollator>
+#include <QFileInfo>
 #include <QFileDialog>
 
 namespace {
@@ -25,11 +28,31 @@ QString ListEntryPath(const QString& entry)
     return entry.left(entry.indexOf(u'|'));
 }
 
+QStringList SortedWithoutDuplicates(QStringList entries)
+{
+    const auto fileOf = [](const QString& entry) { return QFileInfo(ListEntryPath(entry)); };
+    entries.removeDuplicates();
+    const QCollator collator;
+    std::ranges::stable_sort(entries, collator, [](const QString& entry) { return entry.toCaseFolded(); });
+    QStringList kept;
+    for (const QString& entry : std::as_const(entries)) {
+        if (kept.isEmpty() || kept.last().compare(entry, Qt::CaseInsensitive) != 0)
+            kept += entry;
+        else if (!fileOf(entry).exists())
+            continue;
+        else if (!fileOf(kept.last()).exists())
+            kept.last() = entry;
+        else if (fileOf(entry) != fileOf(kept.last()))
+            kept += entry;
+    }
+    return kept;
+}
+
 QStringList ReadListFile(const QString& path)
 {
     QStringList entries;
     if (!IEReadTextFile(path, entries))
-        throw std::runtime_error(QObject::tr("Can't read %1").arg(path).toStdString());
+        Fail(QObject::tr("Can't read %1").arg(path));
     entries.removeAll(QString());
     return entries;
 }

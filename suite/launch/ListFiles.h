@@ -10,6 +10,9 @@ inline const QString FavoritesFilter = QStringLiteral("Favorites (*.VFL)");
 
 QString ListEntryPath(const QString& entry);
 
+// In the order of the locale, ignoring case. Entries that differ in case alone are one, unless they name two files.
+QStringList SortedWithoutDuplicates(QStringList entries);
+
 // These throw std::runtime_error with the reason.
 QStringList ReadListFile(const QString& path); // without empty lines
 QStringList LoadListFile(QWidget& window, const QString& title, const QString& filter = FavoritesFilter); // asks which

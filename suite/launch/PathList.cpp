@@ -2,6 +2,7 @@
 
 #include "controls/commands/Messages.h"
 #include "platform/TextFile.h"
+#include "platform/Failure.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -21,7 +22,7 @@ QStringList ListablePaths(QWidget* window, const QString& title, QStringList pat
 void WriteUnicodePathList(const QString& file, const QStringList& lines)
 {
     if (QString error; !IEWriteTextFile(file, lines, teUTF16LE, &error))
-        throw std::runtime_error(error.toStdString());
+        Fail(error);
 }
 
 QStringList ClaimUnicodePathList(const QString& file)

@@ -2,6 +2,7 @@
 
 #include "platform/SafeFile.h"
 #include "platform/SettingsFolders.h"
+#include "platform/Failure.h"
 
 #include <QFile>
 #include <QJsonDocument>
@@ -56,8 +57,7 @@ TSettingsFiles ReadSettingsFiles(const QString& folder, const QStringList& names
         QFile file(folder + u'/' + name);
         files[name] = file.open(QIODevice::ReadOnly) ? std::optional(file.readAll()) : std::nullopt;
         if (file.exists() && file.error() != QFile::NoError)
-            throw std::runtime_error(
-                QObject::tr("Can't read %1: %2").arg(file.fileName(), file.errorString()).toStdString());
+            Fail(QObject::tr("Can't read %1: %2").arg(file.fileName(), file.errorString()));
     }
     return files;
 }
@@ -75,7 +75,7 @@ void ReplaceSettingsFiles(const TSettingsFiles& files)
     }
     QFile::remove(Journal());
     if (!failure.isEmpty())
-        throw std::runtime_error(failure.toStdString());
+        Fail(failure);
 }
 
 void CompleteSettingsSwap()

@@ -64,7 +64,6 @@ TEST_F(IniStore, WritesReachTheDiskTogether)
     Store.WriteInteger(u"Options", u"B_Value", -1);
     Store.WriteColor(u"Options", u"C", clBtnFace);
     Store.WriteColor(u"Options", u"D", 0x123456);
-    Store.WriteFloat(u"Options", u"E", 0.1);
     Store.WriteString(u"Options", u"F", QStringLiteral("ä\n[x]"));
     Store.WriteList(u"Options", u"L", { "x", "y" });
     EXPECT_EQ(OnDisk(), QString());
@@ -73,7 +72,7 @@ TEST_F(IniStore, WritesReachTheDiskTogether)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     EXPECT_EQ(OnDisk(),
         QStringLiteral(
-            "[Options]\r\nA_Checked=TRUE\r\nB_Value=-1\r\nC=clBtnFace\r\nD=$00123456\r\nE=0.1\r\nF=ä [x]\r\n\r\n"
+            "[Options]\r\nA_Checked=TRUE\r\nB_Value=-1\r\nC=clBtnFace\r\nD=$00123456\r\nF=ä [x]\r\n\r\n"
             "[Options\\L]\r\nCount=2\r\nItem0=x\r\nItem1=y\r\n\r\n"));
 
     const ino_t written = FileOnDisk();

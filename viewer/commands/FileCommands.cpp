@@ -5,15 +5,11 @@
 #include "controls/files/tree/FolderTree.h"
 #include "viewer/browsing/BrowsingPanes.h"
 #include "viewer/commands/FileListing.h"
+#include "controls/commands/Translate.h"
 
 #include <QGuiApplication>
 
 namespace {
-
-QString tr(const char* text)
-{
-    return QObject::tr(text);
-}
 
 template <typename TAct> std::function<void()> OnFocusedView(TBrowsingPanes& panes, TAct act)
 {

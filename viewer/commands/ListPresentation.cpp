@@ -3,6 +3,7 @@
 #include "controls/commands/Commands.h"
 #include "viewer/browsing/BrowsingPanes.h"
 #include "viewer/options/Options.h"
+#include "controls/commands/Translate.h"
 
 #include <QMenu>
 
@@ -29,11 +30,6 @@ constexpr const char* PredefinedSizes[] = { "60 X 70", "90 X 90", "100 X 80", "1
     "600 x 600" };
 constexpr std::pair<int, int> SizeGroups[] = { { 60, 100 }, { 110, 200 }, { 210, 300 }, { 310, 400 }, { 410, 500 },
     { 510, 600 } };
-
-QString tr(const char* text)
-{
-    return QObject::tr(text);
-}
 
 void AddViewStyles(TCommands& commands, TFileList& list, const TCondition& onThumbview)
 {

@@ -7,17 +7,13 @@
 #include "viewer/browsing/BrowsingPanes.h"
 #include "viewer/browsing/Preview.h"
 #include "viewer/commands/NetworkDrives.h"
+#include "controls/commands/Translate.h"
 
 #include <QMenu>
 #include <QMouseEvent>
 #include <QToolButton>
 
 namespace {
-
-QString tr(const char* text)
-{
-    return QObject::tr(text);
-}
 
 class TMenuOnShift : public QObject
 {

@@ -14,7 +14,6 @@
 #include "viewer/compare/CompareForm.h"
 
 #include <QAction>
-#include <QCollator>
 #include <QFileInfo>
 #include <QSplitter>
 #include <QToolBar>
@@ -215,17 +214,7 @@ void TFavoritesForm1::CompareButton1Click()
 // Of entries that differ in case alone, the one added first stays.
 void TFavoritesForm1::RemoveDuplicates1Click()
 {
-    const QCollator collator;
-    std::vector<std::pair<QString, QString>> sorted;
-    QSet<QString> seen;
-    for (const QString& entry : fList->Entries())
-        if (const QString key = entry.toCaseFolded(); !seen.contains(key))
-            sorted.emplace_back(*seen.insert(key), entry);
-    std::ranges::stable_sort(sorted, collator, [](const auto& pair) { return pair.first; });
-    QStringList entries;
-    for (const auto& [key, entry] : sorted)
-        entries += entry;
-    fList->SetEntries(entries);
+    fList->SetEntries(SortedWithoutDuplicates(fList->Entries()));
 }
 
 void TFavoritesForm1::RemoveNonExistentImages1Click()

@@ -37,8 +37,6 @@ public:
     void OriginalSize2Click() { SetOriginalSize(true); }
     void FullScreenView1Click();
     void Unhide1Click(); // bars and frame come back, the zoom stays
-    bool IsOriginalSize() const { return fOriginalSize; }
-    bool IsFullScreenView() const { return fFullScreenView; }
 
     std::function<bool(const QStringList& paths)> OnAddToFavorites; // answers whether it did
 

@@ -10,6 +10,7 @@
 #include "viewer/info/InfoExport.h"
 #include "viewer/info/MetadataGrid.h"
 #include "viewer/info/XmpPage.h"
+#include "platform/Failure.h"
 
 #include <QClipboard>
 #include <QFileInfo>
@@ -148,7 +149,7 @@ void TImageInfoForm::SaveEXIFThumbnail1Click()
     TZidarUdIO io;
     io.IEBitmap()->Assign(*record->Params().EXIF_Bitmap);
     if (!io.SaveToFile(path, ioJPEG))
-        throw std::runtime_error(io.Error().toStdString());
+        Fail(io.Error());
 }
 
 void TImageInfoForm::SaveAsText(

@@ -7,6 +7,7 @@
 #include "suite/metadata/Fields.h"
 #include "suite/metadata/ImageRecord.h"
 #include "suite/settings/SizeTexts.h"
+#include "platform/Failure.h"
 
 #include <QFileDialog>
 
@@ -55,7 +56,7 @@ QString AskForTextFile(
 void WriteTextLines(const QString& path, const QStringList& lines)
 {
     if (QString error; !IEWriteTextFile(path, lines, teUTF16LE, &error))
-        throw std::runtime_error(error.toStdString());
+        Fail(error);
 }
 
 void WriteImageInfoCsv(const QStringList& paths, const QString& outputPath, TWorker& worker)

@@ -2,9 +2,9 @@
 
 #include "platform/ColorText.h"
 #include "platform/IniStore.h"
-#include "platform/SettingsFolders.h"
 #include "suite/application/AssociationGroups.h"
 #include "suite/application/Styles.h"
+#include "suite/settings/UnicodeSettings.h"
 
 #include <QDir>
 
@@ -101,9 +101,7 @@ TIniStore& ViewerIni()
 
 TIniStore& WindowStates()
 {
-    TIniStore& store = TIniStore::ForFile(SettingsFile(QStringLiteral("ViewerWindowColumnStates.ini")));
-    store.SetEncoding(teUTF16LE);
-    return store;
+    return UnicodeSettings("ViewerWindowColumnStates.ini");
 }
 
 TOptions& Options()

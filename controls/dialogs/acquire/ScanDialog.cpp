@@ -3,9 +3,10 @@
 #include "controls/dialogs/acquire/AcquireBeside.h"
 #include "controls/imageview/ImageView.h"
 #include "platform/ColorText.h"
+#include "platform/Failure.h"
+#include "controls/widgets/DialogButtons.h"
 
 #include <QComboBox>
-#include <QDialogButtonBox>
 #include <QDoubleSpinBox>
 #include <QFormLayout>
 #include <QGroupBox>
@@ -132,7 +133,7 @@ QLayout* TScanDialog::MakeButtons()
     auto* other = new QPushButton(tr("&Other Device..."));
     other->setAutoDefault(false);
     connect(other, &QPushButton::clicked, this, [this] { done(OtherSource); });
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
+    auto* buttons = MakeDialogButtons(*this, QDialogButtonBox::Cancel);
     fPreview = buttons->addButton(tr("&Preview"), QDialogButtonBox::ActionRole);
     fPreview->setObjectName("Preview");
     fScan = buttons->addButton(tr("&Scan"), QDialogButtonBox::AcceptRole);
@@ -141,8 +142,6 @@ QLayout* TScanDialog::MakeButtons()
     fScan->setDefault(true);
     buttons->button(QDialogButtonBox::Cancel)->setAutoDefault(false); // it gets the focus while all else is disabled
     connect(fPreview, &QPushButton::clicked, this, &TScanDialog::Preview);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     auto* row = new QHBoxLayout;
     row->addWidget(other);
     row->addWidget(buttons, 1);
@@ -162,7 +161,7 @@ void TScanDialog::AskDevice()
             progress.Failure = &failure;
             const std::unique_ptr<TIEScanner> scanner = IEOpenScanner(params.SelectedSource, progress);
             if (!scanner)
-                throw std::runtime_error(failure.Reason.toStdString());
+                Fail(failure.Reason);
             return scanner->Apply(params.Scan);
         },
         [this, focus](const TIEScannerState& state) {

@@ -1,8 +1,8 @@
 #include "controls/dialogs/acquire/SourceDialog.h"
 
 #include "platform/Module.h"
+#include "controls/widgets/DialogButtons.h"
 
-#include <QDialogButtonBox>
 #include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
@@ -24,7 +24,7 @@ TSourceDialog::TSourceDialog(QWidget* window, const TIEAcquireSource& present)
     fState->setForegroundRole(QPalette::PlaceholderText);
     (new QVBoxLayout(fList->viewport()))->addWidget(fState);
 
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    auto* buttons = MakeDialogButtons(*this);
     fAgain = buttons->addButton(tr("Search &Again"), QDialogButtonBox::ResetRole);
     QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
     ok->setEnabled(false);
@@ -32,8 +32,6 @@ TSourceDialog::TSourceDialog(QWidget* window, const TIEAcquireSource& present)
     connect(fList, &QListWidget::currentRowChanged, ok, [ok](int row) { ok->setEnabled(row >= 0); });
     connect(fList, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
     connect(fAgain, &QPushButton::clicked, this, [this] { Search(Source()); });
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(fList);
     layout->addWidget(buttons);

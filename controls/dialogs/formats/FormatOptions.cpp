@@ -2,6 +2,7 @@
 
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
+#include "controls/commands/Translate.h"
 
 #include <QObject>
 
@@ -11,11 +12,6 @@ using P = TIOParams;
 using TValue = TFormatOption::TValue;
 using TChoices = QList<std::pair<int, QString>>;
 using TOptions = std::vector<TFormatOption>;
-
-QString tr(const char* text)
-{
-    return QObject::tr(text);
-}
 
 template <class T, class TFields> TValue Field(T TFields::*field)
 {

@@ -5,8 +5,8 @@
 #include "controls/dialogs/print/PrintDialogs.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/multiframe/SheetNames.h"
+#include "controls/widgets/DialogButtons.h"
 
-#include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QGridLayout>
 #include <QGroupBox>
@@ -28,10 +28,8 @@ public:
     {
         setObjectName("SaveSheetsForm");
         setWindowTitle(caption.isEmpty() ? tr("Save Thumbnails") : caption);
-        auto* buttons = new QDialogButtonBox(QDialogButtonBox::Save | QDialogButtonBox::Cancel);
+        auto* buttons = MakeDialogButtons(*this, QDialogButtonBox::Save | QDialogButtonBox::Cancel);
         buttons->button(QDialogButtonBox::Save)->setEnabled(io.SheetCount(fSheet) > 0);
-        connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
         auto* layout = new QGridLayout(this);
         layout->addWidget(fPreview, 0, 0);
         layout->addLayout(ColumnOf({ MakeImageGroup() }), 0, 1);

@@ -70,7 +70,6 @@ public:
     QSize CellSize() const { return fLayout.ThumbnailCell; } // of the styles with thumbnails
     void SetCellSize(QSize size);
     void SetItemBorder(int pixels);
-    int ItemBorder() const { return fLayout.Border; }
     void SetDefaultNodeHeight(int pixels); // of the rows; 0: by the font
     void SetHideCaption(bool hide);
     void SetShowDetailedHint(bool show);

@@ -259,7 +259,3 @@ void TThumbnailMaker::DropWork()
     fWork->Results.clear();
 }
 
-void TThumbnailMaker::ClearDiskCache()
-{
-    fWork->Cache.Clear();
-}

@@ -55,7 +55,6 @@ public:
     // nullptr: not made yet. After a change of the file or the box, the old one serves until then.
     const TThumbnail* Find(const TWish& wish) const;
     void Clear(); // forgets what is in memory
-    void ClearDiskCache();
 
 Q_SIGNALS:
     void Made(const QString& path, qint64 modified, std::shared_ptr<const TPictureFacts> facts);

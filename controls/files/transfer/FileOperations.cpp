@@ -3,6 +3,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/files/transfer/FileTransfer.h"
 #include "controls/files/transfer/TransferWindow.h"
+#include "controls/commands/Translate.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -19,11 +20,6 @@ namespace {
 // How desktops tell a cut from a copy.
 const QString GnomeFiles = QStringLiteral("x-special/gnome-copied-files");
 const QString KdeCut = QStringLiteral("application/x-kde-cutselection");
-
-QString Tr(const char* text)
-{
-    return QCoreApplication::translate("FileOperations", text);
-}
 
 QStringList LocalPaths(const QMimeData& data)
 {
@@ -50,11 +46,11 @@ TFileTransfer::TKind KindOf(Qt::DropAction action)
 Qt::DropAction AskForAction()
 {
     QMenu menu;
-    QAction* move = menu.addAction(QIcon::fromTheme(QStringLiteral("go-jump")), Tr("&Move Here"));
-    QAction* copy = menu.addAction(QIcon::fromTheme(QStringLiteral("edit-copy")), Tr("&Copy Here"));
-    QAction* link = menu.addAction(QIcon::fromTheme(QStringLiteral("edit-link")), Tr("&Link Here"));
+    QAction* move = menu.addAction(QIcon::fromTheme(QStringLiteral("go-jump")), tr("&Move Here"));
+    QAction* copy = menu.addAction(QIcon::fromTheme(QStringLiteral("edit-copy")), tr("&Copy Here"));
+    QAction* link = menu.addAction(QIcon::fromTheme(QStringLiteral("edit-link")), tr("&Link Here"));
     menu.addSeparator();
-    menu.addAction(QIcon::fromTheme(QStringLiteral("process-stop")), Tr("C&ancel"));
+    menu.addAction(QIcon::fromTheme(QStringLiteral("process-stop")), tr("C&ancel"));
     QAction* chosen = menu.exec(QCursor::pos());
     return chosen == move ? Qt::MoveAction
         : chosen == copy  ? Qt::CopyAction
@@ -78,10 +74,10 @@ QString FoldersText(const QStringList& paths)
     }
     if (names.isEmpty())
         return {};
-    const QString count = items == 1 ? Tr("1 item") : Tr("%1 items").arg(items);
-    return (names.size() == 1 ? Tr("The folder \"%1\" holds %2").arg(names[0], count)
-                              : Tr("%1 folders among them hold %2").arg(names.size()).arg(count))
-        + Tr(", counting those that the list doesn't show.");
+    const QString count = items == 1 ? tr("1 item") : tr("%1 items").arg(items);
+    return (names.size() == 1 ? tr("The folder \"%1\" holds %2").arg(names[0], count)
+                              : tr("%1 folders among them hold %2").arg(names.size()).arg(count))
+        + tr(", counting those that the list doesn't show.");
 }
 
 } // namespace
@@ -89,30 +85,30 @@ QString FoldersText(const QStringList& paths)
 QString RenameFile(const QString& path, const QString& newName, const QByteArray& foreignName)
 {
     if (newName.trimmed().isEmpty() || newName == QLatin1String(".") || newName == QLatin1String(".."))
-        return Tr("Please type a name.");
+        return tr("Please type a name.");
     if (newName.contains(QLatin1Char('/')) || newName.contains(QChar::Null))
-        return Tr("A name can't contain \"/\".");
+        return tr("A name can't contain \"/\".");
     if (!foreignName.isEmpty() && newName.contains(QChar::ReplacementCharacter))
-        return Tr("Please replace every \"%1\" in the name.").arg(QChar(QChar::ReplacementCharacter));
+        return tr("Please replace every \"%1\" in the name.").arg(QChar(QChar::ReplacementCharacter));
     const QByteArray folder = QFile::encodeName(path.left(path.lastIndexOf(QLatin1Char('/')) + 1));
     const QByteArray from = foreignName.isEmpty() ? QFile::encodeName(path) : folder + foreignName;
     int error = MoveWithoutReplacing(from, folder + QFile::encodeName(newName));
     if (error == 0)
         return {};
     if (error == EEXIST)
-        return Tr("There is already a file or folder named \"%1\".").arg(newName);
-    return Tr("\"%1\" could not be renamed: %2.").arg(path, qt_error_string(error));
+        return tr("There is already a file or folder named \"%1\".").arg(newName);
+    return tr("\"%1\" could not be renamed: %2.").arg(path, qt_error_string(error));
 }
 
 QString MakeNewFolder(const QString& parent, QString& made)
 {
     for (int number = 1;; ++number) {
-        QString name = number == 1 ? Tr("New Folder") : Tr("New Folder %1").arg(number);
+        QString name = number == 1 ? tr("New Folder") : tr("New Folder %1").arg(number);
         made = parent + (parent.endsWith(QLatin1Char('/')) ? QString() : QStringLiteral("/")) + name;
         if (mkdir(QFile::encodeName(made).constData(), 0777) == 0)
             return {};
         if (errno != EEXIST)
-            return Tr("No folder could be made in \"%1\": %2.").arg(parent, qt_error_string(errno));
+            return tr("No folder could be made in \"%1\": %2.").arg(parent, qt_error_string(errno));
     }
 }
 
@@ -121,12 +117,12 @@ void DeleteFiles(QWidget* window, const QStringList& paths, bool permanently)
     if (paths.isEmpty())
         return;
     const QString what =
-        paths.size() == 1 ? '"' + paths[0].section('/', -1) + '"' : Tr("these %1 items").arg(paths.size());
+        paths.size() == 1 ? '"' + paths[0].section('/', -1) + '"' : tr("these %1 items").arg(paths.size());
     const QString folders = FoldersText(paths);
-    const bool agreed = permanently ? Confirm(window, Tr("Delete"), Tr("Delete %1 for good?").arg(what),
-                            (folders + '\n' + Tr("This can't be undone.")).trimmed(), Tr("&Delete"))
+    const bool agreed = permanently ? Confirm(window, tr("Delete"), tr("Delete %1 for good?").arg(what),
+                            (folders + '\n' + tr("This can't be undone.")).trimmed(), tr("&Delete"))
                                     : folders.isEmpty()
-            || Confirm(window, Tr("Delete"), Tr("Move %1 to the trash?").arg(what), folders, Tr("&Move to Trash"));
+            || Confirm(window, tr("Delete"), tr("Move %1 to the trash?").arg(what), folders, tr("&Move to Trash"));
     if (agreed)
         StartTransfer(window, permanently ? TFileTransfer::Delete : TFileTransfer::Trash, paths, {});
 }
@@ -147,12 +143,6 @@ void PutFilesOnClipboard(const QStringList& paths, bool cut)
     data->setData(GnomeFiles, gnome);
     data->setData(KdeCut, cut ? "1" : "0");
     QApplication::clipboard()->setMimeData(data);
-}
-
-bool ClipboardHasFiles()
-{
-    const QMimeData* data = QApplication::clipboard()->mimeData();
-    return data && data->hasUrls();
 }
 
 void PasteFiles(QWidget* window, const QString& folder)

@@ -14,7 +14,6 @@ QString MakeNewFolder(const QString& parent, QString& made); // "New Folder", "N
 void DeleteFiles(QWidget* window, const QStringList& paths, bool permanently);
 
 void PutFilesOnClipboard(const QStringList& paths, bool cut);
-bool ClipboardHasFiles();
 void PasteFiles(QWidget* window, const QString& folder);
 
 // Copies, moves or links what was dropped; IgnoreAction asks which. The work goes on in the background with a progress

@@ -1,6 +1,7 @@
 #include "controls/files/transfer/FileTransfer.h"
 
 #include "controls/files/transfer/Trash.h"
+#include "controls/commands/Translate.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -18,11 +19,6 @@
 namespace {
 
 constexpr size_t ChunkSize = size_t(4) << 20;
-
-QString Tr(const char* text)
-{
-    return QCoreApplication::translate("FileTransfer", text);
-}
 
 bool SameFile(const struct stat& a, const struct stat& b)
 {
@@ -165,7 +161,7 @@ bool TFileTransfer::Remove(const QString& path)
     if (Kind == Trash) {
         const int error = MoveToTrash(path);
         if (error == NoTrashHere)
-            Errors.push_back(Tr("%1: There is no trash on its volume.").arg(path));
+            Errors.push_back(tr("%1: There is no trash on its volume.").arg(path));
         return error == 0 || (error != NoTrashHere && Fail(encoded, error));
     }
     struct stat facts;
@@ -181,7 +177,7 @@ bool TFileTransfer::Transfer(const QByteArray& from, QByteArray to)
     if (lstat(from.constData(), &source) != 0)
         return Fail(from, errno);
     if (S_ISDIR(source.st_mode) && Kind != Link && (to + '/').startsWith(from + '/') && to != from) {
-        Errors.push_back(Tr("\"%1\" can't be put into itself.").arg(QFile::decodeName(from)));
+        Errors.push_back(tr("\"%1\" can't be put into itself.").arg(QFile::decodeName(from)));
         return false;
     }
     struct stat existing;

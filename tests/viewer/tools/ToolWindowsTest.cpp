@@ -109,6 +109,14 @@ TEST_F(ToolWindows, EachProgramGetsItsOwnPartOfTheFavorites)
         QStringList({ "/a.png", "/b.png", "/c.png", "/d.png", "/e.png" }));
 }
 
+TEST_F(ToolWindows, TwoFavoritesWhoseNamesDifferInCaseAreNoDuplicates)
+{
+    const QString upper = Picture("A.png"), lower = Picture("a.png");
+    TImageList& list = OpenFavorites({ upper, lower, upper });
+    InFavorites("RemoveDuplicates1");
+    EXPECT_EQ(list.Entries(), QStringList({ upper, lower }));
+}
+
 TEST_F(ToolWindows, FavoritesAreThinnedOutAndOnlyDeletedFilesLeaveThem)
 {
     const QString a = Picture("A.png"), b = Picture("b.png"), gone = Pictures.Path("gone.png");
