@@ -1,8 +1,8 @@
 #include "associate/Classes.h"
 
+#include "platform/Failure.h"
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
-#include "platform/Failure.h"
 
 #include <QDir>
 

@@ -1,9 +1,9 @@
 #include "associate/DesktopEntry.h"
 
 #include "associate/DesktopFiles.h"
-#include "platform/DesktopCommand.h"
-#include "platform/Processes.h"
 #include "platform/SettingsFolders.h"
+#include "platform/desktop/DesktopCommand.h"
+#include "platform/desktop/Processes.h"
 
 void WriteDesktopEntry(const QString& executable, const QStringList& mimeTypes)
 {

@@ -1,7 +1,7 @@
 #include "associate/DesktopFiles.h"
 
-#include "platform/SafeFile.h"
 #include "platform/Failure.h"
+#include "platform/SafeFile.h"
 
 #include <QDir>
 

@@ -1,9 +1,9 @@
 #include "carrowby/desktop/AutoRun.h"
 
-#include "platform/DesktopCommand.h"
 #include "platform/IniStore.h"
 #include "platform/SafeFile.h"
 #include "platform/SettingsFolders.h"
+#include "platform/desktop/DesktopCommand.h"
 #include "suite/launch/Launchers.h"
 
 #include <QDir>

@@ -3,7 +3,7 @@
 
 #include "carrowby/show/Show.h"
 #include "controls/commands/Commands.h"
-#include "platform/DesktopWallpaper.h"
+#include "platform/desktop/DesktopWallpaper.h"
 
 struct TWallpaperChoice
 {

@@ -3,7 +3,7 @@
 #include "carrowby/multimedia/MultimediaProgramsChooser.h"
 #include "carrowby/options/Controls.h"
 #include "carrowby/show/Show.h"
-#include "platform/Processes.h"
+#include "platform/desktop/Processes.h"
 
 #include <QBoxLayout>
 #include <QFileDialog>

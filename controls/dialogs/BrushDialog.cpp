@@ -3,8 +3,8 @@
 #include "controls/imageview/ImageView.h"
 #include "controls/imageview/tools/CloneTool.h"
 #include "controls/imageview/tools/RetouchTool.h"
-#include "controls/widgets/SliderBox.h"
 #include "controls/widgets/DialogButtons.h"
+#include "controls/widgets/SliderBox.h"
 
 #include <QCheckBox>
 #include <QDialog>

@@ -2,7 +2,7 @@
 
 #include "controls/files/disk/FileTypes.h"
 #include "platform/BackgroundWork.h"
-#include "platform/FileManager.h"
+#include "platform/desktop/FileManager.h"
 
 #include <QDialog>
 #include <QDialogButtonBox>

@@ -5,13 +5,13 @@
 #include "controls/layers/LayerChange.h"
 #include "controls/layers/LayerEditing.h"
 #include "controls/layers/LayerFields.h"
+#include "controls/widgets/DialogButtons.h"
 #include "controls/widgets/DrawnItems.h"
 #include "imaging/layers/AngleLayer.h"
 #include "imaging/layers/LineLayer.h"
 #include "imaging/layers/PolylineLayer.h"
 #include "imaging/layers/ShapeLayer.h"
 #include "imaging/layers/TextLayer.h"
-#include "controls/widgets/DialogButtons.h"
 
 #include <QDialog>
 #include <QTabWidget>

@@ -1,7 +1,7 @@
 #include "editor/capture/Desktop.h"
 
 #include "editor/capture/X11Desktop.h"
-#include "platform/Portal.h"
+#include "platform/desktop/Portal.h"
 
 #include <QEventLoop>
 #include <QGuiApplication>

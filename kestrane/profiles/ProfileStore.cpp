@@ -1,9 +1,9 @@
 #include "kestrane/profiles/ProfileStore.h"
 
+#include "platform/Failure.h"
 #include "platform/SafeFile.h"
 #include "platform/SettingsFolders.h"
 #include "suite/settings/SettingsSwap.h"
-#include "platform/Failure.h"
 
 #include <QDir>
 #include <QTemporaryDir>

@@ -1,5 +1,6 @@
 #include "search/commands/ResultCommands.h"
 
+#include "controls/commands/Translate.h"
 #include "controls/dialogs/FileProperties.h"
 #include "controls/files/transfer/TransferWindow.h"
 #include "search/options/Options.h"
@@ -10,7 +11,6 @@
 #include "suite/launch/OpenWithCommands.h"
 #include "suite/launch/PathList.h"
 #include "suite/marks/MarkCommands.h"
-#include "controls/commands/Translate.h"
 
 #include <QAction>
 #include <QFileDialog>

@@ -1,8 +1,8 @@
 #include "search/criteria/Pages.h"
 
+#include "controls/commands/Translate.h"
 #include "search/options/Options.h"
 #include "suite/options/OptionsWindow.h"
-#include "controls/commands/Translate.h"
 
 #include <QCheckBox>
 #include <QDateTimeEdit>

@@ -1,9 +1,9 @@
 #include "search/criteria/Pages.h"
 
+#include "controls/commands/Translate.h"
 #include "search/options/Options.h"
 #include "search/rules/Rules.h"
 #include "suite/options/OptionsWindow.h"
-#include "controls/commands/Translate.h"
 
 #include <QComboBox>
 #include <QGridLayout>

@@ -1,8 +1,8 @@
 #include "suite/favorites/CopyMoveDelete.h"
 
 #include "controls/commands/Messages.h"
-#include "controls/files/transfer/TransferWindow.h"
 #include "controls/commands/Translate.h"
+#include "controls/files/transfer/TransferWindow.h"
 
 #include <QFileDialog>
 #include <QFileInfo>

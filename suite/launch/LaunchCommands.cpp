@@ -2,9 +2,9 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/commands/SelectedFiles.h"
-#include "platform/Mail.h"
-#include "suite/launch/Launchers.h"
 #include "controls/commands/Translate.h"
+#include "platform/desktop/Mail.h"
+#include "suite/launch/Launchers.h"
 
 #include <QAction>
 #include <QFileInfo>

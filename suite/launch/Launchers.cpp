@@ -1,12 +1,12 @@
 #include "suite/launch/Launchers.h"
 
 #include "controls/commands/Messages.h"
-#include "platform/FileManager.h"
-#include "platform/IniStore.h"
-#include "platform/Processes.h"
-#include "platform/SettingsFolders.h"
-#include "suite/launch/PathList.h"
 #include "platform/Failure.h"
+#include "platform/IniStore.h"
+#include "platform/SettingsFolders.h"
+#include "platform/desktop/FileManager.h"
+#include "platform/desktop/Processes.h"
+#include "suite/launch/PathList.h"
 
 #include <QFileInfo>
 #include <QGuiApplication>

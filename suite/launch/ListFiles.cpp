@@ -1,12 +1,12 @@
 #include "suite/launch/ListFiles.h"
 
+#include "platform/Failure.h"
 #include "platform/TextFile.h"
 #include "suite/launch/PathList.h"
-#include "platform/Failure.h"
 
 #include <QCollator>
-#include <QFileInfo>
 #include <QFileDialog>
+#include <QFileInfo>
 
 namespace {
 

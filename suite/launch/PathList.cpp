@@ -1,8 +1,8 @@
 #include "suite/launch/PathList.h"
 
 #include "controls/commands/Messages.h"
-#include "platform/TextFile.h"
 #include "platform/Failure.h"
+#include "platform/TextFile.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>

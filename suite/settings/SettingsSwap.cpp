@@ -1,8 +1,8 @@
 #include "suite/settings/SettingsSwap.h"
 
+#include "platform/Failure.h"
 #include "platform/SafeFile.h"
 #include "platform/SettingsFolders.h"
-#include "platform/Failure.h"
 
 #include <QFile>
 #include <QJsonDocument>

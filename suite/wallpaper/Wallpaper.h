@@ -1,7 +1,7 @@
 // The desktop shows a copy of the picture, so that the file itself may move or change.
 #pragma once
 
-#include "platform/DesktopWallpaper.h"
+#include "platform/desktop/DesktopWallpaper.h"
 
 class QWidget;
 

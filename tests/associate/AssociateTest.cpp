@@ -1,5 +1,5 @@
-#include "platform/DesktopCommand.h"
 #include "platform/IniText.h"
+#include "platform/desktop/DesktopCommand.h"
 #include "tests/support/Program.h"
 
 namespace {

@@ -71,9 +71,8 @@ TEST_F(IniStore, WritesReachTheDiskTogether)
     while (OnDisk().isEmpty())
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     EXPECT_EQ(OnDisk(),
-        QStringLiteral(
-            "[Options]\r\nA_Checked=TRUE\r\nB_Value=-1\r\nC=clBtnFace\r\nD=$00123456\r\nF=ä [x]\r\n\r\n"
-            "[Options\\L]\r\nCount=2\r\nItem0=x\r\nItem1=y\r\n\r\n"));
+        QStringLiteral("[Options]\r\nA_Checked=TRUE\r\nB_Value=-1\r\nC=clBtnFace\r\nD=$00123456\r\nF=ä [x]\r\n\r\n"
+                       "[Options\\L]\r\nCount=2\r\nItem0=x\r\nItem1=y\r\n\r\n"));
 
     const ino_t written = FileOnDisk();
     Store.WriteBoolean(u"options", u"a_checked", true);

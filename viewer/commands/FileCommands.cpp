@@ -1,11 +1,11 @@
 #include "viewer/commands/FileCommands.h"
 
 #include "controls/commands/Commands.h"
+#include "controls/commands/Translate.h"
 #include "controls/dialogs/FileProperties.h"
 #include "controls/files/tree/FolderTree.h"
 #include "viewer/browsing/BrowsingPanes.h"
 #include "viewer/commands/FileListing.h"
-#include "controls/commands/Translate.h"
 
 #include <QGuiApplication>
 

@@ -1,9 +1,9 @@
 #include "viewer/commands/ListPresentation.h"
 
 #include "controls/commands/Commands.h"
+#include "controls/commands/Translate.h"
 #include "viewer/browsing/BrowsingPanes.h"
 #include "viewer/options/Options.h"
-#include "controls/commands/Translate.h"
 
 #include <QMenu>
 

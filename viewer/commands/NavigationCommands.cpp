@@ -2,12 +2,12 @@
 
 #include "controls/commands/Commands.h"
 #include "controls/commands/Messages.h"
+#include "controls/commands/Translate.h"
 #include "controls/files/tree/FolderTree.h"
 #include "suite/launch/Launchers.h"
 #include "viewer/browsing/BrowsingPanes.h"
 #include "viewer/browsing/Preview.h"
 #include "viewer/commands/NetworkDrives.h"
-#include "controls/commands/Translate.h"
 
 #include <QMenu>
 #include <QMouseEvent>

@@ -2,6 +2,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/hub/IO.h"
+#include "platform/Failure.h"
 #include "suite/launch/Help.h"
 #include "suite/launch/Launchers.h"
 #include "suite/metadata/ImageRecord.h"
@@ -10,7 +11,6 @@
 #include "viewer/info/InfoExport.h"
 #include "viewer/info/MetadataGrid.h"
 #include "viewer/info/XmpPage.h"
-#include "platform/Failure.h"
 
 #include <QClipboard>
 #include <QFileInfo>

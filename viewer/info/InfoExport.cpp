@@ -2,12 +2,12 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
+#include "platform/Failure.h"
 #include "platform/SideBySide.h"
 #include "platform/TextFile.h"
 #include "suite/metadata/Fields.h"
 #include "suite/metadata/ImageRecord.h"
 #include "suite/settings/SizeTexts.h"
-#include "platform/Failure.h"
 
 #include <QFileDialog>
 

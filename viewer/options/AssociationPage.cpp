@@ -1,7 +1,7 @@
 #include "viewer/options/AssociationPage.h"
 
 #include "controls/commands/Messages.h"
-#include "platform/Processes.h"
+#include "platform/desktop/Processes.h"
 #include "suite/application/PortableMode.h"
 #include "suite/launch/Launchers.h"
 #include "suite/options/OptionsWindow.h"

@@ -2,9 +2,9 @@
 
 #include "controls/dialogs/acquire/AcquireBeside.h"
 #include "controls/imageview/ImageView.h"
+#include "controls/widgets/DialogButtons.h"
 #include "platform/ColorText.h"
 #include "platform/Failure.h"
-#include "controls/widgets/DialogButtons.h"
 
 #include <QComboBox>
 #include <QDoubleSpinBox>

@@ -1,7 +1,7 @@
 #include "controls/dialogs/acquire/SourceDialog.h"
 
-#include "platform/Module.h"
 #include "controls/widgets/DialogButtons.h"
+#include "platform/Module.h"
 
 #include <QLabel>
 #include <QListWidget>

@@ -1,8 +1,8 @@
 #include "controls/dialogs/formats/FormatOptions.h"
 
+#include "controls/commands/Translate.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
-#include "controls/commands/Translate.h"
 
 #include <QObject>
 

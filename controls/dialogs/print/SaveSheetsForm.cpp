@@ -3,9 +3,9 @@
 #include "controls/dialogs/print/PagePreview.h"
 #include "controls/dialogs/print/PrintControls.h"
 #include "controls/dialogs/print/PrintDialogs.h"
+#include "controls/widgets/DialogButtons.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/multiframe/SheetNames.h"
-#include "controls/widgets/DialogButtons.h"
 
 #include <QFileDialog>
 #include <QGridLayout>

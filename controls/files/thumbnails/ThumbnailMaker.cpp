@@ -258,4 +258,3 @@ void TThumbnailMaker::DropWork()
         job.Aborting = true;
     fWork->Results.clear();
 }
-

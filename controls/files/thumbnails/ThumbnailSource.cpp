@@ -2,7 +2,7 @@
 
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
-#include "platform/DesktopThumbnails.h"
+#include "platform/desktop/DesktopThumbnails.h"
 
 #include <mutex>
 

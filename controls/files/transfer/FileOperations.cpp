@@ -1,9 +1,9 @@
 #include "controls/files/transfer/FileOperations.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/Translate.h"
 #include "controls/files/transfer/FileTransfer.h"
 #include "controls/files/transfer/TransferWindow.h"
-#include "controls/commands/Translate.h"
 
 #include <QApplication>
 #include <QClipboard>

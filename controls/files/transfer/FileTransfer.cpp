@@ -1,7 +1,7 @@
 #include "controls/files/transfer/FileTransfer.h"
 
-#include "controls/files/transfer/Trash.h"
 #include "controls/commands/Translate.h"
+#include "controls/files/transfer/Trash.h"
 
 #include <QCoreApplication>
 #include <QDir>

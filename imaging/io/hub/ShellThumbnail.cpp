@@ -1,7 +1,7 @@
 // A file's thumbnail as the desktop has it or, where it has none, made here.
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/registry/FileFormats.h"
-#include "platform/DesktopThumbnails.h"
+#include "platform/desktop/DesktopThumbnails.h"
 
 #include <QGuiApplication>
 #include <QIcon>

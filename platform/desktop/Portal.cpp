@@ -1,4 +1,4 @@
-#include "platform/Portal.h"
+#include "platform/desktop/Portal.h"
 
 #include <QDBusConnection>
 #include <QDBusPendingCallWatcher>

@@ -1,4 +1,4 @@
-#include "platform/DesktopCommand.h"
+#include "platform/desktop/DesktopCommand.h"
 
 #include "platform/SettingsFolders.h"
 

@@ -1,4 +1,4 @@
-#include "platform/DesktopThumbnails.h"
+#include "platform/desktop/DesktopThumbnails.h"
 
 #include <QCryptographicHash>
 #include <QDateTime>

@@ -1,7 +1,7 @@
-#include "platform/DesktopWallpaper.h"
+#include "platform/desktop/DesktopWallpaper.h"
 
-#include "platform/Portal.h"
-#include "platform/Processes.h"
+#include "platform/desktop/Portal.h"
+#include "platform/desktop/Processes.h"
 
 #include <QDBusConnection>
 #include <QDBusMessage>

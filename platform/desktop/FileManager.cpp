@@ -1,6 +1,6 @@
-#include "platform/FileManager.h"
+#include "platform/desktop/FileManager.h"
 
-#include "platform/Processes.h"
+#include "platform/desktop/Processes.h"
 
 #include <QDBusConnection>
 #include <QDBusPendingCallWatcher>

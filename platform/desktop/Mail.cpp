@@ -1,7 +1,7 @@
-#include "platform/Mail.h"
+#include "platform/desktop/Mail.h"
 
-#include "platform/Portal.h"
-#include "platform/Processes.h"
+#include "platform/desktop/Portal.h"
+#include "platform/desktop/Processes.h"
 
 #include <QDBusMetaType>
 #include <QDBusUnixFileDescriptor>

@@ -1,4 +1,4 @@
-#include "platform/Processes.h"
+#include "platform/desktop/Processes.h"
 
 #include <QProcess>
 
