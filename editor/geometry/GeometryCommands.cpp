@@ -6,6 +6,7 @@
 #include "imaging/processing/geometry/Rotate.h"
 
 #include <QMainWindow>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -47,6 +48,30 @@ void Resize1Click(TEditorFrame& frame)
         });
 }
 
+// The image, the places of the layers and the resolution go back together.
+class TResolutionStep : public TIEUndoStep
+{
+public:
+    explicit TResolutionStep(TIEView& view)
+        : fView(view)
+        , fLayers(view.RememberLayers({ 0 }))
+        , fDpi(view.ProcResolution())
+    { }
+
+    void Exchange() override
+    {
+        fLayers->Exchange();
+        const QSize dpi = std::exchange(fDpi, fView.ProcResolution());
+        fView.IO().Params().UpdateDpi(dpi.width(), dpi.height());
+    }
+    std::vector<TIEBitmap*> Bitmaps() override { return fLayers->Bitmaps(); }
+
+private:
+    TIEView& fView;
+    std::unique_ptr<TIEUndoStep> fLayers;
+    QSize fDpi;
+};
+
 // What lies on the image keeps its printed size.
 void ChangeResolution(TIEView& view, int dpi)
 {
@@ -64,17 +89,14 @@ void Resample1Click(TEditorFrame& frame)
     if (!form)
         return;
     frame.Edit("Resize Image", [&](TZidarUdProc& proc) {
-        const auto resample = [form](TZidarUdProc& engine) {
-            engine.Resample(form->Pixels().width(), form->Pixels().height(), TResampleFilter(form->Filter.Value()));
-        };
-        if (form->DPI < 1 || form->DPI == frame.View().IO().Params().DpiX)
-            return resample(proc);
-        TIEBitmap scaled = proc.IEBitmap(); // so that a failure leaves the lists of undo and redo alone
-        TZidarUdProc aside(scaled);
-        aside.OnProgress = proc.OnProgress;
-        resample(aside);
-        proc.SaveUndo(ieuObjectsAndLayers);
-        proc.ProcessWholeImage({}, ieopResample, ietResampling, [&](TIEBitmap& bitmap) { bitmap.SwitchTo(scaled); });
+        std::unique_ptr<TIEUndoStep> before;
+        if (form->DPI >= 1 && form->DPI != frame.View().IO().Params().DpiX)
+            before = std::make_unique<TResolutionStep>(frame.View());
+        const QScopedValueRollback once(proc.AutoUndo, !before);
+        proc.Resample(form->Pixels().width(), form->Pixels().height(), TResampleFilter(form->Filter.Value()));
+        if (!before)
+            return;
+        proc.SaveUndoStep({}, ieuObjectsAndLayers, ieopResample, std::move(before));
         ChangeResolution(frame.View(), form->DPI);
     });
 }

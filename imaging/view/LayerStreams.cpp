@@ -6,7 +6,6 @@
 #include "imaging/io/hub/IO.h"
 #include "platform/SafeFile.h"
 
-#include <QDataStream>
 #include <QFile>
 
 void TIEView::LayersSaveToStream(QIODevice& stream, int compression, bool selectedOnly, bool excludeLayer0,
@@ -104,8 +103,6 @@ void TIEView::SaveLayerState(TIEUndoSource source, QIODevice& stream) const
 {
     TIELayerRecordOptions options = { .Compression = IENRaw, .ExactPlace = true };
     if (source == ieuObjectsAndLayers) {
-        QDataStream state(&stream);
-        state << (fIO ? QSize(fIO->Params().DpiX, fIO->Params().DpiY) : QSize());
         TProgressRec progress;
         IEWriteLayers(stream, fLayers, { options }, progress);
         return;
@@ -122,13 +119,8 @@ void TIEView::RestoreAllLayers(QIODevice& stream)
     for (const auto& layer : fLayers)
         if (layer->Bitmap())
             profiles[layer->Id()] = layer->Bitmap()->ColorProfile;
-    QSize dpi; // the layers were measured by it
-    QDataStream state(&stream);
-    state >> dpi;
     TProgressRec progress;
     IOLoadLayers(stream, nullptr, false, progress);
-    if (fIO && dpi.isValid() && dpi != QSize(fIO->Params().DpiX, fIO->Params().DpiY))
-        fIO->Params().UpdateDpi(dpi.width(), dpi.height());
     for (const auto& layer : fLayers)
         if (layer->Bitmap())
             layer->Bitmap()->ColorProfile = profiles[layer->Id()];

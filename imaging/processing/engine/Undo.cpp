@@ -44,6 +44,18 @@ void PutBack(TIEBitmap& saved, TIEBitmap& target)
     }
 }
 
+// Pixels in a file are slow to write to. Without the memory they serve all the same.
+void TakeOutOfFile(TIEBitmap& bitmap)
+{
+    if (bitmap.Location() != ieFile)
+        return;
+    try {
+        TIEBitmap copy = bitmap;
+        bitmap.SwitchTo(copy);
+    } catch (const EIEException&) {
+    }
+}
+
 bool HasSteps(const TIEUndoStore& store, int first)
 {
     for (int i = first; i < store.Count(); ++i)
@@ -263,6 +275,8 @@ void TZidarUdProc::ApplyUndoRedo(bool isUndo, int position, bool autoUndoRedo)
         return;
     }
     if (const auto& step = from.UndoObject(target).Step) {
+        for (TIEBitmap* bitmap : step->Bitmaps())
+            TakeOutOfFile(*bitmap);
         step->Exchange();
         if (autoUndoRedo)
             TransferStep(isUndo, from, to);

@@ -24,7 +24,7 @@ void TIEUndoStore::ClearAll()
 
 void TIEUndoStore::MoveNewestToFile()
 {
-    constexpr size_t Large = size_t(4) << 20;
+    constexpr size_t Large = size_t(4) << 20, StepInMemory = size_t(16) << 20;
     const TIEUndoObject& object = UndoObject(Count() - 1);
     std::vector<TIEBitmap*> images = object.Step ? object.Step->Bitmaps() : std::vector { object.Bitmap.get() };
     std::erase(images, nullptr);
@@ -40,6 +40,8 @@ void TIEUndoStore::MoveNewestToFile()
     size_t size = 0;
     for (const TIEBitmap* image : images)
         size += image->RowLen() * size_t(image->Height());
+    if (object.Step && size < StepInMemory)
+        return;
     if (size < Large)
         move();
     else
