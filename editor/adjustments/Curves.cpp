@@ -63,6 +63,7 @@ private:
     void FillCurvePresets()
     {
         fPresets->setObjectName("PresetComboBox");
+        fPresets->setPlaceholderText(tr("None"));
         fPresets->setMaxVisibleItems(20);
         for (const QFileInfo& file : QDir(ProgramPath("Curves"), "*.acv").entryInfoList(QDir::Files | QDir::Hidden))
             fPresets->addItem(file.completeBaseName(), file.filePath());

@@ -15,6 +15,8 @@ TPickDialog::TPickDialog(QWidget& frame)
     setWindowTitle(tr("Pick Transparency Color"));
     PickColor->setObjectName("PickColor");
     PickColor->setAutoDefault(false);
+    PickColor->setContextMenuPolicy(Qt::CustomContextMenu); // the right button chooses too
+    connect(PickColor, &QWidget::customContextMenuRequested, PickColor, &QPushButton::click);
     ValueLabel->setObjectName("ValueLabel");
     connect(PickColor, &TColorButton::ColorChange, this, &TPickDialog::ShowValue);
 

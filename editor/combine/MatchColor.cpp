@@ -64,6 +64,7 @@ public:
     {
         fTarget->setReadOnly(true);
         fSources->setObjectName("SourceComboBox");
+        fSources->setPlaceholderText(tr("Choose the image whose colors are wanted"));
         fSources->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
         fSources->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
         fColumn.addWidget(fPreview, 1);

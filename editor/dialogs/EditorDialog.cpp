@@ -5,10 +5,17 @@
 #include "platform/ColorText.h"
 #include "suite/launch/Help.h"
 
+#include <QAbstractSpinBox>
 #include <QButtonGroup>
 #include <QDialogButtonBox>
 #include <QPushButton>
 #include <QRadioButton>
+
+namespace {
+
+constexpr int LeastWidth = 340; // for the title
+
+} // namespace
 
 TEditorDialog::TEditorDialog(QWidget* window, const QString& title)
     : QDialog(window)
@@ -17,6 +24,19 @@ TEditorDialog::TEditorDialog(QWidget* window, const QString& title)
     setObjectName(title);
     setWindowTitle(title);
     AddHelpCommand(fCommands);
+    fColumn.addStrut(LeastWidth);
+}
+
+void TEditorDialog::showEvent(QShowEvent* event)
+{
+    QDialog::showEvent(event);
+    QWidget* first = nextInFocusChain();
+    while (first != this && !(first->isVisible() && first->isEnabled() && (first->focusPolicy() & Qt::TabFocus)))
+        first = first->nextInFocusChain();
+    if (auto* number = qobject_cast<QAbstractSpinBox*>(first); number && !event->spontaneous()) {
+        number->setFocus();
+        number->selectAll();
+    }
 }
 
 TOptionBox& TEditorDialog::AddGroup(const QString& title, QBoxLayout* layout)

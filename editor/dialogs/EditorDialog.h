@@ -18,6 +18,7 @@ public:
     TEditorDialog(QWidget* window, const QString& title); // F1 opens the help
 
 protected:
+    void showEvent(QShowEvent* event) override; // a number that comes first is ready to be typed over
     TOptionBox& AddGroup(const QString& title, QBoxLayout* layout = nullptr); // to the column, if not said otherwise
     QPushButton& AddButtons(const QString& ok = tr("&Ok"), const QString& cancel = tr("Cancel")); // the last line
 

@@ -2,6 +2,7 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
+#include "controls/widgets/StatusPanel.h"
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
 #include "editor/lossless/LosslessChoices.h"
@@ -40,6 +41,7 @@ public:
         right->addWidget(MakeButton("ResetButton", tr("Reset"), [this] { ResetButtonClick(); }));
         right->addStretch();
         fColumn.addLayout(row);
+        fColumn.addWidget(fOutcome);
         AddButtons();
         fMode.Watch(this, [this] { ViewRadioGroupClick(); });
         fChoices.Watch(this, [this] {
@@ -54,6 +56,7 @@ public:
     {
         fPath = path;
         fIsReplaced = false;
+        fOutcome->SetText(tr("\"Transform\" writes the file at once."));
         Load(*fOriginal, path);
         fOriginal->Deselect();
         ResetButtonClick();
@@ -108,7 +111,9 @@ private:
         options.Cut =
             QRect(QPoint(fOriginal->SelX1(), fOriginal->SelY1()), QPoint(fOriginal->SelX2(), fOriginal->SelY2()));
         const THourglass hourglass;
-        Load(*fResult, JpegLosslessTransformFile(fPath, options));
+        const QString result = JpegLosslessTransformFile(fPath, options);
+        fOutcome->SetText(tr("Saved as %1").arg(result));
+        Load(*fResult, result);
         if (options.KeepOriginal)
             return;
         fIsReplaced = true; // a further cut is counted in the new picture
@@ -121,6 +126,7 @@ private:
     TLosslessChoices fChoices { &fValues, true, iejtRotate90 };
     TListOption fMode { &fValues, "ViewRadioGroup", tr("View"), vmAutoFit,
         { tr("Zoom"), tr("Auto Fit"), tr("Zoom && Select") } };
+    TStatusPanel* const fOutcome = new TStatusPanel;
     QRadioButton* fZoomItem;
     QString fPath;
     bool fIsReplaced = false;

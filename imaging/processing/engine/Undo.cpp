@@ -52,8 +52,7 @@ void TakeOutOfFile(TIEBitmap& bitmap)
     try {
         TIEBitmap copy = bitmap;
         bitmap.SwitchTo(copy);
-    } catch (const EIEException&) {
-    }
+    } catch (const EIEException&) { }
 }
 
 bool HasSteps(const TIEUndoStore& store, int first)
