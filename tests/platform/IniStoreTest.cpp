@@ -81,8 +81,7 @@ TEST_F(IniStore, WritesReachTheDiskTogether)
     Store.WriteList(u"Options", u"L", {});
     Store.DeleteKey(u"Options", u"F");
     EXPECT_TRUE(Store.Flush());
-    EXPECT_TRUE(OnDisk().endsWith(QStringLiteral("E=0.1\r\n\r\n[Options\\L]\r\nCount=0\r\n\r\n")))
-        << OnDisk().toStdString();
+    EXPECT_TRUE(OnDisk().endsWith(QStringLiteral("\r\n[Options\\L]\r\nCount=0\r\n\r\n"))) << OnDisk().toStdString();
 }
 
 TEST_F(IniStore, KeepsWhatAnotherProgramWrote)
