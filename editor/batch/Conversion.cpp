@@ -1,6 +1,6 @@
 #include "editor/batch/Conversion.h"
 
-#include "imaging/io/hub/IO.h"
+#include "editor/files/ExifSize.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -122,5 +122,6 @@ void TConversion::ConvertFrames(TIEMultiBitmap& frames, const QString& target) c
 void TConversion::Save(TZidarUdIO& image, const QString& target) const
 {
     fJob.Output->SetCompression(image.Params());
+    UpdateExifSize(image);
     Attempt(image, [&] { return image.SaveToFile(target); });
 }

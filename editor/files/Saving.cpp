@@ -3,6 +3,7 @@
 #include "controls/commands/Messages.h"
 #include "editor/document/MDIChild.h"
 #include "editor/document/Pages.h"
+#include "editor/files/ExifSize.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/FrameCount.h"
@@ -142,6 +143,7 @@ void TDocumentSaver::UpdateExif(TZidarUdIO& io, const TMDIChild& document) const
     TIOParams& params = io.Params();
     if (const int orientation = document.OrientationToSave(); UpdateOrientation && orientation > 0)
         params.SetOrientation(orientation);
+    UpdateExifSize(io);
     if (UpdateThumbnail)
         params.UpdateEXIFThumbnail(ThumbnailEdge, ThumbnailEdge, rfTriangle, true);
 }

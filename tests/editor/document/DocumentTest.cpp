@@ -1,4 +1,5 @@
 #include "editor/options/Options.h"
+#include "imaging/io/params/ExifValues.h"
 #include "platform/SettingsFolders.h"
 #include "suite/launch/PathList.h"
 #include "suite/metadata/ImageRecord.h"
@@ -191,6 +192,7 @@ TEST_F(Saving, OrientationIsResetOnlyWhileThePhotoIsTurned)
     Frame.OpenImageFile(Write("a.jpg", NoisyPicture(320, 160), [](TIOParams& params) {
         params.EXIF_HasEXIFData = true;
         params.SetOrientation(6);
+        IESetExifNumber(params, &TIOParams::EXIF_ExifImageWidth, 320);
     }));
     const std::pair<const char*, int> steps[] = { { "Sepia1", 6 }, { "RotateCW1", 1 }, { "Undo1", 6 }, { "Redo1", 1 } };
     for (const auto& [command, orientation] : steps) {
@@ -199,6 +201,7 @@ TEST_F(Saving, OrientationIsResetOnlyWhileThePhotoIsTurned)
         SaveAs("b.jpg");
         const TImageRecord saved(Folder.Path("b.jpg"));
         EXPECT_EQ(saved.Params().EXIF_Orientation, orientation);
+        EXPECT_EQ(saved.Params().EXIF_ExifImageWidth, Image().Width());
         ASSERT_TRUE(saved.Params().EXIF_Bitmap);
         EXPECT_EQ(QSize(saved.Params().EXIF_Bitmap->Width(), saved.Params().EXIF_Bitmap->Height()), QSize(80, 160));
         EXPECT_EQ(Document().FileName(), Folder.Path("b.jpg"));
