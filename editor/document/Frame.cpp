@@ -88,6 +88,7 @@ TEditorFrame::TEditorFrame(QMainWindow& window)
         fProgressBar->reset();
     });
 
+    fArea->setActivationOrder(QMdiArea::ActivationHistoryOrder); // a close leads back to the document used before
     fTabs->setDocumentMode(true);
     fTabs->setExpanding(false);
     fTabs->setTabsClosable(true);
@@ -209,10 +210,11 @@ void TEditorFrame::Remove(TMDIChild& document)
     UpdateTabs();
     if (fActive != &document)
         return;
-    if (fDocuments.isEmpty())
-        SetActive(nullptr);
-    else
-        SetActive(fDocuments.last());
+    TMDIChild* usedLast = nullptr;
+    for (QMdiSubWindow* window : fArea->subWindowList(QMdiArea::ActivationHistoryOrder))
+        if (auto* other = qobject_cast<TMDIChild*>(window); fDocuments.contains(other))
+            usedLast = other;
+    SetActive(usedLast);
 }
 
 QString TEditorFrame::NewName(const QString& wanted) const

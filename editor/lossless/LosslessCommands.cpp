@@ -48,7 +48,7 @@ public:
             if (fChoices.Chosen().Transform == iejtCut)
                 fMode = vmSelect;
         });
-        resize(900, 540);
+        resize(900, 515);
     }
 
     // The views show the file, which is what is transformed.

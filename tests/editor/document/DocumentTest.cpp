@@ -96,6 +96,17 @@ TEST_F(Opening, TakesImagesThatAreDroppedOnADocument)
     EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
 }
 
+TEST_F(Opening, ClosingLeadsBackToTheDocumentUsedBefore)
+{
+    for (const char* name : { "a", "b", "c", "d" })
+        Frame.NewDocument(name);
+    Frame.Activate(*Frame.MDIChildren()[1]);
+    Frame.Activate(*Frame.MDIChildren()[3]);
+    Run("FileCloseItem");
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_EQ(Document().Name(), "b");
+}
+
 TEST_F(Opening, NewDocumentsAreCountedAndLargeOnesFitted)
 {
     EXPECT_FALSE(Frame.Commands()["FileSaveAsItem"].isEnabled());
