@@ -41,7 +41,9 @@ void TImageInfoCommand::ImageInfo1Click()
             [this](const QString& path) { fFiles.FilesChanged({ path }); });
     }
     OnOpening();
-    fForm->Show(Options().General.ImageInfoandMultipageViewDockable, Qt::RightDockWidgetArea);
+    const bool dockable = Options().General.ImageInfoandMultipageViewDockable;
+    // Floating, it leaves the preview in sight.
+    fForm->Show(dockable, dockable ? Qt::RightDockWidgetArea : Qt::LeftDockWidgetArea);
     LoadandShowImageInfo();
 }
 
