@@ -69,6 +69,6 @@ void TSearchRequest::ApplyTo(TFindFile& finder) const
     finder.AcceptFile = nullptr;
     if (!Rules.Rows.empty())
         finder.AcceptFile = [rules = Rules](const TFileDetails& file) {
-            return !IsKnownImageFormat(file.Name) || rules.HoldFor(file.Location + file.Name);
+            return !IsKnownImageFormat(file.Name) || rules.HoldFor(file.NativePath);
         };
 }

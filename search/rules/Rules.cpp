@@ -3,9 +3,12 @@
 #include "suite/metadata/Fields.h"
 #include "suite/metadata/ImageRecord.h"
 
-#include <QObject>
+#include <QFile>
+#include <QScopeGuard>
 
 #include <cmath>
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace {
 
@@ -29,6 +32,18 @@ bool Compares(const TRule& rule, const TField& field, const TIOParams& params)
     const std::optional<double> number = field.Number ? field.Number(params) : NumberOf(RuleText(field, params));
     const std::optional<double> bound = NumberOf(rule.Value);
     return number && bound && (rule.Operator == roAtLeast ? *number >= *bound : *number <= *bound);
+}
+
+// No text spells a path that isn't UTF-8: such a file is read by the name that the system gives its handle.
+TImageRecord RecordOf(const QByteArray& nativePath)
+{
+    if (const QString path = QFile::decodeName(nativePath); QFile::encodeName(path) == nativePath)
+        return TImageRecord(path);
+    const int handle = open(nativePath.constData(), O_PATH | O_CLOEXEC);
+    if (handle < 0)
+        return TImageRecord(QString());
+    const auto closing = qScopeGuard([handle] { close(handle); });
+    return TImageRecord("/proc/self/fd/" + QString::number(handle));
 }
 
 } // namespace
@@ -72,9 +87,9 @@ bool TRule::HoldsFor(const TIOParams& params) const
     }
 }
 
-bool TRules::HoldFor(const QString& path) const
+bool TRules::HoldFor(const QByteArray& nativePath) const
 {
-    const TImageRecord record(path);
+    const TImageRecord record = RecordOf(nativePath);
     return size_t(std::ranges::count_if(Rows, [&](const TRule& rule) { return rule.HoldsFor(record.Params()); }))
         >= Needed;
 }

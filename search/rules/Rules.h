@@ -36,5 +36,5 @@ struct TRules
     std::vector<TRule> Rows;
     size_t Needed = 0; // so many of them must hold
 
-    bool HoldFor(const QString& path) const; // reads no pixels; from any thread
+    bool HoldFor(const QByteArray& nativePath) const; // reads no pixels; from any thread
 };

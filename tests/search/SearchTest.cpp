@@ -172,6 +172,16 @@ TEST_F(Search, JudgesPicturesByRules)
     EXPECT_EQ(Find(), "canon.jpg nikon.jpg note.txt");
 }
 
+TEST_F(Search, JudgesAPictureWhoseNameIsNotUtf8)
+{
+    Photo("a.jpg", [](TIOParams& p) { p.EXIF_Make = "Canon"; });
+    Photo("plain.png");
+    const QByteArray root = QFile::encodeName(Root);
+    ASSERT_EQ(rename(QByteArray(root + "/a.jpg"), QByteArray(root + "/\xE4.jpg")), 0);
+    SetRule(0, "Make", roIs, "Canon");
+    EXPECT_EQ(Find(), "\uFFFD.jpg");
+}
+
 TEST_F(Search, EditsRulesAndHistories)
 {
     Press("AddRuleButton");
