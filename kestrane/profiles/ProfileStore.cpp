@@ -30,7 +30,14 @@ bool PutInPlace(const QString& folder, const QString& place)
 bool IsProfileName(const QString& name)
 {
     const auto isForbidden = [](QChar c) { return c == u'/' || c == u'\\' || c < u' '; };
-    return !name.isEmpty() && name != u"." && name != u".." && std::ranges::none_of(name, isForbidden);
+    return !name.isEmpty() && name != u"." && name != u".." && !name.startsWith(u".new-", Qt::CaseInsensitive)
+        && std::ranges::none_of(name, isForbidden);
+}
+
+TProfileStore::TProfileStore(const TProfiledProgram& program)
+    : fProgram(program)
+{
+    RemoveLeftovers(Folder());
 }
 
 QString TProfileStore::Folder() const

@@ -9,9 +9,7 @@ bool IsProfileName(const QString& name); // it can only name a folder among the 
 class TProfileStore
 {
 public:
-    explicit TProfileStore(const TProfiledProgram& program)
-        : fProgram(program)
-    { }
+    explicit TProfileStore(const TProfiledProgram& program); // clears away what a killed Save left
 
     QString Save(const QString& name) const; // answers the name as the folder spells it
     void Load(const QString& name) const;

@@ -37,6 +37,7 @@ int RunForm(TSuiteApplication& application, const TProgram& program, const std::
 {
     CreateSettingsFolders();
     CompleteSettingsSwap();
+    RemoveLeftovers(SettingsFolder());
     AskUserForAVICodecs();
     SetStyle(program.Style());
     TSuiteApplication::setWindowIcon(QIcon(ProgramIconFile(program.Name)));

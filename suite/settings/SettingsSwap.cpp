@@ -4,7 +4,8 @@
 #include "platform/SafeFile.h"
 #include "platform/SettingsFolders.h"
 
-#include <QFile>
+#include <QDateTime>
+#include <QDir>
 #include <QJsonDocument>
 #include <QJsonObject>
 
@@ -85,4 +86,19 @@ void CompleteSettingsSwap()
         return;
     Write(FilesOf(journal.readAll()));
     journal.remove();
+}
+
+void RemoveLeftovers(const QString& folder)
+{
+    constexpr int LongestWrite = 600; // seconds; what is younger may belong to a running program
+    const QDateTime limit = QDateTime::currentDateTimeUtc().addSecs(-LongestWrite);
+    const QDir::Filters kinds = QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks;
+    for (const QFileInfo& entry : QDir(folder).entryInfoList({ ".new-*" }, kinds)) {
+        if (entry.lastModified() > limit || entry.suffix() == u"old") // set aside, it may be the only copy
+            continue;
+        if (entry.isDir())
+            DeleteFolderSilently(entry.filePath());
+        else
+            QFile::remove(entry.filePath());
+    }
 }

@@ -6,6 +6,8 @@
 
 #include <QtTest>
 
+#include <utime.h>
+
 namespace {
 
 class Kestrane : public TSuiteTest
@@ -127,6 +129,23 @@ TEST_F(KestraneProgram, CompletesALoadThatWasKilled)
     EXPECT_EQ(Home.Read(Setting("Viewer.ini")), "new");
     EXPECT_EQ(Home.Names(Setting({})), QStringList({ "Kestrane.ini", "Viewer.ini" }));
     EXPECT_FALSE(QFile::exists(Home.Path("XDG_CONFIG_HOME/out")));
+}
+
+TEST_F(KestraneProgram, ClearsAwayOldTemporaryFilesOnly)
+{
+    for (const char* name : { ".new-young", ".new-old", "Profiles/Viewer/.new-a/Viewer.ini",
+             "Profiles/Viewer/.new-a.old/Viewer.ini", "Profiles/Viewer/Mine/Viewer.ini" })
+        Home.Write(Setting(name), "x");
+    const utimbuf longAgo { 1000, 1000 };
+    for (const char* name :
+        { ".new-old", "Profiles/Viewer/.new-a", "Profiles/Viewer/.new-a.old", "Profiles/Viewer/Mine" })
+        ASSERT_EQ(utime(qPrintable(Home.Path(Setting(name))), &longAgo), 0);
+    QProcess process;
+    StartFirst(process, "Kestrane");
+    Run("Kestrane");
+    End(process);
+    EXPECT_EQ(Home.Names(Setting({})), QStringList({ ".new-young", "Kestrane.ini", "Profiles" }));
+    EXPECT_EQ(Home.Names(Setting("Profiles/Viewer")), QStringList({ ".new-a.old", "Mine" }));
 }
 
 } // namespace
