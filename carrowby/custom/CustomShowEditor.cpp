@@ -5,9 +5,9 @@
 #include "suite/application/OwnedWindow.h"
 #include "suite/favorites/ImageList.h"
 #include "suite/launch/Help.h"
+#include "suite/launch/ListFiles.h"
 
 #include <QBoxLayout>
-#include <QCollator>
 #include <QFileInfo>
 #include <QMessageBox>
 #include <QToolBar>
@@ -140,21 +140,7 @@ void TCustomShowEditor::ChangeButtonClick()
 // Names that differ only in case may be two files here; they count as one unless both exist.
 void TCustomShowEditor::RemoveDuplicates1Click()
 {
-    const auto exists = [](const QString& entry) { return QFileInfo::exists(ListEntryPath(entry)); };
-    QStringList entries = Entries();
-    entries.removeDuplicates();
-    const QCollator collator;
-    std::ranges::stable_sort(entries, collator, [](const QString& entry) { return entry.toCaseFolded(); });
-    QStringList kept;
-    for (const QString& entry : std::as_const(entries)) {
-        if (kept.isEmpty() || kept.last().compare(entry, Qt::CaseInsensitive) != 0)
-            kept += entry;
-        else if (!exists(kept.last()))
-            kept.last() = entry;
-        else if (exists(entry) && QFileInfo(ListEntryPath(entry)) != QFileInfo(ListEntryPath(kept.last())))
-            kept += entry;
-    }
-    fList->SetEntries(kept);
+    fList->SetEntries(SortedWithoutDuplicates(Entries()));
 }
 
 void TCustomShowEditor::RemoveNonExistentImages1Click()

@@ -1,5 +1,6 @@
 #include "carrowby/desktop/AutoRun.h"
 
+#include "platform/Failure.h"
 #include "platform/IniStore.h"
 #include "platform/SafeFile.h"
 #include "platform/SettingsFolders.h"
@@ -24,14 +25,14 @@ void AddRunKey(const QString& program)
         + ProgramIconFile("Carrowby") + "\nExec=" + DesktopCommand(program) + '\n';
     QDir().mkpath(QFileInfo(AutostartFile()).path());
     if (QString error; !IEReplaceFile(AutostartFile(), entry.toUtf8(), &error))
-        throw std::runtime_error(error.toStdString());
+        Fail(error);
     Registry().WriteString(RunKey, RunName, u'"' + program + u'"');
 }
 
 void RemoveRunKey()
 {
     if (QFile file(AutostartFile()); !file.remove())
-        throw std::runtime_error((file.fileName() + ": " + file.errorString()).toStdString());
+        Fail(file.fileName() + ": " + file.errorString());
     Registry().DeleteKey(RunKey, RunName);
 }
 

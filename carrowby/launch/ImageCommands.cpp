@@ -2,6 +2,7 @@
 
 #include "carrowby/show/Show.h"
 #include "controls/commands/Messages.h"
+#include "controls/commands/Translate.h"
 #include "controls/files/disk/Volumes.h"
 #include "controls/files/transfer/TransferWindow.h"
 #include "suite/launch/LaunchCommands.h"
@@ -12,11 +13,6 @@
 #include <QMenu>
 
 namespace {
-
-QString tr(const char* text)
-{
-    return QObject::tr(text);
-}
 
 void SendTo1Click(QWidget& window, TShow& show)
 {

@@ -2,6 +2,7 @@
 
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
+#include "suite/settings/UnicodeSettings.h"
 
 #include <QColorDialog>
 #include <QFileInfo>
@@ -40,9 +41,7 @@ void WriteCustomColors()
 
 TIniStore& CarrowbyIni()
 {
-    TIniStore& store = TIniStore::ForFile(SettingsFile(IniName));
-    store.SetEncoding(teUTF16LE);
-    return store;
+    return UnicodeSettings(IniName);
 }
 
 int StoredStyle()

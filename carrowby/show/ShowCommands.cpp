@@ -1,17 +1,13 @@
 #include "carrowby/show/ShowCommands.h"
 
 #include "carrowby/show/Show.h"
+#include "controls/commands/Translate.h"
 
 #include <QMenu>
 #include <QToolBar>
 #include <QToolButton>
 
 namespace {
-
-QString tr(const char* text)
-{
-    return QObject::tr(text);
-}
 
 void AddStepCommands(TCommands& commands, TShow& show)
 {

@@ -3,6 +3,7 @@
 #include "controls/commands/Messages.h"
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
+#include "suite/application/OwnedWindow.h"
 
 #include <QDoubleSpinBox>
 #include <QMainWindow>
@@ -79,7 +80,6 @@ private:
     }
     void PreviewButtonClick()
     {
-        const THourglass hourglass;
         TIEBitmap picture = fUnchanged;
         TZidarUdProc proc(picture);
         Enhance(proc);
@@ -104,7 +104,7 @@ private:
 
 void AutoEnhance1Click(TEditorFrame& frame)
 {
-    auto& form = KeptForm<TAutoEnhanceForm>(frame.Window());
+    auto& form = OwnedWindow<TAutoEnhanceForm>(frame.Window());
     frame.Document().EndEditing();
     if (!form.Execute(frame.Document().Flattened()))
         return;

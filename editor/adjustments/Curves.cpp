@@ -4,6 +4,7 @@
 #include "controls/curves/ColorCurveControl.h"
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
+#include "suite/application/OwnedWindow.h"
 #include "suite/launch/Launchers.h"
 
 #include <QComboBox>
@@ -94,7 +95,7 @@ private:
 
 void Curves1Click(TEditorFrame& frame)
 {
-    auto& form = KeptForm<TFormCurves>(frame.Window());
+    auto& form = OwnedWindow<TFormCurves>(frame.Window());
     form.Curve->AssignSource(frame.View().BackgroundBitmap());
     const bool isChosen = form.exec();
     form.Curve->Clear();

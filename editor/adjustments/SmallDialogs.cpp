@@ -3,6 +3,7 @@
 #include "controls/curves/HistogramBox.h"
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
+#include "suite/application/OwnedWindow.h"
 
 #include <QMainWindow>
 #include <QPushButton>
@@ -26,7 +27,7 @@ struct TSoftShadowsForm : TEditorDialog
 
 void SoftShadows1Click(TEditorFrame& frame)
 {
-    if (auto& form = KeptForm<TSoftShadowsForm>(frame.Window()); form.exec())
+    if (auto& form = OwnedWindow<TSoftShadowsForm>(frame.Window()); form.exec())
         frame.Edit(form.windowTitle(), [&form](TZidarUdProc& proc) {
             proc.AddSoftShadow(form.Radius, form.OffsetX, form.OffsetY, true, clBlack, 100, 128);
         });
@@ -58,7 +59,7 @@ struct TfConvBW : TEditorDialog
 
 void ConverttoBW1Click(TEditorFrame& frame)
 {
-    auto& form = KeptForm<TfConvBW>(frame.Window());
+    auto& form = OwnedWindow<TfConvBW>(frame.Window());
     if (!form.exec())
         return;
     const int threshold = form.Auto->isChecked() ? -1 : form.Threshold.Value();
@@ -84,7 +85,7 @@ struct TfHistogram : TEditorDialog
 
 void Histogram1Click(TEditorFrame& frame)
 {
-    auto& form = KeptForm<TfHistogram>(frame.Window());
+    auto& form = OwnedWindow<TfHistogram>(frame.Window());
     form.Pane->Reset();
     form.Pane->Box().SetBitmap(frame.View().IEBitmap());
     form.exec();

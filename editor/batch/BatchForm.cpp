@@ -3,6 +3,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/FileOrder.h"
 #include "imaging/io/params/IOParams.h"
+#include "platform/Failure.h"
 #include "suite/application/Extensions.h"
 #include "suite/launch/ListFiles.h"
 
@@ -44,7 +45,7 @@ QStringList CreateImageList(const QString& folder)
 {
     const QDir directory(folder);
     if (!directory.exists() || !directory.isReadable())
-        throw std::runtime_error(QObject::tr("Can't read %1").arg(folder).toStdString());
+        Fail(QObject::tr("Can't read %1").arg(folder));
     QStringList extensions = ImageExtensions() + QStringList("IEN");
     extensions.removeOne("PDF"); // its text would become pixels
     QStringList paths = directory.entryList(PatternsOf(extensions, u';').split(u';'), QDir::Files, QDir::Unsorted);

@@ -1,13 +1,16 @@
 #include "editor/batch/BatchRun.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/Translate.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/batch/BatchForm.h"
 #include "editor/batch/Conversion.h"
 #include "editor/document/Frame.h"
 #include "editor/document/Pages.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
+#include "platform/Failure.h"
 #include "platform/SideBySide.h"
+#include "suite/application/OwnedWindow.h"
 
 #include <QFileInfo>
 #include <QMainWindow>
@@ -17,11 +20,6 @@
 namespace {
 
 using TDocuments = QList<TMDIChild*>;
-
-QString tr(const char* text)
-{
-    return TEditorFrame::tr(text);
-}
 
 QStringList EachFileOnce(QStringList paths)
 {
@@ -93,7 +91,7 @@ private:
     {
         files.removeIf(std::not_fn(HasJpegExtension));
         if (files.isEmpty())
-            throw std::runtime_error(tr("Lossless Transform is available only for jpeg files").toStdString());
+            Fail(tr("Lossless Transform is available only for jpeg files"));
         if (fJob.Lossless->KeepOriginal) { // the result of an earlier run can't be read while it is written anew
             const QStringList results = LosslessResults(files);
             const QSet<QString> written(results.begin(), results.end());
@@ -129,7 +127,7 @@ private:
     bool PlanTargets(const QStringList& sources)
     {
         if (const QString& folder = fJob.Output->Folder; !folder.isEmpty() && !QDir().mkpath(folder))
-            throw std::runtime_error(tr("The folder %1 can't be made.").arg(folder).toStdString());
+            Fail(tr("The folder %1 can't be made.").arg(folder));
         fTargets = ConversionTargets(sources, *fJob.Output);
         QStringList paths;
         for (const TConversionTarget& target : fTargets)
@@ -224,16 +222,15 @@ private:
     void Convert(TMDIChild& document, const TConversionTarget& target)
     {
         if (fJob.Output->Folder.isEmpty() && document.FileName().isEmpty())
-            throw std::runtime_error(tr("It has no source folder, since it was never saved.").toStdString());
+            Fail(tr("It has no source folder, since it was never saved."));
         const std::atomic<bool> never = false;
         const TConversion conversion(fJob, never);
-        const THourglass hourglass;
         TPages* const pages = document.Pages();
         const bool withAllPages = pages && KeepsAllFrames(document.Name(), *fJob.Output);
         if (withAllPages) {
             pages->StopPlaying();
             if (!pages->SettleEdits())
-                throw std::runtime_error(tr("It was left out.").toStdString());
+                Fail(tr("It was left out."));
             TIEMultiBitmap frames = CopyOfFrames(document.ZidarUdMView1()->MIO());
             conversion.ConvertFrames(frames, target.Path);
         } else {
@@ -271,13 +268,12 @@ private:
         if (!document.IsJpegFile() || fTransformed.contains(document.FileName()))
             return;
         fTransformed += document.FileName();
-        const THourglass hourglass;
         const QString result = JpegLosslessTransformFile(document.FileName(), *fJob.Lossless);
         if (document.Changed())
             return;
         TZidarUdIO transformed;
         if (!transformed.LoadFromFile(result))
-            throw std::runtime_error(transformed.Error().toStdString());
+            Fail(transformed.Error());
         fFrame.Edit({}, [&](TZidarUdProc& proc) {
             proc.SaveUndoCaptioned(tr("Lossless Transform") + QString::number(proc.UndoCount()));
             document.ZidarUdView1().Deselect();
@@ -308,7 +304,7 @@ void AddBatchCommand(TEditorFrame& frame)
     const auto documentsChanged = std::make_shared<bool>(true);
     QObject::connect(&frame, &TEditorFrame::DocumentActivated, &frame, [=] { *documentsChanged = true; });
     const auto batch1Click = [&frame, documentsChanged] {
-        auto& form = KeptForm<TBatchForm>(frame.Window());
+        auto& form = OwnedWindow<TBatchForm>(frame.Window());
         if (std::exchange(*documentsChanged, false))
             form.FollowDocuments(frame.HasDocument());
         const std::optional<TBatchJob> job = form.Execute(frame.HasDocument());

@@ -6,6 +6,7 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/FrameCount.h"
 #include "imaging/processing/engine/Proc.h"
+#include "platform/Failure.h"
 
 #include <QFileInfo>
 #include <QSet>
@@ -69,7 +70,7 @@ template <typename THub, typename TWork> void TConversion::Attempt(THub& hub, co
             hub.Abort();
     };
     if (fStop || !work())
-        throw std::runtime_error(hub.Error().toStdString());
+        Fail(hub.Error());
 }
 
 void TConversion::ApplySteps(TZidarUdIO& image) const
@@ -83,7 +84,7 @@ void TConversion::ApplySteps(TZidarUdIO& image) const
 bool TConversion::ConvertFile(const QString& source, const QString& target) const
 {
     if (!QFileInfo(source).isFile())
-        throw std::runtime_error(QObject::tr("There is no such file.").toStdString());
+        Fail(QObject::tr("There is no such file."));
     if (KeepsAllFrames(source, *fJob.Output) && IEGetFileFramesCount(source) > 1) {
         TZidarUdMIO frames;
         Attempt(frames, [&] { return frames.LoadFromFileAuto(source); });
@@ -91,13 +92,12 @@ bool TConversion::ConvertFile(const QString& source, const QString& target) cons
         return true;
     }
     if (Identity(source) == Identity(target) && IEGetFileFramesCount(source) > 1)
-        throw std::runtime_error(
-            QObject::tr("Only its first frame would be kept, so it isn't replaced.").toStdString());
+        Fail(QObject::tr("Only its first frame would be kept, so it isn't replaced."));
     TZidarUdIO image;
     Attempt(image, [&] { return image.LoadFromFile(source, true); });
     const bool isSound = !IEJpegPixelsAreMissing(image.Params().JPEG_WarningCode);
     if (!isSound && Identity(source) == Identity(target))
-        throw std::runtime_error(QObject::tr("The image is damaged, so it isn't replaced.").toStdString());
+        Fail(QObject::tr("The image is damaged, so it isn't replaced."));
     ApplySteps(image);
     Save(image, target);
     return isSound;

@@ -1,6 +1,7 @@
 #include "editor/capture/ScrollingCapture.h"
 
 #include "editor/capture/Stitching.h"
+#include "platform/Failure.h"
 #include "platform/TextFile.h"
 
 #include <QApplication>
@@ -25,7 +26,7 @@ int InsetOf(const QString& field)
     if (field == u"s")
         return QApplication::style()->pixelMetric(QStyle::PM_ScrollBarExtent);
     if (!isNumber)
-        throw std::runtime_error(QStringLiteral("\"%1\" is not a valid integer value").arg(field).toStdString());
+        Fail(QStringLiteral("\"%1\" is not a valid integer value").arg(field));
     return inset;
 }
 

@@ -1,8 +1,11 @@
 #include "editor/capture/SelectionDimensions.h"
 
+#include "controls/commands/Commands.h"
+#include "controls/widgets/DialogButtons.h"
+#include "suite/launch/Help.h"
+
 #include <QActionGroup>
 #include <QDialog>
-#include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QMenu>
@@ -21,13 +24,12 @@ public:
         auto* lines = new QFormLayout(group);
         lines->addRow(tr("Width:"), fWidth = MakeField("edWidth"));
         lines->addRow(tr("Height:"), fHeight = MakeField("EdHeight"));
-        auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-        connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+        auto* buttons = MakeDialogButtons(*this);
         auto* column = new QVBoxLayout(this);
         column->addWidget(group);
         column->addWidget(buttons);
         MakeIncrementMenu();
+        AddHelpCommand(fCommands);
     }
     QSize Size() const { return { fWidth->value(), fHeight->value() }; }
 
@@ -62,6 +64,7 @@ private:
 
     QSpinBox *fWidth, *fHeight;
     QMenu fMenu;
+    TCommands fCommands { *this };
 };
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "editor/document/Frame.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/view/SelectedPixels.h"
+#include "suite/application/OwnedWindow.h"
 
 #include <QComboBox>
 #include <QLineEdit>
@@ -95,7 +96,6 @@ public:
 private:
     void SourceComboBoxSelect(int index)
     {
-        const THourglass hourglass;
         TIEBitmap picture = fUnchanged;
         MapSpreads(picture, fSpreads, SpreadsOf(InColors(fDocuments[index]->Flattened())));
         ShowInPreview(*fPreview, std::move(picture));
@@ -120,7 +120,7 @@ void MatchColor1Click(TEditorFrame& frame)
     const QRect box = IESelectedBox(view.IEBitmap(), view.SelectionMask());
     const TIEArea area = { box.left(), box.top(), box.right() + 1, box.bottom() + 1 };
     const TMDIChild* source =
-        KeptForm<TMatchColorForm>(frame.Window())
+        OwnedWindow<TMatchColorForm>(frame.Window())
             .Execute(DocumentsInOrder(frame), InColors(IECopyOfArea(view.IEBitmap(), area, true)));
     if (!source)
         return;

@@ -3,6 +3,7 @@
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
 #include "imaging/processing/analysis/Compare.h"
+#include "suite/application/OwnedWindow.h"
 
 #include <QInputDialog>
 #include <QListWidget>
@@ -41,7 +42,7 @@ struct TfMergeDialog : TEditorDialog
 
 void Merge1Click(TEditorFrame& frame)
 {
-    auto& form = KeptForm<TfMergeDialog>(frame.Window());
+    auto& form = OwnedWindow<TfMergeDialog>(frame.Window());
     const QList<TMDIChild*> documents = DocumentsInOrder(frame);
     form.Sources->clear();
     for (const TMDIChild* document : documents)

@@ -1,5 +1,6 @@
 #include "editor/dialogs/EditorDialog.h"
 
+#include "controls/widgets/DialogButtons.h"
 #include "editor/document/Frame.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "platform/ColorText.h"
@@ -7,7 +8,6 @@
 
 #include <QAbstractSpinBox>
 #include <QButtonGroup>
-#include <QDialogButtonBox>
 #include <QPushButton>
 #include <QRadioButton>
 
@@ -48,15 +48,13 @@ TOptionBox& TEditorDialog::AddGroup(const QString& title, QBoxLayout* layout)
 
 QPushButton& TEditorDialog::AddButtons(const QString& ok, const QString& cancel)
 {
-    auto* buttons = new QDialogButtonBox;
+    auto* buttons = MakeDialogButtons(*this, QDialogButtonBox::NoButton);
     fColumn.addWidget(buttons);
     QPushButton* first = buttons->addButton(ok, QDialogButtonBox::AcceptRole);
     first->setObjectName("OkButton");
     first->setDefault(true);
     if (!cancel.isEmpty())
         buttons->addButton(cancel, QDialogButtonBox::RejectRole)->setObjectName("CancelButton");
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     return *first;
 }
 

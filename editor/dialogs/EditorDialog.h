@@ -29,14 +29,6 @@ private:
     TCommands fCommands { *this };
 };
 
-template <typename TForm> TForm& KeptForm(QWidget& window)
-{
-    for (QObject* child : window.children())
-        if (auto* form = dynamic_cast<TForm*>(child))
-            return *form;
-    return *new TForm(&window);
-}
-
 QGroupBox* MakeRadioGroup(TListOption& option, int columns = 1); // titled with its caption
 TZidarUdView* MakePreview(QSize least); // which fits its picture
 void ShowInPreview(TZidarUdView& preview, TIEBitmap picture);

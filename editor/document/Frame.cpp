@@ -2,6 +2,7 @@
 
 #include "controls/commands/Messages.h"
 #include "editor/options/Options.h"
+#include "platform/Failure.h"
 
 #include <QApplication>
 #include <QMainWindow>
@@ -121,7 +122,7 @@ QList<QWidget*> TEditorFrame::ToolBars() const
 TMDIChild& TEditorFrame::Document() const
 {
     if (!fActive)
-        throw std::runtime_error(tr("No image is open.").toStdString());
+        Fail(tr("No image is open."));
     return *fActive;
 }
 

@@ -26,7 +26,6 @@ public:
     QMainWindow& Window() const { return fWindow; }
     TCommands& Commands() { return fCommands; }
     QMdiArea& Area() const { return *fArea; }
-    QTabBar& TabBar() const { return *fTabs; }
     QToolBar& TopToolBar() const { return *fTopToolBar; }
     QToolBar& LeftToolBar() const { return *fLeftToolBar; }
     QToolBar& LayerToolBar() const { return *fLayerToolBar; } // its second column

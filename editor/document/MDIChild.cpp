@@ -10,6 +10,7 @@
 #include "imaging/layers/ImageLayer.h"
 #include "imaging/processing/engine/OperationCodes.h"
 #include "imaging/processing/pixels/PixelMaps.h"
+#include "platform/Failure.h"
 
 #include <QCloseEvent>
 #include <QFileInfo>
@@ -24,11 +25,6 @@ constexpr int UndoLimit = 10;
 constexpr int ChessboardSquare = 6;
 constexpr int PixelGridZoom = 1200;
 constexpr int ScrollStep = 15;
-
-[[noreturn]] void Fail(const QString& reason)
-{
-    throw std::runtime_error(reason.toStdString());
-}
 
 bool TurnsTheImage(const TIEUndoStoreInfo& entry)
 {
@@ -195,12 +191,6 @@ QSize TMDIChild::IdealSize() const
 QString TMDIChild::ShortName() const
 {
     return OneLine(fFileName.isEmpty() ? fName : QFileInfo(fFileName).fileName());
-}
-
-bool HasJpegExtension(const QString& path)
-{
-    const QString extension = IEExtractFileExt(path);
-    return extension == ".jpg" || extension == ".jpeg" || extension == ".jpe";
 }
 
 void TMDIChild::SetFileName(const QString& path)

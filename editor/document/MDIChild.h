@@ -4,14 +4,13 @@
 #include "controls/imageview/ImageView.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/processing/engine/Proc.h"
+#include "suite/application/Extensions.h"
 
 #include <QMdiSubWindow>
 
 class QSplitter;
 class TPages;
 class TZidarUdMView;
-
-bool HasJpegExtension(const QString& path);
 
 class TMDIChild : public QMdiSubWindow
 {

@@ -3,6 +3,7 @@
 #include "editor/document/MDIChild.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/view/Clipboard.h"
+#include "platform/Failure.h"
 
 #include <QComboBox>
 #include <QMessageBox>
@@ -15,7 +16,7 @@ QString TPages::LoadFromFile(const QString& path)
     const bool whole = fStrip->MIO().LoadFromFileAuto(path);
     const QString reason = fStrip->MIO().Error();
     if (fStrip->ImageCount() == 0)
-        throw std::runtime_error(reason.toStdString());
+        Fail(reason);
     fHasDelays = IEExtractFileExt(path) == ".gif";
     fFrameDelayEdit->setEnabled(fHasDelays);
     fStrip->SetSelectedImage(0);
@@ -47,7 +48,7 @@ void TPages::ShowSelected()
         fFrameDelayEdit->setValue(fStrip->ImageDelayTime(fShown));
     }
     if (!decoded)
-        throw std::runtime_error(tr("Image %1 can't be read from its file.").arg(fShown).toStdString());
+        Fail(tr("Image %1 can't be read from its file.").arg(fShown));
 }
 
 bool TPages::SettleEdits()

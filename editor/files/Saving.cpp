@@ -7,6 +7,7 @@
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/FrameCount.h"
+#include "platform/Failure.h"
 
 #include <QFileInfo>
 
@@ -106,7 +107,7 @@ bool TDocumentSaver::SavePages(TMDIChild& document)
     TZidarUdMIO& hub = document.ZidarUdMView1()->MIO();
     document.Pages()->StopPlaying();
     if (document.ZidarUdMView1()->ImageCount() == 0)
-        throw std::runtime_error(QObject::tr("There is no page to save. Add a page first.").toStdString());
+        Fail(QObject::tr("There is no page to save. Add a page first."));
     return document.Pages()->SettleEdits() && fDialog.Execute(document.window(), hub)
         && MayReplace(document, fDialog.FileName) && Write(document, hub, fDialog.FileName);
 }

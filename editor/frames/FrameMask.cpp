@@ -5,6 +5,7 @@
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
 #include "imaging/processing/pixels/PixelMaps.h"
+#include "suite/application/OwnedWindow.h"
 #include "suite/launch/Launchers.h"
 
 #include <QFileDialog>
@@ -89,7 +90,7 @@ private:
 
 void FrameMask1Click(TEditorFrame& frame)
 {
-    auto& form = KeptForm<TFrameForm1>(frame.Window());
+    auto& form = OwnedWindow<TFrameForm1>(frame.Window());
     frame.Document().EndEditing();
     if (!form.Execute(frame.Document()))
         return;

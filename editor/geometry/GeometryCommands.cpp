@@ -4,6 +4,7 @@
 #include "editor/geometry/ResizeForm.h"
 #include "imaging/layers/Layer.h"
 #include "imaging/processing/geometry/Rotate.h"
+#include "suite/application/OwnedWindow.h"
 
 #include <QMainWindow>
 #include <QScopedValueRollback>
@@ -24,7 +25,7 @@ struct TfRotate : TEditorDialog
 
 void Rotate1Click(TEditorFrame& frame)
 {
-    auto& form = KeptForm<TfRotate>(frame.Window());
+    auto& form = OwnedWindow<TfRotate>(frame.Window());
     if (form.exec())
         frame.Edit("Rotate: " + QString::number(form.Angle), [angle = form.Angle.Value()](TZidarUdProc& proc) {
             proc.Rotate(-angle, angle % 90 == 0 ? ierFast : ierBicubic);
@@ -33,7 +34,7 @@ void Rotate1Click(TEditorFrame& frame)
 
 const TfResize* AskForSize(TEditorFrame& frame, TfResize::TKind kind)
 {
-    auto& form = KeptForm<TfResize>(frame.Window());
+    auto& form = OwnedWindow<TfResize>(frame.Window());
     const TIEBitmap& image = frame.View().BackgroundBitmap();
     const bool isChosen = form.Execute(kind, { image.Width(), image.Height() }, frame.View().IO().Params().DpiX);
     return isChosen && !form.Pixels().isEmpty() ? &form : nullptr;

@@ -1,6 +1,7 @@
 #include "editor/launch/LaunchCommands.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/Translate.h"
 #include "controls/dialogs/acquire/AcquireDialogs.h"
 #include "controls/dialogs/print/PrintDialogs.h"
 #include "editor/document/Frame.h"
@@ -16,11 +17,6 @@
 #include <QSystemTrayIcon>
 
 namespace {
-
-QString tr(const char* text)
-{
-    return TEditorFrame::tr(text);
-}
 
 void Search1Click(const TEditorFrame& frame)
 {

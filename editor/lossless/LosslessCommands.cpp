@@ -8,6 +8,8 @@
 #include "editor/lossless/LosslessChoices.h"
 #include "imaging/codecs/gif/GifOptimizer.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "platform/Failure.h"
+#include "suite/application/OwnedWindow.h"
 
 #include <QMainWindow>
 #include <QPushButton>
@@ -83,7 +85,7 @@ private:
     static void Load(TZidarUdView& view, const QString& path)
     {
         if (!view.IO().LoadFromFile(path) && view.IsEmpty())
-            throw std::runtime_error(view.IO().Error().toStdString());
+            Fail(view.IO().Error());
     }
     void ResetButtonClick() { ShowInPreview(*fResult, fOriginal->IEBitmap()); }
     void ViewRadioGroupClick()
@@ -110,7 +112,6 @@ private:
             return ShowInformation(this, windowTitle(), tr("Please select an area first"));
         options.Cut =
             QRect(QPoint(fOriginal->SelX1(), fOriginal->SelY1()), QPoint(fOriginal->SelX2(), fOriginal->SelY2()));
-        const THourglass hourglass;
         const QString result = JpegLosslessTransformFile(fPath, options);
         fOutcome->SetText(tr("Saved as %1").arg(result));
         Load(*fResult, result);
@@ -138,7 +139,7 @@ void LosslessTransform1Click(TEditorFrame& frame)
     if (!document.IsJpegFile())
         return ShowInformation(&frame.Window(), QObject::tr("Lossless Transform"),
             QObject::tr("Lossless Transform is available only for jpeg files"));
-    auto& form = KeptForm<TLossLessTransformForm>(frame.Window());
+    auto& form = OwnedWindow<TLossLessTransformForm>(frame.Window());
     if (form.Execute(document.FileName()))
         document.close(); // which asks when it has unsaved edits
     else if (form.IsReplaced() && !document.Changed())

@@ -5,17 +5,13 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
+#include "platform/Failure.h"
 #include "platform/SafeFile.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
 
 namespace {
-
-[[noreturn]] void Fail(const QString& reason)
-{
-    throw std::runtime_error(reason.toStdString());
-}
 
 TIEJpegTransform UprightOf(QIODevice& source)
 {

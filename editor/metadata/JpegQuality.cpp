@@ -2,6 +2,7 @@
 
 #include "imaging/io/libjpeg/JpegEngine.h"
 #include "platform/ByteReader.h"
+#include "platform/Failure.h"
 
 #include <QFile>
 
@@ -101,6 +102,6 @@ int EstimateJpegQualityOfFile(const QString& path)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
-        throw std::runtime_error((path + ": " + file.errorString()).toStdString());
+        Fail(path + ": " + file.errorString());
     return EstimateJpegQualityOfStream(file);
 }

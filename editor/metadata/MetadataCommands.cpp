@@ -6,6 +6,7 @@
 #include "editor/files/FileCommands.h"
 #include "editor/metadata/ClearMetadata.h"
 #include "editor/metadata/JpegQuality.h"
+#include "platform/Failure.h"
 #include "suite/marks/MarkCommands.h"
 #include "suite/metadata/ImageRecord.h"
 
@@ -34,7 +35,7 @@ TIEBitmap LoadAsThumbnail(const QString& path)
     TZidarUdIO io;
     io.Params().SetEnableAdjustOrientation(true);
     if (!io.LoadFromFile(path))
-        throw std::runtime_error((path + '\n' + io.Error()).toStdString());
+        Fail(path + '\n' + io.Error());
     io.Params().UpdateEXIFThumbnail(LargestThumbnail.width(), LargestThumbnail.height(), rfTriangle, true);
     return *io.Params().EXIF_Bitmap;
 }

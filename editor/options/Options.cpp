@@ -5,6 +5,7 @@
 #include "platform/SettingsFolders.h"
 #include "suite/launch/Help.h"
 #include "suite/options/OptionsWindow.h"
+#include "suite/settings/UnicodeSettings.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
@@ -39,9 +40,7 @@ void TEditorOptions::WriteToAppStorage() const
 
 TIniStore& EditorIni()
 {
-    TIniStore& store = TIniStore::ForFile(SettingsFile("Editor.ini"));
-    store.SetEncoding(teUTF16LE);
-    return store;
+    return UnicodeSettings("Editor.ini");
 }
 
 TEditorOptions& Options()

@@ -1,6 +1,7 @@
 #include "editor/processing/ProcessingCommands.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/Translate.h"
 #include "editor/document/Frame.h"
 #include "imaging/processing/effects/ImageEffect.h"
 #include "imaging/processing/engine/FilterPresets.h"
@@ -13,11 +14,6 @@ namespace {
 
 constexpr auto Ctrl = Qt::CTRL;
 constexpr auto CtrlShift = Qt::CTRL | Qt::SHIFT;
-
-QString tr(const char* text)
-{
-    return TEditorFrame::tr(text);
-}
 
 struct TOperationRow
 {

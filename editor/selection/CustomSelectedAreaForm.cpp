@@ -1,11 +1,11 @@
 #include "editor/selection/CustomSelectedAreaForm.h"
 
 #include "controls/commands/Commands.h"
+#include "controls/widgets/DialogButtons.h"
 #include "imaging/bitmap/Rounding.h"
 #include "suite/launch/Help.h"
 
 #include <QBoxLayout>
-#include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
@@ -42,11 +42,9 @@ TCustomSelectedAreaForm1::TCustomSelectedAreaForm1(QWidget* parent)
 {
     setObjectName("CustomSelectedAreaForm1");
     setWindowTitle(tr("Choose Selected Area"));
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    auto* buttons = MakeDialogButtons(*this);
     fOk = buttons->button(QDialogButtonBox::Ok);
     fOk->setText(tr("Ok"));
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     fOutcome = new QLabel;
 
     auto* layout = new QGridLayout(this);

@@ -1,17 +1,13 @@
 #include "editor/windows/WindowCommands.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/Translate.h"
 #include "editor/document/Frame.h"
 
 #include <QAction>
 #include <QMdiArea>
 
 namespace {
-
-QString tr(const char* text)
-{
-    return TEditorFrame::tr(text);
-}
 
 void UpdateMenu(TEditorFrame& frame)
 {

@@ -1,5 +1,7 @@
 #include "suite/application/Extensions.h"
 
+#include "imaging/io/registry/FileFormats.h"
+
 namespace {
 
 QStringList Words(const char* text)
@@ -36,6 +38,12 @@ const QStringList& VideoExtensions()
 {
     static const QStringList extensions = Words("AVI MPE MPG MPEG WMV");
     return extensions;
+}
+
+bool HasJpegExtension(const QString& path)
+{
+    const QString extension = IEExtractFileExt(path);
+    return extension == ".jpg" || extension == ".jpeg" || extension == ".jpe";
 }
 
 QString PatternsOf(const QStringList& extensions, QChar separator)

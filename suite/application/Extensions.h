@@ -8,5 +8,7 @@ const QStringList& CameraRawExtensions();
 const QStringList& SystemCodecExtensions(); // "WIC"
 const QStringList& VideoExtensions();
 
+bool HasJpegExtension(const QString& path);
+
 QString PatternsOf(const QStringList& extensions, QChar separator); // "*.JPG|*.PNG"
 QString ImageDialogFilter(); // of the open dialogs: all known formats, then each by itself

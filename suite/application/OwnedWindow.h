@@ -5,6 +5,8 @@
 // The one form of its class that belongs to `owner`, made on first use.
 template <typename TForm> TForm& OwnedWindow(QWidget& owner)
 {
-    auto* form = owner.findChild<TForm*>(QString(), Qt::FindDirectChildrenOnly);
-    return form ? *form : *new TForm(&owner);
+    for (QObject* child : owner.children())
+        if (auto* form = dynamic_cast<TForm*>(child))
+            return *form;
+    return *new TForm(&owner);
 }

@@ -2,6 +2,7 @@
 
 #include "controls/commands/Messages.h"
 #include "platform/SideBySide.h"
+#include "suite/application/Extensions.h"
 #include "suite/metadata/Tags.h"
 #include "viewer/info/ImageGeoInfoForm.h"
 #include "viewer/info/MetadataGrid.h"
@@ -26,11 +27,6 @@ public:
         return role == Qt::DisplayRole ? tr("File Name") : QVariant();
     }
 };
-
-bool HasJpegExtension(const QString& path)
-{
-    return QStringList { ".jpg", ".jpeg", ".jpe" }.contains(FileExtension(path), Qt::CaseInsensitive);
-}
 
 QPushButton* MakeButton(const char* name, const char* icon, const QString& text)
 {
