@@ -53,7 +53,7 @@ public:
             if (trial.Result)
                 fPreview->ShowPicture(ReducedImage(*trial.Result, fPreview->DeviceBox()));
             else
-                fPreview->ShowText(tr("No preview of this format."));
+                fPreview->ShowText(trial.Bytes > 0 ? tr("No preview of this format.") : tr("No preview."));
         });
     }
 
@@ -143,6 +143,16 @@ private:
     QString fTyped; // the name before the present event
 };
 
+// Who has no memory left for the preview's copy must still be able to save.
+TSaveSample AffordableSampleOf(TZidarUdIO& io)
+{
+    try {
+        return TSaveSample::Of(io);
+    } catch (const std::exception&) {
+        return TSaveSample::WithoutPixels(io);
+    }
+}
+
 template <class THub> QString ChooseName(QWidget* window, THub& io, const QString& fileName, TIEShowFormats formats)
 {
     TSaveZidarUdDialog dialog;
@@ -167,7 +177,7 @@ bool TSaveZidarUdDialog::Execute(QWidget* window, const TSaveSample& sample)
 
 bool TSaveZidarUdDialog::Execute(QWidget* window, TZidarUdIO& io)
 {
-    const TSaveSample sample = TSaveSample::Of(io);
+    const TSaveSample sample = AffordableSampleOf(io);
     if (!Execute(window, sample))
         return false;
     CopyFormatOptions(IEFileTypeToSave(FileName), *sample.Params, io.Params());

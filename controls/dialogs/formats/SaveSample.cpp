@@ -17,6 +17,12 @@ TSaveSample SampleOf(TIEBitmap bitmap, const TIOParams* params, TIEDitherMethod 
     return sample;
 }
 
+const TIELayerList* SeveralLayersOf(TZidarUdIO& io)
+{
+    const TIELayerList* layers = io.AttachedZidarUd() ? io.AttachedZidarUd()->IOLayers() : nullptr;
+    return layers && layers->size() > 1 ? layers : nullptr;
+}
+
 void StopWith(TZidarUdIO& io, std::atomic<bool>& stop)
 {
     io.OnProgress = [&](int) {
@@ -29,11 +35,17 @@ void StopWith(TZidarUdIO& io, std::atomic<bool>& stop)
 
 TSaveSample TSaveSample::Of(TZidarUdIO& io)
 {
-    const TIELayerList* layers = io.AttachedZidarUd() ? io.AttachedZidarUd()->IOLayers() : nullptr;
-    const bool hasLayers = layers && layers->size() > 1;
-    TSaveSample sample = SampleOf(hasLayers ? IEMergeLayers(*layers) : TIEBitmap(io.CheckAttachedBitmap(false)),
-        &io.Params(), io.DefaultDitherMethod());
-    sample.HasLayers = hasLayers;
+    const TIELayerList* layers = SeveralLayersOf(io);
+    TIEBitmap pixels = layers ? IEMergeLayers(*layers) : TIEBitmap(io.CheckAttachedBitmap(false));
+    TSaveSample sample = WithoutPixels(io);
+    sample.Bitmap = std::make_shared<TIEBitmap>(std::move(pixels));
+    return sample;
+}
+
+TSaveSample TSaveSample::WithoutPixels(TZidarUdIO& io)
+{
+    TSaveSample sample = SampleOf({}, &io.Params(), io.DefaultDitherMethod());
+    sample.HasLayers = SeveralLayersOf(io) != nullptr;
     return sample;
 }
 

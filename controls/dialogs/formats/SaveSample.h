@@ -11,6 +11,7 @@ class TZidarUdMIO;
 struct TSaveSample
 {
     static TSaveSample Of(TZidarUdIO& io); // with its layers merged
+    static TSaveSample WithoutPixels(TZidarUdIO& io);
     static TSaveSample Of(TZidarUdMIO& io, int frame); // stands for all frames
 
     std::shared_ptr<TIEBitmap> Bitmap;

@@ -33,6 +33,13 @@ struct TPicture : WebPPicture
     WebPMemoryWriter Encoded;
 };
 
+[[noreturn]] void RaiseFailureOf(const WebPPicture& picture)
+{
+    const bool lacksMemory = picture.error_code == VP8_ENC_ERROR_OUT_OF_MEMORY
+        || picture.error_code == VP8_ENC_ERROR_BITSTREAM_OUT_OF_MEMORY;
+    throw EIEException(lacksMemory ? "WebP encoding failed: not enough memory" : "WebP encoding failed");
+}
+
 struct TMuxDeleter
 {
     void operator()(WebPMux* mux) const { WebPMuxDelete(mux); }
@@ -77,7 +84,7 @@ void Import(const TIEBitmap& bitmap, TPicture& picture)
     picture.width = bitmap.Width();
     picture.height = bitmap.Height();
     if (!import(&picture, source->Scanline(0), int(source->RowLen())))
-        throw EIEException("WebP encoding failed");
+        RaiseFailureOf(picture);
 }
 
 // The encoded picture alone, or in a container with its metadata.
@@ -123,7 +130,7 @@ void WriteWebPStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& para
     Import(bitmap, picture);
     if (!WebPEncode(&config, &picture) || picture.Encoded.size == 0) {
         if (picture.error_code != VP8_ENC_ERROR_USER_ABORT)
-            throw EIEException("WebP encoding failed");
+            RaiseFailureOf(picture);
         progress.Abort();
         return;
     }

@@ -9,6 +9,7 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Dialogs.h"
+#include "tests/support/MemoryLimit.h"
 #include "tests/support/Pictures.h"
 
 #include <QAbstractButton>
@@ -121,6 +122,17 @@ TEST_F(FileDialogs, SaveStaysOpenForAFormatThatIsOnlyRead)
     });
     ASSERT_TRUE(Save.Execute(nullptr, IO));
     EXPECT_EQ(Save.FileName, QDir::home().filePath("no such picture.tif"));
+}
+
+TEST_F(FileDialogs, SaveOpensWithoutMemoryForItsPreview)
+{
+    ASSERT_TRUE(Picture.Allocate(10000, 10000, ie24RGB));
+    WhenShown("SaveZidarUdDialog", [&](QDialog& dialog) {
+        Type(dialog, Folder.filePath("large.png"));
+        dialog.accept();
+    });
+    const auto limit = LimitMemory(200 << 20);
+    EXPECT_TRUE(Save.Execute(nullptr, IO));
 }
 
 TEST_F(FileDialogs, WithoutItsLockThePreviewWaitsForTheButton)

@@ -3,14 +3,11 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/processing/engine/Proc.h"
 #include "imaging/view/View.h"
+#include "tests/support/MemoryLimit.h"
 #include "tests/support/Pictures.h"
 
 #include <QScopeGuard>
 #include <QScopedValueRollback>
-
-#include <fstream>
-#include <sys/resource.h>
-#include <unistd.h>
 
 namespace {
 
@@ -21,18 +18,6 @@ void FailHalfWay(TZidarUdProc& proc)
         throw EIEException("failed");
     };
     EXPECT_THROW(proc.ProcessSelection("Fail", ieopUnknown, { ie24RGB }, work), EIEException);
-}
-
-// While the result lives, the process can map only so much more.
-auto LimitMemory(size_t more)
-{
-    rlimit old;
-    getrlimit(RLIMIT_AS, &old);
-    size_t pages = 0;
-    std::ifstream("/proc/self/statm") >> pages;
-    const rlimit tight = { pages * size_t(getpagesize()) + more, old.rlim_max };
-    setrlimit(RLIMIT_AS, &tight);
-    return qScopeGuard([old] { setrlimit(RLIMIT_AS, &old); });
 }
 
 } // namespace
