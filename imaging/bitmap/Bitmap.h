@@ -137,7 +137,6 @@ public:
     // ---- Questions about the content
     bool IsBlank() const; // one colour only
     bool IsGrayScale() const; // every pixel has equal channels
-    bool IsTwoColors(TRGB& first, TRGB& second) const; // exactly two, in order of appearance
 
     // ---- The window system's images. The bytes are shared, not copied, where the format allows it: the result lives
     // as long as this bitmap is neither changed nor freed.

@@ -227,22 +227,3 @@ bool TIEBitmap::IsGrayScale() const
     }
     return true;
 }
-
-bool TIEBitmap::IsTwoColors(TRGB& first, TRGB& second) const
-{
-    if (IsEmpty())
-        return false;
-    first = second = GetPixels(0, 0);
-    std::vector<TRGB> row(static_cast<size_t>(fWidth));
-    for (int y = 0; y < fHeight; ++y) {
-        CopyColorRow(y, row.data());
-        for (int x = 0; x < fWidth; ++x) {
-            if (row[size_t(x)] == first || row[size_t(x)] == second)
-                continue;
-            if (second != first)
-                return false;
-            second = row[size_t(x)];
-        }
-    }
-    return first != second;
-}

@@ -54,13 +54,6 @@ std::shared_ptr<TIEBitmap> TIEMultiBitmap::Lend(int index) const
     return { std::shared_ptr<void>(), frame.Bitmap.get() }; // owns nothing
 }
 
-std::unique_ptr<TIEBitmap> TIEMultiBitmap::Borrow(int index)
-{
-    auto bitmap = std::make_unique<TIEBitmap>();
-    std::swap(bitmap, Frame(index).Bitmap);
-    return bitmap;
-}
-
 void TIEMultiBitmap::Return(int index, std::unique_ptr<TIEBitmap> bitmap)
 {
     Peek(index).Bitmap = std::move(bitmap);

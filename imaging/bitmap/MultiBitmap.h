@@ -55,9 +55,7 @@ public:
     std::shared_ptr<TIOParams>& Record(int index) const;
     std::shared_ptr<TIEBitmap> Lend(int index) const; // until the list changes; empty when it can't be decoded
 
-    // A frame's image on loan: work on it and give it back. While it is away the frame holds an empty image.
-    std::unique_ptr<TIEBitmap> Borrow(int index);
-    void Return(int index, std::unique_ptr<TIEBitmap> bitmap);
+    void Return(int index, std::unique_ptr<TIEBitmap> bitmap); // a changed copy takes the place of the frame's image
 
     int Add(const TIEBitmap& bitmap); // a copy; answers its index
     int Add(std::unique_ptr<TIEBitmap> bitmap);
