@@ -5,10 +5,20 @@
 
 #include <QLocalSocket>
 #include <QProcess>
+#include <QThread>
+
+#include <csignal>
 
 class TProgramTest : public testing::Test
 {
 protected:
+    // Also what the programs have started themselves must not outlive the test.
+    ~TProgramTest() override
+    {
+        for (int quietRounds = 0; quietRounds < 2; QThread::msleep(50))
+            quietRounds = KillAllOfHome() ? 0 : quietRounds + 1;
+    }
+
     // A name without a folder is that of one of ours.
     void Start(QProcess& process, const QString& program, const QStringList& arguments = {})
     {
@@ -54,4 +64,17 @@ protected:
     static QString Setting(const QString& file) { return "XDG_CONFIG_HOME/Torvane Viewer/" + file; } // in Home
 
     TTestFolder Home;
+
+private:
+    bool KillAllOfHome() const
+    {
+        bool found = false;
+        for (const QString& process : QDir("/proc", "[0-9]*").entryList(QDir::Dirs)) {
+            QFile environment("/proc/" + process + "/environ");
+            if (environment.open(QIODevice::ReadOnly)
+                && environment.readAll().contains(Home.Path("XDG_CONFIG_HOME").toUtf8()))
+                found |= kill(process.toInt(), SIGKILL) == 0;
+        }
+        return found;
+    }
 };

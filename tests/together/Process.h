@@ -16,7 +16,6 @@ public:
         : fFolder(runtimeFolder)
         , fName(name)
     { }
-    ~TProcess() { Signal(SIGKILL); }
 
     [[nodiscard]] bool HasWindow() const { return Await({ "window" }); }
     [[nodiscard]] bool Choose(const QString& commandOrButton) const { return Await({ "choose", commandOrButton }); }

@@ -23,7 +23,7 @@ TEST(LayerKinds, StayInTheirBoundsAndLookTheSameAtAnyScale)
             const QImage large = IERenderLayer(*layer, IEPixelBounds(around, 4), 4);
             EXPECT_LT(
                 MeanDifference(small, large.scaled(small.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation)),
-                1.5);
+                layer->Kind() == ielkText ? 2.5 : 1.5); // small letters follow the system's fonts and hinting
         }
 }
 

@@ -167,7 +167,8 @@ TEST_F(Finder, StaysOutOfTheKernelsFolders)
 {
     Put("a");
     QFile::link("/proc/sys/kernel", fFolder.filePath("proc"));
-    QFile::link("/sys/kernel", fFolder.filePath("sys"));
+    if (QFile::exists("/sys/kernel"))
+        QFile::link("/sys/kernel", fFolder.filePath("sys"));
     fFinder.Criteria.Files.MaxLevel = 3;
     EXPECT_EQ(Found(), "a");
 }
