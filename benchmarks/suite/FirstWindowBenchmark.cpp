@@ -10,17 +10,19 @@
 
 namespace {
 
-// In a column of the screen that crosses the window of each.
+// In the middle of the screen, or at its right side.
 bool WindowIsSeen()
 {
-    constexpr int MoreThanATitleBar = 100;
+    constexpr int MoreThanTitleBars = 100;
     QScreen& screen = *QGuiApplication::primaryScreen();
-    const QImage column =
-        screen.grabWindow(0, screen.size().width() * 58 / 100, 0, 1, screen.size().height()).toImage();
     int light = 0;
-    for (int y = 0; y < column.height(); ++y)
-        light += qGray(column.pixel(0, y)) > 200;
-    return light > MoreThanATitleBar;
+    for (const int percent : { 50, 90 }) {
+        const QImage column =
+            screen.grabWindow(0, screen.size().width() * percent / 100, 0, 1, screen.size().height()).toImage();
+        for (int y = 0; y < column.height(); ++y)
+            light += qGray(column.pixel(0, y)) > 100;
+    }
+    return light > MoreThanTitleBars;
 }
 
 void FirstWindow(benchmark::State& state, const char* program)
