@@ -9,6 +9,7 @@ using TestApplication = QGuiApplication;
 #endif
 
 #include <QStandardPaths>
+#include <QTemporaryDir>
 
 #ifdef SUITE_SANITIZE
 // A library of the HEIF encoder keeps some memory until the process ends; the test scanner loses some when stopped,
@@ -22,6 +23,8 @@ extern "C" const char* __lsan_default_suppressions()
 int main(int argc, char** argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QTemporaryDir home; // test programs run side by side, and would take each other's settings and lists
+    qputenv("HOME", QFile::encodeName(home.path()));
     QStandardPaths::setTestModeEnabled(true);
     TestApplication application(argc, argv);
     ::testing::InitGoogleTest(&argc, argv);
