@@ -2,6 +2,8 @@
 
 #include <QDir>
 
+#include <unistd.h>
+
 namespace {
 
 QDir SettingsPlace(const QByteArrayList& environment)
@@ -19,7 +21,7 @@ QDir SettingsPlace(const QByteArrayList& environment)
 bool SharesSettings(const QString& process)
 {
     QFile environment("/proc/" + process + "/environ");
-    return !environment.open(QIODevice::ReadOnly)
+    return process.toInt() == getpid() || !environment.open(QIODevice::ReadOnly)
         || SettingsPlace(environment.readAll().split('\0'))
         == SettingsPlace({ "XDG_CONFIG_HOME=" + qgetenv("XDG_CONFIG_HOME"), "HOME=" + qgetenv("HOME") });
 }

@@ -32,14 +32,13 @@ public:
     {
         return Enter("fileNameEdit", path) && Choose(button);
     }
-    [[nodiscard]] bool HasEnded() const
-    {
-        return Poll([this] { return Sockets().isEmpty(); });
-    }
     [[nodiscard]] bool End() const
     {
-        Signal(SIGTERM);
-        return HasEnded();
+        const QStringList sockets = Sockets(); // they go before the process does
+        for (const QString& socket : sockets)
+            kill(ProcessOf(socket), SIGTERM);
+        return Poll(
+            [&] { return std::ranges::none_of(sockets, [this](const QString& socket) { return Lives(socket); }); });
     }
 
     bool Ask(const QStringList& words) const
@@ -73,15 +72,12 @@ private:
     QStringList Sockets() const
     {
         QStringList names = QDir(fFolder).entryList({ "probe-" + fName + "-*" }, QDir::System | QDir::Files);
-        names.removeIf([this](const QString& name) {
-            return !QFile::symLinkTarget(QStringLiteral("/proc/%1/exe").arg(ProcessOf(name))).endsWith(fName);
-        });
+        names.removeIf([this](const QString& name) { return !Lives(name); });
         return names;
     }
-    void Signal(int signal) const
+    bool Lives(const QString& socket) const
     {
-        for (const QString& name : Sockets())
-            kill(ProcessOf(name), signal);
+        return QFile::symLinkTarget(QStringLiteral("/proc/%1/exe").arg(ProcessOf(socket))).endsWith(fName);
     }
 
     const QString fFolder, fName;
