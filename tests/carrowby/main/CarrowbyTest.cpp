@@ -328,6 +328,7 @@ TEST_F(Carrowby, BareKeysYieldToAField)
     Open();
     Form->activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(Form.get()));
+    ASSERT_TRUE(WaitFor([&] { return Form->Commands()["ChangeNextImage"].isEnabled(); }, 10000));
     auto* pause = Form->findChild<QSpinBox*>("ShowPause");
     pause->setFocus();
     QTest::keyClick(pause, Qt::Key_PageUp);
