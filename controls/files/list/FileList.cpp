@@ -107,6 +107,8 @@ void TFileList::SetFiles(TFileListModel* files)
     });
     connect(files, &TFileListModel::StructureChange, this, &TFileList::StructureChange);
     connect(files, &TFileListModel::EnumFinished, this, [this](int count) {
+        if (!fToCenter.isEmpty() && SelectedCount() == 0)
+            SelectPath(fToCenter);
         if (!fToCenter.isEmpty())
             scrollTo(IndexOf(fFiles->RowOf(std::exchange(fToCenter, QString()))), PositionAtCenter);
         viewport()->update(); // an empty list says why it is empty
@@ -225,8 +227,9 @@ bool TFileList::SelectPath(const QString& path, bool center)
 
 void TFileList::ChooseFile(const QString& path)
 {
-    if (SelectPath(path) && fFiles->State() == fsReading)
-        fToCenter = path; // what is read later moves it
+    SelectPath(path);
+    if (fFiles->State() == fsReading)
+        fToCenter = path; // what is read later moves it; on a slow disk it comes later itself
 }
 
 void TFileList::selectAll()

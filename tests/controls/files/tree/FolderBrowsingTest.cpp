@@ -36,7 +36,7 @@ TEST(FolderBrowsing, OneControlMovesTheOthers)
     address.lineEdit()->setText(' ' + folder.Path("album/2024/a.jpg") + ' ');
     QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
     QCoreApplication::sendEvent(address.lineEdit(), &enter);
-    EXPECT_EQ(list.SelectedFile(), "a.jpg");
+    EXPECT_TRUE(WaitFor([&] { return list.SelectedFile() == "a.jpg"; }));
     EXPECT_EQ(address.currentText(), folder.Path("album/2024"));
 
     // Up, with the folder we came from selected; back and forward.
