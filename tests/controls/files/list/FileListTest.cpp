@@ -184,7 +184,7 @@ TEST_F(FileList, CutsCopiesAndDropsFiles)
     // Onto a folder in the list, with the key that means a copy.
     ASSERT_TRUE(Browser.BrowseTo(Folder.Path()));
     ASSERT_TRUE(WaitFor([&] { return Browser.Files().State() == fsReady; }));
-    List->doItemsLayout(); // rows that came late are laid out later still
+    static_cast<QAbstractItemView&>(*List).doItemsLayout(); // rows that came late are laid out later still
     QPoint album = List->visualRect(Browser.Files().index(0, 0)).center();
     QMimeData data;
     data.setUrls({ QUrl::fromLocalFile(Folder.Path("f0002.txt")) });
