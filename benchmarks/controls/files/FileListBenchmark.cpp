@@ -23,7 +23,7 @@ QApplication& Application()
     static char name[] = "FileListBenchmark";
     static char* arguments[] = { name, nullptr };
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    [[maybe_unused]] static const auto* application = new QApplication(count, arguments); // not ended among statics
+    static QApplication& application = *new QApplication(count, arguments); // not ended among statics
     return application;
 }
 
