@@ -1,6 +1,7 @@
 #include "controls/widgets/ProgressWindow.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/MovedFiles.h"
 #include "controls/widgets/StatusPanel.h"
 
 #include <QApplication>
@@ -123,19 +124,21 @@ void RunForFiles(QWidget* window, const QString& title, const QStringList& paths
         QStringList Succeeded, Failures;
     };
     const auto outcome = std::make_shared<TOutcome>();
-    const auto work = [paths, each = std::move(each), outcome](TWorker& worker) {
+    const auto followed = std::make_shared<TFollowedFiles>(paths);
+    const auto work = [paths, each = std::move(each), outcome, followed](TWorker& worker) {
         for (qsizetype i = 0; i < paths.size() && !worker.Stopped(); ++i) {
-            worker.Report(int(i * 100 / paths.size()), paths[i]);
+            const QString now = followed->Path(i), path = now.isEmpty() ? paths[i] : now;
+            worker.Report(int(i * 100 / paths.size()), path);
             QString reason;
             try {
-                reason = each(paths[i]);
+                reason = now.isEmpty() ? QObject::tr("There is no such file.") : each(path);
             } catch (...) {
                 reason = ReasonOf(std::current_exception());
             }
             if (reason.isEmpty())
-                outcome->Succeeded += paths[i];
+                outcome->Succeeded += path;
             else
-                outcome->Failures += reason.contains(paths[i]) ? reason : paths[i] + ": " + reason;
+                outcome->Failures += reason.contains(path) ? reason : path + ": " + reason;
         }
     };
     QWidget* const parent = window ? window->window() : nullptr;

@@ -1,5 +1,6 @@
 #include "viewer/batch/NameBuilder.h"
 
+#include "controls/commands/MovedFiles.h"
 #include "controls/files/transfer/FileTransfer.h"
 #include "suite/metadata/Tags.h"
 
@@ -36,5 +37,8 @@ QString RenameFile(const QString& path, const QString& newPath)
     const int error = MoveWithoutReplacing(QFile::encodeName(path), QFile::encodeName(newPath));
     if (error == EEXIST)
         return QObject::tr("\"%1\" exists already.").arg(name);
-    return error ? QString("\"%1\": %2").arg(name, qt_error_string(error)) : QString();
+    if (error != 0)
+        return QString("\"%1\": %2").arg(name, qt_error_string(error));
+    MovedFiles().Tell({ { path, newPath } });
+    return {};
 }

@@ -1,6 +1,7 @@
 #include "controls/files/transfer/FileOperations.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
 #include "controls/files/transfer/FileTransfer.h"
 #include "controls/files/transfer/TransferWindow.h"
@@ -92,9 +93,12 @@ QString RenameFile(const QString& path, const QString& newName, const QByteArray
         return tr("Please replace every \"%1\" in the name.").arg(QChar(QChar::ReplacementCharacter));
     const QByteArray folder = QFile::encodeName(path.left(path.lastIndexOf(QLatin1Char('/')) + 1));
     const QByteArray from = foreignName.isEmpty() ? QFile::encodeName(path) : folder + foreignName;
-    int error = MoveWithoutReplacing(from, folder + QFile::encodeName(newName));
-    if (error == 0)
+    const QByteArray to = folder + QFile::encodeName(newName);
+    const int error = MoveWithoutReplacing(from, to);
+    if (error == 0) {
+        MovedFiles().Tell({ { path, QFile::decodeName(to) } });
         return {};
+    }
     if (error == EEXIST)
         return tr("There is already a file or folder named \"%1\".").arg(newName);
     return tr("\"%1\" could not be renamed: %2.").arg(path, qt_error_string(error));

@@ -1,5 +1,6 @@
 #include "controls/files/transfer/FileTransfer.h"
 
+#include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
 #include "controls/files/transfer/Trash.h"
 
@@ -107,10 +108,12 @@ void TFileTransfer::Run()
     QByteArray folder = QFile::encodeName(target.isEmpty() ? Folder : target);
     if (folder == "/")
         folder.clear();
+    fTarget = { folder, Folder == QLatin1String("/") ? QString() : Folder };
     for (const QString& source : Sources) {
         if (Stopped)
             break;
         QByteArray from = QFile::encodeName(WithoutLinks(source));
+        fSource = { from, source };
         bool done =
             Kind == Trash || Kind == Delete ? Remove(source) : Transfer(from, folder + from.mid(from.lastIndexOf('/')));
         if (!done && !Stopped)
@@ -135,6 +138,13 @@ void TFileTransfer::NoteMoved(const QByteArray& path)
 {
     if (struct stat facts; Kind == Move && lstat(path.constData(), &facts) == 0)
         fMoved.emplace(facts.st_dev, facts.st_ino);
+}
+
+// By the names that the windows know, which may lead through links.
+void TFileTransfer::TellMoved(const QByteArray& from, const QByteArray& to) const
+{
+    MovedFiles().Tell({ { fSource.second + QFile::decodeName(from.mid(fSource.first.size())),
+        fTarget.second + QFile::decodeName(to.mid(fTarget.first.size())) } });
 }
 
 qint64 TFileTransfer::Measure(const QByteArray& path)
@@ -209,6 +219,8 @@ bool TFileTransfer::Transfer(const QByteArray& from, QByteArray to)
         fMoved.erase({ source.st_dev, source.st_ino }); // on another volume it has a new one
         NoteMoved(to);
     }
+    if (made && Kind == Move)
+        TellMoved(from, to);
     return made;
 }
 

@@ -39,9 +39,11 @@ private:
     bool Remove(const QString& path);
     bool Fail(const QByteArray& path, int error);
     void NoteMoved(const QByteArray& path);
+    void TellMoved(const QByteArray& from, const QByteArray& to) const;
     qint64 Measure(const QByteArray& path);
     void Advance(const QByteArray& path, qint64 bytes);
 
+    std::pair<QByteArray, QString> fSource, fTarget; // the folder without links, and as the user knows it
     qint64 fTotal = 0;
     qint64 fDone = 0;
     std::set<std::pair<quint64, quint64>> fMoved; // device and inode of the files of a move, before and after it

@@ -1,0 +1,237 @@
+#include "controls/commands/MovedFiles.h"
+
+#include <QCoreApplication>
+#include <QDataStream>
+#include <QDir>
+#include <QLocalServer>
+#include <QLocalSocket>
+#include <QStandardPaths>
+#include <QThread>
+
+namespace {
+
+constexpr qsizetype MovesInMessage = 200;
+
+// Each listening program has a socket here, which only the user has access to.
+const QString SocketPrefix = QStringLiteral("moved-files-");
+
+QString SocketFolder()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
+}
+
+// Finds the moves that concern a path without going through all.
+class TMoveIndex
+{
+public:
+    explicit TMoveIndex(const TFileMoves& moves)
+        : fMoves(moves)
+    {
+        for (int i = 0; i < moves.size(); ++i) {
+            fFrom[moves[i].From].push_back(i);
+            fTo[moves[i].To].push_back(i);
+        }
+    }
+
+    QString NewPath(QString path) const
+    {
+        for (int done = 0;;) {
+            int next = int(fMoves.size());
+            for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf('/', end - 1))
+                next = std::min(next, First(fFrom, path.first(end), done));
+            if (First(fTo, path, done) < next)
+                return {};
+            if (next == fMoves.size())
+                return path;
+            path.replace(0, fMoves[next].From.size(), fMoves[next].To);
+            done = next + 1;
+        }
+    }
+
+private:
+    using TPlaces = QHash<QString, std::vector<int>>;
+
+    int First(const TPlaces& places, const QString& path, int from) const
+    {
+        const auto found = places.constFind(path);
+        if (found == places.cend())
+            return int(fMoves.size());
+        const auto place = std::ranges::lower_bound(*found, from);
+        return place == found->end() ? int(fMoves.size()) : *place;
+    }
+
+    const TFileMoves& fMoves;
+    TPlaces fFrom, fTo;
+};
+
+} // namespace
+
+static QDataStream& operator<<(QDataStream& stream, const TFileMove& move)
+{
+    return stream << move.From << move.To;
+}
+
+static QDataStream& operator>>(QDataStream& stream, TFileMove& move)
+{
+    return stream >> move.From >> move.To;
+}
+
+QString NewPath(QString path, const TFileMoves& moves)
+{
+    for (const TFileMove& move : moves)
+        if (path.startsWith(move.From) && (path.size() == move.From.size() || path[move.From.size()] == '/'))
+            path.replace(0, move.From.size(), move.To);
+    return path;
+}
+
+QStringList NewPaths(const QStringList& paths, const TFileMoves& moves)
+{
+    const TMoveIndex index(moves);
+    QStringList followed;
+    followed.reserve(paths.size());
+    for (const QString& path : paths)
+        followed += index.NewPath(path);
+    return followed;
+}
+
+// ---- Between windows and programs
+
+TMovedFiles::TMovedFiles()
+{
+    if (!QCoreApplication::instance())
+        return;
+    moveToThread(QCoreApplication::instance()->thread());
+    QMetaObject::invokeMethod(this, &TMovedFiles::Listen);
+}
+
+TMovedFiles::~TMovedFiles() = default;
+
+void TMovedFiles::Listen()
+{
+    static int number = 0;
+    const QString folder = SocketFolder();
+    if (folder.isEmpty())
+        return;
+    fServer = new QLocalServer(this);
+    fServer->setSocketOptions(QLocalServer::UserAccessOption);
+    connect(fServer, &QLocalServer::newConnection, this, [this] {
+        while (QLocalSocket* connection = fServer->nextPendingConnection()) {
+            connect(connection, &QLocalSocket::readyRead, this, [this, connection] { Receive(connection); });
+            connect(connection, &QLocalSocket::disconnected, connection, &QObject::deleteLater);
+            Receive(connection);
+        }
+    });
+    fServer->listen(
+        QStringLiteral("%1/%2%3-%4").arg(folder, SocketPrefix).arg(QCoreApplication::applicationPid()).arg(++number));
+    connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, fServer, &QLocalServer::close);
+}
+
+void TMovedFiles::Receive(QLocalSocket* connection)
+{
+    QDataStream stream(connection);
+    for (;;) {
+        TFileMoves moves;
+        stream.startTransaction();
+        stream >> moves;
+        if (!stream.commitTransaction())
+            return;
+        Q_EMIT Moved(moves);
+    }
+}
+
+// What a worker renames quickly is told together.
+void TMovedFiles::Tell(const TFileMoves& moves)
+{
+    std::unique_lock lock(fLock);
+    const bool isWaiting = !fUntold.isEmpty();
+    fUntold += moves;
+    lock.unlock();
+    if (QThread::currentThread() == thread())
+        TellNow();
+    else if (!isWaiting)
+        QMetaObject::invokeMethod(this, &TMovedFiles::TellNow, Qt::QueuedConnection);
+}
+
+void TMovedFiles::TellNow()
+{
+    std::unique_lock lock(fLock);
+    const TFileMoves moves = std::exchange(fUntold, {});
+    lock.unlock();
+    if (moves.isEmpty())
+        return;
+    Q_EMIT Moved(moves);
+    TellOthers(moves);
+}
+
+// Never waits for them: what a socket can't take yet follows later.
+void TMovedFiles::TellOthers(const TFileMoves& moves)
+{
+    const QDir folder(SocketFolder());
+    for (const QString& name : folder.entryList({ SocketPrefix + '*' }, QDir::System)) {
+        const QString path = folder.filePath(name);
+        if (fServer && path == fServer->fullServerName())
+            continue;
+        QLocalSocket& other = fOthers.contains(path) ? *fOthers[path] : ConnectTo(path);
+        if (other.state() != QLocalSocket::ConnectedState)
+            continue;
+        QDataStream stream(&other);
+        for (qsizetype at = 0; at < moves.size(); at += MovesInMessage)
+            stream << moves.mid(at, MovesInMessage);
+        other.flush();
+    }
+}
+
+QLocalSocket& TMovedFiles::ConnectTo(const QString& socket)
+{
+    auto* other = new QLocalSocket(this);
+    fOthers.insert(socket, other);
+    const auto forget = [this, other, socket] {
+        fOthers.remove(socket);
+        other->deleteLater();
+    };
+    connect(other, &QLocalSocket::disconnected, this, forget);
+    connect(other, &QLocalSocket::errorOccurred, this, [forget, socket](QLocalSocket::LocalSocketError error) {
+        if (error == QLocalSocket::ConnectionRefusedError)
+            QFile::remove(socket); // left by a crash
+        forget();
+    });
+    other->connectToServer(socket);
+    return *other;
+}
+
+TMovedFiles& MovedFiles()
+{
+    static auto* const files = new TMovedFiles; // never deleted, since windows may outlive everything else
+    return *files;
+}
+
+// ---- During a command
+
+TFollowedFiles::TFollowedFiles(const QStringList& paths)
+    : fState(std::make_shared<TState>())
+{
+    fState->Paths = paths;
+    fConnection = QObject::connect(&MovedFiles(), &TMovedFiles::Moved, [state = fState](const TFileMoves& moves) {
+        const std::lock_guard lock(state->Lock);
+        state->Paths = NewPaths(state->Paths, moves);
+    });
+}
+
+TFollowedFiles::~TFollowedFiles()
+{
+    QObject::disconnect(fConnection);
+}
+
+QString TFollowedFiles::Path(qsizetype index) const
+{
+    const std::lock_guard lock(fState->Lock);
+    return fState->Paths[index];
+}
+
+QStringList TFollowedFiles::Paths() const
+{
+    const std::lock_guard lock(fState->Lock);
+    QStringList paths = fState->Paths;
+    paths.removeAll(QString());
+    return paths;
+}
