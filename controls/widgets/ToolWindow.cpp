@@ -25,13 +25,23 @@ void TToolWindow::Show(bool dockable, Qt::DockWidgetArea side)
 
 void TToolWindow::Dock(Qt::DockWidgetArea side)
 {
-    const bool first = fOwner.dockWidgetArea(this) == Qt::NoDockWidgetArea;
-    if (first)
+    if (isWindow())
+        destroy(); // the desktop's window, which would still answer for close(), and close nothing
+    if (fOwner.dockWidgetArea(this) == Qt::NoDockWidgetArea)
         fOwner.addDockWidget(side, this);
     setFloating(false);
     show();
-    if (first)
-        fOwner.resizeDocks({ this }, { DockWidth }, Qt::Horizontal);
+    const TToolWindow* other = Neighbour();
+    fOwner.resizeDocks({ this }, { std::max(DockWidth, other ? other->width() : 0) }, Qt::Horizontal);
+}
+
+TToolWindow* TToolWindow::Neighbour()
+{
+    for (TToolWindow* other : fOwner.findChildren<TToolWindow*>(Qt::FindDirectChildrenOnly))
+        if (other != this && other->isVisible() && !other->isFloating()
+            && fOwner.dockWidgetArea(other) == fOwner.dockWidgetArea(this))
+            return other;
+    return nullptr;
 }
 
 // Outside the owner's layout it is a plain window, which the desktop frames and moves.
@@ -55,10 +65,15 @@ void TToolWindow::Float(Qt::DockWidgetArea side)
 
 void TToolWindow::closeEvent(QCloseEvent* event)
 {
+    TToolWindow* other = isFloating() ? nullptr : Neighbour();
+    if (!isFloating() && !other)
+        DockWidth = width();
     QDockWidget::closeEvent(event);
     if (fFocusedBefore && isAncestorOf(fOwner.focusWidget())) // else the keys go to whatever comes next
         (fFocusedBefore->isVisible() ? fFocusedBefore.data() : fOwner.centralWidget())->setFocus();
     hide();
+    if (other)
+        fOwner.resizeDocks({ other }, { other->DockWidth }, Qt::Horizontal);
     Q_EMIT Closed();
 }
 

@@ -18,7 +18,7 @@ public:
     void Show(bool dockable, Qt::DockWidgetArea side);
     bool IsShown() const { return !isHidden(); }
 
-    int DockWidth = 350; // when it is first docked
+    int DockWidth = 350; // alone at its side; two that are docked there take the greater one
 
 Q_SIGNALS:
     void Closed();
@@ -30,6 +30,7 @@ protected:
 private:
     void Dock(Qt::DockWidgetArea side);
     void Float(Qt::DockWidgetArea side);
+    TToolWindow* Neighbour(); // docked at the same side
 
     QMainWindow& fOwner;
     QPointer<QWidget> fFocusedBefore;

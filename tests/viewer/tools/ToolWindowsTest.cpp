@@ -201,6 +201,29 @@ TEST_F(ToolWindows, TheStripDocksShowsFramesAndClosesAtASinglePicture)
     EXPECT_TRUE(WaitFor([&] { return !strip.IsShown(); }));
 }
 
+TEST_F(ToolWindows, WhatHasFloatedIsDockedAtItsOwnWidthAndCanBeClosed)
+{
+    const QString pages = Pages();
+    Start();
+    Form->resize(1600, 800);
+    List().SelectPath(pages);
+    ASSERT_TRUE(Shows(pages) && WaitFor([&] { return Form->Commands()["MultipageView1"].isEnabled(); }));
+    const QByteArray commands[] = { "MultipageView1", "ImageInfo1" };
+    const auto shown = [&] { return Form->findChildren<TToolWindow*>(Qt::FindDirectChildrenOnly); };
+    for (const bool dockable : { false, true }) {
+        Options().General.ImageInfoandMultipageViewDockable = dockable;
+        for (const QByteArray& command : commands)
+            Trigger(command);
+        for (const TToolWindow* window : shown())
+            EXPECT_TRUE(window->IsShown() && window->isFloating() != dockable);
+        EXPECT_TRUE(!dockable || WaitFor([&] { return shown()[0]->width() == 545 && shown()[1]->width() == 545; }));
+        for (const QByteArray& command : commands)
+            Trigger(command);
+        for (const TToolWindow* window : shown())
+            EXPECT_FALSE(window->IsShown());
+    }
+}
+
 TEST_F(ToolWindows, TheFloatingStripTakesClicksOverTheFullViewWhichWalksItsFrames)
 {
     const QString pages = Pages();
