@@ -44,7 +44,8 @@ QString Position(const TIOParams& p)
         const auto part = [&](const char* partName) { return FieldOf(name + partName).Text(p); };
         return { part("Degrees"), part("Minutes"), part("Seconds"), part("Ref") };
     };
-    return PositionText(coordinate("GPS Latitude "), coordinate("GPS Longitude "));
+    const QString position = PositionText(coordinate("GPS Latitude "), coordinate("GPS Longitude "));
+    return position == "0 0 0,0 0 0" ? QString() : position; // so reads a block that holds only a date or an altitude
 }
 
 std::span<const TField> OtherFields()

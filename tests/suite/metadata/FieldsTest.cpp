@@ -67,4 +67,9 @@ TEST(MetadataTags, OverlaysShowAndNamesGuard)
     EXPECT_EQ(ExpandTags(mask, RenameTags(), source).toStdString(),
         "2024,a.jpg.b,,A_B,_XP Comment_,3_10 sec,<Megapixels>,<city>,48 0N,2 0E,<Position>");
     EXPECT_EQ(RenameTags().size(), 70u);
+
+    p.EXIF_GPSLatitudeDegrees = p.EXIF_GPSLongitudeDegrees = 0;
+    EXPECT_EQ(ExpandTags("<GPS Latitude,Longitude>", OverlayTags(), source), "0 0 0N,0 0 0E");
+    p.EXIF_GPSLatitudeRef = p.EXIF_GPSLongitudeRef = "";
+    EXPECT_EQ(ExpandTags("<GPS Latitude,Longitude>", OverlayTags(), source), "");
 }
