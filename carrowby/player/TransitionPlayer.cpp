@@ -172,7 +172,7 @@ void TTransitionPlayer::RunTransition()
     if (!fBusy || fManual || fStopping || fTimer.joinable())
         return;
     fLastUpdateTime.start();
-    if (fThreaded)
+    if (fThreaded && !IsCut())
         StartTransitionTimer();
     else
         RunOnWindowThread();
@@ -243,7 +243,7 @@ bool TTransitionPlayer::AdvanceProgress()
 {
     constexpr qint64 LongestLag = 1'000'000; // milliseconds
     const int elapsed = int(std::min(fLastUpdateTime.restart(), LongestLag)), delay = fDelay;
-    const int step = fExactTiming && delay > 0 ? MulDiv(fStep, elapsed, delay) : Step();
+    const int step = IsCut() ? 100 : fExactTiming && delay > 0 ? MulDiv(fStep, elapsed, delay) : Step();
     const int progress = std::clamp(fProgress + (fReverse ? -step : step), 0, 100);
     if (fProgress.exchange(progress) == progress)
         return false;
@@ -262,12 +262,15 @@ void TTransitionPlayer::RenderFrame()
         OnBeforeNewFrame(fPic, start);
 
     const int style = fStyle, progress = fProgress;
-    if (style != CustomStyle) {
-        DrawTransitionFrame(fNextDisplay, start, fPic, style, progress, fSeed);
+    const QImage &below = fReverse ? fPic : start, &above = fReverse ? start : fPic;
+    if (IsCut()) {
+        CopyFrame(fPic, fNextDisplay);
+    } else if (style != CustomStyle) {
+        DrawTransitionFrame(fNextDisplay, below, above, style, progress, fSeed);
     } else {
-        CopyFrame(progress < 100 ? start : fPic, fNextDisplay);
-        if (OnCustomDraw && progress > 0 && progress < 100)
-            OnCustomDraw(fPic, fNextDisplay);
+        CopyFrame(progress < 100 ? below : above, fNextDisplay);
+        if (progress > 0 && progress < 100)
+            OnCustomDraw(above, fNextDisplay);
     }
     if (OnAfterNewFrame)
         OnAfterNewFrame(fPic, fNextDisplay);

@@ -23,7 +23,7 @@ class TTransitionPlayer : public QWidget
 
 public:
     using TCustomDrawEvent = std::function<void(const QImage& picture, QImage& screen)>;
-    static constexpr int CustomStyle = 0; // OnCustomDraw draws the frames
+    static constexpr int CustomStyle = 0; // OnCustomDraw draws the frames; without it the new picture is there at once
 
     explicit TTransitionPlayer(QWidget* parent = nullptr);
     ~TTransitionPlayer() override;
@@ -52,7 +52,7 @@ public:
     void SetDelay(int delay) { fDelay = std::clamp(delay, 0, 0xFFFF); }
     bool ExactTiming() const { return fExactTiming; } // a late frame moves further
     void SetExactTiming(bool exact) { fExactTiming = exact; }
-    bool Reverse() const { return fReverse; } // from 100 down to 0, which is the start frame
+    bool Reverse() const { return fReverse; } // from 100 down to 0: what was shown leaves by the way that it came
     void SetReverse(bool reverse) { fReverse = reverse; }
     bool OverDraw() const { return fOverDraw; } // start from the frame that is shown, when it has the same size
     void SetOverDraw(bool overDraw) { fOverDraw = overDraw; }
@@ -128,6 +128,7 @@ private:
     void StartTransitionTimer();
     void StopTransitionTimer();
     void TransitionTimerProc(const std::stop_token& stop, int run);
+    bool IsCut() const { return fStyle == CustomStyle && !OnCustomDraw; }
     bool AdvanceProgress(); // false: the frame is the same
     int EndProgress() const { return fReverse ? 0 : 100; }
     void RenderFrame();

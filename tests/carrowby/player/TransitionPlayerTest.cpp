@@ -69,8 +69,37 @@ TEST_F(Player, StepsToTheEndInBothModesAndDirections)
         EXPECT_EQ(Shown(), Qt::red);
         player.SetReverse(true);
         EXPECT_EQ(Run(), "70 40 10 0 complete stop");
-        EXPECT_EQ(Shown(), Qt::blue);
+        EXPECT_EQ(Shown(), Qt::red);
     }
+}
+
+TEST_F(Player, ReversedTheOldPictureLeavesByTheWayThatItCame)
+{
+    Run();
+    player.SetPicture(Plain(Qt::green));
+    player.SetManual(true);
+    player.SetReverse(true);
+    player.SetStyle(5); // from the left
+    player.Execute();
+    EXPECT_EQ(Shown(39), Qt::red);
+    player.SetProgress(25);
+    EXPECT_EQ(Shown(9), Qt::red);
+    EXPECT_EQ(Shown(10), Qt::green);
+}
+
+TEST_F(Player, WithoutAStyleThePictureIsThereAtOnce)
+{
+    player.SetStyle(0);
+    player.SetDelay(60000);
+    for (const bool reverse : { false, true })
+        for (const QSize size : { QSize(40, 20), QSize(20, 20), QSize(20, 20) }) {
+            const QColor color(size.width(), reverse, int(events.size()));
+            player.SetReverse(reverse);
+            player.SetPicture(Plain(color, size));
+            player.Execute();
+            EXPECT_FALSE(player.Busy());
+            EXPECT_EQ(Shown(), color);
+        }
 }
 
 TEST_F(Player, ALateFrameMovesFurtherWithExactTiming)
