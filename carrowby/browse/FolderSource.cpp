@@ -52,15 +52,13 @@ TFolderSource::TFolderSource(TCommands& commands, TCarrowbyOptions& options, TSh
         ReloadFolders();
     });
     OnChangeOf(options.WatchFolderChanges, this, [this] { WatchFolderChangesClick(); });
-    connect(&fWatch, &TFolderWatch::Changed, this, [this] {
-        ReloadFolders();
-        fStartWhenListed = fOptions.AutoStartShowafterFolderChanges;
-    });
+    connect(&fWatch, &TFolderWatch::Changed, this, &TFolderSource::WatchedFolderChanged);
     connect(&fWatch, &TFolderWatch::Gone, this, &TFolderSource::ReloadFolders);
     fListing.OnFailure = [this](const QString& reason) {
         fCommands.Window().unsetCursor();
         ShowWarning(&fCommands.Window(), tr("Browse"), tr("The folders could not be listed."), reason);
     };
+    fComparing.OnFailure = fListing.OnFailure;
 
     fSettingsWatch.Watch(SettingsFolder());
     connect(&fSettingsWatch, &TFolderWatch::Changed, this, &TFolderSource::PollFolderKey);
@@ -186,8 +184,11 @@ void TFolderSource::SetFolders(const QString& folders)
 
 void TFolderSource::PollFolderKey()
 {
-    if (const QString stored = StoredFolders(); stored != fFolders)
-        SetFolders(stored);
+    const QString stored = StoredFolders();
+    if (stored == fFolders)
+        return;
+    SetFolders(stored);
+    Q_EMIT HandedOver();
 }
 
 void TFolderSource::ReloadFolders()
@@ -200,14 +201,31 @@ void TFolderSource::ReloadFolders()
 
 void TFolderSource::List(int after)
 {
-    Q_EMIT Relisting();
     fStartWhenListed = false;
     fCommands.Window().setCursor(Qt::BusyCursor);
+    fComparing.Abandon();
+    fListing.Start(Listing(), [this, after](const TFolderListing& listing) { Listed(listing, after); });
+    fShow.SetPictures({}, ssFolders);
+}
+
+std::function<TFolderListing(TWorker&)> TFolderSource::Listing() const
+{
     const TListingWish wish { fFolders, fOptions.SubFolders, fOptions.ListOnlyNewest.Minutes(),
         fOptions.ListOnlyLast.Minutes() };
-    fListing.Start([wish](TWorker& worker) { return ListFolderImages(wish, worker.StopFlag()); },
-        [this, after](const TFolderListing& listing) { Listed(listing, after); });
-    fShow.SetPictures({}, ssFolders);
+    return [wish](TWorker& worker) { return ListFolderImages(wish, worker.StopFlag()); };
+}
+
+// Most changes, such as a rating, leave the same pictures there: then the show goes on.
+void TFolderSource::WatchedFolderChanged()
+{
+    if (Busy())
+        return List();
+    fComparing.Start(Listing(), [this](const TFolderListing& listing) {
+        if (listing.Pictures == fShow.List().Entries())
+            return KeepWatching(listing.Folders);
+        fStartWhenListed = fOptions.AutoStartShowafterFolderChanges;
+        Listed(listing, -1);
+    });
 }
 
 void TFolderSource::StartWhenListed()
@@ -220,6 +238,7 @@ void TFolderSource::StartWhenListed()
 void TFolderSource::Leave()
 {
     fListing.Abandon();
+    fComparing.Abandon();
     fCommands.Window().unsetCursor();
     fListedFolders.clear();
     fOptions.WatchFolderChanges = false;
@@ -228,9 +247,7 @@ void TFolderSource::Leave()
 void TFolderSource::Listed(const TFolderListing& listing, int after)
 {
     fCommands.Window().unsetCursor();
-    // Watching anew would lose the changes made during the listing.
-    if (std::exchange(fListedFolders, listing.Folders) != listing.Folders || fFolders.contains(u';'))
-        WatchFolderChangesClick();
+    KeepWatching(listing.Folders);
     fShow.SetPictures(listing.Pictures, ssFolders, after);
     if (std::exchange(fStartWhenListed, false))
         fShow.Start();
@@ -239,6 +256,13 @@ void TFolderSource::Listed(const TFolderListing& listing, int after)
         ListablePaths(&fCommands.Window(), tr("Browse"), listing.Unlistable);
     if (listing.Pictures.isEmpty() && !fOptions.SuppressNoImagesFound)
         ReportNoImages();
+}
+
+// Watching anew would lose the changes made during the listing.
+void TFolderSource::KeepWatching(const QStringList& folders)
+{
+    if (std::exchange(fListedFolders, folders) != folders || fFolders.contains(u';'))
+        WatchFolderChangesClick();
 }
 
 void TFolderSource::ReportNoImages()

@@ -30,7 +30,7 @@ public:
     void ReportNoImages();
 
 Q_SIGNALS:
-    void Relisting();
+    void HandedOver(); // another program has named other folders
 
 private:
     void AddCommands();
@@ -38,7 +38,10 @@ private:
     void ClearListOnlyFilters();
     void SelectFolderClick();
     void ChangeHistory(bool add);
+    std::function<TFolderListing(TWorker&)> Listing() const;
     void Listed(const TFolderListing& listing, int after);
+    void KeepWatching(const QStringList& folders);
+    void WatchedFolderChanged();
     void WatchFolderChangesClick();
 
     TCommands& fCommands;
@@ -50,5 +53,5 @@ private:
     bool fStartWhenListed = false, fReporting = false;
     TFolderWatch fWatch, fSettingsWatch;
     QTimer fPoll;
-    TBackgroundWork fListing;
+    TBackgroundWork fListing, fComparing;
 };

@@ -2,7 +2,7 @@
 
 #include "carrowby/browse/FolderSource.h"
 #include "carrowby/custom/CustomShowEditor.h"
-#include "carrowby/custom/CustomShowLine.h"
+#include "carrowby/list/CustomShowLine.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/EntryList.h"
 #include "platform/SettingsFolders.h"
@@ -24,7 +24,6 @@ TCustomShowPage::TCustomShowPage(TCommands& commands, TCarrowbyOptions& options,
     fCustomShowListBox1->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // the other pages give the height
     fCustomShowListBox1->installEventFilter(this);
     connect(fCustomShowListBox1, &TEntryList::Changed, &commands, &TCommands::UpdateSoon);
-    connect(&show, &TShow::EntryComesUp, this, &TCustomShowPage::EntryComesUp);
     AddCommands(commands);
     MakeLayout(commands);
 }
@@ -40,7 +39,11 @@ void TCustomShowPage::AddCommands(TCommands& commands)
             [this] { return !Applied(); }, {}, usable, tr("Enable Custom Show and Create List") },
         { "LoadCustomShow1", tr("Load Custom Show"), "document-open", {}, [this] { LoadCustomShow1Click(); }, stopped },
         { "SaveCustomShow1", tr("Save Custom Show"), "document-save", {},
-            [this] { SaveListFile(*window(), tr("Save Custom Show"), Entries(), CustomShowFilter); }, usable },
+            [this] {
+                if (SaveListFile(*window(), tr("Save Custom Show"), Entries(), CustomShowFilter))
+                    fMarked = 0;
+            },
+            usable },
         { "ListEditor1", tr("Custom Show List Editor"), "document-edit", {}, [this] { ListEditor1Click(); } },
         { "ClearCustomShow1", tr("Clear Custom Show"), "edit-clear-list", {}, [this] { ClearCustomShow1Click(); },
             usable },
@@ -85,48 +88,46 @@ bool TCustomShowPage::Applied() const
 void TCustomShowPage::ApplyStored()
 {
     const QStringList stored = ReadListFile(StoredFile());
-    if (Applied() && stored == Entries())
-        return;
-    fCustomShowListBox1->SetEntries(stored);
-    Apply(fShow.List().Count() > 0); // the place in another list says nothing of this one
+    if ((!Applied() || stored != Entries()) && Replace(stored))
+        Apply(fShow.List().Count() > 0); // the place in another list says nothing of this one
 }
 
 void TCustomShowPage::ApplyListFile(const QString& path)
 {
-    fCustomShowListBox1->SetEntries(ReadListFile(path));
+    if (!Replace(ReadListFile(path)))
+        return;
     Apply(true);
     if (HasEntries())
-        WriteUnicodePathList(StoredFile(), Entries());
+        Store();
 }
 
-void TCustomShowPage::EntryComesUp(const QString& entry)
+bool TCustomShowPage::Replace(const QStringList& entries)
 {
-    if (!fOptions.CustomStyle)
-        return;
-    fOptions.UseManualColor = true;
-    const std::optional<TShowSettings> settings = CustomShowSettings(entry);
-    if (!settings)
-        return;
-    if (fOptions.SetTransitionMode) {
-        fOptions.Style = settings->Style;
-        fOptions.Step = settings->Step;
-        fOptions.Delay = settings->Delay;
-    }
-    fOptions.ShowPause = settings->Pause;
-    fOptions.TimeButton = settings->Unit;
-    fOptions.BackgroundColor = settings->BackgroundColor;
-    fOptions.FrameWidth = settings->FrameWidth;
-    fOptions.FrameColor = settings->FrameColor;
+    if (!MayForgetMarked(tr("Another list is to be shown. Replace the images that you have marked?"), tr("&Replace")))
+        return false;
+    fCustomShowListBox1->SetEntries(entries);
+    fMarked = 0;
+    return true;
+}
+
+bool TCustomShowPage::MayForgetMarked(const QString& question, const QString& verb)
+{
+    return fMarked == 0
+        || Confirm(window(), tr("Custom Show"), question, tr("Marked and not saved: %1").arg(fMarked), verb);
+}
+
+void TCustomShowPage::Store()
+{
+    WriteUnicodePathList(StoredFile(), Entries());
+    fMarked = 0;
 }
 
 // Neither applies nor stores the list.
 void TCustomShowPage::MarkImage1Click()
 {
-    const TCarrowbyOptions& o = fOptions;
-    const TShowSettings settings { o.Style, o.Step, o.Delay, o.ShowPause, o.TimeButton, o.BackgroundColor, o.FrameWidth,
-        o.FrameColor };
-    fCustomShowListBox1->Append({ CustomShowLine(fShow.ShownImage(), settings) });
+    fCustomShowListBox1->Append({ CustomShowLine(fShow.ShownImage(), fOptions.ShowSettings()) });
     fCustomShowListBox1->scrollToBottom();
+    ++fMarked;
 }
 
 // Unless `fromStart`, "Start from Last Image" keeps the position.
@@ -145,9 +146,8 @@ void TCustomShowPage::Adopt(bool fromStart)
 {
     if (!HasEntries())
         return ClearCustomShow1Click();
-    fOptions.CustomStyle = true;
     Apply(fromStart);
-    WriteUnicodePathList(StoredFile(), Entries());
+    Store();
 }
 
 void TCustomShowPage::LoadCustomShow1Click()
@@ -158,8 +158,7 @@ void TCustomShowPage::LoadCustomShow1Click()
         fCustomShowListBox1->Append(entries);
         Adopt(false);
     } else if (HasEntries()) {
-        fOptions.CustomStyle = true;
-        WriteUnicodePathList(StoredFile(), Entries());
+        Store();
     }
 }
 
@@ -177,6 +176,7 @@ void TCustomShowPage::ListEditor1Click()
 void TCustomShowPage::ClearCustomShow1Click()
 {
     fCustomShowListBox1->SetEntries({});
+    fMarked = 0;
     QFile::remove(StoredFile());
     if (fFolders.Folders().isEmpty())
         fShow.SetPictures({}, ssFolders);

@@ -22,9 +22,11 @@ public:
     bool HasEntries() const;
 
     static QString StoredFile();
-    // These throw std::runtime_error with the reason.
+    // These throw std::runtime_error with the reason, and ask before they replace marked images.
     void ApplyStored(); // what the last run or another program has left, unless that is being shown
     void ApplyListFile(const QString& path); // and stores it
+    // Marked images are only here until the list is stored.
+    [[nodiscard]] bool MayForgetMarked(const QString& question, const QString& verb);
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -33,7 +35,8 @@ private:
     void AddCommands(TCommands& commands);
     void MakeLayout(TCommands& commands);
     bool Applied() const;
-    void EntryComesUp(const QString& entry);
+    bool Replace(const QStringList& entries);
+    void Store();
     void MarkImage1Click();
     void Apply(bool fromStart);
     void Adopt(bool fromStart);
@@ -45,4 +48,5 @@ private:
     TShow& fShow;
     TFolderSource& fFolders;
     TEntryList* fCustomShowListBox1;
+    int fMarked = 0; // and not stored
 };

@@ -1,7 +1,7 @@
 // The controls for the settings of one entry of a custom show.
 #pragma once
 
-#include "carrowby/custom/CustomShowLine.h"
+#include "carrowby/list/CustomShowLine.h"
 
 #include <QGroupBox>
 

@@ -10,18 +10,24 @@ void TPictureList::SetEntries(const QStringList& entries)
 {
     fOriginalPicturesOrder = entries;
     fOrder.resize(size_t(entries.size()));
-    SetOrder(fMode);
     Index = -1;
+    SetOrder(fMode);
 }
 
 void TPictureList::SetOrder(TShowOrder order)
 {
+    const bool isEnd = Index < 0 || Index >= Count();
+    const int original = isEnd ? -1 : OriginalIndex(Index);
     fMode = order;
     std::iota(fOrder.begin(), fOrder.end(), 0);
     if (order == soShuffle)
         std::ranges::shuffle(fOrder, *QRandomGenerator::global());
     if (order == soReverse)
         std::ranges::reverse(fOrder);
+    if (!isEnd && order == soShuffle)
+        std::swap(fOrder[size_t(IndexOf(original))], fOrder[size_t(Index)]); // as many follow as before
+    else if (!isEnd)
+        Index = IndexOf(original);
 }
 
 QStringList TPictureList::Pictures() const
@@ -38,20 +44,16 @@ int TPictureList::IndexOf(int originalIndex) const
     return found == fOrder.end() ? -1 : int(found - fOrder.begin());
 }
 
-bool TPictureList::Step(bool forward, const QString& shownPath)
+TPictureList::TStep TPictureList::Next(bool forward, int skip, const QString& shownPath) const
 {
-    if (Count() == 0)
-        return false;
-    if (fMode == soRandom) {
-        Index = Draw(shownPath);
-        return false;
-    }
-    const bool wraps = forward ? Index >= Count() - 1 : Index <= 0;
-    if (wraps)
-        Index = forward ? 0 : Count() - 1;
-    else
-        Index = std::clamp(Index + (forward ? 1 : -1), 0, Count() - 1);
-    return wraps && Count() > 1;
+    const int count = Count();
+    if (count == 0)
+        return {};
+    if (fMode == soRandom)
+        return { Draw(shownPath) };
+    const int from = forward ? (Index < count ? Index : -1) : (Index >= 0 ? Index : count);
+    const int next = forward ? from + 1 + skip : from - 1 - skip;
+    return { (next % count + count) % count, count > 1 && (next < 0 || next >= count) };
 }
 
 int TPictureList::Draw(const QString& shownPath) const

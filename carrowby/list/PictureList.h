@@ -10,20 +10,26 @@ enum TShowOrder : uint8_t { soTurn, soRandom, soShuffle, soReverse };
 class TPictureList
 {
 public:
+    struct TStep
+    {
+        int Index = -1; // -1: there are no entries
+        bool WentRound = false; // past the last one
+    };
+
     void SetEntries(const QStringList& entries);
-    void SetOrder(TShowOrder order); // Index stays
+    void SetOrder(TShowOrder order); // the entry at Index is still the one to go on from
 
     int Count() const { return int(fOrder.size()); }
+    const QStringList& Entries() const { return fOriginalPicturesOrder; } // as they were given
     QString Entry(int index) const { return fOriginalPicturesOrder[OriginalIndex(index)]; }
     QStringList Pictures() const; // in the order of the show
     int OriginalIndex(int index) const { return fOrder[size_t(index)]; }
     int IndexOf(int originalIndex) const; // -1: there is none
 
-    // Moves Index to the entry that follows; a random one isn't of `shownPath`, if there is another. True: it went
-    // round the end.
-    bool Step(bool forward, const QString& shownPath);
+    // What follows Index when `skip` entries are left out. A random one isn't of `shownPath`, if there is another.
+    TStep Next(bool forward, int skip, const QString& shownPath) const;
 
-    int Index = -1; // of the entry prepared last
+    int Index = -1; // of the entry to go on from; -1 and Count() are the two ends
 
 private:
     int Draw(const QString& shownPath) const;

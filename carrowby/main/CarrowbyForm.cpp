@@ -99,6 +99,7 @@ TCarrowbyForm::TCarrowbyForm()
     MakeLayout();
     FollowOptions();
     connect(&fShow, &TShow::Changed, this, &TCarrowbyForm::ShowStatus);
+    connect(&fFolders, &TFolderSource::HandedOver, this, &TCarrowbyForm::ShowBrowsePage);
     connect(&fShow, &TShow::Started, &fPlayer, qOverload<>(&QWidget::setFocus)); // no field keeps the keys for stepping
     connect(this, &TProgramForm::Ended, &fShow, &TShow::Stop);
     ShowStatus();
@@ -130,7 +131,7 @@ void TCarrowbyForm::MakeCommands()
             [this] { PopUp(fPopupPoint.isNull() ? fPlayer.mapToGlobal(QPoint()) : fPopupPoint); } },
         { "Exit1", tr("E&xit"), "application-exit", { Qt::ALT | Qt::Key_F4 }, [this] { close(); } },
     });
-    connect(&fFolders, &TFolderSource::Relisting, this, [this] {
+    connect(&fShow, &TShow::ListReplaced, this, [this] {
         if (auto* jumpTo = findChild<TJumpToForm*>())
             jumpTo->reject();
     });
@@ -289,10 +290,18 @@ void TCarrowbyForm::OpenAgain(const QStringList& arguments)
         return;
     fFolders.PollFolderKey();
     if (!OpenCustomShow(arguments) && arguments.isEmpty() && fShow.Source() == ssCustomShow
-        && !fFolders.Folders().isEmpty())
+        && !fFolders.Folders().isEmpty()) {
         fFolders.List();
+        ShowBrowsePage();
+    }
     if (fOptions.AutoStartShow && !fShow.Running())
         fFolders.StartWhenListed();
+}
+
+void TCarrowbyForm::ShowBrowsePage()
+{
+    if (fPageControl1->currentWidget() == fCustomShowTab)
+        fPageControl1->setCurrentWidget(fBrowseTab);
 }
 
 // That of the arguments, or without any the stored one. False: it is the folders' turn.
@@ -319,6 +328,12 @@ void TCarrowbyForm::SaveSettings()
     if (fShow.ShownIndex() >= 0)
         CarrowbyIni().WriteInteger(OptionsSection, u"Index", fShow.ShownIndex());
     fModes.SaveWindowPlacement();
+}
+
+bool TCarrowbyForm::FormCloseQuery()
+{
+    return TProgramForm::FormCloseQuery()
+        && fCustomShow->MayForgetMarked(tr("Close, and forget the images that you have marked?"), tr("&Close"));
 }
 
 bool TCarrowbyForm::event(QEvent* event)
@@ -399,10 +414,12 @@ void TCarrowbyForm::JumpToSpecificImage1Click()
     const TPictureList& list = fShow.List();
     if (list.Count() == 0)
         return fFolders.ReportNoImages();
-    fShow.Stop();
     const int shown = fShow.ShownIndex() >= 0 ? fShow.ShownIndex() : std::clamp(list.Index, 0, list.Count() - 1);
-    if (const int chosen = OwnedWindow<TJumpToForm>(*this).Execute(list.Pictures(), shown); chosen >= 0)
-        fShow.JumpTo(chosen);
+    const int chosen = OwnedWindow<TJumpToForm>(*this).Execute(list.Pictures(), shown);
+    if (chosen >= 0)
+        fShow.JumpTo(chosen); // the same show, with the music that plays
+    else
+        fShow.Stop();
 }
 
 void TCarrowbyForm::ZoomView1Click()

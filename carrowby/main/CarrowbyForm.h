@@ -35,6 +35,7 @@ public:
     TTransitionPlayer& Player() { return fPlayer; }
 
 protected:
+    bool FormCloseQuery() override;
     bool event(QEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -49,6 +50,7 @@ private:
     void FollowOptions();
     void ShowTrayIconClick();
     bool OpenCustomShow(const QStringList& arguments);
+    void ShowBrowsePage(); // in place of the custom show's
     void PopUp(QPoint point);
     void ShowStatus();
     void JumpToSpecificImage1Click();

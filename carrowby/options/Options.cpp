@@ -119,10 +119,9 @@ void TCarrowbyOptions::WriteToAppStorage() const
     WriteCustomColors();
 }
 
-qint64 TCarrowbyOptions::PauseInterval() const
+TShowSettings TCarrowbyOptions::ShowSettings() const
 {
-    const QString unit = TimeButton.Value().toLower();
-    return qint64(ShowPause) * (unit == "hours" ? 3'600'000 : unit == "minutes" ? 60'000 : 1000);
+    return { Style, Step, Delay, ShowPause, TimeButton, BackgroundColor, FrameWidth, FrameColor };
 }
 
 int TCarrowbyOptions::ResumeIndex() const

@@ -1,6 +1,7 @@
 // What Carrowby.ini keeps.
 #pragma once
 
+#include "carrowby/list/CustomShowLine.h"
 #include "platform/ColorText.h"
 #include "suite/options/CommonOptions.h"
 
@@ -34,7 +35,7 @@ struct TCarrowbyOptions : TOptionGroup
     TCarrowbyOptions(); // as the file has them
     void WriteToAppStorage() const;
 
-    qint64 PauseInterval() const; // milliseconds
+    TShowSettings ShowSettings() const; // of every picture that brings none along
     int ResumeIndex() const; // the entry after which the first show begins
     bool SwitchesMonitors() const { return SetAutoRotate && AutoMonitorSwitch; }
 

@@ -3,13 +3,14 @@
 #include "carrowby/options/Options.h"
 #include "carrowby/player/TransitionPlayer.h"
 #include "controls/commands/Messages.h"
+#include "controls/widgets/ColorButton.h"
 #include "imaging/io/hub/IO.h"
 
 namespace {
 
-QColor BlackByDefault(const TColorOption& option)
+QColor BlackByDefault(int32_t color)
 {
-    return option == clDefault ? QColor(Qt::black) : option.Color();
+    return color == clDefault ? QColor(Qt::black) : ShownColor(color);
 }
 
 TBackgroundMode BackgroundModeOf(const TCarrowbyOptions& options)
@@ -35,22 +36,22 @@ void LoadBackground(TTransitionPlayer& player, const TCarrowbyOptions& options)
 
 } // namespace
 
-void BindPlayer(TTransitionPlayer& player, const TCarrowbyOptions& options)
+void ApplyPlayerOptions(TTransitionPlayer& player, const TCarrowbyOptions& options, const TShowSettings& settings)
 {
-    player.SetCenter(true);
-    player.SetProportional(true);
-    options.Watch(&player, [&] {
-        player.SetStyle(options.Style);
-        player.SetStep(options.Step);
-        player.SetDelay(options.Delay);
-        player.SetExactTiming(options.ExactTiming);
-        player.SetReverse(options.ReverseStyle);
-        player.SetOverDraw(!options.ClearOldImage);
-        player.SetColor(BlackByDefault(options.BackgroundColor));
-        player.SetFrameColor(BlackByDefault(options.FrameColor));
-        player.SetFrameWidth(options.FrameWidth);
-        player.SetBgMode(BackgroundModeOf(options));
-    });
+    player.SetStyle(options.SetTransitionMode ? settings.Style : TTransitionPlayer::CustomStyle);
+    player.SetStep(settings.Step);
+    player.SetDelay(settings.Delay);
+    player.SetExactTiming(options.ExactTiming);
+    player.SetReverse(options.ReverseStyle);
+    player.SetOverDraw(!options.ClearOldImage);
+    player.SetColor(BlackByDefault(settings.BackgroundColor));
+    player.SetFrameColor(BlackByDefault(settings.FrameColor));
+    player.SetFrameWidth(settings.FrameWidth);
+    player.SetBgMode(BackgroundModeOf(options));
+}
+
+void BindBackground(TTransitionPlayer& player, const TCarrowbyOptions& options)
+{
     options.UseBackground.Watch(&player, [&] { LoadBackground(player, options); });
     OnChangeOf(options.BackgroundPicture, &player, [&] { LoadBackground(player, options); });
 }

@@ -2,6 +2,7 @@
 
 class TTransitionPlayer;
 struct TCarrowbyOptions;
+struct TShowSettings;
 
-// The player follows the options of transition and layout from now on.
-void BindPlayer(TTransitionPlayer& player, const TCarrowbyOptions& options);
+void ApplyPlayerOptions(TTransitionPlayer& player, const TCarrowbyOptions& options, const TShowSettings& settings);
+void BindBackground(TTransitionPlayer& player, const TCarrowbyOptions& options); // the picture follows its options

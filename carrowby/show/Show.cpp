@@ -4,17 +4,22 @@
 #include "carrowby/show/Overlay.h"
 #include "carrowby/show/PlayerOptions.h"
 #include "controls/commands/Messages.h"
+#include "controls/files/disk/Volumes.h"
 #include "imaging/processing/transitions/TransitionEffects.h"
 #include "suite/launch/ListFiles.h"
 
+#include <QApplication>
 #include <QEvent>
+#include <QFileInfo>
 #include <QRandomGenerator>
 
 TShow::TShow(TCarrowbyOptions& options, TTransitionPlayer& player)
     : fOptions(options)
     , fPlayer(player)
 {
-    BindPlayer(player, options);
+    player.SetCenter(true);
+    player.SetProportional(true);
+    BindBackground(player, options);
     player.installEventFilter(this);
     connect(&player, &TTransitionPlayer::OnStart, this, [this](QImage& picture) {
         const QRect whole(QPoint(), picture.deviceIndependentSize().toSize());
@@ -27,6 +32,7 @@ TShow::TShow(TCarrowbyOptions& options, TTransitionPlayer& player)
     fRefresh.setInterval(200);
     fRefresh.callOnTimeout(this, &TShow::Refresh);
     options.Watch(this, [this] {
+        ApplySettings();
         FollowOrder();
         fRefresh.start();
     });
@@ -55,7 +61,21 @@ void TShow::SetPictures(const QStringList& entries, TShowSource source, int afte
     fForward = true;
     fStartedOnList = false;
     fShownOriginal = -1;
+    if (entries.isEmpty())
+        ClearScreen();
     PrepareFrom(after < fList.Count() ? after : -1);
+    Q_EMIT ListReplaced();
+}
+
+void TShow::ClearScreen()
+{
+    fReload.Abandon();
+    fPlayer.Stop();
+    fPlayer.Clear();
+    fShown = {};
+    fRotated = false;
+    fOwnSettings.reset();
+    ApplySettings();
 }
 
 void TShow::FollowOrder()
@@ -64,13 +84,27 @@ void TShow::FollowOrder()
         : fOptions.ShuffleChangeSet                   ? soShuffle
         : fOptions.ReverseChangeSet                   ? soReverse
                                                       : soTurn;
-    if (std::exchange(fOrder, order) != order)
-        fList.SetOrder(order);
+    if (std::exchange(fOrder, order) == order)
+        return;
+    fList.SetOrder(order);
+    fBroken = 0;
+    if (fPreparedIndex >= 0)
+        LoadNextImage();
 }
 
 QString TShow::LoadedImage() const
 {
     return fPreparedIndex < 0 ? QString() : fPreparedWish.Path;
+}
+
+TShowSettings TShow::Settings() const
+{
+    return fOwnSettings.value_or(fOptions.ShowSettings());
+}
+
+void TShow::ApplySettings()
+{
+    ApplyPlayerOptions(fPlayer, fOptions, Settings());
 }
 
 // ---- Commands
@@ -79,6 +113,8 @@ void TShow::Start()
 {
     if (fList.Count() == 0)
         return;
+    if (!fRunning)
+        fLastImage = false;
     fRunning = fStartedOnList = true;
     ShowNextImage();
     if (fRunning)
@@ -95,32 +131,27 @@ void TShow::Stop()
     Q_EMIT Changed();
 }
 
-// The first step leads back to the picture on the screen.
-void TShow::Turn(bool forward)
+void TShow::Step(bool forward, int skip)
 {
-    if (std::exchange(fForward, forward) == forward)
-        return;
-    fList.Step(forward, ShownImage());
-    LoadNextImage();
+    const bool turns = std::exchange(fForward, forward) != forward;
+    if (turns)
+        fBroken = 0;
+    if (turns || skip > 0)
+        LoadNextImage(skip);
+    Start();
 }
 
 void TShow::ChangeNextImage(int skip)
 {
-    fList.Index += skip;
-    Turn(true);
-    Start();
+    Step(true, skip);
 }
 
 void TShow::ChangePreviousImage(int skip)
 {
-    if (fOptions.AllowDirectionChange) {
-        fList.Index -= skip;
-        Turn(false);
-        return Start();
-    }
-    const int count = fList.Count();
-    const int shown = ShownIndex() >= 0 ? ShownIndex() : (fList.Index > 0 ? fList.Index : count) - 1;
-    const int wanted = count == 1 || fOrder == soRandom ? 0 : shown - 1 - skip;
+    if (fOptions.AllowDirectionChange)
+        return Step(false, skip);
+    const int count = fList.Count(), from = fList.Index >= 0 ? fList.Index : count;
+    const int wanted = count == 1 || fOrder == soRandom ? 0 : from - 1 - skip;
     if (wanted < 0 && skip == 0)
         return;
     fForward = true;
@@ -174,13 +205,18 @@ TSlideWish TShow::WishFor(int index) const
     if (fOptions.SetImageInfo)
         wish.Mask = fOptions.ImageInfoMask;
     wish.Position = QStringLiteral("%1 / %2").arg(fList.OriginalIndex(index) + 1).arg(fList.Count());
+    if (VolumeAnswers(wish.Path))
+        wish.Modified = QFileInfo(wish.Path).lastModified();
     return wish;
 }
 
-void TShow::LoadNextImage()
+void TShow::LoadNextImage(int skip)
 {
-    fLastImage = fList.Step(fForward, ShownImage()) && !fOptions.NonStop;
-    fPreparedIndex = fList.Count() > 0 ? fList.Index : -1;
+    const TPictureList::TStep next = fList.Next(fForward, fBroken + skip, ShownImage());
+    fPreparedIndex = next.Index;
+    fLastImage = next.WentRound && !fOptions.NonStop;
+    if (fLastImage)
+        fPreparedIndex = fForward ? 0 : fList.Count() - 1;
     Prepare();
 }
 
@@ -188,6 +224,7 @@ void TShow::LoadNextImage()
 void TShow::PrepareFrom(int index)
 {
     fList.Index = index;
+    fBroken = 0;
     LoadNextImage();
     fLastImage = false;
 }
@@ -240,6 +277,16 @@ bool TShow::eventFilter(QObject*, QEvent* event)
 
 // ---- The cycle
 
+// An open menu or question is about the picture on the screen.
+void TShow::PauseEnds()
+{
+    constexpr int LookAgain = 50; // milliseconds
+    if (QApplication::activePopupWidget() || QApplication::activeModalWidget() || fPreparation.Running())
+        fTimer.Start(LookAgain);
+    else
+        ShowNextImage();
+}
+
 void TShow::ShowNextImage()
 {
     if (fList.Count() == 0)
@@ -253,8 +300,10 @@ void TShow::ShowNextImage()
     }
     fTimer.Stop();
     fPlayer.SetManual(false);
-    if (fPreparedIndex < 0)
-        PrepareFrom(fList.Index);
+    if (fPreparedIndex < 0) {
+        LoadNextImage();
+        fLastImage = false;
+    }
     Tick();
 }
 
@@ -272,11 +321,16 @@ void TShow::Tick()
     fReload.Abandon();
     fPlayer.Stop();
     fRotated = false;
+    fList.Index = fPreparedIndex;
+    fBroken = 0;
     fShownOriginal = fList.OriginalIndex(fPreparedIndex);
-    Q_EMIT EntryComesUp(fList.Entry(fPreparedIndex));
-    ChooseStyle();
-    if (!fOptions.UseManualColor)
-        fOptions.BackgroundColor = slide.DominantColor;
+    fOwnSettings = CustomShowSettings(fList.Entry(fPreparedIndex));
+    if (!fOwnSettings) {
+        ChooseStyle();
+        if (!fOptions.UseManualColor)
+            fOptions.BackgroundColor = slide.DominantColor;
+    }
+    ApplySettings();
     Q_EMIT SlideComesUp(slide);
     Present(slide, true);
     LoadNextImage();
@@ -323,17 +377,20 @@ void TShow::UpdateShowTimer()
     if (!fRunning || !fOptions.Auto || fPlayer.Busy() || fTickWaits)
         fTimer.Stop();
     else if (!fTimer.Active())
-        fTimer.Start(fOptions.PauseInterval());
+        fTimer.Start(Settings().PauseInterval());
 }
 
-// Once the picture before it stands. The next start takes the entry after it.
+// Once the picture before it stands. The next start leaves it out.
 void TShow::ReportPreparedFailure()
 {
     if (!fPrepared || !fPrepared->Picture.isNull() || TransitionRuns())
         return;
+    if (fPreparedWish != WishFor(fPreparedIndex)) // it was still being written
+        return Prepare();
     const TSlide failed = *std::exchange(fPrepared, std::nullopt);
     fPreparedIndex = -1;
     fLastImage = false;
+    ++fBroken;
     Stop();
     Warn(failed);
 }

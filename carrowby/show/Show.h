@@ -19,20 +19,21 @@ class TShow : public QObject, public TSelectedFiles
 public:
     TShow(TCarrowbyOptions& options, TTransitionPlayer& player);
 
-    // Stops the show, turns it forward and prepares the entry that follows `after`, or the first.
+    // Stops the show, turns it forward and prepares the entry that follows `after`, or the first. Without entries the
+    // screen is empty.
     void SetPictures(const QStringList& entries, TShowSource source, int after = -1);
     const TPictureList& List() const { return fList; }
     TShowSource Source() const { return fSource; }
 
     void Start(); // or goes on to the next picture at once
     void Stop(); // a transition halts where it is
-    void ShowNextImage(); // a stopped show stays so
+    void ShowNextImage(); // at once; a stopped show stays so
     bool Running() const { return fRunning; }
     bool Forward() const { return fForward; }
 
     void ChangeNextImage(int skip = 0);
     void ChangePreviousImage(int skip = 0);
-    void BackToStart();
+    void BackToStart(); // what is on the screen stays there until the next step
     void JumpTo(int index);
 
     void Rotate(const TTurn& turn); // the shown picture, from how its file has it
@@ -42,6 +43,7 @@ public:
     QString ShownImage() const { return fShown.Wish.Path; }
     int ShownIndex() const { return fList.IndexOf(fShownOriginal); } // -1: none of this list was shown
     QString LoadedImage() const; // the next one
+    TShowSettings Settings() const; // that hold for the picture on the screen: its own or the general ones
     bool HasImage() const { return fStartedOnList && !ShownImage().isEmpty(); } // for commands to act on
     QStringList SelectedPaths() const override { return HasImage() ? QStringList(ShownImage()) : QStringList(); }
 
@@ -51,7 +53,7 @@ Q_SIGNALS:
     void Changed(); // anything that can be asked above
     void Started(); // also when it was running
     void Stopped(); // also when it wasn't
-    void EntryComesUp(const QString& entry); // before the style is chosen: its settings may be applied
+    void ListReplaced();
     void SlideComesUp(const TSlide& slide); // before its transition
 
 protected:
@@ -59,17 +61,20 @@ protected:
 
 private:
     void FollowOrder();
-    void Turn(bool forward);
+    void ClearScreen();
+    void Step(bool forward, int skip);
     TTargetSizes TargetSizes() const;
     TSlideWish WishFor(int index) const;
-    void LoadNextImage();
+    void LoadNextImage(int skip = 0);
     void PrepareFrom(int index);
     void Prepare();
     void Refresh();
     void Reload(const TTurn& turn, const std::function<void(const TSlide&)>& done);
 
+    void PauseEnds();
     void Tick();
     void ChooseStyle();
+    void ApplySettings();
     void Present(const TSlide& slide, bool animated);
     bool TransitionRuns() const;
     void TransitionPlayerStop();
@@ -87,13 +92,15 @@ private:
     bool fTickWaits = false;
 
     TSlide fShown;
+    std::optional<TShowSettings> fOwnSettings; // of the picture on the screen
     bool fRotated = false; // by a command
     int fShownOriginal = -1; // its place in the list as it was given
+    int fBroken = 0; // entries that couldn't be shown since the one to go on from
     int fPreparedIndex = -1; // -1: nothing is prepared or being so
     TSlideWish fPreparedWish;
     std::optional<TSlide> fPrepared;
 
-    TPauseTimer fTimer { [this] { ShowNextImage(); } };
+    TPauseTimer fTimer { [this] { PauseEnds(); } };
     QTimer fRefresh;
     TBackgroundWork fPreparation, fReload;
 };

@@ -3,6 +3,7 @@
 
 #include "carrowby/options/Options.h"
 
+#include <QDateTime>
 #include <QImage>
 
 #include <atomic>
@@ -36,6 +37,7 @@ struct TSlideWish
     TMeasuredColor Measure = mcNone;
     QString Mask = {}; // of the line of information
     QString Position = {}; // "3 / 12"
+    QDateTime Modified = {}; // a picture prepared earlier is made anew when its file has changed
 
     bool operator==(const TSlideWish&) const = default;
 };

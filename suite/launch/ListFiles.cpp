@@ -63,8 +63,10 @@ QStringList LoadListFile(QWidget& window, const QString& title, const QString& f
     return path.isEmpty() ? QStringList() : ReadListFile(path);
 }
 
-void SaveListFile(QWidget& window, const QString& title, const QStringList& entries, const QString& filter)
+bool SaveListFile(QWidget& window, const QString& title, const QStringList& entries, const QString& filter)
 {
-    if (const QString path = ChooseListFile(window, title, filter, QFileDialog::AcceptSave); !path.isEmpty())
+    const QString path = ChooseListFile(window, title, filter, QFileDialog::AcceptSave);
+    if (!path.isEmpty())
         WriteUnicodePathList(path, entries);
+    return !path.isEmpty();
 }

@@ -16,5 +16,5 @@ QStringList SortedWithoutDuplicates(QStringList entries);
 // These throw std::runtime_error with the reason.
 QStringList ReadListFile(const QString& path); // without empty lines
 QStringList LoadListFile(QWidget& window, const QString& title, const QString& filter = FavoritesFilter); // asks which
-void SaveListFile(
+bool SaveListFile( // false: the user has chosen no file
     QWidget& window, const QString& title, const QStringList& entries, const QString& filter = FavoritesFilter);

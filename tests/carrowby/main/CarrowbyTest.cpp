@@ -1,4 +1,4 @@
-#include "carrowby/custom/CustomShowLine.h"
+#include "carrowby/list/CustomShowLine.h"
 #include "carrowby/list/FolderListing.h"
 #include "carrowby/main/CarrowbyForm.h"
 #include "controls/widgets/EntryList.h"
@@ -14,6 +14,7 @@
 #include <QMenu>
 #include <QScreen>
 #include <QSpinBox>
+#include <QTabWidget>
 #include <QtTest>
 
 namespace {
@@ -55,7 +56,7 @@ protected:
     std::string Play(const std::string& keys)
     {
         const std::map<char, const char*> commands { { '>', "ChangeNextImage" }, { '<', "ChangePreviousImage" },
-            { '1', "Skip22" }, { '4', "Skip51" } };
+            { '1', "Skip22" }, { '4', "Skip51" }, { 'H', "BackToStart1" } };
         Seen.clear();
         for (const char key : keys) {
             const size_t before = Seen.size();
@@ -128,7 +129,13 @@ TEST_F(Carrowby, TheShowGoesItsWayThroughTheList)
              { "abc", false, true, false, ">>><<<<", "abcba.c" },
              { "abc", true, true, true, ">>>>", "cbac" },
              { "abc", true, false, false, ">>><>", "abcbc" },
-             { "abcde", true, true, false, ">1>", "abd" },
+             { "abcde", true, true, false, ">1>", "acd" },
+             { "abcdefg", true, true, false, "1<>4>", "babde" },
+             { "abc", true, true, false, "<<>", "cbc" },
+             { "abc", false, true, false, "<>", "c." },
+             { "abc", true, true, false, ">>H<H>", "ab.c.a" },
+             { "abc", true, true, false, ">>H>", "ab.a" },
+             { "abc", true, false, false, "<>", "ca" },
              { "abc", true, false, false, ">>4>", "ab.a" },
              { "a", false, false, false, ">><", "aaa" },
          }) {
@@ -149,13 +156,24 @@ TEST(PictureList, RandomOrderAvoidsTheShownFileWhereItCan)
     TPictureList list;
     list.SetOrder(soRandom);
     list.SetEntries({ "/a", "/a|1|", "/b" });
-    for (int i = 0; i < 50; ++i) {
-        list.Step(true, "/a");
-        EXPECT_EQ(list.Index, 2);
-    }
+    for (int i = 0; i < 50; ++i)
+        EXPECT_EQ(list.Next(true, 0, "/a").Index, 2);
     list.SetEntries({ "/a", "/a" });
-    list.Step(true, "/a");
-    EXPECT_GE(list.Index, 0);
+    EXPECT_GE(list.Next(true, 0, "/a").Index, 0);
+}
+
+TEST(PictureList, AnotherOrderGoesOnFromTheSamePicture)
+{
+    TPictureList list;
+    list.SetEntries({ "a", "b", "c", "d", "e" });
+    list.Index = 1;
+    list.SetOrder(soReverse);
+    EXPECT_EQ(list.Entry(list.Next(true, 0, {}).Index), "a");
+    list.SetOrder(soShuffle);
+    EXPECT_EQ(list.Entry(list.Index), "b");
+    EXPECT_EQ(list.Index, 3);
+    list.SetOrder(soTurn);
+    EXPECT_EQ(list.Entry(list.Next(true, 0, {}).Index), "c");
 }
 
 TEST_F(Carrowby, ABrokenFileStopsTheShowAfterThePictureBeforeIt)
@@ -181,13 +199,19 @@ TEST_F(Carrowby, ThePauseBringsTheNextPictureHoweverLongItIs)
     Options().Auto = true;
     Options().ShowPause = 600;
     Options().TimeButton = "Hours";
-    EXPECT_EQ(Options().PauseInterval(), 2'160'000'000);
+    EXPECT_EQ(Show().Settings().PauseInterval(), 2'160'000'000);
     Play(">");
     QTest::qWait(300);
     EXPECT_EQ(Seen, "a");
     Options().ShowPause = 1;
     Options().TimeButton = "seconds";
     EXPECT_TRUE(WaitFor([&] { return Seen == "ab"; }, 10000));
+
+    Form->Commands().Menu("PopupMenu1").popup({});
+    QTest::qWait(1500);
+    EXPECT_EQ(Seen, "ab"); // the menu is about what is on the screen
+    Form->Commands().Menu("PopupMenu1").close();
+    WaitToSee("abc");
 }
 
 TEST_F(Carrowby, TurningAPictureSkipsNone)
@@ -217,6 +241,12 @@ TEST_F(Carrowby, ALaterListingReplacesTheOneThatRuns)
     Options().AutoStartShowafterFolderChanges = true;
     Write("w", { 8, 8 }, "other");
     EXPECT_TRUE(WaitFor([&] { return Seen == "xyxw"; }, 10000));
+
+    Write("x", { 9, 9 }, "other"); // as a rating does
+    Folder.Write("other/notes.txt");
+    QTest::qWait(600);
+    EXPECT_TRUE(Show().Running());
+    EXPECT_EQ(Play(">"), "x");
 }
 
 TEST_F(Carrowby, TheNextRunGoesOnAfterTheLastPictureShown)
@@ -405,17 +435,23 @@ TEST_F(Carrowby, AListFileIsShownWithTheSettingsOfItsLines)
     Write("abc");
     const QStringList entries { Entry('c'), Entry('a', "|175|90|2|7|Hours|clNavy|3|clRed|"), Entry('b', "|junk|") };
     WriteUnicodePathList(Folder.Path("list.VFL"), entries);
+    CarrowbyIni().WriteBoolean(OptionsSection, u"ManualStyle_Checked", true);
+    CarrowbyIni().WriteInteger(OptionsSection, u"Style_Value", 12);
     Open({ "/multi", Folder.Path("list.VFL") });
-    Options().CustomStyle = true;
     WaitToSee("c");
     WaitForPicture([](const QImage& shown) { return shown.pixelColor(5, 5) == Qt::red; });
     EXPECT_FALSE(Show().Running());
     EXPECT_EQ(ReadListFile(SettingsFile(CustomShowList)), entries);
 
-    EXPECT_EQ(Play(">>"), "ab");
+    EXPECT_EQ(Play(">"), "a");
     EXPECT_EQ(Form->Player().Style(), 175);
     EXPECT_EQ(Form->Player().FrameWidth(), 3);
-    EXPECT_EQ(Options().PauseInterval(), 7 * 3'600'000);
+    EXPECT_EQ(Show().Settings().PauseInterval(), 7 * 3'600'000);
+    EXPECT_EQ(Play(">"), "b");
+    EXPECT_EQ(Form->Player().Style(), 12);
+    EXPECT_EQ(Form->Player().FrameWidth(), 0);
+    EXPECT_EQ(Show().Settings(), Options().ShowSettings());
+    EXPECT_EQ(Options().ShowPause, Options().ShowPause.Default);
     EXPECT_FALSE(Form->Commands()["MarkImage1"].isEnabled());
     EXPECT_EQ(Messages.Texts, QStringList());
 }
@@ -425,11 +461,10 @@ TEST_F(Carrowby, AStoredShowWithoutTransitionsKeepsTheOtherSettingsOfItsLines)
     Write("a");
     WriteUnicodePathList(SettingsFile(CustomShowList), { Entry('a', "|175|90|2|7|Hours|clNavy|3|clRed|") });
     CarrowbyIni().WriteBoolean(OptionsSection, u"SetTransitionMode_Checked", false);
-    CarrowbyIni().WriteBoolean(OptionsSection, u"CustomStyle_Checked", true);
     Open();
     WaitToSee("a");
     EXPECT_EQ(Form->Player().Style(), 0);
-    EXPECT_EQ(Options().PauseInterval(), 7 * 3'600'000);
+    EXPECT_EQ(Show().Settings().PauseInterval(), 7 * 3'600'000);
 }
 
 TEST_F(Carrowby, MarkedPicturesBecomeAShowUntilTheLastIsDeleted)
@@ -470,6 +505,29 @@ TEST_F(Carrowby, ARunningProgramTakesListsAndFoldersThatAreHandedOver)
     QFile::remove(SettingsFile(CustomShowList));
     Form->OpenAgain({});
     EXPECT_TRUE(WaitFor([&] { return Show().List().Count() == 3; }));
+    EXPECT_TRUE(Form->Player().Display().isNull());
+    EXPECT_EQ(Form->windowTitle(), "Torvane Carrowby");
+    const auto& pages = *Form->findChild<QTabWidget*>("PageControl1");
+    EXPECT_EQ(pages.tabText(pages.currentIndex()), "Browse *");
+}
+
+TEST_F(Carrowby, AHandedOverListReplacesMarkedPicturesOnlyWhenAllowed)
+{
+    Write("abc");
+    Open();
+    Play(">");
+    Run("MarkImage1");
+    WriteUnicodePathList(SettingsFile(CustomShowList), { Entry('c') });
+    EXPECT_FALSE(Form->close());
+    Form->OpenAgain({});
+    EXPECT_EQ(List("CustomShowListBox1").Count(), 1);
+    Messages.Answer = "Replace";
+    Form->OpenAgain({});
+    EXPECT_EQ(Messages.Texts.size(), 3);
+    WaitToSee("ac");
+    EXPECT_EQ(List("CustomShowListBox1").Entries(), QStringList(Entry('c')));
+    EXPECT_TRUE(Form->close());
+    EXPECT_EQ(Messages.Texts.size(), 3);
 }
 
 TEST_F(Carrowby, TheEditorGivesAnEntrySettingsAndAppliesTheList)
@@ -497,7 +555,7 @@ TEST_F(Carrowby, TheEditorGivesAnEntrySettingsAndAppliesTheList)
     Run("ListEditor1");
     EXPECT_EQ(ReadListFile(SettingsFile(CustomShowList)),
         (QStringList { Entry('a'), Entry('b', "|176|8|30|5|Seconds|clDefault|0|clDefault|") }));
-    EXPECT_TRUE(Options().CustomStyle);
+    EXPECT_TRUE(Options().RandomStyle);
 }
 
 TEST_F(Carrowby, TheMultimediaFileStartsOnceForEachShow)
@@ -513,8 +571,13 @@ TEST_F(Carrowby, TheMultimediaFileStartsOnceForEachShow)
     Play(">><");
     const std::string start = "[-q][two words][~/a \"b.MP3]\n";
     EXPECT_EQ(Starts("play"), start);
+    QTimer::singleShot(0, [&] { QTest::keyClick(Form->findChild<QLineEdit*>("SearchEdit1"), Qt::Key_Return); });
+    Run("JumpToSpecificImage1");
+    EXPECT_TRUE(Show().Running());
     Run("StopShow");
     Play(">");
+    Starts("play", 2);
+    QTest::qWait(300);
     EXPECT_EQ(Starts("play", 2), start + start);
 }
 

@@ -9,9 +9,11 @@
 inline const QString CustomShowFilter = QStringLiteral("Custom Show (*.VFL)");
 inline const QStringList PauseUnits = { "Seconds", "Minutes", "Hours" };
 
-// How one image comes up. The numbers are as the line has them: whoever takes them holds them in range.
+// How one image comes up, and how long it stays.
 struct TShowSettings
 {
+    qint64 PauseInterval() const; // milliseconds
+
     int Style = 0;
     int Step = 8;
     int Delay = 30;
@@ -25,5 +27,5 @@ struct TShowSettings
 };
 
 QString CustomShowLine(const QString& path, const TShowSettings& settings);
-// None for a path alone and for a malformed line, whose path still counts (ListEntryPath).
+// None for a path alone and for a malformed line, whose path still counts (ListEntryPath). Numbers are held in range.
 [[nodiscard]] std::optional<TShowSettings> CustomShowSettings(const QString& line);

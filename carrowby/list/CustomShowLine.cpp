@@ -1,14 +1,14 @@
-#include "carrowby/custom/CustomShowLine.h"
+#include "carrowby/list/CustomShowLine.h"
 
 #include "platform/ColorText.h"
 
 namespace {
 
-bool ReadNumber(const QString& text, int& number)
+bool ReadNumber(const QString& text, int& number, int lowest, int highest)
 {
     const bool hexadecimal = text.startsWith(u'$');
     bool valid = false;
-    number = text.mid(hexadecimal ? 1 : 0).toInt(&valid, hexadecimal ? 16 : 10);
+    number = std::clamp(text.mid(hexadecimal ? 1 : 0).toInt(&valid, hexadecimal ? 16 : 10), lowest, highest);
     return valid;
 }
 
@@ -31,6 +31,12 @@ bool ReadColor(const QString& text, int32_t& color)
 
 } // namespace
 
+qint64 TShowSettings::PauseInterval() const
+{
+    const QString unit = Unit.toLower();
+    return qint64(Pause) * (unit == "hours" ? 3'600'000 : unit == "minutes" ? 60'000 : 1000);
+}
+
 QString CustomShowLine(const QString& path, const TShowSettings& settings)
 {
     const QStringList fields = { path, QString::number(settings.Style), QString::number(settings.Step),
@@ -47,8 +53,9 @@ std::optional<TShowSettings> CustomShowSettings(const QString& line)
         return std::nullopt;
     const QStringList fields = line.split(u'|');
     TShowSettings s;
-    const bool sound = ReadNumber(fields[1], s.Style) && ReadNumber(fields[2], s.Step) && ReadNumber(fields[3], s.Delay)
-        && ReadNumber(fields[4], s.Pause) && ReadUnit(fields[5], s.Unit) && ReadColor(fields[6], s.BackgroundColor)
-        && ReadNumber(fields[7], s.FrameWidth) && ReadColor(fields[8], s.FrameColor);
+    const bool sound = ReadNumber(fields[1], s.Style, 0, 176) && ReadNumber(fields[2], s.Step, 1, 200)
+        && ReadNumber(fields[3], s.Delay, 1, 200) && ReadNumber(fields[4], s.Pause, 1, 600)
+        && ReadUnit(fields[5], s.Unit) && ReadColor(fields[6], s.BackgroundColor)
+        && ReadNumber(fields[7], s.FrameWidth, 0, 10) && ReadColor(fields[8], s.FrameColor);
     return sound ? std::optional(s) : std::nullopt;
 }
