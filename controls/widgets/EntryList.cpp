@@ -70,6 +70,25 @@ void TEntryList::Append(const QStringList& entries)
     Replace(Entries() + entries, SelectedRows(), ChosenRow());
 }
 
+void TEntryList::Rewrite(const QStringList& entries)
+{
+    const std::vector<int> rows = SelectedRows();
+    QStringList kept;
+    std::vector<int> selected;
+    int current = -1;
+    for (int row = 0; row < entries.size(); ++row) {
+        if (entries[row].isEmpty())
+            continue;
+        if (std::ranges::binary_search(rows, row))
+            selected.push_back(int(kept.size()));
+        if (row == currentIndex().row())
+            current = int(kept.size());
+        kept += entries[row];
+    }
+    if (entries != Entries())
+        Replace(kept, selected, current);
+}
+
 void TEntryList::DeleteSelected()
 {
     const std::vector<int> rows = SelectedRows();

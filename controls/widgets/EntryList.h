@@ -18,6 +18,7 @@ public:
 
     void SetEntries(const QStringList& entries); // none is selected
     void Append(const QStringList& entries);
+    void Rewrite(const QStringList& entries); // each in its place; empty ones go, and nothing is selected for them
     void DeleteSelected(); // the entry that takes their place is selected
     void MoveSelected(int direction); // by one place, -1 or 1; those at the end stay
     void Choose(int row); // alone, as a click does

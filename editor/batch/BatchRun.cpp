@@ -205,12 +205,19 @@ private:
                 document->close(); // which asks about what isn't saved
     }
 
+    static void RequireFile(TMDIChild& document)
+    {
+        if (!document.FindFile())
+            Fail(tr("The file is gone, or it holds another picture now."));
+    }
+
     void ApplyBatchActions(TMDIChild& document)
     {
         for (const TBatchStep& step : fJob.Steps) {
             if (step.RunOnFile && !fJob.Output) {
                 if (!document.IsJpegFile())
                     continue;
+                RequireFile(document);
                 step.RunOnFile(document.FileName());
             }
             fFrame.Edit(step.Caption, [&](TZidarUdProc& proc) { step.Run(proc, document.IO().Params()); });
@@ -267,6 +274,7 @@ private:
     {
         if (!document.IsJpegFile() || fTransformed.contains(document.FileName()))
             return;
+        RequireFile(document);
         fTransformed += document.FileName();
         const QString result = JpegLosslessTransformFile(document.FileName(), *fJob.Lossless);
         if (document.Changed())

@@ -11,6 +11,7 @@
 #include "imaging/processing/engine/OperationCodes.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "platform/Failure.h"
+#include "suite/metadata/ImageRecord.h"
 
 #include <QCloseEvent>
 #include <QFileInfo>
@@ -79,6 +80,10 @@ TMDIChild::TMDIChild()
     ApplyOptions();
 
     connect(fView, &TZidarUdView::ViewChange, this, &TMDIChild::UpdateCaption);
+    connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
+        if (fFile.Follow(moves))
+            SetName(FileName());
+    });
 }
 
 TMDIChild::~TMDIChild()
@@ -190,13 +195,29 @@ QSize TMDIChild::IdealSize() const
 
 QString TMDIChild::ShortName() const
 {
-    return OneLine(fFileName.isEmpty() ? fName : QFileInfo(fFileName).fileName());
+    return OneLine(FileName().isEmpty() ? fName : QFileInfo(FileName()).fileName());
 }
 
 void TMDIChild::SetFileName(const QString& path)
 {
-    fFileName = path;
+    fFile = TPictureFile(path);
     SetName(path);
+}
+
+bool TMDIChild::FindFile()
+{
+    const bool found = fFile.Find();
+    if (found && fName != FileName())
+        SetName(FileName());
+    return found;
+}
+
+void TMDIChild::TakeNewMetadata(TIOParams& params) const
+{
+    if (TPictureFile file = fFile; !IsJpegFile() || file.IsUntouched() || !file.Find())
+        return;
+    if (const TImageRecord record(FileName()); record.IsRead())
+        record.GiveMetadataTo(params);
 }
 
 void TMDIChild::SetName(const QString& name)

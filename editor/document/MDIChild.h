@@ -5,6 +5,7 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/processing/engine/Proc.h"
 #include "suite/application/Extensions.h"
+#include "suite/metadata/PictureFile.h"
 
 #include <QMdiSubWindow>
 
@@ -35,10 +36,12 @@ public:
     void ForgetHistory();
 
     // ---- Its name. The caption follows name, size and zoom by itself.
-    QString FileName() const { return fFileName; } // empty: it has no file yet
+    QString FileName() const { return fFile.Path(); } // empty: it has no file yet
+    [[nodiscard]] bool FindFile(); // false: the file is gone, or it holds another picture now
+    void TakeNewMetadata(TIOParams& params) const; // that others have written into the file since it was opened
     QString Name() const { return fName; } // the path, or "New1"
     QString ShortName() const;
-    bool IsJpegFile() const { return HasJpegExtension(fFileName); }
+    bool IsJpegFile() const { return HasJpegExtension(FileName()); }
     void SetFileName(const QString& path);
     void SetName(const QString& name); // of a document without a file
     QString DocumentCaption() const;
@@ -82,10 +85,11 @@ private:
     void StepThroughHistory(bool back);
     void UpdateCaption();
 
+    TPictureFile fFile;
     QSplitter* fSplitter;
     TZidarUdView* fView;
     TPages* fPages = nullptr;
-    QString fName, fFileName, fLoadWarning;
+    QString fName, fLoadWarning;
     bool fChanged = false;
     int fSavedUndos = 0;
     int fOrientation = 0;

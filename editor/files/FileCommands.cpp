@@ -105,6 +105,11 @@ bool AskToSaveAll(TEditorFrame& frame)
     return true;
 }
 
+bool KeepsItsFile(TMDIChild& document)
+{
+    return document.FindFile() || !QFileInfo::exists(document.FileName()) || document.OnSave();
+}
+
 QString ChooseImageFile(TEditorFrame& frame)
 {
     return frame.findChild<TFileCommands*>()->ChooseFiles(false).value(0);

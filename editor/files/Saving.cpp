@@ -1,6 +1,7 @@
 #include "editor/files/Saving.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/files/transfer/FileTransfer.h"
 #include "editor/document/MDIChild.h"
 #include "editor/document/Pages.h"
 #include "editor/files/ExifSize.h"
@@ -50,10 +51,14 @@ int FilterOf(const QString& path)
 }
 
 // The dialog has asked whether to replace the file, but not told what that would lose.
-bool MayReplace(const TMDIChild& document, const QString& path)
+bool MayReplace(TMDIChild& document, const QString& path)
 {
     if (!QFileInfo::exists(path))
         return true;
+    if (path == document.FileName() && !document.FindFile())
+        return Confirm(document.window(), QObject::tr("Save As"),
+            QObject::tr("This file holds another picture now than the one that was opened. Replace it?"), path,
+            QObject::tr("&Replace"));
     const int type = IEFileTypeOfFile(path, ieftContentFirst);
     const int pages = document.Pages() ? 1 : IEGetFileFramesCount(path);
     QString loss;
@@ -78,7 +83,15 @@ template <class THub> bool Write(const TMDIChild& document, THub& hub, const QSt
 bool TDocumentSaver::SaveAs(TMDIChild& document)
 {
     document.EndEditing();
+    const bool isTaken =
+        !document.FileName().isEmpty() && !document.FindFile() && QFileInfo::exists(document.FileName());
+    if (isTaken)
+        ShowInformation(document.window(), QObject::tr("Save As"),
+            QObject::tr("This file holds another picture now than the one that was opened. Please take another name."),
+            document.FileName());
     PrepareDialog(document);
+    if (isTaken)
+        fDialog.FileName = QFile::decodeName(FreeName(QFile::encodeName(document.FileName())));
     if (!(document.Pages() ? SavePages(document) : SaveImage(document)))
         return false;
     document.SetFileName(fDialog.FileName);
@@ -128,6 +141,7 @@ bool TDocumentSaver::SaveImage(TMDIChild& document)
         || !MayReplace(document, fDialog.FileName))
         return false;
 
+    document.TakeNewMetadata((hasLayers ? flatHub : document.IO()).Params());
     UpdateExif(hasLayers ? flatHub : document.IO(), document);
     if (hasLayers)
         document.IO().AssignParams(flatHub);

@@ -5,6 +5,7 @@
 #include "controls/widgets/StatusPanel.h"
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
+#include "editor/files/FileCommands.h"
 #include "editor/lossless/LosslessChoices.h"
 #include "imaging/codecs/gif/GifOptimizer.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -56,7 +57,7 @@ public:
     // The views show the file, which is what is transformed.
     bool Execute(const QString& path)
     {
-        fPath = path;
+        fFile = TPictureFile(path);
         fIsReplaced = false;
         fOutcome->SetText(tr("\"Transform\" writes the file at once."));
         Load(*fOriginal, path);
@@ -112,11 +113,14 @@ private:
             return ShowInformation(this, windowTitle(), tr("Please select an area first"));
         options.Cut =
             QRect(QPoint(fOriginal->SelX1(), fOriginal->SelY1()), QPoint(fOriginal->SelX2(), fOriginal->SelY2()));
-        const QString result = JpegLosslessTransformFile(fPath, options);
+        if (!fFile.Find())
+            Fail(tr("The file is gone, or it holds another picture now."));
+        const QString result = JpegLosslessTransformFile(fFile.Path(), options);
         fOutcome->SetText(tr("Saved as %1").arg(result));
         Load(*fResult, result);
         if (options.KeepOriginal)
             return;
+        fFile = TPictureFile(result);
         fIsReplaced = true; // a further cut is counted in the new picture
         ShowInPreview(*fOriginal, fResult->IEBitmap());
         fOriginal->Deselect();
@@ -129,7 +133,7 @@ private:
         { tr("Zoom"), tr("Auto Fit"), tr("Zoom && Select") } };
     TStatusPanel* const fOutcome = new TStatusPanel;
     QRadioButton* fZoomItem;
-    QString fPath;
+    TPictureFile fFile;
     bool fIsReplaced = false;
 };
 
@@ -139,6 +143,8 @@ void LosslessTransform1Click(TEditorFrame& frame)
     if (!document.IsJpegFile())
         return ShowInformation(&frame.Window(), QObject::tr("Lossless Transform"),
             QObject::tr("Lossless Transform is available only for jpeg files"));
+    if (!KeepsItsFile(document) || !document.IsJpegFile())
+        return;
     auto& form = OwnedWindow<TLossLessTransformForm>(frame.Window());
     if (form.Execute(document.FileName()))
         document.close(); // which asks when it has unsaved edits
@@ -148,6 +154,8 @@ void LosslessTransform1Click(TEditorFrame& frame)
 
 void OptimizeGIFImage1Click(TEditorFrame& frame)
 {
+    if (!KeepsItsFile(frame.Document()))
+        return;
     const QString source = frame.Document().FileName(), title = QObject::tr("Optimize GIF Image");
     const QString target = QString(source).insert(source.size() - IEExtractFileExt(source).size(), "_Optimized");
     if (WaitWithProgress(

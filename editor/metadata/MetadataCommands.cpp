@@ -62,10 +62,13 @@ public:
         AddMarkCommands(commands, *this, QString(), on);
     }
 
+    // Only commands that write to the file ask for it.
     QStringList SelectedPaths() const override
     {
-        const TMDIChild* const document = fFrame.ActiveMDIChild();
-        return document && document->IsJpegFile() ? QStringList(document->FileName()) : QStringList();
+        TMDIChild& document = fFrame.Document();
+        if (document.IsJpegFile() && KeepsItsFile(document) && document.IsJpegFile())
+            return { document.FileName() };
+        return {};
     }
 
     void FilesChanged(const QStringList& paths) override
@@ -98,7 +101,7 @@ private:
     QString JpegFile() const // empty: it has none
     {
         const QString path = SelectedPath();
-        if (path.isEmpty())
+        if (path.isEmpty() && !fFrame.Document().IsJpegFile())
             Tell(tr("Nothing was changed: this works on JPEG files only."));
         return path;
     }

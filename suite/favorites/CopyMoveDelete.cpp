@@ -1,6 +1,7 @@
 #include "suite/favorites/CopyMoveDelete.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
 #include "controls/files/transfer/TransferWindow.h"
 
@@ -11,32 +12,44 @@
 namespace {
 
 // A list may name a folder, or a file twice.
-void Transfer(QWidget& window, const QString& title, const TCopyMoveDelete& files, TFileTransfer::TKind kind,
-    const QString& folder)
+void Transfer(QWidget& window, const QString& title, QStringList paths, TFileTransfer::TKind kind,
+    const QString& folder, const std::function<void(const QStringList& paths)>& onGone)
 {
-    QStringList paths = files.Paths(), sources, refused;
+    QStringList sources, refused;
     paths.removeDuplicates();
     for (const QString& path : std::as_const(paths))
         (QFileInfo(path).isFile() ? sources : refused) += path;
     ShowFailures(&window, title, tr("There is no such file."), refused);
     if (sources.isEmpty())
         return;
-    StartTransfer(&window, kind, sources, folder, [sources, onGone = files.OnGone]() mutable {
-        sources.removeIf([](const QString& path) { return QFileInfo::exists(path); });
-        if (onGone && !sources.isEmpty())
-            onGone(sources);
-    });
+    StartTransfer(
+        &window, kind, sources, folder, [sources, onGone, now = std::make_shared<const TFollowedFiles>(sources)] {
+            QStringList gone; // by their new names
+            for (qsizetype i = 0; i < sources.size(); ++i)
+                if (const QString path = now->Path(i); path != sources[i] || !QFileInfo::exists(path))
+                    gone += path;
+            if (onGone)
+                onGone(gone);
+        });
 }
 
 void TransferTo(QWidget& window, const QString& title, const TCopyMoveDelete& files, TFileTransfer::TKind kind)
 {
     static QString lastFolder;
+    const TFollowedFiles chosen(files.Paths());
     const QString folder = QFileDialog::getExistingDirectory(
-        &window, title, lastFolder.isEmpty() ? QFileInfo(files.Paths().value(0)).path() : lastFolder);
+        &window, title, lastFolder.isEmpty() ? QFileInfo(chosen.Paths().value(0)).path() : lastFolder);
     if (folder.isEmpty())
         return;
     lastFolder = folder;
-    Transfer(window, title, files, kind, folder);
+    Transfer(window, title, chosen.Paths(), kind, folder, files.OnGone);
+}
+
+void Delete(QWidget& window, const TCopyMoveDelete& files)
+{
+    const TFollowedFiles chosen(files.Paths());
+    if (AskYesOrNo(window, tr("Delete"), files.DeleteQuestion, chosen.Paths()))
+        Transfer(window, tr("Delete"), chosen.Paths(), TFileTransfer::Trash, {}, files.OnGone);
 }
 
 } // namespace
@@ -50,12 +63,7 @@ void AddCopyMoveDeleteMenu(TCommands& commands, const TCopyMoveDelete& files)
             [&window, files] { TransferTo(window, tr("Copy To"), files, TFileTransfer::Copy); }, files.Enabled },
         { items[1], tr("Move"), "edit-move", {},
             [&window, files] { TransferTo(window, tr("Move To"), files, TFileTransfer::Move); }, files.Enabled },
-        { items[2], tr("Delete"), "edit-delete", {},
-            [&window, files] {
-                if (AskYesOrNo(window, tr("Delete"), files.DeleteQuestion, files.Paths()))
-                    Transfer(window, tr("Delete"), files, TFileTransfer::Trash, {});
-            },
-            files.Enabled },
+        { items[2], tr("Delete"), "edit-delete", {}, [&window, files] { Delete(window, files); }, files.Enabled },
     });
     commands.AddMenu({ "CopyMoveDeleteButton" + files.Number, tr(" Copy / Move / Delete"), "folder", items,
         files.Enabled, Always, files.Hint });

@@ -10,7 +10,7 @@ struct TCopyMoveDelete
     QString DeleteQuestion;
     std::function<QStringList()> Paths;
     TCondition Enabled = {};
-    std::function<void(const QStringList& paths)> OnGone = {}; // those that were really moved or deleted
+    std::function<void(const QStringList& paths)> OnGone = {}; // those that were moved, by their new names, or deleted
 };
 
 void AddCopyMoveDeleteMenu(TCommands& commands, const TCopyMoveDelete& files);

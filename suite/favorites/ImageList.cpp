@@ -1,5 +1,6 @@
 #include "suite/favorites/ImageList.h"
 
+#include "controls/commands/MovedFiles.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "suite/application/Extensions.h"
 #include "suite/launch/ListFiles.h"
@@ -38,6 +39,19 @@ TImageList::TImageList(TCommands& commands, const QString& emptyText)
     });
     commands.LimitKeysTo(*this, { "ClearSelection1" });
     connect(this, &TEntryList::Changed, &commands, &TCommands::UpdateSoon);
+    FollowMovedFiles(*this);
+}
+
+void FollowMovedFiles(TEntryList& list)
+{
+    QObject::connect(&MovedFiles(), &TMovedFiles::Moved, &list, [&list](const TFileMoves& moves) {
+        QStringList entries = list.Entries(), paths = entries;
+        std::ranges::transform(paths, paths.begin(), ListEntryPath);
+        const QStringList followed = NewPaths(paths, moves);
+        for (qsizetype i = 0; i < entries.size(); ++i)
+            entries[i] = followed[i].isEmpty() ? QString() : followed[i] + entries[i].mid(paths[i].size());
+        list.Rewrite(entries);
+    });
 }
 
 QStringList TImageList::Paths() const

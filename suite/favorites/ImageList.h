@@ -31,3 +31,5 @@ private:
 
     TOpenZidarUdDialog fOpenDialog;
 };
+
+void FollowMovedFiles(TEntryList& list); // of paths, or lines of a custom show

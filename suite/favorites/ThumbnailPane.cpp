@@ -1,6 +1,7 @@
 #include "suite/favorites/ThumbnailPane.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/MovedFiles.h"
 #include "suite/favorites/ImageList.h"
 
 #include <QFileInfo>
@@ -26,6 +27,13 @@ TThumbnailPane::TThumbnailPane(TCommands& commands, TImageList& list)
         if (fList.Count() == 0)
             Close();
         fIsCurrent &= fList.Count() == fEntryCount;
+        ShowChoice();
+    });
+    connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
+        QStringList paths = NewPaths(fPaths, moves);
+        paths.removeAll(QString());
+        if (paths != fPaths)
+            Load(paths);
     });
 }
 
@@ -49,7 +57,7 @@ void TThumbnailPane::Close()
     if (isHidden())
         return;
     hide();
-    Clear();
+    Load({});
     fIsCurrent = false;
     if (!window()->isMaximized())
         window()->setGeometry(fWindowBefore);
@@ -65,14 +73,31 @@ void TThumbnailPane::Fill()
     paths.removeIf([](const QString& path) { return !QFileInfo::exists(path); });
     if (SortedByName)
         std::ranges::stable_sort(paths, {}, [](const QString& path) { return path.section('/', -1).toCaseFolded(); });
-    Clear();
-    MIO().LoadFromFiles(paths, false, true);
+    Load(paths);
 }
 
+void TThumbnailPane::Load(const QStringList& paths)
+{
+    fPaths = paths;
+    Clear();
+    MIO().LoadFromFiles(paths, false, true);
+    ShowChoice();
+}
+
+// Commands act on the list, also when its entry has gone since.
 void TThumbnailPane::ChooseInList(int index)
 {
-    if (const qsizetype row = fList.Paths().indexOf(ImageFileName(index)); row >= 0) {
-        fList.Choose(int(row));
-        fList.scrollTo(fList.currentIndex(), QAbstractItemView::PositionAtTop);
-    }
+    const qsizetype row = fList.Paths().indexOf(fPaths.value(index));
+    if (row < 0)
+        return fList.clearSelection();
+    fList.Choose(int(row));
+    fList.scrollTo(fList.currentIndex(), QAbstractItemView::PositionAtTop);
+}
+
+void TThumbnailPane::ShowChoice()
+{
+    if (fList.SelectionCount() != 1)
+        Deselect();
+    else if (const QString path = fList.SelectedPath(); path != fPaths.value(SelectedImage()))
+        SetSelectedImage(int(fPaths.indexOf(path)));
 }

@@ -20,9 +20,12 @@ public:
 private:
     void Open();
     void Fill();
+    void Load(const QStringList& paths);
     void ChooseInList(int index);
+    void ShowChoice(); // the thumbnail of the entry that commands would act on
 
     TImageList& fList;
+    QStringList fPaths; // by thumbnail
     QRect fWindowBefore;
     int fEntryCount = 0; // when it was filled
     bool fIsCurrent = false; // open, and no entry has come or gone since; else "Browse All" fills it

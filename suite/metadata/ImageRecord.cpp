@@ -1,6 +1,10 @@
 #include "suite/metadata/ImageRecord.h"
 
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/libjpeg/JpegEngine.h"
+#include "imaging/io/tiff/TagsHandler.h"
 #include "platform/BackgroundWork.h"
 
 #include <QObject>
@@ -27,4 +31,26 @@ TImageRecord::~TImageRecord() = default;
 TIOParams& TImageRecord::Params() const
 {
     return fIO->Params();
+}
+
+void TImageRecord::GiveMetadataTo(TIOParams& params) const
+{
+    const TIOParams& newer = Params();
+    const TIOEXIFFields older = params;
+    static_cast<TIOEXIFFields&>(params) = newer;
+    params.EXIF_Orientation = older.EXIF_Orientation;
+    params.EXIF_AppliedOrientation = older.EXIF_AppliedOrientation;
+    params.EXIF_XResolution = older.EXIF_XResolution;
+    params.EXIF_YResolution = older.EXIF_YResolution;
+    params.EXIF_ResolutionUnit = older.EXIF_ResolutionUnit;
+    params.EXIF_MakerNote->Assign(*newer.EXIF_MakerNote);
+    params.EXIF_Bitmap = newer.EXIF_Bitmap;
+    params.IPTC_Info->Assign(*newer.IPTC_Info);
+    params.SetXMP_Info(newer.XMP_Info);
+    for (const uint8_t type : { iejmAPP1, iejmAPP13, iejmCOM }) { // the others tell how to decode it
+        params.JPEG_MarkerList->DeleteMarkerInstances(type);
+        for (int i = 0; i < newer.JPEG_MarkerList->Count(); ++i)
+            if (newer.JPEG_MarkerList->MarkerType(i) == type)
+                params.JPEG_MarkerList->AddMarker(type, newer.JPEG_MarkerList->MarkerData(i));
+    }
 }

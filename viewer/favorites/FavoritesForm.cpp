@@ -226,9 +226,18 @@ void TFavoritesForm1::RemoveNonExistentImages1Click()
         fList->DeleteSelected();
 }
 
+// What was selected since stays so.
 void TFavoritesForm1::RemoveEntriesOf(const QStringList& paths)
 {
     const QSet<QString> gone(paths.begin(), paths.end());
-    fList->SelectWhere([&](const QString& path) { return gone.contains(path); });
-    fList->DeleteSelected();
+    const QStringList selected = fList->SelectedPaths();
+    if (std::ranges::all_of(selected, [&](const QString& path) { return gone.contains(path); })) {
+        fList->SelectWhere([&](const QString& path) { return gone.contains(path); });
+        return fList->DeleteSelected();
+    }
+    QStringList entries = fList->Entries();
+    for (QString& entry : entries)
+        if (gone.contains(ListEntryPath(entry)))
+            entry.clear();
+    fList->Rewrite(entries);
 }

@@ -64,7 +64,11 @@ TImageInfoForm::TImageInfoForm(QMainWindow& owner)
     connect(this, &TToolWindow::Closed, this, [this] {
         if (fPageControl1->currentIndex() == pgXMP)
             fPageControl1->setCurrentIndex(pgEXIF);
-        OfferToSave(Path(), TakeEdits());
+        OfferToSave(fFile, TakeEdits());
+    });
+    connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
+        if (fFile.Follow(moves))
+            ShowSummary();
     });
     connect(this, &QDockWidget::topLevelChanged, &fCommands, &TCommands::UpdateSoon);
     ReadParameters(false);
@@ -152,11 +156,6 @@ void TImageInfoForm::keyPressEvent(QKeyEvent* event)
 
 // ---- Filling
 
-QString TImageInfoForm::Path() const
-{
-    return fRecord->Path();
-}
-
 bool TImageInfoForm::IsJpeg() const
 {
     return fRecord->IsRead() && fRecord->Params().FileType == ioJPEG;
@@ -170,26 +169,39 @@ TPropertyGrid* TImageInfoForm::ActiveGrid() const
 
 void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& size)
 {
-    fReading.Start([path](TWorker&) { return TRecord(std::make_shared<TImageRecord>(path)); },
-        [this, size](TRecord record) {
-            const QString left = Path();
-            const TMetadataEdit unsaved = record->Path() == left ? TMetadataEdit() : TakeEdits();
+    using TRead = std::pair<TPictureFile, TRecord>;
+    fReading.Start(
+        [path](TWorker&) {
+            const TPictureFile file(path);
+            return TRead(file, std::make_shared<TImageRecord>(path));
+        },
+        [this, size](TRead read) {
+            auto& [file, record] = read;
+            TPictureFile left = fFile;
+            // Edits stay over a new version of the picture, but not when it has given its name to another one.
+            const bool isSameFile = file.Path() == Path() && (!left.Find() || file.Path() == left.Path());
+            const TMetadataEdit unsaved = isSameFile ? TMetadataEdit() : TakeEdits();
             fSize = size;
-            ShowRecord(std::move(record));
+            fFile = file;
+            ShowRecord(std::move(record), isSameFile);
             OfferToSave(left, unsaved);
         });
 }
 
-void TImageInfoForm::ShowRecord(TRecord record)
+void TImageInfoForm::ShowRecord(TRecord record, bool keepEdits)
 {
-    const bool isSameFile = record->Path() == Path();
     fRecord = std::move(record);
+    ShowSummary();
+    ShowPicture();
+    ReadParameters(keepEdits);
+}
+
+void TImageInfoForm::ShowSummary()
+{
     QStringList summary = ImageSummary(QFileInfo(Path()).fileName(), fSize, fRecord->Params());
     if (!fRecord->IsRead())
         summary.insert(2, fRecord->Error());
     fMemo1->setPlainText(summary.join('\n'));
-    ShowPicture();
-    ReadParameters(isSameFile);
 }
 
 void TImageInfoForm::ShowPicture()

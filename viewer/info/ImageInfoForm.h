@@ -5,6 +5,7 @@
 #include "controls/widgets/ToolWindow.h"
 #include "platform/BackgroundWork.h"
 #include "suite/metadata/MetadataEdit.h"
+#include "suite/metadata/PictureFile.h"
 
 class QLabel;
 class QPlainTextEdit;
@@ -24,7 +25,7 @@ public:
     // Reads beside the window. Edits that aren't saved stay as long as it is the same file; then, and when the window
     // closes, it asks about them.
     void LoadandShowImageInfo(const QString& path, const QString& size);
-    QString Path() const; // of what is shown, and the only file that is written
+    QString Path() const { return fFile.Path(); } // of what is shown, and the only file that is written
     TCommands& Commands() { return fCommands; }
 
     QSize sizeHint() const override { return { 620, 700 }; }
@@ -44,7 +45,8 @@ private:
     void MakeLayout();
     QWidget* MakeTopPanel();
     QWidget* MakeOtherPage();
-    void ShowRecord(TRecord record);
+    void ShowRecord(TRecord record, bool keepEdits);
+    void ShowSummary();
     void ShowPicture();
     void ReadParameters(bool keepEdits);
     void PageControl1Change();
@@ -56,10 +58,11 @@ private:
     // ---- Commands (ImageInfoFormCommands.cpp)
     void MakeCommands();
     void SaveGrid(TMetadataGrid& grid, const QString& failure);
-    bool SaveEdit(const QString& path, const TMetadataEdit& edit, const QString& failure);
+    bool SaveEdit(TPictureFile& file, const TMetadataEdit& edit, const QString& failure);
     TMetadataEdit TakeEdits(); // the grids show the stored values again
-    void OfferToSave(const QString& path, const TMetadataEdit& edit);
-    bool Write(const QString& path, const QString& failure, const std::function<QString(const QString& path)>& write);
+    void OfferToSave(TPictureFile file, const TMetadataEdit& edit);
+    bool Write(TPictureFile& file, const QString& failure, const std::function<QString(const QString& path)>& write);
+    bool FindFile(TPictureFile& file);
     void PickupImageGeoInfoClick();
     void SaveEXIFThumbnail1Click();
     void SaveAsText(const QString& title, const QString& filter, const QStringList& lines, bool anyExtension);
@@ -75,6 +78,7 @@ private:
     QPlainTextEdit* fOtherRichEdit;
     THistogramPane* fHistogram;
 
+    TPictureFile fFile;
     TRecord fRecord;
     QString fSize;
     TBackgroundWork fReading, fCounting;

@@ -1,5 +1,6 @@
 // What the information window copies, exports and writes.
 #include "controls/commands/Messages.h"
+#include "controls/dialogs/files/ImageFileDialogs.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/hub/IO.h"
 #include "platform/Failure.h"
@@ -62,7 +63,7 @@ void TImageInfoForm::MakeCommands()
         { "SaveEXIFThumbnail1", tr("Save EXIF Thumbnail"), "document-save-as", {},
             [this] { SaveEXIFThumbnail1Click(); }, hasThumbnail },
         { "UpdateEXIFThumbnail", tr("Update EXIF Thumbnail"), "view-refresh", {},
-            [this] { Write(Path(), tr("Sorry, failed to inject EXIF thumbnail"), WriteNewExifThumbnail); },
+            [this] { Write(fFile, tr("Sorry, failed to inject EXIF thumbnail"), WriteNewExifThumbnail); },
             [this] { return IsJpeg(); } },
     });
     fCommands.AddMenu({ "CopyButton", tr("Copy"), "edit-copy",
@@ -75,13 +76,13 @@ void TImageInfoForm::MakeCommands()
 void TImageInfoForm::SaveGrid(TMetadataGrid& grid, const QString& failure)
 {
     grid.EndEditing();
-    if (SaveEdit(Path(), grid.EditedCells(), failure))
+    if (SaveEdit(fFile, grid.EditedCells(), failure))
         grid.ShowRecord(fRecord->Params(), false);
 }
 
-bool TImageInfoForm::SaveEdit(const QString& path, const TMetadataEdit& edit, const QString& failure)
+bool TImageInfoForm::SaveEdit(TPictureFile& file, const TMetadataEdit& edit, const QString& failure)
 {
-    if (!Write(path, failure, [&](const QString& file) { return WriteMetadata(file, edit); }))
+    if (!Write(file, failure, [&](const QString& path) { return WriteMetadata(path, edit); }))
         return false;
     if (edit.contains(PositionLabels().first()) && !HasWholePosition(edit))
         ShowWarning(this, windowTitle(), tr("The GPS position is incomplete and was not written."),
@@ -102,22 +103,25 @@ TMetadataEdit TImageInfoForm::TakeEdits()
     return IsJpeg() ? edit : TMetadataEdit();
 }
 
-void TImageInfoForm::OfferToSave(const QString& path, const TMetadataEdit& edit)
+void TImageInfoForm::OfferToSave(TPictureFile file, const TMetadataEdit& edit)
 {
     if (edit.empty())
         return;
     QMessageBox box(QMessageBox::Question, windowTitle(), {}, QMessageBox::Save | QMessageBox::Discard, parentWidget());
-    SetMessageTexts(box, tr("Save what you changed in the information of this image?"), { OneLine(path) });
+    SetMessageTexts(box, tr("Save what you changed in the information of this image?"), { OneLine(file.Path()) });
     box.button(QMessageBox::Discard)->setText(tr("&Discard"));
     box.setDefaultButton(QMessageBox::Save);
     if (box.exec() == QMessageBox::Save)
-        SaveEdit(path, edit, tr("The changes could not be saved."));
+        SaveEdit(file, edit, tr("The changes could not be saved."));
 }
 
 // Afterwards the window shows the file as it is now.
 bool TImageInfoForm::Write(
-    const QString& path, const QString& failure, const std::function<QString(const QString& path)>& write)
+    TPictureFile& file, const QString& failure, const std::function<QString(const QString& path)>& write)
 {
+    if (!FindFile(file))
+        return false;
+    const QString path = file.Path();
     QString problem;
     if (!WaitWithProgress(this, windowTitle(), [&](TWorker&) { problem = write(path); }))
         return false;
@@ -126,9 +130,26 @@ bool TImageInfoForm::Write(
         return false;
     }
     if (path == Path())
-        ShowRecord(std::make_shared<TImageRecord>(path));
+        ShowRecord(std::make_shared<TImageRecord>(path), true);
     Q_EMIT FileWritten(path);
     return true;
+}
+
+// Where it was renamed by another program, the user knows best.
+bool TImageInfoForm::FindFile(TPictureFile& file)
+{
+    if (file.Find())
+        return true;
+    if (!Confirm(this, windowTitle(),
+            tr("This file is gone, or it holds another picture now. Do you want to choose the file to write to?"),
+            file.Path(), tr("&Choose File")))
+        return false;
+    TOpenZidarUdDialog dialog;
+    dialog.InitialDir = QFileInfo(file.Path()).path();
+    const bool isChosen = dialog.Execute(this);
+    if (isChosen)
+        file = TPictureFile(dialog.FileName);
+    return isChosen;
 }
 
 void TImageInfoForm::PickupImageGeoInfoClick()

@@ -59,6 +59,22 @@ Qt::DropAction AskForAction()
                           : Qt::IgnoreAction;
 }
 
+// What lies on the clipboard are the files that the user chose, whatever they are called when they are pasted.
+void FollowFilesOnClipboard(const TFileMoves& moves)
+{
+    const QMimeData* data =
+        QApplication::clipboard()->ownsClipboard() ? QApplication::clipboard()->mimeData() : nullptr;
+    if (!data || !data->hasFormat(GnomeFiles))
+        return;
+    const QStringList paths = LocalPaths(*data);
+    QStringList followed = NewPaths(paths, moves);
+    followed.removeAll(QString());
+    if (followed.isEmpty())
+        QApplication::clipboard()->clear();
+    else if (followed != paths)
+        PutFilesOnClipboard(followed, IsCut(*data));
+}
+
 // "The folder "Trip" holds 12 items. ..." for all folders among them; empty when there is none.
 QString FoldersText(const QStringList& paths)
 {
@@ -123,12 +139,13 @@ void DeleteFiles(QWidget* window, const QStringList& paths, bool permanently)
     const QString what =
         paths.size() == 1 ? '"' + paths[0].section('/', -1) + '"' : tr("these %1 items").arg(paths.size());
     const QString folders = FoldersText(paths);
+    const TFollowedFiles chosen(paths);
     const bool agreed = permanently ? Confirm(window, tr("Delete"), tr("Delete %1 for good?").arg(what),
                             (folders + '\n' + tr("This can't be undone.")).trimmed(), tr("&Delete"))
                                     : folders.isEmpty()
             || Confirm(window, tr("Delete"), tr("Move %1 to the trash?").arg(what), folders, tr("&Move to Trash"));
     if (agreed)
-        StartTransfer(window, permanently ? TFileTransfer::Delete : TFileTransfer::Trash, paths, {});
+        StartTransfer(window, permanently ? TFileTransfer::Delete : TFileTransfer::Trash, chosen.Paths(), {});
 }
 
 void PutFilesOnClipboard(const QStringList& paths, bool cut)
@@ -146,6 +163,8 @@ void PutFilesOnClipboard(const QStringList& paths, bool cut)
     data->setText(paths.join(QLatin1Char('\n')));
     data->setData(GnomeFiles, gnome);
     data->setData(KdeCut, cut ? "1" : "0");
+    [[maybe_unused]] static const QMetaObject::Connection following =
+        QObject::connect(&MovedFiles(), &TMovedFiles::Moved, &FollowFilesOnClipboard);
     QApplication::clipboard()->setMimeData(data);
 }
 

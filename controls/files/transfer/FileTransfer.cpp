@@ -26,21 +26,6 @@ bool SameFile(const struct stat& a, const struct stat& b)
     return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
 }
 
-// "photo.jpg", "photo (2).jpg", "photo (3).jpg" ...
-QByteArray FreeName(const QByteArray& path)
-{
-    qsizetype slash = path.lastIndexOf('/');
-    qsizetype dot = path.lastIndexOf('.');
-    if (dot <= slash + 1)
-        dot = path.size();
-    struct stat existing;
-    for (int number = 2;; ++number) {
-        QByteArray name = path.left(dot) + " (" + QByteArray::number(number) + ')' + path.mid(dot);
-        if (lstat(name.constData(), &existing) != 0)
-            return name;
-    }
-}
-
 // False, with errno, when the folder can't be read to its end.
 bool ReadNames(const QByteArray& folder, std::vector<QByteArray>& names)
 {
@@ -79,6 +64,20 @@ QStringList Outermost(QStringList paths)
 }
 
 } // namespace
+
+QByteArray FreeName(const QByteArray& path)
+{
+    qsizetype slash = path.lastIndexOf('/');
+    qsizetype dot = path.lastIndexOf('.');
+    if (dot <= slash + 1)
+        dot = path.size();
+    struct stat existing;
+    for (int number = 2;; ++number) {
+        QByteArray name = path.left(dot) + " (" + QByteArray::number(number) + ')' + path.mid(dot);
+        if (lstat(name.constData(), &existing) != 0)
+            return name;
+    }
+}
 
 int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to)
 {

@@ -51,3 +51,6 @@ private:
 
 // Moves a file without ever replacing another one. Answers 0 or the system's error.
 int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to);
+
+// "photo (2).jpg", "photo (3).jpg" ...: the first that doesn't exist.
+QByteArray FreeName(const QByteArray& path);

@@ -1,0 +1,34 @@
+// The file of a picture that a window has read, known by more than its name: by the stored image data, which writing
+// metadata leaves alone. Whoever writes to it calls Find first. It takes a moment for any size, on any thread.
+#pragma once
+
+#include "controls/commands/MovedFiles.h"
+
+class TPictureFile
+{
+public:
+    TPictureFile() = default; // none
+    explicit TPictureFile(const QString& path); // make it before the picture is read
+
+    const QString& Path() const { return fPath; }
+
+    bool Follow(const TFileMoves& moves); // true: it has another name now
+    // False: the file is gone, or it holds another picture now. One that another program has renamed within its folder
+    // is found there, and Path changes.
+    [[nodiscard]] bool Find();
+    bool IsUntouched() const; // not even its metadata have changed
+
+private:
+    struct TStamp // of a file until somebody writes to it
+    {
+        quint64 Device = 0, File = 0;
+        qint64 Size = -1, Time = 0;
+        bool operator==(const TStamp&) const = default;
+    };
+    static TStamp StampOf(const QByteArray& path);
+    bool IsIn(const QString& path) const;
+
+    QString fPath;
+    TStamp fStamp;
+    QByteArray fImageData; // its length and a digest of parts of it
+};
