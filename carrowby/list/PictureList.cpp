@@ -14,6 +14,25 @@ void TPictureList::SetEntries(const QStringList& entries)
     SetOrder(fMode);
 }
 
+std::vector<int> TPictureList::Rewrite(const QStringList& entries)
+{
+    std::vector<int> places(size_t(entries.size()), -1);
+    fOriginalPicturesOrder.clear();
+    for (qsizetype i = 0; i < entries.size(); ++i) {
+        if (entries[i].isEmpty())
+            continue;
+        places[size_t(i)] = int(fOriginalPicturesOrder.size());
+        fOriginalPicturesOrder += entries[i];
+    }
+    const auto isGone = [&](int original) { return places[size_t(original)] < 0; };
+    if (Index >= 0)
+        Index -= int(std::count_if(fOrder.begin(), fOrder.begin() + std::min(Index + 1, Count()), isGone));
+    std::erase_if(fOrder, isGone);
+    for (int& original : fOrder)
+        original = places[size_t(original)];
+    return places;
+}
+
 void TPictureList::SetOrder(TShowOrder order)
 {
     const bool isEnd = Index < 0 || Index >= Count();

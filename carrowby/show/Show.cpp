@@ -27,6 +27,7 @@ TShow::TShow(TCarrowbyOptions& options, TTransitionPlayer& player)
         DrawImageInfo(picture, fPlayer.Proportional() ? whole : seen, fShown.Info, fOptions, fPlayer.Color());
     });
     connect(&player, &TTransitionPlayer::OnStop, this, &TShow::TransitionPlayerStop);
+    connect(&MovedFiles(), &TMovedFiles::Moved, this, &TShow::FollowFiles);
 
     fRefresh.setSingleShot(true);
     fRefresh.setInterval(200);
@@ -90,6 +91,21 @@ void TShow::FollowOrder()
     fBroken = 0;
     if (fPreparedIndex >= 0)
         LoadNextImage();
+}
+
+// A file that is gone is none to act on, whatever has its name now.
+void TShow::FollowFiles(const TFileMoves& moves)
+{
+    const QStringList entries = FollowedEntries(fList.Entries(), moves);
+    fShown.Wish.Path = NewPaths({ fShown.Wish.Path }, moves).constFirst();
+    if (entries != fList.Entries()) {
+        const std::vector<int> places = fList.Rewrite(entries);
+        if (fShownOriginal >= 0)
+            fShownOriginal = places[size_t(fShownOriginal)];
+        if (fPreparedIndex >= 0)
+            LoadNextImage();
+    }
+    Q_EMIT Changed();
 }
 
 QString TShow::LoadedImage() const

@@ -61,6 +61,7 @@ protected:
 
 private:
     void FollowOrder();
+    void FollowFiles(const TFileMoves& moves);
     void ClearScreen();
     void Step(bool forward, int skip);
     TTargetSizes TargetSizes() const;

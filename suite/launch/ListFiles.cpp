@@ -28,6 +28,17 @@ QString ListEntryPath(const QString& entry)
     return entry.left(entry.indexOf(u'|'));
 }
 
+QStringList FollowedEntries(const QStringList& entries, const TFileMoves& moves)
+{
+    QStringList paths = entries;
+    std::ranges::transform(paths, paths.begin(), ListEntryPath);
+    QStringList followed = NewPaths(paths, moves);
+    for (qsizetype i = 0; i < entries.size(); ++i)
+        if (!followed[i].isEmpty())
+            followed[i] += QStringView(entries[i]).sliced(paths[i].size());
+    return followed;
+}
+
 QStringList SortedWithoutDuplicates(QStringList entries)
 {
     const auto fileOf = [](const QString& entry) { return QFileInfo(ListEntryPath(entry)); };

@@ -2,13 +2,14 @@
 // further fields behind "|".
 #pragma once
 
-#include <QStringList>
+#include "controls/commands/MovedFiles.h"
 
 class QWidget;
 
 inline const QString FavoritesFilter = QStringLiteral("Favorites (*.VFL)");
 
 QString ListEntryPath(const QString& entry);
+QStringList FollowedEntries(const QStringList& entries, const TFileMoves& moves); // as NewPaths has it
 
 // In the order of the locale, ignoring case. Entries that differ in case alone are one, unless they name two files.
 QStringList SortedWithoutDuplicates(QStringList entries);

@@ -511,6 +511,27 @@ TEST_F(Carrowby, ARunningProgramTakesListsAndFoldersThatAreHandedOver)
     EXPECT_EQ(pages.tabText(pages.currentIndex()), "Browse *");
 }
 
+TEST_F(Carrowby, TheShowFollowsRenamedFiles)
+{
+    Write("abcd");
+    Open();
+    Play(">>");
+    const auto rename = [&](char from, char to) {
+        QDir().rename(Entry(from), Entry(to));
+        MovedFiles().Tell({ { Entry(from), Entry(to) } });
+    };
+    rename('b', 'x');
+    EXPECT_EQ(Show().SelectedPath(), Entry('x'));
+    QFile::remove(Entry('c'));
+    rename('d', 'c');
+    EXPECT_EQ(Play("><>"), "cxc");
+    EXPECT_EQ(Show().Shown().Wish.Position, "3 / 3");
+    QFile::remove(Entry('c'));
+    rename('a', 'c');
+    EXPECT_EQ(Show().SelectedPath(), "");
+    EXPECT_EQ(Play(">"), "c");
+}
+
 TEST_F(Carrowby, AHandedOverListReplacesMarkedPicturesOnlyWhenAllowed)
 {
     Write("abc");
