@@ -24,6 +24,7 @@ TCustomShowPage::TCustomShowPage(TCommands& commands, TCarrowbyOptions& options,
     fCustomShowListBox1->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // the other pages give the height
     fCustomShowListBox1->installEventFilter(this);
     connect(fCustomShowListBox1, &TEntryList::Changed, &commands, &TCommands::UpdateSoon);
+    connect(&MovedFiles(), &TMovedFiles::Moved, this, &TCustomShowPage::FollowFiles);
     AddCommands(commands);
     MakeLayout(commands);
 }
@@ -120,6 +121,18 @@ void TCustomShowPage::Store()
 {
     WriteUnicodePathList(StoredFile(), Entries());
     fMarked = 0;
+}
+
+// The stored list too, unless another program has just left its own there.
+void TCustomShowPage::FollowFiles(const TFileMoves& moves)
+{
+    const QStringList before = Entries();
+    fCustomShowListBox1->Rewrite(FollowedEntries(before, moves));
+    if (Entries() != before && QFile::exists(StoredFile()))
+        RunGuarded(window(), tr("Custom Show"), [&] {
+            if (ReadListFile(StoredFile()) == before)
+                WriteUnicodePathList(StoredFile(), Entries());
+        });
 }
 
 // Neither applies nor stores the list.

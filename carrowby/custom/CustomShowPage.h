@@ -2,6 +2,7 @@
 #pragma once
 
 #include "controls/commands/Commands.h"
+#include "controls/commands/MovedFiles.h"
 
 #include <QWidget>
 
@@ -37,6 +38,7 @@ private:
     bool Applied() const;
     bool Replace(const QStringList& entries);
     void Store();
+    void FollowFiles(const TFileMoves& moves);
     void MarkImage1Click();
     void Apply(bool fromStart);
     void Adopt(bool fromStart);

@@ -127,8 +127,23 @@ void TShow::ApplySettings()
 
 void TShow::Start()
 {
+    Step(fForward);
+}
+
+// A step that is asked for while a picture is awaited follows when that is there.
+void TShow::Step(bool forward, int skip)
+{
     if (fList.Count() == 0)
         return;
+    if (fRunning && fTickWaits) {
+        fAhead += forward ? 1 + skip : -1 - skip;
+        return;
+    }
+    const bool turns = std::exchange(fForward, forward) != forward;
+    if (turns)
+        fBroken = 0;
+    if (turns || skip > 0)
+        LoadNextImage(skip);
     if (!fRunning)
         fLastImage = false;
     fRunning = fStartedOnList = true;
@@ -141,20 +156,11 @@ void TShow::Start()
 void TShow::Stop()
 {
     fRunning = fTickWaits = false;
+    fAhead = 0;
     fPlayer.SetManual(true);
     fTimer.Stop();
     Q_EMIT Stopped();
     Q_EMIT Changed();
-}
-
-void TShow::Step(bool forward, int skip)
-{
-    const bool turns = std::exchange(fForward, forward) != forward;
-    if (turns)
-        fBroken = 0;
-    if (turns || skip > 0)
-        LoadNextImage(skip);
-    Start();
 }
 
 void TShow::ChangeNextImage(int skip)
@@ -239,8 +245,9 @@ void TShow::LoadNextImage(int skip)
 // Where a show begins, it doesn't end.
 void TShow::PrepareFrom(int index)
 {
+    fTickWaits = false;
+    fAhead = fBroken = 0;
     fList.Index = index;
-    fBroken = 0;
     LoadNextImage();
     fLastImage = false;
 }
@@ -350,6 +357,8 @@ void TShow::Tick()
     Q_EMIT SlideComesUp(slide);
     Present(slide, true);
     LoadNextImage();
+    if (const int ahead = std::exchange(fAhead, 0))
+        Step(ahead > 0, std::abs(ahead) - 1);
 }
 
 void TShow::ChooseStyle()

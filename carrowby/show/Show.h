@@ -63,7 +63,7 @@ private:
     void FollowOrder();
     void FollowFiles(const TFileMoves& moves);
     void ClearScreen();
-    void Step(bool forward, int skip);
+    void Step(bool forward, int skip = 0);
     TTargetSizes TargetSizes() const;
     TSlideWish WishFor(int index) const;
     void LoadNextImage(int skip = 0);
@@ -91,6 +91,7 @@ private:
     bool fRunning = false, fForward = true, fStartedOnList = false;
     bool fLastImage = false; // the prepared slide begins another pass, at which the show stops
     bool fTickWaits = false;
+    int fAhead = 0; // steps from the picture that is awaited, backward below 0
 
     TSlide fShown;
     std::optional<TShowSettings> fOwnSettings; // of the picture on the screen

@@ -44,14 +44,8 @@ TImageList::TImageList(TCommands& commands, const QString& emptyText)
 
 void FollowMovedFiles(TEntryList& list)
 {
-    QObject::connect(&MovedFiles(), &TMovedFiles::Moved, &list, [&list](const TFileMoves& moves) {
-        QStringList entries = list.Entries(), paths = entries;
-        std::ranges::transform(paths, paths.begin(), ListEntryPath);
-        const QStringList followed = NewPaths(paths, moves);
-        for (qsizetype i = 0; i < entries.size(); ++i)
-            entries[i] = followed[i].isEmpty() ? QString() : followed[i] + entries[i].mid(paths[i].size());
-        list.Rewrite(entries);
-    });
+    QObject::connect(&MovedFiles(), &TMovedFiles::Moved, &list,
+        [&list](const TFileMoves& moves) { list.Rewrite(FollowedEntries(list.Entries(), moves)); });
 }
 
 QStringList TImageList::Paths() const

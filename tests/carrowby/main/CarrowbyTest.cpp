@@ -151,6 +151,17 @@ TEST_F(Carrowby, TheShowGoesItsWayThroughTheList)
     EXPECT_EQ(Messages.Texts, QStringList());
 }
 
+TEST_F(Carrowby, StepsInQuickSuccessionAllCount)
+{
+    Write("abcdefg");
+    Open();
+    Play(">");
+    for (const char* step : { "ChangeNextImage", "ChangeNextImage", "Skip22", "ChangePreviousImage" })
+        Run(step);
+    EXPECT_TRUE(WaitFor([&] { return Seen.back() == 'd'; }, 10000)) << Seen;
+    EXPECT_EQ(Play(">"), "e");
+}
+
 TEST(PictureList, RandomOrderAvoidsTheShownFileWhereItCan)
 {
     TPictureList list;
@@ -530,6 +541,14 @@ TEST_F(Carrowby, TheShowFollowsRenamedFiles)
     rename('a', 'c');
     EXPECT_EQ(Show().SelectedPath(), "");
     EXPECT_EQ(Play(">"), "c");
+
+    WriteUnicodePathList(SettingsFile(CustomShowList), { Entry('c', "|1|2|3|4|Hours|clRed|5|clRed|"), Entry('x') });
+    Form->OpenAgain({});
+    WaitToSee("cc");
+    rename('c', 'y');
+    EXPECT_EQ(Show().ShownImage(), Entry('y'));
+    EXPECT_EQ(ReadListFile(SettingsFile(CustomShowList)).join('\n'),
+        Entry('y', "|1|2|3|4|Hours|clRed|5|clRed|\n") + Entry('x'));
 }
 
 TEST_F(Carrowby, AHandedOverListReplacesMarkedPicturesOnlyWhenAllowed)
