@@ -2,9 +2,11 @@
 
 #include "controls/commands/Messages.h"
 
+#include <QApplication>
 #include <QHeaderView>
 #include <QHelpEvent>
 #include <QLineEdit>
+#include <QMouseEvent>
 #include <QStyledItemDelegate>
 #include <QToolTip>
 
@@ -49,7 +51,12 @@ TPropertyGrid::TPropertyGrid(const char* name, const QString& title, QWidget* pa
     verticalHeader()->setMinimumSectionSize(18);
     verticalHeader()->setDefaultSectionSize(std::max(18, fontMetrics().height() + 4));
     setSelectionMode(SingleSelection);
-    setEditTriggers(DoubleClicked | SelectedClicked | EditKeyPressed | AnyKeyPressed);
+    setEditTriggers(DoubleClicked | EditKeyPressed | AnyKeyPressed);
+    fEditSoon.setSingleShot(true);
+    fEditSoon.callOnTimeout(this, [this] {
+        if (state() == NoState && currentItem() && (currentItem()->flags() & Qt::ItemIsEditable))
+            edit(currentIndex());
+    });
     setTabKeyNavigation(false);
     setVerticalScrollMode(ScrollPerPixel);
 
@@ -63,6 +70,11 @@ TPropertyGrid::TPropertyGrid(const char* name, const QString& title, QWidget* pa
         if (std::exchange(fIsTyping, false))
             Q_EMIT Edited();
     });
+}
+
+TPropertyGrid::~TPropertyGrid()
+{
+    itemDelegate()->disconnect(this); // an open editor is closed later than this
 }
 
 void TPropertyGrid::SetLabels(const QStringList& labels)
@@ -143,6 +155,34 @@ QStringList TPropertyGrid::CommaText() const
     for (int row = 0; row < rowCount(); row++)
         lines += Quoted(Label(row)) + ',' + Quoted(Value(row));
     return lines;
+}
+
+// A second click edits, unless it becomes a double click. What is typed meanwhile opens the editor by itself.
+void TPropertyGrid::mousePressEvent(QMouseEvent* event)
+{
+    const QModelIndex cell = indexAt(event->position().toPoint());
+    const bool isChosen = cell.isValid() && cell == currentIndex() && selectionModel()->isSelected(cell);
+    QTableWidget::mousePressEvent(event);
+    if (isChosen && event->button() == Qt::LeftButton && event->modifiers() == Qt::NoModifier)
+        fEditSoon.start(QApplication::doubleClickInterval());
+}
+
+void TPropertyGrid::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    fEditSoon.stop();
+    QTableWidget::mouseDoubleClickEvent(event);
+}
+
+void TPropertyGrid::keyPressEvent(QKeyEvent* event)
+{
+    fEditSoon.stop();
+    QTableWidget::keyPressEvent(event);
+}
+
+void TPropertyGrid::currentChanged(const QModelIndex& current, const QModelIndex& previous)
+{
+    fEditSoon.stop();
+    QTableWidget::currentChanged(current, previous);
 }
 
 bool TPropertyGrid::viewportEvent(QEvent* event)

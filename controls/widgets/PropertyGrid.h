@@ -2,12 +2,14 @@
 #pragma once
 
 #include <QTableWidget>
+#include <QTimer>
 
 class TPropertyGrid : public QTableWidget
 {
     Q_OBJECT
 public:
     TPropertyGrid(const char* name, const QString& title, QWidget* parent = nullptr);
+    ~TPropertyGrid() override;
 
     // Rows count from 0. New ones are empty and can be edited.
     void SetLabels(const QStringList& labels);
@@ -30,8 +32,13 @@ Q_SIGNALS:
     void Edited(); // with each key too
 
 protected:
+    void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     bool viewportEvent(QEvent* event) override;
 
 private:
+    QTimer fEditSoon;
     bool fIsTyping = false;
 };

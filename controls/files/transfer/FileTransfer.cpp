@@ -63,6 +63,13 @@ QStringList Outermost(QStringList paths)
     return paths;
 }
 
+QByteArray ReadLink(const QByteArray& link)
+{
+    QByteArray target(PATH_MAX, '\0');
+    target.truncate(std::max<ssize_t>(0, readlink(link.constData(), target.data(), size_t(target.size()))));
+    return target;
+}
+
 } // namespace
 
 QByteArray FreeName(const QByteArray& path)
@@ -97,6 +104,8 @@ int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to)
 void TFileTransfer::Run()
 {
     Sources = Outermost(Sources);
+    if (Kind == Move) // links come last, when it is known where their files are
+        std::ranges::stable_partition(Sources, [](const QString& path) { return !QFileInfo(path).isSymLink(); });
     qint64 total = 0;
     for (const QString& source : Sources) {
         total += Kind == Copy || Kind == Move ? Measure(QFile::encodeName(source)) : 1;
@@ -140,8 +149,9 @@ void TFileTransfer::NoteMoved(const QByteArray& path)
 }
 
 // By the names that the windows know, which may lead through links.
-void TFileTransfer::TellMoved(const QByteArray& from, const QByteArray& to) const
+void TFileTransfer::TellMoved(const QByteArray& from, const QByteArray& to)
 {
+    fMoves += { QFile::decodeName(from), QFile::decodeName(to) };
     MovedFiles().Tell({ { fSource.second + QFile::decodeName(from.mid(fSource.first.size())),
         fTarget.second + QFile::decodeName(to.mid(fTarget.first.size())) } });
 }
@@ -239,11 +249,36 @@ bool TFileTransfer::TransferChildren(const QByteArray& from, const QByteArray& t
     return all;
 }
 
+// What a link says in its new place, so that it leads to the same file as before. One that leads to another part of the
+// same folder leads to that of the new folder.
+QByteArray TFileTransfer::LinkTarget(const QByteArray& from, const QByteArray& to) const
+{
+    const QByteArray text = ReadLink(from);
+    const auto seenFrom = [&text](const QByteArray& link) {
+        return WithoutLinks(QFile::decodeName(link.left(link.lastIndexOf('/') + 1) + text));
+    };
+    if (text.isEmpty() || text.startsWith('/'))
+        return text;
+    const QString file = seenFrom(from), now = NewPath(file, fMoves);
+    const bool isWithin = file.startsWith(QFile::decodeName(fSource.first) + '/');
+    return isWithin || seenFrom(to) == now ? text : QFile::encodeName(now);
+}
+
+// The file that is replaced stays until the link is made.
+bool TFileTransfer::MakeLink(const QByteArray& from, const QByteArray& to, const QByteArray& target, bool replace)
+{
+    const QByteArray link = replace ? FreeName(to) : to;
+    return (!target.isEmpty() && symlink(target.constData(), link.constData()) == 0
+               && (!replace || rename(link.constData(), to.constData()) == 0))
+        || Fail(from, errno);
+}
+
 bool TFileTransfer::Make(const QByteArray& from, const QByteArray& to, const struct stat& source, bool replace)
 {
     if (Kind == Link)
         return symlink(from.constData(), to.constData()) == 0 || Fail(to, errno);
-    if (Kind == Move) {
+    const QByteArray target = S_ISLNK(source.st_mode) ? LinkTarget(from, to) : QByteArray();
+    if (Kind == Move && (!S_ISLNK(source.st_mode) || target == ReadLink(from))) {
         int error =
             replace ? (rename(from.constData(), to.constData()) == 0 ? 0 : errno) : MoveWithoutReplacing(from, to);
         if (error == 0)
@@ -262,13 +297,7 @@ bool TFileTransfer::Make(const QByteArray& from, const QByteArray& to, const str
     }
     bool made = false;
     if (S_ISLNK(source.st_mode)) {
-        QByteArray target(PATH_MAX, '\0');
-        ssize_t size = readlink(from.constData(), target.data(), size_t(target.size()) - 1);
-        // The file that is replaced stays until the link is made.
-        const QByteArray link = replace ? FreeName(to) : to;
-        made = (size > 0 && symlink(target.constData(), link.constData()) == 0
-                   && (!replace || rename(link.constData(), to.constData()) == 0))
-            || Fail(from, errno);
+        made = MakeLink(from, to, target, replace);
     } else if (S_ISREG(source.st_mode)) {
         made = CopyFile(from, to, source, replace);
     } else {

@@ -2,6 +2,8 @@
 // A file appears under its name only when it is complete, and a source is only removed after that.
 #pragma once
 
+#include "controls/commands/MovedFiles.h"
+
 #include <QByteArray>
 #include <QStringList>
 
@@ -34,16 +36,19 @@ private:
     bool Transfer(const QByteArray& from, QByteArray to);
     bool TransferChildren(const QByteArray& from, const QByteArray& to);
     bool Make(const QByteArray& from, const QByteArray& to, const struct stat& source, bool replace);
+    bool MakeLink(const QByteArray& from, const QByteArray& to, const QByteArray& target, bool replace);
+    QByteArray LinkTarget(const QByteArray& from, const QByteArray& to) const;
     bool CopyFile(const QByteArray& from, const QByteArray& to, const struct stat& source, bool replace);
     bool CopyContent(int from, int to);
     bool Remove(const QString& path);
     bool Fail(const QByteArray& path, int error);
     void NoteMoved(const QByteArray& path);
-    void TellMoved(const QByteArray& from, const QByteArray& to) const;
+    void TellMoved(const QByteArray& from, const QByteArray& to);
     qint64 Measure(const QByteArray& path);
     void Advance(const QByteArray& path, qint64 bytes);
 
     std::pair<QByteArray, QString> fSource, fTarget; // the folder without links, and as the user knows it
+    TFileMoves fMoves; // without links on the way
     qint64 fTotal = 0;
     qint64 fDone = 0;
     std::set<std::pair<quint64, quint64>> fMoved; // device and inode of the files of a move, before and after it

@@ -1,7 +1,9 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/codecs/jpeg/JpegLayout.h"
 #include "imaging/io/blocks/IptcInfo.h"
+#include "suite/metadata/Fields.h"
 #include "suite/metadata/ImageRecord.h"
+#include "suite/metadata/MetadataEdit.h"
 #include "tests/editor/MainFormFixture.h"
 
 namespace {
@@ -133,6 +135,41 @@ TEST_F(Metadata, MarksGoIntoTheFileAndSurviveTheNextSave)
         EXPECT_EQ(record.Params().EXIF_XPRating, -1);
         EXPECT_EQ(record.Params().EXIF_UserComment, "");
     }
+}
+
+TEST_F(Metadata, WhatOthersHaveWrittenSinceSurvivesASave)
+{
+    const QString path = Write("a.jpg", NoisyPicture(64, 48), Describe);
+    Frame.OpenImageFile(path);
+    ASSERT_EQ(WriteMetadata(path, { { "Artist", "me" }, { "City", "Rome" }, { "XP Rating", "3" } }), "");
+    Run("Negative1");
+    SaveAs("a.jpg");
+    for (const char* saved : { "a.jpg", "b.jpg" }) {
+        const TImageRecord record(Folder.Path(saved));
+        EXPECT_EQ(record.Params().EXIF_Artist, "me");
+        EXPECT_EQ(record.Params().EXIF_XPRating, 3);
+        EXPECT_EQ(FieldOf("City").Cell(record.Params()), "Rome");
+        EXPECT_EQ(PartsOf(saved), "ETGIX");
+        SaveAs("b.jpg");
+    }
+}
+
+TEST_F(Metadata, AFileThatHoldsAnotherPictureNowIsLeftAlone)
+{
+    Frame.OpenImageFile(Write("a.jpg", NoisyPicture(64, 48), Describe));
+    Write("a.jpg", NoisyPicture(48, 64), Describe);
+    const QByteArray other = Folder.Read("a.jpg");
+    for (const char* command : { "ClearAll1", "N4Good1", "FileSaveAsItem" }) {
+        Messages.Texts.clear();
+        WillChoose("");
+        Mark(command);
+        EXPECT_TRUE(Messages.Texts.value(0).startsWith("This file holds another picture now")) << command;
+    }
+    EXPECT_EQ(Folder.Read("a.jpg"), other);
+    WillChoose("b.jpg");
+    Mark("N4Good1");
+    EXPECT_EQ(TImageRecord(Folder.Path("b.jpg")).Params().EXIF_XPRating, 4);
+    EXPECT_EQ(Folder.Read("a.jpg"), other);
 }
 
 } // namespace

@@ -1,4 +1,5 @@
 // Favorites, compare window, frame strip and video window, as the main window opens them.
+#include "controls/commands/MovedFiles.h"
 #include "controls/framegrid/FrameGrid.h"
 #include "suite/favorites/ImageList.h"
 #include "suite/launch/Launchers.h"
@@ -133,6 +134,43 @@ TEST_F(ToolWindows, FavoritesAreThinnedOutAndOnlyDeletedFilesLeaveThem)
     EXPECT_TRUE(messages.Texts.value(1).contains(gone));
     InFavorites("RemoveNonExistentImages1");
     EXPECT_EQ(list.Entries(), QStringList(a));
+}
+
+TEST_F(ToolWindows, FavoritesFollowTheirFilesAlsoDuringAQuestion)
+{
+    const QString one = Picture("1.png"), two = Picture("2.png"), three = Picture("3.png"), four = Picture("4.png");
+    TImageList& list = OpenFavorites({ one, three + "|5|fade", four });
+    Select(list, { 1 });
+    WhenShown({}, [&](QDialog& box) {
+        QFile::remove(one);
+        for (const auto& [from, to] : { std::pair(two, one), { three, two }, { four, three } }) {
+            QFile::rename(from, to);
+            MovedFiles().Tell({ { from, to } });
+        }
+        dynamic_cast<QMessageBox&>(box).button(QMessageBox::Yes)->click();
+    });
+    InFavorites("DeleteAll1");
+    ASSERT_TRUE(WaitFor([&] { return list.Count() == 1; }));
+    EXPECT_EQ(list.Entries(), QStringList(three));
+    EXPECT_EQ(Pictures.Names(), QStringList({ "1.png", "3.png" }));
+}
+
+TEST_F(ToolWindows, TheChosenThumbnailIsTheEntryThatCommandsActOn)
+{
+    const QString a = Picture("a.png"), b = Picture("b.png"), c = Picture("c.png");
+    TImageList& list = OpenFavorites({ a, b, c });
+    InFavorites("BrowseAll1");
+    auto& pane = Control<TZidarUdMView>(Form->Favorites(), "VirtualExplorerEasyListview1");
+    const auto click = [&](int index) {
+        QTest::mouseClick(pane.viewport(), Qt::LeftButton, {}, pane.ImageRect(index).center());
+    };
+    click(1);
+    EXPECT_EQ(list.SelectedPaths(), QStringList(b));
+    InFavorites("ClearSelection1");
+    EXPECT_EQ(list.SelectedPaths(), QStringList(c));
+    EXPECT_EQ(pane.SelectedImage(), 2);
+    click(1);
+    EXPECT_EQ(list.SelectedPaths(), QStringList());
 }
 
 TEST_F(ToolWindows, ComparesTheLaterFavoriteWithTheEarlierInItsSize)

@@ -125,6 +125,38 @@ TEST(FileTransfer, SeesThroughLinksToFolders)
     EXPECT_EQ(folder.Names("other"), QStringList({ "a.txt", "link" }));
 }
 
+TEST(FileTransfer, ALinkLeadsToTheSameFileAsBefore)
+{
+    const struct
+    {
+        const char* Case;
+        TFileTransfer::TKind Kind;
+        QStringList Sources;
+        const char* Link;
+        QByteArray Shown;
+    } cases[] = {
+        { "copied alone", TFileTransfer::Copy, { "from/link" }, "to/link", "mine" },
+        { "moved alone", TFileTransfer::Move, { "from/link" }, "to/link", "mine" },
+        { "moved with its file, which gets another name", TFileTransfer::Move, { "from/link", "from/a.jpg" }, "to/link",
+            "mine" },
+        { "copied with its folder", TFileTransfer::Copy, { "from" }, "to/from/link", "changed" },
+    };
+    for (const auto& [name, kind, sources, link, shown] : cases) {
+        SCOPED_TRACE(name);
+        const TTestFolder folder;
+        folder.Write("from/a.jpg", "mine");
+        folder.Write("to/a.jpg", "another picture");
+        ASSERT_TRUE(QFile::link("a.jpg", folder.Path("from/link")));
+        QStringList paths;
+        for (const QString& source : sources)
+            paths += folder.Path(source);
+        EXPECT_EQ(Transfer(kind, paths, folder.Path("to")), QStringList());
+        if (QFile::exists(folder.Path("to/from/a.jpg")))
+            folder.Write("to/from/a.jpg", "changed");
+        EXPECT_EQ(folder.Read(link), shown);
+    }
+}
+
 TEST(FileTransfer, WhatLiesInAChosenFolderGoesWithIt)
 {
     TTestFolder folder;

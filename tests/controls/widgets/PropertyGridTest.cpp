@@ -1,0 +1,46 @@
+#include "controls/widgets/PropertyGrid.h"
+
+#include "tests/controls/files/Fixture.h"
+
+#include <QLineEdit>
+#include <QtTest>
+
+TEST(PropertyGrid, WhatIsTypedAfterAClickLandsInTheChosenCell)
+{
+    TPropertyGrid grid("Grid", "Name");
+    grid.SetLabels({ "a", "b", "c" });
+    grid.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&grid));
+    const auto click = [&](int row) {
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.visualItemRect(grid.item(row, 1)).center());
+    };
+    const auto type = [&](const QString& text) {
+        for (const QChar letter : text)
+            QTest::sendKeyEvent(
+                QTest::Click, QApplication::focusWidget(), Qt::Key(letter.toUpper().unicode()), letter, {});
+    };
+    const int pause = QApplication::doubleClickInterval() + 100;
+    click(0);
+    click(0);
+    type("first");
+    QTest::qWait(pause);
+    type("x");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    EXPECT_TRUE(WaitFor([&] { return grid.Value(0) == "firstx"; }, 5000)) << grid.Value(0).toStdString();
+
+    click(1);
+    QTest::qWait(pause);
+    click(1);
+    QTest::keyClick(&grid, Qt::Key_Down);
+    QTest::qWait(pause);
+    EXPECT_EQ(grid.findChild<QLineEdit*>(), nullptr);
+    type("third");
+    grid.EndEditing();
+    EXPECT_EQ(grid.Value(2), "third");
+    EXPECT_EQ(grid.Value(1), "");
+
+    click(1);
+    QTest::qWait(pause);
+    click(1);
+    EXPECT_TRUE(WaitFor([&] { return grid.findChild<QLineEdit*>() != nullptr; }));
+}

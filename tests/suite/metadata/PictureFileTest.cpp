@@ -1,0 +1,59 @@
+#include "suite/metadata/PictureFile.h"
+
+#include "suite/metadata/MetadataEdit.h"
+#include "tests/controls/files/Fixture.h"
+
+#include <QImage>
+
+TEST(PictureFile, IsKnownByMoreThanItsName)
+{
+    const struct
+    {
+        const char* Case;
+        std::function<void(const TTestFolder& folder)> Change; // of "2.jpg", beside "3.jpg"
+        QString Found; // empty: nowhere
+        bool IsUntouched = false;
+    } cases[] = {
+        { "nothing happened", [](const TTestFolder&) {}, "2.jpg", true },
+        { "its metadata were written",
+            [](const TTestFolder& folder) {
+                EXPECT_EQ(WriteMetadata(folder.Path("2.jpg"), { { "Artist", "me" }, { "City", "Rome" } }), "");
+            },
+            "2.jpg" },
+        { "another program renumbered the files",
+            [](const TTestFolder& folder) {
+                QFile::rename(folder.Path("2.jpg"), folder.Path("1.jpg"));
+                QFile::rename(folder.Path("3.jpg"), folder.Path("2.jpg"));
+            },
+            "1.jpg", true },
+        { "another picture was saved over it",
+            [](const TTestFolder& folder) { folder.Write("2.jpg", folder.Read("3.jpg")); }, "" },
+        { "it was deleted", [](const TTestFolder& folder) { QFile::remove(folder.Path("2.jpg")); }, "" },
+    };
+    for (const auto& [name, change, found, isUntouched] : cases) {
+        SCOPED_TRACE(name);
+        const TTestFolder folder;
+        TPictureFile file(folder.WritePicture("2.jpg", { 40, 30 }, Qt::green));
+        folder.WritePicture("3.jpg", { 40, 30 }, Qt::blue);
+        change(folder);
+        EXPECT_EQ(file.Find(), !found.isEmpty());
+        EXPECT_EQ(file.IsUntouched(), isUntouched);
+        EXPECT_EQ(file.Path(), folder.Path(found.isEmpty() ? "2.jpg" : found));
+    }
+}
+
+TEST(PictureFile, FollowsOnlyMovesThatCameAfterItWasRead)
+{
+    const TTestFolder folder;
+    const QString one = folder.Path("1.jpg"), two = folder.WritePicture("2.jpg", { 40, 30 }, Qt::green),
+                  three = folder.WritePicture("3.jpg", { 40, 30 }, Qt::blue);
+    TPictureFile before(two);
+    QFile::rename(two, one);
+    QFile::rename(three, two);
+    TPictureFile after(two);
+    const TFileMoves moves = { { two, one }, { three, two } };
+    EXPECT_TRUE(before.Follow(moves));
+    EXPECT_FALSE(after.Follow(moves));
+    EXPECT_EQ(before.Path(), one);
+    EXPECT_EQ(after.Path(), two);
+}
