@@ -32,11 +32,6 @@ QStringList RegisteredExtensions()
     return extensions;
 }
 
-QString ViewerPath()
-{
-    return ExecutableFolder() + "/Viewer";
-}
-
 // Each press of a button starts a run, and runs that overlap would undo each other's work. The turn lasts until the
 // descriptor is closed. A folder that can't be locked is changed all the same.
 int WaitForTurn()
@@ -52,11 +47,12 @@ void Register(const QStringList& extensions)
 {
     const TMimeTypes types;
     const QStringList all = RegisteredExtensions() + extensions;
-    WriteDesktopEntry(ViewerPath(), types.Of(all));
+    WriteDesktopEntry();
     types.TeachSystem(all);
     TakeDefaults(types.Of(extensions));
+    RemoveDesktopEntries(ViewerEntry());
     for (const QString& extension : extensions)
-        RegisterExtension(extension, ViewerPath());
+        RegisterExtension(extension, ExecutableFolder() + "/Viewer");
     FlushClasses();
 }
 
@@ -67,9 +63,11 @@ void Unregister(const QStringList& extensions)
     staying.removeIf([&](const QString& extension) { return extensions.contains(extension); });
     QStringList leaving = types.Of(extensions);
     leaving.removeIf([kept = types.Of(staying)](const QString& type) { return kept.contains(type); });
+    if (!staying.isEmpty())
+        WriteDesktopEntry();
     GiveBackDefaults(leaving);
     types.TeachSystem(staying);
-    WriteDesktopEntry(ViewerPath(), types.Of(staying));
+    RemoveDesktopEntries(staying.isEmpty() ? QByteArray() : ViewerEntry());
     for (const QString& extension : extensions)
         UnregisterExtension(extension);
     FlushClasses();

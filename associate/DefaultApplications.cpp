@@ -8,51 +8,60 @@
 
 namespace {
 
-const QByteArray Heading = "[Default Applications]";
+const QByteArray Headings[] = { "[Added Associations]", "[Default Applications]" };
 const QString CommonList = QStringLiteral("mimeapps.list");
 
 // Lines that aren't about Viewer stay byte for byte.
-class TDefaults
+class TProgramsOfTypes
 {
 public:
-    explicit TDefaults(const QByteArray& content)
+    explicit TProgramsOfTypes(const QByteArray& content)
         : fLines(content.split('\n'))
-    { }
+    {
+        for (const QByteArray& former : FormerEntries())
+            for (QByteArray& line : fLines)
+                for (const char* before : { "=", ";" })
+                    line.replace(before + former, before + ViewerEntry());
+    }
     QByteArray Content() const { return fLines.join('\n'); }
 
-    void Take(const QByteArray& type, bool mayAdd)
+    void Take(const QByteArray& heading, const QByteArray& type, bool mayAdd)
     {
-        if (const qsizetype line = LineOf(type); line >= 0)
-            fLines[line] = type + '=' + ViewerEntry + ';' + OtherPrograms(line);
+        if (const qsizetype line = LineOf(heading, type); line >= 0)
+            fLines[line] = type + '=' + ViewerEntry() + ';' + OtherPrograms(line);
         else if (mayAdd)
-            fLines.insert(AddHeading() + 1, type + '=' + ViewerEntry + ';');
+            fLines.insert(AddHeading(heading) + 1, type + '=' + ViewerEntry() + ';');
     }
-    void GiveBack(const QByteArray& type)
+    void GiveBack(const QByteArray& heading, const QByteArray& type)
     {
-        const qsizetype line = LineOf(type);
-        if (line < 0 || !Programs(line).contains(ViewerEntry))
+        const qsizetype line = LineOf(heading, type);
+        if (line < 0 || !Programs(line).contains(ViewerEntry()))
             return;
-        if (const QByteArray others = OtherPrograms(line); others.isEmpty())
-            fLines.remove(line);
-        else
+        if (const QByteArray others = OtherPrograms(line); !others.isEmpty()) {
             fLines[line] = type + '=' + others;
+            return;
+        }
+        fLines.remove(line);
+        const auto next = std::find_if(fLines.begin() + line, fLines.end(), std::not_fn(&QByteArray::isEmpty));
+        if (fLines[line - 1] == heading && (next == fLines.end() || next->startsWith('[')))
+            fLines.remove(line - 1);
     }
 
 private:
-    qsizetype HeadingLine() const
+    qsizetype HeadingLine(const QByteArray& heading) const
     {
-        const auto found = std::ranges::find(fLines, Heading, [](const QByteArray& line) { return line.trimmed(); });
+        const auto found = std::ranges::find(fLines, heading, [](const QByteArray& line) { return line.trimmed(); });
         return found - fLines.begin();
     }
-    qsizetype AddHeading()
+    qsizetype AddHeading(const QByteArray& heading)
     {
-        if (HeadingLine() == fLines.size())
-            fLines.insert(fLines.size() - fLines.last().isEmpty(), Heading);
-        return HeadingLine();
+        if (HeadingLine(heading) == fLines.size())
+            fLines.insert(fLines.size() - fLines.last().isEmpty(), heading);
+        return HeadingLine(heading);
     }
-    qsizetype LineOf(const QByteArray& type) const
+    qsizetype LineOf(const QByteArray& heading, const QByteArray& type) const
     {
-        for (qsizetype i = HeadingLine() + 1; i < fLines.size() && !fLines[i].startsWith('['); ++i)
+        for (qsizetype i = HeadingLine(heading) + 1; i < fLines.size() && !fLines[i].startsWith('['); ++i)
             if (fLines[i].contains('=') && fLines[i].split('=')[0].trimmed() == type)
                 return i;
         return -1;
@@ -64,7 +73,7 @@ private:
     QByteArray OtherPrograms(qsizetype line) const
     {
         QByteArrayList programs = Programs(line);
-        programs.removeAll(ViewerEntry);
+        programs.removeAll(ViewerEntry());
         return programs.join(';');
     }
 
@@ -76,10 +85,12 @@ void ChangeLists(const QStringList& mimeTypes, bool take)
 {
     const QDir folder(GetAppDataFolder());
     for (const QString& name : folder.entryList({ "*-" + CommonList }, QDir::Files) + QStringList(CommonList)) {
-        TDefaults defaults(ReadDesktopFile(folder.filePath(name)));
-        for (const QString& type : mimeTypes)
-            take ? defaults.Take(type.toUtf8(), name == CommonList) : defaults.GiveBack(type.toUtf8());
-        WriteDesktopFile(folder.filePath(name), defaults.Content());
+        TProgramsOfTypes programs(ReadDesktopFile(folder.filePath(name)));
+        for (const QByteArray& heading : Headings)
+            for (const QString& type : mimeTypes)
+                take ? programs.Take(heading, type.toUtf8(), name == CommonList)
+                     : programs.GiveBack(heading, type.toUtf8());
+        WriteDesktopFile(folder.filePath(name), programs.Content());
     }
 }
 

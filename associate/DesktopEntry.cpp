@@ -3,15 +3,67 @@
 #include "associate/DesktopFiles.h"
 #include "platform/SettingsFolders.h"
 #include "platform/desktop/DesktopCommand.h"
-#include "platform/desktop/Processes.h"
 
-void WriteDesktopEntry(const QString& executable, const QStringList& mimeTypes)
+#include <QFileInfo>
+#include <QStandardPaths>
+
+namespace {
+
+const QByteArray Installed = "torvane-viewer.desktop", Own = "torvane-viewer-associated.desktop";
+const QByteArray Earlier = "Viewer.desktop"; // another program's entry may have this name
+const QByteArray Beginning = "[Desktop Entry]\nType=Application\nName=Torvane Viewer\n";
+
+QString PathOf(const QByteArray& name)
 {
-    const QStringList lines = { "[Desktop Entry]", "Type=Application", "Name=Torvane Viewer",
-        "Comment=Browse folders and look at images", "Icon=" + ProgramIconFile("Viewer"), "NoDisplay=true",
-        "Exec=" + DesktopCommand(executable) + " %f", "Categories=Graphics;Viewer;", "StartupWMClass=Viewer",
-        "MimeType=" + mimeTypes.join(u';') + u';', {} };
-    const QString folder = GetLocalAppDataFolder() + "/applications";
-    if (WriteDesktopFile(folder + u'/' + ViewerEntry, mimeTypes.isEmpty() ? QByteArray() : lines.join(u'\n').toUtf8()))
-        RunTool("update-desktop-database", { folder }); // for the menus "Open With", where the system has it
+    return GetLocalAppDataFolder() + "/applications/" + name;
+}
+
+QString ViewerPath()
+{
+    return ExecutableFolder() + "/Viewer";
+}
+
+// Another copy of the suite may be installed.
+bool IsInstalled()
+{
+    const QString path = QStandardPaths::locate(QStandardPaths::GenericDataLocation, "applications/" + Installed);
+    const QString entry = path.isEmpty() ? path : QString::fromUtf8(ReadDesktopFile(path));
+    return QFileInfo(entry.section("\nExec=", 1).section(" %f", 0, 0).remove('"')) == QFileInfo(ViewerPath());
+}
+
+QByteArrayList EntriesOfOurMaking()
+{
+    QByteArrayList names = { Own, Earlier };
+    names.removeIf([](const QByteArray& name) { return !ReadDesktopFile(PathOf(name)).startsWith(Beginning); });
+    return names;
+}
+
+} // namespace
+
+QByteArray ViewerEntry()
+{
+    static const QByteArray name = IsInstalled() ? Installed : Own;
+    return name;
+}
+
+QByteArrayList FormerEntries()
+{
+    QByteArrayList names = EntriesOfOurMaking();
+    names.removeAll(ViewerEntry());
+    return names;
+}
+
+void WriteDesktopEntry()
+{
+    if (ViewerEntry() == Own)
+        WriteDesktopFile(PathOf(Own),
+            Beginning + "Comment=Browse folders and look at images\nNoDisplay=true\nStartupWMClass=Viewer\nIcon="
+                + ProgramIconFile("Viewer").toUtf8() + "\nExec=" + DesktopCommand(ViewerPath()).toUtf8() + " %f\n");
+}
+
+void RemoveDesktopEntries(const QByteArray& butFor)
+{
+    for (const QByteArray& name : EntriesOfOurMaking())
+        if (name != butFor)
+            WriteDesktopFile(PathOf(name), {});
 }

@@ -27,11 +27,16 @@ QString OwnTypeOf(const QString& extension)
 
 TMimeTypes::TMimeTypes()
 {
+    QMultiHash<QString, QString> aliases;
+    for (const QString& path : QStandardPaths::locateAll(QStandardPaths::GenericDataLocation, "mime/aliases"))
+        for (const QString& line : QString::fromUtf8(ReadDesktopFile(path)).split(u'\n'))
+            aliases.insert(line.section(u' ', 1), line.section(u' ', 0, 0));
     for (const QString& path : QStandardPaths::locateAll(QStandardPaths::GenericDataLocation, "mime/globs2"))
         for (const QString& line : QString::fromUtf8(ReadDesktopFile(path)).split(u'\n')) {
             const QStringList fields = line.split(u':'); // weight, type, pattern
             if (fields.size() >= 3 && IsSystemsImageType(fields[1]) && fields[2].startsWith(u"*."))
-                fKnown.insert(fields[2].mid(1).toLower(), fields[1]);
+                for (const QString& type : aliases.values(fields[1]) + QStringList(fields[1]))
+                    fKnown.insert(fields[2].mid(1).toLower(), type);
         }
 }
 

@@ -9,7 +9,7 @@ class TMimeTypes
 public:
     TMimeTypes(); // reads what the system knows
 
-    // Its types of images for them, and one of our own for each extension that it has none for.
+    // Its types of images for them, aliases included, and one of our own for each extension that it has none for.
     QStringList Of(const QStringList& extensions) const;
     // From now on it knows our own types of these extensions, and no others.
     void TeachSystem(const QStringList& extensions) const;

@@ -7,7 +7,7 @@ int main(int argc, char* argv[])
             .Title = "Torvane Carrowby",
             .InstanceName = "{A77CAD8E-0654-449A-876D-CBF57F3C6864}+Carrowby",
             .Style = StoredStyle,
-            .Portable = prFirstArgument,
+            .PortableWithFurtherArguments = true,
             .MultiSwitch = TCarrowbyForm::MultiSwitch,
             .PlacesWindows = true });
 }

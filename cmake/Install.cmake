@@ -12,12 +12,16 @@ function(suite_desktop_file name title comment categories arguments further)
     install(FILES data/Icons/${name}.svg DESTINATION share/icons/hicolor/scalable/apps RENAME ${id}.svg)
     install(CODE "
         cmake_path(ABSOLUTE_PATH CMAKE_INSTALL_PREFIX NORMALIZE OUTPUT_VARIABLE prefix)
+        set(program \"\${prefix}/${SUITE_FOLDER}/${name}\")
+        if(program MATCHES [=[[^a-zA-Z0-9_/.+-]]=]) # xdg-open doesn't find a quoted program
+            set(program \"\\\"\${program}\\\"\")
+        endif()
         file(WRITE [[${CMAKE_BINARY_DIR}/generated/${id}.desktop]] \"[Desktop Entry]
 Type=Application
 Name=Torvane ${title}
 Comment=${comment}
 Icon=${id}
-Exec=\\\"\${prefix}/${SUITE_FOLDER}/${name}\\\"${arguments}
+Exec=\${program}${arguments}
 Categories=Graphics;${categories}
 StartupWMClass=${name}
 ${further}\")")

@@ -7,6 +7,5 @@ int main(int argc, char* argv[])
         { .Name = "Kestrane",
             .Title = "Torvane Kestrane",
             .InstanceName = "{D8FBBE8A-ABA4-4596-9465-F24C5E07DA37}+Kestrane",
-            .Style = [] { return Options().Style.Value(); },
-            .Portable = prNever });
+            .Style = [] { return Options().Style.Value(); } });
 }

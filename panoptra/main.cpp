@@ -8,6 +8,6 @@ int main(int argc, char* argv[])
             .Title = "Torvane Panoptra Viewer",
             .InstanceName = "{009B63A0-918F-4CD1-B640-9A2FC7B17DB6}+PanoptraViewer",
             .Style = [] { return Options().Style.Value(); },
-            .Portable = prFirstArgument,
+            .PortableWithFurtherArguments = true,
             .PlacesWindows = true });
 }

@@ -9,6 +9,7 @@
 namespace {
 
 const QLatin1String SuiteFolder("/Torvane Viewer");
+bool Portable = false;
 
 } // namespace
 
@@ -24,17 +25,37 @@ QString GetLocalAppDataFolder()
 
 QString SettingsFolder()
 {
-    return GetAppDataFolder() + SuiteFolder;
+    return Portable ? ExecutableFolder() : GetAppDataFolder() + SuiteFolder;
 }
 
 QString LocalFolder()
 {
-    return GetLocalAppDataFolder() + SuiteFolder;
+    return GetLocalAppDataFolder() + SuiteFolder + (Portable ? " (portable)" : "");
+}
+
+QString ThumbnailsFolder()
+{
+    return LocalFolder() + "/Cache";
 }
 
 QString ExecutableFolder()
 {
     return QCoreApplication::applicationDirPath();
+}
+
+void UsePortableFolders()
+{
+    Portable = true;
+}
+
+bool IsPortable()
+{
+    return Portable;
+}
+
+QString PortableMarker()
+{
+    return ExecutableFolder() + "/Portable.txt";
 }
 
 TIniStore& Registry()

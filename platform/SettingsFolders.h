@@ -10,7 +10,13 @@ QString GetLocalAppDataFolder();
 
 QString SettingsFolder(); // the suite's own, with settings, hand-over lists and profiles
 QString LocalFolder(); // with the thumbnail cache and the wallpaper
+QString ThumbnailsFolder();
 QString ExecutableFolder(); // of the suite's programs
+
+// From now on the settings are those beside the executables, and no folder is shared with an installed suite.
+void UsePortableFolders();
+bool IsPortable();
+QString PortableMarker(); // a file that portable programs hold open
 
 inline QString SettingsFile(const QString& name)
 {

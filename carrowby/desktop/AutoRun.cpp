@@ -40,6 +40,6 @@ void RemoveRunKey()
 
 void SetAutoRun(bool run)
 {
-    if (run != QFile::exists(AutostartFile()))
+    if (!IsPortable() && run != QFile::exists(AutostartFile()))
         run ? AddRunKey(ProgramPath("Carrowby")) : RemoveRunKey();
 }

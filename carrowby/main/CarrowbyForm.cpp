@@ -12,6 +12,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/widgets/StatusPanel.h"
 #include "platform/IniStore.h"
+#include "platform/SettingsFolders.h"
 #include "suite/about/AboutBox.h"
 #include "suite/application/OwnedWindow.h"
 #include "suite/application/SuiteApplication.h"
@@ -242,6 +243,7 @@ void TCarrowbyForm::FollowOptions()
         RunGuarded(
             this, fOptions.AutoRunwhenWindowsStarts.Caption, [this] { SetAutoRun(fOptions.AutoRunwhenWindowsStarts); });
     };
+    findChild<QWidget*>(fOptions.AutoRunwhenWindowsStarts.Name)->setDisabled(IsPortable());
     OnChangeOf(fOptions.AutoRunwhenWindowsStarts, this, autoRun);
     if (fOptions.AutoRunwhenWindowsStarts.WasStored())
         autoRun();

@@ -1,11 +1,9 @@
 #include "carrowby/options/Options.h"
 
 #include "platform/IniStore.h"
-#include "platform/SettingsFolders.h"
 #include "suite/settings/UnicodeSettings.h"
 
 #include <QColorDialog>
-#include <QFileInfo>
 
 namespace {
 
@@ -80,7 +78,7 @@ TCarrowbyOptions::TCarrowbyOptions()
     Read(CarrowbyIni(), OptionsSection);
     General.Read(CarrowbyIni(), DefaultSection);
     ReadCustomColors();
-    if (!QFileInfo::exists(SettingsFile(IniName)))
+    if (!CarrowbyIni().HasSection(OptionsSection)) // other programs leave a folder in a file of their making
         ClearOldImage = true;
     Couple();
 }

@@ -57,6 +57,8 @@ void THandOver::Open(const QStringList& paths)
 
 void THandOver::OpenEditorFiles()
 {
+    if (!fFrame.Window().isVisible()) // closed: they are for the next start
+        return;
     if (!fFrame.IsIdle() || QApplication::activePopupWidget())
         return fTimer.start(RetryTime);
     const QStringList listed = ClaimUnicodePathList(SettingsFile(EditorFilesList));

@@ -174,9 +174,9 @@ void TProfilePage::LoadButtonClick()
         return;
     const auto caption = ShortenCaption(*window());
     const THourglass hourglass;
+    fStore.Load(fComboBox->currentText());
     fLoadButton->setEnabled(false);
     fResetButton->setEnabled(true);
-    fStore.Load(fComboBox->currentText());
     SetCurrentProfile(fComboBox->currentText());
 }
 
@@ -185,9 +185,9 @@ void TProfilePage::DeleteButtonClick()
     if (!Ask(tr("Are you sure you want to delete selected profile ? "), fComboBox->currentText()))
         return;
     const THourglass hourglass;
+    fStore.Delete(fComboBox->currentText());
     fLoadButton->setEnabled(false);
     fDeleteButton->setEnabled(false);
-    fStore.Delete(fComboBox->currentText());
     fComboBox->removeItem(fComboBox->currentIndex());
     fComboBox->setCurrentIndex(-1);
 }

@@ -120,6 +120,8 @@ void TPanoptraMain::OpenAgain(const QStringList& arguments)
 
 void TPanoptraMain::PickUpHandOverFiles()
 {
+    if (IsClosing()) // they are for the next start
+        return;
     QStringList lines = ClaimUnicodePathList(SettingsFile(PanoptraViewerFilesList));
     lines.removeIf([](const QString& line) { return line.contains(u'|'); }); // of a custom show
     fList->AddImages(lines);

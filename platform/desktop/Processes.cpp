@@ -2,8 +2,8 @@
 
 #include <QProcess>
 
-void StartAndWatch(
-    const QString& program, const QStringList& arguments, QObject* context, const std::function<void()>& failed)
+void StartAndWatch(const QString& program, const QStringList& arguments, QObject* context,
+    const std::function<void()>& failed, const std::function<void()>& done)
 {
     auto* process = new QProcess; // without an owner, whose end would kill it
     process->setProcessChannelMode(QProcess::ForwardedChannels);
@@ -21,9 +21,9 @@ void StartAndWatch(
         Qt::QueuedConnection);
     QObject::connect(
         process, &QProcess::finished, context,
-        [failed](int code, QProcess::ExitStatus status) {
-            if (status == QProcess::NormalExit && code != 0)
-                failed();
+        [failed, done](int code, QProcess::ExitStatus status) {
+            if (status == QProcess::NormalExit)
+                code != 0 ? failed() : done();
         },
         Qt::QueuedConnection);
     process->start(program, arguments);

@@ -8,9 +8,11 @@
 
 class QObject;
 
-// Returns at once. `failed` runs when the program can't be started or ends with an error, as long as `context` lives.
+// Returns at once. `failed` runs when the program can't be started or ends with an error, `done` when it ends well, as
+// long as `context` lives.
 void StartAndWatch(
-    const QString& program, const QStringList& arguments, QObject* context, const std::function<void()>& failed);
+    const QString& program, const QStringList& arguments, QObject* context, const std::function<void()>& failed,
+    const std::function<void()>& done = [] {});
 
 // An absolute path or an address, in the program that the desktop has for it.
 void OpenWithDesktop(const QString& pathOrAddress, QObject* context, const std::function<void()>& failed);

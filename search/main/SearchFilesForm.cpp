@@ -10,7 +10,6 @@
 #include "search/results/PreviewPanel.h"
 #include "search/results/ResultList.h"
 #include "suite/about/AboutBox.h"
-#include "suite/application/PortableMode.h"
 #include "suite/options/OptionsWindow.h"
 #include "suite/settings/ColumnStates.h"
 #include "suite/settings/FormStorage.h"
@@ -174,7 +173,7 @@ void TSearchFilesForm::OpenAgain(const QStringList& arguments)
 
 void TSearchFilesForm::TakeLocation(const QStringList& arguments)
 {
-    if (arguments.size() != 1 || arguments[0] == PortableSwitch)
+    if (arguments.size() != 1)
         return;
     Options().Names.Location = QFileInfo(arguments[0]).isDir() ? LocationOfFolder(arguments[0]) : arguments[0];
     fPageControl->setCurrentIndex(0);

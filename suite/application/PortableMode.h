@@ -1,27 +1,18 @@
-// Settings that travel with the programs. Between runs they lie beside the executables; while a program runs they are
-// in the settings folder, and what an installed suite had there is set aside.
+// Settings that travel: a portable program keeps them beside the executables, and an installed suite's stay untouched.
+// While one runs, Portable.txt lies there and makes the programs beside it portable too.
 #pragma once
 
-#include <QString>
-#include <QStringList>
+#include <QFile>
 
 inline const QString PortableSwitch = QStringLiteral("/portable");
 
-class TPortableSettings
+class TPortableMode
 {
 public:
-    TPortableSettings(); // of the running program
-
-    // Before anything reads settings.
-    void CopyPortableSettingsIn();
-    bool IsPortableMode() const; // there is something to bring back
-    // After everything was written. False, and everything stays where it is, when a file could not be copied.
-    bool CopyPortableSettingsOut();
-
-    QString Programs, Settings, Local; // folders
-    QStringList OtherPrograms; // as long as one of them runs, the settings stay
+    // Before anything reads settings. False: the user doesn't want to start without it.
+    [[nodiscard]] bool Start(bool asked);
+    ~TPortableMode(); // the last program leaves nothing behind but a wallpaper in use
 
 private:
-    QString Marker() const { return Programs + "/Portable.txt"; }
-    bool OtherProgramRuns() const;
+    QFile fMarker; // locked by all that are portable
 };

@@ -18,10 +18,14 @@
 
 namespace {
 
-bool AsksForPortable(TPortableRule rule, const QStringList& arguments)
+// The switch is for nobody else.
+bool TakePortableSwitch(TSuiteApplication& application, bool mayHaveMore)
 {
-    return rule != prNever && arguments.value(0) == PortableSwitch
-        && (rule == prFirstArgument || arguments.size() == 1);
+    const QStringList& arguments = application.Arguments();
+    if (arguments.value(0) != PortableSwitch || (arguments.size() > 1 && !mayHaveMore))
+        return false;
+    application.RemoveFirstArgument();
+    return true;
 }
 
 // All is saved, but a thread that reads from a dead network volume would hold the process for ever.
@@ -48,6 +52,7 @@ int RunForm(TSuiteApplication& application, const TProgram& program, const std::
 
     const std::unique_ptr<TProgramForm> form(makeForm());
     QObject::connect(&application, &TSuiteApplication::ArgumentsArrived, form.get(), &TProgramForm::OpenAgain);
+    QObject::connect(form.get(), &TProgramForm::Closing, &application, &TSuiteApplication::HoldOtherStarts);
     QObject::connect(&application, &TSuiteApplication::SessionEnding, form.get(), [&form] {
         form->SaveSettings();
         TIniStore::FlushAll();
@@ -74,9 +79,10 @@ bool TProgramForm::FormCloseQuery()
 
 void TProgramForm::closeEvent(QCloseEvent* event)
 {
+    Q_EMIT Closing(fClosing = true);
     event->setAccepted(FormCloseQuery());
     if (!event->isAccepted())
-        return;
+        return Closing(fClosing = false);
     RunGuarded(this, tr("Save Settings"), [this] { SaveSettings(); });
     if (!TIniStore::FlushAll() && isVisible())
         ShowWarning(this, tr("Settings"), tr("The settings could not be saved."), SettingsFolder());
@@ -91,21 +97,17 @@ int RunProgram(int argc, char* argv[], const TProgram& program, const std::funct
         program.PlacesWindows && qEnvironmentVariableIsSet("DISPLAY") && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
     if (needsX)
         qputenv("QT_QPA_PLATFORM", "xcb");
-    TSuiteApplication application(argc, argv, program.Name, program.Title, multi ? QString() : program.InstanceName);
+    TSuiteApplication application(argc, argv, program.Name, program.Title);
     if (needsX)
         qunsetenv("QT_QPA_PLATFORM"); // not for the programs that it starts
-    if (!application.IsFirstInstance())
-        return 0;
-    TPortableSettings portable;
-    if (AsksForPortable(program.Portable, application.Arguments()))
-        portable.CopyPortableSettingsIn();
+    TPortableMode portable;
+    if (!portable.Start(TakePortableSwitch(application, program.PortableWithFurtherArguments))
+        || (!multi && !application.BecomeFirstInstance(program.InstanceName)))
+        return EXIT_SUCCESS;
 
     int result = EXIT_FAILURE;
     RunGuarded(nullptr, QObject::tr("Start"), [&] { result = RunForm(application, program, makeForm); });
-
     TIniStore::FlushAll();
-    if (program.Portable != prNever && portable.IsPortableMode() && !portable.CopyPortableSettingsOut())
-        ShowWarning(nullptr, QObject::tr("Settings"), QObject::tr("Sorry, failed to copy settings"));
     if (multi) // the ordinary instance, if one runs, comes to the front
         TSingleInstance(program.InstanceName).CheckPreviousInstance({ program.MultiSwitch });
     EndAtTheLatestSoon(result);

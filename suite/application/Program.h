@@ -1,4 +1,4 @@
-// The life of a program with windows: single instance, portable settings in, style, form, portable settings out.
+// The life of a program with windows: portable mode, single instance, style, form.
 //
 //     int main(int argc, char* argv[])
 //     {
@@ -11,16 +11,13 @@
 #include <functional>
 #include <memory>
 
-// When the switch "/portable" counts.
-enum TPortableRule : uint8_t { prNever, prOnlyArgument, prFirstArgument };
-
 struct TProgram
 {
     QString Name; // of its file
     QString Title; // ends the captions of its windows
     QString InstanceName;
     std::function<int()> Style; // the first to read settings
-    TPortableRule Portable = prOnlyArgument;
+    bool PortableWithFurtherArguments = false; // else the switch must be the only one
     QString MultiSwitch = {}; // as the first argument, it allows a further instance
     std::function<void(const QStringList& arguments)> Prepare = {}; // starts what can go on while the form is made
     bool PlacesWindows = false; // on monitors of its choice, which only a client of X can
@@ -39,11 +36,16 @@ public:
     virtual void SaveSettings() { }
 
 Q_SIGNALS:
+    void Closing(bool on); // off: the user has thought better of it
     void Ended();
 
 protected:
+    bool IsClosing() const { return fClosing; } // or the user is asked
     virtual bool FormCloseQuery(); // this one asks while long work is running
     void closeEvent(QCloseEvent* event) override; // settings that can't be written are reported and hold nothing up
+
+private:
+    bool fClosing = false;
 };
 
 int RunProgram(int argc, char* argv[], const TProgram& program, const std::function<TProgramForm*()>& makeForm);

@@ -1,5 +1,7 @@
 #include "suite/application/RunningPrograms.h"
 
+#include "platform/SettingsFolders.h"
+
 #include <QDir>
 
 #include <unistd.h>
@@ -18,8 +20,19 @@ QDir SettingsPlace(const QByteArrayList& environment)
     return QFile::decodeName(home + "/.config");
 }
 
+// Empty for one that isn't portable.
+QString MarkerOf(const QString& process)
+{
+    for (const QFileInfo& file : QDir("/proc/" + process + "/fd").entryInfoList(QDir::Files | QDir::System))
+        if (const QString path = file.symLinkTarget(); path.endsWith(PortableMarker().section('/', -1)))
+            return path;
+    return {};
+}
+
 bool SharesSettings(const QString& process)
 {
+    if (const QString marker = MarkerOf(process); IsPortable() || !marker.isEmpty())
+        return IsPortable() && marker == PortableMarker();
     QFile environment("/proc/" + process + "/environ");
     return process.toInt() == getpid() || !environment.open(QIODevice::ReadOnly)
         || SettingsPlace(environment.readAll().split('\0'))

@@ -1,7 +1,9 @@
 #include "suite/application/SingleInstance.h"
 
+#include "platform/SettingsFolders.h"
+
+#include <QCryptographicHash>
 #include <QDataStream>
-#include <QDir>
 #include <QElapsedTimer>
 #include <QLocalServer>
 #include <QLocalSocket>
@@ -18,13 +20,6 @@ constexpr int PatienceWithFirst = 20000; // milliseconds; it may be busy with a 
 constexpr int RetryAfter = 20;
 constexpr qint64 MaxMessage = 1 << 20;
 constexpr char Taken = '\x06';
-
-// Only the user has access to it, and it is gone with the session.
-QString LockFolder()
-{
-    const QString folder = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
-    return folder.isEmpty() ? QDir::tempPath() + QStringLiteral("/suite-%1").arg(getuid()) : folder;
-}
 
 // True when the first instance has taken the arguments.
 bool HandOver(const QString& socket, const QStringList& arguments, int patience)
@@ -48,12 +43,10 @@ bool HandOver(const QString& socket, const QStringList& arguments, int patience)
 TSingleInstance::TSingleInstance(const QString& name, QObject* parent)
     : QObject(parent)
 {
-    const QString folder = LockFolder();
-    if (!QDir(folder).exists()) {
-        QDir().mkpath(folder);
-        QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-    }
-    fFile = folder + QLatin1Char('/') + name;
+    const QByteArray settings = QCryptographicHash::hash(SettingsFolder().toUtf8(), QCryptographicHash::Md5).toHex();
+    // Empty when there is none that belongs to the user and is closed to others.
+    if (const QString folder = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation); !folder.isEmpty())
+        fFile = folder + '/' + settings.left(8) + name;
 }
 
 TSingleInstance::~TSingleInstance()
@@ -64,7 +57,8 @@ TSingleInstance::~TSingleInstance()
 // The system lets go of the lock when its holder ends, however it ends.
 bool TSingleInstance::Lock()
 {
-    const int file = open(QFile::encodeName(fFile + ".lock").constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    const int file =
+        fFile.isEmpty() ? -1 : open(QFile::encodeName(fFile + ".lock").constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     if (file < 0)
         return true; // without a place for locks, every instance is a first one
     if (flock(file, LOCK_EX | LOCK_NB) != 0) {
@@ -87,7 +81,8 @@ bool TSingleInstance::CheckPreviousInstance(const QStringList& arguments)
             return false;
         QThread::msleep(RetryAfter); // it is just starting or ending
     }
-    Listen();
+    if (fLock >= 0)
+        Listen();
     return true;
 }
 
@@ -96,14 +91,26 @@ void TSingleInstance::Listen()
     QLocalServer::removeServer(fFile); // left by a crash
     fServer = new QLocalServer(this);
     fServer->setSocketOptions(QLocalServer::UserAccessOption);
-    connect(fServer, &QLocalServer::newConnection, this, [this] {
-        while (QLocalSocket* connection = fServer->nextPendingConnection()) {
-            connect(connection, &QLocalSocket::disconnected, connection, &QObject::deleteLater);
-            connect(connection, &QLocalSocket::readyRead, this, [this, connection] { Receive(connection); });
-            Receive(connection);
-        }
-    });
+    connect(fServer, &QLocalServer::newConnection, this, &TSingleInstance::TakeConnections);
     fServer->listen(fFile);
+}
+
+void TSingleInstance::Hold(bool on)
+{
+    fHolds = on;
+    if (fServer)
+        TakeConnections();
+}
+
+void TSingleInstance::TakeConnections()
+{
+    if (fHolds && fServer->hasPendingConnections())
+        Q_EMIT OtherStartWaits();
+    while (QLocalSocket* connection = fHolds ? nullptr : fServer->nextPendingConnection()) {
+        connect(connection, &QLocalSocket::disconnected, connection, &QObject::deleteLater);
+        connect(connection, &QLocalSocket::readyRead, this, [this, connection] { Receive(connection); });
+        Receive(connection);
+    }
 }
 
 void TSingleInstance::Receive(QLocalSocket* connection)
@@ -119,7 +126,8 @@ void TSingleInstance::Receive(QLocalSocket* connection)
     }
     connection->write(&Taken, 1);
     connection->flush();
-    Q_EMIT ArgumentsArrived(arguments);
+    if (connection->state() == QLocalSocket::ConnectedState) // else the other has lost patience and opens them itself
+        Q_EMIT ArgumentsArrived(arguments);
 }
 
 void TSingleInstance::Release()

@@ -1,4 +1,4 @@
-// One running instance of a program for each user. A second start hands its arguments to the first and ends.
+// One running instance of a program for each settings folder. A second start hands its arguments to the first and ends.
 #pragma once
 
 #include <QObject>
@@ -17,17 +17,22 @@ public:
     // False: another instance has taken the arguments, and this one must end. An instance that has crashed or is
     // ending takes nothing; then this one becomes the first.
     bool CheckPreviousInstance(const QStringList& arguments);
+    // Nothing is taken from other starts: they wait, and become the first when this program ends.
+    void Hold(bool on);
     void Release(); // from now on, another start is a first one
 
 Q_SIGNALS:
     void ArgumentsArrived(const QStringList& arguments);
+    void OtherStartWaits(); // since this one holds
 
 private:
     bool Lock();
     void Listen();
+    void TakeConnections();
     void Receive(QLocalSocket* connection);
 
     QString fFile; // of the lock; the socket stands beside it
     int fLock = -1;
+    bool fHolds = false;
     QLocalServer* fServer = nullptr;
 };

@@ -40,22 +40,35 @@ QStringList AbsoluteArguments(const QStringList& arguments)
 
 } // namespace
 
-TSuiteApplication::TSuiteApplication(
-    int& argc, char** argv, const QString& name, const QString& title, const QString& instanceName)
+TSuiteApplication::TSuiteApplication(int& argc, char** argv, const QString& name, const QString& title)
     : QApplication(argc, argv)
     , fArguments(AbsoluteArguments(arguments()))
-    , fInstance(new TSingleInstance(instanceName, this))
 {
     setApplicationName(name);
     setApplicationDisplayName(title);
     setDesktopFileName(name);
-    fIsFirst = instanceName.isEmpty() || fInstance->CheckPreviousInstance(fArguments);
-    connect(fInstance, &TSingleInstance::ArgumentsArrived, this, &TSuiteApplication::ArgumentsArrived);
     connect(this, &QGuiApplication::commitDataRequest, this, &TSuiteApplication::SessionEnding);
     EndCleanlyOnSignals();
 }
 
 TSuiteApplication::~TSuiteApplication() = default;
+
+bool TSuiteApplication::BecomeFirstInstance(const QString& name)
+{
+    fInstance = new TSingleInstance(name, this);
+    connect(fInstance, &TSingleInstance::ArgumentsArrived, this, &TSuiteApplication::ArgumentsArrived);
+    connect(fInstance, &TSingleInstance::OtherStartWaits, this, [] {
+        if (QWidget* question = activeModalWidget())
+            BringToFront(*question);
+    });
+    return fInstance->CheckPreviousInstance(fArguments);
+}
+
+void TSuiteApplication::HoldOtherStarts(bool on)
+{
+    if (fInstance)
+        fInstance->Hold(on);
+}
 
 // The windows are closed as by the user, so that settings are kept.
 void TSuiteApplication::EndCleanlyOnSignals()

@@ -9,15 +9,17 @@ class TSuiteApplication : public QApplication
 {
     Q_OBJECT
 public:
-    // Without an instance name, any number may run.
-    TSuiteApplication(int& argc, char** argv, const QString& name, const QString& title, const QString& instanceName);
+    TSuiteApplication(int& argc, char** argv, const QString& name, const QString& title);
     ~TSuiteApplication() override;
-
-    // False: another instance has taken the arguments, and this one must end.
-    bool IsFirstInstance() const { return fIsFirst; }
 
     // Without the program itself. Files are absolute paths, also those given as addresses.
     const QStringList& Arguments() const { return fArguments; }
+    void RemoveFirstArgument() { fArguments.removeFirst(); }
+
+    // False: another instance has taken the arguments, and this one must end.
+    [[nodiscard]] bool BecomeFirstInstance(const QString& name);
+    // While the user is asked whether to close, other starts wait for the answer.
+    void HoldOtherStarts(bool on);
 
     static void BringToFront(QWidget& window);
 
@@ -33,7 +35,6 @@ private:
     void ReportSoon(const QString& reason);
 
     QStringList fArguments;
-    TSingleInstance* fInstance;
-    bool fIsFirst;
+    TSingleInstance* fInstance = nullptr;
     std::atomic<bool> fReporting = false;
 };

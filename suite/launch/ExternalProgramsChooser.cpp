@@ -19,7 +19,7 @@ QStringList RowNames()
 } // namespace
 
 TExternalProgramsChooserForm::TExternalProgramsChooserForm(QWidget* parent)
-    : TProgramsChooserForm(parent, "ExternalProgramConfigs.ini", RowNames())
+    : TProgramsChooserForm(parent, ExternalProgramsFile, RowNames())
 {
     setWindowTitle(tr("External Programs Chooser"));
     AddButton(MakeButton("ClearAllButton", tr("Clear All"), [this] { ClearAllButtonClick(); }));

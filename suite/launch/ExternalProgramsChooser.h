@@ -3,6 +3,8 @@
 
 #include "suite/launch/ProgramsChooser.h"
 
+inline const QString ExternalProgramsFile = QStringLiteral("ExternalProgramConfigs.ini");
+
 class TExternalProgramsChooserForm : public TProgramsChooserForm
 {
     Q_OBJECT

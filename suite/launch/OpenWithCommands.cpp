@@ -2,24 +2,41 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/commands/SelectedFiles.h"
+#include "platform/SettingsFolders.h"
 #include "suite/launch/ExternalProgramsChooser.h"
 #include "suite/launch/Launchers.h"
 #include "suite/options/CommonOptions.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QProcess>
 
 namespace {
 
-void ChooseExternalPrograms1Click(QWidget& window, TOpenWithOptions& items)
+void ShowPrograms(const TProgramGrid& grid, TOpenWithOptions& items)
 {
-    TExternalProgramsChooserForm& chooser = GetExternalProgramsChooserForm(window);
-    chooser.exec();
-    const QStringList names = chooser.Programs().Columns[pcName];
-    for (int row = 1; row <= TOpenWithOptions::Count; ++row) {
-        items.Captions[size_t(row - 1)] = names[row];
-        items.Enabled[size_t(row - 1)] = QString(names[row]).remove('&') != chooser.Placeholder(row);
+    const int rows = std::min(int(TOpenWithOptions::Count), grid.RowCount() - 1);
+    for (int row = 1; row <= rows; ++row) {
+        const QString name = grid.Columns[pcName][row];
+        items.Captions[size_t(row - 1)] = name;
+        items.Enabled[size_t(row - 1)] = QString(name).remove('&') != TExternalProgramsChooserForm::Placeholder(row);
     }
+}
+
+// Other programs of the suite write the file too, which this one sees as soon as the user comes back to it.
+void FollowChoice(QWidget& window, TOpenWithOptions& items)
+{
+    const auto read = [&window, &items] {
+        if (auto* chooser = window.findChild<TExternalProgramsChooserForm*>())
+            ShowPrograms(chooser->Programs(), items);
+        else if (TProgramGrid grid; LoadGridFromFile(grid, SettingsFile(ExternalProgramsFile)))
+            ShowPrograms(grid, items);
+    };
+    read();
+    QObject::connect(qApp, &QGuiApplication::applicationStateChanged, &window, [read](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive)
+            read();
+    });
 }
 
 } // namespace
@@ -40,10 +57,14 @@ void AddOpenWithCommands(
             } });
         caption.Watch(&action, [&action, &caption] { action.setText(MenuText(caption)); });
     }
-    commands.Add({ "ChooseExternalPrograms1", QObject::tr("Choose Programs"), "configure", {},
-        [&window, &items] { ChooseExternalPrograms1Click(window, items); } });
+    commands.Add({ "ChooseExternalPrograms1", QObject::tr("Choose Programs"), "configure", {}, [&window, &items] {
+                      TExternalProgramsChooserForm& chooser = GetExternalProgramsChooserForm(window);
+                      chooser.exec();
+                      ShowPrograms(chooser.Programs(), items);
+                  } });
     commands.AddMenu({ "OpenWith1", QObject::tr("Open With"), "document-open",
         names + TCommandNames { "", "ChooseExternalPrograms1" } });
+    FollowChoice(window, items);
 }
 
 void OpenWithExternalProgram(QWidget& window, int row, const QString& path)

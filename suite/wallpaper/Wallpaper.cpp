@@ -28,6 +28,8 @@ QString SaveWallpaperBitmap(const QString& picture, const std::function<bool()>&
 void WriteDesktopWallpaper(QWidget& window, const QString& path, TWallpaperStyle style)
 {
     constexpr char16_t Key[] = u"HKEY_CURRENT_USER\\Control Panel\\Desktop";
+    if (path.isEmpty() && IsPortable())
+        QFile::remove(WallpaperCopy()); // only one in use stays on the machine
     TIniStore& registry = Registry();
     registry.WriteString(Key, u"Wallpaper", path);
     registry.WriteInteger(Key, u"TileWallpaper", style == wsTiled ? 1 : 0);

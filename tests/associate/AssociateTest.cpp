@@ -4,7 +4,8 @@
 
 namespace {
 
-const QString List = "XDG_CONFIG_HOME/mimeapps.list", Entry = "XDG_DATA_HOME/applications/Viewer.desktop";
+const QString List = "XDG_CONFIG_HOME/mimeapps.list", Entries = "XDG_DATA_HOME/applications/";
+const QByteArray Entry = "torvane-viewer-associated.desktop";
 
 class Associate : public TProgramTest
 {
@@ -36,8 +37,8 @@ TEST_F(Associate, TakesTypesAndGivesThemBack)
     Home.Write(Setting("Registry.ini"), "[HKEY_CLASSES_ROOT\\.jpe]\n(default)=Earlier\n");
     for (int time = 0; time < 2; ++time)
         EXPECT_EQ(Call("/register", { 2, 11 }), "");
-    EXPECT_EQ(DefaultOf("image/jpeg"), "Viewer.desktop");
-    EXPECT_EQ(DefaultOf("image/x-torvane-dcx"), "Viewer.desktop");
+    EXPECT_EQ(DefaultOf("image/jpeg"), Entry);
+    EXPECT_EQ(DefaultOf("image/x-torvane-dcx"), Entry);
     EXPECT_TRUE(Home.Read("XDG_DATA_HOME/mime/globs2").contains("image/x-torvane-dcx:*.dcx"));
     EXPECT_EQ(Value(".jpe"), "Torvane.jpegfile");
     EXPECT_EQ(Value(".jpe", u"Torvane.bak"), "Earlier");
@@ -46,12 +47,13 @@ TEST_F(Associate, TakesTypesAndGivesThemBack)
 
     Call("/unregister", { 2 });
     EXPECT_EQ(DefaultOf("image/jpeg"), "other.desktop");
-    EXPECT_EQ(DefaultOf("image/x-torvane-dcx"), "Viewer.desktop");
+    EXPECT_EQ(DefaultOf("image/x-torvane-dcx"), Entry);
     EXPECT_EQ(Value(".jpe"), "Earlier");
     EXPECT_FALSE(Value(".jpe", u"Torvane.bak") || Value("Torvane.jpegfile\\DefaultIcon"));
     Call("/unregister", { 11 });
     EXPECT_EQ(Home.Read(List), before);
-    EXPECT_FALSE(QFile::exists(Home.Path(Entry)) || Home.Read("XDG_DATA_HOME/mime/globs2").contains("torvane"));
+    EXPECT_FALSE(
+        QFile::exists(Home.Path(Entries + Entry)) || Home.Read("XDG_DATA_HOME/mime/globs2").contains("torvane"));
 }
 
 TEST_F(Associate, LeavesWhatAnotherHasTakenOrAnotherGroupStillHolds)
@@ -66,7 +68,37 @@ TEST_F(Associate, LeavesWhatAnotherHasTakenOrAnotherGroupStillHolds)
     Home.Write("XDG_DATA_HOME/mime/globs2", "50:image/gif:*.ico\n");
     Call("/register", { 5, 8 });
     Call("/unregister", { 5 });
-    EXPECT_EQ(DefaultOf("image/gif"), "Viewer.desktop");
+    EXPECT_EQ(DefaultOf("image/gif"), Entry);
+}
+
+TEST_F(Associate, TypesGoByTheirAliasesToo)
+{
+    Call("/register", { 10, 22 });
+    for (const char* type : { "image/vnd.zbrush.pcx", "image/x-pcx", "image/heif", "image/heic" })
+        EXPECT_EQ(DefaultOf(type), Entry) << type;
+}
+
+TEST_F(Associate, UsesTheInstalledEntryAndLeavesThoseOfOthers)
+{
+    const QByteArray foreign = "[Desktop Entry]\nName=Viewer\n";
+    Home.Write(Entries + "Viewer.desktop", foreign);
+    Call("/register", { 18 });
+    EXPECT_EQ(DefaultOf("image/png"), Entry);
+
+    const QByteArray installed = "[Desktop Entry]\nName=Torvane Viewer\nExec=" + qgetenv("PROGRAMS") + "/Viewer %f\n";
+    Home.Write(Entries + "torvane-viewer.desktop", installed);
+    Home.Write(Entries + "Viewer.desktop", "[Desktop Entry]\nType=Application\nName=Torvane Viewer\nIcon=x\n");
+    Home.Write(List, Home.Read(List) + "image/bmp=a.desktop;Viewer.desktop;\n");
+    Call("/register", { 5 });
+    for (const char* type : { "image/png", "image/gif" })
+        EXPECT_EQ(DefaultOf(type), "torvane-viewer.desktop");
+    EXPECT_TRUE(Home.Read(List).endsWith("image/bmp=a.desktop;torvane-viewer.desktop;\n"));
+    EXPECT_EQ(Home.Names(Entries), QStringList({ "other.desktop", "torvane-viewer.desktop" }));
+
+    Home.Write(Entries + "Viewer.desktop", foreign);
+    Call("/unregister", { 5, 18 });
+    EXPECT_EQ(Home.Read(Entries + "Viewer.desktop"), foreign);
+    EXPECT_EQ(Home.Read(Entries + "torvane-viewer.desktop"), installed);
 }
 
 TEST_F(Associate, WritesNothingForOtherWords)
@@ -79,7 +111,7 @@ TEST_F(Associate, WritesNothingForOtherWords)
 
 TEST_F(Associate, WithoutItsProgramEntryNoDefaultIsSet)
 {
-    Home.MakeFolder(Entry);
+    Home.MakeFolder(Entries + Entry);
     EXPECT_EQ(Call("/register", { 2 }, 1), "Oops, Failed to set registry data\n");
     EXPECT_EQ(Home.Names("XDG_CONFIG_HOME"), QStringList());
 }

@@ -133,23 +133,44 @@ TEST_F(Roads, KestraneChangesTheProfileOfAClosedProgramOnly)
     EXPECT_TRUE(WaitFor([&] { return Home.Read(Setting("Viewer.ini")) == "[Mine]\nValue=1\n"; }));
 }
 
-TEST_F(Roads, TwoPortableProgramsLoseNoSetting)
+TEST_F(Roads, PortableProgramsAndInstalledOnesKeepApart)
 {
     const TTestFolder stick;
-    for (const QString program : { "Viewer", "Search" })
+    for (const QString program : { "Viewer", "Search", "Kestrane" })
         ASSERT_TRUE(QFile::copy(qEnvironmentVariable("PROGRAMS") + '/' + program, stick.Path(program)));
     Home.Write(Setting("Viewer.ini"), "installed");
-    stick.Write("Editor.ini", "travels");
+    Launch("Editor");
+    ASSERT_TRUE(Editor.HasWindow());
     Launch(stick.Path("Viewer"), { "/portable" });
-    ASSERT_TRUE(Viewer.HasWindow());
-    Launch(stick.Path("Search"), { "/portable" });
-    ASSERT_TRUE(Search.Choose("Enable Filters") && Viewer.End() && Search.End());
-
+    ASSERT_TRUE(Viewer.HasWindow() && Viewer.Choose("FileSearch1") && Search.Choose("Enable Filters"));
+    ASSERT_TRUE(Search.End());
     EXPECT_TRUE(stick.Read("Search.ini").replace('\0', "").contains("CheckBox_EnableFilters_Checked=TRUE"));
-    EXPECT_GT(stick.Read("Viewer.ini").size(), 1000);
-    EXPECT_EQ(stick.Read("Editor.ini"), "travels");
-    EXPECT_EQ(Home.Read(Setting("Viewer.ini")), "installed");
-    EXPECT_EQ(Home.Names(Setting({})), QStringList("Viewer.ini"));
+    fStarted.back()->kill(); // which leaves Portable.txt there
+    ASSERT_TRUE(fStarted.back()->waitForFinished());
+    stick.Write("Viewer.ini", "travels");
+
+    Launch("Viewer", { RedFile });
+    ASSERT_TRUE(Viewer.Shows(Red));
+    Launch(stick.Path("Kestrane"));
+    ASSERT_TRUE(Kestrane.Choose("ViewerCurrentConfigResetButton") && Kestrane.Choose("Yes"));
+    EXPECT_TRUE(WaitFor([&] { return !QFile::exists(stick.Path("Viewer.ini")); }));
+    EXPECT_TRUE(Kestrane.End() && Viewer.End() && Editor.End());
+    EXPECT_FALSE(stick.Names({}).contains("Portable.txt"));
+    EXPECT_TRUE(Home.Read(Setting("Viewer.ini")).startsWith("installed"));
+    EXPECT_FALSE(Home.Names(Setting({})).contains("Search.ini"));
+    EXPECT_EQ(Home.Names("XDG_DATA_HOME"), QStringList("Torvane Viewer"));
+}
+
+TEST_F(Roads, WhatIsOpenedWhileAProgramClosesOpensInTheNext)
+{
+    Launch("Editor", { RedFile });
+    ASSERT_TRUE(Editor.Shows(Red) && Editor.Choose("Negative1") && Editor.Shows(NotRed));
+    fStarted.back()->terminate();
+    ASSERT_TRUE(Editor.Says("Save changes"));
+    Launch("Editor", { BlueFile });
+    QThread::msleep(1000);
+    ASSERT_TRUE(Editor.Choose("No"));
+    EXPECT_TRUE(Editor.Shows(Blue));
 }
 
 } // namespace

@@ -2,7 +2,6 @@
 
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/IniStore.h"
-#include "suite/application/PortableMode.h"
 #include "viewer/fullview/BigPicture.h"
 #include "viewer/options/Options.h"
 
@@ -16,12 +15,10 @@ constexpr char16_t Section[] = u"Window State";
 
 QString StartPath(const QStringList& arguments)
 {
-    QStringList paths = arguments;
-    paths.removeAll(PortableSwitch);
-    for (const QString& path : std::as_const(paths))
-        if (paths.size() == 1 || QFileInfo::exists(path))
+    for (const QString& path : arguments)
+        if (QFileInfo::exists(path))
             return path;
-    return paths.value(0);
+    return arguments.value(0);
 }
 
 bool StartsInFullView()

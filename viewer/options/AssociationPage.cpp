@@ -1,13 +1,12 @@
 #include "viewer/options/AssociationPage.h"
 
 #include "controls/commands/Messages.h"
+#include "platform/SettingsFolders.h"
 #include "platform/desktop/Processes.h"
-#include "suite/application/PortableMode.h"
 #include "suite/launch/Launchers.h"
 #include "suite/options/OptionsWindow.h"
 #include "viewer/options/Options.h"
 
-#include <QApplication>
 #include <QGridLayout>
 #include <QPushButton>
 
@@ -30,9 +29,16 @@ void RunAssociate(QWidget& window, const QString& operation)
     QStringList arguments = { operation };
     for (const TCheckOption& group : groups)
         arguments += group ? "FR" + QString::number(arguments.size()) : "0";
-    StartAndWatch(ProgramPath("Associate"), arguments, &window, [&window, title] {
-        ShowWarning(&window, title, QObject::tr("The handler of the file types could not be changed."));
-    });
+    StartAndWatch(
+        ProgramPath("Associate"), arguments, &window,
+        [&window, title] {
+            ShowWarning(&window, title, QObject::tr("The handler of the file types could not be changed."));
+        },
+        [&window, title, operation] {
+            ShowInformation(&window, title,
+                operation == "/register" ? QObject::tr("The selected file types now open in Viewer.")
+                                         : QObject::tr("The selected file types open as they did before Viewer."));
+        });
 }
 
 QWidget* MakeGroupBoxes()
@@ -54,7 +60,7 @@ QWidget* MakeGroupBoxes()
 void AddAssociationPage(TOptionsWindow& window)
 {
     QWidget& page = window.AddPage(QObject::tr("Association"), "document-open");
-    page.setEnabled(QApplication::arguments().mid(1) != QStringList(PortableSwitch));
+    page.setEnabled(!IsPortable());
     TOptionBox& group = window.AddGroup(QObject::tr("File Types"));
     group.AddLine({}, { MakeGroupBoxes() });
     group.AddLine({},

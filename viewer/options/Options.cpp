@@ -21,7 +21,7 @@ bool TCacheOptions::IsCentral() const
 
 QString TCacheOptions::RepositoryFolder() const
 {
-    return IsCentral() ? LocalFolder() + "/Cache" : QDir::cleanPath(CustomFolderCache);
+    return IsCentral() ? ThumbnailsFolder() : QDir::cleanPath(CustomFolderCache);
 }
 
 QString TCacheOptions::StoragePath() const

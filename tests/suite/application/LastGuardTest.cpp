@@ -10,7 +10,7 @@ TEST(SuiteApplication, AnExceptionThatNobodyCatchesGivesAMessage)
         int argc = 1;
         char name[] = "Test";
         char* argv[] = { name, nullptr };
-        TSuiteApplication application(argc, argv, "Test", "Test", {});
+        TSuiteApplication application(argc, argv, "Test", "Test");
         TMessageCatcher messages;
         QTimer::singleShot(0, [] { throw std::runtime_error("The reason."); });
         std::_Exit(WaitFor([&] { return !messages.Texts.filter("The reason.").isEmpty(); }, 10000) ? 0 : 1);

@@ -2,6 +2,8 @@
 
 #include "tests/controls/files/Fixture.h"
 
+#include <QThread>
+
 #include <thread>
 
 TEST(SingleInstance, ASecondStartHandsItsArgumentsOver)
@@ -21,6 +23,15 @@ TEST(SingleInstance, ASecondStartHandsItsArgumentsOver)
     EXPECT_FALSE(second);
     EXPECT_EQ(arrived, arguments);
 
+    bool waits = false;
+    QObject::connect(&first, &TSingleInstance::OtherStartWaits, [&] { waits = true; });
+    first.Hold(true);
+    const std::unique_ptr<QThread> third(
+        QThread::create([&] { second = TSingleInstance(name).CheckPreviousInstance({ "not lost" }); }));
+    third->start();
+    EXPECT_TRUE(WaitFor([&] { return waits; }));
     first.Release();
-    EXPECT_TRUE(TSingleInstance(name).CheckPreviousInstance({}));
+    ASSERT_TRUE(third->wait(20000));
+    EXPECT_TRUE(second);
+    EXPECT_EQ(arrived, arguments);
 }

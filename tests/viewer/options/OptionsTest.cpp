@@ -196,10 +196,10 @@ TEST_F(ViewerOptions, FoldersOpenWithTheFocusAndScrollIntoSight)
     EXPECT_NEAR(tree.visualRect(tree.currentIndex()).center().y(), tree.viewport()->height() / 2, 30);
 }
 
-TEST_F(ViewerOptions, TheAssociationPageStartsAssociateAndTellsOfItsFailure)
+TEST_F(ViewerOptions, TheAssociationPageStartsAssociateAndTellsHowItEnded)
 {
     const TTestFolder programs;
-    const QString tool = programs.Write("Associate", "#!/bin/sh\necho \"$@\" > \"$0.arguments\"\nexit 1\n");
+    const QString tool = programs.Write("Associate", "#!/bin/sh\necho \"$@\" > \"$0.arguments\"\n[ $1 = /register ]\n");
     QFile::setPermissions(tool, QFile::ReadOwner | QFile::ExeOwner);
     const auto folder = WithSetting(ProgramsFolder(), programs.Path());
     const TMessageCatcher messages;
@@ -207,5 +207,9 @@ TEST_F(ViewerOptions, TheAssociationPageStartsAssociateAndTellsOfItsFailure)
     window.findChild<QCheckBox*>("FileReg22")->click();
     window.findChild<QPushButton*>("UnRegisterButton")->click();
     ASSERT_TRUE(WaitFor([&] { return !messages.Texts.isEmpty(); }));
+    EXPECT_TRUE(messages.Texts[0].contains("could not be changed"));
     EXPECT_EQ(programs.Read("Associate.arguments"), "/unregister" + QByteArray(" 0").repeated(21) + " FR22 0\n");
+    window.findChild<QPushButton*>("RegisterButton")->click();
+    ASSERT_TRUE(WaitFor([&] { return messages.Texts.size() > 1; }));
+    EXPECT_TRUE(messages.Texts[1].contains("now open in Viewer"));
 }
