@@ -104,6 +104,8 @@ void TShow::FollowFiles(const TFileMoves& moves)
             fShownOriginal = places[size_t(fShownOriginal)];
         if (fPreparedIndex >= 0)
             LoadNextImage();
+        if (fList.Count() < entries.size())
+            Q_EMIT ListReplaced();
     }
     Q_EMIT Changed();
 }

@@ -53,7 +53,7 @@ Q_SIGNALS:
     void Changed(); // anything that can be asked above
     void Started(); // also when it was running
     void Stopped(); // also when it wasn't
-    void ListReplaced();
+    void ListReplaced(); // places in it are void
     void SlideComesUp(const TSlide& slide); // before its transition
 
 protected:
