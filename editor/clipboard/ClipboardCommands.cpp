@@ -37,12 +37,11 @@ bool CopyFlattened(TZidarUdView& view)
     return flat.Proc().SelCopyToClip();
 }
 
-// `crop` leaves `box` of the view's bitmap. What is left of it and the other layers keep their places to each other.
+// `crop` leaves `box` of the view's bitmap. What is left of it stays in its place among the layers.
 void CropAmongLayers(TZidarUdView& view, const QRect& box, const std::function<void()>& crop)
 {
-    const bool isBackground = &view.IEBitmap() == &view.BackgroundBitmap();
-    auto* const cropped = dynamic_cast<TIEImageLayer*>(isBackground ? &view.Layer(0) : &view.CurrentLayer());
-    if (view.LayersCount() == 1 || !cropped)
+    auto* const cropped = dynamic_cast<TIEImageLayer*>(&view.CurrentLayer());
+    if (&view.IEBitmap() == &view.BackgroundBitmap() || !cropped) // the layers follow the picture
         return crop();
     const QSizeF size(box.width() * cropped->Rect().width() / view.IEBitmap().Width(),
         box.height() * cropped->Rect().height() / view.IEBitmap().Height());
@@ -51,11 +50,7 @@ void CropAmongLayers(TZidarUdView& view, const QRect& box, const std::function<v
     const QScopedValueRollback noUndo(view.Proc().AutoUndo, false);
     crop();
     view.Proc().SaveUndoStep(TClipboardCommands::tr("Crop"), ieuObjectsAndLayers, ieopUnknown, std::move(before));
-    cropped->SetRect({ isBackground ? QPoint() : corner, size == box.size() ? QSizeF(0, 0) : size });
-    for (int i = 1; isBackground && i < view.LayersCount(); ++i) {
-        view.Layer(i).PosX -= corner.x();
-        view.Layer(i).PosY -= corner.y();
-    }
+    cropped->SetRect({ corner, size == box.size() ? QSizeF(0, 0) : size });
     view.LayersChanged();
 }
 
@@ -145,9 +140,7 @@ void TClipboardCommands::PastetoRect1Click()
         TellOfNoImage();
     } else if (replaces) {
         fFrame.View().SetAutoShrink(true);
-        TMDIChild& document = fFrame.Document();
-        document.SetFileName({});
-        document.SetName(tr("New%1").arg(fFrame.MDIChildren().size()));
+        fFrame.Document().BecomeNew(tr("New%1").arg(fFrame.MDIChildren().size()));
     }
 }
 

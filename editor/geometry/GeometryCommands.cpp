@@ -73,15 +73,10 @@ private:
     QSize fDpi;
 };
 
-// What lies on the image keeps its printed size.
-void ChangeResolution(TIEView& view, int dpi)
+void ChangeResolution(TIOParams& params, int dpi)
 {
-    TIOParams& params = view.IO().Params();
     const double factor = params.DpiX > 0 ? double(dpi) / params.DpiX : 1;
-    for (int index = 1; index < view.LayersCount(); ++index)
-        view.Layer(index).SetRect(QTransform::fromScale(factor, factor).mapRect(view.Layer(index).Rect()));
     params.UpdateDpi(dpi, params.DpiX > 0 ? std::max(qRound(params.DpiY * factor), 1) : dpi);
-    view.LayersChanged();
 }
 
 void Resample1Click(TEditorFrame& frame)
@@ -98,7 +93,7 @@ void Resample1Click(TEditorFrame& frame)
         if (!before)
             return;
         proc.SaveUndoStep({}, ieuObjectsAndLayers, ieopResample, std::move(before));
-        ChangeResolution(frame.View(), form->DPI);
+        ChangeResolution(frame.View().IO().Params(), form->DPI);
     });
 }
 

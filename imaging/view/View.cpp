@@ -3,6 +3,7 @@
 #include "imaging/bitmap/BitmapLinks.h"
 #include "imaging/bitmap/SavedSelection.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/layers/LayerPlaces.h"
 #include "imaging/processing/colour/Channels.h"
 #include "imaging/processing/engine/Proc.h"
 
@@ -173,8 +174,16 @@ void TIEView::ImageChange(int)
     TellListeners();
 }
 
+void TIEView::DropOutgrownSelection()
+{
+    const bool fits = fSelection.Width() == fBitmap->Width() && fSelection.Height() == fBitmap->Height();
+    if (fSelected && fSelection.Width() > 0 && !fits)
+        Deselect();
+}
+
 void TIEView::TellListeners()
 {
+    DropOutgrownSelection();
     const auto events = fChangeEvents; // a listener may remove itself
     for (const auto& [handle, event] : events)
         event(ievcBitmap);
@@ -279,6 +288,25 @@ void TIEView::ProcProportionsChanged()
     if (LayersCount() < 2)
         return;
     CurrentLayer().RestoreAspectRatio();
+    LayersChanged();
+}
+
+std::unique_ptr<TIEUndoStep> TIEView::ProcRememberPlaces()
+{
+    const bool areConcerned = LayersFollowPicture && LayersCount() > 1 && fBitmap == Layer(0).Bitmap();
+    return areConcerned && !fBitmap->IsEmpty() ? RememberLayers({ 0 }) : nullptr;
+}
+
+void TIEView::ProcPictureMoved(const QTransform& moved)
+{
+    if (moved.isIdentity())
+        return;
+    Deselect();
+    if (!LayersFollowPicture || fBitmap != Layer(0).Bitmap())
+        return;
+    Layer(0).ResizedWidth = Layer(0).ResizedHeight = 0; // it is as large as its new image
+    for (int i = 1; i < LayersCount(); ++i)
+        IEFollowPicture(Layer(i), moved);
     LayersChanged();
 }
 

@@ -71,6 +71,7 @@ public:
     static constexpr int SelectedLayers = -2, AllLayers = -3; // in place of an index
     static constexpr int LayerPosCenter = 0x7FFFFFF5; // in place of a position
     uint8_t LayerOptions = loAutoUndoChangesByUser;
+    bool LayersFollowPicture = false; // when layer 0 is turned, scaled or cropped, the others keep their places on it
     std::function<void()> OnLayersChange;
     void LayersChanged();
 
@@ -214,6 +215,8 @@ public:
     void ProcRestoreState(TIEUndoSource source, QIODevice& stream) override;
     void ProcImageEdited() override;
     void ProcProportionsChanged() override;
+    std::unique_ptr<TIEUndoStep> ProcRememberPlaces() override;
+    void ProcPictureMoved(const QTransform& moved) override;
     void SetProcTask(TIETask task) override { ProgressTask = task; }
 
 protected:
@@ -225,6 +228,7 @@ private:
     class TLayersStep;
 
     void TellListeners();
+    void DropOutgrownSelection();
     void PutChannelBack();
     std::vector<int> LayersNamedBy(int index) const;
     void SelectOnly(int index);

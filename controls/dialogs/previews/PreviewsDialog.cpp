@@ -5,6 +5,7 @@
 #include "controls/dialogs/previews/EffectTools.h"
 #include "controls/widgets/StatusPanel.h"
 #include "imaging/drawing/Styles.h"
+#include "imaging/processing/effects/ApplyEffect.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -390,8 +391,11 @@ void TfPreviews::WhenReady(TStep step)
     StateChanged();
 }
 
-void TfPreviews::Record()
+void TfPreviews::Record(const TIEEffectSubject& subject)
 {
+    const auto sizeOf = [](const TIEBitmap& picture) { return QSize(picture.Width(), picture.Height()); };
+    if (fRenderer.Result())
+        fRun.PictureMove *= IEPictureMove(fEffect, sizeOf(*subject.SourceFor(fEffect)), sizeOf(*fRenderer.Result()));
     fRun.Log += fEffect.Description(true);
     fRun.UndoCaption += (fRun.UndoCaption.isEmpty() ? "" : ", ") + fEffect.Description(false);
     fRun.ChangesProportions |= fEffect.Operation == peRotate || fEffect.Operation == peCrop;
@@ -402,12 +406,13 @@ void TfPreviews::KeepResult()
 {
     if (!fRenderer.Result())
         return;
+    const std::shared_ptr<const TIEEffectSubject> before = fRun.Subject;
     try {
-        fRun.Subject = fRun.Subject->After(fEffect, *fRenderer.Result());
+        fRun.Subject = before->After(fEffect, *fRenderer.Result());
     } catch (...) {
         return ShowWarning(this, windowTitle(), ReasonOf(std::current_exception()));
     }
-    Record();
+    Record(*before);
     fRenderer.SetSubject(fRun.Subject);
     fSources.clear();
     fSpectrumIsGray.reset();
@@ -440,7 +445,7 @@ void TfPreviews::done(int result)
         fRun.Options &= ~prppDefaultLockPreview;
         fRun.Options |= fLockCheckBox->isChecked() ? prppDefaultLockPreview : 0;
         if (fRun.Result || !fRun.NeedsResult)
-            Record();
+            Record(*fRun.Subject);
     }
     KeepGeometry();
     QDialog::done(result);

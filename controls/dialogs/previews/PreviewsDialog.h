@@ -57,7 +57,7 @@ private:
 
     using TStep = void (TfPreviews::*)();
     void WhenReady(TStep step); // the controls rest until then
-    void Record(); // the effect in front, in the log and the undo caption
+    void Record(const TIEEffectSubject& subject); // the effect in front, in the log and the undo caption
     void KeepResult();
     void Close() { QDialog::accept(); }
 

@@ -7,6 +7,7 @@
 #include "imaging/processing/engine/Proc.h"
 #include "imaging/processing/fourier/FtImage.h"
 #include "imaging/processing/geometry/Flip.h"
+#include "imaging/processing/geometry/TurnedPlace.h"
 #include "imaging/processing/pixels/ColorRows.h"
 #include "imaging/processing/resample/ResampleMask.h"
 #include "imaging/processing/resample/ResampleSize.h"
@@ -273,6 +274,22 @@ QRect IECroppedRect(const TIEImageEffect& effect, QSize image)
     return QRect(QPoint(), image)
         .adjusted(
             across(effect.Crop_Left), down(effect.Crop_Top), -across(effect.Crop_Right), -down(effect.Crop_Bottom));
+}
+
+QTransform IEPictureMove(const TIEImageEffect& effect, QSize before, QSize after)
+{
+    switch (effect.Operation) {
+    case peRotate:
+        return IETurnOf(effect.Rotate_Angle, before, after);
+    case peResize:
+        return QTransform::fromScale(double(after.width()) / before.width(), double(after.height()) / before.height());
+    case peSoftShadow:
+        return QTransform::fromTranslate((after.width() - before.width()) / 2, (after.height() - before.height()) / 2);
+    case peCrop:
+        return QTransform::fromTranslate(-effect.Crop_Left, -effect.Crop_Top);
+    default:
+        return {};
+    }
 }
 
 TIEMask IEFrequencyZone(const TIEImageEffect& effect, QSize image)

@@ -13,5 +13,6 @@
 
 QSize IEResizedSize(const TIEImageEffect& effect, QSize image);
 QRect IECroppedRect(const TIEImageEffect& effect, QSize image); // before negative margins are added
+QTransform IEPictureMove(const TIEImageEffect& effect, QSize before, QSize after); // where its points are then
 TIEMask IEFrequencyZone(const TIEImageEffect& effect, QSize image); // on the square of the preview's spectrum
 TIEColorCurves IECurvesOf(const TIEImageEffect& effect);

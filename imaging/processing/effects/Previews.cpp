@@ -129,6 +129,7 @@ bool TZidarUdProc::ShowPreviewsDialog(TPreviewEffects effects, bool isResizeable
             run.Subject->PutResult(effect, *run.Result, *fIEBitmap);
         if (fZidarUdView && run.ChangesProportions)
             fZidarUdView->ProcProportionsChanged();
+        IETellPictureMoved(fZidarUdView, run.PictureMove);
         return true;
     });
 }

@@ -4,6 +4,8 @@
 #include "imaging/processing/effects/EffectSubject.h"
 #include "imaging/processing/engine/Proc.h"
 
+#include <QTransform>
+
 struct TIEPreviewsRun
 {
     TZidarUdProc& Engine; // for its options, its view and its events
@@ -21,6 +23,7 @@ struct TIEPreviewsRun
     QString UndoCaption = {};
     QStringList Log = {}; // a line for each effect
     bool ChangesProportions = false;
+    QTransform PictureMove = {}; // from where its points were
 };
 
 // Shows the dialog, and answers true after OK. A program that offers it fills this at its start.

@@ -10,6 +10,8 @@
 #include "imaging/processing/pixels/MaskedFill.h"
 #include "platform/ColorText.h"
 
+#include <QTransform>
+
 void TZidarUdProc::Clear()
 {
     ProcessWholeImage("Clear", ieopClear, ietUnknown, [&](TIEBitmap& bitmap) { bitmap.Fill(Background()); });
@@ -33,11 +35,14 @@ void TZidarUdProc::CropSel(bool transparencyOnly, TColor fillColor)
         if (!fZidarUdView || fZidarUdView->SelectionMask().IsEmpty())
             return;
         const TIEMask& mask = fZidarUdView->SelectionMask();
-        if (transparencyOnly)
+        const QPointF corner = mask.Bounds().topLeft();
+        if (transparencyOnly) {
             IEMaskToAlpha(bitmap, mask);
-        else
+        } else {
             IECropToMask(
                 bitmap, mask, IEResolveColor(Background()), fillColor == clNone ? clNone : IEResolveColor(fillColor));
+            IETellPictureMoved(fZidarUdView, QTransform::fromTranslate(-corner.x(), -corner.y()));
+        }
         fZidarUdView->Deselect();
     });
 }

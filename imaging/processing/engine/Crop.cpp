@@ -9,6 +9,7 @@
 #include "imaging/processing/pixels/ColorRows.h"
 
 #include <QScopedValueRollback>
+#include <QTransform>
 
 namespace {
 
@@ -26,8 +27,10 @@ void TZidarUdProc::Crop(const QRect& rect, TColor fillColor)
     CheckNotChannel();
     if (!PrepareBitmap({}, true) || !rect.isValid() || rect == QRect(0, 0, fIEBitmap->Width(), fIEBitmap->Height()))
         return;
-    ProcessWholeImage(CropCaption, ieopCrop, ietUnknown,
-        [&](TIEBitmap& bitmap) { IECropRect(bitmap, rect, OrBackground(fillColor)); });
+    ProcessWholeImage(CropCaption, ieopCrop, ietUnknown, [&](TIEBitmap& bitmap) {
+        IECropRect(bitmap, rect, OrBackground(fillColor));
+        IETellPictureMoved(fZidarUdView, QTransform::fromTranslate(-double(rect.x()), -double(rect.y())));
+    });
 }
 
 void TZidarUdProc::Crop(const QRect& rect, double rotation, TIEAntialiasMode mode)
@@ -49,6 +52,7 @@ void TZidarUdProc::Crop(int x1, int y1, int x2, int y2, TIEShape shape, TColor f
         return;
     ProcessWholeImage(CropCaption, ieopCrop, ietUnknown, [&](TIEBitmap& bitmap) {
         IECropToMask(bitmap, mask, Background(), fillColor);
+        IETellPictureMoved(fZidarUdView, QTransform::fromTranslate(-mask.X1(), -mask.Y1()));
         if (fZidarUdView)
             fZidarUdView->Deselect();
     });

@@ -253,22 +253,42 @@ void TZidarUdProc::WriteBack(TIEProcArea& area)
     area.Extracted.reset();
 }
 
-// The image's copy joins the undo list only when the change is made.
+namespace {
+
+bool MovesPicture(TIEOperationCode operation)
+{
+    constexpr std::array Moving = { ieopRotate, ieopRotateAndCrop, ieopResample, ieopResizeCanvas, ieopCrop,
+        ieopCropSel, ieopAddSoftShadow, ieopUnknown };
+    return std::ranges::count(Moving, operation) > 0;
+}
+
+} // namespace
+
+// What is saved joins the undo list only when the change is made.
 bool TZidarUdProc::ChangeImage(
     const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed, const std::function<bool()>& change)
 {
     const TIETask task = fProgressTask;
     TIEUndoObject before;
-    if (AutoUndo && UndoLimit > 0 && opId != ieopNoUndo)
-        before = MakeUndoObject(ieuImage, nullptr);
+    if (AutoUndo && UndoLimit > 0 && opId != ieopNoUndo) {
+        if (fZidarUdView && MovesPicture(opId))
+            before.Step = fZidarUdView->ProcRememberPlaces();
+        if (!before.Step)
+            before = MakeUndoObject(ieuImage, nullptr);
+    }
     std::unique_ptr<TIEBitmap> unconverted;
-    if (!before.Bitmap && AutoConvertFormat && PrepareBitmap({}, false) && !allowed.Accepts(fIEBitmap->PixelFormat()))
+    if (before.IsEmpty() && AutoConvertFormat && PrepareBitmap({}, false) && !allowed.Accepts(fIEBitmap->PixelFormat()))
         unconverted = std::make_unique<TIEBitmap>(*fIEBitmap);
     bool changed = false;
     try {
         changed = change();
     } catch (...) {
-        if (TIEBitmap* saved = before.Bitmap ? before.Bitmap.get() : unconverted.get()) {
+        const auto savedImage = [&] {
+            return before.Step  ? before.Step->Bitmaps().front()
+                : before.Bitmap ? before.Bitmap.get()
+                                : unconverted.get();
+        };
+        if (TIEBitmap* saved = savedImage()) {
             fIEBitmap->SwitchTo(*saved); // takes no memory, of which there may be none
             UpdateAttachedImage();
         }
@@ -277,7 +297,7 @@ bool TZidarUdProc::ChangeImage(
         SetProgressTask(task);
         throw;
     }
-    if (before.Bitmap) {
+    if (!before.IsEmpty()) {
         AddUndoEntry(fUndoList, std::move(before), opName, opId, ieuImage);
         ClearAllRedo();
         if (OnSaveUndo)

@@ -1,10 +1,13 @@
 // Operations that mirror and turn.
 #include "imaging/processing/engine/Proc.h"
 
+#include "imaging/processing/engine/ProcView.h"
+
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/processing/geometry/Crop.h"
 #include "imaging/processing/geometry/Flip.h"
 #include "imaging/processing/geometry/Rotate.h"
+#include "imaging/processing/geometry/TurnedPlace.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
 #include <cmath>
@@ -35,8 +38,11 @@ void TZidarUdProc::Rotate(double angle, TIEAntialiasMode mode, TColor background
 {
     if (angle == 0)
         return;
-    ProcessWholeImage(TurnCaption("Rotate", angle), ieopRotate, ietRotating,
-        [&](TIEBitmap& bitmap) { IERotateEx(bitmap, angle, mode, OrBackground(background), OnProgress); });
+    ProcessWholeImage(TurnCaption("Rotate", angle), ieopRotate, ietRotating, [&](TIEBitmap& bitmap) {
+        const QSize before(bitmap.Width(), bitmap.Height());
+        IERotateEx(bitmap, angle, mode, OrBackground(background), OnProgress);
+        IETellPictureMoved(fZidarUdView, IETurnOf(angle, before, { bitmap.Width(), bitmap.Height() }));
+    });
 }
 
 void TZidarUdProc::Rotate(double angle, bool antiAlias, TIEAntialiasMode mode, TColor background)
@@ -48,10 +54,12 @@ void TZidarUdProc::RotateAndCrop(double angle, TIEAntialiasMode mode, double rat
 {
     ProcessWholeImage(TurnCaption("Rotate and Crop", angle), ieopRotateAndCrop, ietRotating, [&](TIEBitmap& bitmap) {
         const double turn = std::remainder(angle, 360);
-        const QSize kept = IESizeAfterStraightening({ bitmap.Width(), bitmap.Height() }, turn, rate, algorithm);
+        const QSize before(bitmap.Width(), bitmap.Height());
+        const QSize kept = IESizeAfterStraightening(before, turn, rate, algorithm);
         IERotateEx(bitmap, turn, mode, Background(), OnProgress);
         if (!kept.isEmpty())
             IECheckMemory(bitmap.Resize(kept.width(), kept.height(), Background(), 255, iehCenter, ievCenter));
+        IETellPictureMoved(fZidarUdView, IETurnOf(turn, before, { bitmap.Width(), bitmap.Height() }));
     });
 }
 

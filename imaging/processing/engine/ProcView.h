@@ -11,6 +11,7 @@
 #include <functional>
 #include <vector>
 
+class QTransform;
 class TIEMask;
 
 enum TIEViewChange : uint8_t {
@@ -50,6 +51,17 @@ public:
     // ---- Notices
     virtual void ProcImageEdited() = 0; // the copy of a channel goes back into the image
     virtual void ProcProportionsChanged() = 0; // the current layer has an image of other proportions
+    // The picture was turned, scaled or moved within the image. A step for undo, made before that, covers all that the
+    // view then changes; nullptr: nothing but the image.
+    virtual std::unique_ptr<TIEUndoStep> ProcRememberPlaces() = 0;
+    virtual void ProcPictureMoved(const QTransform& moved) = 0;
     virtual void ImageChange(int reason = 1) = 0; // the image changed: tells everyone registered
     virtual void SetProcTask(TIETask task) = 0;
 };
+
+// For an operation that has made an image of another size. Without a view nobody needs to know.
+inline void IETellPictureMoved(TIEProcView* view, const QTransform& moved)
+{
+    if (view)
+        view->ProcPictureMoved(moved);
+}

@@ -1,10 +1,14 @@
 // Operations that follow or shape the image's outline.
 #include "imaging/processing/engine/Proc.h"
 
+#include "imaging/processing/engine/ProcView.h"
+
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/processing/alpha/RoundCorners.h"
 #include "imaging/processing/alpha/Shadow.h"
 #include "imaging/processing/pixels/ColorRows.h"
+
+#include <QTransform>
 
 #include <cmath>
 
@@ -12,8 +16,10 @@ void TZidarUdProc::AddSoftShadow(
     double radius, int offsetX, int offsetY, bool adaptSize, TColor shadowColor, int intensity, int bgAlphaThreshold)
 {
     ProcessWholeImage("Add Soft Shadow", ieopAddSoftShadow, ietProcessing, { ie1g, ie24RGB }, [&](TIEBitmap& bitmap) {
+        const int margin = adaptSize ? IEShadowMargin(offsetX, offsetY, radius) / 2 : 0;
         IEAddSoftShadow(bitmap, radius, offsetX, offsetY, intensity, adaptSize, IEResolvedRGB(shadowColor),
             bgAlphaThreshold, OnProgress);
+        IETellPictureMoved(fZidarUdView, QTransform::fromTranslate(margin, margin));
     });
 }
 

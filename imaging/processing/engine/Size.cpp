@@ -1,10 +1,14 @@
 // Operations that scale the image or change its canvas.
 #include "imaging/processing/engine/Proc.h"
 
+#include "imaging/processing/engine/ProcView.h"
+
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/Resample.h"
 #include "imaging/processing/resample/ResampleSize.h"
+
+#include <QTransform>
 
 namespace {
 
@@ -35,7 +39,9 @@ void TZidarUdProc::Resample(int newWidth, int newHeight, TResampleFilter filter,
         scaled.DitherMethod = bitmap.DitherMethod;
         if (AutoConvertFormat && (format == ie1g || format == ie32RGB))
             IECheckMemory(scaled.SetPixelFormat(format));
+        const QSizeF before(bitmap.Width(), bitmap.Height());
         bitmap.SwitchTo(scaled);
+        IETellPictureMoved(fZidarUdView, QTransform::fromScale(newWidth / before.width(), newHeight / before.height()));
     });
 }
 
@@ -71,7 +77,10 @@ void TZidarUdProc::ImageResize(
     ProcessWholeImage(CanvasCaption(newWidth, newHeight), ieopResizeCanvas, ietUnknown, [&](TIEBitmap& bitmap) {
         if (IsPlaceholder(bitmap))
             bitmap.Fill(Background());
+        const QSize more(newWidth - bitmap.Width(), newHeight - bitmap.Height());
         IECheckMemory(bitmap.Resize(newWidth, newHeight, OrBackground(background), fillAlpha, horizontal, vertical));
+        IETellPictureMoved(fZidarUdView,
+            QTransform::fromTranslate(more.width() * int(horizontal) / 2, more.height() * int(vertical) / 2));
     });
 }
 
@@ -86,5 +95,6 @@ void TZidarUdProc::ImageResize(int addLeft, int addTop, int addRight, int addBot
     else if (width > 0 && height > 0)
         ProcessWholeImage(CanvasCaption(width, height), ieopResizeCanvas, ietUnknown, [&](TIEBitmap& bitmap) {
             IECheckMemory(bitmap.Resize(addLeft, addTop, addRight, addBottom, OrBackground(background), fillAlpha));
+            IETellPictureMoved(fZidarUdView, QTransform::fromTranslate(addLeft, addTop));
         });
 }
