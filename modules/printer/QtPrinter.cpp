@@ -45,6 +45,28 @@ public:
                 fPrinter.setPrinterName(name);
     }
 
+    std::vector<int> PagesToPrint(int count) const override
+    {
+        const bool isByQueue = IsOnPaper() && fPrinter.printRange() != QPrinter::PageRange;
+        const QPageRanges ranges = isByQueue ? QPageRanges() : fPrinter.pageRanges();
+        std::vector<int> once;
+        for (int page = 0; page < count; ++page)
+            if (ranges.isEmpty() || ranges.contains(page + 1))
+                once.push_back(page);
+        if (IsOnPaper()) // its queue sees to the rest
+            return once;
+        if (fPrinter.pageOrder() == QPrinter::LastPageFirst)
+            std::ranges::reverse(once);
+        std::vector<int> pages;
+        const int copies = std::max(fPrinter.copyCount(), 1);
+        for (int copy = 0; copy < copies; ++copy)
+            pages.insert(pages.end(), once.begin(), once.end());
+        if (!fPrinter.collateCopies()) // all copies of a page together
+            for (size_t i = 0; i < pages.size(); ++i)
+                pages[i] = once[i / size_t(copies)];
+        return pages;
+    }
+
     bool ExecuteSetupDialog(QWidget* parent) override
     {
         return QPageSetupDialog(&fPrinter, parent).exec() == QDialog::Accepted;
@@ -52,8 +74,11 @@ public:
 
     bool ExecutePrintDialog(QWidget* parent) override
     {
+        fPrinter.setCopyCount(1); // these were for another document
+        fPrinter.setPrintRange(QPrinter::AllPages);
+        fPrinter.setPageRanges({});
         QPrintDialog dialog(&fPrinter, parent);
-        dialog.setOptions(QPrintDialog::PrintToFile | QPrintDialog::PrintCollateCopies);
+        dialog.setOptions(QPrintDialog::PrintToFile | QPrintDialog::PrintCollateCopies | QPrintDialog::PrintPageRange);
         return dialog.exec() == QDialog::Accepted;
     }
 

@@ -33,7 +33,7 @@ void TZidarUdIO::Print(const TIEPrintCanvas* canvas, const std::function<void(co
 {
     SetProgressTask(ietPrinting);
     const auto finish = qScopeGuard([this] { DoFinishWork(ieftAfterOther); });
-    IEPrintOn(canvas, [&](const TIEPrintCanvas& target) { return print(target), true; });
+    IEPrintPages(canvas, 1, [&](const TIEPrintCanvas& target, int) { return print(target), true; });
 }
 
 void TZidarUdIO::PrintImage(

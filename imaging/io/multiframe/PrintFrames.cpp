@@ -73,13 +73,11 @@ void TZidarUdMIO::PrintImage(
     const TWork work(*this, ietPrinting);
     const std::vector<int> frames = FramesToPrint(imageIndex);
     const int count = int(frames.size());
-    IEPrintOn(canvas, [&](const TIEPrintCanvas& target) {
-        for (int i = 0; i < count && !fAborting && (i == 0 || target.NewPage()); ++i) {
-            const int index = frames[size_t(i)];
-            WithHubOfFrame(index, [&](TZidarUdIO& io) { io.PrintImage(&target, page, image, pageNo + i, index); });
-            Report(i + 1, count, 0);
-        }
-        return count > 0 && !fAborting;
+    IEPrintPages(canvas, count, [&](const TIEPrintCanvas& target, int i) {
+        const int index = frames[size_t(i)];
+        WithHubOfFrame(index, [&](TZidarUdIO& io) { io.PrintImage(&target, page, image, pageNo + i, index); });
+        Report(i + 1, count, 0);
+        return !fAborting;
     });
 }
 
@@ -96,15 +94,13 @@ int TZidarUdMIO::SheetCount(const TIESheet& sheet) const
     return IESheetCount(sheet, int(FramesToSave(sheet.PrintSelected).size()));
 }
 
-// From this page on, as far as the canvas has pages.
-void TZidarUdMIO::LayOutSheets(
+void TZidarUdMIO::LayOutSheet(
     const TIEPrintCanvas& canvas, const TIEPageSettings& page, const TIESheet& sheet, int pageNo, bool reports)
 {
     const int pageCount = SheetCount(sheet);
     const std::vector<int> frames = FramesToSave(sheet.PrintSelected);
-    const bool hasPages = dynamic_cast<QPagedPaintDevice*>(canvas.Painter.device());
     const int64_t cells = int64_t(sheet.ColCount) * sheet.RowCount, first = std::clamp(pageNo, 0, pageCount) * cells;
-    const int count = int(std::min(std::ssize(frames) - first, hasPages ? std::ssize(frames) : cells));
+    const int count = int(std::min(std::ssize(frames) - first, cells));
 
     TIEGridLook look = fMView ? fMView->IOLook() : TIEGridLook();
     if (IEQColor(sheet.BackgroundColor).lightness() < 96)
@@ -112,25 +108,23 @@ void TZidarUdMIO::LayOutSheets(
     TIEContactSheet layout(canvas, page, sheet, look, *this);
     layout.BeginPage(std::max(pageNo, 0));
     for (int i = 0; i < count && !fAborting; ++i) {
-        if (i > 0 && i % cells == 0 && canvas.NewPage())
-            layout.BeginPage(++pageNo);
         const int index = frames[size_t(first + i)];
         TIEBitmap decoded;
         const TIEBitmap& bitmap = FrameToPrint(index, decoded, layout.LargestImage());
         TFrameTexts texts = fMView ? fMView->IOTexts(index) : TFrameTexts();
         if (texts.Top.isEmpty() && texts.Info.isEmpty() && texts.Bottom.isEmpty())
             texts.Bottom = QFileInfo(IEMBitmap()->Peek(index).Name).fileName();
-        layout.Place(int(i % cells), bitmap, texts);
+        layout.Place(i, bitmap, texts);
         if (reports)
-            Report(i, count, 0);
+            Report(int(first) + i, int(frames.size()), 0);
     }
 }
 
 void TZidarUdMIO::PrintImages(const TIEPrintCanvas* canvas, const TIEPageSettings& page, const TIESheet& sheet)
 {
     const TWork work(*this, ietPrinting);
-    IEPrintOn(canvas, [&](const TIEPrintCanvas& target) {
-        LayOutSheets(target, page, OnPaper(sheet), 0, true);
+    IEPrintPages(canvas, SheetCount(sheet), [&](const TIEPrintCanvas& target, int pageNo) {
+        LayOutSheet(target, page, OnPaper(sheet), pageNo, true);
         return !fAborting;
     });
 }
@@ -140,7 +134,7 @@ QImage TZidarUdMIO::PreviewPrintImages(
 {
     const TWork work(*this, ietPrinting);
     return IEPreviewPage(printer ? *printer : IEPrinter().Device(), largest, page.Margins,
-        [&](const TIEPrintCanvas& canvas) { LayOutSheets(canvas, page, OnPaper(sheet), pageNo, true); });
+        [&](const TIEPrintCanvas& canvas) { LayOutSheet(canvas, page, OnPaper(sheet), pageNo, true); });
 }
 
 void TZidarUdMIO::DrawSheet(
@@ -150,7 +144,7 @@ void TZidarUdMIO::DrawSheet(
     IECheckMemory(!image.isNull());
     image.fill(IEQColor(sheet.BackgroundColor));
     QPainter painter(&image);
-    LayOutSheets({ painter, size }, page, sheet, pageNo, reports);
+    LayOutSheet({ painter, size }, page, sheet, pageNo, reports);
     painter.end();
     dest.FromQImage(image);
     dest.RemoveAlphaChannel();

@@ -9,6 +9,8 @@
 #include <QCoreApplication>
 #include <QFileInfo>
 
+#include <numeric>
+
 namespace {
 
 TIEPrintJob* RunningJob = nullptr;
@@ -86,4 +88,21 @@ void IEPrintOn(const TIEPrintCanvas* canvas, const std::function<bool(const TIEP
     TIEPrintJob job;
     if (print(job.Canvas()))
         job.Finish();
+}
+
+void IEPrintPages(
+    const TIEPrintCanvas* canvas, int count, const std::function<bool(const TIEPrintCanvas&, int page)>& print)
+{
+    std::vector<int> pages(size_t(std::max(count, 0)));
+    std::iota(pages.begin(), pages.end(), 0);
+    if (!canvas && !RunningJob && count > 0)
+        pages = IEPrinter().PagesToPrint(count);
+    if (pages.empty() && count > 0)
+        throw EIEException("The document has none of the pages that were chosen.");
+    IEPrintOn(canvas, [&](const TIEPrintCanvas& target) {
+        for (size_t i = 0; i < pages.size() && (i == 0 || target.NewPage()); ++i)
+            if (!print(target, pages[i]))
+                return false;
+        return !pages.empty();
+    });
 }

@@ -29,3 +29,8 @@ private:
 // Prints on the canvas; without one in the job that is running, or else in a job of its own, which is dropped when
 // `print` answers false.
 void IEPrintOn(const TIEPrintCanvas* canvas, const std::function<bool(const TIEPrintCanvas&)>& print);
+
+// The same for a document of `count` pages, from 0. A job of its own prints what the user chose: a range, or some pages
+// more than once.
+void IEPrintPages(
+    const TIEPrintCanvas* canvas, int count, const std::function<bool(const TIEPrintCanvas&, int page)>& print);

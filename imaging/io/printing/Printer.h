@@ -25,6 +25,10 @@ public:
     virtual void Cancel() = 0; // the running job, where the system can
     virtual bool HasFailed() const = 0;
 
+    // Those of a document with `count` pages that were asked for in the dialog, from 0, in their order. A page is there
+    // once for each copy, unless the system makes the copies.
+    virtual std::vector<int> PagesToPrint(int count) const = 0;
+
     // The system's dialogs. False: cancelled.
     virtual bool ExecuteSetupDialog(QWidget* parent) = 0;
     virtual bool ExecutePrintDialog(QWidget* parent) = 0;

@@ -32,9 +32,13 @@ protected:
         Find<QComboBox>(name).setCurrentIndex(index);
         Q_EMIT Find<QComboBox>(name).activated(index);
     }
-    void Print()
+    void Print(const std::function<void(QDialog&)>& choose = [](QDialog&) {})
     {
-        QTimer::singleShot(0, [] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->accept(); });
+        QTimer::singleShot(0, [choose] {
+            auto* const system = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+            choose(*system);
+            system->accept();
+        });
         Find<QPushButton>("PrintButton").click();
     }
 
@@ -88,5 +92,32 @@ TEST_F(PrintDialogs, PrintSheetsWithTheGridsCaptions)
         Print();
     });
     ASSERT_TRUE(DoPrintPreviewDialog(nullptr, grid.MIO()));
+    EXPECT_EQ(CheckedPageCount(Path), 1);
+}
+
+TEST_F(PrintDialogs, PrintTheChosenPagesAsOftenAsAsked)
+{
+    if (!HasPdfTools())
+        GTEST_SKIP() << "needs qpdf and pdftotext";
+    TZidarUdMView grid;
+    for (int i = 0; i < 4; ++i)
+        grid.AppendImage(NoisyPicture(30, 20));
+    InForm([&] {
+        Find<QLineEdit>("Heading").setText("p###");
+        Print([](QDialog& system) {
+            system.findChild<QRadioButton*>("printRange")->setChecked(true);
+            system.findChild<QSpinBox*>("from")->setValue(2);
+            system.findChild<QSpinBox*>("to")->setValue(3);
+            system.findChild<QSpinBox*>("copies")->setValue(2);
+            system.findChild<QCheckBox*>("collate")->setChecked(true);
+        });
+    });
+    ASSERT_TRUE(DoPrintPreviewDialog(nullptr, grid.MIO()));
+    EXPECT_EQ(OutputOf("pdftotext", { Path, "-" }).simplified().toStdString(), "p Page 2 p Page 3 p Page 2 p Page 3");
+
+    TZidarUdIO io;
+    *io.IEBitmap() = NoisyPicture(60, 40);
+    InForm([&] { Print(); }); // neither the range nor the copies are remembered
+    ASSERT_TRUE(DoPrintPreviewDialog(nullptr, io));
     EXPECT_EQ(CheckedPageCount(Path), 1);
 }
