@@ -13,11 +13,12 @@
 
 QString TPages::LoadFromFile(const QString& path)
 {
+    fStrip->MIO().KeepsFiles = true;
     const bool whole = fStrip->MIO().LoadFromFileAuto(path);
     const QString reason = fStrip->MIO().Error();
     if (fStrip->ImageCount() == 0)
         Fail(reason);
-    fHasDelays = IEExtractFileExt(path) == ".gif";
+    fHasDelays = IEFileTypeOfFile(path, ieftContentFirst) == ioGIF;
     fFrameDelayEdit->setEnabled(fHasDelays);
     fStrip->SetSelectedImage(0);
     ShowSelected();

@@ -6,11 +6,6 @@
 
 namespace {
 
-QString PathOfOpenFile(const QFile& file)
-{
-    return QStringLiteral("/proc/self/fd/%1").arg(file.handle());
-}
-
 TIEMultiBitmap::TFrame FrameOf(std::shared_ptr<const TIEFrameSource> source, const QString& name)
 {
     TIEMultiBitmap::TFrame frame;
@@ -95,9 +90,10 @@ private:
         io.Params().NativePixelFormat = fOf->fNativePixelFormat;
         io.Params().EnableCMS = fOf->fEnableCMS;
         io.Params().SetImageIndex(fNumber);
-        QFile file(fOf->fPath);
+        const std::shared_ptr<QFile> copy = fOf->fCopy ? fOf->fCopy->File() : nullptr;
+        QFile file(copy ? IEPathOfOpenFile(*copy) : fOf->fPath);
         if (!file.open(QIODevice::ReadOnly) || file.size() != fOf->fSize
-            || file.fileTime(QFile::FileModificationTime) != fOf->fTime) {
+            || (!copy && file.fileTime(QFile::FileModificationTime) != fOf->fTime)) {
             progress.Abort(QStringLiteral("The file has been changed since it was opened."));
             return;
         }
@@ -119,11 +115,11 @@ std::shared_ptr<TIEPagedFile> TIEPagedFile::Hold(QIODevice& stream, int fileType
     if (!file || file->pos() != 0 || (fileType != ioTIFF && fileType != ioDCX && fileType != ioPDF))
         return nullptr;
     auto held = std::make_shared<TIEPagedFile>();
-    held->fFile.setFileName(PathOfOpenFile(*file));
+    held->fFile.setFileName(IEPathOfOpenFile(*file));
     if (!held->fFile.open(QIODevice::ReadOnly))
         return nullptr;
     held->fName = file->fileName();
-    held->fPath = PathOfOpenFile(held->fFile);
+    held->fPath = IEPathOfOpenFile(held->fFile);
     held->fSize = held->fFile.size();
     held->fTime = held->fFile.fileTime(QFile::FileModificationTime);
     held->fFileType = fileType;
@@ -132,6 +128,8 @@ std::shared_ptr<TIEPagedFile> TIEPagedFile::Hold(QIODevice& stream, int fileType
     held->fNativePixelFormat = hub.NativePixelFormat;
     held->fAllowMalformedPages = hub.AllowMalformedPages && fileType == ioTIFF;
     held->fEnableCMS = IEGlobalSettings().EnableCMS;
+    if (hub.KeepsFiles)
+        held->fCopy = std::make_unique<TIEPrivateCopy>(*file);
     return held;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "imaging/bitmap/MultiBitmap.h"
+#include "imaging/io/multiframe/PrivateCopy.h"
 
 #include <QDateTime>
 #include <QFile>
@@ -12,7 +13,7 @@ class TZidarUdMIO;
 TIEMultiBitmap::TFrame IEFrameOfFile(const QString& fileName);
 
 // A file whose pages don't build on each other. It is held open, so they stay readable when it is renamed, deleted or
-// saved over.
+// saved over; with a private copy also when another program writes into it.
 class TIEPagedFile : public std::enable_shared_from_this<TIEPagedFile>
 {
 public:
@@ -35,4 +36,5 @@ private:
     bool fNativePixelFormat = false;
     bool fAllowMalformedPages = false;
     bool fEnableCMS = false;
+    std::unique_ptr<TIEPrivateCopy> fCopy;
 };

@@ -176,6 +176,7 @@ public:
     bool AutoConvertFormat = true; // save formats that the writer doesn't take as the nearest one
     bool NativePixelFormat = false;
     bool AllowMalformedPages = false; // of TIFF files: they come as far as they can be decoded
+    bool KeepsFiles = false; // pages that are decoded when they are wanted stay readable whatever becomes of their file
     TIEDitherMethod DefaultDitherMethod = ieThreshold;
 
     static QString ZidarUdVersion();
@@ -203,7 +204,7 @@ private:
 
     TIEBitmap& FrameToPrint(int index, TIEBitmap& decoded, QSize enough = {});
     void WithHubOfFrame(int index, const std::function<void(TZidarUdIO&)>& print);
-    void LayOutSheets(
+    void LayOutSheet(
         const TIEPrintCanvas& canvas, const TIEPageSettings& page, const TIESheet& sheet, int pageNo, bool reports);
     void DrawSheet(
         TIEBitmap& dest, QSize size, const TIEPageSettings& page, const TIESheet& sheet, int pageNo, bool reports);

@@ -1,6 +1,7 @@
 #include "editor/document/Pages.h"
 #include "tests/editor/MainFormFixture.h"
 
+#include <QLabel>
 #include <QPushButton>
 #include <QSpinBox>
 
@@ -43,6 +44,24 @@ TEST_F(Pages, ALayerThatWentIntoItsPageDoesNotCoverTheNext)
     Click("AddPageButton");
     EXPECT_EQ(Messages.Texts.size(), 1);
     EXPECT_EQ(Frame.View().LayersCount(), 1);
+}
+
+TEST_F(Pages, OutliveAnotherProgramsWritingAndABadName)
+{
+    Open("a.tif", 3);
+    ASSERT_TRUE(QFile::rename(Folder.Path("a.tif"), Folder.Path("b.jpg")));
+    Frame.OpenImageFile(Folder.Path("b.jpg"));
+    ASSERT_TRUE(Document().Pages());
+    QFile file(Folder.Path("b.jpg"));
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    file.write(QByteArray(int(file.size()), 'x'));
+    file.close();
+    Click("NextFrameButton");
+    EXPECT_EQ(Image().Width(), 11);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(Control<QLabel>(Form, "lblRectangle").text().contains("W: 11"));
+    SaveAs("c.tif");
+    EXPECT_EQ(WidthsInFile("c.tif"), QList<int>({ 10, 11, 12 }));
 }
 
 TEST_F(Pages, LookingThroughThemChangesNothing)
