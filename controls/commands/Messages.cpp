@@ -71,7 +71,7 @@ bool Confirm(
     QWidget* window, const QString& title, const QString& question, const QString& details, const QString& verb)
 {
     QMessageBox box(QMessageBox::Warning, title, {}, QMessageBox::Cancel, window);
-    SetMessageTexts(box, question, { details });
+    SetMessageTexts(box, question, details.split('\n', Qt::SkipEmptyParts));
     const QAbstractButton* agree = box.addButton(verb, QMessageBox::DestructiveRole);
     box.setDefaultButton(QMessageBox::Cancel);
     box.exec();
