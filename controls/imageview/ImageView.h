@@ -23,7 +23,7 @@
 
 // What the left mouse button does. Values are added up.
 enum TIEMouseInteract : uint32_t {
-    miZoom = 1 << 0, // a click zooms in, with the right button out
+    miZoom = 1 << 0, // a click zooms in, with the right button out; a drag moves the image
     miScroll = 1 << 1, // dragging moves the image
     miMovingScroll = 1 << 2, // which glides on when it is let go
     miSelect = 1 << 3, // dragging selects a rectangle
@@ -270,6 +270,7 @@ private:
 
     uint32_t fMouseInteract = miScroll;
     TDrag fDrag = dragNone;
+    std::optional<QPointF> fZoomClick; // where the mouse was pressed, until it moves
     QPointF fDragPoint; // logical pixels, as all of the mouse
     quint64 fDragTime = 0; // of the last move, in milliseconds
     QPointF fSpeed; // pixels in a millisecond

@@ -1,6 +1,7 @@
 // What the image view does with mouse and keys by itself.
 #include "controls/imageview/ImageView.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 
 namespace {
@@ -43,10 +44,10 @@ void TZidarUdView::BeginDrag(const QMouseEvent& event)
         fDrag = dragScroll;
     else if (fTool && fTool->Press(Pointer()))
         fDrag = dragTool;
-    else if (fMouseInteract & miZoom)
-        UserZoom(event.position(), Zoom() * ClickZoom);
-    else if (fMouseInteract & miScroll)
+    else if (fMouseInteract & (miZoom | miScroll))
         fDrag = dragScroll;
+    if (fDrag == dragScroll && event.button() == Qt::LeftButton && (fMouseInteract & miZoom) && !fSpaceHeld)
+        fZoomClick = event.position();
     UpdateCursor();
 }
 
@@ -66,6 +67,9 @@ void TZidarUdView::mouseMoveEvent(QMouseEvent* event)
         }
         return;
     }
+    if (fZoomClick && (event->position() - *fZoomClick).manhattanLength() < QApplication::startDragDistance())
+        return;
+    fZoomClick.reset();
     // Whole pixels of the screen; what is left over moves with the next event.
     const QPointF moved = event->position() - fDragPoint;
     const QPoint pixels = ToScreen(moved).toPoint();
@@ -92,7 +96,9 @@ void TZidarUdView::EndDrag(const QMouseEvent& event)
 {
     constexpr quint64 StillMoving = 50; // milliseconds since the last move
     const TDrag drag = std::exchange(fDrag, dragNone);
-    if (drag == dragScroll && (fMouseInteract & miMovingScroll) && SmoothScrollValue > 0
+    if (const auto click = std::exchange(fZoomClick, {}))
+        UserZoom(*click, Zoom() * ClickZoom);
+    else if (drag == dragScroll && (fMouseInteract & miMovingScroll) && SmoothScrollValue > 0
         && event.timestamp() - fDragTime < StillMoving) {
         fGlideRest = {};
         fGlide.start();
@@ -136,6 +142,7 @@ void TZidarUdView::mouseDoubleClickEvent(QMouseEvent* event)
         return;
     }
     fDrag = dragNone;
+    fZoomClick.reset();
     FollowPointer(*event);
     if (fTool && !IsEmpty() && !fTool->DoubleClick(Pointer()))
         mousePressEvent(event);

@@ -244,6 +244,15 @@ TEST(ImageView, MouseScrollsSelectsAndZooms)
     EXPECT_EQ(zoomed.size(), 1);
     QTest::mouseClick(view.viewport(), Qt::LeftButton);
     EXPECT_EQ(view.Zoom(), 20);
+
+    view.SetMouseInteractGeneral(miZoom | miScroll);
+    view.SetZoom(100);
+    const QPointF before = view.ToImage({ 0, 0 });
+    view.Drag({ 100, 100 }, { 60, 90 });
+    EXPECT_EQ(view.Zoom(), 100);
+    EXPECT_EQ(view.ToImage({ 0, 0 }), before + QPointF(40, 10));
+    QTest::mouseClick(view.viewport(), Qt::LeftButton);
+    EXPECT_EQ(view.Zoom(), 200);
 }
 
 TEST(ImageView, CountsWholeNotchesOfTheWheel)
