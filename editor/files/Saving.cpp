@@ -2,15 +2,19 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/files/transfer/FileTransfer.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "editor/document/MDIChild.h"
 #include "editor/document/Pages.h"
 #include "editor/files/ExifSize.h"
+#include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/FrameCount.h"
 #include "platform/Failure.h"
 
+#include <QFile>
 #include <QFileInfo>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -50,6 +54,15 @@ int FilterOf(const QString& path)
     return 0;
 }
 
+int LayersIn(const QString& path, int type)
+{
+    QFile file(path);
+    if (type == ioPSD && file.open(QIODevice::ReadOnly))
+        return IEPSDLayerCount(file);
+    TZidarUdIO io;
+    return type == ioIEN && io.ParamsFromFile(path) ? io.Params().IEN_LayerCount : 0;
+}
+
 // The dialog has asked whether to replace the file, but not told what that would lose.
 bool MayReplace(TMDIChild& document, const QString& path)
 {
@@ -59,23 +72,41 @@ bool MayReplace(TMDIChild& document, const QString& path)
         return Confirm(document.window(), QObject::tr("Save As"),
             QObject::tr("This file holds another picture now than the one that was opened. Replace it?"), path,
             QObject::tr("&Replace"));
+    const bool keepsLayers = document.HasLayers() && IEFileTypeToSave(path) == ioIEN;
     const int type = IEFileTypeOfFile(path, ieftContentFirst);
     const int pages = document.Pages() ? 1 : IEGetFileFramesCount(path);
+    const int layers = keepsLayers ? 1 : LayersIn(path, type);
     QString loss;
-    if (pages > 1)
+    if (layers > 1)
+        loss = QObject::tr("This file has %1 layers. Replace them all by one picture?").arg(layers);
+    else if (pages > 1)
         loss = QObject::tr("This file has %1 pages. Replace them all by one picture?").arg(pages);
     else if (type == ioPDF || type == ioSVG || type == ioPS)
         loss = QObject::tr("This file may hold text and drawings. Replace them by pixels?");
     return loss.isEmpty() || Confirm(document.window(), QObject::tr("Save As"), loss, path, QObject::tr("&Replace"));
 }
 
-template <class THub> bool Write(const TMDIChild& document, THub& hub, const QString& path)
+void ShowFailure(const TMDIChild& document, const QString& path, const QString& reason)
 {
-    if (hub.SaveToFile(path))
-        return true;
     ShowWarning(document.window(), QObject::tr("Save As"), QObject::tr("The image could not be saved."),
-        hub.Error().contains(path) ? hub.Error() : path + '\n' + hub.Error());
-    return false;
+        reason.contains(path) ? reason : path + '\n' + reason);
+}
+
+// Beside the window, which shows how far it is and can stop it.
+bool SaveBeside(const TMDIChild& document, TZidarUdIO& hub, const QString& path)
+{
+    bool isSaved = false;
+    const bool hasEnded = WaitWithProgress(document.window(), QObject::tr("Save As"), [&](TWorker& worker) {
+        const QScopedValueRollback<TIEProgressEvent> progress(hub.OnProgress, [&](int percent) {
+            worker.Report(percent);
+            if (worker.Stopped())
+                hub.Abort();
+        });
+        isSaved = hub.SaveToFile(path);
+    });
+    if (!isSaved && hasEnded)
+        ShowFailure(document, path, hub.Error());
+    return isSaved;
 }
 
 } // namespace
@@ -121,8 +152,13 @@ bool TDocumentSaver::SavePages(TMDIChild& document)
     document.Pages()->StopPlaying();
     if (document.ZidarUdMView1()->ImageCount() == 0)
         Fail(QObject::tr("There is no page to save. Add a page first."));
-    return document.Pages()->SettleEdits() && fDialog.Execute(document.window(), hub)
-        && MayReplace(document, fDialog.FileName) && Write(document, hub, fDialog.FileName);
+    if (!document.Pages()->SettleEdits() || !fDialog.Execute(document.window(), hub)
+        || !MayReplace(document, fDialog.FileName))
+        return false;
+    const bool isSaved = hub.SaveToFile(fDialog.FileName);
+    if (!isSaved)
+        ShowFailure(document, fDialog.FileName, hub.Error());
+    return isSaved;
 }
 
 // The layers are merged in the document only once the file is there.
@@ -146,7 +182,7 @@ bool TDocumentSaver::SaveImage(TMDIChild& document)
     if (hasLayers)
         document.IO().AssignParams(flatHub);
     const bool merges = hasLayers && IEFileTypeToSave(fDialog.FileName) != ioIEN;
-    if (!Write(document, merges ? flatHub : document.IO(), fDialog.FileName))
+    if (!SaveBeside(document, merges ? flatHub : document.IO(), fDialog.FileName))
         return false;
     if (merges)
         document.ZidarUdView1().LayersMergeAll();

@@ -248,6 +248,14 @@ bool IsPSDStream(QIODevice& stream)
     return stream.peek(reinterpret_cast<char*>(bytes), sizeof bytes) == sizeof bytes && TPSDHeader().Read(bytes);
 }
 
+int IEPSDLayerCount(QIODevice& stream)
+{
+    TIOParams params;
+    TProgressRec progress;
+    TPSDReaderContext context { .Stream = TIEBufferedReadStream(stream), .IOParams = params, .Progress = progress };
+    return context.ReadStart() ? IEReadPSDLayersInfo(context.Stream, context.Header).Count : 0;
+}
+
 void ReadPSDStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
     const TIEBudgetScope budget(stream, progress);
