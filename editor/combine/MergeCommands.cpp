@@ -64,8 +64,7 @@ void VisualCompare1Click(TEditorFrame& frame)
     const TIEBitmap second = documents[1]->Flattened();
     frame.Edit({}, [](TZidarUdProc& proc) { proc.Negative(); });
     frame.Edit({}, [&](TZidarUdProc& proc) { proc.Merge(second, 100 - percent); });
-    documents[0]->SetFileName({}); // no command on a file may reach that of the first image
-    documents[0]->SetName("New");
+    documents[0]->BecomeNew("New"); // no command on a file may reach that of the first image
     documents[1]->close();
     frame.Activate(*documents[0]);
 }

@@ -68,6 +68,7 @@ TMDIChild::TMDIChild()
     fView->setObjectName("ZidarUdView1");
     fView->setMinimumSize(96, 64);
     fView->SetBackground(clWhite);
+    fView->LayersFollowPicture = true;
     fView->SetChessboard(ChessboardSquare, clWhite, IEMakeColor(204, 204, 204));
     fView->SetPixelGrid(PixelGridZoom);
     SetUpScrolling(*fView);
@@ -81,6 +82,9 @@ TMDIChild::TMDIChild()
 
     connect(fView, &TZidarUdView::ViewChange, this, &TMDIChild::UpdateCaption);
     connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
+        for (TRenaming& renaming : fRenamings)
+            for (TIdentity* identity : { &renaming.Before, &renaming.After })
+                identity->File.Follow(moves);
         if (fFile.Follow(moves))
             SetName(FileName());
     });
@@ -138,7 +142,8 @@ void TMDIChild::LoadFromFile(const QString& path)
         Fail(tr("There is no such file."));
     SetFileName(path);
     LoadImage(path);
-    if (!IsJpegFile() && IEGetFileFramesCount(path) > 1) {
+    const int type = IEFileTypeOfFile(path, ieftContentFirst);
+    if (type != ioJPEG && IEGetFileFramesCount(path, type) > 1) {
         MakePages();
         fLoadWarning = fPages->LoadFromFile(path);
     }
@@ -227,6 +232,18 @@ void TMDIChild::SetName(const QString& name)
     Q_EMIT StateChanged();
 }
 
+void TMDIChild::Take(const TIdentity& identity)
+{
+    fFile = identity.File;
+    SetName(FileName().isEmpty() ? identity.Name : FileName());
+}
+
+void TMDIChild::BecomeNew(const QString& name)
+{
+    fRenamings.push_back({ fUndoDepth, { fName, fFile }, { name, {} } });
+    Take(fRenamings.back().After);
+}
+
 QString TMDIChild::DocumentCaption() const
 {
     const QSize size = fView->PageSize();
@@ -267,6 +284,8 @@ void TMDIChild::ImageChange()
 void TMDIChild::UndoSaved(TIEUndoSource source)
 {
     ++fSavedUndos;
+    ++fUndoDepth;
+    std::erase_if(fRenamings, [this](const TRenaming& renaming) { return renaming.Entry >= fUndoDepth; });
     fTurns += TurnsTheImage(Proc().GetUndoInfo(0));
     SetChanged(fChanged || source != ieuSelection);
     if (source != ieuSelection)
@@ -282,6 +301,7 @@ void TMDIChild::ForgetHistory()
 {
     Proc().ClearAllUndo();
     Proc().ClearAllRedo();
+    fRenamings.clear();
     Q_EMIT StateChanged();
 }
 
@@ -303,12 +323,19 @@ void TMDIChild::StepThroughHistory(bool back)
         return;
     const TIEUndoStoreInfo entry = back ? proc.GetUndoInfo(0) : proc.GetRedoInfo(0);
     const int turns = fTurns + (back ? -1 : 1) * TurnsTheImage(entry);
-    const QSize size = fView->PageSize();
+    const int depth = fUndoDepth + (back ? -1 : 1);
+    const std::vector<TRenaming> renamings = fRenamings;
     const TIEPaintLock lock(*fView);
     back ? proc.Undo() : proc.Redo();
     fTurns = turns;
-    if (fView->PageSize() != size)
-        fView->Deselect();
+    fUndoDepth = depth;
+    fRenamings = renamings;
+    for (TRenaming& renaming : fRenamings) {
+        if (renaming.Entry != depth + back)
+            continue;
+        (back ? renaming.After : renaming.Before) = { fName, fFile };
+        Take(back ? renaming.Before : renaming.After);
+    }
     SetChanged(true);
     Q_EMIT ImageEdited();
 }

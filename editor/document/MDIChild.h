@@ -44,6 +44,7 @@ public:
     bool IsJpegFile() const { return HasJpegExtension(FileName()); }
     void SetFileName(const QString& path);
     void SetName(const QString& name); // of a document without a file
+    void BecomeNew(const QString& name); // the newest undo entry made another picture; undo gives it its file back
     QString DocumentCaption() const;
     void SetZoomTruncated(bool truncated); // in the caption, until it changes; else it is rounded
 
@@ -78,6 +79,18 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
+    struct TIdentity
+    {
+        QString Name;
+        TPictureFile File;
+    };
+    struct TRenaming
+    {
+        int Entry; // of the undo list, counted from the beginning
+        TIdentity Before, After;
+    };
+
+    void Take(const TIdentity& identity);
     void MakePages();
     void LoadImage(const QString& path);
     void ImageChange();
@@ -92,6 +105,8 @@ private:
     QString fName, fLoadWarning;
     bool fChanged = false;
     int fSavedUndos = 0;
+    int fUndoDepth = 0; // how many entries were made and not undone
+    std::vector<TRenaming> fRenamings;
     int fOrientation = 0;
     double fTruncatedZoom = 0;
     int fTurns = 0; // in the undo list, or before it

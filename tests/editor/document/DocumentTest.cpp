@@ -1,5 +1,6 @@
 #include "editor/options/Options.h"
 #include "imaging/io/params/ExifValues.h"
+#include "imaging/view/Clipboard.h"
 #include "platform/SettingsFolders.h"
 #include "suite/launch/PathList.h"
 #include "suite/metadata/ImageRecord.h"
@@ -170,6 +171,23 @@ TEST_F(Editing, KeepsTenStepsAndTheRedoListUntilTheImageChanges)
     EXPECT_FALSE(Document().Proc().CanRedo());
 }
 
+TEST_F(Editing, UndoGivesAPhotoItsNameBack)
+{
+    const QString path = Write("a.png", NoisyPicture(40, 30));
+    Frame.OpenImageFile(path);
+    Run("Negative1");
+    ASSERT_TRUE(IECopyBitmapToClipboard(NoisyPicture(20, 20)));
+    Run("PastetoRect1");
+    EXPECT_EQ(Document().FileName(), "");
+    Run("Sepia1");
+    const std::pair<const char*, QString> steps[] = { { "Undo1", {} }, { "Undo1", path }, { "Undo1", path },
+        { "Redo1", path }, { "Redo1", {} }, { "Undo1", path }, { "Sepia1", path }, { "Undo1", path } };
+    for (const auto& [command, name] : steps) {
+        Run(command);
+        EXPECT_EQ(Document().FileName(), name) << command;
+    }
+}
+
 TEST_F(Editing, StaysInsideAnEllipse)
 {
     const TIEBitmap original = NoisyPicture(40, 40);
@@ -234,6 +252,24 @@ TEST_F(Saving, OnlyTheLayeredFormatKeepsLayers)
     EXPECT_TRUE(SamePicture(Frame.OpenImageFile(Folder.Path("a.png")).Flattened(), flat));
     EXPECT_TRUE(SamePicture(Frame.OpenImageFile(Folder.Path("a.ien")).Flattened(), flat));
     EXPECT_EQ(Frame.View().LayersCount(), 2);
+}
+
+TEST_F(Saving, AsksBeforeLayersAreLost)
+{
+    TIEView layered;
+    layered.IEBitmap() = NoisyPicture(40, 30);
+    layered.Select(2, 2, 20, 20);
+    layered.LayersCreateFromSelection();
+    layered.SetLayersCurrent(0);
+    for (const QString name : { "a.psd", "a.ien" }) {
+        ASSERT_TRUE(layered.IO().SaveToFile(Folder.Path(name))) << qPrintable(layered.IO().Error());
+        Frame.NewDocument(NoisyPicture(8, 8));
+        Messages.Answer = "Cancel";
+        SaveAs(name);
+        EXPECT_TRUE(Messages.Texts.value(0).contains("2 layers")) << qPrintable(Messages.Texts.join('|'));
+        EXPECT_TRUE(Document().FileName().isEmpty());
+        Messages.Texts.clear();
+    }
 }
 
 TEST_F(Saving, AFailureLeavesTheDocumentAsItWas)
