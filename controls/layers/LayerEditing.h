@@ -50,6 +50,7 @@ struct TIELayerEditingOptions
 {
     bool LayersDrawBox = false; // around those that aren't selected too
     bool LayersFastDrawing = true; // images are drawn roughly while they are resized or turned
+    bool LayersDelayedDrawing = false; // and well as soon as the mouse rests
     bool PropsOnDblClick = false;
     bool CornersKeepAspectRatio = false; // Shift does the opposite
     TColor GripBorder = clBlack;

@@ -15,10 +15,11 @@ namespace {
 
 void ApplyOptions(TZidarUdView& view)
 {
-    constexpr int BestQuality = 2;
+    constexpr int BestDelayed = 1, BestQuality = 2;
     TIELayerEditingOptions& options = TIELayerEditing::Of(view).Options;
     options.LayersDrawBox = Options().Layer.DrawBoxaroundLayers;
     options.LayersFastDrawing = Options().Layer.PreviewQuality != BestQuality;
+    options.LayersDelayedDrawing = Options().Layer.PreviewQuality == BestDelayed;
     view.viewport()->update();
 }
 
@@ -63,6 +64,17 @@ void TLayerCommands::Attach(TMDIChild& document)
     };
     ApplyOptions(view);
     connect(&document, &TMDIChild::EditingEnds, &editing, [&editing] { editing.EndTextEditing(); });
+    connect(&document, &TMDIChild::EditingEnds, this, [this, &document] {
+        if (&document == fFrame.ActiveMDIChild())
+            fPanel->EndTyping();
+    });
+    connect(
+        &document, &TMDIChild::StateChanged, fPanel,
+        [this, &document] {
+            if (&document == fFrame.ActiveMDIChild())
+                fPanel->RefreshControls(); // another page may have another size
+        },
+        Qt::QueuedConnection);
     connect(&editing, &TIELayerEditing::LayerNotifyEx, this,
         [this, &view](int layer, TIELayerEvent event) { LayerNotifyEx(view, layer, event); });
     connect(&editing, &TIELayerEditing::Drawing, fPanel, &TLayerPanel::ShowRectangle);

@@ -3,6 +3,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/imageview/ImageView.h"
 #include "controls/layers/LayerChange.h"
+#include "controls/layers/LayerEditing.h"
 #include "controls/layers/LayerList.h"
 #include "controls/widgets/ColorButton.h"
 #include "controls/widgets/DrawnItems.h"
@@ -143,8 +144,16 @@ void TLayerPanel::SetBrushAction(QAction& action)
     connect(BrushPropertiesButton, &QPushButton::clicked, &action, &QAction::trigger);
 }
 
+// A number that was typed counts when its field is left, which a click on a tab or a key for a command doesn't do.
+void TLayerPanel::EndTyping()
+{
+    for (QSpinBox* box : { LayerStyleBorderWidth, LayerStyleEdgeFeather })
+        box->interpretText();
+}
+
 void TLayerPanel::SetView(TZidarUdView* view)
 {
+    EndTyping();
     EndOpacityDrag();
     fView = view;
     IELayerMView1->AttachTo(view);
@@ -160,7 +169,7 @@ void TLayerPanel::ShowRectangle(const QRect& rect)
 
 void TLayerPanel::RefreshControls()
 {
-    if (!fView)
+    if (!fView || fHasNewValue)
         return;
     const QScopedValueRollback updating(fUpdating, true);
     TIELayer& layer = fView->CurrentLayer();
@@ -230,8 +239,12 @@ void TLayerPanel::AssignControlValues(bool saveUndo)
 
 void TLayerPanel::LayerControlChange()
 {
-    if (fUpdating)
+    if (fUpdating || !fView)
         return;
+    {
+        const QScopedValueRollback newValue(fHasNewValue, true);
+        TIELayerEditing::Of(*fView).EndTextEditing(); // what is changed is the layer with its text
+    }
     AssignControlValues(!fOpacityDrag);
     RefreshControls();
 }

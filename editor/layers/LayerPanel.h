@@ -30,6 +30,7 @@ public:
     void SetView(TZidarUdView* view); // nullptr: there is no document
     void SetBrushAction(QAction& action);
     void RefreshControls();
+    void EndTyping();
     void AssignControlValues(bool saveUndo);
     void ShowRectangle(const QRect& rect);
     std::optional<TIELayerKind> LastLayerKind() const { return fLastLayerKind; }
@@ -47,6 +48,7 @@ private:
     QPointer<TZidarUdView> fView;
     std::optional<TIELayerKind> fLastLayerKind;
     bool fUpdating = false;
+    bool fHasNewValue = false; // which isn't the layer's yet
     std::unique_ptr<TIELayerChange> fOpacityDrag;
 
     QLabel *lblSelectedLayer, *lblRectangle, *lblBorderWidth, *lblGradient;

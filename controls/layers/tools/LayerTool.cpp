@@ -68,6 +68,15 @@ QCursor TurningCursor()
 
 } // namespace
 
+TIELayerTool::TIELayerTool(TZidarUdView& view)
+    : TIEMouseTool(view)
+{
+    constexpr int ShortRest = 200; // milliseconds
+    fRest.setInterval(ShortRest);
+    fRest.setSingleShot(true);
+    fRest.callOnTimeout([this] { Follow(fNow, false); });
+}
+
 double TIELayerTool::OnPage(double inView) const
 {
     return inView / fView.PageToView().m11();
@@ -196,13 +205,18 @@ void TIELayerTool::Turn(const TIEPointer& at)
 
 void TIELayerTool::Drag(const TIEPointer& at)
 {
-    Follow(at, Editing().Options.LayersFastDrawing && fHeld.Grip.Kind != TIELayerGrip::Body);
+    const TIELayerEditingOptions& options = Editing().Options;
+    const bool roughly = options.LayersFastDrawing && fHeld.Grip.Kind != TIELayerGrip::Body;
+    Follow(at, roughly);
+    if (roughly && options.LayersDelayedDrawing)
+        fRest.start();
 }
 
 // Always from the state at the press, so that no error adds up.
 void TIELayerTool::Follow(const TIEPointer& at, bool roughly)
 {
     fNow = at;
+    fRest.stop();
     fView.viewport()->update();
     if (!fChange || fHeld.Layer >= fView.LayersCount() || !(fHasMoved |= IsFar(fStart.Page, at.Page)))
         return;
@@ -269,6 +283,7 @@ void TIELayerTool::SelectFramed()
 void TIELayerTool::Cancel()
 {
     fIsFraming = false;
+    fRest.stop();
     if (fChange) {
         fChange->Revert();
         fChange.reset();

@@ -8,10 +8,12 @@
 #include "controls/layers/LayerEditing.h"
 #include "controls/layers/LayerGrips.h"
 
+#include <QTimer>
+
 class TIELayerTool : public TIEMouseTool
 {
 public:
-    using TIEMouseTool::TIEMouseTool;
+    explicit TIELayerTool(TZidarUdView& view);
 
     bool IsChanging() const { return fChange.has_value(); }
 
@@ -59,4 +61,5 @@ private:
     bool fHasMoved = false;
     bool fIsFraming = false;
     int fClicked = -1; // one of several selected layers
+    QTimer fRest; // of the mouse, with a layer that is drawn roughly
 };

@@ -1,7 +1,9 @@
 #include "tests/editor/tools/ToolsFixture.h"
 
 #include "controls/imageview/tools/RetouchTool.h"
+#include "controls/layers/LayerEditing.h"
 #include "imaging/layers/AngleLayer.h"
+#include "imaging/layers/TextLayer.h"
 #include "tests/support/Pictures.h"
 
 #include <QCheckBox>
@@ -9,6 +11,7 @@
 #include <QMenuBar>
 #include <QSlider>
 #include <QSpinBox>
+#include <QTextEdit>
 
 TEST_F(EditorTools, ThePanelShowsAndChangesTheCurrentLayer)
 {
@@ -31,6 +34,28 @@ TEST_F(EditorTools, ThePanelShowsAndChangesTheCurrentLayer)
         Run("Undo1");
     EXPECT_EQ(View().LayersCount(), 2);
     EXPECT_EQ(Control<QSlider>(form, "LayerStyleOpacity").value(), 100);
+}
+
+TEST_F(EditorTools, WhatIsTypedOrTurnedInThePanelIsTheLayers)
+{
+    Run("NewTextLayerButton");
+    Drag({ { 20, 30 }, { 420, 190 } });
+    ASSERT_TRUE(TIELayerEditing::Of(View()).IsEditingText());
+    QTest::keyClicks(View().viewport()->findChild<QTextEdit*>(), "Hello");
+    Control<QSlider>(form, "LayerStyleOpacity").setValue(50); // as the wheel does, which takes no focus
+    TIELayerEditing::Of(View()).EndTextEditing();
+    EXPECT_NEAR(View().Layer(1).Opacity, 0.5, 1e-6);
+    EXPECT_EQ(dynamic_cast<TIETextLayer&>(View().Layer(1)).Text, "Hello");
+
+    TMDIChild& first = frame.Document();
+    auto& feather = Control<QSpinBox>(form, "LayerStyleEdgeFeather");
+    feather.setFocus();
+    feather.selectAll();
+    QTest::keyClicks(&feather, "7");
+    Open(100, 100);
+    EXPECT_EQ(first.ZidarUdView1().Layer(1).AlphaEdgeFeathering, 7);
+    EXPECT_EQ(View().Layer(0).AlphaEdgeFeathering, 0);
+    EXPECT_EQ(feather.value(), 0);
 }
 
 TEST_F(EditorTools, ASelectionBecomesALayerThatIsPastedDeletedAndMerged)
