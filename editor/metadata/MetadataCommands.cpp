@@ -66,7 +66,9 @@ public:
     QStringList SelectedPaths() const override
     {
         TMDIChild& document = fFrame.Document();
-        if (document.IsJpegFile() && KeepsItsFile(document) && document.IsJpegFile())
+        if (!document.IsJpegFile())
+            Tell(tr("Nothing was changed: this works on JPEG files only."));
+        else if (KeepsItsFile(document) && document.IsJpegFile())
             return { document.FileName() };
         return {};
     }
@@ -98,17 +100,9 @@ private:
     // Nothing in the picture shows what these commands did.
     void Tell(const QString& sentence) const { fFrame.Window().statusBar()->showMessage(sentence, StatusTime); }
 
-    QString JpegFile() const // empty: it has none
-    {
-        const QString path = SelectedPath();
-        if (path.isEmpty() && !fFrame.Document().IsJpegFile())
-            Tell(tr("Nothing was changed: this works on JPEG files only."));
-        return path;
-    }
-
     void Clear(const TClearRow& row)
     {
-        const QString path = JpegFile();
+        const QString path = SelectedPath();
         if (path.isEmpty())
             return;
         fFrame.ShowProgress(0);
@@ -130,7 +124,7 @@ private:
         if (const TIEThumbnail& old = fFrame.Document().IO().Params().EXIF_Bitmap; !old || old->IsEmpty())
             return ShowInformation(&fFrame.Window(), tr("Replace EXIF Thumbnail"),
                 tr("Cannot replace thumbnail, image has no EXIF thumbnail."));
-        const QString path = JpegFile();
+        const QString path = SelectedPath();
         const QString source = path.isEmpty() ? QString() : ChooseImageFile(fFrame);
         if (source.isEmpty())
             return;
