@@ -91,6 +91,10 @@ private:
     void CaptureOptionsDelay1Click()
     {
         TCaptureOptions& options = Options().Capture;
+        if (options.Delay) {
+            options.Delay = false;
+            return;
+        }
         bool isChosen = false;
         const int delay =
             QInputDialog::getInt(&fFrame.Window(), tr("Screen Delay"), tr("Enter Screen Refresh Delay(default=50):"),

@@ -26,7 +26,7 @@ public:
     {
         for (QWidget* window : hide ? QApplication::topLevelWidgets() : QWidgetList())
             if (window->isVisible() && !window->isMinimized() && window->windowType() != Qt::Popup
-                && window->windowType() != Qt::ToolTip)
+                && window->windowType() != Qt::ToolTip && !window->inherits("QSystemTrayIconSys"))
                 fWindows.push_back(window);
         for (QWidget* window : fWindows) {
             if (!window->isMaximized() && !window->isFullScreen())

@@ -78,9 +78,10 @@ void ShowTrayIcon(TEditorFrame& frame, bool shown)
     icon->setToolTip(QApplication::applicationDisplayName());
     icon->setContextMenu(&frame.Commands().Menu("CapturePopupMenu"));
     QObject::connect(icon, &QSystemTrayIcon::activated, &frame, [&frame, icon](int how) {
-        if (how == QSystemTrayIcon::DoubleClick)
-            TSuiteApplication::BringToFront(frame.Window());
-        else if (how == QSystemTrayIcon::Trigger && icon->contextMenu())
+        if (how != QSystemTrayIcon::Trigger && how != QSystemTrayIcon::DoubleClick)
+            return;
+        TSuiteApplication::BringToFront(frame.Window());
+        if (how == QSystemTrayIcon::Trigger && icon->contextMenu())
             icon->contextMenu()->popup(QCursor::pos());
     });
     icon->show();
