@@ -80,8 +80,7 @@ void TSuiteApplication::EndCleanlyOnSignals()
         char any = 0;
         [[maybe_unused]] const auto taken = read(SignalPipe[0], &any, 1);
         Q_EMIT SessionEnding();
-        closeAllWindows();
-        quit();
+        quit(); // closes the windows, unless one of them refuses
     });
     for (const int number : { SIGTERM, SIGINT, SIGHUP })
         std::signal(number, OnEndSignal);
