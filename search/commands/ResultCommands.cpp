@@ -50,8 +50,11 @@ void AddFileCommands(TCommands& commands, TResultList& list, const TCondition& s
         return [&list, kind, title] {
             const QStringList paths = list.SelectedPaths();
             if (const QString folder = QFileDialog::getExistingDirectory(&list, title, list.ShownFolder());
-                !folder.isEmpty())
+                !folder.isEmpty()) {
+                if (kind == TFileTransfer::Move)
+                    list.GoOnAfter(paths);
                 StartTransfer(&list, kind, paths, folder);
+            }
         };
     };
     const TCondition one = [&list, some] { return some() && list.SelectedCount() == 1; };

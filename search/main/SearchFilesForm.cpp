@@ -234,6 +234,7 @@ void TSearchFilesForm::ShowSearching()
 void TSearchFilesForm::HandleSearchBegin()
 {
     WriteColumnStates(*fSearchResult);
+    disconnect(&fSearchResult->Results(), &TResultModel::Sorted, this, nullptr);
     fPreviewPanel->Blank();
     ShowSearching();
 }
@@ -248,6 +249,17 @@ void TSearchFilesForm::HandleSearchFinish()
     if (fSearchResult->Count() == 0 || fSearchResult->SelectedCount() > 0)
         return;
     fSearchResult->setFocus();
+    if (fSearchResult->Results().Sorting()) // another one will be the first
+        connect(&fSearchResult->Results(), &TResultModel::Sorted, this, &TSearchFilesForm::SelectFirstResult,
+            Qt::SingleShotConnection);
+    else
+        SelectFirstResult();
+}
+
+void TSearchFilesForm::SelectFirstResult()
+{
+    if (Busy() || fSearchResult->SelectedCount() > 0)
+        return;
     fSearchResult->SelectRow(0);
     fPreviewPanel->Blank();
 }

@@ -41,6 +41,7 @@ private:
     void Button_ResetClick();
     void HandleSearchBegin();
     void HandleSearchFinish();
+    void SelectFirstResult();
     void ShowSearching();
 
     TCommands fCommands;

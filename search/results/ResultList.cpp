@@ -17,17 +17,6 @@ TResultList::TResultList()
     Header()->moveSection(rcPath, 1);
     Options().Font.Watch(this, [this] { setFont(Options().Font.Font()); });
     Options().NodeHeight.Watch(this, [this] { SetDefaultNodeHeight(Options().NodeHeight); });
-    connect(fResults, &TResultModel::AboutToRemove, this, &TFileList::GoOnAfter);
-    // Qt would follow each selected row to its new place.
-    connect(fResults, &TResultModel::AboutToSort, this, [this] {
-        fAllSelected = Count() > 1 && SelectedCount() == Count();
-        if (fAllSelected)
-            DeselectAll();
-    });
-    connect(fResults, &TResultModel::Sorted, this, [this] {
-        if (fAllSelected)
-            SelectAll();
-    });
     for (const auto opened : { &TFileList::ItemDblClick, &TFileList::ItemEnter })
         connect(this, opened, this, [this](const QString& path) { OpenDocument(*this, path); });
 }

@@ -27,5 +27,4 @@ private:
     void EnsureResultSelection();
 
     TResultModel* fResults;
-    bool fAllSelected = false; // while the rows move
 };

@@ -4,13 +4,9 @@
 
 #include <QFile>
 
-#include <numeric>
-
 namespace {
 
 constexpr TFileOrder OrderOfFinding { TFileColumn(-1) };
-constexpr int WaitForShortList = 15; // milliseconds
-constexpr size_t RowsCopiedAtOnce = 20'000;
 
 constexpr std::pair<TFileAttribute, char> AttributeLetters[] = { { faReadonly, 'R' }, { faHidden, 'H' },
     { faSystem, 'S' }, { faArchive, 'A' }, { faSparseFile, 'P' }, { faReparsePoint, 'L' } };
@@ -24,48 +20,45 @@ QString AttributesText(quint32 attributes)
     return text;
 }
 
-// What a row is sorted by, copied so that the list may change meanwhile.
-struct TSortValues
-{
-    qint64 Number = 0;
-    QString Text;
-    QString Name;
-};
-
-TSortValues SortValuesOf(const TFileEntry& entry, int column)
+// What files are sorted by, besides their names.
+std::pair<qint64, QString> SortValueOf(const TFileEntry& entry, int column)
 {
     const qint64 numbers[] = { 0, entry.Size, 0, entry.Modified, entry.Attributes, entry.Accessed, entry.Created, 0,
         0 };
-    return { numbers[column],
-        column == rcType       ? entry.Type->Name
-            : column == rcPath ? entry.Folder
-                               : QString(),
-        entry.Name };
+    return { numbers[column], column == rcType ? entry.Type->Name : column == rcPath ? entry.Folder : QString() };
 }
 
-std::vector<int> SortedRows(const std::vector<TSortValues>& values, Qt::SortOrder direction, const TWorker& worker)
+void SortResults(TFileEntries& files, TFileOrder order, const std::atomic<bool>& stopped)
 {
-    const QCollator collator = MakeNameCollator();
-    std::vector<std::pair<QCollatorSortKey, QCollatorSortKey>> keys;
-    for (size_t row = 0; row < values.size(); ++row) {
-        if (worker.Stopped())
-            return {};
-        const bool sameText = row > 0 && values[row].Text == values[row - 1].Text;
-        keys.emplace_back(sameText ? QCollatorSortKey(keys.back().first) : collator.sortKey(values[row].Text),
-            collator.sortKey(values[row].Name));
-    }
-    const auto before = [&](size_t a, size_t b) {
-        if (values[a].Number != values[b].Number)
-            return values[a].Number < values[b].Number;
-        const int byText = keys[a].first.compare(keys[b].first);
-        return (byText ? byText : keys[a].second.compare(keys[b].second)) < 0;
+    struct TFile
+    {
+        qint64 Number;
+        QCollatorSortKey Text, Name;
+        TFileEntryPointer Entry;
     };
-    std::vector<int> rows(values.size());
-    std::iota(rows.begin(), rows.end(), 0);
-    std::stable_sort(rows.begin(), rows.end(), [&](int a, int b) {
-        return direction == Qt::AscendingOrder ? before(size_t(a), size_t(b)) : before(size_t(b), size_t(a));
+    const QCollator collator = MakeNameCollator();
+    std::vector<TFile> keys;
+    keys.reserve(files.size());
+    QString textBefore;
+    for (TFileEntryPointer& entry : files) {
+        if (stopped)
+            return;
+        const auto [number, text] = SortValueOf(*entry, order.Column);
+        const bool sameText = !keys.empty() && text == textBefore;
+        keys.push_back({ number, sameText ? QCollatorSortKey(keys.back().Text) : collator.sortKey(text),
+            collator.sortKey(entry->Name), std::move(entry) });
+        textBefore = text;
+    }
+    const auto before = [](const TFile& a, const TFile& b) {
+        if (a.Number != b.Number)
+            return a.Number < b.Number;
+        const int byText = a.Text.compare(b.Text);
+        return (byText ? byText : a.Name.compare(b.Name)) < 0;
+    };
+    std::stable_sort(keys.begin(), keys.end(), [&](const TFile& a, const TFile& b) {
+        return order.Direction == Qt::AscendingOrder ? before(a, b) : before(b, a);
     });
-    return rows;
+    std::ranges::transform(keys, files.begin(), [](TFile& file) { return std::move(file.Entry); });
 }
 
 } // namespace
@@ -93,12 +86,6 @@ TResultModel::TResultModel(QObject* parent)
     : TFileListModel(parent)
 {
     SetOrder(OrderOfFinding);
-}
-
-void TResultModel::Clear()
-{
-    fSorting.Abandon();
-    fFreeing.Start([entries = std::make_shared<TFileEntries>(TakeAll())](TWorker&) { entries->clear(); });
 }
 
 QHash<QString, std::vector<TResultModel::TListed>> TResultModel::ListedIn(const QSet<QString>& folders) const
@@ -133,41 +120,17 @@ void TResultModel::Apply(TResultsByFolder changes)
     for (auto& files : changes)
         for (std::optional<TFileEntry>& file : files)
             if (file)
-                added.push_back(std::make_unique<TFileEntry>(std::move(*file)));
+                added.push_back(std::make_shared<TFileEntry>(std::move(*file)));
     Append(std::move(added));
     Sort();
 }
 
-// Whatever moves or removes rows sorts anew; rows that were added meanwhile stay at the end.
-void TResultModel::Sort()
+TResultModel::TSorter TResultModel::Sorter() const
 {
     const TFileOrder order = Order();
     if (order.Column == OrderOfFinding.Column)
-        return;
-    const size_t count = size_t(Count());
-    const auto values = std::make_shared<std::vector<TSortValues>>();
-    values->reserve(count);
-    const auto copySome = [this, values, order, count] {
-        for (const size_t end = std::min(count, values->size() + RowsCopiedAtOnce); values->size() < end;)
-            values->push_back(SortValuesOf(Entry(int(values->size())), order.Column));
-    };
-    copySome();
-    fSorting.Start(
-        [=](TWorker& worker) {
-            while (values->size() < count)
-                if (!worker.Ask(copySome))
-                    return std::vector<int>();
-            return SortedRows(std::exchange(*values, {}), order.Direction, worker);
-        },
-        [this](std::vector<int> rows) {
-            while (int(rows.size()) < Count())
-                rows.push_back(int(rows.size()));
-            Q_EMIT AboutToSort();
-            Rearrange(rows);
-            Q_EMIT Sorted();
-        });
-    if (count <= RowsCopiedAtOnce)
-        fSorting.Finish(WaitForShortList);
+        return {};
+    return [order](TFileEntries& files, const std::atomic<bool>& stopped) { SortResults(files, order, stopped); };
 }
 
 const std::vector<TColumnDesign>& TResultModel::Columns() const

@@ -18,11 +18,11 @@ class TResultModel : public TFileListModel
 public:
     explicit TResultModel(QObject* parent);
 
-    void Clear();
+    using TFileListModel::Clear;
+    using TFileListModel::Sort;
     void Add(TFileEntries&& found) { Append(std::move(found)); }
     void SetEmptyText(const QString& text) { fEmptyText = text; }
     void Apply(TResultsByFolder changes);
-    bool Sorting() const { return fSorting.Running(); }
 
     // Of a file, as much as tells whether it has changed.
     struct TListed
@@ -38,13 +38,10 @@ public:
     QString EmptyText() const override { return fEmptyText; }
     void RereadAndRefresh() override { } // the watches tell what has changed
 
-    void Sort() override; // beside the window
-
-Q_SIGNALS:
-    void AboutToSort();
-    void Sorted();
+protected:
+    TSorter Sorter() const override;
+    bool KnowsPlaces() const override { return false; } // results have no keys for it
 
 private:
     QString fEmptyText;
-    TBackgroundWork fSorting, fFreeing;
 };

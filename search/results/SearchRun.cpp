@@ -74,7 +74,7 @@ void TSearchRun::HandleFileMatch(const TFileDetails& file)
         if (FFolderCount > FirstFoldersWatched)
             fWatches->Add(fFolder);
     }
-    auto entry = std::make_unique<TFileEntry>(EntryOf(file, fFolder));
+    auto entry = std::make_shared<TFileEntry>(EntryOf(file, fFolder));
     const std::lock_guard lock(fMutex);
     fBundle.push_back(std::move(entry));
 }

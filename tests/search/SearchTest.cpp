@@ -127,7 +127,7 @@ TEST_F(Search, GoesOnAfterADeletedResult)
     Put("b.jpg");
     Find();
     const QString next = List().PathAt(1);
-    QFile::remove(List().SelectedPath());
+    List().SelectedFilesDelete();
     EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == next; }));
 }
 

@@ -48,8 +48,6 @@ TBrowsingPanes::TBrowsingPanes()
     fAddress->SetBrowser(&fBrowser);
     WatchOptions();
 
-    connect(&fBrowser.Files(), &TFileListModel::AboutToRemove, this,
-        [this](const std::vector<bool>& leaving) { ActiveList().GoOnAfter(leaving); });
     connect(&fBrowser.Files(), &TFileListModel::EnumFinished, this, &TBrowsingPanes::SelectionChanged);
     connect(&fBrowser.Files(), &TFileListModel::EnumFinished, this, &TBrowsingPanes::AutoFitFileListColumns);
     connect(fAddress, &TAddressBox::PathEntered, this, &TBrowsingPanes::FocusFiles);

@@ -65,7 +65,7 @@ TBigPicture& GetBigPicture()
 
 QStringList TBigPicture::SelectedPaths() const
 {
-    return fList && fList->Selected() >= 0 ? QStringList(fList->PathAt(fList->Selected())) : QStringList();
+    return fList ? QStringList(fShown) : QStringList();
 }
 
 void TBigPicture::FilesChanged(const QStringList&)
@@ -85,7 +85,9 @@ bool TBigPicture::Open(TFullViewList& list)
     if (opener && !windowHandle()) // later it stays on the monitor where it was
         setScreen(opener->screen());
     fList = &list;
-    fToSelect = -1;
+    fToSelect.clear();
+    list.Opened();
+    list.OnChange = [this] { FollowList(); };
     ShowItem(selected, 1);
     PlaceWindow();
     fImage1->setFocus();
@@ -104,7 +106,12 @@ void TBigPicture::closeEvent(QCloseEvent* event)
     fMultipage.CloseMultipageView();
     PictureLoader().Forget();
     hide(); // the main window can take the focus again
-    list->Returned(list->Count() > 1 ? fToSelect : -1);
+    list->OnChange = {};
+    int index = fToSelect.isEmpty() || list->Count() < 2 ? -1 : list->Selected();
+    if (index >= 0 && list->PathAt(index) != fToSelect) // an archive
+        for (index = list->Count() - 1; index >= 0 && list->PathAt(index) != fToSelect;)
+            --index;
+    list->Returned(index);
     Q_EMIT Closed();
 }
 
@@ -127,7 +134,7 @@ void TBigPicture::SetOriginalSize(bool originalSize)
     ShowMode();
     const bool reduced = fList && !fImage1->IsEmpty() && fImage1->IO().Params().JPEG_ScaleUsed > 1;
     if (changed && reduced && Options().FullScreen.JpegScale == ioJPEG_AUTOCALC)
-        ShowItem(fList->Selected(), 1); // needs all of it now
+        fImage1->Load(WishFor(fShown)); // needs all of it now
     else
         ApplyWindowMode();
 }
@@ -204,27 +211,36 @@ void TBigPicture::Step(int direction)
 {
     if (!fList || fMultipage.Step(direction))
         return;
-    const int from = fList->Selected(), to = from + direction;
-    if (from < 0 || to < 0 || to >= fList->Count())
+    const int to = fList->Next(direction);
+    const bool ends = to >= 0 && fList->IsFolder(to); // folders end the walk
+    const int index = ends ? fList->Selected() : to;
+    if (index < 0)
         return;
-    fList->Select(to);
-    if (fList->IsFolder(to)) { // folders end the walk
-        fList->Select(from);
-        fToSelect = from;
-        ShowItem(from, direction);
-    } else {
-        if (!IsArchive(fList->PathAt(to)))
-            fToSelect = to;
-        ShowItem(to, direction);
-    }
+    fList->Select(index);
+    if (const QString path = fList->PathAt(index); ends || !IsArchive(path))
+        fToSelect = path;
+    ShowItem(index, direction);
     fList->Stepped();
+}
+
+// The picture shown may have been renamed.
+void TBigPicture::FollowList()
+{
+    const int index = fList->Selected();
+    const QString path = index < 0 ? fShown : fList->PathAt(index);
+    if (path == fShown)
+        return;
+    if (fToSelect == fShown)
+        fToSelect = path;
+    ShowItem(index, 1);
 }
 
 void TBigPicture::ShowItem(int index, int direction)
 {
     fAdded.clear();
-    if (const QString path = fList->PathAt(index); IsKnownImageFormat(path))
-        fImage1->Load(WishFor(path));
+    fShown = fList->PathAt(index);
+    if (IsKnownImageFormat(fShown))
+        fImage1->Load(WishFor(fShown));
     else
         fImage1->ShowNothing(IsVideoSelected() ? tr("This is a video.") : tr("This kind of file can't be shown."));
     ShowFileStatus();

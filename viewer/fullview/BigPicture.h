@@ -59,6 +59,7 @@ private:
     void GoToMonitor(int monitor);
 
     void Step(int direction);
+    void FollowList();
     void ShowItem(int index, int direction);
     void DecodeNeighbours(int index, int direction);
     void ShowFileStatus();
@@ -77,7 +78,8 @@ private:
 
     TFullViewList* fList = nullptr; // while the window is open
     QString fAdded; // a mark for each time that the picture was added to the favorites
-    int fToSelect = -1; // in the list, on return
+    QString fShown; // its path, which all commands act on
+    QString fToSelect; // in the list, on return
     bool fOriginalSize = false; // else shrunk to fit
     bool fFullScreenView = false;
 };

@@ -9,17 +9,30 @@ class TFileListForFullView : public TFullViewList
 public:
     explicit TFileListForFullView(TFileList& list)
         : fList(list)
-    { }
+    {
+        QObject::connect(&list, &TFileList::EnumFinished, &list, [this] {
+            if (OnChange)
+                OnChange();
+        });
+    }
 
     int Count() const override { return fList.Count(); }
     QString PathAt(int index) const override { return fList.PathAt(index); }
     bool IsFolder(int index) const override { return fList.Files()->Entry(index).IsFolder; }
     int Selected() const override { return fList.SelectedRow(); }
+    int Next(int direction) const override
+    {
+        const int place = fList.currentIndex().row(); // of the one after that which has left
+        return Selected() < 0 && place >= 0 ? place - (direction < 0) : TFullViewList::Next(direction);
+    }
     void Select(int index) override { fList.SelectRow(index); }
+    void Opened() override { fList.Files()->KeepOrder(true); }
     void Returned(int index) override
     {
-        if (index >= 0)
-            fList.SelectPath(fList.PathAt(index));
+        const QString path = fList.PathAt(index);
+        fList.Files()->KeepOrder(false);
+        if (!path.isEmpty())
+            fList.SelectPath(path);
         fList.setFocus();
     }
 

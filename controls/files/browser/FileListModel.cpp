@@ -9,12 +9,13 @@
 #include <QMimeData>
 #include <QUrl>
 
+#include <malloc.h>
 #include <numeric>
 
 namespace {
 
 constexpr int WaitForSmallFolder = 25; // milliseconds in which most folders are read; spares a flash of emptiness
-constexpr int SortAgainAfter = 500; // milliseconds, while facts about pictures arrive
+constexpr int ReadAllAfter = 2000; // milliseconds without a further change of single files
 
 const std::vector<TColumnDesign>& FolderColumns()
 {
@@ -44,11 +45,6 @@ QString FactText(const TPictureFacts& facts, int column)
     }
 }
 
-bool SameFile(const TFileEntry& a, const TFileEntry& b)
-{
-    return a.Modified == b.Modified && a.Size == b.Size && a.IsBroken == b.IsBroken;
-}
-
 } // namespace
 
 TFileListModel::TFileListModel(QObject* parent)
@@ -56,7 +52,7 @@ TFileListModel::TFileListModel(QObject* parent)
     , fWatch(std::make_unique<TFolderWatch>())
 {
     fReader.OnBatch = [this](TFolderBatch&& batch) { ApplyBatch(std::move(batch)); };
-    connect(fWatch.get(), &TFolderWatch::Changed, this, &TFileListModel::RereadAndRefresh);
+    connect(fWatch.get(), &TFolderWatch::Changed, this, &TFileListModel::FolderChanged);
     connect(fWatch.get(), &TFolderWatch::Gone, this, [this] {
         QString folder = Folder();
         fReader.Stop();
@@ -65,9 +61,12 @@ TFileListModel::TFileListModel(QObject* parent)
         Q_EMIT FolderGone(folder);
         Q_EMIT EnumFinished(0);
     });
-    fFactsArrived.setSingleShot(true);
-    fFactsArrived.setInterval(SortAgainAfter);
-    connect(&fFactsArrived, &QTimer::timeout, this, &TFileListModel::Sort);
+    connect(&MovedFiles(), &TMovedFiles::Moved, this, &TFileListModel::FollowMoves);
+    fPlaceSoon.setSingleShot(true);
+    connect(&fPlaceSoon, &QTimer::timeout, this, &TFileListModel::PlaceMisplaced);
+    fReadAllSoon.setSingleShot(true);
+    fReadAllSoon.setInterval(ReadAllAfter);
+    connect(&fReadAllSoon, &QTimer::timeout, this, &TFileListModel::RereadAndRefresh);
 }
 
 TFileListModel::~TFileListModel() = default;
@@ -89,14 +88,13 @@ void TFileListModel::SetFiles(const QStringList& paths)
 void TFileListModel::Start(const QString& first)
 {
     fReader.Stop();
-    beginResetModel();
-    fEntries.clear();
-    fRows.clear();
+    fReadAllSoon.stop();
     fRequest.Expanded.clear();
     fFilesSize = 0;
-    fRereading = fReadAgain = fFirstListed = false;
+    fRereading = fReadAgain = fListedAhead = false;
     fState = fsReading;
-    endResetModel();
+    fListedSince = QDateTime::currentMSecsSinceEpoch();
+    Clear();
 
     // Watched first, so that nothing that happens while reading is missed.
     fWatch->Watch(fRequest.Folder);
@@ -105,19 +103,16 @@ void TFileListModel::Start(const QString& first)
         Q_EMIT EnumFinished(0);
         return;
     }
-    fRequest.InBatches = true;
-    fReadOrder = fRequest.Order;
     fReader.Start(fRequest);
-    if (!fReader.Finish(WaitForSmallFolder) && !first.isEmpty()) {
+    if (!fReader.Finish(WaitForSmallFolder) && !first.isEmpty())
         Adopt(first);
-        fFirstListed = true;
-    }
 }
 
 void TFileListModel::Adopt(const QString& path)
 {
     if (RowOf(path) >= 0)
         return;
+    fListedAhead = true;
     TFolderRequest request = fRequest;
     request.Paths = { path };
     TFolderReader reader;
@@ -133,18 +128,41 @@ bool TFileListModel::FinishReading(int milliseconds)
 
 void TFileListModel::RereadAndRefresh()
 {
-    if (fReader.Reading()) {
+    if (fReader.Reading())
         fReadAgain = true;
+    else
+        Reread({});
+}
+
+void TFileListModel::FolderChanged(const QByteArrayList& names)
+{
+    if (names.isEmpty() || Count() < ManyFiles || !fRequest.Expanded.isEmpty()) {
+        RereadAndRefresh();
         return;
     }
+    fChangedNames += QSet<QByteArray>(names.begin(), names.end());
+    fReadAllSoon.start(); // for the sum of all sizes
+    if (!fReader.Reading())
+        Reread(std::exchange(fChangedNames, {}).values());
+}
+
+// With names, only those files are read.
+void TFileListModel::Reread(const QByteArrayList& names)
+{
     if (fRequest.Folder.isEmpty() && fRequest.Paths.isEmpty())
         return;
     if (fState != fsReady) // the folder may be back
         fWatch->Watch(fRequest.Folder);
     fRereading = true;
-    fRequest.InBatches = false;
-    fReadOrder = fRequest.Order;
-    fReader.Start(fRequest);
+    TFolderRequest request = fRequest;
+    request.InBatches = false;
+    request.KnownSince = fListedSince;
+    request.Names = names;
+    request.Known = names.isEmpty() ? fEntries : TFileEntries();
+    for (const QByteArray& name : names)
+        if (const int row = RowOf(Folder() + QLatin1Char('/') + QFile::decodeName(name)); row >= 0)
+            request.Known->push_back(fEntries[size_t(row)]);
+    fReader.Start(request);
 }
 
 void TFileListModel::SetFilter(const QString& patterns)
@@ -192,7 +210,7 @@ void TFileListModel::Collapse(const QString& folder)
     if (fRequest.Expanded.removeIf(isWithin) == 0)
         return;
     std::vector<bool> leaving;
-    for (const auto& entry : fEntries)
+    for (const TFileEntryPointer& entry : fEntries)
         leaving.push_back(entry->Parent && isWithin(entry->Folder));
     Remove(leaving);
     if (fRereading) { // with what was open
@@ -211,83 +229,96 @@ int TFileListModel::ChildCount(const QString& folder) const
 
 void TFileListModel::ApplyBatch(TFolderBatch&& batch)
 {
-    bool structureChanged = false;
-    if (fRereading) {
-        structureChanged = ApplyAll(std::move(batch.Entries));
-    } else {
-        if (fFirstListed)
-            std::erase_if(batch.Entries, [this](const auto& entry) { return RowOf(entry->Folder, entry->Name) >= 0; });
+    const bool structureChanged = !batch.Changes.Added.empty() || !batch.Changes.Gone.empty();
+    if (fRereading)
+        Apply(std::move(batch.Changes));
+    else
         Add(std::move(batch.Entries));
-    }
     fState = batch.State;
     if (batch.State == fsReading)
         return;
-    fFilesSize = batch.FilesSize;
-    fRereading = fFirstListed = false;
+    if (!fReadAllSoon.isActive())
+        fFilesSize = batch.FilesSize;
+    fRereading = fListedAhead = false;
     if (structureChanged)
         Q_EMIT StructureChange();
     Q_EMIT EnumFinished(Count());
-    if (std::exchange(fReadAgain, false))
-        RereadAndRefresh();
+    if (fReader.Reading())
+        return;
+    const QByteArrayList names = std::exchange(fChangedNames, {}).values();
+    if (std::exchange(fReadAgain, false) || !names.isEmpty())
+        Reread(fReadAgain ? QByteArrayList() : names);
 }
 
-bool TFileListModel::ApplyAll(TFileEntries&& now)
+// What was renamed or listed here while the folder was read is newer than what was read: it stays, and is read again.
+void TFileListModel::Apply(TFileChanges&& changes)
 {
-    std::vector<bool> leaving(fEntries.size(), true);
-    TFileEntries added;
-    int firstChanged = Count();
-    int lastChanged = -1;
-    for (std::unique_ptr<TFileEntry>& entry : now) {
-        int row = RowOf(entry->Folder, entry->Name);
-        if (row < 0 || Entry(row).IsFolder != entry->IsFolder) {
-            added.push_back(std::move(entry));
-            continue;
-        }
-        leaving[size_t(row)] = false;
-        fEntries[size_t(row)]->Parent = entry->Parent;
-        if (SameFile(Entry(row), *entry))
-            continue;
-        entry->Name = Entry(row).Name; // the same text, to which fRows points
-        *fEntries[size_t(row)] = std::move(*entry);
-        firstChanged = std::min(firstChanged, row);
-        lastChanged = std::max(lastChanged, row);
-    }
-    if (lastChanged >= 0)
-        Q_EMIT dataChanged(index(firstChanged, 0), index(lastChanged, fcCount - 1));
-    bool structureChanged = !added.empty() || std::find(leaving.begin(), leaving.end(), true) != leaving.end();
+    const auto isOutdated = [this](const TFileEntryPointer& was) {
+        const int row = RowOf(*was);
+        const bool outdated = row < 0 || !IsSameFile(*was, Entry(row));
+        fReadAgain |= outdated;
+        return outdated;
+    };
+    std::vector<bool> leaving(fEntries.size(), false);
+    for (const TFileEntryPointer& gone : changes.Gone)
+        if (!isOutdated(gone))
+            leaving[size_t(RowOf(*gone))] = true;
     Remove(leaving);
-    if (lastChanged >= 0)
-        Sort();
-    Add(std::move(added));
-    return structureChanged;
+
+    std::erase_if(changes.Changed, [&](const TFileChanges::TChange& change) { return isOutdated(change.Was); });
+    std::vector<int> rows;
+    for (const TFileChanges::TChange& change : changes.Changed)
+        rows.push_back(RowOf(*change.Was));
+    for (const TFileChanges::TChange& change : changes.Changed) // all at first, since names may change hands
+        fIndex.Remove(*change.Was);
+    leaving.assign(fEntries.size(), false);
+    for (size_t i = 0; i < rows.size(); ++i) {
+        const TFileEntry& was = Entry(rows[i]);
+        TFileEntryPointer now = std::move(changes.Changed[i].Now);
+        if (was.Facts && was.Modified == now->Modified && was.Size == now->Size) {
+            TFileEntry known = *now;
+            known.Facts = was.Facts;
+            now = std::make_shared<TFileEntry>(std::move(known));
+        }
+        leaving[size_t(rows[i])] = !Put(rows[i], std::move(now));
+    }
+    if (!rows.empty()) {
+        const auto [first, last] = std::minmax_element(rows.begin(), rows.end());
+        Q_EMIT dataChanged(index(*first, 0), index(*last, fcCount - 1));
+    }
+    Remove(leaving);
+    Add(std::move(changes.Added));
 }
 
-// New rows are appended and then moved to their places in one rearrangement, so that the cost doesn't grow with the
-// number of gaps they go into. Remove does the same the other way round.
 void TFileListModel::Add(TFileEntries&& added)
 {
-    if (added.empty())
-        return;
-    if (!(fReadOrder == fRequest.Order)) // changed since the reading began
-        std::sort(added.begin(), added.end(), fRequest.Order);
-    size_t before = fEntries.size();
+    if (fRereading || fListedAhead)
+        std::erase_if(added, [this](const TFileEntryPointer& entry) { return RowOf(*entry) >= 0; });
+    std::vector<int> rows(added.size());
+    std::iota(rows.begin(), rows.end(), Count());
     Append(std::move(added));
-    if (before == 0 || !fRequest.Order(fEntries[before], fEntries[before - 1]))
-        return;
-    std::vector<int> rows(fEntries.size());
-    std::iota(rows.begin(), rows.end(), 0);
-    std::inplace_merge(rows.begin(), rows.begin() + ptrdiff_t(before), rows.end(),
-        [this](int a, int b) { return fRequest.Order(Entry(a), Entry(b)); });
-    Rearrange(rows);
+    PlaceRows(std::move(rows));
 }
 
-TFileEntries TFileListModel::TakeAll()
+void TFileListModel::Clear()
 {
     beginResetModel();
-    TFileEntries entries = std::exchange(fEntries, {});
-    fRows.clear();
+    fSorting.Abandon();
+    fMisplaced.clear();
+    fIndex.Clear();
+    Free(std::exchange(fEntries, {}));
     endResetModel();
-    return entries;
+}
+
+// Many take a moment, and the system gets their memory back only when asked to take it.
+void TFileListModel::Free(TFileEntries&& files)
+{
+    if (files.size() < ManyFiles)
+        return;
+    fFreeing.Start([some = std::make_shared<TFileEntries>(std::move(files))](TWorker&) {
+        some->clear();
+        malloc_trim(0);
+    });
 }
 
 void TFileListModel::Append(TFileEntries&& added)
@@ -295,21 +326,44 @@ void TFileListModel::Append(TFileEntries&& added)
     if (added.empty())
         return;
     beginInsertRows({}, Count(), Count() + int(added.size()) - 1);
+    if (!fIndex.IsEmpty())
+        for (const TFileEntryPointer& entry : added)
+            fIndex.Insert(*entry);
     std::move(added.begin(), added.end(), std::back_inserter(fEntries));
-    fRows.clear();
     endInsertRows();
 }
 
 void TFileListModel::Replace(int row, TFileEntry entry)
 {
-    fRows.clear();
-    *fEntries[size_t(row)] = std::move(entry);
-    Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
+    Change(row, std::move(entry), fcName);
+}
+
+void TFileListModel::Change(int row, TFileEntry&& entry, int firstColumn)
+{
+    fIndex.Remove(Entry(row));
+    Put(row, std::make_shared<TFileEntry>(std::move(entry)));
+    Q_EMIT dataChanged(index(row, firstColumn), index(row, columnCount() - 1));
+}
+
+// In place of one that the index has forgotten. False when another row has its name.
+bool TFileListModel::Put(int row, TFileEntryPointer&& now)
+{
+    TFileEntryPointer& entry = fEntries[size_t(row)];
+    if (!KnowsPlaces() || fRequest.Order(entry, now) || fRequest.Order(now, entry))
+        NoteMisplaced(row);
+    entry = std::move(now);
+    entry->Place = row;
+    if (fIndex.IsEmpty())
+        return true;
+    if (fIndex.Find(*entry).Entry)
+        return false;
+    fIndex.Insert(*entry);
+    return true;
 }
 
 void TFileListModel::Remove(const std::vector<bool>& leaving)
 {
-    size_t count = size_t(std::count(leaving.begin(), leaving.end(), true));
+    const size_t count = size_t(std::count(leaving.begin(), leaving.end(), true));
     if (count == 0)
         return;
     Q_EMIT AboutToRemove(leaving);
@@ -317,108 +371,90 @@ void TFileListModel::Remove(const std::vector<bool>& leaving)
     std::iota(rows.begin(), rows.end(), 0);
     std::stable_partition(rows.begin(), rows.end(), [&](int row) { return !leaving[size_t(row)]; });
     Rearrange(rows);
-    size_t staying = fEntries.size() - count;
-    beginRemoveRows({}, int(staying), Count() - 1);
-    fEntries.resize(staying);
-    fRows.clear();
+    const auto staying = fEntries.end() - ptrdiff_t(count);
+    beginRemoveRows({}, Count() - int(count), Count() - 1);
+    for (auto entry = staying; entry != fEntries.end(); ++entry)
+        if (fIndex.Find(**entry).Entry == entry->get())
+            fIndex.Remove(**entry);
+    TFileEntries gone(std::make_move_iterator(staying), std::make_move_iterator(fEntries.end()));
+    fEntries.erase(staying, fEntries.end());
+    Free(std::move(gone));
     endRemoveRows();
-}
-
-void TFileListModel::Sort()
-{
-    std::vector<int> rows(fEntries.size());
-    std::iota(rows.begin(), rows.end(), 0);
-    std::sort(rows.begin(), rows.end(), [this](int a, int b) { return fRequest.Order(Entry(a), Entry(b)); });
-    Rearrange(rows);
-}
-
-void TFileListModel::Rearrange(const std::vector<int>& order)
-{
-    if (std::is_sorted(order.begin(), order.end()))
-        return;
-    Q_EMIT layoutAboutToBeChanged({}, VerticalSortHint);
-    std::vector<int> newRows(order.size());
-    TFileEntries entries;
-    entries.reserve(order.size());
-    for (int row : order) {
-        newRows[size_t(row)] = int(entries.size());
-        entries.push_back(std::move(fEntries[size_t(row)]));
-    }
-    fEntries = std::move(entries);
-    fRows.clear();
-    const QModelIndexList from = persistentIndexList();
-    QModelIndexList to;
-    to.reserve(from.size());
-    for (const QModelIndex& old : from)
-        to.push_back(index(newRows[size_t(old.row())], old.column()));
-    changePersistentIndexList(from, to);
-    Q_EMIT layoutChanged({}, VerticalSortHint);
-}
-
-void TFileListModel::SetOrder(TFileOrder order)
-{
-    fRequest.Order = order;
-    Sort();
-    Q_EMIT OrderChanged();
-}
-
-void TFileListModel::sort(int column, Qt::SortOrder order)
-{
-    SetOrder({ TFileColumn(column), order });
 }
 
 int TFileListModel::RowOf(const QString& path) const
 {
-    qsizetype slash = path.lastIndexOf(QLatin1Char('/'));
-    return RowOf(QStringView(path).left(slash), QStringView(path).mid(slash + 1));
+    const qsizetype slash = path.lastIndexOf(QLatin1Char('/'));
+    TFileEntry like;
+    like.Folder = path.left(slash);
+    like.Name = path.mid(slash + 1);
+    return RowOf(like);
 }
 
-int TFileListModel::RowOf(QStringView folder, QStringView name) const
+int TFileListModel::RowOf(const TFileEntry& like) const
 {
-    if (fRows.isEmpty()) {
-        fRows.reserve(Count());
-        for (int row = 0; row < Count(); ++row)
-            fRows.insert(Entry(row).Name, row);
+    if (fIndex.IsEmpty()) {
+        fIndex.Reserve(fEntries.size());
+        for (const TFileEntryPointer& entry : fEntries)
+            fIndex.Insert(*entry);
     }
-    for (auto found = fRows.constFind(name); found != fRows.constEnd() && found.key() == name; ++found)
-        if (Entry(*found).Folder == folder)
-            return *found;
-    return -1;
+    const TFileEntry* found = fIndex.Find(like).Entry;
+    if (!found)
+        return -1;
+    if (found->Place < 0 || found->Place >= Count() || &Entry(found->Place) != found)
+        for (int row = 0; row < Count(); ++row)
+            Entry(row).Place = row;
+    return found->Place;
 }
 
 bool TFileListModel::Rename(int row, const QString& newName, QString* error)
 {
-    const TFileEntry& old = Entry(row);
-    if (newName == old.Name)
+    const TFileEntryPointer old = fEntries[size_t(row)];
+    if (newName == old->Name)
         return true;
-    Collapse(old.Path()); // the rows that leave stand after this one
-    if (QString problem = RenameFile(old.Path(), newName, old.ForeignName); !problem.isEmpty()) {
+    if (QString problem = RenameFile(old->Path(), newName, old->ForeignName); !problem.isEmpty()) {
         if (error)
             *error = problem;
         return false;
     }
-    TFileEntry& entry = *fEntries[size_t(row)];
-    entry.Name = newName;
+    if (fEntries[size_t(row)] == old)
+        SetName(row, newName);
+    return true;
+}
+
+void TFileListModel::SetName(int row, const QString& name)
+{
+    Collapse(Path(row)); // the rows that leave stand after this one
+    fReadAgain |= fReader.Reading();
+    TFileEntry entry = Entry(row);
+    entry.Name = name;
     if (!std::exchange(entry.ForeignName, {}).isEmpty())
         entry.IsBroken = !QFile::exists(entry.Path());
-    entry.IsHidden = newName.startsWith(QLatin1Char('.'));
-    entry.Type = &FileTypeOf(newName, entry.IsFolder);
-    entry.Key = MakeNameCollator().sortKey(newName);
-    fRows.clear();
-    Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
-    Sort();
-    return true;
+    entry.IsHidden = name.startsWith(QLatin1Char('.'));
+    entry.Type = &FileTypeOf(name, entry.IsFolder);
+    entry.Key = MakeNameCollator().sortKey(name);
+    Replace(row, std::move(entry));
+}
+
+void TFileListModel::FollowMoves(const TFileMoves& moves)
+{
+    for (const TFileMove& move : moves) {
+        const qsizetype name = move.To.lastIndexOf(QLatin1Char('/')) + 1;
+        const bool sameFolder = name == move.From.lastIndexOf(QLatin1Char('/')) + 1
+            && QStringView(move.From).left(name) == QStringView(move.To).left(name);
+        if (const int row = RowOf(move.From); row >= 0 && sameFolder && RowOf(move.To) < 0)
+            SetName(row, move.To.mid(name));
+    }
 }
 
 void TFileListModel::SetFacts(const QString& path, qint64 modified, std::shared_ptr<const TPictureFacts> facts)
 {
-    int row = RowOf(path);
+    const int row = RowOf(path);
     if (row < 0 || Entry(row).Modified != modified)
         return;
-    fEntries[size_t(row)]->Facts = std::move(facts);
-    Q_EMIT dataChanged(index(row, fcDimensions), index(row, fcCount - 1));
-    if (NeedsPictureFacts(fRequest.Order.Column) && !fFactsArrived.isActive())
-        fFactsArrived.start();
+    TFileEntry entry = Entry(row);
+    entry.Facts = std::move(facts);
+    Change(row, std::move(entry), fcDimensions);
 }
 
 QString TFileListModel::Text(int row, int column) const

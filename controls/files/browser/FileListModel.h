@@ -1,9 +1,10 @@
-// The entries of one folder (or a given list of files), shared by all lists that show it.
+// The entries of one folder (or a given list of files), shared by all lists that show it. A row's persistent index goes
+// with its file, wherever that stands and whatever it is called.
 #pragma once
 
-#include "controls/files/disk/FileEntry.h"
-#include "controls/files/disk/FileOrder.h"
+#include "controls/files/disk/FileIndex.h"
 #include "controls/files/disk/FolderReader.h"
+#include "controls/commands/MovedFiles.h"
 
 #include <QAbstractTableModel>
 #include <QTimer>
@@ -32,11 +33,14 @@ public:
     TFolderState State() const { return fState; }
     bool FinishReading(int milliseconds = 5000); // waits for the rest of the folder
 
-    virtual void RereadAndRefresh(); // keeps selection and place
+    virtual void RereadAndRefresh();
     void SetFilter(const QString& patterns); // "*.JPG|*.PNG"; an empty text lists folders only
     void SetFileObjects(bool folders, bool nonFolders, bool hidden);
-    void SetOrder(TFileOrder order);
+    void SetOrder(TFileOrder order); // a long list takes it a moment later
     TFileOrder Order() const { return fRequest.Order; }
+    bool Sorting() const { return fSorting.Running(); }
+    // While someone walks the list, a file that changes stays where it is.
+    void KeepOrder(bool keep);
 
     int Count() const { return int(fEntries.size()); }
     const TFileEntry& Entry(int row) const { return *fEntries[size_t(row)]; }
@@ -51,7 +55,8 @@ public:
     QStringList ExpandedFolders() const { return fRequest.Expanded; }
     int ChildCount(const QString& folder) const; // of the folder shown, or an open one
 
-    // Renames the file on disk; the row keeps its identity. On failure `error` says why and nothing changed.
+    // Renames the file on disk. Its row moves later, so that a click that ends the typing of a name still meets what
+    // was seen. On failure `error` says why and nothing changed.
     bool Rename(int row, const QString& newName, QString* error = nullptr);
     void Adopt(const QString& path); // lists a file just made at once, without waiting for the folder
     void SetFacts(const QString& path, qint64 modified, std::shared_ptr<const TPictureFacts> facts);
@@ -78,37 +83,64 @@ Q_SIGNALS:
     void EnumFinished(int count); // the folder has been read, first or again
     void StructureChange(); // entries came or went while the folder is shown
     void OrderChanged();
+    void Sorted(); // all stands in the order asked for
+    void AboutToArrange(); // rows change places
+    void Arranged(const std::vector<int>& newRows); // by the old ones
     void FolderGone(const QString& folder); // the shown folder was deleted or its volume taken away
     void AboutToRemove(const std::vector<bool>& leaving); // one flag for each row
     void RenameFailed(const QString& message);
 
 protected:
-    // For lists that get their entries elsewhere, and order them by themselves.
-    TFileEntries TakeAll();
+    using TSorter = std::function<void(TFileEntries& files, const std::atomic<bool>& stopped)>;
+
+    // For lists that get their entries elsewhere, and order them in their own way.
+    void Clear();
     void Append(TFileEntries&& added);
     void Replace(int row, TFileEntry entry);
     void Remove(const std::vector<bool>& leaving);
-    void Rearrange(const std::vector<int>& order); // order[new row] = old row
-    virtual void Sort();
+    void Sort(); // at once, or beside the window
+    virtual TSorter Sorter() const; // may run on another thread; none: the order doesn't matter
+    virtual bool KnowsPlaces() const { return fRequest.Expanded.isEmpty(); } // of single files, without sorting all
 
 private:
     void Start(const QString& first);
-    int RowOf(QStringView folder, QStringView name) const;
+    void Reread(const QByteArrayList& names);
+    void FolderChanged(const QByteArrayList& names);
+    int RowOf(const TFileEntry& like) const; // of its folder and name
     void ApplyBatch(TFolderBatch&& batch);
-    bool ApplyAll(TFileEntries&& now); // true when entries came or went
+    void Apply(TFileChanges&& changes);
     void Add(TFileEntries&& added);
+    void Change(int row, TFileEntry&& entry, int firstColumn);
+    bool Put(int row, TFileEntryPointer&& now);
+    void Free(TFileEntries&& files);
     void Collapse(const QString& folder); // what is open in it too
+    void SetName(int row, const QString& name);
+    void FollowMoves(const TFileMoves& moves);
+
+    static constexpr int ManyFiles = 5000; // to sort, free or read again at once
+
+    void NoteMisplaced(int row); // it goes to its place a moment later
+    void PlaceMisplaced();
+    void PlaceRows(std::vector<int> moved);
+    void TakeOrder(const TFileEntries& sorted);
+    void Rearrange(const std::vector<int>& order); // order[new row] = old row
 
     TFileEntries fEntries;
-    mutable QMultiHash<QStringView, int> fRows; // by name, made when first asked for
+    mutable TFileIndex fIndex; // made when first asked for
     TFolderRequest fRequest;
-    TFileOrder fReadOrder; // of what the reader delivers
     TFolderReader fReader;
     std::unique_ptr<TFolderWatch> fWatch;
     TFolderState fState = fsReady;
+    qint64 fListedSince = 0;
     bool fRereading = false;
     bool fReadAgain = false; // something changed while reading
-    bool fFirstListed = false; // a file stands in the list before its folder has been read
+    bool fListedAhead = false; // files stand in the list that the reading may still bring
     qint64 fFilesSize = 0;
-    QTimer fFactsArrived;
+    QSet<QByteArray> fChangedNames; // to be read again
+    QTimer fReadAllSoon;
+
+    std::vector<QPersistentModelIndex> fMisplaced;
+    QTimer fPlaceSoon;
+    bool fKeepOrder = false;
+    TBackgroundWork fSorting, fFreeing;
 };

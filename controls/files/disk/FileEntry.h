@@ -27,6 +27,7 @@ struct TFileEntry
     QString Name;
     QByteArray ForeignName; // the bytes of a name that isn't UTF-8: Name only looks like it, and opens nothing
     QString Folder; // absolute, without a slash at the end; empty for the root "/"
+    quint64 Inode = 0; // the file's own number on its volume, whatever it is called; 0 where nobody asked
     qint64 Size = 0; // bytes; 0 for a folder
     qint64 Modified = 0; // milliseconds since 1970
     qint64 Created = 0; // 0 where the file system doesn't know
@@ -41,10 +42,13 @@ struct TFileEntry
     std::optional<QCollatorSortKey> Key; // of the name, in the user's alphabet, numbers by value
     std::shared_ptr<const TPictureFacts> Facts;
     std::shared_ptr<const TFileEntry> Parent; // the open folder under which it is listed, as that was read
+    mutable int Place = -1; // for the list that shows it: where it stood when last looked up
 
     int Depth() const { return Parent ? Parent->Depth() + 1 : 0; }
     QString Path() const { return Folder + QLatin1Char('/') + Name; }
 };
 
-// Each by itself, so that sorting and merging thousands moves pointers only.
-using TFileEntries = std::vector<std::unique_ptr<TFileEntry>>;
+// Never changed once it is listed, so that threads can sort and compare while the list is used. Another state of a file
+// is another entry.
+using TFileEntryPointer = std::shared_ptr<const TFileEntry>;
+using TFileEntries = std::vector<TFileEntryPointer>;

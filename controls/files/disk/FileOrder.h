@@ -29,10 +29,7 @@ struct TFileOrder
 
     // Folders come first in either direction; what is equal is ordered by name. What lies in an open folder follows it.
     bool operator()(const TFileEntry& a, const TFileEntry& b) const;
-    bool operator()(const std::unique_ptr<TFileEntry>& a, const std::unique_ptr<TFileEntry>& b) const
-    {
-        return (*this)(*a, *b);
-    }
+    bool operator()(const TFileEntryPointer& a, const TFileEntryPointer& b) const { return (*this)(*a, *b); }
     bool operator==(const TFileOrder&) const = default;
 };
 

@@ -67,7 +67,9 @@ private:
         if (!folder)
             return errno == EACCES || errno == EPERM ? fsNoAccess : fsMissing;
         QString path = place == QLatin1String("/") ? QString() : place;
-        while (const dirent* item = readdir(folder)) {
+        for (const QByteArray& name : fRequest.Names)
+            Add(dirfd(folder), name.constData(), path);
+        while (const dirent* item = fRequest.Names.isEmpty() ? readdir(folder) : nullptr) {
             if (fCancelled)
                 break;
             const char* name = item->d_name;
@@ -99,7 +101,7 @@ private:
         entry.Name = shownName.isNull() ? QFile::decodeName(name) : shownName;
         entry.IsHidden = entry.Name.startsWith(QLatin1Char('.'));
         struct statx facts = {};
-        constexpr unsigned Wanted = STATX_TYPE | STATX_SIZE | STATX_NLINK | STATX_MTIME | STATX_BTIME;
+        constexpr unsigned Wanted = STATX_TYPE | STATX_INO | STATX_SIZE | STATX_NLINK | STATX_MTIME | STATX_BTIME;
         if (statx(folder, name, AT_STATX_DONT_SYNC, Wanted, &facts) != 0) {
             entry.IsBroken = true;
             if (statx(folder, name, AT_STATX_DONT_SYNC | AT_SYMLINK_NOFOLLOW, Wanted, &facts) != 0 && errno == ENOENT)
@@ -119,6 +121,7 @@ private:
         }
         entry.HasSubfolders = entry.IsFolder && fRequest.AskSubfolders && HasSubfolders(folder, name, facts.stx_nlink);
         entry.Folder = path;
+        entry.Inode = facts.stx_ino;
         entry.Modified = Milliseconds(facts.stx_mtime);
         entry.Created = facts.stx_mask & STATX_BTIME ? Milliseconds(facts.stx_btime) : 0;
         entry.Type = &FileTypeOf(entry.Name, entry.IsFolder);
@@ -127,7 +130,7 @@ private:
         entry.Parent = fParent;
         if (entry.IsFolder && !fRequest.Expanded.isEmpty() && fRequest.Expanded.contains(entry.Path()))
             fToExpand.push_back(std::make_shared<TFileEntry>(entry));
-        fEntries.push_back(std::make_unique<TFileEntry>(std::move(entry)));
+        fEntries.push_back(std::make_shared<TFileEntry>(std::move(entry)));
     }
 
     bool IsWanted(const TFileEntry& entry) const
@@ -147,9 +150,13 @@ private:
 
     TFolderBatch Take(TFolderState state)
     {
+        TFolderBatch batch { {}, {}, state, fFilesSize };
+        if (fRequest.Known) {
+            batch.Changes = CompareFiles(*fRequest.Known, std::exchange(fEntries, {}), fRequest.KnownSince);
+            return batch;
+        }
         std::sort(fEntries.begin(), fEntries.end(), fRequest.Order);
-        TFolderBatch batch { std::move(fEntries), state, fFilesSize };
-        fEntries.clear();
+        batch.Entries = std::exchange(fEntries, {});
         return batch;
     }
 

@@ -2,7 +2,7 @@
 // window.
 #pragma once
 
-#include "controls/files/disk/FileEntry.h"
+#include "controls/files/disk/FileChanges.h"
 #include "controls/files/disk/FileFilter.h"
 #include "controls/files/disk/FileOrder.h"
 #include "platform/BackgroundWork.h"
@@ -14,6 +14,9 @@ struct TFolderRequest
     QString Folder;
     QStringList Paths; // a fixed list of files instead of a folder
     QStringList Expanded; // folders in it whose entries are listed too
+    QByteArrayList Names; // of the folder, as the disk has them; none: all
+    std::optional<TFileEntries> Known; // what is listed: only what differs from it is delivered, at the end
+    qint64 KnownSince = 0; // when that was first read
     TFileFilter Filter;
     bool Folders = true;
     bool NonFolders = true;
@@ -28,8 +31,9 @@ enum TFolderState : uint8_t { fsReading, fsReady, fsMissing, fsNoAccess };
 struct TFolderBatch
 {
     TFileEntries Entries; // sorted by the order asked for
+    TFileChanges Changes; // instead, where something was known
     TFolderState State = fsReading;
-    qint64 FilesSize = 0; // of all files that lie directly in the folder, once it is ready
+    qint64 FilesSize = 0; // of all files read that lie directly in the folder, once it is ready
 };
 
 class TFolderReader

@@ -2,6 +2,7 @@
 
 #include <QSocketNotifier>
 
+#include <cstring>
 #include <sys/inotify.h>
 #include <unistd.h>
 
@@ -20,7 +21,10 @@ TFolderWatch::TFolderWatch(QObject* parent)
 {
     fBurst.setSingleShot(true);
     fBurst.setInterval(BurstTime);
-    connect(&fBurst, &QTimer::timeout, this, &TFolderWatch::Changed);
+    connect(&fBurst, &QTimer::timeout, this, [this] {
+        const QByteArrayList names = std::exchange(fNames, {}).values();
+        Q_EMIT Changed(std::exchange(fAnything, false) ? QByteArrayList() : names);
+    });
 }
 
 TFolderWatch::~TFolderWatch()
@@ -38,6 +42,8 @@ bool TFolderWatch::Watch(const QString& folder)
     for (const int watched : std::exchange(fAlso, {}))
         inotify_rm_watch(fQueue, watched);
     fBurst.stop();
+    fNames.clear();
+    fAnything = false;
     if (folder.isEmpty())
         return true;
     if (fQueue < 0) {
@@ -60,7 +66,6 @@ void TFolderWatch::WatchAlso(const QString& folder)
 
 void TFolderWatch::ReadEvents()
 {
-    bool changed = false;
     bool gone = false;
     alignas(inotify_event) char buffer[16384];
     for (ssize_t size; (size = read(fQueue, buffer, sizeof buffer)) > 0;) {
@@ -68,17 +73,20 @@ void TFolderWatch::ReadEvents()
             const auto* event = reinterpret_cast<const inotify_event*>(buffer + at);
             at += ssize_t(sizeof(inotify_event) + event->len);
             if ((event->mask & IN_Q_OVERFLOW) || fAlso.contains(event->wd))
-                changed = true;
+                fAnything = true;
             if (event->wd != fWatched)
                 continue;
             gone |= (event->mask & GoneEvents) != 0;
-            changed |= (event->mask & ChangeEvents) != 0;
+            if (event->mask & ChangeEvents) {
+                fAnything |= event->len == 0; // the folder itself
+                fNames += QByteArray(event->name, event->len == 0 ? 0 : qsizetype(strlen(event->name)));
+            }
         }
     }
     if (gone) {
         Watch({});
         Q_EMIT Gone();
-    } else if (changed && !fBurst.isActive()) {
+    } else if ((fAnything || !fNames.isEmpty()) && !fBurst.isActive()) {
         fBurst.start();
     }
 }

@@ -1,6 +1,7 @@
 // Tells when anything in one folder changes: files that come, go, are renamed, or were written to.
 #pragma once
 
+#include <QByteArrayList>
 #include <QObject>
 #include <QSet>
 #include <QTimer>
@@ -18,7 +19,7 @@ public:
     void WatchAlso(const QString& folder); // for changes, until the next Watch
 
 Q_SIGNALS:
-    void Changed(); // once for a burst of changes
+    void Changed(const QByteArrayList& names); // once for a burst of changes; no names: anything may have changed
     void Gone(); // the folder itself was deleted, moved or unmounted
 
 private:
@@ -27,6 +28,8 @@ private:
     int fQueue = -1;
     int fWatched = -1;
     QSet<int> fAlso;
+    QSet<QByteArray> fNames;
+    bool fAnything = false;
     QSocketNotifier* fNotifier = nullptr;
     QTimer fBurst;
 };

@@ -68,6 +68,10 @@ TFileList::TFileList(TViewStyle style, QWidget* parent)
         [this](const QString& path, qint64 modified, const std::shared_ptr<const TPictureFacts>& facts) {
             fFiles->SetFacts(path, modified, facts);
         });
+    connect(&fThumbnails, &TThumbnailMaker::Finished, this, [this] {
+        if (OrderNeedsFacts()) // of the next files
+            AskSoon();
+    });
     connect(this, &QAbstractItemView::clicked, this,
         [this](const QModelIndex& index) { Q_EMIT ItemClick(PathAt(index.row())); });
 }
@@ -100,6 +104,9 @@ void TFileList::SetFiles(TFileListModel* files)
     }
     ShowOrder();
     connect(files, &TFileListModel::OrderChanged, this, &TFileList::ShowOrder);
+    connect(files, &TFileListModel::Sorted, this, &TFileList::ShowCurrent);
+    connect(files, &TFileListModel::AboutToArrange, this, &TFileList::TakeSelection);
+    connect(files, &TFileListModel::Arranged, this, &TFileList::GiveSelectionBack);
     connect(files, &TFileListModel::AboutToRemove, this, &TFileList::KeepPlace);
     connect(files, &TFileListModel::dataChanged, this, [this](const QModelIndex& first) {
         if (first.column() == fcName) // the file itself, not only what is known of it: its thumbnail is old
@@ -210,8 +217,14 @@ void TFileList::SelectRow(int row)
     QModelIndex index = IndexOf(row);
     if (!index.isValid())
         return;
-    selectionModel()->setCurrentIndex(index, QItemSelectionModel::ClearAndSelect);
+    setCurrentIndex(index); // from here Shift selects on
     scrollTo(index);
+}
+
+// What is selected by a command doesn't depend on the keys that are held.
+QItemSelectionModel::SelectionFlags TFileList::selectionCommand(const QModelIndex& index, const QEvent* event) const
+{
+    return event ? QAbstractItemView::selectionCommand(index, event) : QItemSelectionModel::ClearAndSelect;
 }
 
 bool TFileList::SelectPath(const QString& path, bool center)
@@ -222,6 +235,7 @@ bool TFileList::SelectPath(const QString& path, bool center)
     SelectRow(row);
     if (center)
         scrollTo(IndexOf(row), PositionAtCenter);
+    fShowCurrent = fFiles->Sorting();
     return true;
 }
 
@@ -269,9 +283,56 @@ void TFileList::reset()
     Q_EMIT ItemSelectionChanged();
 }
 
+// Qt would follow each selected row by itself.
+void TFileList::TakeSelection()
+{
+    fSelectedRows = SelectedRows();
+    const QSignalBlocker silent(selectionModel());
+    selectionModel()->clearSelection();
+}
+
+void TFileList::GiveSelectionBack(const std::vector<int>& newRows)
+{
+    if (!fFiles->Sorting())
+        ShowCurrent();
+    if (fSelectedRows.empty())
+        return;
+    std::vector<bool> selected(newRows.size() + 1, false);
+    for (const int row : std::exchange(fSelectedRows, {}))
+        selected[size_t(newRows[size_t(row)])] = true;
+    QItemSelection selection;
+    for (int row = 0; row < Count(); ++row) {
+        const int first = row;
+        while (selected[size_t(row)])
+            ++row;
+        if (row > first)
+            selection.append(QItemSelectionRange(IndexOf(first), IndexOf(row - 1)));
+    }
+    const QSignalBlocker silent(selectionModel());
+    selectionModel()->select(selection, QItemSelectionModel::Select);
+}
+
+void TFileList::GoOnAfter(const QStringList& leaving)
+{
+    fLeaving = { leaving.begin(), leaving.end() };
+}
+
 // The focus goes to the neighbour of what leaves, so that one can go on from there.
 void TFileList::KeepPlace(const std::vector<bool>& leaving)
 {
+    if (IsEditing() && fEdited.isValid() && leaving[size_t(fEdited.row())]) {
+        fEditedAndGone.start();
+        closeEditor(indexWidget(fEdited), QAbstractItemDelegate::RevertModelCache);
+    }
+    const std::vector<int> selected = SelectedRows();
+    if (!selected.empty() && std::ranges::all_of(selected, [&](int row) {
+            return leaving[size_t(row)] && fLeaving.contains(PathAt(row));
+        }))
+        QTimer::singleShot(0, this, [this] {
+            if (SelectedCount() == 0)
+                SelectRow(currentIndex().row());
+        });
+
     int row = currentIndex().row();
     if (row < 0 || !leaving[size_t(row)])
         return;
@@ -282,17 +343,6 @@ void TFileList::KeepPlace(const std::vector<bool>& leaving)
         for (next = row; next >= 0 && leaving[size_t(next)];)
             --next;
     selectionModel()->setCurrentIndex(IndexOf(next), QItemSelectionModel::NoUpdate);
-}
-
-void TFileList::GoOnAfter(const std::vector<bool>& leaving)
-{
-    const std::vector<int> selected = SelectedRows();
-    if (selected.empty() || !std::ranges::all_of(selected, [&](int row) { return leaving[size_t(row)]; }))
-        return;
-    QTimer::singleShot(0, this, [this] {
-        if (SelectedCount() == 0)
-            SelectRow(currentIndex().row());
-    });
 }
 
 // Commands
@@ -330,7 +380,9 @@ void TFileList::SelectedFilesDelete(bool permanently)
     QStringList paths = SelectedPaths();
     if (paths.isEmpty())
         return;
-    DeleteFiles(this, paths, permanently);
+    if (!DeleteFiles(this, paths, permanently))
+        return;
+    GoOnAfter(paths);
     fFiles->RereadAndRefresh();
 }
 

@@ -46,7 +46,9 @@ public:
     int SelectedRow() const; // -1 when there is none
     std::vector<int> SelectedRows() const;
     void SelectRow(int row); // selects it alone, focuses it and scrolls to it
-    void GoOnAfter(const std::vector<bool>& leaving); // who deletes the selected picture sees the next one
+    // Who deletes or moves away the selected files sees the next one, when these have left. After whatever else leaves,
+    // nothing is selected in its place.
+    void GoOnAfter(const QStringList& leaving);
     bool SelectPath(const QString& path, bool center = true); // false when it isn't listed
     void SelectAll();
     void selectAll() override;
@@ -139,6 +141,8 @@ protected:
     QModelIndexList selectedIndexes() const override;
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
     void keyboardSearch(const QString& typed) override;
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index, const QEvent* event) const override;
+    bool event(QEvent* event) override;
     bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
     void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
     int horizontalOffset() const override;
@@ -170,7 +174,10 @@ private:
     bool OnPictureOrName(int row, QPoint point) const;
     void Open(int row, void (TFileList::*signal)(const QString&));
     QPixmap DragPicture(int count) const;
-    QString DropFolder(QPoint point) const;
+    QString DropFolder() const;
+    void SetDropTarget(const QDropEvent& event);
+    bool TypesIntoNothing();
+    bool OrderNeedsFacts() const;
     void AskForThumbnails();
     void AskSoon();
     TItemState StateOf(int row) const;
@@ -182,6 +189,10 @@ private:
     TThumbnailMaker::TWish WishOf(int row, bool factsOnly = false) const;
     void ChooseFile(const QString& path);
     void KeepPlace(const std::vector<bool>& leaving);
+    void ShowCurrent();
+    void LookElsewhere();
+    void TakeSelection();
+    void GiveSelectionBack(const std::vector<int>& newRows);
 
     QPointer<TFolderBrowser> fBrowser;
     QPointer<TFileListModel> fFiles;
@@ -194,10 +205,18 @@ private:
     QElapsedTimer fTypedAt;
     QRect fBand; // the selection rectangle, in content coordinates
     QPoint fBandStart;
+    QPersistentModelIndex fPressed;
+    QRect fPressedCell; // where that was seen
+    bool fDropsIntoRow = false;
     QPersistentModelIndex fDropRow;
     QPersistentModelIndex fHotRow;
     QSet<QString> fCut; // paths, faded as long as the clipboard holds them
     QString fToCenter; // once the folder has been read
+    QSet<QString> fLeaving; // by a command of this window
+    std::vector<int> fSelectedRows; // while rows change places
+    bool fShowCurrent = false; // when the rows stand
+    QPersistentModelIndex fEdited;
+    QElapsedTimer fEditedAndGone;
     bool fHeaderInAllViews = false;
     bool fDetailedHint = false;
     bool fHotTrack = false;

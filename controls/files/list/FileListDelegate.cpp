@@ -9,6 +9,13 @@ QWidget* TNameDelegate::createEditor(QWidget* parent, const QStyleOptionViewItem
     return editor;
 }
 
+// Once: whatever happens to the file meanwhile, what is being typed stays.
+void TNameDelegate::setEditorData(QWidget* editor, const QModelIndex& index) const
+{
+    if (auto* edit = qobject_cast<QLineEdit*>(editor); edit && edit->text().isEmpty() && !edit->isModified())
+        QStyledItemDelegate::setEditorData(editor, index);
+}
+
 void TNameDelegate::updateEditorGeometry(
     QWidget* editor, const QStyleOptionViewItem& option, const QModelIndex& index) const
 {

@@ -12,6 +12,7 @@ public:
     std::function<QRect(const QModelIndex&)> OnNameRect; // where the name stands; absent: in the item's rectangle
 
     QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
+    void setEditorData(QWidget* editor, const QModelIndex& index) const override;
     void updateEditorGeometry(
         QWidget* editor, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
 

@@ -6,6 +6,7 @@
 #include "controls/files/list/FileListDelegate.h"
 #include "controls/files/transfer/FileOperations.h"
 
+#include <QApplication>
 #include <QDrag>
 #include <QDragMoveEvent>
 #include <QHelpEvent>
@@ -81,6 +82,9 @@ void TFileList::mousePressEvent(QMouseEvent* event)
     QPoint point = event->position().toPoint();
     QModelIndex index = indexAt(point);
     fBandStart = point + Offset();
+    fPressed = index;
+    fPressedCell = visualRect(index);
+    LookElsewhere();
     if (event->button() == Qt::LeftButton && ExpandMarkRect(index.row()).contains(point)) {
         SetExpanded(index.row(), !fFiles->IsExpanded(index.row()));
         return;
@@ -102,6 +106,10 @@ bool TFileList::OnPictureOrName(int row, QPoint point) const
 
 void TFileList::mouseMoveEvent(QMouseEvent* event)
 {
+    // The hand is never quite still in a click.
+    if (event->buttons() == Qt::LeftButton && state() == NoState
+        && (event->pos() + Offset() - fBandStart).manhattanLength() < QApplication::startDragDistance())
+        return;
     QAbstractItemView::mouseMoveEvent(event);
     // The base class selects only while the mouse is over an item.
     if (event->buttons() == Qt::LeftButton && !dragEnabled() && !IsEditing() && !indexAt(event->pos()).isValid()) {
@@ -119,9 +127,15 @@ void TFileList::mouseMoveEvent(QMouseEvent* event)
     }
 }
 
+// A click is for the item that was pressed, also when the rows have moved since.
 void TFileList::mouseReleaseEvent(QMouseEvent* event)
 {
-    QAbstractItemView::mouseReleaseEvent(event);
+    const bool hasMoved =
+        state() == NoState && fPressedCell.contains(event->pos()) && visualRect(fPressed) != fPressedCell;
+    const QPointF place = fPressed.isValid() ? visualRect(fPressed).center() : QPointF(-Offset() - QPoint(1, 1));
+    QMouseEvent moved(event->type(), hasMoved ? place : event->position(), event->globalPosition(), event->button(),
+        event->buttons(), event->modifiers(), event->pointingDevice());
+    QAbstractItemView::mouseReleaseEvent(&moved);
     fBand = QRect();
     viewport()->update();
 }
@@ -175,10 +189,18 @@ void TFileList::setSelection(const QRect& area, QItemSelectionModel::SelectionFl
 // Where the list runs sideways, so does the wheel.
 void TFileList::wheelEvent(QWheelEvent* event)
 {
+    LookElsewhere();
     if (fLayout.Sideways && event->angleDelta().x() == 0)
         QCoreApplication::sendEvent(horizontalScrollBar(), event);
     else
         QAbstractItemView::wheelEvent(event);
+}
+
+// What was still to be brought into sight no longer is.
+void TFileList::LookElsewhere()
+{
+    fToCenter.clear();
+    fShowCurrent = false;
 }
 
 // Keys
@@ -186,7 +208,10 @@ void TFileList::wheelEvent(QWheelEvent* event)
 void TFileList::keyPressEvent(QKeyEvent* event)
 {
     int row = currentIndex().row();
-    if (event == QKeySequence::Copy) {
+    LookElsewhere();
+    if (TypesIntoNothing()) {
+        event->accept();
+    } else if (event == QKeySequence::Copy) {
         CopyToClipboard();
     } else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && state() != EditingState) {
         if (row >= 0 && selectionModel()->isSelected(currentIndex()))
@@ -290,6 +315,7 @@ bool TFileList::edit(const QModelIndex& index, EditTrigger trigger, QEvent* even
     bool editing = QAbstractItemView::edit(index, trigger, event);
     if (editing && !wasEditing && IsEditing()) {
         TNameDelegate::SelectBaseName(indexWidget(index), fFiles->Entry(index.row()).IsFolder);
+        fEdited = index;
         Q_EMIT Editing();
     }
     return editing;
@@ -302,8 +328,26 @@ void TFileList::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint 
         Q_EMIT EditCancelled();
     else
         Q_EMIT Edited();
-    if (currentIndex().isValid())
-        scrollTo(currentIndex());
+    fEdited = QPersistentModelIndex();
+    fShowCurrent = true; // when it has gone to its new place
+}
+
+// The file whose name was being typed has gone: the rest of the name is no command, until the hands rest.
+bool TFileList::TypesIntoNothing()
+{
+    if (!fEditedAndGone.isValid())
+        return false;
+    if (fEditedAndGone.restart() < TypingPause)
+        return true;
+    fEditedAndGone.invalidate();
+    return false;
+}
+
+bool TFileList::event(QEvent* event)
+{
+    if (event->type() == QEvent::ShortcutOverride && TypesIntoNothing())
+        event->accept(); // the key comes as a key
+    return QAbstractItemView::event(event);
 }
 
 // Drag and drop
@@ -317,8 +361,10 @@ void TFileList::startDrag(Qt::DropActions actions)
     drag->setMimeData(fFiles->mimeData(indexes));
     drag->setPixmap(DragPicture(int(indexes.size())));
     drag->setHotSpot({ -8, -8 });
+    const QStringList paths = SelectedPaths();
     // Whoever takes the files moves them himself; the list sees it from the folder.
-    drag->exec(actions, Qt::CopyAction);
+    if (drag->exec(actions, Qt::CopyAction) == Qt::MoveAction)
+        GoOnAfter(paths);
 }
 
 QPixmap TFileList::DragPicture(int count) const
@@ -344,16 +390,25 @@ QPixmap TFileList::DragPicture(int count) const
     return picture;
 }
 
-QString TFileList::DropFolder(QPoint point) const
+// The folder that looks as if it would take the files, whatever lies under the mouse by now. Empty when it has gone.
+QString TFileList::DropFolder() const
 {
-    int row = indexAt(point).row();
-    if (row >= 0 && fFiles->Entry(row).IsFolder)
-        return PathAt(row);
+    if (fDropsIntoRow)
+        return PathAt(fDropRow.row());
     return fFiles ? fFiles->Folder() : QString();
+}
+
+void TFileList::SetDropTarget(const QDropEvent& event)
+{
+    const QModelIndex index = indexAt(event.position().toPoint());
+    fDropsIntoRow = index.isValid() && fFiles->Entry(index.row()).IsFolder;
+    fDropRow = fDropsIntoRow ? index : QModelIndex();
+    viewport()->update();
 }
 
 void TFileList::dragEnterEvent(QDragEnterEvent* event)
 {
+    SetDropTarget(*event);
     if (event->mimeData()->hasUrls())
         event->acceptProposedAction();
 }
@@ -361,16 +416,13 @@ void TFileList::dragEnterEvent(QDragEnterEvent* event)
 void TFileList::dragMoveEvent(QDragMoveEvent* event)
 {
     QAbstractItemView::dragMoveEvent(event); // scrolls at the edges
-    QPoint point = event->position().toPoint();
-    QString folder = DropFolder(point);
-    fDropRow = folder == fFiles->Folder() ? QModelIndex() : indexAt(point);
-    bool useful = event->mimeData()->hasUrls() && !folder.isEmpty() && (event->source() != this || fDropRow.isValid())
+    SetDropTarget(*event);
+    bool useful = event->mimeData()->hasUrls() && !DropFolder().isEmpty() && (event->source() != this || fDropsIntoRow)
         && !(event->source() == this && selectionModel()->isSelected(fDropRow));
     if (useful)
         event->acceptProposedAction();
     else
         event->ignore();
-    viewport()->update();
 }
 
 void TFileList::dragLeaveEvent(QDragLeaveEvent* event)
@@ -382,12 +434,9 @@ void TFileList::dragLeaveEvent(QDragLeaveEvent* event)
 
 void TFileList::dropEvent(QDropEvent* event)
 {
-    QString folder = DropFolder(event->position().toPoint());
+    const QString folder = DropFolder();
     fDropRow = QPersistentModelIndex();
     viewport()->update();
-    bool chosen = event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
-    DropFiles(this, *event->mimeData(), folder, chosen ? event->proposedAction() : Qt::IgnoreAction);
-    event->setDropAction(Qt::CopyAction); // nothing is left to do for the source
-    event->accept();
+    AcceptFiles(this, *event, folder);
     setState(NoState);
 }

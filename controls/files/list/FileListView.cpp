@@ -12,6 +12,7 @@ namespace {
 
 constexpr int MaxFittedWidth = 600;
 constexpr int RowsMeasured = 2000; // for fitting a column to its texts
+constexpr size_t FactsAskedFor = 1000; // at once, for the order
 
 } // namespace
 
@@ -195,7 +196,14 @@ void TFileList::ShowOrder()
 {
     TFileOrder order = fFiles->Order();
     fHeader->setSortIndicator(order.Column, order.Direction);
-    if (currentIndex().isValid())
+    fShowCurrent = true;
+    if (!fFiles->Sorting())
+        ShowCurrent();
+}
+
+void TFileList::ShowCurrent()
+{
+    if (std::exchange(fShowCurrent, false) && currentIndex().isValid())
         scrollTo(currentIndex());
     AskSoon();
 }
@@ -348,6 +356,12 @@ bool TFileList::ShowsFacts() const
     return false;
 }
 
+bool TFileList::OrderNeedsFacts() const
+{
+    const int column = fFiles->Order().Column;
+    return column >= 0 && fFiles->Columns()[size_t(column)].NeedsFacts;
+}
+
 // What is on screen comes first, then the next page and the one before, then what the options and the order ask for.
 void TFileList::AskForThumbnails()
 {
@@ -374,8 +388,9 @@ void TFileList::AskForThumbnails()
             ask(last + page + 1, last + page + room, false);
             ask(first - page - std::max(0, room - (Count() - last - page)), first - page - 1, false);
         }
-        if (const int column = fFiles->Order().Column; column >= 0 && fFiles->Columns()[size_t(column)].NeedsFacts)
-            ask(0, Count() - 1, true);
+        if (OrderNeedsFacts())
+            for (int row = 0; row < Count() && wishes.size() < FactsAskedFor; ++row)
+                ask(row, row, true);
     }
     fThumbnails.SetWishes(std::move(wishes));
 }

@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QCursor>
+#include <QDropEvent>
 #include <QMenu>
 #include <QMimeData>
 #include <QUrl>
@@ -132,10 +133,10 @@ QString MakeNewFolder(const QString& parent, QString& made)
     }
 }
 
-void DeleteFiles(QWidget* window, const QStringList& paths, bool permanently)
+bool DeleteFiles(QWidget* window, const QStringList& paths, bool permanently)
 {
     if (paths.isEmpty())
-        return;
+        return false;
     const QString what =
         paths.size() == 1 ? '"' + paths[0].section('/', -1) + '"' : tr("these %1 items").arg(paths.size());
     const QString folders = FoldersText(paths);
@@ -146,6 +147,7 @@ void DeleteFiles(QWidget* window, const QStringList& paths, bool permanently)
             || Confirm(window, tr("Delete"), tr("Move %1 to the trash?").arg(what), folders, tr("&Move to Trash"));
     if (agreed)
         StartTransfer(window, permanently ? TFileTransfer::Delete : TFileTransfer::Trash, chosen.Paths(), {});
+    return agreed;
 }
 
 void PutFilesOnClipboard(const QStringList& paths, bool cut)
@@ -180,13 +182,14 @@ void PasteFiles(QWidget* window, const QString& folder)
     StartTransfer(window, cut ? TFileTransfer::Move : TFileTransfer::Copy, paths, folder);
 }
 
-void DropFiles(QWidget* window, const QMimeData& data, const QString& folder, Qt::DropAction action)
+void AcceptFiles(QWidget* window, QDropEvent& event, const QString& folder)
 {
-    QStringList paths = LocalPaths(data);
-    if (paths.isEmpty())
-        return;
-    if (action == Qt::IgnoreAction)
-        action = AskForAction();
+    const QStringList paths = folder.isEmpty() ? QStringList() : LocalPaths(*event.mimeData());
+    const bool chosen = event.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
+    const Qt::DropAction action = paths.isEmpty() ? Qt::IgnoreAction : chosen ? event.proposedAction() : AskForAction();
     if (action != Qt::IgnoreAction)
         StartTransfer(window, KindOf(action), paths, folder);
+    // Another program has nothing left to do. A list of this one may know that its files are leaving.
+    event.setDropAction(event.source() && action != Qt::IgnoreAction ? action : Qt::CopyAction);
+    event.accept();
 }

@@ -3,19 +3,20 @@
 
 #include <QStringList>
 
-class QMimeData;
+class QDropEvent;
 class QWidget;
 
 // These answer an empty text, or a sentence that says what went wrong.
 QString RenameFile(const QString& path, const QString& newName, const QByteArray& foreignName = {}); // see TFileEntry
 QString MakeNewFolder(const QString& parent, QString& made); // "New Folder", "New Folder 2" ...
 
-// To the trash, or for good. Asks first for the latter, and for folders. Errors are shown over `window`.
-void DeleteFiles(QWidget* window, const QStringList& paths, bool permanently);
+// To the trash, or for good. Asks first for the latter, and for folders; false when the answer is no. Errors are shown
+// over `window`.
+bool DeleteFiles(QWidget* window, const QStringList& paths, bool permanently);
 
 void PutFilesOnClipboard(const QStringList& paths, bool cut);
 void PasteFiles(QWidget* window, const QString& folder);
 
-// Copies, moves or links what was dropped; IgnoreAction asks which. The work goes on in the background with a progress
-// window.
-void DropFiles(QWidget* window, const QMimeData& data, const QString& folder, Qt::DropAction action);
+// Copies, moves or links what was dropped into a folder; without Shift or Ctrl it asks which. The work goes on in the
+// background with a progress window.
+void AcceptFiles(QWidget* window, QDropEvent& event, const QString& folder);

@@ -293,14 +293,11 @@ void TFolderTree::SetDropTarget(const QModelIndex& folder)
     viewport()->update();
 }
 
+// Into the folder that looks as if it would take the files, whatever lies under the mouse by now.
 void TFolderTree::dropEvent(QDropEvent* event)
 {
-    QString folder = fModel->Path(indexAt(event->position().toPoint()));
+    const QString folder = fModel->Path(fDropTarget);
     setState(NoState);
     SetDropTarget({});
-    bool chosen = event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
-    if (!folder.isEmpty())
-        DropFiles(this, *event->mimeData(), folder, chosen ? event->proposedAction() : Qt::IgnoreAction);
-    event->setDropAction(Qt::CopyAction);
-    event->accept();
+    AcceptFiles(this, *event, folder);
 }

@@ -12,6 +12,7 @@ namespace {
 
 constexpr int WaitWhenOpened = 25; // milliseconds in which most folders are read, and the way down to one
 constexpr int ReadAgainAfter = 300;
+constexpr int PlaceAfter = 300; // longer than a click
 
 } // namespace
 
@@ -132,6 +133,7 @@ void TFolderTreeModel::Read(TNode* node, int wait)
 // Both lists are sorted by name: one walk finds what came and what went.
 void TFolderTreeModel::Apply(TNode* node, TFileEntries&& folders)
 {
+    PlaceRenamed();
     TFileOrder order;
     auto& children = node->Children;
     // A hidden folder that was browsed to stays, although it is not in what was read.
@@ -143,7 +145,7 @@ void TFolderTreeModel::Apply(TNode* node, TFileEntries&& folders)
         Insert(node, at, std::exchange(added, {}));
         at += count;
     };
-    for (std::unique_ptr<TFileEntry>& folder : folders) {
+    for (const TFileEntryPointer& folder : folders) {
         while (at < children.size() && order(children[at]->Entry, *folder)) {
             insertAdded();
             if (stays(children[at]->Entry)) {
@@ -159,7 +161,7 @@ void TFolderTreeModel::Apply(TNode* node, TFileEntries&& folders)
             children[at]->Entry.HasSubfolders = folder->HasSubfolders;
             ++at;
         } else {
-            added.push_back(std::move(folder));
+            added.push_back(folder);
         }
     }
     insertAdded();
@@ -185,11 +187,11 @@ void TFolderTreeModel::Insert(TNode* node, size_t at, TFileEntries&& folders)
         return;
     beginInsertRows(IndexOf(node), int(at), int(at + folders.size()) - 1);
     std::vector<std::unique_ptr<TNode>> nodes;
-    for (std::unique_ptr<TFileEntry>& folder : folders) {
+    for (const TFileEntryPointer& folder : folders) {
         auto child = std::make_unique<TNode>();
         child->Parent = node;
         child->Path = folder->Path();
-        child->Entry = std::move(*folder);
+        child->Entry = *folder;
         nodes.push_back(std::move(child));
     }
     node->Children.insert(node->Children.begin() + ptrdiff_t(at), std::make_move_iterator(nodes.begin()),
@@ -223,7 +225,7 @@ TFolderTreeModel::TNode* TFolderTreeModel::Child(TNode* node, const QString& nam
         children.begin(), children.end(), [&](const auto& one) { return TFileOrder()(entry, one->Entry); });
     size_t at = size_t(after - children.begin());
     TFileEntries one;
-    one.push_back(std::make_unique<TFileEntry>(std::move(entry)));
+    one.push_back(std::make_shared<TFileEntry>(std::move(entry)));
     Insert(node, at, std::move(one));
     return children[at].get();
 }
@@ -321,14 +323,57 @@ bool TFolderTreeModel::setData(const QModelIndex& index, const QVariant& value, 
     if (role != Qt::EditRole || IsRoot(index) || value.toString() == NodeOf(index)->Entry.Name)
         return false;
     TNode* node = NodeOf(index);
-    QString from = node->Path;
+    const QString from = node->Path;
+    const QString to = from.left(from.lastIndexOf(QLatin1Char('/')) + 1) + value.toString();
     if (QString problem = RenameFile(from, value.toString()); !problem.isEmpty()) {
         Q_EMIT RenameFailed(problem);
         return false;
     }
-    Read(node->Parent, WaitWhenOpened); // the new name gets its place, and the paths below it are right
-    Q_EMIT Renamed(from, from.left(from.lastIndexOf(QLatin1Char('/')) + 1) + value.toString());
+    SetPath(node, to);
+    node->Entry.Key = MakeNameCollator().sortKey(node->Entry.Name);
+    fRenamed = index;
+    QTimer::singleShot(PlaceAfter, this, &TFolderTreeModel::PlaceRenamed);
+    if (node->Parent->Reader && node->Parent->Reader->Reading()) // it may have found the old name
+        Read(node->Parent, 0);
+    Q_EMIT dataChanged(index, index);
+    Q_EMIT Renamed(from, to);
     return true;
+}
+
+void TFolderTreeModel::SetPath(TNode* node, const QString& path)
+{
+    if (node->IsRead)
+        fWatcher.removePath(node->Path);
+    const qsizetype slash = path.lastIndexOf(QLatin1Char('/'));
+    node->Path = path;
+    node->Entry.Folder = path.left(slash);
+    node->Entry.Name = path.mid(slash + 1);
+    for (const auto& child : node->Children)
+        SetPath(child.get(), path + QLatin1Char('/') + child->Entry.Name);
+    if (node->IsRead)
+        Read(node, 0);
+}
+
+// A click that ended the typing of the name has met what was seen by now.
+void TFolderTreeModel::PlaceRenamed()
+{
+    const QModelIndex index = std::exchange(fRenamed, {});
+    if (!index.isValid())
+        return;
+    const TNode* node = NodeOf(index);
+    auto& siblings = node->Parent->Children;
+    const int row = index.row();
+    const int before = int(std::ranges::count_if(
+        siblings, [node](const auto& one) { return one.get() != node && TFileOrder()(one->Entry, node->Entry); }));
+    if (before == row)
+        return;
+    beginMoveRows(index.parent(), row, row, index.parent(), before < row ? before : before + 1);
+    const auto from = siblings.begin() + row, to = siblings.begin() + before;
+    if (before < row)
+        std::rotate(to, from, from + 1);
+    else
+        std::rotate(from, from + 1, to + 1);
+    endMoveRows();
 }
 
 Qt::ItemFlags TFolderTreeModel::flags(const QModelIndex& index) const

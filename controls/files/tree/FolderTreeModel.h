@@ -48,11 +48,14 @@ private:
     void Apply(TNode* node, TFileEntries&& folders);
     void Insert(TNode* node, size_t at, TFileEntries&& folders);
     TNode* Child(TNode* node, const QString& name, int wait);
+    void SetPath(TNode* node, const QString& path); // and of what is below it
+    void PlaceRenamed();
     void FolderChanged(const QString& path);
     void ForEachRead(TNode* node, const std::function<void(TNode*)>& act);
 
     std::unique_ptr<TNode> fTop;
     TRootFolder fRootFolder = rfDesktop;
+    QPersistentModelIndex fRenamed; // not yet in its place
     TVolumeWatch fVolumes;
     QFileSystemWatcher fWatcher;
     QSet<QString> fChanged; // read again soon

@@ -73,11 +73,9 @@ TEST_F(MainForm, AfterADeletedPictureTheNextOneIsShown)
     Start();
     List().SelectPath(b);
     ASSERT_TRUE(Shows(b));
-    QFile::remove(b);
-    List().RereadAndRefresh();
+    List().SelectedFilesDelete();
     EXPECT_TRUE(Shows(c));
-    QFile::remove(c);
-    List().RereadAndRefresh();
+    List().SelectedFilesDelete();
     EXPECT_TRUE(Shows(a));
 }
 

@@ -97,6 +97,116 @@ TEST(FileListModel, FollowsTheFolderWithoutStartingAnew)
     EXPECT_EQ(resets, 0);
 }
 
+TEST(FileListModel, ARowGoesWithItsFile)
+{
+    struct
+    {
+        const char* What;
+        std::function<void(const TTestFolder&)> Change;
+        const char* Names;
+        const char* Followed; // b at first
+    } const cases[] = {
+        { "renamed", [](auto& folder) { QFile::rename(folder.Path("b"), folder.Path("z")); }, "a c d z", "z" },
+        { "renumbered",
+            [](auto& folder) {
+                QFile::remove(folder.Path("a"));
+                for (const char* name : { "b", "c", "d" })
+                    QFile::rename(folder.Path(name), folder.Path(QString(QChar(name[0] - 1))));
+            },
+            "a b c", "a" },
+        { "exchanged",
+            [](auto& folder) {
+                QFile::rename(folder.Path("b"), folder.Path("x"));
+                QFile::rename(folder.Path("c"), folder.Path("b"));
+                QFile::rename(folder.Path("x"), folder.Path("c"));
+            },
+            "a b c d", "c" },
+        { "saved anew",
+            [](auto& folder) {
+                folder.Write("x", "new");
+                rename(qPrintable(folder.Path("x")), qPrintable(folder.Path("b")));
+            },
+            "a b c d", "b" },
+        { "saved beside a backup",
+            [](auto& folder) {
+                QFile::rename(folder.Path("b"), folder.Path("b~"));
+                folder.Write("b", "new");
+            },
+            "a b b~ c d", "b" },
+        { "deleted", [](auto& folder) { QFile::remove(folder.Path("b")); }, "a c d", "" },
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.What);
+        TTestFolder folder;
+        for (const char* name : { "a", "b", "c", "d" })
+            folder.Write(name, name);
+        WaitFor([] { return false; }, 20); // these are older than the list
+        TFileListModel files;
+        files.SetFolder(folder.Path());
+        ASSERT_TRUE(files.FinishReading());
+        const QPersistentModelIndex b(files.index(1, 0));
+        WaitFor([] { return false; }, 20);
+        one.Change(folder);
+        const auto followed = [&] { return b.isValid() ? files.Entry(b.row()).Name : QString(); };
+        EXPECT_TRUE(WaitFor([&] { return Names(files) == one.Names && followed() == one.Followed; }, 5000))
+            << qPrintable(Names(files) + ": " + followed());
+    }
+}
+
+TEST(FileListModel, WhatIsDoneHereOutlastsAReadingThatBeganEarlier)
+{
+    TTestFolder folder;
+    for (int i = 0; i < 3000; ++i)
+        folder.Write(QStringLiteral("f%1").arg(i, 4, 10, QLatin1Char('0')));
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    int left = 0;
+    QObject::connect(&files, &QAbstractItemModel::rowsAboutToBeRemoved, [&] { ++left; });
+    for (int i = 0; i < 20; ++i) {
+        const QString name = QStringLiteral("n%1").arg(i);
+        files.RereadAndRefresh();
+        WaitFor([] { return false; }, i % 5);
+        const QPersistentModelIndex renamed(files.index(i * 100, 0));
+        ASSERT_TRUE(files.Rename(renamed.row(), name));
+        files.Adopt(folder.MakeFolder("new" + name));
+        const QPersistentModelIndex made(files.index(files.RowOf(folder.Path("new" + name)), 0));
+        files.FinishReading();
+        ASSERT_TRUE(renamed.isValid() && made.isValid());
+        EXPECT_EQ(files.Entry(renamed.row()).Name, name);
+    }
+    files.FinishReading();
+    EXPECT_EQ(files.Count(), 3020);
+    EXPECT_EQ(left, 0);
+}
+
+TEST(FileListModel, BringsSingleFilesOfManyToTheirPlaces)
+{
+    TTestFolder folder;
+    constexpr int Files = 6000;
+    for (int i = 0; i < Files; ++i)
+        folder.Write(QStringLiteral("f%1").arg(i * 2, 5, 10, QLatin1Char('0')), QByteArray(i % 50, 'x'));
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    files.SetOrder({ fcSize, Qt::DescendingOrder });
+    EXPECT_TRUE(WaitFor([&] { return !files.Sorting(); }));
+    const auto inOrder = [&] {
+        for (int row = 1; row < files.Count(); ++row)
+            if (files.Order()(files.Entry(row), files.Entry(row - 1)))
+                return false;
+        return true;
+    };
+    EXPECT_TRUE(inOrder());
+    for (int i = 0; i < 40; ++i)
+        folder.Write(QStringLiteral("f%1").arg(i * 77, 5, 10, QLatin1Char('0')), QByteArray(i, 'y')); // some are new
+    QFile::remove(folder.Path("f00002"));
+    EXPECT_TRUE(WaitFor([&] { return files.Count() == Files + 20 - 1 && inOrder(); }));
+    const qint64 before = files.FilesSize();
+    folder.Write("f00004", QByteArray(1000, 'z'));
+    EXPECT_TRUE(WaitFor([&] { return files.Entry(0).Name == "f00004" && files.FilesSize() > before; }));
+}
+
 TEST(FileListModel, SaysWhenTheFolderIsGone)
 {
     TTestFolder folder;
@@ -147,7 +257,8 @@ TEST(FileListModel, RenamesWithoutReplacingAnything)
     QPersistentModelIndex renamed(files.index(0, 0));
     EXPECT_TRUE(files.Rename(0, "z.jpg"));
     EXPECT_EQ(folder.Read("z.jpg"), "one");
-    EXPECT_EQ(Names(files), "b.jpg z.jpg");
+    EXPECT_EQ(renamed.row(), 0); // a click that ends the typing meets what was seen
+    EXPECT_TRUE(WaitFor([&] { return Names(files) == "b.jpg z.jpg"; }));
     EXPECT_EQ(renamed.row(), 1);
 }
 
@@ -177,6 +288,6 @@ TEST(FileListModel, RenamesFilesWhoseNamesAreNotUtf8)
     EXPECT_TRUE(files.Entry(1).IsBroken);
     ASSERT_TRUE(files.Rename(1, "a.jpg"));
     EXPECT_EQ(folder.Read("a.jpg"), second);
-    EXPECT_FALSE(files.Entry(0).IsBroken);
+    EXPECT_TRUE(WaitFor([&] { return !files.Entry(0).IsBroken; }));
     EXPECT_TRUE(files.Rename(1, "b.jpg"));
 }

@@ -155,7 +155,97 @@ TEST_F(FileList, RenamesInPlace)
     EXPECT_TRUE(WaitFor([&] { return !List->IsEditing(); }));
     EXPECT_TRUE(QFile::exists(Folder.Path("zz.txt")));
     EXPECT_EQ(List->SelectedFile(), "zz.txt");
-    EXPECT_EQ(List->SelectedRow(), 2);
+    EXPECT_TRUE(WaitFor([&] { return List->SelectedRow() == 2; }));
+}
+
+TEST_F(FileList, AClickThatEndsARenameSelectsWhatWasSeen)
+{
+    Show(9, elsReport);
+    Click(1);
+    ASSERT_TRUE(List->EditSelected());
+    auto* editor = List->findChild<QLineEdit*>();
+    editor->setText("zz.txt");
+    const QPoint place = List->visualRect(Browser.Files().index(4, 0)).center();
+    List->viewport()->setFocus(); // as a click does before it arrives
+    Mouse(QEvent::MouseButtonPress, place);
+    EXPECT_TRUE(WaitFor([&] { return Browser.Files().RowOf(Folder.Path("zz.txt")) == 8; }));
+    Mouse(QEvent::MouseMove, place + QPoint(1, 1));
+    Mouse(QEvent::MouseButtonRelease, place + QPoint(1, 1));
+    EXPECT_EQ(List->SelectedPaths(), QStringList(Folder.Path("f0004.txt")));
+}
+
+TEST_F(FileList, TheSelectionBelongsToFiles)
+{
+    Show(30, elsReport);
+    TFileListModel& files = Browser.Files();
+    const auto write = [&](const char* name, int size) {
+        return [this, name, size] { Folder.Write(name, QByteArray(size, 'x')); };
+    };
+    const std::function<void()> changes[] = {
+        [&] {
+            files.SetOrder({ fcSize, Qt::DescendingOrder });
+        },
+        write("f0011.txt", 4000), // which then leads
+        write("a.txt", 2000),
+        [&] { QFile::remove(Folder.Path("f0002.txt")); },
+        [&] { QFile::rename(Folder.Path("f0003.txt"), Folder.Path("0.txt")); },
+        [&] { files.SetFilter("*.TXT|*.JPG"); },
+        [&] {
+            files.SetOrder({ fcName, Qt::AscendingOrder });
+        },
+        [&] { files.Rename(files.RowOf(Folder.Path("f0005.txt")), "zz.txt"); },
+        [&] {
+            files.SetOrder({ fcDateModified, Qt::DescendingOrder });
+        },
+    };
+    List->SelectPath(Folder.Path("f0012.txt"));
+    List->SelectPath(Folder.Path("f0011.txt")); // by code, as stepping does
+    Click(files.RowOf(Folder.Path("f0020.txt")), Qt::ControlModifier);
+    for (size_t i = 0; i < std::size(changes); ++i) {
+        SCOPED_TRACE(i);
+        changes[i]();
+        WaitFor([] { return false; }, 700);
+        QStringList selected = List->SelectedPaths();
+        selected.sort();
+        EXPECT_EQ(selected, QStringList({ Folder.Path("f0011.txt"), Folder.Path("f0020.txt") }));
+        EXPECT_EQ(List->PathAt(List->currentIndex().row()), Folder.Path("f0020.txt"));
+    }
+    List->SelectPath(Folder.Path("f0012.txt"));
+    const int row = List->SelectedRow();
+    Press(Qt::Key_Down, {}, Qt::ShiftModifier);
+    EXPECT_EQ(List->SelectedRows(), std::vector({ row, row + 1 }));
+}
+
+TEST_F(FileList, OnlyOnesOwnDeletingSelectsTheNext)
+{
+    Show(6);
+    List->SelectRow(3);
+    List->SelectedFilesDelete();
+    EXPECT_TRUE(WaitFor([&] { return List->SelectedFile() == "f0004.txt"; }));
+    QFile::remove(Folder.Path("f0004.txt"));
+    EXPECT_TRUE(WaitFor([&] { return List->Count() == 4; }));
+    WaitFor([] { return false; }, 100);
+    EXPECT_EQ(List->SelectedCount(), 0);
+}
+
+TEST_F(FileList, TypingANameEndsWithItsFileAndStartsNothing)
+{
+    Show(6, elsReport);
+    int opened = 0;
+    QObject::connect(List.get(), &TFileList::ItemEnter, [&] { ++opened; });
+    List->SelectRow(3);
+    ASSERT_TRUE(List->EditSelected());
+    List->findChild<QLineEdit*>()->setText("ne");
+    Folder.Write("f0003.txt", "written meanwhile");
+    EXPECT_TRUE(WaitFor([&] { return Browser.Files().Entry(3).Size == 17; }));
+    ASSERT_TRUE(List->IsEditing());
+    EXPECT_EQ(List->findChild<QLineEdit*>()->text(), "ne");
+    QFile::remove(Folder.Path("f0003.txt"));
+    EXPECT_TRUE(WaitFor([&] { return List->Count() == 5; }));
+    Press(Qt::Key_F, "f");
+    Press(Qt::Key_Return);
+    EXPECT_EQ(List->SelectedCount(), 0);
+    EXPECT_EQ(opened, 0);
 }
 
 TEST_F(FileList, GoesOnFromTheNeighbourOfADeletedFile)
@@ -190,6 +280,8 @@ TEST_F(FileList, CutsCopiesAndDropsFiles)
     data.setUrls({ QUrl::fromLocalFile(Folder.Path("f0002.txt")) });
     QDragEnterEvent enter(album, Qt::CopyAction, &data, Qt::LeftButton, Qt::ControlModifier);
     QCoreApplication::sendEvent(List->viewport(), &enter);
+    Folder.MakeFolder("aaa"); // takes its place under the mouse
+    EXPECT_TRUE(WaitFor([&] { return Browser.Files().Entry(0).Name == "aaa"; }));
     QDropEvent drop(album, Qt::CopyAction, &data, Qt::LeftButton, Qt::ControlModifier);
     QCoreApplication::sendEvent(List->viewport(), &drop);
     EXPECT_TRUE(WaitFor([&] { return QFile::exists(Folder.Path("album/f0002.txt")); }));

@@ -1,0 +1,167 @@
+// The order of a file list: sorting, and bringing single files to their places in the order that stands.
+#include "controls/files/browser/FileListModel.h"
+
+#include <numeric>
+
+namespace {
+
+constexpr int PlaceAfter = 300; // milliseconds; longer than a click
+
+} // namespace
+
+void TFileListModel::SetOrder(TFileOrder order)
+{
+    fRequest.Order = order;
+    Sort();
+    Q_EMIT OrderChanged();
+}
+
+void TFileListModel::sort(int column, Qt::SortOrder order)
+{
+    SetOrder({ TFileColumn(column), order });
+}
+
+void TFileListModel::KeepOrder(bool keep)
+{
+    if (std::exchange(fKeepOrder, keep) && !keep)
+        Sort();
+}
+
+TFileListModel::TSorter TFileListModel::Sorter() const
+{
+    return [order = fRequest.Order](
+               TFileEntries& files, const std::atomic<bool>&) { std::sort(files.begin(), files.end(), order); };
+}
+
+void TFileListModel::Sort()
+{
+    fSorting.Abandon();
+    fPlaceSoon.stop();
+    fMisplaced.clear();
+    const TSorter sort = Sorter();
+    if (!sort || fKeepOrder)
+        return;
+    if (Count() < ManyFiles) {
+        TFileEntries sorted = fEntries;
+        sort(sorted, false);
+        TakeOrder(sorted);
+        return;
+    }
+    fSorting.Start(
+        [sort, files = fEntries](TWorker& worker) mutable {
+            sort(files, worker.StopFlag());
+            return std::move(files);
+        },
+        [this](const TFileEntries& sorted) { TakeOrder(sorted); });
+}
+
+// The list may have changed since the sorting began.
+void TFileListModel::TakeOrder(const TFileEntries& sorted)
+{
+    for (size_t place = 0; place < sorted.size(); ++place)
+        sorted[place]->Place = int(place);
+    std::vector<int> rows(sorted.size(), -1);
+    std::vector<int> others;
+    for (int row = 0; row < Count(); ++row) {
+        const TFileEntryPointer& entry = fEntries[size_t(row)];
+        if (const auto place = size_t(entry->Place); place < sorted.size() && sorted[place] == entry)
+            rows[place] = row;
+        else
+            others.push_back(row);
+    }
+    std::erase(rows, -1);
+    const int known = int(rows.size());
+    rows.insert(rows.end(), others.begin(), others.end());
+    Rearrange(rows);
+    for (int row = known; row < Count(); ++row)
+        NoteMisplaced(row);
+    Q_EMIT Sorted();
+}
+
+void TFileListModel::NoteMisplaced(int row)
+{
+    if (KnowsPlaces() && fMisplaced.size() < ManyFiles)
+        fMisplaced.emplace_back(index(row, fcName));
+    if (!fPlaceSoon.isActive())
+        fPlaceSoon.start(PlaceAfter);
+}
+
+void TFileListModel::PlaceMisplaced()
+{
+    if (fMisplaced.size() >= ManyFiles || !KnowsPlaces()) {
+        Sort();
+        return;
+    }
+    std::vector<int> rows;
+    for (const QPersistentModelIndex& misplaced : std::exchange(fMisplaced, {}))
+        if (misplaced.isValid())
+            rows.push_back(misplaced.row());
+    if (fKeepOrder)
+        return;
+    std::sort(rows.begin(), rows.end());
+    rows.erase(std::unique(rows.begin(), rows.end()), rows.end());
+    PlaceRows(std::move(rows));
+}
+
+// The others keep their order.
+void TFileListModel::PlaceRows(std::vector<int> moved)
+{
+    if (moved.empty())
+        return;
+    const auto before = [this](int a, int b) { return fRequest.Order(Entry(a), Entry(b)); };
+    const bool inOrder = KnowsPlaces() && std::is_sorted(moved.begin(), moved.end(), before);
+    if (!KnowsPlaces() || (!inOrder && moved.size() >= ManyFiles)) {
+        Sort();
+        return;
+    }
+    if (!inOrder)
+        std::sort(moved.begin(), moved.end(), before);
+    std::vector<bool> isMoved(fEntries.size(), false);
+    for (const int row : moved)
+        isMoved[size_t(row)] = true;
+    std::vector<int> others;
+    others.reserve(fEntries.size());
+    for (int row = 0; row < Count(); ++row)
+        if (!isMoved[size_t(row)])
+            others.push_back(row);
+
+    std::vector<int> rows;
+    rows.reserve(fEntries.size());
+    auto at = others.begin();
+    for (const int row : moved) {
+        // In steps that double, so that it costs little to place a few among many, and many among few.
+        auto end = at;
+        for (ptrdiff_t step = 1; end != others.end() && !before(row, *end); step *= 2)
+            end += std::min(step, others.end() - end);
+        const auto place = std::upper_bound(at, end, row, before);
+        rows.insert(rows.end(), at, place);
+        rows.push_back(row);
+        at = place;
+    }
+    rows.insert(rows.end(), at, others.end());
+    Rearrange(rows);
+}
+
+void TFileListModel::Rearrange(const std::vector<int>& order)
+{
+    if (std::is_sorted(order.begin(), order.end()))
+        return;
+    Q_EMIT AboutToArrange();
+    Q_EMIT layoutAboutToBeChanged({}, VerticalSortHint);
+    std::vector<int> newRows(order.size());
+    TFileEntries entries;
+    entries.reserve(order.size());
+    for (const int row : order) {
+        newRows[size_t(row)] = int(entries.size());
+        entries.push_back(std::move(fEntries[size_t(row)]));
+    }
+    fEntries = std::move(entries);
+    const QModelIndexList from = persistentIndexList();
+    QModelIndexList to;
+    to.reserve(from.size());
+    for (const QModelIndex& old : from)
+        to.push_back(index(newRows[size_t(old.row())], old.column()));
+    changePersistentIndexList(from, to);
+    Q_EMIT layoutChanged({}, VerticalSortHint);
+    Q_EMIT Arranged(newRows);
+}

@@ -1,0 +1,99 @@
+#include "controls/files/disk/FileChanges.h"
+
+#include "controls/files/disk/FileIndex.h"
+
+#include <QHash>
+
+namespace {
+
+bool HasChanged(const TFileEntry& was, const TFileEntry& now)
+{
+    return was.Modified != now.Modified || was.Size != now.Size || was.IsBroken != now.IsBroken || was.Name != now.Name
+        || was.Inode != now.Inode || now.Parent; // whose own facts may order it
+}
+
+class TComparison
+{
+public:
+    TComparison(const TFileEntries& before, qint64 since)
+        : fBefore(before)
+        , fSince(since)
+        , fMet(before.size(), false)
+    {
+        fByName.Reserve(before.size());
+        for (size_t i = 0; i < before.size(); ++i)
+            fByName.Insert(*before[i], int(i));
+    }
+
+    TFileChanges Run(const TFileEntries& now)
+    {
+        TFileEntries left = Without(now, [this](const TFileEntry& file) {
+            const int namesake = Namesake(file);
+            return namesake >= 0 && fBefore[size_t(namesake)]->Inode == file.Inode ? namesake : -1;
+        });
+        if (!left.empty())
+            for (size_t i = 0; i < fBefore.size(); ++i)
+                if (!fMet[i] && fBefore[i]->Inode)
+                    fByInode.insert(fBefore[i]->Inode, int(i));
+        left = Without(left, [this](const TFileEntry& file) {
+            return file.Created > fSince || Renamed(file) < 0 ? Namesake(file) : -1;
+        });
+        left = Without(left, [this](const TFileEntry& file) { return Renamed(file); });
+        fChanges.Added = Without(left, [this](const TFileEntry& file) { return Namesake(file); });
+        for (size_t i = 0; i < fBefore.size(); ++i)
+            if (!fMet[i])
+                fChanges.Gone.push_back(fBefore[i]);
+        return std::move(fChanges);
+    }
+
+private:
+    // Those for which `find` knows no earlier entry.
+    template <typename TFind> TFileEntries Without(const TFileEntries& files, TFind find)
+    {
+        TFileEntries left;
+        for (const TFileEntryPointer& file : files) {
+            const int was = find(*file);
+            if (was < 0 || fMet[size_t(was)]) {
+                left.push_back(file);
+                continue;
+            }
+            fMet[size_t(was)] = true;
+            if (HasChanged(*fBefore[size_t(was)], *file))
+                fChanges.Changed.push_back({ fBefore[size_t(was)], file });
+        }
+        return left;
+    }
+
+    int Namesake(const TFileEntry& file) const
+    {
+        const TFileIndex::TFile found = fByName.Find(file);
+        return found.Entry && found.Entry->IsFolder == file.IsFolder ? found.Number : -1;
+    }
+
+    int Renamed(const TFileEntry& file) const
+    {
+        const int was = fByInode.value(file.Inode, -1);
+        return was >= 0 && !fMet[size_t(was)] && IsSameFile(*fBefore[size_t(was)], file) ? was : -1;
+    }
+
+    const TFileEntries& fBefore;
+    qint64 fSince;
+    std::vector<bool> fMet;
+    TFileIndex fByName;
+    QHash<quint64, int> fByInode;
+    TFileChanges fChanges;
+};
+
+} // namespace
+
+bool IsSameFile(const TFileEntry& a, const TFileEntry& b)
+{
+    if (a.Inode != b.Inode || a.IsFolder != b.IsFolder || a.Folder != b.Folder)
+        return false;
+    return a.Created && b.Created ? a.Created == b.Created : a.Modified == b.Modified && a.Size == b.Size;
+}
+
+TFileChanges CompareFiles(const TFileEntries& before, const TFileEntries& now, qint64 since)
+{
+    return TComparison(before, since).Run(now);
+}
