@@ -2,9 +2,9 @@
 // with its file, wherever that stands and whatever it is called.
 #pragma once
 
+#include "controls/commands/MovedFiles.h"
 #include "controls/files/disk/FileIndex.h"
 #include "controls/files/disk/FolderReader.h"
-#include "controls/commands/MovedFiles.h"
 
 #include <QAbstractTableModel>
 #include <QTimer>

@@ -29,6 +29,13 @@ TFolderBrowser::TFolderBrowser(QObject* parent)
         if (Answers(folder))
             Show(folder, {});
     });
+    connect(
+        &MovedFiles(), &TMovedFiles::Moved, this,
+        [this](const TFileMoves& moves) {
+            if (const QString folder = NewPath(Folder(), moves); folder != Folder())
+                BrowseTo(folder);
+        },
+        Qt::QueuedConnection); // the tree renames its folder first
 }
 
 bool TFolderBrowser::BrowseTo(const QString& path)

@@ -41,7 +41,6 @@ TFolderTree::TFolderTree(QWidget* parent)
             fKeepInSight.start(0);
     });
     connect(verticalScrollBar(), &QAbstractSlider::actionTriggered, this, [this] { fFollowed = false; });
-    connect(fModel, &TFolderTreeModel::Renamed, this, &TFolderTree::FollowRename);
 }
 
 TFolderTree::~TFolderTree() = default;
@@ -146,13 +145,6 @@ void TFolderTree::rowsAboutToBeRemoved(const QModelIndex& parent, int start, int
             break;
         }
     QTreeView::rowsAboutToBeRemoved(parent, start, end);
-}
-
-void TFolderTree::FollowRename(const QString& from, const QString& to)
-{
-    QString shown = fBrowser ? fBrowser->Folder() : QString();
-    if (shown == from || shown.startsWith(from + QLatin1Char('/')))
-        fBrowser->BrowseTo(to + shown.mid(from.size()));
 }
 
 void TFolderTree::ScrollToSelected()

@@ -69,7 +69,6 @@ private:
     void ExpandOnFocus(const QModelIndex& current, const QModelIndex& previous);
     void SetDropTarget(const QModelIndex& folder);
     void Show(const QString& folder);
-    void FollowRename(const QString& from, const QString& to);
 
     TFolderTreeModel* fModel;
     QPointer<TFolderBrowser> fBrowser;

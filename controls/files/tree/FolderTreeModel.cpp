@@ -336,7 +336,6 @@ bool TFolderTreeModel::setData(const QModelIndex& index, const QVariant& value, 
     if (node->Parent->Reader && node->Parent->Reader->Reading()) // it may have found the old name
         Read(node->Parent, 0);
     Q_EMIT dataChanged(index, index);
-    Q_EMIT Renamed(from, to);
     return true;
 }
 

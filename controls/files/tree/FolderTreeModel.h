@@ -35,7 +35,6 @@ public:
     QStringList mimeTypes() const override;
 
 Q_SIGNALS:
-    void Renamed(const QString& from, const QString& to);
     void RenameFailed(const QString& message);
 
 private:

@@ -85,6 +85,29 @@ TEST(FolderBrowsing, TheTreeFollowsTheDisk)
     EXPECT_EQ(tree.SelectedPath(), folder.Path("d"));
 }
 
+TEST(FolderBrowsing, ARenamedFolderStaysOpenAndShown)
+{
+    TTestFolder folder;
+    for (const char* name : { "a/inner", "b", "c" })
+        folder.MakeFolder(name);
+    TFolderBrowser browser;
+    TFolderTree tree;
+    tree.SetBrowser(&browser);
+    tree.resize(300, 2000);
+    tree.show();
+    ASSERT_TRUE(browser.BrowseTo(folder.Path("a/inner")));
+    const QPersistentModelIndex a(tree.currentIndex().parent());
+    ASSERT_TRUE(WaitFor([&] { return tree.model()->rowCount(a.parent()) == 3; }));
+    ASSERT_TRUE(tree.model()->setData(a, "z", Qt::EditRole));
+    EXPECT_EQ(a.row(), 0); // a click that ends the typing meets what was seen
+    EXPECT_TRUE(WaitFor([&] { return a.row() == 2 && browser.Folder() == folder.Path("z/inner"); }));
+    WaitFor([] { return false; }, 700); // and all has been read again
+    EXPECT_EQ(a.data().toString(), "z");
+    EXPECT_TRUE(tree.isExpanded(a));
+    EXPECT_EQ(tree.SelectedPath(), folder.Path("z/inner"));
+    EXPECT_EQ(tree.model()->rowCount(a.parent()), 3);
+}
+
 TEST(FolderBrowsing, ADeletedFolderStaysThePlaceShown)
 {
     TTestFolder folder;
