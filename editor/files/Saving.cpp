@@ -93,7 +93,7 @@ void ShowFailure(const TMDIChild& document, const QString& path, const QString& 
 }
 
 // Beside the window, which shows how far it is and can stop it.
-bool SaveBeside(const TMDIChild& document, TZidarUdIO& hub, const QString& path)
+template <class THub> bool SaveBeside(const TMDIChild& document, THub& hub, const QString& path)
 {
     bool isSaved = false;
     const bool hasEnded = WaitWithProgress(document.window(), QObject::tr("Save As"), [&](TWorker& worker) {
@@ -107,6 +107,35 @@ bool SaveBeside(const TMDIChild& document, TZidarUdIO& hub, const QString& path)
     if (!isSaved && hasEnded)
         ShowFailure(document, path, hub.Error());
     return isSaved;
+}
+
+// The dialog and the writer need those of all pages, which take a while in a long file. False when it was stopped.
+bool ReadRecords(const TMDIChild& document, TZidarUdMIO& hub)
+{
+    TIEMultiBitmap& frames = *hub.IEMBitmap();
+    std::vector<std::shared_ptr<TIOParams>> records(size_t(frames.Count()));
+    const bool areAllRead = WaitWithProgress(document.window(), QObject::tr("Save As"), [&](TWorker& worker) {
+        for (int i = 0; i < frames.Count() && !worker.Stopped(); ++i) {
+            const TIEMultiBitmap::TFrame& frame = std::as_const(frames).Peek(i);
+            if (frame.Source && !frame.Params)
+                records[size_t(i)] = frame.Source->ReadRecord();
+            worker.Report(i * 100 / frames.Count());
+        }
+    });
+    for (int i = 0; i < frames.Count() && areAllRead; ++i)
+        if (records[size_t(i)])
+            frames.Peek(i).Params = records[size_t(i)];
+    return areAllRead;
+}
+
+// With a hub that doesn't know the window.
+bool SavePagesBeside(const TMDIChild& document, TZidarUdMIO& hub, const QString& path)
+{
+    hub.ParamsList(); // makes the records of new pages
+    TZidarUdMIO writer(*hub.IEMBitmap());
+    writer.AutoConvertFormat = hub.AutoConvertFormat;
+    writer.DefaultDitherMethod = hub.DefaultDitherMethod;
+    return SaveBeside(document, writer, path);
 }
 
 } // namespace
@@ -152,13 +181,8 @@ bool TDocumentSaver::SavePages(TMDIChild& document)
     document.Pages()->StopPlaying();
     if (document.ZidarUdMView1()->ImageCount() == 0)
         Fail(QObject::tr("There is no page to save. Add a page first."));
-    if (!document.Pages()->SettleEdits() || !fDialog.Execute(document.window(), hub)
-        || !MayReplace(document, fDialog.FileName))
-        return false;
-    const bool isSaved = hub.SaveToFile(fDialog.FileName);
-    if (!isSaved)
-        ShowFailure(document, fDialog.FileName, hub.Error());
-    return isSaved;
+    return document.Pages()->SettleEdits() && ReadRecords(document, hub) && fDialog.Execute(document.window(), hub)
+        && MayReplace(document, fDialog.FileName) && SavePagesBeside(document, hub, fDialog.FileName);
 }
 
 // The layers are merged in the document only once the file is there.

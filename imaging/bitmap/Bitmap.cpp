@@ -1,11 +1,12 @@
 #include "imaging/bitmap/Bitmap.h"
 
 #include "imaging/bitmap/BitmapLinks.h"
-#include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/NoMemory.h"
 #include "imaging/bitmap/ThreadPool.h"
 
 #include <cstring>
+#include <fstream>
 #include <limits>
 #include <sys/mman.h>
 
@@ -14,6 +15,17 @@ namespace {
 size_t RowLength(int width, TIEPixelFormat format)
 {
     return (size_t(width) * size_t(IEBitsPerPixel(format)) + 31) / 32 * 4;
+}
+
+// Where the folder for temporary files is full or can't be written, memory serves: not what other programs need.
+bool IsMemoryFree(size_t size)
+{
+    constexpr char Key[] = "MemAvailable:";
+    std::ifstream file("/proc/meminfo");
+    std::string word;
+    while (file >> word && word != Key) { }
+    size_t kilobytes = 0;
+    return file >> kilobytes && size / 1024 < kilobytes / 4 * 3;
 }
 
 } // namespace
@@ -72,7 +84,10 @@ bool TIEBitmap::AllocateStore(int width, int height, TIEPixelFormat format)
         return false;
     const size_t size = rowLen * size_t(height);
     const bool inFile = fLocation == ieFile && int64_t(size) >= MinFileSize();
-    if (!fStore.Allocate(size, inFile ? ieFile : ieMemory))
+    const bool allocated = inFile
+        ? fStore.Allocate(size, ieFile) || (IsMemoryFree(size) && fStore.Allocate(size, ieMemory))
+        : fStore.Allocate(size, ieMemory);
+    if (!allocated)
         return false;
     fBits = fStore.Data();
     fRowLen = rowLen;
@@ -97,7 +112,12 @@ bool TIEBitmap::Allocate(int width, int height, TIEPixelFormat format, TColor fi
     if (fill != NoFill)
         Fill(fill, NoAlpha);
     if (alpha != NoAlpha)
-        AlphaFillRect(0, 0, width - 1, height - 1, alpha);
+        try {
+            AlphaFillRect(0, 0, width - 1, height - 1, alpha);
+        } catch (const EIENoMemory&) {
+            FreeImage();
+            return false;
+        }
     return true;
 }
 
@@ -129,11 +149,22 @@ void TIEBitmap::CopyImageFrom(const TIEBitmap& source)
         return;
     }
     if (source.fWidth != fWidth || source.fHeight != fHeight || source.fFormat != fFormat || fImage) {
-        if (!AllocateStore(source.fWidth, source.fHeight, source.fFormat)) {
-            FreeImage();
-            throw EIEException("Not enough memory for the image");
-        }
+        TIEBitmap copy;
+        copy.fLocation = fLocation;
+        copy.fMinFileSize = fMinFileSize;
+        if (!copy.AllocateStore(source.fWidth, source.fHeight, source.fFormat))
+            throw EIENoMemory();
+        copy.CopyImageFrom(source);
+        SwitchTo(copy);
+        return;
     }
+    // Without memory for the alpha plane nothing has changed yet.
+    if (!source.fAlpha)
+        fAlpha.reset();
+    else if (fAlpha)
+        fAlpha->CopyImageFrom(*source.fAlpha);
+    else
+        fAlpha = std::make_unique<TIEBitmap>(*source.fAlpha);
     constexpr int Quicker = 16; // than other work on a pixel, so that threads pay later
     if (source.fRowLen == fRowLen)
         TIEThreadPool::RunStripes(fHeight, IEGlobalSettings().ImageProcThreads(int64_t(fWidth) * fHeight / Quicker),
@@ -148,13 +179,6 @@ void TIEBitmap::CopyImageFrom(const TIEBitmap& source)
     BlackValue = source.BlackValue;
     WhiteValue = source.WhiteValue;
     fFull = source.fFull;
-    if (!source.fAlpha) {
-        fAlpha.reset();
-    } else {
-        if (!fAlpha)
-            fAlpha = std::make_unique<TIEBitmap>();
-        fAlpha->CopyImageFrom(*source.fAlpha);
-    }
 }
 
 void TIEBitmap::AssignEx(const TIEBitmap& source)

@@ -1,6 +1,8 @@
 // The alpha plane of a bitmap, and the fourth byte of ie32RGB that stands for it.
 #include "imaging/bitmap/Bitmap.h"
 
+#include "imaging/bitmap/NoMemory.h"
+
 #include <vector>
 
 #include <cstring>
@@ -45,16 +47,16 @@ bool TIEBitmap::HasAlphaChannel(bool checkValues) const
 
 TIEBitmap& TIEBitmap::AlphaChannel()
 {
-    if (!fAlpha) {
-        fAlpha = std::make_unique<TIEBitmap>();
-        if (fAlpha->Allocate(fWidth, fHeight, ie8g)) {
-            if (fFormat == ie32RGB)
-                SynchronizeRGBA(true);
-            else
-                std::memset(fAlpha->fBits, 255, fAlpha->fRowLen * size_t(fHeight));
-        }
-        fAlpha->fFull = fFormat != ie32RGB || !HasAlphaChannel(true);
-    }
+    if (fAlpha)
+        return *fAlpha;
+    auto plane = std::make_unique<TIEBitmap>();
+    if (plane->Allocate(fWidth, fHeight, ie8g))
+        std::memset(plane->fBits, 255, plane->fRowLen * size_t(fHeight));
+    else if (!IsEmpty())
+        throw EIENoMemory();
+    fAlpha = std::move(plane);
+    SynchronizeRGBA(true);
+    fAlpha->fFull = fFormat != ie32RGB || !HasAlphaChannel(true);
     return *fAlpha;
 }
 

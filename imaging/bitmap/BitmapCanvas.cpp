@@ -1,8 +1,8 @@
 // Copying parts, changing the canvas, and drawing one bitmap onto another.
 #include "imaging/bitmap/Bitmap.h"
 
-#include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/NoMemory.h"
 #include "imaging/bitmap/ThreadPool.h"
 
 #include <QRect>
@@ -52,13 +52,14 @@ void TIEBitmap::CopyRectTo(
     if (destination.fFormat != fFormat || !SamePalette(*this, destination)) {
         TIEBitmap part(width, height, fFormat);
         if (part.IsEmpty())
-            throw EIEException("Not enough memory for the image");
+            throw EIENoMemory();
         CopyPaletteTo(part);
         part.BlackValue = BlackValue;
         part.WhiteValue = WhiteValue;
         CopyRectTo(part, sourceX, sourceY, 0, 0, width, height, copyAlpha);
         if (destination.fFormat == ie8p) {
-            part.SetPixelFormat(ie8p);
+            if (!part.SetPixelFormat(ie8p))
+                throw EIENoMemory();
             std::array<uint8_t, 256> index = {};
             for (int i = 0; i < part.fPaletteUsed; ++i)
                 index[size_t(i)] = destination.PaletteIndexFor(part.fPalette[size_t(i)]);
@@ -67,11 +68,13 @@ void TIEBitmap::CopyRectTo(
                     part.Scanline(y)[x] = index[part.Scanline(y)[x]];
             destination.CopyPaletteTo(part);
         } else {
-            part.SetPixelFormat(destination.fFormat);
+            if (!part.SetPixelFormat(destination.fFormat))
+                throw EIENoMemory();
         }
         part.CopyRectTo(destination, 0, 0, destX, destY, width, height, copyAlpha);
         return;
     }
+    TIEBitmap* const alpha = copyAlpha && fFormat != ie32RGB && fAlpha ? &destination.AlphaChannel() : nullptr;
     const size_t step = size_t(BitCount() / 8);
     const bool sameImage = this == &destination;
     const auto copyRow = [&](int y) {
@@ -92,9 +95,9 @@ void TIEBitmap::CopyRectTo(
     });
     if (!copyAlpha || fFormat == ie32RGB)
         return;
-    if (fAlpha) {
-        fAlpha->CopyRectTo(destination.AlphaChannel(), sourceX, sourceY, destX, destY, width, height, false);
-        destination.fAlpha->fFull = destination.fAlpha->fFull && fAlpha->fFull;
+    if (alpha) {
+        fAlpha->CopyRectTo(*alpha, sourceX, sourceY, destX, destY, width, height, false);
+        alpha->fFull = alpha->fFull && fAlpha->fFull;
     } else if (destination.fAlpha) {
         destination.AlphaFillRect(destX, destY, destX + width - 1, destY + height - 1, 255);
     }
@@ -157,7 +160,11 @@ void TIEBitmap::GradientFillRect(int x1, int y1, int x2, int y2, TColor from, TC
     const double centerX = (x1 + x2) / 2.0, centerY = (y1 + y2) / 2.0;
     const double half = std::abs(dx) * (x2 - x1) / 2.0 + std::abs(dy) * (y2 - y1) / 2.0;
     const TRGB a = TColor2TRGB(from), b = TColor2TRGB(to);
+    if (x2 < x1 || y2 < y1)
+        return;
     TIEBitmap part(x2 - x1 + 1, y2 - y1 + 1, ie24RGB);
+    if (part.IsEmpty())
+        throw EIENoMemory();
     for (int y = 0; y < part.fHeight; ++y) {
         TRGB* out = part.Scanline<TRGB>(y);
         for (int x = 0; x < part.fWidth; ++x) {

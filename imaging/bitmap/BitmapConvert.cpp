@@ -5,6 +5,7 @@
 #include "imaging/bitmap/ColorFormulas.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/NoMemory.h"
 #include "imaging/bitmap/Quantize.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "platform/ColorText.h"
@@ -277,7 +278,7 @@ void ConvertTo8p(const TIEBitmap& source, TIEBitmap& target)
     } else if (source.PixelFormat() != ie24RGB) {
         TIEBitmap colors(source.Width(), source.Height(), ie24RGB);
         if (colors.IsEmpty())
-            throw EIEException("Not enough memory for the image");
+            throw EIENoMemory();
         for (int y = 0; y < source.Height(); ++y)
             RowToRGB(source, y, colors.Scanline<TRGB>(y));
         ConvertTo8p(colors, target);
@@ -286,20 +287,11 @@ void ConvertTo8p(const TIEBitmap& source, TIEBitmap& target)
     }
 }
 
-// A colour conversion from outside may keep a state of its own.
-bool MayShareRows(const TIEBitmap& source, const TIEBitmap& target)
-{
-    constexpr TIEPixelFormats Converted(ieCMYK, ieCIELab);
-    return !Converted.Contains(source.PixelFormat()) && !Converted.Contains(target.PixelFormat());
-}
-
 void ConvertRows(const TIEBitmap& source, TIEBitmap& target)
 {
     const auto width = size_t(source.Width());
     const bool deep = HoldsMoreThan8Bits(target.PixelFormat());
-    const int threads = MayShareRows(source, target)
-        ? IEGlobalSettings().ImageProcThreads(int64_t(source.Width()) * source.Height())
-        : 1;
+    const int threads = IEGlobalSettings().ImageProcThreads(int64_t(source.Width()) * source.Height());
     TIEThreadPool::RunStripes(source.Height(), threads, [&](int first, int end, int) {
         std::vector<TRGB> row(width);
         std::vector<TRGB48> deepRow(deep ? width : 0);
@@ -356,6 +348,14 @@ TIEPixelFormat ChooseFormat(TIEPixelFormat present, TIEPixelFormats allowed)
     return ieNull;
 }
 
+TIEBitmap OnePixel(TIEPixelFormat format)
+{
+    TIEBitmap pixel(1, 1, format);
+    if (pixel.IsEmpty())
+        throw EIENoMemory();
+    return pixel;
+}
+
 bool IsDebuggerAttached()
 {
     QFile status(QStringLiteral("/proc/self/status"));
@@ -374,8 +374,10 @@ bool TIEBitmap::CopyAndConvertFormat(const TIEBitmap& source)
     converted.fLocation = fLocation;
     converted.fMinFileSize = fMinFileSize;
     converted.DitherMethod = DitherMethod;
-    if (source.IsEmpty() || !converted.Allocate(source.fWidth, source.fHeight, fFormat))
+    if (source.IsEmpty() || fFormat == ieNull)
         return false;
+    if (!converted.Allocate(source.fWidth, source.fHeight, fFormat))
+        throw EIENoMemory(); // few callers would look for it
     if (fFormat == ie8p)
         ConvertTo8p(source, converted);
     else
@@ -448,7 +450,7 @@ TRGB TIEBitmap::GetPixels(int x, int y) const
         return fPalette[Scanline(y)[x]];
     default: {
         // One pixel of the row, as an image of its own.
-        TIEBitmap pixel(1, 1, fFormat);
+        TIEBitmap pixel = OnePixel(fFormat);
         pixel.BlackValue = BlackValue;
         pixel.WhiteValue = WhiteValue;
         if (fFormat == ie1g)
@@ -503,7 +505,7 @@ void TIEBitmap::FillRect(int x1, int y1, int x2, int y2, TColor color)
             }
         return;
     }
-    TIEBitmap pixel(1, 1, fFormat);
+    TIEBitmap pixel = OnePixel(fFormat);
     if (fFormat == ie8p)
         pixel.Scanline(0)[0] = PaletteIndexFor(rgb);
     else if (HoldsMoreThan8Bits(fFormat)) {

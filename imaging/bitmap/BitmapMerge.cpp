@@ -3,6 +3,7 @@
 
 #include "imaging/bitmap/Blend.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/NoMemory.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/bitmap/Vectorise.h"
 
@@ -60,7 +61,7 @@ void TIEBitmap::MergeWithAlpha(const TIEBitmap& source, int x, int y, int transp
     TIEBitmap part; // what is drawn on, where the colours of this bitmap can't be reached in place
     if (fFormat != ie24RGB) {
         if (!part.Allocate(width, height, ie24RGB))
-            return;
+            throw EIENoMemory();
         CopyRectTo(part, x, y, 0, 0, width, height, false);
     }
     const bool opaque = transparency == 255 && !source.HasAlphaChannel();

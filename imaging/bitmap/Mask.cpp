@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/NoMemory.h"
 #include "imaging/bitmap/ThreadPool.h"
 
 #include <QDataStream>
@@ -281,8 +282,9 @@ void TIEMask::CopyIEBitmap(TIEBitmap& destination, const TIEBitmap& source, bool
 {
     if (destination.PixelFormat() != source.PixelFormat()) {
         TIEBitmap converted = source;
-        if (converted.SetPixelFormat(destination.PixelFormat()))
-            CopyIEBitmap(destination, converted, destinationOnlyMask, sourceOnlyMask, useAlphaChannel);
+        if (!converted.SetPixelFormat(destination.PixelFormat()))
+            throw EIENoMemory();
+        CopyIEBitmap(destination, converted, destinationOnlyMask, sourceOnlyMask, useAlphaChannel);
         return;
     }
     if (IsEmpty()) {
@@ -295,6 +297,10 @@ void TIEMask::CopyIEBitmap(TIEBitmap& destination, const TIEBitmap& source, bool
     const int height = std::min({ fY2 - fY1 + 1, destination.Height() - out.y(), source.Height() - in.y() });
     if (width <= 0 || height <= 0)
         return;
+    const TIEBitmap* const alpha =
+        useAlphaChannel && destination.PixelFormat() != ie32RGB ? source.AlphaChannelOpt() : nullptr;
+    if (alpha)
+        CopyIEBitmap(destination.AlphaChannel(), *alpha, destinationOnlyMask, sourceOnlyMask, false);
     // A palette may gain entries while it is written.
     const bool alone = destination.PixelFormat() == ie8p || &destination == &source;
     const int threads = alone ? 1 : IEGlobalSettings().ImageProcThreads(int64_t(width) * height);
@@ -312,10 +318,8 @@ void TIEMask::CopyIEBitmap(TIEBitmap& destination, const TIEBitmap& source, bool
             }
         }
     });
-    if (useAlphaChannel && destination.PixelFormat() != ie32RGB && source.AlphaChannelOpt()) {
-        CopyIEBitmap(destination.AlphaChannel(), *source.AlphaChannelOpt(), destinationOnlyMask, sourceOnlyMask, false);
+    if (alpha)
         destination.AlphaChannel().SetFull(false);
-    }
 }
 
 void TIEMask::CopyFromAlpha(const TIEBitmap& alpha)

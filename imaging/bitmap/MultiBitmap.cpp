@@ -42,7 +42,7 @@ std::shared_ptr<TIOParams>& TIEMultiBitmap::Record(int index) const
 {
     TFrame& frame = fFrames.at(size_t(index));
     if (frame.Source && !frame.Params)
-        ReadFromSource(frame);
+        frame.Params = frame.Source->ReadRecord();
     return frame.Params;
 }
 

@@ -18,7 +18,9 @@ public:
 
     // The bitmap gets the record too. With a size that is `enough` the picture may come reduced.
     virtual void Read(TIEBitmap& bitmap, TProgressRec& progress, QSize enough = {}) const = 0;
-    virtual QSize ReadSize() const = 0; // without decoding
+    // Without decoding, as a rule.
+    virtual std::shared_ptr<TIOParams> ReadRecord() const = 0;
+    virtual QSize ReadSize() const = 0;
 };
 
 class TIEMultiBitmap
@@ -51,9 +53,10 @@ public:
     // As it is: with a source, the image is empty and the record may be missing.
     TFrame& Peek(int index) { return fFrames.at(size_t(index)); }
     const TFrame& Peek(int index) const { return fFrames.at(size_t(index)); }
-    // These two decode a frame that has a source without keeping its pixels, for work that goes over a long file.
-    std::shared_ptr<TIOParams>& Record(int index) const;
-    std::shared_ptr<TIEBitmap> Lend(int index) const; // until the list changes; empty when it can't be decoded
+    std::shared_ptr<TIOParams>& Record(int index) const; // read where it is missing
+    // Decodes a frame that has a source without keeping its pixels, for work that goes over a long file. They are there
+    // until the list changes; empty when they can't be decoded.
+    std::shared_ptr<TIEBitmap> Lend(int index) const;
 
     void Return(int index, std::unique_ptr<TIEBitmap> bitmap); // a changed copy takes the place of the frame's image
 

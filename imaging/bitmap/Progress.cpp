@@ -1,11 +1,21 @@
 #include "imaging/bitmap/Progress.h"
 
+#include "imaging/bitmap/NoMemory.h"
+
 #include <QFileDevice>
 
+#include <chrono>
+
+// Work that gets no further for a while still asks its listener, who may want to stop it.
 bool TProgressRec::Report(int percent)
 {
-    if (percent != fLast) {
+    using TClock = std::chrono::steady_clock;
+    constexpr std::chrono::milliseconds LongestSilence(100);
+    thread_local TClock::time_point lastTold;
+    const TClock::time_point now = TClock::now();
+    if (percent != fLast || now - lastTold > LongestSilence) {
         fLast = percent;
+        lastTold = now;
         if (OnProgress) {
             // A listener that fails must not break the picture being made.
             try {
@@ -52,6 +62,8 @@ bool IERunGuarded(TProgressRec& progress, const std::function<void()>& work)
     try {
         work();
     } catch (const std::bad_alloc&) {
+        return progress.AbortNoMemory();
+    } catch (const EIENoMemory&) {
         return progress.AbortNoMemory();
     } catch (const std::exception& error) {
         return progress.Abort(QString::fromUtf8(error.what()));

@@ -1,7 +1,8 @@
 #include "imaging/drawing/PaintOnBitmap.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/bitmap/Exception.h"
+#include "imaging/bitmap/NoMemory.h"
+#include "imaging/bitmap/QtThreads.h"
 
 #include <QPainter>
 
@@ -23,7 +24,7 @@ TIEBitmap CopyOfTile(const TIEBitmap& bitmap, const QRect& tile, bool withAlpha)
 {
     TIEBitmap copy;
     if (!copy.Allocate(tile.width(), tile.height(), ie32RGB))
-        throw EIEException("Not enough memory for the image");
+        throw EIENoMemory();
     copy.AlphaFillRect(0, 0, tile.width() - 1, tile.height() - 1, 255);
     bitmap.CopyRectTo(copy, tile.x(), tile.y(), 0, 0, tile.width(), tile.height(), withAlpha);
     return copy;
@@ -34,7 +35,7 @@ TIEBitmap InFormatOf(TIEBitmap& bitmap, const TIEBitmap& drawn)
 {
     TIEBitmap colors(drawn.Width(), drawn.Height(), bitmap.PixelFormat());
     if (colors.IsEmpty())
-        throw EIEException("Not enough memory for the image");
+        throw EIENoMemory();
     if (bitmap.PixelFormat() == ie1g) {
         colors.DitherMethod = ieThreshold;
         colors.CopyAndConvertFormat(drawn);
@@ -88,6 +89,7 @@ void IEPaintOnBitmap(TIEBitmap& bitmap, const QRect& area, bool writeAlpha, cons
     writeAlpha = writeAlpha && bitmap.HasAlphaChannel();
     if (inside.isEmpty())
         return;
+    IEStartThreadsOfQt();
     if (IsPaintable(bitmap, writeAlpha)) {
         PaintInPlace(bitmap, {}, inside, draw);
         return;

@@ -319,8 +319,6 @@ bool TBmpReader::ReadPixels()
     fIndexes.resize(size_t(fWidth) * 4);
     if (fHeader.Bits == 32 && fBitmap.PixelFormat() == ie24RGB && !fIgnoreAlpha) {
         fAlphaPlane = &fBitmap.AlphaChannel();
-        if (fAlphaPlane->IsEmpty())
-            return fProgress.AbortNoMemory();
         fAlphaPlane->SetFull(false);
     }
     const bool complete = ReadRows(decode);

@@ -130,7 +130,9 @@ bool TJpeg2000Reader::Decode(bool strict, bool headerOnly)
     const bool isFile = IsJP2Stream(fStream);
     if (!isFile && !IsJ2KStream(fStream))
         return false;
-    const TOpenJpegStream input(fStream, fProgress, true);
+    // Where a damaged file ends before a tile's data, the library takes the failed read for a huge one.
+    const QByteArray endOfCodeStream("\xFF\xD9");
+    const TOpenJpegStream input(fStream, fProgress, true, strict ? QByteArray() : endOfCodeStream);
     const TOpenJpegCodec codec(opj_create_decompress(isFile ? OPJ_CODEC_JP2 : OPJ_CODEC_J2K));
     opj_dparameters_t options;
     opj_set_default_decoder_parameters(&options);
@@ -318,8 +320,6 @@ void TJpeg2000Reader::CopyConverted(TIECMSColorSpace space)
 void TJpeg2000Reader::CopyAlpha()
 {
     TIEBitmap& alpha = fBitmap.AlphaChannel();
-    if (alpha.IsEmpty())
-        return;
     TComponent component(fImage->comps[fAlphaComponent], alpha.Width(), alpha.Height());
     for (int y = 0; y < alpha.Height(); y++)
         component.CopyRow(y, alpha.Scanline(y), 1);

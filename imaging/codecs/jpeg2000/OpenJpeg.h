@@ -33,7 +33,8 @@ private:
 class TOpenJpegStream
 {
 public:
-    TOpenJpegStream(QIODevice& device, const TProgressRec& progress, bool forReading);
+    // `ending` is read behind what the device holds.
+    TOpenJpegStream(QIODevice& device, const TProgressRec& progress, bool forReading, const QByteArray& ending = {});
     ~TOpenJpegStream() { opj_stream_destroy(fStream); }
     TOpenJpegStream(const TOpenJpegStream&) = delete;
     TOpenJpegStream& operator=(const TOpenJpegStream&) = delete;
@@ -49,5 +50,7 @@ private:
     QIODevice& fDevice;
     const TProgressRec& fProgress;
     const qint64 fStart;
+    const QByteArray fEnding;
+    qsizetype fEndingRead = 0;
     opj_stream_t* fStream;
 };

@@ -159,8 +159,6 @@ bool TPngReader::PrepareImage()
     }
     if (hasAlpha) {
         fAlpha = &fBitmap.AlphaChannel();
-        if (fAlpha->IsEmpty())
-            return fProgress.AbortNoMemory();
         fAlpha->SetFull(false);
     }
     if (fHasAlphaSamples && fPasses == 1)

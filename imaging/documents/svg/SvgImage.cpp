@@ -20,7 +20,7 @@ constexpr int DeepestNesting = 4; // of drawings as pictures in drawings
 // For work whose failure only leaves this picture out. It stops and spends with the drawing.
 TProgressRec ProgressOfPicture(std::atomic<bool>& failed, const TIESVGContext& context)
 {
-    TProgressRec progress(failed, [&](int) { failed = failed || context.Progress.Aborted(); });
+    TProgressRec progress(failed, [&](int) { failed = !context.Progress.Report(context.Progress.Val) || failed; });
     progress.Budget = context.Progress.Budget;
     return progress;
 }
@@ -76,6 +76,10 @@ bool ReadPicture(const TIESVGElement& element, TIESVGImage& image, QSizeF& ownSi
         return ReadDrawing(element, stream, image, ownSize);
     TZidarUdIO io(image.Picture);
     io.SharedBudget = budget;
+    io.OnProgress = [&](int) {
+        if (TProgressRec& drawing = element.Context.Progress; !drawing.Report(drawing.Val))
+            io.Abort();
+    };
     if (fileType == ioUnknown || fileType == ioIEN || !io.LoadFromStream(stream, fileType)) // layers may hold drawings
         return false;
     ownSize = QSizeF(image.Picture.Width(), image.Picture.Height());

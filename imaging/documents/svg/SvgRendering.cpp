@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/documents/svg/SvgImage.h"
 #include "imaging/documents/svg/SvgText.h"
+#include "imaging/drawing/PaintingCost.h"
 #include "imaging/io/streams/DecodingBudget.h"
 
 #include <QPainter>
@@ -14,22 +15,29 @@ namespace {
 constexpr double Farthest = 4e6; // pixels
 constexpr double MostDashes = 1e4; // of one path
 
-// Painting counts against the load's budget, in bytes.
-constexpr double CostOfPixel = 1.0 / 64;
+// In bytes of the load's budget.
 constexpr double CostOfDash = 256;
+constexpr double CostOfDrawnPixel = 1;
 
 QColor ColorOf(const TIESVGColor& color, double opacity)
 {
     return IEQColor(color.Color, IERound(color.Opacity * opacity * 255));
 }
 
-// False when there is nothing to be seen, or no budget left.
-bool ClaimArea(const TIESVGElement& element, const QRectF& bounds, const QPainter& painter)
+// The part of the page that it covers; empty when there is nothing to be seen.
+QRectF SeenOf(const TIESVGElement& element, const QRectF& bounds, const QPainter& painter)
 {
     const QRectF pixels = element.Transform.mapRect(bounds);
-    const QRectF seen = pixels & QRectF(painter.viewport());
-    return IESVGIsWithinReach(pixels) && !seen.isEmpty()
-        && IEClaimDecoded(seen.width() * seen.height() * CostOfPixel, element.Context.Progress);
+    return IESVGIsWithinReach(pixels) ? pixels & QRectF(painter.viewport()) : QRectF();
+}
+
+// As far as the budget goes.
+void Fill(const TIESVGElement& element, const QPainterPath& path, const QColor& color, QPainter& painter,
+    double lineWidth = 1e9)
+{
+    const QPainterPath pixels = element.Transform.map(path);
+    if (IEClaimDecoded(IECostOfFill(pixels, painter.viewport(), lineWidth), element.Context.Progress))
+        painter.fillPath(pixels, color);
 }
 
 void SetDashes(QPainterPathStroker& stroker, const TIESVGElement& element, const QPainterPath& path, double scale)
@@ -66,7 +74,8 @@ void Stroke(const TIESVGElement& element, const QPainterPath& outline, const QCo
     const double width = element.StrokeWidth(), scale = IESVGStrokeFactor(element.Transform);
     const double miterLimit = std::clamp(IESVGReadLength(element.Style[iespMiterLimit], 0, 4), 1.0, 100.0);
     const double reach = width * std::max(miterLimit, 2.0) / 2;
-    if (width <= 0 || !ClaimArea(element, outline.controlPointRect().adjusted(-reach, -reach, reach, reach), painter))
+    if (width <= 0
+        || SeenOf(element, outline.controlPointRect().adjusted(-reach, -reach, reach, reach), painter).isEmpty())
         return;
     if (!IESVGIsWithinReach(QTransform::fromScale(scale, scale).mapRect(outline.controlPointRect()))
         || width * scale > Farthest)
@@ -79,8 +88,8 @@ void Stroke(const TIESVGElement& element, const QPainterPath& outline, const QCo
     stroker.setJoinStyle(join == u"round" ? Qt::RoundJoin : join == u"bevel" ? Qt::BevelJoin : Qt::SvgMiterJoin);
     stroker.setMiterLimit(miterLimit);
     SetDashes(stroker, element, path, scale);
-    painter.fillPath(
-        element.Transform.map(QTransform::fromScale(1 / scale, 1 / scale).map(stroker.createStroke(path))), color);
+    Fill(element, QTransform::fromScale(1 / scale, 1 / scale).map(stroker.createStroke(path)), color, painter,
+        width * scale);
 }
 
 void DrawOutline(const TIESVGElement& element, QPainterPath outline, QPainter& painter)
@@ -91,8 +100,8 @@ void DrawOutline(const TIESVGElement& element, QPainterPath outline, QPainter& p
     outline.setFillRule(
         element.Style[iespFillRule] == u"evenodd" && !element.Piece ? Qt::OddEvenFill : Qt::WindingFill);
     if (const QColor fill = ColorOf(paint.Fill, element.Style.Opacity);
-        fill.alpha() > 0 && ClaimArea(element, outline.controlPointRect(), painter))
-        painter.fillPath(element.Transform.map(outline), fill);
+        fill.alpha() > 0 && !SeenOf(element, outline.controlPointRect(), painter).isEmpty())
+        Fill(element, outline, fill, painter);
     if (const QColor stroke = ColorOf(paint.Stroke, element.Style.Opacity); stroke.alpha() > 0)
         Stroke(element, outline, stroke, painter);
 }
@@ -100,7 +109,8 @@ void DrawOutline(const TIESVGElement& element, QPainterPath outline, QPainter& p
 void DrawImage(const TIESVGElement& element, QPainter& painter)
 {
     const std::optional<TIESVGImage> image = IESVGReadImage(element);
-    if (!image || !ClaimArea(element, image->Place, painter))
+    const QRectF seen = image ? SeenOf(element, image->Place, painter) : QRectF();
+    if (seen.isEmpty() || !IEClaimDecoded(seen.width() * seen.height() * CostOfDrawnPixel, element.Context.Progress))
         return;
     QImage picture = image->Picture.ToQImage().convertToFormat(QImage::Format_ARGB32_Premultiplied);
     const QSizeF covered = image->Place.size() * IESVGStrokeFactor(element.Transform);

@@ -65,13 +65,14 @@ bool TIESVGWalk::Advance(const TIESVGNode& node)
 {
     if (fUseDepth > 0) {
         const auto characters = double((IESVGIsContainer(node.Type) ? node.StartTag : node.Text).size());
-        return !fContext.Progress.Aborted()
+        return fContext.Progress.Report(fContext.Progress.Val)
             && IEClaimDecoded(CostOfElement + characters * (node.Type == iestText ? CostOfLetter : CostOfCharacter),
                 fContext.Progress);
     }
     const QString& text = fContext.Document.Text();
-    return node.Name.isEmpty()
-        || fContext.Progress.Report(IERound(100.0 * double(node.StartTag.data() - text.data()) / double(text.size())));
+    if (!node.Name.isEmpty())
+        fContext.Progress.Val = IERound(100.0 * double(node.StartTag.data() - text.data()) / double(text.size()));
+    return fContext.Progress.Report(fContext.Progress.Val);
 }
 
 void TIESVGWalk::Visit(const TIESVGNode& node, const TIESVGSurroundings& around, bool isUsed)

@@ -24,7 +24,9 @@ void TZidarUdIO::ReadLayers(int fileType, QIODevice& stream, bool replace, TProg
     IECodecSlotsOf(fileType).ReadLayers(stream, merged, params, progress, layers);
     if (layers.empty() && !merged.IsEmpty())
         layers.push_back(std::make_unique<TIEImageLayer>(std::move(merged)));
-    fView->IOPlaceLayers(std::move(layers), replace, params.Width, params.Height);
+    // The view may lay them over a background of this size.
+    if (layers.empty() || IEClaimDecoded(params.Width, params.Height, 24, progress))
+        fView->IOPlaceLayers(std::move(layers), replace, params.Width, params.Height);
 }
 
 const TIELayerList* TZidarUdIO::LayersToSave(int fileType) const

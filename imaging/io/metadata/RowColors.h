@@ -18,6 +18,8 @@ void IECMYKRowToRGB(const TCMYK* input, TRGB* output, int count, const int* weig
 void IEDefaultConvertColorFunction(const void* inputScanline, TIECMSColorSpace inputColorSpace, void* outputScanline,
     TIECMSColorSpace outputColorSpace, int imageWidth, TIOParams* ioParams);
 
-// What every codec converts its rows with. Never null; a program may set its own at start.
+// What every codec and bitmap converts its rows with. Never null; a program may set its own at start. Rows are
+// converted on several threads at once, except with a record whose colour management is on: the transform of a colour
+// profile belongs to one thread.
 using TIEConvertColorFunction = decltype(&IEDefaultConvertColorFunction);
 extern TIEConvertColorFunction ConvertColorFunction;

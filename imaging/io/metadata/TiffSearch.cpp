@@ -9,6 +9,7 @@ namespace {
 
 constexpr int64_t SearchedAtOnce = 128; // positions around a hint
 constexpr int64_t ChunkSize = 128 << 10;
+constexpr int64_t SearchedInAll = 256 << 20; // more than a photo takes; other files may be of any size
 constexpr int64_t Overlap = 8; // a header or signature that a chunk's end cuts is seen in the next one
 constexpr int HeaderSize = 8;
 
@@ -57,7 +58,8 @@ int64_t SearchFrom(QIODevice& stream, int64_t start)
 int64_t SearchAll(QIODevice& stream, int64_t start)
 {
     int64_t last = -1;
-    while (stream.seek(start)) {
+    const int64_t end = start + SearchedInAll;
+    while (start < end && stream.seek(start)) {
         const QByteArray chunk = stream.read(ChunkSize);
         for (qsizetype i = 0; i + Overlap <= chunk.size(); ++i) {
             const char* bytes = chunk.constData() + i;

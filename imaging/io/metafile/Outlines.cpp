@@ -44,15 +44,6 @@ bool IEIsRectilinear(const QPainterPath& path)
     return true;
 }
 
-double IEOutlineLength(const QPainterPath& path)
-{
-    double length = 0;
-    for (int i = 1; i < path.elementCount(); ++i)
-        if (!path.elementAt(i).isMoveTo())
-            length += (QPointF(path.elementAt(i)) - path.elementAt(i - 1)).manhattanLength();
-    return length;
-}
-
 QPainterPath IERectPath(const QRectF& rect)
 {
     QPainterPath path;

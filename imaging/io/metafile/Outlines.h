@@ -5,7 +5,6 @@
 
 bool IEIsWithinReach(const QPainterPath& path); // all its coordinates are numbers that can be worked with
 bool IEIsRectilinear(const QPainterPath& path); // of level and upright lines only
-double IEOutlineLength(const QPainterPath& path); // no less than the true one
 
 QPainterPath IERectPath(const QRectF& rect);
 // Every point on the nearest corner of a pixel, plus `offset`; points on the far edges of `size` stay inside.

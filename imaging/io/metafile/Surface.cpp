@@ -1,6 +1,7 @@
 #include "imaging/io/metafile/Surface.h"
 
 #include "imaging/bitmap/Rounding.h"
+#include "imaging/drawing/PaintingCost.h"
 #include "imaging/io/metafile/Outlines.h"
 #include "imaging/io/streams/DecodingBudget.h"
 
@@ -9,9 +10,8 @@
 namespace {
 
 // In bytes of the budget, by the time that they take.
-constexpr double CostOfFilledPixel = 1.0 / 64;
-constexpr double CostOfComputedPixel = 1.0 / 4;
-constexpr double CostOfOutlinePixel = 2;
+constexpr double CostOfDrawnPixel = 1;
+constexpr double CostOfCombinedPixel = 4;
 constexpr double CostOfPoint = 8;
 constexpr double CostOfDash = 64;
 
@@ -99,7 +99,7 @@ bool TIEMetaSurface::Claim(double bytes) const
 }
 
 // What is to be filled for the path, once paid; empty when there is nothing.
-QPainterPath TIEMetaSurface::Affordable(const QPainterPath& path) const
+QPainterPath TIEMetaSurface::Affordable(const QPainterPath& path, double lineWidth) const
 {
     if (!Claim(path.elementCount() * CostOfPoint) || !IEIsWithinReach(path))
         return {};
@@ -112,7 +112,7 @@ QPainterPath TIEMetaSurface::Affordable(const QPainterPath& path) const
     if (isCut && !Claim(path.elementCount() * std::sqrt(bounds.width() + bounds.height()))) // curves become lines
         return {};
     const QPainterPath cut = isCut ? IECutPath(path, near) : path;
-    return Claim(AreaOf(seen) * CostOfFilledPixel + IEOutlineLength(cut) * CostOfOutlinePixel) ? cut : QPainterPath();
+    return Claim(IECostOfFill(cut, Rect(), lineWidth)) ? cut : QPainterPath();
 }
 
 QRegion TIEMetaSurface::RegionOf(const QPainterPath& path) const
@@ -122,7 +122,7 @@ QRegion TIEMetaSurface::RegionOf(const QPainterPath& path) const
         return IESnappedPath(path, 0, {}).controlPointRect().toRect() & Rect();
     const QPainterPath outline = Affordable(path);
     const QRect box = outline.controlPointRect().toAlignedRect() & Rect();
-    if (box.isEmpty() || !Claim(AreaOf(box) * CostOfComputedPixel))
+    if (box.isEmpty() || !Claim(AreaOf(box) * CostOfDrawnPixel))
         return {};
     const auto fill = [&](QPainter& painter) { painter.fillPath(outline, Qt::black); };
     return RegionOfMask(Painted(box, QImage::Format_Alpha8, fill), box.topLeft());
@@ -166,16 +166,17 @@ void TIEMetaSurface::SetClip(const QRegion& clip)
     fPainter.setClipRegion(clip);
 }
 
-void TIEMetaSurface::Paint(const QPainterPath& path, const QBrush& brush, int mix, bool smooth)
+void TIEMetaSurface::Paint(const QPainterPath& path, const QBrush& brush, int mix, bool smooth, double lineWidth)
 {
     if (brush.style() == Qt::NoBrush || !IEIsWithinReach(path))
         return;
     fPainted |= path.controlPointRect();
-    const QPainterPath outline = Affordable(path);
+    const QPainterPath outline = Affordable(path, lineWidth);
     if (outline.isEmpty() || fClip.isEmpty())
         return;
+    constexpr double TimesSlower = 3;
     const bool isPlain = brush.style() == Qt::SolidPattern && mix == IEMixCopy;
-    if (!isPlain && !Claim(AreaOf(outline.controlPointRect()) * CostOfFilledPixel * 3))
+    if (!isPlain && !Claim(IECostOfFill(outline, Rect(), lineWidth) * TimesSlower))
         return;
     fPainter.setRenderHint(QPainter::Antialiasing, smooth && fSmooth && mix == IEMixCopy); // bits can't be blended
     fPainter.setCompositionMode(ModeOfMix[mix & 15]);
@@ -220,10 +221,11 @@ void TIEMetaSurface::Stroke(const QPainterPath& path, const QPen& pen, int mix)
     if (pen.style() == Qt::NoPen || !IEIsWithinReach(path))
         return;
     if (pen.widthF() > WidestSharpLine || !IEIsRectilinear(path))
-        return Fill(Widened(path, pen), pen.brush(), mix);
+        return Paint(Widened(path, pen), pen.brush(), mix, true, pen.widthF());
     QPen whole = pen;
     whole.setWidth(IERound(pen.widthF()));
-    Fill(Widened(IESnappedPath(path, whole.width() % 2 * 0.5, Rect().size()), whole), pen.brush(), mix);
+    const QPainterPath snapped = IESnappedPath(path, whole.width() % 2 * 0.5, Rect().size());
+    Paint(Widened(snapped, whole), pen.brush(), mix, true, whole.widthF());
 }
 
 void TIEMetaSurface::Shade(const TIEMetaVertex& a, const TIEMetaVertex& b, const TIEMetaVertex& c)
@@ -234,7 +236,7 @@ void TIEMetaSurface::Shade(const TIEMetaVertex& a, const TIEMetaVertex& b, const
     const QPointF u = b.Place - a.Place, v = c.Place - a.Place;
     bool hasArea = false;
     const QTransform weights = QTransform(u.x(), u.y(), v.x(), v.y(), a.Place.x(), a.Place.y()).inverted(&hasArea);
-    if (box.isEmpty() || !hasArea || !Claim(AreaOf(box) * 4))
+    if (box.isEmpty() || !hasArea || !Claim(AreaOf(box) * CostOfCombinedPixel))
         return;
     QImage colors = ClearImage(box.size(), QImage::Format_RGB32);
     const QRgb first = a.Color.rgb(), second = b.Color.rgb(), third = c.Color.rgb();
@@ -273,7 +275,7 @@ QRect TIEMetaSurface::Settle(QImage& source, QTransform& place, bool reduce)
             std::floor(place.dy() + 0.5));
     }
     const QRect box = place.mapRect(QRectF(source.rect())).toAlignedRect() & fClip.boundingRect();
-    if (box.isEmpty() || !Claim((AreaOf(box) + width * height) * CostOfComputedPixel))
+    if (box.isEmpty() || !Claim((AreaOf(box) + width * height) * CostOfDrawnPixel))
         return {};
     const QSize covered(
         IERound(std::hypot(place.m11(), place.m12()) * width), IERound(std::hypot(place.m21(), place.m22()) * height));
@@ -304,7 +306,7 @@ void TIEMetaSurface::Combine(QImage source, QTransform place, const QBrush& patt
         return Draw(std::move(source), place);
     constexpr uint8_t And = 0x88, Or = 0xEE; // with any other, colours between those of the source would be wrong
     const QRect box = Settle(source, place, rop == And || rop == Or);
-    if (box.isEmpty() || !Claim(AreaOf(box)))
+    if (box.isEmpty() || !Claim(AreaOf(box) * CostOfCombinedPixel))
         return;
     constexpr int RowsAtOnce = 128;
     for (int top = box.top(); top <= box.bottom(); top += RowsAtOnce) {

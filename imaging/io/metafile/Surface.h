@@ -50,8 +50,11 @@ public:
     void Combine(QImage source, QTransform place, const QBrush& pattern, uint8_t rop);
 
 private:
-    QPainterPath Affordable(const QPainterPath& path) const;
-    void Paint(const QPainterPath& path, const QBrush& brush, int mix, bool smooth);
+    static constexpr double NoLine = 1e9;
+
+    // `lineWidth` is that of the line which the path is the outline of, if it is one.
+    QPainterPath Affordable(const QPainterPath& path, double lineWidth = NoLine) const;
+    void Paint(const QPainterPath& path, const QBrush& brush, int mix, bool smooth, double lineWidth = NoLine);
     QRect Settle(QImage& source, QTransform& place, bool reduce);
 
     QImage& fImage;

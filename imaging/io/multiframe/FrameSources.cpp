@@ -29,6 +29,11 @@ struct TFrameHub : TZidarUdIO
     }
 };
 
+QSize SizeOf(const TIOParams& record)
+{
+    return { record.Width, record.Height };
+}
+
 class TWholeFile : public TIEFrameSource
 {
 public:
@@ -45,13 +50,15 @@ public:
             progress.Abort(io.Error(), io.Failure().Kind);
     }
 
-    QSize ReadSize() const override
+    std::shared_ptr<TIOParams> ReadRecord() const override
     {
         TIEBitmap none;
         const TProgressRec unwatched;
         TFrameHub(none, unwatched).ParamsFromFile(fName);
-        return { none.Params->Width, none.Params->Height };
+        return none.Params;
     }
+
+    QSize ReadSize() const override { return SizeOf(*ReadRecord()); }
 
 private:
     const QString fName;
@@ -74,14 +81,21 @@ public:
 
     void Read(TIEBitmap& bitmap, TProgressRec& progress, QSize) const override { Load(bitmap, progress, false); }
 
-    QSize ReadSize() const override
+    std::shared_ptr<TIOParams> ReadRecord() const override
     {
-        TIEBitmap none;
-        Load(none, {}, true);
-        return { none.Params->Width, none.Params->Height };
+        return RecordBy(!fOf->fAutoAdjustDPI); // which changes a page's size after it is decoded
     }
 
+    QSize ReadSize() const override { return SizeOf(*RecordBy(true)); }
+
 private:
+    std::shared_ptr<TIOParams> RecordBy(bool paramsOnly) const
+    {
+        TIEBitmap bitmap;
+        Load(bitmap, {}, paramsOnly);
+        return bitmap.Params;
+    }
+
     void Load(TIEBitmap& bitmap, const TProgressRec& progress, bool paramsOnly) const
     {
         TFrameHub io(bitmap, progress);
@@ -97,6 +111,7 @@ private:
             progress.Abort(QStringLiteral("The file has been changed since it was opened."));
             return;
         }
+        const TIETIFFPlacesScope places(file, fOf->fPlaces);
         const bool isRead =
             paramsOnly ? io.ParamsFromStream(file, fOf->fFileType) : io.LoadFromStream(file, fOf->fFileType);
         io.Params().Filename = fOf->fName;

@@ -3,6 +3,7 @@
 
 #include "imaging/bitmap/MultiBitmap.h"
 #include "imaging/io/multiframe/PrivateCopy.h"
+#include "imaging/io/tiff/TiffPlaces.h"
 
 #include <QDateTime>
 #include <QFile>
@@ -30,6 +31,7 @@ private:
     QString fPath; // reaches the open file, whatever has become of its name
     qint64 fSize = 0;
     QDateTime fTime;
+    const std::shared_ptr<TIETIFFPlaces> fPlaces = std::make_shared<TIETIFFPlaces>();
     int fFileType = 0;
     bool fAutoAdjustDPI = false;
     bool fFilteredAdjustDPI = false;

@@ -118,6 +118,7 @@ bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fil
 
     int index = InsertIndex();
     const auto pages = isOnDemand ? TIEPagedFile::Hold(stream, fileType, *this) : nullptr;
+    const TIETIFFPlacesScope places(stream);
     TFrameLoader loader { *this, stream, fileType, count, container ? container : ownReader.get() };
     for (int i = 0; i < count && !fAborting; ++i) {
         if (pages && i > 0) { // the first one tells whether the file can be read at all

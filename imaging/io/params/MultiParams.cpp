@@ -1,5 +1,41 @@
 #include "imaging/io/params/MultiParams.h"
 
+#include "imaging/io/tiff/TiffPlaces.h"
+
+#include <QFile>
+
+namespace {
+
+// Of a TIFF file all pages but the first come from one stream, which knows where they are.
+class TFramesOfFile
+{
+public:
+    TFramesOfFile(const QString& fileName, std::function<bool(TIOParams&)> read)
+        : fFile(fileName)
+        , fRead(std::move(read))
+    { }
+
+    bool operator()(TIOParams& frame)
+    {
+        if (frame.ImageIndex > 0 && fPlaces) {
+            const bool isRead = fFile.seek(0) && frame.Read(fFile, ioTIFF);
+            frame.Filename = fFile.fileName();
+            return isRead;
+        }
+        const bool isRead = fRead(frame);
+        if (isRead && frame.FileType == ioTIFF && frame.ImageCount > 1 && fFile.open(QIODevice::ReadOnly))
+            fPlaces.emplace(fFile);
+        return isRead;
+    }
+
+private:
+    QFile fFile;
+    const std::function<bool(TIOParams&)> fRead;
+    std::optional<TIETIFFPlacesScope> fPlaces;
+};
+
+} // namespace
+
 std::shared_ptr<TIOParams> TIOMultiParams::SharedParams(int idx)
 {
     if (idx < 0 || idx >= Count())
@@ -114,17 +150,20 @@ bool TIOMultiParams::ReadFrames(const std::function<bool(TIOParams&)>& read)
 
 bool TIOMultiParams::Read(const QString& fileName, bool useExtension)
 {
-    return ReadFrames([&](TIOParams& frame) { return frame.Read(fileName, useExtension); });
+    TFramesOfFile frames(fileName, [&](TIOParams& frame) { return frame.Read(fileName, useExtension); });
+    return ReadFrames(std::ref(frames));
 }
 
 bool TIOMultiParams::Read(const QString& fileName, int fileType)
 {
-    return ReadFrames([&](TIOParams& frame) { return frame.Read(fileName, fileType); });
+    TFramesOfFile frames(fileName, [&](TIOParams& frame) { return frame.Read(fileName, fileType); });
+    return ReadFrames(std::ref(frames));
 }
 
 bool TIOMultiParams::Read(QIODevice& stream, int fileType)
 {
     const qint64 start = stream.pos();
+    const TIETIFFPlacesScope places(stream);
     return ReadFrames([&](TIOParams& frame) { return stream.seek(start) && frame.Read(stream, fileType); });
 }
 

@@ -15,6 +15,9 @@ namespace {
 constexpr size_t MostEntries = 4'000'000;
 constexpr qsizetype LargestInMemory = 1 << 30;
 
+// No picture shrinks more than this, but for small ones.
+constexpr double UsualSize = 64 << 20, MostGrowth = 100;
+
 QString WithSlashes(QString path)
 {
     path.replace(u'\\', u'/');
@@ -121,16 +124,22 @@ bool TIEArchive::Copy(int index, const std::function<bool(QByteArrayView)>& take
 
 std::optional<QByteArray> TIEArchive::Unpack(int index, const TProgressRec& progress)
 {
-    TIEDecodingBudget budget(fStream->size());
-    TProgressRec spending = progress.Silent();
-    spending.Budget = &budget;
+    if (!HasEntry(index, progress))
+        return {};
+    const double most = UsualSize + MostGrowth * double(fStream->size());
     QByteArray content;
+    const auto isSound = [&](double size) {
+        return size <= most
+            || progress.Abort(
+                QStringLiteral("\"%1\" is too large for the size of its archive.").arg(fEntries[size_t(index)].Path),
+                iefkOverBudget);
+    };
     const auto take = [&](QByteArrayView block) {
         content += block;
-        return IEClaimDecoded(double(block.size()), spending)
+        return isSound(double(content.size())) && IEClaimDecoded(double(block.size()), progress)
             && (content.size() <= LargestInMemory || progress.AbortNoMemory());
     };
-    if (HasEntry(index, progress) && Copy(index, take, progress))
+    if (isSound(double(fEntries[size_t(index)].Size)) && Copy(index, take, progress))
         return content;
     return {};
 }

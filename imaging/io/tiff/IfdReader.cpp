@@ -1,5 +1,6 @@
 #include "imaging/io/tiff/IfdReader.h"
 
+#include "imaging/io/tiff/TiffPlaces.h"
 #include "platform/ByteReader.h"
 #include "platform/Streams.h"
 
@@ -103,20 +104,15 @@ bool TIETIFFIFDReader::ReadNumber(uint64_t offset, int size, uint64_t& number) c
     return true;
 }
 
-bool TIETIFFIFDReader::ReadIFD(int imageIndex, uint64_t offset, int& imageCount)
+std::vector<uint64_t> TIETIFFIFDReader::FindDirectories(uint64_t offset) const
 {
-    Clear();
-    fIncomplete = false;
-    imageCount = 0;
-    bool found = false;
+    std::vector<uint64_t> found;
     std::unordered_set<uint64_t> visited;
     uint64_t count = 0;
     while (visited.insert(offset).second && ReadNumber(offset, CountSize(), count)) {
         const uint64_t entries = offset + uint64_t(CountSize());
-        if (count > 0 && imageCount++ == imageIndex) {
-            LoadEntries(entries, count);
-            found = true;
-        }
+        if (count > 0)
+            found.push_back(offset);
         uint64_t next = 0;
         if (count > uint64_t(BytesFrom(entries)) / uint64_t(EntrySize())
             || !ReadNumber(entries + count * uint64_t(EntrySize()), DataPosSize(), next) || next < HeaderSize)
@@ -124,6 +120,22 @@ bool TIETIFFIFDReader::ReadIFD(int imageIndex, uint64_t offset, int& imageCount)
         offset = next;
     }
     return found;
+}
+
+bool TIETIFFIFDReader::ReadIFD(int imageIndex, uint64_t offset, int& imageCount)
+{
+    Clear();
+    fIncomplete = false;
+    const auto find = [&] { return FindDirectories(offset); };
+    const std::shared_ptr<TIETIFFPlaces> known = TIETIFFPlacesScope::PlacesOf(fStream);
+    const auto places =
+        known ? known->Get(StreamBase, offset, find) : std::make_shared<const TIETIFFPlaces::TPlaces>(find());
+    imageCount = int(places->size());
+    uint64_t count = 0;
+    if (imageIndex < 0 || imageIndex >= imageCount || !ReadNumber((*places)[size_t(imageIndex)], CountSize(), count))
+        return false;
+    LoadEntries((*places)[size_t(imageIndex)] + uint64_t(CountSize()), count);
+    return true;
 }
 
 bool TIETIFFIFDReader::ReadSingleIFD(uint64_t offset, uint64_t& nextIFD)

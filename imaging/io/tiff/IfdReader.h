@@ -89,6 +89,7 @@ private:
     };
 
     bool ReadNumber(uint64_t offset, int size, uint64_t& number) const;
+    std::vector<uint64_t> FindDirectories(uint64_t offset) const; // those of the chain that aren't empty
     void LoadEntries(uint64_t offset, uint64_t count);
     uint64_t Items(const TEntry& entry) const; // those whose bytes are there
     bool IsInline(const TEntry& entry) const;

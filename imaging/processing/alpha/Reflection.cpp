@@ -8,8 +8,7 @@ void IEReflection(TIEBitmap& bitmap, int minAlpha, int maxAlpha, int percentage,
     if (!bitmap.CheckFormat_Exception(ie24RGB, 6060123) || bitmap.IsEmpty())
         return;
     const TIEArea upper = TIEArea::Of(bitmap);
-    if (!bitmap.Resize(0, 0, 0, upper.y2, clBlack) || bitmap.AlphaChannel().IsEmpty())
-        IERaiseNoMemory();
+    IECheckMemory(bitmap.Resize(0, 0, 0, upper.y2, clBlack));
     TIEBitmap& alpha = bitmap.AlphaChannel();
     IEForRows(upper, onProgress, [&](int y) {
         const int mirrored = 2 * upper.y2 - 1 - y;

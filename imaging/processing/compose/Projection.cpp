@@ -74,10 +74,8 @@ void IEPerspectiveDraw(const TIEBitmap& source, TIEBitmap& dest, const TIEQuadCo
     const TIEHomography map = TIEHomography::FromUnitSquare(corners).Inverted().WithOutputTimes(width, height);
     const TOpacity opacity { alphaMin, alphaMax, std::min(transparency, 255), height, quad.y0 < quad.y3, mergeAlpha };
     const TIEBitmap* sourceAlpha = source.AlphaChannelOpt();
-    if (!mergeAlpha) {
-        IECheckMemory(!dest.AlphaChannel().IsEmpty());
+    if (!mergeAlpha)
         dest.AlphaChannel().SetFull(false);
-    }
     IEForRows(box, {}, [=, &source, &dest](int y) {
         TRGB* row = dest.Scanline<TRGB>(y);
         uint8_t* alpha = mergeAlpha ? nullptr : dest.AlphaChannelOpt()->Scanline(y);

@@ -22,7 +22,7 @@ TIEBitmap ResultFor(const TIEBitmap& source, int width, int height)
 {
     TIEBitmap result = IEWorkBitmapLike(source, width, height);
     if (source.AlphaChannelOpt())
-        IECheckMemory(!result.AlphaChannel().IsEmpty());
+        result.AlphaChannel();
     return result;
 }
 

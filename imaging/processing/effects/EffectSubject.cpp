@@ -88,8 +88,7 @@ void TIEEffectSubject::KeepUnselected(
     if (!original.AlphaChannelOpt() && !changed.AlphaChannelOpt())
         return;
     TIEBitmap opaque;
-    IECheckMemory(!changed.AlphaChannel().IsEmpty()
-        && (original.AlphaChannelOpt() || opaque.Allocate(changed.Width(), changed.Height(), ie8g, clWhite)));
+    IECheckMemory(original.AlphaChannelOpt() || opaque.Allocate(changed.Width(), changed.Height(), ie8g, clWhite));
     Blend<1>(opaque.IsEmpty() ? *original.AlphaChannelOpt() : opaque, coverage, changed.AlphaChannel());
     changed.AlphaChannel().SyncFull();
 }

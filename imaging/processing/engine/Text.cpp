@@ -1,9 +1,9 @@
 // Operations that write text into the image.
 #include "imaging/processing/engine/Proc.h"
 
-#include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/drawing/Canvas.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 
 #include <vector>
 
@@ -49,7 +49,7 @@ void EnlargeFor(const QRect& text, TIEBitmap& bitmap, TColor background)
     bitmap.CopyAlphaRow(0, alpha.data());
     if (!bitmap.Resize(std::max(width, std::max(width, text.width()) + text.x()),
             std::max(height, std::max(height, text.height()) + text.y()), background, alpha[0]))
-        throw EIEException("Not enough memory for the image");
+        IERaiseNoMemory();
 }
 
 } // namespace

@@ -1,9 +1,9 @@
 #include "imaging/processing/fills/Fill.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/processing/pixels/ColorRows.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 
 #include <cmath>
 #include <vector>
@@ -48,7 +48,7 @@ void IEFillRectColor(TIEBitmap& bitmap, int x1, int y1, int x2, int y2, TRGB col
     const TColor value = bitmap.PixelFormat() != ie1g ? TRGB2TColor(color) : color.r != 0 ? clWhite : clBlack;
     TIEBitmap row(area.Width(), 1, bitmap.PixelFormat());
     if (row.IsEmpty())
-        throw EIEException("Not enough memory for the image");
+        IERaiseNoMemory();
     bitmap.CopyPaletteTo(row);
     row.Fill(value);
     row.CopyPaletteTo(bitmap);
@@ -68,7 +68,7 @@ void IEGradientFillRect(TIEBitmap& bitmap, const TIEArea& wanted, TColor start, 
                                green = Ramp(from.g, to.g, count, weighting), red = Ramp(from.r, to.r, count, weighting);
     TIEBitmap band(area.Width(), BandRows);
     if (band.IsEmpty())
-        throw EIEException("Not enough memory for the image");
+        IERaiseNoMemory();
     for (int top = 0; top < area.Height(); top += BandRows) {
         const int rows = std::min(BandRows, area.Height() - top);
         for (int y = 0; y < rows && (top == 0 || !across); ++y) {

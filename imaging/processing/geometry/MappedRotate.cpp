@@ -2,7 +2,6 @@
 #include "imaging/processing/geometry/Rotate.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/processing/pixels/BitRows.h"
@@ -35,7 +34,7 @@ void AllocateResult(const TIEBitmap& source, TIEBitmap& result, double width, do
 {
     if (width > 1e9 || height > 1e9
         || !result.Allocate(std::max(int(width), 1), std::max(int(height), 1), source.PixelFormat()))
-        throw EIEException("Not enough memory for the image");
+        IERaiseNoMemory();
     source.CopyPaletteTo(result);
     result.BlackValue = source.BlackValue;
     result.WhiteValue = source.WhiteValue;
@@ -346,7 +345,7 @@ void IERotateInterpolated(
         return;
     }
     if (!bitmap.SetPixelFormat(ie24RGB))
-        throw EIEException("Not enough memory for the image");
+        IERaiseNoMemory();
     Interpolate<3>(bitmap, angle, { color.b, color.g, color.r }, mode, onProgress);
 }
 

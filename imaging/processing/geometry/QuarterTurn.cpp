@@ -1,11 +1,11 @@
 #include "imaging/processing/geometry/Rotate.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/processing/geometry/Flip.h"
 #include "imaging/processing/pixels/BitRows.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 
 #include <array>
 #include <cstring>
@@ -86,7 +86,7 @@ void TurnQuarter(TIEBitmap& bitmap, bool counterClockwise)
 {
     TIEBitmap turned;
     if (!turned.Allocate(bitmap.Height(), bitmap.Width(), bitmap.PixelFormat()))
-        throw EIEException("Not enough memory for the image");
+        IERaiseNoMemory();
     const RowTurner turn = TurnerOf(bitmap.PixelFormat());
     const int threads = IEGlobalSettings().ImageProcThreads(int64_t(bitmap.Width()) * bitmap.Height());
     TIEThreadPool::RunStripes(

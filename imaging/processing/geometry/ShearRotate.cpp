@@ -3,7 +3,6 @@
 #include "imaging/processing/geometry/Rotate.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/bitmap/ThreadPool.h"
@@ -136,7 +135,7 @@ void Shear(TIEBitmap& bitmap, double angle, bool blends, const Pixel& background
     TIEBitmap sheared, result;
     if (!sheared.Allocate(sizes.width1, height, bitmap.PixelFormat())
         || !result.Allocate(sizes.width3, sizes.height3, bitmap.PixelFormat()))
-        throw EIEException("Not enough memory for the image");
+        IERaiseNoMemory();
 
     const int threads = IEGlobalSettings().ImageProcThreads(int64_t(width) * height);
     TProgressRec progress;

@@ -10,11 +10,6 @@ template <typename Edit> void IEEditAlpha(TIEBitmap& bitmap, const Edit& edit)
         return;
     bitmap.SynchronizeRGBA(true);
     TIEBitmap& plane = bitmap.AlphaChannel();
-    if (plane.IsEmpty()) {
-        if (bitmap.PixelFormat() != ie32RGB)
-            bitmap.RemoveAlphaChannel();
-        IERaiseNoMemory();
-    }
     edit(plane);
     plane.SyncFull();
     bitmap.SynchronizeRGBA(false);

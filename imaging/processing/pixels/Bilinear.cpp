@@ -48,7 +48,7 @@ TIEBitmap IESampleImage(const TIEBitmap& source, int width, int height, const TI
 {
     TIEBitmap result = IEWorkBitmapLike(source, width, height);
     if (source.AlphaChannelOpt() && source.AlphaLocation() == iaAlphaChannel)
-        IECheckMemory(!result.AlphaChannel().IsEmpty());
+        result.AlphaChannel();
     IEForStripes(TIEArea::Of(result), onProgress, [&](int first, int end, const TIERowDone& rowDone) {
         std::vector<TIEPlace> places(static_cast<size_t>(width));
         for (int y = first; y < end; ++y) {

@@ -1,7 +1,7 @@
 #include "imaging/processing/pixels/PixelMaps.h"
 
-#include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/NoMemory.h"
 
 void IEMapLevels(TIEBitmap& bitmap, const TIEArea& area, const TIELevelTable& red, const TIELevelTable& green,
     const TIELevelTable& blue, const TIEProgressEvent& onProgress)
@@ -42,7 +42,7 @@ TIEGrayWeights::TIEGrayWeights()
 
 void IERaiseNoMemory()
 {
-    throw EIEException("Not enough memory for the image");
+    throw EIENoMemory();
 }
 
 TIEBitmap IEWorkBitmap(int width, int height, TIEPixelFormat format)

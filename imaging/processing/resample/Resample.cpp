@@ -1,8 +1,8 @@
 #include "imaging/processing/resample/Resample.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/AreaResample.h"
 #include "imaging/processing/resample/OneBitResample.h"
 #include "imaging/processing/resample/ProjectResample.h"
@@ -112,8 +112,9 @@ const TIEBitmap* AlphaPlaneOf(const TIEBitmap& source, TIEBitmap& made)
 {
     if (source.PixelFormat() != ie32RGB || source.AlphaChannelOpt())
         return source.AlphaChannelOpt();
-    if (!source.HasAlphaChannel(true) || !made.Allocate(source.Width(), source.Height(), ie8g))
+    if (!source.HasAlphaChannel(true))
         return nullptr;
+    IECheckMemory(made.Allocate(source.Width(), source.Height(), ie8g));
     for (int y = 0; y < source.Height(); ++y)
         source.CopyAlphaRow(y, made.Scanline(y));
     return &made;
@@ -135,12 +136,6 @@ void ResampleAlpha(const TIEBitmap& source, TIEBitmap& target, TResampleFilter f
     }
     plane.SetFull(alpha->Full());
     target.SynchronizeRGBA(false);
-}
-
-void AllocateOrThrow(TIEBitmap& bitmap, int width, int height, TIEPixelFormat format)
-{
-    if (!bitmap.Allocate(width, height, format))
-        throw EIEException("Not enough memory for the image");
 }
 
 } // namespace
@@ -249,7 +244,7 @@ void IEResampleBitmapInPlace(
     if (bitmap.IsEmpty() || (bitmap.Width() == width && bitmap.Height() == height))
         return;
     TIEBitmap resized;
-    AllocateOrThrow(resized, width, height, bitmap.PixelFormat());
+    IECheckMemory(resized.Allocate(width, height, bitmap.PixelFormat()));
     IEResampleBitmapInto(bitmap, resized, filter, onProgress);
     bitmap.SwitchTo(resized);
 }
@@ -259,7 +254,7 @@ void IESmoothByResampling(TIEBitmap& bitmap, TResampleFilter filter)
     if (bitmap.IsEmpty())
         return;
     TIEBitmap doubled;
-    AllocateOrThrow(doubled, bitmap.Width() * 2, bitmap.Height() * 2, bitmap.PixelFormat());
+    IECheckMemory(doubled.Allocate(bitmap.Width() * 2, bitmap.Height() * 2, bitmap.PixelFormat()));
     IEResampleBitmapInto(bitmap, doubled, rfNone);
     IEResampleBitmapInto(doubled, bitmap, filter);
 }

@@ -1,18 +1,50 @@
-// The files of greedy/ are tiny, and claim gigabytes.
+// The files of greedy/ and hostile/ are small, and claim gigabytes or hours.
+#include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/view/View.h"
 
 #include <QDir>
+#include <QElapsedTimer>
 
 #include <gtest/gtest.h>
 
-TEST(GreedyFiles, AreRefusedByTheBudget)
+namespace {
+
+// Through the hub of many frames, and through that of a view with layers.
+template <typename Check> void ForEachFile(const char* folderName, const Check& check)
 {
-    const QDir folder(qEnvironmentVariable("SAMPLE_IMAGES") + "/greedy");
+    const QDir folder(qEnvironmentVariable("SAMPLE_IMAGES") + folderName);
     if (!folder.exists())
         GTEST_SKIP() << "SAMPLE_IMAGES names no folder with such files";
     for (const QFileInfo& file : folder.entryInfoList(QDir::Files)) {
+        SCOPED_TRACE(qPrintable(file.fileName()));
+        QElapsedTimer time;
+        time.start();
         TZidarUdMIO io;
-        EXPECT_FALSE(io.LoadFromFileAuto(file.filePath())) << qPrintable(file.fileName());
-        EXPECT_EQ(io.Failure().Kind, iefkOverBudget) << qPrintable(file.fileName() + ": " + io.Error());
+        check(file, io.LoadFromFileAuto(file.filePath()), io.Failure());
+        TIEView view;
+        const bool isLoaded = view.IO().LoadFromFileAuto(file.filePath());
+        if (!isLoaded || view.IO().Params().ImageCount < 2) // the first of many frames may be sound
+            check(file, isLoaded, view.IO().Failure());
+        EXPECT_LT(time.elapsed(), 60000);
     }
+}
+
+} // namespace
+
+TEST(GreedyFiles, AreRefusedByTheBudget)
+{
+    ForEachFile("/greedy", [](const QFileInfo&, bool isLoaded, const TIEFailure& failure) {
+        EXPECT_FALSE(isLoaded);
+        EXPECT_EQ(failure.Kind, iefkOverBudget) << qPrintable(failure.Reason);
+    });
+}
+
+TEST(HostileFiles, EndSoonInLittleMemory)
+{
+    ForEachFile("/hostile", [](const QFileInfo& file, bool isLoaded, const TIEFailure& failure) {
+        const bool isCutOff = file.suffix() == u"j2k";
+        EXPECT_FALSE(isLoaded);
+        EXPECT_EQ(failure.Kind, isCutOff ? iefkDamaged : iefkOverBudget) << qPrintable(failure.Reason);
+    });
 }

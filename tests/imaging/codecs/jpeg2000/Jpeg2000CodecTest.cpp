@@ -83,7 +83,8 @@ TEST(Jpeg2000Codec, DamagedFilesFail)
     TIOParams params;
     const auto write = [](auto&... arguments) { WriteJPEG2000Stream(arguments...); };
     const QByteArray file = WriteToMemory(write, SmoothPicture(300, 300), params);
-    for (const qsizetype size : { qsizetype(0), qsizetype(12), qsizetype(90), file.size() / 2 }) {
+    const qsizetype data = file.indexOf(QByteArrayView("\xFF\x93", 2)) + 2;
+    for (const qsizetype size : { qsizetype(0), qsizetype(12), qsizetype(90), data, file.size() / 2 }) {
         TIEBitmap bitmap;
         EXPECT_FALSE(ReadWith(ReadJPEG2000Stream, file.first(size), bitmap, params)) << size;
     }

@@ -2,6 +2,9 @@
 #include "imaging/bitmap/ColorFormulas.h"
 #include "imaging/bitmap/GlobalSettings.h"
 
+#include "tests/support/Pictures.h"
+#include "tests/support/Setting.h"
+
 #include <gtest/gtest.h>
 
 namespace {
@@ -99,4 +102,17 @@ TEST_F(RowColors, LabRowsFollowTheFormulas)
         different += made != expected || rgb[size_t(i)] != IECIELabToRGB(point);
     }
     EXPECT_LT(different, width / 200);
+}
+
+TEST(BitmapRows, ConvertTheSameOnSeveralThreads)
+{
+    for (const TIEPixelFormat format : { ieCMYK, ieCIELab })
+        for (const bool isSource : { false, true }) {
+            const TIEBitmap picture = NoisyPicture(400, 300, isSource ? format : ie24RGB);
+            TIEBitmap shared = picture, alone = picture;
+            ASSERT_TRUE(shared.SetPixelFormat(isSource ? ie24RGB : format));
+            const auto threads = WithSetting(IEGlobalSettings().ImageProcMaxThreads, 1);
+            ASSERT_TRUE(alone.SetPixelFormat(isSource ? ie24RGB : format));
+            EXPECT_TRUE(SamePicture(shared, alone));
+        }
 }

@@ -1,6 +1,7 @@
 #include "imaging/io/tiff/IfdReader.h"
 #include "imaging/io/tiff/IfdWriter.h"
 #include "imaging/io/tiff/TagsReader.h"
+#include "imaging/io/tiff/TiffPlaces.h"
 #include "platform/ByteReader.h"
 #include "platform/Streams.h"
 
@@ -120,6 +121,34 @@ TEST(TiffChains, AreCountedWithoutEmptyOrRepeatedDirectories)
     TIETIFFIFDReader loop(Chain({ 1, 2, 1 }, 8));
     ASSERT_TRUE(loop.ReadIFD(2, 8, count));
     EXPECT_EQ(count, 3);
+}
+
+TEST(TiffChains, AreWalkedOnceWhereThePlacesAreKept)
+{
+    struct TCountingBuffer : QBuffer
+    {
+        qint64 readData(char* data, qint64 size) override { return ++Reads, QBuffer::readData(data, size); }
+        int Reads = 0;
+    };
+    constexpr int Pages = 1000;
+    QByteArray file("II*\0\x08\0\0\0", 8);
+    for (int i = 0; i < Pages; ++i) { // of one tag, whose value is the page's number
+        const uint32_t next = i + 1 < Pages ? uint32_t(8 + 18 * (i + 1)) : 0;
+        QByteArray directory("\1\0\0\1\4\0\1\0\0\0", 10);
+        file += directory + QByteArray(reinterpret_cast<const char*>(&i), 4)
+            + QByteArray(reinterpret_cast<const char*>(&next), 4);
+    }
+    TCountingBuffer stream;
+    stream.setData(file);
+    ASSERT_TRUE(stream.open(QIODevice::ReadOnly | QIODevice::Unbuffered));
+    const TIETIFFPlacesScope places(stream);
+    for (int i = 0; i < Pages; ++i) {
+        TIETIFFIFDReader reader(stream);
+        int count = 0;
+        ASSERT_TRUE(reader.ReadIFD(i, 8, count));
+        ASSERT_EQ(std::pair(count, reader.ReadInteger(256, 0, -1)), std::pair(Pages, int64_t(i)));
+    }
+    EXPECT_LT(stream.Reads, 10 * Pages);
 }
 
 TEST(TiffChains, DamagedDirectoriesStayWithinTheirData)

@@ -68,8 +68,9 @@ const TEveryOperation Operations = {
 
     { "FTCreateImage", Nothing, [](auto& proc) { EXPECT_TRUE(proc.FTCreateImage(ieitGrayscale, 4, -1)); } },
     { "FTConvertFrom", WholeImage, [](auto& proc) { proc.FTConvertFrom(*proc.FTCreateImage(ieitRGB, 6, 3)); },
-        WithoutUndo },
-    { "FTDisplayFrom", WholeImage, [](auto& proc) { proc.FTDisplayFrom(*proc.FTCreateImage(ieitRGB)); }, WithoutUndo },
+        WithoutUndo | MakesPictures },
+    { "FTDisplayFrom", WholeImage, [](auto& proc) { proc.FTDisplayFrom(*proc.FTCreateImage(ieitRGB)); },
+        WithoutUndo | MakesPictures },
     { "FTClearZone", Selection, [](auto& proc) { proc.FTClearZone(-9, 70, 500, 90, false); } },
     { "SeparateObjects", Nothing, [](auto& proc) { EXPECT_TRUE(proc.SeparateObjects(2, true, 1)); } },
     { "CompareHistogramWith", Nothing,

@@ -1,7 +1,9 @@
 #include "tests/imaging/processing/engine/EveryOperation.h"
 
+#include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/view/View.h"
+#include "tests/imaging/processing/engine/FailingMemory.h"
 #include "tests/support/Pictures.h"
 
 #include <QScopedValueRollback>
@@ -42,9 +44,47 @@ public:
                             return;
                     }
         CheckThreads();
+        if (fOperation.Traits & MakesPictures)
+            return;
+        for (const TIEPixelFormat format : { ie1g, ie8g, ie24RGB, ie32RGB, ieCMYK })
+            for (const bool withAlpha : { false, true }) {
+                SCOPED_TRACE(testing::Message() << IEPixelFormatName(format) << (withAlpha ? " with alpha" : ""));
+                CheckMemory(Picture({ 13, 10 }, format, withAlpha));
+            }
     }
 
 private:
+    // Wherever memory is missing, the operation works all the same or says why, and has then changed nothing.
+    void CheckMemory(const TIEBitmap& original) const
+    {
+        TIEBitmap expected;
+        for (int missing = 0, asked = 1; missing <= asked && !HasFailure(); ++missing) {
+            TIEView view;
+            view.IEBitmap().AssignEx(original);
+            view.SelectEllipse(2, 1, 10, 8);
+            TZidarUdProc& proc = view.Proc();
+            proc.SetUndoLocation(ieMemory);
+            std::string reason;
+            FailImageMemory(missing);
+            try {
+                fOperation.Run(proc);
+            } catch (const EIEException& error) {
+                reason = error.what();
+            }
+            const int count = FailImageMemory(0);
+            if (missing == 0) {
+                asked = count;
+                expected = view.IEBitmap();
+            } else if (reason.empty() && !(fOperation.Traits & ByChance)) {
+                EXPECT_TRUE(SamePicture(view.IEBitmap(), expected)) << missing << " of " << asked;
+            } else if (!reason.empty()) {
+                EXPECT_TRUE(SamePicture(view.IEBitmap(), original)) << missing << " of " << asked << ": " << reason;
+                EXPECT_EQ(proc.UndoCount(), 0);
+            }
+            EXPECT_EQ(proc.ProgressTask(), ietUnknown);
+        }
+    }
+
     void Check(const TIEBitmap& original, bool selected) const
     {
         TIEView view;

@@ -18,7 +18,8 @@ enum TOperationTrait : uint8_t {
     WithoutUndo = 1, // changes the image without an undo entry
     ByChance = 2, // two runs differ
     TwoUndoEntries = 8,
-    MayChangeNothing = 4 // even on a colourful picture
+    MayChangeNothing = 4, // even on a colourful picture
+    MakesPictures = 16 // to work with: the test's own, which need memory too
 };
 
 struct TOperationCase

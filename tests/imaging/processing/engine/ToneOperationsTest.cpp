@@ -33,8 +33,8 @@ const TEveryOperation Operations = {
     { "HSVvar", Selection, [](P proc) { proc.HSVvar(-500, 20, -10); } },
     { "ConvertToGray", Selection, [](P proc) { proc.ConvertToGray(); } },
     { "ConvertToSepia", Selection, [](P proc) { proc.ConvertToSepia(); } },
-    { "Merge", Selection, [](P proc) { proc.Merge(NoisyPicture(5, 4, ie8g), 30); } },
-    { "MergeWithMask", Selection, [](P proc) { proc.Merge(PlaneFor(proc), PlaneFor(proc)); } },
+    { "Merge", Selection, [](P proc) { proc.Merge(NoisyPicture(5, 4, ie8g), 30); }, MakesPictures },
+    { "MergeWithMask", Selection, [](P proc) { proc.Merge(PlaneFor(proc), PlaneFor(proc)); }, MakesPictures },
     { "CastColorRange", Selection, [](P proc) { proc.CastColorRange(Dark, Light, Dark); } },
     { "MatchHSVRange", Selection, [](P proc) { proc.MatchHSVRange(0, 180, 0, 99, 0, 99, true, Dark, true, Light); } },
 
@@ -44,11 +44,10 @@ const TEveryOperation Operations = {
             proc.GetRGBChannel(&a, &b, &c, &d, ie8g);
             EXPECT_TRUE(proc.GetRGBChannel(0) && proc.GetHSVChannel(1) && proc.GetCMYKChannels(-1));
         } },
-    { "SetChannel", WholeImage, [](P proc) { proc.SetFromRGBChannels(iecGreen, PlaneFor(proc)); } },
+    { "SetChannel", WholeImage, [](P proc) { proc.SetFromRGBChannels(iecGreen, PlaneFor(proc)); }, MakesPictures },
     { "SetChannels", WholeImage,
-        [](P proc) {
-            proc.SetFromRGBChannels(NoisyPicture(4, 3, ie8g), NoisyPicture(4, 3), NoisyPicture(4, 3, ie1g));
-        } },
+        [](P proc) { proc.SetFromRGBChannels(NoisyPicture(4, 3, ie8g), NoisyPicture(4, 3), NoisyPicture(4, 3, ie1g)); },
+        MakesPictures },
     { "ConvertToColors", WholeImage, [](P proc) { proc.ConvertTo(3); } },
     { "ConvertToDithered", WholeImage, [](P proc) { proc.ConvertTo(4, ieDithering); } },
     { "ConvertToTwoColors", WholeImage, [](P proc) { proc.ConvertToPalette(2, {}, ieThreshold); } },

@@ -1,0 +1,48 @@
+#include "imaging/drawing/PaintingCost.h"
+
+#include <cmath>
+
+namespace {
+
+// Each pixel of the inside lies in one of the triangles between a side and the centre.
+double CoveredArea(const QPainterPath& path)
+{
+    const QPointF centre = path.controlPointRect().center();
+    const auto triangle = [centre](QPointF from, QPointF to) {
+        from -= centre;
+        to -= centre;
+        return std::abs(from.x() * to.y() - from.y() * to.x()) / 2;
+    };
+    double area = 0;
+    QPointF start, last;
+    for (int i = 0; i < path.elementCount(); ++i) {
+        const QPainterPath::Element element = path.elementAt(i);
+        if (element.isMoveTo()) {
+            area += triangle(last, start);
+            start = element;
+        } else {
+            area += triangle(last, element);
+        }
+        last = element;
+    }
+    return area + triangle(last, start);
+}
+
+} // namespace
+
+double IEOutlineLength(const QPainterPath& path)
+{
+    double length = 0;
+    for (int i = 1; i < path.elementCount(); ++i)
+        if (!path.elementAt(i).isMoveTo())
+            length += (QPointF(path.elementAt(i)) - path.elementAt(i - 1)).manhattanLength();
+    return length;
+}
+
+double IECostOfFill(const QPainterPath& path, const QRectF& seen, double lineWidth)
+{
+    const QRectF box = path.controlPointRect() & seen;
+    const double length = std::min(IEOutlineLength(path), (box.width() + box.height()) * path.elementCount());
+    const double area = std::min({ box.width() * box.height(), CoveredArea(path), length * lineWidth / 2 });
+    return area * IECostOfFilledPixel + length * IECostOfOutlinePixel;
+}

@@ -1,0 +1,42 @@
+// What images do where there is no room for them.
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/Mask.h"
+#include "imaging/bitmap/NoMemory.h"
+#include "tests/support/MemoryLimit.h"
+#include "tests/support/Setting.h"
+
+#include <gtest/gtest.h>
+
+TEST(Memory, WithoutRoomForAnAlphaPlaneTheImageStaysAsItWas)
+{
+    constexpr int Width = 4000, Height = 3000;
+    const auto threads = WithSetting(IEGlobalSettings().ImageProcMaxThreads, 1);
+    TIEBitmap bitmap(Width, Height, ie8g), translucent;
+    ASSERT_TRUE(translucent.Allocate(Width, Height, ie8g, clWhite, 100));
+    TIEMask mask;
+    ASSERT_TRUE(mask.AllocateBits(Width, Height, 1, 1));
+    const std::vector<uint8_t> row(Width, 7);
+    const std::function<void()> operations[] = { [&] { bitmap.AlphaChannel(); },
+        [&] { bitmap.SetAlphaRow(5, row.data()); }, [&] { bitmap.AlphaFillRect(0, 0, 9, 9, 0); },
+        [&] { translucent.CopyRectTo(bitmap, 0, 0, 0, 0, Width, Height); }, [&] { bitmap.AssignEx(translucent); },
+        [&] { mask.CopyIEBitmap(bitmap, translucent, false, false, true); } };
+    const auto limit = LimitMemory(size_t(8) << 20);
+    for (const auto& operation : operations) {
+        EXPECT_THROW(operation(), EIENoMemory);
+        EXPECT_FALSE(bitmap.HasAlphaChannel());
+        EXPECT_EQ(bitmap.Scanline(Height / 2)[Width / 2], 0);
+    }
+    TIEBitmap none;
+    EXPECT_FALSE(none.Allocate(Width, Height, ie1g, clWhite, 100));
+    EXPECT_TRUE(none.IsEmpty());
+}
+
+TEST(Memory, ServesWhereTheTemporaryFolderCantBeWritten)
+{
+    const auto folder = WithSetting(IEGlobalSettings().TemporaryFolder, QStringLiteral("/dev/null/none"));
+    const auto size = WithSetting(IEGlobalSettings().MinFileSize, 1000);
+    TIEBitmap bitmap;
+    ASSERT_TRUE(bitmap.Allocate(100, 100));
+    EXPECT_EQ(bitmap.Location(), ieMemory);
+}
