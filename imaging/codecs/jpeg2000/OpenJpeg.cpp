@@ -54,6 +54,7 @@ OPJ_OFF_T TOpenJpegStream::Skip(OPJ_OFF_T count, void* self)
 OPJ_BOOL TOpenJpegStream::Seek(OPJ_OFF_T position, void* self)
 {
     TOpenJpegStream& stream = *static_cast<TOpenJpegStream*>(self);
-    stream.fEndingRead = 0;
-    return stream.fDevice.seek(stream.fStart + position);
+    const qint64 inEnding = stream.fStart + position - stream.fDevice.size();
+    stream.fEndingRead = qsizetype(std::clamp<qint64>(inEnding, 0, stream.fEnding.size()));
+    return stream.fDevice.seek(stream.fStart + position - stream.fEndingRead);
 }
