@@ -1,6 +1,7 @@
 #include "editor/batch/BatchRun.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/batch/BatchForm.h"
@@ -60,15 +61,21 @@ public:
 private:
     // ---- Files, side by side
 
-    void ForFiles(const QStringList& files, const std::function<QString(qsizetype, const std::atomic<bool>&)>& each)
+    // `each` gets the file's path as it is then, and its place in the list.
+    using TWorkOnFile = std::function<QString(const QString&, qsizetype, const std::atomic<bool>&)>;
+
+    void ForFiles(const QStringList& files, const TWorkOnFile& each)
     {
+        const TFollowedFiles followed(files);
         std::vector<QString> remarks(size_t(files.size()));
         std::atomic<qsizetype> done = 0;
         const bool isWhole = WaitWithProgress(&fFrame.Window(), tr("Batch process..."), [&](TWorker& worker) {
             worker.Report(0, tr("......Please wait......"));
             RunSideBySide(worker, files.size(), [&](qsizetype index) {
                 try {
-                    remarks[size_t(index)] = each(index, worker.StopFlag());
+                    const QString path = followed.Path(index);
+                    remarks[size_t(index)] =
+                        path.isEmpty() ? tr("There is no such file.") : each(path, index, worker.StopFlag());
                 } catch (...) {
                     if (worker.Stopped())
                         return;
@@ -99,8 +106,8 @@ private:
         }
         if (!MayReplace(LosslessResults(files)))
             return;
-        ForFiles(files, [&](qsizetype index, const std::atomic<bool>&) {
-            JpegLosslessTransformFile(files.at(index), *fJob.Lossless);
+        ForFiles(files, [&](const QString& path, qsizetype, const std::atomic<bool>&) {
+            JpegLosslessTransformFile(path, *fJob.Lossless);
             return QString();
         });
     }
@@ -116,9 +123,9 @@ private:
     {
         if (!PlanTargets(files))
             return;
-        ForFiles(files, [&](qsizetype index, const std::atomic<bool>& stop) {
+        ForFiles(files, [&](const QString& path, qsizetype index, const std::atomic<bool>& stop) {
             const TConversionTarget& target = fTargets[size_t(index)];
-            return TConversion(fJob, stop).ConvertFile(files[index], target.Path)
+            return TConversion(fJob, stop).ConvertFile(path, target.Path)
                 ? RemarkOn(target)
                 : tr("The image is damaged; what could be read is saved as %1").arg(target.Path);
         });

@@ -33,23 +33,35 @@ void Transfer(QWidget& window, const QString& title, QStringList paths, TFileTra
         });
 }
 
+// The files themselves, whatever they are called when the question is answered.
+std::unique_ptr<const TFollowedFiles> Chosen(QWidget& window, const QString& title, const TCopyMoveDelete& files)
+{
+    auto chosen = std::make_unique<const TFollowedFiles>(files.Paths());
+    if (!chosen->Paths().isEmpty())
+        return chosen;
+    ShowWarning(&window, title, tr("The file is gone, or it holds another picture now."));
+    return nullptr;
+}
+
 void TransferTo(QWidget& window, const QString& title, const TCopyMoveDelete& files, TFileTransfer::TKind kind)
 {
     static QString lastFolder;
-    const TFollowedFiles chosen(files.Paths());
+    const auto chosen = Chosen(window, title, files);
+    if (!chosen)
+        return;
     const QString folder = QFileDialog::getExistingDirectory(
-        &window, title, lastFolder.isEmpty() ? QFileInfo(chosen.Paths().value(0)).path() : lastFolder);
+        &window, title, lastFolder.isEmpty() ? QFileInfo(chosen->Paths().value(0)).path() : lastFolder);
     if (folder.isEmpty())
         return;
     lastFolder = folder;
-    Transfer(window, title, chosen.Paths(), kind, folder, files.OnGone);
+    Transfer(window, title, chosen->Paths(), kind, folder, files.OnGone);
 }
 
 void Delete(QWidget& window, const TCopyMoveDelete& files)
 {
-    const TFollowedFiles chosen(files.Paths());
-    if (AskYesOrNo(window, tr("Delete"), files.DeleteQuestion, chosen.Paths()))
-        Transfer(window, tr("Delete"), chosen.Paths(), TFileTransfer::Trash, {}, files.OnGone);
+    const auto chosen = Chosen(window, tr("Delete"), files);
+    if (chosen && AskYesOrNo(window, tr("Delete"), files.DeleteQuestion, chosen->Paths()))
+        Transfer(window, tr("Delete"), chosen->Paths(), TFileTransfer::Trash, {}, files.OnGone);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "suite/picture/PictureView.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/MovedFiles.h"
 #include "controls/files/disk/Volumes.h"
 #include "controls/widgets/ColorButton.h"
 #include "imaging/io/hub/IO.h"
@@ -39,6 +40,7 @@ TPictureView::TPictureView(const TPictureOptions& options, QWidget* parent)
     connect(&fWatch, &TFolderWatch::Changed, this, &TPictureView::FollowFile);
     connect(&fWatch, &TFolderWatch::Gone, this, [this] { fWatched.clear(); });
     connect(this, &TZidarUdView::DrawBackBuffer, this, &TPictureView::PaintNote);
+    connect(&MovedFiles(), &TMovedFiles::Moved, this, &TPictureView::FollowMoves);
 }
 
 // ---- Loading
@@ -165,6 +167,17 @@ void TPictureView::FollowFile()
     if (size() != before)
         FitPicture();
     Changed(clock);
+}
+
+// Moves that were done before the picture was read don't concern it.
+void TPictureView::FollowMoves(const TFileMoves& moves)
+{
+    const QString path = NewPath(Path(), moves);
+    if (path == Path() || StampOfFile() == fStamp)
+        return;
+    fWish.Path = path;
+    WatchFolder();
+    Q_EMIT PictureChanged();
 }
 
 // ---- Turning

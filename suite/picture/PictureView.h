@@ -9,6 +9,7 @@
 #include <QDateTime>
 
 class QElapsedTimer;
+struct TFileMove;
 class TZoomCommands;
 
 class TPictureView : public TZidarUdView
@@ -51,6 +52,7 @@ private:
     void Turn(const std::function<void()>& turn);
     void Changed(const QElapsedTimer& clock);
     void WatchFolder();
+    void FollowMoves(const QList<TFileMove>& moves);
     void PaintNote(QPainter& painter) const;
 
     const TPictureOptions& fOptions;

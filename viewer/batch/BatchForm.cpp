@@ -29,6 +29,7 @@ TBatchForm::TBatchForm(QWidget* parent, const char* name, const QString& caption
 QStringList TBatchForm::Open(const QStringList& paths, int height)
 {
     fPaths = paths;
+    fFollowed = std::make_shared<const TFollowedFiles>(paths);
     fChanged.clear();
     const bool hasRun = windowTitle() != fCaption;
     setWindowTitle(fCaption);
@@ -67,7 +68,8 @@ void TBatchForm::EndRun(const QString& failureSentence, const TOutcomes& outcome
 {
     QStringList failures;
     for (qsizetype i = 0; const auto& outcome : outcomes) {
-        const QString& path = fPaths[i++];
+        const QString now = fFollowed->Path(i), path = now.isEmpty() ? fPaths[i] : now;
+        ++i;
         if (outcome && outcome->isEmpty())
             fChanged += path;
         else if (outcome)

@@ -1,6 +1,7 @@
 // A modal window that prepares one run over the selected files, and then shows how far that is.
 #pragma once
 
+#include "controls/commands/MovedFiles.h"
 #include "platform/BackgroundWork.h"
 
 #include <QDialog>
@@ -27,7 +28,8 @@ protected:
     void ShowStage(const QString& stage);
     virtual void SetEditing(bool editing) = 0; // the inputs, and whether the list is shown
 
-    QStringList fPaths;
+    QStringList fPaths; // as they were chosen
+    std::shared_ptr<const TFollowedFiles> fFollowed; // the same where they are now, for the run
     QProgressBar* fProgress1;
     QPushButton* fCloseButton; // "Stop" during the run
 

@@ -175,14 +175,15 @@ void TRenameSelectedForm::GoAndRenameClick()
     fRows->SetPaths({});
     ShowStage(tr("Creating list..."));
     Run(tr("%1 of %2 items were not renamed."),
-        [this, paths = fPaths, mask = Mask()](TWorker& worker, TOutcomes& outcomes) {
+        [this, files = fFollowed, mask = Mask()](TWorker& worker, TOutcomes& outcomes) {
+            const auto count = qsizetype(outcomes.size());
             std::vector<QString> names(outcomes.size());
             RunSideBySide(
-                worker, paths.size(), [&](qsizetype i) { names[size_t(i)] = BuildNewFileName(paths[i], i, mask); });
+                worker, count, [&](qsizetype i) { names[size_t(i)] = BuildNewFileName(files->Path(i), i, mask); });
             worker.Post([this] { ShowStage(tr("Renaming files...")); });
-            for (qsizetype i = 0; i < paths.size() && !worker.Stopped(); i++) {
-                outcomes[size_t(i)] = RenameFile(paths[i], names[size_t(i)]);
-                worker.Report(int((i + 1) * 100 / paths.size()));
+            for (qsizetype i = 0; i < count && !worker.Stopped(); i++) {
+                outcomes[size_t(i)] = RenameFile(files->Path(i), names[size_t(i)]);
+                worker.Report(int((i + 1) * 100 / count));
             }
         });
 }

@@ -139,15 +139,19 @@ void TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick()
     if (!ConfirmClearing(edit))
         return;
     ShowStage(tr("Creating list..."));
-    Run(tr("%1 of %2 files could not be written."), [this, paths = fPaths, edit](TWorker& worker, TOutcomes& outcomes) {
-        worker.Post([this] { ShowStage(tr("Setting EXIF Info ...")); });
-        RunSideBySide(worker, paths.size(), [&](qsizetype i) {
-            try {
-                if (HasJpegExtension(paths[i]))
-                    outcomes[size_t(i)] = WriteMetadata(paths[i], edit);
-            } catch (const std::exception&) {
-                outcomes[size_t(i)] = ReasonOf(std::current_exception());
-            }
+    Run(tr("%1 of %2 files could not be written."),
+        [this, files = fFollowed, edit](TWorker& worker, TOutcomes& outcomes) {
+            worker.Post([this] { ShowStage(tr("Setting EXIF Info ...")); });
+            RunSideBySide(worker, qsizetype(outcomes.size()), [&](qsizetype i) {
+                try {
+                    const QString path = files->Path(i);
+                    if (path.isEmpty())
+                        outcomes[size_t(i)] = tr("There is no such file.");
+                    else if (HasJpegExtension(path))
+                        outcomes[size_t(i)] = WriteMetadata(path, edit);
+                } catch (const std::exception&) {
+                    outcomes[size_t(i)] = ReasonOf(std::current_exception());
+                }
+            });
         });
-    });
 }

@@ -20,7 +20,8 @@ TCompareSide::TCompareSide(TCommands& commands, int number)
     const QByteArray suffix = QByteArray::number(number);
     AddCopyMoveDeleteMenu(commands,
         { suffix, tr("Copy/ Move / Delete Image %1").arg(number),
-            tr("Are you sure you want to move this file to the Recycle Bin?"), [this] { return QStringList(fPath); } });
+            tr("Are you sure you want to move this file to the Recycle Bin?"),
+            [this] { return fFile.Find() ? QStringList(fFile.Path()) : QStringList(); } });
     QToolBar* bar = MakeToolBar(number == 1 ? "ToolBar2" : "ToolBar3");
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     commands.Fill(*bar, { "CopyMoveDeleteButton" + suffix });
@@ -44,11 +45,15 @@ TCompareSide::TCompareSide(TCommands& commands, int number)
     layout->addWidget(fHistogram);
     layout->addWidget(fStatus);
     connect(fView, &TZidarUdView::ViewChange, this, &TCompareSide::ShowStatus);
+    connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
+        if (fFile.Follow(moves))
+            ShowStatus();
+    });
 }
 
 QString TCompareSide::Load(const QString& path)
 {
-    fPath = path;
+    fFile = TPictureFile(path);
     const bool loaded = PictureLoader().Load(*fView, { .Path = path, .JpegScale = ioJPEG_FULLSIZE });
     if (loaded && fView->IEBitmap().PixelFormat() != ie24RGB) { // the measures are those of colours
         fView->IEBitmap().SetPixelFormat(ie24RGB);
@@ -75,7 +80,7 @@ void TCompareSide::ShowHistogram(bool show)
 
 void TCompareSide::ShowStatus()
 {
-    fStatus->SetText(QFileInfo(fPath).fileName(),
+    fStatus->SetText(QFileInfo(fFile.Path()).fileName(),
         QString::asprintf(" -  (%d x %d) @ %-4.0f%%", fFileSize.width(), fFileSize.height(), fView->Zoom()));
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "controls/commands/Commands.h"
+#include "suite/metadata/PictureFile.h"
 
 #include <QWidget>
 
@@ -31,6 +32,6 @@ private:
     TZidarUdView* fView;
     THistogramBox* fHistogram;
     TStatusPanel* fStatus;
-    QString fPath;
+    TPictureFile fFile;
     QSize fFileSize; // before it was resampled or turned
 };

@@ -40,7 +40,7 @@ TMultipageviewForm1::TMultipageviewForm1(QMainWindow& owner)
         const QSize size = fGrid->ImageSize(index);
         return TFrameTexts { .Top = tr("Image %1").arg(index),
             .Info = QStringLiteral("%1 x %2").arg(size.width()).arg(size.height()),
-            .Bottom = OneLine(QFileInfo(fPath).fileName()) };
+            .Bottom = OneLine(QFileInfo(Path()).fileName()) };
     };
 
     auto* closeButton = Named(new QPushButton(tr("&Close")), "CloseButton", tr("Close Multipage View Window"));
@@ -68,7 +68,11 @@ TMultipageviewForm1::TMultipageviewForm1(QMainWindow& owner)
         fReading.Abandon();
         fPlay->setChecked(false);
         fGrid->Clear();
-        fPath.clear();
+        fFile = {};
+    });
+    connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
+        if (fFile.Follow(moves))
+            fGrid->Update();
     });
 }
 
@@ -129,24 +133,23 @@ void TMultipageviewForm1::Load(const QString& path)
 {
     const THourglass hourglass;
     fPlay->setChecked(false);
-    fPath = path;
-    fModified = QFileInfo(path).lastModified();
+    fFile = TPictureFile(path);
     fGrid->Clear();
     fReading.Abandon();
     if (IEFileTypeOfFile(path, ieftContentFirst) == ioGIF)
-        return ReadAnimation();
+        return ReadAnimation(path);
     fGrid->MIO().LoadFromFileAuto(path); // pages are decoded when they come into view
     ShowFrames();
 }
 
 // Each frame builds on those before it, so all are decoded, which takes seconds in a long one.
-void TMultipageviewForm1::ReadAnimation()
+void TMultipageviewForm1::ReadAnimation(const QString& path)
 {
     constexpr int Moment = 100; // milliseconds that are waited for, so that a short one doesn't flicker
     fGrid->SetEmptyText(tr("Reading the frames…"));
     fReading.OnFailure = [this](const QString&) { ShowFrames(); };
     fReading.Start(
-        [path = fPath](TWorker& worker) {
+        [path](TWorker& worker) {
             TIEMultiBitmap frames;
             TZidarUdMIO io(frames);
             io.OnProgress = [&](int) {
@@ -173,7 +176,7 @@ void TMultipageviewForm1::ShowFrames()
 
 bool TMultipageviewForm1::Shows(const QString& path) const
 {
-    return path == fPath && QFileInfo(path).lastModified() == fModified;
+    return path == Path() && fFile.IsUntouched();
 }
 
 void TMultipageviewForm1::Seek(int direction)

@@ -4,8 +4,7 @@
 #include "controls/framegrid/FrameGrid.h"
 #include "controls/widgets/ToolWindow.h"
 #include "platform/BackgroundWork.h"
-
-#include <QDateTime>
+#include "suite/metadata/PictureFile.h"
 
 class QCheckBox;
 class QPushButton;
@@ -18,7 +17,7 @@ public:
     explicit TMultipageviewForm1(QMainWindow& owner);
 
     void Load(const QString& path); // and selects its first frame
-    QString Path() const { return fPath; }
+    QString Path() const { return fFile.Path(); }
     bool Shows(const QString& path) const; // as that file is now
     bool IsReading() const { return fReading.Running(); }
     TZidarUdMView& ZidarUdMView1() const { return *fGrid; }
@@ -32,14 +31,13 @@ private:
     QWidget* MakeOptionsGroup();
     QWidget* MakeFrameGroup();
     void ApplyColumns();
-    void ReadAnimation();
+    void ReadAnimation(const QString& path);
     void ShowFrames();
 
     TZidarUdMView* fGrid;
     QSpinBox *fColumns = nullptr, *fThumbWidth = nullptr, *fThumbHeight = nullptr;
     QCheckBox* fAuto = nullptr;
     QPushButton* fPlay = nullptr;
-    QString fPath;
-    QDateTime fModified;
+    TPictureFile fFile;
     TBackgroundWork fReading;
 };
