@@ -5,19 +5,30 @@
 #include "platform/Streams.h"
 
 #include <QFileInfo>
+#include <QStorageInfo>
 
 #include <fcntl.h>
 
 namespace {
 
-// Without a name. The folder of the original is best: only there can they share data.
-std::shared_ptr<QFile> NamelessFile(const QString& folder)
+// What the user is going to save needs the room more.
+bool HasRoom(const QString& folder, qint64 size)
 {
-    const int file = ::open(QFile::encodeName(folder).constData(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600);
+    return QStorageInfo(folder).bytesAvailable() / 4 > size;
+}
+
+// Without a name, and beside the original if possible: only there can they share data.
+std::shared_ptr<QFile> NamelessFile(const QString& folder, qint64 size)
+{
+    const int file = HasRoom(folder, size)
+        ? ::open(QFile::encodeName(folder).constData(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600)
+        : -1;
     auto made = std::make_shared<QFile>();
     if (file >= 0 && made->open(file, QIODevice::ReadWrite, QFile::AutoCloseHandle))
         return made;
-    return std::make_shared<TIETemporaryFileStream>(IEGlobalSettings().TemporaryFolder);
+    const QString& chosen = IEGlobalSettings().TemporaryFolder;
+    const QString elsewhere = chosen.isEmpty() ? QDir::tempPath() : chosen;
+    return HasRoom(elsewhere, size) ? std::make_shared<TIETemporaryFileStream>(elsewhere) : nullptr;
 }
 
 } // namespace
@@ -50,8 +61,8 @@ std::shared_ptr<QFile> TIEPrivateCopy::Make(const QString& folder) const
 {
     constexpr qint64 Piece = 64 << 20;
     QFile source(IEPathOfOpenFile(fOriginal));
-    const std::shared_ptr<QFile> copy = NamelessFile(folder);
-    if (!source.open(QIODevice::ReadOnly) || !copy->isOpen())
+    const std::shared_ptr<QFile> copy = NamelessFile(folder, fOriginal.size());
+    if (!copy || !copy->isOpen() || !source.open(QIODevice::ReadOnly))
         return nullptr;
     const auto state = [&source] { return std::pair(source.size(), source.fileTime(QFile::FileModificationTime)); };
     const auto before = state();

@@ -2,7 +2,9 @@
 
 #include "controls/imageview/tools/RetouchTool.h"
 #include "controls/layers/LayerEditing.h"
+#include "editor/options/Options.h"
 #include "imaging/layers/AngleLayer.h"
+#include "imaging/layers/ImageLayer.h"
 #include "imaging/layers/TextLayer.h"
 #include "tests/support/Pictures.h"
 
@@ -56,6 +58,29 @@ TEST_F(EditorTools, WhatIsTypedOrTurnedInThePanelIsTheLayers)
     EXPECT_EQ(first.ZidarUdView1().Layer(1).AlphaEdgeFeathering, 7);
     EXPECT_EQ(View().Layer(0).AlphaEdgeFeathering, 0);
     EXPECT_EQ(feather.value(), 0);
+}
+
+TEST_F(EditorTools, AnImageIsDrawnWellWhenTheMouseRests)
+{
+    View().SelectBox({ 100, 100, 100, 100 });
+    Run("CreateLayer1");
+    const auto& layer = dynamic_cast<TIEImageLayer&>(View().Layer(1));
+    const int before = Options().Layer.PreviewQuality;
+    for (const auto& [quality, whileItMoves, afterARest] :
+        { std::tuple(0, true, true), { 1, true, false }, { 2, false, false } }) {
+        Options().Layer.PreviewQuality = quality;
+        const auto at = [this](int place) { return View().FromImage(QPointF(place, place)).toPoint(); };
+        QTest::mousePress(View().viewport(), Qt::LeftButton, {}, at(200));
+        QTest::mouseMove(View().viewport(), at(300));
+        EXPECT_EQ(layer.UseResampleFilter, whileItMoves) << quality;
+        QTest::qWait(300);
+        EXPECT_EQ(layer.UseResampleFilter, afterARest) << quality;
+        QTest::mouseRelease(View().viewport(), Qt::LeftButton, {}, at(300));
+        EXPECT_FALSE(layer.UseResampleFilter);
+        Run("Undo1");
+        View().LayersSelect(1);
+    }
+    Options().Layer.PreviewQuality = before;
 }
 
 TEST_F(EditorTools, ASelectionBecomesALayerThatIsPastedDeletedAndMerged)
