@@ -13,27 +13,35 @@ bool TPortableMode::Start(bool asked)
     constexpr char Starter[] = "TORVANE_STARTER";
     const QString folder = ExecutableFolder(), starter = qEnvironmentVariable(Starter);
     fMarker.setFileName(PortableMarker());
-    if (asked || starter == folder + PortableSwitch || (starter != folder && fMarker.exists())) {
-        do { // the last program may be taking it away
-            fMarker.close();
-            if (!fMarker.open(QIODevice::ReadWrite))
-                return Confirm(nullptr, QObject::tr("Portable Mode"),
-                    QObject::tr("Settings can't be kept beside the programs. Use those of this computer?"),
-                    fMarker.fileName() + ": " + fMarker.errorString(), QObject::tr("&Use Them"));
-            flock(fMarker.handle(), LOCK_SH);
-        } while (!fMarker.exists());
-        if (fMarker.size() == 0)
-            fMarker.write("Started as portable\r\n");
-        fMarker.flush();
+    const bool isWanted = asked || starter == folder + PortableSwitch || (starter != folder && fMarker.exists());
+    if (isWanted && HoldMarker())
         UsePortableFolders();
-    }
-    qputenv(Starter, QFile::encodeName(fMarker.isOpen() ? folder + PortableSwitch : folder));
+    else if (isWanted
+        && !Confirm(nullptr, QObject::tr("Portable Mode"),
+            QObject::tr("Settings can't be kept beside the programs. Use those of this computer?"),
+            fMarker.fileName() + ": " + fMarker.errorString(), QObject::tr("&Use Them")))
+        return false;
+    qputenv(Starter, QFile::encodeName(IsPortable() ? folder + PortableSwitch : folder));
+    return true;
+}
+
+bool TPortableMode::HoldMarker()
+{
+    do { // the last program may be taking it away
+        fMarker.close();
+        if (!fMarker.open(QIODevice::ReadWrite))
+            return false;
+        flock(fMarker.handle(), LOCK_SH);
+    } while (!fMarker.exists());
+    if (fMarker.size() == 0)
+        fMarker.write("Started as portable\r\n");
+    fMarker.flush();
     return true;
 }
 
 TPortableMode::~TPortableMode()
 {
-    if (!fMarker.isOpen() || flock(fMarker.handle(), LOCK_EX | LOCK_NB) != 0)
+    if (!IsPortable() || flock(fMarker.handle(), LOCK_EX | LOCK_NB) != 0)
         return;
     DeleteFolderSilently(ThumbnailsFolder());
     QDir().rmdir(LocalFolder()); // only without a wallpaper

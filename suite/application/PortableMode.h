@@ -14,5 +14,7 @@ public:
     ~TPortableMode(); // the last program leaves nothing behind but a wallpaper in use
 
 private:
+    bool HoldMarker();
+
     QFile fMarker; // locked by all that are portable
 };

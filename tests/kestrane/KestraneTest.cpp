@@ -97,7 +97,8 @@ TEST_F(Kestrane, AFailedLoadLeavesTheSettings)
     QFile::link("/nowhere/show", SettingsFile("CustomShow.txt")); // written last
     Choose(0);
     Click("Load");
-    EXPECT_EQ(Messages.Texts.size(), 1);
+    Click("Load");
+    EXPECT_EQ(Messages.Texts.size(), 2);
     EXPECT_EQ(Setting("Carrowby.ini") + Caption(), "secondCurrent Profile: B");
 }
 
@@ -111,6 +112,14 @@ TEST_F(Kestrane, ARunningProgramKeepsItsSettings)
     Click("CurrentConfigReset");
     EXPECT_EQ(Messages.Texts, QStringList(2, "Close Carrowby First"));
     EXPECT_EQ(Profiles(), QStringList());
+    running.kill();
+    running.waitForFinished();
+
+    running.setStandardInputFile(Folder.Write("stick/Portable.txt", "")); // it has settings of its own
+    running.start();
+    ASSERT_TRUE(running.waitForStarted());
+    Save("A");
+    EXPECT_EQ(Profiles(), QStringList("A"));
     running.kill();
     running.waitForFinished();
 }

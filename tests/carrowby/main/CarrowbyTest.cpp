@@ -86,6 +86,13 @@ protected:
     std::string Seen;
 };
 
+TEST_F(Carrowby, TheFirstRunIsOneAlsoAfterAnotherProgramHasNamedAFolder)
+{
+    CarrowbyIni().WriteString(DefaultSection, u"Folder", Folder.Path());
+    ASSERT_TRUE(CarrowbyIni().Flush());
+    EXPECT_TRUE(TCarrowbyOptions().ClearOldImage);
+}
+
 TEST_F(Carrowby, TheOpenMenuStaysOnTheScreenWhenALongNameComesUp)
 {
     Write("ab");

@@ -103,6 +103,22 @@ TEST_F(Launch, AChosenProgramGetsTheFileAsOneArgument)
     EXPECT_EQ(FileNameWithoutExtension("/x.y/a.exe.b.exe"), "a.b.exe");
 }
 
+TEST_F(Launch, ProgramsChosenElsewhereAreOfferedOnceTheUserComesBack)
+{
+    const auto choose = [&](const QString& name) {
+        Folder.Write("config/Torvane Viewer/" + GridFile, "1\n2\nProgram Name\n" + name.toUtf8());
+    };
+    choose("Paint");
+    TOptionGroup options;
+    TOpenWithOptions items(&options);
+    AddOpenWithCommands(Commands, *this, items);
+    EXPECT_EQ(Commands["OpenWithProgram1"].text(), "Paint");
+    choose("Draw");
+    Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive);
+    EXPECT_EQ(Commands["OpenWithProgram1"].text(), "Draw");
+    EXPECT_TRUE(items.Enabled[0]);
+}
+
 TEST_F(Launch, TheGridFileIsNotTrustedAndNeverHoldsTheWindow)
 {
     TExternalProgramsChooserForm& form = GetExternalProgramsChooserForm(Window);
