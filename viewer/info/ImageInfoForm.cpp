@@ -169,22 +169,24 @@ TPropertyGrid* TImageInfoForm::ActiveGrid() const
 
 void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& size)
 {
-    using TRead = std::pair<TPictureFile, TRecord>;
+    struct TRead
+    {
+        TPictureFile File, Left;
+        TRecord Record;
+    };
     fReading.Start(
-        [path](TWorker&) {
-            const TPictureFile file(path);
-            return TRead(file, std::make_shared<TImageRecord>(path));
+        [path, left = fFile](TWorker&) {
+            TRead read { TPictureFile(path), left, std::make_shared<TImageRecord>(path) };
+            static_cast<void>(read.Left.Find()); // else it is a new version of the picture, or gone
+            return read;
         },
         [this, size](TRead read) {
-            auto& [file, record] = read;
-            TPictureFile left = fFile;
-            // Edits stay over a new version of the picture, but not when it has given its name to another one.
-            const bool isSameFile = file.Path() == Path() && (!left.Find() || file.Path() == left.Path());
+            const bool isSameFile = read.File.Path() == read.Left.Path();
             const TMetadataEdit unsaved = isSameFile ? TMetadataEdit() : TakeEdits();
             fSize = size;
-            fFile = file;
-            ShowRecord(std::move(record), isSameFile);
-            OfferToSave(left, unsaved);
+            fFile = read.File;
+            ShowRecord(std::move(read.Record), isSameFile);
+            OfferToSave(read.Left, unsaved);
         });
 }
 

@@ -96,6 +96,25 @@ TEST_F(ImageInfo, EditsAreNotLostWithTheNextFileOrTheWindow)
     EXPECT_EQ(stored(b), "/Rome");
 }
 
+TEST_F(ImageInfo, EditsGoWithThePictureWhenFilesAreRenumbered)
+{
+    Pictures.WritePicture("1.jpg");
+    const QString one = Pictures.Path("1.jpg"), two = Pictures.WritePicture("2.jpg", { 40, 30 }, Qt::green),
+                  three = Pictures.WritePicture("3.jpg", { 40, 30 }, Qt::blue);
+    TImageInfoForm& info = Open(two);
+    Control<TPropertyGrid>(info, "StringGrid1").EditValue(Artist, "me");
+    QFile::remove(one);
+    for (const auto& [from, to] : { std::pair(two, one), { three, two } }) {
+        QFile::rename(from, to);
+        MovedFiles().Tell({ { from, to } });
+    }
+    EXPECT_EQ(info.Path(), one);
+    info.Commands().Update();
+    info.Commands().Run("SaveEXIFinfo");
+    EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(one).Params()), "me");
+    EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(two).Params()), "");
+}
+
 TEST_F(ImageInfo, ARatingShowsAtOnceInBothWindows)
 {
     TImageInfoForm& info = Open(Pictures.WritePicture("a.jpg"));
