@@ -1,3 +1,0 @@
-#pragma once
-
-#include "controls/commands/MovedFiles.h"
