@@ -9,7 +9,7 @@ namespace {
 
 constexpr int64_t SearchedAtOnce = 128; // positions around a hint
 constexpr int64_t ChunkSize = 128 << 10;
-constexpr int64_t SearchedInAll = 256 << 20; // more than a photo takes; other files may be of any size
+constexpr int64_t SearchedInAll = 128 << 20; // more than a photo takes; other files may be of any size
 constexpr int64_t Overlap = 8; // a header or signature that a chunk's end cuts is seen in the next one
 constexpr int HeaderSize = 8;
 
