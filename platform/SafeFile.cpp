@@ -1,13 +1,14 @@
 #include "platform/SafeFile.h"
 
+#include "platform/FileAttributes.h"
+#include "platform/TemporaryFile.h"
+
 #include <QFile>
-#include <QRandomGenerator>
 
 #include <cerrno>
 #include <climits>
 #include <fcntl.h>
 #include <sys/stat.h>
-#include <sys/xattr.h>
 #include <system_error>
 #include <unistd.h>
 
@@ -44,8 +45,6 @@ private:
     }
 };
 
-constexpr auto AccessList = "system.posix_acl_access";
-
 // Where a write to the path ends up, also when the last link leads to a file that doesn't exist yet. Only the system
 // knows where ".." leads behind a linked folder, so no path is shortened as a text. 0 or the system's error.
 int FollowLinks(QByteArray& path)
@@ -76,46 +75,6 @@ bool StandsForAnotherName(const QString& path)
         || (name.contains(QChar::ReplacementCharacter) && lstat(bytes.constData(), &file) != 0);
 }
 
-bool CopyAttribute(const QByteArray& from, int to, const char* name)
-{
-    const ssize_t size = getxattr(from.constData(), name, nullptr, 0);
-    QByteArray value(std::max<ssize_t>(size, 0), 0);
-    return size >= 0 && getxattr(from.constData(), name, value.data(), size) == size
-        && fsetxattr(to, name, value.constData(), size, 0) == 0;
-}
-
-// The tags that desktops keep with a file. Not every file system has them all.
-void CopyAttributes(const QByteArray& from, int to)
-{
-    QByteArray names(listxattr(from.constData(), nullptr, 0) + 1, 0);
-    names.truncate(listxattr(from.constData(), names.data(), names.size()));
-    for (const QByteArray& name : names.split('\0'))
-        if (!name.isEmpty() && name != AccessList)
-            CopyAttribute(from, to, name.constData());
-}
-
-// What can't be kept is narrowed: nobody may do more with the new file than with the old one.
-void CopyAccess(const QByteArray& from, const struct stat& old, int to)
-{
-    if (fchown(to, old.st_uid, old.st_gid) != 0)
-        (void)!fchown(to, uid_t(-1), old.st_gid);
-    struct stat now;
-    const bool isKnown = fstat(to, &now) == 0;
-    const bool keepsGroup = isKnown && now.st_gid == old.st_gid;
-    mode_t mode = old.st_mode & 07777;
-    if (!keepsGroup || now.st_uid != old.st_uid)
-        mode &= 0777;
-    if (!keepsGroup) { // the members of either group become others, and others members
-        const mode_t both = mode >> 3 & mode & 07;
-        mode = (mode & 0700) | both << 3 | both;
-    }
-    fremovexattr(to, AccessList); // the one that the folder gives to new files
-    const bool hadList = getxattr(from.constData(), AccessList, nullptr, 0) > 0;
-    const bool keepsList =
-        hadList ? keepsGroup && CopyAttribute(from, to, AccessList) : fgetxattr(to, AccessList, nullptr, 0) <= 0;
-    fchmod(to, keepsList ? mode : mode & 0700);
-}
-
 // So that the new name outlasts a power cut. The file is replaced whether that works or not.
 void SyncFolder(const QByteArray& folder)
 {
@@ -133,12 +92,7 @@ class TSafeFile::TTarget
 public:
     TRememberingFile File;
 
-    ~TTarget()
-    {
-        File.close();
-        if (!fTemporaryName.isEmpty())
-            unlink(fTemporaryName.constData());
-    }
+    ~TTarget() { File.close(); }
 
     // 0 or the system's error.
     int Open(const QString& path)
@@ -155,12 +109,12 @@ public:
         if (exists && access(fName.constData(), W_OK) != 0)
             return errno;
 
-        const int handle = Create(exists ? 0600 : 0666);
+        const int handle = fTemporary.Create(Folder(), exists ? 0600 : 0666);
         if (handle < 0)
             return errno;
         if (exists) {
-            CopyAttributes(fName, handle);
-            CopyAccess(fName, old, handle);
+            IECopyAttributes(fName, handle);
+            IECopyAccess(fName, old, handle);
         }
         return File.open(handle, QIODevice::ReadWrite, QFileDevice::AutoCloseHandle) ? 0 : EIO;
     }
@@ -172,55 +126,18 @@ public:
             File.WriteError = errno;
         if (File.WriteError)
             return File.WriteError;
-        if (fTemporaryName.isEmpty() && !NameUnnamed())
+        if (!fTemporary.GiveName(File.handle()) || rename(fTemporary.Name().constData(), fName.constData()) != 0)
             return errno;
-        if (rename(fTemporaryName.constData(), fName.constData()) != 0)
-            return errno;
-        fTemporaryName.clear();
+        fTemporary.Release();
         SyncFolder(Folder());
         return 0;
     }
 
 private:
     QByteArray Folder() const { return fName.left(fName.lastIndexOf('/') + 1); }
-    QByteArray NewTemporaryName() const
-    {
-        return Folder() + ".new-" + QByteArray::number(QRandomGenerator::global()->generate64(), 36);
-    }
-
-    // A file without a name needs no clearing up, whatever happens to the process, and a watched folder sees only the
-    // finished file. Some file systems can't do it.
-    int Create(mode_t mode)
-    {
-        const int unnamed = open(Folder().constData(), O_TMPFILE | O_RDWR | O_CLOEXEC, mode);
-        if (unnamed >= 0 || (errno != EOPNOTSUPP && errno != EISDIR && errno != EINVAL && errno != ENOENT))
-            return unnamed;
-        for (;;) {
-            const QByteArray name = NewTemporaryName();
-            const int named = open(name.constData(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, mode);
-            if (named >= 0)
-                fTemporaryName = name;
-            if (named >= 0 || errno != EEXIST)
-                return named;
-        }
-    }
-
-    bool NameUnnamed()
-    {
-        const QByteArray handle = "/proc/self/fd/" + QByteArray::number(File.handle());
-        for (;;) {
-            const QByteArray name = NewTemporaryName();
-            if (linkat(AT_FDCWD, handle.constData(), AT_FDCWD, name.constData(), AT_SYMLINK_FOLLOW) == 0) {
-                fTemporaryName = name;
-                return true;
-            }
-            if (errno != EEXIST)
-                return false;
-        }
-    }
 
     QByteArray fName;
-    QByteArray fTemporaryName;
+    TTemporaryFile fTemporary;
 };
 
 TSafeFile::TSafeFile(const QString& path)

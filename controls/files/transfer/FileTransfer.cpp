@@ -3,6 +3,8 @@
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
 #include "controls/files/transfer/Trash.h"
+#include "platform/FileAttributes.h"
+#include "platform/TemporaryFile.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -14,6 +16,7 @@
 #include <cstdlib>
 #include <dirent.h>
 #include <fcntl.h>
+#include <numeric>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -72,18 +75,31 @@ QByteArray ReadLink(const QByteArray& link)
 
 } // namespace
 
+int FreeNumber(int first, const std::function<bool(int number)>& isTaken)
+{
+    int taken = first - 1, free = first;
+    for (int step = 1; isTaken(free); step *= 2) {
+        taken = free;
+        free += step;
+    }
+    while (free - taken > 1) {
+        const int middle = std::midpoint(taken, free);
+        (isTaken(middle) ? taken : free) = middle;
+    }
+    return free;
+}
+
 QByteArray FreeName(const QByteArray& path)
 {
     qsizetype slash = path.lastIndexOf('/');
     qsizetype dot = path.lastIndexOf('.');
     if (dot <= slash + 1)
         dot = path.size();
+    const auto numbered = [&](int number) {
+        return path.left(dot) + " (" + QByteArray::number(number) + ')' + path.mid(dot);
+    };
     struct stat existing;
-    for (int number = 2;; ++number) {
-        QByteArray name = path.left(dot) + " (" + QByteArray::number(number) + ')' + path.mid(dot);
-        if (lstat(name.constData(), &existing) != 0)
-            return name;
-    }
+    return numbered(FreeNumber(2, [&](int number) { return lstat(numbered(number).constData(), &existing) == 0; }));
 }
 
 int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to)
@@ -117,6 +133,8 @@ void TFileTransfer::Run()
     if (folder == "/")
         folder.clear();
     fTarget = { folder, Folder == QLatin1String("/") ? QString() : Folder };
+    if (Kind == Copy || Kind == Move)
+        TTemporaryFile::RemoveLeftovers(folder + '/');
     for (const QString& source : Sources) {
         if (Stopped)
             break;
@@ -208,7 +226,9 @@ bool TFileTransfer::Transfer(const QByteArray& from, QByteArray to)
                 return true;
             to = FreeName(to);
         } else if (bothFolders && Kind != Link) {
-            return TransferChildren(from, to);
+            const bool all = TransferChildren(from, to);
+            RemoveEmptied(from);
+            return all;
         } else {
             TAnswer answer = OnConflict ? OnConflict(QFile::decodeName(to)) : KeepBoth;
             if (answer == Stop)
@@ -244,8 +264,6 @@ bool TFileTransfer::TransferChildren(const QByteArray& from, const QByteArray& t
             return false;
         all &= Transfer(from + '/' + name, to + '/' + name);
     }
-    if (Kind == Move)
-        rmdir(from.constData()); // stays when something in it was skipped
     return all;
 }
 
@@ -273,6 +291,12 @@ bool TFileTransfer::MakeLink(const QByteArray& from, const QByteArray& to, const
         || Fail(from, errno);
 }
 
+void TFileTransfer::RemoveEmptied(const QByteArray& folder) const
+{
+    if (Kind == Move)
+        rmdir(folder.constData()); // stays when something in it was skipped
+}
+
 bool TFileTransfer::Make(const QByteArray& from, const QByteArray& to, const struct stat& source, bool replace)
 {
     if (Kind == Link)
@@ -290,9 +314,11 @@ bool TFileTransfer::Make(const QByteArray& from, const QByteArray& to, const str
         if (mkdir(to.constData(), 0700) != 0)
             return Fail(to, errno);
         bool all = TransferChildren(from, to);
-        chmod(to.constData(), source.st_mode & 0777);
-        timespec times[] = { source.st_atim, source.st_mtim };
-        utimensat(AT_FDCWD, to.constData(), times, 0);
+        if (const int made = open(to.constData(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC); made >= 0) {
+            CopyFacts(from, source, made);
+            close(made);
+        }
+        RemoveEmptied(from);
         return all;
     }
     bool made = false;
@@ -306,6 +332,18 @@ bool TFileTransfer::Make(const QByteArray& from, const QByteArray& to, const str
     if (made && Kind == Move)
         return unlink(from.constData()) == 0 || Fail(from, errno);
     return made;
+}
+
+// A copy belongs to who makes it; what is moved stays as it was.
+void TFileTransfer::CopyFacts(const QByteArray& from, const struct stat& source, int to) const
+{
+    IECopyAttributes(from, to);
+    if (Kind == Move)
+        IECopyAccess(from, source, to);
+    else
+        fchmod(to, source.st_mode & 0777);
+    const timespec times[] = { source.st_atim, source.st_mtim };
+    futimens(to, times);
 }
 
 bool TFileTransfer::CopyContent(int from, int to)
@@ -342,30 +380,30 @@ bool TFileTransfer::CopyFile(const QByteArray& from, const QByteArray& to, const
     int input = open(from.constData(), O_RDONLY | O_CLOEXEC);
     if (input < 0)
         return Fail(from, errno);
-    QByteArray part = to.left(to.lastIndexOf('/') + 1) + ".copy-XXXXXX";
-    int output = mkostemp(part.data(), O_CLOEXEC);
+    TTemporaryFile part;
+    const int output = part.Create(to.left(to.lastIndexOf('/') + 1), 0600);
     if (output < 0) {
         int error = errno;
         close(input);
         return Fail(to, error);
     }
-    timespec times[] = { source.st_atim, source.st_mtim };
-    bool copied = CopyContent(input, output) && (Kind != Move || fsync(output) == 0);
+    bool copied = CopyContent(input, output);
+    if (copied)
+        CopyFacts(from, source, output);
+    copied = copied && (Kind != Move || fsync(output) == 0) && part.GiveName(output);
     int error = errno;
-    fchmod(output, source.st_mode & 0777);
-    futimens(output, times);
     if (close(output) != 0 && copied) {
         copied = false;
         error = errno;
     }
     close(input);
     if (copied) {
-        error = replace ? (rename(part.constData(), to.constData()) == 0 ? 0 : errno) : MoveWithoutReplacing(part, to);
+        error = replace ? (rename(part.Name().constData(), to.constData()) == 0 ? 0 : errno)
+                        : MoveWithoutReplacing(part.Name(), to);
         copied = error == 0;
     }
-    if (!copied) {
-        unlink(part.constData());
+    if (!copied)
         return Stopped ? false : Fail(to, error);
-    }
+    part.Release();
     return true;
 }

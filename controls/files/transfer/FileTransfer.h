@@ -35,11 +35,13 @@ public:
 private:
     bool Transfer(const QByteArray& from, QByteArray to);
     bool TransferChildren(const QByteArray& from, const QByteArray& to);
+    void RemoveEmptied(const QByteArray& folder) const;
     bool Make(const QByteArray& from, const QByteArray& to, const struct stat& source, bool replace);
     bool MakeLink(const QByteArray& from, const QByteArray& to, const QByteArray& target, bool replace);
     QByteArray LinkTarget(const QByteArray& from, const QByteArray& to) const;
     bool CopyFile(const QByteArray& from, const QByteArray& to, const struct stat& source, bool replace);
     bool CopyContent(int from, int to);
+    void CopyFacts(const QByteArray& from, const struct stat& source, int to) const;
     bool Remove(const QString& path);
     bool Fail(const QByteArray& path, int error);
     void NoteMoved(const QByteArray& path);
@@ -57,5 +59,8 @@ private:
 // Moves a file without ever replacing another one. Answers 0 or the system's error.
 int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to);
 
-// "photo (2).jpg", "photo (3).jpg" ...: the first that doesn't exist.
+// "photo (2).jpg", "photo (3).jpg" ...: one that doesn't exist.
 QByteArray FreeName(const QByteArray& path);
+
+// A number from `first` on whose name is free. Among n taken ones it asks for about log n.
+int FreeNumber(int first, const std::function<bool(int number)>& isTaken);

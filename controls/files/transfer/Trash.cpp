@@ -42,11 +42,17 @@ int MoveInto(const QString& trash, bool mayBeLink, const QFileInfo& file, const 
             return NoTrashHere;
     const QByteArray text = "[Trash Info]\nPath=" + QFile::encodeName(origin).toPercentEncoding("/")
         + "\nDeletionDate=" + QDateTime::currentDateTime().toString(Qt::ISODate).toLatin1() + '\n';
-    for (int number = 1;; ++number) {
+    const auto isTaken = [&](int number) {
         const QString name = NameInTrash(file, number);
+        struct stat other;
+        return lstat(QFile::encodeName(trash + "/info/" + name + ".trashinfo").constData(), &other) == 0
+            || lstat(QFile::encodeName(trash + "/files/" + name).constData(), &other) == 0;
+    };
+    for (;;) {
+        const QString name = NameInTrash(file, FreeNumber(1, isTaken));
         QFile record(trash + "/info/" + name + ".trashinfo");
         if (!record.open(QIODevice::NewOnly | QIODevice::Unbuffered)) {
-            if (record.exists())
+            if (record.exists()) // somebody else was faster
                 continue;
             return NoTrashHere;
         }

@@ -5,8 +5,18 @@
 #include <QStandardPaths>
 
 #include <sys/stat.h>
+#include <sys/xattr.h>
 
 namespace {
+
+constexpr char Tags[] = "user.xdg.tags";
+
+QByteArray TagsOf(const QString& path)
+{
+    char value[100];
+    const ssize_t size = getxattr(qPrintable(path), Tags, value, sizeof value);
+    return { value, std::max<ssize_t>(size, 0) };
+}
 
 QStringList Transfer(TFileTransfer::TKind kind, const QStringList& sources, const QString& folder,
     TFileTransfer::TAnswer answer = TFileTransfer::KeepBoth)
@@ -32,6 +42,8 @@ TEST(FileTransfer, CopiesFoldersWithTheirTimes)
     QFile file(folder.Path("from/a.txt"));
     ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.setFileTime(old, QFile::FileModificationTime));
     file.close();
+    const bool hasTags = setxattr(qPrintable(folder.Path("from")), Tags, "1", 1, 0) == 0
+        && setxattr(qPrintable(folder.Path("from/a.txt")), Tags, "2", 1, 0) == 0;
 
     folder.MakeFolder("to");
     EXPECT_EQ(Transfer(TFileTransfer::Copy, { folder.Path("from") }, folder.Path("to")), QStringList());
@@ -40,6 +52,37 @@ TEST(FileTransfer, CopiesFoldersWithTheirTimes)
     EXPECT_TRUE(QFileInfo(folder.Path("to/from/link")).isSymLink());
     EXPECT_EQ(QFileInfo(folder.Path("to/from/a.txt")).lastModified(), old);
     EXPECT_EQ(folder.Names("to/from"), QStringList({ "a.txt", "deep", "link" })); // no part of a file is left
+    if (hasTags) {
+        EXPECT_EQ(TagsOf(folder.Path("to/from")), "1");
+        EXPECT_EQ(TagsOf(folder.Path("to/from/a.txt")), "2");
+    }
+}
+
+TEST(FileTransfer, ClearsAwayWhatAKilledCopyLeft)
+{
+    const TTestFolder folder;
+    const QStringList names = { ".new-0123456789abc", ".new-0123456789abd", ".new-or-old" };
+    for (const QString& name : names) {
+        folder.Write("to/" + name, "part");
+        QFile file(folder.Path("to/" + name));
+        if (name.endsWith("bd")) // this one may still be growing
+            continue;
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite)
+            && file.setFileTime(QDateTime::currentDateTime().addDays(-1), QFile::FileModificationTime));
+    }
+    EXPECT_EQ(Transfer(TFileTransfer::Copy, { folder.Write("a.txt") }, folder.Path("to")), QStringList());
+    EXPECT_FALSE(QFile::exists(folder.Path("to/" + names[0])));
+    EXPECT_TRUE(QFile::exists(folder.Path("to/" + names[1])));
+    EXPECT_TRUE(QFile::exists(folder.Path("to/" + names[2])));
+}
+
+TEST(FileTransfer, ManyNamesakesTakeFewQuestions)
+{
+    for (const int taken : { 1, 2, 3, 100, 8000 }) {
+        int questions = 0;
+        EXPECT_EQ(FreeNumber(2, [&](int number) { return ++questions, number <= taken; }), taken + 1);
+        EXPECT_LE(questions, 30);
+    }
 }
 
 TEST(FileTransfer, AnswersDecideWhereANameIsTaken)

@@ -1,0 +1,54 @@
+#include "platform/FileAttributes.h"
+
+#include <QByteArrayList>
+
+#include <algorithm>
+
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr auto AccessList = "system.posix_acl_access";
+
+bool CopyAttribute(const QByteArray& from, int to, const char* name)
+{
+    const ssize_t size = getxattr(from.constData(), name, nullptr, 0);
+    QByteArray value(std::max<ssize_t>(size, 0), 0);
+    return size >= 0 && getxattr(from.constData(), name, value.data(), size) == size
+        && fsetxattr(to, name, value.constData(), size, 0) == 0;
+}
+
+} // namespace
+
+void IECopyAttributes(const QByteArray& from, int to)
+{
+    QByteArray names(listxattr(from.constData(), nullptr, 0) + 1, 0);
+    names.truncate(listxattr(from.constData(), names.data(), names.size()));
+    for (const QByteArray& name : names.split('\0'))
+        if (!name.isEmpty() && name != AccessList)
+            CopyAttribute(from, to, name.constData());
+}
+
+// What can't be kept is narrowed: nobody may do more with the new file than with the old one.
+void IECopyAccess(const QByteArray& from, const struct stat& old, int to)
+{
+    if (fchown(to, old.st_uid, old.st_gid) != 0)
+        (void)!fchown(to, uid_t(-1), old.st_gid);
+    struct stat now;
+    const bool isKnown = fstat(to, &now) == 0;
+    const bool keepsGroup = isKnown && now.st_gid == old.st_gid;
+    mode_t mode = old.st_mode & 07777;
+    if (!keepsGroup || now.st_uid != old.st_uid)
+        mode &= 0777;
+    if (!keepsGroup) { // the members of either group become others, and others members
+        const mode_t both = mode >> 3 & mode & 07;
+        mode = (mode & 0700) | both << 3 | both;
+    }
+    fremovexattr(to, AccessList); // the one that the folder gives to new files
+    const bool hadList = getxattr(from.constData(), AccessList, nullptr, 0) > 0;
+    const bool keepsList =
+        hadList ? keepsGroup && CopyAttribute(from, to, AccessList) : fgetxattr(to, AccessList, nullptr, 0) <= 0;
+    fchmod(to, keepsList ? mode : mode & 0700);
+}
