@@ -1,5 +1,7 @@
 #include "platform/BackgroundWork.h"
 
+#include "platform/EndOfProgram.h"
+
 #include <QCoreApplication>
 
 #include <condition_variable>
@@ -8,6 +10,8 @@
 #include <thread>
 
 namespace {
+
+std::atomic<bool> IsEnding = false;
 
 // Abandoned work gets a moment to end before the libraries under it are taken down.
 class TThreadCount
@@ -28,12 +32,17 @@ public:
         fCount += threads;
         fChanged.notify_all();
     }
+    bool IsNone()
+    {
+        const std::lock_guard guard(fLock);
+        return fCount == 0;
+    }
 
 private:
     void WaitForNone()
     {
         std::unique_lock lock(fLock);
-        fChanged.wait_for(lock, std::chrono::seconds(3), [this] { return fCount == 0; });
+        fChanged.wait_for(lock, std::chrono::seconds(IsEnding ? 1 : 3), [this] { return fCount == 0; });
     }
 
     std::mutex fLock;
@@ -198,7 +207,7 @@ TBackgroundWork::~TBackgroundWork()
 {
     const std::shared_ptr<TJob> job = fJob;
     Abandon();
-    if (job)
+    if (job && (Patience == Forever || !IsEnding))
         job->Wait(Patience);
 }
 
@@ -235,6 +244,26 @@ bool TBackgroundWork::Finish(int milliseconds)
     if (job)
         job->Deliver();
     return true;
+}
+
+TBusyThread::TBusyThread()
+{
+    TThreadCount::All().Add(1);
+}
+
+TBusyThread::~TBusyThread()
+{
+    TThreadCount::All().Add(-1);
+}
+
+bool TBusyThread::Any()
+{
+    return !TThreadCount::All().IsNone();
+}
+
+void BeginEndOfProgram()
+{
+    IsEnding = true;
 }
 
 QString ReasonOf(const std::exception_ptr& exception)
