@@ -1,6 +1,7 @@
 #include "viewer/frames/MultipageviewForm.h"
 
 #include "controls/commands/Messages.h"
+#include "imaging/io/multiframe/HeldAnimation.h"
 #include "imaging/io/registry/FileFormats.h"
 
 #include <QCheckBox>
@@ -136,9 +137,11 @@ void TMultipageviewForm1::Load(const QString& path)
     fFile = TPictureFile(path);
     fGrid->Clear();
     fReading.Abandon();
-    if (IEFileTypeOfFile(path, ieftContentFirst) == ioGIF)
+    QFile file(path);
+    const int fileType = IEFileTypeOfFile(path, ieftContentFirst);
+    if (fileType == ioGIF && file.open(QIODevice::ReadOnly) && !TIEHeldAnimation::Hold(file, fileType))
         return ReadAnimation(path);
-    fGrid->MIO().LoadFromFileAuto(path); // pages are decoded when they come into view
+    fGrid->MIO().LoadFromFileAuto(path); // pages, and the frames of a long animation, are decoded when they are wanted
     ShowFrames();
 }
 

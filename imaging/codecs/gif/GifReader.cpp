@@ -95,11 +95,17 @@ void TIEGIFReader::Read(
     input.Seek(fFile.End + 1);
 }
 
+// In milliseconds. A frame that tells none stays as long as the one before.
+int TIEGIFReader::DelayAfter(int hundredths)
+{
+    if (hundredths > 0)
+        fLastDelay = hundredths * 10;
+    return fLastDelay;
+}
+
 void TIEGIFReader::CompleteFrame(TIEMultiBitmap::TFrame& frame)
 {
-    if (frame.Params->GIF_DelayTime > 0)
-        fLastDelay = frame.Params->GIF_DelayTime * 10;
-    frame.DelayTime = fLastDelay;
+    frame.DelayTime = DelayAfter(frame.Params->GIF_DelayTime);
     frame.Background = TRGB2TColor(frame.Params->GIF_Background);
     fHighestFormat = std::max(fHighestFormat, frame.Bitmap->PixelFormat());
     if (frame.Bitmap->PixelFormat() != fHighestFormat)

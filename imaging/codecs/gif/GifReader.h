@@ -2,9 +2,9 @@
 #pragma once
 
 #include "imaging/codecs/gif/GifScreen.h"
-#include "imaging/io/registry/CodecSlots.h"
+#include "imaging/io/multiframe/HeldAnimation.h"
 
-class TIEGIFReader : public TIEFrameReader
+class TIEGIFReader : public TIEAnimationReader
 {
 public:
     // As ReadGIFStream. Every call must give the same file: the reader knows its structure, and goes on from the last
@@ -15,8 +15,11 @@ public:
         Read(stream, bitmap, params, progress, false);
     }
     void CompleteFrame(TIEMultiBitmap::TFrame& frame) override;
+    int DelayOf(int number) override { return DelayAfter(fFile.Frames[size_t(number)].DelayTime); }
+    std::unique_ptr<TIEAnimationReader> Copy() const override { return std::make_unique<TIEGIFReader>(*this); }
 
 private:
+    int DelayAfter(int hundredths);
     void ReadParams(TIEBufferedReadStream& input, const TIEGIFFrame& frame, TIOParams& params) const;
     QSize ScreenSize(int frameIndex) const;
     bool ShowFrame(TIEBufferedReadStream& input, int index, TColor background, TProgressRec& progress);

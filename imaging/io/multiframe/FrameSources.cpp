@@ -3,6 +3,7 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 namespace {
 
@@ -112,8 +113,14 @@ private:
             return;
         }
         const TIETIFFPlacesScope places(file, fOf->fPlaces);
-        const bool isRead =
-            paramsOnly ? io.ParamsFromStream(file, fOf->fFileType) : io.LoadFromStream(file, fOf->fFileType);
+        const auto readAnimation = [&](TProgressRec& work) {
+            const TIEBudgetScope budget(file, work);
+            fOf->fAnimation->Read(file, fNumber, bitmap, io.Params(), work);
+        };
+        const bool isRead = paramsOnly ? io.ParamsFromStream(file, fOf->fFileType)
+            : fOf->fAnimation          ? io.RunWork(ieftBeforeLoad, readAnimation)
+                                       : io.LoadFromStream(file, fOf->fFileType);
+        io.Params().FileType = fOf->fFileType;
         io.Params().Filename = fOf->fName;
         const bool isMalformed = io.Failure().Kind == iefkDamaged || io.Failure().Kind == iefkUnsupported;
         if (!isRead && !(isMalformed && fOf->fAllowMalformedPages))
@@ -126,10 +133,13 @@ private:
 
 std::shared_ptr<TIEPagedFile> TIEPagedFile::Hold(QIODevice& stream, int fileType, const TZidarUdMIO& hub)
 {
-    const auto* file = qobject_cast<QFile*>(&stream);
-    if (!file || file->pos() != 0 || (fileType != ioTIFF && fileType != ioDCX && fileType != ioPDF))
+    auto* const file = qobject_cast<QFile*>(&stream);
+    if (!file || file->pos() != 0)
         return nullptr;
     auto held = std::make_shared<TIEPagedFile>();
+    held->fAnimation = TIEHeldAnimation::Hold(*file, fileType);
+    if (!held->fAnimation && fileType != ioTIFF && fileType != ioDCX && fileType != ioPDF)
+        return nullptr;
     held->fFile.setFileName(IEPathOfOpenFile(*file));
     if (!held->fFile.open(QIODevice::ReadOnly))
         return nullptr;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "imaging/bitmap/MultiBitmap.h"
+#include "imaging/io/multiframe/HeldAnimation.h"
 #include "imaging/io/multiframe/PrivateCopy.h"
 #include "imaging/io/tiff/TiffPlaces.h"
 
@@ -13,8 +14,8 @@ class TZidarUdMIO;
 // The first picture of whatever has this name then.
 TIEMultiBitmap::TFrame IEFrameOfFile(const QString& fileName);
 
-// A file whose pages don't build on each other. It is held open, so they stay readable when it is renamed, deleted or
-// saved over; with a private copy also when another program writes into it.
+// A file whose pages don't build on each other, or a long animation. It is held open, so they stay readable when it is
+// renamed, deleted or saved over; with a private copy also when another program writes into it.
 class TIEPagedFile : public std::enable_shared_from_this<TIEPagedFile>
 {
 public:
@@ -26,6 +27,7 @@ public:
 private:
     class TPage;
 
+    std::unique_ptr<TIEHeldAnimation> fAnimation; // none: a file with pages
     QFile fFile;
     QString fName;
     QString fPath; // reaches the open file, whatever has become of its name

@@ -122,7 +122,10 @@ bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fil
     TFrameLoader loader { *this, stream, fileType, count, container ? container : ownReader.get() };
     for (int i = 0; i < count && !fAborting; ++i) {
         if (pages && i > 0) { // the first one tells whether the file can be read at all
-            AddFrame(index++, pages->Frame(i));
+            TIEMultiBitmap::TFrame frame = pages->Frame(i);
+            if (auto* const animation = dynamic_cast<TIEAnimationReader*>(loader.Reader))
+                frame.DelayTime = animation->DelayOf(i);
+            AddFrame(index++, std::move(frame));
             continue;
         }
         TIEMultiBitmap::TFrame frame = loader.Load(i);

@@ -144,6 +144,37 @@ TEST(MultiFrameIO, AnimationsAreSavedWithTheirTimesAndLoadedAsPlayersShowThem)
     EXPECT_EQ(other.Params(1)->GIF_XPos, 0); // a whole picture now
 }
 
+TEST(MultiFrameIO, FramesOfALongAnimationAreReadWhenTheyAreWanted)
+{
+    constexpr int Edge = 2000, Count = 20;
+    TZidarUdMIO io;
+    io.IEMBitmap()->Add(Picture(Red, Edge, Edge));
+    for (int i = 0; i < Count; ++i) {
+        if (i > 0)
+            io.IEMBitmap()->Add(Picture(Green, 1, 1));
+        io.Params(i)->GIF_Action = ioGIF_None;
+        io.Params(i)->GIF_XPos = i;
+        io.Params(i)->GIF_DelayTime = 1 + i;
+    }
+    const QTemporaryDir folder;
+    ASSERT_TRUE(io.SaveToFile(folder.filePath("long.gif")));
+
+    struct : TGrid
+    {
+        bool IOLoadsOnDemand() const override { return true; }
+    } grid;
+    ASSERT_TRUE(TZidarUdMIO(static_cast<TIEIOMView&>(grid)).LoadFromFile(folder.filePath("long.gif")));
+    ASSERT_EQ(grid.Frames.Count(), Count);
+    for (const int index : { Count - 1, 3, 4, 12, 1 }) {
+        EXPECT_TRUE(grid.Frames.Peek(index).Source);
+        EXPECT_EQ(grid.Frames.Peek(index).DelayTime, 10 * (1 + index));
+        const std::shared_ptr<TIEBitmap> frame = grid.Frames.Lend(index);
+        ASSERT_EQ(frame->Width(), Edge);
+        EXPECT_EQ(frame->GetPixels(index, 0), Green);
+        EXPECT_EQ(frame->GetPixels(index + 1, 0), Red);
+    }
+}
+
 TEST(MultiFrameIO, DamagedPagesEndTheLoadUnlessAllowed)
 {
     TTiffMaker maker({});
