@@ -1,17 +1,20 @@
 #include "controls/imageview/PictureLoader.h"
 
+#include "controls/commands/Messages.h"
 #include "controls/imageview/ImageView.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/streams/MemoryTurn.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "imaging/processing/geometry/Rotate.h"
 #include "imaging/view/View.h"
+#include "platform/EndOfProgram.h"
 
 #include <QDateTime>
 #include <QFileInfo>
 
-#include <atomic>
 #include <future>
 #include <optional>
 
@@ -42,6 +45,7 @@ bool IsReduced(const TIOParams& params)
 
 std::unique_ptr<TIEBitmap> ReadFullSize(const TPictureWish& wish, const std::atomic<bool>& dropped)
 {
+    const TIEMemoryTurn turn(dropped);
     auto bitmap = std::make_unique<TIEBitmap>();
     TZidarUdIO io(*bitmap);
     io.OnProgress = [&](int) {
@@ -63,33 +67,44 @@ struct TPictureLoader::TPicture
 
     explicit TPicture(const TPictureWish& wish)
         : Wish(wish)
-    {
-        IO.OnProgress = [this](int) {
-            if (Dropped)
-                IO.Abort();
-        };
-    }
+    { }
 
-    void Decode()
+    // `mayTryAgain` is asked after a failure for want of memory.
+    void Decode(
+        const std::atomic<bool>& stopped, const std::function<bool()>& mayTryAgain = [] { return false; })
     {
+        IO.OnProgress = [this, &stopped, report = IO.OnProgress](int percent) {
+            if (stopped)
+                IO.Abort();
+            else if (report)
+                report(percent);
+        };
         try {
             Stamp.emplace(Wish.Path);
-            Complete = Read();
+            Complete = Read() || (IO.Failure().Kind == iefkNoMemory && mayTryAgain() && Read());
         } catch (const std::exception&) { // too little memory to turn it
             Complete = false;
         }
+        IO.OnProgress = {};
         Bytes = int64_t(IO.IEBitmap()->RowLen()) * IO.IEBitmap()->Height();
         fEnd.set_value();
     }
-    // Until it is decoded; else why not.
-    QString Wait(const TReasonToGiveUp& reasonToGiveUp)
+    // Beside other pictures.
+    void DecodeInTurn(const std::atomic<bool>& stopped)
     {
-        while (fEnded.wait_for(std::chrono::seconds(1)) != std::future_status::ready)
-            if (const QString reason = reasonToGiveUp ? reasonToGiveUp() : QString(); !reason.isEmpty()) {
-                Dropped = true;
-                return reason;
-            }
-        return {};
+        TIEMemoryTurn turn(stopped);
+        Decode(stopped, [&] { return turn.WaitForOthers(); });
+    }
+    // What takes much memory isn't worth it before somebody asks.
+    void DecodeAhead()
+    {
+        const TBusyThread busy;
+        const TIEMemoryTurn turn(Dropped, TIEMemoryTurn::Shared() / 8);
+        Decode(Dropped);
+    }
+    bool HasEnded(std::chrono::milliseconds patience) const
+    {
+        return fEnded.wait_for(patience) == std::future_status::ready;
     }
     bool Read()
     {
@@ -103,10 +118,13 @@ struct TPictureLoader::TPicture
             IEApplyEXIFOrientation(*IO.IEBitmap(), params.EXIF_Orientation);
         return complete;
     }
-    // The same picture decoded for another size often comes out the same.
+    // The same picture decoded for another size often comes out the same. One that was too much to decode ahead may
+    // succeed alone.
     bool Serves(const TPictureWish& wish) const
     {
         const TIOParams& params = IO.Params();
+        if (IO.Failure().Kind == iefkNoMemory)
+            return false;
         return Wish.Size == wish.Size || wish.JpegScale != ioJPEG_AUTOCALC || params.FileType != ioJPEG
             || params.JPEG_ScaleUsed
             == IEJpegAutoScale(params.OriginalWidth, params.OriginalHeight, wish.Size.width(), wish.Size.height());
@@ -143,54 +161,77 @@ TPictureLoader::~TPictureLoader()
         thread.join();
 }
 
-bool TPictureLoader::Load(TIEView& view, const TPictureWish& wish, const TReasonToGiveUp& reasonToGiveUp)
+bool TPictureLoader::Load(TIEView& view, const TPictureWish& wish)
+{
+    const std::atomic<bool> never = false;
+    std::shared_ptr<TPicture> picture = DecodedAhead(wish, never);
+    if (!picture) {
+        picture = std::make_shared<TPicture>(wish);
+        picture->IO.OnProgress = view.OnProgress;
+        picture->Decode(never);
+    }
+    return Show(view, picture);
+}
+
+bool TPictureLoader::Load(TZidarUdView& view, const TPictureWish& wish)
+{
+    std::shared_ptr<TPicture> picture;
+    const auto decode = [&](TWorker& worker) { picture = Decode(wish, worker.StopFlag()); };
+    if (WaitWithProgress(&view, QObject::tr("Loading %1").arg(OneLine(QFileInfo(wish.Path).fileName())), decode))
+        return Show(view, picture);
+    view.Blank();
+    fError = QObject::tr("It was stopped.");
+    return false;
+}
+
+std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Decode(
+    const TPictureWish& wish, const std::atomic<bool>& stopped)
+{
+    std::shared_ptr<TPicture> picture = DecodedAhead(wish, stopped);
+    if (!picture && !stopped) {
+        picture = std::make_shared<TPicture>(wish);
+        picture->DecodeInTurn(stopped);
+    }
+    return picture;
+}
+
+bool TPictureLoader::Show(TIEView& view, const std::shared_ptr<TPicture>& picture)
 {
     view.IONotify(ieftBeforeLoad);
-    const std::shared_ptr<TPicture> picture = Decoded(view, wish, reasonToGiveUp);
-    if (picture) {
-        fError = picture->IO.Error();
-        view.IEBitmap().SwitchTo(*picture->IO.IEBitmap());
-        view.IO().AssignParams(picture->IO);
-        view.IO().Params().JPEG_WarningTot = picture->IO.Params().JPEG_WarningTot; // which are never assigned
-        view.IO().Params().JPEG_WarningCode = picture->IO.Params().JPEG_WarningCode;
-    } else {
-        view.IEBitmap().FreeImage();
-        view.IO().Params().ResetInfo();
-    }
-    view.IO().Params().LoadToWidth = wish.Size.width();
-    view.IO().Params().LoadToHeight = wish.Size.height();
+    fError = picture->IO.Error();
+    view.IEBitmap().SwitchTo(*picture->IO.IEBitmap());
+    TIOParams& params = view.IO().Params();
+    view.IO().AssignParams(picture->IO);
+    params.JPEG_WarningTot = picture->IO.Params().JPEG_WarningTot; // which are never assigned
+    params.JPEG_WarningCode = picture->IO.Params().JPEG_WarningCode;
+    params.LoadToWidth = picture->Wish.Size.width();
+    params.LoadToHeight = picture->Wish.Size.height();
     view.IOBitmapChanged();
     view.IOResetModified(true);
     view.IONotify(ieftAfterLoad);
-    return picture && picture->Complete;
+    return picture->Complete;
 }
 
-bool TPictureLoader::Load(TZidarUdView& view, const TPictureWish& wish, const TReasonToGiveUp& reasonToGiveUp)
+bool TPictureLoader::Show(TZidarUdView& view, const std::shared_ptr<TPicture>& picture)
 {
-    const bool complete = Load(static_cast<TIEView&>(view), wish, reasonToGiveUp);
+    const bool complete = Show(static_cast<TIEView&>(view), picture);
     if (complete)
-        OfferFullSize(view, wish);
+        OfferFullSize(view, picture->Wish);
     return complete;
 }
 
-// Nothing after giving up.
-std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Decoded(
-    TIEView& view, const TPictureWish& wish, const TReasonToGiveUp& reasonToGiveUp)
+// Nothing when it wasn't, or has become another file since.
+std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::DecodedAhead(
+    const TPictureWish& wish, const std::atomic<bool>& stopped)
 {
+    constexpr std::chrono::milliseconds LookAgain(50); // whether it is stopped
     std::shared_ptr<TPicture> picture = Take(wish);
-    if (picture && !(fError = picture->Wait(reasonToGiveUp)).isEmpty())
-        return nullptr;
-    if (picture && picture->Serves(wish) && picture->Stamp == TFileStamp(wish.Path))
-        return picture;
-    picture = std::make_shared<TPicture>(wish);
-    if (reasonToGiveUp) {
-        std::thread([picture] { picture->Decode(); }).detach(); // it may never come back
-    } else {
-        picture->IO.OnProgress = view.OnProgress;
-        picture->Decode();
-    }
-    fError = picture->Wait(reasonToGiveUp);
-    return fError.isEmpty() ? picture : nullptr;
+    while (picture && !picture->HasEnded(LookAgain))
+        if (stopped) {
+            picture->Dropped = true;
+            return nullptr;
+        }
+    return picture && picture->Serves(wish) && picture->Stamp == TFileStamp(wish.Path) ? picture : nullptr;
 }
 
 // The picture where it was decoded ahead, also if that is still going on.
@@ -257,7 +298,7 @@ void TPictureLoader::Work()
         }
         picture->State = TPicture::Working;
         lock.unlock();
-        picture->Decode();
+        picture->DecodeAhead();
         lock.lock();
         picture->State = TPicture::Done;
         fUsualBytes = std::max<int64_t>(picture->Bytes, 1);

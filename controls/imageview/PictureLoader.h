@@ -1,5 +1,4 @@
-// Loads pictures for views, and decodes the ones that will probably be wanted next on threads of its own. To callers,
-// and to everyone who listens to the view, a load is done at once.
+// Loads pictures for views, and decodes the ones that will probably be wanted next on threads of its own.
 //
 //     TPictureWish wish { .Path = path, .Size = view->ClientSize(), .Upright = true };
 //     if (!PictureLoader().Load(*view, wish))
@@ -12,8 +11,8 @@
 #include <QSize>
 #include <QString>
 
+#include <atomic>
 #include <condition_variable>
-#include <functional>
 #include <memory>
 #include <mutex>
 #include <thread>
@@ -39,12 +38,18 @@ public:
     ~TPictureLoader();
 
     // On the window thread. The view's hub has the picture's record afterwards, and tells of the load as for its own.
-    // After false the view holds what could be decoded, or nothing. A window's view reads a picture that was decoded
-    // reduced in its full size once it is shown enlarged.
-    // With `reasonToGiveUp`, for files whose volume may die, a thread reads and that is asked every second.
-    using TReasonToGiveUp = std::function<QString()>;
-    bool Load(TIEView& view, const TPictureWish& wish, const TReasonToGiveUp& reasonToGiveUp = {});
-    bool Load(TZidarUdView& view, const TPictureWish& wish, const TReasonToGiveUp& reasonToGiveUp = {});
+    // After false the view holds what could be decoded, or nothing.
+    bool Load(TIEView& view, const TPictureWish& wish);
+    // For a window's view, the user sees the progress and can stop it. A picture that was decoded reduced is read in
+    // its full size once it is shown enlarged.
+    bool Load(TZidarUdView& view, const TPictureWish& wish);
+
+    // The same in two steps, for a window that doesn't wait: any thread decodes, until it is stopped.
+    struct TPicture;
+    std::shared_ptr<TPicture> Decode(const TPictureWish& wish, const std::atomic<bool>& stopped);
+    bool Show(TIEView& view, const std::shared_ptr<TPicture>& picture);
+    bool Show(TZidarUdView& view, const std::shared_ptr<TPicture>& picture);
+
     QString Error() const { return fError; } // why the last load failed, for people
 
     // What comes next, the likeliest first. Replaces what was asked for before; at any time, from any thread.
@@ -52,10 +57,8 @@ public:
     void Forget(); // gives the memory back
 
 private:
-    struct TPicture;
-
     std::shared_ptr<TPicture> Take(const TPictureWish& wish);
-    std::shared_ptr<TPicture> Decoded(TIEView& view, const TPictureWish& wish, const TReasonToGiveUp& reasonToGiveUp);
+    std::shared_ptr<TPicture> DecodedAhead(const TPictureWish& wish, const std::atomic<bool>& stopped);
     std::shared_ptr<TPicture> NextToDecode();
     void Work();
 

@@ -121,9 +121,14 @@ void TScreenWindows::ShowOnScreenWindows(const QString& path)
         view.ShowNothing();
         if (number == 1)
             view.Load(Window(1).WishFor(path, largest));
-        else
-            view.ShowSameAs(Window(1).Image1());
     }
+    const auto showSame = [this, taken] {
+        for (int number = 2; number <= taken; ++number)
+            Window(number).Image1().ShowSameAs(Window(1).Image1());
+    };
+    if (Window(1).Image1().IsLoading())
+        showSame();
+    Window(1).Image1().WhenLoaded(showSame);
     for (int number = 1; number <= taken; ++number)
         Window(number).Show();
     EnableCommands();

@@ -130,7 +130,7 @@ void TPreviewPanel::Load(const QString& path)
     for (const int distance : { 1, -1 })
         if (const QString next = fList.PathAt(fList.SelectedRow() + distance); IsKnownImageFormat(next))
             neighbours.push_back(fOptions.WishFor(next, fLoadedFor));
-    PictureLoader().DecodeAhead(neighbours);
+    fImage->WhenLoaded([neighbours] { PictureLoader().DecodeAhead(neighbours); });
 }
 
 // Of the pictures that pass while a key is held down, only the last is loaded.
@@ -139,6 +139,11 @@ bool TPreviewPanel::eventFilter(QObject* object, QEvent* event)
     const QEvent::Type type = event->type();
     const bool repeats =
         (type == QEvent::KeyPress || type == QEvent::KeyRelease) && static_cast<QKeyEvent*>(event)->isAutoRepeat();
+    const bool escapes = type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
+    if (escapes && fImage->IsLoading()) {
+        Blank();
+        return true;
+    }
     if (object != &fList) {
         if (type == QEvent::Resize && fLoadedFor.expandedTo(fImage->size() * fImage->devicePixelRatioF()) != fLoadedFor)
             fGrown.start();

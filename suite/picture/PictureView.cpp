@@ -30,6 +30,8 @@ bool Mirrors(int orientation)
 
 } // namespace
 
+int TPictureView::Moment = 500;
+
 TPictureView::TPictureView(const TPictureOptions& options, QWidget* parent)
     : TZidarUdView(parent)
     , fOptions(options)
@@ -41,6 +43,8 @@ TPictureView::TPictureView(const TPictureOptions& options, QWidget* parent)
     connect(&fWatch, &TFolderWatch::Gone, this, [this] { fWatched.clear(); });
     connect(this, &TZidarUdView::DrawBackBuffer, this, &TPictureView::PaintNote);
     connect(&MovedFiles(), &TMovedFiles::Moved, this, &TPictureView::FollowMoves);
+    fAsksVolume.setInterval(1000);
+    connect(&fAsksVolume, &QTimer::timeout, this, &TPictureView::GiveUpWithVolume);
 }
 
 // ---- Loading
@@ -49,41 +53,89 @@ bool TPictureView::Load(TPictureWish wish)
 {
     const THourglass hourglass;
     const TIEPaintLock lock(*this);
-    const QElapsedTimer clock = StartedClock();
     if (!VolumeAnswers(wish.Path)) {
         ShowNothing(NoAnswerText(wish.Path));
         return false;
     }
+    fWhenLoaded = {};
+    fIsLoading = wish.Path != fWish.Path || IsEmpty();
     if (wish.Path == fWish.Path)
         wish.Upright |= fWish.Upright;
     else
         fQuarters = 0;
     fWish = wish;
     WatchFolder();
-    Read();
-    FitPicture();
-    Changed(clock);
-    return fError.isEmpty();
+    Read(true);
+    return !IsLoading() && fError.isEmpty();
 }
 
-void TPictureView::Read()
+// A picture that is read again stays in sight until then.
+void TPictureView::Read(bool fits)
 {
     fStamp = StampOfFile();
-    fNote.clear();
+    const auto show = [this, fits, clock = StartedClock()](const std::shared_ptr<TPictureLoader::TPicture>& picture) {
+        const TIEPaintLock lock(*this);
+        const QSize before = BitmapRect().size();
+        fIsLoading = false;
+        fAsksVolume.stop();
+        fNote.clear();
+        fError.clear();
+        if (!PictureLoader().Show(*this, picture))
+            fError = PictureLoader().Error().isEmpty() ? tr("The image can't be read.") : PictureLoader().Error();
+        else if (IO().Params().FileType == ioJPEG && IEJpegPixelsAreMissing(IO().Params().JPEG_WarningCode))
+            fNote = tr("The image is damaged: a part of it is missing.");
+        if (fQuarters != 0)
+            Turn([this] { IETurnBitmap(IEBitmap(), fQuarters); });
+        if (fits || BitmapRect().size() != before) // new marks in the same picture leave the zoom as it is
+            FitPicture();
+        Changed(clock);
+        if (const auto then = std::exchange(fWhenLoaded, {}))
+            then();
+    };
+    fReading.Start([wish = fWish](TWorker& worker) { return PictureLoader().Decode(wish, worker.StopFlag()); }, show);
+    if (fReading.Finish(Moment))
+        return;
+    if (VolumeOf(MountedVolumes(), Path()).IsNetwork)
+        fAsksVolume.start();
+    if (IsLoading())
+        ShowLoading();
+}
+
+void TPictureView::ShowLoading()
+{
+    Blank();
+    IO().Params().ResetInfo();
     fError.clear();
-    const auto hasDied = [this] { return VolumeAnswers(Path()) ? QString() : NoAnswerText(Path()); };
-    const bool mayDie = VolumeOf(MountedVolumes(), Path()).IsNetwork;
-    if (!PictureLoader().Load(*this, fWish, mayDie ? hasDied : TPictureLoader::TReasonToGiveUp()))
-        fError = PictureLoader().Error().isEmpty() ? tr("The image can't be read.") : PictureLoader().Error();
-    else if (IO().Params().FileType == ioJPEG && IEJpegPixelsAreMissing(IO().Params().JPEG_WarningCode))
-        fNote = tr("The image is damaged: a part of it is missing.");
-    if (fQuarters != 0)
-        Turn([this] { IETurnBitmap(IEBitmap(), fQuarters); });
+    fNote = tr("Loading…");
+    Q_EMIT PictureChanged();
+}
+
+void TPictureView::StopReading()
+{
+    fReading.Abandon();
+    fAsksVolume.stop();
+    fIsLoading = false;
+    fWhenLoaded = {};
+}
+
+void TPictureView::GiveUpWithVolume()
+{
+    if (!VolumeAnswers(Path()))
+        ShowNothing(NoAnswerText(Path()));
+}
+
+void TPictureView::WhenLoaded(std::function<void()> then)
+{
+    if (IsLoading())
+        fWhenLoaded = std::move(then);
+    else
+        then();
 }
 
 void TPictureView::ShowSameAs(TPictureView& other)
 {
     const TIEPaintLock lock(*this);
+    StopReading();
     std::tie(fWish, fQuarters, fStamp, fNote, fError) =
         std::tie(other.fWish, other.fQuarters, other.fStamp, other.fNote, other.fError);
     if (!Path().isEmpty())
@@ -101,6 +153,7 @@ void TPictureView::ShowFrame(const TIEBitmap& frame, const QString& error)
 {
     const TIEPaintLock lock(*this);
     const QElapsedTimer clock = StartedClock();
+    StopReading();
     fQuarters = 0;
     fError = error;
     IEBitmap().AssignEx(frame);
@@ -117,6 +170,7 @@ void TPictureView::ShowNothing(const QString& note)
 {
     if (Path().isEmpty() && IsEmpty() && note == fNote)
         return;
+    StopReading();
     fWish = {};
     fError.clear();
     fNote = note;
@@ -152,7 +206,7 @@ void TPictureView::WatchFolder()
         fWatch.Watch(folder);
 }
 
-// A file that has gone is for its list to deal with. New marks in the same picture leave the zoom as it is.
+// A file that has gone is for its list to deal with.
 void TPictureView::FollowFile()
 {
     if (Path().isEmpty() || !VolumeAnswers(Path()))
@@ -160,13 +214,7 @@ void TPictureView::FollowFile()
     if (const TStamp stamp = StampOfFile(); stamp == fStamp || stamp.first < 0)
         return;
     const TIEPaintLock lock(*this);
-    const QElapsedTimer clock = StartedClock();
-    const auto size = [this] { return QSize(IEBitmap().Width(), IEBitmap().Height()); };
-    const QSize before = size();
-    Read();
-    if (size() != before)
-        FitPicture();
-    Changed(clock);
+    Read(IsLoading());
 }
 
 // Moves that were done before the picture was read don't concern it.

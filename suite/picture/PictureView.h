@@ -1,12 +1,16 @@
 // A view that shows a file: it follows the file when that changes, keeps the turns that the user gave the picture, and
 // says in its middle why it shows nothing. The file is never written.
+// A picture that is decoded within a Moment stands when Load returns; a slower one comes later, and the window can be
+// used meanwhile.
 #pragma once
 
 #include "controls/files/disk/FolderWatch.h"
 #include "controls/imageview/ImageView.h"
+#include "platform/BackgroundWork.h"
 #include "suite/picture/PictureOptions.h"
 
 #include <QDateTime>
+#include <QTimer>
 
 class QElapsedTimer;
 struct TFileMove;
@@ -21,9 +25,12 @@ public:
     const TPictureOptions& Options() const { return fOptions; }
     TZoomCommands& ZoomCommands() { return *fZoom; }
 
-    // Loads and fits the picture; turns stay when it is the file shown already. False: Error tells why, and the view
-    // shows what could be read.
+    // Loads and fits the picture; turns stay when it is the file shown already. False: it is still on its way, or Error
+    // tells why, and the view shows what could be read.
     bool Load(TPictureWish wish);
+    bool IsLoading() const { return fIsLoading; }
+    void WhenLoaded(std::function<void()> then); // at once, or later; never when something else is shown before that
+    static int Moment; // milliseconds
     void ShowSameAs(TPictureView& other); // without decoding it again
     void ShowFrame(const TIEBitmap& frame, const QString& error = {}); // another one of the file shown
     void ShowNothing(const QString& note = {});
@@ -47,7 +54,10 @@ private:
     using TStamp = std::pair<qint64, QDateTime>;
 
     TStamp StampOfFile() const;
-    void Read();
+    void Read(bool fits);
+    void ShowLoading();
+    void StopReading();
+    void GiveUpWithVolume();
     void Rotate(int quarters);
     void Turn(const std::function<void()>& turn);
     void Changed(const QElapsedTimer& clock);
@@ -64,4 +74,8 @@ private:
     QString fWatched;
     QString fNote, fError;
     double fSeconds = 0;
+    TBackgroundWork fReading;
+    QTimer fAsksVolume;
+    bool fIsLoading = false; // and has nothing to show yet
+    std::function<void()> fWhenLoaded;
 };

@@ -18,6 +18,7 @@ class Panoptra : public TSuiteTest
 protected:
     Panoptra()
     {
+        TPictureView::Moment = 60000; // also on a busy machine, a small picture stands at once
         Install("Editor");
         Open();
     }

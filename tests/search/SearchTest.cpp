@@ -28,6 +28,7 @@ class Search : public TSuiteTest
 protected:
     Search()
     {
+        TPictureView::Moment = 60000; // also on a busy machine, a small picture stands at once
         Options().Reset();
         Form = std::make_unique<TSearchFilesForm>();
         Form->Start({ Root });

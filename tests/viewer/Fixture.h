@@ -21,6 +21,7 @@ class TViewerTest : public testing::Test
 protected:
     TViewerTest()
     {
+        TPictureView::Moment = 60000; // also on a busy machine, a small picture stands at once
         QStandardPaths::setTestModeEnabled(false);
         qputenv("XDG_CONFIG_HOME", Home.Path("config").toUtf8());
         qputenv("XDG_DATA_HOME", Home.MakeFolder("data").toUtf8());

@@ -148,7 +148,7 @@ void TPreview::Load(const QString& path)
     for (const int distance : { 1, -1, 2 })
         if (const QString next = list.PathAt(list.SelectedRow() + distance); IsKnownImageFormat(next))
             neighbours.push_back(Options().Preview.WishFor(next, fLoadedFor));
-    PictureLoader().DecodeAhead(neighbours);
+    fImage1->WhenLoaded([neighbours] { PictureLoader().DecodeAhead(neighbours); });
 }
 
 // A picture that was decoded for a smaller view is decoded again, so that it fills this one and is sharp.

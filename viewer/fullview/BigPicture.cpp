@@ -277,7 +277,7 @@ void TBigPicture::DecodeNeighbours(int index, int direction)
         if (const QString path = fList->PathAt(neighbour); IsKnownImageFormat(path))
             wishes.push_back(WishFor(path));
     }
-    PictureLoader().DecodeAhead(wishes);
+    fImage1->WhenLoaded([wishes] { PictureLoader().DecodeAhead(wishes); });
 }
 
 // ---- Mouse and keys

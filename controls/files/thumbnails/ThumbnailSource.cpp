@@ -2,13 +2,11 @@
 
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/streams/MemoryTurn.h"
 #include "platform/desktop/DesktopThumbnails.h"
-
-#include <mutex>
 
 namespace {
 
-constexpr int64_t HeavyPixels = 8'000'000;
 constexpr int LargestExifBox = 160; // pixels; what cameras put into a file is too coarse for more
 
 bool IsTurned(const TIOParams& params)
@@ -55,16 +53,6 @@ QImage ExifThumbnail(const TIOParams& params, QSize picture, QSize box)
     return image.copy(QRect(QPoint(bars.width() / 2, bars.height() / 2), inner));
 }
 
-// Decoders that must hold the whole picture, however small the thumbnail: one at a time, lest many threads together
-// take all memory.
-std::mutex HeavyWork;
-
-bool TakesMuchMemory(const TIOParams& params)
-{
-    bool reducesWhileReading = params.FileType == ioJPEG && !params.JPEG_Progressive;
-    return !reducesWhileReading && int64_t(params.Width) * params.Height > HeavyPixels;
-}
-
 // A copy in any case: the pixels of a bitmap go with it.
 QImage Reduced(const QImage& image, QSize box)
 {
@@ -96,16 +84,15 @@ TThumbnail ReadThumbnail(const TThumbnailRequest& request, TProgressRec& progres
     if (!result.Image.isNull())
         return result;
 
-    std::unique_lock one(HeavyWork, std::defer_lock);
-    if (TakesMuchMemory(io.Params()))
-        one.lock();
-    if (progress.Aborted())
-        return result;
     if (request.UseSubsampling)
         io.Params().OptimizeLoadingParams(request.Size.width(), request.Size.height(), request.UseExifThumbnail);
     io.Params().SetJPEG_GetExifThumbnail(false); // it was looked at above
     io.Params().SetEnableAdjustOrientation(request.UseExifOrientation);
-    if (!io.LoadFromFile(request.Path))
+    TIEMemoryTurn turn(*progress.Aborting);
+    bool complete = io.LoadFromFile(request.Path);
+    if (io.Failure().Kind == iefkNoMemory && turn.WaitForOthers())
+        complete = io.LoadFromFile(request.Path);
+    if (!complete)
         result.Error = io.Error().isEmpty() ? QObject::tr("The picture is damaged.") : io.Error();
     if (const TIEBitmap* bitmap = io.IEBitmap(); bitmap && !bitmap->IsEmpty())
         result.Image = Reduced(bitmap->ToQImage(), request.Size); // of a damaged file, what could be read

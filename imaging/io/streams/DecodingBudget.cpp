@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/settings/IOSettings.h"
+#include "imaging/io/streams/MemoryTurn.h"
 
 #include <QIODevice>
 #include <QLocale>
@@ -56,8 +57,10 @@ bool IEClaimDecoded(double bytes, const TProgressRec& progress)
 {
     TIEDecodingBudget ofEmptyFile(0);
     TIEDecodingBudget& budget = progress.Budget ? *progress.Budget : ofEmptyFile;
-    if (budget.Take(bytes))
-        return true;
+    if (budget.Take(bytes)) {
+        TIEMemoryTurn* const turn = TIEMemoryTurn::OfThisThread();
+        return !turn || turn->Take(int64_t(bytes)) || progress.AbortNoMemory();
+    }
     return progress.Abort(QStringLiteral("The image is too large for the size of its file: it would take more than the "
                                          "decoding budget of %1.")
                               .arg(SizeText(double(budget.Total()))),

@@ -3,7 +3,11 @@
 #include "controls/imageview/ImageView.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/settings/IOSettings.h"
+#include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/io/streams/MemoryTurn.h"
 #include "imaging/view/View.h"
+#include "tests/support/Setting.h"
 
 #include <QTemporaryDir>
 #include <QtTest>
@@ -144,23 +148,48 @@ TEST(PictureLoader, KeepsUpWithWishesThatChangeAllTheTime)
     }
 }
 
+TEST(PictureLoader, LeavesLargeNeighboursUntilSomebodyAsksForThem)
+{
+    constexpr int Large = 7001;
+    static std::atomic<int> decoded;
+    IERegisterFileFormat({ .FileType = Large,
+        .Extensions = "LARGE",
+        .ReadFunction = [](QIODevice&, TIEBitmap& bitmap, TIOParams&, TProgressRec& progress, bool) {
+            if (IEClaimDecoded(double(TIEMemoryTurn::Shared()) / 4, progress) && bitmap.Allocate(8, 8, ie24RGB))
+                ++decoded;
+        } });
+    const auto budget = WithSetting(IEIOSettings().DecodingBudgetBase, TIEMemoryTurn::Shared());
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("a.large"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("its reader doesn't look") > 0);
+    file.close();
+    const TPictureWish wish { file.fileName() };
+    const TPictureWish small { WritePhoto(folder.filePath("a.jpg"), 8, 8) };
+    TPictureLoader loader;
+    TIEView view;
+    loader.DecodeAhead({ wish, small });
+    EXPECT_TRUE(loader.Load(view, small));
+    EXPECT_EQ(decoded, 0);
+    EXPECT_TRUE(loader.Load(view, wish));
+    EXPECT_EQ(decoded, 1);
+}
+
 TEST(PictureLoader, GivesUpOnAFileThatNeverComes)
 {
-    constexpr int Stalling = 7001;
-    static QSemaphore stall, returned;
+    constexpr int Stalling = 7002;
+    static QSemaphore begun, stall, returned;
     IERegisterFileFormat({ .FileType = Stalling, .Extensions = "STALL", .ReadFunction = [](auto&&...) {
+                              begun.release();
                               stall.acquire();
                               returned.release();
                           } });
     const QTemporaryDir folder;
-    const auto patience = [] { return QString("No answer"); };
+    const TPictureWish wish { WritePhoto(folder.filePath("a.stall"), 8, 8) };
     TPictureLoader loader;
-    TIEView view;
-    EXPECT_TRUE(loader.Load(view, { WritePhoto(folder.filePath("a.jpg"), 8, 8) }, patience));
-    EXPECT_FALSE(loader.Load(view, { WritePhoto(folder.filePath("a.stall"), 8, 8) }, patience));
-    EXPECT_EQ(loader.Error(), "No answer");
-    EXPECT_TRUE(view.IEBitmap().IsEmpty());
+    loader.DecodeAhead({ wish });
+    begun.acquire();
+    const std::atomic<bool> stopped = true;
+    EXPECT_FALSE(loader.Decode(wish, stopped));
     stall.release();
     returned.acquire();
-    QTest::qWait(100); // for the thread to end
 }

@@ -1,7 +1,17 @@
 #include "suite/picture/PictureView.h"
 
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "tests/controls/files/Fixture.h"
+#include "tests/support/Setting.h"
+
+#include <QSemaphore>
+
+namespace {
+
+const bool IsPatient = (TPictureView::Moment = 60000) > 0; // on a busy machine
+
+} // namespace
 
 TEST(PictureView, TurnsGiveTheSamePictureWhenTheFileIsReadAgain)
 {
@@ -67,4 +77,51 @@ TEST(PictureView, ACutOffJpegSaysSo)
     };
     EXPECT_TRUE(hasNote("cut.jpg"));
     EXPECT_FALSE(hasNote("whole.jpg"));
+}
+
+TEST(PictureView, AnotherPictureEndsTheWaitForASlowOne)
+{
+    constexpr int Slow = 7003;
+    static QSemaphore begun, stopped;
+    IERegisterFileFormat({ .FileType = Slow,
+        .Extensions = "SLOW",
+        .ReadFunction = [](QIODevice&, TIEBitmap&, TIOParams&, TProgressRec& progress, bool) {
+            begun.release();
+            for (int turn = 0; progress.Report(turn % 100); ++turn)
+                QThread::msleep(1);
+            stopped.release();
+        } });
+    const TTestFolder folder;
+    const QString quick = folder.Path("a.png"), slow = folder.Write("b.slow");
+    ASSERT_TRUE(QImage(20, 10, QImage::Format_RGB32).save(quick));
+    const TPictureOptions options;
+    TPictureView view(options);
+    QString loaded;
+    const auto load = [&](const QString& path) {
+        const bool complete = view.Load({ path });
+        view.WhenLoaded([&loaded, path] { loaded += path; });
+        return complete;
+    };
+    EXPECT_TRUE(load(quick));
+    {
+        const auto moment = WithSetting(TPictureView::Moment, 10);
+        EXPECT_FALSE(load(slow));
+    }
+    EXPECT_TRUE(view.IsLoading());
+    EXPECT_TRUE(view.IsEmpty() && view.Error().isEmpty());
+    EXPECT_EQ(view.Path(), slow);
+    begun.acquire();
+    EXPECT_TRUE(load(quick));
+    EXPECT_TRUE(stopped.tryAcquire(1, 60000));
+    EXPECT_FALSE(view.IsLoading());
+    EXPECT_EQ(view.BitmapRect().size(), QSize(20, 10));
+    EXPECT_EQ(loaded, quick + quick);
+
+    const auto moment = WithSetting(TPictureView::Moment, 10);
+    load(slow);
+    begun.acquire();
+    view.ShowNothing();
+    EXPECT_TRUE(stopped.tryAcquire(1, 60000));
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(view.IsEmpty() && view.Path().isEmpty());
 }

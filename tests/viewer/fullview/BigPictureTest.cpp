@@ -31,6 +31,8 @@ struct TestList : TFullViewList
 class BigPicture : public ::testing::Test
 {
 protected:
+    BigPicture() { TPictureView::Moment = 60000; } // also on a busy machine, a small picture stands at once
+
     QString AddPicture(const QString& name, int width, int height, int orientation = 1)
     {
         TIEBitmap bitmap(width, height);
