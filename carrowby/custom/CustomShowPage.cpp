@@ -95,7 +95,7 @@ void TCustomShowPage::ApplyStored()
 
 void TCustomShowPage::ApplyListFile(const QString& path)
 {
-    if (!Replace(ReadListFile(path)))
+    if (!Replace(ReadListFile(path, window())))
         return;
     Apply(true);
     if (HasEntries())

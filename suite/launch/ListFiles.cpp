@@ -1,5 +1,7 @@
 #include "suite/launch/ListFiles.h"
 
+#include "controls/commands/Messages.h"
+#include "imaging/io/sources/Download.h"
 #include "platform/Failure.h"
 #include "platform/TextFile.h"
 #include "suite/launch/PathList.h"
@@ -19,6 +21,15 @@ QString ChooseListFile(QWidget& window, const QString& title, const QString& fil
     dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
     dialog.setDefaultSuffix("VFL");
     return dialog.exec() ? dialog.selectedFiles().value(0) : QString();
+}
+
+bool ReadEntries(QFile& file, QStringList& entries)
+{
+    const QString text = IEDecodeText(file.readAll());
+    entries = IESplitLines(text);
+    entries.removeAll(QString());
+    const auto namesFile = [](const QString& entry) { return entry.contains(u'/') || entry.contains(u'\\'); };
+    return !text.contains(QChar::Null) && (entries.isEmpty() || std::ranges::any_of(entries, namesFile));
 }
 
 } // namespace
@@ -59,19 +70,35 @@ QStringList SortedWithoutDuplicates(QStringList entries)
     return kept;
 }
 
-QStringList ReadListFile(const QString& path)
+QStringList ReadListFile(const QString& path, QWidget* window)
 {
-    QStringList entries;
-    if (!IEReadTextFile(path, entries))
+    constexpr qint64 Beginning = 4096; // tells enough of a large file that isn't one
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
         Fail(QObject::tr("Can't read %1").arg(path));
-    entries.removeAll(QString());
+    QStringList entries;
+    const bool isList = !IEDecodeText(file.peek(Beginning)).contains(QChar::Null) && ReadEntries(file, entries);
+    if (file.error() != QFileDevice::NoError)
+        Fail(QObject::tr("Can't read %1").arg(path));
+    if (!isList)
+        Fail(QObject::tr("%1 is no list of pictures.").arg(path));
+    QStringList addresses;
+    entries.removeIf([&](const QString& entry) {
+        const bool isAddress = IEIsURL(ListEntryPath(entry));
+        if (isAddress)
+            addresses += ListEntryPath(entry);
+        return isAddress;
+    });
+    if (window)
+        ShowFailures(window, QFileInfo(path).fileName(),
+            QObject::tr("A list names files. These web addresses are left out."), addresses);
     return entries;
 }
 
 QStringList LoadListFile(QWidget& window, const QString& title, const QString& filter)
 {
     const QString path = ChooseListFile(window, title, filter, QFileDialog::AcceptOpen);
-    return path.isEmpty() ? QStringList() : ReadListFile(path);
+    return path.isEmpty() ? QStringList() : ReadListFile(path, &window);
 }
 
 bool SaveListFile(QWidget& window, const QString& title, const QStringList& entries, const QString& filter)

@@ -15,7 +15,8 @@ QStringList FollowedEntries(const QStringList& entries, const TFileMoves& moves)
 QStringList SortedWithoutDuplicates(QStringList entries);
 
 // These throw std::runtime_error with the reason.
-QStringList ReadListFile(const QString& path); // without empty lines
+// Without empty lines, and without web addresses, which would be fetched; the window's user is told of these.
+QStringList ReadListFile(const QString& path, QWidget* window = nullptr);
 QStringList LoadListFile(QWidget& window, const QString& title, const QString& filter = FavoritesFilter); // asks which
 bool SaveListFile( // false: the user has chosen no file
     QWidget& window, const QString& title, const QStringList& entries, const QString& filter = FavoritesFilter);

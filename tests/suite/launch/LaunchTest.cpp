@@ -1,6 +1,7 @@
 #include "platform/IniStore.h"
 #include "suite/launch/ExternalProgramsChooser.h"
 #include "suite/launch/LaunchCommands.h"
+#include "suite/launch/ListFiles.h"
 #include "suite/launch/OpenWithCommands.h"
 #include "suite/launch/PathList.h"
 #include "suite/options/CommonOptions.h"
@@ -136,6 +137,18 @@ TEST_F(Launch, TheGridFileIsNotTrustedAndNeverHoldsTheWindow)
     form.close();
     EXPECT_FALSE(form.isVisible());
     EXPECT_EQ(Messages.Texts.size(), 1);
+}
+
+TEST_F(Launch, AListNamesFilesAndNothingElse)
+{
+    QImage(20, 20, QImage::Format_RGB32).save(Folder.Path("a.png"));
+    for (const QString& path : { Folder.Path("a.png"), Folder.Write("poem.txt", "Roses are red"), Folder.Path("gone") })
+        EXPECT_THROW(ReadListFile(path), std::runtime_error) << path.toStdString();
+    const QString list = Folder.Write("a.vfl", "/a.png|1|\n\nhttps://example.org/b.png|2|\n/c.png");
+    EXPECT_EQ(ReadListFile(list, &Window), QStringList({ "/a.png|1|", "/c.png" }));
+    ASSERT_EQ(Messages.Texts.size(), 1);
+    EXPECT_TRUE(Messages.Texts[0].contains("https://example.org/b.png"));
+    EXPECT_TRUE(ReadListFile(Folder.Write("empty.vfl", "")).isEmpty());
 }
 
 TEST_F(Launch, MailNamesWhatItLeavesOutAndTellsWhenNobodyTakesIt)
