@@ -9,6 +9,7 @@
 #include "editor/document/Frame.h"
 #include "editor/document/Pages.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/io/streams/MemoryTurn.h"
 #include "platform/Failure.h"
 #include "platform/SideBySide.h"
 #include "suite/application/OwnedWindow.h"
@@ -73,9 +74,12 @@ private:
             worker.Report(0, tr("......Please wait......"));
             RunSideBySide(worker, files.size(), [&](qsizetype index) {
                 try {
-                    const QString path = followed.Path(index);
-                    remarks[size_t(index)] =
-                        path.isEmpty() ? tr("There is no such file.") : each(path, index, worker.StopFlag());
+                    TIEMemoryTurn turn(worker.StopFlag());
+                    turn.Run([&] {
+                        const QString path = followed.Path(index);
+                        remarks[size_t(index)] =
+                            path.isEmpty() ? tr("There is no such file.") : each(path, index, worker.StopFlag());
+                    });
                 } catch (...) {
                     if (worker.Stopped())
                         return;
@@ -167,13 +171,38 @@ private:
 
     // ---- Documents, one after the other
 
+    // They belong to the window's thread. Between two of them it is painted, and Stop is heard. False after that.
+    bool ForEachInWindow(const QStringList& names, const std::function<void(qsizetype index)>& each)
+    {
+        qsizetype done = 0;
+        const qsizetype count = names.size();
+        const auto next = [&] {
+            try {
+                each(done);
+            } catch (...) {
+                Remark(names[done], ReasonOf(std::current_exception()));
+            }
+            ++done;
+        };
+        (void)WaitWithProgress(&fFrame.Window(), tr("Batch process..."), [&](TWorker& worker) {
+            while (done < count && worker.Ask(next))
+                worker.Report(int(done * 100 / count), tr("%1/%2 done......Please wait...").arg(done).arg(count));
+        });
+        if (done < count)
+            fReport.prepend(tr("Stopped after %1 of %2 files.").arg(done).arg(count));
+        return done == count;
+    }
+
     TDocuments Open(const QStringList& files)
     {
-        const TDocuments before = fFrame.MDIChildren();
-        fFrame.OpenFiles(files);
-        TDocuments opened = fFrame.MDIChildren();
-        opened.removeIf([&](TMDIChild* document) { return before.contains(document); });
-        return opened;
+        TDocuments opened;
+        const bool all = ForEachInWindow(files, [&](qsizetype index) {
+            TMDIChild& document = fFrame.OpenImageFile(files[index]);
+            opened += &document;
+            if (!document.LoadWarning().isEmpty())
+                Remark(files[index], tr("Only a part could be read. %1").arg(document.LoadWarning()));
+        });
+        return all ? opened : TDocuments();
     }
 
     void ProcessBatchDocuments(const TDocuments documents)
@@ -192,21 +221,17 @@ private:
             return;
 
         TDocuments finished;
-        for (qsizetype index = 0; index < documents.size(); ++index) {
+        ForEachInWindow(names, [&](qsizetype index) {
             TMDIChild& document = *documents[index];
-            try {
-                fFrame.Activate(document);
-                if (fJob.Lossless)
-                    Transform(document);
-                else if (fJob.Output)
-                    Convert(document, fTargets[size_t(index)]);
-                else
-                    ApplyBatchActions(document);
-                finished += &document;
-            } catch (...) {
-                Remark(names[index], ReasonOf(std::current_exception()));
-            }
-        }
+            fFrame.Activate(document);
+            if (fJob.Lossless)
+                Transform(document);
+            else if (fJob.Output)
+                Convert(document, fTargets[size_t(index)]);
+            else
+                ApplyBatchActions(document);
+            finished += &document;
+        });
         if (fJob.Output || (fJob.Lossless && fJob.CloseAfterTransform))
             for (TMDIChild* document : finished)
                 document->close(); // which asks about what isn't saved

@@ -69,8 +69,11 @@ template <typename THub, typename TWork> void TConversion::Attempt(THub& hub, co
         if (fStop)
             hub.Abort();
     };
-    if (fStop || !work())
-        Fail(hub.Error());
+    if (!fStop && work())
+        return;
+    if (hub.Failure().Kind == iefkNoMemory)
+        throw std::bad_alloc(); // it is tried again
+    Fail(hub.Error());
 }
 
 void TConversion::ApplySteps(TZidarUdIO& image) const

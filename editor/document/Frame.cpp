@@ -307,15 +307,22 @@ void TEditorFrame::EditCurrentLayer(const QString& caption, const TOperation& op
         document.Proc().SetUndoCaption(0, caption);
 }
 
+// Painting takes longer than a small picture's work.
 void TEditorFrame::ShowProgress(int percent)
 {
+    constexpr int Patience = 200, Pause = 50; // milliseconds, before the bar is shown and between two paintings
     if (QThread::currentThread() != thread())
         return;
+    if (!fProgressEnd.isActive())
+        fNextProgress.setRemainingTime(Patience);
+    fProgressEnd.start(0);
+    if (!fNextProgress.hasExpired())
+        return;
+    fNextProgress.setRemainingTime(Pause);
     if (!fProgressBar->isVisible())
         fWindow.statusBar()->clearMessage(); // it covers the bar
     fProgressBar->show();
     fProgressBar->setValue(percent); // paints at once
-    fProgressEnd.start(0);
 }
 
 void TEditorFrame::RefreshControls()

@@ -11,6 +11,8 @@
 #include "controls/commands/Commands.h"
 #include "editor/document/MDIChild.h"
 
+#include <QDeadlineTimer>
+
 class QMainWindow;
 class QMdiArea;
 class QProgressBar;
@@ -56,7 +58,7 @@ public:
     void Edit(const QString& caption, const TOperation& operation); // layer 0
     void EditCurrentLayer(const QString& caption, const TOperation& operation);
 
-    void ShowProgress(int percent); // goes away by itself when the window is idle again
+    void ShowProgress(int percent); // of work that takes a moment; goes away by itself when the window is idle again
     void RefreshControls(); // the commands' states, and through ControlsOutdated the panels
 
 Q_SIGNALS:
@@ -84,6 +86,7 @@ private:
     QToolBar* fLayerToolBar;
     QProgressBar* fProgressBar;
     QTimer fProgressEnd;
+    QDeadlineTimer fNextProgress;
 
     QList<TMDIChild*> fDocuments;
     TMDIChild* fActive = nullptr;

@@ -1,10 +1,12 @@
 #include "editor/geometry/GeometryCommands.h"
 
+#include "controls/commands/Messages.h"
 #include "editor/document/Frame.h"
 #include "editor/geometry/ResizeForm.h"
 #include "imaging/layers/Layer.h"
 #include "imaging/processing/geometry/Rotate.h"
 #include "suite/application/OwnedWindow.h"
+#include "suite/settings/SizeTexts.h"
 
 #include <QMainWindow>
 #include <QScopedValueRollback>
@@ -32,12 +34,26 @@ void Rotate1Click(TEditorFrame& frame)
         });
 }
 
+// A zero too many takes minutes and fills the disk.
+bool MayBeHuge(QWidget& window, QSize pixels, TIEPixelFormat format)
+{
+    constexpr double MostUnasked = 2e9; // bytes
+    const double bytes = double(pixels.width()) * pixels.height() * IEBitsPerPixel(format) / 8;
+    return bytes <= MostUnasked
+        || Confirm(&window, QObject::tr("Resize"),
+            QObject::tr("Make the image %1 x %2 pixels large?").arg(pixels.width()).arg(pixels.height()),
+            QObject::tr("It will take %1 of memory or disk space, and every change of it some time.")
+                .arg(FormatFileSize(sfAuto, 1, qint64(bytes))),
+            QObject::tr("&Resize"));
+}
+
 const TfResize* AskForSize(TEditorFrame& frame, TfResize::TKind kind)
 {
     auto& form = OwnedWindow<TfResize>(frame.Window());
     const TIEBitmap& image = frame.View().BackgroundBitmap();
-    const bool isChosen = form.Execute(kind, { image.Width(), image.Height() }, frame.View().IO().Params().DpiX);
-    return isChosen && !form.Pixels().isEmpty() ? &form : nullptr;
+    const bool isChosen = form.Execute(kind, { image.Width(), image.Height() }, frame.View().IO().Params().DpiX)
+        && !form.Pixels().isEmpty() && MayBeHuge(frame.Window(), form.Pixels(), image.PixelFormat());
+    return isChosen ? &form : nullptr;
 }
 
 void Resize1Click(TEditorFrame& frame)

@@ -122,6 +122,18 @@ TEST_F(Batch, ConvertsTheRestOfAFolderAndListsWhatWentWrong)
     EXPECT_EQ(Frame.MDIChildren().size(), 1);
 }
 
+TEST_F(Batch, ActionsAloneOpenWhatCanBeReadOfAFolder)
+{
+    for (const char* name : { "a.png", "b.png" })
+        Write(name, NoisyPicture(30, 20));
+    Folder.Write("empty.png", "no picture");
+    RunBatch({ "Rotate CW" }, [&](QDialog& dialog) { FromFolder(dialog); });
+    ASSERT_EQ(Frame.MDIChildren().size(), 2);
+    for (const TMDIChild* document : Frame.MDIChildren())
+        EXPECT_EQ(document->ZidarUdView1().IEBitmap().Width(), 20);
+    EXPECT_TRUE(Messages.Texts.last().contains("empty.png"));
+}
+
 TEST_F(Batch, FilesGetTheChosenColors)
 {
     const std::pair<const char*, int> depths[] = { { "Black", 1 }, { "16 Shades", 4 }, { "16 Colors", 4 },
