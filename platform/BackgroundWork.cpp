@@ -20,7 +20,7 @@ public:
     static TThreadCount& All()
     {
         static auto* const count = [] {
-            qAddPostRoutine([] { All().WaitForNone(); });
+            qAddPostRoutine([] { All().WaitForNone(3000); });
             return new TThreadCount; // a thread may still count itself out while the program ends
         }();
         return *count;
@@ -32,19 +32,13 @@ public:
         fCount += threads;
         fChanged.notify_all();
     }
-    bool IsNone()
+    bool WaitForNone(int milliseconds)
     {
-        const std::lock_guard guard(fLock);
-        return fCount == 0;
+        std::unique_lock lock(fLock);
+        return fChanged.wait_for(lock, std::chrono::milliseconds(milliseconds), [this] { return fCount == 0; });
     }
 
 private:
-    void WaitForNone()
-    {
-        std::unique_lock lock(fLock);
-        fChanged.wait_for(lock, std::chrono::seconds(IsEnding ? 1 : 3), [this] { return fCount == 0; });
-    }
-
     std::mutex fLock;
     std::condition_variable fChanged;
     int fCount = 0;
@@ -256,9 +250,9 @@ TBusyThread::~TBusyThread()
     TThreadCount::All().Add(-1);
 }
 
-bool TBusyThread::Any()
+bool TBusyThread::AllEnd(int patience)
 {
-    return !TThreadCount::All().IsNone();
+    return TThreadCount::All().WaitForNone(patience);
 }
 
 void BeginEndOfProgram()

@@ -13,5 +13,5 @@ public:
     TBusyThread(const TBusyThread&) = delete;
     TBusyThread& operator=(const TBusyThread&) = delete;
 
-    static bool Any();
+    static bool AllEnd(int patience); // milliseconds. False: not yet
 };

@@ -2,7 +2,9 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/AviCodecDialog.h"
+#include "controls/imageview/PictureLoader.h"
 #include "controls/widgets/ProgressWindow.h"
+#include "platform/EndOfProgram.h"
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
 #include "platform/desktop/DesktopCommand.h"
@@ -13,8 +15,6 @@
 #include "suite/settings/SettingsSwap.h"
 
 #include <QCloseEvent>
-
-#include <thread>
 
 namespace {
 
@@ -28,13 +28,13 @@ bool TakePortableSwitch(TSuiteApplication& application, bool mayHaveMore)
     return true;
 }
 
-// All is saved, but a thread that reads from a dead network volume would hold the process for ever.
-void EndAtTheLatestSoon(int exitCode)
+// All is saved. A thread that still reads from a dead network volume, or is deep in a decoder, must neither hold the
+// process nor lose what it stands on.
+void EndWithoutHangingThreads(int exitCode)
 {
-    std::thread([exitCode] {
-        std::this_thread::sleep_for(std::chrono::seconds(10));
+    constexpr int Patience = 1000; // milliseconds
+    if (!TBusyThread::AllEnd(Patience))
         std::_Exit(exitCode);
-    }).detach();
 }
 
 int RunForm(TSuiteApplication& application, const TProgram& program, const std::function<TProgramForm*()>& makeForm)
@@ -60,7 +60,10 @@ int RunForm(TSuiteApplication& application, const TProgram& program, const std::
     QObject::connect( // with whatever other windows are open
         form.get(), &TProgramForm::Ended, &application, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
     form->Start(application.Arguments());
-    return TSuiteApplication::exec();
+    const int result = TSuiteApplication::exec();
+    BeginEndOfProgram();
+    PictureLoader().Forget();
+    return result;
 }
 
 } // namespace
@@ -100,16 +103,16 @@ int RunProgram(int argc, char* argv[], const TProgram& program, const std::funct
     TSuiteApplication application(argc, argv, program.Name, program.Title);
     if (needsX)
         qunsetenv("QT_QPA_PLATFORM"); // not for the programs that it starts
+    int result = EXIT_FAILURE;
+    const auto end = qScopeGuard([&result] { EndWithoutHangingThreads(result); });
     TPortableMode portable;
     if (!portable.Start(TakePortableSwitch(application, program.PortableWithFurtherArguments))
         || (!multi && !application.BecomeFirstInstance(program.InstanceName)))
         return EXIT_SUCCESS;
 
-    int result = EXIT_FAILURE;
     RunGuarded(nullptr, QObject::tr("Start"), [&] { result = RunForm(application, program, makeForm); });
     TIniStore::FlushAll();
     if (multi) // the ordinary instance, if one runs, comes to the front
         TSingleInstance(program.InstanceName).CheckPreviousInstance({ program.MultiSwitch });
-    EndAtTheLatestSoon(result);
     return result;
 }
