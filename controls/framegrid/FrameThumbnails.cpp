@@ -1,6 +1,7 @@
 #include "controls/framegrid/FrameThumbnails.h"
 
 #include "imaging/bitmap/Progress.h"
+#include "imaging/io/streams/MemoryTurn.h"
 
 #include <QElapsedTimer>
 
@@ -102,6 +103,7 @@ void TFrameThumbnails::StartReading(const TIEMultiBitmap::TFrame& frame, QSize b
     lane->Id = frame.Id;
     lane->Work.Start(
         [source = frame.Source, box, stretch = StretchSmall](TWorker& worker) {
+            const TIEMemoryTurn turn(worker.StopFlag());
             TIEFailure failure;
             TProgressRec progress(worker.StopFlag());
             progress.Failure = &failure;

@@ -1,5 +1,7 @@
 #include "imaging/io/streams/MemoryTurn.h"
 
+#include "imaging/bitmap/NoMemory.h"
+
 #include <algorithm>
 #include <cassert>
 #include <condition_variable>
@@ -131,6 +133,9 @@ void TIEMemoryTurn::Run(const std::function<void()>& work)
     try {
         return work();
     } catch (const std::bad_alloc&) {
+        if (!WaitForOthers())
+            throw;
+    } catch (const EIENoMemory&) {
         if (!WaitForOthers())
             throw;
     }

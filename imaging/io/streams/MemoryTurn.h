@@ -26,7 +26,7 @@ public:
     [[nodiscard]] bool Take(int64_t bytes); // waits until there is room. False: stopped, or too much
     // After a failure for want of memory, which may succeed alone. False when stopped.
     [[nodiscard]] bool WaitForOthers();
-    void Run(const std::function<void()>& work); // does so where it throws std::bad_alloc
+    void Run(const std::function<void()>& work); // does so where it throws for that reason
 
 private:
     class TQueue;
