@@ -264,7 +264,7 @@ void TPictureLoader::DecodeAhead(const std::vector<TPictureWish>& wishes)
             if (picture)
                 picture->Dropped = true;
         fPictures = std::move(wanted);
-        while (fThreads.size() < Threads)
+        while (!fPictures.empty() && fThreads.size() < Threads)
             fThreads.emplace_back([this] { Work(); });
     }
     fChanged.notify_all();
