@@ -11,6 +11,7 @@
 
 #include <malloc.h>
 #include <numeric>
+#include <thread>
 
 namespace {
 
@@ -315,8 +316,11 @@ void TFileListModel::Free(TFileEntries&& files)
 {
     if (files.size() < ManyFiles)
         return;
-    fFreeing.Start([some = std::make_shared<TFileEntries>(std::move(files))](TWorker&) {
+    fFreeing.Start([some = std::make_shared<TFileEntries>(std::move(files))](TWorker& worker) {
+        const std::weak_ptr<const TFileEntry> last = some->back();
         some->clear();
+        while (!last.expired() && !worker.Stopped()) // a reading or sorting that was given up still holds them
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
         malloc_trim(0);
     });
 }
