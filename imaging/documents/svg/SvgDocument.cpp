@@ -221,7 +221,7 @@ TIESVGDocument::TIESVGDocument(QString text)
     Index(fTop);
 }
 
-void TIESVGDocument::Index(const TIESVGNode& node)
+void TIESVGDocument::Index(TIESVGNode& node)
 {
     if (node.Type == iestSVG && !fRoot)
         fRoot = &node;
@@ -229,8 +229,10 @@ void TIESVGDocument::Index(const TIESVGNode& node)
         fStyles.push_back(&node);
     if (const QStringView id = node.Attribute(u"id"); !id.isEmpty() && !fById.contains(id))
         fById.insert(id, &node);
-    for (const TIESVGNode& child : node.Children)
+    for (TIESVGNode& child : node.Children) {
+        child.Parent = &node;
         Index(child);
+    }
 }
 
 const TIESVGNode* TIESVGDocument::FindById(QStringView id) const

@@ -40,6 +40,7 @@ struct TIESVGNode
     QStringView Text = {}; // from its start tag to its end tag; of characters: these, decoded
     std::vector<TIESVGAttribute> Attributes = {};
     std::vector<TIESVGNode> Children = {};
+    const TIESVGNode* Parent = nullptr; // none: the top
 
     QStringView Attribute(QStringView name) const; // trimmed; empty when absent
     QStringView Reference() const; // href, or else xlink:href
@@ -62,7 +63,7 @@ public:
 
 private:
     friend class TIESVGTreeBuilder;
-    void Index(const TIESVGNode& node);
+    void Index(TIESVGNode& node);
 
     const QString fText;
     std::deque<QString> fDecoded; // what the nodes look at where the text has references

@@ -7,6 +7,7 @@
 #include "imaging/layers/LineLayer.h"
 #include "imaging/layers/ShapeLayer.h"
 #include "imaging/layers/TextLayer.h"
+#include "imaging/processing/geometry/Crop.h"
 
 namespace {
 
@@ -39,11 +40,30 @@ void Place(TIELayer& layer, const QRectF& box, const QTransform& transform)
     layer.SetRotation(across.angle());
 }
 
+// Of a picture that covers more than its box, as with "slice", only what lies inside.
+void CutToBox(TIESVGImage& image)
+{
+    const QRectF inside = image.Place & image.Box;
+    if (inside == image.Place || inside.isEmpty())
+        return;
+    const double scaleX = image.Picture.Width() / image.Place.width();
+    const double scaleY = image.Picture.Height() / image.Place.height();
+    const QRectF part = inside.translated(-image.Place.topLeft());
+    const QRect pixels = QRectF(part.x() * scaleX, part.y() * scaleY, part.width() * scaleX, part.height() * scaleY)
+                             .toRect()
+                             .intersected({ 0, 0, image.Picture.Width(), image.Picture.Height() });
+    if (pixels.isEmpty())
+        return;
+    IECropRect(image.Picture, pixels, clNone);
+    image.Place = inside;
+}
+
 std::unique_ptr<TIELayer> ImageLayer(const TIESVGElement& element)
 {
     std::optional<TIESVGImage> image = IESVGReadImage(element);
     if (!image)
         return {};
+    CutToBox(*image);
     auto layer = std::make_unique<TIEImageLayer>(std::move(image->Picture));
     layer->AspectRatioLocked = element.Node.Attribute(u"preserveAspectRatio") != u"none";
     layer->Opacity = image->Opacity;

@@ -106,42 +106,46 @@ void TIESVGStyleSheet::AddRules(QStringView sheet)
 
 void TIESVGStyleSheet::AddRule(QStringView selector, const TIESVGStyle& declared)
 {
-    const int specificity =
-        100 * selector.contains(u'#') + 10 * selector.contains(u'.') + (!selector.isEmpty() && selector[0].isLetter());
-    std::vector<TDeclaration>& rule = fRules[selector.toString()];
+    TRule*& rule = fRulesByText[selector.toString()];
+    if (!rule) {
+        std::optional<TIESVGSelector> read = TIESVGSelector::Read(selector);
+        if (!read)
+            return;
+        rule = &fRules.emplace_back(TRule { std::move(*read), {} });
+        fRulesByKey[rule->Selector.Key()].push_back(rule);
+    }
     for (uint8_t i = 0; i < iespCount; ++i) {
         if (declared.Texts[i].isEmpty())
             continue;
-        std::erase_if(rule, [&](const TDeclaration& earlier) { return earlier.Property == i; });
-        rule.push_back({ TIESVGProperty(i), declared.Texts[i], { specificity, ++fRuleCount } });
+        std::erase_if(rule->Declarations, [&](const TDeclaration& earlier) { return earlier.Property == i; });
+        rule->Declarations.push_back(
+            { TIESVGProperty(i), declared.Texts[i], { rule->Selector.Specificity(), ++fDeclarationCount } });
     }
 }
 
 void TIESVGStyleSheet::ApplyRules(const TIESVGNode& node, TIESVGStyle& style) const
 {
     std::array<std::pair<int, int>, iespCount> ranks = {};
-    const auto apply = [&](const QString& selector) {
-        const auto rule = fRules.constFind(selector);
-        if (rule == fRules.cend())
+    const auto apply = [&](const QString& key) {
+        const auto rules = fRulesByKey.constFind(key);
+        if (rules == fRulesByKey.cend())
             return;
-        for (const TDeclaration& declaration : *rule) {
-            if (declaration.Rank > ranks[declaration.Property]) {
-                ranks[declaration.Property] = declaration.Rank;
-                style.Texts[declaration.Property] = declaration.Value;
+        for (const TRule* const rule : *rules) {
+            if (!rule->Selector.Matches(node, fComparisonsLeft))
+                continue;
+            for (const TDeclaration& declaration : rule->Declarations) {
+                if (declaration.Rank > ranks[declaration.Property]) {
+                    ranks[declaration.Property] = declaration.Rank;
+                    style.Texts[declaration.Property] = declaration.Value;
+                }
             }
         }
     };
-    const QString name = node.Name.left(LongestValue).toString();
-    const auto applyMarked = [&](QChar mark, QStringView word) {
-        const QString selector = mark + word.toString();
-        apply(selector);
-        apply(name + selector);
-    };
     apply(u"*"_qs);
-    apply(name);
+    apply(node.Name.left(LongestValue).toString());
     for (const QStringView word : node.Attribute(u"class").tokenize(u' ', Qt::SkipEmptyParts))
-        applyMarked(u'.', word);
-    applyMarked(u'#', node.Attribute(u"id"));
+        apply(u'.' + word.toString());
+    apply(u'#' + node.Attribute(u"id").toString());
 }
 
 TIESVGStyle TIESVGStyleSheet::StyleOf(const TIESVGNode& node, const TIESVGStyle& parent) const
@@ -154,7 +158,7 @@ TIESVGStyle TIESVGStyleSheet::StyleOf(const TIESVGNode& node, const TIESVGStyle&
         else
             SetProperty(style, name, value);
     }
-    if (!fRules.isEmpty())
+    if (!fRules.empty())
         ApplyRules(node, style);
     ReadDeclarations(style, declarations);
 

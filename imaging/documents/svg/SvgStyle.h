@@ -1,8 +1,7 @@
-// How an element is painted: SVG 1.1, chapters 6, 10 and 11. Of style sheets the simple selectors count; a gradient
-// stands for the colour of its first stop.
+// How an element is painted: SVG 1.1, chapters 6, 10 and 11. A gradient stands for the colour of its first stop.
 #pragma once
 
-#include "imaging/documents/svg/SvgDocument.h"
+#include "imaging/documents/svg/SvgSelector.h"
 #include "imaging/documents/svg/SvgValues.h"
 #include "imaging/drawing/Styles.h"
 
@@ -54,6 +53,11 @@ private:
         QStringView Value;
         std::pair<int, int> Rank; // specificity, order
     };
+    struct TRule
+    {
+        TIESVGSelector Selector;
+        std::vector<TDeclaration> Declarations; // each property once
+    };
     void AddRules(QStringView sheet);
     void AddRule(QStringView selector, const TIESVGStyle& declared);
     void ApplyRules(const TIESVGNode& node, TIESVGStyle& style) const;
@@ -64,8 +68,11 @@ private:
     const TIESVGDocument& fDocument;
     const bool fUseDefinitions;
     std::deque<QString> fSheets;
-    QHash<QString, std::vector<TDeclaration>> fRules; // by selector; each property once
-    int fRuleCount = 0;
+    std::deque<TRule> fRules;
+    QHash<QString, TRule*> fRulesByText; // of the selector
+    QHash<QString, std::vector<const TRule*>> fRulesByKey;
+    int fDeclarationCount = 0;
+    mutable int64_t fComparisonsLeft = 50'000'000;
     mutable QHash<const TIESVGNode*, std::optional<TIESVGColor>> fGradientColors;
 };
 

@@ -40,6 +40,11 @@ TEST(SvgReader, ColourInTheMiddle)
         { "<g fill='green'><g></g><g id='x'/><BOX/></g>", Green },
         { "<BOX class='b a' fill='red'/><style>/*{*/.c,.a{fill:green} rect{fill:red}</style>", Green },
         { "<style><![CDATA[.a{fill:red}]]></style><BOX class='a' style='fill:green' fill='red'/>", Green },
+        { "<style>svg .a,.p.q{fill:green}</style><BOX class='a'/><BOX class='q p'/>", Green },
+        { "<style>.x g>.a{fill:green} .a{fill:red}</style><g class='x'><g><g><BOX class='a'/></g></g></g>", Green },
+        { "<style>.a{fill:green} .x>.a,.y .a,.a.b,g~.a,.a:hover{fill:red}</style>"
+          "<g class='y'/><g class='x'><g><BOX class='a'/></g></g>",
+            Green },
         { "<use href='#g' fill='green'/><defs><g id='g'><g id='x'/><BOX/></g></defs>", Green },
         { "<defs><path id='p' d='M0 0h1v1h-1z' fill='green'/></defs><use href='#p' width='8' height='8'/>", Green },
         { "<symbol id='s' viewBox='0 0 99 9'><BOX x='50' fill='green'/></symbol><use href='#s' x='-45' width='99'/>",
@@ -144,6 +149,19 @@ TEST(SvgReader, LayersKeepHolesAndRoundSides)
         ASSERT_EQ(view.LayersImport({}, &stream), 1);
         EXPECT_LT(MeanDifference(Merged(view).ToQImage(), Drawn(svg)), 0.5) << element;
     }
+}
+
+TEST(SvgReader, APictureAsALayerKeepsToItsBox)
+{
+    const QString wide =
+        Svg("<rect width='40' height='10' fill='red'/><rect x='15' width='10' height='10'/>", "width='40' height='10'");
+    const QString svg = Svg(u"<image x='5' y='5' width='10' height='10' preserveAspectRatio='xMidYMid slice' "
+                            "href='data:image/svg+xml;base64,%1'/>"_qs.arg(wide.toUtf8().toBase64()),
+        "width='30' height='30' style='background-color:white'");
+    TIELayerList layers;
+    ASSERT_EQ(TIESVGParser().ParseSVG(svg, layers), 1);
+    EXPECT_EQ(layers[0]->Rect(), QRectF(5, 5, 10, 10));
+    EXPECT_EQ(layers[0]->Bitmap()->GetPixels(1, 5), TRGB()); // the black middle
 }
 
 TEST(SvgReader, APictureFadesByItsOwnFillOpacity)
