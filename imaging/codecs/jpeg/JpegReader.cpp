@@ -11,12 +11,12 @@
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/metadata/RowColors.h"
 #include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/streams/DecodingBudget.h"
-#include "imaging/processing/geometry/Orientation.h"
 #include "platform/Streams.h"
 
 #include <cmath>
@@ -30,14 +30,6 @@ int ToDpi(double resolution, int unit)
 {
     const double dpi = unit == 3 ? resolution * 2.54 : resolution;
     return dpi >= 0 && dpi <= 65535 ? int(dpi) : 0;
-}
-
-void TurnUpright(TIEBitmap& bitmap, TIOParams& params)
-{
-    IEApplyEXIFOrientation(bitmap, params.EXIF_Orientation);
-    params.SetOrientationApplied();
-    params.Width = bitmap.Width();
-    params.Height = bitmap.Height();
 }
 
 // One image on its way from the stream into the bitmap.
@@ -103,7 +95,7 @@ public:
             return;
         FinishProfile();
         if (fHasOrientation && fParams.JPEG_EnableAdjustOrientation)
-            TurnUpright(fBitmap, fParams);
+            IETurnUpright(fBitmap, fParams);
     }
 
 private:
@@ -316,6 +308,7 @@ bool ReadThumbnail(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
     if (progress.Aborted() || !params.EXIF_Bitmap || params.EXIF_Bitmap->IsEmpty())
         return false;
     bitmap.AssignEx(*params.EXIF_Bitmap);
+    params.SetOrientationApplied(); // a thumbnail is kept upright
     return true;
 }
 
@@ -394,7 +387,7 @@ void ReadJpegStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPr
         ReadMetadataOnly(ordinary, params);
         ReadDeepJpegStream(stream, bitmap, params, params.NativePixelFormat, progress, paramsOnly);
         if (params.JPEG_EnableAdjustOrientation && params.EXIF_HasEXIFData && !paramsOnly && !bitmap.IsEmpty())
-            TurnUpright(bitmap, params);
+            IETurnUpright(bitmap, params);
         return;
     }
     TJpegReadOptions options;

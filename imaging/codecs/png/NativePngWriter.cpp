@@ -36,7 +36,7 @@ public:
     }
     void Comp_writeEnd() override
     {
-        Guarded([this] { png_write_end(fPng, fInfo); });
+        Guarded([this] { png_write_end(fPng, nullptr); }); // all metadata stand before the pixels
     }
     bool ShortWrite() const override { return fShortWrite; }
 
@@ -68,6 +68,8 @@ bool TIENativePngW::Comp_create(QIODevice& stream)
         return false;
     png_set_write_fn(fPng, this, &WriteCallback, [](png_structp) {});
     png_set_compression_buffer_size(fPng, WriteSize);
+    // The library refuses the profile that most sRGB files carry, for a white point that nobody minds.
+    png_set_option(fPng, PNG_SKIP_sRGB_CHECK_PROFILE, PNG_OPTION_ON);
     return true;
 }
 

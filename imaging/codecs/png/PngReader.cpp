@@ -3,6 +3,7 @@
 #include "imaging/codecs/png/PngCodec.h"
 #include "imaging/codecs/png/PngEngine.h"
 #include "imaging/codecs/png/PngMetadata.h"
+#include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/streams/DecodingBudget.h"
@@ -252,17 +253,19 @@ void TPngReader::ReadPixels()
     } catch (const EIEPngException&) {
         fProgress.AbortDamaged("its pixels are incomplete");
     }
-    if (!complete) {
+    if (complete) {
+        if (fHasAlphaSamples && fOpaque)
+            fAlpha->SetFull(true);
+        try {
+            fPng.Decomp_readEnd();
+        } catch (const EIEPngException&) {
+            // The picture is complete.
+        }
+    } else {
         FinishInterlacedRows();
-        return;
     }
-    if (fHasAlphaSamples && fOpaque)
-        fAlpha->SetFull(true);
-    try {
-        fPng.Decomp_readEnd();
-    } catch (const EIEPngException&) {
-        // The picture is complete.
-    }
+    if (fParams.EnableAdjustOrientation)
+        IETurnUpright(fBitmap, fParams);
 }
 
 std::unique_ptr<TIEGenericPngR> CreateReader()

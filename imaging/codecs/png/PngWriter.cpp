@@ -35,6 +35,7 @@ private:
     void Plan();
     void PlanOneBit();
     void PlanColors();
+    void PlanDeepColors();
     void PlanGray();
     void PlanPalette();
     void PlanQuantized();
@@ -49,6 +50,7 @@ private:
     const uint8_t* StoredRow(int y) { return fBitmap->Scanline(y); }
     const uint8_t* RowWithAlpha(int y);
     const uint8_t* RowWithoutAlpha(int y);
+    template <bool WithAlpha> const uint8_t* DeepRow(int y);
     const uint8_t* GrayRowOf24(int y);
     const uint8_t* Gray16RowOf24(int y);
     const uint8_t* GrayRowOf16(int y);
@@ -128,8 +130,23 @@ void TPngWriter::PlanOneBit()
     }
 }
 
+// There is no 16-bit gray with transparency among the files that we write: it becomes three equal colours.
+void TPngWriter::PlanDeepColors()
+{
+    if (fBitmap->PixelFormat() != ie48RGB)
+        UseCopy(ie48RGB);
+    if (fBitmap->HasAlphaChannel(true))
+        Use(iepngRGBA, 16, &TPngWriter::DeepRow<true>);
+    else
+        Use(iepngRGB, 16, &TPngWriter::DeepRow<false>);
+}
+
 void TPngWriter::PlanColors()
 {
+    if (fParams.BitsPerSample > 8 && (fBitmap->PixelFormat() == ie48RGB || fBitmap->PixelFormat() == ie16g)) {
+        PlanDeepColors();
+        return;
+    }
     if (fBitmap->PixelFormat() != ie24RGB && fBitmap->PixelFormat() != ie32RGB)
         UseCopy(ie24RGB);
     if (fBitmap->HasAlphaChannel(true))
@@ -229,6 +246,25 @@ const uint8_t* TPngWriter::RowWithoutAlpha(int y)
     return fRow.data();
 }
 
+template <bool WithAlpha> const uint8_t* TPngWriter::DeepRow(int y)
+{
+    const TRGB48* colors = fBitmap->Scanline<TRGB48>(y);
+    if (WithAlpha)
+        fBitmap->CopyAlphaRow(y, fAlphaRow.data());
+    uint8_t* row = fRow.data();
+    for (int x = 0; x < fHeader.Width; x++) {
+        for (const uint16_t level : { colors[x].b, colors[x].g, colors[x].r }) {
+            IEStoreBE16(row, level);
+            row += 2;
+        }
+        if (WithAlpha) {
+            row[0] = row[1] = fAlphaRow[size_t(x)];
+            row += 2;
+        }
+    }
+    return fRow.data();
+}
+
 const uint8_t* TPngWriter::GrayRowOf24(int y)
 {
     const TRGB* colors = fBitmap->Scanline<TRGB>(y);
@@ -303,7 +339,8 @@ void TPngWriter::SetOptions()
 
 void TPngWriter::WriteRows()
 {
-    fRow.resize(size_t(fHeader.Width) * 4);
+    constexpr size_t LargestPixel = 8;
+    fRow.resize(size_t(fHeader.Width) * LargestPixel);
     fAlphaRow.resize(size_t(fHeader.Width));
     const int passes = fPng.Comp_setInterlaceHandling();
     fProgress.Start(fHeader.Height * passes);

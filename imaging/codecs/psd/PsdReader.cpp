@@ -3,6 +3,7 @@
 #include "imaging/codecs/psd/PsdLayers.h"
 #include "imaging/codecs/psd/PsdResources.h"
 #include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/DecodingBudget.h"
 
@@ -193,6 +194,7 @@ void ReadImage(TPSDReaderContext& context, TIEBitmap& bitmap, TIELayerList* want
     TIOParams& params = context.IOParams;
     if (params.GetThumbnail && params.EXIF_Bitmap) {
         bitmap.AssignEx(*params.EXIF_Bitmap);
+        params.SetOrientationApplied(); // a thumbnail is kept upright
         return;
     }
     context.LayersInfo = IEReadPSDLayersInfo(context.Stream, context.Header);
@@ -238,6 +240,9 @@ void Read(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec&
         progress.AbortDamaged("its header can't be read");
     else if (!paramsOnly)
         ReadImage(context, bitmap, layers);
+    const bool hasLayers = layers && !layers->empty(); // which stay as they are
+    if (params.EnableAdjustOrientation && !paramsOnly && !hasLayers && !bitmap.IsEmpty())
+        IETurnUpright(bitmap, params);
 }
 
 } // namespace

@@ -10,10 +10,10 @@
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/metadata/ExifTags.h"
+#include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/streams/DecodingBudget.h"
-#include "imaging/processing/geometry/Orientation.h"
 
 #include <cmath>
 
@@ -204,16 +204,6 @@ void FinishProfile(TIEBitmap& bitmap, TIOParams& params)
         bitmap.ColorProfile = std::make_shared<TIEICC>(profile);
 }
 
-void TurnUpright(TIEBitmap& bitmap, TIOParams& params)
-{
-    if (!params.TIFF_EnableAdjustOrientation || params.TIFF_Orientation == 1)
-        return;
-    IEApplyEXIFOrientation(bitmap, params.TIFF_Orientation);
-    params.SetOrientationApplied(); // else the saved image would be turned again
-    params.Width = bitmap.Width();
-    params.Height = bitmap.Height();
-}
-
 bool ReadImage(const TTIFFReaderContext& page, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
     const TIEPixelFormat format = IETIFFPixelFormat(page, params.NativePixelFormat);
@@ -288,5 +278,6 @@ void ReadTIFFStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPr
     if (!ReadImage(page, bitmap, params, progress))
         return;
     FinishProfile(bitmap, params);
-    TurnUpright(bitmap, params);
+    if (params.TIFF_EnableAdjustOrientation)
+        IETurnUpright(bitmap, params);
 }

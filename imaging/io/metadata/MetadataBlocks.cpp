@@ -107,10 +107,18 @@ void IEFinishPicture(TIEBitmap& bitmap, TIOParams& params)
         else
             bitmap.ColorProfile = std::make_shared<TIEICC>(params.InputICCProfile());
     }
-    if (params.EnableAdjustOrientation && params.EXIF_Orientation > 1 && params.EXIF_Orientation <= 8) {
-        IEApplyEXIFOrientation(bitmap, params.EXIF_Orientation);
-        params.SetOrientation(1);
-    }
+    params.Width = bitmap.Width();
+    params.Height = bitmap.Height();
+    if (params.EnableAdjustOrientation)
+        IETurnUpright(bitmap, params);
+}
+
+void IETurnUpright(TIEBitmap& bitmap, TIOParams& params)
+{
+    if (params.TIFF_Orientation <= 1 || params.TIFF_Orientation > 8)
+        return;
+    IEApplyEXIFOrientation(bitmap, params.TIFF_Orientation);
+    params.SetOrientationApplied(); // else the saved image would be turned again
     params.Width = bitmap.Width();
     params.Height = bitmap.Height();
 }

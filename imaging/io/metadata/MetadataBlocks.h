@@ -29,3 +29,5 @@ QSize IESizeToLoad(const TIOParams& params, QSize size);
 // What every reader does last. A picture without transparency needs no room for it. It goes to the output profile or
 // takes its own along, is turned upright when the record wants that, and its size goes into the record.
 void IEFinishPicture(TIEBitmap& bitmap, TIOParams& params);
+// By the orientation that the record states, which is 1 from then on.
+void IETurnUpright(TIEBitmap& bitmap, TIOParams& params);

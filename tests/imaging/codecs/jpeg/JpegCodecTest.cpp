@@ -342,6 +342,7 @@ TEST(JpegCodec, EXIFGivesResolutionOrientationAndThumbnail)
     ASSERT_TRUE(Read(file, bitmap, thumbnail));
     EXPECT_EQ(std::max(bitmap.Width(), bitmap.Height()), 40);
     EXPECT_EQ(thumbnail.Width, 64);
+    EXPECT_EQ(thumbnail.EXIF_Orientation, 1); // it is upright
 
     // Without one, a small version of the image stands in.
     ASSERT_TRUE(Read(Write(Picture(4000, 3000)), bitmap, thumbnail));

@@ -98,7 +98,9 @@ TEST(PngWriter, KeepsPixelsAndAlphaOfEveryFormat)
         { ie24RGB, false, 8, 1, 8, 3 },
         { ie32RGB, true, 8, 4, 8, 6 },
         { ie32RGB, false, 8, 4, 8, 2 },
-        { ie48RGB, false, 16, 3, 8, 2 },
+        { ie48RGB, false, 16, 3, 16, 2 },
+        { ie48RGB, true, 16, 3, 16, 6 },
+        { ie16g, true, 16, 1, 16, 6 },
     };
     for (const TCase& c : cases)
         for (const bool interlaced : { false, true }) {
@@ -115,7 +117,7 @@ TEST(PngWriter, KeepsPixelsAndAlphaOfEveryFormat)
 
             TIEBitmap read;
             TIOParams readParams;
-            readParams.NativePixelFormat = c.Format == ie16g;
+            readParams.NativePixelFormat = c.Format == ie16g && !c.Alpha;
             Read(file, read, readParams);
             EXPECT_EQ(readParams.PNG_Interlaced, interlaced);
             ExpectSamePicture(picture, read);
