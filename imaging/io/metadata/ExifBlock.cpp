@@ -40,6 +40,19 @@ QByteArray BuildBlock(const TIOParams& params, const QByteArray& thumbnail, bool
     return block + ThumbnailDirectory(params, thumbnail, next);
 }
 
+// The largest entry that no field of the record stands for. False: there is none.
+bool DropLargestUnknown(std::vector<TIEExifEntry>& entries)
+{
+    const auto size = [](const TIEExifEntry& entry) {
+        return IEHasExifField(entry.Directory, entry.Tag) ? 0 : entry.Data.size();
+    };
+    const auto largest = std::ranges::max_element(entries, {}, size);
+    if (largest == entries.end() || size(*largest) == 0)
+        return false;
+    entries.erase(largest);
+    return true;
+}
+
 QByteArray BuildWithin(const TIOParams& params, qsizetype maximumSize)
 {
     for (const bool withThumbnail : { true, false })
@@ -50,8 +63,13 @@ QByteArray BuildWithin(const TIOParams& params, qsizetype maximumSize)
     for (const auto& [withThumbnail, withMakerNote] : { std::pair(true, true), { false, true }, { false, false } }) {
         block = BuildBlock(params, withThumbnail ? thumbnail : QByteArray(), withMakerNote);
         if (block.size() <= maximumSize)
-            break;
+            return block;
     }
+    TIOParams reduced;
+    IECopyEXIF(params, reduced, false);
+    reduced.TIFF_Orientation = params.TIFF_Orientation;
+    while (block.size() > maximumSize && DropLargestUnknown(reduced.EXIF_Entries))
+        block = BuildBlock(reduced, {}, false);
     return block;
 }
 
@@ -95,6 +113,9 @@ bool IELoadEXIFFromTIFFStream(QIODevice& stream, TIOParams& params, bool readXMP
     const bool loaded = page.ReadHeader(first) && page.ReadIFD(first);
     if (loaded) {
         LoadGroup(page, params);
+        std::erase_if(params.EXIF_Entries, [](const TIEExifEntry& entry) {
+            return entry.Directory == TIEExifEntry::Image && IEDescribesRawData(entry.Tag);
+        });
         if (readXMP)
             params.SetXMP_Info(page.ReadString(TagXMP));
         TIEThumbnail images[2];

@@ -141,7 +141,11 @@ public:
 
     void EditExif(TTIFFDirectory& exif) const
     {
-        PutDifferences(exif, fHad.SubIFD(tagExifIFD), fWanted.SubIFD(tagExifIFD));
+        const TDirectory wanted = fWanted.SubIFD(tagExifIFD);
+        const bool isNew = exif.Tags.empty();
+        PutDifferences(exif, fHad.SubIFD(tagExifIFD), wanted);
+        if (isNew && !exif.Tags.empty())
+            Put(exif, TagOf(wanted, wanted.FindTAG(tagExifVersion)));
         EditMakerNote(exif);
     }
 

@@ -74,6 +74,15 @@ bool IEHasExifField(TIEExifEntry::TDirectory directory, int tag)
     return std::ranges::binary_search(fields[directory], tag);
 }
 
+bool IEDescribesRawData(int tag)
+{
+    constexpr int FirstOfTIFF = 254; // makers number their own from 1
+    constexpr int ColorPattern[] = { 33421, 33422 }, StandardID = 37398; // of TIFF/EP, which is the ancestor of DNG
+    constexpr int FirstOfMakers = 50648, LastOfDNG = 52600; // DNG begins at 50706
+    return tag < FirstOfTIFF || tag == ColorPattern[0] || tag == ColorPattern[1] || tag == StandardID
+        || (tag >= FirstOfMakers && tag <= LastOfDNG);
+}
+
 bool IEIsOwnedElsewhere(TIEExifEntry::TDirectory directory, int tag)
 {
     const bool hasSmallTags = directory == TIEExifEntry::GPS || directory == TIEExifEntry::Interop;

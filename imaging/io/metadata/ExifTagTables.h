@@ -144,3 +144,6 @@ inline const QByteArray IEUndefinedCommentCode(IECommentCodeSize, '\0');
 bool IEHasExifField(TIEExifEntry::TDirectory directory, int tag);
 // Pixels, sub-directories, maker note, other metadata: tags that are written by whoever knows what they point to.
 bool IEIsOwnedElsewhere(TIEExifEntry::TDirectory directory, int tag);
+// Entries of a camera file's first directory that say how its raw data are to be read: they mean nothing, or something
+// wrong, beside the developed picture.
+bool IEDescribesRawData(int tag);

@@ -18,6 +18,8 @@ using T = TIOEXIFFields;
 using TDirectory = TIEExifEntry::TDirectory;
 
 constexpr double Missing = std::numeric_limits<double>::quiet_NaN();
+constexpr qsizetype VersionSize = 4;
+const QByteArray DefaultExifVersion = "0230"; // where the record names none: the standard wants one
 
 bool IsSignedValue(int tag)
 {
@@ -234,8 +236,9 @@ void WriteExifTags(TIETIFFIFDWriter& ifd, const TIOParams& params, bool withMake
             WriteNumber(ifd, number, params);
     WriteTexts(ifd, IEExifTexts, params);
     for (const TTextTag& version : IEExifVersions)
-        if (version.Tag == tagExifVersion || !(params.*version.Field).isEmpty())
-            ifd.WriteMiniString(version.Tag, params.*version.Field);
+        ifd.WriteArrayOfByte(version.Tag, ttUndefined, (params.*version.Field).left(VersionSize));
+    if (!ifd.Has(tagExifVersion))
+        ifd.WriteArrayOfByte(tagExifVersion, ttUndefined, DefaultExifVersion);
     if (const auto& iso = params.EXIF_ISOSpeedRatings; iso[0] || iso[1])
         ifd.WriteMultiShort(tagISOSpeedRatings, std::span(iso).first(iso[1] ? 2 : 1));
     WriteSubjectPlace(ifd, params);
@@ -245,8 +248,7 @@ void WriteExifTags(TIETIFFIFDWriter& ifd, const TIOParams& params, bool withMake
     if (!params.EXIF_InteropIndex.isEmpty() || !params.EXIF_InteropVersion.isEmpty()) {
         TIETIFFIFDWriter& interop = ifd.WriteSubIFD(tagInteropIFD);
         interop.WriteString(tagInteropIndex, params.EXIF_InteropIndex);
-        if (!params.EXIF_InteropVersion.isEmpty())
-            interop.WriteMiniString(tagInteropVersion, params.EXIF_InteropVersion);
+        interop.WriteArrayOfByte(tagInteropVersion, ttUndefined, params.EXIF_InteropVersion.left(VersionSize));
         IERestoreEntries(interop, TIEExifEntry::Interop, params);
     }
     IERestoreEntries(ifd, TIEExifEntry::Exif, params);

@@ -56,6 +56,7 @@ void TIOParams::LoadFromStream(QIODevice& stream, bool checkMagicString)
     if (form.Version >= 43)
         ReadEXIF(form.Read<QByteArray>(), *this);
     IETransferParamFields(form, *this);
+    UpdateDpi(dpiCheckValidity); // without EXIF data its resolution is that of the record
 }
 
 void TIOParams::SaveToFile(const QString& fileName)

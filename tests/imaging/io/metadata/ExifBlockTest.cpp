@@ -93,7 +93,7 @@ TEST(ExifBlock, NewRecordHoldsNothingButWhatItMust)
     EXPECT_EQ(page.ReadInteger(18246, 0, 0), 3);
     const TIETIFFIFDReader exif = page.SubIFD(34665);
     EXPECT_EQ(Tags(exif), std::vector { 36864 });
-    EXPECT_EQ(exif.GetDataNum(0), 0u);
+    EXPECT_EQ(exif.GetRawData(0), "0230");
 
     params.EXIF_ExposureTime = 0.004; // without its setter: not there
     EXPECT_FALSE(Page(BuildExifBlock(params, false)).SubIFD(34665).Has(33434));
@@ -268,6 +268,36 @@ TEST(ExifBlock, FoundInsideAStream)
     }
     TIEBlockStream nothing(QByteArrayView("II*"));
     EXPECT_EQ(IEFindTIFFHeader(nothing), -1);
+}
+
+TEST(ExifBlock, WhatDescribesRawDataStaysInTheCamerasFile)
+{
+    constexpr int ImageNumber = 37393, DngVersion = 50706, ColorPattern = 33422;
+    TIETIFFIFDWriter page;
+    page.WriteString(272, "a model");
+    page.WriteSingleLong(ImageNumber, 7);
+    page.WriteArrayOfByte(DngVersion, ttByte, QByteArray("\1\4\0\0", 4));
+    page.WriteArrayOfByte(ColorPattern, ttByte, QByteArray("\0\1\1\2", 4));
+    const QByteArray file = QByteArray("II*\0\10\0\0\0", 8) + page.Layout(8);
+    TIEBlockStream stream(file);
+    TIOParams params;
+    ASSERT_TRUE(IELoadEXIFFromTIFFStream(stream, params, false));
+    const TIETIFFIFDReader exported = Page(BuildExifBlock(params, false));
+    EXPECT_TRUE(exported.Has(272) && exported.Has(ImageNumber));
+    EXPECT_FALSE(exported.Has(DngVersion) || exported.Has(ColorPattern));
+}
+
+TEST(ExifBlock, TheLargestUnknownEntriesGoLast)
+{
+    TIOParams params;
+    params.EXIF_HasEXIFData = true;
+    params.EXIF_Model = "a model";
+    for (const int size : { 100, 30000, 200, 31000, 20000 })
+        params.EXIF_Entries.push_back(
+            { TIEExifEntry::Image, uint16_t(60000 + size / 100), ttByte, QByteArray(size, 'x') });
+    const TIETIFFIFDReader page = Page(BuildExifBlock(params, false, 65000));
+    EXPECT_TRUE(page.Has(272) && page.Has(60001) && page.Has(60002) && page.Has(60200) && page.Has(60300));
+    EXPECT_FALSE(page.Has(60310));
 }
 
 TEST(ExifOrientation, TurnsUprightAndBack)

@@ -72,8 +72,11 @@ TEST(ParamStream, KeepsTheRecordButNoPassword)
     EXPECT_TRUE(Saved(loaded) == bytes);
 
     TIOParams plain;
+    plain.UpdateDpi(72, 96);
     Load(Saved(plain), loaded);
     EXPECT_FALSE(loaded.EXIF_HasEXIFData);
+    EXPECT_EQ(loaded.EXIF_XResolution, 72);
+    EXPECT_EQ(loaded.EXIF_YResolution, 96);
 }
 
 // The sizes are those of the groups: common, TIFF, GIF, JPEG, JPEG 2000, PCX and BMP, icons, PNG, DICOM, PSD and
