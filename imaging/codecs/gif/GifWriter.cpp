@@ -5,22 +5,23 @@
 
 namespace {
 
-// A block holds at most 255 bytes; a long line takes several.
+// A block holds at most 255 bytes; a long line takes several. Nothing where there is no text: programs refuse an
+// extension without blocks.
 QByteArray CommentExtension(const QStringList& lines)
 {
     constexpr qsizetype Longest = 255;
-    QByteArray extension("\x21\xFE");
+    QByteArray blocks;
     for (const QString& line : lines) {
         QByteArray text = line.toUtf8();
         while (!text.isEmpty()) {
             qsizetype size = std::min(text.size(), Longest);
             while (size < text.size() && (text[size] & 0xC0) == 0x80) // not inside a character
                 --size;
-            extension.append(char(size)).append(text.first(size));
+            blocks.append(char(size)).append(text.first(size));
             text.remove(0, size);
         }
     }
-    return extension.append('\0');
+    return blocks.isEmpty() ? blocks : "\x21\xFE" + blocks + '\0';
 }
 
 } // namespace

@@ -27,9 +27,11 @@ public:
 
 private:
     int ChooseDepth() const;
+    bool IsBlackAndWhite() const { return fParams.SamplesPerPixel == 1 && fParams.BitsPerSample == 1; }
     void Plan();
     void PutHeader();
     void MakeRow(int y);
+    void MakeGraysOfBits(const uint8_t* bits);
     void MakeIndexes(const TRGB* pixels);
     void MakeColorsWithAlpha(const TRGB* pixels, int y);
     void Put(const void* data, qint64 size) { IECheckedWrite(fStream, data, size, fProgress); }
@@ -48,7 +50,7 @@ int TWriter::ChooseDepth() const
 {
     if (fParams.SamplesPerPixel != 1)
         return fBitmap->HasAlphaChannel(true) ? 32 : 24;
-    return fParams.BitsPerSample == 1 || fParams.BitsPerSample == 4 ? fParams.BitsPerSample : 8;
+    return fParams.BitsPerSample == 4 ? 4 : 8; // hardly any program reads single bits
 }
 
 void TWriter::Plan()
@@ -60,18 +62,18 @@ void TWriter::Plan()
     fHeader.Y = fParams.TGA_YPos;
     fParams.TGA_Compressed = fParams.TGA_Compressed && (fHeader.Depth == 8 || fHeader.Depth == 24);
     fHeader.RunLength = fParams.TGA_Compressed;
-    if (fHeader.Depth == 1 && fBitmap->PixelFormat() != ie1g) {
+    if (IsBlackAndWhite() && fBitmap->PixelFormat() != ie1g) {
         TRGB dark, light;
         fCopy = std::move(*IEMake1BitBitmap(*fBitmap, dark, light));
         fBitmap = &fCopy;
-    } else if (fHeader.Depth > 1 && fBitmap->PixelFormat() != ie24RGB) {
+    } else if (!IsBlackAndWhite() && fBitmap->PixelFormat() != ie24RGB) {
         fCopy = *fBitmap;
         fCopy.SetPixelFormat(ie24RGB);
         fBitmap = &fCopy;
     }
     if (fHeader.Depth == 32) {
         fHeader.AlphaBits = 8;
-    } else if (fHeader.Depth == 1) {
+    } else if (IsBlackAndWhite()) {
         fHeader.Type = TIETGAHeader::Gray;
     } else if (fHeader.Depth <= 8) {
         const bool isGray = fHeader.Depth == 8 && fParams.TGA_GrayLevel;
@@ -98,6 +100,12 @@ void TWriter::PutHeader()
     Put(text.constData(), text.size() + 1); // with its zero
     if (fHeader.HasColorMap)
         Put(fParams.ColorMap.data(), qint64(fParams.ColorMap.size() * sizeof(TRGB)));
+}
+
+void TWriter::MakeGraysOfBits(const uint8_t* bits)
+{
+    for (size_t x = 0; x < fRow.size(); x++)
+        fRow[x] = bits[x / 8] << x % 8 & 0x80 ? 255 : 0;
 }
 
 void TWriter::MakeIndexes(const TRGB* pixels)
@@ -127,7 +135,9 @@ void TWriter::MakeColorsWithAlpha(const TRGB* pixels, int y)
 void TWriter::MakeRow(int y)
 {
     const TRGB* const pixels = fBitmap->Scanline<TRGB>(y);
-    if (fHeader.Depth == 32)
+    if (IsBlackAndWhite())
+        MakeGraysOfBits(fBitmap->Scanline(y));
+    else if (fHeader.Depth == 32)
         MakeColorsWithAlpha(pixels, y);
     else if (fHeader.Depth == 4 || fHeader.Depth == 8)
         MakeIndexes(pixels);

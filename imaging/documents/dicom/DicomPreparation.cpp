@@ -15,8 +15,8 @@ struct TDepth
     const char *WindowCenter, *WindowWidth;
 };
 
-constexpr TDepth Depths[] = { { 3, 8, "128", "255" }, { 1, 1, nullptr, nullptr }, { 1, 8, "128", "255" },
-    { 1, 16, "32768", "65535" }, { 1, 32, "2147483648", "4294967296" } };
+constexpr TDepth Depths[] = { { 3, 8, "128", "255" }, { 1, 8, "128", "255" }, { 1, 16, "32768", "65535" },
+    { 1, 32, "2147483648", "4294967296" } };
 
 // Of group 0028: they tell how to show samples that reading has changed. Pixel ranges and padding, rescale, palettes,
 // lookup tables, and the functional groups' window and rescale.
@@ -75,10 +75,8 @@ void DescribeImage(TIOParams& params, const TDepth& depth, int imagesCount)
         { 0x0100, depth.Bits }, { 0x0101, stored }, { 0x0102, stored - 1 }, { 0x0103, 0 } };
     for (const auto& [element, value] : numbers)
         tags.SetTagNumeric(0x0028, element, value);
-    if (depth.WindowCenter) {
-        tags.SetTagString(0x0028, 0x1050, depth.WindowCenter);
-        tags.SetTagString(0x0028, 0x1051, depth.WindowWidth);
-    }
+    tags.SetTagString(0x0028, 0x1050, depth.WindowCenter);
+    tags.SetTagString(0x0028, 0x1051, depth.WindowWidth);
 }
 
 // A compressed icon is in the transfer syntax of the file that it came from.

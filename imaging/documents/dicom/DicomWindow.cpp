@@ -72,7 +72,9 @@ template <typename Sample> void Adjust(TIEBitmap& bitmap, const TDicomImage& ima
 {
     constexpr int Highest = std::numeric_limits<Sample>::max();
     const double low = std::trunc(image.WindowCenter - 0.5 - (image.WindowWidth - 1) / 2);
-    const double high = std::max(low, std::trunc((image.WindowWidth - 1) / 2 + image.WindowCenter - 0.5));
+    const bool isWholeRange = low == 0 && image.WindowWidth == Highest; // as our writer states it, one too narrow
+    const double high =
+        isWholeRange ? Highest : std::max(low, std::trunc((image.WindowWidth - 1) / 2 + image.WindowCenter - 0.5));
     const double range = high == low ? 2 : high - low;
     const bool isInverted = image.IsInverted();
     MapSamples<Sample>(bitmap, image, [&](int sample) {

@@ -44,19 +44,6 @@ void EndValue(TContext& context, int64_t start)
     Patch(context, start - 4, context.Stream.pos() - start);
 }
 
-// The lowest bit first, without a gap after a row.
-void PackBitRow(TContext& context, const uint8_t* row, int width, QByteArray& bytes)
-{
-    bytes.resize(0);
-    for (int x = 0; x < width; ++x) {
-        context.SpareBits |= uint8_t((row[x / 8] >> (7 - x % 8) & 1) << context.SpareBitCount);
-        if (++context.SpareBitCount == 8) {
-            bytes += char(std::exchange(context.SpareBits, 0));
-            context.SpareBitCount = 0;
-        }
-    }
-}
-
 // Pixel data holds integers only: 0 to 1 becomes their whole range.
 void FloatsToIntegers(QByteArray& bytes)
 {
@@ -69,21 +56,16 @@ void FloatsToIntegers(QByteArray& bytes)
 void WriteNative(TContext& context, const TIEBitmap& bitmap)
 {
     const int pixelSize = bitmap.BitCount() / 8;
-    QByteArray bytes;
+    QByteArray bytes(qsizetype(bitmap.Width()) * pixelSize, Qt::Uninitialized);
     context.Progress.Start(bitmap.Height());
     for (int y = 0; y < bitmap.Height(); ++y) {
-        if (bitmap.PixelFormat() == ie1g) {
-            PackBitRow(context, bitmap.Scanline(y), bitmap.Width(), bytes);
-        } else {
-            bytes.resize(qsizetype(bitmap.Width()) * pixelSize);
-            std::memcpy(bytes.data(), bitmap.Scanline(y), size_t(bytes.size()));
-            if (bitmap.PixelFormat() == ie32f)
-                FloatsToIntegers(bytes);
-            if (bitmap.PixelFormat() == ie24RGB) // red first
-                IEDicomSwapWords(bytes.data(), size_t(bytes.size()), pixelSize);
-            else if (!context.LittleEndian() && pixelSize > 1) // OW, whatever the size of a sample
-                IEDicomSwapWords(bytes.data(), size_t(bytes.size()), 2);
-        }
+        std::memcpy(bytes.data(), bitmap.Scanline(y), size_t(bytes.size()));
+        if (bitmap.PixelFormat() == ie32f)
+            FloatsToIntegers(bytes);
+        if (bitmap.PixelFormat() == ie24RGB) // red first
+            IEDicomSwapWords(bytes.data(), size_t(bytes.size()), pixelSize);
+        else if (!context.LittleEndian() && pixelSize > 1) // OW, whatever the size of a sample
+            IEDicomSwapWords(bytes.data(), size_t(bytes.size()), 2);
         if (!Write(context, bytes) || !context.Progress.Step(y + 1))
             return;
     }
@@ -188,8 +170,6 @@ void IEDicomWriterClose(std::unique_ptr<TIEDicomWriteContext> context)
 {
     if (!context || context->AddedImages == 0)
         return;
-    if (context->SpareBitCount)
-        Write(*context, { &context->SpareBits, 1 });
     if (context->IsCompressed())
         Write(*context, TDicomCoding().Head(dkSequenceEnd, dvUnknown, 0));
     else

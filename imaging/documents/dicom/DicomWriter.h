@@ -23,8 +23,6 @@ struct TIEDicomWriteContext
     int64_t ImageTagLengthPos = 0;
     int64_t FrameIndexPos = 0; // the first entry of the offset table
     int64_t FirstImagePos = 0;
-    int SpareBitCount = 0; // of 1-bit frames, which the next frame fills up to a byte
-    uint8_t SpareBits = 0;
 
     bool IsCompressed() const { return Compression > iedcUncompressed_BE; }
     bool LittleEndian() const { return Compression != iedcUncompressed_BE; }

@@ -72,6 +72,15 @@ TIEPixelFormats FormatsForPNG(const TIEBitmap& bitmap)
     return { ie8p };
 }
 
+// Else transparency would vanish and uncover the colours beneath it.
+bool HoldsAlpha(int fileType, TIEPixelFormat format)
+{
+    constexpr int Without[] = { ioPCX, ioDCX, ioPXM, ioWBMP, ioPS, ioDICOM };
+    constexpr int WithoutInBits[] = { ioTIFF, ioTGA, ioBMP };
+    return std::ranges::find(Without, fileType) == std::end(Without)
+        && (format != ie1g || std::ranges::find(WithoutInBits, fileType) == std::end(WithoutInBits));
+}
+
 bool StoresOrientation(int fileType, const TIOParams& params)
 {
     const bool hasOwnField = fileType == ioTIFF || fileType == ioHDP || fileType == ioHEIF || fileType == ioIEN;
@@ -114,7 +123,7 @@ TIEPixelFormats IEFormatsForDICOM(TIEDicomCompression compression)
     case iedcJPEG:
         return { ie8g, ie24RGB };
     default:
-        return { ie1g, ie8g, ie16g, ie24RGB, ie32f };
+        return { ie8g, ie16g, ie24RGB, ie32f }; // single bits are refused by other programs, or shown too dark
     }
 }
 
@@ -155,7 +164,12 @@ const TIEBitmap* IEPrepareToWrite(
         copy.DitherMethod = bitmap.DitherMethod;
         image = &copy;
     };
-    if (const TIEPixelFormat chosen = IEChosenFormat(params, fileType); chosen && chosen != bitmap.PixelFormat()) {
+    const TIEPixelFormat chosen = IEChosenFormat(params, fileType);
+    if (bitmap.HasAlphaChannel(true) && !HoldsAlpha(fileType, chosen ? chosen : bitmap.PixelFormat())) {
+        workOnCopy();
+        copy.RemoveAlphaChannel(true, clWhite);
+    }
+    if (chosen && chosen != image->PixelFormat()) {
         workOnCopy();
         if (!copy.SetPixelFormat(chosen)) {
             progress.AbortNoMemory();

@@ -137,6 +137,9 @@ TEST(GifWriter, UpTo256ColorsComeBackExactly)
         EXPECT_EQ(read.GIF_Interlaced, interlaced);
         EXPECT_EQ(read.GIF_Comments.join(QString()), QString(300, u'x') + "y");
     }
+    TIOParams silent;
+    silent.GIF_Comments = { "" };
+    EXPECT_FALSE(Write(source, silent).contains(QByteArray("\x21\xFE", 2))); // an empty comment is refused elsewhere
 }
 
 TEST(GifWriter, TransparencyTakesNoColorAway)

@@ -33,7 +33,7 @@ TEST(TgaCodec, WhatItWritesComesBack)
         bool Compressed;
     };
     for (const TDepth depth :
-        { TDepth { 1, 1, 2, false }, { 4, 1, 16, false }, { 8, 1, 256, true }, { 8, 3, 999, true } })
+        { TDepth { 1, 1, 2, true }, { 4, 1, 16, false }, { 8, 1, 256, true }, { 8, 3, 999, true } })
         for (const bool compressed : { true, false }) {
             SCOPED_TRACE(depth.Colors);
             TIEBitmap source(301, 30), back;
@@ -162,6 +162,7 @@ TEST(TgaCodec, TwoDarkColoursStayApartInOneBit)
     params.BitsPerSample = params.SamplesPerPixel = 1;
     ASSERT_TRUE(ReadWith(ReadTGAStream, WriteWith(WriteTGAStream, source, params), back, params));
     EXPECT_NE(back.GetPixels(0, 0), back.GetPixels(1, 0));
+    EXPECT_EQ(WriteWith(WriteTGAStream, source, params)[16], 8); // other programs read no single bits
 }
 
 TEST(TgaCodec, IndexesBeyondTheColorMapShowAColorCube)

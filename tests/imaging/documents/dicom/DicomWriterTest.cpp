@@ -39,11 +39,10 @@ QByteArray Injected(const QByteArray& file, const TIEDicomTags* tags)
 
 TEST(DicomWriter, SeriesComeBackInEveryCompression)
 {
-    const std::pair<TIEDicomCompression, std::vector<TIEPixelFormat>> cases[] = {
-        { iedcUncompressed_Implicit, { ie1g, ie8g, ie16g, ie24RGB, ie32f } },
-        { iedcUncompressed_BE, { ie1g, ie8g, ie16g, ie24RGB, ie32f } }, { iedcRLE, { ie8g, ie16g, ie24RGB } },
-        { iedcLosslessJPEG2000, { ie8g, ie16g, ie24RGB } }, { iedcJPEG, { ie8g, ie24RGB } }
-    };
+    const std::pair<TIEDicomCompression, std::vector<TIEPixelFormat>> cases[] = { { iedcUncompressed_Implicit,
+                                                                                      { ie8g, ie16g, ie24RGB, ie32f } },
+        { iedcUncompressed_BE, { ie8g, ie16g, ie24RGB, ie32f } }, { iedcRLE, { ie8g, ie16g, ie24RGB } },
+        { iedcLosslessJPEG2000, { ie8g, ie16g, ie24RGB } }, { iedcJPEG, { ie8g, ie24RGB } } };
     for (const auto& [compression, formats] : cases)
         for (const TIEPixelFormat format : formats) {
             SCOPED_TRACE(std::to_string(compression) + IEPixelFormatName(format));

@@ -58,6 +58,35 @@ TEST_F(SavedMetadata, AnOrientationStaysWithItsPhoto)
     EXPECT_EQ(TIOParams(turned).EXIF_Orientation, 1);
 }
 
+TEST_F(SavedMetadata, APhotoIsTurnedOnceInEveryFormatThatKeepsItsOrientation)
+{
+    Params.EXIF_HasEXIFData = true;
+    Params.SetOrientation(6);
+    Again.Params().SetEnableAdjustOrientation(true);
+    for (const char* name : { "a.jpg", "a.tif", "a.png", "a.psd", "a.webp", "a.jxr" }) {
+        const QString path = Saved(name);
+        EXPECT_EQ(Again.IEBitmap()->Width(), 32) << name;
+        EXPECT_EQ(Again.Params().Width, 32) << name;
+        EXPECT_EQ(Again.Params().EXIF_Orientation, 1) << name;
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        EXPECT_EQ(file.readAll().count("eXIf"), QByteArrayView(name) == "a.png") << name;
+    }
+}
+
+TEST_F(SavedMetadata, WhatWasTransparentIsWhiteWhereNothingCanBe)
+{
+    TIEBitmap& picture = *IO.IEBitmap();
+    ASSERT_TRUE(picture.Allocate(8, 8, ie24RGB, clBlack));
+    picture.AlphaChannel().Fill(clBlack);
+    picture.AlphaChannel().SetFull(false);
+    for (const char* name : { "a.pcx", "a.ppm", "a.wbmp", "a.dcm", "a.jpg" }) {
+        Saved(name);
+        EXPECT_EQ(Again.IEBitmap()->GetPixels(4, 4).g, 255) << name;
+    }
+    EXPECT_TRUE(picture.HasAlphaChannel(true));
+}
+
 TEST_F(SavedMetadata, AProfileGoesOnlyWithItsKindOfColors)
 {
     Params.InputICCProfile().Assign_AdobeRGB1998();
