@@ -1,5 +1,5 @@
 // Entries of archives, through libarchive.
-#include "imaging/io/sources/ArchiveModule.h"
+#include "modules/archive/Chm.h"
 #include "platform/Module.h"
 
 #include <QIODevice>
@@ -127,7 +127,8 @@ class TArchives : public TIEArchiveModule
 public:
     std::unique_ptr<TIEArchiveWalk> Walk(QIODevice& stream, const QString& password) override
     {
-        return std::make_unique<TWalk>(stream, password);
+        stream.seek(0);
+        return IsChm(stream) ? WalkThroughChm(stream) : std::make_unique<TWalk>(stream, password);
     }
 };
 

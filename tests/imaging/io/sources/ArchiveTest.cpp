@@ -51,7 +51,53 @@ QByteArray Album()
         { "c.txt", "words" } });
 }
 
+// One page of a directory, and files that aren't compressed.
+QByteArray Chm(const std::vector<TMember>& members, int32_t nextPage = -1)
+{
+    constexpr int PageSize = 4096, Start = 0x78, HeaderSize = 0x54;
+    QByteArray entries, contents;
+    const auto number = [](qsizetype value) {
+        return QByteArray().append(char(0x80 | value >> 14)).append(char(0x80 | value >> 7)).append(char(value & 0x7F));
+    };
+    for (const auto& [name, content, mode] : members) {
+        entries += char(name.size()) + name + '\0' + number(contents.size()) + number(content.size());
+        contents += content;
+    }
+    QByteArray file;
+    QDataStream stream(&file, QIODevice::WriteOnly);
+    stream.setByteOrder(QDataStream::LittleEndian);
+    const auto skip = [&](int count) { stream.writeRawData(QByteArray(count, '\0').constData(), count); };
+    stream.writeRawData("ITSF", 4);
+    stream << 3 << 0x60 << 1;
+    skip(0x28);
+    stream << qint64(0x60) << qint64(0x18) << qint64(Start) << qint64(HeaderSize + PageSize)
+           << qint64(Start + HeaderSize + PageSize);
+    skip(0x18);
+    stream.writeRawData("ITSP", 4);
+    stream << 1 << HeaderSize << 10 << PageSize << 2 << 1 << -1 << 0 << 0 << 1;
+    skip(0x28);
+    stream.writeRawData("PMGL", 4);
+    stream << int(PageSize - 20 - entries.size()) << 0 << -1 << nextPage;
+    return file + entries + QByteArray(PageSize - 20 - entries.size(), '\0') + contents;
+}
+
 using Archive = TFilesTest;
+
+TEST_F(Archive, CompiledHelpFilesAreArchivesToo)
+{
+    const std::vector<TMember> members = { { "/#SYSTEM", "x" }, { "/a.png", FileOfWidth(1) },
+        { "/sub/b.gif", FileOfWidth(2, ioGIF) } };
+    const QString file = Write("a.chm", Chm(members));
+    ASSERT_TRUE(IO.LoadFromFile(file + "/sub/b.gif")) << IO.Error().toStdString();
+    EXPECT_EQ(Width(), 2);
+    EXPECT_EQ(IO.Params().ImageCount, 2);
+    EXPECT_TRUE(IO.LoadFromFileZIP(file, 0));
+    EXPECT_EQ(Width(), 1);
+
+    for (const int size : { 4, 0x60, 0x100, 4500 }) // cut anywhere
+        EXPECT_FALSE(IO.LoadFromFileZIP(Write("b.chm", Chm(members).first(size)), 1));
+    EXPECT_FALSE(IO.LoadFromFileZIP(Write("b.chm", Chm(members, 0)), 0)); // the page follows itself
+}
 
 TEST_F(Archive, EntriesLoadByIndexOrPath)
 {
