@@ -4,8 +4,8 @@
 #include "associate/DefaultApplications.h"
 #include "associate/DesktopEntry.h"
 #include "associate/MimeTypes.h"
+#include "imaging/io/registry/Extensions.h"
 #include "platform/SettingsFolders.h"
-#include "suite/application/AssociationGroups.h"
 
 #include <QDir>
 #include <QScopeGuard>
@@ -19,9 +19,10 @@ namespace {
 template <typename Test> QStringList ExtensionsOfGroups(Test isMeant)
 {
     QStringList extensions;
-    for (int number = 1; const char* group : AssociationGroups)
-        if (isMeant(number++))
-            extensions += QString(group).split(u' ');
+    for (int group = 1; group <= IEAssociationGroupCount; ++group)
+        if (isMeant(group))
+            for (const QString& extension : IEExtensionsOfGroup(group))
+                extensions += u'.' + extension.toLower();
     return extensions;
 }
 

@@ -3,9 +3,8 @@
 
 #include <QStringList>
 
-const QStringList& ImageExtensions(); // "All Known Image Formats", which holds the next two
-const QStringList& CameraRawExtensions();
-const QStringList& SystemCodecExtensions(); // "WIC"
+const QStringList& ImageExtensions(); // "All Known Image Formats"
+QStringList ExtensionsOf(std::initializer_list<int> fileTypes, bool forSaving = false);
 const QStringList& VideoExtensions();
 
 bool HasJpegExtension(const QString& path);

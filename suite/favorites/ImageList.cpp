@@ -71,8 +71,9 @@ QString TImageList::SelectedPath() const
 
 void TImageList::AddEntries(QStringList entries)
 {
-    entries.removeIf(
-        [](const QString& entry) { return IEMatchesPatterns(IEExtractFileExt(entry), "*.avi;*.mpg;*.mpeg;*.wmv"); });
+    entries.removeIf([](const QString& entry) {
+        return VideoExtensions().contains(IEExtractFileExt(entry).mid(1), Qt::CaseInsensitive);
+    });
     if (!entries.isEmpty())
         Append(entries);
 }

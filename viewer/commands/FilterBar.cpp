@@ -50,8 +50,8 @@ const QList<TFilterEntry>& Entries()
         { "DICOM Bitmap (*.DCM;*.DIC;*.DICOM)", "*.DCM|*.DIC|*.DICOM" },
         { "WebP (*.WEBP)", "*.WEBP" },
         { "Microsoft HD Photo and JPEG XR (*.WDP;*.HDP;*.JXR)", "*.WDP|*.HDP|*.JXR" },
-        { "WIC (*.DDS;*.HEIC;*.HEIF;*.HEICS;*.AVCS;*.HEIFS;*.AVIF)", PatternsOf(SystemCodecExtensions(), '|') },
-        { "Camera RAW (*.CRW;*.CR2;*.CR3;*.NEF;*.RAW..)", PatternsOf(CameraRawExtensions(), '|') },
+        { "WIC (*.DDS;*.HEIC;*.HEIF;*.HEICS;*.AVCS;*.HEIFS;*.AVIF)", PatternsOf(ExtensionsOf({ ioDDS, ioHEIF }), '|') },
+        { "Camera RAW (*.CRW;*.CR2;*.CR3;*.NEF;*.RAW..)", PatternsOf(ExtensionsOf({ ioRAW }), '|') },
         { "Video (*.AVI;*.MPE;*.MPG;*.MPEG;*.WMV)", PatternsOf(VideoExtensions(), '|') },
     };
     return entries;

@@ -1,8 +1,9 @@
 #include "viewer/options/Options.h"
 
+#include "imaging/io/registry/Extensions.h"
 #include "platform/ColorText.h"
 #include "platform/IniStore.h"
-#include "suite/application/AssociationGroups.h"
+#include "suite/application/Extensions.h"
 #include "suite/application/Styles.h"
 #include "suite/settings/UnicodeSettings.h"
 
@@ -64,11 +65,11 @@ TAssociationOptions::TAssociationOptions(TOptionGroup* parent)
     : TOptionGroup(parent)
 {
     constexpr int MostInCaption = 8;
-    for (const char* group : AssociationGroups) {
-        const QStringList patterns = QString(group).toUpper().replace(u'.', "*.").split(u' ');
+    for (int group = 1; group <= IEAssociationGroupCount; ++group) {
+        const QStringList patterns = PatternsOf(IEExtensionsOfGroup(group), u';').split(u';');
         const QString caption =
             patterns.mid(0, MostInCaption).join(u';') + (patterns.size() > MostInCaption ? "..." : "");
-        FileReg.emplace_back(this, QStringLiteral("FileReg%1").arg(FileReg.size() + 1), caption, false,
+        FileReg.emplace_back(this, QStringLiteral("FileReg%1").arg(group), caption, false,
             TOptionExtras<bool> { .Kept = true, .Hint = patterns.join(u';') });
     }
 }

@@ -104,11 +104,12 @@ private:
         return fFilter.section('|', at, at);
     }
 
+    // An extension that says nothing of the format gets the filter's behind it.
     QString WholeName() const
     {
-        const QString name = fName->text();
-        const bool isWhole = IEFileTypeToSave(name) || IEMatchesPatterns(IEExtractFileExt(name), Patterns());
-        return isWhole ? name : name + UsualExtension(Patterns());
+        const QString name = fName->text(), usual = UsualExtension(Patterns());
+        const bool isCallers = !IEFileTypeToSave("x" + usual) && IEMatchesPatterns(IEExtractFileExt(name), Patterns());
+        return IEFileTypeToSave(name) || isCallers ? name : name + usual;
     }
 
     // Qt has just put the filter's first extension in place of whatever followed the last dot.

@@ -8,7 +8,6 @@ struct TIEBuiltInFormat
 {
     int FileType;
     const char* FullName;
-    const char* Extensions;
 };
 
 // In the order in which lookups meet them.

@@ -1,6 +1,7 @@
 #include "imaging/io/registry/FileFormats.h"
 
 #include "imaging/io/registry/BuiltInFormats.h"
+#include "imaging/io/registry/Extensions.h"
 #include "imaging/io/settings/IOSettings.h"
 
 void IERegisterCodecs(TIEFileFormats& formats); // written by the build: calls every codec's function
@@ -22,7 +23,8 @@ TIEFileFormats::TIEFileFormats()
         auto info = std::make_unique<TIEFileFormatInfo>();
         info->FileType = format.FileType;
         info->FullName = QString::fromLatin1(format.FullName);
-        info->Extensions = QString::fromLatin1(format.Extensions);
+        const auto isItsOwn = [&](const TIEExtension& each) { return each.FileType == format.FileType; };
+        info->Extensions = IEExtensionsWhere(isItsOwn, &TIEExtension::Place).join(u';');
         info->InternalFormat = true;
         fFormats.push_back(std::move(info));
     }

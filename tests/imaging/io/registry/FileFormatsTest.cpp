@@ -1,4 +1,5 @@
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/registry/Extensions.h"
 
 #include "imaging/io/registry/FrameCount.h"
 #include "imaging/io/settings/IOSettings.h"
@@ -78,8 +79,11 @@ TEST(FileFormats, ExtensionsNameTheirFormat)
         EXPECT_FALSE(IEFileFormatInfoOfExt(unknown)) << unknown;
     EXPECT_FALSE(IEFileFormatInfoOf(ioUnknown));
     EXPECT_EQ(IEFileFormatExt(ioTIFF, 4), "G3N");
-    EXPECT_EQ(IEFileFormatExt(ioTIFF, 5), "");
-    EXPECT_EQ(IEFileFormatExtCount(ioTIFF), 5);
+    EXPECT_EQ(IEFileFormatExt(ioTIFF, 6), "");
+    EXPECT_EQ(IEFileFormatExtCount(ioTIFF), 6);
+    for (const TIEExtension& each : IEExtensions)
+        EXPECT_EQ(IEFileTypeOfExtText(each.Name), each.FileType) << each.Name;
+    EXPECT_EQ(IEExtensionsOfGroup(13).join(' '), "G3N G3F PIX XIF");
     EXPECT_EQ(IEFileFormatInfoOf(ioJPEG)->SuitableExtension(), "jpeg");
     EXPECT_EQ(IEExtractFileExt("/a.b/c"), "");
     EXPECT_EQ(IEExtractFileExt("/a.b/c.Tar.GZ"), ".gz");
