@@ -14,6 +14,8 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <QMessageBox>
+#include <QPushButton>
 #include <QScopedValueRollback>
 
 namespace {
@@ -24,34 +26,30 @@ constexpr int TiffFilter = 1, GifFilter = 2, JpegFilter = 3;
 struct TSaveFormat
 {
     const char* Description;
-    const char* Patterns;
+    int FileType;
 };
 
-constexpr TSaveFormat SaveFormats[] = { { "Tiff", "*.tif;*.tiff;*.fax;*.g3n;*.g3f;*.xif" },
-    { "CompuServe Bitmap", "*.gif" }, { "JPEG", "*.jpg;*.jpeg;*.jpe;*.jif" }, { "PaintBrush", "*.pcx" },
-    { "Multipage PCX", "*.dcx" }, { "Windows Bitmap", "*.bmp;*.dib;*.rle" }, { "Windows Icon", "*.ico" },
-    { "Portable Network Graphics", "*.png" }, { "Targa Bitmap", "*.tga;*.targa;*.vda;*.icb;*.vst;*.pix" },
-    { "Photoshop", "*.psd;*.psb" }, { "Portable Pixmap, GrayMap, BitMap", "*.pxm;*.ppm;*.pgm;*.pbm" },
-    { "Wireless Bitmap", "*.wbmp" }, { "JPEG2000", "*.jp2" }, { "JPEG2000 Code Stream", "*.j2k;*.jpc;*.j2c" },
-    { "Microsoft HD Photo and JPEG XR", "*.wdp;*.hdp;*.jxr" }, { "ZidarUd Layers", "*.ien" },
-    { "Scalable Vector Graphics", "*.svg" }, { "PostScript Level 2", "*.ps;*.eps" }, { "Adobe PDF", "*.pdf" } };
+constexpr TSaveFormat SaveFormats[] = { { "Tiff", ioTIFF }, { "CompuServe Bitmap", ioGIF }, { "JPEG", ioJPEG },
+    { "PaintBrush", ioPCX }, { "Multipage PCX", ioDCX }, { "Windows Bitmap", ioBMP }, { "Windows Icon", ioICO },
+    { "Portable Network Graphics", ioPNG }, { "Targa Bitmap", ioTGA }, { "Photoshop", ioPSD },
+    { "Portable Pixmap, GrayMap, BitMap", ioPXM }, { "Wireless Bitmap", ioWBMP }, { "JPEG2000", ioJP2 },
+    { "JPEG2000 Code Stream", ioJ2K }, { "Microsoft HD Photo and JPEG XR", ioHDP }, { "ZidarUd Layers", ioIEN },
+    { "Scalable Vector Graphics", ioSVG }, { "PostScript Level 2", ioPS }, { "Adobe PDF", ioPDF } };
 
 QString SaveFilter()
 {
     QStringList entries;
-    for (const auto& [description, patterns] : SaveFormats)
-        entries += QStringLiteral("%1 (%2)|%2").arg(description, patterns);
+    for (const auto& [description, fileType] : SaveFormats)
+        entries +=
+            QStringLiteral("%1 (%2)|%2").arg(description, PatternsOf(ExtensionsOf({ fileType }, true), u';').toLower());
     return entries.join('|');
 }
 
 // Counted from 1; 0: none has this extension.
 int FilterOf(const QString& path)
 {
-    const QString extension = IEExtractFileExt(path);
-    for (int i = 0; i < std::ssize(SaveFormats) && !extension.isEmpty(); ++i)
-        if (IEMatchesPatterns(extension, SaveFormats[i].Patterns))
-            return i + 1;
-    return 0;
+    const auto found = std::ranges::find(SaveFormats, IEFileTypeToSave(path), &TSaveFormat::FileType);
+    return found == std::end(SaveFormats) ? 0 : int(found - SaveFormats) + 1;
 }
 
 int LayersIn(const QString& path, int type)
@@ -63,27 +61,52 @@ int LayersIn(const QString& path, int type)
     return type == ioIEN && io.ParamsFromFile(path) ? io.Params().IEN_LayerCount : 0;
 }
 
-// The dialog has asked whether to replace the file, but not told what that would lose.
-bool MayReplace(TMDIChild& document, const QString& path)
+int BitsOfColor(const QString& path)
+{
+    TZidarUdIO io;
+    return io.ParamsFromFile(path) ? io.Params().BitsPerSample : 0;
+}
+
+// What the file holds and the document doesn't, in sentences.
+QStringList LossesBySaving(TMDIChild& document, const QString& path)
 {
     if (!QFileInfo::exists(path))
-        return true;
+        return {};
     if (path == document.FileName() && !document.FindFile())
-        return Confirm(document.window(), QObject::tr("Save As"),
-            QObject::tr("This file holds another picture now than the one that was opened. Replace it?"), path,
-            QObject::tr("&Replace"));
-    const bool keepsLayers = document.HasLayers() && IEFileTypeToSave(path) == ioIEN;
+        return { QObject::tr("It holds another picture now than the one that was opened.") };
+    QStringList losses;
     const int type = IEFileTypeOfFile(path, ieftContentFirst);
-    const int pages = document.Pages() ? 1 : IEGetFileFramesCount(path);
-    const int layers = keepsLayers ? 1 : LayersIn(path, type);
-    QString loss;
-    if (layers > 1)
-        loss = QObject::tr("This file has %1 layers. Replace them all by one picture?").arg(layers);
-    else if (pages > 1)
-        loss = QObject::tr("This file has %1 pages. Replace them all by one picture?").arg(pages);
-    else if (type == ioPDF || type == ioSVG || type == ioPS)
-        loss = QObject::tr("This file may hold text and drawings. Replace them by pixels?");
-    return loss.isEmpty() || Confirm(document.window(), QObject::tr("Save As"), loss, path, QObject::tr("&Replace"));
+    const bool keepsLayers = document.HasLayers() && IEFileTypeToSave(path) == ioIEN;
+    if (const int layers = keepsLayers ? 1 : LayersIn(path, type); layers > 1)
+        losses += QObject::tr("Its %1 layers would become one picture.").arg(layers);
+    else if (const int pages = document.Pages() ? 1 : IEGetFileFramesCount(path); pages > 1)
+        losses += QObject::tr("Its %1 pages would become one picture.").arg(pages);
+    const TIEBitmap& picture = document.ZidarUdView1().IEBitmap();
+    const int bits = BitsOfColor(path), bitsLeft = std::max(picture.BitCount() / picture.ChannelCount(), 8);
+    if (type == ioPDF || type == ioSVG || type == ioPS)
+        losses += QObject::tr("Its text and drawings would become pixels.");
+    else if (bits > bitsLeft)
+        losses += QObject::tr("Its %1 bits for each color would become %2.").arg(bits).arg(bitsLeft);
+    return losses;
+}
+
+enum TReplaceAnswer { Replace, AnotherName, Cancel };
+
+// The dialog has asked whether to replace the file, but not told what that would lose.
+TReplaceAnswer AskToReplace(TMDIChild& document, const QString& path)
+{
+    const QStringList losses = LossesBySaving(document, path);
+    if (losses.isEmpty())
+        return Replace;
+    QMessageBox box(QMessageBox::Warning, QObject::tr("Save As"), {}, QMessageBox::Cancel, document.window());
+    SetMessageTexts(box,
+        QObject::tr("\"%1\" holds something that this picture does not.").arg(OneLine(QFileInfo(path).fileName())),
+        losses);
+    QPushButton* const another = box.addButton(QObject::tr("Another &Name..."), QMessageBox::AcceptRole);
+    const QAbstractButton* const replace = box.addButton(QObject::tr("&Replace"), QMessageBox::DestructiveRole);
+    box.setDefaultButton(another);
+    box.exec();
+    return box.clickedButton() == replace ? Replace : box.clickedButton() == another ? AnotherName : Cancel;
 }
 
 void ShowFailure(const TMDIChild& document, const QString& path, const QString& reason)
@@ -170,9 +193,16 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
         fDialog.InitialDir = QFileInfo(document.FileName()).path();
     if (const int own = FilterOf(document.FileName()); own > 0 && (!document.Pages() || own <= GifFilter))
         fDialog.FilterIndex = own;
-    else if (document.Pages()
-        && !IEMIOCanSave(IEFileTypeToSave(QString(SaveFormats[fDialog.FilterIndex - 1].Patterns).section(';', 0, 0))))
+    else if (document.Pages() && !IEMIOCanSave(SaveFormats[fDialog.FilterIndex - 1].FileType))
         fDialog.FilterIndex = TiffFilter;
+}
+
+template <class THub> bool TDocumentSaver::ChooseFile(TMDIChild& document, THub& hub)
+{
+    TReplaceAnswer answer = AnotherName;
+    while (answer == AnotherName && fDialog.Execute(document.window(), hub))
+        answer = AskToReplace(document, fDialog.FileName);
+    return answer == Replace;
 }
 
 bool TDocumentSaver::SavePages(TMDIChild& document)
@@ -181,8 +211,8 @@ bool TDocumentSaver::SavePages(TMDIChild& document)
     document.Pages()->StopPlaying();
     if (document.ZidarUdMView1()->ImageCount() == 0)
         Fail(QObject::tr("There is no page to save. Add a page first."));
-    return document.Pages()->SettleEdits() && ReadRecords(document, hub) && fDialog.Execute(document.window(), hub)
-        && MayReplace(document, fDialog.FileName) && SavePagesBeside(document, hub, fDialog.FileName);
+    return document.Pages()->SettleEdits() && ReadRecords(document, hub) && ChooseFile(document, hub)
+        && SavePagesBeside(document, hub, fDialog.FileName);
 }
 
 // The layers are merged in the document only once the file is there.
@@ -197,8 +227,7 @@ bool TDocumentSaver::SaveImage(TMDIChild& document)
         flatHub.AssignParams(document.IO());
         flatHub.OnProgress = document.IO().OnProgress;
     }
-    if (!fDialog.Execute(document.window(), hasLayers ? flatHub : document.IO())
-        || !MayReplace(document, fDialog.FileName))
+    if (!ChooseFile(document, hasLayers ? flatHub : document.IO()))
         return false;
 
     document.TakeNewMetadata((hasLayers ? flatHub : document.IO()).Params());

@@ -15,6 +15,7 @@ public:
 
 private:
     void PrepareDialog(const TMDIChild& document);
+    template <class THub> bool ChooseFile(TMDIChild& document, THub& hub);
     bool SavePages(TMDIChild& document);
     bool SaveImage(TMDIChild& document);
     void UpdateExif(TZidarUdIO& io, const TMDIChild& document) const;

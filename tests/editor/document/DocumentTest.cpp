@@ -272,6 +272,23 @@ TEST_F(Saving, AsksBeforeLayersAreLost)
     }
 }
 
+TEST_F(Saving, AFileWithMoreDepthIsReplacedOnlyAfterAWord)
+{
+    TIEBitmap deep = NoisyPicture(40, 30);
+    deep.SetPixelFormat(ie48RGB);
+    const QString path = Write("deep.tif", std::move(deep));
+    Frame.OpenImageFile(path);
+    for (const char* answer : { "Cancel", "Replace" }) {
+        EXPECT_EQ(TIOParams(path).BitsPerSample, 16);
+        Messages.Answer = answer;
+        SaveAs("deep.tif");
+        EXPECT_TRUE(Messages.Texts.takeLast().contains("16 bits"));
+    }
+    EXPECT_EQ(TIOParams(path).BitsPerSample, 8);
+    SaveAs("deep.tif");
+    EXPECT_TRUE(Messages.Texts.isEmpty());
+}
+
 TEST_F(Saving, AFailureLeavesTheDocumentAsItWas)
 {
     Frame.NewDocument(NoisyPicture(40, 30));
