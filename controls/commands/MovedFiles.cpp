@@ -24,12 +24,12 @@ QString SocketFolder()
 class TMoveIndex
 {
 public:
-    explicit TMoveIndex(const TFileMoves& moves)
-        : fMoves(moves)
+    void Add(const TFileMoves& moves)
     {
-        for (int i = 0; i < moves.size(); ++i) {
-            fFrom[moves[i].From].push_back(i);
-            fTo[moves[i].To].push_back(i);
+        for (const TFileMove& move : moves) {
+            fFrom[move.From].push_back(int(fMoves.size()));
+            fTo[move.To].push_back(int(fMoves.size()));
+            fMoves += move;
         }
     }
 
@@ -60,7 +60,7 @@ private:
         return place == found->end() ? int(fMoves.size()) : *place;
     }
 
-    const TFileMoves& fMoves;
+    TFileMoves fMoves;
     TPlaces fFrom, fTo;
 };
 
@@ -86,7 +86,8 @@ QString NewPath(QString path, const TFileMoves& moves)
 
 QStringList NewPaths(const QStringList& paths, const TFileMoves& moves)
 {
-    const TMoveIndex index(moves);
+    TMoveIndex index;
+    index.Add(moves);
     QStringList followed;
     followed.reserve(paths.size());
     for (const QString& path : paths)
@@ -207,13 +208,20 @@ TMovedFiles& MovedFiles()
 
 // ---- During a command
 
+struct TFollowedFiles::TState
+{
+    std::mutex Lock;
+    QStringList Paths; // as they were given
+    TMoveIndex Moves; // since then
+};
+
 TFollowedFiles::TFollowedFiles(const QStringList& paths)
     : fState(std::make_shared<TState>())
 {
     fState->Paths = paths;
     fConnection = QObject::connect(&MovedFiles(), &TMovedFiles::Moved, [state = fState](const TFileMoves& moves) {
         const std::lock_guard lock(state->Lock);
-        state->Paths = NewPaths(state->Paths, moves);
+        state->Moves.Add(moves);
     });
 }
 
@@ -225,13 +233,15 @@ TFollowedFiles::~TFollowedFiles()
 QString TFollowedFiles::Path(qsizetype index) const
 {
     const std::lock_guard lock(fState->Lock);
-    return fState->Paths[index];
+    return fState->Moves.NewPath(fState->Paths[index]);
 }
 
 QStringList TFollowedFiles::Paths() const
 {
     const std::lock_guard lock(fState->Lock);
     QStringList paths = fState->Paths;
+    for (QString& path : paths)
+        path = fState->Moves.NewPath(path);
     paths.removeAll(QString());
     return paths;
 }

@@ -56,8 +56,7 @@ private:
 
 TMovedFiles& MovedFiles(); // of the program
 
-// The files that a command was given, while it asks about them or works on them. Made on the window thread; the rest
-// may happen on any.
+// The files that a command was given, while it asks about them or works on them. On any thread.
 class TFollowedFiles
 {
 public:
@@ -70,11 +69,7 @@ public:
     QStringList Paths() const; // without those
 
 private:
-    struct TState
-    {
-        std::mutex Lock;
-        QStringList Paths;
-    };
+    struct TState;
 
     std::shared_ptr<TState> fState; // outlives this while it is being changed
     QMetaObject::Connection fConnection;

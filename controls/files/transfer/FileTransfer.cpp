@@ -135,9 +135,13 @@ void TFileTransfer::Run()
     fTarget = { folder, Folder == QLatin1String("/") ? QString() : Folder };
     if (Kind == Copy || Kind == Move)
         TTemporaryFile::RemoveLeftovers(folder + '/');
-    for (const QString& source : Sources) {
-        if (Stopped)
-            break;
+    const TFollowedFiles followed(Sources); // it may take long until their turn comes
+    for (qsizetype i = 0; i < Sources.size() && !Stopped; ++i) {
+        const QString now = followed.Path(i), source = now.isEmpty() ? Sources[i] : now;
+        if (now.isEmpty()) {
+            Fail(QFile::encodeName(source), ENOENT);
+            continue;
+        }
         QByteArray from = QFile::encodeName(WithoutLinks(source));
         fSource = { from, source };
         bool done =
