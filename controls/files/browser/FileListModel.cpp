@@ -247,8 +247,8 @@ void TFileListModel::ApplyBatch(TFolderBatch&& batch)
     if (fReader.Reading())
         return;
     const QByteArrayList names = std::exchange(fChangedNames, {}).values();
-    if (std::exchange(fReadAgain, false) || !names.isEmpty())
-        Reread(fReadAgain ? QByteArrayList() : names);
+    if (const bool all = std::exchange(fReadAgain, false); all || !names.isEmpty())
+        Reread(all ? QByteArrayList() : names);
 }
 
 // What was renamed or listed here while the folder was read is newer than what was read: it stays, and is read again.
