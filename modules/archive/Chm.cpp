@@ -3,6 +3,8 @@
 #include <QFileDevice>
 #include <QTemporaryFile>
 
+#include <algorithm>
+#include <array>
 #include <chm_lib.h>
 #include <csignal>
 #include <mutex>
@@ -111,9 +113,24 @@ private:
     unsigned char fBlock[BlockSize];
 };
 
+// What the program has open (its lock, its screen, pipes to others) would otherwise stay open for as long as this
+// process runs.
+void CloseAllBut(std::array<int, 2> kept)
+{
+    std::ranges::sort(kept);
+    unsigned first = STDERR_FILENO + 1;
+    for (const int descriptor : kept) {
+        if (unsigned(descriptor) > first)
+            close_range(first, unsigned(descriptor) - 1, 0);
+        first = std::max(first, unsigned(descriptor) + 1);
+    }
+    close_range(first, ~0u, 0);
+}
+
 [[noreturn]] void Serve(int socket, int file)
 {
     constexpr rlimit NoCore = { 0, 0 };
+    CloseAllBut({ socket, file });
     LimitTime();
     setrlimit(RLIMIT_CORE, &NoCore);
     for (const int fault : { SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT }) // which the program may report
@@ -138,6 +155,8 @@ public:
             Serve(sockets[1], file);
         close(sockets[1]);
         fSocket = sockets[0];
+        constexpr timeval LongestSilence = { 60, 0 }; // of a process that hangs and uses no time
+        setsockopt(fSocket, SOL_SOCKET, SO_RCVTIMEO, &LongestSilence, sizeof LongestSilence);
     }
 
     ~TChmWalk() override
@@ -154,10 +173,11 @@ public:
     {
         const int64_t length = Ask(NextEntry);
         uint64_t size = 0;
-        if (length <= End || !ReceiveAll(fSocket, &size, sizeof size))
+        fIsDamaged = fIsDamaged || length > CHM_MAX_PATHLEN;
+        if (fIsDamaged || length == End)
             return {};
         QByteArray path(length, Qt::Uninitialized);
-        fIsDamaged = !ReceiveAll(fSocket, path.data(), size_t(length));
+        fIsDamaged = !ReceiveAll(fSocket, &size, sizeof size) || !ReceiveAll(fSocket, path.data(), size_t(length));
         fUnread.clear();
         return THeader { path.mid(1), File, qint64(size), {}, {} }; // without the first "/"
     }
@@ -166,8 +186,9 @@ public:
     {
         if (fUnread.isEmpty()) {
             const int64_t count = Ask(ReadEntry);
-            if (count <= End)
-                return count;
+            fIsDamaged = fIsDamaged || count > int64_t(BlockSize);
+            if (fIsDamaged || count == End)
+                return fIsDamaged ? Damaged : End;
             fUnread.resize(count);
             fIsDamaged = !ReceiveAll(fSocket, fUnread.data(), size_t(count));
         }
