@@ -1,9 +1,9 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/codecs/jpeg2000/Jp2Boxes.h"
 #include "imaging/codecs/jpeg2000/Jpeg2000Codec.h"
 #include "imaging/codecs/jpeg2000/OpenJpeg.h"
 #include "imaging/codecs/jpeg2000/SizeHeader.h"
-#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/metadata/RowColors.h"
 #include "imaging/io/params/IOParams.h"
@@ -220,9 +220,8 @@ bool TJpeg2000Reader::ReadParams()
     fParams.ColorMap.clear();
     fParams.Width = fParams.OriginalWidth = Size().width();
     fParams.Height = fParams.OriginalHeight = Size().height();
-    if (fImage->icc_profile_buf && fImage->icc_profile_len)
-        fParams.InputICCProfile().LoadFromBuffer(
-            QByteArray(reinterpret_cast<const char*>(fImage->icc_profile_buf), qsizetype(fImage->icc_profile_len)));
+    if (fStream.seek(fStart) && IsJP2Stream(fStream))
+        IEReadJp2Metadata(fStream, fParams);
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/codecs/jpeg2000/Jp2Boxes.h"
 #include "imaging/codecs/jpeg2000/Jpeg2000Codec.h"
 #include "imaging/codecs/jpeg2000/OpenJpeg.h"
 #include "imaging/io/params/IOParams.h"
@@ -145,9 +146,11 @@ void WriteJPEG2000Stream(
     if (!Fill(source, *image, progress))
         return;
     opj_cparameters_t options = OptionsFor(source, params);
+    if (format == iej2JP2)
+        IEWriteJp2Boxes(stream, { source.Width(), source.Height() }, int(image->numcomps), params, progress);
     copy.FreeImage();
     const TOpenJpegStream output(stream, progress, false);
-    const TOpenJpegCodec codec(opj_create_compress(format == iej2JP2 ? OPJ_CODEC_JP2 : OPJ_CODEC_J2K));
+    const TOpenJpegCodec codec(opj_create_compress(OPJ_CODEC_J2K));
     if (!opj_setup_encoder(codec, &options, image.get())
         || !opj_codec_set_threads(codec, IEGlobalSettings().ImageProcMaxThreads)
         || !opj_start_compress(codec, image.get(), output) || !opj_encode(codec, output)

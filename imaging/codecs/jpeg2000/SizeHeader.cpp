@@ -1,5 +1,6 @@
 #include "imaging/codecs/jpeg2000/SizeHeader.h"
 
+#include "imaging/codecs/jpeg2000/Jp2Boxes.h"
 #include "imaging/codecs/jpeg2000/Jpeg2000Codec.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 #include "platform/ByteReader.h"
@@ -14,23 +15,12 @@ constexpr double PerTile = 10'000, PerTileComponent = 1'200, PerSample = 4;
 // Moves to the code stream. Answers the channels that a palette makes of one component.
 int SkipBoxes(TIEBufferedReadStream& input)
 {
-    constexpr int HeadSize = 8;
     int channels = 1;
-    while (input.Left() >= HeadSize) {
-        const int64_t start = input.Position();
-        uint64_t length = input.BE<uint32_t>();
-        const QByteArray type = input.Bytes(4);
-        if (length == 1)
-            length = input.BE<uint64_t>();
-        if (type == "jp2c" || length < HeadSize || length > uint64_t(input.Size()))
-            break;
-        if (type == "pclr") {
+    for (TJp2Boxes boxes(input); boxes.Next() && boxes.Type != "jp2c";)
+        if (boxes.Type == "pclr") {
             input.Skip(2);
             channels = std::max(channels, input.Byte());
         }
-        if (type != "jp2h") // whose boxes follow
-            input.Seek(start + int64_t(length));
-    }
     return channels;
 }
 

@@ -155,6 +155,7 @@ TIEMetaInfoItems IEMetaInfoSupport(int fileType)
     case ioPNG:
         return ierEXIF | ierICC | ierXMP | ierOtherTextMeta;
     case ioPSD:
+    case ioJP2:
     case ioWEBP:
     case ioHEIF:
         return ierEXIF | ierICC | ierXMP;

@@ -1,5 +1,6 @@
 #include "imaging/codecs/jpeg2000/Jpeg2000Codec.h"
 
+#include "imaging/io/icc/IccProfile.h"
 #include "platform/ByteReader.h"
 #include "tests/imaging/codecs/CodecFixture.h"
 
@@ -22,6 +23,29 @@ TEST(Jpeg2000Codec, UsualOptionsKeepEveryFormatWithoutLoss)
             EXPECT_EQ(params.BitsPerSample, format == ie24RGB ? 8 : IEBitsPerPixel(format));
             EXPECT_EQ(GreatestDifference(loaded, picture), 0);
         }
+}
+
+TEST(Jpeg2000Codec, AFileKeepsResolutionProfileAndMetadata)
+{
+    TIOParams params, loaded;
+    params.UpdateDpi(350, 96);
+    params.InputICCProfile().Assign_AdobeRGB1998();
+    const QByteArray profile = params.InputICCProfile().Raw();
+    params.XMP_Info = "<x:xmpmeta/>";
+    const auto write = [](auto&... arguments) { WriteJPEG2000Stream(arguments...); };
+    TIEBitmap bitmap;
+    ASSERT_TRUE(ReadWith(ReadJPEG2000Stream, WriteToMemory(write, SmoothPicture(40, 30), params), bitmap, loaded));
+    EXPECT_EQ(loaded.DpiX, 350);
+    EXPECT_EQ(loaded.DpiY, 96);
+    EXPECT_EQ(loaded.InputICCProfile().Raw(), profile);
+    EXPECT_EQ(loaded.XMP_Info, params.XMP_Info);
+    EXPECT_FALSE(loaded.EXIF_HasEXIFData);
+
+    params.EXIF_HasEXIFData = true;
+    params.EXIF_Artist = "Somebody";
+    ASSERT_TRUE(ReadWith(ReadJPEG2000Stream, WriteToMemory(write, SmoothPicture(40, 30), params), bitmap, loaded));
+    EXPECT_EQ(loaded.EXIF_Artist, "Somebody");
+    EXPECT_EQ(loaded.DpiX, 350);
 }
 
 TEST(Jpeg2000Codec, TransparencyIsLaidOnWhite)

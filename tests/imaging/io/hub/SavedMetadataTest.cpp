@@ -63,7 +63,7 @@ TEST_F(SavedMetadata, APhotoIsTurnedOnceInEveryFormatThatKeepsItsOrientation)
     Params.EXIF_HasEXIFData = true;
     Params.SetOrientation(6);
     Again.Params().SetEnableAdjustOrientation(true);
-    for (const char* name : { "a.jpg", "a.tif", "a.png", "a.psd", "a.webp", "a.jxr" }) {
+    for (const char* name : { "a.jpg", "a.tif", "a.png", "a.psd", "a.webp", "a.jxr", "a.jp2" }) {
         const QString path = Saved(name);
         EXPECT_EQ(Again.IEBitmap()->Width(), 32) << name;
         EXPECT_EQ(Again.Params().Width, 32) << name;
@@ -92,7 +92,7 @@ TEST_F(SavedMetadata, AProfileGoesOnlyWithItsKindOfColors)
     Params.InputICCProfile().Assign_AdobeRGB1998();
     const QByteArray rgb = Params.InputICCProfile().Raw();
     const QByteArray cmyk = QByteArray(rgb).replace(16, 4, "CMYK");
-    for (const char* name : { "a.jpg", "a.webp", "a.jxr", "a.tif" })
+    for (const char* name : { "a.jpg", "a.webp", "a.jxr", "a.tif", "a.jp2" })
         for (const QByteArray& profile : { rgb, cmyk }) {
             Params.InputICCProfile().LoadFromBuffer(profile);
             Saved(name);

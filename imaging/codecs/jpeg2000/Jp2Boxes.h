@@ -1,0 +1,35 @@
+// What a JP2 file holds around its code stream (ITU-T T.800 Annex I).
+#pragma once
+
+#include "imaging/bitmap/Progress.h"
+
+#include <QByteArray>
+#include <QSize>
+
+class QIODevice;
+class TIEBufferedReadStream;
+class TIOParams;
+
+// Walks through the boxes. Those inside of a box that only holds others follow it.
+class TJp2Boxes
+{
+public:
+    explicit TJp2Boxes(TIEBufferedReadStream& input)
+        : fInput(input)
+    { }
+    bool Next(); // the input stands at the box's content then
+
+    QByteArray Type;
+    qint64 End = 0;
+
+private:
+    TIEBufferedReadStream& fInput;
+    qint64 fNext = 0;
+};
+
+// Resolution, colour profile, EXIF data and XMP, from the start of a file.
+void IEReadJp2Metadata(QIODevice& stream, TIOParams& params);
+
+// All that comes before the code stream of a picture of 1 or 3 components, with what the reader above takes. The code
+// stream may go on to the end of the file.
+void IEWriteJp2Boxes(QIODevice& stream, QSize size, int components, TIOParams& params, const TProgressRec& progress);
