@@ -48,6 +48,9 @@ QAction& TCommands::Add(TCommand command)
 {
     auto* action = new QAction(command.Text, this);
     action->setShortcuts(command.Keys);
+    // Held a moment too long, it would go on with the neighbours.
+    action->setAutoRepeat(
+        std::ranges::none_of(command.Keys, [](const QKeySequence& keys) { return keys[0].key() == Qt::Key_Delete; }));
     action->setCheckable(bool(command.Checked));
     if (*command.Group) {
         QActionGroup*& group = fGroups[command.Group];

@@ -1,5 +1,6 @@
 #include "search/commands/ResultCommands.h"
 
+#include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
 #include "controls/dialogs/FileProperties.h"
 #include "controls/files/transfer/TransferWindow.h"
@@ -48,9 +49,9 @@ void AddFileCommands(TCommands& commands, TResultList& list, const TCondition& s
 {
     const auto transfer = [&list](TFileTransfer::TKind kind, const QString& title) {
         return [&list, kind, title] {
-            const QStringList paths = list.SelectedPaths();
-            if (const QString folder = QFileDialog::getExistingDirectory(&list, title, list.ShownFolder());
-                !folder.isEmpty()) {
+            const TFollowedFiles chosen(list.SelectedPaths());
+            const QString folder = QFileDialog::getExistingDirectory(&list, title, list.ShownFolder());
+            if (const QStringList paths = chosen.Paths(); !folder.isEmpty() && !paths.isEmpty()) {
                 if (kind == TFileTransfer::Move)
                     list.GoOnAfter(paths);
                 StartTransfer(&list, kind, paths, folder);

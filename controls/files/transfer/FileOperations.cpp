@@ -184,11 +184,13 @@ void PasteFiles(QWidget* window, const QString& folder)
 
 void AcceptFiles(QWidget* window, QDropEvent& event, const QString& folder)
 {
-    const QStringList paths = folder.isEmpty() ? QStringList() : LocalPaths(*event.mimeData());
+    const TFollowedFiles dropped(folder.isEmpty() ? QStringList() : LocalPaths(*event.mimeData()));
     const bool chosen = event.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
-    const Qt::DropAction action = paths.isEmpty() ? Qt::IgnoreAction : chosen ? event.proposedAction() : AskForAction();
+    const Qt::DropAction action = dropped.Paths().isEmpty() ? Qt::IgnoreAction
+        : chosen                                            ? event.proposedAction()
+                                                            : AskForAction();
     if (action != Qt::IgnoreAction)
-        StartTransfer(window, KindOf(action), paths, folder);
+        StartTransfer(window, KindOf(action), dropped.Paths(), folder);
     // Another program has nothing left to do. A list of this one may know that its files are leaving.
     event.setDropAction(event.source() && action != Qt::IgnoreAction ? action : Qt::CopyAction);
     event.accept();

@@ -203,7 +203,8 @@ bool TFileTransfer::Remove(const QString& path)
         const int error = MoveToTrash(path);
         if (error == NoTrashHere)
             Errors.push_back(tr("%1: There is no trash on its volume.").arg(path));
-        return error == 0 || (error != NoTrashHere && Fail(encoded, error));
+        // One that has gone already, as after a second press of the key, needs no more.
+        return error == 0 || error == ENOENT || (error != NoTrashHere && Fail(encoded, error));
     }
     struct stat facts;
     if (lstat(encoded.constData(), &facts) != 0)

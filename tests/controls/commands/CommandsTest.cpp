@@ -28,6 +28,25 @@ TEST(Commands, ConditionsDecideAndKeysWorkWithoutAMenu)
     EXPECT_THROW(commands.Add({ "Grid", "Again" }), std::logic_error);
 }
 
+TEST(Commands, AHeldKeyDeletesOnce)
+{
+    QWidget window;
+    TCommands commands(window);
+    int deleted = 0, turned = 0;
+    commands.Add({
+        { "Delete", "Delete", "", { Qt::Key_Delete }, [&] { ++deleted; } },
+        { "Turn", "Turn", "", { Qt::CTRL | Qt::Key_R }, [&] { ++turned; } },
+    });
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    for (const bool repeated : { false, true, true }) {
+        QTest::simulateEvent(&window, true, Qt::Key_Delete, Qt::NoModifier, {}, repeated);
+        QTest::simulateEvent(&window, true, Qt::Key_R, Qt::ControlModifier, {}, repeated);
+    }
+    EXPECT_EQ(deleted, 1);
+    EXPECT_EQ(turned, 3);
+}
+
 TEST(Commands, AnExceptionEndsTheCommandWithItsReason)
 {
     QWidget window;

@@ -227,7 +227,7 @@ TEST(FileTransfer, TheTrashTellsWhereEachFileCameFrom)
     EXPECT_EQ(folder.Read("data/Trash/files/a.3.txt"), "y");
     EXPECT_TRUE(folder.Read("data/Trash/info/a.3.txt.trashinfo").contains("/y/a.txt\n"));
 
-    EXPECT_EQ(Transfer(TFileTransfer::Trash, { folder.Path("gone") }, {}).size(), 1);
+    EXPECT_EQ(Transfer(TFileTransfer::Trash, { folder.Path("gone") }, {}), QStringList());
     EXPECT_EQ(folder.Names("data/Trash/info").size(), sources.size());
 }
 
