@@ -1,13 +1,16 @@
 #include "suite/marks/Marks.h"
 
+#include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
 
 #include <QFileInfo>
 
+#include <atomic>
 #include <map>
 #include <mutex>
+#include <optional>
 
 namespace {
 
@@ -28,19 +31,18 @@ std::shared_ptr<TWritten> SharedWritten()
     return written;
 }
 
-void MarkFiles(QWidget* window, const QStringList& paths, const TMark& mark, const TMarksDone& done)
+struct TMark
 {
-    const std::shared_ptr<TWritten> written = SharedWritten();
-    const auto each = [written, command = ++written->Commands, mark](const QString& path) {
-        const std::lock_guard lock(written->Lock);
-        int& newest = written->Newest[{ path, mark.Rating.has_value() }];
-        if (newest > command)
-            return QString();
-        newest = command;
-        return WriteMark(path, mark);
-    };
-    RunForFiles(window, QObject::tr("Rating & Color Labels"), paths, each, done,
-        QObject::tr("Sorry, failed to inject EXIF tag"));
+    std::optional<int> Rating = {}; // 1 to 5 or Unrated; absent: the mark is the label
+    QString Label = {}; // empty for none
+};
+
+bool TakesMarks(const QString& path)
+{
+    if (!IsKnownImageFormat(path) || QFileInfo(path).isDir())
+        return false;
+    const int content = IEFileTypeOfFile(path, ieftContent);
+    return (content == ioUnknown ? IEFileTypeOfExtension(path) : content) == ioJPEG;
 }
 
 // False when the record has it already.
@@ -51,15 +53,9 @@ bool PutMark(TIOParams& params, const TMark& mark)
     return std::exchange(params.EXIF_UserComment, mark.Label) != mark.Label;
 }
 
-} // namespace
-
+// Changes nothing else in the file, and answers why it failed.
 QString WriteMark(const QString& path, const TMark& mark)
 {
-    if (!IsKnownImageFormat(path) || QFileInfo(path).isDir())
-        return {};
-    if (const int content = IEFileTypeOfFile(path, ieftContent);
-        (content == ioUnknown ? IEFileTypeOfExtension(path) : content) != ioJPEG)
-        return {};
     TZidarUdIO io;
     const auto failure = [&io] { return io.Error().isEmpty() ? QObject::tr("The file is damaged.") : io.Error(); };
     if (!io.ParamsFromFile(path))
@@ -70,6 +66,33 @@ QString WriteMark(const QString& path, const TMark& mark)
         io.Params().EXIF_ExifVersion = "0230";
     return io.InjectJpegEXIF(path) ? QString() : failure();
 }
+
+void MarkFiles(QWidget* window, const QStringList& paths, const TMark& mark, const TMarksDone& done)
+{
+    const QString title = QObject::tr("Rating & Color Labels");
+    const std::shared_ptr<TWritten> written = SharedWritten();
+    const auto isTaken = std::make_shared<std::atomic<bool>>(false);
+    const auto each = [written, isTaken, command = ++written->Commands, mark](const QString& path) {
+        if (!TakesMarks(path))
+            return QString();
+        *isTaken = true;
+        const std::lock_guard lock(written->Lock);
+        int& newest = written->Newest[{ path, mark.Rating.has_value() }];
+        if (newest > command)
+            return QString();
+        newest = command;
+        return WriteMark(path, mark);
+    };
+    const auto end = [window, title, isTaken, done](const QStringList& succeeded) {
+        if (done)
+            done(succeeded);
+        if (!succeeded.isEmpty() && !*isTaken)
+            ShowInformation(window, title, QObject::tr("Nothing was changed: this works on JPEG files only."));
+    };
+    RunForFiles(window, title, paths, each, end, QObject::tr("Sorry, failed to inject EXIF tag"));
+}
+
+} // namespace
 
 void SetRating(QWidget* window, const QStringList& paths, int value, const TMarksDone& done)
 {

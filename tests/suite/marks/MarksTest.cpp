@@ -44,7 +44,11 @@ TEST_F(Marks, OnlyTheExifBlockOfJpegFilesChanges)
     EXPECT_TRUE(Messages.Texts[0].startsWith("Sorry, failed to inject EXIF tag"));
     EXPECT_TRUE(Messages.Texts[0].contains("damaged.jpg") && !Messages.Texts[0].contains("folder.jpg"));
 
-    Selected.resize(1);
+    Selected = { Folder.Path("b.png") };
+    Run({ "Work1" });
+    EXPECT_TRUE(Messages.Texts.value(1).contains("JPEG files only"));
+
+    Selected = { Folder.Path("a.jpg") };
     for (const auto& [command, marks] :
         { std::pair("N4Good1", "4Work"), { "Uncolored1", "4" }, { "Unrated1", "-1" } }) {
         Run({ command });
