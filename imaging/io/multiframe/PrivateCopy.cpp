@@ -7,6 +7,8 @@
 #include <QFileInfo>
 #include <QStorageInfo>
 
+#include <csignal>
+
 #include <fcntl.h>
 
 namespace {
@@ -31,6 +33,13 @@ std::shared_ptr<QFile> NamelessFile(const QString& folder, qint64 size)
     return HasRoom(elsewhere, size) ? std::make_shared<TIETemporaryFileStream>(elsewhere) : nullptr;
 }
 
+// While it is held, programs that open the file for writing wait. Not every file system knows it; then they don't.
+bool SetLease(const QFile& file, int kind)
+{
+    ::fcntl(file.handle(), F_SETSIG, SIGURG); // tells of the first that waits; by default it is ignored
+    return ::fcntl(file.handle(), F_SETLEASE, kind) == 0;
+}
+
 } // namespace
 
 QString IEPathOfOpenFile(const QFile& file)
@@ -44,8 +53,13 @@ TIEPrivateCopy::TIEPrivateCopy(const QFile& original)
     constexpr qint64 Quick = 64 << 20;
     if (!fOriginal.open(QIODevice::ReadOnly))
         return;
-    fFile = std::async(
-        std::launch::async, [this, folder = QFileInfo(original.fileName()).absolutePath()] { return Make(folder); });
+    const bool isLeased = SetLease(fOriginal, F_RDLCK);
+    fFile = std::async(std::launch::async, [this, isLeased, folder = QFileInfo(original.fileName()).absolutePath()] {
+        const std::shared_ptr<QFile> made = Make(folder);
+        if (isLeased)
+            SetLease(fOriginal, F_UNLCK);
+        return made;
+    });
     if (fOriginal.size() < Quick)
         fFile.wait();
 }

@@ -1,5 +1,5 @@
 // A copy of an open file that no other program can write into. Where the file system can, the two share their data, and
-// it takes no time; else a large one is made beside the caller's work.
+// it takes no time; else a large one is made beside the caller's work, while other programs wait before they write.
 #pragma once
 
 #include <QDateTime>

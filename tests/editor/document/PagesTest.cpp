@@ -64,6 +64,19 @@ TEST_F(Pages, OutliveAnotherProgramsWritingAndABadName)
     EXPECT_EQ(WidthsInFile("c.tif"), QList<int>({ 10, 11, 12 }));
 }
 
+TEST_F(Pages, OutliveAWriteWhileALargeFileIsStillBeingCopied)
+{
+    Open("a.tif", 2);
+    QFile file(Folder.Path("a.tif"));
+    ASSERT_TRUE(file.resize(300 << 20));
+    Frame.OpenImageFile(Folder.Path("a.tif"));
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    file.write(QByteArray(1 << 20, 'x'));
+    file.close();
+    Click("NextFrameButton");
+    EXPECT_EQ(Image().Width(), 11);
+}
+
 TEST_F(Pages, LookingThroughThemChangesNothing)
 {
     Open("a.tif", 24);
