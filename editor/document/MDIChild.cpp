@@ -232,16 +232,27 @@ void TMDIChild::SetName(const QString& name)
     Q_EMIT StateChanged();
 }
 
+TMDIChild::TIdentity TMDIChild::Identity() const
+{
+    const auto record = std::make_shared<TIOParams>();
+    record->Assign(IO().Params());
+    return { fName, fFile, record };
+}
+
 void TMDIChild::Take(const TIdentity& identity)
 {
     fFile = identity.File;
+    IO().AssignParams(*identity.Record);
     SetName(FileName().isEmpty() ? identity.Name : FileName());
 }
 
 void TMDIChild::BecomeNew(const QString& name)
 {
-    fRenamings.push_back({ fUndoDepth, { fName, fFile }, { name, {} } });
-    Take(fRenamings.back().After);
+    const TIdentity before = Identity();
+    IO().Params().ResetInfo(); // its date, place and thumbnail are the other picture's
+    fRenamings.push_back({ fUndoDepth, before, {} });
+    fFile = {};
+    SetName(name);
 }
 
 QString TMDIChild::DocumentCaption() const
@@ -333,7 +344,7 @@ void TMDIChild::StepThroughHistory(bool back)
     for (TRenaming& renaming : fRenamings) {
         if (renaming.Entry != depth + back)
             continue;
-        (back ? renaming.After : renaming.Before) = { fName, fFile };
+        (back ? renaming.After : renaming.Before) = Identity();
         Take(back ? renaming.Before : renaming.After);
     }
     SetChanged(true);

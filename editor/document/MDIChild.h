@@ -83,6 +83,7 @@ private:
     {
         QString Name;
         TPictureFile File;
+        std::shared_ptr<const TIOParams> Record; // of the picture that has this name
     };
     struct TRenaming
     {
@@ -90,6 +91,7 @@ private:
         TIdentity Before, After;
     };
 
+    TIdentity Identity() const;
     void Take(const TIdentity& identity);
     void MakePages();
     void LoadImage(const QString& path);

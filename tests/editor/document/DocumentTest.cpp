@@ -171,9 +171,13 @@ TEST_F(Editing, KeepsTenStepsAndTheRedoListUntilTheImageChanges)
     EXPECT_FALSE(Document().Proc().CanRedo());
 }
 
-TEST_F(Editing, UndoGivesAPhotoItsNameBack)
+TEST_F(Editing, UndoGivesAPhotoItsNameAndMetadataBack)
 {
-    const QString path = Write("a.png", NoisyPicture(40, 30));
+    const auto describe = [](TIOParams& params) {
+        params.EXIF_HasEXIFData = true;
+        params.EXIF_Model = "Box";
+    };
+    const QString path = Write("a.png", NoisyPicture(40, 30), describe);
     Frame.OpenImageFile(path);
     Run("Negative1");
     ASSERT_TRUE(IECopyBitmapToClipboard(NoisyPicture(20, 20)));
@@ -185,6 +189,7 @@ TEST_F(Editing, UndoGivesAPhotoItsNameBack)
     for (const auto& [command, name] : steps) {
         Run(command);
         EXPECT_EQ(Document().FileName(), name) << command;
+        EXPECT_EQ(Document().IO().Params().EXIF_Model.isEmpty(), name.isEmpty()) << command;
     }
 }
 
