@@ -9,13 +9,14 @@
 #include <QDialogButtonBox>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QTimer>
 #include <QVBoxLayout>
 
 namespace {
 
 constexpr int ShowAfter = 500; // milliseconds
-int Running = 0;
+int Running = 0, Waiting = 0;
 
 class TProgressWindow : public QDialog
 {
@@ -155,6 +156,7 @@ void RunForFiles(QWidget* window, const QString& title, const QStringList& paths
 
 bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWork work)
 {
+    const QScopedValueRollback waiting(Waiting, Waiting + 1);
     TProgressWindow progress(window, title);
     progress.setWindowModality(Qt::ApplicationModal);
     bool ended = false;
@@ -168,4 +170,9 @@ bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TW
 bool LongWorkRunning()
 {
     return Running > 0;
+}
+
+bool WindowWaitsForWork()
+{
+    return Waiting > 0;
 }

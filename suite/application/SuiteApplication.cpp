@@ -1,11 +1,13 @@
 #include "suite/application/SuiteApplication.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "platform/BackgroundWork.h"
 #include "suite/application/SingleInstance.h"
 
 #include <QDir>
 #include <QSocketNotifier>
+#include <QTimer>
 #include <QUrl>
 #include <QWidget>
 
@@ -66,6 +68,7 @@ bool TSuiteApplication::BecomeFirstInstance(const QString& name)
 
 void TSuiteApplication::HoldOtherStarts(bool on)
 {
+    fIsClosing = on;
     if (fInstance)
         fInstance->Hold(on);
 }
@@ -80,10 +83,19 @@ void TSuiteApplication::EndCleanlyOnSignals()
         char any = 0;
         [[maybe_unused]] const auto taken = read(SignalPipe[0], &any, 1);
         Q_EMIT SessionEnding();
-        quit(); // closes the windows, unless one of them refuses
+        End();
     });
     for (const int number : { SIGTERM, SIGINT, SIGHUP })
         std::signal(number, OnEndSignal);
+}
+
+void TSuiteApplication::End()
+{
+    constexpr int Pause = 200; // milliseconds
+    if (WindowWaitsForWork()) // a picture that is being saved, perhaps
+        QTimer::singleShot(Pause, this, &TSuiteApplication::End);
+    else if (!fIsClosing) // else it would take the open question for answered
+        quit(); // closes the windows, unless one of them refuses
 }
 
 bool TSuiteApplication::notify(QObject* receiver, QEvent* event)

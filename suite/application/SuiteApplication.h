@@ -18,7 +18,7 @@ public:
 
     // False: another instance has taken the arguments, and this one must end.
     [[nodiscard]] bool BecomeFirstInstance(const QString& name);
-    // While the user is asked whether to close, other starts wait for the answer.
+    // While the user is asked whether to close, other starts wait for the answer, and signals don't give it.
     void HoldOtherStarts(bool on);
 
     static void BringToFront(QWidget& window);
@@ -32,9 +32,11 @@ Q_SIGNALS:
 
 private:
     void EndCleanlyOnSignals();
+    void End();
     void ReportSoon(const QString& reason);
 
     QStringList fArguments;
     TSingleInstance* fInstance = nullptr;
+    bool fIsClosing = false;
     std::atomic<bool> fReporting = false;
 };

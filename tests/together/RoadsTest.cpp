@@ -167,6 +167,7 @@ TEST_F(Roads, WhatIsOpenedWhileAProgramClosesOpensInTheNext)
     ASSERT_TRUE(Editor.Shows(Red) && Editor.Choose("Negative1") && Editor.Shows(NotRed));
     fStarted.back()->terminate();
     ASSERT_TRUE(Editor.Says("Save changes"));
+    fStarted.back()->terminate(); // which gives no answer
     Launch("Editor", { BlueFile });
     QThread::msleep(1000);
     ASSERT_TRUE(Editor.Choose("No"));
