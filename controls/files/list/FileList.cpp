@@ -1,6 +1,7 @@
 #include "controls/files/list/FileList.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/files/list/FileListAccess.h"
 #include "controls/files/list/FileListDelegate.h"
 #include "controls/files/transfer/FileOperations.h"
 
@@ -20,6 +21,7 @@ TFileList::TFileList(TViewStyle style, QWidget* parent)
     : QAbstractItemView(parent)
     , fHeader(new QHeaderView(Qt::Horizontal, this))
 {
+    QAccessible::installFactory(MakeAccessibleFileList);
     fLayout.Style = style;
     auto* delegate = new TNameDelegate(this);
     delegate->OnNameRect = [this](const QModelIndex& index) { return NameRect(index.row()); };
@@ -272,6 +274,7 @@ void TFileList::selectionChanged(const QItemSelection& selected, const QItemSele
 {
     QAbstractItemView::selectionChanged(selected, deselected);
     viewport()->update();
+    TellSelectedFiles(*this, selected, deselected);
     Q_EMIT ItemSelectionChanged();
 }
 

@@ -85,6 +85,7 @@ public:
     void SetFoldersExpandable(bool expandable);
     void SetExpanding(TFolderExpanding expanding) { fExpanding = expanding; }
     void SetExpanded(int row, bool expanded);
+    bool Expands() const { return fFoldersExpandable && fLayout.Style == elsReport; }
 
     // Columns. That of the names takes the width that the others leave.
     QHeaderView* Header() const { return fHeader; }
@@ -158,7 +159,6 @@ private:
     int NameLeft() const; // of the name's column, in content coordinates
     int RoomForThumbnail(int column) const;
     void FitNameColumn();
-    bool Expands() const { return fFoldersExpandable && fLayout.Style == elsReport; }
     int IndentOf(int row) const;
     QRect ExpandMarkRect(int row) const; // in the viewport; empty when it has none
     bool ExpandByKey(bool right);

@@ -1,6 +1,8 @@
 // Folders that open within a file list.
 #include "controls/files/list/FileList.h"
 
+#include "controls/files/list/FileListAccess.h"
+
 #include <QHeaderView>
 #include <QScrollBar>
 
@@ -73,6 +75,7 @@ qreal TFileList::AppearanceOf(int row) const
 void TFileList::currentChanged(const QModelIndex& current, const QModelIndex& previous)
 {
     QAbstractItemView::currentChanged(current, previous);
+    TellFocusedFile(*this);
     if (!fExpanding.OnFocus || !Expands())
         return;
     QTimer::singleShot(0, this, [this] {

@@ -3,6 +3,7 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/FileTypes.h"
+#include "controls/files/list/FileListAccess.h"
 #include "controls/files/list/FileListDelegate.h"
 #include "controls/files/transfer/FileOperations.h"
 
@@ -347,7 +348,11 @@ bool TFileList::event(QEvent* event)
 {
     if (event->type() == QEvent::ShortcutOverride && TypesIntoNothing())
         event->accept(); // the key comes as a key
-    return QAbstractItemView::event(event);
+    const bool handled = QAbstractItemView::event(event);
+    if (event->type() == QEvent::FocusIn)
+        QMetaObject::invokeMethod(
+            this, [this] { TellFocusedFile(*this); }, Qt::QueuedConnection); // after the list
+    return handled;
 }
 
 // Drag and drop
