@@ -10,7 +10,7 @@ qint64 SizeInKBRoundedUp(qint64 size)
 
 QString FormatFileSize(TSizeFormatType format, int decimals, qint64 size)
 {
-    static const char* const Units[] = { " bytes", " KB", " MB", " GB", " " };
+    static const char* const Units[] = { " bytes", " KB", " MB", " GB", " TB" };
     constexpr int LastUnit = 4;
     int unit = format;
     double value = format == sfByte ? double(size) : double(SizeInKBRoundedUp(size));

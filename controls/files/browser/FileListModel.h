@@ -46,7 +46,8 @@ public:
     const TFileEntry& Entry(int row) const { return *fEntries[size_t(row)]; }
     QString Path(int row) const { return Entry(row).Path(); }
     int RowOf(const QString& path) const; // -1 when it isn't listed
-    qint64 FilesSize() const { return fFilesSize; } // of all files that lie directly in the folder
+    // Of all files that lie directly in the folder; -1 when these aren't read.
+    qint64 FilesSize() const { return fRequest.NonFolders ? fFilesSize : -1; }
 
     // An open folder is followed by its entries, as soon as they have been read.
     bool IsExpanded(int row) const { return fRequest.Expanded.contains(Path(row)); }

@@ -79,7 +79,7 @@ bool TFolderBrowser::Show(const QString& folder, const QString& file)
 
 void TFolderBrowser::AskFolderSize(const QString& folder)
 {
-    if (folder == Folder() && fFiles.State() == fsReady) {
+    if (folder == Folder() && fFiles.State() == fsReady && fFiles.FilesSize() >= 0) {
         Q_EMIT FolderSizeKnown(folder, fFiles.FilesSize());
         return;
     }

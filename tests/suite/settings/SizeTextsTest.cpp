@@ -8,6 +8,7 @@ TEST(SizeTexts, SizesHaveAUnitOfTheirOwn)
         { sfAuto, 1048576, "1,024 KB" },
         { sfAuto, 1048577, "1.00 MB" },
         { sfAuto, qint64(5) << 30, "5.00 GB" },
+        { sfAuto, qint64(38) << 40, "38.00 TB" },
         { sfByte, 1234, "1,234 bytes" },
         { sfMB, 1536 * 1024, "1.50 MB" },
     };
