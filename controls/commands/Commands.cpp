@@ -6,6 +6,7 @@
 #include <QActionGroup>
 #include <QApplication>
 #include <QMenu>
+#include <QMenuBar>
 #include <QPointer>
 #include <QToolBar>
 #include <QToolButton>
@@ -18,6 +19,17 @@ constexpr int ToolIconSize = 22;
 [[noreturn]] void Refuse(const char* why, const QByteArray& name)
 {
     throw std::logic_error(why + name.toStdString());
+}
+
+// As a title: without the underlined letter, which the caption of a button may have.
+QString TitleOf(const QAction& action)
+{
+    return QAction(action.text()).iconText();
+}
+
+bool HasCaption(const QToolButton& button, const QAction& action)
+{
+    return button.toolButtonStyle() != Qt::ToolButtonIconOnly && action.priority() != QAction::LowPriority;
 }
 
 } // namespace
@@ -38,7 +50,7 @@ void TCommands::Register(const QByteArray& name, const char* icon, const QString
     action.setObjectName(name);
     if (*icon)
         action.setIcon(QIcon::fromTheme(icon));
-    const QString text = hint.isEmpty() ? action.iconText() : hint;
+    const QString text = hint.isEmpty() ? TitleOf(action) : hint;
     const QString key = action.shortcut().toString(QKeySequence::NativeText);
     action.setToolTip(key.isEmpty() || text.contains(key) ? text : QStringLiteral("%1 (%2)").arg(text, key));
     UpdateSoon();
@@ -65,7 +77,7 @@ QAction& TCommands::Add(TCommand command)
     connect(action, &QAction::triggered, this, [this, action, run = std::move(command.Run)] {
         const QPointer<TCommands> alive(this);
         if (run)
-            RunGuarded(&fWindow, action->iconText(), run);
+            RunGuarded(&fWindow, TitleOf(*action), run);
         if (alive)
             Update();
     });
@@ -168,6 +180,25 @@ void TCommands::Update()
             row.Action->setEnabled(row.Enabled());
         if (row.Checked)
             row.Action->setChecked(row.Checked());
+    }
+    MakeReachable();
+}
+
+// Without a mouse: captions show their letters, and Tab goes to the buttons whose commands stand in no menu.
+void TCommands::MakeReachable()
+{
+    for (const auto& [name, row] : fRows) {
+        const QObjectList places = row.Action->associatedObjects();
+        const bool inMenu = std::ranges::any_of(
+            places, [](QObject* place) { return qobject_cast<QMenu*>(place) || qobject_cast<QMenuBar*>(place); });
+        for (QObject* place : places) {
+            auto* button = qobject_cast<QToolButton*>(place);
+            if (!button)
+                continue;
+            button->setFocusPolicy(inMenu ? Qt::NoFocus : Qt::TabFocus);
+            if (HasCaption(*button, *row.Action) && row.Action->text().contains(u'&'))
+                row.Action->setIconText(row.Action->text());
+        }
     }
 }
 

@@ -84,6 +84,8 @@ public:
     void UpdateSoon(); // once, however often it is called meanwhile
 
 private:
+    void MakeReachable();
+
     struct TRow
     {
         QAction* Action;
@@ -98,5 +100,5 @@ private:
     bool fUpdatePlanned = false;
 };
 
-// A fixed bar with the suite's icon size, whose buttons leave the focus where it is.
+// A fixed bar with the suite's icon size. A click on its buttons leaves the focus where it is.
 QToolBar* MakeToolBar(const char* name, QWidget* parent = nullptr);

@@ -7,6 +7,7 @@
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
+#include <QTextBoundaryFinder>
 
 #include <algorithm>
 #include <span>
@@ -15,6 +16,25 @@ namespace {
 
 constexpr qsizetype LinesShown = 10;
 constexpr int LeastWidth = 380; // of a text that is longer
+
+// A name without spaces may be wider than the screen, and labels break lines only between words. Between the pieces
+// stands a space without width.
+QString Breakable(const QString& text)
+{
+    constexpr qsizetype Piece = 40;
+    QString result;
+    QTextBoundaryFinder characters(QTextBoundaryFinder::Grapheme, text);
+    for (qsizetype begin = 0, sinceBreak = 0; begin < text.size();) {
+        characters.setPosition(begin);
+        const qsizetype end = std::max(begin + 1, characters.toNextBoundary());
+        if (sinceBreak == Piece)
+            result += QChar(0x200b);
+        sinceBreak = text[begin].isSpace() ? 0 : sinceBreak % Piece + 1;
+        result += QStringView(text).sliced(begin, end - begin);
+        begin = end;
+    }
+    return result;
+}
 
 void Show(
     QMessageBox::Icon icon, QWidget* window, const QString& title, const QString& sentence, const QStringList& lines)
@@ -40,13 +60,13 @@ void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringLis
         for (QString& line : std::span(shown).first(size_t(std::min(lines.size(), LinesShown))))
             line = QStringLiteral("\u2022 ") + OneLine(line);
     box.setTextFormat(Qt::PlainText);
-    box.setText(sentence);
-    box.setInformativeText(shown.join('\n'));
+    box.setText(Breakable(sentence));
+    box.setInformativeText(Breakable(shown.join('\n')));
     for (QLabel* label : box.findChildren<QLabel*>()) // the box's format holds for its first text only
     {
         label->setTextFormat(Qt::PlainText);
         if (!label->text().isEmpty()
-            && label->text() != sentence) // else it breaks the details to the width of a short sentence
+            && label->text() != box.text()) // else it breaks the details to the width of a short sentence
             label->setMinimumWidth(std::min(LeastWidth, label->fontMetrics().size(0, label->text()).width()));
     }
 }
@@ -100,9 +120,10 @@ QString OneLine(QString text)
     return text;
 }
 
-QString PlainToolTip(const QString& text)
+// Escaped, a screen reader would speak the markup. After a word joiner, which nobody sees, Qt takes nothing for a tag.
+QString PlainToolTip(QString text)
 {
-    return text.isEmpty() ? text : "<p style='white-space:pre'>" + text.toHtmlEscaped() + "</p>";
+    return text.replace(u'<', QStringLiteral("<\u2060")).replace("&lt;", QStringLiteral("&\u2060lt;"));
 }
 
 QString MenuText(const QString& text)

@@ -24,7 +24,7 @@ void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringLis
 bool RunGuarded(QWidget* window, const QString& title, const std::function<void()>& run);
 
 QString OneLine(QString text); // names of files may hold line breaks
-QString PlainToolTip(const QString& text);
+QString PlainToolTip(QString text);
 QString MenuText(const QString& text); // one line, and "&" stands for itself
 
 // The waiting cursor, as long as it lives.

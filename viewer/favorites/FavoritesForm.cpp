@@ -76,6 +76,7 @@ void TFavoritesForm1::MakeCommands()
     AddHelpCommand(fCommands);
     fCommands["LoadFavorites1"].setText(tr("&Load Favorites"));
     fCommands["SaveFavorites1"].setText(tr("&Save Favorites"));
+    fCommands["ClearSelection1"].setText(tr("Clear Selectio&n")); // L is taken
 }
 
 void TFavoritesForm1::MakeHandOvers()
