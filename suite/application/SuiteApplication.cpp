@@ -3,9 +3,12 @@
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/BackgroundWork.h"
+#include "suite/application/ControlNames.h"
+#include "suite/application/Keys.h"
 #include "suite/application/SingleInstance.h"
 
 #include <QDir>
+#include <QKeyEvent>
 #include <QSocketNotifier>
 #include <QTimer>
 #include <QUrl>
@@ -51,6 +54,7 @@ TSuiteApplication::TSuiteApplication(int& argc, char** argv, const QString& name
     setDesktopFileName(name);
     connect(this, &QGuiApplication::commitDataRequest, this, &TSuiteApplication::SessionEnding);
     EndCleanlyOnSignals();
+    NameControlsForReaders();
 }
 
 TSuiteApplication::~TSuiteApplication() = default;
@@ -101,7 +105,9 @@ void TSuiteApplication::End()
 bool TSuiteApplication::notify(QObject* receiver, QEvent* event)
 {
     try {
-        return QApplication::notify(receiver, event);
+        const bool done =
+            event->type() == QEvent::KeyPress && HandleOrdinaryKey(*receiver, *static_cast<QKeyEvent*>(event));
+        return done || QApplication::notify(receiver, event);
     } catch (...) {
         ReportSoon(ReasonOf(std::current_exception()));
         return true;

@@ -44,6 +44,7 @@ TAddressBox::TAddressBox(QWidget* parent)
     : QComboBox(parent)
     , fCompletions(new QStringListModel(this))
 {
+    setAccessibleName(tr("Address"));
     setEditable(true);
     setInsertPolicy(NoInsert);
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);

@@ -15,6 +15,7 @@ TFolderTree::TFolderTree(QWidget* parent)
     , fModel(new TFolderTreeModel(this))
 {
     setModel(fModel);
+    setAccessibleName(tr("Folders"));
     MakeDelegate();
     setIndentation(16);
     setDropIndicatorShown(false);

@@ -1,0 +1,56 @@
+#include "suite/application/Keys.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QCheckBox>
+#include <QKeyEvent>
+#include <QMenu>
+#include <QRadioButton>
+
+namespace {
+
+bool CanBeChosen(const QAction& entry)
+{
+    return entry.isVisible() && entry.isEnabled() && !entry.isSeparator();
+}
+
+// Qt's own search always begins at the top, and knows no underlined letters.
+bool GoToNextEntry(QMenu& menu, const QString& letter)
+{
+    const auto begins = [&letter](const QAction* entry) {
+        return entry && CanBeChosen(*entry)
+            && QAction(entry->text()).iconText().startsWith(letter, Qt::CaseInsensitive);
+    };
+    const QList<QAction*> entries = menu.actions();
+    const QKeySequence underlined(Qt::ALT | Qt::Key(letter.at(0).toUpper().unicode()));
+    const auto isUnderlined = [&underlined](const QAction* entry) {
+        return CanBeChosen(*entry) && QKeySequence::mnemonic(entry->text()) == underlined;
+    };
+    if (std::ranges::any_of(entries, isUnderlined) || std::ranges::none_of(entries, begins))
+        return false;
+    for (qsizetype steps = entries.size(); steps > 0; --steps) { // as by hand: it scrolls, and opens no submenu
+        QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
+        QApplication::sendEvent(&menu, &down);
+        if (begins(menu.activeAction()))
+            break;
+    }
+    return true;
+}
+
+} // namespace
+
+bool HandleOrdinaryKey(QObject& receiver, const QKeyEvent& event)
+{
+    if (event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier))
+        return false;
+    auto* button = qobject_cast<QAbstractButton*>(&receiver);
+    const bool ticks = qobject_cast<QCheckBox*>(button) || qobject_cast<QRadioButton*>(button);
+    if (button && !ticks && (event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter)) {
+        if (!event.isAutoRepeat())
+            button->click();
+        return true;
+    }
+    auto* menu = qobject_cast<QMenu*>(&receiver);
+    return menu && event.text().size() == 1 && event.text().at(0).isLetterOrNumber()
+        && GoToNextEntry(*menu, event.text());
+}

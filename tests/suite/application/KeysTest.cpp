@@ -1,0 +1,67 @@
+#include "suite/application/Keys.h"
+#include "suite/application/ControlNames.h"
+
+#include <QAccessible>
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QMenu>
+#include <QPushButton>
+#include <QSlider>
+#include <QSpinBox>
+
+#include <gtest/gtest.h>
+
+TEST(Keys, ALetterGoesToTheNextEntryThatBeginsWithIt)
+{
+    QMenu menu;
+    menu.addAction("Rename")->setObjectName("1");
+    menu.addSeparator();
+    menu.addAction("rotate")->setObjectName("2");
+    menu.addAction("Reset")->setEnabled(false);
+    menu.addAction("E&xit")->setObjectName("3");
+    menu.popup({});
+    const auto type = [&menu](char letter) {
+        const QKeyEvent press(QEvent::KeyPress, letter, Qt::NoModifier, QString(QLatin1Char(letter)));
+        const bool handled = HandleOrdinaryKey(menu, press);
+        return (handled ? "" : "left to Qt, ") + (menu.activeAction() ? menu.activeAction()->objectName() : QString());
+    };
+    EXPECT_EQ(type('r'), "1");
+    EXPECT_EQ(type('r'), "2");
+    EXPECT_EQ(type('r'), "1");
+    EXPECT_EQ(type('x'), "left to Qt, 1"); // it is underlined
+    EXPECT_EQ(type('q'), "left to Qt, 1");
+}
+
+TEST(Keys, EnterPressesTheFocusedButton)
+{
+    QPushButton button;
+    button.setAutoDefault(false);
+    int clicks = 0;
+    QObject::connect(&button, &QPushButton::clicked, [&clicks] { ++clicks; });
+    EXPECT_TRUE(HandleOrdinaryKey(button, QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)));
+    EXPECT_FALSE(HandleOrdinaryKey(button, QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::ControlModifier)));
+    EXPECT_EQ(clicks, 1);
+}
+
+TEST(ControlNames, FieldsAreCalledByWhatStandsBesideThem)
+{
+    NameControlsForReaders();
+    QWidget window;
+    auto* layout = new QHBoxLayout(&window);
+    auto* slider = new QSlider;
+    auto* number = new QSpinBox;
+    auto* hinted = new QSlider;
+    hinted->setToolTip("Zoom");
+    layout->addWidget(new QLabel("&Width"));
+    layout->addWidget(slider);
+    layout->addWidget(number);
+    layout->addWidget(new QWidget);
+    layout->addWidget(hinted);
+    const auto name = [](QWidget* widget) {
+        return QAccessible::queryAccessibleInterface(widget)->text(QAccessible::Name);
+    };
+    EXPECT_EQ(name(slider), "Width");
+    EXPECT_EQ(name(number), "Width");
+    EXPECT_EQ(name(hinted), "Zoom");
+}
