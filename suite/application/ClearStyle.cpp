@@ -36,9 +36,11 @@ QPixmap OnSelection(const QPixmap& icon, QRgb text)
     return darkLines ? light : icon;
 }
 
-QRgb Faded(QRgb pixel)
+// Half way to the colour of texts, or a dark icon would vanish in the dark and a light one in the light.
+QRgb Faded(QRgb pixel, int text)
 {
-    return qRgba(qGray(pixel), qGray(pixel), qGray(pixel), qAlpha(pixel) * 3 / 10);
+    const int gray = (qGray(pixel) + text) / 2;
+    return qRgba(gray, gray, gray, qAlpha(pixel) * 4 / 10);
 }
 
 // The rectangle of a group's frame takes in its title, which stands above the frame that is drawn.
@@ -147,7 +149,10 @@ QPixmap TClearStyle::generatedIconPixmap(QIcon::Mode mode, const QPixmap& pixmap
 {
     if (mode == QIcon::Selected)
         return OnSelection(pixmap, option->palette.highlightedText().color().rgb());
-    return mode == QIcon::Disabled ? Recolored(pixmap, Faded) : QProxyStyle::generatedIconPixmap(mode, pixmap, option);
+    if (mode != QIcon::Disabled)
+        return QProxyStyle::generatedIconPixmap(mode, pixmap, option);
+    const int text = qGray(EdgeColor(option->palette, 255).rgb());
+    return Recolored(pixmap, [text](QRgb pixel) { return Faded(pixel, text); });
 }
 
 // The arrows to what a tool bar has no room for are black in every palette.
