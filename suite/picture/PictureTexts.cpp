@@ -13,8 +13,13 @@ QSize StoredSize(const TIOParams& params)
                                  : QSize(params.Width, params.Height);
 }
 
-QString SizeAndScaleText(const TIOParams& params)
+QString SizeText(const TIOParams& params)
 {
     const QSize size = StoredSize(params);
-    return QStringLiteral(" -  (%1 x %2) - 1:%3").arg(size.width()).arg(size.height()).arg(UsedScale(params));
+    return QStringLiteral(" -  (%1 x %2)").arg(size.width()).arg(size.height());
+}
+
+QString SizeAndScaleText(const TIOParams& params)
+{
+    return SizeText(params) + QStringLiteral(" - 1:%1").arg(UsedScale(params));
 }

@@ -47,6 +47,12 @@ void TBrowsingStatus::SetPreviewOfOtherList(bool other)
     ShowFile();
 }
 
+void TBrowsingStatus::SetFramesShown(bool shown)
+{
+    fFramesShown = shown;
+    ShowFile();
+}
+
 void TBrowsingStatus::ShowSelection()
 {
     const TFileList& list = fPanes.ActiveList();
@@ -82,7 +88,7 @@ void TBrowsingStatus::ShowFile()
     const bool previewed = fOtherList || (single && fPreview.Path() == fPanes.SelectedPath());
     QString facts;
     if (previewed && !fPreview.IsEmpty())
-        facts = SizeAndScaleText(fPreview.IO().Params())
+        facts = (fFramesShown ? SizeText : SizeAndScaleText)(fPreview.IO().Params())
             + QStringLiteral(" @ %1%").arg(fPreview.ZoomCommands().ShownZoom(), -4);
     fLoadTime->SetText(facts.isEmpty() ? QString() : tr("Loaded in: %1 s").arg(fPreview.Seconds()));
     if (previewed && !fPreview.Error().isEmpty())

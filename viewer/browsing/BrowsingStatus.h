@@ -14,6 +14,7 @@ public:
     TBrowsingStatus(TBrowsingPanes& panes, TPictureView& preview);
 
     void AppendToFile(const QString& text); // until the next file
+    void SetFramesShown(bool shown); // the frame strip is open
     void SetPreviewOfOtherList(bool other); // its picture is named then, with its folder
 
 private:
@@ -30,4 +31,5 @@ private:
     QString fAppended;
     int fObjects = 0;
     bool fOtherList = false;
+    bool fFramesShown = false;
 };

@@ -1,6 +1,7 @@
 #include "viewer/browsing/Preview.h"
 
 #include "controls/commands/Commands.h"
+#include "controls/imageview/FocusFrame.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "suite/picture/PictureTexts.h"
@@ -36,6 +37,8 @@ TPreview::TPreview(TBrowsingPanes& panes)
 {
     setObjectName("Panel3");
     setFocusProxy(fImage1);
+    fImage1->setAccessibleName(tr("Preview"));
+    ShowFocusOf(*fImage1);
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->setSpacing(0);
@@ -126,8 +129,10 @@ QString TPreview::NoteInsteadOfPicture() const
     const TFileList& list = fPanes.Details();
     if (list.SelectedCount() > 1)
         return tr("%1 items are selected.").arg(list.SelectedCount());
-    if (list.SelectedCount() == 0 || !fDismissed.isEmpty())
+    if (list.SelectedCount() == 0)
         return tr("Select a picture to see it here.");
+    if (!fDismissed.isEmpty())
+        return tr("The preview is closed. Click the file again, or select another one.");
     if (list.Files()->Entry(list.SelectedRow()).IsFolder)
         return tr("Open the folder to see what is in it.");
     if (fPanes.IsVideoSelected())

@@ -2,6 +2,7 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/curves/HistogramBox.h"
+#include "controls/imageview/FocusFrame.h"
 #include "controls/imageview/ImageView.h"
 #include "controls/imageview/PictureLoader.h"
 #include "controls/widgets/StatusPanel.h"
@@ -31,6 +32,7 @@ TCompareSide::TCompareSide(TCommands& commands, int number)
     fView->SetDelayZoomFilter(true);
     fView->Proc().AutoUndo = false;
     fView->installEventFilter(this);
+    ShowFocusOf(*fView);
     fHistogram->setObjectName("HistogramBox" + suffix);
     fHistogram->hide();
     fStatus->setObjectName("StatusPanel" + suffix);

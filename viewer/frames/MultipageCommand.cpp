@@ -69,7 +69,10 @@ void TMultipageCommand::MultipageView1Click()
         return;
     if (!fForm) {
         fForm = new TMultipageviewForm1(static_cast<QMainWindow&>(fCommands.Window()));
-        QObject::connect(fForm, &TToolWindow::Closed, &fCommands, &TCommands::UpdateSoon);
+        QObject::connect(fForm, &TToolWindow::Closed, &fCommands, [this] {
+            fCommands.UpdateSoon();
+            OnShown(false);
+        });
         QObject::connect(fForm, &TMultipageviewForm1::FrameChosen, &fCommands, [this] { ShowFrameIn(fView); });
     }
     fForm->Load(fFiles.SelectedPath());
@@ -77,6 +80,7 @@ void TMultipageCommand::MultipageView1Click()
     const bool dockable = Options().General.ImageInfoandMultipageViewDockable;
     fForm->Show(dockable, dockable ? fSide : Qt::LeftDockWidgetArea); // floating, it leaves the preview in sight
     fForm->ZidarUdMView1().setFocus();
+    OnShown(true);
 }
 
 bool TMultipageCommand::Step(int direction)

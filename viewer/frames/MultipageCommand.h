@@ -24,6 +24,7 @@ public:
 
     TCondition Allowed = [] { return true; };
     std::function<void()> OnOpening = [] {};
+    std::function<void(bool shown)> OnShown = [](bool) {};
 
 private:
     void CountFrames();

@@ -17,6 +17,7 @@
 void TMainForm1::MakeToolCommands()
 {
     fImageInfo.OnOpening = fMultipage.OnOpening = [this] { CheckRoomForDocking(*this); };
+    fMultipage.OnShown = [this](bool shown) { fStatus->SetFramesShown(shown); };
     AddVideoCommands(fCommands, *fPanes);
     fCommands.Add({
         { "AddToFavorites1", tr("Add"), "list-add", { Qt::CTRL | Qt::Key_D },

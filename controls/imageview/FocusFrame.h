@@ -1,0 +1,6 @@
+// A frame around a view that has the focus, for windows in which other things may have it.
+#pragma once
+
+class TZidarUdView;
+
+void ShowFocusOf(TZidarUdView& view);
