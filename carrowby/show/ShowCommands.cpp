@@ -112,6 +112,6 @@ void AddShowButtons(QToolBar& bar, TCommands& commands, const TShow& show, const
 {
     bar.setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     AddDirectionButton(bar, commands, show, "ChangePreviousImage", { "Skip21", "Skip51" }, captions[0], captions[2]);
-    commands.Fill(bar, { "StartShowAction", "StopShow" });
+    commands.Fill(bar, { "", "StartShowAction", "StopShow", "" }); // else the arrows seem to belong to these
     AddDirectionButton(bar, commands, show, "ChangeNextImage", { "Skip22", "Skip52" }, captions[1], captions[3]);
 }

@@ -124,10 +124,13 @@ void TWindowModes::SetView(TWindowView view)
             fWindow.setGeometry(fFormPlace);
     } else {
         const QRect place = fWindow.isMaximized() ? fWindow.normalGeometry() : fWindow.geometry();
+        const Qt::WindowStates state = std::exchange(fFormState, fWindow.windowState() & Qt::WindowMaximized);
         fWindow.setWindowFlag(Qt::FramelessWindowHint, view == wvBorderOnly);
         fWindow.setWindowState(Qt::WindowNoState);
         if (place.isValid())
             fWindow.setGeometry(place);
+        if (view == wvNormal)
+            fWindow.setWindowState(state);
         fWindow.show();
         fWindow.activateWindow();
     }
