@@ -104,7 +104,8 @@ void TSearchRun::HandleSearchFinish()
                           .arg(FFolderCount)
                           .arg(fResults.Count())
                           .arg(double(FStartTime.elapsed()) / 1000, 0, 'f', 3);
-    fResults.SetEmptyText(WhyNothingWasFound());
+    fResults.SetEmptyText(
+        fResults.Count() > 0 ? tr("The files that were found are no longer there.") : WhyNothingWasFound());
     fRefresh.Start(fRequest, std::move(fWatches));
     if (FFindFile.Aborted()) {
         summary.prepend(tr("Search aborted - "));
