@@ -7,6 +7,7 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/processing/engine/Proc.h"
 
+#include <QAccessible>
 #include <QDir>
 
 TZidarUdMView::TZidarUdMView(QWidget* parent)
@@ -19,6 +20,14 @@ TZidarUdMView::TZidarUdMView(QWidget* parent)
     fThumbnails.OnMore = [this] {
         QMetaObject::invokeMethod(viewport(), qOverload<>(&QWidget::update), Qt::QueuedConnection);
     };
+    connect(this, &TZidarUdMView::SelectionChanged, this, [this] { // a screen reader speaks the new name
+        if (!QAccessible::isActive() || SelectedImage() < 0)
+            return;
+        const TFrameTexts texts = ImageTexts(SelectedImage());
+        QStringList lines { texts.Top, texts.Info, texts.Bottom };
+        lines.removeAll(QString());
+        setAccessibleName(lines.join(", "));
+    });
     fPlayTimer.setSingleShot(true);
     fPlayTimer.setTimerType(Qt::PreciseTimer);
     connect(&fPlayTimer, &QTimer::timeout, this, &TZidarUdMView::PlayNext);

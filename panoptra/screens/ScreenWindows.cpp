@@ -83,7 +83,7 @@ void TScreenWindows::AddCommands()
 
     auto* zooms = new QComboBox;
     zooms->setToolTip(tr("Zoom"));
-    zooms->setFocusPolicy(Qt::NoFocus);
+    zooms->setFocusPolicy(Qt::TabFocus);
     zooms->addItem(tr("Fit"));
     zooms->addItems(TPictureOptions().QuickZoomLevel.Items);
     zooms->setMaxVisibleItems(zooms->count());

@@ -1,5 +1,6 @@
 #include "suite/application/ControlNames.h"
 
+#include "controls/framegrid/FrameGrid.h"
 #include "controls/imageview/ImageView.h"
 
 #include <QAbstractItemView>
@@ -76,7 +77,8 @@ QAccessibleInterface* NameControl(const QString& className, QObject* object)
         return nullptr;
     if (IsField(widget) && widget->accessibleName().isEmpty() && !HasLabel(*widget))
         widget->setAccessibleName(NameOf(*widget));
-    return qobject_cast<TZidarUdView*>(widget) ? new QAccessibleWidget(widget, QAccessible::Graphic) : nullptr;
+    const bool isPicture = qobject_cast<TZidarUdView*>(widget) || qobject_cast<TZidarUdMView*>(widget);
+    return isPicture ? new QAccessibleWidget(widget, QAccessible::Graphic) : nullptr;
 }
 
 } // namespace
