@@ -24,7 +24,8 @@ private:
         auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
         if (!box)
             return;
-        Texts += (box->text() + '\n' + box->informativeText()).trimmed();
+        Texts +=
+            (box->text() + '\n' + box->informativeText()).remove(QChar(0x200b)).trimmed(); // it only breaks long names
         for (QAbstractButton* button : box->buttons())
             if (button->text().remove('&') == Answer)
                 return button->click();

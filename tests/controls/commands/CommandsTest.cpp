@@ -2,6 +2,8 @@
 
 #include "tests/support/Messages.h"
 
+#include <QToolBar>
+#include <QToolButton>
 #include <QtTest>
 
 TEST(Commands, ConditionsDecideAndKeysWorkWithoutAMenu)
@@ -55,4 +57,21 @@ TEST(Commands, AnExceptionEndsTheCommandWithItsReason)
     TMessageCatcher messages;
     commands.Run("Rotate");
     EXPECT_EQ(messages.Texts, QStringList("\"Rotate\" could not be done.\nThere is not enough memory."));
+}
+
+TEST(Commands, BarsAreUsedWithoutAMouse)
+{
+    QWidget window;
+    TCommands commands(window);
+    commands.Add(
+        { { "Add", "A&dd to List", "list-add" }, { "Up", "Move &Up", "go-up" }, { "Cut", "Cu&t", "edit-cut" } });
+    commands.AddMenu({ "Edit", "&Edit", "", { "Cut" } });
+    QToolBar* bar = MakeToolBar("Bar", &window);
+    commands.Fill(*bar, { "Add", "Up", "Cut" });
+    commands.Button(*bar, "Add").setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    commands.Update();
+    EXPECT_EQ(commands.Button(*bar, "Add").shortcut(), QKeySequence("Alt+D"));
+    EXPECT_TRUE(commands.Button(*bar, "Up").shortcut().isEmpty()); // nobody sees its letter
+    EXPECT_EQ(commands.Button(*bar, "Up").focusPolicy(), Qt::TabFocus);
+    EXPECT_EQ(commands.Button(*bar, "Cut").focusPolicy(), Qt::NoFocus);
 }

@@ -2,6 +2,8 @@
 
 #include "tests/support/Messages.h"
 
+#include <QMessageBox>
+
 #include <gtest/gtest.h>
 
 TEST(Messages, AQuestionAboutManyFilesShowsTen)
@@ -15,4 +17,19 @@ TEST(Messages, AQuestionAboutManyFilesShowsTen)
     const QStringList lines = messages.Texts.value(0).split('\n');
     EXPECT_EQ(lines.size(), 12);
     EXPECT_TRUE(lines.last().contains("and 192 more"));
+}
+
+TEST(Messages, TextsOfFilesAreNeverMarkup)
+{
+    for (const char* name : { "<b>a</b>.jpg", "a &lt;b", "a<br/>", "<?xml" })
+        EXPECT_FALSE(Qt::mightBeRichText(PlainToolTip(name))) << name;
+    EXPECT_EQ(PlainToolTip("a & b.jpg"), "a & b.jpg");
+}
+
+TEST(Messages, ALongNameFitsOnTheScreen)
+{
+    QMessageBox box;
+    SetMessageTexts(box, "Delete \"" + QString(240, 'm') + "\"?", {});
+    EXPECT_LT(box.sizeHint().width(), 900);
+    EXPECT_EQ(box.text().remove(QChar(0x200b)), "Delete \"" + QString(240, 'm') + "\"?");
 }
