@@ -76,7 +76,8 @@ QAccessibleInterface* NameControl(const QString& className, QObject* object)
     if (!widget || className != QLatin1String(object->metaObject()->className()))
         return nullptr;
     if (IsField(widget) && widget->accessibleName().isEmpty() && !HasLabel(*widget))
-        widget->setAccessibleName(NameOf(*widget));
+        QMetaObject::invokeMethod( // naming it asks for the interface that is being made
+            widget, [widget] { widget->setAccessibleName(NameOf(*widget)); }, Qt::QueuedConnection);
     const bool isPicture = qobject_cast<TZidarUdView*>(widget) || qobject_cast<TZidarUdMView*>(widget);
     return isPicture ? new QAccessibleWidget(widget, QAccessible::Graphic) : nullptr;
 }

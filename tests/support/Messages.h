@@ -24,8 +24,8 @@ private:
         auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
         if (!box)
             return;
-        Texts +=
-            (box->text() + '\n' + box->informativeText()).remove(QChar(0x200b)).trimmed(); // it only breaks long names
+        Texts += (box->text() + '\n' + box->informativeText()).trimmed();
+        Texts.last().remove(QChar(0x200b)); // it only breaks long names
         for (QAbstractButton* button : box->buttons())
             if (button->text().remove('&') == Answer)
                 return button->click();

@@ -30,6 +30,7 @@ TEST(Messages, ALongNameFitsOnTheScreen)
 {
     QMessageBox box;
     SetMessageTexts(box, "Delete \"" + QString(240, 'm') + "\"?", {});
-    EXPECT_LT(box.sizeHint().width(), 900);
+    box.show();
+    EXPECT_LT(box.width(), 900);
     EXPECT_EQ(box.text().remove(QChar(0x200b)), "Delete \"" + QString(240, 'm') + "\"?");
 }

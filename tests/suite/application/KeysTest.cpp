@@ -59,6 +59,8 @@ TEST(ControlNames, FieldsAreCalledByWhatStandsBesideThem)
     layout->addWidget(new QWidget);
     layout->addWidget(hinted);
     const auto name = [](QWidget* widget) {
+        QAccessible::queryAccessibleInterface(widget);
+        QCoreApplication::processEvents();
         return QAccessible::queryAccessibleInterface(widget)->text(QAccessible::Name);
     };
     EXPECT_EQ(name(slider), "Width");
