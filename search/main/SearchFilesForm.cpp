@@ -109,7 +109,7 @@ QWidget* TSearchFilesForm::MakeTopPanel()
     fPageControl->addTab(fRulePanel = MakeRulePage(options.Rules), tr("EXIF, IPTC, XMP && Other"));
     fPageControl->addTab(MakeOptionsPage(options), tr("Options"));
 
-    fButton_Find = MakeButton("Button_Find", tr("&Find"), [this] { fSearch.Find(SearchRequestOf(Options())); });
+    fButton_Find = MakeButton("Button_Find", tr("Fin&d"), [this] { fSearch.Find(SearchRequestOf(Options())); });
     fButton_Find->setDefault(true);
     fButton_Stop = MakeButton("Button_Stop", tr("&Stop"), [this] { fSearch.Stop(); });
     QPushButton* reset = MakeButton("Button_Reset", tr("&Reset"), [this] { Button_ResetClick(); });

@@ -7,6 +7,7 @@
 #include <QAbstractSlider>
 #include <QAbstractSpinBox>
 #include <QAccessibleWidget>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QGroupBox>
 #include <QLabel>
@@ -41,8 +42,8 @@ QString CaptionBefore(QWidget& field)
     for (qsizetype i = widgets.indexOf(&field) - 1; i >= 0; --i) {
         if (const auto* label = qobject_cast<QLabel*>(widgets[i]); label && !label->text().isEmpty())
             return label->text();
-        if (const auto* button = qobject_cast<QAbstractButton*>(widgets[i]))
-            return button->text();
+        if (qobject_cast<QCheckBox*>(widgets[i]) || qobject_cast<QRadioButton*>(widgets[i]))
+            return static_cast<QAbstractButton*>(widgets[i])->text();
         if (!IsField(widgets[i]))
             break;
     }
@@ -60,7 +61,7 @@ QString NameOf(QWidget& field)
     for (const QWidget* around = field.parentWidget(); around; around = around->parentWidget())
         if (const auto* group = qobject_cast<const QGroupBox*>(around))
             return QAction(group->title()).iconText();
-    return {};
+    return field.window()->windowTitle();
 }
 
 bool HasLabel(const QWidget& field)
