@@ -210,7 +210,7 @@ TControls TransparencyPage()
         When(atPoint, Beside(Pixels("Top", &E::Transparency_OriginY, C::ImageHeights))),
         When(method(ietmColor, ietmFloodFill), Slider("Tolerance", &E::Transparency_ColorTolerance, 0, 255)),
         When(method(ietmChromaKey), Slider("Tolerance", Percent(&E::Transparency_ChromaTolerance), 0, 100, " %")),
-        When(method(ietmChromaKey), Slider("Saturation", &E::Transparency_ChromaSaturation, 0, 255)),
+        When(method(ietmChromaKey), Slider("Saturation", &E::Transparency_ChromaSaturation, 0, 99)),
         Slider("Feathering", &E::Transparency_Feathering, 0, 50, " px"),
         When(method(ietmFloodFill), Check("Grow by a pixel", &E::Transparency_MaxFilter)) };
 }
@@ -298,8 +298,7 @@ std::vector<TEffectControl> EffectControls(TPreviewEffect effect)
             Tinted(Grays, Slider("Output black", &E::Levels_OutShadow, 0, 255)),
             Tinted(Grays, Slider("Output white", &E::Levels_OutHighlight, 0, 255)) };
     case peSmoothing:
-        return { Choice(
-                     "Method", &E::Smooth_Method, IEEffectMethodNames(peSmoothing).first(iesmRemoveIsolatedPixels + 1)),
+        return { Choice("Method", &E::Smooth_Method, IEEffectMethodNames(peSmoothing)),
             Slider("Strength", &E::Smooth_Strength, 1, 50) };
     case pePixelize:
         return { Slider("Block size", Percent(&E::Pixelize_BlockSize), 0.1, 20, " %", 1) };

@@ -229,10 +229,6 @@ void SettleEffect(TIEImageEffect& e, const TIEImageEffect& before, QSize image)
         else if (e.Levels_Shadow >= e.Levels_Highlight)
             e.Levels_Shadow = IELimit255(e.Levels_Highlight - 1);
         return;
-    case peSmoothing:
-        if (e.Smooth_Method > iesmRemoveIsolatedPixels) // not offered
-            e.Smooth_Method = iesmSmoothing;
-        return;
     case peTransparency:
         e.Transparency_OriginX = std::min(e.Transparency_OriginX, image.width() - 1);
         e.Transparency_OriginY = std::min(e.Transparency_OriginY, image.height() - 1);

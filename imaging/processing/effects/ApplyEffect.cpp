@@ -5,6 +5,7 @@
 #include "imaging/bitmap/SavedSelection.h"
 #include "imaging/processing/artistic/PencilSketch.h"
 #include "imaging/processing/engine/Proc.h"
+#include "imaging/processing/filters/Smoothing.h"
 #include "imaging/processing/fourier/FtImage.h"
 #include "imaging/processing/geometry/Flip.h"
 #include "imaging/processing/geometry/TurnedPlace.h"
@@ -109,20 +110,42 @@ void ApplyCurves(TZidarUdProc& proc, TEffect e)
         [&](TIEBitmap& bitmap) { IECurvesOf(e).ApplyCurve(bitmap); });
 }
 
+// The deviation whose Gaussian fills a window of that many pixels.
+double DeviationOfWindow(int side)
+{
+    return 0.15 * side + 0.35;
+}
+
 bool Smooth(TZidarUdProc& proc, TEffect e)
 {
     constexpr int AnyColor = -1;
-    if (e.Smooth_Method == iesmSmoothing)
-        proc.SymmetricNearestNeighbour(e.Smooth_Strength);
-    else if (e.Smooth_Method == iesmUnsharpen)
-        proc.UnsharpMask(e.Smooth_Strength);
-    else if (e.Smooth_Method == iesmBlur)
-        proc.Blur(e.Smooth_Strength);
-    else if (e.Smooth_Method == iesmRemoveIsolatedPixels)
-        proc.RemoveIsolatedPixels(AnyColor, e.Smooth_Strength);
-    else
+    const int strength = e.Smooth_Strength;
+    const auto filter = [&](auto smooth, auto amount) {
+        proc.ProcessWholeImage({}, ieopNoUndo, ietProcessing, ie24RGB,
+            [&](TIEBitmap& bitmap) { smooth(bitmap, amount, proc.OnProgress); });
+    };
+    switch (e.Smooth_Method) {
+    case iesmSmoothing:
+        return proc.SymmetricNearestNeighbour(strength), true;
+    case iesmUnsharpen:
+        return proc.UnsharpMask(strength), true;
+    case iesmBlur:
+        return proc.Blur(strength), true;
+    case iesmRemoveIsolatedPixels:
+        return proc.RemoveIsolatedPixels(AnyColor, strength), true;
+    case iesmDenoising:
+        return filter(IEDenoise, strength), true;
+    case iesmBoxBlur:
+        return filter(IEBoxBlur, strength), true;
+    case iesmGaussian:
+        return proc.Blur(DeviationOfWindow(strength)), true;
+    case iesmMedian:
+        return filter(IEMedianBlur, strength), true;
+    case iesmBilateral:
+        return filter(IEBilateralFilter, 10 * strength), true;
+    default:
         return false;
-    return true;
+    }
 }
 
 bool MakeTransparent(TZidarUdProc& proc, TEffect e)

@@ -80,7 +80,8 @@ std::optional<TIEImageEffect> ScaledEffect(TIEImageEffect e, double scale, QSize
         shrink(e.Crop_Left, e.Crop_Top, e.Crop_Right, e.Crop_Bottom);
         break;
     case peSmoothing:
-        faithful = shrink(e.Smooth_Strength) && e.Smooth_Method != iesmRemoveIsolatedPixels;
+        faithful = shrink(e.Smooth_Strength) && e.Smooth_Method != iesmRemoveIsolatedPixels
+            && e.Smooth_Method != iesmDenoising && e.Smooth_Method != iesmBilateral;
         break;
     case peTransparency:
         shrink(e.Transparency_Feathering, e.Transparency_OriginX, e.Transparency_OriginY);

@@ -12,7 +12,17 @@
 
 // What the fields named _Method choose. They hold plain numbers, since streams and texts may bring any.
 enum TIEEnhanceMethod { ieemGeneral, ieemToneMapping, ieemStretchColors, ieemEnhanceContrast, ieemWhiteBalance };
-enum TIESmoothMethod { iesmSmoothing, iesmUnsharpen, iesmBlur, iesmRemoveIsolatedPixels };
+enum TIESmoothMethod {
+    iesmSmoothing,
+    iesmUnsharpen,
+    iesmBlur,
+    iesmRemoveIsolatedPixels,
+    iesmDenoising,
+    iesmBoxBlur, // the strength of this and the next two is the side of a window
+    iesmGaussian,
+    iesmMedian,
+    iesmBilateral
+};
 enum TIETransparencyMethod { ietmColor, ietmFloodFill, ietmChromaKey };
 enum TIEColorMethod { iecmGrayScale, iecmSepia, iecmColorize, iecmNegative, iecmGrayWorld };
 enum TIEOtherMethod { ieomWave, ieomReflection, ieomPencilSketch, ieomColorSketch, ieomSwirl, ieomCartoonify };

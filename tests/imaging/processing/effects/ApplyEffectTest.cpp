@@ -44,7 +44,8 @@ TEST(ApplyEffect, EveryEffectChangesEveryFormat)
         "EQU/1/9,9,9/200,200,200/0,0,0/255,255,255/1", "MAP/1/9/9/20/20/255,255,255/0", "LEN/1/12/12/20/20/2",
         "MOR/1/2/1", "ROT/1/10/1/1/0/2/1/1", "FFT/1/70/70/90/90/0", "SHP/1/10/4/0", "SIZ/1/50/50/1/9/1",
         "SHD/1/3/3/3/0", "ENH/1/0/20/25/5", "ENH/1/1/0/0/0/0.35/80", "CRP/1/0/0/0/0/0/0/0", "CRV/1/0/0,255,255,0|x",
-        "LEV/1/0/60/255/40", "SMO/1/2/3", "PIX/1/0.2", "TRN/1/1/3/3/0/90/0/1", Negative };
+        "LEV/1/0/60/255/40", "SMO/1/2/3", "SMO/1/4/90", "SMO/1/5/3", "SMO/1/6/3", "SMO/1/7/3", "SMO/1/8/9", "PIX/1/0.2",
+        "TRN/1/1/3/3/0/90/0/1", Negative };
     for (const char method : { '0', '1', '2', '3', '4', '5' })
         lines += QStringLiteral("EFF/1/%1/3/5/0/0/-1/-1/-1/1/0/0/2/3").arg(method);
     for (const TIEPixelFormat format : { ie24RGB, ie32RGB, ie8g, ie48RGB }) {
@@ -66,11 +67,41 @@ TEST(ApplyEffect, SizesAndRefusals)
         const TIEBitmap result = With(picture, { line });
         EXPECT_EQ(QSize(result.Width(), result.Height()), size) << line;
     }
-    for (const char* line : { "ALL/1", "CRP/1/0/0/0/0/0", "CRP/1/15/0/15/0/0", "SMO/1/4/3" }) {
+    for (const char* line : { "ALL/1", "CRP/1/0/0/0/0/0", "CRP/1/15/0/15/0/0", "SMO/1/9/3" }) {
         TIEBitmap result = picture;
         EXPECT_FALSE(IEApplyEffect(result, Parsed(line))) << line;
         EXPECT_TRUE(SamePicture(result, picture));
     }
+}
+
+TEST(ApplyEffect, SmoothingTakesNoiseAndKeepsEdgesWhereItSaysSo)
+{
+    const TIEBitmap noise = NoisyPicture(40, 30);
+    const TIEBitmap picture = PictureOfLevels(
+        40, 30, [&](int x, int y, int) { return (x < 20 ? 60 : 180) + noise.GetPixels(x, y).r % 21 - 10; });
+    const auto roughness = [](const TIEBitmap& bitmap) {
+        int sum = 0;
+        for (int y = 5; y < 25; ++y)
+            for (int x = 5; x < 15; ++x)
+                sum += std::abs(LevelAt(bitmap, x, y, 0) - LevelAt(bitmap, x + 1, y, 0));
+        return sum;
+    };
+    for (const auto& [line, keepsEdge] : { std::pair("SMO/1/4/12", true), { "SMO/1/5/5", false },
+             { "SMO/1/6/9", false }, { "SMO/1/7/5", true }, { "SMO/1/8/6", true } }) {
+        const TIEBitmap smooth = With(picture, { line });
+        EXPECT_LT(roughness(smooth), roughness(picture) / 2) << line;
+        EXPECT_EQ(LevelAt(smooth, 20, 15, 0) - LevelAt(smooth, 19, 15, 0) > 90, keepsEdge) << line;
+    }
+    TIEBitmap point(9, 9);
+    point.SetPixels(0, 4, { 90, 180, 255 });
+    point = With(point, { "SMO/1/5/3" });
+    EXPECT_EQ(point.GetPixels(0, 3), (TRGB { 20, 40, 57 })); // counted twice at the edge
+    EXPECT_EQ(point.GetPixels(1, 5), (TRGB { 10, 20, 28 }));
+    EXPECT_EQ(point.GetPixels(2, 4), (TRGB { 0, 0, 0 }));
+    TIEBitmap steps = PictureOfLevels(9, 1, [](int x, int, int c) { return x == 4 ? 255 : 10 * x + c; });
+    steps = With(steps, { "SMO/1/7/3" });
+    EXPECT_EQ(
+        std::tuple(steps.GetPixels(3, 0).b, steps.GetPixels(4, 0).r, steps.GetPixels(8, 0).g), std::tuple(30, 52, 81));
 }
 
 TEST(ApplyEffect, DraftsLookLikeTheResult)
