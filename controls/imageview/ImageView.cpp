@@ -48,12 +48,13 @@ void TZidarUdView::Update()
 
 void TZidarUdView::IONotify(TIEIOWorkType work)
 {
-    if (work == ieftBeforeLoad) {
-        ++fPaintLock; // the image isn't complete
-    } else if (work == ieftAfterLoad) {
+    TIEView::IONotify(work);
+    if (work == ieftBeforeLoad && !std::exchange(fIsLoading, true))
+        LockPaint(); // the image isn't complete
+    else if ((work == ieftAfterLoad || work == ieftAborted) && std::exchange(fIsLoading, false))
         UnlockPaint();
+    if (work == ieftAfterLoad)
         Q_EMIT FinishWork();
-    }
 }
 
 // ---- Zoom and place

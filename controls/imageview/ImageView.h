@@ -252,6 +252,7 @@ private:
     TResampleFilter fBufferFilter = rfNone;
     QTimer fFineFilter;
     int fPaintLock = 0;
+    bool fIsLoading = false;
 
     TResampleFilter fZoomFilter = rfFastLinear;
     bool fDelayZoomFilter = false;

@@ -197,6 +197,8 @@ void TZidarUdIO::SetProgressTask(TIETask task)
 
 void TZidarUdIO::DoStartWork(TIEIOWorkType work)
 {
+    if (work == ieftBeforeLoad && fProgressTask == ietLoading)
+        return; // what a download has brought is loaded in the same work
     switch (work) {
     case ieftBeforeLoad:
         SetProgressTask(ietLoading);

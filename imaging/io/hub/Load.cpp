@@ -228,6 +228,8 @@ bool TZidarUdIO::LoadPicture(const QString& fileName, int fileType, qint64 fileS
     const TIEIOWork work(*this, ieftBeforeLoad);
     params.ResetInfo();
     params.ColorMap.clear();
+    const TRGB pngBackground =
+        std::exchange(params.PNG_Background, TColor2TRGB(Background())); // where the file has none
     params.Filename = fileName;
     params.FileType = fileType;
     if (isMerged)
@@ -238,6 +240,8 @@ bool TZidarUdIO::LoadPicture(const QString& fileName, int fileType, qint64 fileS
         read(bitmap, progress);
     });
     FinishImage(fileType ? fileType : params.FileType);
+    if (params.FileType != ioPNG)
+        params.PNG_Background = pngBackground;
     Update();
     ResetModified(!isMerged);
     return !fAborting;
@@ -246,8 +250,6 @@ bool TZidarUdIO::LoadPicture(const QString& fileName, int fileType, qint64 fileS
 void TZidarUdIO::ReadImage(const TIEFileFormatInfo& format, QIODevice& stream, const QString& fileName,
     TIEBitmap& bitmap, TProgressRec& progress)
 {
-    if (format.FileType == ioPNG)
-        Params().PNG_Background = TColor2TRGB(Background()); // stays where the file has none
     if (format.FileType == ioGIF)
         ReadCachedFrame(stream, fileName, bitmap, progress);
     else if (format.FileType == ioWMF || format.FileType == ioEMF)

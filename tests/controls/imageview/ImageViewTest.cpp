@@ -197,6 +197,27 @@ TEST(ImageView, GoesOnShowingTheOldPictureWhilePaintingIsLocked)
     EXPECT_NE(view.Painted(), before);
 }
 
+TEST(ImageView, PaintsAgainAfterEveryLoadAndTellsOfIt)
+{
+    ShownView view;
+    view.Load(200, 150);
+    view.SetVisibleChannel(ievcRed);
+    std::string told;
+    view.OnBeforeLoadImage = [&] { told += 'b'; };
+    view.OnImageLoaded = [&] { told += 'l'; };
+    QImage picture(20, 20, QImage::Format_RGB32);
+    picture.fill(Qt::blue);
+    const QTemporaryDir folder;
+    ASSERT_TRUE(picture.save(folder.filePath("a.png")));
+    EXPECT_FALSE(view.IO().LoadFromURL("http://127.0.0.1:1/a.png")); // where nobody listens
+    EXPECT_EQ(told, "b");
+    ASSERT_TRUE(view.IO().LoadFromFile(folder.filePath("a.png")));
+    EXPECT_EQ(told, "bbl");
+    EXPECT_EQ(view.VisibleChannel(), ievcAll);
+    view.Fit();
+    EXPECT_EQ(view.Painted().pixelColor(100, 75), Qt::blue);
+}
+
 TEST(ImageView, NoticesAnotherImageSizeByItself)
 {
     ShownView view;

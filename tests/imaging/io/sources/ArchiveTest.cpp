@@ -125,6 +125,20 @@ TEST_F(Archive, EntriesLoadByIndexOrPath)
     EXPECT_FALSE(IO.LoadFromFileZIP(Write("b.zip", "no archive")));
 }
 
+TEST_F(Archive, APictureWithoutABackgroundLeavesThatOfTheHub)
+{
+    qputenv("XDG_CACHE_HOME", Path("cache").toUtf8());
+    QImage image(200, 100, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    ASSERT_TRUE(image.save(Path("a.png")));
+    const QString file = Write("a.zip", Zip({ { "a.png", Read("a.png") } }));
+    IO.SetBackground(clWhite);
+    ASSERT_TRUE(IO.LoadFromFileZIP(file, 0));
+    EXPECT_EQ(IO.Background(), clWhite);
+    ASSERT_TRUE(IO.LoadThumbnailFromExplorer(Path("a.png"), 100, 100));
+    EXPECT_EQ(IO.Background(), clWhite);
+}
+
 TEST_F(Archive, FramesEndAtWhatIsNoImage)
 {
     EXPECT_FALSE(MIO.LoadFromBuffer(Album()));

@@ -1,6 +1,7 @@
 #include "Files.h"
 #include "imaging/documents/svg/SvgParams.h"
 #include "imaging/io/settings/IOSettings.h"
+#include "imaging/view/View.h"
 #include "tests/support/Setting.h"
 
 #include <QTcpServer>
@@ -86,6 +87,22 @@ TEST_F(Download, TheContentTellsTheTypeElseTheAddress)
     ASSERT_TRUE(MIO.LoadFromFileAuto(QString(server.Address).replace("//", "//me:secret@") + "/c"));
     EXPECT_EQ(MIO.Params(0)->Width, 7);
     EXPECT_FALSE(MIO.Params(0)->Filename.contains("secret"));
+}
+
+TEST_F(Download, AViewHearsOneStartAndItsEnd)
+{
+    TServer server({ Found(FileOfWidth(3)), "HTTP/1.0 404 Not Found\r\n\r\n", Found("no picture") });
+    TIEView view;
+    std::vector<int> heard;
+    view.OnIONotify = [&](TIEIOWorkType work) { heard.push_back(work); };
+    EXPECT_TRUE(view.IO().LoadFromURL(server.Address));
+    EXPECT_EQ(heard, std::vector<int>({ ieftBeforeLoad, ieftAfterLoad }));
+    for (int i = 0; i < 2; ++i) {
+        heard.clear();
+        EXPECT_FALSE(view.IO().LoadFromURL(server.Address));
+        EXPECT_EQ(heard, std::vector<int>({ ieftBeforeLoad, ieftAborted }));
+        EXPECT_EQ(view.IO().ProgressTask(), ietUnknown);
+    }
 }
 
 TEST_F(Download, FailuresSayWhy)
