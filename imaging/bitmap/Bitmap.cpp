@@ -63,6 +63,7 @@ TIEBitmap& TIEBitmap::operator=(TIEBitmap&& source) noexcept
     if (this != &source) {
         SwitchTo(source);
         ColorProfile = std::move(source.ColorProfile);
+        DitherMethod = source.DitherMethod;
         source.FreeImage();
     }
     return *this;

@@ -167,7 +167,8 @@ public:
     void Changed(); // marks the image modified and tells the owner
     std::weak_ptr<TIEBitmapOwner> Owner;
 
-    // ---- Effects that the image shows without losing what it was. They are neither copied nor moved with it.
+    // ---- Effects that the image shows without losing what it was: imaging/processing/effects/EffectsChain.cpp. They
+    // are neither copied nor moved with it.
     TIEImageEffectsList& EffectsChain(); // made on first use
     bool EffectsChain_Enabled() const;
     void SetEffectsChain_Enabled(bool enabled);

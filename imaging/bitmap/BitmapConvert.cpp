@@ -532,6 +532,7 @@ void TIEBitmap::FillRect(int x1, int y1, int x2, int y2, TColor color)
 
 void TIEBitmap::Fill(TColor color, int alpha)
 {
+    fPaletteUsed = std::min(fPaletteUsed, 255); // no pixel keeps its colour, so that there is room for this one
     FillRect(0, 0, fWidth - 1, fHeight - 1, color);
     if (alpha != NoAlpha)
         AlphaFillRect(0, 0, fWidth - 1, fHeight - 1, alpha);

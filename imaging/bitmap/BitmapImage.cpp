@@ -25,6 +25,26 @@ TIEPixelFormat FormatOf(const QImage& image)
     return image.format() == QImage::Format_RGB32 ? ie32RGB : ieNull;
 }
 
+QList<QRgb> BlackAndWhite()
+{
+    return { qRgb(0, 0, 0), qRgb(255, 255, 255) };
+}
+
+// With bytes and colours that a bitmap can hold: the image itself, or the nearest format.
+QImage InKnownFormat(QImage image)
+{
+    if (image.format() == QImage::Format_Mono && image.colorTable() != BlackAndWhite()) {
+        if (image.colorTable() != QList<QRgb> { qRgb(255, 255, 255), qRgb(0, 0, 0) })
+            return InKnownFormat(image.convertToFormat(QImage::Format_Indexed8));
+        image.invertPixels();
+        image.setColorTable(BlackAndWhite());
+    }
+    const bool transparentPalette = image.format() == QImage::Format_Indexed8 && image.hasAlphaChannel();
+    if (FormatOf(image) != ieNull && !transparentPalette)
+        return image;
+    return image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_BGR888);
+}
+
 } // namespace
 
 TIEBitmap::TIEBitmap(const QImage& image)
@@ -39,7 +59,7 @@ QImage TIEBitmap::PixelsAsQImage() const
             continue;
         QImage image(fBits, fWidth, fHeight, qsizetype(fRowLen), pair.Image);
         if (fFormat == ie1g)
-            image.setColorTable({ qRgb(0, 0, 0), qRgb(255, 255, 255) });
+            image.setColorTable(BlackAndWhite());
         if (fFormat == ie8p) {
             QList<QRgb> colors;
             for (int i = 0; i < 256; ++i)
@@ -75,17 +95,8 @@ void TIEBitmap::FromQImage(const QImage& source)
         FreeImage();
         return;
     }
-    QImage image = source;
-    TIEPixelFormat format = FormatOf(image);
-    const bool transparentPalette = format == ie8p && image.hasAlphaChannel();
-    if (format == ieNull || transparentPalette) {
-        image = image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_BGR888);
-        format = FormatOf(image);
-    }
-    if (format == ie1g && image.colorTable() != QList<QRgb> { qRgb(0, 0, 0), qRgb(255, 255, 255) }) {
-        image = image.convertToFormat(QImage::Format_Indexed8);
-        format = ie8p;
-    }
+    const QImage image = InKnownFormat(source);
+    const TIEPixelFormat format = FormatOf(image);
     FreeImage(); // the alpha plane and the levels of an image of the same size too
     if (!Allocate(image.width(), image.height(), format))
         return;
@@ -107,8 +118,7 @@ void TIEBitmap::EncapsulateQImage(QImage* image)
     FreeImage();
     if (!image || image->isNull())
         return;
-    if (FormatOf(*image) == ieNull)
-        *image = image->convertToFormat(image->hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_BGR888);
+    *image = InKnownFormat(std::move(*image));
     fFormat = FormatOf(*image);
     fImage = image;
     fBits = image->bits();

@@ -42,22 +42,23 @@ private:
     std::vector<uint8_t> fAlpha;
 };
 
+int OnWhite(int level, int alpha)
+{
+    return level + ((255 - alpha) * (255 - level) + 127) / 255;
+}
+
 double GrayDistance(TRGBA a, TRGBA b, const TIEGrayWeights& gray)
 {
-    const auto onWhite = [&](TRGBA pixel) {
-        const int level = gray(pixel);
-        return level + ((255 - pixel.a) * (255 - level) + 127) / 255;
-    };
-    return std::abs(onWhite(a) - onWhite(b)) / 255.0;
+    return std::abs(OnWhite(gray(a), a.a) - OnWhite(gray(b), b.a)) / 255.0;
 }
 
 // Weighs red more among reddish colours and blue more among the others, as the eye does.
 double ColorDistance(TRGBA a, TRGBA b, bool checkAlpha)
 {
     constexpr double BlackToWhite = 764.834;
-    const int whiter = b.a - a.a;
-    const double meanRed = (a.r + b.r + 510 - a.a - b.a) / 2.0, red = checkAlpha ? IERound(meanRed) : meanRed;
-    const int dr = a.r - b.r + whiter, dg = a.g - b.g + whiter, db = a.b - b.b + whiter;
+    const int redA = OnWhite(a.r, a.a), redB = OnWhite(b.r, b.a), dr = redA - redB;
+    const int dg = OnWhite(a.g, a.a) - OnWhite(b.g, b.a), db = OnWhite(a.b, a.a) - OnWhite(b.b, b.a);
+    const double meanRed = (redA + redB) / 2.0, red = checkAlpha ? IERound(meanRed) : meanRed;
     const double squared = (2 + red / 256) * dr * dr + 4 * dg * dg + (2 + (255 - red) / 256) * db * db;
     return std::min(std::sqrt(squared) / BlackToWhite, 1.0);
 }

@@ -121,12 +121,10 @@ std::array<double, 4> IEGetRGBChannels(const TIEBitmap& image, TIEBitmap* red, T
     TIEBitmap* alpha, TIEPixelFormat format, const TIEProgressEvent& onProgress)
 {
     CheckSource(image);
-    const bool fourBytes = image.PixelFormat() == ie32RGB;
     const double width = image.Width(), height = image.Height();
     TIEBitmap copy;
-    const auto sums =
-        SplitImage(fourBytes ? image : IEBitmapAs24(image, copy), { red, green, blue, fourBytes ? alpha : nullptr },
-            format, onProgress, EachPixel([](auto pixel) { return BytesOf(pixel); }));
+    const auto sums = SplitImage(image.PixelFormat() == ie32RGB ? image : IEBitmapAs24(image, copy),
+        { red, green, blue, alpha }, format, onProgress, EachPixel([](auto pixel) { return BytesOf(pixel); }));
     std::array<double, 4> percent;
     std::ranges::transform(sums, percent.begin(), [&](int64_t sum) { return double(sum) / width / height / 2.55; });
     return percent;

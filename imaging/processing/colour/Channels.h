@@ -8,7 +8,7 @@
 #include <array>
 #include <memory>
 
-// Of any format; answers each channel's mean in percent. Alpha is the fourth byte, and made only where there is one.
+// Of any format; answers each channel's mean in percent. Alpha is the fourth byte, and 0 where there is none.
 // An empty image raises "Invalid Source".
 std::array<double, 4> IEGetRGBChannels(const TIEBitmap& image, TIEBitmap* red, TIEBitmap* green, TIEBitmap* blue,
     TIEBitmap* alpha, TIEPixelFormat format, const TIEProgressEvent& onProgress = {});

@@ -46,11 +46,13 @@ void IEFillRectColor(TIEBitmap& bitmap, int x1, int y1, int x2, int y2, TRGB col
     if (area.IsEmpty())
         return;
     const TColor value = bitmap.PixelFormat() != ie1g ? TRGB2TColor(color) : color.r != 0 ? clWhite : clBlack;
+    if (bitmap.PixelFormat() == ie8p && area.Width() == bitmap.Width() && area.Height() == bitmap.Height())
+        return bitmap.Fill(value); // also makes room in a full palette
     TIEBitmap row(area.Width(), 1, bitmap.PixelFormat());
     if (row.IsEmpty())
         IERaiseNoMemory();
     bitmap.CopyPaletteTo(row);
-    row.Fill(value);
+    row.FillRect(0, 0, area.Width() - 1, 0, value);
     row.CopyPaletteTo(bitmap);
     IEForRows(area, onProgress, [&](int y) { row.CopyRectTo(bitmap, 0, 0, area.x1, y, area.Width(), 1, false); });
 }

@@ -66,7 +66,8 @@ void IECropRotatedRect(TIEBitmap& bitmap, const QRect& rect, TIEAntialiasMode mo
     const int width = Side(rect.left(), rect.right()), height = Side(rect.top(), rect.bottom());
     if (bitmap.IsEmpty() || width < 1 || height < 1 || !std::isfinite(rotation))
         return;
-    const QRect box = BoxAroundTurned(rect, rotation);
+    constexpr int Margin = 4; // pixels that the corners and the filter need beyond it; the same all around
+    const QRect box = BoxAroundTurned(rect, rotation).adjusted(-Margin, -Margin, Margin, Margin);
     TIEBitmap turned =
         PartOnNothing(bitmap, box.left(), box.top(), Side(box.left(), box.right()), Side(box.top(), box.bottom()));
     IERotateEx(turned, -rotation, mode, clNone);

@@ -303,7 +303,7 @@ void IERotateNearest(TIEBitmap& bitmap, double angle, TColor background, const T
     TIEBitmap result;
     AllocateResult(bitmap, result, std::nearbyint(s * bitmap.Height() + c * bitmap.Width()),
         std::nearbyint(c * bitmap.Height() + s * bitmap.Width()));
-    result.Fill(background);
+    result.FillRect(0, 0, result.Width() - 1, result.Height() - 1, background); // with the image's palette
     const Mapping mapping(bitmap, result, angle);
     const NearestRowCopier copyRow = NearestRowCopierOf(bitmap.PixelFormat());
     MakeRows(result, onProgress, [&](int y) { copyRow(bitmap, result, mapping, y); });

@@ -178,6 +178,22 @@ TEST(Bitmap, ExchangesWithImagesOfTheWindowSystem)
     EXPECT_EQ(image.pixel(1, 1), qRgba(3, 2, 1, 40));
 }
 
+TEST(Bitmap, AFillOfEverythingFindsRoomInAFullPalette)
+{
+    std::vector<TRGB> browns;
+    for (int i = 0; i < 256; ++i)
+        browns.push_back({ 0, uint8_t(i / 2), uint8_t(i) });
+    TIEBitmap bitmap(4, 3, ie8p);
+    bitmap.SetPalette(browns);
+    bitmap.Fill(clWhite);
+    EXPECT_EQ(bitmap.GetPixels(3, 2), (TRGB { 255, 255, 255 }));
+
+    bitmap.DitherMethod = ieThreshold;
+    TIEBitmap moved;
+    moved = std::move(bitmap);
+    EXPECT_EQ(moved.DitherMethod, ieThreshold);
+}
+
 TEST(Bitmap, MergesAlphaOntoABackgroundAndCropsBorders)
 {
     TIEBitmap bitmap(4, 4, ie24RGB);

@@ -113,6 +113,21 @@ TEST_F(Size, TurnedAndPerspectiveCropsComeOutUpright)
     EXPECT_FALSE(Image().HasAlphaChannel());
 }
 
+TEST_F(Size, ATurnedCropFromTheMiddleIsAllPicture)
+{
+    const TIEBitmap original = NoisyPicture(120, 90);
+    for (const double angle : { 0.0, 0.4, 7.0, -33.0, 45.0, 120.0 })
+        for (const TIEAntialiasMode mode : { ierNone, ierFast, ierBilinear, ierBicubic }) {
+            Image() = original;
+            Proc.Crop(QRect(45, 35, 30, 21), angle, mode);
+            EXPECT_EQ(ImageSize(), QSize(30, 21));
+            EXPECT_FALSE(Image().HasAlphaChannel(true)) << angle << " " << mode;
+        }
+    Image() = original;
+    Proc.Crop(QRect(45, 35, 30, 21), 0, ierBilinear);
+    EXPECT_TRUE(SamePicture(Image(), Part(original, 45, 35, 74, 55)));
+}
+
 TEST_F(Size, PerspectiveCropFindsTheTrueProportions)
 {
     EXPECT_TRUE(Image().Allocate(400, 300, ie8g));

@@ -71,6 +71,18 @@ TEST(Statistics, Comparison)
     EXPECT_TRUE(proc.ComputeImageEquality(black, errors));
 }
 
+TEST(Statistics, ComparisonLooksAtTransparentPixelsOnWhite)
+{
+    TIEBitmap picture = NoisyPicture(9, 7, ie24RGB, true), clear = picture, white(9, 7);
+    white.Fill(clWhite);
+    clear.AlphaFillRect(0, 0, 8, 6, 0);
+    for (const TIECompareMethod method : { iecwGrayScale, iecwColorMetric }) {
+        EXPECT_EQ(TZidarUdProc(picture).CompareWith(picture, nullptr, true, 1, method), 1);
+        EXPECT_EQ(TZidarUdProc(clear).CompareWith(white, nullptr, true, 1, method), 1);
+        EXPECT_LT(TZidarUdProc(picture).CompareWith(white, nullptr, true, 1, method), 0.9);
+    }
+}
+
 TEST(Statistics, HiddenData)
 {
     TIEBitmap bitmap;

@@ -88,6 +88,9 @@ TEST(Tone, ChannelsComeApartAndTogetherAgain)
     proc.GetRGBChannel(&red, &green, &blue, ie8g);
     EXPECT_TRUE(SamePicture(*proc.GetRGBChannel(iecBlue, ie8g), blue));
     EXPECT_EQ(proc.GetRGBChannel(0)->GetPixels(3, 3).r, original.GetPixels(3, 3).b);
+    TIEBitmap alpha;
+    proc.GetRGBChannel(nullptr, nullptr, nullptr, &alpha, ie8g);
+    EXPECT_EQ(QSize(alpha.Width(), alpha.Height()), QSize(9, 5));
     proc.SetFromRGBChannels(iecRed, blue);
     EXPECT_EQ(bitmap.GetPixels(3, 3).r, original.GetPixels(3, 3).b);
     proc.SetFromRGBChannels(red, green, blue);
