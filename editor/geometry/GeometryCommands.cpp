@@ -74,6 +74,11 @@ public:
         , fLayers(view.RememberLayers({ 0 }))
         , fDpi(view.ProcResolution())
     { }
+    TResolutionStep(const TResolutionStep& other)
+        : fView(other.fView)
+        , fLayers(other.fLayers->Clone())
+        , fDpi(other.fDpi)
+    { }
 
     void Exchange() override
     {
@@ -81,6 +86,7 @@ public:
         const QSize dpi = std::exchange(fDpi, fView.ProcResolution());
         fView.IO().Params().UpdateDpi(dpi.width(), dpi.height());
     }
+    std::unique_ptr<TIEUndoStep> Clone() const override { return std::make_unique<TResolutionStep>(*this); }
     std::vector<TIEBitmap*> Bitmaps() override { return fLayers->Bitmaps(); }
 
 private:

@@ -33,6 +33,16 @@ public:
         }
     }
 
+    TLayersStep(const TLayersStep& other)
+        : fView(other.fView)
+        , fShared(other.fShared)
+    {
+        for (const auto& layer : other.fOther)
+            fOther.push_back(layer->Clone());
+    }
+
+    std::unique_ptr<TIEUndoStep> Clone() const override { return std::make_unique<TLayersStep>(*this); }
+
     void Exchange() override
     {
         const bool bringsPixels = !Bitmaps().empty();

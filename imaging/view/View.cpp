@@ -168,7 +168,7 @@ void TIEView::RemoveBitmapChangeEvent(int handle)
     fChangeEvents.erase(handle);
 }
 
-void TIEView::ImageChange(int)
+void TIEView::ImageChange()
 {
     fBitmap->ResetEffectsChain(false);
     TellListeners();

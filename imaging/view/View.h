@@ -166,7 +166,7 @@ public:
     // ---- Notices
     int RegisterBitmapChangeEvent(TIEChangeEvent event) override;
     void RemoveBitmapChangeEvent(int handle) override;
-    void ImageChange(int reason = 1) override;
+    void ImageChange() override;
     virtual void Update(); // draws anew, unless updates are locked
     void LockUpdate() { ++fUpdateLock; }
     void UnlockUpdate();

@@ -37,6 +37,7 @@ public:
             fView.Update();
     }
 
+    std::unique_ptr<TIEUndoStep> Clone() const override { return std::make_unique<TStrokeStep>(*this); }
     std::vector<TIEBitmap*> Bitmaps() override { return { &fTiles.Column }; }
 
 private:

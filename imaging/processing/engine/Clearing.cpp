@@ -32,9 +32,11 @@ void TZidarUdProc::ClearSel(bool clearAlpha, uint8_t alpha)
 void TZidarUdProc::CropSel(bool transparencyOnly, TColor fillColor)
 {
     ProcessWholeImage("Crop to Selection", ieopCropSel, ietUnknown, [&](TIEBitmap& bitmap) {
-        if (!fZidarUdView || fZidarUdView->SelectionMask().IsEmpty())
+        TIEProcArea area;
+        SelectArea(area, false, false);
+        if (!area.Mask || area.Mask->IsEmpty())
             return;
-        const TIEMask& mask = fZidarUdView->SelectionMask();
+        const TIEMask& mask = *area.Mask;
         const QPointF corner = mask.Bounds().topLeft();
         if (transparencyOnly) {
             IEMaskToAlpha(bitmap, mask);
@@ -43,7 +45,9 @@ void TZidarUdProc::CropSel(bool transparencyOnly, TColor fillColor)
                 bitmap, mask, IEResolveColor(Background()), fillColor == clNone ? clNone : IEResolveColor(fillColor));
             IETellPictureMoved(fZidarUdView, QTransform::fromTranslate(-corner.x(), -corner.y()));
         }
-        fZidarUdView->Deselect();
+        if (fZidarUdView)
+            fZidarUdView->Deselect();
+        fSelected = false;
     });
 }
 

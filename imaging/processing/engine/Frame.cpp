@@ -219,6 +219,14 @@ bool TZidarUdProc::GetReSel(int& x1, int& y1, int& x2, int& y2, const TIEMask*& 
 
 namespace {
 
+std::shared_ptr<const TIEMask> MaskOf(const TIEArea& area, const TIEBitmap& bitmap)
+{
+    auto mask = std::make_shared<TIEMask>();
+    IECheckMemory(mask->AllocateBits(bitmap.Width(), bitmap.Height(), 1));
+    mask->DrawRectangle({ area.x1, area.y1, area.Width(), area.Height() }, 1);
+    return mask;
+}
+
 void CutOut(TIEProcArea& area, const QRect& box, bool withAlpha)
 {
     auto part = std::make_unique<TIEBitmap>(
@@ -232,8 +240,12 @@ void CutOut(TIEProcArea& area, const QRect& box, bool withAlpha)
 
 void TZidarUdProc::SelectArea(TIEProcArea& area, bool extract, bool withAlpha)
 {
-    GetReSel(area.x1, area.y1, area.x2, area.y2, area.Mask);
+    const bool selected = GetReSel(area.x1, area.y1, area.x2, area.y2, area.Mask);
     area.Bitmap = fIEBitmap;
+    if (selected && !fZidarUdView && !area.IsEmpty()) {
+        area.Rectangle = MaskOf(area, *fIEBitmap);
+        area.Mask = area.Rectangle.get();
+    }
     if (extract && area.Mask && !area.Mask->IsEmpty())
         CutOut(area, area.Mask->Bounds(), withAlpha);
 }
@@ -318,7 +330,8 @@ bool TZidarUdProc::ProcessSelection(const QString& opName, TIEOperationCode opId
         TIEProcArea area;
         if (!BeginImageProcessing(allowed, area, {}, ieopNoUndo, extractRegion))
             return false;
-        work(*area.Bitmap, area);
+        if (!area.IsEmpty())
+            work(*area.Bitmap, area);
         WriteBack(area);
         return true;
     });
@@ -383,15 +396,7 @@ bool TZidarUdProc::AnalyseWholeImage(TIEPixelFormats allowed, const std::functio
 bool TZidarUdProc::ProcessRegion(
     const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed, const std::function<void(TIEBitmap&)>& work)
 {
-    return ProcessSelection(opName, opId, allowed, [&](TIEBitmap& bitmap, const TIEArea& area) {
-        if (area.Width() == bitmap.Width() && area.Height() == bitmap.Height()) {
-            work(bitmap);
-        } else if (!area.IsEmpty()) {
-            TIEBitmap region = IECopyOfArea(bitmap, area, true);
-            work(region);
-            region.CopyRectTo(bitmap, 0, 0, area.x1, area.y1, area.Width(), area.Height());
-        }
-    });
+    return ProcessSelection(opName, opId, allowed, [&](TIEBitmap& bitmap, const TIEArea&) { work(bitmap); });
 }
 
 bool TZidarUdProc::ProcessWholeImage(
@@ -468,10 +473,13 @@ void TZidarUdProc::UpdateAttachedImage()
         return;
     if (fIEBitmap->PixelFormat() != ie32RGB) // the image holds no plane of its own
         fIEBitmap->RemoveAlphaChannel(false, clWhite);
-    if (fIEBitmap->Location() != ieTBitmap) { // the operation made new pixels
+    if (fIEBitmap->Location() != ieTBitmap) // the operation made new pixels
         *fBitmap = fIEBitmap->ToQImage().copy();
-        fIEBitmap->EncapsulateQImage(fBitmap);
-    }
+    else if (fIEBitmap->PixelFormat() == ie8p)
+        fBitmap->setColorTable(fIEBitmap->PixelsAsQImage().colorTable());
+    else
+        return;
+    fIEBitmap->EncapsulateQImage(fBitmap);
 }
 
 void TZidarUdProc::Update()

@@ -74,6 +74,7 @@ struct TIEProcArea : TIEArea
 {
     TIEBitmap* Bitmap = nullptr; // the image, or the selected part cut out of it
     const TIEMask* Mask = nullptr;
+    std::shared_ptr<const TIEMask> Rectangle; // the mask of a selection without a view
     std::unique_ptr<TIEBitmap> Extracted;
 };
 
@@ -135,7 +136,7 @@ public:
         const TSelectionWork& work, bool extractRegion = true);
     bool AnalyseSelection(TIEPixelFormats allowed, const TAnalysisWork& work); // never changes the image
     bool AnalyseWholeImage(TIEPixelFormats allowed, const std::function<void(const TIEBitmap&)>& work);
-    // For a worker that takes a whole bitmap: it gets the selection's bounding box, also of a selection without a mask.
+    // For a worker that takes a whole bitmap: it gets the selection's bounding box.
     bool ProcessRegion(const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed,
         const std::function<void(TIEBitmap&)>& work);
     // Whatever is selected. Without a name there is no undo entry.
@@ -466,7 +467,7 @@ public:
         int quality, bool mergeCommonAreas, TRGB backgroundColorBegin, TRGB backgroundColorEnd, int minSize);
     double CompareHistogramWith(const TIEBitmap& secondImage, TIECmpMode mode, bool grayScale);
 
-    // ---- Effects by their descriptions, and the dialog that makes one. No effects means all.
+    // ---- Effects by their descriptions, and the dialog that makes one: effects/Previews.cpp. No effects means all.
     TPRPreviewsParams PreviewsParams = prppShowResetButton | prppHardReset;
     TFont& PreviewFont();
     bool PreviewFontEnabled = false;
@@ -516,8 +517,8 @@ public:
     int GetHiddenDataSpace();
     void ClearHiddenText();
 
-    // ---- Clipboard and layers; on the window thread. The first type is iecpAuto: the selection, else the selected
-    // layers, else the image. False: nothing was done.
+    // ---- Clipboard and layers, on the window thread: imaging/view/ClipboardCommands.cpp. The first type is iecpAuto:
+    // the selection, else the selected layers, else the image. False: nothing was done.
     bool CanCopyToClipboard(TIECopyPasteType source = {});
     bool CanCutToClipboard(TIECopyPasteType source = {});
     bool CanPasteFromClipboard(TIECopyPasteType dest = {}, bool inclImagesAsLayers = true);
@@ -548,11 +549,6 @@ private:
     bool AnalyseImage(TIEPixelFormats allowed, const TAnalysisWork& work); // with task and end of work
     bool Analyse(const TIEProcArea& area, const TAnalysisWork& work);
     bool ConvertForAnalysis(TIEProcArea& area, TIEPixelFormats allowed);
-    struct TPreviews;
-    TPreviews& Previews();
-    bool ShowPreviewsDialog(TPreviewEffects effects, bool isResizeable, TIEImageEffect& effect, bool applyResult,
-        QPoint formPlace, QSize formSize);
-    QString ApplyEffects(TIEBitmap* dest, const std::function<QString(TIEBitmap&)>& apply);
     bool WorksOnChannel() const;
     TIEBitmap& AllChannels() const;
     void PrepareView();
@@ -572,7 +568,15 @@ private:
     void ApplyUndoRedo(bool isUndo, int position, bool autoUndoRedo);
     void TransferStep(bool isUndo, TIEUndoStore& from, TIEUndoStore& to);
     void TransferStates(bool isUndo, TIEUndoStore& from, TIEUndoStore& to, int target);
+    void RestoreEntry(bool isUndo, int position, bool autoUndoRedo);
     void Restore(const TIEUndoObject& object, const TIEUndoStoreInfo& info);
+
+    // In effects/Previews.cpp
+    struct TPreviews;
+    TPreviews& Previews();
+    bool ShowPreviewsDialog(TPreviewEffects effects, bool isResizeable, TIEImageEffect& effect, bool applyResult,
+        QPoint formPlace, QSize formSize);
+    QString ApplyEffects(TIEBitmap* dest, const std::function<QString(TIEBitmap&)>& apply);
 
     TIEProcView* fZidarUdView = nullptr;
     int fZidarUdViewChangeHandle = 0;

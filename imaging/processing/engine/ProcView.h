@@ -55,7 +55,7 @@ public:
     // view then changes; nullptr: nothing but the image.
     virtual std::unique_ptr<TIEUndoStep> ProcRememberPlaces() = 0;
     virtual void ProcPictureMoved(const QTransform& moved) = 0;
-    virtual void ImageChange(int reason = 1) = 0; // the image changed: tells everyone registered
+    virtual void ImageChange() = 0; // the image changed: tells everyone registered
     virtual void SetProcTask(TIETask task) = 0;
 };
 

@@ -246,7 +246,11 @@ void TZidarUdProc::TransferStates(bool isUndo, TIEUndoStore& from, TIEUndoStore&
 
 void TZidarUdProc::Restore(const TIEUndoObject& object, const TIEUndoStoreInfo& info)
 {
-    if (info.Source == ieuImage && object.Bitmap) {
+    if (object.Step) {
+        for (TIEBitmap* bitmap : object.Step->Bitmaps())
+            TakeOutOfFile(*bitmap);
+        object.Step->Exchange();
+    } else if (info.Source == ieuImage && object.Bitmap) {
         TIEBitmap* target = fIEBitmap;
         if (fZidarUdView && info.LayerIndex >= 0)
             target = fZidarUdView->LayerBitmap(info.LayerId); // none: the layer was removed meanwhile
@@ -263,43 +267,44 @@ void TZidarUdProc::Restore(const TIEUndoObject& object, const TIEUndoStoreInfo& 
 
 void TZidarUdProc::ApplyUndoRedo(bool isUndo, int position, bool autoUndoRedo)
 {
-    TIEUndoStore& from = isUndo ? fUndoList : fRedoList;
-    TIEUndoStore& to = isUndo ? fRedoList : fUndoList;
+    const TIEUndoStore& from = isUndo ? fUndoList : fRedoList;
     const int target = from.Count() - 1 - position;
     if (!PrepareBitmap({}, false) || position < 0 || target < 0)
         return;
-    if (position > 0 && (HasSteps(from, target) || (autoUndoRedo && IsMixed(from, target)))) {
-        for (int i = 0; i <= position; ++i) // none of them can be passed over
-            ApplyUndoRedo(isUndo, 0, true);
-        return;
-    }
-    if (const auto& step = from.UndoObject(target).Step) {
-        for (TIEBitmap* bitmap : step->Bitmaps())
-            TakeOutOfFile(*bitmap);
-        step->Exchange();
-        if (autoUndoRedo)
-            TransferStep(isUndo, from, to);
-        if (fZidarUdView)
-            fZidarUdView->ImageChange(4);
-        return;
-    }
-    if (autoUndoRedo)
+    if (HasSteps(from, target) || (autoUndoRedo && IsMixed(from, target)))
+        for (int i = 0; i < position; ++i) // none of them can be passed over
+            RestoreEntry(isUndo, autoUndoRedo ? 0 : i, autoUndoRedo);
+    RestoreEntry(isUndo, from.Count() - 1 - target, autoUndoRedo);
+}
+
+void TZidarUdProc::RestoreEntry(bool isUndo, int position, bool autoUndoRedo)
+{
+    TIEUndoStore& from = isUndo ? fUndoList : fRedoList;
+    TIEUndoStore& to = isUndo ? fRedoList : fUndoList;
+    const int target = from.Count() - 1 - position;
+    const bool isStep = from.UndoObject(target).Step != nullptr;
+    if (autoUndoRedo && !isStep)
         TransferStates(isUndo, from, to, target);
 
     const auto finish = [&] {
-        if (autoUndoRedo)
-            while (from.Count() > target)
-                from.ClearAt(from.Count() - 1);
+        if (autoUndoRedo && isStep)
+            TransferStep(isUndo, from, to);
+        while (autoUndoRedo && from.Count() > target)
+            from.ClearAt(from.Count() - 1);
         if (fZidarUdView)
-            fZidarUdView->ImageChange(4);
+            fZidarUdView->ImageChange();
     };
     try {
         const TIEUndoStoreInfo info = from.Info(target);
-        const TIEUndoObject& object = from.UndoObject(target);
+        TIEUndoObject copy; // for a list that stays as it is
+        if (isStep && !autoUndoRedo)
+            copy.Step = from.UndoObject(target).Step->Clone();
+        const TIEUndoObject& object = copy.Step ? copy : from.UndoObject(target);
         if (!OnUndoRedo || !OnUndoRedo(isUndo, info.Source, object, info.MViewIndex))
             Restore(object, info);
     } catch (...) {
-        finish();
+        if (!isStep)
+            finish();
         throw;
     }
     finish();

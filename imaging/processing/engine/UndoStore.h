@@ -26,6 +26,7 @@ class TIEUndoStep
 public:
     virtual ~TIEUndoStep() = default;
     virtual void Exchange() = 0; // with the present state: undoes the edit, and the next time redoes it
+    virtual std::unique_ptr<TIEUndoStep> Clone() const = 0;
     virtual std::vector<TIEBitmap*> Bitmaps() = 0; // those it holds now
 };
 

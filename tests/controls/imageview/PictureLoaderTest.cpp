@@ -29,10 +29,10 @@ QString WritePhoto(const QString& path, int width, int height, int orientation =
 struct RecordingView : TIEView
 {
     void IONotify(TIEIOWorkType work) override { Events += work == ieftBeforeLoad ? 'b' : 'a'; }
-    void ImageChange(int reason) override
+    void ImageChange() override
     {
         Events += 'c';
-        TIEView::ImageChange(reason);
+        TIEView::ImageChange();
     }
     std::string Events;
 };

@@ -61,6 +61,36 @@ TEST(LayerCommands, EachIsUndoneAndRedone)
     }
 }
 
+TEST(LayerCommands, UndoMayLeaveTheListsAsTheyAre)
+{
+    TIEView view;
+    AddAllKindsOfLayers(view);
+    TZidarUdProc& proc = view.Proc();
+    proc.UndoLimit = 9;
+    const TIEBitmap before = Merged(view);
+    view.LayersRemove(1);
+    const TIEBitmap between = Merged(view);
+    view.LayersMergeAll();
+    std::vector<int> told;
+    proc.OnUndoRedo = [&](bool isUndo, TIEUndoSource source, const TIEUndoObject&, int) {
+        told.push_back(isUndo * 10 + source);
+        return false;
+    };
+    for (int i = 0; i < 2; ++i) {
+        proc.Undo(false);
+        EXPECT_TRUE(SamePicture(Merged(view), between));
+        view.IEBitmap().Fill(Green);
+    }
+    proc.UndoAt(1, false);
+    EXPECT_EQ(KindsOf(view), "IISLPTA");
+    EXPECT_EQ(std::pair(proc.UndoCount(), proc.RedoCount()), std::pair(2, 0));
+    EXPECT_EQ(told, std::vector(4, 10 + ieuObjectsAndLayers));
+    proc.Undo(false);
+    proc.ClearUndo();
+    proc.Undo();
+    EXPECT_TRUE(SamePicture(Merged(view), before));
+}
+
 TEST(LayerCommands, UndoOfPixelsFindsItsLayerAfterItCameBack)
 {
     TIEView view;

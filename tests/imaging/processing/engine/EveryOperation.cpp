@@ -43,6 +43,8 @@ public:
                         if (HasFailure())
                             return;
                     }
+        for (const TIEPixelFormat format : { ie24RGB, ie8g, ie8p })
+            CheckPlainRectangle(Picture({ 13, 10 }, format, format == ie24RGB));
         CheckThreads();
         if (fOperation.Traits & MakesPictures)
             return;
@@ -82,6 +84,28 @@ private:
                 EXPECT_EQ(proc.UndoCount(), 0);
             }
             EXPECT_EQ(proc.ProgressTask(), ietUnknown);
+        }
+    }
+
+    // Selected without a view, a rectangle means what it means on one.
+    void CheckPlainRectangle(const TIEBitmap& original) const
+    {
+        TIEView view;
+        view.SetBackground(clBlack);
+        view.IEBitmap().AssignEx(original);
+        view.Select(3, 2, 9, 7);
+        const TIEMask mask = view.SelectionMask();
+        TIEBitmap bitmap = original;
+        TZidarUdProc proc(bitmap);
+        proc.SetSelected(true);
+        proc.SetSelectedRect(3, 2, 10, 8);
+        fOperation.Run(proc);
+        if (fOperation.Reach == TReach::Selection || fOperation.Reach == TReach::SelectionBox)
+            CheckOutside(original, bitmap, mask);
+        fOperation.Run(view.Proc());
+        if (!(fOperation.Traits & ByChance)) {
+            EXPECT_TRUE(SamePicture(bitmap, view.IEBitmap()))
+                << "a plain rectangle on " << IEPixelFormatName(original.PixelFormat());
         }
     }
 

@@ -119,6 +119,24 @@ TEST(Proc, WorksOnBareBitmapsAndImages)
     onImage.Flip(fdHorizontal);
     EXPECT_EQ(image.pixel(9, 0), qRgb(255, 0, 0));
 
+    for (const bool whiteFirst : { false, true }) {
+        QImage bits(9, 2, QImage::Format_Mono);
+        bits.setColorTable(
+            { whiteFirst ? qRgb(255, 255, 255) : qRgb(0, 0, 0), whiteFirst ? qRgb(0, 0, 0) : qRgb(255, 255, 255) });
+        bits.fill(whiteFirst ? 0 : 1); // white
+        bits.setPixel(8, 1, whiteFirst ? 1 : 0);
+        TZidarUdProc(bits).Flip(fdHorizontal);
+        EXPECT_EQ(std::pair(bits.pixel(0, 1), bits.pixel(8, 1)), std::pair(qRgb(0, 0, 0), qRgb(255, 255, 255)));
+        EXPECT_EQ(bits.format(), QImage::Format_Mono);
+    }
+    QImage colors(4, 4, QImage::Format_Indexed8);
+    colors.setColorTable({ qRgb(10, 20, 30), qRgb(40, 50, 60) });
+    colors.fill(1);
+    const QImage shared = colors;
+    TZidarUdProc(colors).Negative();
+    EXPECT_EQ(colors.pixel(3, 3), qRgb(215, 205, 195));
+    EXPECT_EQ(shared.pixel(3, 3), qRgb(40, 50, 60));
+
     auto view = std::make_unique<TIEView>();
     TZidarUdProc onView;
     onView.SetAttachedZidarUd(view.get());
