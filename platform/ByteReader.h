@@ -87,10 +87,6 @@ inline void IEStoreBE32(void* to, uint32_t value)
 {
     IEStore(to, value, std::endian::big);
 }
-inline void IEStoreBE64(void* to, uint64_t value)
-{
-    IEStore(to, value, std::endian::big);
-}
 
 // Reads a block that may be damaged. What lies outside it reads as 0, is remembered, and leaves the reader at the end:
 // a parser reads on and asks Failed() where it matters, at the latest before it uses a count or keeps a result.

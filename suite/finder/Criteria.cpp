@@ -1,5 +1,6 @@
 #include "suite/finder/Criteria.h"
 
+#include "platform/TrimmedBlanks.h"
 #include "suite/finder/Masks.h"
 
 #include <cmath>

@@ -1,5 +1,6 @@
 #include "suite/finder/Masks.h"
 
+#include "platform/TrimmedBlanks.h"
 #include "suite/finder/CaseTables.h"
 
 namespace {
@@ -44,15 +45,6 @@ bool NameFitsMask(QStringView name, QStringView mask)
         return true;
     bool mayLackExtension = mask.endsWith(u'.') || mask.endsWith(u'*') || mask.endsWith(u'?');
     return mayLackExtension && !name.contains(u'.') && WildcardMatch(QString(name.toString() + u'.'), mask);
-}
-
-QStringView TrimmedBlanks(QStringView text)
-{
-    while (!text.isEmpty() && text.front() <= u' ')
-        text = text.mid(1);
-    while (!text.isEmpty() && text.back() <= u' ')
-        text.chop(1);
-    return text;
 }
 
 QStringList SplitDelimitedList(QStringView text, QChar delimiter, Qt::CaseSensitivity repeats)

@@ -11,5 +11,3 @@ bool NameFitsMask(QStringView name, QStringView mask);
 
 // The trimmed pieces, without empty ones and repeats. A delimiter between double quotes doesn't cut; the quotes stay.
 QStringList SplitDelimitedList(QStringView text, QChar delimiter, Qt::CaseSensitivity repeats = Qt::CaseInsensitive);
-
-QStringView TrimmedBlanks(QStringView text); // of the characters below 33

@@ -1,5 +1,6 @@
 #include "suite/finder/TargetPaths.h"
 
+#include "platform/TrimmedBlanks.h"
 #include "suite/finder/Masks.h"
 
 #include <QDir>

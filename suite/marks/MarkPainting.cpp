@@ -4,6 +4,7 @@
 #include "controls/imageview/ImageView.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "platform/TrimmedBlanks.h"
 #include "suite/options/Options.h"
 
 #include <QPainter>
@@ -17,12 +18,8 @@ QColor ColorOfLabel(QStringView comment)
 {
     constexpr std::pair<const char*, QRgb> Labels[] = { { "Later", 0xB4B4B4 }, { "ToDo", 0x3D8EF0 },
         { "Personal", 0xF48FD0 }, { "Work", 0xFF9420 }, { "Important", 0xE82828 } };
-    while (!comment.isEmpty() && comment.front() <= u' ')
-        comment = comment.sliced(1);
-    while (!comment.isEmpty() && comment.back() <= u' ')
-        comment.chop(1);
     for (const auto& [label, color] : Labels)
-        if (comment == QLatin1String(label))
+        if (TrimmedBlanks(comment) == QLatin1String(label))
             return QColor(color);
     return {};
 }

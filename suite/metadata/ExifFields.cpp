@@ -3,6 +3,7 @@
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/TextFile.h"
+#include "platform/TrimmedBlanks.h"
 #include "suite/metadata/Fields.h"
 #include "suite/metadata/NumberTexts.h"
 
@@ -87,7 +88,7 @@ template <size_t Size> TText Element(std::array<double, Size> P::*field, size_t 
 
 TText Trimmed(const TText& text)
 {
-    return [=](const TIOParams& p) { return TrimmedText(text(p)); };
+    return [=](const TIOParams& p) { return TrimmedBlanks(text(p)).toString(); };
 }
 
 TText WithUnit(const TText& text, const char* unit)
@@ -167,12 +168,12 @@ QString SceneType(const P& p)
 
 QString UserComment(const P& p)
 {
-    return p.EXIF_UserCommentCode.isEmpty() ? QString() : TrimmedText(p.EXIF_UserComment);
+    return p.EXIF_UserCommentCode.isEmpty() ? QString() : TrimmedBlanks(p.EXIF_UserComment).toString();
 }
 
 QString UserCommentCode(const P& p)
 {
-    const QString code = TrimmedText(IEDecode8Bit(p.EXIF_UserCommentCode));
+    const QString code = TrimmedBlanks(IEDecode8Bit(p.EXIF_UserCommentCode)).toString();
     return code.isEmpty() ? "Undefined" : code;
 }
 

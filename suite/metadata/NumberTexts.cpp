@@ -19,16 +19,6 @@ QString FixedText(double value, int decimals, int width)
     return QString::number(value, 'f', decimals).leftJustified(width);
 }
 
-QString TrimmedText(const QString& text)
-{
-    qsizetype first = 0, end = text.size();
-    while (first < end && text[first] <= u' ')
-        first++;
-    while (first < end && text[end - 1] <= u' ')
-        end--;
-    return text.sliced(first, end - first);
-}
-
 QString FormatExposureTime(double seconds)
 {
     const QString general = GeneralText(seconds);

@@ -5,7 +5,6 @@
 
 QString GeneralText(double value); // the shortest, with at most 15 significant digits
 QString FixedText(double value, int decimals, int width = 0); // padded on the right
-QString TrimmedText(const QString& text); // without blanks and control characters at the ends
 
 QString FormatExposureTime(double seconds); // "1/250", "3/10", "2"
 QString FormatShutterSpeed(double apexValue); // "1/256", "4.00"

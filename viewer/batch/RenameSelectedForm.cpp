@@ -18,7 +18,7 @@
 #include <QTreeView>
 
 TRenameSelectedForm::TRenameSelectedForm(QWidget* parent)
-    : TBatchForm(parent, "RenameSelectedForm", tr("Rename Selected"))
+    : TSelectedFilesForm(parent, "RenameSelectedForm", tr("Rename Selected"))
     , fExampleFileName(new TStatusPanel)
     , fMaskEdit1(new QLineEdit)
     , fStartNumberEdit(new QLineEdit)
@@ -167,7 +167,7 @@ void TRenameSelectedForm::keyPressEvent(QKeyEvent* event)
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         ArmGo();
     else
-        TBatchForm::keyPressEvent(event);
+        TSelectedFilesForm::keyPressEvent(event);
 }
 
 void TRenameSelectedForm::GoAndRenameClick()

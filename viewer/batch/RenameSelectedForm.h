@@ -1,8 +1,8 @@
 // Renames many files by a mask. The inputs stay from one opening to the next.
 #pragma once
 
-#include "viewer/batch/BatchForm.h"
 #include "viewer/batch/NameBuilder.h"
+#include "viewer/batch/SelectedFilesForm.h"
 
 class QLineEdit;
 class QMenu;
@@ -11,7 +11,7 @@ class QTreeView;
 class TRenameRows;
 class TStatusPanel;
 
-class TRenameSelectedForm : public TBatchForm
+class TRenameSelectedForm : public TSelectedFilesForm
 {
     Q_OBJECT
 public:

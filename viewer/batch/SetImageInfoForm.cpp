@@ -39,7 +39,7 @@ QPushButton* MakeButton(const char* name, const char* icon, const QString& text)
 } // namespace
 
 TSetImageInfoForm::TSetImageInfoForm(QWidget* parent)
-    : TBatchForm(parent, "SetImageInfoForm", tr("Set Image Info"))
+    : TSelectedFilesForm(parent, "SetImageInfoForm", tr("Set Image Info"))
     , fTopPanel(new QTabWidget)
     , fStringGrid1(new TMetadataGrid("StringGrid1", WritableExifLabels()))
     , fStringGrid2(new TMetadataGrid("StringGrid2", LabelsOf(IptcFields())))

@@ -2,14 +2,14 @@
 #pragma once
 
 #include "suite/metadata/MetadataEdit.h"
-#include "viewer/batch/BatchForm.h"
+#include "viewer/batch/SelectedFilesForm.h"
 
 class QStringListModel;
 class QTabWidget;
 class QTreeView;
 class TMetadataGrid;
 
-class TSetImageInfoForm : public TBatchForm
+class TSetImageInfoForm : public TSelectedFilesForm
 {
     Q_OBJECT
 public:

@@ -55,11 +55,9 @@ TFileListModel::TFileListModel(QObject* parent)
     fReader.OnBatch = [this](TFolderBatch&& batch) { ApplyBatch(std::move(batch)); };
     connect(fWatch.get(), &TFolderWatch::Changed, this, &TFileListModel::FolderChanged);
     connect(fWatch.get(), &TFolderWatch::Gone, this, [this] {
-        QString folder = Folder();
         fReader.Stop();
         Remove(std::vector<bool>(fEntries.size(), true));
         fState = fsMissing;
-        Q_EMIT FolderGone(folder);
         Q_EMIT EnumFinished(0);
     });
     connect(&MovedFiles(), &TMovedFiles::Moved, this, &TFileListModel::FollowMoves);

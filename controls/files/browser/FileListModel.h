@@ -87,7 +87,6 @@ Q_SIGNALS:
     void Sorted(); // all stands in the order asked for
     void AboutToArrange(); // rows change places
     void Arranged(const std::vector<int>& newRows); // by the old ones
-    void FolderGone(const QString& folder); // the shown folder was deleted or its volume taken away
     void AboutToRemove(const std::vector<bool>& leaving); // one flag for each row
     void RenameFailed(const QString& message);
 

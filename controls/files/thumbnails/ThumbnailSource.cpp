@@ -3,6 +3,7 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/MemoryTurn.h"
+#include "platform/TrimmedBlanks.h"
 #include "platform/desktop/DesktopThumbnails.h"
 
 namespace {
@@ -12,15 +13,6 @@ constexpr int LargestExifBox = 160; // pixels; what cameras put into a file is t
 bool IsTurned(const TIOParams& params)
 {
     return params.EXIF_Orientation > 1 && params.EXIF_Orientation <= 8;
-}
-
-// Without blanks and control characters at both ends.
-QString WithoutEnds(const QString& text)
-{
-    auto isInk = [](QChar c) { return c > QLatin1Char(' '); };
-    auto first = std::find_if(text.begin(), text.end(), isInk);
-    auto last = std::find_if(text.rbegin(), std::make_reverse_iterator(first), isInk).base();
-    return QString(first, last - first);
 }
 
 TPictureFacts FactsOf(const TIOParams& params, bool upright)
@@ -33,7 +25,7 @@ TPictureFacts FactsOf(const TIOParams& params, bool upright)
         QString::fromLatin1(params.EXIF_DateTimeOriginal).trimmed(), QStringLiteral("yyyy:MM:dd HH:mm:ss"));
     facts.Camera = QString::fromUtf8(params.EXIF_Model).trimmed();
     facts.Rating = params.EXIF_XPRating;
-    facts.Label = WithoutEnds(params.EXIF_UserComment);
+    facts.Label = TrimmedBlanks(params.EXIF_UserComment).toString();
     return facts;
 }
 

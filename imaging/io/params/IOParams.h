@@ -65,15 +65,16 @@ public:
     void Assign(const TIOParams& source); // everything but the attachment and what a reader counted
     void AssignCompressionInfo(const TIOParams& source, bool includePDFInfo = true);
 
-    // What a file says of itself, without its pixels, read with the options of this record. False when it can't be
-    // read. (In hub/ReadRecord.cpp.)
+    // What a file says of itself, without its pixels, read with the options of this record: hub/ReadRecord.cpp. False
+    // when it can't be read.
     bool Read(const QString& fileName, bool useExtension = false); // the type by the content or by the extension
     bool Read(const QString& fileName, int fileType);
     bool Read(QIODevice& stream, int fileType = ioUnknown);
     bool Read(QByteArrayView buffer, int fileType = ioUnknown);
 
-    // ---- The record itself as a stream, of this version or an earlier one. Failures raise EIEException; what an
-    // earlier version doesn't hold keeps its value. Saving makes the DICOM tags and the profiles.
+    // ---- The record itself as a stream, of this version or an earlier one: paramstream/ParamStream.cpp. Failures
+    // raise EIEException; what an earlier version doesn't hold keeps its value. Saving makes the DICOM tags and the
+    // profiles.
     void SaveToStream(QIODevice& stream);
     void LoadFromStream(QIODevice& stream, bool checkMagicString = true);
     void SaveToFile(const QString& fileName);

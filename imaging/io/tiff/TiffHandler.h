@@ -46,7 +46,8 @@ public:
     std::endian Order() const { return fOrder; }
     int Version() const { return fVersion; } // 42: TIFF, 43: BigTIFF, 444: HD Photo
 
-    // ---- Images. Any format becomes a page; in a file of the other byte order only with up to 8 bits for each sample.
+    // ---- Images: hub/TiffHandlerImages.cpp. Any format becomes a page; in a file of the other byte order only with up
+    // to 8 bits for each sample.
     bool InsertPageAsFile(const QString& fileName, int pageIndex);
     bool InsertPageAsStream(QIODevice& stream, int pageIndex);
     bool InsertPageAsImage(TZidarUdIO& image, int pageIndex);

@@ -1,4 +1,4 @@
-#include "viewer/batch/BatchForm.h"
+#include "viewer/batch/SelectedFilesForm.h"
 
 #include "controls/commands/Messages.h"
 #include "suite/launch/Help.h"
@@ -8,7 +8,7 @@
 #include <QPushButton>
 #include <QScreen>
 
-TBatchForm::TBatchForm(QWidget* parent, const char* name, const QString& caption)
+TSelectedFilesForm::TSelectedFilesForm(QWidget* parent, const char* name, const QString& caption)
     : QDialog(parent)
     , fProgress1(new QProgressBar)
     , fCloseButton(new QPushButton)
@@ -26,7 +26,7 @@ TBatchForm::TBatchForm(QWidget* parent, const char* name, const QString& caption
     resize(940, 520);
 }
 
-QStringList TBatchForm::Open(const QStringList& paths, int height)
+QStringList TSelectedFilesForm::Open(const QStringList& paths, int height)
 {
     fPaths = paths;
     fFollowed = std::make_shared<const TFollowedFiles>(paths);
@@ -41,12 +41,12 @@ QStringList TBatchForm::Open(const QStringList& paths, int height)
     return fChanged;
 }
 
-void TBatchForm::ShowStage(const QString& stage)
+void TSelectedFilesForm::ShowStage(const QString& stage)
 {
     setWindowTitle(fCaption + " - " + stage);
 }
 
-void TBatchForm::Run(const QString& failureSentence, TRun run)
+void TSelectedFilesForm::Run(const QString& failureSentence, TRun run)
 {
     SetEditing(false);
     layout()->activate();
@@ -64,7 +64,7 @@ void TBatchForm::Run(const QString& failureSentence, TRun run)
         [=, this] { EndRun(failureSentence, *outcomes); });
 }
 
-void TBatchForm::EndRun(const QString& failureSentence, const TOutcomes& outcomes)
+void TSelectedFilesForm::EndRun(const QString& failureSentence, const TOutcomes& outcomes)
 {
     QStringList failures;
     for (qsizetype i = 0; const auto& outcome : outcomes) {
@@ -85,7 +85,7 @@ void TBatchForm::EndRun(const QString& failureSentence, const TOutcomes& outcome
     ShowFailures(this, fCaption, failureSentence.arg(failures.size()).arg(fPaths.size()), failures);
 }
 
-void TBatchForm::reject()
+void TSelectedFilesForm::reject()
 {
     if (!fWork.Running())
         return QDialog::reject();

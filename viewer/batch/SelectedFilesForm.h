@@ -10,7 +10,7 @@
 
 class QProgressBar;
 
-class TBatchForm : public QDialog
+class TSelectedFilesForm : public QDialog
 {
     Q_OBJECT
 public:
@@ -21,7 +21,7 @@ protected:
     using TOutcomes = std::vector<std::optional<QString>>;
     using TRun = std::function<void(TWorker& worker, TOutcomes& outcomes)>;
 
-    TBatchForm(QWidget* parent, const char* name, const QString& caption);
+    TSelectedFilesForm(QWidget* parent, const char* name, const QString& caption);
 
     QStringList Open(const QStringList& paths, int height); // answers the files that a run has changed
     void Run(const QString& failureSentence, TRun run);
