@@ -476,7 +476,7 @@ void TZidarUdProc::UpdateAttachedImage()
     if (fIEBitmap->Location() != ieTBitmap) // the operation made new pixels
         *fBitmap = fIEBitmap->ToQImage().copy();
     else if (fIEBitmap->PixelFormat() == ie8p)
-        fBitmap->setColorTable(fIEBitmap->PixelsAsQImage().colorTable());
+        fBitmap->setColorTable(fIEBitmap->PixelsAsQImage().colorTable().first(fIEBitmap->PaletteUsed()));
     else
         return;
     fIEBitmap->EncapsulateQImage(fBitmap);

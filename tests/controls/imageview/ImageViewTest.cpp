@@ -1,5 +1,6 @@
 #include "controls/imageview/ImageView.h"
 
+#include "imaging/io/hub/IO.h"
 #include "imaging/processing/engine/Proc.h"
 #include "imaging/processing/geometry/Flip.h"
 

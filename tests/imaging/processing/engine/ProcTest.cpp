@@ -136,6 +136,7 @@ TEST(Proc, WorksOnBareBitmapsAndImages)
     TZidarUdProc(colors).Negative();
     EXPECT_EQ(colors.pixel(3, 3), qRgb(215, 205, 195));
     EXPECT_EQ(shared.pixel(3, 3), qRgb(40, 50, 60));
+    EXPECT_EQ(colors.colorCount(), 2);
 
     auto view = std::make_unique<TIEView>();
     TZidarUdProc onView;
