@@ -90,6 +90,7 @@ TCarrowbyForm::TCarrowbyForm()
 {
     setObjectName("CarrowbyForm");
     fPlayer.setObjectName("TransitionPlayer");
+    fPlayer.setAccessibleName(tr("Show"));
     fPlayer.setFocusPolicy(Qt::StrongFocus);
     fPlayer.installEventFilter(this);
     MakeCommands();
@@ -218,6 +219,7 @@ QTabWidget* TCarrowbyForm::MakePages()
 {
     auto* pages = new QTabWidget;
     pages->setObjectName("PageControl1");
+    pages->setAccessibleName(tr("Settings"));
     pages->setTabPosition(QTabWidget::South);
     pages->setFocusPolicy(Qt::TabFocus);
     pages->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
