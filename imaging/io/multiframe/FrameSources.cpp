@@ -97,7 +97,7 @@ private:
         return bitmap.Params;
     }
 
-    void Load(TIEBitmap& bitmap, const TProgressRec& progress, bool paramsOnly) const
+    void Load(TIEBitmap& bitmap, const TProgressRec& progress, bool paramsOnly, bool waitsForCopy = false) const
     {
         TFrameHub io(bitmap, progress);
         io.AutoAdjustDPI = fOf->fAutoAdjustDPI;
@@ -105,13 +105,17 @@ private:
         io.Params().NativePixelFormat = fOf->fNativePixelFormat;
         io.Params().EnableCMS = fOf->fEnableCMS;
         io.Params().SetImageIndex(fNumber);
-        const std::shared_ptr<QFile> copy = fOf->fCopy ? fOf->fCopy->File() : nullptr;
+        const std::shared_ptr<QFile> copy = fOf->fCopy ? fOf->fCopy->File(waitsForCopy) : nullptr;
         QFile file(copy ? IEPathOfOpenFile(*copy) : fOf->fPath);
-        if (!file.open(QIODevice::ReadOnly) || file.size() != fOf->fSize
-            || (!copy && file.fileTime(QFile::FileModificationTime) != fOf->fTime)) {
-            progress.Abort(QStringLiteral("The file has been changed since it was opened."));
-            return;
-        }
+        const auto isSound = [&] { return copy || IEStateOfOpenFile(file) == fOf->fState; };
+        const auto readCopy = [&] {
+            if (fOf->fCopy && !waitsForCopy)
+                Load(bitmap, progress, paramsOnly, true);
+            else
+                progress.Abort(QStringLiteral("The file has been changed since it was opened."));
+        };
+        if (!file.open(QIODevice::ReadOnly) || !isSound())
+            return readCopy();
         const TIETIFFPlacesScope places(file, fOf->fPlaces);
         const auto readAnimation = [&](TProgressRec& work) {
             const TIEBudgetScope budget(file, work);
@@ -120,6 +124,8 @@ private:
         const bool isRead = paramsOnly ? io.ParamsFromStream(file, fOf->fFileType)
             : fOf->fAnimation          ? io.RunWork(ieftBeforeLoad, readAnimation)
                                        : io.LoadFromStream(file, fOf->fFileType);
+        if (!isSound()) // another program wrote while it was read
+            return readCopy();
         io.Params().FileType = fOf->fFileType;
         io.Params().Filename = fOf->fName;
         const bool isMalformed = io.Failure().Kind == iefkDamaged || io.Failure().Kind == iefkUnsupported;
@@ -145,8 +151,7 @@ std::shared_ptr<TIEPagedFile> TIEPagedFile::Hold(QIODevice& stream, int fileType
         return nullptr;
     held->fName = file->fileName();
     held->fPath = IEPathOfOpenFile(held->fFile);
-    held->fSize = held->fFile.size();
-    held->fTime = held->fFile.fileTime(QFile::FileModificationTime);
+    held->fState = IEStateOfOpenFile(held->fFile);
     held->fFileType = fileType;
     held->fAutoAdjustDPI = hub.AutoAdjustDPI;
     held->fFilteredAdjustDPI = hub.FilteredAdjustDPI;

@@ -6,7 +6,6 @@
 #include "imaging/io/multiframe/PrivateCopy.h"
 #include "imaging/io/tiff/TiffPlaces.h"
 
-#include <QDateTime>
 #include <QFile>
 
 class TZidarUdMIO;
@@ -23,6 +22,7 @@ public:
     static std::shared_ptr<TIEPagedFile> Hold(QIODevice& stream, int fileType, const TZidarUdMIO& hub);
 
     TIEMultiBitmap::TFrame Frame(int page) const;
+    bool IsUntouched() const { return IEStateOfOpenFile(fFile) == fState; } // by programs that write into it
 
 private:
     class TPage;
@@ -31,8 +31,7 @@ private:
     QFile fFile;
     QString fName;
     QString fPath; // reaches the open file, whatever has become of its name
-    qint64 fSize = 0;
-    QDateTime fTime;
+    TIEFileState fState;
     const std::shared_ptr<TIETIFFPlaces> fPlaces = std::make_shared<TIETIFFPlaces>();
     int fFileType = 0;
     bool fAutoAdjustDPI = false;

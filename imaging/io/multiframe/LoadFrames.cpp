@@ -120,16 +120,25 @@ bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fil
     const auto pages = isOnDemand ? TIEPagedFile::Hold(stream, fileType, *this) : nullptr;
     const TIETIFFPlacesScope places(stream);
     TFrameLoader loader { *this, stream, fileType, count, container ? container : ownReader.get() };
+    const auto addOnDemand = [&](int i) {
+        TIEMultiBitmap::TFrame frame = pages->Frame(i);
+        if (auto* const animation = dynamic_cast<TIEAnimationReader*>(loader.Reader))
+            frame.DelayTime = animation->DelayOf(i);
+        AddFrame(index++, std::move(frame));
+    };
     for (int i = 0; i < count && !fAborting; ++i) {
         if (pages && i > 0) { // the first one tells whether the file can be read at all
-            TIEMultiBitmap::TFrame frame = pages->Frame(i);
-            if (auto* const animation = dynamic_cast<TIEAnimationReader*>(loader.Reader))
-                frame.DelayTime = animation->DelayOf(i);
-            AddFrame(index++, std::move(frame));
+            addOnDemand(i);
             continue;
         }
         TIEMultiBitmap::TFrame frame = loader.Load(i);
         const bool isMalformed = fFailure.Kind == iefkDamaged || fFailure.Kind == iefkUnsupported;
+        if (KeepsFiles && pages && !pages->IsUntouched() && (isMalformed || !fAborting)) {
+            fAborting = false;
+            fFailure = {};
+            addOnDemand(i); // from the private copy
+            continue;
+        }
         if (isMalformed && AllowMalformedPages && fileType == ioTIFF) {
             fAborting = false;
             fFailure = {};

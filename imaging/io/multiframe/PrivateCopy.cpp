@@ -47,6 +47,12 @@ QString IEPathOfOpenFile(const QFile& file)
     return QStringLiteral("/proc/self/fd/%1").arg(file.handle());
 }
 
+TIEFileState IEStateOfOpenFile(const QFile& file)
+{
+    const QFileInfo now(IEPathOfOpenFile(file));
+    return { now.size(), now.lastModified() };
+}
+
 TIEPrivateCopy::TIEPrivateCopy(const QFile& original)
     : fOriginal(IEPathOfOpenFile(original))
 {
@@ -64,10 +70,10 @@ TIEPrivateCopy::TIEPrivateCopy(const QFile& original)
         fFile.wait();
 }
 
-std::shared_ptr<QFile> TIEPrivateCopy::File() const
+std::shared_ptr<QFile> TIEPrivateCopy::File(bool waits) const
 {
     const auto file = fFile;
-    const bool isMade = file.valid() && file.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+    const bool isMade = file.valid() && (waits || file.wait_for(std::chrono::seconds(0)) == std::future_status::ready);
     return isMade ? file.get() : nullptr;
 }
 
@@ -78,10 +84,9 @@ std::shared_ptr<QFile> TIEPrivateCopy::Make(const QString& folder) const
     const std::shared_ptr<QFile> copy = NamelessFile(folder, fOriginal.size());
     if (!copy || !copy->isOpen() || !source.open(QIODevice::ReadOnly))
         return nullptr;
-    const auto state = [&source] { return std::pair(source.size(), source.fileTime(QFile::FileModificationTime)); };
-    const auto before = state();
-    for (qint64 done = 0; done < before.first; done += Piece)
-        if (fClosing || !IECopyRange(source, done, *copy, std::min(Piece, before.first - done)))
+    const TIEFileState before = IEStateOfOpenFile(source);
+    for (qint64 done = 0; done < before.Size; done += Piece)
+        if (fClosing || !IECopyRange(source, done, *copy, std::min(Piece, before.Size - done)))
             return nullptr;
-    return copy->flush() && state() == before ? copy : nullptr;
+    return copy->flush() && IEStateOfOpenFile(source) == before ? copy : nullptr;
 }

@@ -14,7 +14,8 @@ public:
     explicit TIEPrivateCopy(const QFile& original);
     ~TIEPrivateCopy() { fClosing = true; }
 
-    std::shared_ptr<QFile> File() const; // none: not yet, or there was no room; it stays open as long as this
+    // None: not yet, unless you wait for it, or there was no room. It stays open as long as this.
+    std::shared_ptr<QFile> File(bool waits = false) const;
 
 private:
     std::shared_ptr<QFile> Make(const QString& folder) const;
@@ -23,5 +24,14 @@ private:
     std::atomic<bool> fClosing = false;
     std::shared_future<std::shared_ptr<QFile>> fFile; // last, so that it ends first
 };
+
+struct TIEFileState
+{
+    qint64 Size = 0;
+    QDateTime Time;
+
+    bool operator==(const TIEFileState&) const = default;
+};
+TIEFileState IEStateOfOpenFile(const QFile& file); // at this moment
 
 QString IEPathOfOpenFile(const QFile& file); // reaches it, whatever has become of its name
