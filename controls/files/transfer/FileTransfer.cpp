@@ -198,6 +198,10 @@ bool TFileTransfer::Remove(const QString& path)
 {
     QByteArray encoded = QFile::encodeName(path);
     Advance(encoded, 1);
+    if (path.contains(QChar::ReplacementCharacter) && !QFileInfo::exists(path)) {
+        Errors.push_back(tr("%1: The name is not valid UTF-8. Rename the file first.").arg(path));
+        return false;
+    }
     errno = 0;
     if (Kind == Trash) {
         const int error = MoveToTrash(path);

@@ -228,6 +228,9 @@ TEST(FileTransfer, TheTrashTellsWhereEachFileCameFrom)
     EXPECT_TRUE(folder.Read("data/Trash/info/a.3.txt.trashinfo").contains("/y/a.txt\n"));
 
     EXPECT_EQ(Transfer(TFileTransfer::Trash, { folder.Path("gone") }, {}), QStringList());
+    const QString foreign = folder.Path(QStringLiteral("caf") + QChar(QChar::ReplacementCharacter));
+    EXPECT_EQ(Transfer(TFileTransfer::Trash, { foreign }, {}).size(), 1);
+    EXPECT_EQ(Transfer(TFileTransfer::Delete, { foreign }, {}).size(), 1);
     EXPECT_EQ(folder.Names("data/Trash/info").size(), sources.size());
 }
 
