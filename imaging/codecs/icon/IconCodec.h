@@ -13,7 +13,8 @@ void ReadICOStream(
 void ReadCURStream(
     QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly = false);
 
-// One image in all the sizes of ICO_Sizes (up to the first that is empty; none: its own) and depths of ICO_BitCount.
+// One image in all the sizes of ICO_Sizes (up to the first that is empty; none: its own, but no more than 256 x 256)
+// and depths of ICO_BitCount.
 void WriteICOStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
 
 // Several images as they are, each with the depth and format of its record.

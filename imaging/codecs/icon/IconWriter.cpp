@@ -95,6 +95,20 @@ int DepthOfRecord(const TIOParams& params)
     return KnownDepth(params.BitsPerSample * params.SamplesPerPixel);
 }
 
+// Other programs take the pixels of a larger one for those of a picture of 256 x 256.
+QSize SizeOfIcon(const TIEBitmap& bitmap)
+{
+    constexpr QSize Largest(256, 256);
+    const QSize size(bitmap.Width(), bitmap.Height());
+    return size.boundedTo(Largest) == size ? size : size.scaled(Largest, Qt::KeepAspectRatio).expandedTo({ 1, 1 });
+}
+
+void Resample(TIEBitmap& bitmap, QSize size)
+{
+    const TResampleFilter filter = bitmap.PixelFormat() == ie1g ? rfNone : IEGlobalSettings().DefaultResampleFilter;
+    IEResampleBitmapInPlace(bitmap, filter, size.width(), size.height());
+}
+
 class TFrameWriter : public TIEFrameWriter
 {
 public:
@@ -110,6 +124,7 @@ public:
         TIEMultiBitmap::TFrame& image = fImages.Frame(fImages.Add(bitmap));
         image.Params = std::make_shared<TIOParams>();
         image.Params->Assign(params);
+        Resample(*image.Bitmap, SizeOfIcon(bitmap));
     }
 
     void Finish(TProgressRec& progress) override
@@ -140,16 +155,15 @@ void WriteICOStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& param
     std::vector<QSize> sizes(params.ICO_Sizes.begin(), std::ranges::find_if(params.ICO_Sizes, isEmpty));
     const bool itself = sizes.empty();
     if (itself)
-        sizes.emplace_back(bitmap.Width(), bitmap.Height());
+        sizes.push_back(SizeOfIcon(bitmap));
 
     const bool oneBit = bitmap.PixelFormat() == ie1g;
-    const TResampleFilter filter = oneBit ? rfNone : IEGlobalSettings().DefaultResampleFilter;
     params.ColorMap.clear();
     TIconFileWriter file(stream, int(sizes.size()), progress);
     for (size_t i = 0; i < sizes.size() && file.NextImage(); i++) {
         TIEBitmap resized;
         resized.AssignEx(bitmap);
-        IEResampleBitmapInPlace(resized, filter, sizes[i].width(), sizes[i].height());
+        Resample(resized, sizes[i]);
         const int wanted = !itself ? params.ICO_BitCount[i] : bitmap.HasAlphaChannel(true) ? 32 : bitmap.BitCount();
         TIEIconImageForm form;
         form.Bits = wanted ? KnownDepth(wanted) : oneBit ? 1 : DepthOfRecord(params);

@@ -106,10 +106,29 @@ void IEReadJp2Metadata(QIODevice& stream, TIOParams& params)
     IETakeMetadata(blocks, params);
 }
 
-void IEWriteJp2Boxes(QIODevice& stream, QSize size, int components, TIOParams& params, const TProgressRec& progress)
+namespace {
+
+// Other programs don't turn such files, so the pixels that are written are upright.
+TIEMetadataBlocks MetadataOfUpright(const TIOParams& params, QSize size, int components)
+{
+    TIOParams upright;
+    upright.Assign(params);
+    if (params.TIFF_Orientation > 1)
+        upright.SetOrientation(1);
+    if (params.EXIF_ExifImageWidth > 0) {
+        upright.EXIF_ExifImageWidth = size.width();
+        upright.EXIF_ExifImageHeight = size.height();
+    }
+    return IEMetadataToWrite(upright, components == 1 ? "GRAY" : "RGB ");
+}
+
+} // namespace
+
+void IEWriteJp2Boxes(
+    QIODevice& stream, QSize size, int components, const TIOParams& params, const TProgressRec& progress)
 {
     constexpr char Jpeg2000[] = "\7\0\0"; // the only compression; colours are known, no rights are told
-    const TIEMetadataBlocks metadata = IEMetadataToWrite(params, components == 1 ? "GRAY" : "RGB ");
+    const TIEMetadataBlocks metadata = MetadataOfUpright(params, size, components);
     const QByteArray header = BigEndian(uint32_t(size.height())) + BigEndian(uint32_t(size.width()))
         + BigEndian(uint16_t(components)) + char(params.BitsPerSample - 1) + QByteArray(Jpeg2000, 3);
     const QByteArray boxes = Box("jP  ", "\r\n\x87\n") + Box("ftyp", "jp2 " + BigEndian(uint32_t(0)) + "jp2 ")

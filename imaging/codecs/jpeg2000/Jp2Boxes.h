@@ -32,4 +32,5 @@ void IEReadJp2Metadata(QIODevice& stream, TIOParams& params);
 
 // All that comes before the code stream of a picture of 1 or 3 components, with what the reader above takes. The code
 // stream may go on to the end of the file.
-void IEWriteJp2Boxes(QIODevice& stream, QSize size, int components, TIOParams& params, const TProgressRec& progress);
+void IEWriteJp2Boxes(
+    QIODevice& stream, QSize size, int components, const TIOParams& params, const TProgressRec& progress);

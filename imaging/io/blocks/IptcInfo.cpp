@@ -135,10 +135,10 @@ void TIEIPTCInfoList::Assign(const TIEIPTCInfoList& source)
 
 QByteArray TIEIPTCInfoList::DataSets() const
 {
-    return DataSets(true);
+    return DataSets(true, {});
 }
 
-QByteArray TIEIPTCInfoList::DataSets(bool asTheyStand) const
+QByteArray TIEIPTCInfoList::DataSets(bool asTheyStand, QByteArrayView version) const
 {
     // Without this other programs take new texts for those of some old code page.
     const bool declareUTF8 = IsWesternSet(GetItemData(IndexOf(CharacterSet.Record, CharacterSet.Number)))
@@ -150,12 +150,14 @@ QByteArray TIEIPTCInfoList::DataSets(bool asTheyStand) const
     for (const TItem& item : fItems) {
         if (declareUTF8 && item.RecordNumber == CharacterSet.Record && item.DataSet == CharacterSet.Number)
             continue;
+        if (item.RecordNumber > 1)
+            buffer.append(std::exchange(version, {}));
         const bool isVersion = item.RecordNumber == 2 && item.DataSet == 0;
         if (item.Value.isEmpty() ? asTheyStand && item.IsAsRead : asTheyStand || !isVersion)
             AppendDataSet(buffer, item.RecordNumber, item.DataSet,
                 declareUTF8 && item.IsText() ? IEDecode8Bit(item.Value).toUtf8() : item.Value);
     }
-    return buffer;
+    return buffer.append(version);
 }
 
 QByteArray TIEIPTCInfoList::SaveToStandardBuffer(bool writeHeader) const
@@ -167,10 +169,8 @@ QByteArray TIEIPTCInfoList::SaveToStandardBuffer(bool writeHeader) const
     if (writeHeader) {
         buffer.append(ResourceBlock).append('\0').append(ResourceHead).append(4, '\0');
         start = buffer.size();
-    } else {
-        buffer.append(RecordVersion);
     }
-    buffer += DataSets(false);
+    buffer += DataSets(false, writeHeader ? QByteArrayView() : RecordVersion);
     if (writeHeader)
         IEStoreBE32(buffer.data() + start - 4, uint32_t(buffer.size() - start));
     if (buffer.size() % 2)

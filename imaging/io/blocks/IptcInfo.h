@@ -51,7 +51,8 @@ private:
         bool IsAsRead = false;
         bool IsText() const { return RecordNumber == 2 && DataSet > 0 && DataSet < 200 && DataSet != 125; }
     };
-    QByteArray DataSets(bool asTheyStand) const;
+    // The version of record 2 comes behind the sets of record 1.
+    QByteArray DataSets(bool asTheyStand, QByteArrayView version) const;
 
     std::vector<TItem> fItems;
 };

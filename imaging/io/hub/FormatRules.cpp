@@ -84,7 +84,8 @@ bool HoldsAlpha(int fileType, TIEPixelFormat format)
 bool StoresOrientation(int fileType, const TIOParams& params)
 {
     const bool hasOwnField = fileType == ioTIFF || fileType == ioHDP || fileType == ioHEIF || fileType == ioIEN;
-    return hasOwnField || (params.EXIF_HasEXIFData && IEMetaInfoSupport(fileType) & ierEXIF);
+    const bool isTurnedElsewhere = fileType != ioJP2;
+    return hasOwnField || (isTurnedElsewhere && params.EXIF_HasEXIFData && IEMetaInfoSupport(fileType) & ierEXIF);
 }
 
 QString KeyOfChosenFormat(int fileType)

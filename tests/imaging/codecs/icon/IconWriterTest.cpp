@@ -84,17 +84,17 @@ TEST(IconWriter, TakesTheImageItselfWithoutSizes)
     TIEMemoryStream stream;
     std::atomic<bool> aborting = false;
     TProgressRec progress(aborting);
-    TIEBitmap bits(300, 20, ie1g);
-    bits.SetPixels(299, 19, { 255, 255, 255 });
+    TIEBitmap bits(200, 20, ie1g);
+    bits.SetPixels(199, 19, { 255, 255, 255 });
     WriteICOStream(stream, bits, params, progress);
     TIEBitmap read;
     TIOParams readParams;
     Read(stream.data(), 0, read, readParams);
-    EXPECT_EQ(read.Width(), 300);
+    EXPECT_EQ(read.Width(), 200);
     EXPECT_EQ(read.Height(), 20);
     EXPECT_EQ(read.PixelFormat(), ie1g);
-    EXPECT_EQ(read.GetPixels(299, 19).r, 255);
-    EXPECT_EQ(read.GetPixels(298, 19).r, 0);
+    EXPECT_EQ(read.GetPixels(199, 19).r, 255);
+    EXPECT_EQ(read.GetPixels(198, 19).r, 0);
 
     TIEMemoryStream soft;
     TIEBitmap disc = Disc(20);
@@ -102,6 +102,12 @@ TEST(IconWriter, TakesTheImageItselfWithoutSizes)
     WriteICOStream(soft, disc, params, progress);
     Read(soft.data(), 0, read, readParams);
     EXPECT_EQ(Alpha(read, 9, 9), 99);
+
+    TIEMemoryStream large;
+    WriteICOStream(large, TIEBitmap(640, 480), params, progress);
+    Read(large.data(), 0, read, readParams);
+    EXPECT_EQ(read.Width(), 256); // the most that an icon can say of itself
+    EXPECT_EQ(read.Height(), 192);
 }
 
 TEST(IconWriter, JoinsSeveralImages)

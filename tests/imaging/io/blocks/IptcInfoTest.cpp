@@ -77,4 +77,5 @@ TEST(IptcInfo, ADeclarationOfLatin1GivesWayToUTF8)
     ASSERT_EQ(list.Count(), 3);
     EXPECT_EQ(list.GetItemData(0), "\x1B%G");
     EXPECT_EQ(list.GetItemData(1), "ü");
+    EXPECT_TRUE(list.SaveToStandardBuffer(false).startsWith("\x1C\1\x5A")); // record 1 comes first
 }
