@@ -48,6 +48,10 @@ TPreviewPanel::TPreviewPanel(TCommands& commands, TResultList& list)
     connect(&list, &TFileList::ItemSelectionChanged, &fFollowSoon, qOverload<>(&QTimer::start));
     connect(&list, &TFileList::ItemClick, &fFollowSoon, qOverload<>(&QTimer::start));
     connect(&list, &TFileList::Edited, &fFollowSoon, qOverload<>(&QTimer::start));
+    connect(list.model(), &QAbstractItemModel::dataChanged, this, [this] { // it may have another name
+        if (!fImage->Path().isEmpty())
+            fFollowSoon.start();
+    });
     fGrown.setSingleShot(true);
     fGrown.setInterval(ReloadAfter);
     connect(&fGrown, &QTimer::timeout, this, [this] {

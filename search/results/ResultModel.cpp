@@ -68,6 +68,7 @@ TFileEntry EntryOf(const TFindData& file, const QString& folder)
     TFileEntry entry;
     entry.Name = file.Name;
     entry.Folder = folder;
+    entry.Inode = file.Inode;
     entry.Size = file.Size;
     entry.Modified = file.Modified;
     entry.Created = file.Created;
@@ -88,41 +89,15 @@ TResultModel::TResultModel(QObject* parent)
     SetOrder(OrderOfFinding);
 }
 
-QHash<QString, std::vector<TResultModel::TListed>> TResultModel::ListedIn(const QSet<QString>& folders) const
+QHash<QString, TFileEntries> TResultModel::ListedIn(const QSet<QString>& folders) const
 {
-    QHash<QString, std::vector<TListed>> listed;
+    QHash<QString, TFileEntries> listed;
     for (const QString& folder : folders)
         listed.insert(folder, {});
-    for (int row = 0; row < Count(); ++row) {
-        const TFileEntry& entry = Entry(row);
-        if (const auto files = listed.find(entry.Folder); files != listed.end() && entry.ForeignName.isEmpty())
-            files->push_back({ entry.Name, entry.Size, entry.Modified, entry.Attributes });
-    }
+    for (const TFileEntryPointer& entry : Entries())
+        if (const auto files = listed.find(entry->Folder); files != listed.end() && entry->ForeignName.isEmpty())
+            files->push_back(entry);
     return listed;
-}
-
-void TResultModel::Apply(TResultsByFolder changes)
-{
-    if (changes.isEmpty())
-        return;
-    std::vector<bool> leaving(size_t(Count()), false);
-    for (int row = 0; row < Count(); ++row) {
-        const auto files = changes.find(Entry(row).Folder);
-        if (files == changes.end() || !files->contains(Entry(row).Name))
-            continue;
-        if (std::optional<TFileEntry> now = files->take(Entry(row).Name))
-            Replace(row, std::move(*now));
-        else
-            leaving[size_t(row)] = true;
-    }
-    Remove(leaving);
-    TFileEntries added;
-    for (auto& files : changes)
-        for (std::optional<TFileEntry>& file : files)
-            if (file)
-                added.push_back(std::make_shared<TFileEntry>(std::move(*file)));
-    Append(std::move(added));
-    Sort();
 }
 
 TResultModel::TSorter TResultModel::Sorter() const

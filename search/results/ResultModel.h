@@ -9,29 +9,18 @@ enum TResultColumn : int { rcName, rcSize, rcType, rcModified, rcAttributes, rcA
 // `folder` as in TFileEntry; files of one folder should share the text.
 TFileEntry EntryOf(const TFindData& file, const QString& folder);
 
-// By folder and name. A file without an entry has gone.
-using TResultsByFolder = QHash<QString, QHash<QString, std::optional<TFileEntry>>>;
-
 class TResultModel : public TFileListModel
 {
     Q_OBJECT
 public:
     explicit TResultModel(QObject* parent);
 
+    using TFileListModel::Apply;
     using TFileListModel::Clear;
     using TFileListModel::Sort;
     void Add(TFileEntries&& found) { Append(std::move(found)); }
     void SetEmptyText(const QString& text) { fEmptyText = text; }
-    void Apply(TResultsByFolder changes);
-
-    // Of a file, as much as tells whether it has changed.
-    struct TListed
-    {
-        QString Name;
-        qint64 Size, Modified;
-        quint32 Attributes;
-    };
-    QHash<QString, std::vector<TListed>> ListedIn(const QSet<QString>& folders) const;
+    QHash<QString, TFileEntries> ListedIn(const QSet<QString>& folders) const; // those that can be asked about
 
     const std::vector<TColumnDesign>& Columns() const override;
     QString Text(int row, int column) const override;

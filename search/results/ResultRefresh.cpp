@@ -6,8 +6,6 @@ namespace {
 
 constexpr int BurstTime = 250; // milliseconds in which changes count as one
 
-using TFolderChanges = TResultsByFolder::mapped_type;
-
 bool WasSearched(const QString& folder, const TTargetPaths& targets)
 {
     return std::ranges::any_of(targets.Items, [path = QString(folder + u'/')](const TTargetPath& target) {
@@ -18,30 +16,31 @@ bool WasSearched(const QString& folder, const TTargetPaths& targets)
 }
 
 // A result stays one as long as its file is there.
-void CheckListed(const QString& folder, const std::vector<TResultModel::TListed>& listed, TFolderChanges& changes)
+TFileEntries StillThere(const TFileEntries& listed)
 {
-    for (const TResultModel::TListed& was : listed) {
-        TFindData now { was.Name, QFile::encodeName(folder + u'/' + was.Name) };
-        if (!ReadFindData(now))
-            changes.insert(was.Name, std::nullopt);
-        else if (now.Size != was.Size || now.Modified != was.Modified || now.Attributes != was.Attributes)
-            changes.insert(was.Name, EntryOf(now, folder));
+    TFileEntries files;
+    for (const TFileEntryPointer& was : listed) {
+        TFindData now { was->Name, QFile::encodeName(was->Path()) };
+        if (ReadFindData(now))
+            files.push_back(std::make_shared<TFileEntry>(EntryOf(now, was->Folder)));
     }
+    return files;
 }
 
-void FindNew(const TSearchRequest& request, const QString& folder, const std::vector<TResultModel::TListed>& listed,
-    const TWorker& worker, TFolderChanges& changes)
+void FindNew(const TSearchRequest& request, const QString& folder, const TWorker& worker, TFileEntries& files)
 {
     QSet<QString> known;
-    for (const TResultModel::TListed& file : listed)
-        known += file.Name;
+    for (const TFileEntryPointer& file : files)
+        known += file->Name;
     TFindFile finder;
     request.ApplyTo(finder);
     finder.Criteria.Files.Location = LocationOfFolder(folder + u'/');
     finder.Criteria.Files.Subfolders = false;
     finder.AcceptName = [&, accept = finder.AcceptName](
                             const QString& name) { return !worker.Stopped() && !known.contains(name) && accept(name); };
-    finder.OnFileMatch = [&](const TFileDetails& file) { changes.insert(file.Name, EntryOf(file, folder)); };
+    finder.OnFileMatch = [&](const TFileDetails& file) {
+        files.push_back(std::make_shared<TFileEntry>(EntryOf(file, folder)));
+    };
     finder.Execute();
 }
 
@@ -58,6 +57,7 @@ TResultRefresh::TResultRefresh(TResultModel& results)
 void TResultRefresh::Start(const TSearchRequest& request, std::shared_ptr<TFolderWatches> watches)
 {
     fRequest = request;
+    fSince = QDateTime::currentMSecsSinceEpoch();
     fWatches = std::move(watches);
     if (fWatches->Descriptor() < 0)
         return;
@@ -85,20 +85,22 @@ void TResultRefresh::NoteChanges()
 void TResultRefresh::RefreshUpdatedPaths()
 {
     fWork.Start(
-        [request = fRequest, listed = fResults.ListedIn(std::exchange(FBackgroundUpdatedPaths, {}))](TWorker& worker) {
+        [request = fRequest, since = fSince, listed = fResults.ListedIn(std::exchange(FBackgroundUpdatedPaths, {}))](
+            TWorker& worker) {
             const TTargetPaths targets = request.Criteria.Files.TargetPaths();
-            TResultsByFolder all;
+            TFileChanges all;
             for (auto folder = listed.begin(); folder != listed.end() && !worker.Stopped(); ++folder) {
-                TFolderChanges changes;
-                CheckListed(folder.key(), *folder, changes);
+                TFileEntries now = StillThere(*folder);
                 if (WasSearched(folder.key(), targets))
-                    FindNew(request, folder.key(), *folder, worker, changes);
-                if (!changes.isEmpty())
-                    all.insert(folder.key(), changes);
+                    FindNew(request, folder.key(), worker, now);
+                TFileChanges changes = CompareFiles(*folder, now, since);
+                std::ranges::move(changes.Changed, std::back_inserter(all.Changed));
+                std::ranges::move(changes.Added, std::back_inserter(all.Added));
+                std::ranges::move(changes.Gone, std::back_inserter(all.Gone));
             }
             return all;
         },
-        [this](TResultsByFolder changes) {
+        [this](TFileChanges changes) {
             fResults.Apply(std::move(changes));
             NoteChanges();
         });

@@ -21,6 +21,7 @@ private:
 
     TResultModel& fResults;
     TSearchRequest fRequest;
+    qint64 fSince = 0; // the results are known
     std::shared_ptr<TFolderWatches> fWatches;
     std::unique_ptr<QSocketNotifier> fNotifier;
     QSet<QString> FBackgroundUpdatedPaths;

@@ -132,6 +132,20 @@ TEST_F(Search, GoesOnAfterADeletedResult)
     EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == next; }));
 }
 
+TEST_F(Search, ASelectedResultGoesWithItsFile)
+{
+    const QString a = Photo("a.jpg"), b = Photo("b.jpg"), aside = Folder.Path("aside");
+    Put("c.jpg");
+    Find();
+    List().SelectPath(Root + "/c.jpg");
+    List().SelectPath(a);
+    const auto& picture = Control<TPictureView>("PreviewImage");
+    ASSERT_TRUE(WaitFor([&] { return picture.Path() == a; }));
+    ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
+    EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == b && picture.Path() == b; }));
+    EXPECT_EQ(Listed(), "a.jpg b.jpg c.jpg");
+}
+
 TEST_F(Search, JudgesPicturesByRules)
 {
     Photo("canon.jpg", [](TIOParams& p) {

@@ -283,7 +283,7 @@ void TFileListModel::Apply(TFileChanges&& changes)
     }
     if (!rows.empty()) {
         const auto [first, last] = std::minmax_element(rows.begin(), rows.end());
-        Q_EMIT dataChanged(index(*first, 0), index(*last, fcCount - 1));
+        Q_EMIT dataChanged(index(*first, 0), index(*last, columnCount() - 1));
     }
     Remove(leaving);
     Add(std::move(changes.Added));
@@ -333,11 +333,6 @@ void TFileListModel::Append(TFileEntries&& added)
             fIndex.Insert(*entry);
     std::move(added.begin(), added.end(), std::back_inserter(fEntries));
     endInsertRows();
-}
-
-void TFileListModel::Replace(int row, TFileEntry entry)
-{
-    Change(row, std::move(entry), fcName);
 }
 
 void TFileListModel::Change(int row, TFileEntry&& entry, int firstColumn)
@@ -435,7 +430,7 @@ void TFileListModel::SetName(int row, const QString& name)
     entry.IsHidden = name.startsWith(QLatin1Char('.'));
     entry.Type = &FileTypeOf(name, entry.IsFolder);
     entry.Key = MakeNameCollator().sortKey(name);
-    Replace(row, std::move(entry));
+    Change(row, std::move(entry), fcName);
 }
 
 void TFileListModel::FollowMoves(const TFileMoves& moves)

@@ -94,10 +94,10 @@ protected:
     using TSorter = std::function<void(TFileEntries& files, const std::atomic<bool>& stopped)>;
 
     // For lists that get their entries elsewhere, and order them in their own way.
+    const TFileEntries& Entries() const { return fEntries; }
     void Clear();
     void Append(TFileEntries&& added);
-    void Replace(int row, TFileEntry entry);
-    void Remove(const std::vector<bool>& leaving);
+    void Apply(TFileChanges&& changes);
     void Sort(); // at once, or beside the window
     virtual TSorter Sorter() const; // may run on another thread; none: the order doesn't matter
     virtual bool KnowsPlaces() const { return fRequest.Expanded.isEmpty(); } // of single files, without sorting all
@@ -108,8 +108,8 @@ private:
     void FolderChanged(const QByteArrayList& names);
     int RowOf(const TFileEntry& like) const; // of its folder and name
     void ApplyBatch(TFolderBatch&& batch);
-    void Apply(TFileChanges&& changes);
     void Add(TFileEntries&& added);
+    void Remove(const std::vector<bool>& leaving);
     void Change(int row, TFileEntry&& entry, int firstColumn);
     bool Put(int row, TFileEntryPointer&& now);
     void Free(TFileEntries&& files);
