@@ -84,6 +84,20 @@ CWMIStrCodecParam OptionsFor(const TIOParams& params, bool alpha)
     return options;
 }
 
+// The library counts the bytes of the alpha plane from the start of the file, not from that of the plane.
+void CorrectSizeOfAlpha(QByteArray& file)
+{
+    constexpr int PlaceOfDirectory = 4, EntrySize = 12, PlaceOfValue = 8, OffsetOfAlpha = 48322, SizeOfAlpha = 48323;
+    char* const directory = file.data() + IELoadLE32(file.data() + PlaceOfDirectory);
+    uint32_t offset = 0;
+    for (char* entry = directory + 2; entry < directory + 2 + IELoadLE16(directory) * EntrySize; entry += EntrySize) {
+        if (IELoadLE16(entry) == OffsetOfAlpha)
+            offset = IELoadLE32(entry + PlaceOfValue);
+        if (IELoadLE16(entry) == SizeOfAlpha)
+            IEStoreLE32(entry + PlaceOfValue, uint32_t(file.size()) - offset);
+    }
+}
+
 QByteArray Encode(const TIEBitmap& bitmap, const TIOParams& params)
 {
     TIEMemoryStream output;
@@ -103,7 +117,9 @@ QByteArray Encode(const TIEBitmap& bitmap, const TIOParams& params)
         Check(encoder->WritePixels(
             encoder, U32(bitmap.Height()), const_cast<U8*>(bitmap.Scanline(0)), U32(bitmap.RowLen())));
     }
-    return output.data();
+    QByteArray file = output.data();
+    CorrectSizeOfAlpha(file);
+    return file;
 }
 
 void InsertMakersBytes(QByteArray& file, const TIETIFFIFDReader& old, TIETIFFIFDWriter& page, const QByteArray& bytes)
