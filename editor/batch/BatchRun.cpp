@@ -262,6 +262,7 @@ private:
     {
         if (fJob.Output->Folder.isEmpty() && document.FileName().isEmpty())
             Fail(tr("It has no source folder, since it was never saved."));
+        CheckKeepsDrawings(document.FileName(), target.Path);
         const std::atomic<bool> never = false;
         const TConversion conversion(fJob, never);
         TPages* const pages = document.Pages();

@@ -58,6 +58,12 @@ bool KeepsAllFrames(const QString& source, const TBatchOutput& output)
         || ((type == u".gif" || type == u".ico") && IEExtractFileExt(source) == type);
 }
 
+void CheckKeepsDrawings(const QString& source, const QString& target)
+{
+    if (Identity(source) == Identity(target) && IEFileTypeOfFile(source, ieftContentFirst) == ioPDF)
+        Fail(QObject::tr("Its text and drawings would become pixels, so it isn't replaced."));
+}
+
 TConversion::TConversion(const TBatchJob& job, const std::atomic<bool>& stop)
     : fJob(job)
     , fStop(stop)
@@ -88,6 +94,7 @@ bool TConversion::ConvertFile(const QString& source, const QString& target) cons
 {
     if (!QFileInfo(source).isFile())
         Fail(QObject::tr("There is no such file."));
+    CheckKeepsDrawings(source, target);
     if (KeepsAllFrames(source, *fJob.Output) && IEGetFileFramesCount(source) > 1) {
         TZidarUdMIO frames;
         Attempt(frames, [&] { return frames.LoadFromFileAuto(source); });

@@ -19,6 +19,8 @@ std::vector<TConversionTarget> ConversionTargets(const QStringList& sources, con
 
 bool KeepsAllFrames(const QString& source, const TBatchOutput& output);
 
+void CheckKeepsDrawings(const QString& source, const QString& target); // throws when a PDF file would replace itself
+
 class TConversion
 {
 public:

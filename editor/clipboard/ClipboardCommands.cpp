@@ -140,7 +140,8 @@ void TClipboardCommands::PastetoRect1Click()
         TellOfNoImage();
     } else if (replaces) {
         fFrame.View().SetAutoShrink(true);
-        fFrame.Document().BecomeNew(tr("New%1").arg(fFrame.MDIChildren().size()));
+        if (!fFrame.Document().Pages()) // the others are still those of its file
+            fFrame.Document().BecomeNew(tr("New%1").arg(fFrame.MDIChildren().size()));
     }
 }
 

@@ -197,6 +197,19 @@ TEST_F(Batch, AllFramesAreEditedAndKept)
         }
 }
 
+TEST_F(Batch, APdfFileIsNotReplacedByItsPixels)
+{
+    Frame.OpenImageFile(Write("a.pdf", NoisyPicture(40, 20)));
+    const QByteArray before = Folder.Read("a.pdf");
+    Messages.Answer = "Replace";
+    RunBatch({}, [&](QDialog& dialog) {
+        ConvertTo(dialog, "Same as Source", "PDF");
+        Choose(dialog, "Converting");
+    });
+    EXPECT_EQ(Folder.Read("a.pdf"), before);
+    EXPECT_TRUE(Messages.Texts.last().contains("would become pixels"));
+}
+
 TEST_F(Batch, ConvertingClearsMetadataOnlyInTheCopy)
 {
     Write("a.jpg", NoisyPicture(40, 20), [](TIOParams& params) {

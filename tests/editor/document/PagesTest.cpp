@@ -1,4 +1,5 @@
 #include "editor/document/Pages.h"
+#include "imaging/view/Clipboard.h"
 #include "tests/editor/MainFormFixture.h"
 
 #include <QLabel>
@@ -120,6 +121,9 @@ TEST_F(Pages, AnEditIsNotLostByLeavingThePageOrSaving)
     Run("RotateCW1");
     SaveAs("b.tif");
     EXPECT_EQ(WidthsInFile("b.tif"), QList<int>({ 8, 8, 12 }));
+    ASSERT_TRUE(IECopyBitmapToClipboard(NoisyPicture(20, 8)));
+    Run("PastetoRect1");
+    EXPECT_EQ(Document().ShortName(), "b.tif");
 }
 
 TEST_F(Pages, AnAnimationKeepsItsDelaysAndRefusesAFormatForOnePicture)
