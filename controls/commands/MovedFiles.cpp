@@ -1,12 +1,19 @@
 #include "controls/commands/MovedFiles.h"
 
+#include "platform/BackgroundWork.h"
+
 #include <QCoreApplication>
 #include <QDataStream>
+#include <QDateTime>
 #include <QDir>
 #include <QLocalServer>
 #include <QLocalSocket>
 #include <QStandardPaths>
 #include <QThread>
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -208,21 +215,87 @@ TMovedFiles& MovedFiles()
 
 // ---- During a command
 
+namespace {
+
+// Milliseconds that a program takes to write a file anew, before it gives it the name of the one before. What is older
+// was another file all along.
+constexpr qint64 SavingTime = 2000;
+
+struct TFileId
+{
+    quint64 Number = 0; // on its volume; 0: there is no such file
+    qint64 Created = 0; // milliseconds since 1970; 0 where the file system doesn't know
+    bool operator==(const TFileId&) const = default;
+};
+
+TFileId IdOf(const QByteArray& path)
+{
+    struct statx facts = {};
+    if (statx(AT_FDCWD, path.constData(), AT_SYMLINK_NOFOLLOW | AT_NO_AUTOMOUNT, STATX_INO | STATX_BTIME, &facts) != 0)
+        return {};
+    const bool isDated = facts.stx_mask & STATX_BTIME;
+    return { facts.stx_ino, isDated ? facts.stx_btime.tv_sec * 1000 + facts.stx_btime.tv_nsec / 1'000'000 : 0 };
+}
+
+// Empty when it isn't in the folder.
+QString FindInFolder(const QByteArray& folder, const TFileId& file)
+{
+    const std::unique_ptr<DIR, int (*)(DIR*)> names(opendir(folder.constData()), closedir);
+    while (const dirent* item = names ? readdir(names.get()) : nullptr)
+        if (item->d_ino == file.Number && IdOf(folder + item->d_name) == file)
+            return QFile::decodeName(folder + item->d_name);
+    return {};
+}
+
+// What `path` is called now, which other programs may have given to another file.
+QString PlaceOf(const TFileId& file, const QString& path, qint64 since)
+{
+    const QByteArray name = QFile::encodeName(path);
+    const TFileId now = file.Created ? IdOf(name) : file;
+    if (now == file || now.Created > since - SavingTime)
+        return path;
+    const QString found = FindInFolder(name.left(name.lastIndexOf('/') + 1), file);
+    return found.isEmpty() && !now.Number ? path : found;
+}
+
+} // namespace
+
 struct TFollowedFiles::TState
 {
-    std::mutex Lock;
-    QStringList Paths; // as they were given
+    explicit TState(const QStringList& paths)
+        : Paths(paths)
+    { }
+
+    const QStringList Paths; // as they were given
+    const qint64 Since = QDateTime::currentMSecsSinceEpoch();
+    std::mutex Lock; // never held while the disk is asked
     TMoveIndex Moves; // since then
+    std::vector<TFileId> Ids; // as soon as they are known
+
+    void ReadIds()
+    {
+        std::vector<TFileId> ids;
+        for (const QString& path : Paths)
+            ids.push_back(IdOf(QFile::encodeName(path)));
+        const std::lock_guard lock(Lock);
+        Ids = std::move(ids);
+    }
 };
 
 TFollowedFiles::TFollowedFiles(const QStringList& paths)
-    : fState(std::make_shared<TState>())
+    : fState(std::make_shared<TState>(paths))
 {
-    fState->Paths = paths;
     fConnection = QObject::connect(&MovedFiles(), &TMovedFiles::Moved, [state = fState](const TFileMoves& moves) {
         const std::lock_guard lock(state->Lock);
         state->Moves.Add(moves);
     });
+    if (QThread::currentThread() != MovedFiles().thread()) {
+        fState->ReadIds();
+        return;
+    }
+    TBackgroundWork reading; // goes on by itself, since a disk may take long to answer
+    reading.Patience = 0;
+    reading.Start([state = fState](TWorker&) { state->ReadIds(); });
 }
 
 TFollowedFiles::~TFollowedFiles()
@@ -232,16 +305,18 @@ TFollowedFiles::~TFollowedFiles()
 
 QString TFollowedFiles::Path(qsizetype index) const
 {
-    const std::lock_guard lock(fState->Lock);
-    return fState->Moves.NewPath(fState->Paths[index]);
+    std::unique_lock lock(fState->Lock);
+    const QString path = fState->Moves.NewPath(fState->Paths[index]);
+    const TFileId file = fState->Ids.empty() ? TFileId() : fState->Ids[size_t(index)];
+    lock.unlock();
+    return path.isEmpty() ? path : PlaceOf(file, path, fState->Since);
 }
 
 QStringList TFollowedFiles::Paths() const
 {
-    const std::lock_guard lock(fState->Lock);
-    QStringList paths = fState->Paths;
-    for (QString& path : paths)
-        path = fState->Moves.NewPath(path);
-    paths.removeAll(QString());
+    QStringList paths;
+    for (qsizetype i = 0; i < fState->Paths.size(); ++i)
+        if (const QString path = Path(i); !path.isEmpty())
+            paths += path;
     return paths;
 }

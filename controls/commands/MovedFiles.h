@@ -56,7 +56,8 @@ private:
 
 TMovedFiles& MovedFiles(); // of the program
 
-// The files that a command was given, while it asks about them or works on them. On any thread.
+// The files that a command was given, while it asks about them or works on them. On any thread. One that another
+// program renames within its folder is found there.
 class TFollowedFiles
 {
 public:
