@@ -1,5 +1,6 @@
 #include "editor/batch/Conversion.h"
 
+#include "editor/files/ColorDepth.h"
 #include "editor/files/ExifSize.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
@@ -20,6 +21,16 @@ QString Identity(const QString& path)
     if (file.exists())
         return file.canonicalFilePath();
     return file.dir().exists() ? file.dir().canonicalPath() + u'/' + file.fileName() : path;
+}
+
+void RequireColorDepth(const TIEBitmap& picture, const QString& target)
+{
+    const int bits = ColorDepthOfFile(target), bitsLeft = ColorDepth(picture);
+    if (bits > bitsLeft)
+        Fail(QObject::tr("The %1 bits for each color in %2 would become %3, so it isn't replaced.")
+                 .arg(bits)
+                 .arg(target)
+                 .arg(bitsLeft));
 }
 
 } // namespace
@@ -115,6 +126,8 @@ bool TConversion::ConvertFile(const QString& source, const QString& target) cons
 
 void TConversion::ConvertFrames(TIEMultiBitmap& frames, const QString& target) const
 {
+    if (QFileInfo::exists(target) && frames.Count() > 0)
+        RequireColorDepth(*frames.Lend(0), target);
     TZidarUdMIO hub(frames);
     for (int index = 0; index < frames.Count(); ++index) {
         TIOParams& record = *hub.Params(index);
@@ -131,6 +144,7 @@ void TConversion::ConvertFrames(TIEMultiBitmap& frames, const QString& target) c
 
 void TConversion::Save(TZidarUdIO& image, const QString& target) const
 {
+    RequireColorDepth(*image.IEBitmap(), target);
     fJob.Output->SetCompression(image.Params());
     UpdateExifSize(image);
     Attempt(image, [&] { return image.SaveToFile(target); });

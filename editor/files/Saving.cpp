@@ -5,6 +5,7 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/document/MDIChild.h"
 #include "editor/document/Pages.h"
+#include "editor/files/ColorDepth.h"
 #include "editor/files/ExifSize.h"
 #include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/io/hub/FormatRules.h"
@@ -61,12 +62,6 @@ int LayersIn(const QString& path, int type)
     return type == ioIEN && io.ParamsFromFile(path) ? io.Params().IEN_LayerCount : 0;
 }
 
-int BitsOfColor(const QString& path)
-{
-    TZidarUdIO io;
-    return io.ParamsFromFile(path) ? io.Params().BitsPerSample : 0;
-}
-
 // What the file holds and the document doesn't, in sentences.
 QStringList LossesBySaving(TMDIChild& document, const QString& path)
 {
@@ -81,8 +76,7 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path)
         losses += QObject::tr("Its %1 layers would become one picture.").arg(layers);
     else if (const int pages = document.Pages() ? 1 : IEGetFileFramesCount(path); pages > 1)
         losses += QObject::tr("Its %1 pages would become one picture.").arg(pages);
-    const TIEBitmap& picture = document.ZidarUdView1().IEBitmap();
-    const int bits = BitsOfColor(path), bitsLeft = std::max(picture.BitCount() / picture.ChannelCount(), 8);
+    const int bits = ColorDepthOfFile(path), bitsLeft = ColorDepth(document.ZidarUdView1().IEBitmap());
     if (type == ioPDF || type == ioSVG || type == ioPS)
         losses += QObject::tr("Its text and drawings would become pixels.");
     else if (bits > bitsLeft)

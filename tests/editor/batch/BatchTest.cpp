@@ -122,6 +122,23 @@ TEST_F(Batch, ConvertsTheRestOfAFolderAndListsWhatWentWrong)
     EXPECT_EQ(Frame.MDIChildren().size(), 1);
 }
 
+TEST_F(Batch, NoFileLosesDepthOfColorInItsPlace)
+{
+    TIEBitmap deep = NoisyPicture(30, 20);
+    ASSERT_TRUE(deep.SetPixelFormat(ie48RGB));
+    Write("deep.png", deep);
+    Write("plain.png", NoisyPicture(30, 20));
+    const QByteArray before = Folder.Read("deep.png"), plain = Folder.Read("plain.png");
+    Messages.Answer = "Replace";
+    RunBatch({ "Sepia" }, [&](QDialog& dialog) {
+        FromFolder(dialog);
+        ConvertTo(dialog, Folder.Path(""), "PNG");
+    });
+    EXPECT_TRUE(Folder.Read("deep.png") == before);
+    EXPECT_FALSE(Folder.Read("plain.png") == plain);
+    EXPECT_TRUE(Messages.Texts.last().contains("16 bits")) << qPrintable(Messages.Texts.last());
+}
+
 TEST_F(Batch, ActionsAloneOpenWhatCanBeReadOfAFolder)
 {
     for (const char* name : { "a.png", "b.png" })
