@@ -9,6 +9,7 @@
 namespace {
 
 const QByteArray Headings[] = { "[Added Associations]", "[Default Applications]" };
+const QByteArray Removed = "[Removed Associations]"; // some desktops let it count for more than the others
 const QString CommonList = QStringLiteral("mimeapps.list");
 
 // Lines that aren't about Viewer stay byte for byte.
@@ -86,10 +87,13 @@ void ChangeLists(const QStringList& mimeTypes, bool take)
     const QDir folder(GetAppDataFolder());
     for (const QString& name : folder.entryList({ "*-" + CommonList }, QDir::Files) + QStringList(CommonList)) {
         TProgramsOfTypes programs(ReadDesktopFile(folder.filePath(name)));
-        for (const QByteArray& heading : Headings)
-            for (const QString& type : mimeTypes)
+        for (const QString& type : mimeTypes) {
+            for (const QByteArray& heading : Headings)
                 take ? programs.Take(heading, type.toUtf8(), name == CommonList)
                      : programs.GiveBack(heading, type.toUtf8());
+            if (take)
+                programs.GiveBack(Removed, type.toUtf8());
+        }
         WriteDesktopFile(folder.filePath(name), programs.Content());
     }
 }

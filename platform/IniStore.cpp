@@ -64,11 +64,15 @@ TIniStore& TIniStore::ForFile(const QString& path)
     return *store;
 }
 
-bool TIniStore::FlushAll()
+bool TIniStore::FlushAll(QString* error)
 {
     bool done = true;
     for (const auto& [path, store] : Stores())
-        done &= store->Flush();
+        if (!store->Flush()) {
+            done = false;
+            if (error)
+                *error = store->Error();
+        }
     return done;
 }
 

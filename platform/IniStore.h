@@ -18,7 +18,7 @@ class TIniStore
 public:
     static TIniStore& ForFile(const QString& path);
     // Brings everything written so far to disk, at the latest when the program ends.
-    static bool FlushAll();
+    static bool FlushAll(QString* error = nullptr);
 
     ~TIniStore();
     TIniStore(const TIniStore&) = delete;

@@ -61,11 +61,15 @@ QString TProfileStore::FolderOf(const QString& name) const
 QString TProfileStore::Save(const QString& name) const
 {
     const QString place = FolderOf(name);
+    const TSettingsFiles files = ReadSettingsFiles(SettingsFolder(), fProgram.Files);
+    if (QFileInfo::exists(place)
+        && std::ranges::none_of(files, [](const auto& file) { return file.second.has_value(); }))
+        Fail(QObject::tr("%1 has no settings that could replace this profile.").arg(fProgram.Caption));
     QDir().mkpath(Folder());
     const QTemporaryDir staged(Folder() + "/.new-XXXXXX");
     if (!staged.isValid())
         Fail(QObject::tr("Can't write into %1: %2").arg(Folder(), staged.errorString()));
-    for (const auto& [file, content] : ReadSettingsFiles(SettingsFolder(), fProgram.Files))
+    for (const auto& [file, content] : files)
         if (QString error; content && !IEReplaceFile(staged.filePath(file), *content, &error))
             Fail(error);
     if (!PutInPlace(staged.path(), place))

@@ -87,8 +87,8 @@ void TProgramForm::closeEvent(QCloseEvent* event)
     if (!event->isAccepted())
         return Closing(fClosing = false);
     RunGuarded(this, tr("Save Settings"), [this] { SaveSettings(); });
-    if (!TIniStore::FlushAll() && isVisible())
-        ShowWarning(this, tr("Settings"), tr("The settings could not be saved."), SettingsFolder());
+    if (QString error; !TIniStore::FlushAll(&error) && isVisible())
+        ShowWarning(this, tr("Settings"), tr("The settings could not be saved."), error);
     hide();
     Q_EMIT Ended();
 }

@@ -8,6 +8,16 @@
 
 namespace {
 
+// What an entry under /proc stands for, also when that was updated or deleted since.
+QString TargetOf(const QString& entry)
+{
+    const QLatin1String Replaced(" (deleted)");
+    QString path = QFile::symLinkTarget(entry);
+    if (path.endsWith(Replaced))
+        path.chop(Replaced.size());
+    return path;
+}
+
 QDir SettingsPlace(const QByteArrayList& environment)
 {
     QByteArray home;
@@ -24,7 +34,7 @@ QDir SettingsPlace(const QByteArrayList& environment)
 QString MarkerOf(const QString& process)
 {
     for (const QFileInfo& file : QDir("/proc/" + process + "/fd").entryInfoList(QDir::Files | QDir::System))
-        if (const QString path = file.symLinkTarget(); path.endsWith(PortableMarker().section('/', -1)))
+        if (const QString path = TargetOf(file.filePath()); path.endsWith(PortableMarker().section('/', -1)))
             return path;
     return {};
 }
@@ -43,14 +53,9 @@ bool SharesSettings(const QString& process)
 
 bool IsProgramRunning(const QString& name)
 {
-    const QLatin1String Replaced(" (deleted)"); // the file of a program that was updated while it runs
     const QStringList processes = QDir("/proc").entryList(QDir::Dirs | QDir::NoDotAndDotDot);
     return std::any_of(processes.begin(), processes.end(), [&](const QString& process) {
-        if (!process.front().isDigit())
-            return false;
-        QString program = QFile::symLinkTarget("/proc/" + process + "/exe");
-        if (program.endsWith(Replaced))
-            program.chop(Replaced.size());
-        return program.section('/', -1) == name && SharesSettings(process);
+        return process.front().isDigit() && TargetOf("/proc/" + process + "/exe").section('/', -1) == name
+            && SharesSettings(process);
     });
 }

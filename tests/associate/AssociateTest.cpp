@@ -71,6 +71,13 @@ TEST_F(Associate, LeavesWhatAnotherHasTakenOrAnotherGroupStillHolds)
     EXPECT_EQ(DefaultOf("image/gif"), Entry);
 }
 
+TEST_F(Associate, TakesATypeBackThatTheUserHadRemoved)
+{
+    Home.Write(List, "[Removed Associations]\nimage/gif=" + Entry + ";\nimage/png=a.desktop;" + Entry + ";\n");
+    Call("/register", { 5, 18 });
+    EXPECT_TRUE(Home.Read(List).startsWith("[Removed Associations]\nimage/png=a.desktop;\n["));
+}
+
 TEST_F(Associate, TypesGoByTheirAliasesToo)
 {
     Call("/register", { 10, 22 });

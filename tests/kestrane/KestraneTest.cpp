@@ -65,10 +65,12 @@ TEST_F(Kestrane, AProfileIsSavedAndLoadedWhole)
     Messages.Answer = "Yes";
     Click("CurrentConfigReset");
     EXPECT_EQ(Setting("Carrowby.ini") + Caption(), "(missing)");
+    Save("Work"); // of which there is nothing
+    EXPECT_EQ(Setting("Profiles/Carrowby/Work/Carrowby.ini"), "second");
     Click("Delete");
     EXPECT_EQ(Profiles(), QStringList());
     EXPECT_EQ(Control<QComboBox>("ComboBox").count(), 0);
-    EXPECT_EQ(Messages.Texts.size(), 2);
+    EXPECT_EQ(Messages.Texts.size(), 3);
 }
 
 TEST_F(Kestrane, NamesCantLeaveTheFolderOfProfiles)
