@@ -6,6 +6,7 @@
 #include <QDataStream>
 #include <QDateTime>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QLocalServer>
 #include <QLocalSocket>
 #include <QStandardPaths>
@@ -237,26 +238,33 @@ TFileId IdOf(const QByteArray& path)
     return { facts.stx_ino, isDated ? facts.stx_btime.tv_sec * 1000 + facts.stx_btime.tv_nsec / 1'000'000 : 0 };
 }
 
-// Empty when it isn't in the folder.
-QString FindInFolder(const QByteArray& folder, const TFileId& file)
+// Where the files of a folder are, whatever they are called. It is read again as often as costs little.
+class TFolderIndex
 {
-    const std::unique_ptr<DIR, int (*)(DIR*)> names(opendir(folder.constData()), closedir);
-    while (const dirent* item = names ? readdir(names.get()) : nullptr)
-        if (item->d_ino == file.Number && IdOf(folder + item->d_name) == file)
-            return QFile::decodeName(folder + item->d_name);
-    return {};
-}
+public:
+    QString Find(const QByteArray& folder, const TFileId& file) // empty when it isn't there
+    {
+        if (!fAge.isValid() || fAge.elapsed() > 10 * fCost)
+            Read(folder);
+        const QByteArray path = folder + fNames.value(file.Number);
+        return IdOf(path) == file ? QFile::decodeName(path) : QString();
+    }
 
-// What `path` is called now, which other programs may have given to another file.
-QString PlaceOf(const TFileId& file, const QString& path, qint64 since)
-{
-    const QByteArray name = QFile::encodeName(path);
-    const TFileId now = file.Created ? IdOf(name) : file;
-    if (now == file || now.Created > since - SavingTime)
-        return path;
-    const QString found = FindInFolder(name.left(name.lastIndexOf('/') + 1), file);
-    return found.isEmpty() && !now.Number ? path : found;
-}
+private:
+    void Read(const QByteArray& folder)
+    {
+        fAge.start();
+        fNames.clear();
+        const std::unique_ptr<DIR, int (*)(DIR*)> names(opendir(folder.constData()), closedir);
+        while (const dirent* item = names ? readdir(names.get()) : nullptr)
+            fNames.insert(item->d_ino, item->d_name);
+        fCost = fAge.restart();
+    }
+
+    QHash<quint64, QByteArray> fNames;
+    QElapsedTimer fAge;
+    qint64 fCost = 0; // milliseconds
+};
 
 } // namespace
 
@@ -271,6 +279,8 @@ struct TFollowedFiles::TState
     std::mutex Lock; // never held while the disk is asked
     TMoveIndex Moves; // since then
     std::vector<TFileId> Ids; // as soon as they are known
+    std::mutex FolderLock;
+    QHash<QByteArray, TFolderIndex> Folders;
 
     void ReadIds()
     {
@@ -279,6 +289,22 @@ struct TFollowedFiles::TState
             ids.push_back(IdOf(QFile::encodeName(path)));
         const std::lock_guard lock(Lock);
         Ids = std::move(ids);
+    }
+
+    // What `path` is called now, which other programs may have given to another file.
+    QString PlaceOf(const TFileId& file, const QString& path)
+    {
+        const QByteArray name = QFile::encodeName(path);
+        const TFileId now = file.Created ? IdOf(name) : file;
+        if (now == file)
+            return path;
+        const QByteArray folder = name.left(name.lastIndexOf('/') + 1);
+        const std::lock_guard lock(FolderLock);
+        const QString found = Folders[folder].Find(folder, file);
+        const bool isBackup = now.Number && found.startsWith(path); // "photo.jpg~", beside the one that was saved
+        if (!found.isEmpty() && !isBackup)
+            return found;
+        return now.Number && now.Created < Since - SavingTime ? QString() : path;
     }
 };
 
@@ -309,7 +335,7 @@ QString TFollowedFiles::Path(qsizetype index) const
     const QString path = fState->Moves.NewPath(fState->Paths[index]);
     const TFileId file = fState->Ids.empty() ? TFileId() : fState->Ids[size_t(index)];
     lock.unlock();
-    return path.isEmpty() ? path : PlaceOf(file, path, fState->Since);
+    return path.isEmpty() ? path : fState->PlaceOf(file, path);
 }
 
 QStringList TFollowedFiles::Paths() const

@@ -60,13 +60,16 @@ TEST(MovedFiles, ACommandFindsWhatAnotherProgramRenames)
 {
     const TTestFolder folder;
     const QString a = folder.Write("a"), b = folder.Write("b"), c = folder.Write("c"), d = folder.Write("d");
-    const QString aside = folder.Write("e");
+    const QString e = folder.Path("e"), old = folder.Write("old");
     std::this_thread::sleep_for(std::chrono::milliseconds(2100)); // younger files are taken for saved ones
     std::unique_ptr<const TFollowedFiles> files;
     std::thread([&] { files = std::make_unique<const TFollowedFiles>(QStringList { a, b, c, d }); }).join();
-    ASSERT_TRUE(QFile::remove(d) && QFile::rename(aside, d));
-    ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
+    ASSERT_TRUE(QFile::remove(d) && QFile::rename(old, d));
     ASSERT_TRUE(QFile::rename(c, c + '~')); // a program that keeps what was there before
     folder.Write("c", "new");
-    EXPECT_EQ(files->Paths(), QStringList({ b, a, c }));
+    ASSERT_TRUE(QFile::rename(b, e) && QFile::rename(a, b));
+    EXPECT_EQ(files->Paths(), QStringList({ b, e, c }));
+    ASSERT_TRUE(QFile::remove(b)); // the command itself saves it anew
+    folder.Write("b", "new");
+    EXPECT_EQ(files->Path(1), e);
 }
