@@ -170,7 +170,10 @@ QByteArray TIEIPTCInfoList::SaveToStandardBuffer(bool writeHeader) const
         buffer.append(ResourceBlock).append('\0').append(ResourceHead).append(4, '\0');
         start = buffer.size();
     }
-    buffer += DataSets(false, writeHeader ? QByteArrayView() : RecordVersion);
+    const int version = IndexOf(2, 0);
+    const bool isWhole =
+        !writeHeader && version >= 0 && fItems[size_t(version)].IsAsRead; // a checksum may stand elsewhere
+    buffer += DataSets(isWhole, isWhole || writeHeader ? QByteArrayView() : RecordVersion);
     if (writeHeader)
         IEStoreBE32(buffer.data() + start - 4, uint32_t(buffer.size() - start));
     if (buffer.size() % 2)

@@ -40,6 +40,14 @@ TEST(IptcInfo, ReadsBackWhatItWrites)
     EXPECT_EQ(loaded.IndexOf(2, 25), 1);
 }
 
+TEST(IptcInfo, WhatWasReadWithItsVersionStaysAsItWas)
+{
+    const QByteArray block("\x1C\1\x5A\0\3\x1B%G\x1C\2\0\0\2\0\4\x1C\2\5\0\0", 20);
+    TIEIPTCInfoList list;
+    ASSERT_TRUE(list.LoadFromStandardBuffer(block));
+    EXPECT_EQ(list.SaveToStandardBuffer(false), block);
+}
+
 TEST(IptcInfo, TruncatedDataSetEndsTheList)
 {
     TIEIPTCInfoList list;
