@@ -18,7 +18,6 @@ TSelectedFilesForm::TSelectedFilesForm(QWidget* parent, const char* name, const 
     AddHelpCommand(*new TCommands(*this));
     fProgress1->setObjectName("Progress1");
     fCloseButton->setObjectName("CloseButton");
-    fCloseButton->setAutoDefault(false);
     fCloseButton->setToolTip(tr("Closes %1 Window").arg(caption));
     connect(fCloseButton, &QPushButton::clicked, this, &QDialog::reject);
     fWork.Patience = TBackgroundWork::Forever; // it may be writing a file
@@ -31,6 +30,7 @@ QStringList TSelectedFilesForm::Open(const QStringList& paths, int height)
     fPaths = paths;
     fFollowed = std::make_shared<const TFollowedFiles>(paths);
     fChanged.clear();
+    fCloseButton->setAutoDefault(false); // Enter in a field is for the field
     const bool hasRun = windowTitle() != fCaption;
     setWindowTitle(fCaption);
     fProgress1->setValue(0);
@@ -81,6 +81,7 @@ void TSelectedFilesForm::EndRun(const QString& failureSentence, const TOutcomes&
     ShowStage(stopped ? tr("Stopped") : tr("Done"));
     fCloseButton->setText(fCloseText);
     fCloseButton->setEnabled(true);
+    fCloseButton->setAutoDefault(true); // Enter closes
     fCloseButton->setFocus();
     ShowFailures(this, fCaption, failureSentence.arg(failures.size()).arg(fPaths.size()), failures);
 }
