@@ -140,7 +140,7 @@ const TProgramGrid& TProgramsChooserForm::Programs()
 
 void TProgramsChooserForm::showEvent(QShowEvent* event)
 {
-    Programs();
+    fSaved = fUnsaved ? QList<QStringList>() : Programs().Columns;
     fUnsaved = true;
     ShowGrid();
     QDialog::showEvent(event);
@@ -151,7 +151,8 @@ void TProgramsChooserForm::done(int result)
     if (result == Accepted) // a program that was browsed for isn't lost for want of "Change"
         ChangeButtonClick();
     QString error;
-    fUnsaved = !SaveGridToFile(fGrid, SettingsFile(fFileName), &error);
+    // What another program has saved in the meantime is not replaced for nothing.
+    fUnsaved = fGrid.Columns != fSaved && !SaveGridToFile(fGrid, SettingsFile(fFileName), &error);
     if (fUnsaved)
         ShowWarning(this, windowTitle(), tr("The programs could not be saved. They hold until this one ends."), error);
     QDialog::done(result);

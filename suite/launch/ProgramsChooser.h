@@ -1,4 +1,4 @@
-// A window with a grid of outside programs and their parameters. Any close saves them.
+// A window with a grid of outside programs and their parameters. Any close saves what was changed.
 #pragma once
 
 #include "controls/commands/Commands.h"
@@ -43,6 +43,7 @@ private:
     TCommands fCommands;
     const QString fFileName;
     const QStringList fNames;
+    QList<QStringList> fSaved; // empty while the file can't be written
     bool fUnsaved = false;
     QTableWidget* fStringGrid1; // without the row of the headers
     QDialogButtonBox* fButtons;

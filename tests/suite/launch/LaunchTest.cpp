@@ -118,6 +118,12 @@ TEST_F(Launch, ProgramsChosenElsewhereAreOfferedOnceTheUserComesBack)
     Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive);
     EXPECT_EQ(Commands["OpenWithProgram1"].text(), "Draw");
     EXPECT_TRUE(items.Enabled[0]);
+
+    TExternalProgramsChooserForm& form = GetExternalProgramsChooserForm(Window);
+    form.show();
+    choose("Scan");
+    form.close();
+    EXPECT_EQ(form.Programs().Columns[pcName][1], "Scan");
 }
 
 TEST_F(Launch, TheGridFileIsNotTrustedAndNeverHoldsTheWindow)
@@ -134,7 +140,8 @@ TEST_F(Launch, TheGridFileIsNotTrustedAndNeverHoldsTheWindow)
 
     QDir().mkpath(SettingsFile(GridFile));
     form.show();
-    form.close();
+    form.findChild<QLineEdit*>("ProgramPathEdit")->setText("/a");
+    form.accept();
     EXPECT_FALSE(form.isVisible());
     EXPECT_EQ(Messages.Texts.size(), 1);
 }
