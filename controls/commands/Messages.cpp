@@ -1,6 +1,7 @@
 #include "controls/commands/Messages.h"
 
 #include "platform/BackgroundWork.h"
+#include "platform/Stopped.h"
 
 #include <QApplication>
 #include <QLabel>
@@ -105,6 +106,8 @@ bool RunGuarded(QWidget* window, const QString& title, const std::function<void(
     try {
         run();
         return true;
+    } catch (const TStopped&) {
+        return false;
     } catch (...) {
         reason = ReasonOf(std::current_exception());
     }

@@ -20,7 +20,7 @@ void ShowFailures(QWidget* window, const QString& title, const QString& sentence
 // For boxes with buttons of their own. Of many lines the first ones are shown, and all on request.
 void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringList& lines = {});
 
-// An exception ends `run` with a message, and the answer is false.
+// An exception ends `run` with a message, unless the user has stopped it, and the answer is false.
 bool RunGuarded(QWidget* window, const QString& title, const std::function<void()>& run);
 
 QString OneLine(QString text); // names of files may hold line breaks

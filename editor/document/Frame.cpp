@@ -3,6 +3,7 @@
 #include "controls/commands/Messages.h"
 #include "editor/options/Options.h"
 #include "platform/Failure.h"
+#include "platform/Stopped.h"
 
 #include <QApplication>
 #include <QMainWindow>
@@ -10,6 +11,7 @@
 #include <QMenuBar>
 #include <QPainter>
 #include <QProgressBar>
+#include <QProgressDialog>
 #include <QStatusBar>
 #include <QTabBar>
 #include <QThread>
@@ -20,6 +22,7 @@ namespace {
 
 constexpr int ProgressWidth = 180, ProgressHeight = 16;
 constexpr int TabTextWidth = 200;
+constexpr qint64 LongWork = 700; // milliseconds, after which it can be stopped
 constexpr QSize RoomBeside { 200, 5 }; // a window that would be larger than the area
 constexpr QSize SmallestWindow { 320, 160 };
 
@@ -87,6 +90,7 @@ TEditorFrame::TEditorFrame(QMainWindow& window)
     fProgressEnd.callOnTimeout(this, [this] {
         fProgressBar->hide();
         fProgressBar->reset();
+        delete fStopWindow;
     });
 
     fArea->setActivationOrder(QMdiArea::ActivationHistoryOrder); // a close leads back to the document used before
@@ -164,7 +168,7 @@ void TEditorFrame::UpdateTabs()
 TMDIChild& TEditorFrame::Add(const std::function<void(TMDIChild&)>& fill)
 {
     auto filling = std::make_unique<TMDIChild>();
-    connect(filling.get(), &TMDIChild::Progress, this, &TEditorFrame::ShowProgress, Qt::DirectConnection);
+    filling->OnProgress = [this](int percent) { return ShowProgress(percent); };
     fill(*filling);
     TMDIChild& document = *filling.release();
     connect(&document, &TMDIChild::Closed, this, [this, &document] { Remove(document); });
@@ -229,7 +233,7 @@ QString TEditorFrame::NewName(const QString& wanted) const
 
 TMDIChild& TEditorFrame::OpenImageFile(const QString& path)
 {
-    return Add([&](TMDIChild& document) { document.LoadFromFile(path); });
+    return Add([&](TMDIChild& document) { document.LoadFromFile(path, &fWindow); });
 }
 
 TMDIChild& TEditorFrame::NewDocument(const QString& name)
@@ -261,11 +265,14 @@ void TEditorFrame::OpenFiles(const QStringList& paths)
     if (fOpening || fWaiting.isEmpty()) // the list that is being opened takes them along
         return;
     QStringList failures;
+    fOpening = true;
     while (!fWaiting.isEmpty()) {
         const QString path = fWaiting.takeFirst();
         try {
             if (const QString warning = OpenImageFile(path).LoadWarning(); !warning.isEmpty())
                 failures += tr("%1: Only a part could be read. %2").arg(path, warning);
+        } catch (const TStopped&) {
+            fWaiting.clear();
         } catch (const std::bad_alloc&) {
             failures += tr("%1: There is not enough memory.").arg(path);
         } catch (const std::exception& error) {
@@ -308,21 +315,44 @@ void TEditorFrame::EditCurrentLayer(const QString& caption, const TOperation& op
 }
 
 // Painting takes longer than a small picture's work.
-void TEditorFrame::ShowProgress(int percent)
+bool TEditorFrame::ShowProgress(int percent)
 {
     constexpr int Patience = 200, Pause = 50; // milliseconds, before the bar is shown and between two paintings
     if (QThread::currentThread() != thread())
-        return;
-    if (!fProgressEnd.isActive())
+        return true;
+    if (!fProgressEnd.isActive()) {
         fNextProgress.setRemainingTime(Patience);
+        fWorkTime.start();
+    }
     fProgressEnd.start(0);
     if (!fNextProgress.hasExpired())
-        return;
-    fNextProgress.setRemainingTime(Pause);
+        return true;
     if (!fProgressBar->isVisible())
         fWindow.statusBar()->clearMessage(); // it covers the bar
     fProgressBar->show();
     fProgressBar->setValue(percent); // paints at once
+    const bool goesOn = !fWorkTime.hasExpired(LongWork) || OfferToStop(percent);
+    fNextProgress.setRemainingTime(Pause);
+    return goesOn;
+}
+
+// The work holds the window's thread, so whatever else waits is done here; but the user can do nothing except stop it.
+bool TEditorFrame::OfferToStop(int percent)
+{
+    if (!fStopWindow) {
+        QWidget* const above = QApplication::activeModalWidget();
+        fStopWindow = new QProgressDialog(tr("......Please wait......"), tr("&Stop"), 0, 100, above ? above : &fWindow);
+        fStopWindow->setWindowTitle(fWindow.windowTitle());
+        fStopWindow->setWindowModality(Qt::ApplicationModal);
+        fStopWindow->setAutoClose(false);
+        fStopWindow->setAutoReset(false);
+        fStopWindow->show();
+    }
+    fProgressEnd.stop();
+    fStopWindow->setValue(percent);
+    QApplication::processEvents();
+    fProgressEnd.start(0);
+    return !fStopWindow->wasCanceled();
 }
 
 void TEditorFrame::RefreshControls()

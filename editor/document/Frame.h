@@ -12,10 +12,13 @@
 #include "editor/document/MDIChild.h"
 
 #include <QDeadlineTimer>
+#include <QElapsedTimer>
+#include <QPointer>
 
 class QMainWindow;
 class QMdiArea;
 class QProgressBar;
+class QProgressDialog;
 class QTabBar;
 
 class TEditorFrame : public QObject
@@ -58,7 +61,9 @@ public:
     void Edit(const QString& caption, const TOperation& operation); // layer 0
     void EditCurrentLayer(const QString& caption, const TOperation& operation);
 
-    void ShowProgress(int percent); // of work that takes a moment; goes away by itself when the window is idle again
+    // Of work that takes a moment; goes away by itself when the window is idle again. Where it takes longer, a window
+    // can stop it, and the answer is false then.
+    bool ShowProgress(int percent);
     void RefreshControls(); // the commands' states, and through ControlsOutdated the panels
 
 Q_SIGNALS:
@@ -73,6 +78,7 @@ private:
     void Remove(TMDIChild& document);
     void LockMenus(bool locked);
     void SetActive(TMDIChild* document);
+    bool OfferToStop(int percent);
     void Place(TMDIChild& document);
     void UpdateTabs();
     QString NewName(const QString& wanted) const;
@@ -87,6 +93,8 @@ private:
     QProgressBar* fProgressBar;
     QTimer fProgressEnd;
     QDeadlineTimer fNextProgress;
+    QElapsedTimer fWorkTime;
+    QPointer<QProgressDialog> fStopWindow;
 
     QList<TMDIChild*> fDocuments;
     TMDIChild* fActive = nullptr;

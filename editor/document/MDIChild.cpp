@@ -2,6 +2,7 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/imageview/PictureLoader.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "editor/document/Pages.h"
 #include "editor/options/Options.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
@@ -11,12 +12,14 @@
 #include "imaging/processing/engine/OperationCodes.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "platform/Failure.h"
+#include "platform/Stopped.h"
 #include "suite/metadata/ImageRecord.h"
 
 #include <QCloseEvent>
 #include <QFileInfo>
 #include <QMenu>
 #include <QMessageBox>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QSplitter>
 
@@ -72,8 +75,11 @@ TMDIChild::TMDIChild()
     fView->SetChessboard(ChessboardSquare, clWhite, IEMakeColor(204, 204, 204));
     fView->SetPixelGrid(PixelGridZoom);
     SetUpScrolling(*fView);
-    fView->OnProgress = [this](int percent) { Q_EMIT Progress(percent); };
-    IO().OnProgress = Proc().OnProgress = fView->OnProgress;
+    IO().OnProgress = [this](int percent) {
+        if (OnProgress && !OnProgress(percent))
+            IO().Abort();
+    };
+    Proc().OnProgress = [this](int percent) { ShowProgress(percent); };
     Proc().UndoLimit = UndoLimit;
     Proc().OnSaveUndo = [this](TIEUndoSource source) { UndoSaved(source); };
     fCurrentLayer = fView->LayerId(0);
@@ -115,17 +121,36 @@ void TMDIChild::ApplyOptions()
 
 // ---- Filling it
 
-void TMDIChild::LoadImage(const QString& path)
+// It may have been decoded while the program started.
+bool TMDIChild::DecodeJpeg(const QString& path, QWidget* window)
+{
+    std::shared_ptr<TPictureLoader::TPicture> picture;
+    const auto decode = [&](TWorker& worker) { picture = PictureLoader().Decode({ .Path = path }, worker.StopFlag()); };
+    if (!WaitWithProgress(window ? window : this, tr("Loading %1").arg(ShortName()), decode))
+        throw TStopped();
+    const bool whole = PictureLoader().Show(static_cast<TIEView&>(*fView), picture);
+    fLoadWarning = PictureLoader().Error();
+    return whole;
+}
+
+void TMDIChild::LoadImage(const QString& path, QWidget* window)
 {
     bool whole = false;
-    if (IsJpegFile()) { // may have been decoded while the program started
-        whole = PictureLoader().Load(static_cast<TIEView&>(*fView), { .Path = path });
-        fLoadWarning = PictureLoader().Error();
+    if (IsJpegFile()) {
+        whole = DecodeJpeg(path, window);
     } else {
+        bool isStopped = false;
+        const QScopedValueRollback<TIEProgressEvent> progress(IO().OnProgress, [&](int percent) {
+            isStopped = isStopped || (OnProgress && !OnProgress(percent));
+            if (isStopped)
+                IO().Abort();
+        });
         const QString extension = IEExtractFileExt(path);
         IO().Params().PSD_LoadLayers = extension == ".psd" || extension == ".psb" || extension == ".ien";
         whole = IO().LoadFromFile(path, true);
         fLoadWarning = IO().Error();
+        if (isStopped)
+            throw TStopped();
     }
     if (whole)
         fLoadWarning = IEJpegPixelsAreMissing(IO().Params().JPEG_WarningCode) ? tr("The file is damaged.") : QString();
@@ -136,12 +161,12 @@ void TMDIChild::LoadImage(const QString& path)
     fOrientation = IO().Params().EXIF_Orientation;
 }
 
-void TMDIChild::LoadFromFile(const QString& path)
+void TMDIChild::LoadFromFile(const QString& path, QWidget* window)
 {
     if (!QFileInfo(path).isFile())
         Fail(tr("There is no such file."));
     SetFileName(path);
-    LoadImage(path);
+    LoadImage(path, window);
     const int type = IEFileTypeOfFile(path, ieftContentFirst);
     if (type != ioJPEG && IEGetFileFramesCount(path, type) > 1) {
         MakePages();
@@ -272,6 +297,12 @@ void TMDIChild::SetZoomTruncated(bool truncated)
 void TMDIChild::UpdateCaption()
 {
     setWindowTitle(DocumentCaption().replace("[*]", "[*][*]"));
+}
+
+void TMDIChild::ShowProgress(int percent) const
+{
+    if (OnProgress && !OnProgress(percent))
+        throw TStopped();
 }
 
 // ---- Unsaved work

@@ -29,7 +29,8 @@ public:
     TZidarUdMView* ZidarUdMView1() const; // their strip
 
     // ---- Filling it. The lists of undo and redo are empty afterwards, and it counts as unchanged.
-    void LoadFromFile(const QString& path); // throws with the reason, if nothing of it can be read
+    // Throws with the reason, if nothing of it can be read. What takes long can be stopped in a window over `window`.
+    void LoadFromFile(const QString& path, QWidget* window = nullptr);
     QString LoadWarning() const { return fLoadWarning; } // why only a part could be read
     void MakeBlank(const QString& name, bool multiPage = false);
     void MakeFrom(const QString& name, TIEBitmap image);
@@ -65,12 +66,14 @@ public:
     void ApplyOptions(); // those of the selection and the zoom filter; scrolling stays as it began
     QSize IdealSize() const; // of the window, with its image at 100 %
 
+    std::function<bool(int percent)> OnProgress; // false: the user wants the work to stop
+    void ShowProgress(int percent) const; // raises TStopped then
+
     std::function<bool()> OnSave; // for the close question. True: a file was written
     [[nodiscard]] bool FormCloseQuery();
 
 Q_SIGNALS:
     void StateChanged(); // name, changed mark, undo or redo list
-    void Progress(int percent);
     void EditingEnds(); // a text that is typed in place is to be taken over now
     void ImageEdited(); // also by undo and redo
     void Closed(); // it is deleted soon
@@ -94,7 +97,8 @@ private:
     TIdentity Identity() const;
     void Take(const TIdentity& identity);
     void MakePages();
-    void LoadImage(const QString& path);
+    void LoadImage(const QString& path, QWidget* window);
+    bool DecodeJpeg(const QString& path, QWidget* window);
     void ImageChange();
     void UndoSaved(TIEUndoSource source);
     void StepThroughHistory(bool back);

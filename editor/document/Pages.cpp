@@ -183,7 +183,7 @@ void TPages::ApplyButtonClick()
     const QSize size = fStrip->ImageSize(fShown);
     fDocument.SetChanged(true);
     for (int i = 0; i < fStrip->ImageCount(); ++i) {
-        Q_EMIT fDocument.Progress(100 * i / fStrip->ImageCount());
+        fDocument.ShowProgress(100 * i / fStrip->ImageCount());
         TIEBitmap* const page = fStrip->ImageSize(i) == size ? nullptr : fStrip->GetTIEBitmap(i);
         if (!page || page->IsEmpty())
             continue;

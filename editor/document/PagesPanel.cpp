@@ -50,7 +50,10 @@ TPages::TPages(TMDIChild& document)
         return TFrameTexts { .Top = tr("Image %1").arg(index),
             .Info = QStringLiteral("%1 x %2").arg(size.width()).arg(size.height()) };
     };
-    connect(fStrip, &TZidarUdMView::Progress, &document, &TMDIChild::Progress);
+    connect(fStrip, &TZidarUdMView::Progress, &document, [this](int percent) {
+        if (fDocument.OnProgress && !fDocument.OnProgress(percent))
+            fStrip->MIO().Abort();
+    });
     connect(fStrip, &TZidarUdMView::ImageSelect, this,
         [this](int index) { RunGuarded(fDocument.window(), tr("Pages"), [&] { ZidarUdMView1ImageSelect(index); }); });
     connect(&document, &TMDIChild::ImageEdited, this, [this] { fShownIsEdited |= !fShowing; });

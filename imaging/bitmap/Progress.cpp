@@ -1,6 +1,7 @@
 #include "imaging/bitmap/Progress.h"
 
 #include "imaging/bitmap/NoMemory.h"
+#include "platform/Stopped.h"
 
 #include <QFileDevice>
 
@@ -20,6 +21,8 @@ bool TProgressRec::Report(int percent)
             // A listener that fails must not break the picture being made.
             try {
                 OnProgress(percent);
+            } catch (const TStopped&) {
+                throw;
             } catch (...) { }
         }
     }

@@ -8,9 +8,35 @@
 #include "imaging/processing/resample/Resample.h"
 #include "imaging/processing/resample/ResampleSize.h"
 
+#include <QRegion>
 #include <QTransform>
 
 namespace {
+
+// Band by band, since a huge canvas takes its time.
+void PutOnCanvas(TIEBitmap& bitmap, const QRect& canvas, TColor background, int fillAlpha, const TIEProgressEvent& told)
+{
+    constexpr int64_t PixelsAtOnce = int64_t(16) << 20;
+    const int rows = int(std::max<int64_t>(PixelsAtOnce / canvas.width(), 1));
+    const QRect picture(-canvas.topLeft(), QSize(bitmap.Width(), bitmap.Height()));
+    TIEBitmap result = IEWorkBitmapLike(bitmap, canvas.width(), canvas.height());
+    TProgressRec progress;
+    progress.OnProgress = told;
+    progress.Start(canvas.height());
+    for (int y = 0; y < canvas.height(); y += rows) {
+        const QRect band(0, y, canvas.width(), std::min(rows, canvas.height() - y));
+        if (const QRect part = band & picture; !part.isEmpty())
+            bitmap.CopyRectTo(result, part.x() - picture.x(), part.y() - picture.y(), part.x(), part.y(), part.width(),
+                part.height());
+        for (const QRect& margin : QRegion(band) - picture) {
+            result.FillRect(margin.left(), margin.top(), margin.right(), margin.bottom(), background);
+            if (fillAlpha < 255 || bitmap.HasAlphaChannel())
+                result.AlphaFillRect(margin.left(), margin.top(), margin.right(), margin.bottom(), fillAlpha);
+        }
+        progress.Step(band.bottom() + 1);
+    }
+    bitmap.SwitchTo(result);
+}
 
 QString CanvasCaption(int width, int height)
 {
@@ -77,10 +103,10 @@ void TZidarUdProc::ImageResize(
     ProcessWholeImage(CanvasCaption(newWidth, newHeight), ieopResizeCanvas, ietUnknown, [&](TIEBitmap& bitmap) {
         if (IsPlaceholder(bitmap))
             bitmap.Fill(Background());
-        const QSize more(newWidth - bitmap.Width(), newHeight - bitmap.Height());
-        IECheckMemory(bitmap.Resize(newWidth, newHeight, OrBackground(background), fillAlpha, horizontal, vertical));
-        IETellPictureMoved(fZidarUdView,
-            QTransform::fromTranslate(more.width() * int(horizontal) / 2, more.height() * int(vertical) / 2));
+        const QPoint place(
+            (newWidth - bitmap.Width()) * int(horizontal) / 2, (newHeight - bitmap.Height()) * int(vertical) / 2);
+        PutOnCanvas(bitmap, { -place, QSize(newWidth, newHeight) }, OrBackground(background), fillAlpha, OnProgress);
+        IETellPictureMoved(fZidarUdView, QTransform::fromTranslate(place.x(), place.y()));
     });
 }
 
@@ -94,7 +120,8 @@ void TZidarUdProc::ImageResize(int addLeft, int addTop, int addRight, int addBot
         ImageResize(width, height, iehLeft, ievTop, fillAlpha);
     else if (width > 0 && height > 0)
         ProcessWholeImage(CanvasCaption(width, height), ieopResizeCanvas, ietUnknown, [&](TIEBitmap& bitmap) {
-            IECheckMemory(bitmap.Resize(addLeft, addTop, addRight, addBottom, OrBackground(background), fillAlpha));
+            const QRect canvas(-addLeft, -addTop, width, height);
+            PutOnCanvas(bitmap, canvas, OrBackground(background), fillAlpha, OnProgress);
             IETellPictureMoved(fZidarUdView, QTransform::fromTranslate(addLeft, addTop));
         });
 }

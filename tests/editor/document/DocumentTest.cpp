@@ -1,16 +1,21 @@
 #include "editor/options/Options.h"
 #include "imaging/io/params/ExifValues.h"
+#include "imaging/processing/engine/OperationCodes.h"
 #include "imaging/view/Clipboard.h"
 #include "platform/SettingsFolders.h"
+#include "platform/Stopped.h"
 #include "suite/launch/PathList.h"
 #include "suite/metadata/ImageRecord.h"
 #include "tests/editor/MainFormFixture.h"
 
 #include <QAction>
+#include <QDeadlineTimer>
 #include <QDropEvent>
 #include <QImageReader>
 #include <QMenuBar>
 #include <QMimeData>
+#include <QProgressDialog>
+#include <QThread>
 #include <QWindow>
 
 namespace {
@@ -169,6 +174,28 @@ TEST_F(Editing, KeepsTenStepsAndTheRedoListUntilTheImageChanges)
     EXPECT_TRUE(Document().Proc().CanRedo());
     Run("Sepia1");
     EXPECT_FALSE(Document().Proc().CanRedo());
+}
+
+TEST_F(Editing, LongWorkIsStoppedWithoutATrace)
+{
+    const TIEBitmap original = NoisyPicture(60, 40);
+    Frame.NewDocument(original);
+    WhenShown({}, [](QDialog& dialog) { dynamic_cast<QProgressDialog&>(dialog).cancel(); });
+    const auto work = [&](TIEBitmap& bitmap) {
+        TProgressRec progress;
+        progress.OnProgress = Document().Proc().OnProgress;
+        for (const QDeadlineTimer end(20'000); !end.hasExpired(); QThread::msleep(1)) {
+            bitmap.Fill(clBlack);
+            progress.Report(50);
+        }
+    };
+    EXPECT_THROW(
+        Frame.Edit("Slow", [&](TZidarUdProc& proc) { proc.ProcessWholeImage("Slow", ieopUnknown, ietUnknown, work); }),
+        TStopped);
+    EXPECT_TRUE(SamePicture(Image(), original));
+    EXPECT_FALSE(Document().Proc().CanUndo() || Document().Changed());
+    Run("Negative1"); // isn't stopped any more
+    EXPECT_TRUE(Document().Proc().CanUndo());
 }
 
 TEST_F(Editing, UndoGivesAPhotoItsNameAndMetadataBack)
