@@ -41,7 +41,10 @@ bool TPortableMode::HoldMarker()
 
 TPortableMode::~TPortableMode()
 {
-    if (!IsPortable() || flock(fMarker.handle(), LOCK_EX | LOCK_NB) != 0)
+    if (!IsPortable())
+        return;
+    fMarker.close(); // other programs may hold a newer one, since the stick was pulled and put back
+    if (fMarker.open(QIODevice::ReadOnly) && flock(fMarker.handle(), LOCK_EX | LOCK_NB) != 0)
         return;
     DeleteFolderSilently(ThumbnailsFolder());
     QDir().rmdir(LocalFolder()); // only without a wallpaper
