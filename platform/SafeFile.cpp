@@ -109,6 +109,10 @@ public:
         if (exists && access(fName.constData(), W_OK) != 0)
             return errno;
 
+        if (const int known = exists ? open(fName.constData(), O_PATH | O_CLOEXEC) : -1; known >= 0) {
+            fOld.open(known, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
+            fLinks = old.st_nlink;
+        }
         const int handle = fTemporary.Create(Folder(), exists ? 0600 : 0666);
         if (handle < 0)
             return errno;
@@ -126,7 +130,11 @@ public:
             File.WriteError = errno;
         if (File.WriteError)
             return File.WriteError;
-        if (!fTemporary.GiveName(File.handle()) || rename(fTemporary.Name().constData(), fName.constData()) != 0)
+        if (!fTemporary.GiveName(File.handle()))
+            return errno;
+        if (WasRenamed())
+            return ESTALE;
+        if (rename(fTemporary.Name().constData(), fName.constData()) != 0)
             return errno;
         fTemporary.Release();
         SyncFolder(Folder());
@@ -136,7 +144,18 @@ public:
 private:
     QByteArray Folder() const { return fName.left(fName.lastIndexOf('/') + 1); }
 
+    // Another program has renamed the file since, and perhaps given its name to another one. One that it has replaced
+    // or deleted has lost a name.
+    bool WasRenamed() const
+    {
+        struct stat old, now;
+        return fOld.handle() >= 0 && fstat(fOld.handle(), &old) == 0 && old.st_nlink >= fLinks
+            && (stat(fName.constData(), &now) != 0 || now.st_ino != old.st_ino || now.st_dev != old.st_dev);
+    }
+
     QByteArray fName;
+    QFile fOld; // the one to be replaced
+    nlink_t fLinks = 0; // its names
     TTemporaryFile fTemporary;
 };
 
@@ -149,6 +168,7 @@ TSafeFile::~TSafeFile() = default;
 QString TSafeFile::Sentence(int systemError) const
 {
     const QString reason = systemError == EILSEQ ? QStringLiteral("Its name is not valid UTF-8. Rename the file first.")
+        : systemError == ESTALE                  ? QStringLiteral("Another program has renamed it in the meantime.")
                                                  : QString::fromStdString(std::generic_category().message(systemError));
     return QStringLiteral("Can't write %1: %2").arg(fPath, reason);
 }

@@ -4,6 +4,7 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "platform/SafeFile.h"
 
 #include <QFileInfo>
 
@@ -58,13 +59,21 @@ QString WriteMark(const QString& path, const TMark& mark)
 {
     TZidarUdIO io;
     const auto failure = [&io] { return io.Error().isEmpty() ? QObject::tr("The file is damaged.") : io.Error(); };
-    if (!io.ParamsFromFile(path))
+    TSafeFile output(path); // opened first, so that it knows which file it replaces
+    QFile input(path);
+    if (!output.Open())
+        return output.Error();
+    if (!input.open(QIODevice::ReadOnly))
+        return input.errorString();
+    if (!io.ParamsFromStream(input, ioJPEG) || !input.seek(0))
         return failure();
     if (!PutMark(io.Params(), mark))
         return {};
     if (!std::exchange(io.Params().EXIF_HasEXIFData, true) && io.Params().EXIF_ExifVersion.isEmpty())
         io.Params().EXIF_ExifVersion = "0230";
-    return io.InjectJpegEXIF(path) ? QString() : failure();
+    if (io.InjectJpegEXIF(input, output.Device()) && output.Commit())
+        return {};
+    return output.Error().isEmpty() ? failure() : output.Error();
 }
 
 void MarkFiles(QWidget* window, const QStringList& paths, const TMark& mark, const TMarksDone& done)

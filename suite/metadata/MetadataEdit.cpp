@@ -128,19 +128,13 @@ QString FailureOf(const TZidarUdIO& io)
 }
 
 // The file gets both or neither.
-QString InjectBoth(TZidarUdIO& io, const QString& path)
+bool Inject(TZidarUdIO& io, QIODevice& input, QIODevice& output, bool exif, bool iptc)
 {
-    QFile input(path);
-    if (!input.open(QIODevice::ReadOnly))
-        return input.errorString();
+    if (!exif || !iptc)
+        return exif ? io.InjectJpegEXIF(input, output) : io.InjectJpegIPTC(input, output);
     QBuffer between;
     between.open(QIODevice::ReadWrite);
-    if (!io.InjectJpegEXIF(input, between) || !between.seek(0))
-        return FailureOf(io);
-    TSafeFile output(path);
-    if (output.Open() && io.InjectJpegIPTC(between, output.Device()) && output.Commit())
-        return {};
-    return output.Error().isEmpty() ? FailureOf(io) : output.Error();
+    return io.InjectJpegEXIF(input, between) && between.seek(0) && io.InjectJpegIPTC(between, output);
 }
 
 // Of the upright thumbnail, which is 160 pixels wide as the file stores it.
@@ -207,16 +201,24 @@ QString WriteMetadata(const QString& path, const TMetadataEdit& edit)
 {
     if (const QString problem = ProblemOf(edit); !problem.isEmpty())
         return problem;
+    TSafeFile output(path); // opened first, so that it knows which file it replaces
+    const bool opened = output.Open();
+    QFile input(path);
     const TImageRecord record(path);
     if (const QString problem = ProblemOf(record); !problem.isEmpty())
         return problem;
     const bool exif = PutExif(record.Params(), edit), iptc = PutIptc(record.Params(), edit);
     if (exif)
         ProvideExif(record.Params());
-    TZidarUdIO& io = record.IO();
-    if (exif && iptc)
-        return InjectBoth(io, path);
-    return (exif && !io.InjectJpegEXIF(path)) || (iptc && !io.InjectJpegIPTC(path)) ? FailureOf(io) : QString();
+    if (!exif && !iptc)
+        return {};
+    if (!opened)
+        return output.Error();
+    if (!input.open(QIODevice::ReadOnly))
+        return input.errorString();
+    if (Inject(record.IO(), input, output.Device(), exif, iptc) && output.Commit())
+        return {};
+    return output.Error().isEmpty() ? FailureOf(record.IO()) : output.Error();
 }
 
 QString WriteNewExifThumbnail(const QString& path)

@@ -127,6 +127,23 @@ TEST_F(SafeFile, NeverWritesUnderAnotherName)
     EXPECT_EQ(Files(), 1);
 }
 
+TEST_F(SafeFile, DoesntReplaceWhatAnotherProgramPutsInItsPlace)
+{
+    const QString moved = Folder.filePath("moved.jpg");
+    TSafeFile file(Path);
+    ASSERT_TRUE(file.Open());
+    ASSERT_TRUE(QFile::rename(Path, moved));
+    Put("another");
+    EXPECT_FALSE(file.Commit());
+    EXPECT_TRUE(file.Error().endsWith("Another program has renamed it in the meantime."));
+    EXPECT_EQ(Content(Path), "another");
+
+    ASSERT_TRUE(file.Open());
+    ASSERT_EQ(rename(QFile::encodeName(moved), QFile::encodeName(Path)), 0); // it was saved anew
+    EXPECT_TRUE(file.Commit());
+    EXPECT_EQ(Content(Path), "");
+}
+
 TEST_F(SafeFile, DoesntTakeTheFoldersAccessList)
 {
     // Version 2, then tag, rights and id of: the owner, user 12345, the group, the mask, the others.
