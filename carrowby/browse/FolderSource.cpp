@@ -199,7 +199,7 @@ void TFolderSource::ReloadFolders()
     List();
 }
 
-void TFolderSource::List(int after)
+void TFolderSource::List(const TListPlace& after)
 {
     fStartWhenListed = false;
     fCommands.Window().setCursor(Qt::BusyCursor);
@@ -224,7 +224,7 @@ void TFolderSource::WatchedFolderChanged()
         if (listing.Pictures == fShow.List().Entries())
             return KeepWatching(listing.Folders);
         fStartWhenListed = fOptions.AutoStartShowafterFolderChanges;
-        Listed(listing, -1);
+        Listed(listing, {});
     });
 }
 
@@ -244,7 +244,7 @@ void TFolderSource::Leave()
     fOptions.WatchFolderChanges = false;
 }
 
-void TFolderSource::Listed(const TFolderListing& listing, int after)
+void TFolderSource::Listed(const TFolderListing& listing, const TListPlace& after)
 {
     fCommands.Window().unsetCursor();
     KeepWatching(listing.Folders);

@@ -21,7 +21,7 @@ public:
     bool Busy() const { return fListing.Running(); }
 
     // Listings run beside the window, each in place of the one before; the show has no pictures meanwhile.
-    void List(int after = -1); // as TShow::SetPictures has it
+    void List(const TListPlace& after = {}); // as TShow::SetPictures has it
     void ReloadFolders(); // and gives the custom show up
     void SetFolders(const QString& folders); // and reloads
     void StartWhenListed();
@@ -39,7 +39,7 @@ private:
     void SelectFolderClick();
     void ChangeHistory(bool add);
     std::function<TFolderListing(TWorker&)> Listing() const;
-    void Listed(const TFolderListing& listing, int after);
+    void Listed(const TFolderListing& listing, const TListPlace& after);
     void KeepWatching(const QStringList& folders);
     void WatchedFolderChanged();
     void WatchFolderChangesClick();

@@ -108,6 +108,7 @@ bool TCustomShowPage::Replace(const QStringList& entries)
         return false;
     fCustomShowListBox1->SetEntries(entries);
     fMarked = 0;
+    fReplaced = true;
     return true;
 }
 
@@ -148,9 +149,9 @@ void TCustomShowPage::Apply(bool fromStart)
 {
     if (!HasEntries())
         return ClearCustomShow1Click();
-    const int last = fShow.ShownIndex() >= 0 ? fShow.ShownIndex() : fOptions.ResumeIndex();
+    const TListPlace shown = fShow.Place(), last = shown.Index >= 0 ? shown : fOptions.LastPlace();
     fFolders.Leave();
-    fShow.SetPictures(Entries(), ssCustomShow, fOptions.StartfromLastImage && !fromStart ? last : -1);
+    fShow.SetPictures(Entries(), ssCustomShow, fOptions.StartfromLastImage && !fromStart ? last : TListPlace());
     fShow.ShowNextImage();
 }
 
@@ -175,12 +176,21 @@ void TCustomShowPage::LoadCustomShow1Click()
     }
 }
 
+// Another program may hand over a list meanwhile. Whoever keeps that one goes on with the edited list, and can save it.
 void TCustomShowPage::ListEditor1Click()
 {
     fShow.Stop();
+    fReplaced = false;
     const QString folders = fFolders.Folders();
     TCustomShowEditor& editor = GetCustomShowEditor(*window());
-    if (editor.Edit(Entries(), folders.isEmpty() || folders.contains(u';') ? QDir::homePath() : folders)) {
+    const QString addFrom = folders.isEmpty() || folders.contains(u';') ? QDir::homePath() : folders;
+    bool applies = editor.Edit(Entries(), addFrom);
+    while (applies && fReplaced
+        && !Confirm(window(), tr("Custom Show"),
+            tr("Another program has handed over a list meanwhile. Replace it with the edited one?"), {},
+            tr("&Replace")))
+        applies = editor.Edit({}, addFrom);
+    if (applies) {
         fCustomShowListBox1->SetEntries(editor.Entries());
         Adopt(true);
     }

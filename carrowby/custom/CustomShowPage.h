@@ -51,4 +51,5 @@ private:
     TFolderSource& fFolders;
     TEntryList* fCustomShowListBox1;
     int fMarked = 0; // and not stored
+    bool fReplaced = false; // since the editor was opened
 };

@@ -63,6 +63,19 @@ int TPictureList::IndexOf(int originalIndex) const
     return found == fOrder.end() ? -1 : int(found - fOrder.begin());
 }
 
+int TPictureList::Find(const TListPlace& place) const
+{
+    int nearest = -1;
+    for (int index = 0; index < Count() && !place.Path.isEmpty(); ++index)
+        if (ListEntryPath(Entry(index)) == place.Path
+            && (nearest < 0 || std::abs(index - place.Index) < std::abs(nearest - place.Index)))
+            nearest = index;
+    if (nearest >= 0)
+        return nearest;
+    const int before = place.Path.isEmpty() ? place.Index : place.Index - 1;
+    return before < Count() ? std::max(before, -1) : -1;
+}
+
 TPictureList::TStep TPictureList::Next(bool forward, int skip, const QString& shownPath) const
 {
     const int count = Count();

@@ -7,6 +7,13 @@
 
 enum TShowOrder : uint8_t { soTurn, soRandom, soShuffle, soReverse };
 
+// Of a picture, for another list or another run.
+struct TListPlace
+{
+    int Index = -1; // in the order of the show
+    QString Path = {}; // an empty one: only the number is known
+};
+
 class TPictureList
 {
 public:
@@ -27,6 +34,8 @@ public:
     QStringList Pictures() const; // in the order of the show
     int OriginalIndex(int index) const { return fOrder[size_t(index)]; }
     int IndexOf(int originalIndex) const; // -1: there is none
+    int Find(
+        const TListPlace& place) const; // of several entries for one picture the nearest; else what stood before it
 
     // What follows Index when `skip` entries are left out. A random one isn't of `shownPath`, if there is another.
     TStep Next(bool forward, int skip, const QString& shownPath) const;

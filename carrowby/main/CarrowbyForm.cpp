@@ -279,7 +279,7 @@ void TCarrowbyForm::Start(const QStringList& arguments)
 {
     fModes.Launch();
     if (!OpenCustomShow(arguments))
-        fFolders.List(fOptions.ResumeIndex());
+        fFolders.List(fOptions.LastPlace());
     else if (!fCustomShow->HasEntries() && fFolders.Folders().isEmpty() && !fOptions.SuppressNoImagesFound)
         QTimer::singleShot(0, &fFolders, &TFolderSource::ReportNoImages);
     if (fOptions.AutoStartShow)
@@ -329,8 +329,8 @@ bool TCarrowbyForm::OpenCustomShow(const QStringList& arguments)
 void TCarrowbyForm::SaveSettings()
 {
     fOptions.WriteToAppStorage();
-    if (fShow.ShownIndex() >= 0)
-        CarrowbyIni().WriteInteger(OptionsSection, u"Index", fShow.ShownIndex());
+    if (const TListPlace place = fShow.Place(); place.Index >= 0)
+        fOptions.WriteLastPlace(place);
     fModes.SaveWindowPlacement();
 }
 

@@ -8,6 +8,7 @@
 namespace {
 
 const QString IniName = QStringLiteral("Carrowby.ini");
+constexpr QStringView IndexKey = u"Index", LastImageKey = u"LastImage";
 
 // The colour dialogs share their own colours, so the three lists are alike: "ColorA=BBGGRR", "ColorB=..."
 constexpr QStringView CustomColorKeys[] = { u"BackgroundColor_ColorDlgCustomColors", u"FrameColor_ColorDlgCustomColors",
@@ -122,7 +123,16 @@ TShowSettings TCarrowbyOptions::ShowSettings() const
     return { Style, Step, Delay, ShowPause, TimeButton, BackgroundColor, FrameWidth, FrameColor };
 }
 
-int TCarrowbyOptions::ResumeIndex() const
+TListPlace TCarrowbyOptions::LastPlace() const
 {
-    return StartfromLastImage ? std::max(CarrowbyIni().ReadInteger(OptionsSection, u"Index", -1), -1) : -1;
+    if (!StartfromLastImage)
+        return {};
+    return { CarrowbyIni().ReadInteger(OptionsSection, IndexKey, -1),
+        CarrowbyIni().ReadString(OptionsSection, LastImageKey) };
+}
+
+void TCarrowbyOptions::WriteLastPlace(const TListPlace& place)
+{
+    CarrowbyIni().WriteInteger(OptionsSection, IndexKey, place.Index);
+    CarrowbyIni().WriteString(OptionsSection, LastImageKey, place.Path);
 }

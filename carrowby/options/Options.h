@@ -2,6 +2,7 @@
 #pragma once
 
 #include "carrowby/list/CustomShowLine.h"
+#include "carrowby/list/PictureList.h"
 #include "platform/ColorText.h"
 #include "suite/options/CommonOptions.h"
 
@@ -34,9 +35,10 @@ struct TCarrowbyOptions : TOptionGroup
 
     TCarrowbyOptions(); // as the file has them
     void WriteToAppStorage() const;
+    static void WriteLastPlace(const TListPlace& place);
 
     TShowSettings ShowSettings() const; // of every picture that brings none along
-    int ResumeIndex() const; // the entry after which the first show begins
+    TListPlace LastPlace() const; // after which the first show begins
     bool SwitchesMonitors() const { return SetAutoRotate && AutoMonitorSwitch; }
 
     // ---- Image Change Settings

@@ -32,6 +32,8 @@ TShow::TShow(TCarrowbyOptions& options, TTransitionPlayer& player)
     fRefresh.setSingleShot(true);
     fRefresh.setInterval(200);
     fRefresh.callOnTimeout(this, &TShow::Refresh);
+    connect(&fWatch, &TFolderWatch::Changed, &fRefresh, qOverload<>(&QTimer::start));
+    connect(&fWatch, &TFolderWatch::Gone, this, [this] { fWatched.clear(); });
     options.Watch(this, [this] {
         ApplySettings();
         FollowOrder();
@@ -54,7 +56,7 @@ TShow::TShow(TCarrowbyOptions& options, TTransitionPlayer& player)
 
 // ---- The list
 
-void TShow::SetPictures(const QStringList& entries, TShowSource source, int after)
+void TShow::SetPictures(const QStringList& entries, TShowSource source, const TListPlace& after)
 {
     Stop();
     fList.SetEntries(entries);
@@ -64,7 +66,7 @@ void TShow::SetPictures(const QStringList& entries, TShowSource source, int afte
     fShownOriginal = -1;
     if (entries.isEmpty())
         ClearScreen();
-    PrepareFrom(after < fList.Count() ? after : -1);
+    PrepareFrom(fList.Find(after));
     Q_EMIT ListReplaced();
 }
 
@@ -97,7 +99,9 @@ void TShow::FollowOrder()
 void TShow::FollowFiles(const TFileMoves& moves)
 {
     const QStringList entries = FollowedEntries(fList.Entries(), moves);
-    fShown.Wish.Path = NewPaths({ fShown.Wish.Path }, moves).constFirst();
+    const QString shown = NewPaths({ ShownImage() }, moves).constFirst();
+    if (fShown.File.Follow(moves) || (shown.isEmpty() && !fShown.File.IsUntouched()))
+        fShown.Wish.Path = shown;
     if (entries != fList.Entries()) {
         const std::vector<int> places = fList.Rewrite(entries);
         if (fShownOriginal >= 0)
@@ -108,6 +112,21 @@ void TShow::FollowFiles(const TFileMoves& moves)
             Q_EMIT ListReplaced();
     }
     Q_EMIT Changed();
+}
+
+QStringList TShow::SelectedPaths() const
+{
+    if (!HasImage())
+        return {};
+    TPictureFile file = fShown.File;
+    const bool isAnother = !file.Find() && QFileInfo::exists(file.Path());
+    return isAnother ? QStringList() : QStringList(file.Path());
+}
+
+TListPlace TShow::Place() const
+{
+    const int index = ShownIndex() >= 0 ? ShownIndex() : fList.Index;
+    return index >= 0 && index < fList.Count() ? TListPlace { index, ListEntryPath(fList.Entry(index)) } : TListPlace();
 }
 
 QString TShow::LoadedImage() const
@@ -277,15 +296,23 @@ void TShow::Reload(const TTurn& turn, const std::function<void(const TSlide&)>& 
     TSlideWish wish = fShown.Wish;
     wish.Target = TargetSizes();
     wish.Turn = turn;
-    fReload.Start([wish](TWorker& worker) { return PrepareSlide(wish, worker.StopFlag()); }, done);
+    fReload.Start(
+        [wish, file = fShown.File](TWorker& worker) mutable {
+            if (file.Find())
+                wish.Path = file.Path();
+            return PrepareSlide(wish, worker.StopFlag());
+        },
+        done);
 }
 
-// The window or the options are no longer those that the slides were made for.
+// The window, the options or the files are no longer those that the slides were made for.
 void TShow::Refresh()
 {
     if (fPreparedIndex >= 0 && fPreparedWish != WishFor(fPreparedIndex))
         Prepare();
-    if (ShownImage().isEmpty() || fPlayer.Busy() || fReload.Running() || fShown.Wish.Target == TargetSizes())
+    if (ShownImage().isEmpty() || fPlayer.Busy() || fReload.Running())
+        return;
+    if (fShown.Wish.Target == TargetSizes() && (!VolumeAnswers(ShownImage()) || fShown.File.IsUntouched()))
         return;
     Reload(fShown.Wish.Turn, [this](const TSlide& slide) {
         if (!slide.Picture.isNull())
@@ -375,6 +402,8 @@ void TShow::Present(const TSlide& slide, bool animated)
 {
     fPlayer.Stop();
     fShown = slide;
+    if (const QString folder = QFileInfo(ShownImage()).path(); folder != std::exchange(fWatched, folder))
+        fWatch.Watch(folder);
     if (animated)
         fTimer.Stop();
     fPlayer.SetManual(!animated);

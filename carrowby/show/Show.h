@@ -6,6 +6,7 @@
 #include "carrowby/show/PauseTimer.h"
 #include "carrowby/show/Slide.h"
 #include "controls/commands/SelectedFiles.h"
+#include "controls/files/disk/FolderWatch.h"
 #include "platform/BackgroundWork.h"
 
 class TTransitionPlayer;
@@ -21,7 +22,7 @@ public:
 
     // Stops the show, turns it forward and prepares the entry that follows `after`, or the first. Without entries the
     // screen is empty.
-    void SetPictures(const QStringList& entries, TShowSource source, int after = -1);
+    void SetPictures(const QStringList& entries, TShowSource source, const TListPlace& after = {});
     const TPictureList& List() const { return fList; }
     TShowSource Source() const { return fSource; }
 
@@ -42,10 +43,13 @@ public:
     const TSlide& Shown() const { return fShown; }
     QString ShownImage() const { return fShown.Wish.Path; }
     int ShownIndex() const { return fList.IndexOf(fShownOriginal); } // -1: none of this list was shown
+    TListPlace Place() const; // of the last picture, for a later show
     QString LoadedImage() const; // the next one
     TShowSettings Settings() const; // that hold for the picture on the screen: its own or the general ones
     bool HasImage() const { return fStartedOnList && !ShownImage().isEmpty(); } // for commands to act on
-    QStringList SelectedPaths() const override { return HasImage() ? QStringList(ShownImage()) : QStringList(); }
+    QStringList SelectedPaths() const override; // none when the file holds another picture now
+    QString SelectedPath() const override { return HasImage() ? ShownImage() : QString(); }
+    int SelectedCount() const override { return HasImage(); }
 
     std::function<TTargetSizes()> ComputePlayerTargetSize; // absent: the player's size
 
@@ -104,5 +108,7 @@ private:
 
     TPauseTimer fTimer { [this] { PauseEnds(); } };
     QTimer fRefresh;
+    TFolderWatch fWatch; // of the shown picture
+    QString fWatched;
     TBackgroundWork fPreparation, fReload;
 };

@@ -104,6 +104,9 @@ QSize FitImageToPlayer(QSize image, QSize target, TSmallImages small)
 
 TSlide PrepareSlide(const TSlideWish& wish, const std::atomic<bool>& stop)
 try {
+    TSlide slide;
+    slide.Wish = wish;
+    slide.File = TPictureFile(wish.Path);
     TZidarUdIO io;
     io.OnProgress = [&](int) {
         if (stop)
@@ -114,8 +117,6 @@ try {
     io.Params().JPEG_Scale = ioJPEG_AUTOCALC;
     if (!io.LoadFromFile(wish.Path, true) || io.IEBitmap()->Width() == 0 || stop)
         return Failed(wish, io.Error());
-    TSlide slide;
-    slide.Wish = wish;
     Fit(slide, *io.IEBitmap(), io.Params());
     slide.DominantColor = MeasureColor(slide.Picture, wish.Measure);
     slide.Info = ExpandTags(wish.Mask, OverlayTags(), { .Path = wish.Path, .Position = wish.Position });

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "carrowby/options/Options.h"
+#include "suite/metadata/PictureFile.h"
 
 #include <QDateTime>
 #include <QImage>
@@ -45,6 +46,7 @@ struct TSlideWish
 struct TSlide
 {
     TSlideWish Wish;
+    TPictureFile File;
     QImage Picture; // null after a failure
     QSize Size; // of the file's picture, turned
     int32_t DominantColor = 0;

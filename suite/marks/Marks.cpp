@@ -79,6 +79,8 @@ QString WriteMark(const QString& path, const TMark& mark)
 void MarkFiles(QWidget* window, const QStringList& paths, const TMark& mark, const TMarksDone& done)
 {
     const QString title = QObject::tr("Rating & Color Labels");
+    if (paths.isEmpty())
+        return ShowWarning(window, title, QObject::tr("The file is gone, or it holds another picture now."));
     const std::shared_ptr<TWritten> written = SharedWritten();
     const auto isTaken = std::make_shared<std::atomic<bool>>(false);
     const auto each = [written, isTaken, command = ++written->Commands, mark](const QString& path) {

@@ -269,15 +269,20 @@ TEST_F(Carrowby, ALaterListingReplacesTheOneThatRuns)
 
 TEST_F(Carrowby, TheNextRunGoesOnAfterTheLastPictureShown)
 {
-    Write("abcd");
+    Write("bcde");
     Open();
     Options().StartfromLastImage = true;
     Play(">>");
     for (int run = 0; run < 2; ++run) { // the second shows nothing
         Form->SaveSettings();
+        Write("a");
         Open();
     }
-    EXPECT_EQ(Play(">"), "c");
+    EXPECT_EQ(Play(">"), "d");
+    Form->SaveSettings();
+    QFile::remove(Entry('d'));
+    Open();
+    EXPECT_EQ(Play(">"), "e");
     TIniStore::FlushAll();
     EXPECT_TRUE(Setting("Carrowby.ini").startsWith("\xFF\xFE"));
     EXPECT_TRUE(CarrowbyIni().HasKey(OptionsSection, u"FontColor_Value"));
@@ -531,7 +536,8 @@ TEST_F(Carrowby, ARunningProgramTakesListsAndFoldersThatAreHandedOver)
 
 TEST_F(Carrowby, TheShowFollowsRenamedFiles)
 {
-    Write("abcd");
+    for (int i = 0; i < 4; ++i)
+        Write(QChar(u'a' + i), { 40 + i, 30 });
     Open();
     Play(">>");
     const auto rename = [&](char from, char to) {
@@ -556,6 +562,23 @@ TEST_F(Carrowby, TheShowFollowsRenamedFiles)
     EXPECT_EQ(Show().ShownImage(), Entry('y'));
     EXPECT_EQ(ReadListFile(SettingsFile(CustomShowList)).join('\n'),
         Entry('y', "|1|2|3|4|Hours|clRed|5|clRed|\n") + Entry('x'));
+}
+
+TEST_F(Carrowby, CommandsActOnTheShownPictureWhateverAnotherProgramCallsIt)
+{
+    Write("a", { 40, 30 });
+    Write("b", { 50, 30 });
+    Open();
+    Play(">");
+    QDir().rename(Entry('a'), Entry('x'));
+    QDir().rename(Entry('b'), Entry('a'));
+    EXPECT_EQ(Show().SelectedPaths(), QStringList(Entry('x')));
+    EXPECT_TRUE(WaitFor([&] { return Show().ShownImage() == Entry('x'); }, 10000));
+
+    Write("x", { 60, 30 });
+    EXPECT_EQ(Show().SelectedPaths(), QStringList());
+    EXPECT_TRUE(WaitFor([&] { return Show().Shown().Size.width() == 60; }, 10000));
+    EXPECT_EQ(Show().SelectedPaths(), QStringList(Entry('x')));
 }
 
 TEST_F(Carrowby, AHandedOverListReplacesMarkedPicturesOnlyWhenAllowed)
@@ -603,6 +626,38 @@ TEST_F(Carrowby, TheEditorGivesAnEntrySettingsAndAppliesTheList)
     EXPECT_EQ(ReadListFile(SettingsFile(CustomShowList)),
         (QStringList { Entry('a'), Entry('b', "|176|8|30|5|Seconds|clDefault|0|clDefault|") }));
     EXPECT_TRUE(Options().RandomStyle);
+}
+
+TEST_F(Carrowby, AListHandedOverBesideTheEditorIsReplacedOnlyWhenAllowed)
+{
+    Write("abc");
+    WriteUnicodePathList(SettingsFile(CustomShowList), { Entry('a') });
+    Open();
+    const auto editAndApply = [&] {
+        int steps = 0;
+        QTimer user;
+        user.callOnTimeout([&] {
+            auto* editor = Form->findChild<QDialog*>("CustomShowEditor");
+            if (!editor->isVisible())
+                return;
+            if (++steps > 1) // back in it
+                return editor->reject();
+            List("CustomShowEditorListBox1").Append({ Entry('b') });
+            WriteUnicodePathList(SettingsFile(CustomShowList), { Entry('c') });
+            Form->OpenAgain({});
+            editor->accept();
+        });
+        user.start(10);
+        Run("ListEditor1");
+        return ReadListFile(SettingsFile(CustomShowList));
+    };
+    EXPECT_EQ(editAndApply(), QStringList(Entry('c')));
+    EXPECT_EQ(List("CustomShowEditorListBox1").Entries(), (QStringList { Entry('a'), Entry('b') }));
+    EXPECT_EQ(Messages.Texts.size(), 1);
+    Messages.Answer = "Replace";
+    WriteUnicodePathList(SettingsFile(CustomShowList), { Entry('a') });
+    Form->OpenAgain({});
+    EXPECT_EQ(editAndApply(), (QStringList { Entry('a'), Entry('b') }));
 }
 
 TEST_F(Carrowby, TheMultimediaFileStartsOnceForEachShow)
