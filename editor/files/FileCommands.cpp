@@ -65,6 +65,9 @@ private:
     bool Save(TMDIChild& document)
     {
         const bool saved = fSaver.SaveAs(document);
+        for (TMDIChild* other : fFrame.MDIChildren()) // one whose file was replaced holds the only copy of its picture
+            if (saved && other != &document && other->FileName() == document.FileName() && !other->FindFile())
+                other->SetChanged(true);
         fFrame.RefreshControls();
         return saved;
     }

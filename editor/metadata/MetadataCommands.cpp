@@ -93,7 +93,7 @@ private:
     QList<TMDIChild*> DocumentsOf(const QString& path) const
     {
         QList<TMDIChild*> documents = fFrame.MDIChildren();
-        documents.removeIf([&path](const TMDIChild* each) { return each->FileName() != path; });
+        documents.removeIf([&path](TMDIChild* each) { return each->FileName() != path || !each->FindFile(); });
         return documents;
     }
 

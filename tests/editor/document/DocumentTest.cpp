@@ -334,6 +334,15 @@ TEST_F(Saving, AFailureLeavesTheDocumentAsItWas)
     EXPECT_EQ(Frame.View().LayersCount(), 2);
 }
 
+TEST_F(Closing, TheOnlyCopyOfAPictureAsksToBeSaved)
+{
+    const TMDIChild& open = Frame.OpenImageFile(Write("a.png", NoisyPicture(30, 20)));
+    NewEdited();
+    SaveAs("a.png");
+    EXPECT_FALSE(Document().Changed());
+    EXPECT_TRUE(open.Changed());
+}
+
 TEST_F(Closing, StaysOpenUnlessAFileWasWrittenOrTheAnswerIsNo)
 {
     NewEdited();
