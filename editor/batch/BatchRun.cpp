@@ -135,11 +135,11 @@ private:
         });
     }
 
-    bool PlanTargets(const QStringList& sources)
+    bool PlanTargets(const QStringList& sources, const QStringList& lost = {})
     {
         if (const QString& folder = fJob.Output->Folder; !folder.isEmpty() && !QDir().mkpath(folder))
             Fail(tr("The folder %1 can't be made.").arg(folder));
-        fTargets = ConversionTargets(sources, *fJob.Output);
+        fTargets = ConversionTargets(sources, *fJob.Output, lost);
         QStringList paths;
         for (const TConversionTarget& target : fTargets)
             paths += target.Path;
@@ -207,8 +207,10 @@ private:
 
     void ProcessBatchDocuments(const TDocuments documents)
     {
-        QStringList names, jpegFiles;
-        for (const TMDIChild* document : documents) {
+        QStringList names, jpegFiles, lost;
+        for (TMDIChild* document : documents) {
+            if (!document->FindFile() && QFileInfo::exists(document->FileName()))
+                lost += document->Name();
             names += document->Name();
             if (document->IsJpegFile())
                 jpegFiles += document->FileName();
@@ -216,7 +218,7 @@ private:
         if (fJob.Lossless && !MayReplace(LosslessResults(jpegFiles)))
             return;
         const bool editsFiles = std::ranges::any_of(fJob.Steps, [](auto& step) { return bool(step.RunOnFile); });
-        if (fJob.Output ? !PlanTargets(names)
+        if (fJob.Output ? !PlanTargets(names, lost)
                         : editsFiles && !MayChange(tr("Clear metadata in %1 file(s)?"), jpegFiles, tr("C&lear")))
             return;
 
@@ -265,6 +267,7 @@ private:
         CheckKeepsDrawings(document.FileName(), target.Path);
         const std::atomic<bool> never = false;
         const TConversion conversion(fJob, never);
+        const QString name = document.Name();
         TPages* const pages = document.Pages();
         const bool withAllPages = pages && KeepsAllFrames(document.Name(), *fJob.Output);
         if (withAllPages) {
@@ -275,6 +278,7 @@ private:
             conversion.ConvertFrames(frames, target.Path);
         } else {
             const bool wasChanged = document.Changed();
+            document.TakeNewMetadata(document.IO().Params());
             ApplyBatchActions(document);
             TIEBitmap picture = document.Flattened();
             TZidarUdIO image(picture);
@@ -286,7 +290,7 @@ private:
             document.SetFileName(target.Path);
             document.SetChanged(false);
         }
-        Remark(document.Name(), RemarkOn(target));
+        Remark(name, RemarkOn(target));
     }
 
     static TIEMultiBitmap CopyOfFrames(TZidarUdMIO& hub)

@@ -35,7 +35,8 @@ void RequireColorDepth(const TIEBitmap& picture, const QString& target)
 
 } // namespace
 
-std::vector<TConversionTarget> ConversionTargets(const QStringList& sources, const TBatchOutput& output)
+std::vector<TConversionTarget> ConversionTargets(
+    const QStringList& sources, const TBatchOutput& output, const QStringList& lost)
 {
     QSet<QString> read, written;
     for (const QString& source : sources)
@@ -47,7 +48,8 @@ std::vector<TConversionTarget> ConversionTargets(const QStringList& sources, con
         const QString name = file.fileName().chopped(IEExtractFileExt(file.fileName()).size()) + output.Extension;
         const auto belongsToAnother = [&](const QString& path) {
             const QString identity = Identity(path);
-            return written.contains(identity) || (read.contains(identity) && identity != Identity(source));
+            return written.contains(identity)
+                || (read.contains(identity) && (identity != Identity(source) || lost.contains(source)));
         };
         TConversionTarget target = { folder.filePath(name), belongsToAnother(folder.filePath(name)) };
         if (target.IsRenamed || (output.KeepOriginalFile && QFileInfo::exists(target.Path))) {

@@ -15,7 +15,9 @@ struct TConversionTarget
 };
 
 // One for each source, in their order. No two are the same file, and none is another source.
-std::vector<TConversionTarget> ConversionTargets(const QStringList& sources, const TBatchOutput& output);
+// `lost` are those sources, read earlier, whose files hold other pictures now: they aren't replaced either.
+std::vector<TConversionTarget> ConversionTargets(
+    const QStringList& sources, const TBatchOutput& output, const QStringList& lost = {});
 
 bool KeepsAllFrames(const QString& source, const TBatchOutput& output);
 

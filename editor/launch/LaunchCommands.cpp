@@ -61,7 +61,8 @@ void Acquire1Click(TEditorFrame& frame)
         return;
     frame.Edit({}, [&](TZidarUdProc& proc) {
         proc.SaveUndo(tr("Acquire"), ieuImage, true, 0);
-        document.BecomeNew(tr("New%1").arg(frame.MDIChildren().size()));
+        if (!document.Pages())
+            document.BecomeNew(tr("New%1").arg(frame.MDIChildren().size()));
         proc.IEBitmap().SwitchTo(*scanned.IEBitmap());
         document.IO().AssignParams(scanned);
         document.ForgetOrientation();

@@ -227,6 +227,27 @@ TEST_F(Batch, APdfFileIsNotReplacedByItsPixels)
     EXPECT_TRUE(Messages.Texts.last().contains("would become pixels"));
 }
 
+TEST_F(Batch, WhatOthersWroteSinceDocumentsWereOpenedIsKept)
+{
+    const auto describe = [](TIOParams& params) {
+        params.EXIF_HasEXIFData = true;
+        params.EXIF_Artist = "Somebody";
+    };
+    for (const char* name : { "a.jpg", "b.jpg" })
+        Frame.OpenImageFile(Write(name, NoisyPicture(40, 20)));
+    Write("a.jpg", NoisyPicture(40, 20), describe);
+    Write("b.jpg", NoisyPicture(30, 20));
+    const QByteArray other = Folder.Read("b.jpg");
+    Messages.Answer = "Replace";
+    RunBatch({}, [&](QDialog& dialog) {
+        ConvertTo(dialog, "Same as Source", "JPEG");
+        Choose(dialog, "Converting");
+    });
+    EXPECT_EQ(Load("a.jpg")->Params().EXIF_Artist, "Somebody");
+    EXPECT_EQ(Folder.Read("b.jpg"), other);
+    EXPECT_EQ(Load("1_b.jpg")->IEBitmap()->Width(), 40);
+}
+
 TEST_F(Batch, ConvertingClearsMetadataOnlyInTheCopy)
 {
     Write("a.jpg", NoisyPicture(40, 20), [](TIOParams& params) {
