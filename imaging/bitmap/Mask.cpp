@@ -253,6 +253,17 @@ void ExpandBits(const uint8_t* bits, int width, uint8_t* weights)
     }
 }
 
+bool ChoosesAll(const TIEMask& mask, const TIEBitmap& bitmap)
+{
+    if (mask.Bounds() != QRect(0, 0, bitmap.Width(), bitmap.Height()))
+        return false;
+    for (int y = 0; y < bitmap.Height(); ++y)
+        for (int x = 0; x < bitmap.Width(); ++x)
+            if (mask.GetPixel(x, y) < (mask.BitsPerPixel() == 1 ? 1 : 128))
+                return false;
+    return true;
+}
+
 // Pixels of the same weight. The highest chooses them wholly, so that opaque stays opaque.
 void CopyChosen(
     TIEBitmap& destination, int x, int y, const TIEBitmap& source, int sourceX, int sourceY, int weight, int width)
@@ -301,6 +312,8 @@ void TIEMask::CopyIEBitmap(TIEBitmap& destination, const TIEBitmap& source, bool
         useAlphaChannel && destination.PixelFormat() != ie32RGB ? source.AlphaChannelOpt() : nullptr;
     if (alpha)
         CopyIEBitmap(destination.AlphaChannel(), *alpha, destinationOnlyMask, sourceOnlyMask, false);
+    if (destination.PixelFormat() == ie8p && ChoosesAll(*this, destination))
+        source.CopyPaletteTo(destination); // no pixel keeps its colour, so that a full palette has room too
     // A palette may gain entries while it is written.
     const bool alone = destination.PixelFormat() == ie8p || &destination == &source;
     const int threads = alone ? 1 : IEGlobalSettings().ImageProcThreads(int64_t(width) * height);

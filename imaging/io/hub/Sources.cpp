@@ -105,7 +105,12 @@ bool TZidarUdIO::LoadFromURL(const QString& url)
     TIEDownload download;
     if (!RunCodec([&](TProgressRec& progress) { download = IEDownload(url, progress); }))
         return Refuse();
-    return LoadFromStream(*download.Stream, download.FileType) || (download.FileType && Refuse());
+    try {
+        return LoadFromStream(*download.Stream, download.FileType) || (download.FileType && Refuse());
+    } catch (...) {
+        Refuse(); // the end of what was begun above
+        throw;
+    }
 }
 
 // ---- Resources

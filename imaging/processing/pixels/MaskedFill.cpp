@@ -22,8 +22,7 @@ void IEFillMaskedRegion(TIEBitmap& bitmap, const TIEMask& mask, TColor color)
     if (mask.IsEmpty())
         return;
     TIEBitmap filled = IECopyOfArea(bitmap, BoxOf(mask), bitmap.PixelFormat() == ie32RGB);
-    filled.FillRect(0, 0, filled.Width() - 1, filled.Height() - 1, color);
-    filled.CopyPaletteTo(bitmap); // the colour may have got an entry of its own
+    filled.Fill(color);
     mask.CopyIEBitmap(bitmap, filled, false, true, false);
 }
 

@@ -1,4 +1,5 @@
 #include "Files.h"
+#include "imaging/bitmap/Exception.h"
 #include "imaging/documents/svg/SvgParams.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/view/View.h"
@@ -91,7 +92,8 @@ TEST_F(Download, TheContentTellsTheTypeElseTheAddress)
 
 TEST_F(Download, AViewHearsOneStartAndItsEnd)
 {
-    TServer server({ Found(FileOfWidth(3)), "HTTP/1.0 404 Not Found\r\n\r\n", Found("no picture") });
+    TServer server(
+        { Found(FileOfWidth(3)), "HTTP/1.0 404 Not Found\r\n\r\n", Found("no picture"), Found("a drawing") });
     TIEView view;
     std::vector<int> heard;
     view.OnIONotify = [&](TIEIOWorkType work) { heard.push_back(work); };
@@ -103,6 +105,9 @@ TEST_F(Download, AViewHearsOneStartAndItsEnd)
         EXPECT_EQ(heard, std::vector<int>({ ieftBeforeLoad, ieftAborted }));
         EXPECT_EQ(view.IO().ProgressTask(), ietUnknown);
     }
+    heard.clear();
+    EXPECT_THROW(view.IO().LoadFromURL(server.Address + "/drawing.iev"), EIEException);
+    EXPECT_EQ(heard, std::vector<int>({ ieftBeforeLoad, ieftAborted }));
 }
 
 TEST_F(Download, FailuresSayWhy)

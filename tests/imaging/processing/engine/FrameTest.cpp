@@ -95,3 +95,21 @@ TEST(Frame, AViewOfOneChannelKeepsItsSize)
     EXPECT_TRUE(view.Proc().GetReSel(x1, y1, x2, y2, polygon, mask));
     EXPECT_EQ(polygon.size(), 3);
 }
+
+TEST(Frame, FillingAllThatIsSelectedFindsRoomInAFullPalette)
+{
+    std::vector<TRGB> browns;
+    for (int i = 0; i < 256; ++i)
+        browns.push_back({ 0, uint8_t(i / 2), uint8_t(i) });
+    using TFill = void (*)(TZidarUdProc&);
+    for (const TFill fill :
+        { TFill([](TZidarUdProc& proc) { proc.Fill(clWhite); }), TFill([](TZidarUdProc& proc) { proc.ClearSel(); }) }) {
+        TIEView view;
+        ASSERT_TRUE(view.IEBitmap().Allocate(16, 16, ie8p));
+        view.IEBitmap().SetPalette(browns);
+        view.SetBackground(clWhite);
+        view.Select(0, 0, 15, 15);
+        fill(view.Proc());
+        EXPECT_EQ(view.IEBitmap().GetPixels(9, 9), (TRGB { 255, 255, 255 }));
+    }
+}
