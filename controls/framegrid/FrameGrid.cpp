@@ -2,12 +2,12 @@
 #include "controls/framegrid/FrameGrid.h"
 
 #include "controls/files/disk/FileOrder.h"
+#include "controls/framegrid/FrameGridAccess.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/FrameSources.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/processing/engine/Proc.h"
 
-#include <QAccessible>
 #include <QDir>
 
 TZidarUdMView::TZidarUdMView(QWidget* parent)
@@ -20,14 +20,8 @@ TZidarUdMView::TZidarUdMView(QWidget* parent)
     fThumbnails.OnMore = [this] {
         QMetaObject::invokeMethod(viewport(), qOverload<>(&QWidget::update), Qt::QueuedConnection);
     };
-    connect(this, &TZidarUdMView::SelectionChanged, this, [this] { // a screen reader speaks the new name
-        if (!QAccessible::isActive() || SelectedImage() < 0)
-            return;
-        const TFrameTexts texts = ImageTexts(SelectedImage());
-        QStringList lines { texts.Top, texts.Info, texts.Bottom };
-        lines.removeAll(QString());
-        setAccessibleName(lines.join(", "));
-    });
+    QAccessible::installFactory(MakeAccessibleFrameGrid);
+    connect(this, &TZidarUdMView::SelectionChanged, this, [this] { TellSelectedFrame(*this); });
     fPlayTimer.setSingleShot(true);
     fPlayTimer.setTimerType(Qt::PreciseTimer);
     connect(&fPlayTimer, &QTimer::timeout, this, &TZidarUdMView::PlayNext);

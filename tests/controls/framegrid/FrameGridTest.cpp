@@ -4,6 +4,7 @@
 #include "imaging/processing/engine/Proc.h"
 #include "tests/controls/files/Fixture.h"
 
+#include <QAccessible>
 #include <QScrollBar>
 #include <QSignalSpy>
 #include <QTest>
@@ -179,4 +180,25 @@ TEST_F(FrameGrid, AFolderGivesItsPicturesByName)
     EXPECT_TRUE(Shows(1, QColor(50, 0, 0)));
     EXPECT_TRUE(Grid.MIO().LoadFromFiles({ Grid.ImageFileName(0) }, false, true));
     EXPECT_EQ(Grid.ImageTexts(2).Bottom, "m2.png");
+}
+
+TEST_F(FrameGrid, AScreenReaderFindsTheFramesAsItemsOfAList)
+{
+    Load(3);
+    Grid.SetImageTopText(1, "Second");
+    Grid.SetSelectedImage(1);
+    QAccessibleInterface& list = *QAccessible::queryAccessibleInterface(&Grid);
+    EXPECT_EQ(list.role(), QAccessible::List);
+    ASSERT_EQ(list.childCount(), 3);
+    QAccessibleInterface* frame = list.child(1);
+    EXPECT_EQ(frame->text(QAccessible::Name), "Second");
+    EXPECT_TRUE(frame->state().selected);
+    EXPECT_FALSE(list.child(0)->state().selected);
+    EXPECT_FALSE(list.child(0)->text(QAccessible::Name).isEmpty());
+    EXPECT_EQ(list.indexOfChild(frame), 1);
+    EXPECT_EQ(list.childAt(frame->rect().center().x(), frame->rect().center().y()), frame);
+
+    Grid.Clear();
+    EXPECT_FALSE(frame->isValid());
+    EXPECT_EQ(list.childCount(), 0);
 }
