@@ -1,6 +1,5 @@
 #include "suite/application/ControlNames.h"
 
-#include "controls/framegrid/FrameGrid.h"
 #include "controls/imageview/ImageView.h"
 
 #include <QAbstractItemView>
@@ -14,6 +13,7 @@
 #include <QLayout>
 #include <QLineEdit>
 #include <QRadioButton>
+#include <QTextDocumentFragment>
 
 namespace {
 
@@ -50,12 +50,21 @@ QString CaptionBefore(QWidget& field)
     return {};
 }
 
+QString LabelOf(const QWidget& field)
+{
+    const QList<QLabel*> labels = field.window()->findChildren<QLabel*>();
+    const auto label = std::ranges::find(labels, &field, &QLabel::buddy);
+    return label == labels.end() ? QString() : (*label)->text();
+}
+
 QString NameOf(QWidget& field)
 {
     if (IsField(field.parentWidget())) // the text within a box
         return field.parentWidget()->accessibleName().isEmpty() ? NameOf(*field.parentWidget())
                                                                 : field.parentWidget()->accessibleName();
-    for (const QString& name : { CaptionBefore(field), field.toolTip() })
+    // a slider with its number box, or a number with its unit, has the label of the two
+    const QString ofBoth = field.isWindow() ? QString() : LabelOf(*field.parentWidget());
+    for (const QString& name : { CaptionBefore(field), ofBoth, field.toolTip() })
         if (!name.isEmpty())
             return QAction(name).iconText();
     for (const QWidget* around = field.parentWidget(); around; around = around->parentWidget())
@@ -64,11 +73,26 @@ QString NameOf(QWidget& field)
     return field.window()->windowTitle();
 }
 
-bool HasLabel(const QWidget& field)
+// A tool tip's text without its markup.
+class TSpokenTip : public QAccessibleWidget
 {
-    return std::ranges::any_of(
-        field.window()->findChildren<QLabel*>(), [&field](const QLabel* label) { return label->buddy() == &field; });
-}
+public:
+    explicit TSpokenTip(QLabel& label)
+        : QAccessibleWidget(&label, QAccessible::ToolTip)
+        , fLabel(label)
+    { }
+    static bool IsFor(const QLabel& label) { return label.windowType() == Qt::ToolTip; }
+    QString text(QAccessible::Text kind) const override
+    {
+        if (kind != QAccessible::Name)
+            return QAccessibleWidget::text(kind);
+        return Qt::mightBeRichText(fLabel.text()) ? QTextDocumentFragment::fromHtml(fLabel.text()).toPlainText()
+                                                  : fLabel.text();
+    }
+
+private:
+    const QLabel& fLabel;
+};
 
 // Asked once for each widget, before Qt makes its own interface, and only when somebody listens.
 QAccessibleInterface* NameControl(const QString& className, QObject* object)
@@ -76,11 +100,12 @@ QAccessibleInterface* NameControl(const QString& className, QObject* object)
     auto* widget = qobject_cast<QWidget*>(object);
     if (!widget || className != QLatin1String(object->metaObject()->className()))
         return nullptr;
-    if (IsField(widget) && widget->accessibleName().isEmpty() && !HasLabel(*widget))
+    if (IsField(widget) && widget->accessibleName().isEmpty() && LabelOf(*widget).isEmpty())
         QMetaObject::invokeMethod( // naming it asks for the interface that is being made
             widget, [widget] { widget->setAccessibleName(NameOf(*widget)); }, Qt::QueuedConnection);
-    const bool isPicture = qobject_cast<TZidarUdView*>(widget) || qobject_cast<TZidarUdMView*>(widget);
-    return isPicture ? new QAccessibleWidget(widget, QAccessible::Graphic) : nullptr;
+    if (auto* label = qobject_cast<QLabel*>(widget))
+        return TSpokenTip::IsFor(*label) ? new TSpokenTip(*label) : nullptr;
+    return qobject_cast<TZidarUdView*>(widget) ? new QAccessibleWidget(widget, QAccessible::Graphic) : nullptr;
 }
 
 } // namespace

@@ -66,4 +66,16 @@ TEST(ControlNames, FieldsAreCalledByWhatStandsBesideThem)
     EXPECT_EQ(name(slider), "Width");
     EXPECT_EQ(name(number), "Width");
     EXPECT_EQ(name(hinted), "Zoom");
+
+    auto* both = new QWidget; // known by a label of its own
+    auto* height = new QSpinBox;
+    (new QHBoxLayout(both))->addWidget(height);
+    auto* label = new QLabel("&Height:");
+    label->setBuddy(both);
+    layout->addWidget(both);
+    layout->addWidget(label);
+    EXPECT_EQ(name(height), "Height:");
+
+    QLabel tip("<b>a &amp; b.jpg</b><br>Size: 3 KB", nullptr, Qt::ToolTip);
+    EXPECT_EQ(name(&tip), "a & b.jpg\nSize: 3 KB");
 }
