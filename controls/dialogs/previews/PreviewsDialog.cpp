@@ -86,6 +86,8 @@ TfPreviews::TfPreviews(TIEPreviewsRun& run, QWidget* parent)
     ShowPage(run.Effect.Operation);
     if (fPageList->currentRow() < 0)
         fPageList->setCurrentRow(0);
+    if (!fPageList->isHidden())
+        fPageList->setFocus(); // not the first box, which is Lock Preview
 }
 
 // ---- Layout
