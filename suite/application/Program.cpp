@@ -51,6 +51,8 @@ int RunForm(TSuiteApplication& application, const TProgram& program, const std::
         program.Prepare(application.Arguments());
 
     const std::unique_ptr<TProgramForm> form(makeForm());
+    if (form->windowTitle().isEmpty()) // the desktop shows the program's name then, but screen readers say nothing
+        form->setWindowTitle(TSuiteApplication::applicationDisplayName());
     QObject::connect(&application, &TSuiteApplication::ArgumentsArrived, form.get(), &TProgramForm::OpenAgain);
     QObject::connect(form.get(), &TProgramForm::Closing, &application, &TSuiteApplication::HoldOtherStarts);
     QObject::connect(&application, &TSuiteApplication::SessionEnding, form.get(), [&form] {
