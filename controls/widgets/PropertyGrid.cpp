@@ -28,6 +28,13 @@ public:
         connect(editor, &QLineEdit::textEdited, this, OnTyped);
         return editor;
     }
+
+    // What is being typed stays when the grid is filled again.
+    void setEditorData(QWidget* editor, const QModelIndex& index) const override
+    {
+        if (!static_cast<const QLineEdit*>(editor)->isModified())
+            QStyledItemDelegate::setEditorData(editor, index);
+    }
 };
 
 QString Quoted(QString cell)

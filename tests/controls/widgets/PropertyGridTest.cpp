@@ -44,3 +44,20 @@ TEST(PropertyGrid, WhatIsTypedAfterAClickLandsInTheChosenCell)
     click(1);
     EXPECT_TRUE(WaitFor([&] { return grid.findChild<QLineEdit*>() != nullptr; }));
 }
+
+TEST(PropertyGrid, WhatIsBeingTypedStaysWhenTheGridIsFilledAgain)
+{
+    TPropertyGrid grid("Grid", "Name");
+    grid.SetLabels({ "a" });
+    grid.SetValue(0, "old");
+    grid.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&grid));
+    grid.setCurrentCell(0, 1);
+    QTest::keyClicks(&grid, "t");
+    QTest::keyClicks(QApplication::focusWidget(), "yped");
+    grid.SetStoredValue(0, "newer");
+    grid.SetEditable(0, true);
+    grid.EndEditing();
+    EXPECT_EQ(grid.Value(0), "typed");
+    EXPECT_TRUE(grid.IsEdited(0));
+}
