@@ -7,6 +7,7 @@
 #include "editor/metadata/ClearMetadata.h"
 #include "editor/metadata/JpegQuality.h"
 #include "platform/Failure.h"
+#include "platform/Stopped.h"
 #include "suite/marks/MarkCommands.h"
 #include "suite/metadata/ImageRecord.h"
 
@@ -62,7 +63,7 @@ public:
         AddMarkCommands(commands, *this, QString(), on);
     }
 
-    // Only commands that write to the file ask for it.
+    // Only commands that write to the file ask for it. They end here when it can't be, once the person knows why.
     QStringList SelectedPaths() const override
     {
         TMDIChild& document = fFrame.Document();
@@ -70,7 +71,7 @@ public:
             Tell(tr("Nothing was changed: this works on JPEG files only."));
         else if (KeepsItsFile(document) && document.IsJpegFile())
             return { document.FileName() };
-        return {};
+        throw TStopped();
     }
 
     void FilesChanged(const QStringList& paths) override
@@ -103,8 +104,6 @@ private:
     void Clear(const TClearRow& row)
     {
         const QString path = SelectedPath();
-        if (path.isEmpty())
-            return;
         fFrame.ShowProgress(0);
         ClearMetadataInFile(path, row.Part);
         for (TMDIChild* document : DocumentsOf(path)) {
@@ -125,7 +124,7 @@ private:
             return ShowInformation(&fFrame.Window(), tr("Replace EXIF Thumbnail"),
                 tr("Cannot replace thumbnail, image has no EXIF thumbnail."));
         const QString path = SelectedPath();
-        const QString source = path.isEmpty() ? QString() : ChooseImageFile(fFrame);
+        const QString source = ChooseImageFile(fFrame);
         if (source.isEmpty())
             return;
         fFrame.ShowProgress(0);
