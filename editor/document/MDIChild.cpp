@@ -244,7 +244,7 @@ bool TMDIChild::FindFile()
 
 void TMDIChild::TakeNewMetadata(TIOParams& params) const
 {
-    if (TPictureFile file = fFile; !IsJpegFile() || file.IsUntouched() || !file.Find())
+    if (TPictureFile file = fFile; file.IsUntouched() || !file.Find())
         return;
     if (const TImageRecord record(FileName()); record.IsRead())
         record.GiveMetadataTo(params);

@@ -47,6 +47,10 @@ void TImageRecord::GiveMetadataTo(TIOParams& params) const
     params.EXIF_Bitmap = newer.EXIF_Bitmap;
     params.IPTC_Info->Assign(*newer.IPTC_Info);
     params.SetXMP_Info(newer.XMP_Info);
+    params.PNG_TextKeys = newer.PNG_TextKeys;
+    params.PNG_TextValues = newer.PNG_TextValues;
+    params.TIFF_DocumentName = newer.TIFF_DocumentName;
+    params.TIFF_ImageDescription = newer.TIFF_ImageDescription;
     for (const uint8_t type : { iejmAPP1, iejmAPP13, iejmCOM }) { // the others tell how to decode it
         params.JPEG_MarkerList->DeleteMarkerInstances(type);
         for (int i = 0; i < newer.JPEG_MarkerList->Count(); ++i)

@@ -154,6 +154,24 @@ TEST_F(Metadata, WhatOthersHaveWrittenSinceSurvivesASave)
     }
 }
 
+TEST_F(Metadata, WhatOthersHaveWrittenSinceSurvivesASaveInOtherFormatsToo)
+{
+    for (const char* name : { "a.png", "a.tif" }) {
+        SCOPED_TRACE(name);
+        Frame.OpenImageFile(Write(name, NoisyPicture(64, 48), [](TIOParams&) {}));
+        Write(name, NoisyPicture(64, 48), [](TIOParams& params) {
+            Describe(params);
+            params.EXIF_XPRating = 3;
+        });
+        Run("Negative1");
+        SaveAs(name);
+        EXPECT_EQ(Messages.Texts.join('\n').toStdString(), "");
+        const TImageRecord record(Folder.Path(name));
+        EXPECT_EQ(record.Params().EXIF_Make, "Secret Maker");
+        EXPECT_EQ(record.Params().EXIF_XPRating, 3);
+    }
+}
+
 TEST_F(Metadata, AFileThatHoldsAnotherPictureNowIsLeftAlone)
 {
     Frame.OpenImageFile(Write("a.jpg", NoisyPicture(64, 48), Describe));
