@@ -94,8 +94,15 @@ QWidget& TOptionsWindow::AddPage(const QString& title, const char* icon)
     scroll->setWidget(page);
     scroll->setWidgetResizable(true);
     scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setFocusPolicy(Qt::NoFocus); // it follows the focus of its fields
     fPages->addWidget(scroll);
     return *page;
+}
+
+void TOptionsWindow::showEvent(QShowEvent* event)
+{
+    fButtons->setFocusProxy(nullptr); // Tab meets the box before the pages, and would go on to its buttons
+    QDialog::showEvent(event);
 }
 
 void TOptionsWindow::AddColumn()

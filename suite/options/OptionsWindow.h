@@ -68,6 +68,9 @@ public:
     TOptionBox& AddStyleGroup(TStyleOption& style);
     QDialogButtonBox& Buttons() { return *fButtons; }
 
+protected:
+    void showEvent(QShowEvent* event) override;
+
 private:
     QListWidget* fTabs;
     QStackedWidget* fPages;

@@ -9,7 +9,9 @@
 #include "tests/support/Setting.h"
 #include "viewer/options/ViewerOptions.h"
 
+#include <QListWidget>
 #include <QMimeData>
+#include <QTest>
 
 namespace {
 
@@ -212,4 +214,16 @@ TEST_F(ViewerOptions, TheAssociationPageStartsAssociateAndTellsHowItEnded)
     window.findChild<QPushButton*>("RegisterButton")->click();
     ASSERT_TRUE(WaitFor([&] { return messages.Texts.size() > 1; }));
     EXPECT_TRUE(messages.Texts[1].contains("now open in Viewer"));
+}
+
+TEST_F(ViewerOptions, TabGoesFromTheListToThePage)
+{
+    Start();
+    Trigger("Options1");
+    auto& first = Control<QWidget>("StartinPreview");
+    QWidget* list = first.window()->findChild<QListWidget*>();
+    ASSERT_TRUE(list);
+    list->setFocus();
+    QTest::keyClick(list, Qt::Key_Tab);
+    EXPECT_EQ(first.window()->focusWidget(), &first);
 }
