@@ -285,7 +285,7 @@ void TShow::Prepare()
                 if (fTickWaits)
                     Tick();
                 else
-                    ReportPreparedFailure();
+                    ReportFailureAhead();
             });
     }
     Q_EMIT Changed();
@@ -330,10 +330,15 @@ bool TShow::eventFilter(QObject*, QEvent* event)
 // ---- The cycle
 
 // An open menu or question is about the picture on the screen.
+bool TShow::IsAsking()
+{
+    return QApplication::activePopupWidget() || QApplication::activeModalWidget();
+}
+
 void TShow::PauseEnds()
 {
     constexpr int LookAgain = 50; // milliseconds
-    if (QApplication::activePopupWidget() || QApplication::activeModalWidget() || fPreparation.Running())
+    if (IsAsking() || fPreparation.Running())
         fTimer.Start(LookAgain);
     else
         ShowNextImage();
@@ -425,7 +430,7 @@ void TShow::TransitionPlayerStop()
 {
     UpdateShowTimer();
     fRefresh.start();
-    QMetaObject::invokeMethod(this, &TShow::ReportPreparedFailure, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(this, &TShow::ReportFailureAhead, Qt::QueuedConnection);
 }
 
 void TShow::UpdateShowTimer()
@@ -434,6 +439,13 @@ void TShow::UpdateShowTimer()
         fTimer.Stop();
     else if (!fTimer.Active())
         fTimer.Start(Settings().PauseInterval());
+}
+
+// A warning would close the open menu; the next step tells of it.
+void TShow::ReportFailureAhead()
+{
+    if (!IsAsking())
+        ReportPreparedFailure();
 }
 
 // Once the picture before it stands. The next start leaves it out.

@@ -76,6 +76,7 @@ private:
     void Refresh();
     void Reload(const TTurn& turn, const std::function<void(const TSlide&)>& done);
 
+    static bool IsAsking();
     void PauseEnds();
     void Tick();
     void ChooseStyle();
@@ -84,6 +85,7 @@ private:
     bool TransitionRuns() const;
     void TransitionPlayerStop();
     void UpdateShowTimer();
+    void ReportFailureAhead();
     void ReportPreparedFailure();
     void Warn(const TSlide& failed);
 

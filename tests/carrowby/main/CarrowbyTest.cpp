@@ -228,8 +228,13 @@ TEST_F(Carrowby, ThePauseBringsTheNextPictureHoweverLongItIs)
     Form->Commands().Menu("PopupMenu1").popup({});
     QTest::qWait(1500);
     EXPECT_EQ(Seen, "ab"); // the menu is about what is on the screen
+    QDir().rename(Entry('c'), Entry('x'));
+    QTest::qWait(1500);
+    EXPECT_TRUE(Messages.Texts.isEmpty());
+    EXPECT_TRUE(Show().Running());
     Form->Commands().Menu("PopupMenu1").close();
-    WaitToSee("abc");
+    EXPECT_TRUE(WaitFor([&] { return Messages.Texts.size() == 1; }));
+    EXPECT_FALSE(Show().Running());
 }
 
 TEST_F(Carrowby, TurningAPictureSkipsNone)
