@@ -135,7 +135,7 @@ void ReadGPSTags(const TIETIFFIFDReader& gps, TIOParams& params)
     ReadTexts(gps, IEGPSTexts, params);
     ReadTexts(gps, IEGPSMiniTexts, params);
     for (const TGPSValue& value : IEGPSValues) {
-        if (value.RefTag)
+        if (value.RefTag && gps.ReadURational(value.Tag, 0, -1) >= 0) // cameras without a fix note "N" all the same
             params.*value.Ref = gps.ReadString(value.RefTag);
         for (size_t i = 0; i < value.Numbers.size() && value.Numbers[i]; ++i)
             params.*value.Numbers[i] = gps.ReadURational(value.Tag, int64_t(i), 0);
