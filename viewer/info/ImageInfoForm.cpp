@@ -174,14 +174,20 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
         TPictureFile File, Left;
         TRecord Record;
     };
+    // Another program may rename the picture shown before it is read again.
+    const bool isShown = path == fFile.Path() && fFile.IsUntouched();
     fReading.Start(
-        [path, left = fFile](TWorker&) {
-            TRead read { TPictureFile(path), left, std::make_shared<TImageRecord>(path) };
-            static_cast<void>(read.Left.Find()); // else it is a new version of the picture, or gone
+        [path, isShown, left = fFile](TWorker&) {
+            TPictureFile before = left;
+            const bool isFound = before.Find(); // else it is a new version of the picture, or gone
+            const QString now = isShown && isFound ? before.Path() : path;
+            TRead read { TPictureFile(now), before, std::make_shared<TImageRecord>(now) };
             return read;
         },
         [this, size](TRead read) {
             const bool isSameFile = read.File.Path() == read.Left.Path();
+            if (isSameFile && !read.Record->IsRead())
+                return; // it is between two names, or being written: what is shown and typed stays
             const TMetadataEdit unsaved = isSameFile ? TMetadataEdit() : TakeEdits();
             fSize = size;
             fFile = read.File;
