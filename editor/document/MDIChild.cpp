@@ -433,7 +433,7 @@ bool TMDIChild::FormCloseQuery()
 
 void TMDIChild::closeEvent(QCloseEvent* event)
 {
-    if (!FormCloseQuery())
+    if (WindowWaitsForWork() || !FormCloseQuery()) // it may be this document that is being saved
         return event->ignore();
     QMdiSubWindow::closeEvent(event);
     if (event->isAccepted())
