@@ -1,15 +1,13 @@
 #include "controls/dialogs/previews/PreviewRenderer.h"
 
 #include "imaging/processing/effects/ApplyEffect.h"
+#include "platform/Stopped.h"
 
 namespace {
 
 constexpr int Pause = 150; // milliseconds without a change, after which the result is made
 constexpr int QuickResult = 250; // milliseconds; without drafts such results are shown while a slider moves
 constexpr double MostPixelsUnasked = 200e6;
-
-struct TStopped
-{ };
 
 struct TShownDraft
 {
