@@ -10,6 +10,7 @@
 #include <QPainter>
 #include <QPolygon>
 
+#include <array>
 #include <cmath>
 #include <cstring>
 
@@ -253,15 +254,24 @@ void ExpandBits(const uint8_t* bits, int width, uint8_t* weights)
     }
 }
 
-bool ChoosesAll(const TIEMask& mask, const TIEBitmap& bitmap)
+// The palette keeps the colours of these pixels only, which leaves room for others; the rest of the pixels get any.
+template <typename Keeps> void KeepColors(TIEBitmap& bitmap, const Keeps& keeps)
 {
-    if (mask.Bounds() != QRect(0, 0, bitmap.Width(), bitmap.Height()))
-        return false;
+    constexpr int None = -1;
+    std::array<int, 256> places;
+    places.fill(None);
+    std::vector<TRGB> colors;
     for (int y = 0; y < bitmap.Height(); ++y)
-        for (int x = 0; x < bitmap.Width(); ++x)
-            if (mask.GetPixel(x, y) < (mask.BitsPerPixel() == 1 ? 1 : 128))
-                return false;
-    return true;
+        for (int x = 0; x < bitmap.Width(); ++x) {
+            uint8_t& index = bitmap.Scanline(y)[x];
+            int& place = places[index];
+            if (place == None && keeps(x, y)) {
+                place = int(colors.size());
+                colors.push_back(bitmap.Palette()[index]);
+            }
+            index = uint8_t(std::max(place, 0));
+        }
+    bitmap.SetPalette(colors);
 }
 
 // Pixels of the same weight. The highest chooses them wholly, so that opaque stays opaque.
@@ -312,8 +322,18 @@ void TIEMask::CopyIEBitmap(TIEBitmap& destination, const TIEBitmap& source, bool
         useAlphaChannel && destination.PixelFormat() != ie32RGB ? source.AlphaChannelOpt() : nullptr;
     if (alpha)
         CopyIEBitmap(destination.AlphaChannel(), *alpha, destinationOnlyMask, sourceOnlyMask, false);
-    if (destination.PixelFormat() == ie8p && ChoosesAll(*this, destination))
-        source.CopyPaletteTo(destination); // no pixel keeps its colour, so that a full palette has room too
+    TIEBitmap chosen; // where colours that vanish have to make room for new ones
+    if (destination.PixelFormat() == ie8p && destination.PaletteUsed() == 256
+        && !std::ranges::equal(destination.Palette(), source.Palette())) {
+        const QRect box({}, QSize(width, height));
+        const auto chooses = [&](QPoint place) {
+            return box.contains(place) && GetPixel(fX1 + place.x(), fY1 + place.y()) >= (fBitsPerPixel == 1 ? 1 : 128);
+        };
+        chosen.AssignEx(source);
+        KeepColors(chosen, [&](int x, int y) { return chooses(QPoint(x, y) - in); });
+        KeepColors(destination, [&](int x, int y) { return !chooses(QPoint(x, y) - out); });
+    }
+    const TIEBitmap& picture = chosen.IsEmpty() ? source : chosen;
     // A palette may gain entries while it is written.
     const bool alone = destination.PixelFormat() == ie8p || &destination == &source;
     const int threads = alone ? 1 : IEGlobalSettings().ImageProcThreads(int64_t(width) * height);
@@ -327,7 +347,7 @@ void TIEMask::CopyIEBitmap(TIEBitmap& destination, const TIEBitmap& source, bool
                 next = EndOfRun(weights, x, width);
                 if (weights[x] != 0)
                     CopyChosen(
-                        destination, out.x() + x, out.y() + y, source, in.x() + x, in.y() + y, weights[x], next - x);
+                        destination, out.x() + x, out.y() + y, picture, in.x() + x, in.y() + y, weights[x], next - x);
             }
         }
     });

@@ -7,6 +7,8 @@
 #include "imaging/processing/engine/ProcView.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
+#include <QColorSpace>
+
 TZidarUdProc::TZidarUdProc()
 {
     OwnBitmap();
@@ -467,6 +469,22 @@ bool TZidarUdProc::ConvertForAnalysis(TIEProcArea& area, TIEPixelFormats allowed
     return true;
 }
 
+namespace {
+
+// Keeps what an image knows besides its pixels.
+void ReplacePixels(QImage& image, QImage made)
+{
+    made.setDotsPerMeterX(image.dotsPerMeterX());
+    made.setDotsPerMeterY(image.dotsPerMeterY());
+    made.setDevicePixelRatio(image.devicePixelRatio());
+    made.setColorSpace(image.colorSpace());
+    for (const QString& key : image.textKeys())
+        made.setText(key, image.text(key));
+    image = std::move(made);
+}
+
+} // namespace
+
 void TZidarUdProc::UpdateAttachedImage()
 {
     if (!fBitmap)
@@ -474,7 +492,7 @@ void TZidarUdProc::UpdateAttachedImage()
     if (fIEBitmap->PixelFormat() != ie32RGB) // the image holds no plane of its own
         fIEBitmap->RemoveAlphaChannel(false, clWhite);
     if (fIEBitmap->Location() != ieTBitmap) // the operation made new pixels
-        *fBitmap = fIEBitmap->ToQImage().copy();
+        ReplacePixels(*fBitmap, fIEBitmap->ToQImage().copy());
     else if (fIEBitmap->PixelFormat() == ie8p)
         fBitmap->setColorTable(fIEBitmap->PixelsAsQImage().colorTable().first(fIEBitmap->PaletteUsed()));
     else

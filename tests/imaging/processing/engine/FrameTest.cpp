@@ -96,20 +96,28 @@ TEST(Frame, AViewOfOneChannelKeepsItsSize)
     EXPECT_EQ(polygon.size(), 3);
 }
 
-TEST(Frame, FillingAllThatIsSelectedFindsRoomInAFullPalette)
+TEST(Frame, AFillFindsRoomInAFullPaletteWhereColorsVanish)
 {
     std::vector<TRGB> browns;
     for (int i = 0; i < 256; ++i)
         browns.push_back({ 0, uint8_t(i / 2), uint8_t(i) });
     using TFill = void (*)(TZidarUdProc&);
     for (const TFill fill :
-        { TFill([](TZidarUdProc& proc) { proc.Fill(clWhite); }), TFill([](TZidarUdProc& proc) { proc.ClearSel(); }) }) {
-        TIEView view;
-        ASSERT_TRUE(view.IEBitmap().Allocate(16, 16, ie8p));
-        view.IEBitmap().SetPalette(browns);
-        view.SetBackground(clWhite);
-        view.Select(0, 0, 15, 15);
-        fill(view.Proc());
-        EXPECT_EQ(view.IEBitmap().GetPixels(9, 9), (TRGB { 255, 255, 255 }));
-    }
+        { TFill([](TZidarUdProc& proc) { proc.Fill(clWhite); }), TFill([](TZidarUdProc& proc) { proc.ClearSel(); }) })
+        for (const int edge : { 3, 15 }) {
+            TIEView view;
+            TIEBitmap& bitmap = view.IEBitmap();
+            ASSERT_TRUE(bitmap.Allocate(16, 16, ie8p));
+            bitmap.SetPalette(browns);
+            for (int i = 0; i < 256; ++i)
+                bitmap.Scanline(i / 16)[i % 16] = uint8_t(i);
+            view.SetBackground(clWhite);
+            view.SelectEllipse(0, 0, edge, edge);
+            fill(view.Proc());
+            for (int i = 0; i < 256; ++i) {
+                const TRGB expected =
+                    view.SelectionMask().GetPixel(i % 16, i / 16) ? TRGB { 255, 255, 255 } : browns[size_t(i)];
+                EXPECT_EQ(bitmap.GetPixels(i % 16, i / 16), expected) << i;
+            }
+        }
 }

@@ -119,6 +119,12 @@ TEST(Proc, WorksOnBareBitmapsAndImages)
     onImage.Flip(fdHorizontal);
     EXPECT_EQ(image.pixel(9, 0), qRgb(255, 0, 0));
 
+    QImage scan = image.copy();
+    scan.setDotsPerMeterX(9000);
+    scan.setText("Author", "somebody");
+    TZidarUdProc(scan).Resample(5, 5); // makes new pixels
+    EXPECT_EQ(std::tuple(scan.width(), scan.dotsPerMeterX(), scan.text("Author")), std::tuple(5, 9000, "somebody"));
+
     for (const bool whiteFirst : { false, true }) {
         QImage bits(9, 2, QImage::Format_Mono);
         bits.setColorTable(
