@@ -121,7 +121,7 @@ void TWindowModes::SetView(TWindowView view)
     } else if (before == wvFullScreen) {
         fWindow.setWindowState(fFormState);
         if (fFormPlace.isValid())
-            fWindow.setGeometry(fFormPlace);
+            fWindow.setGeometry(ReachablePlace(fFormPlace));
     } else {
         const QRect place = fWindow.isMaximized() ? fWindow.normalGeometry() : fWindow.geometry();
         const Qt::WindowStates state = std::exchange(fFormState, fWindow.windowState() & Qt::WindowMaximized);

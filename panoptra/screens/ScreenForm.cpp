@@ -1,6 +1,7 @@
 #include "panoptra/screens/ScreenForm.h"
 
 #include "panoptra/options/Options.h"
+#include "suite/settings/FormStorage.h"
 
 #include <QBoxLayout>
 #include <QScreen>
@@ -44,7 +45,7 @@ void TScreenForm::SetFullScreen(bool fullScreen)
         setWindowState(fState | Qt::WindowFullScreen);
         return;
     }
-    if (fAfter != fBefore)
+    if (fAfter != fBefore || ReachablePlace(fAfter) != fAfter)
         SetBounds(fAfter);
     setWindowState(fState);
 }
@@ -69,9 +70,10 @@ void TScreenForm::SetPlacement(QRect bounds)
 
 void TScreenForm::SetBounds(const QRect& bounds)
 {
+    const QRect place = ReachablePlace(bounds);
     setWindowState(Qt::WindowNoState);
-    resize(bounds.size() - fFrame);
-    move(bounds.topLeft());
+    resize(place.size() - fFrame);
+    move(place.topLeft());
 }
 
 void TScreenForm::closeEvent(QCloseEvent* event)

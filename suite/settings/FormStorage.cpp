@@ -44,3 +44,8 @@ bool RestoreForm(QWidget& window, TIniStore& store, const QString& section)
     window.setGeometry(OnScreen(place));
     return true;
 }
+
+QRect ReachablePlace(const QRect& window)
+{
+    return QGuiApplication::screenAt(window.center()) ? window : OnScreen(window);
+}

@@ -1,6 +1,7 @@
 // Size, place and state of a window between runs.
 #pragma once
 
+#include <QRect>
 #include <QString>
 
 class QWidget;
@@ -9,3 +10,6 @@ class TIniStore;
 void SaveForm(const QWidget& window, TIniStore& store, const QString& section);
 // Before the window is first shown. A place outside all screens is brought back; without a stored one nothing changes.
 bool RestoreForm(QWidget& window, TIniStore& store, const QString& section);
+
+// The place itself, unless it lies on a monitor that is gone: then the nearest that can be seen whole.
+QRect ReachablePlace(const QRect& window);

@@ -121,6 +121,15 @@ TEST_F(Panoptra, WithoutSavedPlacesThoseBeforeTheFullScreenCount)
     EXPECT_EQ(First().frameGeometry(), place);
 }
 
+TEST_F(Panoptra, APlaceOnAMonitorThatIsGoneIsBroughtBackOntoOne)
+{
+    Form->Screens().ShowOnScreenWindows(Folder.WritePicture("a.png"));
+    Run("ImageWindowstoFullScreen1");
+    First().SetPlacement({ 9000, 50, 300, 200 });
+    Run("ImageWindowstoFullScreen1");
+    EXPECT_TRUE(First().screen()->geometry().contains(First().frameGeometry()));
+}
+
 TEST_F(Panoptra, DownBeginsWithTheFirstEntry)
 {
     List->AddEntries({ "/a.png", "/b.png" });
