@@ -9,7 +9,8 @@ namespace {
 bool HasChanged(const TFileEntry& was, const TFileEntry& now)
 {
     return was.Modified != now.Modified || was.Size != now.Size || was.IsBroken != now.IsBroken || was.Name != now.Name
-        || was.Inode != now.Inode || was.Attributes != now.Attributes || now.Parent; // whose own facts may order it
+        || was.Inode != now.Inode || was.Created != now.Created || was.Attributes != now.Attributes
+        || now.Parent; // whose own facts may order it
 }
 
 class TComparison

@@ -1,5 +1,6 @@
 #include "controls/files/list/FileListDelegate.h"
 
+#include <QKeyEvent>
 #include <QLineEdit>
 
 QWidget* TNameDelegate::createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex&) const
@@ -36,4 +37,12 @@ void TNameDelegate::SelectBaseName(QWidget* editor, bool isFolder)
     qsizetype dot = edit->text().lastIndexOf(QLatin1Char('.'));
     if (dot > 0)
         edit->setSelection(0, int(dot));
+}
+
+// A line of text has no use for these keys. The list would go to another file, which the next Delete would hit.
+bool TNameDelegate::eventFilter(QObject* editor, QEvent* event)
+{
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
+    const bool leaves = key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown;
+    return leaves || QStyledItemDelegate::eventFilter(editor, event);
 }

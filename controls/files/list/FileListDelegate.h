@@ -18,4 +18,7 @@ public:
 
     // Selects the name without its extension, which rarely is to change.
     static void SelectBaseName(QWidget* editor, bool isFolder);
+
+protected:
+    bool eventFilter(QObject* editor, QEvent* event) override;
 };

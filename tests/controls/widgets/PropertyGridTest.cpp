@@ -61,3 +61,18 @@ TEST(PropertyGrid, WhatIsBeingTypedStaysWhenTheGridIsFilledAgain)
     EXPECT_EQ(grid.Value(0), "typed");
     EXPECT_TRUE(grid.IsEdited(0));
 }
+
+TEST(PropertyGrid, LettersTypedAtAValueThatStaysDontReplaceAnother)
+{
+    TPropertyGrid grid("Grid", "Name");
+    grid.SetLabels({ "Description", "Make" });
+    grid.SetValue(0, "Aunt");
+    grid.SetEditable(1, false);
+    grid.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&grid));
+    grid.setCurrentCell(1, 1);
+    for (const char letter : { 'A', 'u' })
+        QTest::keyClick(QApplication::focusWidget(), letter);
+    grid.EndEditing();
+    EXPECT_EQ(grid.Value(0), "Aunt");
+}

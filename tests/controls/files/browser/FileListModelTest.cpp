@@ -153,6 +153,20 @@ TEST(FileListModel, ARowGoesWithItsFile)
     }
 }
 
+// The system gives the numbers of deleted files to new ones.
+TEST(FileChanges, AFileThatWasDeletedAndRestoredIsAnotherOne)
+{
+    TFileEntry file;
+    file.Name = "a";
+    file.Inode = 7;
+    file.Created = 1;
+    TFileEntry restored = file;
+    restored.Created = 2;
+    const TFileChanges changes =
+        CompareFiles({ std::make_shared<TFileEntry>(file) }, { std::make_shared<TFileEntry>(restored) }, 0);
+    EXPECT_EQ(changes.Changed.size(), 1U);
+}
+
 TEST(FileListModel, WhatIsDoneHereOutlastsAReadingThatBeganEarlier)
 {
     TTestFolder folder;

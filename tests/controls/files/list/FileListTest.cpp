@@ -151,6 +151,9 @@ TEST_F(FileList, RenamesInPlace)
     ASSERT_TRUE(editor);
     EXPECT_EQ(editor->selectedText(), "f0001"); // the extension rarely is to change
     editor->insert("zz");
+    Press(Qt::Key_Down, {}, {}, editor);
+    EXPECT_TRUE(List->IsEditing());
+    EXPECT_EQ(List->SelectedRow(), 1);
     Press(Qt::Key_Return, {}, {}, editor);
     EXPECT_TRUE(WaitFor([&] { return !List->IsEditing(); }));
     EXPECT_TRUE(QFile::exists(Folder.Path("zz.txt")));
