@@ -6,8 +6,6 @@
 #include "controls/files/transfer/FileOperations.h"
 
 #include <QLocale>
-#include <QMimeData>
-#include <QUrl>
 
 #include <malloc.h>
 #include <numeric>
@@ -566,13 +564,11 @@ Qt::ItemFlags TFileListModel::flags(const QModelIndex& index) const
 
 QMimeData* TFileListModel::mimeData(const QModelIndexList& indexes) const
 {
-    QList<QUrl> urls;
+    QStringList paths;
     for (const QModelIndex& index : indexes)
         if (index.column() == fcName)
-            urls.push_back(QUrl::fromLocalFile(Path(index.row())));
-    auto* data = new QMimeData;
-    data->setUrls(urls);
-    return data;
+            paths += Path(index.row());
+    return MakeDragData(paths);
 }
 
 QStringList TFileListModel::mimeTypes() const

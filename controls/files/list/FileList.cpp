@@ -63,6 +63,11 @@ TFileList::TFileList(TViewStyle style, QWidget* parent)
             viewport()->update();
     });
 
+    connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
+        const QStringList cut = NewPaths(fCut.values(), moves);
+        fCut = { cut.begin(), cut.end() };
+    });
+
     fAsk.setSingleShot(true);
     fAsk.setInterval(AskAfter);
     connect(&fAsk, &QTimer::timeout, this, &TFileList::AskForThumbnails);

@@ -19,6 +19,7 @@
 
 namespace {
 
+const QString AddressList = QStringLiteral("text/uri-list"), PlainText = QStringLiteral("text/plain");
 // How desktops tell a cut from a copy.
 const QString GnomeFiles = QStringLiteral("x-special/gnome-copied-files");
 const QString KdeCut = QStringLiteral("application/x-kde-cutselection");
@@ -60,21 +61,41 @@ Qt::DropAction AskForAction()
                           : Qt::IgnoreAction;
 }
 
-// What lies on the clipboard are the files that the user chose, whatever they are called when they are pasted.
-void FollowFilesOnClipboard(const TFileMoves& moves)
+// On the clipboard or in a drag: the files that the user chose, whatever they are called when somebody asks for them.
+class TChosenFiles : public QMimeData
 {
-    const QMimeData* data =
-        QApplication::clipboard()->ownsClipboard() ? QApplication::clipboard()->mimeData() : nullptr;
-    if (!data || !data->hasFormat(GnomeFiles))
-        return;
-    const QStringList paths = LocalPaths(*data);
-    QStringList followed = NewPaths(paths, moves);
-    followed.removeAll(QString());
-    if (followed.isEmpty())
-        QApplication::clipboard()->clear();
-    else if (followed != paths)
-        PutFilesOnClipboard(followed, IsCut(*data));
-}
+public:
+    TChosenFiles(const QStringList& paths, const QStringList& formats, bool isCut = false)
+        : fFiles(paths)
+        , fFormats(formats)
+        , fIsCut(isCut)
+    { }
+
+    QStringList formats() const override { return fFormats; }
+
+protected:
+    QVariant retrieveData(const QString& format, QMetaType) const override
+    {
+        if (format == KdeCut)
+            return QByteArray(fIsCut ? "1" : "0");
+        const QStringList paths = fFiles.Paths();
+        if (format == PlainText)
+            return paths.join(QLatin1Char('\n'));
+        QVariantList urls;
+        QByteArray gnome = fIsCut ? "cut" : "copy";
+        for (const QString& path : paths) {
+            const QUrl url = QUrl::fromLocalFile(path);
+            urls.push_back(url);
+            gnome += '\n' + url.toEncoded();
+        }
+        return format == AddressList ? QVariant(urls) : format == GnomeFiles ? QVariant(gnome) : QVariant();
+    }
+
+private:
+    const TFollowedFiles fFiles;
+    const QStringList fFormats;
+    const bool fIsCut;
+};
 
 // "The folder "Trip" holds 12 items. ..." for all folders among them; empty when there is none.
 QString FoldersText(const QStringList& paths)
@@ -150,24 +171,16 @@ bool DeleteFiles(QWidget* window, const QStringList& paths, bool permanently)
     return agreed;
 }
 
+QMimeData* MakeDragData(const QStringList& paths)
+{
+    return new TChosenFiles(paths, { AddressList });
+}
+
 void PutFilesOnClipboard(const QStringList& paths, bool cut)
 {
-    if (paths.isEmpty())
-        return;
-    QList<QUrl> urls;
-    QByteArray gnome = cut ? "cut" : "copy";
-    for (const QString& path : paths) {
-        urls.push_back(QUrl::fromLocalFile(path));
-        gnome += '\n' + urls.back().toEncoded();
-    }
-    auto* data = new QMimeData;
-    data->setUrls(urls);
-    data->setText(paths.join(QLatin1Char('\n')));
-    data->setData(GnomeFiles, gnome);
-    data->setData(KdeCut, cut ? "1" : "0");
-    [[maybe_unused]] static const QMetaObject::Connection following =
-        QObject::connect(&MovedFiles(), &TMovedFiles::Moved, &FollowFilesOnClipboard);
-    QApplication::clipboard()->setMimeData(data);
+    if (!paths.isEmpty())
+        QApplication::clipboard()->setMimeData(
+            new TChosenFiles(paths, { AddressList, PlainText, GnomeFiles, KdeCut }, cut));
 }
 
 void PasteFiles(QWidget* window, const QString& folder)

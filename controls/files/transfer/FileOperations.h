@@ -4,6 +4,7 @@
 #include <QStringList>
 
 class QDropEvent;
+class QMimeData;
 class QWidget;
 
 // These answer an empty text, or a sentence that says what went wrong.
@@ -14,6 +15,8 @@ QString MakeNewFolder(const QString& parent, QString& made); // "New Folder", "N
 // over `window`.
 bool DeleteFiles(QWidget* window, const QStringList& paths, bool permanently);
 
+// Both stand for the files themselves, whatever they are called when they are dropped or pasted.
+QMimeData* MakeDragData(const QStringList& paths);
 void PutFilesOnClipboard(const QStringList& paths, bool cut);
 void PasteFiles(QWidget* window, const QString& folder);
 

@@ -5,8 +5,6 @@
 #include "controls/files/transfer/FileOperations.h"
 
 #include <QElapsedTimer>
-#include <QMimeData>
-#include <QUrl>
 
 namespace {
 
@@ -385,12 +383,10 @@ Qt::ItemFlags TFolderTreeModel::flags(const QModelIndex& index) const
 
 QMimeData* TFolderTreeModel::mimeData(const QModelIndexList& indexes) const
 {
-    QList<QUrl> urls;
+    QStringList paths;
     for (const QModelIndex& index : indexes)
-        urls.push_back(QUrl::fromLocalFile(Path(index)));
-    auto* data = new QMimeData;
-    data->setUrls(urls);
-    return data;
+        paths += Path(index);
+    return MakeDragData(paths);
 }
 
 QStringList TFolderTreeModel::mimeTypes() const

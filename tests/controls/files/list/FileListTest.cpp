@@ -269,10 +269,13 @@ TEST_F(FileList, CutsCopiesAndDropsFiles)
     ASSERT_EQ(List->Count(), 4);
     List->SelectRow(1);
     List->CutToClipboard();
+    WaitFor([] { return false; }, 50);
+    QFile::rename(Folder.Path("f0000.txt"), Folder.Path("x.txt")); // by another program
+    QFile::rename(Folder.Path("f0001.txt"), Folder.Path("f0000.txt"));
     ASSERT_TRUE(Browser.BrowseTo(Folder.Path("album")));
     List->PasteFromClipboard();
     EXPECT_TRUE(WaitFor([&] { return List->Count() == 1; }));
-    EXPECT_FALSE(QFile::exists(Folder.Path("f0000.txt")));
+    EXPECT_TRUE(QFile::exists(Folder.Path("album/x.txt")));
 
     // Onto a folder in the list, with the key that means a copy.
     ASSERT_TRUE(Browser.BrowseTo(Folder.Path()));
