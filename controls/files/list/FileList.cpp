@@ -63,11 +63,6 @@ TFileList::TFileList(TViewStyle style, QWidget* parent)
             viewport()->update();
     });
 
-    connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
-        const QStringList cut = NewPaths(fCut.values(), moves);
-        fCut = { cut.begin(), cut.end() };
-    });
-
     fAsk.setSingleShot(true);
     fAsk.setInterval(AskAfter);
     connect(&fAsk, &QTimer::timeout, this, &TFileList::AskForThumbnails);
@@ -371,9 +366,9 @@ void TFileList::CopyToClipboard()
 
 void TFileList::CutToClipboard()
 {
-    const QStringList paths = SelectedPaths();
-    PutFilesOnClipboard(paths, true);
-    fCut = { paths.begin(), paths.end() };
+    PutFilesOnClipboard(SelectedPaths(), true);
+    for (const int row : SelectedRows())
+        fCut += fFiles->Entry(row).Inode;
     viewport()->update();
 }
 

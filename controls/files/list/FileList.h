@@ -210,7 +210,7 @@ private:
     bool fDropsIntoRow = false;
     QPersistentModelIndex fDropRow;
     QPersistentModelIndex fHotRow;
-    QSet<QString> fCut; // paths, faded as long as the clipboard holds them
+    QSet<quint64> fCut; // file numbers, faded as long as the clipboard holds them
     QString fToCenter; // once the folder has been read
     QSet<QString> fLeaving; // by a command of this window
     std::vector<int> fSelectedRows; // while rows change places
