@@ -3,7 +3,9 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/processing/pixels/PixelMaps.h"
+#include "platform/Stopped.h"
 
+#include <atomic>
 #include <vector>
 
 namespace {
@@ -84,6 +86,18 @@ void IEFilterRows(TIEBitmap& bitmap, const TIEArea& area, int reachX, int reachY
     stripes.reserve(size_t(count));
     for (int i = 0; i < count; ++i)
         stripes.emplace_back(bitmap, TIEArea { part.x1, border(i), part.x2, border(i + 1) }, reachX, reachY);
-    TIEThreadPool::RunStripes(count, count,
-        [&](int, int, int stripe) { stripes[size_t(stripe)].Run(filter, stripe == 0 ? onProgress : nullptr); });
+    std::atomic<bool> isStopped = false; // by the listener, whom the first stripe tells
+    TIEThreadPool::RunStripes(count, count, [&](int, int, int stripe) {
+        stripes[size_t(stripe)].Run(filter, [&](int percent) {
+            if (isStopped)
+                throw TStopped();
+            try {
+                if (stripe == 0 && onProgress)
+                    onProgress(percent);
+            } catch (const TStopped&) {
+                isStopped = true;
+                throw;
+            }
+        });
+    });
 }
