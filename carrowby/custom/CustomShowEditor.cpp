@@ -39,7 +39,10 @@ void TCustomShowEditor::AddCommands()
 {
     const TCondition filled = [this] { return fList->Count() > 0; };
     const auto load = [this] { fList->Append(LoadListFile(*this, tr("Load Custom Show"), CustomShowFilter)); };
-    const auto save = [this] { SaveListFile(*this, tr("Save Custom Show"), Entries(), CustomShowFilter); };
+    const auto save = [this] {
+        if (SaveListFile(*this, tr("Save Custom Show"), Entries(), CustomShowFilter))
+            fKept = Entries();
+    };
     AddHelpCommand(fCommands);
     fCommands.Add({
         { "LoadCustomShow1", tr("Load Custom Show"), "document-open", {}, load, Always, {}, {}, tr("Load VFL-File") },
@@ -89,7 +92,7 @@ void TCustomShowEditor::MakeLayout()
 bool TCustomShowEditor::Edit(const QStringList& entries, const QString& addFromFolder)
 {
     if (!entries.isEmpty())
-        fList->SetEntries(entries);
+        fList->SetEntries(fKept = entries);
     fList->SetAddFolder(addFromFolder);
     fCommands.Update();
     return exec() == Accepted;
@@ -98,6 +101,14 @@ bool TCustomShowEditor::Edit(const QStringList& entries, const QString& addFromF
 QStringList TCustomShowEditor::Entries() const
 {
     return fList->Entries();
+}
+
+void TCustomShowEditor::reject()
+{
+    if (Entries() == fKept
+        || Confirm(
+            this, tr("Custom Show List Editor"), tr("Close, and forget the changes to the list?"), {}, tr("&Close")))
+        QDialog::reject();
 }
 
 void TCustomShowEditor::dragEnterEvent(QDragEnterEvent* event)

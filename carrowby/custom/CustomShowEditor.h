@@ -17,6 +17,7 @@ public:
     // True: the list is to be applied. Without entries it goes on with the list that it had.
     [[nodiscard]] bool Edit(const QStringList& entries, const QString& addFromFolder);
     QStringList Entries() const;
+    void reject() override; // asks before changes are lost
 
 protected:
     void dragEnterEvent(QDragEnterEvent* event) override;
@@ -35,6 +36,7 @@ private:
     TCommands fCommands;
     TImageList* fList;
     TShowSettingsBox* fSettings;
+    QStringList fKept; // the entries that the show or a file has
 };
 
 TCustomShowEditor& GetCustomShowEditor(QWidget& window); // made on first use

@@ -645,8 +645,12 @@ TEST_F(Carrowby, AListHandedOverBesideTheEditorIsReplacedOnlyWhenAllowed)
             auto* editor = Form->findChild<QDialog*>("CustomShowEditor");
             if (!editor->isVisible())
                 return;
-            if (++steps > 1) // back in it
+            if (++steps > 1) { // back in it
+                editor->reject();
+                EXPECT_TRUE(editor->isVisible()); // it asks, and the safe answer keeps the changes
+                Messages.Answer = "Close";
                 return editor->reject();
+            }
             List("CustomShowEditorListBox1").Append({ Entry('b') });
             WriteUnicodePathList(SettingsFile(CustomShowList), { Entry('c') });
             Form->OpenAgain({});
@@ -658,7 +662,7 @@ TEST_F(Carrowby, AListHandedOverBesideTheEditorIsReplacedOnlyWhenAllowed)
     };
     EXPECT_EQ(editAndApply(), QStringList(Entry('c')));
     EXPECT_EQ(List("CustomShowEditorListBox1").Entries(), (QStringList { Entry('a'), Entry('b') }));
-    EXPECT_EQ(Messages.Texts.size(), 1);
+    EXPECT_EQ(Messages.Texts.size(), 3);
     Messages.Answer = "Replace";
     WriteUnicodePathList(SettingsFile(CustomShowList), { Entry('a') });
     Form->OpenAgain({});
