@@ -22,10 +22,18 @@ TImageList::TImageList(TCommands& commands, const QString& emptyText)
     const TCondition filled = [this] { return Count() > 0; }, selected = [this] { return SelectionCount() > 0; };
     commands.Add({
         { "LoadFavorites1", tr("Load Favorites"), "document-open", {},
-            [this] { AddEntries(LoadListFile(*window(), tr("Load Favorites"))); }, Always, {}, {},
-            tr("Load VFL-File") },
+            [this] {
+                const QStringList loaded = LoadListFile(*window(), tr("Load Favorites"));
+                fSaved.unite({ loaded.begin(), loaded.end() });
+                AddEntries(loaded);
+            },
+            Always, {}, {}, tr("Load VFL-File") },
         { "SaveFavorites1", tr("Save Favorites"), "document-save", {},
-            [this] { SaveListFile(*window(), tr("Save Favorites"), Entries()); }, filled, {}, {}, tr("Save VFL-File") },
+            [this] {
+                if (SaveListFile(*window(), tr("Save Favorites"), Entries()))
+                    SetSaved();
+            },
+            filled, {}, {}, tr("Save VFL-File") },
         { "AddToList1", tr("A&dd to List"), "list-add", {}, [this] { AddToListClick(); }, Always, {}, {},
             fOpenDialog.Title },
         { "ClearAll1", tr("Clear &All"), "edit-clear-list", {}, [this] { SetEntries({}); }, filled, {}, {},
@@ -53,6 +61,18 @@ QStringList TImageList::Paths() const
     QStringList paths = Entries();
     std::ranges::transform(paths, paths.begin(), ListEntryPath);
     return paths;
+}
+
+int TImageList::UnsavedCount() const
+{
+    const QStringList entries = Entries();
+    return int(std::ranges::count_if(entries, [this](const QString& entry) { return !fSaved.contains(entry); }));
+}
+
+void TImageList::SetSaved()
+{
+    const QStringList entries = Entries();
+    fSaved = { entries.begin(), entries.end() };
 }
 
 QStringList TImageList::SelectedPaths() const

@@ -6,6 +6,8 @@
 #include "controls/dialogs/files/ImageFileDialogs.h"
 #include "controls/widgets/EntryList.h"
 
+#include <QSet>
+
 class TImageList : public TEntryList, public TSelectedFiles
 {
     Q_OBJECT
@@ -13,6 +15,8 @@ public:
     TImageList(TCommands& commands, const QString& emptyText);
 
     QStringList Paths() const;
+    int UnsavedCount() const; // entries that no list file has
+    void SetSaved();
     QStringList SelectedPaths() const override;
     int SelectedCount() const override { return SelectionCount(); }
     QString SelectedPath() const override;
@@ -30,6 +34,7 @@ private:
     void AddToListClick();
 
     TOpenZidarUdDialog fOpenDialog;
+    QSet<QString> fSaved;
 };
 
 void FollowMovedFiles(TEntryList& list); // of paths, or lines of a custom show

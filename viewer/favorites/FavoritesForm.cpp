@@ -87,6 +87,7 @@ void TFavoritesForm1::MakeHandOvers()
         { "Carrowby1", tr("&Carrowby"), "view-presentation", { Qt::CTRL | Qt::Key_S },
             [this] {
                 WriteUnicodePathList(SettingsFile(CustomShowList), fList->Entries());
+                fList->SetSaved(); // it keeps them
                 StartProgram("Carrowby");
             },
             filled, {}, installed("Carrowby"), tr("Launch Carrowby") },

@@ -264,7 +264,7 @@ void TMainForm1::CheckDockable()
 
 bool TMainForm1::FormCloseQuery()
 {
-    if (!TProgramForm::FormCloseQuery())
+    if (!TProgramForm::FormCloseQuery() || !MayForgetFavorites())
         return false;
     CloseToolWindows();
     return true;

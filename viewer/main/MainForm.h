@@ -62,6 +62,7 @@ private:
     void CloseToolWindows();
     void FavoritesButton1Click();
     bool AddToFavorites(QWidget& from, const QStringList& paths);
+    bool MayForgetFavorites();
 
     TCommands fCommands;
     TBrowsingPanes* fPanes;

@@ -72,6 +72,10 @@ TEST_F(ToolWindows, AddsTheSelectionButNoVideoAndNoNameThatAListWouldSplit)
     Trigger("AddToFavorites1");
     EXPECT_EQ(Form->Favorites().JvListBox1().Entries(), QStringList(a));
     EXPECT_EQ(messages.Texts.size(), 1);
+    EXPECT_FALSE(Form->close()); // it would lose them
+    EXPECT_EQ(messages.Texts.size(), 2);
+    messages.Answer = "Close";
+    EXPECT_TRUE(Form->close());
 }
 
 TEST_F(ToolWindows, FavoritesArePreviewedAndWalkedInTheFullView)
