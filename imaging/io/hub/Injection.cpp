@@ -31,8 +31,8 @@ bool TZidarUdIO::Inject(const QString& inputFileName, const QString& outputFileN
     const TIEIOWork work(*this, ieftBeforeOther);
     bool injected = false;
     RunCodec([&](TProgressRec& progress) { injected = injector(input, output.Device(), progress); });
-    if (!injected || fAborting)
-        Refuse(QStringLiteral("The metadata can't be written into this file."));
+    if (!injected)
+        Progress().Abort(QStringLiteral("The metadata can't be written into this file."));
     return Commit(output, !fAborting);
 }
 

@@ -53,9 +53,12 @@ TEST(Injection, FailureLeavesTheFileAlone)
     const QByteArray before = ContentOf(path);
 
     TZidarUdIO io;
+    int ends = 0;
+    io.OnFinishWork = [&] { ++ends; };
     io.Params().IPTC_Info->AddStringItem(2, 25, "keyword");
     EXPECT_FALSE(io.InjectJpegIPTC(path));
     EXPECT_FALSE(io.Error().isEmpty());
+    EXPECT_EQ(ends, 1);
     EXPECT_FALSE(io.InjectJpegIPTC(folder.filePath("missing.jpg"), path));
     EXPECT_EQ(ContentOf(path), before);
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList("broken.jpg"));
