@@ -271,7 +271,7 @@ void TZidarUdProc::ApplyUndoRedo(bool isUndo, int position, bool autoUndoRedo)
     const int target = from.Count() - 1 - position;
     if (!PrepareBitmap({}, false) || position < 0 || target < 0)
         return;
-    if (HasSteps(from, target) || (autoUndoRedo && IsMixed(from, target)))
+    if (HasSteps(from, target) || IsMixed(from, target))
         for (int i = 0; i < position; ++i) // none of them can be passed over
             RestoreEntry(isUndo, autoUndoRedo ? 0 : i, autoUndoRedo);
     RestoreEntry(isUndo, from.Count() - 1 - target, autoUndoRedo);

@@ -91,6 +91,20 @@ TEST(LayerCommands, UndoMayLeaveTheListsAsTheyAre)
     EXPECT_TRUE(SamePicture(Merged(view), before));
 }
 
+TEST(LayerCommands, UndoThatLeavesTheListsRestoresAllLayers)
+{
+    TIEView view;
+    view.Proc().UndoLimit = 9;
+    ASSERT_TRUE(view.IEBitmap().Allocate(8, 8, ie24RGB, Red));
+    AddPlainLayer(view, { 0, 0, 4, 4 }, Green);
+    view.Proc().Negative();
+    view.SetLayersCurrent(0);
+    view.Proc().Negative();
+    view.Proc().UndoAt(1, false);
+    EXPECT_EQ(view.Layer(0).Bitmap()->GetPixels(0, 0), TColor2TRGB(Red));
+    EXPECT_EQ(view.Layer(1).Bitmap()->GetPixels(0, 0), TColor2TRGB(Green));
+}
+
 TEST(LayerCommands, UndoOfPixelsFindsItsLayerAfterItCameBack)
 {
     TIEView view;
