@@ -35,13 +35,11 @@ void IEStartThreadsOfQt()
     if (haveStarted)
         return;
     QThreadPool& pool = *QThreadPool::globalInstance();
-    const int count = pool.maxThreadCount();
-    if (!CanStartThreads(size_t(count)))
+    if (!CanStartThreads(size_t(pool.maxThreadCount())))
         throw EIENoMemory();
     pool.setExpiryTimeout(-1);
-    const auto together = std::make_shared<std::latch>(count);
-    for (int i = 0; i < count; ++i)
-        pool.start([together] { together->arrive_and_wait(); });
-    together->wait();
+    const auto end = std::make_shared<std::latch>(1);
+    while (pool.tryStart([end] { end->wait(); })) { } // until all are busy; this one may be among them
+    end->count_down();
     haveStarted = true;
 }
