@@ -139,7 +139,7 @@ void TCustomShowPage::FollowFiles(const TFileMoves& moves)
 // Neither applies nor stores the list.
 void TCustomShowPage::MarkImage1Click()
 {
-    fCustomShowListBox1->Append({ CustomShowLine(fShow.ShownImage(), fOptions.ShowSettings()) });
+    fCustomShowListBox1->Append({ CustomShowLine(fShow.SelectedPath(), fOptions.ShowSettings()) });
     fCustomShowListBox1->scrollToBottom();
     ++fMarked;
 }

@@ -61,6 +61,11 @@ void TTransitionPlayer::SetPicture(const QImage& picture)
     Q_EMIT OnChange();
 }
 
+bool TTransitionPlayer::ShowsMoreOfOldPicture() const
+{
+    return fBusy && !fDynamicOldPic && std::abs(fProgress - EndProgress()) > 50;
+}
+
 QImage TTransitionPlayer::Display() const
 {
     std::lock_guard lock(fDisplayLock);

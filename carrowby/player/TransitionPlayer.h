@@ -37,6 +37,7 @@ public:
     void Stop(); // the frame that was reached stays
     void Clear(); // only the background is left; nothing while busy
     bool Busy() const { return fBusy; }
+    bool ShowsMoreOfOldPicture() const; // than of the new one
     QImage Display() const; // the frame that is shown, at the picture's size
 
     // ---- The transition

@@ -76,6 +76,7 @@ void TShow::ClearScreen()
     fPlayer.Stop();
     fPlayer.Clear();
     fShown = {};
+    fLeaving = {};
     fRotated = false;
     fOwnSettings.reset();
     ApplySettings();
@@ -100,6 +101,7 @@ void TShow::FollowFiles(const TFileMoves& moves)
 {
     const QStringList entries = FollowedEntries(fList.Entries(), moves);
     const QString shown = NewPaths({ ShownImage() }, moves).constFirst();
+    fLeaving.Follow(moves);
     if (fShown.File.Follow(moves) || (shown.isEmpty() && !fShown.File.IsUntouched()))
         fShown.Wish.Path = shown;
     if (entries != fList.Entries()) {
@@ -118,9 +120,19 @@ QStringList TShow::SelectedPaths() const
 {
     if (!HasImage())
         return {};
-    TPictureFile file = fShown.File;
+    TPictureFile file = SeesLeaving() ? fLeaving : fShown.File;
     const bool isAnother = !file.Find() && QFileInfo::exists(file.Path());
     return isAnother ? QStringList() : QStringList(file.Path());
+}
+
+QString TShow::SelectedPath() const
+{
+    return !HasImage() ? QString() : SeesLeaving() ? fLeaving.Path() : ShownImage();
+}
+
+bool TShow::SeesLeaving() const
+{
+    return !fLeaving.Path().isEmpty() && (!fReaction.hasExpired() || fPlayer.ShowsMoreOfOldPicture());
 }
 
 TListPlace TShow::Place() const
@@ -160,6 +172,7 @@ void TShow::Step(bool forward, int skip)
         fAhead += forward ? 1 + skip : -1 - skip;
         return;
     }
+    fLeaving = {};
     const bool turns = std::exchange(fForward, forward) != forward;
     if (turns)
         fBroken = 0;
@@ -219,6 +232,7 @@ void TShow::JumpTo(int index)
 void TShow::Rotate(const TTurn& turn)
 {
     fTimer.Stop();
+    fLeaving = {};
     Reload(turn, [this](const TSlide& slide) {
         if (slide.Picture.isNull()) {
             Stop();
@@ -337,11 +351,12 @@ bool TShow::IsAsking()
 
 void TShow::PauseEnds()
 {
-    constexpr int LookAgain = 50; // milliseconds
+    constexpr int LookAgain = 50, Reaction = 300; // milliseconds
     if (IsAsking() || fPreparation.Running())
-        fTimer.Start(LookAgain);
-    else
-        ShowNextImage();
+        return fTimer.Start(LookAgain);
+    fLeaving = fShown.File;
+    fReaction.setRemainingTime(Reaction);
+    ShowNextImage();
 }
 
 void TShow::ShowNextImage()

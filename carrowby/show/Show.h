@@ -13,7 +13,7 @@ class TTransitionPlayer;
 
 enum TShowSource : uint8_t { ssFolders, ssCustomShow };
 
-// Its selected file is the one on the screen.
+// Its selected file is the one that a person sees: while the next comes up by itself, still the one before.
 class TShow : public QObject, public TSelectedFiles
 {
     Q_OBJECT
@@ -48,7 +48,7 @@ public:
     TShowSettings Settings() const; // that hold for the picture on the screen: its own or the general ones
     bool HasImage() const { return fStartedOnList && !ShownImage().isEmpty(); } // for commands to act on
     QStringList SelectedPaths() const override; // none when the file holds another picture now
-    QString SelectedPath() const override { return HasImage() ? ShownImage() : QString(); }
+    QString SelectedPath() const override;
     int SelectedCount() const override { return HasImage(); }
 
     std::function<TTargetSizes()> ComputePlayerTargetSize; // absent: the player's size
@@ -77,6 +77,7 @@ private:
     void Reload(const TTurn& turn, const std::function<void(const TSlide&)>& done);
 
     static bool IsAsking();
+    bool SeesLeaving() const;
     void PauseEnds();
     void Tick();
     void ChooseStyle();
@@ -102,6 +103,8 @@ private:
     TSlide fShown;
     std::optional<TShowSettings> fOwnSettings; // of the picture on the screen
     bool fRotated = false; // by a command
+    TPictureFile fLeaving; // the one before, unless the user has asked for another
+    QDeadlineTimer fReaction; // a key that was on its way at the change means that one too
     int fShownOriginal = -1; // its place in the list as it was given
     int fBroken = 0; // entries that couldn't be shown since the one to go on from
     int fPreparedIndex = -1; // -1: nothing is prepared or being so

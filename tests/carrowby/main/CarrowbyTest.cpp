@@ -586,6 +586,22 @@ TEST_F(Carrowby, CommandsActOnTheShownPictureWhateverAnotherProgramCallsIt)
     EXPECT_EQ(Show().SelectedPaths(), QStringList(Entry('x')));
 }
 
+TEST_F(Carrowby, CommandsActOnThePictureThatIsStillSeenWhileTheNextComesUp)
+{
+    Write("ab");
+    Open();
+    Options().ClearOldImage = false;
+    Play(">");
+    Options().Delay = 20;
+    Options().Step = 1;
+    Options().ShowPause = 1;
+    Options().Auto = true;
+    ASSERT_TRUE(WaitFor([&] { return Show().ShownImage() == Entry('b'); }, 10000));
+    EXPECT_EQ(Show().SelectedPaths(), QStringList(Entry('a')));
+    ASSERT_TRUE(WaitFor([&] { return !Form->Player().Busy(); }, 10000));
+    EXPECT_EQ(Show().SelectedPaths(), QStringList(Entry('b')));
+}
+
 TEST_F(Carrowby, AHandedOverListReplacesMarkedPicturesOnlyWhenAllowed)
 {
     Write("abc");
