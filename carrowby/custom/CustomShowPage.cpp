@@ -218,7 +218,7 @@ bool TCustomShowPage::eventFilter(QObject*, QEvent* event)
     if (!pressed)
         return deletes;
     fShow.Stop();
-    if (deletes && fCustomShowListBox1->SelectionCount() > 0) {
+    if (deletes && !static_cast<QKeyEvent*>(event)->isAutoRepeat() && fCustomShowListBox1->SelectionCount() > 0) {
         fCustomShowListBox1->DeleteSelected();
         RunGuarded(window(), tr("Custom Show"), [this] { Adopt(true); });
     }

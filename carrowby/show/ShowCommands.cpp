@@ -27,6 +27,7 @@ void AddStepCommands(TCommands& commands, TShow& show)
         { "Skip22", tr("Skip 1 Image"), "", {}, [&] { show.ChangeNextImage(1); }, listed },
         { "Skip52", tr("Skip 4 Images"), "", {}, [&] { show.ChangeNextImage(4); }, listed },
     });
+    commands.RepeatWhileHeld({ "ChangePreviousImage", "ChangeNextImage" });
     commands.AddMenu({ "SkipPrevious", tr("Previous Image"), "media-seek-backward", { "Skip21", "Skip51" } });
     commands.AddMenu({ "SkipNext", tr("Next Image"), "media-seek-forward", { "Skip22", "Skip52" } });
     commands.AddMenu({ "Skip1", tr("Skip"), "media-skip-forward", { "SkipPrevious", "SkipNext" }, listed });

@@ -1,6 +1,7 @@
 #include "controls/commands/Commands.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/MovedFiles.h"
 
 #include <QAbstractScrollArea>
 #include <QActionGroup>
@@ -60,9 +61,7 @@ QAction& TCommands::Add(TCommand command)
 {
     auto* action = new QAction(command.Text, this);
     action->setShortcuts(command.Keys);
-    // Held a moment too long, it would go on with the neighbours.
-    action->setAutoRepeat(
-        std::ranges::none_of(command.Keys, [](const QKeySequence& keys) { return keys[0].key() == Qt::Key_Delete; }));
+    action->setAutoRepeat(false); // held a moment too long, Delete would go on with the neighbours
     action->setCheckable(bool(command.Checked));
     if (*command.Group) {
         QActionGroup*& group = fGroups[command.Group];
@@ -74,9 +73,11 @@ QAction& TCommands::Add(TCommand command)
     }
     if (!command.Keys.isEmpty())
         fWindow.addAction(action);
-    connect(action, &QAction::triggered, this, [this, action, run = std::move(command.Run)] {
+    connect(action, &QAction::triggered, this, [this, action, enabled = command.Enabled, run = std::move(command.Run)] {
         const QPointer<TCommands> alive(this);
-        if (run)
+        if (!action->autoRepeat()) // a step may come again at once
+            Q_EMIT MovedFiles().CommandBegins();
+        if (run && (!enabled || enabled()))
             RunGuarded(&fWindow, TitleOf(*action), run);
         if (alive)
             Update();
@@ -168,6 +169,12 @@ void TCommands::LimitKeysTo(QWidget& widget, const TCommandNames& names)
         action.setShortcutContext(Qt::WidgetShortcut);
         widget.addAction(&action);
     }
+}
+
+void TCommands::RepeatWhileHeld(const TCommandNames& names)
+{
+    for (const QByteArray& name : names)
+        (*this)[name].setAutoRepeat(true);
 }
 
 void TCommands::Update()

@@ -218,10 +218,6 @@ TMovedFiles& MovedFiles()
 
 namespace {
 
-// Milliseconds that a program takes to write a file anew, before it gives it the name of the one before. What is older
-// was another file all along.
-constexpr qint64 SavingTime = 2000;
-
 struct TFileId
 {
     quint64 Number = 0; // on its volume; 0: there is no such file

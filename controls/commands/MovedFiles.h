@@ -24,6 +24,10 @@ struct TFileMove
 };
 using TFileMoves = QList<TFileMove>; // in the order in which they were done
 
+// Milliseconds that a program takes to write a file anew, before it gives it the name of the one before. What is older
+// was another file all along.
+inline constexpr qint64 SavingTime = 2000;
+
 [[nodiscard]] QString NewPath(QString path, const TFileMoves& moves); // the same when none concerns it
 
 // For each path its new one; an empty text where the file was gone, and another one has its name now.
@@ -40,6 +44,9 @@ public:
 
 Q_SIGNALS:
     void Moved(const TFileMoves& moves); // on the window thread
+    // A command is about to act. Whoever hears only a moment later what other programs do to the listed files looks
+    // now.
+    void CommandBegins();
 
 private:
     void Listen();

@@ -75,6 +75,7 @@ void AddUndoCommands(TEditorFrame& frame)
         { "Redo1", tr("&Redo "), "edit-redo", { Qt::CTRL | Qt::Key_Y }, step(&TMDIChild::Redo),
             [&frame] { return frame.HasDocument() && frame.Document().Proc().CanRedo(); }, {}, {}, tr("Redo") },
     });
+    frame.Commands().RepeatWhileHeld({ "Undo1", "Redo1" });
     QObject::connect(&frame, &TEditorFrame::HistoryChanged, &frame, [&frame] { UpdateMenu(frame); });
 }
 
@@ -94,4 +95,5 @@ void AddWindowCommands(TEditorFrame& frame)
         { "Previous1", tr("Previous"), "go-previous", { Qt::CTRL | Qt::SHIFT | Qt::Key_F6 },
             [&frame] { ActivateNeighbour(frame, -1); }, on },
     });
+    frame.Commands().RepeatWhileHeld({ "Next1", "Previous1" });
 }

@@ -36,6 +36,7 @@ TScreenWindows::TScreenWindows(TCommands& commands)
             { "PreviousImage1", tr("Previous Image"), "", { Qt::Key_Up }, [this] { Q_EMIT Step(-1); } },
             { "NextImage1", tr("Next Image"), "", { Qt::Key_Down }, [this] { Q_EMIT Step(1); } },
         });
+        window.Commands().RepeatWhileHeld({ "PreviousImage1", "NextImage1" });
         AddHelpCommand(window.Commands());
         window.Commands().AddMenu({ "PopupMenu1", {}, "", { FullScreenName } });
         window.Commands().SetPopupMenu(window.Image1(), "PopupMenu1");

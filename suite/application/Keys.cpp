@@ -3,11 +3,21 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QCheckBox>
-#include <QKeyEvent>
 #include <QMenu>
 #include <QRadioButton>
 
 namespace {
+
+constexpr quint64 FastestFinger = 10; // milliseconds in which none lets a key go and presses it again
+
+struct TRepeatedKey : QKeyEvent
+{
+    explicit TRepeatedKey(const QKeyEvent& event)
+        : QKeyEvent(event)
+    {
+        m_autoRepeat = true;
+    }
+};
 
 bool CanBeChosen(const QAction& entry)
 {
@@ -53,4 +63,27 @@ bool HandleOrdinaryKey(QObject& receiver, const QKeyEvent& event)
     auto* menu = qobject_cast<QMenu*>(&receiver);
     return menu && event.text().size() == 1 && event.text().at(0).isLetterOrNumber()
         && GoToNextEntry(*menu, event.text());
+}
+
+std::unique_ptr<QKeyEvent> THeldKey::Marked(const QEvent& event)
+{
+    const bool released = event.type() == QEvent::KeyRelease;
+    if (!released && event.type() != QEvent::KeyPress && event.type() != QEvent::ShortcutOverride)
+        return {};
+    const auto& key = static_cast<const QKeyEvent&>(event);
+    if (released && !key.isAutoRepeat()) {
+        fKey = key.key();
+        fReleased = key.timestamp();
+    }
+    if (released)
+        return {};
+    const bool isHeld = key.key() == fKey && fReleased > 0 && key.timestamp() - fReleased <= FastestFinger;
+    fRepeats = isHeld || key.isAutoRepeat();
+    return isHeld && !key.isAutoRepeat() ? std::make_unique<TRepeatedKey>(key) : nullptr;
+}
+
+bool THeldKey::IsDone(const QObject& receiver, const QEvent& event) const
+{
+    const auto* command = event.type() == QEvent::Shortcut ? qobject_cast<const QAction*>(&receiver) : nullptr;
+    return command && fRepeats && !command->autoRepeat();
 }

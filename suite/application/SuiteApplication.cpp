@@ -4,7 +4,6 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/BackgroundWork.h"
 #include "suite/application/ControlNames.h"
-#include "suite/application/Keys.h"
 #include "suite/application/SingleInstance.h"
 
 #include <QDir>
@@ -105,8 +104,13 @@ void TSuiteApplication::End()
 bool TSuiteApplication::notify(QObject* receiver, QEvent* event)
 {
     try {
-        const bool done =
-            event->type() == QEvent::KeyPress && HandleOrdinaryKey(*receiver, *static_cast<QKeyEvent*>(event));
+        if (const std::unique_ptr<QKeyEvent> repeated = fHeldKey.Marked(*event)) {
+            const bool handled = notify(receiver, repeated.get());
+            event->setAccepted(repeated->isAccepted());
+            return handled;
+        }
+        const bool done = fHeldKey.IsDone(*receiver, *event)
+            || (event->type() == QEvent::KeyPress && HandleOrdinaryKey(*receiver, *static_cast<QKeyEvent*>(event)));
         return done || QApplication::notify(receiver, event);
     } catch (...) {
         ReportSoon(ReasonOf(std::current_exception()));

@@ -1,6 +1,8 @@
 // The application object of the programs with windows; Program.h makes it.
 #pragma once
 
+#include "suite/application/Keys.h"
+
 #include <QApplication>
 
 class TSingleInstance;
@@ -38,5 +40,6 @@ private:
     QStringList fArguments;
     TSingleInstance* fInstance = nullptr;
     bool fIsClosing = false;
+    THeldKey fHeldKey;
     std::atomic<bool> fReporting = false;
 };

@@ -27,6 +27,7 @@ void AddPictureCommands(TCommands& commands, TPictureView& view, const TPictureS
             { Qt::CTRL | Qt::SHIFT | Qt::Key_N }, [&view] { view.RotatebyEXIFOrientation(); }, shown },
         { "Fit1", tr("Fit"), "", {}, [&view] { view.FitPicture(); }, shown },
     });
+    commands.RepeatWhileHeld({ "PreviousImage1", "NextImage1" });
     TZoomCommands& zoom = view.ZoomCommands();
     commands.AddWidget("GaugeBar1", *zoom.MakeSlider(), shown);
     commands.AddMenu({ "Display1", tr("Display"), "", { "PreviousImage1", "NextImage1" } });

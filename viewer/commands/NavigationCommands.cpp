@@ -101,6 +101,7 @@ void AddNavigationCommands(TCommands& commands, TBrowsingPanes& panes, TPreview&
         { "DisconnectNetworkDrive1", tr("Disconnect Network Drive..."), "network-disconnect", {},
             [&] { DisconnectNetworkDrive(panes); } },
     });
+    commands.RepeatWhileHeld({ "Back1", "Forward1", "UpFolder1", "BrowserBackward", "BrowserForward" });
 
     const auto rootChanged = [&browser, &commands, canGoUp] {
         *canGoUp = browser.CanGoUp();

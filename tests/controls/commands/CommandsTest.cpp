@@ -30,23 +30,24 @@ TEST(Commands, ConditionsDecideAndKeysWorkWithoutAMenu)
     EXPECT_THROW(commands.Add({ "Grid", "Again" }), std::logic_error);
 }
 
-TEST(Commands, AHeldKeyDeletesOnce)
+TEST(Commands, AHeldKeyRepeatsOnlySteps)
 {
     QWidget window;
     TCommands commands(window);
-    int deleted = 0, turned = 0;
+    int deleted = 0, steps = 0;
     commands.Add({
         { "Delete", "Delete", "", { Qt::Key_Delete }, [&] { ++deleted; } },
-        { "Turn", "Turn", "", { Qt::CTRL | Qt::Key_R }, [&] { ++turned; } },
+        { "Next", "Next", "", { Qt::Key_Down }, [&] { ++steps; } },
     });
+    commands.RepeatWhileHeld({ "Next" });
     window.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
     for (const bool repeated : { false, true, true }) {
         QTest::simulateEvent(&window, true, Qt::Key_Delete, Qt::NoModifier, {}, repeated);
-        QTest::simulateEvent(&window, true, Qt::Key_R, Qt::ControlModifier, {}, repeated);
+        QTest::simulateEvent(&window, true, Qt::Key_Down, Qt::NoModifier, {}, repeated);
     }
     EXPECT_EQ(deleted, 1);
-    EXPECT_EQ(turned, 3);
+    EXPECT_EQ(steps, 3);
 }
 
 TEST(Commands, AnExceptionEndsTheCommandWithItsReason)

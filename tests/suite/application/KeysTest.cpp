@@ -44,6 +44,34 @@ TEST(Keys, EnterPressesTheFocusedButton)
     EXPECT_EQ(clicks, 1);
 }
 
+TEST(Keys, AHeldKeyIsKnownWhereQtMissesIt)
+{
+    THeldKey held;
+    QAction remove, step;
+    remove.setAutoRepeat(false);
+    const auto isMarked = [&held](QEvent::Type type, quint64 time) {
+        QKeyEvent event(type, Qt::Key_Delete, Qt::NoModifier);
+        event.setTimestamp(time);
+        const std::unique_ptr<QKeyEvent> marked = held.Marked(event);
+        if (marked)
+            EXPECT_EQ(held.Marked(*marked), nullptr); // on its way through the widgets
+        return marked && marked->isAutoRepeat();
+    };
+    const auto runs = [&held](
+                          const QAction& command) { return !held.IsDone(command, QShortcutEvent(Qt::Key_Delete, 1)); };
+    const struct
+    {
+        quint64 Released, Pressed;
+        bool Repeats;
+    } Cases[] = { { 0, 1000, false }, { 1500, 1500, true }, { 1540, 1541, true }, { 1580, 1640, false } };
+    for (const auto& [released, pressed, repeats] : Cases) {
+        isMarked(QEvent::KeyRelease, released);
+        EXPECT_EQ(isMarked(QEvent::ShortcutOverride, pressed), repeats);
+        EXPECT_EQ(runs(remove), !repeats);
+        EXPECT_TRUE(runs(step));
+    }
+}
+
 TEST(ControlNames, FieldsAreCalledByWhatStandsBesideThem)
 {
     NameControlsForReaders();
