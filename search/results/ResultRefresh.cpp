@@ -51,7 +51,8 @@ TResultRefresh::TResultRefresh(TResultModel& results)
 {
     fBurst.setSingleShot(true);
     fBurst.setInterval(BurstTime);
-    QObject::connect(&fBurst, &QTimer::timeout, [this] { RefreshUpdatedPaths(); });
+    QObject::connect(&fBurst, &QTimer::timeout, [this] { RefreshUpdatedPaths(true); });
+    QObject::connect(&MovedFiles(), &TMovedFiles::CommandBegins, &fBurst, [this] { CatchUp(); });
 }
 
 void TResultRefresh::Start(const TSearchRequest& request, std::shared_ptr<TFolderWatches> watches)
@@ -71,6 +72,7 @@ void TResultRefresh::Stop()
     fBurst.stop();
     fNotifier.reset();
     FBackgroundUpdatedPaths.clear();
+    fUnderWay.clear();
     if (fWatches)
         fClosing.Start([watches = std::move(fWatches)](TWorker&) mutable { watches.reset(); });
 }
@@ -82,12 +84,25 @@ void TResultRefresh::NoteChanges()
         fBurst.start();
 }
 
-void TResultRefresh::RefreshUpdatedPaths()
+void TResultRefresh::CatchUp()
 {
+    constexpr int Patience = 300; // milliseconds
+    if (!fWatches)
+        return;
+    FBackgroundUpdatedPaths += fWatches->TakeChanged() + fUnderWay;
+    if (FBackgroundUpdatedPaths.isEmpty())
+        return;
+    RefreshUpdatedPaths(false);
+    fWork.Finish(Patience);
+}
+
+// Without `findNew` it follows only what is listed, which is quick, and looks for the rest afterwards.
+void TResultRefresh::RefreshUpdatedPaths(bool findNew)
+{
+    fUnderWay = std::exchange(FBackgroundUpdatedPaths, {});
     fWork.Start(
-        [request = fRequest, since = fSince, listed = fResults.ListedIn(std::exchange(FBackgroundUpdatedPaths, {}))](
-            TWorker& worker) {
-            const TTargetPaths targets = request.Criteria.Files.TargetPaths();
+        [request = fRequest, findNew, since = fSince, listed = fResults.ListedIn(fUnderWay)](TWorker& worker) {
+            const TTargetPaths targets = findNew ? request.Criteria.Files.TargetPaths() : TTargetPaths();
             TFileChanges all;
             for (auto folder = listed.begin(); folder != listed.end() && !worker.Stopped(); ++folder) {
                 TFileEntries now = StillThere(*folder);
@@ -100,7 +115,10 @@ void TResultRefresh::RefreshUpdatedPaths()
             }
             return all;
         },
-        [this](TFileChanges changes) {
+        [this, findNew](TFileChanges changes) {
+            const QSet<QString> done = std::exchange(fUnderWay, {});
+            if (!findNew)
+                FBackgroundUpdatedPaths += done;
             fResults.Apply(std::move(changes));
             NoteChanges();
         });

@@ -1,4 +1,4 @@
-// Keeps the results of a complete search in step with the disk.
+// Keeps the results of a search in step with the disk.
 #pragma once
 
 #include "search/criteria/SearchRequest.h"
@@ -17,14 +17,15 @@ public:
 
 private:
     void NoteChanges();
-    void RefreshUpdatedPaths();
+    void CatchUp();
+    void RefreshUpdatedPaths(bool findNew);
 
     TResultModel& fResults;
     TSearchRequest fRequest;
     qint64 fSince = 0; // the results are known
     std::shared_ptr<TFolderWatches> fWatches;
     std::unique_ptr<QSocketNotifier> fNotifier;
-    QSet<QString> FBackgroundUpdatedPaths;
+    QSet<QString> FBackgroundUpdatedPaths, fUnderWay;
     QTimer fBurst;
     TBackgroundWork fWork, fClosing;
 };

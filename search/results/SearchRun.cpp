@@ -106,11 +106,10 @@ void TSearchRun::HandleSearchFinish()
                           .arg(double(FStartTime.elapsed()) / 1000, 0, 'f', 3);
     fResults.SetEmptyText(
         fResults.Count() > 0 ? tr("The files that were found are no longer there.") : WhyNothingWasFound());
-    fRefresh.Start(fRequest, std::move(fWatches));
-    if (FFindFile.Aborted()) {
+    if (FFindFile.Aborted())
         summary.prepend(tr("Search aborted - "));
-        fRefresh.Stop();
-    }
+    // What an aborted search has found is followed, but nothing is added to it.
+    fRefresh.Start(FFindFile.Aborted() ? TSearchRequest() : fRequest, std::move(fWatches));
     fResults.Sort();
     Q_EMIT Status(summary);
     Q_EMIT Finished();

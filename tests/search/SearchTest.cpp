@@ -144,6 +144,9 @@ TEST_F(Search, ASelectedResultGoesWithItsFile)
     ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
     EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == b && picture.Path() == b; }));
     EXPECT_EQ(Listed(), "a.jpg b.jpg c.jpg");
+    ASSERT_TRUE(QFile::rename(b, aside) && QFile::rename(a, b) && QFile::rename(aside, a));
+    Q_EMIT MovedFiles().CommandBegins();
+    EXPECT_EQ(List().SelectedPath(), a);
 }
 
 TEST_F(Search, JudgesPicturesByRules)
@@ -245,6 +248,8 @@ TEST_F(Search, FollowsTheDiskAfterACompleteSearchOnly)
     Put("unseen.jpg");
     QTest::qWait(500);
     EXPECT_EQ(Listed(), stopped);
+    ASSERT_TRUE(QDir(Root).removeRecursively());
+    ExpectSoon("");
 }
 
 TEST_F(Search, SortsAndKeepsItsColumns)

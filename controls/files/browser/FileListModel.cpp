@@ -5,6 +5,7 @@
 #include "controls/files/disk/Volumes.h"
 #include "controls/files/transfer/FileOperations.h"
 
+#include <QDeadlineTimer>
 #include <QLocale>
 
 #include <malloc.h>
@@ -14,6 +15,7 @@
 namespace {
 
 constexpr int WaitForSmallFolder = 25; // milliseconds in which most folders are read; spares a flash of emptiness
+constexpr int LookAgainAfter = 1000; // milliseconds, for a folder that has gone
 constexpr int ReadAllAfter = 2000; // milliseconds without a further change of single files
 
 const std::vector<TColumnDesign>& FolderColumns()
@@ -57,8 +59,13 @@ TFileListModel::TFileListModel(QObject* parent)
         Remove(std::vector<bool>(fEntries.size(), true));
         fState = fsMissing;
         Q_EMIT EnumFinished(0);
+        LookForFolder();
     });
+    fLookSoon.setSingleShot(true);
+    fLookSoon.setInterval(LookAgainAfter);
+    connect(&fLookSoon, &QTimer::timeout, this, &TFileListModel::LookForFolder);
     connect(&MovedFiles(), &TMovedFiles::Moved, this, &TFileListModel::FollowMoves);
+    connect(&MovedFiles(), &TMovedFiles::CommandBegins, this, &TFileListModel::CatchUp);
     fPlaceSoon.setSingleShot(true);
     connect(&fPlaceSoon, &QTimer::timeout, this, &TFileListModel::PlaceMisplaced);
     fReadAllSoon.setSingleShot(true);
@@ -86,6 +93,8 @@ void TFileListModel::Start(const QString& first)
 {
     fReader.Stop();
     fReadAllSoon.stop();
+    fLookSoon.stop();
+    fLooking.Abandon();
     fRequest.Expanded.clear();
     fFilesSize = 0;
     fRereading = fReadAgain = fListedAhead = false;
@@ -123,6 +132,13 @@ bool TFileListModel::FinishReading(int milliseconds)
     return fReader.Finish(milliseconds);
 }
 
+// It may be made again, or come back with its volume.
+void TFileListModel::LookForFolder()
+{
+    fLooking.Start([folder = Folder()](TWorker&) { return QFileInfo(folder).isDir(); },
+        [this](bool isBack) { isBack ? RereadAndRefresh() : fLookSoon.start(); });
+}
+
 void TFileListModel::RereadAndRefresh()
 {
     if (fReader.Reading())
@@ -143,6 +159,14 @@ void TFileListModel::FolderChanged(const QByteArrayList& names)
         Reread(std::exchange(fChangedNames, {}).values());
 }
 
+void TFileListModel::CatchUp()
+{
+    constexpr int Patience = 300; // milliseconds
+    fWatch->TellNow();
+    for (const QDeadlineTimer end(Patience); fRereading && !end.hasExpired();)
+        fReader.Finish(int(end.remainingTime()));
+}
+
 // With names, only those files are read.
 void TFileListModel::Reread(const QByteArrayList& names)
 {
@@ -150,6 +174,8 @@ void TFileListModel::Reread(const QByteArrayList& names)
         return;
     if (fState != fsReady) // the folder may be back
         fWatch->Watch(fRequest.Folder);
+    for (const QString& folder : std::as_const(fRequest.Expanded)) // or one of these
+        fWatch->WatchAlso(folder);
     fRereading = true;
     TFolderRequest request = fRequest;
     request.InBatches = false;
@@ -242,6 +268,8 @@ void TFileListModel::ApplyBatch(TFolderBatch&& batch)
     Q_EMIT EnumFinished(Count());
     if (fReader.Reading())
         return;
+    if (fState == fsMissing)
+        fLookSoon.start();
     const QByteArrayList names = std::exchange(fChangedNames, {}).values();
     if (const bool all = std::exchange(fReadAgain, false); all || !names.isEmpty())
         Reread(all ? QByteArrayList() : names);

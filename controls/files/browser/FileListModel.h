@@ -106,6 +106,8 @@ private:
     void Start(const QString& first);
     void Reread(const QByteArrayList& names);
     void FolderChanged(const QByteArrayList& names);
+    void CatchUp();
+    void LookForFolder();
     int RowOf(const TFileEntry& like) const; // of its folder and name
     void ApplyBatch(TFolderBatch&& batch);
     void Add(TFileEntries&& added);
@@ -137,10 +139,10 @@ private:
     bool fListedAhead = false; // files stand in the list that the reading may still bring
     qint64 fFilesSize = 0;
     QSet<QByteArray> fChangedNames; // to be read again
-    QTimer fReadAllSoon;
+    QTimer fReadAllSoon, fLookSoon;
 
     std::vector<QPersistentModelIndex> fMisplaced;
     QTimer fPlaceSoon;
     bool fKeepOrder = false;
-    TBackgroundWork fSorting, fFreeing;
+    TBackgroundWork fSorting, fFreeing, fLooking;
 };

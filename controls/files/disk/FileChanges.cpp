@@ -1,5 +1,6 @@
 #include "controls/files/disk/FileChanges.h"
 
+#include "controls/commands/MovedFiles.h"
 #include "controls/files/disk/FileIndex.h"
 
 #include <QHash>
@@ -18,7 +19,7 @@ class TComparison
 public:
     TComparison(const TFileEntries& before, qint64 since)
         : fBefore(before)
-        , fSince(since)
+        , fSince(std::max(since, QDateTime::currentMSecsSinceEpoch() - SavingTime))
         , fMet(before.size(), false)
     {
         fByName.Reserve(before.size());

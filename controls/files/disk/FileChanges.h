@@ -17,7 +17,7 @@ struct TFileChanges
 };
 
 // An entry goes with its file when that is renamed, also where several change names in turn. A file that was made after
-// `since` takes the place of the one whose name it has, as it is when a program saves a picture anew.
+// `since`, and just now, takes the place of the one whose name it has, as it is when a program saves a picture anew.
 TFileChanges CompareFiles(const TFileEntries& before, const TFileEntries& now, qint64 since);
 
 bool IsSameFile(const TFileEntry& a, const TFileEntry& b); // whatever it is called and holds now

@@ -21,10 +21,7 @@ TFolderWatch::TFolderWatch(QObject* parent)
 {
     fBurst.setSingleShot(true);
     fBurst.setInterval(BurstTime);
-    connect(&fBurst, &QTimer::timeout, this, [this] {
-        const QByteArrayList names = std::exchange(fNames, {}).values();
-        Q_EMIT Changed(std::exchange(fAnything, false) ? QByteArrayList() : names);
-    });
+    connect(&fBurst, &QTimer::timeout, this, &TFolderWatch::Tell);
 }
 
 TFolderWatch::~TFolderWatch()
@@ -62,6 +59,21 @@ void TFolderWatch::WatchAlso(const QString& folder)
     const uint32_t events = ChangeEvents | IN_ONLYDIR | IN_MASK_ADD;
     if (const int watched = inotify_add_watch(fQueue, QFile::encodeName(folder).constData(), events); watched >= 0)
         fAlso.insert(watched);
+}
+
+void TFolderWatch::TellNow()
+{
+    if (fWatched >= 0)
+        ReadEvents();
+    if (fBurst.isActive())
+        Tell();
+}
+
+void TFolderWatch::Tell()
+{
+    fBurst.stop();
+    const QByteArrayList names = std::exchange(fNames, {}).values();
+    Q_EMIT Changed(std::exchange(fAnything, false) ? QByteArrayList() : names);
 }
 
 void TFolderWatch::ReadEvents()

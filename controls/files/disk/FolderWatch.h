@@ -17,6 +17,7 @@ public:
 
     bool Watch(const QString& folder); // in place of the one before; empty: none
     void WatchAlso(const QString& folder); // for changes, until the next Watch
+    void TellNow(); // of what has happened up to now
 
 Q_SIGNALS:
     void Changed(const QByteArrayList& names); // once for a burst of changes; no names: anything may have changed
@@ -24,6 +25,7 @@ Q_SIGNALS:
 
 private:
     void ReadEvents();
+    void Tell();
 
     int fQueue = -1;
     int fWatched = -1;

@@ -146,7 +146,8 @@ void TFileList::mouseDoubleClickEvent(QMouseEvent* event)
     QModelIndex index = indexAt(event->position().toPoint());
     if (ExpandMarkRect(index.row()).contains(event->position().toPoint()))
         mousePressEvent(event);
-    else if (event->button() == Qt::LeftButton && index.isValid() && event->modifiers() == Qt::NoModifier)
+    else if (event->button() == Qt::LeftButton && index.isValid() && event->modifiers() == Qt::NoModifier
+        && fPressed == index) // else another item has come under the mouse, which is only selected
         Open(index.row(), &TFileList::ItemDblClick);
     else
         QAbstractItemView::mouseDoubleClickEvent(event);

@@ -135,22 +135,41 @@ TEST(FileListModel, ARowGoesWithItsFile)
             "a b b~ c d", "b" },
         { "deleted", [](auto& folder) { QFile::remove(folder.Path("b")); }, "a c d", "" },
     };
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.What);
-        TTestFolder folder;
-        for (const char* name : { "a", "b", "c", "d" })
-            folder.Write(name, name);
-        WaitFor([] { return false; }, 20); // these are older than the list
-        TFileListModel files;
-        files.SetFolder(folder.Path());
-        ASSERT_TRUE(files.FinishReading());
-        const QPersistentModelIndex b(files.index(1, 0));
-        WaitFor([] { return false; }, 20);
-        one.Change(folder);
-        const auto followed = [&] { return b.isValid() ? files.Entry(b.row()).Name : QString(); };
-        EXPECT_TRUE(WaitFor([&] { return Names(files) == one.Names && followed() == one.Followed; }, 5000))
-            << qPrintable(Names(files) + ": " + followed());
-    }
+    for (const auto& one : cases)
+        for (const bool beforeCommand : { false, true }) {
+            SCOPED_TRACE(one.What + std::string(beforeCommand ? ", and a command follows at once" : ""));
+            TTestFolder folder;
+            for (const char* name : { "a", "b", "c", "d" })
+                folder.Write(name, name);
+            WaitFor([] { return false; }, 20); // these are older than the list
+            TFileListModel files;
+            files.SetFolder(folder.Path());
+            ASSERT_TRUE(files.FinishReading());
+            const QPersistentModelIndex b(files.index(1, 0));
+            WaitFor([] { return false; }, 20);
+            one.Change(folder);
+            const auto followed = [&] { return b.isValid() ? files.Entry(b.row()).Name : QString(); };
+            if (beforeCommand) {
+                Q_EMIT MovedFiles().CommandBegins();
+                EXPECT_EQ(followed(), one.Followed);
+            }
+            EXPECT_TRUE(WaitFor([&] { return Names(files) == one.Names && followed() == one.Followed; }, 5000))
+                << qPrintable(Names(files) + ": " + followed());
+        }
+}
+
+TEST(FileListModel, AFileThatCameWhileListedGoesWithItsNameToo)
+{
+    TTestFolder folder;
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    const QString a = folder.Write("a"), b = folder.Write("b"), aside = folder.Path("x");
+    ASSERT_TRUE(WaitFor([&] { return files.Count() == 2; }));
+    const QPersistentModelIndex first(files.index(files.RowOf(a), 0));
+    WaitFor([] { return false; }, SavingTime + 50);
+    ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
+    Q_EMIT MovedFiles().CommandBegins();
+    EXPECT_EQ(files.Path(first.row()), b);
 }
 
 // The system gives the numbers of deleted files to new ones.
@@ -221,7 +240,7 @@ TEST(FileListModel, BringsSingleFilesOfManyToTheirPlaces)
     EXPECT_TRUE(WaitFor([&] { return files.Entry(0).Name == "f00004" && files.FilesSize() > before; }));
 }
 
-TEST(FileListModel, SaysWhenTheFolderIsGone)
+TEST(FileListModel, SaysWhenTheFolderIsGoneAndSeesItComeBack)
 {
     TTestFolder folder;
     folder.Write("sub/a");
@@ -232,7 +251,6 @@ TEST(FileListModel, SaysWhenTheFolderIsGone)
     EXPECT_TRUE(WaitFor([&] { return files.State() == fsMissing && files.Count() == 0; }));
 
     folder.Write("sub/b");
-    files.RereadAndRefresh();
     EXPECT_TRUE(WaitFor([&] { return files.State() == fsReady && Names(files) == "b"; }));
     files.SetFolder(folder.Path("never"));
     files.FinishReading();
