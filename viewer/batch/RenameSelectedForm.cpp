@@ -113,11 +113,15 @@ QMenu* TRenameSelectedForm::MakeInsertMenu()
 
 QStringList TRenameSelectedForm::Execute(const QStringList& paths)
 {
-    fRows->SetPaths(paths);
-    fRows->SetMask(Mask());
     const QStringList renamed = Open(paths, 445);
     fRows->SetPaths({});
     return renamed;
+}
+
+void TRenameSelectedForm::ShowPaths(const QStringList& paths)
+{
+    fRows->SetPaths(paths);
+    InputChange(); // the new names may be others
 }
 
 void TRenameSelectedForm::SetEditing(bool editing)

@@ -26,6 +26,7 @@ private:
     QLayout* MakeInputs();
     QMenu* MakeInsertMenu();
     void SetEditing(bool editing) override;
+    void ShowPaths(const QStringList& paths) override;
     TNameMask Mask() const;
     bool IsStartNumberValid() const;
     void InputChange();

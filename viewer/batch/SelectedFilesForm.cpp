@@ -22,22 +22,32 @@ TSelectedFilesForm::TSelectedFilesForm(QWidget* parent, const char* name, const 
     connect(fCloseButton, &QPushButton::clicked, this, &QDialog::reject);
     fWork.Patience = TBackgroundWork::Forever; // it may be writing a file
     fWork.OnProgress = [this](int percent, const QString&) { fProgress1->setValue(percent); };
+    connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
+        QStringList paths = NewPaths(fShown, moves);
+        for (qsizetype i = 0; i < paths.size(); ++i)
+            if (paths[i].isEmpty()) // gone
+                paths[i] = fShown[i];
+        if (std::exchange(fShown, paths) != paths)
+            ShowPaths(paths);
+    });
     resize(940, 520);
 }
 
 QStringList TSelectedFilesForm::Open(const QStringList& paths, int height)
 {
-    fPaths = paths;
+    fPaths = fShown = paths;
     fFollowed = std::make_shared<const TFollowedFiles>(paths);
     fChanged.clear();
     fCloseButton->setAutoDefault(false); // Enter in a field is for the field
     const bool hasRun = windowTitle() != fCaption;
     setWindowTitle(fCaption);
     fProgress1->setValue(0);
+    ShowPaths(paths);
     SetEditing(true);
     if (hasRun)
         resize(QSize(width(), height).boundedTo(screen()->availableSize() * 0.95));
     exec();
+    fShown.clear();
     return fChanged;
 }
 
@@ -48,6 +58,7 @@ void TSelectedFilesForm::ShowStage(const QString& stage)
 
 void TSelectedFilesForm::Run(const QString& failureSentence, TRun run)
 {
+    fShown.clear();
     SetEditing(false);
     layout()->activate();
     resize(width(), sizeHint().height());

@@ -27,6 +27,7 @@ protected:
     void Run(const QString& failureSentence, TRun run);
     void ShowStage(const QString& stage);
     virtual void SetEditing(bool editing) = 0; // the inputs, and whether the list is shown
+    virtual void ShowPaths(const QStringList& paths) = 0; // of the files, before the run
 
     QStringList fPaths; // as they were chosen
     std::shared_ptr<const TFollowedFiles> fFollowed; // the same where they are now, for the run
@@ -37,6 +38,7 @@ private:
     void EndRun(const QString& failureSentence, const TOutcomes& outcomes);
 
     const QString fCaption;
+    QStringList fShown; // as the files are called now
     QString fCloseText;
     QStringList fChanged;
     TBackgroundWork fWork;

@@ -76,8 +76,12 @@ TSetImageInfoForm::TSetImageInfoForm(QWidget* parent)
 
 QStringList TSetImageInfoForm::Execute(const QStringList& paths)
 {
-    fFiles->setStringList(paths);
     return Open(paths, 600);
+}
+
+void TSetImageInfoForm::ShowPaths(const QStringList& paths)
+{
+    fFiles->setStringList(paths);
 }
 
 void TSetImageInfoForm::SetEditing(bool editing)

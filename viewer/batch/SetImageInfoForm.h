@@ -19,6 +19,7 @@ public:
 
 private:
     void SetEditing(bool editing) override;
+    void ShowPaths(const QStringList& paths) override;
     void PickupImageGeoInfoClick();
     void GoandSaveEXIFIPTCInfoClick();
     bool ConfirmClearing(TMetadataEdit& edit); // takes the empty cells out if the user wants that

@@ -1,3 +1,4 @@
+#include "controls/files/transfer/FileOperations.h"
 #include "controls/widgets/PropertyGrid.h"
 #include "suite/metadata/Fields.h"
 #include "suite/metadata/ImageRecord.h"
@@ -8,6 +9,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QSpinBox>
+#include <QTreeView>
 
 class Batch : public TViewerTest
 {
@@ -63,6 +65,21 @@ TEST_F(Batch, RenamingNeverReplacesAFile)
     EXPECT_EQ(Rename("#_Pics_<City>", "1", 3), "");
     EXPECT_EQ(Pictures.Read("001_Pics_.jpg") + Pictures.Read("002_Pics_.jpg") + Pictures.Read("003_Pics_.jpg"),
         "1.jpg2.jpg3.jpg");
+}
+
+TEST_F(Batch, TheFilesAreListedAsTheyAreCalledNow)
+{
+    for (const char* name : { "1.jpg", "2.jpg" })
+        Pictures.Write(name, name);
+    Start();
+    List().SelectAll();
+    QString renamed;
+    WhenShown("RenameSelectedForm", [&](QDialog& form) {
+        EXPECT_EQ(RenameFile(Pictures.Path("2.jpg"), "two.jpg", {}), "");
+        renamed = Control<QTreeView>(form, "VST1").model()->index(1, 0).data().toString();
+    });
+    Trigger("RenameSelected1");
+    EXPECT_EQ(renamed, Pictures.Path("two.jpg"));
 }
 
 TEST_F(Batch, WritingGoesOnAfterABadFileAndClearsOnlyWhenToldTo)
