@@ -247,8 +247,11 @@ void TTransitionPlayer::TransitionTimerProc(const std::stop_token& stop, int run
 bool TTransitionPlayer::AdvanceProgress()
 {
     constexpr qint64 LongestLag = 1'000'000; // milliseconds
-    const int elapsed = int(std::min(fLastUpdateTime.restart(), LongestLag)), delay = fDelay;
+    const int elapsed = int(std::min(fLastUpdateTime.elapsed(), LongestLag)), delay = fDelay;
     const int step = IsCut() ? 100 : fExactTiming && delay > 0 ? MulDiv(fStep, elapsed, delay) : Step();
+    if (step == 0) // the time counts for a later frame
+        return false;
+    fLastUpdateTime.restart();
     const int progress = std::clamp(fProgress + (fReverse ? -step : step), 0, 100);
     if (fProgress.exchange(progress) == progress)
         return false;

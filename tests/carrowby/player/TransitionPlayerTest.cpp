@@ -112,6 +112,17 @@ TEST_F(Player, ALateFrameMovesFurtherWithExactTiming)
     EXPECT_EQ(Shown(), Qt::red);
 }
 
+TEST_F(Player, AnotherDelayDuringATransitionDoesNotHaltIt)
+{
+    player.SetExactTiming(true);
+    player.SetStep(1);
+    player.Execute();
+    ASSERT_TRUE(QTest::qWaitFor([this] { return !events.isEmpty(); }));
+    player.SetStep(100);
+    player.SetDelay(2000); // frames still come each millisecond
+    Finish();
+}
+
 TEST_F(Player, NothingOfAStoppedRunReachesTheNext)
 {
     player.SetStep(100);
