@@ -76,10 +76,8 @@ void TScreenForm::SetBounds(const QRect& bounds)
     move(place.topLeft());
 }
 
-void TScreenForm::closeEvent(QCloseEvent* event)
+void TScreenForm::closeEvent(QCloseEvent*)
 {
-    event->ignore();
-    hide();
     Q_EMIT Closed();
 }
 

@@ -128,6 +128,7 @@ TEST_F(Panoptra, APlaceOnAMonitorThatIsGoneIsBroughtBackOntoOne)
     First().SetPlacement({ 9000, 50, 300, 200 });
     Run("ImageWindowstoFullScreen1");
     EXPECT_TRUE(First().screen()->geometry().contains(First().frameGeometry()));
+    EXPECT_TRUE(First().close()); // refusing, it would keep the program from ending with the session
 }
 
 TEST_F(Panoptra, DownBeginsWithTheFirstEntry)
