@@ -20,11 +20,6 @@ TIESVGTagType TagTypeOf(QStringView name)
     return TIESVGTagType(std::ranges::find(TagNames, name) - TagNames);
 }
 
-bool IsBlank(QChar c)
-{
-    return c.unicode() <= u' ';
-}
-
 char32_t CharacterNamed(QStringView name) // 0: none
 {
     constexpr std::pair<QStringView, char32_t> Named[] = { { u"lt", '<' }, { u"gt", '>' }, { u"amp", '&' },
@@ -88,7 +83,7 @@ private:
 
     QStringView TakeName()
     {
-        return TakeWhile([](QChar c) { return !IsBlank(c) && c != u'/' && c != u'='; });
+        return TakeWhile([](QChar c) { return !IESVGIsBlank(c) && c != u'/' && c != u'='; });
     }
 
     QStringView TakeUpTo(QStringView marker) // and the marker
@@ -135,11 +130,11 @@ private:
     {
         TIESVGNode node = { .Type = TagTypeOf(name), .Name = name };
         for (;;) {
-            TakeWhile([](QChar c) { return IsBlank(c) || c == u'/'; });
+            TakeWhile([](QChar c) { return IESVGIsBlank(c) || c == u'/'; });
             if (Peek() == u'>')
                 break;
             const QStringView attribute = TakeName();
-            TakeWhile(IsBlank);
+            TakeWhile(IESVGIsBlank);
             if (Take(u"="))
                 node.Attributes.push_back({ attribute, Decoded(TakeValue()).trimmed() });
         }
@@ -154,10 +149,10 @@ private:
 
     QStringView TakeValue()
     {
-        TakeWhile(IsBlank);
+        TakeWhile(IESVGIsBlank);
         if (Take(u"\"") || Take(u"'"))
             return TakeUpTo(fText.sliced(fAt - 1, 1));
-        return TakeWhile([&](QChar c) { return !IsBlank(c) && !fText.sliced(fAt).startsWith(u"/>"); });
+        return TakeWhile([&](QChar c) { return !IESVGIsBlank(c) && !fText.sliced(fAt).startsWith(u"/>"); });
     }
 
     void Close(QStringView name)

@@ -26,6 +26,11 @@ constexpr bool IESVGIsContainer(TIESVGTagType type)
     return type == iestSVG || type == iestGroup || type == iestLink || type == iestSwitch || type == iestDefine;
 }
 
+inline bool IESVGIsBlank(QChar c)
+{
+    return c.unicode() <= u' ';
+}
+
 struct TIESVGAttribute
 {
     QStringView Name, Value; // with references decoded

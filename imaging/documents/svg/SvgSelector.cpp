@@ -7,11 +7,6 @@ namespace {
 constexpr qsizetype LongestClassList = 1000;
 constexpr size_t MostParts = 31; // one bit for each
 
-bool IsBlank(QChar c)
-{
-    return c.unicode() <= u' ';
-}
-
 bool IsOfName(QChar c)
 {
     return c.isLetterOrNumber() || c == u'-' || c == u'_' || c.unicode() >= 0x80;
@@ -59,12 +54,12 @@ std::optional<TIESVGSelector> TIESVGSelector::Read(QStringView text)
     TIESVGSelector selector;
     for (qsizetype at = 0; at < text.size();) {
         const qsizetype first = at;
-        while (at < text.size() && !IsBlank(text[at]) && text[at] != u'>')
+        while (at < text.size() && !IESVGIsBlank(text[at]) && text[at] != u'>')
             ++at;
         TPart part;
         if (at == first || !part.Read(text.sliced(first, at - first)))
             return {};
-        while (at < text.size() && (IsBlank(text[at]) || (text[at] == u'>' && !part.IsParent)))
+        while (at < text.size() && (IESVGIsBlank(text[at]) || (text[at] == u'>' && !part.IsParent)))
             part.IsParent |= text[at++] == u'>';
         selector.fParts.insert(selector.fParts.begin(), std::move(part));
         if (selector.fParts.size() > MostParts)

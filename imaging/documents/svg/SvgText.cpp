@@ -82,7 +82,7 @@ private:
     {
         QString text;
         for (const QChar c : characters.left(LongestPiece)) {
-            const bool isBlank = c.unicode() <= u' ';
+            const bool isBlank = IESVGIsBlank(c);
             if (isBlank && !keepsBlanks) {
                 fIsBlankDue = !text.isEmpty() || fPieces.size() > fChunk;
                 continue;
