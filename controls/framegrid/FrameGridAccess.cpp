@@ -1,13 +1,14 @@
 #include "controls/framegrid/FrameGridAccess.h"
 
 #include "controls/framegrid/FrameGrid.h"
+#include "controls/widgets/AccessibleItem.h"
 
 #include <QAccessibleWidget>
 
 namespace {
 
 // The frame that stands at a place in the list, whichever that is.
-class TAccessibleFrame : public QAccessibleInterface
+class TAccessibleFrame : public TAccessibleItem
 {
 public:
     TAccessibleFrame(TZidarUdMView& grid, int index)
@@ -16,12 +17,7 @@ public:
     { }
 
     bool isValid() const override { return fGrid && fIndex < fGrid->ImageCount(); }
-    QObject* object() const override { return nullptr; }
     QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(fGrid); }
-    QAccessibleInterface* child(int) const override { return nullptr; }
-    QAccessibleInterface* childAt(int, int) const override { return nullptr; }
-    int childCount() const override { return 0; }
-    int indexOfChild(const QAccessibleInterface*) const override { return -1; }
 
     QString text(QAccessible::Text kind) const override
     {
@@ -32,7 +28,6 @@ public:
         lines.removeAll(QString());
         return lines.isEmpty() ? TZidarUdMView::tr("Image %1").arg(fIndex + 1) : lines.join(", ");
     }
-    void setText(QAccessible::Text, const QString&) override { }
     QAccessible::Role role() const override { return QAccessible::ListItem; }
     QRect rect() const override
     {

@@ -1,6 +1,7 @@
 #include "controls/files/list/FileListAccess.h"
 
 #include "controls/files/list/FileList.h"
+#include "controls/widgets/AccessibleItem.h"
 
 #include <QAccessibleWidget>
 #include <QHeaderView>
@@ -20,7 +21,7 @@ std::vector<int> ColumnsOf(const TFileList& list) // as they stand on the screen
 }
 
 // A cell of a file's row; without a row, the title of its column.
-class TAccessibleCell : public QAccessibleInterface, public QAccessibleTableCellInterface
+class TAccessibleCell : public TAccessibleItem, public QAccessibleTableCellInterface
 {
 public:
     TAccessibleCell(TFileList& list, const QModelIndex& place, int column)
@@ -31,12 +32,7 @@ public:
     { }
 
     bool isValid() const override { return fList && (fIsTitle || fPlace.isValid()); }
-    QObject* object() const override { return nullptr; }
     QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(fList); }
-    QAccessibleInterface* child(int) const override { return nullptr; }
-    QAccessibleInterface* childAt(int, int) const override { return nullptr; }
-    int childCount() const override { return 0; }
-    int indexOfChild(const QAccessibleInterface*) const override { return -1; }
 
     QString text(QAccessible::Text kind) const override
     {
@@ -45,7 +41,6 @@ public:
         return fIsTitle ? fList->Files()->Columns()[size_t(fColumn)].Title
                         : fList->Files()->Text(fPlace.row(), fColumn);
     }
-    void setText(QAccessible::Text, const QString&) override { }
     QAccessible::Role role() const override
     {
         const bool inTable = fList && ShowsColumns(fList->ViewStyle());
