@@ -1,6 +1,7 @@
 #include "suite/application/ControlNames.h"
 
 #include "controls/imageview/ImageView.h"
+#include "controls/widgets/ColorButton.h"
 
 #include <QAbstractItemView>
 #include <QAbstractSlider>
@@ -12,6 +13,7 @@
 #include <QLabel>
 #include <QLayout>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QRadioButton>
 #include <QTextDocumentFragment>
 
@@ -21,7 +23,8 @@ bool IsField(const QObject* object)
 {
     return qobject_cast<const QAbstractSlider*>(object) || qobject_cast<const QAbstractSpinBox*>(object)
         || qobject_cast<const QComboBox*>(object) || qobject_cast<const QLineEdit*>(object)
-        || qobject_cast<const QAbstractItemView*>(object);
+        || qobject_cast<const QAbstractItemView*>(object) || qobject_cast<const QPlainTextEdit*>(object)
+        || qobject_cast<const TZidarUdView*>(object) || qobject_cast<const TColorButton*>(object);
 }
 
 void CollectWidgets(QLayout& layout, QWidgetList& widgets)
@@ -59,6 +62,8 @@ QString LabelOf(const QWidget& field)
 
 QString NameOf(QWidget& field)
 {
+    if (!IsField(&field)) // a button with an icon, or a tick before a field
+        return field.toolTip();
     if (IsField(field.parentWidget())) // the text within a box
         return field.parentWidget()->accessibleName().isEmpty() ? NameOf(*field.parentWidget())
                                                                 : field.parentWidget()->accessibleName();
@@ -71,6 +76,14 @@ QString NameOf(QWidget& field)
         if (const auto* group = qobject_cast<const QGroupBox*>(around))
             return QAction(group->title()).iconText();
     return field.window()->windowTitle();
+}
+
+bool LacksName(const QWidget& widget)
+{
+    if (IsField(&widget))
+        return LabelOf(widget).isEmpty();
+    const auto* button = qobject_cast<const QAbstractButton*>(&widget);
+    return button && button->text().isEmpty() && !button->toolTip().isEmpty();
 }
 
 // A tool tip's text without its markup.
@@ -98,9 +111,11 @@ private:
 QAccessibleInterface* NameControl(const QString& className, QObject* object)
 {
     auto* widget = qobject_cast<QWidget*>(object);
+    if (widget && className == "QWidget" && widget->focusPolicy() != Qt::NoFocus) // it draws itself
+        return new QAccessibleWidget(widget, QAccessible::Graphic);
     if (!widget || className != QLatin1String(object->metaObject()->className()))
         return nullptr;
-    if (IsField(widget) && widget->accessibleName().isEmpty() && LabelOf(*widget).isEmpty())
+    if (widget->accessibleName().isEmpty() && LacksName(*widget))
         QMetaObject::invokeMethod( // naming it asks for the interface that is being made
             widget, [widget] { widget->setAccessibleName(NameOf(*widget)); }, Qt::QueuedConnection);
     if (auto* label = qobject_cast<QLabel*>(widget))

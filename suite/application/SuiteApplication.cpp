@@ -4,6 +4,7 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/BackgroundWork.h"
 #include "suite/application/ControlNames.h"
+#include "suite/application/ShownControls.h"
 #include "suite/application/SingleInstance.h"
 
 #include <QDir>
@@ -109,6 +110,8 @@ bool TSuiteApplication::notify(QObject* receiver, QEvent* event)
             event->setAccepted(repeated->isAccepted());
             return handled;
         }
+        if (event->type() == QEvent::Show && !event->spontaneous())
+            PrepareForKeys(*receiver);
         const bool done = fHeldKey.IsDone(*receiver, *event)
             || (event->type() == QEvent::KeyPress && HandleOrdinaryKey(*receiver, *static_cast<QKeyEvent*>(event)));
         return done || QApplication::notify(receiver, event);

@@ -95,6 +95,11 @@ TEST(ControlNames, FieldsAreCalledByWhatStandsBesideThem)
     EXPECT_EQ(name(number), "Width");
     EXPECT_EQ(name(hinted), "Zoom");
 
+    auto* icon = new QPushButton;
+    icon->setToolTip("Close Tab");
+    layout->addWidget(icon);
+    EXPECT_EQ(name(icon), "Close Tab");
+
     auto* both = new QWidget; // known by a label of its own
     auto* height = new QSpinBox;
     (new QHBoxLayout(both))->addWidget(height);

@@ -1,0 +1,93 @@
+#include "suite/application/ShownControls.h"
+
+#include <QAbstractButton>
+#include <QAction>
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLayout>
+#include <QLineEdit>
+#include <QListView>
+#include <QMenuBar>
+#include <QToolButton>
+
+namespace {
+
+QKeySequence KeyOf(QChar letter)
+{
+    return Qt::ALT | Qt::Key(letter.toUpper().unicode());
+}
+
+QSet<QKeySequence> LettersInUse(const QWidget& window)
+{
+    QSet<QKeySequence> letters;
+    for (const QAction* action : window.findChildren<QAction*>())
+        for (const QKeySequence& key : action->shortcuts())
+            letters += key;
+    for (const QWidget* widget : window.findChildren<QWidget*>()) {
+        if (!widget->isVisibleTo(&window))
+            continue;
+        if (const auto* button = qobject_cast<const QAbstractButton*>(widget))
+            letters += button->shortcut();
+        else if (const auto* label = qobject_cast<const QLabel*>(widget); label && label->buddy())
+            letters += QKeySequence::mnemonic(label->text());
+        else if (const auto* group = qobject_cast<const QGroupBox*>(widget))
+            letters += QKeySequence::mnemonic(group->title());
+        else if (const auto* tabs = qobject_cast<const QTabBar*>(widget))
+            for (int i = 0; i < tabs->count(); ++i)
+                letters += QKeySequence::mnemonic(tabs->tabText(i));
+        else if (const auto* menus = qobject_cast<const QMenuBar*>(widget))
+            for (const QAction* menu : menus->actions())
+                letters += QKeySequence::mnemonic(menu->text());
+    }
+    return letters;
+}
+
+// The first of a word, if one is free.
+void GiveLetter(QAbstractButton& button)
+{
+    static const QStringList HaveKeys = { "OK", "Cancel", "Close" }; // Enter and Esc
+    const QString text = button.text();
+    if (!button.shortcut().isEmpty() || HaveKeys.contains(text) || text.startsWith('*')) // the patterns are many
+        return;
+    const QSet<QKeySequence> taken = LettersInUse(*button.window());
+    for (const bool beginsWord : { true, false })
+        for (qsizetype i = 0; i < text.size(); ++i)
+            if (text[i].isLetterOrNumber() && (!beginsWord || i == 0 || text[i - 1].isSpace())
+                && !taken.contains(KeyOf(text[i])))
+                return button.setText(QString(text).insert(i, '&'));
+}
+
+// Qt skips those that were made before the first.
+void OrderButtons(const QDialogButtonBox& box)
+{
+    QList<QAbstractButton*> buttons = box.buttons();
+    std::ranges::sort(buttons, {}, [&box](QAbstractButton* button) { return box.layout()->indexOf(button); });
+    for (qsizetype i = 1; i < buttons.size(); ++i)
+        QWidget::setTabOrder(buttons[i - 1], buttons[i]);
+}
+
+// Qt keeps the folders selected that a typed path has led through, and Enter would open the first of them.
+void FollowTypedPath(const QFileDialog& dialog)
+{
+    const auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
+    auto* files = dialog.findChild<QListView*>("listView");
+    if (name && files)
+        QObject::connect(name, &QLineEdit::textEdited, files, [files](const QString& path) {
+            if (path.contains('/'))
+                files->clearSelection();
+        });
+}
+
+} // namespace
+
+void PrepareForKeys(QObject& control)
+{
+    if (const auto* dialog = qobject_cast<QFileDialog*>(&control))
+        FollowTypedPath(*dialog);
+    if (const auto* box = qobject_cast<QDialogButtonBox*>(&control))
+        OrderButtons(*box);
+    if (auto* button = qobject_cast<QAbstractButton*>(&control); button && !qobject_cast<QToolButton*>(button))
+        GiveLetter(*button);
+}
