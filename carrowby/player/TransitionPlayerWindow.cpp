@@ -94,6 +94,11 @@ void TTransitionPlayer::paintEvent(QPaintEvent* event)
         painter.restore();
     }
     PaintDisplay(painter);
+    // Tab has led here, in a window where it also leads to other things.
+    if (hasFocus() && window()->testAttribute(Qt::WA_KeyboardFocusChange) && size() != window()->size()) {
+        painter.setPen(QPen(palette().highlight(), 2));
+        painter.drawRect(rect().adjusted(1, 1, -1, -1));
+    }
 }
 
 void TTransitionPlayer::PaintDisplay(QPainter& painter)

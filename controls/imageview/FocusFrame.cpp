@@ -5,10 +5,10 @@
 #include <QApplication>
 #include <QPainter>
 
-void ShowFocusOf(TZidarUdView& view)
+void ShowFocusOf(TZidarUdView& view, bool onlyByKeyboard)
 {
-    QObject::connect(&view, &TZidarUdView::DrawBackBuffer, &view, [&view](QPainter& painter) {
-        if (!view.hasFocus())
+    QObject::connect(&view, &TZidarUdView::DrawBackBuffer, &view, [&view, onlyByKeyboard](QPainter& painter) {
+        if (!view.hasFocus() || (onlyByKeyboard && !view.window()->testAttribute(Qt::WA_KeyboardFocusChange)))
             return;
         painter.setPen(QPen(view.palette().highlight(), 2));
         painter.setBrush(Qt::NoBrush);

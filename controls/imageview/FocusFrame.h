@@ -3,4 +3,4 @@
 
 class TZidarUdView;
 
-void ShowFocusOf(TZidarUdView& view);
+void ShowFocusOf(TZidarUdView& view, bool onlyByKeyboard = false); // only when Tab has led to it

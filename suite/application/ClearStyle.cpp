@@ -86,6 +86,19 @@ void TClearStyle::Outline(const QStyleOption& option, QPainter& painter, qreal r
     painter.restore();
 }
 
+// Fusion marks a button with the focus as it marks the default one, and lists and texts not at all.
+void TClearStyle::MarkFocus(const QStyleOption& option, QPainter& painter, int inset) const
+{
+    constexpr State ByKeyboard = State_HasFocus | State_KeyboardFocusChange;
+    if (!fLacksEdges || (option.state & ByKeyboard) != ByKeyboard)
+        return;
+    painter.save();
+    painter.setPen(option.palette.highlight().color());
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRect(option.rect.adjusted(inset, inset, -inset - 1, -inset - 1));
+    painter.restore();
+}
+
 void TClearStyle::drawPrimitive(
     PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const
 {
@@ -102,10 +115,14 @@ void TClearStyle::drawPrimitive(
     case PE_IndicatorCheckBox:
         return Outline(*option, *painter, 1, MarkAlpha);
     case PE_Frame:
+        Outline(*option, *painter, 0, EdgeAlpha);
+        return MarkFocus(*option, *painter, 0);
     case PE_FrameTabWidget:
         return Outline(*option, *painter, 0, EdgeAlpha);
-    case PE_FrameLineEdit:
     case PE_PanelButtonCommand:
+        Outline(*option, *painter, 2, EdgeAlpha);
+        return MarkFocus(*option, *painter, 3);
+    case PE_FrameLineEdit:
         return Outline(*option, *painter, 2, EdgeAlpha);
     case PE_FrameMenu:
         return Outline(*option, *painter, 0, MarkAlpha);

@@ -26,6 +26,7 @@ public:
 private:
     bool NeedsEdges(const QPalette& palette) const;
     void Outline(const QStyleOption& option, QPainter& painter, qreal rounding, int alpha) const;
+    void MarkFocus(const QStyleOption& option, QPainter& painter, int inset) const;
 
     bool fLacksEdges; // Fusion draws them darker than their surroundings, however dark these are
 };
