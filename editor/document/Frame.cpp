@@ -63,9 +63,9 @@ TEditorFrame::TEditorFrame(QMainWindow& window)
     , fCommands(window)
     , fArea(new TDocumentArea)
     , fTabs(new QTabBar)
-    , fTopToolBar(MakeToolBar("TopToolBar1"))
-    , fLeftToolBar(MakeToolBar("LeftToolBar1"))
-    , fLayerToolBar(MakeToolBar("LayerToolBar"))
+    , fTopToolBar(MakeToolBar("TopToolBar1", tr("Image")))
+    , fLeftToolBar(MakeToolBar("LeftToolBar1", tr("Selection")))
+    , fLayerToolBar(MakeToolBar("LayerToolBar", tr("Layers and Brushes")))
 {
     auto* middle = new QWidget;
     auto* layout = new QVBoxLayout(middle);
@@ -142,6 +142,8 @@ void TEditorFrame::SetActive(TMDIChild* document)
 {
     if (std::exchange(fActive, document) == document)
         return;
+    for (TMDIChild* known : fDocuments)
+        known->SetTabStop(known == document);
     UpdateTabs();
     Q_EMIT DocumentActivated(document);
     RefreshControls();

@@ -1,6 +1,7 @@
 #include "editor/document/MDIChild.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/imageview/FocusFrame.h"
 #include "controls/imageview/PictureLoader.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/document/Pages.h"
@@ -60,6 +61,7 @@ TMDIChild::TMDIChild()
     , fName(tr("No name"))
 {
     setAttribute(Qt::WA_DeleteOnClose);
+    setFocusPolicy(Qt::ClickFocus);
     setWindowIcon(QIcon::fromTheme("image-x-generic"));
     for (QAction* action : systemMenu()->actions()) // its keys are those of the frame's commands
         action->setShortcuts(QList<QKeySequence>());
@@ -75,6 +77,7 @@ TMDIChild::TMDIChild()
     fView->SetChessboard(ChessboardSquare, clWhite, IEMakeColor(204, 204, 204));
     fView->SetPixelGrid(PixelGridZoom);
     SetUpScrolling(*fView);
+    ShowFocusOf(*fView, true);
     IO().OnProgress = [this](int percent) {
         if (OnProgress && !OnProgress(percent))
             IO().Abort();
@@ -296,7 +299,9 @@ void TMDIChild::SetZoomTruncated(bool truncated)
 
 void TMDIChild::UpdateCaption()
 {
-    setWindowTitle(DocumentCaption().replace("[*]", "[*][*]"));
+    const QString caption = DocumentCaption();
+    setWindowTitle(QString(caption).replace("[*]", "[*][*]"));
+    fView->setAccessibleName(caption);
 }
 
 void TMDIChild::ShowProgress(int percent) const
@@ -429,6 +434,23 @@ bool TMDIChild::FormCloseQuery()
     if (answer == QMessageBox::Yes && OnSave)
         RunGuarded(window(), tr("Save"), [&] { saved = OnSave(); });
     return saved || answer == QMessageBox::No;
+}
+
+void TMDIChild::SetTabStop(bool on)
+{
+    for (QWidget* pane : std::initializer_list<QWidget*> { fView, ZidarUdMView1() })
+        if (pane)
+            pane->setFocusPolicy(on ? Qt::StrongFocus : Qt::ClickFocus);
+}
+
+// Tab leads on to the tool bars, some of whose tools have no other key; Qt would keep it in the document.
+bool TMDIChild::focusNextPrevChild(bool next)
+{
+    struct TWindow : QWidget
+    {
+        using QWidget::focusNextPrevChild;
+    };
+    return (window()->*&TWindow::focusNextPrevChild)(next);
 }
 
 void TMDIChild::closeEvent(QCloseEvent* event)

@@ -65,6 +65,7 @@ public:
     void EndEditing(); // of what the user has begun with the mouse or is typing
     void ApplyOptions(); // those of the selection and the zoom filter; scrolling stays as it began
     QSize IdealSize() const; // of the window, with its image at 100 %
+    void SetTabStop(bool on); // whether Tab leads to it
 
     std::function<bool(int percent)> OnProgress; // false: the user wants the work to stop
     void ShowProgress(int percent) const; // raises TStopped then
@@ -80,6 +81,7 @@ Q_SIGNALS:
 
 protected:
     void closeEvent(QCloseEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
 
 private:
     struct TIdentity

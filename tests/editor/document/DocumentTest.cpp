@@ -15,7 +15,9 @@
 #include <QMenuBar>
 #include <QMimeData>
 #include <QProgressDialog>
+#include <QTest>
 #include <QThread>
+#include <QToolButton>
 #include <QWindow>
 
 namespace {
@@ -111,6 +113,24 @@ TEST_F(Opening, ClosingLeadsBackToTheDocumentUsedBefore)
     Run("FileCloseItem");
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_EQ(Document().Name(), "b");
+}
+
+TEST_F(Opening, TabLeadsFromTheDocumentToTheToolsAndBack)
+{
+    Frame.NewDocument("a");
+    Frame.NewDocument("b");
+    Frame.Commands().Update();
+    const TMDIChild& document = Document();
+    Frame.View().setFocus();
+    QStringList reached;
+    do {
+        QTest::keyClick(Form.focusWidget(), Qt::Key_Tab);
+        if (const auto* button = qobject_cast<QToolButton*>(Form.focusWidget()))
+            reached += button->text();
+    } while (Form.focusWidget() != &Frame.View() && reached.size() < 100);
+    EXPECT_TRUE(reached.contains("Hand")) << reached.join(' ').toStdString();
+    EXPECT_EQ(Form.focusWidget(), &Frame.View());
+    EXPECT_EQ(&Document(), &document);
 }
 
 TEST_F(Opening, NewDocumentsAreCountedAndLargeOnesFitted)
