@@ -20,7 +20,7 @@ TControlBoxForm::TControlBoxForm(TCommands& commands, TCarrowbyOptions& options,
     setObjectName("ControlBoxForm");
     setWindowTitle(tr("Control Box"));
     AddMoreMenu(commands, show);
-    QToolBar* bar = MakeToolBar("ControlBoxBar");
+    QToolBar* bar = MakeToolBar("ControlBoxBar", windowTitle());
     AddShowButtons(*bar, commands, show, { "<<", ">> *", "* <<", ">>" });
     commands.Fill(*bar, { "ControlBoxMenu" });
     commands.SetPopupMenu(*this, "ControlBoxMenu");

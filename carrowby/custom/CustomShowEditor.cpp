@@ -67,19 +67,21 @@ void TCustomShowEditor::AddCommands()
 
 void TCustomShowEditor::MakeLayout()
 {
-    const auto makeBar = [this](const char* name, const TCommandNames& commands) {
-        QToolBar* bar = MakeToolBar(name);
+    const auto makeBar = [this](const char* name, const QString& title, const TCommandNames& commands) {
+        QToolBar* bar = MakeToolBar(name, title);
         bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
         fCommands.Fill(*bar, commands);
         return bar;
     };
-    QToolBar* upper =
-        makeBar("UpperToolBar", { "LoadCustomShow1", "SaveCustomShow1", "", "AddToList1", "", "MoveUp1", "MoveDown1" });
+    QToolBar* upper = makeBar("UpperToolBar", tr("List"),
+        { "LoadCustomShow1", "SaveCustomShow1", "", "AddToList1", "", "MoveUp1", "MoveDown1" });
     for (const char* arrow : { "MoveUp1", "MoveDown1" })
         fCommands[arrow].setPriority(QAction::LowPriority);
     auto* lower = new QHBoxLayout;
-    lower->addWidget(makeBar("LowerToolBar", { "ChangeButton", "UndoButton", "", "ClearAll1", "ClearSelection1" }), 1);
-    lower->addWidget(makeBar("ApplyToolBar", { "ApplyButton1" }));
+    lower->addWidget(makeBar("LowerToolBar", tr("Selected Images"),
+                         { "ChangeButton", "UndoButton", "", "ClearAll1", "ClearSelection1" }),
+        1);
+    lower->addWidget(makeBar("ApplyToolBar", tr("Apply"), { "ApplyButton1" }));
 
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(upper);

@@ -57,7 +57,7 @@ void TCustomShowPage::AddCommands(TCommands& commands)
 
 void TCustomShowPage::MakeLayout(TCommands& commands)
 {
-    QToolBar* bar = MakeToolBar("CustomShowToolBar");
+    QToolBar* bar = MakeToolBar("CustomShowToolBar", tr("Custom Show"));
     bar->setOrientation(Qt::Vertical);
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     commands.Fill(*bar, { "CustomShowMenu1", "CreateCustomButton1" });

@@ -90,7 +90,6 @@ TCarrowbyForm::TCarrowbyForm()
 {
     setObjectName("CarrowbyForm");
     fPlayer.setObjectName("TransitionPlayer");
-    fPlayer.setAccessibleName(tr("Show"));
     fPlayer.setFocusPolicy(Qt::StrongFocus);
     fPlayer.installEventFilter(this);
     MakeCommands();
@@ -183,7 +182,7 @@ void TCarrowbyForm::PopUp(QPoint point)
 
 void TCarrowbyForm::MakeLayout()
 {
-    QToolBar* bar = MakeToolBar("ToolBar1");
+    QToolBar* bar = MakeToolBar("ToolBar1", tr("Show"));
     AddShowButtons(*bar, fCommands, fShow, { "", "*", "*", "" });
     fCommands.Fill(*bar, { "", "MarkImage1", "Rotate1", "", "FullScreenView", "GoTo1" });
     fPageControl1 = MakePages();
@@ -390,6 +389,7 @@ void TCarrowbyForm::ShowStatus()
     fNotice->setText(fFolders.Busy()   ? tr("Listing the folders...")
             : fShow.List().Count() > 0 ? tr("Click here to start the show.")
                                        : tr("Choose a folder under \"Browse\", or a list under \"Custom Show\"."));
+    fPlayer.setAccessibleName(name.isEmpty() ? fNotice->text() : name + basicInfo);
 
     const auto inMenu = [this](const QString& text) {
         return MenuText(fontMetrics().elidedText(text, Qt::ElideMiddle, 40 * fontMetrics().averageCharWidth()));

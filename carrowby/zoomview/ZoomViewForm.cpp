@@ -38,6 +38,7 @@ bool TZoomViewForm::Load(const QString& path, bool upright)
     const THourglass hourglass;
     const bool loaded = PictureLoader().Load(*fZidarUdView1, { .Path = path, .Upright = upright });
     fZoomImageName = loaded ? path : QString();
+    fZidarUdView1->setAccessibleName(fZoomImageName.section('/', -1));
     if (!loaded)
         fZidarUdView1->Blank();
     fZidarUdView1->SetZoom(100);

@@ -222,10 +222,11 @@ void TCommands::UpdateSoon()
         Qt::QueuedConnection);
 }
 
-QToolBar* MakeToolBar(const char* name, QWidget* parent)
+QToolBar* MakeToolBar(const char* name, const QString& title)
 {
-    auto* bar = new QToolBar(parent);
+    auto* bar = new QToolBar;
     bar->setObjectName(name);
+    bar->setAccessibleName(title);
     bar->setIconSize({ ToolIconSize, ToolIconSize });
     bar->setMovable(false);
     bar->setContextMenuPolicy(Qt::PreventContextMenu);

@@ -102,5 +102,6 @@ private:
     bool fUpdatePlanned = false;
 };
 
-// A fixed bar with the suite's icon size. A click on its buttons leaves the focus where it is.
-QToolBar* MakeToolBar(const char* name, QWidget* parent = nullptr);
+// A fixed bar with the suite's icon size. A click on its buttons leaves the focus where it is. Screen readers say the
+// title.
+QToolBar* MakeToolBar(const char* name, const QString& title);

@@ -72,22 +72,22 @@ void TPanoptraMain::MakeMenus()
     fCommands.SetPopupMenu(*fList, "PopupMenu1");
     fCommands.SetPopupMenu(*fPane, "PopupMenu1");
 
-    AddToolBar("ToolBar1", Qt::TopToolBarArea,
+    AddToolBar("ToolBar1", tr("Image"), Qt::TopToolBarArea,
         { "RotateCW1", "RotateCCW1", "", "ZoomComboBox", "ZoomIn1", "ZoomOut1", "", "GoTo1" }, { "GoTo1" });
     addToolBarBreak();
-    AddToolBar("ToolBar2", Qt::TopToolBarArea,
+    AddToolBar("ToolBar2", tr("List"), Qt::TopToolBarArea,
         { "LoadFavorites1", "SaveFavorites1", "", "AddToList1", "ClearAll1", "ClearSelection1", "", "MoveUp1",
             "MoveDown1" },
         { "AddToList1", "ClearAll1", "ClearSelection1" });
-    AddToolBar("ToolBar3", Qt::BottomToolBarArea, { "Editor1", "Search1", "", "BrowseAll1", "Reload1" },
-        { "Editor1", "Search1", "BrowseAll1" });
+    AddToolBar("ToolBar3", tr("Programs and Browsing"), Qt::BottomToolBarArea,
+        { "Editor1", "Search1", "", "BrowseAll1", "Reload1" }, { "Editor1", "Search1", "BrowseAll1" });
     fCommands.Update();
 }
 
-void TPanoptraMain::AddToolBar(
-    const char* name, Qt::ToolBarArea area, const TCommandNames& names, const TCommandNames& captioned)
+void TPanoptraMain::AddToolBar(const char* name, const QString& title, Qt::ToolBarArea area, const TCommandNames& names,
+    const TCommandNames& captioned)
 {
-    QToolBar* bar = MakeToolBar(name);
+    QToolBar* bar = MakeToolBar(name, title);
     addToolBar(area, bar);
     fCommands.Fill(*bar, names);
     for (const QByteArray& command : captioned)

@@ -29,7 +29,8 @@ protected:
 private:
     void MakeCommands();
     void MakeMenus();
-    void AddToolBar(const char* name, Qt::ToolBarArea area, const TCommandNames& names, const TCommandNames& captioned);
+    void AddToolBar(const char* name, const QString& title, Qt::ToolBarArea area, const TCommandNames& names,
+        const TCommandNames& captioned);
     void PickUpHandOverFiles();
     void ShowChosen();
     void ShowListPosition();

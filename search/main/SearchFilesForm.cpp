@@ -135,7 +135,7 @@ QWidget* TSearchFilesForm::MakeTopPanel()
 
 QWidget* TSearchFilesForm::MakeResultPanel()
 {
-    QToolBar* bar = MakeToolBar("MiddleToolBar");
+    QToolBar* bar = MakeToolBar("MiddleToolBar", tr("Search Results"));
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     fCommands.Fill(*bar, { "SelectPopupMenu1", "SaveFavoritesButton", "", "Carrowby1", "Editor1" });
     auto* left = new QWidget;

@@ -34,7 +34,7 @@ TPreviewPanel::TPreviewPanel(TCommands& commands, TResultList& list)
     fImage->SetBackground(clBtnFace);
     fImage->setFocusPolicy(Qt::NoFocus);
     AddCommands(commands);
-    QToolBar* bar = MakeToolBar("PreviewToolBar");
+    QToolBar* bar = MakeToolBar("PreviewToolBar", tr("Preview"));
     commands.Fill(
         *bar, { "DisplayPreviousImageButton", "DisplayNextImageButton", "", "RotateCWButton", "RotateCCWButton" });
     auto* layout = new QVBoxLayout(this);

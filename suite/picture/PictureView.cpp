@@ -8,6 +8,7 @@
 #include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "imaging/processing/geometry/Rotate.h"
+#include "suite/picture/PictureTexts.h"
 #include "suite/picture/ZoomCommands.h"
 
 #include <QElapsedTimer>
@@ -43,6 +44,8 @@ TPictureView::TPictureView(const TPictureOptions& options, QWidget* parent)
     connect(&fWatch, &TFolderWatch::Gone, this, [this] { fWatched.clear(); });
     connect(this, &TZidarUdView::DrawBackBuffer, this, &TPictureView::PaintNote);
     connect(&MovedFiles(), &TMovedFiles::Moved, this, &TPictureView::FollowMoves);
+    connect(this, &TPictureView::PictureChanged, this, &TPictureView::TellReaders);
+    TellReaders();
     fAsksVolume.setInterval(1000);
     connect(&fAsksVolume, &QTimer::timeout, this, &TPictureView::GiveUpWithVolume);
 }
@@ -269,6 +272,14 @@ void TPictureView::RotatebyEXIFOrientation()
 }
 
 // ---- Why there is no picture, or not all of it
+
+void TPictureView::TellReaders()
+{
+    const QString problem = fError.isEmpty() ? fNote : fError;
+    const QString picture = Path().isEmpty() ? tr("No image") : QFileInfo(Path()).fileName();
+    setAccessibleName(IsEmpty() ? problem.isEmpty() ? picture : problem : picture + SizeText(IO().Params()));
+    setAccessibleDescription(IsEmpty() ? QString() : problem);
+}
 
 void TPictureView::PaintNote(QPainter& painter) const
 {

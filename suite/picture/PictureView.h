@@ -51,6 +51,8 @@ Q_SIGNALS:
     void PictureChanged(); // loaded, turned or gone
 
 private:
+    void TellReaders();
+
     using TStamp = std::pair<qint64, QDateTime>;
 
     TStamp StampOfFile() const;

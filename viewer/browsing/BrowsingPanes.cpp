@@ -36,9 +36,9 @@ TBrowsingPanes::TBrowsingPanes()
     , fDetails(new TDetailsList)
     , fThumbnails(new TThumbnailList)
     , fAddress(new TAddressBox)
-    , fToolBar1(MakeToolBar("ToolBar1"))
-    , fToolBar2(MakeToolBar("ToolBar2"))
-    , fToolBar3(MakeToolBar("ToolBar3"))
+    , fToolBar1(MakeToolBar("ToolBar1", tr("Files")))
+    , fToolBar2(MakeToolBar("ToolBar2", tr("Thumbview")))
+    , fToolBar3(MakeToolBar("ToolBar3", tr("Programs")))
     , fTabControl1(new QTabWidget)
 {
     MakeLayout();

@@ -32,12 +32,11 @@ bool IsSideways(int key)
 
 TPreview::TPreview(TBrowsingPanes& panes)
     : fPanes(panes)
-    , fToolBar4(MakeToolBar("ToolBar4"))
+    , fToolBar4(MakeToolBar("ToolBar4", tr("Preview")))
     , fImage1(new TPictureView(Options().Preview))
 {
     setObjectName("Panel3");
     setFocusProxy(fImage1);
-    fImage1->setAccessibleName(tr("Preview"));
     ShowFocusOf(*fImage1);
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});

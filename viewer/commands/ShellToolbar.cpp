@@ -38,6 +38,7 @@ TShellToolbar::TShellToolbar(TCommands& commands, TFolderBrowser& browser)
     , fBrowser(browser)
 {
     setObjectName("VirtualShellToolbar1");
+    setAccessibleName(tr("Folder Buttons"));
     setToolTip(tr("Drag Here"));
     setAcceptDrops(true);
     setIconSize({ 16, 16 });

@@ -43,7 +43,7 @@ TCompareForm1::TCompareForm1(QWidget* owner)
     MakeZoomSlider();
     MakeHistogramMenu();
 
-    QToolBar* bar = MakeToolBar("ToolBar1");
+    QToolBar* bar = MakeToolBar("ToolBar1", tr("Compare"));
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     fCommands.Fill(*bar,
         { "RotateCWButton", "RotateCCWButton", "", "GaugeBar1", "", "ViewImage1", "ViewImage2", "ViewBothImages", "",

@@ -23,7 +23,7 @@ TCompareSide::TCompareSide(TCommands& commands, int number)
         { suffix, tr("Copy/ Move / Delete Image %1").arg(number),
             tr("Are you sure you want to move this file to the Recycle Bin?"),
             [this] { return fFile.Find() ? QStringList(fFile.Path()) : QStringList(); } });
-    QToolBar* bar = MakeToolBar(number == 1 ? "ToolBar2" : "ToolBar3");
+    QToolBar* bar = MakeToolBar(number == 1 ? "ToolBar2" : "ToolBar3", tr("Image %1").arg(number));
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     commands.Fill(*bar, { "CopyMoveDeleteButton" + suffix });
 
@@ -82,8 +82,11 @@ void TCompareSide::ShowHistogram(bool show)
 
 void TCompareSide::ShowStatus()
 {
-    fStatus->SetText(QFileInfo(fFile.Path()).fileName(),
-        QString::asprintf(" -  (%d x %d) @ %-4.0f%%", fFileSize.width(), fFileSize.height(), fView->Zoom()));
+    const QString name = QFileInfo(fFile.Path()).fileName();
+    const QString details =
+        QString::asprintf(" -  (%d x %d) @ %-4.0f%%", fFileSize.width(), fFileSize.height(), fView->Zoom());
+    fStatus->SetText(name, details);
+    fView->setAccessibleName(name + details);
 }
 
 bool TCompareSide::eventFilter(QObject*, QEvent* event)

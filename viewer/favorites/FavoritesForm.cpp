@@ -112,8 +112,8 @@ void TFavoritesForm1::MakeLayout()
     fCommands.SetPopupMenu(*fList, "PopupMenu1");
     fCommands.SetPopupMenu(*fPane, "PopupMenu1");
 
-    const auto makeBar = [this](const char* name, const TCommandNames& names) {
-        QToolBar* bar = MakeToolBar(name);
+    const auto makeBar = [this](const char* name, const QString& title, const TCommandNames& names) {
+        QToolBar* bar = MakeToolBar(name, title);
         bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
         fCommands.Fill(*bar, names);
         for (const char* iconOnly : { "MoveUp1", "MoveDown1", "Reload1" })
@@ -130,10 +130,10 @@ void TFavoritesForm1::MakeLayout()
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->setSpacing(0);
-    layout->addWidget(makeBar("ToolBar1",
+    layout->addWidget(makeBar("ToolBar1", tr("List"),
         { "LoadFavorites1", "SaveFavorites1", "", "ClearAll1", "ClearSelection1", "", "MoveUp1", "MoveDown1" }));
     layout->addWidget(splitter, 1);
-    layout->addWidget(makeBar("ToolBar2",
+    layout->addWidget(makeBar("ToolBar2", tr("Selected Images"),
         { "Carrowby1", "Editor1", "", "CompareButton1", "CopyMoveDeleteButton1", "BrowseAll1", "Reload1", "",
             "Close1" }));
 }

@@ -31,7 +31,7 @@ TBigPicture::TBigPicture(QWidget* parent)
     : QMainWindow(parent)
     , fCommands(*this)
     , fImage1(new TPictureView(Options().FullScreen))
-    , fToolBar1(MakeToolBar("ToolBar1"))
+    , fToolBar1(MakeToolBar("ToolBar1", tr("Full View")))
     , fImageInfo(fCommands, *this, [this] { return !fImage1->IsEmpty(); })
     , fMultipage(fCommands, *this, *fImage1, Qt::LeftDockWidgetArea)
 {

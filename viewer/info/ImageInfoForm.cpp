@@ -91,10 +91,10 @@ void TImageInfoForm::MakeLayout()
     fPageControl1->addTab(MakeOtherPage(), tr("Other"));
     fPageControl1->addTab(fHistogram, tr("Histogram"));
 
-    QToolBar* upper = MakeToolBar("ToolBar2");
+    QToolBar* upper = MakeToolBar("ToolBar2", tr("Export"));
     upper->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     fCommands.Fill(*upper, { "CopyButton", "SaveButton" });
-    QToolBar* lower = MakeToolBar("ToolBar1");
+    QToolBar* lower = MakeToolBar("ToolBar1", tr("Metadata"));
     lower->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
     fCommands.Fill(
         *lower, { "SaveEXIFinfo", "SaveIPTCinfo", "", "ShowInGoogleMaps", "PickupImageGeoInfo", "", "CloseButton" });

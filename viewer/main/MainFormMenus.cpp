@@ -119,7 +119,7 @@ void TMainForm1::MakeToolBars()
         button.setPopupMode(QToolButton::MenuButtonPopup);
     }
 
-    QToolBar* addressBar = MakeToolBar("Panel5");
+    QToolBar* addressBar = MakeToolBar("Panel5", tr("Address"));
     fPanes->Address().setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     fCommands.AddWidget("VirtualExplorerCombobox1", fPanes->Address());
     fCommands.Fill(*addressBar, { "Back1", "Forward1", "UpFolder1", "VirtualExplorerCombobox1", "ExpandedView1" });

@@ -30,7 +30,7 @@ TVideoForm::TVideoForm(QWidget* owner)
             [this] { return fPlayer.Connected(); } },
         { "CloseButton", tr("Clos&e"), "window-close", { Qt::Key_Escape, Qt::ALT | Qt::Key_E }, [this] { reject(); } },
     });
-    QToolBar* bar = MakeToolBar("ToolBar1");
+    QToolBar* bar = MakeToolBar("ToolBar1", tr("Video"));
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     fCommands.Fill(*bar, { "PlayButton", "PauseButton", "StopButton", "", "CloseButton" });
 

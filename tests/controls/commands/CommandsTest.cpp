@@ -67,7 +67,8 @@ TEST(Commands, BarsAreUsedWithoutAMouse)
     commands.Add(
         { { "Add", "A&dd to List", "list-add" }, { "Up", "Move &Up", "go-up" }, { "Cut", "Cu&t", "edit-cut" } });
     commands.AddMenu({ "Edit", "&Edit", "", { "Cut" } });
-    QToolBar* bar = MakeToolBar("Bar", &window);
+    QToolBar* bar = MakeToolBar("Bar", "List");
+    bar->setParent(&window);
     commands.Fill(*bar, { "Add", "Up", "Cut" });
     commands.Button(*bar, "Add").setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     commands.Update();
@@ -75,4 +76,5 @@ TEST(Commands, BarsAreUsedWithoutAMouse)
     EXPECT_TRUE(commands.Button(*bar, "Up").shortcut().isEmpty()); // nobody sees its letter
     EXPECT_EQ(commands.Button(*bar, "Up").focusPolicy(), Qt::TabFocus);
     EXPECT_EQ(commands.Button(*bar, "Cut").focusPolicy(), Qt::NoFocus);
+    EXPECT_EQ(bar->accessibleName(), "List");
 }

@@ -77,6 +77,7 @@ TEST(PictureView, ACutOffJpegSaysSo)
     };
     EXPECT_TRUE(hasNote("cut.jpg"));
     EXPECT_FALSE(hasNote("whole.jpg"));
+    EXPECT_EQ(view.accessibleName(), "whole.jpg -  (400 x 400)");
 }
 
 TEST(PictureView, AnotherPictureEndsTheWaitForASlowOne)
