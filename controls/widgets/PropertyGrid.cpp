@@ -13,6 +13,7 @@
 namespace {
 
 constexpr int StoredRole = Qt::UserRole;
+constexpr QColor FixedCell(128, 128, 128, 28); // suits light and dark styles
 
 class TValueDelegate : public QStyledItemDelegate
 {
@@ -91,7 +92,7 @@ void TPropertyGrid::SetLabels(const QStringList& labels)
     for (int row = 0; row < rowCount(); row++) {
         auto* label = new QTableWidgetItem(labels[row]);
         label->setFlags(Qt::ItemIsEnabled);
-        label->setBackground(QColor(128, 128, 128, 28)); // suits light and dark styles
+        label->setBackground(FixedCell);
         setItem(row, 0, label);
         setItem(row, 1, new QTableWidgetItem);
     }
@@ -104,6 +105,7 @@ void TPropertyGrid::SetLabels(const QStringList& labels)
 void TPropertyGrid::SetEditable(int row, bool editable)
 {
     item(row, 1)->setFlags(item(row, 1)->flags().setFlag(Qt::ItemIsEditable, editable));
+    item(row, 1)->setBackground(editable ? QBrush() : FixedCell);
 }
 
 void TPropertyGrid::SetTall(int row)

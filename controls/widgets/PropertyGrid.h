@@ -23,7 +23,6 @@ public:
     void EditValue(int row, const QString& text); // as the user would
     bool IsEdited(int row) const;
     bool IsEdited() const; // any row, or the text in the open editor
-    bool IsTyping() const { return state() == EditingState; }
     void EndEditing(); // takes what was typed
 
     QString SelectionText() const; // the current cell and a line end
