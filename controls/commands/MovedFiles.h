@@ -46,7 +46,7 @@ Q_SIGNALS:
     void Moved(const TFileMoves& moves); // on the window thread
     // A command is about to act. Whoever hears only a moment later what other programs do to the listed files looks
     // now.
-    void CommandBegins();
+    void LookNow();
 
 private:
     void Listen();

@@ -52,7 +52,7 @@ TResultRefresh::TResultRefresh(TResultModel& results)
     fBurst.setSingleShot(true);
     fBurst.setInterval(BurstTime);
     QObject::connect(&fBurst, &QTimer::timeout, [this] { RefreshUpdatedPaths(true); });
-    QObject::connect(&MovedFiles(), &TMovedFiles::CommandBegins, &fBurst, [this] { CatchUp(); });
+    QObject::connect(&MovedFiles(), &TMovedFiles::LookNow, &fBurst, [this] { CatchUp(); });
 }
 
 void TResultRefresh::Start(const TSearchRequest& request, std::shared_ptr<TFolderWatches> watches)

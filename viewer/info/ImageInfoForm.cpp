@@ -58,14 +58,8 @@ TImageInfoForm::TImageInfoForm(QMainWindow& owner)
     fCounting.OnFailure = [](const QString&) {}; // the box says that it has no picture
     MakeCommands();
     MakeLayout();
-    for (const TMetadataGrid* grid : { fStringGrid1, fStringGrid2 }) {
+    for (const TMetadataGrid* grid : { fStringGrid1, fStringGrid2 })
         connect(grid, &TPropertyGrid::Edited, &fCommands, &TCommands::UpdateSoon);
-        const auto leave = [this] {
-            if (const auto next = std::exchange(fNext, {}))
-                next();
-        };
-        connect(grid->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, leave, Qt::QueuedConnection);
-    }
     connect(fPageControl1, &QTabWidget::currentChanged, this, &TImageInfoForm::PageControl1Change);
     connect(this, &TToolWindow::Closed, this, [this] {
         if (fPageControl1->currentIndex() == pgXMP)
@@ -180,7 +174,6 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
         TPictureFile File, Left;
         TRecord Record;
     };
-    fNext = {};
     // Another program may rename the picture shown before it is read again.
     const bool isShown = path == fFile.Path() && fFile.IsUntouched();
     fReading.Start(
@@ -191,14 +184,14 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
             TRead read { TPictureFile(now), before, std::make_shared<TImageRecord>(now) };
             return read;
         },
-        [this, path, size](TRead read) {
+        [this, size](TRead read) {
             const bool isSameFile = read.File.Path() == read.Left.Path();
             if (isSameFile && !read.Record->IsRead())
                 return; // it is between two names, or being written: what is shown and typed stays
-            const bool isTyping = fStringGrid1->IsTyping() || fStringGrid2->IsTyping();
-            if (!isSameFile && isTyping && !fFile.IsUntouched()) { // it was taken away, and nobody has left it
-                fNext = [this, path, size] { LoadandShowImageInfo(path, size); };
-                return;
+            if (!isSameFile && (fStringGrid1->IsEdited() || fStringGrid2->IsEdited())) {
+                Q_EMIT MovedFiles().LookNow(); // nobody has left the picture when only its list is behind
+                if (fReading.Running())
+                    return;
             }
             const TMetadataEdit unsaved = isSameFile ? TMetadataEdit() : TakeEdits();
             fSize = size;

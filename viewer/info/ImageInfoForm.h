@@ -81,6 +81,5 @@ private:
     TPictureFile fFile;
     TRecord fRecord;
     QString fSize;
-    std::function<void()> fNext; // waits for the end of the typing
     TBackgroundWork fReading, fCounting;
 };

@@ -65,7 +65,7 @@ TFileListModel::TFileListModel(QObject* parent)
     fLookSoon.setInterval(LookAgainAfter);
     connect(&fLookSoon, &QTimer::timeout, this, &TFileListModel::LookForFolder);
     connect(&MovedFiles(), &TMovedFiles::Moved, this, &TFileListModel::FollowMoves);
-    connect(&MovedFiles(), &TMovedFiles::CommandBegins, this, &TFileListModel::CatchUp);
+    connect(&MovedFiles(), &TMovedFiles::LookNow, this, &TFileListModel::CatchUp);
     fPlaceSoon.setSingleShot(true);
     connect(&fPlaceSoon, &QTimer::timeout, this, &TFileListModel::PlaceMisplaced);
     fReadAllSoon.setSingleShot(true);

@@ -96,27 +96,23 @@ TEST_F(ImageInfo, EditsAreNotLostWithTheNextFileOrTheWindow)
     EXPECT_EQ(stored(b), "/Rome");
 }
 
-TEST_F(ImageInfo, NoQuestionComesWhileOneTypes)
+TEST_F(ImageInfo, AListThatIsBehindEndsNoTyping)
 {
-    const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg", { 40, 30 }, Qt::green);
+    const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg", { 40, 30 }, Qt::green),
+                  aside = Pictures.Path("x");
     TImageInfoForm& info = Open(a);
     auto& exif = Control<TPropertyGrid>(info, "StringGrid1");
     exif.setFocus();
     exif.setCurrentCell(Artist, 1);
     Press(Qt::Key_M);
-    ASSERT_TRUE(exif.IsTyping());
-    QFile::remove(a);
-    bool asked = false;
-    WhenShown({}, [&](QDialog& box) {
-        asked = true;
-        dynamic_cast<QMessageBox&>(box).button(QMessageBox::Discard)->click();
-    });
-    info.LoadandShowImageInfo(b, {}); // as it may seem for a moment when another program renames it
-    QTest::qWait(300);
-    EXPECT_FALSE(asked);
-    EXPECT_EQ(info.Path(), a);
+    ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
+    TMessageCatcher messages;
+    info.LoadandShowImageInfo(a, {}); // as the list calls it yet
+    EXPECT_TRUE(WaitFor([&] { return info.Path() == b; }));
+    EXPECT_EQ(messages.Texts, QStringList());
+    Press(Qt::Key_E);
     Press(Qt::Key_Return);
-    EXPECT_TRUE(WaitFor([&] { return asked && info.Path() == b; }));
+    EXPECT_EQ(exif.Value(Artist), "me");
 }
 
 TEST_F(ImageInfo, EditsGoWithThePictureWhenFilesAreRenumbered)

@@ -150,7 +150,7 @@ TEST(FileListModel, ARowGoesWithItsFile)
             one.Change(folder);
             const auto followed = [&] { return b.isValid() ? files.Entry(b.row()).Name : QString(); };
             if (beforeCommand) {
-                Q_EMIT MovedFiles().CommandBegins();
+                Q_EMIT MovedFiles().LookNow();
                 EXPECT_EQ(followed(), one.Followed);
             }
             EXPECT_TRUE(WaitFor([&] { return Names(files) == one.Names && followed() == one.Followed; }, 5000))
@@ -168,7 +168,7 @@ TEST(FileListModel, AFileThatCameWhileListedGoesWithItsNameToo)
     const QPersistentModelIndex first(files.index(files.RowOf(a), 0));
     WaitFor([] { return false; }, SavingTime + 50);
     ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
-    Q_EMIT MovedFiles().CommandBegins();
+    Q_EMIT MovedFiles().LookNow();
     EXPECT_EQ(files.Path(first.row()), b);
 }
 
