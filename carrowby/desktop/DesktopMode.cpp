@@ -65,7 +65,7 @@ std::optional<TWallpaperChoice> SmartWallpaper(QSize image, QSize screen)
     return small ? std::optional(TWallpaperChoice { wsTiled }) : std::nullopt;
 }
 
-TDesktopMode::TDesktopMode(TCommands& commands, const TCarrowbyOptions& options, TShow& show)
+TDesktopMode::TDesktopMode(TCommands& commands, TCarrowbyOptions& options, TShow& show)
     : fWindow(commands.Window())
     , fOptions(options)
 {
@@ -94,7 +94,8 @@ void TDesktopMode::ApplyDesktopWallpaper(const TSlide& slide)
             const std::optional<TSlide> next = std::exchange(fWaiting, std::nullopt);
             if (!error.isEmpty())
                 return ShowWarning(&fWindow, tr("Desktop Mode"), tr("Sorry, cannot save image"), error);
-            WriteDesktopWallpaper(fWindow, WallpaperCopy(), style);
+            WriteDesktopWallpaper(fWindow, WallpaperCopy(), style,
+                [this] { fOptions.SetDesktopMode = false; }); // else each picture would bring the message
             if (next)
                 ApplyDesktopWallpaper(*next);
         });

@@ -19,13 +19,13 @@ class TDesktopMode : public QObject
 {
     Q_OBJECT
 public:
-    TDesktopMode(TCommands& commands, const TCarrowbyOptions& options, TShow& show);
+    TDesktopMode(TCommands& commands, TCarrowbyOptions& options, TShow& show);
 
 private:
     void ApplyDesktopWallpaper(const TSlide& slide);
 
     QWidget& fWindow;
-    const TCarrowbyOptions& fOptions;
+    TCarrowbyOptions& fOptions;
     TBackgroundWork fCopying;
     std::optional<TSlide> fWaiting; // came up while the one before was being copied
 };

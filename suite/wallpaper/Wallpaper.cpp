@@ -25,7 +25,8 @@ QString SaveWallpaperBitmap(const QString& picture, const std::function<bool()>&
     return io.Error().isEmpty() ? QObject::tr("The picture could not be read.") : io.Error();
 }
 
-void WriteDesktopWallpaper(QWidget& window, const QString& path, TWallpaperStyle style)
+void WriteDesktopWallpaper(
+    QWidget& window, const QString& path, TWallpaperStyle style, const std::function<void()>& refused)
 {
     constexpr char16_t Key[] = u"HKEY_CURRENT_USER\\Control Panel\\Desktop";
     if (path.isEmpty() && IsPortable())
@@ -34,7 +35,9 @@ void WriteDesktopWallpaper(QWidget& window, const QString& path, TWallpaperStyle
     registry.WriteString(Key, u"Wallpaper", path);
     registry.WriteInteger(Key, u"TileWallpaper", style == wsTiled ? 1 : 0);
     registry.WriteInteger(Key, u"WallpaperStyle", style == wsCentered ? 0 : int(style));
-    ApplyDesktopWallpaper(path, style, &window, [&window, path] {
+    ApplyDesktopWallpaper(path, style, &window, [&window, path, refused] {
+        if (refused)
+            refused();
         ShowWarning(&window, QObject::tr("Set Wallpaper"),
             QObject::tr("This desktop doesn't let programs set its wallpaper."),
             path.isEmpty() ? path : QObject::tr("You can choose the picture in its settings:\n%1").arg(path));

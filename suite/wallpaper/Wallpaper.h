@@ -10,5 +10,7 @@ QString WallpaperCopy(); // its path
 // Makes the copy, upright. After a failure the older one is as it was. Answers why it failed; from any thread.
 [[nodiscard]] QString SaveWallpaperBitmap(const QString& picture, const std::function<bool()>& stopped = {});
 
-// Keeps the values and gives them to the desktop; tells the user when that doesn't take them. An empty path: none.
-void WriteDesktopWallpaper(QWidget& window, const QString& path, TWallpaperStyle style);
+// Keeps the values and gives them to the desktop; when that doesn't take them it calls `refused` and tells the user. An
+// empty path: none.
+void WriteDesktopWallpaper(
+    QWidget& window, const QString& path, TWallpaperStyle style, const std::function<void()>& refused = {});
