@@ -21,8 +21,10 @@ TEST(Neighbourhood, AStopEndsTheWorkOfAllThreads)
         ++done;
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     };
-    EXPECT_THROW(IEFilterRows(
-                     bitmap, TIEArea::Of(bitmap), 1, 1, [](int) { throw TStopped(); }, work),
-        TStopped);
+    const auto stop = [](int percent) {
+        if (percent >= 5) // all have begun
+            throw TStopped();
+    };
+    EXPECT_THROW(IEFilterRows(bitmap, TIEArea::Of(bitmap), 1, 1, stop, work), TStopped);
     EXPECT_LT(done, Rows / 2);
 }
