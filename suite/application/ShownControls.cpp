@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QListView>
 #include <QMenuBar>
+#include <QPushButton>
 #include <QToolButton>
 
 namespace {
@@ -22,7 +23,7 @@ QKeySequence KeyOf(QChar letter)
 QSet<QKeySequence> LettersInUse(const QWidget& window)
 {
     QSet<QKeySequence> letters;
-    for (const QAction* action : window.findChildren<QAction*>())
+    for (const QAction* action : window.actions())
         for (const QKeySequence& key : action->shortcuts())
             letters += key;
     for (const QWidget* widget : window.findChildren<QWidget*>()) {
@@ -88,6 +89,9 @@ void PrepareForKeys(QObject& control)
         FollowTypedPath(*dialog);
     if (const auto* box = qobject_cast<QDialogButtonBox*>(&control))
         OrderButtons(*box);
-    if (auto* button = qobject_cast<QAbstractButton*>(&control); button && !qobject_cast<QToolButton*>(button))
+    if (auto* button = qobject_cast<QPushButton*>(&control))
         GiveLetter(*button);
+    else if (auto* tick = qobject_cast<QAbstractButton*>(&control); tick && !qobject_cast<QToolButton*>(tick))
+        QMetaObject::invokeMethod( // there may be many: the other buttons come first
+            tick, [tick] { GiveLetter(*tick); }, Qt::QueuedConnection);
 }

@@ -13,15 +13,18 @@ TEST(ShownControls, ButtonsGetLettersThatAreFree)
 {
     QWidget window;
     auto* layout = new QHBoxLayout(&window);
-    for (const char* text : { "Select All", "Sharpen", "OK", "SAH", "&Save" })
+    for (const char* text : { "Sharpen", "OK", "SAH", "&Save" })
         layout->addWidget(new QCheckBox(text));
+    layout->addWidget(new QPushButton("Select All"));
     window.show();
-    QStringList texts;
-    for (QAbstractButton* button : window.findChildren<QAbstractButton*>()) {
+    const QList<QAbstractButton*> buttons = window.findChildren<QAbstractButton*>();
+    for (QAbstractButton* button : buttons)
         PrepareForKeys(*button);
+    QCoreApplication::processEvents();
+    QStringList texts;
+    for (const QAbstractButton* button : buttons)
         texts += button->text();
-    }
-    EXPECT_EQ(texts, QStringList({ "Select &All", "S&harpen", "OK", "SAH", "&Save" }));
+    EXPECT_EQ(texts, QStringList({ "S&harpen", "OK", "SAH", "&Save", "Select &All" }));
 }
 
 TEST(ShownControls, TabReachesTheButtonsOfADialogAsTheyStand)
