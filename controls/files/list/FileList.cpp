@@ -1,6 +1,7 @@
 #include "controls/files/list/FileList.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/files/list/ColumnTitles.h"
 #include "controls/files/list/FileListAccess.h"
 #include "controls/files/list/FileListDelegate.h"
 #include "controls/files/transfer/FileOperations.h"
@@ -19,7 +20,7 @@ constexpr int AskAfter = 10; // milliseconds; scrolling asks for thumbnails no m
 
 TFileList::TFileList(TViewStyle style, QWidget* parent)
     : QAbstractItemView(parent)
-    , fHeader(new QHeaderView(Qt::Horizontal, this))
+    , fHeader(new TColumnTitles(*this))
 {
     QAccessible::installFactory(MakeAccessibleFileList);
     fLayout.Style = style;

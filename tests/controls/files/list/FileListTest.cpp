@@ -124,6 +124,22 @@ TEST_F(FileList, TheFirstKeySelectsTheFirstFile)
     }
 }
 
+TEST_F(FileList, SortsWithoutAMouse)
+{
+    Show(3, elsReport);
+    List->setFocus();
+    Press(Qt::Key_Tab);
+    QWidget* titles = List->Header();
+    ASSERT_EQ(List->focusWidget(), titles);
+    for (const Qt::Key key : { Qt::Key_Right, Qt::Key_Return, Qt::Key_Return })
+        Press(key, {}, {}, titles);
+    EXPECT_EQ(Browser.Files().Order().Column, fcSize);
+    EXPECT_EQ(Browser.Files().Order().Direction, Qt::DescendingOrder);
+    EXPECT_EQ(titles->accessibleName(), "Size, sorted descending");
+    Press(Qt::Key_Down, {}, {}, titles);
+    EXPECT_EQ(List->focusWidget(), List.get());
+}
+
 TEST_F(FileList, TypingFindsTheNextName)
 {
     for (const char* name : { "xab.jpg", "ABC.jpg", "abd.jpg", "b.jpg" })
