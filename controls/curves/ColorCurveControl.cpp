@@ -16,6 +16,8 @@ TIEColorCurve::TIEColorCurve(QWidget* parent)
     : QWidget(parent)
 {
     setMouseTracking(true);
+    setFocusPolicy(Qt::StrongFocus);
+    setAccessibleName(tr("Curve"));
     setContextMenuPolicy(Qt::PreventContextMenu);
     resize(TIEColorCurve::sizeHint());
 }
@@ -208,6 +210,11 @@ void TIEColorCurve::paintEvent(QPaintEvent*)
         painter.drawLine(QLineF(at.x(), plot.top(), at.x(), plot.bottom()));
     }
     PaintCurve(painter);
+    if (hasFocus() && window()->testAttribute(Qt::WA_KeyboardFocusChange)) {
+        painter.setPen(palette().highlight().color());
+        painter.setBrush(Qt::NoBrush);
+        painter.drawRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5));
+    }
 }
 
 void TIEColorCurve::PaintBackground(QPainter& painter) const
@@ -282,28 +289,73 @@ void TIEColorCurve::mousePressEvent(QMouseEvent* event)
     if (event->button() == Qt::LeftButton && fSelectedPoint < 0 && (EditingOptions & cePointAddition)) {
         fSelectedPoint = AddCurvePoint(point);
         Q_EMIT CurveEdit(ctPointAdded, fSelectedPoint);
-    } else if (event->button() == Qt::RightButton && fSelectedPoint >= 0 && (EditingOptions & cePointRemoval)) {
-        DeleteCurvePoint(fSelectedPoint);
-        Q_EMIT CurveEdit(ctPointRemoved, fSelectedPoint);
-    }
+    } else if (event->button() == Qt::RightButton)
+        RemoveSelectedPoint();
 }
 
 void TIEColorCurve::mouseMoveEvent(QMouseEvent* event)
 {
     fMousePos = event->position();
     update();
-    if (!(event->buttons() & Qt::LeftButton) || fSelectedPoint < 0
-        || !(EditingOptions & (cePointAdjustment | cePointMovement)))
+    if (event->buttons() & Qt::LeftButton)
+        MoveSelectedPoint(PointAt(fMousePos));
+}
+
+void TIEColorCurve::MoveSelectedPoint(QPoint to)
+{
+    if (fSelectedPoint < 0 || !(EditingOptions & (cePointAdjustment | cePointMovement)))
         return;
-    const QPoint from = GetCurvePoint(fChannel, fSelectedPoint), to = PointAt(fMousePos);
+    const QPoint from = GetCurvePoint(fChannel, fSelectedPoint);
     fCurves.MoveCurvePoint(fChannel, fSelectedPoint,
         { (EditingOptions & cePointMovement ? to : from).x(), (EditingOptions & cePointAdjustment ? to : from).y() });
     Q_EMIT CurveEdit(ctPointMoved, fSelectedPoint);
     CurvesChanged();
 }
 
+void TIEColorCurve::RemoveSelectedPoint()
+{
+    if (fSelectedPoint < 0 || !(EditingOptions & cePointRemoval))
+        return;
+    DeleteCurvePoint(fSelectedPoint);
+    Q_EMIT CurveEdit(ctPointRemoved, fSelectedPoint);
+}
+
 void TIEColorCurve::leaveEvent(QEvent*)
 {
     fMousePos = { -1, -1 };
     update();
+}
+
+// ---- The keys
+
+void TIEColorCurve::SelectPoint(int index)
+{
+    fSelectedPoint = std::clamp(index, 0, GetCurvePointCount(fChannel) - 1);
+    update();
+    Q_EMIT CurveEdit(ctPointSelected, fSelectedPoint);
+}
+
+void TIEColorCurve::keyPressEvent(QKeyEvent* event)
+{
+    const int key = event->key(), step = event->modifiers() & Qt::ShiftModifier ? 10 : 1;
+    const QPoint move((key == Qt::Key_Right) - (key == Qt::Key_Left), (key == Qt::Key_Up) - (key == Qt::Key_Down));
+    const bool chooses = key == Qt::Key_Plus || key == Qt::Key_Minus;
+    if (!chooses && move.isNull() && key != Qt::Key_Delete && key != Qt::Key_Insert)
+        return event->ignore();
+
+    if (chooses || fSelectedPoint < 0)
+        SelectPoint(fSelectedPoint + (key == Qt::Key_Minus ? -1 : 1));
+    else if (!move.isNull())
+        MoveSelectedPoint(GetCurvePoint(fChannel, fSelectedPoint) + step * move);
+    else if (key == Qt::Key_Delete)
+        RemoveSelectedPoint();
+    else if (EditingOptions & cePointAddition) {
+        const int next = std::min(fSelectedPoint + 1, GetCurvePointCount(fChannel) - 1);
+        fSelectedPoint = AddCurvePoint((GetCurvePoint(fChannel, fSelectedPoint) + GetCurvePoint(fChannel, next)) / 2);
+        Q_EMIT CurveEdit(ctPointAdded, fSelectedPoint);
+    }
+    const QPoint now = fSelectedPoint < 0 ? QPoint() : GetCurvePoint(fChannel, fSelectedPoint);
+    setAccessibleName(fSelectedPoint < 0
+            ? tr("Curve")
+            : tr("Curve, point %1: %2, %3").arg(fSelectedPoint + 1).arg(now.x()).arg(now.y()));
 }

@@ -1,5 +1,5 @@
-// The tone curves of an image over its histogram, edited with the mouse: the left button adds and moves points, the
-// right one removes them.
+// The tone curves of an image over its histogram. The left mouse button adds and moves points, the right one removes
+// them. By keyboard, + and - choose a point, the arrows move it, and Insert and Delete add one behind it and remove it.
 #pragma once
 
 #include "imaging/drawing/Shapes.h"
@@ -96,9 +96,14 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void leaveEvent(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    void SelectPoint(int index);
+    void MoveSelectedPoint(QPoint to);
+    void RemoveSelectedPoint();
+
     QRectF Plot() const;
     void CurvesChanged();
     void Refuse(const QString& text);

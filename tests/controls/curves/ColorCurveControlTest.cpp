@@ -37,6 +37,18 @@ TEST(ColorCurveControl, MouseAddsMovesAndRemovesPoints)
     EXPECT_EQ(messages.Texts, QStringList("You cannot delete the first and last points."));
 }
 
+TEST(ColorCurveControl, KeysDoWhatTheMouseDoes)
+{
+    TIEColorCurve curve;
+    curve.SetChannel(ieccRed);
+    for (const int key : { Qt::Key_Plus, Qt::Key_Insert, Qt::Key_Right, Qt::Key_Up, Qt::Key_Up })
+        QTest::keyClick(&curve, Qt::Key(key));
+    EXPECT_EQ(curve.GetCurvePoint(ieccRed, 1), QPoint(129, 130));
+    EXPECT_EQ(curve.accessibleName(), "Curve, point 2: 129, 130");
+    QTest::keyClick(&curve, Qt::Key_Delete);
+    EXPECT_FALSE(curve.CurveSpecified());
+}
+
 TEST(ColorCurveControl, PreviewFollowsCurvesAndView)
 {
     TIEColorCurve curve;
