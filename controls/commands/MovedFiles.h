@@ -44,8 +44,7 @@ public:
 
 Q_SIGNALS:
     void Moved(const TFileMoves& moves); // on the window thread
-    // A command is about to act. Whoever hears only a moment later what other programs do to the listed files looks
-    // now.
+    // Before a command acts: whoever hears a moment late what other programs do to the listed files looks at once.
     void LookNow();
 
 private:

@@ -560,8 +560,10 @@ bool TFileListModel::setData(const QModelIndex& index, const QVariant& value, in
 {
     if (role != Qt::EditRole || index.column() != fcName)
         return false;
-    QString error;
-    if (Rename(index.row(), value.toString(), &error))
+    const QPersistentModelIndex file(index);
+    Q_EMIT MovedFiles().LookNow();
+    QString error = tr("The file is gone.");
+    if (file.isValid() && Rename(file.row(), value.toString(), &error))
         return true;
     Q_EMIT RenameFailed(error);
     return false;

@@ -163,13 +163,16 @@ TEST(FileListModel, AFileThatCameWhileListedGoesWithItsNameToo)
     TTestFolder folder;
     TFileListModel files;
     files.SetFolder(folder.Path());
-    const QString a = folder.Write("a"), b = folder.Write("b"), aside = folder.Path("x");
+    const QString a = folder.Write("a", "first"), b = folder.Write("b"), aside = folder.Path("x");
     ASSERT_TRUE(WaitFor([&] { return files.Count() == 2; }));
     const QPersistentModelIndex first(files.index(files.RowOf(a), 0));
     WaitFor([] { return false; }, SavingTime + 50);
     ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
     Q_EMIT MovedFiles().LookNow();
     EXPECT_EQ(files.Path(first.row()), b);
+    ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
+    EXPECT_TRUE(files.setData(first, "new name", Qt::EditRole));
+    EXPECT_EQ(folder.Read("new name"), "first");
 }
 
 // The system gives the numbers of deleted files to new ones.
