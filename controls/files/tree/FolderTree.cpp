@@ -57,6 +57,10 @@ void TFolderTree::SetBrowser(TFolderBrowser* browser)
         fModel->SetRootFolder(fBrowser->RootFolder());
         Show(fBrowser->Folder());
     });
+    connect(&browser->Files(), &TFileListModel::EnumFinished, this, [this] {
+        if (!currentIndex().isValid() && fBrowser->Files().State() == fsReady) // it had gone, and is back
+            Show(fBrowser->Folder());
+    });
     Show(browser->Folder());
 }
 

@@ -120,6 +120,8 @@ TEST(FolderBrowsing, ADeletedFolderStaysThePlaceShown)
     ASSERT_TRUE(QDir().rmdir(folder.Path("a")));
     EXPECT_TRUE(WaitFor([&] { return tree.SelectedPath().isEmpty() && browser.Files().State() != fsReady; }));
     EXPECT_EQ(browser.Folder(), folder.Path("a"));
+    folder.MakeFolder("a");
+    EXPECT_TRUE(WaitFor([&] { return tree.SelectedPath() == folder.Path("a"); }));
 }
 
 TEST(FolderHistory, RecentFoldersSurviveWithAnyName)
