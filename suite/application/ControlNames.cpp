@@ -15,6 +15,7 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QRadioButton>
+#include <QTabWidget>
 #include <QTextDocumentFragment>
 
 namespace {
@@ -111,7 +112,8 @@ private:
 QAccessibleInterface* NameControl(const QString& className, QObject* object)
 {
     auto* widget = qobject_cast<QWidget*>(object);
-    if (widget && className == "QWidget" && widget->focusPolicy() != Qt::NoFocus) // it draws itself
+    const bool isOwn = widget && className == "QWidget" && !qobject_cast<QTabWidget*>(widget); // Qt knows nothing of it
+    if (isOwn && widget->focusPolicy() != Qt::NoFocus)
         return new QAccessibleWidget(widget, QAccessible::Graphic);
     if (!widget || className != QLatin1String(object->metaObject()->className()))
         return nullptr;
