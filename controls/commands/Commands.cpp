@@ -202,7 +202,8 @@ void TCommands::MakeReachable()
             auto* button = qobject_cast<QToolButton*>(place);
             if (!button)
                 continue;
-            button->setFocusPolicy(inMenu ? Qt::NoFocus : Qt::TabFocus);
+            const bool inBar = qobject_cast<QToolBar*>(button->parentWidget()); // else it stands among fields
+            button->setFocusPolicy(inMenu && inBar ? Qt::NoFocus : Qt::TabFocus);
             if (HasCaption(*button, *row.Action) && row.Action->text().contains(u'&'))
                 row.Action->setIconText(row.Action->text());
         }

@@ -71,10 +71,13 @@ TEST(Commands, BarsAreUsedWithoutAMouse)
     bar->setParent(&window);
     commands.Fill(*bar, { "Add", "Up", "Cut" });
     commands.Button(*bar, "Add").setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    QToolButton amongFields(&window);
+    amongFields.setDefaultAction(&commands["Cut"]);
     commands.Update();
     EXPECT_EQ(commands.Button(*bar, "Add").shortcut(), QKeySequence("Alt+D"));
     EXPECT_TRUE(commands.Button(*bar, "Up").shortcut().isEmpty()); // nobody sees its letter
     EXPECT_EQ(commands.Button(*bar, "Up").focusPolicy(), Qt::TabFocus);
     EXPECT_EQ(commands.Button(*bar, "Cut").focusPolicy(), Qt::NoFocus);
+    EXPECT_EQ(amongFields.focusPolicy(), Qt::TabFocus);
     EXPECT_EQ(bar->accessibleName(), "List");
 }
