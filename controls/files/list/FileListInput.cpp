@@ -360,6 +360,7 @@ bool TFileList::event(QEvent* event)
 
 void TFileList::startDrag(Qt::DropActions actions)
 {
+    Q_EMIT MovedFiles().LookNow();
     QModelIndexList indexes = selectedIndexes();
     if (indexes.isEmpty())
         return;
