@@ -85,19 +85,11 @@ TIniStore::~TIniStore()
     Flush();
 }
 
-TIniStore::TVersion TIniStore::VersionOnDisk() const
-{
-    struct stat file;
-    if (stat(QFile::encodeName(fPath).constData(), &file) != 0)
-        return {};
-    return { file.st_ino, file.st_size, file.st_mtim.tv_sec * 1'000'000'000 + file.st_mtim.tv_nsec };
-}
-
 void TIniStore::Load()
 {
-    fVersion = VersionOnDisk();
+    fVersion = IEStampOfFile(fPath);
     QStringList lines;
-    fReadable = IEReadTextFile(fPath, lines, &fEncoding) || fVersion == TVersion();
+    fReadable = IEReadTextFile(fPath, lines, &fEncoding) || fVersion == TFileStamp();
     fText = TIniText(lines);
     for (const TChange& change : fChanges)
         change(fText);
@@ -105,7 +97,7 @@ void TIniStore::Load()
 
 const TIniText& TIniStore::Current()
 {
-    if (VersionOnDisk() != fVersion)
+    if (IEStampOfFile(fPath) != fVersion)
         Load();
     return fText;
 }
@@ -138,7 +130,7 @@ bool TIniStore::Flush()
     if (!IEWriteTextFile(fPath, lines, fFixedEncoding.value_or(fEncoding), &fError))
         return false;
     fChanges.clear();
-    fVersion = VersionOnDisk();
+    fVersion = IEStampOfFile(fPath);
     return true;
 }
 

@@ -7,6 +7,7 @@
 // they wrote, and only the values written here replace theirs.
 #pragma once
 
+#include "platform/FileStamp.h"
 #include "platform/IniText.h"
 
 #include <map>
@@ -50,20 +51,11 @@ public:
     QString Error() const { return fError; }
 
 private:
-    // Tells one state of the file on disk from another.
-    struct TVersion
-    {
-        uint64_t File = 0;
-        int64_t Size = -1;
-        int64_t Time = 0;
-        bool operator==(const TVersion&) const = default;
-    };
     using TChange = std::function<void(TIniText&)>;
 
     explicit TIniStore(const QString& path);
     static std::map<QString, std::unique_ptr<TIniStore>>& Stores();
 
-    TVersion VersionOnDisk() const;
     const TIniText& Current();
     void Load();
     void Change(TChange change);
@@ -71,7 +63,7 @@ private:
     QString fPath;
     QString fError;
     TIniText fText;
-    TVersion fVersion;
+    TFileStamp fVersion; // that was read
     bool fReadable = true;
     TIETextEncoding fEncoding = te8Bit;
     std::optional<TIETextEncoding> fFixedEncoding;

@@ -263,7 +263,7 @@ TSlideWish TShow::WishFor(int index) const
         wish.Mask = fOptions.ImageInfoMask;
     wish.Position = QStringLiteral("%1 / %2").arg(fList.OriginalIndex(index) + 1).arg(fList.Count());
     if (VolumeAnswers(wish.Path))
-        wish.Modified = QFileInfo(wish.Path).lastModified();
+        wish.File = IEStampOfFile(wish.Path);
     return wish;
 }
 

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "carrowby/options/Options.h"
+#include "platform/FileStamp.h"
 #include "suite/metadata/PictureFile.h"
 
-#include <QDateTime>
 #include <QImage>
 
 #include <atomic>
@@ -38,7 +38,7 @@ struct TSlideWish
     TMeasuredColor Measure = mcNone;
     QString Mask = {}; // of the line of information
     QString Position = {}; // "3 / 12"
-    QDateTime Modified = {}; // a picture prepared earlier is made anew when its file has changed
+    TFileStamp File = {}; // a picture prepared earlier is made anew when its file has changed
 
     bool operator==(const TSlideWish&) const = default;
 };

@@ -11,32 +11,16 @@
 #include "imaging/processing/geometry/Rotate.h"
 #include "imaging/view/View.h"
 #include "platform/EndOfProgram.h"
+#include "platform/FileStamp.h"
 
-#include <QDateTime>
 #include <QFileInfo>
 
 #include <future>
-#include <optional>
 
 namespace {
 
 constexpr size_t Threads = 2;
 constexpr int64_t MemoryLimit = int64_t(80) << 20; // bytes of pictures that nobody has asked for yet
-
-// Tells whether a file is still the one that was decoded.
-struct TFileStamp
-{
-    explicit TFileStamp(const QString& path)
-    {
-        const QFileInfo file(path);
-        Size = file.size();
-        Modified = file.lastModified().toMSecsSinceEpoch();
-    }
-    bool operator==(const TFileStamp&) const = default;
-
-    qint64 Size;
-    qint64 Modified;
-};
 
 bool IsReduced(const TIOParams& params)
 {
@@ -80,7 +64,7 @@ struct TPictureLoader::TPicture
                 report(percent);
         };
         try {
-            Stamp.emplace(Wish.Path);
+            Stamp = IEStampOfFile(Wish.Path);
             Complete = Read() || (IO.Failure().Kind == iefkNoMemory && mayTryAgain() && Read());
         } catch (const std::exception&) { // too little memory to turn it
             Complete = false;
@@ -131,7 +115,7 @@ struct TPictureLoader::TPicture
     }
 
     const TPictureWish Wish;
-    std::optional<TFileStamp> Stamp; // taken by the thread that decodes: a network volume may never answer
+    TFileStamp Stamp; // taken by the thread that decodes: a network volume may never answer
     TState State = Waiting; // guarded by the loader
     TZidarUdIO IO;
     bool Complete = false;
@@ -231,7 +215,7 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::DecodedAhead(
             picture->Dropped = true;
             return nullptr;
         }
-    return picture && picture->Serves(wish) && picture->Stamp == TFileStamp(wish.Path) ? picture : nullptr;
+    return picture && picture->Serves(wish) && picture->Stamp == IEStampOfFile(wish.Path) ? picture : nullptr;
 }
 
 // The picture where it was decoded ahead, also if that is still going on.

@@ -247,9 +247,10 @@ bool TMDIChild::FindFile()
 
 void TMDIChild::TakeNewMetadata(TIOParams& params) const
 {
-    if (TPictureFile file = fFile; file.IsUntouched() || !file.Find())
+    TPictureFile file = fFile;
+    if (file.IsUntouched() || !file.Find())
         return;
-    if (const TImageRecord record(FileName()); record.IsRead())
+    if (const TImageRecord record(file.Path()); record.IsRead())
         record.GiveMetadataTo(params);
 }
 

@@ -62,12 +62,13 @@ int LayersIn(const QString& path, int type)
     return type == ioIEN && io.ParamsFromFile(path) ? io.Params().IEN_LayerCount : 0;
 }
 
-// What the file holds and the document doesn't, in sentences.
-QStringList LossesBySaving(TMDIChild& document, const QString& path)
+// What the file holds and the document doesn't, in sentences. `known` is what the document's own file was called when
+// the dialog was opened.
+QStringList LossesBySaving(TMDIChild& document, const QString& path, const QString& known)
 {
     if (!QFileInfo::exists(path))
         return {};
-    if (path == document.FileName() && !document.FindFile())
+    if ((path == known || path == document.FileName()) && !(document.FindFile() && path == document.FileName()))
         return { QObject::tr("It holds another picture now than the one that was opened.") };
     QStringList losses;
     const int type = IEFileTypeOfFile(path, ieftContentFirst);
@@ -87,9 +88,9 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path)
 enum TReplaceAnswer { Replace, AnotherName, Cancel };
 
 // The dialog has asked whether to replace the file, but not told what that would lose.
-TReplaceAnswer AskToReplace(TMDIChild& document, const QString& path)
+TReplaceAnswer AskToReplace(TMDIChild& document, const QString& path, const QString& known)
 {
-    const QStringList losses = LossesBySaving(document, path);
+    const QStringList losses = LossesBySaving(document, path, known);
     if (losses.isEmpty())
         return Replace;
     QMessageBox box(QMessageBox::Warning, QObject::tr("Save As"), {}, QMessageBox::Cancel, document.window());
@@ -193,9 +194,10 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
 
 template <class THub> bool TDocumentSaver::ChooseFile(TMDIChild& document, THub& hub)
 {
+    const QString known = document.FileName();
     TReplaceAnswer answer = AnotherName;
     while (answer == AnotherName && fDialog.Execute(document.window(), hub))
-        answer = AskToReplace(document, fDialog.FileName);
+        answer = AskToReplace(document, fDialog.FileName, known);
     return answer == Replace;
 }
 

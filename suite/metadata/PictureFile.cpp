@@ -5,30 +5,21 @@
 #include <QFile>
 
 #include <dirent.h>
-#include <sys/stat.h>
 
 TPictureFile::TPictureFile(const QString& path)
     : fPath(path)
-    , fStamp(StampOf(QFile::encodeName(path)))
+    , fStamp(IEStampOfFile(path))
     , fImageData(path.isEmpty() ? QByteArray() : StoredImageOf(path))
 { }
 
-TPictureFile::TStamp TPictureFile::StampOf(const QByteArray& path)
-{
-    struct stat facts;
-    if (stat(path.constData(), &facts) != 0)
-        return {};
-    return { facts.st_dev, facts.st_ino, facts.st_size, facts.st_mtim.tv_sec * 1'000'000'000 + facts.st_mtim.tv_nsec };
-}
-
 bool TPictureFile::IsUntouched() const
 {
-    return !fImageData.isEmpty() && StampOf(QFile::encodeName(fPath)) == fStamp;
+    return !fImageData.isEmpty() && IEStampOfFile(fPath) == fStamp;
 }
 
 bool TPictureFile::IsIn(const QString& path) const
 {
-    return !fImageData.isEmpty() && (StampOf(QFile::encodeName(path)) == fStamp || StoredImageOf(path) == fImageData);
+    return !fImageData.isEmpty() && (IEStampOfFile(path) == fStamp || StoredImageOf(path) == fImageData);
 }
 
 // Moves that were done before the picture was read don't concern it.
@@ -51,7 +42,8 @@ bool TPictureFile::Find()
         return false;
     const auto close = qScopeGuard([stream] { closedir(stream); });
     while (const dirent* item = readdir(stream))
-        if (const QByteArray path = folder + item->d_name; item->d_ino == fStamp.File && StampOf(path) == fStamp) {
+        if (const QByteArray path = folder + item->d_name;
+            item->d_ino == fStamp.File && IEStampOfFile(path) == fStamp) {
             fPath = QFile::decodeName(path);
             return true;
         }

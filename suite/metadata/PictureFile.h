@@ -3,6 +3,7 @@
 #pragma once
 
 #include "controls/commands/MovedFiles.h"
+#include "platform/FileStamp.h"
 
 class TPictureFile
 {
@@ -19,16 +20,9 @@ public:
     bool IsUntouched() const; // not even its metadata have changed
 
 private:
-    struct TStamp // of a file until somebody writes to it
-    {
-        quint64 Device = 0, File = 0;
-        qint64 Size = -1, Time = 0;
-        bool operator==(const TStamp&) const = default;
-    };
-    static TStamp StampOf(const QByteArray& path);
     bool IsIn(const QString& path) const;
 
     QString fPath;
-    TStamp fStamp;
+    TFileStamp fStamp;
     QByteArray fImageData; // its length and a digest of parts of it
 };

@@ -75,7 +75,7 @@ bool TPictureView::Load(TPictureWish wish)
 // A picture that is read again stays in sight until then.
 void TPictureView::Read(bool fits)
 {
-    fStamp = StampOfFile();
+    fStamp = IEStampOfFile(Path());
     const auto show = [this, fits, clock = StartedClock()](const std::shared_ptr<TPictureLoader::TPicture>& picture) {
         const TIEPaintLock lock(*this);
         const QSize before = BitmapRect().size();
@@ -197,12 +197,6 @@ void TPictureView::Changed(const QElapsedTimer& clock)
 
 // ---- Following the file
 
-TPictureView::TStamp TPictureView::StampOfFile() const
-{
-    const QFileInfo file(Path());
-    return { file.exists() ? file.size() : -1, file.lastModified() };
-}
-
 void TPictureView::WatchFolder()
 {
     if (const QString folder = QFileInfo(Path()).path(); folder != std::exchange(fWatched, folder))
@@ -214,7 +208,7 @@ void TPictureView::FollowFile()
 {
     if (Path().isEmpty() || !VolumeAnswers(Path()))
         return;
-    if (const TStamp stamp = StampOfFile(); stamp == fStamp || stamp.first < 0)
+    if (const TFileStamp stamp = IEStampOfFile(Path()); stamp == fStamp || stamp.Size < 0)
         return;
     const TIEPaintLock lock(*this);
     Read(IsLoading());
@@ -224,7 +218,7 @@ void TPictureView::FollowFile()
 void TPictureView::FollowMoves(const TFileMoves& moves)
 {
     const QString path = NewPath(Path(), moves);
-    if (path == Path() || StampOfFile() == fStamp)
+    if (path == Path() || IEStampOfFile(Path()) == fStamp)
         return;
     fWish.Path = path;
     WatchFolder();

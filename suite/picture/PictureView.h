@@ -7,9 +7,9 @@
 #include "controls/files/disk/FolderWatch.h"
 #include "controls/imageview/ImageView.h"
 #include "platform/BackgroundWork.h"
+#include "platform/FileStamp.h"
 #include "suite/picture/PictureOptions.h"
 
-#include <QDateTime>
 #include <QTimer>
 
 class QElapsedTimer;
@@ -34,7 +34,8 @@ public:
     void ShowSameAs(TPictureView& other); // without decoding it again
     void ShowFrame(const TIEBitmap& frame, const QString& error = {}); // another one of the file shown
     void ShowNothing(const QString& note = {});
-    void FollowFile(); // loads it again when its time or size is another; happens by itself where the system tells
+    void
+    FollowFile(); // loads it again when it is another one or was written to; happens by itself where the system tells
 
     QString Path() const { return fWish.Path; }
     QString Error() const { return fError; }
@@ -52,10 +53,6 @@ Q_SIGNALS:
 
 private:
     void TellReaders();
-
-    using TStamp = std::pair<qint64, QDateTime>;
-
-    TStamp StampOfFile() const;
     void Read(bool fits);
     void ShowLoading();
     void StopReading();
@@ -71,7 +68,7 @@ private:
     TZoomCommands* fZoom;
     TPictureWish fWish;
     int fQuarters = 0; // counter-clockwise, after the wish's own turn
-    TStamp fStamp;
+    TFileStamp fStamp;
     TFolderWatch fWatch;
     QString fWatched;
     QString fNote, fError;

@@ -300,7 +300,7 @@ void TFileListModel::Apply(TFileChanges&& changes)
     for (size_t i = 0; i < rows.size(); ++i) {
         const TFileEntry& was = Entry(rows[i]);
         TFileEntryPointer now = std::move(changes.Changed[i].Now);
-        if (was.Facts && was.Modified == now->Modified && was.Size == now->Size) {
+        if (was.Facts && was.Inode == now->Inode && was.Modified == now->Modified && was.Size == now->Size) {
             TFileEntry known = *now;
             known.Facts = was.Facts;
             now = std::make_shared<TFileEntry>(std::move(known));

@@ -87,9 +87,10 @@ QString TThumbnailCache::FileName(const TKey& key) const
     QString folder = Folder();
     if (folder.isEmpty())
         return {};
-    QString text = QStringLiteral("%1|%2|%3|%4|%5")
+    QString text = QStringLiteral("%1|%2|%3|%4|%5|%6")
                        .arg(key.Modified)
                        .arg(key.FileSize)
+                       .arg(key.File)
                        .arg(key.Edge)
                        .arg(int(key.UseExifOrientation) + 2 * int(key.UseExifThumbnail))
                        .arg(key.Path);

@@ -67,15 +67,10 @@ struct TThumbnailMaker::TWork
     std::list<TJob> Running;
     std::vector<TResult> Results;
 
-    static bool Same(const TWish& a, const TWish& b)
-    {
-        return a.Path == b.Path && a.Modified == b.Modified && a.FactsOnly == b.FactsOnly;
-    }
-
     TThumbnail Make(TJob& job, const TThumbnailSource& source)
     {
         int edge = StoredEdge(job.Box);
-        TThumbnailCache::TKey key { job.Wish.Path, job.Wish.Modified, job.Wish.FileSize, edge,
+        TThumbnailCache::TKey key { job.Wish.Path, job.Wish.Modified, job.Wish.FileSize, job.Wish.File, edge,
             job.Manager.UseExifOrientation, job.Manager.UseExifThumbnail };
         TThumbnail thumbnail;
         bool cached = !job.Wish.FactsOnly && !job.Manager.UseShellExtraction; // the desktop keeps its own
@@ -183,8 +178,7 @@ void TThumbnailMaker::SetWishes(std::vector<TWish> wishes)
     std::reverse(wishes.begin(), wishes.end());
     std::lock_guard guard(fWork->Lock);
     for (TWork::TJob& job : fWork->Running) {
-        auto same =
-            std::find_if(wishes.begin(), wishes.end(), [&](const TWish& one) { return TWork::Same(one, job.Wish); });
+        auto same = std::ranges::find(wishes, job.Wish);
         if (same != wishes.end() && job.Box == fBox && !job.Aborting)
             wishes.erase(same); // under way already
         else
@@ -221,8 +215,7 @@ void TThumbnailMaker::Collect()
         auto facts = std::make_shared<const TPictureFacts>(result.Thumbnail.Facts);
         if (!result.Wish.FactsOnly && result.Box == fBox) {
             int cost = Kilobytes(result.Thumbnail.Image);
-            fMade.insert(result.Wish.Path,
-                new TMade { std::move(result.Thumbnail), result.Wish.Modified, result.Wish.FileSize, fBox }, cost);
+            fMade.insert(result.Wish.Path, new TMade { std::move(result.Thumbnail), result.Wish, fBox }, cost);
         }
         Q_EMIT Made(result.Wish.Path, result.Wish.Modified, facts);
     }
@@ -235,7 +228,7 @@ bool TThumbnailMaker::IsMade(const TWish& wish) const
     if (wish.FactsOnly)
         return false;
     const TMade* made = fMade.object(wish.Path);
-    return made && made->Modified == wish.Modified && made->FileSize == wish.FileSize && made->Box == fBox;
+    return made && made->Wish == wish && made->Box == fBox;
 }
 
 const TThumbnail* TThumbnailMaker::Find(const TWish& wish) const

@@ -36,7 +36,10 @@ public:
         QString Path;
         qint64 Modified = 0;
         qint64 FileSize = 0;
+        quint64 File = 0; // its number
         bool FactsOnly = false;
+
+        bool operator==(const TWish&) const = default;
     };
 
     explicit TThumbnailMaker(QObject* parent = nullptr);
@@ -65,8 +68,7 @@ private:
     struct TMade
     {
         TThumbnail Thumbnail;
-        qint64 Modified;
-        qint64 FileSize;
+        TWish Wish;
         QSize Box;
     };
 

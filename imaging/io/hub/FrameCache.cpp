@@ -24,16 +24,15 @@ void ReadAll(TIEFrameCache& frames, QIODevice& stream, const TIOParams& options,
 
 } // namespace
 
-TIEFrameCache::TIEFrameCache(const QFileInfo& file, std::unique_ptr<TIEFrameReader> reader)
+TIEFrameCache::TIEFrameCache(const QString& path, std::unique_ptr<TIEFrameReader> reader)
     : Reader(std::move(reader))
-    , fPath(file.absoluteFilePath())
-    , fTime(file.lastModified())
-    , fSize(file.size())
+    , fPath(path)
+    , fStamp(IEStampOfFile(path))
 { }
 
-bool TIEFrameCache::IsOf(const QFileInfo& file) const
+bool TIEFrameCache::IsOf(const QString& path) const
 {
-    return file.absoluteFilePath() == fPath && file.lastModified() == fTime && file.size() == fSize;
+    return path == fPath && IEStampOfFile(path) == fStamp;
 }
 
 void TZidarUdIO::ReadCachedFrame(QIODevice& stream, const QString& fileName, TIEBitmap& bitmap, TProgressRec& progress)
@@ -48,9 +47,8 @@ void TZidarUdIO::ReadCachedFrame(QIODevice& stream, const QString& fileName, TIE
             fView->IOMoveCurrentLayer(params.GIF_XPos, params.GIF_YPos);
         return;
     }
-    const QFileInfo file(fileName);
-    if (!fFrameCache || !fFrameCache->IsOf(file))
-        fFrameCache = std::make_unique<TIEFrameCache>(file, IECodecSlotsOf(ioGIF).MakeFrameReader());
+    if (!fFrameCache || !fFrameCache->IsOf(fileName))
+        fFrameCache = std::make_unique<TIEFrameCache>(fileName, IECodecSlotsOf(ioGIF).MakeFrameReader());
     if (GIFFrameCaching != iefcAllFrames || !fView) {
         fFrameCache->Reader->Read(stream, bitmap, params, progress);
     } else {

@@ -2,22 +2,19 @@
 #pragma once
 
 #include "imaging/io/registry/CodecSlots.h"
-
-#include <QDateTime>
-#include <QFileInfo>
+#include "platform/FileStamp.h"
 
 class TIEFrameCache
 {
 public:
-    TIEFrameCache(const QFileInfo& file, std::unique_ptr<TIEFrameReader> reader);
+    TIEFrameCache(const QString& path, std::unique_ptr<TIEFrameReader> reader);
 
-    bool IsOf(const QFileInfo& file) const;
+    bool IsOf(const QString& path) const;
 
     const std::unique_ptr<TIEFrameReader> Reader;
     TIEMultiBitmap All; // every picture, once it was asked for
 
 private:
-    QString fPath;
-    QDateTime fTime;
-    qint64 fSize;
+    const QString fPath;
+    const TFileStamp fStamp;
 };

@@ -46,9 +46,9 @@ bool TZidarUdIO::LoadFromFileZIP(const QString& fileName, int fileIndex, const Q
     QFile file(path.File);
     if (!IEOpenForReading(file, Progress()))
         return Refuse();
-    if (!fArchiveCache || !fArchiveCache->IsOf(QFileInfo(file)) || !password.isEmpty())
+    if (!fArchiveCache || !fArchiveCache->IsOf(path.File) || !password.isEmpty())
         fArchiveCache =
-            std::make_unique<TIEFrameCache>(QFileInfo(file), std::make_unique<TIEArchiveSource>(path.File, password));
+            std::make_unique<TIEFrameCache>(path.File, std::make_unique<TIEArchiveSource>(path.File, password));
     return LoadEntry(static_cast<TIEArchiveSource&>(*fArchiveCache->Reader), file, fileName, path.Entry, fileIndex);
 }
 

@@ -341,6 +341,24 @@ TEST_F(Saving, AFileWithMoreDepthIsReplacedOnlyAfterAWord)
     EXPECT_TRUE(Messages.Texts.isEmpty());
 }
 
+TEST_F(Saving, APhotoThatGetsTheNameWhileTheDialogIsOpenIsNotReplacedUnasked)
+{
+    Frame.OpenImageFile(Write("a.jpg", NoisyPicture(40, 30)));
+    Write("b.jpg", NoisyPicture(30, 40));
+    const QByteArray other = Folder.Read("b.jpg");
+    WhenShown("SaveZidarUdDialog", [this](QDialog& dialog) {
+        QFile::rename(Folder.Path("a.jpg"), Folder.Path("x.jpg")); // by another program
+        QFile::rename(Folder.Path("b.jpg"), Folder.Path("a.jpg"));
+        static_cast<QFileDialog&>(dialog).setOption(QFileDialog::DontConfirmOverwrite);
+        Control<QLineEdit>(dialog, "fileNameEdit").setText(Folder.Path("a.jpg"));
+        dialog.accept();
+    });
+    Messages.Answer = "Cancel";
+    Run("FileSaveAsItem");
+    EXPECT_TRUE(Messages.Texts.value(0).contains("another picture")) << qPrintable(Messages.Texts.join('|'));
+    EXPECT_EQ(Folder.Read("a.jpg"), other);
+}
+
 TEST_F(Saving, AFailureLeavesTheDocumentAsItWas)
 {
     Frame.NewDocument(NoisyPicture(40, 30));

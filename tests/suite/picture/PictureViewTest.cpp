@@ -58,6 +58,21 @@ TEST(PictureView, AReducedPictureThatWasTurnedIsSharpWhenEnlarged)
     }));
 }
 
+TEST(PictureView, ShowsTheFileThatHasTheNameNow)
+{
+    const TTestFolder folder;
+    for (const auto& [name, color] : { std::pair("a.bmp", Qt::red), { "b.bmp", Qt::green } }) {
+        QFile file(folder.WritePicture(name, { 20, 10 }, color));
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        ASSERT_TRUE(file.setFileTime(QDateTime::fromSecsSinceEpoch(1'700'000'000), QFile::FileModificationTime));
+    }
+    const TPictureOptions options;
+    TPictureView view(options);
+    ASSERT_TRUE(view.Load({ folder.Path("a.bmp") }));
+    ASSERT_EQ(rename(qPrintable(folder.Path("b.bmp")), qPrintable(folder.Path("a.bmp"))), 0);
+    EXPECT_TRUE(WaitFor([&] { return view.IEBitmap().ToQImage().pixelColor(5, 5) == QColor(Qt::green); }));
+}
+
 TEST(PictureView, ACutOffJpegSaysSo)
 {
     const TTestFolder folder;

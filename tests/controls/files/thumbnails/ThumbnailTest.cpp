@@ -27,9 +27,9 @@ TThumbnail Picture(QColor color, int edge = 100)
     return thumbnail;
 }
 
-TThumbnailCache::TKey Key(const QString& path, qint64 modified = 1)
+TThumbnailCache::TKey Key(const QString& path, qint64 modified = 1, quint64 file = 7)
 {
-    return { path, modified, 10, 160 };
+    return { path, modified, 10, file, 160 };
 }
 
 } // namespace
@@ -46,6 +46,7 @@ TEST(ThumbnailCache, GivesBackWhatWasSavedUnlessAnythingDiffers)
     EXPECT_EQ(loaded.Facts.Size, QSize(4000, 3000));
     EXPECT_EQ(loaded.Facts.Rating, 4);
     EXPECT_FALSE(cache.Load(Key("/a.jpg", 2), loaded));
+    EXPECT_FALSE(cache.Load(Key("/a.jpg", 1, 8), loaded)); // another file has its name now
     EXPECT_FALSE(cache.Load(Key("/b.jpg"), loaded));
 }
 
