@@ -35,6 +35,7 @@ TThumbnailPane::TThumbnailPane(TCommands& commands, TImageList& list)
         if (paths != fPaths)
             Load(paths);
     });
+    connect(&fWatch, &TFolderWatch::Changed, this, &TThumbnailPane::FollowFiles);
 }
 
 void TThumbnailPane::Open()
@@ -79,9 +80,30 @@ void TThumbnailPane::Fill()
 void TThumbnailPane::Load(const QStringList& paths)
 {
     fPaths = paths;
+    WatchFolders();
     Clear();
     MIO().LoadFromFiles(paths, false, true);
     ShowChoice();
+}
+
+void TThumbnailPane::WatchFolders()
+{
+    QSet<QString> folders;
+    fStamps.clear();
+    for (const QString& path : std::as_const(fPaths)) {
+        fStamps.push_back(IEStampOfFile(path));
+        folders += QFileInfo(path).path();
+    }
+    fWatch.Watch(folders.values().value(0));
+    for (const QString& folder : std::as_const(folders))
+        fWatch.WatchAlso(folder);
+}
+
+void TThumbnailPane::FollowFiles()
+{
+    for (int i = 0; i < ImageCount(); ++i)
+        if (const TFileStamp stamp = IEStampOfFile(fPaths[i]); stamp != std::exchange(fStamps[size_t(i)], stamp))
+            UpdateImage(i);
 }
 
 // Commands act on the list, also when its entry has gone since.

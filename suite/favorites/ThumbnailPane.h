@@ -2,7 +2,9 @@
 #pragma once
 
 #include "controls/commands/Commands.h"
+#include "controls/files/disk/FolderWatch.h"
 #include "controls/framegrid/FrameGrid.h"
+#include "platform/FileStamp.h"
 
 class TImageList;
 
@@ -21,11 +23,15 @@ private:
     void Open();
     void Fill();
     void Load(const QStringList& paths);
+    void WatchFolders();
+    void FollowFiles(); // each thumbnail shows what its file holds now
     void ChooseInList(int index);
     void ShowChoice(); // the thumbnail of the entry that commands would act on
 
     TImageList& fList;
-    QStringList fPaths; // by thumbnail
+    QStringList fPaths; // by thumbnail, as the next
+    std::vector<TFileStamp> fStamps;
+    TFolderWatch fWatch;
     QRect fWindowBefore;
     int fEntryCount = 0; // when it was filled
     bool fIsCurrent = false; // open, and no entry has come or gone since; else "Browse All" fills it

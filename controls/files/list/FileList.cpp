@@ -324,7 +324,7 @@ void TFileList::GoOnAfter(const QStringList& leaving)
 // The focus goes to the neighbour of what leaves, so that one can go on from there.
 void TFileList::KeepPlace(const std::vector<bool>& leaving)
 {
-    if (IsEditing() && fEdited.isValid() && leaving[size_t(fEdited.row())]) {
+    if (IsEditing() && leaving[size_t(fEdited.row())]) {
         fEditedAndGone.start();
         closeEditor(indexWidget(fEdited), QAbstractItemDelegate::RevertModelCache);
     }

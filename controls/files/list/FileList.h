@@ -57,7 +57,7 @@ public:
 
     // Commands on the selection. They report their own errors.
     bool EditSelected(); // rename in place; false unless exactly one is selected
-    bool IsEditing() const { return state() == EditingState; }
+    bool IsEditing() const { return fEdited.isValid(); } // Qt forgets it when any row leaves
     void CopyToClipboard();
     void CutToClipboard();
     void PasteFromClipboard(); // into the folder shown

@@ -39,10 +39,14 @@ void TNameDelegate::SelectBaseName(QWidget* editor, bool isFolder)
         edit->setSelection(0, int(dot));
 }
 
-// A line of text has no use for these keys. The list would go to another file, which the next Delete would hit.
+// A line of text has no use for these keys. The list would go to another file, which the next Delete would hit, or open
+// this one.
 bool TNameDelegate::eventFilter(QObject* editor, QEvent* event)
 {
-    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
-    const bool leaves = key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown;
-    return leaves || QStyledItemDelegate::eventFilter(editor, event);
+    constexpr int KeysOfList[] = { Qt::Key_Up, Qt::Key_Down, Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Return,
+        Qt::Key_Enter };
+    const bool isDone = QStyledItemDelegate::eventFilter(editor, event); // Enter takes the name
+    return isDone
+        || (event->type() == QEvent::KeyPress
+            && std::ranges::count(KeysOfList, static_cast<QKeyEvent*>(event)->key()) > 0);
 }

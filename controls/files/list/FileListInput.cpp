@@ -215,7 +215,7 @@ void TFileList::keyPressEvent(QKeyEvent* event)
         event->accept();
     } else if (event == QKeySequence::Copy) {
         CopyToClipboard();
-    } else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && state() != EditingState) {
+    } else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && !IsEditing()) {
         if (row >= 0 && selectionModel()->isSelected(currentIndex()))
             Open(row, &TFileList::ItemEnter);
     } else if (row == 0 && SelectedCount() == 0 && LeadsToFirst(*event)) {
@@ -315,7 +315,7 @@ bool TFileList::edit(const QModelIndex& index, EditTrigger trigger, QEvent* even
 {
     bool wasEditing = IsEditing();
     bool editing = QAbstractItemView::edit(index, trigger, event);
-    if (editing && !wasEditing && IsEditing()) {
+    if (editing && !wasEditing && state() == EditingState) {
         TNameDelegate::SelectBaseName(indexWidget(index), fFiles->Entry(index.row()).IsFolder);
         fEdited = index;
         Q_EMIT Editing();
@@ -326,11 +326,11 @@ bool TFileList::edit(const QModelIndex& index, EditTrigger trigger, QEvent* even
 void TFileList::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint)
 {
     QAbstractItemView::closeEditor(editor, hint);
+    fEdited = QPersistentModelIndex();
     if (hint == QAbstractItemDelegate::RevertModelCache)
         Q_EMIT EditCancelled();
     else
         Q_EMIT Edited();
-    fEdited = QPersistentModelIndex();
     fShowCurrent = true; // when it has gone to its new place
 }
 

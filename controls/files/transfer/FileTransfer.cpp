@@ -291,6 +291,27 @@ QByteArray TFileTransfer::LinkTarget(const QByteArray& from, const QByteArray& t
     return isWithin || seenFrom(to) == now ? text : QFile::encodeName(now);
 }
 
+// What the links in a folder have to say once that is called `to`, by their places in it.
+TFileTransfer::TLinks TFileTransfer::LinksToChange(const QByteArray& from, const QByteArray& to) const
+{
+    TLinks links;
+    std::vector<QByteArray> folders = { {} };
+    while (!folders.empty()) {
+        const QByteArray folder = std::exchange(folders.back(), {});
+        folders.pop_back();
+        const std::unique_ptr<DIR, int (*)(DIR*)> stream(opendir((from + folder).constData()), closedir);
+        while (const dirent* item = stream ? readdir(stream.get()) : nullptr) {
+            const QByteArray place = folder + '/' + item->d_name;
+            if (item->d_type == DT_DIR && strcmp(item->d_name, ".") != 0 && strcmp(item->d_name, "..") != 0)
+                folders.push_back(place);
+            else if (item->d_type == DT_LNK)
+                if (const QByteArray target = LinkTarget(from + place, to + place); target != ReadLink(from + place))
+                    links.emplace_back(place, target);
+        }
+    }
+    return links;
+}
+
 // The file that is replaced stays until the link is made.
 bool TFileTransfer::MakeLink(const QByteArray& from, const QByteArray& to, const QByteArray& target, bool replace)
 {
@@ -312,10 +333,14 @@ bool TFileTransfer::Make(const QByteArray& from, const QByteArray& to, const str
         return symlink(from.constData(), to.constData()) == 0 || Fail(to, errno);
     const QByteArray target = S_ISLNK(source.st_mode) ? LinkTarget(from, to) : QByteArray();
     if (Kind == Move && (!S_ISLNK(source.st_mode) || target == ReadLink(from))) {
+        const TLinks links = S_ISDIR(source.st_mode) ? LinksToChange(from, to) : TLinks();
         int error =
             replace ? (rename(from.constData(), to.constData()) == 0 ? 0 : errno) : MoveWithoutReplacing(from, to);
         if (error == 0)
             Advance(from, source.st_size);
+        for (const auto& [place, target] : links)
+            if (error == 0)
+                MakeLink(to + place, to + place, target, true);
         if (error != EXDEV) // another volume: copied, then removed
             return error == 0 || Fail(from, error);
     }

@@ -39,6 +39,8 @@ private:
     bool Make(const QByteArray& from, const QByteArray& to, const struct stat& source, bool replace);
     bool MakeLink(const QByteArray& from, const QByteArray& to, const QByteArray& target, bool replace);
     QByteArray LinkTarget(const QByteArray& from, const QByteArray& to) const;
+    using TLinks = std::vector<std::pair<QByteArray, QByteArray>>;
+    TLinks LinksToChange(const QByteArray& from, const QByteArray& to) const;
     bool CopyFile(const QByteArray& from, const QByteArray& to, const struct stat& source, bool replace);
     bool CopyContent(int from, int to);
     void CopyFacts(const QByteArray& from, const struct stat& source, int to) const;

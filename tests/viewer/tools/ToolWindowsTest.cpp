@@ -175,6 +175,17 @@ TEST_F(ToolWindows, TheChosenThumbnailIsTheEntryThatCommandsActOn)
     EXPECT_EQ(pane.SelectedImage(), 2);
     click(1);
     EXPECT_EQ(list.SelectedPaths(), QStringList());
+
+    const auto shows = [&](QColor color) {
+        const QImage cell = pane.viewport()->grab(pane.ImageRect(0)).toImage();
+        for (int y = 0; y < cell.height(); ++y)
+            if (cell.pixelColor(cell.width() / 2, y) == color)
+                return true;
+        return false;
+    };
+    ASSERT_TRUE(WaitFor([&] { return shows(Qt::red); }, 10000));
+    ASSERT_EQ(rename(qPrintable(Picture("other.png", Qt::blue)), qPrintable(a)), 0); // by another program
+    EXPECT_TRUE(WaitFor([&] { return shows(Qt::blue); }, 10000));
 }
 
 TEST_F(ToolWindows, ComparesTheLaterFavoriteWithTheEarlierInItsSize)

@@ -156,8 +156,9 @@ TEST_F(FileList, TypingFindsTheNextName)
 TEST_F(FileList, RenamesInPlace)
 {
     Show(3, elsReport);
-    int edited = 0;
+    int edited = 0, opened = 0;
     QObject::connect(List.get(), &TFileList::Editing, [&] { ++edited; });
+    QObject::connect(List.get(), &TFileList::ItemEnter, [&] { ++opened; });
     List->SelectAll();
     EXPECT_FALSE(List->EditSelected());
     List->SelectRow(1);
@@ -170,11 +171,14 @@ TEST_F(FileList, RenamesInPlace)
     Press(Qt::Key_Down, {}, {}, editor);
     EXPECT_TRUE(List->IsEditing());
     EXPECT_EQ(List->SelectedRow(), 1);
+    QFile::remove(Folder.Path("f0000.txt")); // by another program
+    EXPECT_TRUE(WaitFor([&] { return List->Count() == 2; }));
     Press(Qt::Key_Return, {}, {}, editor);
     EXPECT_TRUE(WaitFor([&] { return !List->IsEditing(); }));
+    EXPECT_EQ(opened, 0);
     EXPECT_TRUE(QFile::exists(Folder.Path("zz.txt")));
     EXPECT_EQ(List->SelectedFile(), "zz.txt");
-    EXPECT_TRUE(WaitFor([&] { return List->SelectedRow() == 2; }));
+    EXPECT_TRUE(WaitFor([&] { return List->SelectedRow() == 1; }));
 }
 
 TEST_F(FileList, AClickThatEndsARenameSelectsWhatWasSeen)

@@ -198,6 +198,19 @@ TEST(FileTransfer, ALinkLeadsToTheSameFileAsBefore)
             folder.Write("to/from/a.jpg", "changed");
         EXPECT_EQ(folder.Read(link), shown);
     }
+
+    for (const TFileTransfer::TKind kind : { TFileTransfer::Copy, TFileTransfer::Move }) {
+        const TTestFolder folder;
+        folder.Write("a.jpg", "mine");
+        folder.Write("to/a.jpg", "another picture");
+        folder.Write("from/deep/b.jpg", "inside");
+        ASSERT_TRUE(QFile::link("../../a.jpg", folder.Path("from/deep/out")));
+        ASSERT_TRUE(QFile::link("deep/b.jpg", folder.Path("from/in")));
+        EXPECT_EQ(Transfer(kind, { folder.Path("from") }, folder.Path("to")), QStringList());
+        EXPECT_EQ(folder.Read("to/from/deep/out"), "mine") << kind;
+        EXPECT_EQ(folder.Read("to/from/in"), "inside") << kind;
+        EXPECT_EQ(folder.Names("to/from/deep"), QStringList({ "b.jpg", "out" }));
+    }
 }
 
 TEST(FileTransfer, WhatLiesInAChosenFolderGoesWithIt)
