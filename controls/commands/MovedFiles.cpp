@@ -315,9 +315,11 @@ TFollowedFiles::TFollowedFiles(const QStringList& paths)
         fState->ReadIds();
         return;
     }
-    TBackgroundWork reading; // goes on by itself, since a disk may take long to answer
+    constexpr int Moment = 200; // milliseconds; then it goes on by itself, since a disk may take long to answer
+    TBackgroundWork reading;
     reading.Patience = 0;
     reading.Start([state = fState](TWorker&) { state->ReadIds(); });
+    reading.Finish(Moment);
 }
 
 TFollowedFiles::~TFollowedFiles()

@@ -1,6 +1,7 @@
 #include "viewer/favorites/FavoritesForm.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/MovedFiles.h"
 #include "platform/SettingsFolders.h"
 #include "suite/application/OwnedWindow.h"
 #include "suite/favorites/CopyMoveDelete.h"
@@ -38,6 +39,10 @@ TFavoritesForm1::TFavoritesForm1(QWidget* mainWindow)
     fPane->Room = [mainWindow] { return mainWindow->geometry(); };
     connect(fList, &TEntryList::Changed, this, &TFavoritesForm1::ListChanged);
     connect(fList, &TEntryList::doubleClicked, this, &TFavoritesForm1::OpenInFullView);
+    connect(&MovedFiles(), &TMovedFiles::Moved, this, [this] { // the list has followed already
+        if (OnChange)
+            OnChange();
+    });
     connect(fPane, &TZidarUdMView::ImageDblClick, this, &TFavoritesForm1::OpenInFullView);
     ListChanged();
 }

@@ -94,9 +94,13 @@ TEST_F(ToolWindows, FavoritesArePreviewedAndWalkedInTheFullView)
         full.Commands().Run("NextImage1");
         EXPECT_EQ(full.Image1().Path(), next);
     }
+    const QString renamed = Pictures.Path("renamed.png");
+    ASSERT_TRUE(QFile::rename(b, renamed));
+    MovedFiles().Tell({ { b, renamed } });
+    EXPECT_EQ(full.SelectedPaths(), QStringList(renamed));
     full.close();
     EXPECT_EQ(Form->Favorites().windowTitle(), "Favorites - 3 / 3");
-    EXPECT_TRUE(Shows(b));
+    EXPECT_TRUE(Shows(renamed));
 }
 
 TEST_F(ToolWindows, EachProgramGetsItsOwnPartOfTheFavorites)

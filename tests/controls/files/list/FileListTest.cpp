@@ -289,7 +289,6 @@ TEST_F(FileList, CutsCopiesAndDropsFiles)
     ASSERT_EQ(List->Count(), 4);
     List->SelectRow(1);
     List->CutToClipboard();
-    WaitFor([] { return false; }, 50);
     QFile::rename(Folder.Path("f0000.txt"), Folder.Path("x.txt")); // by another program
     QFile::rename(Folder.Path("f0001.txt"), Folder.Path("f0000.txt"));
     ASSERT_TRUE(Browser.BrowseTo(Folder.Path("album")));
