@@ -96,7 +96,7 @@ struct TPictureLoader::TPicture
         params.SetWidth(Wish.Size.width());
         params.SetHeight(Wish.Size.height());
         params.JPEG_Scale = Wish.JpegScale;
-        params.RAW_HalfSize = true;
+        params.RAW_HalfSize = Wish.RawInHalf;
         const bool complete = IO.LoadFromFile(Wish.Path, true);
         if (Wish.Upright)
             IEApplyEXIFOrientation(*IO.IEBitmap(), params.EXIF_Orientation);
@@ -224,7 +224,8 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Take(const TPictureWis
     const std::lock_guard lock(fMutex);
     const auto found = std::find_if(fPictures.begin(), fPictures.end(), [&](const auto& picture) {
         const TPictureWish& known = picture->Wish;
-        return known.Path == wish.Path && known.JpegScale == wish.JpegScale && known.Upright == wish.Upright;
+        return known.Path == wish.Path && known.JpegScale == wish.JpegScale && known.Upright == wish.Upright
+            && known.RawInHalf == wish.RawInHalf;
     });
     if (found == fPictures.end())
         return nullptr;

@@ -27,6 +27,7 @@ struct TPictureWish
     QSize Size = {}; // where it will be shown, in pixels of the screen: what it is decoded for; empty: all of it
     TIOJPEGScale JpegScale = ioJPEG_AUTOCALC;
     bool Upright = false; // turn it as its EXIF orientation says
+    bool RawInHalf = true; // a camera's raw file, which takes a third of the time
 
     bool operator==(const TPictureWish&) const = default;
 };

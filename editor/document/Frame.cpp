@@ -2,6 +2,7 @@
 
 #include "controls/commands/Messages.h"
 #include "editor/options/Options.h"
+#include "imaging/bitmap/Progress.h"
 #include "platform/Failure.h"
 #include "platform/Stopped.h"
 
@@ -155,13 +156,16 @@ void TEditorFrame::UpdateTabs()
     while (fTabs->count() > fDocuments.size())
         fTabs->removeTab(fTabs->count() - 1);
     for (int i = 0; i < fDocuments.size(); ++i) {
+        const QString mark = fDocuments[i]->Changed() ? " *" : "", shown = fDocuments[i]->Name() + mark;
+        if (i < fTabs->count() && fTabs->tabData(i) == shown)
+            continue; // measuring the texts of many takes longer than opening a picture
         const QString name = fTabs->fontMetrics().elidedText(fDocuments[i]->ShortName(), Qt::ElideMiddle, TabTextWidth);
-        const QString text = MenuText(name) + (fDocuments[i]->Changed() ? " *" : "");
         if (i == fTabs->count())
-            fTabs->addTab(text);
-        else if (fTabs->tabText(i) != text)
-            fTabs->setTabText(i, text);
+            fTabs->addTab(MenuText(name) + mark);
+        else
+            fTabs->setTabText(i, MenuText(name) + mark);
         fTabs->setTabToolTip(i, PlainToolTip(fDocuments[i]->Name()));
+        fTabs->setTabData(i, shown);
     }
     fTabs->setCurrentIndex(int(fDocuments.indexOf(fActive)));
     fTabs->setVisible(!fDocuments.isEmpty());
@@ -212,8 +216,13 @@ void TEditorFrame::Place(TMDIChild& document)
 
 void TEditorFrame::Remove(TMDIChild& document)
 {
-    fDocuments.removeOne(&document);
+    const qsizetype index = fDocuments.indexOf(&document);
+    fDocuments.removeAt(index);
     document.disconnect(this);
+    {
+        const QSignalBlocker silent(fTabs);
+        fTabs->removeTab(int(index));
+    }
     UpdateTabs();
     if (fActive != &document)
         return;
@@ -311,6 +320,7 @@ void TEditorFrame::EditCurrentLayer(const QString& caption, const TOperation& op
     const auto refresh = qScopeGuard([this] { RefreshControls(); });
     const TIEPaintLock lock(view);
     ShowProgress(0);
+    const TIECopyProgress copying([&document](int percent) { document.ShowProgress(percent); });
     operation(document.Proc());
     if (!caption.isEmpty() && document.SavedUndoCount() != entries)
         document.Proc().SetUndoCaption(0, caption);

@@ -1,6 +1,7 @@
 #include "editor/document/MDIChild.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/files/disk/Volumes.h"
 #include "controls/imageview/FocusFrame.h"
 #include "controls/imageview/PictureLoader.h"
 #include "controls/widgets/ProgressWindow.h"
@@ -124,11 +125,13 @@ void TMDIChild::ApplyOptions()
 
 // ---- Filling it
 
-// It may have been decoded while the program started.
-bool TMDIChild::DecodeJpeg(const QString& path, QWidget* window)
+// Not on this thread: some libraries report no progress. It may have been done while the program started.
+bool TMDIChild::DecodeBeside(const QString& path, QWidget* window)
 {
     std::shared_ptr<TPictureLoader::TPicture> picture;
-    const auto decode = [&](TWorker& worker) { picture = PictureLoader().Decode({ .Path = path }, worker.StopFlag()); };
+    const auto decode = [&](TWorker& worker) {
+        picture = PictureLoader().Decode({ .Path = path, .RawInHalf = false }, worker.StopFlag());
+    };
     if (!WaitWithProgress(window ? window : this, tr("Loading %1").arg(ShortName()), decode))
         throw TStopped();
     const bool whole = PictureLoader().Show(static_cast<TIEView&>(*fView), picture);
@@ -139,17 +142,17 @@ bool TMDIChild::DecodeJpeg(const QString& path, QWidget* window)
 void TMDIChild::LoadImage(const QString& path, QWidget* window)
 {
     bool whole = false;
-    if (IsJpegFile()) {
-        whole = DecodeJpeg(path, window);
-    } else {
+    const QString extension = IEExtractFileExt(path);
+    if (extension != ".psd" && extension != ".psb" && extension != ".ien") {
+        whole = DecodeBeside(path, window);
+    } else { // the view takes the layers
         bool isStopped = false;
         const QScopedValueRollback<TIEProgressEvent> progress(IO().OnProgress, [&](int percent) {
             isStopped = isStopped || (OnProgress && !OnProgress(percent));
             if (isStopped)
                 IO().Abort();
         });
-        const QString extension = IEExtractFileExt(path);
-        IO().Params().PSD_LoadLayers = extension == ".psd" || extension == ".psb" || extension == ".ien";
+        IO().Params().PSD_LoadLayers = true;
         whole = IO().LoadFromFile(path, true);
         fLoadWarning = IO().Error();
         if (isStopped)
@@ -166,6 +169,8 @@ void TMDIChild::LoadImage(const QString& path, QWidget* window)
 
 void TMDIChild::LoadFromFile(const QString& path, QWidget* window)
 {
+    if (!VolumeAnswers(path))
+        Fail(NoAnswerText(path));
     if (!QFileInfo(path).isFile())
         Fail(tr("There is no such file."));
     SetFileName(path);

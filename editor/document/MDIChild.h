@@ -100,7 +100,7 @@ private:
     void Take(const TIdentity& identity);
     void MakePages();
     void LoadImage(const QString& path, QWidget* window);
-    bool DecodeJpeg(const QString& path, QWidget* window);
+    bool DecodeBeside(const QString& path, QWidget* window);
     void ImageChange();
     void UndoSaved(TIEUndoSource source);
     void StepThroughHistory(bool back);

@@ -85,5 +85,5 @@ void DecodeFirstFile(const QStringList& arguments)
     QStringList listed;
     IEReadTextFile(SettingsFile(EditorFilesList), listed);
     if (const QString first = ImagesAmong(listed + arguments).value(0); HasJpegExtension(first))
-        PictureLoader().DecodeAhead({ { .Path = first } });
+        PictureLoader().DecodeAhead({ { .Path = first, .RawInHalf = false } });
 }

@@ -1,6 +1,7 @@
 #include "editor/files/Saving.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/files/disk/Volumes.h"
 #include "controls/files/transfer/FileTransfer.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/document/MDIChild.h"
@@ -13,6 +14,7 @@
 #include "imaging/io/registry/FrameCount.h"
 #include "platform/Failure.h"
 
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QMessageBox>
@@ -161,8 +163,8 @@ bool SavePagesBeside(const TMDIChild& document, TZidarUdMIO& hub, const QString&
 bool TDocumentSaver::SaveAs(TMDIChild& document)
 {
     document.EndEditing();
-    const bool isTaken =
-        !document.FileName().isEmpty() && !document.FindFile() && QFileInfo::exists(document.FileName());
+    const bool isTaken = !document.FileName().isEmpty() && VolumeAnswers(document.FileName()) && !document.FindFile()
+        && QFileInfo::exists(document.FileName());
     if (isTaken)
         ShowInformation(document.window(), QObject::tr("Save As"),
             QObject::tr("This file holds another picture now than the one that was opened. Please take another name."),
@@ -185,7 +187,8 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
     }
     fDialog.FileName.clear();
     if (!document.FileName().isEmpty())
-        fDialog.InitialDir = QFileInfo(document.FileName()).path();
+        fDialog.InitialDir =
+            VolumeAnswers(document.FileName()) ? QFileInfo(document.FileName()).path() : QDir::homePath();
     if (const int own = FilterOf(document.FileName()); own > 0 && (!document.Pages() || own <= GifFilter))
         fDialog.FilterIndex = own;
     else if (document.Pages() && !IEMIOCanSave(SaveFormats[fDialog.FilterIndex - 1].FileType))

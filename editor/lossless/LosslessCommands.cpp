@@ -1,6 +1,7 @@
 #include "editor/lossless/LosslessCommands.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/imageview/PictureLoader.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "controls/widgets/StatusPanel.h"
 #include "editor/dialogs/EditorDialog.h"
@@ -85,8 +86,8 @@ private:
     }
     static void Load(TZidarUdView& view, const QString& path)
     {
-        if (!view.IO().LoadFromFile(path) && view.IsEmpty())
-            Fail(view.IO().Error());
+        if (!PictureLoader().Load(view, { .Path = path }) && view.IsEmpty())
+            Fail(PictureLoader().Error());
     }
     void ResetButtonClick() { ShowInPreview(*fResult, fOriginal->IEBitmap()); }
     void ViewRadioGroupClick()
@@ -115,7 +116,10 @@ private:
             QRect(QPoint(fOriginal->SelX1(), fOriginal->SelY1()), QPoint(fOriginal->SelX2(), fOriginal->SelY2()));
         if (!fFile.Find())
             Fail(tr("The file is gone, or it holds another picture now."));
-        const QString result = JpegLosslessTransformFile(fFile.Path(), options);
+        QString result;
+        const auto transform = [&](TWorker&) { result = JpegLosslessTransformFile(fFile.Path(), options); };
+        if (!WaitWithProgress(this, windowTitle(), transform) && result.isEmpty())
+            return; // the reason was shown
         fOutcome->SetText(tr("Saved as %1").arg(result));
         Load(*fResult, result);
         if (options.KeepOriginal)

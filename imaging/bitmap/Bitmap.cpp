@@ -168,8 +168,8 @@ void TIEBitmap::CopyImageFrom(const TIEBitmap& source)
         fAlpha = std::make_unique<TIEBitmap>(*source.fAlpha);
     constexpr int Quicker = 16; // than other work on a pixel, so that threads pay later
     if (source.fRowLen == fRowLen)
-        TIEThreadPool::RunStripes(fHeight, IEGlobalSettings().ImageProcThreads(int64_t(fWidth) * fHeight / Quicker),
-            [&](int first, int end, int) {
+        TIEThreadPool::RunParts(fHeight, fRowLen,
+            IEGlobalSettings().ImageProcThreads(int64_t(fWidth) * fHeight / Quicker), [&](int first, int end, int) {
                 std::memcpy(Scanline(first), source.Scanline(first), fRowLen * size_t(end - first));
             });
     else

@@ -5,7 +5,15 @@
 
 #include <QFileDevice>
 
+#include <QScopedValueRollback>
+
 #include <chrono>
+
+namespace {
+
+thread_local TIECopyProgress* Copying = nullptr;
+
+} // namespace
 
 // Work that gets no further for a while still asks its listener, who may want to stop it.
 bool TProgressRec::Report(int percent)
@@ -85,4 +93,24 @@ bool IEAbortWriting(const QIODevice& stream, const TProgressRec& progress)
 bool IECheckedWrite(QIODevice& stream, const void* data, qint64 size, const TProgressRec& progress)
 {
     return stream.write(static_cast<const char*>(data), size) == size || IEAbortWriting(stream, progress);
+}
+
+TIECopyProgress::TIECopyProgress(TIEProgressEvent onCopy)
+    : fOnCopy(std::move(onCopy))
+    , fOuter(std::exchange(Copying, this))
+{ }
+
+TIECopyProgress::~TIECopyProgress()
+{
+    Copying = fOuter;
+}
+
+// What the listener copies is no part of the work.
+void TIECopyProgress::Report(int percent)
+{
+    if (!Copying)
+        return;
+    const TIECopyProgress& present = *Copying;
+    const QScopedValueRollback<TIECopyProgress*> silent(Copying, nullptr);
+    present.fOnCopy(percent);
 }

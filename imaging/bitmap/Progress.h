@@ -67,6 +67,23 @@ private:
     int fLast = -1;
 };
 
+// While it lives, whoever copies or turns a large image on this thread reports to it. It may stop the work with an
+// exception, as the want of memory does.
+class TIECopyProgress
+{
+public:
+    explicit TIECopyProgress(TIEProgressEvent onCopy);
+    ~TIECopyProgress();
+    TIECopyProgress(const TIECopyProgress&) = delete;
+    TIECopyProgress& operator=(const TIECopyProgress&) = delete;
+
+    static void Report(int percent);
+
+private:
+    TIEProgressEvent fOnCopy;
+    TIECopyProgress* fOuter;
+};
+
 // Runs work whose exceptions count as its failure. False when it failed or was stopped.
 bool IERunGuarded(TProgressRec& progress, const std::function<void()>& work);
 

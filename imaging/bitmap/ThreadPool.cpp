@@ -1,5 +1,7 @@
 #include "imaging/bitmap/ThreadPool.h"
 
+#include "imaging/bitmap/Progress.h"
+
 #include <QThreadPool>
 
 #include <algorithm>
@@ -99,4 +101,16 @@ void TIEThreadPool::RunStripes(int rows, int stripes, const Work& work)
         thrown = job->failure;
     if (thrown)
         std::rethrow_exception(thrown);
+}
+
+void TIEThreadPool::RunParts(int rows, size_t rowLen, int stripes, const Work& work)
+{
+    constexpr size_t Part = size_t(128) << 20; // bytes
+    const int most = int(std::clamp<size_t>(Part / std::max<size_t>(rowLen, 1), 1, size_t(std::max(1, rows))));
+    for (int done = 0; done < rows; done += most) {
+        if (done > 0)
+            TIECopyProgress::Report(int(int64_t(done) * 100 / rows));
+        RunStripes(std::min(most, rows - done), stripes,
+            [&](int first, int end, int stripe) { work(done + first, done + end, stripe); });
+    }
 }

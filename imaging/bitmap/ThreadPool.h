@@ -1,6 +1,7 @@
 // Shares the rows of one image operation among threads.
 #pragma once
 
+#include <cstddef>
 #include <functional>
 
 class TIEThreadPool
@@ -13,4 +14,7 @@ public:
     // thread, which is where progress is reported from. The first exception of a stripe is thrown again here, after
     // every running stripe has ended. A stripe may call this itself.
     static void RunStripes(int rows, int stripes, const Work& work);
+
+    // The same part by part, for what moves all pixels of an image: between the parts TIECopyProgress reports.
+    static void RunParts(int rows, size_t rowLen, int stripes, const Work& work);
 };

@@ -26,11 +26,11 @@ QString Unescape(const QByteArray& text)
     return QFile::decodeName(result);
 }
 
+// A "fuse" one is served by a program, which may wait for a network or a phone.
 bool IsNetwork(const QByteArray& type)
 {
-    static const QByteArrayList types = { "nfs", "nfs4", "cifs", "smb3", "9p", "virtiofs", "fuse.sshfs", "fuse.rclone",
-        "davfs", "ceph" };
-    return types.contains(type);
+    static const QByteArrayList types = { "nfs", "nfs4", "cifs", "smb3", "9p", "virtiofs", "davfs", "ceph", "fuse" };
+    return types.contains(type) || type.startsWith("fuse.");
 }
 
 bool HoldsFilesOfUsers(const QString& path, const QByteArray& type, const QByteArray& device)
@@ -38,6 +38,8 @@ bool HoldsFilesOfUsers(const QString& path, const QByteArray& type, const QByteA
     for (const char* system : { "/boot", "/snap/", "/var/", "/usr/", "/etc/", "/proc/", "/sys/", "/dev/", "/run/" })
         if (path.startsWith(QLatin1String(system)) && !path.startsWith(QLatin1String("/run/media/")))
             return false;
+    if (path.contains(QLatin1String("/."))) // programs keep parts of themselves there
+        return false;
     return IsNetwork(type) || (device.startsWith("/dev/") && type != "squashfs");
 }
 

@@ -569,7 +569,9 @@ private:
     void TransferStep(bool isUndo, TIEUndoStore& from, TIEUndoStore& to);
     void TransferStates(bool isUndo, TIEUndoStore& from, TIEUndoStore& to, int target);
     void RestoreEntry(bool isUndo, int position, bool autoUndoRedo);
-    void Restore(const TIEUndoObject& object, const TIEUndoStoreInfo& info);
+    TIEBitmap* ImageOf(const TIEUndoStoreInfo& info) const;
+    bool CanExchange(const TIEUndoObject& object, const TIEUndoStoreInfo& info) const;
+    void Restore(const TIEUndoObject& object, const TIEUndoStoreInfo& info, bool exchange);
 
     // In effects/Previews.cpp
     struct TPreviews;

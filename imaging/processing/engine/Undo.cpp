@@ -44,10 +44,10 @@ void PutBack(TIEBitmap& saved, TIEBitmap& target)
     }
 }
 
-// Pixels in a file are slow to write to. Without the memory they serve all the same.
+// Pixels in a file are slow to write to. Those of large images always are; without the memory all others serve too.
 void TakeOutOfFile(TIEBitmap& bitmap)
 {
-    if (bitmap.Location() != ieFile)
+    if (bitmap.Location() != ieFile || int64_t(bitmap.RowLen()) * bitmap.Height() >= bitmap.MinFileSize())
         return;
     try {
         TIEBitmap copy = bitmap;
@@ -244,19 +244,37 @@ void TZidarUdProc::TransferStates(bool isUndo, TIEUndoStore& from, TIEUndoStore&
     }
 }
 
-void TZidarUdProc::Restore(const TIEUndoObject& object, const TIEUndoStoreInfo& info)
+// Of an entry that holds an image. nullptr: the layer was removed meanwhile.
+TIEBitmap* TZidarUdProc::ImageOf(const TIEUndoStoreInfo& info) const
+{
+    return fZidarUdView && info.LayerIndex >= 0 ? fZidarUdView->LayerBitmap(info.LayerId) : fIEBitmap;
+}
+
+// Whether the present state can take the newest entry's place, so that nothing is copied.
+bool TZidarUdProc::CanExchange(const TIEUndoObject& object, const TIEUndoStoreInfo& info) const
+{
+    if (object.Step)
+        return true;
+    const TIEBitmap* const present = info.Source == ieuImage && object.Bitmap && !OnUndoRedo ? ImageOf(info) : nullptr;
+    return present && !present->IsEmpty() && present->Location() != ieTBitmap;
+}
+
+void TZidarUdProc::Restore(const TIEUndoObject& object, const TIEUndoStoreInfo& info, bool exchange)
 {
     if (object.Step) {
         for (TIEBitmap* bitmap : object.Step->Bitmaps())
             TakeOutOfFile(*bitmap);
         object.Step->Exchange();
     } else if (info.Source == ieuImage && object.Bitmap) {
-        TIEBitmap* target = fIEBitmap;
-        if (fZidarUdView && info.LayerIndex >= 0)
-            target = fZidarUdView->LayerBitmap(info.LayerId); // none: the layer was removed meanwhile
+        TIEBitmap* const target = ImageOf(info);
         if (!target)
             return;
-        PutBack(*object.Bitmap, *target);
+        if (exchange) {
+            TakeOutOfFile(*object.Bitmap);
+            target->SwitchTo(*object.Bitmap);
+        } else {
+            PutBack(*object.Bitmap, *target);
+        }
         PrepareView();
         Update();
     } else if (object.Stream && fZidarUdView) {
@@ -283,11 +301,12 @@ void TZidarUdProc::RestoreEntry(bool isUndo, int position, bool autoUndoRedo)
     TIEUndoStore& to = isUndo ? fRedoList : fUndoList;
     const int target = from.Count() - 1 - position;
     const bool isStep = from.UndoObject(target).Step != nullptr;
-    if (autoUndoRedo && !isStep)
+    const bool isExchanged = autoUndoRedo && position == 0 && CanExchange(from.UndoObject(target), from.Info(target));
+    if (autoUndoRedo && !isExchanged)
         TransferStates(isUndo, from, to, target);
 
     const auto finish = [&] {
-        if (autoUndoRedo && isStep)
+        if (isExchanged)
             TransferStep(isUndo, from, to);
         while (autoUndoRedo && from.Count() > target)
             from.ClearAt(from.Count() - 1);
@@ -301,7 +320,7 @@ void TZidarUdProc::RestoreEntry(bool isUndo, int position, bool autoUndoRedo)
             copy.Step = from.UndoObject(target).Step->Clone();
         const TIEUndoObject& object = copy.Step ? copy : from.UndoObject(target);
         if (!OnUndoRedo || !OnUndoRedo(isUndo, info.Source, object, info.MViewIndex))
-            Restore(object, info);
+            Restore(object, info, isExchanged);
     } catch (...) {
         if (!isStep)
             finish();

@@ -64,13 +64,13 @@ void IEFlipBitmap(TIEBitmap& bitmap, TFlipDir direction)
     const int threads = IEGlobalSettings().ImageProcThreads(int64_t(width) * height);
     if (direction == fdHorizontal) {
         const RowReverser reverse = ReverserOf(bitmap.PixelFormat());
-        TIEThreadPool::RunStripes(height, threads, [&](int first, int end, int) {
+        TIEThreadPool::RunParts(height, bitmap.RowLen(), threads, [&](int first, int end, int) {
             for (int y = first; y < end; ++y)
                 reverse(bitmap.Scanline(y), width);
         });
     } else {
         const size_t rowLen = bitmap.RowLen();
-        TIEThreadPool::RunStripes(height / 2, threads, [&](int first, int end, int) {
+        TIEThreadPool::RunParts(height / 2, 2 * rowLen, threads, [&](int first, int end, int) {
             for (int y = first; y < end; ++y)
                 std::swap_ranges(bitmap.Scanline(y), bitmap.Scanline(y) + rowLen, bitmap.Scanline(height - 1 - y));
         });

@@ -89,8 +89,8 @@ void TurnQuarter(TIEBitmap& bitmap, bool counterClockwise)
         IERaiseNoMemory();
     const RowTurner turn = TurnerOf(bitmap.PixelFormat());
     const int threads = IEGlobalSettings().ImageProcThreads(int64_t(bitmap.Width()) * bitmap.Height());
-    TIEThreadPool::RunStripes(
-        turned.Height(), threads, [&](int first, int end, int) { turn(bitmap, turned, counterClockwise, first, end); });
+    TIEThreadPool::RunParts(turned.Height(), turned.RowLen(), threads,
+        [&](int first, int end, int) { turn(bitmap, turned, counterClockwise, first, end); });
     bitmap.CopyPaletteTo(turned);
     turned.BlackValue = bitmap.BlackValue;
     turned.WhiteValue = bitmap.WhiteValue;

@@ -3,6 +3,8 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Mask.h"
 #include "imaging/bitmap/NoMemory.h"
+#include "imaging/bitmap/Progress.h"
+#include "platform/Stopped.h"
 #include "tests/support/MemoryLimit.h"
 #include "tests/support/Setting.h"
 
@@ -39,4 +41,20 @@ TEST(Memory, ServesWhereTheTemporaryFolderCantBeWritten)
     TIEBitmap bitmap;
     ASSERT_TRUE(bitmap.Allocate(100, 100));
     EXPECT_EQ(bitmap.Location(), ieMemory);
+}
+
+TEST(Memory, TheCopyOfALargeImageTellsHowFarItIsAndCanBeStopped)
+{
+    const TIEBitmap source(20000, 10000, ie8g);
+    TIEBitmap copy(3, 2, ie8g);
+    int percent = 0;
+    {
+        const TIECopyProgress progress([&percent](int now) { percent = now; });
+        copy.AssignEx(source);
+    }
+    EXPECT_GT(percent, 50);
+    const TIECopyProgress progress([](int) { throw TStopped(); });
+    TIEBitmap stopped(3, 2, ie8g);
+    EXPECT_THROW(stopped.AssignEx(source), TStopped);
+    EXPECT_EQ(stopped.Width(), 3);
 }

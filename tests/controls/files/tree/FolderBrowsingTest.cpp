@@ -145,10 +145,13 @@ TEST(Volumes, ShowsOnlyWhatHoldsFilesOfUsers)
                         "24 22 8:2 / /boot/efi rw - vfat /dev/sda2 rw\n"
                         "30 22 8:17 / /run/media/me/MY\\040CARD rw shared:5 - vfat /dev/sdb1 rw\n"
                         "31 22 0:50 / /mnt/nas rw - nfs4 nas:/photos rw\n"
+                        "32 22 0:51 / /home/me/phone rw - fuse.jmtpfs jmtpfs rw\n"
+                        "33 22 0:52 / /tmp/.mount_App rw - fuse.App.AppImage App.AppImage ro\n"
                         "broken line\n";
     std::vector<TVolume> volumes = ParseMounts(mounts);
-    ASSERT_EQ(volumes.size(), 3u);
+    ASSERT_EQ(volumes.size(), 4u);
     EXPECT_EQ(volumes[0].Path, "/");
-    EXPECT_EQ(volumes[1].Path, "/mnt/nas");
-    EXPECT_EQ(volumes[2].Name, "MY CARD");
+    EXPECT_TRUE(volumes[1].Path == "/home/me/phone" && volumes[1].IsNetwork); // it may not answer
+    EXPECT_EQ(volumes[2].Path, "/mnt/nas");
+    EXPECT_EQ(volumes[3].Name, "MY CARD");
 }

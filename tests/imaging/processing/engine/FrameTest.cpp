@@ -82,6 +82,20 @@ TEST(Frame, UndoCopiesMoveToFilesWhereThereIsRoom)
     }
 }
 
+TEST(Frame, UndoAndRedoCopyNoPixels)
+{
+    TIEView view;
+    view.Proc().SetUndoLocation(ieMemory);
+    ASSERT_TRUE(view.IEBitmap().Allocate(300, 200, ie8g));
+    view.Proc().Negative();
+    const uint8_t* const edited = view.IEBitmap().Scanline(0);
+    view.Proc().Undo();
+    EXPECT_EQ(view.IEBitmap().Scanline(199)[299], 0);
+    view.Proc().Redo();
+    EXPECT_EQ(view.IEBitmap().Scanline(0), edited);
+    EXPECT_EQ(edited[0], 255);
+}
+
 TEST(Frame, AViewOfOneChannelKeepsItsSize)
 {
     TIEView view;
