@@ -56,15 +56,15 @@ struct Job
     int Border(int stripe) const { return int(int64_t(rows) * stripe / stripes); }
 };
 
+// Never taken down: that waits for ever where the system once couldn't start a thread.
 QThreadPool& Helpers()
 {
-    static QThreadPool pool;
-    static const bool sized = [] {
-        pool.setMaxThreadCount(int(std::max(1u, std::thread::hardware_concurrency())));
-        return true;
+    static auto* const pool = [] {
+        auto* made = new QThreadPool;
+        made->setMaxThreadCount(int(std::max(1u, std::thread::hardware_concurrency())));
+        return made;
     }();
-    (void)sized;
-    return pool;
+    return *pool;
 }
 
 } // namespace
