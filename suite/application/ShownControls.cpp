@@ -69,16 +69,22 @@ void OrderButtons(const QDialogButtonBox& box)
         QWidget::setTabOrder(buttons[i - 1], buttons[i]);
 }
 
-// Qt keeps the folders selected that a typed path has led through, and Enter would open the first of them.
+// Qt keeps the folders selected that a typed path has led through, and Enter would open the first of them; for a path
+// to another folder it disables "Open".
 void FollowTypedPath(const QFileDialog& dialog)
 {
     const auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
     auto* files = dialog.findChild<QListView*>("listView");
-    if (name && files)
-        QObject::connect(name, &QLineEdit::textEdited, files, [files](const QString& path) {
-            if (path.contains('/'))
-                files->clearSelection();
-        });
+    const auto* buttons = dialog.findChild<QDialogButtonBox*>("buttonBox");
+    if (!name || !files || !buttons)
+        return;
+    QObject::connect(name, &QLineEdit::textChanged, files, [files, buttons](const QString& path) {
+        if (!path.contains('/'))
+            return;
+        files->clearSelection();
+        if (QPushButton* open = buttons->button(QDialogButtonBox::Open); open && QFileInfo(path).isFile())
+            open->setEnabled(true);
+    });
 }
 
 } // namespace

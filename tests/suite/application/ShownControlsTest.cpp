@@ -63,6 +63,7 @@ TEST(ShownControls, ATypedPathIsOpened)
     auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
     name->setFocus();
     QTest::keyClicks(name, path);
+    EXPECT_TRUE(dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open)->isEnabled());
     QTest::keyClick(name, Qt::Key_Return);
     EXPECT_EQ(dialog.result(), QDialog::Accepted);
     EXPECT_EQ(dialog.selectedFiles(), QStringList(path));
