@@ -153,6 +153,7 @@ void TCarrowbyForm::MakePopupMenu()
             "OpenFileExplorerHere1", "", "Help1", "Exit1" } });
     connect(&menu, &QMenu::aboutToShow, this, [this] {
         fModes.SetCursorHidden(false);
+        fShow.SelectShown();
         fPoppedUp = false;
     });
     fPlayer.setContextMenuPolicy(Qt::CustomContextMenu);

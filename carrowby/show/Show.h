@@ -51,6 +51,8 @@ public:
     QString SelectedPath() const override;
     int SelectedCount() const override { return HasImage(); }
 
+    void SelectShown() { fLeaving = {}; } // from now on, for a menu that names it
+
     std::function<TTargetSizes()> ComputePlayerTargetSize; // absent: the player's size
 
 Q_SIGNALS:

@@ -600,6 +600,11 @@ TEST_F(Carrowby, CommandsActOnThePictureThatIsStillSeenWhileTheNextComesUp)
     EXPECT_EQ(Show().SelectedPaths(), QStringList(Entry('a')));
     ASSERT_TRUE(WaitFor([&] { return !Form->Player().Busy(); }, 10000));
     EXPECT_EQ(Show().SelectedPaths(), QStringList(Entry('b')));
+
+    ASSERT_TRUE(WaitFor([&] { return Show().ShownImage() == Entry('a'); }, 10000));
+    EXPECT_EQ(Show().SelectedPaths(), QStringList(Entry('b')));
+    Form->Commands().Menu("PopupMenu1").popup({}); // it names the one that comes up
+    EXPECT_EQ(Show().SelectedPaths(), QStringList(Entry('a')));
 }
 
 TEST_F(Carrowby, AHandedOverListReplacesMarkedPicturesOnlyWhenAllowed)
