@@ -49,7 +49,13 @@ TWindowModes::TWindowModes(TCommands& commands, TCarrowbyOptions& options, TShow
     });
     connect(&player, &TTransitionPlayer::OnMouseMove, this, &TWindowModes::TransitionPlayerMouseMove);
     connect(&player, &TTransitionPlayer::OnClick, this, [this] {
-        if (!fDragged)
+        if (fDragged)
+            return;
+        fStartedByClick = !fShow.Running();
+        fShow.Start();
+    });
+    connect(&player, &TTransitionPlayer::OnDblClick, this, [this] { // two steps, but only one start
+        if (!fStartedByClick)
             fShow.Start();
     });
     OnChangeOf(options.AutoMonitorSwitch, this, [this] {

@@ -48,7 +48,7 @@ private:
     Qt::WindowStates fFormState;
     QPoint fMPos; // where the button was pressed, on the screen
     QPoint fPressedPlace; // of the window then
-    bool fDragged = false;
+    bool fDragged = false, fStartedByClick = false;
     std::unique_ptr<QWidget> fCarrowbyDesktop;
     QTimer fStateSettles; // a window being minimised may be reported as restored for a moment
 };

@@ -586,6 +586,20 @@ TEST_F(Carrowby, CommandsActOnTheShownPictureWhateverAnotherProgramCallsIt)
     EXPECT_EQ(Show().SelectedPaths(), QStringList(Entry('x')));
 }
 
+TEST_F(Carrowby, QuickClicksAllCountAndADoubleClickStartsTheShowOnce)
+{
+    Write("abc");
+    Open();
+    const auto clickTwice = [this] {
+        QTest::mouseClick(&Form->Player(), Qt::LeftButton);
+        QTest::mouseDClick(&Form->Player(), Qt::LeftButton); // only the second press
+    };
+    clickTwice();
+    WaitToSee("a");
+    clickTwice();
+    WaitToSee("abc");
+}
+
 TEST_F(Carrowby, CommandsActOnThePictureThatIsStillSeenWhileTheNextComesUp)
 {
     Write("ab");
