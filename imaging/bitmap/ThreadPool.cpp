@@ -1,10 +1,13 @@
 #include "imaging/bitmap/ThreadPool.h"
 
 #include "imaging/bitmap/Progress.h"
+#include "platform/Stopped.h"
 
+#include <QScopedValueRollback>
 #include <QThreadPool>
 
 #include <algorithm>
+#include <atomic>
 #include <condition_variable>
 #include <exception>
 #include <memory>
@@ -12,6 +15,8 @@
 #include <thread>
 
 namespace {
+
+thread_local std::atomic<bool>* HasFailed = nullptr; // the work that this thread has a stripe of
 
 // One call. Helpers that start late find no stripe left, and then touch nothing but this.
 struct Job
@@ -24,7 +29,21 @@ struct Job
     std::condition_variable allDone;
     int next = 0;
     int running = 0;
-    std::exception_ptr failure;
+    std::atomic<bool> failed = false;
+    std::exception_ptr failure; // the first
+
+    void Run(int stripe)
+    {
+        const QScopedValueRollback present(HasFailed, &failed);
+        try {
+            (*work)(Border(stripe), Border(stripe + 1), stripe);
+        } catch (...) {
+            const std::lock_guard lock(mutex);
+            if (!failed.exchange(true))
+                failure = std::current_exception();
+            next = stripes;
+        }
+    }
 
     bool RunNext()
     {
@@ -36,18 +55,8 @@ struct Job
             stripe = next++;
             ++running;
         }
-        std::exception_ptr thrown;
-        try {
-            (*work)(Border(stripe), Border(stripe + 1), stripe);
-        } catch (...) {
-            thrown = std::current_exception();
-        }
+        Run(stripe);
         std::lock_guard lock(mutex);
-        if (thrown) {
-            if (!failure)
-                failure = thrown;
-            next = stripes;
-        }
         if (--running == 0 && next == stripes)
             allDone.notify_all();
         return true;
@@ -86,21 +95,18 @@ void TIEThreadPool::RunStripes(int rows, int stripes, const Work& work)
         Helpers().start([job] {
             while (job->RunNext()) { }
         });
-    std::exception_ptr thrown;
-    try {
-        work(0, job->Border(1), 0);
-    } catch (...) {
-        thrown = std::current_exception();
-        std::lock_guard lock(job->mutex);
-        job->next = stripes;
-    }
+    job->Run(0);
     while (job->RunNext()) { }
     std::unique_lock lock(job->mutex);
     job->allDone.wait(lock, [&] { return job->running == 0; });
-    if (!thrown)
-        thrown = job->failure;
-    if (thrown)
-        std::rethrow_exception(thrown);
+    if (job->failure)
+        std::rethrow_exception(job->failure);
+}
+
+void TIEThreadPool::EndWithOthers()
+{
+    if (HasFailed && *HasFailed)
+        throw TStopped();
 }
 
 void TIEThreadPool::RunParts(int rows, size_t rowLen, int stripes, const Work& work)

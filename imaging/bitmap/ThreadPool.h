@@ -17,4 +17,7 @@ public:
 
     // The same part by part, for what moves all pixels of an image: between the parts TIECopyProgress reports.
     static void RunParts(int rows, size_t rowLen, int stripes, const Work& work);
+
+    // For a stripe that takes long, at each row: raises TStopped when another stripe has failed or was stopped.
+    static void EndWithOthers();
 };

@@ -3,9 +3,7 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/processing/pixels/PixelMaps.h"
-#include "platform/Stopped.h"
 
-#include <atomic>
 #include <vector>
 
 namespace {
@@ -36,6 +34,7 @@ public:
         std::vector<const uint8_t*> rows(size_t(2 * fReachY + 1));
         int kept = fArea.y1;
         for (int y = fArea.y1; y < fArea.y2; ++y) {
+            TIEThreadPool::EndWithOthers();
             for (; kept < std::min(y + fReachY + 1, fArea.y2); ++kept)
                 Keep(kept);
             for (int dy = -fReachY; dy <= fReachY; ++dy)
@@ -86,18 +85,6 @@ void IEFilterRows(TIEBitmap& bitmap, const TIEArea& area, int reachX, int reachY
     stripes.reserve(size_t(count));
     for (int i = 0; i < count; ++i)
         stripes.emplace_back(bitmap, TIEArea { part.x1, border(i), part.x2, border(i + 1) }, reachX, reachY);
-    std::atomic<bool> isStopped = false; // by the listener, whom the first stripe tells
-    TIEThreadPool::RunStripes(count, count, [&](int, int, int stripe) {
-        stripes[size_t(stripe)].Run(filter, [&](int percent) {
-            if (isStopped)
-                throw TStopped();
-            try {
-                if (stripe == 0 && onProgress)
-                    onProgress(percent);
-            } catch (const TStopped&) {
-                isStopped = true;
-                throw;
-            }
-        });
-    });
+    TIEThreadPool::RunStripes(count, count,
+        [&](int, int, int stripe) { stripes[size_t(stripe)].Run(filter, stripe == 0 ? onProgress : nullptr); });
 }
