@@ -300,7 +300,9 @@ struct TFollowedFiles::TState
         const bool isBackup = now.Number && found.startsWith(path); // "photo.jpg~", beside the one that was saved
         if (!found.isEmpty() && !isBackup)
             return found;
-        return now.Number && now.Created < Since - SavingTime ? QString() : path;
+        // Volumes without lasting numbers give a file another one when they have forgotten it.
+        const bool isAnother = now.Number && now.Created != file.Created && now.Created < Since - SavingTime;
+        return isAnother ? QString() : path;
     }
 };
 

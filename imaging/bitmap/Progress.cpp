@@ -4,7 +4,6 @@
 #include "platform/Stopped.h"
 
 #include <QFileDevice>
-
 #include <QScopedValueRollback>
 
 #include <chrono>

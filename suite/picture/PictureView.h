@@ -34,8 +34,7 @@ public:
     void ShowSameAs(TPictureView& other); // without decoding it again
     void ShowFrame(const TIEBitmap& frame, const QString& error = {}); // another one of the file shown
     void ShowNothing(const QString& note = {});
-    void
-    FollowFile(); // loads it again when it is another one or was written to; happens by itself where the system tells
+    void FollowFile(); // loads it again when that has changed; happens by itself where the system tells
 
     QString Path() const { return fWish.Path; }
     QString Error() const { return fError; }

@@ -90,7 +90,7 @@ QString TThumbnailCache::FileName(const TKey& key) const
     QString text = QStringLiteral("%1|%2|%3|%4|%5|%6")
                        .arg(key.Modified)
                        .arg(key.FileSize)
-                       .arg(key.File)
+                       .arg(key.Created)
                        .arg(key.Edge)
                        .arg(int(key.UseExifOrientation) + 2 * int(key.UseExifThumbnail))
                        .arg(key.Path);

@@ -15,7 +15,7 @@ public:
         QString Path;
         qint64 Modified = 0;
         qint64 FileSize = 0;
-        quint64 File = 0; // its number: another one that has got its name may be as large and as old
+        qint64 Created = 0; // another one that has got its name may be as large and as old
         int Edge = 0; // of the box the thumbnail fits in
         bool UseExifOrientation = true;
         bool UseExifThumbnail = true;

@@ -70,7 +70,7 @@ struct TThumbnailMaker::TWork
     TThumbnail Make(TJob& job, const TThumbnailSource& source)
     {
         int edge = StoredEdge(job.Box);
-        TThumbnailCache::TKey key { job.Wish.Path, job.Wish.Modified, job.Wish.FileSize, job.Wish.File, edge,
+        TThumbnailCache::TKey key { job.Wish.Path, job.Wish.Modified, job.Wish.FileSize, job.Wish.Created, edge,
             job.Manager.UseExifOrientation, job.Manager.UseExifThumbnail };
         TThumbnail thumbnail;
         bool cached = !job.Wish.FactsOnly && !job.Manager.UseShellExtraction; // the desktop keeps its own

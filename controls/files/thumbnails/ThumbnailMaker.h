@@ -36,7 +36,8 @@ public:
         QString Path;
         qint64 Modified = 0;
         qint64 FileSize = 0;
-        quint64 File = 0; // its number
+        quint64 File = 0; // its number, which some volumes give anew each time
+        qint64 Created = 0;
         bool FactsOnly = false;
 
         bool operator==(const TWish&) const = default;

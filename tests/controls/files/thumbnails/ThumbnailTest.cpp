@@ -27,9 +27,9 @@ TThumbnail Picture(QColor color, int edge = 100)
     return thumbnail;
 }
 
-TThumbnailCache::TKey Key(const QString& path, qint64 modified = 1, quint64 file = 7)
+TThumbnailCache::TKey Key(const QString& path, qint64 modified = 1, qint64 created = 7)
 {
-    return { path, modified, 10, file, 160 };
+    return { path, modified, 10, created, 160 };
 }
 
 } // namespace
