@@ -14,7 +14,9 @@
 
 #include <dirent.h>
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 
 namespace {
 
@@ -234,6 +236,14 @@ TFileId IdOf(const QByteArray& path)
     return { facts.stx_ino, isDated ? facts.stx_btime.tv_sec * 1000 + facts.stx_btime.tv_nsec / 1'000'000 : 0 };
 }
 
+// Memory cards have no numbers for their files: the system makes them up, and anew when it has forgotten a file.
+bool NumbersChange(const QByteArray& path)
+{
+    struct statfs volume;
+    return statfs(path.constData(), &volume) == 0
+        && (volume.f_type == MSDOS_SUPER_MAGIC || volume.f_type == EXFAT_SUPER_MAGIC);
+}
+
 // Where the files of a folder are, whatever they are called. It is read again as often as costs little.
 class TFolderIndex
 {
@@ -300,9 +310,8 @@ struct TFollowedFiles::TState
         const bool isBackup = now.Number && found.startsWith(path); // "photo.jpg~", beside the one that was saved
         if (!found.isEmpty() && !isBackup)
             return found;
-        // Volumes without lasting numbers give a file another one when they have forgotten it.
-        const bool isAnother = now.Number && now.Created != file.Created && now.Created < Since - SavingTime;
-        return isAnother ? QString() : path;
+        const bool isSame = now.Created == file.Created && NumbersChange(name);
+        return now.Number && !isSame && now.Created < Since - SavingTime ? QString() : path;
     }
 };
 
