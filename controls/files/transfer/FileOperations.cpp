@@ -12,6 +12,7 @@
 #include <QDropEvent>
 #include <QMenu>
 #include <QMimeData>
+#include <QTimer>
 #include <QUrl>
 
 #include <cerrno>
@@ -197,13 +198,17 @@ void PasteFiles(QWidget* window, const QString& folder)
 
 void AcceptFiles(QWidget* window, QDropEvent& event, const QString& folder)
 {
-    const TFollowedFiles dropped(folder.isEmpty() ? QStringList() : LocalPaths(*event.mimeData()));
+    const TFollowedFiles dropped(folder.isEmpty() ? QStringList() : LocalPaths(*event.mimeData())), target({ folder });
     const bool chosen = event.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
     const Qt::DropAction action = dropped.Paths().isEmpty() ? Qt::IgnoreAction
         : chosen                                            ? event.proposedAction()
                                                             : AskForAction();
-    if (action != Qt::IgnoreAction)
-        StartTransfer(window, KindOf(action), dropped.Paths(), folder);
+    if (const QString now = target.Path(0); action != Qt::IgnoreAction && now.isEmpty())
+        QTimer::singleShot(0, window, [=] { // a message mustn't hold the drag
+            ShowWarning(window, tr("Drop"), tr("This folder is gone, and another one has its name now."), folder);
+        });
+    else if (action != Qt::IgnoreAction)
+        StartTransfer(window, KindOf(action), dropped.Paths(), now);
     // Another program has nothing left to do. A list of this one may know that its files are leaving.
     event.setDropAction(event.source() && action != Qt::IgnoreAction ? action : Qt::CopyAction);
     event.accept();

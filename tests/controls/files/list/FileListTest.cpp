@@ -5,8 +5,10 @@
 #include <QApplication>
 #include <QHeaderView>
 #include <QLineEdit>
+#include <QMenu>
 #include <QMimeData>
 #include <QScrollBar>
+#include <QtTest>
 
 namespace {
 
@@ -311,6 +313,22 @@ TEST_F(FileList, CutsCopiesAndDropsFiles)
     QCoreApplication::sendEvent(List->viewport(), &drop);
     EXPECT_TRUE(WaitFor([&] { return QFile::exists(Folder.Path("album/f0002.txt")); }));
     EXPECT_TRUE(QFile::exists(Folder.Path("f0002.txt")));
+
+    // Another program exchanges two folders while the menu asks what to do.
+    const QPoint aaa = List->visualRect(Browser.Files().index(0, 0)).center();
+    QDragEnterEvent again(aaa, Qt::MoveAction, &data, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(List->viewport(), &again);
+    QDropEvent asking(aaa, Qt::MoveAction, &data, Qt::LeftButton, {});
+    QTimer::singleShot(0, [&] {
+        for (const auto& [from, to] : { std::pair("aaa", "x"), { "album", "aaa" }, { "x", "album" } })
+            QFile::rename(Folder.Path(from), Folder.Path(to));
+        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        menu->setActiveAction(menu->actions().front());
+        QTest::keyClick(menu, Qt::Key_Return);
+    });
+    QCoreApplication::sendEvent(List->viewport(), &asking);
+    EXPECT_TRUE(WaitFor([&] { return !QFile::exists(Folder.Path("f0002.txt")); }));
+    EXPECT_EQ(Folder.Names("album"), QStringList("f0002.txt"));
 }
 
 TEST_F(FileList, KeepsColumnStatesAndRefusesOthers)
