@@ -86,9 +86,16 @@ struct TPictureLoader::TPicture
         const TIEMemoryTurn turn(Dropped, TIEMemoryTurn::Shared() / 8);
         Decode(Dropped);
     }
-    bool HasEnded(std::chrono::milliseconds patience) const
+    // False when it was stopped first. Some formats' libraries don't hear of that: then they go on for nobody.
+    bool WaitForEnd(const std::atomic<bool>& stopped)
     {
-        return fEnded.wait_for(patience) == std::future_status::ready;
+        constexpr std::chrono::milliseconds LookAgain(50);
+        while (fEnded.wait_for(LookAgain) != std::future_status::ready)
+            if (stopped) {
+                Dropped = true;
+                return false;
+            }
+        return true;
     }
     bool Read()
     {
@@ -172,11 +179,14 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Decode(
     const TPictureWish& wish, const std::atomic<bool>& stopped)
 {
     std::shared_ptr<TPicture> picture = DecodedAhead(wish, stopped);
-    if (!picture && !stopped) {
-        picture = std::make_shared<TPicture>(wish);
-        picture->DecodeInTurn(stopped);
-    }
-    return picture;
+    if (picture || stopped)
+        return picture;
+    picture = std::make_shared<TPicture>(wish);
+    std::thread([picture] {
+        const TBusyThread busy;
+        picture->DecodeInTurn(picture->Dropped);
+    }).detach();
+    return picture->WaitForEnd(stopped) ? picture : nullptr;
 }
 
 bool TPictureLoader::Show(TIEView& view, const std::shared_ptr<TPicture>& picture)
@@ -208,14 +218,10 @@ bool TPictureLoader::Show(TZidarUdView& view, const std::shared_ptr<TPicture>& p
 std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::DecodedAhead(
     const TPictureWish& wish, const std::atomic<bool>& stopped)
 {
-    constexpr std::chrono::milliseconds LookAgain(50); // whether it is stopped
     std::shared_ptr<TPicture> picture = Take(wish);
-    while (picture && !picture->HasEnded(LookAgain))
-        if (stopped) {
-            picture->Dropped = true;
-            return nullptr;
-        }
-    return picture && picture->Serves(wish) && picture->Stamp == IEStampOfFile(wish.Path) ? picture : nullptr;
+    const bool serves =
+        picture && picture->WaitForEnd(stopped) && picture->Serves(wish) && picture->Stamp == IEStampOfFile(wish.Path);
+    return serves ? picture : nullptr;
 }
 
 // The picture where it was decoded ahead, also if that is still going on.
