@@ -1,9 +1,12 @@
 #include "controls/files/disk/FolderWatch.h"
 
+#include "controls/files/disk/Volumes.h"
+
 #include <QSocketNotifier>
 
 #include <cstring>
 #include <sys/inotify.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
@@ -15,6 +18,12 @@ constexpr uint32_t ChangeEvents =
 constexpr uint32_t GoneEvents = IN_DELETE_SELF | IN_MOVE_SELF | IN_UNMOUNT;
 
 } // namespace
+
+TFolderWatch::TId TFolderWatch::IdOf(const QByteArray& folder)
+{
+    struct stat facts;
+    return stat(folder.constData(), &facts) == 0 ? TId(facts.st_dev, facts.st_ino) : TId();
+}
 
 TFolderWatch::TFolderWatch(QObject* parent)
     : QObject(parent)
@@ -50,7 +59,9 @@ bool TFolderWatch::Watch(const QString& folder)
         fNotifier = new QSocketNotifier(fQueue, QSocketNotifier::Read, this);
         connect(fNotifier, &QSocketNotifier::activated, this, &TFolderWatch::ReadEvents);
     }
-    fWatched = inotify_add_watch(fQueue, QFile::encodeName(folder).constData(), ChangeEvents | GoneEvents | IN_ONLYDIR);
+    fPath = QFile::encodeName(folder);
+    fId = VolumeOf(MountedVolumes(), folder).IsNetwork ? TId() : IdOf(fPath); // there it may change by itself
+    fWatched = inotify_add_watch(fQueue, fPath.constData(), ChangeEvents | GoneEvents | IN_ONLYDIR);
     return fWatched >= 0;
 }
 
@@ -65,8 +76,12 @@ void TFolderWatch::TellNow()
 {
     if (fWatched >= 0)
         ReadEvents();
-    if (fBurst.isActive())
+    if (fWatched >= 0 && fId != TId() && IdOf(fPath) != fId) { // a folder around it has another name now
+        Watch({});
+        Q_EMIT Gone();
+    } else if (fBurst.isActive()) {
         Tell();
+    }
 }
 
 void TFolderWatch::Tell()

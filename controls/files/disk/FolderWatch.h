@@ -24,11 +24,15 @@ Q_SIGNALS:
     void Gone(); // the folder itself was deleted, moved or unmounted
 
 private:
+    using TId = std::pair<quint64, quint64>; // volume and number
+    static TId IdOf(const QByteArray& folder);
     void ReadEvents();
     void Tell();
 
     int fQueue = -1;
     int fWatched = -1;
+    QByteArray fPath;
+    TId fId;
     QSet<int> fAlso;
     QSet<QByteArray> fNames;
     bool fAnything = false;

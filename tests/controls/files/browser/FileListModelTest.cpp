@@ -260,6 +260,20 @@ TEST(FileListModel, SaysWhenTheFolderIsGoneAndSeesItComeBack)
     EXPECT_EQ(files.State(), fsMissing);
 }
 
+TEST(FileListModel, ACommandNeverMeetsAFolderThatHasTakenThePlace)
+{
+    TTestFolder folder;
+    folder.Write("album/sub/a");
+    TFileListModel files;
+    files.SetFolder(folder.Path("album/sub"));
+    ASSERT_TRUE(files.FinishReading());
+    ASSERT_TRUE(QDir().rename(folder.Path("album"), folder.Path("old")));
+    folder.Write("album/sub/a", "another");
+    Q_EMIT MovedFiles().LookNow();
+    EXPECT_EQ(files.Count(), 0);
+    EXPECT_TRUE(WaitFor([&] { return files.Count() == 1 && files.Entry(0).Size == 7; }));
+}
+
 TEST(FileListModel, FilterAndFileObjectsApplyAtOnce)
 {
     TTestFolder folder;
