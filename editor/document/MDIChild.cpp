@@ -253,7 +253,7 @@ bool TMDIChild::FindFile()
 void TMDIChild::TakeNewMetadata(TIOParams& params) const
 {
     TPictureFile file = fFile;
-    if (file.IsUntouched() || !file.Find())
+    if (!VolumeAnswers(file.Path()) || file.IsUntouched() || !file.Find())
         return;
     if (const TImageRecord record(file.Path()); record.IsRead())
         record.GiveMetadataTo(params);

@@ -14,12 +14,12 @@
 #include "imaging/io/registry/FrameCount.h"
 #include "platform/Failure.h"
 
-#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QScopedValueRollback>
+#include <QStandardPaths>
 
 namespace {
 
@@ -187,8 +187,9 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
     }
     fDialog.FileName.clear();
     if (!document.FileName().isEmpty())
-        fDialog.InitialDir =
-            VolumeAnswers(document.FileName()) ? QFileInfo(document.FileName()).path() : QDir::homePath();
+        fDialog.InitialDir = VolumeAnswers(document.FileName())
+            ? QFileInfo(document.FileName()).path()
+            : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
     if (const int own = FilterOf(document.FileName()); own > 0 && (!document.Pages() || own <= GifFilter))
         fDialog.FilterIndex = own;
     else if (document.Pages() && !IEMIOCanSave(SaveFormats[fDialog.FilterIndex - 1].FileType))
