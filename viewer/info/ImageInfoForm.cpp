@@ -235,6 +235,8 @@ void TImageInfoForm::ReadParameters(bool keepEdits)
         const QString label = fStringGrid1->Label(row);
         fStringGrid1->SetEditable(row, IsJpeg() && (WritableExifLabels().contains(label) || label == "File Source"));
     }
+    for (int row = 0; row < fStringGrid2->rowCount(); row++) // nothing is typed that couldn't be saved
+        fStringGrid2->SetEditable(row, IsJpeg());
     PageControl1Change();
 }
 
@@ -262,6 +264,7 @@ void TImageInfoForm::ReadOtherInfo()
     bool isLong = false;
     for (int row = 0; row < params.PNG_TextKeys.size(); row++) {
         fStringGrid3->SetValue(row, params.PNG_TextValues.value(row));
+        fStringGrid3->SetEditable(row, false);
         const QString line = params.PNG_TextKeys[row] + " : " + params.PNG_TextValues.value(row);
         isLong = line.size() >= LongLine;
         if (isLong)

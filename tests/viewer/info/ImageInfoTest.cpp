@@ -96,6 +96,13 @@ TEST_F(ImageInfo, EditsAreNotLostWithTheNextFileOrTheWindow)
     EXPECT_EQ(stored(b), "/Rome");
 }
 
+TEST_F(ImageInfo, NothingIsTypedThatCouldNotBeSaved)
+{
+    TImageInfoForm& info = Open(Pictures.WritePicture("a.png"));
+    for (const char* grid : { "StringGrid1", "StringGrid2" })
+        EXPECT_FALSE(Control<TPropertyGrid>(info, grid).item(City, 1)->flags() & Qt::ItemIsEditable);
+}
+
 TEST_F(ImageInfo, AListThatIsBehindEndsNoTyping)
 {
     const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg", { 40, 30 }, Qt::green),
