@@ -182,10 +182,14 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Decode(
     if (picture || stopped)
         return picture;
     picture = std::make_shared<TPicture>(wish);
-    std::thread([picture] {
-        const TBusyThread busy;
-        picture->DecodeInTurn(picture->Dropped);
-    }).detach();
+    try {
+        std::thread([picture] {
+            const TBusyThread busy;
+            picture->DecodeInTurn(picture->Dropped);
+        }).detach();
+    } catch (const std::system_error&) { // the system starts no more threads
+        picture->DecodeInTurn(stopped);
+    }
     return picture->WaitForEnd(stopped) ? picture : nullptr;
 }
 
