@@ -325,8 +325,8 @@ bool TFileList::edit(const QModelIndex& index, EditTrigger trigger, QEvent* even
 
 void TFileList::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint)
 {
+    fEdited = QPersistentModelIndex(); // first: Tab goes on with the next name in there
     QAbstractItemView::closeEditor(editor, hint);
-    fEdited = QPersistentModelIndex();
     if (hint == QAbstractItemDelegate::RevertModelCache)
         Q_EMIT EditCancelled();
     else

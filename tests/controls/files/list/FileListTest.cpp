@@ -183,6 +183,23 @@ TEST_F(FileList, RenamesInPlace)
     EXPECT_TRUE(WaitFor([&] { return List->SelectedRow() == 1; }));
 }
 
+TEST_F(FileList, TabGoesOnWithTheNextName)
+{
+    Show(3, elsReport);
+    List->SelectRow(0);
+    ASSERT_TRUE(List->EditSelected());
+    for (const char* name : { "a", "b", "c" }) {
+        ASSERT_TRUE(List->IsEditing());
+        auto* editor = qobject_cast<QLineEdit*>(List->indexWidget(List->currentIndex()));
+        ASSERT_TRUE(editor);
+        editor->insert(name);
+        Press(Qt::Key_Tab, {}, {}, editor);
+    }
+    EXPECT_TRUE(WaitFor([&] {
+        return QDir(Folder.Path({})).entryList(QDir::Files) == QStringList({ "a.txt", "b.txt", "c.txt" });
+    }));
+}
+
 TEST_F(FileList, AClickThatEndsARenameSelectsWhatWasSeen)
 {
     Show(9, elsReport);
