@@ -22,6 +22,7 @@ QMenu* MakeTagMenu(QLineEdit* mask)
             if (mask->hasSelectedText())
                 mask->setCursorPosition(mask->selectionStart());
             mask->insert(text);
+            mask->setFocus(); // what is typed next belongs to it
         });
     };
     QMenu* formatting = menu->addMenu(QObject::tr("Formatting"));
