@@ -46,7 +46,12 @@ void TCustomShowPage::AddCommands(TCommands& commands)
             },
             usable },
         { "ListEditor1", tr("Custom Show List Editor"), "document-edit", {}, [this] { ListEditor1Click(); } },
-        { "ClearCustomShow1", tr("Clear Custom Show"), "edit-clear-list", {}, [this] { ClearCustomShow1Click(); },
+        { "ClearCustomShow1", tr("Clear Custom Show"), "edit-clear-list", {},
+            [this] {
+                if (Confirm(window(), tr("Custom Show"), tr("Clear the custom show?"),
+                        tr("Images in the list: %1").arg(fCustomShowListBox1->Count()), tr("&Clear")))
+                    ClearCustomShow1Click();
+            },
             usable },
     });
     commands.AddMenu({ "CustomShowMenu1", tr("More"), "application-menu",

@@ -510,6 +510,10 @@ TEST_F(Carrowby, MarkedPicturesBecomeAShowUntilTheLastIsDeleted)
     EXPECT_EQ(Play(">>"), "cb");
 
     TEntryList& list = List("CustomShowListBox1");
+    Run("StopShow");
+    Run("ClearCustomShow1");
+    EXPECT_EQ(Messages.Texts, QStringList("Clear the custom show?\nImages in the list: 2"));
+    EXPECT_EQ(list.Count(), 2);
     list.Choose(0);
     QTest::keyClick(&list, Qt::Key_Delete);
     EXPECT_EQ(ListEntryPath(ReadListFile(SettingsFile(CustomShowList)).join('\n')), Entry('c'));
