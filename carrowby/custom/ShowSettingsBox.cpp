@@ -1,6 +1,7 @@
 #include "carrowby/custom/ShowSettingsBox.h"
 
 #include "controls/widgets/ColorButton.h"
+#include "controls/widgets/StatusPanel.h"
 #include "imaging/processing/transitions/TransitionEffects.h"
 #include "platform/ColorText.h"
 
@@ -63,10 +64,10 @@ TShowSettingsBox::TShowSettingsBox()
 
 void TShowSettingsBox::MakeLayout()
 {
-    auto* styleName = new QLabel;
+    auto* styleName = new TStatusPanel;
     styleName->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     connect(fStyleEditor, &QSpinBox::valueChanged, styleName,
-        [styleName](int style) { styleName->setText(style > 0 ? TransitionEffects[style - 1].Name : ""); });
+        [styleName](int style) { styleName->SetText(style > 0 ? TransitionEffects[style - 1].Name : ""); });
 
     auto *timing = new QFormLayout, *look = new QFormLayout;
     AddLine(*timing, tr("&Style:"), fStyleEditor, styleName);
