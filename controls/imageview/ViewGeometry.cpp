@@ -5,8 +5,10 @@
 
 namespace {
 
-// Both hold for whatever is asked: nothing shown gets lost, and nothing grows beyond what coordinates can count.
+// They hold for whatever is asked: nothing shown gets lost, no pixel fills the window while a key is held, and nothing
+// grows beyond what coordinates can count.
 constexpr double SmallestSide = 1;
+constexpr double LargestPixel = 256;
 constexpr double LargestSide = 1 << 28;
 
 } // namespace
@@ -58,7 +60,7 @@ void TIEViewGeometry::ZoomAt(QPointF point, double percent)
     fZoom = std::isfinite(percent) ? percent : 100;
     if (!fImage.isEmpty()) {
         const int longest = std::max(fImage.width(), fImage.height());
-        fZoom = std::clamp(fZoom, 100 * SmallestSide / longest, 100 * LargestSide / longest);
+        fZoom = std::clamp(fZoom, 100 * SmallestSide / longest, 100 * std::min(LargestPixel, LargestSide / longest));
     }
     ScrollTo((kept * Scale() - point).toPoint());
 }

@@ -157,6 +157,9 @@ TEST(ImageView, FollowsTheSizeOfTheViewOnlyWhenItFits)
     QTest::qWait(0);
     EXPECT_EQ(view.Zoom(), 237.5);
     EXPECT_EQ(changes.size(), 1);
+    for (int i = 0; i < 30; ++i) // as a held key does
+        view.SetZoom(view.Zoom() * 2);
+    EXPECT_EQ(view.Zoom(), 25600);
 }
 
 TEST(ImageView, QuickZoomKeepsThePointAndGivesEverythingBack)
