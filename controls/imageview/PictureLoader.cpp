@@ -104,6 +104,7 @@ struct TPictureLoader::TPicture
         params.SetHeight(Wish.Size.height());
         params.JPEG_Scale = Wish.JpegScale;
         params.RAW_HalfSize = Wish.RawInHalf;
+        IO.SetBackground(Wish.Background);
         const bool complete = IO.LoadFromFile(Wish.Path, true);
         if (Wish.Upright)
             IEApplyEXIFOrientation(*IO.IEBitmap(), params.EXIF_Orientation);

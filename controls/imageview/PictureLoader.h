@@ -6,6 +6,7 @@
 //     PictureLoader().DecodeAhead({ next, previous });
 #pragma once
 
+#include "imaging/bitmap/Pixels.h"
 #include "imaging/io/registry/ParamTypes.h"
 
 #include <QSize>
@@ -28,6 +29,7 @@ struct TPictureWish
     TIOJPEGScale JpegScale = ioJPEG_AUTOCALC;
     bool Upright = false; // turn it as its EXIF orientation says
     bool RawInHalf = true; // a camera's raw file, which takes a third of the time
+    TColor Background = clBlack; // of a picture whose file names none
 
     bool operator==(const TPictureWish&) const = default;
 };

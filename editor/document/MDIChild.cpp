@@ -129,9 +129,8 @@ void TMDIChild::ApplyOptions()
 bool TMDIChild::DecodeBeside(const QString& path, QWidget* window)
 {
     std::shared_ptr<TPictureLoader::TPicture> picture;
-    const auto decode = [&](TWorker& worker) {
-        picture = PictureLoader().Decode({ .Path = path, .RawInHalf = false }, worker.StopFlag());
-    };
+    const TPictureWish wish { .Path = path, .RawInHalf = false, .Background = fView->Background() };
+    const auto decode = [&](TWorker& worker) { picture = PictureLoader().Decode(wish, worker.StopFlag()); };
     if (!WaitWithProgress(window ? window : this, tr("Loading %1").arg(ShortName()), decode))
         throw TStopped();
     const bool whole = PictureLoader().Show(static_cast<TIEView&>(*fView), picture);

@@ -58,6 +58,12 @@ TEST_F(Opening, GoesOnAfterBadFilesAndTellsOnce)
     EXPECT_TRUE(Form.menuBar()->isEnabled());
 }
 
+TEST_F(Opening, APictureThatNamesNoBackgroundLiesOnTheDocuments)
+{
+    Frame.OpenImageFile(Folder.WritePicture("a.png", { 40, 30 }));
+    EXPECT_EQ(TRGB2TColor(Document().IO().Params().PNG_Background), clWhite);
+}
+
 TEST_F(Opening, SaysThatAPhotoIsCutOff)
 {
     Write("a.jpg", NoisyPicture(200, 100));
