@@ -56,7 +56,8 @@ public:
     bool Idle() const;
     int Capacity() const; // how many thumbnails of this size are kept in memory
 
-    // nullptr: not made yet. After a change of the file or the box, the old one serves until then.
+    // nullptr: not made yet. After a change of the file or the box, the old one serves until then; never that of another
+    // file that had the name before.
     const TThumbnail* Find(const TWish& wish) const;
     void Clear(); // forgets what is in memory
 
@@ -71,6 +72,7 @@ private:
         TThumbnail Thumbnail;
         TWish Wish;
         QSize Box;
+        qint64 Since; // milliseconds since 1970
     };
 
     bool IsMade(const TWish& wish) const;
