@@ -25,6 +25,14 @@ bool IsArchive(const QString& path)
     return path.endsWith(".zip", Qt::CaseInsensitive);
 }
 
+int IndexOf(const QString& path, const TFullViewList& list) // -1 when it isn't listed
+{
+    int index = list.Count() - 1;
+    while (index >= 0 && list.PathAt(index) != path)
+        --index;
+    return index;
+}
+
 } // namespace
 
 TBigPicture::TBigPicture(QWidget* parent)
@@ -65,7 +73,7 @@ TBigPicture& GetBigPicture()
 
 QStringList TBigPicture::SelectedPaths() const
 {
-    return fList ? QStringList(fShown) : QStringList();
+    return fList && !fShown.isEmpty() ? QStringList(fShown) : QStringList();
 }
 
 void TBigPicture::FilesChanged(const QStringList&)
@@ -109,8 +117,7 @@ void TBigPicture::closeEvent(QCloseEvent* event)
     list->OnChange = {};
     int index = fToSelect.isEmpty() || list->Count() < 2 ? -1 : list->Selected();
     if (index >= 0 && list->PathAt(index) != fToSelect) // an archive
-        for (index = list->Count() - 1; index >= 0 && list->PathAt(index) != fToSelect;)
-            --index;
+        index = IndexOf(fToSelect, *list);
     list->Returned(index);
     Q_EMIT Closed();
 }
@@ -223,10 +230,16 @@ void TBigPicture::Step(int direction)
     fList->Stepped();
 }
 
-// The picture shown may have been renamed.
+// The picture shown may have been renamed, or another file may have replaced it, which nobody has seen.
 void TBigPicture::FollowList()
 {
     const int index = fList->Selected();
+    if (index < 0 && IndexOf(fShown, *fList) >= 0) {
+        fShown.clear();
+        fImage1->ShowNothing(tr("Another file has replaced this picture."));
+        ShowFileStatus();
+        fCommands.Update();
+    }
     const QString path = index < 0 ? fShown : fList->PathAt(index);
     if (path == fShown)
         return;

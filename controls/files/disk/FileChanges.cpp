@@ -19,6 +19,7 @@ class TComparison
 public:
     TComparison(const TFileEntries& before, qint64 since)
         : fBefore(before)
+        , fKnownSince(since)
         , fSince(std::max(since, QDateTime::currentMSecsSinceEpoch() - SavingTime))
         , fMet(before.size(), false)
     {
@@ -38,10 +39,10 @@ public:
                 if (!fMet[i] && fBefore[i]->Inode)
                     fByInode.insert(fBefore[i]->Inode, int(i));
         left = Without(left, [this](const TFileEntry& file) {
-            return file.Created > fSince || Renamed(file) < 0 ? Namesake(file) : -1;
+            return file.Created > fSince || Renamed(file) < 0 ? Successor(file) : -1;
         });
         left = Without(left, [this](const TFileEntry& file) { return Renamed(file); });
-        fChanges.Added = Without(left, [this](const TFileEntry& file) { return Namesake(file); });
+        fChanges.Added = Without(left, [this](const TFileEntry& file) { return Successor(file); });
         for (size_t i = 0; i < fBefore.size(); ++i)
             if (!fMet[i])
                 fChanges.Gone.push_back(fBefore[i]);
@@ -72,6 +73,16 @@ private:
         return found.Entry && found.Entry->IsFolder == file.IsFolder ? found.Number : -1;
     }
 
+    // The file that this one was before it was saved anew. One that is older than the list came from elsewhere and has
+    // replaced it: nobody who chose the name has seen it.
+    int Successor(const TFileEntry& file) const
+    {
+        const int was = Namesake(file);
+        const bool isOther = was >= 0 && fBefore[size_t(was)]->Inode && file.Created && file.Created < fKnownSince
+            && file.Created != fBefore[size_t(was)]->Created;
+        return isOther ? -1 : was;
+    }
+
     int Renamed(const TFileEntry& file) const
     {
         const int was = fByInode.value(file.Inode, -1);
@@ -79,6 +90,7 @@ private:
     }
 
     const TFileEntries& fBefore;
+    qint64 fKnownSince;
     qint64 fSince;
     std::vector<bool> fMet;
     TFileIndex fByName;

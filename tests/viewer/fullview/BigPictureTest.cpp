@@ -92,6 +92,20 @@ TEST_F(BigPicture, WalksTheListAndReturnsToTheLastPicture)
     EXPECT_FALSE(fWindow.IsOpen());
 }
 
+TEST_F(BigPicture, NoCommandMeetsAFileThatHasReplacedThePicture)
+{
+    const QString path = AddPicture("a.jpg", 101, 50);
+    Open(0);
+    fList.Items[0].Path = "elsewhere";
+    fList.Selection = -1; // it has left the list
+    fList.OnChange();
+    EXPECT_EQ(fWindow.SelectedPaths(), QStringList(path));
+    fList.Items[0].Path = path;
+    fList.OnChange();
+    EXPECT_EQ(fWindow.SelectedPaths(), QStringList());
+    EXPECT_EQ(Shown(), 0);
+}
+
 TEST_F(BigPicture, ShowsWhatIsLeftOfADamagedPictureAndSaysSo)
 {
     AddPicture("a.jpg", 101, 50);

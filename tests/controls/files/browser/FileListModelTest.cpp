@@ -99,6 +99,7 @@ TEST(FileListModel, FollowsTheFolderWithoutStartingAnew)
 
 TEST(FileListModel, ARowGoesWithItsFile)
 {
+    const TTestFolder elsewhere;
     struct
     {
         const char* What;
@@ -133,6 +134,8 @@ TEST(FileListModel, ARowGoesWithItsFile)
                 folder.Write("b", "new");
             },
             "a b b~ c d", "b" },
+        { "replaced by an older file",
+            [&](auto& folder) { rename(qPrintable(elsewhere.Path("older")), qPrintable(folder.Path("b"))); }, "a b c d", "" },
         { "deleted", [](auto& folder) { QFile::remove(folder.Path("b")); }, "a c d", "" },
     };
     for (const auto& one : cases)
@@ -141,6 +144,7 @@ TEST(FileListModel, ARowGoesWithItsFile)
             TTestFolder folder;
             for (const char* name : { "a", "b", "c", "d" })
                 folder.Write(name, name);
+            elsewhere.Write("older");
             WaitFor([] { return false; }, 20); // these are older than the list
             TFileListModel files;
             files.SetFolder(folder.Path());
