@@ -217,7 +217,8 @@ void TThumbnailMaker::Collect()
         auto facts = std::make_shared<const TPictureFacts>(result.Thumbnail.Facts);
         if (!result.Wish.FactsOnly && result.Box == fBox) {
             int cost = Kilobytes(result.Thumbnail.Image);
-            fMade.insert(result.Wish.Path, new TMade { std::move(result.Thumbnail), result.Wish, fBox, result.Since }, cost);
+            fMade.insert(
+                result.Wish.Path, new TMade { std::move(result.Thumbnail), result.Wish, fBox, result.Since }, cost);
         }
         Q_EMIT Made(result.Wish.Path, result.Wish.Modified, facts);
     }

@@ -56,8 +56,8 @@ public:
     bool Idle() const;
     int Capacity() const; // how many thumbnails of this size are kept in memory
 
-    // nullptr: not made yet. After a change of the file or the box, the old one serves until then; never that of another
-    // file that had the name before.
+    // nullptr: not made yet. After a change of the file or the box, the old one serves until then; never that of
+    // another file that had the name before.
     const TThumbnail* Find(const TWish& wish) const;
     void Clear(); // forgets what is in memory
 

@@ -135,7 +135,8 @@ TEST(FileListModel, ARowGoesWithItsFile)
             },
             "a b b~ c d", "b" },
         { "replaced by an older file",
-            [&](auto& folder) { rename(qPrintable(elsewhere.Path("older")), qPrintable(folder.Path("b"))); }, "a b c d", "" },
+            [&](auto& folder) { rename(qPrintable(elsewhere.Path("older")), qPrintable(folder.Path("b"))); }, "a b c d",
+            "" },
         { "deleted", [](auto& folder) { QFile::remove(folder.Path("b")); }, "a c d", "" },
     };
     for (const auto& one : cases)
