@@ -82,7 +82,7 @@ Q_SIGNALS:
     void LayerNotifyEx(int layer, TIELayerEvent event);
     void LayerSelectionChange();
     void NewLayer(int index, TIELayerKind kind); // drawn with the mouse
-    void Drawing(const QRect& rect); // with ielCreating: where it is now
+    void Drawing(const QRect& rect); // with ielCreating: where it is now; given up: where the current layer is
 
 private:
     struct TKnown

@@ -39,7 +39,7 @@ void TIEBoxLayerTool::End(const TIEPointer& at)
     if (IsFar(fCorner, at.Page)) {
         AddDraft();
     } else {
-        fDraft.reset();
+        DropDraft();
         SelectOnly(LayerAt(at.Page));
     }
 }
@@ -61,7 +61,7 @@ void TIETextLayerTool::End(const TIEPointer& at)
     text.ResizedHeight = std::max(text.ResizedHeight, std::ceil(1.3 * std::abs(text.Font.Height)));
     int index = text.AutoSize ? LayerAt(at.Page) : -1;
     if (index >= 0 && fView.Layer(index).Kind() == ielkText) {
-        fDraft.reset();
+        DropDraft();
         SelectOnly(index);
     } else {
         index = AddDraft();

@@ -68,8 +68,7 @@ void TIENewLayerTool::Release(const TIEPointer& at)
 void TIENewLayerTool::Cancel()
 {
     TIELayerTool::Cancel();
-    fDraft.reset();
-    fView.viewport()->update();
+    DropDraft();
 }
 
 std::optional<QCursor> TIENewLayerTool::Cursor(const TIEPointer& at) const
@@ -120,6 +119,13 @@ void TIENewLayerTool::ShowDraft()
     fView.viewport()->update();
     Editing().Notify(-1, ielCreating);
     Q_EMIT Editing().Drawing(fDraft->Rect().toRect());
+}
+
+void TIENewLayerTool::DropDraft()
+{
+    if (std::exchange(fDraft, nullptr))
+        Q_EMIT Editing().Drawing(fView.Layer(fView.LayersCurrent()).Rect().toRect());
+    fView.viewport()->update();
 }
 
 int TIENewLayerTool::AddDraft()

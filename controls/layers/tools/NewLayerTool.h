@@ -25,6 +25,7 @@ protected:
     void MakeDraft(TIELayerKind kind, const TIEPointer& at); // with lines and letters that can be seen there
     void ShowDraft();
     int AddDraft(); // -1: it has failed
+    void DropDraft();
 
     std::unique_ptr<TIELayer> fDraft;
 };

@@ -19,6 +19,8 @@ TEST_F(EditorTools, ThePanelShowsAndChangesTheCurrentLayer)
 {
     Open(400, 300);
     Run("NewRectangleLayerButton");
+    Drag({ { 200, 150 }, { 200, 150 } }); // draws nothing
+    EXPECT_EQ(Control<QLabel>(form, "lblRectangle").text(), "X: 0, Y: 0, W: 400, H: 300");
     Drag({ { 20, 30 }, { 120, 90 } });
     EXPECT_EQ(Control<QLabel>(form, "lblSelectedLayer").text(), "Layer 1 (Shape)");
     EXPECT_EQ(Control<QLabel>(form, "lblRectangle").text(), "X: 20, Y: 30, W: 100, H: 60");
