@@ -211,9 +211,7 @@ void TFileList::keyPressEvent(QKeyEvent* event)
 {
     int row = currentIndex().row();
     LookElsewhere();
-    if (TypesIntoNothing()) {
-        event->accept();
-    } else if (event == QKeySequence::Copy) {
+    if (event == QKeySequence::Copy) {
         CopyToClipboard();
     } else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && !IsEditing()) {
         if (row >= 0 && selectionModel()->isSelected(currentIndex()))
@@ -347,8 +345,11 @@ bool TFileList::TypesIntoNothing()
 
 bool TFileList::event(QEvent* event)
 {
-    if (event->type() == QEvent::ShortcutOverride && TypesIntoNothing())
-        event->accept(); // the key comes as a key
+    const bool isKey = event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress;
+    if (isKey && TypesIntoNothing()) {
+        event->accept(); // neither a command nor a step, as Tab would be
+        return true;
+    }
     const bool handled = QAbstractItemView::event(event);
     if (event->type() == QEvent::FocusIn)
         QMetaObject::invokeMethod(

@@ -284,7 +284,10 @@ TEST_F(FileList, TypingANameEndsWithItsFileAndStartsNothing)
     EXPECT_EQ(List->findChild<QLineEdit*>()->text(), "ne");
     QFile::remove(Folder.Path("f0003.txt"));
     EXPECT_TRUE(WaitFor([&] { return List->Count() == 5; }));
+    List->setFocus();
     Press(Qt::Key_F, "f");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(List->focusWidget(), List.get()); // else Return would sort
     Press(Qt::Key_Return);
     EXPECT_EQ(List->SelectedCount(), 0);
     EXPECT_EQ(opened, 0);
