@@ -322,7 +322,10 @@ void TShow::Reload(const TTurn& turn, const std::function<void(const TSlide&)>& 
 // The window, the options or the files are no longer those that the slides were made for.
 void TShow::Refresh()
 {
-    if (fPreparedIndex >= 0 && fPreparedWish != WishFor(fPreparedIndex))
+    // Whoever deletes the next picture isn't interrupted: the step to it tells that it is gone.
+    const QString next = LoadedImage();
+    const bool nextIsGone = !next.isEmpty() && VolumeAnswers(next) && !QFileInfo::exists(next);
+    if (fPreparedIndex >= 0 && !nextIsGone && fPreparedWish != WishFor(fPreparedIndex))
         Prepare();
     if (ShownImage().isEmpty() || fPlayer.Busy() || fReload.Running())
         return;

@@ -210,6 +210,22 @@ TEST_F(Carrowby, ABrokenFileStopsTheShowAfterThePictureBeforeIt)
     EXPECT_EQ(Play(">"), "c");
 }
 
+TEST_F(Carrowby, ADeletedPictureIsMissedWhenItsTurnComes)
+{
+    Write("abc");
+    Open();
+    EXPECT_EQ(Play(">"), "a");
+    WaitForPicture([](const QImage& shown) { return shown.pixelColor(5, 5) == Qt::red; });
+    QTest::qWait(300); // the next one is ready
+    QFile::remove(Entry('b'));
+    QTest::qWait(800);
+    EXPECT_TRUE(Messages.Texts.isEmpty());
+    EXPECT_TRUE(Show().Running());
+    EXPECT_EQ(Play(">"), ".");
+    EXPECT_EQ(Messages.Texts.size(), 1);
+    EXPECT_EQ(Play(">"), "c");
+}
+
 TEST_F(Carrowby, ThePauseBringsTheNextPictureHoweverLongItIs)
 {
     Write("abc");
