@@ -2,6 +2,7 @@
 
 #include "controls/imageview/ImageView.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/streams/DecodingBudget.h"
@@ -22,6 +23,7 @@ QString WritePhoto(const QString& path, int width, int height, int orientation =
     TZidarUdIO io(bitmap);
     io.Params().EXIF_HasEXIFData = true;
     io.Params().SetOrientation(orientation);
+    io.Params().InputICCProfile().Assign_AdobeRGB1998();
     EXPECT_TRUE(io.SaveToFile(path, ioJPEG));
     return path;
 }
@@ -58,6 +60,7 @@ TEST(PictureLoader, LoadsTheSameWhetherDecodedAheadOrNot)
         EXPECT_EQ(view.IO().Params().JPEG_ScaleUsed, 4);
         EXPECT_EQ(view.IO().Params().EXIF_Orientation, 6);
         EXPECT_EQ(view.IO().Params().Filename, wish.Path);
+        EXPECT_TRUE(view.IEBitmap().ColorProfile);
     }
 }
 
