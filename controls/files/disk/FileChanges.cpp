@@ -38,8 +38,11 @@ public:
             for (size_t i = 0; i < fBefore.size(); ++i)
                 if (!fMet[i] && fBefore[i]->Inode)
                     fByInode.insert(fBefore[i]->Inode, int(i));
+        for (const TFileEntryPointer& file : left)
+            fStillHere.insert({ file->Inode, file->Created });
         left = Without(left, [this](const TFileEntry& file) {
-            return file.Created > fSince || Renamed(file) < 0 ? Successor(file) : -1;
+            const int was = Successor(file);
+            return Renamed(file) < 0 || (was >= 0 && IsSavedAnew(file, *fBefore[size_t(was)])) ? was : -1;
         });
         left = Without(left, [this](const TFileEntry& file) { return Renamed(file); });
         fChanges.Added = Without(left, [this](const TFileEntry& file) { return Successor(file); });
@@ -83,6 +86,12 @@ private:
         return isOther ? -1 : was;
     }
 
+    // Also when the list has met the new file under the name that it had while it was written.
+    bool IsSavedAnew(const TFileEntry& file, const TFileEntry& was) const
+    {
+        return file.Created > fSince && !fStillHere.contains({ was.Inode, was.Created });
+    }
+
     int Renamed(const TFileEntry& file) const
     {
         const int was = fByInode.value(file.Inode, -1);
@@ -95,6 +104,7 @@ private:
     std::vector<bool> fMet;
     TFileIndex fByName;
     QHash<quint64, int> fByInode;
+    QSet<std::pair<quint64, qint64>> fStillHere; // number and time of creation
     TFileChanges fChanges;
 };
 

@@ -171,7 +171,6 @@ TEST(FileListModel, AFileThatCameWhileListedGoesWithItsNameToo)
     const QString a = folder.Write("a", "first"), b = folder.Write("b"), aside = folder.Path("x");
     ASSERT_TRUE(WaitFor([&] { return files.Count() == 2; }));
     const QPersistentModelIndex first(files.index(files.RowOf(a), 0));
-    WaitFor([] { return false; }, SavingTime + 50);
     ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
     Q_EMIT MovedFiles().LookNow();
     EXPECT_EQ(files.Path(first.row()), b);
