@@ -98,8 +98,8 @@ void TEntryList::DeleteSelected()
     for (int row = 0; const QString& entry : Entries())
         if (!std::ranges::binary_search(rows, row++))
             kept += entry;
-    const int next = std::min(rows.front(), int(kept.size()) - 1);
-    Replace(kept, next < 0 ? std::vector<int>() : std::vector { next }, next);
+    Replace(kept, {}, -1);
+    Choose(std::min(rows.front(), Count() - 1)); // what shows the chosen one must follow, or the next command misses
 }
 
 void TEntryList::MoveSelected(int direction)

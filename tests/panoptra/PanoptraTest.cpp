@@ -85,6 +85,8 @@ TEST_F(Panoptra, TheChosenPictureIsShownTurnedAndStepped)
     ASSERT_EQ(pane.ImageCount(), 2);
     Q_EMIT pane.ImageSelect(1);
     EXPECT_EQ(List->SelectedPaths(), QStringList(Folder.Path("a.png")));
+    Run("ClearSelection1");
+    EXPECT_EQ(First().Image1().IEBitmap().Width(), 40);
     Run("ClearAll1");
     EXPECT_TRUE(pane.isHidden());
     EXPECT_EQ(Form->size(), before);
