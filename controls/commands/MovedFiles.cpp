@@ -338,6 +338,11 @@ TFollowedFiles::~TFollowedFiles()
     QObject::disconnect(fConnection);
 }
 
+const QStringList& TFollowedFiles::Given() const
+{
+    return fState->Paths;
+}
+
 QString TFollowedFiles::Path(qsizetype index) const
 {
     std::unique_lock lock(fState->Lock);

@@ -72,6 +72,7 @@ public:
     TFollowedFiles(const TFollowedFiles&) = delete;
     TFollowedFiles& operator=(const TFollowedFiles&) = delete;
 
+    const QStringList& Given() const;
     QString Path(qsizetype index) const; // empty for a file that was gone, when another one has its name now
     QStringList Paths() const; // without those
 

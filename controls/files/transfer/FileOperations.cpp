@@ -162,13 +162,13 @@ bool DeleteFiles(QWidget* window, const QStringList& paths, bool permanently)
     const QString what =
         paths.size() == 1 ? '"' + paths[0].section('/', -1) + '"' : tr("these %1 items").arg(paths.size());
     const QString folders = FoldersText(paths);
-    const TFollowedFiles chosen(paths);
+    const auto chosen = std::make_shared<const TFollowedFiles>(paths);
     const bool agreed = permanently ? Confirm(window, tr("Delete"), tr("Delete %1 for good?").arg(what),
                             (folders + '\n' + tr("This can't be undone.")).trimmed(), tr("&Delete"))
                                     : folders.isEmpty()
             || Confirm(window, tr("Delete"), tr("Move %1 to the trash?").arg(what), folders, tr("&Move to Trash"));
     if (agreed)
-        StartTransfer(window, permanently ? TFileTransfer::Delete : TFileTransfer::Trash, chosen.Paths(), {});
+        StartTransfer(window, permanently ? TFileTransfer::Delete : TFileTransfer::Trash, chosen, {});
     return agreed;
 }
 
@@ -198,17 +198,19 @@ void PasteFiles(QWidget* window, const QString& folder)
 
 void AcceptFiles(QWidget* window, QDropEvent& event, const QString& folder)
 {
-    const TFollowedFiles dropped(folder.isEmpty() ? QStringList() : LocalPaths(*event.mimeData())), target({ folder });
+    const auto dropped =
+        std::make_shared<const TFollowedFiles>(folder.isEmpty() ? QStringList() : LocalPaths(*event.mimeData()));
+    const TFollowedFiles target({ folder });
     const bool chosen = event.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
-    const Qt::DropAction action = dropped.Paths().isEmpty() ? Qt::IgnoreAction
-        : chosen                                            ? event.proposedAction()
-                                                            : AskForAction();
+    const Qt::DropAction action = dropped->Paths().isEmpty() ? Qt::IgnoreAction
+        : chosen                                             ? event.proposedAction()
+                                                             : AskForAction();
     if (const QString now = target.Path(0); action != Qt::IgnoreAction && now.isEmpty())
         QTimer::singleShot(0, window, [=] { // a message mustn't hold the drag
             ShowWarning(window, tr("Drop"), tr("This folder is gone, and another one has its name now."), folder);
         });
     else if (action != Qt::IgnoreAction)
-        StartTransfer(window, KindOf(action), dropped.Paths(), now);
+        StartTransfer(window, KindOf(action), dropped, now);
     // Another program has nothing left to do. A list of this one may know that its files are leaving.
     event.setDropAction(event.source() && action != Qt::IgnoreAction ? action : Qt::CopyAction);
     event.accept();

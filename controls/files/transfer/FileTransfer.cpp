@@ -119,6 +119,11 @@ int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to)
 
 void TFileTransfer::Run()
 {
+    if (!Followed) // it may take long until their turn comes
+        Followed = std::make_shared<const TFollowedFiles>(Sources);
+    QHash<QString, qsizetype> places;
+    for (qsizetype i = 0; i < Sources.size(); ++i)
+        places.insert(Sources[i], i);
     Sources = Outermost(Sources);
     if (Kind == Move) // links come last, when it is known where their files are
         std::ranges::stable_partition(Sources, [](const QString& path) { return !QFileInfo(path).isSymLink(); });
@@ -135,11 +140,11 @@ void TFileTransfer::Run()
     fTarget = { folder, Folder == QLatin1String("/") ? QString() : Folder };
     if (Kind == Copy || Kind == Move)
         TTemporaryFile::RemoveLeftovers(folder + '/');
-    const TFollowedFiles followed(Sources); // it may take long until their turn comes
     for (qsizetype i = 0; i < Sources.size() && !Stopped; ++i) {
-        const QString now = followed.Path(i), source = now.isEmpty() ? Sources[i] : now;
+        const QString now = Followed->Path(places[Sources[i]]), source = now.isEmpty() ? Sources[i] : now;
         if (now.isEmpty()) {
-            Fail(QFile::encodeName(source), ENOENT);
+            if (Kind != Trash && Kind != Delete) // there nothing is left to do
+                Fail(QFile::encodeName(source), ENOENT);
             continue;
         }
         QByteArray from = QFile::encodeName(WithoutLinks(source));

@@ -21,6 +21,7 @@ public:
 
     TKind Kind = Copy;
     QStringList Sources;
+    std::shared_ptr<const TFollowedFiles> Followed; // the same ones, since they were chosen; absent: since Run
     QString Folder; // that takes them
 
     std::function<TAnswer(const QString& existing)> OnConflict; // absent: KeepBoth

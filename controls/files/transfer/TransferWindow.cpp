@@ -74,12 +74,19 @@ void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
 void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder,
     std::function<void()> done)
 {
+    StartTransfer(window, kind, std::make_shared<const TFollowedFiles>(sources), folder, std::move(done));
+}
+
+void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<const TFollowedFiles> sources,
+    const QString& folder, std::function<void()> done)
+{
     static const char* const Titles[] = { "Copying", "Moving", "Linking", "Moving to the Trash", "Deleting" };
     const auto transfer = std::make_shared<TTransfer>();
     transfer->Window = window ? window->window() : nullptr;
     transfer->Title = QObject::tr(Titles[kind]);
     transfer->Files.Kind = kind;
-    transfer->Files.Sources = sources;
+    transfer->Files.Sources = sources->Given();
+    transfer->Files.Followed = std::move(sources);
     transfer->Files.Folder = folder;
     transfer->Done = std::move(done);
     RunWithProgress(

@@ -5,6 +5,9 @@
 
 class QWidget;
 
-// `done` is called at the end, however much has succeeded.
+// The files themselves are meant, whatever they are called when their turn comes. `done` is called at the end, however
+// much has succeeded.
+void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<const TFollowedFiles> sources,
+    const QString& folder, std::function<void()> done = {});
 void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder,
     std::function<void()> done = {});

@@ -223,6 +223,20 @@ TEST(FileTransfer, WhatLiesInAChosenFolderGoesWithIt)
         EXPECT_EQ(folder.Names(target), QStringList({ "a", "ab.txt" }));
 }
 
+TEST(FileTransfer, WhatWasChosenIsMeantWhateverItIsCalledNow)
+{
+    TTestFolder folder;
+    const QString a = folder.Write("a", "A"), b = folder.Write("b", "B"), aside = folder.Path("aside");
+    TFileTransfer transfer;
+    transfer.Kind = TFileTransfer::Delete;
+    transfer.Sources = { a };
+    transfer.Followed = std::make_shared<const TFollowedFiles>(transfer.Sources);
+    ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
+    transfer.Run();
+    EXPECT_EQ(folder.Names(), QStringList("a"));
+    EXPECT_EQ(folder.Read("a"), "B");
+}
+
 TEST(FileTransfer, TheTrashTellsWhereEachFileCameFrom)
 {
     TTestFolder folder;
