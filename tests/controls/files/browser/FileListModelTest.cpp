@@ -143,9 +143,10 @@ TEST(FileListModel, ARowGoesWithItsFile)
         for (const bool beforeCommand : { false, true }) {
             SCOPED_TRACE(one.What + std::string(beforeCommand ? ", and a command follows at once" : ""));
             TTestFolder folder;
+            elsewhere.Write("older");
+            WaitFor([] { return false; }, 20); // or they could be made in one tick of the system's clock
             for (const char* name : { "a", "b", "c", "d" })
                 folder.Write(name, name);
-            elsewhere.Write("older");
             WaitFor([] { return false; }, 20); // these are older than the list
             TFileListModel files;
             files.SetFolder(folder.Path());
