@@ -3,6 +3,7 @@
 #include "suite/finder/Masks.h"
 
 #include <QFile>
+#include <QThreadPool>
 
 #include <dirent.h>
 #include <linux/magic.h>
@@ -23,6 +24,18 @@ bool IsKernelFolder(int folder)
     return fstatfs(folder, &volume) == 0 && (volume.f_type == PROC_SUPER_MAGIC || volume.f_type == SYSFS_MAGIC);
 }
 
+// Never taken down: that waits for ever where the system once couldn't start a thread.
+QThreadPool& Helpers()
+{
+    static auto* const pool = [] {
+        auto* made = new QThreadPool;
+        constexpr int Others = 2; // the walk and the window
+        made->setMaxThreadCount(std::clamp(QThread::idealThreadCount() - Others, 1, 8));
+        return made;
+    }();
+    return *pool;
+}
+
 } // namespace
 
 bool TScanPlan::EntersFolder(const TFindData& folder) const
@@ -40,14 +53,30 @@ bool TScanPlan::Examine(TFileDetails& file, const std::atomic<bool>* stop) const
 TScanners::TScanners(const TScanPlan& plan, const std::atomic<bool>& stop)
     : Plan(plan)
     , Stop(stop)
-{
-    Helpers.setMaxThreadCount(std::clamp(QThread::idealThreadCount() - 2, 1, 8)); // the walk and the window need theirs
-}
+    , fHelp(std::make_shared<THelp>())
+{ }
 
 TScanners::~TScanners()
 {
-    Helpers.clear();
-    Helpers.waitForDone();
+    std::unique_lock lock(fHelp->Lock);
+    fHelp->IsOver = true;
+    fHelp->Ended.wait(lock, [this] { return fHelp->Running == 0; });
+}
+
+void TScanners::Help(std::function<void()> work, int priority)
+{
+    const auto run = [help = fHelp, work = std::move(work)] {
+        std::unique_lock lock(help->Lock);
+        if (help->IsOver)
+            return;
+        ++help->Running;
+        lock.unlock();
+        work();
+        lock.lock();
+        if (--help->Running == 0)
+            help->Ended.notify_all();
+    };
+    Helpers().start(run, priority);
 }
 
 void TScanStep::TakeIfFree(const std::function<void()>& work)
@@ -115,7 +144,7 @@ void TFolderScan::ForEachMatch(const std::function<void(const TFileDetails&)>& r
 // The walk needs the deepest folders first, and of a level the files before the next folder.
 void TFolderScan::ReadAhead(TScanStep& step, std::function<void()> work)
 {
-    fScanners.Helpers.start(
+    fScanners.Help(
         [folder = weak_from_this(), &step, work = std::move(work)] {
             if (auto stillWanted = folder.lock())
                 step.TakeIfFree(work);

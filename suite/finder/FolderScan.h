@@ -5,8 +5,7 @@
 
 #include "suite/finder/FindFile.h"
 
-#include <QThreadPool>
-
+#include <condition_variable>
 #include <deque>
 #include <mutex>
 
@@ -28,9 +27,20 @@ struct TScanners
     TScanners(const TScanPlan& plan, const std::atomic<bool>& stop);
     ~TScanners();
 
+    void Help(std::function<void()> work, int priority); // perhaps, on another thread
+
     const TScanPlan& Plan;
     const std::atomic<bool>& Stop;
-    QThreadPool Helpers;
+
+private:
+    struct THelp
+    {
+        std::mutex Lock;
+        std::condition_variable Ended;
+        int Running = 0;
+        bool IsOver = false;
+    };
+    std::shared_ptr<THelp> fHelp;
 };
 
 // Taken once, by whoever comes first. An exception is kept for the walk.
