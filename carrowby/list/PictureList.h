@@ -34,8 +34,8 @@ public:
     QStringList Pictures() const; // in the order of the show
     int OriginalIndex(int index) const { return fOrder[size_t(index)]; }
     int IndexOf(int originalIndex) const; // -1: there is none
-    int Find(
-        const TListPlace& place) const; // of several entries for one picture the nearest; else what stood before it
+    // Of several entries for one picture the nearest; else what stood before it.
+    int Find(const TListPlace& place) const;
 
     // What follows Index when `skip` entries are left out. A random one isn't of `shownPath`, if there is another.
     TStep Next(bool forward, int skip, const QString& shownPath) const;

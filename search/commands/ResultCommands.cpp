@@ -49,13 +49,13 @@ void AddFileCommands(TCommands& commands, TResultList& list, const TCondition& s
 {
     const auto transfer = [&list](TFileTransfer::TKind kind, const QString& title) {
         return [&list, kind, title] {
-            const TFollowedFiles chosen(list.SelectedPaths());
+            const auto chosen = std::make_shared<const TFollowedFiles>(list.SelectedPaths());
             const QString folder = QFileDialog::getExistingDirectory(&list, title, list.ShownFolder());
-            if (const QStringList paths = chosen.Paths(); !folder.isEmpty() && !paths.isEmpty()) {
-                if (kind == TFileTransfer::Move)
-                    list.GoOnAfter(paths);
-                StartTransfer(&list, kind, paths, folder);
-            }
+            if (folder.isEmpty())
+                return;
+            if (kind == TFileTransfer::Move)
+                list.GoOnAfter(chosen->Paths());
+            StartTransfer(&list, kind, chosen, folder);
         };
     };
     const TCondition one = [&list, some] { return some() && list.SelectedCount() == 1; };

@@ -22,15 +22,15 @@ void Transfer(QWidget& window, const QString& title, QStringList paths, TFileTra
     ShowFailures(&window, title, tr("There is no such file."), refused);
     if (sources.isEmpty())
         return;
-    StartTransfer(
-        &window, kind, sources, folder, [sources, onGone, now = std::make_shared<const TFollowedFiles>(sources)] {
-            QStringList gone; // by their new names
-            for (qsizetype i = 0; i < sources.size(); ++i)
-                if (const QString path = now->Path(i); path != sources[i] || !QFileInfo::exists(path))
-                    gone += path;
-            if (onGone)
-                onGone(gone);
-        });
+    const auto followed = std::make_shared<const TFollowedFiles>(sources);
+    StartTransfer(&window, kind, followed, folder, [sources, onGone, followed] {
+        QStringList gone; // by their new names
+        for (qsizetype i = 0; i < sources.size(); ++i)
+            if (const QString path = followed->Path(i); path != sources[i] || !QFileInfo::exists(path))
+                gone += path;
+        if (onGone)
+            onGone(gone);
+    });
 }
 
 // The files themselves, whatever they are called when the question is answered.

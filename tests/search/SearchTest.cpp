@@ -10,6 +10,7 @@
 #include "suite/metadata/ImageRecord.h"
 #include "suite/picture/PictureView.h"
 #include "tests/suite/Fixture.h"
+#include "tests/support/Dialogs.h"
 #include "tests/support/Program.h"
 
 #include <QComboBox>
@@ -130,6 +131,25 @@ TEST_F(Search, GoesOnAfterADeletedResult)
     const QString next = List().PathAt(1);
     List().SelectedFilesDelete();
     EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == next; }));
+}
+
+TEST_F(Search, MovesWhatWasChosenAndNamesWhatWasReplaced)
+{
+    const QString a = Put("a.jpg"), b = Put("b.jpg"), other = Folder.Write("other.jpg");
+    const QString target = Folder.MakeFolder("target");
+    Find();
+    QTest::qWait(SavingTime + 100); // a younger file would be the same picture, saved anew
+    Form->Commands().Run("SelectAll1");
+    WhenShown("QFileDialog", [&](QDialog& dialog) {
+        EXPECT_TRUE(QFile::remove(a) && QFile::rename(other, a) && QFile::rename(b, Root + "/renamed.jpg"));
+        ::Control<QLineEdit>(dialog, "fileNameEdit").setText(target);
+        dialog.accept();
+    });
+    Form->Commands().Run("MoveTo1");
+    ASSERT_TRUE(WaitFor([&] { return !Messages.Texts.isEmpty(); }));
+    EXPECT_TRUE(Messages.Texts[0].contains("a.jpg")) << qPrintable(Messages.Texts[0]);
+    EXPECT_EQ(QDir(target).entryList(QDir::Files), QStringList("renamed.jpg"));
+    EXPECT_TRUE(QFile::exists(a));
 }
 
 TEST_F(Search, ASelectedResultGoesWithItsFile)
