@@ -12,6 +12,8 @@ target_compile_definitions(suite_flags INTERFACE QT_NO_FOREACH QT_NO_KEYWORDS)
 target_compile_options(suite_flags INTERFACE -fPIC -Wall -Wextra -Werror)
 # Clang blames us for what the standard library's own std::stable_sort calls.
 target_compile_options(suite_flags INTERFACE $<$<CXX_COMPILER_ID:Clang>:-Wno-deprecated-declarations>)
+# g++ takes files that are compiled as one for headers, and blames the unnamed namespaces in them.
+target_compile_options(suite_flags INTERFACE $<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage>)
 # Nothing reads the flags or errno of arithmetic; unless told so, g++ vectorises no loop that compares or takes a root.
 target_compile_options(suite_flags INTERFACE $<$<CXX_COMPILER_ID:GNU>:-fno-trapping-math>
     $<$<CXX_COMPILER_ID:GNU>:-fno-math-errno>)

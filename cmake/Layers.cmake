@@ -29,12 +29,26 @@ set(HEADERS_WITH_WINDOWS ${HEADERS_WITHOUT_WINDOWS} <QtWidgets>)
 suite_precompile(without_windows HEADERS ${HEADERS_WITHOUT_WINDOWS} LINKS Qt6::Gui)
 suite_precompile(with_windows HEADERS ${HEADERS_WITH_WINDOWS} LINKS Qt6::Widgets)
 
+# Most of a compilation goes into the same headers, so the files of a folder are compiled as one. They share their unnamed
+# namespaces then: no two files of a folder may give one name to two things. -DCMAKE_UNITY_BUILD=OFF compiles each alone.
+set(CMAKE_UNITY_BUILD ON CACHE BOOL "Compile the files of a folder as one")
+function(suite_compile_by_folder target)
+    set_target_properties(${target} PROPERTIES UNITY_BUILD_MODE GROUP)
+    foreach(source ${ARGN})
+        cmake_path(GET source PARENT_PATH path)
+        cmake_path(RELATIVE_PATH path BASE_DIRECTORY ${CMAKE_SOURCE_DIR})
+        string(MAKE_C_IDENTIFIER ${path} group)
+        set_property(SOURCE ${source} PROPERTY UNITY_GROUP ${group})
+    endforeach()
+endfunction()
+
 # suite_layer(folder [NO_WINDOWS] LINKS ...): everything in the folder but its main.cpp.
 function(suite_layer folder)
     cmake_parse_arguments(LAYER "NO_WINDOWS" "" "LINKS" ${ARGN})
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp ${CMAKE_SOURCE_DIR}/${folder}/*.h)
     list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/${folder}/main.cpp)
     add_library(${folder} ${sources})
+    suite_compile_by_folder(${folder} ${sources})
     target_link_libraries(${folder} PUBLIC suite_flags ${LAYER_LINKS})
     if(NOT folder STREQUAL imaging)
         set_target_properties(${folder} PROPERTIES AUTOMOC ON)

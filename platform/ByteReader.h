@@ -1,7 +1,7 @@
 // Numbers in memory of either byte order, and a reader that never leaves the block it was given.
 #pragma once
 
-#include <QByteArrayView>
+#include <QByteArray>
 
 #include <bit>
 #include <cstddef>
@@ -41,6 +41,17 @@ template <TIENumber T> void IEStore(void* to, T value, std::endian order)
     if (order != std::endian::native)
         value = IESwapBytes(value);
     std::memcpy(to, &value, sizeof(T));
+}
+
+template <TIENumber T> void IEAppend(QByteArray& bytes, T value, std::endian order)
+{
+    char stored[sizeof(T)];
+    IEStore(stored, value, order);
+    bytes.append(stored, sizeof(T));
+}
+template <TIENumber T> void IEAppendBE(QByteArray& bytes, T value)
+{
+    IEAppend(bytes, value, std::endian::big);
 }
 
 inline uint16_t IELoadLE16(const void* from)

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int TileSide = 4096;
+constexpr int MergedTileSide = 4096;
 
 bool IsPlainImage(const TIELayer& layer)
 {
@@ -55,9 +55,9 @@ void DrawLayer(TIELayerSpan layers, size_t index, const QRect& area, TIEBitmap& 
         merge(*layer.Bitmap(), area.topLeft());
         return;
     }
-    for (int y = area.top(); y <= area.bottom(); y += TileSide)
-        for (int x = area.left(); x <= area.right(); x += TileSide) {
-            const QRect tile = QRect(x, y, TileSide, TileSide) & area;
+    for (int y = area.top(); y <= area.bottom(); y += MergedTileSide)
+        for (int x = area.left(); x <= area.right(); x += MergedTileSide) {
+            const QRect tile = QRect(x, y, MergedTileSide, MergedTileSide) & area;
             TIEBitmap pixels = PixelsOfPart(layer, tile, { .Below = layers.first(index) });
             if (mask)
                 ApplyMask(pixels, IERenderMask(*mask, tile));

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int LargestSide = 8000, MostCells = 30, WidestSpace = 200;
+constexpr int LargestSide = 8000, MostSheetCells = 30, WidestSpace = 200;
 
 class TSaveSheetsForm : public QDialog
 {
@@ -68,8 +68,8 @@ private:
         QWidget* const selected = fControls.Check("PrintSelected", tr("Selected images &only"), fSheet.PrintSelected);
         selected->setEnabled(fIO.AttachedMView() && !fIO.AttachedMView()->IOSelectedImages().empty());
         return GroupOf(tr("Thumbnails"),
-            { { tr("Col&umns:"), fControls.Count("ColCount", fSheet.ColCount, MostCells) },
-                { tr("&Rows:"), fControls.Count("RowCount", fSheet.RowCount, MostCells) },
+            { { tr("Col&umns:"), fControls.Count("ColCount", fSheet.ColCount, MostSheetCells) },
+                { tr("&Rows:"), fControls.Count("RowCount", fSheet.RowCount, MostSheetCells) },
                 { tr("S&pacing:"), fControls.Count("Spacing", fSpace, WidestSpace) }, { {}, selected },
                 { {}, fControls.Check("ShowText", tr("Captio&ns"), fSheet.ShowText) },
                 { {}, fControls.Check("ClipImages", tr("Crop to &fill the cell"), fSheet.ClipImages) },

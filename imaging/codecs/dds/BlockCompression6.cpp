@@ -8,7 +8,7 @@
 
 namespace {
 
-struct TLayout
+struct TBC6Layout
 {
     int Number; // in the lowest bits of the block
     int Subsets;
@@ -18,7 +18,7 @@ struct TLayout
     const char* Order; // the end points r0 to b3 with the bits that follow each other in the block
 };
 
-constexpr TLayout Layouts[] = {
+constexpr TBC6Layout BC6Layouts[] = {
     { 0, 2, true, 10, { 5, 5, 5 },
         "g2:4 b2:4 b3:4 r0:0-9 g0:0-9 b0:0-9 r1:0-4 g3:4 g2:0-3 g1:0-4 b3:0 g3:0-3 b1:0-4 b3:1 b2:0-3 r2:0-4 b3:2 "
         "r3:0-4 b3:3" },
@@ -94,16 +94,16 @@ std::vector<TPart> ParseOrder(const char* order)
 
 struct TOrders
 {
-    std::vector<TPart> Parts[std::size(Layouts)];
+    std::vector<TPart> Parts[std::size(BC6Layouts)];
     int8_t LayoutOfNumber[32];
 
     TOrders()
     {
         std::fill(std::begin(LayoutOfNumber), std::end(LayoutOfNumber), int8_t(-1));
-        for (size_t i = 0; i < std::size(Layouts); i++) {
-            Parts[i] = ParseOrder(Layouts[i].Order);
-            const int step = Layouts[i].Number < 2 ? 4 : 32; // two bits name the first two
-            for (int number = Layouts[i].Number; number < 32; number += step)
+        for (size_t i = 0; i < std::size(BC6Layouts); i++) {
+            Parts[i] = ParseOrder(BC6Layouts[i].Order);
+            const int step = BC6Layouts[i].Number < 2 ? 4 : 32; // two bits name the first two
+            for (int number = BC6Layouts[i].Number; number < 32; number += step)
                 LayoutOfNumber[number] = int8_t(i);
         }
     }
@@ -148,7 +148,7 @@ void Decode(const uint8_t* block, TRGBA* pixels, bool isSigned)
         std::fill_n(pixels, 16, TRGBA { 0, 0, 0, 255 });
         return;
     }
-    const TLayout& layout = Layouts[index];
+    const TBC6Layout& layout = BC6Layouts[index];
     TBlockBits bits(block);
     bits.Take(layout.Number < 2 ? 2 : 5);
     int points[4][3] = {};

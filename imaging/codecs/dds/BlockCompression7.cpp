@@ -6,7 +6,7 @@
 
 namespace {
 
-struct TLayout
+struct TBC7Layout
 {
     int Subsets;
     int PartitionBits;
@@ -19,7 +19,7 @@ struct TLayout
     int SecondIndexBits; // of alpha, where it has indexes of its own
 };
 
-constexpr TLayout Layouts[8] = {
+constexpr TBC7Layout BC7Layouts[8] = {
     { 3, 4, 0, 0, 4, 0, 6, 3, 0 },
     { 2, 6, 0, 0, 6, 0, 2, 3, 0 },
     { 3, 6, 0, 0, 5, 0, 0, 2, 0 },
@@ -41,7 +41,7 @@ int Widen(int value, int bits)
     return value | value >> bits;
 }
 
-TEndPoints TakeEndPoints(const TLayout& layout, TBlockBits& bits)
+TEndPoints TakeEndPoints(const TBC7Layout& layout, TBlockBits& bits)
 {
     TEndPoints points;
     const int count = 2 * layout.Subsets;
@@ -72,7 +72,7 @@ void DecodeBC7(const uint8_t* block, TRGBA* pixels)
         std::fill_n(pixels, 16, TRGBA { 0, 0, 0, 0 });
         return;
     }
-    const TLayout& layout = Layouts[number];
+    const TBC7Layout& layout = BC7Layouts[number];
     TBlockBits bits(block);
     bits.Take(number + 1);
     const int partition = bits.Take(layout.PartitionBits);

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int Sentinels = 4;
+constexpr int EncoderSentinels = 4;
 constexpr qsizetype FlushSize = 1 << 16;
 
 // Where the colour of a row changes, beginning with 0.
@@ -35,7 +35,7 @@ void FindChanges(const uint8_t* row, int width, std::vector<int>& changes)
             change &= ~(uint64_t(1) << 63 >> i);
         }
     }
-    changes.insert(changes.end(), Sentinels, width);
+    changes.insert(changes.end(), EncoderSentinels, width);
 }
 
 } // namespace
@@ -47,7 +47,7 @@ TIECCITTEncoder::TIECCITTEncoder(
     , fWidth(width)
     , fCoding(coding)
     , fFillOrder(fillOrder)
-    , fChanges(Sentinels, width) // the row above the first is white
+    , fChanges(EncoderSentinels, width) // the row above the first is white
 { }
 
 void TIECCITTEncoder::EncodeRow(const uint8_t* row)

@@ -10,7 +10,7 @@
 namespace {
 
 // Each part begins with this text and its zero byte, its number from 1 on, and the count of parts.
-constexpr QByteArrayView Header("ICC_PROFILE\0", 12);
+constexpr QByteArrayView ProfileHeader("ICC_PROFILE\0", 12);
 constexpr qsizetype NumberAt = 12;
 constexpr qsizetype DataAt = 14;
 constexpr qsizetype BytesPerMarker = 32000;
@@ -23,7 +23,7 @@ void IEJpegReadICCProfile(TIOParams& params)
     std::map<uint8_t, QByteArrayView> parts;
     for (int i = 0; i < markers.Count(); ++i) {
         const QByteArrayView data = markers.MarkerData(i);
-        if (markers.MarkerType(i) == iejmAPP2 && data.size() > DataAt && data.startsWith(Header))
+        if (markers.MarkerType(i) == iejmAPP2 && data.size() > DataAt && data.startsWith(ProfileHeader))
             parts.emplace(uint8_t(data[NumberAt]), data.sliced(DataAt));
     }
     QByteArray profile;
@@ -42,7 +42,7 @@ void IEJpegAddICCMarkers(TIOParams& params)
     if (count > 255)
         return; // more than the numbers allow
     for (qsizetype i = 0; i < count; ++i) {
-        QByteArray data = Header.toByteArray();
+        QByteArray data = ProfileHeader.toByteArray();
         data += char(i + 1);
         data += char(count);
         data += profile.mid(i * BytesPerMarker, BytesPerMarker);

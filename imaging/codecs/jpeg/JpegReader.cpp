@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr int RowsPerCall = 16;
+constexpr int RowsPerRead = 16;
 constexpr int PreviewSize = 300; // stands in for a missing EXIF thumbnail
 
 int ToDpi(double resolution, int unit)
@@ -252,8 +252,8 @@ private:
         const bool invert = colors == iejcCMYK && fOptions.InvertCMYK;
         int read = 1;
         while (fRowsDone < rows && read > 0 && fProgress.Step(fRowsDone)) {
-            uint8_t* next[RowsPerCall];
-            const int wanted = std::min(RowsPerCall, rows - fRowsDone);
+            uint8_t* next[RowsPerRead];
+            const int wanted = std::min(RowsPerRead, rows - fRowsDone);
             for (int i = 0; i < wanted; ++i)
                 next[i] = fBitmap.Scanline(fRowsDone + i);
             read = fEngine.Decomp_ReadScanlines(next, wanted);

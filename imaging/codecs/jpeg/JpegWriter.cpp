@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int RowsPerCall = 16;
+constexpr int RowsPerWrite = 16;
 
 struct TColors
 {
@@ -75,8 +75,8 @@ void WriteRows(TIEGenericJPEG& engine, const TIEBitmap& bitmap, TProgressRec& pr
     progress.Start(height);
     int done = 0;
     while (done < height && progress.Step(done)) {
-        const uint8_t* rows[RowsPerCall];
-        const int count = std::min(RowsPerCall, height - done);
+        const uint8_t* rows[RowsPerWrite];
+        const int count = std::min(RowsPerWrite, height - done);
         for (int i = 0; i < count; ++i)
             rows[i] = bitmap.Scanline(done + i);
         done += engine.Comp_WriteScanlines(rows, count);

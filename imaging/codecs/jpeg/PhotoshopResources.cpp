@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr QByteArrayView Header = IEPhotoshopHeader;
 constexpr QByteArrayView Signature("8BIM"), RecordsHead("8BIM\4\4");
 constexpr uint16_t ResolutionInfo = 0x03ED;
 constexpr uint16_t IPTCRecords = 0x0404;
@@ -57,7 +56,7 @@ std::vector<QByteArray> JoinSegments(const std::vector<QByteArray>& segments)
 {
     std::vector<QByteArray> blocks;
     for (const QByteArray& segment : segments) {
-        const QByteArray resources = segment.sliced(Header.size());
+        const QByteArray resources = segment.sliced(IEPhotoshopHeader.size());
         if (blocks.empty() || resources.startsWith(Signature))
             blocks.emplace_back();
         blocks.back() += resources;
@@ -67,7 +66,7 @@ std::vector<QByteArray> JoinSegments(const std::vector<QByteArray>& segments)
 
 bool LoadRecords(const QByteArray& block, TIEIPTCInfoList& info)
 {
-    return info.LoadFromStandardBuffer(Header.toByteArray() + block);
+    return info.LoadFromStandardBuffer(IEPhotoshopHeader.toByteArray() + block);
 }
 
 bool HasRecordsResource(const QByteArray& block)
@@ -98,7 +97,7 @@ void PutRecords(QByteArray& block, const QByteArray& oldRecords, const QByteArra
 
 bool IEIsPhotoshopData(QByteArrayView segment)
 {
-    return segment.startsWith(Header);
+    return segment.startsWith(IEPhotoshopHeader);
 }
 
 bool IEReadIPTCRecords(const std::vector<QByteArray>& segments, TIEIPTCInfoList& info)
@@ -116,24 +115,25 @@ bool IEReplaceIPTCRecords(std::vector<QByteArray>& segments, const TIEIPTCInfoLi
     if (records == oldRecords)
         return true;
     const QByteArray resource = info.SaveToStandardBuffer(true);
-    if (resource.size() > TIEMarkerList::MaxLength && oldRecords.size() + Header.size() < TIEMarkerList::MaxLength)
+    if (resource.size() > TIEMarkerList::MaxLength
+        && oldRecords.size() + IEPhotoshopHeader.size() < TIEMarkerList::MaxLength)
         return false;
     if (info.Count() == 0)
         std::ranges::transform(blocks, blocks.begin(), WithoutIPTC); // or the next would be read in their place
     else if (read != blocks.end())
         PutRecords(*read, oldRecords, records);
     else if (blocks.empty())
-        blocks.push_back(resource.mid(Header.size()));
+        blocks.push_back(resource.mid(IEPhotoshopHeader.size()));
     else if (HasRecordsResource(blocks[0])) // without any
         PutRecords(blocks[0], {}, records);
     else
-        blocks[0].prepend(resource.mid(Header.size()));
+        blocks[0].prepend(resource.mid(IEPhotoshopHeader.size()));
 
-    const qsizetype perSegment = TIEMarkerList::MaxLength - Header.size();
+    const qsizetype perSegment = TIEMarkerList::MaxLength - IEPhotoshopHeader.size();
     segments.clear();
     for (const QByteArray& block : blocks)
         for (qsizetype i = 0; i < block.size(); i += perSegment)
-            segments.push_back(Header.toByteArray() + block.mid(i, perSegment));
+            segments.push_back(IEPhotoshopHeader.toByteArray() + block.mid(i, perSegment));
     return true;
 }
 
@@ -141,12 +141,12 @@ void IEUpdatePhotoshopResolution(QByteArray& segment, int dpiX, int dpiY)
 {
     if (!IEIsPhotoshopData(segment))
         return;
-    TByteReader reader(QByteArrayView(segment).sliced(Header.size()));
+    TByteReader reader(QByteArrayView(segment).sliced(IEPhotoshopHeader.size()));
     TResource resource;
     while (NextResource(reader, resource)) {
         if (resource.Id != ResolutionInfo || resource.DataSize < 16)
             continue;
-        char* data = segment.data() + Header.size() + resource.Data;
+        char* data = segment.data() + IEPhotoshopHeader.size() + resource.Data;
         for (const int dpi : { dpiX, dpiY }) {
             IEStoreBE32(data, uint32_t(dpi) << 16); // 16.16 fixed point
             IEStoreBE16(data + 4, 1); // per inch

@@ -10,17 +10,10 @@
 
 namespace {
 
-template <TIENumber T> void Put(QByteArray& data, T value)
-{
-    char bytes[sizeof(T)];
-    IEStore(bytes, value, std::endian::big);
-    data.append(bytes, sizeof bytes);
-}
-
 void PutRectangle(QByteArray& data, int left, int top, int width, int height)
 {
     for (const int side : { top, left, top + height, left + width })
-        Put(data, int32_t(side));
+        IEAppendBE(data, int32_t(side));
 }
 
 bool IsLatin(QStringView text)
@@ -62,9 +55,9 @@ std::vector<TPSDStoredLayer> IEStoredPSDLayers(const TIELayerList& layers)
 void TPSDLayerWriter::PutLength(QByteArray& data, int64_t length) const
 {
     if (fHeader.IsLarge())
-        Put(data, uint64_t(length));
+        IEAppendBE(data, uint64_t(length));
     else
-        Put(data, uint32_t(length));
+        IEAppendBE(data, uint32_t(length));
 }
 
 QByteArray TPSDLayerWriter::ExtraData(const TPSDStoredLayer& layer) const
@@ -73,30 +66,30 @@ QByteArray TPSDLayerWriter::ExtraData(const TPSDStoredLayer& layer) const
     constexpr qsizetype LongestName = 255;
     QByteArray extra;
     if (layer.Mask) {
-        Put(extra, uint32_t(MaskSize));
+        IEAppendBE(extra, uint32_t(MaskSize));
         PutRectangle(extra, int(layer.Mask->PosX), int(layer.Mask->PosY), layer.Mask->Bitmap()->Width(),
             layer.Mask->Bitmap()->Height());
-        Put(extra, layer.Mask->MaskOutside);
-        Put(extra, uint8_t(layer.Mask->MaskEnabled ? 0 : 2));
-        Put(extra, uint16_t(0));
+        IEAppendBE(extra, layer.Mask->MaskOutside);
+        IEAppendBE(extra, uint8_t(layer.Mask->MaskEnabled ? 0 : 2));
+        IEAppendBE(extra, uint16_t(0));
     } else {
-        Put(extra, uint32_t(0));
+        IEAppendBE(extra, uint32_t(0));
     }
-    Put(extra, uint32_t(0)); // blending ranges
+    IEAppendBE(extra, uint32_t(0)); // blending ranges
     const QString name = layer.Layer ? layer.Layer->Name : QStringLiteral("Layer 1");
     const QByteArray shortName = name.toLatin1().left(LongestName);
-    Put(extra, uint8_t(shortName.size()));
+    IEAppendBE(extra, uint8_t(shortName.size()));
     extra += shortName;
     while (extra.size() % 4)
         extra += '\1';
     if (name.size() > LongestName || !IsLatin(name)) {
         extra += "8BIMluni";
-        Put(extra, uint32_t(4 + (name.size() + 1) / 2 * 4));
-        Put(extra, uint32_t(name.size()));
+        IEAppendBE(extra, uint32_t(4 + (name.size() + 1) / 2 * 4));
+        IEAppendBE(extra, uint32_t(name.size()));
         for (const QChar c : name)
-            Put(extra, uint16_t(c.unicode()));
+            IEAppendBE(extra, uint16_t(c.unicode()));
         if (name.size() % 2)
-            Put(extra, uint16_t(0));
+            IEAppendBE(extra, uint16_t(0));
     }
     return extra;
 }
@@ -112,20 +105,20 @@ QByteArray TPSDLayerWriter::Record(const TPSDStoredLayer& layer) const
 
     QByteArray record;
     PutRectangle(record, layer.Left, layer.Top, layer.Width, layer.Height);
-    Put(record, uint16_t(ids.size()));
+    IEAppendBE(record, uint16_t(ids.size()));
     for (size_t i = 0; i < ids.size(); ++i) {
-        Put(record, int16_t(ids[i]));
+        IEAppendBE(record, int16_t(ids[i]));
         PutLength(record, i < layer.ChannelLengths.size() ? layer.ChannelLengths[i] : 0);
     }
     const TIELayer* const shown = layer.Layer.get();
     record += "8BIM";
-    Put(record, IEPSDBlendKey(shown ? shown->Operation : ielNormal));
-    Put(record, uint8_t(shown ? std::lround(std::clamp(shown->TotalOpacity(), 0.0, 1.0) * 255) : 255));
-    Put(record, uint8_t(shown && !shown->Cropped));
-    Put(record, uint8_t(shown && !shown->Visible ? 2 : 0));
-    Put(record, uint8_t(0));
+    IEAppendBE(record, IEPSDBlendKey(shown ? shown->Operation : ielNormal));
+    IEAppendBE(record, uint8_t(shown ? std::lround(std::clamp(shown->TotalOpacity(), 0.0, 1.0) * 255) : 255));
+    IEAppendBE(record, uint8_t(shown && !shown->Cropped));
+    IEAppendBE(record, uint8_t(shown && !shown->Visible ? 2 : 0));
+    IEAppendBE(record, uint8_t(0));
     const QByteArray extra = ExtraData(layer);
-    Put(record, uint32_t(extra.size()));
+    IEAppendBE(record, uint32_t(extra.size()));
     return record + extra;
 }
 
@@ -137,7 +130,7 @@ QByteArray TPSDLayerWriter::Start(const std::vector<TPSDStoredLayer>& layers, bo
     QByteArray start;
     PutLength(start, std::max<int64_t>(0, end + MaskInformation - lengthSize));
     PutLength(start, std::max<int64_t>(0, end - 2 * lengthSize));
-    Put(start, int16_t(hasMergedAlpha ? -int(layers.size()) : int(layers.size())));
+    IEAppendBE(start, int16_t(hasMergedAlpha ? -int(layers.size()) : int(layers.size())));
     for (const TPSDStoredLayer& layer : layers)
         start += Record(layer);
     return start;

@@ -103,20 +103,13 @@ void Append(QByteArray& section, uint16_t id, const QByteArray& data)
         section.append('\0');
 }
 
-template <TIENumber T> void Put(QByteArray& data, T value)
-{
-    char bytes[sizeof(T)];
-    IEStore(bytes, value, std::endian::big);
-    data.append(bytes, sizeof bytes);
-}
-
 QByteArray ResolutionData(const TIOParams& params)
 {
     QByteArray data;
     for (const int dpi : { params.DpiX, params.DpiY }) {
-        Put(data, uint32_t(dpi) << 16);
-        Put(data, uint16_t(1)); // per inch
-        Put(data, uint16_t(1)); // sizes are shown in inches
+        IEAppendBE(data, uint32_t(dpi) << 16);
+        IEAppendBE(data, uint16_t(1)); // per inch
+        IEAppendBE(data, uint16_t(1)); // sizes are shown in inches
     }
     return data;
 }
@@ -130,25 +123,25 @@ QByteArray ThumbnailData(const TIOParams& params)
     const auto width = uint32_t(bitmap->Width()), height = uint32_t(bitmap->Height());
     QByteArray data;
     for (const uint32_t value : { 1u, width, height, width * 3, width * height * 3, uint32_t(jpeg.size()) })
-        Put(data, value);
-    Put(data, uint16_t(24)); // bits of a pixel
-    Put(data, uint16_t(1));
+        IEAppendBE(data, value);
+    IEAppendBE(data, uint16_t(24)); // bits of a pixel
+    IEAppendBE(data, uint16_t(1));
     return data + jpeg;
 }
 
 QByteArray VersionData(const TIOParams& params)
 {
     const auto putText = [](QByteArray& data, QStringView text) {
-        Put(data, uint32_t(text.size()));
+        IEAppendBE(data, uint32_t(text.size()));
         for (const QChar c : text)
-            Put(data, uint16_t(c.unicode()));
+            IEAppendBE(data, uint16_t(c.unicode()));
     };
     QByteArray data;
-    Put(data, uint32_t(1));
-    Put(data, uint8_t(params.PSD_HasMergedImage));
+    IEAppendBE(data, uint32_t(1));
+    IEAppendBE(data, uint8_t(params.PSD_HasMergedImage));
     putText(data, u"ZidarUd 15.0.0"); // who wrote it
     putText(data, u"ZidarUd 15.0.0 2026"); // who can read it
-    Put(data, uint32_t(1));
+    IEAppendBE(data, uint32_t(1));
     return data;
 }
 
@@ -180,7 +173,7 @@ QByteArray IEBuildPSDResources(TIOParams& params, const QByteArray& profile, int
     Append(section, Resolution, ResolutionData(params));
     if (transparentIndex >= 0) {
         QByteArray index;
-        Put(index, uint16_t(transparentIndex));
+        IEAppendBE(index, uint16_t(transparentIndex));
         Append(section, TransparencyIndex, index);
     }
     const auto appendExisting = [&](TResourceId id, const QByteArray& data) {

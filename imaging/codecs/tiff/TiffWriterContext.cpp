@@ -9,7 +9,7 @@
 
 namespace {
 
-IE_VECTORISED void Invert(const uint8_t* from, uint8_t* to, size_t count)
+IE_VECTORISED void InvertSamples(const uint8_t* from, uint8_t* to, size_t count)
 {
     for (size_t i = 0; i < count; ++i)
         to[i] = uint8_t(~from[i]);
@@ -27,7 +27,7 @@ IE_VECTORISED void ToRGB(const TRGB* from, uint8_t* to, int count)
 void ToInks(const uint8_t* from, std::span<uint8_t> to, int count)
 {
     ConvertColorFunction(from, iecmsBGR, to.data(), iecmsCMYK, count, nullptr);
-    Invert(to.data(), to.data(), size_t(count) * 4);
+    InvertSamples(to.data(), to.data(), size_t(count) * 4);
 }
 
 bool IsGrayRamp(std::span<const TRGB> palette)
@@ -208,7 +208,7 @@ const uint8_t* TTIFFWriterContext::BitRow(int y)
 {
     if (Photometric != iephWhiteIsZero)
         return Bitmap().Scanline(y);
-    Invert(Bitmap().Scanline(y), fRow.data(), fRow.size());
+    InvertSamples(Bitmap().Scanline(y), fRow.data(), fRow.size());
     return fRow.data();
 }
 
@@ -251,7 +251,7 @@ const uint8_t* TTIFFWriterContext::SampleRow(int y)
     else if (bitmap.PixelFormat() == ie24RGB)
         ToRGB(bitmap.Scanline<TRGB>(y), fRow.data(), width);
     else if (bitmap.PixelFormat() == ieCMYK)
-        Invert(bitmap.Scanline(y), fRow.data(), colorBytes);
+        InvertSamples(bitmap.Scanline(y), fRow.data(), colorBytes);
     else if (HasAlpha)
         std::memcpy(fRow.data(), bitmap.Scanline(y), colorBytes);
     else

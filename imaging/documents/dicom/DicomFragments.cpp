@@ -8,15 +8,15 @@
 
 namespace {
 
-constexpr int HeadSize = 8;
+constexpr int ItemHeadSize = 8;
 constexpr int64_t NoItem = -1;
 
 // Leaves the stream at the item's value.
 int64_t ItemLength(QIODevice& stream, int64_t position)
 {
-    char head[HeadSize];
-    const bool isItem = position < stream.size() && stream.seek(position) && stream.read(head, HeadSize) == HeadSize
-        && IELoadLE32(head) == 0xE000'FFFE;
+    char head[ItemHeadSize];
+    const bool isItem = position < stream.size() && stream.seek(position)
+        && stream.read(head, ItemHeadSize) == ItemHeadSize && IELoadLE32(head) == 0xE000'FFFE;
     return isItem ? IELoadLE32(head + 4) : NoItem;
 }
 
@@ -45,7 +45,7 @@ void TDicomFragments::CountItems(QIODevice& stream, int64_t first, int frameCoun
     fOffsets.clear();
     std::vector<int64_t> images;
     for (int64_t offset = 0, length; (length = ItemLength(stream, first + offset)) != NoItem;
-         offset += HeadSize + length) {
+         offset += ItemHeadSize + length) {
         fOffsets.push_back(offset);
         if (BeginsImage(stream.read(std::min<int64_t>(length, 8))))
             images.push_back(offset);
@@ -58,7 +58,7 @@ QByteArray TDicomFragments::ReadFrame(QIODevice& stream, int64_t position, int i
 {
     if (fTableLength < 0) {
         fTableLength = std::max<int64_t>(0, ItemLength(stream, position));
-        const int64_t first = position + HeadSize + fTableLength;
+        const int64_t first = position + ItemHeadSize + fTableLength;
         const QByteArray table =
             stream.read(std::min({ fTableLength, int64_t(stream.size()), int64_t(frameCount) * 4 }));
         if (frameCount == 1)
@@ -69,11 +69,11 @@ QByteArray TDicomFragments::ReadFrame(QIODevice& stream, int64_t position, int i
     const auto frame = size_t(index);
     if (frame >= fOffsets.size())
         return {};
-    const int64_t first = position + HeadSize + fTableLength;
+    const int64_t first = position + ItemHeadSize + fTableLength;
     const int64_t end = frame + 1 < fOffsets.size() ? first + fOffsets[frame + 1] : stream.size();
     QByteArray data;
     for (int64_t at = first + fOffsets[frame], length; at < end && (length = ItemLength(stream, at)) != NoItem;
-         at += HeadSize + length) {
+         at += ItemHeadSize + length) {
         if (length > stream.bytesAvailable())
             return {};
         data += stream.read(length);

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int DeepestNesting = 4; // of drawings as pictures in drawings
+constexpr int DeepestPicture = 4; // of drawings as pictures in drawings
 
 // For work whose failure only leaves this picture out. It stops and spends with the drawing.
 TProgressRec ProgressOfPicture(std::atomic<bool>& failed, const TIESVGContext& context)
@@ -57,7 +57,7 @@ bool ReadDrawing(const TIESVGElement& element, QIODevice& stream, TIESVGImage& i
     TIESVGParser parser(ProgressOfPicture(failed, context), context.Nesting + 1);
     parser.ProcessDefines = true;
     const QSizeF pixels = image.Box.size() * IESVGStrokeFactor(element.Transform);
-    if (context.Nesting >= DeepestNesting
+    if (context.Nesting >= DeepestPicture
         || !parser.ParseSVG({}, &stream, image.Picture, IERound(pixels.width()), IERound(pixels.height())))
         return false;
     ownSize = parser.SvgSizeUnspecified() ? QSizeF(image.Picture.Width(), image.Picture.Height())

@@ -12,7 +12,6 @@
 
 namespace {
 
-using TDirectory = TIETIFFIFDReader;
 using TTagFilter = std::function<bool(int tag)>;
 
 constexpr int TagImageDescription = 270;
@@ -28,17 +27,17 @@ bool AnyTag(int)
     return true;
 }
 
-TDirectory ReadBack(TIETIFFIFDWriter& writer)
+TIETIFFIFDReader ReadBack(TIETIFFIFDWriter& writer)
 {
     constexpr uint32_t Position = 8;
-    TDirectory directory(QByteArray(Position, '\0') + writer.Layout(Position));
+    TIETIFFIFDReader directory(QByteArray(Position, '\0') + writer.Layout(Position));
     directory.LittleEndian = writer.Order() == std::endian::little;
     directory.ReadIFD(Position);
     return directory;
 }
 
 // The directories that would be written of a record, without its maker note.
-TDirectory Statement(const TIOParams& params, int orientation, std::endian order)
+TIETIFFIFDReader Statement(const TIOParams& params, int orientation, std::endian order)
 {
     TIETIFFIFDWriter page(order);
     IEWriteEXIFTags(page, params, false);
@@ -57,7 +56,7 @@ TTIFFTag NewTag(int code, int type, uint64_t count, const QByteArray& bytes)
     return tag;
 }
 
-TTIFFTag TagOf(const TDirectory& directory, int index)
+TTIFFTag TagOf(const TIETIFFIFDReader& directory, int index)
 {
     return NewTag(directory.GetTag(index), directory.GetDataType(index), directory.GetDataNum(index),
         directory.GetRawData(index));
@@ -89,14 +88,14 @@ void EditSubIFD(TTIFFDirectory& parent, int code, const std::function<void(TTIFF
         Put(parent, NewTag(code, ttLong, 1, {})).SubIFDs = { made };
 }
 
-bool IsSame(const TDirectory& had, const TDirectory& wanted, int index)
+bool IsSame(const TIETIFFIFDReader& had, const TIETIFFIFDReader& wanted, int index)
 {
     const int old = had.FindTAG(wanted.GetTag(index));
     return old >= 0 && had.GetDataType(old) == wanted.GetDataType(index)
         && had.GetRawData(old) == wanted.GetRawData(index);
 }
 
-void PutDifferences(TTIFFDirectory& directory, const TDirectory& had, const TDirectory& wanted,
+void PutDifferences(TTIFFDirectory& directory, const TIETIFFIFDReader& had, const TIETIFFIFDReader& wanted,
     const TTagFilter& mayChange = AnyTag, const TTagFilter& mayRemove = AnyTag)
 {
     for (int i = 0; i < had.NumTags(); ++i)
@@ -141,7 +140,7 @@ public:
 
     void EditExif(TTIFFDirectory& exif) const
     {
-        const TDirectory wanted = fWanted.SubIFD(tagExifIFD);
+        const TIETIFFIFDReader wanted = fWanted.SubIFD(tagExifIFD);
         const bool isNew = exif.Tags.empty();
         PutDifferences(exif, fHad.SubIFD(tagExifIFD), wanted);
         if (isNew && !exif.Tags.empty())
@@ -180,7 +179,7 @@ private:
     TTIFFDirectory& fPage;
     const TIOParams& fOld;
     const TIOParams& fParams;
-    const TDirectory fHad, fWanted;
+    const TIETIFFIFDReader fHad, fWanted;
 };
 
 // A block without the pointer may have the values in its first directory.
@@ -283,7 +282,7 @@ std::optional<QByteArray> IEEditExifBlock(const TIOParams& params, qsizetype max
 std::optional<QByteArray> IEEditExifBlockOfFile(
     const TIOParams& params, const QByteArray& blockOfFile, qsizetype maximumSize)
 {
-    TDirectory page(blockOfFile);
+    TIETIFFIFDReader page(blockOfFile);
     if (uint64_t first = 0; page.ReadHeader(first))
         page.ReadIFD(first);
     const TBlockEdit edit(

@@ -11,7 +11,7 @@ constexpr int64_t SearchedAtOnce = 128; // positions around a hint
 constexpr int64_t ChunkSize = 128 << 10;
 constexpr int64_t SearchedInAll = 128 << 20; // more than a photo takes; other files may be of any size
 constexpr int64_t Overlap = 8; // a header or signature that a chunk's end cuts is seen in the next one
-constexpr int HeaderSize = 8;
+constexpr int TiffHeaderSize = 8;
 
 // The byte order, when 4 bytes begin a header.
 std::optional<std::endian> HeaderOrder(const char* bytes)
@@ -26,8 +26,8 @@ std::optional<std::endian> HeaderOrder(const char* bytes)
 
 bool IsHeaderAt(QIODevice& stream, int64_t position)
 {
-    char header[HeaderSize];
-    if (!stream.seek(position) || stream.read(header, HeaderSize) != HeaderSize)
+    char header[TiffHeaderSize];
+    if (!stream.seek(position) || stream.read(header, TiffHeaderSize) != TiffHeaderSize)
         return false;
     const auto order = HeaderOrder(header);
     if (!order)

@@ -12,9 +12,9 @@ constexpr uint32_t CoreHeaderSize = 12, InfoHeaderSize = 40;
 constexpr double CostOfBitmap = 1024;
 enum TCoding : uint32_t { Plain = 0, BitFields = 3, Jpeg = 4, Png = 5 };
 
-struct THeader
+struct TDibHeader
 {
-    explicit THeader(QByteArrayView info)
+    explicit TDibHeader(QByteArrayView info)
     {
         TByteReader reader(info);
         Size = reader.LE<uint32_t>();
@@ -53,7 +53,7 @@ QImage ImageOfRows(QByteArrayView bits, int64_t width, int64_t height, int64_t r
 
 QImage PlainRows(const TIEMetaDib& dib, int depth, QImage::Format format, const TProgressRec& progress)
 {
-    const THeader header(dib.Info);
+    const TDibHeader header(dib.Info);
     if (header.Depth != depth || (header.Coding != Plain && header.Coding != BitFields))
         return {};
     const int64_t rowLength = (header.Width * depth + 31) / 32 * 4;
@@ -63,7 +63,7 @@ QImage PlainRows(const TIEMetaDib& dib, int depth, QImage::Format format, const 
 
 QByteArray InfoWithColors(const TIEMetaDib& dib, const TIEMetaPalette& palette)
 {
-    const THeader header(dib.Info);
+    const TDibHeader header(dib.Info);
     if (dib.Usage == TIEMetaDib::Colors || header.Depth > 8 || header.Colors > 256 || header.Size < InfoHeaderSize)
         return dib.Info.toByteArray();
     TByteReader reader(dib.Info);
@@ -111,7 +111,7 @@ QImage Decode(QByteArrayView file, int fileType, const TProgressRec& outer, bool
 
 TIEMetaDib TIEMetaDib::Packed(QByteArrayView bytes, uint32_t usage)
 {
-    const THeader header(bytes);
+    const TDibHeader header(bytes);
     const int entrySize = usage == PaletteIndices ? 0
         : usage == PaletteEntries                 ? 2
         : header.Size == CoreHeaderSize           ? 3
@@ -123,14 +123,14 @@ TIEMetaDib TIEMetaDib::Packed(QByteArrayView bytes, uint32_t usage)
 
 bool TIEMetaDib::IsBottomUp() const
 {
-    return THeader(Info).Height > 0;
+    return TDibHeader(Info).Height > 0;
 }
 
 QImage TIEMetaDib::Read(const TIEMetaPalette& palette, const TProgressRec& progress) const
 {
     if (Bits.isEmpty() || !IEClaimDecoded(CostOfBitmap, progress))
         return {};
-    if (const uint32_t coding = THeader(Info).Coding; coding == Jpeg || coding == Png)
+    if (const uint32_t coding = TDibHeader(Info).Coding; coding == Jpeg || coding == Png)
         return Decode(Bits, coding == Jpeg ? ioJPEG : ioPNG, progress);
     return Decode(BmpFileOf(InfoWithColors(*this, palette), Bits), ioBMP, progress);
 }

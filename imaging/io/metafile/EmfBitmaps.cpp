@@ -4,8 +4,6 @@
 
 namespace {
 
-using enum TIEEMFRecord;
-
 // Offset and size of its header, then of its bits.
 TIEMetaDib ReadDib(TIEEMFReader& record, uint32_t usage)
 {
@@ -76,6 +74,7 @@ struct TMask
 // The five records that begin alike; `operation` means something else in each.
 void Transfer(TIEEMFReader& record, TIEMetaDevice& device)
 {
+    using enum TIEEMFRecord;
     const QRectF to = record.Area();
     const uint32_t operation = record.Word();
     const QPointF origin = record.Point();
@@ -117,6 +116,7 @@ void DrawParallelogram(TIEEMFReader& record, TIEMetaDevice& device)
 
 void DrawDib(TIEEMFReader& record, TIEMetaDevice& device)
 {
+    using enum TIEEMFRecord;
     const QPointF place = record.Point();
     QRectF from = record.Area();
     TIEMetaDib dib = ReadDib(record, 0);
@@ -139,6 +139,7 @@ void DrawDib(TIEEMFReader& record, TIEMetaDevice& device)
 
 QImage IEReadEMFPattern(TIEEMFReader& record, uint32_t usage, const TIEMetaDevice& device)
 {
+    using enum TIEEMFRecord;
     const TIEMetaDib dib = ReadDib(record, usage);
     const TProgressRec& progress = device.Surface.Progress();
     return record.Type == CreateMonoBrush ? dib.ReadBits(progress) : dib.Read(device.State.Palette, progress);
@@ -146,6 +147,7 @@ QImage IEReadEMFPattern(TIEEMFReader& record, uint32_t usage, const TIEMetaDevic
 
 bool IEPlayEMFBitmap(TIEEMFReader& record, TIEMetaDevice& device)
 {
+    using enum TIEEMFRecord;
     record.SkipBounds();
     switch (record.Type) {
     case BitBlt:

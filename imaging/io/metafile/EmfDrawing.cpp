@@ -4,8 +4,6 @@
 
 namespace {
 
-using enum TIEEMFRecord;
-
 // Moves, lines and curves in one record.
 template <typename Number> void DrawMixed(TIEEMFReader& record, TIEMetaDevice& device)
 {
@@ -46,6 +44,7 @@ template <typename Number> void DrawCurves(TIEEMFReader& record, TIEMetaDevice& 
 // `type` is that of the record's form with 32 bits.
 template <typename Number> void DrawPoints(TIEEMFRecord type, TIEEMFReader& record, TIEMetaDevice& device)
 {
+    using enum TIEEMFRecord;
     record.SkipBounds();
     switch (type) {
     case PolyBezier:
@@ -82,6 +81,7 @@ void DrawArc(TIEEMFReader& record, TIEMetaDevice& device, TIEArcKind kind)
 
 void DrawRegion(TIEEMFReader& record, TIEMetaDevice& device)
 {
+    using enum TIEEMFRecord;
     record.SkipBounds();
     const size_t size = record.Word();
     const bool namesBrush = record.Type == FillRgn || record.Type == FrameRgn;
@@ -123,6 +123,7 @@ void DrawGradients(TIEEMFReader& record, TIEMetaDevice& device)
 
 bool UsePath(TIEEMFRecord type, TIEMetaDevice& device)
 {
+    using enum TIEEMFRecord;
     switch (type) {
     case BeginPath:
         device.BeginPath();
@@ -211,6 +212,7 @@ QString IEReadEMFString(TByteReader& record, size_t length)
 
 bool IEPlayEMFShape(TIEEMFReader& record, TIEMetaDevice& device)
 {
+    using enum TIEEMFRecord;
     const TIEEMFRecord type = record.Type;
     if ((type >= PolyBezier && type <= PolyPolygon) || type == PolyDraw) {
         DrawPoints<int32_t>(type, record, device);
@@ -285,6 +287,7 @@ bool IEPlayEMFShape(TIEEMFReader& record, TIEMetaDevice& device)
 
 bool IEPlayEMFText(TIEEMFReader& record, TIEMetaDevice& device)
 {
+    using enum TIEEMFRecord;
     constexpr size_t BoundsModeAndScales = 28;
     switch (record.Type) {
     case ExtTextOutA:

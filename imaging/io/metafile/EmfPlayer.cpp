@@ -3,15 +3,13 @@
 
 namespace {
 
-using enum TIEEMFRecord;
-
-struct THeader
+struct TEmfHeader
 {
-    explicit THeader(QByteArrayView file)
+    explicit TEmfHeader(QByteArrayView file)
     {
         constexpr uint32_t Signature = 0x464D4520; // " EMF"
         TIEEMFReader reader { TByteReader(file) };
-        const bool isHeader = TIEEMFRecord(reader.Word()) == Header;
+        const bool isHeader = TIEEMFRecord(reader.Word()) == TIEEMFRecord::Header;
         reader.Skip(4);
         Bounds = reader.Corners();
         Frame = reader.Corners().normalized();
@@ -84,6 +82,7 @@ TIEMetaPen ReadExtendedPen(TIEEMFReader& record, const TIEMetaDevice& device)
 
 TIEMetaObject ReadObject(TIEEMFReader& record, const TIEMetaDevice& device)
 {
+    using enum TIEEMFRecord;
     switch (record.Type) {
     case CreatePen:
         return TIEMetaPen { record.Word(), std::abs(record.Point().x()), { .Color = record.Word() } };
@@ -110,6 +109,7 @@ TIEMetaObject ReadObject(TIEEMFReader& record, const TIEMetaDevice& device)
 
 bool ManageObjects(TIEEMFReader& record, TIEMetaDevice& device)
 {
+    using enum TIEEMFRecord;
     switch (record.Type) {
     case SelectObject:
     case SelectPalette:
@@ -150,6 +150,7 @@ void ScaleExtent(TIEEMFReader& record, const TIEMetaMapping& mapping, QSizeF& ex
 
 void ModifyWorld(TIEEMFReader& record, QTransform& world)
 {
+    using enum TIEEMFRecord;
     enum : uint32_t { Identity = 1, LeftMultiply, RightMultiply, Set };
     const QTransform given = record.Transform();
     const uint32_t mode = record.Type == SetWorldTransform ? uint32_t(Set) : record.Word();
@@ -165,6 +166,7 @@ void ModifyWorld(TIEEMFReader& record, QTransform& world)
 
 bool SetMapping(TIEEMFReader& record, TIEMetaMapping& mapping)
 {
+    using enum TIEEMFRecord;
     switch (record.Type) {
     case SetMapMode:
         mapping.SetMode(record.Word());
@@ -199,6 +201,7 @@ bool SetMapping(TIEEMFReader& record, TIEMetaMapping& mapping)
 
 bool SetState(TIEEMFReader& record, TIEMetaState& state)
 {
+    using enum TIEEMFRecord;
     switch (record.Type) {
     case SetBkColor:
         state.BackColor = record.Word();
@@ -242,6 +245,7 @@ bool SetState(TIEEMFReader& record, TIEMetaState& state)
 
 bool Clip(TIEEMFReader& record, TIEMetaDevice& device)
 {
+    using enum TIEEMFRecord;
     switch (record.Type) {
     case SaveDC:
         device.Save();
@@ -291,7 +295,7 @@ void IESelectEMFObject(uint32_t index, TIEMetaDevice& device)
 
 std::optional<TIEMetaFrame> IEReadEMFFrame(QByteArrayView file, const TProgressRec& progress)
 {
-    const THeader header(file);
+    const TEmfHeader header(file);
     if (!header.IsValid) {
         progress.AbortDamaged(QStringLiteral("its header is cut off"));
         return std::nullopt;
@@ -308,7 +312,7 @@ std::optional<TIEMetaFrame> IEReadEMFFrame(QByteArrayView file, const TProgressR
 
 bool IEIsEnhancedMetafile(QByteArrayView file)
 {
-    return THeader(file).IsSigned;
+    return TEmfHeader(file).IsSigned;
 }
 
 // That is told by the record after the header.
@@ -324,8 +328,9 @@ bool IEIsPlusOnly(QByteArrayView file)
 
 void IEPlayEMF(QByteArrayView file, TIEMetaDevice& device, TProgressRec& progress)
 {
+    using enum TIEEMFRecord;
     constexpr size_t HeadSize = 8;
-    device.State.Mapping.UnitsPerMillimeter = THeader(file).UnitsPerMillimeter;
+    device.State.Mapping.UnitsPerMillimeter = TEmfHeader(file).UnitsPerMillimeter;
     const auto plus = IEIsPlusOnly(file) ? std::make_unique<TIEPlusPlayer>(device) : nullptr;
     for (TByteReader records(file); !records.AtEnd() && !progress.Aborted();) {
         TByteReader head = records;

@@ -6,10 +6,6 @@
 
 namespace {
 
-using enum TIEPlusRecord;
-
-constexpr double CostOfPoint = 8;
-
 double ScaleOf(const QTransform& transform)
 {
     return std::sqrt(std::abs(transform.determinant()));
@@ -96,6 +92,7 @@ QBrush TIEPlusPlayer::ReadBrush(TIEPlusReader& record) const
 
 QPainterPath TIEPlusPlayer::ReadOutline(TIEPlusReader& record) const
 {
+    using enum TIEPlusRecord;
     QPainterPath outline;
     switch (record.Kind) {
     case FillRects:
@@ -126,7 +123,7 @@ QPainterPath TIEPlusPlayer::ReadOutline(TIEPlusReader& record) const
         return ReadBeziers(record);
     default:
         if (const auto* path = Find<QPainterPath>(record.Id());
-            path && fSurface.Claim(path->elementCount() * CostOfPoint))
+            path && fSurface.Claim(path->elementCount() * IECostOfPoint))
             return *path;
     }
     return outline;
@@ -152,6 +149,7 @@ void TIEPlusPlayer::Stroke(const QPainterPath& outline, const TIEPlusPen& pen) c
 
 bool TIEPlusPlayer::Draw(TIEPlusReader& record)
 {
+    using enum TIEPlusRecord;
     switch (record.Kind) {
     case Clear:
         Clipped().Fill(IERectPath(fSurface.Rect()), record.Color());
@@ -185,12 +183,12 @@ bool TIEPlusPlayer::Draw(TIEPlusReader& record)
         if (const auto* pen = Find<TIEPlusPen>(record.Kind == DrawPath ? record.Word() : record.Id()))
             Stroke(ReadOutline(record), *pen);
         break;
-    case TIEPlusRecord::DrawImage:
+    case DrawImage:
     case DrawImagePoints:
-        DrawImage(record);
+        this->DrawImage(record);
         break;
-    case TIEPlusRecord::DrawString:
-        DrawString(record);
+    case DrawString:
+        this->DrawString(record);
         break;
     case DrawDriverString:
         DrawGlyphs(record);
@@ -203,6 +201,7 @@ bool TIEPlusPlayer::Draw(TIEPlusReader& record)
 
 void TIEPlusPlayer::DrawImage(TIEPlusReader& record) const
 {
+    using enum TIEPlusRecord;
     record.Skip(8); // its attributes, and the unit, which is always the pixel
     const QRectF from = record.RealRect();
     QPolygonF corners; // top left, top right, bottom left

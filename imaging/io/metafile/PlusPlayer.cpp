@@ -5,8 +5,6 @@
 
 namespace {
 
-using enum TIEPlusRecord;
-
 constexpr size_t HeadSize = 12;
 
 TIEPlusReader NextRecord(TByteReader& records)
@@ -39,7 +37,7 @@ bool TIEPlusPlayer::AnnouncesPlusOnly(TIEEMFReader record)
 {
     constexpr uint16_t Dual = 1;
     TByteReader records = RecordsOf(record);
-    return TIEPlusRecord(records.LE<uint16_t>()) == Header && !(records.LE<uint16_t>() & Dual);
+    return TIEPlusRecord(records.LE<uint16_t>()) == TIEPlusRecord::Header && !(records.LE<uint16_t>() & Dual);
 }
 
 TIEPlusPlayer::TIEPlusPlayer(const TIEMetaDevice& device)
@@ -81,6 +79,7 @@ QTransform TIEPlusPlayer::ToDevice() const
 
 bool TIEPlusPlayer::SetState(TIEPlusReader& record)
 {
+    using enum TIEPlusRecord;
     switch (record.Kind) {
     case Header:
         record.Skip(4);
@@ -91,14 +90,14 @@ bool TIEPlusPlayer::SetState(TIEPlusReader& record)
     case Object:
         AddObject(record);
         break;
-    case TIEPlusRecord::Save:
+    case Save:
     case BeginContainer:
     case BeginContainerNoParams:
-        Save(record);
+        this->Save(record);
         break;
-    case TIEPlusRecord::Restore:
+    case Restore:
     case EndContainer:
-        Restore(record.Word());
+        this->Restore(record.Word());
         break;
     case SetPageTransform:
         fState.PageUnit = record.Id();
@@ -127,6 +126,7 @@ void TIEPlusPlayer::AddObject(TIEPlusReader& record)
 // A container begins anew within the transform and the clip of its surroundings.
 void TIEPlusPlayer::Save(TIEPlusReader& record)
 {
+    using enum TIEPlusRecord;
     QTransform placed;
     if (record.Kind == BeginContainer) {
         const QRectF to = record.RealRect(), from = record.RealRect();
@@ -157,6 +157,7 @@ void TIEPlusPlayer::Restore(uint32_t id)
 
 bool TIEPlusPlayer::SetTransform(TIEPlusReader& record)
 {
+    using enum TIEPlusRecord;
     QTransform given, before = fState.World;
     switch (record.Kind) {
     case SetWorldTransform:
@@ -187,6 +188,7 @@ bool TIEPlusPlayer::SetTransform(TIEPlusReader& record)
 
 bool TIEPlusPlayer::SetClip(TIEPlusReader& record)
 {
+    using enum TIEPlusRecord;
     const auto combine = [&](const QRegion& pixels) {
         fState.Clip = IECombinePlusRegions(fState.Clip, pixels, record.Flags >> 8 & 0xF, fSurface);
     };

@@ -7,10 +7,10 @@
 
 namespace {
 
-constexpr double CostOfCharacter = 8192;
+constexpr double CostOfPlusCharacter = 8192;
 
 // In ems, from its start on the baseline.
-struct TLine
+struct TPlusLine
 {
     QPainterPath Outline;
     double Width = 0;
@@ -25,13 +25,13 @@ struct TLine
 bool CanDraw(size_t length, const TIEMetaSurface& surface)
 {
     const bool hasFonts = qobject_cast<QGuiApplication*>(QCoreApplication::instance());
-    return hasFonts && surface.Claim(double(length) * CostOfCharacter);
+    return hasFonts && surface.Claim(double(length) * CostOfPlusCharacter);
 }
 
-std::vector<TLine> LinesOf(QString text, TIEMetaFace& face, double widest)
+std::vector<TPlusLine> LinesOf(QString text, TIEMetaFace& face, double widest)
 {
     const double space = face.Glyph(QStringLiteral(" ")).Advance;
-    std::vector<TLine> lines;
+    std::vector<TPlusLine> lines;
     for (const QString& paragraph : text.remove(u'\r').remove(QChar(0)).replace(u'\t', u"    "_qs).split(u'\n')) {
         lines.emplace_back();
         double gap = 0;
@@ -70,7 +70,7 @@ void TIEPlusPlayer::DrawString(TIEPlusReader& record)
     const double widest = room.width() - 2 * format.Margin;
     TIEMetaFace& face = fFonts.FaceOf(font->Font);
     constexpr double Leeway = 1.03; // for a substitute that is a little wider
-    const std::vector<TLine> lines = LinesOf(
+    const std::vector<TPlusLine> lines = LinesOf(
         IEFromSymbolFont(text, font->Font), face, format.Wraps && room.width() > 0 ? widest * Leeway : INFINITY);
     const double spacing = face.Ascent + face.Descent;
     double top = (room.height() - spacing * double(lines.size())) * format.Down;
@@ -81,7 +81,7 @@ void TIEPlusPlayer::DrawString(TIEPlusReader& record)
         toPixels.rotate(90);
         top = -top - spacing * double(lines.size());
     }
-    for (const TLine& line : lines) {
+    for (const TPlusLine& line : lines) {
         const QTransform place =
             QTransform(toPixels).translate(format.Margin + (widest - line.Width) * format.Across, top + face.Ascent);
         QPainterPath letters = place.map(line.Outline);

@@ -12,7 +12,6 @@ namespace {
 // In bytes of the budget, by the time that they take.
 constexpr double CostOfDrawnPixel = 1;
 constexpr double CostOfCombinedPixel = 4;
-constexpr double CostOfPoint = 8;
 constexpr double CostOfDash = 64;
 
 constexpr QPainter::CompositionMode ModeOfMix[16] = { QPainter::RasterOp_ClearDestination,
@@ -101,7 +100,7 @@ bool TIEMetaSurface::Claim(double bytes) const
 // What is to be filled for the path, once paid; empty when there is nothing.
 QPainterPath TIEMetaSurface::Affordable(const QPainterPath& path, double lineWidth) const
 {
-    if (!Claim(path.elementCount() * CostOfPoint) || !IEIsWithinReach(path))
+    if (!Claim(path.elementCount() * IECostOfPoint) || !IEIsWithinReach(path))
         return {};
     const QRectF bounds = path.controlPointRect(), seen = bounds & QRectF(Rect());
     if (seen.isEmpty())
@@ -160,7 +159,7 @@ QPainterPath TIEMetaSurface::FloodArea(QPoint start, const std::function<bool(QR
 void TIEMetaSurface::SetClip(const QRegion& clip)
 {
     if (!fPainter.isActive() || !Claim(clip.rectCount()) || clip == fClip
-        || !Claim(clip.rectCount() * CostOfPoint + Rect().height()))
+        || !Claim(clip.rectCount() * IECostOfPoint + Rect().height()))
         return;
     fClip = clip;
     fPainter.setClipRegion(clip);
@@ -203,7 +202,7 @@ void TIEMetaSurface::FillSharp(const QPainterPath& path, const QBrush& brush, in
 QPainterPath TIEMetaSurface::Widened(const QPainterPath& path, const QPen& pen) const
 {
     constexpr double Widest = 1e5, MostDashes = 1e4;
-    if (!IEIsWithinReach(path) || !(pen.widthF() < Widest) || !Claim(path.elementCount() * CostOfPoint * 8))
+    if (!IEIsWithinReach(path) || !(pen.widthF() < Widest) || !Claim(path.elementCount() * IECostOfPoint * 8))
         return {};
     QPainterPathStroker stroker(pen);
     if (const QList<double> pattern = pen.dashPattern(); !pattern.isEmpty()) {

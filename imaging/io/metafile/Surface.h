@@ -18,6 +18,8 @@ constexpr bool IERopUsesSource(uint8_t rop)
     return (rop >> 2 & 0x33) != (rop & 0x33);
 }
 
+constexpr double IECostOfPoint = 8; // of an outline, for Claim()
+
 struct TIEMetaVertex
 {
     QPointF Place;

@@ -7,8 +7,6 @@
 
 namespace {
 
-using enum TIEWMFRecord;
-
 constexpr double PixelsPerInch = 96;
 
 // How a file maps its coordinates when it begins to draw. Its window is the picture.
@@ -23,6 +21,7 @@ struct TLayout
 
 bool Draws(TIEWMFRecord type)
 {
+    using enum TIEWMFRecord;
     constexpr TIEWMFRecord Drawing[] = { LineTo, Arc, Ellipse, Pie, Rectangle, RoundRect, PatBlt, TextOut, BitBlt,
         StretchBlt, Polygon, Polyline, Chord, ExtTextOut, SetDibToDev, PolyPolygon, DibBitBlt, DibStretchBlt,
         StretchDib };
@@ -31,6 +30,7 @@ bool Draws(TIEWMFRecord type)
 
 TLayout LayoutOf(QByteArrayView file)
 {
+    using enum TIEWMFRecord;
     TLayout layout;
     TIEWMFRecords records(file);
     if (records.Placeable.Skip(6)) {
@@ -116,6 +116,7 @@ private:
 
 bool TPlayer::SetState()
 {
+    using enum TIEWMFRecord;
     switch (fRecords.Type) {
     case SetBkColor:
         fState.BackColor = fIn.LE<uint32_t>();
@@ -172,6 +173,7 @@ bool TPlayer::SetState()
 // The mode stays anisotropic, so that the window fills the picture.
 bool TPlayer::SetMapping()
 {
+    using enum TIEWMFRecord;
     TIEMetaMapping& mapping = fState.Mapping;
     switch (fRecords.Type) {
     case SetWindowOrg:
@@ -220,6 +222,7 @@ void TPlayer::Create(TIEMetaObject object)
 
 bool TPlayer::ManageObjects()
 {
+    using enum TIEWMFRecord;
     switch (fRecords.Type) {
     case SelectObject:
     case SelectPalette:
@@ -305,6 +308,7 @@ QPainterPath TPlayer::ReadRegion()
 
 bool TPlayer::Draw()
 {
+    using enum TIEWMFRecord;
     switch (fRecords.Type) {
     case MoveTo:
         fDevice.MoveTo(fRecords.Point());
@@ -379,6 +383,7 @@ void TPlayer::DrawArc(TIEArcKind kind)
 
 void TPlayer::DrawRegion()
 {
+    using enum TIEWMFRecord;
     const TIEWMFRecord type = fRecords.Type;
     const auto* const region = fDevice.Find<QPainterPath>(Word());
     const auto* const brush =
@@ -419,6 +424,7 @@ void TPlayer::DrawSpacedText()
 
 void TPlayer::DrawBitmap()
 {
+    using enum TIEWMFRecord;
     switch (fRecords.Type) {
     case PatBlt: {
         const uint8_t rop = IEReadMetaRop(fIn);

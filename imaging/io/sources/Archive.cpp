@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr size_t MostEntries = 4'000'000;
+constexpr size_t MostArchiveEntries = 4'000'000;
 constexpr qsizetype LargestInMemory = 1 << 30;
 
 // No picture shrinks more than this, but for small ones.
@@ -61,7 +61,7 @@ bool TIEArchive::Open(QIODevice& stream, const QString& fileName, const QString&
     fEntries.clear();
     fWalk = module->Walk(stream, password);
     while (const auto header = NextEntry()) {
-        if (fEntries.size() == MostEntries || progress.Aborted())
+        if (fEntries.size() == MostArchiveEntries || progress.Aborted())
             return progress.AbortUnsupported("an archive of so many files");
         const QString bareName = fileName.isEmpty() ? QStringLiteral("data") : QFileInfo(fileName).completeBaseName();
         fEntries.push_back({ header->Path.isEmpty() ? bareName : WithSlashes(IEDecode8Bit(header->Path)), header->Size,

@@ -16,7 +16,7 @@ constexpr struct
 static_assert(std::size(Kinds) == ietrOther);
 
 constexpr uint32_t HighBit = 0x80000000;
-constexpr size_t MostEntries = 200'000; // of all directories together, which may point at each other
+constexpr size_t MostResourceEntries = 200'000; // of all directories together, which may point at each other
 constexpr size_t MostSections = 96;
 constexpr size_t LongestName = 256;
 
@@ -71,7 +71,7 @@ public:
         size_t count = directory.LE<uint16_t>();
         count += directory.LE<uint16_t>();
         std::vector<TEntry> entries;
-        for (; entries.size() < count && directory.Left() >= 8 && fEntriesRead < MostEntries; ++fEntriesRead)
+        for (; entries.size() < count && directory.Left() >= 8 && fEntriesRead < MostResourceEntries; ++fEntriesRead)
             entries.push_back({ NameAt(directory.LE<uint32_t>()), directory.LE<uint32_t>() });
         return entries;
     }

@@ -15,13 +15,6 @@ constexpr int InlineSize = 4;
 constexpr int64_t LargestPosition = std::numeric_limits<uint32_t>::max();
 constexpr int64_t LargestGap = 8192; // bytes left empty so that a movable block keeps its place
 
-template <typename T> void Append(QByteArray& bytes, T value, std::endian order)
-{
-    char stored[sizeof(T)];
-    IEStore(stored, value, order);
-    bytes.append(stored, sizeof(T));
-}
-
 } // namespace
 
 TIEFraction IEToFraction(double value)
@@ -87,7 +80,7 @@ template <typename T> void TIETIFFIFDWriter::AddNumbers(int tag, TIETagType type
 {
     QByteArray bytes;
     for (const T value : values)
-        Append(bytes, value, fOrder);
+        IEAppend(bytes, value, fOrder);
     Add(tag, type, values.size(), bytes);
 }
 
@@ -131,8 +124,8 @@ void TIETIFFIFDWriter::WriteMultiRational(int tag, std::span<const double> value
     QByteArray bytes;
     for (const double value : values) {
         const TIEFraction fraction = IEToFraction(value);
-        Append(bytes, uint32_t(fraction.Numerator), fOrder);
-        Append(bytes, uint32_t(fraction.Denominator), fOrder);
+        IEAppend(bytes, uint32_t(fraction.Numerator), fOrder);
+        IEAppend(bytes, uint32_t(fraction.Denominator), fOrder);
     }
     Add(tag, type, values.size(), bytes);
 }
@@ -159,7 +152,7 @@ void TIETIFFIFDWriter::WriteWideString(int tag, const QString& text)
         return;
     QByteArray bytes;
     for (const QChar unit : text)
-        Append(bytes, unit.unicode(), std::endian::little); // bytes don't follow the file's order
+        IEAppend(bytes, unit.unicode(), std::endian::little); // bytes don't follow the file's order
     bytes.append(2, '\0');
     Add(tag, ttByte, size_t(bytes.size()), bytes);
 }

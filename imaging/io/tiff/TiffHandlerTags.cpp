@@ -19,13 +19,6 @@ template <typename T> double Fraction(const QByteArray& element, std::endian ord
     return double(numerator) / double(denominator ? denominator : 1);
 }
 
-template <typename T> void Append(QByteArray& data, T value, std::endian order)
-{
-    char bytes[sizeof(T)];
-    IEStore(bytes, value, order);
-    data.append(bytes, sizeof(T));
-}
-
 // One element, or a text with its end. Empty for types that have no value of their own.
 QByteArray ToElement(const QVariant& value, TIETagType type, std::endian order)
 {
@@ -36,27 +29,27 @@ QByteArray ToElement(const QVariant& value, TIETagType type, std::endian order)
         return value.toByteArray() + '\0';
     case ttByte:
     case ttSByte:
-        Append(data, uint8_t(value.toInt()), order);
+        IEAppend(data, uint8_t(value.toInt()), order);
         break;
     case ttShort:
     case ttSShort:
-        Append(data, uint16_t(value.toInt()), order);
+        IEAppend(data, uint16_t(value.toInt()), order);
         break;
     case ttLong:
     case ttSLong:
     case ttLongOffset:
-        Append(data, uint32_t(value.toLongLong()), order);
+        IEAppend(data, uint32_t(value.toLongLong()), order);
         break;
     case ttRational:
     case ttSRational:
-        Append(data, uint32_t(int64_t(value.toDouble() * Denominator)), order);
-        Append(data, uint32_t(Denominator), order);
+        IEAppend(data, uint32_t(int64_t(value.toDouble() * Denominator)), order);
+        IEAppend(data, uint32_t(Denominator), order);
         break;
     case ttFloat:
-        Append(data, value.toFloat(), order);
+        IEAppend(data, value.toFloat(), order);
         break;
     case ttDouble:
-        Append(data, value.toDouble(), order);
+        IEAppend(data, value.toDouble(), order);
         break;
     default:
         break;

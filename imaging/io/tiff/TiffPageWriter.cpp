@@ -16,7 +16,6 @@ constexpr auto NotWritten = "The file could not be written.";
 
 constexpr uint64_t PieceSize = 64 << 20; // after which the copying can be stopped
 constexpr uint64_t MostCopies = 4;
-constexpr int TagMakerNote = 37500;
 constexpr int TagPhotometric = 262;
 constexpr int PhotometricCFA = 32803, PhotometricLinearRaw = 34892;
 
@@ -296,7 +295,7 @@ QByteArray TTIFFPageWriter::Entry(const TTIFFTag& tag, const TTIFFDirectory& dir
         return ImageDataEntry(tag, *parts, directory);
     if (tag.Code >= tagQTables && tag.Code <= tagACTables)
         return JPEGTablesEntry(tag);
-    if (tag.Code == TagMakerNote && tag.Position)
+    if (tag.Code == IETagMakerNote && tag.Position)
         return MakerNoteEntry(tag);
 
     if (!IsBig() && tag.Type >= ttLong8 && tag.Type <= ttIFD8) {

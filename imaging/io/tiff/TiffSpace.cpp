@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int TagMakerNote = 37500;
 // Bits per sample, the places and lengths of strips and tiles, palette, sample format, JPEG tables.
 constexpr int ImageTags[] = { 258, 273, 279, 320, 324, 325, 339, 347, 519, 520, 521 };
 
@@ -103,7 +102,7 @@ void TTIFFUsage::AddDirectory(const TTIFFDirectory& directory)
 // A value whose length can't be true claims nothing.
 void TTIFFUsage::AddValue(const TTIFFTag& tag)
 {
-    if (tag.Code == TagMakerNote && tag.Position)
+    if (tag.Code == IETagMakerNote && tag.Position)
         AddMakerNote(tag);
     else if (!tag.IsDamaged)
         AddData(tag.Position, tag.Position ? tag.Length() : 0);

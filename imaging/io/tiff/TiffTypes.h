@@ -23,6 +23,8 @@ enum TIETagType : uint16_t {
     ttIFD8
 };
 
+constexpr int IETagMakerNote = 37500;
+
 // Bytes of one element; 0 for a type that doesn't exist.
 constexpr int IETagTypeSize(int type)
 {

@@ -8,23 +8,23 @@
 
 namespace {
 
-using TCounts = std::valarray<double>;
+using TLevelCounts = std::valarray<double>;
 
-TCounts CountsOf(const TIEHistogram& histogram, uint32_t THistogramItem::*channel)
+TLevelCounts CountsOf(const TIEHistogram& histogram, uint32_t THistogramItem::*channel)
 {
-    TCounts counts(256);
+    TLevelCounts counts(256);
     std::ranges::transform(histogram, std::begin(counts), channel);
     return counts;
 }
 
-double Mean(const TCounts& counts)
+double Mean(const TLevelCounts& counts)
 {
     return counts.sum() / double(counts.size());
 }
 
-double Unlikeness(const TCounts& a, const TCounts& b, TIECmpMode mode)
+double Unlikeness(const TLevelCounts& a, const TLevelCounts& b, TIECmpMode mode)
 {
-    const TCounts difference = a - b;
+    const TLevelCounts difference = a - b;
     if (mode == iecmpHamming)
         return Mean(difference.apply([](double count) { return double(count != 0); }));
     if (mode == iecmpCovariance)

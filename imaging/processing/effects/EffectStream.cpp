@@ -8,8 +8,9 @@
 
 namespace {
 
-constexpr char Tag[] = "IEPREVS";
-constexpr int FirstVersion = 10000, TwoSidedResizeVersion = 10004, TaggedVersion = 11300, TransparencyVersion = 13100;
+constexpr char EffectTag[] = "IEPREVS";
+constexpr int FirstEffectVersion = 10000, TwoSidedResizeVersion = 10004, TaggedVersion = 11300,
+              TransparencyVersion = 13100;
 
 // Of the enumerations only the shape is kept in one byte.
 template <typename T> constexpr bool IsWideOrdinal = std::is_enum_v<T> && !std::is_same_v<T, TIEShape>;
@@ -85,7 +86,7 @@ void TIEImageEffect::SaveToStream(QIODevice& stream) const
 {
     TIEEffectsWriter out(stream);
     out.Number(IEEffectsVersion);
-    out.Text(Tag);
+    out.Text(EffectTag);
     for (const TIEEffectField& field : Fields())
         if (field.Since <= IEEffectsVersion)
             std::visit(TWriteField { out }, field.Place);
@@ -97,10 +98,10 @@ void TIEImageEffect::LoadFromStream(QIODevice& stream)
     TIEEffectsReader in(stream);
     const qint64 start = stream.pos();
     const int version = std::clamp(in.Number(), TIEEffectField::Always, IEEffectsVersion);
-    if (version < FirstVersion) // the number was the first field
+    if (version < FirstEffectVersion) // the number was the first field
         stream.seek(start);
     if (version >= TaggedVersion)
-        in.ExpectTag(Tag, "Invalid TIEImageEffect stream");
+        in.ExpectTag(EffectTag, "Invalid TIEImageEffect stream");
     else
         Operation = peColorCurve;
     for (const TIEEffectField& field : Fields())

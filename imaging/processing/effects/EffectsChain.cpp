@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr char Tag[] = "IECHAIN";
-constexpr int FirstVersion = 11000, MostItems = 100000;
+constexpr char ChainTag[] = "IECHAIN";
+constexpr int FirstChainVersion = 11000, MostItems = 100000;
 
 } // namespace
 
@@ -166,7 +166,7 @@ void TIEImageEffectsList::Forget()
 void TIEImageEffectsList::SaveToStream(QIODevice& stream) const
 {
     TIEEffectsWriter out(stream);
-    out.Text(Tag);
+    out.Text(ChainTag);
     out.Number(IEEffectsVersion);
     out.Number(int32_t(Count()));
     for (const auto& item : fItems)
@@ -177,9 +177,9 @@ void TIEImageEffectsList::SaveToStream(QIODevice& stream) const
 void TIEImageEffectsList::LoadFromStream(QIODevice& stream, bool append)
 {
     TIEEffectsReader in(stream);
-    in.ExpectTag(Tag, "Invalid TIEImageEffectsList stream");
+    in.ExpectTag(ChainTag, "Invalid TIEImageEffectsList stream");
     const int version = in.Number(), count = in.Number();
-    if (version < FirstVersion || count < 0 || count > MostItems)
+    if (version < FirstChainVersion || count < 0 || count > MostItems)
         IERaiseCorruptEffects();
     std::vector<std::unique_ptr<TIEImageEffect>> loaded;
     for (int i = 0; i < count && in.Left() > 4; ++i) {

@@ -11,20 +11,20 @@
 
 namespace {
 
-struct TTap
+struct TTrailTap
 {
     int dx, dy;
     double Weight;
 };
 
-std::vector<TTap> TrailOf(double angle, int radius, double sigma)
+std::vector<TTrailTap> TrailOf(double angle, int radius, double sigma)
 {
     constexpr int LargestRadius = 1 << 20, SamplesPerTap = 3;
     const int count = 2 * std::clamp(radius, 1, LargestRadius) + 1;
     const double theta = std::isfinite(angle) ? angle * std::numbers::pi / 180 : 0;
     const double endX = IERound(count * std::cos(theta)), endY = IERound(count * std::sin(theta));
     const double length = std::hypot(endX, endY);
-    std::vector<TTap> taps;
+    std::vector<TTrailTap> taps;
     double total = 0;
     for (int k = 0; k < count; ++k) {
         double weight = 0;
@@ -35,7 +35,7 @@ std::vector<TTap> TrailOf(double angle, int radius, double sigma)
         total += weight;
         taps.push_back({ IERound(k * endX / length), IERound(k * endY / length), weight });
     }
-    for (TTap& tap : taps)
+    for (TTrailTap& tap : taps)
         tap.Weight /= total;
     return taps;
 }
@@ -48,7 +48,7 @@ void AddWeighted(double* sums, const uint8_t* levels, int count, double weight)
 }
 
 // Beyond the row's ends its outermost pixels are repeated.
-void AddShifted(double* sums, const uint8_t* row, int width, int step, const TTap& tap)
+void AddShifted(double* sums, const uint8_t* row, int width, int step, const TTrailTap& tap)
 {
     const int first = std::clamp(-tap.dx, 0, width), end = std::clamp(width - tap.dx, 0, width);
     for (int x = 0; x < first; ++x)
@@ -59,7 +59,7 @@ void AddShifted(double* sums, const uint8_t* row, int width, int step, const TTa
         AddWeighted(sums + x * step, row + (width - 1) * step, step, tap.Weight);
 }
 
-void Smear(TIEBitmap& bitmap, const std::vector<TTap>& taps, const TIEProgressEvent& onProgress)
+void Smear(TIEBitmap& bitmap, const std::vector<TTrailTap>& taps, const TIEProgressEvent& onProgress)
 {
     // The weights add up to a hair below 1 as often as not, which must not cost an even area a whole level.
     constexpr double Hair = 1e-9;
@@ -68,7 +68,7 @@ void Smear(TIEBitmap& bitmap, const std::vector<TTap>& taps, const TIEProgressEv
     const int step = bitmap.BitCount() / 8;
     IEForRows(all, onProgress, [&](int y) {
         std::vector<double> sums(size_t(all.x2 * step), Hair);
-        for (const TTap& tap : taps)
+        for (const TTrailTap& tap : taps)
             AddShifted(sums.data(), source.Scanline(std::clamp(y + tap.dy, 0, all.y2 - 1)), all.x2, step, tap);
         std::ranges::transform(sums, bitmap.Scanline(y), [](double sum) { return IETruncLevel(sum); });
     });
@@ -80,7 +80,7 @@ void IEMotionBlur(TIEBitmap& bitmap, double angle, int radius, int sigma, const 
 {
     if (!bitmap.CheckFormat_Exception({ ie8g, ie24RGB }, 6060126) || sigma <= 0)
         return;
-    const std::vector<TTap> taps = TrailOf(angle, radius, sigma);
+    const std::vector<TTrailTap> taps = TrailOf(angle, radius, sigma);
     Smear(bitmap, taps, onProgress);
     if (TIEBitmap* alpha = bitmap.AlphaChannelOpt())
         Smear(*alpha, taps, {});
