@@ -1,0 +1,76 @@
+#include "platform/FileId.h"
+
+#include <QFile>
+#include <QScopeGuard>
+
+#include <fcntl.h>
+#include <linux/magic.h>
+#include <sys/stat.h>
+#include <sys/sysmacros.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+namespace {
+
+// Memory cards, and most volumes that a program provides, have no numbers for their files.
+bool HasLastingNumbers(int descriptor, const struct statx& facts)
+{
+    constexpr auto FromProgram = 0x65735546;
+    struct statfs volume = {};
+    if (fstatfs(descriptor, &volume) != 0 || volume.f_type == MSDOS_SUPER_MAGIC || volume.f_type == EXFAT_SUPER_MAGIC)
+        return false;
+    return volume.f_type != FromProgram || facts.stx_dev_major != 0; // on a disk of its own
+}
+
+} // namespace
+
+bool IEIsSameFile(const TFileId& a, const TFileId& b)
+{
+    constexpr qint64 CardTime = 10'000'000; // nanoseconds; the system remembers it more exactly until it forgets
+    const bool lasts = a.NumberLasts && b.NumberLasts;
+    const qint64 exactness = lasts ? 1 : CardTime;
+    return a.Exists() && a.Volume == b.Volume && a.IsFolder == b.IsFolder
+        && a.Created / exactness == b.Created / exactness && (a.Number == b.Number || !lasts);
+}
+
+TFileId IEIdOfFile(const QString& path)
+{
+    return IEIdOfFile(AT_FDCWD, QFile::encodeName(path));
+}
+
+TFileId IEIdOfFile(int folder, const QByteArray& name)
+{
+    const int file = openat(folder, name.constData(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
+    if (file < 0)
+        return {};
+    const auto end = qScopeGuard([file] { close(file); });
+    return IEIdOfFile(file);
+}
+
+TFileId IEIdOfFile(int descriptor)
+{
+    struct statx facts = {};
+    if (statx(descriptor, "", AT_EMPTY_PATH, STATX_TYPE | STATX_INO | STATX_BTIME, &facts) != 0)
+        return {};
+    TFileId id = IEIdFromFacts(facts);
+    id.NumberLasts = HasLastingNumbers(descriptor, facts);
+    return id;
+}
+
+TFileId IEIdFromFacts(const struct statx& facts)
+{
+    const qint64 created =
+        facts.stx_mask & STATX_BTIME ? facts.stx_btime.tv_sec * 1'000'000'000 + facts.stx_btime.tv_nsec : 0;
+    return { makedev(facts.stx_dev_major, facts.stx_dev_minor), facts.stx_ino, created, S_ISDIR(facts.stx_mode) };
+}
+
+bool TFile::IsThere() const
+{
+    const TFileId now = IEIdOfFile(Path);
+    return Id.Exists() ? IEIsSameFile(now, Id) : now.Exists();
+}
+
+TFile IEFileAt(const QString& path)
+{
+    return { path, IEIdOfFile(path) };
+}

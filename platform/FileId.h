@@ -1,0 +1,40 @@
+// Which file it is, whatever it is called and holds. Whether it has been written to says platform/FileStamp.h.
+#pragma once
+
+#include <QString>
+
+struct statx;
+
+struct TFileId
+{
+    quint64 Volume = 0; // 0: there is no such file
+    quint64 Number = 0; // on the volume
+    qint64 Created = 0; // nanoseconds since 1970; 0 where the file system doesn't know
+    bool IsFolder = false;
+    bool NumberLasts = true; // false on memory cards, where the system makes up another one after a while
+
+    bool Exists() const { return Volume != 0; }
+};
+
+// The one answer to "is it still that file?", on any volume. Where neither numbers nor times tell, names are trusted.
+[[nodiscard]] bool IEIsSameFile(const TFileId& a, const TFileId& b);
+
+// On any thread. A link is a file of its own.
+[[nodiscard]] TFileId IEIdOfFile(const QString& path);
+[[nodiscard]] TFileId IEIdOfFile(int folder, const QByteArray& name); // in an open folder, or AT_FDCWD
+[[nodiscard]] TFileId IEIdOfFile(int descriptor); // of what is open
+
+// For whoever has asked for STATX_TYPE | STATX_INO | STATX_BTIME anyway. Its numbers are taken for lasting ones:
+// compare it with an answer of the functions above.
+[[nodiscard]] TFileId IEIdFromFacts(const struct statx& facts);
+
+// What a selection hands out and a command works on: the file that had this name when it was chosen.
+struct TFile
+{
+    QString Path;
+    TFileId Id; // none: whatever has the name
+
+    [[nodiscard]] bool IsThere() const; // false also when another one has its name now
+};
+
+[[nodiscard]] TFile IEFileAt(const QString& path);
