@@ -1,5 +1,6 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Blend.h"
+#include "tests/support/Pictures.h"
 
 #include <gtest/gtest.h>
 
@@ -10,13 +11,6 @@ TIEBitmap Plain(int width, int height, TIEPixelFormat format, TColor color, int 
     TIEBitmap image;
     EXPECT_TRUE(image.Allocate(width, height, format, color, alpha));
     return image;
-}
-
-int AlphaAt(const TIEBitmap& image, int x, int y)
-{
-    std::vector<uint8_t> row(size_t(image.Width()));
-    image.CopyAlphaRow(y, row.data());
-    return row[size_t(x)];
 }
 
 } // namespace

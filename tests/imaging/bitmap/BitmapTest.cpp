@@ -1,6 +1,7 @@
 #include "imaging/bitmap/Bitmap.h"
 
 #include "imaging/bitmap/Blend.h"
+#include "tests/support/Pictures.h"
 
 #include <gtest/gtest.h>
 
@@ -20,13 +21,6 @@ TIEBitmap MakeTestImage(TIEPixelFormat format)
     bitmap.AlphaFillRect(2, 1, 4, 3, 100);
     bitmap.SetPixelFormat(format);
     return bitmap;
-}
-
-int AlphaAt(const TIEBitmap& bitmap, int x, int y)
-{
-    std::vector<uint8_t> row(static_cast<size_t>(bitmap.Width()));
-    bitmap.CopyAlphaRow(y, row.data());
-    return row[size_t(x)];
 }
 
 } // namespace

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr TRGB Red = { 0, 0, 255 };
+constexpr TRGB RedPixel = { 0, 0, 255 };
 
 TIEImagingAnnot OneOfEachKind()
 {
@@ -24,7 +24,7 @@ TIEImagingAnnot OneOfEachKind()
         TIEImagingObject& mark = marks.Objects.emplace_back();
         mark.attrib.uType = kind;
         mark.attrib.lrBounds = { 10, 20, 50, 40 };
-        mark.attrib.rgbColor1.Color = Red;
+        mark.attrib.rgbColor1.Color = RedPixel;
         mark.attrib.uLineSize = 3;
         mark.attrib.lfFont.lfHeight = -100;
         mark.points = { { 0, 20 }, { 40, 0 } };
@@ -65,7 +65,7 @@ TEST(AnnotationLayers, OwnBlockHoldsTheLayersAboveTheImage)
     EXPECT_EQ(block.ObjectsCount(), 6);
     TIEBitmap drawn = Rainbow(60, 50);
     block.DrawToBitmap(drawn, true);
-    EXPECT_EQ(drawn.GetPixels(30, 30), Red);
+    EXPECT_EQ(drawn.GetPixels(30, 30), RedPixel);
     EXPECT_EQ(drawn.GetPixels(3, 3), Rainbow(60, 50).GetPixels(3, 3));
 
     TIEBitmap noise(512, 512);

@@ -4,6 +4,7 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/processing/engine/Proc.h"
 #include "platform/Streams.h"
+#include "tests/support/Colors.h"
 #include "tests/support/Layers.h"
 
 #include <QClipboard>
@@ -11,8 +12,6 @@
 #include <QScopedValueRollback>
 
 namespace {
-
-constexpr TColor Red = 0x0000FF, Green = 0x00FF00;
 
 const QMimeData& OnClipboard()
 {

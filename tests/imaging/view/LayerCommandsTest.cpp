@@ -2,11 +2,10 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/processing/engine/Proc.h"
 #include "platform/Streams.h"
+#include "tests/support/Colors.h"
 #include "tests/support/Layers.h"
 
 namespace {
-
-constexpr TColor Red = 0x0000FF, Green = 0x00FF00;
 
 std::string KindsOf(const TIEView& view)
 {

@@ -5,6 +5,7 @@
 #include "imaging/processing/geometry/Rotate.h"
 #include "platform/ColorText.h"
 #include "tests/support/Codecs.h"
+#include "tests/support/Colors.h"
 
 #include <QTemporaryDir>
 
@@ -28,8 +29,6 @@ template <typename... Layers> TIELayerList List(Layers... layers)
     (list.push_back(std::move(layers)), ...);
     return list;
 }
-
-constexpr TColor Red = 0x0000FF, Green = 0x00FF00;
 
 } // namespace
 

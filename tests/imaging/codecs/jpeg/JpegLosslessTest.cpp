@@ -12,7 +12,7 @@
 namespace {
 
 // Nothing in it is symmetric.
-TIEBitmap Picture(int width, int height)
+TIEBitmap SmoothPicture(int width, int height)
 {
     TIEBitmap bitmap(width, height);
     for (int y = 0; y < height; ++y)
@@ -22,7 +22,7 @@ TIEBitmap Picture(int width, int height)
     return bitmap;
 }
 
-QByteArray Write(const TIEBitmap& bitmap, TIOJPEGCromaSubsampling sampling, bool progressive)
+QByteArray WriteSampled(const TIEBitmap& bitmap, TIOJPEGCromaSubsampling sampling, bool progressive)
 {
     TIOParams params;
     params.JPEG_CromaSubsampling = sampling;
@@ -35,7 +35,7 @@ QByteArray Write(const TIEBitmap& bitmap, TIOJPEGCromaSubsampling sampling, bool
     return stream.data();
 }
 
-TIEBitmap Read(const QByteArray& file)
+TIEBitmap ReadPixels(const QByteArray& file)
 {
     TIOParams params;
     std::atomic<bool> aborting = false;
@@ -98,25 +98,25 @@ TEST(JpegLossless, MovesPixelsAndComesBack)
         { iejtRotate270, iejtRotate90, 270, false, false },
     };
     for (const TIOJPEGCromaSubsampling sampling : { ioJPEG_NONE, ioJPEG_MEDIUM, ioJPEG_HIGH }) {
-        const QByteArray file = Write(Picture(96, 64), sampling, sampling == ioJPEG_NONE);
-        const TIEBitmap original = Read(file);
+        const QByteArray file = WriteSampled(SmoothPicture(96, 64), sampling, sampling == ioJPEG_NONE);
+        const TIEBitmap original = ReadPixels(file);
         for (const TCase& c : cases) {
             SCOPED_TRACE(int(c.Transform));
             const QByteArray moved = Transform(file, c.Transform);
             const QImage turned = original.ToQImage().transformed(QTransform().rotate(c.Angle));
             const TIEBitmap expected(turned.mirrored(c.MirrorX, c.MirrorY));
             // The decoder smooths the halved colours a little differently after a turn.
-            EXPECT_LE(LargestDifference(Read(moved), expected), sampling == ioJPEG_NONE ? 4 : 12);
-            EXPECT_EQ(LargestDifference(Read(Transform(moved, c.Back)), original), 0);
+            EXPECT_LE(LargestDifference(ReadPixels(moved), expected), sampling == ioJPEG_NONE ? 4 : 12);
+            EXPECT_EQ(LargestDifference(ReadPixels(Transform(moved, c.Back)), original), 0);
         }
     }
 }
 
 TEST(JpegLossless, IncompleteBlocksAreCutOff)
 {
-    const QByteArray file = Write(Picture(100, 70), ioJPEG_HIGH, false);
+    const QByteArray file = WriteSampled(SmoothPicture(100, 70), ioJPEG_HIGH, false);
     const auto size = [&](TIEJpegTransform transform) {
-        const TIEBitmap bitmap = Read(Transform(file, transform));
+        const TIEBitmap bitmap = ReadPixels(Transform(file, transform));
         return QSize(bitmap.Width(), bitmap.Height());
     };
     EXPECT_EQ(size(iejtNone), QSize(100, 70));
@@ -128,23 +128,23 @@ TEST(JpegLossless, IncompleteBlocksAreCutOff)
     bool succeeded = true;
     TJpegLosslessOptions flip;
     flip.Transform = iejtFlipHorz;
-    Transform(Write(Picture(10, 10), ioJPEG_HIGH, false), flip, &succeeded);
+    Transform(WriteSampled(SmoothPicture(10, 10), ioJPEG_HIGH, false), flip, &succeeded);
     EXPECT_FALSE(succeeded); // nothing would be left
 }
 
 TEST(JpegLossless, CutKeepsAllOfTheRectangle)
 {
-    const QByteArray file = Write(Picture(100, 70), ioJPEG_NONE, false);
+    const QByteArray file = WriteSampled(SmoothPicture(100, 70), ioJPEG_NONE, false);
     TJpegLosslessOptions options;
     options.Transform = iejtCut;
     options.Cut = QRect(20, 9, 37, 200);
-    const TIEBitmap cut = Read(Transform(file, options));
-    TIEBitmap expected = Read(file);
+    const TIEBitmap cut = ReadPixels(Transform(file, options));
+    TIEBitmap expected = ReadPixels(file);
     ASSERT_TRUE(expected.Crop(16, 8, 56, 69));
     EXPECT_EQ(LargestDifference(cut, expected), 0);
 
     options.ForceGrayscale = true;
-    EXPECT_TRUE(Read(Transform(file, options)).IsGrayScale());
+    EXPECT_TRUE(ReadPixels(Transform(file, options)).IsGrayScale());
 
     bool succeeded = true;
     options.Cut = QRect(100, 0, 10, 10);
@@ -164,7 +164,7 @@ TEST(JpegLossless, EXIFFollowsTheImage)
     std::atomic<bool> aborting = false;
     TProgressRec progress(aborting);
     TIEMemoryStream file;
-    WriteJpegStream(file, Picture(320, 160), params, progress);
+    WriteJpegStream(file, SmoothPicture(320, 160), params, progress);
 
     for (const TIEJpegTransform transform : { iejtRotate90, iejtCut }) {
         TJpegLosslessOptions options;

@@ -18,7 +18,7 @@ constexpr qsizetype Largest = 65527;
 constexpr int TagRating = 18246, TagExif = 34665, TagGPS = 34853;
 const QByteArray Stray = QByteArray(400, '\0') + "a maker's preview, which no directory names";
 
-TIETIFFIFDReader Page(const QByteArray& block, int index = 0)
+TIETIFFIFDReader ReadPage(const QByteArray& block, int index = 0)
 {
     TIETIFFIFDReader reader(block);
     uint64_t first = 0;
@@ -78,7 +78,7 @@ TEST_P(ExifEdit, ARatingMovesTheFirstDirectoryAndNothingElse)
 {
     EXPECT_EQ(Edited(Block, [](TIOParams&) {}), Block);
     const QByteArray rated = Edited(Block, Rate);
-    const TIETIFFIFDReader before = Page(Block), after = Page(rated);
+    const TIETIFFIFDReader before = ReadPage(Block), after = ReadPage(rated);
     const auto values = qsizetype(8 + before.TableSize(uint64_t(before.NumTags())));
     EXPECT_EQ(rated.first(4), Block.first(4));
     EXPECT_EQ(rated.sliced(values, Block.size() - values), Block.sliced(values));
@@ -86,7 +86,7 @@ TEST_P(ExifEdit, ARatingMovesTheFirstDirectoryAndNothingElse)
     ASSERT_EQ(after.NumTags(), before.NumTags() + 1);
     for (int i = 0; i < before.NumTags(); ++i)
         EXPECT_EQ(after.GetDataPos(after.FindTAG(before.GetTag(i))), before.GetDataPos(i));
-    EXPECT_TRUE(Page(rated, 1).Has(273));
+    EXPECT_TRUE(ReadPage(rated, 1).Has(273));
 }
 
 TEST_P(ExifEdit, WhatIsRemovedIsWiped)
@@ -97,19 +97,19 @@ TEST_P(ExifEdit, WhatIsRemovedIsWiped)
         params.EXIF_Bitmap.reset();
     });
     EXPECT_FALSE(cleared.contains("Secret"));
-    EXPECT_FALSE(Page(cleared).Has(TagGPS));
-    EXPECT_EQ(Page(cleared, 1).NumTags(), 0);
+    EXPECT_FALSE(ReadPage(cleared).Has(TagGPS));
+    EXPECT_EQ(ReadPage(cleared, 1).NumTags(), 0);
     EXPECT_EQ(cleared.indexOf(Stray), Block.indexOf(Stray));
-    EXPECT_EQ(Page(cleared).ReadString(271), "A maker");
+    EXPECT_EQ(ReadPage(cleared).ReadString(271), "A maker");
 }
 
 TEST_P(ExifEdit, AValueThatTwoEntriesShareStaysForTheOther)
 {
-    const auto entry = [&](int tag) { return 10 + Page(Block).FindTAG(tag) * 12; };
+    const auto entry = [&](int tag) { return 10 + ReadPage(Block).FindTAG(tag) * 12; };
     Block.replace(entry(315) + 4, 8, Block.sliced(entry(271) + 4, 8));
     const QByteArray edited = Edited(Block, [](TIOParams& params) { params.EXIF_Artist = "Another"; });
-    EXPECT_EQ(Page(edited).ReadString(271), "A maker");
-    EXPECT_EQ(Page(edited).ReadString(315), "Another");
+    EXPECT_EQ(ReadPage(edited).ReadString(271), "A maker");
+    EXPECT_EQ(ReadPage(edited).ReadString(315), "Another");
 }
 
 TEST_P(ExifEdit, AThousandEditsDontMakeItGrow)
@@ -144,7 +144,7 @@ TEST_P(ExifEdit, AFullBlockGivesItsPaddingOrRefuses)
     padded.resize(Largest, '\0');
     const QByteArray rated = Edited(padded, Rate);
     ASSERT_EQ(rated.size(), Largest);
-    EXPECT_EQ(Page(rated).ReadInteger(TagRating, 0, 0), 4);
+    EXPECT_EQ(ReadPage(rated).ReadInteger(TagRating, 0, 0), 4);
     EXPECT_EQ(rated.indexOf(Stray), Block.indexOf(Stray));
 
     QByteArray full = Block.chopped(Stray.size()).replace(QByteArray(32, '\0'), QByteArray(32, 'x'));
@@ -155,9 +155,9 @@ TEST_P(ExifEdit, AFullBlockGivesItsPaddingOrRefuses)
 TEST_P(ExifEdit, ALinkBehindTheEndDoesntFindTheNewDirectory)
 {
     Block.append(Block.size() % 2, '\0');
-    IEStore(Block.data() + 10 + Page(Block).NumTags() * 12, uint32_t(Block.size()), GetParam());
+    IEStore(Block.data() + 10 + ReadPage(Block).NumTags() * 12, uint32_t(Block.size()), GetParam());
     const QByteArray rated = Edited(Block, Rate);
-    EXPECT_EQ(Page(rated).ReadInteger(TagRating, 0, 0), 4);
+    EXPECT_EQ(ReadPage(rated).ReadInteger(TagRating, 0, 0), 4);
     EXPECT_NE(IELoad<uint32_t>(rated.constData() + 4, GetParam()), uint32_t(Block.size()));
 }
 
@@ -178,7 +178,7 @@ TEST_P(ExifEdit, DamagedBlocksAreRatedOrRefused)
         if (edited.isEmpty())
             continue;
         ++rated;
-        ASSERT_EQ(Page(edited).ReadInteger(TagRating, 0, 0), 4) << i;
+        ASSERT_EQ(ReadPage(edited).ReadInteger(TagRating, 0, 0), 4) << i;
     }
     EXPECT_GT(rated, 800);
 }

@@ -23,7 +23,7 @@ TIEImageEffect Loaded(const QByteArray& bytes)
     return effect;
 }
 
-TIEImageEffect Parsed(const QString& text)
+TIEImageEffect EffectOf(const QString& text)
 {
     TIEImageEffect effect;
     effect.SetAsString(text);
@@ -66,7 +66,7 @@ const struct
 TEST(ImageEffect, LinesSurviveStreamsAndGroupCopiesAndAreDescribed)
 {
     for (const auto& sample : Samples) {
-        const TIEImageEffect effect = Parsed(sample.Line);
+        const TIEImageEffect effect = EffectOf(sample.Line);
         EXPECT_TRUE(effect.ValidEffect());
         EXPECT_EQ(effect.AsString().toStdString(), sample.Line);
         EXPECT_EQ(Loaded(Saved(effect)).AsString().toStdString(), sample.Line);
@@ -97,18 +97,18 @@ TEST(ImageEffect, RecordHasItsFieldsInPlace)
 
 TEST(ImageEffect, ReadsOlderRecords)
 {
-    QByteArray old = Saved(Parsed("TRN/1/0/0/0/0"));
+    QByteArray old = Saved(EffectOf("TRN/1/0/0/0/0"));
     old.remove(424, 37).remove(402, 1).remove(241, 33); // transparency, shape, swirl and cartoon
     IEStoreLE32(old.data(), 13000);
     EXPECT_EQ(Loaded(old).Operation, peOtherColor);
 
     // Without a version, and not at the stream's start
-    const QByteArray now = Saved(Parsed("CON/1/7/8"));
+    const QByteArray now = Saved(EffectOf("CON/1/7/8"));
     const QByteArray oldest = "skipped" + now.mid(74, 96) + now.mid(175, 49) + now.mid(228, 13) + now.mid(274, 16)
         + now.mid(305, 8) + now.mid(316, 8) + now.mid(333, 17);
     TIEBlockStream stream(oldest);
     stream.seek(7);
-    TIEImageEffect effect = Parsed("SIZ/1/30/40/false/5/false");
+    TIEImageEffect effect = EffectOf("SIZ/1/30/40/false/5/false");
     effect.LoadFromStream(stream);
     EXPECT_TRUE(stream.atEnd());
     EXPECT_EQ(effect.Contrast_Brightness, 8);
@@ -130,12 +130,12 @@ TEST(ImageEffect, RefusesDamagedRecords)
 TEST(ImageEffect, TextsFallBackOrFail)
 {
     EXPECT_EQ(TIEImageEffect().AsString(), "CRV/1/0/");
-    EXPECT_EQ(Parsed("con/0/50").AsString(), "CON/0/50/0");
-    EXPECT_EQ(Parsed("19/maybe").AsString(), "LEV/1/0/128/255/0/255");
-    EXPECT_EQ(Parsed("SHD/T/x/1/99/#f80").AsString(), "SHD/1/3/1/3/$000088FF");
-    EXPECT_FALSE(Parsed("XYZ/1").ValidEffect());
-    EXPECT_FALSE(Parsed("CON").ValidEffect());
-    EXPECT_THROW(Parsed("rot/0/90"), EIEException);
+    EXPECT_EQ(EffectOf("con/0/50").AsString(), "CON/0/50/0");
+    EXPECT_EQ(EffectOf("19/maybe").AsString(), "LEV/1/0/128/255/0/255");
+    EXPECT_EQ(EffectOf("SHD/T/x/1/99/#f80").AsString(), "SHD/1/3/1/3/$000088FF");
+    EXPECT_FALSE(EffectOf("XYZ/1").ValidEffect());
+    EXPECT_FALSE(EffectOf("CON").ValidEffect());
+    EXPECT_THROW(EffectOf("rot/0/90"), EIEException);
 
     TIEImageEffect effect(peFFT);
     EXPECT_EQ(effect.GetProperty("ipp_lens_ref\n"), "1.7");

@@ -2,15 +2,14 @@
 
 #include "imaging/drawing/Canvas.h"
 #include "imaging/processing/fills/Fill.h"
+#include "tests/support/Colors.h"
 #include "tests/support/Pictures.h"
 
 namespace {
 
 using enum TReach;
 
-constexpr TColor Red = 0x0000FF, Blue = 0xFF0000;
-
-const TEveryOperation Operations = {
+const TEveryOperation DrawingOperations = {
     { "Fill", Selection, [](auto& proc) { proc.Fill(Red); } },
     { "FillTranslucent", Selection, [](auto& proc) { proc.Fill(Red, 0.5); } },
     { "GradientFill", Selection, [](auto& proc) { proc.GradientFill(Red, Blue, gdVertical, iewMiddle); } },

@@ -17,7 +17,7 @@ const TRGB TwoTones[] = { { 90, 0, 0 }, { 0, 200, 255 } };
 const TIE3DLutArray Faded = { 2,
     { {}, { 0.8, 0, 0 }, { 0, 0.8, 0 }, { 1, 1, 0 }, { 0, 0, 1 }, {}, {}, { 0.9, 0.9, 0.9 } } };
 
-const TEveryOperation Operations = {
+const TEveryOperation EnhanceOperations = {
     { "WhiteBalance_Coef", Selection, [](auto& proc) { proc.WhiteBalance_Coef(1.2, 1, 0.7); } },
     { "WhiteBalance_GrayWorld", Selection, [](auto& proc) { proc.WhiteBalance_GrayWorld(); } },
     { "WhiteBalance_WhiteAt", Selection, [](auto& proc) { proc.WhiteBalance_WhiteAt(3, 0); } },

@@ -20,7 +20,7 @@ const TIEBitmap& Card()
     return card;
 }
 
-const TEveryOperation Operations = {
+const TEveryOperation GeometryOperations = {
     { "Flip", WholeImage, [](auto& proc) { proc.Flip(fdHorizontal); } },
     { "Rotate", WholeImage, [](auto& proc) { proc.Rotate(10); } },
     { "RotateBicubic", WholeImage, [](auto& proc) { proc.Rotate(-100, ierBicubic, clNone); } },

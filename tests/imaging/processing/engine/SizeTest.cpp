@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr TRGB White = { 255, 255, 255 }, Red = { 0, 0, 255 };
+constexpr TRGB WhitePixel = { 255, 255, 255 }, RedPixel = { 0, 0, 255 };
 
 struct Size : testing::Test
 {
@@ -69,11 +69,11 @@ TEST_F(Size, ResamplingFitsOnceAndKeepsTheFormat)
 TEST_F(Size, CanvasGrowsAndShrinksAroundThePixels)
 {
     const TIEBitmap original = Image() = NoisyPicture(10, 6);
-    Proc.SetBackground(TRGB2TColor(Red));
+    Proc.SetBackground(TRGB2TColor(RedPixel));
     Proc.ImageResize(14, 10, iehCenter, ievCenter, 7);
     EXPECT_EQ(Proc.UndoCaption(0), "Resize Canvas to 14x10");
     for (const QPoint margin : { QPoint(1, 5), QPoint(12, 5), QPoint(5, 1), QPoint(5, 8) }) {
-        EXPECT_EQ(Image().GetPixels(margin.x(), margin.y()), Red);
+        EXPECT_EQ(Image().GetPixels(margin.x(), margin.y()), RedPixel);
         EXPECT_EQ(AlphaAt(Image(), margin.x(), margin.y()), 7);
     }
     Proc.ImageResize(-7, 0, -7, 0);
@@ -90,7 +90,7 @@ TEST_F(Size, CropsToRectanglesThatMayReachOutside)
     EXPECT_EQ(Proc.UndoCount(), 0);
     Proc.Crop(-5, -5, 14, 10, clWhite);
     EXPECT_EQ(ImageSize(), QSize(20, 16));
-    EXPECT_EQ(Image().GetPixels(19, 15), White);
+    EXPECT_EQ(Image().GetPixels(19, 15), WhitePixel);
     EXPECT_TRUE(SamePicture(Part(Image(), 5, 5, 14, 10), original));
     EXPECT_THROW(Proc.Crop(INT32_MIN, INT32_MIN, INT32_MAX, INT32_MAX), std::runtime_error);
     EXPECT_EQ(ImageSize(), QSize(20, 16));
@@ -155,7 +155,7 @@ TEST_F(Size, ShapeCropClearsOrFillsTheOutside)
     Proc.Undo();
     Proc.Crop(4, 2, 33, 21, iesEllipse, clWhite);
     EXPECT_FALSE(Image().HasAlphaChannel());
-    EXPECT_EQ(Image().GetPixels(29, 19), White);
+    EXPECT_EQ(Image().GetPixels(29, 19), WhitePixel);
     Proc.Undo();
     Proc.Crop(4, 2, 33, 21, iesRectangle);
     EXPECT_TRUE(SamePicture(Image(), Part(original, 4, 2, 33, 21)));
@@ -172,8 +172,8 @@ TEST_F(Size, AutomaticCropsFindTheContent)
     Image().FillRect(content.left(), content.top(), content.right(), content.bottom(), 0x404040);
     Image().SetPixels(1, 28, { 250, 250, 250 });
     EXPECT_EQ(Proc.AutoCrop(4, clNone, false), QRect(QPoint(1, 4), QPoint(35, 28)));
-    EXPECT_EQ(Proc.AutoCrop(5, White, false), content);
-    EXPECT_EQ(Proc.AutoCrop(5, White, false, true, 0.9), content);
+    EXPECT_EQ(Proc.AutoCrop(5, WhitePixel, false), content);
+    EXPECT_EQ(Proc.AutoCrop(5, WhitePixel, false, true, 0.9), content);
     EXPECT_EQ(Proc.AutoCrop2(2), content);
     EXPECT_EQ(ImageSize(), content.size());
 

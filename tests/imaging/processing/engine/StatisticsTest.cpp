@@ -3,13 +3,8 @@
 #include "imaging/processing/analysis/MagicWand.h"
 #include "imaging/processing/engine/Proc.h"
 #include "imaging/view/View.h"
+#include "tests/support/Colors.h"
 #include "tests/support/Pictures.h"
-
-namespace {
-
-constexpr TColor Red = 0x0000FF, Green = 0x00FF00, Blue = 0xFF0000;
-
-} // namespace
 
 TEST(Statistics, CountWhatIsSelected)
 {

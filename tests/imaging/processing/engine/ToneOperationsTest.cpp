@@ -18,7 +18,7 @@ TIEBitmap PlaneFor(P proc)
     return NoisyPicture(proc.IEBitmap().Width(), proc.IEBitmap().Height(), ie8g);
 }
 
-const TEveryOperation Operations = {
+const TEveryOperation ToneOperations = {
     { "Negative", Selection, [](P proc) { proc.Negative(); } },
     { "IntensityRGBAll", Selection, [](P proc) { proc.IntensityRGBAll(300, 5, -300); } },
     { "Contrast", Selection, [](P proc) { proc.Contrast(20); } },

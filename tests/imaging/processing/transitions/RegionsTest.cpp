@@ -88,7 +88,7 @@ int Share(int whole, int progress, int of = 100)
 }
 
 // The horizontal styles that have a vertical twin, and its number.
-std::map<std::pair<int, int>, TShape> Sideways(int P, int W, int H, int X, int Y)
+std::map<std::pair<int, int>, TShape> ShapesSideways(int P, int W, int H, int X, int Y)
 {
     const int n = H / 2, slat = W / 40 + 1, band = H / 20, c = Share(H / 10, P) + Y / 2;
     const TShape fromLeft = [=](QPointF p) { return X > 0 && int(p.x()) % X < Share(X, P); };
@@ -230,9 +230,9 @@ TEST(Regions, HaveTheirShapes)
         std::map<int, TShape> styles = ShapeStyles(P, W, H, X, Y);
         styles.merge(BarStyles(W, H, X, Y));
         styles.merge(GridStyles(P, W, H));
-        for (const auto& [twins, shape] : Sideways(P, W, H, X, Y))
+        for (const auto& [twins, shape] : ShapesSideways(P, W, H, X, Y))
             styles[twins.first] = shape;
-        for (const auto& [twins, shape] : Sideways(P, H, W, Y, X))
+        for (const auto& [twins, shape] : ShapesSideways(P, H, W, Y, X))
             styles[twins.second] = Transposed(shape);
         for (const auto& [style, shape] : styles)
             EXPECT_TRUE(Reveals(pair.Frame(style, P), shape)) << "style " << style;
