@@ -3,7 +3,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/commands/Translate.h"
 #include "editor/document/Frame.h"
-#include "imaging/processing/effects/ImageEffect.h"
+#include "imaging/processing/effects/EffectKind.h"
 #include "imaging/processing/engine/FilterPresets.h"
 
 #include <QInputDialog>
@@ -116,18 +116,19 @@ void AddProcessingCommands(TEditorFrame& frame)
             row.Key == QKeyCombination() ? QList<QKeySequence>() : QList<QKeySequence> { row.Key },
             [&frame, &row, caption] { frame.Edit(caption, row.Run); }, on });
     }
-    const TPreviewEffects adjustments = { peContrast, peHSV, peHSL, peRGB, peEqualize, peFFT, peGamma, peSharpen,
-        peAutoEnhance };
-    const TPreviewEffects effects = { peUserFilt, peBumpMap, peLens, peMorph, peRotate, peResize, peSoftShadow, peCrop,
-        peOtherEffects };
+    const auto showPreviews = [&frame](TIEEffectKind::TOffer offer) {
+        return [&frame, pages = IEEffectsWhere([=](const TIEEffectKind& kind) { return kind.Offer == offer; })] {
+            ShowPreviews(frame, pages);
+        };
+    };
     commands.Add({
         { "Reducecolors1", tr("Reduce Colors"), "", {}, [&frame] { Reducecolors1Click(frame); }, on },
         { "Calccolornumber1", tr("Calc Image Colors"), "", {}, [&frame] { Calccolornumber1Click(frame); }, on },
         { "RemoveRedEyes1", tr("Remove Red Eyes"), "redeyes", { Ctrl | Qt::Key_E },
             [&frame] { RemoveRedEyes1Click(frame); }, on },
         { "ColorAdjust1", tr("Color &Adjust..."), "color-management", { Ctrl | Qt::Key_B },
-            [&frame, adjustments] { ShowPreviews(frame, adjustments); }, on, {}, {}, tr("Adjust Image Colors") },
-        { "Effects1", tr("Effects..."), "tool_imageeffects", { Ctrl | Qt::Key_F },
-            [&frame, effects] { ShowPreviews(frame, effects); }, on, {}, {}, tr("Apply Effects to Image") },
+            showPreviews(TIEEffectKind::Adjustments), on, {}, {}, tr("Adjust Image Colors") },
+        { "Effects1", tr("Effects..."), "tool_imageeffects", { Ctrl | Qt::Key_F }, showPreviews(TIEEffectKind::Effects),
+            on, {}, {}, tr("Apply Effects to Image") },
     });
 }

@@ -2,12 +2,11 @@
 
 #include "controls/curves/ColorCurveControl.h"
 #include "controls/curves/HistogramPainter.h"
-#include "controls/dialogs/previews/EffectTools.h"
 #include "controls/dialogs/previews/FilterEditor.h"
 #include "controls/widgets/ColorButton.h"
 #include "controls/widgets/DrawnItems.h"
 #include "controls/widgets/SliderBox.h"
-#include "imaging/processing/effects/ApplyEffect.h"
+#include "imaging/processing/effects/EffectKind.h"
 #include "imaging/processing/resample/Resample.h"
 
 #include <QCheckBox>
@@ -67,6 +66,7 @@ protected:
 
 TEffectPage::TEffectPage(TPreviewEffect operation, const TIEBitmap& source, QString& filtersDir, QWidget* parent)
     : QWidget(parent)
+    , fKind(IEKindOf(operation))
     , fImageSize(source.Width(), source.Height())
 {
     const QScopedValueRollback making(fShowing, true);
@@ -85,12 +85,12 @@ TEffectPage::TEffectPage(TPreviewEffect operation, const TIEBitmap& source, QStr
 
     auto* grid = new QGridLayout;
     grid->setVerticalSpacing(4);
-    AddControls(*grid, EffectControls(operation));
+    AddControls(*grid, fKind.Page());
     auto* hint = new QLabel;
     hint->setWordWrap(true);
     hint->setForegroundRole(QPalette::PlaceholderText);
     fShows.emplace_back([this, hint] {
-        hint->setText(HintFor(fEffect));
+        hint->setText(fKind.Hint(fEffect));
         hint->setHidden(hint->text().isEmpty());
     });
     column->setSpacing(4);
@@ -121,7 +121,7 @@ void TEffectPage::Edit(const std::function<void(TIEImageEffect&)>& change)
 }
 
 // Captions stand in the columns 0 and 2. Check boxes beside a control follow it closely, a slider takes half the line.
-void TEffectPage::AddControls(QGridLayout& grid, const std::vector<TEffectControl>& controls)
+void TEffectPage::AddControls(QGridLayout& grid, const TEffectControls& controls)
 {
     const auto startsHalf = [&](size_t i) {
         return i < controls.size() && controls[i].Beside && controls[i].Kind == TEffectControl::Slider;
@@ -196,10 +196,7 @@ QWidget* TEffectPage::MakeSlider(const TEffectControl& control)
     TIEImageEffect neutral;
     neutral.Resize_Width = control.Scale == TEffectControl::Plain ? 100 : fImageSize.width();
     neutral.Resize_Height = control.Scale == TEffectControl::Plain ? 100 : fImageSize.height();
-    for (const TPreviewEffect placed : { peLens, peBumpMap }) {
-        neutral.Operation = placed;
-        SettleEffect(neutral, neutral, fImageSize);
-    }
+    fKind.Settle(neutral, neutral, fImageSize);
     slider->SetNeutral(value.Get(neutral), control.Fine);
     connect(slider, &TSliderBox::ValueChange, this,
         [this, value](double number) { Edit([&](TIEImageEffect& effect) { value.Set(effect, number); }); });
@@ -230,9 +227,9 @@ QWidget* TEffectPage::MakeHistogram(const TIEBitmap& source)
     auto* box = new THistogramBox;
     box->Histograms = IECurveHistograms(SampleOf(source));
     fShows.emplace_back([box, &e = fEffect] {
-        const auto level = [&](TRGB levels) { return EqualizedLevel(e, levels); };
+        const auto level = [&](TRGB levels) { return IEEqualizedLevel(e, levels); };
         const bool levels = e.Operation == peLevels;
-        box->Channel = levels ? ieccRGB : EqualizedChannel(e);
+        box->Channel = levels ? ieccRGB : IEEqualizedChannel(e);
         box->Low =
             levels ? e.Levels_Shadow : std::max(level(e.Equalization_ThresholdDown), level(e.Equalization_EqDown));
         box->High =

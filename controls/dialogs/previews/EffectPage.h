@@ -1,7 +1,7 @@
 // The controls of one effect, made from its table.
 #pragma once
 
-#include "controls/dialogs/previews/EffectPages.h"
+#include "imaging/processing/effects/EffectControls.h"
 
 #include <QWidget>
 
@@ -23,7 +23,7 @@ private:
     using TShow = std::function<void()>;
 
     void Edit(const std::function<void(TIEImageEffect&)>& change);
-    void AddControls(QGridLayout& grid, const std::vector<TEffectControl>& controls);
+    void AddControls(QGridLayout& grid, const TEffectControls& controls);
     QWidget* MakeControl(const TEffectControl& control);
     QWidget* MakeSlider(const TEffectControl& control);
     QWidget* MakeChoice(const TEffectControl& control);
@@ -31,6 +31,7 @@ private:
     QWidget* MakeCurve(const TIEBitmap& source);
     QWidget* MakeFilter(QString& filtersDir);
 
+    const TIEEffectKind& fKind;
     TIEImageEffect fEffect;
     QSize fImageSize;
     std::vector<TShow> fShows; // each brings a control in line with fEffect

@@ -4,6 +4,7 @@
 
 #include "controls/imageview/DisplayPicture.h"
 #include "controls/imageview/ImageView.h"
+#include "imaging/processing/effects/EffectControls.h"
 
 #include <QWidget>
 
@@ -23,14 +24,6 @@ struct TPanePlace
 {
     double Zoom = 0; // percent; 0: the whole picture is in sight
     QPointF Middle = { 0.5, 0.5 }; // in fractions of the picture
-};
-
-// In the picture's pixels.
-struct TPaneDrag
-{
-    QPoint From, To;
-    int Reach; // what counts as hit
-    bool Adds; // Shift is held
 };
 
 class TPreviewPane : public QWidget
@@ -60,7 +53,7 @@ Q_SIGNALS:
     void PlaceChange(const TPanePlace& place); // by the user
     void Resized();
     void ToolBegin();
-    void ToolDrag(const TPaneDrag& drag); // from the press on
+    void ToolDrag(const TEffectDrag& drag); // from the press on
 
 protected:
     void paintEvent(QPaintEvent* event) override;

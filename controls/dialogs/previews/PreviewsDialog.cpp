@@ -2,10 +2,9 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/previews/EffectPage.h"
-#include "controls/dialogs/previews/EffectTools.h"
 #include "controls/widgets/StatusPanel.h"
 #include "imaging/drawing/Styles.h"
-#include "imaging/processing/effects/ApplyEffect.h"
+#include "imaging/processing/effects/EffectKind.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -122,12 +121,12 @@ QWidget* TfPreviews::MakePanes()
         grid->setColumnStretch(column++, 1);
     }
     fResultPane->SetMessage(fLockCheckBox->isChecked() ? "The preview is locked." : "Working…");
-    fSourcePane->PaintMarks = [this](QPainter& painter) { PaintTool(painter, fEffect, SourceSize()); };
+    fSourcePane->PaintMarks = [this](QPainter& painter) { Kind().PaintMarks(painter, fEffect, SourceSize()); };
     connect(fSourcePane, &TPreviewPane::Resized, this, &TfPreviews::StateChanged);
     connect(fSourcePane, &TPreviewPane::ToolBegin, this, [this] { fAtToolBegin = fEffect; });
-    connect(fSourcePane, &TPreviewPane::ToolDrag, this, [this](const TPaneDrag& drag) {
+    connect(fSourcePane, &TPreviewPane::ToolDrag, this, [this](const TEffectDrag& drag) {
         TIEImageEffect dragged = fAtToolBegin;
-        DragTool(dragged, Source(), drag);
+        Kind().Drag(dragged, Source(), drag);
         Edit(dragged, fAtToolBegin);
     });
     return panes;
@@ -139,9 +138,9 @@ QWidget* TfPreviews::MakePages()
     fPageList = new QListWidget;
     fPageList->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     fPageList->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Ignored);
-    for (const TPreviewEffect operation : EffectPageOrder())
-        if (fRun.Effects.Covers(operation))
-            (new QListWidgetItem(IEPreviewEffectToStr(operation), fPageList))->setData(Qt::UserRole, int(operation));
+    for (const TIEEffectKind* kind : IEEffectKinds())
+        if (fRun.Effects.Covers(kind->Operation))
+            (new QListWidgetItem(kind->Name, fPageList))->setData(Qt::UserRole, int(kind->Operation));
     fPageList->setFixedWidth(fontMetrics().horizontalAdvance(IEPreviewEffectToStr(peContrast)) + 28);
     connect(fPageList, &QListWidget::currentRowChanged, this, &TfPreviews::PageChosen);
 
@@ -290,7 +289,7 @@ void TfPreviews::Edit(TIEImageEffect effect, const TIEImageEffect& before)
 
 void TfPreviews::Present(TIEImageEffect effect, const TIEImageEffect& before)
 {
-    SettleEffect(effect, before, SourceSize());
+    Kind().Settle(effect, before, SourceSize());
     fEffect = std::move(effect);
     fPages[fEffect.Operation]->Show(fEffect);
     ShowSource();
@@ -301,11 +300,7 @@ void TfPreviews::Present(TIEImageEffect effect, const TIEImageEffect& before)
 TIEImageEffect TfPreviews::WithPagesOf(const TIEImageEffect& start, TPreviewEffects pages) const
 {
     TIEImageEffect reset = fEffect;
-    reset.AssignEx(start, pages);
-    if (pages.Contains(peLens))
-        reset.Lens_Auto = start.Lens_Auto;
-    if (pages.Contains(peBumpMap))
-        reset.BumpMap_Auto = start.BumpMap_Auto;
+    reset.AssignEx(start, pages, true);
     return reset;
 }
 
@@ -332,7 +327,7 @@ void TfPreviews::ShowSource()
     fSourceCaption->SetText(spectrum
             ? "Frequencies"
             : Caption(fRun.Subject->KeepsToSelection(fEffect) ? "Selection" : "Source", SourceSize()));
-    fSourcePane->SetTool(HasTool(fEffect));
+    fSourcePane->SetTool(Kind().HasTool(fEffect));
     fSourcePane->update();
     if (!spectrum) {
         fSpectrumWork.Abandon();
@@ -397,10 +392,11 @@ void TfPreviews::Record(const TIEEffectSubject& subject)
 {
     const auto sizeOf = [](const TIEBitmap& picture) { return QSize(picture.Width(), picture.Height()); };
     if (fRenderer.Result())
-        fRun.PictureMove *= IEPictureMove(fEffect, sizeOf(*subject.SourceFor(fEffect)), sizeOf(*fRenderer.Result()));
+        fRun.PictureMove *=
+            Kind().PictureMove(fEffect, sizeOf(*subject.SourceFor(fEffect)), sizeOf(*fRenderer.Result()));
     fRun.Log += fEffect.Description(true);
     fRun.UndoCaption += (fRun.UndoCaption.isEmpty() ? "" : ", ") + fEffect.Description(false);
-    fRun.ChangesProportions |= fEffect.Operation == peRotate || fEffect.Operation == peCrop;
+    fRun.ChangesProportions |= Kind().ChangesProportions;
 }
 
 // The result becomes the source, and the page starts afresh.
@@ -420,10 +416,8 @@ void TfPreviews::KeepResult()
     fSpectrumIsGray.reset();
     for (const auto& [operation, page] : std::exchange(fPages, {})) // their ranges and histograms are the old source's
         delete page;
-    using E = TIEImageEffect;
     fJustKept = std::exchange(fEffect, WithPagesOf({}, fEffect.Operation));
-    for (const auto method : { &E::AutoEnhance_Method, &E::Smooth_Method, &E::Transparency_Method,
-             &E::OtherColor_Method, &E::OtherEffect_Method, &E::Morph_Filter })
+    if (const auto method = Kind().Method)
         fEffect.*method = (*fJustKept).*method;
     BringUpPage();
     ShowResult(true);

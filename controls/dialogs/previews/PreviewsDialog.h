@@ -3,6 +3,7 @@
 #pragma once
 
 #include "controls/dialogs/previews/PreviewRenderer.h"
+#include "imaging/processing/effects/EffectKind.h"
 #include "imaging/processing/effects/Previews.h"
 
 #include <QDialog>
@@ -42,6 +43,7 @@ private:
     void TakeGeometry();
     void KeepGeometry();
 
+    const TIEEffectKind& Kind() const { return IEKindOf(fEffect.Operation); }
     const TIEBitmap& Source() const { return *fRun.Subject->SourceFor(fEffect); }
     QSize SourceSize() const { return { Source().Width(), Source().Height() }; }
     void PageChosen();

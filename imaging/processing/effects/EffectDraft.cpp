@@ -3,103 +3,25 @@
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/processing/analysis/Averages.h"
 #include "imaging/processing/effects/ApplyEffect.h"
+#include "imaging/processing/effects/EffectKind.h"
 #include "imaging/processing/fourier/FtImage.h"
 #include "imaging/processing/resample/Resample.h"
 #include "imaging/processing/tone/Levels.h"
 
 namespace {
 
-// How far around a pixel the effect looks; none where it needs the whole image or its coordinates.
-std::optional<int> ReachOf(const TIEImageEffect& e)
+std::optional<int> ReachOf(const TIEImageEffect& effect)
 {
-    const auto unless = [](bool needsAll, double reach) {
-        return needsAll ? std::nullopt : std::optional(IETrunc(std::clamp(reach, 0.0, 1000.0)));
-    };
-    switch (e.Operation) {
-    case peContrast:
-    case peHSV:
-    case peHSL:
-    case peRGB:
-    case peGamma:
-    case peColorCurve:
-    case peLevels:
-        return 0;
-    case peEqualize:
-        return unless(e.Equalization_AutoEqualize, 0);
-    case peOtherColor:
-        return unless(e.OtherColor_Method == iecmGrayWorld, 0);
-    case peUserFilt:
-        return 1;
-    case peMorph:
-        return unless(false, 2.0 * e.Morph_WinSize);
-    case peSharpen:
-        return unless(e.Sharpen_AutoSharp, e.Sharpen_Size);
-    case peSmoothing:
-        return unless(false, 4.0 * e.Smooth_Strength);
-    case peTransparency:
-        return unless(e.Transparency_Method != ietmColor, 4.0 * e.Transparency_Feathering);
-    default:
-        return std::nullopt;
-    }
+    const std::optional<double> reach = IEKindOf(effect.Operation).Reach(effect);
+    return reach ? std::optional(IETrunc(std::clamp(*reach, 0.0, 1000.0))) : std::nullopt;
 }
 
 // The effect that does to an image of `size` reduced by `scale` what this one does to the image itself. None where it
 // works on details that the reduced image lacks.
-std::optional<TIEImageEffect> ScaledEffect(TIEImageEffect e, double scale, QSize size)
+std::optional<TIEImageEffect> ScaledEffect(TIEImageEffect effect, double scale, QSize size)
 {
-    // Scales them all, and tells whether the first is still there. The -1 that stands for a default stays.
-    const auto shrink = [scale](auto&... lengths) {
-        ((lengths = lengths == -1 ? -1 : IERound(lengths * scale)), ...);
-        return std::get<0>(std::tie(lengths...)) != 0;
-    };
-    bool faithful = true;
-    switch (e.Operation) {
-    case peFFT:
-    case peResize:
-        return std::nullopt;
-    case peUserFilt:
-    case peSharpen:
-        faithful = false;
-        break;
-    case peBumpMap:
-        faithful = shrink(e.BumpMap_Width, e.BumpMap_Height, e.BumpMap_Left, e.BumpMap_Top);
-        break;
-    case peLens:
-        shrink(e.Lens_Width, e.Lens_Height, e.Lens_Left, e.Lens_Top);
-        break;
-    case peMorph:
-        faithful = shrink(e.Morph_WinSize);
-        break;
-    case peSoftShadow:
-        shrink(e.Shadow_Radius, e.Shadow_Offset);
-        break;
-    case peAutoEnhance:
-        faithful = e.AutoEnhance_Method != ieemEnhanceContrast;
-        break;
-    case peCrop:
-        shrink(e.Crop_Left, e.Crop_Top, e.Crop_Right, e.Crop_Bottom);
-        break;
-    case peSmoothing:
-        faithful = shrink(e.Smooth_Strength) && e.Smooth_Method != iesmRemoveIsolatedPixels
-            && e.Smooth_Method != iesmDenoising && e.Smooth_Method != iesmBilateral;
-        break;
-    case peTransparency:
-        shrink(e.Transparency_Feathering, e.Transparency_OriginX, e.Transparency_OriginY);
-        e.Transparency_OriginX = std::min(e.Transparency_OriginX, size.width() - 1);
-        e.Transparency_OriginY = std::min(e.Transparency_OriginY, size.height() - 1);
-        break;
-    case peOtherEffects:
-        shrink(e.Swirl_Radius, e.Swirl_Left, e.Swirl_Top);
-        if (!e.Wave_Reflect) // there it is a factor
-            shrink(e.Wave_Amplitude);
-        faithful = e.OtherEffect_Method == ieomWave
-            ? shrink(e.Wave_WaveLength)
-            : e.OtherEffect_Method == ieomReflection || e.OtherEffect_Method == ieomSwirl;
-        break;
-    default:
-        break;
-    }
-    return faithful || scale == 1 ? std::optional(e) : std::nullopt;
+    const bool faithful = IEKindOf(effect.Operation).Reduce(effect, { scale, size });
+    return faithful || scale == 1 ? std::optional(effect) : std::nullopt;
 }
 
 QSize SizeOf(const TIEBitmap& bitmap)

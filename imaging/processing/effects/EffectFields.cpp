@@ -1,143 +1,33 @@
 #include "imaging/processing/effects/EffectFields.h"
 
+#include "imaging/processing/effects/EffectKind.h"
+
+namespace {
+
+// As the kinds follow each other in the stream. Later ones stand behind them.
+constexpr TPreviewEffect StreamOrder[] = { peAll, peResize, peSoftShadow, peContrast, peHSV, peHSL, peRGB, peUserFilt,
+    peEqualize, peBumpMap, peLens, peOtherEffects, peMorph, peRotate, peGamma, peSharpen, peSmoothing, peFFT,
+    peAutoEnhance, peCrop, peColorCurve, peLevels, pePixelize, peTransparency, peOtherColor };
+
+} // namespace
+
 // In the order of the stream.
-std::vector<TIEEffectField> TIEImageEffect::Fields()
+TIEEffectFields TIEImageEffect::Fields()
 {
-    auto& filter = UserFilter_Values.Values;
-    return {
-        { "Operation", &Operation, peAll, 11300, peColorCurve },
-        { "Enabled", &Enabled, peAll, 11300, true },
-        { "DialogWidth", &DialogWidth, peAll, 10001, -1 },
-        { "DialogHeight", &DialogHeight, peAll, 10001, -1 },
-        { "Resize_Width", &Resize_Width, peResize, 10001, 50 },
-        { "Resize_Height", &Resize_Height, peResize, 10004, 50 },
-        { "Resize_MaintainAR", &Resize_MaintainAR, peResize, 10004 },
-        { "Resize_ByPercent", &Resize_ByPercent, peResize, 10004 },
-        { "DialogLeft", &DialogLeft, peAll, 11000, -1 },
-        { "DialogTop", &DialogTop, peAll, 11000, -1 },
-        { "Resize_QualityFilter", &Resize_QualityFilter, peResize, 10008, 1 },
-        { "Shadow_Radius", &Shadow_Radius, peSoftShadow, 10002, 3 },
-        { "Shadow_Offset", &Shadow_Offset, peSoftShadow, 10002, 3 },
-        { "Shadow_Position", &Shadow_Position, peSoftShadow, 10004, 3 },
-        { "Shadow_Color", TIEColorPlace { &Shadow_Color }, peSoftShadow, 10004 },
-        { "Contrast_Contrast", &Contrast_Contrast, peContrast },
-        { "Contrast_Brightness", &Contrast_Brightness, peContrast },
-        { "HSV_H", &HSV_H, peHSV },
-        { "HSV_S", &HSV_S, peHSV },
-        { "HSV_V", &HSV_V, peHSV },
-        { "HSL_H", &HSL_H, peHSL },
-        { "HSL_S", &HSL_S, peHSL },
-        { "HSL_L", &HSL_L, peHSL },
-        { "RGB_R", &RGB_R, peRGB },
-        { "RGB_G", &RGB_G, peRGB },
-        { "RGB_B", &RGB_B, peRGB },
-        { "UserFilter_Values00", &filter[0][0], peUserFilt },
-        { "UserFilter_Values01", &filter[0][1], peUserFilt },
-        { "UserFilter_Values02", &filter[0][2], peUserFilt },
-        { "UserFilter_Values10", &filter[1][0], peUserFilt },
-        { "UserFilter_Values11", &filter[1][1], peUserFilt },
-        { "UserFilter_Values12", &filter[1][2], peUserFilt },
-        { "UserFilter_Values20", &filter[2][0], peUserFilt },
-        { "UserFilter_Values21", &filter[2][1], peUserFilt },
-        { "UserFilter_Values22", &filter[2][2], peUserFilt },
-        { "UserFilter_Divisor", &UserFilter_Values.Divisor, peUserFilt },
-        { "Equalization_ThresholdDown", &Equalization_ThresholdDown, peEqualize },
-        { "Equalization_ThresholdUp", &Equalization_ThresholdUp, peEqualize },
-        { "Equalization_EqDown", &Equalization_EqDown, peEqualize },
-        { "Equalization_EqUp", &Equalization_EqUp, peEqualize },
-        { "Equalization_AutoEqualize", &Equalization_AutoEqualize, peEqualize, 10000 },
-        { "Equalization_Gray", &Equalization_Gray, peEqualize, 10004 },
-        { "Equalization_Blue", &Equalization_Blue, peEqualize, 10004 },
-        { "Equalization_Green", &Equalization_Green, peEqualize, 10004 },
-        { "Equalization_Red", &Equalization_Red, peEqualize, 10004 },
-        { "BumpMap_Left", &BumpMap_Left, peBumpMap },
-        { "BumpMap_Top", &BumpMap_Top, peBumpMap },
-        { "BumpMap_Width", &BumpMap_Width, peBumpMap },
-        { "BumpMap_Height", &BumpMap_Height, peBumpMap },
-        { "BumpMap_Col", &BumpMap_Col, peBumpMap },
-        { "BumpMap_Src", &BumpMap_Src, peBumpMap },
-        { "BumpMap_Auto", &BumpMap_Auto, peAll },
-        { "Lens_Left", &Lens_Left, peLens },
-        { "Lens_Top", &Lens_Top, peLens },
-        { "Lens_Width", &Lens_Width, peLens },
-        { "Lens_Height", &Lens_Height, peLens },
-        { "Lens_Ref", &Lens_Ref, peLens, TIEEffectField::Always, 1.7 },
-        { "Lens_Auto", &Lens_Auto, peAll },
-        { "OtherEffect_Method", &OtherEffect_Method, peOtherEffects, 11300 },
-        { "Wave_Amplitude", &Wave_Amplitude, peOtherEffects },
-        { "Wave_WaveLength", &Wave_WaveLength, peOtherEffects },
-        { "Wave_Phase", &Wave_Phase, peOtherEffects },
-        { "Wave_Reflect", &Wave_Reflect, peOtherEffects },
-        { "Swirl_Left", &Swirl_Left, peOtherEffects, 13200, -1 },
-        { "Swirl_Top", &Swirl_Top, peOtherEffects, 13200, -1 },
-        { "Swirl_Radius", &Swirl_Radius, peOtherEffects, 13200, -1 },
-        { "Swirl_Twists", &Swirl_Twists, peOtherEffects, 13200, 1 },
-        { "Cartoonify_LineColor", TIEColorPlace { &Cartoonify_LineColor }, peOtherEffects, 13600 },
-        { "Cartoonify_Overlay", &Cartoonify_Overlay, peOtherEffects, 13600 },
-        { "Cartoonify_Radius", &Cartoonify_Radius, peOtherEffects, 13600, 2 },
-        { "Cartoonify_RemoveNoiseSize", &Cartoonify_RemoveNoiseSize, peOtherEffects, 13600, 20 },
-        { "Morph_Filter", &Morph_Filter, peMorph },
-        { "Morph_WinSize", &Morph_WinSize, peMorph },
-        { "Rotate_Angle", &Rotate_Angle, peRotate },
-        { "Rotate_AndCrop", &Rotate_AndCrop, peRotate, 10300 },
-        { "Rotate_CropAlgorithm", &Rotate_CropAlgorithm, peRotate, 10300, 1 },
-        { "Rotate_BackgroundColor", TIEColorPlace { &Rotate_BackgroundColor }, peRotate, 11300 },
-        { "Rotate_Antialias", &Rotate_Antialias, peRotate, 11300, 1 },
-        { "Flip_Horz", &Flip_Horz, peRotate, 10003 },
-        { "Flip_Vert", &Flip_Vert, peRotate, 10003 },
-        { "GammaCorrection_Value", &GammaCorrection_Value, peGamma },
-        { "GammaCorrection_Red", &GammaCorrection_Red, peGamma, 10004 },
-        { "GammaCorrection_Green", &GammaCorrection_Green, peGamma, 10004 },
-        { "GammaCorrection_Blue", &GammaCorrection_Blue, peGamma, 10004 },
-        { "Sharpen_Sharpen", &Sharpen_Sharpen, peSharpen },
-        { "Sharpen_Size", &Sharpen_Size, peSharpen },
-        { "Sharpen_AutoSharp", &Sharpen_AutoSharp, peSharpen, 11300 },
-        { "Smooth_Method", &Smooth_Method, peSmoothing, 11300 },
-        { "Smooth_Strength", &Smooth_Strength, peSmoothing, 10300, 3 },
-        { "FFT_Left", &fFFT[0], peFFT },
-        { "FFT_Top", &fFFT[1], peFFT },
-        { "FFT_Right", &fFFT[2], peFFT },
-        { "FFT_Bottom", &fFFT[3], peFFT },
-        { "FFT_GrayScale", &FFT_GrayScale, peFFT },
-        { "", &FFT_Selection, peFFT },
-        { "AutoEnhance_Method", &AutoEnhance_Method, peAutoEnhance, 11300 },
-        { "AutoEnhance1_Slope", &AutoEnhance1_Slope, peAutoEnhance, 10004, 20 },
-        { "AutoEnhance1_Range", &AutoEnhance1_Range, peAutoEnhance, 10004, 25 },
-        { "AutoEnhance1_Quality", &AutoEnhance1_Quality, peAutoEnhance, 10006, 5 },
-        { "AutoEnhance3_Gamma", &AutoEnhance3_Gamma, peAutoEnhance, 10004 },
-        { "AutoEnhance3_Saturation", &AutoEnhance3_Saturation, peAutoEnhance, 10004 },
-        { "Crop_Left", &Crop_Left, peCrop, 10004 },
-        { "Crop_Top", &Crop_Top, peCrop, 10004 },
-        { "Crop_Right", &Crop_Right, peCrop, 10004 },
-        { "Crop_Bottom", &Crop_Bottom, peCrop, 10004 },
-        { "Crop_BackgroundColor", TIEColorPlace { &Crop_BackgroundColor }, peCrop, 10004 },
-        { "Crop_LockAspectRatio", &Crop_LockAspectRatio, peCrop, TIEEffectField::NeverStored },
-        { "Crop_Shape", &Crop_Shape, peCrop, 13100, iesRectangle },
-        { "ColorCurve_Points", &ColorCurve_CurvePoints, peColorCurve, 10005 },
-        { "ColorCurve_Channel", &ColorCurve_Channel, peColorCurve, 10005 },
-        { "Levels_Shadow", &Levels_Shadow, peLevels, 10007 },
-        { "Levels_MidTone", &Levels_MidTone, peLevels, 10007, 128 },
-        { "Levels_Highlight", &Levels_Highlight, peLevels, 10007, 255 },
-        { "Levels_OutShadow", &Levels_OutShadow, peLevels, 10007 },
-        { "Levels_OutHighlight", &Levels_OutHighlight, peLevels, 10007, 255 },
-        { "Pixelize_BlockSize", &Pixelize_BlockSize, pePixelize, 10300, 0.02 },
-        { "Transparency_Method", &Transparency_Method, peTransparency, 13100 },
-        { "Transparency_OriginX", &Transparency_OriginX, peTransparency, 13100 },
-        { "Transparency_OriginY", &Transparency_OriginY, peTransparency, 13100 },
-        { "Transparency_SourceColor", TIEColorPlace { &Transparency_SourceColor }, peTransparency, 13100 },
-        { "Transparency_ColorTolerance", &Transparency_ColorTolerance, peTransparency, 13100 },
-        { "Transparency_MaxFilter", &Transparency_MaxFilter, peTransparency, 13100 },
-        { "Transparency_ChromaTolerance", &Transparency_ChromaTolerance, peTransparency, 13100, 0.21 },
-        { "Transparency_ChromaSaturation", &Transparency_ChromaSaturation, peTransparency, 13100, 30 },
-        { "Transparency_Feathering", &Transparency_Feathering, peTransparency, 13100 },
-        { "OtherColor_Method", &OtherColor_Method, peOtherColor, 11300 },
-        { "Colorize_Hue", &Colorize_Hue, peOtherColor, 11300 },
-        { "Colorize_Saturation", &Colorize_Saturation, peOtherColor, 11300 },
-        { "Colorize_Luminosity", &Colorize_Luminosity, peOtherColor, 11300, 1 },
-    };
+    TIEEffectFields fields;
+    for (size_t i = 0; i <= IELastOrdinal(Operation); ++i) {
+        const auto effect = i < std::size(StreamOrder) ? StreamOrder[i] : TPreviewEffect(i);
+        for (TIEEffectField field : IEKindOf(effect).Fields(*this)) {
+            field.Effect = effect;
+            fields.push_back(field);
+        }
+    }
+    // The place of the dialog came later than its size, and stands between the parameters of peResize.
+    std::rotate(fields.begin() + 4, fields.begin() + 6, fields.begin() + 10);
+    return fields;
 }
 
-std::vector<TIEEffectField> TIEImageEffect::Fields() const
+TIEEffectFields TIEImageEffect::Fields() const
 {
     return const_cast<TIEImageEffect*>(this)->Fields();
 }

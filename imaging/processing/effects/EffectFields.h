@@ -1,4 +1,4 @@
-// The fields of a description as data: its copies, its stream and its texts all follow this one table.
+// The parameters of a description as data: its copies, its stream and its texts all follow these.
 #pragma once
 
 #include "imaging/processing/effects/ImageEffect.h"
@@ -14,18 +14,22 @@ struct TIEColorPlace // a TColor is an int, but has another text
 struct TIEEffectField
 {
     static constexpr int Always = 0, NeverStored = std::numeric_limits<int>::max();
+    static constexpr bool OfDialog = true;
 
     const char* Key; // empty: it has none
     std::variant<int*, uint8_t*, bool*, double*, TRGB*, TIEColorPlace, QByteArray*, TPreviewEffect*, TResampleFilter*,
         TIEShadowPosition*, TIECropAlgorithm*, TIEAntialiasMode*, TIEShape*, TIECurveChannel*>
         Place;
-    TPreviewEffect Group; // peAll: copied only with everything
     int Since = Always; // the version of the stream that brought it
     double Fallback = 0; // for a text that can't be read
+    bool OnlyWithAll = false; // copied only with everything
+    TPreviewEffect Effect = peAll; // follows from where it is listed
 };
 
+using TIEEffectFields = std::vector<TIEEffectField>;
+
+unsigned IELastOrdinal(TPreviewEffect);
 // clang-format off
-constexpr unsigned IELastOrdinal(TPreviewEffect) { return peOtherEffects; }
 constexpr unsigned IELastOrdinal(TResampleFilter) { return rfWICCubicHQ; }
 constexpr unsigned IELastOrdinal(TIEShadowPosition) { return iespInner; }
 constexpr unsigned IELastOrdinal(TIECropAlgorithm) { return iecaAngledPhoto; }

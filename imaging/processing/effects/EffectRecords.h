@@ -10,7 +10,7 @@
 
 class QIODevice;
 
-constexpr int32_t IEEffectsVersion = 13600, IEEffectsEndMarker = 42;
+constexpr int32_t IEEffectsEndMarker = 42;
 
 [[noreturn]] void IERaiseCorruptEffects(); // "File stream is corrupt"
 

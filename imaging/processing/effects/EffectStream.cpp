@@ -12,6 +12,16 @@ constexpr char EffectTag[] = "IEPREVS";
 constexpr int FirstEffectVersion = 10000, TwoSidedResizeVersion = 10004, TaggedVersion = 11300,
               TransparencyVersion = 13100;
 
+// That of the youngest parameter.
+int32_t VersionOf(const TIEEffectFields& fields)
+{
+    int32_t version = 0;
+    for (const TIEEffectField& field : fields)
+        if (field.Since != TIEEffectField::NeverStored)
+            version = std::max(version, field.Since);
+    return version;
+}
+
 // Of the enumerations only the shape is kept in one byte.
 template <typename T> constexpr bool IsWideOrdinal = std::is_enum_v<T> && !std::is_same_v<T, TIEShape>;
 
@@ -85,10 +95,12 @@ struct TReadField
 void TIEImageEffect::SaveToStream(QIODevice& stream) const
 {
     TIEEffectsWriter out(stream);
-    out.Number(IEEffectsVersion);
+    const TIEEffectFields fields = Fields();
+    const int32_t version = VersionOf(fields);
+    out.Number(version);
     out.Text(EffectTag);
-    for (const TIEEffectField& field : Fields())
-        if (field.Since <= IEEffectsVersion)
+    for (const TIEEffectField& field : fields)
+        if (field.Since <= version)
             std::visit(TWriteField { out }, field.Place);
     out.Number(IEEffectsEndMarker);
 }
@@ -97,14 +109,15 @@ void TIEImageEffect::LoadFromStream(QIODevice& stream)
 {
     TIEEffectsReader in(stream);
     const qint64 start = stream.pos();
-    const int version = std::clamp(in.Number(), TIEEffectField::Always, IEEffectsVersion);
+    const TIEEffectFields fields = Fields();
+    const int version = std::clamp(in.Number(), TIEEffectField::Always, VersionOf(fields));
     if (version < FirstEffectVersion) // the number was the first field
         stream.seek(start);
     if (version >= TaggedVersion)
         in.ExpectTag(EffectTag, "Invalid TIEImageEffect stream");
     else
         Operation = peColorCurve;
-    for (const TIEEffectField& field : Fields())
+    for (const TIEEffectField& field : fields)
         if (field.Since <= version)
             std::visit(TReadField { in, version, *this }, field.Place);
     if (version < TwoSidedResizeVersion) {

@@ -1,6 +1,7 @@
 #include "imaging/processing/effects/EffectSubject.h"
 
 #include "imaging/processing/effects/ApplyEffect.h"
+#include "imaging/processing/effects/EffectKind.h"
 #include "imaging/processing/resample/Resample.h"
 
 namespace {
@@ -53,8 +54,7 @@ TIEEffectSubject::TIEEffectSubject(const TIEBitmap& image, const QRect& selectio
 
 bool TIEEffectSubject::KeepsToSelection(const TIEImageEffect& effect) const
 {
-    return fPart != fWhole && !TPreviewEffects(peRotate, peResize, peSoftShadow, peCrop).Contains(effect.Operation)
-        && !(effect.Operation == peOtherEffects && effect.OtherEffect_Method == ieomReflection);
+    return fPart != fWhole && !IEKindOf(effect.Operation).ChangesOutline(effect);
 }
 
 std::shared_ptr<const TIEBitmap> TIEEffectSubject::SourceFor(const TIEImageEffect& effect) const

@@ -1,7 +1,7 @@
 // The parameters of a description as texts, one by one and in one line.
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/Rounding.h"
-#include "imaging/processing/effects/EffectFields.h"
+#include "imaging/processing/effects/EffectKind.h"
 #include "platform/ColorText.h"
 
 #include <QLocale>
@@ -100,44 +100,16 @@ struct TReadText
     void operator()(QByteArray* text) const { *text = Text.toLatin1(); }
 };
 
-// The parameters in the line of each operation, separated by blanks.
-constexpr const char* LineKeys[] = {
-    "",
-    "Contrast_Contrast Contrast_Brightness",
-    "HSV_H HSV_S HSV_V",
-    "HSL_H HSL_S HSL_L",
-    "RGB_R RGB_G RGB_B",
-    "", // the filter has a form of its own
-    ("Equalization_ThresholdDown Equalization_ThresholdUp Equalization_EqDown Equalization_EqUp "
-     "Equalization_AutoEqualize Equalization_Gray Equalization_Blue Equalization_Green Equalization_Red"),
-    "BumpMap_Left BumpMap_Top BumpMap_Width BumpMap_Height BumpMap_Col BumpMap_Src BumpMap_Auto",
-    "Lens_Left Lens_Top Lens_Width Lens_Height Lens_Ref Lens_Auto",
-    "Morph_Filter Morph_WinSize",
-    "Rotate_Angle Rotate_AndCrop Rotate_CropAlgorithm Rotate_BackgroundColor Rotate_Antialias Flip_Horz Flip_Vert",
-    "FFT_Left FFT_Top FFT_Right FFT_Bottom FFT_GrayScale",
-    "GammaCorrection_Value GammaCorrection_Red GammaCorrection_Green GammaCorrection_Blue",
-    "Sharpen_Sharpen Sharpen_Size Sharpen_AutoSharp",
-    "Resize_Width Resize_Height Resize_MaintainAR Resize_QualityFilter Resize_ByPercent",
-    "Shadow_Radius Shadow_Offset Shadow_Position Shadow_Color",
-    ("AutoEnhance_Method AutoEnhance1_Slope AutoEnhance1_Range AutoEnhance1_Quality AutoEnhance3_Gamma "
-     "AutoEnhance3_Saturation"),
-    "Crop_Left Crop_Top Crop_Right Crop_Bottom Crop_BackgroundColor Crop_LockAspectRatio Crop_Shape",
-    "ColorCurve_Channel ColorCurve_Points",
-    "Levels_Shadow Levels_MidTone Levels_Highlight Levels_OutShadow Levels_OutHighlight",
-    "Smooth_Method Smooth_Strength",
-    "Pixelize_BlockSize",
-    ("Transparency_Method Transparency_OriginX Transparency_OriginY Transparency_SourceColor "
-     "Transparency_ColorTolerance Transparency_MaxFilter Transparency_Feathering Transparency_ChromaTolerance "
-     "Transparency_ChromaSaturation"),
-    "OtherColor_Method Colorize_Hue Colorize_Saturation Colorize_Luminosity",
-    ("OtherEffect_Method Wave_Amplitude Wave_WaveLength Wave_Phase Wave_Reflect Swirl_Left Swirl_Top Swirl_Radius "
-     "Swirl_Twists Cartoonify_LineColor Cartoonify_Overlay Cartoonify_Radius Cartoonify_RemoveNoiseSize"),
-};
-static_assert(std::size(LineKeys) == peOtherEffects + 1);
-
-QStringList KeysOfLine(TPreviewEffect operation)
+QStringList KeysOfLine(const TIEImageEffect& effect, const TIEEffectFields& fields)
 {
-    return QString(LineKeys[operation]).split(' ', Qt::SkipEmptyParts);
+    const TIEEffectKind& kind = IEKindOf(effect.Operation);
+    if (kind.LineKeys)
+        return QString(kind.LineKeys).split(' ', Qt::SkipEmptyParts);
+    QStringList keys;
+    for (const TIEEffectField& field : fields)
+        if (field.Effect == effect.Operation && *field.Key)
+            keys += field.Key;
+    return keys;
 }
 
 // "1,2,1,2,4,2,1,2,1/16"
@@ -184,7 +156,7 @@ void TIEImageEffect::SetProperty(const QString& prop, const QString& value)
 {
     const TIEEffectField field = FieldNamed(prop);
     std::visit(TReadText { WithoutControls(value), field.Fallback }, field.Place);
-    if (field.Group == peFFT && std::holds_alternative<int*>(field.Place))
+    if (field.Effect == peFFT && std::holds_alternative<int*>(field.Place))
         FFT_Selection.clear();
 }
 
@@ -200,14 +172,11 @@ bool TIEImageEffect::MatchesProperty(const QString& prop, const QString& value) 
 QString TIEImageEffect::AsString() const
 {
     QStringList parts = { IEPreviewEffectToStr(Operation, true), Enabled ? "1" : "0" };
-    for (const QString& key : KeysOfLine(Operation))
+    for (const QString& key : KeysOfLine(*this, Fields()))
         parts += GetProperty(key);
+    parts.resize(parts.size() - IEKindOf(Operation).UnusedKeys(*this));
     if (Operation == peUserFilt)
         parts += FilterText(UserFilter_Values);
-    else if (Operation == peCrop && Crop_Shape == iesRectangle)
-        parts.removeLast();
-    else if (Operation == peTransparency && Transparency_Method != ietmChromaKey)
-        parts.resize(parts.size() - 2);
     return parts.join('/');
 }
 
@@ -216,7 +185,7 @@ void TIEImageEffect::SetAsString(const QString& text)
     const QStringList parts = text.split('/');
     fValidEffect = IEStrToPreviewEffect(parts[0], Operation) && parts.size() >= 2;
     qsizetype next = 1;
-    for (const QString& key : QStringList("Enabled") + KeysOfLine(Operation))
+    for (const QString& key : QStringList("Enabled") + KeysOfLine(*this, Fields()))
         SetProperty(key, parts.value(next++));
     if (Operation == peUserFilt)
         ReadFilter(parts.value(2), parts.value(3), UserFilter_Values);

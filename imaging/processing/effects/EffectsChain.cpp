@@ -11,7 +11,7 @@
 namespace {
 
 constexpr char ChainTag[] = "IECHAIN";
-constexpr int FirstChainVersion = 11000, MostItems = 100000;
+constexpr int32_t ChainVersion = 13600, FirstChainVersion = 11000, MostItems = 100000;
 
 } // namespace
 
@@ -167,7 +167,7 @@ void TIEImageEffectsList::SaveToStream(QIODevice& stream) const
 {
     TIEEffectsWriter out(stream);
     out.Text(ChainTag);
-    out.Number(IEEffectsVersion);
+    out.Number(ChainVersion);
     out.Number(int32_t(Count()));
     for (const auto& item : fItems)
         item->SaveToStream(stream);

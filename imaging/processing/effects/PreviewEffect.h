@@ -1,18 +1,13 @@
-// The kinds of effect that can be described, chained and previewed.
+// The kinds of effect that can be described, chained and previewed, by the numbers that files keep.
 #pragma once
 
 #include <QString>
 
 #include <cstdint>
 
-// The ordinals are stored in files.
-// clang-format off
-enum TPreviewEffect : uint8_t {
-    peAll, peContrast, peHSV, peHSL, peRGB, peUserFilt, peEqualize, peBumpMap, peLens, peMorph, peRotate, peFFT,
-    peGamma, peSharpen, peResize, peSoftShadow, peAutoEnhance, peCrop, peColorCurve, peLevels, peSmoothing, pePixelize,
-    peTransparency, peOtherColor, peOtherEffects
-};
-// clang-format on
+struct TIEEffectKind;
+
+enum TPreviewEffect : uint8_t { peAll }; // the others stand in kinds/, each with all that it is
 
 class TPreviewEffects
 {
@@ -23,16 +18,11 @@ public:
         : fBits((1u << first) | (0u | ... | (1u << others)))
     { }
 
+    constexpr void Add(TPreviewEffect effect) { fBits |= 1u << effect; }
     constexpr bool IsEmpty() const { return fBits == 0; }
     constexpr bool Contains(TPreviewEffect effect) const { return fBits & (1u << effect); }
     constexpr bool Covers(TPreviewEffect effect) const { return Contains(effect) || Contains(peAll); }
-    // With the single kinds in place of peAll.
-    constexpr TPreviewEffects Without(TPreviewEffects others) const
-    {
-        TPreviewEffects rest;
-        rest.fBits = (Contains(peAll) ? (2u << peOtherEffects) - 2 : fBits) & ~others.fBits;
-        return rest;
-    }
+    TPreviewEffects Without(TPreviewEffects others) const; // with the single kinds in place of peAll
 
 private:
     uint32_t fBits = 0;

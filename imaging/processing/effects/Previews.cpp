@@ -4,6 +4,7 @@
 #include "imaging/bitmap/Exception.h"
 #include "imaging/drawing/Styles.h"
 #include "imaging/processing/effects/ApplyEffect.h"
+#include "imaging/processing/effects/EffectKind.h"
 #include "imaging/processing/effects/EffectsChain.h"
 #include "imaging/processing/engine/ProcView.h"
 
@@ -24,8 +25,7 @@ void CopyDialogGeometry(const TIEImageEffect& from, TIEImageEffect& to)
 
 TPreviewEffects EffectsForOneChannel(TPreviewEffects effects)
 {
-    effects = effects.Without(
-        { peRGB, peRotate, peResize, peSoftShadow, peCrop, peTransparency, peOtherColor, peOtherEffects });
+    effects = effects.Without(IEEffectsWhere([](const TIEEffectKind& kind) { return kind.NeedsAllChannels; }));
     if (effects.IsEmpty())
         throw EIEException("No supported tabs to display");
     return effects;

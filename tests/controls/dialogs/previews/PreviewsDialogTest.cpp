@@ -1,6 +1,5 @@
 #include "controls/dialogs/previews/PreviewsDialog.h"
 
-#include "controls/dialogs/previews/EffectPages.h"
 #include "controls/widgets/SliderBox.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/processing/effects/ApplyEffect.h"
@@ -84,12 +83,12 @@ TEST_F(PreviewsDialog, EveryPageShowsWhatItsDescriptionDoes)
     EXPECT_FALSE(Run({}, [&](TfPreviews& form) {
         EXPECT_EQ(form.findChild<QListWidget*>()->count(), 24);
         auto& pane = Control<TPreviewPane>(form, "ResultPane");
-        for (const TPreviewEffect page : EffectPageOrder()) {
-            form.ShowPage(page);
+        for (const TIEEffectKind* page : IEEffectKinds()) {
+            form.ShowPage(page->Operation);
             for (TSliderBox* slider : form.findChildren<TSliderBox*>())
                 if (slider->isVisible())
                     slider->SpinBox().stepBy(slider->Value() > 200 ? -5 : 5);
-            EXPECT_TRUE(Settles(form)) << int(page);
+            EXPECT_TRUE(Settles(form)) << page->Name;
             const QImage shown = pane.grab(pane.Geometry().ShownRect()).toImage();
             if (const TIEBitmap expected = With(form.Effect()); !expected.HasAlphaChannel(true)) {
                 EXPECT_EQ(shown, expected.ToQImage().convertToFormat(shown.format()))

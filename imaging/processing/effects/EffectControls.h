@@ -1,4 +1,4 @@
-// The pages of the previews dialog as data: which controls each effect has, and what they stand for.
+// The page of an effect in the previews dialog as data: which controls it has, and what they stand for.
 #pragma once
 
 #include "imaging/bitmap/Rounding.h"
@@ -18,8 +18,8 @@ struct TEffectValue
         : Get(std::move(get))
         , Set(std::move(set))
     { }
-    template <typename T>
-    TEffectValue(T TIEImageEffect::*field)
+    template <typename T, typename Parameters>
+    TEffectValue(T Parameters::*field)
         : Get([field](const TIEImageEffect& effect) { return double(effect.*field); })
         , Set([field](TIEImageEffect& effect, double value) {
             effect.*field = std::is_floating_point_v<T> ? T(value) : T(IERound(value));
@@ -52,8 +52,12 @@ struct TEffectControl
     bool Beside = false; // the control before it
 };
 
-[[nodiscard]] std::vector<TEffectControl> EffectControls(TPreviewEffect effect);
-[[nodiscard]] std::vector<TPreviewEffect> EffectPageOrder(); // tone and colour first
+using TEffectControls = std::vector<TEffectControl>;
 
-TIECurveChannel EqualizedChannel(const TIEImageEffect& effect); // the one that the page edits
-uint8_t EqualizedLevel(const TIEImageEffect& effect, TRGB levels); // of that channel
+// A drag on the source, in its pixels.
+struct TEffectDrag
+{
+    QPoint From, To;
+    int Reach; // what counts as hit
+    bool Adds; // Shift is held
+};
