@@ -31,7 +31,7 @@ void Use(benchmark::State& state, const TCommandNames& commands)
     form.resize(1920, 1080);
     form.show();
     TEditorFrame& frame = form.Frame();
-    TZidarUdView& view = frame.NewDocument(photo).ZidarUdView1();
+    TZidarUdView& view = frame.NewDocument(photo).View();
     if (commands.contains("CreateLayer1"))
         view.SelectBox({ 500, 300, 3000, 2000 });
     for (const QByteArray& command : commands)

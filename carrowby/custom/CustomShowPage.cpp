@@ -17,13 +17,13 @@ TCustomShowPage::TCustomShowPage(TCommands& commands, TCarrowbyOptions& options,
     : fOptions(options)
     , fShow(show)
     , fFolders(folders)
-    , fCustomShowListBox1(new TEntryList(tr("Mark images during a show, or load or edit a list under \"More\".")))
+    , fEntryList(new TEntryList(tr("Mark images during a show, or load or edit a list under \"More\".")))
 {
-    fCustomShowListBox1->setObjectName("CustomShowListBox1");
-    fCustomShowListBox1->setSelectionMode(QAbstractItemView::SingleSelection);
-    fCustomShowListBox1->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // the other pages give the height
-    fCustomShowListBox1->installEventFilter(this);
-    connect(fCustomShowListBox1, &TEntryList::Changed, &commands, &TCommands::UpdateSoon);
+    fEntryList->setObjectName("CustomShowListBox1");
+    fEntryList->setSelectionMode(QAbstractItemView::SingleSelection);
+    fEntryList->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // the other pages give the height
+    fEntryList->installEventFilter(this);
+    connect(fEntryList, &TEntryList::Changed, &commands, &TCommands::UpdateSoon);
     connect(&MovedFiles(), &TMovedFiles::Moved, this, &TCustomShowPage::FollowFiles);
     AddCommands(commands);
     MakeLayout(commands);
@@ -49,7 +49,7 @@ void TCustomShowPage::AddCommands(TCommands& commands)
         { "ClearCustomShow1", tr("Clear Custom Show"), "edit-clear-list", {},
             [this] {
                 if (Confirm(window(), tr("Custom Show"), tr("Clear the custom show?"),
-                        tr("Images in the list: %1").arg(fCustomShowListBox1->Count()), tr("&Clear")))
+                        tr("Images in the list: %1").arg(fEntryList->Count()), tr("&Clear")))
                     ClearCustomShow1Click();
             },
             usable },
@@ -57,7 +57,7 @@ void TCustomShowPage::AddCommands(TCommands& commands)
     commands.AddMenu({ "CustomShowMenu1", tr("More"), "application-menu",
         { "LoadCustomShow1", "SaveCustomShow1", "", "ListEditor1", "", "ClearCustomShow1" }, Always, {},
         tr("Custom Show Menu") });
-    commands.SetPopupMenu(*fCustomShowListBox1, "CustomShowMenu1");
+    commands.SetPopupMenu(*fEntryList, "CustomShowMenu1");
 }
 
 void TCustomShowPage::MakeLayout(TCommands& commands)
@@ -67,18 +67,18 @@ void TCustomShowPage::MakeLayout(TCommands& commands)
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     commands.Fill(*bar, { "CustomShowMenu1", "CreateCustomButton1" });
     auto* layout = new QHBoxLayout(this);
-    layout->addWidget(fCustomShowListBox1, 1);
+    layout->addWidget(fEntryList, 1);
     layout->addWidget(bar);
 }
 
 QStringList TCustomShowPage::Entries() const
 {
-    return fCustomShowListBox1->Entries();
+    return fEntryList->Entries();
 }
 
 bool TCustomShowPage::HasEntries() const
 {
-    return fCustomShowListBox1->Count() > 0;
+    return fEntryList->Count() > 0;
 }
 
 QString TCustomShowPage::StoredFile()
@@ -111,7 +111,7 @@ bool TCustomShowPage::Replace(const QStringList& entries)
 {
     if (!MayForgetMarked(tr("Another list is to be shown. Replace the images that you have marked?"), tr("&Replace")))
         return false;
-    fCustomShowListBox1->SetEntries(entries);
+    fEntryList->SetEntries(entries);
     fMarked = 0;
     fReplaced = true;
     return true;
@@ -133,7 +133,7 @@ void TCustomShowPage::Store()
 void TCustomShowPage::FollowFiles(const TFileMoves& moves)
 {
     const QStringList before = Entries();
-    fCustomShowListBox1->Rewrite(FollowedEntries(before, moves));
+    fEntryList->Rewrite(FollowedEntries(before, moves));
     if (Entries() != before && QFile::exists(StoredFile()))
         RunGuarded(window(), tr("Custom Show"), [&] {
             if (ReadListFile(StoredFile()) == before)
@@ -144,8 +144,8 @@ void TCustomShowPage::FollowFiles(const TFileMoves& moves)
 // Neither applies nor stores the list.
 void TCustomShowPage::MarkImage1Click()
 {
-    fCustomShowListBox1->Append({ CustomShowLine(fShow.SelectedPath(), fOptions.ShowSettings()) });
-    fCustomShowListBox1->scrollToBottom();
+    fEntryList->Append({ CustomShowLine(fShow.SelectedPath(), fOptions.ShowSettings()) });
+    fEntryList->scrollToBottom();
     ++fMarked;
 }
 
@@ -174,7 +174,7 @@ void TCustomShowPage::LoadCustomShow1Click()
     fShow.Stop();
     const QStringList entries = LoadListFile(*window(), tr("Load Custom Show"), CustomShowFilter);
     if (!entries.isEmpty()) {
-        fCustomShowListBox1->Append(entries);
+        fEntryList->Append(entries);
         Adopt(false);
     } else if (HasEntries()) {
         Store();
@@ -196,14 +196,14 @@ void TCustomShowPage::ListEditor1Click()
             tr("&Replace")))
         applies = editor.Edit({}, addFrom);
     if (applies) {
-        fCustomShowListBox1->SetEntries(editor.Entries());
+        fEntryList->SetEntries(editor.Entries());
         Adopt(true);
     }
 }
 
 void TCustomShowPage::ClearCustomShow1Click()
 {
-    fCustomShowListBox1->SetEntries({});
+    fEntryList->SetEntries({});
     fMarked = 0;
     QFile::remove(StoredFile());
     if (fFolders.Folders().isEmpty())
@@ -223,8 +223,8 @@ bool TCustomShowPage::eventFilter(QObject*, QEvent* event)
     if (!pressed)
         return deletes;
     fShow.Stop();
-    if (deletes && !static_cast<QKeyEvent*>(event)->isAutoRepeat() && fCustomShowListBox1->SelectionCount() > 0) {
-        fCustomShowListBox1->DeleteSelected();
+    if (deletes && !static_cast<QKeyEvent*>(event)->isAutoRepeat() && fEntryList->SelectionCount() > 0) {
+        fEntryList->DeleteSelected();
         RunGuarded(window(), tr("Custom Show"), [this] { Adopt(true); });
     }
     return deletes;

@@ -49,7 +49,7 @@ private:
     TCarrowbyOptions& fOptions;
     TShow& fShow;
     TFolderSource& fFolders;
-    TEntryList* fCustomShowListBox1;
+    TEntryList* fEntryList;
     int fMarked = 0; // and not stored
     bool fReplaced = false; // since the editor was opened
 };

@@ -11,13 +11,13 @@
 
 TJumpToForm::TJumpToForm(QWidget* parent)
     : QDialog(parent)
-    , fSearchEdit1(new QLineEdit)
+    , fSearchEdit(new QLineEdit)
     , fPicturesListBox(new TEntryList(tr("No Images Found")))
 {
     setWindowTitle(tr("Jump To Specific Image"));
     resize(633, 337);
-    fSearchEdit1->setObjectName("SearchEdit1");
-    fSearchEdit1->installEventFilter(this);
+    fSearchEdit->setObjectName("SearchEdit1");
+    fSearchEdit->installEventFilter(this);
     fPicturesListBox->setObjectName("PicturesListBox");
     fPicturesListBox->setSelectionMode(QAbstractItemView::SingleSelection);
     auto* go = new QPushButton(tr("&Go"));
@@ -25,12 +25,12 @@ TJumpToForm::TJumpToForm(QWidget* parent)
 
     auto* layout = new QGridLayout(this);
     layout->addWidget(new QLabel(tr("Search:")), 0, 0);
-    layout->addWidget(fSearchEdit1, 0, 1);
+    layout->addWidget(fSearchEdit, 0, 1);
     layout->addWidget(go, 0, 2);
     layout->addWidget(fPicturesListBox, 1, 0, 1, 3);
 
     addAction({}, Qt::Key_F3, this, [this] { SearchFrom(fPicturesListBox->ChosenRow() + 1); });
-    connect(fSearchEdit1, &QLineEdit::textChanged, this, [this] { SearchFrom(0); });
+    connect(fSearchEdit, &QLineEdit::textChanged, this, [this] { SearchFrom(0); });
     connect(fPicturesListBox, &QListView::doubleClicked, this, &QDialog::accept);
     connect(go, &QPushButton::clicked, this, &QDialog::accept);
 }
@@ -39,15 +39,15 @@ int TJumpToForm::Execute(const QStringList& entries, int selected)
 {
     fPicturesListBox->SetEntries(entries);
     fPicturesListBox->Choose(selected);
-    fSearchEdit1->selectAll();
-    fSearchEdit1->setFocus();
+    fSearchEdit->selectAll();
+    fSearchEdit->setFocus();
     return exec() == Accepted ? fPicturesListBox->ChosenRow() : -1;
 }
 
 void TJumpToForm::SearchFrom(int row)
 {
     const QStringList entries = fPicturesListBox->Entries();
-    const QString text = fSearchEdit1->text();
+    const QString text = fSearchEdit->text();
     while (row < entries.size() && !entries[row].contains(text, Qt::CaseInsensitive))
         ++row;
     if (row >= entries.size())
@@ -60,7 +60,7 @@ void TJumpToForm::SearchFrom(int row)
 bool TJumpToForm::eventFilter(QObject* watched, QEvent* event)
 {
     const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
-    if (watched != fSearchEdit1 || (key != Qt::Key_Up && key != Qt::Key_Down))
+    if (watched != fSearchEdit || (key != Qt::Key_Up && key != Qt::Key_Down))
         return QDialog::eventFilter(watched, event);
     QCoreApplication::sendEvent(fPicturesListBox, event);
     return true;

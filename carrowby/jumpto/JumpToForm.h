@@ -20,6 +20,6 @@ protected:
 private:
     void SearchFrom(int row);
 
-    QLineEdit* fSearchEdit1;
+    QLineEdit* fSearchEdit;
     TEntryList* fPicturesListBox;
 };

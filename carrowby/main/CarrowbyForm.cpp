@@ -186,7 +186,7 @@ void TCarrowbyForm::MakeLayout()
     QToolBar* bar = MakeToolBar("ToolBar1", tr("Show"));
     AddShowButtons(*bar, fCommands, fShow, { "", "*", "*", "" });
     fCommands.Fill(*bar, { "", "MarkImage1", "Rotate1", "", "FullScreenView", "GoTo1" });
-    fPageControl1 = MakePages();
+    fPages = MakePages();
     fNotice = MakeNotice(fPlayer);
     QWidget* status = MakeStatusBar();
 
@@ -197,9 +197,9 @@ void TCarrowbyForm::MakeLayout()
     layout->addWidget(status);
     layout->addWidget(&fPlayer, 1);
     layout->addWidget(bar);
-    layout->addWidget(fPageControl1);
+    layout->addWidget(fPages);
     connect(&fModes, &TWindowModes::ViewChanged, this, [=, this] {
-        for (QWidget* control : std::initializer_list<QWidget*> { status, bar, fPageControl1 })
+        for (QWidget* control : std::initializer_list<QWidget*> { status, bar, fPages })
             control->setVisible(fModes.View() == wvNormal);
     });
 }
@@ -258,18 +258,18 @@ void TCarrowbyForm::FollowOptions()
 
 void TCarrowbyForm::ShowTrayIconClick()
 {
-    delete std::exchange(fTrayIcon1, nullptr);
+    delete std::exchange(fTrayIcon, nullptr);
     if (!fOptions.ShowTrayIcon)
         return;
-    fTrayIcon1 = new QSystemTrayIcon(windowIcon(), this);
-    fTrayIcon1->setContextMenu(&fCommands.Menu("PopupMenu1"));
-    connect(fTrayIcon1, &QSystemTrayIcon::activated, this, [this](QSystemTrayIcon::ActivationReason reason) {
+    fTrayIcon = new QSystemTrayIcon(windowIcon(), this);
+    fTrayIcon->setContextMenu(&fCommands.Menu("PopupMenu1"));
+    connect(fTrayIcon, &QSystemTrayIcon::activated, this, [this](QSystemTrayIcon::ActivationReason reason) {
         if (reason == QSystemTrayIcon::Trigger || reason == QSystemTrayIcon::DoubleClick)
             TSuiteApplication::BringToFront(*this);
         if (reason == QSystemTrayIcon::Trigger)
             PopUp(QCursor::pos());
     });
-    fTrayIcon1->show();
+    fTrayIcon->show();
     ShowStatus();
 }
 
@@ -304,8 +304,8 @@ void TCarrowbyForm::OpenAgain(const QStringList& arguments)
 
 void TCarrowbyForm::ShowBrowsePage()
 {
-    if (fPageControl1->currentWidget() == fCustomShowTab)
-        fPageControl1->setCurrentWidget(fBrowseTab);
+    if (fPages->currentWidget() == fCustomShowTab)
+        fPages->setCurrentWidget(fBrowseTab);
 }
 
 // That of the arguments, or without any the stored one. False: it is the folders' turn.
@@ -322,7 +322,7 @@ bool TCarrowbyForm::OpenCustomShow(const QStringList& arguments)
         opened = true;
     });
     if (fCustomShow->HasEntries())
-        fPageControl1->setCurrentWidget(fCustomShowTab);
+        fPages->setCurrentWidget(fCustomShowTab);
     return opened || fShow.Source() == ssCustomShow;
 }
 
@@ -404,10 +404,10 @@ void TCarrowbyForm::ShowStatus()
     const QString hint = current + name + '\n' + next + coming;
     fCurrentImagePanel->parentWidget()->setToolTip(PlainToolTip(hint));
     fControlBox->SetStatus(name + basicInfo, hint);
-    if (fTrayIcon1)
-        fTrayIcon1->setToolTip(hint);
+    if (fTrayIcon)
+        fTrayIcon->setToolTip(hint);
     const auto markSource = [this](QWidget* tab, const QString& caption, TShowSource source) {
-        fPageControl1->setTabText(fPageControl1->indexOf(tab), caption + (fShow.Source() == source ? " *" : ""));
+        fPages->setTabText(fPages->indexOf(tab), caption + (fShow.Source() == source ? " *" : ""));
     };
     markSource(fBrowseTab, tr("Browse"), ssFolders);
     markSource(fCustomShowTab, tr("Custom Show"), ssCustomShow);

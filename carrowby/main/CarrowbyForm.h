@@ -66,12 +66,12 @@ private:
     TScreenSaverHold fScreenSaver;
 
     TControlBoxForm* fControlBox;
-    QTabWidget* fPageControl1;
+    QTabWidget* fPages;
     TCustomShowPage* fCustomShow;
     QWidget *fBrowseTab, *fCustomShowTab;
     TStatusPanel *fCurrentImagePanel, *fNextImagePanel;
     QLabel* fNotice; // until the first picture
-    QSystemTrayIcon* fTrayIcon1 = nullptr;
+    QSystemTrayIcon* fTrayIcon = nullptr;
     QPoint fPopupPoint;
     bool fPoppedUp = false; // the menu was last opened there, and not by the desktop's tray
 };

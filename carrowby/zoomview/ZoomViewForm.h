@@ -19,6 +19,6 @@ private:
     bool Load(const QString& path, bool upright);
     void ZidarUdView1KeyDown(QKeyEvent* event);
 
-    TZidarUdView* fZidarUdView1;
+    TZidarUdView* fView;
     QString fZoomImageName;
 };

@@ -274,7 +274,7 @@ private:
             pages->StopPlaying();
             if (!pages->SettleEdits())
                 Fail(tr("It was left out."));
-            TIEMultiBitmap frames = CopyOfFrames(document.ZidarUdMView1()->MIO());
+            TIEMultiBitmap frames = CopyOfFrames(document.PageStrip()->MIO());
             conversion.ConvertFrames(frames, target.Path);
         } else {
             const bool wasChanged = document.Changed();
@@ -321,10 +321,10 @@ private:
             Fail(transformed.Error());
         fFrame.Edit({}, [&](TZidarUdProc& proc) {
             proc.SaveUndoCaptioned(tr("Lossless Transform") + QString::number(proc.UndoCount()));
-            document.ZidarUdView1().Deselect();
+            document.View().Deselect();
             document.IO().AssignParams(transformed);
-            document.ZidarUdView1().IEBitmap().SwitchTo(*transformed.IEBitmap());
-            document.ZidarUdView1().IOBitmapChanged();
+            document.View().IEBitmap().SwitchTo(*transformed.IEBitmap());
+            document.View().IOBitmapChanged();
         });
         document.ForgetOrientation();
         document.SetFileName(result);

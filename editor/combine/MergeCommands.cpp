@@ -74,7 +74,7 @@ void VisualCompare2Click(TEditorFrame& frame)
     const QList<TMDIChild*> documents = DocumentsInOrder(frame);
     TIEBitmap first = documents[0]->Flattened(), difference;
     TZidarUdProc(first).CompareWith(documents[1]->Flattened(), &difference, false, 1, iecwGrayScale);
-    frame.NewDocument(std::move(difference), "New").ZidarUdView1().Fit();
+    frame.NewDocument(std::move(difference), "New").View().Fit();
 }
 
 } // namespace

@@ -188,7 +188,7 @@ TMDIChild& TEditorFrame::Add(const std::function<void(TMDIChild&)>& fill)
     Q_EMIT DocumentCreated(document);
     Place(document);
     Activate(document);
-    document.ZidarUdView1().setFocus();
+    document.View().setFocus();
     return document;
 }
 
@@ -206,7 +206,7 @@ void TEditorFrame::Place(TMDIChild& document)
         size.setHeight(room.height() - RoomBeside.height());
     size = size.expandedTo(SmallestWindow);
     document.resize(size);
-    document.ZidarUdView1().SetAutoShrink(true);
+    document.View().SetAutoShrink(true);
     document.show();
     if (!document.isMaximized())
         KeepInside(document, room);
@@ -315,7 +315,7 @@ void TEditorFrame::Edit(const QString& caption, const TOperation& operation)
 void TEditorFrame::EditCurrentLayer(const QString& caption, const TOperation& operation)
 {
     TMDIChild& document = Document();
-    TZidarUdView& view = document.ZidarUdView1();
+    TZidarUdView& view = document.View();
     const int entries = document.SavedUndoCount();
     const auto refresh = qScopeGuard([this] { RefreshControls(); });
     const TIEPaintLock lock(view);

@@ -40,8 +40,8 @@ public:
     const TCondition HasDocument = [this] { return ActiveMDIChild() != nullptr; };
     TMDIChild* ActiveMDIChild() const { return fActive; } // also while another window has the focus; nullptr: none
     TMDIChild& Document() const; // the same, which throws when there is none
-    TZidarUdView* ActiveView() const { return fActive ? &fActive->ZidarUdView1() : nullptr; }
-    TZidarUdView& View() const { return Document().ZidarUdView1(); }
+    TZidarUdView* ActiveView() const { return fActive ? &fActive->View() : nullptr; }
+    TZidarUdView& View() const { return Document().View(); }
     const QList<TMDIChild*>& MDIChildren() const { return fDocuments; } // the oldest first
     void Activate(TMDIChild& document);
 

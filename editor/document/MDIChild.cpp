@@ -107,7 +107,7 @@ TMDIChild::~TMDIChild()
     delete fPages;
 }
 
-TZidarUdMView* TMDIChild::ZidarUdMView1() const
+TZidarUdMView* TMDIChild::PageStrip() const
 {
     return fPages ? &fPages->Strip() : nullptr;
 }
@@ -443,7 +443,7 @@ bool TMDIChild::FormCloseQuery()
 
 void TMDIChild::SetTabStop(bool on)
 {
-    for (QWidget* pane : std::initializer_list<QWidget*> { fView, ZidarUdMView1() })
+    for (QWidget* pane : std::initializer_list<QWidget*> { fView, PageStrip() })
         if (pane)
             pane->setFocusPolicy(on ? Qt::StrongFocus : Qt::ClickFocus);
 }

@@ -22,11 +22,11 @@ public:
     TMDIChild(); // without an image
     ~TMDIChild() override;
 
-    TZidarUdView& ZidarUdView1() const { return *fView; }
+    TZidarUdView& View() const { return *fView; }
     TZidarUdProc& Proc() const { return fView->Proc(); }
     TZidarUdIO& IO() const { return fView->IO(); }
     TPages* Pages() const { return fPages; } // nullptr: a single image
-    TZidarUdMView* ZidarUdMView1() const; // their strip
+    TZidarUdMView* PageStrip() const; // their strip
 
     // ---- Filling it. The lists of undo and redo are empty afterwards, and it counts as unchanged.
     // Throws with the reason, if nothing of it can be read. What takes long can be stopped in a window over `window`.

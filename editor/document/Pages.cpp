@@ -34,7 +34,7 @@ void TPages::ShowSelected()
         return;
     const bool changed = fDocument.Changed();
     const QScopedValueRollback showing(fShowing, true);
-    TZidarUdView& view = fDocument.ZidarUdView1();
+    TZidarUdView& view = fDocument.View();
     fDocument.EndEditing();
     fDocument.ChooseBackground();
     const bool decoded = fStrip->CopyToIEBitmap(fShown, view.IEBitmap());
@@ -75,7 +75,7 @@ bool TPages::LeavePage()
     if (!SettleEdits())
         return false;
     if (isAsked)
-        fDocument.ZidarUdView1().LayersClear(false);
+        fDocument.View().LayersClear(false);
     return true;
 }
 
@@ -143,7 +143,7 @@ void TPages::DeletePageButtonClick()
 void TPages::UpdatePageButtonClick()
 {
     fDocument.EndEditing();
-    const TZidarUdView& view = fDocument.ZidarUdView1();
+    const TZidarUdView& view = fDocument.View();
     if (fShown < 0 || view.IsEmpty())
         return;
     fStrip->SetImage(fShown, fDocument.Flattened());
@@ -163,7 +163,7 @@ void TPages::MovePage(int by)
 
 void TPages::CopyPageButtonClick()
 {
-    fDocument.ZidarUdView1().Deselect();
+    fDocument.View().Deselect();
     IECopyBitmapToClipboard(fDocument.Flattened());
 }
 
@@ -172,7 +172,7 @@ void TPages::PastePageButtonClick()
     if (!IEClipboardHasBitmap())
         return;
     fDocument.ChooseBackground();
-    if (fDocument.Proc().PasteFromClipboard(fDocument.ZidarUdView1().Selected() ? iecpSelection : iecpFullImage))
+    if (fDocument.Proc().PasteFromClipboard(fDocument.View().Selected() ? iecpSelection : iecpFullImage))
         UpdatePageButtonClick();
 }
 

@@ -79,7 +79,7 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
         losses += QObject::tr("Its %1 layers would become one picture.").arg(layers);
     else if (const int pages = document.Pages() ? 1 : IEGetFileFramesCount(path); pages > 1)
         losses += QObject::tr("Its %1 pages would become one picture.").arg(pages);
-    const int bits = ColorDepthOfFile(path), bitsLeft = ColorDepth(document.ZidarUdView1().IEBitmap());
+    const int bits = ColorDepthOfFile(path), bitsLeft = ColorDepth(document.View().IEBitmap());
     if (type == ioPDF || type == ioSVG || type == ioPS)
         losses += QObject::tr("Its text and drawings would become pixels.");
     else if (bits > bitsLeft)
@@ -207,9 +207,9 @@ template <class THub> bool TDocumentSaver::ChooseFile(TMDIChild& document, THub&
 
 bool TDocumentSaver::SavePages(TMDIChild& document)
 {
-    TZidarUdMIO& hub = document.ZidarUdMView1()->MIO();
+    TZidarUdMIO& hub = document.PageStrip()->MIO();
     document.Pages()->StopPlaying();
-    if (document.ZidarUdMView1()->ImageCount() == 0)
+    if (document.PageStrip()->ImageCount() == 0)
         Fail(QObject::tr("There is no page to save. Add a page first."));
     return document.Pages()->SettleEdits() && ReadRecords(document, hub) && ChooseFile(document, hub)
         && SavePagesBeside(document, hub, fDialog.FileName);
@@ -238,7 +238,7 @@ bool TDocumentSaver::SaveImage(TMDIChild& document)
     if (!SaveBeside(document, merges ? flatHub : document.IO(), fDialog.FileName))
         return false;
     if (merges)
-        document.ZidarUdView1().LayersMergeAll();
+        document.View().LayersMergeAll();
     return true;
 }
 

@@ -46,7 +46,7 @@ public:
     bool Execute(const TMDIChild& document)
     {
         fUnframed = ReducedTo(document.Flattened(), { 1600, 1200 });
-        fBackground = document.ZidarUdView1().Background();
+        fBackground = document.View().Background();
         ShowPreview();
         return exec() && !fMask.IsEmpty();
     }

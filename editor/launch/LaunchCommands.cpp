@@ -43,7 +43,7 @@ void Print1Click(const TEditorFrame& frame)
         if (!document.Pages())
             DoPrintPreviewDialog(&frame.Window(), document.IO(), options);
         else if (document.Pages()->SettleEdits())
-            DoPrintPreviewDialog(&frame.Window(), document.ZidarUdMView1()->MIO(), options);
+            DoPrintPreviewDialog(&frame.Window(), document.PageStrip()->MIO(), options);
     } catch (const std::exception& error) {
         ShowWarning(&frame.Window(), tr("Print"), tr("Sorry, failed to print"), QString::fromUtf8(error.what()));
     }

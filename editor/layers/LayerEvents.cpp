@@ -57,7 +57,7 @@ TLayerCommands::TLayerCommands(TEditorFrame& frame)
 
 void TLayerCommands::Attach(TMDIChild& document)
 {
-    TZidarUdView& view = document.ZidarUdView1();
+    TZidarUdView& view = document.View();
     TIELayerEditing& editing = TIELayerEditing::Of(view);
     editing.Options = {
         .PropsOnDblClick = true, .CornersKeepAspectRatio = true, .DefaultLayerText = tr("Double-click to edit text")
@@ -86,7 +86,7 @@ void TLayerCommands::Attach(TMDIChild& document)
 
 void TLayerCommands::Activate(TMDIChild* document)
 {
-    fPanel->SetView(document ? &document->ZidarUdView1() : nullptr);
+    fPanel->SetView(document ? &document->View() : nullptr);
     FollowClipboard();
 }
 

@@ -66,9 +66,9 @@ TLayerPanel::TLayerPanel()
         GroupOf(tr("Brush"), RowOf({ Make(BrushPropertiesButton, "BrushPropertiesButton", tr("Properties")) })));
     layout->addWidget(MakeGeneralGroup());
     layout->addWidget(MakeStyleGroup());
-    Make(IELayerMView1, "IELayerMView1")->setMinimumHeight(120);
-    IELayerMView1->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
-    layout->addWidget(GroupOf(tr("Layers"), RowOf({ IELayerMView1 })), 1);
+    Make(LayerList, "IELayerMView1")->setMinimumHeight(120);
+    LayerList->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+    layout->addWidget(GroupOf(tr("Layers"), RowOf({ LayerList })), 1);
     setWidget(content);
     setMinimumWidth(sizeHint().width());
     ConnectControls();
@@ -156,7 +156,7 @@ void TLayerPanel::SetView(TZidarUdView* view)
     EndTyping();
     EndOpacityDrag();
     fView = view;
-    IELayerMView1->AttachTo(view);
+    LayerList->AttachTo(view);
     RefreshControls();
     fLastLayerKind.reset();
 }

@@ -60,5 +60,5 @@ private:
     QSlider* LayerStyleOpacity;
     QComboBox* LayerStyleOperation;
     QPushButton* BrushPropertiesButton;
-    TIELayerMView* IELayerMView1;
+    TIELayerMView* LayerList;
 };

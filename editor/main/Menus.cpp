@@ -82,5 +82,5 @@ void TMainForm::MakeMenus()
     commands.Fill(fFrame.LayerToolBar(), LayerToolBar);
     TToolSwitch::Of(fFrame).AttachMenus();
     connect(&fFrame, &TEditorFrame::DocumentCreated, this,
-        [&commands](TMDIChild& document) { commands.SetPopupMenu(document.ZidarUdView1(), "PopupMenu1"); });
+        [&commands](TMDIChild& document) { commands.SetPopupMenu(document.View(), "PopupMenu1"); });
 }

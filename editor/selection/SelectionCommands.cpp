@@ -36,7 +36,7 @@ TSelectionCommands::TSelectionCommands(TEditorFrame& frame)
     TCommands& commands = frame.Commands();
     commands.AddMenu({ "MagicWandTolerancePopupMenu1", {}, "", { "MagicWandTolerance1" } });
     connect(&frame, &TEditorFrame::DocumentCreated, this, [this, &commands](TMDIChild& document) {
-        TZidarUdView* const view = &document.ZidarUdView1();
+        TZidarUdView* const view = &document.View();
         connect(view, &TZidarUdView::SelectionChange, &commands, &TCommands::UpdateSoon);
         connect(view, &TZidarUdView::KeyDown, this, [view](QKeyEvent* event) { MoveByArrow(*view, *event); });
     });

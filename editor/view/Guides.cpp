@@ -18,7 +18,7 @@ TGuides::TGuides(TEditorFrame& frame)
             [this] { return guideposV.has_value(); } },
     });
     connect(&frame, &TEditorFrame::DocumentCreated, this, [this](TMDIChild& document) {
-        TZidarUdView* const view = &document.ZidarUdView1();
+        TZidarUdView* const view = &document.View();
         connect(this, &TGuides::Changed, view->viewport(), qOverload<>(&QWidget::update));
         connect(view, &TZidarUdView::DrawBackBuffer, this,
             [this, view](QPainter& painter) { Paint(painter, view->viewport()->size()); });

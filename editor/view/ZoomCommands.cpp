@@ -57,7 +57,7 @@ TEditorZoomCommands::TEditorZoomCommands(TEditorFrame& frame)
             tools.Apply();
     });
     connect(&frame, &TEditorFrame::DocumentCreated, this, [this](TMDIChild& document) {
-        TZidarUdView* const view = &document.ZidarUdView1();
+        TZidarUdView* const view = &document.View();
         connect(view, &TZidarUdView::KeyDown, this, [this, view](QKeyEvent* event) { ViewKeyPress(*view, *event); });
     });
 }

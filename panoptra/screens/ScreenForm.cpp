@@ -14,8 +14,8 @@ TScreenForm::TScreenForm(int number)
     setAttribute(Qt::WA_ShowWithoutActivating);
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
-    layout->addWidget(&fImage1);
-    fImage1.SetBackground(clBlack);
+    layout->addWidget(&fPicture);
+    fPicture.SetBackground(clBlack);
     fOptions.MouseWheel = mwopNextPreviousImage; // which nobody hears: the view zooms by its own steps
     resize(778, 553);
     move(QGuiApplication::primaryScreen()->geometry().topLeft());
@@ -25,7 +25,7 @@ void TScreenForm::Show()
 {
     if (isHidden())
         fOptions.MouseInteract = Options().MouseInteractForPreview == 0 ? miopScroll : miopSelectionZoom;
-    fImage1.MouseWheelParams.Action = iemwZoom;
+    fPicture.MouseWheelParams.Action = iemwZoom;
     fWasShown = true;
     setWindowState(windowState() & ~Qt::WindowMinimized);
     show();
@@ -83,5 +83,5 @@ void TScreenForm::closeEvent(QCloseEvent*)
 
 void TScreenForm::resizeEvent(QResizeEvent*)
 {
-    fImage1.SetAutoShrink(true);
+    fPicture.SetAutoShrink(true);
 }

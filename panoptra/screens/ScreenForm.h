@@ -10,7 +10,7 @@ class TScreenForm : public QWidget
 public:
     explicit TScreenForm(int number);
 
-    TPictureView& Image1() { return fImage1; }
+    TPictureView& Picture() { return fPicture; }
     TCommands& Commands() { return fCommands; }
     TPictureWish WishFor(const QString& path, QSize size) const { return fOptions.WishFor(path, size); }
 
@@ -33,7 +33,7 @@ private:
     void SetBounds(const QRect& bounds);
 
     TPictureOptions fOptions;
-    TPictureView fImage1 { fOptions, this };
+    TPictureView fPicture { fOptions, this };
     TCommands fCommands { *this };
     bool fWasShown = false;
     QRect fRecorded { 0, 0, 0, 0 };

@@ -39,7 +39,7 @@ TScreenWindows::TScreenWindows(TCommands& commands)
         window.Commands().RepeatWhileHeld({ "PreviousImage1", "NextImage1" });
         AddHelpCommand(window.Commands());
         window.Commands().AddMenu({ "PopupMenu1", {}, "", { FullScreenName } });
-        window.Commands().SetPopupMenu(window.Image1(), "PopupMenu1");
+        window.Commands().SetPopupMenu(window.Picture(), "PopupMenu1");
         connect(&window, &TScreenForm::Closed, this, [this] {
             fEnabled = false;
             fCommands.Update();
@@ -106,7 +106,7 @@ std::vector<TScreenForm*> TScreenWindows::Showing()
 void TScreenWindows::ForViews(const std::function<void(TPictureView&)>& work)
 {
     for (TScreenForm* window : Showing())
-        work(window->Image1());
+        work(window->Picture());
 }
 
 // One monitor is left to the list. The picture is decoded once, for the largest window.
@@ -117,7 +117,7 @@ void TScreenWindows::ShowOnScreenWindows(const QString& path)
     for (int number = 1; number <= taken; ++number)
         largest = largest.expandedTo(Window(number).size() * Window(number).devicePixelRatioF());
     for (int number = 1; number <= taken; ++number) {
-        TPictureView& view = Window(number).Image1();
+        TPictureView& view = Window(number).Picture();
         const TIEPaintLock lock(view);
         view.ShowNothing();
         if (number == 1)
@@ -125,11 +125,11 @@ void TScreenWindows::ShowOnScreenWindows(const QString& path)
     }
     const auto showSame = [this, taken] {
         for (int number = 2; number <= taken; ++number)
-            Window(number).Image1().ShowSameAs(Window(1).Image1());
+            Window(number).Picture().ShowSameAs(Window(1).Picture());
     };
-    if (Window(1).Image1().IsLoading())
+    if (Window(1).Picture().IsLoading())
         showSame();
-    Window(1).Image1().WhenLoaded(showSame);
+    Window(1).Picture().WhenLoaded(showSame);
     for (int number = 1; number <= taken; ++number)
         Window(number).Show();
     EnableCommands();

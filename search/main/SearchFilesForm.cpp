@@ -145,15 +145,15 @@ QWidget* TSearchFilesForm::MakeResultPanel()
     layout->addWidget(bar);
     layout->addWidget(fSearchResult, 1);
 
-    fSplitter1 = new QSplitter;
-    fSplitter1->setChildrenCollapsible(false);
+    fSplitter = new QSplitter;
+    fSplitter->setChildrenCollapsible(false);
     for (QWidget* pane : { left, static_cast<QWidget*>(fPreviewPanel) }) {
         pane->setMinimumWidth(LeastPaneWidth);
-        fSplitter1->addWidget(pane);
+        fSplitter->addWidget(pane);
     }
-    fSplitter1->setStretchFactor(0, 1);
-    fSplitter1->setSizes({ LeastPaneWidth, std::max<int>(LeastPaneWidth, Options().PreviewWidth) });
-    return fSplitter1;
+    fSplitter->setStretchFactor(0, 1);
+    fSplitter->setSizes({ LeastPaneWidth, std::max<int>(LeastPaneWidth, Options().PreviewWidth) });
+    return fSplitter;
 }
 
 // ---- Beginning and end
@@ -207,7 +207,7 @@ void TSearchFilesForm::keyPressEvent(QKeyEvent* event)
         TProgramForm::keyPressEvent(event);
     else if (auto* button = qobject_cast<QPushButton*>(focusWidget()))
         button->click();
-    else if (!fSplitter1->isAncestorOf(focusWidget()))
+    else if (!fSplitter->isAncestorOf(focusWidget()))
         fButton_Find->click();
 }
 

@@ -52,5 +52,5 @@ private:
     QWidget* fRulePanel;
     QPushButton *fButton_Find, *fButton_Stop;
     QProgressBar* fActivityIndicator;
-    QSplitter* fSplitter1;
+    QSplitter* fSplitter;
 };

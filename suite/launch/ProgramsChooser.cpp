@@ -61,28 +61,28 @@ TProgramsChooserForm::TProgramsChooserForm(QWidget* parent, const QString& fileN
     , fCommands(*this)
     , fFileName(fileName)
     , fNames(names)
-    , fStringGrid1(new QTableWidget)
+    , fTable(new QTableWidget)
     , fButtons(new QDialogButtonBox)
 {
     AddHelpCommand(fCommands);
     fProgramPathEdit->setReadOnly(true);
-    fStringGrid1->setObjectName("StringGrid1");
-    fStringGrid1->setSelectionBehavior(QAbstractItemView::SelectRows);
-    fStringGrid1->setSelectionMode(QAbstractItemView::SingleSelection);
-    fStringGrid1->setEditTriggers(QAbstractItemView::NoEditTriggers);
-    fStringGrid1->setTabKeyNavigation(false);
-    fStringGrid1->setWordWrap(false);
-    fStringGrid1->setTextElideMode(Qt::ElideMiddle);
-    fStringGrid1->verticalHeader()->hide();
-    fStringGrid1->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 8);
-    fStringGrid1->setColumnCount(pcParameters + 1);
-    fStringGrid1->setColumnWidth(pcName, 200);
-    fStringGrid1->setColumnWidth(pcPath, 400);
-    fStringGrid1->horizontalHeader()->setStretchLastSection(true);
-    fStringGrid1->horizontalHeader()->setHighlightSections(false);
-    fStringGrid1->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft);
-    connect(fStringGrid1, &QTableWidget::currentCellChanged, this, &TProgramsChooserForm::StringGrid1SelectCell);
-    connect(fStringGrid1, &QTableWidget::doubleClicked, this, &TProgramsChooserForm::BrowseButtonClick);
+    fTable->setObjectName("StringGrid1");
+    fTable->setSelectionBehavior(QAbstractItemView::SelectRows);
+    fTable->setSelectionMode(QAbstractItemView::SingleSelection);
+    fTable->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    fTable->setTabKeyNavigation(false);
+    fTable->setWordWrap(false);
+    fTable->setTextElideMode(Qt::ElideMiddle);
+    fTable->verticalHeader()->hide();
+    fTable->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 8);
+    fTable->setColumnCount(pcParameters + 1);
+    fTable->setColumnWidth(pcName, 200);
+    fTable->setColumnWidth(pcPath, 400);
+    fTable->horizontalHeader()->setStretchLastSection(true);
+    fTable->horizontalHeader()->setHighlightSections(false);
+    fTable->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft);
+    connect(fTable, &QTableWidget::currentCellChanged, this, &TProgramsChooserForm::CellChosen);
+    connect(fTable, &QTableWidget::doubleClicked, this, &TProgramsChooserForm::BrowseButtonClick);
     MakeLayout();
 }
 
@@ -109,7 +109,7 @@ void TProgramsChooserForm::MakeLayout()
     fButtons->addButton(apply, QDialogButtonBox::ApplyRole);
 
     auto* layout = new QVBoxLayout(this);
-    layout->addWidget(fStringGrid1, 1);
+    layout->addWidget(fTable, 1);
     layout->addWidget(chosen);
     layout->addWidget(fButtons);
     resize(840, 390);
@@ -160,20 +160,20 @@ void TProgramsChooserForm::done(int result)
 
 void TProgramsChooserForm::ShowGrid()
 {
-    fStringGrid1->setColumnCount(fGrid.ColCount());
-    fStringGrid1->setRowCount(fGrid.RowCount() - 1);
+    fTable->setColumnCount(fGrid.ColCount());
+    fTable->setRowCount(fGrid.RowCount() - 1);
     for (int column = 0; column < fGrid.ColCount(); ++column) {
-        fStringGrid1->setHorizontalHeaderItem(column, new QTableWidgetItem(fGrid.Columns[column][0]));
+        fTable->setHorizontalHeaderItem(column, new QTableWidgetItem(fGrid.Columns[column][0]));
         for (int row = 1; row < fGrid.RowCount(); ++row)
-            fStringGrid1->setItem(row - 1, column, new QTableWidgetItem(fGrid.Columns[column][row]));
+            fTable->setItem(row - 1, column, new QTableWidgetItem(fGrid.Columns[column][row]));
     }
-    fStringGrid1->setCurrentCell(std::max(0, fStringGrid1->currentRow()), pcName);
-    StringGrid1SelectCell();
+    fTable->setCurrentCell(std::max(0, fTable->currentRow()), pcName);
+    CellChosen();
 }
 
-void TProgramsChooserForm::StringGrid1SelectCell()
+void TProgramsChooserForm::CellChosen()
 {
-    const int row = std::max(0, fStringGrid1->currentRow()) + 1;
+    const int row = std::max(0, fTable->currentRow()) + 1;
     fProgramPathEdit->setText(fGrid.Columns[pcPath].value(row));
     fProgramParametersEdit->setText(fGrid.Columns[pcParameters].value(row));
 }
@@ -201,6 +201,6 @@ void TProgramsChooserForm::ChangeButtonClick()
 {
     if (fProgramPathEdit->text().isEmpty())
         return;
-    TakeProgram(fStringGrid1->currentRow() + 1);
+    TakeProgram(fTable->currentRow() + 1);
     ShowGrid();
 }

@@ -36,7 +36,7 @@ protected:
 
 private:
     void MakeLayout();
-    void StringGrid1SelectCell();
+    void CellChosen();
     void BrowseButtonClick();
     void ChangeButtonClick();
 
@@ -45,6 +45,6 @@ private:
     const QStringList fNames;
     QList<QStringList> fSaved; // empty while the file can't be written
     bool fUnsaved = false;
-    QTableWidget* fStringGrid1; // without the row of the headers
+    QTableWidget* fTable; // without the row of the headers
     QDialogButtonBox* fButtons;
 };

@@ -37,9 +37,9 @@ TZoomCommands::TZoomCommands(TZidarUdView& view, const TPictureOptions& options)
     connect(&view, &TZidarUdView::FitChange, this, &TZoomCommands::ShowFit);
     connect(&view, &TZidarUdView::MouseWheelUp, this, [this] { Wheel(true); });
     connect(&view, &TZidarUdView::MouseWheelDown, this, [this] { Wheel(false); });
-    connect(&view, &TZidarUdView::MouseDown, this, [this](QMouseEvent* event) { Image1MouseDown(*event); });
-    connect(&view, &TZidarUdView::MouseUp, this, [this](QMouseEvent* event) { Image1MouseUp(*event); });
-    connect(&view, &TZidarUdView::KeyDown, this, &TZoomCommands::Image1KeyPress);
+    connect(&view, &TZidarUdView::MouseDown, this, [this](QMouseEvent* event) { PictureMouseDown(*event); });
+    connect(&view, &TZidarUdView::MouseUp, this, [this](QMouseEvent* event) { PictureMouseUp(*event); });
+    connect(&view, &TZidarUdView::KeyDown, this, &TZoomCommands::PictureKeyPress);
     ShowZoom(PresetOf(100));
 }
 
@@ -160,19 +160,19 @@ void TZoomCommands::Wheel(bool up)
         up ? Q_EMIT PreviousImage() : Q_EMIT NextImage();
 }
 
-void TZoomCommands::Image1MouseDown(const QMouseEvent& event)
+void TZoomCommands::PictureMouseDown(const QMouseEvent& event)
 {
     if (event.button() == Qt::LeftButton && fOptions.MouseInteract == miopQuickZoom && !fView.IsEmpty())
         fView.BeginQuickZoom(event.position(), fOptions.QuickZoomPercent(), fOptions.CenterImagewithQuickZoom);
 }
 
-void TZoomCommands::Image1MouseUp(const QMouseEvent& event)
+void TZoomCommands::PictureMouseUp(const QMouseEvent& event)
 {
     if (event.button() == Qt::LeftButton)
         fView.EndQuickZoom();
 }
 
-void TZoomCommands::Image1KeyPress(QKeyEvent* event)
+void TZoomCommands::PictureKeyPress(QKeyEvent* event)
 {
     if (event->text() == "+")
         StepZoomIn();

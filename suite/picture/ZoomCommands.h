@@ -46,9 +46,9 @@ private:
     QAction* PresetOf(int percent) const;
     void Step(int direction);
     void Wheel(bool up);
-    void Image1MouseDown(const QMouseEvent& event);
-    void Image1MouseUp(const QMouseEvent& event);
-    void Image1KeyPress(QKeyEvent* event);
+    void PictureMouseDown(const QMouseEvent& event);
+    void PictureMouseUp(const QMouseEvent& event);
+    void PictureKeyPress(QKeyEvent* event);
 
     TZidarUdView& fView;
     const TPictureOptions& fOptions;

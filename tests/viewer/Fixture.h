@@ -40,10 +40,10 @@ protected:
     }
     TBrowsingPanes& Panes() { return Form->Panes(); }
     TFileList& List() { return Panes().ActiveList(); }
-    TPictureView& Image1() { return Form->Preview().Image1(); }
+    TPictureView& PreviewPicture() { return Form->Preview().Picture(); }
     bool Shows(const QString& path)
     {
-        return WaitFor([&] { return Image1().Path() == path && !Image1().IsEmpty(); });
+        return WaitFor([&] { return PreviewPicture().Path() == path && !PreviewPicture().IsEmpty(); });
     }
     QString Status(int panel)
     {

@@ -20,31 +20,31 @@
 TRenameSelectedForm::TRenameSelectedForm(QWidget* parent)
     : TSelectedFilesForm(parent, "RenameSelectedForm", tr("Rename Selected"))
     , fExampleFileName(new TStatusPanel)
-    , fMaskEdit1(new QLineEdit)
+    , fMaskEdit(new QLineEdit)
     , fStartNumberEdit(new QLineEdit)
-    , fSpinEdit1(new QSpinBox)
+    , fDigitCount(new QSpinBox)
     , fInsertButton(new QPushButton(tr("Insert")))
     , fGoAndRename(new QPushButton(tr("&Go")))
     , fRows(new TRenameRows(this))
-    , fVST1(new QTreeView)
+    , fFileList(new QTreeView)
 {
     fExampleFileName->setObjectName("ExampleFileName");
-    fVST1->setObjectName("VST1");
-    fVST1->setModel(fRows);
-    fVST1->setRootIsDecorated(false);
-    fVST1->setUniformRowHeights(true);
-    fVST1->setTextElideMode(Qt::ElideLeft);
-    fVST1->setColumnWidth(0, 422);
+    fFileList->setObjectName("VST1");
+    fFileList->setModel(fRows);
+    fFileList->setRootIsDecorated(false);
+    fFileList->setUniformRowHeights(true);
+    fFileList->setTextElideMode(Qt::ElideLeft);
+    fFileList->setColumnWidth(0, 422);
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(fExampleFileName);
     layout->addLayout(MakeInputs());
-    layout->addWidget(fProgress1);
-    layout->addWidget(fVST1, 1);
+    layout->addWidget(fProgress);
+    layout->addWidget(fFileList, 1);
 
-    connect(fMaskEdit1, &QLineEdit::textChanged, this, &TRenameSelectedForm::InputChange);
+    connect(fMaskEdit, &QLineEdit::textChanged, this, &TRenameSelectedForm::InputChange);
     connect(fStartNumberEdit, &QLineEdit::textChanged, this, &TRenameSelectedForm::InputChange);
-    connect(fSpinEdit1, &QSpinBox::valueChanged, this, &TRenameSelectedForm::InputChange);
-    connect(fVST1, &QTreeView::clicked, this, &TRenameSelectedForm::ArmGo);
+    connect(fDigitCount, &QSpinBox::valueChanged, this, &TRenameSelectedForm::InputChange);
+    connect(fFileList, &QTreeView::clicked, this, &TRenameSelectedForm::ArmGo);
     connect(fRows, &TRenameRows::dataChanged, this, &TRenameSelectedForm::ShowExample);
     connect(fGoAndRename, &QPushButton::clicked, this, &TRenameSelectedForm::GoAndRenameClick);
     ShowExample();
@@ -52,17 +52,17 @@ TRenameSelectedForm::TRenameSelectedForm(QWidget* parent)
 
 QLayout* TRenameSelectedForm::MakeInputs()
 {
-    fMaskEdit1->setObjectName("MaskEdit1");
-    fMaskEdit1->setToolTip(tr("Example. #_Pics_2005 = 001_Pics_2005"));
-    fMaskEdit1->setPlaceholderText(tr("Type a mask, and press Enter when the new names are right"));
+    fMaskEdit->setObjectName("MaskEdit1");
+    fMaskEdit->setToolTip(tr("Example. #_Pics_2005 = 001_Pics_2005"));
+    fMaskEdit->setPlaceholderText(tr("Type a mask, and press Enter when the new names are right"));
     fStartNumberEdit->setObjectName("StartNumberEdit");
     fStartNumberEdit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]*"), this));
     fStartNumberEdit->setPlaceholderText(tr("Needed for #"));
     fStartNumberEdit->setMaximumWidth(110);
-    fSpinEdit1->setObjectName("SpinEdit1");
-    fSpinEdit1->setRange(1, 7);
-    fSpinEdit1->setToolTip(tr("Example. 1=1,2,3,4, 2=01,02,03,04, 3=001,002,003,004 ..."));
-    fSpinEdit1->findChild<QLineEdit*>()->setReadOnly(true);
+    fDigitCount->setObjectName("SpinEdit1");
+    fDigitCount->setRange(1, 7);
+    fDigitCount->setToolTip(tr("Example. 1=1,2,3,4, 2=01,02,03,04, 3=001,002,003,004 ..."));
+    fDigitCount->findChild<QLineEdit*>()->setReadOnly(true);
     fInsertButton->setObjectName("InsertButton");
     fInsertButton->setToolTip(tr("Insert Tags in to Mask"));
     fInsertButton->setAutoDefault(false);
@@ -78,7 +78,7 @@ QLayout* TRenameSelectedForm::MakeInputs()
     grid->addWidget(new QLabel(tr("Start Numbering at:")), 0, 1, 1, 2);
     int column = 0;
     for (QWidget* input :
-        std::initializer_list<QWidget*> { fMaskEdit1, fStartNumberEdit, fSpinEdit1, fInsertButton, fGoAndRename })
+        std::initializer_list<QWidget*> { fMaskEdit, fStartNumberEdit, fDigitCount, fInsertButton, fGoAndRename })
         grid->addWidget(input, 1, column++);
     grid->addWidget(fCloseButton, 1, column - 1);
     grid->setColumnStretch(0, 1);
@@ -89,10 +89,10 @@ QMenu* TRenameSelectedForm::MakeInsertMenu()
 {
     const auto add = [this](QMenu& menu, const QString& caption, const QString& tag) {
         menu.addAction(MenuText(caption), this, [this, tag] {
-            if (fMaskEdit1->hasSelectedText())
-                fMaskEdit1->setCursorPosition(fMaskEdit1->selectionStart());
-            fMaskEdit1->insert(tag);
-            fMaskEdit1->setFocus();
+            if (fMaskEdit->hasSelectedText())
+                fMaskEdit->setCursorPosition(fMaskEdit->selectionStart());
+            fMaskEdit->insert(tag);
+            fMaskEdit->setFocus();
         });
     };
     auto* top = new QMenu(this);
@@ -126,13 +126,13 @@ void TRenameSelectedForm::ShowPaths(const QStringList& paths)
 
 void TRenameSelectedForm::SetEditing(bool editing)
 {
-    for (QWidget* input : std::initializer_list<QWidget*> { fMaskEdit1, fStartNumberEdit, fSpinEdit1, fInsertButton })
+    for (QWidget* input : std::initializer_list<QWidget*> { fMaskEdit, fStartNumberEdit, fDigitCount, fInsertButton })
         input->setEnabled(editing);
-    fVST1->setVisible(editing);
+    fFileList->setVisible(editing);
     fGoAndRename->setVisible(editing);
     fCloseButton->setHidden(editing);
     if (editing)
-        fMaskEdit1->setFocus();
+        fMaskEdit->setFocus();
     else
         fGoAndRename->setEnabled(false);
 }
@@ -141,7 +141,7 @@ TNameMask TRenameSelectedForm::Mask() const
 {
     bool isNumber = false;
     const int start = fStartNumberEdit->text().toInt(&isNumber);
-    return { fMaskEdit1->text(), isNumber ? std::optional(start) : std::nullopt, fSpinEdit1->value() };
+    return { fMaskEdit->text(), isNumber ? std::optional(start) : std::nullopt, fDigitCount->value() };
 }
 
 bool TRenameSelectedForm::IsStartNumberValid() const
@@ -163,7 +163,7 @@ void TRenameSelectedForm::ShowExample()
 
 void TRenameSelectedForm::ArmGo()
 {
-    fGoAndRename->setEnabled(fMaskEdit1->isEnabled() && !fMaskEdit1->text().isEmpty() && IsStartNumberValid());
+    fGoAndRename->setEnabled(fMaskEdit->isEnabled() && !fMaskEdit->text().isEmpty() && IsStartNumberValid());
 }
 
 void TRenameSelectedForm::keyPressEvent(QKeyEvent* event)

@@ -35,11 +35,11 @@ private:
     void GoAndRenameClick();
 
     TStatusPanel* fExampleFileName;
-    QLineEdit* fMaskEdit1;
+    QLineEdit* fMaskEdit;
     QLineEdit* fStartNumberEdit;
-    QSpinBox* fSpinEdit1;
+    QSpinBox* fDigitCount;
     QPushButton* fInsertButton;
     QPushButton* fGoAndRename;
     TRenameRows* fRows;
-    QTreeView* fVST1;
+    QTreeView* fFileList;
 };

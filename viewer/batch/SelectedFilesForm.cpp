@@ -10,18 +10,18 @@
 
 TSelectedFilesForm::TSelectedFilesForm(QWidget* parent, const char* name, const QString& caption)
     : QDialog(parent)
-    , fProgress1(new QProgressBar)
+    , fProgress(new QProgressBar)
     , fCloseButton(new QPushButton)
     , fCaption(caption)
 {
     setObjectName(name);
     AddHelpCommand(*new TCommands(*this));
-    fProgress1->setObjectName("Progress1");
+    fProgress->setObjectName("Progress1");
     fCloseButton->setObjectName("CloseButton");
     fCloseButton->setToolTip(tr("Closes %1 Window").arg(caption));
     connect(fCloseButton, &QPushButton::clicked, this, &QDialog::reject);
     fWork.Patience = TBackgroundWork::Forever; // it may be writing a file
-    fWork.OnProgress = [this](int percent, const QString&) { fProgress1->setValue(percent); };
+    fWork.OnProgress = [this](int percent, const QString&) { fProgress->setValue(percent); };
     connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
         QStringList paths = NewPaths(fShown, moves);
         for (qsizetype i = 0; i < paths.size(); ++i)
@@ -41,7 +41,7 @@ QStringList TSelectedFilesForm::Open(const QStringList& paths, int height)
     fCloseButton->setAutoDefault(false); // Enter in a field is for the field
     const bool hasRun = windowTitle() != fCaption;
     setWindowTitle(fCaption);
-    fProgress1->setValue(0);
+    fProgress->setValue(0);
     ShowPaths(paths);
     SetEditing(true);
     if (hasRun)
@@ -88,7 +88,7 @@ void TSelectedFilesForm::EndRun(const QString& failureSentence, const TOutcomes&
     }
     const bool stopped = !fCloseButton->isEnabled();
     if (!stopped)
-        fProgress1->setValue(100);
+        fProgress->setValue(100);
     ShowStage(stopped ? tr("Stopped") : tr("Done"));
     fCloseButton->setText(fCloseText);
     fCloseButton->setEnabled(true);

@@ -31,7 +31,7 @@ protected:
 
     QStringList fPaths; // as they were chosen
     std::shared_ptr<const TFollowedFiles> fFollowed; // the same where they are now, for the run
-    QProgressBar* fProgress1;
+    QProgressBar* fProgress;
     QPushButton* fCloseButton; // "Stop" during the run
 
 private:

@@ -41,23 +41,23 @@ QPushButton* MakeButton(const char* name, const char* icon, const QString& text)
 TSetImageInfoForm::TSetImageInfoForm(QWidget* parent)
     : TSelectedFilesForm(parent, "SetImageInfoForm", tr("Set Image Info"))
     , fTopPanel(new QTabWidget)
-    , fStringGrid1(new TMetadataGrid("StringGrid1", WritableExifLabels()))
-    , fStringGrid2(new TMetadataGrid("StringGrid2", LabelsOf(IptcFields())))
+    , fExif(new TMetadataGrid("StringGrid1", WritableExifLabels()))
+    , fIptc(new TMetadataGrid("StringGrid2", LabelsOf(IptcFields())))
     , fFiles(new TFileNames(this))
-    , fVST1(new QTreeView)
+    , fFileList(new QTreeView)
     , fGoandSaveEXIFIPTCInfo(MakeButton("GoandSaveEXIFIPTCInfo", "document-save", tr("Go and Save EXIF/IPTC Info")))
     , fPickupImageGeoInfo(MakeButton("PickupImageGeoInfo", "mark-location", tr("Pickup Image Geo Info")))
 {
     fTopPanel->setObjectName("TopPanel");
-    fTopPanel->addTab(fStringGrid1, tr("EXIF"));
-    fTopPanel->addTab(fStringGrid2, tr("IPTC"));
-    fVST1->setObjectName("VST1");
-    fVST1->setModel(fFiles);
-    fVST1->setRootIsDecorated(false);
-    fVST1->setUniformRowHeights(true);
-    fVST1->setTextElideMode(Qt::ElideMiddle);
-    fVST1->setEditTriggers(QTreeView::NoEditTriggers);
-    fVST1->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
+    fTopPanel->addTab(fExif, tr("EXIF"));
+    fTopPanel->addTab(fIptc, tr("IPTC"));
+    fFileList->setObjectName("VST1");
+    fFileList->setModel(fFiles);
+    fFileList->setRootIsDecorated(false);
+    fFileList->setUniformRowHeights(true);
+    fFileList->setTextElideMode(Qt::ElideMiddle);
+    fFileList->setEditTriggers(QTreeView::NoEditTriggers);
+    fFileList->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
     fCloseButton->setText(tr("Clos&e"));
     connect(fGoandSaveEXIFIPTCInfo, &QPushButton::clicked, this, &TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick);
     connect(fPickupImageGeoInfo, &QPushButton::clicked, this, &TSetImageInfoForm::PickupImageGeoInfoClick);
@@ -69,8 +69,8 @@ TSetImageInfoForm::TSetImageInfoForm(QWidget* parent)
     buttons->addWidget(fCloseButton);
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(fTopPanel, 3);
-    layout->addWidget(fProgress1);
-    layout->addWidget(fVST1, 1);
+    layout->addWidget(fProgress);
+    layout->addWidget(fFileList, 1);
     layout->addLayout(buttons);
 }
 
@@ -86,7 +86,7 @@ void TSetImageInfoForm::ShowPaths(const QStringList& paths)
 
 void TSetImageInfoForm::SetEditing(bool editing)
 {
-    fVST1->setVisible(editing);
+    fFileList->setVisible(editing);
     for (QWidget* input : std::initializer_list<QWidget*> { fTopPanel, fGoandSaveEXIFIPTCInfo, fPickupImageGeoInfo })
         input->setEnabled(editing);
 }
@@ -94,8 +94,8 @@ void TSetImageInfoForm::SetEditing(bool editing)
 void TSetImageInfoForm::PickupImageGeoInfoClick()
 {
     if (const QStringList position = TImageGeoInfoForm::Pickup(*this); !position.isEmpty()) {
-        fTopPanel->setCurrentWidget(fStringGrid1);
-        fStringGrid1->EditPosition(position);
+        fTopPanel->setCurrentWidget(fExif);
+        fExif->EditPosition(position);
     }
 }
 
@@ -130,13 +130,13 @@ bool TSetImageInfoForm::ConfirmClearing(TMetadataEdit& edit)
 
 void TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick()
 {
-    fStringGrid1->EndEditing();
-    fStringGrid2->EndEditing();
-    TMetadataEdit edit = fStringGrid1->Cells();
-    edit.merge(fStringGrid2->Cells());
+    fExif->EndEditing();
+    fIptc->EndEditing();
+    TMetadataEdit edit = fExif->Cells();
+    edit.merge(fIptc->Cells());
     if (const QString problem = ProblemOf(edit); !problem.isEmpty())
         return ShowWarning(this, windowTitle(), problem);
-    if (!HasWholePosition(edit) && !fStringGrid1->Position().join("").isEmpty()
+    if (!HasWholePosition(edit) && !fExif->Position().join("").isEmpty()
         && !Confirm(this, windowTitle(), tr("The GPS position is incomplete. Write the other fields without it?"), {},
             tr("&Write")))
         return;

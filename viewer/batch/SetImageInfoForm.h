@@ -25,10 +25,10 @@ private:
     bool ConfirmClearing(TMetadataEdit& edit); // takes the empty cells out if the user wants that
 
     QTabWidget* fTopPanel;
-    TMetadataGrid* fStringGrid1;
-    TMetadataGrid* fStringGrid2;
+    TMetadataGrid* fExif;
+    TMetadataGrid* fIptc;
     QStringListModel* fFiles;
-    QTreeView* fVST1;
+    QTreeView* fFileList;
     QPushButton* fGoandSaveEXIFIPTCInfo;
     QPushButton* fPickupImageGeoInfo;
 };

@@ -36,10 +36,10 @@ TBrowsingPanes::TBrowsingPanes()
     , fDetails(new TDetailsList)
     , fThumbnails(new TThumbnailList)
     , fAddress(new TAddressBox)
-    , fToolBar1(MakeToolBar("ToolBar1", tr("Files")))
-    , fToolBar2(MakeToolBar("ToolBar2", tr("Thumbview")))
-    , fToolBar3(MakeToolBar("ToolBar3", tr("Programs")))
-    , fTabControl1(new QTabWidget)
+    , fTreeBar(MakeToolBar("ToolBar1", tr("Files")))
+    , fThumbnailBar(MakeToolBar("ToolBar2", tr("Thumbview")))
+    , fDetailsBar(MakeToolBar("ToolBar3", tr("Programs")))
+    , fTabs(new QTabWidget)
 {
     MakeLayout();
     Follow(*fDetails);
@@ -80,27 +80,27 @@ void TBrowsingPanes::MakeLayout()
     lists->addWidget(fDetails);
     lists->setSizes({ 2000, 3000 });
     lists->setChildrenCollapsible(false);
-    fLeft = MakePanel("Panel2", { fToolBar1, lists, fToolBar3 });
+    fLeft = MakePanel("Panel2", { fTreeBar, lists, fDetailsBar });
     fLeft->setMinimumWidth(LeastLeftWidth);
 
-    fTabControl1->setObjectName("TabControl1");
-    fTabControl1->setTabPosition(QTabWidget::South);
-    fTabControl1->setDocumentMode(true);
-    fTabControl1->setFocusPolicy(Qt::NoFocus);
-    fTabControl1->setMinimumWidth(LeastLeftWidth);
-    fTabControl1->addTab(MakePanel("Panel4", { fToolBar2, fThumbnails }), tr("Thumbview"));
+    fTabs->setObjectName("TabControl1");
+    fTabs->setTabPosition(QTabWidget::South);
+    fTabs->setDocumentMode(true);
+    fTabs->setFocusPolicy(Qt::NoFocus);
+    fTabs->setMinimumWidth(LeastLeftWidth);
+    fTabs->addTab(MakePanel("Panel4", { fThumbnailBar, fThumbnails }), tr("Thumbview"));
 
     addWidget(fLeft);
-    addWidget(fTabControl1);
+    addWidget(fTabs);
     setChildrenCollapsible(false);
-    connect(this, &QSplitter::splitterMoved, this, [this] { fTabWidth = fTabControl1->width(); });
+    connect(this, &QSplitter::splitterMoved, this, [this] { fTabWidth = fTabs->width(); });
 }
 
 void TBrowsingPanes::SetPreview(QWidget& page)
 {
-    fTabControl1->insertTab(tabPreview, &page, tr("Preview"));
-    fTabControl1->setCurrentIndex(tabPreview);
-    connect(fTabControl1, &QTabWidget::currentChanged, this, &TBrowsingPanes::TabControl1Change);
+    fTabs->insertTab(tabPreview, &page, tr("Preview"));
+    fTabs->setCurrentIndex(tabPreview);
+    connect(fTabs, &QTabWidget::currentChanged, this, &TBrowsingPanes::TabChange);
 }
 
 void TBrowsingPanes::Follow(TFileList& list)
@@ -119,15 +119,15 @@ void TBrowsingPanes::Follow(TFileList& list)
 
 bool TBrowsingPanes::OnThumbview() const
 {
-    return fTabControl1->currentIndex() == tabThumbview;
+    return fTabs->currentIndex() == tabThumbview;
 }
 
 void TBrowsingPanes::SetThumbview(bool thumbview)
 {
-    fTabControl1->setCurrentIndex(thumbview ? tabThumbview : tabPreview);
+    fTabs->setCurrentIndex(thumbview ? tabThumbview : tabPreview);
 }
 
-void TBrowsingPanes::TabControl1Change()
+void TBrowsingPanes::TabChange()
 {
     const bool thumbview = OnThumbview();
     const QString selected = (thumbview ? fDetails : fThumbnails)->SelectedPath();
@@ -192,7 +192,7 @@ bool TBrowsingPanes::ListHasFocus() const
 
 void TBrowsingPanes::FocusFiles()
 {
-    (fExpanded && !OnThumbview() ? fTabControl1->widget(tabPreview) : &ActiveList())->setFocus();
+    (fExpanded && !OnThumbview() ? fTabs->widget(tabPreview) : &ActiveList())->setFocus();
 }
 
 void TBrowsingPanes::Step(int direction)

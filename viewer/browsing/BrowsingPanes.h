@@ -25,9 +25,9 @@ public:
     TFileList& Thumbnails() const { return *fThumbnails; }
     TFileList& ActiveList() const { return OnThumbview() ? *fThumbnails : *fDetails; }
     TAddressBox& Address() const { return *fAddress; } // the form places it
-    QToolBar& ToolBar1() const { return *fToolBar1; } // above the tree
-    QToolBar& ToolBar2() const { return *fToolBar2; } // above the thumbnails
-    QToolBar& ToolBar3() const { return *fToolBar3; } // below the details
+    QToolBar& TreeBar() const { return *fTreeBar; } // above the tree
+    QToolBar& ThumbnailBar() const { return *fThumbnailBar; } // above the thumbnails
+    QToolBar& DetailsBar() const { return *fDetailsBar; } // below the details
     void SetPreview(QWidget& page); // once; it takes the keys in the expanded view
 
     QStringList SelectedPaths() const override { return ActiveList().SelectedPaths(); }
@@ -61,7 +61,7 @@ protected:
 private:
     void MakeLayout();
     void Follow(TFileList& list);
-    void TabControl1Change();
+    void TabChange();
     void ApplyTabWidth();
 
     void WatchOptions();
@@ -76,8 +76,8 @@ private:
     TFileList* fDetails;
     TFileList* fThumbnails;
     TAddressBox* fAddress;
-    QToolBar *fToolBar1, *fToolBar2, *fToolBar3;
-    QTabWidget* fTabControl1;
+    QToolBar *fTreeBar, *fThumbnailBar, *fDetailsBar;
+    QTabWidget* fTabs;
     QWidget* fLeft = nullptr;
     QPointer<QWidget> fFocused;
     int fTabWidth = 0;

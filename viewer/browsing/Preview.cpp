@@ -32,21 +32,21 @@ bool IsSideways(int key)
 
 TPreview::TPreview(TBrowsingPanes& panes)
     : fPanes(panes)
-    , fToolBar4(MakeToolBar("ToolBar4", tr("Preview")))
-    , fImage1(new TPictureView(Options().Preview))
+    , fBar(MakeToolBar("ToolBar4", tr("Preview")))
+    , fPicture(new TPictureView(Options().Preview))
 {
     setObjectName("Panel3");
-    setFocusProxy(fImage1);
-    ShowFocusOf(*fImage1);
+    setFocusProxy(fPicture);
+    ShowFocusOf(*fPicture);
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->setSpacing(0);
-    layout->addWidget(fToolBar4);
-    layout->addWidget(fImage1, 1);
+    layout->addWidget(fBar);
+    layout->addWidget(fPicture, 1);
     panes.SetPreview(*this);
 
     const TColorOption& background = Options().Colors.PreviewBackgroundColor;
-    background.Watch(this, [this, &background] { fImage1->SetBackground(TColorOptions::InUse(background)); });
+    background.Watch(this, [this, &background] { fPicture->SetBackground(TColorOptions::InUse(background)); });
 
     const auto loadAgain = [this] { LoadAgain(); };
     Options().Preview.JpegScale.Watch(this, loadAgain);
@@ -59,15 +59,15 @@ TPreview::TPreview(TBrowsingPanes& panes)
     fGrown.setSingleShot(true);
     fGrown.setInterval(ReloadAfter);
     connect(&fGrown, &QTimer::timeout, this, [this] {
-        if (!fImage1->IsEmpty())
-            Load(fImage1->Path());
+        if (!fPicture->IsEmpty())
+            Load(fPicture->Path());
     });
     connect(&panes, &TBrowsingPanes::SelectionChanged, this, &TPreview::FollowSoon);
     connect(&panes.Details(), &TFileList::ItemClick, this, [this] {
         fDismissed.clear();
         FollowSoon();
     });
-    for (QObject* watched : std::initializer_list<QObject*> { this, fImage1, &panes.Details() })
+    for (QObject* watched : std::initializer_list<QObject*> { this, fPicture, &panes.Details() })
         watched->installEventFilter(this);
 }
 
@@ -96,7 +96,7 @@ void TPreview::LoadAgain()
     if (!fPainted)
         return;
     PictureLoader().Forget();
-    fImage1->ShowNothing();
+    fPicture->ShowNothing();
     FollowSoon();
 }
 
@@ -112,11 +112,11 @@ void TPreview::Follow()
     if (path != fDismissed || fPanes.OnThumbview())
         fDismissed.clear();
     if (!fPainted || fCovered || fKeyRepeats || fPanes.OnThumbview())
-        fImage1->ShowNothing();
+        fPicture->ShowNothing();
     else if (const QString note = NoteInsteadOfPicture(); !note.isEmpty())
-        fImage1->ShowNothing(note);
-    else if (path == fImage1->Path())
-        fImage1->FollowFile();
+        fPicture->ShowNothing(note);
+    else if (path == fPicture->Path())
+        fPicture->FollowFile();
     else
         Load(path);
 }
@@ -142,9 +142,9 @@ QString TPreview::NoteInsteadOfPicture() const
 void TPreview::Load(const QString& path)
 {
     fGrown.stop();
-    fLoadedFor = fImage1->ClientSize();
-    fImage1->Load(Options().Preview.WishFor(path, fLoadedFor));
-    if (fImage1->Path().isEmpty() || fInstead) // the first: its volume doesn't answer
+    fLoadedFor = fPicture->ClientSize();
+    fPicture->Load(Options().Preview.WishFor(path, fLoadedFor));
+    if (fPicture->Path().isEmpty() || fInstead) // the first: its volume doesn't answer
         return;
 
     const TFileList& list = fPanes.Details();
@@ -152,16 +152,16 @@ void TPreview::Load(const QString& path)
     for (const int distance : { 1, -1, 2 })
         if (const QString next = list.PathAt(list.SelectedRow() + distance); IsKnownImageFormat(next))
             neighbours.push_back(Options().Preview.WishFor(next, fLoadedFor));
-    fImage1->WhenLoaded([neighbours] { PictureLoader().DecodeAhead(neighbours); });
+    fPicture->WhenLoaded([neighbours] { PictureLoader().DecodeAhead(neighbours); });
 }
 
 // A picture that was decoded for a smaller view is decoded again, so that it fills this one and is sharp.
 void TPreview::ViewResized()
 {
-    const TIOParams& params = fImage1->IO().Params();
-    if (fImage1->IsEmpty() || !fImage1->AutoShrink() || params.FileType != ioJPEG || UsedScale(params) == 1)
+    const TIOParams& params = fPicture->IO().Params();
+    if (fPicture->IsEmpty() || !fPicture->AutoShrink() || params.FileType != ioJPEG || UsedScale(params) == 1)
         return;
-    const QSize size = fImage1->size() * fImage1->devicePixelRatioF();
+    const QSize size = fPicture->size() * fPicture->devicePixelRatioF();
     if (size.width() > fLoadedFor.width() || size.height() > fLoadedFor.height())
         fGrown.start();
 }
@@ -171,10 +171,10 @@ bool TPreview::eventFilter(QObject* object, QEvent* event)
     const QEvent::Type type = event->type();
     if (object == this && type == QEvent::Paint && !std::exchange(fPainted, true))
         Follow();
-    else if (object == fImage1 && type == QEvent::Resize)
+    else if (object == fPicture && type == QEvent::Resize)
         ViewResized();
-    else if (object == fImage1 && type == QEvent::KeyPress)
-        return Image1KeyDown(*static_cast<QKeyEvent*>(event));
+    else if (object == fPicture && type == QEvent::KeyPress)
+        return PictureKeyDown(*static_cast<QKeyEvent*>(event));
     else if (type == QEvent::KeyPress || type == QEvent::KeyRelease)
         ListKey(*static_cast<QKeyEvent*>(event));
     else if (type == QEvent::FocusOut && std::exchange(fKeyRepeats, false)) // the release goes elsewhere
@@ -195,7 +195,7 @@ void TPreview::ListKey(const QKeyEvent& event)
 }
 
 // A click on the picture doesn't take the keys away from the list.
-bool TPreview::Image1KeyDown(QKeyEvent& event)
+bool TPreview::PictureKeyDown(QKeyEvent& event)
 {
     if (event.key() == Qt::Key_Escape) {
         Dismiss();

@@ -15,8 +15,8 @@ class TPreview : public QWidget
 public:
     explicit TPreview(TBrowsingPanes& panes); // which take it as their first tab
 
-    TPictureView& Image1() const { return *fImage1; }
-    QToolBar& ToolBar4() const { return *fToolBar4; }
+    TPictureView& Picture() const { return *fPicture; }
+    QToolBar& Bar() const { return *fBar; }
 
     void SetCovered(bool covered); // by the full view: it loads nothing meanwhile
     void ShowInstead(const std::optional<QString>& path); // of the selection; empty: nothing; absent: that again
@@ -32,11 +32,11 @@ private:
     void Load(const QString& path);
     void ViewResized();
     void ListKey(const QKeyEvent& event);
-    bool Image1KeyDown(QKeyEvent& event);
+    bool PictureKeyDown(QKeyEvent& event);
 
     TBrowsingPanes& fPanes;
-    QToolBar* fToolBar4;
-    TPictureView* fImage1;
+    QToolBar* fBar;
+    TPictureView* fPicture;
     QTimer fFollowSoon, fGrown;
     QSize fLoadedFor; // in pixels of the screen
     QString fDismissed;

@@ -88,29 +88,29 @@ void TCompareForm1::MakeCommands()
 
 void TCompareForm1::MakeZoomSlider()
 {
-    fGaugeBar1 = new QSlider(Qt::Horizontal);
-    fGaugeBar1->setRange(5, 1600);
-    fGaugeBar1->setValue(100);
-    fGaugeBar1->setPageStep(20);
-    fGaugeBar1->setFixedWidth(180);
-    fGaugeBar1->setToolTip(tr("Zoom"));
-    fCommands.AddWidget("GaugeBar1", *fGaugeBar1);
+    fZoomSlider = new QSlider(Qt::Horizontal);
+    fZoomSlider->setRange(5, 1600);
+    fZoomSlider->setValue(100);
+    fZoomSlider->setPageStep(20);
+    fZoomSlider->setFixedWidth(180);
+    fZoomSlider->setToolTip(tr("Zoom"));
+    fCommands.AddWidget("GaugeBar1", *fZoomSlider);
     const auto zoomBoth = [this](int percent) {
         for (TCompareSide* side : fSides)
             side->View().SetZoom(percent);
     };
-    connect(fGaugeBar1, &QSlider::valueChanged, this, zoomBoth);
+    connect(fZoomSlider, &QSlider::valueChanged, this, zoomBoth);
 
     TCommandNames presets;
     for (const int percent : { 25, 33, 50, 100, 200, 300, 400, 600, 800, 1200, 1600 }) {
         presets += 'N' + QByteArray::number(percent) + '1';
         fCommands.Add({ presets.back(), QString::number(percent), "", {}, [=, this] {
-                           fGaugeBar1->setValue(percent);
+                           fZoomSlider->setValue(percent);
                            zoomBoth(percent); // the slider may have stood there
                        } });
     }
     fCommands.AddMenu({ "ZoomPopupMenu1", {}, "", presets });
-    fCommands.SetPopupMenu(*fGaugeBar1, "ZoomPopupMenu1");
+    fCommands.SetPopupMenu(*fZoomSlider, "ZoomPopupMenu1");
 }
 
 void TCompareForm1::MakeHistogramMenu()

@@ -38,7 +38,7 @@ private:
 
     TCommands fCommands;
     std::array<TCompareSide*, 2> fSides;
-    QSlider* fGaugeBar1 = nullptr;
+    QSlider* fZoomSlider = nullptr;
     std::vector<QLabel*> fResults;
     bool fHistograms = false;
 };

@@ -18,7 +18,7 @@ public:
     void Open(); // blocks the main window
     void done(int result) override;
 
-    TImageList& JvListBox1() const { return *fList; }
+    TImageList& List() const { return *fList; }
     TCommands& Commands() { return fCommands; }
 
     int Count() const override;

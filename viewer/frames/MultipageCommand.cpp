@@ -79,7 +79,7 @@ void TMultipageCommand::MultipageView1Click()
     OnOpening();
     const bool dockable = Options().General.ImageInfoandMultipageViewDockable;
     fForm->Show(dockable, dockable ? fSide : Qt::LeftDockWidgetArea); // floating, it leaves the preview in sight
-    fForm->ZidarUdMView1().setFocus();
+    fForm->Frames().setFocus();
     OnShown(true);
 }
 
@@ -95,7 +95,7 @@ void TMultipageCommand::ShowFrameIn(TPictureView& view) const
     if (!IsShown() || fForm->IsReading() || view.Path() != fForm->Path())
         return;
     const THourglass hourglass;
-    TZidarUdMView& grid = fForm->ZidarUdMView1();
+    TZidarUdMView& grid = fForm->Frames();
     if (TIEBitmap frame; grid.CopyToIEBitmap(grid.SelectedImage(), frame))
         view.ShowFrame(frame);
     else

@@ -20,7 +20,7 @@ public:
     QString Path() const { return fFile.Path(); }
     bool Shows(const QString& path) const; // as that file is now
     bool IsReading() const { return fReading.Running(); }
-    TZidarUdMView& ZidarUdMView1() const { return *fGrid; }
+    TZidarUdMView& Frames() const { return *fGrid; }
     void Seek(int direction); // as if the user had chosen the neighbour
 
 Q_SIGNALS:

@@ -38,24 +38,24 @@ int IndexOf(const QString& path, const TFullViewList& list) // -1 when it isn't 
 TBigPicture::TBigPicture(QWidget* parent)
     : QMainWindow(parent)
     , fCommands(*this)
-    , fImage1(new TPictureView(Options().FullScreen))
-    , fToolBar1(MakeToolBar("ToolBar1", tr("Full View")))
-    , fImageInfo(fCommands, *this, [this] { return !fImage1->IsEmpty(); })
-    , fMultipage(fCommands, *this, *fImage1, Qt::LeftDockWidgetArea)
+    , fPicture(new TPictureView(Options().FullScreen))
+    , fBar(MakeToolBar("ToolBar1", tr("Full View")))
+    , fImageInfo(fCommands, *this, [this] { return !fPicture->IsEmpty(); })
+    , fMultipage(fCommands, *this, *fPicture, Qt::LeftDockWidgetArea)
 {
     setWindowModality(Qt::ApplicationModal);
     setContextMenuPolicy(Qt::NoContextMenu);
-    setCentralWidget(fImage1);
+    setCentralWidget(fPicture);
     MakeCommands();
     MakeMenusAndBars();
-    fImage1->OnFit = [this] { ApplyWindowMode(); };
-    connect(fImage1, &TPictureView::PictureChanged, this, &TBigPicture::ShowFileStatus);
-    connect(fImage1, &TZidarUdView::DblClick, this, &QWidget::close);
-    connect(fImage1, &TZidarUdView::MouseDown, this, &TBigPicture::Image1MouseDown);
-    connect(fImage1, &TZidarUdView::MouseMove, this, [this](QMouseEvent* event) { Image1MouseMove(*event); });
+    fPicture->OnFit = [this] { ApplyWindowMode(); };
+    connect(fPicture, &TPictureView::PictureChanged, this, &TBigPicture::ShowFileStatus);
+    connect(fPicture, &TZidarUdView::DblClick, this, &QWidget::close);
+    connect(fPicture, &TZidarUdView::MouseDown, this, &TBigPicture::PictureMouseDown);
+    connect(fPicture, &TZidarUdView::MouseMove, this, [this](QMouseEvent* event) { PictureMouseMove(*event); });
 
     const TColorOption& background = Options().Colors.FullScreenBackgroundColor;
-    background.Watch(this, [this, &background] { fImage1->SetBackground(TColorOptions::InUse(background)); });
+    background.Watch(this, [this, &background] { fPicture->SetBackground(TColorOptions::InUse(background)); });
     Options().FullViewMode.Watch(this, [this] { ApplyModeOptions(); });
 }
 
@@ -78,7 +78,7 @@ QStringList TBigPicture::SelectedPaths() const
 
 void TBigPicture::FilesChanged(const QStringList&)
 {
-    fImage1->FollowFile();
+    fPicture->FollowFile();
     fImageInfo.LoadandShowImageInfo();
 }
 
@@ -98,7 +98,7 @@ bool TBigPicture::Open(TFullViewList& list)
     list.OnChange = [this] { FollowList(); };
     ShowItem(selected, 1);
     PlaceWindow();
-    fImage1->setFocus();
+    fPicture->setFocus();
     return true;
 }
 
@@ -108,8 +108,8 @@ void TBigPicture::closeEvent(QCloseEvent* event)
     TFullViewList* const list = std::exchange(fList, nullptr);
     if (!list)
         return;
-    fImage1->EndQuickZoom();
-    fImage1->ShowNothing();
+    fPicture->EndQuickZoom();
+    fPicture->ShowNothing();
     fImageInfo.Close();
     fMultipage.CloseMultipageView();
     PictureLoader().Forget();
@@ -139,9 +139,9 @@ void TBigPicture::SetOriginalSize(bool originalSize)
     const bool changed = originalSize != fOriginalSize;
     fOriginalSize = originalSize;
     ShowMode();
-    const bool reduced = fList && !fImage1->IsEmpty() && fImage1->IO().Params().JPEG_ScaleUsed > 1;
+    const bool reduced = fList && !fPicture->IsEmpty() && fPicture->IO().Params().JPEG_ScaleUsed > 1;
     if (changed && reduced && Options().FullScreen.JpegScale == ioJPEG_AUTOCALC)
-        fImage1->Load(WishFor(fShown)); // needs all of it now
+        fPicture->Load(WishFor(fShown)); // needs all of it now
     else
         ApplyWindowMode();
 }
@@ -160,7 +160,7 @@ void TBigPicture::Unhide1Click()
     if (!fFullScreenView)
         return;
     fFullScreenView = false;
-    fImage1->SetAutoShrink(false);
+    fPicture->SetAutoShrink(false);
     ShowMode();
     if (fList)
         PlaceWindow();
@@ -169,18 +169,18 @@ void TBigPicture::Unhide1Click()
 void TBigPicture::ShowMode()
 {
     fCommands["ChangeWindowModeButton"].setText(fCommands[fOriginalSize ? "OriginalSize1" : "ShrinkToFit1"].iconText());
-    fToolBar1->setVisible(!fFullScreenView);
+    fBar->setVisible(!fFullScreenView);
     statusBar()->setVisible(!fFullScreenView);
     fCommands.Update();
 }
 
 void TBigPicture::ApplyWindowMode()
 {
-    const TIEPaintLock lock(*fImage1);
+    const TIEPaintLock lock(*fPicture);
     if (fOriginalSize)
-        fImage1->ZoomCommands().BackTo100Size();
+        fPicture->ZoomCommands().BackTo100Size();
     else
-        fImage1->ZoomCommands().FitZoom(fFullScreenView);
+        fPicture->ZoomCommands().FitZoom(fFullScreenView);
 }
 
 void TBigPicture::PlaceWindow()
@@ -236,7 +236,7 @@ void TBigPicture::FollowList()
     const int index = fList->Selected();
     if (index < 0 && IndexOf(fShown, *fList) >= 0) {
         fShown.clear();
-        fImage1->ShowNothing(tr("Another file has replaced this picture."));
+        fPicture->ShowNothing(tr("Another file has replaced this picture."));
         ShowFileStatus();
         fCommands.Update();
     }
@@ -253,23 +253,23 @@ void TBigPicture::ShowItem(int index, int direction)
     fAdded.clear();
     fShown = fList->PathAt(index);
     if (IsKnownImageFormat(fShown))
-        fImage1->Load(WishFor(fShown));
+        fPicture->Load(WishFor(fShown));
     else
-        fImage1->ShowNothing(IsVideoSelected() ? tr("This is a video.") : tr("This kind of file can't be shown."));
+        fPicture->ShowNothing(IsVideoSelected() ? tr("This is a video.") : tr("This kind of file can't be shown."));
     ShowFileStatus();
     fImageInfo.LoadandShowImageInfo();
     fMultipage.CheckMultiplePages();
     fCommands.Update();
-    if (!fImage1->Path().isEmpty())
+    if (!fPicture->Path().isEmpty())
         DecodeNeighbours(index, direction);
 }
 
 void TBigPicture::ShowFileStatus()
 {
     const QString name = QFileInfo(SelectedPath()).fileName();
-    QString facts = fImage1->IsEmpty() ? QString() : SizeAndScaleText(fImage1->IO().Params());
-    if (!fImage1->Error().isEmpty())
-        facts += " - " + fImage1->Error();
+    QString facts = fPicture->IsEmpty() ? QString() : SizeAndScaleText(fPicture->IO().Params());
+    if (!fPicture->Error().isEmpty())
+        facts += " - " + fPicture->Error();
     fFileText->SetText(InFavorites() ? SelectedPath() : name, facts + fAdded);
     setWindowTitle(OneLine(name));
 }
@@ -290,12 +290,12 @@ void TBigPicture::DecodeNeighbours(int index, int direction)
         if (const QString path = fList->PathAt(neighbour); IsKnownImageFormat(path))
             wishes.push_back(WishFor(path));
     }
-    fImage1->WhenLoaded([wishes] { PictureLoader().DecodeAhead(wishes); });
+    fPicture->WhenLoaded([wishes] { PictureLoader().DecodeAhead(wishes); });
 }
 
 // ---- Mouse and keys
 
-void TBigPicture::Image1MouseDown(QMouseEvent* event)
+void TBigPicture::PictureMouseDown(QMouseEvent* event)
 {
     if (event->button() == Qt::BackButton)
         fCommands.Run("PreviousImage1");
@@ -303,13 +303,13 @@ void TBigPicture::Image1MouseDown(QMouseEvent* event)
         fCommands.Run("NextImage1");
 }
 
-void TBigPicture::Image1MouseMove(const QMouseEvent& event)
+void TBigPicture::PictureMouseMove(const QMouseEvent& event)
 {
     fPosition->SetText(tr("Position - %1:%2").arg(event.pos().x()).arg(event.pos().y()));
     const bool typing =
         qobject_cast<QLineEdit*>(QApplication::focusWidget()); // the next blank would go to the next picture
-    if (!fImage1->hasFocus() && !fMultipage.IsShown() && !typing)
-        fImage1->setFocus();
+    if (!fPicture->hasFocus() && !fMultipage.IsShown() && !typing)
+        fPicture->setFocus();
 }
 
 // Only keys that the control with the focus has no use for come here.
@@ -317,7 +317,7 @@ void TBigPicture::keyPressEvent(QKeyEvent* event)
 {
     const bool sideways = event->key() == Qt::Key_Left || event->key() == Qt::Key_Right;
     if (sideways && !(fImageInfo.IsShown() && fMultipage.IsShown()))
-        fImage1->setFocus();
+        fPicture->setFocus();
     else
         QMainWindow::keyPressEvent(event);
 }

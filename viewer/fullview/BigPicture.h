@@ -26,7 +26,7 @@ public:
     // A picture that will probably be opened can be decoded ahead with this.
     TPictureWish WishFor(const QString& path) const;
 
-    TPictureView& Image1() { return *fImage1; }
+    TPictureView& Picture() { return *fPicture; }
     TCommands& Commands() { return fCommands; }
 
     QStringList SelectedPaths() const override; // the one shown
@@ -66,12 +66,12 @@ private:
     bool InFavorites() const { return fList && fList->IsFavorites(); }
     void AddToFavorites1Click();
 
-    void Image1MouseDown(QMouseEvent* event);
-    void Image1MouseMove(const QMouseEvent& event);
+    void PictureMouseDown(QMouseEvent* event);
+    void PictureMouseMove(const QMouseEvent& event);
 
     TCommands fCommands;
-    TPictureView* fImage1;
-    QToolBar* fToolBar1;
+    TPictureView* fPicture;
+    QToolBar* fBar;
     TStatusPanel *fPosition = nullptr, *fFileText = nullptr;
     TImageInfoCommand fImageInfo;
     TMultipageCommand fMultipage;

@@ -20,11 +20,11 @@
 
 void TBigPicture::MakeCommands()
 {
-    AddPictureCommands(fCommands, *fImage1,
+    AddPictureCommands(fCommands, *fPicture,
         { [this](int direction) { Step(direction); }, Always, { Qt::Key_Backspace, Qt::Key_Back, Qt::Key_PageUp },
             { Qt::Key_Space, Qt::Key_Forward, Qt::Key_PageDown } });
 
-    const TCondition shown = [this] { return !fImage1->IsEmpty(); };
+    const TCondition shown = [this] { return !fPicture->IsEmpty(); };
     const TCondition monitors = [] { return QGuiApplication::screens().size() > 1; };
     fCommands.Add({
         { "Close1", tr("Close"), "window-close", { Qt::Key_Escape, Qt::Key_Return, Qt::Key_Enter }, [this] { close(); },
@@ -63,7 +63,7 @@ void TBigPicture::MakeCommands()
     AddHelpCommand(fCommands);
     TCheckOption& showMarks = Options().General.ShowRatingandColorLabels;
     AddMarkCommands(fCommands, *this, showMarks, [this, shown] { return shown() && !InFavorites(); });
-    ShowMarksOn(*fImage1, showMarks, [this] { return IsVideoSelected(); });
+    ShowMarksOn(*fPicture, showMarks, [this] { return IsVideoSelected(); });
 }
 
 void TBigPicture::MakeMenusAndBars()
@@ -72,21 +72,21 @@ void TBigPicture::MakeMenusAndBars()
         PictureMenus
             + TCommandNames { "ChangeMode1", "Goto1", "", "SetWallpaper1", "ImageInfo1", "MultipageView1",
                 "AddToFavorites1", "RatingColorLabels1", "Video1", "Editor1", "", "Close1" } });
-    fCommands.SetPopupMenu(*fImage1, "PopupMenu1");
+    fCommands.SetPopupMenu(*fPicture, "PopupMenu1");
 
-    addToolBar(fToolBar1);
-    fCommands.Fill(*fToolBar1,
+    addToolBar(fBar);
+    fCommands.Fill(*fBar,
         TCommandNames { "Close1", "" } + PictureBar
             + TCommandNames { "", "ChangeWindowModeButton", "Goto1", "", "SetWallpaper1", "ImageInfo1",
                 "MultipageView1", "Editor1" });
     for (const char* name : { "Close1", "ChangeWindowModeButton", "Goto1" })
-        fCommands.Button(*fToolBar1, name).setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+        fCommands.Button(*fBar, name).setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
 
     fPosition = AddStatusPanel(*statusBar(), 150);
     fPosition->SetText(tr("Position:"));
     TStatusPanel* zoom = AddStatusPanel(*statusBar(), 110);
     zoom->SetText(tr("Zoom: 100%"));
-    connect(&fImage1->ZoomCommands(), &TZoomCommands::ZoomChanged, zoom,
+    connect(&fPicture->ZoomCommands(), &TZoomCommands::ZoomChanged, zoom,
         [zoom](int percent) { zoom->SetText(tr("Zoom: %1 %").arg(percent)); });
     fFileText = AddStatusPanel(*statusBar(), 300, 1);
 }

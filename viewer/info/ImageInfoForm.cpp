@@ -42,12 +42,12 @@ TImageInfoForm::TImageInfoForm(QMainWindow& owner)
     : TToolWindow(owner, tr("Image Info"))
     , fCommands(*this)
     , fPicture(new QLabel)
-    , fMemo1(MakeTextBox("Memo1"))
-    , fPageControl1(new QTabWidget)
-    , fStringGrid1(new TMetadataGrid("StringGrid1", LabelsOf(ExifFields())))
-    , fStringGrid2(new TMetadataGrid("StringGrid2", LabelsOf(IptcFields())))
+    , fSummary(MakeTextBox("Memo1"))
+    , fPages(new QTabWidget)
+    , fExif(new TMetadataGrid("StringGrid1", LabelsOf(ExifFields())))
+    , fIptc(new TMetadataGrid("StringGrid2", LabelsOf(IptcFields())))
     , fXmpPage(new TXmpPage)
-    , fStringGrid3(new TPropertyGrid("StringGrid3", tr("Keys")))
+    , fOther(new TPropertyGrid("StringGrid3", tr("Keys")))
     , fOtherRichEdit(MakeTextBox("OtherRichEdit"))
     , fHistogram(new THistogramPane)
     , fRecord(std::make_shared<TImageRecord>(QString()))
@@ -58,12 +58,12 @@ TImageInfoForm::TImageInfoForm(QMainWindow& owner)
     fCounting.OnFailure = [](const QString&) {}; // the box says that it has no picture
     MakeCommands();
     MakeLayout();
-    for (const TMetadataGrid* grid : { fStringGrid1, fStringGrid2 })
+    for (const TMetadataGrid* grid : { fExif, fIptc })
         connect(grid, &TPropertyGrid::Edited, &fCommands, &TCommands::UpdateSoon);
-    connect(fPageControl1, &QTabWidget::currentChanged, this, &TImageInfoForm::PageControl1Change);
+    connect(fPages, &QTabWidget::currentChanged, this, &TImageInfoForm::PageChange);
     connect(this, &TToolWindow::Closed, this, [this] {
-        if (fPageControl1->currentIndex() == pgXMP)
-            fPageControl1->setCurrentIndex(pgEXIF);
+        if (fPages->currentIndex() == pgXMP)
+            fPages->setCurrentIndex(pgEXIF);
         OfferToSave(fFile, TakeEdits());
     });
     connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
@@ -78,12 +78,12 @@ TImageInfoForm::TImageInfoForm(QMainWindow& owner)
 
 void TImageInfoForm::MakeLayout()
 {
-    fPageControl1->setObjectName("PageControl1");
-    fPageControl1->addTab(fStringGrid1, tr("EXIF"));
-    fPageControl1->addTab(fStringGrid2, tr("IPTC"));
-    fPageControl1->addTab(fXmpPage, tr("XMP"));
-    fPageControl1->addTab(MakeOtherPage(), tr("Other"));
-    fPageControl1->addTab(fHistogram, tr("Histogram"));
+    fPages->setObjectName("PageControl1");
+    fPages->addTab(fExif, tr("EXIF"));
+    fPages->addTab(fIptc, tr("IPTC"));
+    fPages->addTab(fXmpPage, tr("XMP"));
+    fPages->addTab(MakeOtherPage(), tr("Other"));
+    fPages->addTab(fHistogram, tr("Histogram"));
 
     QToolBar* upper = MakeToolBar("ToolBar2", tr("Export"));
     upper->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
@@ -98,7 +98,7 @@ void TImageInfoForm::MakeLayout()
     layout->setContentsMargins({});
     layout->setSpacing(0);
     layout->addWidget(upper);
-    layout->addWidget(fPageControl1, 1);
+    layout->addWidget(fPages, 1);
     layout->addWidget(lower);
     auto* splitter = new QSplitter(Qt::Vertical);
     splitter->addWidget(MakeTopPanel());
@@ -118,7 +118,7 @@ QWidget* TImageInfoForm::MakeTopPanel()
     auto* panel = new QWidget;
     auto* layout = new QHBoxLayout(panel);
     layout->setContentsMargins({});
-    layout->addWidget(fMemo1, 1);
+    layout->addWidget(fSummary, 1);
     layout->addWidget(fPicture);
     fPicture->hide();
     return panel;
@@ -127,7 +127,7 @@ QWidget* TImageInfoForm::MakeTopPanel()
 QWidget* TImageInfoForm::MakeOtherPage()
 {
     auto* page = new QSplitter(Qt::Vertical);
-    page->addWidget(fStringGrid3);
+    page->addWidget(fOther);
     page->addWidget(fOtherRichEdit);
     return page;
 }
@@ -163,8 +163,8 @@ bool TImageInfoForm::IsJpeg() const
 
 TPropertyGrid* TImageInfoForm::ActiveGrid() const
 {
-    TPropertyGrid* const grids[] = { fStringGrid1, fStringGrid2, nullptr, fStringGrid3, nullptr };
-    return grids[std::max(0, fPageControl1->currentIndex())];
+    TPropertyGrid* const grids[] = { fExif, fIptc, nullptr, fOther, nullptr };
+    return grids[std::max(0, fPages->currentIndex())];
 }
 
 void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& size)
@@ -188,7 +188,7 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
             const bool isSameFile = read.File.Path() == read.Left.Path();
             if (isSameFile && !read.Record->IsRead())
                 return; // it is between two names, or being written: what is shown and typed stays
-            if (!isSameFile && (fStringGrid1->IsEdited() || fStringGrid2->IsEdited())) {
+            if (!isSameFile && (fExif->IsEdited() || fIptc->IsEdited())) {
                 Q_EMIT MovedFiles().LookNow(); // nobody has left the picture when only its list is behind
                 if (fReading.Running())
                     return;
@@ -214,7 +214,7 @@ void TImageInfoForm::ShowSummary()
     QStringList summary = ImageSummary(QFileInfo(Path()).fileName(), fSize, fRecord->Params());
     if (!fRecord->IsRead())
         summary.insert(2, fRecord->Error());
-    fMemo1->setPlainText(summary.join('\n'));
+    fSummary->setPlainText(summary.join('\n'));
 }
 
 void TImageInfoForm::ShowPicture()
@@ -229,20 +229,20 @@ void TImageInfoForm::ShowPicture()
 
 void TImageInfoForm::ReadParameters(bool keepEdits)
 {
-    fStringGrid1->ShowRecord(fRecord->Params(), keepEdits);
-    fStringGrid2->ShowRecord(fRecord->Params(), keepEdits);
-    for (int row = 0; row < fStringGrid1->rowCount(); row++) {
-        const QString label = fStringGrid1->Label(row);
-        fStringGrid1->SetEditable(row, IsJpeg() && (WritableExifLabels().contains(label) || label == "File Source"));
+    fExif->ShowRecord(fRecord->Params(), keepEdits);
+    fIptc->ShowRecord(fRecord->Params(), keepEdits);
+    for (int row = 0; row < fExif->rowCount(); row++) {
+        const QString label = fExif->Label(row);
+        fExif->SetEditable(row, IsJpeg() && (WritableExifLabels().contains(label) || label == "File Source"));
     }
-    for (int row = 0; row < fStringGrid2->rowCount(); row++) // nothing is typed that couldn't be saved
-        fStringGrid2->SetEditable(row, IsJpeg());
-    PageControl1Change();
+    for (int row = 0; row < fIptc->rowCount(); row++) // nothing is typed that couldn't be saved
+        fIptc->SetEditable(row, IsJpeg());
+    PageChange();
 }
 
-void TImageInfoForm::PageControl1Change()
+void TImageInfoForm::PageChange()
 {
-    switch (fPageControl1->currentIndex()) {
+    switch (fPages->currentIndex()) {
     case pgXMP:
         fXmpPage->ReadXMPInfo(fRecord->Params().XMP_Info);
         break;
@@ -259,12 +259,12 @@ void TImageInfoForm::PageControl1Change()
 void TImageInfoForm::ReadOtherInfo()
 {
     const TIOParams& params = fRecord->Params();
-    fStringGrid3->SetLabels(params.PNG_TextKeys);
+    fOther->SetLabels(params.PNG_TextKeys);
     QStringList longLines;
     bool isLong = false;
     for (int row = 0; row < params.PNG_TextKeys.size(); row++) {
-        fStringGrid3->SetValue(row, params.PNG_TextValues.value(row));
-        fStringGrid3->SetEditable(row, false);
+        fOther->SetValue(row, params.PNG_TextValues.value(row));
+        fOther->SetEditable(row, false);
         const QString line = params.PNG_TextKeys[row] + " : " + params.PNG_TextValues.value(row);
         isLong = line.size() >= LongLine;
         if (isLong)

@@ -49,7 +49,7 @@ private:
     void ShowSummary();
     void ShowPicture();
     void ReadParameters(bool keepEdits);
-    void PageControl1Change();
+    void PageChange();
     void ReadOtherInfo();
     void CountHistogram();
     bool IsJpeg() const;
@@ -69,12 +69,12 @@ private:
 
     TCommands fCommands;
     QLabel* fPicture; // the small one inside the file; hidden when there is none
-    QPlainTextEdit* fMemo1;
-    QTabWidget* fPageControl1;
-    TMetadataGrid* fStringGrid1;
-    TMetadataGrid* fStringGrid2;
+    QPlainTextEdit* fSummary;
+    QTabWidget* fPages;
+    TMetadataGrid* fExif;
+    TMetadataGrid* fIptc;
     TXmpPage* fXmpPage;
-    TPropertyGrid* fStringGrid3;
+    TPropertyGrid* fOther;
     QPlainTextEdit* fOtherRichEdit;
     THistogramPane* fHistogram;
 

@@ -23,13 +23,13 @@
 
 void TImageInfoForm::MakeCommands()
 {
-    const auto mapAddress = [this] { return MapAddressOf(fStringGrid1->Position()); };
+    const auto mapAddress = [this] { return MapAddressOf(fExif->Position()); };
     const auto hasThumbnail = [this] { return !fPicture->isHidden(); };
     fCommands.Add({
         { "CopyToClipboardGeneral1", tr("General"), "", {},
             [this] {
-                fMemo1->selectAll();
-                fMemo1->copy();
+                fSummary->selectAll();
+                fSummary->copy();
             } },
         { "CopyToClipboardEXIFIPTCOther1", tr("EXIF/IPTC/Other"), "", {},
             [this] { QGuiApplication::clipboard()->setText(ActiveGrid()->SelectionText()); },
@@ -39,7 +39,7 @@ void TImageInfoForm::MakeCommands()
                 ActiveGrid()->EndEditing();
                 SaveAsText(tr("EXIF/IPTC to CSV"), CommaSeparatedFilter, ActiveGrid()->CommaText(), false);
             },
-            [this] { return fPageControl1->currentIndex() <= pgIPTC; } },
+            [this] { return fPages->currentIndex() <= pgIPTC; } },
         { "SaveXMPToFile", tr("XMP to File"), "", {},
             [this] {
                 fXmpPage->ReadXMPInfo(fRecord->Params().XMP_Info);
@@ -47,11 +47,11 @@ void TImageInfoForm::MakeCommands()
             },
             [this] { return !fRecord->Params().XMP_Info.isEmpty(); } },
         { "SaveEXIFinfo", tr("Save EXIF Info"), "document-save", {},
-            [this] { SaveGrid(*fStringGrid1, tr("Sorry, failed to inject EXIF tags")); },
-            [this] { return IsJpeg() && fStringGrid1->IsEdited(); }, {}, Always, tr("Saves EXIF Info") },
+            [this] { SaveGrid(*fExif, tr("Sorry, failed to inject EXIF tags")); },
+            [this] { return IsJpeg() && fExif->IsEdited(); }, {}, Always, tr("Saves EXIF Info") },
         { "SaveIPTCinfo", tr("Save IPTC Info"), "document-save-all", {},
-            [this] { SaveGrid(*fStringGrid2, tr("Sorry, failed to inject IPTC tags")); },
-            [this] { return IsJpeg() && fStringGrid2->IsEdited(); }, {}, Always, tr("Saves IPTC Info") },
+            [this] { SaveGrid(*fIptc, tr("Sorry, failed to inject IPTC tags")); },
+            [this] { return IsJpeg() && fIptc->IsEdited(); }, {}, Always, tr("Saves IPTC Info") },
         { "ShowInGoogleMaps", tr("Show in Google Maps"), "globe", {}, [=, this] { OpenDocument(*this, mapAddress()); },
             [=] { return !mapAddress().isEmpty(); }, {}, [] { return !MapAddress().isEmpty(); },
             tr("Shows Image Location in Google Maps") },
@@ -93,7 +93,7 @@ bool TImageInfoForm::SaveEdit(TPictureFile& file, const TMetadataEdit& edit, con
 TMetadataEdit TImageInfoForm::TakeEdits()
 {
     TMetadataEdit edit;
-    for (TMetadataGrid* grid : { fStringGrid1, fStringGrid2 }) {
+    for (TMetadataGrid* grid : { fExif, fIptc }) {
         grid->EndEditing();
         if (!grid->IsEdited())
             continue;
@@ -155,8 +155,8 @@ bool TImageInfoForm::FindFile(TPictureFile& file)
 void TImageInfoForm::PickupImageGeoInfoClick()
 {
     if (const QStringList position = TImageGeoInfoForm::Pickup(*this); !position.isEmpty()) {
-        fPageControl1->setCurrentIndex(pgEXIF);
-        fStringGrid1->EditPosition(position);
+        fPages->setCurrentIndex(pgEXIF);
+        fExif->EditPosition(position);
     }
 }
 

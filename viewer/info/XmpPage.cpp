@@ -50,20 +50,20 @@ void AppendLines(QStringList& lines, const QTreeWidgetItem& parent, int level)
 
 TXmpPage::TXmpPage()
     : QSplitter(Qt::Vertical)
-    , fTreeView1(new QTreeWidget(this))
+    , fTree(new QTreeWidget(this))
     , fXMPRichEdit(new QPlainTextEdit(this))
     , fNote(new QLabel)
 {
-    fTreeView1->setObjectName("TreeView1");
-    fTreeView1->setHeaderHidden(true);
-    fTreeView1->setUniformRowHeights(true);
+    fTree->setObjectName("TreeView1");
+    fTree->setHeaderHidden(true);
+    fTree->setUniformRowHeights(true);
     fXMPRichEdit->setObjectName("XMPRichEdit");
     fXMPRichEdit->setReadOnly(true);
     fNote->setTextFormat(Qt::PlainText);
     fNote->setAlignment(Qt::AlignCenter);
     fNote->setWordWrap(true);
     fNote->setForegroundRole(QPalette::PlaceholderText);
-    (new QVBoxLayout(fTreeView1->viewport()))->addWidget(fNote);
+    (new QVBoxLayout(fTree->viewport()))->addWidget(fNote);
     setSizes({ 2000, 1000 });
     ReadXMPInfo({});
 }
@@ -71,7 +71,7 @@ TXmpPage::TXmpPage()
 void TXmpPage::ReadXMPInfo(const QByteArray& packet)
 {
     const QString text = IEDecode8Bit(packet).remove(QChar(0));
-    fTreeView1->clear();
+    fTree->clear();
     fXMPRichEdit->setPlainText(text);
     fXMPRichEdit->setHidden(text.isEmpty());
     fNote->setText(text.isEmpty() ? tr("This image has no XMP data.") : XMLToTreeview(text));
@@ -101,15 +101,15 @@ QString TXmpPage::XMLToTreeview(const QString& text)
     }
     if (xml.hasError())
         return tr("The XMP data can't be shown as a tree.") + '\n' + xml.errorString();
-    fTreeView1->addTopLevelItems(document.takeChildren());
-    fTreeView1->expandAll();
-    fTreeView1->setCurrentItem(fTreeView1->topLevelItem(0));
+    fTree->addTopLevelItems(document.takeChildren());
+    fTree->expandAll();
+    fTree->setCurrentItem(fTree->topLevelItem(0));
     return {};
 }
 
 QStringList TXmpPage::TreeLines() const
 {
     QStringList lines;
-    AppendLines(lines, *fTreeView1->invisibleRootItem(), 0);
+    AppendLines(lines, *fTree->invisibleRootItem(), 0);
     return lines;
 }

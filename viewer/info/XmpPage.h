@@ -18,7 +18,7 @@ public:
 private:
     QString XMLToTreeview(const QString& xml); // answers what is wrong with it
 
-    QTreeWidget* fTreeView1;
+    QTreeWidget* fTree;
     QPlainTextEdit* fXMPRichEdit;
     QLabel* fNote;
 };

@@ -47,13 +47,13 @@ TMainForm1::TMainForm1()
     : fCommands(*this)
     , fPanes(new TBrowsingPanes)
     , fPreview(new TPreview(*fPanes))
-    , fStatus(new TBrowsingStatus(*fPanes, fPreview->Image1()))
+    , fStatus(new TBrowsingStatus(*fPanes, fPreview->Picture()))
     , fFilter(new TFilterBar(fCommands, fPanes->Browser().Files()))
     , fShellToolbar(new TShellToolbar(fCommands, fPanes->Browser()))
     , fImageInfo(
           fCommands, *fPanes, [this] { return IsImageShown(); }, [this] { return OffersToolWindows(); })
     , fMultipage(
-          fCommands, *fPanes, fPreview->Image1(), Qt::RightDockWidgetArea, [this] { return OffersToolWindows(); })
+          fCommands, *fPanes, fPreview->Picture(), Qt::RightDockWidgetArea, [this] { return OffersToolWindows(); })
     , fDetailsForFullView(fPanes->Details())
     , fThumbnailsForFullView(fPanes->Thumbnails())
 {
@@ -74,7 +74,7 @@ TMainForm1::TMainForm1()
         fCommands.Run("Play1");
         OpenInFullView();
     });
-    connect(&fPreview->Image1(), &TZidarUdView::DblClick, this, [this] {
+    connect(&fPreview->Picture(), &TZidarUdView::DblClick, this, [this] {
         fCommands.Run("Play1");
         fCommands.Run("FullScreen1");
     });
@@ -87,7 +87,7 @@ TMainForm1::~TMainForm1() = default;
 
 bool TMainForm1::IsImageShown() const
 {
-    return fPanes->OnThumbview() ? fPanes->IsImageSelected() : !fPreview->Image1().IsEmpty();
+    return fPanes->OnThumbview() ? fPanes->IsImageSelected() : !fPreview->Picture().IsEmpty();
 }
 
 // ---- Beginning
@@ -222,7 +222,7 @@ void TMainForm1::OpenInFullView()
     if (!FullView().Open(fPanes->OnThumbview() ? fThumbnailsForFullView : fDetailsForFullView))
         return;
     if (!fPanes->OnThumbview() && !fPanes->ListHasFocus()) // the list opens the file, the preview what it shows
-        fMultipage.ShowFrameIn(FullView().Image1());
+        fMultipage.ShowFrameIn(FullView().Picture());
     CloseToolWindows();
     fPreview->SetCovered(true);
 }
@@ -284,7 +284,7 @@ void TMainForm1::SaveSettings()
     if (isVisible())
         SaveForm(*this, WindowStates(), "Window State");
     if (fPreview->isVisible() && !fPanes->IsExpanded())
-        KeepPreviewSize(fPreview->Image1().ClientSize());
+        KeepPreviewSize(fPreview->Picture().ClientSize());
     SaveColumnStates(fPanes->Details(), WindowStates(), "Column State");
     SaveColumnStates(fPanes->Thumbnails(), WindowStates(), "Column State2");
 }

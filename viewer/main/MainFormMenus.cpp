@@ -38,7 +38,7 @@ void TMainForm1::MakeCommands()
     AddFileCommands(fCommands, *fPanes);
     AddNavigationCommands(fCommands, *fPanes, *fPreview);
     AddListPresentationCommands(fCommands, *fPanes);
-    AddPictureCommands(fCommands, fPreview->Image1(),
+    AddPictureCommands(fCommands, fPreview->Picture(),
         { [this](int direction) { fPanes->Step(direction); }, [this] { return fPanes->Details().Count() > 0; } });
     fCommands.Add({
         { "FullScreen1", tr("Full Screen"), "view-fullscreen", { Qt::Key_Return, Qt::Key_Enter },
@@ -49,7 +49,7 @@ void TMainForm1::MakeCommands()
         { "Options1", tr("&Options"), "configure", {}, [this] { Options1Click(); } },
         { "Exit1", tr("E&xit"), "application-exit", { Qt::ALT | Qt::Key_F4 }, [this] { close(); } },
     });
-    fCommands.LimitKeysTo(fPreview->Image1(), { "FullScreen1", "PreviousImage1", "NextImage1" });
+    fCommands.LimitKeysTo(fPreview->Picture(), { "FullScreen1", "PreviousImage1", "NextImage1" });
 
     AddLaunchCommands(fCommands, *fPanes, Launchers + FurtherLaunchers);
     AddOpenWithCommands(fCommands, *fPanes, Options().OpenWith);
@@ -62,7 +62,7 @@ void TMainForm1::MakeCommands()
     TCheckOption& showMarks = Options().General.ShowRatingandColorLabels;
     AddMarkCommands(fCommands, *fPanes, showMarks);
     ShowMarksOn(
-        fPreview->Image1(), showMarks, [this] { return fPanes->IsVideoSelected() && fPreview->Image1().IsEmpty(); });
+        fPreview->Picture(), showMarks, [this] { return fPanes->IsVideoSelected() && fPreview->Picture().IsEmpty(); });
     ShowMarksOn(fPanes->Thumbnails(), showMarks);
 }
 
@@ -96,25 +96,25 @@ void TMainForm1::MakePopupMenus()
     fCommands.SetPopupMenu(fPanes->Details(), "PopupMenuNew");
     fCommands.SetPopupMenu(fPanes->Thumbnails(), "PopupMenuNew");
     fCommands.SetPopupMenu(fPanes->Tree(), "PopupMenuMRU");
-    fCommands.SetPopupMenu(fPreview->Image1(), "PopupMenu1");
+    fCommands.SetPopupMenu(fPreview->Picture(), "PopupMenu1");
 }
 
 void TMainForm1::MakeToolBars()
 {
     const TCommandNames imageCommands = { "", "FullScreen1", "SetWallpaper1", "ImageInfo1", "MultipageView1" };
-    fCommands.Fill(fPanes->ToolBar1(),
+    fCommands.Fill(fPanes->TreeBar(),
         { "Cut1", "Copy1", "Paste1", "", "Refresh1", "ShowFilterButton", "", "AddToFavorites1", "Favorites1",
             "CompareImages1", "", "AddShellToolBarButton", "RemoveShellToolBarButtons" });
-    fCommands.Fill(fPanes->ToolBar2(),
+    fCommands.Fill(fPanes->ThumbnailBar(),
         TCommandNames { "ChangeView1", "SortAscending", "SortDescending", "", "ThumbSizeButton", "ReloadThumbnail1" }
             + imageCommands);
-    fCommands.Fill(fPanes->ToolBar3(), TCommandNames { "RenameSelected1" } + Launchers);
-    fPanes->ToolBar3().setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
-    fPanes->ToolBar3().setHidden(std::ranges::none_of(fPanes->ToolBar3().actions(), &QAction::isVisible));
-    fCommands.Fill(fPreview->ToolBar4(), PictureBar + imageCommands);
+    fCommands.Fill(fPanes->DetailsBar(), TCommandNames { "RenameSelected1" } + Launchers);
+    fPanes->DetailsBar().setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    fPanes->DetailsBar().setHidden(std::ranges::none_of(fPanes->DetailsBar().actions(), &QAction::isVisible));
+    fCommands.Fill(fPreview->Bar(), PictureBar + imageCommands);
     for (const auto& [name, menu] :
         { std::pair("ShowFilterButton", "FilterPopupMenu"), std::pair("RemoveShellToolBarButtons", "PopupMenu2") }) {
-        QToolButton& button = fCommands.Button(fPanes->ToolBar1(), name);
+        QToolButton& button = fCommands.Button(fPanes->TreeBar(), name);
         button.setMenu(&fCommands.Menu(menu));
         button.setPopupMode(QToolButton::MenuButtonPopup);
     }

@@ -80,13 +80,13 @@ bool TMainForm1::AddToFavorites(QWidget& from, const QStringList& paths)
 {
     const QStringList listable = ListablePaths(&from, tr("Favorites"), paths);
     const THourglass hourglass;
-    Favorites().JvListBox1().AddEntries(listable);
+    Favorites().List().AddEntries(listable);
     return !listable.isEmpty();
 }
 
 bool TMainForm1::MayForgetFavorites()
 {
-    const int unsaved = fFavorites ? fFavorites->JvListBox1().UnsavedCount() : 0;
+    const int unsaved = fFavorites ? fFavorites->List().UnsavedCount() : 0;
     return unsaved == 0
         || Confirm(this, tr("Favorites"), tr("Close, and forget the favorites that you have collected?"),
             tr("Collected and not saved: %1").arg(unsaved), tr("&Close"));

@@ -14,9 +14,9 @@
 TVideoForm::TVideoForm(QWidget* owner)
     : QDialog(owner, Qt::Window)
     , fCommands(*this)
-    , fImage1(new TZidarUdView)
+    , fPicture(new TZidarUdView)
     , fProblem(new QLabel)
-    , fPlayer(*fImage1)
+    , fPlayer(*fPicture)
 {
     setObjectName("VideoForm");
     setModal(true);
@@ -34,10 +34,10 @@ TVideoForm::TVideoForm(QWidget* owner)
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     fCommands.Fill(*bar, { "PlayButton", "PauseButton", "StopButton", "", "CloseButton" });
 
-    fImage1->setObjectName("Image1");
-    fImage1->SetBackground(clBlack);
-    fImage1->SetMouseInteractGeneral(miZoom | miScroll);
-    fImage1->SetDelayZoomFilter(true);
+    fPicture->setObjectName("Image1");
+    fPicture->SetBackground(clBlack);
+    fPicture->SetMouseInteractGeneral(miZoom | miScroll);
+    fPicture->SetDelayZoomFilter(true);
     fProblem->setTextFormat(Qt::PlainText);
     fProblem->setAlignment(Qt::AlignCenter);
     fProblem->setWordWrap(true);
@@ -46,7 +46,7 @@ TVideoForm::TVideoForm(QWidget* owner)
     layout->setContentsMargins({});
     layout->setSpacing(0);
     layout->addWidget(bar);
-    layout->addWidget(fImage1, 1);
+    layout->addWidget(fPicture, 1);
     layout->addWidget(fProblem, 1);
 
     connect(&fPlayer, &TIEVideoPlayer::Started, this, &TVideoForm::FitToVideo);
@@ -66,7 +66,7 @@ void TVideoForm::Open(const QString& path)
 void TVideoForm::done(int result)
 {
     fPlayer.Disconnect();
-    fImage1->Blank();
+    fPicture->Blank();
     QDialog::done(result);
 }
 
@@ -83,7 +83,7 @@ void TVideoForm::PlayButtonClick()
 void TVideoForm::FitToVideo(QSize size)
 {
     constexpr QSize Around(70, 70), Least(360, 200); // the buttons stay in sight
-    fImage1->SetAutoShrink(true);
+    fPicture->SetAutoShrink(true);
     if (isMaximized())
         return;
     const QRect desktop = screen()->availableGeometry();
@@ -97,7 +97,7 @@ void TVideoForm::ShowProblem(const QString& reason)
 {
     fProblem->setText(reason);
     fProblem->setHidden(reason.isEmpty());
-    fImage1->setVisible(reason.isEmpty());
+    fPicture->setVisible(reason.isEmpty());
     fCommands.Update();
 }
 

@@ -27,7 +27,7 @@ private:
     void ShowProblem(const QString& reason);
 
     TCommands fCommands;
-    TZidarUdView* fImage1;
+    TZidarUdView* fPicture;
     QLabel* fProblem;
     TIEVideoPlayer fPlayer;
     QString fPath;

@@ -53,7 +53,7 @@ TEST_F(Dialogs, CancelChangesNothingAndOkIsOneStep)
         EXPECT_EQ(Document().Proc().UndoCount(), 1);
         Run("Undo1");
         EXPECT_EQ(LargestDifference(Image(), picture), 0);
-        EXPECT_TRUE(SamePicture(source.ZidarUdView1().IEBitmap(), other));
+        EXPECT_TRUE(SamePicture(source.View().IEBitmap(), other));
     }
     EXPECT_EQ(Messages.Texts, QStringList());
 }

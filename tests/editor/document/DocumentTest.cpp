@@ -262,14 +262,14 @@ TEST_F(Editing, StaysInsideAnEllipse)
 
 TEST_F(Editing, OptionsReachTheActiveDocumentAndLaterOnes)
 {
-    const TZidarUdView& first = Frame.NewDocument().ZidarUdView1();
-    const TZidarUdView& active = Frame.NewDocument().ZidarUdView1();
+    const TZidarUdView& first = Frame.NewDocument().View();
+    const TZidarUdView& active = Frame.NewDocument().View();
     const int before = Options().Zoom.ZoomFilter;
     WhenShown("OptionsForm", [](QDialog& form) { Pick(form, "ZoomFilterBox", "Bell"); });
     Run("Options1");
     EXPECT_EQ(first.ZoomFilter(), before);
     EXPECT_EQ(active.ZoomFilter(), rfBell);
-    EXPECT_EQ(Frame.NewDocument().ZidarUdView1().ZoomFilter(), rfBell);
+    EXPECT_EQ(Frame.NewDocument().View().ZoomFilter(), rfBell);
     Options().Zoom.ZoomFilter = before;
     Options().WriteToAppStorage();
 }

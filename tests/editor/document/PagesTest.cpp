@@ -22,7 +22,7 @@ struct Pages : TMainFormTest
         Frame.OpenImageFile(Folder.Path(name));
     }
 
-    TZidarUdMView& Strip() const { return *Document().ZidarUdMView1(); }
+    TZidarUdMView& Strip() const { return *Document().PageStrip(); }
     void Click(const char* button) const { Control<QPushButton>(Document(), button).click(); }
 
     QList<int> WidthsInFile(const QString& name) const

@@ -57,7 +57,7 @@ TEST_F(EditorTools, WhatIsTypedOrTurnedInThePanelIsTheLayers)
     feather.selectAll();
     QTest::keyClicks(&feather, "7");
     Open(100, 100);
-    EXPECT_EQ(first.ZidarUdView1().Layer(1).AlphaEdgeFeathering, 7);
+    EXPECT_EQ(first.View().Layer(1).AlphaEdgeFeathering, 7);
     EXPECT_EQ(View().Layer(0).AlphaEdgeFeathering, 0);
     EXPECT_EQ(feather.value(), 0);
 }

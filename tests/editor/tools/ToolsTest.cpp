@@ -62,7 +62,7 @@ TEST_F(EditorTools, RatiosAreChosenAndOnlyRememberedOnRequest)
     Open(50, 50);
     EXPECT_TRUE(Action("FreeSelectionAspectRatio").isChecked());
     TMainForm next;
-    EXPECT_EQ(next.Frame().NewDocument().ZidarUdView1().SelectionLockAspectRatio, 2.25);
+    EXPECT_EQ(next.Frame().NewDocument().View().SelectionLockAspectRatio, 2.25);
     Q_EMIT frame.SavingSettings();
     TIniStore::FlushAll();
 }

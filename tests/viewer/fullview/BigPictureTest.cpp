@@ -44,7 +44,7 @@ protected:
         fList.Items.push_back({ path });
         return path;
     }
-    int Shown() { return fWindow.Image1().IEBitmap().Width(); }
+    int Shown() { return fWindow.Picture().IEBitmap().Width(); }
     QString Status() { return fWindow.findChildren<QLabel*>().last()->text(); }
     QString CheckedZoom()
     {
@@ -61,7 +61,7 @@ protected:
         QTest::qWait(0); // the window gets its size
     }
     void TearDown() override { Options().FullScreen.Reset(); }
-    void SetUp() override { fWindow.Image1().ZoomCommands().AddTo(fZoomMenu); }
+    void SetUp() override { fWindow.Picture().ZoomCommands().AddTo(fZoomMenu); }
 
     QTemporaryDir fFolder;
     TestList fList;
@@ -144,29 +144,29 @@ TEST_F(BigPicture, FitsAndTicksByThePictureSizeAndTheMode)
     Options().FullScreen.JpegScale = ioJPEG_FULLSIZE;
     Open(0);
     const auto fitted = [&] {
-        const QSize view = fWindow.Image1().ClientSize();
+        const QSize view = fWindow.Picture().ClientSize();
         return 100 * std::min(view.width() / 80.0, view.height() / 60.0);
     };
-    EXPECT_EQ(fWindow.Image1().Zoom(), 100);
+    EXPECT_EQ(fWindow.Picture().Zoom(), 100);
     EXPECT_EQ(CheckedZoom(), "100 %");
 
     Options().FullScreen.AutoFitSmallImages = true;
     fWindow.ShrinkToFit2Click();
-    EXPECT_DOUBLE_EQ(fWindow.Image1().Zoom(), fitted());
+    EXPECT_DOUBLE_EQ(fWindow.Picture().Zoom(), fitted());
     EXPECT_TRUE(CheckedZoom().startsWith("Custom: "));
     fWindow.FullScreenView1Click();
     QTest::qWait(0);
-    EXPECT_DOUBLE_EQ(fWindow.Image1().Zoom(), fitted());
+    EXPECT_DOUBLE_EQ(fWindow.Picture().Zoom(), fitted());
     EXPECT_EQ(CheckedZoom(), "100 %");
 
     fWindow.Commands().Run("NextImage1");
-    const double shrunk = fWindow.Image1().Zoom();
+    const double shrunk = fWindow.Picture().Zoom();
     EXPECT_LT(shrunk, 100);
     fWindow.Unhide1Click(); // smaller by the bars, at the same zoom
     QTest::qWait(0);
-    EXPECT_EQ(fWindow.Image1().Zoom(), shrunk);
+    EXPECT_EQ(fWindow.Picture().Zoom(), shrunk);
     fWindow.OriginalSize2Click();
-    EXPECT_EQ(fWindow.Image1().Zoom(), 100);
+    EXPECT_EQ(fWindow.Picture().Zoom(), 100);
     EXPECT_EQ(CheckedZoom(), "100 %");
 }
 
@@ -174,7 +174,7 @@ TEST_F(BigPicture, StepsThroughThePresetsOrByOnePercent)
 {
     AddPicture("a.jpg", 500, 500);
     Open(0);
-    TZoomCommands& zoom = fWindow.Image1().ZoomCommands();
+    TZoomCommands& zoom = fWindow.Picture().ZoomCommands();
     struct TCase
     {
         int Preset;
@@ -184,15 +184,15 @@ TEST_F(BigPicture, StepsThroughThePresetsOrByOnePercent)
     for (const TCase& c : { TCase { 100, true, 150 }, { 800, true, 1600 }, { 1600, true, 1600 }, { 75, false, 50 },
              { 10, false, 5 }, { 5, false, 5 } }) {
         zoom.SetPresetZoom(c.Preset);
-        QTest::keyClick(fWindow.Image1().viewport(), c.In ? '+' : '-');
-        EXPECT_EQ(fWindow.Image1().Zoom(), c.Expected);
+        QTest::keyClick(fWindow.Picture().viewport(), c.In ? '+' : '-');
+        EXPECT_EQ(fWindow.Picture().Zoom(), c.Expected);
         EXPECT_EQ(CheckedZoom(), QString("%1 %").arg(c.Expected));
     }
     zoom.SetPresetZoom(200);
     fZoomMenu.actions().last()->trigger(); // "Custom:"
-    EXPECT_EQ(fWindow.Image1().Zoom(), 200);
+    EXPECT_EQ(fWindow.Picture().Zoom(), 200);
     zoom.StepZoomIn();
-    EXPECT_EQ(fWindow.Image1().Zoom(), 201);
+    EXPECT_EQ(fWindow.Picture().Zoom(), 201);
     EXPECT_EQ(CheckedZoom(), "Custom: 201 %");
 }
 
@@ -201,10 +201,10 @@ TEST_F(BigPicture, FitsWhatTheSliderCannotShow)
     AddPicture("panorama.jpg", 60000, 10);
     Options().FullScreen.JpegScale = ioJPEG_FULLSIZE;
     Open(0);
-    EXPECT_NEAR(fWindow.Image1().Zoom(), fWindow.Image1().ClientSize().width() / 600.0, 1e-9);
+    EXPECT_NEAR(fWindow.Picture().Zoom(), fWindow.Picture().ClientSize().width() / 600.0, 1e-9);
     EXPECT_EQ(fWindow.findChild<QSlider*>()->value(), 5);
-    fWindow.Image1().ZoomCommands().StepZoomIn();
-    EXPECT_EQ(fWindow.Image1().Zoom(), 5);
+    fWindow.Picture().ZoomCommands().StepZoomIn();
+    EXPECT_EQ(fWindow.Picture().Zoom(), 5);
 }
 
 TEST_F(BigPicture, MouseZoomsWhileHeldAndWheelFollowsItsOption)
@@ -213,14 +213,14 @@ TEST_F(BigPicture, MouseZoomsWhileHeldAndWheelFollowsItsOption)
     AddPicture("b.jpg", 301, 300);
     Options().FullScreen.MouseInteract = miopQuickZoom;
     Open(0);
-    QWidget* const view = fWindow.Image1().viewport();
+    QWidget* const view = fWindow.Picture().viewport();
     QTest::mousePress(view, Qt::RightButton);
-    EXPECT_EQ(fWindow.Image1().Zoom(), 100);
+    EXPECT_EQ(fWindow.Picture().Zoom(), 100);
     QTest::mouseRelease(view, Qt::RightButton);
     QTest::mousePress(view, Qt::LeftButton);
-    EXPECT_EQ(fWindow.Image1().Zoom(), 200);
+    EXPECT_EQ(fWindow.Picture().Zoom(), 200);
     QTest::mouseRelease(view, Qt::LeftButton);
-    EXPECT_EQ(fWindow.Image1().Zoom(), 100);
+    EXPECT_EQ(fWindow.Picture().Zoom(), 100);
 
     Options().FullScreen.MouseWheel = mwopNextPreviousImage;
     const QPointF place = view->rect().center();
@@ -260,7 +260,7 @@ TEST_F(BigPicture, ATurnOutlastsAnotherModeButNotAnotherPicture)
     fWindow.Commands().Run("RotateCW1");
     fWindow.OriginalSize2Click();
     EXPECT_EQ(Shown(), 2000);
-    EXPECT_EQ(fWindow.Image1().IEBitmap().Height(), 4000);
+    EXPECT_EQ(fWindow.Picture().IEBitmap().Height(), 4000);
     fWindow.Commands().Run("NextImage1");
     EXPECT_EQ(Shown(), 200);
 }

@@ -17,16 +17,16 @@ TEST_F(MainForm, TheSelectedPictureIsShownReducedAndItsStoredSizeTold)
     Start();
     ASSERT_TRUE(List().SelectPath(large));
     ASSERT_TRUE(Shows(large));
-    EXPECT_LT(Image1().IEBitmap().Width(), 4000);
+    EXPECT_LT(PreviewPicture().IEBitmap().Width(), 4000);
     EXPECT_TRUE(Status(3).startsWith("large.jpg -  (4000 x 3000) - 1:")) << Status(3).toStdString();
     EXPECT_TRUE(Status(2).startsWith("Loaded in: "));
 
-    const int width = Image1().IEBitmap().Width();
+    const int width = PreviewPicture().IEBitmap().Width();
     Form->resize(Form->size() * 3);
-    EXPECT_TRUE(WaitFor([&] { return Image1().IEBitmap().Width() > width; }));
+    EXPECT_TRUE(WaitFor([&] { return PreviewPicture().IEBitmap().Width() > width; }));
 
     List().SelectPath(note);
-    EXPECT_TRUE(WaitFor([&] { return Image1().IsEmpty(); }));
+    EXPECT_TRUE(WaitFor([&] { return PreviewPicture().IsEmpty(); }));
     EXPECT_TRUE(Status(3).startsWith("note.jpg - ")) << Status(3).toStdString(); // and why it can't be shown
     EXPECT_FALSE(Status(3).contains("4000"));
     List().SelectAll();
@@ -132,7 +132,7 @@ TEST_F(MainForm, ThePreviewFollowsItsFileAndComesBackAfterEscape)
     EXPECT_TRUE(WaitFor([&] { return Status(3).startsWith("<b>a b.png -  (90 x 70)"); })) << qPrintable(Status(3));
 
     Press(Qt::Key_Escape);
-    EXPECT_TRUE(Image1().IsEmpty());
+    EXPECT_TRUE(PreviewPicture().IsEmpty());
     EXPECT_FALSE(Form->Commands()["RotateCW1"].isEnabled());
     QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, List().visualRect(List().currentIndex()).center());
     EXPECT_TRUE(Shows(path));
@@ -167,7 +167,7 @@ TEST_F(MainForm, KeysAndMouseButtonsStepAfterAClickOnThePreview)
     Start();
     List().SelectPath(a);
     for (const auto& [key, path] : { std::pair(Qt::Key_Down, b), { Qt::Key_End, c }, { Qt::Key_Home, a } }) {
-        Image1().setFocus();
+        PreviewPicture().setFocus();
         Press(key);
         EXPECT_TRUE(Shows(path));
         EXPECT_TRUE(List().hasFocus());

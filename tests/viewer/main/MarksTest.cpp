@@ -22,15 +22,15 @@ TEST_F(Marks, WhatIsWrittenShowsInPreviewFullViewAndThumbnails)
     ASSERT_TRUE(Shows(path));
     Press(Qt::Key_4, Qt::ControlModifier | Qt::AltModifier);
     ASSERT_TRUE(WaitFor([] { return !LongWorkRunning(); }));
-    EXPECT_FALSE(HasColor(Image1(), Work));
+    EXPECT_FALSE(HasColor(PreviewPicture(), Work));
     Trigger("ShowRatingColorLabels1");
-    EXPECT_TRUE(WaitFor([&] { return HasColor(Image1(), Work); }, 10000));
+    EXPECT_TRUE(WaitFor([&] { return HasColor(PreviewPicture(), Work); }, 10000));
 
     Panes().SetThumbview(true);
     EXPECT_TRUE(WaitFor([&] { return HasColor(List(), Work); }, 10000));
     Form->OpenInFullView();
     GetBigPicture().Commands().Run("ToDo1");
-    EXPECT_TRUE(WaitFor([&] { return HasColor(GetBigPicture().Image1(), ToDo); }, 10000));
+    EXPECT_TRUE(WaitFor([&] { return HasColor(GetBigPicture().Picture(), ToDo); }, 10000));
     GetBigPicture().close();
     EXPECT_TRUE(WaitFor([&] { return HasColor(List(), ToDo) && !HasColor(List(), Work); }, 10000));
 }

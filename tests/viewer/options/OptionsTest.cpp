@@ -99,7 +99,7 @@ TEST_F(ViewerOptions, OptionsOfTheViewsCanBeSeen)
         { &colors.CompressedTextColor, &List() }, { &colors.ExpandedMarkTextColor, &Panes().Tree() },
         { &colors.HighlightFillColor, &List() }, { &colors.HighlightBorderColor, &List() },
         { &colors.TreeLineColor, &Panes().Tree() }, { &colors.BackgroundColor, &List() },
-        { &colors.PreviewBackgroundColor, &Image1() } };
+        { &colors.PreviewBackgroundColor, &PreviewPicture() } };
     for (const auto& [option, view] : cases) {
         EXPECT_FALSE(painted(*view, 0xff00ff)) << qPrintable(option->Name);
         *option = 0xff00ff;
@@ -150,9 +150,9 @@ TEST_F(ViewerOptions, ThePictureShownFollowsItsOptions)
     List().SelectPath(path);
     ASSERT_TRUE(Shows(path));
     Options().Preview.JpegScale = ioJPEG_HALF;
-    EXPECT_TRUE(WaitFor([&] { return Image1().IEBitmap().Width() == 80; }));
+    EXPECT_TRUE(WaitFor([&] { return PreviewPicture().IEBitmap().Width() == 80; }));
     Options().Preview.AutoFitSmallImages = true;
-    EXPECT_TRUE(WaitFor([&] { return Image1().Zoom() > 200; }));
+    EXPECT_TRUE(WaitFor([&] { return PreviewPicture().Zoom() > 200; }));
 }
 
 TEST_F(ViewerOptions, ClearingACustomCacheLeavesTheUsersFiles)

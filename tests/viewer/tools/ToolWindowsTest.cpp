@@ -46,9 +46,9 @@ protected:
     TImageList& OpenFavorites(const QStringList& entries)
     {
         Start();
-        Form->Favorites().JvListBox1().AddEntries(entries);
+        Form->Favorites().List().AddEntries(entries);
         Trigger("Favorites1");
-        return Form->Favorites().JvListBox1();
+        return Form->Favorites().List();
     }
     void InFavorites(const char* command) { Form->Favorites().Commands().Run(command); }
     static void Select(TImageList& list, std::initializer_list<int> rows)
@@ -70,7 +70,7 @@ TEST_F(ToolWindows, AddsTheSelectionButNoVideoAndNoNameThatAListWouldSplit)
     ASSERT_EQ(List().SelectedCount(), 3);
     TMessageCatcher messages;
     Trigger("AddToFavorites1");
-    EXPECT_EQ(Form->Favorites().JvListBox1().Entries(), QStringList(a));
+    EXPECT_EQ(Form->Favorites().List().Entries(), QStringList(a));
     EXPECT_EQ(messages.Texts.size(), 1);
     EXPECT_FALSE(Form->close()); // it would lose them
     EXPECT_EQ(messages.Texts.size(), 2);
@@ -92,7 +92,7 @@ TEST_F(ToolWindows, FavoritesArePreviewedAndWalkedInTheFullView)
     EXPECT_FALSE(full.Commands()["AddToFavorites1"].isEnabled());
     for (const QString& next : { a, b, b }) {
         full.Commands().Run("NextImage1");
-        EXPECT_EQ(full.Image1().Path(), next);
+        EXPECT_EQ(full.Picture().Path(), next);
     }
     const QString renamed = Pictures.Path("renamed.png");
     ASSERT_TRUE(QFile::rename(b, renamed));
@@ -244,15 +244,15 @@ TEST_F(ToolWindows, TheStripDocksShowsFramesAndClosesAtASinglePicture)
     EXPECT_FALSE(strip.isFloating());
     EXPECT_FALSE(Form->Commands()["ExpandedView1"].isVisible());
     strip.Seek(1);
-    EXPECT_EQ(Image1().IEBitmap().Width(), 30);
+    EXPECT_EQ(PreviewPicture().IEBitmap().Width(), 30);
     EXPECT_TRUE(Status(3).contains("(30 x 10)"));
 
     const QString animation = Pictures.Path("animation.gif");
-    ASSERT_TRUE(strip.ZidarUdMView1().MIO().SaveToFile(animation));
+    ASSERT_TRUE(strip.Frames().MIO().SaveToFile(animation));
     ASSERT_TRUE(WaitFor([&] { return List().SelectPath(animation); }) && Shows(animation));
     ASSERT_TRUE(WaitFor([&] { return strip.Path() == animation && !strip.IsReading(); }));
-    EXPECT_EQ(strip.ZidarUdMView1().ImageCount(), 3);
-    EXPECT_EQ(strip.ZidarUdMView1().SelectedImage(), 0);
+    EXPECT_EQ(strip.Frames().ImageCount(), 3);
+    EXPECT_EQ(strip.Frames().SelectedImage(), 0);
 
     List().SelectPath(Pictures.Path("page.png"));
     EXPECT_TRUE(WaitFor([&] { return !strip.IsShown(); }));
@@ -293,12 +293,12 @@ TEST_F(ToolWindows, TheFloatingStripTakesClicksOverTheFullViewWhichWalksItsFrame
     auto& strip = Control<TMultipageviewForm1>(full, "MultipageviewForm1");
     strip.resize(700, 500);
     ASSERT_TRUE(strip.isFloating() && QTest::qWaitForWindowExposed(&strip));
-    TZidarUdMView& grid = strip.ZidarUdMView1();
+    TZidarUdMView& grid = strip.Frames();
     QTest::mouseClick(
         strip.windowHandle(), Qt::LeftButton, {}, grid.viewport()->mapTo(&strip, grid.ImageRect(2).center()));
-    EXPECT_EQ(full.Image1().IEBitmap().Width(), 40);
+    EXPECT_EQ(full.Picture().IEBitmap().Width(), 40);
     full.Commands().Run("PreviousImage1");
-    EXPECT_EQ(full.Image1().IEBitmap().Width(), 30);
+    EXPECT_EQ(full.Picture().IEBitmap().Width(), 30);
     full.close();
     EXPECT_FALSE(strip.IsShown());
 }
