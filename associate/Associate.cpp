@@ -4,7 +4,7 @@
 #include "associate/DefaultApplications.h"
 #include "associate/DesktopEntry.h"
 #include "associate/MimeTypes.h"
-#include "imaging/io/registry/Extensions.h"
+#include "imaging/io/registry/Formats.h"
 #include "platform/SettingsFolders.h"
 
 #include <QDir>

@@ -1,20 +1,20 @@
 #include "suite/application/Extensions.h"
 
-#include "imaging/io/registry/Extensions.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/registry/Formats.h"
 
 QStringList ExtensionsOf(std::initializer_list<int> fileTypes, bool forSaving)
 {
     const int least = forSaving ? TIEExtension::Saved : TIEExtension::Shown;
-    return IEExtensionsWhere([&](const TIEExtension& each) {
-        return each.Use >= least && std::ranges::find(fileTypes, each.FileType) != fileTypes.end();
+    return IEExtensionsWhere([&](const TIEExtension& each, const TIEFormat& format) {
+        return each.Use >= least && std::ranges::find(fileTypes, format.FileType) != fileTypes.end();
     });
 }
 
 const QStringList& ImageExtensions()
 {
     static const QStringList extensions =
-        IEExtensionsWhere([](const TIEExtension& each) { return each.Use >= TIEExtension::Shown; });
+        IEExtensionsWhere([](const TIEExtension& each, const TIEFormat&) { return each.Use >= TIEExtension::Shown; });
     return extensions;
 }
 

@@ -1,6 +1,6 @@
 #include "viewer/options/Options.h"
 
-#include "imaging/io/registry/Extensions.h"
+#include "imaging/io/registry/Formats.h"
 #include "platform/ColorText.h"
 #include "platform/IniStore.h"
 #include "suite/application/Extensions.h"

@@ -3,7 +3,6 @@
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/documents/dicom/DicomReader.h"
 #include "imaging/documents/dicom/DicomWriter.h"
-#include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
 
@@ -109,7 +108,7 @@ private:
         params.Assign(ofImage);
         fSize = { bitmap.Width(), bitmap.Height() };
         fFormat = bitmap.PixelFormat();
-        if (!IEFormatsForDICOM(params.DICOM_Compression()).Contains(fFormat))
+        if (!IEDicomPixelsToWrite(params.DICOM_Compression()).Contains(fFormat))
             throw EIEException("Unsupported pixel format");
         params.SetBitDepthFromPixelFormat(fFormat);
         params.Width = fSize.width();
@@ -137,6 +136,9 @@ void WritePicture(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params,
 void IERegisterDicomFormats(TIEFileFormats& formats)
 {
     TIECodecSlots& more = formats.SetCodec(ioDICOM, ReadPicture, WritePicture, IsDICOMStream, IEDICOMGetFrameCount);
+    more.PixelsToWrite = [](const TIOParams& params, const TIEBitmap&) {
+        return IEDicomPixelsToWrite(params.DICOM_Compression());
+    };
     more.MakeFrameReader = [] { return std::make_unique<TFrameReader>(); };
     more.MakeFrameWriter = [](QIODevice& stream, const TIEFramesToWrite& frames) {
         return std::make_unique<TFrameWriter>(stream, frames.Count);

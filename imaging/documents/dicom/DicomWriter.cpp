@@ -8,7 +8,6 @@
 #include "imaging/documents/dicom/DicomDataSet.h"
 #include "imaging/documents/dicom/DicomElementWriter.h"
 #include "imaging/documents/dicom/DicomPreparation.h"
-#include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"
 #include "platform/CopyRange.h"
@@ -124,6 +123,20 @@ void BeginPixelData(TContext& context, const TIEBitmap& bitmap)
 
 } // namespace
 
+TIEPixelFormats IEDicomPixelsToWrite(TIEDicomCompression compression)
+{
+    switch (compression) {
+    case iedcRLE:
+    case iedcJPEG2000:
+    case iedcLosslessJPEG2000:
+        return { ie8g, ie16g, ie24RGB };
+    case iedcJPEG:
+        return { ie8g, ie24RGB };
+    default:
+        return { ie8g, ie16g, ie24RGB, ie32f }; // single bits are refused by other programs, or shown too dark
+    }
+}
+
 std::unique_ptr<TIEDicomWriteContext> IEDicomWriterCreate(
     QIODevice& stream, TIOParams& params, int imagesCount, bool prepareTags, const TProgressRec& progress)
 {
@@ -141,7 +154,7 @@ void IEDicomWriterAddImage(TIEDicomWriteContext& context, const TIEBitmap& bitma
 {
     if (context.AddedImages == context.ImagesCount)
         return;
-    if (!encodedStream && !IEFormatsForDICOM(context.Compression).Contains(bitmap.PixelFormat()))
+    if (!encodedStream && !IEDicomPixelsToWrite(context.Compression).Contains(bitmap.PixelFormat()))
         throw EIEException("Unsupported pixel format");
     if (context.AddedImages == 0)
         BeginPixelData(context, bitmap);

@@ -1,6 +1,7 @@
 // Writes DICOM files (PS3.10): the record's tags, then the frames, in the transfer syntax that the tags name.
 #pragma once
 
+#include "imaging/bitmap/Pixels.h"
 #include "imaging/bitmap/Progress.h"
 #include "imaging/io/registry/ParamTypes.h"
 
@@ -35,6 +36,8 @@ std::unique_ptr<TIEDicomWriteContext> IEDicomWriterCreate(
 // `encodedStream`, where given, holds the frame as it is to be stored.
 void IEDicomWriterAddImage(TIEDicomWriteContext& context, const TIEBitmap& bitmap, QIODevice* encodedStream = nullptr);
 void IEDicomWriterClose(std::unique_ptr<TIEDicomWriteContext> context);
+
+TIEPixelFormats IEDicomPixelsToWrite(TIEDicomCompression compression);
 
 // Copies a file with other tags (nullptr: its own). Its pixel data stays byte for byte, and with it the tags that say
 // how to read it.

@@ -3,89 +3,23 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/registry/Formats.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/processing/geometry/Orientation.h"
 
 namespace {
 
-constexpr TIEPixelFormats anyFormat;
-constexpr TIEPixelFormats BitsOrColors(ie1g, ie24RGB);
-constexpr TIEPixelFormats WithOrWithoutAlpha(ie24RGB, ie32RGB);
-constexpr TIEPixelFormats GrayOrDeepColors(ie1g, ie8g, ie16g, ie24RGB, ie48RGB);
-
-TColor BackgroundOfPNG(const TIOParams& params)
-{
-    return TRGB2TColor(params.PNG_Background);
-}
-
-TColor BackgroundOfGIF(const TIOParams& params)
-{
-    return TRGB2TColor(params.GIF_FlagTranspColor ? params.GIF_TranspColor : params.GIF_Background);
-}
-
-constexpr TIEFormatRules FormatRules[] = {
-    { ioTIFF, anyFormat, true }, // depends on the compression, see IEFormatsToWrite
-    { ioGIF, anyFormat, true, BackgroundOfGIF },
-    { ioJPEG, { ie1g, ie8g, ie24RGB } },
-    { ioPCX, BitsOrColors },
-    { ioBMP, { ie1g, ie8p, ie8g, ie24RGB, ie32RGB } },
-    { ioBMPRAW, anyFormat },
-    { ioICO, BitsOrColors, true },
-    { ioPNG, anyFormat, true, BackgroundOfPNG },
-    { ioTGA, BitsOrColors },
-    { ioPXM, { ie1g, ie24RGB, ie48RGB } },
-    { ioJP2, GrayOrDeepColors, true },
-    { ioJ2K, GrayOrDeepColors, true },
-    { ioWBMP, BitsOrColors },
-    { ioPS, BitsOrColors },
-    { ioDCX, BitsOrColors },
-    { ioPSD, { ie1g, ie8p, ie8g, ie16g, ie24RGB, ieCMYK, ie48RGB, ieCIELab, ie32RGB }, true },
-    { ioDICOM, anyFormat }, // depends on the compression
-    { ioIEN, anyFormat, true },
-    { ioPDF, anyFormat, true },
-    { ioSVG, anyFormat, true },
-    { ioHDP, anyFormat, true },
-    { ioDDS, anyFormat, true },
-    { ioHEIF, WithOrWithoutAlpha, true },
-    { ioWEBP, WithOrWithoutAlpha, true },
-};
-constexpr TIEFormatRules RulesOfPlugIns = { ioUnknown, BitsOrColors };
-
-TIEPixelFormats FormatsForTIFF(const TIOParams& params)
-{
-    if (params.TIFF_Compression == ioTIFF_OLDJPEG || params.TIFF_Compression == ioTIFF_JPEG)
-        return { ie1g, ie8g, ie16g, ie24RGB, ie32f, ieCMYK, ie48RGB };
-    return { ie1g, ie8p, ie8g, ie16g, ie24RGB, ie32f, ieCMYK, ie48RGB };
-}
-
-// One bit for each pixel leaves no room for transparency in a PNG file.
-TIEPixelFormats FormatsForPNG(const TIEBitmap& bitmap)
-{
-    if (bitmap.PixelFormat() != ie1g || !bitmap.HasAlphaChannel(true))
-        return anyFormat;
-    const TIEBitmap& alpha = *bitmap.AlphaChannelOpt();
-    for (int y = 0; y < alpha.Height(); ++y) {
-        const uint8_t* row = alpha.Scanline(y);
-        if (std::any_of(row, row + alpha.Width(), [](uint8_t value) { return value != 0 && value != 255; }))
-            return { ie24RGB };
-    }
-    return { ie8p };
-}
-
 // Else transparency would vanish and uncover the colours beneath it.
 bool HoldsAlpha(int fileType, TIEPixelFormat format)
 {
-    constexpr int Without[] = { ioPCX, ioDCX, ioPXM, ioWBMP, ioPS, ioDICOM };
-    constexpr int WithoutInBits[] = { ioTIFF, ioTGA, ioBMP };
-    return std::ranges::find(Without, fileType) == std::end(Without)
-        && (format != ie1g || std::ranges::find(WithoutInBits, fileType) == std::end(WithoutInBits));
+    const TIEAlphaHeld alpha = IEFormatOf(fileType).Alpha;
+    return alpha != ieahNone && (alpha != ieahNotInBits || format != ie1g);
 }
 
 bool StoresOrientation(int fileType, const TIOParams& params)
 {
-    const bool hasOwnField = fileType == ioTIFF || fileType == ioHDP || fileType == ioHEIF || fileType == ioIEN;
-    const bool isTurnedElsewhere = fileType != ioJP2;
-    return hasOwnField || (isTurnedElsewhere && params.EXIF_HasEXIFData && IEMetaInfoSupport(fileType) & ierEXIF);
+    const TIEFormat& format = IEFormatOf(fileType);
+    return format.HoldsOneOf(iehOrientation) || (format.HoldsOneOf(iehOrientationInEXIF) && params.EXIF_HasEXIFData);
 }
 
 QString KeyOfChosenFormat(int fileType)
@@ -108,38 +42,10 @@ void IESetChosenFormat(TIOParams& params, int fileType, TIEPixelFormat format)
         params.Dict().Insert(KeyOfChosenFormat(fileType), QString::number(format));
 }
 
-const TIEFormatRules& IEFormatRulesOf(int fileType)
-{
-    const auto found = std::ranges::find(FormatRules, fileType, &TIEFormatRules::FileType);
-    return found == std::end(FormatRules) ? RulesOfPlugIns : *found;
-}
-
-TIEPixelFormats IEFormatsForDICOM(TIEDicomCompression compression)
-{
-    switch (compression) {
-    case iedcRLE:
-    case iedcJPEG2000:
-    case iedcLosslessJPEG2000:
-        return { ie8g, ie16g, ie24RGB };
-    case iedcJPEG:
-        return { ie8g, ie24RGB };
-    default:
-        return { ie8g, ie16g, ie24RGB, ie32f }; // single bits are refused by other programs, or shown too dark
-    }
-}
-
 TIEPixelFormats IEFormatsToWrite(int fileType, const TIOParams& params, const TIEBitmap& bitmap)
 {
-    switch (fileType) {
-    case ioTIFF:
-        return FormatsForTIFF(params);
-    case ioDICOM:
-        return IEFormatsForDICOM(params.DICOM_Compression());
-    case ioPNG:
-        return FormatsForPNG(bitmap);
-    default:
-        return IEFormatRulesOf(fileType).Accepted;
-    }
+    const auto& ofCodec = IECodecSlotsOf(fileType).PixelsToWrite;
+    return ofCodec ? ofCodec(params, bitmap) : IEFormatOf(fileType).Pixels;
 }
 
 bool IEAbortUnreadable(int fileType, const TProgressRec& progress)
@@ -189,7 +95,7 @@ const TIEBitmap* IEPrepareToWrite(
         workOnCopy();
         IEApplyEXIFOrientation(copy, params.TIFF_Orientation);
     }
-    if (IEFormatRulesOf(fileType).OptimizeAlpha && IEIOSettings().AutoOptimizeOnSave && image->AlphaChannelOpt())
+    if (IEIOSettings().AutoOptimizeOnSave && image->AlphaChannelOpt())
         image->AlphaChannel().SyncFull();
     const bool asksForFourBits =
         params.BitsPerSample == 4 && image->PixelFormat() == ie8p && image->PaletteUsed() <= 16;

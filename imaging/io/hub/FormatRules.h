@@ -1,4 +1,4 @@
-// What the hub has to know of single formats.
+// What becomes of an image before a codec writes it.
 #pragma once
 
 #include "imaging/bitmap/Pixels.h"
@@ -7,15 +7,6 @@
 class TIEBitmap;
 class TIOParams;
 
-struct TIEFormatRules
-{
-    int FileType;
-    TIEPixelFormats Accepted; // what the writer takes; other images are written in another format
-    bool OptimizeAlpha = false; // an alpha plane without transparency needn't be written
-    TColor (*Background)(const TIOParams& params) = nullptr; // the colour that a file just read is meant to lie on
-};
-
-const TIEFormatRules& IEFormatRulesOf(int fileType);
 TIEPixelFormats IEFormatsToWrite(int fileType, const TIOParams& params, const TIEBitmap& bitmap);
 bool IEAbortUnreadable(int fileType, const TProgressRec& progress); // for a type without a reader, or none
 bool IEHasEngine(int fileType); // false where the settings have switched the format off
@@ -32,6 +23,3 @@ void IESetChosenFormat(TIOParams& params, int fileType, TIEPixelFormat format);
 // depth. nullptr, and the work aborted, when the format can't hold it.
 const TIEBitmap* IEPrepareToWrite(
     TIEBitmap& bitmap, TIEBitmap& copy, int fileType, TIOParams& params, bool mayConvert, const TProgressRec& progress);
-
-enum TIEDicomCompression : uint8_t;
-TIEPixelFormats IEFormatsForDICOM(TIEDicomCompression compression);

@@ -273,7 +273,7 @@ void TZidarUdIO::FinishImage(int fileType)
                 progress.AbortDamaged("it holds no picture");
             return;
         }
-        if (const auto background = IEFormatRulesOf(fileType).Background)
+        if (const auto background = IECodecSlotsOf(fileType).Background)
             SetBackground(background(params));
         params.UpdateDpi(-1, -1);
         if (AutoAdjustDPI && fileType != ioDICOM) // its samples are measurements

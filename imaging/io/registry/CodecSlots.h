@@ -3,6 +3,7 @@
 #pragma once
 
 #include "imaging/bitmap/MultiBitmap.h"
+#include "imaging/bitmap/Pixels.h"
 #include "imaging/bitmap/Progress.h"
 
 class TIELayer;
@@ -20,7 +21,7 @@ public:
     virtual void CompleteFrame(TIEMultiBitmap::TFrame&) { }
 };
 
-// Writes several images as one file. Each comes in a pixel format that FormatRules.cpp names for the format, with a
+// Writes several images as one file. Each comes in a pixel format that the format takes, with a
 // record of the writer's own whose ImageIndex counts from 0; neither outlives the call.
 class TIEFrameWriter
 {
@@ -50,6 +51,10 @@ struct TIEImportSize
 
 struct TIECodecSlots
 {
+    // ---- Pixels that depend on the options or the image; none: what the format's row names (Formats.inc)
+    std::function<TIEPixelFormats(const TIOParams& params, const TIEBitmap& bitmap)> PixelsToWrite;
+    std::function<TColor(const TIOParams& params)> Background; // that a file just read is meant to lie on
+
     // ---- Drawings, in a size of the caller's
     std::function<void(
         QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, const TIEImportSize& size)>

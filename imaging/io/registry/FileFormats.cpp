@@ -1,7 +1,6 @@
 #include "imaging/io/registry/FileFormats.h"
 
-#include "imaging/io/registry/BuiltInFormats.h"
-#include "imaging/io/registry/Extensions.h"
+#include "imaging/io/registry/Formats.h"
 #include "imaging/io/settings/IOSettings.h"
 
 void IERegisterCodecs(TIEFileFormats& formats); // written by the build: calls every codec's function
@@ -19,11 +18,11 @@ QString TIEFileFormatInfo::SuitableExtension() const
 
 TIEFileFormats::TIEFileFormats()
 {
-    for (const TIEBuiltInFormat& format : IEBuiltInFormats()) {
+    for (const TIEFormat& format : IEFormats()) {
         auto info = std::make_unique<TIEFileFormatInfo>();
         info->FileType = format.FileType;
         info->FullName = QString::fromLatin1(format.FullName);
-        const auto isItsOwn = [&](const TIEExtension& each) { return each.FileType == format.FileType; };
+        const auto isItsOwn = [&](const TIEExtension&, const TIEFormat& of) { return &of == &format; };
         info->Extensions = IEExtensionsWhere(isItsOwn, &TIEExtension::Place).join(u';');
         info->InternalFormat = true;
         fFormats.push_back(std::move(info));
@@ -147,32 +146,8 @@ QString IEWICExtensions()
 
 TIEMetaInfoItems IEMetaInfoSupport(int fileType)
 {
-    switch (fileType) {
-    case ioTIFF:
-        return ierAnnotations | ierEXIF | ierICC | ierIPTC | ierXMP | ierOtherTextMeta | ierOtherResources;
-    case ioJPEG:
-        return ierAnnotations | ierEXIF | ierICC | ierIPTC | ierXMP | ierJPEGMarkers;
-    case ioPNG:
-        return ierEXIF | ierICC | ierXMP | ierOtherTextMeta;
-    case ioPSD:
-    case ioJP2:
-    case ioWEBP:
-    case ioHEIF:
-        return ierEXIF | ierICC | ierXMP;
-    case ioRAW:
-    case ioHDP:
-        return ierEXIF;
-    case ioDICOM:
-        return ierDicomTags;
-    case ioGIF:
-    case ioTGA:
-    case ioPXM:
-    case ioPDF:
-    case ioIEN:
-        return ierOtherTextMeta;
-    default:
-        return 0;
-    }
+    constexpr TIEMetaInfoItems All = ierOtherResources * 2 - 1;
+    return IEFormatOf(fileType).Holds & All;
 }
 
 QString IEExtractFileExt(const QString& fileName)

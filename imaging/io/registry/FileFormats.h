@@ -1,8 +1,7 @@
 // The image formats that the library knows: their names, extensions and codecs, and which one a file holds.
 //
 // A codec joins by a file named XxxFormats.cpp beside it, in imaging/codecs/ or imaging/documents/. The build finds it
-// and calls its one function. Names and order of the formats are the table in BuiltInFormats.cpp, extensions that in
-// Extensions.h.
+// and calls its one function. What is the same for all files of the format is its row in Formats.inc.
 //
 //     void IERegisterPngFormats(TIEFileFormats& formats)
 //     {

@@ -1,5 +1,8 @@
 // The hub with the codecs that the library has.
+#include "imaging/io/registry/Formats.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
 
 #include <QFile>
@@ -62,6 +65,34 @@ TEST(Formats, WhatIsSavedComesBack)
         ++formats;
     }
     EXPECT_GE(formats, 3);
+}
+
+TEST(Formats, RowsTellWhatFilesHold)
+{
+    constexpr TIEMetaInfoItems Metadata = ierEXIF | ierICC | ierIPTC | ierXMP;
+    const QTemporaryDir folder;
+    TIEBitmap picture = SlowGradient(40, 30);
+    picture.AlphaChannel().Fill(clBlack); // all transparent
+    picture.AlphaChannel().SetFull(false);
+    for (const TIEFormat& format : IEFormats()) {
+        const TIEFileFormatInfo* codec = IEFileFormatInfoOf(format.FileType);
+        if (!codec->ReadFunction || !codec->WriteFunction || !format.Extensions.size() || format.FileType == ioPDF)
+            continue;
+        TZidarUdIO saver(picture), loader;
+        TIOParams& params = saver.Params();
+        params.EXIF_HasEXIFData = true;
+        params.EXIF_Artist = "An artist";
+        params.InputICCProfile().Assign_AdobeRGB1998();
+        params.IPTC_Info->AddStringItem(2, 80, "An artist");
+        params.XMP_Info = "<x:xmpmeta/>";
+        params.UpdateDpi(150, 150);
+        const QString path = folder.filePath("all." + codec->SuitableExtension());
+        ASSERT_TRUE(saver.SaveToFile(path)) << qPrintable(saver.Error());
+        ASSERT_TRUE(loader.LoadFromFile(path)) << qPrintable(loader.Error());
+        EXPECT_EQ(loader.Params().ContainsInfo() & Metadata, format.Holds & Metadata) << format.FullName;
+        EXPECT_EQ(loader.IEBitmap()->HasAlphaChannel(true), format.Alpha != ieahNone) << format.FullName;
+        EXPECT_EQ(loader.Params().DpiX == 150, format.HoldsOneOf(iehResolution | ierEXIF)) << format.FullName;
+    }
 }
 
 TEST(Formats, AWrongNameDoesNotMatter)

@@ -1,5 +1,5 @@
 #include "imaging/io/registry/FileFormats.h"
-#include "imaging/io/registry/Extensions.h"
+#include "imaging/io/registry/Formats.h"
 
 #include "imaging/io/registry/FrameCount.h"
 #include "imaging/io/settings/IOSettings.h"
@@ -81,8 +81,9 @@ TEST(FileFormats, ExtensionsNameTheirFormat)
     EXPECT_EQ(IEFileFormatExt(ioTIFF, 4), "G3N");
     EXPECT_EQ(IEFileFormatExt(ioTIFF, 6), "");
     EXPECT_EQ(IEFileFormatExtCount(ioTIFF), 6);
-    for (const TIEExtension& each : IEExtensions)
-        EXPECT_EQ(IEFileTypeOfExtText(each.Name), each.FileType) << each.Name;
+    for (const TIEFormat& format : IEFormats())
+        for (const TIEExtension& each : format.Extensions)
+            EXPECT_EQ(IEFileTypeOfExtText(each.Name), format.FileType) << each.Name;
     EXPECT_EQ(IEExtensionsOfGroup(13).join(' '), "G3N G3F PIX XIF");
     EXPECT_EQ(IEFileFormatInfoOf(ioJPEG)->SuitableExtension(), "jpeg");
     EXPECT_EQ(IEExtractFileExt("/a.b/c"), "");

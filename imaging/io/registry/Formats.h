@@ -1,0 +1,83 @@
+// What is so of all files of a format. Its row in Formats.inc says all of it; what the programs list, offer, associate,
+// convert before saving and name as lost follows from there.
+#pragma once
+
+#include "imaging/bitmap/Pixels.h"
+#include "imaging/io/registry/ParamTypes.h"
+
+#include <QStringList>
+
+#include <algorithm>
+#include <initializer_list>
+#include <span>
+#include <vector>
+
+struct TIEExtension
+{
+    enum TUse : int8_t {
+        Known = -2, // recognised, but never offered
+        Saved = -1, // offered for saving only
+        Shown = 0 // among the images that programs list, but Associate leaves its files alone
+    };
+
+    const char* Name; // in capitals
+    int Use; // from 1 on shown too, and the group of file types that Associate registers it with
+    int Place = 0; // among those of its format, the first of which is suggested; 0 for all: as the rows stand
+    int PlaceInGroup = 0;
+};
+
+inline constexpr int IEAssociationGroupCount = 23;
+
+enum TIEAlphaHeld : uint8_t {
+    ieahNone, // what is transparent is written as it looks on white
+    ieahOnOff, // each pixel is there or not
+    ieahNotInBits, // but for pictures of one bit a pixel
+    ieahFull
+};
+
+// A set: TIEMetaInfoItems, and these.
+using TIEFormatContents = int;
+inline constexpr TIEFormatContents iehOrientation = 1 << 16; // in a field of its own
+inline constexpr TIEFormatContents iehOrientationInEXIF = 1 << 17; // which other programs heed
+inline constexpr TIEFormatContents iehResolution = 1 << 18;
+inline constexpr TIEFormatContents iehPages = 1 << 19; // or frames, or sizes
+inline constexpr TIEFormatContents iehLayers = 1 << 20; // or objects
+
+struct TIEFormat
+{
+    int FileType = ioUnknown;
+    const char* FullName = ""; // for people
+    std::initializer_list<TIEExtension> Extensions = {};
+
+    // ---- What its files can hold
+    TIEPixelFormats Pixels = {}; // empty: all. A codec's PixelsToWrite can know better
+    TIEAlphaHeld Alpha = ieahNone;
+    TIEFormatContents Holds = 0;
+
+    bool HoldsOneOf(TIEFormatContents contents) const { return Holds & contents; }
+};
+
+std::span<const TIEFormat> IEFormats(); // in the order in which lookups meet them
+const TIEFormat& IEFormatOf(int fileType); // a plug-in's: bits or colours with transparency, and no more
+
+// In capitals, without dots. `belongs` is asked about each extension with its format.
+QStringList IEExtensionsWhere(auto belongs, int TIEExtension::*order = nullptr)
+{
+    std::vector<TIEExtension> found;
+    for (const TIEFormat& format : IEFormats())
+        for (const TIEExtension& extension : format.Extensions)
+            if (belongs(extension, format))
+                found.push_back(extension);
+    if (order)
+        std::ranges::stable_sort(found, {}, order);
+    QStringList names;
+    for (const TIEExtension& extension : found)
+        names += QString::fromLatin1(extension.Name);
+    return names;
+}
+
+inline QStringList IEExtensionsOfGroup(int group)
+{
+    const auto belongs = [=](const TIEExtension& each, const TIEFormat&) { return each.Use == group; };
+    return IEExtensionsWhere(belongs, &TIEExtension::PlaceInGroup);
+}
