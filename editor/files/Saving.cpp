@@ -11,8 +11,10 @@
 #include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/registry/Formats.h"
 #include "imaging/io/registry/FrameCount.h"
 #include "platform/Failure.h"
+#include "suite/application/Extensions.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -24,35 +26,11 @@
 namespace {
 
 constexpr int ThumbnailEdge = 160;
-constexpr int TiffFilter = 1, GifFilter = 2, JpegFilter = 3;
 
-struct TSaveFormat
+// Of the dialog, counted from 1; 0: it has none for this.
+int FilterOf(int fileType)
 {
-    const char* Description;
-    int FileType;
-};
-
-constexpr TSaveFormat SaveFormats[] = { { "Tiff", ioTIFF }, { "CompuServe Bitmap", ioGIF }, { "JPEG", ioJPEG },
-    { "PaintBrush", ioPCX }, { "Multipage PCX", ioDCX }, { "Windows Bitmap", ioBMP }, { "Windows Icon", ioICO },
-    { "Portable Network Graphics", ioPNG }, { "Targa Bitmap", ioTGA }, { "Photoshop", ioPSD },
-    { "Portable Pixmap, GrayMap, BitMap", ioPXM }, { "Wireless Bitmap", ioWBMP }, { "JPEG2000", ioJP2 },
-    { "JPEG2000 Code Stream", ioJ2K }, { "Microsoft HD Photo and JPEG XR", ioHDP }, { "ZidarUd Layers", ioIEN },
-    { "Scalable Vector Graphics", ioSVG }, { "PostScript Level 2", ioPS }, { "Adobe PDF", ioPDF } };
-
-QString SaveFilter()
-{
-    QStringList entries;
-    for (const auto& [description, fileType] : SaveFormats)
-        entries +=
-            QStringLiteral("%1 (%2)|%2").arg(description, PatternsOf(ExtensionsOf({ fileType }, true), u';').toLower());
-    return entries.join('|');
-}
-
-// Counted from 1; 0: none has this extension.
-int FilterOf(const QString& path)
-{
-    const auto found = std::ranges::find(SaveFormats, IEFileTypeToSave(path), &TSaveFormat::FileType);
-    return found == std::end(SaveFormats) ? 0 : int(found - SaveFormats) + 1;
+    return IEFormatOf(fileType).PlaceToSave;
 }
 
 int LayersIn(const QString& path, int type)
@@ -182,18 +160,20 @@ bool TDocumentSaver::SaveAs(TMDIChild& document)
 void TDocumentSaver::PrepareDialog(const TMDIChild& document)
 {
     if (fDialog.Filter.isEmpty()) {
-        fDialog.Filter = SaveFilter();
-        fDialog.FilterIndex = document.Pages() ? TiffFilter : JpegFilter;
+        fDialog.Filter = SaveDialogFilter();
+        fDialog.FilterIndex = FilterOf(document.Pages() ? ioTIFF : ioJPEG);
     }
     fDialog.FileName.clear();
     if (!document.FileName().isEmpty())
         fDialog.InitialDir = VolumeAnswers(document.FileName())
             ? QFileInfo(document.FileName()).path()
             : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
-    if (const int own = FilterOf(document.FileName()); own > 0 && (!document.Pages() || own <= GifFilter))
-        fDialog.FilterIndex = own;
-    else if (document.Pages() && !IEMIOCanSave(SaveFormats[fDialog.FilterIndex - 1].FileType))
-        fDialog.FilterIndex = TiffFilter;
+    const int own = IEFileTypeToSave(document.FileName());
+    const auto last = std::ranges::find(IEFormats(), fDialog.FilterIndex, &TIEFormat::PlaceToSave);
+    if (document.Pages() ? own == ioTIFF || own == ioGIF : FilterOf(own) > 0)
+        fDialog.FilterIndex = FilterOf(own);
+    else if (document.Pages() && !IEMIOCanSave(last->FileType))
+        fDialog.FilterIndex = FilterOf(ioTIFF);
 }
 
 template <class THub> bool TDocumentSaver::ChooseFile(TMDIChild& document, THub& hub)

@@ -3,6 +3,38 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/Formats.h"
 
+#include <map>
+
+namespace {
+
+// "JPEG (*.jpg;*.jpeg)|*.jpg;*.jpeg"
+QStringList EntriesByPlace(int TIEFormat::*place, bool forSaving)
+{
+    struct TEntry
+    {
+        QString Name;
+        QStringList Extensions;
+    };
+    std::map<int, TEntry> entries;
+    for (const TIEFormat& format : IEFormats()) {
+        TEntry& entry = entries[format.*place];
+        if (entry.Name.isEmpty())
+            entry.Name = format.DialogName;
+        entry.Extensions += ExtensionsOf({ format.FileType }, forSaving);
+    }
+    entries.erase(0); // not offered
+    constexpr int MostShown = 8;
+    QStringList filter;
+    for (const auto& [number, entry] : entries)
+        filter +=
+            QStringLiteral("%1 (%2%3)|%4")
+                .arg(entry.Name, PatternsOf(entry.Extensions.mid(0, MostShown), u';').toLower(),
+                    entry.Extensions.size() > MostShown ? ".." : "", PatternsOf(entry.Extensions, u';').toLower());
+    return filter;
+}
+
+} // namespace
+
 QStringList ExtensionsOf(std::initializer_list<int> fileTypes, bool forSaving)
 {
     const int least = forSaving ? TIEExtension::Saved : TIEExtension::Shown;
@@ -37,25 +69,11 @@ QString PatternsOf(const QStringList& extensions, QChar separator)
 
 QString ImageDialogFilter()
 {
-    constexpr struct
-    {
-        const char* Name;
-        int FileType;
-        int SecondType = ioUnknown;
-    } Formats[] = { { "Tiff", ioTIFF }, { "CompuServe Bitmap", ioGIF }, { "JPEG", ioJPEG }, { "PaintBrush", ioPCX },
-        { "Multipage PCX", ioDCX }, { "Windows Bitmap", ioBMP }, { "Windows Icon", ioICO }, { "Windows Cursor", ioCUR },
-        { "Portable Network Graphics", ioPNG }, { "Windows Metafile", ioWMF }, { "Enhanced Windows Metafile", ioEMF },
-        { "Targa Bitmap", ioTGA }, { "Photoshop", ioPSD }, { "Scalable Vector Graphics", ioSVG },
-        { "Portable Pixmap, GrayMap, BitMap", ioPXM }, { "Wireless Bitmap", ioWBMP }, { "JPEG2000", ioJP2, ioJ2K },
-        { "DICOM Bitmap", ioDICOM }, { "Microsoft HD Photo and JPEG XR", ioHDP }, { "WebP", ioWEBP },
-        { "WIC", ioDDS, ioHEIF }, { "Camera RAW", ioRAW } };
-    constexpr int MostShown = 8;
-    QString filter = "All Known Image Formats|" + PatternsOf(ImageExtensions(), u';') + u'|';
-    for (const auto& [name, type, second] : Formats) {
-        const QStringList extensions = ExtensionsOf({ type, second });
-        filter += QStringLiteral("%1 (%2%3)|%4|")
-                      .arg(name, PatternsOf(extensions.mid(0, MostShown), u';').toLower(),
-                          extensions.size() > MostShown ? ".." : "", PatternsOf(extensions, u';').toLower());
-    }
-    return filter;
+    return "All Known Image Formats|" + PatternsOf(ImageExtensions(), u';') + u'|'
+        + EntriesByPlace(&TIEFormat::PlaceToOpen, false).join(u'|') + u'|';
+}
+
+QString SaveDialogFilter()
+{
+    return EntriesByPlace(&TIEFormat::PlaceToSave, true).join(u'|');
 }

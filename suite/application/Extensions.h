@@ -11,3 +11,4 @@ bool HasJpegExtension(const QString& path);
 
 QString PatternsOf(const QStringList& extensions, QChar separator); // "*.JPG|*.PNG"
 QString ImageDialogFilter(); // of the open dialogs: all known formats, then each by itself
+QString SaveDialogFilter(); // its entries stand in the order of PlaceToSave

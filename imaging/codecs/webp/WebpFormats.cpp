@@ -1,7 +1,9 @@
 #include "imaging/codecs/webp/WebpCodec.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/settings/IOSettings.h"
 
 void IERegisterWebpFormats(TIEFileFormats& formats)
 {
-    formats.SetCodec(ioWEBP, ReadWebPStream, WriteWebPStream, IsWebPStream, IEWebPFrameCount);
+    TIECodecSlots& slots = formats.SetCodec(ioWEBP, ReadWebPStream, WriteWebPStream, IsWebPStream, IEWebPFrameCount);
+    slots.CanReadNow = slots.CanWriteNow = [] { return IEIOSettings().ActiveWebPEngine != ieenNone; };
 }

@@ -31,11 +31,17 @@ void ReadSVGStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
     Import(stream, bitmap, params, progress, { side(params.LoadToWidth), side(params.LoadToHeight) }, paramsOnly);
 }
 
+bool IsSVGStream(QIODevice& stream)
+{
+    constexpr qint64 PlaceOfRoot = 500; // behind comments and the document type
+    return stream.peek(PlaceOfRoot).contains("<svg");
+}
+
 } // namespace
 
 void IERegisterSvgFormats(TIEFileFormats& formats)
 {
-    TIECodecSlots& slots = formats.SetCodec(ioSVG, ReadSVGStream, WriteSVGStream);
+    TIECodecSlots& slots = formats.SetCodec(ioSVG, ReadSVGStream, WriteSVGStream, IsSVGStream);
     slots.Import = [](QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress,
                        const TIEImportSize& size) { Import(stream, bitmap, params, progress, size, false); };
     slots.WriteLayers = WriteSVGLayers;

@@ -55,13 +55,6 @@ bool IEAbortUnreadable(int fileType, const TProgressRec& progress)
         iefkUnsupported);
 }
 
-bool IEHasEngine(int fileType)
-{
-    const TIEIOSettings& settings = IEIOSettings();
-    return (fileType != ioWEBP || settings.ActiveWebPEngine != ieenNone)
-        && (fileType != ioHEIF || settings.ActiveHeifEngine != ieenNone);
-}
-
 const TIEBitmap* IEPrepareToWrite(
     TIEBitmap& bitmap, TIEBitmap& copy, int fileType, TIOParams& params, bool mayConvert, const TProgressRec& progress)
 {

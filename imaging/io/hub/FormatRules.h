@@ -9,7 +9,6 @@ class TIOParams;
 
 TIEPixelFormats IEFormatsToWrite(int fileType, const TIOParams& params, const TIEBitmap& bitmap);
 bool IEAbortUnreadable(int fileType, const TProgressRec& progress); // for a type without a reader, or none
-bool IEHasEngine(int fileType); // false where the settings have switched the format off
 
 // The type that a name asks for: what it can't be saved as counts too, so that no file says one thing and is another.
 int IEFileTypeToSave(const QString& fileName);

@@ -148,12 +148,6 @@ bool TZidarUdIO::RunCodec(const std::function<void(TProgressRec&)>& codec)
     return false;
 }
 
-bool TZidarUdIO::HasEngineFor(int fileType)
-{
-    return IEHasEngine(fileType)
-        || Progress().Abort(QStringLiteral("This image format is switched off."), iefkUnsupported);
-}
-
 void TZidarUdIO::Abort()
 {
     fStopped = true;

@@ -352,7 +352,6 @@ private:
     bool Refuse(const QString& error = {}, TIEFailureKind kind = iefkOther); // ends work that hasn't begun
     bool Commit(TSafeFile& file, bool isWritten);
     const TIEFileFormatInfo* FormatToRead(int fileType); // nullptr: refused
-    bool HasEngineFor(int fileType);
     void SetProgressTask(TIETask task);
     bool Load(QIODevice& stream, const QString& fileName, int fileType);
     void ReadImage(const TIEFileFormatInfo& format, QIODevice& stream, const QString& fileName, TIEBitmap& bitmap,

@@ -61,9 +61,17 @@ void ClearForLoad(TIEBitmap& bitmap, int fileType)
 const TIEFileFormatInfo* TZidarUdIO::FormatToRead(int fileType)
 {
     const TIEFileFormatInfo* format = IEFileFormats().FindWithVideos(fileType);
-    if (format && format->ReadFunction)
-        return HasEngineFor(fileType) ? format : nullptr;
-    IEAbortUnreadable(fileType, Progress());
+    if (format && format->CanRead())
+        return format;
+    if (format && format->ReadFunction) { // it says why it can't
+        QBuffer nothing;
+        nothing.open(QIODevice::ReadOnly);
+        TIEBitmap noPixels;
+        TIOParams params;
+        RunCodec([&](TProgressRec& progress) { format->ReadFunction(nothing, noPixels, params, progress, true); });
+    } else {
+        IEAbortUnreadable(fileType, Progress());
+    }
     Refuse();
     return nullptr;
 }

@@ -81,8 +81,6 @@ bool TZidarUdIO::Save(QIODevice& stream, int fileType, bool withHeader)
     const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
     if (!format || !format->WriteFunction)
         return Refuse(QStringLiteral("Images can't be saved in this format."), iefkUnsupported);
-    if (!HasEngineFor(fileType))
-        return false;
     if (IsViewsOwnFormat(fileType))
         return SaveViewsLayers(stream);
     TIOParams& params = Params();

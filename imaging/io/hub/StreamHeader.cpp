@@ -1,6 +1,6 @@
 #include "imaging/io/hub/StreamHeader.h"
 
-#include "imaging/io/registry/ParamTypes.h"
+#include "imaging/io/registry/Formats.h"
 #include "platform/ByteReader.h"
 
 #include <QIODevice>
@@ -11,16 +11,7 @@ constexpr int HeaderSize = 12;
 
 const char* HeaderName(int fileType)
 {
-    switch (fileType) {
-    case ioJPEG:
-        return "JFIF";
-    case ioPCX:
-        return "PCX2";
-    case ioTIFF:
-        return "TIFF";
-    default:
-        return nullptr;
-    }
+    return IEFormatOf(fileType).StreamName;
 }
 
 } // namespace

@@ -51,6 +51,9 @@ struct TIEImportSize
 
 struct TIECodecSlots
 {
+    // ---- What the settings have switched off is neither offered nor recognised. None: it never is
+    std::function<bool()> CanReadNow, CanWriteNow;
+
     // ---- Pixels that depend on the options or the image; none: what the format's row names (Formats.inc)
     std::function<TIEPixelFormats(const TIOParams& params, const TIEBitmap& bitmap)> PixelsToWrite;
     std::function<TColor(const TIOParams& params)> Background; // that a file just read is meant to lie on

@@ -1,5 +1,6 @@
 // Recognises a format by its content.
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/registry/Formats.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "platform/ByteReader.h"
 
@@ -18,7 +19,6 @@ struct TProbe
     {
         return offset + text.size() <= Head.size() && QByteArrayView(Head).sliced(offset, text.size()) == text;
     }
-    int Byte(qsizetype offset) const { return offset < Head.size() ? uint8_t(Head[offset]) : -1; }
 
     // The codec's own test. One that fails by an exception says no.
     bool CodecKnows(const TIEFileFormatInfo* format) const
@@ -36,33 +36,30 @@ struct TProbe
     bool CodecKnows(int fileType) const { return CodecKnows(IEFileFormatInfoOf(fileType)); }
 };
 
+// A DICOM file may begin with anything, even with another format's signature.
+bool HasSignature(const TProbe& probe, const TIEFormat& format)
+{
+    constexpr qsizetype ShortestFile = 14;
+    const std::string_view signature = format.Signature;
+    if (signature.empty() || probe.Head.size() <= ShortestFile || probe.Has(128, "DICM"))
+        return false;
+    const auto isMeant = [](char meant, char c) { return meant == '?' || meant == c; };
+    return std::equal(signature.begin(), signature.end(), probe.Head.begin(), isMeant)
+        && IEFileFormatInfoOf(format.FileType)->CanRead();
+}
+
 // The 12 bytes that the I/O hub writes before an image in a stream: a name, a zero, the length.
-template <char... Name> bool HasBlockHeader(const TProbe& probe)
+bool HasStreamHeader(const TProbe& probe, const TIEFormat& format)
 {
-    constexpr char Letters[] = { Name..., 0 };
-    return probe.Head.size() > 12 && probe.StartsWith(QByteArrayView(Letters, sizeof...(Name) + 1));
+    return format.StreamName && probe.Head.size() > 12 && probe.StartsWith(QByteArrayView(format.StreamName, 5));
 }
 
-// What nearly all photos and drawings begin with. No other format's test would take them, so they needn't be asked.
-bool IsPlainJPEG(const TProbe& probe)
+int FormatThatSaysItself(const TProbe& probe)
 {
-    return probe.StartsWith("\xFF\xD8\xFF") && !probe.Has(128, "DICM");
-}
-
-bool IsPlainPNG(const TProbe& probe)
-{
-    return probe.Head.size() > 8 && probe.StartsWith("\x89PNG\r\n\x1A\n") && !probe.Has(128, "DICM");
-}
-
-bool IsGIF(const TProbe& probe)
-{
-    return probe.Head.size() > 13 && probe.StartsWith("GIF");
-}
-
-bool IsPCX(const TProbe& probe)
-{
-    return (probe.Head.size() > 4 && probe.StartsWith(QByteArrayView("PCX\0", 4)))
-        || (probe.Head.size() > 128 && probe.Byte(0) == 0x0A && probe.Byte(1) <= 5);
+    for (const TIEFormat& format : IEFormats())
+        if (HasSignature(probe, format) || HasStreamHeader(probe, format))
+            return format.FileType;
+    return ioUnknown;
 }
 
 bool IsCameraRawSignature(const TProbe& probe)
@@ -93,34 +90,9 @@ bool IsJPEG(const TProbe& probe)
     return !IsCameraRawSignature(probe) && probe.CodecKnows(ioJPEG);
 }
 
-bool IsBMP(const TProbe& probe)
-{
-    return probe.Head.size() > 14 && probe.StartsWith("BM");
-}
-
 bool IsRIFFAVI(const TProbe& probe)
 {
     return probe.StartsWith("RIFF") && probe.Has(8, "AVI ");
-}
-
-bool IsRIFFWebP(const TProbe& probe)
-{
-    return probe.StartsWith("RIFF") && probe.Has(8, "WEBP") && IEIOSettings().ActiveWebPEngine != ieenNone;
-}
-
-bool IsPDF(const TProbe& probe)
-{
-    return probe.StartsWith("%PDF-") && IEIOSettings().ActivePDFEngine != ieenNone;
-}
-
-bool IsSVGText(const TProbe& probe)
-{
-    return probe.Head.contains("<svg");
-}
-
-bool IsZIP(const TProbe& probe)
-{
-    return probe.StartsWith("PK");
 }
 
 template <int FileType> bool IsOfSystemCodecs(const TProbe& probe)
@@ -134,15 +106,9 @@ struct TTest
     bool (*Matches)(const TProbe&) = nullptr; // none: the codec's own test
 };
 
-// In each list the first that matches decides.
-constexpr TTest TestsBeforePlugIns[] = {
-    { ioJPEG, IsPlainJPEG },
-    { ioPNG, IsPlainPNG },
-    { ioJPEG, HasBlockHeader<'J', 'F', 'I', 'F'> },
-    { ioGIF, IsGIF },
-    { ioPCX, HasBlockHeader<'P', 'C', 'X', '2'> },
-    { ioPCX, IsPCX },
-    { ioTIFF, HasBlockHeader<'T', 'I', 'F', 'F'> },
+// Tests that would also take files of others: in each list the first that matches decides.
+constexpr TTest FirstTests[] = {
+    { ioPCX },
     { ioHDP },
     { ioRAW, IsCameraRawInTIFF },
     { ioTIFF, IsTIFF },
@@ -160,17 +126,14 @@ constexpr TTest TestsBeforePlugIns[] = {
     { ioPSD },
     { ioIEN },
     { ioJPEG, IsJPEG },
-    { ioBMP, IsBMP },
 };
-constexpr TTest TestsAfterPlugIns[] = {
+constexpr TTest LastTests[] = {
     { ioRAW },
-    { ioPDF, IsPDF },
-    { ioSVG, IsSVGText },
-    { ioWEBP, IsRIFFWebP },
+    { ioSVG },
     { ioHEIF, IsOfSystemCodecs<ioHEIF> },
     { ioDDS, IsOfSystemCodecs<ioDDS> },
     { ioOtherWIC, IsOfSystemCodecs<ioOtherWIC> },
-    { ioZIP, IsZIP },
+    { ioZIP },
 };
 
 int FirstMatch(std::span<const TTest> tests, const TProbe& probe)
@@ -181,10 +144,13 @@ int FirstMatch(std::span<const TTest> tests, const TProbe& probe)
     return ioUnknown;
 }
 
-int PlugInThatKnows(const TProbe& probe)
+int OtherThatKnows(const TProbe& probe)
 {
+    const auto isIn = [](std::span<const TTest> tests, int fileType) {
+        return std::ranges::find(tests, fileType, &TTest::FileType) != tests.end();
+    };
     for (const auto& format : IEFileFormats().All())
-        if (!format->InternalFormat && probe.CodecKnows(format.get()))
+        if (!isIn(FirstTests, format->FileType) && !isIn(LastTests, format->FileType) && probe.CodecKnows(format.get()))
             return format->FileType;
     return ioUnknown;
 }
@@ -199,11 +165,13 @@ int DetectFileFormat(QIODevice& stream)
     stream.seek(start);
     if (probe.Head.isEmpty())
         return ioUnknown;
-    if (const int fileType = FirstMatch(TestsBeforePlugIns, probe))
+    if (const int fileType = FormatThatSaysItself(probe))
         return fileType;
-    if (const int fileType = PlugInThatKnows(probe))
+    if (const int fileType = FirstMatch(FirstTests, probe))
         return fileType;
-    return FirstMatch(TestsAfterPlugIns, probe);
+    if (const int fileType = OtherThatKnows(probe))
+        return fileType;
+    return FirstMatch(LastTests, probe);
 }
 
 int IEFileTypeOfFile(const QString& fileName, TIEFileTypeMode mode)

@@ -1,7 +1,7 @@
 #include "imaging/io/registry/DialogFilter.h"
 
 #include "imaging/io/registry/FileFormats.h"
-#include "imaging/io/settings/IOSettings.h"
+#include "imaging/io/registry/Formats.h"
 
 #include <QCoreApplication>
 
@@ -11,38 +11,9 @@ namespace {
 
 constexpr int MainFormats[] = { ioJPEG, ioPNG, ioBMP, ioTIFF, ioGIF, ioDICOM, ioRAW, ioIEN, ioPSD, ioSVG, ioPDF, ioPS,
     ioJP2, ioJ2K, ioHEIF, ioWEBP, ioHDP, ioWMF, ioEMF, ioICO, ioCUR };
-constexpr int LayerFormats[] = { ioPDF, ioPSD, ioIEN, ioSVG };
-
-bool IsLayerFormat(int fileType)
-{
-    return std::ranges::find(LayerFormats, fileType) != std::end(LayerFormats);
-}
-
 bool IsMultiImage(TIEShowFormats kind)
 {
     return kind == iesfMultiImagesAndVideos || kind == iesfMultiImagesOnly;
-}
-
-// How many patterns the description of a format shows; the list behind it has them all.
-int ShownPatterns(int fileType)
-{
-    switch (fileType) {
-    case ioBMP:
-        return 1;
-    case ioJPEG:
-    case ioTGA:
-    case ioIEN:
-    case ioDICOM:
-    case ioHDP:
-        return 2;
-    case ioTIFF:
-    case ioHEIF:
-        return 3;
-    case ioRAW:
-        return 7;
-    default:
-        return INT_MAX;
-    }
 }
 
 // "a;b;c;" cut after so many patterns, without the last ";".
@@ -60,21 +31,6 @@ QString Tr(const char* text)
 QString Entry(const QString& name, const QString& shownPatterns, const QString& patterns)
 {
     return QStringLiteral("%1 (%2)|%3").arg(name, shownPatterns, patterns);
-}
-
-bool EngineIsThere(int fileType)
-{
-    const TIEIOSettings& settings = IEIOSettings();
-    switch (fileType) {
-    case ioPDF:
-        return settings.ActivePDFEngine != ieenNone;
-    case ioWEBP:
-        return settings.ActiveWebPEngine != ieenNone;
-    case ioHEIF:
-        return settings.ActiveHeifEngine != ieenNone;
-    default:
-        return true;
-    }
 }
 
 class TFilterBuilder
@@ -96,7 +52,7 @@ public:
             return;
         fAll += FirstPatterns(patterns, fMaxAllPatterns) + u';';
         fFirst += FirstPatterns(patterns, 1) + u';';
-        const QString shown = FirstPatterns(patterns, ShownPatterns(format->FileType));
+        const QString shown = FirstPatterns(patterns, IEFormatOf(format->FileType).PatternsShown);
         AddEntry(format->FileType, Entry(format->FullName, shown, patterns));
         fListed.insert(format->FileType);
     }
@@ -135,9 +91,7 @@ public:
 private:
     bool Belongs(const TIEFileFormatInfo& format) const
     {
-        const bool needsEngine = !fSave || format.FileType != ioPDF; // its writer is the library's own
-        if ((needsEngine && !EngineIsThere(format.FileType))
-            || !(fSave ? bool(format.WriteFunction) : bool(format.ReadFunction)))
+        if (!(fSave ? format.CanWrite() : format.CanRead()))
             return false;
         return !IsMultiImage(fKind) || (fSave ? IEMIOCanSave(format.FileType) : IEMIOCanLoad(format.FileType));
     }
@@ -194,7 +148,7 @@ QString IEBuildDialogFilter(bool isSaveDialog, TIEShowFormats showFormats, int d
     };
     if (isOneOf({ iesfLayerFormatsOnly, iesfLayerFormatsPriority }))
         for (const int fileType : MainFormats)
-            if (IsLayerFormat(fileType))
+            if (IEFormatOf(fileType).HoldsOneOf(iehLayers))
                 builder.AddFormat(IEFileFormatInfoOf(fileType));
     if (isOneOf({ iesfImagesAndVideos, iesfImagesOnly, iesfAllOnly, iesfLayerFormatsPriority }))
         for (const int fileType : MainFormats)
@@ -257,13 +211,12 @@ QString IEAllFormatsPatterns(bool forReading, bool forWriting, bool includeVideo
 
 bool IEMIOCanLoad(int fileType)
 {
-    constexpr int Types[] = { ioTIFF, ioGIF, ioICO, ioAVI, ioDCX, ioWMV, ioMPEG, ioDICOM, ioDDS, ioHEIF, ioWEBP,
-        ioOtherWIC, ioPDF, 8196, 9222, ioZIP };
-    return std::ranges::find(Types, fileType) != std::end(Types);
+    const TIEFileFormatInfo* format = IEFileFormats().FindWithVideos(fileType);
+    const bool isImage = format && format == IEFileFormatInfoOf(fileType);
+    return format && format->ReadFunction && (!isImage || IEFormatOf(fileType).HoldsOneOf(iehPages));
 }
 
 bool IEMIOCanSave(int fileType)
 {
-    constexpr int Types[] = { ioTIFF, ioGIF, ioICO, ioAVI, ioPS, ioPDF, ioDCX, ioDICOM, 9222 };
-    return std::ranges::find(Types, fileType) != std::end(Types);
+    return fileType == ioAVI || IECodecSlotsOf(fileType).MakeFrameWriter;
 }

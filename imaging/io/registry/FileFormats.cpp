@@ -215,7 +215,5 @@ bool IsKnownImageFormat(const QString& fileName, bool includeVideo)
     const TIEFileFormatInfo* format = IEFileFormatInfoOfExt(extension);
     if (!format || format->FileType == ioAVI)
         return includeVideo && IEMatchesPatterns(extension, videos);
-    if (format->FileType == ioPDF && IEIOSettings().ActivePDFEngine == ieenNone)
-        return false;
-    return format->ReadFunction && format->FileType != ioZIP;
+    return format->CanRead() && format->FileType != ioZIP;
 }

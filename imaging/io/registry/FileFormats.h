@@ -38,6 +38,8 @@ struct TIEFileFormatInfo
     TIECountImageStream CountFunction = {}; // none: one frame
     TIECodecSlots Slots = {};
 
+    bool CanRead() const { return ReadFunction && (!Slots.CanReadNow || Slots.CanReadNow()); }
+    bool CanWrite() const { return WriteFunction && (!Slots.CanWriteNow || Slots.CanWriteNow()); }
     QStringList ExtensionList() const;
     QString SuitableExtension() const; // "jpeg"
 };

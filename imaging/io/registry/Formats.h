@@ -8,8 +8,10 @@
 #include <QStringList>
 
 #include <algorithm>
+#include <climits>
 #include <initializer_list>
 #include <span>
+#include <string_view>
 #include <vector>
 
 struct TIEExtension
@@ -40,14 +42,26 @@ using TIEFormatContents = int;
 inline constexpr TIEFormatContents iehOrientation = 1 << 16; // in a field of its own
 inline constexpr TIEFormatContents iehOrientationInEXIF = 1 << 17; // which other programs heed
 inline constexpr TIEFormatContents iehResolution = 1 << 18;
-inline constexpr TIEFormatContents iehPages = 1 << 19; // or frames, or sizes
+inline constexpr TIEFormatContents iehPages = 1
+    << 19; // or frames, or sizes; IEMIOCanSave tells whether the codec writes them
 inline constexpr TIEFormatContents iehLayers = 1 << 20; // or objects
 
 struct TIEFormat
 {
     int FileType = ioUnknown;
     const char* FullName = ""; // for people
+
+    // ---- In the programs' lists of formats. Those with the same place share an entry.
+    const char* DialogName = FullName;
+    int PlaceToOpen = 0; // from 1 on; 0: not offered
+    int PlaceToSave = 0; // in Editor
+    int PatternsShown = INT_MAX; // in the library's own dialogs, whose entries stand for all patterns
+
     std::initializer_list<TIEExtension> Extensions = {};
+
+    // ---- How its files begin. What has no signature is recognised by the codec's test
+    std::string_view Signature = {}; // "?" is any byte
+    const char* StreamName = nullptr; // of four letters, in the header that the hub may write before it in a stream
 
     // ---- What its files can hold
     TIEPixelFormats Pixels = {}; // empty: all. A codec's PixelsToWrite can know better
