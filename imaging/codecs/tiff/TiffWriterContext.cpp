@@ -133,8 +133,8 @@ void TTIFFWriterContext::PlanReduced(int bits)
     const bool isGray = fQuantizer->GrayScale();
     Photometric = isGray ? iephBlackIsZero : iephPalette;
     BitsPerSample = isGray ? bits : std::min(bits, 8);
-    if (!isGray && Compression != iecompLZW && Compression != iecompPackBits && Compression != iecompOldDeflate)
-        Compression = iecompNone;
+    if (!isGray && (Compression == iecompJPEG || Compression == iecompOldJPEG))
+        Compression = iecompLZW;
 }
 
 void TTIFFWriterContext::PlanJPEG(const TIOParams& params)
@@ -165,7 +165,7 @@ void TTIFFWriterContext::PlanJPEG(const TIOParams& params)
 void TTIFFWriterContext::PlanCompression(const TIOParams& params)
 {
     if (IsFax() && Kind != Bits)
-        Compression = iecompNone;
+        Compression = iecompLZW;
     if (IsFax())
         Photometric = iephWhiteIsZero;
     T4Options = params.TIFF_Compression == ioTIFF_G3FAX2D;
@@ -179,6 +179,8 @@ void TTIFFWriterContext::UpdateParams(TIOParams& params) const
 {
     if (Compression == iecompNone)
         params.TIFF_Compression = ioTIFF_UNCOMPRESSED;
+    else if (Compression == iecompLZW)
+        params.TIFF_Compression = ioTIFF_LZW;
     params.BitsPerSample = BitsPerSample;
     params.SamplesPerPixel = Colors;
     constexpr TIOTIFFPhotometInterpret Interpretations[] = { ioTIFF_WHITEISZERO, ioTIFF_BLACKISZERO, ioTIFF_RGB,

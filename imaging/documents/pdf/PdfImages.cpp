@@ -7,6 +7,7 @@
 #include "imaging/codecs/lzw/Lzw.h"
 #include "imaging/codecs/postscript/PsFilters.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/registry/Formats.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
 namespace {
@@ -102,7 +103,7 @@ struct TImageCoder
             LZW();
         else if (compression == ioPDF_JPEG)
             JPEG(params);
-        else if (compression == ioPDF_UNCOMPRESSED || Bitmap.PixelFormat() != ie1g)
+        else if (compression == ioPDF_UNCOMPRESSED)
             Raw();
         else if (compression == ioPDF_RLE)
             RunLength();
@@ -131,14 +132,27 @@ std::unique_ptr<TIEPDFStreamObject> SoftMaskOf(const TIEBitmap& bitmap, const st
 {
     auto mask = NewImageObject();
     DescribeSamples(mask->dict, bitmap, true, 8);
+    mask->dict.Add("Filter", IEPDFName("LZWDecode"));
     mask->FlushToCache(cache, [&](QIODevice& output) {
+        TProgressRec progress;
+        TIELZWEncoder encoder(output, progress, ielzwTIFF);
         std::vector<uint8_t> row(size_t(bitmap.Width()));
         for (int y = 0; y < bitmap.Height(); ++y) {
             bitmap.CopyAlphaRow(y, row.data());
-            IEPDFWrite(output, row);
+            encoder.Encode(row);
         }
+        encoder.Finish();
     });
     return mask;
+}
+
+// Run lengths and fax codings are for bits. What a lossy file had already loses no more that can be seen.
+TIOPDFCompression CompressionOfColors(const TIOParams& params)
+{
+    const TIOPDFCompression chosen = params.PDF_Compression;
+    if (chosen == ioPDF_UNCOMPRESSED || chosen == ioPDF_JPEG || chosen == ioPDF_LZW)
+        return chosen;
+    return IEFormatOf(params.FileType).IsLossy ? ioPDF_JPEG : ioPDF_LZW;
 }
 
 } // namespace
@@ -151,7 +165,9 @@ TIEPDFImage IEEncodePDFImage(
     const bool isBits = bitmap.PixelFormat() == ie1g;
     params.BitsPerSample = isBits ? 1 : 8;
     params.SamplesPerPixel = isBits ? 1 : 3;
-    if (isBits && params.PDF_Compression == ioPDF_JPEG)
+    if (!isBits)
+        params.PDF_Compression = CompressionOfColors(params);
+    else if (params.PDF_Compression == ioPDF_JPEG)
         params.PDF_Compression = ioPDF_G3FAX2D;
 
     TIEPDFImage image = { NewImageObject(),

@@ -78,14 +78,21 @@ TTIFFTag& Put(TTIFFDirectory& directory, TTIFFTag tag)
 // Runs `edit` on the directory that the tag points to. One that isn't there is made when it gets an entry.
 void EditSubIFD(TTIFFDirectory& parent, int code, const std::function<void(TTIFFDirectory&)>& edit)
 {
-    if (TTIFFTag* const pointer = parent.Find(code); pointer && !pointer->SubIFDs.empty()) {
+    TTIFFTag* const pointer = parent.Find(code);
+    if (pointer && !pointer->SubIFDs.empty()) {
         edit(pointer->SubIFDs[0]);
         return;
     }
     TTIFFDirectory made;
     edit(made);
-    if (!made.Tags.empty())
+    if (made.Tags.empty())
+        return;
+    if (!pointer) {
         Put(parent, NewTag(code, ttLong, 1, {})).SubIFDs = { made };
+    } else { // what it holds couldn't be read, and would be lost
+        pointer->IsDamaged = true;
+        pointer->SubIFDs = { made };
+    }
 }
 
 bool IsSame(const TIETIFFIFDReader& had, const TIETIFFIFDReader& wanted, int index)

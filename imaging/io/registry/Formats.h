@@ -67,6 +67,7 @@ struct TIEFormat
     TIEPixelFormats Pixels = {}; // empty: all. A codec's PixelsToWrite can know better
     TIEAlphaHeld Alpha = ieahNone;
     TIEFormatContents Holds = 0;
+    bool IsLossy = false; // what comes from such a file has lost its finest detail already
 
     bool HoldsOneOf(TIEFormatContents contents) const { return Holds & contents; }
 };

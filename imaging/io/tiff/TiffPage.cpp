@@ -143,7 +143,7 @@ bool IEConvertTIFFPage(TTIFFDirectory& page, std::endian order)
 bool IEIsSubIFDTag(int code, int type)
 {
     constexpr int Pointers[] = { 34665, 34853, 40965, TagSubIFDs, 400 };
-    const bool canPoint = type == ttLong || type == ttLong8;
+    const bool canPoint = type == ttLong || type == ttSLong || type == ttShort || type == ttLong8 || type == ttSLong8;
     return type == ttLongOffset || type == ttIFD8
         || (canPoint && std::ranges::find(Pointers, code) != std::end(Pointers));
 }

@@ -99,6 +99,7 @@ private:
         if (tag.SubIFDs.empty())
             return isOld ? std::nullopt : std::optional(Entry(tag.Code, tag.Type, tag.Count, WriteValue(tag)));
         const TTIFFDirectory& sub = tag.SubIFDs[0];
+        fFailed |= tag.IsDamaged && !sub.Source; // it would take the place of what can't be read
         const uint64_t position = Place(sub);
         WriteDirectory(sub, position, sub.NextIFD);
         if (isOld && position == sub.Position)

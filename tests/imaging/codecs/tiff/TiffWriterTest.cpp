@@ -114,8 +114,8 @@ TEST(TiffWriter, FaxPages)
     EXPECT_EQ(write.Tag(tagCompression), iecompCCITTG4);
     EXPECT_EQ(write.Tag(tagFillOrder), 1);
     TWrite colours(MakeImage(64, 9, ie24RGB), ioTIFF_G4FAX);
-    EXPECT_EQ(colours.Tag(tagCompression), iecompNone);
-    EXPECT_EQ(colours.Params.TIFF_Compression, ioTIFF_UNCOMPRESSED);
+    EXPECT_EQ(colours.Tag(tagCompression), iecompLZW);
+    EXPECT_EQ(colours.Params.TIFF_Compression, ioTIFF_LZW);
 }
 
 TEST(TiffWriter, Strips)

@@ -161,6 +161,18 @@ TEST_P(ExifEdit, ALinkBehindTheEndDoesntFindTheNewDirectory)
     EXPECT_NE(IELoad<uint32_t>(rated.constData() + 4, GetParam()), uint32_t(Block.size()));
 }
 
+TEST_P(ExifEdit, AGroupStaysWhateverTypeItsPointerHas)
+{
+    const auto comment = [](TIOParams& params) { params.EXIF_UserComment = QStringLiteral("new"); };
+    const int entry = 10 + Page(Block).FindTAG(TagExif) * 12;
+    for (const TIETagType type : { ttSLong, ttAscii }) {
+        IEStore(Block.data() + entry + 2, uint16_t(type), GetParam());
+        const QByteArray edited = Edited(Block, comment);
+        EXPECT_EQ(edited.contains("a note of an unknown kind"), type == ttSLong);
+        EXPECT_EQ(edited.isEmpty(), type == ttAscii); // refused
+    }
+}
+
 TEST_P(ExifEdit, DamagedBlocksAreRatedOrRefused)
 {
     std::mt19937 random(2);
