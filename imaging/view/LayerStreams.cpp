@@ -4,9 +4,30 @@
 #include "imaging/bitmap/Exception.h"
 #include "imaging/documents/layers/LayersFile.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "platform/SafeFile.h"
 
 #include <QFile>
+
+namespace {
+
+// The file has one profile for all its layers.
+void FinishColors(TIELayerSpan layers, TIOParams& params)
+{
+    if (!params.InputICCProfile_Assigned())
+        return;
+    const TIEICC profile = params.InputICCProfile();
+    for (const auto& layer : layers)
+        if (TIEBitmap* const bitmap = layer->Bitmap(); bitmap && !bitmap->IsEmpty()) {
+            TIEICC own = profile;
+            if (params.EnableCMS && own.ConvertBitmap(*bitmap, bitmap->PixelFormat(), params.OutputICCProfile()))
+                params.InputICCProfile() = own; // which is applied now
+            else
+                bitmap->ColorProfile = std::make_shared<TIEICC>(profile);
+        }
+}
+
+} // namespace
 
 void TIEView::LayersSaveToStream(QIODevice& stream, int compression, bool selectedOnly, bool excludeLayer0,
     bool excludeImageLayers, bool saveThumbnail, const TIEProgressEvent& onProgress, int version) const
@@ -71,6 +92,8 @@ bool TIEView::IOLoadLayers(QIODevice& stream, TIOParams* params, bool append, TP
         throw;
     }
     TakeLoadedLayers(std::move(layers), append, header.HasBackground);
+    if (params)
+        FinishColors(fLayers, *params);
     if (params && header.Version < 7000) {
         params->Width = params->OriginalWidth = BackgroundBitmap().Width();
         params->Height = params->OriginalHeight = BackgroundBitmap().Height();

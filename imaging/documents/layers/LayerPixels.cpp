@@ -20,10 +20,14 @@ QByteArray Take(TIENStream& stream, qint64 size)
     return data;
 }
 
-void WriteImageFile(TIENStream& stream, const TIEBitmap& bitmap, int fileType, int jpegQuality)
+void WriteImageFile(TIENStream& stream, const TIEBitmap& bitmap, int fileType, int jpegQuality, const TIOParams* record)
 {
     TZidarUdIO io;
     io.IEBitmap()->AssignEx(bitmap);
+    if (record) {
+        io.Params().AssignInfo(*record);
+        io.Params().EXIF_HasEXIFData |= record->TIFF_Orientation > 1; // which has no other place there
+    }
     const bool isNative = bitmap.PixelFormat() == ie1g || bitmap.PixelFormat() == ie8g;
     io.Params().UpdateBitDepth(isNative ? bitmap.PixelFormat() : ie24RGB, fileType);
     io.Params().JPEG_Quality = jpegQuality;
@@ -76,7 +80,8 @@ int IENEffectiveCompression(int code, const TIEBitmap& bitmap)
     return code == IENRaw || IsPixelFormat(code) ? code : IENZlib;
 }
 
-void IENWritePixels(TIENStream& stream, const TIEBitmap& bitmap, int compression, int jpegQuality)
+void IENWritePixels(
+    TIENStream& stream, const TIEBitmap& bitmap, int compression, int jpegQuality, const TIOParams* record)
 {
     if (compression == IENRaw) {
         stream.Count(size_t(bitmap.CalcRawSize()), 1);
@@ -90,7 +95,7 @@ void IENWritePixels(TIENStream& stream, const TIEBitmap& bitmap, int compression
         stream.RaiseUnless(!packed.isEmpty());
         stream.Block(packed);
     } else {
-        WriteImageFile(stream, bitmap, compression, jpegQuality);
+        WriteImageFile(stream, bitmap, compression, jpegQuality, record);
     }
 }
 

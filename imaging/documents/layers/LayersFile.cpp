@@ -49,26 +49,27 @@ void SkipPng(TIENStream& stream)
     } while (QByteArrayView(chunk + 4, 4) != "IEND");
 }
 
-void ReadThumbnail(TIENStream& stream, int version, TIEBitmap* thumbnail)
+void ReadThumbnail(TIENStream& stream, TIELayersHeader& header, TIEBitmap* thumbnail)
 {
     qint64 start = stream.Position();
-    if (version < 7003) {
+    if (header.Version < 7003) {
         SkipPng(stream);
     } else {
         int size = 0;
         stream.Int(size);
-        stream.RaiseUnless(size >= 4);
-        stream.Seek(start + size);
         start += 4;
+        stream.RaiseUnless(size >= 4 && size - 4 <= stream.Left());
+        header.Thumbnail.resize(size - 4);
+        stream.Bytes(header.Thumbnail.data(), header.Thumbnail.size());
     }
     if (!thumbnail)
         return;
     stream.End = stream.Position();
     stream.Seek(start);
-    IENReadPixels(stream, *thumbnail, ThumbnailFormat(version), false);
+    IENReadPixels(stream, *thumbnail, ThumbnailFormat(header.Version), false);
 }
 
-TIEBitmap MakeThumbnail(TIELayerSpan layers, const TIELayer* alone)
+TIEBitmap MakeThumbnail(TIELayerSpan layers, const TIELayer* alone, bool hasInfo)
 {
     const int size = IEGlobalSettings().ThumbnailSize;
     if (size < 1)
@@ -82,7 +83,7 @@ TIEBitmap MakeThumbnail(TIELayerSpan layers, const TIELayer* alone)
             picture.FromQImage(IERenderLayer(*alone, all, scale));
     }
     const int width = picture.Width(), height = picture.Height();
-    if (std::min(width, height) < SmallestThumbnail)
+    if (std::min(width, height) < (hasInfo ? 1 : SmallestThumbnail))
         return {};
     const double scale = double(size) / (width < height && width > size ? width : height);
     if (scale < 1)
@@ -96,6 +97,8 @@ TIEBitmap MakeThumbnail(TIELayerSpan layers, const TIELayer* alone)
 
 void TIELayersHeader::CopyTo(TIOParams& params) const
 {
+    if (TIOParams info; !Thumbnail.isEmpty() && info.Read(QByteArrayView(Thumbnail), ThumbnailFormat(Version)))
+        params.AssignInfo(info);
     params.IEN_Compression = Compression;
     params.IEN_Version = Version;
     params.IEN_LayerCount = LayerCount;
@@ -110,7 +113,8 @@ TIELayersSaving TIELayersSaving::Of(const TIOParams& params)
     return { .Record = { false, params.IEN_Compression, params.IEN_SaveAsVersion, params.JPEG_Quality },
         .ExcludeLayer0 = !params.IEN_StoreBackground,
         .SaveThumbnail = true,
-        .Description = params.IEN_Description };
+        .Description = params.IEN_Description,
+        .Info = &params };
 }
 
 bool IsIENStream(QIODevice& stream)
@@ -128,7 +132,7 @@ bool IEReadLayersHeader(QIODevice& device, TIELayersHeader& header, TIEBitmap* t
     stream.Padding(int(Magic.size()));
     header = {};
     if (TransferHead(stream, header, false))
-        ReadThumbnail(stream, header.Version, thumbnail);
+        ReadThumbnail(stream, header, thumbnail);
     else if (thumbnail)
         thumbnail->FreeImage();
     stream.RaiseUnless(header.LayerCount >= 0 && header.LayerCount <= device.size() / SmallestRecord);
@@ -159,8 +163,9 @@ void IEWriteLayers(QIODevice& device, TIELayerSpan layers, const TIELayersSaving
         if ((layer->Selected || !saving.SelectedOnly) && !(saving.ExcludeImageLayers && layer->Kind() == ielkImage))
             chosen.push_back(layer.get());
     const bool isAlone = saving.ExcludeLayer0 && chosen.size() == 1;
-    const TIEBitmap thumbnail =
-        saving.SaveThumbnail ? MakeThumbnail(layers, isAlone ? chosen.front() : nullptr) : TIEBitmap();
+    const TIEBitmap thumbnail = saving.SaveThumbnail
+        ? MakeThumbnail(layers, isAlone ? chosen.front() : nullptr, saving.Info && saving.Info->ContainsInfo())
+        : TIEBitmap();
 
     const QSize largest = IEMaxLayerSize(layers);
     TIELayersHeader header = { IENVersionToWrite(saving.Record.Version), saving.Record.Compression, int(chosen.size()),
@@ -170,7 +175,8 @@ void IEWriteLayers(QIODevice& device, TIELayerSpan layers, const TIELayersSaving
     if (TransferHead(stream, header, !thumbnail.IsEmpty())) {
         const qint64 start = stream.Position();
         stream.Padding(4);
-        IENWritePixels(stream, thumbnail, ThumbnailFormat(header.Version), TIELayerRecordOptions().JpegQuality);
+        IENWritePixels(
+            stream, thumbnail, ThumbnailFormat(header.Version), TIELayerRecordOptions().JpegQuality, saving.Info);
         stream.PatchSize(start, start);
     }
     progress.Start(header.LayerCount + 1);

@@ -15,6 +15,7 @@ struct TIELayersHeader
     int MaxHeight = 0;
     QString Description;
     bool HasBackground = true; // the first record is layer 0
+    QByteArray Thumbnail = {}; // as read: a JPEG file, which has the metadata and the colour profile of the picture
 
     void CopyTo(TIOParams& params) const;
 };
@@ -35,6 +36,7 @@ struct TIELayersSaving
     bool ExcludeImageLayers = false;
     bool SaveThumbnail = false;
     QString Description = {};
+    const TIOParams* Info = nullptr; // what the thumbnail's file tells of the picture
 
     static TIELayersSaving Of(const TIOParams& params); // as a file is saved
 };

@@ -1,5 +1,6 @@
 // The layered file for hubs that have no view: one merged picture.
 #include "imaging/documents/layers/LayersFile.h"
+#include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/DecodingBudget.h"
@@ -26,10 +27,10 @@ void ReadMerged(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgre
         progress.AbortDamaged("it is no layered file");
         return;
     }
+    params.UpdateDpi(dpiResetToDefault);
     header.CopyTo(params);
     params.BitsPerSample = 8;
     params.SamplesPerPixel = 3;
-    params.UpdateDpi(dpiResetToDefault);
     if (paramsOnly || (params.IEN_GetThumbnail && bitmap.Width() > 1))
         return;
     TIELayerList layers;
@@ -42,8 +43,9 @@ void ReadMerged(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgre
     bitmap.AssignEx(IEMergeLayers(layers, area));
     if (bitmap.IsEmpty())
         progress.AbortNoMemory();
-    params.Width = params.OriginalWidth = bitmap.Width();
-    params.Height = params.OriginalHeight = bitmap.Height();
+    params.OriginalWidth = bitmap.Width();
+    params.OriginalHeight = bitmap.Height();
+    IEFinishPicture(bitmap, params);
 }
 
 void WriteOneLayer(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)

@@ -21,6 +21,8 @@ namespace {
 
 constexpr uint8_t APP1 = 0xE1; // EXIF and XMP
 constexpr uint8_t APP2 = 0xE2; // the colour profile
+constexpr uint8_t APP13 = 0xED; // IPTC
+constexpr uint8_t COM = 0xFE;
 
 template <typename T> void AssignOptional(std::unique_ptr<T>& to, const std::unique_ptr<T>& from)
 {
@@ -164,6 +166,33 @@ void TIOParams::Assign(const TIOParams& source)
     ColorMap = source.ColorMap;
     fDict = source.fDict;
     fXMPInDict = source.fXMPInDict;
+}
+
+void TIOParams::AssignMetadata(const TIOParams& source)
+{
+    static_cast<TIOEXIFFields&>(*this) = source;
+    EXIF_MakerNote->Assign(*source.EXIF_MakerNote);
+    EXIF_Bitmap = source.EXIF_Bitmap;
+    IPTC_Info->Assign(*source.IPTC_Info);
+    SetXMP_Info(source.XMP_Info);
+    PNG_TextKeys = source.PNG_TextKeys;
+    PNG_TextValues = source.PNG_TextValues;
+    TIFF_DocumentName = source.TIFF_DocumentName;
+    TIFF_ImageDescription = source.TIFF_ImageDescription;
+    for (const uint8_t type : { APP1, APP13, COM }) { // the others tell how to decode it
+        JPEG_MarkerList->DeleteMarkerInstances(type);
+        for (int i = 0; i < source.JPEG_MarkerList->Count(); ++i)
+            if (source.JPEG_MarkerList->MarkerType(i) == type)
+                JPEG_MarkerList->AddMarker(type, source.JPEG_MarkerList->MarkerData(i));
+    }
+}
+
+void TIOParams::AssignInfo(const TIOParams& source)
+{
+    AssignMetadata(source);
+    TIFF_Orientation = source.TIFF_Orientation;
+    AssignOptional(fInputICC, source.fInputICC);
+    UpdateDpi(source.DpiX, source.DpiY);
 }
 
 void TIOParams::AssignCompressionInfo(const TIOParams& source, bool includePDFInfo)

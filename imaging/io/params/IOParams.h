@@ -63,6 +63,8 @@ public:
 
     void SetDefaultParams();
     void Assign(const TIOParams& source); // everything but the attachment and what a reader counted
+    void AssignMetadata(const TIOParams& source); // EXIF, IPTC, XMP and texts
+    void AssignInfo(const TIOParams& source); // and colour profile, orientation and resolution
     void AssignCompressionInfo(const TIOParams& source, bool includePDFInfo = true);
 
     // What a file says of itself, without its pixels, read with the options of this record: hub/ReadRecord.cpp. False

@@ -1,7 +1,9 @@
 #include "imaging/documents/layers/LayersFile.h"
 
 #include "imaging/bitmap/Exception.h"
+#include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "platform/Streams.h"
 #include "tests/support/Layers.h"
 
@@ -206,4 +208,33 @@ TEST(LayersFile, ThroughTheHub)
     EXPECT_EQ(back.LayersCount(), 2);
     EXPECT_EQ(back.IEBitmap().Width(), 400);
     ASSERT_TRUE(plain.LoadFromFile(other));
+}
+
+TEST(LayersFile, KeepsWhatThePhotoTells)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("photo.ien");
+    TIEView view;
+    AddAllKindsOfLayers(view);
+    TIOParams& params = view.IO().Params();
+    params.EXIF_HasEXIFData = true;
+    params.EXIF_Artist = "Somebody";
+    params.EXIF_GPSVersionID = "2.2.0.0";
+    params.EXIF_GPSLatitudeDegrees = 47;
+    params.IPTC_Info->AddStringItem(2, 105, "A headline");
+    params.XMP_Info = "<x:xmpmeta/>";
+    params.InputICCProfile().Assign_AdobeRGB1998();
+    params.UpdateDpi(300, 300);
+    ASSERT_TRUE(view.IO().SaveToFile(path));
+
+    TIEView back;
+    ASSERT_TRUE(back.IO().LoadFromFile(path));
+    const TIOParams& read = back.IO().Params();
+    EXPECT_EQ(read.EXIF_Artist, "Somebody");
+    EXPECT_EQ(read.EXIF_GPSLatitudeDegrees, 47);
+    EXPECT_EQ(read.IPTC_Info->StringItem(read.IPTC_Info->IndexOf(2, 105)), "A headline");
+    EXPECT_EQ(read.XMP_Info, "<x:xmpmeta/>");
+    EXPECT_EQ(read.DpiX, 300);
+    ASSERT_TRUE(back.Layer(0).Bitmap()->ColorProfile);
+    EXPECT_EQ(back.Layer(0).Bitmap()->ColorProfile->Raw(), params.InputICCProfile().Raw());
 }

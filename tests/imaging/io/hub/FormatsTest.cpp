@@ -1,5 +1,6 @@
 // The hub with the codecs that the library has.
 #include "imaging/io/registry/Formats.h"
+#include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/params/IOParams.h"
