@@ -69,9 +69,9 @@ const TIEFileFormatInfo* TZidarUdIO::FormatToRead(int fileType)
         TIEBitmap noPixels;
         TIOParams params;
         RunCodec([&](TProgressRec& progress) { format->ReadFunction(nothing, noPixels, params, progress, true); });
-    } else {
-        IEAbortUnreadable(fileType, Progress());
+        return nullptr;
     }
+    IEAbortUnreadable(fileType, Progress());
     Refuse();
     return nullptr;
 }

@@ -72,8 +72,30 @@ struct TIEFormat
     bool HoldsOneOf(TIEFormatContents contents) const { return Holds & contents; }
 };
 
-std::span<const TIEFormat> IEFormats(); // in the order in which lookups meet them
-const TIEFormat& IEFormatOf(int fileType); // a plug-in's: bits or colours with transparency, and no more
+namespace TIEFormatRows {
+using enum TIEExtension::TUse;
+inline constexpr TIEPixelFormats BitsOrColors(ie1g, ie24RGB);
+inline constexpr TIEPixelFormats GrayOrDeepColors(ie1g, ie8g, ie16g, ie24RGB, ie48RGB);
+
+#define IE_FORMAT(Id, Number, ...) { .FileType = Id, __VA_ARGS__ },
+inline constexpr TIEFormat All[] = {
+#include "imaging/io/registry/Formats.inc"
+};
+#undef IE_FORMAT
+inline constexpr TIEFormat OfPlugIns = { .Pixels = BitsOrColors, .Alpha = ieahFull };
+} // namespace TIEFormatRows
+
+// In the order in which lookups meet them.
+inline std::span<const TIEFormat> IEFormats()
+{
+    return TIEFormatRows::All;
+}
+
+inline const TIEFormat& IEFormatOf(int fileType)
+{
+    const auto found = std::ranges::find(TIEFormatRows::All, fileType, &TIEFormat::FileType);
+    return found == std::end(TIEFormatRows::All) ? TIEFormatRows::OfPlugIns : *found;
+}
 
 // In capitals, without dots. `belongs` is asked about each extension with its format.
 QStringList IEExtensionsWhere(auto belongs, int TIEExtension::*order = nullptr)

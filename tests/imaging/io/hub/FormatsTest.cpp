@@ -73,14 +73,14 @@ TEST(Formats, RowsTellWhatFilesHold)
     constexpr TIEMetaInfoItems Metadata = ierEXIF | ierICC | ierIPTC | ierXMP;
     const QTemporaryDir folder;
     TIEBitmap picture = SlowGradient(40, 30);
-    picture.AlphaChannel().Fill(clBlack); // all transparent
-    picture.AlphaChannel().SetFull(false);
+    picture.AlphaFillRect(0, 0, 19, 29, 0);
     for (const TIEFormat& format : IEFormats()) {
         const TIEFileFormatInfo* codec = IEFileFormatInfoOf(format.FileType);
         if (!codec->ReadFunction || !codec->WriteFunction || !format.Extensions.size() || format.FileType == ioPDF)
             continue;
         TZidarUdIO saver(picture), loader;
         TIOParams& params = saver.Params();
+        params.BMP_HandleTransparency = loader.Params().BMP_HandleTransparency = true;
         params.EXIF_HasEXIFData = true;
         params.EXIF_Artist = "An artist";
         params.InputICCProfile().Assign_AdobeRGB1998();
