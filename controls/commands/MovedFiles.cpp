@@ -1,22 +1,12 @@
 #include "controls/commands/MovedFiles.h"
 
-#include "platform/BackgroundWork.h"
-
 #include <QCoreApplication>
 #include <QDataStream>
-#include <QDateTime>
 #include <QDir>
-#include <QElapsedTimer>
 #include <QLocalServer>
 #include <QLocalSocket>
 #include <QStandardPaths>
 #include <QThread>
-
-#include <dirent.h>
-#include <fcntl.h>
-#include <linux/magic.h>
-#include <sys/stat.h>
-#include <sys/vfs.h>
 
 namespace {
 
@@ -214,149 +204,4 @@ TMovedFiles& MovedFiles()
 {
     static auto* const files = new TMovedFiles; // never deleted, since windows may outlive everything else
     return *files;
-}
-
-// ---- During a command
-
-namespace {
-
-struct TFileId
-{
-    quint64 Number = 0; // on its volume; 0: there is no such file
-    qint64 Created = 0; // milliseconds since 1970; 0 where the file system doesn't know
-    bool operator==(const TFileId&) const = default;
-};
-
-TFileId IdOf(const QByteArray& path)
-{
-    struct statx facts = {};
-    if (statx(AT_FDCWD, path.constData(), AT_SYMLINK_NOFOLLOW | AT_NO_AUTOMOUNT, STATX_INO | STATX_BTIME, &facts) != 0)
-        return {};
-    const bool isDated = facts.stx_mask & STATX_BTIME;
-    return { facts.stx_ino, isDated ? facts.stx_btime.tv_sec * 1000 + facts.stx_btime.tv_nsec / 1'000'000 : 0 };
-}
-
-// Memory cards have no numbers for their files: the system makes them up, and anew when it has forgotten a file.
-bool NumbersChange(const QByteArray& path)
-{
-    struct statfs volume;
-    return statfs(path.constData(), &volume) == 0
-        && (volume.f_type == MSDOS_SUPER_MAGIC || volume.f_type == EXFAT_SUPER_MAGIC);
-}
-
-// Where the files of a folder are, whatever they are called. It is read again as often as costs little.
-class TFolderIndex
-{
-public:
-    QString Find(const QByteArray& folder, const TFileId& file) // empty when it isn't there
-    {
-        if (!fAge.isValid() || fAge.elapsed() > 10 * fCost)
-            Read(folder);
-        const QByteArray path = folder + fNames.value(file.Number);
-        return IdOf(path) == file ? QFile::decodeName(path) : QString();
-    }
-
-private:
-    void Read(const QByteArray& folder)
-    {
-        fAge.start();
-        fNames.clear();
-        const std::unique_ptr<DIR, int (*)(DIR*)> names(opendir(folder.constData()), closedir);
-        while (const dirent* item = names ? readdir(names.get()) : nullptr)
-            fNames.insert(item->d_ino, item->d_name);
-        fCost = fAge.restart();
-    }
-
-    QHash<quint64, QByteArray> fNames;
-    QElapsedTimer fAge;
-    qint64 fCost = 0; // milliseconds
-};
-
-} // namespace
-
-struct TFollowedFiles::TState
-{
-    explicit TState(const QStringList& paths)
-        : Paths(paths)
-    { }
-
-    const QStringList Paths; // as they were given
-    const qint64 Since = QDateTime::currentMSecsSinceEpoch();
-    std::mutex Lock; // never held while the disk is asked
-    TMoveIndex Moves; // since then
-    std::vector<TFileId> Ids; // as soon as they are known
-    std::mutex FolderLock;
-    QHash<QByteArray, TFolderIndex> Folders;
-
-    void ReadIds()
-    {
-        std::vector<TFileId> ids;
-        for (const QString& path : Paths)
-            ids.push_back(IdOf(QFile::encodeName(path)));
-        const std::lock_guard lock(Lock);
-        Ids = std::move(ids);
-    }
-
-    // What `path` is called now, which other programs may have given to another file.
-    QString PlaceOf(const TFileId& file, const QString& path)
-    {
-        const QByteArray name = QFile::encodeName(path);
-        const TFileId now = file.Created ? IdOf(name) : file;
-        if (now == file)
-            return path;
-        const QByteArray folder = name.left(name.lastIndexOf('/') + 1);
-        const std::lock_guard lock(FolderLock);
-        const QString found = Folders[folder].Find(folder, file);
-        const bool isBackup = now.Number && found.startsWith(path); // "photo.jpg~", beside the one that was saved
-        if (!found.isEmpty() && !isBackup)
-            return found;
-        const bool isSame = now.Created == file.Created && NumbersChange(name);
-        return now.Number && !isSame && now.Created < Since - SavingTime ? QString() : path;
-    }
-};
-
-TFollowedFiles::TFollowedFiles(const QStringList& paths)
-    : fState(std::make_shared<TState>(paths))
-{
-    fConnection = QObject::connect(&MovedFiles(), &TMovedFiles::Moved, [state = fState](const TFileMoves& moves) {
-        const std::lock_guard lock(state->Lock);
-        state->Moves.Add(moves);
-    });
-    if (QThread::currentThread() != MovedFiles().thread()) {
-        fState->ReadIds();
-        return;
-    }
-    constexpr int Moment = 200; // milliseconds; then it goes on by itself, since a disk may take long to answer
-    TBackgroundWork reading;
-    reading.Patience = 0;
-    reading.Start([state = fState](TWorker&) { state->ReadIds(); });
-    reading.Finish(Moment);
-}
-
-TFollowedFiles::~TFollowedFiles()
-{
-    QObject::disconnect(fConnection);
-}
-
-const QStringList& TFollowedFiles::Given() const
-{
-    return fState->Paths;
-}
-
-QString TFollowedFiles::Path(qsizetype index) const
-{
-    std::unique_lock lock(fState->Lock);
-    const QString path = fState->Moves.NewPath(fState->Paths[index]);
-    const TFileId file = fState->Ids.empty() ? TFileId() : fState->Ids[size_t(index)];
-    lock.unlock();
-    return path.isEmpty() ? path : fState->PlaceOf(file, path);
-}
-
-QStringList TFollowedFiles::Paths() const
-{
-    QStringList paths;
-    for (qsizetype i = 0; i < fState->Paths.size(); ++i)
-        if (const QString path = Path(i); !path.isEmpty())
-            paths += path;
-    return paths;
 }

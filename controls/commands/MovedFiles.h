@@ -11,7 +11,6 @@
 #include <QObject>
 #include <QStringList>
 
-#include <memory>
 #include <mutex>
 
 class QLocalServer;
@@ -23,10 +22,6 @@ struct TFileMove
     QString To; // a file or a whole folder
 };
 using TFileMoves = QList<TFileMove>; // in the order in which they were done
-
-// Milliseconds that a program takes to write a file anew, before it gives it the name of the one before. What is older
-// was another file all along.
-inline constexpr qint64 SavingTime = 2000;
 
 [[nodiscard]] QString NewPath(QString path, const TFileMoves& moves); // the same when none concerns it
 
@@ -44,8 +39,8 @@ public:
 
 Q_SIGNALS:
     void Moved(const TFileMoves& moves); // on the window thread
-    // Before a command acts: whoever hears a moment late what other programs do to the listed files looks at once.
-    void LookNow();
+    // Before a command acts: lists take in what the system has told of their folders.
+    void CommandBegins();
 
 private:
     void Listen();
@@ -61,24 +56,3 @@ private:
 };
 
 TMovedFiles& MovedFiles(); // of the program
-
-// The files that a command was given, while it asks about them or works on them. On any thread. One that another
-// program renames within its folder is found there.
-class TFollowedFiles
-{
-public:
-    explicit TFollowedFiles(const QStringList& paths);
-    ~TFollowedFiles();
-    TFollowedFiles(const TFollowedFiles&) = delete;
-    TFollowedFiles& operator=(const TFollowedFiles&) = delete;
-
-    const QStringList& Given() const;
-    QString Path(qsizetype index) const; // empty for a file that was gone, when another one has its name now
-    QStringList Paths() const; // without those
-
-private:
-    struct TState;
-
-    std::shared_ptr<TState> fState; // outlives this while it is being changed
-    QMetaObject::Connection fConnection;
-};

@@ -1,7 +1,7 @@
 #include "controls/widgets/ProgressWindow.h"
 
+#include "controls/commands/FollowedFiles.h"
 #include "controls/commands/Messages.h"
-#include "controls/commands/MovedFiles.h"
 #include "controls/widgets/StatusPanel.h"
 
 #include <QApplication>

@@ -1,7 +1,7 @@
 #include "editor/batch/BatchRun.h"
 
+#include "controls/commands/FollowedFiles.h"
 #include "controls/commands/Messages.h"
-#include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/batch/BatchForm.h"

@@ -1,6 +1,6 @@
 #include "search/commands/ResultCommands.h"
 
-#include "controls/commands/MovedFiles.h"
+#include "controls/commands/FollowedFiles.h"
 #include "controls/commands/Translate.h"
 #include "controls/dialogs/FileProperties.h"
 #include "controls/files/transfer/TransferWindow.h"

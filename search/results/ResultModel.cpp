@@ -68,7 +68,7 @@ TFileEntry EntryOf(const TFindData& file, const QString& folder)
     TFileEntry entry;
     entry.Name = file.Name;
     entry.Folder = folder;
-    entry.Inode = file.Inode;
+    entry.Id = file.Id;
     entry.Size = file.Size;
     entry.Modified = file.Modified;
     entry.Created = file.Created;

@@ -17,6 +17,7 @@ public:
 
     using TFileListModel::Apply;
     using TFileListModel::Clear;
+    using TFileListModel::NoteReplaced;
     using TFileListModel::Sort;
     void Add(TFileEntries&& found) { Append(std::move(found)); }
     void SetEmptyText(const QString& text) { fEmptyText = text; }

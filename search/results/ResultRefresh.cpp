@@ -52,34 +52,34 @@ TResultRefresh::TResultRefresh(TResultModel& results)
     fBurst.setSingleShot(true);
     fBurst.setInterval(BurstTime);
     QObject::connect(&fBurst, &QTimer::timeout, [this] { RefreshUpdatedPaths(true); });
-    QObject::connect(&MovedFiles(), &TMovedFiles::LookNow, &fBurst, [this] { CatchUp(); });
+    QObject::connect(&MovedFiles(), &TMovedFiles::CommandBegins, &fBurst, [this] { CatchUp(); });
 }
 
-void TResultRefresh::Start(const TSearchRequest& request, std::shared_ptr<TFolderWatches> watches)
+void TResultRefresh::Start(const TSearchRequest& request, std::shared_ptr<TWatchedFolders> watches)
 {
     fRequest = request;
-    fSince = QDateTime::currentMSecsSinceEpoch();
     fWatches = std::move(watches);
-    if (fWatches->Descriptor() < 0)
-        return;
-    fNotifier = std::make_unique<QSocketNotifier>(fWatches->Descriptor(), QSocketNotifier::Read);
-    QObject::connect(fNotifier.get(), &QSocketNotifier::activated, [this] { NoteChanges(); });
+    fWatches->Listen([this] { NoteChanges(); });
 }
 
 void TResultRefresh::Stop()
 {
     fWork.Abandon();
     fBurst.stop();
-    fNotifier.reset();
     FBackgroundUpdatedPaths.clear();
     fUnderWay.clear();
-    if (fWatches)
-        fClosing.Start([watches = std::move(fWatches)](TWorker&) mutable { watches.reset(); });
+    if (!fWatches)
+        return;
+    fWatches->Listen({});
+    fClosing.Start([watches = std::move(fWatches)](TWorker&) mutable { watches.reset(); });
 }
 
 void TResultRefresh::NoteChanges()
 {
-    FBackgroundUpdatedPaths += fWatches->TakeChanged();
+    const TFolderNews news = fWatches->Take();
+    fResults.NoteReplaced(news.Replaced);
+    for (auto folder = news.Names.begin(); folder != news.Names.end(); ++folder)
+        FBackgroundUpdatedPaths += folder.key();
     if (!fBurst.isActive() && !fWork.Running() && !FBackgroundUpdatedPaths.isEmpty())
         fBurst.start();
 }
@@ -89,7 +89,8 @@ void TResultRefresh::CatchUp()
     constexpr int Patience = 300; // milliseconds
     if (!fWatches)
         return;
-    FBackgroundUpdatedPaths += fWatches->TakeChanged() + fUnderWay;
+    NoteChanges();
+    FBackgroundUpdatedPaths += fUnderWay;
     if (FBackgroundUpdatedPaths.isEmpty())
         return;
     RefreshUpdatedPaths(false);
@@ -101,14 +102,14 @@ void TResultRefresh::RefreshUpdatedPaths(bool findNew)
 {
     fUnderWay = std::exchange(FBackgroundUpdatedPaths, {});
     fWork.Start(
-        [request = fRequest, findNew, since = fSince, listed = fResults.ListedIn(fUnderWay)](TWorker& worker) {
+        [request = fRequest, findNew, listed = fResults.ListedIn(fUnderWay)](TWorker& worker) {
             const TTargetPaths targets = findNew ? request.Criteria.Files.TargetPaths() : TTargetPaths();
             TFileChanges all;
             for (auto folder = listed.begin(); folder != listed.end() && !worker.Stopped(); ++folder) {
                 TFileEntries now = StillThere(*folder);
                 if (WasSearched(folder.key(), targets))
                     FindNew(request, folder.key(), worker, now);
-                TFileChanges changes = CompareFiles(*folder, now, since);
+                TFileChanges changes = CompareFiles(*folder, now);
                 std::ranges::move(changes.Changed, std::back_inserter(all.Changed));
                 std::ranges::move(changes.Added, std::back_inserter(all.Added));
                 std::ranges::move(changes.Gone, std::back_inserter(all.Gone));
@@ -119,7 +120,7 @@ void TResultRefresh::RefreshUpdatedPaths(bool findNew)
             const QSet<QString> done = std::exchange(fUnderWay, {});
             if (!findNew)
                 FBackgroundUpdatedPaths += done;
+            NoteChanges(); // what has been seen there has been told by now
             fResults.Apply(std::move(changes));
-            NoteChanges();
         });
 }

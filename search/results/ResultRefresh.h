@@ -1,18 +1,16 @@
 // Keeps the results of a search in step with the disk.
 #pragma once
 
+#include "controls/files/disk/WatchedFolders.h"
 #include "search/criteria/SearchRequest.h"
-#include "search/results/FolderWatches.h"
 #include "search/results/ResultModel.h"
-
-#include <QSocketNotifier>
 
 class TResultRefresh
 {
 public:
     explicit TResultRefresh(TResultModel& results);
 
-    void Start(const TSearchRequest& request, std::shared_ptr<TFolderWatches> watches);
+    void Start(const TSearchRequest& request, std::shared_ptr<TWatchedFolders> watches);
     void Stop();
 
 private:
@@ -22,9 +20,7 @@ private:
 
     TResultModel& fResults;
     TSearchRequest fRequest;
-    qint64 fSince = 0; // the results are known
-    std::shared_ptr<TFolderWatches> fWatches;
-    std::unique_ptr<QSocketNotifier> fNotifier;
+    std::shared_ptr<TWatchedFolders> fWatches;
     QSet<QString> FBackgroundUpdatedPaths, fUnderWay;
     QTimer fBurst;
     TBackgroundWork fWork, fClosing;

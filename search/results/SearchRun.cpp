@@ -45,7 +45,7 @@ void TSearchRun::HandleSearchBegin()
     fFoldersWithResults.clear();
     fLocations = fRequest.Criteria.Files.TargetPaths();
     fLocationFaults.clear();
-    fWatches = std::make_shared<TFolderWatches>();
+    fWatches = std::make_shared<TWatchedFolders>();
     fFolder.clear();
     FStartTime.start();
     fDelivery.start();

@@ -46,7 +46,7 @@ private:
     QSet<QString> fFoldersWithResults;
     TTargetPaths fLocations;
     QStringList fLocationFaults;
-    std::shared_ptr<TFolderWatches> fWatches;
+    std::shared_ptr<TWatchedFolders> fWatches;
 
     std::mutex fMutex; // for these two
     QString fFolder;

@@ -1,7 +1,7 @@
 #include "suite/favorites/CopyMoveDelete.h"
 
+#include "controls/commands/FollowedFiles.h"
 #include "controls/commands/Messages.h"
-#include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
 #include "controls/files/transfer/TransferWindow.h"
 
@@ -26,8 +26,8 @@ void Transfer(QWidget& window, const QString& title, QStringList paths, TFileTra
     StartTransfer(&window, kind, followed, folder, [sources, onGone, followed] {
         QStringList gone; // by their new names
         for (qsizetype i = 0; i < sources.size(); ++i)
-            if (const QString path = followed->Path(i); path != sources[i] || !QFileInfo::exists(path))
-                gone += path;
+            if (const QString path = followed->Path(i); path != sources[i])
+                gone += path.isEmpty() ? sources[i] : path;
         if (onGone)
             onGone(gone);
     });

@@ -87,7 +87,7 @@ bool ReadFindData(TFindData& data)
     struct statx facts = {};
     if (statx(AT_FDCWD, path, Flags | AT_SYMLINK_NOFOLLOW, Wanted, &facts) != 0)
         return false;
-    data.Inode = facts.stx_ino;
+    data.Id = IEIdFromFacts(facts);
     bool isLink = S_ISLNK(facts.stx_mode);
     if (struct statx target = {}; isLink && statx(AT_FDCWD, path, Flags, Wanted, &target) == 0)
         facts = target;

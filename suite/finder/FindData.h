@@ -2,6 +2,8 @@
 // them.
 #pragma once
 
+#include "platform/FileId.h"
+
 #include <QDateTime>
 #include <QString>
 
@@ -34,7 +36,7 @@ struct TFindData
     QString Name;
     QByteArray NativePath; // opens the file also where its path isn't UTF-8
     quint32 Attributes = 0;
-    quint64 Inode = 0; // of a link its own
+    TFileId Id = {}; // of a link its own
     qint64 Size = 0;
     TFileTime Created = 0; // the time of the last change where the file system doesn't keep this one
     TFileTime Modified = 0;

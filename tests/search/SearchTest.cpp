@@ -138,7 +138,6 @@ TEST_F(Search, MovesWhatWasChosenAndNamesWhatWasReplaced)
     const QString a = Put("a.jpg"), b = Put("b.jpg"), other = Folder.Write("other.jpg");
     const QString target = Folder.MakeFolder("target");
     Find();
-    QTest::qWait(SavingTime + 100); // a younger file would be the same picture, saved anew
     Form->Commands().Run("SelectAll1");
     WhenShown("QFileDialog", [&](QDialog& dialog) {
         EXPECT_TRUE(QFile::remove(a) && QFile::rename(other, a) && QFile::rename(b, Root + "/renamed.jpg"));
@@ -165,7 +164,7 @@ TEST_F(Search, ASelectedResultGoesWithItsFile)
     EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == b && picture.Path() == b; }));
     EXPECT_EQ(Listed(), "a.jpg b.jpg c.jpg");
     ASSERT_TRUE(QFile::rename(b, aside) && QFile::rename(a, b) && QFile::rename(aside, a));
-    Q_EMIT MovedFiles().LookNow();
+    Q_EMIT MovedFiles().CommandBegins();
     EXPECT_EQ(List().SelectedPath(), a);
 }
 

@@ -1,7 +1,7 @@
 // A modal window that prepares one run over the selected files, and then shows how far that is.
 #pragma once
 
-#include "controls/commands/MovedFiles.h"
+#include "controls/commands/FollowedFiles.h"
 #include "platform/BackgroundWork.h"
 
 #include <QDialog>

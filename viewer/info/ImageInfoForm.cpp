@@ -189,7 +189,7 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
             if (isSameFile && !read.Record->IsRead())
                 return; // it is between two names, or being written: what is shown and typed stays
             if (!isSameFile && (fExif->IsEdited() || fIptc->IsEdited())) {
-                Q_EMIT MovedFiles().LookNow(); // nobody has left the picture when only its list is behind
+                Q_EMIT MovedFiles().CommandBegins(); // nobody has left the picture when only its list is behind
                 if (fReading.Running())
                     return;
             }

@@ -54,6 +54,7 @@ TFileListModel::TFileListModel(QObject* parent)
 {
     fReader.OnBatch = [this](TFolderBatch&& batch) { ApplyBatch(std::move(batch)); };
     connect(fWatch.get(), &TFolderWatch::Changed, this, &TFileListModel::FolderChanged);
+    connect(fWatch.get(), &TFolderWatch::Replaced, this, &TFileListModel::NoteReplaced);
     connect(fWatch.get(), &TFolderWatch::Gone, this, [this] {
         fReader.Stop();
         Remove(std::vector<bool>(fEntries.size(), true));
@@ -65,7 +66,7 @@ TFileListModel::TFileListModel(QObject* parent)
     fLookSoon.setInterval(LookAgainAfter);
     connect(&fLookSoon, &QTimer::timeout, this, &TFileListModel::LookForFolder);
     connect(&MovedFiles(), &TMovedFiles::Moved, this, &TFileListModel::FollowMoves);
-    connect(&MovedFiles(), &TMovedFiles::LookNow, this, &TFileListModel::CatchUp);
+    connect(&MovedFiles(), &TMovedFiles::CommandBegins, this, &TFileListModel::CatchUp);
     fPlaceSoon.setSingleShot(true);
     connect(&fPlaceSoon, &QTimer::timeout, this, &TFileListModel::PlaceMisplaced);
     fReadAllSoon.setSingleShot(true);
@@ -99,7 +100,6 @@ void TFileListModel::Start(const QString& first)
     fFilesSize = 0;
     fRereading = fReadAgain = fListedAhead = false;
     fState = fsReading;
-    fListedSince = QDateTime::currentMSecsSinceEpoch();
     Clear();
 
     // Watched first, so that nothing that happens while reading is missed.
@@ -179,7 +179,6 @@ void TFileListModel::Reread(const QByteArrayList& names)
     fRereading = true;
     TFolderRequest request = fRequest;
     request.InBatches = false;
-    request.KnownSince = fListedSince;
     request.Names = names;
     request.Known = names.isEmpty() ? fEntries : TFileEntries();
     for (const QByteArray& name : names)
@@ -252,6 +251,10 @@ int TFileListModel::ChildCount(const QString& folder) const
 
 void TFileListModel::ApplyBatch(TFolderBatch&& batch)
 {
+    fState = fsReading;
+    fWatch->Hear(); // what changed before it was read has been told by now
+    if (fState == fsMissing)
+        return;
     const bool structureChanged = !batch.Changes.Added.empty() || !batch.Changes.Gone.empty();
     if (fRereading)
         Apply(std::move(batch.Changes));
@@ -280,7 +283,8 @@ void TFileListModel::Apply(TFileChanges&& changes)
 {
     const auto isOutdated = [this](const TFileEntryPointer& was) {
         const int row = RowOf(*was);
-        const bool outdated = row < 0 || !IsSameFile(*was, Entry(row));
+        const bool outdated =
+            row < 0 || was->Id.Number != Entry(row).Id.Number || was->IsReplaced != Entry(row).IsReplaced;
         fReadAgain |= outdated;
         return outdated;
     };
@@ -300,7 +304,7 @@ void TFileListModel::Apply(TFileChanges&& changes)
     for (size_t i = 0; i < rows.size(); ++i) {
         const TFileEntry& was = Entry(rows[i]);
         TFileEntryPointer now = std::move(changes.Changed[i].Now);
-        if (was.Facts && was.Inode == now->Inode && was.Modified == now->Modified && was.Size == now->Size) {
+        if (was.Facts && was.Id.Number == now->Id.Number && was.Modified == now->Modified && was.Size == now->Size) {
             TFileEntry known = *now;
             known.Facts = was.Facts;
             now = std::make_shared<TFileEntry>(std::move(known));
@@ -313,6 +317,16 @@ void TFileListModel::Apply(TFileChanges&& changes)
     }
     Remove(leaving);
     Add(std::move(changes.Added));
+}
+
+void TFileListModel::NoteReplaced(const QStringList& paths)
+{
+    for (const QString& path : paths)
+        if (const int row = RowOf(path); row >= 0) {
+            TFileEntry entry = Entry(row);
+            entry.IsReplaced = true;
+            Change(row, std::move(entry), fcDimensions);
+        }
 }
 
 void TFileListModel::Add(TFileEntries&& added)
@@ -561,7 +575,7 @@ bool TFileListModel::setData(const QModelIndex& index, const QVariant& value, in
     if (role != Qt::EditRole || index.column() != fcName)
         return false;
     const QPersistentModelIndex file(index);
-    Q_EMIT MovedFiles().LookNow();
+    Q_EMIT MovedFiles().CommandBegins();
     QString error = tr("The file is gone.");
     if (file.isValid() && Rename(file.row(), value.toString(), &error))
         return true;

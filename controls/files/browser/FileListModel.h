@@ -98,6 +98,7 @@ protected:
     void Clear();
     void Append(TFileEntries&& added);
     void Apply(TFileChanges&& changes);
+    void NoteReplaced(const QStringList& paths); // what is told of them later decides where their files are
     void Sort(); // at once, or beside the window
     virtual TSorter Sorter() const; // may run on another thread; none: the order doesn't matter
     virtual bool KnowsPlaces() const { return fRequest.Expanded.isEmpty(); } // of single files, without sorting all
@@ -133,7 +134,6 @@ private:
     TFolderReader fReader;
     std::unique_ptr<TFolderWatch> fWatch;
     TFolderState fState = fsReady;
-    qint64 fListedSince = 0;
     bool fRereading = false;
     bool fReadAgain = false; // something changed while reading
     bool fListedAhead = false; // files stand in the list that the reading may still bring

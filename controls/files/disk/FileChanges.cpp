@@ -1,6 +1,5 @@
 #include "controls/files/disk/FileChanges.h"
 
-#include "controls/commands/MovedFiles.h"
 #include "controls/files/disk/FileIndex.h"
 
 #include <QHash>
@@ -10,17 +9,15 @@ namespace {
 bool HasChanged(const TFileEntry& was, const TFileEntry& now)
 {
     return was.Modified != now.Modified || was.Size != now.Size || was.IsBroken != now.IsBroken || was.Name != now.Name
-        || was.Inode != now.Inode || was.Created != now.Created || was.Attributes != now.Attributes
-        || now.Parent; // whose own facts may order it
+        || was.Id.Number != now.Id.Number || was.Id.Created != now.Id.Created || was.Attributes != now.Attributes
+        || was.IsReplaced || now.Parent; // whose own facts may order it
 }
 
 class TComparison
 {
 public:
-    TComparison(const TFileEntries& before, qint64 since)
+    explicit TComparison(const TFileEntries& before)
         : fBefore(before)
-        , fKnownSince(since)
-        , fSince(std::max(since, QDateTime::currentMSecsSinceEpoch() - SavingTime))
         , fMet(before.size(), false)
     {
         fByName.Reserve(before.size());
@@ -31,21 +28,17 @@ public:
     TFileChanges Run(const TFileEntries& now)
     {
         TFileEntries left = Without(now, [this](const TFileEntry& file) {
-            const int namesake = Namesake(file);
-            return namesake >= 0 && fBefore[size_t(namesake)]->Inode == file.Inode ? namesake : -1;
+            const int was = Namesake(file);
+            return was >= 0 && IEIsSameFile(fBefore[size_t(was)]->Id, file.Id) ? was : -1;
         });
         if (!left.empty())
             for (size_t i = 0; i < fBefore.size(); ++i)
-                if (!fMet[i] && fBefore[i]->Inode)
-                    fByInode.insert(fBefore[i]->Inode, int(i));
+                if (!fMet[i])
+                    fByNumber.insert(fBefore[i]->Id.Number, int(i));
         for (const TFileEntryPointer& file : left)
-            fStillHere.insert({ file->Inode, file->Created });
-        left = Without(left, [this](const TFileEntry& file) {
-            const int was = Successor(file);
-            return Renamed(file) < 0 || (was >= 0 && IsSavedAnew(file, *fBefore[size_t(was)])) ? was : -1;
-        });
+            fNewcomers.Insert(*file);
         left = Without(left, [this](const TFileEntry& file) { return Renamed(file); });
-        fChanges.Added = Without(left, [this](const TFileEntry& file) { return Successor(file); });
+        fChanges.Added = Without(left, [this](const TFileEntry& file) { return SavedAnew(file); });
         for (size_t i = 0; i < fBefore.size(); ++i)
             if (!fMet[i])
                 fChanges.Gone.push_back(fBefore[i]);
@@ -70,54 +63,46 @@ private:
         return left;
     }
 
-    int Namesake(const TFileEntry& file) const
-    {
-        const TFileIndex::TFile found = fByName.Find(file);
-        return found.Entry && found.Entry->IsFolder == file.IsFolder ? found.Number : -1;
-    }
-
-    // The file that this one was before it was saved anew. One that is older than the list came from elsewhere and has
-    // replaced it: nobody who chose the name has seen it.
-    int Successor(const TFileEntry& file) const
-    {
-        const int was = Namesake(file);
-        const bool isOther = was >= 0 && fBefore[size_t(was)]->Inode && file.Created && file.Created < fKnownSince
-            && file.Created != fBefore[size_t(was)]->Created;
-        return isOther ? -1 : was;
-    }
-
-    // Also when the list has met the new file under the name that it had while it was written.
-    bool IsSavedAnew(const TFileEntry& file, const TFileEntry& was) const
-    {
-        return file.Created > fSince && !fStillHere.contains({ was.Inode, was.Created });
-    }
+    int Namesake(const TFileEntry& file) const { return fByName.Find(file).Number; }
 
     int Renamed(const TFileEntry& file) const
     {
-        const int was = fByInode.value(file.Inode, -1);
-        return was >= 0 && !fMet[size_t(was)] && IsSameFile(*fBefore[size_t(was)], file) ? was : -1;
+        const int found = fByNumber.value(file.Id.Number, -1);
+        if (found < 0)
+            return -1;
+        const TFileEntry& was = *fBefore[size_t(found)];
+        return IEIsSameFile(was.Id, file.Id) && was.Folder == file.Folder && !IsBackup(file, was) ? found : -1;
+    }
+
+    // "photo.jpg~", which a program keeps beside the "photo.jpg" that it has saved anew.
+    bool IsBackup(const TFileEntry& file, const TFileEntry& was) const
+    {
+        const QStringView ending = QStringView(file.Name).mid(std::min(was.Name.size(), file.Name.size()));
+        return !file.IsFolder && file.Name.startsWith(was.Name) && !ending.isEmpty() && !ending[0].isLetterOrNumber()
+            && !ending[0].isSpace() && !was.IsReplaced && fNewcomers.Find(was).Entry;
+    }
+
+    // No program saves a folder anew, but on some volumes its number changes.
+    int SavedAnew(const TFileEntry& file) const
+    {
+        const int namesake = Namesake(file);
+        if (namesake < 0)
+            return -1;
+        const TFileEntry& was = *fBefore[size_t(namesake)];
+        const bool isSame = !file.IsFolder || was.Id.Created == file.Id.Created;
+        return !was.IsReplaced && was.IsFolder == file.IsFolder && isSame ? namesake : -1;
     }
 
     const TFileEntries& fBefore;
-    qint64 fKnownSince;
-    qint64 fSince;
     std::vector<bool> fMet;
-    TFileIndex fByName;
-    QHash<quint64, int> fByInode;
-    QSet<std::pair<quint64, qint64>> fStillHere; // number and time of creation
+    TFileIndex fByName, fNewcomers;
+    QHash<quint64, int> fByNumber;
     TFileChanges fChanges;
 };
 
 } // namespace
 
-bool IsSameFile(const TFileEntry& a, const TFileEntry& b)
+TFileChanges CompareFiles(const TFileEntries& before, const TFileEntries& now)
 {
-    if (a.Inode != b.Inode || a.IsFolder != b.IsFolder || a.Folder != b.Folder)
-        return false;
-    return a.Created && b.Created ? a.Created == b.Created : a.Modified == b.Modified && a.Size == b.Size;
-}
-
-TFileChanges CompareFiles(const TFileEntries& before, const TFileEntries& now, qint64 since)
-{
-    return TComparison(before, since).Run(now);
+    return TComparison(before).Run(now);
 }

@@ -16,8 +16,7 @@ struct TFileChanges
     bool IsEmpty() const { return Changed.empty() && Added.empty() && Gone.empty(); }
 };
 
-// An entry goes with its file when that is renamed, also where several change names in turn. A file that was made after
-// `since`, and just now, takes the place of the one whose name it has, as it is when a program saves a picture anew.
-TFileChanges CompareFiles(const TFileEntries& before, const TFileEntries& now, qint64 since);
-
-bool IsSameFile(const TFileEntry& a, const TFileEntry& b); // whatever it is called and holds now
+// The one rule for "renamed, saved anew, or another file?": an entry goes with its file, whatever that is called by
+// now. Where the file is no more, a new one under its name is the same picture, which a program has saved anew; but not
+// one that came from elsewhere (TFileEntry::IsReplaced).
+TFileChanges CompareFiles(const TFileEntries& before, const TFileEntries& now);

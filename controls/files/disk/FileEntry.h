@@ -1,6 +1,8 @@
 // One file or folder as the lists show it.
 #pragma once
 
+#include "platform/FileId.h"
+
 #include <QCollatorSortKey>
 #include <QDateTime>
 #include <QSize>
@@ -27,7 +29,7 @@ struct TFileEntry
     QString Name;
     QByteArray ForeignName; // the bytes of a name that isn't UTF-8: Name only looks like it, and opens nothing
     QString Folder; // absolute, without a slash at the end; empty for the root "/"
-    quint64 Inode = 0; // the file's own number on its volume, whatever it is called; 0 where nobody asked
+    TFileId Id; // of a link its own
     qint64 Size = 0; // bytes; 0 for a folder
     qint64 Modified = 0; // milliseconds since 1970
     qint64 Created = 0; // 0 where the file system doesn't know
@@ -37,6 +39,7 @@ struct TFileEntry
     bool HasSubfolders = false; // only known where it was asked for
     bool IsHidden = false;
     bool IsCompressed = false; // by the file system, or an archive
+    bool IsReplaced = false; // something from elsewhere has the name since: the file is called otherwise, or gone
     bool IsBroken = false; // a link that leads nowhere, or a file that can't be asked about
     const TFileType* Type = nullptr;
     std::optional<QCollatorSortKey> Key; // of the name, in the user's alphabet, numbers by value
@@ -46,6 +49,7 @@ struct TFileEntry
 
     int Depth() const { return Parent ? Parent->Depth() + 1 : 0; }
     QString Path() const { return Folder + QLatin1Char('/') + Name; }
+    TFile File() const { return { Path(), Id }; }
 };
 
 // Never changed once it is listed, so that threads can sort and compare while the list is used. Another state of a file

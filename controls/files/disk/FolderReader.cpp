@@ -102,11 +102,12 @@ private:
         entry.IsHidden = entry.Name.startsWith(QLatin1Char('.'));
         struct statx facts = {};
         constexpr unsigned Wanted = STATX_TYPE | STATX_INO | STATX_SIZE | STATX_NLINK | STATX_MTIME | STATX_BTIME;
-        if (statx(folder, name, AT_STATX_DONT_SYNC, Wanted, &facts) != 0) {
-            entry.IsBroken = true;
-            if (statx(folder, name, AT_STATX_DONT_SYNC | AT_SYMLINK_NOFOLLOW, Wanted, &facts) != 0 && errno == ENOENT)
-                return; // gone in the meantime
-        }
+        if (statx(folder, name, AT_STATX_DONT_SYNC | AT_SYMLINK_NOFOLLOW, Wanted, &facts) == 0)
+            entry.Id = IEIdFromFacts(facts);
+        else if (errno == ENOENT)
+            return; // gone in the meantime
+        if (!entry.Id.Exists() || S_ISLNK(facts.stx_mode)) // which is shown as what it leads to
+            entry.IsBroken = statx(folder, name, AT_STATX_DONT_SYNC, Wanted, &facts) != 0;
         entry.IsFolder = S_ISDIR(facts.stx_mode);
         if (!entry.IsFolder) {
             entry.Size = qint64(facts.stx_size);
@@ -121,7 +122,6 @@ private:
         }
         entry.HasSubfolders = entry.IsFolder && fRequest.AskSubfolders && HasSubfolders(folder, name, facts.stx_nlink);
         entry.Folder = path;
-        entry.Inode = facts.stx_ino;
         entry.Modified = Milliseconds(facts.stx_mtime);
         entry.Created = facts.stx_mask & STATX_BTIME ? Milliseconds(facts.stx_btime) : 0;
         entry.Type = &FileTypeOf(entry.Name, entry.IsFolder);
@@ -152,7 +152,7 @@ private:
     {
         TFolderBatch batch { {}, {}, state, fFilesSize };
         if (fRequest.Known) {
-            batch.Changes = CompareFiles(*fRequest.Known, std::exchange(fEntries, {}), fRequest.KnownSince);
+            batch.Changes = CompareFiles(*fRequest.Known, std::exchange(fEntries, {}));
             return batch;
         }
         std::sort(fEntries.begin(), fEntries.end(), fRequest.Order);

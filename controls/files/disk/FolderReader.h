@@ -16,7 +16,6 @@ struct TFolderRequest
     QStringList Expanded; // folders in it whose entries are listed too
     QByteArrayList Names; // of the folder, as the disk has them; none: all
     std::optional<TFileEntries> Known; // what is listed: only what differs from it is delivered, at the end
-    qint64 KnownSince = 0; // when that was first read
     TFileFilter Filter;
     bool Folders = true;
     bool NonFolders = true;

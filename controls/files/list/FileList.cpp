@@ -369,7 +369,7 @@ void TFileList::CutToClipboard()
 {
     PutFilesOnClipboard(SelectedPaths(), true);
     for (const int row : SelectedRows())
-        fCut += fFiles->Entry(row).Inode;
+        fCut += fFiles->Entry(row).Id.Number;
     viewport()->update();
 }
 

@@ -361,7 +361,7 @@ bool TFileList::event(QEvent* event)
 
 void TFileList::startDrag(Qt::DropActions actions)
 {
-    Q_EMIT MovedFiles().LookNow();
+    Q_EMIT MovedFiles().CommandBegins();
     QModelIndexList indexes = selectedIndexes();
     if (indexes.isEmpty())
         return;

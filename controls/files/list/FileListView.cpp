@@ -337,7 +337,7 @@ QRegion TFileList::visualRegionForSelection(const QItemSelection&) const
 TThumbnailMaker::TWish TFileList::WishOf(int row, bool factsOnly) const
 {
     const TFileEntry& entry = fFiles->Entry(row);
-    return { entry.Path(), entry.Modified, entry.Size, entry.Inode, entry.Created, factsOnly };
+    return { entry.Path(), entry.Modified, entry.Size, entry.Id.Number, entry.Created, factsOnly };
 }
 
 void TFileList::AskSoon()

@@ -1,5 +1,6 @@
 #include "controls/files/transfer/FileOperations.h"
 
+#include "controls/commands/FollowedFiles.h"
 #include "controls/commands/Messages.h"
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"

@@ -1,5 +1,6 @@
 #include "controls/files/transfer/FileTransfer.h"
 
+#include "controls/commands/FollowedFiles.h"
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
 #include "controls/files/transfer/Trash.h"

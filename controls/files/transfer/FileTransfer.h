@@ -2,6 +2,7 @@
 // A file appears under its name only when it is complete, and a source is only removed after that.
 #pragma once
 
+#include "controls/commands/FollowedFiles.h"
 #include "controls/commands/MovedFiles.h"
 
 #include <QByteArray>

@@ -1,4 +1,5 @@
 #include "controls/commands/MovedFiles.h"
+#include "controls/commands/FollowedFiles.h"
 
 #include "tests/controls/files/Fixture.h"
 
@@ -48,28 +49,17 @@ TEST(MovedFiles, AnotherProgramHearsAllInOrder)
     EXPECT_EQ(heard, told);
 }
 
-TEST(MovedFiles, ACommandFollowsItsFiles)
+TEST(FollowedFiles, GoWhereTheSuiteMovesThem)
 {
-    const TFollowedFiles files({ "/1", "/2", "/3" });
-    MovedFiles().Tell({ { "/2", "/1" } });
-    EXPECT_EQ(files.Path(1), "/1");
-    EXPECT_EQ(files.Paths(), QStringList({ "/1", "/3" }));
-}
-
-TEST(MovedFiles, ACommandFindsWhatAnotherProgramRenames)
-{
-    const TTestFolder folder;
-    const QString a = folder.Write("a"), b = folder.Write("b"), c = folder.Write("c"), d = folder.Write("d");
-    const QString e = folder.Path("e"), old = folder.Write("old");
-    std::this_thread::sleep_for(std::chrono::milliseconds(2100)); // younger files are taken for saved ones
-    std::unique_ptr<const TFollowedFiles> files;
-    std::thread([&] { files = std::make_unique<const TFollowedFiles>(QStringList { a, b, c, d }); }).join();
-    ASSERT_TRUE(QFile::remove(d) && QFile::rename(old, d));
-    ASSERT_TRUE(QFile::rename(c, c + '~')); // a program that keeps what was there before
-    folder.Write("c", "new");
-    ASSERT_TRUE(QFile::rename(b, e) && QFile::rename(a, b));
-    EXPECT_EQ(files->Paths(), QStringList({ b, e, c }));
-    ASSERT_TRUE(QFile::remove(b)); // the command itself saves it anew
-    folder.Write("b", "new");
-    EXPECT_EQ(files->Path(1), e);
+    const TTestFolder folder, target;
+    const QString a = folder.Write("a"), b = folder.Write("b"), c = folder.Write("album/c");
+    const TFollowedFiles files({ a, b, c });
+    QFile::remove(a);
+    QFile::rename(b, a);
+    QFile::rename(folder.Path("album"), target.Path("album"));
+    MovedFiles().Tell({ { b, a }, { folder.Path("album"), target.Path("album") } });
+    EXPECT_EQ(files.Paths(), QStringList({ a, target.Path("album/c") }));
+    EXPECT_EQ(files.Path(1), a);
+    QFile::rename(target.Path("album/c"), target.Path("album/d")); // by another program
+    EXPECT_EQ(files.Path(2), target.Path("album/d"));
 }

@@ -1,8 +1,11 @@
 #include "controls/files/browser/FileListModel.h"
 
+#include "controls/commands/FollowedFiles.h"
 #include "tests/controls/files/Fixture.h"
 
+#include <fcntl.h>
 #include <fstream>
+#include <thread>
 
 namespace {
 
@@ -97,70 +100,123 @@ TEST(FileListModel, FollowsTheFolderWithoutStartingAnew)
     EXPECT_EQ(resets, 0);
 }
 
-TEST(FileListModel, ARowGoesWithItsFile)
+// The one table of what other programs do to a chosen file. A list that shows it, and a command that holds it, must
+// agree.
+TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
 {
     const TTestFolder elsewhere;
+    const auto move = [](const QString& from, const QString& to) {
+        EXPECT_EQ(rename(qPrintable(from), qPrintable(to)), 0);
+    };
     struct
     {
         const char* What;
         std::function<void(const TTestFolder&)> Change;
         const char* Names;
-        const char* Followed; // b at first
+        const char* Followed; // what is chosen at first: the file b
+        const char* Chosen = "b";
     } const cases[] = {
-        { "renamed", [](auto& folder) { QFile::rename(folder.Path("b"), folder.Path("z")); }, "a c d z", "z" },
+        { "renamed", [&](auto& folder) { move(folder.Path("b"), folder.Path("z")); }, "trip a c d z", "z" },
         { "renumbered",
-            [](auto& folder) {
+            [&](auto& folder) {
                 QFile::remove(folder.Path("a"));
                 for (const char* name : { "b", "c", "d" })
-                    QFile::rename(folder.Path(name), folder.Path(QString(QChar(name[0] - 1))));
+                    move(folder.Path(name), folder.Path(QString(QChar(name[0] - 1))));
             },
-            "a b c", "a" },
+            "trip a b c", "a" },
         { "exchanged",
-            [](auto& folder) {
-                QFile::rename(folder.Path("b"), folder.Path("x"));
-                QFile::rename(folder.Path("c"), folder.Path("b"));
-                QFile::rename(folder.Path("x"), folder.Path("c"));
+            [&](auto& folder) {
+                move(folder.Path("b"), folder.Path("x"));
+                move(folder.Path("c"), folder.Path("b"));
+                move(folder.Path("x"), folder.Path("c"));
             },
-            "a b c d", "c" },
+            "trip a b c d", "c" },
+        { "exchanged in one step",
+            [](auto& folder) {
+                EXPECT_EQ(renameat2(AT_FDCWD, qPrintable(folder.Path("b")), AT_FDCWD, qPrintable(folder.Path("c")),
+                              RENAME_EXCHANGE),
+                    0);
+            },
+            "trip a b c d", "c" },
         { "saved anew",
-            [](auto& folder) {
+            [&](auto& folder) {
                 folder.Write("x", "new");
-                rename(qPrintable(folder.Path("x")), qPrintable(folder.Path("b")));
+                move(folder.Path("x"), folder.Path("b"));
             },
-            "a b c d", "b" },
-        { "saved beside a backup",
-            [](auto& folder) {
-                QFile::rename(folder.Path("b"), folder.Path("b~"));
+            "trip a b c d", "b" },
+        { "saved anew beside a backup",
+            [&](auto& folder) {
+                move(folder.Path("b"), folder.Path("b~"));
                 folder.Write("b", "new");
             },
-            "a b b~ c d", "b" },
-        { "replaced by an older file",
-            [&](auto& folder) { rename(qPrintable(elsewhere.Path("older")), qPrintable(folder.Path("b"))); }, "a b c d",
-            "" },
-        { "deleted", [](auto& folder) { QFile::remove(folder.Path("b")); }, "a c d", "" },
+            "trip a b b~ c d", "b" },
+        { "deleted and written anew",
+            [](auto& folder) {
+                QFile::remove(folder.Path("b"));
+                folder.Write("b", "new");
+            },
+            "trip a b c d", "b" },
+        { "renamed, and its name given to a new one",
+            [&](auto& folder) {
+                move(folder.Path("b"), folder.Path("z"));
+                folder.Write("b", "new");
+            },
+            "trip a b c d z", "z" },
+        { "replaced by a file from elsewhere", [&](auto& folder) { move(elsewhere.Write("new"), folder.Path("b")); },
+            "trip a b c d", "" },
+        { "replaced by a file from elsewhere that was then saved anew",
+            [&](auto& folder) {
+                move(elsewhere.Write("new"), folder.Path("b"));
+                folder.Write("x", "new");
+                move(folder.Path("x"), folder.Path("b"));
+            },
+            "trip a b c d", "" },
+        { "renamed, and its name given to a file from elsewhere",
+            [&](auto& folder) {
+                move(folder.Path("b"), folder.Path("z"));
+                move(elsewhere.Write("new"), folder.Path("b"));
+            },
+            "trip a b c d z", "z" },
+        { "replaced by another listed file", [&](auto& folder) { move(folder.Path("c"), folder.Path("b")); },
+            "trip a b d", "" },
+        { "deleted", [](auto& folder) { QFile::remove(folder.Path("b")); }, "trip a c d", "" },
+        { "a folder renamed, and a new one made",
+            [&](auto& folder) {
+                move(folder.Path("trip"), folder.Path("trip old"));
+                folder.MakeFolder("trip");
+            },
+            "trip trip old a b c d", "trip old", "trip" },
+        { "a folder made anew",
+            [](auto& folder) {
+                QDir(folder.Path("trip")).removeRecursively();
+                folder.MakeFolder("trip");
+            },
+            "trip a b c d", "", "trip" },
     };
     for (const auto& one : cases)
         for (const bool beforeCommand : { false, true }) {
             SCOPED_TRACE(one.What + std::string(beforeCommand ? ", and a command follows at once" : ""));
             TTestFolder folder;
-            elsewhere.Write("older");
-            WaitFor([] { return false; }, 20); // or they could be made in one tick of the system's clock
             for (const char* name : { "a", "b", "c", "d" })
                 folder.Write(name, name);
-            WaitFor([] { return false; }, 20); // these are older than the list
+            folder.MakeFolder("trip");
             TFileListModel files;
             files.SetFolder(folder.Path());
             ASSERT_TRUE(files.FinishReading());
-            const QPersistentModelIndex b(files.index(1, 0));
-            WaitFor([] { return false; }, 20);
+            const QPersistentModelIndex chosen(files.index(files.RowOf(folder.Path(one.Chosen)), 0));
+            const TFollowedFiles held(QList<TFile> { files.Entry(chosen.row()).File() });
+            WaitFor([] { return false; }, 20); // or files could be made in one tick of the system's clock
             one.Change(folder);
-            const auto followed = [&] { return b.isValid() ? files.Entry(b.row()).Name : QString(); };
+            const QString now = *one.Followed ? folder.Path(one.Followed) : QString();
+            const auto followed = [&] { return chosen.isValid() ? files.Path(chosen.row()) : QString(); };
+            std::thread([&] { EXPECT_EQ(held.Path(0), now); }).join();
             if (beforeCommand) {
-                Q_EMIT MovedFiles().LookNow();
-                EXPECT_EQ(followed(), one.Followed);
+                Q_EMIT MovedFiles().CommandBegins();
+                EXPECT_EQ(followed(), now);
             }
-            EXPECT_TRUE(WaitFor([&] { return Names(files) == one.Names && followed() == one.Followed; }, 5000))
+            EXPECT_TRUE(WaitFor([&] { return Names(files) == one.Names && followed() == now; }, 5000))
                 << qPrintable(Names(files) + ": " + followed());
+            EXPECT_EQ(held.Path(0), now);
         }
 }
 
@@ -173,25 +229,11 @@ TEST(FileListModel, AFileThatCameWhileListedGoesWithItsNameToo)
     ASSERT_TRUE(WaitFor([&] { return files.Count() == 2; }));
     const QPersistentModelIndex first(files.index(files.RowOf(a), 0));
     ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
-    Q_EMIT MovedFiles().LookNow();
+    Q_EMIT MovedFiles().CommandBegins();
     EXPECT_EQ(files.Path(first.row()), b);
     ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
     EXPECT_TRUE(files.setData(first, "new name", Qt::EditRole));
     EXPECT_EQ(folder.Read("new name"), "first");
-}
-
-// The system gives the numbers of deleted files to new ones.
-TEST(FileChanges, AFileThatWasDeletedAndRestoredIsAnotherOne)
-{
-    TFileEntry file;
-    file.Name = "a";
-    file.Inode = 7;
-    file.Created = 1;
-    TFileEntry restored = file;
-    restored.Created = 2;
-    const TFileChanges changes =
-        CompareFiles({ std::make_shared<TFileEntry>(file) }, { std::make_shared<TFileEntry>(restored) }, 0);
-    EXPECT_EQ(changes.Changed.size(), 1U);
 }
 
 TEST(FileListModel, WhatIsDoneHereOutlastsAReadingThatBeganEarlier)
@@ -274,7 +316,7 @@ TEST(FileListModel, ACommandNeverMeetsAFolderThatHasTakenThePlace)
     ASSERT_TRUE(files.FinishReading());
     ASSERT_TRUE(QDir().rename(folder.Path("album"), folder.Path("old")));
     folder.Write("album/sub/a", "another");
-    Q_EMIT MovedFiles().LookNow();
+    Q_EMIT MovedFiles().CommandBegins();
     EXPECT_EQ(files.Count(), 0);
     EXPECT_TRUE(WaitFor([&] { return files.Count() == 1 && files.Entry(0).Size == 7; }));
 }

@@ -1,0 +1,31 @@
+// Files that somebody holds for longer than a moment: a command while it asks or works, the clipboard, a document. On
+// any thread.
+#pragma once
+
+#include "platform/FileId.h"
+
+#include <QList>
+#include <QStringList>
+
+#include <memory>
+
+class TFollowedFiles
+{
+public:
+    explicit TFollowedFiles(const QList<TFile>& files);
+    explicit TFollowedFiles(const QStringList& paths); // the files that have these names now
+    ~TFollowedFiles();
+    TFollowedFiles(const TFollowedFiles&) = delete;
+    TFollowedFiles& operator=(const TFollowedFiles&) = delete;
+
+    const QStringList& Given() const;
+    // Where the file is, whoever has renamed it or saved it anew. Empty when it is gone; another one may have its name.
+    QString Path(qsizetype index) const;
+    QStringList Paths() const; // without those
+
+private:
+    struct TState;
+
+    std::shared_ptr<TState> fState; // outlives this while a volume doesn't answer
+    QMetaObject::Connection fConnection;
+};

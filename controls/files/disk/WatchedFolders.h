@@ -1,0 +1,42 @@
+// What happens in some folders, whoever does it. The system tells it in one queue for the whole program, which is read
+// up to the moment of each question, on any thread.
+#pragma once
+
+#include <QByteArray>
+#include <QHash>
+#include <QSet>
+#include <QString>
+
+#include <functional>
+
+struct TFolderNews
+{
+    // By folder, as it was given: what came, went, or was written to. An empty name stands for anything in it.
+    QHash<QString, QSet<QByteArray>> Names;
+    // Paths to which something was moved, perhaps over what was there; but not what a program has just written beside
+    // it, which is how files are saved anew.
+    QStringList Replaced;
+    QStringList Gone; // folders that were themselves deleted, moved or unmounted
+};
+
+class TWatchedFolders
+{
+public:
+    TWatchedFolders() = default;
+    ~TWatchedFolders() { Clear(); }
+    TWatchedFolders(const TWatchedFolders&) = delete;
+    TWatchedFolders& operator=(const TWatchedFolders&) = delete;
+
+    bool Add(const QString& folder); // may wait for its volume; false where the system tells nothing
+    void Clear();
+    [[nodiscard]] TFolderNews Take(); // since the last time
+
+    void Listen(std::function<void()> onNews); // on the window thread; it is called there
+
+private:
+    friend class TWatchQueue;
+
+    std::function<void()> fOnNews;
+    TFolderNews fNews;
+    QSet<QString> fMade; // since then, and not renamed
+};
