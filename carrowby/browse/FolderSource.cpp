@@ -3,6 +3,7 @@
 #include "carrowby/list/FolderListing.h"
 #include "carrowby/options/Controls.h"
 #include "carrowby/show/ShowCommands.h"
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
@@ -151,8 +152,10 @@ void TFolderSource::SelectFolderClick()
 {
     QWidget* const window = &fCommands.Window();
     const QString title = tr("Select Folder");
-    const QString chosen = QFileDialog::getExistingDirectory(
-        window, title, fFolders.section(u';', -1), QFileDialog::ShowDirsOnly | QFileDialog::ReadOnly);
+    const QString chosen = WaitForAnswer([&] {
+        return QFileDialog::getExistingDirectory(
+            window, title, fFolders.section(u';', -1), QFileDialog::ShowDirsOnly | QFileDialog::ReadOnly);
+    });
     if (chosen.isEmpty() || ListablePaths(window, title, { chosen }).isEmpty())
         return;
     const bool append = fOptions.AppendToCurrentFolders && !fFolders.isEmpty();

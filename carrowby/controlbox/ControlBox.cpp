@@ -2,6 +2,7 @@
 
 #include "carrowby/show/Show.h"
 #include "carrowby/show/ShowCommands.h"
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/StatusPanel.h"
 
@@ -88,7 +89,7 @@ bool TControlBoxForm::InputBoxAboveControlBox(const QString& caption, const QStr
     box.resize(box.sizeHint().expandedTo({ 315, 0 }));
     box.move(x() + (width() - box.width()) / 2,
         std::max(y() - box.height() - TitleBar - Gap, screen()->availableGeometry().top()));
-    if (box.exec() != QDialog::Accepted)
+    if (WaitForAnswer(box) != QDialog::Accepted)
         return false;
     text = box.textValue();
     return true;

@@ -1,6 +1,7 @@
 #include "carrowby/custom/CustomShowEditor.h"
 
 #include "carrowby/custom/ShowSettingsBox.h"
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "suite/application/OwnedWindow.h"
 #include "suite/favorites/ImageList.h"
@@ -97,7 +98,7 @@ bool TCustomShowEditor::Edit(const QStringList& entries, const QString& addFromF
         fList->SetEntries(fKept = entries);
     fList->SetAddFolder(addFromFolder);
     fCommands.Update();
-    return exec() == Accepted;
+    return WaitForAnswer(*this) == Accepted;
 }
 
 QStringList TCustomShowEditor::Entries() const
@@ -107,6 +108,7 @@ QStringList TCustomShowEditor::Entries() const
 
 void TCustomShowEditor::reject()
 {
+    const TAskingClose asking;
     if (Entries() == fKept
         || Confirm(
             this, tr("Custom Show List Editor"), tr("Close, and forget the changes to the list?"), {}, tr("&Close")))
@@ -166,7 +168,7 @@ void TCustomShowEditor::RemoveNonExistentImages1Click()
         QMessageBox::Warning, tr("Remove NonExistent Images"), {}, QMessageBox::Yes | QMessageBox::No, this);
     SetMessageTexts(box, tr("Are you sure you want to remove these items?"), names);
     box.setDefaultButton(QMessageBox::No);
-    if (box.exec() == QMessageBox::Yes)
+    if (WaitForAnswer(box) == QMessageBox::Yes)
         fList->DeleteSelected();
 }
 

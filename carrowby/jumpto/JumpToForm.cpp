@@ -1,5 +1,6 @@
 #include "carrowby/jumpto/JumpToForm.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/widgets/EntryList.h"
 
 #include <QCoreApplication>
@@ -41,7 +42,7 @@ int TJumpToForm::Execute(const QStringList& entries, int selected)
     fPicturesListBox->Choose(selected);
     fSearchEdit->selectAll();
     fSearchEdit->setFocus();
-    return exec() == Accepted ? fPicturesListBox->ChosenRow() : -1;
+    return WaitForAnswer(*this) == Accepted ? fPicturesListBox->ChosenRow() : -1;
 }
 
 void TJumpToForm::SearchFrom(int row)

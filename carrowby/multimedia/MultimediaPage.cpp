@@ -3,6 +3,7 @@
 #include "carrowby/multimedia/MultimediaProgramsChooser.h"
 #include "carrowby/options/Controls.h"
 #include "carrowby/show/Show.h"
+#include "controls/commands/InnerLoop.h"
 #include "platform/desktop/Processes.h"
 
 #include <QBoxLayout>
@@ -22,8 +23,8 @@ TMultimediaPage::TMultimediaPage(TCarrowbyOptions& options, const TShow& show)
     path->setReadOnly(true);
     QPushButton* browse = MakeButton("BrowseMultimedia", tr("Browse"), [this] { BrowseMultimediaClick(); });
     browse->setToolTip(tr("Browse Multimedia File"));
-    QPushButton* programs = MakeButton(
-        "ChooseProgramsButton", tr("Choose Programs"), [this] { GetMultimediaProgramsChooserForm(*window()).exec(); });
+    QPushButton* programs = MakeButton("ChooseProgramsButton", tr("Choose Programs"),
+        [this] { WaitForAnswer(GetMultimediaProgramsChooserForm(*window())); });
     programs->setToolTip(tr("Choose and Configure Programs/Parameters"));
 
     auto* layout = new QVBoxLayout(this);
@@ -38,9 +39,11 @@ void TMultimediaPage::BrowseMultimediaClick()
     extensions.removeDuplicates();
     const QString title = tr("Browse Multimedia File");
     // Qt's own dialog matches either case.
-    const QString path = QFileDialog::getOpenFileName(window(), title, fOptions.MediaFile,
-        tr("All Supported Multimedia Files (*%1)").arg(extensions.join(" *")), nullptr,
-        QFileDialog::DontUseNativeDialog | QFileDialog::HideNameFilterDetails);
+    const QString path = WaitForAnswer([&] {
+        return QFileDialog::getOpenFileName(window(), title, fOptions.MediaFile,
+            tr("All Supported Multimedia Files (*%1)").arg(extensions.join(" *")), nullptr,
+            QFileDialog::DontUseNativeDialog | QFileDialog::HideNameFilterDetails);
+    });
     if (!path.isEmpty())
         fOptions.MediaFile = path;
 }

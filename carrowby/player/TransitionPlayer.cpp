@@ -1,6 +1,7 @@
 // The course of a transition.
 #include "carrowby/player/TransitionPlayer.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/processing/transitions/TransitionEffects.h"
 
@@ -195,6 +196,7 @@ void TTransitionPlayer::RunOnWindowThread()
             return FinishTransition();
         QEventLoop pause;
         QTimer::singleShot(Delay(), Qt::PreciseTimer, &pause, &QEventLoop::quit);
+        const TInnerLoop loop;
         pause.exec();
     }
 }

@@ -1,5 +1,6 @@
 #include "carrowby/zoomview/ZoomViewForm.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/imageview/ImageView.h"
 #include "controls/imageview/PictureLoader.h"
@@ -30,7 +31,7 @@ void TZoomViewForm::Execute(const QString& path, bool upright, bool selectionZoo
     fView->Deselect();
     fView->setFocus();
     setWindowState(Qt::WindowFullScreen);
-    exec();
+    WaitForAnswer(*this);
 }
 
 bool TZoomViewForm::Load(const QString& path, bool upright)

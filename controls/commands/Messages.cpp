@@ -1,5 +1,6 @@
 #include "controls/commands/Messages.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "platform/BackgroundWork.h"
 #include "platform/Stopped.h"
 
@@ -43,7 +44,7 @@ void Show(
     QMessageBox box(icon, title, {}, QMessageBox::Ok, window);
     SetMessageTexts(box, sentence, lines);
     QApplication::setOverrideCursor(Qt::ArrowCursor); // the command may be showing the hourglass
-    box.exec();
+    WaitForAnswer(box);
     QApplication::restoreOverrideCursor();
 }
 
@@ -95,7 +96,7 @@ bool Confirm(
     SetMessageTexts(box, question, details.split('\n', Qt::SkipEmptyParts));
     const QAbstractButton* agree = box.addButton(verb, QMessageBox::DestructiveRole);
     box.setDefaultButton(QMessageBox::Cancel);
-    box.exec();
+    WaitForAnswer(box);
     return box.clickedButton() == agree;
 }
 

@@ -136,7 +136,9 @@ void TMovedFiles::Receive(QLocalSocket* connection)
         stream >> moves;
         if (!stream.commitTransaction())
             return;
-        Q_EMIT Moved(moves);
+        // Not within the socket's event: whoever follows the files may have a message.
+        QMetaObject::invokeMethod(
+            this, [this, moves] { Q_EMIT Moved(moves); }, Qt::QueuedConnection);
     }
 }
 

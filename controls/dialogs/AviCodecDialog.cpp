@@ -1,5 +1,6 @@
 #include "controls/dialogs/AviCodecDialog.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "imaging/io/sources/AviWriter.h"
 
 namespace {
@@ -16,7 +17,7 @@ QByteArray ChooseCodec(const QList<TIEAVICodec>& codecs)
     dialog.setOption(QInputDialog::UseListViewForComboBoxItems);
     dialog.setComboBoxItems(names);
     dialog.setTextValue(names.value(std::ranges::find(codecs, lastChoice, &TIEAVICodec::Code) - codecs.begin()));
-    if (dialog.exec() != QDialog::Accepted)
+    if (WaitForAnswer(dialog) != QDialog::Accepted)
         return {};
     return lastChoice = codecs.value(names.indexOf(dialog.textValue())).Code;
 }

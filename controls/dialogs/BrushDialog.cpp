@@ -1,5 +1,6 @@
 #include "controls/dialogs/BrushDialog.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/imageview/ImageView.h"
 #include "controls/imageview/tools/CloneTool.h"
 #include "controls/imageview/tools/RetouchTool.h"
@@ -112,5 +113,5 @@ void TBrushDialog::ShowTip()
 void ShowBrushPropertiesDialog(TZidarUdView& view)
 {
     if (auto* brush = dynamic_cast<TIEBrushTool*>(view.MouseTool()))
-        TBrushDialog(*brush, view.window()).exec();
+        WaitForAnswer(TBrushDialog(*brush, view.window()));
 }

@@ -1,5 +1,6 @@
 #include "controls/layers/LayerPropertiesDialog.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/imageview/ImageView.h"
 #include "controls/layers/LayerChange.h"
@@ -181,7 +182,7 @@ bool ShowLayerPropertiesDialog(TZidarUdView& view)
     TIELayerEditing& editing = TIELayerEditing::Of(view);
     editing.EndTextEditing();
     TIELayerChange change(view);
-    if (TLayerPropertiesDialog(view).exec() != QDialog::Accepted)
+    if (WaitForAnswer(TLayerPropertiesDialog(view)) != QDialog::Accepted)
         change.Revert();
     const QString caption = QObject::tr("Update Layer Properties");
     bool hasChanged = false;

@@ -1,5 +1,6 @@
 #include "controls/widgets/ColorButton.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "platform/ColorText.h"
 
 #include <QColorDialog>
@@ -18,7 +19,9 @@ TColorButton::TColorButton(const QString& title, QWidget* parent)
     setIconSize({ 44, 14 });
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     connect(this, &QPushButton::clicked, this, [this, title] {
-        if (const QColor chosen = QColorDialog::getColor(ShownColor(fColor), this, title); chosen.isValid())
+        if (const QColor chosen =
+                WaitForAnswer([&] { return QColorDialog::getColor(ShownColor(fColor), this, title); });
+            chosen.isValid())
             SetSelectedColor(chosen.red() | chosen.green() << 8 | chosen.blue() << 16);
     });
     ShowColor();

@@ -1,6 +1,7 @@
 #include "controls/widgets/ProgressWindow.h"
 
 #include "controls/commands/FollowedFiles.h"
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/StatusPanel.h"
 
@@ -9,14 +10,13 @@
 #include <QDialogButtonBox>
 #include <QProgressBar>
 #include <QPushButton>
-#include <QScopedValueRollback>
 #include <QTimer>
 #include <QVBoxLayout>
 
 namespace {
 
 constexpr int ShowAfter = 500; // milliseconds
-int Running = 0, Waiting = 0;
+int Running = 0;
 
 class TProgressWindow : public QDialog
 {
@@ -156,7 +156,7 @@ void RunForFiles(QWidget* window, const QString& title, const QStringList& paths
 
 bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWork work)
 {
-    const QScopedValueRollback waiting(Waiting, Waiting + 1);
+    const TInnerLoop waiting;
     TProgressWindow progress(window, title);
     progress.setWindowModality(Qt::ApplicationModal);
     bool ended = false;
@@ -170,9 +170,4 @@ bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TW
 bool LongWorkRunning()
 {
     return Running > 0;
-}
-
-bool WindowWaitsForWork()
-{
-    return Waiting > 0;
 }

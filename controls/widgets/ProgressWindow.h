@@ -25,4 +25,3 @@ void RunForFiles(QWidget* window, const QString& title, const QStringList& paths
 [[nodiscard]] bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWork work);
 
 bool LongWorkRunning(); // it would end with the program
-bool WindowWaitsForWork(); // some call of WaitWithProgress hasn't returned

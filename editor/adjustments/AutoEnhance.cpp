@@ -1,5 +1,6 @@
 #include "editor/adjustments/AutoEnhance.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
@@ -52,7 +53,7 @@ public:
     {
         fUnchanged = ReducedTo(picture, fPreview->size().expandedTo(fPreview->minimumSize()) * devicePixelRatioF());
         ShowInPreview(*fPreview, fUnchanged);
-        return exec();
+        return WaitForAnswer(*this);
     }
     QString Caption() const { return tr("Auto Image Enhance %1").arg(fPages->currentIndex() + 1); }
     void Enhance(TZidarUdProc& proc) const

@@ -1,5 +1,6 @@
 #include "editor/adjustments/Curves.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/curves/ColorCurveControl.h"
 #include "editor/dialogs/EditorDialog.h"
@@ -97,7 +98,7 @@ void Curves1Click(TEditorFrame& frame)
 {
     auto& form = OwnedWindow<TFormCurves>(frame.Window());
     form.Curve->AssignSource(frame.View().BackgroundBitmap());
-    const bool isChosen = form.exec();
+    const bool isChosen = WaitForAnswer(form);
     form.Curve->Clear();
     if (isChosen)
         frame.Edit(form.windowTitle(), [&form](TZidarUdProc& proc) {

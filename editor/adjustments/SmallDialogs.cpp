@@ -1,5 +1,6 @@
 #include "editor/adjustments/SmallDialogs.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/curves/HistogramBox.h"
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
@@ -27,7 +28,7 @@ struct TSoftShadowsForm : TEditorDialog
 
 void SoftShadows1Click(TEditorFrame& frame)
 {
-    if (auto& form = OwnedWindow<TSoftShadowsForm>(frame.Window()); form.exec())
+    if (auto& form = OwnedWindow<TSoftShadowsForm>(frame.Window()); WaitForAnswer(form))
         frame.Edit(form.windowTitle(), [&form](TZidarUdProc& proc) {
             proc.AddSoftShadow(form.Radius, form.OffsetX, form.OffsetY, true, clBlack, 100, 128);
         });
@@ -60,7 +61,7 @@ struct TfConvBW : TEditorDialog
 void ConverttoBW1Click(TEditorFrame& frame)
 {
     auto& form = OwnedWindow<TfConvBW>(frame.Window());
-    if (!form.exec())
+    if (!WaitForAnswer(form))
         return;
     const int threshold = form.Auto->isChecked() ? -1 : form.Threshold.Value();
     if (form.IsOrdered)
@@ -88,7 +89,7 @@ void Histogram1Click(TEditorFrame& frame)
     auto& form = OwnedWindow<TfHistogram>(frame.Window());
     form.Pane->Reset();
     form.Pane->Box().SetBitmap(frame.View().IEBitmap());
-    form.exec();
+    WaitForAnswer(form);
 }
 
 } // namespace

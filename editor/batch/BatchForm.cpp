@@ -1,5 +1,6 @@
 #include "editor/batch/BatchForm.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/FileOrder.h"
 #include "imaging/io/params/IOParams.h"
@@ -113,10 +114,13 @@ void TBatchForm::FollowDocuments(bool anyIsOpen)
 
 void TBatchForm::BrowseSource()
 {
-    const QString path = fSource == bsFolder
-        ? QFileDialog::getExistingDirectory(this, tr("Browse for Source Folder"), fSourceEdit->text())
-        : QFileDialog::getOpenFileName(
-            this, tr("Favorites"), {}, FavoritesFilter, {}, QFileDialog::DontUseNativeDialog);
+    const QString path = fSource == bsFolder ? WaitForAnswer([&] {
+        return QFileDialog::getExistingDirectory(this, tr("Browse for Source Folder"), fSourceEdit->text());
+    })
+                                             : WaitForAnswer([&] {
+                                                   return QFileDialog::getOpenFileName(this, tr("Favorites"), {},
+                                                       FavoritesFilter, {}, QFileDialog::DontUseNativeDialog);
+                                               });
     if (!path.isEmpty())
         SetSourcePath(path);
 }
@@ -267,8 +271,8 @@ QWidget* TBatchForm::MakeCompressionGroup()
 
 void TBatchForm::BrowseDestination()
 {
-    const QString folder =
-        QFileDialog::getExistingDirectory(this, tr("Browse for Output Folder"), fOutputFolder->text());
+    const QString folder = WaitForAnswer(
+        [&] { return QFileDialog::getExistingDirectory(this, tr("Browse for Output Folder"), fOutputFolder->text()); });
     if (!folder.isEmpty())
         SetDestination(folder);
 }
@@ -318,7 +322,7 @@ std::optional<TBatchJob> TBatchForm::Execute(bool hasDocuments)
     fHasDocuments = hasDocuments;
     fActions.ResetUnits();
     OkButtonStatus();
-    if (!exec())
+    if (!WaitForAnswer(*this))
         return {};
     ++fBatchIncNumbering;
     return Job();

@@ -1,5 +1,6 @@
 #include "editor/capture/CaptureCommands.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "editor/capture/ScreenCapture.h"
 #include "editor/document/Frame.h"
 #include "editor/options/Options.h"
@@ -96,9 +97,11 @@ private:
             return;
         }
         bool isChosen = false;
-        const int delay =
-            QInputDialog::getInt(&fFrame.Window(), tr("Screen Delay"), tr("Enter Screen Refresh Delay(default=50):"),
-                options.DelayValue, 0, options.DelayValue.Range.Highest, 50, &isChosen);
+        const int delay = WaitForAnswer([&] {
+            return QInputDialog::getInt(&fFrame.Window(), tr("Screen Delay"),
+                tr("Enter Screen Refresh Delay(default=50):"), options.DelayValue, 0, options.DelayValue.Range.Highest,
+                50, &isChosen);
+        });
         if (!isChosen)
             return;
         options.DelayValue = delay;

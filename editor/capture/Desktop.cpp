@@ -1,5 +1,6 @@
 #include "editor/capture/Desktop.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "editor/capture/X11Desktop.h"
 #include "platform/desktop/Portal.h"
 
@@ -43,6 +44,7 @@ private:
                 address = results.value("uri").toString();
                 end();
             });
+        const TInnerLoop loop;
         wait.exec(QEventLoop::ExcludeUserInputEvents);
         if (hasFailed)
             throw std::runtime_error("This desktop doesn't let programs take screenshots.");
@@ -106,5 +108,6 @@ void Pause(int milliseconds)
 {
     QEventLoop wait;
     QTimer::singleShot(std::max(milliseconds, 0), Qt::PreciseTimer, &wait, &QEventLoop::quit);
+    const TInnerLoop loop;
     wait.exec(QEventLoop::ExcludeUserInputEvents);
 }

@@ -1,5 +1,6 @@
 #include "editor/capture/Overlays.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "editor/capture/Desktop.h"
 
 #include <QKeyEvent>
@@ -72,7 +73,7 @@ bool TCaptureOverlay::Execute()
 {
     setWindowState(Qt::WindowFullScreen);
     QTimer::singleShot(0, this, &QWidget::activateWindow);
-    return !Frozen.isNull() && exec() == Accepted;
+    return !Frozen.isNull() && WaitForAnswer(*this) == Accepted;
 }
 
 // ---- Painting

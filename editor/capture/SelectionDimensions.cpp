@@ -1,6 +1,7 @@
 #include "editor/capture/SelectionDimensions.h"
 
 #include "controls/commands/Commands.h"
+#include "controls/commands/InnerLoop.h"
 #include "controls/widgets/DialogButtons.h"
 #include "suite/launch/Help.h"
 
@@ -72,5 +73,5 @@ private:
 std::optional<QSize> AskSelectionDimensions(QWidget* window)
 {
     TSelectionDimensionForm form(window);
-    return form.exec() ? std::optional(form.Size()) : std::nullopt;
+    return WaitForAnswer(form) ? std::optional(form.Size()) : std::nullopt;
 }

@@ -1,5 +1,6 @@
 #include "editor/combine/MatchColor.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
@@ -90,7 +91,7 @@ public:
             fSources->addItem(document->ShortName());
         fSources->setCurrentIndex(-1);
         fSources->setFocus();
-        return exec() ? documents.value(fSources->currentIndex()) : nullptr;
+        return WaitForAnswer(*this) ? documents.value(fSources->currentIndex()) : nullptr;
     }
 
 private:

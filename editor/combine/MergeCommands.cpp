@@ -1,5 +1,6 @@
 #include "editor/combine/MergeCommands.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
 #include "imaging/processing/analysis/Compare.h"
@@ -47,7 +48,7 @@ void Merge1Click(TEditorFrame& frame)
     form.Sources->clear();
     for (const TMDIChild* document : documents)
         form.Sources->addItem(document->DocumentCaption().section(u'/', -1));
-    if (!form.exec() || form.Sources->currentRow() < 0)
+    if (!WaitForAnswer(form) || form.Sources->currentRow() < 0)
         return;
     const TIEBitmap source = documents[form.Sources->currentRow()]->Flattened();
     frame.Edit({}, [&](TZidarUdProc& proc) { proc.Merge(source, form.PercentKept()); });
@@ -56,8 +57,10 @@ void Merge1Click(TEditorFrame& frame)
 void VisualCompare1Click(TEditorFrame& frame)
 {
     bool isChosen = false;
-    const int percent = QInputDialog::getInt(&frame.Window(), QObject::tr("Percent of Merge"),
-        QObject::tr("Insert Percentage of Merge (default 55):"), 55, 0, 100, 1, &isChosen);
+    const int percent = WaitForAnswer([&] {
+        return QInputDialog::getInt(&frame.Window(), QObject::tr("Percent of Merge"),
+            QObject::tr("Insert Percentage of Merge (default 55):"), 55, 0, 100, 1, &isChosen);
+    });
     if (!isChosen)
         return;
     const QList<TMDIChild*> documents = DocumentsInOrder(frame);

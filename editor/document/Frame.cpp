@@ -1,5 +1,6 @@
 #include "editor/document/Frame.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "editor/options/Options.h"
 #include "imaging/bitmap/Progress.h"
@@ -361,6 +362,7 @@ bool TEditorFrame::OfferToStop(int percent)
         fStopWindow->show();
     }
     fProgressEnd.stop();
+    const TInnerLoop working;
     fStopWindow->setValue(percent);
     QApplication::processEvents();
     fProgressEnd.start(0);

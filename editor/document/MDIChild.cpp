@@ -1,5 +1,6 @@
 #include "editor/document/MDIChild.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/Volumes.h"
 #include "controls/imageview/FocusFrame.h"
@@ -434,7 +435,7 @@ bool TMDIChild::FormCloseQuery()
         QMessageBox::Question, tr("Close"), {}, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, window());
     SetMessageTexts(box, tr("Save changes to %1?").arg(DocumentCaption()));
     box.setDefaultButton(QMessageBox::Yes);
-    const int answer = box.exec();
+    const int answer = WaitForAnswer(box);
     bool saved = false;
     if (answer == QMessageBox::Yes && OnSave)
         RunGuarded(window(), tr("Save"), [&] { saved = OnSave(); });
@@ -460,7 +461,8 @@ bool TMDIChild::focusNextPrevChild(bool next)
 
 void TMDIChild::closeEvent(QCloseEvent* event)
 {
-    if (WindowWaitsForWork() || !FormCloseQuery()) // it may be this document that is being saved
+    const TAskingClose asking;
+    if (TInnerLoop::IsOpen() || !FormCloseQuery()) // it may be this document that is being saved
         return event->ignore();
     QMdiSubWindow::closeEvent(event);
     if (event->isAccepted())

@@ -1,5 +1,6 @@
 #include "editor/document/Pages.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "editor/document/MDIChild.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/view/Clipboard.h"
@@ -61,7 +62,7 @@ bool TPages::SettleEdits()
         tr("Image %1 was edited. Put the changes into the page?").arg(fShown),
         QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, fDocument.window());
     box.setDefaultButton(QMessageBox::Yes);
-    const int answer = box.exec();
+    const int answer = WaitForAnswer(box);
     if (answer == QMessageBox::Yes)
         UpdatePageButtonClick();
     return answer == QMessageBox::Yes || answer == QMessageBox::No;

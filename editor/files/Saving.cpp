@@ -1,5 +1,6 @@
 #include "editor/files/Saving.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/Volumes.h"
 #include "controls/files/transfer/FileTransfer.h"
@@ -80,7 +81,7 @@ TReplaceAnswer AskToReplace(TMDIChild& document, const QString& path, const QStr
     QPushButton* const another = box.addButton(QObject::tr("Another &Name..."), QMessageBox::AcceptRole);
     const QAbstractButton* const replace = box.addButton(QObject::tr("&Replace"), QMessageBox::DestructiveRole);
     box.setDefaultButton(another);
-    box.exec();
+    WaitForAnswer(box);
     return box.clickedButton() == replace ? Replace : box.clickedButton() == another ? AnotherName : Cancel;
 }
 

@@ -1,5 +1,6 @@
 #include "editor/frames/FrameMask.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/framegrid/FrameGrid.h"
 #include "editor/dialogs/EditorDialog.h"
@@ -48,7 +49,7 @@ public:
         fUnframed = ReducedTo(document.Flattened(), { 1600, 1200 });
         fBackground = document.View().Background();
         ShowPreview();
-        return exec() && !fMask.IsEmpty();
+        return WaitForAnswer(*this) && !fMask.IsEmpty();
     }
     void Frame(TIEBitmap& picture) const
     {
@@ -58,7 +59,7 @@ public:
 private:
     void Browse()
     {
-        const QString folder = QFileDialog::getExistingDirectory(this, windowTitle());
+        const QString folder = WaitForAnswer([&] { return QFileDialog::getExistingDirectory(this, windowTitle()); });
         if (folder.isEmpty())
             return;
         fMasks->Clear();

@@ -1,5 +1,6 @@
 #include "editor/geometry/GeometryCommands.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "editor/document/Frame.h"
 #include "editor/geometry/ResizeForm.h"
@@ -28,7 +29,7 @@ struct TfRotate : TEditorDialog
 void Rotate1Click(TEditorFrame& frame)
 {
     auto& form = OwnedWindow<TfRotate>(frame.Window());
-    if (form.exec())
+    if (WaitForAnswer(form))
         frame.Edit("Rotate: " + QString::number(form.Angle), [angle = form.Angle.Value()](TZidarUdProc& proc) {
             proc.Rotate(-angle, angle % 90 == 0 ? ierFast : ierBicubic);
         });

@@ -1,5 +1,6 @@
 #include "editor/geometry/ResizeForm.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "imaging/bitmap/Rounding.h"
 
 #include <QComboBox>
@@ -63,7 +64,7 @@ bool TfResize::Execute(TKind kind, QSize size, int dpi)
     auto* width = findChild<QSpinBox*>(fWidth.Value.Name);
     width->setFocus();
     width->selectAll();
-    return exec();
+    return WaitForAnswer(*this);
 }
 
 QSize TfResize::Pixels() const

@@ -1,5 +1,6 @@
 #include "editor/lossless/LosslessCommands.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/imageview/PictureLoader.h"
 #include "controls/widgets/ProgressWindow.h"
@@ -64,7 +65,7 @@ public:
         Load(*fOriginal, path);
         fOriginal->Deselect();
         ResetButtonClick();
-        const bool isAccepted = exec();
+        const bool isAccepted = WaitForAnswer(*this);
         fOriginal->Blank();
         fResult->Blank();
         return isAccepted;

@@ -1,5 +1,6 @@
 #include "editor/main/MainForm.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/dialogs/previews/PreviewsDialog.h"
 #include "editor/brushes/BrushCommands.h"
 #include "editor/brushes/TransparencyPicker.h"
@@ -29,6 +30,11 @@ namespace {
 
 const QString FormSection = QString::fromUtf16(OptionsSection);
 
+bool HasUnsavedWork(const TEditorFrame& frame)
+{
+    return std::ranges::any_of(frame.MDIChildren(), &TMDIChild::Changed);
+}
+
 } // namespace
 
 TMainForm::TMainForm()
@@ -43,7 +49,9 @@ TMainForm::TMainForm()
     MakeMenus();
     fFrame.Commands().Update();
     connect(qGuiApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager& session) {
-        if (session.allowsInteraction() && !AskToSaveAll(fFrame))
+        const TAskingClose asking;
+        const bool isBusy = TInnerLoop::IsOpen(); // with a document, perhaps
+        if (session.allowsInteraction() && (isBusy ? HasUnsavedWork(fFrame) : !AskToSaveAll(fFrame)))
             session.cancel();
     });
 }

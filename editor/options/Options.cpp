@@ -1,5 +1,6 @@
 #include "editor/options/Options.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/widgets/ColorButton.h"
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
@@ -75,6 +76,6 @@ void ShowOptions(QWidget& window, bool withDocumentPages)
     form.AddPage(QObject::tr("Style"), "preferences-desktop-theme");
     form.AddStyleGroup(Options().Style);
     form.resize(600, 440);
-    form.exec();
+    WaitForAnswer(form);
     Options().WriteToAppStorage();
 }

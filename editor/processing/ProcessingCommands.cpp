@@ -1,5 +1,6 @@
 #include "editor/processing/ProcessingCommands.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/commands/Translate.h"
 #include "editor/document/Frame.h"
@@ -63,9 +64,10 @@ void RegisterFilterPresets()
 void Reducecolors1Click(TEditorFrame& frame)
 {
     bool confirmed = false;
-    const int count = QInputDialog::getText(
-        &frame.Window(), tr("Reduce Colors"), tr("Insert colors of image:"), QLineEdit::Normal, {}, &confirmed)
-                          .toInt();
+    const int count = WaitForAnswer([&] {
+        return QInputDialog::getText(
+            &frame.Window(), tr("Reduce Colors"), tr("Insert colors of image:"), QLineEdit::Normal, {}, &confirmed);
+    }).toInt();
     if (confirmed)
         frame.Edit(tr("Reduce Colors to: %1").arg(count), [count](TProc proc) { proc.ConvertTo(count, ieOrdered); });
 }

@@ -1,6 +1,7 @@
 #include "editor/selection/CustomSelectedAreaForm.h"
 
 #include "controls/commands/Commands.h"
+#include "controls/commands/InnerLoop.h"
 #include "controls/widgets/DialogButtons.h"
 #include "imaging/bitmap/Rounding.h"
 #include "suite/launch/Help.h"
@@ -153,5 +154,5 @@ std::optional<QRect> TCustomSelectedAreaForm1::Ask(int imageDpi)
 {
     fImageDpi = imageDpi > 0 ? imageDpi : logicalDpiX();
     ShowArea();
-    return exec() == Accepted ? Area() : std::nullopt;
+    return WaitForAnswer(*this) == Accepted ? Area() : std::nullopt;
 }

@@ -1,5 +1,7 @@
 #include "editor/tools/InputBox.h"
 
+#include "controls/commands/InnerLoop.h"
+
 #include <QInputDialog>
 
 std::optional<QString> AskText(QWidget& window, const QString& title, const QString& prompt)
@@ -8,7 +10,7 @@ std::optional<QString> AskText(QWidget& window, const QString& title, const QStr
     box.setObjectName("InputBox");
     box.setWindowTitle(title);
     box.setLabelText(prompt);
-    return box.exec() == QDialog::Accepted ? std::optional(box.textValue().trimmed()) : std::nullopt;
+    return WaitForAnswer(box) == QDialog::Accepted ? std::optional(box.textValue().trimmed()) : std::nullopt;
 }
 
 std::optional<int> AskNumber(QWidget& window, const QString& title, const QString& prompt, int ifEmpty)

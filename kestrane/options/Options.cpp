@@ -1,5 +1,6 @@
 #include "kestrane/options/Options.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "platform/IniStore.h"
 #include "suite/options/OptionsWindow.h"
 #include "suite/settings/UnicodeSettings.h"
@@ -33,6 +34,6 @@ TKestraneOptions& Options()
 
 void ShowOptions(QWidget& window)
 {
-    TOptionsForm(&window).exec();
+    WaitForAnswer(TOptionsForm(&window));
     Options().Write(KestraneIni(), OptionsSection);
 }

@@ -1,5 +1,6 @@
 #include "panoptra/options/Options.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
 #include "suite/options/OptionsWindow.h"
@@ -27,6 +28,6 @@ void ShowOptions(QWidget& window)
     form.AddPage(QObject::tr("Options"), "configure");
     form.AddStyleGroup(Options().Style);
     form.AddGroup(QObject::tr("Pictures")).Add(Options().UseColorManagementSystem, Options().MouseInteractForPreview);
-    form.exec();
+    WaitForAnswer(form);
     Options().WriteToAppStorage();
 }

@@ -1,6 +1,7 @@
 #include "search/commands/ResultCommands.h"
 
 #include "controls/commands/FollowedFiles.h"
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Translate.h"
 #include "controls/dialogs/FileProperties.h"
 #include "controls/files/transfer/TransferWindow.h"
@@ -50,7 +51,8 @@ void AddFileCommands(TCommands& commands, TResultList& list, const TCondition& s
     const auto transfer = [&list](TFileTransfer::TKind kind, const QString& title) {
         return [&list, kind, title] {
             const auto chosen = std::make_shared<const TFollowedFiles>(list.SelectedPaths());
-            const QString folder = QFileDialog::getExistingDirectory(&list, title, list.ShownFolder());
+            const QString folder =
+                WaitForAnswer([&] { return QFileDialog::getExistingDirectory(&list, title, list.ShownFolder()); });
             if (folder.isEmpty())
                 return;
             if (kind == TFileTransfer::Move)

@@ -1,5 +1,6 @@
 #include "search/criteria/Pages.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Translate.h"
 #include "search/options/Options.h"
 #include "suite/finder/Criteria.h"
@@ -71,9 +72,11 @@ void Button_BrowseClick(QWidget& page, TTextOption& location)
     TFileCriteria files;
     files.Location = location;
     const TTargetPaths targets = files.TargetPaths();
-    const QString folder = QFileDialog::getExistingDirectory(&page, tr("Location"),
-        targets.Items.empty() ? QDir::homePath() : targets.Items.back().Folder,
-        QFileDialog::ShowDirsOnly | QFileDialog::ReadOnly);
+    const QString folder = WaitForAnswer([&] {
+        return QFileDialog::getExistingDirectory(&page, tr("Location"),
+            targets.Items.empty() ? QDir::homePath() : targets.Items.back().Folder,
+            QFileDialog::ShowDirsOnly | QFileDialog::ReadOnly);
+    });
     if (!folder.isEmpty())
         location = (location.Value().endsWith(u';') ? location.Value() : QString()) + LocationOfFolder(folder);
 }

@@ -1,5 +1,6 @@
 #include "suite/about/AboutBox.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "suite/application/OwnedWindow.h"
 #include "suite/launch/Help.h"
 #include "suite/launch/Launchers.h"
@@ -112,7 +113,7 @@ void AddHelpMenu(TCommands& commands)
         { "CheckforUpdates1", QObject::tr("Check for Updates.."), "update-none", {},
             [&window] { OpenDocument(window, WebAddress() + "update.html?v=" + WholeVersionNumber); }, Always, {},
             [] { return !WebAddress().isEmpty(); } },
-        { "About1", QObject::tr("&About"), "help-about", {}, [&window] { GetAboutBox(window).exec(); } },
+        { "About1", QObject::tr("&About"), "help-about", {}, [&window] { WaitForAnswer(GetAboutBox(window)); } },
     });
     commands.AddMenu({ "Help1", QObject::tr("&Help"), "", { "CheckforUpdates1", "ViewerHelp1", "", "About1" } });
 }

@@ -1,5 +1,6 @@
 #include "suite/application/Program.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/AviCodecDialog.h"
 #include "controls/imageview/PictureLoader.h"
@@ -84,6 +85,10 @@ bool TProgramForm::FormCloseQuery()
 
 void TProgramForm::closeEvent(QCloseEvent* event)
 {
+    const TAskingClose asking;
+    event->setAccepted(!TInnerLoop::IsOpen());
+    if (!event->isAccepted()) // what lies beneath must return first
+        return QCoreApplication::quit();
     Q_EMIT Closing(fClosing = true);
     event->setAccepted(FormCloseQuery());
     if (!event->isAccepted())

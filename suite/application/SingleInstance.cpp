@@ -1,10 +1,11 @@
 #include "suite/application/SingleInstance.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "platform/SettingsFolders.h"
 
 #include <QCryptographicHash>
 #include <QDataStream>
-#include <QElapsedTimer>
+#include <QDeadlineTimer>
 #include <QLocalServer>
 #include <QLocalSocket>
 #include <QStandardPaths>
@@ -17,12 +18,12 @@
 namespace {
 
 constexpr int PatienceWithFirst = 20000; // milliseconds; it may be busy with a large picture
-constexpr int RetryAfter = 20;
+constexpr int RetryAfter = 20, SignOfLife = 1000;
 constexpr qint64 MaxMessage = 1 << 20;
-constexpr char Taken = '\x06';
+constexpr char Taken = '\x06', Wait = '\x05';
 
 // True when the first instance has taken the arguments.
-bool HandOver(const QString& socket, const QStringList& arguments, int patience)
+bool HandOver(const QString& socket, const QStringList& arguments, QDeadlineTimer& patience)
 {
     QLocalSocket first;
     first.connectToServer(socket);
@@ -32,10 +33,12 @@ bool HandOver(const QString& socket, const QStringList& arguments, int patience)
     QDataStream stream(&message, QIODevice::WriteOnly);
     stream << arguments;
     first.write(message);
-    while (first.bytesAvailable() == 0)
-        if (!first.waitForReadyRead(patience))
+    for (char answer = Wait; answer != Taken; first.getChar(&answer)) {
+        if (first.bytesAvailable() == 0 && !first.waitForReadyRead(int(patience.remainingTime())))
             return false;
-    return first.read(1) == QByteArray(1, Taken);
+        patience.setRemainingTime(PatienceWithFirst);
+    }
+    return true;
 }
 
 } // namespace
@@ -43,6 +46,8 @@ bool HandOver(const QString& socket, const QStringList& arguments, int patience)
 TSingleInstance::TSingleInstance(const QString& name, QObject* parent)
     : QObject(parent)
 {
+    fNext.setSingleShot(true);
+    fNext.callOnTimeout(this, &TSingleInstance::HandOn);
     const QByteArray settings = QCryptographicHash::hash(SettingsFolder().toUtf8(), QCryptographicHash::Md5).toHex();
     // Empty when there is none that belongs to the user and is closed to others.
     if (const QString folder = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation); !folder.isEmpty())
@@ -71,11 +76,9 @@ bool TSingleInstance::Lock()
 
 bool TSingleInstance::CheckPreviousInstance(const QStringList& arguments)
 {
-    QElapsedTimer clock;
-    clock.start();
+    QDeadlineTimer patience(PatienceWithFirst);
     while (!Lock()) {
-        const int patience = PatienceWithFirst - int(clock.elapsed());
-        if (patience <= 0)
+        if (patience.hasExpired())
             return true; // it hangs: better two windows than none
         if (HandOver(fFile, arguments, patience))
             return false;
@@ -95,18 +98,14 @@ void TSingleInstance::Listen()
     fServer->listen(fFile);
 }
 
-void TSingleInstance::Hold(bool on)
+bool TSingleInstance::Holds() const
 {
-    fHolds = on;
-    if (fServer)
-        TakeConnections();
+    return fHolds || TAskingClose::IsOpen();
 }
 
 void TSingleInstance::TakeConnections()
 {
-    if (fHolds && fServer->hasPendingConnections())
-        Q_EMIT OtherStartWaits();
-    while (QLocalSocket* connection = fHolds ? nullptr : fServer->nextPendingConnection()) {
+    while (QLocalSocket* connection = fServer->nextPendingConnection()) {
         connect(connection, &QLocalSocket::disconnected, connection, &QObject::deleteLater);
         connect(connection, &QLocalSocket::readyRead, this, [this, connection] { Receive(connection); });
         Receive(connection);
@@ -124,10 +123,31 @@ void TSingleInstance::Receive(QLocalSocket* connection)
             connection->abort();
         return;
     }
-    connection->write(&Taken, 1);
-    connection->flush();
-    if (connection->state() == QLocalSocket::ConnectedState) // else the other has lost patience and opens them itself
-        Q_EMIT ArgumentsArrived(arguments);
+    fStarts.push_back({ connection, arguments });
+    fNext.start(0);
+    if (Holds())
+        Q_EMIT OtherStartWaits();
+}
+
+// Not within the socket's event: whoever opens the files may have a question.
+void TSingleInstance::HandOn()
+{
+    std::erase_if(fStarts, [](const TStart& start) { // those that have lost patience open their files themselves
+        return !start.Connection || start.Connection->state() != QLocalSocket::ConnectedState;
+    });
+    if (fStarts.empty())
+        return;
+    if (Holds()) {
+        for (const TStart& start : fStarts)
+            start.Connection->write(&Wait, 1);
+        return fNext.start(SignOfLife);
+    }
+    const TStart next = fStarts.front();
+    fStarts.erase(fStarts.begin());
+    fNext.start(0);
+    next.Connection->write(&Taken, 1);
+    next.Connection->flush();
+    Q_EMIT ArgumentsArrived(next.Arguments);
 }
 
 void TSingleInstance::Release()

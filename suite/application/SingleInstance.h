@@ -1,11 +1,13 @@
 // One running instance of a program for each settings folder. A second start hands its arguments to the first and ends.
 #pragma once
 
+#include <QLocalSocket>
 #include <QObject>
+#include <QPointer>
 #include <QStringList>
+#include <QTimer>
 
 class QLocalServer;
-class QLocalSocket;
 
 class TSingleInstance : public QObject
 {
@@ -18,7 +20,7 @@ public:
     // ending takes nothing; then this one becomes the first.
     bool CheckPreviousInstance(const QStringList& arguments);
     // Nothing is taken from other starts: they wait, and become the first when this program ends.
-    void Hold(bool on);
+    void Hold(bool on) { fHolds = on; }
     void Release(); // from now on, another start is a first one
 
 Q_SIGNALS:
@@ -28,11 +30,21 @@ Q_SIGNALS:
 private:
     bool Lock();
     void Listen();
+    bool Holds() const;
     void TakeConnections();
     void Receive(QLocalSocket* connection);
+    void HandOn();
+
+    struct TStart
+    {
+        QPointer<QLocalSocket> Connection;
+        QStringList Arguments;
+    };
 
     QString fFile; // of the lock; the socket stands beside it
     int fLock = -1;
     bool fHolds = false;
+    std::vector<TStart> fStarts; // that wait for an answer
+    QTimer fNext;
     QLocalServer* fServer = nullptr;
 };

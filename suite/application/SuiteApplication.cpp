@@ -1,7 +1,7 @@
 #include "suite/application/SuiteApplication.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
-#include "controls/widgets/ProgressWindow.h"
 #include "platform/BackgroundWork.h"
 #include "suite/application/ControlNames.h"
 #include "suite/application/ShownControls.h"
@@ -87,23 +87,41 @@ void TSuiteApplication::EndCleanlyOnSignals()
         char any = 0;
         [[maybe_unused]] const auto taken = read(SignalPipe[0], &any, 1);
         Q_EMIT SessionEnding();
-        End();
+        EndSoon();
     });
     for (const int number : { SIGTERM, SIGINT, SIGHUP })
         std::signal(number, OnEndSignal);
 }
 
+void TSuiteApplication::EndSoon(int milliseconds)
+{
+    QTimer::singleShot(milliseconds, this, &TSuiteApplication::End);
+}
+
 void TSuiteApplication::End()
 {
     constexpr int Pause = 200; // milliseconds
-    if (WindowWaitsForWork()) // a picture that is being saved, perhaps
-        QTimer::singleShot(Pause, this, &TSuiteApplication::End);
-    else if (!fIsClosing) // else it would take the open question for answered
-        quit(); // closes the windows, unless one of them refuses
+    if (fIsClosing) // else it would take the open question for answered
+        return;
+    if (QEvent end(QEvent::Quit); !TInnerLoop::IsOpen())
+        QApplication::event(&end); // closes the windows, unless one of them refuses
+    else if (TInnerLoop::CloseQuestion())
+        EndSoon(Pause);
+}
+
+// The session may end the program at any time.
+bool TSuiteApplication::event(QEvent* event)
+{
+    if (event->type() != QEvent::Quit)
+        return QApplication::event(event);
+    event->ignore();
+    EndSoon();
+    return true;
 }
 
 bool TSuiteApplication::notify(QObject* receiver, QEvent* event)
 {
+    const auto rule = TInnerLoop::Handling(*event);
     try {
         if (const std::unique_ptr<QKeyEvent> repeated = fHeldKey.Marked(*event)) {
             const bool handled = notify(receiver, repeated.get());

@@ -27,6 +27,7 @@ public:
 
     // The last guard: an exception that nobody caught ends the event it came from with a message.
     bool notify(QObject* receiver, QEvent* event) override;
+    bool event(QEvent* event) override;
 
 Q_SIGNALS:
     void ArgumentsArrived(const QStringList& arguments); // of another start
@@ -34,6 +35,7 @@ Q_SIGNALS:
 
 private:
     void EndCleanlyOnSignals();
+    void EndSoon(int milliseconds = 0);
     void End();
     void ReportSoon(const QString& reason);
 

@@ -1,6 +1,7 @@
 #include "suite/favorites/CopyMoveDelete.h"
 
 #include "controls/commands/FollowedFiles.h"
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/commands/Translate.h"
 #include "controls/files/transfer/TransferWindow.h"
@@ -49,8 +50,10 @@ void TransferTo(QWidget& window, const QString& title, const TCopyMoveDelete& fi
     const auto chosen = Chosen(window, title, files);
     if (!chosen)
         return;
-    const QString folder = QFileDialog::getExistingDirectory(
-        &window, title, lastFolder.isEmpty() ? QFileInfo(chosen->Paths().value(0)).path() : lastFolder);
+    const QString folder = WaitForAnswer([&] {
+        return QFileDialog::getExistingDirectory(
+            &window, title, lastFolder.isEmpty() ? QFileInfo(chosen->Paths().value(0)).path() : lastFolder);
+    });
     if (folder.isEmpty())
         return;
     lastFolder = folder;
@@ -86,5 +89,5 @@ bool AskYesOrNo(QWidget& window, const QString& title, const QString& question, 
     QMessageBox box(QMessageBox::Warning, title, {}, QMessageBox::Yes | QMessageBox::No, &window);
     SetMessageTexts(box, question, paths);
     box.setDefaultButton(QMessageBox::No);
-    return box.exec() == QMessageBox::Yes;
+    return WaitForAnswer(box) == QMessageBox::Yes;
 }

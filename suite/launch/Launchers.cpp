@@ -1,5 +1,6 @@
 #include "suite/launch/Launchers.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "platform/Failure.h"
 #include "platform/IniStore.h"
@@ -104,8 +105,10 @@ void StartKestrane(QWidget& window)
     if (!IsProgramInstalled("Kestrane"))
         return;
     const QString program = QGuiApplication::applicationDisplayName().remove("Torvane ");
-    if (QMessageBox::question(&window, "Kestrane", QObject::tr("Start Kestrane and close %1?").arg(program),
-            QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
+    if (WaitForAnswer([&] {
+            return QMessageBox::question(&window, "Kestrane", QObject::tr("Start Kestrane and close %1?").arg(program),
+                QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
+        })
         != QMessageBox::Yes)
         return;
     StartProgram("Kestrane");

@@ -1,5 +1,6 @@
 #include "suite/launch/ListFiles.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "imaging/io/sources/Download.h"
 #include "platform/Failure.h"
@@ -20,7 +21,7 @@ QString ChooseListFile(QWidget& window, const QString& title, const QString& fil
     dialog.setAcceptMode(mode);
     dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
     dialog.setDefaultSuffix("VFL");
-    return dialog.exec() ? dialog.selectedFiles().value(0) : QString();
+    return WaitForAnswer(dialog) ? dialog.selectedFiles().value(0) : QString();
 }
 
 bool ReadEntries(QFile& file, QStringList& entries)

@@ -1,5 +1,6 @@
 #include "suite/launch/OpenWithCommands.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/commands/SelectedFiles.h"
 #include "platform/SettingsFolders.h"
@@ -59,7 +60,7 @@ void AddOpenWithCommands(
     }
     commands.Add({ "ChooseExternalPrograms1", QObject::tr("Choose Programs"), "configure", {}, [&window, &items] {
                       TExternalProgramsChooserForm& chooser = GetExternalProgramsChooserForm(window);
-                      chooser.exec();
+                      WaitForAnswer(chooser);
                       ShowPrograms(chooser.Programs(), items);
                   } });
     commands.AddMenu({ "OpenWith1", QObject::tr("Open With"), "document-open",

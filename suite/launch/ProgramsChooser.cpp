@@ -1,5 +1,6 @@
 #include "suite/launch/ProgramsChooser.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "platform/SettingsFolders.h"
 #include "suite/launch/Help.h"
@@ -49,7 +50,7 @@ QString AskForProgram(QWidget* window, const QString& before)
     dialog.setOption(QFileDialog::DontResolveSymlinks); // a link outlives an update, and may choose what a program does
     dialog.setIconProvider(&icons);
     dialog.setDirectory(before.isEmpty() ? "/usr/bin" : QFileInfo(before).path());
-    return dialog.exec() ? dialog.selectedFiles().value(0) : QString();
+    return WaitForAnswer(dialog) ? dialog.selectedFiles().value(0) : QString();
 }
 
 } // namespace
@@ -148,6 +149,7 @@ void TProgramsChooserForm::showEvent(QShowEvent* event)
 
 void TProgramsChooserForm::done(int result)
 {
+    const TAskingClose asking;
     if (result == Accepted) // a program that was browsed for isn't lost for want of "Change"
         ChangeButtonClick();
     QString error;

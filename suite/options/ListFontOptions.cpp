@@ -1,5 +1,6 @@
 #include "suite/options/ListFontOptions.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "suite/options/OptionsWindow.h"
 
 #include <QFontDialog>
@@ -30,7 +31,7 @@ void TListFontOptions::AddLinesTo(TOptionBox& group)
     });
     const auto select = [this, &group] {
         bool chosen = false;
-        const QFont font = QFontDialog::getFont(&chosen, Font(), group.window());
+        const QFont font = WaitForAnswer([&] { return QFontDialog::getFont(&chosen, Font(), group.window()); });
         if (!chosen)
             return;
         FontName = font.family();

@@ -1,4 +1,5 @@
 // The control for each kind of option.
+#include "controls/commands/InnerLoop.h"
 #include "suite/options/OptionsWindow.h"
 
 #include "controls/commands/Messages.h"
@@ -80,10 +81,10 @@ QComboBox* MakeControl(TStyleOption& option, const std::function<void()>& closeP
     QObject::connect(list, &QComboBox::activated, list, [list, closeProgram, inUse = option.Value()](int chosen) {
         const QString question = QObject::tr("%1 restart required, close %1 now?")
                                      .arg(QApplication::applicationDisplayName().remove("Torvane "));
-        if (chosen != inUse
-            && QMessageBox::question(
-                   list->window(), QObject::tr("Style"), question, QMessageBox::Ok | QMessageBox::Cancel)
-                == QMessageBox::Ok)
+        if (chosen != inUse && WaitForAnswer([&] {
+                return QMessageBox::question(
+                    list->window(), QObject::tr("Style"), question, QMessageBox::Ok | QMessageBox::Cancel);
+            }) == QMessageBox::Ok)
             closeProgram();
     });
     return list;

@@ -1,5 +1,6 @@
 #include "suite/wallpaper/WallpaperForm.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/commands/SelectedFiles.h"
 #include "controls/widgets/ProgressWindow.h"
@@ -91,7 +92,7 @@ void ShowWallpaperDialog(QWidget& window, const QString& picture, const QString&
 {
     TWallpaperForm1& form = GetWallpaperForm(window);
     form.Prepare(picture, mode);
-    form.exec();
+    WaitForAnswer(form);
 }
 
 void AddWallpaperCommands(TCommands& commands, const TSelectedFiles& files, const TCondition& enabled)

@@ -1,8 +1,20 @@
 #include <gtest/gtest.h>
 
 #ifdef TESTS_WITH_WINDOWS
+#include "controls/commands/InnerLoop.h"
+
 #include <QApplication>
-using TestApplication = QApplication;
+
+struct TestApplication : QApplication
+{
+    using QApplication::QApplication;
+
+    bool notify(QObject* receiver, QEvent* event) override
+    {
+        const auto rule = TInnerLoop::Handling(*event);
+        return QApplication::notify(receiver, event);
+    }
+};
 #else
 #include <QGuiApplication>
 using TestApplication = QGuiApplication;

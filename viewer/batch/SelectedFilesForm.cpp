@@ -1,5 +1,6 @@
 #include "viewer/batch/SelectedFilesForm.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "suite/launch/Help.h"
 
@@ -46,7 +47,7 @@ QStringList TSelectedFilesForm::Open(const QStringList& paths, int height)
     SetEditing(true);
     if (hasRun)
         resize(QSize(width(), height).boundedTo(screen()->availableSize() * 0.95));
-    exec();
+    WaitForAnswer(*this);
     fShown.clear();
     return fChanged;
 }

@@ -1,5 +1,6 @@
 #include "viewer/batch/SetImageInfoForm.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "platform/SideBySide.h"
 #include "suite/application/Extensions.h"
@@ -122,7 +123,7 @@ bool TSetImageInfoForm::ConfirmClearing(TMetadataEdit& edit)
     QPushButton* onlyFilled = box.addButton(tr("&Only Filled-in Fields"), QMessageBox::AcceptRole);
     const QPushButton* all = box.addButton(tr("C&lear Them"), QMessageBox::DestructiveRole);
     box.setDefaultButton(onlyFilled);
-    box.exec();
+    WaitForAnswer(box);
     if (box.clickedButton() == onlyFilled)
         std::erase_if(edit, [](const auto& cell) { return cell.second.isEmpty(); });
     return box.clickedButton() == onlyFilled || box.clickedButton() == all;

@@ -1,5 +1,6 @@
 #include "viewer/commands/FileListing.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/list/FileList.h"
 #include "controls/files/thumbnails/ThumbnailSource.h"
@@ -164,8 +165,10 @@ void SaveContent(TFileList& list)
     for (const auto& form : Forms)
         filters += QStringLiteral("%1 (%2)").arg(QObject::tr(form.Filter), form.Patterns);
     QString filter;
-    const QString chosen = QFileDialog::getSaveFileName(&list, title, list.Files()->Folder(), filters.join(";;"),
-        &filter, QFileDialog::DontConfirmOverwrite | QFileDialog::HideNameFilterDetails);
+    const QString chosen = WaitForAnswer([&] {
+        return QFileDialog::getSaveFileName(&list, title, list.Files()->Folder(), filters.join(";;"), &filter,
+            QFileDialog::DontConfirmOverwrite | QFileDialog::HideNameFilterDetails);
+    });
     if (chosen.isEmpty())
         return;
     const auto found =

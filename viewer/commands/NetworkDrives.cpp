@@ -1,5 +1,6 @@
 #include "viewer/commands/NetworkDrives.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/Volumes.h"
 #include "controls/files/tree/FolderTree.h"
@@ -141,7 +142,7 @@ void MapNetworkDrive(TBrowsingPanes& panes)
     dialog.Arguments = [address] { return ArgumentsFor(address->text()); };
 
     const std::vector<TVolume> before = MountedVolumes();
-    if (dialog.exec() != QDialog::Accepted)
+    if (WaitForAnswer(dialog) != QDialog::Accepted)
         return;
     panes.Tree().Refresh();
     for (const TVolume& volume : MountedVolumes())
@@ -161,6 +162,6 @@ void DisconnectNetworkDrive(TBrowsingPanes& panes)
     dialog.Arguments = [drives] { return QStringList { "--unmount", drives->currentData().toString() }; };
     if (drives->count() == 0)
         ShowInformation(&panes, title, QObject::tr("No network drive is connected."));
-    else if (dialog.exec() == QDialog::Accepted)
+    else if (WaitForAnswer(dialog) == QDialog::Accepted)
         panes.Tree().Refresh();
 }

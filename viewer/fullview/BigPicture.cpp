@@ -105,12 +105,12 @@ bool TBigPicture::Open(TFullViewList& list)
 void TBigPicture::closeEvent(QCloseEvent* event)
 {
     event->accept();
+    fImageInfo.Close(); // it may have a question
     TFullViewList* const list = std::exchange(fList, nullptr);
     if (!list)
         return;
     fPicture->EndQuickZoom();
     fPicture->ShowNothing();
-    fImageInfo.Close();
     fMultipage.CloseMultipageView();
     PictureLoader().Forget();
     hide(); // the main window can take the focus again

@@ -1,5 +1,6 @@
 #include "viewer/info/ImageGeoInfoForm.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "suite/launch/Help.h"
 #include "suite/metadata/MetadataEdit.h"
@@ -127,7 +128,7 @@ QStringList TImageGeoInfoForm::Pickup(QWidget& window)
     TImageGeoInfoForm& form = *one;
     if (form.parentWidget() != &window)
         form.setParent(&window, form.windowFlags());
-    if (form.exec() != Accepted)
+    if (WaitForAnswer(form) != Accepted)
         return {};
     QStringList position = { "2.2.0.0" };
     for (const QLabel* result : form.fResults)

@@ -1,5 +1,6 @@
 #include "viewer/info/ImageInfoForm.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/curves/HistogramBox.h"
 #include "imaging/io/hub/IO.h"
 #include "suite/metadata/ImageRecord.h"
@@ -64,7 +65,6 @@ TImageInfoForm::TImageInfoForm(QMainWindow& owner)
     connect(this, &TToolWindow::Closed, this, [this] {
         if (fPages->currentIndex() == pgXMP)
             fPages->setCurrentIndex(pgEXIF);
-        OfferToSave(fFile, TakeEdits());
     });
     connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
         if (fFile.Follow(moves))
@@ -152,6 +152,13 @@ void TImageInfoForm::keyPressEvent(QKeyEvent* event)
 {
     if (event->key() == Qt::Key_Escape)
         close();
+}
+
+void TImageInfoForm::closeEvent(QCloseEvent* event)
+{
+    const TAskingClose asking;
+    OfferToSave(fFile, TakeEdits());
+    TToolWindow::closeEvent(event);
 }
 
 // ---- Filling

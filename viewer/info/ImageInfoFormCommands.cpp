@@ -1,4 +1,5 @@
 // What the information window copies, exports and writes.
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/files/ImageFileDialogs.h"
 #include "controls/widgets/ProgressWindow.h"
@@ -111,7 +112,7 @@ void TImageInfoForm::OfferToSave(TPictureFile file, const TMetadataEdit& edit)
     SetMessageTexts(box, tr("Save what you changed in the information of this image?"), { OneLine(file.Path()) });
     box.button(QMessageBox::Discard)->setText(tr("&Discard"));
     box.setDefaultButton(QMessageBox::Save);
-    if (box.exec() == QMessageBox::Save)
+    if (WaitForAnswer(box) == QMessageBox::Save)
         SaveEdit(file, edit, tr("The changes could not be saved."));
 }
 

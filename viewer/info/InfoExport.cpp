@@ -1,5 +1,6 @@
 #include "viewer/info/InfoExport.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/Failure.h"
@@ -41,8 +42,9 @@ QString LineOf(const QString& path, const TFields& fields)
 QString AskForTextFile(
     QWidget& window, const QString& title, const QString& filter, const QString& folder, bool anyExtension)
 {
-    QString path =
-        QFileDialog::getSaveFileName(&window, title, folder, filter, nullptr, QFileDialog::DontConfirmOverwrite);
+    QString path = WaitForAnswer([&] {
+        return QFileDialog::getSaveFileName(&window, title, folder, filter, nullptr, QFileDialog::DontConfirmOverwrite);
+    });
     if (path.isEmpty())
         return {};
     if (anyExtension ? QFileInfo(path).suffix().isEmpty() : !path.endsWith(".txt"))

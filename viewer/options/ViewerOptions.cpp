@@ -1,5 +1,6 @@
 #include "viewer/options/ViewerOptions.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/thumbnails/ThumbnailCache.h"
 #include "controls/widgets/ColorButton.h"
@@ -122,7 +123,8 @@ void TViewerOptions::MakeCachePage()
         cache.SaveTheThumbnailCache = on;
     };
     const auto browse = [this, &cache] {
-        const QString chosen = QFileDialog::getExistingDirectory(this, tr("Custom Folder"), cache.CustomFolderCache);
+        const QString chosen = WaitForAnswer(
+            [&] { return QFileDialog::getExistingDirectory(this, tr("Custom Folder"), cache.CustomFolderCache); });
         if (!chosen.isEmpty())
             cache.CustomFolderCache = chosen;
     };

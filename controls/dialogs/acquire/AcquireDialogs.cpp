@@ -1,5 +1,6 @@
 #include "controls/dialogs/acquire/AcquireDialogs.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/acquire/AcquireBeside.h"
 #include "controls/dialogs/acquire/ScanDialog.h"
@@ -36,7 +37,7 @@ bool ChooseSettings(QWidget* window, TIEAcquireParams& params, bool onePage)
         return false;
     while (params.SelectedSource.Api == ieaScanner) {
         TScanDialog dialog(window, params, onePage);
-        const int answer = dialog.exec();
+        const int answer = WaitForAnswer(dialog);
         if (answer == QDialog::Accepted)
             LastUsed() = params = dialog.Params();
         if (answer != TScanDialog::OtherSource)
@@ -51,7 +52,7 @@ bool ChooseSettings(QWidget* window, TIEAcquireParams& params, bool onePage)
 bool SelectAcquireSource(QWidget* window, TIEAcquireParams& params)
 {
     TSourceDialog dialog(window, (params.SelectedSource.Api == ieaNone ? LastUsed() : params).SelectedSource);
-    if (dialog.exec() != QDialog::Accepted)
+    if (WaitForAnswer(dialog) != QDialog::Accepted)
         return false;
     if (dialog.Source() != params.SelectedSource)
         params = dialog.Source() == LastUsed().SelectedSource ? LastUsed() : TIEAcquireParams { dialog.Source() };

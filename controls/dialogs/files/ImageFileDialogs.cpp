@@ -1,5 +1,6 @@
 #include "controls/dialogs/files/ImageFileDialogs.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/files/disk/Volumes.h"
 
 #include <QAbstractFileIconProvider>
@@ -92,7 +93,7 @@ void TImageFileDialog::Prepare(QFileDialog& dialog, QWidget* sidePane) const
 
 QStringList TImageFileDialog::Run(QFileDialog& dialog)
 {
-    const QStringList chosen = dialog.exec() == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+    const QStringList chosen = WaitForAnswer(dialog) == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
     if (!chosen.isEmpty()) {
         FileName = chosen.first();
         InitialDir = QFileInfo(FileName).absolutePath();

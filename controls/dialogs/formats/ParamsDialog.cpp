@@ -1,5 +1,6 @@
 #include "controls/dialogs/formats/ParamsDialog.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/dialogs/formats/FormatPanel.h"
 #include "controls/framegrid/FrameGrid.h"
 #include "controls/imageview/ImageView.h"
@@ -188,7 +189,8 @@ bool RunDialog(QWidget* window, TSaveSample sample, const TParamsDialogOptions& 
 {
     const std::shared_ptr<TIOParams> given = std::exchange(sample.Params, std::make_shared<TIOParams>());
     sample.Params->Assign(*given);
-    return !sample.Bitmap->IsEmpty() && TParamsDialog(window, sample, options, apply).exec() == QDialog::Accepted;
+    return !sample.Bitmap->IsEmpty()
+        && WaitForAnswer(TParamsDialog(window, sample, options, apply)) == QDialog::Accepted;
 }
 
 TApply ApplyTo(TIOParams& params)

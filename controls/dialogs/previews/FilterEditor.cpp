@@ -1,5 +1,6 @@
 #include "controls/dialogs/previews/FilterEditor.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "imaging/processing/engine/FilterPresets.h"
 
@@ -91,7 +92,7 @@ QString TFilterEditor::AskForFile(bool saving)
     dialog.setAcceptMode(saving ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setFileMode(saving ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
     dialog.setDefaultSuffix(saving ? "flt" : "");
-    if (dialog.exec() != QDialog::Accepted)
+    if (WaitForAnswer(dialog) != QDialog::Accepted)
         return {};
     const QString path = dialog.selectedFiles().value(0);
     fFolder = QFileInfo(path).absolutePath();

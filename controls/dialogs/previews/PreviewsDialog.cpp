@@ -1,5 +1,6 @@
 #include "controls/dialogs/previews/PreviewsDialog.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/previews/EffectPage.h"
 #include "controls/widgets/StatusPanel.h"
@@ -38,7 +39,7 @@ bool RunDialog(TIEPreviewsRun& run)
         lock.emplace(*view);
         Q_EMIT view->ShowDialog(&form);
     }
-    return form.exec() == QDialog::Accepted;
+    return WaitForAnswer(form) == QDialog::Accepted;
 }
 
 } // namespace

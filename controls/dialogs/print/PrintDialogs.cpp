@@ -1,5 +1,6 @@
 #include "controls/dialogs/print/PrintDialogs.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/print/PrintForm.h"
 #include "imaging/io/hub/IO.h"
@@ -92,7 +93,7 @@ bool CheckPrinter(QWidget* window)
         QMessageBox::tr(
             "The Print Preview could not be displayed because a printer has not been configured on this computer."),
         { printer.Problem });
-    box.exec();
+    WaitForAnswer(box);
     return false;
 }
 
@@ -112,7 +113,7 @@ bool Execute(QWidget* window, TPrintSubject&& subject, TIEPrintingOptions& hub, 
         form.setWindowTitle(options.Caption);
     if (options.PreviewFont)
         form.setFont(*options.PreviewFont);
-    if (form.exec() != QDialog::Accepted)
+    if (WaitForAnswer(form) != QDialog::Accepted)
         return false;
     hub.PrintPreviewParams = choice;
     return true;
@@ -138,5 +139,5 @@ bool DoPrintPreviewDialog(QWidget* window, TZidarUdMIO& io, const TIEPrintDialog
 
 bool DoPrinterSetupDialog(QWidget* window)
 {
-    return CheckPrinter(window) && IEPrinter().ExecuteSetupDialog(window);
+    return CheckPrinter(window) && WaitForAnswer([=] { return IEPrinter().ExecuteSetupDialog(window); });
 }

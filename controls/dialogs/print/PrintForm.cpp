@@ -1,5 +1,6 @@
 #include "controls/dialogs/print/PrintForm.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/print/PagePreview.h"
 #include "imaging/io/printing/Printer.h"
@@ -187,7 +188,7 @@ void TPrintForm::ShowChoice()
 // The form stays after a failure, for another try.
 void TPrintForm::PrintButtonClick()
 {
-    const bool isChosen = IEPrinter().ExecutePrintDialog(this);
+    const bool isChosen = WaitForAnswer([this] { return IEPrinter().ExecutePrintDialog(this); });
     ShowPaper();
     ShowChoice();
     if (!isChosen || !fPrintButton->isEnabled())
@@ -195,6 +196,7 @@ void TPrintForm::PrintButtonClick()
     bool isPrinted = false;
     RunGuarded(this, windowTitle(), [&] {
         const THourglass hourglass;
+        const TInnerLoop printing;
         QProgressDialog progress(tr("Printing..."), tr("Stop"), 0, 100, this);
         progress.setWindowTitle(windowTitle());
         progress.setWindowModality(Qt::WindowModal);

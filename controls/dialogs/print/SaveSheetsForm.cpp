@@ -1,4 +1,5 @@
 // The form that saves contact sheets as image files.
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/print/PagePreview.h"
 #include "controls/dialogs/print/PrintControls.h"
@@ -100,7 +101,7 @@ private:
         dialog.setDefaultSuffix("jpg");
         connect(&dialog, &QFileDialog::filterSelected, &dialog,
             [&](const QString& filter) { dialog.setDefaultSuffix(filter.section('.', 1).chopped(1)); });
-        return dialog.exec() == Accepted ? dialog.selectedFiles().value(0) : QString();
+        return WaitForAnswer(dialog) == Accepted ? dialog.selectedFiles().value(0) : QString();
     }
 
     // Further sheets have names that the user hasn't typed.
@@ -116,6 +117,7 @@ private:
 
     bool Save(const QString& fileName)
     {
+        const TInnerLoop saving;
         QProgressDialog progress(tr("Saving..."), tr("Stop"), 0, 100, this);
         progress.setWindowModality(Qt::WindowModal);
         progress.setMinimumDuration(400);
@@ -143,5 +145,5 @@ private:
 
 bool DoSavePreviewDialog(QWidget* window, TZidarUdMIO& io, const QString& caption, const QString& heading)
 {
-    return TSaveSheetsForm(window, io, caption, heading).exec() == QDialog::Accepted;
+    return WaitForAnswer(TSaveSheetsForm(window, io, caption, heading)) == QDialog::Accepted;
 }

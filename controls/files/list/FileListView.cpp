@@ -1,6 +1,7 @@
 // How a file list stands on the screen: style, cells, columns, scrolling, and the thumbnails that it needs for that.
 #include "controls/files/list/FileList.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/files/disk/FileTypes.h"
 
 #include <QHeaderView>
@@ -158,7 +159,7 @@ void TFileList::ChooseColumns(const QPoint& place)
     }
     menu.addSeparator();
     connect(menu.addAction(tr("Fit All Columns")), &QAction::triggered, this, &TFileList::AutoFitColumns);
-    menu.exec(fHeader->mapToGlobal(place));
+    WaitForAnswer([&] { return menu.exec(fHeader->mapToGlobal(place)); });
 }
 
 void TFileList::AutoFitColumns()

@@ -1,6 +1,7 @@
 #include "controls/files/transfer/FileOperations.h"
 
 #include "controls/commands/FollowedFiles.h"
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
@@ -56,7 +57,7 @@ Qt::DropAction AskForAction()
     QAction* link = menu.addAction(QIcon::fromTheme(QStringLiteral("edit-link")), tr("&Link Here"));
     menu.addSeparator();
     menu.addAction(QIcon::fromTheme(QStringLiteral("process-stop")), tr("C&ancel"));
-    QAction* chosen = menu.exec(QCursor::pos());
+    QAction* chosen = WaitForAnswer([&] { return menu.exec(QCursor::pos()); });
     return chosen == move ? Qt::MoveAction
         : chosen == copy  ? Qt::CopyAction
         : chosen == link  ? Qt::LinkAction

@@ -1,5 +1,6 @@
 #include "controls/files/transfer/TransferWindow.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
 
@@ -30,7 +31,7 @@ struct TTransfer
             { box.addButton(QMessageBox::Cancel), TFileTransfer::Stop },
         };
         box.setCheckBox(new QCheckBox(QObject::tr("Do the same for all")));
-        box.exec();
+        WaitForAnswer(box);
         Answer = TFileTransfer::Stop;
         for (const auto& [button, meaning] : buttons)
             if (button == box.clickedButton())
@@ -48,7 +49,7 @@ struct TTransfer
         SetMessageTexts(box, QObject::tr("This could not be moved to the trash."), Files.Errors);
         const QAbstractButton* forGood = box.addButton(QObject::tr("&Delete for Good"), QMessageBox::DestructiveRole);
         box.setDefaultButton(QMessageBox::Cancel);
-        box.exec();
+        WaitForAnswer(box);
         if (box.clickedButton() == forGood)
             StartTransfer(Window, TFileTransfer::Delete, Files.Failed, {}, Done);
     }

@@ -1,5 +1,6 @@
 #include "controls/files/tree/FolderTree.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/transfer/FileOperations.h"
 #include "controls/files/tree/FolderTreeModel.h"
@@ -256,6 +257,7 @@ void TFolderTree::startDrag(Qt::DropActions)
     auto* drag = new QDrag(this);
     drag->setMimeData(fModel->mimeData({ currentIndex() }));
     drag->setPixmap(currentIndex().data(Qt::DecorationRole).value<QIcon>().pixmap(32));
+    const TInnerLoop dragging;
     drag->exec(Qt::CopyAction | Qt::MoveAction | Qt::LinkAction, Qt::CopyAction);
 }
 

@@ -1,0 +1,58 @@
+// Whoever waits for an answer or for work handles events meanwhile, inside whatever called it. So it is called from the
+// program's own event loop, before anything has changed, and nothing ends the program until it has returned.
+#pragma once
+
+#include <QScopedValueRollback>
+
+#include <concepts>
+
+class QDialog;
+class QEvent;
+
+class TInnerLoop
+{
+public:
+    enum TKind : uint8_t { Work, Question };
+
+    explicit TInnerLoop(TKind kind = Work);
+    ~TInnerLoop();
+    TInnerLoop(const TInnerLoop&) = delete;
+    TInnerLoop& operator=(const TInnerLoop&) = delete;
+
+    static bool IsOpen();
+    // Closes the one that the user is asked now, as without an answer; one that needs an answer stays, as work does.
+    // False: the user wants to go on with it.
+    static bool CloseQuestion();
+
+    // Kept by the application while it handles the event. The test build complains where a loop is opened beneath a
+    // socket's event or a close, whose objects may be gone afterwards.
+    [[nodiscard]] static QScopedValueRollback<bool> Handling(const QEvent& event);
+
+private:
+    const TKind fKind;
+    TInnerLoop* const fOuter;
+};
+
+// Lives in a close that may ask, since it has changed nothing yet. Other starts of the program wait for the answer.
+class TAskingClose
+{
+public:
+    TAskingClose();
+
+    static bool IsOpen();
+
+private:
+    const QScopedValueRollback<bool> fMustReturn, fIsOpen;
+};
+
+// All dialogs and menus are opened through these.
+template <std::invocable TOpen> auto WaitForAnswer(TOpen open)
+{
+    const TInnerLoop loop(TInnerLoop::Question);
+    return open();
+}
+int WaitForAnswer(QDialog& dialog);
+inline int WaitForAnswer(QDialog&& dialog)
+{
+    return WaitForAnswer(dialog);
+}
