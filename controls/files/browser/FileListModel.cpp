@@ -309,7 +309,8 @@ void TFileListModel::Apply(TFileChanges&& changes)
             known.Facts = was.Facts;
             now = std::make_shared<TFileEntry>(std::move(known));
         }
-        leaving[size_t(rows[i])] = !Put(rows[i], std::move(now));
+        const bool staysInPlace = fIsWalked && was.Name == now->Name;
+        leaving[size_t(rows[i])] = !Put(rows[i], std::move(now), staysInPlace);
     }
     if (!rows.empty()) {
         const auto [first, last] = std::minmax_element(rows.begin(), rows.end());
@@ -383,10 +384,13 @@ void TFileListModel::Change(int row, TFileEntry&& entry, int firstColumn)
 }
 
 // In place of one that the index has forgotten. False when another row has its name.
-bool TFileListModel::Put(int row, TFileEntryPointer&& now)
+bool TFileListModel::Put(int row, TFileEntryPointer&& now, bool staysInPlace)
 {
     TFileEntryPointer& entry = fEntries[size_t(row)];
-    if (!KnowsPlaces() || fRequest.Order(entry, now) || fRequest.Order(now, entry))
+    const bool isMisplaced = !KnowsPlaces() || fRequest.Order(entry, now) || fRequest.Order(now, entry);
+    if (isMisplaced && staysInPlace)
+        fSortsLater = true;
+    else if (isMisplaced)
         NoteMisplaced(row);
     entry = std::move(now);
     entry->Place = row;
@@ -608,11 +612,11 @@ Qt::ItemFlags TFileListModel::flags(const QModelIndex& index) const
 
 QMimeData* TFileListModel::mimeData(const QModelIndexList& indexes) const
 {
-    QStringList paths;
+    QList<TFile> files;
     for (const QModelIndex& index : indexes)
         if (index.column() == fcName)
-            paths += Path(index.row());
-    return MakeDragData(paths);
+            files += Entry(index.row()).File();
+    return MakeDragData(files);
 }
 
 QStringList TFileListModel::mimeTypes() const

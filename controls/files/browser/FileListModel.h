@@ -39,8 +39,9 @@ public:
     void SetOrder(TFileOrder order); // a long list takes it a moment later
     TFileOrder Order() const { return fRequest.Order; }
     bool Sorting() const { return fSorting.Running(); }
-    // While someone walks the list, a file that changes stays where it is.
-    void KeepOrder(bool keep);
+    // While someone walks the list, a file that is written to stays where it is, and each is met once.
+    void SetWalked(bool walked);
+    void KeepOrder(bool keep); // the same for new names
 
     int Count() const { return int(fEntries.size()); }
     const TFileEntry& Entry(int row) const { return *fEntries[size_t(row)]; }
@@ -114,7 +115,7 @@ private:
     void Add(TFileEntries&& added);
     void Remove(const std::vector<bool>& leaving);
     void Change(int row, TFileEntry&& entry, int firstColumn);
-    bool Put(int row, TFileEntryPointer&& now);
+    bool Put(int row, TFileEntryPointer&& now, bool staysInPlace = false);
     void Free(TFileEntries&& files);
     void Collapse(const QString& folder); // what is open in it too
     void SetName(int row, const QString& name);
@@ -143,6 +144,6 @@ private:
 
     std::vector<QPersistentModelIndex> fMisplaced;
     QTimer fPlaceSoon;
-    bool fKeepOrder = false;
+    bool fKeepOrder = false, fIsWalked = false, fSortsLater = false;
     TBackgroundWork fSorting, fFreeing, fLooking;
 };

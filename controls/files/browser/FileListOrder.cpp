@@ -27,6 +27,13 @@ void TFileListModel::KeepOrder(bool keep)
         Sort();
 }
 
+void TFileListModel::SetWalked(bool walked)
+{
+    fIsWalked = walked;
+    if (!walked && fSortsLater)
+        Sort();
+}
+
 TFileListModel::TSorter TFileListModel::Sorter() const
 {
     return [order = fRequest.Order](
@@ -36,6 +43,7 @@ TFileListModel::TSorter TFileListModel::Sorter() const
 void TFileListModel::Sort()
 {
     fSorting.Abandon();
+    fSortsLater = false;
     fPlaceSoon.stop();
     fMisplaced.clear();
     const TSorter sort = Sorter();

@@ -68,8 +68,8 @@ Qt::DropAction AskForAction()
 class TChosenFiles : public QMimeData
 {
 public:
-    TChosenFiles(const QStringList& paths, const QStringList& formats, bool isCut = false)
-        : fFiles(paths)
+    TChosenFiles(const QList<TFile>& files, const QStringList& formats, bool isCut = false)
+        : fFiles(files)
         , fFormats(formats)
         , fIsCut(isCut)
     { }
@@ -99,6 +99,15 @@ private:
     const QStringList fFormats;
     const bool fIsCut;
 };
+
+// The numbers of those on the clipboard that are to be moved.
+QSet<quint64>& CutFiles()
+{
+    static QSet<quint64> files;
+    [[maybe_unused]] static const auto following = QObject::connect(
+        QApplication::clipboard(), &QClipboard::dataChanged, QApplication::clipboard(), [] { files.clear(); });
+    return files;
+}
 
 // "The folder "Trip" holds 12 items. ..." for all folders among them; empty when there is none.
 QString FoldersText(const QStringList& paths)
@@ -157,14 +166,15 @@ QString MakeNewFolder(const QString& parent, QString& made)
     }
 }
 
-bool DeleteFiles(QWidget* window, const QStringList& paths, bool permanently)
+bool DeleteFiles(QWidget* window, const QList<TFile>& files, bool permanently)
 {
-    if (paths.isEmpty())
+    if (files.isEmpty())
         return false;
+    const auto chosen = std::make_shared<const TFollowedFiles>(files);
+    const QStringList& paths = chosen->Given();
     const QString what =
         paths.size() == 1 ? '"' + paths[0].section('/', -1) + '"' : tr("these %1 items").arg(paths.size());
     const QString folders = FoldersText(paths);
-    const auto chosen = std::make_shared<const TFollowedFiles>(paths);
     const bool agreed = permanently ? Confirm(window, tr("Delete"), tr("Delete %1 for good?").arg(what),
                             (folders + '\n' + tr("This can't be undone.")).trimmed(), tr("&Delete"))
                                     : folders.isEmpty()
@@ -174,16 +184,25 @@ bool DeleteFiles(QWidget* window, const QStringList& paths, bool permanently)
     return agreed;
 }
 
-QMimeData* MakeDragData(const QStringList& paths)
+QMimeData* MakeDragData(const QList<TFile>& files)
 {
-    return new TChosenFiles(paths, { AddressList });
+    return new TChosenFiles(files, { AddressList });
 }
 
-void PutFilesOnClipboard(const QStringList& paths, bool cut)
+void PutFilesOnClipboard(const QList<TFile>& files, bool cut)
 {
-    if (!paths.isEmpty())
-        QApplication::clipboard()->setMimeData(
-            new TChosenFiles(paths, { AddressList, PlainText, GnomeFiles, KdeCut }, cut));
+    if (files.isEmpty())
+        return;
+    QApplication::clipboard()->setMimeData(
+        new TChosenFiles(files, { AddressList, PlainText, GnomeFiles, KdeCut }, cut));
+    if (cut)
+        for (const TFile& file : files)
+            CutFiles() += file.Id.Number;
+}
+
+bool IsCut(const TFileId& file)
+{
+    return CutFiles().contains(file.Number);
 }
 
 void PasteFiles(QWidget* window, const QString& folder)
