@@ -14,15 +14,15 @@ namespace {
 
 constexpr qsizetype ManyFolders = 1000; // the system has only so many watches for all programs
 
-QString FolderOf(const QString& path)
+QStringView FolderOf(const QString& path)
 {
-    return path.left(path.lastIndexOf(QLatin1Char('/')));
+    return QStringView(path).left(path.lastIndexOf(QLatin1Char('/')));
 }
 
 TFileEntryPointer EntryOf(const TFile& file, bool isReplaced = false)
 {
     TFileEntry entry;
-    entry.Folder = FolderOf(file.Path);
+    entry.Folder = FolderOf(file.Path).toString();
     entry.Name = file.Path.mid(entry.Folder.size() + 1);
     entry.Id = file.Id;
     entry.IsFolder = file.Id.IsFolder;
@@ -50,11 +50,12 @@ struct TFollowedFiles::TState
         for (TFile& file : files) {
             if (!file.Id.Exists())
                 file.Id = IEIdOfFile(file.Path);
-            if (const QString folder = FolderOf(file.Path); folders.size() < ManyFolders && !folders.contains(folder)) {
-                folders += folder;
-                Folders.Add(folder);
-            }
+            const bool isBesideLast = &file != files.data() && FolderOf(file.Path) == FolderOf((&file)[-1].Path);
+            if (!isBesideLast && folders.size() < ManyFolders)
+                folders += FolderOf(file.Path).toString();
         }
+        for (const QString& folder : std::as_const(folders))
+            Folders.Add(folder);
         const std::lock_guard lock(Lock);
         Files = std::move(files);
     }
@@ -113,7 +114,7 @@ private:
                 moved.emplace_back(file, TFile { move.To, Files[file].Id });
         QSet<QString> folders;
         for (auto& [index, file] : moved) {
-            folders += FolderOf(file.Path);
+            folders += FolderOf(file.Path).toString();
             if (const TFileId now = IEIdOfFile(file.Path); now.Exists() && now.Volume != file.Id.Volume)
                 file.Id = now; // which has given it another number
         }

@@ -23,10 +23,13 @@ void PasteInto(TFileList& list)
 
 void DeleteSelected(TFileList& list, bool permanently)
 {
-    const QStringList paths = list.SelectedPaths();
-    if (!DeleteFiles(&list, list.SelectedFiles(), permanently))
+    const QList<TFile> files = list.SelectedFiles();
+    if (!DeleteFiles(&list, files, permanently))
         return;
-    list.GoOnAfter(paths);
+    QStringList leaving;
+    for (const TFile& file : files)
+        leaving += file.Path;
+    list.GoOnAfter(leaving);
     list.RereadAndRefresh();
 }
 
