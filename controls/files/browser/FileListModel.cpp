@@ -372,6 +372,17 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error)
     return true;
 }
 
+// Another program can give the old name to another file in the very moment before. That one gets it back.
+bool TFileListModel::HasRenamedAnother(int row, const QString& before)
+{
+    const TFileEntryPointer now = fEntries[size_t(row)];
+    if (now->Name == before || !now->Id.Exists() || now->File().IsThere())
+        return false;
+    RenameFile(now->Path(), before);
+    SetName(row, before);
+    return true;
+}
+
 void TFileListModel::SetName(int row, const QString& name)
 {
     Collapse(Path(row)); // the rows that leave stand after this one
@@ -488,12 +499,17 @@ bool TFileListModel::setData(const QModelIndex& index, const QVariant& value, in
 {
     if (role != Qt::EditRole || index.column() != fcName)
         return false;
+    constexpr int Attempts = 3;
     const QPersistentModelIndex file(index);
-    Q_EMIT MovedFiles().CommandBegins();
-    QString error = tr("The file is gone.");
-    if (file.isValid() && Rename(file.row(), value.toString(), &error))
-        return true;
-    Q_EMIT RenameFailed(error);
+    QString error;
+    for (int i = 0; i < Attempts && error.isEmpty(); ++i) {
+        Q_EMIT MovedFiles().CommandBegins();
+        const QString before = file.isValid() ? Entry(file.row()).Name : QString();
+        error = file.isValid() ? QString() : tr("The file is gone.");
+        if (file.isValid() && Rename(file.row(), value.toString(), &error) && !HasRenamedAnother(file.row(), before))
+            return true;
+    }
+    Q_EMIT RenameFailed(error.isEmpty() ? tr("Another program is renaming the files of this folder.") : error);
     return false;
 }
 
