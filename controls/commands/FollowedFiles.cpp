@@ -19,6 +19,19 @@ QStringView FolderOf(const QString& path)
     return QStringView(path).left(path.lastIndexOf(QLatin1Char('/')));
 }
 
+template <typename TFiles> QSet<QString> FoldersOf(const TFiles& files)
+{
+    QSet<QString> folders;
+    QStringView last;
+    for (const TFile& file : files)
+        if (const QStringView folder = FolderOf(file.Path); folders.isEmpty() || folder != last) {
+            last = folder;
+            if (folders.size() < ManyFolders)
+                folders += folder.toString();
+        }
+    return folders;
+}
+
 TFileEntryPointer EntryOf(const TFile& file, bool isReplaced = false)
 {
     TFileEntry entry;
@@ -46,16 +59,11 @@ struct TFollowedFiles::TState
 
     void Begin(std::vector<TFile> files)
     {
-        QSet<QString> folders;
-        for (TFile& file : files) {
+        for (const QString& folder : FoldersOf(files))
+            Folders.Add(folder);
+        for (TFile& file : files)
             if (!file.Id.Exists())
                 file.Id = IEIdOfFile(file.Path);
-            const bool isBesideLast = &file != files.data() && FolderOf(file.Path) == FolderOf((&file)[-1].Path);
-            if (!isBesideLast && folders.size() < ManyFolders)
-                folders += FolderOf(file.Path).toString();
-        }
-        for (const QString& folder : std::as_const(folders))
-            Folders.Add(folder);
         const std::lock_guard lock(Lock);
         Files = std::move(files);
     }
@@ -180,6 +188,8 @@ TFollowedFiles::TFollowedFiles(const QList<TFile>& files)
         const std::lock_guard lock(state->MovesLock);
         state->Moves += moves;
     });
+    for (const QString& folder : FoldersOf(files))
+        fState->Folders.Join(folder); // nothing is missed until it begins
     const auto begin = [state = fState, files] { state->Begin({ files.begin(), files.end() }); };
     if (QThread::currentThread() != MovedFiles().thread()) {
         begin();

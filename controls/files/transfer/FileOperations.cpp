@@ -69,10 +69,12 @@ class TChosenFiles : public QMimeData
 {
 public:
     TChosenFiles(const QList<TFile>& files, const QStringList& formats, bool isCut = false)
-        : fFiles(files)
+        : Files(std::make_shared<const TFollowedFiles>(files))
         , fFormats(formats)
         , fIsCut(isCut)
     { }
+
+    const std::shared_ptr<const TFollowedFiles> Files;
 
     QStringList formats() const override { return fFormats; }
 
@@ -81,7 +83,7 @@ protected:
     {
         if (format == KdeCut)
             return QByteArray(fIsCut ? "1" : "0");
-        const QStringList paths = fFiles.Paths();
+        const QStringList paths = Files->Paths();
         if (format == PlainText)
             return paths.join(QLatin1Char('\n'));
         QVariantList urls;
@@ -95,10 +97,15 @@ protected:
     }
 
 private:
-    const TFollowedFiles fFiles;
     const QStringList fFormats;
     const bool fIsCut;
 };
+
+std::shared_ptr<const TFollowedFiles> FilesIn(const QMimeData& data)
+{
+    const auto* const ours = dynamic_cast<const TChosenFiles*>(&data);
+    return ours ? ours->Files : std::make_shared<const TFollowedFiles>(LocalPaths(data));
+}
 
 // The numbers of those on the clipboard that are to be moved.
 QSet<quint64>& CutFiles()
@@ -208,19 +215,19 @@ bool IsCut(const TFileId& file)
 void PasteFiles(QWidget* window, const QString& folder)
 {
     const QMimeData* data = QApplication::clipboard()->mimeData();
-    QStringList paths = data ? LocalPaths(*data) : QStringList();
-    if (paths.isEmpty())
+    const auto files = data ? FilesIn(*data) : nullptr;
+    if (!files || files->Given().isEmpty())
         return;
     bool cut = IsCut(*data);
     if (cut)
         QApplication::clipboard()->clear(); // what was moved can't be moved again
-    StartTransfer(window, cut ? TFileTransfer::Move : TFileTransfer::Copy, paths, folder);
+    StartTransfer(window, cut ? TFileTransfer::Move : TFileTransfer::Copy, files, folder);
 }
 
 void AcceptFiles(QWidget* window, QDropEvent& event, const QString& folder)
 {
     const auto dropped =
-        std::make_shared<const TFollowedFiles>(folder.isEmpty() ? QStringList() : LocalPaths(*event.mimeData()));
+        folder.isEmpty() ? std::make_shared<const TFollowedFiles>(QStringList()) : FilesIn(*event.mimeData());
     const TFollowedFiles target({ folder });
     const bool chosen = event.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
     const Qt::DropAction action = dropped->Paths().isEmpty() ? Qt::IgnoreAction
