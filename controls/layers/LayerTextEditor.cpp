@@ -8,9 +8,10 @@
 
 namespace {
 
-bool Keeps(const QKeyEvent& event)
+bool Ends(const QKeyEvent& event)
 {
-    return (event.key() == Qt::Key_Return && (event.modifiers() & Qt::ControlModifier)) || event.key() == Qt::Key_Enter;
+    return (event.key() == Qt::Key_Return && (event.modifiers() & Qt::ControlModifier)) || event.key() == Qt::Key_Enter
+        || event.key() == Qt::Key_Escape;
 }
 
 bool IsModifier(int key)
@@ -126,7 +127,7 @@ bool TIELayerTextEditor::event(QEvent* event)
     const auto& key = static_cast<const QKeyEvent&>(*event);
     const bool isCommand = (key.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         || (key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35);
-    if (!isCommand || Keeps(key))
+    if (!isCommand || Ends(key))
         event->accept();
     else if (!event->isAccepted() && !IsModifier(key.key()))
         Finish(true);
@@ -146,8 +147,8 @@ bool TIELayerTextEditor::eventFilter(QObject* watched, QEvent* event)
 
 void TIELayerTextEditor::keyPressEvent(QKeyEvent* event)
 {
-    if (event->key() == Qt::Key_Escape || Keeps(*event))
-        Finish(Keeps(*event));
+    if (Ends(*event))
+        Finish(true); // undo brings back what was there before
     else
         QTextEdit::keyPressEvent(event);
     event->accept();

@@ -38,6 +38,7 @@ void TPages::ShowSelected()
     TZidarUdView& view = fDocument.View();
     fDocument.EndEditing();
     fDocument.ChooseBackground();
+    view.LayersClear(false); // they belong to the page before
     const bool decoded = fStrip->CopyToIEBitmap(fShown, view.IEBitmap());
     if (!decoded)
         view.IEBitmap().FreeImage();
@@ -68,23 +69,11 @@ bool TPages::SettleEdits()
     return answer == QMessageBox::Yes || answer == QMessageBox::No;
 }
 
-// Layers that were asked about are in the page now, or given up. Those of an updated page stay, for use on the next.
-bool TPages::LeavePage()
-{
-    fDocument.EndEditing();
-    const bool isAsked = fShownIsEdited;
-    if (!SettleEdits())
-        return false;
-    if (isAsked)
-        fDocument.View().LayersClear(false);
-    return true;
-}
-
 void TPages::ZidarUdMView1ImageSelect(int index)
 {
     if (index == fShown)
         return;
-    const bool leaves = LeavePage();
+    const bool leaves = SettleEdits();
     fStrip->SetSelectedImage(leaves ? index : fShown);
     if (leaves)
         ShowSelected();
@@ -123,7 +112,7 @@ void TPages::FrameDelayEditChange(int milliseconds)
 
 void TPages::AddPageButtonClick()
 {
-    if (!LeavePage())
+    if (!SettleEdits())
         return;
     const int index = std::max(fShown, 0);
     fStrip->InsertImage(index);

@@ -34,7 +34,6 @@ private:
     QPushButton* MakeButton(const char* name, const QString& text, const std::function<void()>& run);
 
     void ZidarUdMView1ImageSelect(int index);
-    [[nodiscard]] bool LeavePage();
     void ShowSelected();
     void Step(int by);
     void PlayButtonClick(bool playing);

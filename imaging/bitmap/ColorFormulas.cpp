@@ -63,28 +63,3 @@ TRGB IECIELabToRGB(TCIELab color)
         ToLevel(-0.9692660 * x + 1.8760108 * y + 0.0415560 * z),
         ToLevel(3.2404542 * x - 1.5371385 * y - 0.4985314 * z) };
 }
-
-namespace {
-
-template <typename From, typename To> void ConvertRow(const void* input, void* output, int width, To (*convert)(From))
-{
-    std::transform(
-        static_cast<const From*>(input), static_cast<const From*>(input) + width, static_cast<To*>(output), convert);
-}
-
-void ConvertByFormula(
-    const void* input, TIECMSColorSpace inputSpace, void* output, TIECMSColorSpace outputSpace, int width)
-{
-    if (inputSpace == iecmsCMYK)
-        ConvertRow(input, output, width, IECMYKToRGBByFormula);
-    else if (inputSpace == iecmsCIELab)
-        ConvertRow(input, output, width, IECIELabToRGB);
-    else if (outputSpace == iecmsCMYK)
-        ConvertRow(input, output, width, IERGBToCMYKByFormula);
-    else if (outputSpace == iecmsCIELab)
-        ConvertRow(input, output, width, IERGBToCIELab);
-}
-
-} // namespace
-
-constinit decltype(IEConvertRowColors) IEConvertRowColors = ConvertByFormula;

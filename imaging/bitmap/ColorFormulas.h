@@ -20,7 +20,6 @@ constexpr TCMYK IERGBToCMYKByFormula(TRGB p)
 TCIELab IERGBToCIELab(TRGB color);
 TRGB IECIELabToRGB(TCIELab color);
 
-// Converts the rows of bitmaps between BGR and CMYK or Lab: by the formulas above, and in a program that reads or
-// writes files through the codecs' ConvertColorFunction.
-extern void (*IEConvertRowColors)(
+// Converts the rows of bitmaps between BGR and CMYK or Lab as the codecs do, whose room fulfils it (RowColors.cpp).
+void IEConvertRowColors(
     const void* input, TIECMSColorSpace inputSpace, void* output, TIECMSColorSpace outputSpace, int width);

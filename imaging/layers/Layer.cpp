@@ -86,7 +86,8 @@ void TIELayer::RestoreAspectRatio()
     if (ratio <= 0 || rect.isEmpty())
         return;
     const QSize size = QSizeF(ratio, 1).scaled(rect.size(), Qt::KeepAspectRatio).toSize().expandedTo({ 1, 1 });
-    SetRect({ (rect.center() - QRectF({}, size).center()).toPoint(), size });
+    if (size != rect.size()) // a size of its own would stay when the picture gets another
+        SetRect({ (rect.center() - QRectF({}, size).center()).toPoint(), size });
 }
 
 void TIELayer::Draw(QPainter& painter, const TIELayerScene& scene) const

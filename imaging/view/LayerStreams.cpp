@@ -164,6 +164,8 @@ void TIEView::RestoreLayerState(TIEUndoSource source, QIODevice& stream)
         else
             stream.seek(stream.pos() + header.RecordSize);
     }
+    if (const int selected = FirstSelectedLayer(); selected >= 0 && !CurrentLayer().Selected)
+        SetLayersCurrent(selected); // commands act on the current layer, and users see the selected one
     LayersChanged();
     if (source == ieuFullLayer)
         Update();

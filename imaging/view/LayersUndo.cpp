@@ -24,6 +24,7 @@ class TIEView::TLayersStep : public TIEUndoStep
 public:
     TLayersStep(TIEView& view, const std::vector<int>& changing)
         : fView(view)
+        , fCurrent(view.CurrentLayer().Id())
     {
         for (int i = 0; i < view.LayersCount(); ++i) {
             const bool changes = std::ranges::count(changing, i) > 0;
@@ -35,6 +36,7 @@ public:
 
     TLayersStep(const TLayersStep& other)
         : fView(other.fView)
+        , fCurrent(other.fCurrent)
         , fShared(other.fShared)
     {
         for (const auto& layer : other.fOther)
@@ -46,6 +48,7 @@ public:
     void Exchange() override
     {
         const bool bringsPixels = !Bitmaps().empty();
+        const uint64_t current = fView.CurrentLayer().Id();
         for (const auto& layer : fOther)
             if (TIEBitmap* present = fView.LayerBitmap(layer->Id());
                 present && layer->Bitmap() && fShared.contains(layer->Id()))
@@ -56,8 +59,7 @@ public:
             layers.front().swap(fOther.front());
         }
         layers.swap(fOther);
-        fView.SelectOnly(layers.front()->Selected ? 0 : -1);
-        fView.SetLayersCurrent(0);
+        fView.SetLayersCurrent(fView.LayerIndexOf(std::exchange(fCurrent, current)));
         if (bringsPixels)
             fView.Update();
         fView.LayersChanged();
@@ -74,6 +76,7 @@ public:
 
 private:
     TIEView& fView;
+    uint64_t fCurrent;
     TIELayerList fOther;
     std::unordered_set<uint64_t> fShared; // their pixels are the same in both lists, and always with the view
 };

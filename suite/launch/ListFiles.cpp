@@ -27,7 +27,8 @@ QString ChooseListFile(QWidget& window, const QString& title, const QString& fil
 bool ReadEntries(QFile& file, QStringList& entries)
 {
     const QString text = IEDecodeText(file.readAll());
-    entries = PathLines(IESplitLines(text));
+    entries = IESplitLines(text);
+    entries.removeAll(QString());
     const auto namesFile = [](const QString& entry) { return entry.contains(u'/') || entry.contains(u'\\'); };
     return !text.contains(QChar::Null) && (entries.isEmpty() || std::ranges::any_of(entries, namesFile));
 }

@@ -1,6 +1,5 @@
 #include "search/main/SearchFilesForm.h"
 
-#include "controls/files/list/ListCommands.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/params/ExifValues.h"
 #include "platform/IniStore.h"
@@ -130,7 +129,7 @@ TEST_F(Search, GoesOnAfterADeletedResult)
     Put("b.jpg");
     Find();
     const QString next = List().PathAt(1);
-    DeleteSelected(List());
+    List().SelectedFilesDelete();
     EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == next; }));
 }
 

@@ -39,10 +39,13 @@ TFavoritesForm1::TFavoritesForm1(QWidget* mainWindow)
     fPane->Room = [mainWindow] { return mainWindow->geometry(); };
     connect(fList, &TEntryList::Changed, this, &TFavoritesForm1::ListChanged);
     connect(fList, &TEntryList::doubleClicked, this, &TFavoritesForm1::OpenInFullView);
-    connect(&MovedFiles(), &TMovedFiles::Moved, this, [this] { // the list has followed already
-        if (OnChange)
-            OnChange();
-    });
+    connect(
+        &MovedFiles(), &TMovedFiles::Moved, this,
+        [this] {
+            if (OnChange)
+                OnChange();
+        },
+        Qt::QueuedConnection); // when the list has followed, whoever heard of it first
     connect(fPane, &TZidarUdMView::ImageDblClick, this, &TFavoritesForm1::OpenInFullView);
     ListChanged();
 }

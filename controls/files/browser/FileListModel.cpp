@@ -1,9 +1,11 @@
 #include "controls/files/browser/FileListModel.h"
 
 #include "controls/files/disk/FileTypes.h"
+#include "controls/files/disk/FolderWatch.h"
 #include "controls/files/disk/Volumes.h"
 #include "controls/files/transfer/FileOperations.h"
 
+#include <QDeadlineTimer>
 #include <QLocale>
 
 #include <malloc.h>
@@ -11,6 +13,10 @@
 #include <thread>
 
 namespace {
+
+constexpr int WaitForSmallFolder = 25; // milliseconds in which most folders are read; spares a flash of emptiness
+constexpr int LookAgainAfter = 1000; // milliseconds, for a folder that has gone
+constexpr int ReadAllAfter = 2000; // milliseconds without a further change of single files
 
 const std::vector<TColumnDesign>& FolderColumns()
 {
@@ -44,39 +50,68 @@ QString FactText(const TPictureFacts& facts, int column)
 
 TFileListModel::TFileListModel(QObject* parent)
     : QAbstractTableModel(parent)
-    , fContent(*this)
+    , fWatch(std::make_unique<TFolderWatch>())
 {
+    fReader.OnBatch = [this](TFolderBatch&& batch) { ApplyBatch(std::move(batch)); };
+    connect(fWatch.get(), &TFolderWatch::Changed, this, &TFileListModel::FolderChanged);
+    connect(fWatch.get(), &TFolderWatch::Replaced, this, &TFileListModel::NoteReplaced);
+    connect(fWatch.get(), &TFolderWatch::Gone, this, [this] {
+        fReader.Stop();
+        Remove(std::vector<bool>(fEntries.size(), true));
+        fState = fsMissing;
+        Q_EMIT EnumFinished(0);
+        LookForFolder();
+    });
+    fLookSoon.setSingleShot(true);
+    fLookSoon.setInterval(LookAgainAfter);
+    connect(&fLookSoon, &QTimer::timeout, this, &TFileListModel::LookForFolder);
     connect(&MovedFiles(), &TMovedFiles::Moved, this, &TFileListModel::FollowMoves);
-    connect(&MovedFiles(), &TMovedFiles::CommandBegins, &fContent, &TFolderContent::CatchUp);
+    connect(&MovedFiles(), &TMovedFiles::CommandBegins, this, &TFileListModel::CatchUp);
     fPlaceSoon.setSingleShot(true);
     connect(&fPlaceSoon, &QTimer::timeout, this, &TFileListModel::PlaceMisplaced);
+    fReadAllSoon.setSingleShot(true);
+    fReadAllSoon.setInterval(ReadAllAfter);
+    connect(&fReadAllSoon, &QTimer::timeout, this, &TFileListModel::RereadAndRefresh);
 }
 
 TFileListModel::~TFileListModel() = default;
 
 void TFileListModel::SetFolder(const QString& folder, const QString& first)
 {
-    fContent.Request.Folder = folder;
-    fContent.Request.Paths.clear();
-    Start();
-    if (fContent.IsReading() && !first.isEmpty())
-        Adopt(first);
+    fRequest.Folder = folder;
+    fRequest.Paths.clear();
+    Start(first);
 }
 
 void TFileListModel::SetFiles(const QStringList& paths)
 {
-    fContent.Request.Folder.clear();
-    fContent.Request.Paths = paths;
-    Start();
+    fRequest.Folder.clear();
+    fRequest.Paths = paths;
+    Start({});
 }
 
-void TFileListModel::Start()
+void TFileListModel::Start(const QString& first)
 {
-    fContent.Stop();
-    fContent.Request.Expanded.clear();
-    fListedAhead = false;
+    fReader.Stop();
+    fReadAllSoon.stop();
+    fLookSoon.stop();
+    fLooking.Abandon();
+    fRequest.Expanded.clear();
+    fFilesSize = 0;
+    fRereading = fReadAgain = fListedAhead = false;
+    fState = fsReading;
     Clear();
-    fContent.Start();
+
+    // Watched first, so that nothing that happens while reading is missed.
+    fWatch->Watch(fRequest.Folder);
+    if (fRequest.Folder.isEmpty() && fRequest.Paths.isEmpty()) {
+        fState = fsReady;
+        Q_EMIT EnumFinished(0);
+        return;
+    }
+    fReader.Start(fRequest);
+    if (!fReader.Finish(WaitForSmallFolder) && !first.isEmpty())
+        Adopt(first);
 }
 
 void TFileListModel::Adopt(const QString& path)
@@ -84,50 +119,92 @@ void TFileListModel::Adopt(const QString& path)
     if (RowOf(path) >= 0)
         return;
     fListedAhead = true;
-    TFolderRequest request = fContent.Request;
+    TFolderRequest request = fRequest;
     request.Paths = { path };
     TFolderReader reader;
-    reader.OnBatch = [this](TFolderBatch&& batch) { Found(std::move(batch.Entries)); };
+    reader.OnBatch = [this](TFolderBatch&& batch) { Add(std::move(batch.Entries)); };
     reader.Start(request);
     reader.Finish(1000);
 }
 
 bool TFileListModel::FinishReading(int milliseconds)
 {
-    return fContent.Finish(milliseconds);
+    return fReader.Finish(milliseconds);
+}
+
+// It may be made again, or come back with its volume.
+void TFileListModel::LookForFolder()
+{
+    fLooking.Start([folder = Folder()](TWorker&) { return QFileInfo(folder).isDir(); },
+        [this](bool isBack) { isBack ? RereadAndRefresh() : fLookSoon.start(); });
 }
 
 void TFileListModel::RereadAndRefresh()
 {
-    fContent.Refresh();
+    if (fReader.Reading())
+        fReadAgain = true;
+    else
+        Reread({});
 }
 
-TFileEntries TFileListModel::Known(const QByteArrayList& names) const
+void TFileListModel::FolderChanged(const QByteArrayList& names)
 {
-    if (names.isEmpty())
-        return fEntries;
-    TFileEntries known;
+    if (names.isEmpty() || Count() < ManyFiles || !fRequest.Expanded.isEmpty()) {
+        RereadAndRefresh();
+        return;
+    }
+    fChangedNames += QSet<QByteArray>(names.begin(), names.end());
+    fReadAllSoon.start(); // for the sum of all sizes
+    if (!fReader.Reading())
+        Reread(std::exchange(fChangedNames, {}).values());
+}
+
+void TFileListModel::CatchUp()
+{
+    constexpr int Patience = 300; // milliseconds
+    fWatch->TellNow();
+    for (const QDeadlineTimer end(Patience); fRereading && !end.hasExpired();)
+        fReader.Finish(int(end.remainingTime()));
+}
+
+// With names, only those files are read.
+void TFileListModel::Reread(const QByteArrayList& names)
+{
+    if (fRequest.Folder.isEmpty() && fRequest.Paths.isEmpty())
+        return;
+    if (fState != fsReady) // the folder may be back
+        fWatch->Watch(fRequest.Folder);
+    for (const QString& folder : std::as_const(fRequest.Expanded)) // or one of these
+        fWatch->WatchAlso(folder);
+    fRereading = true;
+    TFolderRequest request = fRequest;
+    request.InBatches = false;
+    request.Names = names;
+    request.Known = names.isEmpty() ? fEntries : TFileEntries();
     for (const QByteArray& name : names)
         if (const int row = RowOf(Folder() + QLatin1Char('/') + QFile::decodeName(name)); row >= 0)
-            known.push_back(fEntries[size_t(row)]);
-    return known;
+            request.Known->push_back(fEntries[size_t(row)]);
+    fReader.Start(request);
 }
 
 void TFileListModel::SetFilter(const QString& patterns)
 {
-    fContent.Request.Filter = TFileFilter(patterns);
-    fContent.Change();
+    fRequest.Filter = TFileFilter(patterns);
+    fReader.Stop();
+    RereadAndRefresh();
+    fReader.Finish(WaitForSmallFolder);
 }
 
 void TFileListModel::SetFileObjects(bool folders, bool nonFolders, bool hidden)
 {
-    if (fContent.Request.Folders == folders && fContent.Request.NonFolders == nonFolders
-        && fContent.Request.Hidden == hidden)
+    if (fRequest.Folders == folders && fRequest.NonFolders == nonFolders && fRequest.Hidden == hidden)
         return;
-    fContent.Request.Folders = folders;
-    fContent.Request.NonFolders = nonFolders;
-    fContent.Request.Hidden = hidden;
-    fContent.Change();
+    fRequest.Folders = folders;
+    fRequest.NonFolders = nonFolders;
+    fRequest.Hidden = hidden;
+    fReader.Stop();
+    RereadAndRefresh();
+    fReader.Finish(WaitForSmallFolder);
 }
 
 void TFileListModel::SetExpanded(int row, bool expanded)
@@ -136,11 +213,11 @@ void TFileListModel::SetExpanded(int row, bool expanded)
         Collapse(Path(row));
         return;
     }
-    fContent.Request.Expanded += Path(row);
+    fRequest.Expanded += Path(row);
     if (VolumeAnswers(Path(row)))
-        fContent.WatchAlso(Path(row));
-    fContent.Refresh();
-    fContent.Finish(25);
+        fWatch->WatchAlso(Path(row));
+    RereadAndRefresh();
+    fReader.Finish(WaitForSmallFolder);
 }
 
 void TFileListModel::CollapseAll()
@@ -152,38 +229,53 @@ void TFileListModel::CollapseAll()
 void TFileListModel::Collapse(const QString& folder)
 {
     const auto isWithin = [&](const QString& path) { return (path + '/').startsWith(folder + '/'); };
-    if (fContent.Request.Expanded.removeIf(isWithin) == 0)
+    if (fRequest.Expanded.removeIf(isWithin) == 0)
         return;
     std::vector<bool> leaving;
     for (const TFileEntryPointer& entry : fEntries)
         leaving.push_back(entry->Parent && isWithin(entry->Folder));
     Remove(leaving);
-    if (fContent.IsRereading()) { // with what was open
-        fContent.Stop();
-        fContent.Refresh();
+    if (fRereading) { // with what was open
+        fReader.Stop();
+        RereadAndRefresh();
     }
 }
 
 int TFileListModel::ChildCount(const QString& folder) const
 {
-    if (fContent.Request.Expanded.isEmpty())
+    if (fRequest.Expanded.isEmpty())
         return folder == Folder() ? Count() : 0;
     return int(std::count_if(fEntries.begin(), fEntries.end(),
         [&](const auto& entry) { return folder == Folder() ? !entry->Parent : entry->Folder == folder; }));
 }
 
-void TFileListModel::HasBeenRead(bool structureChanged)
+void TFileListModel::ApplyBatch(TFolderBatch&& batch)
 {
-    fListedAhead = false;
+    fState = fsReading;
+    fWatch->Hear(); // what changed before it was read has been told by now
+    if (fState == fsMissing)
+        return;
+    const bool structureChanged = !batch.Changes.Added.empty() || !batch.Changes.Gone.empty();
+    if (fRereading)
+        Apply(std::move(batch.Changes));
+    else
+        Add(std::move(batch.Entries));
+    fState = batch.State;
+    if (batch.State == fsReading)
+        return;
+    if (!fReadAllSoon.isActive())
+        fFilesSize = batch.FilesSize;
+    fRereading = fListedAhead = false;
     if (structureChanged)
         Q_EMIT StructureChange();
     Q_EMIT EnumFinished(Count());
-}
-
-void TFileListModel::FolderIsGone()
-{
-    Remove(std::vector<bool>(fEntries.size(), true));
-    Q_EMIT EnumFinished(0);
+    if (fReader.Reading())
+        return;
+    if (fState == fsMissing)
+        fLookSoon.start();
+    const QByteArrayList names = std::exchange(fChangedNames, {}).values();
+    if (const bool all = std::exchange(fReadAgain, false); all || !names.isEmpty())
+        Reread(all ? QByteArrayList() : names);
 }
 
 // What was renamed or listed here while the folder was read is newer than what was read: it stays, and is read again.
@@ -193,8 +285,7 @@ void TFileListModel::Apply(TFileChanges&& changes)
         const int row = RowOf(*was);
         const bool outdated =
             row < 0 || was->Id.Number != Entry(row).Id.Number || was->IsReplaced != Entry(row).IsReplaced;
-        if (outdated)
-            fContent.ReadAgain();
+        fReadAgain |= outdated;
         return outdated;
     };
     std::vector<bool> leaving(fEntries.size(), false);
@@ -218,15 +309,14 @@ void TFileListModel::Apply(TFileChanges&& changes)
             known.Facts = was.Facts;
             now = std::make_shared<TFileEntry>(std::move(known));
         }
-        const bool staysInPlace = fIsWalked && was.Name == now->Name;
-        leaving[size_t(rows[i])] = !Put(rows[i], std::move(now), staysInPlace);
+        leaving[size_t(rows[i])] = !Put(rows[i], std::move(now));
     }
     if (!rows.empty()) {
         const auto [first, last] = std::minmax_element(rows.begin(), rows.end());
         Q_EMIT dataChanged(index(*first, 0), index(*last, columnCount() - 1));
     }
     Remove(leaving);
-    Found(std::move(changes.Added));
+    Add(std::move(changes.Added));
 }
 
 void TFileListModel::NoteReplaced(const QStringList& paths)
@@ -239,9 +329,9 @@ void TFileListModel::NoteReplaced(const QStringList& paths)
         }
 }
 
-void TFileListModel::Found(TFileEntries&& added)
+void TFileListModel::Add(TFileEntries&& added)
 {
-    if (fContent.IsRereading() || fListedAhead)
+    if (fRereading || fListedAhead)
         std::erase_if(added, [this](const TFileEntryPointer& entry) { return RowOf(*entry) >= 0; });
     std::vector<int> rows(added.size());
     std::iota(rows.begin(), rows.end(), Count());
@@ -293,13 +383,10 @@ void TFileListModel::Change(int row, TFileEntry&& entry, int firstColumn)
 }
 
 // In place of one that the index has forgotten. False when another row has its name.
-bool TFileListModel::Put(int row, TFileEntryPointer&& now, bool staysInPlace)
+bool TFileListModel::Put(int row, TFileEntryPointer&& now)
 {
     TFileEntryPointer& entry = fEntries[size_t(row)];
-    const bool isMisplaced = !KnowsPlaces() || fContent.Request.Order(entry, now) || fContent.Request.Order(now, entry);
-    if (isMisplaced && staysInPlace)
-        fSortsLater = true;
-    else if (isMisplaced)
+    if (!KnowsPlaces() || fRequest.Order(entry, now) || fRequest.Order(now, entry))
         NoteMisplaced(row);
     entry = std::move(now);
     entry->Place = row;
@@ -372,22 +459,10 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error)
     return true;
 }
 
-// Another program can give the old name to another file in the very moment before. That one gets it back.
-bool TFileListModel::HasRenamedAnother(int row, const QString& before)
-{
-    const TFileEntryPointer now = fEntries[size_t(row)];
-    if (now->Name == before || !now->Id.Exists() || now->File().IsThere())
-        return false;
-    RenameFile(now->Path(), before);
-    SetName(row, before);
-    return true;
-}
-
 void TFileListModel::SetName(int row, const QString& name)
 {
     Collapse(Path(row)); // the rows that leave stand after this one
-    if (fContent.IsReading())
-        fContent.ReadAgain();
+    fReadAgain |= fReader.Reading();
     TFileEntry entry = Entry(row);
     entry.Name = name;
     if (!std::exchange(entry.ForeignName, {}).isEmpty())
@@ -456,7 +531,7 @@ QString TFileListModel::DateText(qint64 milliseconds)
 
 QString TFileListModel::EmptyText() const
 {
-    switch (State()) {
+    switch (fState) {
     case fsReading:
         return tr("Reading the folder...");
     case fsMissing:
@@ -499,17 +574,12 @@ bool TFileListModel::setData(const QModelIndex& index, const QVariant& value, in
 {
     if (role != Qt::EditRole || index.column() != fcName)
         return false;
-    constexpr int Attempts = 3;
     const QPersistentModelIndex file(index);
-    QString error;
-    for (int i = 0; i < Attempts && error.isEmpty(); ++i) {
-        Q_EMIT MovedFiles().CommandBegins();
-        const QString before = file.isValid() ? Entry(file.row()).Name : QString();
-        error = file.isValid() ? QString() : tr("The file is gone.");
-        if (file.isValid() && Rename(file.row(), value.toString(), &error) && !HasRenamedAnother(file.row(), before))
-            return true;
-    }
-    Q_EMIT RenameFailed(error.isEmpty() ? tr("Another program is renaming the files of this folder.") : error);
+    Q_EMIT MovedFiles().CommandBegins();
+    QString error = tr("The file is gone.");
+    if (file.isValid() && Rename(file.row(), value.toString(), &error))
+        return true;
+    Q_EMIT RenameFailed(error);
     return false;
 }
 
@@ -538,11 +608,11 @@ Qt::ItemFlags TFileListModel::flags(const QModelIndex& index) const
 
 QMimeData* TFileListModel::mimeData(const QModelIndexList& indexes) const
 {
-    QList<TFile> files;
+    QStringList paths;
     for (const QModelIndex& index : indexes)
         if (index.column() == fcName)
-            files += Entry(index.row()).File();
-    return MakeDragData(files);
+            paths += Path(index.row());
+    return MakeDragData(paths);
 }
 
 QStringList TFileListModel::mimeTypes() const

@@ -35,7 +35,7 @@ TFolderBrowser::TFolderBrowser(QObject* parent)
             if (const QString folder = NewPath(Folder(), moves); folder != Folder())
                 BrowseTo(folder);
         },
-        Qt::QueuedConnection); // the tree renames its folder first
+        Qt::QueuedConnection); // when whoever renamed it is done with that
 }
 
 bool TFolderBrowser::BrowseTo(const QString& path)

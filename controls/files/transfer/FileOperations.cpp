@@ -68,13 +68,11 @@ Qt::DropAction AskForAction()
 class TChosenFiles : public QMimeData
 {
 public:
-    TChosenFiles(const QList<TFile>& files, const QStringList& formats, bool isCut = false)
-        : Files(std::make_shared<const TFollowedFiles>(files))
+    TChosenFiles(const QStringList& paths, const QStringList& formats, bool isCut = false)
+        : fFiles(paths)
         , fFormats(formats)
         , fIsCut(isCut)
     { }
-
-    const std::shared_ptr<const TFollowedFiles> Files;
 
     QStringList formats() const override { return fFormats; }
 
@@ -83,7 +81,7 @@ protected:
     {
         if (format == KdeCut)
             return QByteArray(fIsCut ? "1" : "0");
-        const QStringList paths = Files->Paths();
+        const QStringList paths = fFiles.Paths();
         if (format == PlainText)
             return paths.join(QLatin1Char('\n'));
         QVariantList urls;
@@ -97,24 +95,10 @@ protected:
     }
 
 private:
+    const TFollowedFiles fFiles;
     const QStringList fFormats;
     const bool fIsCut;
 };
-
-std::shared_ptr<const TFollowedFiles> FilesIn(const QMimeData& data)
-{
-    const auto* const ours = dynamic_cast<const TChosenFiles*>(&data);
-    return ours ? ours->Files : std::make_shared<const TFollowedFiles>(LocalPaths(data));
-}
-
-// The numbers of those on the clipboard that are to be moved.
-QSet<quint64>& CutFiles()
-{
-    static QSet<quint64> files;
-    [[maybe_unused]] static const auto following = QObject::connect(
-        QApplication::clipboard(), &QClipboard::dataChanged, QApplication::clipboard(), [] { files.clear(); });
-    return files;
-}
 
 // "The folder "Trip" holds 12 items. ..." for all folders among them; empty when there is none.
 QString FoldersText(const QStringList& paths)
@@ -173,15 +157,14 @@ QString MakeNewFolder(const QString& parent, QString& made)
     }
 }
 
-bool DeleteFiles(QWidget* window, const QList<TFile>& files, bool permanently)
+bool DeleteFiles(QWidget* window, const QStringList& paths, bool permanently)
 {
-    if (files.isEmpty())
+    if (paths.isEmpty())
         return false;
-    const auto chosen = std::make_shared<const TFollowedFiles>(files);
-    const QStringList& paths = chosen->Given();
     const QString what =
         paths.size() == 1 ? '"' + paths[0].section('/', -1) + '"' : tr("these %1 items").arg(paths.size());
     const QString folders = FoldersText(paths);
+    const auto chosen = std::make_shared<const TFollowedFiles>(paths);
     const bool agreed = permanently ? Confirm(window, tr("Delete"), tr("Delete %1 for good?").arg(what),
                             (folders + '\n' + tr("This can't be undone.")).trimmed(), tr("&Delete"))
                                     : folders.isEmpty()
@@ -191,43 +174,34 @@ bool DeleteFiles(QWidget* window, const QList<TFile>& files, bool permanently)
     return agreed;
 }
 
-QMimeData* MakeDragData(const QList<TFile>& files)
+QMimeData* MakeDragData(const QStringList& paths)
 {
-    return new TChosenFiles(files, { AddressList });
+    return new TChosenFiles(paths, { AddressList });
 }
 
-void PutFilesOnClipboard(const QList<TFile>& files, bool cut)
+void PutFilesOnClipboard(const QStringList& paths, bool cut)
 {
-    if (files.isEmpty())
-        return;
-    QApplication::clipboard()->setMimeData(
-        new TChosenFiles(files, { AddressList, PlainText, GnomeFiles, KdeCut }, cut));
-    if (cut)
-        for (const TFile& file : files)
-            CutFiles() += file.Id.Number;
-}
-
-bool IsCut(const TFileId& file)
-{
-    return CutFiles().contains(file.Number);
+    if (!paths.isEmpty())
+        QApplication::clipboard()->setMimeData(
+            new TChosenFiles(paths, { AddressList, PlainText, GnomeFiles, KdeCut }, cut));
 }
 
 void PasteFiles(QWidget* window, const QString& folder)
 {
     const QMimeData* data = QApplication::clipboard()->mimeData();
-    const auto files = data ? FilesIn(*data) : nullptr;
-    if (!files || files->Given().isEmpty())
+    QStringList paths = data ? LocalPaths(*data) : QStringList();
+    if (paths.isEmpty())
         return;
     bool cut = IsCut(*data);
     if (cut)
         QApplication::clipboard()->clear(); // what was moved can't be moved again
-    StartTransfer(window, cut ? TFileTransfer::Move : TFileTransfer::Copy, files, folder);
+    StartTransfer(window, cut ? TFileTransfer::Move : TFileTransfer::Copy, paths, folder);
 }
 
 void AcceptFiles(QWidget* window, QDropEvent& event, const QString& folder)
 {
     const auto dropped =
-        folder.isEmpty() ? std::make_shared<const TFollowedFiles>(QStringList()) : FilesIn(*event.mimeData());
+        std::make_shared<const TFollowedFiles>(folder.isEmpty() ? QStringList() : LocalPaths(*event.mimeData()));
     const TFollowedFiles target({ folder });
     const bool chosen = event.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
     const Qt::DropAction action = dropped->Paths().isEmpty() ? Qt::IgnoreAction

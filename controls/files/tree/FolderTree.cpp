@@ -206,37 +206,28 @@ bool TFolderTree::EditSelected()
     return currentIndex().isValid() && edit(currentIndex(), AllEditTriggers, nullptr);
 }
 
-bool TFolderTree::IsOnRoot() const
+void TFolderTree::CopyToClipboard()
 {
-    return fModel->IsRoot(currentIndex());
+    if (currentIndex().isValid())
+        PutFilesOnClipboard({ SelectedPath() }, false);
 }
 
-QList<TFile> TFolderTree::SelectedFiles() const
+void TFolderTree::CutToClipboard()
 {
-    return currentIndex().isValid() ? QList<TFile> { { SelectedPath(), {} } } : QList<TFile>();
+    if (currentIndex().isValid() && !fModel->IsRoot(currentIndex()))
+        PutFilesOnClipboard({ SelectedPath() }, true);
 }
 
-void CopySelected(const TFolderTree& tree)
+void TFolderTree::PasteFromClipboard()
 {
-    PutFilesOnClipboard(tree.SelectedFiles(), false);
+    if (currentIndex().isValid())
+        PasteFiles(this, SelectedPath());
 }
 
-void CutSelected(const TFolderTree& tree)
+void TFolderTree::SelectedFilesDelete(bool permanently)
 {
-    if (!tree.IsOnRoot())
-        PutFilesOnClipboard(tree.SelectedFiles(), true);
-}
-
-void PasteInto(TFolderTree& tree)
-{
-    if (tree.currentIndex().isValid())
-        PasteFiles(&tree, tree.SelectedPath());
-}
-
-void DeleteSelected(TFolderTree& tree, bool permanently)
-{
-    if (!tree.IsOnRoot())
-        DeleteFiles(&tree, tree.SelectedFiles(), permanently);
+    if (currentIndex().isValid() && !fModel->IsRoot(currentIndex()))
+        DeleteFiles(this, { SelectedPath() }, permanently);
 }
 
 bool TFolderTree::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event)

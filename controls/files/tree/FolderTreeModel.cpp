@@ -383,10 +383,10 @@ Qt::ItemFlags TFolderTreeModel::flags(const QModelIndex& index) const
 
 QMimeData* TFolderTreeModel::mimeData(const QModelIndexList& indexes) const
 {
-    QList<TFile> folders;
+    QStringList paths;
     for (const QModelIndex& index : indexes)
-        folders += { Path(index), {} };
-    return MakeDragData(folders);
+        paths += Path(index);
+    return MakeDragData(paths);
 }
 
 QStringList TFolderTreeModel::mimeTypes() const

@@ -10,7 +10,7 @@ struct TIESVGParams
     bool AllowWebDownload = false; // of pictures that a file only refers to
     TColor ForceBackground = clNone;
     int MaxLayerSize = 10000; // pixels of a side
-    int MaxPointCount = 5000; // a path may have twice as many
+    int MaxPointCount = 5000000; // a path may have twice as many
     int MaxTagCount = 2000; // of lists of tags, layers and definitions
     QString Attribution; // a comment in written files
 };

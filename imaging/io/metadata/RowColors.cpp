@@ -203,17 +203,15 @@ bool ConvertByProfile(const void* input, TIECMSColorSpace inputSpace, void* outp
         && profile->Transform(params.OutputICCProfile(), inputSpace, outputSpace, input, output, width);
 }
 
-// Whoever links this file has bitmaps that convert as the codecs do.
-[[gnu::constructor]] void ServeBitmaps()
-{
-    IEConvertRowColors = [](const void* input, TIECMSColorSpace from, void* output, TIECMSColorSpace to, int width) {
-        ConvertColorFunction(input, from, output, to, width, nullptr);
-    };
-}
-
 } // namespace
 
 constinit TIEConvertColorFunction ConvertColorFunction = IEDefaultConvertColorFunction;
+
+void IEConvertRowColors(
+    const void* input, TIECMSColorSpace inputSpace, void* output, TIECMSColorSpace outputSpace, int width)
+{
+    ConvertColorFunction(input, inputSpace, output, outputSpace, width, nullptr);
+}
 
 TRGB IECMYKToColor(TCMYK color)
 {

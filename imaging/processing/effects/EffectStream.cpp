@@ -10,17 +10,7 @@ namespace {
 
 constexpr char EffectTag[] = "IEPREVS";
 constexpr int FirstEffectVersion = 10000, TwoSidedResizeVersion = 10004, TaggedVersion = 11300,
-              TransparencyVersion = 13100;
-
-// That of the youngest parameter.
-int32_t VersionOf(const TIEEffectFields& fields)
-{
-    int32_t version = 0;
-    for (const TIEEffectField& field : fields)
-        if (field.Since != TIEEffectField::NeverStored)
-            version = std::max(version, field.Since);
-    return version;
-}
+              TransparencyVersion = 13100, LastCommonVersion = 13600;
 
 // Of the enumerations only the shape is kept in one byte.
 template <typename T> constexpr bool IsWideOrdinal = std::is_enum_v<T> && !std::is_same_v<T, TIEShape>;
@@ -96,7 +86,10 @@ void TIEImageEffect::SaveToStream(QIODevice& stream) const
 {
     TIEEffectsWriter out(stream);
     const TIEEffectFields fields = Fields();
-    const int32_t version = VersionOf(fields);
+    int32_t version = LastCommonVersion; // programs that are older than an effect read all others
+    for (const TIEEffectField& field : fields)
+        if (field.Effect == Operation && field.Since != TIEEffectField::NeverStored)
+            version = std::max(version, field.Since);
     out.Number(version);
     out.Text(EffectTag);
     for (const TIEEffectField& field : fields)
@@ -109,15 +102,14 @@ void TIEImageEffect::LoadFromStream(QIODevice& stream)
 {
     TIEEffectsReader in(stream);
     const qint64 start = stream.pos();
-    const TIEEffectFields fields = Fields();
-    const int version = std::clamp(in.Number(), TIEEffectField::Always, VersionOf(fields));
+    const int version = std::clamp(in.Number(), TIEEffectField::Always, TIEEffectField::NeverStored - 1);
     if (version < FirstEffectVersion) // the number was the first field
         stream.seek(start);
     if (version >= TaggedVersion)
         in.ExpectTag(EffectTag, "Invalid TIEImageEffect stream");
     else
         Operation = peColorCurve;
-    for (const TIEEffectField& field : fields)
+    for (const TIEEffectField& field : Fields())
         if (field.Since <= version)
             std::visit(TReadField { in, version, *this }, field.Place);
     if (version < TwoSidedResizeVersion) {

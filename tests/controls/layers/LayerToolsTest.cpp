@@ -142,10 +142,12 @@ TEST_F(LayerTools, TextIsTypedInPlace)
 
     editing.SetMouseInteractLayers(mlMoveLayers);
     mouse.DoubleClick({ 60, 40 });
-    type("no");
+    type("Fewer");
     QTest::keyClick(view.findChildren<QTextEdit*>().last(), Qt::Key_Escape);
+    EXPECT_EQ(Top<TIETextLayer>().Text, "Fewer");
+    EXPECT_EQ(Steps(), 3);
+    view.Proc().Undo();
     EXPECT_TRUE(Top<TIETextLayer>().Text.startsWith("More"));
-    EXPECT_EQ(Steps(), 2);
 }
 
 TEST_F(LayerTools, ThePropertiesDialogChangesAllSelectedLayersOrNone)

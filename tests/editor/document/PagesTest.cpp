@@ -45,6 +45,10 @@ TEST_F(Pages, ALayerThatWentIntoItsPageDoesNotCoverTheNext)
     Click("AddPageButton");
     EXPECT_EQ(Messages.Texts.size(), 1);
     EXPECT_EQ(Frame.View().LayersCount(), 1);
+    Frame.View().LayersAddEx(ielkShape, { 1, 1, 5, 5 });
+    Click("UpdatePageButton");
+    Click("NextFrameButton");
+    EXPECT_EQ(Frame.View().LayersCount(), 1);
 }
 
 TEST_F(Pages, OutliveAnotherProgramsWritingAndABadName)

@@ -55,9 +55,23 @@ TEST(LayerCommands, EachIsUndoneAndRedone)
         view.Proc().Undo();
         EXPECT_EQ(KindsOf(view), "IISLPTA");
         EXPECT_TRUE(SamePicture(Merged(view), before));
+        EXPECT_EQ(view.LayersCurrent(), 5);
+        EXPECT_EQ(view.LayersSelCount(true), 2);
         view.Proc().Redo();
         EXPECT_TRUE(SamePicture(Merged(view), after));
     }
+}
+
+TEST(LayerCommands, CommandsMeetTheLayerThatUndoShowsSelected)
+{
+    TIEView view;
+    AddAllKindsOfLayers(view);
+    view.LayersSelect(2);
+    view.LayersCenter(2);
+    view.LayersSelect(5);
+    view.Proc().Undo();
+    EXPECT_EQ(view.FirstSelectedLayer(), 2);
+    EXPECT_EQ(view.LayersCurrent(), 2);
 }
 
 TEST(LayerCommands, UndoMayLeaveTheListsAsTheyAre)

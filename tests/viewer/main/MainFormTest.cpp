@@ -1,6 +1,5 @@
 #include "tests/viewer/Fixture.h"
 
-#include "controls/files/list/ListCommands.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/IniStore.h"
 #include "viewer/fullview/BigPicture.h"
@@ -74,9 +73,9 @@ TEST_F(MainForm, AfterADeletedPictureTheNextOneIsShown)
     Start();
     List().SelectPath(b);
     ASSERT_TRUE(Shows(b));
-    DeleteSelected(List());
+    List().SelectedFilesDelete();
     EXPECT_TRUE(Shows(c));
-    DeleteSelected(List());
+    List().SelectedFilesDelete();
     EXPECT_TRUE(Shows(a));
 }
 

@@ -81,7 +81,7 @@ protected:
 TEST_F(PreviewsDialog, EveryPageShowsWhatItsDescriptionDoes)
 {
     EXPECT_FALSE(Run({}, [&](TfPreviews& form) {
-        EXPECT_EQ(form.findChild<QListWidget*>()->count(), 24);
+        EXPECT_EQ(size_t(form.findChild<QListWidget*>()->count()), IEEffectKinds().size());
         auto& pane = Control<TPreviewPane>(form, "ResultPane");
         for (const TIEEffectKind* page : IEEffectKinds()) {
             form.ShowPage(page->Operation);
@@ -275,7 +275,9 @@ TEST_F(PreviewsDialog, OneChannelHasFewerPagesAndChangesAlone)
     Proc.IPDialogParams().Operation = peContrast;
     Proc.IPDialogParams().Contrast_Brightness = 20;
     EXPECT_TRUE(Run({}, [](TfPreviews& form) {
-        EXPECT_EQ(form.findChild<QListWidget*>()->count(), 16);
+        const auto* pages = form.findChild<QListWidget*>();
+        EXPECT_EQ(pages->findItems("Levels", Qt::MatchExactly).size(), 1);
+        EXPECT_TRUE(pages->findItems("Adjust RGB", Qt::MatchExactly).isEmpty());
         form.accept();
     }));
     TIEBitmap expected = Picture;

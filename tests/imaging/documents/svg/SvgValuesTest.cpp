@@ -40,8 +40,8 @@ TEST(SvgValues, PathData)
     EXPECT_EQ(curves.Formats[4], (TIEPointFormat { iepaBezierCurveTo, false, 1, 1, 2, 2 }));
     EXPECT_EQ(curves.Formats[5], (TIEPointFormat { iepaArcTo, true, 5, 6, 7, 0, true, false }));
     EXPECT_EQ(curves.Points[5], (TDPoint { 2, 2 }));
-    for (const QString& faulty :
-        { u"M0 0 1 1z 2 2"_qs, u"M0"_qs, u"M0 0 X 1"_qs, u"M0 0 #"_qs, u"1 1 "_qs.repeated(10001) })
+    EXPECT_EQ(IESVGReadPathData("M0 0" + u" 1 1"_qs.repeated(20000)).Points.size(), 20001U); // the coast of a map
+    for (const QString& faulty : { u"M0 0 1 1z 2 2"_qs, u"M0"_qs, u"M0 0 X 1"_qs, u"M0 0 #"_qs })
         EXPECT_THROW(IESVGReadPathData(faulty), EIEException) << qPrintable(faulty.left(20));
 }
 
