@@ -6,6 +6,7 @@
 #include "imaging/view/SelectedPixels.h"
 #include "platform/ByteReader.h"
 #include "platform/Streams.h"
+#include "platform/desktop/ClipboardData.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -14,6 +15,7 @@
 namespace {
 
 constexpr char PngFormat[] = "image/png", BmpFormat[] = "image/bmp";
+constexpr char AnyImage[] = "application/x-qt-image"; // Qt's name for all that it can read
 
 QByteArray BmpFileOf(const QByteArray& dib, qsizetype pixelBytes)
 {
@@ -34,17 +36,16 @@ int FileTypeOf(const QString& format)
 // Those on the clipboard that we can read, the best first.
 QStringList PictureFormats()
 {
-    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-    QStringList formats = data ? data->formats() : QStringList();
+    QStringList formats = ClipboardFormats();
     formats.removeIf([](const QString& format) { return format != IERawClipboardFormat && !FileTypeOf(format); });
     const QStringList best = { BmpFormat, PngFormat, IERawClipboardFormat };
     std::ranges::stable_sort(formats, std::greater(), [&](const QString& format) { return best.indexOf(format); });
     return formats;
 }
 
-bool Decode(const QMimeData& data, const QString& format, TIEBitmap& bitmap)
+bool Decode(const QString& format, TIEBitmap& bitmap)
 {
-    const QByteArray bytes = data.data(format);
+    const QByteArray bytes = ClipboardData(format);
     if (format == IERawClipboardFormat) {
         TIEBlockStream stream(bytes);
         return bitmap.LoadRaw(stream);
@@ -122,16 +123,15 @@ bool IECopyBitmapToClipboard(const TIEBitmap& bitmap, bool includeRaw, bool incl
 
 bool IEClipboardHasBitmap()
 {
-    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-    return (data && data->hasImage()) || !PictureFormats().isEmpty();
+    return !PictureFormats().isEmpty() || ClipboardFormats().contains(AnyImage);
 }
 
 bool IEGetClipboardBitmap(TIEBitmap& bitmap)
 {
     for (const QString& format : PictureFormats())
-        if (const QMimeData* data = QGuiApplication::clipboard()->mimeData(); data && Decode(*data, format, bitmap))
+        if (Decode(format, bitmap))
             return true;
-    TIEBitmap other(QGuiApplication::clipboard()->image()); // whatever else the window system understands
+    TIEBitmap other(ClipboardImage());
     if (other.IsEmpty() || !other.SetPixelFormat(ie24RGB))
         return false;
     bitmap.SwitchTo(other);

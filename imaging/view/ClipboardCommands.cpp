@@ -11,6 +11,7 @@
 #include "imaging/view/SelectedPixels.h"
 #include "imaging/view/View.h"
 #include "platform/Streams.h"
+#include "platform/desktop/ClipboardData.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -24,8 +25,7 @@ bool IsOffered(TIEClipboardCopyFormat format)
 
 bool ClipboardHasLayers()
 {
-    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-    return data && data->hasFormat(IELayerClipboardFormat);
+    return ClipboardFormats().contains(IELayerClipboardFormat);
 }
 
 TIEView* ViewOf(const TZidarUdProc& proc)
@@ -170,7 +170,7 @@ bool ClipPasteLayers(TZidarUdProc& proc)
     if (!view)
         return false;
     if (ClipboardHasLayers()) {
-        const QByteArray layers = QGuiApplication::clipboard()->mimeData()->data(IELayerClipboardFormat);
+        const QByteArray layers = ClipboardData(IELayerClipboardFormat);
         TIEBlockStream stream(layers);
         if (!IsIENStream(stream))
             return false;
