@@ -12,17 +12,17 @@
 
 namespace {
 
-bool CanStartThreads(size_t count)
+size_t StartableThreads(size_t most)
 {
     std::latch end(1);
     std::vector<std::jthread> threads;
-    threads.reserve(count);
+    threads.reserve(most);
     try {
-        while (threads.size() < count)
+        while (threads.size() < most)
             threads.emplace_back([&end] { end.wait(); });
     } catch (const std::exception&) { }
     end.count_down();
-    return threads.size() == count;
+    return threads.size();
 }
 
 } // namespace
@@ -35,8 +35,11 @@ void IEStartThreadsOfQt()
     if (haveStarted)
         return;
     QThreadPool& pool = *QThreadPool::globalInstance();
-    if (!CanStartThreads(size_t(pool.maxThreadCount())))
+    const size_t wanted = size_t(pool.maxThreadCount()), startable = StartableThreads(wanted);
+    if (startable == 0)
         throw EIENoMemory();
+    if (startable < wanted)
+        pool.setMaxThreadCount(int(startable + 1) / 2); // others need some too
     pool.setExpiryTimeout(-1);
     const auto end = std::make_shared<std::latch>(1);
     while (pool.tryStart([end] { end->wait(); })) { } // until all are busy; this one may be among them

@@ -2,7 +2,9 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "imaging/bitmap/QtThreads.h"
 #include "platform/BackgroundWork.h"
+#include "platform/EndOfProgram.h"
 #include "suite/application/ControlNames.h"
 #include "suite/application/ShownControls.h"
 #include "suite/application/SingleInstance.h"
@@ -16,6 +18,7 @@
 
 #include <csignal>
 #include <fcntl.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -43,6 +46,19 @@ QStringList AbsoluteArguments(const QStringList& arguments)
     return absolute;
 }
 
+// While there is room for them. Nobody waits for that.
+void StartPaintingThreads()
+{
+    const auto start = [busy = std::make_shared<TBusyThread>()] {
+        try {
+            IEStartThreadsOfQt();
+        } catch (const std::exception&) { }
+    };
+    try {
+        std::thread(start).detach();
+    } catch (const std::system_error&) { }
+}
+
 } // namespace
 
 TSuiteApplication::TSuiteApplication(int& argc, char** argv, const QString& name, const QString& title)
@@ -55,6 +71,7 @@ TSuiteApplication::TSuiteApplication(int& argc, char** argv, const QString& name
     connect(this, &QGuiApplication::commitDataRequest, this, &TSuiteApplication::SessionEnding);
     EndCleanlyOnSignals();
     NameControlsForReaders();
+    StartPaintingThreads();
 }
 
 TSuiteApplication::~TSuiteApplication() = default;
