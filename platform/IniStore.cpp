@@ -5,36 +5,60 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
+#include <QScopedValueRollback>
 #include <QTimer>
 
+#include <chrono>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
 
 constexpr int Moment = 50; // milliseconds in which writes are collected
+constexpr int LockedMoment = 500; // until another try
 
-// Two programs that change one settings file at the same time do it one after the other.
+// Two programs that change one settings file at the same time do it one after the other. But a window waits for no
+// program that keeps the lock.
 class TFolderLock
 {
 public:
-    explicit TFolderLock(const QString& path)
+    TFolderLock(const QString& path, bool waits)
         : fFolder(open(QFile::encodeName(QFileInfo(path).path()).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
     {
-        if (fFolder >= 0)
-            flock(fFolder, LOCK_EX);
+        using TClock = std::chrono::steady_clock;
+        constexpr std::chrono::milliseconds Patience(300), LookAgain(5);
+        static bool inVain = false; // it isn't waited for anew for each file
+        const TClock::time_point end = TClock::now() + (waits && !inVain ? Patience : Patience.zero());
+        while (!(fIsFree = Lock()) && TClock::now() < end)
+            std::this_thread::sleep_for(LookAgain);
+        inVain = !fIsFree && (inVain || waits);
     }
     ~TFolderLock()
     {
         if (fFolder >= 0)
             close(fFolder);
     }
+    bool IsFree() const { return fIsFree; } // of others; a folder that can't be locked counts as such
 
 private:
+    bool Lock() const { return fFolder < 0 || flock(fFolder, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
+
     int fFolder;
+    bool fIsFree = false;
 };
+
+bool IsEarly = false; // the present flush, which can also be later
+
+void FlushLater(TIniStore& store, int milliseconds)
+{
+    QTimer::singleShot(milliseconds, QCoreApplication::instance(), [&store] {
+        const QScopedValueRollback early(IsEarly, true);
+        store.Flush();
+    });
+}
 
 QString ListSection(QStringView section, QStringView key)
 {
@@ -110,7 +134,7 @@ void TIniStore::Change(TChange change)
     if (fFlushPlanned || !QCoreApplication::instance())
         return;
     fFlushPlanned = true;
-    QTimer::singleShot(Moment, QCoreApplication::instance(), [this] { Flush(); });
+    FlushLater(*this, Moment);
 }
 
 bool TIniStore::Flush()
@@ -119,7 +143,13 @@ bool TIniStore::Flush()
     if (fChanges.empty())
         return true;
     QDir().mkpath(QFileInfo(fPath).path());
-    const TFolderLock lock(fPath);
+    const TFolderLock lock(fPath, !IsEarly);
+    if (!lock.IsFree() && QCoreApplication::instance()) {
+        fFlushPlanned = true;
+        FlushLater(*this, LockedMoment);
+        if (IsEarly)
+            return true;
+    }
     if (!fReadable)
         Load();
     const QStringList lines = Current().Lines();
@@ -129,8 +159,9 @@ bool TIniStore::Flush()
     }
     if (!IEWriteTextFile(fPath, lines, fFixedEncoding.value_or(fEncoding), &fError))
         return false;
-    fChanges.clear();
     fVersion = IEStampOfFile(fPath);
+    if (lock.IsFree()) // else whoever has the lock may still write what it read before
+        fChanges.clear();
     return true;
 }
 

@@ -3,10 +3,14 @@
 #include "platform/SafeFile.h"
 
 #include <QCoreApplication>
+#include <QElapsedTimer>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 
@@ -115,6 +119,24 @@ TEST_F(IniStore, KeepsTheEncodingUnlessOneIsSet)
     QString text;
     EXPECT_TRUE(IEReadTextFile(Folder.filePath(QStringLiteral("Search.ini")), text, &encoding));
     EXPECT_EQ(encoding, teUTF16LE);
+}
+
+TEST_F(IniStore, WaitsForNobodyWhoKeepsTheFolder)
+{
+    PutOnDisk("[Options]\r\nTheirs=1\r\n");
+    const int folder = open(QFile::encodeName(QFileInfo(Path).path()).constData(), O_RDONLY | O_DIRECTORY);
+    ASSERT_EQ(flock(folder, LOCK_EX), 0);
+    QElapsedTimer timer;
+    timer.start();
+    Store.WriteInteger(u"Options", u"Ours", 1);
+    EXPECT_TRUE(Store.Flush()) << qPrintable(Store.Error());
+    EXPECT_LT(timer.elapsed(), 2000);
+    EXPECT_TRUE(OnDisk().contains("Ours=1")) << "the program may be ending";
+    PutOnDisk("[Options]\r\nTheirs=2\r\n"); // what they had read before
+    close(folder);
+    while (!OnDisk().contains("Ours=1"))
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    EXPECT_TRUE(OnDisk().contains("Theirs=2"));
 }
 
 TEST_F(IniStore, TellsWhenTheDiskRefuses)
