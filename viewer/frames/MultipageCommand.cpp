@@ -2,7 +2,6 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/commands/SelectedFiles.h"
-#include "controls/files/disk/Volumes.h"
 #include "imaging/io/registry/FrameCount.h"
 #include "suite/picture/PictureView.h"
 #include "viewer/frames/MultipageviewForm.h"
@@ -13,6 +12,7 @@
 namespace {
 
 constexpr int CountAfter = 80; // milliseconds on one file: counting reads it, which must not slow the flipping
+constexpr int Moment = 100; // milliseconds that who asks for the frames waits for their count
 
 } // namespace
 
@@ -44,19 +44,29 @@ void TMultipageCommand::CloseMultipageView()
 
 void TMultipageCommand::CheckMultiplePages()
 {
+    fCounting.Abandon();
+    fShowsWhenCounted = false;
     fCountSoon.start();
 }
 
 void TMultipageCommand::CountFrames()
 {
     fCountSoon.stop();
-    const QString path = fFiles.SelectedPath();
-    fHasFrames = fFiles.IsImageSelected() && VolumeAnswers(path) && IEGetFileFramesCount(path) > 1;
+    const QString path = fFiles.IsImageSelected() ? fFiles.SelectedPath() : QString();
+    fCounting.Start([path](TWorker&) { return path.isEmpty() ? 0 : IEGetFileFramesCount(path); },
+        [this, path](int count) { TakeCount(path, count); });
+}
+
+void TMultipageCommand::TakeCount(const QString& path, int count)
+{
+    fHasFrames = count > 1;
     if (!fHasFrames)
         CloseMultipageView();
     else if (IsShown() && !fForm->Shows(path))
         fForm->Load(path);
     fCommands.Update();
+    if (std::exchange(fShowsWhenCounted, false))
+        MultipageView1Click();
 }
 
 void TMultipageCommand::MultipageView1Click()
@@ -65,6 +75,10 @@ void TMultipageCommand::MultipageView1Click()
         return CloseMultipageView();
     if (fCountSoon.isActive())
         CountFrames();
+    if (!fCounting.Finish(Moment)) {
+        fShowsWhenCounted = true;
+        return;
+    }
     if (!fHasFrames)
         return;
     if (!fForm) {

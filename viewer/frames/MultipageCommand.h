@@ -3,6 +3,7 @@
 #pragma once
 
 #include "controls/commands/Commands.h"
+#include "platform/BackgroundWork.h"
 
 #include <QTimer>
 
@@ -27,7 +28,8 @@ public:
     std::function<void(bool shown)> OnShown = [](bool) {};
 
 private:
-    void CountFrames();
+    void CountFrames(); // beside the window: some files take their time
+    void TakeCount(const QString& path, int count);
     void MultipageView1Click();
 
     TCommands& fCommands;
@@ -37,4 +39,6 @@ private:
     TMultipageviewForm1* fForm = nullptr;
     QTimer fCountSoon;
     bool fHasFrames = false;
+    bool fShowsWhenCounted = false;
+    TBackgroundWork fCounting;
 };
