@@ -17,7 +17,7 @@ TInnerLoop::TInnerLoop(TKind kind)
 {
 #ifdef SUITE_SANITIZE
     if (MustReturn)
-        qWarning("An event loop is opened beneath a socket's event or a close.");
+        qFatal("An event loop is opened beneath a socket's event or a close.");
 #endif
 }
 

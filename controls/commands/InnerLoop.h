@@ -24,7 +24,7 @@ public:
     // False: the user wants to go on with it.
     static bool CloseQuestion();
 
-    // Kept by the application while it handles the event. The test build complains where a loop is opened beneath a
+    // Kept by the application while it handles the event. The test build ends where a loop is opened beneath a
     // socket's event or a close, whose objects may be gone afterwards.
     [[nodiscard]] static QScopedValueRollback<bool> Handling(const QEvent& event);
 

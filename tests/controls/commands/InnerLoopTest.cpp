@@ -1,0 +1,45 @@
+#include "controls/commands/InnerLoop.h"
+
+#include "tests/controls/files/Fixture.h"
+#include "tests/support/Messages.h"
+
+#include <QSocketNotifier>
+
+#include <unistd.h>
+
+#ifdef SUITE_SANITIZE
+TEST(InnerLoop, NobodyAsksWithinASocketsEventOrAHalfDoneClose)
+{
+    struct TAsking : QWidget
+    {
+        explicit TAsking(bool first)
+            : IsFirst(first)
+        { }
+        void closeEvent(QCloseEvent*) override
+        {
+            const auto first = IsFirst ? std::make_unique<TAskingClose>() : nullptr;
+            QMessageBox question;
+            WaitForAnswer(question);
+        }
+        const bool IsFirst;
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    TMessageCatcher messages;
+    TAsking(true).close();
+    EXPECT_EQ(messages.Texts.size(), 1);
+    EXPECT_DEATH(TAsking(false).close(), "beneath");
+
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    QSocketNotifier arrived(ends[0], QSocketNotifier::Read);
+    QObject::connect(&arrived, &QSocketNotifier::activated, [] {
+        QMessageBox question;
+        WaitForAnswer(question);
+    });
+    const auto receive = [&] {
+        ASSERT_EQ(write(ends[1], "x", 1), 1);
+        WaitFor([] { return false; }, 1000);
+    };
+    EXPECT_DEATH(receive(), "beneath");
+}
+#endif
