@@ -4,7 +4,8 @@
 set(SUITE_FOLDER lib/torvane CACHE STRING "The programs' folder below the installation prefix")
 
 install(TARGETS Viewer Editor Carrowby PanoptraViewer Search Kestrane Associate DESTINATION ${SUITE_FOLDER})
-install(DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/modules data/ DESTINATION ${SUITE_FOLDER})
+install(DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/modules DESTINATION ${SUITE_FOLDER} USE_SOURCE_PERMISSIONS)
+install(DIRECTORY data/ DESTINATION ${SUITE_FOLDER})
 
 # The path in "Exec" is only known when the prefix is.
 function(suite_desktop_file name title comment categories arguments further)

@@ -17,6 +17,17 @@ function(suite_module)
     add_dependencies(${MODULE_FOR} module_${name})
 endfunction()
 
+# suite_serving_process(name folder LINKS ...): bin/modules/name, which a module of the same CMakeLists.txt starts
+# (modules/process/ServingProcess.h).
+function(suite_serving_process name folder)
+    cmake_parse_arguments(PROCESS "" "" "LINKS" ${ARGN})
+    cmake_path(GET CMAKE_CURRENT_SOURCE_DIR FILENAME module)
+    add_executable(${name} ${folder}/Main.cpp)
+    target_link_libraries(${name} PRIVATE suite_flags Threads::Threads ${PROCESS_LINKS})
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/modules)
+    add_dependencies(module_${module} ${name})
+endfunction()
+
 file(GLOB modules CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/modules/*/CMakeLists.txt)
 foreach(module ${modules})
     cmake_path(GET module PARENT_PATH folder)

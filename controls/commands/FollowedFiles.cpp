@@ -14,15 +14,28 @@ namespace {
 
 constexpr qsizetype ManyFolders = 1000; // the system has only so many watches for all programs
 
-QString FolderOf(const QString& path)
+QStringView FolderOf(const QString& path)
 {
-    return path.left(path.lastIndexOf(QLatin1Char('/')));
+    return QStringView(path).left(path.lastIndexOf(QLatin1Char('/')));
+}
+
+template <typename TFiles> QSet<QString> FoldersOf(const TFiles& files)
+{
+    QSet<QString> folders;
+    QStringView last;
+    for (const TFile& file : files)
+        if (const QStringView folder = FolderOf(file.Path); folders.isEmpty() || folder != last) {
+            last = folder;
+            if (folders.size() < ManyFolders)
+                folders += folder.toString();
+        }
+    return folders;
 }
 
 TFileEntryPointer EntryOf(const TFile& file, bool isReplaced = false)
 {
     TFileEntry entry;
-    entry.Folder = FolderOf(file.Path);
+    entry.Folder = FolderOf(file.Path).toString();
     entry.Name = file.Path.mid(entry.Folder.size() + 1);
     entry.Id = file.Id;
     entry.IsFolder = file.Id.IsFolder;
@@ -46,15 +59,11 @@ struct TFollowedFiles::TState
 
     void Begin(std::vector<TFile> files)
     {
-        QSet<QString> folders;
-        for (TFile& file : files) {
+        for (const QString& folder : FoldersOf(files))
+            Folders.Add(folder);
+        for (TFile& file : files)
             if (!file.Id.Exists())
                 file.Id = IEIdOfFile(file.Path);
-            if (const QString folder = FolderOf(file.Path); folders.size() < ManyFolders && !folders.contains(folder)) {
-                folders += folder;
-                Folders.Add(folder);
-            }
-        }
         const std::lock_guard lock(Lock);
         Files = std::move(files);
     }
@@ -113,7 +122,7 @@ private:
                 moved.emplace_back(file, TFile { move.To, Files[file].Id });
         QSet<QString> folders;
         for (auto& [index, file] : moved) {
-            folders += FolderOf(file.Path);
+            folders += FolderOf(file.Path).toString();
             if (const TFileId now = IEIdOfFile(file.Path); now.Exists() && now.Volume != file.Id.Volume)
                 file.Id = now; // which has given it another number
         }
@@ -179,6 +188,8 @@ TFollowedFiles::TFollowedFiles(const QList<TFile>& files)
         const std::lock_guard lock(state->MovesLock);
         state->Moves += moves;
     });
+    for (const QString& folder : FoldersOf(files))
+        fState->Folders.Join(folder); // nothing is missed until it begins
     const auto begin = [state = fState, files] { state->Begin({ files.begin(), files.end() }); };
     if (QThread::currentThread() != MovedFiles().thread()) {
         begin();

@@ -1,59 +1,146 @@
-// Pages of PDF files, through Qt PDF.
+// Pages of PDF files. Some take hours to draw, and the library can't be stopped: it works in a process of its own.
 #include "imaging/io/sources/PdfModule.h"
+#include "modules/pdf/Messages.h"
+#include "modules/process/ServingProcess.h"
 #include "platform/Module.h"
 
-#include <QPdfDocument>
+#include <mutex>
+#include <vector>
 
 namespace {
+
+constexpr int SecondsToOpen = 30;
+
+// Those that have read a document wait for the next one.
+class TProcesses
+{
+public:
+    std::unique_ptr<TServingProcess> Take()
+    {
+        const std::lock_guard lock(fMutex);
+        while (!fIdle.empty()) {
+            std::unique_ptr<TServingProcess> process = std::move(fIdle.back());
+            fIdle.pop_back();
+            if (process->IsQuiet())
+                return process;
+        }
+        return std::make_unique<TServingProcess>("pdf-pages");
+    }
+    void Return(std::unique_ptr<TServingProcess> process)
+    {
+        constexpr size_t MostIdle = 2;
+        const std::lock_guard lock(fMutex);
+        if (fIdle.size() < MostIdle)
+            fIdle.push_back(std::move(process));
+    }
+
+private:
+    std::mutex fMutex;
+    std::vector<std::unique_ptr<TServingProcess>> fIdle;
+};
+
+TProcesses& Processes()
+{
+    static TProcesses& processes = *new TProcesses; // threads may still use it while the program ends
+    return processes;
+}
 
 class TDocument : public TIEPDFDocument
 {
 public:
-    TOpened Open(QIODevice& stream, const QString& password) override
+    ~TDocument() override
     {
-        fDocument.setPassword(password);
-        fDocument.load(&stream);
-        if (fDocument.status() == QPdfDocument::Status::Ready)
-            return Opened;
-        switch (fDocument.error()) {
-        case QPdfDocument::Error::IncorrectPassword:
-            return WrongPassword;
-        case QPdfDocument::Error::UnsupportedSecurityScheme:
-            return UnknownEncryption;
-        default:
-            return Damaged;
+        if (fProcess && SendPdfMessage(fProcess->Socket(), PdfMessage(CloseDocument, SecondsToOpen)))
+            Processes().Return(std::move(fProcess));
+    }
+
+    TOpened Open(QIODevice& stream, const QString& password, const TGoOn& goOn) override
+    {
+        fStream = &stream;
+        fPassword = password;
+        return OpenInProcess(goOn);
+    }
+
+    int PageCount() const override { return fPageCount; }
+    TIEPDFInformation Information() const override { return fInformation; }
+    bool TookTooLong() const override { return fTookTooLong; }
+
+    QSizeF PageSize(int page) override
+    {
+        QSizeF size;
+        if (const auto answer = Ask([] { return true; }, SizePage, SecondsToOpen, page))
+            ReadPdfMessage(*answer, size);
+        return size;
+    }
+
+    QImage Render(int page, QSize size, int mostSeconds, const TGoOn& goOn) override
+    {
+        const auto answer = Ask(goOn, DrawPage, mostSeconds, page, size);
+        QSize drawn;
+        if (answer)
+            ReadPdfMessage(*answer, drawn);
+        if (drawn != size)
+            return {};
+        QImage picture(size, QImage::Format_ARGB32);
+        if (picture.isNull() || !ReceiveAll(fProcess->Socket(), picture.bits(), size_t(picture.sizeInBytes()))) {
+            fProcess.reset();
+            return {};
         }
-    }
-
-    int PageCount() const override { return fDocument.pageCount(); }
-    QSizeF PageSize(int page) const override { return fDocument.pagePointSize(page); }
-
-    TIEPDFInformation Information() const override
-    {
-        using enum QPdfDocument::MetaDataField;
-        const auto text = [this](auto field) { return fDocument.metaData(field).toString(); };
-        return { text(Title), text(Author), text(Subject), text(Keywords), text(Creator), text(Producer),
-            fDocument.metaData(CreationDate).toDateTime(), fDocument.metaData(ModificationDate).toDateTime() };
-    }
-
-    QImage Render(int page, QSize size) override
-    {
-        QPdfDocumentRenderOptions options;
-        options.setRenderFlags(QPdfDocumentRenderOptions::RenderFlag::Annotations);
-        return fDocument.render(page, size, options);
+        return picture;
     }
 
 private:
-    QPdfDocument fDocument;
+    TOpened OpenInProcess(const TGoOn& goOn)
+    {
+        fProcess = Processes().Take();
+        const auto answer = AskProcess(goOn, PdfMessage(OpenDocument, SecondsToOpen, fPassword, fStream->size()));
+        if (!answer)
+            return Damaged;
+        TOpened opened = Damaged;
+        TIEPDFInformation& facts = fInformation;
+        ReadPdfMessage(*answer, opened, fPageCount, facts.Title, facts.Author, facts.Subject, facts.Keywords,
+            facts.Creator, facts.Producer, facts.Created, facts.Modified);
+        return opened;
+    }
+
+    // What was stopped, or has failed in its process, leaves the other pages to a new one.
+    template <typename... TValues> std::optional<QByteArray> Ask(const TGoOn& goOn, const TValues&... values)
+    {
+        if (!fProcess && OpenInProcess(goOn) != Opened)
+            return {};
+        return AskProcess(goOn, PdfMessage(values...));
+    }
+
+    std::optional<QByteArray> AskProcess(const TGoOn& goOn, const QByteArray& request)
+    {
+        fTookTooLong = false;
+        std::optional<QByteArray> message;
+        if (SendPdfMessage(fProcess->Socket(), request))
+            while (fProcess->Wait(goOn) && (message = ReceivePdfMessage(fProcess->Socket()))) {
+                if (message->front() == Answer)
+                    return message->sliced(1);
+                qint64 start = 0, size = 0;
+                ReadPdfMessage(message->sliced(1), start, size);
+                if (!fStream->seek(start) || !SendPdfMessage(fProcess->Socket(), fStream->read(size)))
+                    break;
+            }
+        fTookTooLong = fProcess->End();
+        fProcess.reset();
+        return {};
+    }
+
+    std::unique_ptr<TServingProcess> fProcess;
+    QIODevice* fStream = nullptr;
+    QString fPassword;
+    int fPageCount = 0;
+    TIEPDFInformation fInformation;
+    bool fTookTooLong = false;
 };
 
 class TPdf : public TIEPDFModule
 {
 public:
     std::unique_ptr<TIEPDFDocument> MakeDocument() override { return std::make_unique<TDocument>(); }
-
-private:
-    QPdfDocument fKeeper; // with the last document the renderer would shut down, and look for all fonts again later
 };
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Translate.h"
 #include "controls/dialogs/FileProperties.h"
+#include "controls/files/list/ListCommands.h"
 #include "controls/files/transfer/TransferWindow.h"
 #include "search/options/Options.h"
 #include "search/results/ResultList.h"
@@ -50,7 +51,7 @@ void AddFileCommands(TCommands& commands, TResultList& list, const TCondition& s
 {
     const auto transfer = [&list](TFileTransfer::TKind kind, const QString& title) {
         return [&list, kind, title] {
-            const auto chosen = std::make_shared<const TFollowedFiles>(list.SelectedPaths());
+            const auto chosen = std::make_shared<const TFollowedFiles>(list.SelectedFiles());
             const QString folder =
                 WaitForAnswer([&] { return QFileDialog::getExistingDirectory(&list, title, list.ShownFolder()); });
             if (folder.isEmpty())
@@ -66,11 +67,11 @@ void AddFileCommands(TCommands& commands, TResultList& list, const TCondition& s
             [&list] { ShowInFileExplorer(list, list.ShownFolder()); }, some },
         { "CopyTo1", tr("Copy To"), "", {}, transfer(TFileTransfer::Copy, tr("Copy To")), some },
         { "MoveTo1", tr("Move To"), "", {}, transfer(TFileTransfer::Move, tr("Move To")), some },
-        { "Cut1", tr("Cut"), "edit-cut", { Qt::CTRL | Qt::Key_X }, [&list] { list.CutToClipboard(); }, some },
-        { "Copy1", tr("Copy"), "edit-copy", { Qt::CTRL | Qt::Key_C }, [&list] { list.CopyToClipboard(); }, some },
-        { "Delete1", tr("Delete"), "edit-delete", { Qt::Key_Delete }, [&list] { list.SelectedFilesDelete(); }, some },
+        { "Cut1", tr("Cut"), "edit-cut", { Qt::CTRL | Qt::Key_X }, [&list] { CutSelected(list); }, some },
+        { "Copy1", tr("Copy"), "edit-copy", { Qt::CTRL | Qt::Key_C }, [&list] { CopySelected(list); }, some },
+        { "Delete1", tr("Delete"), "edit-delete", { Qt::Key_Delete }, [&list] { DeleteSelected(list); }, some },
         { "DeleteForGood1", tr("Delete for Good"), "", { Qt::SHIFT | Qt::Key_Delete },
-            [&list] { list.SelectedFilesDelete(true); }, some },
+            [&list] { DeleteSelected(list, true); }, some },
         { "Rename1", tr("Rename"), "edit-rename", { Qt::Key_F2 }, [&list] { list.EditSelected(); }, one },
         { "Properties1", tr("Properties"), "document-properties", {},
             [&list] { ShowProperties(list, list.SelectedPaths()); }, some },

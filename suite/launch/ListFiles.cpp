@@ -27,8 +27,7 @@ QString ChooseListFile(QWidget& window, const QString& title, const QString& fil
 bool ReadEntries(QFile& file, QStringList& entries)
 {
     const QString text = IEDecodeText(file.readAll());
-    entries = IESplitLines(text);
-    entries.removeAll(QString());
+    entries = PathLines(IESplitLines(text));
     const auto namesFile = [](const QString& entry) { return entry.contains(u'/') || entry.contains(u'\\'); };
     return !text.contains(QChar::Null) && (entries.isEmpty() || std::ranges::any_of(entries, namesFile));
 }

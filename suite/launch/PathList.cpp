@@ -7,6 +7,7 @@
 #include <QCoreApplication>
 #include <QFileInfo>
 
+#include <climits>
 #include <cstdio>
 
 QStringList ListablePaths(QWidget* window, const QString& title, QStringList paths)
@@ -17,6 +18,13 @@ QStringList ListablePaths(QWidget* window, const QString& title, QStringList pat
     ShowFailures(window, title,
         QObject::tr("Names that hold \";\", \"|\" or a line break can't be passed on and are left out."), refused);
     return paths;
+}
+
+QStringList PathLines(QStringList lines)
+{
+    constexpr qsizetype Longest = PATH_MAX + 1000;
+    lines.removeIf([](const QString& line) { return line.isEmpty() || line.size() > Longest; });
+    return lines;
 }
 
 void WriteUnicodePathList(const QString& file, const QStringList& lines)
@@ -34,6 +42,5 @@ QStringList ClaimUnicodePathList(const QString& file)
     QStringList lines;
     IEReadTextFile(claimed, lines);
     QFile::remove(claimed);
-    lines.removeAll(QString());
-    return lines;
+    return PathLines(lines);
 }

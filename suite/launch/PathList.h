@@ -13,6 +13,9 @@ inline const QString CustomShowList = QStringLiteral("CustomShow.txt");
 // Without the paths that a list would split, of which the user is told.
 QStringList ListablePaths(QWidget* window, const QString& title, QStringList paths);
 
+// Those that can name a file: neither empty nor longer than a path with its further fields. No window could show them.
+QStringList PathLines(QStringList lines);
+
 // The file appears whole or not at all. Throws std::runtime_error with the reason.
 void WriteUnicodePathList(const QString& file, const QStringList& lines);
 

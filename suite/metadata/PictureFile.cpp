@@ -2,12 +2,9 @@
 
 #include "suite/metadata/StoredImage.h"
 
-#include <QFile>
-
-#include <dirent.h>
-
 TPictureFile::TPictureFile(const QString& path)
     : fPath(path)
+    , fFile(path.isEmpty() ? nullptr : std::make_shared<const TFollowedFiles>(QStringList(path)))
     , fStamp(IEStampOfFile(path))
     , fImageData(path.isEmpty() ? QByteArray() : StoredImageOf(path))
 { }
@@ -36,16 +33,9 @@ bool TPictureFile::Find()
 {
     if (IsIn(fPath))
         return true;
-    const QByteArray folder = QFile::encodeName(fPath.left(fPath.lastIndexOf('/') + 1));
-    DIR* const stream = fImageData.isEmpty() ? nullptr : opendir(folder.constData());
-    if (!stream)
+    const QString path = fFile ? fFile->Path(0) : QString();
+    if (path.isEmpty() || !IsIn(path))
         return false;
-    const auto close = qScopeGuard([stream] { closedir(stream); });
-    while (const dirent* item = readdir(stream))
-        if (const QByteArray path = folder + item->d_name;
-            item->d_ino == fStamp.File && IEStampOfFile(path) == fStamp) {
-            fPath = QFile::decodeName(path);
-            return true;
-        }
-    return false;
+    fPath = path;
+    return true;
 }

@@ -2,6 +2,7 @@
 // metadata leaves alone. Whoever writes to it calls Find first. It takes a moment for any size, on any thread.
 #pragma once
 
+#include "controls/commands/FollowedFiles.h"
 #include "controls/commands/MovedFiles.h"
 #include "platform/FileStamp.h"
 
@@ -14,8 +15,7 @@ public:
     const QString& Path() const { return fPath; }
 
     bool Follow(const TFileMoves& moves); // true: it has another name now
-    // False: the file is gone, or it holds another picture now. One that another program has renamed within its folder
-    // is found there, and Path changes.
+    // False: the file is gone, or it holds another picture now. Path changes when another program has renamed it.
     [[nodiscard]] bool Find();
     bool IsUntouched() const; // not even its metadata have changed
 
@@ -23,6 +23,7 @@ private:
     bool IsIn(const QString& path) const;
 
     QString fPath;
+    std::shared_ptr<const TFollowedFiles> fFile;
     TFileStamp fStamp;
     QByteArray fImageData; // its length and a digest of parts of it
 };

@@ -1,5 +1,6 @@
 #include "search/main/SearchFilesForm.h"
 
+#include "controls/files/list/ListCommands.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/params/ExifValues.h"
 #include "platform/IniStore.h"
@@ -129,7 +130,7 @@ TEST_F(Search, GoesOnAfterADeletedResult)
     Put("b.jpg");
     Find();
     const QString next = List().PathAt(1);
-    List().SelectedFilesDelete();
+    DeleteSelected(List());
     EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == next; }));
 }
 

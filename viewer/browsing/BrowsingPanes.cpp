@@ -197,7 +197,7 @@ void TBrowsingPanes::FocusFiles()
 
 void TBrowsingPanes::Step(int direction)
 {
-    const int row = fDetails->SelectedRow();
-    fDetails->SelectRow(row < 0 ? 0 : row + direction);
+    const bool isNowhere = fDetails->SelectedCount() == 0 && fDetails->currentIndex().row() < 0;
+    fDetails->SelectRow(isNowhere ? 0 : fDetails->Next(direction));
     FocusFiles();
 }

@@ -3,6 +3,7 @@
 #include "controls/commands/Commands.h"
 #include "controls/commands/Translate.h"
 #include "controls/dialogs/FileProperties.h"
+#include "controls/files/list/ListCommands.h"
 #include "controls/files/tree/FolderTree.h"
 #include "viewer/browsing/BrowsingPanes.h"
 #include "viewer/commands/FileListing.h"
@@ -43,16 +44,16 @@ void AddFocusCommands(TCommands& commands, TBrowsingPanes& panes)
     };
     const TCondition one = [&panes, movable] { return movable() && FocusedCount(panes) == 1; };
     commands.Add({
-        { "Cut1", tr("Cut"), "edit-cut", { Qt::CTRL | Qt::Key_X }, focused([](auto& view) { view.CutToClipboard(); }),
+        { "Cut1", tr("Cut"), "edit-cut", { Qt::CTRL | Qt::Key_X }, focused([](auto& view) { CutSelected(view); }),
             movable },
-        { "Copy1", tr("Copy"), "edit-copy", { Qt::CTRL | Qt::Key_C },
-            focused([](auto& view) { view.CopyToClipboard(); }), some },
-        { "Paste1", tr("Paste"), "edit-paste", { Qt::CTRL | Qt::Key_V },
-            focused([](auto& view) { view.PasteFromClipboard(); }), inView },
+        { "Copy1", tr("Copy"), "edit-copy", { Qt::CTRL | Qt::Key_C }, focused([](auto& view) { CopySelected(view); }),
+            some },
+        { "Paste1", tr("Paste"), "edit-paste", { Qt::CTRL | Qt::Key_V }, focused([](auto& view) { PasteInto(view); }),
+            inView },
         { "Delete1", tr("Delete"), "edit-delete", { Qt::Key_Delete },
-            focused([](auto& view) { view.SelectedFilesDelete(ShiftIsHeld()); }), movable },
+            focused([](auto& view) { DeleteSelected(view, ShiftIsHeld()); }), movable },
         { "DeleteForGood1", tr("Delete for Good"), "", { Qt::SHIFT | Qt::Key_Delete },
-            focused([](auto& view) { view.SelectedFilesDelete(true); }), movable },
+            focused([](auto& view) { DeleteSelected(view, true); }), movable },
         { "Rename1", tr("Rename"), "edit-rename", { Qt::Key_F2 }, focused([](auto& view) { view.EditSelected(); }),
             one },
         { "Properties1", tr("Properties"), "document-properties", {},
@@ -67,15 +68,15 @@ void AddFileCommands(TCommands& commands, TBrowsingPanes& panes)
     AddFocusCommands(commands, panes);
 
     // The list takes the focus, or the next key would act on the tree's folder.
-    const auto inList = [&panes](void (TFileList::*act)()) {
+    const auto inList = [&panes](auto act) {
         return [&panes, act] {
             panes.FocusFiles();
-            (panes.ActiveList().*act)();
+            std::invoke(act, panes.ActiveList());
         };
     };
     const TCondition listShown = [&panes] { return !panes.IsExpanded() || panes.OnThumbview(); };
     commands.Add({
-        { "Folder1", tr("Folder"), "folder-new", {}, inList(&TFileList::CreateNewFolder), listShown },
+        { "Folder1", tr("Folder"), "folder-new", {}, inList(&MakeFolderIn), listShown },
         { "SelectAll1", tr("Select All"), "edit-select-all", { Qt::CTRL | Qt::Key_A }, inList(&TFileList::SelectAll) },
         { "DeselectAll1", tr("Deselect All"), "edit-select-none", { Qt::CTRL | Qt::SHIFT | Qt::Key_D },
             inList(&TFileList::DeselectAll) },

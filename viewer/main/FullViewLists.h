@@ -20,11 +20,7 @@ public:
     QString PathAt(int index) const override { return fList.PathAt(index); }
     bool IsFolder(int index) const override { return fList.Files()->Entry(index).IsFolder; }
     int Selected() const override { return fList.SelectedRow(); }
-    int Next(int direction) const override
-    {
-        const int place = fList.currentIndex().row(); // of the one after that which has left
-        return Selected() < 0 && place >= 0 ? place - (direction < 0) : TFullViewList::Next(direction);
-    }
+    int Next(int direction) const override { return fList.Next(direction); }
     void Select(int index) override { fList.SelectRow(index); }
     void Opened() override { fList.Files()->KeepOrder(true); }
     void Returned(int index) override

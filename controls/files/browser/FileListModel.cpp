@@ -1,11 +1,9 @@
 #include "controls/files/browser/FileListModel.h"
 
 #include "controls/files/disk/FileTypes.h"
-#include "controls/files/disk/FolderWatch.h"
 #include "controls/files/disk/Volumes.h"
 #include "controls/files/transfer/FileOperations.h"
 
-#include <QDeadlineTimer>
 #include <QLocale>
 
 #include <malloc.h>
@@ -13,10 +11,6 @@
 #include <thread>
 
 namespace {
-
-constexpr int WaitForSmallFolder = 25; // milliseconds in which most folders are read; spares a flash of emptiness
-constexpr int LookAgainAfter = 1000; // milliseconds, for a folder that has gone
-constexpr int ReadAllAfter = 2000; // milliseconds without a further change of single files
 
 const std::vector<TColumnDesign>& FolderColumns()
 {
@@ -50,68 +44,39 @@ QString FactText(const TPictureFacts& facts, int column)
 
 TFileListModel::TFileListModel(QObject* parent)
     : QAbstractTableModel(parent)
-    , fWatch(std::make_unique<TFolderWatch>())
+    , fContent(*this)
 {
-    fReader.OnBatch = [this](TFolderBatch&& batch) { ApplyBatch(std::move(batch)); };
-    connect(fWatch.get(), &TFolderWatch::Changed, this, &TFileListModel::FolderChanged);
-    connect(fWatch.get(), &TFolderWatch::Replaced, this, &TFileListModel::NoteReplaced);
-    connect(fWatch.get(), &TFolderWatch::Gone, this, [this] {
-        fReader.Stop();
-        Remove(std::vector<bool>(fEntries.size(), true));
-        fState = fsMissing;
-        Q_EMIT EnumFinished(0);
-        LookForFolder();
-    });
-    fLookSoon.setSingleShot(true);
-    fLookSoon.setInterval(LookAgainAfter);
-    connect(&fLookSoon, &QTimer::timeout, this, &TFileListModel::LookForFolder);
     connect(&MovedFiles(), &TMovedFiles::Moved, this, &TFileListModel::FollowMoves);
-    connect(&MovedFiles(), &TMovedFiles::CommandBegins, this, &TFileListModel::CatchUp);
+    connect(&MovedFiles(), &TMovedFiles::CommandBegins, &fContent, &TFolderContent::CatchUp);
     fPlaceSoon.setSingleShot(true);
     connect(&fPlaceSoon, &QTimer::timeout, this, &TFileListModel::PlaceMisplaced);
-    fReadAllSoon.setSingleShot(true);
-    fReadAllSoon.setInterval(ReadAllAfter);
-    connect(&fReadAllSoon, &QTimer::timeout, this, &TFileListModel::RereadAndRefresh);
 }
 
 TFileListModel::~TFileListModel() = default;
 
 void TFileListModel::SetFolder(const QString& folder, const QString& first)
 {
-    fRequest.Folder = folder;
-    fRequest.Paths.clear();
-    Start(first);
+    fContent.Request.Folder = folder;
+    fContent.Request.Paths.clear();
+    Start();
+    if (fContent.IsReading() && !first.isEmpty())
+        Adopt(first);
 }
 
 void TFileListModel::SetFiles(const QStringList& paths)
 {
-    fRequest.Folder.clear();
-    fRequest.Paths = paths;
-    Start({});
+    fContent.Request.Folder.clear();
+    fContent.Request.Paths = paths;
+    Start();
 }
 
-void TFileListModel::Start(const QString& first)
+void TFileListModel::Start()
 {
-    fReader.Stop();
-    fReadAllSoon.stop();
-    fLookSoon.stop();
-    fLooking.Abandon();
-    fRequest.Expanded.clear();
-    fFilesSize = 0;
-    fRereading = fReadAgain = fListedAhead = false;
-    fState = fsReading;
+    fContent.Stop();
+    fContent.Request.Expanded.clear();
+    fListedAhead = false;
     Clear();
-
-    // Watched first, so that nothing that happens while reading is missed.
-    fWatch->Watch(fRequest.Folder);
-    if (fRequest.Folder.isEmpty() && fRequest.Paths.isEmpty()) {
-        fState = fsReady;
-        Q_EMIT EnumFinished(0);
-        return;
-    }
-    fReader.Start(fRequest);
-    if (!fReader.Finish(WaitForSmallFolder) && !first.isEmpty())
-        Adopt(first);
+    fContent.Start();
 }
 
 void TFileListModel::Adopt(const QString& path)
@@ -119,92 +84,50 @@ void TFileListModel::Adopt(const QString& path)
     if (RowOf(path) >= 0)
         return;
     fListedAhead = true;
-    TFolderRequest request = fRequest;
+    TFolderRequest request = fContent.Request;
     request.Paths = { path };
     TFolderReader reader;
-    reader.OnBatch = [this](TFolderBatch&& batch) { Add(std::move(batch.Entries)); };
+    reader.OnBatch = [this](TFolderBatch&& batch) { Found(std::move(batch.Entries)); };
     reader.Start(request);
     reader.Finish(1000);
 }
 
 bool TFileListModel::FinishReading(int milliseconds)
 {
-    return fReader.Finish(milliseconds);
-}
-
-// It may be made again, or come back with its volume.
-void TFileListModel::LookForFolder()
-{
-    fLooking.Start([folder = Folder()](TWorker&) { return QFileInfo(folder).isDir(); },
-        [this](bool isBack) { isBack ? RereadAndRefresh() : fLookSoon.start(); });
+    return fContent.Finish(milliseconds);
 }
 
 void TFileListModel::RereadAndRefresh()
 {
-    if (fReader.Reading())
-        fReadAgain = true;
-    else
-        Reread({});
+    fContent.Refresh();
 }
 
-void TFileListModel::FolderChanged(const QByteArrayList& names)
+TFileEntries TFileListModel::Known(const QByteArrayList& names) const
 {
-    if (names.isEmpty() || Count() < ManyFiles || !fRequest.Expanded.isEmpty()) {
-        RereadAndRefresh();
-        return;
-    }
-    fChangedNames += QSet<QByteArray>(names.begin(), names.end());
-    fReadAllSoon.start(); // for the sum of all sizes
-    if (!fReader.Reading())
-        Reread(std::exchange(fChangedNames, {}).values());
-}
-
-void TFileListModel::CatchUp()
-{
-    constexpr int Patience = 300; // milliseconds
-    fWatch->TellNow();
-    for (const QDeadlineTimer end(Patience); fRereading && !end.hasExpired();)
-        fReader.Finish(int(end.remainingTime()));
-}
-
-// With names, only those files are read.
-void TFileListModel::Reread(const QByteArrayList& names)
-{
-    if (fRequest.Folder.isEmpty() && fRequest.Paths.isEmpty())
-        return;
-    if (fState != fsReady) // the folder may be back
-        fWatch->Watch(fRequest.Folder);
-    for (const QString& folder : std::as_const(fRequest.Expanded)) // or one of these
-        fWatch->WatchAlso(folder);
-    fRereading = true;
-    TFolderRequest request = fRequest;
-    request.InBatches = false;
-    request.Names = names;
-    request.Known = names.isEmpty() ? fEntries : TFileEntries();
+    if (names.isEmpty())
+        return fEntries;
+    TFileEntries known;
     for (const QByteArray& name : names)
         if (const int row = RowOf(Folder() + QLatin1Char('/') + QFile::decodeName(name)); row >= 0)
-            request.Known->push_back(fEntries[size_t(row)]);
-    fReader.Start(request);
+            known.push_back(fEntries[size_t(row)]);
+    return known;
 }
 
 void TFileListModel::SetFilter(const QString& patterns)
 {
-    fRequest.Filter = TFileFilter(patterns);
-    fReader.Stop();
-    RereadAndRefresh();
-    fReader.Finish(WaitForSmallFolder);
+    fContent.Request.Filter = TFileFilter(patterns);
+    fContent.Change();
 }
 
 void TFileListModel::SetFileObjects(bool folders, bool nonFolders, bool hidden)
 {
-    if (fRequest.Folders == folders && fRequest.NonFolders == nonFolders && fRequest.Hidden == hidden)
+    if (fContent.Request.Folders == folders && fContent.Request.NonFolders == nonFolders
+        && fContent.Request.Hidden == hidden)
         return;
-    fRequest.Folders = folders;
-    fRequest.NonFolders = nonFolders;
-    fRequest.Hidden = hidden;
-    fReader.Stop();
-    RereadAndRefresh();
-    fReader.Finish(WaitForSmallFolder);
+    fContent.Request.Folders = folders;
+    fContent.Request.NonFolders = nonFolders;
+    fContent.Request.Hidden = hidden;
+    fContent.Change();
 }
 
 void TFileListModel::SetExpanded(int row, bool expanded)
@@ -213,11 +136,11 @@ void TFileListModel::SetExpanded(int row, bool expanded)
         Collapse(Path(row));
         return;
     }
-    fRequest.Expanded += Path(row);
+    fContent.Request.Expanded += Path(row);
     if (VolumeAnswers(Path(row)))
-        fWatch->WatchAlso(Path(row));
-    RereadAndRefresh();
-    fReader.Finish(WaitForSmallFolder);
+        fContent.WatchAlso(Path(row));
+    fContent.Refresh();
+    fContent.Finish(25);
 }
 
 void TFileListModel::CollapseAll()
@@ -229,53 +152,38 @@ void TFileListModel::CollapseAll()
 void TFileListModel::Collapse(const QString& folder)
 {
     const auto isWithin = [&](const QString& path) { return (path + '/').startsWith(folder + '/'); };
-    if (fRequest.Expanded.removeIf(isWithin) == 0)
+    if (fContent.Request.Expanded.removeIf(isWithin) == 0)
         return;
     std::vector<bool> leaving;
     for (const TFileEntryPointer& entry : fEntries)
         leaving.push_back(entry->Parent && isWithin(entry->Folder));
     Remove(leaving);
-    if (fRereading) { // with what was open
-        fReader.Stop();
-        RereadAndRefresh();
+    if (fContent.IsRereading()) { // with what was open
+        fContent.Stop();
+        fContent.Refresh();
     }
 }
 
 int TFileListModel::ChildCount(const QString& folder) const
 {
-    if (fRequest.Expanded.isEmpty())
+    if (fContent.Request.Expanded.isEmpty())
         return folder == Folder() ? Count() : 0;
     return int(std::count_if(fEntries.begin(), fEntries.end(),
         [&](const auto& entry) { return folder == Folder() ? !entry->Parent : entry->Folder == folder; }));
 }
 
-void TFileListModel::ApplyBatch(TFolderBatch&& batch)
+void TFileListModel::HasBeenRead(bool structureChanged)
 {
-    fState = fsReading;
-    fWatch->Hear(); // what changed before it was read has been told by now
-    if (fState == fsMissing)
-        return;
-    const bool structureChanged = !batch.Changes.Added.empty() || !batch.Changes.Gone.empty();
-    if (fRereading)
-        Apply(std::move(batch.Changes));
-    else
-        Add(std::move(batch.Entries));
-    fState = batch.State;
-    if (batch.State == fsReading)
-        return;
-    if (!fReadAllSoon.isActive())
-        fFilesSize = batch.FilesSize;
-    fRereading = fListedAhead = false;
+    fListedAhead = false;
     if (structureChanged)
         Q_EMIT StructureChange();
     Q_EMIT EnumFinished(Count());
-    if (fReader.Reading())
-        return;
-    if (fState == fsMissing)
-        fLookSoon.start();
-    const QByteArrayList names = std::exchange(fChangedNames, {}).values();
-    if (const bool all = std::exchange(fReadAgain, false); all || !names.isEmpty())
-        Reread(all ? QByteArrayList() : names);
+}
+
+void TFileListModel::FolderIsGone()
+{
+    Remove(std::vector<bool>(fEntries.size(), true));
+    Q_EMIT EnumFinished(0);
 }
 
 // What was renamed or listed here while the folder was read is newer than what was read: it stays, and is read again.
@@ -285,7 +193,8 @@ void TFileListModel::Apply(TFileChanges&& changes)
         const int row = RowOf(*was);
         const bool outdated =
             row < 0 || was->Id.Number != Entry(row).Id.Number || was->IsReplaced != Entry(row).IsReplaced;
-        fReadAgain |= outdated;
+        if (outdated)
+            fContent.ReadAgain();
         return outdated;
     };
     std::vector<bool> leaving(fEntries.size(), false);
@@ -309,14 +218,15 @@ void TFileListModel::Apply(TFileChanges&& changes)
             known.Facts = was.Facts;
             now = std::make_shared<TFileEntry>(std::move(known));
         }
-        leaving[size_t(rows[i])] = !Put(rows[i], std::move(now));
+        const bool staysInPlace = fIsWalked && was.Name == now->Name;
+        leaving[size_t(rows[i])] = !Put(rows[i], std::move(now), staysInPlace);
     }
     if (!rows.empty()) {
         const auto [first, last] = std::minmax_element(rows.begin(), rows.end());
         Q_EMIT dataChanged(index(*first, 0), index(*last, columnCount() - 1));
     }
     Remove(leaving);
-    Add(std::move(changes.Added));
+    Found(std::move(changes.Added));
 }
 
 void TFileListModel::NoteReplaced(const QStringList& paths)
@@ -329,9 +239,9 @@ void TFileListModel::NoteReplaced(const QStringList& paths)
         }
 }
 
-void TFileListModel::Add(TFileEntries&& added)
+void TFileListModel::Found(TFileEntries&& added)
 {
-    if (fRereading || fListedAhead)
+    if (fContent.IsRereading() || fListedAhead)
         std::erase_if(added, [this](const TFileEntryPointer& entry) { return RowOf(*entry) >= 0; });
     std::vector<int> rows(added.size());
     std::iota(rows.begin(), rows.end(), Count());
@@ -383,10 +293,13 @@ void TFileListModel::Change(int row, TFileEntry&& entry, int firstColumn)
 }
 
 // In place of one that the index has forgotten. False when another row has its name.
-bool TFileListModel::Put(int row, TFileEntryPointer&& now)
+bool TFileListModel::Put(int row, TFileEntryPointer&& now, bool staysInPlace)
 {
     TFileEntryPointer& entry = fEntries[size_t(row)];
-    if (!KnowsPlaces() || fRequest.Order(entry, now) || fRequest.Order(now, entry))
+    const bool isMisplaced = !KnowsPlaces() || fContent.Request.Order(entry, now) || fContent.Request.Order(now, entry);
+    if (isMisplaced && staysInPlace)
+        fSortsLater = true;
+    else if (isMisplaced)
         NoteMisplaced(row);
     entry = std::move(now);
     entry->Place = row;
@@ -459,10 +372,22 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error)
     return true;
 }
 
+// Another program can give the old name to another file in the very moment before. That one gets it back.
+bool TFileListModel::HasRenamedAnother(int row, const QString& before)
+{
+    const TFileEntryPointer now = fEntries[size_t(row)];
+    if (now->Name == before || !now->Id.Exists() || now->File().IsThere())
+        return false;
+    RenameFile(now->Path(), before);
+    SetName(row, before);
+    return true;
+}
+
 void TFileListModel::SetName(int row, const QString& name)
 {
     Collapse(Path(row)); // the rows that leave stand after this one
-    fReadAgain |= fReader.Reading();
+    if (fContent.IsReading())
+        fContent.ReadAgain();
     TFileEntry entry = Entry(row);
     entry.Name = name;
     if (!std::exchange(entry.ForeignName, {}).isEmpty())
@@ -531,7 +456,7 @@ QString TFileListModel::DateText(qint64 milliseconds)
 
 QString TFileListModel::EmptyText() const
 {
-    switch (fState) {
+    switch (State()) {
     case fsReading:
         return tr("Reading the folder...");
     case fsMissing:
@@ -574,12 +499,17 @@ bool TFileListModel::setData(const QModelIndex& index, const QVariant& value, in
 {
     if (role != Qt::EditRole || index.column() != fcName)
         return false;
+    constexpr int Attempts = 3;
     const QPersistentModelIndex file(index);
-    Q_EMIT MovedFiles().CommandBegins();
-    QString error = tr("The file is gone.");
-    if (file.isValid() && Rename(file.row(), value.toString(), &error))
-        return true;
-    Q_EMIT RenameFailed(error);
+    QString error;
+    for (int i = 0; i < Attempts && error.isEmpty(); ++i) {
+        Q_EMIT MovedFiles().CommandBegins();
+        const QString before = file.isValid() ? Entry(file.row()).Name : QString();
+        error = file.isValid() ? QString() : tr("The file is gone.");
+        if (file.isValid() && Rename(file.row(), value.toString(), &error) && !HasRenamedAnother(file.row(), before))
+            return true;
+    }
+    Q_EMIT RenameFailed(error.isEmpty() ? tr("Another program is renaming the files of this folder.") : error);
     return false;
 }
 
@@ -608,11 +538,11 @@ Qt::ItemFlags TFileListModel::flags(const QModelIndex& index) const
 
 QMimeData* TFileListModel::mimeData(const QModelIndexList& indexes) const
 {
-    QStringList paths;
+    QList<TFile> files;
     for (const QModelIndex& index : indexes)
         if (index.column() == fcName)
-            paths += Path(index.row());
-    return MakeDragData(paths);
+            files += Entry(index.row()).File();
+    return MakeDragData(files);
 }
 
 QStringList TFileListModel::mimeTypes() const

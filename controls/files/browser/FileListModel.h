@@ -3,13 +3,11 @@
 #pragma once
 
 #include "controls/commands/MovedFiles.h"
+#include "controls/files/browser/FolderContent.h"
 #include "controls/files/disk/FileIndex.h"
-#include "controls/files/disk/FolderReader.h"
 
 #include <QAbstractTableModel>
 #include <QTimer>
-
-class TFolderWatch;
 
 struct TColumnDesign
 {
@@ -19,7 +17,7 @@ struct TColumnDesign
     bool NeedsFacts = false; // only the pictures themselves can fill it
 };
 
-class TFileListModel : public QAbstractTableModel
+class TFileListModel : public QAbstractTableModel, protected TFolderListing
 {
     Q_OBJECT
 public:
@@ -29,31 +27,32 @@ public:
     // What is listed. `first` is a file of the folder that is there at once, before the rest has been read.
     void SetFolder(const QString& folder, const QString& first = {});
     void SetFiles(const QStringList& paths);
-    QString Folder() const { return fRequest.Folder; }
-    TFolderState State() const { return fState; }
+    QString Folder() const { return fContent.Request.Folder; }
+    TFolderState State() const { return fContent.State(); }
     bool FinishReading(int milliseconds = 5000); // waits for the rest of the folder
 
     virtual void RereadAndRefresh();
     void SetFilter(const QString& patterns); // "*.JPG|*.PNG"; an empty text lists folders only
     void SetFileObjects(bool folders, bool nonFolders, bool hidden);
     void SetOrder(TFileOrder order); // a long list takes it a moment later
-    TFileOrder Order() const { return fRequest.Order; }
+    TFileOrder Order() const { return fContent.Request.Order; }
     bool Sorting() const { return fSorting.Running(); }
-    // While someone walks the list, a file that changes stays where it is.
-    void KeepOrder(bool keep);
+    // While someone walks the list, a file that is written to stays where it is, and each is met once.
+    void SetWalked(bool walked);
+    void KeepOrder(bool keep); // the same for new names
 
-    int Count() const { return int(fEntries.size()); }
+    int Count() const override { return int(fEntries.size()); }
     const TFileEntry& Entry(int row) const { return *fEntries[size_t(row)]; }
     QString Path(int row) const { return Entry(row).Path(); }
     int RowOf(const QString& path) const; // -1 when it isn't listed
     // Of all files that lie directly in the folder; -1 when these aren't read.
-    qint64 FilesSize() const { return fRequest.NonFolders ? fFilesSize : -1; }
+    qint64 FilesSize() const { return fContent.FilesSize(); }
 
     // An open folder is followed by its entries, as soon as they have been read.
-    bool IsExpanded(int row) const { return fRequest.Expanded.contains(Path(row)); }
+    bool IsExpanded(int row) const { return fContent.Request.Expanded.contains(Path(row)); }
     void SetExpanded(int row, bool expanded);
     void CollapseAll();
-    QStringList ExpandedFolders() const { return fRequest.Expanded; }
+    QStringList ExpandedFolders() const { return fContent.Request.Expanded; }
     int ChildCount(const QString& folder) const; // of the folder shown, or an open one
 
     // Renames the file on disk. Its row moves later, so that a click that ends the typing of a name still meets what
@@ -97,30 +96,32 @@ protected:
     const TFileEntries& Entries() const { return fEntries; }
     void Clear();
     void Append(TFileEntries&& added);
-    void Apply(TFileChanges&& changes);
-    void NoteReplaced(const QStringList& paths); // what is told of them later decides where their files are
+    void Apply(TFileChanges&& changes) override;
+    void NoteReplaced(const QStringList& paths) override; // what is told of them later decides where their files are
     void Sort(); // at once, or beside the window
     virtual TSorter Sorter() const; // may run on another thread; none: the order doesn't matter
-    virtual bool KnowsPlaces() const { return fRequest.Expanded.isEmpty(); } // of single files, without sorting all
+    virtual bool KnowsPlaces() const
+    {
+        return fContent.Request.Expanded.isEmpty();
+    } // of single files, without sorting all
 
 private:
-    void Start(const QString& first);
-    void Reread(const QByteArrayList& names);
-    void FolderChanged(const QByteArrayList& names);
-    void CatchUp();
-    void LookForFolder();
+    void Start();
+    TFileEntries Known(const QByteArrayList& names) const override;
+    void Found(TFileEntries&& added) override;
+    void HasBeenRead(bool structureChanged) override;
+    void FolderIsGone() override;
     int RowOf(const TFileEntry& like) const; // of its folder and name
-    void ApplyBatch(TFolderBatch&& batch);
-    void Add(TFileEntries&& added);
     void Remove(const std::vector<bool>& leaving);
     void Change(int row, TFileEntry&& entry, int firstColumn);
-    bool Put(int row, TFileEntryPointer&& now);
+    bool Put(int row, TFileEntryPointer&& now, bool staysInPlace = false);
     void Free(TFileEntries&& files);
     void Collapse(const QString& folder); // what is open in it too
+    bool HasRenamedAnother(int row, const QString& before);
     void SetName(int row, const QString& name);
     void FollowMoves(const TFileMoves& moves);
 
-    static constexpr int ManyFiles = 5000; // to sort, free or read again at once
+    static constexpr int ManyFiles = TFolderContent::ManyFiles; // to sort or free at once
 
     void NoteMisplaced(int row); // it goes to its place a moment later
     void PlaceMisplaced();
@@ -130,19 +131,11 @@ private:
 
     TFileEntries fEntries;
     mutable TFileIndex fIndex; // made when first asked for
-    TFolderRequest fRequest;
-    TFolderReader fReader;
-    std::unique_ptr<TFolderWatch> fWatch;
-    TFolderState fState = fsReady;
-    bool fRereading = false;
-    bool fReadAgain = false; // something changed while reading
+    TFolderContent fContent;
     bool fListedAhead = false; // files stand in the list that the reading may still bring
-    qint64 fFilesSize = 0;
-    QSet<QByteArray> fChangedNames; // to be read again
-    QTimer fReadAllSoon, fLookSoon;
 
     std::vector<QPersistentModelIndex> fMisplaced;
     QTimer fPlaceSoon;
-    bool fKeepOrder = false;
-    TBackgroundWork fSorting, fFreeing, fLooking;
+    bool fKeepOrder = false, fIsWalked = false, fSortsLater = false;
+    TBackgroundWork fSorting, fFreeing;
 };

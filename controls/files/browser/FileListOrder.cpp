@@ -11,7 +11,7 @@ constexpr int PlaceAfter = 300; // milliseconds; longer than a click
 
 void TFileListModel::SetOrder(TFileOrder order)
 {
-    fRequest.Order = order;
+    fContent.Request.Order = order;
     Sort();
     Q_EMIT OrderChanged();
 }
@@ -27,15 +27,23 @@ void TFileListModel::KeepOrder(bool keep)
         Sort();
 }
 
+void TFileListModel::SetWalked(bool walked)
+{
+    fIsWalked = walked;
+    if (!walked && fSortsLater)
+        Sort();
+}
+
 TFileListModel::TSorter TFileListModel::Sorter() const
 {
-    return [order = fRequest.Order](
+    return [order = fContent.Request.Order](
                TFileEntries& files, const std::atomic<bool>&) { std::sort(files.begin(), files.end(), order); };
 }
 
 void TFileListModel::Sort()
 {
     fSorting.Abandon();
+    fSortsLater = false;
     fPlaceSoon.stop();
     fMisplaced.clear();
     const TSorter sort = Sorter();
@@ -108,7 +116,7 @@ void TFileListModel::PlaceRows(std::vector<int> moved)
 {
     if (moved.empty())
         return;
-    const auto before = [this](int a, int b) { return fRequest.Order(Entry(a), Entry(b)); };
+    const auto before = [this](int a, int b) { return fContent.Request.Order(Entry(a), Entry(b)); };
     const bool inOrder = KnowsPlaces() && std::is_sorted(moved.begin(), moved.end(), before);
     if (!KnowsPlaces() || (!inOrder && moved.size() >= ManyFiles)) {
         Sort();

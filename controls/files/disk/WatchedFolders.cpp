@@ -34,9 +34,14 @@ public:
             return false;
         const std::lock_guard lock(fLock);
         const int watch = inotify_add_watch(fQueue, path.constData(), Events); // others may have ended it since
-        if (watch >= 0 && !fFolders.contains(watch, { &listener, folder }))
-            fFolders.insert(watch, { &listener, folder });
-        return watch >= 0;
+        return watch >= 0 && Hold(watch, listener, folder);
+    }
+
+    bool Join(TWatchedFolders& listener, const QString& folder)
+    {
+        const std::lock_guard lock(fLock);
+        const auto watch = fByPath.constFind(folder);
+        return watch != fByPath.cend() && fFolders.contains(*watch) && Hold(*watch, listener, folder);
     }
 
     void Listen(TWatchedFolders& listener, std::function<void()> onNews)
@@ -57,8 +62,10 @@ public:
         QList<int> watches;
         for (auto folder = fFolders.begin(); folder != fFolders.end();) {
             const bool isOurs = folder->Listener == &listener;
-            if (isOurs)
+            if (isOurs) {
                 watches += folder.key();
+                fByPath.remove(folder->Path); // another one may find it by asking the system
+            }
             folder = isOurs ? fFolders.erase(folder) : std::next(folder);
         }
         fUntold.remove(&listener);
@@ -91,6 +98,14 @@ private:
     TWatchQueue()
         : fQueue(inotify_init1(IN_NONBLOCK | IN_CLOEXEC))
     { }
+
+    bool Hold(int watch, TWatchedFolders& listener, const QString& folder)
+    {
+        if (!fFolders.contains(watch, { &listener, folder }))
+            fFolders.insert(watch, { &listener, folder });
+        fByPath.insert(folder, watch);
+        return true;
+    }
 
     void Announce()
     {
@@ -152,7 +167,7 @@ private:
                 NoteBelow(*folder.Listener, file + u'/');
         }
         if (event.mask & IN_IGNORED)
-            fFolders.remove(event.wd);
+            fFolders.remove(event.wd); // which is never given again
     }
 
     void Note(const TFolder& folder, const QByteArray& name)
@@ -185,6 +200,7 @@ private:
     const int fQueue;
     std::mutex fLock;
     QMultiHash<int, TFolder> fFolders; // by the system's number; links give a folder several paths
+    QHash<QString, int> fByPath;
     QSet<TWatchedFolders*> fUntold; // that wait to be told
     // Folders and names of files that get others: the system marks both sides of it with one number.
     QHash<uint32_t, std::pair<int, QByteArray>> fLeaving;
@@ -194,6 +210,11 @@ private:
 bool TWatchedFolders::Add(const QString& folder)
 {
     return TWatchQueue::OfProgram().Add(*this, folder);
+}
+
+bool TWatchedFolders::Join(const QString& folder)
+{
+    return TWatchQueue::OfProgram().Join(*this, folder);
 }
 
 void TWatchedFolders::Listen(std::function<void()> onNews)

@@ -28,6 +28,9 @@ public:
     TWatchedFolders& operator=(const TWatchedFolders&) = delete;
 
     bool Add(const QString& folder); // may wait for its volume; false where the system tells nothing
+    // Only what the program watches already, by the same path: this never waits, and hears also what has happened since
+    // the queue was last read.
+    bool Join(const QString& folder);
     void Clear();
     [[nodiscard]] TFolderNews Take(); // since the last time
 

@@ -4,7 +4,6 @@
 #include "controls/files/list/ColumnTitles.h"
 #include "controls/files/list/FileListAccess.h"
 #include "controls/files/list/FileListDelegate.h"
-#include "controls/files/transfer/FileOperations.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -59,10 +58,7 @@ TFileList::TFileList(TViewStyle style, QWidget* parent)
     fAppearance.setEndValue(1.0);
     connect(&fAppearance, &QVariantAnimation::valueChanged, viewport(), qOverload<>(&QWidget::update));
 
-    connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, [this] {
-        if (!std::exchange(fCut, {}).isEmpty())
-            viewport()->update();
-    });
+    connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, viewport(), qOverload<>(&QWidget::update));
 
     fAsk.setSingleShot(true);
     fAsk.setInterval(AskAfter);
@@ -199,6 +195,14 @@ QStringList TFileList::SelectedPaths() const
     return paths;
 }
 
+QList<TFile> TFileList::SelectedFiles() const
+{
+    QList<TFile> files;
+    for (const int row : SelectedRows())
+        files += fFiles->Entry(row).File();
+    return files;
+}
+
 qint64 TFileList::SelectionSize() const
 {
     qint64 size = 0;
@@ -276,6 +280,8 @@ void TFileList::selectionChanged(const QItemSelection& selected, const QItemSele
     QAbstractItemView::selectionChanged(selected, deselected);
     viewport()->update();
     TellSelectedFiles(*this, selected, deselected);
+    if (!selected.isEmpty())
+        fHasLostCurrent = fHasLostLast = false;
     Q_EMIT ItemSelectionChanged();
 }
 
@@ -316,6 +322,15 @@ void TFileList::GiveSelectionBack(const std::vector<int>& newRows)
     selectionModel()->select(selection, QItemSelectionModel::Select);
 }
 
+int TFileList::Next(int direction) const
+{
+    const int place = currentIndex().row();
+    if (SelectedCount() > 0 || place < 0)
+        return SelectedRow() + direction < Count() ? SelectedRow() + direction : -1;
+    const int next = fHasLostLast ? place + 1 : place; // the place of the one that has left
+    return direction < 0 ? next - 1 : next < Count() ? next : -1;
+}
+
 void TFileList::GoOnAfter(const QStringList& leaving)
 {
     fLeaving = { leaving.begin(), leaving.end() };
@@ -340,10 +355,12 @@ void TFileList::KeepPlace(const std::vector<bool>& leaving)
     int row = currentIndex().row();
     if (row < 0 || !leaving[size_t(row)])
         return;
+    fHasLostCurrent = true;
     int next = row;
     while (next < int(leaving.size()) && leaving[size_t(next)])
         ++next;
-    if (next == int(leaving.size()))
+    fHasLostLast = next == int(leaving.size());
+    if (fHasLostLast)
         for (next = row; next >= 0 && leaving[size_t(next)];)
             --next;
     selectionModel()->setCurrentIndex(IndexOf(next), QItemSelectionModel::NoUpdate);
@@ -358,49 +375,6 @@ bool TFileList::EditSelected()
     QModelIndex index = IndexOf(SelectedRow());
     scrollTo(index);
     return edit(index, AllEditTriggers, nullptr);
-}
-
-void TFileList::CopyToClipboard()
-{
-    PutFilesOnClipboard(SelectedPaths(), false);
-}
-
-void TFileList::CutToClipboard()
-{
-    PutFilesOnClipboard(SelectedPaths(), true);
-    for (const int row : SelectedRows())
-        fCut += fFiles->Entry(row).Id.Number;
-    viewport()->update();
-}
-
-void TFileList::PasteFromClipboard()
-{
-    if (fFiles && !fFiles->Folder().isEmpty())
-        PasteFiles(this, fFiles->Folder());
-}
-
-void TFileList::SelectedFilesDelete(bool permanently)
-{
-    QStringList paths = SelectedPaths();
-    if (paths.isEmpty())
-        return;
-    if (!DeleteFiles(this, paths, permanently))
-        return;
-    GoOnAfter(paths);
-    fFiles->RereadAndRefresh();
-}
-
-void TFileList::CreateNewFolder()
-{
-    QString made;
-    QString error = MakeNewFolder(fFiles->Folder(), made);
-    if (!error.isEmpty()) {
-        ShowWarning(this, tr("New Folder"), error);
-        return;
-    }
-    fFiles->Adopt(made);
-    if (SelectPath(made, false))
-        EditSelected();
 }
 
 void TFileList::RereadAndRefresh()

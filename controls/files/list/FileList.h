@@ -41,6 +41,7 @@ public:
     QString SelectedPath() const;
     QString SelectedFile() const; // its name within the folder
     QStringList SelectedPaths() const; // in the order shown
+    QList<TFile> SelectedFiles() const; // the same, for whoever does something to them
     int SelectedCount() const;
     qint64 SelectionSize() const; // sum of the files' sizes
     int SelectedRow() const; // -1 when there is none
@@ -49,20 +50,17 @@ public:
     // Who deletes or moves away the selected files sees the next one, when these have left. After whatever else leaves,
     // nothing is selected in its place.
     void GoOnAfter(const QStringList& leaving);
+    // Where a step leads: to the neighbour of the selected item, or of one that has left. -1: nowhere.
+    int Next(int direction) const;
     bool SelectPath(const QString& path, bool center = true); // false when it isn't listed
     void SelectAll();
     void selectAll() override;
     void DeselectAll();
     void InvertSelection();
 
-    // Commands on the selection. They report their own errors.
+    // See ListCommands.h for what else users do with them.
     bool EditSelected(); // rename in place; false unless exactly one is selected
     bool IsEditing() const { return fEdited.isValid(); } // Qt forgets it when any row leaves
-    void CopyToClipboard();
-    void CutToClipboard();
-    void PasteFromClipboard(); // into the folder shown
-    void SelectedFilesDelete(bool permanently = false); // to the trash, or for good after a question
-    void CreateNewFolder(); // and edits its name
     void RereadAndRefresh(); // reads the folder again and keeps what is still right
     void Rebuild(); // makes the thumbnails anew, too
 
@@ -210,9 +208,9 @@ private:
     bool fDropsIntoRow = false;
     QPersistentModelIndex fDropRow;
     QPersistentModelIndex fHotRow;
-    QSet<quint64> fCut; // file numbers, faded as long as the clipboard holds them
     QString fToCenter; // once the folder has been read
     QSet<QString> fLeaving; // by a command of this window
+    bool fHasLostCurrent = false, fHasLostLast = false; // nothing is selected since, and the next one is the current
     std::vector<int> fSelectedRows; // while rows change places
     bool fShowCurrent = false; // when the rows stand
     QPersistentModelIndex fEdited;

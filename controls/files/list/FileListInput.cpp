@@ -6,6 +6,7 @@
 #include "controls/files/disk/FileTypes.h"
 #include "controls/files/list/FileListAccess.h"
 #include "controls/files/list/FileListDelegate.h"
+#include "controls/files/list/ListCommands.h"
 #include "controls/files/transfer/FileOperations.h"
 
 #include <QApplication>
@@ -26,6 +27,12 @@ bool LeadsToFirst(const QKeyEvent& event)
     const int key = event.key();
     return !(event.modifiers() & ~Qt::KeypadModifier)
         && (key == Qt::Key_Home || key == Qt::Key_PageUp || (key >= Qt::Key_Left && key <= Qt::Key_Down));
+}
+
+int StepOf(const QKeyEvent& event)
+{
+    const int key = event.modifiers() & ~Qt::KeypadModifier ? 0 : event.key();
+    return key == Qt::Key_Down || key == Qt::Key_Right ? 1 : key == Qt::Key_Up || key == Qt::Key_Left ? -1 : 0;
 }
 
 } // namespace
@@ -213,10 +220,12 @@ void TFileList::keyPressEvent(QKeyEvent* event)
     int row = currentIndex().row();
     LookElsewhere();
     if (event == QKeySequence::Copy) {
-        CopyToClipboard();
+        CopySelected(*this);
     } else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && !IsEditing()) {
         if (row >= 0 && selectionModel()->isSelected(currentIndex()))
             Open(row, &TFileList::ItemEnter);
+    } else if (const int step = StepOf(*event); step != 0 && fHasLostCurrent && SelectedCount() == 0) {
+        SelectRow(Next(step));
     } else if (row == 0 && SelectedCount() == 0 && LeadsToFirst(*event)) {
         SelectRow(0); // it has the cursor already, so that moving would pass it over
     } else if (ShowsColumns(fLayout.Style) && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right)) {
@@ -352,6 +361,14 @@ bool TFileList::event(QEvent* event)
         return true;
     }
     const bool handled = QAbstractItemView::event(event);
+    if (event->type() == QEvent::FocusOut && fFiles) {
+        const Qt::FocusReason reason =
+            static_cast<QFocusEvent*>(event)->reason(); // a menu or dialog is part of the walk
+        if (reason != Qt::PopupFocusReason && reason != Qt::MenuBarFocusReason && reason != Qt::ActiveWindowFocusReason)
+            fFiles->SetWalked(false);
+    }
+    if (event->type() == QEvent::FocusIn && fFiles)
+        fFiles->SetWalked(true);
     if (event->type() == QEvent::FocusIn)
         QMetaObject::invokeMethod(
             this, [this] { TellFocusedFile(*this); }, Qt::QueuedConnection); // after the list

@@ -3,6 +3,7 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/FileTypes.h"
+#include "controls/files/transfer/FileOperations.h"
 #include "controls/widgets/ThumbnailPainter.h"
 
 #include <QHeaderView>
@@ -117,7 +118,7 @@ void TFileList::PaintRow(QPainter& painter, int row, const QRect& cell)
     const int indent = IndentOf(row);
     const bool nameFirst = NameLeft() == 0 && !fHeader->isSectionHidden(fcName);
     const QRect texts = cell.adjusted(nameFirst ? indent + fLayout.Caption.left() - 3 : 0, 0, 0, 0);
-    painter.setOpacity(AppearanceOf(row) * (fCut.contains(fFiles->Entry(row).Id.Number) ? 0.55 : 1));
+    painter.setOpacity(AppearanceOf(row) * (IsCut(fFiles->Entry(row).Id) ? 0.55 : 1));
     PaintItemState(painter, *this, fColors, StateOf(row), cell, texts);
     QFontMetrics metrics = painter.fontMetrics();
     for (int column = 0; column < fHeader->count(); ++column) {

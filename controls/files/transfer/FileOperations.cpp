@@ -68,11 +68,13 @@ Qt::DropAction AskForAction()
 class TChosenFiles : public QMimeData
 {
 public:
-    TChosenFiles(const QStringList& paths, const QStringList& formats, bool isCut = false)
-        : fFiles(paths)
+    TChosenFiles(const QList<TFile>& files, const QStringList& formats, bool isCut = false)
+        : Files(std::make_shared<const TFollowedFiles>(files))
         , fFormats(formats)
         , fIsCut(isCut)
     { }
+
+    const std::shared_ptr<const TFollowedFiles> Files;
 
     QStringList formats() const override { return fFormats; }
 
@@ -81,7 +83,7 @@ protected:
     {
         if (format == KdeCut)
             return QByteArray(fIsCut ? "1" : "0");
-        const QStringList paths = fFiles.Paths();
+        const QStringList paths = Files->Paths();
         if (format == PlainText)
             return paths.join(QLatin1Char('\n'));
         QVariantList urls;
@@ -95,10 +97,24 @@ protected:
     }
 
 private:
-    const TFollowedFiles fFiles;
     const QStringList fFormats;
     const bool fIsCut;
 };
+
+std::shared_ptr<const TFollowedFiles> FilesIn(const QMimeData& data)
+{
+    const auto* const ours = dynamic_cast<const TChosenFiles*>(&data);
+    return ours ? ours->Files : std::make_shared<const TFollowedFiles>(LocalPaths(data));
+}
+
+// The numbers of those on the clipboard that are to be moved.
+QSet<quint64>& CutFiles()
+{
+    static QSet<quint64> files;
+    [[maybe_unused]] static const auto following = QObject::connect(
+        QApplication::clipboard(), &QClipboard::dataChanged, QApplication::clipboard(), [] { files.clear(); });
+    return files;
+}
 
 // "The folder "Trip" holds 12 items. ..." for all folders among them; empty when there is none.
 QString FoldersText(const QStringList& paths)
@@ -157,14 +173,15 @@ QString MakeNewFolder(const QString& parent, QString& made)
     }
 }
 
-bool DeleteFiles(QWidget* window, const QStringList& paths, bool permanently)
+bool DeleteFiles(QWidget* window, const QList<TFile>& files, bool permanently)
 {
-    if (paths.isEmpty())
+    if (files.isEmpty())
         return false;
+    const auto chosen = std::make_shared<const TFollowedFiles>(files);
+    const QStringList& paths = chosen->Given();
     const QString what =
         paths.size() == 1 ? '"' + paths[0].section('/', -1) + '"' : tr("these %1 items").arg(paths.size());
     const QString folders = FoldersText(paths);
-    const auto chosen = std::make_shared<const TFollowedFiles>(paths);
     const bool agreed = permanently ? Confirm(window, tr("Delete"), tr("Delete %1 for good?").arg(what),
                             (folders + '\n' + tr("This can't be undone.")).trimmed(), tr("&Delete"))
                                     : folders.isEmpty()
@@ -174,34 +191,43 @@ bool DeleteFiles(QWidget* window, const QStringList& paths, bool permanently)
     return agreed;
 }
 
-QMimeData* MakeDragData(const QStringList& paths)
+QMimeData* MakeDragData(const QList<TFile>& files)
 {
-    return new TChosenFiles(paths, { AddressList });
+    return new TChosenFiles(files, { AddressList });
 }
 
-void PutFilesOnClipboard(const QStringList& paths, bool cut)
+void PutFilesOnClipboard(const QList<TFile>& files, bool cut)
 {
-    if (!paths.isEmpty())
-        QApplication::clipboard()->setMimeData(
-            new TChosenFiles(paths, { AddressList, PlainText, GnomeFiles, KdeCut }, cut));
+    if (files.isEmpty())
+        return;
+    QApplication::clipboard()->setMimeData(
+        new TChosenFiles(files, { AddressList, PlainText, GnomeFiles, KdeCut }, cut));
+    if (cut)
+        for (const TFile& file : files)
+            CutFiles() += file.Id.Number;
+}
+
+bool IsCut(const TFileId& file)
+{
+    return CutFiles().contains(file.Number);
 }
 
 void PasteFiles(QWidget* window, const QString& folder)
 {
     const QMimeData* data = QApplication::clipboard()->mimeData();
-    QStringList paths = data ? LocalPaths(*data) : QStringList();
-    if (paths.isEmpty())
+    const auto files = data ? FilesIn(*data) : nullptr;
+    if (!files || files->Given().isEmpty())
         return;
     bool cut = IsCut(*data);
     if (cut)
         QApplication::clipboard()->clear(); // what was moved can't be moved again
-    StartTransfer(window, cut ? TFileTransfer::Move : TFileTransfer::Copy, paths, folder);
+    StartTransfer(window, cut ? TFileTransfer::Move : TFileTransfer::Copy, files, folder);
 }
 
 void AcceptFiles(QWidget* window, QDropEvent& event, const QString& folder)
 {
     const auto dropped =
-        std::make_shared<const TFollowedFiles>(folder.isEmpty() ? QStringList() : LocalPaths(*event.mimeData()));
+        folder.isEmpty() ? std::make_shared<const TFollowedFiles>(QStringList()) : FilesIn(*event.mimeData());
     const TFollowedFiles target({ folder });
     const bool chosen = event.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
     const Qt::DropAction action = dropped->Paths().isEmpty() ? Qt::IgnoreAction

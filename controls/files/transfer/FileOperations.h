@@ -1,6 +1,8 @@
 // What the lists and the tree do with files on disk. Nothing is ever overwritten without having been asked for.
 #pragma once
 
+#include "platform/FileId.h"
+
 #include <QStringList>
 
 class QDropEvent;
@@ -13,11 +15,12 @@ QString MakeNewFolder(const QString& parent, QString& made); // "New Folder", "N
 
 // To the trash, or for good. Asks first for the latter, and for folders; false when the answer is no. Errors are shown
 // over `window`.
-bool DeleteFiles(QWidget* window, const QStringList& paths, bool permanently);
+bool DeleteFiles(QWidget* window, const QList<TFile>& files, bool permanently);
 
 // Both stand for the files themselves, whatever they are called when they are dropped or pasted.
-QMimeData* MakeDragData(const QStringList& paths);
-void PutFilesOnClipboard(const QStringList& paths, bool cut);
+QMimeData* MakeDragData(const QList<TFile>& files);
+void PutFilesOnClipboard(const QList<TFile>& files, bool cut);
+bool IsCut(const TFileId& file); // and waits on the clipboard to be moved
 void PasteFiles(QWidget* window, const QString& folder);
 
 // Copies, moves or links what was dropped into a folder; without Shift or Ctrl it asks which. The work goes on in the

@@ -206,28 +206,37 @@ bool TFolderTree::EditSelected()
     return currentIndex().isValid() && edit(currentIndex(), AllEditTriggers, nullptr);
 }
 
-void TFolderTree::CopyToClipboard()
+bool TFolderTree::IsOnRoot() const
 {
-    if (currentIndex().isValid())
-        PutFilesOnClipboard({ SelectedPath() }, false);
+    return fModel->IsRoot(currentIndex());
 }
 
-void TFolderTree::CutToClipboard()
+QList<TFile> TFolderTree::SelectedFiles() const
 {
-    if (currentIndex().isValid() && !fModel->IsRoot(currentIndex()))
-        PutFilesOnClipboard({ SelectedPath() }, true);
+    return currentIndex().isValid() ? QList<TFile> { { SelectedPath(), {} } } : QList<TFile>();
 }
 
-void TFolderTree::PasteFromClipboard()
+void CopySelected(const TFolderTree& tree)
 {
-    if (currentIndex().isValid())
-        PasteFiles(this, SelectedPath());
+    PutFilesOnClipboard(tree.SelectedFiles(), false);
 }
 
-void TFolderTree::SelectedFilesDelete(bool permanently)
+void CutSelected(const TFolderTree& tree)
 {
-    if (currentIndex().isValid() && !fModel->IsRoot(currentIndex()))
-        DeleteFiles(this, { SelectedPath() }, permanently);
+    if (!tree.IsOnRoot())
+        PutFilesOnClipboard(tree.SelectedFiles(), true);
+}
+
+void PasteInto(TFolderTree& tree)
+{
+    if (tree.currentIndex().isValid())
+        PasteFiles(&tree, tree.SelectedPath());
+}
+
+void DeleteSelected(TFolderTree& tree, bool permanently)
+{
+    if (!tree.IsOnRoot())
+        DeleteFiles(&tree, tree.SelectedFiles(), permanently);
 }
 
 bool TFolderTree::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event)

@@ -22,16 +22,14 @@ public:
 
     QString SelectedPath() const; // empty when there is none
     QStringList SelectedPaths() const { return currentIndex().isValid() ? QStringList(SelectedPath()) : QStringList(); }
+    QList<TFile> SelectedFiles() const;
+    bool IsOnRoot() const; // which stays where it is
     bool BrowseTo(const QString& path); // shows and selects a folder
     void ScrollToSelected(); // centred
     void Refresh(); // reads the open folders again
 
     bool EditSelected(); // rename in place
     bool IsEditing() const { return state() == EditingState; }
-    void CopyToClipboard();
-    void CutToClipboard();
-    void PasteFromClipboard(); // into the selected folder
-    void SelectedFilesDelete(bool permanently = false);
 
     void SetDefaultNodeHeight(int pixels); // 0: by the font
     void SetColors(const TFileViewColors& colors);
@@ -83,3 +81,9 @@ private:
     bool fHotTrack = false;
     bool fCenter = false;
 };
+
+// As for the lists, in ListCommands.h.
+void CopySelected(const TFolderTree& tree);
+void CutSelected(const TFolderTree& tree);
+void PasteInto(TFolderTree& tree); // into the selected folder
+void DeleteSelected(TFolderTree& tree, bool permanently = false);

@@ -383,10 +383,10 @@ Qt::ItemFlags TFolderTreeModel::flags(const QModelIndex& index) const
 
 QMimeData* TFolderTreeModel::mimeData(const QModelIndexList& indexes) const
 {
-    QStringList paths;
+    QList<TFile> folders;
     for (const QModelIndex& index : indexes)
-        paths += Path(index);
-    return MakeDragData(paths);
+        folders += { Path(index), {} };
+    return MakeDragData(folders);
 }
 
 QStringList TFolderTreeModel::mimeTypes() const

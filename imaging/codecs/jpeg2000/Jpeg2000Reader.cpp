@@ -138,7 +138,7 @@ bool TJpeg2000Reader::Decode(bool strict, bool headerOnly)
     opj_set_default_decoder_parameters(&options);
     opj_image_t* image = nullptr;
     if (!opj_setup_decoder(codec, &options) || !opj_decoder_set_strict_mode(codec, strict)
-        || (!headerOnly && !opj_codec_set_threads(codec, IEGlobalSettings().ImageProcMaxThreads))
+        || (strict && !headerOnly && !opj_codec_set_threads(codec, IEGlobalSettings().ImageProcMaxThreads))
         || !opj_read_header(input, codec, &image))
         return false;
     fImage.reset(image);
@@ -156,7 +156,8 @@ bool TJpeg2000Reader::Decode(bool strict, bool headerOnly)
     }) && SortComponents(); // a palette is applied by now
 }
 
-// A second attempt gives the parts that can be read.
+// A second attempt gives the parts that can be read: on this thread, since the library's own threads then read and free
+// what others still use.
 bool TJpeg2000Reader::DecodeDamaged()
 {
     if (fProgress.Aborted() || !fStream.seek(fStart))

@@ -4,6 +4,7 @@
 #include <QDateTime>
 #include <QImage>
 
+#include <functional>
 #include <memory>
 
 class QIODevice;
@@ -19,13 +20,17 @@ class TIEPDFDocument
 public:
     enum TOpened : uint8_t { Opened, Damaged, WrongPassword, UnknownEncryption };
 
+    using TGoOn = std::function<bool()>; // asked from time to time; false stops the work, which then fails
+
     virtual ~TIEPDFDocument() = default;
 
-    virtual TOpened Open(QIODevice& stream, const QString& password) = 0; // the stream outlives the document
+    virtual TOpened Open(QIODevice& stream, const QString& password, const TGoOn& goOn) = 0; // the stream outlives it
     virtual int PageCount() const = 0;
-    virtual QSizeF PageSize(int page) const = 0; // in points, turned as the page says
+    virtual QSizeF PageSize(int page) = 0; // in points, turned as the page says
     virtual TIEPDFInformation Information() const = 0;
-    virtual QImage Render(int page, QSize size) = 0; // Format_ARGB32, the paper transparent; null after a failure
+    // Format_ARGB32, the paper transparent; null after a failure, and after so many seconds of the processor.
+    virtual QImage Render(int page, QSize size, int mostSeconds, const TGoOn& goOn) = 0;
+    virtual bool TookTooLong() const = 0; // so the last work failed
 };
 
 class TIEPDFModule

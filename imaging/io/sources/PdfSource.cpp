@@ -14,6 +14,8 @@ namespace {
 
 constexpr double PointsPerInch = 72;
 constexpr double LongestSide = 1e6;
+// A map may well take a minute. The user sees it being loaded and can stop that, but other thumbnails wait for one.
+constexpr int SecondsForPage = 120, SecondsForThumbnail = 10;
 
 const TIEFileFormatInfo* PlugIn()
 {
@@ -108,7 +110,8 @@ int TIEPDFSource::Open(QIODevice& stream, TProgressRec& progress)
         return Explain(TIEPDFDocument::Damaged, false, progress);
     fVersion = QString::fromLatin1(head.mid(header + 5, 3));
     fDocument = module->MakeDocument();
-    return Explain(fDocument->Open(stream, fPassword), !fPassword.isEmpty(), progress) ? fDocument->PageCount() : 0;
+    const auto opened = fDocument->Open(stream, fPassword, [&] { return progress.Report(0); });
+    return Explain(opened, !fPassword.isEmpty(), progress) ? fDocument->PageCount() : 0;
 }
 
 // A stream is scaled whenever a size is set; a file only when asked to.
@@ -138,8 +141,11 @@ void TIEPDFSource::ReadFrame(int index, TIEBitmap* bitmap, TIOParams& params, TP
     const QSize size = PixelsOf(page * scale);
     if (!bitmap || !progress.Report(0) || !IEClaimDecoded(size.width(), size.height(), 32, progress))
         return;
-    const QImage picture = fDocument->Render(index, size);
-    if (picture.size() != size)
+    const int mostSeconds = params.AutoScaleImport ? SecondsForThumbnail : SecondsForPage;
+    const QImage picture = fDocument->Render(index, size, mostSeconds, [&] { return progress.Report(0); });
+    if (fDocument->TookTooLong())
+        progress.Abort(QStringLiteral("Drawing this page takes too long."), iefkDamaged);
+    else if (picture.size() != size)
         progress.Abort(QStringLiteral("Read Error"), iefkDamaged);
     else if (bitmap->Allocate(size.width(), size.height()) || progress.AbortNoMemory())
         LayOnWhite(picture, *bitmap);

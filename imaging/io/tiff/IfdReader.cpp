@@ -106,16 +106,31 @@ bool TIETIFFIFDReader::ReadNumber(uint64_t offset, int size, uint64_t& number) c
 
 std::vector<uint64_t> TIETIFFIFDReader::FindDirectories(uint64_t offset) const
 {
+    // A file can have very many, which mostly lie close together.
+    constexpr int64_t BlockSize = 4096;
+    TIETIFFIFDReader block;
+    const auto read = [&](uint64_t from, int size, uint64_t& number) {
+        if (!fStream)
+            return ReadNumber(from, size, number);
+        if (block.ReadNumber(from, size, number))
+            return true;
+        QByteArray bytes(std::min(BytesFrom(from), BlockSize), Qt::Uninitialized);
+        if (!ReadAt(from, bytes.data(), bytes.size()))
+            return false;
+        block = TIETIFFIFDReader(bytes, -int64_t(from));
+        block.LittleEndian = LittleEndian;
+        return block.ReadNumber(from, size, number);
+    };
     std::vector<uint64_t> found;
     std::unordered_set<uint64_t> visited;
     uint64_t count = 0;
-    while (visited.insert(offset).second && ReadNumber(offset, CountSize(), count)) {
+    while (visited.insert(offset).second && read(offset, CountSize(), count)) {
         const uint64_t entries = offset + uint64_t(CountSize());
         if (count > 0)
             found.push_back(offset);
         uint64_t next = 0;
         if (count > uint64_t(BytesFrom(entries)) / uint64_t(EntrySize())
-            || !ReadNumber(entries + count * uint64_t(EntrySize()), DataPosSize(), next) || next < HeaderSize)
+            || !read(entries + count * uint64_t(EntrySize()), DataPosSize(), next) || next < HeaderSize)
             break;
         offset = next;
     }

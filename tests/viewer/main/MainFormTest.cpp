@@ -1,5 +1,6 @@
 #include "tests/viewer/Fixture.h"
 
+#include "controls/files/list/ListCommands.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/IniStore.h"
 #include "viewer/fullview/BigPicture.h"
@@ -73,9 +74,9 @@ TEST_F(MainForm, AfterADeletedPictureTheNextOneIsShown)
     Start();
     List().SelectPath(b);
     ASSERT_TRUE(Shows(b));
-    List().SelectedFilesDelete();
+    DeleteSelected(List());
     EXPECT_TRUE(Shows(c));
-    List().SelectedFilesDelete();
+    DeleteSelected(List());
     EXPECT_TRUE(Shows(a));
 }
 

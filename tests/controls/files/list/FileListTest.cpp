@@ -1,5 +1,6 @@
 #include "controls/files/list/FileList.h"
 
+#include "controls/files/list/ListCommands.h"
 #include "tests/controls/files/Fixture.h"
 
 #include <QApplication>
@@ -262,7 +263,7 @@ TEST_F(FileList, OnlyOnesOwnDeletingSelectsTheNext)
 {
     Show(6);
     List->SelectRow(3);
-    List->SelectedFilesDelete();
+    DeleteSelected(*List);
     EXPECT_TRUE(WaitFor([&] { return List->SelectedFile() == "f0004.txt"; }));
     QFile::remove(Folder.Path("f0004.txt"));
     EXPECT_TRUE(WaitFor([&] { return List->Count() == 4; }));
@@ -293,15 +294,25 @@ TEST_F(FileList, TypingANameEndsWithItsFileAndStartsNothing)
     EXPECT_EQ(opened, 0);
 }
 
-TEST_F(FileList, GoesOnFromTheNeighbourOfADeletedFile)
+TEST_F(FileList, WhoeverWalksItMeetsEachFileOnce)
 {
     Show(6);
-    List->SelectRow(3);
-    QFile::remove(Folder.Path("f0003.txt"));
-    EXPECT_TRUE(WaitFor([&] { return List->Count() == 5; }));
-    EXPECT_EQ(List->SelectedCount(), 0);
-    Press(Qt::Key_Right);
-    EXPECT_EQ(List->SelectedFile(), "f0005.txt");
+    const struct
+    {
+        int Row; // of the file that another program removes
+        int Key;
+        const char* Next;
+    } cases[] = { { 3, Qt::Key_Right, "f0004.txt" }, { 3, Qt::Key_Left, "f0002.txt" }, { 3, Qt::Key_Left, "f0002.txt" },
+        { 2, Qt::Key_Left, "f0001.txt" }, { 0, Qt::Key_Right, "f0001.txt" } };
+    for (const auto& [row, key, next] : cases) {
+        List->SelectRow(row);
+        const int count = List->Count();
+        QFile::remove(List->SelectedPath());
+        EXPECT_TRUE(WaitFor([&] { return List->Count() == count - 1; }));
+        EXPECT_EQ(List->SelectedCount(), 0);
+        Press(key);
+        EXPECT_EQ(List->SelectedFile(), next) << row;
+    }
 }
 
 TEST_F(FileList, CutsCopiesAndDropsFiles)
@@ -310,11 +321,11 @@ TEST_F(FileList, CutsCopiesAndDropsFiles)
     Show(3);
     ASSERT_EQ(List->Count(), 4);
     List->SelectRow(1);
-    List->CutToClipboard();
+    CutSelected(*List);
     QFile::rename(Folder.Path("f0000.txt"), Folder.Path("x.txt")); // by another program
     QFile::rename(Folder.Path("f0001.txt"), Folder.Path("f0000.txt"));
     ASSERT_TRUE(Browser.BrowseTo(Folder.Path("album")));
-    List->PasteFromClipboard();
+    PasteInto(*List);
     EXPECT_TRUE(WaitFor([&] { return List->Count() == 1; }));
     EXPECT_TRUE(QFile::exists(Folder.Path("album/x.txt")));
 

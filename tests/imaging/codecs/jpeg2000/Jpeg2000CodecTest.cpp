@@ -114,6 +114,22 @@ TEST(Jpeg2000Codec, DamagedFilesFail)
     }
 }
 
+TEST(Jpeg2000Codec, ACutFileGivesTheSamePictureEachTime)
+{
+    TIOParams params;
+    const auto write = [](auto&... arguments) { WriteJPEG2000Stream(arguments...); };
+    QByteArray file = WriteToMemory(write, SmoothPicture(900, 700), params);
+    file.chop(file.size() / 3);
+    TIEBitmap first;
+    EXPECT_FALSE(ReadWith(ReadJPEG2000Stream, file, first, params));
+    ASSERT_EQ(first.Width(), 900);
+    for (int i = 0; i < 20; ++i) {
+        TIEBitmap again;
+        EXPECT_FALSE(ReadWith(ReadJPEG2000Stream, file, again, params));
+        ASSERT_EQ(GreatestDifference(again, first), 0);
+    }
+}
+
 TEST(Jpeg2000Codec, ATilePartIsReadOnlyAsFarAsTheBudgetAllows)
 {
     TIOParams params;

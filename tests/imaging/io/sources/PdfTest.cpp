@@ -6,25 +6,29 @@
 #include "tests/support/Setting.h"
 
 #include <QCryptographicHash>
+#include <QElapsedTimer>
 
 #include <numeric>
 
 namespace {
 
-// An empty page of 200 x 100 points, and one of 60 x 80 whose left half is red.
-QByteArray Document(const QByteArray& trailer = {})
+// An empty page of 200 x 100 points, and one of 60 x 80 whose left half is red. `further` objects count from 7.
+QByteArray Document(
+    const QByteArray& trailer = {}, const QByteArray& onFirstPage = {}, const QByteArrayList& further = {})
 {
-    const QByteArray objects[] = { "<</Type/Catalog/Pages 2 0 R>>", "<< /Type /Pages /Count 2 /Kids[3 0 R 4 0 R]>>",
-        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>",
+    QByteArrayList objects = { "<</Type/Catalog/Pages 2 0 R>>", "<< /Type /Pages /Count 2 /Kids[3 0 R 4 0 R]>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]" + onFirstPage + ">>",
         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 60 80]/Contents 5 0 R>>",
         "<</Length 23>>stream\n1 0 0 rg 0 0 30 80 re f\nendstream",
         "<</Title(Tides)/CreationDate(D:20240131154500Z)>>" };
-    QByteArray file = "%PDF-1.6\n", table = "xref\n0 7\n0000000000 65535 f \n";
-    for (int number = 0; const QByteArray& object : objects) {
+    objects += further;
+    const QByteArray count = QByteArray::number(objects.size() + 1);
+    QByteArray file = "%PDF-1.6\n", table = "xref\n0 " + count + "\n0000000000 65535 f \n";
+    for (int number = 0; const QByteArray& object : std::as_const(objects)) {
         table += QByteArray::number(file.size()).rightJustified(10, '0') + " 00000 n \n";
         file += QByteArray::number(++number) + " 0 obj\n" + object + "\nendobj\n";
     }
-    return file + table + "trailer<</Size 7/Root 1 0 R/Info 6 0 R" + trailer + ">>\nstartxref\n"
+    return file + table + "trailer<</Size " + count + "/Root 1 0 R/Info 6 0 R" + trailer + ">>\nstartxref\n"
         + QByteArray::number(file.size()) + "\n%%EOF\n";
 }
 
@@ -91,6 +95,27 @@ TEST_F(Pdf, APageComesInPointsOrFittedOnWhitePaper)
     ASSERT_EQ(MIO.IEMBitmap()->Count(), 2);
     EXPECT_EQ(MIO.IEMBitmap()->Frame(0).Bitmap->Width(), 200);
     EXPECT_EQ(MIO.Params(1)->FileType, ioPDF);
+}
+
+TEST_F(Pdf, APageThatTakesHoursCanBeStoppedAndHoldsNoOther)
+{
+    QByteArrayList forms; // each draws the next one ten times
+    for (int next = 8; next < 20; ++next)
+        forms += "<</Type/XObject/Subtype/Form/BBox[0 0 9 9]/Resources<</XObject<</F " + QByteArray::number(next)
+            + " 0 R>>>>/Length 60>>stream\n" + QByteArray("/F Do ").repeated(10) + "\nendstream";
+    forms += "<</Type/XObject/Subtype/Form/BBox[0 0 9 9]/Length 12>>stream\n0 0 9 9 re f\nendstream";
+    const QString file = Write("a.pdf", Document({}, "/Resources<</XObject<</F 7 0 R>>>>/Contents 7 0 R", forms));
+    QElapsedTimer timer;
+    timer.start();
+    IO.OnProgress = [&](int) {
+        if (timer.hasExpired(300))
+            IO.Abort();
+    };
+    EXPECT_FALSE(IO.LoadFromFile(file));
+    EXPECT_GE(timer.elapsed(), 300);
+    EXPECT_LT(timer.elapsed(), 10000);
+    IO.OnProgress = {};
+    EXPECT_TRUE(IO.LoadFromFile(file + "::1")) << IO.Error().toStdString();
 }
 
 TEST_F(Pdf, ThePasswordIsAskedForAndNeverKept)

@@ -1,0 +1,140 @@
+#include "controls/files/browser/FolderContent.h"
+
+#include <QDeadlineTimer>
+#include <QFileInfo>
+
+namespace {
+
+constexpr int WaitForSmallFolder = 25; // milliseconds in which most folders are read; spares a flash of emptiness
+constexpr int LookAgainAfter = 1000; // milliseconds, for a folder that has gone
+constexpr int ReadAllAfter = 2000; // milliseconds without a further change of single files
+
+} // namespace
+
+TFolderContent::TFolderContent(TFolderListing& listing)
+    : fListing(listing)
+{
+    fReader.OnBatch = [this](TFolderBatch&& batch) { Take(std::move(batch)); };
+    connect(&fWatch, &TFolderWatch::Changed, this, &TFolderContent::FolderChanged);
+    connect(&fWatch, &TFolderWatch::Replaced, this, [this](const QStringList& paths) { fListing.NoteReplaced(paths); });
+    connect(&fWatch, &TFolderWatch::Gone, this, [this] {
+        fReader.Stop();
+        fState = fsMissing;
+        fListing.FolderIsGone();
+        LookForFolder();
+    });
+    fLookSoon.setSingleShot(true);
+    fLookSoon.setInterval(LookAgainAfter);
+    connect(&fLookSoon, &QTimer::timeout, this, &TFolderContent::LookForFolder);
+    fReadAllSoon.setSingleShot(true);
+    fReadAllSoon.setInterval(ReadAllAfter);
+    connect(&fReadAllSoon, &QTimer::timeout, this, &TFolderContent::Refresh);
+}
+
+void TFolderContent::Start()
+{
+    fReader.Stop();
+    fReadAllSoon.stop();
+    fLookSoon.stop();
+    fLooking.Abandon();
+    fFilesSize = 0;
+    fRereading = fReadAgain = false;
+    fChangedNames.clear();
+
+    // Watched first, so that nothing that happens while reading is missed.
+    fWatch.Watch(Request.Folder);
+    const bool isNothing = Request.Folder.isEmpty() && Request.Paths.isEmpty();
+    fState = isNothing ? fsReady : fsReading;
+    if (isNothing) {
+        fListing.HasBeenRead(false);
+        return;
+    }
+    fReader.Start(Request);
+    fReader.Finish(WaitForSmallFolder);
+}
+
+void TFolderContent::Refresh()
+{
+    if (fReader.Reading())
+        fReadAgain = true;
+    else
+        Reread({});
+}
+
+void TFolderContent::Change()
+{
+    fReader.Stop();
+    Refresh();
+    fReader.Finish(WaitForSmallFolder);
+}
+
+// It may be made again, or come back with its volume.
+void TFolderContent::LookForFolder()
+{
+    fLooking.Start([folder = Request.Folder](TWorker&) { return QFileInfo(folder).isDir(); },
+        [this](bool isBack) { isBack ? Refresh() : fLookSoon.start(); });
+}
+
+void TFolderContent::FolderChanged(const QByteArrayList& names)
+{
+    if (names.isEmpty() || fListing.Count() < ManyFiles || !Request.Expanded.isEmpty()) {
+        Refresh();
+        return;
+    }
+    fChangedNames += QSet<QByteArray>(names.begin(), names.end());
+    fReadAllSoon.start(); // for the sum of all sizes
+    if (!fReader.Reading())
+        Reread(std::exchange(fChangedNames, {}).values());
+}
+
+void TFolderContent::CatchUp()
+{
+    constexpr int Patience = 300; // milliseconds
+    fWatch.TellNow();
+    for (const QDeadlineTimer end(Patience); fRereading && !end.hasExpired();)
+        fReader.Finish(int(end.remainingTime()));
+}
+
+// With names, only those files are read.
+void TFolderContent::Reread(const QByteArrayList& names)
+{
+    if (Request.Folder.isEmpty() && Request.Paths.isEmpty())
+        return;
+    if (fState != fsReady) // the folder may be back
+        fWatch.Watch(Request.Folder);
+    for (const QString& folder : std::as_const(Request.Expanded)) // or one of these
+        fWatch.WatchAlso(folder);
+    fRereading = true;
+    TFolderRequest request = Request;
+    request.InBatches = false;
+    request.Names = names;
+    request.Known = fListing.Known(names);
+    fReader.Start(request);
+}
+
+void TFolderContent::Take(TFolderBatch&& batch)
+{
+    fState = fsReading;
+    fWatch.Hear(); // what changed before it was read has been told by now
+    if (fState == fsMissing)
+        return;
+    const bool structureChanged = !batch.Changes.Added.empty() || !batch.Changes.Gone.empty();
+    if (fRereading)
+        fListing.Apply(std::move(batch.Changes));
+    else
+        fListing.Found(std::move(batch.Entries));
+    fState = batch.State;
+    if (batch.State == fsReading)
+        return;
+    if (!fReadAllSoon.isActive())
+        fFilesSize = batch.FilesSize;
+    fRereading = false;
+    fListing.HasBeenRead(structureChanged);
+    if (fReader.Reading())
+        return;
+    if (fState == fsMissing)
+        fLookSoon.start();
+    const QByteArrayList names = std::exchange(fChangedNames, {}).values();
+    if (const bool all = std::exchange(fReadAgain, false); all || !names.isEmpty())
+        Reread(all ? QByteArrayList() : names);
+}

@@ -1,0 +1,61 @@
+// What lies in a folder, or which of some given files are there, in step with the disk. It holds no entries: whoever
+// lists them does, and is told what has changed.
+#pragma once
+
+#include "controls/files/disk/FolderReader.h"
+#include "controls/files/disk/FolderWatch.h"
+
+class TFolderListing
+{
+public:
+    virtual ~TFolderListing() = default;
+
+    virtual int Count() const = 0;
+    virtual TFileEntries Known(const QByteArrayList& names) const = 0; // without names: all
+    virtual void Found(TFileEntries&& files) = 0; // by the first reading, in bundles
+    virtual void Apply(TFileChanges&& changes) = 0; // since then
+    virtual void NoteReplaced(const QStringList& paths) = 0; // see TFileEntry::IsReplaced
+    virtual void HasBeenRead(bool structureChanged) = 0;
+    virtual void FolderIsGone() = 0;
+};
+
+class TFolderContent : public QObject
+{
+    Q_OBJECT
+public:
+    static constexpr int ManyFiles = 5000; // to read again at once
+
+    explicit TFolderContent(TFolderListing& listing);
+
+    TFolderRequest Request; // say what follows from a change: Start, Refresh or Change
+    void Start(); // with nothing known
+    void Refresh(); // reads again
+    void Change(); // the same at once, in place of the reading under way
+    void CatchUp(); // with what the system has told up to now
+    bool Finish(int milliseconds) { return fReader.Finish(milliseconds); } // waits for the rest
+    void Stop() { fReader.Stop(); }
+    void WatchAlso(const QString& folder) { fWatch.WatchAlso(folder); } // an open one in it
+
+    bool IsReading() const { return fReader.Reading(); }
+    bool IsRereading() const { return fRereading; }
+    void ReadAgain() { fReadAgain = true; } // after this reading, which something known is newer than
+    TFolderState State() const { return fState; }
+    qint64 FilesSize() const { return Request.NonFolders ? fFilesSize : -1; }
+
+private:
+    void Take(TFolderBatch&& batch);
+    void Reread(const QByteArrayList& names);
+    void FolderChanged(const QByteArrayList& names);
+    void LookForFolder();
+
+    TFolderListing& fListing;
+    TFolderReader fReader;
+    TFolderWatch fWatch;
+    TFolderState fState = fsReady;
+    bool fRereading = false;
+    bool fReadAgain = false;
+    qint64 fFilesSize = 0;
+    QSet<QByteArray> fChangedNames; // to be read again
+    QTimer fReadAllSoon, fLookSoon;
+    TBackgroundWork fLooking;
+};

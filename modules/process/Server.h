@@ -1,0 +1,43 @@
+// The end of a TServingProcess that works: a small program, which answers the requests that arrive.
+#pragma once
+
+#include "modules/process/Sockets.h"
+
+#include <cstdint>
+#include <cstdio>
+#include <poll.h>
+#include <sys/resource.h>
+#include <thread>
+#include <unistd.h>
+
+constexpr int ProgramSocket = STDIN_FILENO;
+
+// Once, at the start. What asks for more memory fails, and the process ends as soon as the program has gone.
+inline void BeginService(uint64_t mostMemory)
+{
+    constexpr rlimit NoCore = { 0, 0 };
+    setrlimit(RLIMIT_CORE, &NoCore);
+    long pages = 0;
+    if (FILE* const sizes = fopen("/proc/self/statm", "r")) {
+        if (fscanf(sizes, "%*d %*d %*d %*d %*d %ld", &pages) != 1) // data and stack
+            pages = 0;
+        fclose(sizes);
+    }
+    const rlim_t memory = rlim_t(pages) * rlim_t(sysconf(_SC_PAGESIZE)) + mostMemory;
+    const rlimit limit = { memory, memory };
+    setrlimit(RLIMIT_DATA, &limit);
+    std::thread([] {
+        pollfd program = { ProgramSocket, 0, 0 }; // tells only of its end
+        while (poll(&program, 1, -1) <= 0) { }
+        _exit(0);
+    }).detach();
+}
+
+// Of the processor, until the next call: then the system ends the process.
+inline void LimitTime(int seconds)
+{
+    rusage used = {};
+    getrusage(RUSAGE_SELF, &used);
+    const rlimit limit = { rlim_t(used.ru_utime.tv_sec + used.ru_stime.tv_sec + seconds), RLIM_INFINITY };
+    setrlimit(RLIMIT_CPU, &limit);
+}
