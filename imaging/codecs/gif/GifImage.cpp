@@ -11,7 +11,7 @@
 
 namespace {
 
-// What of an image is to be transparent: what isn't opaque, or else the pixels of the colour that the record names.
+// What of an image is to be transparent: what has little alpha, or else the pixels of the colour that the record names.
 class TTransparency
 {
 public:
@@ -72,7 +72,7 @@ private:
         if (fHasAlpha) {
             fBitmap.CopyAlphaRow(y, fRow.data());
             for (uint8_t& value : fRow)
-                value = value != 255;
+                value = value < fThreshold;
         } else {
             fBitmap.CopyColorRow(y, fColors.data());
             std::ranges::transform(fColors, fRow.begin(), [this](TRGB color) { return uint8_t(color == fColor); });
@@ -83,6 +83,7 @@ private:
     const TIEBitmap& fBitmap;
     const TRGB fColor;
     const bool fHasAlpha;
+    const int fThreshold = 128;
     bool fIsAny;
     std::vector<uint8_t> fRow;
     std::vector<TRGB> fColors;

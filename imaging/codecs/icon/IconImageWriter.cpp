@@ -1,6 +1,7 @@
 #include "imaging/codecs/icon/IconImageWriter.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/quantizer/Quantizer.h"
 #include "imaging/codecs/bmp/BmpHeader.h"
 #include "imaging/codecs/png/PngCodec.h"
@@ -57,6 +58,7 @@ private:
     const TIOParams& fParams;
     TProgressRec& fProgress;
 
+    const int fThreshold = 128;
     TIEBitmap fCopy;
     const TIEBitmap* fColors = nullptr;
     std::vector<TRGB> fPalette;
@@ -102,7 +104,7 @@ void TBareBitmapWriter::MakeIndexRow(int y)
         return;
     fSource.CopyAlphaRow(y, fAlpha.data());
     for (size_t x = 0; x < fAlpha.size(); x++)
-        fIndexes[x] = fAlpha[x] < 255 ? 0 : fIndexes[x] + 1;
+        fIndexes[x] = fAlpha[x] < fThreshold ? 0 : fIndexes[x] + 1;
 }
 
 void TBareBitmapWriter::PutHeader()
@@ -169,7 +171,7 @@ void TBareBitmapWriter::PutMask()
         std::fill(row.begin(), row.end(), uint8_t(0));
         fSource.CopyAlphaRow(y, fAlpha.data());
         for (size_t x = 0; x < fAlpha.size(); x++)
-            if (fAlpha[x] < 255)
+            if (fAlpha[x] < fThreshold)
                 row[x / 8] |= uint8_t(0x80 >> x % 8);
         Put(row.data(), qint64(row.size()));
     }

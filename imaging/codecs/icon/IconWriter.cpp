@@ -5,6 +5,7 @@
 #include "imaging/codecs/icon/IconDirectory.h"
 #include "imaging/codecs/icon/IconImageWriter.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/pixels/TwoColors.h"
 #include "imaging/processing/resample/Resample.h"
 
@@ -109,6 +110,15 @@ void Resample(TIEBitmap& bitmap, QSize size)
     IEResampleBitmapInPlace(bitmap, filter, size.width(), size.height());
 }
 
+// What isn't of the icon's proportions gets transparent margins.
+void FitInto(TIEBitmap& bitmap, QSize size)
+{
+    const QSize fitted = QSize(bitmap.Width(), bitmap.Height()).scaled(size, Qt::KeepAspectRatio).expandedTo({ 1, 1 });
+    Resample(bitmap, fitted);
+    if (fitted != size)
+        IECheckMemory(bitmap.Resize(size.width(), size.height(), clBlack, 0, iehCenter, ievCenter));
+}
+
 class TFrameWriter : public TIEFrameWriter
 {
 public:
@@ -163,7 +173,7 @@ void WriteICOStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& param
     for (size_t i = 0; i < sizes.size() && file.NextImage(); i++) {
         TIEBitmap resized;
         resized.AssignEx(bitmap);
-        Resample(resized, sizes[i]);
+        FitInto(resized, sizes[i]);
         const int wanted = !itself ? params.ICO_BitCount[i] : bitmap.HasAlphaChannel(true) ? 32 : bitmap.BitCount();
         TIEIconImageForm form;
         form.Bits = wanted ? KnownDepth(wanted) : oneBit ? 1 : DepthOfRecord(params);

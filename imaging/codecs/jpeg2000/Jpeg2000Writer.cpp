@@ -151,7 +151,8 @@ void WriteJPEG2000Stream(
     copy.FreeImage();
     const TOpenJpegStream output(stream, progress, false);
     const TOpenJpegCodec codec(opj_create_compress(OPJ_CODEC_J2K));
-    if (!opj_setup_encoder(codec, &options, image.get())
+    constexpr const char* MoreOptions[] = { "GUARD_BITS=3", nullptr }; // with 2, pure colours overflow
+    if (!opj_setup_encoder(codec, &options, image.get()) || !opj_encoder_set_extra_options(codec, MoreOptions)
         || !opj_codec_set_threads(codec, IEGlobalSettings().ImageProcMaxThreads)
         || !opj_start_compress(codec, image.get(), output) || !opj_encode(codec, output)
         || !opj_end_compress(codec, output))

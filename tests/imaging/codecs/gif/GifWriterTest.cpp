@@ -170,6 +170,18 @@ TEST(GifWriter, TransparencyTakesNoColorAway)
     EXPECT_EQ(Different(back, bits), 0);
 }
 
+TEST(GifWriter, APixelIsThereFromHalfItsAlphaOn)
+{
+    TIEBitmap source(4, 1);
+    for (int x = 0; x < 4; ++x)
+        source.AlphaChannel().Scanline(0)[x] = std::array<uint8_t, 4> { 0, 127, 128, 250 }[size_t(x)];
+    source.AlphaChannel().SetFull(false);
+    TIOParams params;
+    const TIEBitmap back = Read(Write(source, params), params);
+    ASSERT_TRUE(back.AlphaChannelOpt());
+    EXPECT_EQ(QByteArray(reinterpret_cast<const char*>(back.AlphaChannelOpt()->Scanline(0)), 4).toHex(), "0000ffff");
+}
+
 TEST(GifWriter, AColorCanBeNamedAsTransparent)
 {
     const TIEBitmap source = AllColors();

@@ -78,6 +78,24 @@ TEST(IconWriter, MakesAllSizesAndDepthsOfOneImage)
     }
 }
 
+TEST(IconWriter, APictureOfOtherProportionsGetsTransparentMargins)
+{
+    TIEBitmap wide(64, 32), read;
+    wide.Fill(IEMakeColor(250, 120, 10));
+    TIOParams params;
+    params.ICO_Sizes[0] = QSize(32, 32);
+    params.ICO_BitCount[0] = 32;
+    TIEMemoryStream stream;
+    std::atomic<bool> aborting = false;
+    TProgressRec progress(aborting);
+    WriteICOStream(stream, wide, params, progress);
+    Read(stream.data(), 0, read, params);
+    ASSERT_EQ(QSize(read.Width(), read.Height()), QSize(32, 32));
+    for (const auto& [y, alpha] : { std::pair(0, 0), { 7, 0 }, { 8, 255 }, { 23, 255 }, { 24, 0 } })
+        EXPECT_EQ(Alpha(read, 16, y), alpha) << y;
+    EXPECT_EQ(read.GetPixels(0, 16), (TRGB { 10, 120, 250 }));
+}
+
 TEST(IconWriter, TakesTheImageItselfWithoutSizes)
 {
     TIOParams params;

@@ -25,6 +25,18 @@ TEST(Jpeg2000Codec, UsualOptionsKeepEveryFormatWithoutLoss)
         }
 }
 
+TEST(Jpeg2000Codec, PureColorsStay)
+{
+    TIEBitmap flag(200, 150), loaded;
+    flag.Fill(IEMakeColor(0, 0, 255));
+    flag.FillRect(0, 0, 23, 19, IEMakeColor(0, 255, 0));
+    flag.FillRect(24, 0, 47, 19, IEMakeColor(255, 0, 255));
+    TIOParams params;
+    const auto write = [](auto&... arguments) { WriteJPEG2000Stream(arguments...); };
+    ASSERT_TRUE(ReadWith(ReadJPEG2000Stream, WriteToMemory(write, flag, params), loaded, params));
+    EXPECT_EQ(GreatestDifference(loaded, flag), 0);
+}
+
 TEST(Jpeg2000Codec, AFileKeepsResolutionProfileAndMetadata)
 {
     TIOParams params, loaded;
