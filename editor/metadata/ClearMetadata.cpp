@@ -4,6 +4,8 @@
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/icc/ColorEngine.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/metadata/XmpBlock.h"
 #include "platform/SafeFile.h"
@@ -26,12 +28,43 @@ bool IsXmp(uint8_t marker, QByteArrayView data)
     return marker == iejmAPP1 && (IEIsXMPData(data) || data.startsWith("http://ns.adobe.com/xmp/extension/"));
 }
 
-// Three segments tell how to decode the picture, and where further pictures are.
+// Some segments tell how to decode the picture, what its colours are, and where further pictures are.
 bool IsMetadata(uint8_t marker, QByteArrayView data)
 {
     const bool isNeeded = (marker == iejmAPP0 && data.startsWith("JFIF"))
-        || (marker == iejmAPP14 && data.startsWith("Adobe")) || (marker == iejmAPP2 && data.startsWith("MPF"));
+        || (marker == iejmAPP14 && data.startsWith("Adobe"))
+        || (marker == iejmAPP2 && (data.startsWith("MPF") || data.startsWith("ICC_PROFILE")));
     return !isNeeded && ((marker >= iejmAPP0 && marker <= iejmAPP15) || marker == iejmCOM);
+}
+
+QByteArray Segment(uint8_t marker, const QByteArray& data)
+{
+    const qsizetype length = data.size() + 2;
+    return QByteArray("\xFF") + char(marker) + char(length >> 8) + char(length) + data;
+}
+
+// What EXIF data says of the picture itself: how it lies, and that its colours are Adobe RGB.
+QByteArray EssenceOfExif(TIOParams& params)
+{
+    QByteArray segments;
+    if (const int orientation = params.EXIF_Orientation; orientation > 1 && orientation <= 8) {
+        QByteArray data("Exif\0\0II*\0\10\0\0\0\1\0\x12\1\3\0\1\0\0\0", 24); // a directory with this one entry
+        segments += Segment(iejmAPP1, (data + char(orientation)).leftJustified(32, '\0'));
+    }
+    if (params.EXIF_InteropIndex == "R03" && params.InputICCProfile().Raw() == IEAdobeRGBProfileData())
+        segments += Segment(iejmAPP2, QByteArray("ICC_PROFILE\0\1\1", 14) + IEAdobeRGBProfileData());
+    return segments;
+}
+
+// Both belong to the picture.
+template <typename TClear> void KeepLook(TIOParams& params, const TClear& clear)
+{
+    const int orientation = params.TIFF_Orientation;
+    const TIEICC profile = params.InputICCProfile_Assigned() ? params.InputICCProfile() : TIEICC();
+    clear();
+    params.SetOrientation(orientation);
+    if (profile.RawLength() > 0)
+        params.InputICCProfile() = profile;
 }
 
 void DeleteMarkers(TIEMarkerList& markers, TSegmentTest goes)
@@ -58,14 +91,20 @@ public:
     }
 
     // Each with the stray bytes behind it: at the start of the file they would keep it from being known as JPEG.
+    // Where EXIF data was, what it told of the picture itself stays.
     void RemoveSegments(TSegmentTest goes)
     {
+        TZidarUdIO io;
+        QByteArray essence = io.ParamsFromBuffer(fBytes, ioJPEG) ? EssenceOfExif(io.Params()) : QByteArray();
         const TJpegLayout layout(fBytes);
         std::vector<TJpegChange> changes;
         const std::vector<TJpegSegment>& head = layout.Head();
-        for (size_t i = 0; i < head.size(); ++i)
-            if (goes(head[i].Marker, layout.Data(head[i])))
-                changes.push_back({ head[i].Begin, i + 1 < head.size() ? head[i + 1].Begin : head[i].End, {} });
+        for (size_t i = 0; i < head.size(); ++i) {
+            const QByteArrayView data = layout.Data(head[i]);
+            if (goes(head[i].Marker, data))
+                changes.push_back({ head[i].Begin, i + 1 < head.size() ? head[i + 1].Begin : head[i].End,
+                    IsExif(head[i].Marker, data) ? std::exchange(essence, {}) : QByteArray() });
+        }
         fBytes = IESpliceJpeg(layout, std::move(changes));
     }
 
@@ -126,8 +165,7 @@ private:
 void ClearMetadata(TIOParams& params, TMetadataPart part)
 {
     if (part == mpEXIF || part == mpEXIFAndIPTC) {
-        params.SetOrientation(1);
-        params.ResetEXIF();
+        KeepLook(params, [&] { params.ResetEXIF(); });
         DeleteMarkers(*params.JPEG_MarkerList, IsExif);
     }
     if (part == mpIPTC || part == mpEXIFAndIPTC)
@@ -141,7 +179,7 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
         DeleteMarkers(*params.JPEG_MarkerList, IsXmp);
     }
     if (part == mpAll)
-        params.ResetInfo();
+        KeepLook(params, [&] { params.ResetInfo(); });
 }
 
 void ClearMetadataInFile(const QString& path, TMetadataPart part)

@@ -41,6 +41,26 @@ bool Transform(TIEGenericJPEG& engine, QIODevice& input, QIODevice& output, cons
     return true;
 }
 
+bool Turns(TIEJpegTransform transform)
+{
+    return transform != iejtNone && transform != iejtCut;
+}
+
+// Else other programs would turn the picture once more.
+bool CopyWithNewOrientation(TIEMemoryStream& transformed, QIODevice& output, TProgressRec& progress)
+{
+    TIOParams params;
+    TIEBitmap none;
+    ReadJpegStream(transformed, none, params, progress, true);
+    transformed.seek(0);
+    if (progress.Aborted())
+        return false;
+    if (params.EXIF_Orientation < 2)
+        return IECheckedWrite(output, transformed.data().constData(), transformed.size(), progress);
+    params.SetOrientation(1);
+    return IEJpegReplaceEXIF(transformed, output, params, progress);
+}
+
 bool CopyWithNewEXIF(
     QIODevice& transformed, QIODevice& output, TProgressRec& progress, const TJpegLosslessOptions& options)
 {
@@ -78,15 +98,18 @@ void IEJpegTransformStream(
         return;
     }
     TIEMemoryStream transformed;
+    const bool changesEXIF = options.UpdateEXIF || Turns(options.Transform);
     try {
         engine->CreateErrorManager(progress);
-        if (!Transform(*engine, input, options.UpdateEXIF ? transformed : output, progress, options))
+        if (!Transform(*engine, input, changesEXIF ? transformed : output, progress, options))
             return;
     } catch (const EIEJpegException&) {
         progress.Abort(QStringLiteral("The image can't be turned or cut without loss."));
         return;
     }
     transformed.seek(0);
-    if (options.UpdateEXIF && !CopyWithNewEXIF(transformed, output, progress, options))
+    if (changesEXIF
+        && !(options.UpdateEXIF ? CopyWithNewEXIF(transformed, output, progress, options)
+                                : CopyWithNewOrientation(transformed, output, progress)))
         progress.Abort(QStringLiteral("The metadata could not be written."));
 }

@@ -63,6 +63,17 @@ TEST_F(Lossless, TurnsAPhotoUprightInItsPlace)
     EXPECT_EQ(QFileInfo(path).lastModified(), time);
 }
 
+TEST_F(Lossless, ATurnedPhotoIsNotTurnedAgainByOtherPrograms)
+{
+    const std::pair<TIEJpegTransform, int> cases[] = { { iejtRotate90, 1 }, { iejtFlipHorz, 1 }, { iejtNone, 6 } };
+    for (const auto& [transform, orientation] : cases) {
+        TZidarUdIO io;
+        ASSERT_TRUE(io.ParamsFromFile(JpegLosslessTransformFile(Photo(64, 32, 6), { transform })));
+        EXPECT_EQ(io.Params().EXIF_Orientation, orientation);
+        EXPECT_EQ(io.Params().EXIF_Artist, "Somebody");
+    }
+}
+
 TEST_F(Lossless, ADamagedFileIsNotReplaced)
 {
     Photo(64, 64);

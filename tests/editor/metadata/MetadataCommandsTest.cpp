@@ -1,6 +1,7 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/codecs/jpeg/JpegLayout.h"
 #include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "suite/metadata/Fields.h"
 #include "suite/metadata/ImageRecord.h"
 #include "suite/metadata/MetadataEdit.h"
@@ -64,6 +65,25 @@ TEST_F(Metadata, ClearingTakesOutItsPartAndNothingElseForGood)
     }
     EXPECT_EQ(Document().IO().Params().JPEG_Quality, 92);
     EXPECT_EQ(Messages.Texts, QStringList());
+}
+
+TEST_F(Metadata, OrientationAndColorsBelongToThePicture)
+{
+    for (const char* command : { "Exif1", "ClearBoth1", "ClearAll1" }) {
+        Frame.OpenImageFile(Write("a.jpg", NoisyPicture(64, 48), [](TIOParams& params) {
+            Describe(params);
+            params.SetOrientation(6);
+            params.InputICCProfile().Assign_AdobeRGB1998();
+        }));
+        Run(command);
+        SaveAs("b.jpg");
+        for (const char* name : { "a.jpg", "b.jpg" }) {
+            const TImageRecord record(Folder.Path(name));
+            EXPECT_EQ(record.Params().InputICCProfile().Description(), "Adobe RGB (1998)") << command << name;
+            const bool isTurned = record.Params().Height == 64; // without EXIF data it is saved upright
+            EXPECT_EQ(record.Params().EXIF_Orientation, isTurned ? 0 : 6) << command << name;
+        }
+    }
 }
 
 TEST_F(Metadata, AllIncludesThatOfAPreviewBehindThePicture)
