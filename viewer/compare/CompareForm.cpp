@@ -3,11 +3,14 @@
 #include "controls/commands/Messages.h"
 #include "controls/curves/HistogramBox.h"
 #include "controls/imageview/ImageView.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "imaging/processing/analysis/Compare.h"
 #include "imaging/processing/engine/Proc.h"
 #include "suite/application/OwnedWindow.h"
 #include "suite/launch/Help.h"
 #include "viewer/compare/CompareSide.h"
+#include "viewer/compare/SamePictures.h"
+#include "viewer/options/Options.h"
 
 #include <QGridLayout>
 #include <QLabel>
@@ -202,11 +205,27 @@ void TCompareForm1::Compare()
     }
     const TIEBitmap &a = viewA.IEBitmap(), &b = viewB.IEBitmap();
     const TIEImageEquality equality = IEComputeImageEquality(a, b);
+    const QString match = equality.Equal ? MatchOfFiles() : tr("No");
+    // Only what is the same in all is 100 %.
+    const double percent = 100 * IECompareImages(a, b, { .CheckAlpha = true });
+    const double most = match == tr("Yes") ? 100 : 99.9;
     const QString texts[] = { RangeText(equality.PSNR), RangeText(equality.MSE), RangeText(equality.RMSE),
-        RangeText(equality.PAE, "%.15g"), RangeText(equality.MAE), equality.Equal ? tr("Yes") : tr("No"),
-        QString::asprintf("%-4.1f %%", 100 * IECompareImages(a, b, {})) };
+        RangeText(equality.PAE, "%.15g"), RangeText(equality.MAE), match,
+        QString::asprintf("%-4.1f %%", std::min(percent, most)) };
     for (size_t i = 0; i < fResults.size(); ++i)
         fResults[i]->setText(texts[i]);
+}
+
+// What is shown is the same. The rest of the files may not be.
+QString TCompareForm1::MatchOfFiles()
+{
+    bool isSame = false;
+    const bool hasEnded = WaitWithProgress(this, tr("Comparing all of both files"), [&](TWorker& worker) {
+        isSame = fSides[0]->FileSize() == fSides[1]->FileSize()
+            && HoldSamePictures(
+                fSides[0]->Path(), fSides[1]->Path(), Options().Preview.RotatebyEXIFOrientation, worker);
+    });
+    return !hasEnded ? NoResult : isSame ? tr("Yes") : tr("No");
 }
 
 // ---- Commands

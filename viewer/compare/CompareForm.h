@@ -32,6 +32,7 @@ private:
     QLayout* MakeResults();
 
     void Compare();
+    QString MatchOfFiles();
     void ShowSides(bool a, bool b);
     void ViewHistogramsClick();
     void Rotate(int degrees);

@@ -8,6 +8,7 @@
 #include "controls/widgets/StatusPanel.h"
 #include "imaging/processing/engine/Proc.h"
 #include "suite/favorites/CopyMoveDelete.h"
+#include "viewer/options/Options.h"
 
 #include <QFileInfo>
 #include <QToolBar>
@@ -56,7 +57,8 @@ TCompareSide::TCompareSide(TCommands& commands, int number)
 QString TCompareSide::Load(const QString& path)
 {
     fFile = TPictureFile(path);
-    const bool loaded = PictureLoader().Load(*fView, { .Path = path, .JpegScale = ioJPEG_FULLSIZE });
+    const bool loaded = PictureLoader().Load(
+        *fView, { .Path = path, .JpegScale = ioJPEG_FULLSIZE, .Upright = Options().Preview.RotatebyEXIFOrientation });
     if (loaded && fView->IEBitmap().PixelFormat() != ie24RGB) { // the measures are those of colours
         fView->IEBitmap().SetPixelFormat(ie24RGB);
         fView->Update();

@@ -22,6 +22,8 @@ public:
 
     TZidarUdView& View() const { return *fView; }
     THistogramBox& Histogram() const { return *fHistogram; }
+    QString Path() const { return fFile.Path(); }
+    QSize FileSize() const { return fFileSize; } // as it was loaded
 
 protected:
     bool eventFilter(QObject* object, QEvent* event) override;

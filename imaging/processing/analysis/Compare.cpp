@@ -72,6 +72,24 @@ QPoint SamplingSteps(QSize size, double coverage)
     return { step < size.width() ? int(std::ceil(step)) : 1, 1 };
 }
 
+bool IsDeep(const TIEBitmap& bitmap)
+{
+    constexpr TIEPixelFormats Deep(ie16g, ie32f, ie48RGB);
+    return Deep.Contains(bitmap.PixelFormat());
+}
+
+bool HaveSameRows(const TIEBitmap& first, const TIEBitmap& second, auto copyRow, auto row)
+{
+    auto other = row;
+    for (int y = 0; y < first.Height(); ++y) {
+        copyRow(first, y, row.data());
+        copyRow(second, y, other.data());
+        if (row != other)
+            return false;
+    }
+    return true;
+}
+
 void PrepareMap(TIEBitmap& map, QSize size)
 {
     const int used = map.PaletteUsed();
@@ -148,6 +166,26 @@ double IECompareImageRects(const TIEBitmap& first, const QRect& firstRect, const
 {
     options.CheckAlpha = false;
     return IECompareBitmaps(first, firstRect, second, secondRect, options);
+}
+
+bool IEIsSamePicture(const TIEBitmap& first, const TIEBitmap& second)
+{
+    if (first.Width() != second.Width() || first.Height() != second.Height())
+        return false;
+    const auto width = size_t(first.Width());
+    const auto copyAlpha = [](const TIEBitmap& bitmap, int y, uint8_t* row) { bitmap.CopyAlphaRow(y, row); };
+    if (!HaveSameRows(first, second, copyAlpha, std::vector<uint8_t>(width)))
+        return false;
+    if (!IsDeep(first) && !IsDeep(second)) {
+        const auto copyColors = [](const TIEBitmap& bitmap, int y, TRGB* row) { bitmap.CopyColorRow(y, row); };
+        return HaveSameRows(first, second, copyColors, std::vector<TRGB>(width));
+    }
+    TIEBitmap one = first, other = second;
+    IECheckMemory(one.SetPixelFormat(ie48RGB) && other.SetPixelFormat(ie48RGB));
+    const auto copyWords = [=](const TIEBitmap& bitmap, int y, uint16_t* row) {
+        std::copy_n(bitmap.Scanline<uint16_t>(y), width * 3, row);
+    };
+    return HaveSameRows(one, other, copyWords, std::vector<uint16_t>(width * 3));
 }
 
 TIEImageEquality IEComputeImageEquality(const TIEBitmap& first, const TIEBitmap& second)

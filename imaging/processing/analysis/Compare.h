@@ -22,6 +22,9 @@ struct TIECompareOptions
 [[nodiscard]] double IECompareImageRects(const TIEBitmap& first, const QRect& firstRect, const TIEBitmap& second,
     const QRect& secondRect, TIECompareOptions options); // never with alpha
 
+// Colours, also more bits than are shown, and transparency. The pixel formats may differ.
+[[nodiscard]] bool IEIsSamePicture(const TIEBitmap& first, const TIEBitmap& second);
+
 // The lowest and the highest value among the three channels.
 struct TIEImageEquality
 {
