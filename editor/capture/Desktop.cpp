@@ -90,10 +90,17 @@ std::unique_ptr<TDesktop> MakeDesktop()
     return QGuiApplication::platformName() == u"xcb" ? MakeX11Desktop() : std::make_unique<TDesktop>();
 }
 
-// Qt scales a screen's size, but not its place.
+// Qt scales a screen's size, but not its place. What it has rounded then can be a pixel off.
 QRect PixelsOf(const QScreen& screen)
 {
-    return { screen.geometry().topLeft(), screen.size() * screen.devicePixelRatio() };
+    const QRect scaled(screen.geometry().topLeft(), screen.size() * screen.devicePixelRatio());
+    if (QGuiApplication::platformName() == u"xcb" && screen.devicePixelRatio() != 1)
+        for (const QRect& monitor : X11Monitors()) {
+            const QSize off = monitor.size() - scaled.size();
+            if (monitor.topLeft() == scaled.topLeft() && std::max(std::abs(off.width()), std::abs(off.height())) <= 2)
+                return monitor;
+        }
+    return scaled;
 }
 
 QRect WholeDesktop()

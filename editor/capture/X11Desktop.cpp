@@ -1,4 +1,4 @@
-// Follows the X11 core protocol, its extensions XFixes, Composite and XTEST, and Extended Window Manager Hints.
+// Follows the X11 core protocol, its extensions RandR, XFixes, Composite and XTEST, and Extended Window Manager Hints.
 #include "editor/capture/X11Desktop.h"
 
 #include "platform/TextFile.h"
@@ -6,6 +6,7 @@
 #include <QPainter>
 
 #include <xcb/composite.h>
+#include <xcb/randr.h>
 #include <xcb/xfixes.h>
 #include <xcb/xtest.h>
 
@@ -67,6 +68,18 @@ public:
     {
         xcb_warp_pointer(fLink, XCB_NONE, fRoot, 0, 0, 0, 0, int16_t(place.x()), int16_t(place.y()));
         Sync();
+    }
+    QList<QRect> Monitors() const
+    {
+        QList<QRect> rects;
+        const auto monitors = Has(xcb_randr_id) && ASK(xcb_randr_query_version, 1, 5)
+            ? ASK(xcb_randr_get_monitors, fRoot, true)
+            : nullptr;
+        if (monitors)
+            for (auto each = xcb_randr_get_monitors_monitors_iterator(monitors.get()); each.rem > 0;
+                 xcb_randr_monitor_info_next(&each))
+                rects += QRect(each.data->x, each.data->y, each.data->width, each.data->height);
+        return rects;
     }
     TPointerImage PointerImage() override
     {
@@ -225,6 +238,11 @@ private:
 };
 
 } // namespace
+
+QList<QRect> X11Monitors()
+{
+    return TX11Desktop(nullptr).Monitors();
+}
 
 std::unique_ptr<TDesktop> MakeX11Desktop(const char* display)
 {

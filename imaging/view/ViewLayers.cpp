@@ -173,7 +173,7 @@ void TIEView::PlaceLayers(TIELayerList layers, bool replace, int width, int heig
     const bool hasOtherSize = lowest.Width() != width || lowest.Height() != height;
     if (lowest.PosX != 0 || lowest.PosY != 0 || (replace && hasOtherSize)) {
         TIEBitmap background;
-        IECheckMemory(background.Allocate(width, height, ie24RGB, clWhite) || width < 1 || height < 1);
+        IECheckMemory(background.Allocate(width, height, ie24RGB, clWhite, 0) || width < 1 || height < 1);
         layers.insert(layers.begin(), std::make_unique<TIEImageLayer>(std::move(background)));
         layers.front()->Locked = true;
     }

@@ -109,6 +109,13 @@ template <typename Sample> void Window(TDicomFrame& frame, TIOParams& params)
         SetBlackAndWhite<Sample>(frame.Bitmap, frame.Image, params);
 }
 
+// Windows are for gray. Colours of fewer bits only get the range of a byte.
+void WidenColors(TDicomFrame& frame)
+{
+    const int highest = (1 << frame.Image.BitsStored) - 1;
+    MapSamples<uint8_t>(frame.Bitmap, frame.Image, [=](int sample) { return sample * 255 / highest; });
+}
+
 // Samples of 32 bits are integers, but for the floats of earlier versions, which have the window of 0 to 1. They are
 // stretched, unless their window is the whole range, as that of our writer is.
 void Normalize(TIEBitmap& bitmap, const TDicomImage& image)
@@ -150,6 +157,8 @@ void IEApplyDicomWindow(TDicomFrame& frame, TIOParams& params)
         Normalize(frame.Bitmap, frame.Image);
     else if (format == ie16g)
         Window<uint16_t>(frame, params);
+    else if (frame.Image.SamplesPerPixel == 3)
+        WidenColors(frame);
     else if (format != ie1g)
         Window<uint8_t>(frame, params);
     else if (frame.Image.IsInverted())

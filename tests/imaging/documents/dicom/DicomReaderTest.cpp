@@ -45,6 +45,8 @@ TEST(DicomReader, LayoutsAndWindows)
             Hex("23 61 45"), Words({ 0x123, 0x456 }) },
         { "half chroma", { .Width = 2, .Samples = 3, .Photometric = "YBR_FULL_422", .Frames = "2" },
             Hex("00000000 10 80 80 ff"), Hex("1000c2 8025ff"), 1 },
+        { "colours without a window", { .Width = 1, .Samples = 3, .Photometric = "RGB", .Window = "" }, Hex("c86432"),
+            Hex("3264c8") },
         { "beyond the last frame", { .Width = 1, .Frames = "2" }, Hex("01 02"), Hex("02"), 7 },
         { "no count", { .Width = 2, .Frames = "-3" }, Hex("01 02"), Hex("01 02") },
         { "floats of earlier versions", { .Width = 3, .Allocated = 32, .Stored = 32, .Window = "0.5 1" },
