@@ -19,7 +19,7 @@ QStringView FolderOf(const QString& path)
     return QStringView(path).left(path.lastIndexOf(QLatin1Char('/')));
 }
 
-template <typename TFiles> QSet<QString> FoldersOf(const TFiles& files)
+QSet<QString> FoldersOf(const QList<TFile>& files)
 {
     QSet<QString> folders;
     QStringView last;
@@ -48,34 +48,34 @@ TFileEntryPointer EntryOf(const TFile& file, bool isReplaced = false)
 struct TFollowedFiles::TState
 {
     const QStringList Given;
+    std::vector<TFile> Files; // where they are
+    std::mutex Lock = {}; // for these and all below
     std::mutex MovesLock = {}; // never held while the disk is asked
     TFileMoves Moves = {}; // that the suite has told of, to be followed
-    std::mutex Lock = {}; // for the rest
-    std::vector<TFile> Files = {}; // where they are
     QMultiHash<QString, size_t> Places = {}; // of Files
     QSet<QString> Replaced = {}; // paths to which something came from elsewhere
     QHash<QString, QSet<QByteArray>> Names = {}; // that have changed, to be looked at
     TWatchedFolders Folders = {};
 
-    void Begin(std::vector<TFile> files)
+    void Begin(const QList<TFile>& files)
     {
         for (const QString& folder : FoldersOf(files))
             Folders.Add(folder);
-        for (TFile& file : files)
-            if (!file.Id.Exists())
-                file.Id = IEIdOfFile(file.Path);
+        std::vector<std::pair<size_t, TFileId>> asked;
+        for (qsizetype i = 0; i < files.size(); ++i)
+            if (!files[i].Id.Exists())
+                asked.emplace_back(size_t(i), IEIdOfFile(files[i].Path));
         const std::lock_guard lock(Lock);
-        Files = std::move(files);
+        for (const auto& [file, id] : asked)
+            Files[file].Id = id;
     }
 
     QString Find(size_t index)
     {
         constexpr int Attempts = 3; // while other programs go on renaming
         const std::lock_guard lock(Lock);
-        if (Files.empty()) // a slow disk hasn't told yet which ones they are
-            return Given[qsizetype(index)];
         const TFile& file = Files[index];
-        if (!file.Id.Exists()) // there was none: whoever uses the name will find out why
+        if (!file.Id.Exists()) // a slow disk hasn't told yet, or there is none: whoever uses the name will find out why
             return file.Path;
         for (int i = 0; i < Attempts && !file.IsThere(); ++i)
             CatchUp();
@@ -181,7 +181,7 @@ TFollowedFiles::TFollowedFiles(const QList<TFile>& files)
         QStringList paths;
         for (const TFile& file : files)
             paths += file.Path;
-        return std::make_shared<TState>(paths);
+        return std::make_shared<TState>(paths, std::vector<TFile>(files.begin(), files.end()));
     }())
 {
     fConnection = QObject::connect(&MovedFiles(), &TMovedFiles::Moved, [state = fState](const TFileMoves& moves) {
@@ -190,7 +190,7 @@ TFollowedFiles::TFollowedFiles(const QList<TFile>& files)
     });
     for (const QString& folder : FoldersOf(files))
         fState->Folders.Join(folder); // nothing is missed until it begins
-    const auto begin = [state = fState, files] { state->Begin({ files.begin(), files.end() }); };
+    const auto begin = [state = fState, files] { state->Begin(files); };
     if (QThread::currentThread() != MovedFiles().thread()) {
         begin();
         return;
