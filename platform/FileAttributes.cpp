@@ -1,5 +1,7 @@
 #include "platform/FileAttributes.h"
 
+#include "platform/OpenFolder.h"
+
 #include <QByteArrayList>
 
 #include <algorithm>
@@ -22,8 +24,9 @@ bool CopyAttribute(const QByteArray& from, int to, const char* name)
 
 } // namespace
 
-void IECopyAttributes(const QByteArray& from, int to)
+void IECopyAttributes(int file, int to)
 {
+    const QByteArray from = PathOfHandle(file);
     QByteArray names(listxattr(from.constData(), nullptr, 0) + 1, 0);
     names.truncate(listxattr(from.constData(), names.data(), names.size()));
     for (const QByteArray& name : names.split('\0'))
@@ -32,8 +35,9 @@ void IECopyAttributes(const QByteArray& from, int to)
 }
 
 // What can't be kept is narrowed: nobody may do more with the new file than with the old one.
-void IECopyAccess(const QByteArray& from, const struct stat& old, int to)
+void IECopyAccess(int file, const struct stat& old, int to)
 {
+    const QByteArray from = PathOfHandle(file);
     if (fchown(to, old.st_uid, old.st_gid) != 0)
         (void)!fchown(to, uid_t(-1), old.st_gid);
     struct stat now;

@@ -1,6 +1,7 @@
 #include "platform/SafeFile.h"
 
 #include "platform/FileAttributes.h"
+#include "platform/OpenFolder.h"
 #include "platform/TemporaryFile.h"
 
 #include <QFile>
@@ -45,26 +46,6 @@ private:
     }
 };
 
-// Where a write to the path ends up, also when the last link leads to a file that doesn't exist yet. Only the system
-// knows where ".." leads behind a linked folder, so no path is shortened as a text. 0 or the system's error.
-int FollowLinks(QByteArray& path)
-{
-    constexpr int MostLinks = 40;
-    char buffer[PATH_MAX];
-    for (int links = 0; links <= MostLinks; ++links) {
-        const qsizetype name = path.lastIndexOf('/') + 1;
-        if (!realpath(name ? path.first(name).constData() : ".", buffer))
-            return errno;
-        const QByteArray folder = QByteArray(buffer) + '/';
-        path = folder + path.sliced(name);
-        const ssize_t length = readlink(path.constData(), buffer, sizeof buffer);
-        if (length <= 0)
-            return errno == EINVAL || errno == ENOENT ? 0 : errno;
-        path = (buffer[0] == '/' ? QByteArray() : folder) + QByteArray(buffer, length);
-    }
-    return ELOOP;
-}
-
 // Bytes of a name that aren't UTF-8 all become the same character in a text, which then is the name of another file.
 bool StandsForAnotherName(const QString& path)
 {
@@ -75,52 +56,46 @@ bool StandsForAnotherName(const QString& path)
         || (name.contains(QChar::ReplacementCharacter) && lstat(bytes.constData(), &file) != 0);
 }
 
-// So that the new name outlasts a power cut. The file is replaced whether that works or not.
-void SyncFolder(const QByteArray& folder)
-{
-    const int handle = open(folder.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (handle < 0)
-        return;
-    fsync(handle);
-    close(handle);
-}
-
 } // namespace
 
-class TSafeFile::TTarget
+class TSafeFile::TWork
 {
 public:
     TRememberingFile File;
 
-    ~TTarget() { File.close(); }
+    ~TWork() { File.close(); }
 
     // 0 or the system's error.
-    int Open(const QString& path)
+    int Open(const QString& path, const TFileId& id, bool isNew)
     {
         if (StandsForAnotherName(path))
             return EILSEQ;
-        fName = QFile::encodeName(path);
-        if (const int error = FollowLinks(fName))
+        if (const int error = Find(QFile::encodeName(path), id))
             return error;
-        struct stat old;
-        const bool exists = stat(fName.constData(), &old) == 0;
-        if (exists && !S_ISREG(old.st_mode))
-            return S_ISDIR(old.st_mode) ? EISDIR : EINVAL;
-        if (exists && access(fName.constData(), W_OK) != 0)
+        const int known = fOld.handle();
+        if (isNew && (Exists() || fIsLinked))
+            return EEXIST;
+        if (Exists() && !S_ISREG(fFacts.st_mode))
+            return S_ISDIR(fFacts.st_mode) ? EISDIR : EINVAL;
+        if (Exists() && access(PathOfHandle(known).constData(), W_OK) != 0)
             return errno;
-
-        if (const int known = exists ? open(fName.constData(), O_PATH | O_CLOEXEC) : -1; known >= 0) {
-            fOld.open(known, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
-            fLinks = old.st_nlink;
-        }
-        const int handle = fTemporary.Create(Folder(), exists ? 0600 : 0666);
+        const int handle = fTemporary.Create(fFolder, Exists() ? 0600 : 0666);
         if (handle < 0)
             return errno;
-        if (exists) {
-            IECopyAttributes(fName, handle);
-            IECopyAccess(fName, old, handle);
+        if (Exists()) {
+            IECopyAttributes(known, handle);
+            IECopyAccess(known, fFacts, handle);
         }
         return File.open(handle, QIODevice::ReadWrite, QFileDevice::AutoCloseHandle) ? 0 : EIO;
+    }
+
+    int ReadOld(QFile& file)
+    {
+        fIsRead = true;
+        const int handle = Exists() ? open(PathOfHandle(fOld.handle()).constData(), O_RDONLY | O_CLOEXEC) : -1;
+        if (handle < 0)
+            return Exists() ? errno : ENOENT;
+        return file.open(handle, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle) ? 0 : EIO;
     }
 
     int Commit()
@@ -130,37 +105,85 @@ public:
             File.WriteError = errno;
         if (File.WriteError)
             return File.WriteError;
-        if (!fTemporary.GiveName(File.handle()))
-            return errno;
-        if (WasRenamed())
+        if (Exists() && !MayReplace())
             return ESTALE;
-        if (rename(fTemporary.Name().constData(), fName.constData()) != 0)
-            return errno;
-        fTemporary.Release();
-        SyncFolder(Folder());
-        return 0;
+        const int error =
+            Exists() ? fTemporary.Replace(File.handle(), fName) : fTemporary.TakeName(File.handle(), fName);
+        if (const int folder = error ? -1 : fFolder.OpenToRead(); folder >= 0) {
+            fsync(folder); // so that the new name outlasts a power cut
+            close(folder);
+        }
+        return error;
     }
 
 private:
-    QByteArray Folder() const { return fName.left(fName.lastIndexOf('/') + 1); }
+    bool Exists() const { return fOld.handle() >= 0; }
 
-    // Another program has renamed the file since, and perhaps given its name to another one. One that it has replaced
-    // or deleted has lost a name.
-    bool WasRenamed() const
+    // Where a write to the path ends up, also when the last link leads to a file that doesn't exist yet.
+    int Find(QByteArray path, const TFileId& id)
     {
-        struct stat old, now;
-        return fOld.handle() >= 0 && fstat(fOld.handle(), &old) == 0 && old.st_nlink >= fLinks
-            && (stat(fName.constData(), &now) != 0 || now.st_ino != old.st_ino || now.st_dev != old.st_dev);
+        constexpr int MostLinks = 40;
+        char target[PATH_MAX];
+        for (int links = 0; links <= MostLinks; ++links) {
+            const qsizetype name = path.lastIndexOf('/') + 1;
+            fFolder = TOpenFolder(name ? path.first(name) : ".");
+            fName = path.sliced(name);
+            if (!fFolder.IsOpen())
+                return errno;
+            if (fName.isEmpty())
+                return EISDIR;
+            const int known = openat(fFolder.Handle(), fName.constData(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
+            if (known < 0)
+                return errno == ENOENT ? 0 : errno;
+            if (links == 0 && id.Exists() && !IEIsSameFile(IEIdOfFile(known), id))
+                return close(known), ESTALE;
+            fOld.open(known, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
+            if (fstat(known, &fFacts) != 0 || !S_ISLNK(fFacts.st_mode))
+                return 0;
+            struct stat file; // the system may refuse to follow a link that somebody else has put there
+            if (fstatat(fFolder.Handle(), fName.constData(), &file, 0) != 0 && errno != ENOENT)
+                return errno;
+            const ssize_t length = readlinkat(known, "", target, sizeof target);
+            if (length <= 0)
+                return errno;
+            fOld.close();
+            fIsLinked = true;
+            path =
+                (target[0] == '/' ? QByteArray() : PathOfHandle(fFolder.Handle()) + '/') + QByteArray(target, length);
+        }
+        return ELOOP;
     }
 
+    // Not where another program has renamed the old file since, and perhaps given its name to another one. One that it
+    // has replaced or deleted has lost a name; that version may go, unless this one was made from the version before.
+    bool MayReplace() const
+    {
+        struct stat old, now;
+        if (fstat(fOld.handle(), &old) != 0)
+            return true;
+        const bool isThere = fstatat(fFolder.Handle(), fName.constData(), &now, AT_SYMLINK_NOFOLLOW) == 0
+            && now.st_ino == old.st_ino && now.st_dev == old.st_dev;
+        const bool isAsRead = old.st_size == fFacts.st_size && old.st_mtim.tv_sec == fFacts.st_mtim.tv_sec
+            && old.st_mtim.tv_nsec == fFacts.st_mtim.tv_nsec;
+        return fIsRead ? isThere && isAsRead : isThere || old.st_nlink < fFacts.st_nlink;
+    }
+
+    TOpenFolder fFolder;
     QByteArray fName;
     QFile fOld; // the one to be replaced
-    nlink_t fLinks = 0; // its names
+    struct stat fFacts = {}; // about it
+    bool fIsLinked = false, fIsRead = false;
     TTemporaryFile fTemporary;
 };
 
-TSafeFile::TSafeFile(const QString& path)
+TSafeFile::TSafeFile(const QString& path, TTarget target)
     : fPath(path)
+    , fTarget(target)
+{ }
+
+TSafeFile::TSafeFile(const TFile& file)
+    : fPath(file.Path)
+    , fId(file.Id)
 { }
 
 TSafeFile::~TSafeFile() = default;
@@ -168,19 +191,19 @@ TSafeFile::~TSafeFile() = default;
 QString TSafeFile::Sentence(int systemError) const
 {
     const QString reason = systemError == EILSEQ ? QStringLiteral("Its name is not valid UTF-8. Rename the file first.")
-        : systemError == ESTALE                  ? QStringLiteral("Another program has renamed it in the meantime.")
+        : systemError == ESTALE                  ? QStringLiteral("Another program has changed it in the meantime.")
                                                  : QString::fromStdString(std::generic_category().message(systemError));
     return QStringLiteral("Can't write %1: %2").arg(fPath, reason);
 }
 
 QString TSafeFile::Error() const
 {
-    return fTarget && fTarget->File.WriteError ? Sentence(fTarget->File.WriteError) : fError;
+    return fWork && fWork->File.WriteError ? Sentence(fWork->File.WriteError) : fError;
 }
 
 bool TSafeFile::Fail(int systemError)
 {
-    fTarget.reset();
+    fWork.reset();
     fError = Sentence(systemError);
     return false;
 }
@@ -188,33 +211,42 @@ bool TSafeFile::Fail(int systemError)
 bool TSafeFile::Open()
 {
     fError.clear();
-    fTarget = std::make_unique<TTarget>();
-    const int error = fTarget->Open(fPath);
+    fWork = std::make_unique<TWork>();
+    const int error = fWork->Open(fPath, fId, fTarget == New);
     return error ? Fail(error) : true;
 }
 
 QIODevice& TSafeFile::Device()
 {
-    Q_ASSERT(fTarget);
-    return fTarget->File;
+    Q_ASSERT(fWork);
+    return fWork->File;
+}
+
+bool TSafeFile::ReadOld(QFile& file)
+{
+    if (const int error = fWork ? fWork->ReadOld(file) : EBADF)
+        return Fail(error);
+    return true;
 }
 
 bool TSafeFile::Commit()
 {
-    if (!fTarget)
+    if (!fWork)
         return false;
-    if (const int error = fTarget->Commit())
+    if (const int error = fWork->Commit())
         return Fail(error);
-    fTarget.reset();
+    fWork.reset();
     return true;
 }
 
 bool IEReplaceFile(const QString& path, QByteArrayView content, QString* error)
 {
     TSafeFile file(path);
-    const bool done = file.Open() && file.Device().write(content.data(), content.size()) == content.size();
-    const bool replaced = file.Commit() && done;
+    const auto write = [&] {
+        return file.Open() && file.Device().write(content.data(), content.size()) == content.size() && file.Commit();
+    };
+    const bool isReplaced = write() || write(); // another program may just have made the file
     if (error)
         *error = file.Error();
-    return replaced;
+    return isReplaced;
 }

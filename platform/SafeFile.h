@@ -1,18 +1,26 @@
 // Replaces a file of the user: the new content grows in a temporary file beside the target and takes its place only
-// when it is complete. Until then, and after any failure, the old file is as it was.
+// when it is complete. Until then, and after any failure, the old file is as it was. Where there was none at Open, none
+// is replaced.
 #pragma once
+
+#include "platform/FileId.h"
 
 #include <QByteArrayView>
 #include <QString>
 
 #include <memory>
 
+class QFile;
 class QIODevice;
 
 class TSafeFile
 {
 public:
-    explicit TSafeFile(const QString& path);
+    enum TTarget : uint8_t { Any, New }; // New: Open and Commit fail where the name is taken
+
+    explicit TSafeFile(const QString& path, TTarget target = Any);
+    explicit TSafeFile(
+        const TFile& file); // Open fails where something else has its name, as a link that leads elsewhere
     ~TSafeFile(); // without a successful Commit the new content is gone without trace
 
     TSafeFile(const TSafeFile&) = delete;
@@ -20,18 +28,23 @@ public:
 
     [[nodiscard]] bool Open();
     QIODevice& Device(); // empty at first; readable, writable and seekable. Only between Open and Commit
+    // For new content that is made from the old: opens the very file that is replaced, whatever its path leads to
+    // meanwhile. When another program has changed it since, Commit leaves it alone.
+    [[nodiscard]] bool ReadOld(QFile& file);
     [[nodiscard]] bool Commit(); // closes the device; false if any write since Open failed
     QString Error() const; // a sentence for the user, with the path; there as soon as a write has failed
 
 private:
-    class TTarget;
+    class TWork;
 
     QString Sentence(int systemError) const;
     bool Fail(int systemError);
 
     QString fPath;
+    TFileId fId; // none: whatever has the name
     QString fError;
-    std::unique_ptr<TTarget> fTarget;
+    TTarget fTarget = Any;
+    std::unique_ptr<TWork> fWork;
 };
 
 // The whole content in one call.

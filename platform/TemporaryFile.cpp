@@ -1,12 +1,14 @@
 #include "platform/TemporaryFile.h"
 
+#include "platform/FreeName.h"
+#include "platform/OpenFolder.h"
+
 #include <QRandomGenerator>
 
 #include <cerrno>
 #include <cstring>
 #include <ctime>
 
-#include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -16,29 +18,37 @@ namespace {
 constexpr char Prefix[] = ".new-";
 constexpr int NumberBase = 36, NumberLength = 13; // digits of 64 bits
 
+QByteArray NewName()
+{
+    const quint64 number = QRandomGenerator::global()->generate64();
+    return Prefix + QByteArray::number(number, NumberBase).rightJustified(NumberLength, '0');
+}
+
+// Fails where the name is taken.
+int GiveName(int handle, int folder, const QByteArray& name)
+{
+    const bool isDone =
+        linkat(AT_FDCWD, PathOfHandle(handle).constData(), folder, name.constData(), AT_SYMLINK_FOLLOW) == 0;
+    return isDone ? 0 : errno;
+}
+
 } // namespace
 
 TTemporaryFile::~TTemporaryFile()
 {
     if (!fName.isEmpty())
-        unlink(fName.constData());
+        unlinkat(fFolder, fName.constData(), 0);
 }
 
-QByteArray TTemporaryFile::NewName() const
+int TTemporaryFile::Create(const TOpenFolder& folder, mode_t mode)
 {
-    const quint64 number = QRandomGenerator::global()->generate64();
-    return fFolder + Prefix + QByteArray::number(number, NumberBase).rightJustified(NumberLength, '0');
-}
-
-int TTemporaryFile::Create(const QByteArray& folder, mode_t mode)
-{
-    fFolder = folder;
-    const int unnamed = open(fFolder.constData(), O_TMPFILE | O_RDWR | O_CLOEXEC, mode);
+    fFolder = folder.Handle();
+    const int unnamed = openat(fFolder, ".", O_TMPFILE | O_RDWR | O_CLOEXEC, mode);
     if (unnamed >= 0 || (errno != EOPNOTSUPP && errno != EISDIR && errno != EINVAL && errno != ENOENT))
         return unnamed;
     for (;;) {
         const QByteArray name = NewName();
-        const int named = open(name.constData(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, mode);
+        const int named = openat(fFolder, name.constData(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, mode);
         if (named >= 0)
             fName = name;
         if (named >= 0 || errno != EEXIST)
@@ -46,32 +56,41 @@ int TTemporaryFile::Create(const QByteArray& folder, mode_t mode)
     }
 }
 
-bool TTemporaryFile::GiveName(int handle)
+int TTemporaryFile::TakeName(int handle, const QByteArray& name)
 {
-    const QByteArray path = "/proc/self/fd/" + QByteArray::number(handle);
-    while (fName.isEmpty()) {
-        const QByteArray name = NewName();
-        if (linkat(AT_FDCWD, path.constData(), AT_FDCWD, name.constData(), AT_SYMLINK_FOLLOW) == 0)
-            fName = name;
-        else if (errno != EEXIST)
-            return false;
-    }
-    return true;
+    if (fName.isEmpty())
+        return GiveName(handle, fFolder, name);
+    const int error = MoveWithoutReplacing(fFolder, fName.constData(), fFolder, name.constData());
+    if (error == 0)
+        fName.clear();
+    return error;
 }
 
-void TTemporaryFile::RemoveLeftovers(const QByteArray& folder)
+int TTemporaryFile::Replace(int handle, const QByteArray& name)
+{
+    while (fName.isEmpty()) {
+        const QByteArray own = NewName();
+        if (const int error = GiveName(handle, fFolder, own); error == 0)
+            fName = own;
+        else if (error != EEXIST)
+            return error;
+    }
+    if (renameat(fFolder, fName.constData(), fFolder, name.constData()) != 0)
+        return errno;
+    fName.clear();
+    return 0;
+}
+
+void TTemporaryFile::RemoveLeftovers(const TOpenFolder& folder)
 {
     constexpr time_t LongestPause = 600; // seconds; what was written to since may belong to a running program
-    DIR* const stream = opendir(folder.constData());
-    if (!stream)
-        return;
-    while (const dirent* entry = readdir(stream)) {
+    std::vector<TOpenFolder::TItem> items;
+    (void)folder.Read(items);
+    for (const auto& [name, isFolder, isLink] : items) {
         struct stat facts;
-        if (strncmp(entry->d_name, Prefix, strlen(Prefix)) == 0
-            && strlen(entry->d_name) == strlen(Prefix) + NumberLength
-            && fstatat(dirfd(stream), entry->d_name, &facts, AT_SYMLINK_NOFOLLOW) == 0 && S_ISREG(facts.st_mode)
+        if (name.startsWith(Prefix) && name.size() == qsizetype(strlen(Prefix)) + NumberLength
+            && fstatat(folder.Handle(), name.constData(), &facts, AT_SYMLINK_NOFOLLOW) == 0 && S_ISREG(facts.st_mode)
             && facts.st_uid == getuid() && facts.st_mtim.tv_sec < time(nullptr) - LongestPause)
-            unlinkat(dirfd(stream), entry->d_name, 0);
+            unlinkat(folder.Handle(), name.constData(), 0);
     }
-    closedir(stream);
 }

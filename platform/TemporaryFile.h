@@ -7,24 +7,25 @@
 
 #include <sys/types.h>
 
+class TOpenFolder;
+
 class TTemporaryFile
 {
 public:
     TTemporaryFile() = default;
-    ~TTemporaryFile(); // unless it was released, its name is gone
+    ~TTemporaryFile(); // what has no name of its own by then is gone
     TTemporaryFile(const TTemporaryFile&) = delete;
     TTemporaryFile& operator=(const TTemporaryFile&) = delete;
 
-    int Create(const QByteArray& folder, mode_t mode); // with a "/" at its end. A handle for the caller; -1: see errno
-    [[nodiscard]] bool GiveName(int handle); // a temporary one, if it has none; false: see errno
-    const QByteArray& Name() const { return fName; }
-    void Release() { fName.clear(); } // after it was renamed
+    int Create(const TOpenFolder& folder, mode_t mode); // which stays open. A handle for the caller; -1: see errno
 
-    static void RemoveLeftovers(const QByteArray& folder); // that killed programs left where files need a name
+    // The end: 0 or the system's error, EEXIST for a taken name.
+    [[nodiscard]] int TakeName(int handle, const QByteArray& name);
+    [[nodiscard]] int Replace(int handle, const QByteArray& name);
+
+    static void RemoveLeftovers(const TOpenFolder& folder); // that killed programs left where files need a name
 
 private:
-    QByteArray NewName() const;
-
-    QByteArray fFolder;
+    int fFolder = -1;
     QByteArray fName;
 };

@@ -70,16 +70,16 @@ struct TFollowedFiles::TState
             Files[file].Id = id;
     }
 
-    QString Find(size_t index)
+    TFile Find(size_t index)
     {
         constexpr int Attempts = 3; // while other programs go on renaming
         const std::lock_guard lock(Lock);
         const TFile& file = Files[index];
         if (!file.Id.Exists()) // a slow disk hasn't told yet, or there is none: whoever uses the name will find out why
-            return file.Path;
+            return file;
         for (int i = 0; i < Attempts && !file.IsThere(); ++i)
             CatchUp();
-        return file.IsThere() ? file.Path : QString();
+        return file.IsThere() ? file : TFile();
     }
 
 private:
@@ -212,7 +212,7 @@ const QStringList& TFollowedFiles::Given() const
     return fState->Given;
 }
 
-QString TFollowedFiles::Path(qsizetype index) const
+TFile TFollowedFiles::File(qsizetype index) const
 {
     return fState->Find(size_t(index));
 }

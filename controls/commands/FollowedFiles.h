@@ -20,7 +20,8 @@ public:
 
     const QStringList& Given() const;
     // Where the file is, whoever has renamed it or saved it anew. Empty when it is gone; another one may have its name.
-    QString Path(qsizetype index) const;
+    TFile File(qsizetype index) const;
+    QString Path(qsizetype index) const { return File(index).Path; }
     QStringList Paths() const; // without those
 
 private:

@@ -117,7 +117,7 @@ void RunWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWo
 }
 
 void RunForFiles(QWidget* window, const QString& title, const QStringList& paths,
-    std::function<QString(const QString& path)> each, std::function<void(const QStringList& succeeded)> done,
+    std::function<QString(const TFile& file)> each, std::function<void(const QStringList& succeeded)> done,
     const QString& sentence)
 {
     struct TOutcome
@@ -128,11 +128,12 @@ void RunForFiles(QWidget* window, const QString& title, const QStringList& paths
     const auto followed = std::make_shared<TFollowedFiles>(paths);
     const auto work = [paths, each = std::move(each), outcome, followed](TWorker& worker) {
         for (qsizetype i = 0; i < paths.size() && !worker.Stopped(); ++i) {
-            const QString now = followed->Path(i), path = now.isEmpty() ? paths[i] : now;
+            const TFile now = followed->File(i);
+            const QString path = now.Path.isEmpty() ? paths[i] : now.Path;
             worker.Report(int(i * 100 / paths.size()), path);
             QString reason;
             try {
-                reason = now.isEmpty() ? QObject::tr("There is no such file.") : each(path);
+                reason = now.Path.isEmpty() ? QObject::tr("There is no such file.") : each(now);
             } catch (...) {
                 reason = ReasonOf(std::current_exception());
             }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/BackgroundWork.h"
+#include "platform/FileId.h"
 
 #include <QStringList>
 
@@ -17,7 +18,7 @@ void RunWithProgress(
 // too, don't end the work and are shown in one list at its end, under `sentence` if given. `done` gets the files that
 // succeeded.
 void RunForFiles(QWidget* window, const QString& title, const QStringList& paths,
-    std::function<QString(const QString& path)> each, std::function<void(const QStringList& succeeded)> done = {},
+    std::function<QString(const TFile& file)> each, std::function<void(const QStringList& succeeded)> done = {},
     const QString& sentence = {});
 
 // Returns when the work has ended, which may therefore use the caller's variables. Meanwhile windows are painted but

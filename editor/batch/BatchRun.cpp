@@ -108,12 +108,27 @@ private:
             const QSet<QString> written(results.begin(), results.end());
             files.removeIf([&](const QString& path) { return written.contains(path); });
         }
-        if (!MayReplace(LosslessResults(files)))
+        if (!MayReplaceResults(files))
             return;
         ForFiles(files, [&](const QString& path, qsizetype, const std::atomic<bool>&) {
-            JpegLosslessTransformFile(path, *fJob.Lossless);
+            JpegLosslessTransformFile(path, LosslessOptionsFor(path));
             return QString();
         });
+    }
+
+    bool MayReplaceResults(const QStringList& files)
+    {
+        QStringList results = LosslessResults(files);
+        results.removeIf([](const QString& path) { return !QFileInfo::exists(path); });
+        fReplaced = QSet<QString>(results.begin(), results.end());
+        return MayReplace(results);
+    }
+
+    TLosslessOptions LosslessOptionsFor(const QString& path) const
+    {
+        TLosslessOptions options = *fJob.Lossless;
+        options.OnlyNewFile = !fReplaced.contains(LosslessResultPath(path, options));
+        return options;
     }
 
     QStringList LosslessResults(QStringList files) const
@@ -128,8 +143,8 @@ private:
         if (!PlanTargets(files))
             return;
         ForFiles(files, [&](const QString& path, qsizetype index, const std::atomic<bool>& stop) {
-            const TConversionTarget& target = fTargets[size_t(index)];
-            return TConversion(fJob, stop).ConvertFile(path, target.Path)
+            TConversionTarget& target = fTargets[size_t(index)];
+            return TConversion(fJob, stop).ConvertFile(path, target)
                 ? RemarkOn(target)
                 : tr("The image is damaged; what could be read is saved as %1").arg(target.Path);
         });
@@ -140,15 +155,15 @@ private:
         if (const QString& folder = fJob.Output->Folder; !folder.isEmpty() && !QDir().mkpath(folder))
             Fail(tr("The folder %1 can't be made.").arg(folder));
         fTargets = ConversionTargets(sources, *fJob.Output, lost);
-        QStringList paths;
+        QStringList replaced;
         for (const TConversionTarget& target : fTargets)
-            paths += target.Path;
-        return MayReplace(paths);
+            if (target.Replaces)
+                replaced += target.Path;
+        return MayReplace(replaced);
     }
 
-    bool MayReplace(QStringList targets) const
+    bool MayReplace(const QStringList& targets) const
     {
-        targets.removeIf([](const QString& path) { return !QFileInfo::exists(path); });
         return MayChange(tr("Replace %1 existing file(s)?"), targets, tr("&Replace"));
     }
 
@@ -215,7 +230,7 @@ private:
             if (document->IsJpegFile())
                 jpegFiles += document->FileName();
         }
-        if (fJob.Lossless && !MayReplace(LosslessResults(jpegFiles)))
+        if (fJob.Lossless && !MayReplaceResults(jpegFiles))
             return;
         const bool editsFiles = std::ranges::any_of(fJob.Steps, [](auto& step) { return bool(step.RunOnFile); });
         if (fJob.Output ? !PlanTargets(names, lost)
@@ -260,7 +275,7 @@ private:
         }
     }
 
-    void Convert(TMDIChild& document, const TConversionTarget& target)
+    void Convert(TMDIChild& document, TConversionTarget& target)
     {
         if (fJob.Output->Folder.isEmpty() && document.FileName().isEmpty())
             Fail(tr("It has no source folder, since it was never saved."));
@@ -275,7 +290,7 @@ private:
             if (!pages->SettleEdits())
                 Fail(tr("It was left out."));
             TIEMultiBitmap frames = CopyOfFrames(document.PageStrip()->MIO());
-            conversion.ConvertFrames(frames, target.Path);
+            conversion.ConvertFrames(frames, target);
         } else {
             const bool wasChanged = document.Changed();
             document.TakeNewMetadata(document.IO().Params());
@@ -283,7 +298,7 @@ private:
             TIEBitmap picture = document.Flattened();
             TZidarUdIO image(picture);
             image.AssignParams(document.IO());
-            conversion.Save(image, target.Path);
+            conversion.Save(image, target);
             document.SetChanged(wasChanged);
         }
         if (!pages || withAllPages) {
@@ -313,7 +328,7 @@ private:
             return;
         RequireFile(document);
         fTransformed += document.FileName();
-        const QString result = JpegLosslessTransformFile(document.FileName(), *fJob.Lossless);
+        const QString result = JpegLosslessTransformFile(document.FileName(), LosslessOptionsFor(document.FileName()));
         if (document.Changed())
             return;
         TZidarUdIO transformed;
@@ -334,6 +349,7 @@ private:
     TEditorFrame& fFrame;
     const TBatchJob& fJob;
     std::vector<TConversionTarget> fTargets;
+    QSet<QString> fReplaced; // by lossless transforms
     QStringList fTransformed, fReport;
 };
 

@@ -2,12 +2,14 @@
 
 #include "editor/files/ColorDepth.h"
 #include "editor/files/ExifSize.h"
+#include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/FrameCount.h"
 #include "imaging/processing/engine/Proc.h"
 #include "platform/Failure.h"
+#include "platform/SafeFile.h"
 
 #include <QFileInfo>
 #include <QSet>
@@ -21,6 +23,11 @@ QString Identity(const QString& path)
     if (file.exists())
         return file.canonicalFilePath();
     return file.dir().exists() ? file.dir().canonicalPath() + u'/' + file.fileName() : path;
+}
+
+QString Numbered(const QString& path, int number)
+{
+    return QString(path).insert(path.lastIndexOf(u'/') + 1, QString::number(number) + u'_');
 }
 
 void RequireColorDepth(const TIEBitmap& picture, const QString& target)
@@ -55,9 +62,10 @@ std::vector<TConversionTarget> ConversionTargets(
         if (target.IsRenamed || (output.KeepOriginalFile && QFileInfo::exists(target.Path))) {
             int number = output.BatchIncNumbering;
             do
-                target.Path = folder.filePath(QString::number(number++) + u'_' + name);
+                target.Path = Numbered(folder.filePath(name), number++);
             while (QFileInfo::exists(target.Path) || belongsToAnother(target.Path));
         }
+        target.Replaces = QFileInfo::exists(target.Path);
         written += Identity(target.Path);
         targets.push_back(target);
     }
@@ -95,6 +103,24 @@ template <typename THub, typename TWork> void TConversion::Attempt(THub& hub, co
     Fail(hub.Error());
 }
 
+template <typename THub> void TConversion::SaveAs(THub& hub, TConversionTarget& target) const
+{
+    const QString planned = target.Path;
+    for (int number = fJob.Output->BatchIncNumbering;; ++number) {
+        TSafeFile file(target.Path, target.Replaces ? TSafeFile::Any : TSafeFile::New);
+        if (file.Open())
+            Attempt(hub, [&] { // after a failed write Commit says why
+                return hub.SaveToStream(file.Device(), IEFileTypeToSave(target.Path)) || !file.Error().isEmpty();
+            });
+        if (file.Commit())
+            return;
+        if (target.Replaces || !QFileInfo::exists(target.Path))
+            Fail(file.Error());
+        target.Path = Numbered(planned, number);
+        target.IsRenamed = true;
+    }
+}
+
 void TConversion::ApplySteps(TZidarUdIO& image) const
 {
     TZidarUdProc proc(*image.IEBitmap());
@@ -103,33 +129,34 @@ void TConversion::ApplySteps(TZidarUdIO& image) const
             step.Run(proc, image.Params());
 }
 
-bool TConversion::ConvertFile(const QString& source, const QString& target) const
+bool TConversion::ConvertFile(const QString& source, TConversionTarget& target) const
 {
     if (!QFileInfo(source).isFile())
         Fail(QObject::tr("There is no such file."));
-    CheckKeepsDrawings(source, target);
+    CheckKeepsDrawings(source, target.Path);
     if (KeepsAllFrames(source, *fJob.Output) && IEGetFileFramesCount(source) > 1) {
         TZidarUdMIO frames;
         Attempt(frames, [&] { return frames.LoadFromFileAuto(source); });
         ConvertFrames(*frames.IEMBitmap(), target);
         return true;
     }
-    if (Identity(source) == Identity(target) && IEGetFileFramesCount(source) > 1)
+    const bool replacesItself = Identity(source) == Identity(target.Path);
+    if (replacesItself && IEGetFileFramesCount(source) > 1)
         Fail(QObject::tr("Only its first frame would be kept, so it isn't replaced."));
     TZidarUdIO image;
     Attempt(image, [&] { return image.LoadFromFile(source, true); });
     const bool isSound = !IEJpegPixelsAreMissing(image.Params().JPEG_WarningCode);
-    if (!isSound && Identity(source) == Identity(target))
+    if (!isSound && replacesItself)
         Fail(QObject::tr("The image is damaged, so it isn't replaced."));
     ApplySteps(image);
     Save(image, target);
     return isSound;
 }
 
-void TConversion::ConvertFrames(TIEMultiBitmap& frames, const QString& target) const
+void TConversion::ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& target) const
 {
-    if (QFileInfo::exists(target) && frames.Count() > 0)
-        RequireColorDepth(*frames.Lend(0), target);
+    if (target.Replaces && frames.Count() > 0)
+        RequireColorDepth(*frames.Lend(0), target.Path);
     TZidarUdMIO hub(frames);
     for (int index = 0; index < frames.Count(); ++index) {
         TIOParams& record = *hub.Params(index);
@@ -141,13 +168,14 @@ void TConversion::ConvertFrames(TIEMultiBitmap& frames, const QString& target) c
         }
         fJob.Output->SetCompression(record);
     }
-    Attempt(hub, [&] { return hub.SaveToFile(target); });
+    SaveAs(hub, target);
 }
 
-void TConversion::Save(TZidarUdIO& image, const QString& target) const
+void TConversion::Save(TZidarUdIO& image, TConversionTarget& target) const
 {
-    RequireColorDepth(*image.IEBitmap(), target);
+    if (target.Replaces)
+        RequireColorDepth(*image.IEBitmap(), target.Path);
     fJob.Output->SetCompression(image.Params());
     UpdateExifSize(image);
-    Attempt(image, [&] { return image.SaveToFile(target); });
+    SaveAs(image, target);
 }

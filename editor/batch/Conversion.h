@@ -11,7 +11,8 @@ class TZidarUdIO;
 struct TConversionTarget
 {
     QString Path;
-    bool IsRenamed = false; // its own name belongs to another picture of the run
+    bool IsRenamed = false; // its own name belongs to another picture of the run, or was taken during it
+    bool Replaces = false; // the file that has the name
 };
 
 // One for each source, in their order. No two are the same file, and none is another source.
@@ -28,12 +29,14 @@ class TConversion
 public:
     TConversion(const TBatchJob& job, const std::atomic<bool>& stop);
 
-    [[nodiscard]] bool ConvertFile(const QString& source, const QString& target) const; // false: of a damaged one
-    void ConvertFrames(TIEMultiBitmap& frames, const QString& target) const;
-    void Save(TZidarUdIO& image, const QString& target) const; // without the steps
+    // Where the target was to replace nothing and somebody has taken its name since, it gets another.
+    [[nodiscard]] bool ConvertFile(const QString& source, TConversionTarget& target) const; // false: of a damaged one
+    void ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& target) const;
+    void Save(TZidarUdIO& image, TConversionTarget& target) const; // without the steps
 
 private:
     void ApplySteps(TZidarUdIO& image) const;
+    template <typename THub> void SaveAs(THub& hub, TConversionTarget& target) const;
     template <typename THub, typename TWork> void Attempt(THub& hub, const TWork& work) const;
 
     const TBatchJob& fJob;

@@ -3,7 +3,6 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/Volumes.h"
-#include "controls/files/transfer/FileTransfer.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/document/MDIChild.h"
 #include "editor/document/Pages.h"
@@ -15,6 +14,7 @@
 #include "imaging/io/registry/Formats.h"
 #include "imaging/io/registry/FrameCount.h"
 #include "platform/Failure.h"
+#include "platform/FreeName.h"
 #include "suite/application/Extensions.h"
 
 #include <QFile>

@@ -58,12 +58,13 @@ QString JpegLosslessTransformFile(const QString& path, const TLosslessOptions& o
 {
     const QString result = LosslessResultPath(path, options);
     QFile source(path);
-    struct stat before;
-    if (!IEOpenForReading(source) || fstat(source.handle(), &before) != 0)
+    TSafeFile file(result, options.OnlyNewFile ? TSafeFile::New : TSafeFile::Any);
+    if (options.KeepOriginal && !IEOpenForReading(source))
         Fail(QObject::tr("Can't read %1").arg(path));
-    TSafeFile file(result);
-    if (!file.Open())
+    if (!file.Open() || (!options.KeepOriginal && !file.ReadOld(source)))
         Fail(file.Error());
+    struct stat before;
+    fstat(source.handle(), &before);
     try {
         JpegLosslessTransformStream(source, file.Device(), options);
     } catch (const std::exception& failure) {

@@ -17,6 +17,7 @@ struct TLosslessOptions
     bool UpdateEXIF = false; // a new thumbnail and, unless it is cut, orientation 1
     bool KeepOriginal = true;
     bool KeepModified = false;
+    bool OnlyNewFile = false; // fails where the result's name is taken
 };
 
 QString LosslessResultPath(const QString& path, const TLosslessOptions& options);

@@ -55,16 +55,14 @@ bool PutMark(TIOParams& params, const TMark& mark)
 }
 
 // Changes nothing else in the file, and answers why it failed.
-QString WriteMark(const QString& path, const TMark& mark)
+QString WriteMark(const TFile& file, const TMark& mark)
 {
     TZidarUdIO io;
     const auto failure = [&io] { return io.Error().isEmpty() ? QObject::tr("The file is damaged.") : io.Error(); };
-    TSafeFile output(path); // opened first, so that it knows which file it replaces
-    QFile input(path);
-    if (!output.Open())
+    TSafeFile output(file);
+    QFile input;
+    if (!output.Open() || !output.ReadOld(input))
         return output.Error();
-    if (!input.open(QIODevice::ReadOnly))
-        return input.errorString();
     if (!io.ParamsFromStream(input, ioJPEG) || !input.seek(0))
         return failure();
     if (!PutMark(io.Params(), mark))
@@ -83,16 +81,16 @@ void MarkFiles(QWidget* window, const QStringList& paths, const TMark& mark, con
         return ShowWarning(window, title, QObject::tr("The file is gone, or it holds another picture now."));
     const std::shared_ptr<TWritten> written = SharedWritten();
     const auto isTaken = std::make_shared<std::atomic<bool>>(false);
-    const auto each = [written, isTaken, command = ++written->Commands, mark](const QString& path) {
-        if (!TakesMarks(path))
+    const auto each = [written, isTaken, command = ++written->Commands, mark](const TFile& file) {
+        if (!TakesMarks(file.Path))
             return QString();
         *isTaken = true;
         const std::lock_guard lock(written->Lock);
-        int& newest = written->Newest[{ path, mark.Rating.has_value() }];
+        int& newest = written->Newest[{ file.Path, mark.Rating.has_value() }];
         if (newest > command)
             return QString();
         newest = command;
-        return WriteMark(path, mark);
+        return WriteMark(file, mark);
     };
     const auto end = [window, title, isTaken, done](const QStringList& succeeded) {
         if (done)

@@ -7,10 +7,20 @@
 
 TImageRecord::TImageRecord(const QString& path)
     : fPath(path)
-    , fIO(std::make_unique<TZidarUdIO>())
 {
+    Read([&] { return fIO->ParamsFromFile(path); });
+}
+
+TImageRecord::TImageRecord(QFile& file)
+{
+    Read([&] { return fIO->ParamsFromStream(file); });
+}
+
+void TImageRecord::Read(const std::function<bool()>& read)
+{
+    fIO = std::make_unique<TZidarUdIO>();
     try {
-        fIsRead = fIO->ParamsFromFile(path);
+        fIsRead = read();
         fError = fIO->Error();
     } catch (const std::exception&) {
         fError = ReasonOf(std::current_exception());

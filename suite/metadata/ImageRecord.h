@@ -3,8 +3,10 @@
 
 #include <QString>
 
+#include <functional>
 #include <memory>
 
+class QFile;
 class TIOParams;
 class TZidarUdIO;
 
@@ -13,6 +15,7 @@ class TImageRecord
 public:
     // The format is found by the content. Never raises: a file that can't be read gives the values of a new record.
     explicit TImageRecord(const QString& path);
+    explicit TImageRecord(QFile& file); // open at its start
     ~TImageRecord();
 
     const QString& Path() const { return fPath; }
@@ -25,6 +28,8 @@ public:
     void GiveMetadataTo(TIOParams& params) const;
 
 private:
+    void Read(const std::function<bool()>& read);
+
     QString fPath;
     QString fError;
     std::unique_ptr<TZidarUdIO> fIO;

@@ -197,14 +197,15 @@ QString ProblemOf(const TMetadataEdit& edit)
     return {};
 }
 
-QString WriteMetadata(const QString& path, const TMetadataEdit& edit)
+QString WriteMetadata(const TFile& file, const TMetadataEdit& edit)
 {
     if (const QString problem = ProblemOf(edit); !problem.isEmpty())
         return problem;
-    TSafeFile output(path); // opened first, so that it knows which file it replaces
-    const bool opened = output.Open();
-    QFile input(path);
-    const TImageRecord record(path);
+    TSafeFile output(file);
+    QFile input;
+    if (!output.Open() || !output.ReadOld(input))
+        return output.Error();
+    const TImageRecord record(input);
     if (const QString problem = ProblemOf(record); !problem.isEmpty())
         return problem;
     const bool exif = PutExif(record.Params(), edit), iptc = PutIptc(record.Params(), edit);
@@ -212,24 +213,24 @@ QString WriteMetadata(const QString& path, const TMetadataEdit& edit)
         ProvideExif(record.Params());
     if (!exif && !iptc)
         return {};
-    if (!opened)
-        return output.Error();
-    if (!input.open(QIODevice::ReadOnly))
-        return input.errorString();
-    if (Inject(record.IO(), input, output.Device(), exif, iptc) && output.Commit())
+    if (input.seek(0) && Inject(record.IO(), input, output.Device(), exif, iptc) && output.Commit())
         return {};
     return output.Error().isEmpty() ? FailureOf(record.IO()) : output.Error();
 }
 
 QString WriteNewExifThumbnail(const QString& path)
 {
-    const TImageRecord record(path);
+    TSafeFile output(path);
+    QFile input;
+    if (!output.Open() || !output.ReadOld(input))
+        return output.Error();
+    const TImageRecord record(input);
     if (const QString problem = ProblemOf(record); !problem.isEmpty())
         return problem;
     TZidarUdIO picture;
     picture.Params().OptimizeLoadingParams(640, 640, false);
     picture.Params().SetEnableAdjustOrientation(true);
-    if (!picture.LoadFromFile(path))
+    if (!input.seek(0) || !picture.LoadFromStream(input))
         return FailureOf(picture);
     const QSize size = ThumbnailSize(record.Params());
     auto thumbnail = std::make_unique<TIEBitmap>();
@@ -238,7 +239,9 @@ QString WriteNewExifThumbnail(const QString& path)
     IEResampleBitmapInPlace(*thumbnail, rfTriangle, size.width(), size.height());
     record.Params().EXIF_Bitmap = std::move(thumbnail);
     ProvideExif(record.Params());
-    return record.IO().InjectJpegEXIF(path) ? QString() : FailureOf(record.IO());
+    if (input.seek(0) && Inject(record.IO(), input, output.Device(), true, false) && output.Commit())
+        return {};
+    return output.Error().isEmpty() ? FailureOf(record.IO()) : output.Error();
 }
 
 QStringList SplitSemicolonList(const QString& text)

@@ -1,6 +1,8 @@
 // Writes edited fields into JPEG files, whose pictures and other metadata stay as they are. Works on any thread.
 #pragma once
 
+#include "platform/FileId.h"
+
 #include <QStringList>
 
 #include <map>
@@ -17,7 +19,11 @@ bool HasWholePosition(const TMetadataEdit& edit); // only the seconds may be emp
 QString ProblemOf(const TMetadataEdit& edit); // a sentence on the first text that its field can't hold
 
 // These answer an empty text, or why the file is as it was.
-[[nodiscard]] QString WriteMetadata(const QString& path, const TMetadataEdit& edit);
+[[nodiscard]] QString WriteMetadata(const TFile& file, const TMetadataEdit& edit);
+[[nodiscard]] inline QString WriteMetadata(const QString& path, const TMetadataEdit& edit)
+{
+    return WriteMetadata(TFile { path, {} }, edit);
+}
 [[nodiscard]] QString WriteNewExifThumbnail(const QString& path);
 
 QStringList SplitSemicolonList(const QString& text); // the parts that aren't empty, trimmed

@@ -1,4 +1,4 @@
-#include "platform/BackgroundWork.h"
+#include "platform/BriefWork.h"
 
 #include "tests/controls/files/Fixture.h"
 
@@ -64,4 +64,34 @@ TEST(BackgroundWork, AnExceptionComesBackInPlaceOfTheResult)
     work.OnFailure = [&](const QString& why) { reason = why; };
     work.Start(failing, [] { FAIL(); });
     EXPECT_TRUE(WaitFor([&] { return reason == "There is not enough memory."; }));
+}
+
+TEST(BackgroundWork, AWindowWaitsNoLongerThanAMoment)
+{
+    QObject window;
+    auto gone = std::make_unique<QObject>();
+    QStringList late;
+    const auto hear = [&](const QString& result) { late += result; };
+    EXPECT_EQ(RunBriefly(
+                  window, [] { return QStringLiteral("soon"); }, hear),
+        QStringLiteral("soon"));
+
+    const auto volumeAnswers = std::make_shared<std::atomic<bool>>(false);
+    const auto ask = [=](const char* result) {
+        return [=] {
+            volumeAnswers->wait(false);
+            return QString(result);
+        };
+    };
+    QElapsedTimer clock;
+    clock.start();
+    EXPECT_FALSE(RunBriefly(*gone, ask("for nobody"), hear));
+    EXPECT_FALSE(RunBriefly(window, ask("late"), hear));
+    EXPECT_LT(clock.elapsed(), 20000); // it would wait for ever
+    gone.reset();
+    EXPECT_EQ(late, QStringList());
+    *volumeAnswers = true;
+    volumeAnswers->notify_all();
+    EXPECT_TRUE(WaitFor([&] { return !late.isEmpty(); }));
+    EXPECT_EQ(late, QStringList("late"));
 }

@@ -135,13 +135,59 @@ TEST_F(SafeFile, DoesntReplaceWhatAnotherProgramPutsInItsPlace)
     ASSERT_TRUE(QFile::rename(Path, moved));
     Put("another");
     EXPECT_FALSE(file.Commit());
-    EXPECT_TRUE(file.Error().endsWith("Another program has renamed it in the meantime."));
+    EXPECT_TRUE(file.Error().endsWith("Another program has changed it in the meantime."));
     EXPECT_EQ(Content(Path), "another");
 
     ASSERT_TRUE(file.Open());
     ASSERT_EQ(rename(QFile::encodeName(moved), QFile::encodeName(Path)), 0); // it was saved anew
     EXPECT_TRUE(file.Commit());
     EXPECT_EQ(Content(Path), "");
+}
+
+TEST_F(SafeFile, DoesntReplaceWhatWasntThereBefore)
+{
+    ASSERT_TRUE(QFile::remove(Path));
+    TSafeFile file(Path);
+    ASSERT_TRUE(file.Open());
+    Put("another");
+    EXPECT_FALSE(file.Commit());
+    EXPECT_EQ(Content(Path), "another");
+    EXPECT_EQ(Files(), 1);
+}
+
+TEST_F(SafeFile, WhatIsMadeFromTheOldFileReplacesNoOther)
+{
+    const QString other = Folder.filePath("other"), aside = Folder.filePath("aside");
+    const auto replaceBy = [&](const char* content) {
+        TSafeFile file(Path);
+        QFile old;
+        EXPECT_TRUE(file.Open());
+        EXPECT_TRUE(QFile::rename(Path, aside) && QFile::link(other, Path));
+        EXPECT_TRUE(file.ReadOld(old));
+        EXPECT_EQ(old.readAll(), "old");
+        EXPECT_TRUE(QFile::remove(Path) && QFile::rename(aside, Path));
+        if (content)
+            Put(content);
+        return file.Commit();
+    };
+    ASSERT_TRUE(IEReplaceFile(other, "other"));
+    EXPECT_FALSE(replaceBy("newer"));
+    EXPECT_EQ(Content(Path), "newer");
+    Put("old");
+    EXPECT_TRUE(replaceBy(nullptr));
+    EXPECT_EQ(Content(other), "other");
+}
+
+TEST_F(SafeFile, AChosenFileIsNoLinkThatTookItsPlace)
+{
+    const QString other = Folder.filePath("other"), link = Folder.filePath("link");
+    ASSERT_TRUE(IEReplaceFile(other, "other") && QFile::link(other, link));
+    const TFile chosen = IEFileAt(Path), chosenLink = IEFileAt(link);
+    TSafeFile throughLink(chosenLink);
+    EXPECT_TRUE(throughLink.Open() && throughLink.Commit());
+    EXPECT_EQ(Content(other), "");
+    ASSERT_TRUE(QFile::remove(Path) && QFile::link(other, Path));
+    EXPECT_FALSE(TSafeFile(chosen).Open());
 }
 
 TEST_F(SafeFile, DoesntTakeTheFoldersAccessList)

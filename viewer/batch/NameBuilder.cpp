@@ -1,7 +1,7 @@
 #include "viewer/batch/NameBuilder.h"
 
 #include "controls/commands/MovedFiles.h"
-#include "controls/files/transfer/FileTransfer.h"
+#include "platform/FreeName.h"
 #include "suite/metadata/Tags.h"
 
 #include <QFile>

@@ -149,11 +149,11 @@ void TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick()
             worker.Post([this] { ShowStage(tr("Setting EXIF Info ...")); });
             RunSideBySide(worker, qsizetype(outcomes.size()), [&](qsizetype i) {
                 try {
-                    const QString path = files->Path(i);
-                    if (path.isEmpty())
+                    const TFile file = files->File(i);
+                    if (file.Path.isEmpty())
                         outcomes[size_t(i)] = tr("There is no such file.");
-                    else if (HasJpegExtension(path))
-                        outcomes[size_t(i)] = WriteMetadata(path, edit);
+                    else if (HasJpegExtension(file.Path))
+                        outcomes[size_t(i)] = WriteMetadata(file, edit);
                 } catch (const std::exception&) {
                     outcomes[size_t(i)] = ReasonOf(std::current_exception());
                 }

@@ -3,6 +3,7 @@
 #include "controls/files/disk/FileTypes.h"
 #include "controls/files/disk/Volumes.h"
 #include "controls/files/transfer/FileOperations.h"
+#include "platform/BriefWork.h"
 
 #include <QLocale>
 
@@ -362,9 +363,17 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error)
     const TFileEntryPointer old = fEntries[size_t(row)];
     if (newName == old->Name)
         return true;
-    if (QString problem = RenameFile(old->Path(), newName, old->ForeignName); !problem.isEmpty()) {
+    const auto rename = [old, newName] { return RenameFile(old->Path(), newName, old->ForeignName); };
+    const auto late = [this](const QString& problem) {
+        if (!problem.isEmpty())
+            Q_EMIT RenameFailed(problem);
+    };
+    const std::optional<QString> problem = RunBriefly(*this, rename, late);
+    if (!problem)
+        return true; // the list follows when the volume has answered
+    if (!problem->isEmpty()) {
         if (error)
-            *error = problem;
+            *error = *problem;
         return false;
     }
     if (fEntries[size_t(row)] == old)

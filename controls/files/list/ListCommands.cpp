@@ -4,6 +4,7 @@
 #include "controls/commands/Translate.h"
 #include "controls/files/list/FileList.h"
 #include "controls/files/transfer/FileOperations.h"
+#include "platform/BriefWork.h"
 
 void CopySelected(const TFileList& list)
 {
@@ -35,12 +36,24 @@ void DeleteSelected(TFileList& list, bool permanently)
 
 void MakeFolderIn(TFileList& list)
 {
-    QString made;
-    if (const QString error = MakeNewFolder(list.Files()->Folder(), made); !error.isEmpty()) {
-        ShowWarning(&list, tr("New Folder"), error);
+    struct TMade
+    {
+        QString Path, Problem;
+    };
+    const auto make = [parent = list.Files()->Folder()] {
+        TMade made;
+        made.Problem = MakeNewFolder(parent, made.Path);
+        return made;
+    };
+    const auto isMade = [&list](const TMade& made) {
+        if (!made.Problem.isEmpty())
+            ShowWarning(&list, tr("New Folder"), made.Problem);
+        return made.Problem.isEmpty();
+    };
+    const std::optional<TMade> folder = RunBriefly(list, make, isMade);
+    if (!folder || !isMade(*folder)) // when it comes late, the list has it like any other
         return;
-    }
-    list.Files()->Adopt(made);
-    if (list.SelectPath(made, false))
+    list.Files()->Adopt(folder->Path);
+    if (list.SelectPath(folder->Path, false))
         list.EditSelected();
 }

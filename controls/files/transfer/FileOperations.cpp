@@ -7,6 +7,8 @@
 #include "controls/commands/Translate.h"
 #include "controls/files/transfer/FileTransfer.h"
 #include "controls/files/transfer/TransferWindow.h"
+#include "platform/BriefWork.h"
+#include "platform/FreeName.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -27,13 +29,19 @@ const QString AddressList = QStringLiteral("text/uri-list"), PlainText = QString
 const QString GnomeFiles = QStringLiteral("x-special/gnome-copied-files");
 const QString KdeCut = QStringLiteral("application/x-kde-cutselection");
 
+// Some programs name this machine as the host. What another one names lies elsewhere, and a name with a null character
+// would be cut there, and be another file.
 QStringList LocalPaths(const QMimeData& data)
 {
+    const QStringList here = { {}, QStringLiteral("localhost"), QSysInfo::machineHostName().toLower() };
     QStringList paths;
-    const QList<QUrl> urls = data.urls();
-    for (const QUrl& url : urls)
-        if (url.isLocalFile())
-            paths.push_back(QDir::cleanPath(url.toLocalFile()));
+    for (QUrl url : data.urls()) {
+        const bool isHere = url.isLocalFile() && here.contains(url.host());
+        url.setHost({});
+        const QString path = isHere ? QDir::cleanPath(url.toLocalFile()) : QString();
+        if (QDir::isAbsolutePath(path) && !path.contains(QChar::Null))
+            paths.push_back(path);
+    }
     return paths;
 }
 
@@ -181,7 +189,9 @@ bool DeleteFiles(QWidget* window, const QList<TFile>& files, bool permanently)
     const QStringList& paths = chosen->Given();
     const QString what =
         paths.size() == 1 ? '"' + paths[0].section('/', -1) + '"' : tr("these %1 items").arg(paths.size());
-    const QString folders = FoldersText(paths);
+    const QString folders = RunBriefly(
+        *window, [paths] { return FoldersText(paths); },
+        [](const QString&) {}).value_or(tr("Their volume doesn't answer yet. There may be folders among them."));
     const bool agreed = permanently ? Confirm(window, tr("Delete"), tr("Delete %1 for good?").arg(what),
                             (folders + '\n' + tr("This can't be undone.")).trimmed(), tr("&Delete"))
                                     : folders.isEmpty()

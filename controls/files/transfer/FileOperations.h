@@ -9,7 +9,8 @@ class QDropEvent;
 class QMimeData;
 class QWidget;
 
-// These answer an empty text, or a sentence that says what went wrong.
+// These answer an empty text, or a sentence that says what went wrong. They wait for the volume, so windows call them
+// through RunBriefly.
 QString RenameFile(const QString& path, const QString& newName, const QByteArray& foreignName = {}); // see TFileEntry
 QString MakeNewFolder(const QString& parent, QString& made); // "New Folder", "New Folder 2" ...
 

@@ -5,46 +5,25 @@
 #include "controls/commands/Translate.h"
 #include "controls/files/transfer/Trash.h"
 #include "platform/FileAttributes.h"
+#include "platform/FreeName.h"
 #include "platform/TemporaryFile.h"
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QFile>
+#include <QScopeGuard>
 #include <QSet>
 
 #include <cerrno>
+#include <climits>
 #include <cstdio>
-#include <cstdlib>
-#include <dirent.h>
 #include <fcntl.h>
-#include <numeric>
 #include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
 
 constexpr size_t ChunkSize = size_t(4) << 20;
-
-bool SameFile(const struct stat& a, const struct stat& b)
-{
-    return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
-}
-
-// False, with errno, when the folder can't be read to its end.
-bool ReadNames(const QByteArray& folder, std::vector<QByteArray>& names)
-{
-    DIR* stream = opendir(folder.constData());
-    if (!stream)
-        return false;
-    errno = 0;
-    while (const dirent* item = readdir(stream))
-        if (strcmp(item->d_name, ".") != 0 && strcmp(item->d_name, "..") != 0)
-            names.emplace_back(item->d_name);
-    const int error = errno;
-    closedir(stream);
-    errno = error;
-    return error == 0;
-}
 
 // Without links on the way, so that a folder is recognised behind them. The last name stays as it is.
 QString WithoutLinks(const QString& path)
@@ -67,55 +46,70 @@ QStringList Outermost(QStringList paths)
     return paths;
 }
 
-QByteArray ReadLink(const QByteArray& link)
+std::pair<quint64, quint64> NumberOf(const struct stat& file)
+{
+    return { file.st_dev, file.st_ino };
+}
+
+bool IsUnchanged(const struct stat& before, const struct stat& now)
+{
+    const auto same = [](timespec a, timespec b) { return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec; };
+    return NumberOf(before) == NumberOf(now) && before.st_size == now.st_size && same(before.st_mtim, now.st_mtim)
+        && same(before.st_ctim, now.st_ctim);
+}
+
+bool IsSameFolder(const TOpenFolder& a, const TOpenFolder& b)
+{
+    struct stat first, second;
+    return fstat(a.Handle(), &first) == 0 && fstat(b.Handle(), &second) == 0 && NumberOf(first) == NumberOf(second);
+}
+
+QByteArray ReadLink(const TOpenFolder& folder, const char* name)
 {
     QByteArray target(PATH_MAX, '\0');
-    target.truncate(std::max<ssize_t>(0, readlink(link.constData(), target.data(), size_t(target.size()))));
+    target.truncate(std::max<ssize_t>(0, readlinkat(folder.Handle(), name, target.data(), size_t(target.size()))));
     return target;
+}
+
+// 0 or the system's error. What is replaced stays until the link is made.
+int MakeLink(const TOpenFolder& folder, const char* name, const QByteArray& target, bool replace)
+{
+    const int handle = folder.Handle();
+    const QByteArray made = replace ? FreeName(name, handle) : QByteArray(name);
+    const bool isDone = symlinkat(target.constData(), handle, made.constData()) == 0
+        && (!replace || renameat(handle, made.constData(), handle, name) == 0);
+    return isDone ? 0 : errno;
+}
+
+// `path` lies in the folder, and is never followed through a link.
+int ChangeLink(const TOpenFolder& folder, const QByteArray& path, const QByteArray& target)
+{
+    const qsizetype slash = path.indexOf('/');
+    if (slash < 0)
+        return MakeLink(folder, path.constData(), target, true);
+    const TOpenFolder inner(folder, path.first(slash));
+    return inner.IsOpen() ? ChangeLink(inner, path.sliced(slash + 1), target) : errno;
 }
 
 } // namespace
 
-int FreeNumber(int first, const std::function<bool(int number)>& isTaken)
+bool TFileTransfer::TPlace::Read(struct stat& facts) const
 {
-    int taken = first - 1, free = first;
-    for (int step = 1; isTaken(free); step *= 2) {
-        taken = free;
-        free += step;
-    }
-    while (free - taken > 1) {
-        const int middle = std::midpoint(taken, free);
-        (isTaken(middle) ? taken : free) = middle;
-    }
-    return free;
+    return fstatat(Folder.Handle(), Name(), &facts, AT_SYMLINK_NOFOLLOW) == 0;
 }
 
-QByteArray FreeName(const QByteArray& path)
+void TFileTransfer::TPlace::TakeFreeName()
 {
-    qsizetype slash = path.lastIndexOf('/');
-    qsizetype dot = path.lastIndexOf('.');
-    if (dot <= slash + 1)
-        dot = path.size();
-    const auto numbered = [&](int number) {
-        return path.left(dot) + " (" + QByteArray::number(number) + ')' + path.mid(dot);
-    };
-    struct stat existing;
-    return numbered(FreeNumber(2, [&](int number) { return lstat(numbered(number).constData(), &existing) == 0; }));
+    Path = Path.first(Path.lastIndexOf('/') + 1) + FreeName(Name(), Folder.Handle());
 }
 
-int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to)
+int TFileTransfer::TPlace::Fill(const struct stat* replaced, const std::function<int(bool replace)>& put)
 {
-    if (renameat2(AT_FDCWD, from.constData(), AT_FDCWD, to.constData(), RENAME_NOREPLACE) == 0)
-        return 0;
-    int error = errno;
-    struct stat source;
-    struct stat existing;
-    bool free = lstat(to.constData(), &existing) != 0;
-    // Some file systems don't know the flag; on those that ignore case a new spelling finds the file itself.
-    bool itself = !free && lstat(from.constData(), &source) == 0 && SameFile(source, existing) && source.st_nlink == 1;
-    if (((error == EINVAL && free) || itself) && rename(from.constData(), to.constData()) == 0)
-        return 0;
-    return free ? error : EEXIST;
+    struct stat now;
+    int error = put(replaced && Read(now) && IsUnchanged(*replaced, now));
+    for (; error == EEXIST; error = put(false))
+        TakeFreeName();
+    return error;
 }
 
 void TFileTransfer::Run()
@@ -123,38 +117,75 @@ void TFileTransfer::Run()
     if (!Followed) // it may take long until their turn comes
         Followed = std::make_shared<const TFollowedFiles>(Sources);
     QHash<QString, qsizetype> places;
-    for (qsizetype i = 0; i < Sources.size(); ++i)
-        places.insert(Sources[i], i);
+    for (qsizetype i = 0; i < Followed->Given().size(); ++i)
+        places.insert(Followed->Given()[i], i);
     Sources = Outermost(Sources);
     if (Kind == Move) // links come last, when it is known where their files are
         std::ranges::stable_partition(Sources, [](const QString& path) { return !QFileInfo(path).isSymLink(); });
+    const bool isRemoval = Kind == Trash || Kind == Delete;
+    if (!isRemoval && !OpenTarget())
+        return;
     qint64 total = 0;
     for (const QString& source : Sources) {
-        total += Kind == Copy || Kind == Move ? Measure(QFile::encodeName(source)) : 1;
-        NoteMoved(QFile::encodeName(source));
+        const TPlace place = PlaceOf(source);
+        total += Kind == Copy || Kind == Move ? Measure(place) : 1;
+        NoteMoved(place);
     }
     fTotal = total;
-    const QString target = QFileInfo(Folder).canonicalFilePath();
-    QByteArray folder = QFile::encodeName(target.isEmpty() ? Folder : target);
-    if (folder == "/")
-        folder.clear();
-    fTarget = { folder, Folder == QLatin1String("/") ? QString() : Folder };
-    if (Kind == Copy || Kind == Move)
-        TTemporaryFile::RemoveLeftovers(folder + '/');
     for (qsizetype i = 0; i < Sources.size() && !Stopped; ++i) {
-        const QString now = Followed->Path(places[Sources[i]]), source = now.isEmpty() ? Sources[i] : now;
-        if (now.isEmpty()) {
-            if (Kind != Trash && Kind != Delete) // there nothing is left to do
-                Fail(QFile::encodeName(source), ENOENT);
-            continue;
-        }
-        QByteArray from = QFile::encodeName(WithoutLinks(source));
-        fSource = { from, source };
-        bool done =
-            Kind == Trash || Kind == Delete ? Remove(source) : Transfer(from, folder + from.mid(from.lastIndexOf('/')));
-        if (!done && !Stopped)
-            Failed.push_back(source);
+        const TFile now = Followed->File(places[Sources[i]]);
+        // Where one is gone that was to go, nothing is left to do.
+        const bool isDone = now.Path.isEmpty() ? isRemoval || Fail(QFile::encodeName(Sources[i]), ENOENT) : Handle(now);
+        if (!isDone && !Stopped)
+            Failed.push_back(Sources[i]);
     }
+}
+
+bool TFileTransfer::OpenTarget()
+{
+    const QString target = QFileInfo(Folder).canonicalFilePath();
+    QByteArray path = QFile::encodeName(target.isEmpty() ? Folder : target);
+    if (path == "/")
+        path.clear();
+    fTarget = { path, Folder == QLatin1String("/") ? QString() : Folder };
+    fFolder = TOpenFolder(path + '/');
+    struct stat facts;
+    if (!fFolder.IsOpen() || fstat(fFolder.Handle(), &facts) != 0)
+        return Fail(path, errno);
+    fVolume = facts.st_dev;
+    if (Kind != Link)
+        TTemporaryFile::RemoveLeftovers(fFolder);
+    for (;; path.truncate(path.lastIndexOf('/'))) {
+        if (stat((path + '/').constData(), &facts) == 0)
+            fHolders.insert(NumberOf(facts));
+        if (path.isEmpty())
+            return true;
+    }
+}
+
+TFileTransfer::TPlace TFileTransfer::PlaceOf(const QString& source)
+{
+    const qsizetype name = source.lastIndexOf('/') + 1;
+    if (const QString folder = source.first(name); folder != fParent.Path || !fParent.Folder.IsOpen()) {
+        const QString real = QFileInfo(folder).canonicalFilePath();
+        const QByteArray path = QFile::encodeName(real.isEmpty() || real.endsWith('/') ? folder : real + '/');
+        fParent = { folder, path, TOpenFolder(path) };
+    }
+    return { fParent.Folder, fParent.Real + QFile::encodeName(source.sliced(name)) };
+}
+
+bool TFileTransfer::Handle(const TFile& source)
+{
+    const TPlace from = PlaceOf(source.Path);
+    if (source.Id.Exists() && !IEIsSameFile(IEIdOfFile(from.Folder.Handle(), from.Name()), source.Id)) {
+        Errors.push_back(tr("%1: Another file has its name now.").arg(source.Path));
+        return false;
+    }
+    fSource = { from.Path, source.Path };
+    fMade = {};
+    if (Kind == Trash || Kind == Delete)
+        return Discard(from);
+    return Transfer(from, { fFolder, fTarget.first + '/' + from.Name() });
 }
 
 bool TFileTransfer::Fail(const QByteArray& path, int error)
@@ -170,10 +201,10 @@ void TFileTransfer::Advance(const QByteArray& path, qint64 bytes)
         OnProgress(QFile::decodeName(path), fTotal > 0 ? int(std::min<qint64>(100, fDone * 100 / fTotal)) : 0);
 }
 
-void TFileTransfer::NoteMoved(const QByteArray& path)
+void TFileTransfer::NoteMoved(const TPlace& place)
 {
-    if (struct stat facts; Kind == Move && lstat(path.constData(), &facts) == 0)
-        fMoved.emplace(facts.st_dev, facts.st_ino);
+    if (struct stat facts; Kind == Move && place.Read(facts))
+        fMoved.insert(NumberOf(facts));
 }
 
 // By the names that the windows know, which may lead through links.
@@ -184,198 +215,213 @@ void TFileTransfer::TellMoved(const QByteArray& from, const QByteArray& to)
         fTarget.second + QFile::decodeName(to.mid(fTarget.first.size())) } });
 }
 
-qint64 TFileTransfer::Measure(const QByteArray& path)
+qint64 TFileTransfer::Measure(const TPlace& place)
 {
     struct stat facts;
-    if (Stopped || lstat(path.constData(), &facts) != 0)
+    if (Stopped || !place.Read(facts))
         return 0;
-    if (!S_ISDIR(facts.st_mode))
+    if (!S_ISDIR(facts.st_mode) || (Kind == Move && facts.st_dev == fVolume)) // there it is only renamed
         return facts.st_size;
-    Advance(path, 0);
+    Advance(place.Path, 0);
     qint64 size = 0;
-    std::vector<QByteArray> names;
-    ReadNames(path, names);
-    for (const QByteArray& name : names)
-        size += Measure(path + '/' + name);
+    const TOpenFolder folder(place.Folder, place.Name());
+    std::vector<TOpenFolder::TItem> items;
+    (void)folder.Read(items);
+    for (const TOpenFolder::TItem& item : items)
+        size += Measure({ folder, place.Path + '/' + item.Name });
     return size;
 }
 
-bool TFileTransfer::Remove(const QString& path)
+// ---- Trash and deletion
+
+// One that has gone already, as after a second press of the key, needs no more.
+bool TFileTransfer::Discard(const TPlace& place)
 {
-    QByteArray encoded = QFile::encodeName(path);
-    Advance(encoded, 1);
-    if (path.contains(QChar::ReplacementCharacter) && !QFileInfo::exists(path)) {
-        Errors.push_back(tr("%1: The name is not valid UTF-8. Rename the file first.").arg(path));
-        return false;
-    }
-    errno = 0;
-    if (Kind == Trash) {
-        const int error = MoveToTrash(path);
-        if (error == NoTrashHere)
-            Errors.push_back(tr("%1: There is no trash on its volume.").arg(path));
-        // One that has gone already, as after a second press of the key, needs no more.
-        return error == 0 || error == ENOENT || (error != NoTrashHere && Fail(encoded, error));
-    }
+    const QString path = QFile::decodeName(place.Path);
+    Advance(place.Path, 1);
     struct stat facts;
-    if (lstat(encoded.constData(), &facts) != 0)
-        return errno == ENOENT || Fail(encoded, errno);
-    bool removed = S_ISDIR(facts.st_mode) ? QDir(path).removeRecursively() : unlink(encoded.constData()) == 0;
-    return removed || Fail(encoded, errno ? errno : EACCES);
+    if (!place.Read(facts)) {
+        if (errno != ENOENT || *place.Name() == '\0')
+            return Fail(place.Path, errno == ENOENT ? EBUSY : errno); // "/", which has no name
+        if (path.contains(QChar::ReplacementCharacter))
+            Errors.push_back(tr("%1: The name is not valid UTF-8. Rename the file first.").arg(path));
+        return !path.contains(QChar::ReplacementCharacter);
+    }
+    if (Kind == Delete)
+        return Remove(place);
+    const int error = MoveToTrash(place.Folder, path);
+    if (error == NoTrashHere)
+        Errors.push_back(tr("%1: There is no trash on its volume.").arg(path));
+    return error == 0 || error == ENOENT || (error != NoTrashHere && Fail(place.Path, error));
 }
 
-bool TFileTransfer::Transfer(const QByteArray& from, QByteArray to)
+// A link that somebody puts in the place of a folder is removed, not followed.
+bool TFileTransfer::Remove(const TPlace& place)
 {
-    struct stat source;
-    if (lstat(from.constData(), &source) != 0)
-        return Fail(from, errno);
-    if (S_ISDIR(source.st_mode) && Kind != Link && (to + '/').startsWith(from + '/') && to != from) {
-        Errors.push_back(tr("\"%1\" can't be put into itself.").arg(QFile::decodeName(from)));
+    const int parent = place.Folder.Handle();
+    if (unlinkat(parent, place.Name(), 0) == 0 || errno == ENOENT)
+        return true;
+    if (errno != EISDIR)
+        return Fail(place.Path, errno);
+    Advance(place.Path, 0);
+    const TOpenFolder folder(place.Folder, place.Name());
+    std::vector<TOpenFolder::TItem> items;
+    if (!folder.IsOpen() || !folder.Read(items))
+        return Fail(place.Path, errno);
+    bool all = true;
+    for (const TOpenFolder::TItem& item : items)
+        all = !Stopped && Remove({ folder, place.Path + '/' + item.Name }) && all;
+    return all && !Stopped
+        && (unlinkat(parent, place.Name(), AT_REMOVEDIR) == 0 || errno == ENOENT || Fail(place.Path, errno));
+}
+
+// ---- Copying and moving
+
+bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
+{
+    struct stat source, existing;
+    if (!from.Read(source))
+        return Fail(from.Path, *from.Name() ? errno : EBUSY); // "/" has no name
+    const bool isFolder = S_ISDIR(source.st_mode);
+    if (isFolder && Kind != Link && (fHolders.contains(NumberOf(source)) || fMade == NumberOf(source))) {
+        Errors.push_back(tr("\"%1\" can't be put into itself.").arg(QFile::decodeName(from.Path)));
         return false;
     }
-    struct stat existing;
-    bool replace = false;
-    if (lstat(to.constData(), &existing) == 0) {
-        bool bothFolders = S_ISDIR(source.st_mode) && S_ISDIR(existing.st_mode);
-        if (SameFile(source, existing) && to == from) {
+    const struct stat* replaced = nullptr;
+    if (to.Read(existing)) {
+        const bool isSame = NumberOf(source) == NumberOf(existing);
+        if (isSame && (isFolder || (IsSameFolder(from.Folder, to.Folder) && strcmp(from.Name(), to.Name()) == 0))) {
             if (Kind == Move)
                 return true;
-            to = FreeName(to);
-        } else if (bothFolders && Kind != Link) {
-            const bool all = TransferChildren(from, to);
-            RemoveEmptied(from);
-            return all;
+            to.TakeFreeName();
+        } else if (isFolder && S_ISDIR(existing.st_mode) && Kind != Link) {
+            return TransferChildren(from, to, nullptr);
         } else {
-            TAnswer answer = OnConflict ? OnConflict(QFile::decodeName(to)) : KeepBoth;
+            TAnswer answer = OnConflict ? OnConflict(QFile::decodeName(to.Path)) : KeepBoth;
             if (answer == Stop)
                 Stopped = true;
             if (answer == Stop || answer == Skip)
                 return answer == Skip;
             // A folder is never thrown away for a file, nor a file for itself, nor one of the moved files for a
             // namesake from another folder.
-            replace = answer == Replace && !S_ISDIR(source.st_mode) && !S_ISDIR(existing.st_mode)
-                && !SameFile(source, existing) && !fMoved.contains({ existing.st_dev, existing.st_ino });
-            if (!replace)
-                to = FreeName(to);
+            if (answer == Replace && !isFolder && !S_ISDIR(existing.st_mode) && !isSame
+                && !fMoved.contains(NumberOf(existing)))
+                replaced = &existing;
         }
     }
-    const bool made = Make(from, to, source, replace);
-    if (made) {
-        fMoved.erase({ source.st_dev, source.st_ino }); // on another volume it has a new one
+    const bool isMade = Make(from, to, source, replaced);
+    if (isMade) {
+        fMoved.erase(NumberOf(source)); // on another volume it has a new one
         NoteMoved(to);
     }
-    if (made && Kind == Move)
-        TellMoved(from, to);
-    return made;
+    if (isMade && Kind == Move)
+        TellMoved(from.Path, to.Path);
+    return isMade;
 }
 
-bool TFileTransfer::TransferChildren(const QByteArray& from, const QByteArray& to)
+bool TFileTransfer::Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced)
 {
-    std::vector<QByteArray> names;
-    if (!ReadNames(from, names))
-        return Fail(from, errno);
-    bool all = true;
-    for (const QByteArray& name : names) {
-        if (Stopped)
-            return false;
-        all &= Transfer(from + '/' + name, to + '/' + name);
+    const bool isLink = S_ISLNK(source.st_mode);
+    const QByteArray text = isLink ? ReadLink(from.Folder, from.Name()) : QByteArray();
+    const QByteArray target = Kind == Link ? from.Path : isLink ? LinkTarget(from, to.Path) : text;
+    if (Kind == Move && target == text)
+        if (const int error = Rename(from, to, source, replaced);
+            error != EXDEV) // another volume: copied, then removed
+            return error == 0 || Fail(from.Path, error);
+    if (Kind == Link || isLink) {
+        const int error =
+            to.Fill(replaced, [&](bool replace) { return MakeLink(to.Folder, to.Name(), target, replace); });
+        return (error == 0 || Fail(to.Path, error)) && (Kind != Move || RemoveCopied(from, source));
     }
+    if (S_ISREG(source.st_mode))
+        return CopyFile(from, to, replaced);
+    if (!S_ISDIR(source.st_mode))
+        return Fail(from.Path, EOPNOTSUPP);
+    const int error =
+        to.Fill(nullptr, [&](bool) { return mkdirat(to.Folder.Handle(), to.Name(), 0700) == 0 ? 0 : errno; });
+    return error == 0 ? TransferChildren(from, to, &source) : Fail(to.Path, error);
+}
+
+int TFileTransfer::Rename(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced)
+{
+    const int folder = from.Folder.Handle(), newFolder = to.Folder.Handle();
+    TLinks links;
+    if (S_ISDIR(source.st_mode))
+        FindLinksToChange(from, to.Path, links);
+    const qsizetype planned = to.Path.size();
+    const int error = to.Fill(replaced, [&](bool replace) {
+        if (!replace)
+            return MoveWithoutReplacing(folder, from.Name(), newFolder, to.Name());
+        return renameat(folder, from.Name(), newFolder, to.Name()) == 0 ? 0 : errno;
+    });
+    if (error != 0)
+        return error;
+    Advance(from.Path, source.st_size);
+    for (const auto& [link, target] : links)
+        if (const int failure = ChangeLink(to.Folder, to.Name() + link.sliced(planned), target); failure != 0)
+            Fail(link, failure);
+    return 0;
+}
+
+bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const struct stat* newFolder)
+{
+    const TOpenFolder source(from.Folder, from.Name()), target(to.Folder, to.Name());
+    std::vector<TOpenFolder::TItem> items;
+    if (!source.IsOpen() || !source.Read(items))
+        return Fail(from.Path, errno);
+    struct stat made;
+    if (!target.IsOpen() || fstat(target.Handle(), &made) != 0)
+        return Fail(to.Path, errno);
+    if (from.Path == fSource.first)
+        fMade = NumberOf(made);
+    bool all = true;
+    for (const TOpenFolder::TItem& item : items)
+        all =
+            !Stopped && Transfer({ source, from.Path + '/' + item.Name }, { target, to.Path + '/' + item.Name }) && all;
+    if (const int handle = newFolder ? target.OpenToRead() : -1; handle >= 0) {
+        CopyFacts(source.Handle(), *newFolder, handle);
+        close(handle);
+    }
+    if (Kind == Move)
+        unlinkat(from.Folder.Handle(), from.Name(), AT_REMOVEDIR); // stays when something in it was skipped
     return all;
 }
 
 // What a link says in its new place, so that it leads to the same file as before. One that leads to another part of the
 // same folder leads to that of the new folder.
-QByteArray TFileTransfer::LinkTarget(const QByteArray& from, const QByteArray& to) const
+QByteArray TFileTransfer::LinkTarget(const TPlace& from, const QByteArray& to) const
 {
-    const QByteArray text = ReadLink(from);
+    const QByteArray text = ReadLink(from.Folder, from.Name());
     const auto seenFrom = [&text](const QByteArray& link) {
         return WithoutLinks(QFile::decodeName(link.left(link.lastIndexOf('/') + 1) + text));
     };
     if (text.isEmpty() || text.startsWith('/'))
         return text;
-    const QString file = seenFrom(from), now = NewPath(file, fMoves);
+    const QString file = seenFrom(from.Path), now = NewPath(file, fMoves);
     const bool isWithin = file.startsWith(QFile::decodeName(fSource.first) + '/');
     return isWithin || seenFrom(to) == now ? text : QFile::encodeName(now);
 }
 
-// What the links in a folder have to say once that is called `to`, by their places in it.
-TFileTransfer::TLinks TFileTransfer::LinksToChange(const QByteArray& from, const QByteArray& to) const
+// Those in a folder that is going to be called `to`, by their new paths, with what they have to say then.
+void TFileTransfer::FindLinksToChange(const TPlace& from, const QByteArray& to, TLinks& links) const
 {
-    TLinks links;
-    std::vector<QByteArray> folders = { {} };
-    while (!folders.empty()) {
-        const QByteArray folder = std::exchange(folders.back(), {});
-        folders.pop_back();
-        const std::unique_ptr<DIR, int (*)(DIR*)> stream(opendir((from + folder).constData()), closedir);
-        while (const dirent* item = stream ? readdir(stream.get()) : nullptr) {
-            const QByteArray place = folder + '/' + item->d_name;
-            if (item->d_type == DT_DIR && strcmp(item->d_name, ".") != 0 && strcmp(item->d_name, "..") != 0)
-                folders.push_back(place);
-            else if (item->d_type == DT_LNK)
-                if (const QByteArray target = LinkTarget(from + place, to + place); target != ReadLink(from + place))
-                    links.emplace_back(place, target);
-        }
+    const TOpenFolder folder(from.Folder, from.Name());
+    std::vector<TOpenFolder::TItem> items;
+    (void)folder.Read(items);
+    for (const auto& [name, isFolder, isLink] : items) {
+        if (!isFolder && !isLink)
+            continue;
+        const TPlace place { folder, from.Path + '/' + name };
+        const QByteArray newPath = to + '/' + name;
+        if (isFolder)
+            FindLinksToChange(place, newPath, links);
+        else if (const QByteArray target = LinkTarget(place, newPath); target != ReadLink(folder, place.Name()))
+            links.emplace_back(newPath, target);
     }
-    return links;
-}
-
-// The file that is replaced stays until the link is made.
-bool TFileTransfer::MakeLink(const QByteArray& from, const QByteArray& to, const QByteArray& target, bool replace)
-{
-    const QByteArray link = replace ? FreeName(to) : to;
-    return (!target.isEmpty() && symlink(target.constData(), link.constData()) == 0
-               && (!replace || rename(link.constData(), to.constData()) == 0))
-        || Fail(from, errno);
-}
-
-void TFileTransfer::RemoveEmptied(const QByteArray& folder) const
-{
-    if (Kind == Move)
-        rmdir(folder.constData()); // stays when something in it was skipped
-}
-
-bool TFileTransfer::Make(const QByteArray& from, const QByteArray& to, const struct stat& source, bool replace)
-{
-    if (Kind == Link)
-        return symlink(from.constData(), to.constData()) == 0 || Fail(to, errno);
-    const QByteArray target = S_ISLNK(source.st_mode) ? LinkTarget(from, to) : QByteArray();
-    if (Kind == Move && (!S_ISLNK(source.st_mode) || target == ReadLink(from))) {
-        const TLinks links = S_ISDIR(source.st_mode) ? LinksToChange(from, to) : TLinks();
-        int error =
-            replace ? (rename(from.constData(), to.constData()) == 0 ? 0 : errno) : MoveWithoutReplacing(from, to);
-        if (error == 0)
-            Advance(from, source.st_size);
-        for (const auto& [place, target] : links)
-            if (error == 0)
-                MakeLink(to + place, to + place, target, true);
-        if (error != EXDEV) // another volume: copied, then removed
-            return error == 0 || Fail(from, error);
-    }
-    if (S_ISDIR(source.st_mode)) {
-        if (mkdir(to.constData(), 0700) != 0)
-            return Fail(to, errno);
-        bool all = TransferChildren(from, to);
-        if (const int made = open(to.constData(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC); made >= 0) {
-            CopyFacts(from, source, made);
-            close(made);
-        }
-        RemoveEmptied(from);
-        return all;
-    }
-    bool made = false;
-    if (S_ISLNK(source.st_mode)) {
-        made = MakeLink(from, to, target, replace);
-    } else if (S_ISREG(source.st_mode)) {
-        made = CopyFile(from, to, source, replace);
-    } else {
-        return Fail(from, EOPNOTSUPP);
-    }
-    if (made && Kind == Move)
-        return unlink(from.constData()) == 0 || Fail(from, errno);
-    return made;
 }
 
 // A copy belongs to who makes it; what is moved stays as it was.
-void TFileTransfer::CopyFacts(const QByteArray& from, const struct stat& source, int to) const
+void TFileTransfer::CopyFacts(int from, const struct stat& source, int to) const
 {
     IECopyAttributes(from, to);
     if (Kind == Move)
@@ -414,36 +460,53 @@ bool TFileTransfer::CopyContent(int from, int to)
     return false;
 }
 
-bool TFileTransfer::CopyFile(const QByteArray& from, const QByteArray& to, const struct stat& source, bool replace)
+bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* replaced)
 {
-    Advance(from, 0);
-    int input = open(from.constData(), O_RDONLY | O_CLOEXEC);
+    Advance(from.Path, 0);
+    constexpr int Flags = O_RDONLY | O_NOFOLLOW | O_CLOEXEC;
+    int input = openat(from.Folder.Handle(), from.Name(), Flags | O_NONBLOCK); // by now it may be a pipe
+    if (input < 0 && errno == EWOULDBLOCK) // a file server gives it back first
+        input = openat(from.Folder.Handle(), from.Name(), Flags);
     if (input < 0)
-        return Fail(from, errno);
+        return Fail(from.Path, errno);
+    const auto closeInput = qScopeGuard([input] { close(input); });
+    struct stat source;
+    if (fstat(input, &source) != 0 || !S_ISREG(source.st_mode))
+        return Fail(from.Path, EOPNOTSUPP);
     TTemporaryFile part;
-    const int output = part.Create(to.left(to.lastIndexOf('/') + 1), 0600);
-    if (output < 0) {
-        int error = errno;
-        close(input);
-        return Fail(to, error);
-    }
-    bool copied = CopyContent(input, output);
-    if (copied)
-        CopyFacts(from, source, output);
-    copied = copied && (Kind != Move || fsync(output) == 0) && part.GiveName(output);
-    int error = errno;
-    if (close(output) != 0 && copied) {
-        copied = false;
-        error = errno;
-    }
-    close(input);
-    if (copied) {
-        error = replace ? (rename(part.Name().constData(), to.constData()) == 0 ? 0 : errno)
-                        : MoveWithoutReplacing(part.Name(), to);
-        copied = error == 0;
-    }
-    if (!copied)
-        return Stopped ? false : Fail(to, error);
-    part.Release();
-    return true;
+    const int output = part.Create(to.Folder, 0600);
+    if (output < 0)
+        return Fail(to.Path, errno);
+    const auto closeOutput = qScopeGuard([output] { close(output); });
+    bool isCopied = CopyContent(input, output);
+    if (isCopied && Kind == Move && !IsStill(from, source))
+        return false;
+    if (isCopied)
+        CopyFacts(input, source, output);
+    // Network volumes tell only at the closing of a handle whether they have taken everything.
+    isCopied = isCopied && (Kind != Move || fsync(output) == 0) && close(dup(output)) == 0;
+    const int error = isCopied
+        ? to.Fill(replaced,
+            [&](bool replace) { return replace ? part.Replace(output, to.Name()) : part.TakeName(output, to.Name()); })
+        : errno;
+    if (error != 0)
+        return Stopped ? false : Fail(to.Path, error);
+    return Kind != Move || RemoveCopied(from, source);
+}
+
+// Another program may have saved a new version under the name, or into the file.
+bool TFileTransfer::IsStill(const TPlace& from, const struct stat& copied)
+{
+    struct stat now;
+    if (!from.Read(now) || IsUnchanged(copied, now))
+        return true;
+    Errors.push_back(tr("%1: Another program has changed it while it was copied, so it stays here.")
+                         .arg(QFile::decodeName(from.Path)));
+    return false;
+}
+
+bool TFileTransfer::RemoveCopied(const TPlace& from, const struct stat& copied)
+{
+    return IsStill(from, copied)
+        && (unlinkat(from.Folder.Handle(), from.Name(), 0) == 0 || errno == ENOENT || Fail(from.Path, errno));
 }

@@ -4,6 +4,7 @@
 
 #include "controls/commands/FollowedFiles.h"
 #include "controls/commands/MovedFiles.h"
+#include "platform/OpenFolder.h"
 
 #include <QByteArray>
 #include <QStringList>
@@ -22,7 +23,8 @@ public:
 
     TKind Kind = Copy;
     QStringList Sources;
-    std::shared_ptr<const TFollowedFiles> Followed; // the same ones, since they were chosen; absent: since Run
+    std::shared_ptr<const TFollowedFiles>
+        Followed; // these and perhaps others, since they were chosen; absent: since Run
     QString Folder; // that takes them
 
     std::function<TAnswer(const QString& existing)> OnConflict; // absent: KeepBoth
@@ -35,36 +37,57 @@ public:
     QStringList Failed; // the sources they are about
 
 private:
-    bool Transfer(const QByteArray& from, QByteArray to);
-    bool TransferChildren(const QByteArray& from, const QByteArray& to);
-    void RemoveEmptied(const QByteArray& folder) const;
-    bool Make(const QByteArray& from, const QByteArray& to, const struct stat& source, bool replace);
-    bool MakeLink(const QByteArray& from, const QByteArray& to, const QByteArray& target, bool replace);
-    QByteArray LinkTarget(const QByteArray& from, const QByteArray& to) const;
+    // A name in an open folder, and the path that errors tell.
+    struct TPlace
+    {
+        const TOpenFolder& Folder;
+        QByteArray Path;
+
+        const char* Name() const { return Path.constData() + Path.lastIndexOf('/') + 1; }
+        bool Read(struct stat& facts) const; // false: see errno
+        void TakeFreeName();
+        // Has `put` fill the place of the file that the user agreed to replace, if that is still as it was then, or a
+        // free one. Answers 0 or the system's error.
+        int Fill(const struct stat* replaced, const std::function<int(bool replace)>& put);
+    };
+    using TNumber = std::pair<quint64, quint64>; // of a volume, and of a file on it
     using TLinks = std::vector<std::pair<QByteArray, QByteArray>>;
-    TLinks LinksToChange(const QByteArray& from, const QByteArray& to) const;
-    bool CopyFile(const QByteArray& from, const QByteArray& to, const struct stat& source, bool replace);
+
+    bool OpenTarget();
+    TPlace PlaceOf(const QString& source); // until the next call
+    bool Handle(const TFile& source);
+    bool Discard(const TPlace& place);
+    bool Remove(const TPlace& place);
+    bool Transfer(const TPlace& from, TPlace to);
+    bool Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
+    int Rename(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
+    bool TransferChildren(const TPlace& from, const TPlace& to, const struct stat* newFolder);
+    bool CopyFile(const TPlace& from, TPlace& to, const struct stat* replaced);
     bool CopyContent(int from, int to);
-    void CopyFacts(const QByteArray& from, const struct stat& source, int to) const;
-    bool Remove(const QString& path);
+    void CopyFacts(int from, const struct stat& source, int to) const;
+    bool IsStill(const TPlace& from, const struct stat& copied);
+    bool RemoveCopied(const TPlace& from, const struct stat& copied);
+    QByteArray LinkTarget(const TPlace& from, const QByteArray& to) const;
+    void FindLinksToChange(const TPlace& from, const QByteArray& to, TLinks& links) const;
     bool Fail(const QByteArray& path, int error);
-    void NoteMoved(const QByteArray& path);
+    void NoteMoved(const TPlace& place);
     void TellMoved(const QByteArray& from, const QByteArray& to);
-    qint64 Measure(const QByteArray& path);
+    qint64 Measure(const TPlace& place);
     void Advance(const QByteArray& path, qint64 bytes);
 
+    struct
+    {
+        QString Path; // as the user knows it
+        QByteArray Real; // without links
+        TOpenFolder Folder;
+    } fParent; // of the last source, since many lie in one
+    TOpenFolder fFolder; // the target
+    quint64 fVolume = 0; // of the target
     std::pair<QByteArray, QString> fSource, fTarget; // the folder without links, and as the user knows it
+    std::set<TNumber> fHolders; // the folders that the target lies in
+    TNumber fMade; // what the source becomes, which may also lie in it
     TFileMoves fMoves; // without links on the way
     qint64 fTotal = 0;
     qint64 fDone = 0;
-    std::set<std::pair<quint64, quint64>> fMoved; // device and inode of the files of a move, before and after it
+    std::set<TNumber> fMoved; // the files of a move, before and after it
 };
-
-// Moves a file without ever replacing another one. Answers 0 or the system's error.
-int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to);
-
-// "photo (2).jpg", "photo (3).jpg" ...: one that doesn't exist.
-QByteArray FreeName(const QByteArray& path);
-
-// A number from `first` on whose name is free. Among n taken ones it asks for about log n.
-int FreeNumber(int first, const std::function<bool(int number)>& isTaken);

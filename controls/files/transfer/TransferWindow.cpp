@@ -13,8 +13,8 @@ namespace {
 struct TTransfer
 {
     QWidget* Window;
-    QString Title;
     TFileTransfer Files = {};
+    QString Title = {};
     TFileTransfer::TAnswer Answer = TFileTransfer::Stop;
     bool AnswerIsForAll = false;
     std::function<void()> Done = {};
@@ -39,6 +39,8 @@ struct TTransfer
         AnswerIsForAll = box.checkBox()->isChecked();
     }
 
+    static void Start(const std::shared_ptr<TTransfer>& transfer);
+
     void ShowErrors() const
     {
         if (Files.Kind != TFileTransfer::Trash || Files.Errors.isEmpty()) {
@@ -50,8 +52,14 @@ struct TTransfer
         const QAbstractButton* forGood = box.addButton(QObject::tr("&Delete for Good"), QMessageBox::DestructiveRole);
         box.setDefaultButton(QMessageBox::Cancel);
         WaitForAnswer(box);
-        if (box.clickedButton() == forGood)
-            StartTransfer(Window, TFileTransfer::Delete, Files.Failed, {}, Done);
+        if (box.clickedButton() != forGood)
+            return;
+        const auto deletion = std::make_shared<TTransfer>(Window);
+        deletion->Files.Kind = TFileTransfer::Delete;
+        deletion->Files.Sources = Files.Failed;
+        deletion->Files.Followed = Files.Followed; // whatever has their names by now
+        deletion->Done = Done;
+        Start(deletion);
     }
 };
 
@@ -70,6 +78,19 @@ void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
     files.Run();
 }
 
+void TTransfer::Start(const std::shared_ptr<TTransfer>& transfer)
+{
+    static const char* const Titles[] = { "Copying", "Moving", "Linking", "Moving to the Trash", "Deleting" };
+    transfer->Title = QObject::tr(Titles[transfer->Files.Kind]);
+    RunWithProgress(
+        transfer->Window, transfer->Title, [transfer](TWorker& worker) { Run(transfer, worker); },
+        [transfer] {
+            if (transfer->Done)
+                transfer->Done();
+            transfer->ShowErrors();
+        });
+}
+
 } // namespace
 
 void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder,
@@ -81,20 +102,11 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList
 void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<const TFollowedFiles> sources,
     const QString& folder, std::function<void()> done)
 {
-    static const char* const Titles[] = { "Copying", "Moving", "Linking", "Moving to the Trash", "Deleting" };
-    const auto transfer = std::make_shared<TTransfer>();
-    transfer->Window = window ? window->window() : nullptr;
-    transfer->Title = QObject::tr(Titles[kind]);
+    const auto transfer = std::make_shared<TTransfer>(window ? window->window() : nullptr);
     transfer->Files.Kind = kind;
     transfer->Files.Sources = sources->Given();
     transfer->Files.Followed = std::move(sources);
     transfer->Files.Folder = folder;
     transfer->Done = std::move(done);
-    RunWithProgress(
-        window, transfer->Title, [transfer](TWorker& worker) { Run(transfer, worker); },
-        [transfer] {
-            if (transfer->Done)
-                transfer->Done();
-            transfer->ShowErrors();
-        });
+    TTransfer::Start(transfer);
 }

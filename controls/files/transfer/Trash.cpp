@@ -1,6 +1,7 @@
 #include "controls/files/transfer/Trash.h"
 
-#include "controls/files/transfer/FileTransfer.h"
+#include "platform/FreeName.h"
+#include "platform/OpenFolder.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -13,90 +14,117 @@
 
 namespace {
 
-// Makes it where it is missing. On a shared volume, somebody else may have put one there to catch the files.
-bool HasOwnFolder(const QString& path, bool mayBeLink)
+struct TTrash
 {
-    const QByteArray name = QFile::encodeName(path);
-    mkdir(name.constData(), 0700);
+    TOpenFolder Info, Files;
+};
+
+struct TTrashedFile
+{
+    const TOpenFolder& Folder;
+    const QString Name;
+    const QString Origin; // what the record tells of its place
+};
+
+bool IsMine(const TOpenFolder& folder)
+{
     struct stat facts;
-    return (mayBeLink ? stat : lstat)(name.constData(), &facts) == 0 && S_ISDIR(facts.st_mode)
-        && facts.st_uid == getuid();
+    return folder.IsOpen() && fstat(folder.Handle(), &facts) == 0 && facts.st_uid == getuid();
+}
+
+// Makes it where it is missing. Not open when somebody else has put a folder or a link there, to catch the files.
+TOpenFolder OwnFolder(const TOpenFolder& parent, const QByteArray& name)
+{
+    mkdirat(parent.Handle(), name.constData(), 0700);
+    TOpenFolder folder(parent, name);
+    return IsMine(folder) ? std::move(folder) : TOpenFolder();
 }
 
 // "photo.jpg", "photo.2.jpg" ...; short enough to name its record too.
-QString NameInTrash(const QFileInfo& file, int number)
+QString NameInTrash(QString name, int number)
 {
     constexpr int MostBytes = 220, KeptCharacters = 60;
-    QString name = file.fileName();
     if (QFile::encodeName(name).size() > MostBytes)
         name = name.right(KeptCharacters);
     const qsizetype dot = name.lastIndexOf('.');
     return number == 1 ? name : name.insert(dot > 0 ? dot : name.size(), QStringLiteral(".%1").arg(number));
 }
 
-// The record comes first: it reserves the name. `origin` is what it tells of the file's place.
-int MoveInto(const QString& trash, bool mayBeLink, const QFileInfo& file, const QString& origin)
+bool WriteRecord(int record, const QString& origin)
 {
-    for (const char* part : { "", "/info", "/files" })
-        if (!HasOwnFolder(trash + part, mayBeLink))
-            return NoTrashHere;
     const QByteArray text = "[Trash Info]\nPath=" + QFile::encodeName(origin).toPercentEncoding("/")
         + "\nDeletionDate=" + QDateTime::currentDateTime().toString(Qt::ISODate).toLatin1() + '\n';
+    return write(record, text.constData(), size_t(text.size())) == text.size();
+}
+
+// The record comes first: it reserves the name.
+int MoveInto(const TOpenFolder& folder, const TTrashedFile& file)
+{
+    const TTrash trash = { OwnFolder(folder, "info"), OwnFolder(folder, "files") };
+    if (!trash.Info.IsOpen() || !trash.Files.IsOpen())
+        return NoTrashHere;
+    const int records = trash.Info.Handle(), files = trash.Files.Handle();
+    const auto nameOf = [&](int number) { return QFile::encodeName(NameInTrash(file.Name, number)); };
     const auto isTaken = [&](int number) {
-        const QString name = NameInTrash(file, number);
+        const QByteArray name = nameOf(number);
         struct stat other;
-        return lstat(QFile::encodeName(trash + "/info/" + name + ".trashinfo").constData(), &other) == 0
-            || lstat(QFile::encodeName(trash + "/files/" + name).constData(), &other) == 0;
+        return fstatat(records, (name + ".trashinfo").constData(), &other, AT_SYMLINK_NOFOLLOW) == 0
+            || fstatat(files, name.constData(), &other, AT_SYMLINK_NOFOLLOW) == 0;
     };
     for (;;) {
-        const QString name = NameInTrash(file, FreeNumber(1, isTaken));
-        QFile record(trash + "/info/" + name + ".trashinfo");
-        if (!record.open(QIODevice::NewOnly | QIODevice::Unbuffered)) {
-            if (record.exists()) // somebody else was faster
+        const QByteArray name = nameOf(FreeNumber(1, isTaken)), recordName = name + ".trashinfo";
+        const int record = openat(records, recordName.constData(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600);
+        if (record < 0) {
+            if (errno == EEXIST) // somebody else was faster
                 continue;
             return NoTrashHere;
         }
-        const int error = record.write(text) == text.size()
-            ? MoveWithoutReplacing(QFile::encodeName(file.filePath()), QFile::encodeName(trash + "/files/" + name))
-            : ENOSPC;
+        const bool isWritten = WriteRecord(record, file.Origin);
+        const int error = close(record) == 0 && isWritten ? MoveWithoutReplacing(
+                              file.Folder.Handle(), QFile::encodeName(file.Name).constData(), files, name.constData())
+                                                          : ENOSPC;
         if (error != 0)
-            record.remove();
+            unlinkat(records, recordName.constData(), 0);
         if (error != EEXIST)
             return error == EXDEV ? NoTrashHere : error;
     }
 }
 
 // One that the administrator has made for all users counts only when none can remove what is another's.
-bool IsSharedTrash(const QString& path)
+bool IsShared(const TOpenFolder& trash)
 {
     struct stat facts;
-    return lstat(QFile::encodeName(path).constData(), &facts) == 0 && S_ISDIR(facts.st_mode)
-        && (facts.st_mode & S_ISVTX);
+    return trash.IsOpen() && fstat(trash.Handle(), &facts) == 0 && (facts.st_mode & S_ISVTX);
 }
 
-int MoveToTrashOfVolume(const QFileInfo& file)
+int MoveToTrashOfVolume(const TOpenFolder& folder, const QString& path)
 {
-    const QStorageInfo volume(file.path());
+    const QStorageInfo volume(QFileInfo(path).path());
     if (!volume.isValid())
         return NoTrashHere;
     const QDir top(volume.rootPath());
-    const QString user = QString::number(getuid()), origin = top.relativeFilePath(file.filePath());
-    int error = NoTrashHere;
-    if (IsSharedTrash(top.filePath(".Trash")))
-        error = MoveInto(top.filePath(".Trash/" + user), false, file, origin);
-    return error == NoTrashHere ? MoveInto(top.filePath(".Trash-" + user), false, file, origin) : error;
+    const TTrashedFile file = { folder, QFileInfo(path).fileName(), top.relativeFilePath(path) };
+    const TOpenFolder root(QFile::encodeName(top.path())), shared(root, ".Trash");
+    const QByteArray user = QByteArray::number(getuid());
+    for (const bool isShared : { true, false }) {
+        if (isShared && !IsShared(shared))
+            continue;
+        const TOpenFolder own = isShared ? OwnFolder(shared, user) : OwnFolder(root, ".Trash-" + user);
+        if (const int error = own.IsOpen() ? MoveInto(own, file) : NoTrashHere; error != NoTrashHere)
+            return error;
+    }
+    return NoTrashHere;
 }
 
 } // namespace
 
-int MoveToTrash(const QString& path)
+int MoveToTrash(const TOpenFolder& folder, const QString& path)
 {
-    const QString folder = QFileInfo(QFileInfo(path).path()).canonicalFilePath();
-    if (folder.isEmpty())
-        return ENOENT;
-    const QFileInfo file(QDir(folder).filePath(QFileInfo(path).fileName()));
     const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
     QDir().mkpath(data);
-    const int error = MoveInto(data + "/Trash", true, file, file.filePath());
-    return error == NoTrashHere ? MoveToTrashOfVolume(file) : error;
+    const QByteArray home = QFile::encodeName(data + "/Trash");
+    mkdir(home.constData(), 0700);
+    const TOpenFolder trash(home); // the user may have put it elsewhere
+    const int error = IsMine(trash) ? MoveInto(trash, { folder, QFileInfo(path).fileName(), path }) : NoTrashHere;
+    return error == NoTrashHere ? MoveToTrashOfVolume(folder, path) : error;
 }

@@ -4,7 +4,10 @@
 
 #include <QString>
 
+class TOpenFolder;
+
 constexpr int NoTrashHere = -1;
 
-// Of a link, the link itself. Answers 0, NoTrashHere or the system's error; from any thread.
-[[nodiscard]] int MoveToTrash(const QString& path);
+// Of a link, the link itself. `path` has no links before its last name, which lies in the open folder. Answers 0,
+// NoTrashHere or the system's error; from any thread.
+[[nodiscard]] int MoveToTrash(const TOpenFolder& folder, const QString& path);

@@ -3,6 +3,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/FileTypes.h"
 #include "controls/files/transfer/FileOperations.h"
+#include "platform/BriefWork.h"
 
 #include <QElapsedTimer>
 
@@ -320,21 +321,28 @@ bool TFolderTreeModel::setData(const QModelIndex& index, const QVariant& value, 
 {
     if (role != Qt::EditRole || IsRoot(index) || value.toString() == NodeOf(index)->Entry.Name)
         return false;
+    const auto rename = [from = NodeOf(index)->Path, name = value.toString()] { return RenameFile(from, name); };
+    const auto end = [this, folder = QPersistentModelIndex(index), name = value.toString()](const QString& problem) {
+        if (!problem.isEmpty())
+            Q_EMIT RenameFailed(problem);
+        else if (folder.isValid())
+            SetName(folder, name);
+        return problem.isEmpty();
+    };
+    const std::optional<QString> problem = RunBriefly(*this, rename, end);
+    return !problem || end(*problem);
+}
+
+void TFolderTreeModel::SetName(const QModelIndex& index, const QString& name)
+{
     TNode* node = NodeOf(index);
-    const QString from = node->Path;
-    const QString to = from.left(from.lastIndexOf(QLatin1Char('/')) + 1) + value.toString();
-    if (QString problem = RenameFile(from, value.toString()); !problem.isEmpty()) {
-        Q_EMIT RenameFailed(problem);
-        return false;
-    }
-    SetPath(node, to);
+    SetPath(node, node->Path.left(node->Path.lastIndexOf(QLatin1Char('/')) + 1) + name);
     node->Entry.Key = MakeNameCollator().sortKey(node->Entry.Name);
     fRenamed = index;
     QTimer::singleShot(PlaceAfter, this, &TFolderTreeModel::PlaceRenamed);
     if (node->Parent->Reader && node->Parent->Reader->Reading()) // it may have found the old name
         Read(node->Parent, 0);
     Q_EMIT dataChanged(index, index);
-    return true;
 }
 
 void TFolderTreeModel::SetPath(TNode* node, const QString& path)

@@ -47,6 +47,7 @@ private:
     void Apply(TNode* node, TFileEntries&& folders);
     void Insert(TNode* node, size_t at, TFileEntries&& folders);
     TNode* Child(TNode* node, const QString& name, int wait);
+    void SetName(const QModelIndex& index, const QString& name);
     void SetPath(TNode* node, const QString& path); // and of what is below it
     void PlaceRenamed();
     void FolderChanged(const QString& path);

@@ -23,10 +23,11 @@ bool TZidarUdIO::Inject(const QString& inputFileName, const QString& outputFileN
 {
     const TIEIOOperation operation(*this);
     QFile input(inputFileName);
-    if (!IEOpenForReading(input, Progress()))
-        return Refuse();
     TSafeFile output(outputFileName);
-    if (!output.Open())
+    const bool isOwn = inputFileName == outputFileName;
+    if (!isOwn && !IEOpenForReading(input, Progress()))
+        return Refuse();
+    if (!output.Open() || (isOwn && !output.ReadOld(input)))
         return Refuse(output.Error());
     const TIEIOWork work(*this, ieftBeforeOther);
     bool injected = false;

@@ -31,11 +31,9 @@ bool CopyRest(QIODevice& from, QIODevice& to, const TProgressRec& progress)
 
 bool IERewriteFile(const QString& fileName, const TProgressRec& progress, const TIERewriter& rewrite)
 {
-    QFile input(fileName);
-    if (!IEOpenForReading(input, progress))
-        return false;
+    QFile input;
     TSafeFile output(fileName);
-    if (!output.Open())
+    if (!output.Open() || !output.ReadOld(input))
         return progress.Abort(output.Error());
     if (rewrite(input, output.Device()) && !progress.Aborted())
         return output.Commit() || progress.Abort(output.Error());

@@ -10,10 +10,10 @@ TEST(ProgressWindow, WorkOverFilesGoesOnAfterFailuresAndListsThem)
     QWidget window;
     TMessageCatcher messages;
     QStringList succeeded;
-    const auto each = [](const QString& path) {
-        if (path == "/b")
+    const auto each = [](const TFile& file) {
+        if (file.Path == "/b")
             throw std::runtime_error("Thrown.");
-        return path == "/c" ? QString("Refused.") : QString();
+        return file.Path == "/c" ? QString("Refused.") : QString();
     };
     RunForFiles(
         &window, "Rating", { "/a", "/b", "/c", "/d" }, each, [&](const QStringList& done) { succeeded = done; });

@@ -190,6 +190,21 @@ TEST_F(Batch, NoTargetIsAnotherSourceOrAKeptFile)
     EXPECT_EQ(names(true), "4_a.jpg 5_a.jpg b.x.jpg");
 }
 
+TEST_F(Batch, AFileThatAppearsDuringTheRunStays)
+{
+    Write("a.png", PictureOfLevels(20, 10, [](int x, int, int) { return x; }));
+    const TBatchJob job = { .Output = TBatchOutput { {}, ".bmp", false, 3, [](TIOParams&) {} } };
+    const QStringList sources = { Folder.Path("a.png") };
+    TConversionTarget target = ConversionTargets(sources, *job.Output)[0];
+    Folder.Write("a.bmp", "another");
+    Folder.Write("3_a.bmp", "another");
+    EXPECT_TRUE(TConversion(job, false).ConvertFile(sources[0], target));
+    EXPECT_EQ(target.Path, Folder.Path("4_a.bmp"));
+    EXPECT_TRUE(target.IsRenamed);
+    EXPECT_EQ(Load("4_a.bmp")->IEBitmap()->Width(), 20);
+    EXPECT_EQ(Folder.Read("a.bmp") + Folder.Read("3_a.bmp"), "anotheranother");
+}
+
 TEST_F(Batch, AllFramesAreEditedAndKept)
 {
     for (const bool isOpen : { false, true })

@@ -76,15 +76,6 @@ TEST(FileTransfer, ClearsAwayWhatAKilledCopyLeft)
     EXPECT_TRUE(QFile::exists(folder.Path("to/" + names[2])));
 }
 
-TEST(FileTransfer, ManyNamesakesTakeFewQuestions)
-{
-    for (const int taken : { 1, 2, 3, 100, 8000 }) {
-        int questions = 0;
-        EXPECT_EQ(FreeNumber(2, [&](int number) { return ++questions, number <= taken; }), taken + 1);
-        EXPECT_LE(questions, 30);
-    }
-}
-
 TEST(FileTransfer, AnswersDecideWhereANameIsTaken)
 {
     struct
@@ -147,6 +138,92 @@ TEST(FileTransfer, NothingIsLostInOddPlaces)
     EXPECT_EQ(folder.Read("target/album (2)/a.txt"), "one");
     // What isn't there is an error that is told.
     EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("never") }, folder.Path("target")).size(), 1);
+}
+
+TEST(FileTransfer, NoFolderGoesWhereItLies)
+{
+    const TTestFolder folder;
+    const QString deep = folder.MakeFolder("album/deep");
+    ASSERT_TRUE(QFile::link(deep, folder.Path("link")));
+    for (const QString& target : { deep, folder.Path("link"), folder.Path("album//deep/") })
+        for (const QString& source : { QStringLiteral("/"), folder.Path("album") }) {
+            SCOPED_TRACE((source + " to " + target).toStdString());
+            TFileTransfer transfer;
+            transfer.Kind = TFileTransfer::Move;
+            transfer.Sources = { source };
+            transfer.Folder = target;
+            transfer.OnProgress = [&](const QString&, int percent) { transfer.Stopped = percent > 0; };
+            transfer.Run();
+            EXPECT_EQ(transfer.Errors.size(), 1);
+            EXPECT_EQ(folder.Names("album/deep"), QStringList());
+        }
+}
+
+// "from" is what a command works on. At the moment that `At` names, another program changes something.
+TEST(FileTransfer, WhatOthersChangeMeanwhileIsNeverLost)
+{
+    using TChange = void (*)(const TTestFolder& folder);
+    const TChange leadElsewhere = [](const TTestFolder& folder) {
+        ASSERT_TRUE(QFile::rename(folder.Path("from/deep"), folder.Path("aside")));
+        ASSERT_TRUE(QFile::link(folder.Path("mine"), folder.Path("from/deep")));
+    };
+    const TChange saveAnew = [](const TTestFolder& folder) {
+        ASSERT_EQ(rename(qPrintable(folder.Write("new", "newer")), qPrintable(folder.Path("from/a"))), 0);
+    };
+    const TChange saveInPlace = [](const TTestFolder& folder) { folder.Write("from/a", "newer"); };
+    const TChange takeName = [](const TTestFolder& folder) { folder.Write("to/a", "theirs"); };
+    struct
+    {
+        const char* Case;
+        TFileTransfer::TKind Kind;
+        QString Source;
+        QString At; // the path that progress tells; empty: while the content is copied
+        TChange Change;
+        std::vector<std::pair<const char*, const char*>> Expected;
+        int Errors;
+    } const cases[] = {
+        { "a link in place of a folder that is deleted", TFileTransfer::Delete, "from", "from/deep", leadElsewhere,
+            { { "mine/b", "mine" }, { "aside/b", "theirs" } }, 1 },
+        { "a new version of what is moved", TFileTransfer::Move, "from/a", {}, saveAnew,
+            { { "from/a", "newer" }, { "to/a", "(missing)" } }, 1 },
+        { "a new version written into it", TFileTransfer::Move, "from/a", {}, saveInPlace,
+            { { "from/a", "newer" }, { "to/a", "(missing)" } }, 1 },
+        { "another file with the new name", TFileTransfer::Copy, "from/a", {}, takeName,
+            { { "to/a", "theirs" }, { "to/a (2)", "old" } }, 0 },
+        { "another version of the file to be replaced", TFileTransfer::Copy, "from/c", {},
+            [](const TTestFolder& folder) { folder.Write("to/c", "theirs"); },
+            { { "to/c", "theirs" }, { "to/c (2)", "old" } }, 0 },
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.Case);
+        const TTestFolder folder;
+        folder.Write("from/a", "old");
+        folder.Write("from/c", "old");
+        folder.Write("from/deep/b", "theirs");
+        folder.Write("mine/b", "mine");
+        folder.Write("to/c", "agreed");
+        const QTemporaryDir other("/dev/shm/transferXXXXXX");
+        const bool isMove = one.Kind == TFileTransfer::Move; // only to another volume it copies
+        if (isMove
+            && !(other.isValid() && QFile::remove(folder.Path("to/c")) && QDir(folder.Path()).rmdir("to")
+                && QFile::link(other.path(), folder.Path("to"))))
+            continue;
+        TFileTransfer transfer;
+        transfer.Kind = one.Kind;
+        transfer.Sources = { folder.Path(one.Source) };
+        transfer.Folder = folder.Path("to");
+        transfer.OnConflict = [](const QString&) { return TFileTransfer::Replace; };
+        bool isChanged = false;
+        transfer.OnProgress = [&](const QString& path, int) {
+            if (path == (one.At.isEmpty() ? QString() : folder.Path(one.At)) && !std::exchange(isChanged, true))
+                one.Change(folder);
+        };
+        transfer.Run();
+        EXPECT_TRUE(isChanged);
+        EXPECT_EQ(transfer.Errors.size(), one.Errors);
+        for (const auto& [path, content] : one.Expected)
+            EXPECT_EQ(folder.Read(path), content) << path;
+    }
 }
 
 TEST(FileTransfer, SeesThroughLinksToFolders)

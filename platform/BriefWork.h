@@ -1,0 +1,42 @@
+// For what a disk does at once, unless it doesn't answer at all. The window waits a moment for it and then goes on, as
+// the work does:
+//
+//     const auto late = [this](const QString& problem) { ShowProblem(problem); };
+//     if (const auto problem = RunBriefly(*this, [path] { return Rename(path); }, late))
+//         ShowProblem(*problem);
+#pragma once
+
+#include "platform/BackgroundWork.h"
+
+#include <QObject>
+
+#include <optional>
+
+// On the window thread. Without a result `late` gets it when it is there, unless `asker` has gone by then.
+template <typename TWork, typename TLate, typename TResult = std::invoke_result_t<TWork>>
+[[nodiscard]] std::optional<TResult> RunBriefly(QObject& asker, TWork work, TLate late)
+{
+    constexpr int Moment = 200; // milliseconds
+    struct TRun : QObject
+    {
+        TBackgroundWork Work;
+        std::optional<TResult> Result;
+        bool IsLate = false;
+    };
+    auto run = std::make_unique<TRun>();
+    run->Work.Patience = 0;
+    run->Work.Start([work = std::move(work)](TWorker&) { return work(); },
+        [late = std::move(late), run = run.get()](TResult result) {
+            if (!run->IsLate) {
+                run->Result = std::move(result);
+                return;
+            }
+            run->deleteLater();
+            late(std::move(result));
+        });
+    if (run->Work.Finish(Moment))
+        return std::move(run->Result);
+    run->IsLate = true;
+    run.release()->setParent(&asker);
+    return {};
+}

@@ -1,0 +1,88 @@
+#include "platform/FreeName.h"
+
+#include <cerrno>
+#include <cstdio>
+#include <numeric>
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+// For file systems that can't refuse to replace: something empty takes the name, and may then be replaced.
+int MoveOverPlaceholder(int folder, const char* name, int newFolder, const char* newName)
+{
+    struct stat facts;
+    if (fstatat(folder, name, &facts, AT_SYMLINK_NOFOLLOW) != 0)
+        return errno;
+    const bool isFolder = S_ISDIR(facts.st_mode);
+    const int made = isFolder ? mkdirat(newFolder, newName, 0700)
+                              : openat(newFolder, newName, O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600);
+    if (made < 0)
+        return errno;
+    if (!isFolder)
+        close(made);
+    if (renameat(folder, name, newFolder, newName) == 0)
+        return 0;
+    const int error = errno;
+    if (isFolder || (fstatat(newFolder, newName, &facts, AT_SYMLINK_NOFOLLOW) == 0 && facts.st_size == 0))
+        unlinkat(newFolder, newName, isFolder ? AT_REMOVEDIR : 0);
+    return error;
+}
+
+// Where case doesn't matter, a new spelling finds the file itself.
+bool IsItself(int folder, const char* name, int newFolder, const char* newName)
+{
+    struct stat source, existing;
+    return fstatat(folder, name, &source, AT_SYMLINK_NOFOLLOW) == 0
+        && fstatat(newFolder, newName, &existing, AT_SYMLINK_NOFOLLOW) == 0 && source.st_dev == existing.st_dev
+        && source.st_ino == existing.st_ino && (S_ISDIR(source.st_mode) || source.st_nlink == 1);
+}
+
+} // namespace
+
+int FreeNumber(int first, const std::function<bool(int number)>& isTaken)
+{
+    int taken = first - 1, free = first;
+    for (int step = 1; isTaken(free); step *= 2) {
+        taken = free;
+        free += step;
+    }
+    while (free - taken > 1) {
+        const int middle = std::midpoint(taken, free);
+        (isTaken(middle) ? taken : free) = middle;
+    }
+    return free;
+}
+
+QByteArray FreeName(const QByteArray& name, int folder)
+{
+    const qsizetype slash = name.lastIndexOf('/');
+    qsizetype dot = name.lastIndexOf('.');
+    if (dot <= slash + 1)
+        dot = name.size();
+    const auto numbered = [&](int number) {
+        return name.left(dot) + " (" + QByteArray::number(number) + ')' + name.mid(dot);
+    };
+    struct stat existing;
+    return numbered(FreeNumber(2, [&](int number) {
+        return fstatat(folder, numbered(number).constData(), &existing, AT_SYMLINK_NOFOLLOW) == 0;
+    }));
+}
+
+int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to)
+{
+    return MoveWithoutReplacing(AT_FDCWD, from.constData(), AT_FDCWD, to.constData());
+}
+
+int MoveWithoutReplacing(int folder, const char* from, int newFolder, const char* to)
+{
+    if (renameat2(folder, from, newFolder, to, RENAME_NOREPLACE) == 0)
+        return 0;
+    int error = errno;
+    if (error == EINVAL)
+        error = MoveOverPlaceholder(folder, from, newFolder, to);
+    if (error == EEXIST && IsItself(folder, from, newFolder, to))
+        error = renameat(folder, from, newFolder, to) == 0 ? 0 : errno;
+    return error;
+}

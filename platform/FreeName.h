@@ -1,0 +1,19 @@
+// Names for new files. Between the look whether a name is free and the taking of it somebody else may take it, so who
+// takes one replaces nothing, and tries the next where that fails.
+#pragma once
+
+#include <QByteArray>
+
+#include <functional>
+
+#include <fcntl.h>
+
+// "photo (2).jpg", "photo (3).jpg" ...: one that doesn't exist. Beside a path, or in an open folder.
+QByteArray FreeName(const QByteArray& name, int folder = AT_FDCWD);
+
+// A number from `first` on whose name is free. Among n taken ones it asks for about log n.
+int FreeNumber(int first, const std::function<bool(int number)>& isTaken);
+
+// Moves a file or folder without ever replacing another one. Answers 0 or the system's error, EEXIST for a taken name.
+int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to);
+int MoveWithoutReplacing(int folder, const char* name, int newFolder, const char* newName); // in open folders

@@ -1,0 +1,67 @@
+#include "platform/OpenFolder.h"
+
+#include <cerrno>
+#include <cstring>
+#include <utility>
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+QByteArray PathOfHandle(int handle)
+{
+    return "/proc/self/fd/" + QByteArray::number(handle);
+}
+
+TOpenFolder::TOpenFolder(const QByteArray& path)
+    : fHandle(open(path.constData(), O_PATH | O_DIRECTORY | O_CLOEXEC))
+{ }
+
+TOpenFolder::TOpenFolder(const TOpenFolder& parent, const QByteArray& name)
+    : fHandle(openat(parent.fHandle, name.constData(), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC))
+{ }
+
+TOpenFolder::~TOpenFolder()
+{
+    if (fHandle >= 0)
+        close(fHandle);
+}
+
+TOpenFolder::TOpenFolder(TOpenFolder&& other) noexcept
+    : fHandle(std::exchange(other.fHandle, -1))
+{ }
+
+TOpenFolder& TOpenFolder::operator=(TOpenFolder&& other) noexcept
+{
+    std::swap(fHandle, other.fHandle);
+    return *this;
+}
+
+int TOpenFolder::OpenToRead() const
+{
+    return openat(fHandle, ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+}
+
+bool TOpenFolder::Read(std::vector<TItem>& items) const
+{
+    const int handle = OpenToRead();
+    DIR* const stream = handle < 0 ? nullptr : fdopendir(handle);
+    if (!stream)
+        return false;
+    errno = 0;
+    while (const dirent* item = readdir(stream)) {
+        if (strcmp(item->d_name, ".") == 0 || strcmp(item->d_name, "..") == 0)
+            continue;
+        struct stat facts = {};
+        if (item->d_type == DT_UNKNOWN) // not every file system tells it here
+            fstatat(handle, item->d_name, &facts, AT_SYMLINK_NOFOLLOW);
+        items.push_back({ item->d_name, item->d_type == DT_DIR || S_ISDIR(facts.st_mode),
+            item->d_type == DT_LNK || S_ISLNK(facts.st_mode) });
+        errno = 0;
+    }
+    const int error = errno;
+    closedir(stream);
+    errno = error;
+    return error == 0;
+}

@@ -1,0 +1,26 @@
+#include "controls/files/transfer/FileOperations.h"
+
+#include "tests/controls/files/Fixture.h"
+
+#include <QClipboard>
+#include <QMimeData>
+#include <QUrl>
+#include <QWidget>
+
+TEST(FileOperations, PastesTheFilesOfThisMachineThatAreNamed)
+{
+    const TTestFolder folder;
+    const QString to = folder.MakeFolder("to");
+    const auto address = [&](const char* host, const char* name) {
+        return QUrl(QStringLiteral("file://%1%2").arg(host, folder.Path(name)));
+    };
+    for (const char* name : { "a", "b", "c", "d" })
+        folder.Write(name);
+    auto* data = new QMimeData;
+    data->setUrls({ address("", "a"), address("localhost", "b"), address("elsewhere", "c"), address("", "d%00e") });
+    QGuiApplication::clipboard()->setMimeData(data);
+    QWidget window;
+    PasteFiles(&window, to);
+    EXPECT_TRUE(WaitFor([&] { return folder.Names("to").size() >= 2; }));
+    EXPECT_EQ(folder.Names("to"), QStringList({ "a", "b" }));
+}

@@ -1,0 +1,38 @@
+#include "platform/FreeName.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(FreeName, ManyNamesakesTakeFewQuestions)
+{
+    for (const int taken : { 1, 2, 3, 100, 8000 }) {
+        int questions = 0;
+        EXPECT_EQ(FreeNumber(2, [&](int number) { return ++questions, number <= taken; }), taken + 1);
+        EXPECT_LE(questions, 30);
+    }
+}
+
+TEST(FreeName, MovingReplacesNothing)
+{
+    const QTemporaryDir folder;
+    const auto path = [&](const char* name) { return QFile::encodeName(folder.filePath(name)); };
+    const QDir dir(folder.path());
+    for (const char* name : { "file", "other" })
+        ASSERT_TRUE(QFile(folder.filePath(name)).open(QIODevice::WriteOnly));
+    ASSERT_TRUE(dir.mkdir("folder") && dir.mkdir("empty") && QFile::link("nowhere", folder.filePath("link")));
+    for (const char* taken : { "other", "empty", "link" }) {
+        EXPECT_EQ(MoveWithoutReplacing(path("file"), path(taken)), EEXIST) << taken;
+        EXPECT_EQ(MoveWithoutReplacing(path("folder"), path(taken)), EEXIST) << taken;
+    }
+    EXPECT_EQ(MoveWithoutReplacing(path("file"), path("new file")), 0);
+    EXPECT_EQ(MoveWithoutReplacing(path("folder"), path("new folder")), 0);
+    EXPECT_EQ(MoveWithoutReplacing(path("link"), path("new link")), 0);
+    EXPECT_EQ(MoveWithoutReplacing(path("gone"), path("free")), ENOENT);
+    EXPECT_EQ(dir.entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot, QDir::Name),
+        QStringList({ "empty", "new file", "new folder", "new link", "other" }));
+}
+
+} // namespace
