@@ -21,6 +21,7 @@ struct TWritten
     std::mutex Lock; // held from reading a file to replacing it
     int Commands = 0;
     std::map<std::pair<QString, bool>, int> Newest; // the command, by file and kind of mark
+    std::map<QString, TFileId> Made; // what took the place of the files: a command in the queue knows those before
 };
 
 std::shared_ptr<TWritten> SharedWritten()
@@ -90,7 +91,11 @@ void MarkFiles(QWidget* window, const QStringList& paths, const TMark& mark, con
         if (newest > command)
             return QString();
         newest = command;
-        return WriteMark(file, mark);
+        const auto made = written->Made.find(file.Path);
+        const QString problem = WriteMark(made == written->Made.end() ? file : TFile { file.Path, made->second }, mark);
+        if (problem.isEmpty())
+            written->Made[file.Path] = IEIdOfFile(file.Path);
+        return problem;
     };
     const auto end = [window, title, isTaken, done](const QStringList& succeeded) {
         if (done)

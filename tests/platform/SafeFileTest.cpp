@@ -186,7 +186,7 @@ TEST_F(SafeFile, AChosenFileIsNoLinkThatTookItsPlace)
     TSafeFile throughLink(chosenLink);
     EXPECT_TRUE(throughLink.Open() && throughLink.Commit());
     EXPECT_EQ(Content(other), "");
-    ASSERT_TRUE(QFile::remove(Path) && QFile::link(other, Path));
+    ASSERT_TRUE(QFile::rename(Path, Folder.filePath("aside")) && QFile::link(other, Path));
     EXPECT_FALSE(TSafeFile(chosen).Open());
 }
 
