@@ -193,7 +193,8 @@ TEST_F(Batch, NoTargetIsAnotherSourceOrAKeptFile)
 TEST_F(Batch, AFileThatAppearsDuringTheRunStays)
 {
     Write("a.png", PictureOfLevels(20, 10, [](int x, int, int) { return x; }));
-    const TBatchJob job = { .Output = TBatchOutput { {}, ".bmp", false, 3, [](TIOParams&) {} } };
+    TBatchJob job;
+    job.Output = TBatchOutput { {}, ".bmp", false, 3, [](TIOParams&) {} };
     const QStringList sources = { Folder.Path("a.png") };
     TConversionTarget target = ConversionTargets(sources, *job.Output)[0];
     Folder.Write("a.bmp", "another");
