@@ -3,7 +3,7 @@
 #include "imaging/codecs/gif/GifCodec.h"
 #include "imaging/codecs/gif/GifImage.h"
 #include "imaging/codecs/gif/GifStructure.h"
-#include "imaging/io/params/IOParams.h"
+#include "imaging/io/params/AnimationLoops.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 #include "platform/ByteReader.h"
 #include "platform/Streams.h"
@@ -28,7 +28,10 @@ void TIEGIFAnimationWriter::AddFrame(const TIEBitmap& bitmap, TIOParams& params,
     }
 
     // The first image is a complete file, taken apart where the others join.
-    constexpr QByteArrayView RunsForEver("\x21\xFF\x0BNETSCAPE2.0\x03\x01\0\0\0", 19);
+    const int loops = IEAnimationLoops(params);
+    QByteArray loop("\x21\xFF\x0BNETSCAPE2.0\x03\x01\0\0\0", loops < 0 ? 0 : 19);
+    if (loops > 0)
+        IEStoreLE16(loop.data() + 16, uint16_t(loops));
     TIEMemoryStream file;
     WriteGIFStream(file, bitmap, params, progress);
     if (progress.Aborted())
@@ -44,7 +47,7 @@ void TIEGIFAnimationWriter::AddFrame(const TIEBitmap& bitmap, TIOParams& params,
     const qint64 afterTable = TIEGIFStructure::HeaderSize + structure.Table.Size();
     const qint64 afterFrame = structure.Frames[0].End;
     for (const QByteArrayView part :
-        { bytes.first(afterTable), RunsForEver, bytes.sliced(afterTable, afterFrame - afterTable) })
+        { bytes.first(afterTable), QByteArrayView(loop), bytes.sliced(afterTable, afterFrame - afterTable) })
         IECheckedWrite(fStream, part.data(), part.size(), progress);
     fEnd = bytes.sliced(afterFrame).toByteArray();
 }

@@ -11,9 +11,10 @@ public:
     // From the stream's position on; readable and seekable.
     explicit TIEGIFAnimationWriter(QIODevice& stream);
 
-    // With the place, duration and colours that the record asks for. The screen grows to hold the frame.
+    // With the place, duration and colours that the record asks for; that of the first tells how often the animation
+    // runs. The screen grows to hold the frame.
     void AddFrame(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress) override;
-    // The end of the file. The animation runs for ever.
+    // The end of the file.
     void Finish(TProgressRec& progress) override;
 
 private:

@@ -1,7 +1,7 @@
 #include "imaging/codecs/gif/GifReader.h"
 
 #include "imaging/codecs/gif/GifCodec.h"
-#include "imaging/io/params/IOParams.h"
+#include "imaging/io/params/AnimationLoops.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 #include "imaging/io/streams/DecodingBudget.h"
 
@@ -126,6 +126,8 @@ void TIEGIFReader::ReadParams(TIEBufferedReadStream& input, const TIEGIFFrame& f
     params.GIF_XPos = frame.X;
     params.GIF_YPos = frame.Y;
     params.GIF_DelayTime = frame.DelayTime;
+    IESetAnimationLoops(
+        params, fFile.Frames.size() > 1 ? fFile.LoopCount : 0); // what frames are added to runs for ever
     params.GIF_Action = frame.Action;
     params.GIF_Interlaced = frame.Interlaced;
     params.GIF_FlagTranspColor = frame.HasTransparency;

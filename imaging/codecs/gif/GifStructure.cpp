@@ -74,8 +74,11 @@ void TIEGIFStructure::ReadExtension(TIEBufferedReadStream& input, int64_t begin,
             if (const QByteArray text = input.Bytes(size); !text.isEmpty() && text[0] != 0)
                 Comments += IEDecode8Bit(text);
     } else if (label == application) {
-        if (IEJoinGIFBlocks(input).startsWith("NETSCAPE2.0\x01"))
+        constexpr QByteArrayView Loop = "NETSCAPE2.0\x01";
+        if (const QByteArray data = IEJoinGIFBlocks(input); data.startsWith(Loop)) {
             Loops.emplace_back(begin, input.Position());
+            LoopCount = data.size() >= Loop.size() + 2 ? IELoadLE16(data.constData() + Loop.size()) : 0;
+        }
     } else {
         SkipBlocks(input);
     }

@@ -44,6 +44,7 @@ struct TIEGIFStructure
     TIEGIFTable Table;
     QStringList Comments;
     std::vector<std::pair<int64_t, int64_t>> Loops; // the extensions that tell how often the animation runs
+    int LoopCount = -1; // what the last of them tells: 0 is for ever
     std::vector<TIEGIFFrame> Frames;
     int64_t End = 0; // where the trailer stands or should stand
     bool Complete = false; // nothing runs past the end of the file

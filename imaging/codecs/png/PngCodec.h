@@ -14,3 +14,4 @@ void ReadPNGStream(
     QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly = false);
 void WritePNGStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
 bool IsPNGStream(QIODevice& stream);
+int IEPNGFrameCount(QIODevice& stream); // of an animation, of which only the first picture is read; else 1

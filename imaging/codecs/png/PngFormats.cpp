@@ -3,6 +3,9 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/processing/pixels/TwoColors.h"
+#include "platform/ByteReader.h"
+
+#include <QIODevice>
 
 namespace {
 
@@ -15,6 +18,23 @@ TIEPixelFormats PixelsToWrite(const TIOParams&, const TIEBitmap& bitmap)
 }
 
 } // namespace
+
+int IEPNGFrameCount(QIODevice& stream)
+{
+    constexpr int Signature = 8, Checksum = 4;
+    const qint64 start = stream.pos();
+    int frames = 1;
+    stream.seek(start + Signature);
+    for (QByteArray chunk = stream.read(8); chunk.size() == 8 && !chunk.endsWith("IDAT"); chunk = stream.read(8)) {
+        const qint64 next = stream.pos() + IELoadBE32(chunk.constData()) + Checksum;
+        if (chunk.endsWith("acTL"))
+            if (const QByteArray count = stream.read(4); count.size() == 4)
+                frames = std::max(int(IELoadBE32(count.constData())), 1);
+        stream.seek(next);
+    }
+    stream.seek(start);
+    return frames;
+}
 
 void IERegisterPngFormats(TIEFileFormats& formats)
 {

@@ -2,6 +2,7 @@
 #include "imaging/codecs/png/PngMetadata.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/IOParams.h"
 
 namespace {
@@ -32,8 +33,8 @@ std::vector<TIEPNGText> Texts(const TIOParams& params)
         const QByteArray text = params.PNG_TextValues[i].toUtf8();
         texts.push_back({ key, text, !IsAscii(text) });
     }
-    if (!params.XMP_Info.isEmpty())
-        texts.push_back({ XmpKey, params.XMP_Info, true });
+    if (const QByteArray xmp = IEXMPWithTexts(params); !xmp.isEmpty())
+        texts.push_back({ XmpKey, xmp, true });
     return texts;
 }
 

@@ -14,6 +14,7 @@ void ReadPSDStream(
     QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly = false);
 void WritePSDStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
 bool IsPSDStream(QIODevice& stream);
+bool IEPSDKeepsLayers(const TIELayerList& layers); // others become pixels
 int IEPSDLayerCount(QIODevice& stream); // 0 also for a damaged file
 
 // The layers instead of the merged image, which is read only where there are none. A layer with a mask of its own is

@@ -21,6 +21,12 @@ bool IsLatin(QStringView text)
     return std::ranges::all_of(text, [](QChar c) { return c < QChar(0x80) || (c >= QChar(0xA0) && c <= QChar(0xFF)); });
 }
 
+bool IsStoredAsItIs(const TIELayer& layer)
+{
+    const TIEImageLayer* const image = IEAsImageLayer(layer);
+    return image && (layer.IsMask ? image->IsPlain() && !layer.MaskInverted : image->IsUpright());
+}
+
 } // namespace
 
 const TIEBitmap& IEInPixelFormat(const TIEBitmap& source, TIEPixelFormat format, TIEBitmap& copy)
@@ -33,13 +39,17 @@ const TIEBitmap& IEInPixelFormat(const TIEBitmap& source, TIEPixelFormat format,
     return copy;
 }
 
+bool IEPSDKeepsLayers(const TIELayerList& layers)
+{
+    return std::ranges::all_of(layers, [](const auto& layer) { return IsStoredAsItIs(*layer); });
+}
+
 std::vector<TPSDStoredLayer> IEStoredPSDLayers(const TIELayerList& layers)
 {
     std::vector<TPSDStoredLayer> stored;
     for (size_t i = 0; i < layers.size(); ++i) {
         std::shared_ptr<const TIELayer> layer(layers[i].get(), [](const TIELayer*) {});
-        const TIEImageLayer* const image = IEAsImageLayer(*layer);
-        if (!image || !(layer->IsMask ? image->IsPlain() && !layer->MaskInverted : image->IsUpright()))
+        if (!IsStoredAsItIs(*layer))
             layer = IERasterizeLayer(*layer, 1, true, { .Below = std::span(layers).first(i) });
         if (layer->Bitmap()->IsEmpty())
             continue;

@@ -9,6 +9,8 @@
 namespace {
 
 constexpr int FileHeaderSize = 12; // "RIFF", size, "WEBP"
+constexpr int FrameHeaderSize = 16, PlaceOfDuration = 12; // of 24 bits
+constexpr int AnimationSize = 6, PlaceOfRuns = 4;
 
 QByteArray* BlockFor(const QByteArray& chunk, TIEMetadataBlocks& blocks)
 {
@@ -45,7 +47,13 @@ bool TWebPContainer::Read(QIODevice& stream)
             const QByteArray chunk = input.Bytes(4);
             const uint32_t size = input.LE<uint32_t>();
             const int64_t next = input.Position() + size + (size & 1);
-            FrameCount += chunk == "ANMF";
+            IsLossless |= chunk == "VP8L";
+            if (chunk == "ANMF" && size >= FrameHeaderSize) {
+                const QByteArray frame = input.Bytes(FrameHeaderSize);
+                Durations.push_back(int(IELoadLE32(frame.constData() + PlaceOfDuration) & 0xFFFFFF));
+            } else if (chunk == "ANIM" && size >= AnimationSize) {
+                Runs = IELoadLE16(input.Bytes(AnimationSize).constData() + PlaceOfRuns);
+            }
             QByteArray* block = BlockFor(chunk, Metadata);
             if (block && block->isEmpty() && size <= input.Left())
                 *block = input.Bytes(size);
@@ -53,7 +61,6 @@ bool TWebPContainer::Read(QIODevice& stream)
         }
     }
     stream.seek(start);
-    if (!IsAnimation)
-        FrameCount = 1;
+    FrameCount = IsAnimation ? int(Durations.size()) : 1;
     return !IsAnimation || FrameCount > 0;
 }

@@ -3,6 +3,8 @@
 
 #include "imaging/io/metadata/MetadataBlocks.h"
 
+#include <vector>
+
 class QIODevice;
 
 struct TWebPContainer
@@ -11,7 +13,10 @@ struct TWebPContainer
     int Height = 0;
     bool HasAlpha = false;
     bool IsAnimation = false;
+    bool IsLossless = false;
     int FrameCount = 0;
+    std::vector<int> Durations; // of the frames of an animation, in milliseconds
+    int Runs = 0; // of an animation; 0: for ever
     qint64 Size = 0; // of the file as its header tells
     TIEMetadataBlocks Metadata;
 

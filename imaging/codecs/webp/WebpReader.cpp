@@ -2,7 +2,7 @@
 #include "imaging/codecs/webp/WebpAnimation.h"
 #include "imaging/codecs/webp/WebpCodec.h"
 #include "imaging/codecs/webp/WebpContainer.h"
-#include "imaging/io/params/IOParams.h"
+#include "imaging/io/params/AnimationLoops.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/streams/DecodingBudget.h"
 
@@ -73,6 +73,12 @@ void FillParams(const TWebPContainer& file, TIOParams& params)
     params.Width = params.OriginalWidth = file.Width;
     params.Height = params.OriginalHeight = file.Height;
     params.ColorMap.clear();
+    params.Lossless = file.IsLossless; // and so it stays
+    if (file.IsAnimation) {
+        constexpr int Unit = 10; // milliseconds
+        params.GIF_DelayTime = file.Durations[size_t(std::clamp(params.ImageIndex, 0, file.FrameCount - 1))] / Unit;
+        IESetAnimationLoops(params, file.Runs == 1 ? -1 : std::max(file.Runs - 1, 0));
+    }
     params.UpdateDpi(dpiResetToDefault);
     params.WIC_CodecInfo = CodecInfo();
     IETakeMetadata(file.Metadata, params);

@@ -4,6 +4,7 @@
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/RowColors.h"
+#include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/processing/geometry/Orientation.h"
 
@@ -79,7 +80,7 @@ TIEMetadataBlocks IEMetadataToWrite(TIOParams& params, QByteArrayView colors)
     TIEMetadataBlocks blocks;
     if (params.EXIF_HasEXIFData)
         blocks.EXIF = BuildExifBlock(params, false);
-    blocks.XMP = params.XMP_Info;
+    blocks.XMP = IEXMPWithTexts(params);
     blocks.ICC = IEProfileToWrite(params, colors);
     return blocks;
 }

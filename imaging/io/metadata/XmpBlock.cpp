@@ -1,11 +1,72 @@
 #include "imaging/io/metadata/XmpBlock.h"
 
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/params/IptcFields.h"
+#include "platform/TextFile.h"
 
 namespace {
 
 constexpr QByteArrayView Identifier("http://ns.adobe.com/xap/1.0/\0", 29);
 constexpr qsizetype ComparedLength = 24; // whatever the version
+
+// The IPTC fields that the IPTC Photo Metadata Standard maps to XMP, by their data set in record 2.
+struct TProperty
+{
+    int DataSet;
+    const char* Name;
+    const char* List = nullptr; // its kind; none: a plain text
+};
+constexpr int Caption = 120;
+constexpr TProperty Properties[] = {
+    { 5, "dc:title", "Alt" },
+    { 15, "photoshop:Category" },
+    { 20, "photoshop:SupplementalCategories", "Bag" },
+    { 25, "dc:subject", "Bag" },
+    { 40, "photoshop:Instructions" },
+    { 80, "dc:creator", "Seq" },
+    { 85, "photoshop:AuthorsPosition" },
+    { 90, "photoshop:City" },
+    { 92, "Iptc4xmpCore:Location" },
+    { 95, "photoshop:State" },
+    { 100, "Iptc4xmpCore:CountryCode" },
+    { 101, "photoshop:Country" },
+    { 103, "photoshop:TransmissionReference" },
+    { 105, "photoshop:Headline" },
+    { 110, "photoshop:Credit" },
+    { 115, "photoshop:Source" },
+    { 116, "dc:rights", "Alt" },
+    { Caption, "dc:description", "Alt" },
+    { 122, "photoshop:CaptionWriter" },
+};
+
+QStringList TextsOf(const TIOParams& params, int dataSet)
+{
+    constexpr uint8_t COM = 0xFE;
+    QStringList texts = ReadIPTCFields(*params.IPTC_Info, 2, dataSet);
+    if (const int comment = params.JPEG_MarkerList->IndexOf(COM); dataSet == Caption && texts.isEmpty() && comment >= 0)
+        texts += IEDecode8Bit(params.JPEG_MarkerList->MarkerData(comment));
+    texts.removeAll(QString());
+    return texts;
+}
+
+QByteArray Element(const TProperty& property, const QStringList& texts)
+{
+    const QByteArray name = property.Name;
+    QByteArray content;
+    for (const QString& text : texts) {
+        const QByteArray escaped = text.toHtmlEscaped().toUtf8();
+        if (!property.List)
+            return '<' + name + '>' + escaped + "</" + name + '>';
+        const bool hasLanguages = QByteArrayView(property.List) == "Alt";
+        content += (hasLanguages ? "<rdf:li xml:lang=\"x-default\">" : "<rdf:li>") + escaped + "</rdf:li>";
+        if (hasLanguages)
+            break;
+    }
+    const QByteArray list = QByteArray("rdf:") + property.List;
+    return '<' + name + "><" + list + '>' + content + "</" + list + "></" + name + '>';
+}
 
 } // namespace
 
@@ -39,4 +100,26 @@ QByteArray IEBuildXMPBlock(const TIOParams& params)
 QByteArray IEBuildXMPBlock(const QByteArray& packet)
 {
     return packet.isEmpty() ? packet : Identifier.toByteArray() + packet;
+}
+
+QByteArray IEXMPWithTexts(const TIOParams& params)
+{
+    constexpr QByteArrayView End = "</rdf:RDF>";
+    QByteArray packet = params.XMP_Info, elements;
+    for (const TProperty& property : Properties)
+        if (const QStringList texts = TextsOf(params, property.DataSet);
+            !texts.isEmpty() && !packet.contains(property.Name))
+            elements += Element(property, texts);
+    if (elements.isEmpty())
+        return packet;
+    if (packet.isEmpty())
+        packet = "<x:xmpmeta xmlns:x=\"adobe:ns:meta/\">"
+                 "<rdf:RDF xmlns:rdf=\"http://www.w3.org/1999/02/22-rdf-syntax-ns#\"></rdf:RDF></x:xmpmeta>";
+    const qsizetype end = packet.lastIndexOf(End);
+    return end < 0 ? packet
+                   : packet.insert(end,
+                       "<rdf:Description rdf:about=\"\" xmlns:dc=\"http://purl.org/dc/elements/1.1/\""
+                       " xmlns:photoshop=\"http://ns.adobe.com/photoshop/1.0/\""
+                       " xmlns:Iptc4xmpCore=\"http://iptc.org/std/Iptc4xmpCore/1.0/xmlns/\">"
+                           + elements + "</rdf:Description>");
 }

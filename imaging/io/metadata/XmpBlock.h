@@ -10,3 +10,6 @@ QByteArrayView IEGetXMPPayload(QByteArrayView markerData); // the packet; empty 
 bool IEReadXMPFromBuffer(QByteArrayView markerData, TIOParams& params); // false: not XMP, nothing changed
 QByteArray IEBuildXMPBlock(const TIOParams& params); // empty without a packet
 QByteArray IEBuildXMPBlock(const QByteArray& packet);
+
+// The packet, for files without a place for IPTC fields and comments: it tells those too, where it doesn't already.
+QByteArray IEXMPWithTexts(const TIOParams& params);

@@ -148,6 +148,8 @@ bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fil
         if (fileType != ioZIP) { // entries have a type and a name of their own
             frame.Params->FileType = fileType;
             frame.Params->Filename = fileName;
+            if (frame.DelayTime == 0)
+                frame.DelayTime = frame.Params->ImageDelayTime();
         }
         frame.Params->SetImageIndex(index);
         AddFrame(index++, std::move(frame));

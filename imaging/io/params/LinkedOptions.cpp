@@ -87,6 +87,7 @@ int TIOParams::ImageDelayTime() const
 {
     switch (FileType) {
     case ioGIF:
+    case ioWEBP:
         return GIF_DelayTime * 10;
     case ioAVI:
         return int(std::lround(AVI_FrameDelayTime));
@@ -104,6 +105,7 @@ void TIOParams::SetImageDelayTime(int milliseconds)
 {
     switch (FileType) {
     case ioGIF:
+    case ioWEBP:
         GIF_DelayTime = milliseconds / 10;
         break;
     case ioAVI:

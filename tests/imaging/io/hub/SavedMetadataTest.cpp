@@ -1,5 +1,6 @@
 // What becomes of a photo's metadata when it is loaded, saved and rated.
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
@@ -119,6 +120,21 @@ TEST_F(SavedMetadata, AMakersBytesKeepTheirPlaceInFilesThatAreTiffThemselves)
         EXPECT_FALSE(bytes.contains("A name")) << name;
         EXPECT_EQ(Again.Params().EXIF_MakerNote->Position(), block.indexOf("the note")) << name;
         EXPECT_EQ(Again.IEBitmap()->ToQImage(), IO.IEBitmap()->ToQImage()) << name;
+    }
+}
+
+TEST_F(SavedMetadata, IptcGoesIntoXmpWhereItHasNoOtherPlace)
+{
+    Params.XMP_Info = "<x:xmpmeta><rdf:RDF><rdf:Description><dc:title>Old</dc:title></rdf:Description></rdf:RDF>"
+                      "</x:xmpmeta>";
+    Params.IPTC_Info->AddStringItem(2, 5, "Title");
+    for (const char* keyword : { "one", "t<o" })
+        Params.IPTC_Info->AddStringItem(2, 25, keyword);
+    for (const char* name : { "a.png", "a.jp2", "a.jxr", "a.webp" }) {
+        Saved(name);
+        const QByteArray& xmp = Again.Params().XMP_Info;
+        EXPECT_TRUE(xmp.contains("<rdf:li>one</rdf:li><rdf:li>t&lt;o</rdf:li>")) << name;
+        EXPECT_EQ(xmp.count("dc:title>"), 2) << name;
     }
 }
 
