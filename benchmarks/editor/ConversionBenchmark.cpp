@@ -70,7 +70,7 @@ void ConvertTo1920Wide(benchmark::State& state)
         const QTemporaryDir out;
         const TBatchOutput output = { out.path(), ".jpg", false, 1,
             [](TIOParams& params) { params.JPEG_Quality = 90; } };
-        if (!RunBatch(form.Frame(), { bsFolder, world.Files, actions.StepsOf(baResize), output, {} }).isEmpty())
+        if (!RunBatch(form.Frame(), { bsFolder, world.Files, actions.StepsOf(baResize), output, {} }).Remarks.isEmpty())
             qFatal("The batch failed");
     };
     Compare(

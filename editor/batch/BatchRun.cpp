@@ -43,11 +43,11 @@ public:
         , fJob(job)
     { }
 
-    QStringList Run()
+    TBatchReport Run()
     {
         if (fJob.Source == bsOpenedFiles) {
             ProcessBatchDocuments(fFrame.MDIChildren());
-            return fReport;
+            return { fReport, fWritten };
         }
         const QStringList files = EachFileOnce(fJob.Pictures);
         if (fJob.Lossless)
@@ -56,7 +56,7 @@ public:
             ConvertFiles(files);
         else
             ProcessBatchDocuments(Open(files));
-        return fReport;
+        return { fReport, fWritten };
     }
 
 private:
@@ -142,11 +142,13 @@ private:
     {
         if (!PlanTargets(files))
             return;
+        std::mutex written;
         ForFiles(files, [&](const QString& path, qsizetype index, const std::atomic<bool>& stop) {
             TConversionTarget& target = fTargets[size_t(index)];
-            return TConversion(fJob, stop).ConvertFile(path, target)
-                ? RemarkOn(target)
-                : tr("The image is damaged; what could be read is saved as %1").arg(target.Path);
+            const QString loss = TConversion(fJob, stop).ConvertFile(path, target);
+            const std::lock_guard lock(written);
+            fWritten += target.Path;
+            return loss.isEmpty() ? RemarkOn(target) : loss;
         });
     }
 
@@ -302,10 +304,11 @@ private:
             document.SetChanged(wasChanged);
         }
         if (!pages || withAllPages) {
-            document.SetFileName(target.Path);
-            document.SetChanged(false);
+            document.SavedAs(target.Path, withAllPages);
         }
-        Remark(name, RemarkOn(target));
+        fWritten += target.Path;
+        Remark(
+            name, pages && !withAllPages ? OnlyOneFrame(pages->Strip().ImageCount(), target.Path) : RemarkOn(target));
     }
 
     static TIEMultiBitmap CopyOfFrames(TZidarUdMIO& hub)
@@ -350,12 +353,27 @@ private:
     const TBatchJob& fJob;
     std::vector<TConversionTarget> fTargets;
     QSet<QString> fReplaced; // by lossless transforms
-    QStringList fTransformed, fReport;
+    QStringList fTransformed, fReport, fWritten;
 };
+
+void ShowReport(TEditorFrame& frame, const TBatchReport& report)
+{
+    QSet<QString> folders;
+    for (const QString& path : report.Written)
+        folders += QFileInfo(path).path();
+    const QString written = report.Written.isEmpty() ? QString()
+        : folders.size() == 1 ? tr("%1 file(s) written to %2").arg(report.Written.size()).arg(*folders.begin())
+                              : tr("%1 file(s) written, to %2 folders").arg(report.Written.size()).arg(folders.size());
+    if (report.Remarks.isEmpty() && !written.isEmpty())
+        ShowInformation(&frame.Window(), tr("Batch"), written);
+    else
+        ShowFailures(&frame.Window(), tr("Batch"), tr("Not everything went as planned."),
+            written.isEmpty() ? report.Remarks : QStringList(written) + report.Remarks);
+}
 
 } // namespace
 
-QStringList RunBatch(TEditorFrame& frame, const TBatchJob& job)
+TBatchReport RunBatch(TEditorFrame& frame, const TBatchJob& job)
 {
     return TBatchRun(frame, job).Run();
 }
@@ -372,7 +390,7 @@ void AddBatchCommand(TEditorFrame& frame)
         if (job && job->Source != bsOpenedFiles && job->Pictures.isEmpty())
             ShowWarning(&frame.Window(), tr("Batch"), tr("The source holds no supported image file."));
         else if (job)
-            ShowFailures(&frame.Window(), tr("Batch"), tr("Not everything went as planned."), RunBatch(frame, *job));
+            ShowReport(frame, RunBatch(frame, *job));
     };
     frame.Commands().Add({ "Batch1", tr("Batch.."), "", {}, batch1Click, Always, {}, {}, tr("Batch & Convertor") });
     frame.Commands().AddMenu({ "Automate1", tr("Automate"), "", { "Batch1" } });

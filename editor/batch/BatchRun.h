@@ -5,7 +5,11 @@
 
 class TEditorFrame;
 
-// Answers a line for each picture that failed, or was saved under another name than its own.
-QStringList RunBatch(TEditorFrame& frame, const TBatchJob& job);
+struct TBatchReport
+{
+    QStringList Remarks; // a line for each picture that failed, lost something, or has another name than its own
+    QStringList Written; // files
+};
+TBatchReport RunBatch(TEditorFrame& frame, const TBatchJob& job);
 
 void AddBatchCommand(TEditorFrame& frame);

@@ -1,7 +1,7 @@
 #include "editor/batch/Conversion.h"
 
-#include "editor/files/ColorDepth.h"
 #include "editor/files/ExifSize.h"
+#include "editor/files/WhatFilesHold.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
@@ -75,8 +75,9 @@ std::vector<TConversionTarget> ConversionTargets(
 bool KeepsAllFrames(const QString& source, const TBatchOutput& output)
 {
     const QString& type = output.Extension;
-    return type == u".tif" || type == u".pdf"
-        || ((type == u".gif" || type == u".ico") && IEExtractFileExt(source) == type);
+    const QString own = IEExtractFileExt(source);
+    return type == u".tif" || type == u".pdf" || (type == u".ico" && own == type)
+        || (type == u".gif" && (own == type || own == u".webp"));
 }
 
 void CheckKeepsDrawings(const QString& source, const QString& target)
@@ -129,19 +130,26 @@ void TConversion::ApplySteps(TZidarUdIO& image) const
             step.Run(proc, image.Params());
 }
 
-bool TConversion::ConvertFile(const QString& source, TConversionTarget& target) const
+QString OnlyOneFrame(int count, const QString& target)
+{
+    return QObject::tr("Only one of its %1 pages or frames is in %2").arg(count).arg(target);
+}
+
+QString TConversion::ConvertFile(const QString& source, TConversionTarget& target) const
 {
     if (!QFileInfo(source).isFile())
         Fail(QObject::tr("There is no such file."));
     CheckKeepsDrawings(source, target.Path);
-    if (KeepsAllFrames(source, *fJob.Output) && IEGetFileFramesCount(source) > 1) {
+    const int type = IEFileTypeOfFile(source, ieftContentFirst);
+    const int count = FramesIn(source);
+    if (KeepsAllFrames(source, *fJob.Output) && count > 1 && type != ioPNG) {
         TZidarUdMIO frames;
         Attempt(frames, [&] { return frames.LoadFromFileAuto(source); });
         ConvertFrames(*frames.IEMBitmap(), target);
-        return true;
+        return {};
     }
     const bool replacesItself = Identity(source) == Identity(target.Path);
-    if (replacesItself && IEGetFileFramesCount(source) > 1)
+    if (replacesItself && count > 1)
         Fail(QObject::tr("Only its first frame would be kept, so it isn't replaced."));
     TZidarUdIO image;
     Attempt(image, [&] { return image.LoadFromFile(source, true); });
@@ -150,7 +158,9 @@ bool TConversion::ConvertFile(const QString& source, TConversionTarget& target) 
         Fail(QObject::tr("The image is damaged, so it isn't replaced."));
     ApplySteps(image);
     Save(image, target);
-    return isSound;
+    if (!isSound)
+        return QObject::tr("The image is damaged; what could be read is saved as %1").arg(target.Path);
+    return count > 1 ? OnlyOneFrame(count, target.Path) : QString();
 }
 
 void TConversion::ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& target) const

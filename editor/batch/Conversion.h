@@ -22,6 +22,8 @@ std::vector<TConversionTarget> ConversionTargets(
 
 bool KeepsAllFrames(const QString& source, const TBatchOutput& output);
 
+QString OnlyOneFrame(int count, const QString& target); // of the source's frames is there
+
 void CheckKeepsDrawings(const QString& source, const QString& target); // throws when a PDF file would replace itself
 
 class TConversion
@@ -29,8 +31,9 @@ class TConversion
 public:
     TConversion(const TBatchJob& job, const std::atomic<bool>& stop);
 
-    // Where the target was to replace nothing and somebody has taken its name since, it gets another.
-    [[nodiscard]] bool ConvertFile(const QString& source, TConversionTarget& target) const; // false: of a damaged one
+    // Answers what the target lacks. Where it was to replace nothing and somebody has taken its name since, it gets
+    // another.
+    [[nodiscard]] QString ConvertFile(const QString& source, TConversionTarget& target) const;
     void ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& target) const;
     void Save(TZidarUdIO& image, TConversionTarget& target) const; // without the steps
 

@@ -17,6 +17,7 @@
 #include "platform/Failure.h"
 #include "platform/Stopped.h"
 #include "suite/metadata/ImageRecord.h"
+#include "suite/metadata/JpegQuality.h"
 
 #include <QCloseEvent>
 #include <QFileInfo>
@@ -165,6 +166,9 @@ void TMDIChild::LoadImage(const QString& path, QWidget* window)
     ChooseBackground();
     fView->Layer(0).Locked = true;
     fOrientation = IO().Params().EXIF_Orientation;
+    if (IO().Params().FileType == ioJPEG)
+        if (const int quality = EstimateJpegQualityOfFile(path); quality > 0)
+            IO().Params().JPEG_Quality = quality;
 }
 
 void TMDIChild::LoadFromFile(const QString& path, QWidget* window)
@@ -324,6 +328,13 @@ void TMDIChild::SetChanged(bool changed)
     Q_EMIT StateChanged();
 }
 
+void TMDIChild::SavedAs(const QString& path, bool withLayers)
+{
+    fHasMoreLayers = !withLayers && HasLayers();
+    SetFileName(path);
+    SetChanged(fHasMoreLayers);
+}
+
 // The view also tells when another layer has become the current one.
 void TMDIChild::ImageChange()
 {
@@ -429,17 +440,22 @@ bool TMDIChild::FormCloseQuery()
     if (fPages)
         fPages->StopPlaying();
     EndEditing();
-    if (!fChanged)
-        return true;
-    QMessageBox box(
-        QMessageBox::Question, tr("Close"), {}, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, window());
-    SetMessageTexts(box, tr("Save changes to %1?").arg(DocumentCaption()));
-    box.setDefaultButton(QMessageBox::Yes);
-    const int answer = WaitForAnswer(box);
-    bool saved = false;
-    if (answer == QMessageBox::Yes && OnSave)
-        RunGuarded(window(), tr("Save"), [&] { saved = OnSave(); });
-    return saved || answer == QMessageBox::No;
+    while (fChanged) { // also by layers that the file just written doesn't keep
+        QMessageBox box(
+            QMessageBox::Question, tr("Close"), {}, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, window());
+        SetMessageTexts(box, tr("Save changes to %1?").arg(DocumentCaption()),
+            fHasMoreLayers && HasLayers()
+                ? QStringList(tr("Its layers aren't in the file. The format \"ZidarUd Layers\" keeps them."))
+                : QStringList());
+        box.setDefaultButton(QMessageBox::Yes);
+        const int answer = WaitForAnswer(box);
+        bool saved = false;
+        if (answer == QMessageBox::Yes && OnSave)
+            RunGuarded(window(), tr("Save"), [&] { saved = OnSave(); });
+        if (!saved || !fHasMoreLayers)
+            return saved || answer == QMessageBox::No;
+    }
+    return true;
 }
 
 void TMDIChild::SetTabStop(bool on)

@@ -14,16 +14,23 @@
 
 QString TPages::LoadFromFile(const QString& path)
 {
+    const int type = IEFileTypeOfFile(path, ieftContentFirst);
     fStrip->MIO().KeepsFiles = true;
+    fStrip->MIO().NativePixelFormat = type == ioTIFF; // so that pages which aren't edited stay as they are
     const bool whole = fStrip->MIO().LoadFromFileAuto(path);
     const QString reason = fStrip->MIO().Error();
     if (fStrip->ImageCount() == 0)
         Fail(reason);
-    fHasDelays = IEFileTypeOfFile(path, ieftContentFirst) == ioGIF;
-    fFrameDelayEdit->setEnabled(fHasDelays);
+    FollowFormat(type);
     fStrip->SetSelectedImage(0);
     ShowSelected();
     return whole ? QString() : reason;
+}
+
+void TPages::FollowFormat(int fileType)
+{
+    fHasDelays = fileType == ioUnknown || fileType == ioGIF || fileType == ioWEBP;
+    fFrameDelayEdit->setEnabled(fHasDelays && !fPlayButton->isChecked());
 }
 
 // ---- The page that is shown
@@ -42,6 +49,8 @@ void TPages::ShowSelected()
     const bool decoded = fStrip->CopyToIEBitmap(fShown, view.IEBitmap());
     if (!decoded)
         view.IEBitmap().FreeImage();
+    else if (view.IEBitmap().PixelFormat() != ie1g)
+        view.IEBitmap().SetPixelFormat(ie24RGB); // the page itself keeps its own
     view.IOBitmapChanged();
     fDocument.ForgetHistory(); // of another page
     fDocument.SetChanged(changed);
@@ -54,13 +63,19 @@ void TPages::ShowSelected()
         Fail(tr("Image %1 can't be read from its file.").arg(fShown));
 }
 
+QString TPages::LossByUpdate() const
+{
+    const int bits = fStrip->MIO().Params(fShown)->BitsPerSample;
+    return bits > 8 ? ' ' + tr("Its %1 bits for each color would become 8.").arg(bits) : QString();
+}
+
 bool TPages::SettleEdits()
 {
     fDocument.EndEditing();
     if (!fShownIsEdited || fShown < 0)
         return true;
     QMessageBox box(QMessageBox::Question, tr("Update Page"),
-        tr("Image %1 was edited. Put the changes into the page?").arg(fShown),
+        tr("Image %1 was edited. Put the changes into the page?").arg(fShown) + LossByUpdate(),
         QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, fDocument.window());
     box.setDefaultButton(QMessageBox::Yes);
     const int answer = WaitForAnswer(box);

@@ -22,6 +22,7 @@ public:
     QScrollArea& RightPanel() const { return *fRightPanel; }
 
     QString LoadFromFile(const QString& path); // answers why not all pages could be read
+    void FollowFormat(int fileType); // of the document's file, which may hold durations or not
     void AddPageButtonClick();
     void StopPlaying();
     // Where the view holds edits that its page hasn't got, asks what is to become of them. False: cancelled.
@@ -34,6 +35,7 @@ private:
     QPushButton* MakeButton(const char* name, const QString& text, const std::function<void()>& run);
 
     void ZidarUdMView1ImageSelect(int index);
+    QString LossByUpdate() const;
     void ShowSelected();
     void Step(int by);
     void PlayButtonClick(bool playing);

@@ -6,15 +6,18 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/document/MDIChild.h"
 #include "editor/document/Pages.h"
-#include "editor/files/ColorDepth.h"
 #include "editor/files/ExifSize.h"
+#include "editor/files/WhatFilesHold.h"
+#include "editor/options/Options.h"
 #include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/io/hub/FormatRules.h"
+#include "imaging/io/params/ParamDefaults.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/Formats.h"
 #include "imaging/io/registry/FrameCount.h"
 #include "platform/Failure.h"
 #include "platform/FreeName.h"
+#include "platform/IniStore.h"
 #include "suite/application/Extensions.h"
 
 #include <QFile>
@@ -27,11 +30,17 @@
 namespace {
 
 constexpr int ThumbnailEdge = 160;
+constexpr char16_t QualityKey[] = u"SaveJPEGQuality";
 
 // Of the dialog, counted from 1; 0: it has none for this.
 int FilterOf(int fileType)
 {
     return IEFormatOf(fileType).PlaceToSave;
+}
+
+bool GivesLayersBack(int fileType)
+{
+    return fileType == ioIEN || fileType == ioPSD;
 }
 
 int LayersIn(const QString& path, int type)
@@ -41,6 +50,17 @@ int LayersIn(const QString& path, int type)
         return IEPSDLayerCount(file);
     TZidarUdIO io;
     return type == ioIEN && io.ParamsFromFile(path) ? io.Params().IEN_LayerCount : 0;
+}
+
+bool HoldsInks(const QString& path)
+{
+    TZidarUdIO io;
+    if (!io.ParamsFromFile(path))
+        return false;
+    const TIOParams& params = io.Params();
+    return (params.FileType == ioTIFF && params.TIFF_PhotometInterpret == ioTIFF_CMYK)
+        || (params.FileType == ioJPEG
+            && (params.JPEG_ColorSpace == ioJPEG_CMYK || params.JPEG_ColorSpace == ioJPEG_YCbCrK));
 }
 
 // What the file holds and the document doesn't, in sentences. `known` is what the document's own file was called when
@@ -53,16 +73,18 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
         return { QObject::tr("It holds another picture now than the one that was opened.") };
     QStringList losses;
     const int type = IEFileTypeOfFile(path, ieftContentFirst);
-    const bool keepsLayers = document.HasLayers() && IEFileTypeToSave(path) == ioIEN;
+    const bool keepsLayers = document.HasLayers() && GivesLayersBack(IEFileTypeToSave(path));
     if (const int layers = keepsLayers ? 1 : LayersIn(path, type); layers > 1)
         losses += QObject::tr("Its %1 layers would become one picture.").arg(layers);
-    else if (const int pages = document.Pages() ? 1 : IEGetFileFramesCount(path); pages > 1)
+    else if (const int pages = document.Pages() ? 1 : FramesIn(path); pages > 1)
         losses += QObject::tr("Its %1 pages would become one picture.").arg(pages);
     const int bits = ColorDepthOfFile(path), bitsLeft = ColorDepth(document.View().IEBitmap());
     if (type == ioPDF || type == ioSVG || type == ioPS)
         losses += QObject::tr("Its text and drawings would become pixels.");
-    else if (bits > bitsLeft)
+    else if (bits > bitsLeft && !document.Pages()) // pages that weren't edited keep theirs
         losses += QObject::tr("Its %1 bits for each color would become %2.").arg(bits).arg(bitsLeft);
+    if (HoldsInks(path) && !document.Pages() && document.View().IEBitmap().PixelFormat() != ieCMYK)
+        losses += QObject::tr("Its inks (CMYK) would become red, green and blue.");
     return losses;
 }
 
@@ -139,6 +161,13 @@ bool SavePagesBeside(const TMDIChild& document, TZidarUdMIO& hub, const QString&
 
 } // namespace
 
+// Pictures that come from no JPEG file begin with the quality that was chosen last.
+TDocumentSaver::TDocumentSaver()
+{
+    int& quality = IEIOParamDefaults().JPEG_Quality;
+    quality = std::clamp(EditorIni().ReadInteger(OptionsSection, QualityKey, quality), 1, 100);
+}
+
 bool TDocumentSaver::SaveAs(TMDIChild& document)
 {
     document.EndEditing();
@@ -151,10 +180,10 @@ bool TDocumentSaver::SaveAs(TMDIChild& document)
     PrepareDialog(document);
     if (isTaken)
         fDialog.FileName = QFile::decodeName(FreeName(QFile::encodeName(document.FileName())));
-    if (!(document.Pages() ? SavePages(document) : SaveImage(document)))
+    bool withLayers = true;
+    if (!(document.Pages() ? SavePages(document) : SaveImage(document, withLayers)))
         return false;
-    document.SetFileName(fDialog.FileName);
-    document.SetChanged(false);
+    document.SavedAs(fDialog.FileName, withLayers);
     return true;
 }
 
@@ -192,12 +221,15 @@ bool TDocumentSaver::SavePages(TMDIChild& document)
     document.Pages()->StopPlaying();
     if (document.PageStrip()->ImageCount() == 0)
         Fail(QObject::tr("There is no page to save. Add a page first."));
-    return document.Pages()->SettleEdits() && ReadRecords(document, hub) && ChooseFile(document, hub)
-        && SavePagesBeside(document, hub, fDialog.FileName);
+    if (!document.Pages()->SettleEdits() || !ReadRecords(document, hub) || !ChooseFile(document, hub)
+        || !SavePagesBeside(document, hub, fDialog.FileName))
+        return false;
+    document.Pages()->FollowFormat(IEFileTypeToSave(fDialog.FileName));
+    return true;
 }
 
-// The layers are merged in the document only once the file is there.
-bool TDocumentSaver::SaveImage(TMDIChild& document)
+// Layers go into the file where it can give them back. The document keeps them in any case.
+bool TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
 {
     TIEBitmap flat;
     TZidarUdIO flatHub(flat);
@@ -208,19 +240,25 @@ bool TDocumentSaver::SaveImage(TMDIChild& document)
         flatHub.AssignParams(document.IO());
         flatHub.OnProgress = document.IO().OnProgress;
     }
-    if (!ChooseFile(document, hasLayers ? flatHub : document.IO()))
+    TZidarUdIO& hub = hasLayers ? flatHub : document.IO();
+    const int quality = hub.Params().JPEG_Quality;
+    if (!ChooseFile(document, hub))
         return false;
+    if (hub.Params().JPEG_Quality != quality) {
+        IEIOParamDefaults().JPEG_Quality = hub.Params().JPEG_Quality;
+        EditorIni().WriteInteger(OptionsSection, QualityKey, hub.Params().JPEG_Quality);
+    }
 
-    document.TakeNewMetadata((hasLayers ? flatHub : document.IO()).Params());
-    UpdateExif(hasLayers ? flatHub : document.IO(), document);
+    document.TakeNewMetadata(hub.Params());
+    UpdateExif(hub, document);
     if (hasLayers)
         document.IO().AssignParams(flatHub);
-    const bool merges = hasLayers && IEFileTypeToSave(fDialog.FileName) != ioIEN;
-    if (!SaveBeside(document, merges ? flatHub : document.IO(), fDialog.FileName))
-        return false;
-    if (merges)
-        document.View().LayersMergeAll();
-    return true;
+    const int fileType = IEFileTypeToSave(fDialog.FileName);
+    const TIELayerList& layers = document.View().Layers();
+    const bool merges =
+        hasLayers && !(GivesLayersBack(fileType) && layers.size() >= IECodecSlotsOf(fileType).FewestLayersToWrite);
+    withLayers = !hasLayers || (!merges && (fileType == ioIEN || IEPSDKeepsLayers(layers)));
+    return SaveBeside(document, merges ? flatHub : document.IO(), fDialog.FileName);
 }
 
 void TDocumentSaver::UpdateExif(TZidarUdIO& io, const TMDIChild& document) const

@@ -8,6 +8,7 @@ class TMDIChild;
 class TDocumentSaver
 {
 public:
+    TDocumentSaver();
     bool SaveAs(TMDIChild& document); // true: a file was written
 
     bool UpdateThumbnail = true;
@@ -17,7 +18,7 @@ private:
     void PrepareDialog(const TMDIChild& document);
     template <class THub> bool ChooseFile(TMDIChild& document, THub& hub);
     bool SavePages(TMDIChild& document);
-    bool SaveImage(TMDIChild& document);
+    bool SaveImage(TMDIChild& document, bool& withLayers);
     void UpdateExif(TZidarUdIO& io, const TMDIChild& document) const;
 
     TSaveZidarUdDialog fDialog;

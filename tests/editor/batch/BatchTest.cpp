@@ -230,6 +230,25 @@ TEST_F(Batch, AllFramesAreEditedAndKept)
         }
 }
 
+TEST_F(Batch, SaysWhatItWroteAndWhatIsMissingThere)
+{
+    WriteFrames("a.tif");
+    Write("b.png", NoisyPicture(40, 20));
+    const auto convert = [&] {
+        RunBatch({}, [&](QDialog& dialog) {
+            FromFolder(dialog);
+            ConvertTo(dialog, Folder.Path("out"), "PNG");
+            Choose(dialog, "Converting");
+        });
+        return Messages.Texts.last();
+    };
+    const QString both = convert();
+    EXPECT_TRUE(both.contains("2 file(s)") && both.contains("one of its 3")) << qPrintable(both);
+    QFile::remove(Folder.Path("a.tif"));
+    Messages.Answer = "Replace";
+    EXPECT_TRUE(convert().startsWith("1 file(s) written to " + Folder.Path("out")));
+}
+
 TEST_F(Batch, APdfFileIsNotReplacedByItsPixels)
 {
     Frame.OpenImageFile(Write("a.pdf", NoisyPicture(40, 20)));

@@ -296,7 +296,7 @@ TEST_F(Saving, OrientationIsResetOnlyWhileThePhotoIsTurned)
     }
 }
 
-TEST_F(Saving, OnlyTheLayeredFormatKeepsLayers)
+TEST_F(Saving, LayersStayUntilAFileHasThem)
 {
     Frame.NewDocument(NoisyPicture(40, 30));
     AddLayer();
@@ -304,9 +304,17 @@ TEST_F(Saving, OnlyTheLayeredFormatKeepsLayers)
     const TIEBitmap flat = Document().Flattened();
     SaveAs("a.ien");
     EXPECT_EQ(Frame.View().LayersCount(), 2);
-    SaveAs("a.png");
-    EXPECT_EQ(Frame.View().LayersCount(), 1);
     EXPECT_FALSE(Document().Changed());
+    SaveAs("a.png");
+    EXPECT_EQ(Frame.View().LayersCount(), 2);
+    EXPECT_TRUE(Document().Changed());
+    Messages.Answer = "Cancel";
+    EXPECT_FALSE(Document().FormCloseQuery());
+    EXPECT_TRUE(Messages.Texts.last().contains("layers")) << qPrintable(Messages.Texts.last());
+    SaveAs("a.psd");
+    EXPECT_FALSE(Document().Changed());
+    EXPECT_TRUE(SamePicture(Frame.OpenImageFile(Folder.Path("a.psd")).Flattened(), flat));
+    EXPECT_EQ(Frame.View().LayersCount(), 2);
     EXPECT_TRUE(SamePicture(Frame.OpenImageFile(Folder.Path("a.png")).Flattened(), flat));
     EXPECT_TRUE(SamePicture(Frame.OpenImageFile(Folder.Path("a.ien")).Flattened(), flat));
     EXPECT_EQ(Frame.View().LayersCount(), 2);
@@ -327,6 +335,14 @@ TEST_F(Saving, AsksBeforeLayersAreLost)
         EXPECT_TRUE(Messages.Texts.value(0).contains("2 layers")) << qPrintable(Messages.Texts.join('|'));
         EXPECT_TRUE(Document().FileName().isEmpty());
         Messages.Texts.clear();
+    }
+}
+
+TEST_F(Saving, BeginsWithThePhotosOwnQuality)
+{
+    for (const int quality : { 60, 95 }) {
+        Write("a.jpg", NoisyPicture(40, 30), [=](TIOParams& params) { params.JPEG_Quality = quality; });
+        EXPECT_NEAR(Frame.OpenImageFile(Folder.Path("a.jpg")).IO().Params().JPEG_Quality, quality, 1);
     }
 }
 

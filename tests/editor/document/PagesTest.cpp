@@ -1,4 +1,5 @@
 #include "editor/document/Pages.h"
+#include "imaging/io/params/AnimationLoops.h"
 #include "imaging/view/Clipboard.h"
 #include "tests/editor/MainFormFixture.h"
 
@@ -133,6 +134,7 @@ TEST_F(Pages, AnEditIsNotLostByLeavingThePageOrSaving)
 TEST_F(Pages, AnAnimationKeepsItsDelaysAndRefusesAFormatForOnePicture)
 {
     Open("a.gif", 3);
+    IESetAnimationLoops(*Strip().MIO().Params(0), 3);
     Control<QSpinBox>(Document(), "FrameDelayEdit").setValue(250);
     EXPECT_EQ(Strip().MIO().Params(0)->GIF_DelayTime, 25);
     SaveAs("a.png");
@@ -144,6 +146,26 @@ TEST_F(Pages, AnAnimationKeepsItsDelaysAndRefusesAFormatForOnePicture)
     EXPECT_EQ(WidthsInFile("b.tif").size(), 3);
     Frame.OpenImageFile(Folder.Path("b.gif"));
     EXPECT_EQ(Control<QSpinBox>(Document(), "FrameDelayEdit").value(), 250);
+    EXPECT_EQ(IEAnimationLoops(*Strip().MIO().Params(0)), 3);
+}
+
+TEST_F(Pages, KeepTheirDepthUnlessTheyAreEdited)
+{
+    TZidarUdMIO hub;
+    for (const TIEPixelFormat format : { ie24RGB, ie48RGB, ie1g }) {
+        TIEBitmap page = NoisyPicture(20, 10);
+        page.SetPixelFormat(format);
+        hub.IEMBitmap()->Add(page);
+    }
+    ASSERT_TRUE(hub.SaveToFile(Folder.Path("deep.tif")));
+    Frame.OpenImageFile(Folder.Path("deep.tif"));
+    SaveAs("copy.tif");
+    for (const int bits : { 8, 16, 1 }) {
+        TZidarUdIO io;
+        io.Params().SetImageIndex(bits == 8 ? 0 : bits == 16 ? 1 : 2);
+        ASSERT_TRUE(io.ParamsFromFile(Folder.Path("copy.tif")));
+        EXPECT_EQ(io.Params().BitsPerSample, bits);
+    }
 }
 
 TEST_F(Pages, AllGetTheCanvasOfTheSelectedOne)

@@ -1,4 +1,4 @@
-#include "editor/metadata/JpegQuality.h"
+#include "suite/metadata/JpegQuality.h"
 #include "imaging/codecs/jpeg/JpegLayout.h"
 
 #include <QBuffer>
