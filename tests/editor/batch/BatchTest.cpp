@@ -199,7 +199,7 @@ TEST_F(Batch, AFileThatAppearsDuringTheRunStays)
     TConversionTarget target = ConversionTargets(sources, *job.Output)[0];
     Folder.Write("a.bmp", "another");
     Folder.Write("3_a.bmp", "another");
-    EXPECT_TRUE(TConversion(job, false).ConvertFile(sources[0], target));
+    EXPECT_EQ(TConversion(job, false).ConvertFile(sources[0], target), QString());
     EXPECT_EQ(target.Path, Folder.Path("4_a.bmp"));
     EXPECT_TRUE(target.IsRenamed);
     EXPECT_EQ(Load("4_a.bmp")->IEBitmap()->Width(), 20);
