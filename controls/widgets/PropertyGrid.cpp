@@ -188,6 +188,17 @@ void TPropertyGrid::keyPressEvent(QKeyEvent* event)
     QTableWidget::keyPressEvent(event);
 }
 
+QModelIndex TPropertyGrid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
+{
+    if (action != MoveNext && action != MovePrevious)
+        return QTableWidget::moveCursor(action, modifiers);
+    const int step = action == MoveNext ? 1 : -1;
+    for (int row = currentRow() + step; row >= 0 && row < rowCount(); row += step)
+        if (item(row, 1)->flags() & Qt::ItemIsEditable)
+            return indexFromItem(item(row, 1));
+    return {};
+}
+
 void TPropertyGrid::currentChanged(const QModelIndex& current, const QModelIndex& previous)
 {
     fEditSoon.stop();

@@ -104,8 +104,9 @@ bool TBigPicture::Open(TFullViewList& list)
 
 void TBigPicture::closeEvent(QCloseEvent* event)
 {
-    event->accept();
-    fImageInfo.Close(); // it may have a question
+    event->setAccepted(fImageInfo.Close());
+    if (!event->isAccepted())
+        return;
     TFullViewList* const list = std::exchange(fList, nullptr);
     if (!list)
         return;

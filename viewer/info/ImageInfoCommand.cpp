@@ -24,21 +24,23 @@ bool TImageInfoCommand::IsShown() const
     return fForm && fForm->IsShown();
 }
 
-void TImageInfoCommand::Close()
+bool TImageInfoCommand::Close()
 {
-    if (IsShown())
-        fForm->close();
+    return !IsShown() || fForm->close();
 }
 
 void TImageInfoCommand::ImageInfo1Click()
 {
-    if (IsShown())
-        return Close();
+    if (IsShown()) {
+        fForm->close();
+        return;
+    }
     if (!fForm) {
         fForm = new TImageInfoForm(dynamic_cast<QMainWindow&>(fCommands.Window()));
         QObject::connect(fForm, &TToolWindow::Closed, &fCommands, &TCommands::UpdateSoon);
         QObject::connect(fForm, &TImageInfoForm::FileWritten, &fCommands,
             [this](const QString& path) { fFiles.FilesChanged({ path }); });
+        QObject::connect(fForm, &TImageInfoForm::EditsSettled, &fCommands, [this] { LoadandShowImageInfo(); });
     }
     OnOpening();
     const bool dockable = Options().General.ImageInfoandMultipageViewDockable;

@@ -157,8 +157,9 @@ void TImageInfoForm::keyPressEvent(QKeyEvent* event)
 void TImageInfoForm::closeEvent(QCloseEvent* event)
 {
     const TAskingClose asking;
-    OfferToSave(fFile, TakeEdits());
-    TToolWindow::closeEvent(event);
+    event->setAccepted(SettleEdits());
+    if (event->isAccepted())
+        TToolWindow::closeEvent(event);
 }
 
 // ---- Filling
@@ -166,6 +167,11 @@ void TImageInfoForm::closeEvent(QCloseEvent* event)
 bool TImageInfoForm::IsJpeg() const
 {
     return fRecord->IsRead() && fRecord->Params().FileType == ioJPEG;
+}
+
+bool TImageInfoForm::IsEdited() const
+{
+    return IsJpeg() && (fExif->IsEdited() || fIptc->IsEdited());
 }
 
 TPropertyGrid* TImageInfoForm::ActiveGrid() const
@@ -195,16 +201,21 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
             const bool isSameFile = read.File.Path() == read.Left.Path();
             if (isSameFile && !read.Record->IsRead())
                 return; // it is between two names, or being written: what is shown and typed stays
-            if (!isSameFile && (fExif->IsEdited() || fIptc->IsEdited())) {
+            if (!isSameFile && IsEdited()) {
+                if (fIsSettling || read.File.Path() == fPutOff)
+                    return;
                 Q_EMIT MovedFiles().CommandBegins(); // nobody has left the picture when only its list is behind
                 if (fReading.Running())
                     return;
+                fPutOff = read.File.Path();
+                if (SettleEdits())
+                    Q_EMIT EditsSettled();
+                return;
             }
-            const TMetadataEdit unsaved = isSameFile ? TMetadataEdit() : TakeEdits();
+            fPutOff.clear();
             fSize = size;
             fFile = read.File;
             ShowRecord(std::move(read.Record), isSameFile);
-            OfferToSave(read.Left, unsaved);
         });
 }
 

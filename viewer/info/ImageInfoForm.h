@@ -22,8 +22,8 @@ class TImageInfoForm : public TToolWindow
 public:
     explicit TImageInfoForm(QMainWindow& owner);
 
-    // Reads beside the window. Edits that aren't saved stay as long as it is the same file; then, and when the window
-    // closes, it asks about them.
+    // Reads beside the window. Before another file takes the place of one with unsaved edits, and when the window
+    // closes, it asks about them; the user can go on with them.
     void LoadandShowImageInfo(const QString& path, const QString& size);
     QString Path() const { return fFile.Path(); } // of what is shown, and the only file that is written
     TCommands& Commands() { return fCommands; }
@@ -32,6 +32,7 @@ public:
 
 Q_SIGNALS:
     void FileWritten(const QString& path);
+    void EditsSettled(); // it can show what was chosen meanwhile
 
 protected:
     bool event(QEvent* event) override;
@@ -54,16 +55,16 @@ private:
     void ReadOtherInfo();
     void CountHistogram();
     bool IsJpeg() const;
+    bool IsEdited() const;
     TPropertyGrid* ActiveGrid() const;
 
     // ---- Commands (ImageInfoFormCommands.cpp)
     void MakeCommands();
     void SaveGrid(TMetadataGrid& grid, const QString& failure);
-    bool SaveEdit(TPictureFile& file, const TMetadataEdit& edit, const QString& failure);
-    TMetadataEdit TakeEdits(); // the grids show the stored values again
-    void OfferToSave(TPictureFile file, const TMetadataEdit& edit);
-    bool Write(TPictureFile& file, const QString& failure, const std::function<QString(const QString& path)>& write);
-    bool FindFile(TPictureFile& file);
+    [[nodiscard]] bool SaveGrids(const QList<TMetadataGrid*>& grids, const QString& failure);
+    [[nodiscard]] bool SettleEdits(); // false: the user goes on with them
+    bool Write(const QString& failure, const std::function<QString(const QString& path)>& write);
+    bool FindFile();
     void PickupImageGeoInfoClick();
     void SaveEXIFThumbnail1Click();
     void SaveAsText(const QString& title, const QString& filter, const QStringList& lines, bool anyExtension);
@@ -82,5 +83,7 @@ private:
     TPictureFile fFile;
     TRecord fRecord;
     QString fSize;
+    bool fIsSettling = false;
+    QString fPutOff; // the chosen file that isn't shown while the user goes on with the edits of this one
     TBackgroundWork fReading, fCounting;
 };

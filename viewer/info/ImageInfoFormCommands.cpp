@@ -56,15 +56,15 @@ void TImageInfoForm::MakeCommands()
         { "ShowInGoogleMaps", tr("Show in Google Maps"), "globe", {}, [=, this] { OpenDocument(*this, mapAddress()); },
             [=] { return !mapAddress().isEmpty(); }, {}, [] { return !MapAddress().isEmpty(); },
             tr("Shows Image Location in Google Maps") },
-        { "PickupImageGeoInfo", tr("Pickup Image Geo Info"), "mark-location", {},
-            [this] { PickupImageGeoInfoClick(); } },
+        { "PickupImageGeoInfo", tr("Pickup Image Geo Info"), "mark-location", {}, [this] { PickupImageGeoInfoClick(); },
+            [this] { return IsJpeg(); } },
         { "CloseButton", tr("Clos&e"), "window-close", {}, [this] { close(); }, Always, {},
             [this] { return isFloating(); }, // docked there is no room for it, and the title has one
             tr("Closes Image Info Window") },
         { "SaveEXIFThumbnail1", tr("Save EXIF Thumbnail"), "document-save-as", {},
             [this] { SaveEXIFThumbnail1Click(); }, hasThumbnail },
         { "UpdateEXIFThumbnail", tr("Update EXIF Thumbnail"), "view-refresh", {},
-            [this] { Write(fFile, tr("Sorry, failed to inject EXIF thumbnail"), WriteNewExifThumbnail); },
+            [this] { Write(tr("Sorry, failed to inject EXIF thumbnail"), WriteNewExifThumbnail); },
             [this] { return IsJpeg(); } },
     });
     fCommands.AddMenu({ "CopyButton", tr("Copy"), "edit-copy",
@@ -76,53 +76,63 @@ void TImageInfoForm::MakeCommands()
 
 void TImageInfoForm::SaveGrid(TMetadataGrid& grid, const QString& failure)
 {
-    grid.EndEditing();
-    if (SaveEdit(fFile, grid.EditedCells(), failure))
-        grid.ShowRecord(fRecord->Params(), false);
+    if (SaveGrids({ &grid }, failure) && !IsEdited())
+        Q_EMIT EditsSettled();
 }
 
-bool TImageInfoForm::SaveEdit(TPictureFile& file, const TMetadataEdit& edit, const QString& failure)
+// What can't be saved stays as it was typed.
+bool TImageInfoForm::SaveGrids(const QList<TMetadataGrid*>& grids, const QString& failure)
 {
-    if (!Write(file, failure, [&](const QString& path) { return WriteMetadata(path, edit); }))
-        return false;
-    if (edit.contains(PositionLabels().first()) && !HasWholePosition(edit))
-        ShowWarning(this, windowTitle(), tr("The GPS position is incomplete and was not written."),
-            tr("It needs a version, and reference, degrees and minutes of latitude and longitude."));
-    return true;
-}
-
-TMetadataEdit TImageInfoForm::TakeEdits()
-{
+    const QScopedValueRollback settling(fIsSettling, true);
     TMetadataEdit edit;
-    for (TMetadataGrid* grid : { fExif, fIptc }) {
+    for (TMetadataGrid* grid : grids) {
         grid->EndEditing();
-        if (!grid->IsEdited())
-            continue;
         edit.merge(grid->EditedCells());
-        grid->ShowRecord(fRecord->Params(), false);
     }
-    return IsJpeg() ? edit : TMetadataEdit();
+    if (!Write(failure, [&](const QString& path) { return WriteMetadata(path, edit); }))
+        return false;
+    const QStringList position = fExif->Position();
+    for (TMetadataGrid* grid : grids)
+        grid->ShowRecord(fRecord->Params(), false);
+    if (!edit.contains(PositionLabels().first()) || HasWholePosition(edit))
+        return true;
+    fExif->EditPosition(position);
+    ShowWarning(this, windowTitle(), tr("The GPS position is incomplete and was not written."),
+        tr("It needs a version, and reference, degrees and minutes of latitude and longitude."));
+    return false;
 }
 
-void TImageInfoForm::OfferToSave(TPictureFile file, const TMetadataEdit& edit)
+bool TImageInfoForm::SettleEdits()
 {
-    if (edit.empty())
-        return;
-    QMessageBox box(QMessageBox::Question, windowTitle(), {}, QMessageBox::Save | QMessageBox::Discard, parentWidget());
-    SetMessageTexts(box, tr("Save what you changed in the information of this image?"), { OneLine(file.Path()) });
+    if (fIsSettling || !IsEdited())
+        return !fIsSettling;
+    const QScopedValueRollback settling(fIsSettling, true);
+    const QList<TMetadataGrid*> grids = { fExif, fIptc };
+    QMessageBox box(QMessageBox::Question, windowTitle(), {},
+        QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel, parentWidget());
+    SetMessageTexts(box, tr("Save what you changed in the information of this image?"), { OneLine(Path()) });
     box.button(QMessageBox::Discard)->setText(tr("&Discard"));
+    box.button(QMessageBox::Cancel)->setText(tr("&Back to Editing"));
     box.setDefaultButton(QMessageBox::Save);
-    if (WaitForAnswer(box) == QMessageBox::Save)
-        SaveEdit(file, edit, tr("The changes could not be saved."));
+    const int answer = WaitForAnswer(box);
+    if (answer == QMessageBox::Discard)
+        for (TMetadataGrid* grid : grids)
+            grid->ShowRecord(fRecord->Params(), false);
+    if (answer == QMessageBox::Discard
+        || (answer == QMessageBox::Save && SaveGrids(grids, tr("The changes could not be saved."))))
+        return true;
+    fPages->setCurrentIndex(fExif->IsEdited() ? pgEXIF : pgIPTC);
+    activateWindow(); // else the next key would reach the list of files
+    ActiveGrid()->setFocus();
+    return false;
 }
 
 // Afterwards the window shows the file as it is now.
-bool TImageInfoForm::Write(
-    TPictureFile& file, const QString& failure, const std::function<QString(const QString& path)>& write)
+bool TImageInfoForm::Write(const QString& failure, const std::function<QString(const QString& path)>& write)
 {
-    if (!FindFile(file))
+    if (!FindFile())
         return false;
-    const QString path = file.Path();
+    const QString path = Path();
     QString problem;
     if (!WaitWithProgress(this, windowTitle(), [&](TWorker&) { problem = write(path); }))
         return false;
@@ -137,19 +147,19 @@ bool TImageInfoForm::Write(
 }
 
 // Where it was renamed by another program, the user knows best.
-bool TImageInfoForm::FindFile(TPictureFile& file)
+bool TImageInfoForm::FindFile()
 {
-    if (file.Find())
+    if (fFile.Find())
         return true;
     if (!Confirm(this, windowTitle(),
             tr("This file is gone, or it holds another picture now. Do you want to choose the file to write to?"),
-            file.Path(), tr("&Choose File")))
+            Path(), tr("&Choose File")))
         return false;
     TOpenZidarUdDialog dialog;
-    dialog.InitialDir = QFileInfo(file.Path()).path();
+    dialog.InitialDir = QFileInfo(Path()).path();
     const bool isChosen = dialog.Execute(this);
     if (isChosen)
-        file = TPictureFile(dialog.FileName);
+        fFile = TPictureFile(dialog.FileName);
     return isChosen;
 }
 

@@ -135,8 +135,8 @@ void TMainForm1::OpenAgain(const QStringList& arguments)
         return;
     }
     const bool hidden = std::exchange(fEndWithFullView, false);
-    if (IsFullViewOpen())
-        FullView().close();
+    if (IsFullViewOpen() && !FullView().close())
+        return;
     if (named)
         fFilter->SetEntry(ffAllImages);
     const bool found = BrowseToArgument(arguments);
@@ -216,14 +216,13 @@ bool TMainForm1::IsFullViewOpen() const
 
 void TMainForm1::OpenInFullView()
 {
-    if (fPanes->SelectedCount() != 1 || !fPanes->IsImageSelected())
+    if (fPanes->SelectedCount() != 1 || !fPanes->IsImageSelected() || !fImageInfo.Close())
         return;
-    fImageInfo.Close(); // it may have a question
     if (!FullView().Open(fPanes->OnThumbview() ? fThumbnailsForFullView : fDetailsForFullView))
         return;
     if (!fPanes->OnThumbview() && !fPanes->ListHasFocus()) // the list opens the file, the preview what it shows
         fMultipage.ShowFrameIn(FullView().Picture());
-    CloseToolWindows();
+    fMultipage.CloseMultipageView();
     fPreview->SetCovered(true);
 }
 
@@ -264,10 +263,7 @@ void TMainForm1::CheckDockable()
 
 bool TMainForm1::FormCloseQuery()
 {
-    if (!TProgramForm::FormCloseQuery() || !MayForgetFavorites())
-        return false;
-    CloseToolWindows();
-    return true;
+    return TProgramForm::FormCloseQuery() && MayForgetFavorites() && CloseToolWindows();
 }
 
 // The two lists of folders lie beside Viewer.ini, whose failure is reported for all.

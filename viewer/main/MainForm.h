@@ -59,7 +59,7 @@ private:
     void Options1Click();
     void CheckDockable();
     bool OffersToolWindows() const;
-    void CloseToolWindows();
+    [[nodiscard]] bool CloseToolWindows(); // false: the user goes on editing in one
     void FavoritesButton1Click();
     bool AddToFavorites(QWidget& from, const QStringList& paths);
     bool MayForgetFavorites();

@@ -43,10 +43,12 @@ bool TMainForm1::OffersToolWindows() const
     return !fPanes->IsExpanded() || !Options().General.ImageInfoandMultipageViewDockable;
 }
 
-void TMainForm1::CloseToolWindows()
+bool TMainForm1::CloseToolWindows()
 {
+    if (!fImageInfo.Close())
+        return false;
     fMultipage.CloseMultipageView();
-    fImageInfo.Close();
+    return true;
 }
 
 TFavoritesForm1& TMainForm1::Favorites()
@@ -72,8 +74,8 @@ TFavoritesForm1& TMainForm1::Favorites()
 
 void TMainForm1::FavoritesButton1Click()
 {
-    CloseToolWindows();
-    Favorites().Open();
+    if (CloseToolWindows())
+        Favorites().Open();
 }
 
 bool TMainForm1::AddToFavorites(QWidget& from, const QStringList& paths)

@@ -17,11 +17,6 @@ enum TFileColumn : int {
     fcCount
 };
 
-constexpr bool NeedsPictureFacts(int column)
-{
-    return column >= fcDimensions;
-}
-
 struct TFileOrder
 {
     TFileColumn Column = fcName;

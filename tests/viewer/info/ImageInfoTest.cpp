@@ -33,7 +33,7 @@ protected:
         EXPECT_FALSE(info.isFloating());
         return info;
     }
-    static constexpr int Artist = 50, Rating = 56, City = 8;
+    static constexpr int Copyright = 14, Artist = 50, Rating = 56, City = 8;
 };
 
 TEST_F(ImageInfo, KeysEditCellsAndSavingLeavesTheOtherGrid)
@@ -46,8 +46,9 @@ TEST_F(ImageInfo, KeysEditCellsAndSavingLeavesTheOtherGrid)
     iptc.EditValue(City, "Paris");
     TMessageCatcher messages;
     exif.setFocus();
-    exif.setCurrentCell(Artist, 1);
-    for (const Qt::Key key : { Qt::Key_Delete, Qt::Key_M, Qt::Key_E })
+    exif.setCurrentCell(Copyright, 1);
+    for (const Qt::Key key :
+        { Qt::Key_F2, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Delete, Qt::Key_M, Qt::Key_E })
         Press(key);
     info.Commands().Update();
     info.Commands().Run("SaveEXIFinfo");
@@ -59,6 +60,7 @@ TEST_F(ImageInfo, KeysEditCellsAndSavingLeavesTheOtherGrid)
 
     Control<QTabWidget>(info, "PageControl1").setCurrentIndex(4);
     EXPECT_TRUE(WaitFor([&] { return Control<THistogramBox>(info, "HistogramBox1").Histogram().size() == 256; }));
+    messages.Answer = "Discard";
     Press(Qt::Key_Escape);
     EXPECT_FALSE(info.IsShown());
 }
@@ -79,8 +81,8 @@ TEST_F(ImageInfo, EditsAreNotLostWithTheNextFileOrTheWindow)
     iptc.EditValue(City, "Paris");
     answer(QMessageBox::Save);
     List().SelectPath(b);
-    EXPECT_TRUE(WaitFor([&] { return stored(a) == "me/Paris"; }));
-    EXPECT_EQ(info.Path(), b);
+    EXPECT_TRUE(WaitFor([&] { return info.Path() == b; }));
+    EXPECT_EQ(stored(a), "me/Paris");
 
     exif.EditValue(Artist, "not me");
     exif.setFocus();
@@ -96,11 +98,38 @@ TEST_F(ImageInfo, EditsAreNotLostWithTheNextFileOrTheWindow)
     EXPECT_EQ(stored(b), "/Rome");
 }
 
+TEST_F(ImageInfo, EditsThatCannotBeSavedYetStay)
+{
+    const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg");
+    TImageInfoForm& info = Open(a);
+    auto& exif = Control<TPropertyGrid>(info, "StringGrid1");
+    exif.EditValue(Artist, "me");
+    exif.EditValue(Rating, "five");
+    TMessageCatcher messages;
+    messages.Answer = "Save";
+    List().SelectPath(b);
+    EXPECT_TRUE(WaitFor([&] { return messages.Texts.size() == 2; }));
+    EXPECT_TRUE(messages.Texts.last().contains("XP Rating must be a whole number")) << qPrintable(messages.Texts[1]);
+    EXPECT_TRUE(WaitFor([&] { return Form->focusWidget() == &exif; }));
+    messages.Answer = "Back to Editing";
+    EXPECT_FALSE(Form->close());
+    EXPECT_TRUE(info.IsShown());
+    EXPECT_EQ(info.Path() + exif.Value(Artist), a + "me");
+
+    exif.EditValue(Rating, "5");
+    info.Commands().Update();
+    info.Commands().Run("SaveEXIFinfo");
+    EXPECT_TRUE(WaitFor([&] { return info.Path() == b; }));
+    EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(a).Params()), "me");
+    EXPECT_EQ(messages.Texts.size(), 3);
+}
+
 TEST_F(ImageInfo, NothingIsTypedThatCouldNotBeSaved)
 {
     TImageInfoForm& info = Open(Pictures.WritePicture("a.png"));
     for (const char* grid : { "StringGrid1", "StringGrid2" })
         EXPECT_FALSE(Control<TPropertyGrid>(info, grid).item(City, 1)->flags() & Qt::ItemIsEditable);
+    EXPECT_FALSE(info.Commands()["PickupImageGeoInfo"].isEnabled());
 }
 
 TEST_F(ImageInfo, AListThatIsBehindEndsNoTyping)
