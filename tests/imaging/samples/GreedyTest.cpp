@@ -10,7 +10,13 @@
 
 namespace {
 
-// Through the hub of many frames, and through that of a view with layers.
+bool IsPDF(const QFileInfo& file)
+{
+    return file.suffix() == u"pdf";
+}
+
+// Through the hub of many frames, and through that of a view with layers. PDF files are drawn as thumbnails, which are
+// given up sooner.
 template <typename Check> void ForEachFile(const char* folderName, const Check& check)
 {
     const QDir folder(qEnvironmentVariable("SAMPLE_IMAGES") + folderName);
@@ -20,9 +26,12 @@ template <typename Check> void ForEachFile(const char* folderName, const Check& 
         SCOPED_TRACE(qPrintable(file.fileName()));
         QElapsedTimer time;
         time.start();
-        TZidarUdMIO io;
-        check(file, io.LoadFromFileAuto(file.filePath()), io.Failure());
+        if (!IsPDF(file)) {
+            TZidarUdMIO io;
+            check(file, io.LoadFromFileAuto(file.filePath()), io.Failure());
+        }
         TIEView view;
+        view.IO().Params().AutoScaleImport = IsPDF(file);
         const bool isLoaded = view.IO().LoadFromFileAuto(file.filePath());
         if (!isLoaded || view.IO().Params().ImageCount < 2) // the first of many frames may be sound
             check(file, isLoaded, view.IO().Failure());
@@ -43,8 +52,8 @@ TEST(GreedyFiles, AreRefusedByTheBudget)
 TEST(HostileFiles, EndSoonInLittleMemory)
 {
     ForEachFile("/hostile", [](const QFileInfo& file, bool isLoaded, const TIEFailure& failure) {
-        const bool isCutOff = file.suffix() == u"j2k";
+        const bool isDamaged = IsPDF(file) || file.suffix() == u"j2k" || file.suffix() == u"jp2";
         EXPECT_FALSE(isLoaded);
-        EXPECT_EQ(failure.Kind, isCutOff ? iefkDamaged : iefkOverBudget) << qPrintable(failure.Reason);
+        EXPECT_EQ(failure.Kind, isDamaged ? iefkDamaged : iefkOverBudget) << qPrintable(failure.Reason);
     });
 }

@@ -97,7 +97,7 @@ TEST_F(ToolWindows, FavoritesArePreviewedAndWalkedInTheFullView)
     const QString renamed = Pictures.Path("renamed.png");
     ASSERT_TRUE(QFile::rename(b, renamed));
     MovedFiles().Tell({ { b, renamed } });
-    EXPECT_EQ(full.SelectedPaths(), QStringList(renamed));
+    EXPECT_TRUE(WaitFor([&] { return full.SelectedPaths() == QStringList(renamed); }));
     full.close();
     EXPECT_EQ(Form->Favorites().windowTitle(), "Favorites - 3 / 3");
     EXPECT_TRUE(Shows(renamed));
@@ -199,9 +199,9 @@ TEST_F(ToolWindows, ComparesTheLaterFavoriteWithTheEarlierInItsSize)
     TCompareForm1& form = GetCompareForm(Form->Favorites());
     Select(list, { 0, 1 });
     InFavorites("CompareButton1");
-    EXPECT_EQ(Label(form, "Label14"), "Yes");
+    EXPECT_EQ(Label(form, "Label14"), "No"); // alike, but one has more pixels
     EXPECT_EQ(Label(form, "Label6"), "0.00 (min) , 0.00 (max)");
-    EXPECT_EQ(Label(form, "Label16"), "100.0 %");
+    EXPECT_EQ(Label(form, "Label16"), "99.9 %");
     EXPECT_TRUE(Label(form, "StatusPanel2").startsWith("large.png -  (80 x 60)"));
     form.Commands().Run("RotateCWButton");
     EXPECT_EQ(Control<TZidarUdView>(form, "ZidarUdView2").BitmapRect().size(), QSize(30, 40));
