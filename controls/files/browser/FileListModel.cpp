@@ -256,6 +256,7 @@ void TFileListModel::Clear()
     fSorting.Abandon();
     fMisplaced.clear();
     fIndex.Clear();
+    fRows = {};
     Free(std::exchange(fEntries, {}));
     endResetModel();
 }
@@ -302,8 +303,9 @@ bool TFileListModel::Put(int row, TFileEntryPointer&& now, bool staysInPlace)
         fSortsLater = true;
     else if (isMisplaced)
         NoteMisplaced(row);
+    fRows.remove(entry.get());
     entry = std::move(now);
-    entry->Place = row;
+    fRows.insert(entry.get(), row);
     if (fIndex.IsEmpty())
         return true;
     if (fIndex.Find(*entry).Entry)
@@ -352,10 +354,18 @@ int TFileListModel::RowOf(const TFileEntry& like) const
     const TFileEntry* found = fIndex.Find(like).Entry;
     if (!found)
         return -1;
-    if (found->Place < 0 || found->Place >= Count() || &Entry(found->Place) != found)
-        for (int row = 0; row < Count(); ++row)
-            Entry(row).Place = row;
-    return found->Place;
+    if (const int row = fRows.value(found, -1); row >= 0 && row < Count() && &Entry(row) == found)
+        return row;
+    NumberRows();
+    return fRows.value(found);
+}
+
+void TFileListModel::NumberRows() const
+{
+    fRows.clear();
+    fRows.reserve(Count());
+    for (int row = 0; row < Count(); ++row)
+        fRows.insert(&Entry(row), row);
 }
 
 bool TFileListModel::Rename(int row, const QString& newName, QString* error)

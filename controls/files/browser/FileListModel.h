@@ -112,6 +112,7 @@ private:
     void HasBeenRead(bool structureChanged) override;
     void FolderIsGone() override;
     int RowOf(const TFileEntry& like) const; // of its folder and name
+    void NumberRows() const;
     void Remove(const std::vector<bool>& leaving);
     void Change(int row, TFileEntry&& entry, int firstColumn);
     bool Put(int row, TFileEntryPointer&& now, bool staysInPlace = false);
@@ -131,6 +132,7 @@ private:
 
     TFileEntries fEntries;
     mutable TFileIndex fIndex; // made when first asked for
+    mutable QHash<const TFileEntry*, int> fRows; // where they stood when last looked up
     TFolderContent fContent;
     bool fListedAhead = false; // files stand in the list that the reading may still bring
 

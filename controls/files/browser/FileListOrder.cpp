@@ -66,20 +66,18 @@ void TFileListModel::Sort()
 // The list may have changed since the sorting began.
 void TFileListModel::TakeOrder(const TFileEntries& sorted)
 {
-    for (size_t place = 0; place < sorted.size(); ++place)
-        sorted[place]->Place = int(place);
-    std::vector<int> rows(sorted.size(), -1);
-    std::vector<int> others;
-    for (int row = 0; row < Count(); ++row) {
-        const TFileEntryPointer& entry = fEntries[size_t(row)];
-        if (const auto place = size_t(entry->Place); place < sorted.size() && sorted[place] == entry)
-            rows[place] = row;
-        else
-            others.push_back(row);
-    }
-    std::erase(rows, -1);
+    NumberRows();
+    std::vector<int> rows;
+    std::vector<bool> isPlaced(fEntries.size(), false);
+    for (const TFileEntryPointer& entry : sorted)
+        if (const int row = fRows.value(entry.get(), -1); row >= 0) {
+            rows.push_back(row);
+            isPlaced[size_t(row)] = true;
+        }
     const int known = int(rows.size());
-    rows.insert(rows.end(), others.begin(), others.end());
+    for (int row = 0; row < Count(); ++row)
+        if (!isPlaced[size_t(row)])
+            rows.push_back(row);
     Rearrange(rows);
     for (int row = known; row < Count(); ++row)
         NoteMisplaced(row);

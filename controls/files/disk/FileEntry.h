@@ -45,7 +45,6 @@ struct TFileEntry
     std::optional<QCollatorSortKey> Key; // of the name, in the user's alphabet, numbers by value
     std::shared_ptr<const TPictureFacts> Facts;
     std::shared_ptr<const TFileEntry> Parent; // the open folder under which it is listed, as that was read
-    mutable int Place = -1; // for the list that shows it: where it stood when last looked up
 
     int Depth() const { return Parent ? Parent->Depth() + 1 : 0; }
     QString Path() const { return Folder + QLatin1Char('/') + Name; }
