@@ -2,7 +2,7 @@
 // target can hold more, by way of 16-bit colours; rows that are already in that form aren't copied.
 #include "imaging/bitmap/Bitmap.h"
 
-#include "imaging/bitmap/ColorFormulas.h"
+#include "imaging/bitmap/ConvertRowColors.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/NoMemory.h"

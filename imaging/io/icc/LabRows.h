@@ -1,4 +1,4 @@
-// Rows between sRGB and CIE L*a*b* with the D65 white: as IERGBToCIELab and IECIELabToRGB, by tables.
+// Rows between sRGB and CIE L*a*b* with the D65 white, by tables.
 #pragma once
 
 #include "imaging/bitmap/Pixels.h"

@@ -1,6 +1,6 @@
 #include "imaging/io/metadata/RowColors.h"
 
-#include "imaging/bitmap/ColorFormulas.h"
+#include "imaging/bitmap/ConvertRowColors.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Vectorise.h"
 #include "imaging/io/icc/ColorEngine.h"

@@ -1,6 +1,6 @@
 #include "imaging/processing/colour/Channels.h"
 
-#include "imaging/bitmap/ColorFormulas.h"
+#include "imaging/bitmap/ConvertRowColors.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/HueModels.h"

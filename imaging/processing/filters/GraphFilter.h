@@ -12,7 +12,5 @@ struct TGraphFilter
     int32_t Divisor; // 0 counts as 1
 };
 
-inline constexpr char IEUserFilterFiles[] = "Filter (*.flt)|*.flt|All Files|*.*";
-
 [[nodiscard]] bool IELoadUserFilter(const QString& fileName, TGraphFilter& filter); // false: the filter is as it was
 [[nodiscard]] bool IESaveUserFilter(const QString& fileName, const TGraphFilter& filter, QString* error = nullptr);

@@ -1,7 +1,7 @@
 #include "imaging/processing/tone/Negative.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/bitmap/ColorFormulas.h"
+#include "imaging/bitmap/ConvertRowColors.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/bitmap/Vectorise.h"

@@ -1,7 +1,7 @@
 #include "imaging/io/metadata/RowColors.h"
-#include "imaging/bitmap/ColorFormulas.h"
 #include "imaging/bitmap/GlobalSettings.h"
 
+#include "tests/imaging/io/metadata/ColorFormulas.h"
 #include "tests/support/Pictures.h"
 #include "tests/support/Setting.h"
 
@@ -37,9 +37,9 @@ TEST_F(RowColors, CMYKByFormulaForEveryPairOfLevels)
     for (int k = 0; k < 256; ++k)
         for (int v = 0; v < 256; ++v) {
             const TCMYK ink = { uint8_t(v), uint8_t(255 - v), uint8_t(v ^ 0x55), uint8_t(k) };
-            ASSERT_EQ(IECMYKToColor(ink), IECMYKToRGBByFormula(ink));
+            ASSERT_EQ(IECMYKToColor(ink), ExactRGB(ink));
             const TRGB color = { uint8_t(v), uint8_t(std::min(v, k)), uint8_t(k) };
-            ASSERT_EQ(IEColorToCMYK(color), IERGBToCMYKByFormula(color)) << v << ' ' << k;
+            ASSERT_EQ(IEColorToCMYK(color), ExactCMYK(color)) << v << ' ' << k;
         }
     EXPECT_EQ(IEColorToCMYK({ 50, 100, 200 }), (TCMYK { 255, 127, 63, 200 }));
     EXPECT_EQ(IECMYKToColor({ 255, 127, 63, 200 }), (TRGB { 49, 99, 200 }));
@@ -95,11 +95,11 @@ TEST_F(RowColors, LabRowsFollowTheFormulas)
         TCIELab point;
         std::memcpy(&color, &pixels[size_t(3 * i)], 3);
         std::memcpy(&point, &pixels[size_t(3 * i)], 3);
-        const TCIELab expected = IERGBToCIELab(color);
+        const TCIELab expected = ExactLab(color);
         const TCIELab made = lab[size_t(i)];
         ASSERT_LE(std::abs(made.l - expected.l) + std::abs(made.a - expected.a) + std::abs(made.b - expected.b), 1);
-        ASSERT_LE(Distance(rgb[size_t(i)], IECIELabToRGB(point)), 1);
-        different += made != expected || rgb[size_t(i)] != IECIELabToRGB(point);
+        ASSERT_LE(Distance(rgb[size_t(i)], ExactRGB(point)), 1);
+        different += made != expected || rgb[size_t(i)] != ExactRGB(point);
     }
     EXPECT_LT(different, width / 200);
 }

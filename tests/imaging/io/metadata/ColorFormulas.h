@@ -1,9 +1,25 @@
-#include "imaging/bitmap/ColorFormulas.h"
+// The conversions between colour models as they are defined, without tables.
+#pragma once
+
+#include "imaging/bitmap/Pixels.h"
 
 #include <array>
 #include <cmath>
 
 namespace {
+
+constexpr TRGB ExactRGB(TCMYK p)
+{
+    return { uint8_t(p.k * p.y / 255), uint8_t(p.k * p.m / 255), uint8_t(p.k * p.c / 255) };
+}
+
+constexpr TCMYK ExactCMYK(TRGB p)
+{
+    const int k = std::max({ p.r, p.g, p.b });
+    if (k == 0)
+        return { 255, 255, 255, 0 };
+    return { uint8_t(p.r * 255 / k), uint8_t(p.g * 255 / k), uint8_t(p.b * 255 / k), uint8_t(k) };
+}
 
 constexpr double WhiteX = 0.95047, WhiteZ = 1.08883;
 constexpr double Epsilon = 216.0 / 24389.0, Kappa = 24389.0 / 27.0;
@@ -40,9 +56,8 @@ int8_t ToSigned(double v)
     return int8_t(std::clamp(std::lround(v), -128L, 127L));
 }
 
-} // namespace
-
-TCIELab IERGBToCIELab(TRGB color)
+// Between sRGB and CIE L*a*b* with the D65 white.
+TCIELab ExactLab(TRGB color)
 {
     const auto& linear = LinearLevels();
     const double r = linear[color.r], g = linear[color.g], b = linear[color.b];
@@ -53,7 +68,7 @@ TCIELab IERGBToCIELab(TRGB color)
         ToSigned(200 * (fy - fz)) };
 }
 
-TRGB IECIELabToRGB(TCIELab color)
+TRGB ExactRGB(TCIELab color)
 {
     const double fy = (color.l / 2.55 + 16) / 116;
     const double x = InverseLabFunction(fy + color.a / 500.0) * WhiteX;
@@ -63,3 +78,5 @@ TRGB IECIELabToRGB(TCIELab color)
         ToLevel(-0.9692660 * x + 1.8760108 * y + 0.0415560 * z),
         ToLevel(3.2404542 * x - 1.5371385 * y - 0.4985314 * z) };
 }
+
+} // namespace
