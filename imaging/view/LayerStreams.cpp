@@ -4,7 +4,7 @@
 #include "imaging/bitmap/Exception.h"
 #include "imaging/documents/layers/LayersFile.h"
 #include "imaging/io/hub/IO.h"
-#include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/metadata/MetadataBlocks.h"
 #include "platform/SafeFile.h"
 
 #include <QFile>
@@ -14,17 +14,9 @@ namespace {
 // The file has one profile for all its layers.
 void FinishColors(TIELayerSpan layers, TIOParams& params)
 {
-    if (!params.InputICCProfile_Assigned())
-        return;
-    const TIEICC profile = params.InputICCProfile();
     for (const auto& layer : layers)
-        if (TIEBitmap* const bitmap = layer->Bitmap(); bitmap && !bitmap->IsEmpty()) {
-            TIEICC own = profile;
-            if (params.EnableCMS && own.ConvertBitmap(*bitmap, bitmap->PixelFormat(), params.OutputICCProfile()))
-                params.InputICCProfile() = own; // which is applied now
-            else
-                bitmap->ColorProfile = std::make_shared<TIEICC>(profile);
-        }
+        if (TIEBitmap* const bitmap = layer->Bitmap(); bitmap && !bitmap->IsEmpty())
+            IEFinishColors(*bitmap, params);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "controls/files/thumbnails/ThumbnailSource.h"
 
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/MemoryTurn.h"
 #include "platform/TrimmedBlanks.h"
@@ -31,11 +32,13 @@ TPictureFacts FactsOf(const TIOParams& params, bool upright)
 
 // The small picture inside the file, without the black bars that many cameras give it to reach their 4 : 3. Null when
 // it isn't good enough.
-QImage ExifThumbnail(const TIOParams& params, QSize picture, QSize box)
+QImage ExifThumbnail(TIOParams& params, QSize picture, QSize box)
 {
     if (!params.EXIF_Bitmap || std::max(box.width(), box.height()) > LargestExifBox || picture.isEmpty())
         return {};
-    QImage image = params.EXIF_Bitmap->ToQImage();
+    TIEBitmap small = *params.EXIF_Bitmap;
+    IEFinishColors(small, params);
+    QImage image = small.ToQImage();
     QSize inner = picture.scaled(image.size(), Qt::KeepAspectRatio);
     QSize wanted = picture.scaled(box, Qt::KeepAspectRatio).boundedTo(picture);
     bool largeEnough = inner.width() * 10 >= wanted.width() * 9 && inner.height() * 10 >= wanted.height() * 9;

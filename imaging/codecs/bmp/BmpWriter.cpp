@@ -76,7 +76,8 @@ void TBmpWriter::UseCopy(TIEPixelFormat format)
 
 void TBmpWriter::FlattenAlpha()
 {
-    if (fParams.BMP_HandleTransparency || !fBitmap->HasAlphaChannel(true))
+    const bool keepsIt = fParams.BMP_HandleTransparency && ChooseBits() == 32;
+    if (keepsIt || !fBitmap->HasAlphaChannel(true))
         return;
     fCopy = std::make_unique<TIEBitmap>(*fBitmap);
     fCopy->RemoveAlphaChannel(true, clWhite);
@@ -148,7 +149,7 @@ void TBmpWriter::PlanRows()
         PlanOneBit();
     } else if (fBits <= 8) {
         PlanIndexes();
-    } else if (fBits == 32 && fBitmap->PixelFormat() != ie32RGB) {
+    } else if (fBits == 32) {
         if (fBitmap->PixelFormat() != ie24RGB)
             UseCopy(ie24RGB);
         fMaker = &TBmpWriter::RowWithAlpha;
@@ -163,6 +164,7 @@ const uint8_t* TBmpWriter::QuantizedRow(int y)
     return fRow.data();
 }
 
+// Many programs ignore the fourth byte: they get white where nothing is to be seen.
 const uint8_t* TBmpWriter::RowWithAlpha(int y)
 {
     const TRGB* colors = fBitmap->Scanline<TRGB>(y);
@@ -170,7 +172,8 @@ const uint8_t* TBmpWriter::RowWithAlpha(int y)
     fBitmap->CopyAlphaRow(y, fPacked.data());
     TRGBA* row = reinterpret_cast<TRGBA*>(fRow.data());
     for (int x = 0; x < fBitmap->Width(); x++)
-        row[x] = { colors[x].b, colors[x].g, colors[x].r, fPacked[size_t(x)] };
+        row[x] = fPacked[size_t(x)] ? TRGBA { colors[x].b, colors[x].g, colors[x].r, fPacked[size_t(x)] }
+                                    : TRGBA { 255, 255, 255, 0 };
     return fRow.data();
 }
 

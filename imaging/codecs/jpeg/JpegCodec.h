@@ -21,7 +21,6 @@ struct TJpegReadOptions
     bool RawColor = false; // YCbCr stays as it is
     bool LoadMetadata = false; // where the record wants it too
     bool InvertCMYK = false;
-    bool DropAppliedProfile = true; // once the pixels were converted with it
     bool ReadICC = true;
     int MaxRows = -1;
     bool NativePixelFormat = false; // ie8g and ieCMYK where the data are; else ie24RGB always

@@ -93,7 +93,7 @@ public:
     {
         if (fRowsDone == 0)
             return;
-        FinishProfile();
+        FinishColors();
         if (fHasOrientation && fParams.JPEG_EnableAdjustOrientation)
             IETurnUpright(fBitmap, fParams);
     }
@@ -226,17 +226,13 @@ private:
         }
     }
 
-    void FinishProfile()
+    void FinishColors()
     {
-        fBitmap.ColorProfile.reset();
-        if (!fParams.InputICCProfile_Assigned())
+        if (fEngine.Decomp_GetOutColorSpace() == iejcYCbCr) // the caller makes colours of them
             return;
-        TIEICC& profile = fParams.InputICCProfile();
-        if (!fOptions.DropAppliedProfile || !fParams.EnableCMS || !profile.IsTransforming()) {
-            fBitmap.ColorProfile = std::make_shared<TIEICC>(profile);
+        IEFinishColors(fBitmap, fParams);
+        if (!fParams.InputICCProfile_Assigned() || !fParams.InputICCProfile().IsApplied())
             return;
-        }
-        profile.FreeTransform();
         fParams.JPEG_MarkerList->DeleteMarkerInstances(iejmAPP2);
         if (IEIOSettings().EXIFInteroperabilityIndexUsage == ieiiApplyAndReset) {
             fParams.EXIF_InteropIndex.clear();
@@ -246,10 +242,7 @@ private:
 
     void DecodeIntoBitmap(int rows)
     {
-        const TIEJpegColors colors = fEngine.Decomp_GetOutColorSpace();
-        const bool convert = colors == iejcRGB && fEngine.Decomp_GetJpegColorSpace() != iejcGray && fParams.EnableCMS
-            && fParams.InputICCProfile_Assigned();
-        const bool invert = colors == iejcCMYK && fOptions.InvertCMYK;
+        const bool invert = fEngine.Decomp_GetOutColorSpace() == iejcCMYK && fOptions.InvertCMYK;
         int read = 1;
         while (fRowsDone < rows && read > 0 && fProgress.Step(fRowsDone)) {
             uint8_t* next[RowsPerRead];
@@ -257,12 +250,8 @@ private:
             for (int i = 0; i < wanted; ++i)
                 next[i] = fBitmap.Scanline(fRowsDone + i);
             read = fEngine.Decomp_ReadScanlines(next, wanted);
-            for (int i = 0; i < read; ++i) {
-                if (convert)
-                    ConvertColorFunction(next[i], iecmsBGR, next[i], iecmsBGR, fParams.Width, &fParams);
-                if (invert)
-                    Invert(next[i], size_t(fParams.Width) * 4);
-            }
+            for (int i = 0; i < read && invert; ++i)
+                Invert(next[i], size_t(fParams.Width) * 4);
             fRowsDone += read;
         }
     }
@@ -274,7 +263,7 @@ private:
         while (fRowsDone < rows && fProgress.Step(fRowsDone) && fEngine.Decomp_ReadScanlines(next, 1) == 1) {
             if (fOptions.InvertCMYK)
                 Invert(row.data(), row.size());
-            ConvertColorFunction(row.data(), iecmsCMYK, fBitmap.Scanline(fRowsDone), iecmsBGR, fParams.Width, &fParams);
+            IEConvertDecodedRow(row.data(), iecmsCMYK, fBitmap.Scanline<TRGB>(fRowsDone), fParams.Width, fParams);
             ++fRowsDone;
         }
     }

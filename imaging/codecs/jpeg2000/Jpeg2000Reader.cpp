@@ -312,8 +312,7 @@ void TJpeg2000Reader::CopyConverted(TIECMSColorSpace space)
         if (space == iecmsCMYK)
             for (uint8_t& ink : row)
                 ink = uint8_t(~ink);
-        ConvertColorFunction(
-            row.data(), space, fBitmap.Scanline(y), iecmsBGR, width, space == iecmsCMYK ? &fParams : nullptr);
+        IEConvertDecodedRow(row.data(), space, fBitmap.Scanline<TRGB>(y), width, fParams);
     }
 }
 

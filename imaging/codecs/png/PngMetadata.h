@@ -8,4 +8,5 @@ class TIOParams;
 // Of the PNG data at the stream's position, which stays.
 void IEReadPNGMetaChunks(QIODevice& stream, TIOParams& params);
 
-void IEWritePNGMetadata(TIEGenericPngW& png, TIOParams& params);
+// `colors` are those of the pixels, as profiles name them.
+void IEWritePNGMetadata(TIEGenericPngW& png, TIOParams& params, QByteArrayView colors);

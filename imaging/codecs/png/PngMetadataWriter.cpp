@@ -1,7 +1,7 @@
 #include "imaging/codecs/png/PngEngine.h"
 #include "imaging/codecs/png/PngMetadata.h"
-#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/IOParams.h"
 
@@ -40,14 +40,12 @@ std::vector<TIEPNGText> Texts(const TIOParams& params)
 
 } // namespace
 
-void IEWritePNGMetadata(TIEGenericPngW& png, TIOParams& params)
+void IEWritePNGMetadata(TIEGenericPngW& png, TIOParams& params, QByteArrayView colors)
 {
     if (const std::vector<TIEPNGText> texts = Texts(params); !texts.empty())
         png.setText(texts);
-    // Converted pixels no longer belong to the profile.
-    if (params.InputICCProfile_Assigned() && params.InputICCProfile().RawLength() > 0
-        && !params.InputICCProfile().IsApplied())
-        png.setICC(params.InputICCProfile().Raw());
+    if (const QByteArray profile = IEProfileToWrite(params, colors); !profile.isEmpty())
+        png.setICC(profile);
     if (params.EXIF_HasEXIFData) {
         if (const QByteArray block = BuildExifBlock(params, false); !block.isEmpty())
             png.setExif(block);

@@ -264,6 +264,7 @@ void TPngReader::ReadPixels()
     } else {
         FinishInterlacedRows();
     }
+    IEFinishColors(fBitmap, fParams);
     if (fParams.EnableAdjustOrientation)
         IETurnUpright(fBitmap, fParams);
 }

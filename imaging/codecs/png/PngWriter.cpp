@@ -334,7 +334,7 @@ void TPngWriter::SetOptions()
     fPng.setBackground(fParams.PNG_Background, uint8_t(IEFindNearestColor(fPalette, fParams.PNG_Background)));
     fPng.setCompressionLevel(std::clamp(fParams.PNG_Compression, 0, 9));
     fPng.setBGR();
-    IEWritePNGMetadata(fPng, fParams);
+    IEWritePNGMetadata(fPng, fParams, fHeader.ColorType == iepngGray ? "GRAY" : "RGB ");
 }
 
 void TPngWriter::WriteRows()

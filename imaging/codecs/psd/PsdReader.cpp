@@ -161,20 +161,16 @@ bool TPSDReaderContext::ReadMergedImage(TIEBitmap& bitmap)
 
 void TPSDReaderContext::FinishColors(TIEBitmap& bitmap)
 {
-    const bool hasProfile = IOParams.InputICCProfile_Assigned();
-    bitmap.ColorProfile.reset();
     if (!IOParams.NativePixelFormat && bitmap.PixelFormat() != ie1g) {
         if (!IEClaimDecoded(bitmap.Width(), bitmap.Height(), std::max(24 - bitmap.BitCount(), 0), Progress))
             return;
-        TIEICC profile;
-        if (hasProfile && IOParams.EnableCMS)
-            profile = IOParams.InputICCProfile();
-        if (profile.IsValid() && profile.ConvertBitmap(bitmap, ie24RGB, IOParams.OutputICCProfile()))
-            return;
+        const bool areMixed = bitmap.PixelFormat() == ieCMYK || bitmap.PixelFormat() == ieCIELab;
+        if (areMixed && IOParams.EnableCMS && IOParams.InputICCProfile_Assigned()
+            && IOParams.InputICCProfile().ConvertBitmap(bitmap, ie24RGB, IOParams.OutputICCProfile()))
+            return bitmap.ColorProfile.reset();
         bitmap.SetPixelFormat(ie24RGB);
     }
-    if (hasProfile && (IOParams.NativePixelFormat || IOParams.InputICCProfile().CheckTransform(iecmsBGR)))
-        bitmap.ColorProfile = std::make_shared<TIEICC>(IOParams.InputICCProfile());
+    IEFinishColors(bitmap, IOParams);
 }
 
 // Some programs write the transparency of a picture with a single layer into that layer only.

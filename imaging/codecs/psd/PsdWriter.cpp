@@ -2,7 +2,7 @@
 #include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/codecs/psd/PsdLayerWriter.h"
 #include "imaging/codecs/psd/PsdResources.h"
-#include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"
 
@@ -69,16 +69,13 @@ TPSDHeader HeaderFor(const TIEBitmap& bitmap)
     return header;
 }
 
-// Empty when the profile isn't one of these pixels.
 QByteArray ProfileFor(const TPSDHeader& header, TIOParams& params)
 {
-    if (!params.InputICCProfile_Assigned() || params.InputICCProfile().IsApplied())
-        return {};
-    const TIECMSColorSpace space = header.Mode == iepsdCMYK      ? iecmsCMYK
-        : header.Mode == iepsdLab                                ? iecmsCIELab
-        : header.Mode == iepsdRGB || header.Mode == iepsdIndexed ? iecmsRGB
-                                                                 : iecmsGray8;
-    return params.InputICCProfile().CheckTransform(space) ? params.InputICCProfile().Raw() : QByteArray();
+    return IEProfileToWrite(params,
+        header.Mode == iepsdCMYK                                     ? "CMYK"
+            : header.Mode == iepsdLab                                ? "Lab "
+            : header.Mode == iepsdRGB || header.Mode == iepsdIndexed ? "RGB "
+                                                                     : "GRAY");
 }
 
 QByteArray ColorModeData(const TIEBitmap& bitmap)

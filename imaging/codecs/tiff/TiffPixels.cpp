@@ -129,7 +129,7 @@ TTIFFPixelWriter::TTIFFPixelWriter(const TTIFFReaderContext& page, TIEBitmap& ta
 
 void TTIFFPixelWriter::Convert(const void* colors, TIECMSColorSpace space, int x, int y, int width)
 {
-    ConvertColorFunction(colors, space, fTarget.Scanline<TRGB>(y) + x, iecmsBGR, width, &fParams);
+    IEConvertDecodedRow(colors, space, fTarget.Scanline<TRGB>(y) + x, width, fParams);
 }
 
 void TTIFFPixelWriter::WriteBGR(const TRGB* colors, int x, int y, int width)

@@ -192,18 +192,6 @@ void FinishAlpha(const TTIFFReaderContext& page, TIEBitmap& bitmap)
                                               : void();
 }
 
-void FinishProfile(TIEBitmap& bitmap, TIOParams& params)
-{
-    bitmap.ColorProfile.reset();
-    if (!params.InputICCProfile_Assigned())
-        return;
-    TIEICC& profile = params.InputICCProfile();
-    if (profile.IsTransforming())
-        profile.FreeTransform();
-    else
-        bitmap.ColorProfile = std::make_shared<TIEICC>(profile);
-}
-
 bool ReadImage(const TTIFFReaderContext& page, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
     const TIEPixelFormat format = IETIFFPixelFormat(page, params.NativePixelFormat);
@@ -277,7 +265,7 @@ void ReadTIFFStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPr
         return;
     if (!ReadImage(page, bitmap, params, progress))
         return;
-    FinishProfile(bitmap, params);
+    IEFinishColors(bitmap, params);
     if (params.TIFF_EnableAdjustOrientation)
         IETurnUpright(bitmap, params);
 }

@@ -49,7 +49,8 @@ void WriteSVGStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& param
 void WriteSVGLayers(
     QIODevice& stream, const TIEBitmap& merged, TIOParams& params, TProgressRec& progress, const TIELayerList& layers)
 {
-    if (layers.size() == 1 && params.TIFF_Orientation > 1) // the hub has turned this one upright
+    const TIEImageLayer* const only = layers.size() == 1 ? IEAsImageLayer(*layers.front()) : nullptr;
+    if (only && only->IsPlain()) // the hub has prepared it
         return WriteSVGStream(stream, merged, params, progress);
     QStringList elements;
     for (size_t i = IsEmptyBackground(*layers.front()) ? 1 : 0; i < layers.size(); ++i) {

@@ -1,6 +1,8 @@
 #include "imaging/io/hub/FormatRules.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/icc/PictureColors.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/Formats.h"
@@ -20,6 +22,30 @@ bool StoresOrientation(int fileType, const TIOParams& params)
 {
     const TIEFormat& format = IEFormatOf(fileType);
     return format.HoldsOneOf(iehOrientation) || (format.HoldsOneOf(iehOrientationInEXIF) && params.EXIF_HasEXIFData);
+}
+
+// The record still says what the file was, from which most readers make pictures of three colours.
+bool WasGray(const TIOParams& params)
+{
+    return params.SamplesPerPixel == 1 && params.BitsPerSample >= 8 && params.ColorMap.empty();
+}
+
+bool HoldsProfile(int fileType, const TIEICC& profile, TIEPixelFormat format)
+{
+    const bool isGray = IEIsGrayFormat(format);
+    return IEFormatOf(fileType).HoldsOneOf(ierICC) && IEDescribesColors(profile, format)
+        && (isGray || format == ieCMYK || format == ieCIELab || profile.InputColorSpace() != "GRAY")
+        && (!isGray || profile.InputColorSpace() == "GRAY");
+}
+
+// Of numbers that the file can't explain.
+bool NeedsConversion(int fileType, TIOParams& params, TIEPixelFormat before, TIEPixelFormat after)
+{
+    if (!params.InputICCProfile_Assigned() || params.InputICCProfile().IsApplied())
+        return false;
+    const TIEICC& profile = params.InputICCProfile();
+    return IEDescribesColors(profile, before) && !HoldsProfile(fileType, profile, after)
+        && IEColorsDiffer(profile, params.OutputICCProfile());
 }
 
 QString KeyOfChosenFormat(int fileType)
@@ -77,12 +103,21 @@ const TIEBitmap* IEPrepareToWrite(
         }
     }
     const TIEPixelFormats accepted = IEFormatsToWrite(fileType, params, *image);
+    if (!chosen && WasGray(params) && image->PixelFormat() == ie24RGB && accepted.Accepts(ie8g)
+        && !image->HasAlphaChannel(true) && image->IsGrayScale()) {
+        workOnCopy();
+        copy.SetPixelFormat(ie8g);
+    }
     if (!accepted.Accepts(image->PixelFormat())) {
         workOnCopy();
         if (!mayConvert || !copy.CheckFormat(accepted, true)) {
             progress.Abort(QStringLiteral("This format can't hold the image's kind of pixels."), iefkUnsupported);
             return nullptr;
         }
+    }
+    if (NeedsConversion(fileType, params, bitmap.PixelFormat(), image->PixelFormat())) {
+        workOnCopy();
+        IEConvertColors(copy, params.InputICCProfile(), params.OutputICCProfile());
     }
     if (params.TIFF_Orientation > 1 && params.TIFF_Orientation <= 8 && !StoresOrientation(fileType, params)) {
         workOnCopy();
@@ -94,6 +129,7 @@ const TIEBitmap* IEPrepareToWrite(
         params.BitsPerSample == 4 && image->PixelFormat() == ie8p && image->PaletteUsed() <= 16;
     if (IEIOSettings().AutoSetBitDepth)
         params.UpdateBitDepth(image->PixelFormat(), fileType);
+    params.BMP_HandleTransparency |= chosen == ie32RGB;
     if (asksForFourBits) // no pixel format stands for them
         params.BitsPerSample = 4;
     return image;

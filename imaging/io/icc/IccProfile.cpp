@@ -201,10 +201,16 @@ bool TIEICC::InitTransform(const TIEICC& destination, TIECMSColorSpace inputForm
     FreeTransform();
     if (!IsValid() || !destination.IsValid())
         return false;
-    auto transform = std::make_unique<TIEColorTransform>(Opened(), inputFormat, destination.Opened(), outputFormat);
+    auto transform = std::make_unique<TIEColorTransform>(TransformTo(destination, inputFormat, outputFormat));
     if (transform->IsReady())
         fTransform = std::move(transform);
     return IsTransforming();
+}
+
+TIEColorTransform TIEICC::TransformTo(
+    const TIEICC& destination, TIECMSColorSpace inputFormat, TIECMSColorSpace outputFormat) const
+{
+    return { Opened(), inputFormat, destination.Opened(), outputFormat };
 }
 
 void TIEICC::FreeTransform()

@@ -48,6 +48,7 @@ public:
 
     bool IsValid() const; // the colour engine can use it
     bool IsApplied() const { return fApplied; } // the pixels have been converted with it
+    void SetApplied() { fApplied = true; }
     bool CheckTransform(TIECMSColorSpace inputFormat) const; // rows of this format fit the profile
 
     // The transform stays in place for the rows that follow, until another format or FreeTransform. A caller that
@@ -57,6 +58,10 @@ public:
     void FreeTransform(); // marks the profile as applied
     bool Transform(const TIEICC& destination, TIECMSColorSpace inputFormat, TIECMSColorSpace outputFormat,
         const void* input, void* output, int width);
+
+    // For whoever converts on several threads. Not ready where it can't be made.
+    TIEColorTransform TransformTo(
+        const TIEICC& destination, TIECMSColorSpace inputFormat, TIECMSColorSpace outputFormat) const;
 
     // A whole image: into another one of the same size, or in place.
     bool Apply(const TIEBitmap& source, TIECMSColorSpace sourceFormat, TIEBitmap& destination,

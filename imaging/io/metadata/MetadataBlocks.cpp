@@ -2,42 +2,14 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/icc/PictureColors.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/RowColors.h"
 #include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/processing/geometry/Orientation.h"
 
-#include <vector>
-
 namespace {
-
-void ConvertRow(TRGB* colors, int width, TIOParams& params)
-{
-    ConvertColorFunction(colors, iecmsBGR, colors, iecmsBGR, width, &params);
-}
-
-void ConvertRow(TRGBA* pixels, std::vector<TRGB>& colors, TIOParams& params)
-{
-    for (size_t x = 0; x < colors.size(); x++)
-        colors[x] = { pixels[x].b, pixels[x].g, pixels[x].r };
-    ConvertRow(colors.data(), int(colors.size()), params);
-    for (size_t x = 0; x < colors.size(); x++)
-        pixels[x] = { colors[x].b, colors[x].g, colors[x].r, pixels[x].a };
-}
-
-void ApplyProfile(TIEBitmap& bitmap, TIOParams& params)
-{
-    std::vector<TRGB> colors(size_t(bitmap.Width()));
-    for (int y = 0; y < bitmap.Height(); y++) {
-        if (bitmap.PixelFormat() == ie24RGB)
-            ConvertRow(bitmap.Scanline<TRGB>(y), bitmap.Width(), params);
-        else
-            ConvertRow(bitmap.Scanline<TRGBA>(y), colors, params);
-    }
-    if (params.InputICCProfile().IsTransforming())
-        params.InputICCProfile().FreeTransform();
-}
 
 void TakeResolution(TIOParams& params)
 {
@@ -47,9 +19,10 @@ void TakeResolution(TIOParams& params)
         params.UpdateDpi(params.EXIF_XResolution * scale, params.EXIF_YResolution * scale);
 }
 
-bool IsTurnedSideways(const TIOParams& params)
+bool ManagesColors(TIOParams& params)
 {
-    return params.EnableAdjustOrientation && params.EXIF_Orientation >= 5 && params.EXIF_Orientation <= 8;
+    const TIEICC* const profile = params.EnableCMS ? IEProfileOfPicture(params) : nullptr;
+    return profile && IEColorsDiffer(*profile, params.OutputICCProfile());
 }
 
 } // namespace
@@ -85,14 +58,39 @@ TIEMetadataBlocks IEMetadataToWrite(TIOParams& params, QByteArrayView colors)
     return blocks;
 }
 
+bool IEWillTurnSideways(const TIOParams& params)
+{
+    return params.EnableAdjustOrientation && params.TIFF_Orientation >= 5 && params.TIFF_Orientation <= 8;
+}
+
 QSize IESizeToLoad(const TIOParams& params, QSize size)
 {
     if (!params.AutoScaleImport || params.LoadToWidth <= 0 || params.LoadToHeight <= 0)
         return size;
     QSize box(params.LoadToWidth, params.LoadToHeight);
-    if (IsTurnedSideways(params))
+    if (IEWillTurnSideways(params))
         box.transpose();
     return size.scaled(box, Qt::KeepAspectRatio).boundedTo(size).expandedTo({ 1, 1 });
+}
+
+void IEExpectFinishedColors(TIOParams& params)
+{
+    if (ManagesColors(params))
+        IEProfileOfPicture(params)->SetApplied();
+}
+
+void IEFinishColors(TIEBitmap& bitmap, TIOParams& params)
+{
+    bitmap.ColorProfile.reset();
+    TIEICC* const profile = IEProfileOfPicture(params);
+    if (!profile)
+        return;
+    if (profile->IsTransforming()) // inks or Lab colours became others
+        profile->FreeTransform();
+    else if (ManagesColors(params) && IEConvertColors(bitmap, *profile, params.OutputICCProfile()))
+        profile->SetApplied();
+    else if (IEDescribesColors(*profile, bitmap.PixelFormat()))
+        bitmap.ColorProfile = std::make_shared<TIEICC>(*profile);
 }
 
 void IEFinishPicture(TIEBitmap& bitmap, TIOParams& params)
@@ -101,13 +99,7 @@ void IEFinishPicture(TIEBitmap& bitmap, TIOParams& params)
         bitmap.SetPixelFormat(ie24RGB);
         bitmap.RemoveAlphaChannel();
     }
-    const TIEPixelFormat format = bitmap.PixelFormat();
-    if (params.InputICCProfile_Assigned()) {
-        if (params.EnableCMS && (format == ie24RGB || format == ie32RGB))
-            ApplyProfile(bitmap, params);
-        else
-            bitmap.ColorProfile = std::make_shared<TIEICC>(params.InputICCProfile());
-    }
+    IEFinishColors(bitmap, params);
     params.Width = bitmap.Width();
     params.Height = bitmap.Height();
     if (params.EnableAdjustOrientation)

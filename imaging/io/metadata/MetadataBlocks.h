@@ -23,11 +23,16 @@ TIEMetadataBlocks IEMetadataToWrite(TIOParams& params, QByteArrayView colors = "
 // spoil.
 QByteArray IEProfileToWrite(TIOParams& params, QByteArrayView colors);
 
+bool IEWillTurnSideways(const TIOParams& params); // when the picture is read
 // The size to decode a picture to: its own, or smaller when the record asks for a scaled load.
 QSize IESizeToLoad(const TIOParams& params, QSize size);
 
-// What every reader does last. A picture without transparency needs no room for it. It goes to the output profile or
-// takes its own along, is turned upright when the record wants that, and its size goes into the record.
+// Where colours are managed they go to the output profile, and the record's own counts as applied; else the picture
+// takes its own along.
+void IEFinishColors(TIEBitmap& bitmap, TIOParams& params);
+void IEExpectFinishedColors(TIOParams& params); // in a record that was read without the picture
+// What every reader does last. A picture without transparency needs no room for it. Its colours are finished, it
+// is turned upright when the record wants that, and its size goes into the record.
 void IEFinishPicture(TIEBitmap& bitmap, TIOParams& params);
 // By the orientation that the record states, which is 1 from then on.
 void IETurnUpright(TIEBitmap& bitmap, TIOParams& params);

@@ -185,20 +185,10 @@ void ConvertFromBGR(const void* input, void* output, TIECMSColorSpace space, int
     }
 }
 
-// The profile that describes the decoded colours.
-TIEICC* SourceProfile(TIOParams& params)
-{
-    const bool useDefault = params.DefaultICCProfile_Assigned()
-        && !(params.InputICCProfile_Assigned() && params.InputICCProfile().IsValid());
-    if (useDefault)
-        return &params.DefaultICCProfile();
-    return params.InputICCProfile_Assigned() ? &params.InputICCProfile() : nullptr;
-}
-
 bool ConvertByProfile(const void* input, TIECMSColorSpace inputSpace, void* output, TIECMSColorSpace outputSpace,
     int width, TIOParams& params)
 {
-    TIEICC* const profile = SourceProfile(params);
+    TIEICC* const profile = IEProfileOfPicture(params);
     return profile && !profile->IsApplied() && profile->IsValid() && profile->CheckTransform(inputSpace)
         && profile->Transform(params.OutputICCProfile(), inputSpace, outputSpace, input, output, width);
 }
@@ -211,6 +201,21 @@ void IEConvertRowColors(
     const void* input, TIECMSColorSpace inputSpace, void* output, TIECMSColorSpace outputSpace, int width)
 {
     ConvertColorFunction(input, inputSpace, output, outputSpace, width, nullptr);
+}
+
+TIEICC* IEProfileOfPicture(TIOParams& params)
+{
+    const bool useDefault = params.DefaultICCProfile_Assigned()
+        && !(params.InputICCProfile_Assigned() && params.InputICCProfile().IsValid());
+    if (useDefault)
+        return &params.DefaultICCProfile();
+    return params.InputICCProfile_Assigned() ? &params.InputICCProfile() : nullptr;
+}
+
+void IEConvertDecodedRow(const void* row, TIECMSColorSpace space, TRGB* colors, int width, TIOParams& params)
+{
+    const bool areMixed = space == iecmsCMYK || space == iecmsCMYK6 || space == iecmsCIELab;
+    ConvertColorFunction(row, space, colors, iecmsBGR, width, areMixed ? &params : nullptr);
 }
 
 TRGB IECMYKToColor(TCMYK color)

@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/streams/DecodingBudget.h"
 
@@ -56,6 +57,7 @@ public:
         TIEBitmap none;
         const TProgressRec unwatched;
         TFrameHub(none, unwatched).ParamsFromFile(fName);
+        IEExpectFinishedColors(*none.Params);
         return none.Params;
     }
 
@@ -94,6 +96,8 @@ private:
     {
         TIEBitmap bitmap;
         Load(bitmap, {}, paramsOnly);
+        if (paramsOnly)
+            IEExpectFinishedColors(*bitmap.Params);
         return bitmap.Params;
     }
 

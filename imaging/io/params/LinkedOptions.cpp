@@ -166,7 +166,6 @@ void TIOParams::UpdateBitDepth(TIEPixelFormat format, int outputFileType)
         JPEG_ColorSpace = depth.JPEG;
         J2000_ColorSpace = depth.J2000;
         TIFF_PhotometInterpret = depth.TIFF;
-        BMP_HandleTransparency |= format == ie32RGB;
     }
     TIFF_JPEGColorSpace = JPEG_ColorSpace;
     if (outputFileType == ioGIF || outputFileType == ioPCX) {

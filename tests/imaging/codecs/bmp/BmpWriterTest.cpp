@@ -111,6 +111,7 @@ TEST(BmpWriter, KeepsOrFlattensTransparency)
     TIEBitmap& alpha = picture.AlphaChannel();
     alpha.SetFull(false);
     alpha.Scanline(1)[1] = 0;
+    picture.SetPixels(1, 1, { 255, 255, 255 }); // which others see there
     alpha.Scanline(2)[2] = 100;
     TIOParams params;
     params.BMP_HandleTransparency = true;

@@ -1,0 +1,92 @@
+// What a picture looks like to programs that heed colour profiles, transparency and orientation stays when it is saved.
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/icc/IccProfile.h"
+#include "platform/ByteReader.h"
+
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// With the tone curve of a power of 1.8.
+QByteArray GrayProfile()
+{
+    const QByteArray white = QByteArray::fromHex("0000f6d6000100000000d32d"), head = QByteArray(12, '\0');
+    const std::pair<const char*, QByteArray> tags[] = { { "wtpt", "XYZ " + QByteArray(4, '\0') + white },
+        { "kTRC", "curv" + QByteArray(4, '\0') + QByteArray::fromHex("0000000101cd0000") } };
+    QByteArray table, data;
+    IEAppendBE(table, uint32_t(std::size(tags)));
+    for (const auto& [name, value] : tags) {
+        table += name;
+        IEAppendBE(table, uint32_t(128 + 4 + 12 * std::size(tags) + size_t(data.size())));
+        IEAppendBE(table, uint32_t(value.size()));
+        data += value;
+    }
+    QByteArray profile;
+    IEAppendBE(profile, uint32_t(128 + table.size() + data.size()));
+    profile += QByteArray(4, '\0') + QByteArray::fromHex("02100000") + "mntrGRAYXYZ " + head + "acsp";
+    return (profile + QByteArray(28, '\0') + white).leftJustified(128, '\0') + table + data;
+}
+
+TIEBitmap Managed(const QString& path)
+{
+    TZidarUdIO io;
+    IEGlobalSettings().EnableCMS = true; // which each load takes at its start
+    EXPECT_TRUE(io.LoadFromFile(path)) << qPrintable(io.Error());
+    IEGlobalSettings().EnableCMS = false;
+    TIEBitmap bitmap = std::move(*io.IEBitmap());
+    bitmap.SetPixelFormat(ie24RGB);
+    return bitmap;
+}
+
+class SavedLook : public testing::Test
+{
+protected:
+    QString Save(TIEBitmap& bitmap, const QString& name, const std::function<void(TIOParams&)>& describe)
+    {
+        TZidarUdIO io(bitmap);
+        describe(io.Params());
+        const QString path = fFolder.filePath(name);
+        EXPECT_TRUE(io.SaveToFile(path)) << qPrintable(io.Error());
+        return path;
+    }
+
+private:
+    const QTemporaryDir fFolder;
+};
+
+} // namespace
+
+TEST_F(SavedLook, ColorsWithoutAPlaceForTheirProfileAreConverted)
+{
+    TIEBitmap bitmap(16, 16, ie24RGB);
+    bitmap.Fill(IEMakeColor(100, 200, 60)); // in sRGB there is less red in it
+    for (const char* type : { "png", "jpg", "tif", "psd", "jp2", "gif", "bmp", "ico", "pcx", "ppm", "tga" }) {
+        const auto describe = [](TIOParams& params) { params.InputICCProfile().Assign_AdobeRGB1998(); };
+        const TRGB color = Managed(Save(bitmap, QStringLiteral("a.") + type, describe)).GetPixels(8, 8);
+        EXPECT_LT(color.r, 45) << type;
+        EXPECT_NEAR(color.g, 201, 4) << type;
+    }
+    EXPECT_EQ(bitmap.GetPixels(8, 8).r, 100);
+}
+
+TEST_F(SavedLook, GrayStaysGrayAndAsLight)
+{
+    TIEBitmap bitmap(16, 16, ie24RGB);
+    bitmap.Fill(IEMakeColor(100, 100, 100));
+    const auto describe = [](TIOParams& params) {
+        params.SamplesPerPixel = 1;
+        params.InputICCProfile().LoadFromBuffer(GrayProfile());
+    };
+    for (const char* type : { "png", "jpg", "tif", "psd", "gif", "bmp" }) {
+        const QString path = Save(bitmap, QStringLiteral("a.") + type, describe);
+        TZidarUdIO io;
+        ASSERT_TRUE(io.ParamsFromFile(path));
+        EXPECT_EQ(io.Params().SamplesPerPixel, 1) << type;
+        EXPECT_NEAR(Managed(path).GetPixels(8, 8).g, 118, 2) << type;
+    }
+    bitmap.SetPixels(0, 0, { 0, 0, 255 }); // now colours have to be written
+    EXPECT_NEAR(Managed(Save(bitmap, "b.png", describe)).GetPixels(8, 8).g, 118, 2);
+}
