@@ -41,6 +41,7 @@ const char* const OtherOpinions[] = {
     "good/psd/transparency_fill-opacity.psd",
     "good/psd/masks_2.psd", // no merged picture, only layers
     "good/psd/note.psd",
+    "color-pl.dcm", // colours stretched to the whole range, as only gray levels are to be
     "stroke-line-as-curve-2.svg", // the list has a line of width 20 drawn 14 wide
     "pike-jp2.pdf", // a tiny picture, reduced with another filter
 };
