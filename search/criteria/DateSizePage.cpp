@@ -1,6 +1,7 @@
 #include "search/criteria/Pages.h"
 
 #include "controls/commands/Translate.h"
+#include "search/criteria/DateBox.h"
 #include "search/options/Options.h"
 #include "suite/options/OptionsWindow.h"
 
@@ -11,36 +12,30 @@
 
 namespace {
 
-constexpr int AttributesPerColumn = 6;
-
-QDateTimeEdit* MakePicker(TDateTimeOption& option, const TCheckOption& used, const QString& format)
-{
-    auto* picker = new QDateTimeEdit;
-    picker->setObjectName(option.Name);
-    picker->setTimeSpec(Qt::UTC);
-    picker->setDisplayFormat(format);
-    used.Watch(picker, [picker, &used] { picker->setEnabled(used); });
-    return picker;
-}
-
 QWidget* MakeDatePicker(TDateTimeOption& date, const TCheckOption& used, TDateTimeOption& time)
 {
-    QString format = QLocale().dateFormat(QLocale::ShortFormat);
-    QDateTimeEdit* picker = MakePicker(date, used, format.contains("yyyy") ? format : format.replace("yy", "yyyy"));
-    picker->setCalendarPopup(true);
-    picker->setMinimumDate(QDate(1900, 1, 1));
-    date.Watch(picker, [picker, &date] { picker->setDate(date.Value().date()); });
-    QObject::connect(picker, &QDateTimeEdit::dateChanged, picker, [&date, &time](QDate day) {
+    auto* box = new TDateBox;
+    box->setObjectName(date.Name);
+    used.Watch(box, [box, &used] { box->setEnabled(used); });
+    date.Watch(box, [box, &date] {
+        if (box->Date() != date.Value().date())
+            box->SetDate(date.Value().date());
+    });
+    QObject::connect(box, &TDateBox::Chosen, box, [&date, &time](QDate day) {
         date = day.startOfDay(Qt::UTC);
         time = QDateTime(day, time.Value().time(), Qt::UTC);
     });
-    return picker;
+    return box;
 }
 
 // It shows nothing while it isn't used.
 QWidget* MakeTimePicker(TDateTimeOption& time, const TCheckOption& used)
 {
-    QDateTimeEdit* picker = MakePicker(time, used, "H:mm:ss");
+    auto* picker = new QDateTimeEdit;
+    picker->setObjectName(time.Name);
+    picker->setTimeSpec(Qt::UTC);
+    picker->setDisplayFormat("H:mm:ss");
+    used.Watch(picker, [picker, &used] { picker->setEnabled(used); });
     QPalette palette = picker->palette();
     palette.setColor(QPalette::Disabled, QPalette::Text, Qt::transparent);
     picker->setPalette(palette);
@@ -82,18 +77,18 @@ QWidget* MakeAttributeGroup(TDateSizeOptions& options)
 {
     auto* group = new QGroupBox(tr("Attributes"));
     group->setToolTip(tr("Ticked: files must have it. Empty: they must not. Grayed: it doesn't matter."));
-    auto* grid = new QGridLayout(group);
-    grid->setVerticalSpacing(2);
-    for (int place = 0; TDateSizeOptions::TAttributeBox & attribute : options.Attributes) {
+    auto* lines = new QVBoxLayout(group);
+    lines->setSpacing(2);
+    for (TDateSizeOptions::TAttributeBox& attribute : options.Attributes) {
         TStateOption& state = attribute.State;
         auto* box = new QCheckBox(state.Caption);
         box->setObjectName(state.Name);
         box->setTristate();
         state.Watch(box, [box, &state] { box->setCheckState(state); });
         QObject::connect(box, &QCheckBox::clicked, box, [box, &state] { state = box->checkState(); });
-        grid->addWidget(box, place % AttributesPerColumn, place / AttributesPerColumn);
-        ++place;
+        lines->addWidget(box);
     }
+    lines->addStretch();
     return group;
 }
 

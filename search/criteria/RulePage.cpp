@@ -3,6 +3,7 @@
 #include "controls/commands/Translate.h"
 #include "search/options/Options.h"
 #include "search/rules/Rules.h"
+#include "suite/metadata/Fields.h"
 #include "suite/options/OptionsWindow.h"
 
 #include <QComboBox>
@@ -27,19 +28,25 @@ public:
                 setText(row.Value);
         });
         connect(this, &QLineEdit::textChanged, this, [&row](const QString& typed) { row.Value = typed; });
+        row.Field.Watch(this, [this, &row] {
+            fIsDate = row.Field >= 0 && RuleFields()[size_t(row.Field)]->IsDate;
+            setPlaceholderText(fIsDate ? tr("Such as 2026:07:15, or 2026 for the whole year") : QString());
+        });
     }
 
 protected:
     void keyPressEvent(QKeyEvent* event) override
     {
         const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();
-        const bool ofNumber = typed == u'.' || (typed >= u'0' && typed <= u'9');
+        const bool ofNumber =
+            typed == u'.' || (typed >= u'0' && typed <= u'9') || (fIsDate && (typed.isPunct() || typed.isSpace()));
         if (fOperator < roAtLeast || !typed.isPrint() || ofNumber || event->modifiers().testFlag(Qt::ControlModifier))
             QLineEdit::keyPressEvent(event);
     }
 
 private:
     const TNumberOption& fOperator;
+    bool fIsDate = false;
 };
 
 QComboBox* MakeList(TNumberOption& option, const QStringList& items)

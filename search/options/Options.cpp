@@ -6,11 +6,12 @@
 
 namespace {
 
-constexpr std::pair<TFileAttribute, const char*> AttributeCaptions[] = { { faArchive, "Archive" },
-    { faReadonly, "Readonly" }, { faHidden, "Hidden" }, { faNormal, "Normal" }, { faCompressed, "Compressed" },
-    { faEncrypted, "Encrypted" }, { faOffline, "Offline" }, { faVirtual, "Virtual" },
-    { faReparsePoint, "Reparse Point" }, { faSparseFile, "Sparse File" },
-    { faNotContentIndexed, "Not Content Indexed" } };
+constexpr struct
+{
+    TFileAttribute Attribute;
+    const char *Name, *Caption;
+} Attributes[] = { { faReadonly, "Readonly_attribute", "Readonly" }, { faHidden, "Hidden_attribute", "Hidden" },
+    { faReparsePoint, "ReparsePoint_attribute", "Link" } };
 
 TOptionExtras<bool> VisibilityOf(const TOptionBase& control)
 {
@@ -19,17 +20,17 @@ TOptionExtras<bool> VisibilityOf(const TOptionBase& control)
 
 } // namespace
 
-TDateSizeOptions::TAttributeBox::TAttributeBox(TOptionGroup* group, TFileAttribute attribute, const QString& caption)
+TDateSizeOptions::TAttributeBox::TAttributeBox(
+    TOptionGroup* group, TFileAttribute attribute, const QString& name, const QString& caption)
     : Attribute(attribute)
-    , State(group, QString(caption).remove(u' ') + "_attribute", caption,
-          attribute == faHidden ? Qt::Unchecked : Qt::PartiallyChecked)
+    , State(group, name, caption, attribute == faHidden ? Qt::Unchecked : Qt::PartiallyChecked)
 { }
 
 TDateSizeOptions::TDateSizeOptions(TOptionGroup* parent)
     : TOptionGroup(parent)
 {
-    for (const auto& [attribute, caption] : AttributeCaptions)
-        Attributes.emplace_back(this, attribute, caption);
+    for (const auto& [attribute, name, caption] : ::Attributes)
+        Attributes.emplace_back(this, attribute, name, caption);
 }
 
 TRuleOptions::TRow::TRow(TOptionGroup* group, int number)

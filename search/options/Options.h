@@ -32,7 +32,7 @@ struct TDateSizeOptions : TOptionGroup
 
     explicit TDateSizeOptions(TOptionGroup* parent);
 
-    TBoundedOption DateSelection { this, "RadioGroup_DateSelection", tr("Find files"), Created, { -1, Modified }, {},
+    TBoundedOption DateSelection { this, "RadioGroup_DateSelection", tr("Find files"), Modified, { -1, Modified }, {},
         "ItemIndex" };
     TCheckOption UseFromDate { this, "CheckBox_FromDate", tr("From Date:"), false };
     TCheckOption UseFromTime { this, "CheckBox_FromTime", tr("From Time:"), false };
@@ -47,7 +47,7 @@ struct TDateSizeOptions : TOptionGroup
 
     struct TAttributeBox
     {
-        TAttributeBox(TOptionGroup* group, TFileAttribute attribute, const QString& caption);
+        TAttributeBox(TOptionGroup* group, TFileAttribute attribute, const QString& name, const QString& caption);
 
         TFileAttribute Attribute;
         TStateOption State;

@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr TFileOrder OrderOfFinding { TFileColumn(-1) };
-
 constexpr std::pair<TFileAttribute, char> AttributeLetters[] = { { faReadonly, 'R' }, { faHidden, 'H' },
     { faSystem, 'S' }, { faArchive, 'A' }, { faSparseFile, 'P' }, { faReparsePoint, 'L' } };
 
@@ -85,9 +83,7 @@ TFileEntry EntryOf(const TFindData& file, const QString& folder)
 
 TResultModel::TResultModel(QObject* parent)
     : TFileListModel(parent)
-{
-    SetOrder(OrderOfFinding);
-}
+{ }
 
 QHash<QString, TFileEntries> TResultModel::ListedIn(const QSet<QString>& folders) const
 {
@@ -102,10 +98,8 @@ QHash<QString, TFileEntries> TResultModel::ListedIn(const QSet<QString>& folders
 
 TResultModel::TSorter TResultModel::Sorter() const
 {
-    const TFileOrder order = Order();
-    if (order.Column == OrderOfFinding.Column)
-        return {};
-    return [order](TFileEntries& files, const std::atomic<bool>& stopped) { SortResults(files, order, stopped); };
+    return [order = Order()](
+               TFileEntries& files, const std::atomic<bool>& stopped) { SortResults(files, order, stopped); };
 }
 
 const std::vector<TColumnDesign>& TResultModel::Columns() const

@@ -27,11 +27,14 @@ QString WithLowerAToZ(QString text)
     return text;
 }
 
-bool Compares(const TRule& rule, const TField& field, const TIOParams& params)
+QString DigitsOf(QString text)
 {
-    const std::optional<double> number = field.Number ? field.Number(params) : NumberOf(RuleText(field, params));
-    const std::optional<double> bound = NumberOf(rule.Value);
-    return number && bound && (rule.Operator == roAtLeast ? *number >= *bound : *number <= *bound);
+    return text.removeIf([](QChar letter) { return letter < u'0' || letter > u'9'; });
+}
+
+bool Compares(TRuleOperator test, const auto& value, const auto& bound)
+{
+    return test == roAtLeast ? value >= bound : value <= bound;
 }
 
 // No text spells a path that isn't UTF-8: such a file is read by the name that the system gives its handle.
@@ -67,21 +70,54 @@ QStringList RuleOperatorTexts()
 
 bool TRule::HoldsFor(const TIOParams& params) const
 {
+    if (Operator == roNotContaining)
+        return !TRule { Field, roContains, Value }.HoldsFor(params);
     const TField& field = *RuleFields()[size_t(Field)];
-    if (Operator == roAtLeast || Operator == roAtMost)
-        return Compares(*this, field, params);
-    const QString text = RuleText(field, params);
+    if (Operator >= roAtLeast && field.Number) {
+        const std::optional<double> number = field.Number(params), bound = NumberOf(Value);
+        return number && bound && Compares(Operator, *number, *bound);
+    }
+    return std::ranges::any_of(RuleTexts(field, params),
+        [&](const QString& text) { return field.IsDate ? HoldsForDate(text) : HoldsForText(text); });
+}
+
+bool TRule::HoldsForText(const QString& text) const
+{
     switch (Operator) {
     case roContains:
         return text.contains(Value, Qt::CaseInsensitive);
-    case roNotContaining:
-        return !text.contains(Value, Qt::CaseInsensitive);
     case roIs:
         return text == Value;
     case roStartsWith:
         return text.startsWith(Value, Qt::CaseInsensitive);
     case roEndsWith:
         return WithLowerAToZ(text).endsWith(WithLowerAToZ(Value));
+    case roAtLeast:
+    case roAtMost: {
+        const std::optional<double> number = NumberOf(text), bound = NumberOf(Value);
+        return number && bound && Compares(Operator, *number, *bound);
+    }
+    default:
+        return false;
+    }
+}
+
+bool TRule::HoldsForDate(const QString& text) const
+{
+    const QString date = DigitsOf(text), value = DigitsOf(Value);
+    if (date.isEmpty() || value.isEmpty())
+        return false;
+    switch (Operator) {
+    case roContains:
+        return date.contains(value);
+    case roIs:
+    case roStartsWith:
+        return date.startsWith(value);
+    case roEndsWith:
+        return date.endsWith(value);
+    case roAtLeast:
+    case roAtMost:
+        return Compares(Operator, date.left(value.size()), value);
     default:
         return false;
     }

@@ -28,7 +28,13 @@ struct TRule
     TRuleOperator Operator;
     QString Value;
 
-    bool HoldsFor(const TIOParams& params) const; // ">=" and "<=" don't where either side is no number
+    // For one of several keywords. ">=" and "<=" don't hold where either side is no number. Of a date the digits count,
+    // however they are separated, and no more of them than Value has: "2026:07" stands for the whole month.
+    bool HoldsFor(const TIOParams& params) const;
+
+private:
+    bool HoldsForText(const QString& text) const;
+    bool HoldsForDate(const QString& text) const;
 };
 
 struct TRules

@@ -87,8 +87,13 @@ void TFindFile::SearchTargets(const TScanPlan& plan)
 {
     TTargetPaths targets = plan.Criteria.Files.TargetPaths();
     TScanners scanners(plan, fAborted);
-    for (const TTargetPath& target : targets.Items)
-        SearchFolder(*std::make_shared<TFolderScan>(scanners, target));
+    for (const TTargetPath& target : targets.Items) {
+        const auto folder = std::make_shared<TFolderScan>(scanners, target);
+        fMet.clear();
+        if (!folder->LeadsAstray())
+            fMet.insert(folder->Identity());
+        SearchFolder(*folder);
+    }
 }
 
 void TFindFile::SearchFolder(TFolderScan& folder)
@@ -112,6 +117,13 @@ void TFindFile::SearchFolder(TFolderScan& folder)
                 OnFileMatch(file);
         });
     for (std::shared_ptr<TFolderScan>& next : subfolders)
-        if (std::shared_ptr<TFolderScan> subfolder = std::move(next); !subfolder->LeadsAstray())
+        if (std::shared_ptr<TFolderScan> subfolder = std::move(next); !subfolder->LeadsAstray() && IsNew(*subfolder))
             SearchFolder(*subfolder);
+}
+
+// Links lead to some folders a second time, whose files would be listed twice.
+bool TFindFile::IsNew(const TFolderScan& folder)
+{
+    constexpr std::pair<quint64, quint64> Unreadable;
+    return folder.Identity() == Unreadable || fMet.insert(folder.Identity()).second;
 }

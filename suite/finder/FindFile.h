@@ -11,6 +11,8 @@
 #include "platform/BackgroundWork.h"
 #include "suite/finder/Criteria.h"
 
+#include <set>
+
 enum TFolderIgnore : uint8_t { fiNone, fiJustThis, fiJustSubfolders, fiThisAndSubfolders };
 enum TThreadPriority : uint8_t { tpIdle, tpLowest, tpLower, tpNormal, tpHigher, tpHighest, tpTimeCritical };
 
@@ -60,9 +62,11 @@ private:
     void EndSearch();
     void SearchTargets(const TScanPlan& plan);
     void SearchFolder(TFolderScan& folder);
+    bool IsNew(const TFolderScan& folder);
 
     bool fBusy = false;
     std::atomic<bool> fAborted = false;
     std::atomic<int> fCurrentLevel = 0;
+    std::set<std::pair<quint64, quint64>> fMet; // below the present location
     TBackgroundWork fSearchThread;
 };

@@ -158,18 +158,21 @@ void TFolderScan::List()
     struct stat facts = {};
     if (!folder || fstat(dirfd(folder.get()), &facts) != 0)
         return;
-    TIdentity identity(facts.st_dev, facts.st_ino);
-    const bool onOtherVolume = !fWayDown.empty() && fWayDown.back().first != identity.first;
-    fLeadsAstray = std::find(fWayDown.begin(), fWayDown.end(), identity) != fWayDown.end()
+    fIdentity = { facts.st_dev, facts.st_ino };
+    const bool onOtherVolume = !fWayDown.empty() && fWayDown.back().first != fIdentity.first;
+    fLeadsAstray = std::find(fWayDown.begin(), fWayDown.end(), fIdentity) != fWayDown.end()
         || (onOtherVolume && IsKernelFolder(dirfd(folder.get())));
     if (fLeadsAstray)
         return;
-    fWayDown.push_back(identity);
+    fWayDown.push_back(fIdentity);
 
     std::vector<std::vector<TFileDetails>> byMask(fTarget.ReportsLevel(fLevel) ? size_t(fTarget.FileMasks.size()) : 0);
     for (const dirent* entry; !fScanners.Stop && (entry = readdir(folder.get()));)
         if (strcmp(entry->d_name, ".") != 0 && strcmp(entry->d_name, "..") != 0)
             Sort(entry->d_name, entry->d_type, byMask);
+    // A folder that links lead to as well is met by its own name first, where both are here.
+    std::ranges::stable_partition(
+        fSubfolders, [](const TFindData& subfolder) { return !(subfolder.Attributes & faReparsePoint); });
     StartRuns(byMask);
 }
 

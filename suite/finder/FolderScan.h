@@ -65,6 +65,7 @@ public:
 
     const QString& Path() const { return fPath; }
     bool LeadsAstray(); // a link to a folder above it, or the way into /proc or /sys
+    std::pair<quint64, quint64> Identity() const { return fIdentity; } // once that was asked; 0, 0: it can't be read
     std::vector<std::shared_ptr<TFolderScan>> StartSubfolders();
     void ForEachMatch(const std::function<void(const TFileDetails&)>& report);
 
@@ -88,6 +89,7 @@ private:
     QString fPath;
     QByteArray fNativePath;
     int fLevel = 1;
+    TIdentity fIdentity;
     std::vector<TIdentity> fWayDown; // of the folders above, and once listed of this one
     bool fLeadsAstray = false;
     TScanStep fListing;

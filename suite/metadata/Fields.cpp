@@ -150,7 +150,10 @@ bool IsLeftAsTag(const TField& field, const TIOParams& params)
     return !HasSize(params) && (field.Label == "Megapixels" || field.Label == "Aspect Ratio");
 }
 
-QString RuleText(const TField& field, const TIOParams& params)
+QStringList RuleTexts(const TField& field, const TIOParams& params)
 {
-    return IsLeftAsTag(field, params) ? '<' + field.Label + '>' : field.Text(params);
+    if (const QStringList entries = field.DataSet ? ReadIPTCFields(*params.IPTC_Info, 2, field.DataSet) : QStringList();
+        entries.size() > 1)
+        return entries;
+    return { IsLeftAsTag(field, params) ? '<' + field.Label + '>' : field.Text(params) };
 }

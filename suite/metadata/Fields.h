@@ -4,7 +4,7 @@
 //     FieldOf("Exposure Time").Text(record.Params()); // "1/250 sec"
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include <functional>
 #include <optional>
@@ -23,6 +23,7 @@ struct TField
     // For the fields whose text carries a unit: seconds, millimetres. Empty for the others.
     std::function<std::optional<double>(const TIOParams&)> Number = {};
     int DataSet = 0; // of IPTC's record 2
+    bool IsDate = false; // its text is digits of a date and time, among separators
 };
 using TFields = std::vector<const TField*>;
 
@@ -34,7 +35,8 @@ std::span<const TField> IptcFields(); // the 31 rows of the IPTC grid
 
 // The 72 fields that a search rule can test. Settings store the index.
 const TFields& RuleFields();
-// The field's Text; for "Megapixels" and "Aspect Ratio" of an image without a size the label between "<" and ">".
-QString RuleText(const TField& field, const TIOParams& params);
+// What a rule compares: the field's Text, or each of several keywords. For "Megapixels" and "Aspect Ratio" of an image
+// without a size the label between "<" and ">".
+QStringList RuleTexts(const TField& field, const TIOParams& params);
 
 bool IsLeftAsTag(const TField& field, const TIOParams& params); // those two cases

@@ -1,6 +1,7 @@
 #include "search/main/SearchFilesForm.h"
 
 #include "controls/files/list/ListCommands.h"
+#include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/params/ExifValues.h"
 #include "platform/IniStore.h"
@@ -48,7 +49,7 @@ protected:
             const TImageRecord record(path);
             record.Params().EXIF_HasEXIFData = true;
             describe(record.Params());
-            EXPECT_TRUE(record.IO().InjectJpegEXIF(path));
+            EXPECT_TRUE(record.IO().InjectJpegEXIF(path) && record.IO().InjectJpegIPTC(path));
         }
         return path;
     }
@@ -113,8 +114,12 @@ TEST_F(Search, FindsWhatThePagesSay)
 
     Press("RadioGroup_DateSelection1");
     Press("CheckBox_ToDate");
-    Options().DateSize.ToDate = QDate(2020, 1, 1).startOfDay(Qt::UTC);
-    EXPECT_EQ(Find(), "sub/old.jpg");
+    auto& date = Control<QLineEdit>("DateTimePicker_ToDate");
+    for (const char* typed : { "31 Dec 2019", "10 Feb 2020", "2020-01-01" }) {
+        date.selectAll();
+        QTest::keyClicks(&date, typed);
+        EXPECT_EQ(Find(), *typed == '3' ? "" : "sub/old.jpg") << typed;
+    }
 }
 
 TEST_F(Search, NamesALocationThatIsMissing)
@@ -173,11 +178,16 @@ TEST_F(Search, JudgesPicturesByRules)
 {
     Photo("canon.jpg", [](TIOParams& p) {
         p.EXIF_Make = "Canon";
+        p.EXIF_DateTimeOriginal = "2026:07:15 10:22:33";
+        p.IPTC_Info->AddStringItem(2, 25, "sea");
+        p.IPTC_Info->AddStringItem(2, 25, "boat");
         IESetExifNumber(p, &TIOParams::EXIF_FocalLength, 50.0);
         IESetExifNumber(p, &TIOParams::EXIF_FNumber, 2.8);
     });
     Photo("nikon.jpg", [](TIOParams& p) {
         p.EXIF_Make = "NIKON";
+        p.EXIF_DateTimeOriginal = "2025:12:31 23:59:58";
+        p.IPTC_Info->AddStringItem(2, 25, "sea");
         IESetExifNumber(p, &TIOParams::EXIF_FocalLength, 5.4);
     });
     Photo("plain.png");
@@ -194,6 +204,15 @@ TEST_F(Search, JudgesPicturesByRules)
         { "Make", roNone, "Canon", "" },
         { "Make", roIs, "", all },
         { "FNumber", roAtLeast, "2.8", "canon.jpg" },
+        { "Keywords", roIs, "boat", "canon.jpg" },
+        { "Keywords", roNotContaining, "boat", "damaged.jpg nikon.jpg pipe.jpg plain.png" },
+        { "Date & Time Original", roContains, "2026:07:15", "canon.jpg" },
+        { "Date & Time Original", roIs, "2026-07-15", "canon.jpg" },
+        { "Date & Time Original", roIs, "20260715 10.22.33", "canon.jpg" },
+        { "Date & Time Original", roAtLeast, "2026", "canon.jpg" },
+        { "Date & Time Original", roAtMost, "2026:07:15", "canon.jpg nikon.jpg" },
+        { "Date & Time Original", roAtMost, "2026:07:14", "nikon.jpg" },
+        { "Date & Time Original", roContains, "July", "" },
         { "Focal Length", roAtMost, "5.4", "nikon.jpg" },
         { "Focal Length", roIs, "5.4  mm", "nikon.jpg" },
     };
@@ -340,7 +359,7 @@ TEST_F(Search, ReadsAndWritesItsSettings)
 {
     TIniStore& store = TIniStore::ForFile(Folder.Write("given.ini",
         "[Search Options]\nStyleComboBox_ItemIndex=3\nCheckBox_EnableFilters_Checked=TRUE\nFontSize_Caption=big\n"
-        "FileListNodeHeightEdit_Value=99\nArchive_attribute_State=cbchecked\nMetadataRuleBox1_ItemIndex=72\n"
+        "FileListNodeHeightEdit_Value=99\nReadonly_attribute_State=often\nMetadataRuleBox1_ItemIndex=72\n"
         "RadioGroup_DateSelection_ItemIndex=5\nDateTimePicker_FromTime_Time=00000000008037AB0E40\n"
         "DateTimePicker_ToDate_Date=00AB\n"));
     Options().ReadFromAppStorage(store);
@@ -350,7 +369,7 @@ TEST_F(Search, ReadsAndWritesItsSettings)
     for (const auto& [key, value] :
         std::initializer_list<std::pair<QString, QString>> { { "StyleComboBox_ItemIndex", "3" },
             { "FontSize_Caption", "9" }, { "FileListNodeHeightEdit_Value", "50" },
-            { "Archive_attribute_State", "cbGrayed" }, { "Hidden_attribute_State", "cbUnchecked" },
+            { "Readonly_attribute_State", "cbGrayed" }, { "Hidden_attribute_State", "cbUnchecked" },
             { "MetadataRuleBox1_ItemIndex", "-1" }, { "MetadataRuleValue6_Visible", "FALSE" },
             { "RadioGroup_DateSelection_ItemIndex", "1" }, { "DateTimePicker_FromTime_Time", "00000000008037AB0E40" } })
         EXPECT_EQ(store.ReadString(OptionsSection, key), value) << qPrintable(key);

@@ -163,6 +163,17 @@ TEST_F(Finder, WalksInOrderAndWithinLevels)
     EXPECT_EQ(Found(), ".hidden/e.jpg s/c.jpg");
 }
 
+TEST_F(Finder, ReadsAFolderOnceThatLinksLeadTo)
+{
+    Put("photos/a.jpg");
+    QFile::link(fFolder.filePath("photos"), fFolder.filePath("favorites"));
+    Put("albums/b.jpg");
+    QFile::link(fFolder.filePath("photos"), fFolder.filePath("albums/2026"));
+    fFinder.Criteria.Files.FileName = "*.jpg";
+    const QString found = QString::fromStdString(Found());
+    EXPECT_TRUE(found.count(u"a.jpg") == 1 && found.count(u"b.jpg") == 1) << qPrintable(found);
+}
+
 TEST_F(Finder, StaysOutOfTheKernelsFolders)
 {
     Put("a");

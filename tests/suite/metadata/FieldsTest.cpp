@@ -23,7 +23,7 @@ TEST(MetadataFields, GridsAndRulesDiffer)
 {
     TIOParams p;
     EXPECT_EQ(FieldOf("Shutter Speed Value").Text(p), "");
-    EXPECT_EQ(RuleText(*RuleFields()[2], p), "<Megapixels>");
+    EXPECT_EQ(RuleTexts(*RuleFields()[2], p), QStringList("<Megapixels>"));
     p.EXIF_ShutterSpeedValue = -1;
     IESetExifTag(p, 0x9201, true);
     p.EXIF_FocalLength = 5.4;
