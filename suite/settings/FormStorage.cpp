@@ -39,8 +39,10 @@ bool RestoreForm(QWidget& window, TIniStore& store, const QString& section)
 {
     const QRect place(store.ReadInteger(section, u"Left", 0), store.ReadInteger(section, u"Top", 0),
         store.ReadInteger(section, u"Width", 0), store.ReadInteger(section, u"Height", 0));
-    if (place.width() < window.minimumSizeHint().width() || place.height() < 100)
+    if (place.width() < window.minimumSizeHint().width() || place.height() < 100) {
+        window.resize(OnScreen(window.geometry()).size());
         return false;
+    }
     window.setGeometry(OnScreen(place));
     return true;
 }
