@@ -6,6 +6,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/widgets/EntryList.h"
 #include "platform/SettingsFolders.h"
+#include "suite/favorites/ImageList.h"
 #include "suite/launch/PathList.h"
 
 #include <QBoxLayout>
@@ -24,6 +25,7 @@ TCustomShowPage::TCustomShowPage(TCommands& commands, TCarrowbyOptions& options,
     fEntryList->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // the other pages give the height
     fEntryList->installEventFilter(this);
     connect(fEntryList, &TEntryList::Changed, &commands, &TCommands::UpdateSoon);
+    WatchFoldersOf(*fEntryList);
     connect(&MovedFiles(), &TMovedFiles::Moved, this, &TCustomShowPage::FollowFiles);
     AddCommands(commands);
     MakeLayout(commands);

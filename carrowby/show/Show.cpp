@@ -60,6 +60,7 @@ void TShow::SetPictures(const QStringList& entries, TShowSource source, const TL
 {
     Stop();
     fList.SetEntries(entries);
+    fNames.Set(ListEntryPaths(entries));
     fSource = source;
     fForward = true;
     fStartedOnList = false;
@@ -106,6 +107,7 @@ void TShow::FollowFiles(const TFileMoves& moves)
         fShown.Wish.Path = shown;
     if (entries != fList.Entries()) {
         const std::vector<int> places = fList.Rewrite(entries);
+        fNames.Set(ListEntryPaths(fList.Entries()));
         if (fShownOriginal >= 0)
             fShownOriginal = places[size_t(fShownOriginal)];
         if (fPreparedIndex >= 0)

@@ -5,6 +5,7 @@
 #include "carrowby/list/PictureList.h"
 #include "carrowby/show/PauseTimer.h"
 #include "carrowby/show/Slide.h"
+#include "controls/commands/MovedFiles.h"
 #include "controls/commands/SelectedFiles.h"
 #include "controls/files/disk/FolderWatch.h"
 #include "platform/BackgroundWork.h"
@@ -95,6 +96,7 @@ private:
     TCarrowbyOptions& fOptions;
     TTransitionPlayer& fPlayer;
     TPictureList fList;
+    TKeptNames fNames; // of the list
     TShowOrder fOrder = soTurn;
     TShowSource fSource = ssFolders;
     bool fRunning = false, fForward = true, fStartedOnList = false;

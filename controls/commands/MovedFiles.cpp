@@ -28,7 +28,8 @@ public:
     {
         for (const TFileMove& move : moves) {
             fFrom[move.From].push_back(int(fMoves.size()));
-            fTo[move.To].push_back(int(fMoves.size()));
+            if (!move.IsSaving)
+                fTo[move.To].push_back(int(fMoves.size()));
             fMoves += move;
         }
     }
@@ -137,33 +138,68 @@ void TMovedFiles::Receive(QLocalSocket* connection)
         if (!stream.commitTransaction())
             return;
         // Not within the socket's event: whoever follows the files may have a message.
-        QMetaObject::invokeMethod(
-            this, [this, moves] { Q_EMIT Moved(moves); }, Qt::QueuedConnection);
+        Add(Unheard(moves), {});
     }
 }
 
 // What a worker renames quickly is told together.
 void TMovedFiles::Tell(const TFileMoves& moves)
 {
-    std::unique_lock lock(fLock);
-    const bool isWaiting = !fUntold.isEmpty();
-    fUntold += moves;
-    lock.unlock();
+    Add(Unheard(moves), moves);
     if (QThread::currentThread() == thread())
         TellNow();
-    else if (!isWaiting)
+}
+
+void TMovedFiles::Add(const TFileMoves& moves, const TFileMoves& forOthers)
+{
+    const std::lock_guard lock(fLock);
+    if (fUntold.isEmpty() && fUntoldToOthers.isEmpty())
         QMetaObject::invokeMethod(this, &TMovedFiles::TellNow, Qt::QueuedConnection);
+    fUntold += moves;
+    fUntoldToOthers += forOthers;
+}
+
+void TMovedFiles::HearFromSystem(const TFileMoves& moves)
+{
+    constexpr int Late = 60'000; // milliseconds after which the suite no longer tells the same
+    Add(moves, {});
+    const std::lock_guard lock(fLock);
+    if (fForget.hasExpired()) {
+        fHeardBefore = std::exchange(fHeard, {});
+        fForget.setRemainingTime(Late);
+    }
+    for (const TFileMove& move : moves)
+        ++fHeard[{ move.From, move.To }];
+}
+
+TFileMoves TMovedFiles::Unheard(const TFileMoves& moves)
+{
+    TWatchedFolders::HearMoves();
+    const std::lock_guard lock(fLock);
+    const auto isIn = [](THeard& heard, const TFileMove& move) {
+        const auto found = heard.find({ move.From, move.To });
+        if (found == heard.end())
+            return false;
+        if (--*found == 0)
+            heard.erase(found);
+        return true;
+    };
+    TFileMoves unheard;
+    for (const TFileMove& move : moves)
+        if (!isIn(fHeardBefore, move) && !isIn(fHeard, move))
+            unheard += move;
+    return unheard;
 }
 
 void TMovedFiles::TellNow()
 {
     std::unique_lock lock(fLock);
-    const TFileMoves moves = std::exchange(fUntold, {});
+    const TFileMoves moves = std::exchange(fUntold, {}), forOthers = std::exchange(fUntoldToOthers, {});
     lock.unlock();
-    if (moves.isEmpty())
-        return;
-    Q_EMIT Moved(moves);
-    TellOthers(moves);
+    if (!moves.isEmpty())
+        Q_EMIT Moved(moves);
+    if (!forOthers.isEmpty())
+        TellOthers(forOthers);
 }
 
 // Never waits for them: what a socket can't take yet follows later.
@@ -204,6 +240,40 @@ QLocalSocket& TMovedFiles::ConnectTo(const QString& socket)
 
 TMovedFiles& MovedFiles()
 {
-    static auto* const files = new TMovedFiles; // never deleted, since windows may outlive everything else
+    static auto* const files = [] {
+        auto* const made = new TMovedFiles; // never deleted, since windows may outlive everything else
+        if (QCoreApplication::instance())
+            QMetaObject::invokeMethod(made, [made] {
+                TWatchedFolders::ListenToMoves([made](const TFileMoves& moves) { made->HearFromSystem(moves); });
+            });
+        return made;
+    }();
     return *files;
+}
+
+void TKeptNames::Set(const QStringList& paths)
+{
+    constexpr qsizetype ManyFolders = 1000; // the system has only so many watches for all programs
+    QSet<QString> folders;
+    QString last;
+    for (const QString& path : paths) {
+        const QStringView folder = QStringView(path).left(path.lastIndexOf(u'/'));
+        if (folder == last || folders.size() >= ManyFolders)
+            continue;
+        last = folder.toString();
+        folders += { last, last.left(last.lastIndexOf(u'/')) }; // which tells the folder's own new name
+    }
+    if (std::exchange(fFolders, folders) == folders)
+        return;
+    const auto watches = std::make_shared<TWatchedFolders>();
+    fWork.Start(
+        [folders, watches](TWorker& worker) {
+            for (const QString& folder : folders)
+                if (!worker.Stopped())
+                    watches->Add(folder);
+        },
+        [this, watches] {
+            fWatches = watches;
+            fWatches->Listen([heard = fWatches.get()] { (void)heard->Take(); }); // the moves are told by themselves
+        });
 }

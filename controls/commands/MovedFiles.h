@@ -1,11 +1,15 @@
-// What the suite renames and moves, told to every window of all its running programs, so that whoever shows, edits or
-// lists a file follows it.
+// What is renamed and moved, told to every window, so that whoever shows, edits or lists a file follows it. The suite
+// tells all its running programs what it does; of others each program hears in the folders that it watches.
 //
 //     connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
 //         SetPath(NewPath(fPath, moves));
 //     });
 #pragma once
 
+#include "controls/files/disk/WatchedFolders.h"
+#include "platform/BackgroundWork.h"
+
+#include <QDeadlineTimer>
 #include <QHash>
 #include <QList>
 #include <QObject>
@@ -16,13 +20,6 @@
 class QLocalServer;
 class QLocalSocket;
 
-struct TFileMove
-{
-    QString From;
-    QString To; // a file or a whole folder
-};
-using TFileMoves = QList<TFileMove>; // in the order in which they were done
-
 [[nodiscard]] QString NewPath(QString path, const TFileMoves& moves); // the same when none concerns it
 
 // For each path its new one; an empty text where the file was gone, and another one has its name now.
@@ -31,6 +28,8 @@ using TFileMoves = QList<TFileMove>; // in the order in which they were done
 class TMovedFiles : public QObject
 {
     Q_OBJECT
+    friend TMovedFiles& MovedFiles();
+
 public:
     TMovedFiles();
     ~TMovedFiles() override;
@@ -45,14 +44,33 @@ Q_SIGNALS:
 private:
     void Listen();
     void Receive(QLocalSocket* connection);
+    void HearFromSystem(const TFileMoves& moves);
+    TFileMoves Unheard(const TFileMoves& moves);
+    void Add(const TFileMoves& moves, const TFileMoves& forOthers);
     void TellNow();
     void TellOthers(const TFileMoves& moves);
     QLocalSocket& ConnectTo(const QString& socket);
 
     std::mutex fLock;
-    TFileMoves fUntold;
+    TFileMoves fUntold, fUntoldToOthers;
+    // From the system, which knows the suite's own moves before the suite tells them. How often, and what was before.
+    using THeard = QHash<std::pair<QString, QString>, int>;
+    THeard fHeard, fHeardBefore;
+    QDeadlineTimer fForget;
     QLocalServer* fServer = nullptr;
     QHash<QString, QLocalSocket*> fOthers; // one connection for each, which keeps the order
 };
 
 TMovedFiles& MovedFiles(); // of the program
+
+// For whoever keeps names for long, as a list does: has the program watch their folders and those around them.
+class TKeptNames
+{
+public:
+    void Set(const QStringList& paths);
+
+private:
+    QSet<QString> fFolders;
+    std::shared_ptr<TWatchedFolders> fWatches;
+    TBackgroundWork fWork; // a volume may not answer
+};

@@ -50,17 +50,25 @@ TImageList::TImageList(TCommands& commands, const QString& emptyText)
     FollowMovedFiles(*this);
 }
 
+void WatchFoldersOf(TEntryList& list)
+{
+    QObject::connect(&list, &TEntryList::Changed, &list,
+        [&list, last = QStringList(), names = std::make_shared<TKeptNames>()]() mutable {
+            if (const QStringList entries = list.Entries(); std::exchange(last, entries) != entries)
+                names->Set(ListEntryPaths(entries));
+        });
+}
+
 void FollowMovedFiles(TEntryList& list)
 {
+    WatchFoldersOf(list);
     QObject::connect(&MovedFiles(), &TMovedFiles::Moved, &list,
         [&list](const TFileMoves& moves) { list.Rewrite(FollowedEntries(list.Entries(), moves)); });
 }
 
 QStringList TImageList::Paths() const
 {
-    QStringList paths = Entries();
-    std::ranges::transform(paths, paths.begin(), ListEntryPath);
-    return paths;
+    return ListEntryPaths(Entries());
 }
 
 int TImageList::UnsavedCount() const

@@ -37,4 +37,6 @@ private:
     QSet<QString> fSaved;
 };
 
-void FollowMovedFiles(TEntryList& list); // of paths, or lines of a custom show
+// For lists of paths, or of lines of a custom show.
+void WatchFoldersOf(TEntryList& list); // so that MovedFiles() tells also what other programs rename there
+void FollowMovedFiles(TEntryList& list);

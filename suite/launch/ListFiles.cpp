@@ -39,10 +39,15 @@ QString ListEntryPath(const QString& entry)
     return entry.left(entry.indexOf(u'|'));
 }
 
+QStringList ListEntryPaths(QStringList entries)
+{
+    std::ranges::transform(entries, entries.begin(), ListEntryPath);
+    return entries;
+}
+
 QStringList FollowedEntries(const QStringList& entries, const TFileMoves& moves)
 {
-    QStringList paths = entries;
-    std::ranges::transform(paths, paths.begin(), ListEntryPath);
+    const QStringList paths = ListEntryPaths(entries);
     QStringList followed = NewPaths(paths, moves);
     for (qsizetype i = 0; i < entries.size(); ++i)
         if (!followed[i].isEmpty())

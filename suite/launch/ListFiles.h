@@ -9,6 +9,7 @@ class QWidget;
 inline const QString FavoritesFilter = QStringLiteral("Favorites (*.VFL)");
 
 QString ListEntryPath(const QString& entry);
+QStringList ListEntryPaths(QStringList entries);
 QStringList FollowedEntries(const QStringList& entries, const TFileMoves& moves); // as NewPaths has it
 
 // In the order of the locale, ignoring case. Entries that differ in case alone are one, unless they name two files.

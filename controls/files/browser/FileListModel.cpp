@@ -47,7 +47,6 @@ TFileListModel::TFileListModel(QObject* parent)
     : QAbstractTableModel(parent)
     , fContent(*this)
 {
-    connect(&MovedFiles(), &TMovedFiles::Moved, this, &TFileListModel::FollowMoves);
     connect(&MovedFiles(), &TMovedFiles::CommandBegins, &fContent, &TFolderContent::CatchUp);
     fPlaceSoon.setSingleShot(true);
     connect(&fPlaceSoon, &QTimer::timeout, this, &TFileListModel::PlaceMisplaced);
@@ -415,17 +414,6 @@ void TFileListModel::SetName(int row, const QString& name)
     entry.Type = &FileTypeOf(name, entry.IsFolder);
     entry.Key = MakeNameCollator().sortKey(name);
     Change(row, std::move(entry), fcName);
-}
-
-void TFileListModel::FollowMoves(const TFileMoves& moves)
-{
-    for (const TFileMove& move : moves) {
-        const qsizetype name = move.To.lastIndexOf(QLatin1Char('/')) + 1;
-        const bool sameFolder = name == move.From.lastIndexOf(QLatin1Char('/')) + 1
-            && QStringView(move.From).left(name) == QStringView(move.To).left(name);
-        if (const int row = RowOf(move.From); row >= 0 && sameFolder && RowOf(move.To) < 0)
-            SetName(row, move.To.mid(name));
-    }
 }
 
 void TFileListModel::SetFacts(const QString& path, qint64 modified, std::shared_ptr<const TPictureFacts> facts)

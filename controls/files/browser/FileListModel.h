@@ -120,7 +120,6 @@ private:
     void Collapse(const QString& folder); // what is open in it too
     bool HasRenamedAnother(int row, const QString& before);
     void SetName(int row, const QString& name);
-    void FollowMoves(const TFileMoves& moves);
 
     static constexpr int ManyFiles = TFolderContent::ManyFiles; // to sort or free at once
 

@@ -66,6 +66,7 @@ bool TFolderBrowser::Show(const QString& folder, const QString& file)
 {
     if (folder != Folder()) {
         Q_EMIT RootChanging(folder);
+        fName.Set({ folder });
         fFiles.SetFolder(folder, file);
         fHistory.Add(folder);
         Q_EMIT RootChanged(folder);

@@ -2,6 +2,7 @@
 // together.
 #pragma once
 
+#include "controls/commands/MovedFiles.h"
 #include "controls/files/browser/FileListModel.h"
 #include "controls/files/browser/FolderHistory.h"
 
@@ -46,6 +47,7 @@ private:
 
     TFileListModel fFiles;
     TFolderHistory fHistory;
+    TKeptNames fName; // of the folder
     TFolderReader fSizeReader;
     TRootFolder fRootFolder = rfDesktop;
 };

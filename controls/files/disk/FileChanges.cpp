@@ -74,12 +74,9 @@ private:
         return IEIsSameFile(was.Id, file.Id) && was.Folder == file.Folder && !IsBackup(file, was) ? found : -1;
     }
 
-    // "photo.jpg~", which a program keeps beside the "photo.jpg" that it has saved anew.
     bool IsBackup(const TFileEntry& file, const TFileEntry& was) const
     {
-        const QStringView ending = QStringView(file.Name).mid(std::min(was.Name.size(), file.Name.size()));
-        return !file.IsFolder && file.Name.startsWith(was.Name) && !ending.isEmpty() && !ending[0].isLetterOrNumber()
-            && !ending[0].isSpace() && !was.IsReplaced && fNewcomers.Find(was).Entry;
+        return !file.IsFolder && IsBackupName(file.Name, was.Name) && !was.IsReplaced && fNewcomers.Find(was).Entry;
     }
 
     // No program saves a folder anew, but on some volumes its number changes.
@@ -101,6 +98,12 @@ private:
 };
 
 } // namespace
+
+bool IsBackupName(QStringView name, QStringView original)
+{
+    const QStringView ending = name.mid(std::min(original.size(), name.size()));
+    return name.startsWith(original) && !ending.isEmpty() && !ending[0].isLetterOrNumber() && !ending[0].isSpace();
+}
 
 TFileChanges CompareFiles(const TFileEntries& before, const TFileEntries& now)
 {

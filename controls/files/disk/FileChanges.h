@@ -16,6 +16,9 @@ struct TFileChanges
     bool IsEmpty() const { return Changed.empty() && Added.empty() && Gone.empty(); }
 };
 
+// "photo.jpg~", which a program keeps beside the "photo.jpg" that it saves anew.
+bool IsBackupName(QStringView name, QStringView original);
+
 // The one rule for "renamed, saved anew, or another file?": an entry goes with its file, whatever that is called by
 // now. Where the file is no more, a new one under its name is the same picture, which a program has saved anew; but not
 // one that came from elsewhere (TFileEntry::IsReplaced).

@@ -1,5 +1,7 @@
 #include "controls/files/disk/WatchedFolders.h"
 
+#include "controls/files/disk/FileChanges.h"
+
 #include <QCoreApplication>
 #include <QFile>
 #include <QPointer>
@@ -7,6 +9,7 @@
 #include <QThread>
 
 #include <cstring>
+#include <map>
 #include <mutex>
 #include <sys/inotify.h>
 
@@ -30,6 +33,7 @@ public:
     bool Add(TWatchedFolders& listener, const QString& folder)
     {
         const QByteArray path = QFile::encodeName(folder) + '/';
+        HearMoves(); // what happened to it before is no news
         if (inotify_add_watch(fQueue, path.constData(), Events) < 0) // this may wait for the volume
             return false;
         const std::lock_guard lock(fLock);
@@ -48,12 +52,22 @@ public:
     {
         const std::lock_guard lock(fLock);
         listener.fOnNews = std::move(onNews);
-        if (!fNotifier) {
-            fNotifier = new QSocketNotifier(fQueue, QSocketNotifier::Read, QCoreApplication::instance());
-            QObject::connect(fNotifier, &QSocketNotifier::activated, fNotifier, [this] { Announce(); });
-        }
+        Attend();
         if (!listener.fNews.Names.isEmpty())
             Wake(listener);
+    }
+
+    void ListenToMoves(std::function<void(const TFileMoves&)> onMoves)
+    {
+        const std::lock_guard lock(fLock);
+        fOnMoves = std::move(onMoves);
+        Attend();
+    }
+
+    void HearMoves()
+    {
+        const std::lock_guard lock(fLock);
+        Read();
     }
 
     void Remove(TWatchedFolders& listener)
@@ -92,7 +106,9 @@ private:
     {
         TWatchedFolders* Listener;
         QString Path;
+        bool HasMoved = false; // it is called otherwise by now
         bool operator==(const TFolder&) const = default;
+        QString WithoutSlash() const { return Path == u'/' ? QString() : Path; }
     };
 
     TWatchQueue()
@@ -105,6 +121,14 @@ private:
             fFolders.insert(watch, { &listener, folder });
         fByPath.insert(folder, watch);
         return true;
+    }
+
+    void Attend()
+    {
+        if (fNotifier)
+            return;
+        fNotifier = new QSocketNotifier(fQueue, QSocketNotifier::Read, QCoreApplication::instance());
+        QObject::connect(fNotifier, &QSocketNotifier::activated, fNotifier, [this] { Announce(); });
     }
 
     void Announce()
@@ -130,6 +154,8 @@ private:
                 at += sizeof event + event.len;
                 Hear(event);
             }
+        if (const TFileMoves moves = std::exchange(fMoves, {}); fOnMoves && !moves.isEmpty())
+            fOnMoves(moves);
     }
 
     void Hear(const inotify_event& event)
@@ -141,11 +167,13 @@ private:
             fLeaving.insert(event.cookie, { event.wd, name });
         }
         const auto [from, nameBefore] = event.mask & IN_MOVED_TO ? fLeaving.take(event.cookie) : std::pair(0, name);
+        if (from)
+            NoteMove(from, nameBefore, event, name);
         if (event.mask & IN_Q_OVERFLOW)
             for (const TFolder& folder : std::as_const(fFolders))
                 Note(folder, {});
         for (const TFolder& folder : fFolders.values(event.wd)) {
-            const QString path = folder.Path == u'/' ? QString() : folder.Path;
+            const QString path = folder.WithoutSlash();
             const QString file = path + u'/' + QFile::decodeName(name);
             QSet<QString>& made = folder.Listener->fMade;
             if (event.mask & GoneEvents)
@@ -162,12 +190,28 @@ private:
             if (!(event.mask & IN_IGNORED))
                 Note(folder, name);
             if (event.mask & IN_MOVE_SELF)
-                NoteBelow(*folder.Listener, path + u'/');
+                NoteBelow(*folder.Listener, path, true);
             else if ((event.mask & IN_ISDIR) && (event.mask & IN_MOVE))
-                NoteBelow(*folder.Listener, file + u'/');
+                NoteBelow(*folder.Listener, file, event.mask & IN_MOVED_FROM);
         }
         if (event.mask & IN_IGNORED)
             fFolders.remove(event.wd); // which is never given again
+    }
+
+    // By all the names that the program has for the folders.
+    void NoteMove(int from, const QByteArray& nameBefore, const inotify_event& event, const QByteArray& name)
+    {
+        std::map<std::pair<QString, QString>, bool> moves; // whether it is saved so
+        const QString before = u'/' + QFile::decodeName(nameBefore), now = u'/' + QFile::decodeName(name);
+        if (from == event.wd && !(event.mask & IN_ISDIR) && IsBackupName(now, before))
+            return; // the picture is going to be saved anew under its name
+        for (const TFolder& source : fFolders.values(from))
+            for (const TFolder& target : fFolders.values(event.wd))
+                if (!source.HasMoved && !target.HasMoved && (from != event.wd || source.Path == target.Path))
+                    moves[{ source.WithoutSlash() + before, target.WithoutSlash() + now }] |=
+                        source.Listener->fMade.contains(source.WithoutSlash() + before);
+        for (const auto& [names, isSaving] : moves)
+            fMoves += { names.first, names.second, isSaving };
     }
 
     void Note(const TFolder& folder, const QByteArray& name)
@@ -190,11 +234,13 @@ private:
     }
 
     // Folders below one that was moved hear nothing of it themselves.
-    void NoteBelow(const TWatchedFolders& listener, const QString& moved)
+    void NoteBelow(const TWatchedFolders& listener, const QString& moved, bool isGone)
     {
-        for (const TFolder& folder : std::as_const(fFolders))
-            if (folder.Listener == &listener && folder.Path.startsWith(moved))
+        for (TFolder& folder : fFolders)
+            if (folder.Listener == &listener && (folder.Path == moved || folder.Path.startsWith(moved + u'/'))) {
+                folder.HasMoved |= isGone;
                 Note(folder, {});
+            }
     }
 
     const int fQueue;
@@ -204,6 +250,8 @@ private:
     QSet<TWatchedFolders*> fUntold; // that wait to be told
     // Folders and names of files that get others: the system marks both sides of it with one number.
     QHash<uint32_t, std::pair<int, QByteArray>> fLeaving;
+    TFileMoves fMoves; // to be told when the queue has been read
+    std::function<void(const TFileMoves&)> fOnMoves;
     QPointer<QSocketNotifier> fNotifier;
 };
 
@@ -230,4 +278,14 @@ void TWatchedFolders::Clear()
 TFolderNews TWatchedFolders::Take()
 {
     return TWatchQueue::OfProgram().Take(*this);
+}
+
+void TWatchedFolders::ListenToMoves(std::function<void(const TFileMoves&)> onMoves)
+{
+    TWatchQueue::OfProgram().ListenToMoves(std::move(onMoves));
+}
+
+void TWatchedFolders::HearMoves()
+{
+    TWatchQueue::OfProgram().HearMoves();
 }

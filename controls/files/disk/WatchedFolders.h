@@ -4,10 +4,19 @@
 
 #include <QByteArray>
 #include <QHash>
+#include <QList>
 #include <QSet>
 #include <QString>
 
 #include <functional>
+
+struct TFileMove
+{
+    QString From;
+    QString To; // a file or a whole folder
+    bool IsSaving = false; // a new version, written beside it: who knows a file by the name `To` knows it still
+};
+using TFileMoves = QList<TFileMove>; // in the order in which they were done
 
 struct TFolderNews
 {
@@ -35,6 +44,11 @@ public:
     [[nodiscard]] TFolderNews Take(); // since the last time
 
     void Listen(std::function<void()> onNews); // on the window thread; it is called there
+
+    // What is renamed or moved within all the folders that the program watches. Set on the window thread; called on
+    // any, and mustn't ask for more.
+    static void ListenToMoves(std::function<void(const TFileMoves&)> onMoves);
+    static void HearMoves(); // up to now
 
 private:
     friend class TWatchQueue;

@@ -134,11 +134,19 @@ void TFileTransfer::Run()
     fTotal = total;
     for (qsizetype i = 0; i < Sources.size() && !Stopped; ++i) {
         const TFile now = Followed->File(places[Sources[i]]);
-        // Where one is gone that was to go, nothing is left to do.
-        const bool isDone = now.Path.isEmpty() ? isRemoval || Fail(QFile::encodeName(Sources[i]), ENOENT) : Handle(now);
+        const bool isDone = now.Path.isEmpty() ? Miss(Sources[i]) : Handle(now);
         if (!isDone && !Stopped)
             Failed.push_back(Sources[i]);
     }
+}
+
+// Where one is gone that was to go, nothing is left to do.
+bool TFileTransfer::Miss(const QString& source)
+{
+    if (!IEIdOfFile(source).Exists())
+        return Kind == Trash || Kind == Delete || Fail(QFile::encodeName(source), ENOENT);
+    Errors.push_back(tr("%1: Another file has its name now.").arg(source));
+    return false;
 }
 
 bool TFileTransfer::OpenTarget()
@@ -177,10 +185,8 @@ TFileTransfer::TPlace TFileTransfer::PlaceOf(const QString& source)
 bool TFileTransfer::Handle(const TFile& source)
 {
     const TPlace from = PlaceOf(source.Path);
-    if (source.Id.Exists() && !IEIsSameFile(IEIdOfFile(from.Folder.Handle(), from.Name()), source.Id)) {
-        Errors.push_back(tr("%1: Another file has its name now.").arg(source.Path));
-        return false;
-    }
+    if (source.Id.Exists() && !IEIsSameFile(IEIdOfFile(from.Folder.Handle(), from.Name()), source.Id))
+        return Miss(source.Path);
     fSource = { from.Path, source.Path };
     fMade = {};
     if (Kind == Trash || Kind == Delete)

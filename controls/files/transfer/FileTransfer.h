@@ -56,6 +56,7 @@ private:
     bool OpenTarget();
     TPlace PlaceOf(const QString& source); // until the next call
     bool Handle(const TFile& source);
+    bool Miss(const QString& source); // says why it isn't there
     bool Discard(const TPlace& place);
     bool Remove(const TPlace& place);
     bool Transfer(const TPlace& from, TPlace to);

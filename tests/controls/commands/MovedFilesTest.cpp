@@ -49,6 +49,66 @@ TEST(MovedFiles, AnotherProgramHearsAllInOrder)
     EXPECT_EQ(heard, told);
 }
 
+TEST(MovedFiles, WhatOtherProgramsRenameIsToldOnce)
+{
+    const auto move = [](const TTestFolder& folder, const char* from, const char* to) {
+        ASSERT_EQ(rename(qPrintable(folder.Path(from)), qPrintable(folder.Path(to))), 0);
+    };
+    const struct
+    {
+        const char* Case;
+        std::function<void(const TTestFolder&)> Change;
+        QStringList Names; // of album/a, album/b and c
+    } cases[] = {
+        { "renamed", [&](const TTestFolder& f) { move(f, "album/a", "album/x"); }, { "album/x", "album/b", "c" } },
+        { "swapped through a third name",
+            [&](const TTestFolder& f) {
+                move(f, "album/a", "album/x");
+                move(f, "album/b", "album/a");
+                move(f, "album/x", "album/b");
+            },
+            { "album/b", "album/a", "c" } },
+        { "moved over another", [&](const TTestFolder& f) { move(f, "c", "album/a"); }, { "", "album/b", "album/a" } },
+        { "saved anew",
+            [&](const TTestFolder& f) {
+                f.Write("album/new");
+                move(f, "album/new", "album/a");
+            },
+            { "album/a", "album/b", "c" } },
+        { "saved anew beside a backup",
+            [&](const TTestFolder& f) {
+                move(f, "album/a", "album/a~");
+                f.Write("album/a");
+            },
+            { "album/a", "album/b", "c" } },
+        { "their folder renamed", [&](const TTestFolder& f) { move(f, "album", "trip"); },
+            { "trip/a", "trip/b", "c" } },
+        { "by the suite, which tells it too",
+            [&](const TTestFolder& f) {
+                move(f, "album/a", "album/x");
+                MovedFiles().Tell({ { f.Path("album/a"), f.Path("album/x") } });
+            },
+            { "album/x", "album/b", "c" } },
+    };
+    for (const auto& [name, change, names] : cases) {
+        SCOPED_TRACE(name);
+        const TTestFolder folder;
+        QStringList paths = { folder.Write("album/a"), folder.Write("album/b"), folder.Write("c") };
+        QStringList expected;
+        for (const QString& path : names)
+            expected += path.isEmpty() ? QString() : folder.Path(path);
+        TWatchedFolders watches; // as the lists of a folder do
+        watches.Add(folder.Path());
+        watches.Add(folder.Path("album"));
+        QObject context;
+        QObject::connect(&MovedFiles(), &TMovedFiles::Moved, &context,
+            [&paths](const TFileMoves& moves) { paths = NewPaths(paths, moves); });
+        change(folder);
+        WaitFor([] { return false; }, 100);
+        EXPECT_EQ(paths, expected);
+    }
+}
+
 TEST(FollowedFiles, GoWhereTheSuiteMovesThem)
 {
     const TTestFolder folder, target;

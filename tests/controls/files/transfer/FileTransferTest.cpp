@@ -314,6 +314,24 @@ TEST(FileTransfer, WhatWasChosenIsMeantWhateverItIsCalledNow)
     EXPECT_EQ(folder.Read("a"), "B");
 }
 
+TEST(FileTransfer, WhatHasTheNameOfADeletedFileIsLeftAloneAndNamed)
+{
+    const TTestFolder folder, elsewhere;
+    const QString chosen = folder.Write("a"), gone = folder.Write("b");
+    for (const auto kind : { TFileTransfer::Trash, TFileTransfer::Delete }) {
+        TFileTransfer transfer;
+        transfer.Kind = kind;
+        transfer.Sources = { chosen, gone };
+        transfer.Followed = std::make_shared<const TFollowedFiles>(transfer.Sources);
+        QFile::remove(gone);
+        ASSERT_EQ(rename(qPrintable(elsewhere.Write("a", "another")), qPrintable(chosen)), 0);
+        transfer.Run();
+        EXPECT_EQ(folder.Read("a"), "another");
+        EXPECT_EQ(transfer.Failed, QStringList(chosen));
+        EXPECT_TRUE(transfer.Errors.value(0).contains("Another file has its name now"));
+    }
+}
+
 TEST(FileTransfer, TheTrashTellsWhereEachFileCameFrom)
 {
     TTestFolder folder;
