@@ -3,6 +3,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "editor/document/MDIChild.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/registry/Formats.h"
 #include "imaging/view/Clipboard.h"
 #include "platform/Failure.h"
 
@@ -29,7 +30,7 @@ QString TPages::LoadFromFile(const QString& path)
 
 void TPages::FollowFormat(int fileType)
 {
-    fHasDelays = fileType == ioUnknown || fileType == ioGIF || fileType == ioWEBP;
+    fHasDelays = fileType == ioUnknown || IEFormatOf(fileType).HoldsOneOf(iehDelays);
     fFrameDelayEdit->setEnabled(fHasDelays && !fPlayButton->isChecked());
 }
 

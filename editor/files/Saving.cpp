@@ -38,11 +38,6 @@ int FilterOf(int fileType)
     return IEFormatOf(fileType).PlaceToSave;
 }
 
-bool GivesLayersBack(int fileType)
-{
-    return fileType == ioIEN || fileType == ioPSD;
-}
-
 int LayersIn(const QString& path, int type)
 {
     QFile file(path);
@@ -73,7 +68,7 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
         return { QObject::tr("It holds another picture now than the one that was opened.") };
     QStringList losses;
     const int type = IEFileTypeOfFile(path, ieftContentFirst);
-    const bool keepsLayers = document.HasLayers() && GivesLayersBack(IEFileTypeToSave(path));
+    const bool keepsLayers = document.HasLayers() && IECodecSlotsOf(IEFileTypeToSave(path)).KeepsLayers;
     if (const int layers = keepsLayers ? 1 : LayersIn(path, type); layers > 1)
         losses += QObject::tr("Its %1 layers would become one picture.").arg(layers);
     else if (const int pages = document.Pages() ? 1 : FramesIn(path); pages > 1)
@@ -253,11 +248,10 @@ bool TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
     UpdateExif(hub, document);
     if (hasLayers)
         document.IO().AssignParams(flatHub);
-    const int fileType = IEFileTypeToSave(fDialog.FileName);
+    const TIECodecSlots& slots = IECodecSlotsOf(IEFileTypeToSave(fDialog.FileName));
     const TIELayerList& layers = document.View().Layers();
-    const bool merges =
-        hasLayers && !(GivesLayersBack(fileType) && layers.size() >= IECodecSlotsOf(fileType).FewestLayersToWrite);
-    withLayers = !hasLayers || (!merges && (fileType == ioIEN || IEPSDKeepsLayers(layers)));
+    const bool merges = hasLayers && !(slots.KeepsLayers && layers.size() >= slots.FewestLayersToWrite);
+    withLayers = !hasLayers || (!merges && slots.KeepsLayers(layers));
     return SaveBeside(document, merges ? flatHub : document.IO(), fDialog.FileName);
 }
 

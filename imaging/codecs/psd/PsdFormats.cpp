@@ -13,4 +13,5 @@ void IERegisterPsdFormats(TIEFileFormats& formats)
     slots.ReadLayers = ReadPSDLayers;
     slots.WriteLayers = WritePSDLayers;
     slots.FewestLayersToWrite = 2;
+    slots.KeepsLayers = IEPSDKeepsLayers;
 }

@@ -61,5 +61,7 @@ void WriteOneLayer(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params
 
 void IERegisterLayersFormats(TIEFileFormats& formats)
 {
-    formats.SetCodec(ioIEN, ReadMerged, WriteOneLayer, IsIENStream);
+    formats.SetCodec(ioIEN, ReadMerged, WriteOneLayer, IsIENStream).KeepsLayers = [](const TIELayerList&) {
+        return true;
+    };
 }

@@ -54,7 +54,7 @@ struct TIECodecSlots
     // ---- What the settings have switched off is neither offered nor recognised. None: it never is
     std::function<bool()> CanReadNow, CanWriteNow;
 
-    // ---- Pixels that depend on the options or the image; none: what the format's row names (Formats.inc)
+    // ---- Pixels that depend on the options or the image; none: what the format's row names (Formats.h)
     std::function<TIEPixelFormats(const TIOParams& params, const TIEBitmap& bitmap)> PixelsToWrite;
     std::function<TColor(const TIOParams& params)> Background; // that a file just read is meant to lie on
 
@@ -73,6 +73,7 @@ struct TIECodecSlots
         const TIELayerList& layers)>
         WriteLayers;
     size_t FewestLayersToWrite = 1; // fewer are saved as a plain image
+    std::function<bool(const TIELayerList& layers)> KeepsLayers; // whether they read back as they are; none: they can't
 
     // ---- Frames. Without a reader the multi-frame hub runs the plain function for each that CountFunction counts.
     std::function<std::unique_ptr<TIEFrameReader>()> MakeFrameReader;

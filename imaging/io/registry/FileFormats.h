@@ -1,7 +1,7 @@
 // The image formats that the library knows: their names, extensions and codecs, and which one a file holds.
 //
 // A codec joins by a file named XxxFormats.cpp beside it, in imaging/codecs/ or imaging/documents/. The build finds it
-// and calls its one function. What is the same for all files of the format is its row in Formats.inc.
+// and calls its one function. What is the same for all files of the format is its row in Formats.h.
 //
 //     void IERegisterPngFormats(TIEFileFormats& formats)
 //     {

@@ -8,12 +8,41 @@
 // File type ids, as the format registry and stored files know them.
 enum TIEFileType : int {
     ioUnknown = 0,
-#define IE_FORMAT(Id, Number, ...) Id = Number,
-#include "imaging/io/registry/Formats.inc"
-#undef IE_FORMAT
-    ioAVI = 15, // videos are no image formats
-    ioWMV = 22,
-    ioMPEG = 23
+    ioTIFF,
+    ioGIF,
+    ioJPEG,
+    ioPCX,
+    ioBMP,
+    ioICO,
+    ioCUR,
+    ioPNG,
+    ioWMF,
+    ioEMF,
+    ioTGA,
+    ioPXM,
+    ioJP2,
+    ioJ2K,
+    ioAVI,
+    ioWBMP,
+    ioPS,
+    ioPDF,
+    ioDCX,
+    ioRAW,
+    ioBMPRAW,
+    ioWMV,
+    ioMPEG,
+    ioPSD,
+    ioIEV,
+    ioIEN,
+    ioALL,
+    ioDICOM,
+    ioHDP,
+    ioSVG = 31,
+    ioDDS,
+    ioHEIF,
+    ioWEBP,
+    ioOtherWIC = 99,
+    ioZIP = 8292 // archives of all kinds
 };
 
 enum TIOTIFFCompression : uint8_t {
