@@ -1,6 +1,5 @@
 #include "editor/main/MainForm.h"
 
-#include "controls/commands/InnerLoop.h"
 #include "controls/dialogs/previews/PreviewsDialog.h"
 #include "editor/brushes/BrushCommands.h"
 #include "editor/brushes/TransparencyPicker.h"
@@ -24,16 +23,10 @@
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QScreen>
-#include <QSessionManager>
 
 namespace {
 
 const QString FormSection = QString::fromUtf16(OptionsSection);
-
-bool HasUnsavedWork(const TEditorFrame& frame)
-{
-    return std::ranges::any_of(frame.MDIChildren(), &TMDIChild::Changed);
-}
 
 } // namespace
 
@@ -48,12 +41,6 @@ TMainForm::TMainForm()
     AddTools();
     MakeMenus();
     fFrame.Commands().Update();
-    connect(qGuiApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager& session) {
-        const TAskingClose asking;
-        const bool isBusy = TInnerLoop::IsOpen(); // with a document, perhaps
-        if (session.allowsInteraction() && (isBusy ? HasUnsavedWork(fFrame) : !AskToSaveAll(fFrame)))
-            session.cancel();
-    });
 }
 
 void TMainForm::AddTools()
@@ -112,4 +99,9 @@ bool TMainForm::FormCloseQuery()
 {
     fFrame.CancelOpening();
     return TProgramForm::FormCloseQuery() && AskToSaveAll(fFrame);
+}
+
+bool TMainForm::HasUnsavedWork() const
+{
+    return std::ranges::any_of(fFrame.MDIChildren(), &TMDIChild::Changed);
 }

@@ -20,6 +20,7 @@ public:
 
 protected:
     bool FormCloseQuery() override;
+    bool HasUnsavedWork() const override;
 
 private:
     void AddDialogs();

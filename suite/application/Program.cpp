@@ -16,6 +16,7 @@
 #include "suite/settings/SettingsSwap.h"
 
 #include <QCloseEvent>
+#include <QSessionManager>
 
 namespace {
 
@@ -60,6 +61,9 @@ int RunForm(TSuiteApplication& application, const TProgram& program, const std::
         form->SaveSettings();
         TIniStore::FlushAll();
     });
+    QObject::connect(&application, &QGuiApplication::commitDataRequest, form.get(), &TProgramForm::AskForSession);
+    QObject::connect(&application, &TSuiteApplication::SessionOver, form.get(), &TProgramForm::SessionOver);
+    QObject::connect(form.get(), &TProgramForm::MustWait, &application, [&application] { application.EndSoon(); });
     QObject::connect( // with whatever other windows are open
         form.get(), &TProgramForm::Ended, &application, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
     form->Start(application.Arguments());
@@ -83,14 +87,30 @@ bool TProgramForm::FormCloseQuery()
             this, tr("Close"), tr("Work on files is still going on. Stop it and close?"), {}, tr("&Stop and Close"));
 }
 
+void TProgramForm::AskForSession(QSessionManager& session)
+{
+    const TAskingClose asking;
+    const auto isAllowed = [&session] { // waits until other programs have been answered
+        const TInnerLoop waiting;
+        return session.allowsInteraction();
+    };
+    fMayEnd = false;
+    if (!isAllowed())
+        return;
+    const bool isBusy = TInnerLoop::IsOpen(); // with a document, perhaps
+    fMayEnd = !isBusy && FormCloseQuery();
+    if (isBusy ? HasUnsavedWork() : !fMayEnd)
+        session.cancel();
+}
+
 void TProgramForm::closeEvent(QCloseEvent* event)
 {
     const TAskingClose asking;
     event->setAccepted(!TInnerLoop::IsOpen());
     if (!event->isAccepted()) // what lies beneath must return first
-        return QCoreApplication::quit();
+        return MustWait();
     Q_EMIT Closing(fClosing = true);
-    event->setAccepted(FormCloseQuery());
+    event->setAccepted((fSessionOver && fMayEnd) || FormCloseQuery());
     if (!event->isAccepted())
         return Closing(fClosing = false);
     RunGuarded(this, tr("Save Settings"), [this] { SaveSettings(); });

@@ -11,6 +11,8 @@
 #include <functional>
 #include <memory>
 
+class QSessionManager;
+
 struct TProgram
 {
     QString Name; // of its file
@@ -35,17 +37,23 @@ public:
     // Into their stores, which are flushed afterwards. At the close, and at the end of the session.
     virtual void SaveSettings() { }
 
+    // While the session can still be stopped. What it has been agreed to is not asked again when the session is over.
+    void AskForSession(QSessionManager& session);
+    void SessionOver() { fSessionOver = true; }
+
 Q_SIGNALS:
+    void MustWait(); // for what lies beneath the close
     void Closing(bool on); // off: the user has thought better of it
     void Ended();
 
 protected:
     bool IsClosing() const { return fClosing; } // or the user is asked
     virtual bool FormCloseQuery(); // this one asks while long work is running
+    virtual bool HasUnsavedWork() const { return false; } // which stops the session while there is no asking
     void closeEvent(QCloseEvent* event) override; // settings that can't be written are reported and hold nothing up
 
 private:
-    bool fClosing = false;
+    bool fClosing = false, fMayEnd = false, fSessionOver = false;
 };
 
 int RunProgram(int argc, char* argv[], const TProgram& program, const std::function<TProgramForm*()>& makeForm);

@@ -132,6 +132,7 @@ bool TSuiteApplication::event(QEvent* event)
     if (event->type() != QEvent::Quit)
         return QApplication::event(event);
     event->ignore();
+    Q_EMIT SessionOver();
     EndSoon();
     return true;
 }

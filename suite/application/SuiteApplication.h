@@ -22,6 +22,8 @@ public:
     [[nodiscard]] bool BecomeFirstInstance(const QString& name);
     // While the user is asked whether to close, other starts wait for the answer, and signals don't give it.
     void HoldOtherStarts(bool on);
+    // When what lies beneath has returned.
+    void EndSoon(int milliseconds = 0);
 
     static void BringToFront(QWidget& window);
 
@@ -32,10 +34,10 @@ public:
 Q_SIGNALS:
     void ArgumentsArrived(const QStringList& arguments); // of another start
     void SessionEnding(); // or the program was told to end; it may be killed soon
+    void SessionOver(); // nothing can stop it any more
 
 private:
     void EndCleanlyOnSignals();
-    void EndSoon(int milliseconds = 0);
     void End();
     void ReportSoon(const QString& reason);
 

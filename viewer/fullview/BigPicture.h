@@ -37,6 +37,7 @@ public:
     void OriginalSize2Click() { SetOriginalSize(true); }
     void FullScreenView1Click();
     void Unhide1Click(); // bars and frame come back, the zoom stays
+    bool CloseImageInfo() { return fImageInfo.Close(); }
 
     std::function<bool(const QStringList& paths)> OnAddToFavorites; // answers whether it did
 

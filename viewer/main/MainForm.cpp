@@ -263,7 +263,9 @@ void TMainForm1::CheckDockable()
 
 bool TMainForm1::FormCloseQuery()
 {
-    return TProgramForm::FormCloseQuery() && MayForgetFavorites() && CloseToolWindows();
+    return TProgramForm::FormCloseQuery() && MayForgetFavorites()
+        && (!IsFullViewOpen() || FullView().CloseImageInfo()) // at the end of the session
+        && CloseToolWindows();
 }
 
 // The two lists of folders lie beside Viewer.ini, whose failure is reported for all.
