@@ -17,8 +17,11 @@ TIEEffectFields TIEImageEffect::Fields()
     TIEEffectFields fields;
     for (size_t i = 0; i <= IELastOrdinal(Operation); ++i) {
         const auto effect = i < std::size(StreamOrder) ? StreamOrder[i] : TPreviewEffect(i);
+        const int later = std::max(int(i) - int(std::size(StreamOrder)) + 1, 0);
         for (TIEEffectField field : IEKindOf(effect).Fields(*this)) {
             field.Effect = effect;
+            if (later > 0)
+                field.Since = std::max(field.Since, TIEEffectField::LastCommonVersion + 100 * later);
             fields.push_back(field);
         }
     }

@@ -14,13 +14,14 @@ struct TIEColorPlace // a TColor is an int, but has another text
 struct TIEEffectField
 {
     static constexpr int Always = 0, NeverStored = std::numeric_limits<int>::max();
+    static constexpr int LastCommonVersion = 13600; // programs that are older than an effect read all others
     static constexpr bool OfDialog = true;
 
     const char* Key; // empty: it has none
     std::variant<int*, uint8_t*, bool*, double*, TRGB*, TIEColorPlace, QByteArray*, TPreviewEffect*, TResampleFilter*,
         TIEShadowPosition*, TIECropAlgorithm*, TIEAntialiasMode*, TIEShape*, TIECurveChannel*>
         Place;
-    int Since = Always; // the version of the stream that brought it
+    int Since = Always; // the version of the stream that brought it; a new kind has one of its own
     double Fallback = 0; // for a text that can't be read
     bool OnlyWithAll = false; // copied only with everything
     TPreviewEffect Effect = peAll; // follows from where it is listed

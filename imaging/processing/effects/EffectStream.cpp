@@ -10,7 +10,7 @@ namespace {
 
 constexpr char EffectTag[] = "IEPREVS";
 constexpr int FirstEffectVersion = 10000, TwoSidedResizeVersion = 10004, TaggedVersion = 11300,
-              TransparencyVersion = 13100, LastCommonVersion = 13600;
+              TransparencyVersion = 13100;
 
 // Of the enumerations only the shape is kept in one byte.
 template <typename T> constexpr bool IsWideOrdinal = std::is_enum_v<T> && !std::is_same_v<T, TIEShape>;
@@ -86,7 +86,7 @@ void TIEImageEffect::SaveToStream(QIODevice& stream) const
 {
     TIEEffectsWriter out(stream);
     const TIEEffectFields fields = Fields();
-    int32_t version = LastCommonVersion; // programs that are older than an effect read all others
+    int32_t version = TIEEffectField::LastCommonVersion;
     for (const TIEEffectField& field : fields)
         if (field.Effect == Operation && field.Since != TIEEffectField::NeverStored)
             version = std::max(version, field.Since);
