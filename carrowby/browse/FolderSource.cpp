@@ -7,7 +7,7 @@
 #include "controls/commands/Messages.h"
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
-#include "suite/finder/TargetPaths.h"
+#include "suite/finder/Criteria.h"
 #include "suite/launch/PathList.h"
 
 #include <QComboBox>
@@ -148,13 +148,23 @@ QWidget* TFolderSource::MakePage()
     }) });
 }
 
+QStringList TFolderSource::FolderPaths() const
+{
+    TFileCriteria files;
+    files.Location = fFolders;
+    QStringList paths;
+    for (const TTargetPath& target : files.TargetPaths().Items)
+        paths += target.Folder;
+    return paths;
+}
+
 void TFolderSource::SelectFolderClick()
 {
     QWidget* const window = &fCommands.Window();
     const QString title = tr("Select Folder");
     const QString chosen = WaitForAnswer([&] {
-        return QFileDialog::getExistingDirectory(
-            window, title, fFolders.section(u';', -1), QFileDialog::ShowDirsOnly | QFileDialog::ReadOnly);
+        return QFileDialog::getExistingDirectory(window, title, FolderPaths().value(FolderPaths().size() - 1),
+            QFileDialog::ShowDirsOnly | QFileDialog::ReadOnly);
     });
     if (chosen.isEmpty() || ListablePaths(window, title, { chosen }).isEmpty())
         return;
@@ -264,7 +274,7 @@ void TFolderSource::Listed(const TFolderListing& listing, const TListPlace& afte
 // Watching anew would lose the changes made during the listing.
 void TFolderSource::KeepWatching(const QStringList& folders)
 {
-    if (std::exchange(fListedFolders, folders) != folders || fFolders.contains(u';'))
+    if (std::exchange(fListedFolders, folders) != folders || FolderPaths().size() > 1)
         WatchFolderChangesClick();
 }
 
@@ -279,7 +289,7 @@ void TFolderSource::ReportNoImages()
 
 void TFolderSource::WatchFolderChangesClick()
 {
-    if (fFolders.contains(u';'))
+    if (FolderPaths().size() > 1)
         fOptions.WatchFolderChanges = false;
     const bool watch = fOptions.WatchFolderChanges;
     if (fWatch.Watch(watch ? fListedFolders.value(0) : QString()) && watch)

@@ -18,6 +18,7 @@ public:
 
     QWidget* MakePage(); // once, before anything else is asked
     QString Folders() const { return fFolders; } // separated by ";"
+    QStringList FolderPaths() const; // each with a slash at its end
     bool Busy() const { return fListing.Running(); }
 
     // Listings run beside the window, each in place of the one before; the show has no pictures meanwhile.

@@ -188,9 +188,9 @@ void TCustomShowPage::ListEditor1Click()
 {
     fShow.Stop();
     fReplaced = false;
-    const QString folders = fFolders.Folders();
+    const QStringList folders = fFolders.FolderPaths();
     TCustomShowEditor& editor = GetCustomShowEditor(*window());
-    const QString addFrom = folders.isEmpty() || folders.contains(u';') ? QDir::homePath() : folders;
+    const QString addFrom = folders.size() == 1 ? folders[0] : QDir::homePath();
     bool applies = editor.Edit(Entries(), addFrom);
     while (applies && fReplaced
         && !Confirm(window(), tr("Custom Show"),

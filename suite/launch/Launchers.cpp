@@ -7,6 +7,7 @@
 #include "platform/SettingsFolders.h"
 #include "platform/desktop/FileManager.h"
 #include "platform/desktop/Processes.h"
+#include "suite/finder/TargetPaths.h"
 #include "suite/launch/PathList.h"
 
 #include <QFileInfo>
@@ -16,14 +17,15 @@
 
 namespace {
 
-void HandOver(QWidget* window, const QString& program, const QString& list, const QStringList& paths)
+void HandOver(QWidget* window, const QString& program, const QString& list, const QStringList& paths,
+    void (&write)(const QString& file, const QStringList& paths) = QueuePaths)
 {
     if (!IsProgramInstalled(program))
         return;
     const QStringList listed = ListablePaths(window, program, paths);
     if (listed.isEmpty() && !paths.isEmpty())
         return;
-    WriteUnicodePathList(SettingsFile(list), listed);
+    write(SettingsFile(list), listed);
     StartProgram(program);
 }
 
@@ -34,7 +36,7 @@ void SetCarrowbyFolder(const QString& folder)
     if (append != "TRUE" && append != "FALSE")
         return;
     const QString before = append == "TRUE" ? store.ReadString(u"Carrowby", u"Folder") : QString();
-    store.WriteString(u"Carrowby", u"Folder", before.isEmpty() ? folder : before + ';' + folder);
+    store.WriteString(u"Carrowby", u"Folder", (before.isEmpty() ? before : before + ';') + LocationOfFolder(folder));
     if (!store.Flush())
         Fail(store.Error());
 }
@@ -84,7 +86,7 @@ void StartCarrowby(QWidget* window, const QString& folder)
 
 void StartCarrowbyWithFiles(QWidget* window, const QStringList& paths)
 {
-    HandOver(window, "Carrowby", CustomShowList, paths);
+    HandOver(window, "Carrowby", CustomShowList, paths, WriteUnicodePathList);
 }
 
 void ShowInFileExplorer(QWidget& window, const QString& folder)

@@ -6,17 +6,18 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
+#include <QLockFile>
 
 #include <climits>
 #include <cstdio>
 
 QStringList ListablePaths(QWidget* window, const QString& title, QStringList paths)
 {
-    QStringList refused = IETakeUnlistablePaths(paths, u";|");
+    QStringList refused = IETakeUnlistablePaths(paths, u"|");
     for (QString& path : refused)
         path = OneLine(path);
     ShowFailures(window, title,
-        QObject::tr("Names that hold \";\", \"|\" or a line break can't be passed on and are left out."), refused);
+        QObject::tr("Names that hold \"|\" or a line break can't be passed on and are left out."), refused);
     return paths;
 }
 
@@ -31,6 +32,15 @@ void WriteUnicodePathList(const QString& file, const QStringList& lines)
 {
     if (QString error; !IEWriteTextFile(file, lines, teUTF16LE, &error))
         Fail(error);
+}
+
+void QueuePaths(const QString& file, const QStringList& paths)
+{
+    constexpr int Patience = 2000; // milliseconds; others hold it only while they write
+    QLockFile lock(file + ".lock");
+    lock.tryLock(Patience);
+    const QStringList waiting = ClaimUnicodePathList(file);
+    WriteUnicodePathList(file, waiting + paths);
 }
 
 QStringList ClaimUnicodePathList(const QString& file)

@@ -19,5 +19,8 @@ QStringList PathLines(QStringList lines);
 // The file appears whole or not at all. Throws std::runtime_error with the reason.
 void WriteUnicodePathList(const QString& file, const QStringList& lines);
 
+// Behind those that the other program hasn't claimed yet.
+void QueuePaths(const QString& file, const QStringList& paths);
+
 // The lines of a list, which is gone afterwards. Of several readers only one gets them; none when there is no list.
 QStringList ClaimUnicodePathList(const QString& file);

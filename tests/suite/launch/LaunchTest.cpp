@@ -39,7 +39,8 @@ TEST_F(Launch, TheSelectionIsHandedOverOnceAndNeverSplit)
     EXPECT_EQ(Messages.Texts.size(), 1);
     constexpr char16_t Expected[] = u"\uFEFF/a b/ä\r\n/c\r\n";
     EXPECT_EQ(Setting(EditorFilesList), QByteArray(reinterpret_cast<const char*>(Expected), sizeof(Expected) - 2));
-    EXPECT_EQ(ClaimUnicodePathList(SettingsFile(EditorFilesList)), QStringList({ "/a b/ä", "/c" }));
+    StartEditor(&Window, { "/d;e" }); // while the first are still waiting
+    EXPECT_EQ(ClaimUnicodePathList(SettingsFile(EditorFilesList)), QStringList({ "/a b/ä", "/c", "/d;e" }));
     EXPECT_TRUE(Folder.Names("config/Torvane Viewer").isEmpty());
     EXPECT_TRUE(ClaimUnicodePathList(SettingsFile(EditorFilesList)).isEmpty());
     Commands.Run("FileSearch1");
@@ -59,9 +60,9 @@ TEST_F(Launch, CarrowbyGetsTheFolderAsItsOptionSays)
         StartCarrowby(&Window, "/b");
         EXPECT_EQ(store.ReadString(u"Carrowby", u"Folder"), folders);
     }
-    StartCarrowby(&Window, "/c;/d");
-    EXPECT_EQ(store.ReadString(u"Carrowby", u"Folder"), "/b");
-    EXPECT_EQ(Starts("Carrowby", 4), "\n\n\n\n");
+    StartCarrowby(&Window, "/c;/d ");
+    EXPECT_EQ(store.ReadString(u"Carrowby", u"Folder"), "\"/c;/d \"");
+    EXPECT_EQ(Starts("Carrowby", 5), "\n\n\n\n\n");
 }
 
 TEST_F(Launch, KestraneTakesTheWindowsPlaceOnlyAfterYes)
