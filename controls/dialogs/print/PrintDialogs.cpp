@@ -3,6 +3,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/print/PrintForm.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/printing/PrintCanvas.h"
@@ -11,6 +12,8 @@
 
 #include <QMessageBox>
 #include <QScopedValueRollback>
+
+#include <future>
 
 namespace {
 
@@ -26,10 +29,24 @@ public:
         return IEPreviewPage(IEPrinter().Device(), largest, choice.Page.Margins,
             [&](const TIEPrintCanvas& canvas) { fIO.PrintImage(&canvas, choice.Page, choice.Image); });
     }
-    bool Print(const TPrintChoice& choice, const std::function<bool(int)>&) override
+    // Compressing a photo takes seconds, in which nothing is heard of it: on another thread, which can't use a view.
+    bool Print(const TPrintChoice& choice, const std::function<bool(int)>& goOn) override
     {
-        fIO.PrintImage(nullptr, choice.Page, choice.Image);
-        return true;
+        constexpr std::chrono::milliseconds LookAgain(30);
+        TIEImagePage image = choice.Image;
+        TIEBitmap merged;
+        TZidarUdIO own;
+        own.IEBitmap()->AssignEx(fIO.BitmapToPrint(
+            merged, std::exchange(image.PrintLayers, false), std::exchange(image.PrintAnnotations, false)));
+        own.Params().DpiX = fIO.Params().DpiX;
+        own.Params().DpiY = fIO.Params().DpiY;
+        static_cast<TIEPrintingOptions&>(own) = fIO;
+        std::future<void> printing = std::async([&] { own.PrintImage(nullptr, choice.Page, image); });
+        while (printing.wait_for(LookAgain) == std::future_status::timeout)
+            if (!goOn(0))
+                own.Abort();
+        printing.get();
+        return !own.Aborting();
     }
 
 private:
@@ -82,9 +99,24 @@ private:
     TZidarUdMIO& fIO;
 };
 
+// The system that knows the printers may run on a computer that is off. False: the user waits no longer.
+bool WaitForPrinters(QWidget* window)
+{
+    constexpr std::chrono::milliseconds Moment(300), LookAgain(50);
+    static const auto& loading = // never taken down, which would wait for it
+        *new std::shared_future<void>(std::async([] { LoadModule<TIEPrinter>(); }));
+    const auto wait = [&](TWorker& worker) {
+        while (!worker.Stopped() && loading.wait_for(LookAgain) == std::future_status::timeout) { }
+    };
+    return loading.wait_for(Moment) != std::future_status::timeout
+        || WaitWithProgress(window, QMessageBox::tr("Looking for printers"), wait);
+}
+
 // A PDF file counts as a printer, so there is none only where the system can't print at all.
 bool CheckPrinter(QWidget* window)
 {
+    if (!WaitForPrinters(window))
+        return false;
     const TModule<TIEPrinter>& printer = LoadModule<TIEPrinter>();
     if (printer)
         return true;

@@ -5,6 +5,7 @@
 #include "controls/dialogs/print/PagePreview.h"
 #include "imaging/io/printing/Printer.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QDialogButtonBox>
 #include <QGroupBox>
@@ -204,6 +205,7 @@ void TPrintForm::PrintButtonClick()
         fPreview->ShowText(tr("Printing..."));
         isPrinted = fSubject.Print(fChoice, [&](int percent) {
             progress.setValue(percent);
+            QApplication::processEvents(); // also while the percentage stays
             return !progress.wasCanceled();
         });
     });

@@ -248,6 +248,7 @@ public:
         const TIEPrintCanvas* canvas, const QRectF& place, double gamma = 1, bool printAnnotations = false);
     void PrintImagePosEx(const TIEBitmap& bitmap, const TIEPrintCanvas& canvas, const QRectF& place, double gamma,
         bool maintainAR) const;
+    const TIEBitmap& BitmapToPrint(TIEBitmap& copy, bool withLayers, bool withAnnotations) const; // `copy` if it must
 
     // ---- Params()' metadata into an existing file, whose image stays as it is byte for byte. What the record doesn't
     // have is taken out. After false the output file is as it was.
@@ -371,7 +372,6 @@ private:
     bool CreateDocument(std::shared_ptr<TIEOpenDocument>& document, const QString& fileName, int fileType);
     bool AddToDocument(TIEOpenDocument* document, int fileType);
     bool CloseDocument(std::shared_ptr<TIEOpenDocument> document);
-    const TIEBitmap& BitmapToPrint(TIEBitmap& copy, bool withLayers, bool withAnnotations) const;
     void Print(const TIEPrintCanvas* canvas, const std::function<void(const TIEPrintCanvas&)>& print);
     const TIELayerList* LayersToSave(int fileType) const; // nullptr: the bitmap alone
     void ReadCachedFrame(QIODevice& stream, const QString& fileName, TIEBitmap& bitmap, TProgressRec& progress);

@@ -32,8 +32,9 @@ const TIEBitmap& TZidarUdIO::BitmapToPrint(TIEBitmap& copy, bool withLayers, boo
 void TZidarUdIO::Print(const TIEPrintCanvas* canvas, const std::function<void(const TIEPrintCanvas&)>& print)
 {
     SetProgressTask(ietPrinting);
+    fAborting = false;
     const auto finish = qScopeGuard([this] { DoFinishWork(ieftAfterOther); });
-    IEPrintPages(canvas, 1, [&](const TIEPrintCanvas& target, int) { return print(target), true; });
+    IEPrintPages(canvas, 1, [&](const TIEPrintCanvas& target, int) { return print(target), !fAborting; });
 }
 
 void TZidarUdIO::PrintImage(
@@ -41,10 +42,11 @@ void TZidarUdIO::PrintImage(
 {
     TIEBitmap copy;
     const TIEBitmap& bitmap = BitmapToPrint(copy, image.PrintLayers, image.PrintAnnotations);
+    QImage pixels; // of all copies
     Print(canvas, [&](const TIEPrintCanvas& target) {
         QRectF area = target.Within(page.Margins);
         area.setTop(area.top() + 1.25 * IEPrintHeading(target, page, pageNo, frameIndex, false, *this));
-        IEPrintImageIn(target, area, bitmap, { Params().DpiX, Params().DpiY }, image, *this);
+        IEPrintImageIn(target, area, bitmap, { Params().DpiX, Params().DpiY }, image, *this, &pixels);
     });
 }
 

@@ -14,6 +14,30 @@ namespace {
 
 constexpr double ScreenDpi = 96;
 
+QImage PrintedPixels(const TIEBitmap& bitmap, QSizeF room, double gamma, TResampleFilter filter)
+{
+    const QSize own(bitmap.Width(), bitmap.Height());
+    const QSize size = room.boundedTo(own).toSize().expandedTo({ 1, 1 });
+    const bool reduces = size != own && filter != rfNone, corrects = gamma > 0 && gamma != 1;
+    TIEBitmap copy;
+    if (reduces && !bitmap.HasAlphaChannel()) {
+        copy = IEWorkBitmapLike(bitmap, size.width(), size.height());
+        IEResampleBitmapInto(bitmap, copy, filter);
+    } else if (corrects || bitmap.HasAlphaChannel()) {
+        copy.AssignEx(bitmap);
+        IECheckMemory(!copy.IsEmpty() && copy.SetPixelFormat(ie24RGB));
+    }
+    if (corrects) {
+        IECheckMemory(copy.SetPixelFormat(ie24RGB));
+        IEGammaCorrect8(copy, TIEArea::Of(copy), gamma, iecRed | iecGreen | iecBlue);
+    }
+    QImage image = copy.IsEmpty() ? bitmap.ToQImage() : copy.ToQImage().copy(); // the pixels of a bitmap go with it
+    if (reduces && image.size() != size) // with alpha: the colours of invisible pixels must not mix in
+        image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    IECheckMemory(!image.isNull());
+    return image;
+}
+
 } // namespace
 
 TIEPrintCanvas TIEPrintCanvas::Of(QPainter& painter)
@@ -69,29 +93,15 @@ int IEPrintHeading(const TIEPrintCanvas& canvas, const TIEPageSettings& page, in
     return text.TextHeight(heading);
 }
 
-void IEPrintBitmap(QPainter& painter, const TIEBitmap& bitmap, const QRectF& box, double gamma, TResampleFilter filter)
+void IEPrintBitmap(
+    QPainter& painter, const TIEBitmap& bitmap, const QRectF& box, double gamma, TResampleFilter filter, QImage* pixels)
 {
     if (box.isEmpty() || bitmap.IsEmpty())
         return;
-    const QSize own(bitmap.Width(), bitmap.Height());
-    const QSize size = box.size().boundedTo(own).toSize().expandedTo({ 1, 1 });
-    const bool reduces = size != own && filter != rfNone, corrects = gamma > 0 && gamma != 1;
-    TIEBitmap copy;
-    if (reduces && !bitmap.HasAlphaChannel()) {
-        copy = IEWorkBitmapLike(bitmap, size.width(), size.height());
-        IEResampleBitmapInto(bitmap, copy, filter);
-    } else if (corrects || bitmap.HasAlphaChannel()) {
-        copy.AssignEx(bitmap);
-        IECheckMemory(!copy.IsEmpty() && copy.SetPixelFormat(ie24RGB));
-    }
-    if (corrects) {
-        IECheckMemory(copy.SetPixelFormat(ie24RGB));
-        IEGammaCorrect8(copy, TIEArea::Of(copy), gamma, iecRed | iecGreen | iecBlue);
-    }
-    QImage image = (copy.IsEmpty() ? bitmap : copy).ToQImage();
-    if (reduces && image.size() != size) // with alpha: the colours of invisible pixels must not mix in
-        image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    IECheckMemory(!image.isNull());
+    QImage own;
+    QImage& image = pixels ? *pixels : own;
+    if (image.isNull())
+        image = PrintedPixels(bitmap, box.size(), gamma, filter);
     painter.save();
     painter.setRenderHints(QPainter::SmoothPixmapTransform | QPainter::LosslessImageRendering);
     painter.drawImage(box, image);

@@ -27,8 +27,10 @@ QString IEShortenText(const TIECanvas& canvas, const QString& text, double width
 int IEPrintHeading(const TIEPrintCanvas& canvas, const TIEPageSettings& page, int pageNo, int index, bool isSheet,
     const TIEPrintingOptions& options, TIEMTruncSide side = iemtsLeft);
 
-// Reduced with the filter where the device has fewer pixels than the bitmap.
-void IEPrintBitmap(QPainter& painter, const TIEBitmap& bitmap, const QRectF& box, double gamma, TResampleFilter filter);
+// Reduced with the filter where the device has fewer pixels than the bitmap. Copies of a page share `pixels`, which the
+// first one makes: a PDF file then holds them once.
+void IEPrintBitmap(QPainter& painter, const TIEBitmap& bitmap, const QRectF& box, double gamma, TResampleFilter filter,
+    QImage* pixels = nullptr);
 QRectF IEFittedInto(QSizeF size, const QRectF& box); // in its middle
 
 // The printer's page, reduced to a little less than `largest`, with what `print` draws and its margins dotted.
