@@ -3,12 +3,15 @@
 
 #include "controls/files/disk/FileOrder.h"
 #include "controls/framegrid/FrameGridAccess.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/FrameSources.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/processing/engine/Proc.h"
 
 #include <QDir>
+
+#include <future>
 
 TZidarUdMView::TZidarUdMView(QWidget* parent)
     : QAbstractScrollArea(parent)
@@ -160,17 +163,32 @@ bool TZidarUdMView::SetImageFromFile(int index, const QString& fileName, int sou
     return true;
 }
 
-// A page that is only looked at isn't kept: stepping through a long file takes the memory of one.
+// A page that is only looked at isn't kept: stepping through a long file takes the memory of one. Some take long to
+// decode: the user sees that, and can stop it.
 bool TZidarUdMView::CopyToIEBitmap(int index, TIEBitmap& destination)
 {
+    constexpr std::chrono::milliseconds Moment(100), LookAgain(20);
     if (!Has(index))
         return false;
-    const TIEMultiBitmap::TFrame& frame = fFrames.Peek(index);
+    const std::shared_ptr<const TIEFrameSource> source = fFrames.Peek(index).Source;
+    if (!source) {
+        destination.Assign(*fFrames.Peek(index).Bitmap);
+        return true;
+    }
     std::atomic<bool> failed = false;
     TIEBitmap decoded;
-    if (TProgressRec progress(failed); frame.Source)
-        frame.Source->Read(decoded, progress);
-    destination.Assign(frame.Source ? decoded : *frame.Bitmap);
+    std::future<void> reading = std::async([&] {
+        TProgressRec progress(failed);
+        IERunGuarded(progress, [&] { source->Read(decoded, progress); });
+    });
+    const auto goOn = [&](TWorker& worker) {
+        while (reading.wait_for(LookAgain) == std::future_status::timeout)
+            failed = failed || worker.Stopped();
+    };
+    if (reading.wait_for(Moment) == std::future_status::timeout)
+        std::ignore = WaitWithProgress(this, tr("Reading the image"), goOn);
+    reading.get();
+    destination.Assign(decoded);
     return !failed;
 }
 

@@ -179,8 +179,11 @@ void TMDIChild::LoadFromFile(const QString& path, QWidget* window)
         Fail(tr("There is no such file."));
     SetFileName(path);
     LoadImage(path, window);
-    const int type = IEFileTypeOfFile(path, ieftContentFirst);
-    if (type != ioJPEG && IEGetFileFramesCount(path, type) > 1) {
+    int pages = 1;
+    const auto count = [&](TWorker&) { pages = IEGetFileFramesCount(path); };
+    if (!WaitWithProgress(window ? window : this, tr("Loading %1").arg(ShortName()), count))
+        throw TStopped();
+    if (pages > 1) {
         MakePages();
         fLoadWarning = fPages->LoadFromFile(path);
     }

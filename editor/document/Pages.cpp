@@ -1,11 +1,13 @@
 #include "editor/document/Pages.h"
 
 #include "controls/commands/InnerLoop.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "editor/document/MDIChild.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/Formats.h"
 #include "imaging/view/Clipboard.h"
 #include "platform/Failure.h"
+#include "platform/Stopped.h"
 
 #include <QComboBox>
 #include <QMessageBox>
@@ -16,16 +18,29 @@
 QString TPages::LoadFromFile(const QString& path)
 {
     const int type = IEFileTypeOfFile(path, ieftContentFirst);
-    fStrip->MIO().KeepsFiles = true;
-    fStrip->MIO().NativePixelFormat = type == ioTIFF; // so that pages which aren't edited stay as they are
-    const bool whole = fStrip->MIO().LoadFromFileAuto(path);
-    const QString reason = fStrip->MIO().Error();
-    if (fStrip->ImageCount() == 0)
+    TIEMultiBitmap pages;
+    TZidarUdMIO io(pages);
+    io.LoadsOnDemand = io.KeepsFiles = true;
+    io.NativePixelFormat = type == ioTIFF; // so that pages which aren't edited stay as they are
+    const auto read = [&](TWorker& worker) {
+        io.OnProgress = [&](int percent) {
+            worker.Report(percent);
+            if (worker.Stopped())
+                io.Abort();
+        };
+        io.LoadFromFileAuto(path);
+    };
+    if (!WaitWithProgress(&fDocument, tr("Loading %1").arg(fDocument.ShortName()), read))
+        throw TStopped();
+    const QString reason = io.Aborting() ? io.Error() : QString();
+    if (pages.Count() == 0)
         Fail(reason);
+    fStrip->IEMBitmap() = std::move(pages);
+    fStrip->Update();
     FollowFormat(type);
     fStrip->SetSelectedImage(0);
     ShowSelected();
-    return whole ? QString() : reason;
+    return reason;
 }
 
 void TPages::FollowFormat(int fileType)

@@ -18,6 +18,7 @@
 #include "platform/Failure.h"
 #include "platform/FreeName.h"
 #include "platform/IniStore.h"
+#include "platform/Stopped.h"
 #include "suite/application/Extensions.h"
 
 #include <QFile>
@@ -58,6 +59,18 @@ bool HoldsInks(const QString& path)
             && (params.JPEG_ColorSpace == ioJPEG_CMYK || params.JPEG_ColorSpace == ioJPEG_YCbCrK));
 }
 
+struct TContents // of a file
+{
+    int Type = ioUnknown, Layers = 0, Pages = 0, Bits = 0;
+    bool HasInks = false;
+};
+
+TContents ContentsOf(const QString& path)
+{
+    const int type = IEFileTypeOfFile(path, ieftContentFirst);
+    return { type, LayersIn(path, type), FramesIn(path), ColorDepthOfFile(path), HoldsInks(path) };
+}
+
 // What the file holds and the document doesn't, in sentences. `known` is what the document's own file was called when
 // the dialog was opened.
 QStringList LossesBySaving(TMDIChild& document, const QString& path, const QString& known)
@@ -66,19 +79,21 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
         return {};
     if ((path == known || path == document.FileName()) && !(document.FindFile() && path == document.FileName()))
         return { QObject::tr("It holds another picture now than the one that was opened.") };
+    TContents old;
+    if (!WaitWithProgress(document.window(), QObject::tr("Save As"), [&](TWorker&) { old = ContentsOf(path); }))
+        throw TStopped();
     QStringList losses;
-    const int type = IEFileTypeOfFile(path, ieftContentFirst);
     const bool keepsLayers = document.HasLayers() && IECodecSlotsOf(IEFileTypeToSave(path)).KeepsLayers;
-    if (const int layers = keepsLayers ? 1 : LayersIn(path, type); layers > 1)
-        losses += QObject::tr("Its %1 layers would become one picture.").arg(layers);
-    else if (const int pages = document.Pages() ? 1 : FramesIn(path); pages > 1)
-        losses += QObject::tr("Its %1 pages would become one picture.").arg(pages);
-    const int bits = ColorDepthOfFile(path), bitsLeft = ColorDepth(document.View().IEBitmap());
-    if (type == ioPDF || type == ioSVG || type == ioPS)
+    if (!keepsLayers && old.Layers > 1)
+        losses += QObject::tr("Its %1 layers would become one picture.").arg(old.Layers);
+    else if (!document.Pages() && old.Pages > 1)
+        losses += QObject::tr("Its %1 pages would become one picture.").arg(old.Pages);
+    const int bitsLeft = ColorDepth(document.View().IEBitmap());
+    if (old.Type == ioPDF || old.Type == ioSVG || old.Type == ioPS)
         losses += QObject::tr("Its text and drawings would become pixels.");
-    else if (bits > bitsLeft && !document.Pages()) // pages that weren't edited keep theirs
-        losses += QObject::tr("Its %1 bits for each color would become %2.").arg(bits).arg(bitsLeft);
-    if (HoldsInks(path) && !document.Pages() && document.View().IEBitmap().PixelFormat() != ieCMYK)
+    else if (old.Bits > bitsLeft && !document.Pages()) // pages that weren't edited keep theirs
+        losses += QObject::tr("Its %1 bits for each color would become %2.").arg(old.Bits).arg(bitsLeft);
+    if (old.HasInks && !document.Pages() && document.View().IEBitmap().PixelFormat() != ieCMYK)
         losses += QObject::tr("Its inks (CMYK) would become red, green and blue.");
     return losses;
 }

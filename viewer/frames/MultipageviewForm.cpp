@@ -1,8 +1,6 @@
 #include "viewer/frames/MultipageviewForm.h"
 
 #include "controls/commands/Messages.h"
-#include "imaging/io/multiframe/HeldAnimation.h"
-#include "imaging/io/registry/FileFormats.h"
 
 #include <QCheckBox>
 #include <QFileInfo>
@@ -129,32 +127,21 @@ void TMultipageviewForm1::ApplyColumns()
     fGrid->SetGridWidth(fAuto->isChecked() ? -1 : fColumns->value());
 }
 
-// Of a damaged file, the frames that could be read are shown.
+// Of a damaged file, the frames that could be read are shown. Beside the window: the frames of an animation build on
+// those before them, and a file may have very many pages.
 void TMultipageviewForm1::Load(const QString& path)
 {
-    const THourglass hourglass;
+    constexpr int Moment = 100; // milliseconds that are waited for, so that a short one doesn't flicker
     fPlay->setChecked(false);
     fFile = TPictureFile(path);
     fGrid->Clear();
-    fReading.Abandon();
-    QFile file(path);
-    const int fileType = IEFileTypeOfFile(path, ieftContentFirst);
-    if (fileType == ioGIF && file.open(QIODevice::ReadOnly) && !TIEHeldAnimation::Hold(file, fileType))
-        return ReadAnimation(path);
-    fGrid->MIO().LoadFromFileAuto(path); // pages, and the frames of a long animation, are decoded when they are wanted
-    ShowFrames();
-}
-
-// Each frame builds on those before it, so all are decoded, which takes seconds in a long one.
-void TMultipageviewForm1::ReadAnimation(const QString& path)
-{
-    constexpr int Moment = 100; // milliseconds that are waited for, so that a short one doesn't flicker
     fGrid->SetEmptyText(tr("Reading the frames…"));
     fReading.OnFailure = [this](const QString&) { ShowFrames(); };
     fReading.Start(
         [path](TWorker& worker) {
             TIEMultiBitmap frames;
             TZidarUdMIO io(frames);
+            io.LoadsOnDemand = true;
             io.OnProgress = [&](int) {
                 if (worker.Stopped())
                     io.Abort();

@@ -31,7 +31,6 @@ private:
     QWidget* MakeOptionsGroup();
     QWidget* MakeFrameGroup();
     void ApplyColumns();
-    void ReadAnimation(const QString& path);
     void ShowFrames();
 
     TZidarUdMView* fGrid;

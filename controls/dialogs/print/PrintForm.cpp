@@ -198,7 +198,7 @@ void TPrintForm::PrintButtonClick()
     RunGuarded(this, windowTitle(), [&] {
         const THourglass hourglass;
         const TInnerLoop printing;
-        QProgressDialog progress(tr("Printing..."), tr("Stop"), 0, 100, this);
+        QProgressDialog progress(tr("Printing..."), tr("Stop"), 0, fSubject.HasFrames ? 100 : 0, this);
         progress.setWindowTitle(windowTitle());
         progress.setWindowModality(Qt::WindowModal);
         progress.setMinimumDuration(400);

@@ -103,7 +103,7 @@ bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fil
         return Refuse(QStringLiteral("There is no list to load into."));
     if (!container && (!format || !format->ReadFunction))
         return IEAbortUnreadable(fileType, SilentProgress());
-    const bool isOnDemand = !container && fMView && fMView->IOLoadsOnDemand();
+    const bool isOnDemand = !container && (LoadsOnDemand || (fMView && fMView->IOLoadsOnDemand()));
     const auto ownReader = !container && format->Slots.MakeFrameReader ? format->Slots.MakeFrameReader() : nullptr;
     if (!container)
         container = dynamic_cast<TIEContainerReader*>(ownReader.get());
