@@ -9,6 +9,7 @@
 #include "controls/files/transfer/TransferWindow.h"
 #include "platform/BriefWork.h"
 #include "platform/FreeName.h"
+#include "platform/desktop/ClipboardData.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -225,10 +226,16 @@ bool IsCut(const TFileId& file)
 void PasteFiles(QWidget* window, const QString& folder)
 {
     const QMimeData* data = QApplication::clipboard()->mimeData();
-    const auto files = data ? FilesIn(*data) : nullptr;
-    if (!files || files->Given().isEmpty())
+    QMimeData answers; // of another program, which may not give any
+    if (!dynamic_cast<const TChosenFiles*>(data)) {
+        for (const QString& format : { AddressList, GnomeFiles, KdeCut })
+            answers.setData(format, ClipboardData(format));
+        data = &answers;
+    }
+    const auto files = FilesIn(*data);
+    if (files->Given().isEmpty())
         return;
-    bool cut = IsCut(*data);
+    const bool cut = IsCut(*data);
     if (cut)
         QApplication::clipboard()->clear(); // what was moved can't be moved again
     StartTransfer(window, cut ? TFileTransfer::Move : TFileTransfer::Copy, files, folder);
