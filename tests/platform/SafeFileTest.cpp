@@ -211,8 +211,11 @@ TEST_F(SafeFile, AGroupThatCantBeKeptPassesNoRightsOn)
         GTEST_SKIP() << "needs the right to give files away";
     chmod(path.constData(), 0664);
     chmod(qPrintable(Folder.path()), 0777);
-    if (fork() == 0)
-        _exit(setgid(User) == 0 && setuid(User) == 0 && IEReplaceFile(Path, "new") ? 0 : 1);
+    if (fork() == 0) { // from within the folder: those above it may be closed to others
+        const QString name = QFileInfo(Path).fileName();
+        const bool isOther = chdir(qPrintable(Folder.path())) == 0 && setgid(User) == 0 && setuid(User) == 0;
+        _exit(isOther && IEReplaceFile(name, "new") ? 0 : 1);
+    }
     wait(nullptr);
     struct stat now;
     ASSERT_EQ(stat(path.constData(), &now), 0);
