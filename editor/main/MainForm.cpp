@@ -41,6 +41,7 @@ TMainForm::TMainForm()
     AddTools();
     MakeMenus();
     fFrame.Commands().Update();
+    connect(this, &TProgramForm::MustWait, this, [this] { fFrame.CancelOpening(); });
 }
 
 void TMainForm::AddTools()
@@ -90,6 +91,7 @@ void TMainForm::OpenAgain(const QStringList& arguments)
 
 void TMainForm::SaveSettings()
 {
+    fFrame.CancelOpening(); // the program is to end, and may still be opening files
     Options().WriteToAppStorage();
     SaveForm(*this, EditorIni(), FormSection);
     Q_EMIT fFrame.SavingSettings();
