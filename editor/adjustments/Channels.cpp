@@ -8,8 +8,8 @@ namespace {
 constexpr struct
 {
     const char *Name, *Text, *Order;
-} Swaps[] = { { "RtoG", "R <> G", "RBG" }, { "BtoR", "B <> R", "RGB" }, { "BtoG", "B <> G", "BRG" },
-    { "GtoB", "G <> B", "GRB" }, { "GtoR", "G <> R", "GBR" }, { "RtoR", "R > R", "RRR" }, { "BtoB", "B > B", "BBB" },
+} Swaps[] = { { "RtoG", "R <> G", "BRG" }, { "BtoR", "B <> R", "RGB" }, { "BtoG", "B <> G", "GBR" },
+    { "GtoB", "G <> B", "GBR" }, { "GtoR", "G <> R", "BRG" }, { "RtoR", "R > R", "RRR" }, { "BtoB", "B > B", "BBB" },
     { "GtoG", "G > G", "GGG" } };
 
 using TSplit = void (TZidarUdProc::*)(TIEBitmap*, TIEBitmap*, TIEBitmap*);

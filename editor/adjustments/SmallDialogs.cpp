@@ -29,9 +29,8 @@ struct TSoftShadowsForm : TEditorDialog
 void SoftShadows1Click(TEditorFrame& frame)
 {
     if (auto& form = OwnedWindow<TSoftShadowsForm>(frame.Window()); WaitForAnswer(form))
-        frame.Edit(form.windowTitle(), [&form](TZidarUdProc& proc) {
-            proc.AddSoftShadow(form.Radius, form.OffsetX, form.OffsetY, true, clBlack, 100, 128);
-        });
+        frame.Edit(form.windowTitle(),
+            [&form](TZidarUdProc& proc) { proc.AddSoftShadow(form.Radius, form.OffsetX, form.OffsetY, true); });
 }
 
 struct TfConvBW : TEditorDialog

@@ -2,7 +2,7 @@
 
 #include "imaging/bitmap/HueModels.h"
 #include "imaging/processing/analysis/Histogram.h"
-#include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/pixels/AlphaPlane.h"
 
 #include <cmath>
 #include <mutex>
@@ -90,6 +90,7 @@ TRGB IECalcAverageRGBAll(const TIEBitmap& bitmap)
 {
     if (bitmap.IsEmpty())
         return { 128, 128, 128 };
+    const TIEVisible visible(bitmap);
     TColorSum total;
     std::mutex mutex;
     IEForStripes(TIEArea::Of(bitmap), {}, [&](int first, int end, const TIERowDone&) {
@@ -97,8 +98,12 @@ TRGB IECalcAverageRGBAll(const TIEBitmap& bitmap)
         TColorSum rows;
         for (int y = first; y < end; ++y) {
             TColorSum row;
-            row.Add(RowForAverage(bitmap, y, colors), bitmap.Width());
-            rows.Add(row.Average());
+            const TRGB* pixels = RowForAverage(bitmap, y, colors);
+            visible.ForRuns(y, 0, bitmap.Width(), [&](int first, int end) { row.Add(pixels + first, end - first); });
+            if (visible.All())
+                rows.Add(row.Average());
+            else
+                rows.Add(row);
         }
         const std::lock_guard lock(mutex);
         total.Add(rows);

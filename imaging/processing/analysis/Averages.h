@@ -5,7 +5,8 @@
 #include "imaging/processing/analysis/Selected.h"
 #include "imaging/processing/pixels/Area.h"
 
-// Of any format: the average of the rows' averages, each without its fraction. Mid gray for an empty bitmap.
+// Of any format: the average of the rows' averages, each without its fraction; of the visible pixels where some are
+// transparent. Mid gray for an empty bitmap.
 [[nodiscard]] TRGB IECalcAverageRGBAll(const TIEBitmap& bitmap);
 
 // Of ie24RGB and ie32RGB; black where no pixel counts.

@@ -142,6 +142,7 @@ TIEArea IEAreaOrWhole(const TIEBitmap& bitmap, const TIEArea& area)
 TIEGrayHistogram IEGetGrayHistogram(const TIEBitmap& bitmap, const TIEArea& area)
 {
     const TIEArea part = IEAreaOrWhole(bitmap, area);
+    const TIEVisible visible(bitmap);
     TIEGrayHistogram histogram = {};
     std::mutex mutex;
     IEForStripes(part, {}, [&](int first, int end, const TIERowDone&) {
@@ -150,8 +151,10 @@ TIEGrayHistogram IEGetGrayHistogram(const TIEBitmap& bitmap, const TIEArea& area
         std::vector<uint8_t> levels(colors.size());
         for (int y = first; y < end; ++y) {
             IEGetRowAsGray(bitmap, y, colors.data(), levels.data());
-            for (int x = part.x1; x < part.x2; ++x)
-                ++counts[levels[size_t(x)]];
+            visible.ForRuns(y, part.x1, part.x2, [&](int x, int end) {
+                for (; x < end; ++x)
+                    ++counts[levels[size_t(x)]];
+            });
         }
         const std::lock_guard lock(mutex);
         std::ranges::transform(histogram, counts, histogram.begin(), std::plus());

@@ -53,17 +53,21 @@ void IESymmetricNearestNeighbour(TIEBitmap& bitmap, int radius, const TIEProgres
     radius = std::min(radius, LargestRadius);
     const int width = bitmap.Width();
     TIEPlane<int32_t> padded(width + 2 * radius, bitmap.Height() + 2 * radius);
-    IEForRows(TIEArea::Of(bitmap), {}, [&](int y) {
-        std::transform(bitmap.Scanline<TRGB>(y), bitmap.Scanline<TRGB>(y) + width, padded[y + radius] + radius,
-            [](TRGB color) { return color.r << 16 | color.g << 8 | color.b; });
+    IEForRows(padded.Area(), {}, [&](int y) { // beyond its edges the picture repeats them
+        const TRGB* pixels = bitmap.Scanline<TRGB>(std::clamp(y - radius, 0, bitmap.Height() - 1));
+        int32_t* row = padded[y];
+        std::transform(
+            pixels, pixels + width, row + radius, [](TRGB color) { return color.r << 16 | color.g << 8 | color.b; });
+        std::fill_n(row, radius, row[radius]);
+        std::fill_n(row + radius + width, radius, row[radius + width - 1]);
     });
     IEForRows(TIEArea::Of(bitmap), onProgress, [&](int y) {
         std::vector<int> sums(3 * size_t(width));
         int *blues = sums.data(), *greens = blues + width, *reds = greens + width;
         for (int dy = 0; dy <= radius; ++dy)
-            for (int dx = 0; dx <= radius; ++dx)
+            for (int dx = dy == 0 ? 0 : -radius; dx <= radius; ++dx)
                 AddNearer(padded[y + radius] + radius, ptrdiff_t(dy) * padded.Width() + dx, width, blues, greens, reds);
-        IERunVectorised([=, levels = bitmap.Scanline(y), pairs = double(radius + 1) * (radius + 1)] {
+        IERunVectorised([=, levels = bitmap.Scanline(y), pairs = 1 + 2.0 * radius * (radius + 1)] {
             for (int x = 0; x < width; ++x) {
                 levels[3 * x] = uint8_t(int(blues[x] / pairs));
                 levels[3 * x + 1] = uint8_t(int(greens[x] / pairs));

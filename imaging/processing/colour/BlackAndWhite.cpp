@@ -9,6 +9,7 @@
 #include <QtEndian>
 
 #include <cmath>
+#include <numeric>
 
 namespace {
 
@@ -18,7 +19,7 @@ int MaximumEntropyThreshold(const TIEBitmap& bitmap)
     const TIEGrayHistogram counts = IEGetGrayHistogram(bitmap);
     if (std::ranges::count(counts, 0) == 254) // every score is 0
         return int(std::find_if(counts.rbegin(), counts.rend(), std::identity()).base() - counts.begin()) - 1;
-    const int64_t pixels = int64_t(bitmap.Width()) * bitmap.Height();
+    const int64_t pixels = std::accumulate(counts.begin(), counts.end(), int64_t(0));
     const auto information = [pixels](int64_t count) {
         const double share = double(count) / double(pixels);
         return count == 0 ? 0 : -share * std::log(share);
@@ -43,6 +44,13 @@ int MaximumEntropyThreshold(const TIEBitmap& bitmap)
         }
     }
     return threshold;
+}
+
+// What stays transparent keeps its alpha; else a transparent picture lies on white paper.
+void SettleAlpha(TIEBitmap& bitmap, bool allowAlpha)
+{
+    if (!allowAlpha && bitmap.HasAlphaChannel(true))
+        bitmap.RemoveAlphaChannel(true, clWhite);
 }
 
 // `decide(y, colors, white)` sets a byte of `white` to 0 or 1 for each pixel of row y; `colors` is room for a row.
@@ -91,6 +99,7 @@ int IEThresholdToBitmap1Bit(
 int IEConvertToBWThreshold(TIEBitmap& bitmap, int threshold, bool allowAlpha, const TIEProgressEvent& onProgress)
 {
     TIEBitmap result = IEWorkBitmap(bitmap.Width(), bitmap.Height(), ie1g);
+    SettleAlpha(bitmap, allowAlpha);
     threshold = IEThresholdToBitmap1Bit(bitmap, result, threshold, allowAlpha, onProgress);
     bitmap.SwitchTo(result);
     return threshold;
@@ -100,6 +109,7 @@ void IEConvertToBWOrdered(TIEBitmap& bitmap, bool allowAlpha, const TIEProgressE
 {
     const int width = bitmap.Width();
     TIEBitmap result = IEWorkBitmap(width, bitmap.Height(), ie1g), pattern = IEWorkBitmap(width, 8, ie8g);
+    SettleAlpha(bitmap, allowAlpha);
     for (int y = 0; y < pattern.Height(); ++y)
         for (int x = 0; x < width; ++x)
             pattern.Scanline(y)[x] = uint8_t(IEBayerRank(x, y, 8));

@@ -13,7 +13,7 @@ struct TWindows
     const TIEBitmap& Gray;
     int Half, Top, Bottom; // the bottom row is excluded
 
-    int Left(int x) const { return std::max(0, x - Half + 1); }
+    int Left(int x) const { return std::max(0, x - Half); }
     int Right(int x) const { return std::min(Gray.Width(), x + Half + 1); } // excluded
     int64_t Count(int x) const { return int64_t(Right(x) - Left(x)) * (Bottom - Top); }
 
@@ -26,8 +26,8 @@ struct TWindows
         for (int x = 0; x < width; ++x) {
             if (x + half < width)
                 change(x + half, 1);
-            if (x >= half)
-                change(x - half, -1);
+            if (x > half)
+                change(x - half - 1, -1);
             visit(x);
         }
     }
@@ -70,7 +70,7 @@ template <typename Choose> std::vector<uint8_t> Extremes(const TWindows windows,
     for (int y = windows.Top; y < windows.Bottom; ++y)
         std::transform(&columns[size_t(half)], &columns[size_t(half + width)], windows.Gray.Scanline(y),
             &columns[size_t(half)], choose);
-    for (int shift = 1; shift <= 2 * half; ++shift)
+    for (int shift = 0; shift <= 2 * half; ++shift)
         std::transform(extremes.begin(), extremes.end(), columns.begin() + shift, extremes.begin(), choose);
     return extremes;
 }
@@ -103,7 +103,7 @@ void IEConvertToBWLocalThreshold(const TIEBitmap& source, TIEBitmap& dest, int w
         TIEColumnSums columns(gray);
         std::vector<uint8_t> around(static_cast<size_t>(width));
         for (int y = first; y < end; ++y) {
-            const TWindows windows = { gray, half, std::max(0, y - half + 1), std::min(height, y + half + 1) };
+            const TWindows windows = { gray, half, std::max(0, y - half), std::min(height, y + half + 1) };
             if (mode == ietMean)
                 Means(windows, columns.Of(windows.Top, windows.Bottom), around.data());
             else if (mode == ietMedian)

@@ -5,6 +5,32 @@
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/Resample.h"
 
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+// What is transparent in one of the pictures leaves the colour to the other.
+void MergeVisible(TIEBitmap& bitmap, const TIEArea& part, const TIEBitmap& other, int percentKept)
+{
+    IEForRows(part, {}, [&](int y) {
+        std::vector<uint8_t> ownAlpha(size_t(bitmap.Width())), otherAlpha(size_t(other.Width()));
+        bitmap.CopyAlphaRow(y, ownAlpha.data());
+        other.CopyAlphaRow(y - part.y1, otherAlpha.data());
+        TRGB* own = bitmap.Scanline<TRGB>(y);
+        const TRGB* in = other.Scanline<TRGB>(y - part.y1) - part.x1;
+        for (int x = part.x1; x < part.x2; ++x) {
+            const int kept = percentKept * ownAlpha[size_t(x)];
+            const int taken = (100 - percentKept) * otherAlpha[size_t(x - part.x1)], all = kept + taken;
+            const auto mixed = [=](int a, int b) { return uint8_t((a * kept + b * taken + all / 2) / all); };
+            if (all > 0)
+                own[x] = { mixed(own[x].b, in[x].b), mixed(own[x].g, in[x].g), mixed(own[x].r, in[x].r) };
+        }
+    });
+}
+
+} // namespace
+
 void IEMerge(TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& source, int percentKept,
     const TIEProgressEvent& onProgress)
 {
@@ -15,9 +41,11 @@ void IEMerge(TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& source, in
     TIEBitmap stretched;
     if (source.Width() != part.Width() || source.Height() != part.Height()) {
         stretched = IEWorkBitmap(part.Width(), part.Height(), ie24RGB);
-        IEBmpStretchTo(source, stretched);
+        IEResampleBitmapInto(source, stretched, rfNone);
     }
     const TIEBitmap& other = stretched.IsEmpty() ? source : stretched;
+    if (percentKept >= 0 && percentKept <= 100 && (bitmap.HasAlphaChannel(true) || other.HasAlphaChannel(true)))
+        return MergeVisible(bitmap, part, other, percentKept);
     const auto mixRows = [&](auto mixed) {
         IEForRows(part, onProgress, [&](int y) {
             IERunVectorised([mixed, own = bitmap.Scanline(y) + 3 * part.x1, in = other.Scanline(y - part.y1),
@@ -44,16 +72,22 @@ void IEMergeWithMask(TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& so
     if (std::ranges::count(fitting, false) > 0)
         return;
     const TIEArea part = area.ClippedTo(bitmap);
+    const bool hides = source.HasAlphaChannel(true);
     IEForRows(part, {}, [&](int y) {
-        IERunVectorised(
-            [part, own = bitmap.Scanline<TRGB>(y), in = source.Scanline<TRGB>(y), shares = mask.Scanline(y)] {
-                for (int x = part.x1; x < part.x2; ++x) {
-                    // In whole numbers: in doubles, two equal levels could mix to the one below.
-                    const auto mixed = [share = shares[x]](uint8_t a, uint8_t b) {
-                        return uint8_t(uint16_t(a * (255 - share) + b * share) / uint16_t(255));
-                    };
-                    own[x] = { mixed(own[x].b, in[x].b), mixed(own[x].g, in[x].g), mixed(own[x].r, in[x].r) };
-                }
-            });
+        std::vector<uint8_t> shares(mask.Scanline(y), mask.Scanline(y) + mask.Width()), alpha(shares.size(), 255);
+        if (hides) {
+            source.CopyAlphaRow(y, alpha.data());
+            std::ranges::transform(
+                shares, alpha, shares.begin(), [](int share, int a) { return uint8_t(share * a / 255); });
+        }
+        IERunVectorised([part, own = bitmap.Scanline<TRGB>(y), in = source.Scanline<TRGB>(y), shares = shares.data()] {
+            for (int x = part.x1; x < part.x2; ++x) {
+                // In whole numbers: in doubles, two equal levels could mix to the one below.
+                const auto mixed = [share = shares[x]](uint8_t a, uint8_t b) {
+                    return uint8_t(uint16_t(a * (255 - share) + b * share) / uint16_t(255));
+                };
+                own[x] = { mixed(own[x].b, in[x].b), mixed(own[x].g, in[x].g), mixed(own[x].r, in[x].r) };
+            }
+        });
     });
 }

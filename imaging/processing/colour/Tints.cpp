@@ -2,6 +2,8 @@
 
 #include "imaging/processing/pixels/RealColors.h"
 
+#include <cmath>
+
 void IEHSLvar(
     TIEBitmap& bitmap, const TIEArea& area, int hue, int saturation, int lightness, const TIEProgressEvent& onProgress)
 {
@@ -18,12 +20,25 @@ void IEHSLvar(
 void IEHSVvar(
     TIEBitmap& bitmap, const TIEArea& area, int hue, int saturation, int value, const TIEProgressEvent& onProgress)
 {
-    const THSV shift = { std::min(hue, 720), std::min(saturation, 99), std::min(value, 99) };
-    const int grayShift = hue == 0 ? 0 : shift.s;
-    IEMapColors(bitmap, area, onProgress, [shift, grayShift](TRGB color) {
-        const THSV old = IEToHSV(color);
-        const int colorShift = shift.s, tint = (color.r ^ color.g) | (color.g ^ color.b);
-        return IEFromHSV({ old.h + shift.h, old.s + (tint == 0 ? grayShift : colorShift), old.v + shift.v });
+    constexpr double Full = 99;
+    const double turn = std::remainder(hue, 360.0) / 60, paler = std::clamp(saturation, -99, 99) / Full;
+    const double lighter = std::clamp(value, -99, 99) / Full, paleGray = hue == 0 ? 0 : paler;
+    IEMapRealColors(bitmap, area, onProgress, [=](TRealColor c) {
+        const double most = IEHigher(c.r, IEHigher(c.g, c.b)), spread = most - IELower(c.r, IELower(c.g, c.b));
+        double slope = c.g == most ? c.b - c.r : c.r - c.g, sector = c.g == most ? 2 : 4;
+        slope = c.r == most ? c.g - c.b : slope;
+        sector = c.r == most ? 0 : sector;
+        const double h = slope / IEHigher(spread, 1.0) + sector + turn;
+        const double s = IEWithin(spread / IEHigher(most, 1.0) + (spread == 0 ? paleGray : paler), 0.0, 1.0);
+        const double v = 255 * IEWithin(most / 255 + lighter, 0.0, 1.0);
+        const auto channel = [=](double offset) {
+            double place = h + offset; // from -4 to 14
+            place += place < 0 ? 6.0 : 0.0;
+            place -= place >= 6 ? 6.0 : 0.0;
+            place -= place >= 6 ? 6.0 : 0.0;
+            return v - v * s * IEWithin(IELower(place, 4 - place), 0.0, 1.0);
+        };
+        return TRealColor { channel(1), channel(3), channel(5) };
     });
 }
 

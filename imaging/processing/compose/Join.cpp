@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Blend.h"
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/processing/analysis/Compare.h"
+#include "imaging/processing/pixels/AlphaPlane.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
 namespace {
@@ -85,7 +86,9 @@ int IEJoinBitmaps(TIEBitmap& dest, const TIEBitmap& source1, const TIEBitmap& so
     const int breadth = std::max(direction.Across(source1), direction.Across(source2));
     TIEBitmap first = Broadened(source1, direction, breadth, background);
     const TIEBitmap second = Broadened(source2, direction, breadth, background);
-    const int overlap = FindOverlap(first, second, direction, *stripOverlap, onProgress);
+    TIEBitmap copies[2];
+    const int overlap =
+        FindOverlap(IEOnWhite(first, copies[0]), IEOnWhite(second, copies[1]), direction, *stripOverlap, onProgress);
     const QSize kept = direction.Size(direction.Along(first) - overlap, breadth);
     first = IECopyOfArea(first, { 0, 0, kept.width(), kept.height() }, true);
     SideBySide(first, second, direction, background).SwitchTo(dest);

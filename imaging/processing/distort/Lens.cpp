@@ -37,7 +37,8 @@ template <int Step>
 void StretchRow(const TIEBitmap& source, TIEBitmap& result, int y, int channel, TIERadialPolynomial p,
     const std::vector<double>& distances)
 {
-    const int width = source.Width(), height = source.Height(), cx = width / 2, cy = height / 2;
+    const int width = source.Width(), height = source.Height();
+    const double cx = (width - 1) / 2.0, cy = (height - 1) / 2.0, dy = std::abs(y - cy);
     const uint8_t* in = source.Scanline(0) + channel;
     const size_t rowLen = source.RowLen();
     uint8_t* out = result.Scanline(y) + channel;
@@ -45,12 +46,12 @@ void StretchRow(const TIEBitmap& source, TIEBitmap& result, int y, int channel, 
         const bool inside = uint64_t(fromX) < uint64_t(width) && uint64_t(fromY) < uint64_t(height);
         out[size_t(x) * Step] = inside ? in[size_t(fromY) * rowLen + size_t(fromX) * Step] : 0;
     };
-    for (int dx = 0; dx <= cx; ++dx) {
-        const double r = distances[size_t(dx)], factor = p.A * r * r * r + p.B * r * r + p.C * r + p.D;
-        const int64_t across = IERound(dx * factor), fromY = int64_t(cy) + IERound((y - cy) * factor);
-        copy(cx - dx, cx - across, fromY);
-        if (cx + dx < width)
-            copy(cx + dx, cx + across, fromY);
+    for (int x = 0; x <= cx; ++x) { // the same for all four corners
+        const double r = distances[size_t(x)], factor = p.A * r * r * r + p.B * r * r + p.C * r + p.D;
+        const int64_t fromX = IERound(cx - (cx - x) * factor), above = IERound(cy - dy * factor);
+        const int64_t fromY = y <= cy ? above : height - 1 - above;
+        copy(x, fromX, fromY);
+        copy(width - 1 - x, width - 1 - fromX, fromY);
     }
 }
 
@@ -106,10 +107,10 @@ void IERadialStretch(TIEBitmap& bitmap, const TIERadialPolynomial& red, const TI
     TIEBitmap result = ResultFor(bitmap, bitmap.Width(), bitmap.Height());
     const double unit = std::min(bitmap.Width(), bitmap.Height()) / 2.0;
     IEForRows(TIEArea::Of(result), onProgress, [&](int y) {
-        const double dy = y - bitmap.Height() / 2;
+        const double cx = (bitmap.Width() - 1) / 2.0, dy = y - (bitmap.Height() - 1) / 2.0;
         std::vector<double> distances(size_t(bitmap.Width() / 2 + 1));
-        for (size_t dx = 0; dx < distances.size(); ++dx)
-            distances[dx] = std::sqrt(double(dx * dx) + dy * dy) / unit;
+        for (size_t x = 0; x < distances.size(); ++x)
+            distances[x] = std::hypot(cx - double(x), dy) / unit;
         StretchRow<3>(bitmap, result, y, 0, blue, distances);
         StretchRow<3>(bitmap, result, y, 1, green, distances);
         StretchRow<3>(bitmap, result, y, 2, red, distances);

@@ -20,18 +20,22 @@ void IESwirl(
             .ClippedTo(bitmap);
     if (!(reach > 0) || box.IsEmpty())
         return;
-    const TIEBitmap source = IECopyOfArea(bitmap, box);
+    const TIEBitmap source = IECopyOfArea(bitmap, box, true);
+    TIEBitmap* const plane = bitmap.AlphaChannelOpt();
     IEForRows(box, onProgress, [&](int y) {
         TRGB* pixels = bitmap.Scanline<TRGB>(y);
         for (int x = box.x1; x < box.x2; ++x) {
-            const float dx = float(x) - cx, dy = float(y) - cy, share = 1 - std::sqrt(dx * dx + dy * dy) / reach;
+            const float dx = float(x) + 0.5f - cx, dy = float(y) + 0.5f - cy,
+                        share = 1 - std::sqrt(dx * dx + dy * dy) / reach;
             if (share <= 0)
                 continue;
             const float turn = twists * share * 2 * std::numbers::pi_v<float>, cosine = std::cos(turn),
                         sine = std::sin(turn);
-            const int fromX = std::clamp(IERound(cx + dx * cosine - dy * sine), box.x1, box.x2 - 1);
-            const int fromY = std::clamp(IERound(cy + dx * sine + dy * cosine), box.y1, box.y2 - 1);
+            const int fromX = std::clamp(int(std::floor(cx + dx * cosine - dy * sine)), box.x1, box.x2 - 1);
+            const int fromY = std::clamp(int(std::floor(cy + dx * sine + dy * cosine)), box.y1, box.y2 - 1);
             pixels[x] = source.Scanline<TRGB>(fromY - box.y1)[fromX - box.x1];
+            if (plane)
+                plane->Scanline(y)[x] = source.AlphaChannelOpt()->Scanline(fromY - box.y1)[fromX - box.x1];
         }
     });
 }

@@ -6,6 +6,7 @@
 #include "imaging/processing/geometry/ContentBounds.h"
 #include "imaging/processing/geometry/Crop.h"
 #include "imaging/processing/geometry/ShapeMask.h"
+#include "imaging/processing/pixels/AlphaPlane.h"
 #include "imaging/processing/pixels/ColorRows.h"
 
 #include <QScopedValueRollback>
@@ -73,8 +74,9 @@ QRect TZidarUdProc::AutoCrop(int tolerance, TRGB background, bool doCrop, bool i
     CheckNotChannel();
     if (!PrepareBitmap({}, true))
         return {};
-    const QRect content =
-        (innerCrop ? IEInnerCropRect : IEAutoCropRect)(*fIEBitmap, tolerance, background, cropThreshold);
+    TIEBitmap copy;
+    const QRect content = (innerCrop ? IEInnerCropRect : IEAutoCropRect)(
+        IEOnWhite(*fIEBitmap, copy), tolerance, background, cropThreshold);
     if (doCrop)
         Crop(content);
     return content;
@@ -84,7 +86,9 @@ QRect TZidarUdProc::AutoCrop(int tolerance, TColor background, bool doCrop, bool
 {
     if (!PrepareBitmap({}, true))
         return {};
-    const TRGB color = background == clNone ? IEEstimateBackgroundColor(*fIEBitmap) : IEResolvedRGB(background);
+    TIEBitmap copy;
+    const TRGB color =
+        background == clNone ? IEEstimateBackgroundColor(IEOnWhite(*fIEBitmap, copy)) : IEResolvedRGB(background);
     return AutoCrop(tolerance, color, doCrop, innerCrop, cropThreshold);
 }
 
@@ -93,7 +97,8 @@ QRect TZidarUdProc::AutoCrop2(double borderRate, bool doCrop)
     CheckNotChannel();
     if (!PrepareBitmap({}, true) || !(borderRate > 0))
         return {};
-    const QRect content = IEAutoCrop2Rect(*fIEBitmap, borderRate);
+    TIEBitmap copy;
+    const QRect content = IEAutoCrop2Rect(IEOnWhite(*fIEBitmap, copy), borderRate);
     if (doCrop)
         Crop(content);
     return content;

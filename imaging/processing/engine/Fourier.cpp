@@ -3,6 +3,7 @@
 
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/processing/fourier/FtImage.h"
+#include "imaging/processing/pixels/HiddenColors.h"
 #include "imaging/processing/resample/Resample.h"
 
 namespace {
@@ -24,12 +25,18 @@ std::unique_ptr<TIEFtImage> TZidarUdProc::FTCreateImage(TIEFtImageType imageType
 {
     std::unique_ptr<TIEFtImage> transform;
     AnalyseWholeImage(ie24RGB, [&](const TIEBitmap& bitmap) {
+        TIEBitmap visible;
+        if (bitmap.HasAlphaChannel(true)) {
+            visible = bitmap;
+            const TIEHiddenColors hidden(visible);
+        }
+        const TIEBitmap& seen = visible.IsEmpty() ? bitmap : visible;
         transform = std::make_unique<TIEFtImage>();
         transform->OnProgress = OnProgress;
         if (bitmap.IsEmpty() || (newWidth < 0 && newHeight < 0))
-            transform->BuildFT(bitmap, imageType);
+            transform->BuildFT(seen, imageType);
         else
-            transform->BuildFT(Stretched(bitmap, newWidth, newHeight), imageType);
+            transform->BuildFT(Stretched(seen, newWidth, newHeight), imageType);
     });
     return transform;
 }

@@ -5,9 +5,12 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Mask.h"
 #include "imaging/processing/engine/ProcView.h"
+#include "imaging/processing/pixels/HiddenColors.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
 #include <QColorSpace>
+
+#include <optional>
 
 TZidarUdProc::TZidarUdProc()
 {
@@ -276,6 +279,31 @@ bool MovesPicture(TIEOperationCode operation)
     return std::ranges::count(Moving, operation) > 0;
 }
 
+// Those that mix a pixel with others, choose among them, or count them. What only maps each pixel leaves hidden ones in
+// step with the rest, for when they are uncovered.
+bool LooksAtOtherPixels(TIEOperationCode operation)
+{
+    constexpr std::array Looking = { ieopApplyFilter, ieopConvolve, ieopMedianFilter, ieopWallisFilter, ieopBlur,
+        ieopClosing, ieopOpening, ieopMaximum, ieopMinimum, ieopDeinterlace, ieopEdgeDetect_ShenCastan,
+        ieopEdgeDetect_Sobel, ieopRemoveIsolatedPixels, ieopRemoveNoise, ieopRemoveChromaKey, ieopAutoEnhance1,
+        ieopAutoEnhance2, ieopAutoEnhance3, ieopAutoSharp, ieopSharpen, ieopUnsharpMask, ieopHistAutoEqualize,
+        ieopContrast2, ieopAdjustLumSatHistogram, ieopConvertToBWLocalThreshold, ieopConvertToColors,
+        ieopConvertToPalette, ieopConvertToPaletteType, ieopConvertToOwnPalette, ieopConvertToBWThreshold,
+        ieopMotionBlur, ieopSymmetricNearestNeighbour, ieopPixelize, ieopPencilSketch, ieopCartoonify, ieopBumpMapping,
+        ieopShiftChannel, ieopFTClearZone };
+    return std::ranges::count(Looking, operation) > 0;
+}
+
+template <typename Work> void WorkOnVisible(TIEBitmap& bitmap, TIEOperationCode operation, const Work& work)
+{
+    std::optional<TIEHiddenColors> hidden;
+    if (LooksAtOtherPixels(operation))
+        hidden.emplace(bitmap);
+    work();
+    if (hidden)
+        hidden->PutBack();
+}
+
 } // namespace
 
 // What is saved joins the undo list only when the change is made.
@@ -333,7 +361,7 @@ bool TZidarUdProc::ProcessSelection(const QString& opName, TIEOperationCode opId
         if (!BeginImageProcessing(allowed, area, {}, ieopNoUndo, extractRegion))
             return false;
         if (!area.IsEmpty())
-            work(*area.Bitmap, area);
+            WorkOnVisible(*area.Bitmap, opId, [&] { work(*area.Bitmap, area); });
         WriteBack(area);
         return true;
     });
@@ -380,7 +408,7 @@ bool TZidarUdProc::AnalyseWholeImage(TIEPixelFormats allowed, const std::functio
         return false;
     TIEBitmap converted;
     if (!allowed.Accepts(fIEBitmap->PixelFormat())) {
-        converted = IECopyOfArea(*fIEBitmap, TIEArea::Of(*fIEBitmap));
+        converted = IECopyOfArea(*fIEBitmap, TIEArea::Of(*fIEBitmap), true);
         if (!converted.CheckFormat(allowed, true))
             return false;
     }
@@ -418,7 +446,7 @@ bool TZidarUdProc::ProcessWholeImage(const QString& opName, TIEOperationCode opI
             IERaiseNoMemory();
         if (task != ietUnknown)
             SetProgressTask(task);
-        work(*fIEBitmap);
+        WorkOnVisible(*fIEBitmap, opId, [&] { work(*fIEBitmap); });
         return true;
     });
 }

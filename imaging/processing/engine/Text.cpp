@@ -3,6 +3,7 @@
 
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/drawing/Canvas.h"
+#include "imaging/processing/pixels/HiddenColors.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
 #include <vector>
@@ -70,10 +71,12 @@ QRect TZidarUdProc::InternalTextOut(const QRect& rect, const QString& text, cons
             return;
         if (autoEnlarge)
             EnlargeFor(taken, bitmap, Background());
+        TIEHiddenColors hidden(bitmap, font.Color);
         if (rect.isEmpty()) // no box: letters may overhang
             canvas.DrawText(text, taken.topLeft() - turned.topLeft(), -angle);
         else
             canvas.DrawText(text, QRectF(taken.topLeft(), rect.size()), -angle);
+        hidden.PutBack();
     };
     ProcessSelection("Insert Text", ieopInsertText, {}, write, false);
     return taken;

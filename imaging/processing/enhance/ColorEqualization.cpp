@@ -87,19 +87,24 @@ void Equalize(TEqualized& copy, int slope, int cut, const TIEProgressEvent& onPr
     }
 }
 
-// The levels that occur in the window go where they went in the copy; those between them lie on straight lines.
+// The levels that occur in the window go where they went in the copy, on the average; those between them lie on
+// straight lines.
 TIELevelTable CurveOf(const TEqualized& copy, const TIEArea& window, int channel)
 {
     if (copy.IsFlat[size_t(channel)])
         return IEMakeLevelTable([](int level) { return level; });
     constexpr int Unknown = -1;
-    std::array<int, 256> known;
+    std::array<int, 256> known, counts = {};
     known.fill(Unknown);
     known.front() = 0;
     known.back() = 255;
-    for (int y = window.y2 - 1; y >= window.y1; --y) // backward, so that the first of equal levels holds
-        for (int x = window.x2 - 1; x >= window.x1; --x)
-            known[copy.Before.Scanline(y)[x * 3 + channel]] = copy.After.Scanline(y)[x * 3 + channel];
+    for (int y = window.y1; y < window.y2; ++y)
+        for (int x = window.x1; x < window.x2; ++x) {
+            const uint8_t level = copy.Before.Scanline(y)[x * 3 + channel];
+            known[level] = copy.After.Scanline(y)[x * 3 + channel] + (counts[level]++ > 0 ? known[level] : 0);
+        }
+    for (size_t level = 0; level < known.size(); ++level)
+        known[level] /= std::max(counts[level], 1);
     TIELevelTable curve;
     for (size_t lower = 0, upper = 1; upper < 256; ++upper) {
         if (known[upper] == Unknown)
@@ -118,7 +123,7 @@ void CarryBack(TIEBitmap& bitmap, const TEqualized& copy, int neighbour, const T
     const double scale = double(width) / columns;
     std::vector<int> cellOf;
     for (int x = 0; x < width; ++x)
-        cellOf.push_back(std::min(int(x / scale), columns - 1));
+        cellOf.push_back(std::min(int((x + 0.5) / scale), columns - 1));
     IEForStripes(TIEArea::Of(bitmap), onProgress, [&](int first, int end, const TIERowDone& rowDone) {
         std::vector<std::array<TIELevelTable, 3>> curves(static_cast<size_t>(columns));
         for (int y = first; y < end; ++y) {
@@ -149,7 +154,7 @@ void IEEqualizeColors(
     const int step = std::max(1, bitmap.Width() / std::max(1, subsampledSize));
     TEqualized copy;
     copy.Before = IEWorkBitmap(bitmap.Width() / step, std::max(1, bitmap.Height() / step), ie24RGB);
-    IEBmpStretchTo(bitmap, copy.Before);
+    IEResampleTo(bitmap, copy.Before, rfFastLinear);
     TIEStages stages(onProgress);
     Equalize(copy, slope, cut, stages.Between(0, 50));
     CarryBack(bitmap, copy, std::clamp(neighbour, 0, copy.Before.Width()), stages.Between(50, 100));

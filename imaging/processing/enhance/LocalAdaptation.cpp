@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int Border = 8; // columns on the left and rows at the bottom, which repeat the image's edge
-
 // The filter of Young, van Vliet and Verbeek (2002), started at the far end as Triggs and Sdika (2006) show.
 class TGaussian
 {
@@ -60,13 +58,11 @@ private:
 
 TIEPlane<float> LuminanceOf(const TIEBitmap& bitmap, const TIEProgressEvent& onProgress)
 {
-    TIEPlane<float> luminance(bitmap.Width() + Border, bitmap.Height() + Border);
+    TIEPlane<float> luminance(bitmap.Width(), bitmap.Height());
     IEForRows(luminance.Area(), onProgress, [&](int y) {
-        const TRGB* pixels = bitmap.Scanline<TRGB>(std::min(y, bitmap.Height() - 1));
-        float* row = luminance[y];
+        const TRGB* pixels = bitmap.Scanline<TRGB>(y);
         std::transform(
-            pixels, pixels + bitmap.Width(), row + Border, [](TRGB color) { return float(IELuma(color)) / 255; });
-        std::fill_n(row, Border, row[Border]);
+            pixels, pixels + bitmap.Width(), luminance[y], [](TRGB color) { return float(IELuma(color)) / 255; });
     });
     return luminance;
 }
@@ -80,8 +76,7 @@ void Adapt(TIEPlane<float>& luminance, TIEPlane<float>& around, double sigma, co
         std::transform(luminance[y], luminance[y + 1], around[y], [](float value) { return value + 1e-20f; });
         sums[size_t(y)] = std::accumulate(luminance[y], luminance[y + 1], 0.0);
     });
-    const auto halfMean =
-        float(0.5 * std::accumulate(sums.begin(), sums.end(), 0.0) / (double(width - 1) * (height - 1)));
+    const auto halfMean = float(0.5 * std::accumulate(sums.begin(), sums.end(), 0.0) / (double(width) * height));
     IEFilterRowsAndColumns(around, 0, TGaussian(sigma), onProgress);
     IEForRows(luminance.Area(), {}, [&](int y) {
         std::transform(luminance[y], luminance[y + 1], around[y], luminance[y], [halfMean](float own, float blurred) {
@@ -102,7 +97,7 @@ void Recolor(TIEBitmap& bitmap, const TIEPlane<float>& adapted, double gamma, co
     input[0] = 1;
     const TIELevelTable output = GammaTable(gamma);
     IEForRows(TIEArea::Of(bitmap), onProgress, [&](int y) {
-        const float* luminance = adapted[y] + Border;
+        const float* luminance = adapted[y];
         for (TRGB& pixel : std::span(bitmap.Scanline<TRGB>(y), size_t(bitmap.Width()))) {
             const double gain = 255.0 * *luminance++ / input[size_t(IELuma(pixel))];
             const auto level = [&](uint8_t old) { return output[IELimit255(IETrunc(input[old] * gain))]; };

@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/processing/enhance/RecursiveFilter.h"
+#include "imaging/processing/pixels/AlphaPlane.h"
 #include "imaging/processing/pixels/NearLevel.h"
 #include "imaging/processing/pixels/Stages.h"
 
@@ -38,17 +39,22 @@ TIERecursion GaussianOf(double sigma)
     return { 1 - (b1 + b2 + b3), b1, b2, b3 };
 }
 
-// Each line has its mirror image on both sides.
+// Each line goes on in its mirror images on both sides, as far as the blur reaches.
 void Blur(TIEPlane<float>& plane, double sigma, const TIEProgressEvent& onProgress)
 {
     const TIERecursion gaussian = GaussianOf(sigma);
+    const auto imagesFor = [reach = 4 * sigma](
+                               int length) { return reach > 0 ? int(std::min(reach / length, 99.0)) + 1 : 1; };
     const auto filter = [&](TIELanes* line, int length) {
-        std::reverse_copy(line, line + length, line - length);
-        std::reverse_copy(line, line + length, line + length);
-        gaussian.Run(line - length, 3 * length, 1);
-        gaussian.Run(line + 2 * length - 1, 2 * length, -1);
+        const int images = imagesFor(length);
+        for (int i = 1; i <= images; ++i) {
+            std::reverse_copy(line - (i - 1) * length, line - (i - 2) * length, line - i * length);
+            std::reverse_copy(line + (i - 1) * length, line + i * length, line + i * length);
+        }
+        gaussian.Run(line - images * length, (2 * images + 1) * length, 1);
+        gaussian.Run(line + (images + 1) * length - 1, (images + 1) * length, -1);
     };
-    IEFilterRowsAndColumns(plane, 1, filter, onProgress);
+    IEFilterRowsAndColumns(plane, imagesFor(std::min(plane.Width(), plane.Height())), filter, onProgress);
 }
 
 float Logarithm(float value)
@@ -96,23 +102,29 @@ public:
     // The mean and the standard deviation.
     std::pair<double, double> Spread() const
     {
-        std::vector<std::pair<double, double>> rows(size_t(fArea.y2));
+        const TIEVisible visible(fBitmap);
+        std::vector<std::array<double, 3>> rows(size_t(fArea.y2));
         IEForRows(fArea, {}, [&](int y) {
-            double sum = 0, squares = 0;
-            for (const TIEPlane<float>& result : fResults) {
-                for (const double value : std::span(result[y], size_t(fArea.x2))) {
-                    sum += value;
-                    squares += value * value;
+            double sum = 0, squares = 0, count = 0;
+            visible.ForRuns(y, 0, fArea.x2, [&](int first, int end) {
+                for (const TIEPlane<float>& result : fResults) {
+                    for (const double value : std::span(result[y] + first, result[y] + end)) {
+                        sum += value;
+                        squares += value * value;
+                    }
                 }
-            }
-            rows[size_t(y)] = { sum, squares };
+                count += double(fResults.size()) * (end - first);
+            });
+            rows[size_t(y)] = { sum, squares, count };
         });
-        const double count = double(fResults.size()) * fArea.x2 * fArea.y2;
-        double mean = 0, meanSquare = 0;
-        for (const auto& [sum, squares] : rows) {
-            mean += sum / count;
-            meanSquare += squares / count;
+        double mean = 0, meanSquare = 0, total = 0;
+        for (const auto& [sum, squares, count] : rows) {
+            mean += sum;
+            meanSquare += squares;
+            total += count;
         }
+        mean /= std::max(total, 1.0);
+        meanSquare /= std::max(total, 1.0);
         return { mean, std::sqrt(std::max(0.0, meanSquare - mean * mean)) };
     }
 

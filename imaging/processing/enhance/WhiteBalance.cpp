@@ -2,7 +2,7 @@
 
 #include "imaging/bitmap/ColorModels.h"
 #include "imaging/bitmap/Rounding.h"
-#include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/pixels/AlphaPlane.h"
 
 #include <mutex>
 
@@ -10,25 +10,28 @@ namespace {
 
 constexpr TIEPixelFormats WithDeepColor = { ie24RGB, ie32RGB, ie48RGB };
 
-// Of the pixels that `counts(TRGB)`; `none` where there isn't one.
+// Of the visible pixels that `counts(TRGB)`; `none` where there isn't one.
 template <typename Counts> TIEChannelValues MeansOf(const TIEBitmap& bitmap, double none, const Counts& counts)
 {
+    const TIEVisible visible(bitmap);
     std::atomic<uint64_t> blue = 0, green = 0, red = 0, count = 0;
-    IEForColorRows(bitmap, TIEArea::Of(bitmap), {}, [&](const auto* pixels, int width, int) {
-        IERunVectorised([&, pixels, width] {
-            uint32_t b = 0, g = 0, r = 0, n = 0;
-            for (int x = 0; x < width; ++x) {
-                if (counts(TRGB { pixels[x].b, pixels[x].g, pixels[x].r })) {
-                    b += pixels[x].b;
-                    g += pixels[x].g;
-                    r += pixels[x].r;
-                    ++n;
+    IEForColorRows(bitmap, TIEArea::Of(bitmap), {}, [&](const auto* pixels, int width, int y) {
+        visible.ForRuns(y, 0, width, [&](int first, int end) {
+            IERunVectorised([&, pixels, first, end] {
+                uint32_t b = 0, g = 0, r = 0, n = 0;
+                for (int x = first; x < end; ++x) {
+                    if (counts(TRGB { pixels[x].b, pixels[x].g, pixels[x].r })) {
+                        b += pixels[x].b;
+                        g += pixels[x].g;
+                        r += pixels[x].r;
+                        ++n;
+                    }
                 }
-            }
-            blue += b;
-            green += g;
-            red += r;
-            count += n;
+                blue += b;
+                green += g;
+                red += r;
+                count += n;
+            });
         });
     });
     const auto mean = [&](uint64_t sum) { return count ? double(sum) / double(count) : none; };
@@ -49,17 +52,21 @@ bool IsBrightNeutral(TRGB color)
 // Column by column first, which needs no look at the channels.
 template <typename Level> TIEChannelRanges RangesOf(const TIEBitmap& bitmap)
 {
+    const TIEVisible visible(bitmap);
     TIEChannelRanges ranges;
     std::mutex mutex;
     const size_t step = size_t(bitmap.ChannelCount()), count = size_t(bitmap.Width()) * step;
     IEForStripes(TIEArea::Of(bitmap), {}, [&](int first, int end, const TIERowDone&) {
         std::vector<Level> lows(count, Level(-1)), highs(count, 0);
         for (int y = first; y < end; ++y) {
-            IERunVectorised([row = bitmap.Scanline<Level>(y), low = lows.data(), high = highs.data(), count] {
-                for (size_t i = 0; i < count; ++i) {
-                    low[i] = std::min(low[i], row[i]);
-                    high[i] = std::max(high[i], row[i]);
-                }
+            visible.ForRuns(y, 0, bitmap.Width(), [&](int from, int to) {
+                IERunVectorised([row = bitmap.Scanline<Level>(y), low = lows.data(), high = highs.data(),
+                                    begin = size_t(from) * step, behind = size_t(to) * step] {
+                    for (size_t i = begin; i < behind; ++i) {
+                        low[i] = std::min(low[i], row[i]);
+                        high[i] = std::max(high[i], row[i]);
+                    }
+                });
             });
         }
         const std::lock_guard lock(mutex);
@@ -107,6 +114,13 @@ void Balance(
     IEApplyChannelFactors(bitmap, factors, onProgress);
 }
 
+// Makes their common colour gray and no darker.
+void BalanceToHighest(TIEBitmap& bitmap, const TIEChannelValues& means, const TIEProgressEvent& onProgress)
+{
+    const double highest = std::ranges::max(means);
+    Balance(bitmap, means, { highest, highest, highest }, onProgress);
+}
+
 } // namespace
 
 TIEChannelValues IEChannelMeans(const TIEBitmap& bitmap)
@@ -130,16 +144,13 @@ void IEApplyChannelFactors(TIEBitmap& bitmap, const TIEChannelValues& factors, c
 
 void IEGrayWorldBalance(TIEBitmap& bitmap, const TIEProgressEvent& onProgress)
 {
-    const TIEChannelValues means = IEChannelMeans(bitmap);
-    const double highest = std::ranges::max(means);
-    Balance(bitmap, means, { highest, highest, highest }, onProgress);
+    BalanceToHighest(bitmap, IEChannelMeans(bitmap), onProgress);
 }
 
 void IEAutoWhiteBalance(TIEBitmap& bitmap, const TIEProgressEvent& onProgress)
 {
     if (bitmap.CheckFormat_Exception(IEColorFormats, 6060106))
-        Balance(bitmap, MeansOf(bitmap, 255, [](TRGB color) { return IsBrightNeutral(color); }), { 255, 255, 255 },
-            onProgress);
+        BalanceToHighest(bitmap, MeansOf(bitmap, 255, [](TRGB color) { return IsBrightNeutral(color); }), onProgress);
 }
 
 void IEWhiteAtBalance(TIEBitmap& bitmap, int whiteX, int whiteY, const TIEProgressEvent& onProgress)

@@ -80,6 +80,8 @@ void SharpenBytes(TIEBitmap& bitmap, const TIEArea& part, int neighbourhood, con
     const int half = std::clamp(neighbourhood / 2, 0, std::max(bitmap.Width(), bitmap.Height()));
     const int step = bitmap.BitCount() / 8;
     const TIEArea reach = Around(part, half, bitmap);
+    if (half == 0 || reach.Width() < 2 || reach.Height() < 2) // no window holds anything to compare with
+        return;
     const TIEBitmap source = IECopyOfArea(bitmap, reach, bitmap.AlphaLocation() == iaRGBA);
     IEForStripes(part, onProgress, [&](int first, int end, const TIERowDone& rowDone) {
         TRowSharpener sharpener(source, half);

@@ -94,21 +94,14 @@ void TransformColumns(
 template <typename LevelOf> void Fill(TIESpectrum& spectrum, const TIEBitmap& image, LevelOf levelOf)
 {
     const int width = image.Width(), side = spectrum.Side();
-    std::vector<uint8_t> highest(size_t(image.Height()));
-    IEForRows(TIEArea::Of(image), {}, [&](int y) {
-        uint8_t level = 1;
-        for (const TRGB& color : std::span(image.Scanline<TRGB>(y), size_t(width)))
-            level = std::max(level, levelOf(color));
-        highest[size_t(y)] = level;
-    });
     const QPoint origin = spectrum.OriginOf(image);
-    IEForRows({ 0, 0, side, side }, {}, [&, top = float(std::ranges::max(highest))](int y) {
+    IEForRows({ 0, 0, side, side }, {}, [&](int y) {
         std::fill_n(spectrum.Reals(y), 2 * side, 0.f);
         if (y < origin.y() || y >= origin.y() + image.Height())
             return;
         IERunVectorised([=, pixels = image.Scanline<TRGB>(y - origin.y()), values = spectrum.Reals(y) + origin.x()] {
             for (int x = 0; x < width; ++x)
-                values[x] = float(levelOf(pixels[x]) * (1 - 2 * ((origin.x() + x + y) & 1))) / top;
+                values[x] = float(levelOf(pixels[x]) * (1 - 2 * ((origin.x() + x + y) & 1))) / 255;
         });
     });
 }
@@ -190,9 +183,8 @@ void TIESpectrum::TransformBack(
     TransformRows(*this, scratch, 0, Side(), inverse, stages.Between(0, 50));
     TransformColumns(scratch, inverse, stages.Between(50, 100),
         [](float real, float imaginary, float& square, float&) { square = real * real + imaginary * imaginary; });
-    const auto [lowest, highest] = RangeOf(scratch);
-    Stretch(
-        scratch, std::sqrt(lowest), std::sqrt(highest), image, channel, [](float square) { return std::sqrt(square); });
+    constexpr float Half = 0.5f / 255; // to round
+    Stretch(scratch, 0, 1, image, channel, [](float square) { return std::sqrt(square) + Half; });
 }
 
 void TIESpectrum::DrawMagnitudes(TIEBitmap& picture, TIESpectrumOf channel, TIESpectrum& scratch) const

@@ -21,10 +21,10 @@ public:
     const float* Imaginaries(int row) const { return fValues[row] + Side(); }
     QPoint OriginOf(const TIEBitmap& image) const;
 
-    // Bitmaps are ie24RGB. The levels count relative to the channel's highest.
+    // Bitmaps are ie24RGB. Levels count from 0 to 1.
     void Transform(const TIEBitmap& image, TIESpectrumOf channel, const TIEProgressEvent& onProgress);
 
-    // Both stretch the whole frame to 0..255 and write one channel. `scratch` has the same side, and may be this one.
+    // Both write one channel; the magnitudes are stretched to 0..255. `scratch` has the same side, and may be this one.
     void TransformBack(
         TIEBitmap& image, TIESpectrumOf channel, TIESpectrum& scratch, const TIEProgressEvent& onProgress) const;
     void DrawMagnitudes(TIEBitmap& picture, TIESpectrumOf channel, TIESpectrum& scratch) const;

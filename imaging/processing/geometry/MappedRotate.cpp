@@ -128,60 +128,13 @@ NearestRowCopier NearestRowCopierOf(TIEPixelFormat format)
     }
 }
 
-// ---- Whole places with four decimals
-
-struct CutMapping
-{
-    struct Place
-    {
-        int x, y;
-    };
-    std::vector<Place> columns, rows;
-
-    CutMapping(const TIEBitmap& source, double angle)
-    {
-        const double u = -angle * std::numbers::pi / 180;
-        const double c = std::trunc(std::cos(u) * 10000) / 10000, s = std::trunc(std::sin(u) * 10000) / 10000;
-        const int width = std::max(1, int(std::abs(source.Width() * c) + std::abs(source.Height() * s)));
-        const int height = std::max(1, int(std::abs(source.Width() * s) + std::abs(source.Height() * c)));
-        const double centerX = width / 2.0 - 0.5, centerY = height / 2.0 - 0.5;
-        const double sourceCenterX = source.Width() / 2.0 - 0.5, sourceCenterY = source.Height() / 2.0 - 0.5;
-        for (int x = 0; x < width; ++x)
-            columns.push_back({ int((x - centerX) * c), int(-(x - centerX) * s) });
-        for (int y = 0; y < height; ++y)
-            rows.push_back({ int((y - centerY) * s + sourceCenterX), int((y - centerY) * c + sourceCenterY) });
-    }
-};
-
-// copy(result row, x, source row, source x) where the source has a pixel; the rest keeps the fill.
-template <typename Copy>
-void RotateCut(TIEBitmap& bitmap, double angle, TColor fill, const TIEProgressEvent& onProgress, const Copy& copy)
-{
-    const CutMapping mapping(bitmap, angle);
-    TIEBitmap result;
-    AllocateResult(bitmap, result, double(mapping.columns.size()), double(mapping.rows.size()));
-    if (bitmap.PixelFormat() == ie1g)
-        result.Fill(fill);
-    else
-        std::memset(result.Scanline(0), fill & 255, result.RowLen() * size_t(result.Height()));
-    MakeRows(result, onProgress, [&](int y) {
-        const auto& row = mapping.rows[size_t(y)];
-        for (size_t i = 0; i < mapping.columns.size(); ++i) {
-            const int x = mapping.columns[i].x + row.x, sourceY = mapping.columns[i].y + row.y;
-            if (x >= 0 && x < bitmap.Width() && sourceY >= 0 && sourceY < bitmap.Height())
-                copy(result.Scanline(y), i, bitmap.Scanline(sourceY), size_t(x));
-        }
-    });
-    bitmap.SwitchTo(result);
-}
-
 // ---- Interpolation
 
 // The channels of a pixel, computed side by side.
 using Levels [[gnu::vector_size(4 * sizeof(double))]] = double;
 using WholeLevels [[gnu::vector_size(4 * sizeof(int))]] = int;
 
-// `Taps` pixels each way make one: 2 is bilinear, 4 bicubic.
+// `Taps` pixels each way make one: 2 is bilinear, 4 bicubic. A fourth channel is alpha, by which colours are weighed.
 template <int Channels, int Taps> class Sampler
 {
 public:
@@ -221,6 +174,8 @@ private:
     {
         const WholeLevels whole = (WholeLevels {} + int(IELoadLE32(pixel))) >> WholeLevels { 0, 8, 16, 24 } & 255;
         levels = Levels { double(whole[0]), double(whole[1]), double(whole[2]), double(whole[3]) };
+        if constexpr (Channels == 4)
+            levels *= Levels { levels[3], levels[3], levels[3], 1 };
     }
 
     // Between the two middle ones; of four by cubic convolution with the parameter -1.
@@ -244,6 +199,10 @@ private:
             Between(pixels, across, rows[j]);
         }
         Between(rows, down, mixed);
+        if constexpr (Channels == 4) {
+            const double weight = mixed[3] > 0 ? 1 / mixed[3] : 0, unshortened = 1e-9;
+            mixed = mixed * Levels { weight, weight, weight, 1 } + unshortened;
+        }
         if constexpr (Taps == 4) {
             constexpr double NoFraction = 0x1.8p52; // as in IERound
             mixed = mixed + NoFraction - NoFraction;
@@ -310,30 +269,6 @@ void IERotateNearest(TIEBitmap& bitmap, double angle, TColor background, const T
     bitmap.SwitchTo(result);
 }
 
-void IERotateBitmap1Bit(TIEBitmap& bitmap, double angle, bool backgroundBit, const TIEProgressEvent& onProgress)
-{
-    if (bitmap.IsEmpty() || !bitmap.CheckFormat_Exception(ie1g))
-        return;
-    if (IsQuarterMultiple(angle))
-        TurnExactly(bitmap, angle, onProgress);
-    else
-        RotateCut(bitmap, angle, backgroundBit ? clWhite : clBlack, onProgress,
-            [](uint8_t* dest, size_t x, const uint8_t* source, size_t sourceX) {
-                IESetBit(dest, x, IEGetBit(source, sourceX));
-            });
-}
-
-void IERotateGray8Nearest(TIEBitmap& plane, double angle, uint8_t fillValue)
-{
-    if (plane.IsEmpty() || !plane.CheckFormat_Exception({ ie8g, ie8p }))
-        return;
-    if (IsQuarterMultiple(angle))
-        TurnExactly(plane, angle, {});
-    else
-        RotateCut(plane, angle, fillValue, {},
-            [](uint8_t* dest, size_t x, const uint8_t* source, size_t sourceX) { dest[x] = source[sourceX]; });
-}
-
 void IERotateInterpolated(
     TIEBitmap& bitmap, double angle, TColor background, TIEAntialiasMode mode, const TIEProgressEvent& onProgress)
 {
@@ -344,13 +279,11 @@ void IERotateInterpolated(
         Interpolate<1>(bitmap, angle, { uint8_t(IEGlobalSettings().RGBToGray(color)) }, mode, onProgress);
         return;
     }
+    if (bitmap.PixelFormat() == ie32RGB) {
+        Interpolate<4>(bitmap, angle, { color.b, color.g, color.r, 0 }, mode, onProgress);
+        return;
+    }
     if (!bitmap.SetPixelFormat(ie24RGB))
         IERaiseNoMemory();
     Interpolate<3>(bitmap, angle, { color.b, color.g, color.r }, mode, onProgress);
-}
-
-void IERotateAlphaInterpolated(TIEBitmap& plane, double angle, uint8_t fillValue, TIEAntialiasMode mode)
-{
-    if (!plane.IsEmpty() && plane.CheckFormat_Exception({ ie8g, ie8p }))
-        Interpolate<1>(plane, angle, { fillValue }, mode, {});
 }

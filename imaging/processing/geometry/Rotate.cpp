@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/processing/pixels/ColorRows.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 
 #include <cmath>
 
@@ -10,26 +11,20 @@ namespace {
 void RotatePixels(
     TIEBitmap& bitmap, double angle, TIEAntialiasMode mode, TColor background, const TIEProgressEvent& onProgress)
 {
-    const TIEPixelFormat format = bitmap.PixelFormat();
-    if (mode == ierNone || (format != ie24RGB && format != ie1g))
+    if (mode == ierNone || bitmap.PixelFormat() != ie24RGB)
         IERotateNearest(bitmap, angle, background, onProgress);
-    else if (mode == ierFast || format == ie1g)
+    else if (mode == ierFast)
         IERotateBitmap(bitmap, angle, true, IEResolvedRGB(background), onProgress);
     else
         IERotateInterpolated(bitmap, angle, background, mode, onProgress);
 }
 
-// With the same worker as the pixels, so that both get the same size.
-void RotateAlpha(TIEBitmap& alpha, double angle, TIEAntialiasMode mode, TIEPixelFormat format)
+// Colours and alpha in one, so that hidden colours don't mix with the others.
+void RotateWeighed(
+    TIEBitmap& bitmap, double angle, TIEAntialiasMode mode, TColor background, const TIEProgressEvent& onProgress)
 {
-    if (mode == ierNone || (format != ie24RGB && format != ie1g))
-        IERotateNearest(alpha, angle, clBlack);
-    else if (format == ie1g)
-        IERotateGray8Nearest(alpha, angle, 0);
-    else if (mode == ierFast)
-        IERotateGray8(alpha, angle, true, 0);
-    else
-        IERotateAlphaInterpolated(alpha, angle, 0, mode);
+    IECheckMemory(bitmap.SetPixelFormat(ie32RGB));
+    IERotateInterpolated(bitmap, angle, background, mode == ierBicubic ? ierBicubic : ierBilinear, onProgress);
 }
 
 } // namespace
@@ -49,12 +44,15 @@ void IERotateEx(
             onProgress(100);
     } else if (!hasAlpha) {
         RotatePixels(bitmap, angle, mode, background, onProgress);
+    } else if (mode != ierNone && (format == ie24RGB || format == ie32RGB)) {
+        RotateWeighed(bitmap, angle, mode, background, onProgress);
+        IECheckMemory(bitmap.SetPixelFormat(format));
     } else {
         TIEBitmap alpha;
         alpha.SwitchTo(bitmap.AlphaChannel());
         bitmap.RemoveAlphaChannel();
-        RotateAlpha(alpha, angle, mode, format);
-        RotatePixels(bitmap, angle, mode, background, onProgress);
+        IERotateNearest(alpha, angle, clBlack);
+        IERotateNearest(bitmap, angle, background, onProgress);
         if (format == ie32RGB) {
             for (int y = 0; y < bitmap.Height(); ++y)
                 bitmap.SetAlphaRow(y, alpha.Scanline(y));

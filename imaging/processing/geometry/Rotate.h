@@ -29,16 +29,10 @@ void IETurnBitmap(TIEBitmap& bitmap, int quarters);
 // By shears where the image is ie24RGB, else by nearest pixels.
 void IERotateBitmap(
     TIEBitmap& bitmap, double angle, bool antiAlias, TRGB background, const TIEProgressEvent& onProgress = {});
-void IERotateGray8(
-    TIEBitmap& bitmap, double angle, bool antiAlias, uint8_t background, const TIEProgressEvent& onProgress = {});
 
-// Bilinear or bicubic; formats besides ie8g become ie24RGB.
+// Bilinear or bicubic; formats besides ie8g and ie32RGB become ie24RGB. The alpha of ie32RGB turns with the colours and
+// weighs them.
 void IERotateInterpolated(
     TIEBitmap& bitmap, double angle, TColor background, TIEAntialiasMode mode, const TIEProgressEvent& onProgress = {});
-void IERotateAlphaInterpolated(TIEBitmap& plane, double angle, uint8_t fillValue, TIEAntialiasMode mode);
 
 void IERotateNearest(TIEBitmap& bitmap, double angle, TColor background, const TIEProgressEvent& onProgress = {});
-
-// Places cut to whole pixels with four decimals of sine and cosine: what 1-bit images and their planes use.
-void IERotateBitmap1Bit(TIEBitmap& bitmap, double angle, bool backgroundBit, const TIEProgressEvent& onProgress = {});
-void IERotateGray8Nearest(TIEBitmap& plane, double angle, uint8_t fillValue);

@@ -193,17 +193,8 @@ void IERotateBitmap(
         return;
     if (std::fmod(angle, 90) == 0)
         IETurnBitmap(bitmap, int(std::fmod(angle, 360) / 90));
-    else if (bitmap.PixelFormat() == ie1g)
-        IERotateBitmap1Bit(bitmap, angle, background.r && background.g && background.b, onProgress);
     else if (bitmap.PixelFormat() == ie24RGB)
         Rotate(bitmap, angle, antiAlias, std::array { background.b, background.g, background.r }, onProgress);
     else
         IERotateNearest(bitmap, angle, TRGB2TColor(background), onProgress);
-}
-
-void IERotateGray8(
-    TIEBitmap& bitmap, double angle, bool antiAlias, uint8_t background, const TIEProgressEvent& onProgress)
-{
-    if (angle != 0 && !bitmap.IsEmpty() && bitmap.CheckFormat_Exception({ ie8g, ie8p }))
-        Rotate(bitmap, angle, antiAlias, std::array { background }, onProgress);
 }

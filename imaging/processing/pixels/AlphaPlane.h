@@ -3,6 +3,51 @@
 
 #include "imaging/processing/pixels/PixelMaps.h"
 
+#include <algorithm>
+#include <functional>
+#include <vector>
+
+// Which pixels of a bitmap can be seen.
+class TIEVisible
+{
+public:
+    explicit TIEVisible(const TIEBitmap& bitmap)
+        : fTransparent(bitmap.HasAlphaChannel(true) ? &bitmap : nullptr)
+    { }
+
+    bool All() const { return !fTransparent; }
+
+    // `visit(first, end)` for each run of visible pixels of row y between x1 and x2.
+    template <typename Visit> void ForRuns(int y, int x1, int x2, const Visit& visit) const
+    {
+        if (All())
+            return visit(x1, x2);
+        std::vector<uint8_t> alpha(size_t(fTransparent->Width()));
+        fTransparent->CopyAlphaRow(y, alpha.data());
+        const auto end = alpha.begin() + x2;
+        for (auto first = alpha.begin() + x1; first < end;) {
+            first = std::find_if(first, end, std::identity());
+            const auto next = std::find(first, end, 0);
+            if (first < next)
+                visit(int(first - alpha.begin()), int(next - alpha.begin()));
+            first = next;
+        }
+    }
+
+private:
+    const TIEBitmap* fTransparent;
+};
+
+// The bitmap as it looks on white paper: itself where it is opaque, else `copy`, made from it.
+inline const TIEBitmap& IEOnWhite(const TIEBitmap& bitmap, TIEBitmap& copy)
+{
+    if (!bitmap.HasAlphaChannel(true))
+        return bitmap;
+    copy.AssignEx(bitmap);
+    copy.RemoveAlphaChannel(true, clWhite);
+    return copy;
+}
+
 // `edit(plane)` changes the plane, which is made where there is none.
 template <typename Edit> void IEEditAlpha(TIEBitmap& bitmap, const Edit& edit)
 {

@@ -11,7 +11,7 @@ struct TIEPlace
     double Across, Down;
 };
 
-// A new image, with alpha where `source` has it, whose pixels are mixed from the four around their places. What lies
-// outside counts as 0 in every byte. `findPlaces` fills in one row, on any thread.
+// A new image, with alpha where `source` has it, whose pixels are mixed from the four around their places, by their
+// alpha. What lies outside counts as 0 in every byte. `findPlaces` fills in one row, on any thread.
 [[nodiscard]] TIEBitmap IESampleImage(const TIEBitmap& source, int width, int height,
     const TIEProgressEvent& onProgress, const std::function<void(int y, TIEPlace* places)>& findPlaces);

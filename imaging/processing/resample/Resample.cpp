@@ -2,11 +2,11 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/processing/pixels/ColorRows.h"
 #include "imaging/processing/pixels/PixelMaps.h"
-#include "imaging/processing/resample/AreaResample.h"
-#include "imaging/processing/resample/OneBitResample.h"
 #include "imaging/processing/resample/ProjectResample.h"
 #include "imaging/processing/resample/SeparableResample.h"
+#include "imaging/processing/resample/WeighColors.h"
 
 #include <cstring>
 
@@ -36,18 +36,6 @@ bool IsProjection(TResampleFilter filter)
     return filter == rfProjectBW || filter == rfProjectWB;
 }
 
-bool ByArea(TResampleFilter filter)
-{
-    return filter == rfBilinear || filter == rfBicubic;
-}
-
-// What takes the place of a filter that doesn't know the image's format.
-TResampleFilter FallbackFilter()
-{
-    const TResampleFilter filter = IEGlobalSettings().DefaultResampleFilter;
-    return TIEResampleAxis::HasKernel(filter) || IsProjection(filter) ? filter : rfFastLinear;
-}
-
 QRect AreaOf(const TIEBitmap& target, const QRect& clip)
 {
     if (clip.isNull())
@@ -72,41 +60,6 @@ void FillWithItsPixel(const TIEBitmap& source, TIEBitmap& target)
     IEBmpStretchTo(source, target);
 }
 
-void ResampleGray(const TIEBitmap& source, TIEBitmap& target, TResampleFilter filter, const QRect& clip)
-{
-    const int width = source.Width(), height = source.Height();
-    const bool kernel = TIEResampleAxis::HasKernel(filter);
-    if (!kernel && width == target.Width() && height == target.Height()) {
-        for (int y = 0; y < height; ++y)
-            std::memcpy(target.Scanline(y), source.Scanline(y), target.RowLen());
-        return;
-    }
-    if (kernel)
-        IEResampleGrayLevels(source, target, TIEResampleAxis::Kernel(width, target.Width(), filter),
-            TIEResampleAxis::Kernel(height, target.Height(), filter), AreaOf(target, {}));
-    else
-        IEResampleGrayLevels(source, target, TIEResampleAxis::FastLinearGrayColumns(width, target.Width()),
-            TIEResampleAxis::FastLinearGrayRows(height, target.Height()), AreaOf(target, clip));
-}
-
-void ResampleColors(const TIEBitmap& source, TIEBitmap& target, TResampleFilter filter,
-    const TIEProgressEvent& onProgress, const QRect& clip)
-{
-    if (!target.SetPixelFormat(ie24RGB))
-        return;
-    const int width = source.Width(), height = source.Height();
-    if (TIEResampleAxis::HasKernel(filter)) {
-        IEResampleColors(source, target, TIEResampleAxis::Kernel(width, target.Width(), filter),
-            TIEResampleAxis::Kernel(height, target.Height(), filter), AreaOf(target, {}), onProgress);
-    } else if (width == target.Width() && height == target.Height()) {
-        for (int y = 0; y < height; ++y)
-            source.CopyColorRow(y, target.Scanline<TRGB>(y));
-    } else {
-        IEResampleColors(source, target, TIEResampleAxis::FastLinearColumns(width, target.Width()),
-            TIEResampleAxis::FastLinearRows(height, target.Height()), AreaOf(target, clip), onProgress);
-    }
-}
-
 // The source's alpha as a plane, wherever it lives; `made` holds it where it had to be made.
 const TIEBitmap* AlphaPlaneOf(const TIEBitmap& source, TIEBitmap& made)
 {
@@ -126,14 +79,14 @@ void ResampleAlpha(const TIEBitmap& source, TIEBitmap& target, TResampleFilter f
     const TIEBitmap* alpha = AlphaPlaneOf(source, made);
     if (!alpha)
         return;
+    const bool mixes = filter != rfNone && filter != rfWICNearestNeighbor && !IsProjection(filter);
+    if (mixes && source.HasAlphaChannel(true))
+        IEWeighResampledColors(source, *alpha, target, OwnFilter(filter));
     TIEBitmap& plane = target.AlphaChannel();
-    if (alpha->Full()) {
+    if (alpha->Full())
         plane.Fill(clWhite);
-    } else if (filter == rfNone) {
-        IEBmpStretchTo(*alpha, plane);
-    } else {
-        IEResampleGray8(*alpha, plane, filter);
-    }
+    else
+        IEResampleTo(*alpha, plane, filter);
     plane.SetFull(alpha->Full());
     target.SynchronizeRGBA(false);
 }
@@ -141,7 +94,7 @@ void ResampleAlpha(const TIEBitmap& source, TIEBitmap& target, TResampleFilter f
 } // namespace
 
 void IEResampleTo(const TIEBitmap& source, TIEBitmap& target, TResampleFilter filter,
-    const TIEProgressEvent& onProgress, const TIEBitmap* sourceAlpha, const QRect& clip)
+    const TIEProgressEvent& onProgress, const QRect& clip)
 {
     if (source.IsEmpty() || target.IsEmpty())
         return;
@@ -156,55 +109,33 @@ void IEResampleTo(const TIEBitmap& source, TIEBitmap& target, TResampleFilter fi
         return;
     }
     filter = OwnFilter(filter);
-    if (ByArea(filter)) {
-        if (same && TIEPixelFormats(ie8g, ie24RGB, ie32RGB, ie16g, ie48RGB).Contains(format)) {
-            IEAreaResample(source, target, filter == rfBicubic, sourceAlpha, onProgress);
-            return;
-        }
-        filter = FallbackFilter();
+    if (IsProjection(filter) && format != ie8g && format != ie16g) {
+        TIEBitmap colors;
+        IEProjectResample(
+            format == ie1g ? source : IEBitmapAs24(source, colors), target, filter == rfProjectWB, onProgress);
+        return;
     }
-    if (same && (format == ie8g || format == ie16g)) {
-        ResampleGray(source, target, filter, clip);
-    } else if (IsProjection(filter)) {
-        if (format == ie24RGB) {
-            IEProjectResample(source, target, filter == rfProjectWB, onProgress);
-        } else {
-            TIEBitmap colors(0, 0, ie24RGB);
-            if (colors.CopyAndConvertFormat(source))
-                IEProjectResample(colors, target, filter == rfProjectWB, onProgress);
-        }
-    } else {
-        ResampleColors(source, target, filter, onProgress, clip);
-    }
+    const TIEResampleAxis columns = TIEResampleAxis::Between(source.Width(), target.Width(), filter);
+    const TIEResampleAxis rows = TIEResampleAxis::Between(source.Height(), target.Height(), filter);
+    const bool keepsFormat = same && TIEPixelFormats(ie8g, ie16g, ie48RGB).Contains(format);
+    if (!keepsFormat && !target.SetPixelFormat(ie24RGB))
+        return;
+    const auto resample = keepsFormat || format == ie1g ? IEResampleLevels : IEResampleColors;
+    resample(source, target, columns, rows, AreaOf(target, clip), onProgress);
 }
 
 void IEResampleTo_1g(const TIEBitmap& source, TIEBitmap& target, TResampleFilter filter)
 {
     constexpr int Procedure = 6060075;
-    if (source.IsEmpty() || target.IsEmpty() || !source.CheckFormat_Exception(ie1g, Procedure)
-        || !target.CheckFormat_Exception({ ie1g, ie24RGB }, Procedure))
-        return;
-    filter = OwnFilter(filter);
-    if (IsProjection(filter)) {
-        IEProjectResample(source, target, filter == rfProjectWB);
-        return;
-    }
-    if (!target.SetPixelFormat(ie24RGB))
-        return;
-    if (!TIEResampleAxis::HasKernel(filter))
-        IELinearResample1To24(source, target);
-    else if (IsOnePixel(source))
-        FillWithItsPixel(source, target);
-    else
-        IEResampleGrayLevels(source, target, TIEResampleAxis::Kernel(source.Width(), target.Width(), filter),
-            TIEResampleAxis::Kernel(source.Height(), target.Height(), filter), AreaOf(target, {}));
+    if (source.CheckFormat_Exception(ie1g, Procedure) && target.CheckFormat_Exception({ ie1g, ie24RGB }, Procedure))
+        IEResampleTo(source, target, filter);
 }
 
 void IEResampleGray8(const TIEBitmap& source, TIEBitmap& target, TResampleFilter filter, const QRect& clip)
 {
     source.CheckFormat_Exception(ie8g, 6060013, true);
     target.CheckFormat_Exception(ie8g, 6060013, true);
-    IEResampleTo(source, target, filter, {}, nullptr, clip);
+    IEResampleTo(source, target, filter, {}, clip);
 }
 
 void IEResampleGray16(const TIEBitmap& source, TIEBitmap& target, TResampleFilter filter)
@@ -223,15 +154,10 @@ void IEResampleBitmapInto(
         target.AssignEx(source);
         return;
     }
-    if (filter == rfNone)
-        IEBmpStretchTo(source, target, onProgress);
-    else if (source.PixelFormat() == ie1g) {
-        target.SetPixelFormat(IsProjection(filter) ? ie1g : ie24RGB);
-        IEResampleTo_1g(source, target, filter);
-    } else
-        IEResampleTo(source, target, filter, onProgress, source.AlphaChannelOpt());
-    if (target.PixelFormat() != ie32RGB) // there it was resampled with the colours
-        ResampleAlpha(source, target, filter);
+    IEResampleTo(source, target, filter, onProgress);
+    ResampleAlpha(source, target, filter);
+    if (source.PixelFormat() == ie32RGB)
+        IECheckMemory(target.SetPixelFormat(ie32RGB));
     if (target.PixelFormat() == source.PixelFormat()) {
         target.BlackValue = source.BlackValue;
         target.WhiteValue = source.WhiteValue;

@@ -9,12 +9,11 @@
 
 class TIEBitmap;
 
-// Any format, any filter but rfNone. 8- and 16-bit gray keep their format, as do the formats of at least 8 bits a
-// channel with rfBilinear and rfBicubic; a projection makes the target 1 bit, everything else ie24RGB. `sourceAlpha`
-// keeps rfBilinear from mixing in the colours of transparent pixels. rfFastLinear computes only the pixels inside
-// `clip` (corners included, in the target; null: all) and leaves the others alone. Alpha planes aren't touched.
+// Any format, any filter. A target of the source's format ie8g, ie16g or ie48RGB keeps it; a projection makes the
+// target 1 bit, everything else ie24RGB. Only the pixels inside `clip` (corners included, in the target; null: all) are
+// made, but for rfNone and projections. Alpha planes aren't touched.
 void IEResampleTo(const TIEBitmap& source, TIEBitmap& target, TResampleFilter filter,
-    const TIEProgressEvent& onProgress = {}, const TIEBitmap* sourceAlpha = nullptr, const QRect& clip = {});
+    const TIEProgressEvent& onProgress = {}, const QRect& clip = {});
 
 // From a 1-bit image to gray levels in an ie24RGB target, or with a projection to a 1-bit target.
 void IEResampleTo_1g(const TIEBitmap& source, TIEBitmap& target, TResampleFilter filter);
@@ -26,7 +25,7 @@ void IEResampleGray16(const TIEBitmap& source, TIEBitmap& target, TResampleFilte
 // The nearest pixel, for every format; both images have the same one.
 void IEBmpStretchTo(const TIEBitmap& source, TIEBitmap& target, const TIEProgressEvent& onProgress = {});
 
-// ---- Whole images, with their alpha
+// ---- Whole images, with their alpha. Colours are weighed by it, so that hidden ones don't show.
 void IEResampleBitmapInto(
     const TIEBitmap& source, TIEBitmap& target, TResampleFilter filter, const TIEProgressEvent& onProgress = {});
 void IEResampleBitmapInPlace(

@@ -8,29 +8,21 @@
 class TIEResampleAxis
 {
 public:
-    // The source pixels that make one destination pixel: either their weighted mean (the sum divided by `divisor`), or,
-    // where `divisor` is 0, the first plus `fraction` of the way to the second.
+    // The source pixels whose weighted mean makes one destination pixel.
     struct Run
     {
-        int first = 0;
-        int count = 0;
-        int weights = 0; // where they begin
-        int divisor = 0;
-        double fraction = 0;
+        int first;
+        int count;
+        int weights; // where they begin
+        int divisor; // their sum
     };
 
-    static TIEResampleAxis Kernel(int sourceSize, int targetSize, TResampleFilter filter);
-    static bool HasKernel(TResampleFilter filter);
-
-    // Interpolates between neighbours to enlarge, averages boxes to reduce. Colours and gray levels place them by
-    // different rules, and colours not alike along rows and columns.
-    static TIEResampleAxis FastLinearColumns(int sourceSize, int targetSize);
-    static TIEResampleAxis FastLinearRows(int sourceSize, int targetSize);
-    static TIEResampleAxis FastLinearGrayColumns(int sourceSize, int targetSize);
-    static TIEResampleAxis FastLinearGrayRows(int sourceSize, int targetSize);
+    // Borders of the images lie on each other, and places are measured from the middles of pixels. All filters but
+    // rfNone mean the same here and on the screen.
+    static TIEResampleAxis Between(int sourceSize, int targetSize, TResampleFilter filter);
 
     // For a part of an image that is shown at a zoom: the target pixels from `first` to `end`, `end` excluded, where a
-    // source pixel covers `scale` of them. Borders of the images lie on each other. The runs count from 0.
+    // source pixel covers `scale` of them. The runs count from 0.
     static TIEResampleAxis Shown(int sourceSize, double scale, int first, int end, TResampleFilter filter);
 
     const Run& operator[](int target) const { return fRuns[size_t(target)]; }
@@ -39,10 +31,7 @@ public:
     int LongestRun() const { return fLongestRun; }
 
 private:
-    static TIEResampleAxis FastLinearGray(int sourceSize, int targetSize, double nudge);
-    void AddMean(int first, const std::vector<int>& weights, int divisor);
-    void AddBox(int first, int last);
-    void AddBetween(int first, double fraction, int sourceSize);
+    void AddMean(int first, const std::vector<int>& weights);
 
     std::vector<Run> fRuns;
     std::vector<int16_t> fWeights;

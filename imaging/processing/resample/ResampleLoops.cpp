@@ -18,14 +18,9 @@ template <typename Sample> Sample Limited(int64_t value)
     return Sample(std::clamp<int64_t>(value, 0, std::numeric_limits<Sample>::max()));
 }
 
-template <typename Sample> Sample Between(Sample from, Sample to, double fraction)
-{
-    return Limited<Sample>(std::lrint(from + fraction * (int(to) - int(from))));
-}
-
 template <typename Sample> Sample Mean(const Sample* source, size_t step, const int16_t* weights, const Run& run)
 {
-    int64_t sum = 0;
+    int64_t sum = run.divisor / 2; // to round
     for (int i = 0; i < run.count; ++i)
         sum += int64_t(weights[i]) * source[size_t(i) * step];
     // The half keeps exact multiples from falling short; much faster than a division of whole numbers.
@@ -46,19 +41,8 @@ inline int GraySum(const uint8_t* source, const int16_t* weights, int count)
     return _mm_cvtsi128_si32(_mm_add_epi32(sums, _mm_shuffle_epi32(sums, _MM_SHUFFLE(2, 3, 0, 1))));
 }
 
-template <typename Sample>
-void StretchGrayRow(const Sample* source, Sample* dest, const TIEResampleAxis& columns, int first, int last)
-{
-    for (int x = first; x <= last; ++x) {
-        const Run& run = columns[x];
-        const Sample* from = source + run.first;
-        *dest++ = run.divisor == 0 ? Between(from[0], from[run.count - 1], run.fraction)
-                                   : Mean(from, 1, columns.Weights(run), run);
-    }
-}
-
-// Four sums divided by a number whose reciprocal is given, rounded towards zero. The half keeps exact multiples from
-// falling short.
+// Four sums divided by a number whose reciprocal is given; half of it was added before, to round. The other half keeps
+// exact multiples from falling short.
 inline __m128i Quotients(__m128i sums, __m128 reciprocal)
 {
     return _mm_cvttps_epi32(_mm_mul_ps(_mm_add_ps(_mm_cvtepi32_ps(sums), _mm_set1_ps(0.5f)), reciprocal));
@@ -72,10 +56,10 @@ inline void StorePixel(__m128i levels, uint8_t* dest)
 }
 
 // The weighted sums of blue, green and red over a run of pixels, four pixels at a time.
-inline __m128i ColorSums(const uint8_t* source, const int16_t* weights, int count)
+inline __m128i ColorSums(const uint8_t* source, const int16_t* weights, int count, int half)
 {
     const __m128i zero = _mm_setzero_si128();
-    __m128i sums = zero;
+    __m128i sums = _mm_set1_epi32(half);
     for (int i = 0; i < count; i += 4, source += 16, weights += 4) {
         const __m128i pixels = _mm_loadu_si128(reinterpret_cast<const __m128i*>(source));
         // Channel by channel pixel 0 beside 2, then 1 beside 3; their weights in the same order.
@@ -92,12 +76,12 @@ inline __m128i ColorSums(const uint8_t* source, const int16_t* weights, int coun
 
 // 16 values of several rows, two rows at a time.
 inline __m128i CombinedBytes(
-    const uint8_t* const* rows, const int16_t* weights, int count, size_t offset, __m128 reciprocal)
+    const uint8_t* const* rows, const int16_t* weights, const Run& run, size_t offset, __m128 reciprocal)
 {
-    const __m128i zero = _mm_setzero_si128();
-    __m128i sums[4] = { zero, zero, zero, zero };
-    for (int i = 0; i < count; i += 2) {
-        const int next = i + 1 < count ? i + 1 : i; // its weight is 0 then
+    const __m128i zero = _mm_setzero_si128(), half = _mm_set1_epi32(run.divisor / 2);
+    __m128i sums[4] = { half, half, half, half };
+    for (int i = 0; i < run.count; i += 2) {
+        const int next = i + 1 < run.count ? i + 1 : i; // its weight is 0 then
         const __m128i upper = _mm_loadu_si128(reinterpret_cast<const __m128i*>(rows[i] + offset));
         const __m128i lower = _mm_loadu_si128(reinterpret_cast<const __m128i*>(rows[next] + offset));
         int pair;
@@ -114,22 +98,8 @@ inline __m128i CombinedBytes(
         _mm_packs_epi32(Quotients(sums[2], reciprocal), Quotients(sums[3], reciprocal)));
 }
 
-// These two are compiled into the functions below, for each kind of processor.
-template <typename Sample>
-[[gnu::always_inline]] inline void RowBetween(
-    const Sample* upper, const Sample* lower, double fraction, Sample* dest, size_t count)
-{
-    // Adding this number leaves a value rounded to the nearest even whole one in the low bits.
-    constexpr double Rounder = 6755399441055744.0;
-    constexpr int Highest = std::numeric_limits<Sample>::max();
-    for (size_t i = 0; i < count; ++i) {
-        const double value = upper[i] + fraction * (int(lower[i]) - int(upper[i]));
-        const int rounded = int(value + Rounder - Rounder);
-        dest[i] = Sample(std::min(std::max(rounded, 0), Highest));
-    }
-}
-
-// Whole numbers in double precision: exact for every sum that can occur, and fast for words as well as bytes.
+// Whole numbers in double precision: exact for every sum that can occur, and fast for words as well as bytes. Compiled
+// into the functions below, for each kind of processor.
 template <typename Sample>
 [[gnu::always_inline]] inline void MeanOfRows(
     const Sample* const* rows, const int16_t* weights, const Run& run, Sample* dest, size_t count)
@@ -140,7 +110,7 @@ template <typename Sample>
     double sums[Block];
     for (size_t begin = 0; begin < count; begin += Block) {
         const size_t size = std::min(Block, count - begin);
-        std::fill_n(sums, size, 0.5);
+        std::fill_n(sums, size, run.divisor / 2 + 0.5);
         for (int row = 0; row < run.count; ++row) {
             const double weight = weights[row];
             const Sample* values = rows[row] + begin;
@@ -150,18 +120,6 @@ template <typename Sample>
         for (size_t i = 0; i < size; ++i)
             dest[begin + i] = Sample(std::min(std::max(int(sums[i] * reciprocal), 0), Highest));
     }
-}
-
-IE_VECTORISED
-void BytesBetween(const uint8_t* upper, const uint8_t* lower, double fraction, uint8_t* dest, size_t count)
-{
-    RowBetween(upper, lower, fraction, dest, count);
-}
-
-IE_VECTORISED
-void WordsBetween(const uint16_t* upper, const uint16_t* lower, double fraction, uint16_t* dest, size_t count)
-{
-    RowBetween(upper, lower, fraction, dest, count);
 }
 
 IE_VECTORISED
@@ -177,12 +135,8 @@ void StretchColorRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxis
     for (int x = first; x <= last; ++x, dest += Channels) {
         const Run& run = columns[x];
         const uint8_t* from = source + size_t(run.first) * 4;
-        if (run.divisor == 0) {
-            const uint8_t* to = from + (run.count - 1) * 4;
-            for (int c = 0; c < Channels; ++c)
-                dest[c] = Between(from[c], to[c], run.fraction);
-        } else if (run.divisor <= IELargestFastDivisor) {
-            const __m128i sums = ColorSums(from, columns.Weights(run), run.count);
+        if (run.divisor <= IELargestFastDivisor) {
+            const __m128i sums = ColorSums(from, columns.Weights(run), run.count, run.divisor / 2);
             StorePixel(Quotients(sums, _mm_set1_ps(1.0f / float(run.divisor))), dest);
         } else {
             for (int c = 0; c < Channels; ++c)
@@ -208,27 +162,38 @@ void IEStretchGrayRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxi
     for (int x = first; x <= last; ++x, ++dest) {
         const Run& run = columns[x];
         const uint8_t* from = source + run.first;
-        if (run.divisor == 0)
-            *dest = Between(from[0], from[run.count - 1], run.fraction);
-        else if (run.divisor > IELargestFastDivisor)
+        if (run.divisor > IELargestFastDivisor) {
             *dest = Mean(from, 1, columns.Weights(run), run);
-        else
-            *dest = IELimit255(
-                int((float(GraySum(from, columns.Weights(run), run.count)) + 0.5f) * (1.0f / float(run.divisor))));
+        } else {
+            const int sum = GraySum(from, columns.Weights(run), run.count) + run.divisor / 2;
+            *dest = IELimit255(int((float(sum) + 0.5f) * (1.0f / float(run.divisor))));
+        }
     }
 }
 
-void IEStretchGrayRow(const uint16_t* source, uint16_t* dest, const TIEResampleAxis& columns, int first, int last)
+void IEStretchWords(
+    const uint16_t* source, uint16_t* dest, size_t channels, const TIEResampleAxis& columns, int first, int last)
 {
-    StretchGrayRow(source, dest, columns, first, last);
+    for (int x = first; x <= last; ++x) {
+        const Run& run = columns[x];
+        const int16_t* weights = columns.Weights(run);
+        const uint16_t* from = source + size_t(run.first) * channels;
+        const double reciprocal = 1.0 / run.divisor;
+        for (size_t c = 0; c < channels; ++c, ++from) {
+            if (run.divisor > IELargestFastDivisor) {
+                *dest++ = Mean(from, channels, weights, run);
+                continue;
+            }
+            int sum = run.divisor / 2; // 32 bits hold all that such a divisor allows
+            for (int i = 0; i < run.count; ++i)
+                sum += weights[i] * from[size_t(i) * channels];
+            *dest++ = uint16_t(std::clamp(int((sum + 0.5) * reciprocal), 0, 65535));
+        }
+    }
 }
 
 void IECombineRows(const uint8_t* const* rows, const TIEResampleAxis& axis, const Run& run, uint8_t* dest, size_t count)
 {
-    if (run.divisor == 0) {
-        BytesBetween(rows[0], rows[run.count - 1], run.fraction, dest, count);
-        return;
-    }
     const int16_t* weights = axis.Weights(run);
     if (run.divisor > IELargestFastDivisor) {
         MeanOfRows(rows, weights, run, dest, count);
@@ -237,9 +202,9 @@ void IECombineRows(const uint8_t* const* rows, const TIEResampleAxis& axis, cons
     const __m128 reciprocal = _mm_set1_ps(1.0f / float(run.divisor));
     size_t i = 0;
     for (; i + 16 <= count; i += 16)
-        _mm_storeu_si128(reinterpret_cast<__m128i*>(dest + i), CombinedBytes(rows, weights, run.count, i, reciprocal));
+        _mm_storeu_si128(reinterpret_cast<__m128i*>(dest + i), CombinedBytes(rows, weights, run, i, reciprocal));
     if (i < count) {
-        const __m128i rest = CombinedBytes(rows, weights, run.count, i, reciprocal);
+        const __m128i rest = CombinedBytes(rows, weights, run, i, reciprocal);
         std::memcpy(dest + i, &rest, count - i);
     }
 }
@@ -247,8 +212,5 @@ void IECombineRows(const uint8_t* const* rows, const TIEResampleAxis& axis, cons
 void IECombineRows(
     const uint16_t* const* rows, const TIEResampleAxis& axis, const Run& run, uint16_t* dest, size_t count)
 {
-    if (run.divisor == 0)
-        WordsBetween(rows[0], rows[run.count - 1], run.fraction, dest, count);
-    else
-        MeanOfWords(rows, axis.Weights(run), run, dest, count);
+    MeanOfWords(rows, axis.Weights(run), run, dest, count);
 }

@@ -3,10 +3,11 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
-#include "imaging/processing/pixels/BitRows.h"
 #include "imaging/processing/resample/ResampleLoops.h"
 #include "imaging/processing/resample/WideColumns.h"
 
+#include <algorithm>
+#include <array>
 #include <cstring>
 #include <vector>
 
@@ -32,15 +33,24 @@ void ReadColors(const TIEBitmap& source, int y, uint8_t* dest, std::vector<TRGB>
     std::memcpy(dest + (width - 1) * 4, bytes + (width - 1) * 3, 3);
 }
 
-template <typename Sample> void ReadGray(const TIEBitmap& source, int y, Sample* dest)
+// `dest` has room for whole bytes of bits.
+void ReadLevels(const TIEBitmap& source, int y, void* dest)
 {
-    if (source.PixelFormat() == ie1g) {
-        const uint8_t* bits = source.Scanline(y);
-        for (int x = 0; x < source.Width(); ++x)
-            dest[x] = IEGetBit(bits, size_t(x)) ? 255 : 0;
-    } else {
-        std::memcpy(dest, source.Scanline(y), size_t(source.Width()) * sizeof(Sample));
+    if (source.PixelFormat() != ie1g) {
+        std::memcpy(dest, source.Scanline(y), size_t(source.Width()) * size_t(source.BitCount() / 8));
+        return;
     }
+    static constexpr auto Expanded = [] {
+        std::array<std::array<uint8_t, 8>, 256> table = {};
+        for (size_t byte = 0; byte < 256; ++byte)
+            for (size_t bit = 0; bit < 8; ++bit)
+                table[byte][bit] = byte & (0x80 >> bit) ? 255 : 0;
+        return table;
+    }();
+    const uint8_t* bits = source.Scanline(y);
+    auto* levels = static_cast<uint8_t*>(dest);
+    for (int i = 0; i < (source.Width() + 7) / 8; ++i)
+        levels = std::copy_n(Expanded[bits[i]].begin(), 8, levels);
 }
 
 // Works through destination rows from the top and keeps the stretched source rows for as long as they are needed, so
@@ -80,7 +90,10 @@ private:
         const size_t place = size_t(y) % fKeptRows.size();
         Sample* row = fKept.data() + place * fStride;
         if (fKeptRows[place] != y) {
-            if constexpr (Channels == 3) {
+            if constexpr (sizeof(Sample) == 2) {
+                ReadLevels(fSource, y, fInput.data());
+                IEStretchWords(fInput.data(), row, Channels, fColumns, fLeft, fRight);
+            } else if constexpr (Channels == 3) {
                 if (fWide)
                     fWide->Stretch(ColorsForWideColumns(y), row);
                 else {
@@ -88,7 +101,7 @@ private:
                     IEStretchColorRow(fInput.data(), row, fColumns, fLeft, fRight);
                 }
             } else {
-                ReadGray(fSource, y, fInput.data());
+                ReadLevels(fSource, y, fInput.data());
                 IEStretchGrayRow(fInput.data(), row, fColumns, fLeft, fRight);
             }
             fKeptRows[place] = y;
@@ -139,22 +152,23 @@ void ShareRows(const TIEBitmap& source, const QRect& area, const TIEProgressEven
     });
 }
 
-template <typename Sample>
-void ResampleGrayLevels(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
-    const TIEResampleAxis& rows, const QRect& area)
+template <typename Sample, int Channels>
+void ResampleLevels(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
+    const TIEResampleAxis& rows, const QRect& area, const TIEProgressEvent& onProgress)
 {
-    ShareRows(source, area, {}, [&](int first, int end, TProgressRec&) {
-        RowMaker<Sample, 1> maker(source, columns, rows, area.left(), area.right());
-        std::vector<Sample> levels(target.PixelFormat() == ie24RGB ? maker.Values() : 0);
+    ShareRows(source, area, onProgress, [&](int first, int end, TProgressRec& progress) {
+        RowMaker<Sample, Channels> maker(source, columns, rows, area.left(), area.right());
+        std::vector<Sample> levels(source.PixelFormat() == ie1g ? maker.Values() : 0);
         for (int y = first; y < end; ++y) {
             if (levels.empty()) {
-                maker.Make(y, target.Scanline<Sample>(y) + area.left());
-                continue;
+                maker.Make(y, target.Scanline<Sample>(y) + area.left() * Channels);
+            } else {
+                maker.Make(y, levels.data());
+                std::ranges::transform(levels, target.Scanline<TRGB>(y) + area.left(), [](Sample level) {
+                    return TRGB { uint8_t(level), uint8_t(level), uint8_t(level) };
+                });
             }
-            maker.Make(y, levels.data());
-            TRGB* colors = target.Scanline<TRGB>(y) + area.left();
-            for (const Sample level : levels)
-                *colors++ = { uint8_t(level), uint8_t(level), uint8_t(level) };
+            progress.Step(y - first + 1);
         }
     });
 }
@@ -175,11 +189,11 @@ void IEResampleColors(const TIEBitmap& source, TIEBitmap& target, const TIEResam
     });
 }
 
-void IEResampleGrayLevels(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
-    const TIEResampleAxis& rows, const QRect& area)
+void IEResampleLevels(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
+    const TIEResampleAxis& rows, const QRect& area, const TIEProgressEvent& onProgress)
 {
-    if (source.PixelFormat() == ie16g)
-        ResampleGrayLevels<uint16_t>(source, target, columns, rows, area);
-    else
-        ResampleGrayLevels<uint8_t>(source, target, columns, rows, area);
+    const auto resample = source.PixelFormat() == ie48RGB ? ResampleLevels<uint16_t, 3>
+        : source.PixelFormat() == ie16g                   ? ResampleLevels<uint16_t, 1>
+                                                          : ResampleLevels<uint8_t, 1>;
+    resample(source, target, columns, rows, area, onProgress);
 }

@@ -12,6 +12,6 @@ class TIEBitmap;
 void IEResampleColors(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
     const TIEResampleAxis& rows, const QRect& area, const TIEProgressEvent& onProgress);
 
-// From ie1g, ie8g or ie16g; the target has the source's format, or is ie24RGB for ie1g.
-void IEResampleGrayLevels(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
-    const TIEResampleAxis& rows, const QRect& area);
+// From ie1g, ie8g, ie16g or ie48RGB; the target has the source's format, or is ie24RGB for ie1g.
+void IEResampleLevels(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
+    const TIEResampleAxis& rows, const QRect& area, const TIEProgressEvent& onProgress = {});

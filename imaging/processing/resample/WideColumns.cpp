@@ -17,13 +17,15 @@ TIEWideColumns::TIEWideColumns(const TIEResampleAxis& columns, int first, int la
     fWeights.resize(pairs * size_t(fGroups) * 8);
     for (int x = first; x <= last; ++x) {
         const TIEResampleAxis::Run& run = columns[x];
-        if (run.divisor == 0 || run.divisor > IELargestFastDivisor)
+        if (run.divisor > IELargestFastDivisor)
             return;
         // Whole groups are read, so those at the right edge begin earlier.
         const int begin = std::min(run.first, sourceWidth - fGroups * 4);
         const auto pair = size_t(x - first) / 2, side = size_t(x - first) % 2;
         fPairs[pair].first[side] = begin * pixelBytes;
         fPairs[pair].reciprocals[side] = 1.0f / float(run.divisor);
+        fPairs[pair].halves[side] =
+            float(run.divisor / 2) + 0.5f; // to round, and so that whole quotients don't fall short
         for (int i = 0; i < run.count; ++i) {
             const auto at = size_t(run.first - begin + i);
             fWeights[((pair * size_t(fGroups) + at / 4) * 2 + side) * 4 + at % 4] = columns.Weights(run)[i];
@@ -52,13 +54,18 @@ __attribute__((target("avx2"))) inline __m256i Load(const uint8_t* low, const ui
         _mm_loadu_si128(reinterpret_cast<const __m128i*>(high)), 1);
 }
 
+// One number for each of two neighbouring pixels.
+__attribute__((target("avx2"))) inline __m256 ForSides(const float (&both)[2])
+{
+    const __m128 numbers = _mm_castpd_ps(_mm_load_sd(reinterpret_cast<const double*>(both)));
+    return _mm256_permutevar8x32_ps(_mm256_castps128_ps256(numbers), _mm256_setr_epi32(0, 0, 0, 0, 1, 1, 1, 1));
+}
+
 } // namespace
 
 __attribute__((target("avx2"))) void TIEWideColumns::Stretch(const uint8_t* source, uint8_t* dest) const
 {
     const __m256i firstTwo = PixelPairs(0, fPixelBytes), lastTwo = PixelPairs(2, fPixelBytes);
-    const __m256i sides = _mm256_setr_epi32(0, 0, 0, 0, 1, 1, 1, 1);
-    const __m256 half = _mm256_set1_ps(0.5f);
     const auto* weights = reinterpret_cast<const __m128i*>(fWeights.data());
     for (const Pair& pair : fPairs) {
         const uint8_t* left = source + pair.first[0];
@@ -75,10 +82,8 @@ __attribute__((target("avx2"))) void TIEWideColumns::Stretch(const uint8_t* sour
             left += 4 * fPixelBytes;
             right += 4 * fPixelBytes;
         }
-        const __m128 both = _mm_castpd_ps(_mm_load_sd(reinterpret_cast<const double*>(pair.reciprocals)));
-        const __m256 reciprocals = _mm256_permutevar8x32_ps(_mm256_castps128_ps256(both), sides);
-        const __m256i levels =
-            _mm256_cvttps_epi32(_mm256_mul_ps(_mm256_add_ps(_mm256_cvtepi32_ps(sums), half), reciprocals));
+        const __m256i levels = _mm256_cvttps_epi32(
+            _mm256_mul_ps(_mm256_add_ps(_mm256_cvtepi32_ps(sums), ForSides(pair.halves)), ForSides(pair.reciprocals)));
         const __m256i words = _mm256_packs_epi32(levels, levels);
         const __m256i bytes = _mm256_packus_epi16(words, words);
         const int first = _mm256_extract_epi32(bytes, 0), second = _mm256_extract_epi32(bytes, 4);

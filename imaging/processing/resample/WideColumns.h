@@ -23,7 +23,7 @@ private:
     struct Pair
     {
         int first[2]; // bytes to the first source pixel
-        float reciprocals[2];
+        float reciprocals[2], halves[2]; // of the divisors
     };
     std::vector<Pair> fPairs;
     std::vector<int16_t> fWeights; // for each pair and each group of four pixels: four of the one, four of the other

@@ -4,6 +4,8 @@
 #include "imaging/processing/pixels/Neighbourhood.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
+#include <numeric>
+
 namespace {
 
 // For each level, the first and the last of those that it is spread over.
@@ -14,7 +16,7 @@ struct TSpread
     explicit TSpread(const TIEBitmap& bitmap)
     {
         const TIEGrayHistogram histogram = IEGetGrayHistogram(bitmap);
-        const double share = double(bitmap.Width()) * bitmap.Height() / 256;
+        const double share = std::accumulate(histogram.begin(), histogram.end(), 0.0) / 256;
         int level = 0;
         double waiting = 0;
         for (size_t i = 0; i < 256; ++i) {

@@ -3,6 +3,14 @@
 #include "imaging/processing/geometry/Flip.h"
 #include "imaging/processing/geometry/TurnedPlace.h"
 
+namespace {
+
+// What users read; the parameter counts to the left.
+const TEffectValue TurnToTheRight = { [](const TIEImageEffect& e) { return 0 - e.Rotate_Angle; },
+    [](TIEImageEffect& e, double angle) { e.Rotate_Angle = 0 - angle; } };
+
+} // namespace
+
 const TIEEffectKind TRotateEffect::Kind = {
     .Operation = peRotate,
     .Code = "ROT",
@@ -32,7 +40,7 @@ const TIEEffectKind TRotateEffect::Kind = {
         },
     .Page = []() -> TEffectControls {
         const TEffectCondition cropped = Is(&E::Rotate_AndCrop, true), uncropped = Is(&E::Rotate_AndCrop, false);
-        return { Fine(Slider("Angle", &E::Rotate_Angle, -180, 180, "°", 1)),
+        return { Fine(Slider("Angle", TurnToTheRight, -180, 180, "°", 1)),
             Choice("Quality", &E::Rotate_Antialias, { "Nearest pixel", "Fast", "Bilinear", "Bicubic" }),
             Check("Flip horizontal", &E::Flip_Horz), Beside(Check("Flip vertical", &E::Flip_Vert)),
             Check("Crop the corners", &E::Rotate_AndCrop),
@@ -43,7 +51,7 @@ const TIEEffectKind TRotateEffect::Kind = {
     .Offer = TIEEffectKind::Effects,
     .UserText =
         [](const E& e) {
-            return Joined({ When(e.Rotate_Angle != 0, QStringLiteral("Rotate %1°").arg(IERound(e.Rotate_Angle))),
+            return Joined({ When(e.Rotate_Angle != 0, QStringLiteral("Rotate %1°").arg(IERound(-e.Rotate_Angle))),
                               When(e.Flip_Horz, "Flip Horizontal"), When(e.Flip_Vert, "Flip Vertical") },
                 ", ");
         },

@@ -14,7 +14,7 @@ const TIEEffectKind TSoftShadowEffect::Kind = {
     },
     .Apply =
         [](TZidarUdProc& proc, const E& e) {
-            proc.AddSoftShadow(e.Shadow_Radius, e.Shadow_Offset, e.Shadow_Position, true, e.Shadow_Color, 100, 128);
+            proc.AddSoftShadow(e.Shadow_Radius, e.Shadow_Offset, e.Shadow_Position, true, e.Shadow_Color);
             return true;
         },
     .Page = []() -> TEffectControls {

@@ -14,8 +14,7 @@
 TEST(SymmetricNearestNeighbour, AveragesTheNearerOfEachOppositePair)
 {
     const TIEBitmap source = NoisyPicture(11, 7);
-    TIEBitmap padded = source, bitmap = source;
-    padded.Resize(2, 2, 2, 2, clBlack);
+    TIEBitmap bitmap = source;
     IESymmetricNearestNeighbour(bitmap, 2);
     EXPECT_TRUE(SamePicture(bitmap, PictureOfLevels(11, 7, [&](int x, int y, int c) {
         const auto distance = [own = source.GetPixels(x, y)](TRGB other) {
@@ -23,15 +22,15 @@ TEST(SymmetricNearestNeighbour, AveragesTheNearerOfEachOppositePair)
             return (512 + mean) * r * r / 256 + 4 * g * g + (767 - mean) * b * b / 256;
         };
         int sum = 0;
-        for (int i = 0; i < 9; ++i) {
-            const int dx = i % 3, dy = i / 3;
-            const int side =
-                distance(padded.GetPixels(x + 2 - dx, y + 2 - dy)) < distance(padded.GetPixels(x + 2 + dx, y + 2 + dy))
-                ? -1
-                : 1;
-            sum += LevelAt(padded, x + 2 + side * dx, y + 2 + side * dy, c);
+        for (int i = 12; i < 25; ++i) { // half of the window; the other lies opposite
+            const auto at = [&](int side) {
+                return QPoint(std::clamp(x + side * (i % 5 - 2), 0, 10), std::clamp(y + side * (i / 5 - 2), 0, 6));
+            };
+            const auto color = [&](int side) { return source.GetPixels(at(side).x(), at(side).y()); };
+            const QPoint nearer = at(distance(color(-1)) < distance(color(1)) ? -1 : 1);
+            sum += LevelAt(source, nearer.x(), nearer.y(), c);
         }
-        return sum / 9;
+        return sum / 13;
     })));
 }
 

@@ -86,8 +86,8 @@ TEST(LocalThreshold, ComparesEachPixelWithItsWindow)
             for (int i = 0; i < 19 * 8; ++i) {
                 const int x = i % 19, y = i / 19;
                 std::vector<int> window;
-                for (int v = std::max(0, y - half + 1); v <= std::min(7, y + half); ++v)
-                    window.insert(window.end(), source.Scanline(v) + std::max(0, x - half + 1),
+                for (int v = std::max(0, y - half); v <= std::min(7, y + half); ++v)
+                    window.insert(window.end(), source.Scanline(v) + std::max(0, x - half),
                         source.Scanline(v) + std::min(19, x + half + 1));
                 std::ranges::sort(window);
                 const int levels[] = { std::reduce(window.begin(), window.end()) / int(window.size()),

@@ -40,7 +40,7 @@ const QString Brighter = "CON/1/0/30", Negative = "COL/1/3", Gamma = "GAM/1/2/1/
 
 TEST(ApplyEffect, EveryEffectChangesEveryFormat)
 {
-    QStringList lines = { Brighter, Gamma, "HSV/1/90/0/0", "HSL/1/0/0/20", "RGB/1/40/0/0", "FLT/1/1,1,1,1,1,1,1,1,1/9",
+    QStringList lines = { Brighter, Gamma, "HSV/1/90/0/20", "HSL/1/0/0/20", "RGB/1/40/0/0", "FLT/1/1,1,1,1,1,1,1,1,1/9",
         "EQU/1/9,9,9/200,200,200/0,0,0/255,255,255/1", "MAP/1/9/9/20/20/255,255,255/0", "LEN/1/12/12/20/20/2",
         "MOR/1/2/1", "ROT/1/10/1/1/0/2/1/1", "FFT/1/70/70/90/90/0", "SHP/1/10/4/0", "SIZ/1/50/50/1/9/1",
         "SHD/1/3/3/3/0", "ENH/1/0/20/25/5", "ENH/1/1/0/0/0/0.35/80", "CRP/1/0/0/0/0/0/0/0", "CRV/1/0/0,255,255,0|x",

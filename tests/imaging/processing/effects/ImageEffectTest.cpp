@@ -43,7 +43,7 @@ const struct
     { "MAP/1/1/2/3/4/5, 6, 7/8/false", "Bumpmap 1 2 3 4 8 5, 6, 7", "Bump Map" },
     { "LEN/1/1/2/3/4/1.25/true", "Lens 1 2 3 4 1.25", "Lens" },
     { "MOR/1/2/5", "Morph 5 2", "Morphing Filter" },
-    { "ROT/1/12.6/true/0/clRed/3/true/false", "Rotate 12.6 Flip Horizontal", "Rotate 13°, Flip Horizontal" },
+    { "ROT/1/12.6/true/0/clRed/3/true/false", "Rotate 12.6 Flip Horizontal", "Rotate -13°, Flip Horizontal" },
     { "FFT/1/1/2/3/4/false", "FFT  RGB ", "FFT" },
     { "GAM/1/2.2/true/false/true", "GammaCorrection 2.2 RB", "Gamma Correction" },
     { "SHP/1/5/3/true", "Auto Sharpen", "Auto Sharpen" },

@@ -12,12 +12,12 @@ using enum TReach;
 const TEveryOperation DrawingOperations = {
     { "Fill", Selection, [](auto& proc) { proc.Fill(Red); } },
     { "FillTranslucent", Selection, [](auto& proc) { proc.Fill(Red, 0.5); } },
-    { "GradientFill", Selection, [](auto& proc) { proc.GradientFill(Red, Blue, gdVertical, iewMiddle); } },
-    { "GradientFillFromCorner", Selection, [](auto& proc) { proc.GradientFill(Red, Blue, gpgTopLeft); } },
-    { "AlphaFill", Selection, [](auto& proc) { proc.AlphaFill(9); } },
-    { "AlphaGradient", Selection, [](auto& proc) { proc.AlphaFill(0, 255, gdHorizontal); } },
-    { "TextOut", WholeImage, [](auto& proc) { proc.TextOut(2, 2, "Text", TFont(), 30, true, true); } },
-    { "TextOutEx", WholeImage, [](auto& proc) { proc.TextOutEx(0, 0, 0, 0, "Text", {}, { .Fill = {} }); } },
+    { "GradientFill", Selection, [](auto& proc) { proc.GradientFill(Red, Blue, gdVertical, iewMiddle); }, Directed },
+    { "GradientFillFromCorner", Selection, [](auto& proc) { proc.GradientFill(Red, Blue, gpgTopLeft); }, Directed },
+    { "AlphaFill", Selection, [](auto& proc) { proc.AlphaFill(9); }, Uncovers },
+    { "AlphaGradient", Selection, [](auto& proc) { proc.AlphaFill(0, 255, gdHorizontal); }, Directed | Uncovers },
+    { "TextOut", WholeImage, [](auto& proc) { proc.TextOut(2, 2, "Text", TFont(), 30, true, true); }, Directed },
+    { "TextOutEx", WholeImage, [](auto& proc) { proc.TextOutEx(0, 0, 0, 0, "Text", {}, { .Fill = {} }); }, Directed },
 };
 
 TIEBitmap White(int width, int height, TIEPixelFormat format = ie24RGB)

@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/processing/geometry/Flip.h"
 #include "imaging/view/View.h"
 #include "tests/imaging/processing/engine/FailingMemory.h"
 #include "tests/support/Pictures.h"
@@ -20,6 +21,35 @@ const TIEBitmap& Picture(QSize size, TIEPixelFormat format, bool withAlpha)
     if (picture.IsEmpty())
         picture = NoisyPicture(size.width(), size.height(), format, withAlpha);
     return picture;
+}
+
+// Where both can be seen they differ by no more than `tolerance`.
+testing::AssertionResult LookAlike(const TIEBitmap& a, const TIEBitmap& b, int tolerance)
+{
+    if (a.Width() != b.Width() || a.Height() != b.Height())
+        return testing::AssertionFailure()
+            << a.Width() << " x " << a.Height() << " against " << b.Width() << " x " << b.Height();
+    for (int y = 0; y < a.Height(); ++y)
+        for (int x = 0; x < a.Width(); ++x) {
+            const int alphas[] = { AlphaAt(a, x, y), AlphaAt(b, x, y) };
+            const TRGB colors[] = { a.GetPixels(x, y), b.GetPixels(x, y) };
+            const int apart = std::max({ std::abs(colors[0].r - colors[1].r), std::abs(colors[0].g - colors[1].g),
+                std::abs(colors[0].b - colors[1].b) });
+            if (std::abs(alphas[0] - alphas[1]) > tolerance
+                || (std::min(alphas[0], alphas[1]) > tolerance && apart > tolerance))
+                return testing::AssertionFailure() << "pixel " << x << ", " << y << " by " << apart << " with alpha "
+                                                   << alphas[0] << ", " << alphas[1];
+        }
+    return testing::AssertionSuccess();
+}
+
+TIEBitmap WithHiddenColor(TIEBitmap bitmap, TColor color)
+{
+    for (int y = 0; y < bitmap.Height(); ++y)
+        for (int x = 0; x < bitmap.Width(); ++x)
+            if (AlphaAt(bitmap, x, y) == 0)
+                bitmap.FillRect(x, y, x, y, color);
+    return bitmap;
 }
 
 class TOperationTest : public testing::Test
@@ -46,6 +76,10 @@ public:
         for (const TIEPixelFormat format : { ie24RGB, ie8g, ie8p })
             CheckPlainRectangle(Picture({ 13, 10 }, format, format == ie24RGB));
         CheckThreads();
+        if (fOperation.Reach != TReach::Nothing && !(fOperation.Traits & ByChance)) {
+            CheckHiddenColors();
+            CheckSides();
+        }
         if (fOperation.Traits & MakesPictures)
             return;
         for (const TIEPixelFormat format : { ie1g, ie8g, ie24RGB, ie32RGB, ieCMYK })
@@ -148,6 +182,43 @@ private:
                 const bool inside =
                     fOperation.Reach == TReach::Selection ? mask.IsPointInside(x, y) : mask.Bounds().contains(x, y);
                 ASSERT_TRUE(inside || SamePixel(original, result, x, y)) << "outside the selection: " << x << ", " << y;
+            }
+    }
+
+    TIEBitmap ResultOn(TIEBitmap bitmap) const
+    {
+        TZidarUdProc proc(bitmap);
+        fOperation.Run(proc);
+        return bitmap;
+    }
+
+    // A cut-out on transparent black and the same on transparent white stay alike.
+    void CheckHiddenColors() const
+    {
+        if (fOperation.Traits & Uncovers)
+            return;
+        for (const TIEPixelFormat format : { ie24RGB, ie32RGB, ie8g }) {
+            const TIEBitmap& picture = Picture({ 23, 18 }, format, true);
+            const auto resultOn = [&](TColor hidden) { return ResultOn(WithHiddenColor(picture, hidden)); };
+            EXPECT_TRUE(LookAlike(resultOn(clBlack), resultOn(clWhite), 0))
+                << "hidden colours of " << IEPixelFormatName(format);
+        }
+    }
+
+    // Of a mirrored picture it makes the mirrored result.
+    void CheckSides() const
+    {
+        if (fOperation.Traits & Directed)
+            return;
+        for (const bool withAlpha : { false, true })
+            for (const TFlipDir direction : { fdHorizontal, fdVertical }) {
+                const TIEBitmap& picture = Picture({ 23, 18 }, ie24RGB, withAlpha);
+                TIEBitmap mirrored = picture, expected = ResultOn(picture);
+                IEFlipBitmap(mirrored, direction);
+                IEFlipBitmap(expected, direction);
+                EXPECT_TRUE(LookAlike(ResultOn(mirrored), expected, 1))
+                    << (direction == fdHorizontal ? "left and right" : "top and bottom")
+                    << (withAlpha ? " with alpha" : "");
             }
     }
 

@@ -1,6 +1,6 @@
 // What holds for every operation of the engine, on images of one pixel, one row and one column, in every pixel format,
-// with alpha and under a selection. A file lists its operations in a TEveryOperation; each becomes the test
-// EveryOperation.<name>.
+// with alpha and under a selection: that hidden colours don't count and no side is special, too. A file lists its
+// operations in a TEveryOperation; each becomes the test EveryOperation.<name>.
 #pragma once
 
 #include "imaging/processing/engine/Proc.h"
@@ -19,7 +19,9 @@ enum TOperationTrait : uint8_t {
     ByChance = 2, // two runs differ
     TwoUndoEntries = 8,
     MayChangeNothing = 4, // even on a colourful picture
-    MakesPictures = 16 // to work with: the test's own, which need memory too
+    MakesPictures = 16, // to work with: the test's own, which need memory too
+    Uncovers = 32, // changes transparency, and so shows what colours lie beneath
+    Directed = 64 // one side is special: its parameters name it, or it goes through the pixels in an order
 };
 
 struct TOperationCase

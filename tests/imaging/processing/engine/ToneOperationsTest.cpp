@@ -33,8 +33,9 @@ const TEveryOperation ToneOperations = {
     { "HSVvar", Selection, [](P proc) { proc.HSVvar(-500, 20, -10); } },
     { "ConvertToGray", Selection, [](P proc) { proc.ConvertToGray(); } },
     { "ConvertToSepia", Selection, [](P proc) { proc.ConvertToSepia(); } },
-    { "Merge", Selection, [](P proc) { proc.Merge(NoisyPicture(5, 4, ie8g), 30); }, MakesPictures },
-    { "MergeWithMask", Selection, [](P proc) { proc.Merge(PlaneFor(proc), PlaneFor(proc)); }, MakesPictures },
+    { "Merge", Selection, [](P proc) { proc.Merge(NoisyPicture(5, 4, ie8g), 30); }, MakesPictures | Directed },
+    { "MergeWithMask", Selection, [](P proc) { proc.Merge(PlaneFor(proc), PlaneFor(proc)); },
+        MakesPictures | Directed },
     { "CastColorRange", Selection, [](P proc) { proc.CastColorRange(Dark, Light, Dark); } },
     { "MatchHSVRange", Selection, [](P proc) { proc.MatchHSVRange(0, 180, 0, 99, 0, 99, true, Dark, true, Light); } },
 
@@ -44,33 +45,36 @@ const TEveryOperation ToneOperations = {
             proc.GetRGBChannel(&a, &b, &c, &d, ie8g);
             EXPECT_TRUE(proc.GetRGBChannel(0) && proc.GetHSVChannel(1) && proc.GetCMYKChannels(-1));
         } },
-    { "SetChannel", WholeImage, [](P proc) { proc.SetFromRGBChannels(iecGreen, PlaneFor(proc)); }, MakesPictures },
+    { "SetChannel", WholeImage, [](P proc) { proc.SetFromRGBChannels(iecGreen, PlaneFor(proc)); },
+        MakesPictures | Directed },
     { "SetChannels", WholeImage,
         [](P proc) { proc.SetFromRGBChannels(NoisyPicture(4, 3, ie8g), NoisyPicture(4, 3), NoisyPicture(4, 3, ie1g)); },
-        MakesPictures },
+        MakesPictures | Directed },
     { "ConvertToColors", WholeImage, [](P proc) { proc.ConvertTo(3); } },
-    { "ConvertToDithered", WholeImage, [](P proc) { proc.ConvertTo(4, ieDithering); } },
+    { "ConvertToDithered", WholeImage, [](P proc) { proc.ConvertTo(4, ieDithering); }, Directed },
     { "ConvertToTwoColors", WholeImage, [](P proc) { proc.ConvertToPalette(2, {}, ieThreshold); } },
-    { "ConvertToFixedPalette", WholeImage, [](P proc) { proc.ConvertTo(ie8p, ieptFixedHalftone27, iedtSpiral4x4); } },
-    { "ConvertToBits", WholeImage, [](P proc) { proc.ConvertTo(ie1g, ieptFixedBW, iedtErrorDiffusion); } },
-    { "ConvertToBWOrdered", WholeImage, [](P proc) { proc.ConvertToBWOrdered(true); } },
+    { "ConvertToFixedPalette", WholeImage, [](P proc) { proc.ConvertTo(ie8p, ieptFixedHalftone27, iedtSpiral4x4); },
+        Directed },
+    { "ConvertToBits", WholeImage, [](P proc) { proc.ConvertTo(ie1g, ieptFixedBW, iedtErrorDiffusion); }, Directed },
+    { "ConvertToBWOrdered", WholeImage, [](P proc) { proc.ConvertToBWOrdered(true); }, Directed },
     { "ConvertToBWThreshold", WholeImage, [](P proc) { proc.ConvertToBWThreshold(-2, true); } },
     { "ConvertTo24Bit", WholeImage, [](P proc) { proc.ConvertTo24Bit(); }, MayChangeNothing },
 
     { "Blur", Selection, [](P proc) { proc.Blur(1.5); } },
     { "Convolve", Selection, [](P proc) { proc.Convolve(std::vector(21, 0.5), 3, 7, 0.1); } },
-    { "ApplyFilterPreset", Selection, [](P proc) { proc.ApplyFilterPreset(3); } },
-    { "MedianFilter", Selection, [](P proc) { proc.MedianFilter(3, 4); } },
+    { "ApplyFilterPreset", Selection, [](P proc) { proc.ApplyFilterPreset(3); }, Directed },
+    { "MedianFilter", Selection, [](P proc) { proc.MedianFilter(3, 4); }, Directed },
     { "MedianEdges", Selection, [](P proc) { proc.MedianFilter(3, 3, 50, 50, 1, 50, mfEdgeExtract); } },
     { "WallisFilter", Selection, [](P proc) { proc.WallisFilter(); } },
 
-    { "RemoveChromaKey", Selection, [](P proc) { proc.RemoveChromaKey(-1, -1, 0.2, 30, 3, 2, true); } },
+    { "RemoveChromaKey", Selection, [](P proc) { proc.RemoveChromaKey(-1, -1, 0.2, 30, 3, 2, true); }, Directed },
     { "SetTransparentColors", Selection, [](P proc) { proc.SetTransparentColors(Dark, Light, 0); } },
     { "Clear", WholeImage, [](P proc) { proc.Clear(); } },
     { "ClearSel", Selection, [](P proc) { proc.ClearSel(true, 9); }, MayChangeNothing },
     { "CropSel", WholeImage, [](P proc) { proc.CropSel(false, clWhite); }, MayChangeNothing },
     { "CropSelToAlpha", WholeImage, [](P proc) { proc.CropSel(true); }, MayChangeNothing },
-    { "PaintPenMarker", WholeImage, [](P proc) { proc.PaintPenMarker(0, 0, 30, clWhite, clBlack, 200); }, WithoutUndo },
+    { "PaintPenMarker", WholeImage, [](P proc) { proc.PaintPenMarker(0, 0, 30, clWhite, clBlack, 200); },
+        WithoutUndo | Directed | Uncovers },
 
     { "Statistics", Nothing,
         [](P proc) {
@@ -90,7 +94,7 @@ const TEveryOperation ToneOperations = {
             proc.ReadHiddenText();
         } },
     { "WriteHiddenText", WholeImage, [](P proc) { proc.WriteHiddenText("abc"); } },
-    { "ClearHiddenText", WholeImage, [](P proc) { proc.ClearHiddenText(); }, TwoUndoEntries },
+    { "ClearHiddenText", WholeImage, [](P proc) { proc.ClearHiddenText(); }, TwoUndoEntries | Directed },
 };
 
 } // namespace

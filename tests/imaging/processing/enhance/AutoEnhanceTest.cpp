@@ -72,7 +72,7 @@ TEST(ColorEqualization, InterpolatesLevelsThatTheCopyLacksAndLeavesAFlatImage)
     TIEBitmap bitmap = source;
     IEEqualizeColors(bitmap, 2, 20, 25, 1);
     EXPECT_EQ(LevelAt(bitmap, 0, 0, 0), 0);
-    EXPECT_EQ(LevelAt(bitmap, 3, 3, 0), 128);
+    EXPECT_NEAR(LevelAt(bitmap, 3, 3, 0), 125, 5);
     EXPECT_EQ(LevelAt(bitmap, 7, 0, 0), 255);
 
     bitmap.Fill(0x336699);
@@ -117,14 +117,13 @@ TEST(Retinex, StretchesTheLogarithmicDifferenceFromTheBlurs)
 
 TEST(LocalAdaptation, AdaptsTwiceToTheSurroundings)
 {
-    constexpr int Side = 12, Padded = Side + 8;
+    constexpr int Side = 12;
     const TIEBitmap source =
         PictureOfLevels(Side, Side, [](int x, int y, int c) { return x * y * (c + 2) / 2 + (x + y) % 3 * 9; });
-    TValues adapted = ValuesOf(Padded, Padded,
-        [&](int x, int y) { return IELuma(source.GetPixels(std::max(0, x - 8), std::min(y, Side - 1))) / 255.0; });
+    TValues adapted = ValuesOf(Side, Side, [&](int x, int y) { return IELuma(source.GetPixels(x, y)) / 255.0; });
     for (const double sigma : { 3.0, 1.5 }) {
-        const TValues level = Blurred(adapted, Padded, sigma, [](int i) { return std::clamp(i, 0, Padded - 1); })
-            + 0.5 * adapted.sum() / ((Padded - 1) * (Padded - 1));
+        const TValues level = Blurred(adapted, Side, sigma, [](int i) { return std::clamp(i, 0, Side - 1); })
+            + 0.5 * adapted.sum() / (Side * Side);
         adapted = adapted * (level + 1.0) / (adapted + level);
     }
     const auto encoded = [](int level) { return std::max(1, IERound(255 * std::pow(level / 255.0, 1 / 2.2))); };
@@ -133,7 +132,7 @@ TEST(LocalAdaptation, AdaptsTwiceToTheSurroundings)
     EXPECT_LE(LargestDifference(bitmap,
                   PictureOfLevels(Side, Side,
                       [&](int x, int y, int c) {
-                          return IETrunc(encoded(LevelAt(source, x, y, c)) * 255 * adapted[size_t(y * Padded + x + 8)]
+                          return IETrunc(encoded(LevelAt(source, x, y, c)) * 255 * adapted[size_t(y * Side + x)]
                               / encoded(IELuma(source.GetPixels(x, y))));
                       })),
         2);

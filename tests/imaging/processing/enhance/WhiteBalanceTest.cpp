@@ -22,7 +22,7 @@ TEST(WhiteBalance, ScalesEachChannelByWhatItMeasures)
         { "white at", [](auto& b) { IEWhiteAtBalance(b, 0, 0); }, { { { 0, 50, 100 }, { 2, 100, 80 } } },
             { { { 0, 100, 100 }, { 4, 200, 80 } } } },
         { "auto white", [](auto& b) { IEAutoWhiteBalance(b); }, { { { 170, 204, 204 }, { 20, 20, 20 } } },
-            { { { 255, 255, 255 }, { 30, 25, 25 } } } },
+            { { { 204, 204, 204 }, { 24, 20, 20 } } } },
         { "no white but skin", [](auto& b) { IEAutoWhiteBalance(b); }, { { { 180, 184, 204 }, { 20, 20, 20 } } },
             { { { 180, 184, 204 }, { 20, 20, 20 } } } },
         { "gain", [](auto& b) { IEGainOffset(b); }, { { { 100, 7, 255 }, { 200, 7, 0 } } },

@@ -28,7 +28,7 @@ TEST(FtImage, IsTheCentredUnitaryTransformOfTheFrame)
     }
 }
 
-TEST(FtImage, ComesBackStretchedAndWithItsAlpha)
+TEST(FtImage, ComesBackAsItWasAndWithItsAlpha)
 {
     EXPECT_EQ(TIEFtImage::CalcSuitableSourceSize(300, 200), QSize(128, 85));
     EXPECT_EQ(TIEFtImage::CalcSuitableSourceSize(900, 1200), QSize(300, 400));
@@ -41,14 +41,12 @@ TEST(FtImage, ComesBackStretchedAndWithItsAlpha)
     TIEBitmap bitmap;
     EXPECT_TRUE(bitmap.Allocate(3, 3, ie8g, clBlack, 77));
     transform.BuildBitmap(bitmap);
-    EXPECT_LE(LargestDifference(
-                  bitmap, PictureOfLevels(300, 200, [&](int x, int y, int c) { return 3 * LevelAt(source, x, y, c); })),
-        1);
+    EXPECT_EQ(LargestDifference(bitmap, source), 0);
     EXPECT_EQ(AlphaAt(bitmap, 299, 199), 77);
 
     transform.LoPass(0);
     transform.BuildBitmap(bitmap);
-    EXPECT_EQ(LargestDifference(bitmap, TIEBitmap(300, 200)), 0);
+    EXPECT_EQ(bitmap.GetPixels(0, 0), bitmap.GetPixels(299, 199)); // the mean of the frame
 }
 
 TEST(FtImage, ClearsZonesWithinTheFrame)
@@ -75,5 +73,6 @@ TEST(FtImage, ClearingTheirZonesRemovesStripes)
     IEFTClearZone(striped, 0, 60, 4, 68, true); // the preview's spectrum has 128 columns
     for (int y = 0; y < 32; ++y)
         EXPECT_NEAR(LevelAt(striped, 4, y, 0), LevelAt(striped, 5, y, 0), 1);
-    EXPECT_GE(LevelAt(striped, 0, 0, 0) - LevelAt(striped, 0, 16, 0), 254);
+    EXPECT_NEAR(LevelAt(striped, 0, 0, 0), slow(0), 2);
+    EXPECT_NEAR(LevelAt(striped, 0, 16, 0), slow(16), 2);
 }

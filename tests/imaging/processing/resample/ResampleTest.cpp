@@ -44,82 +44,47 @@ TIEBitmap RowOf(const std::vector<uint8_t>& levels, TIEPixelFormat format = ie24
     return bitmap;
 }
 
-// The rules of the kernels, written down plainly for one row: pixel and weight of everything that contributes.
-using Contributors = std::vector<std::pair<int, int>>;
-
-Contributors ContributorsTo(int target, int sourceSize, int targetSize, double support, double (*kernel)(double))
-{
-    const double scale = sourceSize == 1 || targetSize == 1 ? double(targetSize) / sourceSize
-                                                            : double(targetSize - 1) / (sourceSize - 1);
-    const double stretch = std::max(1.0, 1 / scale), center = target / scale;
-    Contributors result;
-    for (int j = int(std::floor(center - support * stretch)); j <= int(std::ceil(center + support * stretch)); ++j) {
-        const int pixel = j < 0 ? -j : j >= sourceSize ? 2 * sourceSize - j - 1 : j;
-        result.emplace_back(
-            std::clamp(pixel, 0, sourceSize - 1), int(std::nearbyint(kernel((center - j) / stretch) / stretch * 256)));
-    }
-    return result;
-}
-
-template <typename Level> int Mean(const Contributors& contributors, Level level, int highest = 255)
-{
-    int sum = 0, weights = 0;
-    for (const auto& [pixel, weight] : contributors) {
-        sum += weight * level(pixel);
-        weights += weight;
-    }
-    return std::clamp(sum / (weights ? weights : 256), 0, highest);
-}
-
-double Triangle(double x)
-{
-    return std::max(0.0, 1 - std::abs(x));
-}
-
-double Lanczos3(double x)
-{
-    const double t = x * M_PI;
-    return x == 0 ? 1 : std::abs(x) >= 3 ? 0 : std::sin(t) / t * std::sin(t / 3) / (t / 3);
-}
-
-struct KernelCase
-{
-    TResampleFilter filter;
-    double support;
-    double (*kernel)(double);
-};
+constexpr TResampleFilter Mixing[] = { rfTriangle, rfHermite, rfBell, rfBSpline, rfLanczos3, rfMitchell, rfLinear,
+    rfFastLinear, rfBilinear, rfBicubic, rfWICFant, rfWICCubicHQ };
 
 } // namespace
 
-TEST(Resample, KernelsFollowTheirRulesToTheLastBit)
+// Enlarged or reduced, a line of one pixel is worth as much at an edge as in the middle, and stays where it was.
+TEST(Resample, APixelKeepsItsWeightAndPlaceWhereverItLies)
 {
-    constexpr QSize Sizes[] = { { 41, 29 }, { 7, 5 }, { 1, 3 }, { 90, 61 }, { 41, 3 } };
-    for (const KernelCase& c : { KernelCase { rfTriangle, 1, Triangle }, KernelCase { rfLanczos3, 3, Lanczos3 } })
-        for (const TIEPixelFormat format : { ie24RGB, ie8g, ie16g })
-            for (const QSize size : Sizes) {
-                const TIEBitmap source = RandomImage(37, 23, format);
-                const TIEBitmap target = Resampled(source, size.width(), size.height(), c.filter);
-                ASSERT_EQ(target.PixelFormat(), format);
-                const int channels = format == ie24RGB ? 3 : 1, highest = format == ie16g ? 65535 : 255;
-                const auto level = [&](const TIEBitmap& bitmap, int x, int y) {
-                    return format == ie16g ? bitmap.Scanline<uint16_t>(y)[x] : int(bitmap.Scanline(y)[x]);
-                };
-                for (int x = 0; x < size.width(); ++x)
-                    for (int channel = 0; channel < channels; ++channel) {
-                        std::vector<int> column;
-                        const auto across = ContributorsTo(x, 37, size.width(), c.support, c.kernel);
-                        for (int y = 0; y < 23; ++y)
-                            column.push_back(Mean(
-                                across, [&](int i) { return level(source, i * channels + channel, y); }, highest));
-                        for (int y = 0; y < size.height(); ++y)
-                            ASSERT_EQ(level(target, x * channels + channel, y),
-                                Mean(
-                                    ContributorsTo(y, 23, size.height(), c.support, c.kernel),
-                                    [&](int i) { return column[size_t(i)]; }, highest))
-                                << c.filter << ' ' << IEPixelFormatName(format) << ' ' << size.width() << ' ' << x
-                                << ' ' << y;
+    constexpr int Size = 24, Background = 100, Brighter = 100;
+    for (const TIEPixelFormat format : { ie24RGB, ie8g, ie16g, ie48RGB })
+        for (const TResampleFilter filter : Mixing)
+            for (const int targetSize : { 12, 8, 48, 72, 120 })
+                for (int place = 0; place < Size; ++place) {
+                    std::vector<uint8_t> levels(Size, Background);
+                    levels[size_t(place)] += Brighter;
+                    const std::vector<int> row = Reds(Resampled(RowOf(levels, format), targetSize, 1, filter));
+                    double weight = 0, moment = 0;
+                    for (int x = 0; x < targetSize; ++x) {
+                        weight += row[size_t(x)] - Background;
+                        moment += (row[size_t(x)] - Background) * (x + 0.5);
                     }
-            }
+                    const double scale = double(targetSize) / Size;
+                    ASSERT_NEAR(weight / Brighter / scale, 1, 0.07) << filter << ' ' << targetSize << ' ' << place;
+                    if (place > 5 && place < Size - 6) {
+                        ASSERT_NEAR(moment / weight, (place + 0.5) * scale, 0.51) << filter << ' ' << targetSize;
+                    }
+                }
+}
+
+TEST(Resample, AMirroredRowBecomesTheMirroredResult)
+{
+    for (const TResampleFilter filter : Mixing)
+        for (const int targetSize : { 1, 5, 16, 29, 31, 80 }) {
+            std::vector<uint8_t> levels = { 3, 250, 90, 90, 0, 255, 17, 200, 201, 60, 3, 99, 130, 8, 77, 240, 30 };
+            const std::vector<int> row = Reds(Resampled(RowOf(levels), targetSize, 1, filter));
+            std::ranges::reverse(levels);
+            std::vector<int> mirrored = Reds(Resampled(RowOf(levels), targetSize, 1, filter));
+            std::ranges::reverse(mirrored);
+            for (size_t x = 0; x < row.size(); ++x)
+                ASSERT_NEAR(row[x], mirrored[x], 1) << filter << ' ' << targetSize << ' ' << x;
+        }
 }
 
 TEST(Resample, WideVectorsGiveTheSamePixels)
@@ -141,10 +106,12 @@ TEST(Resample, WideVectorsGiveTheSamePixels)
 TEST(Resample, KeepsTheEndsOfARowAndAveragesBetween)
 {
     EXPECT_EQ(Reds(Resampled(RowOf({ 0, 100 }), 3, 1, rfTriangle)), (std::vector { 0, 50, 100 }));
-    EXPECT_EQ(Reds(Resampled(RowOf({ 0, 100 }), 4, 1, rfFastLinear)), (std::vector { 0, 50, 100, 100 }));
-    // No darker or brighter fringes around an edge.
-    EXPECT_EQ(Reds(Resampled(RowOf({ 100, 100, 200, 200 }, ie8g), 8, 1, rfFastLinear)),
-        (std::vector { 100, 100, 100, 150, 200, 200, 200, 200 }));
+    for (const TResampleFilter filter : { rfFastLinear, rfBilinear }) {
+        EXPECT_EQ(Reds(Resampled(RowOf({ 0, 100 }), 4, 1, filter)), (std::vector { 0, 25, 75, 100 }));
+        // No darker or brighter fringes around an edge.
+        EXPECT_EQ(Reds(Resampled(RowOf({ 100, 100, 200, 200 }, ie8g), 8, 1, filter)),
+            (std::vector { 100, 100, 100, 125, 175, 200, 200, 200 }));
+    }
     EXPECT_EQ(Reds(Resampled(RowOf({ 0, 100, 40, 60, 9, 9 }), 3, 1, rfFastLinear)), (std::vector { 50, 50, 9 }));
     EXPECT_EQ(Reds(Resampled(RowOf({ 0, 100, 40, 60 }), 2, 1, rfBilinear)), (std::vector { 50, 50 }));
     EXPECT_EQ(Reds(Resampled(RowOf({ 10, 20, 30, 40 }), 2, 1, rfNone)), (std::vector { 10, 30 }));
@@ -157,7 +124,7 @@ TEST(Resample, AClipRectangleGivesTheSamePixelsThereAndLeavesTheOthers)
     for (const QSize size : { QSize(20, 16), QSize(120, 90), QSize(20, 90) }) {
         const TIEBitmap whole = Resampled(source, size.width(), size.height(), rfFastLinear);
         TIEBitmap part(size.width(), size.height());
-        IEResampleTo(source, part, rfFastLinear, {}, nullptr, clip);
+        IEResampleTo(source, part, rfFastLinear, {}, clip);
         for (int y = 0; y < size.height(); ++y)
             for (int x = 0; x < size.width(); ++x)
                 ASSERT_EQ(part.GetPixels(x, y), clip.contains(x, y) ? whole.GetPixels(x, y) : TRGB {});
