@@ -185,6 +185,8 @@ TFileTransfer::TPlace TFileTransfer::PlaceOf(const QString& source)
 bool TFileTransfer::Handle(const TFile& source)
 {
     const TPlace from = PlaceOf(source.Path);
+    if (*from.Name() == '\0') // "/" holds everything, also the target
+        return Fail("/", EBUSY);
     if (source.Id.Exists() && !IEIsSameFile(IEIdOfFile(from.Folder.Handle(), from.Name()), source.Id))
         return Miss(source.Path);
     fSource = { from.Path, source.Path };
@@ -247,8 +249,8 @@ bool TFileTransfer::Discard(const TPlace& place)
     Advance(place.Path, 1);
     struct stat facts;
     if (!place.Read(facts)) {
-        if (errno != ENOENT || *place.Name() == '\0')
-            return Fail(place.Path, errno == ENOENT ? EBUSY : errno); // "/", which has no name
+        if (errno != ENOENT)
+            return Fail(place.Path, errno);
         if (path.contains(QChar::ReplacementCharacter))
             Errors.push_back(tr("%1: The name is not valid UTF-8. Rename the file first.").arg(path));
         return !path.contains(QChar::ReplacementCharacter);
@@ -287,7 +289,7 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
 {
     struct stat source, existing;
     if (!from.Read(source))
-        return Fail(from.Path, *from.Name() ? errno : EBUSY); // "/" has no name
+        return Fail(from.Path, errno);
     const bool isFolder = S_ISDIR(source.st_mode);
     if (isFolder && Kind != Link && (fHolders.contains(NumberOf(source)) || fMade == NumberOf(source))) {
         Errors.push_back(tr("\"%1\" can't be put into itself.").arg(QFile::decodeName(from.Path)));
@@ -308,6 +310,9 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
                 Stopped = true;
             if (answer == Stop || answer == Skip)
                 return answer == Skip;
+            // The question may have stood for long.
+            if (struct stat now; !from.Read(now) || NumberOf(now) != NumberOf(source))
+                return Miss(QFile::decodeName(from.Path));
             // A folder is never thrown away for a file, nor a file for itself, nor one of the moved files for a
             // namesake from another folder.
             if (answer == Replace && !isFolder && !S_ISDIR(existing.st_mode) && !isSame

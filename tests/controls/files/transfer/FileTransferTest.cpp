@@ -177,7 +177,7 @@ TEST(FileTransfer, WhatOthersChangeMeanwhileIsNeverLost)
         const char* Case;
         TFileTransfer::TKind Kind;
         QString Source;
-        QString At; // the path that progress tells; empty: while the content is copied
+        QString At; // the path that progress tells; empty: while the content is copied; "?": while the user is asked
         TChange Change;
         std::vector<std::pair<const char*, const char*>> Expected;
         int Errors;
@@ -193,6 +193,12 @@ TEST(FileTransfer, WhatOthersChangeMeanwhileIsNeverLost)
         { "another version of the file to be replaced", TFileTransfer::Copy, "from/c", {},
             [](const TTestFolder& folder) { folder.Write("to/c", "theirs"); },
             { { "to/c", "theirs" }, { "to/c (2)", "old" } }, 0 },
+        { "another file in the place of the one asked about", TFileTransfer::Move, "from/c", "?",
+            [](const TTestFolder& folder) {
+                ASSERT_TRUE(QFile::rename(folder.Path("from/c"), folder.Path("aside")));
+                folder.Write("from/c", "theirs");
+            },
+            { { "from/c", "theirs" }, { "aside", "old" }, { "to/c", "agreed" } }, 1 },
     };
     for (const auto& one : cases) {
         SCOPED_TRACE(one.Case);
@@ -201,22 +207,26 @@ TEST(FileTransfer, WhatOthersChangeMeanwhileIsNeverLost)
         folder.Write("from/c", "old");
         folder.Write("from/deep/b", "theirs");
         folder.Write("mine/b", "mine");
-        folder.Write("to/c", "agreed");
+        folder.MakeFolder("to");
         const QTemporaryDir other("/dev/shm/transferXXXXXX");
         const bool isMove = one.Kind == TFileTransfer::Move; // only to another volume it copies
         if (isMove
-            && !(other.isValid() && QFile::remove(folder.Path("to/c")) && QDir(folder.Path()).rmdir("to")
-                && QFile::link(other.path(), folder.Path("to"))))
+            && !(other.isValid() && QDir(folder.Path()).rmdir("to") && QFile::link(other.path(), folder.Path("to"))))
             continue;
+        folder.Write("to/c", "agreed");
         TFileTransfer transfer;
         transfer.Kind = one.Kind;
         transfer.Sources = { folder.Path(one.Source) };
         transfer.Folder = folder.Path("to");
-        transfer.OnConflict = [](const QString&) { return TFileTransfer::Replace; };
         bool isChanged = false;
-        transfer.OnProgress = [&](const QString& path, int) {
-            if (path == (one.At.isEmpty() ? QString() : folder.Path(one.At)) && !std::exchange(isChanged, true))
+        const auto reach = [&](const QString& at) {
+            if (at == one.At && !std::exchange(isChanged, true))
                 one.Change(folder);
+        };
+        transfer.OnProgress = [&](const QString& path, int) { reach(path.mid(folder.Path().size() + 1)); };
+        transfer.OnConflict = [&](const QString&) {
+            reach("?");
+            return TFileTransfer::Replace;
         };
         transfer.Run();
         EXPECT_TRUE(isChanged);
