@@ -269,6 +269,7 @@ void TMDIChild::TakeNewMetadata(TIOParams& params) const
 void TMDIChild::SetName(const QString& name)
 {
     fName = name;
+    fKeptName.Set({ name });
     UpdateCaption();
     Q_EMIT StateChanged();
 }

@@ -109,6 +109,7 @@ private:
     void UpdateCaption();
 
     TPictureFile fFile;
+    TKeptNames fKeptName;
     QSplitter* fSplitter;
     TZidarUdView* fView;
     TPages* fPages = nullptr;

@@ -58,9 +58,18 @@ private:
             }
             fMet[size_t(was)] = true;
             if (HasChanged(*fBefore[size_t(was)], *file))
-                fChanges.Changed.push_back({ fBefore[size_t(was)], file });
+                fChanges.Changed.push_back({ fBefore[size_t(was)], SamePicture(*fBefore[size_t(was)], file) });
         }
         return left;
+    }
+
+    static TFileEntryPointer SamePicture(const TFileEntry& was, const TFileEntryPointer& now)
+    {
+        if (was.Picture() == now->Id.Number)
+            return now;
+        TFileEntry same = *now;
+        same.FirstNumber = was.Picture();
+        return std::make_shared<TFileEntry>(std::move(same));
     }
 
     int Namesake(const TFileEntry& file) const { return fByName.Find(file).Number; }

@@ -30,6 +30,7 @@ struct TFileEntry
     QByteArray ForeignName; // the bytes of a name that isn't UTF-8: Name only looks like it, and opens nothing
     QString Folder; // absolute, without a slash at the end; empty for the root "/"
     TFileId Id; // of a link its own
+    quint64 FirstNumber = 0; // of the picture's file when it was listed, if another one has been saved since
     qint64 Size = 0; // bytes; 0 for a folder
     qint64 Modified = 0; // milliseconds since 1970
     qint64 Created = 0; // 0 where the file system doesn't know
@@ -49,6 +50,7 @@ struct TFileEntry
     int Depth() const { return Parent ? Parent->Depth() + 1 : 0; }
     QString Path() const { return Folder + QLatin1Char('/') + Name; }
     TFile File() const { return { Path(), Id }; }
+    quint64 Picture() const { return FirstNumber ? FirstNumber : Id.Number; } // stays when that is saved anew
 };
 
 // Never changed once it is listed, so that threads can sort and compare while the list is used. Another state of a file

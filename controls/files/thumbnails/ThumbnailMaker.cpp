@@ -47,14 +47,12 @@ struct TThumbnailMaker::TWork
         TWish Wish;
         QSize Box;
         TThumbsManager Manager;
-        qint64 Since = QDateTime::currentMSecsSinceEpoch();
         std::atomic<bool> Aborting = false;
     };
     struct TResult
     {
         TWish Wish;
         QSize Box;
-        qint64 Since;
         TThumbnail Thumbnail;
     };
 
@@ -112,7 +110,7 @@ struct TThumbnailMaker::TWork
             TThumbnail thumbnail = Make(job, source);
             lock.lock();
             if (!job.Aborting)
-                Results.push_back({ job.Wish, job.Box, job.Since, std::move(thumbnail) });
+                Results.push_back({ job.Wish, job.Box, std::move(thumbnail) });
             Running.remove_if([&](const TJob& one) { return &one == &job; });
             if (Results.size() == 1 || (Wishes.empty() && Running.empty()))
                 tellOfResults();
@@ -217,8 +215,7 @@ void TThumbnailMaker::Collect()
         auto facts = std::make_shared<const TPictureFacts>(result.Thumbnail.Facts);
         if (!result.Wish.FactsOnly && result.Box == fBox) {
             int cost = Kilobytes(result.Thumbnail.Image);
-            fMade.insert(
-                result.Wish.Path, new TMade { std::move(result.Thumbnail), result.Wish, fBox, result.Since }, cost);
+            fMade.insert(result.Wish.Path, new TMade { std::move(result.Thumbnail), result.Wish, fBox }, cost);
         }
         Q_EMIT Made(result.Wish.Path, result.Wish.Modified, facts);
     }
@@ -237,8 +234,7 @@ bool TThumbnailMaker::IsMade(const TWish& wish) const
 const TThumbnail* TThumbnailMaker::Find(const TWish& wish) const
 {
     const TMade* made = fMade.object(wish.Path);
-    const bool isSavedAnew = made && (wish.Created ? wish.Created : wish.Modified) >= made->Since;
-    return made && (made->Wish.File == wish.File || isSavedAnew) ? &made->Thumbnail : nullptr;
+    return made && made->Wish.Picture == wish.Picture ? &made->Thumbnail : nullptr;
 }
 
 void TThumbnailMaker::Clear()

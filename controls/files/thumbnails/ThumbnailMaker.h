@@ -36,7 +36,7 @@ public:
         QString Path;
         qint64 Modified = 0;
         qint64 FileSize = 0;
-        quint64 File = 0; // its number, which some volumes give anew each time
+        quint64 Picture = 0; // the same as long as the list takes it for the same one, also when it is saved anew
         qint64 Created = 0;
         bool FactsOnly = false;
 
@@ -72,7 +72,6 @@ private:
         TThumbnail Thumbnail;
         TWish Wish;
         QSize Box;
-        qint64 Since; // milliseconds since 1970
     };
 
     bool IsMade(const TWish& wish) const;

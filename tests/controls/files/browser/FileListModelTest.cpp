@@ -204,6 +204,7 @@ TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
             files.SetFolder(folder.Path());
             ASSERT_TRUE(files.FinishReading());
             const QPersistentModelIndex chosen(files.index(files.RowOf(folder.Path(one.Chosen)), 0));
+            const quint64 picture = files.Entry(chosen.row()).Picture();
             const TFollowedFiles held(QList<TFile> { files.Entry(chosen.row()).File() });
             WaitFor([] { return false; }, 20); // or files could be made in one tick of the system's clock
             one.Change(folder);
@@ -217,6 +218,7 @@ TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
             EXPECT_TRUE(WaitFor([&] { return Names(files) == one.Names && followed() == now; }, 5000))
                 << qPrintable(Names(files) + ": " + followed());
             EXPECT_EQ(held.Path(0), now);
+            EXPECT_TRUE(!chosen.isValid() || files.Entry(chosen.row()).Picture() == picture);
         }
 }
 

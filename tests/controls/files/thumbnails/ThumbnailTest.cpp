@@ -115,19 +115,15 @@ TEST(ThumbnailMaker, MakesTheFirstFirstAndDropsWhatIsNoLongerWanted)
     EXPECT_LE(made.size(), 10 + 2); // those under way, and the two
 }
 
-TEST(ThumbnailMaker, AnOldThumbnailServesForTheSameFileOnly)
+TEST(ThumbnailMaker, AnOldThumbnailServesForTheSamePictureOnly)
 {
-    const qint64 now = QDateTime::currentMSecsSinceEpoch();
-    const qint64 before = now - 1000, later = now + 60000;
     TThumbnailMaker maker;
     maker.SetSource([](const TThumbnailRequest&, TProgressRec&) { return Picture(Qt::green); });
     maker.SetBox({ 100, 100 });
-    maker.SetWishes({ { "a", before, 1, 7, before } });
+    maker.SetWishes({ { "a", 1, 1, 7, 1 } });
     ASSERT_TRUE(WaitFor([&] { return maker.Idle(); }));
-    EXPECT_TRUE(maker.Find({ "a", later, 2, 7, before })); // written in place
-    EXPECT_TRUE(maker.Find({ "a", before, 2, 8, later })); // saved anew
-    EXPECT_TRUE(maker.Find({ "a", later, 2, 8 })); // where the system doesn't know when
-    EXPECT_FALSE(maker.Find({ "a", before, 1, 8, before })); // another photo has got the name
+    EXPECT_TRUE(maker.Find({ "a", 2, 2, 7, 2 }));
+    EXPECT_FALSE(maker.Find({ "a", 1, 1, 8, 1 })); // another one has got the name
 }
 
 TEST(ThumbnailMaker, ADamagedFileDoesNotStopTheOthers)
