@@ -1,6 +1,8 @@
 #include "imaging/view/Clipboard.h"
 
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/icc/PictureColors.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/processing/pixels/Dib.h"
 #include "imaging/view/SelectedPixels.h"
@@ -48,12 +50,28 @@ bool Decode(const QString& format, TIEBitmap& bitmap)
     const QByteArray bytes = ClipboardData(format);
     if (format == IERawClipboardFormat) {
         TIEBlockStream stream(bytes);
-        return bitmap.LoadRaw(stream);
+        if (!bitmap.LoadRaw(stream))
+            return false;
+        bitmap.ColorProfile = IEClipboardProfile();
+        return true;
     }
     TZidarUdIO io;
     if (!io.LoadFromBuffer(bytes, FileTypeOf(format)))
         return false;
     bitmap.SwitchTo(*io.IEBitmap());
+    bitmap.ColorProfile = io.IEBitmap()->ColorProfile;
+    return true;
+}
+
+bool GetBitmap(TIEBitmap& bitmap)
+{
+    for (const QString& format : PictureFormats())
+        if (Decode(format, bitmap))
+            return true;
+    TIEBitmap other(ClipboardImage());
+    if (other.IsEmpty() || !other.SetPixelFormat(ie24RGB))
+        return false;
+    bitmap = std::move(other);
     return true;
 }
 
@@ -67,6 +85,8 @@ TIEPictureMimeData::TIEPictureMimeData(
 {
     if (includeRaw)
         fFormats << IERawClipboardFormat;
+    if (includeRaw && fPicture.ColorProfile)
+        setData(IEProfileClipboardFormat, fPicture.ColorProfile->Raw());
     if (includePNG)
         fFormats << PngFormat;
     fFormats << BmpFormat;
@@ -96,7 +116,8 @@ QByteArray TIEPictureMimeData::Encoded(const QString& format) const
         return fPicture.SaveRaw(stream) ? stream.data() : QByteArray();
     TZidarUdIO io;
     TIEBitmap& copy = *io.IEBitmap();
-    copy.AssignEx(fPicture);
+    copy = fPicture;
+    IEMatchColors(copy, {});
     if (format == PngFormat) {
         if (!fDpi.isEmpty()) {
             io.Params().DpiX = fDpi.width();
@@ -116,9 +137,21 @@ bool IECopyBitmapToClipboard(const TIEBitmap& bitmap, bool includeRaw, bool incl
     const QRect box = rect.isNull() ? IESelectedBox(bitmap, mask) : rect & IESelectedBox(bitmap, mask);
     if (bitmap.Width() < 2 || bitmap.Height() < 2 || box.isEmpty())
         return false;
+    TIEBitmap picture = IECopySelected(bitmap, mask, box, fillValue);
+    picture.ColorProfile = bitmap.ColorProfile;
     QGuiApplication::clipboard()->setMimeData(
-        new TIEPictureMimeData(IECopySelected(bitmap, mask, box, fillValue), includeRaw, includePNG, fillValue, dpi));
+        new TIEPictureMimeData(std::move(picture), includeRaw, includePNG, fillValue, dpi));
     return true;
+}
+
+std::shared_ptr<TIEICC> IEClipboardProfile()
+{
+    const QByteArray bytes = ClipboardData(IEProfileClipboardFormat);
+    if (bytes.isEmpty())
+        return nullptr;
+    auto profile = std::make_shared<TIEICC>();
+    profile->LoadFromBuffer(bytes);
+    return profile;
 }
 
 bool IEClipboardHasBitmap()
@@ -126,14 +159,11 @@ bool IEClipboardHasBitmap()
     return !PictureFormats().isEmpty() || ClipboardFormats().contains(AnyImage);
 }
 
-bool IEGetClipboardBitmap(TIEBitmap& bitmap)
+bool IEGetClipboardBitmap(TIEBitmap& bitmap, const TIEBitmap* target)
 {
-    for (const QString& format : PictureFormats())
-        if (Decode(format, bitmap))
-            return true;
-    TIEBitmap other(ClipboardImage());
-    if (other.IsEmpty() || !other.SetPixelFormat(ie24RGB))
+    if (!GetBitmap(bitmap))
         return false;
-    bitmap.SwitchTo(other);
+    if (target)
+        IEMatchColors(bitmap, *target);
     return true;
 }

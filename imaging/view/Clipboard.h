@@ -10,9 +10,10 @@
 enum TIECopyPasteType : uint8_t { iecpAuto, iecpFullImage, iecpSelection, iecpLayer };
 
 inline constexpr char IERawClipboardFormat[] = "ZIDARUD RAW FORMAT";
+inline constexpr char IEProfileClipboardFormat[] = "ZIDARUD COLOR PROFILE"; // of the raw format's picture
 inline constexpr char IELayerClipboardFormat[] = "ZIDARUD LAYER FORMAT";
 
-// Offers a picture of its own, and encodes a format only when somebody pastes it.
+// Offers a picture of its own, and encodes a format only when somebody pastes it. Other programs get sRGB.
 class TIEPictureMimeData : public QMimeData
 {
 public:
@@ -37,5 +38,7 @@ private:
 bool IECopyBitmapToClipboard(const TIEBitmap& bitmap, bool includeRaw = true, bool includePNG = true,
     const QRect& rect = {}, const TIEMask& mask = {}, TColor fillValue = clWhite, QSize dpi = { 0, 0 });
 
+std::shared_ptr<TIEICC> IEClipboardProfile(); // of the raw format's picture, and of the layers; none: sRGB
 bool IEClipboardHasBitmap();
-[[nodiscard]] bool IEGetClipboardBitmap(TIEBitmap& bitmap); // after false it is as it was
+// With its colour profile, or in the colours of the picture that it goes into. After false the bitmap is as it was.
+[[nodiscard]] bool IEGetClipboardBitmap(TIEBitmap& bitmap, const TIEBitmap* target = nullptr);

@@ -3,6 +3,7 @@
 
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/documents/layers/LayersFile.h"
+#include "imaging/io/icc/PictureColors.h"
 #include "imaging/layers/LayerRendering.h"
 #include "imaging/layers/TextLayer.h"
 #include "imaging/processing/pixels/PixelMaps.h"
@@ -108,6 +109,7 @@ void CopyLayers(TIEView& view)
     picture.AssignEx(image && image->IsPlain()
             ? *image->Bitmap()
             : *IERasterizeLayer(layer, 1, true, { .Below = std::span(view.Layers()).first(size_t(shown)) })->Bitmap());
+    picture.ColorProfile = view.BackgroundBitmap().ColorProfile;
     auto data = picture.IsEmpty() ? std::make_unique<QMimeData>()
                                   : std::make_unique<TIEPictureMimeData>(
                                       std::move(picture), true, IsOffered(iefPNG), clWhite, view.ProcResolution());
@@ -135,7 +137,7 @@ bool ClipCopyLayers(TZidarUdProc& proc, bool cut, bool deleteOnly)
 bool ClipPasteImage(TZidarUdProc& proc)
 {
     TIEBitmap picture;
-    if (!proc.PrepareBitmap({}, true) || !IEGetClipboardBitmap(picture))
+    if (!proc.PrepareBitmap({}, true) || !IEGetClipboardBitmap(picture, &proc.IEBitmap()))
         return false;
     proc.CheckNotChannel();
     SaveImageUndo(proc, "Paste", ieopPaste);
@@ -150,7 +152,7 @@ bool ClipPasteSelection(TZidarUdProc& proc, bool mergeAlpha, bool maintainAspect
 {
     const auto [mask, box] = SelectionOf(proc);
     TIEBitmap picture;
-    if (box.isEmpty() || !IEGetClipboardBitmap(picture))
+    if (box.isEmpty() || !IEGetClipboardBitmap(picture, &proc.IEBitmap()))
         return false;
     const QSize own(picture.Width(), picture.Height());
     const QSize size = !maintainAspectRatio
@@ -175,10 +177,18 @@ bool ClipPasteLayers(TZidarUdProc& proc)
         if (!IsIENStream(stream))
             return false;
         view->SaveLayersUndo("Paste", {}, ieopPasteLayers);
-        return view->LayersLoadFromStream(stream, true);
+        const int count = view->LayersCount();
+        if (!view->LayersLoadFromStream(stream, true))
+            return false;
+        for (int i = count; i < view->LayersCount(); ++i)
+            if (TIEBitmap* const bitmap = view->Layer(i).Bitmap()) {
+                bitmap->ColorProfile = IEClipboardProfile();
+                IEMatchColors(*bitmap, view->BackgroundBitmap());
+            }
+        return true;
     }
     TIEBitmap picture;
-    if (!IEGetClipboardBitmap(picture))
+    if (!IEGetClipboardBitmap(picture, &view->BackgroundBitmap()))
         return false;
     view->SaveLayersUndo("Paste", {}, ieopPasteLayers);
     view->LayersAdd(std::make_unique<TIEImageLayer>(std::move(picture)));
@@ -248,7 +258,7 @@ bool TZidarUdProc::PasteFromClipboard(TIECopyPasteType dest, bool mergeAlpha, bo
 bool TZidarUdProc::PointPasteFromClip(int xDest, int yDest, bool mergeAlpha)
 {
     TIEBitmap picture;
-    if (!PrepareBitmap({}, true) || !IEGetClipboardBitmap(picture))
+    if (!PrepareBitmap({}, true) || !IEGetClipboardBitmap(picture, fIEBitmap))
         return false;
     SaveImageUndo(*this, "Paste", ieopPasteAtPoint);
     const TIEView* const view = ViewOf(*this);

@@ -15,6 +15,7 @@ void TBrowsingPanes::WatchOptions()
     });
     options.Thumbview.Watch(this, [this] { ApplyThumbnailOptions(); });
     options.Cache.Watch(this, [this] { ApplyThumbnailOptions(); });
+    options.General.UseColorManagementSystem.Watch(this, [this] { ApplyThumbnailOptions(); });
     options.Font.Watch(this, [this] { ApplyFont(); });
     options.Colors.Watch(this, [this] { ApplyColors(); });
 }
@@ -51,6 +52,7 @@ void TBrowsingPanes::ApplyThumbnailOptions()
         .UseSubsampling = view.UseSubsampling,
         .UseExifThumbnail = view.UseExifExtraction,
         .UseExifOrientation = view.UseExifOrientation,
+        .ManageColors = Options().General.UseColorManagementSystem,
         .UseShellExtraction = view.UseShellExtraction,
         .Stretch = view.UseStretch,
         .StorageCompressed = cache.Compressed,

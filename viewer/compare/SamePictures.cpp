@@ -1,6 +1,7 @@
 #include "viewer/compare/SamePictures.h"
 
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/icc/PictureColors.h"
 #include "imaging/io/registry/FrameCount.h"
 #include "imaging/processing/analysis/Compare.h"
 #include "platform/BackgroundWork.h"
@@ -15,7 +16,6 @@ public:
     {
         TIOParams& params = fIO.Params();
         params.NativePixelFormat = true;
-        params.EnableCMS = true;
         params.SetEnableAdjustOrientation(upright);
         fIO.OnProgress = [&](int) {
             if (worker.Stopped())
@@ -26,7 +26,10 @@ public:
     const TIEBitmap* Read(int number)
     {
         fIO.Params().SetImageIndex(number);
-        return fIO.LoadFromFileAuto(fPath) ? fIO.IEBitmap() : nullptr;
+        if (!fIO.LoadFromFileAuto(fPath))
+            return nullptr;
+        IEMatchColors(*fIO.IEBitmap(), {}); // numbers say nothing without their profile
+        return fIO.IEBitmap();
     }
     int Delay() const { return fIO.Params().ImageDelayTime(); }
 

@@ -1,6 +1,7 @@
 #include "viewer/frames/MultipageviewForm.h"
 
 #include "controls/commands/Messages.h"
+#include "viewer/options/Options.h"
 
 #include <QCheckBox>
 #include <QFileInfo>
@@ -68,6 +69,10 @@ TMultipageviewForm1::TMultipageviewForm1(QMainWindow& owner)
         fPlay->setChecked(false);
         fGrid->Clear();
         fFile = {};
+    });
+    Options().Preview.RotatebyEXIFOrientation.Watch(this, [this] {
+        if (!fGrid->IEMBitmap().IsEmpty())
+            Load(Path());
     });
     connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
         if (fFile.Follow(moves))
@@ -138,10 +143,11 @@ void TMultipageviewForm1::Load(const QString& path)
     fGrid->SetEmptyText(tr("Reading the frames…"));
     fReading.OnFailure = [this](const QString&) { ShowFrames(); };
     fReading.Start(
-        [path](TWorker& worker) {
+        [path, upright = bool(Options().Preview.RotatebyEXIFOrientation)](TWorker& worker) {
             TIEMultiBitmap frames;
             TZidarUdMIO io(frames);
             io.LoadsOnDemand = true;
+            io.EnableAdjustOrientation = upright;
             io.OnProgress = [&](int) {
                 if (worker.Stopped())
                     io.Abort();

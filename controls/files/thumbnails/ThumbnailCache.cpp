@@ -92,7 +92,7 @@ QString TThumbnailCache::FileName(const TKey& key) const
                        .arg(key.FileSize)
                        .arg(key.Created)
                        .arg(key.Edge)
-                       .arg(int(key.UseExifOrientation) + 2 * int(key.UseExifThumbnail))
+                       .arg(int(key.UseExifOrientation) + 2 * int(key.UseExifThumbnail) + 4 * int(key.ManageColors))
                        .arg(key.Path);
     QString hash = QString::fromLatin1(QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha1).toHex());
     return folder + QLatin1Char('/') + hash.left(2) + QLatin1Char('/') + hash.mid(2) + Suffix;

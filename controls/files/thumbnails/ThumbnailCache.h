@@ -19,6 +19,7 @@ public:
         int Edge = 0; // of the box the thumbnail fits in
         bool UseExifOrientation = true;
         bool UseExifThumbnail = true;
+        bool ManageColors = false;
     };
 
     explicit TThumbnailCache(const QString& folder = {}, qint64 maxBytes = qint64(512) << 20);

@@ -71,7 +71,7 @@ struct TThumbnailMaker::TWork
     {
         int edge = StoredEdge(job.Box);
         TThumbnailCache::TKey key { job.Wish.Path, job.Wish.Modified, job.Wish.FileSize, job.Wish.Created, edge,
-            job.Manager.UseExifOrientation, job.Manager.UseExifThumbnail };
+            job.Manager.UseExifOrientation, job.Manager.UseExifThumbnail, job.Manager.ManageColors };
         TThumbnail thumbnail;
         bool cached = !job.Wish.FactsOnly && !job.Manager.UseShellExtraction; // the desktop keeps its own
         bool stored = cached && job.Manager.AutoLoad && Cache.Load(key, thumbnail);
@@ -141,8 +141,9 @@ void TThumbnailMaker::SetSource(TThumbnailSource source)
 
 void TThumbnailMaker::SetManager(const TThumbsManager& manager)
 {
-    bool looksDifferent = manager.UseExifOrientation != fManager.UseExifOrientation
-        || manager.Stretch != fManager.Stretch || manager.UseShellExtraction != fManager.UseShellExtraction
+    bool looksDifferent = manager.ManageColors != fManager.ManageColors
+        || manager.UseExifOrientation != fManager.UseExifOrientation || manager.Stretch != fManager.Stretch
+        || manager.UseShellExtraction != fManager.UseShellExtraction
         || manager.UseExifThumbnail != fManager.UseExifThumbnail || manager.UseSubsampling != fManager.UseSubsampling;
     fManager = manager;
     fWork->Cache.SetFolder(manager.StorageRepositoryFolder);

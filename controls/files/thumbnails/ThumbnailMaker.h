@@ -17,6 +17,7 @@ struct TThumbsManager
     bool UseSubsampling = true;
     bool UseExifThumbnail = true;
     bool UseExifOrientation = true;
+    bool ManageColors = false; // as the library's setting was; another one makes them anew
     bool UseShellExtraction = false; // take what the desktop has made already
     bool Stretch = false; // enlarge small pictures to the cell
     bool StorageCompressed = true;

@@ -16,21 +16,26 @@ struct TForm
     const char* Maximum;
     TIEPixelFormat Source;
     int BitsOfPixel;
-    void (*MakeRow)(const TIEBitmap& bitmap, int y, TIOParams& params, std::vector<uint8_t>& row);
+    void (*MakeRow)(const TIEBitmap& bitmap, int y, std::vector<uint8_t>& row);
 };
 
-void MakeBits(const TIEBitmap& bitmap, int y, TIOParams&, std::vector<uint8_t>& row)
+void MakeBits(const TIEBitmap& bitmap, int y, std::vector<uint8_t>& row)
 {
     std::transform(bitmap.Scanline(y), bitmap.Scanline(y) + row.size(), row.begin(),
         [](uint8_t bits) { return uint8_t(~bits); }); // there 1 is black
 }
 
-void MakeGray(const TIEBitmap& bitmap, int y, TIOParams& params, std::vector<uint8_t>& row)
+void MakeGray(const TIEBitmap& bitmap, int y, std::vector<uint8_t>& row)
 {
-    ConvertColorFunction(bitmap.Scanline(y), iecmsBGR, row.data(), iecmsGray8, bitmap.Width(), &params);
+    ConvertColorFunction(bitmap.Scanline(y), iecmsBGR, row.data(), iecmsGray8, bitmap.Width(), nullptr);
 }
 
-void MakeColors(const TIEBitmap& bitmap, int y, TIOParams&, std::vector<uint8_t>& row)
+void CopyGray(const TIEBitmap& bitmap, int y, std::vector<uint8_t>& row)
+{
+    std::copy_n(bitmap.Scanline(y), row.size(), row.begin());
+}
+
+void MakeColors(const TIEBitmap& bitmap, int y, std::vector<uint8_t>& row)
 {
     const TRGB* pixels = bitmap.Scanline<TRGB>(y);
     for (size_t x = 0; x < size_t(bitmap.Width()); x++) {
@@ -40,14 +45,14 @@ void MakeColors(const TIEBitmap& bitmap, int y, TIOParams&, std::vector<uint8_t>
     }
 }
 
-void MakeWideColors(const TIEBitmap& bitmap, int y, TIOParams&, std::vector<uint8_t>& row)
+void MakeWideColors(const TIEBitmap& bitmap, int y, std::vector<uint8_t>& row)
 {
     const uint16_t* samples = bitmap.Scanline<uint16_t>(y);
     for (size_t i = 0; i < row.size() / 2; i++)
         IEStoreBE16(&row[i * 2], samples[i]);
 }
 
-void WidenColors(const TIEBitmap& bitmap, int y, TIOParams&, std::vector<uint8_t>& row)
+void WidenColors(const TIEBitmap& bitmap, int y, std::vector<uint8_t>& row)
 {
     const TRGB* pixels = bitmap.Scanline<TRGB>(y);
     for (size_t x = 0; x < size_t(bitmap.Width()); x++) {
@@ -62,6 +67,8 @@ TForm ChooseForm(TIEPixelFormat format, const TIOParams& params)
     const bool single = params.SamplesPerPixel == 1;
     if (format == ie1g || (single && params.BitsPerSample == 1))
         return { "P4 ", "", ie1g, 1, MakeBits };
+    if (format == ie8g)
+        return { "P5 ", " 255", ie8g, 8, CopyGray };
     if (single && params.BitsPerSample == 8)
         return { "P5 ", " 255", ie24RGB, 8, MakeGray };
     if (format == ie16g && single)
@@ -101,7 +108,7 @@ void WritePXMStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& param
     std::vector<uint8_t> row((size_t(source.Width()) * size_t(form.BitsOfPixel) + 7) / 8);
     progress.Start(source.Height());
     for (int y = 0; y < source.Height(); y++) {
-        form.MakeRow(source, y, params, row);
+        form.MakeRow(source, y, row);
         if (!IECheckedWrite(stream, row.data(), qint64(row.size()), progress) || !progress.Step(y + 1))
             return;
     }

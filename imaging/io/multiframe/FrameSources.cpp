@@ -31,9 +31,11 @@ struct TFrameHub : TZidarUdIO
     }
 };
 
+// Also of one that will be turned when it is decoded.
 QSize SizeOf(const TIOParams& record)
 {
-    return { record.Width, record.Height };
+    const QSize size(record.Width, record.Height);
+    return IEWillTurnSideways(record) ? size.transposed() : size;
 }
 
 class TWholeFile : public TIEFrameSource
@@ -108,6 +110,7 @@ private:
         io.FilteredAdjustDPI = fOf->fFilteredAdjustDPI;
         io.Params().NativePixelFormat = fOf->fNativePixelFormat;
         io.Params().EnableCMS = fOf->fEnableCMS;
+        io.Params().SetEnableAdjustOrientation(fOf->fEnableAdjustOrientation);
         io.Params().SetImageIndex(fNumber);
         const std::shared_ptr<QFile> copy = fOf->fCopy ? fOf->fCopy->File(waitsForCopy) : nullptr;
         QFile file(copy ? IEPathOfOpenFile(*copy) : fOf->fPath);
@@ -160,6 +163,7 @@ std::shared_ptr<TIEPagedFile> TIEPagedFile::Hold(QIODevice& stream, int fileType
     held->fAutoAdjustDPI = hub.AutoAdjustDPI;
     held->fFilteredAdjustDPI = hub.FilteredAdjustDPI;
     held->fNativePixelFormat = hub.NativePixelFormat;
+    held->fEnableAdjustOrientation = hub.EnableAdjustOrientation;
     held->fAllowMalformedPages = hub.AllowMalformedPages && fileType == ioTIFF;
     held->fEnableCMS = IEGlobalSettings().EnableCMS;
     if (hub.KeepsFiles)

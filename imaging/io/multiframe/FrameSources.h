@@ -39,5 +39,6 @@ private:
     bool fNativePixelFormat = false;
     bool fAllowMalformedPages = false;
     bool fEnableCMS = false;
+    bool fEnableAdjustOrientation = false;
     std::unique_ptr<TIEPrivateCopy> fCopy;
 };

@@ -36,6 +36,7 @@ struct TZidarUdMIO::TFrameLoader
         frame.Params->SetImageIndex(number);
         frame.Params->NativePixelFormat = IO.NativePixelFormat;
         frame.Params->EnableCMS = EnableCMS;
+        frame.Params->SetEnableAdjustOrientation(IO.EnableAdjustOrientation);
         Stream.seek(Start);
         if (Reader)
             LoadInTurn(frame, number);

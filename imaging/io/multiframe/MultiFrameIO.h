@@ -175,6 +175,7 @@ public:
     bool FilteredAdjustDPI = true;
     bool AutoConvertFormat = true; // save formats that the writer doesn't take as the nearest one
     bool NativePixelFormat = false;
+    bool EnableAdjustOrientation = false; // turn each upright as its record says
     bool AllowMalformedPages = false; // of TIFF files: they come as far as they can be decoded
     bool LoadsOnDemand = false; // pages of a file are decoded when they are wanted, as for a grid that does so
     bool KeepsFiles = false; // pages that are decoded when they are wanted stay readable whatever becomes of their file

@@ -90,7 +90,7 @@ inline constexpr TIEFormat All[] = {
     { .FileType = ioPXM, .FullName = "Portable Pixmap",
         .DialogName = "Portable Pixmap, GrayMap, BitMap", .PlaceToOpen = 15, .PlaceToSave = 11,
         .Extensions = { { "PXM", 12, 1, 4 }, { "PPM", 12, 4, 1 }, { "PGM", 12, 3, 2 }, { "PBM", 12, 2, 3 } },
-        .Pixels = { ie1g, ie24RGB, ie48RGB },
+        .Pixels = { ie1g, ie8g, ie24RGB, ie48RGB },
         .Holds = ierOtherTextMeta },
     { .FileType = ioWBMP, .FullName = "Wireless Bitmap",
         .PlaceToOpen = 16, .PlaceToSave = 12,

@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/processing/engine/Proc.h"
 #include "platform/Streams.h"
 #include "tests/support/Colors.h"
@@ -54,6 +55,24 @@ TEST(Clipboard, OtherProgramsMayOfferAnyTypeThatWeRead)
         EXPECT_TRUE(IEClipboardHasBitmap() && IEGetClipboardBitmap(back)) << format;
         EXPECT_TRUE(SamePicture(back, picture));
     }
+}
+
+TEST(Clipboard, ColorsLookTheSameWhereverTheyArePasted)
+{
+    constexpr int Red = 45, RedInAdobeRGB = 100;
+    TIEBitmap picture(13, 7), plain, back;
+    picture.Fill(IEMakeColor(RedInAdobeRGB, 200, 60));
+    picture.ColorProfile = std::make_shared<TIEICC>();
+    picture.ColorProfile->Assign_AdobeRGB1998();
+    ASSERT_TRUE(TZidarUdProc(picture).CopyToClipboard());
+    EXPECT_LT(qRed(QImage::fromData(OnClipboard().data("image/png"), "PNG").pixel(5, 5)), Red);
+    ASSERT_TRUE(IEGetClipboardBitmap(back));
+    EXPECT_TRUE(SamePicture(back, picture));
+    EXPECT_TRUE(back.ColorProfile);
+    ASSERT_TRUE(IEGetClipboardBitmap(back, &plain));
+    EXPECT_LT(back.GetPixels(5, 5).r, Red);
+    ASSERT_TRUE(IEGetClipboardBitmap(back, &picture));
+    EXPECT_TRUE(SamePicture(back, picture));
 }
 
 TEST(Clipboard, AMetafileIsPastedOnWhite)

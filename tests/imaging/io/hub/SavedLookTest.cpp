@@ -80,7 +80,7 @@ TEST_F(SavedLook, GrayStaysGrayAndAsLight)
         params.SamplesPerPixel = 1;
         params.InputICCProfile().LoadFromBuffer(GrayProfile());
     };
-    for (const char* type : { "png", "jpg", "tif", "psd", "gif", "bmp" }) {
+    for (const char* type : { "png", "jpg", "tif", "psd", "gif", "bmp", "pgm" }) {
         const QString path = Save(bitmap, QStringLiteral("a.") + type, describe);
         TZidarUdIO io;
         ASSERT_TRUE(io.ParamsFromFile(path));
