@@ -8,6 +8,7 @@
 #include "editor/batch/Conversion.h"
 #include "editor/document/Frame.h"
 #include "editor/document/Pages.h"
+#include "editor/files/WhatFilesHold.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/streams/MemoryTurn.h"
 #include "platform/Failure.h"
@@ -307,6 +308,8 @@ private:
             document.SavedAs(target.Path, withAllPages);
         }
         fWritten += target.Path;
+        if (!pages)
+            Remark(name, LostFields(document.IO().Params(), target.Path));
         Remark(
             name, pages && !withAllPages ? OnlyOneFrame(pages->Strip().ImageCount(), target.Path) : RemarkOn(target));
     }

@@ -30,7 +30,7 @@ QString Numbered(const QString& path, int number)
     return QString(path).insert(path.lastIndexOf(u'/') + 1, QString::number(number) + u'_');
 }
 
-void RequireColorDepth(const TIEBitmap& picture, const QString& target)
+void RequireColors(const TIEBitmap& picture, const QString& target)
 {
     const int bits = ColorDepthOfFile(target), bitsLeft = ColorDepth(picture);
     if (bits > bitsLeft)
@@ -38,6 +38,8 @@ void RequireColorDepth(const TIEBitmap& picture, const QString& target)
                  .arg(bits)
                  .arg(target)
                  .arg(bitsLeft));
+    if (picture.PixelFormat() != ieCMYK && HoldsInks(target))
+        Fail(QObject::tr("The inks (CMYK) in %1 would become red, green and blue, so it isn't replaced.").arg(target));
 }
 
 } // namespace
@@ -160,13 +162,13 @@ QString TConversion::ConvertFile(const QString& source, TConversionTarget& targe
     Save(image, target);
     if (!isSound)
         return QObject::tr("The image is damaged; what could be read is saved as %1").arg(target.Path);
-    return count > 1 ? OnlyOneFrame(count, target.Path) : QString();
+    return count > 1 ? OnlyOneFrame(count, target.Path) : LostFields(image.Params(), target.Path);
 }
 
 void TConversion::ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& target) const
 {
     if (target.Replaces && frames.Count() > 0)
-        RequireColorDepth(*frames.Lend(0), target.Path);
+        RequireColors(*frames.Lend(0), target.Path);
     TZidarUdMIO hub(frames);
     for (int index = 0; index < frames.Count(); ++index) {
         TIOParams& record = *hub.Params(index);
@@ -184,7 +186,7 @@ void TConversion::ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& targe
 void TConversion::Save(TZidarUdIO& image, TConversionTarget& target) const
 {
     if (target.Replaces)
-        RequireColorDepth(*image.IEBitmap(), target.Path);
+        RequireColors(*image.IEBitmap(), target.Path);
     fJob.Output->SetCompression(image.Params());
     UpdateExifSize(image);
     SaveAs(image, target);

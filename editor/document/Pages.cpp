@@ -37,14 +37,15 @@ QString TPages::LoadFromFile(const QString& path)
         Fail(reason);
     fStrip->IEMBitmap() = std::move(pages);
     fStrip->Update();
-    FollowFormat(type);
+    FollowFile(type);
     fStrip->SetSelectedImage(0);
     ShowSelected();
     return reason;
 }
 
-void TPages::FollowFormat(int fileType)
+void TPages::FollowFile(int fileType)
 {
+    fBitsReplaced = 0;
     fHasDelays = fileType == ioUnknown || IEFormatOf(fileType).HoldsOneOf(iehDelays);
     fFrameDelayEdit->setEnabled(fHasDelays && !fPlayButton->isChecked());
 }
@@ -79,19 +80,13 @@ void TPages::ShowSelected()
         Fail(tr("Image %1 can't be read from its file.").arg(fShown));
 }
 
-QString TPages::LossByUpdate() const
-{
-    const int bits = fStrip->MIO().Params(fShown)->BitsPerSample;
-    return bits > 8 ? ' ' + tr("Its %1 bits for each color would become 8.").arg(bits) : QString();
-}
-
 bool TPages::SettleEdits()
 {
     fDocument.EndEditing();
     if (!fShownIsEdited || fShown < 0)
         return true;
     QMessageBox box(QMessageBox::Question, tr("Update Page"),
-        tr("Image %1 was edited. Put the changes into the page?").arg(fShown) + LossByUpdate(),
+        tr("Image %1 was edited. Put the changes into the page?").arg(fShown),
         QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, fDocument.window());
     box.setDefaultButton(QMessageBox::Yes);
     const int answer = WaitForAnswer(box);
@@ -167,6 +162,8 @@ void TPages::UpdatePageButtonClick()
     const TZidarUdView& view = fDocument.View();
     if (fShown < 0 || view.IsEmpty())
         return;
+    const std::shared_ptr<const TIEBitmap> replaced = fStrip->MIO().IEMBitmap()->Lend(fShown);
+    fBitsReplaced = std::max(fBitsReplaced, replaced->BitCount() / std::max(replaced->ChannelCount(), 1));
     fStrip->SetImage(fShown, fDocument.Flattened());
     fShownIsEdited = false;
     fDocument.SetChanged(true);

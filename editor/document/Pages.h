@@ -22,7 +22,8 @@ public:
     QScrollArea& RightPanel() const { return *fRightPanel; }
 
     QString LoadFromFile(const QString& path); // answers why not all pages could be read
-    void FollowFormat(int fileType); // of the document's file, which may hold durations or not
+    void FollowFile(int fileType); // that the document has now, with these pages; it may hold durations or not
+    int BitsReplaced() const { return fBitsReplaced; } // for each colour, of pages that have other pixels than the file
     void AddPageButtonClick();
     void StopPlaying();
     // Where the view holds edits that its page hasn't got, asks what is to become of them. False: cancelled.
@@ -35,7 +36,6 @@ private:
     QPushButton* MakeButton(const char* name, const QString& text, const std::function<void()>& run);
 
     void ZidarUdMView1ImageSelect(int index);
-    QString LossByUpdate() const;
     void ShowSelected();
     void Step(int by);
     void PlayButtonClick(bool playing);
@@ -56,6 +56,7 @@ private:
     QWidget* fEditingGroups = nullptr;
     bool fHasDelays = true;
     int fShown = -1;
+    int fBitsReplaced = 0;
     bool fShownIsEdited = false;
     bool fShowing = false; // the view's change is no edit
 };

@@ -48,17 +48,6 @@ int LayersIn(const QString& path, int type)
     return type == ioIEN && io.ParamsFromFile(path) ? io.Params().IEN_LayerCount : 0;
 }
 
-bool HoldsInks(const QString& path)
-{
-    TZidarUdIO io;
-    if (!io.ParamsFromFile(path))
-        return false;
-    const TIOParams& params = io.Params();
-    return (params.FileType == ioTIFF && params.TIFF_PhotometInterpret == ioTIFF_CMYK)
-        || (params.FileType == ioJPEG
-            && (params.JPEG_ColorSpace == ioJPEG_CMYK || params.JPEG_ColorSpace == ioJPEG_YCbCrK));
-}
-
 struct TContents // of a file
 {
     int Type = ioUnknown, Layers = 0, Pages = 0, Bits = 0;
@@ -88,11 +77,12 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
         losses += QObject::tr("Its %1 layers would become one picture.").arg(old.Layers);
     else if (!document.Pages() && old.Pages > 1)
         losses += QObject::tr("Its %1 pages would become one picture.").arg(old.Pages);
+    const int bits = document.Pages() ? document.Pages()->BitsReplaced() : old.Bits;
     const int bitsLeft = ColorDepth(document.View().IEBitmap());
     if (old.Type == ioPDF || old.Type == ioSVG || old.Type == ioPS)
         losses += QObject::tr("Its text and drawings would become pixels.");
-    else if (old.Bits > bitsLeft && !document.Pages()) // pages that weren't edited keep theirs
-        losses += QObject::tr("Its %1 bits for each color would become %2.").arg(old.Bits).arg(bitsLeft);
+    else if (bits > bitsLeft)
+        losses += QObject::tr("Its %1 bits for each color would become %2.").arg(bits).arg(bitsLeft);
     if (old.HasInks && !document.Pages() && document.View().IEBitmap().PixelFormat() != ieCMYK)
         losses += QObject::tr("Its inks (CMYK) would become red, green and blue.");
     return losses;
@@ -100,18 +90,25 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
 
 enum TReplaceAnswer { Replace, AnotherName, Cancel };
 
-// The dialog has asked whether to replace the file, but not told what that would lose.
+// The dialog has asked whether to replace a file, but not told what would be lost.
 TReplaceAnswer AskToReplace(TMDIChild& document, const QString& path, const QString& known)
 {
-    const QStringList losses = LossesBySaving(document, path, known);
+    QStringList losses = LossesBySaving(document, path, known);
+    const bool losesOfFile = !losses.isEmpty();
+    const QString lostFields = path == known ? QString() : LostFields(document.IO().Params(), path);
+    if (!lostFields.isEmpty())
+        losses += lostFields;
     if (losses.isEmpty())
         return Replace;
     QMessageBox box(QMessageBox::Warning, QObject::tr("Save As"), {}, QMessageBox::Cancel, document.window());
     SetMessageTexts(box,
-        QObject::tr("\"%1\" holds something that this picture does not.").arg(OneLine(QFileInfo(path).fileName())),
+        (losesOfFile ? QObject::tr("\"%1\" holds something that this picture does not.")
+                     : QObject::tr("\"%1\" can't hold all that this picture does."))
+            .arg(OneLine(QFileInfo(path).fileName())),
         losses);
     QPushButton* const another = box.addButton(QObject::tr("Another &Name..."), QMessageBox::AcceptRole);
-    const QAbstractButton* const replace = box.addButton(QObject::tr("&Replace"), QMessageBox::DestructiveRole);
+    const QAbstractButton* const replace =
+        box.addButton(losesOfFile ? QObject::tr("&Replace") : QObject::tr("&Save"), QMessageBox::DestructiveRole);
     box.setDefaultButton(another);
     WaitForAnswer(box);
     return box.clickedButton() == replace ? Replace : box.clickedButton() == another ? AnotherName : Cancel;
@@ -234,7 +231,7 @@ bool TDocumentSaver::SavePages(TMDIChild& document)
     if (!document.Pages()->SettleEdits() || !ReadRecords(document, hub) || !ChooseFile(document, hub)
         || !SavePagesBeside(document, hub, fDialog.FileName))
         return false;
-    document.Pages()->FollowFormat(IEFileTypeToSave(fDialog.FileName));
+    document.Pages()->FollowFile(IEFileTypeToSave(fDialog.FileName));
     return true;
 }
 

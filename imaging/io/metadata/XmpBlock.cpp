@@ -18,13 +18,15 @@ struct TProperty
     const char* Name;
     const char* List = nullptr; // its kind; none: a plain text
 };
-constexpr int Caption = 120;
+constexpr int Caption = 120, DateCreated = 55, TimeCreated = 60;
 constexpr TProperty Properties[] = {
     { 5, "dc:title", "Alt" },
+    { 10, "photoshop:Urgency" },
     { 15, "photoshop:Category" },
     { 20, "photoshop:SupplementalCategories", "Bag" },
     { 25, "dc:subject", "Bag" },
     { 40, "photoshop:Instructions" },
+    { DateCreated, "photoshop:DateCreated" },
     { 80, "dc:creator", "Seq" },
     { 85, "photoshop:AuthorsPosition" },
     { 90, "photoshop:City" },
@@ -41,10 +43,24 @@ constexpr TProperty Properties[] = {
     { 122, "photoshop:CaptionWriter" },
 };
 
+// "20200102" and "103000+0100" as "2020-01-02T10:30:00+01:00"
+QString CreationTime(const TIOParams& params)
+{
+    QString date = ReadIPTCField(*params.IPTC_Info, 2, DateCreated);
+    QString time = ReadIPTCField(*params.IPTC_Info, 2, TimeCreated);
+    if (date.size() != 8)
+        return date;
+    date.insert(6, u'-').insert(4, u'-');
+    if (time.size() != 11)
+        return date;
+    return date + u'T' + time.insert(9, u':').insert(4, u':').insert(2, u':');
+}
+
 QStringList TextsOf(const TIOParams& params, int dataSet)
 {
     constexpr uint8_t COM = 0xFE;
-    QStringList texts = ReadIPTCFields(*params.IPTC_Info, 2, dataSet);
+    QStringList texts =
+        dataSet == DateCreated ? QStringList(CreationTime(params)) : ReadIPTCFields(*params.IPTC_Info, 2, dataSet);
     if (const int comment = params.JPEG_MarkerList->IndexOf(COM); dataSet == Caption && texts.isEmpty() && comment >= 0)
         texts += IEDecode8Bit(params.JPEG_MarkerList->MarkerData(comment));
     texts.removeAll(QString());
@@ -100,6 +116,12 @@ QByteArray IEBuildXMPBlock(const TIOParams& params)
 QByteArray IEBuildXMPBlock(const QByteArray& packet)
 {
     return packet.isEmpty() ? packet : Identifier.toByteArray() + packet;
+}
+
+bool IEHasPlaceInXMP(int dataSet)
+{
+    return dataSet == TimeCreated
+        || std::ranges::find(Properties, dataSet, &TProperty::DataSet) != std::end(Properties);
 }
 
 QByteArray IEXMPWithTexts(const TIOParams& params)

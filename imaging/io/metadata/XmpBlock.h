@@ -13,3 +13,4 @@ QByteArray IEBuildXMPBlock(const QByteArray& packet);
 
 // The packet, for files without a place for IPTC fields and comments: it tells those too, where it doesn't already.
 QByteArray IEXMPWithTexts(const TIOParams& params);
+bool IEHasPlaceInXMP(int dataSet); // of IPTC's record 2
