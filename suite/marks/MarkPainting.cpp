@@ -110,7 +110,7 @@ void ShowMarksOn(TFileList& thumbnails, const TCheckOption& show)
     thumbnails.OnItemThumbnailDraw = [&thumbnails, &show](QPainter& painter, const TFileEntry& file, QRect place) {
         if (!show || IEFileTypeOfExtension(file.Name) != ioJPEG)
             return;
-        const TThumbnailMaker::TWish wish { file.Path(), file.Modified, file.Size, file.Id.Number, file.Created };
+        const TThumbnailMaker::TWish wish { file.Path(), file.Modified, file.Size, file.Picture(), file.Created };
         if (const TThumbnail* made = thumbnails.Thumbnails().Find(wish))
             PaintMarks(painter, place.topLeft(), made->Facts.Rating, made->Facts.Label);
     };

@@ -244,7 +244,7 @@ TEST_F(Carrowby, ThePauseBringsTheNextPictureHoweverLongItIs)
     Form->Commands().Menu("PopupMenu1").popup({});
     QTest::qWait(1500);
     EXPECT_EQ(Seen, "ab"); // the menu is about what is on the screen
-    QDir().rename(Entry('c'), Entry('x'));
+    QFile::remove(Entry('c'));
     QTest::qWait(1500);
     EXPECT_TRUE(Messages.Texts.isEmpty());
     EXPECT_TRUE(Show().Running());

@@ -208,6 +208,7 @@ TEST_F(MainForm, TheLeftSideKeepsALeastWidthAndTheNamesTakeWhatIsSpare)
     ViewerIni().WriteInteger(OptionsSection, u"PreviewThumbviewSize_Width", 5000);
     Start();
     EXPECT_GE(List().width(), 280);
+    Form->resize(1100, 720);
     Panes().SetTabWidth(300);
     EXPECT_TRUE(
         WaitFor([&] { return List().width() > 700 && List().Header()->length() == List().viewport()->width(); }));
