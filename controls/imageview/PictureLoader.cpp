@@ -199,7 +199,7 @@ bool TPictureLoader::Show(TIEView& view, const std::shared_ptr<TPicture>& pictur
     view.IONotify(ieftBeforeLoad);
     fError = picture->IO.Error();
     view.IEBitmap().SwitchTo(*picture->IO.IEBitmap());
-    view.IEBitmap().ColorProfile = picture->IO.IEBitmap()->ColorProfile;
+    view.IEBitmap().TakeMeaningOf(*picture->IO.IEBitmap());
     TIOParams& params = view.IO().Params();
     view.IO().AssignParams(picture->IO);
     params.JPEG_WarningTot = picture->IO.Params().JPEG_WarningTot; // which are never assigned

@@ -6,6 +6,7 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/processing/colour/Dither.h"
 #include "imaging/processing/engine/Proc.h"
+#include "imaging/processing/geometry/Orientation.h"
 
 #include <QScopedValueRollback>
 
@@ -23,6 +24,19 @@ constexpr std::pair<TBatchAction, const char*> MenuActions[] = { { baRotateCW, "
 TBatchStep OnPixels(const QString& caption, std::function<void(TProc)> operation)
 {
     return { caption, [operation = std::move(operation)](TProc proc, TIOParams&) { operation(proc); } };
+}
+
+// So that the orientation is 1 wherever the picture is saved.
+void TurnUpright(TProc proc, const TIOParams& params)
+{
+    TIEBitmap& bitmap = proc.IEBitmap();
+    const int orientation = params.OrientationOf(bitmap);
+    if (orientation < 2)
+        return;
+    if (proc.AutoUndo)
+        proc.SaveUndo(QObject::tr("Rotate by EXIF orientation"), ieuImage, true, 0);
+    IEApplyEXIFOrientation(bitmap, orientation);
+    proc.Update();
 }
 
 // A file takes its depth from the pixel format.
@@ -145,9 +159,9 @@ std::vector<TBatchStep> TBatchActions::MetadataSteps() const
             [part](const QString& path) { ClearMetadataInFile(path, part); } } };
     if (fMetadata.Items[fMetadata].isEmpty())
         return {};
-    const auto update = [](TProc, TIOParams& params) {
-        params.SetOrientation(1);
+    const auto update = [](TProc proc, TIOParams& params) {
+        TurnUpright(proc, params);
         params.UpdateEXIFThumbnail(ThumbnailEdge, ThumbnailEdge, rfTriangle, true);
     };
-    return { { {}, update, {}, true } };
+    return { { {}, update } };
 }

@@ -18,7 +18,6 @@ struct TBatchStep
     QString Caption;
     std::function<void(TZidarUdProc&, TIOParams&)> Run = {};
     std::function<void(const QString& path)> RunOnFile = {}; // of a JPEG document that isn't converted
-    bool SetsOrientation = false;
 };
 
 struct TBatchOutput

@@ -273,8 +273,6 @@ private:
                 step.RunOnFile(document.FileName());
             }
             fFrame.Edit(step.Caption, [&](TZidarUdProc& proc) { step.Run(proc, document.IO().Params()); });
-            if (step.SetsOrientation)
-                document.ForgetOrientation();
         }
     }
 
@@ -345,9 +343,9 @@ private:
             document.View().Deselect();
             document.IO().AssignParams(transformed);
             document.View().IEBitmap().SwitchTo(*transformed.IEBitmap());
+            document.View().IEBitmap().TakeMeaningOf(*transformed.IEBitmap());
             document.View().IOBitmapChanged();
         });
-        document.ForgetOrientation();
         document.SetFileName(result);
         document.SetChanged(false);
     }

@@ -29,6 +29,7 @@ bool CopyFlattened(TZidarUdView& view)
     flat.SetBackground(view.Background());
     const QRect all = view.LayersRect(), page(QPoint(), view.PageSize());
     flat.IEBitmap().AssignEx(merged);
+    flat.IEBitmap().ColorProfile = view.BackgroundBitmap().ColorProfile;
     flat.Proc().AutoUndo = false;
     if (page != all)
         flat.Proc().Crop(page.translated(-all.topLeft()));
@@ -128,7 +129,7 @@ void TClipboardCommands::CopyItemClick()
 {
     TZidarUdView& view = fFrame.View();
     const bool onLayer = view.Selected() && &view.IEBitmap() != &view.BackgroundBitmap();
-    CheckCopied(view.LayersCount() == 1 || onLayer ? view.Proc().SelCopyToClip() : CopyFlattened(view));
+    CheckCopied(!fFrame.Document().HasLayers() || onLayer ? view.Proc().SelCopyToClip() : CopyFlattened(view));
 }
 
 void TClipboardCommands::PastetoRect1Click()

@@ -3,6 +3,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
+#include "imaging/io/icc/PictureColors.h"
 #include "imaging/processing/analysis/Compare.h"
 #include "suite/application/OwnedWindow.h"
 
@@ -41,6 +42,13 @@ struct TfMergeDialog : TEditorDialog
     QSlider* const Slider = new QSlider(Qt::Horizontal);
 };
 
+TIEBitmap InColorsOf(const TMDIChild& document, const TMDIChild& target)
+{
+    TIEBitmap picture = document.Flattened();
+    IEMatchColors(picture, target.View().BackgroundBitmap());
+    return picture;
+}
+
 void Merge1Click(TEditorFrame& frame)
 {
     auto& form = OwnedWindow<TfMergeDialog>(frame.Window());
@@ -50,7 +58,7 @@ void Merge1Click(TEditorFrame& frame)
         form.Sources->addItem(document->DocumentCaption().section(u'/', -1));
     if (!WaitForAnswer(form) || form.Sources->currentRow() < 0)
         return;
-    const TIEBitmap source = documents[form.Sources->currentRow()]->Flattened();
+    const TIEBitmap source = InColorsOf(*documents[form.Sources->currentRow()], frame.Document());
     frame.Edit({}, [&](TZidarUdProc& proc) { proc.Merge(source, form.PercentKept()); });
 }
 
@@ -64,7 +72,8 @@ void VisualCompare1Click(TEditorFrame& frame)
     if (!isChosen)
         return;
     const QList<TMDIChild*> documents = DocumentsInOrder(frame);
-    const TIEBitmap second = documents[1]->Flattened();
+    TIEBitmap second = InColorsOf(*documents[1], *documents[0]);
+    second.RemoveAlphaChannel(true, clWhite); // so that a hole is a difference
     frame.Edit({}, [](TZidarUdProc& proc) { proc.Negative(); });
     frame.Edit({}, [&](TZidarUdProc& proc) { proc.Merge(second, 100 - percent); });
     documents[0]->BecomeNew("New"); // no command on a file may reach that of the first image
@@ -76,7 +85,7 @@ void VisualCompare2Click(TEditorFrame& frame)
 {
     const QList<TMDIChild*> documents = DocumentsInOrder(frame);
     TIEBitmap first = documents[0]->Flattened(), difference;
-    TZidarUdProc(first).CompareWith(documents[1]->Flattened(), &difference, false, 1, iecwGrayScale);
+    TZidarUdProc(first).CompareWith(InColorsOf(*documents[1], *documents[0]), &difference, true, 1, iecwGrayScale);
     frame.NewDocument(std::move(difference), "New").View().Fit();
 }
 

@@ -8,11 +8,11 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/document/Pages.h"
 #include "editor/options/Options.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/FrameCount.h"
 #include "imaging/layers/ImageLayer.h"
-#include "imaging/processing/engine/OperationCodes.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "platform/Failure.h"
 #include "platform/Stopped.h"
@@ -33,14 +33,6 @@ constexpr int UndoLimit = 10;
 constexpr int ChessboardSquare = 6;
 constexpr int PixelGridZoom = 1200;
 constexpr int ScrollStep = 15;
-
-bool TurnsTheImage(const TIEUndoStoreInfo& entry)
-{
-    return entry.LayerIndex == 0
-        && (entry.Operation == ieopRotate || entry.Operation == ieopRotateAndCrop
-            || entry.Operation == ieopFlipHorizontal || entry.Operation == ieopFlipVertical
-            || entry.Operation == ieopPaste); // which replaces it
-}
 
 void SetUpScrolling(TZidarUdView& view)
 {
@@ -161,11 +153,12 @@ void TMDIChild::LoadImage(const QString& path, QWidget* window)
     }
     if (whole)
         fLoadWarning = IEJpegPixelsAreMissing(IO().Params().JPEG_WarningCode) ? tr("The file is damaged.") : QString();
+    if (whole && IO().Params().PSD_LayersAreUnread)
+        fLoadWarning = tr("Its layers have effects, clipping or adjustments, so it is shown as one picture.");
     if (fView->IsEmpty())
         Fail(fLoadWarning.isEmpty() ? tr("The file holds no image.") : fLoadWarning);
     ChooseBackground();
     fView->Layer(0).Locked = true;
-    fOrientation = IO().Params().EXIF_Orientation;
     if (IO().Params().FileType == ioJPEG)
         if (const int quality = EstimateJpegQualityOfFile(path); quality > 0)
             IO().Params().JPEG_Quality = quality;
@@ -208,6 +201,8 @@ void TMDIChild::MakeFrom(const QString& name, TIEBitmap image)
 {
     SetName(name);
     fView->IEBitmap().SwitchTo(image);
+    fView->IEBitmap().TakeMeaningOf(image);
+    TakeProfileOfPixels();
     fView->Layer(0).Locked = true;
     fView->IOBitmapChanged();
     ForgetHistory();
@@ -288,10 +283,18 @@ void TMDIChild::Take(const TIdentity& identity)
     SetName(FileName().isEmpty() ? identity.Name : FileName());
 }
 
+// Its record is new, or about another picture.
+void TMDIChild::TakeProfileOfPixels()
+{
+    if (const auto& profile = fView->BackgroundBitmap().ColorProfile)
+        IO().Params().InputICCProfile() = *profile;
+}
+
 void TMDIChild::BecomeNew(const QString& name)
 {
     const TIdentity before = Identity();
     IO().Params().ResetInfo(); // its date, place and thumbnail are the other picture's
+    TakeProfileOfPixels();
     fRenamings.push_back({ fUndoDepth, before, {} });
     fFile = {};
     SetName(name);
@@ -354,15 +357,9 @@ void TMDIChild::UndoSaved(TIEUndoSource source)
     ++fSavedUndos;
     ++fUndoDepth;
     std::erase_if(fRenamings, [this](const TRenaming& renaming) { return renaming.Entry >= fUndoDepth; });
-    fTurns += TurnsTheImage(Proc().GetUndoInfo(0));
     SetChanged(fChanged || source != ieuSelection);
     if (source != ieuSelection)
         Q_EMIT ImageEdited();
-}
-
-int TMDIChild::OrientationToSave() const
-{
-    return fTurns > 0 ? 1 : fOrientation;
 }
 
 void TMDIChild::ForgetHistory()
@@ -389,13 +386,10 @@ void TMDIChild::StepThroughHistory(bool back)
     TZidarUdProc& proc = Proc();
     if (!(back ? proc.CanUndo() : proc.CanRedo()))
         return;
-    const TIEUndoStoreInfo entry = back ? proc.GetUndoInfo(0) : proc.GetRedoInfo(0);
-    const int turns = fTurns + (back ? -1 : 1) * TurnsTheImage(entry);
     const int depth = fUndoDepth + (back ? -1 : 1);
     const std::vector<TRenaming> renamings = fRenamings;
     const TIEPaintLock lock(*fView);
     back ? proc.Undo() : proc.Redo();
-    fTurns = turns;
     fUndoDepth = depth;
     fRenamings = renamings;
     for (TRenaming& renaming : fRenamings) {
@@ -411,7 +405,7 @@ void TMDIChild::StepThroughHistory(bool back)
 bool TMDIChild::HasLayers() const
 {
     const TIEImageLayer* const lowest = IEAsImageLayer(fView->Layer(0));
-    return fView->LayersCount() > 1 || !lowest || !lowest->IsPlain();
+    return fView->LayersCount() > 1 || !lowest || !lowest->IsPlain() || lowest->TotalOpacity() < 1;
 }
 
 TIEBitmap TMDIChild::Flattened() const
@@ -420,7 +414,7 @@ TIEBitmap TMDIChild::Flattened() const
         return fView->BackgroundBitmap();
     TIEBitmap merged;
     fView->LayersSaveMergedTo(merged);
-    merged.ColorProfile = fView->BackgroundBitmap().ColorProfile;
+    merged.TakeMeaningOf(fView->BackgroundBitmap());
     return merged;
 }
 

@@ -55,9 +55,6 @@ public:
     // The path is that of its file then. Layers that aren't in there leave the document changed.
     void SavedAs(const QString& path, bool withLayers);
     int SavedUndoCount() const { return fSavedUndos; } // ever; tells whether something added an entry
-    int OrientationToSave() const; // that of its file, unless the image was turned or flipped since
-    void ForgetOrientation() { fOrientation = fTurns = 0; }
-    void MarkAsTurned() { ++fTurns; } // by an operation that doesn't say so in its undo entry
     void Undo();
     void Redo();
 
@@ -107,6 +104,7 @@ private:
     void UndoSaved(TIEUndoSource source);
     void StepThroughHistory(bool back);
     void UpdateCaption();
+    void TakeProfileOfPixels();
 
     TPictureFile fFile;
     TKeptNames fKeptName;
@@ -119,9 +117,7 @@ private:
     int fSavedUndos = 0;
     int fUndoDepth = 0; // how many entries were made and not undone
     std::vector<TRenaming> fRenamings;
-    int fOrientation = 0;
     double fTruncatedZoom = 0;
-    int fTurns = 0; // in the undo list, or before it
     int fChangeHandle = 0;
     uint64_t fCurrentLayer = 0;
 };

@@ -15,6 +15,7 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/Formats.h"
 #include "imaging/io/registry/FrameCount.h"
+#include "imaging/processing/geometry/Orientation.h"
 #include "platform/Failure.h"
 #include "platform/FreeName.h"
 #include "platform/IniStore.h"
@@ -166,6 +167,18 @@ bool SavePagesBeside(const TMDIChild& document, TZidarUdMIO& hub, const QString&
     return SaveBeside(document, writer, path);
 }
 
+bool IsTurnedAgainstItsTag(const TMDIChild& document)
+{
+    return document.View().BackgroundBitmap().IsTurned && document.IO().Params().TIFF_Orientation > 1;
+}
+
+// The tag isn't to be updated: so the pixels lie as it says.
+void TurnBack(TIEBitmap& picture, const TIOParams& params)
+{
+    IERevertEXIFOrientation(picture, params.TIFF_Orientation);
+    picture.IsTurned = false;
+}
+
 } // namespace
 
 // Pictures that come from no JPEG file begin with the quality that was chosen last.
@@ -240,14 +253,15 @@ bool TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
 {
     TIEBitmap flat;
     TZidarUdIO flatHub(flat);
-    const bool hasLayers = document.HasLayers();
-    if (hasLayers) {
-        TIEBitmap merged = document.Flattened();
-        flat.SwitchTo(merged);
+    const bool hasLayers = document.HasLayers(), turnsBack = !UpdateOrientation && IsTurnedAgainstItsTag(document);
+    if (hasLayers || turnsBack) {
+        flat = document.Flattened();
+        if (turnsBack)
+            TurnBack(flat, document.IO().Params());
         flatHub.AssignParams(document.IO());
         flatHub.OnProgress = document.IO().OnProgress;
     }
-    TZidarUdIO& hub = hasLayers ? flatHub : document.IO();
+    TZidarUdIO& hub = hasLayers || turnsBack ? flatHub : document.IO();
     const int quality = hub.Params().JPEG_Quality;
     if (!ChooseFile(document, hub))
         return false;
@@ -257,22 +271,19 @@ bool TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
     }
 
     document.TakeNewMetadata(hub.Params());
-    UpdateExif(hub, document);
-    if (hasLayers)
+    UpdateExif(hub);
+    if (&hub == &flatHub)
         document.IO().AssignParams(flatHub);
     const TIECodecSlots& slots = IECodecSlotsOf(IEFileTypeToSave(fDialog.FileName));
     const TIELayerList& layers = document.View().Layers();
-    const bool merges = hasLayers && !(slots.KeepsLayers && layers.size() >= slots.FewestLayersToWrite);
-    withLayers = !hasLayers || (!merges && slots.KeepsLayers(layers));
-    return SaveBeside(document, merges ? flatHub : document.IO(), fDialog.FileName);
+    const bool keepsLayers = hasLayers && slots.KeepsLayers && layers.size() >= slots.FewestLayersToWrite;
+    withLayers = !hasLayers || (keepsLayers && slots.KeepsLayers(layers));
+    return SaveBeside(document, keepsLayers ? document.IO() : hub, fDialog.FileName);
 }
 
-void TDocumentSaver::UpdateExif(TZidarUdIO& io, const TMDIChild& document) const
+void TDocumentSaver::UpdateExif(TZidarUdIO& io) const
 {
-    TIOParams& params = io.Params();
-    if (const int orientation = document.OrientationToSave(); UpdateOrientation && orientation > 0)
-        params.SetOrientation(orientation);
     UpdateExifSize(io);
     if (UpdateThumbnail)
-        params.UpdateEXIFThumbnail(ThumbnailEdge, ThumbnailEdge, rfTriangle, true);
+        io.Params().UpdateEXIFThumbnail(ThumbnailEdge, ThumbnailEdge, rfTriangle, true);
 }

@@ -19,7 +19,7 @@ private:
     template <class THub> bool ChooseFile(TMDIChild& document, THub& hub);
     bool SavePages(TMDIChild& document);
     bool SaveImage(TMDIChild& document, bool& withLayers);
-    void UpdateExif(TZidarUdIO& io, const TMDIChild& document) const;
+    void UpdateExif(TZidarUdIO& io) const;
 
     TSaveZidarUdDialog fDialog;
 };

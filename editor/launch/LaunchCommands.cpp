@@ -64,8 +64,8 @@ void Acquire1Click(TEditorFrame& frame)
         if (!document.Pages())
             document.BecomeNew(tr("New%1").arg(frame.MDIChildren().size()));
         proc.IEBitmap().SwitchTo(*scanned.IEBitmap());
+        proc.IEBitmap().TakeMeaningOf(*scanned.IEBitmap());
         document.IO().AssignParams(scanned);
-        document.ForgetOrientation();
         frame.View().IOBitmapChanged();
     });
 }

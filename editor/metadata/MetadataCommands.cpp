@@ -106,11 +106,8 @@ private:
         const QString path = SelectedPath();
         fFrame.ShowProgress(0);
         ClearMetadataInFile(path, row.Part);
-        for (TMDIChild* document : DocumentsOf(path)) {
+        for (TMDIChild* document : DocumentsOf(path))
             ClearMetadata(document->IO().Params(), row.Part);
-            if (row.Part == mpEXIF || row.Part == mpEXIFAndIPTC || row.Part == mpAll)
-                document->ForgetOrientation();
-        }
         if (row.Part == mpXMP || row.Part == mpAll) {
             const int estimate = EstimateJpegQualityOfFile(path);
             fFrame.Document().IO().Params().JPEG_Quality = estimate > 0 ? estimate : QualityWithoutEstimate;

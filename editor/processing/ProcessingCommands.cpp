@@ -92,8 +92,7 @@ void ShowPreviews(TEditorFrame& frame, TPreviewEffects pages)
     TMDIChild& document = frame.Document();
     document.EndEditing();
     document.ChooseBackground();
-    if (document.Proc().DoPreviews(pages, true) && document.Proc().IPDialogParams().Operation == peRotate)
-        document.MarkAsTurned();
+    document.Proc().DoPreviews(pages, true);
     frame.RefreshControls();
 }
 

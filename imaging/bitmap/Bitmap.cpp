@@ -44,7 +44,7 @@ TIEBitmap::TIEBitmap(const TIEBitmap& source)
 TIEBitmap::TIEBitmap(TIEBitmap&& source) noexcept
 {
     SwitchTo(source);
-    ColorProfile = std::move(source.ColorProfile);
+    TakeMeaningOf(source);
     DitherMethod = source.DitherMethod;
 }
 
@@ -52,7 +52,7 @@ TIEBitmap& TIEBitmap::operator=(const TIEBitmap& source)
 {
     if (this != &source) {
         CopyImageFrom(source);
-        ColorProfile = source.ColorProfile;
+        TakeMeaningOf(source);
         DitherMethod = source.DitherMethod;
     }
     return *this;
@@ -62,7 +62,7 @@ TIEBitmap& TIEBitmap::operator=(TIEBitmap&& source) noexcept
 {
     if (this != &source) {
         SwitchTo(source);
-        ColorProfile = std::move(source.ColorProfile);
+        TakeMeaningOf(source);
         DitherMethod = source.DitherMethod;
         source.FreeImage();
     }
@@ -70,6 +70,12 @@ TIEBitmap& TIEBitmap::operator=(TIEBitmap&& source) noexcept
 }
 
 TIEBitmap::~TIEBitmap() = default;
+
+void TIEBitmap::TakeMeaningOf(const TIEBitmap& source)
+{
+    ColorProfile = source.ColorProfile;
+    IsTurned = source.IsTurned;
+}
 
 bool TIEBitmap::AllocateStore(int width, int height, TIEPixelFormat format)
 {

@@ -160,7 +160,9 @@ public:
 
     // ---- What belongs to the image besides its pixels
     TIEDitherMethod DitherMethod = ieOrdered; // how colours become 1 bit
-    std::shared_ptr<TIEICC> ColorProfile;
+    std::shared_ptr<TIEICC> ColorProfile; // in which its numbers stand for colours; none: sRGB
+    bool IsTurned = false; // or mirrored since it was read: the record's orientation isn't its own any more
+    void TakeMeaningOf(const TIEBitmap& source); // both, for pixels that came from there
     std::shared_ptr<TIOParams> Params; // a record of its own, which the I/O hub then uses
     bool Modified = false;
     std::function<void()> OnChange;

@@ -25,7 +25,7 @@ struct TIEGlobalSettings
     int DefaultDpiX = 300;
     int DefaultDpiY = 300;
     TResampleFilter DefaultResampleFilter = rfFastLinear;
-    int DefaultAlphaThreshold = 255;
+    int DefaultAlphaThreshold = 128; // where a pixel is either there or not, one with less alpha isn't
     int ThumbnailSize = 250;
     int LayerCurveQuality = 3; // degrees of a shape's curve that one straight segment stands for
     TIEClipboardCopyFormats ClipboardCopyFormats = iefZidarUd | iefPNG; // offered besides the plain bitmap

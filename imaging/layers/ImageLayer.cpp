@@ -83,7 +83,7 @@ void TIEImageLayer::TakeOver(TIEImageLayer& other)
     static_cast<TIELayerProperties&>(*this) = other;
     static_cast<TIEImageLayerContent&>(*this) = other;
     fBitmap.SwitchTo(other.fBitmap);
-    fBitmap.ColorProfile = other.fBitmap.ColorProfile;
+    fBitmap.TakeMeaningOf(other.fBitmap);
 }
 
 QRectF TIEImageLayer::Rect() const

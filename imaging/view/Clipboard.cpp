@@ -52,6 +52,7 @@ bool Decode(const QString& format, TIEBitmap& bitmap)
         TIEBlockStream stream(bytes);
         if (!bitmap.LoadRaw(stream))
             return false;
+        bitmap.TakeMeaningOf({});
         bitmap.ColorProfile = IEClipboardProfile();
         return true;
     }
@@ -59,7 +60,7 @@ bool Decode(const QString& format, TIEBitmap& bitmap)
     if (!io.LoadFromBuffer(bytes, FileTypeOf(format)))
         return false;
     bitmap.SwitchTo(*io.IEBitmap());
-    bitmap.ColorProfile = io.IEBitmap()->ColorProfile;
+    bitmap.TakeMeaningOf(*io.IEBitmap());
     return true;
 }
 

@@ -154,7 +154,7 @@ void TIEView::PutMerged(int index, TIEBitmap pixels, QPoint at)
 {
     const TIELayer& before = Layer(index);
     if (before.Bitmap())
-        pixels.ColorProfile = before.Bitmap()->ColorProfile;
+        pixels.TakeMeaningOf(*before.Bitmap());
     auto merged = std::make_unique<TIEImageLayer>(std::move(pixels));
     merged->Guid = before.Guid;
     merged->Name = before.Name;

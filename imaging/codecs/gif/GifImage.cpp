@@ -83,7 +83,7 @@ private:
     const TIEBitmap& fBitmap;
     const TRGB fColor;
     const bool fHasAlpha;
-    const int fThreshold = 128;
+    const int fThreshold = IEGlobalSettings().DefaultAlphaThreshold;
     bool fIsAny;
     std::vector<uint8_t> fRow;
     std::vector<TRGB> fColors;

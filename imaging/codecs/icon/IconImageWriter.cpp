@@ -58,7 +58,7 @@ private:
     const TIOParams& fParams;
     TProgressRec& fProgress;
 
-    const int fThreshold = 128;
+    const int fThreshold = IEGlobalSettings().DefaultAlphaThreshold;
     TIEBitmap fCopy;
     const TIEBitmap* fColors = nullptr;
     std::vector<TRGB> fPalette;

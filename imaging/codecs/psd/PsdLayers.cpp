@@ -41,6 +41,13 @@ constexpr TBlendMode BlendModes[] = {
     { Key("lum "), ielLuminosity },
 };
 
+// What changes how a layer, or those below it, look: effects, vector masks, fills, and adjustments from levels to
+// selective colour.
+constexpr uint32_t UnreadBlocks[] = { Key("lrFX"), Key("lfx2"), Key("lmfx"), Key("vmsk"), Key("vsms"), Key("SoCo"),
+    Key("GdFl"), Key("PtFl"), Key("levl"), Key("curv"), Key("expA"), Key("vibA"), Key("hue "), Key("hue2"), Key("blnc"),
+    Key("blwh"), Key("phfl"), Key("mixr"), Key("clrL"), Key("nvrt"), Key("post"), Key("thrs"), Key("grdm"), Key("selc"),
+    Key("brit") };
+
 constexpr int TransparencyChannel = -1, MaskChannel = -2;
 constexpr uint8_t Hidden = 2; // a layer's flag
 
@@ -69,11 +76,13 @@ struct TLayerRecord
     std::vector<TChannelRecord> Channels;
     uint32_t BlendKey = 0;
     uint8_t Opacity = 255, Clipping = 0, Flags = 0, MaskOutside = 0, MaskFlags = 0;
+    bool HasUnreadBlocks = false;
     uint32_t GroupPart = 0; // of records that aren't layers but stand around those of a group
     QByteArray StoredName;
     QString Name;
 
     bool Read(TIEBufferedReadStream& input, const TPSDHeader& header);
+    bool HasUnreadParts() const;
     bool IsNamed(const QByteArray& name) const { return StoredName == name || Name.toUtf8() == name; }
 
 private:
@@ -97,6 +106,12 @@ void TLayerRecord::ReadExtraData(TByteReader extra)
         extra.Skip(4); // signature
         const auto key = extra.BE<uint32_t>();
         TByteReader block = extra.Next((extra.BE<uint32_t>() + 1) & ~1u);
+        const bool isSwitchedOff = block.Data()
+            && QByteArrayView(block.Data(), qsizetype(block.Size()))
+                   .contains(QByteArrayView("masterFXSwitchbool\0", 19));
+        HasUnreadBlocks |= std::ranges::count(UnreadBlocks, key) > 0 && !isSwitchedOff;
+        if (key == Key("iOpa")) // of the layer without its effects
+            HasUnreadBlocks |= block.Size() > 0 && TByteReader(block).Byte() < 255;
         if (key == Key("lsct"))
             GroupPart = block.BE<uint32_t>();
         if (key != Key("luni"))
@@ -109,6 +124,17 @@ void TLayerRecord::ReadExtraData(TByteReader extra)
         while (Name.endsWith(QChar(0)))
             Name.chop(1);
     }
+}
+
+bool TLayerRecord::HasUnreadParts() const
+{
+    const bool isGroup = GroupPart != 0;
+    const bool blendsOtherwise = std::ranges::find(BlendModes, BlendKey, &TBlendMode::Key) == std::end(BlendModes);
+    if (Flags & Hidden)
+        return false;
+    return HasUnreadBlocks || Clipping != 0
+        || (isGroup ? BlendKey != Key("pass") && (BlendKey != Key("norm") || Opacity < 255 || Mask.IsValid())
+                    : blendsOtherwise);
 }
 
 bool TLayerRecord::Read(TIEBufferedReadStream& input, const TPSDHeader& header)
@@ -148,6 +174,7 @@ public:
     { }
 
     bool ReadRecords(const TPSDLayersInfo& info);
+    bool HasUnreadParts() const { return std::ranges::any_of(fRecords, &TLayerRecord::HasUnreadParts); }
     void HideLayersOfHiddenGroups();
     bool ReadPixels(const QByteArray& onlyLayer, TIELayerList& layers);
 
@@ -385,6 +412,12 @@ TPSDLayersInfo IEReadPSDLayersInfo(TIEBufferedReadStream& input, const TPSDHeade
     else if (header.Depth > 8)
         FindDeepLayers(input, header, info);
     return info;
+}
+
+bool IEHasUnreadPSDParts(TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info)
+{
+    TLayersReader reader(input, header, {});
+    return info.Count > 0 && reader.ReadRecords(info) && reader.HasUnreadParts();
 }
 
 bool IEReadPSDLayers(TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info,

@@ -24,6 +24,9 @@ struct TPSDLayersInfo
 // From the position where the section's length stands.
 TPSDLayersInfo IEReadPSDLayersInfo(TIEBufferedReadStream& input, const TPSDHeader& header);
 
+// Whether the layers look otherwise than they do when read: effects, clipping, adjustments and the like are left out.
+bool IEHasUnreadPSDParts(TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info);
+
 // Each layer with its pixels in the file's own format. With PSD_SelectLayer in the record, that layer alone. False
 // when not all of it was there.
 bool IEReadPSDLayers(TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info,

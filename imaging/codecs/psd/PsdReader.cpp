@@ -196,9 +196,13 @@ void ReadImage(TPSDReaderContext& context, TIEBitmap& bitmap, TIELayerList* want
     context.LayersInfo = IEReadPSDLayersInfo(context.Stream, context.Header);
     params.PSD_HasPremultipliedAlpha = context.LayersInfo.HasMergedAlpha;
 
+    const bool mergeLayers = !params.PSD_HasMergedImage || !params.PSD_SelectLayer.isEmpty();
+    params.PSD_LayersAreUnread =
+        wantedLayers && !mergeLayers && IEHasUnreadPSDParts(context.Stream, context.Header, context.LayersInfo);
+    if (params.PSD_LayersAreUnread)
+        wantedLayers = nullptr;
     TIELayerList ownLayers;
     TIELayerList& layers = wantedLayers ? *wantedLayers : ownLayers;
-    const bool mergeLayers = !params.PSD_HasMergedImage || !params.PSD_SelectLayer.isEmpty();
     const bool replaceImage = wantedLayers || mergeLayers;
     const bool mayHoldAlpha = context.LayersInfo.Count == 1 && !context.LayersInfo.HasMergedAlpha;
     const bool isComplete = !(replaceImage || mayHoldAlpha) || context.ReadLayers(layers);

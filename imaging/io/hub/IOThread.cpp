@@ -20,7 +20,7 @@ public:
         if (const TIEBitmap* bitmap = view.IOBitmap()) {
             fBitmap->AssignEx(*bitmap);
             fBitmap->DitherMethod = bitmap->DitherMethod;
-            fBitmap->ColorProfile = bitmap->ColorProfile;
+            fBitmap->TakeMeaningOf(*bitmap);
             fBitmap->Params = bitmap->Params;
         }
     }
@@ -40,7 +40,7 @@ public:
         fThreads.Post([view = fView, loaded] {
             if (TIEBitmap* bitmap = view ? view->IOBitmap() : nullptr) {
                 bitmap->SwitchTo(*loaded);
-                bitmap->ColorProfile = loaded->ColorProfile;
+                bitmap->TakeMeaningOf(*loaded);
                 bitmap->Modified = loaded->Modified;
                 view->IOBitmapChanged();
             }

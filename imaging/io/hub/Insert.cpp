@@ -28,6 +28,7 @@ template <typename Target> int TZidarUdIO::PutFrame(Target& target, int fileType
     const TIEIOOperation operation(*this);
     TIEBitmap& bitmap = CheckAttachedBitmap(true);
     const TIEIOWork work(*this, ieftBeforeOther);
+    const TIEOrientationToWrite orientation(Params(), &bitmap);
     int count = 0;
     RunCodec([&](TProgressRec& progress) {
         TIEBitmap copy;

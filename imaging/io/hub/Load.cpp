@@ -49,7 +49,7 @@ bool IsFastLoaded(int fileType)
 // Nothing of the picture before may show where a damaged file has gaps, nor change how the new one looks.
 void ClearForLoad(TIEBitmap& bitmap, int fileType)
 {
-    bitmap.ColorProfile.reset();
+    bitmap.TakeMeaningOf({});
     if (fileType == ioBMPRAW) // the bitmap tells the size and the format that the file doesn't
         bitmap.RemoveAlphaChannel();
     else
@@ -217,7 +217,7 @@ bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
     const TIELayerLoading layers = LayerLoading(fileType);
     if (layers == iellReplace) {
         fView->IOClearLayers();
-        CheckAttachedBitmap(false).ColorProfile.reset();
+        CheckAttachedBitmap(false).TakeMeaningOf({});
     }
     const auto read = [&](TIEBitmap& bitmap, TProgressRec& progress) {
         if (layers == iellMerged)

@@ -38,6 +38,7 @@ bool TZidarUdIO::AddToDocument(TIEOpenDocument* document, int fileType)
     if (!layers && (!IEBitmap() || CheckAttachedBitmap(false).IsEmpty()))
         return Progress().Abort(QStringLiteral("The image is empty."));
     document->Record.Assign(Params());
+    const TIEOrientationToWrite orientation(Params(), IEBitmap());
     return RunCodec([&](TProgressRec& progress) {
         TIEBitmap copy;
         const TIEBitmap* const image =

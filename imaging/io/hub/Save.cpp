@@ -81,9 +81,10 @@ bool TZidarUdIO::Save(QIODevice& stream, int fileType, bool withHeader)
     const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
     if (!format || !format->WriteFunction)
         return Refuse(QStringLiteral("Images can't be saved in this format."), iefkUnsupported);
+    TIOParams& params = Params();
+    const TIEOrientationToWrite orientation(params, IEBitmap());
     if (IsViewsOwnFormat(fileType))
         return SaveViewsLayers(stream);
-    TIOParams& params = Params();
     const TIELayerList* const layers = LayersToSave(fileType);
     TIEBitmap merged, copy;
     const TIEBitmap* image = nullptr;

@@ -139,6 +139,7 @@ void TZidarUdMIO::SaveFrame(TIEFrameWriter& writer, int fileType, int index, int
     Params(index)->SetImageIndex(number);
     TIOParams params(&bitmap);
     params.Assign(*Params(index));
+    const TIEOrientationToWrite orientation(params, &bitmap);
     const QScopedValueRollback dither(bitmap.DitherMethod, DefaultDitherMethod);
     TIEBitmap copy;
     if (const TIEBitmap* image = IEPrepareToWrite(bitmap, copy, fileType, params, AutoConvertFormat, progress))

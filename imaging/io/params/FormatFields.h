@@ -304,6 +304,7 @@ struct TIOPSDFields
     bool PSD_ReplaceLayers = true; // the loaded layers take the place of those there
     bool PSD_HasPremultipliedAlpha = false;
     bool PSD_HasMergedImage = true;
+    bool PSD_LayersAreUnread = false; // as read: only the merged image shows all of what they do
     bool PSD_LargeDocumentFormat = false;
     QByteArray PSD_SelectLayer; // name of the only layer to read
 };

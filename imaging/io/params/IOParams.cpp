@@ -359,7 +359,7 @@ void TIOParams::UpdateEXIFThumbnail(int width, int height, TResampleFilter filte
     IEResampleBitmapInto(*image, *EXIF_Bitmap, filter);
     EXIF_Bitmap->RemoveAlphaChannel(true); // thumbnails are stored without
     EXIF_Bitmap->SetPixelFormat(ie24RGB);
-    IEApplyEXIFOrientation(*EXIF_Bitmap, TIFF_Orientation); // it is kept upright, also where the image isn't
+    IEApplyEXIFOrientation(*EXIF_Bitmap, OrientationOf(*image)); // it is kept upright, also where the image isn't
 }
 
 void TIOParams::CheckHasEXIFData()

@@ -136,6 +136,7 @@ public:
     void SetHeight(int height);
     void SetOrientation(int orientation); // EXIF_Orientation and TIFF_Orientation
     void SetOrientationApplied(); // by a reader that has turned the pixels upright
+    int OrientationOf(const TIEBitmap& picture) const; // which may have been turned since it was read
     void SetEnableAdjustOrientation(bool enable);
     void SetGetThumbnail(bool get);
     void SetJPEG_GetExifThumbnail(bool get);
@@ -173,4 +174,19 @@ private:
     std::unique_ptr<TIEICC> fDefaultICC;
     std::unique_ptr<TIEDicomTags> fDicomTags;
     std::unique_ptr<TIEImagingAnnot> fImagingAnnot;
+};
+
+// While a picture is written its record tells how the pixels lie, also when they were turned since they were read. Then
+// it is as before: undo may turn them back.
+class TIEOrientationToWrite
+{
+public:
+    TIEOrientationToWrite(TIOParams& params, const TIEBitmap* picture);
+    ~TIEOrientationToWrite();
+    TIEOrientationToWrite(const TIEOrientationToWrite&) = delete;
+    TIEOrientationToWrite& operator=(const TIEOrientationToWrite&) = delete;
+
+private:
+    TIOParams& fParams;
+    const int fOfEXIF, fOfTIFF, fApplied;
 };

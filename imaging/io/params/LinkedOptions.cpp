@@ -1,4 +1,5 @@
 // The setters of the record that keep several fields together.
+#include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/params/IOParams.h"
 
@@ -58,6 +59,28 @@ void TIOParams::SetOrientationApplied()
     const int applied = TIFF_Orientation;
     SetOrientation(1);
     EXIF_AppliedOrientation = applied;
+}
+
+int TIOParams::OrientationOf(const TIEBitmap& picture) const
+{
+    return picture.IsTurned ? 1 : TIFF_Orientation;
+}
+
+TIEOrientationToWrite::TIEOrientationToWrite(TIOParams& params, const TIEBitmap* picture)
+    : fParams(params)
+    , fOfEXIF(params.EXIF_Orientation)
+    , fOfTIFF(params.TIFF_Orientation)
+    , fApplied(params.EXIF_AppliedOrientation)
+{
+    if (picture && picture->IsTurned && fOfTIFF > 1)
+        params.SetOrientation(1);
+}
+
+TIEOrientationToWrite::~TIEOrientationToWrite()
+{
+    fParams.EXIF_Orientation = fOfEXIF;
+    fParams.TIFF_Orientation = fOfTIFF;
+    fParams.EXIF_AppliedOrientation = fApplied;
 }
 
 void TIOParams::SetEnableAdjustOrientation(bool enable)

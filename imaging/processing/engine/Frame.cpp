@@ -332,6 +332,7 @@ bool TZidarUdProc::ChangeImage(
         };
         if (TIEBitmap* saved = savedImage()) {
             fIEBitmap->SwitchTo(*saved); // takes no memory, of which there may be none
+            fIEBitmap->TakeMeaningOf(*saved);
             UpdateAttachedImage();
         }
         if (OnFinishWork)

@@ -29,6 +29,7 @@ std::unique_ptr<TIEBitmap> CopyForUndo(const TIEBitmap& image, TIELocation locat
         copy->SetMinFileSize(0);
         copy->AssignEx(image);
     }
+    copy->TakeMeaningOf(image);
     return copy;
 }
 
@@ -38,6 +39,7 @@ void PutBack(TIEBitmap& saved, TIEBitmap& target)
     try {
         if (!saved.IsEmpty())
             target.AssignEx(saved);
+        target.TakeMeaningOf(saved);
     } catch (const EIEException&) {
         target.FreeImage();
         target.SwitchTo(saved);
@@ -271,7 +273,7 @@ void TZidarUdProc::Restore(const TIEUndoObject& object, const TIEUndoStoreInfo& 
             return;
         if (exchange) {
             TakeOutOfFile(*object.Bitmap);
-            target->SwitchTo(*object.Bitmap);
+            std::swap(*target, *object.Bitmap);
         } else {
             PutBack(*object.Bitmap, *target);
         }

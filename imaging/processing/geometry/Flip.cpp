@@ -59,6 +59,7 @@ void IEFlipBitmap(TIEBitmap& bitmap, TFlipDir direction)
 {
     if (direction == fdNone || bitmap.IsEmpty())
         return;
+    bitmap.IsTurned = true;
     const int width = bitmap.Width();
     const int height = bitmap.Height();
     const int threads = IEGlobalSettings().ImageProcThreads(int64_t(width) * height);

@@ -108,6 +108,7 @@ void IETurnBitmap(TIEBitmap& bitmap, int quarters)
 {
     if (bitmap.IsEmpty())
         return;
+    bitmap.IsTurned |= quarters % 4 != 0;
     switch (quarters & 3) {
     case 1:
         TurnQuarter(bitmap, true);

@@ -34,6 +34,7 @@ void IERotateEx(
 {
     if (angle == 0 || bitmap.IsEmpty())
         return;
+    bitmap.IsTurned = true;
     const TIEPixelFormat format = bitmap.PixelFormat();
     const bool hasAlpha = background == clNone || bitmap.HasAlphaChannel(format == ie32RGB);
     if (std::fmod(angle, 90) == 0) {

@@ -102,6 +102,21 @@ TEST(PsdReader, MergedImageOfEveryKind)
     }
 }
 
+TEST(PsdReader, LayersThatWouldLookOtherwiseComeAsTheMergedImage)
+{
+    for (const char* blending : { "mul ", "lddg" }) { // the latter isn't known
+        TTestPSD file = ThreeLayers();
+        file.Layers[1].BlendKey = blending;
+        TIOParams params;
+        TIELayerList layers;
+        TIEBitmap bitmap;
+        ASSERT_TRUE(ReadLayers(file.Bytes(), params, layers, bitmap));
+        EXPECT_EQ(params.PSD_LayersAreUnread, blending == QByteArray("lddg"));
+        EXPECT_EQ(layers.size(), params.PSD_LayersAreUnread ? 0u : 3u);
+        EXPECT_EQ(bitmap.Width(), params.PSD_LayersAreUnread ? 4 : 0);
+    }
+}
+
 TEST(PsdReader, PackedRows)
 {
     TTestPSD file;

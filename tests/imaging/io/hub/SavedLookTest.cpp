@@ -2,6 +2,7 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/IccProfile.h"
+#include "imaging/processing/geometry/Rotate.h"
 #include "platform/ByteReader.h"
 
 #include <QTemporaryDir>
@@ -89,4 +90,23 @@ TEST_F(SavedLook, GrayStaysGrayAndAsLight)
     }
     bitmap.SetPixels(0, 0, { 0, 0, 255 }); // now colours have to be written
     EXPECT_NEAR(Managed(Save(bitmap, "b.png", describe)).GetPixels(8, 8).g, 118, 2);
+}
+
+TEST_F(SavedLook, PixelsThatWereTurnedAreNotTurnedAgain)
+{
+    const auto describe = [](TIOParams& params) {
+        params.EXIF_HasEXIFData = true;
+        params.SetOrientation(6);
+    };
+    for (const char* type : { "jpg", "tif", "png", "bmp" }) {
+        TIEBitmap bitmap(20, 10, ie24RGB);
+        TZidarUdIO io(bitmap), saved;
+        describe(io.Params());
+        IETurnBitmap(bitmap, 3);
+        const QString path = Save(bitmap, QStringLiteral("a.") + type, describe);
+        saved.Params().SetEnableAdjustOrientation(true);
+        ASSERT_TRUE(saved.LoadFromFile(path));
+        EXPECT_EQ(QSize(saved.IEBitmap()->Width(), saved.IEBitmap()->Height()), QSize(10, 20)) << type;
+        EXPECT_EQ(io.Params().EXIF_Orientation, 6);
+    }
 }
