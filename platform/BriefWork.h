@@ -40,3 +40,10 @@ template <typename TWork, typename TLate, typename TResult = std::invoke_result_
     run.release()->setParent(&asker);
     return {};
 }
+
+// The same, for what comes next at once or later.
+template <typename TWork, typename TThen> void RunBrieflyThen(QObject& asker, TWork work, TThen then)
+{
+    if (const auto result = RunBriefly(asker, std::move(work), then))
+        then(*result);
+}

@@ -5,6 +5,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/commands/Translate.h"
 #include "controls/files/transfer/TransferWindow.h"
+#include "platform/BriefWork.h"
 
 #include <QFileDialog>
 #include <QFileInfo>
@@ -12,34 +13,53 @@
 
 namespace {
 
+using TChosen = std::shared_ptr<const TFollowedFiles>;
+
+void Start(QWidget& window, const TChosen& files, TFileTransfer::TKind kind, const QString& folder,
+    const std::function<void(const QStringList& paths)>& onGone)
+{
+    const auto findGone = [files] {
+        QStringList gone; // by their new names
+        for (qsizetype i = 0; i < files->Given().size(); ++i)
+            if (const QString path = files->Path(i), &given = files->Given()[i]; path != given)
+                gone += path.isEmpty() ? given : path;
+        return gone;
+    };
+    StartTransfer(&window, kind, files, folder, [&window, findGone, onGone] {
+        if (onGone)
+            RunBrieflyThen(window, findGone, onGone);
+    });
+}
+
 // A list may name a folder, or a file twice.
-void Transfer(QWidget& window, const QString& title, QStringList paths, TFileTransfer::TKind kind,
+void Transfer(QWidget& window, const QString& title, const TChosen& chosen, TFileTransfer::TKind kind,
     const QString& folder, const std::function<void(const QStringList& paths)>& onGone)
 {
-    QStringList sources, refused;
-    paths.removeDuplicates();
-    for (const QString& path : std::as_const(paths))
-        (QFileInfo(path).isFile() ? sources : refused) += path;
-    ShowFailures(&window, title, tr("There is no such file."), refused);
-    if (sources.isEmpty())
-        return;
-    const auto followed = std::make_shared<const TFollowedFiles>(sources);
-    StartTransfer(&window, kind, followed, folder, [sources, onGone, followed] {
-        QStringList gone; // by their new names
-        for (qsizetype i = 0; i < sources.size(); ++i)
-            if (const QString path = followed->Path(i); path != sources[i])
-                gone += path.isEmpty() ? sources[i] : path;
-        if (onGone)
-            onGone(gone);
+    struct TFound
+    {
+        TChosen Files;
+        QStringList Refused;
+    };
+    const auto look = [chosen] {
+        QStringList files, refused, paths = chosen->Paths();
+        paths.removeDuplicates();
+        for (const QString& path : std::as_const(paths))
+            (QFileInfo(path).isFile() ? files : refused) += path;
+        return TFound { std::make_shared<const TFollowedFiles>(files), refused };
+    };
+    RunBrieflyThen(window, look, [=, &window](const TFound& found) {
+        ShowFailures(&window, title, tr("There is no such file."), found.Refused);
+        if (!found.Files->Given().isEmpty())
+            Start(window, found.Files, kind, folder, onGone);
     });
 }
 
 // The files themselves, whatever they are called when the question is answered.
-std::unique_ptr<const TFollowedFiles> Chosen(QWidget& window, const QString& title, const TCopyMoveDelete& files)
+TChosen Chosen(QWidget& window, const QString& title, const TCopyMoveDelete& files)
 {
-    auto chosen = std::make_unique<const TFollowedFiles>(files.Paths());
-    if (!chosen->Paths().isEmpty())
-        return chosen;
+    const QStringList paths = files.Paths();
+    if (!paths.isEmpty())
+        return std::make_shared<const TFollowedFiles>(paths);
     ShowWarning(&window, title, tr("The file is gone, or it holds another picture now."));
     return nullptr;
 }
@@ -52,19 +72,19 @@ void TransferTo(QWidget& window, const QString& title, const TCopyMoveDelete& fi
         return;
     const QString folder = WaitForAnswer([&] {
         return QFileDialog::getExistingDirectory(
-            &window, title, lastFolder.isEmpty() ? QFileInfo(chosen->Paths().value(0)).path() : lastFolder);
+            &window, title, lastFolder.isEmpty() ? QFileInfo(chosen->Given().first()).path() : lastFolder);
     });
     if (folder.isEmpty())
         return;
     lastFolder = folder;
-    Transfer(window, title, chosen->Paths(), kind, folder, files.OnGone);
+    Transfer(window, title, chosen, kind, folder, files.OnGone);
 }
 
 void Delete(QWidget& window, const TCopyMoveDelete& files)
 {
     const auto chosen = Chosen(window, tr("Delete"), files);
-    if (chosen && AskYesOrNo(window, tr("Delete"), files.DeleteQuestion, chosen->Paths()))
-        Transfer(window, tr("Delete"), chosen->Paths(), TFileTransfer::Trash, {}, files.OnGone);
+    if (chosen && AskYesOrNo(window, tr("Delete"), files.DeleteQuestion, chosen->Given()))
+        Transfer(window, tr("Delete"), chosen, TFileTransfer::Trash, {}, files.OnGone);
 }
 
 } // namespace

@@ -178,8 +178,12 @@ void SaveContent(TFileList& list)
     if (QFileInfo::exists(path)
         && !Confirm(&list, title, QObject::tr("The file exists already. Replace it?"), path, QObject::tr("&Replace")))
         return;
-    if (!CompleteListing(list, title))
+    TSafeFile file(path); // what takes the name while the pictures are read isn't replaced
+    const bool isOpen = file.Open();
+    if (isOpen && !CompleteListing(list, title))
         return;
-    if (QString error; !IEReplaceFile(path, ListingContent(list, form), &error))
-        ShowWarning(&list, title, QObject::tr("The listing could not be written."), error);
+    if (isOpen)
+        file.Device().write(ListingContent(list, form));
+    if (!file.Commit())
+        ShowWarning(&list, title, QObject::tr("The listing could not be written."), file.Error());
 }

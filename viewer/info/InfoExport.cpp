@@ -4,6 +4,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/Failure.h"
+#include "platform/SafeFile.h"
 #include "platform/SideBySide.h"
 #include "platform/TextFile.h"
 #include "suite/metadata/Fields.h"
@@ -63,6 +64,9 @@ void WriteTextLines(const QString& path, const QStringList& lines)
 
 void WriteImageInfoCsv(const QStringList& paths, const QString& outputPath, TWorker& worker)
 {
+    TSafeFile file(outputPath); // what takes the name while the pictures are read isn't replaced
+    if (!file.Open())
+        Fail(file.Error());
     const TFields fields = ExportedFields();
     QStringList header = { "File Name", "Path", "Size" };
     for (const TField* field : fields)
@@ -71,8 +75,11 @@ void WriteImageInfoCsv(const QStringList& paths, const QString& outputPath, TWor
     QString* const line = lines.data();
     line[0] = header.join('\t');
     RunSideBySide(worker, paths.size(), [&](qsizetype i) { line[i + 1] = LineOf(paths[i], fields); });
-    if (!worker.Stopped())
-        WriteTextLines(outputPath, lines);
+    if (worker.Stopped())
+        return;
+    file.Device().write(IEEncodeText(lines.join("\r\n") + "\r\n", teUTF16LE));
+    if (!file.Commit())
+        Fail(file.Error());
 }
 
 void ExportImageInfo(QWidget& window, const QStringList& paths)
