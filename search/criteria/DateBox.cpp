@@ -33,10 +33,18 @@ QDate DateOf(const QString& text)
 TDateBox::TDateBox()
 {
     connect(this, &QLineEdit::textEdited, this, &TDateBox::Type);
-    connect(this, &QLineEdit::editingFinished, this, [this] { SetDate(fDate); });
+    connect(this, &QLineEdit::editingFinished, this, [this] {
+        if (ShowsDate())
+            SetDate(fDate);
+    });
     QAction* calendar = addAction(QIcon::fromTheme("view-calendar"), TrailingPosition);
     calendar->setToolTip(tr("Choose from a Calendar"));
     connect(calendar, &QAction::triggered, this, &TDateBox::ShowCalendar);
+}
+
+bool TDateBox::ShowsDate() const
+{
+    return DateOf(text()).isValid();
 }
 
 void TDateBox::SetDate(QDate date)

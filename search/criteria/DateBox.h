@@ -11,6 +11,7 @@ public:
     TDateBox();
 
     QDate Date() const { return fDate; }
+    bool ShowsDate() const; // else the text is none, and red
     void SetDate(QDate date); // tells nobody
 
 Q_SIGNALS:

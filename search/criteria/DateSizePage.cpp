@@ -18,7 +18,7 @@ QWidget* MakeDatePicker(TDateTimeOption& date, const TCheckOption& used, TDateTi
     box->setObjectName(date.Name);
     used.Watch(box, [box, &used] { box->setEnabled(used); });
     date.Watch(box, [box, &date] {
-        if (box->Date() != date.Value().date())
+        if (!box->ShowsDate() || box->Date() != date.Value().date())
             box->SetDate(date.Value().date());
     });
     QObject::connect(box, &TDateBox::Chosen, box, [&date, &time](QDate day) {

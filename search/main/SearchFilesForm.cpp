@@ -5,6 +5,7 @@
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
 #include "search/commands/ResultCommands.h"
+#include "search/criteria/DateBox.h"
 #include "search/criteria/Pages.h"
 #include "search/options/Options.h"
 #include "search/results/PreviewPanel.h"
@@ -109,7 +110,7 @@ QWidget* TSearchFilesForm::MakeTopPanel()
     fPageControl->addTab(fRulePanel = MakeRulePage(options.Rules), tr("EXIF, IPTC, XMP && Other"));
     fPageControl->addTab(MakeOptionsPage(options), tr("Options"));
 
-    fButton_Find = MakeButton("Button_Find", tr("Fin&d"), [this] { fSearch.Find(SearchRequestOf(Options())); });
+    fButton_Find = MakeButton("Button_Find", tr("Fin&d"), [this] { Button_FindClick(); });
     fButton_Find->setDefault(true);
     fButton_Stop = MakeButton("Button_Stop", tr("&Stop"), [this] { fSearch.Stop(); });
     QPushButton* reset = MakeButton("Button_Reset", tr("&Reset"), [this] { Button_ResetClick(); });
@@ -209,6 +210,18 @@ void TSearchFilesForm::keyPressEvent(QKeyEvent* event)
         button->click();
     else if (!fSplitter->isAncestorOf(focusWidget()))
         fButton_Find->click();
+}
+
+void TSearchFilesForm::Button_FindClick()
+{
+    for (TDateBox* box : findChildren<TDateBox*>())
+        if (box->isEnabled() && !box->ShowsDate()) {
+            fPageControl->setCurrentIndex(1);
+            box->setFocus();
+            ShowWarning(this, tr("Find"), tr("This is no date."), box->text());
+            return;
+        }
+    fSearch.Find(SearchRequestOf(Options()));
 }
 
 void TSearchFilesForm::Button_ResetClick()

@@ -38,6 +38,7 @@ private:
     QWidget* MakeResultPanel();
     void TakeLocation(const QStringList& arguments);
 
+    void Button_FindClick();
     void Button_ResetClick();
     void HandleSearchBegin();
     void HandleSearchFinish();

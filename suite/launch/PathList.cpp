@@ -11,6 +11,25 @@
 #include <climits>
 #include <cstdio>
 
+namespace {
+
+// Others hold it only while they read or write.
+class TListLock
+{
+public:
+    explicit TListLock(const QString& file)
+        : fLock(file + ".lock")
+    {
+        constexpr int Patience = 2000; // milliseconds
+        fLock.tryLock(Patience);
+    }
+
+private:
+    QLockFile fLock;
+};
+
+} // namespace
+
 QStringList ListablePaths(QWidget* window, const QString& title, QStringList paths)
 {
     QStringList refused = IETakeUnlistablePaths(paths, u"|");
@@ -36,18 +55,20 @@ void WriteUnicodePathList(const QString& file, const QStringList& lines)
 
 void QueuePaths(const QString& file, const QStringList& paths)
 {
-    constexpr int Patience = 2000; // milliseconds; others hold it only while they write
-    QLockFile lock(file + ".lock");
-    lock.tryLock(Patience);
-    const QStringList waiting = ClaimUnicodePathList(file);
-    WriteUnicodePathList(file, waiting + paths);
+    const TListLock lock(file);
+    QStringList waiting; // stay where they are until the longer list is whole
+    if (!IEReadTextFile(file, waiting) && QFileInfo::exists(file))
+        Fail(QObject::tr("The file can't be read."));
+    WriteUnicodePathList(file, PathLines(waiting) + paths);
 }
 
 QStringList ClaimUnicodePathList(const QString& file)
 {
+    if (!QFileInfo(file).isReadable())
+        return {}; // it stays for a later try
+    const TListLock lock(file);
     const QString claimed = file + '.' + QString::number(QCoreApplication::applicationPid());
-    if (!QFileInfo(file).isReadable() // it stays for a later try
-        || std::rename(QFile::encodeName(file).constData(), QFile::encodeName(claimed).constData()) != 0)
+    if (std::rename(QFile::encodeName(file).constData(), QFile::encodeName(claimed).constData()) != 0)
         return {};
     QStringList lines;
     IEReadTextFile(claimed, lines);

@@ -120,6 +120,12 @@ TEST_F(Search, FindsWhatThePagesSay)
         QTest::keyClicks(&date, typed);
         EXPECT_EQ(Find(), *typed == '3' ? "" : "sub/old.jpg") << typed;
     }
+    date.selectAll();
+    QTest::keyClicks(&date, "31 Feb 2019"); // no older date is taken in its place
+    Find();
+    EXPECT_TRUE(Messages.Texts.join(' ').contains("31 Feb 2019")) << qPrintable(Messages.Texts.join(' '));
+    Press("Button_Reset");
+    EXPECT_NE(date.text(), "31 Feb 2019");
 }
 
 TEST_F(Search, NamesALocationThatIsMissing)

@@ -11,11 +11,25 @@
 #include "platform/Module.h"
 
 #include <QMessageBox>
-#include <QScopedValueRollback>
 
 #include <future>
 
 namespace {
+
+// Compressing photos takes seconds, in which nothing is heard of it: on another thread, with a hub that knows no view.
+template <class THub>
+bool PrintBeside(THub& hub, const std::function<void()>& print, const std::function<bool(int)>& goOn)
+{
+    constexpr std::chrono::milliseconds LookAgain(30);
+    std::atomic<int> reached = 0;
+    hub.OnProgress = [&](int percent) { reached = std::min(percent, 99); }; // the last page takes its time
+    std::future<void> printing = std::async(print);
+    while (printing.wait_for(LookAgain) == std::future_status::timeout)
+        if (!goOn(reached))
+            hub.Abort();
+    printing.get();
+    return !hub.Aborting();
+}
 
 class TOneImage : public TPrintSubject
 {
@@ -29,10 +43,8 @@ public:
         return IEPreviewPage(IEPrinter().Device(), largest, choice.Page.Margins,
             [&](const TIEPrintCanvas& canvas) { fIO.PrintImage(&canvas, choice.Page, choice.Image); });
     }
-    // Compressing a photo takes seconds, in which nothing is heard of it: on another thread, which can't use a view.
     bool Print(const TPrintChoice& choice, const std::function<bool(int)>& goOn) override
     {
-        constexpr std::chrono::milliseconds LookAgain(30);
         TIEImagePage image = choice.Image;
         TIEBitmap merged;
         TZidarUdIO own;
@@ -41,16 +53,65 @@ public:
         own.Params().DpiX = fIO.Params().DpiX;
         own.Params().DpiY = fIO.Params().DpiY;
         static_cast<TIEPrintingOptions&>(own) = fIO;
-        std::future<void> printing = std::async([&] { own.PrintImage(nullptr, choice.Page, image); });
-        while (printing.wait_for(LookAgain) == std::future_status::timeout)
-            if (!goOn(0))
-                own.Abort();
-        printing.get();
-        return !own.Aborting();
+        return PrintBeside(
+            own, [&] { own.PrintImage(nullptr, choice.Page, image); }, [&](int) { return goOn(0); });
     }
 
 private:
     TZidarUdIO& fIO;
+};
+
+// A picture that is decoded already.
+class TLentPicture : public TIEFrameSource
+{
+public:
+    explicit TLentPicture(const TIEBitmap& bitmap)
+        : fBitmap(bitmap)
+    { }
+
+    void Read(TIEBitmap& bitmap, TProgressRec&, QSize) const override { bitmap.AssignEx(fBitmap); }
+    std::shared_ptr<TIOParams> ReadRecord() const override { return {}; }
+    QSize ReadSize() const override { return { fBitmap.Width(), fBitmap.Height() }; }
+
+private:
+    const TIEBitmap& fBitmap;
+};
+
+// What is to be printed of a grid, which goes on decoding and painting its pages meanwhile.
+class TStillFrames : public TIEIOMView
+{
+public:
+    TStillFrames(TZidarUdMIO& io, bool withTexts)
+    {
+        const TIEMultiBitmap& frames = *io.IEMBitmap();
+        const TIEIOMView* const view = io.AttachedMView();
+        for (int i = 0; i < frames.Count(); ++i) {
+            const TIEMultiBitmap::TFrame& frame = frames.Peek(i);
+            TIEMultiBitmap::TFrame& still = fFrames.Peek(fFrames.Add(std::make_unique<TIEBitmap>()));
+            still.Source = frame.Source ? frame.Source : std::make_shared<TLentPicture>(*frame.Bitmap);
+            still.Params = frame.Params;
+            still.Name = frame.Name;
+            fTexts.push_back(view && withTexts ? view->IOTexts(i) : TFrameTexts());
+        }
+        if (!view)
+            return;
+        fSelected = view->IOSelectedImages();
+        fVisible = view->IOVisibleFrame();
+        fLook = view->IOLook();
+    }
+
+    TIEMultiBitmap& IOFrames() override { return fFrames; }
+    std::vector<int> IOSelectedImages() const override { return fSelected; }
+    int IOVisibleFrame() const override { return fVisible; }
+    TFrameTexts IOTexts(int index) const override { return fTexts.at(size_t(index)); }
+    TIEGridLook IOLook() const override { return fLook; }
+
+private:
+    TIEMultiBitmap fFrames;
+    std::vector<TFrameTexts> fTexts;
+    std::vector<int> fSelected;
+    int fVisible = -1;
+    TIEGridLook fLook;
 };
 
 class TFrames : public TPrintSubject
@@ -79,15 +140,16 @@ public:
 
     bool Print(const TPrintChoice& choice, const std::function<bool(int)>& goOn) override
     {
-        const QScopedValueRollback<TIEProgressEvent> progress(fIO.OnProgress, [&](int percent) {
-            if (percent < 100 && !goOn(percent))
-                fIO.Abort();
-        });
-        if (choice.AsSheets)
-            fIO.PrintImages(nullptr, choice.Page, choice.Sheet);
-        else
-            fIO.PrintImage(IndexOf(choice), nullptr, choice.Page, choice.Image);
-        return !fIO.Aborting();
+        TStillFrames frames(fIO, choice.AsSheets);
+        TZidarUdMIO own(static_cast<TIEIOMView&>(frames));
+        static_cast<TIEPrintingOptions&>(own) = fIO;
+        const auto print = [&] {
+            if (choice.AsSheets)
+                own.PrintImages(nullptr, choice.Page, choice.Sheet);
+            else
+                own.PrintImage(IndexOf(choice), nullptr, choice.Page, choice.Image);
+        };
+        return PrintBeside(own, print, goOn);
     }
 
 private:
