@@ -1,4 +1,4 @@
-// Which file it is, whatever it is called and holds. Whether it has been written to says platform/FileStamp.h.
+// Which file it is, whatever it is called and holds; and whether it has been written to.
 #pragma once
 
 #include <QString>
@@ -38,3 +38,17 @@ struct TFile
 };
 
 [[nodiscard]] TFile IEFileAt(const QString& path);
+
+// What somebody has read: it is the same as long as the file is, behind links, and nobody has written to it. Another
+// one that has got its name may be as large and as old.
+struct TFileStamp
+{
+    quint64 Device = 0, File = 0;
+    qint64 Size = -1; // -1: there is no such file
+    qint64 Time = 0; // nanoseconds since 1970, when it was last written to
+
+    bool operator==(const TFileStamp&) const = default;
+};
+
+[[nodiscard]] TFileStamp IEStampOfFile(const QString& path);
+[[nodiscard]] TFileStamp IEStampOfFile(const QByteArray& path);

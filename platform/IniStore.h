@@ -7,7 +7,7 @@
 // they wrote, and only the values written here replace theirs.
 #pragma once
 
-#include "platform/FileStamp.h"
+#include "platform/FileId.h"
 #include "platform/IniText.h"
 
 #include <map>

@@ -8,6 +8,7 @@
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
 #include "suite/finder/Criteria.h"
+#include "suite/finder/Masks.h"
 #include "suite/launch/PathList.h"
 
 #include <QComboBox>
@@ -41,8 +42,8 @@ TFolderSource::TFolderSource(TCommands& commands, TCarrowbyOptions& options, TSh
     : fCommands(commands)
     , fOptions(options)
     , fShow(show)
-    , fFolders(StoredFolders())
 {
+    TakeFolders(StoredFolders());
     AddCommands();
     if (!options.SetBrowsingFilter)
         ClearListOnlyFilters();
@@ -54,7 +55,13 @@ TFolderSource::TFolderSource(TCommands& commands, TCarrowbyOptions& options, TSh
     });
     OnChangeOf(options.WatchFolderChanges, this, [this] { WatchFolderChangesClick(); });
     connect(&fWatch, &TFolderWatch::Changed, this, &TFolderSource::WatchedFolderChanged);
-    connect(&fWatch, &TFolderWatch::Gone, this, &TFolderSource::ReloadFolders);
+    connect(&MovedFiles(), &TMovedFiles::Moved, this, &TFolderSource::FollowFolders);
+    connect(&fWatch, &TFolderWatch::Gone, this, [this] {
+        QTimer::singleShot(0, this, [this, before = fFolders] { // when it is known whether it was only renamed
+            if (fFolders == before)
+                ReloadFolders();
+        });
+    });
     fListing.OnFailure = [this](const QString& reason) {
         fCommands.Window().unsetCursor();
         ShowWarning(&fCommands.Window(), tr("Browse"), tr("The folders could not be listed."), reason);
@@ -188,11 +195,40 @@ void TFolderSource::ChangeHistory(bool add)
     CarrowbyIni().WriteList(OptionsSection, HistoryKey, history);
 }
 
-void TFolderSource::SetFolders(const QString& folders)
+void TFolderSource::TakeFolders(const QString& folders)
 {
     fFolders = folders;
-    fCurrentFolders->setEditText(folders);
+    QStringList paths = FolderPaths();
+    for (QString& path : paths)
+        path.chop(1);
+    fNames.Set(paths);
+    if (fCurrentFolders)
+        fCurrentFolders->setEditText(folders);
+}
+
+void TFolderSource::SetFolders(const QString& folders)
+{
+    TakeFolders(folders);
     ReloadFolders();
+}
+
+// The show follows its pictures by itself.
+void TFolderSource::FollowFolders(const TFileMoves& moves)
+{
+    QStringList entries = SplitDelimitedList(fFolders, u';', Qt::CaseSensitive);
+    const QStringList before = entries;
+    for (const QString& folder : FolderPaths()) {
+        const QString path = folder.chopped(1);
+        for (QString& entry : entries)
+            if (entry == LocationOfFolder(path) || entry == LocationOfFolder(folder))
+                entry = LocationOfFolder(NewPath(path, moves));
+    }
+    if (entries == before)
+        return;
+    TakeFolders(entries.join(u';'));
+    CarrowbyIni().WriteString(DefaultSection, FolderKey, fFolders);
+    if (!fListedFolders.isEmpty())
+        WatchedFolderChanged();
 }
 
 void TFolderSource::PollFolderKey()

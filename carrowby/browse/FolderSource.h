@@ -42,6 +42,8 @@ private:
     std::function<TFolderListing(TWorker&)> Listing() const;
     void Listed(const TFolderListing& listing, const TListPlace& after);
     void KeepWatching(const QStringList& folders);
+    void TakeFolders(const QString& folders);
+    void FollowFolders(const TFileMoves& moves);
     void WatchedFolderChanged();
     void WatchFolderChangesClick();
 
@@ -50,6 +52,7 @@ private:
     TShow& fShow;
     QComboBox* fCurrentFolders = nullptr;
     QString fFolders;
+    TKeptNames fNames; // of these
     QStringList fListedFolders, fUnlistable;
     bool fStartWhenListed = false, fReporting = false;
     TFolderWatch fWatch, fSettingsWatch;

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "carrowby/options/Options.h"
-#include "platform/FileStamp.h"
+#include "platform/FileId.h"
 #include "suite/metadata/PictureFile.h"
 
 #include <QImage>

@@ -2,21 +2,22 @@
 // any thread.
 #pragma once
 
+#include "platform/BackgroundWork.h"
 #include "platform/FileId.h"
 
 #include <QList>
+#include <QSet>
 #include <QStringList>
 
 #include <memory>
+
+class TWatchedFolders;
 
 class TFollowedFiles
 {
 public:
     explicit TFollowedFiles(const QList<TFile>& files);
     explicit TFollowedFiles(const QStringList& paths); // the files that have these names now
-    ~TFollowedFiles();
-    TFollowedFiles(const TFollowedFiles&) = delete;
-    TFollowedFiles& operator=(const TFollowedFiles&) = delete;
 
     const QStringList& Given() const;
     // Where the file is, whoever has renamed it or saved it anew. Empty when it is gone; another one may have its name.
@@ -28,5 +29,16 @@ private:
     struct TState;
 
     std::shared_ptr<TState> fState; // outlives this while a volume doesn't answer
-    QMetaObject::Connection fConnection;
+};
+
+// For whoever keeps only names, as a list does: MovedFiles() tells also what other programs rename there.
+class TKeptNames
+{
+public:
+    void Set(const QStringList& paths);
+
+private:
+    QSet<QString> fFolders;
+    std::shared_ptr<TWatchedFolders> fWatches;
+    TBackgroundWork fWork; // a volume may not answer
 };

@@ -20,51 +20,6 @@ QString SocketFolder()
     return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
 }
 
-// Finds the moves that concern a path without going through all.
-class TMoveIndex
-{
-public:
-    void Add(const TFileMoves& moves)
-    {
-        for (const TFileMove& move : moves) {
-            fFrom[move.From].push_back(int(fMoves.size()));
-            if (!move.IsSaving)
-                fTo[move.To].push_back(int(fMoves.size()));
-            fMoves += move;
-        }
-    }
-
-    QString NewPath(QString path) const
-    {
-        for (int done = 0;;) {
-            int next = int(fMoves.size());
-            for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf('/', end - 1))
-                next = std::min(next, First(fFrom, path.first(end), done));
-            if (First(fTo, path, done) < next)
-                return {};
-            if (next == fMoves.size())
-                return path;
-            path.replace(0, fMoves[next].From.size(), fMoves[next].To);
-            done = next + 1;
-        }
-    }
-
-private:
-    using TPlaces = QHash<QString, std::vector<int>>;
-
-    int First(const TPlaces& places, const QString& path, int from) const
-    {
-        const auto found = places.constFind(path);
-        if (found == places.cend())
-            return int(fMoves.size());
-        const auto place = std::ranges::lower_bound(*found, from);
-        return place == found->end() ? int(fMoves.size()) : *place;
-    }
-
-    TFileMoves fMoves;
-    TPlaces fFrom, fTo;
-};
-
 } // namespace
 
 static QDataStream& operator<<(QDataStream& stream, const TFileMove& move)
@@ -85,6 +40,42 @@ QString NewPath(QString path, const TFileMoves& moves)
     return path;
 }
 
+void TMoveIndex::Add(const TFileMoves& moves)
+{
+    for (const TFileMove& move : moves) {
+        fFrom[move.From].push_back(int(fMoves.size()));
+        if (move.Written < fSince)
+            fTo[move.To].push_back(int(fMoves.size()));
+        fMoves += move;
+    }
+}
+
+QStringList TMoveIndex::NamesOf(QString path) const
+{
+    QStringList names(path);
+    for (int done = 0;;) {
+        int next = int(fMoves.size());
+        for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf('/', end - 1))
+            next = std::min(next, First(fFrom, path.first(end), done));
+        if (First(fTo, path, done) < next)
+            return names << QString();
+        if (next == fMoves.size())
+            return names;
+        path.replace(0, fMoves[next].From.size(), fMoves[next].To);
+        names += path;
+        done = next + 1;
+    }
+}
+
+int TMoveIndex::First(const TPlaces& places, const QString& path, int from) const
+{
+    const auto found = places.constFind(path);
+    if (found == places.cend())
+        return int(fMoves.size());
+    const auto place = std::ranges::lower_bound(*found, from);
+    return place == found->end() ? int(fMoves.size()) : *place;
+}
+
 QStringList NewPaths(const QStringList& paths, const TFileMoves& moves)
 {
     TMoveIndex index;
@@ -92,7 +83,7 @@ QStringList NewPaths(const QStringList& paths, const TFileMoves& moves)
     QStringList followed;
     followed.reserve(paths.size());
     for (const QString& path : paths)
-        followed += index.NewPath(path);
+        followed += index.NamesOf(path).constLast();
     return followed;
 }
 
@@ -152,11 +143,36 @@ void TMovedFiles::Tell(const TFileMoves& moves)
 
 void TMovedFiles::Add(const TFileMoves& moves, const TFileMoves& forOthers)
 {
+    constexpr qsizetype ManyMoves = 20000; // that nobody has asked for yet
     const std::lock_guard lock(fLock);
     if (fUntold.isEmpty() && fUntoldToOthers.isEmpty())
         QMetaObject::invokeMethod(this, &TMovedFiles::TellNow, Qt::QueuedConnection);
-    fUntold += moves;
+    std::ranges::copy_if(
+        moves, std::back_inserter(fUntold), [](const TFileMove& move) { return !move.From.isEmpty(); });
     fUntoldToOthers += forOthers;
+    std::erase_if(fRecords, [&moves](const std::weak_ptr<TFileMoves>& some) {
+        const std::shared_ptr<TFileMoves> record = some.lock();
+        if (record && record->size() < ManyMoves)
+            *record += moves;
+        else if (record)
+            *record = { TFileMove() };
+        return !record;
+    });
+}
+
+std::shared_ptr<TFileMoves> TMovedFiles::Record()
+{
+    const std::lock_guard lock(fLock);
+    const auto record = std::make_shared<TFileMoves>();
+    fRecords.push_back(record);
+    return record;
+}
+
+TFileMoves TMovedFiles::Read(TFileMoves& record)
+{
+    TWatchedFolders::HearMoves();
+    const std::lock_guard lock(fLock);
+    return std::exchange(record, {});
 }
 
 void TMovedFiles::HearFromSystem(const TFileMoves& moves)
@@ -249,31 +265,4 @@ TMovedFiles& MovedFiles()
         return made;
     }();
     return *files;
-}
-
-void TKeptNames::Set(const QStringList& paths)
-{
-    constexpr qsizetype ManyFolders = 1000; // the system has only so many watches for all programs
-    QSet<QString> folders;
-    QString last;
-    for (const QString& path : paths) {
-        const QStringView folder = QStringView(path).left(path.lastIndexOf(u'/'));
-        if (folder == last || folders.size() >= ManyFolders)
-            continue;
-        last = folder.toString();
-        folders += { last, last.left(last.lastIndexOf(u'/')) }; // which tells the folder's own new name
-    }
-    if (std::exchange(fFolders, folders) == folders)
-        return;
-    const auto watches = std::make_shared<TWatchedFolders>();
-    fWork.Start(
-        [folders, watches](TWorker& worker) {
-            for (const QString& folder : folders)
-                if (!worker.Stopped())
-                    watches->Add(folder);
-        },
-        [this, watches] {
-            fWatches = watches;
-            fWatches->Listen([heard = fWatches.get()] { (void)heard->Take(); }); // the moves are told by themselves
-        });
 }

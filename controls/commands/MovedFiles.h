@@ -7,7 +7,6 @@
 #pragma once
 
 #include "controls/files/disk/WatchedFolders.h"
-#include "platform/BackgroundWork.h"
 
 #include <QDeadlineTimer>
 #include <QHash>
@@ -15,7 +14,9 @@
 #include <QObject>
 #include <QStringList>
 
+#include <memory>
 #include <mutex>
+#include <vector>
 
 class QLocalServer;
 class QLocalSocket;
@@ -24,6 +25,28 @@ class QLocalSocket;
 
 // For each path its new one; an empty text where the file was gone, and another one has its name now.
 [[nodiscard]] QStringList NewPaths(const QStringList& paths, const TFileMoves& moves);
+
+// Finds the moves that concern a path without going through all.
+class TMoveIndex
+{
+public:
+    explicit TMoveIndex(qint64 since = 1) // files that were written before are no new versions of others
+        : fSince(since)
+    { }
+
+    void Add(const TFileMoves& moves);
+    // All the names that a file has had, the last one now; that is empty when another file has taken it.
+    QStringList NamesOf(QString path) const;
+
+private:
+    using TPlaces = QHash<QString, std::vector<int>>;
+
+    int First(const TPlaces& places, const QString& path, int from) const;
+
+    const qint64 fSince;
+    TFileMoves fMoves;
+    TPlaces fFrom, fTo;
+};
 
 class TMovedFiles : public QObject
 {
@@ -35,6 +58,11 @@ public:
     ~TMovedFiles() override;
 
     void Tell(const TFileMoves& moves); // as soon as they are done; from any thread
+
+    // For whoever can't wait for the signal, on any thread: what is moved from now on, also to where a name is held
+    // from a folder that isn't watched. It ends with the last pointer to it.
+    std::shared_ptr<TFileMoves> Record();
+    TFileMoves Read(TFileMoves& record); // up to now, since the last time
 
 Q_SIGNALS:
     void Moved(const TFileMoves& moves); // on the window thread
@@ -53,6 +81,7 @@ private:
 
     std::mutex fLock;
     TFileMoves fUntold, fUntoldToOthers;
+    std::vector<std::weak_ptr<TFileMoves>> fRecords;
     // From the system, which knows the suite's own moves before the suite tells them. How often, and what was before.
     using THeard = QHash<std::pair<QString, QString>, int>;
     THeard fHeard, fHeardBefore;
@@ -62,15 +91,3 @@ private:
 };
 
 TMovedFiles& MovedFiles(); // of the program
-
-// For whoever keeps names for long, as a list does: has the program watch their folders and those around them.
-class TKeptNames
-{
-public:
-    void Set(const QStringList& paths);
-
-private:
-    QSet<QString> fFolders;
-    std::shared_ptr<TWatchedFolders> fWatches;
-    TBackgroundWork fWork; // a volume may not answer
-};

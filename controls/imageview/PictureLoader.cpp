@@ -11,7 +11,7 @@
 #include "imaging/processing/geometry/Rotate.h"
 #include "imaging/view/View.h"
 #include "platform/EndOfProgram.h"
-#include "platform/FileStamp.h"
+#include "platform/FileId.h"
 
 #include <QFileInfo>
 

@@ -4,7 +4,7 @@
 #include "controls/commands/Commands.h"
 #include "controls/files/disk/FolderWatch.h"
 #include "controls/framegrid/FrameGrid.h"
-#include "platform/FileStamp.h"
+#include "platform/FileId.h"
 
 class TImageList;
 

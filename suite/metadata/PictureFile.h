@@ -4,7 +4,7 @@
 
 #include "controls/commands/FollowedFiles.h"
 #include "controls/commands/MovedFiles.h"
-#include "platform/FileStamp.h"
+#include "platform/FileId.h"
 
 class TPictureFile
 {

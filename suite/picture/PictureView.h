@@ -7,7 +7,7 @@
 #include "controls/files/disk/FolderWatch.h"
 #include "controls/imageview/ImageView.h"
 #include "platform/BackgroundWork.h"
-#include "platform/FileStamp.h"
+#include "platform/FileId.h"
 #include "suite/picture/PictureOptions.h"
 
 #include <QTimer>

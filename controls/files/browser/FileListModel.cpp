@@ -56,27 +56,14 @@ TFileListModel::~TFileListModel() = default;
 
 void TFileListModel::SetFolder(const QString& folder, const QString& first)
 {
-    fContent.Request.Folder = folder;
-    fContent.Request.Paths.clear();
-    Start();
-    if (fContent.IsReading() && !first.isEmpty())
-        Adopt(first);
-}
-
-void TFileListModel::SetFiles(const QStringList& paths)
-{
-    fContent.Request.Folder.clear();
-    fContent.Request.Paths = paths;
-    Start();
-}
-
-void TFileListModel::Start()
-{
     fContent.Stop();
+    fContent.Request.Folder = folder;
     fContent.Request.Expanded.clear();
     fListedAhead = false;
     Clear();
     fContent.Start();
+    if (fContent.IsReading() && !first.isEmpty())
+        Adopt(first);
 }
 
 void TFileListModel::Adopt(const QString& path)
@@ -85,7 +72,10 @@ void TFileListModel::Adopt(const QString& path)
         return;
     fListedAhead = true;
     TFolderRequest request = fContent.Request;
-    request.Paths = { path };
+    const qsizetype slash = path.lastIndexOf(QLatin1Char('/'));
+    request.Folder = path.left(std::max<qsizetype>(slash, 1));
+    request.Expanded.clear();
+    request.Names = { QFile::encodeName(path.mid(slash + 1)) };
     TFolderReader reader;
     reader.OnBatch = [this](TFolderBatch&& batch) { Found(std::move(batch.Entries)); };
     reader.Start(request);

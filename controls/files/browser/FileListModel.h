@@ -1,4 +1,4 @@
-// The entries of one folder (or a given list of files), shared by all lists that show it. A row's persistent index goes
+// The entries of one folder, shared by all lists that show it. A row's persistent index goes
 // with its file, wherever that stands and whatever it is called.
 #pragma once
 
@@ -26,7 +26,6 @@ public:
 
     // What is listed. `first` is a file of the folder that is there at once, before the rest has been read.
     void SetFolder(const QString& folder, const QString& first = {});
-    void SetFiles(const QStringList& paths);
     QString Folder() const { return fContent.Request.Folder; }
     TFolderState State() const { return fContent.State(); }
     bool FinishReading(int milliseconds = 5000); // waits for the rest of the folder
@@ -106,7 +105,6 @@ protected:
     } // of single files, without sorting all
 
 private:
-    void Start();
     TFileEntries Known(const QByteArrayList& names) const override;
     void Found(TFileEntries&& added) override;
     void HasBeenRead(bool structureChanged) override;

@@ -43,9 +43,8 @@ void TFolderContent::Start()
 
     // Watched first, so that nothing that happens while reading is missed.
     fWatch.Watch(Request.Folder);
-    const bool isNothing = Request.Folder.isEmpty() && Request.Paths.isEmpty();
-    fState = isNothing ? fsReady : fsReading;
-    if (isNothing) {
+    fState = Request.Folder.isEmpty() ? fsReady : fsReading;
+    if (Request.Folder.isEmpty()) {
         fListing.HasBeenRead(false);
         return;
     }
@@ -98,7 +97,7 @@ void TFolderContent::CatchUp()
 // With names, only those files are read.
 void TFolderContent::Reread(const QByteArrayList& names)
 {
-    if (Request.Folder.isEmpty() && Request.Paths.isEmpty())
+    if (Request.Folder.isEmpty())
         return;
     if (fState != fsReady) // the folder may be back
         fWatch.Watch(Request.Folder);

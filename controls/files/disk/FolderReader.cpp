@@ -51,7 +51,7 @@ public:
     TFolderBatch Run()
     {
         fClock.start();
-        TFolderState state = fRequest.Paths.isEmpty() ? ReadFolder(fRequest.Folder) : ReadPaths();
+        TFolderState state = ReadFolder(fRequest.Folder);
         while (!fToExpand.empty()) {
             fParent = std::move(fToExpand.back());
             fToExpand.pop_back();
@@ -82,23 +82,10 @@ private:
         return fsReady;
     }
 
-    TFolderState ReadPaths()
-    {
-        for (const QString& path : fRequest.Paths) {
-            if (fCancelled)
-                break;
-            qsizetype slash = path.lastIndexOf(QLatin1Char('/'));
-            QByteArray encoded = QFile::encodeName(path);
-            Add(AT_FDCWD, encoded.constData(), path.left(slash), path.mid(slash + 1));
-            DeliverInTime();
-        }
-        return fsReady;
-    }
-
-    void Add(int folder, const char* name, const QString& path, const QString& shownName = {})
+    void Add(int folder, const char* name, const QString& path)
     {
         TFileEntry entry;
-        entry.Name = shownName.isNull() ? QFile::decodeName(name) : shownName;
+        entry.Name = QFile::decodeName(name);
         entry.IsHidden = entry.Name.startsWith(QLatin1Char('.'));
         struct statx facts = {};
         constexpr unsigned Wanted = STATX_TYPE | STATX_INO | STATX_SIZE | STATX_NLINK | STATX_MTIME | STATX_BTIME;
@@ -115,8 +102,7 @@ private:
         }
         if (!IsWanted(entry))
             return;
-        if (shownName.isNull() && entry.Name.contains(QChar::ReplacementCharacter)
-            && QFile::encodeName(entry.Name) != name) {
+        if (entry.Name.contains(QChar::ReplacementCharacter) && QFile::encodeName(entry.Name) != name) {
             entry.ForeignName = name;
             entry.IsBroken = true;
         }

@@ -12,7 +12,6 @@
 struct TFolderRequest
 {
     QString Folder;
-    QStringList Paths; // a fixed list of files instead of a folder
     QStringList Expanded; // folders in it whose entries are listed too
     QByteArrayList Names; // of the folder, as the disk has them; none: all
     std::optional<TFileEntries> Known; // what is listed: only what differs from it is delivered, at the end

@@ -9,8 +9,8 @@
 #include <QThread>
 
 #include <cstring>
-#include <map>
 #include <mutex>
+#include <set>
 #include <sys/inotify.h>
 
 namespace {
@@ -84,7 +84,6 @@ public:
         }
         fUntold.remove(&listener);
         listener.fNews = {};
-        listener.fMade.clear();
         for (const int watch : watches) {
             if (!fFolders.contains(watch))
                 inotify_rm_watch(fQueue, watch);
@@ -108,7 +107,16 @@ private:
         QString Path;
         bool HasMoved = false; // it is called otherwise by now
         bool operator==(const TFolder&) const = default;
-        QString WithoutSlash() const { return Path == u'/' ? QString() : Path; }
+        QString PathOf(const QByteArray& name) const
+        {
+            return (Path == u'/' ? QString() : Path) + u'/' + QFile::decodeName(name);
+        }
+    };
+    using TName = std::pair<int, QByteArray>; // in the folder of this number
+    struct TLeaving
+    {
+        TName Name = {};
+        qint64 Written = 0;
     };
 
     TWatchQueue()
@@ -160,37 +168,34 @@ private:
 
     void Hear(const inotify_event& event)
     {
-        const QByteArray name(event.name, event.len ? qsizetype(strlen(event.name)) : 0);
-        if (event.mask & IN_MOVED_FROM) {
-            if (fLeaving.size() == ManyNames) // to where nobody watches
-                fLeaving.clear();
-            fLeaving.insert(event.cookie, { event.wd, name });
+        const TName name(event.wd, QByteArray(event.name, event.len ? qsizetype(strlen(event.name)) : 0));
+        if (event.mask & IN_CREATE)
+            Keep(fWritten, name, MomentNow());
+        if (event.mask & IN_DELETE)
+            fWritten.remove(name);
+        if (event.mask & IN_MOVED_FROM)
+            Keep(fLeaving, event.cookie, { name, fWritten.take(name) });
+        qint64 written = 0;
+        if (event.mask & IN_MOVED_TO) {
+            const TLeaving from = fLeaving.take(event.cookie);
+            written = from.Name.first == event.wd ? from.Written : 0;
+            NoteMove(from.Name, name, written, event.mask & IN_ISDIR);
         }
-        const auto [from, nameBefore] = event.mask & IN_MOVED_TO ? fLeaving.take(event.cookie) : std::pair(0, name);
-        if (from)
-            NoteMove(from, nameBefore, event, name);
-        if (event.mask & IN_Q_OVERFLOW)
+        if (event.mask & IN_Q_OVERFLOW) {
+            fMoves += TFileMove();
             for (const TFolder& folder : std::as_const(fFolders))
                 Note(folder, {});
+        }
         for (const TFolder& folder : fFolders.values(event.wd)) {
-            const QString path = folder.WithoutSlash();
-            const QString file = path + u'/' + QFile::decodeName(name);
-            QSet<QString>& made = folder.Listener->fMade;
+            const QString file = folder.PathOf(name.second);
             if (event.mask & GoneEvents)
                 folder.Listener->fNews.Gone += folder.Path;
-            if (event.mask & IN_CREATE)
-                made += file;
-            if (event.mask & IN_DELETE)
-                made -= file;
-            if (made.size() > ManyNames)
-                made.clear();
-            const bool isSaved = from == event.wd && made.remove(path + u'/' + QFile::decodeName(nameBefore));
-            if ((event.mask & IN_MOVED_TO) && !isSaved)
+            if ((event.mask & IN_MOVED_TO) && written == 0 && !folder.Listener->fOnlyMoves)
                 folder.Listener->fNews.Replaced += file;
             if (!(event.mask & IN_IGNORED))
-                Note(folder, name);
+                Note(folder, name.second);
             if (event.mask & IN_MOVE_SELF)
-                NoteBelow(*folder.Listener, path, true);
+                NoteBelow(*folder.Listener, folder.Path, true);
             else if ((event.mask & IN_ISDIR) && (event.mask & IN_MOVE))
                 NoteBelow(*folder.Listener, file, event.mask & IN_MOVED_FROM);
         }
@@ -198,24 +203,39 @@ private:
             fFolders.remove(event.wd); // which is never given again
     }
 
-    // By all the names that the program has for the folders.
-    void NoteMove(int from, const QByteArray& nameBefore, const inotify_event& event, const QByteArray& name)
+    template <typename TKey, typename TValue> static void Keep(QHash<TKey, TValue>& some, TKey key, TValue value)
     {
-        std::map<std::pair<QString, QString>, bool> moves; // whether it is saved so
-        const QString before = u'/' + QFile::decodeName(nameBefore), now = u'/' + QFile::decodeName(name);
-        if (from == event.wd && !(event.mask & IN_ISDIR) && IsBackupName(now, before))
+        if (some.size() == ManyNames)
+            some.clear();
+        some.insert(key, value);
+    }
+
+    // By all the names that the program has for the folders.
+    void NoteMove(const TName& from, const TName& to, qint64 written, bool isFolder)
+    {
+        const bool staysThere = from.first == to.first;
+        if (staysThere && !isFolder && IsBackupName(QFile::decodeName(to.second), QFile::decodeName(from.second)))
             return; // the picture is going to be saved anew under its name
-        for (const TFolder& source : fFolders.values(from))
-            for (const TFolder& target : fFolders.values(event.wd))
-                if (!source.HasMoved && !target.HasMoved && (from != event.wd || source.Path == target.Path))
-                    moves[{ source.WithoutSlash() + before, target.WithoutSlash() + now }] |=
-                        source.Listener->fMade.contains(source.WithoutSlash() + before);
-        for (const auto& [names, isSaving] : moves)
-            fMoves += { names.first, names.second, isSaving };
+        std::set<std::pair<QString, QString>> moves;
+        for (const TFolder& target : fFolders.values(to.first)) {
+            QStringList sources;
+            for (const TFolder& source : fFolders.values(from.first))
+                if (!source.HasMoved && (!staysThere || source.Path == target.Path))
+                    sources += source.PathOf(from.second);
+            if (sources.isEmpty())
+                sources += QString();
+            for (const QString& source : std::as_const(sources))
+                if (!target.HasMoved)
+                    moves.emplace(source, target.PathOf(to.second));
+        }
+        for (const auto& [before, now] : moves)
+            fMoves += { before, now, written };
     }
 
     void Note(const TFolder& folder, const QByteArray& name)
     {
+        if (folder.Listener->fOnlyMoves)
+            return;
         QSet<QByteArray>& names = folder.Listener->fNews.Names[folder.Path];
         if (names.size() == ManyNames)
             names = { QByteArray() };
@@ -248,8 +268,8 @@ private:
     QMultiHash<int, TFolder> fFolders; // by the system's number; links give a folder several paths
     QHash<QString, int> fByPath;
     QSet<TWatchedFolders*> fUntold; // that wait to be told
-    // Folders and names of files that get others: the system marks both sides of it with one number.
-    QHash<uint32_t, std::pair<int, QByteArray>> fLeaving;
+    QHash<TName, qint64> fWritten; // by programs lately, and when
+    QHash<uint32_t, TLeaving> fLeaving; // files that get other names: the system marks both sides of it with one number
     TFileMoves fMoves; // to be told when the queue has been read
     std::function<void(const TFileMoves&)> fOnMoves;
     QPointer<QSocketNotifier> fNotifier;

@@ -8,30 +8,38 @@
 #include <QSet>
 #include <QString>
 
+#include <chrono>
 #include <functional>
 
 struct TFileMove
 {
-    QString From;
+    QString From; // empty: where the program doesn't watch
     QString To; // a file or a whole folder
-    bool IsSaving = false; // a new version, written beside it: who knows a file by the name `To` knows it still
+    // When a program wrote it beside `To`, which is how files are saved anew: who knew `To` before knows it still.
+    // 0: it is another file.
+    qint64 Written = 0; // by MomentNow
 };
 using TFileMoves = QList<TFileMove>; // in the order in which they were done
+
+inline qint64 MomentNow()
+{
+    return std::chrono::steady_clock::now().time_since_epoch().count();
+}
 
 struct TFolderNews
 {
     // By folder, as it was given: what came, went, or was written to. An empty name stands for anything in it.
     QHash<QString, QSet<QByteArray>> Names;
-    // Paths to which something was moved, perhaps over what was there; but not what a program has just written beside
-    // it, which is how files are saved anew.
-    QStringList Replaced;
+    QStringList Replaced; // paths to which another file was moved, perhaps over what was there
     QStringList Gone; // folders that were themselves deleted, moved or unmounted
 };
 
 class TWatchedFolders
 {
 public:
-    TWatchedFolders() = default;
+    explicit TWatchedFolders(bool onlyMoves = false) // which all hear together
+        : fOnlyMoves(onlyMoves)
+    { }
     ~TWatchedFolders() { Clear(); }
     TWatchedFolders(const TWatchedFolders&) = delete;
     TWatchedFolders& operator=(const TWatchedFolders&) = delete;
@@ -45,15 +53,15 @@ public:
 
     void Listen(std::function<void()> onNews); // on the window thread; it is called there
 
-    // What is renamed or moved within all the folders that the program watches. Set on the window thread; called on
-    // any, and mustn't ask for more.
+    // What is renamed or moved in all the folders that the program watches; an empty move stands for more than the
+    // system could tell. Set on the window thread; called on any, and mustn't ask for more.
     static void ListenToMoves(std::function<void(const TFileMoves&)> onMoves);
     static void HearMoves(); // up to now
 
 private:
     friend class TWatchQueue;
 
+    const bool fOnlyMoves;
     std::function<void()> fOnNews;
     TFolderNews fNews;
-    QSet<QString> fMade; // since then, and not renamed
 };

@@ -378,8 +378,12 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
 {
     const TOpenFolder source(from.Folder, from.Name()), target(to.Folder, to.Name());
     std::vector<TOpenFolder::TItem> items;
-    if (!source.IsOpen() || !source.Read(items))
-        return Fail(from.Path, errno);
+    if (!source.IsOpen() || !source.Read(items)) {
+        const int error = errno;
+        if (newFolder)
+            unlinkat(to.Folder.Handle(), to.Name(), AT_REMOVEDIR);
+        return Fail(from.Path, error);
+    }
     struct stat made;
     if (!target.IsOpen() || fstat(target.Handle(), &made) != 0)
         return Fail(to.Path, errno);
@@ -490,7 +494,7 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
         return Fail(to.Path, errno);
     const auto closeOutput = qScopeGuard([output] { close(output); });
     bool isCopied = CopyContent(input, output);
-    if (isCopied && Kind == Move && !IsStill(from, source))
+    if (isCopied && Kind == Move && !IsStill(from, source, input))
         return false;
     if (isCopied)
         CopyFacts(input, source, output);
@@ -502,22 +506,23 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
         : errno;
     if (error != 0)
         return Stopped ? false : Fail(to.Path, error);
-    return Kind != Move || RemoveCopied(from, source);
+    return Kind != Move || RemoveCopied(from, source, input);
 }
 
-// Another program may have saved a new version under the name, or into the file.
-bool TFileTransfer::IsStill(const TPlace& from, const struct stat& copied)
+// Another program may have saved a new version under the name or into the file, or renamed that.
+bool TFileTransfer::IsStill(const TPlace& from, const struct stat& copied, int input)
 {
     struct stat now;
-    if (!from.Read(now) || IsUnchanged(copied, now))
+    const bool isThere = from.Read(now);
+    if (isThere ? IsUnchanged(copied, now) : fstat(input, &now) != 0 || now.st_nlink < copied.st_nlink)
         return true;
-    Errors.push_back(tr("%1: Another program has changed it while it was copied, so it stays here.")
+    Errors.push_back(tr("%1: Another program has changed or renamed it while it was copied, so it stays here.")
                          .arg(QFile::decodeName(from.Path)));
     return false;
 }
 
-bool TFileTransfer::RemoveCopied(const TPlace& from, const struct stat& copied)
+bool TFileTransfer::RemoveCopied(const TPlace& from, const struct stat& copied, int input)
 {
-    return IsStill(from, copied)
+    return IsStill(from, copied, input)
         && (unlinkat(from.Folder.Handle(), from.Name(), 0) == 0 || errno == ENOENT || Fail(from.Path, errno));
 }

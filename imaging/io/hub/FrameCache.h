@@ -2,7 +2,7 @@
 #pragma once
 
 #include "imaging/io/registry/CodecSlots.h"
-#include "platform/FileStamp.h"
+#include "platform/FileId.h"
 
 class TIEFrameCache
 {

@@ -589,6 +589,22 @@ TEST_F(Carrowby, TheShowFollowsRenamedFiles)
         Entry('y', "|1|2|3|4|Hours|clRed|5|clRed|\n") + Entry('x'));
 }
 
+TEST_F(Carrowby, TheShowGoesOnInItsFolderUnderAnotherName)
+{
+    Write("abc");
+    Open();
+    for (const bool isWatched : { false, true }) {
+        Options().WatchFolderChanges = isWatched;
+        EXPECT_EQ(Play(">"), isWatched ? "b" : "a");
+        const QString now = Folder.Path(isWatched ? "twice" : "once");
+        ASSERT_TRUE(QDir().rename(Form->Folders().FolderPaths()[0], now));
+        EXPECT_TRUE(WaitFor([&] { return Form->Folders().FolderPaths() == QStringList(now + '/'); }));
+        EXPECT_TRUE(WaitFor([&] { return !Form->Folders().Busy() && Show().List().Count() == 3; }));
+        EXPECT_EQ(Show().SelectedPath().section('/', 0, -2), now);
+        EXPECT_EQ(CarrowbyIni().ReadString(DefaultSection, u"Folder"), now);
+    }
+}
+
 TEST_F(Carrowby, CommandsActOnTheShownPictureWhateverAnotherProgramCallsIt)
 {
     Write("a", { 40, 30 });
