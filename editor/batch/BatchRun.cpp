@@ -217,8 +217,8 @@ private:
         const bool all = ForEachInWindow(files, [&](qsizetype index) {
             TMDIChild& document = fFrame.OpenImageFile(files[index]);
             opened += &document;
-            if (!document.LoadWarning().isEmpty())
-                Remark(files[index], tr("Only a part could be read. %1").arg(document.LoadWarning()));
+            if (const QString warning = document.LoadWarning(); !warning.isEmpty())
+                Remark(files[index], warning);
         });
         return all ? opened : TDocuments();
     }

@@ -74,7 +74,10 @@ void VisualCompare1Click(TEditorFrame& frame)
     const QList<TMDIChild*> documents = DocumentsInOrder(frame);
     TIEBitmap second = InColorsOf(*documents[1], *documents[0]);
     second.RemoveAlphaChannel(true, clWhite); // so that a hole is a difference
-    frame.Edit({}, [](TZidarUdProc& proc) { proc.Negative(); });
+    frame.Edit({}, [](TZidarUdProc& proc) {
+        proc.Negative();
+        proc.IEBitmap().RemoveAlphaChannel(true, clBlack); // the negative of white
+    });
     frame.Edit({}, [&](TZidarUdProc& proc) { proc.Merge(second, 100 - percent); });
     documents[0]->BecomeNew("New"); // no command on a file may reach that of the first image
     documents[1]->close();

@@ -282,7 +282,7 @@ void TEditorFrame::OpenFiles(const QStringList& paths)
         const QString path = fWaiting.takeFirst();
         try {
             if (const QString warning = OpenImageFile(path).LoadWarning(); !warning.isEmpty())
-                failures += tr("%1: Only a part could be read. %2").arg(path, warning);
+                failures += path + ": " + warning;
         } catch (const TStopped&) {
             fWaiting.clear();
         } catch (const std::bad_alloc&) {

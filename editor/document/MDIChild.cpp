@@ -153,8 +153,6 @@ void TMDIChild::LoadImage(const QString& path, QWidget* window)
     }
     if (whole)
         fLoadWarning = IEJpegPixelsAreMissing(IO().Params().JPEG_WarningCode) ? tr("The file is damaged.") : QString();
-    if (whole && IO().Params().PSD_LayersAreUnread)
-        fLoadWarning = tr("Its layers have effects, clipping or adjustments, so it is shown as one picture.");
     if (fView->IsEmpty())
         Fail(fLoadWarning.isEmpty() ? tr("The file holds no image.") : fLoadWarning);
     ChooseBackground();
@@ -162,6 +160,15 @@ void TMDIChild::LoadImage(const QString& path, QWidget* window)
     if (IO().Params().FileType == ioJPEG)
         if (const int quality = EstimateJpegQualityOfFile(path); quality > 0)
             IO().Params().JPEG_Quality = quality;
+}
+
+QString TMDIChild::LoadWarning() const
+{
+    if (!fLoadWarning.isEmpty())
+        return tr("Only a part could be read. %1").arg(fLoadWarning);
+    return IO().Params().PSD_LayersAreUnread
+        ? tr("It is shown as one picture, since its layers have effects, clipping or adjustments.")
+        : QString();
 }
 
 void TMDIChild::LoadFromFile(const QString& path, QWidget* window)

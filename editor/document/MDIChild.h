@@ -31,7 +31,7 @@ public:
     // ---- Filling it. The lists of undo and redo are empty afterwards, and it counts as unchanged.
     // Throws with the reason, if nothing of it can be read. What takes long can be stopped in a window over `window`.
     void LoadFromFile(const QString& path, QWidget* window = nullptr);
-    QString LoadWarning() const { return fLoadWarning; } // why only a part could be read
+    QString LoadWarning() const; // where it isn't all that the file holds
     void MakeBlank(const QString& name, bool multiPage = false);
     void MakeFrom(const QString& name, TIEBitmap image);
     void ForgetHistory();

@@ -1,6 +1,7 @@
 #include "imaging/documents/layers/LayerPixels.h"
 
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
 #include "platform/Streams.h"
@@ -27,6 +28,8 @@ void WriteImageFile(TIENStream& stream, const TIEBitmap& bitmap, int fileType, i
     if (record) {
         io.Params().AssignInfo(*record);
         io.Params().EXIF_HasEXIFData |= record->TIFF_Orientation > 1; // which has no other place there
+        if (io.Params().InputICCProfile_Assigned() && io.Params().InputICCProfile().InputColorSpace() == "GRAY")
+            io.IEBitmap()->SetPixelFormat(ie8g); // else the profile has none either
     }
     const bool isNative = bitmap.PixelFormat() == ie1g || bitmap.PixelFormat() == ie8g;
     io.Params().UpdateBitDepth(isNative ? bitmap.PixelFormat() : ie24RGB, fileType);

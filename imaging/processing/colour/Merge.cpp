@@ -1,5 +1,6 @@
 #include "imaging/processing/colour/Merge.h"
 
+#include "imaging/bitmap/Blend.h"
 #include "imaging/bitmap/HueModels.h"
 #include "imaging/processing/pixels/NearLevel.h"
 #include "imaging/processing/pixels/PixelMaps.h"
@@ -7,29 +8,6 @@
 
 #include <algorithm>
 #include <vector>
-
-namespace {
-
-// What is transparent in one of the pictures leaves the colour to the other.
-void MergeVisible(TIEBitmap& bitmap, const TIEArea& part, const TIEBitmap& other, int percentKept)
-{
-    IEForRows(part, {}, [&](int y) {
-        std::vector<uint8_t> ownAlpha(size_t(bitmap.Width())), otherAlpha(size_t(other.Width()));
-        bitmap.CopyAlphaRow(y, ownAlpha.data());
-        other.CopyAlphaRow(y - part.y1, otherAlpha.data());
-        TRGB* own = bitmap.Scanline<TRGB>(y);
-        const TRGB* in = other.Scanline<TRGB>(y - part.y1) - part.x1;
-        for (int x = part.x1; x < part.x2; ++x) {
-            const int kept = percentKept * ownAlpha[size_t(x)];
-            const int taken = (100 - percentKept) * otherAlpha[size_t(x - part.x1)], all = kept + taken;
-            const auto mixed = [=](int a, int b) { return uint8_t((a * kept + b * taken + all / 2) / all); };
-            if (all > 0)
-                own[x] = { mixed(own[x].b, in[x].b), mixed(own[x].g, in[x].g), mixed(own[x].r, in[x].r) };
-        }
-    });
-}
-
-} // namespace
 
 void IEMerge(TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& source, int percentKept,
     const TIEProgressEvent& onProgress)
@@ -45,7 +23,7 @@ void IEMerge(TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& source, in
     }
     const TIEBitmap& other = stretched.IsEmpty() ? source : stretched;
     if (percentKept >= 0 && percentKept <= 100 && (bitmap.HasAlphaChannel(true) || other.HasAlphaChannel(true)))
-        return MergeVisible(bitmap, part, other, percentKept);
+        return bitmap.MergeWithAlpha(other, part.x1, part.y1, (255 * (100 - percentKept) + 50) / 100, ielNormal);
     const auto mixRows = [&](auto mixed) {
         IEForRows(part, onProgress, [&](int y) {
             IERunVectorised([mixed, own = bitmap.Scanline(y) + 3 * part.x1, in = other.Scanline(y - part.y1),

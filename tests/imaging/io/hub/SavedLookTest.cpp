@@ -88,6 +88,7 @@ TEST_F(SavedLook, GrayStaysGrayAndAsLight)
         EXPECT_EQ(io.Params().SamplesPerPixel, 1) << type;
         EXPECT_NEAR(Managed(path).GetPixels(8, 8).g, 118, 2) << type;
     }
+    EXPECT_NEAR(Managed(Save(bitmap, "a.ien", describe)).GetPixels(8, 8).g, 118, 2);
     bitmap.SetPixels(0, 0, { 0, 0, 255 }); // now colours have to be written
     EXPECT_NEAR(Managed(Save(bitmap, "b.png", describe)).GetPixels(8, 8).g, 118, 2);
 }

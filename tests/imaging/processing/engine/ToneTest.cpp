@@ -61,6 +61,17 @@ TEST(Tone, SinglePixels)
     }
 }
 
+TEST(Tone, MergingMixesWhatIsSeen)
+{
+    for (const int alpha : { 0, 128, 255 }) {
+        TIEBitmap bitmap(3, 2, ie24RGB);
+        bitmap.Fill(IEMakeColor(0, 100, 200), alpha);
+        TZidarUdProc(bitmap).Merge(Plain(3, 2, Rgb(255, 255, 255)), 50);
+        bitmap.RemoveAlphaChannel(true, clWhite);
+        EXPECT_NEAR(bitmap.GetPixels(1, 1).r, 255 - alpha / 2, 1);
+    }
+}
+
 TEST(Tone, ContrastTurnsAroundTheWholeImagesAverage)
 {
     TIEView view;
