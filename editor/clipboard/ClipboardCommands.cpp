@@ -2,6 +2,7 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/layers/LayerEditing.h"
+#include "editor/tools/ToolSwitch.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/layers/ImageLayer.h"
 #include "imaging/processing/engine/Proc.h"
@@ -18,6 +19,11 @@ void CheckCopied(bool copied)
 {
     if (!copied)
         throw EIEException("The image is too small for the clipboard.");
+}
+
+bool LayersLookSelected(TZidarUdView& view)
+{
+    return !view.Selected() && view.LayersSelCount(false) > 0 && TIELayerEditing::Of(view).MouseInteractLayers();
 }
 
 // What is seen of all layers, through the selection.
@@ -111,11 +117,10 @@ void TClipboardCommands::Edit(const QString& caption, const std::function<void(T
     fFrame.EditCurrentLayer(caption, [&](TZidarUdProc&) { edit(fFrame.View()); });
 }
 
-// What looks selected: pixels, else layers with their grips, else the whole image.
+// Cut and Copy take what looks selected: pixels, else layers with their grips, else the whole image.
 void TClipboardCommands::CutItemClick()
 {
-    if (TZidarUdView& shown = fFrame.View();
-        !shown.Selected() && shown.LayersSelCount(false) > 0 && TIELayerEditing::Of(shown).MouseInteractLayers())
+    if (LayersLookSelected(fFrame.View()))
         return fFrame.Commands().Run("Cut2");
     Edit(tr("Cut"), [](TZidarUdView& view) {
         CheckCopied(view.Selected() ? view.Proc().SelCutToClip() : view.Proc().CopyToClipboard(iecpFullImage));
@@ -128,15 +133,23 @@ void TClipboardCommands::CutItemClick()
 void TClipboardCommands::CopyItemClick()
 {
     TZidarUdView& view = fFrame.View();
+    if (LayersLookSelected(view))
+        return fFrame.Commands().Run("Copy2");
     const bool onLayer = view.Selected() && &view.IEBitmap() != &view.BackgroundBitmap();
     CheckCopied(!fFrame.Document().HasLayers() || onLayer ? view.Proc().SelCopyToClip() : CopyFlattened(view));
 }
 
+// Layers come back as layers. They don't replace the picture that they were taken from.
 void TClipboardCommands::PastetoRect1Click()
 {
-    const bool replaces = !fFrame.View().Selected();
+    const bool intoSelection = fFrame.View().Selected(), asLayers = !intoSelection && IEClipboardHasLayers();
+    const bool replaces = !intoSelection && !asLayers;
     bool pasted = false;
-    Edit(tr("Paste"), [&](TZidarUdView& view) { pasted = view.Proc().SelPasteFromClip(); });
+    if (asLayers)
+        TToolSwitch::Of(fFrame).ShowLayers();
+    Edit(tr("Paste"), [&](TZidarUdView& view) {
+        pasted = asLayers ? view.Proc().PasteFromClipboard(iecpLayer) : view.Proc().SelPasteFromClip();
+    });
     if (!pasted) {
         TellOfNoImage();
     } else if (replaces) {

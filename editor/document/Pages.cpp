@@ -15,6 +15,16 @@
 #include <QScopedValueRollback>
 #include <QSpinBox>
 
+namespace {
+
+void MakeEditable(TIEBitmap& copy) // the page itself keeps its own format
+{
+    if (!copy.IsEmpty() && copy.PixelFormat() != ie1g)
+        copy.SetPixelFormat(ie24RGB);
+}
+
+} // namespace
+
 QString TPages::LoadFromFile(const QString& path)
 {
     const int type = IEFileTypeOfFile(path, ieftContentFirst);
@@ -66,8 +76,7 @@ void TPages::ShowSelected()
     const bool decoded = fStrip->CopyToIEBitmap(fShown, view.IEBitmap());
     if (!decoded)
         view.IEBitmap().FreeImage();
-    else if (view.IEBitmap().PixelFormat() != ie1g)
-        view.IEBitmap().SetPixelFormat(ie24RGB); // the page itself keeps its own
+    MakeEditable(view.IEBitmap());
     view.IOBitmapChanged();
     fDocument.ForgetHistory(); // of another page
     fDocument.SetChanged(changed);
@@ -182,7 +191,10 @@ void TPages::MovePage(int by)
 void TPages::CopyPageButtonClick()
 {
     fDocument.View().Deselect();
-    IECopyBitmapToClipboard(fDocument.Flattened());
+    TIEBitmap page;
+    if (fShownIsEdited || !fStrip->CopyToIEBitmap(fShown, page))
+        page = fDocument.Flattened();
+    IECopyBitmapToClipboard(page);
 }
 
 void TPages::PastePageButtonClick()
@@ -190,8 +202,10 @@ void TPages::PastePageButtonClick()
     if (!IEClipboardHasBitmap())
         return;
     fDocument.ChooseBackground();
-    if (fDocument.Proc().PasteFromClipboard(fDocument.View().Selected() ? iecpSelection : iecpFullImage))
-        UpdatePageButtonClick();
+    if (!fDocument.Proc().PasteFromClipboard(fDocument.View().Selected() ? iecpSelection : iecpFullImage))
+        return;
+    UpdatePageButtonClick();
+    MakeEditable(fDocument.View().IEBitmap());
 }
 
 void TPages::ApplyButtonClick()

@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr char SelectLayersButton[] = "SelectLayersButton";
-
 bool HasSelectedLayers(const TZidarUdView& view)
 {
     return view.LayersSelCount() > 0;
@@ -46,7 +44,7 @@ void TLayerCommands::AddTools()
         uint32_t Interact;
         TIEShape Shape = iesRectangle;
     } rows[] = {
-        { SelectLayersButton, tr("Select Layers"), "edit-select", Selecting },
+        { TToolSwitch::SelectLayersButton, tr("Select Layers"), "edit-select", Selecting },
         { "NewPolylineLayerButton", tr("New Polyline Layer"), "draw-polyline", mlClickCreatePolylineLayers },
         { "NewLineLayerButton", tr("New Line Layer"), "draw-line", mlClickCreateLineLayers },
         { "NewRectangleLayerButton", tr("New Rectangle Layer"), "draw-rectangle", mlCreateShapeLayers },
@@ -78,8 +76,7 @@ void TLayerCommands::AddClipboardCommands()
         OfferPaste(true);
     };
     const auto paste = [this](TZidarUdView& view) {
-        if (!fTools.Chosen().ShowsPanel) // else it could be neither moved nor seen to be a layer
-            fTools.Choose(SelectLayersButton);
+        fTools.ShowLayers(); // else it could be neither moved nor seen to be a layer
         view.Proc().PasteFromClipboard(iecpLayer);
         OfferPaste(true);
     };
@@ -100,6 +97,7 @@ void TLayerCommands::AddClipboardCommands()
 void TLayerCommands::AddCommands()
 {
     const TCondition& open = fFrame.HasDocument;
+    const TCondition aboveImage = OfView([](TZidarUdView& view) { return view.LayersCurrent() > 0; });
     const auto arrange = [this](TIELayerArrangement where) {
         return Editing([where](TZidarUdView& view) { view.LayersArrange(TIEView::SelectedLayers, where); });
     };
@@ -108,7 +106,7 @@ void TLayerCommands::AddCommands()
     };
     const auto selectAll = [this] {
         if (!TIELayerEditing::Of(fFrame.View()).MouseInteractLayers()) // only they show what is selected
-            fTools.Choose(SelectLayersButton);
+            fTools.Choose(TToolSwitch::SelectLayersButton);
         fFrame.View().LayersSelectAll();
     };
     fFrame.Commands().Add({
@@ -121,9 +119,9 @@ void TLayerCommands::AddCommands()
         { "LayerSizetoFit1", tr("Size to Fit"), "", {}, onCurrent(&TIEView::LayersSizeToText),
             OfView([](TZidarUdView& view) { return view.CurrentLayer().Kind() == ielkText; }) },
         { "LayerRestoreAspectRatio1", tr("Restore Aspect Ratio"), "", {}, onCurrent(&TIEView::LayersRestoreAspectRatio),
-            open },
+            aboveImage },
         { "LayerCenterLayer1", tr("Center Layer"), "align-horizontal-center", {}, onCurrent(&TIEView::LayersCenter),
-            OfView([](TZidarUdView& view) { return view.LayersCurrent() > 0; }) },
+            aboveImage },
         { "ConverttoImageLayer1", tr("Convert to Image Layer"), "", {}, [this] { ConverttoImageLayer1Click(); }, open },
         { "SelectAll2", tr("Select All"), "edit-select-all", { Qt::CTRL | Qt::SHIFT | Qt::Key_A }, selectAll, open },
         { "Deselect2", tr("Deselect All"), "edit-select-none", { Qt::CTRL | Qt::SHIFT | Qt::Key_D },
@@ -165,7 +163,7 @@ void TLayerCommands::CreateLayer1Click()
     Editing([&index](TZidarUdView& view) { index = view.LayersCreateFromSelection(); })();
     if (index < 0)
         return;
-    fTools.Choose(SelectLayersButton);
+    fTools.Choose(TToolSwitch::SelectLayersButton);
     fFrame.View().LayersSelect(index);
     Copy2Click();
 }
@@ -178,7 +176,7 @@ void TLayerCommands::DeleteLayerButtonClick()
         if (fFrame.Document().SavedUndoCount() != saved)
             view.Proc().SetUndoCaption(0, {});
     })();
-    fTools.Choose(SelectLayersButton);
+    fTools.Choose(TToolSwitch::SelectLayersButton);
     OfferPaste(false);
 }
 

@@ -62,6 +62,12 @@ void TToolSwitch::Choose(const QByteArray& name)
     Apply();
 }
 
+void TToolSwitch::ShowLayers()
+{
+    if (!Chosen().ShowsPanel)
+        Choose(SelectLayersButton);
+}
+
 void TToolSwitch::Apply()
 {
     if (fUpdating)

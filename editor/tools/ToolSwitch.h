@@ -21,6 +21,7 @@ class TToolSwitch : public QObject
     Q_OBJECT
 public:
     static constexpr char FirstTool[] = "MakeaRectangularSelectionButton";
+    static constexpr char SelectLayersButton[] = "SelectLayersButton";
 
     static TToolSwitch& Of(TEditorFrame& frame); // made at first use
 
@@ -32,6 +33,7 @@ public:
     bool IsChosen(const QByteArray& name) const { return fChosen == name; }
     const TEditorTool& Chosen() const { return fTools.at(fChosen); }
     void Choose(const QByteArray& name);
+    void ShowLayers(); // chooses the tool that selects them, unless another one for layers or brushes is chosen
     void Apply(); // again, as after a change of the options
 
 Q_SIGNALS:

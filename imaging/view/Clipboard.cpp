@@ -160,6 +160,11 @@ bool IEClipboardHasBitmap()
     return !PictureFormats().isEmpty() || ClipboardFormats().contains(AnyImage);
 }
 
+bool IEClipboardHasLayers()
+{
+    return ClipboardFormats().contains(IELayerClipboardFormat);
+}
+
 bool IEGetClipboardBitmap(TIEBitmap& bitmap, const TIEBitmap* target)
 {
     if (!GetBitmap(bitmap))

@@ -40,5 +40,6 @@ bool IECopyBitmapToClipboard(const TIEBitmap& bitmap, bool includeRaw = true, bo
 
 std::shared_ptr<TIEICC> IEClipboardProfile(); // of the raw format's picture, and of the layers; none: sRGB
 bool IEClipboardHasBitmap();
+bool IEClipboardHasLayers();
 // With its colour profile, or in the colours of the picture that it goes into. After false the bitmap is as it was.
 [[nodiscard]] bool IEGetClipboardBitmap(TIEBitmap& bitmap, const TIEBitmap* target = nullptr);

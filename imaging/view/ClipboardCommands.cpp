@@ -24,11 +24,6 @@ bool IsOffered(TIEClipboardCopyFormat format)
     return IEGlobalSettings().ClipboardCopyFormats & format;
 }
 
-bool ClipboardHasLayers()
-{
-    return ClipboardFormats().contains(IELayerClipboardFormat);
-}
-
 TIEView* ViewOf(const TZidarUdProc& proc)
 {
     return dynamic_cast<TIEView*>(proc.AttachedZidarUd());
@@ -172,7 +167,7 @@ bool ClipPasteLayers(TZidarUdProc& proc)
     TIEView* const view = ViewOf(proc);
     if (!view)
         return false;
-    if (ClipboardHasLayers()) {
+    if (IEClipboardHasLayers()) {
         const QByteArray layers = ClipboardData(IELayerClipboardFormat);
         TIEBlockStream stream(layers);
         if (!IsIENStream(stream))
@@ -244,7 +239,7 @@ bool TZidarUdProc::CanPasteFromClipboard(TIECopyPasteType dest, bool inclImagesA
     if (dest != iecpLayer)
         return (dest != iecpSelection || Selected()) && IEClipboardHasBitmap();
     return view
-        && (ClipboardHasLayers() || ((inclImagesAsLayers || view->LayersCurrent() > 0) && IEClipboardHasBitmap()));
+        && (IEClipboardHasLayers() || ((inclImagesAsLayers || view->LayersCurrent() > 0) && IEClipboardHasBitmap()));
 }
 
 bool TZidarUdProc::PasteFromClipboard(TIECopyPasteType dest, bool mergeAlpha, bool maintainAspectRatio, bool canStretch)

@@ -6,6 +6,7 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/codecs/postscript/PsFilters.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/registry/Formats.h"
 
 #include <QBuffer>
 #include <QLocale>
@@ -142,6 +143,9 @@ void TIEPSDocument::AddPage(const TIEBitmap& bitmap, TIOParams& params, TProgres
     const TIEBitmap& source = converted.IsEmpty() ? bitmap : converted;
     params.BitsPerSample = isBits ? 1 : 8;
     params.SamplesPerPixel = isBits ? 1 : 3;
+    // Fax codings are for bits. What a lossy file had already loses no more that can be seen.
+    if (!isBits && params.PS_Compression != ioPS_RLE && IEFormatOf(params.FileType).IsLossy)
+        params.PS_Compression = ioPS_JPEG;
     const TImageData data = isBits           ? EncodeBits(source, params.PS_Compression, progress)
         : params.PS_Compression == ioPS_JPEG ? EncodeJPEG(source, params, progress)
                                              : EncodeColors(source, progress);

@@ -96,9 +96,8 @@ struct TImageCoder
         Dictionary.Add("Filter", IEPDFName("DCTDecode"));
     }
 
-    void Encode(const TIOParams& params) const
+    void Encode(TIOPDFCompression compression, const TIOParams& params) const
     {
-        const TIOPDFCompression compression = params.PDF_Compression;
         if (compression == ioPDF_LZW)
             LZW();
         else if (compression == ioPDF_JPEG)
@@ -147,12 +146,14 @@ std::unique_ptr<TIEPDFStreamObject> SoftMaskOf(const TIEBitmap& bitmap, const st
 }
 
 // Run lengths and fax codings are for bits. What a lossy file had already loses no more that can be seen.
-TIOPDFCompression CompressionOfColors(const TIOParams& params)
+TIOPDFCompression CompressionOfColors(TIOParams& params)
 {
     const TIOPDFCompression chosen = params.PDF_Compression;
     if (chosen == ioPDF_UNCOMPRESSED || chosen == ioPDF_JPEG || chosen == ioPDF_LZW)
         return chosen;
-    return IEFormatOf(params.FileType).IsLossy ? ioPDF_JPEG : ioPDF_LZW;
+    if (!IEFormatOf(params.FileType).IsLossy)
+        return ioPDF_LZW;
+    return params.PDF_Compression = ioPDF_JPEG; // also when the document is saved again
 }
 
 } // namespace
@@ -165,18 +166,17 @@ TIEPDFImage IEEncodePDFImage(
     const bool isBits = bitmap.PixelFormat() == ie1g;
     params.BitsPerSample = isBits ? 1 : 8;
     params.SamplesPerPixel = isBits ? 1 : 3;
-    if (!isBits)
-        params.PDF_Compression = CompressionOfColors(params);
-    else if (params.PDF_Compression == ioPDF_JPEG)
+    if (isBits && params.PDF_Compression == ioPDF_JPEG)
         params.PDF_Compression = ioPDF_G3FAX2D;
+    const TIOPDFCompression compression = isBits ? params.PDF_Compression : CompressionOfColors(params);
 
     TIEPDFImage image = { NewImageObject(),
         !isBits && bitmap.HasAlphaChannel(true) ? SoftMaskOf(bitmap, cache) : nullptr };
     TIEPDFDictionaryObject& dictionary = image.Pixels->dict;
     image.Pixels->FlushToCache(cache, [&](QIODevice& output) {
-        TImageCoder { bitmap, dictionary, output, progress }.Encode(params);
+        TImageCoder { bitmap, dictionary, output, progress }.Encode(compression, params);
     });
-    const bool isGrayJPEG = params.PDF_Compression == ioPDF_JPEG && params.JPEG_ColorSpace == ioJPEG_GRAYLEV;
+    const bool isGrayJPEG = compression == ioPDF_JPEG && params.JPEG_ColorSpace == ioJPEG_GRAYLEV;
     DescribeSamples(dictionary, bitmap, isBits || isGrayJPEG, params.BitsPerSample);
     return image;
 }

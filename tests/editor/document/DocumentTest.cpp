@@ -1,4 +1,6 @@
 #include "editor/options/Options.h"
+#include "imaging/codecs/jpeg/JpegCodec.h"
+#include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/params/ExifValues.h"
 #include "imaging/processing/engine/OperationCodes.h"
 #include "imaging/view/Clipboard.h"
@@ -9,6 +11,7 @@
 #include "tests/editor/MainFormFixture.h"
 
 #include <QAction>
+#include <QBuffer>
 #include <QDeadlineTimer>
 #include <QDropEvent>
 #include <QImageReader>
@@ -361,6 +364,37 @@ TEST_F(Saving, AFileWithMoreDepthIsReplacedOnlyAfterAWord)
     EXPECT_EQ(TIOParams(path).BitsPerSample, 8);
     SaveAs("deep.tif");
     EXPECT_TRUE(Messages.Texts.isEmpty());
+}
+
+TEST_F(Saving, TheInksOfAFileBecomeRgbOnlyAfterAWord)
+{
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    TIOParams params;
+    params.JPEG_ColorSpace = ioJPEG_CMYK;
+    TProgressRec progress;
+    WriteJpegStream(file, TIEBitmap(40, 30, ieCMYK), params, progress);
+    Frame.OpenImageFile(Folder.Write("inks.jpg", file.data()));
+    Messages.Answer = "Replace";
+    SaveAs("inks.jpg");
+    EXPECT_TRUE(Messages.Texts.value(0).contains("CMYK")) << qPrintable(Messages.Texts.join('|'));
+    SaveAs("inks.jpg");
+    EXPECT_EQ(Messages.Texts.size(), 1);
+}
+
+TEST_F(Saving, FieldsWithNoPlaceInAFormatAreNamedOnce)
+{
+    constexpr int EditStatus = 7, Headline = 105;
+    Frame.OpenImageFile(Write("a.jpg", NoisyPicture(40, 30), [=](TIOParams& params) {
+        params.IPTC_Info->AddStringItem(2, EditStatus, "final");
+        params.IPTC_Info->AddStringItem(2, Headline, "News");
+    }));
+    Messages.Answer = "Save";
+    for (int time = 0; time < 2; ++time)
+        SaveAs("a.png");
+    ASSERT_EQ(Messages.Texts.size(), 1);
+    EXPECT_TRUE(Messages.Texts[0].contains("Edit status") && !Messages.Texts[0].contains("Headline"))
+        << qPrintable(Messages.Texts[0]);
 }
 
 TEST_F(Saving, APhotoThatGetsTheNameWhileTheDialogIsOpenIsNotReplacedUnasked)

@@ -159,13 +159,27 @@ TEST_F(Pages, KeepTheirDepthUnlessTheyAreEdited)
     }
     ASSERT_TRUE(hub.SaveToFile(Folder.Path("deep.tif")));
     Frame.OpenImageFile(Folder.Path("deep.tif"));
-    SaveAs("copy.tif");
-    for (const int bits : { 8, 16, 1 }) {
-        TZidarUdIO io;
-        io.Params().SetImageIndex(bits == 8 ? 0 : bits == 16 ? 1 : 2);
-        ASSERT_TRUE(io.ParamsFromFile(Folder.Path("copy.tif")));
-        EXPECT_EQ(io.Params().BitsPerSample, bits);
-    }
+    const auto saved = [&](const QString& name) {
+        SaveAs(name);
+        QList<int> bits;
+        for (int i = 0; i < Strip().ImageCount(); ++i) {
+            TZidarUdIO io;
+            io.Params().SetImageIndex(i);
+            EXPECT_TRUE(io.ParamsFromFile(Folder.Path(name)));
+            bits += io.Params().BitsPerSample;
+        }
+        return bits;
+    };
+    EXPECT_EQ(saved("copy.tif"), QList<int>({ 8, 16, 1 }));
+    for (const char* button : { "NextFrameButton", "CopyPageButton", "AddPageButton", "PastePageButton" })
+        Click(button);
+    EXPECT_EQ(saved("pasted.tif"), QList<int>({ 8, 16, 16, 1 }));
+    EXPECT_TRUE(Messages.Texts.isEmpty());
+    Run("Negative1");
+    Click("UpdatePageButton");
+    Messages.Answer = "Cancel";
+    SaveAs("pasted.tif");
+    EXPECT_TRUE(Messages.Texts.value(0).contains("16 bits")) << qPrintable(Messages.Texts.join('|'));
 }
 
 TEST_F(Pages, AllGetTheCanvasOfTheSelectedOne)

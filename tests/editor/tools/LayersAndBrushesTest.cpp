@@ -107,6 +107,23 @@ TEST_F(EditorTools, ASelectionBecomesALayerThatIsPastedDeletedAndMerged)
     EXPECT_EQ(View().LayersCount(), 3);
 }
 
+TEST_F(EditorTools, ALayerThatLooksSelectedIsCopiedAndPastedAsALayer)
+{
+    View().LayersAddEx(ielkText, { 5, 5, 40, 20 });
+    for (const char* copy : { "CopyItem", "CutItem" }) {
+        Run("SelectLayersButton");
+        View().LayersSelect(1);
+        const int count = View().LayersCount() + (copy == QByteArray("CopyItem"));
+        Run(copy);
+        Run("MakeaRectangularSelectionButton");
+        Run("PastetoRect1");
+        EXPECT_EQ(View().LayersCount(), count);
+        EXPECT_EQ(View().CurrentLayer().Kind(), ielkText);
+        EXPECT_TRUE(Action("SelectLayersButton").isChecked());
+    }
+    EXPECT_EQ(frame.Document().Name(), "Photo");
+}
+
 TEST_F(EditorTools, ChoosingToolsAndLayersChangesNothing)
 {
     View().LayersAddEx(ielkShape, { 100, 100, 200, 200 });
