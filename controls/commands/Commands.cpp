@@ -76,7 +76,7 @@ QAction& TCommands::Add(TCommand command)
     connect(action, &QAction::triggered, this, [this, action, enabled = command.Enabled, run = std::move(command.Run)] {
         const QPointer<TCommands> alive(this);
         if (!action->autoRepeat()) // a step may come again at once
-            Q_EMIT MovedFiles().CommandBegins();
+            MovedFiles().BeginCommand();
         if (run && (!enabled || enabled()))
             RunGuarded(&fWindow, TitleOf(*action), run);
         if (alive)

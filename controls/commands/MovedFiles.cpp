@@ -141,6 +141,13 @@ void TMovedFiles::Tell(const TFileMoves& moves)
         TellNow();
 }
 
+void TMovedFiles::BeginCommand()
+{
+    TWatchedFolders::HearMoves();
+    TellNow();
+    Q_EMIT CommandBegins();
+}
+
 void TMovedFiles::Add(const TFileMoves& moves, const TFileMoves& forOthers)
 {
     constexpr qsizetype ManyMoves = 20000; // that nobody has asked for yet

@@ -58,6 +58,7 @@ public:
     ~TMovedFiles() override;
 
     void Tell(const TFileMoves& moves); // as soon as they are done; from any thread
+    void BeginCommand(); // before it looks at what is chosen: all windows catch up with the disk
 
     // For whoever can't wait for the signal, on any thread: what is moved from now on, also to where a name is held
     // from a folder that isn't watched. It ends with the last pointer to it.
@@ -66,8 +67,7 @@ public:
 
 Q_SIGNALS:
     void Moved(const TFileMoves& moves); // on the window thread
-    // Before a command acts: lists take in what the system has told of their folders.
-    void CommandBegins();
+    void CommandBegins(); // lists take in what the system has told of their folders
 
 private:
     void Listen();

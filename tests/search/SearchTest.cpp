@@ -176,7 +176,7 @@ TEST_F(Search, ASelectedResultGoesWithItsFile)
     EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == b && picture.Path() == b; }));
     EXPECT_EQ(Listed(), "a.jpg b.jpg c.jpg");
     ASSERT_TRUE(QFile::rename(b, aside) && QFile::rename(a, b) && QFile::rename(aside, a));
-    Q_EMIT MovedFiles().CommandBegins();
+    MovedFiles().BeginCommand();
     EXPECT_EQ(List().SelectedPath(), a);
 }
 

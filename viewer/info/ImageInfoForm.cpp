@@ -204,7 +204,7 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
             if (!isSameFile && IsEdited()) {
                 if (fIsSettling || read.File.Path() == fPutOff)
                     return;
-                Q_EMIT MovedFiles().CommandBegins(); // nobody has left the picture when only its list is behind
+                MovedFiles().BeginCommand(); // nobody has left the picture when only its list is behind
                 if (fReading.Running())
                     return;
                 fPutOff = read.File.Path();

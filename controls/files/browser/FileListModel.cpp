@@ -500,7 +500,7 @@ bool TFileListModel::setData(const QModelIndex& index, const QVariant& value, in
     const QPersistentModelIndex file(index);
     QString error;
     for (int i = 0; i < Attempts && error.isEmpty(); ++i) {
-        Q_EMIT MovedFiles().CommandBegins();
+        MovedFiles().BeginCommand();
         const QString before = file.isValid() ? Entry(file.row()).Name : QString();
         error = file.isValid() ? QString() : tr("The file is gone.");
         if (file.isValid() && Rename(file.row(), value.toString(), &error) && !HasRenamedAnother(file.row(), before))

@@ -379,7 +379,7 @@ bool TFileList::event(QEvent* event)
 
 void TFileList::startDrag(Qt::DropActions actions)
 {
-    Q_EMIT MovedFiles().CommandBegins();
+    MovedFiles().BeginCommand();
     QModelIndexList indexes = selectedIndexes();
     if (indexes.isEmpty())
         return;

@@ -104,6 +104,8 @@ TEST(MovedFiles, WhatOtherProgramsRenameIsToldOnce)
         QObject::connect(&MovedFiles(), &TMovedFiles::Moved, &context,
             [&paths](const TFileMoves& moves) { paths = NewPaths(paths, moves); });
         change(folder);
+        MovedFiles().BeginCommand();
+        EXPECT_EQ(paths, expected);
         WaitFor([] { return false; }, 100);
         EXPECT_EQ(paths, expected);
     }

@@ -212,7 +212,7 @@ TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
             const auto followed = [&] { return chosen.isValid() ? files.Path(chosen.row()) : QString(); };
             std::thread([&] { EXPECT_EQ(held.Path(0), now); }).join();
             if (beforeCommand) {
-                Q_EMIT MovedFiles().CommandBegins();
+                MovedFiles().BeginCommand();
                 EXPECT_EQ(followed(), now);
             }
             EXPECT_TRUE(WaitFor([&] { return Names(files) == one.Names && followed() == now; }, 5000))
@@ -231,7 +231,7 @@ TEST(FileListModel, AFileThatCameWhileListedGoesWithItsNameToo)
     ASSERT_TRUE(WaitFor([&] { return files.Count() == 2; }));
     const QPersistentModelIndex first(files.index(files.RowOf(a), 0));
     ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
-    Q_EMIT MovedFiles().CommandBegins();
+    MovedFiles().BeginCommand();
     EXPECT_EQ(files.Path(first.row()), b);
     ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
     EXPECT_TRUE(files.setData(first, "new name", Qt::EditRole));
@@ -318,7 +318,7 @@ TEST(FileListModel, ACommandNeverMeetsAFolderThatHasTakenThePlace)
     ASSERT_TRUE(files.FinishReading());
     ASSERT_TRUE(QDir().rename(folder.Path("album"), folder.Path("old")));
     folder.Write("album/sub/a", "another");
-    Q_EMIT MovedFiles().CommandBegins();
+    MovedFiles().BeginCommand();
     EXPECT_EQ(files.Count(), 0);
     EXPECT_TRUE(WaitFor([&] { return files.Count() == 1 && files.Entry(0).Size == 7; }));
 }
