@@ -6,9 +6,9 @@
 
 namespace {
 
-QString FolderOf(const QString& path)
+QStringView FolderOf(QStringView path)
 {
-    return path.left(path.lastIndexOf(u'/'));
+    return path.left(std::max<qsizetype>(path.lastIndexOf(u'/'), 1));
 }
 
 QSet<QString> FoldersOf(const QStringList& paths)
@@ -17,8 +17,7 @@ QSet<QString> FoldersOf(const QStringList& paths)
     QSet<QString> folders;
     QStringView last;
     for (const QString& path : paths)
-        if (const QStringView folder = QStringView(path).left(path.lastIndexOf(u'/'));
-            (folders.isEmpty() || folder != last) && folders.size() < ManyFolders) {
+        if (const QStringView folder = FolderOf(path); folder != last && folders.size() < ManyFolders) {
             last = folder;
             folders += folder.toString();
         }
@@ -29,7 +28,7 @@ void Watch(TWatchedFolders& watches, const QSet<QString>& folders)
 {
     for (const QString& folder : folders) {
         watches.Add(folder);
-        watches.Add(FolderOf(folder)); // which tells the folder's own new name
+        watches.Add(FolderOf(folder).toString()); // which tells the folder's own new name
     }
 }
 
@@ -73,7 +72,7 @@ struct TFollowedFiles::TState
             const QStringList names = Moves.NamesOf(given.Path);
             for (const QString& name : names)
                 if (const TFile file { name, id }; file.IsThere()) {
-                    Folders.Add(FolderOf(name));
+                    Folders.Add(FolderOf(name).toString());
                     return file;
                 }
             const TFile now = IEFileAt(names.constLast());
