@@ -39,15 +39,15 @@ void GrowCentred(TIEBitmap& bitmap, int margin, int fillAlpha)
     IECheckMemory(bitmap.Resize(margin / 2, margin / 2, margin - margin / 2, margin - margin / 2, clBlack, fillAlpha));
 }
 
-// A partly transparent pixel over its shadow; answers the alpha of both.
+// A partly transparent pixel over its shadow, each as far as it shows; answers the alpha of both.
 uint8_t LayOverShadow(TRGB& pixel, int own, TRGB shadowColor, int shadow)
 {
+    const int kept = 255 * own, added = (255 - own) * shadow, all = kept + added;
     const auto mix = [&](int channel, int shadowChannel) {
-        const int tinted = ((255 - shadow) * channel + shadow * shadowChannel) / 255;
-        return uint8_t(((255 - own) * tinted + own * channel) / 255);
+        return uint8_t((channel * kept + shadowChannel * added) / all);
     };
     pixel = { mix(pixel.b, shadowColor.b), mix(pixel.g, shadowColor.g), mix(pixel.r, shadowColor.r) };
-    return uint8_t(own + (255 - own) * shadow / 255);
+    return uint8_t(all / 255);
 }
 
 } // namespace
@@ -76,13 +76,13 @@ void IEAddSoftShadow(TIEBitmap& bitmap, double radius, int offsetX, int offsetY,
             const int own = alpha[x] < threshold ? 0 : alpha[x];
             if (own == 255)
                 continue;
-            const int cast = shadow.At(x, y);
+            const int cast = shadow.At(x, y) * 100 / divisorPercent;
             if (own > 0) {
                 if (colored)
                     alpha[x] = LayOverShadow(bitmap.Scanline<TRGB>(y)[x], own, shadowColor, cast);
                 continue;
             }
-            alpha[x] = uint8_t(cast * 100 / divisorPercent);
+            alpha[x] = uint8_t(cast);
             if (cast > 0 && colored)
                 bitmap.Scanline<TRGB>(y)[x] = shadowColor;
             else if (cast > 0)

@@ -1,6 +1,7 @@
 #include "imaging/processing/analysis/ShenCastan.h"
 
 #include "imaging/bitmap/Rounding.h"
+#include "imaging/processing/pixels/AlphaPlane.h"
 #include "imaging/processing/pixels/Area.h"
 #include "imaging/processing/pixels/BitRows.h"
 #include "imaging/processing/pixels/GrayPlane.h"
@@ -25,7 +26,8 @@ TIEArea Interior(const TIEBitmap& plane)
 // The gray image inside a border in which it repeats.
 TIEBitmap Embedded(const TIEBitmap& source)
 {
-    const TIEBitmap gray = IEGrayPlane(source);
+    TIEBitmap copy;
+    const TIEBitmap gray = IEGrayPlane(IEOnWhite(source, copy));
     TIEBitmap result = IEWorkBitmap(gray.Width() + 2 * Border, gray.Height() + 2 * Border, ie8g);
     const auto wrapped = [](int at, int size) { return ((at - Border) % size + size) % size; };
     IEForRows(TIEArea::Of(result), {}, [&](int y) {

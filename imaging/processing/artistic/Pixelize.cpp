@@ -26,6 +26,30 @@ std::vector<TRGB> BlockColors(const TIEBitmap& bitmap, const TIEArea& area, int 
     return colors;
 }
 
+// The same for a picture with transparency, whose pixels count as far as they show.
+std::vector<TRGB> VisibleBlockColors(const TIEBitmap& bitmap, const TIEArea& area, int top, int size)
+{
+    const size_t blocks = size_t((area.Width() + size - 1) / size);
+    std::vector<std::array<int64_t, 4>> sums(blocks);
+    std::vector<uint8_t> alpha(size_t(bitmap.Width()));
+    for (int y = top; y < std::min(top + size, bitmap.Height()); ++y) {
+        bitmap.CopyAlphaRow(y, alpha.data());
+        for (int x = area.x1; x < std::min(area.x1 + int(blocks) * size, bitmap.Width()); ++x) {
+            const TRGB color = bitmap.Scanline<TRGB>(y)[x];
+            const int weight = alpha[size_t(x)];
+            auto& [blue, green, red, all] = sums[size_t((x - area.x1) / size)];
+            blue += color.b * weight, green += color.g * weight, red += color.r * weight, all += weight;
+        }
+    }
+    std::vector<TRGB> colors;
+    for (int x = area.x1; x < area.x2; ++x) {
+        const auto [blue, green, red, all] = sums[size_t((x - area.x1) / size)];
+        colors.push_back(all == 0 ? bitmap.Scanline<TRGB>(top)[x]
+                                  : TRGB { uint8_t(blue / all), uint8_t(green / all), uint8_t(red / all) });
+    }
+    return colors;
+}
+
 void Paint(TIEBitmap& bitmap, const TIEMask* mask, int left, int y, const std::vector<TRGB>& colors)
 {
     TRGB* pixels = bitmap.Scanline<TRGB>(y) + left;
@@ -47,10 +71,11 @@ void IEPixelize(
         return;
     const TIEArea part = area.ClippedTo(bitmap);
     const int size = std::min(blockSize, std::max(bitmap.Width(), bitmap.Height()));
+    const auto colorsOf = bitmap.HasAlphaChannel(true) ? VisibleBlockColors : BlockColors;
     IEForRows(part, onProgress, [&](int top) {
         if ((top - part.y1) % size != 0) // the thread that has a block's first row does all of them
             return;
-        const std::vector<TRGB> colors = BlockColors(bitmap, part, top, size);
+        const std::vector<TRGB> colors = colorsOf(bitmap, part, top, size);
         for (int y = top; y < std::min(top + size, part.y2); ++y)
             Paint(bitmap, mask, part.x1, y, colors);
     });

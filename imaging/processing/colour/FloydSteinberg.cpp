@@ -1,5 +1,6 @@
 #include "imaging/processing/colour/FloydSteinberg.h"
 
+#include "imaging/processing/pixels/AlphaPlane.h"
 #include "imaging/processing/pixels/BitRows.h"
 #include "imaging/processing/pixels/GrayPlane.h"
 #include "imaging/processing/pixels/PixelMaps.h"
@@ -31,7 +32,8 @@ void IEFloydSteinbergBW(TIEBitmap& bitmap, bool allowAlpha, const TIEProgressEve
 {
     if (bitmap.IsEmpty() || !bitmap.CheckFormat_Exception(ie24RGB, 6060101))
         return;
-    const TIEBitmap gray = IEGrayPlane(bitmap);
+    TIEBitmap copy;
+    const TIEBitmap gray = IEGrayPlane(allowAlpha ? bitmap : IEOnWhite(bitmap, copy));
     TIEBitmap result = IEWorkBitmap(gray.Width(), gray.Height(), ie1g);
     std::vector<double> current(size_t(gray.Width()) + 2), next(current.size());
     TProgressRec progress;

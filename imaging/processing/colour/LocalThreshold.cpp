@@ -96,7 +96,8 @@ void IEConvertToBWLocalThreshold(const TIEBitmap& source, TIEBitmap& dest, int w
     const int width = source.Width(), height = source.Height();
     if (source.IsEmpty())
         return;
-    const TIEBitmap gray = IEGrayPlane(source);
+    TIEBitmap copy;
+    const TIEBitmap gray = IEGrayPlane(IEOnWhite(source, copy));
     TIEBitmap result = IEWorkBitmap(width, height, ie1g);
     const int half = std::clamp(winSize / 2, 1, std::max(width, height));
     IEForStripes(TIEArea::Of(gray), onProgress, [&](int first, int end, const TIERowDone& rowDone) {

@@ -7,7 +7,6 @@
 #include "imaging/processing/filters/GaussianBlur.h"
 #include "imaging/processing/filters/Median.h"
 #include "imaging/processing/filters/Wallis.h"
-#include "imaging/processing/pixels/HiddenColors.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
 void TZidarUdProc::Blur(double radius)
@@ -30,7 +29,6 @@ void TZidarUdProc::Convolve(std::span<const double> values, int kernelWidth, int
             TIEArea { box.left() - dx, box.top() - dy, box.right() + 1 + dx, box.bottom() + 1 + dy }.ClippedTo(
                 IEBitmap());
         TIEBitmap wider = IECopyOfArea(IEBitmap(), around, true);
-        const TIEHiddenColors hidden(wider);
         IEConvolve(wider, TIEArea::Of(wider), kernel, OnProgress);
         wider.CopyRectTo(bitmap, box.x() - around.x1, box.y() - around.y1, 0, 0, box.width(), box.height(), false);
     });

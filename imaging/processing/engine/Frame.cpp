@@ -279,26 +279,29 @@ bool MovesPicture(TIEOperationCode operation)
     return std::ranges::count(Moving, operation) > 0;
 }
 
-// Those that mix a pixel with others, choose among them, or count them. What only maps each pixel leaves hidden ones in
-// step with the rest, for when they are uncovered.
-bool LooksAtOtherPixels(TIEOperationCode operation)
+// Which pixels don't count as they are for an operation that chooses among pixels, compares them, or counts them. One
+// that mixes them weighs them by their alpha itself, and what only maps each pixel leaves hidden ones in step with the
+// rest, for when they are uncovered.
+std::optional<TIEHiddenColors::TCovers> CoversFor(TIEOperationCode operation)
 {
-    constexpr std::array Looking = { ieopApplyFilter, ieopConvolve, ieopMedianFilter, ieopWallisFilter, ieopBlur,
-        ieopClosing, ieopOpening, ieopMaximum, ieopMinimum, ieopDeinterlace, ieopEdgeDetect_ShenCastan,
-        ieopEdgeDetect_Sobel, ieopRemoveIsolatedPixels, ieopRemoveNoise, ieopRemoveChromaKey, ieopAutoEnhance1,
-        ieopAutoEnhance2, ieopAutoEnhance3, ieopAutoSharp, ieopSharpen, ieopUnsharpMask, ieopHistAutoEqualize,
-        ieopContrast2, ieopAdjustLumSatHistogram, ieopConvertToBWLocalThreshold, ieopConvertToColors,
-        ieopConvertToPalette, ieopConvertToPaletteType, ieopConvertToOwnPalette, ieopConvertToBWThreshold,
-        ieopMotionBlur, ieopSymmetricNearestNeighbour, ieopPixelize, ieopPencilSketch, ieopCartoonify, ieopBumpMapping,
-        ieopShiftChannel, ieopFTClearZone };
-    return std::ranges::count(Looking, operation) > 0;
+    constexpr std::array Counting = { ieopConvertToColors, ieopConvertToPalette, ieopConvertToPaletteType,
+        ieopConvertToOwnPalette, ieopRemoveChromaKey };
+    constexpr std::array Comparing = { ieopMedianFilter, ieopWallisFilter, ieopClosing, ieopOpening, ieopMaximum,
+        ieopMinimum, ieopRemoveIsolatedPixels, ieopRemoveNoise, ieopAutoEnhance1, ieopAutoEnhance2, ieopAutoEnhance3,
+        ieopAutoSharp, ieopSharpen, ieopHistAutoEqualize, ieopContrast2, ieopAdjustLumSatHistogram,
+        ieopSymmetricNearestNeighbour, ieopPencilSketch, ieopBumpMapping, ieopShiftChannel, ieopFTClearZone };
+    if (std::ranges::count(Counting, operation) > 0)
+        return TIEHiddenColors::HiddenOnly;
+    if (std::ranges::count(Comparing, operation) > 0)
+        return TIEHiddenColors::FaintToo;
+    return {};
 }
 
 template <typename Work> void WorkOnVisible(TIEBitmap& bitmap, TIEOperationCode operation, const Work& work)
 {
     std::optional<TIEHiddenColors> hidden;
-    if (LooksAtOtherPixels(operation))
-        hidden.emplace(bitmap);
+    if (const auto covers = CoversFor(operation))
+        hidden.emplace(bitmap, *covers);
     work();
     if (hidden)
         hidden->PutBack();

@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/HueModels.h"
 #include "imaging/processing/filters/GraphFilter.h"
+#include "imaging/processing/pixels/AlphaPlane.h"
 #include "imaging/processing/pixels/Neighbourhood.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
@@ -60,6 +61,34 @@ void Weigh(
         });
 }
 
+// A neighbour that shows less than the pixel itself counts so much less, and the pixel's own colour for the rest of it.
+template <typename Level>
+void WeighVisible(
+    TIEBitmap& bitmap, const TIEArea& area, const TIEKernel& kernel, const TIEProgressEvent& onProgress, Level level)
+{
+    TIEBitmap seen = IEColorsWithAlpha(bitmap, TIEArea::Of(bitmap));
+    const std::vector<TTap<float>> taps = TapsOf<float>(kernel, 4);
+    IEFilterRows(seen, area, kernel.Width / 2, kernel.Height / 2, onProgress,
+        [&](const uint8_t* const* rows, uint8_t* result, int width) {
+            std::vector<float> sums(size_t(3 * width));
+            for (const TTap<float> tap : taps)
+                IERunVectorised(
+                    [own = rows[0], near = rows[tap.Row] + tap.Offset, sums = sums.data(), width, weight = tap.Weight] {
+                        for (int x = 0; x < width; ++x) {
+                            const float alpha = IEHigher(own[4 * x + 3], uint8_t(1));
+                            const float share = IELower(near[4 * x + 3] / alpha, 1.0F);
+                            for (int c = 0; c < 3; ++c) {
+                                const float level = own[4 * x + c];
+                                sums[3 * x + c] += weight * (level + (float(near[4 * x + c]) - level) * share);
+                            }
+                        }
+                    });
+            for (int x = 0; x < width; ++x)
+                std::transform(&sums[size_t(3 * x)], &sums[size_t(3 * x + 3)], result + 4 * x, level);
+        });
+    seen.CopyRectTo(bitmap, area.x1, area.y1, area.x1, area.y1, area.Width(), area.Height(), false);
+}
+
 // Whole weights whose sums fit 16 bits: the same results, four times as many at once.
 bool IsSmall(const TIEKernel& kernel)
 {
@@ -86,7 +115,9 @@ void IEConvolve(TIEBitmap& bitmap, const TIEArea& area, const TIEKernel& kernel,
     if (!bitmap.CheckFormat_Exception(IEColorFormats) || kernel.Factor == 0)
         return;
     const auto level = [factor = kernel.Factor](double sum) { return IERoundToLevel(factor * sum); };
-    if (IsSmall(kernel))
+    if (bitmap.HasAlphaChannel(true))
+        WeighVisible(bitmap, area, kernel, onProgress, level);
+    else if (IsSmall(kernel))
         Weigh<int16_t>(bitmap, area, kernel, onProgress, level);
     else
         Weigh<double>(bitmap, area, kernel, onProgress, level);
@@ -105,7 +136,9 @@ void IEApplyFilter(
         return [divisor = Real(filter.Divisor == 0 ? 1 : filter.Divisor)](
                    Real sum) { return uint8_t(int(IEWithin<Real>(std::abs(sum) / divisor, 0, 255))); };
     };
-    if (IsSmall(kernel))
+    if (bitmap.HasAlphaChannel(true))
+        WeighVisible(bitmap, area, kernel, onProgress, divided(0.0f));
+    else if (IsSmall(kernel))
         Weigh<int16_t>(bitmap, area, kernel, onProgress, divided(0.0f));
     else
         Weigh<double>(bitmap, area, kernel, onProgress, divided(0.0));

@@ -1,5 +1,6 @@
 #include "imaging/processing/filters/Deinterlace.h"
 
+#include "imaging/processing/pixels/AlphaPlane.h"
 #include "imaging/processing/pixels/GrayPlane.h"
 
 namespace {
@@ -8,7 +9,8 @@ constexpr int64_t CombedAbove = 5; // levels of difference between the fields, f
 
 bool IsCombed(const TIEBitmap& bitmap)
 {
-    const TIEBitmap gray = IEGrayPlane(bitmap);
+    TIEBitmap copy;
+    const TIEBitmap gray = IEGrayPlane(IEOnWhite(bitmap, copy));
     int64_t difference = 0;
     for (int y = 0; y < gray.Height() - 2; y += 2) {
         const uint8_t *upper = gray.Scanline(y), *lower = gray.Scanline(y + 1);
@@ -25,5 +27,5 @@ void IEDeinterlace(TIEBitmap& bitmap, TIEDeinterlaceMode mode)
     if (!bitmap.CheckFormat_Exception(ie24RGB) || (mode == iedIntelliMerge && !IsCombed(bitmap)))
         return;
     for (int y = bitmap.Height() - 1; y >= 1; y -= 2)
-        std::copy_n(bitmap.Scanline<TRGB>(y), bitmap.Width(), bitmap.Scanline<TRGB>(y - 1));
+        bitmap.CopyRectTo(bitmap, 0, y, 0, y - 1, bitmap.Width(), 1);
 }

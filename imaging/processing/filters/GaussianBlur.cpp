@@ -4,7 +4,8 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/bitmap/ThreadPool.h"
-#include "imaging/processing/pixels/Area.h"
+#include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/pixels/WeighedRows.h"
 
 #include <cmath>
 #include <cstring>
@@ -170,6 +171,52 @@ void BlurColumns(TIEBitmap& bitmap, const TIEArea& area, const TKernel& kernel, 
     });
 }
 
+// `sums` is moved on by the weighted pixels of a row.
+void AddRow(float* sums, const float* row, size_t count, float weight)
+{
+    IERunVectorised([=] {
+        for (size_t i = 0; i < count; ++i)
+            sums[i] += weight * row[i];
+    });
+}
+
+// Of a picture with transparency: its colours, each as far as it shows.
+void BlurVisible(TIEBitmap& bitmap, const TIEArea& area, const TKernel& kernel, const TIEProgressEvent& onProgress)
+{
+    const TIEBitmap source = IECopyOfArea(bitmap, area, true);
+    const int reach = int(kernel.size()) - 1;
+    const auto weight = [&](int i) { return float(kernel[size_t(std::abs(i))]) / One; };
+    const size_t width = size_t(area.Width()), values = 4 * width;
+    IEForStripes(TIEArea::Of(source), onProgress, [&](int first, int end, const TIERowDone& rowDone) {
+        std::vector<float> padded(4 * (width + 2 * size_t(reach))), sums(values);
+        std::vector<std::vector<float>> kept(size_t(2 * reach + 1), std::vector<float>(values)); // blurred across
+        const auto place = [&](int y) -> std::vector<float>& { return kept[size_t(y) % kept.size()]; };
+        const auto blurAcross = [&](int y) {
+            float* middle = padded.data() + 4 * reach;
+            IEReadWeighedRow(source, y, middle);
+            for (int i = 0; i < 4 * reach; ++i) {
+                padded[size_t(i)] = middle[i % 4];
+                middle[values + size_t(i)] = middle[values - 4 + size_t(i) % 4];
+            }
+            std::ranges::fill(place(y), 0.0F);
+            for (int i = -reach; i <= reach; ++i)
+                AddRow(place(y).data(), middle + 4 * i, values, weight(i));
+        };
+        const int last = source.Height() - 1;
+        for (int y = std::max(first - reach, 0); y < std::min(first + reach, last + 1); ++y)
+            blurAcross(y);
+        for (int y = first; y < end; ++y) {
+            if (y + reach <= last)
+                blurAcross(y + reach);
+            std::ranges::fill(sums, 0.0F);
+            for (int i = -reach; i <= reach; ++i)
+                AddRow(sums.data(), place(std::clamp(y + i, 0, last)).data(), values, weight(i));
+            IEWriteWeighedRow(sums.data(), bitmap, area.y1 + y, area.x1, area.Width());
+            rowDone(y);
+        }
+    });
+}
+
 } // namespace
 
 void IEGaussianBlurArea(TIEBitmap& bitmap, const TIEArea& area, double radius, const TIEProgressEvent& onProgress)
@@ -180,6 +227,8 @@ void IEGaussianBlurArea(TIEBitmap& bitmap, const TIEArea& area, double radius, c
     const TKernel kernel = MakeKernel(radius);
     if (kernel[0] >= One)
         return;
+    if (bitmap.HasAlphaChannel(true))
+        return BlurVisible(bitmap, part, kernel, onProgress);
     TProgressRec progress;
     progress.OnProgress = onProgress;
     BlurRows(bitmap, part, kernel, [&](int percent) { progress.Report(percent / 2); });

@@ -11,6 +11,6 @@ void IEGaussianBlur(TIEBitmap& bitmap, double radius, const TIEProgressEvent& on
 // A rectangle of an ie8g plane, as if nothing were around it. Corners are inclusive; the radius is at least 1.
 void IEGaussianBlurRect8(TIEBitmap& plane, int x1, int y1, int x2, int y2, double radius);
 
-// The same for an area (x2 and y2 exclusive) of ie8g, ie24RGB or ie32RGB, whose fourth byte is blurred too.
+// The same for an area (x2 and y2 exclusive) of ie8g, ie24RGB or ie32RGB. Alpha stays, and colours count by it.
 struct TIEArea;
 void IEGaussianBlurArea(TIEBitmap& bitmap, const TIEArea& area, double radius, const TIEProgressEvent& onProgress = {});

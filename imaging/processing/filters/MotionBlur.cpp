@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/bitmap/Vectorise.h"
+#include "imaging/processing/pixels/AlphaPlane.h"
 #include "imaging/processing/pixels/NearLevel.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
@@ -59,19 +60,59 @@ void AddShifted(double* sums, const uint8_t* row, int width, int step, const TTr
         AddWeighted(sums + x * step, row + (width - 1) * step, step, tap.Weight);
 }
 
-void Smear(TIEBitmap& bitmap, const std::vector<TTrailTap>& taps, const TIEProgressEvent& onProgress)
+// The weights add up to a hair below 1 as often as not, which must not cost an even area a whole level.
+constexpr double Hair = 1e-9;
+
+// `addRow(sums, y, tap)` adds one row of the source, shifted by the tap; `write(row, sums)` makes the result.
+template <typename AddRow, typename Write>
+void Smear(TIEBitmap& bitmap, int channels, const std::vector<TTrailTap>& taps, const TIEProgressEvent& onProgress,
+    const AddRow& addRow, const Write& write)
 {
-    // The weights add up to a hair below 1 as often as not, which must not cost an even area a whole level.
-    constexpr double Hair = 1e-9;
     const TIEArea all = TIEArea::Of(bitmap);
-    const TIEBitmap source = IECopyOfArea(bitmap, all);
-    const int step = bitmap.BitCount() / 8;
     IEForRows(all, onProgress, [&](int y) {
-        std::vector<double> sums(size_t(all.x2 * step), Hair);
+        std::vector<double> sums(size_t(all.x2 * channels), Hair);
         for (const TTrailTap& tap : taps)
-            AddShifted(sums.data(), source.Scanline(std::clamp(y + tap.dy, 0, all.y2 - 1)), all.x2, step, tap);
-        std::ranges::transform(sums, bitmap.Scanline(y), [](double sum) { return IETruncLevel(sum); });
+            addRow(sums.data(), std::clamp(y + tap.dy, 0, all.y2 - 1), tap);
+        write(bitmap.Scanline(y), sums);
     });
+}
+
+void SmearOpaque(TIEBitmap& bitmap, const std::vector<TTrailTap>& taps, const TIEProgressEvent& onProgress)
+{
+    const TIEBitmap source = IECopyOfArea(bitmap, TIEArea::Of(bitmap));
+    const int step = bitmap.BitCount() / 8;
+    Smear(
+        bitmap, step, taps, onProgress,
+        [&](double* sums, int y, const TTrailTap& tap) {
+            AddShifted(sums, source.Scanline(y), source.Width(), step, tap);
+        },
+        [](uint8_t* row, const std::vector<double>& sums) { std::ranges::transform(sums, row, IETruncLevel); });
+}
+
+// Alpha is smeared too, and the colours by it.
+void SmearVisible(TIEBitmap& bitmap, const std::vector<TTrailTap>& taps, const TIEProgressEvent& onProgress)
+{
+    const TIEBitmap source = IEColorsWithAlpha(bitmap, TIEArea::Of(bitmap));
+    TIEBitmap result = IEWorkBitmapLike(source, source.Width(), source.Height());
+    const int width = source.Width();
+    Smear(
+        result, 4, taps, onProgress,
+        [&](double* sums, int y, const TTrailTap& tap) {
+            const TRGBA* row = source.Scanline<TRGBA>(y);
+            for (int x = 0; x < width; ++x, sums += 4) {
+                const TRGBA pixel = row[std::clamp(x + tap.dx, 0, width - 1)];
+                const double weight = tap.Weight * pixel.a;
+                sums[0] += weight * pixel.b;
+                sums[1] += weight * pixel.g;
+                sums[2] += weight * pixel.r;
+                sums[3] += weight;
+            }
+        },
+        [&](uint8_t* row, const std::vector<double>& sums) {
+            for (size_t i = 0; i < sums.size(); ++i)
+                row[i] = IETruncLevel(i % 4 == 3 ? sums[i] : sums[i] / sums[i | 3] + Hair);
+        });
+    result.CopyRectTo(bitmap, 0, 0, 0, 0, width, source.Height());
 }
 
 } // namespace
@@ -81,7 +122,5 @@ void IEMotionBlur(TIEBitmap& bitmap, double angle, int radius, int sigma, const 
     if (!bitmap.CheckFormat_Exception({ ie8g, ie24RGB }, 6060126) || sigma <= 0)
         return;
     const std::vector<TTrailTap> taps = TrailOf(angle, radius, sigma);
-    Smear(bitmap, taps, onProgress);
-    if (TIEBitmap* alpha = bitmap.AlphaChannelOpt())
-        Smear(*alpha, taps, {});
+    (bitmap.HasAlphaChannel(true) ? SmearVisible : SmearOpaque)(bitmap, taps, onProgress);
 }

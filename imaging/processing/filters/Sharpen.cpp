@@ -126,7 +126,7 @@ void IEUnsharpMask(TIEBitmap& bitmap, const TIEArea& area, double radius, double
     if (!bitmap.CheckFormat_Exception(ie24RGB, 6060097) || part.IsEmpty())
         return;
     const TIEArea reach = Around(part, WidestKernel, bitmap);
-    TIEBitmap blurred = IECopyOfArea(bitmap, reach);
+    TIEBitmap blurred = IECopyOfArea(bitmap, reach, true);
     IEGaussianBlur(blurred, radius, onProgress);
     const int limit = IETrunc(std::ceil(threshold * 255));
     IEForRows(part, {}, [&](int y) {

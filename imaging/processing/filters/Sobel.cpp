@@ -1,5 +1,6 @@
 #include "imaging/processing/filters/Sobel.h"
 
+#include "imaging/processing/pixels/AlphaPlane.h"
 #include "imaging/processing/pixels/GrayPlane.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
@@ -9,7 +10,8 @@ void IESobel(TIEBitmap& bitmap, const TIEProgressEvent& onProgress)
 {
     if (bitmap.IsEmpty())
         return;
-    const TIEBitmap gray = IEGrayPlane(bitmap);
+    TIEBitmap copy;
+    const TIEBitmap gray = IEGrayPlane(IEOnWhite(bitmap, copy));
     TIEBitmap result = IEWorkBitmap(gray.Width(), gray.Height(), ie8g);
     IEForRows({ 1, 1, gray.Width() - 1, gray.Height() - 1 }, onProgress, [&](int y) {
         const uint8_t *above = gray.Scanline(y - 1), *row = gray.Scanline(y), *below = gray.Scanline(y + 1);

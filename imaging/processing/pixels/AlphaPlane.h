@@ -48,6 +48,14 @@ inline const TIEBitmap& IEOnWhite(const TIEBitmap& bitmap, TIEBitmap& copy)
     return copy;
 }
 
+// The area as ie32RGB, for filters that look at colour and alpha together.
+inline TIEBitmap IEColorsWithAlpha(const TIEBitmap& bitmap, const TIEArea& area)
+{
+    TIEBitmap copy = IECopyOfArea(bitmap, area, true);
+    IECheckMemory(copy.SetPixelFormat(ie32RGB));
+    return copy;
+}
+
 // `edit(plane)` changes the plane, which is made where there is none.
 template <typename Edit> void IEEditAlpha(TIEBitmap& bitmap, const Edit& edit)
 {

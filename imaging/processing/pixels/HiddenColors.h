@@ -6,18 +6,22 @@
 class TIEHiddenColors
 {
 public:
-    // Gives transparent pixels the colours of the visible ones next to them, or their mean farther away. Nothing where
-    // all or none can be seen, or where the format has no levels to mix.
-    explicit TIEHiddenColors(TIEBitmap& bitmap);
+    enum TCovers : bool { HiddenOnly, FaintToo };
+
+    // Gives transparent pixels the colours of the visible ones next to them, or their mean farther away; on demand also
+    // those that show less than their neighbours, as far as they do. Nothing where everything is opaque, or where the
+    // format has no levels to mix.
+    explicit TIEHiddenColors(TIEBitmap& bitmap, TCovers covers = HiddenOnly);
     // Gives them this colour, for what is drawn with soft edges.
     TIEHiddenColors(TIEBitmap& bitmap, TColor color);
 
-    // Puts the old colours back beneath what is still transparent, unless the image got another size or format.
+    // Puts the old colours back beneath what is still transparent, and what was special about faint pixels, unless the
+    // image got another size or format.
     void PutBack();
 
 private:
     bool Keep(); // false where there is nothing to cover
 
     TIEBitmap& fBitmap;
-    TIEBitmap fBefore, fWeights;
+    TIEBitmap fBefore, fAlpha, fCovered;
 };

@@ -6,7 +6,6 @@
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/ProjectResample.h"
 #include "imaging/processing/resample/SeparableResample.h"
-#include "imaging/processing/resample/WeighColors.h"
 
 #include <cstring>
 
@@ -73,15 +72,13 @@ const TIEBitmap* AlphaPlaneOf(const TIEBitmap& source, TIEBitmap& made)
     return &made;
 }
 
+// For filters that don't mix pixels, and where alpha is opaque.
 void ResampleAlpha(const TIEBitmap& source, TIEBitmap& target, TResampleFilter filter)
 {
     TIEBitmap made;
     const TIEBitmap* alpha = AlphaPlaneOf(source, made);
     if (!alpha)
         return;
-    const bool mixes = filter != rfNone && filter != rfWICNearestNeighbor && !IsProjection(filter);
-    if (mixes && source.HasAlphaChannel(true))
-        IEWeighResampledColors(source, *alpha, target, OwnFilter(filter));
     TIEBitmap& plane = target.AlphaChannel();
     if (alpha->Full())
         plane.Fill(clWhite);
@@ -89,6 +86,30 @@ void ResampleAlpha(const TIEBitmap& source, TIEBitmap& target, TResampleFilter f
         IEResampleTo(*alpha, plane, filter);
     plane.SetFull(alpha->Full());
     target.SynchronizeRGBA(false);
+}
+
+bool HasWords(const TIEBitmap& bitmap)
+{
+    return bitmap.PixelFormat() == ie16g || bitmap.PixelFormat() == ie48RGB;
+}
+
+// With `alpha` also the source's, which is known to have transparent pixels.
+void Mix(const TIEBitmap& source, TIEBitmap& target, bool withAlpha, TResampleFilter filter,
+    const TIEProgressEvent& onProgress, const QRect& clip = {})
+{
+    const TIEResampleAxis columns = TIEResampleAxis::Between(source.Width(), target.Width(), filter);
+    const TIEResampleAxis rows = TIEResampleAxis::Between(source.Height(), target.Height(), filter);
+    const bool keepsFormat =
+        source.PixelFormat() == target.PixelFormat() && (HasWords(source) || source.PixelFormat() == ie8g);
+    if (!keepsFormat)
+        IECheckMemory(target.SetPixelFormat(ie24RGB));
+    const QRect area = AreaOf(target, clip);
+    if (withAlpha || (keepsFormat && HasWords(source)))
+        IEResampleWeighed(
+            source, target, withAlpha ? &target.AlphaChannel() : nullptr, columns, rows, area, onProgress);
+    else
+        (keepsFormat || source.PixelFormat() == ie1g ? IEResampleGray : IEResampleColors)(
+            source, target, columns, rows, area, onProgress);
 }
 
 } // namespace
@@ -115,13 +136,7 @@ void IEResampleTo(const TIEBitmap& source, TIEBitmap& target, TResampleFilter fi
             format == ie1g ? source : IEBitmapAs24(source, colors), target, filter == rfProjectWB, onProgress);
         return;
     }
-    const TIEResampleAxis columns = TIEResampleAxis::Between(source.Width(), target.Width(), filter);
-    const TIEResampleAxis rows = TIEResampleAxis::Between(source.Height(), target.Height(), filter);
-    const bool keepsFormat = same && TIEPixelFormats(ie8g, ie16g, ie48RGB).Contains(format);
-    if (!keepsFormat && !target.SetPixelFormat(ie24RGB))
-        return;
-    const auto resample = keepsFormat || format == ie1g ? IEResampleLevels : IEResampleColors;
-    resample(source, target, columns, rows, AreaOf(target, clip), onProgress);
+    Mix(source, target, false, filter, onProgress, clip);
 }
 
 void IEResampleTo_1g(const TIEBitmap& source, TIEBitmap& target, TResampleFilter filter)
@@ -154,8 +169,21 @@ void IEResampleBitmapInto(
         target.AssignEx(source);
         return;
     }
-    IEResampleTo(source, target, filter, onProgress);
-    ResampleAlpha(source, target, filter);
+    if (HasWords(source) && target.PixelFormat() != source.PixelFormat()) {
+        TIEBitmap bytes = source;
+        IECheckMemory(bytes.SetPixelFormat(ie24RGB));
+        return IEResampleBitmapInto(bytes, target, filter, onProgress);
+    }
+    const bool mixes = filter != rfNone && filter != rfWICNearestNeighbor && !IsProjection(filter);
+    if (mixes && !IsOnePixel(source) && source.HasAlphaChannel(true)) {
+        if (source.PixelFormat() == target.PixelFormat())
+            IEBmpStretchTo(source, target); // hidden colours go along
+        Mix(source, target, true, OwnFilter(filter), onProgress);
+        target.AlphaChannel().SetFull(false);
+    } else {
+        IEResampleTo(source, target, filter, onProgress);
+        ResampleAlpha(source, target, filter);
+    }
     if (source.PixelFormat() == ie32RGB)
         IECheckMemory(target.SetPixelFormat(ie32RGB));
     if (target.PixelFormat() == source.PixelFormat()) {

@@ -123,9 +123,14 @@ template <typename Sample>
 }
 
 IE_VECTORISED
-void MeanOfWords(const uint16_t* const* rows, const int16_t* weights, const Run& run, uint16_t* dest, size_t count)
+void WeighRows(const float* const* rows, const int16_t* weights, const Run& run, float* dest, size_t count)
 {
-    MeanOfRows(rows, weights, run, dest, count);
+    std::fill_n(dest, count, 0.0F);
+    for (int row = 0; row < run.count; ++row) {
+        const float weight = float(weights[row]) / float(run.divisor);
+        for (size_t i = 0; i < count; ++i)
+            dest[i] += weight * rows[row][i];
+    }
 }
 
 // Pixels of four bytes to pixels of `Channels` bytes.
@@ -171,24 +176,16 @@ void IEStretchGrayRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxi
     }
 }
 
-void IEStretchWords(
-    const uint16_t* source, uint16_t* dest, size_t channels, const TIEResampleAxis& columns, int first, int last)
+void IEStretchWeighedRow(const float* source, float* dest, const TIEResampleAxis& columns, int first, int last)
 {
-    for (int x = first; x <= last; ++x) {
+    for (int x = first; x <= last; ++x, dest += 4) {
         const Run& run = columns[x];
         const int16_t* weights = columns.Weights(run);
-        const uint16_t* from = source + size_t(run.first) * channels;
-        const double reciprocal = 1.0 / run.divisor;
-        for (size_t c = 0; c < channels; ++c, ++from) {
-            if (run.divisor > IELargestFastDivisor) {
-                *dest++ = Mean(from, channels, weights, run);
-                continue;
-            }
-            int sum = run.divisor / 2; // 32 bits hold all that such a divisor allows
-            for (int i = 0; i < run.count; ++i)
-                sum += weights[i] * from[size_t(i) * channels];
-            *dest++ = uint16_t(std::clamp(int((sum + 0.5) * reciprocal), 0, 65535));
-        }
+        const float* from = source + size_t(run.first) * 4;
+        __m128 sum = _mm_setzero_ps();
+        for (int i = 0; i < run.count; ++i)
+            sum = _mm_add_ps(sum, _mm_mul_ps(_mm_set1_ps(weights[i]), _mm_loadu_ps(from + i * 4)));
+        _mm_storeu_ps(dest, _mm_mul_ps(sum, _mm_set1_ps(1 / float(run.divisor))));
     }
 }
 
@@ -209,8 +206,7 @@ void IECombineRows(const uint8_t* const* rows, const TIEResampleAxis& axis, cons
     }
 }
 
-void IECombineRows(
-    const uint16_t* const* rows, const TIEResampleAxis& axis, const Run& run, uint16_t* dest, size_t count)
+void IECombineRows(const float* const* rows, const TIEResampleAxis& axis, const Run& run, float* dest, size_t count)
 {
-    MeanOfWords(rows, axis.Weights(run), run, dest, count);
+    WeighRows(rows, axis.Weights(run), run, dest, count);
 }

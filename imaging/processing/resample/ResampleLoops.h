@@ -16,11 +16,11 @@ void IEStretchColorRow(const uint8_t* source, uint8_t* dest, const TIEResampleAx
 // From four bytes a pixel to four, the last one treated like the others: colours are multiplied with alpha before.
 void IEStretchAlphaColorRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxis& columns, int first, int last);
 void IEStretchGrayRow(const uint8_t* source, uint8_t* dest, const TIEResampleAxis& columns, int first, int last);
-void IEStretchWords(
-    const uint16_t* source, uint16_t* dest, size_t channels, const TIEResampleAxis& columns, int first, int last);
+// Rows of WeighedRows.h.
+void IEStretchWeighedRow(const float* source, float* dest, const TIEResampleAxis& columns, int first, int last);
 
 // `rows` are the ones that `run` names; `count` values of each are combined.
 void IECombineRows(const uint8_t* const* rows, const TIEResampleAxis& axis, const TIEResampleAxis::Run& run,
     uint8_t* dest, size_t count);
-void IECombineRows(const uint16_t* const* rows, const TIEResampleAxis& axis, const TIEResampleAxis::Run& run,
-    uint16_t* dest, size_t count);
+void IECombineRows(
+    const float* const* rows, const TIEResampleAxis& axis, const TIEResampleAxis::Run& run, float* dest, size_t count);

@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
+#include "imaging/processing/pixels/WeighedRows.h"
 #include "imaging/processing/resample/ResampleLoops.h"
 #include "imaging/processing/resample/WideColumns.h"
 
@@ -33,11 +34,11 @@ void ReadColors(const TIEBitmap& source, int y, uint8_t* dest, std::vector<TRGB>
     std::memcpy(dest + (width - 1) * 4, bytes + (width - 1) * 3, 3);
 }
 
-// `dest` has room for whole bytes of bits.
-void ReadLevels(const TIEBitmap& source, int y, void* dest)
+// `levels` has room for whole bytes of bits.
+void ReadLevels(const TIEBitmap& source, int y, uint8_t* levels)
 {
     if (source.PixelFormat() != ie1g) {
-        std::memcpy(dest, source.Scanline(y), size_t(source.Width()) * size_t(source.BitCount() / 8));
+        std::memcpy(levels, source.Scanline(y), size_t(source.Width()));
         return;
     }
     static constexpr auto Expanded = [] {
@@ -48,7 +49,6 @@ void ReadLevels(const TIEBitmap& source, int y, void* dest)
         return table;
     }();
     const uint8_t* bits = source.Scanline(y);
-    auto* levels = static_cast<uint8_t*>(dest);
     for (int i = 0; i < (source.Width() + 7) / 8; ++i)
         levels = std::copy_n(Expanded[bits[i]].begin(), 8, levels);
 }
@@ -68,7 +68,7 @@ public:
         , fRight(right)
         , fValues(size_t(right - left + 1) * Channels)
         , fStride(fValues + IEResampleSlack)
-        , fInput(size_t(source.Width()) * (Channels == 3 ? 4 : 1) + IEResampleSlack)
+        , fInput(size_t(source.Width()) * (Channels > 1 ? 4 : 1) + IEResampleSlack)
         , fKept(fStride * size_t(rows.LongestRun()))
         , fKeptRows(size_t(rows.LongestRun()), -1)
         , fNeeded(size_t(rows.LongestRun()))
@@ -90,9 +90,9 @@ private:
         const size_t place = size_t(y) % fKeptRows.size();
         Sample* row = fKept.data() + place * fStride;
         if (fKeptRows[place] != y) {
-            if constexpr (sizeof(Sample) == 2) {
-                ReadLevels(fSource, y, fInput.data());
-                IEStretchWords(fInput.data(), row, Channels, fColumns, fLeft, fRight);
+            if constexpr (Channels == 4) {
+                IEReadWeighedRow(fSource, y, fInput.data());
+                IEStretchWeighedRow(fInput.data(), row, fColumns, fLeft, fRight);
             } else if constexpr (Channels == 3) {
                 if (fWide)
                     fWide->Stretch(ColorsForWideColumns(y), row);
@@ -152,27 +152,6 @@ void ShareRows(const TIEBitmap& source, const QRect& area, const TIEProgressEven
     });
 }
 
-template <typename Sample, int Channels>
-void ResampleLevels(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
-    const TIEResampleAxis& rows, const QRect& area, const TIEProgressEvent& onProgress)
-{
-    ShareRows(source, area, onProgress, [&](int first, int end, TProgressRec& progress) {
-        RowMaker<Sample, Channels> maker(source, columns, rows, area.left(), area.right());
-        std::vector<Sample> levels(source.PixelFormat() == ie1g ? maker.Values() : 0);
-        for (int y = first; y < end; ++y) {
-            if (levels.empty()) {
-                maker.Make(y, target.Scanline<Sample>(y) + area.left() * Channels);
-            } else {
-                maker.Make(y, levels.data());
-                std::ranges::transform(levels, target.Scanline<TRGB>(y) + area.left(), [](Sample level) {
-                    return TRGB { uint8_t(level), uint8_t(level), uint8_t(level) };
-                });
-            }
-            progress.Step(y - first + 1);
-        }
-    });
-}
-
 } // namespace
 
 void IEResampleColors(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
@@ -189,11 +168,38 @@ void IEResampleColors(const TIEBitmap& source, TIEBitmap& target, const TIEResam
     });
 }
 
-void IEResampleLevels(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
+void IEResampleGray(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
     const TIEResampleAxis& rows, const QRect& area, const TIEProgressEvent& onProgress)
 {
-    const auto resample = source.PixelFormat() == ie48RGB ? ResampleLevels<uint16_t, 3>
-        : source.PixelFormat() == ie16g                   ? ResampleLevels<uint16_t, 1>
-                                                          : ResampleLevels<uint8_t, 1>;
-    resample(source, target, columns, rows, area, onProgress);
+    ShareRows(source, area, onProgress, [&](int first, int end, TProgressRec& progress) {
+        RowMaker<uint8_t, 1> maker(source, columns, rows, area.left(), area.right());
+        std::vector<uint8_t> levels(source.PixelFormat() == ie1g ? maker.Values() : 0);
+        for (int y = first; y < end; ++y) {
+            if (levels.empty()) {
+                maker.Make(y, target.Scanline(y) + area.left());
+            } else {
+                maker.Make(y, levels.data());
+                std::ranges::transform(levels, target.Scanline<TRGB>(y) + area.left(), [](uint8_t level) {
+                    return TRGB { level, level, level };
+                });
+            }
+            progress.Step(y - first + 1);
+        }
+    });
+}
+
+void IEResampleWeighed(const TIEBitmap& source, TIEBitmap& target, TIEBitmap* alpha, const TIEResampleAxis& columns,
+    const TIEResampleAxis& rows, const QRect& area, const TIEProgressEvent& onProgress)
+{
+    ShareRows(source, area, onProgress, [&](int first, int end, TProgressRec& progress) {
+        RowMaker<float, 4> maker(source, columns, rows, area.left(), area.right());
+        std::vector<float> row(maker.Values());
+        for (int y = first; y < end; ++y) {
+            maker.Make(y, row.data());
+            IEWriteWeighedRow(row.data(), target, y, area.left(), area.width());
+            for (int x = 0; alpha && x < area.width(); ++x)
+                alpha->Scanline(y)[area.left() + x] = IELimit255(int(row[size_t(4 * x + 3)] * 255 + 0.5F));
+            progress.Step(y - first + 1);
+        }
+    });
 }

@@ -12,6 +12,11 @@ class TIEBitmap;
 void IEResampleColors(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
     const TIEResampleAxis& rows, const QRect& area, const TIEProgressEvent& onProgress);
 
-// From ie1g, ie8g, ie16g or ie48RGB; the target has the source's format, or is ie24RGB for ie1g.
-void IEResampleLevels(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
-    const TIEResampleAxis& rows, const QRect& area, const TIEProgressEvent& onProgress = {});
+// From ie1g or ie8g; the target is ie24RGB for the one and ie8g for the other.
+void IEResampleGray(const TIEBitmap& source, TIEBitmap& target, const TIEResampleAxis& columns,
+    const TIEResampleAxis& rows, const QRect& area, const TIEProgressEvent& onProgress);
+
+// In full precision, and with colours that count as far as they show. The target has the source's format, or is ie24RGB
+// where that has 8 bits a channel. `alpha` gets the new alpha, unless it is nullptr.
+void IEResampleWeighed(const TIEBitmap& source, TIEBitmap& target, TIEBitmap* alpha, const TIEResampleAxis& columns,
+    const TIEResampleAxis& rows, const QRect& area, const TIEProgressEvent& onProgress);

@@ -5,12 +5,14 @@
 #include "imaging/processing/filters/GaussianBlur.h"
 #include "imaging/processing/filters/Sharpen.h"
 #include "imaging/processing/pixels/Bilinear.h"
+#include "imaging/processing/pixels/HiddenColors.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/retouch/RevealingStroke.h"
 #include "imaging/processing/retouch/SmudgeStroke.h"
 
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 namespace {
 
@@ -173,6 +175,9 @@ void ApplyTo(TIEBitmap& patch, QPoint at, const TEffect& effect)
         effect.Apply(patch, at);
         return;
     }
+    std::optional<TIEHiddenColors> hidden;
+    if (effect.Margin > 0 && !effect.MovesPixels)
+        hidden.emplace(patch, TIEHiddenColors::FaintToo);
     TIEBitmap alpha = patch.AlphaChannel();
     const bool moves = effect.MovesPixels && patch.HasAlphaChannel(true);
     patch.RemoveAlphaChannel();
@@ -187,6 +192,8 @@ void ApplyTo(TIEBitmap& patch, QPoint at, const TEffect& effect)
     }
     patch.AlphaChannel().SwitchTo(alpha);
     patch.AlphaChannel().SetFull(false);
+    if (hidden)
+        hidden->PutBack();
 }
 
 class TEffectStroke : public TIERevealingStroke

@@ -10,13 +10,15 @@
 
 namespace {
 
+// Without a zone there is nothing to remove, and the picture stays as it is, colours too.
 void RemoveFrequencies(TZidarUdProc& proc, const E& e)
 {
+    TIEMask zone = IEFrequencyZone(e, SizeOf(proc));
+    if (zone.IsEmpty())
+        return;
     const std::unique_ptr<TIEFtImage> transform = proc.FTCreateImage(e.FFT_GrayScale ? ieitGrayscale : ieitRGB);
-    if (TIEMask zone = IEFrequencyZone(e, SizeOf(proc)); !zone.IsEmpty()) {
-        IEResampleMask(zone, transform->ComplexWidth(), transform->ComplexHeight());
-        transform->ClearZone(zone);
-    }
+    IEResampleMask(zone, transform->ComplexWidth(), transform->ComplexHeight());
+    transform->ClearZone(zone);
     proc.FTConvertFrom(*transform);
 }
 

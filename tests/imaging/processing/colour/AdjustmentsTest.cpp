@@ -77,7 +77,9 @@ TEST(ShiftChannel, MovesOneChannelAndFillsOrStretchesWhatItUncovers)
 
 TEST(LocalThreshold, ComparesEachPixelWithItsWindow)
 {
-    const TIEBitmap source = NoisyPicture(19, 8, ie8g, true);
+    TIEBitmap source = NoisyPicture(19, 8, ie8g);
+    source.AlphaFillRect(3, 2, 4, 2, 90);
+    source.FillRect(3, 2, 4, 2, clWhite); // on paper, white looks the same at any alpha
     for (const TIEThreshMode mode : { ietMean, ietMedian, ietMeanMinMax }) {
         for (const int half : { 1, 3, 40 }) {
             TIEBitmap bitmap = source;

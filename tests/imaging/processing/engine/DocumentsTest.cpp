@@ -7,7 +7,7 @@ TEST(Documents, DitheringKeepsTheMeanLevel)
 {
     for (const int level : { 0, 64, 128, 255 }) {
         TIEBitmap bitmap;
-        EXPECT_TRUE(bitmap.Allocate(40, 40, ie24RGB, IEMakeColor(level, level, level), 9));
+        EXPECT_TRUE(bitmap.Allocate(40, 40, ie24RGB, IEMakeColor(level, level, level), level > 100 ? 9 : 255));
         TZidarUdProc(bitmap).ConvertToBW_FloydSteinberg(level > 100);
         ASSERT_EQ(bitmap.PixelFormat(), ie1g);
         EXPECT_EQ(AlphaAt(bitmap, 5, 5), level > 100 ? 9 : 255);

@@ -28,7 +28,7 @@ const TEveryOperation EnhanceOperations = {
     { "AutoEnhance2InColor", Selection, [](auto& proc) { proc.AutoEnhance2(3, 0, 1.2, 1, false); } },
     { "AutoEnhance3", Selection, [](auto& proc) { proc.AutoEnhance3(); } },
     { "Sharpen", Selection, [](auto& proc) { proc.Sharpen(); } },
-    { "AutoSharp", Selection, [](auto& proc) { proc.AutoSharp(68, 0.5); }, Directed },
+    { "AutoSharp", Selection, [](auto& proc) { proc.AutoSharp(68, 0.5); }, Directed }, // by the edges of ShenCastan
     { "UnsharpMask", Selection, [](auto& proc) { proc.UnsharpMask(2); } },
     { "RemoveRedEyes", Selection, [](auto& proc) { proc.RemoveRedEyes(); } },
 
@@ -55,7 +55,7 @@ const TEveryOperation EnhanceOperations = {
     { "Cartoonify", WholeImage, [](auto& proc) { proc.Cartoonify(2, 20, 4, 4, 30); } },
     { "CartoonifyLines", WholeImage, [](auto& proc) { proc.Cartoonify(0xFF, true, 1, 0, 4, 4, 30); } },
     { "PencilSketch", Selection, [](auto& proc) { proc.PencilSketch({ .LineDensity = 0.02 }); }, Directed },
-    { "Pixelize", Selection, [](auto& proc) { proc.Pixelize(3.5, false); }, Directed },
+    { "Pixelize", Selection, [](auto& proc) { proc.Pixelize(3.5, false); }, Directed }, // from the top left
     { "Swirl", SelectionBox, [](auto& proc) { proc.Swirl(0.7); }, Directed },
     { "SwirlAt", WholeImage, [](auto& proc) { proc.Swirl(5, -1, 100, 1); }, Directed },
     { "Warp", Selection, [](auto& proc) { proc.Warp(QPoint(9, 6), 4, 3, 5); }, Directed },

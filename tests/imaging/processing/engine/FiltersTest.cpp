@@ -4,6 +4,7 @@
 #include "imaging/processing/engine/Proc.h"
 #include "imaging/processing/filters/GraphFilter.h"
 #include "imaging/processing/filters/Median.h"
+#include "imaging/processing/geometry/Rotate.h"
 #include "imaging/view/View.h"
 #include "tests/support/Pictures.h"
 
@@ -146,4 +147,44 @@ TEST(Filters, WallisGoesByTheMirroredWindow)
     IEColorToHSL(original.GetPixels(23, 2), h, s, l);
     const double ratio = 75 / (50 * std::sqrt(squares - mean * mean + 1) + 1.50001);
     EXPECT_EQ(TRGB2TColor(bitmap.GetPixels(23, 2)), IEHSLToTColor(h, s, (l - mean) * ratio + 0.18 + 0.7 * mean));
+}
+
+// A cut-out whose rim still holds a trace of what it was cut from.
+TEST(Filters, WhatBarelyShowsBarelyCounts)
+{
+    const auto cutOut = [](TColor rim) {
+        TIEBitmap bitmap = NoisyPicture(60, 50);
+        bitmap.FillRect(0, 0, 59, 19, rim);
+        bitmap.AlphaFillRect(0, 0, 59, 19, 2);
+        return bitmap;
+    };
+    const std::function<void(TZidarUdProc&)> filters[] = {
+        [](auto& proc) { proc.Blur(4); },
+        [](auto& proc) { proc.UnsharpMask(4); },
+        [](auto& proc) { proc.Sharpen(20, 6); },
+        [](auto& proc) { proc.MotionBlur(90, 9, 9); },
+        [](auto& proc) { proc.Pixelize(7, false); },
+        [](auto& proc) { proc.SymmetricNearestNeighbour(3); },
+        [](auto& proc) { proc.Convolve(std::vector(25, 0.04), 5, 5, 1); },
+        [](auto& proc) { proc.ApplyFilterPreset(2); },
+        [](auto& proc) { proc.MedianFilter(3, 3); },
+        [](auto& proc) { proc.Minimum(1); },
+        [](auto& proc) { proc.WallisFilter(); },
+        [](auto& proc) { proc.AddSoftShadow(2, 0, -4, false); },
+        [](auto& proc) { proc.Resample(0.6, rfLanczos3); },
+        [](auto& proc) { proc.Rotate(15, ierBicubic, clNone); },
+    };
+    for (const auto& filter : filters) {
+        TIEBitmap onBlack = cutOut(clBlack), onWhite = cutOut(clWhite);
+        for (TIEBitmap* bitmap : { &onBlack, &onWhite }) {
+            TZidarUdProc proc(*bitmap);
+            filter(proc);
+        }
+        int most = 0;
+        for (int y = 0; y < onBlack.Height(); ++y)
+            for (int x = 0; x < onBlack.Width(); ++x)
+                if (AlphaAt(onBlack, x, y) > 128)
+                    most = std::max(most, std::abs(onBlack.GetPixels(x, y).g - onWhite.GetPixels(x, y).g));
+        EXPECT_LE(most, 12) << &filter - filters;
+    }
 }

@@ -43,6 +43,7 @@ const TEveryOperation GeometryOperations = {
     { "CropShape", WholeImage, [](auto& proc) { proc.Crop(0, 0, 9, 9, iesHeart); }, Directed },
     { "CropShapeFilled", WholeImage, [](auto& proc) { proc.Crop(-3, -3, 9, 9, iesStar5, 0x2040FF, true, 30); },
         Directed },
+    // Counts what a column holds from the first row with content down.
     { "AutoCrop", WholeImage, [](auto& proc) { proc.AutoCrop(100, clNone, true, false, 0.2); }, Directed },
     { "AutoCropInner", WholeImage, [](auto& proc) { proc.AutoCrop(60, clNone, true, true, 0.3); }, MayChangeNothing },
     { "AutoCrop2", WholeImage, [](auto& proc) { proc.AutoCrop2(12); } },
@@ -74,6 +75,7 @@ const TEveryOperation GeometryOperations = {
         },
         Directed },
 
+    // Among equals the first wins. Bits are dithered before, and specks are taken away one after the other.
     { "Maximum", Selection, [](auto& proc) { proc.Maximum(1); }, Directed },
     { "Minimum", Selection, [](auto& proc) { proc.Minimum(INT32_MAX); } },
     { "Opening", Selection, [](auto& proc) { proc.Opening(2); }, Directed },
@@ -89,6 +91,7 @@ const TEveryOperation GeometryOperations = {
     { "Deinterlace", WholeImage, [](auto& proc) { proc.Deinterlace(iedIntelliMerge); }, Directed },
     { "ConvertToBW_FloydSteinberg", WholeImage, [](auto& proc) { proc.ConvertToBW_FloydSteinberg(true); }, Directed },
     { "EdgeDetect_Sobel", WholeImage, [](auto& proc) { proc.EdgeDetect_Sobel(); } },
+    // Edges are followed from their first pixel on.
     { "EdgeDetect_ShenCastan", WholeImage, [](auto& proc) { proc.EdgeDetect_ShenCastan(0.5, 0.8, 99, 2); }, Directed },
     { "CalcDensityHistogram", Nothing, [](auto& proc) { proc.CalcDensityHistogram(100, 100); } },
     { "CalcOrientation", Nothing, [](auto& proc) { proc.CalcOrientation(); } },

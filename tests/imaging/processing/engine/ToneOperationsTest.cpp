@@ -63,10 +63,11 @@ const TEveryOperation ToneOperations = {
     { "Blur", Selection, [](P proc) { proc.Blur(1.5); } },
     { "Convolve", Selection, [](P proc) { proc.Convolve(std::vector(21, 0.5), 3, 7, 0.1); } },
     { "ApplyFilterPreset", Selection, [](P proc) { proc.ApplyFilterPreset(3); }, Directed },
-    { "MedianFilter", Selection, [](P proc) { proc.MedianFilter(3, 4); }, Directed },
+    { "MedianFilter", Selection, [](P proc) { proc.MedianFilter(3, 4); }, Directed }, // the first of equals
     { "MedianEdges", Selection, [](P proc) { proc.MedianFilter(3, 3, 50, 50, 1, 50, mfEdgeExtract); } },
     { "WallisFilter", Selection, [](P proc) { proc.WallisFilter(); } },
 
+    // Guesses by the first of equally even corners, and removes noise in windows without a middle.
     { "RemoveChromaKey", Selection, [](P proc) { proc.RemoveChromaKey(-1, -1, 0.2, 30, 3, 2, true); }, Directed },
     { "SetTransparentColors", Selection, [](P proc) { proc.SetTransparentColors(Dark, Light, 0); } },
     { "Clear", WholeImage, [](P proc) { proc.Clear(); } },
