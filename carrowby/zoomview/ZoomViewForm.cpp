@@ -43,7 +43,7 @@ bool TZoomViewForm::Load(const QString& path, bool upright)
     if (!loaded)
         fView->Blank();
     fView->SetZoom(100);
-    fView->CenterOn(QRectF(fView->BitmapRect()).center());
+    fView->CenterOn(QRectF({}, fView->PageSize()).center());
     return loaded;
 }
 

@@ -61,6 +61,13 @@ TIEDisplayPicture::TIEDisplayPicture(const TIEBitmap& image)
     , fLevels(LastLevel + 1)
 { }
 
+TIEDisplayPicture::TIEDisplayPicture(const TIEBitmap& part, QPoint corner, QSize whole)
+    : TIEDisplayPicture(part)
+{
+    fCorner = corner;
+    fWhole = whole;
+}
+
 TIEDisplayPicture::~TIEDisplayPicture() = default;
 
 void TIEDisplayPicture::SetImage(const TIEBitmap& image)
@@ -74,16 +81,12 @@ void TIEDisplayPicture::Forget()
     for (auto& level : fLevels)
         level.reset();
     fProjection.reset();
-    fDetailPicture.reset();
-    fDetail.reset();
     fHasAlpha = -1;
 }
 
 void TIEDisplayPicture::Refresh(const QRect& rect)
 {
     fProjection.reset();
-    fDetailPicture.reset();
-    fDetail.reset();
     if (fHasAlpha == 0 && fImage->HasAlphaChannel(false)) {
         std::vector<uint8_t> alpha(size_t(fImage->Width()));
         for (int y = rect.top(); y <= rect.bottom() && !fHasAlpha; ++y) {
@@ -98,12 +101,6 @@ void TIEDisplayPicture::Refresh(const QRect& rect)
                     QPoint(rect.right() >> level, rect.bottom() >> level) });
 }
 
-void TIEDisplayPicture::SetDetail(std::unique_ptr<TIEBitmap> detail)
-{
-    fDetail = std::move(detail);
-    fDetailPicture = std::make_unique<TIEDisplayPicture>(*fDetail);
-}
-
 bool TIEDisplayPicture::HasAlpha() const
 {
     if (fHasAlpha < 0)
@@ -114,12 +111,15 @@ bool TIEDisplayPicture::HasAlpha() const
 QSize TIEDisplayPicture::LevelSize(int level) const
 {
     const int most = (1 << level) - 1;
-    return { (fImage->Width() + most) >> level, (fImage->Height() + most) >> level };
+    const QSize size = fWhole.isEmpty() ? QSize(fImage->Width(), fImage->Height()) : fWhole;
+    return { (size.width() + most) >> level, (size.height() + most) >> level };
 }
 
 void TIEDisplayPicture::ReadRow(int y, int first, int end, uint32_t* dest) const
 {
     const int count = end - first;
+    y -= fCorner.y();
+    first -= fCorner.x();
     if (fImage->PixelFormat() == ie32RGB) {
         std::memcpy(dest, fImage->Scanline<uint32_t>(y) + first, size_t(count) * 4);
     } else {
@@ -290,10 +290,6 @@ void TIEDisplayPicture::Draw(
 {
     if (area.isEmpty())
         return;
-    if (fDetail && scale > 1) {
-        fDetailPicture->Draw(target, place, area, scale * fImage->Width() / fDetail->Width(), filter, fast);
-        return;
-    }
     if (filter == rfProjectBW || filter == rfProjectWB) {
         if (scale < 1) {
             DrawProjection(target, place, area, scale, filter);

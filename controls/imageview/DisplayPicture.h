@@ -16,14 +16,14 @@ class TIEDisplayPicture
 {
 public:
     explicit TIEDisplayPicture(const TIEBitmap& image);
+    // Of a larger picture only the part that begins at `corner`: nothing else is drawn, and nothing reduced.
+    TIEDisplayPicture(const TIEBitmap& part, QPoint corner, QSize whole);
     ~TIEDisplayPicture();
 
     void Forget(); // the image has changed
     void Refresh(const QRect& rect); // only this part of it, which lies inside
     void SetImage(const TIEBitmap& image); // and forgets
     bool Shows(const TIEBitmap& image) const { return fImage == &image; }
-    // A larger version of the same picture, for showing it enlarged; until Forget().
-    void SetDetail(std::unique_ptr<TIEBitmap> detail);
     bool HasAlpha() const;
 
     // Draws `area` of the image at `scale` to `place` of `target`, whose format is ARGB32_Premultiplied. With `fast`,
@@ -45,10 +45,10 @@ private:
     class TRowScaler;
 
     const TIEBitmap* fImage;
+    QPoint fCorner;
+    QSize fWhole; // empty: the image is all
     std::vector<std::unique_ptr<TLevel>> fLevels; // level n halves the image n times
     mutable int fHasAlpha = -1; // not known yet
-    std::unique_ptr<TIEBitmap> fDetail;
-    std::unique_ptr<TIEDisplayPicture> fDetailPicture;
     std::unique_ptr<TIEBitmap> fProjection;
     double fProjectionScale = 0;
 };

@@ -14,6 +14,11 @@ TZidarUdView::TZidarUdView(QWidget* parent)
     viewport()->setMouseTracking(true);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
     OnFinishWork = [this] { Q_EMIT FinishWork(); };
+    fPicture.OnSharper = [this] {
+        RedrawPicture();
+        if (IsPhotoRead())
+            Q_EMIT PhotoRead();
+    };
 
     fFineFilter.setSingleShot(true);
     fFineFilter.setInterval(FineFilterDelay);
@@ -39,7 +44,6 @@ void TZidarUdView::Update()
     TIEView::Update();
     fPicture.SetImage(BackgroundBitmap());
     fCompositor.ForgetPixels();
-    fDetail.SetSource({});
     fGeometry.SetImageSize(PageSize());
     RedrawPicture();
     GeometryChanged();

@@ -9,8 +9,7 @@
 //     view->UnlockPaint(); // now it is painted, once
 #pragma once
 
-#include "controls/imageview/DisplayPicture.h"
-#include "controls/imageview/PictureDetail.h"
+#include "controls/imageview/Photo.h"
 #include "controls/imageview/SelectionOutline.h"
 #include "controls/imageview/ViewGeometry.h"
 #include "controls/imageview/tools/MouseTool.h"
@@ -73,25 +72,30 @@ public:
     // The same where only this part of the current layer's bitmap has changed, fast enough for every move of a brush.
     // It tells nobody else: call ImageChange() when the stroke ends.
     void UpdatePixels(const QRect& rect);
-    // The same picture in its full size, where the image is a reduced one: read when it is shown enlarged, and then
-    // drawn in its place. Holds until the image changes.
-    void SetDetailSource(TIEPictureDetail::TSource source) { fDetail.SetSource(std::move(source)); }
+    // Before Update(): what the new image is a copy of. The page is then as large as the photo, whose own pixels are
+    // read when they are needed.
+    bool IsPhotoRead() const { return fPicture.IsPhotoRead(); }
+    void PhotoMovedTo(const QString& path) { fPicture.MovedTo(path); }
+    void ExpectPhoto(TPhotoFile::TCopy copy) { fPicture.Expect(std::move(copy)); }
     void SetBackground(TColor color) override; // also a system colour
     void SetBackgroundStyle(TIEBackgroundStyle style, TColor glowColor = clWhite);
     void SetChessboard(int squareSize, TColor first, TColor second); // what shows through transparent pixels
     void SetPixelGrid(double fromZoom); // lines between the pixels from this zoom on; 0: never
     void SetVisibleChannel(TIEVisibleChannel channel) override;
 
-    // ---- Zoom in percent: at 100 a pixel of the image is a pixel of the screen. All of it keeps the place in the
+    // ---- Zoom in percent: at 100 a pixel of the photo is a pixel of the screen. All of it keeps the place in the
     // middle of the view, if not said otherwise.
     double Zoom() const { return fGeometry.Zoom(); }
     void SetZoom(double percent); // ends Fit and AutoShrink
     void ZoomAt(QPointF point, double percent, bool center = false); // keeps the image under the point, or centres it
     void Fit(); // fills the view, enlarging where needed, also after the view changed its size
     bool AutoShrink() const { return fGeometry.Mode() == TIEViewGeometry::Shrink; }
+    bool IsFitted() const { return fGeometry.Mode() != TIEViewGeometry::Free; } // by either of both
     void SetAutoShrink(bool shrink); // larger images are fitted, smaller ones show at 100 %
     void ZoomToRect(const QRect& rect); // of the image
-    void UserZoom(QPointF point, double percent); // as ZoomAt, and tells of it
+    // As ZoomAt, and tells of it. The way out ends while there is something to see.
+    void UserZoom(QPointF point, double percent);
+    void UserZoom(double percent) { UserZoom(QRectF(viewport()->rect()).center(), percent); }
 
     // While a mouse button is held: another zoom, and then everything as it was.
     void BeginQuickZoom(QPointF point, double percent, bool center);
@@ -101,6 +105,7 @@ public:
     void ScrollBy(int dx, int dy); // logical pixels
     void CenterOn(QPointF point); // of the page
     QRectF VisibleRect() const; // of the page
+    TPhotoLook Look() const { return { PageSize(), VisibleRect().toAlignedRect() }; }
     QPoint ClientToBitmap(QPoint point) const override;
     QPointF ToImage(QPointF point) const; // from the view to the image; (0, 0) is the corner of the first pixel
     QPointF FromImage(QPointF point) const;
@@ -166,6 +171,7 @@ Q_SIGNALS:
     void SelectionChange();
     void ViewChange(); // zoom, place or size may be others now
     void PictureChange(); // pixels or layers
+    void PhotoRead(); // the photo of which the image is a reduced copy is there in its own size
     void ShowDialog(QWidget* form); // its engine is about to show one
     // The user zoomed with the mouse; the new zoom.
     void ZoomIn(double percent);
@@ -178,8 +184,8 @@ Q_SIGNALS:
     void KeyDown(QKeyEvent* event);
     void KeyUp(QKeyEvent* event);
     void DblClick();
-    void MouseWheelUp(); // once for each notch
-    void MouseWheelDown();
+    void MouseWheelUp(QPointF at); // once for each notch
+    void MouseWheelDown(QPointF at);
 
 protected:
     bool event(QEvent* event) override;
@@ -217,7 +223,6 @@ private:
     void DrawChessboard(QPainter& painter, const QRect& area) const;
     void ScrollBuffer(QPoint by);
     void DrawFine();
-    void AskForDetail();
     void PaintSelection(QPainter& painter);
     void March();
     void PaintPixelGrid(QPainter& painter) const;
@@ -237,10 +242,9 @@ private:
 
     TIEViewGeometry fGeometry;
     std::unique_ptr<TIEViewGeometry> fBeforeQuickZoom;
-    TIEDisplayPicture fPicture; // of layer 0
+    TIEPhoto fPicture; // of layer 0
     TIELayerCompositor fCompositor;
     bool fShowsLayers = false; // the buffer holds more than that picture
-    TIEPictureDetail fDetail;
     bool fFollowingScrollBars = true;
 
     // The finished picture of the viewport, in pixels of the screen, and what it was made for

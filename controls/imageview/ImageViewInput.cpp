@@ -110,8 +110,11 @@ void TZidarUdView::EndDrag(const QMouseEvent& event)
 
 void TZidarUdView::UserZoom(QPointF point, double percent)
 {
+    constexpr double LeastSeen = 32; // pixels of the screen
+    const QSize page = PageSize();
     const bool in = percent > Zoom();
-    ZoomAt(point, percent);
+    const double least = std::min(Zoom(), 100 * LeastSeen / std::max({ page.width(), page.height(), 1 }));
+    ZoomAt(point, std::max(percent, least));
     if (in)
         Q_EMIT ZoomIn(Zoom());
     else
@@ -160,9 +163,9 @@ void TZidarUdView::wheelEvent(QWheelEvent* event)
         fWheelRest = 0;
     fWheelRest += turned;
     for (; fWheelRest >= Notch; fWheelRest -= Notch)
-        Q_EMIT MouseWheelUp();
+        Q_EMIT MouseWheelUp(event->position());
     for (; fWheelRest <= -Notch; fWheelRest += Notch)
-        Q_EMIT MouseWheelDown();
+        Q_EMIT MouseWheelDown(event->position());
 
     const double notches = double(MouseWheelParams.InvertDirection ? -turned : turned) / Notch;
     const double unit = MouseWheelParams.ScrollsInPercent ? viewport()->height() / 100.0 : 1;

@@ -6,7 +6,7 @@
 QSize TZidarUdView::PageSize() const
 {
     if (LayersCount() == 1 && IsBackgroundPlain())
-        return { BackgroundBitmap().Width(), BackgroundBitmap().Height() };
+        return fPicture.SizeOf(BackgroundBitmap());
     const QRect page = IEPageRect(Layers()), area = page.isEmpty() ? LayersRect() : page;
     return QSize(area.right() + 1, area.bottom() + 1).expandedTo({ 0, 0 });
 }
@@ -21,7 +21,7 @@ bool TZidarUdView::IsBackgroundPlain() const
 QTransform TZidarUdView::SelectionTransform() const
 {
     const TIEImageLayer* const image = IEAsImageLayer(CurrentLayer().Bitmap() ? CurrentLayer() : *Layers().front());
-    return image && !IEBitmap().IsEmpty() ? image->BitmapTransform() : QTransform();
+    return image && !IEBitmap().IsEmpty() ? image->BitmapTransform() * fPicture.CopyToPhoto() : QTransform();
 }
 
 void TZidarUdView::ShowLayers()

@@ -115,6 +115,7 @@ bool TZidarUdView::BringUpToDate()
         return false;
     const QRect all(QPoint(), size);
     const QPoint place = fGeometry.ShownRect().topLeft();
+    fPicture.LookAt(VisibleRect().toAlignedRect(), fGeometry.Scale());
     const bool hadLayers = std::exchange(fShowsLayers, LayersCount() > 1 || !IsBackgroundPlain());
     QRegion changed = std::exchange(fStale, {});
     if (fShowsLayers || hadLayers)
@@ -127,8 +128,6 @@ bool TZidarUdView::BringUpToDate()
         DrawArea(all);
         if (later && !IsEmpty())
             fFineFilter.start();
-        if (fBufferScale > 1)
-            AskForDetail();
         return true;
     }
     if (place != fBufferPlace)
@@ -149,14 +148,6 @@ void TZidarUdView::DrawFine()
     fBufferFilter = fZoomFilter;
     DrawArea(fBuffer.rect());
     viewport()->update();
-}
-
-void TZidarUdView::AskForDetail()
-{
-    fDetail.Ask([this](std::unique_ptr<TIEBitmap> detail) {
-        fPicture.SetDetail(std::move(detail));
-        RedrawPicture();
-    });
 }
 
 void TZidarUdView::ScrollBuffer(QPoint by)

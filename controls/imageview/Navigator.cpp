@@ -93,6 +93,6 @@ void TIENavigator::mouseMoveEvent(QMouseEvent* event)
 void TIENavigator::wheelEvent(QWheelEvent* event)
 {
     if (HasImage() && event->angleDelta().y() != 0)
-        fView->UserZoom(QRectF(fView->viewport()->rect()).center(),
+        fView->UserZoom(
             fView->Zoom() * std::pow(1 + fView->MouseWheelParams.Variation / 100.0, event->angleDelta().y() / 120.0));
 }

@@ -8,7 +8,6 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/streams/MemoryTurn.h"
 #include "imaging/processing/geometry/Orientation.h"
-#include "imaging/processing/geometry/Rotate.h"
 #include "imaging/view/View.h"
 #include "platform/EndOfProgram.h"
 #include "platform/FileId.h"
@@ -22,35 +21,15 @@ namespace {
 constexpr size_t Threads = 2;
 constexpr int64_t MemoryLimit = int64_t(80) << 20; // bytes of pictures that nobody has asked for yet
 
-bool IsReduced(const TIOParams& params)
-{
-    return params.FileType == ioJPEG ? params.JPEG_ScaleUsed > 1 : params.FileType == ioRAW && params.RAW_HalfSize;
-}
-
-std::unique_ptr<TIEBitmap> ReadFullSize(const TPictureWish& wish, const std::atomic<bool>& dropped)
-{
-    const TIEMemoryTurn turn(dropped);
-    auto bitmap = std::make_unique<TIEBitmap>();
-    TZidarUdIO io(*bitmap);
-    io.OnProgress = [&](int) {
-        if (dropped)
-            io.Abort();
-    };
-    if (!io.LoadFromFile(wish.Path, true))
-        return nullptr;
-    if (wish.Upright)
-        IEApplyEXIFOrientation(*bitmap, io.Params().EXIF_Orientation);
-    return bitmap;
-}
-
 } // namespace
 
 struct TPictureLoader::TPicture
 {
     enum TState : uint8_t { Waiting, Working, Done };
 
-    explicit TPicture(const TPictureWish& wish)
+    explicit TPicture(const TPictureWish& wish, const TPhotoLook& look = {})
         : Wish(wish)
+        , Look(look)
     { }
 
     // `mayTryAgain` is asked after a failure for want of memory.
@@ -70,6 +49,8 @@ struct TPictureLoader::TPicture
             Complete = false;
         }
         IO.OnProgress = {};
+        if (!Look.Part.isEmpty())
+            fPhoto = TPhotoFile::CopyOf(IO.Params(), Wish, Stamp).File;
         Bytes = int64_t(IO.IEBitmap()->RowLen()) * IO.IEBitmap()->Height();
         fEnd.set_value();
     }
@@ -83,8 +64,12 @@ struct TPictureLoader::TPicture
     void DecodeAhead()
     {
         const TBusyThread busy;
-        const TIEMemoryTurn turn(Dropped, TIEMemoryTurn::Shared() / 8);
-        Decode(Dropped);
+        {
+            const TIEMemoryTurn turn(Dropped, TIEMemoryTurn::Shared() / 8);
+            Decode(Dropped);
+        }
+        if (fPhoto)
+            fPhoto->ReadAhead(Look, Dropped);
     }
     // False when it was stopped first. Some formats' libraries don't hear of that: then they go on for nobody.
     bool WaitForEnd(const std::atomic<bool>& stopped)
@@ -123,6 +108,7 @@ struct TPictureLoader::TPicture
     }
 
     const TPictureWish Wish;
+    const TPhotoLook Look;
     TFileStamp Stamp; // taken by the thread that decodes: a network volume may never answer
     TState State = Waiting; // guarded by the loader
     TZidarUdIO IO;
@@ -131,6 +117,7 @@ struct TPictureLoader::TPicture
     std::atomic<bool> Dropped = false; // nobody wants it any more
 
 private:
+    std::shared_ptr<TPhotoFile> fPhoto; // holds what was read ahead of it
     std::promise<void> fEnd;
     const std::future<void> fEnded = fEnd.get_future();
 };
@@ -214,10 +201,8 @@ bool TPictureLoader::Show(TIEView& view, const std::shared_ptr<TPicture>& pictur
 
 bool TPictureLoader::Show(TZidarUdView& view, const std::shared_ptr<TPicture>& picture)
 {
-    const bool complete = Show(static_cast<TIEView&>(view), picture);
-    if (complete)
-        OfferFullSize(view, picture->Wish);
-    return complete;
+    view.ExpectPhoto(TPhotoFile::CopyOf(picture->IO.Params(), picture->Wish, picture->Stamp));
+    return Show(static_cast<TIEView&>(view), picture);
 }
 
 // Nothing when it wasn't, or has become another file since.
@@ -248,6 +233,11 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Take(const TPictureWis
 
 void TPictureLoader::DecodeAhead(const std::vector<TPictureWish>& wishes)
 {
+    DecodeAhead(wishes, {});
+}
+
+void TPictureLoader::DecodeAhead(const std::vector<TPictureWish>& wishes, const TPhotoLook& look)
+{
     {
         const std::lock_guard lock(fMutex);
         std::vector<std::shared_ptr<TPicture>> wanted;
@@ -255,7 +245,7 @@ void TPictureLoader::DecodeAhead(const std::vector<TPictureWish>& wishes)
             const auto known = std::find_if(fPictures.begin(), fPictures.end(),
                 [&](const auto& picture) { return picture && picture->Wish == wish; });
             wanted.push_back(
-                known == fPictures.end() ? std::make_shared<TPicture>(wish) : std::exchange(*known, nullptr));
+                known == fPictures.end() ? std::make_shared<TPicture>(wish, look) : std::exchange(*known, nullptr));
         }
         for (const auto& picture : fPictures)
             if (picture)
@@ -307,16 +297,4 @@ TPictureLoader& PictureLoader()
 {
     static TPictureLoader loader;
     return loader;
-}
-
-void OfferFullSize(TZidarUdView& view, const TPictureWish& wish, int quarters)
-{
-    if (!IsReduced(view.IO().Params()))
-        return;
-    view.SetDetailSource([wish, quarters](const std::atomic<bool>& dropped) {
-        std::unique_ptr<TIEBitmap> bitmap = ReadFullSize(wish, dropped);
-        if (bitmap && quarters != 0)
-            IETurnBitmap(*bitmap, quarters);
-        return bitmap;
-    });
 }

@@ -21,6 +21,7 @@
 
 class TIEView;
 class TZidarUdView;
+struct TPhotoLook;
 
 struct TPictureWish
 {
@@ -43,8 +44,8 @@ public:
     // On the window thread. The view's hub has the picture's record afterwards, and tells of the load as for its own.
     // After false the view holds what could be decoded, or nothing.
     bool Load(TIEView& view, const TPictureWish& wish);
-    // For a window's view, the user sees the progress and can stop it. A picture that was decoded reduced is read in
-    // its full size once it is shown enlarged.
+    // For a window's view, the user sees the progress and can stop it. The view knows when the picture was decoded
+    // reduced, and reads the rest once it is needed.
     bool Load(TZidarUdView& view, const TPictureWish& wish);
 
     // The same in two steps, for a window that doesn't wait: any thread decodes, until it is stopped.
@@ -57,6 +58,7 @@ public:
 
     // What comes next, the likeliest first. Replaces what was asked for before; at any time, from any thread.
     void DecodeAhead(const std::vector<TPictureWish>& wishes);
+    void DecodeAhead(const std::vector<TPictureWish>& wishes, const TPhotoLook& look); // and what will be seen at 100 %
     void Forget(); // gives the memory back
 
 private:
@@ -75,6 +77,3 @@ private:
 };
 
 TPictureLoader& PictureLoader(); // of the program
-
-// Lets a view that shows the wish reduced, turned by so many quarters counter-clockwise, read all of it when needed.
-void OfferFullSize(TZidarUdView& view, const TPictureWish& wish, int quarters = 0);

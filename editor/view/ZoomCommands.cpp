@@ -35,8 +35,8 @@ TEditorZoomCommands::TEditorZoomCommands(TEditorFrame& frame)
     const TCondition& open = frame.HasDocument;
     TToolSwitch& tools = TToolSwitch::Of(frame);
     commands.Add({
-        { "ZoomIn1", tr("Zoom In"), "zoom-in", {}, [this] { SetZoom(fFrame.View().Zoom() * 2); }, open },
-        { "ZoomOut1", tr("Zoom Out"), "zoom-out", {}, [this] { SetZoom(fFrame.View().Zoom() / 2); }, open },
+        { "ZoomIn1", tr("Zoom In"), "zoom-in", {}, [this] { Step(2); }, open },
+        { "ZoomOut1", tr("Zoom Out"), "zoom-out", {}, [this] { Step(0.5); }, open },
         { "FitonScreen1", tr("Fit on Screen"), "zoom-fit-best", { Qt::CTRL | Qt::Key_0 },
             [this] { FitonScreen1Click(); }, open },
         { "ActualPixels1", tr("Actual Pixels"), "zoom-original", { Qt::CTRL | Qt::ALT | Qt::Key_0 },
@@ -81,6 +81,12 @@ TCommandNames TEditorZoomCommands::AddLevels()
 void TEditorZoomCommands::SetZoom(double percent)
 {
     fFrame.View().SetZoom(percent);
+    fFrame.Document().SetZoomTruncated(false);
+}
+
+void TEditorZoomCommands::Step(double factor)
+{
+    fFrame.View().UserZoom(fFrame.View().Zoom() * factor);
     fFrame.Document().SetZoomTruncated(false);
 }
 

@@ -15,6 +15,7 @@ public:
 private:
     TCommandNames AddLevels();
     void SetZoom(double percent);
+    void Step(double factor);
     void FitonScreen1Click();
     void ViewKeyPress(const TZidarUdView& view, QKeyEvent& event);
 

@@ -1,12 +1,10 @@
 #include "search/results/PreviewPanel.h"
 
 #include "controls/commands/Commands.h"
-#include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/ColorText.h"
 #include "search/options/Options.h"
 #include "search/results/ResultList.h"
-#include "suite/picture/PictureTexts.h"
 #include "suite/picture/PictureView.h"
 
 #include <QKeyEvent>
@@ -14,8 +12,6 @@
 #include <QVBoxLayout>
 
 namespace {
-
-constexpr int ReloadAfter = 150; // milliseconds without a further change of size
 
 bool Navigates(const QEvent& event)
 {
@@ -52,14 +48,7 @@ TPreviewPanel::TPreviewPanel(TCommands& commands, TResultList& list)
         if (!fImage->Path().isEmpty())
             fFollowSoon.start();
     });
-    fGrown.setSingleShot(true);
-    fGrown.setInterval(ReloadAfter);
-    connect(&fGrown, &QTimer::timeout, this, [this] {
-        if (!fImage->IsEmpty() && fImage->AutoShrink() && UsedScale(fImage->IO().Params()) > 1)
-            Load(fImage->Path());
-    });
     list.installEventFilter(this);
-    fImage->installEventFilter(this);
     FollowOptions();
     Blank();
 }
@@ -128,17 +117,17 @@ void TPreviewPanel::Follow()
 
 void TPreviewPanel::Load(const QString& path)
 {
-    fLoadedFor = fImage->ClientSize();
-    fImage->Load(fOptions.WishFor(path, fLoadedFor));
+    const QSize size = fImage->ClientSize();
+    fImage->Load(fOptions.WishFor(path, size));
     std::vector<TPictureWish> neighbours;
     for (const int distance : { 1, -1 })
         if (const QString next = fList.PathAt(fList.SelectedRow() + distance); IsKnownImageFormat(next))
-            neighbours.push_back(fOptions.WishFor(next, fLoadedFor));
+            neighbours.push_back(fOptions.WishFor(next, size));
     fImage->WhenLoaded([neighbours] { PictureLoader().DecodeAhead(neighbours); });
 }
 
 // Of the pictures that pass while a key is held down, only the last is loaded.
-bool TPreviewPanel::eventFilter(QObject* object, QEvent* event)
+bool TPreviewPanel::eventFilter(QObject*, QEvent* event)
 {
     const QEvent::Type type = event->type();
     const bool repeats =
@@ -148,10 +137,7 @@ bool TPreviewPanel::eventFilter(QObject* object, QEvent* event)
         Blank();
         return true;
     }
-    if (object != &fList) {
-        if (type == QEvent::Resize && fLoadedFor.expandedTo(fImage->size() * fImage->devicePixelRatioF()) != fLoadedFor)
-            fGrown.start();
-    } else if (repeats) {
+    if (repeats) {
         fKeyRepeats = true;
     } else if ((type == QEvent::KeyRelease || type == QEvent::FocusOut) && std::exchange(fKeyRepeats, false)) {
         fFollowSoon.start();

@@ -31,7 +31,6 @@ private:
     TResultList& fList;
     TPictureOptions fOptions;
     TPictureView* fImage;
-    QTimer fFollowSoon, fGrown;
-    QSize fLoadedFor; // in pixels of the screen
+    QTimer fFollowSoon;
     bool fKeyRepeats = false; // the user is running through the list
 };

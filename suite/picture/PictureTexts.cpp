@@ -1,11 +1,16 @@
 #include "suite/picture/PictureTexts.h"
 
-#include "imaging/io/params/IOParams.h"
+#include "controls/imageview/ImageView.h"
+#include "imaging/io/hub/IO.h"
 
-int UsedScale(const TIOParams& params)
+namespace {
+
+int UsedScale(const TIOParams& params) // 1, 2, 4 or 8: how much smaller it was loaded
 {
     return params.FileType == ioJPEG ? params.JPEG_ScaleUsed : params.FileType == ioRAW ? 2 : 1;
 }
+
+} // namespace
 
 QSize StoredSize(const TIOParams& params)
 {
@@ -19,7 +24,8 @@ QString SizeText(const TIOParams& params)
     return QStringLiteral(" -  (%1 x %2)").arg(size.width()).arg(size.height());
 }
 
-QString SizeAndScaleText(const TIOParams& params)
+QString SizeAndScaleText(TZidarUdView& view)
 {
-    return SizeText(params) + QStringLiteral(" - 1:%1").arg(UsedScale(params));
+    const TIOParams& params = view.IO().Params();
+    return SizeText(params) + QStringLiteral(" - 1:%1").arg(view.IsPhotoRead() ? 1 : UsedScale(params));
 }

@@ -78,7 +78,7 @@ void TPictureView::Read(bool fits)
     fStamp = IEStampOfFile(Path());
     const auto show = [this, fits, clock = StartedClock()](const std::shared_ptr<TPictureLoader::TPicture>& picture) {
         const TIEPaintLock lock(*this);
-        const QSize before = BitmapRect().size();
+        const QSize before = PageSize();
         fIsLoading = false;
         fAsksVolume.stop();
         fNote.clear();
@@ -89,7 +89,7 @@ void TPictureView::Read(bool fits)
             fNote = tr("The image is damaged: a part of it is missing.");
         if (fQuarters != 0)
             Turn([this] { IETurnBitmap(IEBitmap(), fQuarters); });
-        if (fits || BitmapRect().size() != before) // new marks in the same picture leave the zoom as it is
+        if (fits || PageSize() != before) // new marks in the same picture leave the zoom as it is
             FitPicture();
         Changed(clock);
         if (const auto then = std::exchange(fWhenLoaded, {}))
@@ -145,9 +145,8 @@ void TPictureView::ShowSameAs(TPictureView& other)
         WatchFolder();
     IEBitmap().AssignEx(other.IEBitmap());
     IO().AssignParams(other.IO());
+    ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fStamp, fQuarters));
     IOBitmapChanged();
-    if (fError.isEmpty())
-        OfferFullSize(*this, fWish, fQuarters);
     FitPicture();
     Q_EMIT PictureChanged();
 }
@@ -221,6 +220,7 @@ void TPictureView::FollowMoves(const TFileMoves& moves)
     if (path == Path() || IEStampOfFile(Path()) == fStamp)
         return;
     fWish.Path = path;
+    PhotoMovedTo(path);
     WatchFolder();
     Q_EMIT PictureChanged();
 }
@@ -234,9 +234,8 @@ void TPictureView::Turn(const std::function<void()>& turn)
     const THourglass hourglass;
     const TIEPaintLock lock(*this);
     turn();
+    ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fStamp, fQuarters));
     Update();
-    if (fError.isEmpty())
-        OfferFullSize(*this, fWish, fQuarters);
     fZoom->FollowView();
 }
 

@@ -35,8 +35,8 @@ TZoomCommands::TZoomCommands(TZidarUdView& view, const TPictureOptions& options)
     connect(&view, &TZidarUdView::ZoomIn, this, [this] { ShowZoom(fCustomZoom); });
     connect(&view, &TZidarUdView::ZoomOut, this, [this] { ShowZoom(fCustomZoom); });
     connect(&view, &TZidarUdView::FitChange, this, &TZoomCommands::ShowFit);
-    connect(&view, &TZidarUdView::MouseWheelUp, this, [this] { Wheel(true); });
-    connect(&view, &TZidarUdView::MouseWheelDown, this, [this] { Wheel(false); });
+    connect(&view, &TZidarUdView::MouseWheelUp, this, [this](QPointF at) { Wheel(1, at); });
+    connect(&view, &TZidarUdView::MouseWheelDown, this, [this](QPointF at) { Wheel(-1, at); });
     connect(&view, &TZidarUdView::MouseDown, this, [this](QMouseEvent* event) { PictureMouseDown(*event); });
     connect(&view, &TZidarUdView::MouseUp, this, [this](QMouseEvent* event) { PictureMouseUp(*event); });
     connect(&view, &TZidarUdView::KeyDown, this, &TZoomCommands::PictureKeyPress);
@@ -120,9 +120,8 @@ void TZoomCommands::FitZoom(bool fittedIs100)
 
 void TZoomCommands::ShowFit()
 {
-    const QSize view = fView.ClientSize();
-    const TIEBitmap& image = fView.IEBitmap();
-    const bool small = image.Width() < view.width() && image.Height() < view.height();
+    const QSize view = fView.ClientSize(), picture = fView.PageSize();
+    const bool small = picture.width() < view.width() && picture.height() < view.height();
     const bool as100 = small && (fFittedIs100 || !fOptions.AutoFitSmallImages);
     ShowZoom(as100 ? PresetOf(100) : fCustomZoom);
 }
@@ -139,25 +138,34 @@ void TZoomCommands::StepZoomOut()
 
 void TZoomCommands::Step(int direction)
 {
-    const QList<QAction*> items = fItems.actions();
-    const QAction* checked = fItems.checkedAction();
-    if (checked == fCustomZoom) {
-        const int zoom = std::clamp(ShownZoom() + direction, LowestZoom, HighestZoom);
-        if ((zoom - ShownZoom()) * direction > 0)
-            SetCustomZoom(zoom);
+    if (fItems.checkedAction() != fCustomZoom || fView.IsFitted()) {
+        StepToPreset(direction, QRectF(fView.viewport()->rect()).center());
         return;
     }
-    const auto next = items.indexOf(checked) - direction;
-    if (next >= 0 && next < items.size() - 1)
-        SetPresetZoom(items[next]->data().toInt());
+    const int zoom = std::clamp(ShownZoom() + direction, LowestZoom, HighestZoom);
+    if ((zoom - ShownZoom()) * direction > 0)
+        SetCustomZoom(zoom);
 }
 
-void TZoomCommands::Wheel(bool up)
+void TZoomCommands::StepToPreset(int direction, QPointF at)
+{
+    const int zoom = ShownZoom();
+    int next = 0;
+    for (const int preset : Presets) // from the largest down
+        if (direction > 0 ? preset > zoom : preset < zoom && next == 0)
+            next = preset;
+    if (next == 0 || fView.IsEmpty())
+        return;
+    fView.ZoomAt(at, next);
+    ShowZoom(PresetOf(next));
+}
+
+void TZoomCommands::Wheel(int direction, QPointF at)
 {
     if (fOptions.MouseWheel == mwopZoom)
-        up ? StepZoomIn() : StepZoomOut();
+        StepToPreset(direction, at);
     else
-        up ? Q_EMIT PreviousImage() : Q_EMIT NextImage();
+        direction > 0 ? Q_EMIT PreviousImage() : Q_EMIT NextImage();
 }
 
 void TZoomCommands::PictureMouseDown(const QMouseEvent& event)

@@ -26,7 +26,7 @@ public:
     void SetPresetZoom(int percent); // one of the presets
     void BackTo100Size() { SetPresetZoom(100); }
     void SetCustomZoom(int percent);
-    void StepZoomIn(); // to the next preset, in custom zoom by one percent
+    void StepZoomIn(); // to the next preset; by one percent where the user has set another zoom
     void StepZoomOut();
     // Larger pictures are shrunk to fit, smaller ones enlarged where the option says so; both follow the view's size.
     // Such an enlarged picture counts as 100 % where `fittedIs100`.
@@ -45,7 +45,8 @@ private:
     void ShowFit();
     QAction* PresetOf(int percent) const;
     void Step(int direction);
-    void Wheel(bool up);
+    void StepToPreset(int direction, QPointF at);
+    void Wheel(int direction, QPointF at);
     void PictureMouseDown(const QMouseEvent& event);
     void PictureMouseUp(const QMouseEvent& event);
     void PictureKeyPress(QKeyEvent* event);

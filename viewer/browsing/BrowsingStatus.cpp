@@ -31,6 +31,7 @@ TBrowsingStatus::TBrowsingStatus(TBrowsingPanes& panes, TPictureView& preview)
     });
     connect(&panes, &TBrowsingPanes::SelectionChanged, this, &TBrowsingStatus::ShowSelection);
     connect(&preview, &TPictureView::PictureChanged, this, &TBrowsingStatus::ShowFile);
+    connect(&preview, &TZidarUdView::PhotoRead, this, &TBrowsingStatus::ShowFile);
     connect(&preview.ZoomCommands(), &TZoomCommands::ZoomChanged, this, &TBrowsingStatus::ShowFile);
 }
 
@@ -88,7 +89,7 @@ void TBrowsingStatus::ShowFile()
     const bool previewed = fOtherList || (single && fPreview.Path() == fPanes.SelectedPath());
     QString facts;
     if (previewed && !fPreview.IsEmpty())
-        facts = (fFramesShown ? SizeText : SizeAndScaleText)(fPreview.IO().Params())
+        facts = (fFramesShown ? SizeText(fPreview.IO().Params()) : SizeAndScaleText(fPreview))
             + QStringLiteral(" @ %1%").arg(fPreview.ZoomCommands().ShownZoom(), -4);
     fLoadTime->SetText(facts.isEmpty() ? QString() : tr("Loaded in: %1 s").arg(fPreview.Seconds()));
     if (previewed && !fPreview.Error().isEmpty())

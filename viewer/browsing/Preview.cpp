@@ -2,9 +2,7 @@
 
 #include "controls/commands/Commands.h"
 #include "controls/imageview/FocusFrame.h"
-#include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
-#include "suite/picture/PictureTexts.h"
 #include "suite/picture/PictureView.h"
 #include "viewer/browsing/BrowsingPanes.h"
 #include "viewer/options/Options.h"
@@ -15,8 +13,6 @@
 #include <QVBoxLayout>
 
 namespace {
-
-constexpr int ReloadAfter = 150; // milliseconds without a further change of size
 
 bool Navigates(int key)
 {
@@ -56,12 +52,6 @@ TPreview::TPreview(TBrowsingPanes& panes)
 
     fFollowSoon.setSingleShot(true);
     connect(&fFollowSoon, &QTimer::timeout, this, &TPreview::Follow);
-    fGrown.setSingleShot(true);
-    fGrown.setInterval(ReloadAfter);
-    connect(&fGrown, &QTimer::timeout, this, [this] {
-        if (!fPicture->IsEmpty())
-            Load(fPicture->Path());
-    });
     connect(&panes, &TBrowsingPanes::SelectionChanged, this, &TPreview::FollowSoon);
     connect(&panes.Details(), &TFileList::ItemClick, this, [this] {
         fDismissed.clear();
@@ -141,9 +131,8 @@ QString TPreview::NoteInsteadOfPicture() const
 
 void TPreview::Load(const QString& path)
 {
-    fGrown.stop();
-    fLoadedFor = fPicture->ClientSize();
-    fPicture->Load(Options().Preview.WishFor(path, fLoadedFor));
+    const QSize size = fPicture->ClientSize();
+    fPicture->Load(Options().Preview.WishFor(path, size));
     if (fPicture->Path().isEmpty() || fInstead) // the first: its volume doesn't answer
         return;
 
@@ -151,19 +140,8 @@ void TPreview::Load(const QString& path)
     std::vector<TPictureWish> neighbours;
     for (const int distance : { 1, -1, 2 })
         if (const QString next = list.PathAt(list.SelectedRow() + distance); IsKnownImageFormat(next))
-            neighbours.push_back(Options().Preview.WishFor(next, fLoadedFor));
+            neighbours.push_back(Options().Preview.WishFor(next, size));
     fPicture->WhenLoaded([neighbours] { PictureLoader().DecodeAhead(neighbours); });
-}
-
-// A picture that was decoded for a smaller view is decoded again, so that it fills this one and is sharp.
-void TPreview::ViewResized()
-{
-    const TIOParams& params = fPicture->IO().Params();
-    if (fPicture->IsEmpty() || !fPicture->AutoShrink() || params.FileType != ioJPEG || UsedScale(params) == 1)
-        return;
-    const QSize size = fPicture->size() * fPicture->devicePixelRatioF();
-    if (size.width() > fLoadedFor.width() || size.height() > fLoadedFor.height())
-        fGrown.start();
 }
 
 bool TPreview::eventFilter(QObject* object, QEvent* event)
@@ -171,8 +149,6 @@ bool TPreview::eventFilter(QObject* object, QEvent* event)
     const QEvent::Type type = event->type();
     if (object == this && type == QEvent::Paint && !std::exchange(fPainted, true))
         Follow();
-    else if (object == fPicture && type == QEvent::Resize)
-        ViewResized();
     else if (object == fPicture && type == QEvent::KeyPress)
         return PictureKeyDown(*static_cast<QKeyEvent*>(event));
     else if (type == QEvent::KeyPress || type == QEvent::KeyRelease)

@@ -30,15 +30,13 @@ private:
     void Follow();
     QString NoteInsteadOfPicture() const; // empty when there is one to show
     void Load(const QString& path);
-    void ViewResized();
     void ListKey(const QKeyEvent& event);
     bool PictureKeyDown(QKeyEvent& event);
 
     TBrowsingPanes& fPanes;
     QToolBar* fBar;
     TPictureView* fPicture;
-    QTimer fFollowSoon, fGrown;
-    QSize fLoadedFor; // in pixels of the screen
+    QTimer fFollowSoon;
     QString fDismissed;
     std::optional<QString> fInstead;
     bool fPainted = false; // it has the size that the desktop gives it

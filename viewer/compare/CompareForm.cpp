@@ -103,6 +103,13 @@ void TCompareForm1::MakeZoomSlider()
             side->View().SetZoom(percent);
     };
     connect(fZoomSlider, &QSlider::valueChanged, this, zoomBoth);
+    for (TCompareSide* side : fSides)
+        connect(&side->View(), &TZidarUdView::ViewChange, this, [this, side] {
+            const QSignalBlocker blocker(fZoomSlider); // a fitted zoom may be beyond its range
+            const int percent = int(std::lround(side->View().Zoom()));
+            fZoomSlider->setValue(percent);
+            fZoomSlider->setToolTip(tr("Zoom: %1 %").arg(percent));
+        });
 
     TCommandNames presets;
     for (const int percent : { 25, 33, 50, 100, 200, 300, 400, 600, 800, 1200, 1600 }) {

@@ -58,7 +58,7 @@ QString TCompareSide::Load(const QString& path)
 {
     fFile = TPictureFile(path);
     const bool loaded = PictureLoader().Load(
-        *fView, { .Path = path, .JpegScale = ioJPEG_FULLSIZE, .Upright = Options().Preview.RotatebyEXIFOrientation });
+        *fView, { .Path = path, .Upright = Options().Preview.RotatebyEXIFOrientation, .RawInHalf = false });
     if (loaded && fView->IEBitmap().PixelFormat() != ie24RGB) { // the measures are those of colours
         fView->IEBitmap().SetPixelFormat(ie24RGB);
         fView->Update();

@@ -50,6 +50,7 @@ TBigPicture::TBigPicture(QWidget* parent)
     MakeMenusAndBars();
     fPicture->OnFit = [this] { ApplyWindowMode(); };
     connect(fPicture, &TPictureView::PictureChanged, this, &TBigPicture::ShowFileStatus);
+    connect(fPicture, &TZidarUdView::PhotoRead, this, &TBigPicture::ShowFileStatus);
     connect(fPicture, &TZidarUdView::DblClick, this, &QWidget::close);
     connect(fPicture, &TZidarUdView::MouseDown, this, &TBigPicture::PictureMouseDown);
     connect(fPicture, &TZidarUdView::MouseMove, this, [this](QMouseEvent* event) { PictureMouseMove(*event); });
@@ -137,14 +138,9 @@ void TBigPicture::ApplyModeOptions()
 
 void TBigPicture::SetOriginalSize(bool originalSize)
 {
-    const bool changed = originalSize != fOriginalSize;
     fOriginalSize = originalSize;
     ShowMode();
-    const bool reduced = fList && !fPicture->IsEmpty() && fPicture->IO().Params().JPEG_ScaleUsed > 1;
-    if (changed && reduced && Options().FullScreen.JpegScale == ioJPEG_AUTOCALC)
-        fPicture->Load(WishFor(fShown)); // needs all of it now
-    else
-        ApplyWindowMode();
+    ApplyWindowMode();
 }
 
 void TBigPicture::FullScreenView1Click()
@@ -208,11 +204,7 @@ void TBigPicture::GoToMonitor(int monitor)
 
 TPictureWish TBigPicture::WishFor(const QString& path) const
 {
-    TPictureWish wish =
-        Options().FullScreen.WishFor(path, (QSizeF(screen()->size()) * screen()->devicePixelRatio()).toSize());
-    if (fOriginalSize && wish.JpegScale == ioJPEG_AUTOCALC)
-        wish.JpegScale = ioJPEG_FULLSIZE;
-    return wish;
+    return Options().FullScreen.WishFor(path, (QSizeF(screen()->size()) * screen()->devicePixelRatio()).toSize());
 }
 
 void TBigPicture::Step(int direction)
@@ -268,7 +260,7 @@ void TBigPicture::ShowItem(int index, int direction)
 void TBigPicture::ShowFileStatus()
 {
     const QString name = QFileInfo(SelectedPath()).fileName();
-    QString facts = fPicture->IsEmpty() ? QString() : SizeAndScaleText(fPicture->IO().Params());
+    QString facts = fPicture->IsEmpty() ? QString() : SizeAndScaleText(*fPicture);
     if (!fPicture->Error().isEmpty())
         facts += " - " + fPicture->Error();
     fFileText->SetText(InFavorites() ? SelectedPath() : name, facts + fAdded);
@@ -291,7 +283,8 @@ void TBigPicture::DecodeNeighbours(int index, int direction)
         if (const QString path = fList->PathAt(neighbour); IsKnownImageFormat(path))
             wishes.push_back(WishFor(path));
     }
-    fPicture->WhenLoaded([wishes] { PictureLoader().DecodeAhead(wishes); });
+    fPicture->WhenLoaded(
+        [this, wishes] { PictureLoader().DecodeAhead(wishes, fOriginalSize ? fPicture->Look() : TPhotoLook()); });
 }
 
 // ---- Mouse and keys

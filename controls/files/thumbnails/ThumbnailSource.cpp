@@ -4,6 +4,7 @@
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/MemoryTurn.h"
+#include "imaging/processing/resample/Resample.h"
 #include "platform/TrimmedBlanks.h"
 #include "platform/desktop/DesktopThumbnails.h"
 
@@ -49,11 +50,14 @@ QImage ExifThumbnail(TIOParams& params, QSize picture, QSize box)
 }
 
 // A copy in any case: the pixels of a bitmap go with it.
-QImage Reduced(const QImage& image, QSize box)
+QImage Reduced(TIEBitmap& bitmap, QSize box)
 {
-    if (image.width() <= box.width() && image.height() <= box.height())
-        return image.copy();
-    return image.scaled(box, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    const QSize size(bitmap.Width(), bitmap.Height());
+    if (size.width() > box.width() || size.height() > box.height()) {
+        const QSize fitted = size.scaled(box, Qt::KeepAspectRatio).expandedTo({ 1, 1 });
+        IEResampleBitmapInPlace(bitmap, rfFastLinear, fitted.width(), fitted.height());
+    }
+    return bitmap.ToQImage().copy();
 }
 
 } // namespace
@@ -89,7 +93,7 @@ TThumbnail ReadThumbnail(const TThumbnailRequest& request, TProgressRec& progres
         complete = io.LoadFromFile(request.Path);
     if (!complete)
         result.Error = io.Error().isEmpty() ? QObject::tr("The picture is damaged.") : io.Error();
-    if (const TIEBitmap* bitmap = io.IEBitmap(); bitmap && !bitmap->IsEmpty())
-        result.Image = Reduced(bitmap->ToQImage(), request.Size); // of a damaged file, what could be read
+    if (TIEBitmap* bitmap = io.IEBitmap(); bitmap && !bitmap->IsEmpty())
+        result.Image = Reduced(*bitmap, request.Size); // of a damaged file, what could be read
     return result;
 }

@@ -74,6 +74,8 @@ public:
         fEngine.Decomp_StartDecompress();
         fParams.Width = fEngine.Decomp_GetOutputWidth();
         fParams.Height = fEngine.Decomp_GetOutputHeight();
+        if (!fParams.JPEG_Part.isNull() && !GoToPart())
+            return fProgress.AbortDamaged("it has no such part");
         if (!fBitmap.Allocate(fParams.Width, fParams.Height, TargetFormat()))
             return fProgress.AbortNoMemory();
         const int rows = fOptions.MaxRows < 0 ? fParams.Height : std::min(fOptions.MaxRows, fParams.Height);
@@ -238,6 +240,20 @@ private:
             fParams.EXIF_InteropIndex.clear();
             fParams.EXIF_InteropVersion.clear();
         }
+    }
+
+    bool GoToPart()
+    {
+        const QRect part = fParams.JPEG_Part & QRect(0, 0, fParams.Width, fParams.Height);
+        if (part.isEmpty())
+            return false;
+        int left = part.left(), width = part.width();
+        fEngine.Decomp_CropScanline(left, width);
+        fEngine.Decomp_SkipScanlines(part.top());
+        fParams.JPEG_Part = { left, part.top(), width, part.height() };
+        fParams.Width = width;
+        fParams.Height = part.height();
+        return true;
     }
 
     void DecodeIntoBitmap(int rows)

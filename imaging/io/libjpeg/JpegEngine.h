@@ -95,6 +95,9 @@ public:
     virtual void Decomp_SetDCTMethod(int method) = 0; // 0 integer, 1 fast integer, 2 floating point
     virtual void Decomp_SetScale(int numerator, int denominator) = 0;
     virtual void Decomp_StartDecompress() = 0;
+    // After the start. Only these columns come out, and as many more as whole blocks take; rows are passed over.
+    virtual void Decomp_CropScanline(int& first, int& count) = 0;
+    virtual void Decomp_SkipScanlines(int count) = 0;
     virtual int Decomp_GetOutputWidth() const = 0;
     virtual int Decomp_GetOutputHeight() const = 0;
     virtual int Decomp_GetOutputScanline() const = 0; // the next row

@@ -136,6 +136,19 @@ void TIENativeJPEG::Decomp_StartDecompress()
     Guarded([&] { jpeg_start_decompress(&fIn); });
 }
 
+void TIENativeJPEG::Decomp_CropScanline(int& first, int& count)
+{
+    JDIMENSION x = JDIMENSION(first), width = JDIMENSION(count);
+    Guarded([&] { jpeg_crop_scanline(&fIn, &x, &width); });
+    first = int(x);
+    count = int(width);
+}
+
+void TIENativeJPEG::Decomp_SkipScanlines(int count)
+{
+    Guarded([&] { jpeg_skip_scanlines(&fIn, JDIMENSION(count)); });
+}
+
 int TIENativeJPEG::Decomp_ReadScanlines(uint8_t** rows, int count)
 {
     return Guarded([&] { return int(jpeg_read_scanlines(&fIn, rows, JDIMENSION(count))); });

@@ -37,6 +37,8 @@ public:
     void Decomp_SetDCTMethod(int method) override { fIn.dct_method = J_DCT_METHOD(method); }
     void Decomp_SetScale(int numerator, int denominator) override;
     void Decomp_StartDecompress() override;
+    void Decomp_CropScanline(int& first, int& count) override;
+    void Decomp_SkipScanlines(int count) override;
     int Decomp_GetOutputWidth() const override { return int(fIn.output_width); }
     int Decomp_GetOutputHeight() const override { return int(fIn.output_height); }
     int Decomp_GetOutputScanline() const override { return int(fIn.output_scanline); }

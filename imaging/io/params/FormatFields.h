@@ -5,7 +5,7 @@
 #include "imaging/io/registry/ParamTypes.h"
 
 #include <QDateTime>
-#include <QSize>
+#include <QRect>
 #include <QStringList>
 
 #include <array>
@@ -125,6 +125,7 @@ struct TIOJPEGFields
     bool JPEG_Progressive = false;
     TIOJPEGScale JPEG_Scale = ioJPEG_FULLSIZE; // reduction while decoding
     int JPEG_ScaleUsed = 1; // the reduction the reader chose: 1, 2, 4 or 8
+    QRect JPEG_Part; // what to decode, before the picture is turned; the reader widens it to whole blocks. Null: all
     bool JPEG_EnableAdjustOrientation = false; // the reader applies EXIF_Orientation
     bool JPEG_GetExifThumbnail = false; // the reader returns the EXIF thumbnail
 };

@@ -3,14 +3,17 @@
 #include "imaging/processing/geometry/Flip.h"
 #include "imaging/processing/geometry/Rotate.h"
 
-void IEApplyEXIFOrientation(TIEBitmap& bitmap, int orientation)
+namespace {
+
+struct TSteps
 {
-    struct TSteps
-    {
-        int Quarters; // counter-clockwise
-        TFlipDir Flip; // after the turn
-    };
-    static constexpr TSteps Steps[] = {
+    int Quarters; // counter-clockwise
+    TFlipDir Flip; // after the turn
+};
+
+constexpr TSteps StepsOf(int orientation)
+{
+    constexpr TSteps Steps[] = {
         { 0, fdNone },
         { 0, fdNone },
         { 0, fdHorizontal },
@@ -21,16 +24,42 @@ void IEApplyEXIFOrientation(TIEBitmap& bitmap, int orientation)
         { 1, fdHorizontal }, // across the other diagonal
         { 1, fdNone },
     };
-    if (orientation < 1 || orientation > 8)
-        return;
-    if (Steps[orientation].Quarters)
-        IETurnBitmap(bitmap, Steps[orientation].Quarters);
-    if (Steps[orientation].Flip != fdNone)
-        IEFlipBitmap(bitmap, Steps[orientation].Flip);
+    return Steps[orientation < 1 || orientation > 8 ? 1 : orientation];
+}
+
+} // namespace
+
+void IEApplyEXIFOrientation(TIEBitmap& bitmap, int orientation)
+{
+    const TSteps steps = StepsOf(orientation);
+    if (steps.Quarters)
+        IETurnBitmap(bitmap, steps.Quarters);
+    if (steps.Flip != fdNone)
+        IEFlipBitmap(bitmap, steps.Flip);
 }
 
 void IERevertEXIFOrientation(TIEBitmap& bitmap, int orientation)
 {
     // All but the two quarter turns undo themselves.
     IEApplyEXIFOrientation(bitmap, orientation == 6 || orientation == 8 ? 14 - orientation : orientation);
+}
+
+QTransform IETurnedPlaces(int quarters, QSize image)
+{
+    QTransform places;
+    for (int i = 0; i < quarters; ++i) {
+        places *= QTransform(0, -1, 1, 0, 0, image.width()); // (x, y) goes to (y, width - x)
+        image.transpose();
+    }
+    return places;
+}
+
+QTransform IEOrientedPlaces(int orientation, QSize image)
+{
+    const TSteps steps = StepsOf(orientation);
+    const QTransform turn = IETurnedPlaces(steps.Quarters, image);
+    const QSize turned = steps.Quarters % 2 ? image.transposed() : image;
+    if (steps.Flip == fdHorizontal)
+        return turn * QTransform(-1, 0, 0, 1, turned.width(), 0);
+    return steps.Flip == fdVertical ? turn * QTransform(1, 0, 0, -1, 0, turned.height()) : turn;
 }

@@ -79,7 +79,7 @@ TEST(PictureLoader, GivesAnEnlargedPictureItsFullDetail)
     TPictureLoader loader;
     ASSERT_TRUE(loader.Load(view, { .Path = path, .Size = { 100, 100 } }));
     EXPECT_EQ(view.IEBitmap().Width(), 100);
-    view.SetZoom(800); // now a pixel of the file is one of the screen
+    view.SetZoom(100);
     const auto contrast = [&] {
         const QImage shown = view.Picture();
         int darkest = 255, brightest = 0;

@@ -2,6 +2,8 @@
 
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/processing/geometry/Orientation.h"
+#include "imaging/processing/geometry/Rotate.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Setting.h"
 
@@ -10,6 +12,27 @@
 namespace {
 
 const bool IsPatient = (TPictureView::Moment = 60000) > 0; // on a busy machine
+
+// Large shapes, which a reduced copy shows too, with fine lines.
+QImage Blots(QSize size)
+{
+    QImage image(size, QImage::Format_RGB32);
+    for (int y = 0; y < size.height(); ++y)
+        for (int x = 0; x < size.width(); ++x) {
+            const int blot = int(100 + 60 * std::sin(x / 17.0) + 60 * std::cos(y / 13.0 + x / 90.0));
+            image.setPixel(x, y, qRgb(blot, x * 255 / size.width(), x % 3 == 0 ? 255 - blot : blot));
+        }
+    return image;
+}
+
+double Difference(const QImage& a, const QImage& b)
+{
+    double sum = 0;
+    for (int y = 0; y < a.height(); ++y)
+        for (int x = 0; x < a.width(); ++x)
+            sum += std::abs(qRed(a.pixel(x, y)) - qRed(b.pixel(x, y)));
+    return sum;
+}
 
 } // namespace
 
@@ -38,24 +61,65 @@ TEST(PictureView, TurnsGiveTheSamePictureWhenTheFileIsReadAgain)
     }
 }
 
-TEST(PictureView, AReducedPictureThatWasTurnedIsSharpWhenEnlarged)
+TEST(PictureView, ZoomCountsPixelsOfThePhotoAndShowsThemWithoutAJump)
 {
     const TTestFolder folder;
-    QImage stripes(800, 800, QImage::Format_Grayscale8);
-    for (int y = 0; y < stripes.height(); ++y)
-        std::memset(stripes.scanLine(y), y % 2 * 255, size_t(stripes.width()));
-    ASSERT_TRUE(stripes.save(folder.Path("a.jpg"), nullptr, 100));
     const TPictureOptions options;
+    const QString path = folder.Path("a.jpg");
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        SCOPED_TRACE(orientation);
+        TZidarUdIO photo;
+        photo.IEBitmap()->FromQImage(Blots({ 1203, 905 })); // no multiple of what becomes one pixel
+        photo.Params().EXIF_HasEXIFData = true;
+        photo.Params().SetOrientation(orientation);
+        photo.Params().JPEG_Progressive = orientation == 3;
+        ASSERT_TRUE(photo.SaveToFile(path));
+        ASSERT_TRUE(photo.LoadFromFile(path));
+        IEApplyEXIFOrientation(*photo.IEBitmap(), orientation);
+        IETurnBitmap(*photo.IEBitmap(), 3);
+        const QImage whole = photo.IEBitmap()->ToQImage().convertToFormat(QImage::Format_RGB32);
+
+        TPictureView view(options);
+        view.resize(200, 150);
+        view.show();
+        ASSERT_TRUE(view.Load({ path, { 200, 150 }, ioJPEG_AUTOCALC, true }));
+        EXPECT_LT(view.IEBitmap().Width() * 4, whole.width() + whole.height());
+        view.RotateCW();
+        EXPECT_EQ(view.PageSize(), whole.size());
+        EXPECT_NEAR(view.Zoom(), 100 * std::min(200.0 / whole.width(), 150.0 / whole.height()), 1e-9);
+        view.SetZoom(100);
+        const QImage coarse = view.Picture();
+        const auto seen = [&](int shift = 0) { return whole.copy(view.Look().Part.translated(shift, shift)); };
+        EXPECT_LT(Difference(coarse, seen()), Difference(coarse, seen(2)));
+        EXPECT_LT(Difference(coarse, seen()), Difference(coarse, seen(-2)));
+        EXPECT_TRUE(WaitFor([&] { return view.Picture() == seen(); }));
+        for (const QPoint corner : { QPoint(), QPoint(whole.width(), whole.height()) }) {
+            view.CenterOn(corner);
+            EXPECT_TRUE(WaitFor([&] { return view.Picture() == seen(); }));
+        }
+    }
+}
+
+TEST(PictureView, AFileThatWasReplacedGivesNoPixelsToTheOldPicture)
+{
+    const TTestFolder folder;
+    const TPictureOptions options;
+    const QString path = folder.Path("a.jpg");
+    ASSERT_TRUE(Blots({ 800, 800 }).save(path));
     TPictureView view(options);
     view.resize(100, 100);
     view.show();
-    ASSERT_TRUE(view.Load({ folder.Path("a.jpg"), { 100, 100 } }));
-    view.RotateCW();
-    view.SetZoom(100.0 * 800 / view.IEBitmap().Width());
-    EXPECT_TRUE(WaitFor([&] {
-        const QImage shown = view.Picture();
-        return std::abs(qGray(shown.pixel(50, 50)) - qGray(shown.pixel(51, 50))) > 100; // the stripes stand upright
-    }));
+    ASSERT_TRUE(view.Load({ path, { 100, 100 } }));
+    QImage other(800, 800, QImage::Format_RGB32);
+    other.fill(Qt::green);
+    ASSERT_TRUE(other.save(folder.Path("b.jpg")));
+    ASSERT_EQ(rename(qPrintable(folder.Path("b.jpg")), qPrintable(path)), 0);
+    view.SetZoom(100);
+    const auto isGreen = [&] { return QColor(view.Picture().pixel(50, 50)).green() > 250; };
+    const auto wasLoaded = [&] { return QColor(view.IEBitmap().ToQImage().pixel(50, 50)).green() > 250; };
+    EXPECT_TRUE(WaitFor([&] { return isGreen() || wasLoaded(); }));
+    EXPECT_TRUE(wasLoaded());
+    EXPECT_EQ(view.Zoom(), 100);
 }
 
 TEST(PictureView, ShowsTheFileThatHasTheNameNow)

@@ -259,8 +259,8 @@ TEST_F(BigPicture, ATurnOutlastsAnotherModeButNotAnotherPicture)
     ASSERT_LT(Shown(), 4000);
     fWindow.Commands().Run("RotateCW1");
     fWindow.OriginalSize2Click();
-    EXPECT_EQ(Shown(), 2000);
-    EXPECT_EQ(fWindow.Picture().IEBitmap().Height(), 4000);
+    EXPECT_EQ(fWindow.Picture().PageSize(), QSize(2000, 4000));
+    EXPECT_EQ(fWindow.Picture().Zoom(), 100);
     fWindow.Commands().Run("NextImage1");
     EXPECT_EQ(Shown(), 200);
 }

@@ -22,9 +22,9 @@ TEST_F(MainForm, TheSelectedPictureIsShownReducedAndItsStoredSizeTold)
     EXPECT_TRUE(Status(3).startsWith("large.jpg -  (4000 x 3000) - 1:")) << Status(3).toStdString();
     EXPECT_TRUE(Status(2).startsWith("Loaded in: "));
 
-    const int width = PreviewPicture().IEBitmap().Width();
+    EXPECT_LT(PreviewPicture().Zoom(), 50); // of the photo
     Form->resize(Form->size() * 3);
-    EXPECT_TRUE(WaitFor([&] { return PreviewPicture().IEBitmap().Width() > width; }));
+    EXPECT_TRUE(WaitFor([&] { return Status(3).startsWith("large.jpg -  (4000 x 3000) - 1:1"); })); // it is sharp again
 
     List().SelectPath(note);
     EXPECT_TRUE(WaitFor([&] { return PreviewPicture().IsEmpty(); }));

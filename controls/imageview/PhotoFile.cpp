@@ -1,0 +1,131 @@
+#include "controls/imageview/PhotoFile.h"
+
+#include "controls/imageview/PictureLoader.h"
+#include "imaging/io/hub/IO.h"
+#include "imaging/io/streams/MemoryTurn.h"
+#include "imaging/processing/geometry/Orientation.h"
+#include "imaging/processing/geometry/Rotate.h"
+
+namespace {
+
+QTransform PlacesOf(int orientation, int quarters, QSize stored)
+{
+    const QTransform upright = IEOrientedPlaces(orientation, stored);
+    return upright * IETurnedPlaces(quarters, upright.mapRect(QRectF({}, stored)).size().toSize());
+}
+
+int ReductionOf(const TIOParams& params)
+{
+    constexpr int RawHalf = 2;
+    if (params.FileType == ioRAW)
+        return params.RAW_HalfSize ? RawHalf : 1;
+    return params.FileType == ioJPEG ? params.JPEG_ScaleUsed : 1;
+}
+
+} // namespace
+
+TPhotoFile::TCopy TPhotoFile::CopyOf(
+    const TIOParams& params, const TPictureWish& wish, const TFileStamp& stamp, int quarters)
+{
+    const int reduction = ReductionOf(params);
+    if (reduction == 1)
+        return {};
+    const std::shared_ptr<TPhotoFile> file = Shared({ stamp, wish.Upright, quarters }, params);
+    file->MovedTo(wish.Path);
+    return { file, reduction };
+}
+
+std::shared_ptr<TPhotoFile> TPhotoFile::Shared(const TKey& key, const TIOParams& params)
+{
+    static std::mutex lock;
+    static std::vector<std::weak_ptr<TPhotoFile>> all;
+    const std::lock_guard guard(lock);
+    std::erase_if(all, [](const auto& file) { return file.expired(); });
+    for (const auto& known : all)
+        if (std::shared_ptr<TPhotoFile> file = known.lock(); file && file->fKey == key)
+            return file;
+    std::shared_ptr<TPhotoFile> file(new TPhotoFile(key, params));
+    all.push_back(file);
+    return file;
+}
+
+TPhotoFile::TPhotoFile(const TKey& key, const TIOParams& params)
+    : fKey(key)
+    , fStored(params.OriginalWidth, params.OriginalHeight)
+    , fPlaces(PlacesOf(fKey.Upright ? params.EXIF_Orientation : 1, fKey.Quarters, fStored))
+    , fGivesParts(params.FileType == ioJPEG && !params.JPEG_Progressive)
+{ }
+
+QRect TPhotoFile::PlaceOfCopy(int reduction) const
+{
+    const auto covered = [reduction](int side) { return (side + reduction - 1) / reduction * reduction; };
+    return fPlaces.mapRect(QRectF(0, 0, covered(fStored.width()), covered(fStored.height()))).toRect();
+}
+
+void TPhotoFile::MovedTo(const QString& path)
+{
+    const std::lock_guard guard(fLock);
+    fPath = path;
+}
+
+TPhotoFile::TPixelsPtr TPhotoFile::Known() const
+{
+    const std::lock_guard guard(fLock);
+    return fKnown;
+}
+
+TPhotoFile::TPixelsPtr TPhotoFile::ReadAll(const std::atomic<bool>& dropped)
+{
+    const std::lock_guard once(fReadingAll);
+    if (TPixelsPtr known = Known(); known && known->Rect().size() == Size())
+        return known;
+    return dropped ? nullptr : Read({}, dropped);
+}
+
+TPhotoFile::TPixelsPtr TPhotoFile::ReadPart(const QRect& part, const std::atomic<bool>& dropped)
+{
+    constexpr int Margin = 8; // a part is less exact at its edges, and filters look beyond them
+    const QRect wider = part.adjusted(-Margin, -Margin, Margin, Margin) & QRect(QPoint(), Size());
+    return Read(fPlaces.inverted().mapRect(QRectF(wider)).toRect(), dropped);
+}
+
+void TPhotoFile::ReadAhead(const TPhotoLook& look, const std::atomic<bool>& dropped)
+{
+    QRect part = look.Part;
+    if (Size() != look.Page)
+        part.moveCenter(QRect(QPoint(), Size()).center());
+    if (GivesParts() && !Known())
+        ReadPart(part, dropped);
+}
+
+TPhotoFile::TPixelsPtr TPhotoFile::Read(const QRect& stored, const std::atomic<bool>& dropped)
+{
+    const TIEMemoryTurn turn(dropped);
+    const auto pixels = std::make_shared<TPixels>();
+    TZidarUdIO io(pixels->Bitmap);
+    io.OnProgress = [&](int) {
+        if (dropped)
+            io.Abort();
+    };
+    io.Params().JPEG_Part = stored;
+    const QString path = [this] {
+        const std::lock_guard guard(fLock);
+        return fPath;
+    }();
+    io.LoadFromFile(path, true); // of a damaged file, what there is
+    if (dropped || IEStampOfFile(path) != fKey.Stamp)
+        return nullptr;
+    if (fKey.Upright)
+        IEApplyEXIFOrientation(pixels->Bitmap, io.Params().EXIF_Orientation);
+    if (fKey.Quarters)
+        IETurnBitmap(pixels->Bitmap, fKey.Quarters);
+    const QRect read = stored.isNull() ? QRect(QPoint(), fStored) : io.Params().JPEG_Part;
+    const QRect place = fPlaces.mapRect(QRectF(read)).toRect();
+    pixels->Place = place.topLeft();
+    if (pixels->Rect() != place)
+        return nullptr;
+    const std::lock_guard guard(fLock);
+    if (!fKnown || fKnown->Rect().size() != Size())
+        fKnown = pixels;
+    return pixels;
+}
