@@ -104,6 +104,7 @@ void TCustomShowPage::ApplyListFile(const QString& path)
 {
     if (!Replace(ReadListFile(path, window())))
         return;
+    PreferOwnSettings();
     Apply(true);
     if (HasEntries())
         Store();
@@ -149,6 +150,7 @@ void TCustomShowPage::MarkImage1Click()
     fEntryList->Append({ CustomShowLine(fShow.SelectedPath(), fOptions.ShowSettings()) });
     fEntryList->scrollToBottom();
     ++fMarked;
+    ShowNote(*window(), tr("Marked: %1").arg(fShow.SelectedPath().section('/', -1)));
 }
 
 // Unless `fromStart`, "Start from Last Image" keeps the position.
@@ -167,8 +169,16 @@ void TCustomShowPage::Adopt(bool fromStart)
 {
     if (!HasEntries())
         return ClearCustomShow1Click();
+    PreferOwnSettings();
     Apply(fromStart);
     Store();
+}
+
+// Of the images, where the list has any.
+void TCustomShowPage::PreferOwnSettings()
+{
+    if (std::ranges::any_of(Entries(), [](const QString& entry) { return CustomShowSettings(entry).has_value(); }))
+        fOptions.CustomStyle = true;
 }
 
 void TCustomShowPage::LoadCustomShow1Click()

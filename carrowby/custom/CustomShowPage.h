@@ -42,6 +42,7 @@ private:
     void MarkImage1Click();
     void Apply(bool fromStart);
     void Adopt(bool fromStart);
+    void PreferOwnSettings();
     void LoadCustomShow1Click();
     void ListEditor1Click();
     void ClearCustomShow1Click();

@@ -12,6 +12,8 @@ class TJumpToForm : public QDialog
 public:
     explicit TJumpToForm(QWidget* parent);
 
+    enum { ListReplaced = Accepted + 1 }; // a result: the entries are void
+
     int Execute(const QStringList& entries, int selected); // the entry chosen; -1: none
 
 protected:

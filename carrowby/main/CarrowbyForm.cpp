@@ -134,7 +134,7 @@ void TCarrowbyForm::MakeCommands()
     });
     connect(&fShow, &TShow::ListReplaced, this, [this] {
         if (auto* jumpTo = findChild<TJumpToForm*>())
-            jumpTo->reject();
+            jumpTo->done(TJumpToForm::ListReplaced);
     });
 }
 
@@ -420,10 +420,10 @@ void TCarrowbyForm::JumpToSpecificImage1Click()
     if (list.Count() == 0)
         return fFolders.ReportNoImages();
     const int shown = fShow.ShownIndex() >= 0 ? fShow.ShownIndex() : std::clamp(list.Index, 0, list.Count() - 1);
-    const int chosen = OwnedWindow<TJumpToForm>(*this).Execute(list.Pictures(), shown);
-    if (chosen >= 0)
+    auto& form = OwnedWindow<TJumpToForm>(*this);
+    if (const int chosen = form.Execute(list.Pictures(), shown); chosen >= 0)
         fShow.JumpTo(chosen); // the same show, with the music that plays
-    else
+    else if (form.result() != TJumpToForm::ListReplaced) // then a new show may be running
         fShow.Stop();
 }
 

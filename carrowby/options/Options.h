@@ -67,7 +67,8 @@ struct TCarrowbyOptions : TOptionGroup
     TRadioOption ManualStyle { this, "ManualStyle", tr("Manual"), false, "Style" };
     TRadioOption TurnStyle { this, "TurnStyle", tr("Turn"), false, "Style" };
     TRadioOption RandomStyle { this, "RandomStyle", tr("Random"), true, "Style" };
-    TRadioOption CustomStyle { this, "CustomStyle", tr("Custom"), false, "Style" };
+    TRadioOption CustomStyle { this, "CustomStyle", tr("Custom"), false, "Style",
+        { .Hint = tr("The Images of a Custom Show Bring Their Own Pause, Transition and Colors") } };
     TCheckOption ReverseStyle { this, "ReverseStyle", tr("Reverse"), false };
     TCheckOption ExactTiming { this, "ExactTiming", tr("Preserve Exact Timing"), true,
         { .Hint = tr("If on then Transition of the Image will Take [(100 / Step) * Delay] ms to Complete") } };

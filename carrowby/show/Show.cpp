@@ -46,6 +46,7 @@ TShow::TShow(TCarrowbyOptions& options, TTransitionPlayer& player)
     options.Auto.Watch(this, restartTimer);
     options.ShowPause.Watch(this, restartTimer);
     options.TimeButton.Watch(this, restartTimer);
+    options.CustomStyle.Watch(this, restartTimer);
     OnChangeOf(options.SetTransitionMode, this, [this] { // at the start the stored way of choosing holds
         if (fOptions.SetTransitionMode)
             return;
@@ -148,9 +149,14 @@ QString TShow::LoadedImage() const
     return fPreparedIndex < 0 ? QString() : fPreparedWish.Path;
 }
 
+bool TShow::HasOwnSettings() const
+{
+    return fOptions.CustomStyle && fOwnSettings;
+}
+
 TShowSettings TShow::Settings() const
 {
-    return fOwnSettings.value_or(fOptions.ShowSettings());
+    return HasOwnSettings() ? *fOwnSettings : fOptions.ShowSettings();
 }
 
 void TShow::ApplySettings()
@@ -402,11 +408,9 @@ void TShow::Tick()
     fBroken = 0;
     fShownOriginal = fList.OriginalIndex(fPreparedIndex);
     fOwnSettings = CustomShowSettings(fList.Entry(fPreparedIndex));
-    if (!fOwnSettings) {
-        ChooseStyle();
-        if (!fOptions.UseManualColor)
-            fOptions.BackgroundColor = slide.DominantColor;
-    }
+    ChooseStyle();
+    if (!HasOwnSettings() && !fOptions.UseManualColor)
+        fOptions.BackgroundColor = slide.DominantColor;
     ApplySettings();
     Q_EMIT SlideComesUp(slide);
     Present(slide, true);

@@ -84,6 +84,7 @@ private:
     bool SeesLeaving() const;
     void PauseEnds();
     void Tick();
+    bool HasOwnSettings() const;
     void ChooseStyle();
     void ApplySettings();
     void Present(const TSlide& slide, bool animated);
@@ -106,7 +107,7 @@ private:
     int fAhead = 0; // steps from the picture that is awaited, backward below 0
 
     TSlide fShown;
-    std::optional<TShowSettings> fOwnSettings; // of the picture on the screen
+    std::optional<TShowSettings> fOwnSettings; // of the picture on the screen; they hold while "Custom" is chosen
     bool fRotated = false; // by a command
     TPictureFile fLeaving; // the one before, unless the user has asked for another
     QDeadlineTimer fReaction; // a key that was on its way at the change means that one too

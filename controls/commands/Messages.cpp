@@ -9,7 +9,9 @@
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
+#include <QStatusBar>
 #include <QTextBoundaryFinder>
+#include <QToolTip>
 
 #include <algorithm>
 #include <span>
@@ -81,6 +83,16 @@ void ShowWarning(QWidget* window, const QString& title, const QString& sentence,
 void ShowInformation(QWidget* window, const QString& title, const QString& sentence, const QString& details)
 {
     Show(QMessageBox::Information, window, title, sentence, { details });
+}
+
+void ShowNote(QWidget& window, const QString& sentence)
+{
+    constexpr int Moment = 4000, Edge = 48; // milliseconds; logical pixels
+    auto* bar = window.findChild<QStatusBar*>(QString(), Qt::FindDirectChildrenOnly);
+    if (bar && bar->isVisible())
+        return bar->showMessage(OneLine(sentence), Moment);
+    const QPoint place = window.mapToGlobal(QPoint(0, window.height() - Edge));
+    QToolTip::showText(place, PlainToolTip(OneLine(sentence)), &window, {}, Moment);
 }
 
 void ShowFailures(QWidget* window, const QString& title, const QString& sentence, const QStringList& failures)

@@ -13,6 +13,10 @@ void ShowInformation(QWidget* window, const QString& title, const QString& sente
 // One message for all that went wrong in work over many files; none when the list is empty.
 void ShowFailures(QWidget* window, const QString& title, const QString& sentence, const QStringList& failures);
 
+// One line for a moment, in the status bar or at the window's lower edge: the answer of a command whose work nothing
+// else shows.
+void ShowNote(QWidget& window, const QString& sentence);
+
 // Before what can't be undone. `verb` is the caption of the button that agrees; Cancel is the default.
 [[nodiscard]] bool Confirm(
     QWidget* window, const QString& title, const QString& question, const QString& details, const QString& verb);

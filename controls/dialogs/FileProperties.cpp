@@ -41,7 +41,7 @@ TContent Measure(const QStringList& paths, const TWorker& worker)
 
 QString SizeText(qint64 bytes)
 {
-    const QLocale numbers(QLocale::English);
+    const QLocale numbers;
     const QString rough = numbers.formattedDataSize(bytes, 2, QLocale::DataSizeTraditionalFormat);
     return bytes < 1024 ? rough : QObject::tr("%1 (%2 bytes)").arg(rough, numbers.toString(bytes));
 }

@@ -1,9 +1,9 @@
 #include "controls/layers/LayerFields.h"
 
 #include "controls/widgets/ColorButton.h"
+#include "controls/widgets/DecimalBox.h"
 
 #include <QCheckBox>
-#include <QDoubleSpinBox>
 #include <QFontComboBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -61,7 +61,7 @@ void TIELayerFields::Color(const QString& label, TPlace<TColor> place, TColor st
 void TIELayerFields::Number(const QString& label, double value, double least, double most, int decimals,
     const QString& unit, std::function<void(TIELayer&, double)> set) const
 {
-    auto* box = new QDoubleSpinBox;
+    auto* box = new TDecimalBox;
     box->setDecimals(decimals);
     box->setRange(std::min(least, value), std::max(most, value));
     box->setSuffix(unit);

@@ -1,6 +1,7 @@
 #include "controls/widgets/SliderBox.h"
 
-#include <QDoubleSpinBox>
+#include "controls/widgets/DecimalBox.h"
+
 #include <QHBoxLayout>
 #include <QMouseEvent>
 #include <QPainter>
@@ -99,10 +100,9 @@ private:
 TSliderBox::TSliderBox(int decimals, const QString& suffix, QWidget* parent)
     : QWidget(parent)
     , fSlider(new TSlider)
-    , fSpinBox(new QDoubleSpinBox)
+    , fSpinBox(new TDecimalBox)
     , fStepsInOne(std::pow(10, decimals))
 {
-    fSpinBox->setLocale(QLocale::c());
     fSpinBox->setDecimals(decimals);
     fSpinBox->setSingleStep(1 / fStepsInOne);
     fSpinBox->setSuffix(suffix);

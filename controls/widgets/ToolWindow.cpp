@@ -1,5 +1,6 @@
 #include "controls/widgets/ToolWindow.h"
 
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMainWindow>
 
@@ -44,6 +45,14 @@ TToolWindow* TToolWindow::Neighbour()
     return nullptr;
 }
 
+TToolWindow* TToolWindow::FloatingAbove(const QWidget& owner)
+{
+    for (TToolWindow* tool : owner.findChildren<TToolWindow*>(Qt::FindDirectChildrenOnly))
+        if (tool->isVisible() && tool->isFloating())
+            return tool;
+    return nullptr;
+}
+
 // Outside the owner's layout it is a plain window, which the desktop frames and moves.
 void TToolWindow::Float(Qt::DockWidgetArea side)
 {
@@ -52,7 +61,10 @@ void TToolWindow::Float(Qt::DockWidgetArea side)
         fOwner.removeDockWidget(this);
     setFloating(true);
     setWindowFlags(Qt::Tool);
-    if (!std::exchange(fFloated, true)) {
+    if (std::exchange(fSide, side) == side && QGuiApplication::screenAt(fPlace.center())) {
+        resize(fPlace.size());
+        move(fPlace.topLeft());
+    } else {
         const QRect around = fOwner.geometry().adjusted(Margin, 3 * Margin, -Margin, -Margin);
         const QSize size = sizeHint().boundedTo(around.size()).expandedTo(minimumSizeHint());
         setGeometry(
@@ -65,6 +77,8 @@ void TToolWindow::Float(Qt::DockWidgetArea side)
 
 void TToolWindow::closeEvent(QCloseEvent* event)
 {
+    if (isFloating())
+        fPlace = { pos(), size() };
     TToolWindow* other = isFloating() ? nullptr : Neighbour();
     if (!isFloating() && !other)
         DockWidth = width();

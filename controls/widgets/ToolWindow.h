@@ -14,9 +14,11 @@ public:
     TToolWindow(QMainWindow& owner, const QString& caption); // hidden; give it its content with setWidget
 
     // Dockable, it comes docked (at `side`, or where the user left it) and can be dragged off or to the other side.
-    // Else it floats. The keys stay with the owner.
+    // Else it floats, where the user left it at that side. The keys stay with the owner.
     void Show(bool dockable, Qt::DockWidgetArea side);
     bool IsShown() const { return !isHidden(); }
+    // For Esc in the owner, which closes what floats above it first. Null: nothing does.
+    static TToolWindow* FloatingAbove(const QWidget& owner);
 
     int DockWidth = 350; // alone at its side; two that are docked there take the greater one
 
@@ -34,5 +36,6 @@ private:
 
     QMainWindow& fOwner;
     QPointer<QWidget> fFocusedBefore;
-    bool fFloated = false; // it has a place on the screen
+    Qt::DockWidgetArea fSide = Qt::NoDockWidgetArea; // over which it floated last
+    QRect fPlace; // there, with the frame around its top left corner
 };

@@ -2,11 +2,11 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/widgets/DecimalBox.h"
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
 #include "suite/application/OwnedWindow.h"
 
-#include <QDoubleSpinBox>
 #include <QMainWindow>
 #include <QPushButton>
 #include <QTabWidget>
@@ -15,9 +15,8 @@ namespace {
 
 QDoubleSpinBox* MakeFraction(const char* name, double value, double least)
 {
-    auto* field = new QDoubleSpinBox;
+    auto* field = new TDecimalBox;
     field->setObjectName(name);
-    field->setLocale(QLocale::c());
     field->setDecimals(3);
     field->setRange(least, 99);
     field->setSingleStep(0.05);

@@ -18,7 +18,6 @@
 #include <QFileInfo>
 #include <QMainWindow>
 #include <QSet>
-#include <QStatusBar>
 
 namespace {
 
@@ -95,8 +94,8 @@ private:
             Remark(files[index], remarks[size_t(index)]);
         if (!isWhole && done < files.size())
             fReport.prepend(tr("Stopped after %1 of %2 files.").arg(done.load()).arg(files.size()));
-        else // nothing else in the window shows it
-            fFrame.Window().statusBar()->showMessage(tr("The batch went through %1 file(s).").arg(files.size()));
+        else
+            ShowNote(fFrame.Window(), tr("The batch went through %1 file(s).").arg(files.size()));
     }
 
     void TransformFiles(QStringList files)

@@ -12,13 +12,11 @@
 #include "suite/metadata/JpegQuality.h"
 
 #include <QMainWindow>
-#include <QStatusBar>
 
 namespace {
 
 constexpr int QualityWithoutEstimate = 95;
 constexpr QSize LargestThumbnail { 160, 1024 }; // a higher picture isn't read as a thumbnail
-constexpr int StatusTime = 5000; // milliseconds
 
 struct TClearRow
 {
@@ -98,8 +96,7 @@ private:
         return documents;
     }
 
-    // Nothing in the picture shows what these commands did.
-    void Tell(const QString& sentence) const { fFrame.Window().statusBar()->showMessage(sentence, StatusTime); }
+    void Tell(const QString& sentence) const { ShowNote(fFrame.Window(), sentence); }
 
     void Clear(const TClearRow& row)
     {

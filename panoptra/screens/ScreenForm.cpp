@@ -78,6 +78,15 @@ void TScreenForm::SetBounds(const QRect& bounds)
 
 void TScreenForm::closeEvent(QCloseEvent*)
 {
+    if (isFullScreen()) {
+        const QRect normal = normalGeometry();
+        SetFullScreen(false);
+        if (fAfter == fBefore) { // the desktop would give that back too late, to a hidden window
+            setWindowState(Qt::WindowNoState);
+            setGeometry(normal);
+            setWindowState(fState);
+        }
+    }
     Q_EMIT Closed();
 }
 

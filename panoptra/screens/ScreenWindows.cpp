@@ -41,6 +41,8 @@ TScreenWindows::TScreenWindows(TCommands& commands)
         window.Commands().AddMenu({ "PopupMenu1", {}, "", { FullScreenName } });
         window.Commands().SetPopupMenu(window.Picture(), "PopupMenu1");
         connect(&window, &TScreenForm::Closed, this, [this] {
+            if (fFullScreen && std::ranges::none_of(Showing(), &QWidget::isFullScreen))
+                ToggleScreenWindowsFullScreen();
             fEnabled = false;
             fCommands.Update();
         });

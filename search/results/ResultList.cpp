@@ -1,6 +1,6 @@
 #include "search/results/ResultList.h"
 
-#include "imaging/io/registry/FileFormats.h"
+#include "controls/files/disk/FileTypes.h"
 #include "search/options/Options.h"
 #include "search/results/ResultModel.h"
 #include "suite/launch/Launchers.h"
@@ -23,12 +23,7 @@ TResultList::TResultList()
 
 void TResultList::SelectAllImages()
 {
-    QHash<const TFileType*, bool> known; // there is a type for each extension
-    const auto isImage = [&](int row) {
-        const TFileEntry& entry = fResults->Entry(row);
-        const auto found = known.constFind(entry.Type);
-        return found != known.constEnd() ? *found : *known.insert(entry.Type, IsKnownImageFormat(entry.Name));
-    };
+    const auto isImage = [this](int row) { return fResults->Entry(row).Type->IsPicture; };
     QItemSelection images;
     for (int row = 0; row < Count(); ++row) {
         const int first = row;

@@ -100,7 +100,7 @@ void TSearchRun::HandleSearchFinish()
 {
     fDelivery.stop();
     Deliver();
-    QString summary = tr("%1 folder(s) searched and %2 file(s) found - %3 second(s)")
+    QString summary = tr("%1 folder(s) searched and %2 file(s) found - %L3 second(s)")
                           .arg(FFolderCount)
                           .arg(fResults.Count())
                           .arg(double(FStartTime.elapsed()) / 1000, 0, 'f', 3);

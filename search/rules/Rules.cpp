@@ -12,10 +12,10 @@
 
 namespace {
 
-std::optional<double> NumberOf(const QString& text)
+std::optional<double> NumberOf(QString text)
 {
     bool isNumber = false;
-    const double number = text.toDouble(&isNumber);
+    const double number = text.replace(',', '.').toDouble(&isNumber);
     return isNumber && std::isfinite(number) ? std::optional(number) : std::nullopt;
 }
 

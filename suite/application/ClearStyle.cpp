@@ -191,6 +191,15 @@ int TClearStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, con
     return fLacksEdges && metric == PM_MenuPanelWidth ? 1 : QProxyStyle::pixelMetric(metric, option, widget);
 }
 
+// Qt gives desktops that name no colour for hints a black one, also the dark ones.
+void TClearStyle::polish(QPalette& palette)
+{
+    QProxyStyle::polish(palette);
+    QColor hint = palette.color(QPalette::Active, QPalette::Text);
+    hint.setAlphaF(0.6F);
+    palette.setColor(QPalette::PlaceholderText, hint);
+}
+
 void TClearStyle::polish(QWidget* widget)
 {
     QProxyStyle::polish(widget);

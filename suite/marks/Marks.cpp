@@ -37,6 +37,13 @@ struct TMark
 {
     std::optional<int> Rating = {}; // 1 to 5 or Unrated; absent: the mark is the label
     QString Label = {}; // empty for none
+
+    QString Text() const
+    {
+        if (Rating)
+            return *Rating == Unrated ? QObject::tr("Rating removed") : QObject::tr("Rated %1").arg(*Rating);
+        return Label.isEmpty() ? QObject::tr("Label removed") : QObject::tr("Label \"%1\"").arg(Label);
+    }
 };
 
 bool TakesMarks(const QString& path)
@@ -82,7 +89,8 @@ void MarkFiles(QWidget* window, const QStringList& paths, const TMark& mark, con
         return ShowWarning(window, title, QObject::tr("The file is gone, or it holds another picture now."));
     const std::shared_ptr<TWritten> written = SharedWritten();
     const auto isTaken = std::make_shared<std::atomic<bool>>(false);
-    const auto each = [written, isTaken, command = ++written->Commands, mark](const TFile& file) {
+    const auto marked = std::make_shared<std::atomic<int>>(0);
+    const auto each = [written, isTaken, marked, command = ++written->Commands, mark](const TFile& file) {
         if (!TakesMarks(file.Path))
             return QString();
         *isTaken = true;
@@ -93,13 +101,20 @@ void MarkFiles(QWidget* window, const QStringList& paths, const TMark& mark, con
         newest = command;
         const auto made = written->Made.find(file.Path);
         const QString problem = WriteMark(made == written->Made.end() ? file : TFile { file.Path, made->second }, mark);
-        if (problem.isEmpty())
+        if (problem.isEmpty()) {
             written->Made[file.Path] = IEIdOfFile(file.Path);
+            ++*marked;
+        }
         return problem;
     };
-    const auto end = [window, title, isTaken, done](const QStringList& succeeded) {
+    const auto end = [window, title, isTaken, marked, done, paths, text = mark.Text()](const QStringList& succeeded) {
         if (done)
             done(succeeded);
+        if (*marked > 0)
+            ShowNote(*window,
+                text + ": "
+                    + (paths.size() == 1 ? QFileInfo(paths.first()).fileName()
+                                         : QObject::tr("%1 of %2 files").arg(*marked).arg(paths.size())));
         if (!succeeded.isEmpty() && !*isTaken)
             ShowInformation(window, title, QObject::tr("Nothing was changed: this works on JPEG files only."));
     };

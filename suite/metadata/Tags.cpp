@@ -65,7 +65,7 @@ QString DirectoryOf(const QString& path)
 QString SizeOf(const QString& path)
 {
     const QFileInfo file(path);
-    return file.exists() ? FormatFileSize(sfAuto, 2, file.size()) : QString();
+    return file.exists() ? FormatFileSize(sfAuto, 2, file.size(), LocaleOfLists) : QString();
 }
 
 TTags MakeOverlayTags()
@@ -89,6 +89,12 @@ TTags MakeOverlayTags()
     for (const char* label : IptcLabels)
         tags.push_back(FieldTag(FieldOf(label), tgIPTC));
     return tags;
+}
+
+// By one of the file systems that pictures travel on.
+bool IsForbiddenInNames(QChar c)
+{
+    return c < u' ' || QStringView(u"\\/:*?\"<>|").contains(c);
 }
 
 TTag Guarded(TTag tag)
@@ -158,9 +164,4 @@ QString FileExtension(const QString& path)
 QString FileNameWithoutExt(const QString& path)
 {
     return path.sliced(path.lastIndexOf('/') + 1).chopped(FileExtension(path).size());
-}
-
-bool IsForbiddenInNames(QChar c)
-{
-    return c < u' ' || QStringView(u"\\/:*?\"<>|").contains(c);
 }

@@ -42,4 +42,3 @@ QString ExpandRuleTag(QString text, const QString& tag, const QString& value); /
 
 QString FileExtension(const QString& path); // with its dot
 QString FileNameWithoutExt(const QString& path);
-bool IsForbiddenInNames(QChar c); // by one of the file systems that pictures travel on

@@ -1,14 +1,13 @@
 #include "suite/settings/SizeTexts.h"
 
 #include <QFileInfo>
-#include <QLocale>
 
 qint64 SizeInKBRoundedUp(qint64 size)
 {
     return size / 1024 + (size % 1024 != 0);
 }
 
-QString FormatFileSize(TSizeFormatType format, int decimals, qint64 size)
+QString FormatFileSize(TSizeFormatType format, int decimals, qint64 size, const QLocale& locale)
 {
     static const char* const Units[] = { " bytes", " KB", " MB", " GB", " TB" };
     constexpr int LastUnit = 4;
@@ -20,8 +19,7 @@ QString FormatFileSize(TSizeFormatType format, int decimals, qint64 size)
     else
         for (int i = 1; i < unit; ++i)
             value /= 1024;
-    static const QLocale numbers(QLocale::English, QLocale::UnitedStates);
-    return numbers.toString(value, 'f', unit >= 2 ? decimals : 0) + QLatin1String(Units[unit]);
+    return locale.toString(value, 'f', unit >= 2 ? decimals : 0) + QLatin1String(Units[unit]);
 }
 
 QString GetFileSizeText(const QString& fileName)

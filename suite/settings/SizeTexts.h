@@ -1,12 +1,14 @@
 // Sizes of files as texts, and small text routines of the windows.
 #pragma once
 
-#include <QString>
+#include <QLocale>
 
 enum TSizeFormatType : uint8_t { sfByte, sfKB, sfMB, sfGB, sfAuto };
 
 qint64 SizeInKBRoundedUp(qint64 size);
-QString FormatFileSize(TSizeFormatType format, int decimals, qint64 size); // "1,024 KB"; decimals from MB on
+// "1,024 KB"; decimals from MB on. As the user's locale writes it, or for names and lists as the one given.
+QString FormatFileSize(TSizeFormatType format, int decimals, qint64 size, const QLocale& locale = QLocale());
+inline const QLocale LocaleOfLists(QLocale::English, QLocale::UnitedStates);
 QString GetFileSizeText(const QString& fileName); // in bytes; "-1" when there is no such file
 
 // The first `length` characters, whatever their case.

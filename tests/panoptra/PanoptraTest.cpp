@@ -121,6 +121,13 @@ TEST_F(Panoptra, WithoutSavedPlacesThoseBeforeTheFullScreenCount)
              "RestoreSavedPositions1" })
         Run(command);
     EXPECT_EQ(First().frameGeometry(), place);
+
+    Run("ImageWindowstoFullScreen1");
+    First().close();
+    Form->Screens().ShowOnScreenWindows(Folder.Path("a.png"));
+    EXPECT_EQ(First().frameGeometry(), place);
+    Run("ImageWindowstoFullScreen1");
+    EXPECT_TRUE(First().isFullScreen());
 }
 
 TEST_F(Panoptra, APlaceOnAMonitorThatIsGoneIsBroughtBackOntoOne)

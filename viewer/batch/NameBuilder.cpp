@@ -5,6 +5,7 @@
 #include "suite/metadata/Tags.h"
 
 #include <QFile>
+#include <QRegularExpression>
 
 namespace {
 
@@ -28,8 +29,9 @@ QString RenameFile(const QString& path, const QString& newPath)
     if (newPath == path)
         return {};
     const QString name = newPath.mid(FolderOf(path).size());
-    if (std::ranges::any_of(name, [](QChar c) { return c != '/' && IsForbiddenInNames(c); }))
-        return QObject::tr("\"%1\" holds a character that a file name can't have.").arg(name);
+    static const QRegularExpression tag("<[^<>]+>");
+    if (const auto left = tag.match(QString(name).remove(FileNameWithoutExt(path))); left.hasMatch())
+        return QObject::tr("\"%1\": there is no tag %2.").arg(name, left.captured());
     if (name.split('/').contains("..")) // which may come from the file's own metadata
         return QObject::tr("\"%1\" leads out of the folder.").arg(name);
     if (name.section('/', -1).startsWith('.') && !path.section('/', -1).startsWith('.')) // as when a tag has no value
@@ -37,6 +39,8 @@ QString RenameFile(const QString& path, const QString& newPath)
     const int error = MoveWithoutReplacing(QFile::encodeName(path), QFile::encodeName(newPath));
     if (error == EEXIST)
         return QObject::tr("\"%1\" exists already.").arg(name);
+    if (error == EINVAL)
+        return QObject::tr("\"%1\" holds a character that names on this disk can't have.").arg(name);
     if (error != 0)
         return QString("\"%1\": %2").arg(name, qt_error_string(error));
     MovedFiles().Tell({ { path, newPath } });

@@ -1,5 +1,6 @@
 // Folder tree and details list on the left; on the right the tabs with the preview and the thumbnail list. "The
-// selected files" are those of the details list on the Preview tab, and of the thumbnail list on the other.
+// selected files" are those of the details list on the Preview tab, and of the thumbnail list on the other; folders
+// among them are skipped.
 #pragma once
 
 #include "controls/commands/SelectedFiles.h"
@@ -30,8 +31,8 @@ public:
     QToolBar& DetailsBar() const { return *fDetailsBar; } // below the details
     void SetPreview(QWidget& page); // once; it takes the keys in the expanded view
 
-    QStringList SelectedPaths() const override { return ActiveList().SelectedPaths(); }
-    int SelectedCount() const override { return ActiveList().SelectedCount(); }
+    QStringList SelectedPaths() const override { return ActiveList().SelectedFilePaths(); }
+    int SelectedCount() const override { return ActiveList().SelectedFileCount(); }
     QString SelectedPath() const override { return ActiveList().SelectedPath(); }
     qint64 SelectionSize() const override { return ActiveList().SelectionSize(); }
     QString ShownFolder() const override { return fBrowser.Folder(); }

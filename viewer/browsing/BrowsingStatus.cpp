@@ -85,13 +85,13 @@ void TBrowsingStatus::ShowFolder()
 
 void TBrowsingStatus::ShowFile()
 {
-    const bool single = fPanes.SelectedCount() == 1;
+    const bool single = fPanes.ActiveList().SelectedCount() == 1;
     const bool previewed = fOtherList || (single && fPreview.Path() == fPanes.SelectedPath());
     QString facts;
     if (previewed && !fPreview.IsEmpty())
         facts = (fFramesShown ? SizeText(fPreview.IO().Params()) : SizeAndScaleText(fPreview))
             + QStringLiteral(" @ %1%").arg(fPreview.ZoomCommands().ShownZoom(), -4);
-    fLoadTime->SetText(facts.isEmpty() ? QString() : tr("Loaded in: %1 s").arg(fPreview.Seconds()));
+    fLoadTime->SetText(facts.isEmpty() ? QString() : tr("Loaded in: %L1 s").arg(fPreview.Seconds()));
     if (previewed && !fPreview.Error().isEmpty())
         facts += " - " + fPreview.Error();
     const QString name = single ? fPanes.ActiveList().SelectedFile() : QString();

@@ -2,6 +2,7 @@
 
 #include "controls/commands/Commands.h"
 #include "controls/imageview/FocusFrame.h"
+#include "controls/widgets/ToolWindow.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "suite/picture/PictureView.h"
 #include "viewer/browsing/BrowsingPanes.h"
@@ -72,6 +73,14 @@ void TPreview::ShowInstead(const std::optional<QString>& path)
 {
     fInstead = path;
     FollowSoon();
+}
+
+void TPreview::Escape()
+{
+    if (TToolWindow* tool = TToolWindow::FloatingAbove(*window()))
+        tool->close();
+    else
+        Dismiss();
 }
 
 void TPreview::Dismiss()
@@ -163,7 +172,7 @@ void TPreview::ListKey(const QKeyEvent& event)
 {
     const bool pressed = event.type() == QEvent::KeyPress;
     if (pressed && event.key() == Qt::Key_Escape && !fPanes.Details().IsEditing())
-        Dismiss();
+        Escape();
     else if (pressed && event.isAutoRepeat() && Navigates(event.key()) && !IsSideways(event.key()))
         fKeyRepeats = true;
     else if (!pressed && !event.isAutoRepeat() && std::exchange(fKeyRepeats, false))
@@ -174,7 +183,7 @@ void TPreview::ListKey(const QKeyEvent& event)
 bool TPreview::PictureKeyDown(QKeyEvent& event)
 {
     if (event.key() == Qt::Key_Escape) {
-        Dismiss();
+        Escape();
         return true;
     }
     const bool sideways = IsSideways(event.key());

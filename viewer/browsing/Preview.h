@@ -30,6 +30,7 @@ private:
     void Follow();
     QString NoteInsteadOfPicture() const; // empty when there is one to show
     void Load(const QString& path);
+    void Escape();
     void ListKey(const QKeyEvent& event);
     bool PictureKeyDown(QKeyEvent& event);
 

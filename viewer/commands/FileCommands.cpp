@@ -31,7 +31,7 @@ int FocusedCount(const TBrowsingPanes& panes)
 {
     if (panes.TreeHasFocus())
         return panes.Tree().currentIndex().isValid() ? 1 : 0;
-    return panes.ListHasFocus() ? panes.SelectedCount() : 0;
+    return panes.ListHasFocus() ? panes.ActiveList().SelectedCount() : 0;
 }
 
 void AddFocusCommands(TCommands& commands, TBrowsingPanes& panes)

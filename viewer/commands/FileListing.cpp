@@ -184,6 +184,8 @@ void SaveContent(TFileList& list)
         return;
     if (isOpen)
         file.Device().write(ListingContent(list, form));
-    if (!file.Commit())
+    if (file.Commit())
+        ShowNote(*list.window(), QObject::tr("Written: %1").arg(path));
+    else
         ShowWarning(&list, title, QObject::tr("The listing could not be written."), file.Error());
 }

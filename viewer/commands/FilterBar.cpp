@@ -76,6 +76,9 @@ TFilterBar::TFilterBar(TCommands& commands, TFileListModel& files)
     layout->setContentsMargins(6, 3, 6, 3);
     layout->addWidget(label);
     layout->addWidget(fEditFilter, 1);
+    auto* hint = new QLabel(tr("Extensions, such as *.jpg;*.png, then Enter"));
+    hint->setForegroundRole(QPalette::PlaceholderText);
+    layout->addWidget(hint);
     hide();
     AddCommands(commands);
 }

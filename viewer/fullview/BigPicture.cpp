@@ -2,6 +2,7 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/widgets/StatusPanel.h"
+#include "controls/widgets/ToolWindow.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "suite/picture/PictureTexts.h"
@@ -304,6 +305,20 @@ void TBigPicture::PictureMouseMove(const QMouseEvent& event)
         qobject_cast<QLineEdit*>(QApplication::focusWidget()); // the next blank would go to the next picture
     if (!fPicture->hasFocus() && !fMultipage.IsShown() && !typing)
         fPicture->setFocus();
+}
+
+// Esc closes what floats above the picture before the picture itself.
+bool TBigPicture::event(QEvent* event)
+{
+    const bool isKey = event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress;
+    TToolWindow* tool =
+        isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape ? TToolWindow::FloatingAbove(*this) : nullptr;
+    if (!tool)
+        return QMainWindow::event(event);
+    event->accept();
+    if (event->type() == QEvent::KeyPress)
+        tool->close();
+    return true;
 }
 
 // Only keys that the control with the focus has no use for come here.

@@ -45,6 +45,7 @@ Q_SIGNALS:
     void Closed(); // after the list has its selection back
 
 protected:
+    bool event(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 

@@ -35,6 +35,24 @@ double MicroDegrees(double degrees)
     return std::nearbyint(std::abs(degrees) * Micro);
 }
 
+// As people type them and maps give them: "52.5", "52,5", "52.5, 13.4", "52,5 13,4". A comma that touches a number on
+// both sides is a decimal one, unless there are points. Empty where that isn't clear.
+QList<double> DegreesIn(const QString& text)
+{
+    static const QRegularExpression between("[;\\s]+|,(?=\\s|$)");
+    QStringList parts;
+    for (const QString& part : text.split(between, Qt::SkipEmptyParts))
+        parts += text.contains('.') ? part.split(',') : QStringList(part);
+    QList<double> degrees;
+    for (QString& part : parts) {
+        bool isNumber = false;
+        degrees += part.replace(',', '.').toDouble(&isNumber);
+        if (!isNumber || parts.size() > 2)
+            return {};
+    }
+    return degrees;
+}
+
 } // namespace
 
 QStringList CoordinateTexts(double degrees, const char* letters)
@@ -94,7 +112,7 @@ QLayout* TImageGeoInfoForm::MakeInputs()
     for (int i = 0; const auto& coordinate : Coordinates) {
         QLineEdit* edit = fEdits[size_t(i)] = new QLineEdit;
         edit->setObjectName(coordinate.Name + QString("Edit"));
-        edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[-.0-9]*"), edit));
+        edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[-.,;0-9\\s]*"), edit));
         edit->setPlaceholderText(tr("Decimal degrees, then Enter"));
         grid->addWidget(new QLabel(tr(coordinate.Caption)), 0, 2 * i, Qt::AlignBottom);
         grid->addWidget(edit, 1, 2 * i++);
@@ -140,23 +158,34 @@ void TImageGeoInfoForm::keyPressEvent(QKeyEvent* event)
 {
     if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
         QDialog::keyPressEvent(event);
-    else if (!fEdits[0]->text().isEmpty() && !fEdits[1]->text().isEmpty())
+    else if (SplitPosition(); !fEdits[0]->text().isEmpty() && !fEdits[1]->text().isEmpty())
         ConvertPosition();
+}
+
+// A whole position that stands in one of the fields goes into both.
+void TImageGeoInfoForm::SplitPosition()
+{
+    for (const QLineEdit* edit : fEdits)
+        if (const QList<double> both = DegreesIn(edit->text()); both.size() == 2) {
+            for (size_t i = 0; i < fEdits.size(); i++)
+                fEdits[i]->setText(QLocale().toString(both[qsizetype(i)], 'f', QLocale::FloatingPointShortest));
+            return;
+        }
 }
 
 bool TImageGeoInfoForm::ConvertPosition()
 {
+    SplitPosition();
     QStringList texts;
     for (size_t i = 0; const auto& coordinate : Coordinates) {
         const QString input = fEdits[i++]->text();
-        bool isNumber = false;
-        const double degrees = input.toDouble(&isNumber);
-        if (!isNumber || MicroDegrees(degrees) > double(coordinate.Most * Micro)) {
-            ShowWarning(
-                this, windowTitle(), isNumber ? tr(coordinate.OutOfRange) : tr("\"%1\" is not a number.").arg(input));
+        const QList<double> degrees = DegreesIn(input);
+        if (degrees.size() != 1 || MicroDegrees(degrees[0]) > double(coordinate.Most * Micro)) {
+            ShowWarning(this, windowTitle(),
+                degrees.size() == 1 ? tr(coordinate.OutOfRange) : tr("\"%1\" is not a number.").arg(input));
             return false;
         }
-        texts += CoordinateTexts(degrees, coordinate.Letters);
+        texts += CoordinateTexts(degrees[0], coordinate.Letters);
     }
     for (QLabel* result : fResults)
         result->setText(texts.takeFirst());

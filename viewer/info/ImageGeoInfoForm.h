@@ -23,6 +23,7 @@ protected:
 private:
     QLayout* MakeInputs();
     QLayout* MakeResults();
+    void SplitPosition();
     bool ConvertPosition();
 
     std::array<QLineEdit*, 2> fEdits;

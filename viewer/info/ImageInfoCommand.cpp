@@ -44,8 +44,7 @@ void TImageInfoCommand::ImageInfo1Click()
     }
     OnOpening();
     const bool dockable = Options().General.ImageInfoandMultipageViewDockable;
-    // Floating, it leaves the preview in sight.
-    fForm->Show(dockable, dockable ? Qt::RightDockWidgetArea : Qt::LeftDockWidgetArea);
+    fForm->Show(dockable, dockable ? Qt::RightDockWidgetArea : FloatingSide());
     LoadandShowImageInfo();
 }
 

@@ -17,6 +17,7 @@ public:
     void LoadandShowImageInfo(); // of another file than an image, the window tells nothing new
 
     std::function<void()> OnOpening = [] {};
+    std::function<Qt::DockWidgetArea()> FloatingSide = [] { return Qt::LeftDockWidgetArea; };
 
 private:
     void ImageInfo1Click();

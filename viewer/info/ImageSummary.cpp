@@ -3,6 +3,8 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/params/IOParams.h"
 
+#include <QLocale>
+
 QStringList ImageSummary(const QString& name, const QString& size, TIOParams& params)
 {
     const bool known = params.Width > 0 && params.Height > 0;
@@ -14,8 +16,8 @@ QStringList ImageSummary(const QString& name, const QString& size, TIOParams& pa
         lines += "Pixel Y Dimension (EXIF): " + QString::number(params.EXIF_Bitmap->Height());
     }
     if (known) {
-        lines += "Megapixels: " + QString::number(double(params.Width) * params.Height / 1e6, 'f', 2);
-        lines += "Aspect Ratio: " + QString::number(double(params.Width) / params.Height, 'f', 2);
+        lines += "Megapixels: " + QLocale().toString(double(params.Width) * params.Height / 1e6, 'f', 2);
+        lines += "Aspect Ratio: " + QLocale().toString(double(params.Width) / params.Height, 'f', 2);
     }
     return lines
         + QStringList { "Bits Per Sample: " + number(params.BitsPerSample),

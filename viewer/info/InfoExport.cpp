@@ -29,7 +29,7 @@ QString LineOf(const QString& path, const TFields& fields)
 {
     const QFileInfo file(path);
     QStringList cells = { file.fileName(), path.left(path.lastIndexOf('/') + 1),
-        file.exists() ? FormatFileSize(sfAuto, 2, file.size()) : QString() };
+        file.exists() ? FormatFileSize(sfAuto, 2, file.size(), LocaleOfLists) : QString() };
     const TImageRecord record(path);
     for (const TField* field : fields)
         cells += record.IsRead() ? field->Cell(record.Params()) : QString();
@@ -89,5 +89,9 @@ void ExportImageInfo(QWidget& window, const QStringList& paths)
     const QString title = QObject::tr("Generate Image Info to CSV");
     const QString output = AskForTextFile(window, title, CommaSeparatedFilter, QFileInfo(paths.first()).path(), true);
     if (!output.isEmpty())
-        RunWithProgress(&window, title, [=](TWorker& worker) { WriteImageInfoCsv(paths, output, worker); });
+        RunWithProgress(&window, title, [=, &window](TWorker& worker) {
+            WriteImageInfoCsv(paths, output, worker);
+            if (!worker.Stopped())
+                worker.Post([=, &window] { ShowNote(window, QObject::tr("Written: %1").arg(output)); });
+        });
 }

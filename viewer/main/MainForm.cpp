@@ -230,6 +230,8 @@ bool TMainForm1::OpenInFullViewOnly()
 {
     OpenInFullView();
     fEndWithFullView = IsFullViewOpen();
+    if (fEndWithFullView) // so it stays, until the user chooses
+        Options().General.FullScreenandExitViewerWhenStartingWithImage = true;
     return fEndWithFullView;
 }
 

@@ -17,6 +17,9 @@
 void TMainForm1::MakeToolCommands()
 {
     fImageInfo.OnOpening = fMultipage.OnOpening = [this] { CheckRoomForDocking(*this); };
+    fImageInfo.FloatingSide = [this] { // leaves the list in sight, in which one goes from picture to picture
+        return fPanes->OnThumbview() ? Qt::LeftDockWidgetArea : Qt::RightDockWidgetArea;
+    };
     fMultipage.OnShown = [this](bool shown) { fStatus->SetFramesShown(shown); };
     AddVideoCommands(fCommands, *fPanes);
     fCommands.Add({

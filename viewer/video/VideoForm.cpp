@@ -22,13 +22,13 @@ TVideoForm::TVideoForm(QWidget* owner)
     setModal(true);
     resize(640, 480);
     fCommands.Add({
-        { "PlayButton", tr("P&lay"), "media-playback-start", { Qt::ALT | Qt::Key_L }, [this] { PlayButtonClick(); },
+        { "PlayButton", tr("P&lay"), "media-playback-start", {}, [this] { PlayButtonClick(); },
             [this] { return !fPlayer.Running(); } },
-        { "PauseButton", tr("&Pause"), "media-playback-pause", { Qt::ALT | Qt::Key_P }, [this] { fPlayer.Pause(); },
+        { "PauseButton", tr("&Pause"), "media-playback-pause", {}, [this] { fPlayer.Pause(); },
             [this] { return fPlayer.Running(); } },
-        { "StopButton", tr("&Stop"), "media-playback-stop", { Qt::ALT | Qt::Key_S }, [this] { fPlayer.Disconnect(); },
+        { "StopButton", tr("&Stop"), "media-playback-stop", {}, [this] { fPlayer.Disconnect(); },
             [this] { return fPlayer.Connected(); } },
-        { "CloseButton", tr("Clos&e"), "window-close", { Qt::Key_Escape, Qt::ALT | Qt::Key_E }, [this] { reject(); } },
+        { "CloseButton", tr("Clos&e"), "window-close", { Qt::Key_Escape }, [this] { reject(); } },
     });
     QToolBar* bar = MakeToolBar("ToolBar1", tr("Video"));
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);

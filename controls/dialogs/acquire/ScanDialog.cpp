@@ -2,12 +2,12 @@
 
 #include "controls/dialogs/acquire/AcquireBeside.h"
 #include "controls/imageview/ImageView.h"
+#include "controls/widgets/DecimalBox.h"
 #include "controls/widgets/DialogButtons.h"
 #include "platform/ColorText.h"
 #include "platform/Failure.h"
 
 #include <QComboBox>
-#include <QDoubleSpinBox>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
@@ -97,7 +97,7 @@ QGroupBox* TScanDialog::MakeArea()
 
     const QString labels[] = { tr("&Left:"), tr("&Top:"), tr("&Width:"), tr("&Height:") };
     for (int i = 0; i < 4; ++i) {
-        auto* box = fEdges[size_t(i)] = new QDoubleSpinBox;
+        auto* box = fEdges[size_t(i)] = new TDecimalBox;
         box->setDecimals(1);
         box->setSuffix(tr(" mm"));
         box->setKeyboardTracking(false);

@@ -2,9 +2,9 @@
 
 #include "controls/dialogs/print/PrintDialogs.h"
 #include "controls/widgets/ColorButton.h"
+#include "controls/widgets/DecimalBox.h"
 
 #include <QCheckBox>
-#include <QDoubleSpinBox>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLineEdit>
@@ -53,7 +53,7 @@ QWidget* TPrintControls::Count(const char* name, int& value, int largest)
 
 QWidget* TPrintControls::Number(const char* name, double& value, double least, double largest, const QString& suffix)
 {
-    auto* box = new QDoubleSpinBox;
+    auto* box = new TDecimalBox;
     box->setDecimals(1);
     box->setSingleStep(least);
     box->setRange(least, largest);
@@ -86,7 +86,7 @@ QComboBox* TPrintControls::Choice(
 
 QWidget* TPrintControls::Length(const char* name, double& inches, double largest)
 {
-    auto* box = new QDoubleSpinBox;
+    auto* box = new TDecimalBox;
     box->setSingleStep(0.1);
     ShowLength(fLengths.emplace_back(TLength { box, &inches, largest }));
     return Bind(box, name, &QDoubleSpinBox::valueChanged, [&inches](double shown) { inches = shown / UnitsPerInch(); });

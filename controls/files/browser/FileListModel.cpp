@@ -25,7 +25,7 @@ const std::vector<TColumnDesign>& FolderColumns()
 
 QString KilobytesText(qint64 size)
 {
-    return QLocale(QLocale::English).toString((size + 1023) / 1024) + QLatin1String(" KB");
+    return QLocale().toString((size + 1023) / 1024) + QLatin1String(" KB");
 }
 
 QString FactText(const TPictureFacts& facts, int column)

@@ -1,22 +1,21 @@
 #include "controls/files/disk/FileFilter.h"
 
-#include <QStringList>
+#include <QRegularExpression>
 
 TFileFilter::TFileFilter(const QString& patterns)
     : fActive(true)
-    , fWithStar(patterns.startsWith(QLatin1Char('*')))
 {
-    if (patterns.isEmpty())
-        return;
-    const QStringList parts = patterns.toUpper().split(QLatin1Char('|'));
-    fPatterns = QSet<QString>(parts.begin(), parts.end());
+    static const QRegularExpression between("[|;,\\s]+");
+    for (const QString& pattern : patterns.toUpper().split(between, Qt::SkipEmptyParts)) {
+        if (pattern.startsWith(u'*'))
+            fExtensions += pattern.sliced(1);
+        else
+            fExtensions += pattern.startsWith(u'.') ? pattern : u'.' + pattern;
+    }
 }
 
 bool TFileFilter::Allows(const QString& fileName) const
 {
-    if (!fActive)
-        return true;
-    qsizetype dot = fileName.lastIndexOf(QLatin1Char('.'));
-    QString key = dot < 0 ? QString() : fileName.mid(dot).toUpper();
-    return fPatterns.contains(fWithStar ? QLatin1Char('*') + key : key);
+    const qsizetype dot = fileName.lastIndexOf(u'.');
+    return !fActive || fExtensions.contains(dot < 0 ? QString() : fileName.sliced(dot).toUpper());
 }

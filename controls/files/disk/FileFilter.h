@@ -1,4 +1,5 @@
-// Which files a list shows: patterns such as "*.JPG|*.PNG", compared with the whole extension.
+// Which files a list shows, by their whole extensions: "*.JPG|*.PNG", or as people write it, "*.jpg; *.png" or "jpg
+// png".
 #pragma once
 
 #include <QSet>
@@ -14,6 +15,5 @@ public:
 
 private:
     bool fActive = false;
-    bool fWithStar = false;
-    QSet<QString> fPatterns;
+    QSet<QString> fExtensions; // ".JPG"
 };

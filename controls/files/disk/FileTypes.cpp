@@ -1,6 +1,7 @@
 #include "controls/files/disk/FileTypes.h"
 
 #include "controls/files/disk/FileOrder.h"
+#include "imaging/io/registry/FileFormats.h"
 
 #include <QMimeDatabase>
 
@@ -57,8 +58,10 @@ const TFileType& FileTypeOf(const QString& fileName, bool isFolder)
     QString extension = Extension(fileName);
     std::lock_guard guard(lock);
     auto found = types.find(extension);
-    if (found == types.end())
+    if (found == types.end()) {
         found = types.emplace(extension, MakeFileType(extension)).first;
+        found->second.IsPicture = IsKnownImageFormat(extension);
+    }
     return found->second;
 }
 

@@ -12,6 +12,7 @@ struct TFileType
     QString GenericIconName;
     QCollatorSortKey Key; // of the name
     bool IsArchive = false;
+    bool IsPicture = false; // that the library reads
 };
 
 // Lasts as long as the program. Any thread may ask.

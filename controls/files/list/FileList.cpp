@@ -1,6 +1,7 @@
 #include "controls/files/list/FileList.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/files/disk/FileTypes.h"
 #include "controls/files/list/ColumnTitles.h"
 #include "controls/files/list/FileListAccess.h"
 #include "controls/files/list/FileListDelegate.h"
@@ -14,6 +15,13 @@
 namespace {
 
 constexpr int AskAfter = 10; // milliseconds; scrolling asks for thumbnails no more often
+
+enum TItemKind : uint8_t { ikPicture, ikFile, ikFolder, ikNone };
+
+TItemKind KindOf(const TFileEntry& entry)
+{
+    return entry.IsFolder ? ikFolder : entry.Type->IsPicture ? ikPicture : ikFile;
+}
 
 } // namespace
 
@@ -169,11 +177,16 @@ int TFileList::SelectedCount() const
 
 int TFileList::SelectedRow() const
 {
-    int first = -1;
+    std::pair first(ikNone, -1);
     if (selectionModel())
         for (const QItemSelectionRange& range : selectionModel()->selection())
-            first = first < 0 ? range.top() : std::min(first, range.top());
-    return first;
+            for (int row = range.top(); row <= range.bottom(); ++row) {
+                const TItemKind kind = KindOf(fFiles->Entry(row));
+                first = std::min(first, { kind, row });
+                if (kind == ikPicture)
+                    break;
+            }
+    return first.second;
 }
 
 QString TFileList::SelectedPath() const
@@ -193,6 +206,27 @@ QStringList TFileList::SelectedPaths() const
     for (int row : SelectedRows())
         paths.push_back(PathAt(row));
     return paths;
+}
+
+QStringList TFileList::SelectedFilePaths() const
+{
+    std::vector<int> rows = SelectedRows();
+    if (SelectedFileCount() < int(rows.size()))
+        std::erase_if(rows, [this](int row) { return fFiles->Entry(row).IsFolder; });
+    QStringList paths;
+    for (const int row : rows)
+        paths += PathAt(row);
+    return paths;
+}
+
+int TFileList::SelectedFileCount() const
+{
+    int files = 0;
+    if (selectionModel())
+        for (const QItemSelectionRange& range : selectionModel()->selection())
+            for (int row = range.top(); row <= range.bottom(); ++row)
+                files += !fFiles->Entry(row).IsFolder;
+    return files > 0 ? files : SelectedCount();
 }
 
 QList<TFile> TFileList::SelectedFiles() const

@@ -37,15 +37,19 @@ public:
     QString PathAt(int row) const;
     bool BrowseTo(const QString& path); // of the browser
 
-    // Selection. The selected path and file are those of the first selected item, empty when there is none.
+    // Selection. The selected row, path and file are those of one item, which a command for a single file takes: the
+    // first picture, else the first file, else the first folder. Empty when there is none.
+    int SelectedRow() const; // -1 when there is none
     QString SelectedPath() const;
     QString SelectedFile() const; // its name within the folder
     QStringList SelectedPaths() const; // in the order shown
     QList<TFile> SelectedFiles() const; // the same, for whoever does something to them
     int SelectedCount() const;
     qint64 SelectionSize() const; // sum of the files' sizes
-    int SelectedRow() const; // -1 when there is none
     std::vector<int> SelectedRows() const;
+    // For commands on files: folders are skipped where files are selected too, as by Select All.
+    QStringList SelectedFilePaths() const;
+    int SelectedFileCount() const;
     void SelectRow(int row); // selects it alone, focuses it and scrolls to it
     // Who deletes or moves away the selected files sees the next one, when these have left. After whatever else leaves,
     // nothing is selected in its place.

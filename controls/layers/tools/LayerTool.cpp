@@ -339,7 +339,7 @@ QString TIELayerTool::Reading() const
 {
     const TIELayer& layer = fView.CurrentLayer();
     if (fHeld.Grip.Kind == TIELayerGrip::Turn)
-        return QString::number(layer.Rotate, 'f', 1) + u'°';
+        return QLocale().toString(layer.Rotate, 'f', 1) + u'°';
     if (fHeld.Grip.Kind == TIELayerGrip::Body)
         return QStringLiteral("%1, %2").arg(qRound(layer.PosX)).arg(qRound(layer.PosY));
     return QStringLiteral("%1 x %2").arg(layer.Width()).arg(layer.Height());

@@ -321,11 +321,13 @@ void IEWriteEXIFTags(TIETIFFIFDWriter& page, const TIOParams& params, bool withM
     WriteTexts(page, IEImageTexts, params);
     for (const TWideTextTag& text : IEImageWideTexts)
         page.WriteWideString(text.Tag, params.*text.Field);
-    if (params.EXIF_XResolution > 0)
+    const auto& [assumedX, assumedY] = params.EXIF_AssumedResolution; // the file named none
+    if (params.EXIF_XResolution > 0 && params.EXIF_XResolution != assumedX)
         page.WriteSingleRational(tagXResolution, params.EXIF_XResolution);
-    if (params.EXIF_YResolution > 0)
+    if (params.EXIF_YResolution > 0 && params.EXIF_YResolution != assumedY)
         page.WriteSingleRational(tagYResolution, params.EXIF_YResolution);
-    page.WriteSingleShort(tagResolutionUnit, 2);
+    if (page.Has(tagXResolution) || page.Has(tagYResolution))
+        page.WriteSingleShort(tagResolutionUnit, 2);
     page.WriteSingleShort(tagOrientation, params.TIFF_Orientation);
     for (const TIEExifNumber& number : IEImageNumbers)
         if (number.Value(params) > 0 || (number.Tag == tagRating && number.Value(params) == 0))

@@ -8,9 +8,9 @@ namespace {
 // Resolutions above this come from damaged files.
 constexpr double MaxDpi = 1'000'000;
 
-int Resolution(double dpi, int standard)
+bool IsResolution(double dpi)
 {
-    return dpi >= 1.5 && dpi <= MaxDpi ? int(std::lround(dpi)) : standard;
+    return dpi >= 1.5 && dpi <= MaxDpi;
 }
 
 struct TBitDepth
@@ -148,16 +148,19 @@ void TIOParams::SetImageDelayTime(int milliseconds)
 
 void TIOParams::UpdateDpi(double x, double y)
 {
-    DpiX = Resolution(x > -1 ? x : DpiX, IEGlobalSettings().DefaultDpiX);
-    DpiY = Resolution(y > -1 ? y : DpiY, IEGlobalSettings().DefaultDpiY);
-    // Readers write DpiX and DpiY alone, and only EXIF data of the file may say something else.
-    const auto follows = [this](double resolution, int dpi) {
-        return resolution <= 0 || (!EXIF_HasEXIFData && std::trunc(resolution) != dpi);
+    const auto update = [this](double wanted, int standard, int& dpi, double& resolution, double& assumed) {
+        const double stated = wanted > -1 ? wanted : dpi;
+        dpi = IsResolution(stated) ? int(std::lround(stated)) : standard;
+        // Readers write DpiX and DpiY alone, and only EXIF data of the file may say something else.
+        if (wanted > -1 || resolution <= 0 || (!EXIF_HasEXIFData && std::trunc(resolution) != dpi)) {
+            resolution = dpi;
+            assumed = 0;
+        }
+        if (!IsResolution(stated))
+            assumed = dpi;
     };
-    if (x > -1 || follows(EXIF_XResolution, DpiX))
-        EXIF_XResolution = DpiX;
-    if (y > -1 || follows(EXIF_YResolution, DpiY))
-        EXIF_YResolution = DpiY;
+    update(x, IEGlobalSettings().DefaultDpiX, DpiX, EXIF_XResolution, EXIF_AssumedResolution[0]);
+    update(y, IEGlobalSettings().DefaultDpiY, DpiY, EXIF_YResolution, EXIF_AssumedResolution[1]);
 }
 
 void TIOParams::UpdateDpi(TIEDpiAction action)

@@ -428,6 +428,12 @@ TEST_F(Carrowby, TheShowGoesOnFromTheEntryThatWasSearched)
     Run("JumpToSpecificImage1");
     EXPECT_TRUE(WaitFor([&] { return Seen == "abad"; }, 10000));
     EXPECT_EQ(Play("<"), "c");
+
+    Options().WatchFolderChanges = true;
+    Options().AutoStartShowafterFolderChanges = true;
+    QTimer::singleShot(0, [&] { Write("f"); });
+    Run("JumpToSpecificImage1"); // until the new list closes it
+    EXPECT_TRUE(Show().Running());
 }
 
 TEST_F(Carrowby, TheDesktopGetsTheShownPicture)
@@ -491,6 +497,10 @@ TEST_F(Carrowby, AListFileIsShownWithTheSettingsOfItsLines)
     EXPECT_EQ(Form->Player().Style(), 175);
     EXPECT_EQ(Form->Player().FrameWidth(), 3);
     EXPECT_EQ(Show().Settings().PauseInterval(), 7 * 3'600'000);
+    Options().ManualStyle = true;
+    EXPECT_EQ(Form->Player().Style(), 12);
+    EXPECT_EQ(Show().Settings(), Options().ShowSettings());
+    Options().CustomStyle = true;
     EXPECT_EQ(Play(">"), "b");
     EXPECT_EQ(Form->Player().Style(), 12);
     EXPECT_EQ(Form->Player().FrameWidth(), 0);
@@ -505,6 +515,7 @@ TEST_F(Carrowby, AStoredShowWithoutTransitionsKeepsTheOtherSettingsOfItsLines)
     Write("a");
     WriteUnicodePathList(SettingsFile(CustomShowList), { Entry('a', "|175|90|2|7|Hours|clNavy|3|clRed|") });
     CarrowbyIni().WriteBoolean(OptionsSection, u"SetTransitionMode_Checked", false);
+    CarrowbyIni().WriteBoolean(OptionsSection, u"CustomStyle_Checked", true);
     Open();
     WaitToSee("a");
     EXPECT_EQ(Form->Player().Style(), 0);
@@ -701,7 +712,7 @@ TEST_F(Carrowby, TheEditorGivesAnEntrySettingsAndAppliesTheList)
     Run("ListEditor1");
     EXPECT_EQ(ReadListFile(SettingsFile(CustomShowList)),
         (QStringList { Entry('a'), Entry('b', "|176|8|30|5|Seconds|clDefault|0|clDefault|") }));
-    EXPECT_TRUE(Options().RandomStyle);
+    EXPECT_TRUE(Options().CustomStyle);
 }
 
 TEST_F(Carrowby, AListHandedOverBesideTheEditorIsReplacedOnlyWhenAllowed)

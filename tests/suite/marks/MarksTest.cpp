@@ -34,11 +34,17 @@ TEST_F(Marks, OnlyTheExifBlockOfJpegFilesChanges)
 {
     Selected = { Folder.WritePicture("a.jpg"), Folder.WritePicture("b.png"), Folder.Write("damaged.jpg"),
         Folder.MakeFolder("folder.jpg"), Folder.WritePicture("c.jpg") };
-    const QByteArray jpeg = Folder.Read("a.jpg"), png = Folder.Read("b.png");
+    constexpr qsizetype JfifDensity = 13;
+    const QByteArray none("\0\0\1\0\1", 5);
+    const QByteArray jpeg = Folder.Read("a.jpg").replace(JfifDensity, none.size(), none), png = Folder.Read("b.png");
+    Folder.Write("a.jpg", jpeg);
     Run({ "Work1" });
     EXPECT_EQ(MarksOf(Selected.first()), "-1Work");
     EXPECT_EQ(MarksOf(Selected.last()), "-1Work");
     EXPECT_TRUE(Folder.Read("a.jpg").endsWith(jpeg.mid(jpeg.indexOf("\xFF\xDB"))));
+    TZidarUdIO io;
+    EXPECT_TRUE(io.ParamsFromFile(Folder.Path("a.jpg")) && io.Params().EXIF_HasEXIFData);
+    EXPECT_GT(io.Params().EXIF_AssumedResolution[0], 0); // it still names none
     EXPECT_EQ(Folder.Read("b.png"), png);
     ASSERT_EQ(Messages.Texts.size(), 1);
     EXPECT_TRUE(Messages.Texts[0].startsWith("Sorry, failed to inject EXIF tag"));

@@ -13,7 +13,8 @@ TEST(SizeTexts, SizesHaveAUnitOfTheirOwn)
         { sfMB, 1536 * 1024, "1.50 MB" },
     };
     for (const auto& [format, size, text] : cases)
-        EXPECT_EQ(FormatFileSize(format, 2, size).toStdString(), text);
+        EXPECT_EQ(FormatFileSize(format, 2, size, LocaleOfLists).toStdString(), text);
+    EXPECT_EQ(FormatFileSize(sfAuto, 2, 1048577, QLocale(QLocale::German)), "1,00 MB");
 }
 
 TEST(SizeTexts, FieldsAndQuotes)

@@ -62,6 +62,8 @@ TEST_F(Batch, RenamingNeverReplacesAFile)
     EXPECT_TRUE(Rename("<City>", "", 1).startsWith("3 of 3")); // ".jpg" would vanish from sight
     EXPECT_TRUE(Rename("#", "2", 1).startsWith("2 of 3"));
     EXPECT_EQ(Pictures.Names(), QStringList({ "1.jpg", "2.jpg", "4.jpg" }));
+    EXPECT_EQ(Rename("#: <File Name>", "1", 1), "");
+    EXPECT_EQ(Pictures.Names(), QStringList({ "1: 1.jpg", "2: 2.jpg", "3: 4.jpg" }));
     EXPECT_EQ(Rename("#_Pics_<City>", "1", 3), "");
     EXPECT_EQ(Pictures.Read("001_Pics_.jpg") + Pictures.Read("002_Pics_.jpg") + Pictures.Read("003_Pics_.jpg"),
         "1.jpg2.jpg3.jpg");

@@ -30,6 +30,23 @@ TEST_F(ViewerCommands, SelectAllThenDeleteTakesWhatLooksSelectedAndAFolderIsAske
     EXPECT_EQ(Pictures.Names("trip"), QStringList("notes.txt"));
 }
 
+TEST_F(ViewerCommands, WhatIsSelectedBesidePicturesTakesNoCommandAway)
+{
+    for (const char* name : { "1.avi", "2.png", "3.png" })
+        Pictures.Write(name);
+    Pictures.MakeFolder("0.jpg");
+    Start();
+    Trigger("FilterPopupMenuFilter3");
+    ASSERT_TRUE(Panes().Browser().Files().FinishReading());
+    Trigger("SelectAll1");
+    ASSERT_EQ(List().SelectedCount(), 4);
+    EXPECT_EQ(Panes().SelectedPaths().size(), 3);
+    EXPECT_EQ(Panes().SelectedPath(), Pictures.Path("2.png"));
+    for (const char* command :
+        { "Work1", "RenameSelected1", "SetImageInfo1", "GenerateImageInfotoCSV1", "AddToFavorites1", "EmailSelected1" })
+        EXPECT_TRUE(Form->Commands()[command].isEnabled()) << command;
+}
+
 TEST_F(ViewerCommands, KeysEditANameInsteadOfFiles)
 {
     const QString path = Pictures.Write("abc.png");

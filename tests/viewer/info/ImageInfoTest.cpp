@@ -199,6 +199,27 @@ TEST_F(ImageInfo, APickedPlaceIsTheOneTypedLast)
     });
     info.Commands().Run("PickupImageGeoInfo");
     info.Commands().Run("SaveEXIFinfo");
+    WhenShown("ImageGeoInfoForm", [](QDialog& form) {
+        const std::pair<const char*, const char*> cases[] = { { "52,5", "52 30 N, 13 24 E" },
+            { "52.5, -0.5", "52 30 N, 0 30 W" }, { "52,5 13,4", "52 30 N, 13 24 E" },
+            { "-52.5,13.4", "52 30 S, 13 24 E" }, { "52,5,13,4", "" }, { "1 2 3", "" } };
+        for (const auto& [typed, place] : cases) {
+            const TMessageCatcher refused;
+            Control<QLineEdit>(form, "LatEdit").setText(typed);
+            Control<QLineEdit>(form, "LongEdit").setText("13.4");
+            QTest::keyClick(&Control<QLineEdit>(form, "LatEdit"), Qt::Key_Return);
+            const auto shown = [&](const char* name) { return Control<QLabel>(form, name).text(); };
+            EXPECT_EQ(refused.Texts.size(), *place ? 0 : 1) << typed;
+            if (*place)
+                EXPECT_EQ(QString("%1 %2 %3, %4 %5 %6")
+                              .arg(shown("LatDegrees"), shown("LatMinutes"), shown("LatRef"), shown("LongDegrees"),
+                                  shown("LongMinutes"), shown("LongRef"))
+                              .toStdString(),
+                    place);
+        }
+        form.reject();
+    });
+    info.Commands().Run("PickupImageGeoInfo");
     EXPECT_EQ(FieldOf("GPS Latitude,Longitude").Text(TImageRecord(info.Path()).Params()), "10 21 0N,122 22 30W");
     EXPECT_EQ(MapAddressOf({ "", "N", "48", "51", "0", "E", "2", "17", "0" }), MapAddress() + "48%2051%20N,2%2017%20E");
     EXPECT_EQ(MapAddressOf({ "", "N&x=1", "48", "51", "0", "E", "2", "17", "0" }), "");

@@ -22,6 +22,7 @@ TEST_F(Marks, WhatIsWrittenShowsInPreviewFullViewAndThumbnails)
     ASSERT_TRUE(Shows(path));
     Press(Qt::Key_4, Qt::ControlModifier | Qt::AltModifier);
     ASSERT_TRUE(WaitFor([] { return !LongWorkRunning(); }));
+    EXPECT_EQ(Form->statusBar()->currentMessage(), "Label \"Work\": a.jpg");
     EXPECT_FALSE(HasColor(PreviewPicture(), Work));
     Trigger("ShowRatingColorLabels1");
     EXPECT_TRUE(WaitFor([&] { return HasColor(PreviewPicture(), Work); }, 10000));

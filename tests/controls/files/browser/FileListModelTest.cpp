@@ -42,6 +42,7 @@ TEST(FileFilter, ComparesWholeExtensions)
         { "*.ICO|*.CUR", "arrow.cur", true },
         { "", "notes", false },
         { "*", "notes", true },
+        { "*.jpg; png", "photo.PNG", true },
     };
     for (const auto& one : cases)
         EXPECT_EQ(TFileFilter(one.Patterns).Allows(one.File), one.Listed) << one.Patterns << " " << one.File;
