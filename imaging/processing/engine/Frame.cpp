@@ -241,6 +241,34 @@ void CutOut(TIEProcArea& area, const QRect& box, bool withAlpha)
     area.Bitmap = area.Extracted.get();
 }
 
+// Where a soft selection mixes old and new pixels of which one shows more, both get the colour that is seen then.
+void SettleColors(TIEBitmap& image, TIEBitmap& part, const TIEMask& mask)
+{
+    constexpr TIEPixelFormats Mixable = { ie8g, ie24RGB, ie32RGB };
+    if (mask.BitsPerPixel() == 1 || image.PixelFormat() != part.PixelFormat() || !Mixable.Contains(part.PixelFormat())
+        || (!image.HasAlphaChannel(true) && !part.HasAlphaChannel(true)))
+        return;
+    const QRect box = mask.Bounds();
+    IEForStripes(TIEArea::Of(part), {}, [&](int first, int end, const TIERowDone&) {
+        std::vector<uint8_t> before(size_t(image.Width())), after(size_t(part.Width()));
+        for (int y = first; y < end; ++y) {
+            image.CopyAlphaRow(box.y() + y, before.data());
+            part.CopyAlphaRow(y, after.data());
+            for (int x = 0; x < part.Width(); ++x) {
+                const int chosen = mask.GetPixel(box.x() + x, box.y() + y), old = before[size_t(box.x() + x)];
+                const int kept = old * (255 - chosen), added = after[size_t(x)] * chosen, all = kept + added;
+                if (chosen == 0 || chosen == 255 || old == after[size_t(x)])
+                    continue;
+                const TRGB a = image.GetPixels(box.x() + x, box.y() + y), b = part.GetPixels(x, y);
+                const auto mix = [=](int from, int to) { return uint8_t((from * kept + to * added + all / 2) / all); };
+                const TRGB color = { mix(a.b, b.b), mix(a.g, b.g), mix(a.r, b.r) };
+                image.SetPixels(box.x() + x, box.y() + y, color);
+                part.SetPixels(x, y, color);
+            }
+        }
+    });
+}
+
 } // namespace
 
 void TZidarUdProc::SelectArea(TIEProcArea& area, bool extract, bool withAlpha)
@@ -259,6 +287,7 @@ void TZidarUdProc::WriteBack(TIEProcArea& area)
 {
     if (!area.Extracted)
         return;
+    SettleColors(*fIEBitmap, *area.Extracted, *area.Mask);
     area.Mask->CopyIEBitmap(*fIEBitmap, *area.Extracted, false, true, false);
     const TIEBitmap* alpha = area.Extracted->AlphaChannelOpt();
     const TIEBitmap* before = fIEBitmap->AlphaChannelOpt();

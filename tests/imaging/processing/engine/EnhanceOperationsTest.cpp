@@ -7,6 +7,7 @@
 #include "imaging/processing/fourier/FtImage.h"
 #include "imaging/processing/pixels/Scramble.h"
 #include "imaging/view/View.h"
+#include "tests/support/Colors.h"
 #include "tests/support/Pictures.h"
 
 namespace {
@@ -103,4 +104,20 @@ TEST(Region, ThatBecameOpaqueIsWrittenBack)
     view.Proc().CastAlphaRange(0, 255, 255);
     EXPECT_EQ(AlphaAt(view.IEBitmap(), 3, 3), 255);
     EXPECT_EQ(AlphaAt(view.IEBitmap(), 0, 0), 40);
+}
+
+// Half selected, a backdrop becomes half transparent and keeps its colour.
+TEST(Region, ThatIsSoftMixesNoHiddenColors)
+{
+    for (const TIEPixelFormat format : { ie24RGB, ie32RGB }) {
+        TIEView view;
+        EXPECT_TRUE(view.IEBitmap().Allocate(8, 8, format, Red));
+        TIEMask half;
+        EXPECT_TRUE(half.AllocateBits(8, 8, 8));
+        half.DrawRectangle({ 0, 0, 8, 8 }, 128);
+        view.SetSelectionMask(std::move(half));
+        view.Proc().RemoveChromaKey(0, 0, 0.1);
+        EXPECT_EQ(AlphaAt(view.IEBitmap(), 3, 3), 127);
+        EXPECT_EQ(view.IEBitmap().GetPixels(3, 3), TColor2TRGB(Red));
+    }
 }
