@@ -3,18 +3,20 @@
 #include "controls/files/disk/FileOrder.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "platform/TextFile.h"
+#include "suite/application/Extensions.h"
 #include "suite/finder/FindFile.h"
 
 #include <numeric>
 
 namespace {
 
-constexpr char PictureMask[] =
-    "*.TIF;*.FAX;*.G3N;*.G3F;*.XIF;*.GIF;*.JPG;*.JPE;*.JIF;*.PCX;*.BMP;*.DIB;*.RLE;*.ICO;*.CUR;*.PNG;*.DCM;*.DIC;*.V2;"
-    "*.WMF;*.EMF;*.TGA;*.TARGA;*.VDA;*.ICB;*.VST;*.PIX;*.PXM;*.PPM;*.PGM;*.PBM;*.WBMP;*.JP2;*.J2K;*.JPC;*.J2C;*.DCX;"
-    "*.CRW;*.CR2;*.CR3;*.DNG;*.NEF;*.RAW;*.RAF;*.X3F;*.ORF;*.SRF;*.MRW;*.DCR;*.BAY;*.PEF;*.SR2;*.ARW;*.KDC;*.MEF;"
-    "*.3FR;*.K25;*.ERF;*.CAM;*.CS1;*.DC2;*.DCS;*.FFF;*.MDC;*.MOS;*.NRW;*.PTX;*.PXN;*.RDC;*.RW2;*.RWL;*.IIQ;*.SRW;"
-    "*.PSD;*.PSB;*.SVG;*.WDP;*.WEBP;*.HDP;*.JXR;*.DDS;*.HEIC;*.HEIF;*.HEICS;*.AVCS;*.HEIFS;*.JPEG;*.TIFF;*.DICOM";
+QString PictureMask()
+{
+    QStringList extensions = ImageExtensions();
+    for (const char* leftToOthers : { "AVIF", "AVIFS", "JFIF", "PDF" })
+        extensions.removeOne(leftToOthers);
+    return PatternsOf(extensions, u';');
+}
 
 void LimitToLast(int minutes, TDateTime& after, TDateTime& before)
 {
@@ -57,7 +59,7 @@ TFolderListing ListFolderImages(const TListingWish& wish, const std::atomic<bool
     if (wish.Folders.trimmed().isEmpty())
         return listing;
     TFindFile finder;
-    finder.Criteria.Files.FileName = PictureMask;
+    finder.Criteria.Files.FileName = PictureMask();
     finder.Criteria.Files.Location = wish.Folders;
     finder.Criteria.Files.Subfolders = wish.Subfolders;
     TDateTimeCriteria& times = finder.Criteria.TimeStamp;

@@ -135,8 +135,7 @@ bool TMDIChild::DecodeBeside(const QString& path, QWidget* window)
 void TMDIChild::LoadImage(const QString& path, QWidget* window)
 {
     bool whole = false;
-    const QString extension = IEExtractFileExt(path);
-    if (extension != ".psd" && extension != ".psb" && extension != ".ien") {
+    if (!IECodecSlotsOf(IEFileTypeOfExtension(path)).KeepsLayers) {
         whole = DecodeBeside(path, window);
     } else { // the view takes the layers
         bool isStopped = false;

@@ -5,6 +5,7 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 #include "imaging/io/streams/DecodingBudget.h"
+#include "platform/ByteReader.h"
 
 #include <QIODevice>
 
@@ -383,5 +384,11 @@ void ReadBMPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPro
 
 bool IsBMPStream(QIODevice& stream)
 {
-    return stream.size() - stream.pos() > 14 && stream.peek(2) == "BM";
+    constexpr int SizePlace = 14, CodingPlace = 30;
+    constexpr uint32_t InfoHeaderSize = 40;
+    const QByteArray head = stream.peek(CodingPlace + 4);
+    const bool holdsJpegFile = head.size() == CodingPlace + 4
+        && IELoadLE32(head.constData() + SizePlace) >= InfoHeaderSize
+        && IELoadLE32(head.constData() + CodingPlace) == iebmpJPEG; // which the codec of that finds in it
+    return head.size() > SizePlace && head.startsWith("BM") && !holdsJpegFile;
 }

@@ -2,6 +2,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/registry/Formats.h"
 
 namespace {
 
@@ -109,9 +110,6 @@ void TIOParams::SetImageQuality(double quality)
 int TIOParams::ImageDelayTime() const
 {
     switch (FileType) {
-    case ioGIF:
-    case ioWEBP:
-        return GIF_DelayTime * 10;
     case ioAVI:
         return int(std::lround(AVI_FrameDelayTime));
     case ioWMV:
@@ -120,17 +118,13 @@ int TIOParams::ImageDelayTime() const
     case ioDICOM:
         return int(std::lround(DICOM_FrameTime()));
     default:
-        return 0;
+        return IEFormatOf(FileType).HoldsOneOf(iehDelays) ? GIF_DelayTime * 10 : 0;
     }
 }
 
 void TIOParams::SetImageDelayTime(int milliseconds)
 {
     switch (FileType) {
-    case ioGIF:
-    case ioWEBP:
-        GIF_DelayTime = milliseconds / 10;
-        break;
     case ioAVI:
         AVI_FrameDelayTime = milliseconds;
         break;
@@ -142,7 +136,8 @@ void TIOParams::SetImageDelayTime(int milliseconds)
         SetDICOM_FrameTime(milliseconds);
         break;
     default:
-        break;
+        if (IEFormatOf(FileType).HoldsOneOf(iehDelays))
+            GIF_DelayTime = milliseconds / 10;
     }
 }
 

@@ -125,6 +125,7 @@ constexpr TTest FirstTests[] = {
     { ioEMF },
     { ioPSD },
     { ioIEN },
+    { ioBMP },
     { ioJPEG, IsJPEG },
 };
 constexpr TTest LastTests[] = {

@@ -37,7 +37,8 @@ TIECodecSlots& TIEFileFormats::SetCodec(
     int fileType, TIEReadImageStream read, TIEWriteImageStream write, TIETryImageStream test, TIECountImageStream count)
 {
     TIEFileFormatInfo* format = Find(fileType);
-    Q_ASSERT(format);
+    if (!format)
+        throw std::logic_error("A codec's format has no row in Formats.h: " + std::to_string(fileType));
     format->ReadFunction = std::move(read);
     format->WriteFunction = std::move(write);
     format->TryFunction = std::move(test);

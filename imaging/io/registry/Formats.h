@@ -50,7 +50,6 @@ inline constexpr TIEFormat All[] = {
     { .FileType = ioBMP, .FullName = "Windows Bitmap",
         .PlaceToOpen = 6, .PlaceToSave = 6, .PatternsShown = 1,
         .Extensions = { { "BMP", 1, 0, 1 }, { "DIB", 1, 0, 3 }, { "RLE", 1, 0, 2 } },
-        .Signature = "BM",
         .Pixels = { ie1g, ie8p, ie8g, ie24RGB, ie32RGB },
         .Alpha = ieahNotInBits,
         .Holds = iehResolution },
@@ -184,6 +183,10 @@ inline constexpr TIEFormat All[] = {
         .Holds = iehPages },
 };
 // clang-format on
+static_assert(
+    std::ranges::all_of(All,
+        [](const TIEFormat& format) { return std::ranges::count(All, format.FileType, &TIEFormat::FileType) == 1; }),
+    "Another format has the same FileType");
 
 inline constexpr TIEFormat OfPlugIns = { .Pixels = BitsOrColors, .Alpha = ieahFull };
 } // namespace TIEFormatRows

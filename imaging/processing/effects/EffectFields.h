@@ -21,7 +21,7 @@ struct TIEEffectField
     std::variant<int*, uint8_t*, bool*, double*, TRGB*, TIEColorPlace, QByteArray*, TPreviewEffect*, TResampleFilter*,
         TIEShadowPosition*, TIECropAlgorithm*, TIEAntialiasMode*, TIEShape*, TIECurveChannel*>
         Place;
-    int Since = Always; // the version of the stream that brought it; a new kind has one of its own
+    int Since = Always; // the version of the stream that brought it; that of a new kind follows from its number
     double Fallback = 0; // for a text that can't be read
     bool OnlyWithAll = false; // copied only with everything
     TPreviewEffect Effect = peAll; // follows from where it is listed

@@ -29,8 +29,8 @@ std::vector<const TIEEffectKind*> ByNumber()
     std::vector<const TIEEffectKind*> kinds(IEEffectKinds().size() + 1);
     kinds[peAll] = &All;
     for (const TIEEffectKind* kind : IEEffectKinds())
-        if (std::exchange(kinds.at(kind->Operation), kind))
-            throw std::logic_error(std::string("The number of this effect is taken: ") + kind->Name);
+        if (kind->Operation >= kinds.size() || std::exchange(kinds[kind->Operation], kind))
+            throw std::logic_error(std::string("The number of this effect is taken or leaves a gap: ") + kind->Name);
     return kinds;
 }
 

@@ -30,7 +30,8 @@ struct TIEEffectKind
     TPreviewEffect Operation;
     const char *Code, *Name; // three letters, and what users read
     TIEEffectFields (*Fields)(E& e);
-    bool (*Apply)(TZidarUdProc& proc, const E& e); // false: nothing was applied
+    // Calls an operation, or ProcessSelection with work that only this effect does. False: nothing was applied.
+    bool (*Apply)(TZidarUdProc& proc, const E& e);
     TEffectControls (*Page)() = [] { return TEffectControls(); };
     TOffer Offer = Nowhere;
     int E::*Method = nullptr; // the parameter that chooses between several, where it has them

@@ -105,6 +105,11 @@ TEST(FileFormats, DetectsByContent)
     EXPECT_EQ(Detect(Gif), ioGIF);
     EXPECT_EQ(Detect("in front" + Gif, 8), ioGIF);
     EXPECT_EQ(Detect(Bmp), ioBMP);
+    QByteArray pink = Bmp, withJpegInside = Bmp;
+    for (QByteArray* bitmap : { &pink, &withJpegInside })
+        bitmap->replace(14, 1, "\x28").replace(54, 3, "\xFF\xD8\xFF");
+    EXPECT_EQ(Detect(pink), ioBMP);
+    EXPECT_EQ(Detect(withJpegInside.replace(30, 1, "\x04")), ioJPEG);
     EXPECT_EQ(Detect(Padded(QByteArray("JFIF\0\0\0\0\x10\0\0\0", 12))), ioJPEG);
     EXPECT_EQ(Detect(Padded("RIFF....AVI LIST")), ioAVI);
     EXPECT_EQ(Detect(Padded("RIFF....WEBPVP8 ")), ioWEBP);
