@@ -8,9 +8,11 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/document/Pages.h"
 #include "editor/options/Options.h"
+#include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/registry/Formats.h"
 #include "imaging/io/registry/FrameCount.h"
 #include "imaging/layers/ImageLayer.h"
 #include "imaging/processing/pixels/PixelMaps.h"
@@ -343,9 +345,14 @@ void TMDIChild::SetChanged(bool changed)
 
 void TMDIChild::SavedAs(const QString& path, bool withLayers)
 {
+    const auto holdsHoles = [](const QString& file) {
+        return file.isEmpty() || IEFormatOf(IEFileTypeToSave(file)).Alpha != ieahNone;
+    };
     fHasMoreLayers = !withLayers && HasLayers();
+    const bool areHolesOnlyHere = fHasMoreHoles || (fChanged && holdsHoles(FileName()));
+    fHasMoreHoles = areHolesOnlyHere && !holdsHoles(path) && !fPages && fView->BackgroundBitmap().HasAlphaChannel(true);
     SetFileName(path);
-    SetChanged(fHasMoreLayers);
+    SetChanged(fHasMoreLayers || fHasMoreHoles);
 }
 
 // The view also tells when another layer has become the current one.
@@ -444,19 +451,21 @@ bool TMDIChild::FormCloseQuery()
     if (fPages)
         fPages->StopPlaying();
     EndEditing();
-    while (fChanged) { // also by layers that the file just written doesn't keep
+    while (fChanged) { // also by what the file just written doesn't keep
+        QStringList missing;
+        if (fHasMoreLayers && HasLayers())
+            missing += tr("Its layers aren't in the file. The format \"ZidarUd Layers\" keeps them.");
+        if (fHasMoreHoles && fView->BackgroundBitmap().HasAlphaChannel(true))
+            missing += tr("Its transparent parts are white in the file. The format PNG keeps them.");
         QMessageBox box(
             QMessageBox::Question, tr("Close"), {}, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, window());
-        SetMessageTexts(box, tr("Save changes to %1?").arg(DocumentCaption()),
-            fHasMoreLayers && HasLayers()
-                ? QStringList(tr("Its layers aren't in the file. The format \"ZidarUd Layers\" keeps them."))
-                : QStringList());
+        SetMessageTexts(box, tr("Save changes to %1?").arg(DocumentCaption()), missing);
         box.setDefaultButton(QMessageBox::Yes);
         const int answer = WaitForAnswer(box);
         bool saved = false;
         if (answer == QMessageBox::Yes && OnSave)
             RunGuarded(window(), tr("Save"), [&] { saved = OnSave(); });
-        if (!saved || !fHasMoreLayers)
+        if (!saved || !fChanged)
             return saved || answer == QMessageBox::No;
     }
     return true;

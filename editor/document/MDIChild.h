@@ -52,7 +52,7 @@ public:
     // ---- Unsaved work. Every change of pixels and every undo entry sets it.
     bool Changed() const { return fChanged; }
     void SetChanged(bool changed);
-    // The path is that of its file then. Layers that aren't in there leave the document changed.
+    // The path is that of its file then. Layers and transparency that no file has leave the document changed.
     void SavedAs(const QString& path, bool withLayers);
     int SavedUndoCount() const { return fSavedUndos; } // ever; tells whether something added an entry
     void Undo();
@@ -114,6 +114,7 @@ private:
     QString fName, fLoadWarning;
     bool fChanged = false;
     bool fHasMoreLayers = false; // than the file that it was saved as
+    bool fHasMoreHoles = false;
     int fSavedUndos = 0;
     int fUndoDepth = 0; // how many entries were made and not undone
     std::vector<TRenaming> fRenamings;

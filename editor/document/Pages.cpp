@@ -56,6 +56,7 @@ QString TPages::LoadFromFile(const QString& path)
 void TPages::FollowFile(int fileType)
 {
     fBitsReplaced = 0;
+    fReplacesInks = false;
     fHasDelays = fileType == ioUnknown || IEFormatOf(fileType).HoldsOneOf(iehDelays);
     fFrameDelayEdit->setEnabled(fHasDelays && !fPlayButton->isChecked());
 }
@@ -171,9 +172,13 @@ void TPages::UpdatePageButtonClick()
     const TZidarUdView& view = fDocument.View();
     if (fShown < 0 || view.IsEmpty())
         return;
+    const auto depth = [](const TIEBitmap& of) { return of.BitCount() / std::max(of.ChannelCount(), 1); };
     const std::shared_ptr<const TIEBitmap> replaced = fStrip->MIO().IEMBitmap()->Lend(fShown);
-    fBitsReplaced = std::max(fBitsReplaced, replaced->BitCount() / std::max(replaced->ChannelCount(), 1));
-    fStrip->SetImage(fShown, fDocument.Flattened());
+    const TIEBitmap picture = fDocument.Flattened();
+    if (depth(*replaced) > depth(picture))
+        fBitsReplaced = std::max(fBitsReplaced, depth(*replaced));
+    fReplacesInks |= replaced->PixelFormat() == ieCMYK && picture.PixelFormat() != ieCMYK;
+    fStrip->SetImage(fShown, picture);
     fShownIsEdited = false;
     fDocument.SetChanged(true);
 }

@@ -61,6 +61,18 @@ TContents ContentsOf(const QString& path)
     return { type, LayersIn(path, type), FramesIn(path), ColorDepthOfFile(path), HoldsInks(path) };
 }
 
+// Pages that aren't edited stay as they are, but inks and Lab colours are read with 8 bits.
+int BitsLostInPages(const TMDIChild& document)
+{
+    int bits = document.Pages()->BitsReplaced();
+    const TIEMultiBitmap& frames = *document.PageStrip()->MIO().IEMBitmap();
+    for (int i = 0; i < frames.Count(); ++i)
+        if (const auto& record = frames.Peek(i).Params; record
+            && (record->TIFF_PhotometInterpret == ioTIFF_CMYK || record->TIFF_PhotometInterpret == ioTIFF_CIELAB))
+            bits = std::max(bits, record->BitsPerSample);
+    return bits;
+}
+
 // What the file holds and the document doesn't, in sentences. `known` is what the document's own file was called when
 // the dialog was opened.
 QStringList LossesBySaving(TMDIChild& document, const QString& path, const QString& known)
@@ -78,13 +90,14 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
         losses += QObject::tr("Its %1 layers would become one picture.").arg(old.Layers);
     else if (!document.Pages() && old.Pages > 1)
         losses += QObject::tr("Its %1 pages would become one picture.").arg(old.Pages);
-    const int bits = document.Pages() ? document.Pages()->BitsReplaced() : old.Bits;
+    const int bits = document.Pages() ? BitsLostInPages(document) : old.Bits;
     const int bitsLeft = ColorDepth(document.View().IEBitmap());
     if (old.Type == ioPDF || old.Type == ioSVG || old.Type == ioPS)
         losses += QObject::tr("Its text and drawings would become pixels.");
     else if (bits > bitsLeft)
         losses += QObject::tr("Its %1 bits for each color would become %2.").arg(bits).arg(bitsLeft);
-    if (old.HasInks && !document.Pages() && document.View().IEBitmap().PixelFormat() != ieCMYK)
+    if (document.Pages() ? document.Pages()->ReplacesInks()
+                         : old.HasInks && document.View().IEBitmap().PixelFormat() != ieCMYK)
         losses += QObject::tr("Its inks (CMYK) would become red, green and blue.");
     return losses;
 }

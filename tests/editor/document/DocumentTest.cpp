@@ -323,6 +323,24 @@ TEST_F(Saving, LayersStayUntilAFileHasThem)
     EXPECT_EQ(Frame.View().LayersCount(), 2);
 }
 
+TEST_F(Saving, ACutOutThatNoFileHasIsNotLostWithAJpegFile)
+{
+    TIEBitmap cutOut = NoisyPicture(40, 30);
+    cutOut.AlphaFillRect(0, 0, 9, 9, 0);
+    Frame.OpenImageFile(Write("a.png", cutOut));
+    SaveAs("a.jpg");
+    EXPECT_FALSE(Document().Changed());
+    Frame.OpenImageFile(Folder.Path("a.png"));
+    Run("Negative1");
+    SaveAs("b.jpg");
+    SaveAs("c.jpg");
+    Messages.Answer = "Cancel";
+    EXPECT_FALSE(Document().FormCloseQuery());
+    EXPECT_TRUE(Messages.Texts.value(0).contains("transparent")) << qPrintable(Messages.Texts.join('|'));
+    SaveAs("b.png");
+    EXPECT_FALSE(Document().Changed());
+}
+
 TEST_F(Saving, AsksBeforeLayersAreLost)
 {
     TIEView layered;
