@@ -14,7 +14,7 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/Formats.h"
 #include "imaging/io/registry/FrameCount.h"
-#include "imaging/layers/ImageLayer.h"
+#include "imaging/layers/LayerMerging.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "platform/Failure.h"
 #include "platform/Stopped.h"
@@ -417,8 +417,7 @@ void TMDIChild::StepThroughHistory(bool back)
 
 bool TMDIChild::HasLayers() const
 {
-    const TIEImageLayer* const lowest = IEAsImageLayer(fView->Layer(0));
-    return fView->LayersCount() > 1 || !lowest || !lowest->IsPlain() || lowest->TotalOpacity() < 1;
+    return !IEIsOnePicture(fView->Layers());
 }
 
 TIEBitmap TMDIChild::Flattened() const
@@ -427,7 +426,6 @@ TIEBitmap TMDIChild::Flattened() const
         return fView->BackgroundBitmap();
     TIEBitmap merged;
     fView->LayersSaveMergedTo(merged);
-    merged.TakeMeaningOf(fView->BackgroundBitmap());
     return merged;
 }
 

@@ -98,6 +98,8 @@ TIEBitmap Merge(
     else if (!merged.Allocate(area.width(), area.height(), format, clWhite, Transparent))
         return merged;
     DrawLayers(layers, std::span(chosen).subspan(beginsAsCopy ? 1 : 0), page, merged, area.topLeft());
+    if (const TIEBitmap* const background = layers.front()->Bitmap()) // whose colours those of the others follow
+        merged.TakeMeaningOf(*background);
     if (!merged.HasAlphaChannel(true))
         merged.RemoveAlphaChannel();
     return merged;
@@ -148,6 +150,11 @@ const TIELayer* IEMaskOf(TIELayerSpan layers, size_t index)
 {
     const TIELayer* const next = index + 1 < layers.size() ? layers[index + 1].get() : nullptr;
     return next && next->IsMask && next->MaskEnabled ? next : nullptr;
+}
+
+bool IEIsOnePicture(TIELayerSpan layers)
+{
+    return layers.size() == 1 && IsPlainImage(*layers.front()) && layers.front()->TotalOpacity() == 1;
 }
 
 bool IEIsDrawn(const TIELayer& layer)

@@ -9,6 +9,7 @@ QRect IELayersRect(TIELayerSpan layers); // around the page and all that is visi
 QSize IEMaxLayerSize(TIELayerSpan layers);
 const TIELayer* IEMaskOf(TIELayerSpan layers, size_t index); // nullptr: it has none that is switched on
 bool IEIsDrawn(const TIELayer& layer);
+bool IEIsOnePicture(TIELayerSpan layers); // merging them would change nothing
 
 // Draws the visible layers over the bitmap's content, the mask of each applied. The bitmap's corner lies at `origin`.
 void IEDrawLayers(TIELayerSpan layers, TIEBitmap& destination, QPoint origin = {});

@@ -135,8 +135,7 @@ void TIEView::LayersMerge(int first, int second, bool saveUndo)
 
 void TIEView::LayersMergeAll(bool alphaCompositing, bool saveUndo)
 {
-    const TIEImageLayer* const lowest = IEAsImageLayer(Layer(0));
-    if ((LayersCount() == 1 && lowest && lowest->IsPlain()) || LayersRect().isEmpty())
+    if (IEIsOnePicture(fLayers) || LayersRect().isEmpty())
         return;
     TIEBitmap pixels;
     LayersSaveMergedTo(pixels);
@@ -153,8 +152,6 @@ void TIEView::LayersMergeAll(bool alphaCompositing, bool saveUndo)
 void TIEView::PutMerged(int index, TIEBitmap pixels, QPoint at)
 {
     const TIELayer& before = Layer(index);
-    if (before.Bitmap())
-        pixels.TakeMeaningOf(*before.Bitmap());
     auto merged = std::make_unique<TIEImageLayer>(std::move(pixels));
     merged->Guid = before.Guid;
     merged->Name = before.Name;
@@ -173,6 +170,7 @@ void TIEView::LayersSaveMergedTo(TIEBitmap& destination) const
     TIEBitmap merged = area.isEmpty() ? TIEBitmap() : IEMergeLayers(fLayers, area);
     IECheckMemory(area.isEmpty() || !merged.IsEmpty());
     destination.SwitchTo(merged);
+    destination.TakeMeaningOf(merged);
 }
 
 void TIEView::LayersDrawTo(TIEBitmap& destination, bool adjustBitmap) const

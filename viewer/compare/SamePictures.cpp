@@ -32,6 +32,7 @@ public:
         return fIO.IEBitmap();
     }
     int Delay() const { return fIO.Params().ImageDelayTime(); }
+    int Orientation() const { return std::max(fIO.Params().TIFF_Orientation, 1); } // in which it is to be turned yet
 
 private:
     const QString fPath;
@@ -48,7 +49,8 @@ bool HoldSamePictures(const QString& first, const QString& second, bool upright,
     TFrames one(first, upright, worker), other(second, upright, worker);
     for (int i = 0; i < count; ++i) {
         const TIEBitmap *a = one.Read(i), *b = a ? other.Read(i) : nullptr;
-        if (worker.Stopped() || !b || !IEIsSamePicture(*a, *b) || (count > 1 && one.Delay() != other.Delay()))
+        if (worker.Stopped() || !b || !IEIsSamePicture(*a, *b) || one.Orientation() != other.Orientation()
+            || (count > 1 && one.Delay() != other.Delay()))
             return false;
     }
     return true;

@@ -48,8 +48,10 @@ public:
         TIEImagePage image = choice.Image;
         TIEBitmap merged;
         TZidarUdIO own;
-        own.IEBitmap()->AssignEx(fIO.BitmapToPrint(
-            merged, std::exchange(image.PrintLayers, false), std::exchange(image.PrintAnnotations, false)));
+        const TIEBitmap& picture = fIO.BitmapToPrint(
+            merged, std::exchange(image.PrintLayers, false), std::exchange(image.PrintAnnotations, false));
+        own.IEBitmap()->AssignEx(picture);
+        own.IEBitmap()->TakeMeaningOf(picture);
         own.Params().DpiX = fIO.Params().DpiX;
         own.Params().DpiY = fIO.Params().DpiY;
         static_cast<TIEPrintingOptions&>(own) = fIO;
@@ -69,7 +71,11 @@ public:
         : fBitmap(bitmap)
     { }
 
-    void Read(TIEBitmap& bitmap, TProgressRec&, QSize) const override { bitmap.AssignEx(fBitmap); }
+    void Read(TIEBitmap& bitmap, TProgressRec&, QSize) const override
+    {
+        bitmap.AssignEx(fBitmap);
+        bitmap.TakeMeaningOf(fBitmap);
+    }
     std::shared_ptr<TIOParams> ReadRecord() const override { return {}; }
     QSize ReadSize() const override { return { fBitmap.Width(), fBitmap.Height() }; }
 

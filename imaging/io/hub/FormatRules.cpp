@@ -93,7 +93,10 @@ const TIEBitmap* IEPrepareToWrite(
     const TIEPixelFormat chosen = IEChosenFormat(params, fileType);
     if (bitmap.HasAlphaChannel(true) && !HoldsAlpha(fileType, chosen ? chosen : bitmap.PixelFormat())) {
         workOnCopy();
-        copy.RemoveAlphaChannel(true, clWhite);
+        if (chosen || !HoldsAlpha(fileType, ie24RGB))
+            copy.RemoveAlphaChannel(true, clWhite);
+        else
+            copy.SetPixelFormat(ie24RGB);
     }
     if (chosen && chosen != image->PixelFormat()) {
         workOnCopy();

@@ -11,7 +11,7 @@
 const TIEBitmap& TZidarUdIO::BitmapToPrint(TIEBitmap& copy, bool withLayers, bool withAnnotations) const
 {
     const TIELayerList* const layers = withLayers && fView ? fView->IOLayers() : nullptr;
-    const bool merges = layers && layers->size() > 1;
+    const bool merges = layers && !IEIsOnePicture(*layers);
     TIOParams& params = Params();
     withAnnotations &= !params.ZidarUdAnnot->IsEmpty() || params.ImagingAnnot().ObjectsCount() > 0;
     if (!merges && !withAnnotations)
@@ -19,7 +19,7 @@ const TIEBitmap& TZidarUdIO::BitmapToPrint(TIEBitmap& copy, bool withLayers, boo
     if (merges)
         copy = IEMergeLayers(*layers);
     else
-        copy.AssignEx(CheckAttachedBitmap(true));
+        copy = CheckAttachedBitmap(true);
     IECheckMemory(!copy.IsEmpty() && copy.SetPixelFormat(ie24RGB));
     if (withAnnotations) {
         params.ImagingAnnot().DrawToBitmap(copy, true);

@@ -106,6 +106,16 @@ bool MapPalette(TIEBitmap& bitmap, const TIEICC& from, const TIEICC& to)
     return true;
 }
 
+const TIEICC& ProfileOf(const TIEBitmap& picture)
+{
+    static const TIEICC sRGB = [] {
+        TIEICC profile;
+        profile.Assign_sRGBProfile();
+        return profile;
+    }();
+    return picture.ColorProfile ? *picture.ColorProfile : sRGB;
+}
+
 } // namespace
 
 bool IEDescribesColors(const TIEICC& profile, TIEPixelFormat format)
@@ -142,16 +152,14 @@ bool IEConvertColors(TIEBitmap& bitmap, const TIEICC& from, const TIEICC& to)
 
 void IEMatchColors(TIEBitmap& picture, const TIEBitmap& of)
 {
-    static const TIEICC sRGB = [] {
-        TIEICC profile;
-        profile.Assign_sRGBProfile();
-        return profile;
-    }();
-    const TIEICC &from = picture.ColorProfile ? *picture.ColorProfile : sRGB,
-                 &to = of.ColorProfile ? *of.ColorProfile : sRGB;
-    if (IEColorsDiffer(from, to))
-        IEConvertColors(picture, from, to);
+    if (IEColorsDiffer(picture, of))
+        IEConvertColors(picture, ProfileOf(picture), ProfileOf(of));
     picture.ColorProfile = of.ColorProfile;
+}
+
+bool IEColorsDiffer(const TIEBitmap& picture, const TIEBitmap& other)
+{
+    return picture.ColorProfile != other.ColorProfile && IEColorsDiffer(ProfileOf(picture), ProfileOf(other));
 }
 
 bool IEColorsDiffer(const TIEICC& from, const TIEICC& to)

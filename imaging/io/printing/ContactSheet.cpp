@@ -80,6 +80,7 @@ void TIEContactSheet::Place(int cellIndex, const TIEBitmap& bitmap, const TFrame
         changed = MiddleOf(image(), cell.size());
 
     if (const QRectF room = fSheet.ShowText ? PlaceCaptions(cell, texts) : cell; !room.isEmpty()) {
+        changed.ColorProfile = bitmap.ColorProfile;
         const QRectF box = IEFittedInto(QSizeF(image().Width(), image().Height()), room);
         IEPrintBitmap(fCanvas.Painter, image(), box, 1, fOptions.PrintingFilterOnSubsampling);
         if (fSheet.ImageBorder)

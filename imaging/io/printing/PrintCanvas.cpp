@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Exception.h"
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/drawing/Canvas.h"
+#include "imaging/io/icc/PictureColors.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/Resample.h"
 #include "imaging/processing/tone/Levels.h"
@@ -19,13 +20,18 @@ QImage PrintedPixels(const TIEBitmap& bitmap, QSizeF room, double gamma, TResamp
     const QSize own(bitmap.Width(), bitmap.Height());
     const QSize size = room.boundedTo(own).toSize().expandedTo({ 1, 1 });
     const bool reduces = size != own && filter != rfNone, corrects = gamma > 0 && gamma != 1;
+    const bool converts = IEColorsDiffer(bitmap, {}); // the page tells of no profile
     TIEBitmap copy;
     if (reduces && !bitmap.HasAlphaChannel()) {
         copy = IEWorkBitmapLike(bitmap, size.width(), size.height());
         IEResampleBitmapInto(bitmap, copy, filter);
-    } else if (corrects || bitmap.HasAlphaChannel()) {
+    } else if (converts || corrects || bitmap.HasAlphaChannel()) {
         copy.AssignEx(bitmap);
         IECheckMemory(!copy.IsEmpty() && copy.SetPixelFormat(ie24RGB));
+    }
+    if (converts) {
+        copy.ColorProfile = bitmap.ColorProfile;
+        IEMatchColors(copy, {});
     }
     if (corrects) {
         IECheckMemory(copy.SetPixelFormat(ie24RGB));
