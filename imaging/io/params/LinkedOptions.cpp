@@ -151,7 +151,7 @@ void TIOParams::UpdateDpi(double x, double y)
             resolution = dpi;
             assumed = 0;
         }
-        if (!IsResolution(stated))
+        if (wanted <= -1 && !IsResolution(stated))
             assumed = dpi;
     };
     update(x, IEGlobalSettings().DefaultDpiX, DpiX, EXIF_XResolution, EXIF_AssumedResolution[0]);
