@@ -1,6 +1,7 @@
 #include "imaging/bitmap/Exception.h"
 #include "imaging/drawing/Canvas.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/printing/PrintJob.h"
 #include "imaging/io/printing/Printer.h"
@@ -116,6 +117,19 @@ TEST(PrintedImage, TakesItsSizeAndPosition)
         view.IO().PrintImage(&canvas, { .Margins = { 1, 1, 1, 1 } }, image);
         EXPECT_EQ(BoundsOf(paper, Red), expected) << int(image.Size);
     }
+}
+
+TEST(PrintedImage, LooksAsItsProfileSays)
+{
+    TIEBitmap bitmap = Plain(8, 8, IEMakeColor(100, 200, 60)); // in sRGB there is less red in it
+    bitmap.ColorProfile = std::make_shared<TIEICC>();
+    bitmap.ColorProfile->Assign_AdobeRGB1998();
+    QImage paper(8, 8, QImage::Format_RGB32);
+    QPainter painter(&paper);
+    TZidarUdIO(bitmap).PrintImagePosEx(bitmap, { painter, paper.size(), 1, 1, 1 }, paper.rect(), 1, false);
+    painter.end();
+    EXPECT_LT(qRed(paper.pixel(4, 4)), 45);
+    EXPECT_EQ(bitmap.GetPixels(4, 4).r, 100);
 }
 
 TEST_F(Printing, GoesIntoAFileWholeOrNotAtAll)
