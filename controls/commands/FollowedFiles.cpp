@@ -37,7 +37,11 @@ void Watch(TWatchedFolders& watches, const QSet<QString>& folders)
 struct TFollowedFiles::TState
 {
     explicit TState(const QList<TFile>& files)
+        : AreKnown(!files.isEmpty() && files[0].Id.Exists())
     {
+        if (!AreKnown)
+            TWatchedFolders::HearMoves(); // what happened before concerned others
+        Record = MovedFiles().Record();
         for (const TFile& file : files) {
             Given += file.Path;
             Ids.push_back(file.Id);
@@ -70,9 +74,9 @@ struct TFollowedFiles::TState
         for (int i = 0; i < Attempts; ++i) {
             CatchUp();
             const QStringList names = Moves.NamesOf(given.Path);
-            for (const QString& name : names)
-                if (const TFile file { name, id }; file.IsThere()) {
-                    Folders.Add(FolderOf(name).toString());
+            for (qsizetype name = names.size() - 1; name >= 0; --name) // two may have changed places in one step
+                if (const TFile file { names[name], id }; file.IsThere()) {
+                    Folders.Add(FolderOf(file.Path).toString());
                     return file;
                 }
             const TFile now = IEFileAt(names.constLast());
@@ -97,18 +101,18 @@ struct TFollowedFiles::TState
         Moves.Add(moves);
     }
 
+    const bool AreKnown; // by more than their names
     QStringList Given;
     std::vector<TFileId> Ids; // of the newest versions
     std::mutex Lock; // for these and all below
     TWatchedFolders Folders = TWatchedFolders(true);
     bool AllIsTold = true; // else a new file may be any
-    const std::shared_ptr<TFileMoves> Record = MovedFiles().Record();
+    std::shared_ptr<TFileMoves> Record;
     TMoveIndex Moves = TMoveIndex(MomentNow());
 };
 
 TFollowedFiles::TFollowedFiles(const QStringList& paths)
     : TFollowedFiles([&] {
-        TWatchedFolders::HearMoves(); // what happened before concerned others
         QList<TFile> files;
         for (const QString& path : paths)
             files += { path, {} };
@@ -119,9 +123,8 @@ TFollowedFiles::TFollowedFiles(const QStringList& paths)
 TFollowedFiles::TFollowedFiles(const QList<TFile>& files)
     : fState(std::make_shared<TState>(files))
 {
-    const bool areKnown = !files.isEmpty() && files[0].Id.Exists();
     for (const QString& folder : FoldersOf(fState->Given))
-        fState->AllIsTold &= fState->Folders.Join(folder) || !areKnown; // nothing is missed until it begins
+        fState->AllIsTold &= fState->Folders.Join(folder) || !fState->AreKnown; // nothing is missed until it begins
     const auto begin = [state = fState] { state->Begin(); };
     if (QThread::currentThread() != MovedFiles().thread()) {
         begin();

@@ -44,8 +44,8 @@ public:
     bool Join(TWatchedFolders& listener, const QString& folder)
     {
         const std::lock_guard lock(fLock);
-        const auto watch = fByPath.constFind(folder);
-        return watch != fByPath.cend() && fFolders.contains(*watch) && Hold(*watch, listener, folder);
+        const int watch = fByPath.value(folder);
+        return IsWatched(watch, folder) && Hold(watch, listener, folder);
     }
 
     void Listen(TWatchedFolders& listener, std::function<void()> onNews)
@@ -73,18 +73,18 @@ public:
     void Remove(TWatchedFolders& listener)
     {
         std::unique_lock lock(fLock);
-        QList<int> watches;
+        std::vector<std::pair<int, QString>> left;
         for (auto folder = fFolders.begin(); folder != fFolders.end();) {
             const bool isOurs = folder->Listener == &listener;
-            if (isOurs) {
-                watches += folder.key();
-                fByPath.remove(folder->Path); // another one may find it by asking the system
-            }
+            if (isOurs)
+                left.emplace_back(folder.key(), folder->Path);
             folder = isOurs ? fFolders.erase(folder) : std::next(folder);
         }
         fUntold.remove(&listener);
         listener.fNews = {};
-        for (const int watch : watches) {
+        for (const auto& [watch, path] : left) {
+            if (fByPath.value(path) == watch && !IsWatched(watch, path))
+                fByPath.remove(path);
             if (!fFolders.contains(watch))
                 inotify_rm_watch(fQueue, watch);
             lock.unlock(); // thousands take a moment
@@ -122,6 +122,13 @@ private:
     TWatchQueue()
         : fQueue(inotify_init1(IN_NONBLOCK | IN_CLOEXEC))
     { }
+
+    bool IsWatched(int watch, const QString& path) const
+    {
+        const QList<TFolder> folders = fFolders.values(watch);
+        return std::ranges::any_of(
+            folders, [&path](const TFolder& folder) { return folder.Path == path && !folder.HasMoved; });
+    }
 
     bool Hold(int watch, TWatchedFolders& listener, const QString& folder)
     {

@@ -3,7 +3,9 @@
 
 #include "tests/controls/files/Fixture.h"
 
+#include <random>
 #include <thread>
+#include <unistd.h>
 
 TEST(MovedFiles, PathsFollowTheirFilesInOrder)
 {
@@ -124,4 +126,61 @@ TEST(FollowedFiles, GoWhereTheSuiteMovesThem)
     EXPECT_EQ(files.Path(1), a);
     QFile::rename(target.Path("album/c"), target.Path("album/d")); // by another program
     EXPECT_EQ(files.Path(2), target.Path("album/d"));
+}
+
+TEST(FollowedFiles, AreFoundAfterAnyNumberOfChanges)
+{
+    constexpr int Count = 8, Steps = 400;
+    const TTestFolder folder;
+    TWatchedFolders list;
+    list.Add(folder.Path());
+    list.Add(folder.MakeFolder("deep"));
+    QStringList paths;
+    for (int i = 0; i < Count; ++i)
+        paths += folder.Write(QString::number(i), "old");
+    const auto move = [](const QString& from, const QString& to) {
+        ASSERT_EQ(rename(qPrintable(from), qPrintable(to)), 0);
+    };
+    const auto write = [](const QString& path) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        usleep(10'000); // or files could be made in one tick of the system's clock
+    };
+    std::unique_ptr<TFollowedFiles> held;
+    std::mt19937 random(7);
+    for (int step = 0; step < Steps; ++step) {
+        if (step % 100 == 0) {
+            QList<TFile> files;
+            TWatchedFolders::HearMoves(); // as before each command
+            for (const QString& path : std::as_const(paths))
+                files += IEFileAt(path);
+            held = std::make_unique<TFollowedFiles>(files);
+        }
+        QString &one = paths[random() % Count], &other = paths[random() % Count];
+        const QString aside = folder.Path("aside");
+        switch (random() % 5) {
+        case 0: // changing places
+            move(one, aside);
+            if (&one != &other)
+                move(other, one);
+            move(aside, other);
+            one.swap(other);
+            break;
+        case 1: // saved anew
+            write(one + ".new");
+            move(one + ".new", one);
+            break;
+        case 2: // beside a backup
+            move(one, one + '~');
+            write(one);
+            QFile::remove(one + '~');
+            break;
+        case 3:
+            move(one, folder.Path(QStringLiteral("%1n%2").arg(step % 2 ? "deep/" : "").arg(step)));
+            one = folder.Path(QStringLiteral("%1n%2").arg(step % 2 ? "deep/" : "").arg(step));
+            break;
+        default:
+            ASSERT_EQ(held->Path(&one - paths.data()), one) << step;
+        }
+    }
 }
