@@ -171,6 +171,10 @@ TEST_F(EditorTools, ZoomsByKeysLevelsAndWheel)
     QApplication::sendEvent(View().viewport(), &wheel);
     EXPECT_EQ(View().Zoom(), 200);
     EXPECT_GT(View().VisibleRect().top(), top + 30);
+    for (int i = 0; i < 20; ++i)
+        Run("ZoomOut1");
+    const QSize page = View().PageSize();
+    EXPECT_NEAR(std::max(page.width(), page.height()) * View().Zoom() / 100, 32, 1e-6); // it can still be seen
     Run("FitonScreen1");
     EXPECT_EQ(frame.Area().currentSubWindow()->size(), frame.Area().size());
     EXPECT_EQ(VisibleBitmapRect(View()), View().BitmapRect());

@@ -4,10 +4,12 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "imaging/processing/geometry/Rotate.h"
+#include "suite/picture/ZoomCommands.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Setting.h"
 
 #include <QSemaphore>
+#include <QWheelEvent>
 
 namespace {
 
@@ -98,6 +100,33 @@ TEST(PictureView, ZoomCountsPixelsOfThePhotoAndShowsThemWithoutAJump)
             EXPECT_TRUE(WaitFor([&] { return view.Picture() == seen(); }));
         }
     }
+}
+
+TEST(PictureView, TheWheelGoesFromPresetToPresetAtThePointer)
+{
+    const TTestFolder folder;
+    const TPictureOptions options;
+    TPictureView view(options);
+    view.resize(500, 500);
+    view.show();
+    ASSERT_TRUE(view.Load({ folder.WritePicture("a.png", { 2000, 2000 }) }));
+    ASSERT_EQ(view.Zoom(), 25); // fitted
+    const QPointF at(400, 100);
+    const auto turn = [&](int notches) {
+        QWheelEvent event(
+            at, view.viewport()->mapToGlobal(at), {}, { 0, 120 * notches }, {}, {}, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(view.viewport(), &event);
+        return view.Zoom();
+    };
+    const QPointF there = view.ToImage(at);
+    for (const int preset : { 30, 40, 50 })
+        EXPECT_EQ(turn(1), preset);
+    EXPECT_LT((view.ToImage(at) - there).manhattanLength(), 10);
+    EXPECT_EQ(turn(5), 300);
+    view.ZoomCommands().SetCustomZoom(237);
+    view.ZoomCommands().StepZoomIn();
+    EXPECT_EQ(view.Zoom(), 238);
+    EXPECT_EQ(turn(-1), 200);
 }
 
 TEST(PictureView, AFileThatWasReplacedGivesNoPixelsToTheOldPicture)

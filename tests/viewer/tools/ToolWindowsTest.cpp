@@ -13,6 +13,8 @@
 #include "viewer/fullview/BigPicture.h"
 #include "viewer/video/VideoForm.h"
 
+#include <QSlider>
+
 #ifdef SUITE_SANITIZE
 #include <sanitizer/lsan_interface.h>
 #endif
@@ -203,6 +205,7 @@ TEST_F(ToolWindows, ComparesTheLaterFavoriteWithTheEarlierInItsSize)
     EXPECT_EQ(Label(form, "Label6"), "0.00 (min) , 0.00 (max)");
     EXPECT_EQ(Label(form, "Label16"), "99.9 %");
     EXPECT_TRUE(Label(form, "StatusPanel2").startsWith("large.png -  (80 x 60)"));
+    EXPECT_EQ(form.findChild<QSlider*>()->value(), std::lround(Control<TZidarUdView>(form, "ZidarUdView2").Zoom()));
     form.Commands().Run("RotateCWButton");
     EXPECT_EQ(Control<TZidarUdView>(form, "ZidarUdView2").BitmapRect().size(), QSize(30, 40));
     form.close();
@@ -294,11 +297,12 @@ TEST_F(ToolWindows, TheFloatingStripTakesClicksOverTheFullViewWhichWalksItsFrame
     strip.resize(700, 500);
     ASSERT_TRUE(strip.isFloating() && QTest::qWaitForWindowExposed(&strip));
     TZidarUdMView& grid = strip.Frames();
+    ASSERT_TRUE(WaitFor([&] { return grid.ImageCount() > 2; }));
     QTest::mouseClick(
         strip.windowHandle(), Qt::LeftButton, {}, grid.viewport()->mapTo(&strip, grid.ImageRect(2).center()));
-    EXPECT_EQ(full.Picture().IEBitmap().Width(), 40);
+    EXPECT_TRUE(WaitFor([&] { return full.Picture().IEBitmap().Width() == 40; }));
     full.Commands().Run("PreviousImage1");
-    EXPECT_EQ(full.Picture().IEBitmap().Width(), 30);
+    EXPECT_TRUE(WaitFor([&] { return full.Picture().IEBitmap().Width() == 30; }));
     full.close();
     EXPECT_FALSE(strip.IsShown());
 }

@@ -73,3 +73,28 @@ TEST(ThumbnailSource, TakesTheSmallPictureInsideOnlyWhereItIsGoodEnough)
         EXPECT_EQ(made.Facts.Taken, QDateTime({ 2024, 5, 6 }, { 7, 8, 9 }));
     }
 }
+
+TEST(ThumbnailSource, ReducesPicturesWithTransparencyAndOfAnyDepth)
+{
+    const TTestFolder folder;
+    const QString path = folder.Path("a.png");
+    QImage clear(999, 600, QImage::Format_ARGB32);
+    clear.fill(QColor(0, 255, 0, 0)); // a colour that nobody should see
+    for (int y = 0; y < 600; ++y)
+        std::fill_n(reinterpret_cast<QRgb*>(clear.scanLine(y)) + 505, 494, qRgba(255, 0, 0, 255));
+    ASSERT_TRUE(clear.save(path));
+    const QImage reduced = Read({ path, { 100, 100 } }).Image;
+    ASSERT_EQ(reduced.size(), QSize(100, 60));
+    EXPECT_EQ(reduced.pixelColor(20, 30).alpha(), 0);
+    EXPECT_EQ(reduced.pixelColor(80, 30), QColor(Qt::red));
+    EXPECT_EQ(reduced.pixelColor(50, 30).green(), 0); // where both meet
+
+    for (const QImage::Format format : { QImage::Format_Mono, QImage::Format_Indexed8, QImage::Format_Grayscale16 }) {
+        QImage stripes(1000, 1000, QImage::Format_RGB32);
+        for (int y = 0; y < 1000; ++y)
+            std::fill_n(
+                reinterpret_cast<QRgb*>(stripes.scanLine(y)), 1000, y % 2 ? qRgb(255, 255, 255) : qRgb(0, 0, 0));
+        ASSERT_TRUE(stripes.convertToFormat(format).save(path));
+        EXPECT_NEAR(qGray(Read({ path, { 100, 100 } }).Image.pixel(50, 50)), 128, 4) << format;
+    }
+}

@@ -167,6 +167,36 @@ TEST(JpegCodec, AutomaticScale)
     ExpectNear(Red, bitmap.GetPixels(5, 20));
 }
 
+TEST(JpegCodec, APartHasThePixelsOfTheWhole)
+{
+    TIEBitmap picture(301, 203);
+    for (int y = 0; y < 203; ++y)
+        for (int x = 0; x < 301; ++x)
+            picture.SetPixels(x, y, { uint8_t(x), uint8_t(y), uint8_t(x * y / 99) });
+    for (const auto& [space, progressive] : { std::pair(ioJPEG_YCbCr, false), { ioJPEG_YCbCr, true },
+             { ioJPEG_GRAYLEV, false }, { ioJPEG_YCbCrK, false } }) {
+        TIOParams params;
+        params.JPEG_ColorSpace = space;
+        params.JPEG_Progressive = progressive;
+        const QByteArray file = Write(picture, params);
+        TIEBitmap whole, part;
+        TIOParams read;
+        ASSERT_TRUE(Read(file, whole, read));
+        for (const QRect& wanted : { QRect(97, 51, 60, 40), QRect(0, 0, 20, 20), QRect(250, 180, 100, 100) }) {
+            read.JPEG_Part = wanted;
+            ASSERT_TRUE(Read(file, part, read));
+            const QRect got = read.JPEG_Part, inside = wanted & QRect(0, 0, 301, 203);
+            ASSERT_TRUE(got.contains(inside));
+            ASSERT_EQ(got.size(), QSize(part.Width(), part.Height()));
+            for (int y = inside.top() + 2; y < inside.bottom() - 1; ++y)
+                for (int x = inside.left() + 2; x < inside.right() - 1; ++x)
+                    ASSERT_EQ(part.GetPixels(x - got.left(), y - got.top()), whole.GetPixels(x, y)) << x << ' ' << y;
+        }
+        read.JPEG_Part = { 400, 0, 10, 10 };
+        EXPECT_FALSE(Read(file, part, read));
+    }
+}
+
 TEST(JpegCodec, Resolution)
 {
     TIOParams params;
