@@ -77,8 +77,9 @@ void TIEPhoto::Take(TPhotoFile::TPixelsPtr pixels)
 
 void TIEPhoto::LookAt(const QRect& part, double scale)
 {
-    constexpr double Enlarged = 1.01; // more than rounding makes of a fitted copy
-    if (!fFile || fIsComplete || scale * fReduction < Enlarged)
+    // More than rounding makes of a fitted copy. To develop a camera's raw file takes seconds: not for a little more.
+    constexpr double Enlarged = 1.01, MuchEnlarged = 1.25;
+    if (!fFile || fIsComplete || scale * fReduction < (fFile->GivesParts() ? Enlarged : MuchEnlarged))
         return;
     if (TPhotoFile::TPixelsPtr known = fFile->Known(); known && known != fPixels && KnownRect(*known).contains(part)) {
         Take(std::move(known)); // another view has asked for it, or it was read ahead
