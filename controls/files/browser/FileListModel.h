@@ -124,7 +124,9 @@ private:
     void NoteMisplaced(int row); // it goes to its place a moment later
     void PlaceMisplaced();
     void PlaceRows(std::vector<int> moved);
-    void TakeOrder(const TFileEntries& sorted);
+    static std::vector<int> SortedRows(
+        const TSorter& sort, const TFileEntries& files, const std::atomic<bool>& stopped);
+    void TakeOrder(const TFileEntries& files, std::vector<int> rows);
     void Rearrange(const std::vector<int>& order); // order[new row] = old row
 
     TFileEntries fEntries;

@@ -40,6 +40,23 @@ TFileListModel::TSorter TFileListModel::Sorter() const
                TFileEntries& files, const std::atomic<bool>&) { std::sort(files.begin(), files.end(), order); };
 }
 
+// In the new order, where each stood before.
+std::vector<int> TFileListModel::SortedRows(
+    const TSorter& sort, const TFileEntries& files, const std::atomic<bool>& stopped)
+{
+    TFileEntries sorted = files;
+    sort(sorted, stopped);
+    QHash<const TFileEntry*, int> places;
+    places.reserve(qsizetype(files.size()));
+    for (const TFileEntryPointer& file : files)
+        places.insert(file.get(), int(places.size()));
+    std::vector<int> rows;
+    rows.reserve(files.size());
+    for (const TFileEntryPointer& file : sorted)
+        rows.push_back(places.value(file.get()));
+    return rows;
+}
+
 void TFileListModel::Sort()
 {
     fSorting.Abandon();
@@ -50,30 +67,29 @@ void TFileListModel::Sort()
     if (!sort || fKeepOrder)
         return;
     if (Count() < ManyFiles) {
-        TFileEntries sorted = fEntries;
-        sort(sorted, false);
-        TakeOrder(sorted);
+        TakeOrder(fEntries, SortedRows(sort, fEntries, false));
         return;
     }
+    using TSorted = std::pair<TFileEntries, std::vector<int>>;
     fSorting.Start(
-        [sort, files = fEntries](TWorker& worker) mutable {
-            sort(files, worker.StopFlag());
-            return std::move(files);
+        [sort, files = fEntries](TWorker& worker) -> TSorted {
+            return { files, SortedRows(sort, files, worker.StopFlag()) };
         },
-        [this](const TFileEntries& sorted) { TakeOrder(sorted); });
+        [this](TSorted sorted) { TakeOrder(sorted.first, std::move(sorted.second)); });
 }
 
-// The list may have changed since the sorting began.
-void TFileListModel::TakeOrder(const TFileEntries& sorted)
+// `rows` are those of `files`. The list may have changed since the sorting began.
+void TFileListModel::TakeOrder(const TFileEntries& files, std::vector<int> rows)
 {
-    NumberRows();
-    std::vector<int> rows;
+    if (files != fEntries) {
+        NumberRows();
+        for (int& row : rows)
+            row = fRows.value(files[size_t(row)].get(), -1);
+        std::erase(rows, -1);
+    }
     std::vector<bool> isPlaced(fEntries.size(), false);
-    for (const TFileEntryPointer& entry : sorted)
-        if (const int row = fRows.value(entry.get(), -1); row >= 0) {
-            rows.push_back(row);
-            isPlaced[size_t(row)] = true;
-        }
+    for (const int row : rows)
+        isPlaced[size_t(row)] = true;
     const int known = int(rows.size());
     for (int row = 0; row < Count(); ++row)
         if (!isPlaced[size_t(row)])
