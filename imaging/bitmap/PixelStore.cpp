@@ -42,7 +42,7 @@ uint8_t* MapTemporaryFile(size_t size)
 
 // Large images cost more in page faults than in pixels, unless the pages are large as well.
 constexpr size_t LargePage = size_t(2) << 20;
-constexpr size_t LargePagesFrom = 4 * LargePage;
+constexpr size_t LargePagesFrom = LargePage;
 
 size_t WholeLargePages(size_t size)
 {

@@ -185,6 +185,8 @@ void IERetinex(TIEBitmap& bitmap, int scaleCount, int scaleCurve, double varianc
 {
     if (!bitmap.CheckFormat_Exception(IEColorFormats, 6060111) || bitmap.IsEmpty() || scaleCount < 1)
         return;
+    if (bitmap.IsBlank()) // else errors of rounding would be stretched
+        return;
     TIEStages stages(onProgress);
     stages.Report(0);
     TRetinex retinex(bitmap, luminance);

@@ -6,6 +6,7 @@
 #include "imaging/processing/pixels/AlphaPlane.h"
 #include "imaging/processing/pixels/Neighbourhood.h"
 #include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/pixels/UnevenBlocks.h"
 
 #include <cmath>
 
@@ -62,31 +63,30 @@ void Weigh(
 }
 
 // A neighbour that shows less than the pixel itself counts so much less, and the pixel's own colour for the rest of it.
-template <typename Level>
-void WeighVisible(
-    TIEBitmap& bitmap, const TIEArea& area, const TIEKernel& kernel, const TIEProgressEvent& onProgress, Level level)
+template <typename Level> void WeighVisible(TIEBitmap& part, const TIEArea& block, const TIEKernel& kernel, Level level)
 {
-    TIEBitmap seen = IEColorsWithAlpha(bitmap, TIEArea::Of(bitmap));
+    TIEBitmap seen = IEColorsWithAlpha(part, TIEArea::Of(part));
     const std::vector<TTap<float>> taps = TapsOf<float>(kernel, 4);
-    IEFilterRows(seen, area, kernel.Width / 2, kernel.Height / 2, onProgress,
+    std::vector<float> sums(size_t(4 * block.Width()));
+    IEFilterRows(seen, block, kernel.Width / 2, kernel.Height / 2, {},
         [&](const uint8_t* const* rows, uint8_t* result, int width) {
-            std::vector<float> sums(size_t(3 * width));
+            std::ranges::fill(sums, 0.0F);
             for (const TTap<float> tap : taps)
                 IERunVectorised(
                     [own = rows[0], near = rows[tap.Row] + tap.Offset, sums = sums.data(), width, weight = tap.Weight] {
                         for (int x = 0; x < width; ++x) {
                             const float alpha = IEHigher(own[4 * x + 3], uint8_t(1));
                             const float share = IELower(near[4 * x + 3] / alpha, 1.0F);
-                            for (int c = 0; c < 3; ++c) {
+                            for (int c = 0; c < 4; ++c) {
                                 const float level = own[4 * x + c];
-                                sums[3 * x + c] += weight * (level + (float(near[4 * x + c]) - level) * share);
+                                sums[4 * x + c] += weight * (level + (float(near[4 * x + c]) - level) * share);
                             }
                         }
                     });
             for (int x = 0; x < width; ++x)
-                std::transform(&sums[size_t(3 * x)], &sums[size_t(3 * x + 3)], result + 4 * x, level);
+                std::transform(&sums[size_t(4 * x)], &sums[size_t(4 * x + 3)], result + 4 * x, level);
         });
-    seen.CopyRectTo(bitmap, area.x1, area.y1, area.x1, area.y1, area.Width(), area.Height(), false);
+    seen.CopyRectTo(part, 0, 0, 0, 0, part.Width(), part.Height(), false);
 }
 
 // Whole weights whose sums fit 16 bits: the same results, four times as many at once.
@@ -99,6 +99,22 @@ bool IsSmall(const TIEKernel& kernel)
         total += std::abs(weight);
     }
     return total * 255 <= INT16_MAX;
+}
+
+// The second `level` is for sums that need more than a float.
+template <typename Level, typename DoubleLevel>
+void Filter(TIEBitmap& bitmap, const TIEArea& area, const TIEKernel& kernel, const TIEProgressEvent& onProgress,
+    Level level, DoubleLevel levelOfDouble)
+{
+    IEMixByAlpha(
+        bitmap, area.ClippedTo(bitmap), TIEArea::Of(bitmap), { kernel.Width / 2, kernel.Height / 2 }, onProgress,
+        [&](TIEBitmap& part, const TIEArea& block) { WeighVisible(part, block, kernel, level); },
+        [&](const TIEProgressEvent& onMixed) {
+            if (IsSmall(kernel))
+                Weigh<int16_t>(bitmap, area, kernel, onMixed, level);
+            else
+                Weigh<double>(bitmap, area, kernel, onMixed, levelOfDouble);
+        });
 }
 
 } // namespace
@@ -115,12 +131,7 @@ void IEConvolve(TIEBitmap& bitmap, const TIEArea& area, const TIEKernel& kernel,
     if (!bitmap.CheckFormat_Exception(IEColorFormats) || kernel.Factor == 0)
         return;
     const auto level = [factor = kernel.Factor](double sum) { return IERoundToLevel(factor * sum); };
-    if (bitmap.HasAlphaChannel(true))
-        WeighVisible(bitmap, area, kernel, onProgress, level);
-    else if (IsSmall(kernel))
-        Weigh<int16_t>(bitmap, area, kernel, onProgress, level);
-    else
-        Weigh<double>(bitmap, area, kernel, onProgress, level);
+    Filter(bitmap, area, kernel, onProgress, level, level);
 }
 
 void IEApplyFilter(
@@ -136,10 +147,5 @@ void IEApplyFilter(
         return [divisor = Real(filter.Divisor == 0 ? 1 : filter.Divisor)](
                    Real sum) { return uint8_t(int(IEWithin<Real>(std::abs(sum) / divisor, 0, 255))); };
     };
-    if (bitmap.HasAlphaChannel(true))
-        WeighVisible(bitmap, area, kernel, onProgress, divided(0.0f));
-    else if (IsSmall(kernel))
-        Weigh<int16_t>(bitmap, area, kernel, onProgress, divided(0.0f));
-    else
-        Weigh<double>(bitmap, area, kernel, onProgress, divided(0.0));
+    Filter(bitmap, area, kernel, onProgress, divided(0.0f), divided(0.0));
 }

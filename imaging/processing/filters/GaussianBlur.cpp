@@ -5,6 +5,8 @@
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/pixels/Stages.h"
+#include "imaging/processing/pixels/UnevenBlocks.h"
 #include "imaging/processing/pixels/WeighedRows.h"
 
 #include <cmath>
@@ -180,41 +182,32 @@ void AddRow(float* sums, const float* row, size_t count, float weight)
     });
 }
 
-// Of a picture with transparency: its colours, each as far as it shows.
-void BlurVisible(TIEBitmap& bitmap, const TIEArea& area, const TKernel& kernel, const TIEProgressEvent& onProgress)
+// The colours, each as far as it shows.
+void BlurVisible(TIEBitmap& part, const TIEArea& block, const TKernel& kernel)
 {
-    const TIEBitmap source = IECopyOfArea(bitmap, area, true);
-    const int reach = int(kernel.size()) - 1;
+    const int reach = int(kernel.size()) - 1, last = part.Height() - 1;
     const auto weight = [&](int i) { return float(kernel[size_t(std::abs(i))]) / One; };
-    const size_t width = size_t(area.Width()), values = 4 * width;
-    IEForStripes(TIEArea::Of(source), onProgress, [&](int first, int end, const TIERowDone& rowDone) {
-        std::vector<float> padded(4 * (width + 2 * size_t(reach))), sums(values);
-        std::vector<std::vector<float>> kept(size_t(2 * reach + 1), std::vector<float>(values)); // blurred across
-        const auto place = [&](int y) -> std::vector<float>& { return kept[size_t(y) % kept.size()]; };
-        const auto blurAcross = [&](int y) {
-            float* middle = padded.data() + 4 * reach;
-            IEReadWeighedRow(source, y, middle);
-            for (int i = 0; i < 4 * reach; ++i) {
-                padded[size_t(i)] = middle[i % 4];
-                middle[values + size_t(i)] = middle[values - 4 + size_t(i) % 4];
-            }
-            std::ranges::fill(place(y), 0.0F);
-            for (int i = -reach; i <= reach; ++i)
-                AddRow(place(y).data(), middle + 4 * i, values, weight(i));
-        };
-        const int last = source.Height() - 1;
-        for (int y = std::max(first - reach, 0); y < std::min(first + reach, last + 1); ++y)
-            blurAcross(y);
-        for (int y = first; y < end; ++y) {
-            if (y + reach <= last)
-                blurAcross(y + reach);
-            std::ranges::fill(sums, 0.0F);
-            for (int i = -reach; i <= reach; ++i)
-                AddRow(sums.data(), place(std::clamp(y + i, 0, last)).data(), values, weight(i));
-            IEWriteWeighedRow(sums.data(), bitmap, area.y1 + y, area.x1, area.Width());
-            rowDone(y);
+    const size_t width = size_t(part.Width()), values = size_t(4 * block.Width());
+    const int top = std::max(block.y1 - reach, 0), bottom = std::min(block.y2 - 1 + reach, last);
+    std::vector<float> padded(4 * (width + 2 * size_t(reach))), sums(values);
+    std::vector<float> across(size_t(bottom - top + 1) * values); // the rows, blurred
+    const auto row = [&](int y) { return across.data() + size_t(std::clamp(y, top, bottom) - top) * values; };
+    float* middle = padded.data() + 4 * reach;
+    for (int y = top; y <= bottom; ++y) {
+        IEReadWeighedRow(part, y, middle);
+        for (int i = 0; i < 4 * reach; ++i) {
+            padded[size_t(i)] = middle[i % 4];
+            middle[4 * width + size_t(i)] = middle[4 * width - 4 + size_t(i) % 4];
         }
-    });
+        for (int i = -reach; i <= reach; ++i)
+            AddRow(row(y), middle + 4 * (block.x1 + i), values, weight(i));
+    }
+    for (int y = block.y1; y < block.y2; ++y) {
+        std::ranges::fill(sums, 0.0F);
+        for (int i = -reach; i <= reach; ++i)
+            AddRow(sums.data(), row(y + i), values, weight(i));
+        IEWriteWeighedRow(sums.data(), part, y, block.x1, block.Width());
+    }
 }
 
 } // namespace
@@ -227,12 +220,15 @@ void IEGaussianBlurArea(TIEBitmap& bitmap, const TIEArea& area, double radius, c
     const TKernel kernel = MakeKernel(radius);
     if (kernel[0] >= One)
         return;
-    if (bitmap.HasAlphaChannel(true))
-        return BlurVisible(bitmap, part, kernel, onProgress);
-    TProgressRec progress;
-    progress.OnProgress = onProgress;
-    BlurRows(bitmap, part, kernel, [&](int percent) { progress.Report(percent / 2); });
-    BlurColumns(bitmap, part, kernel, [&](int percent) { progress.Report(50 + percent / 2); });
+    const int reach = int(kernel.size()) - 1;
+    IEMixByAlpha(
+        bitmap, part, part, { reach, reach }, onProgress,
+        [&](TIEBitmap& around, const TIEArea& block) { BlurVisible(around, block, kernel); },
+        [&](const TIEProgressEvent& onMixed) {
+            TIEStages stages(onMixed);
+            BlurRows(bitmap, part, kernel, stages.Between(0, 50));
+            BlurColumns(bitmap, part, kernel, stages.Between(50, 100));
+        });
 }
 
 void IEGaussianBlur(TIEBitmap& bitmap, double radius, const TIEProgressEvent& onProgress)

@@ -4,46 +4,60 @@
 #include "imaging/processing/pixels/ColorRows.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
-#include <cstring>
-#include <vector>
+#include <array>
 
 namespace {
 
 constexpr int Layers = 32; // of pixels around what can be seen that get their neighbours' colours
 constexpr int AsGoodAsHidden = 16; // where faint pixels are covered, what shows less
 
-struct TWeighedColor
+template <typename Sample, size_t Count> using TPixelOf = std::array<Sample, Count>;
+
+// Calls `work` with a pixel of the bitmap's size, so that the loops know it.
+template <typename Work> void WithPixel(const TIEBitmap& bitmap, const Work& work)
 {
-    std::array<uint64_t, 3> Sums = {};
+    const int size = bitmap.BitCount() / 8;
+    if (bitmap.PixelFormat() == ie16g || bitmap.PixelFormat() == ie48RGB)
+        size == 2 ? work(TPixelOf<uint16_t, 1>()) : work(TPixelOf<uint16_t, 3>());
+    else
+        size == 1       ? work(TPixelOf<uint8_t, 1>())
+            : size == 3 ? work(TPixelOf<uint8_t, 3>())
+                        : work(TPixelOf<uint8_t, 4>());
+}
+
+template <typename Pixel> using SampleOf = typename Pixel::value_type;
+template <typename Pixel> constexpr size_t ColorsOf = std::min<size_t>(std::tuple_size_v<Pixel>, 3);
+
+template <typename Pixel> struct TWeighedColor
+{
+    std::array<uint64_t, ColorsOf<Pixel>> Sums = {};
     uint64_t Weight = 0;
 
-    template <typename Sample> void Add(const Sample* pixel, size_t channels, uint64_t weight)
+    void Add(const Pixel& pixel, uint64_t weight)
     {
-        for (size_t c = 0; c < channels; ++c)
+        for (size_t c = 0; c < Sums.size(); ++c)
             Sums[c] += pixel[c] * weight;
         Weight += weight;
     }
-    template <typename Sample> void Write(Sample* pixel, size_t channels) const
+    void Write(Pixel& pixel) const
     {
-        for (size_t c = 0; c < channels; ++c)
-            pixel[c] = Sample((Sums[c] + Weight / 2) / Weight);
+        for (size_t c = 0; c < Sums.size(); ++c)
+            pixel[c] = SampleOf<Pixel>((Sums[c] + Weight / 2) / Weight);
     }
 };
 
 // What pixels that show clearly less than one next to them are to their neighbours: the less they show, the more like
 // what is around them.
-template <typename Sample> class TFaintColors
+template <typename Pixel> class TFaintColors
 {
 public:
     TFaintColors(const TIEBitmap& bitmap, const TIEBitmap& alpha)
         : fBitmap(bitmap)
         , fAlpha(alpha)
-        , fStep(size_t(bitmap.ChannelCount()))
-        , fChannels(std::min<size_t>(fStep, 3))
     { }
 
     // Writes those of row y; the others stay.
-    void WriteRow(int y, Sample* row) const
+    void WriteRow(int y, Pixel* row) const
     {
         const int top = std::max(y - 1, 0), bottom = std::min(y + 1, fBitmap.Height() - 1), width = fBitmap.Width();
         const uint8_t* alpha = fAlpha.Scanline(y);
@@ -57,75 +71,73 @@ public:
         });
         for (int x = 0; x < width; ++x)
             if (const int own = alpha[x], all = most[size_t(x)]; own > 0 && own * 8 < all * 7)
-                WritePixel({ x, y }, top, bottom, own, all, row + size_t(x) * fStep);
+                WritePixel({ x, y }, top, bottom, own, all, row[x]);
     }
 
 private:
-    void WritePixel(QPoint at, int top, int bottom, int alpha, int most, Sample* pixel) const
+    void WritePixel(QPoint at, int top, int bottom, int alpha, int most, Pixel& pixel) const
     {
-        TWeighedColor around;
+        TWeighedColor<Pixel> around;
         for (int y = top; y <= bottom; ++y)
             for (int x = std::max(at.x() - 1, 0); x <= std::min(at.x() + 1, fBitmap.Width() - 1); ++x)
-                around.Add(fBitmap.Scanline<Sample>(y) + size_t(x) * fStep, fChannels, fAlpha.Scanline(y)[x]);
-        Sample color[4];
-        around.Write(color, fChannels);
-        for (size_t c = 0; c < fChannels; ++c)
-            pixel[c] = Sample((pixel[c] * alpha + color[c] * (most - alpha) + most / 2) / most);
+                around.Add(fBitmap.Scanline<Pixel>(y)[x], fAlpha.Scanline(y)[x]);
+        Pixel color;
+        around.Write(color);
+        for (size_t c = 0; c < ColorsOf<Pixel>; ++c)
+            pixel[c] = SampleOf<Pixel>((pixel[c] * alpha + color[c] * (most - alpha) + most / 2) / most);
     }
 
     const TIEBitmap &fBitmap, &fAlpha;
-    size_t fStep, fChannels;
 };
 
 // Covers the hidden pixels layer by layer, from the visible ones outwards.
-template <typename Sample> class TCover
+template <typename Pixel> class TCover
 {
 public:
     TCover(TIEBitmap& bitmap, const TIEBitmap& alpha, int leastAlpha)
         : fBitmap(bitmap)
         , fWeights(alpha)
         , fWaiting(IEWorkBitmap(alpha.Width(), alpha.Height(), ie8g))
-        , fStep(size_t(bitmap.ChannelCount()))
-        , fChannels(std::min<size_t>(fStep, 3))
     {
         if (leastAlpha > 1)
             IEForRows(TIEArea::Of(fWeights), {}, [&](int y) {
-                for (uint8_t& weight : std::span(fWeights.Scanline(y), size_t(fWeights.Width())))
-                    weight = weight < leastAlpha ? 0 : weight;
+                IERunVectorised([=, weights = fWeights.Scanline(y), width = fWeights.Width()] {
+                    for (int x = 0; x < width; ++x)
+                        weights[x] = weights[x] < leastAlpha ? 0 : weights[x];
+                });
             });
     }
 
     void Run()
     {
-        const TWeighedColor mean = MeanOfVisible();
+        const TWeighedColor<Pixel> mean = MeanOfVisible();
         if (mean.Weight == 0)
             return;
-        Sample far[4];
-        mean.Write(far, fChannels);
         std::vector<std::vector<QPoint>> rims(size_t(fBitmap.Height()));
-        IEForRows(TIEArea::Of(fBitmap), {}, [&](int y) { rims[size_t(y)] = CoverRow(y, far); });
-        std::vector<QPoint> layer;
+        IEForRows(TIEArea::Of(fBitmap), {}, [&](int y) { rims[size_t(y)] = CoverRow(y, mean); });
         for (const std::vector<QPoint>& rim : rims)
-            layer.insert(layer.end(), rim.begin(), rim.end());
-        for (int i = 0; i < Layers && !layer.empty(); ++i)
-            layer = CoverLayer(layer);
+            fLayer.insert(fLayer.end(), rim.begin(), rim.end());
+        for (int i = 0; i < Layers && !fLayer.empty(); ++i)
+            CoverLayer();
     }
 
 private:
-    Sample* Pixel(int x, int y) { return fBitmap.Scanline<Sample>(y) + size_t(x) * fStep; }
+    Pixel& PixelAt(int x, int y) { return fBitmap.Scanline<Pixel>(y)[x]; }
     uint8_t& Weight(int x, int y) { return fWeights.Scanline(y)[x]; }
 
-    TWeighedColor MeanOfVisible()
+    TWeighedColor<Pixel> MeanOfVisible()
     {
-        std::vector<TWeighedColor> rows(size_t(fBitmap.Height()));
+        std::vector<TWeighedColor<Pixel>> rows(size_t(fBitmap.Height()));
         IEForRows(TIEArea::Of(fBitmap), {}, [&](int y) {
-            TWeighedColor sum;
+            const Pixel* pixels = fBitmap.Scanline<Pixel>(y);
+            const uint8_t* weights = fWeights.Scanline(y);
+            TWeighedColor<Pixel> sum;
             for (int x = 0; x < fBitmap.Width(); ++x)
-                sum.Add(Pixel(x, y), fChannels, Weight(x, y));
+                sum.Add(pixels[x], weights[x]);
             rows[size_t(y)] = sum;
         });
-        TWeighedColor mean;
-        for (const TWeighedColor& row : rows) {
+        TWeighedColor<Pixel> mean;
+        for (const TWeighedColor<Pixel>& row : rows) {
             std::ranges::transform(mean.Sums, row.Sums, mean.Sums.begin(), std::plus());
             mean.Weight += row.Weight;
         }
@@ -133,7 +145,7 @@ private:
     }
 
     // Gives the row's hidden pixels this colour, and answers those next to visible ones.
-    std::vector<QPoint> CoverRow(int y, const Sample* color)
+    std::vector<QPoint> CoverRow(int y, const TWeighedColor<Pixel>& color)
     {
         const int width = fBitmap.Width();
         const uint8_t* rows[] = { fWeights.Scanline(std::max(y - 1, 0)), fWeights.Scanline(y),
@@ -142,10 +154,13 @@ private:
         for (int x = 0; x < width; ++x)
             seen[size_t(x + 1)] = rows[0][x] | rows[1][x] | rows[2][x];
         std::vector<QPoint> rim;
+        Pixel far;
+        color.Write(far);
+        Pixel* pixels = fBitmap.Scanline<Pixel>(y);
         for (int x = 0; x < width; ++x) {
             if (rows[1][x] > 0)
                 continue;
-            std::copy_n(color, fChannels, Pixel(x, y));
+            std::copy_n(far.begin(), ColorsOf<Pixel>, pixels[x].begin());
             if (const uint8_t* around = &seen[size_t(x)]; around[0] | around[1] | around[2])
                 rim.emplace_back(x, y);
         }
@@ -159,39 +174,37 @@ private:
                 visit(column, row);
     }
 
-    TWeighedColor Around(int x, int y)
+    TWeighedColor<Pixel> Around(int x, int y)
     {
-        TWeighedColor color;
-        ForNeighbours(x, y, [&](int column, int row) {
-            if (const uint8_t weight = Weight(column, row))
-                color.Add(Pixel(column, row), fChannels, weight);
-        });
+        TWeighedColor<Pixel> color;
+        ForNeighbours(x, y, [&](int column, int row) { color.Add(PixelAt(column, row), Weight(column, row)); });
         return color;
     }
 
-    // Answers the next layer.
-    std::vector<QPoint> CoverLayer(const std::vector<QPoint>& layer)
+    // And finds the next one.
+    void CoverLayer()
     {
-        std::vector<TWeighedColor> colors;
-        for (const QPoint p : layer)
-            colors.push_back(Around(p.x(), p.y()));
-        for (size_t i = 0; i < layer.size(); ++i) {
-            colors[i].Write(Pixel(layer[i].x(), layer[i].y()), fChannels);
-            Weight(layer[i].x(), layer[i].y()) = uint8_t(std::clamp<uint64_t>(colors[i].Weight, 1, 255));
+        fColors.clear();
+        for (const QPoint p : fLayer)
+            fColors.push_back(Around(p.x(), p.y()));
+        for (size_t i = 0; i < fLayer.size(); ++i) {
+            fColors[i].Write(PixelAt(fLayer[i].x(), fLayer[i].y()));
+            Weight(fLayer[i].x(), fLayer[i].y()) = uint8_t(std::clamp<uint64_t>(fColors[i].Weight, 1, 255));
         }
-        std::vector<QPoint> next;
-        for (const QPoint p : layer)
+        fNext.clear();
+        for (const QPoint p : fLayer)
             ForNeighbours(p.x(), p.y(), [&](int x, int y) {
                 if (Weight(x, y) == 0 && !std::exchange(fWaiting.Scanline(y)[x], 1))
-                    next.emplace_back(x, y);
+                    fNext.emplace_back(x, y);
             });
-        return next;
+        fLayer.swap(fNext);
     }
 
     TIEBitmap& fBitmap;
     TIEBitmap fWeights; // alpha, where covered pixels get the weight of their neighbours
     TIEBitmap fWaiting; // not 0 for those that are in a layer
-    size_t fStep, fChannels;
+    std::vector<QPoint> fLayer, fNext;
+    std::vector<TWeighedColor<Pixel>> fColors; // of the layer
 };
 
 void CoverBits(TIEBitmap& bitmap, const TIEBitmap& alpha)
@@ -200,35 +213,17 @@ void CoverBits(TIEBitmap& bitmap, const TIEBitmap& alpha)
     for (int y = 0; y < bitmap.Height(); ++y)
         for (int x = 0; x < bitmap.Width(); ++x)
             levels.Scanline(y)[x] = IEGetBit(bitmap.Scanline(y), size_t(x)) ? 255 : 0;
-    TCover<uint8_t>(levels, alpha, 1).Run();
+    TCover<TPixelOf<uint8_t, 1>>(levels, alpha, 1).Run();
     for (int y = 0; y < bitmap.Height(); ++y)
         for (int x = 0; x < bitmap.Width(); ++x)
             IESetBit(bitmap.Scanline(y), size_t(x), levels.Scanline(y)[x] > 127);
 }
 
-template <typename Sample> void CoverFaint(TIEBitmap& bitmap, const TIEBitmap& before, const TIEBitmap& alpha)
-{
-    const TFaintColors<Sample> faint(before, alpha);
-    IEForRows(TIEArea::Of(bitmap), {}, [&](int y) { faint.WriteRow(y, bitmap.Scanline<Sample>(y)); });
-}
-
 // Whatever the work did with a faint pixel, it differs from its neighbours as before.
-template <typename Sample>
-void GiveBackDifferences(TIEBitmap& bitmap, const TIEBitmap& before, const TIEBitmap& covered, const TIEBitmap& alpha)
+template <typename Pixel> void GiveBackDifference(Pixel& pixel, const Pixel& before, const Pixel& covered)
 {
-    const int channels = bitmap.ChannelCount();
-    IEForRows(TIEArea::Of(bitmap), {}, [&](int y) {
-        const Sample *old = before.Scanline<Sample>(y), *seen = covered.Scanline<Sample>(y);
-        Sample* row = bitmap.Scanline<Sample>(y);
-        for (int x = 0; x < bitmap.Width(); ++x)
-            for (int i = x * channels; alpha.Scanline(y)[x] % 255 > 0 && i < x * channels + std::min(channels, 3); ++i)
-                row[i] = Sample(std::clamp<int>(row[i] + old[i] - seen[i], 0, Sample(-1)));
-    });
-}
-
-bool HasWords(const TIEBitmap& bitmap)
-{
-    return bitmap.PixelFormat() == ie16g || bitmap.PixelFormat() == ie48RGB;
+    for (size_t c = 0; c < ColorsOf<Pixel>; ++c)
+        pixel[c] = SampleOf<Pixel>(std::clamp<int>(pixel[c] + before[c] - covered[c], 0, SampleOf<Pixel>(-1)));
 }
 
 } // namespace
@@ -239,17 +234,18 @@ TIEHiddenColors::TIEHiddenColors(TIEBitmap& bitmap, TCovers covers)
     constexpr TIEPixelFormats Mixable = { ie1g, ie8g, ie16g, ie24RGB, ie32RGB, ie48RGB };
     if (!Mixable.Contains(bitmap.PixelFormat()) || !Keep())
         return;
-    const bool faintToo = covers == FaintToo && bitmap.PixelFormat() != ie1g;
-    const int hidden = faintToo ? AsGoodAsHidden : 1;
-    if (faintToo)
-        (HasWords(bitmap) ? CoverFaint<uint16_t> : CoverFaint<uint8_t>)(bitmap, fBefore, fAlpha);
-    if (bitmap.PixelFormat() == ie1g)
+    if (bitmap.PixelFormat() == ie1g) {
         CoverBits(bitmap, fAlpha);
-    else if (HasWords(bitmap))
-        TCover<uint16_t>(bitmap, fAlpha, hidden).Run();
-    else
-        TCover<uint8_t>(bitmap, fAlpha, hidden).Run();
-    if (faintToo)
+        return;
+    }
+    WithPixel(bitmap, [&]<typename Pixel>(Pixel) {
+        if (covers == FaintToo) {
+            const TFaintColors<Pixel> faint(fBefore, fAlpha);
+            IEForRows(TIEArea::Of(bitmap), {}, [&](int y) { faint.WriteRow(y, bitmap.Scanline<Pixel>(y)); });
+        }
+        TCover<Pixel>(bitmap, fAlpha, covers == FaintToo ? AsGoodAsHidden : 1).Run();
+    });
+    if (covers == FaintToo)
         fCovered = IECopyOfArea(bitmap, TIEArea::Of(bitmap), bitmap.PixelFormat() == ie32RGB);
 }
 
@@ -279,22 +275,28 @@ void TIEHiddenColors::PutBack()
     if (fBefore.IsEmpty() || fBitmap.PixelFormat() != fBefore.PixelFormat() || fBitmap.Width() != fBefore.Width()
         || fBitmap.Height() != fBefore.Height())
         return;
-    if (!fCovered.IsEmpty())
-        (HasWords(fBitmap) ? GiveBackDifferences<uint16_t> : GiveBackDifferences<uint8_t>)(fBitmap, fBefore, fCovered,
-            fAlpha);
-    const size_t size = size_t(fBitmap.BitCount() / 8);
+    const int width = fBitmap.Width();
     IEForStripes(TIEArea::Of(fBitmap), {}, [&](int first, int end, const TIERowDone&) {
-        std::vector<uint8_t> alpha(size_t(fBitmap.Width()));
+        std::vector<uint8_t> alpha(static_cast<size_t>(width));
         for (int y = first; y < end; ++y) {
             fBitmap.CopyAlphaRow(y, alpha.data());
-            for (size_t x = 0; x < alpha.size(); ++x) {
-                if (alpha[x] > 0)
-                    continue;
-                if (size == 0)
-                    IESetBit(fBitmap.Scanline(y), x, IEGetBit(fBefore.Scanline(y), x));
-                else
-                    std::memcpy(fBitmap.Scanline(y) + x * size, fBefore.Scanline(y) + x * size, size);
+            if (fBitmap.PixelFormat() == ie1g) {
+                for (size_t x = 0; x < alpha.size(); ++x)
+                    if (alpha[x] == 0)
+                        IESetBit(fBitmap.Scanline(y), x, IEGetBit(fBefore.Scanline(y), x));
+                continue;
             }
+            WithPixel(fBitmap, [&]<typename Pixel>(Pixel) {
+                Pixel* row = fBitmap.Scanline<Pixel>(y);
+                const Pixel* before = fBefore.Scanline<Pixel>(y);
+                const Pixel* covered = fCovered.IsEmpty() ? nullptr : fCovered.Scanline<Pixel>(y);
+                const uint8_t* alphaBefore = fAlpha.Scanline(y);
+                for (int x = 0; x < width; ++x)
+                    if (alpha[size_t(x)] == 0)
+                        row[x] = before[x];
+                    else if (covered && alphaBefore[x] % 255 > 0)
+                        GiveBackDifference(row[x], before[x], covered[x]);
+            });
         }
     });
 }

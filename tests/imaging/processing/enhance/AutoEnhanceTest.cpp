@@ -113,6 +113,11 @@ TEST(Retinex, StretchesTheLogarithmicDifferenceFromTheBlurs)
     IERetinex(gray, 3, 2, 1.8, 200, true);
     EXPECT_TRUE(gray.IsGrayScale());
     EXPECT_FALSE(gray.IsBlank());
+
+    const TIEBitmap even = PictureOf(90, 40, [](int, int) { return TRGB { 60, 120, 200 }; });
+    TIEBitmap stays = even;
+    IERetinex(stays, 3, 2, 1.8, 200, true);
+    EXPECT_TRUE(SamePicture(stays, even));
 }
 
 TEST(LocalAdaptation, AdaptsTwiceToTheSurroundings)
