@@ -1,6 +1,7 @@
 #include "controls/commands/FollowedFiles.h"
 
 #include "controls/commands/MovedFiles.h"
+#include "platform/BriefWork.h"
 
 #include <QThread>
 
@@ -149,11 +150,16 @@ TFile TFollowedFiles::File(qsizetype index) const
 
 QStringList TFollowedFiles::Paths() const
 {
-    QStringList paths;
-    for (qsizetype i = 0; i < Given().size(); ++i)
-        if (const QString path = Path(i); !path.isEmpty())
-            paths += path;
-    return paths;
+    const auto find = [state = fState] {
+        QStringList paths;
+        for (qsizetype i = 0; i < state->Given.size(); ++i)
+            if (const QString path = state->Find(size_t(i)).Path; !path.isEmpty())
+                paths += path;
+        return paths;
+    };
+    if (QThread::currentThread() != MovedFiles().thread())
+        return find();
+    return RunBriefly(MovedFiles(), find, [](const QStringList&) {}).value_or(Given());
 }
 
 void TKeptNames::Set(const QStringList& paths)

@@ -23,7 +23,8 @@ public:
     // Where the file is, whoever has renamed it or saved it anew. Empty when it is gone; another one may have its name.
     TFile File(qsizetype index) const;
     QString Path(qsizetype index) const { return File(index).Path; }
-    QStringList Paths() const; // without those
+    // Without those. The window's thread gets the given ones where a volume doesn't answer.
+    QStringList Paths() const;
 
 private:
     struct TState;

@@ -63,6 +63,11 @@ int RunForm(TSuiteApplication& application, const TProgram& program, const std::
     });
     QObject::connect(&application, &QGuiApplication::commitDataRequest, form.get(), &TProgramForm::AskForSession);
     QObject::connect(&application, &TSuiteApplication::SessionOver, form.get(), &TProgramForm::SessionOver);
+    // Only the form knows whom to ask; a progress window would refuse, or stop its work. The form may be hidden.
+    QObject::connect(&application, &TSuiteApplication::MustEnd, form.get(), [&form] {
+        QCloseEvent close;
+        QCoreApplication::sendEvent(form.get(), &close);
+    });
     QObject::connect(form.get(), &TProgramForm::MustWait, &application, [&application] { application.EndSoon(); });
     QObject::connect( // with whatever other windows are open
         form.get(), &TProgramForm::Ended, &application, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);

@@ -1,9 +1,13 @@
 #include "suite/application/ShownControls.h"
 
+#include "controls/files/disk/Volumes.h"
+#include "platform/BriefWork.h"
+
 #include <QAbstractButton>
 #include <QAction>
 #include <QDialogButtonBox>
 #include <QFileDialog>
+#include <QFileSystemModel>
 #include <QGroupBox>
 #include <QLabel>
 #include <QLayout>
@@ -12,6 +16,8 @@
 #include <QMenuBar>
 #include <QPushButton>
 #include <QToolButton>
+
+#include <sys/statvfs.h>
 
 namespace {
 
@@ -87,12 +93,33 @@ void FollowTypedPath(const QFileDialog& dialog)
     });
 }
 
+// Qt ends a dialog when the thread has ended that reads its folders. While a volume doesn't answer, that is left to
+// itself: it may hang on the volume's place in another folder too.
+void LeaveHangingFolders(const QFileDialog& dialog)
+{
+    auto* const folders = dialog.findChild<QFileSystemModel*>();
+    if (!folders)
+        return;
+    QObject::connect(&dialog, &QDialog::finished, folders, [folders] {
+        const auto ask = [] {
+            return std::ranges::count_if(MountedVolumes(), [](const TVolume& volume) {
+                struct statvfs facts; // which no cache answers
+                return statvfs(QFile::encodeName(volume.Path).constData(), &facts) == 0;
+            });
+        };
+        if (!RunBriefly(*qApp, ask, [folders](auto) { delete folders; }))
+            folders->setParent(nullptr);
+    });
+}
+
 } // namespace
 
-void PrepareForKeys(QObject& control)
+void PrepareControl(QObject& control)
 {
-    if (const auto* dialog = qobject_cast<QFileDialog*>(&control))
+    if (const auto* dialog = qobject_cast<QFileDialog*>(&control)) {
         FollowTypedPath(*dialog);
+        LeaveHangingFolders(*dialog);
+    }
     if (const auto* box = qobject_cast<QDialogButtonBox*>(&control))
         OrderButtons(*box);
     if (auto* button = qobject_cast<QPushButton*>(&control))

@@ -1,7 +1,7 @@
-// What a window needs to be used without a mouse: letters and an order of Tab for its buttons, and paths that are typed
-// into a file dialog.
+// What Qt's windows lack: letters and an order of Tab for their buttons, and file dialogs that take typed paths and
+// close though a volume doesn't answer.
 #pragma once
 
 class QObject;
 
-void PrepareForKeys(QObject& control); // when it is shown
+void PrepareControl(QObject& control); // when it is shown

@@ -120,8 +120,8 @@ void TSuiteApplication::End()
     constexpr int Pause = 200; // milliseconds
     if (fIsClosing) // else it would take the open question for answered
         return;
-    if (QEvent end(QEvent::Quit); !TInnerLoop::IsOpen())
-        QApplication::event(&end); // closes the windows, unless one of them refuses
+    if (!TInnerLoop::IsOpen())
+        Q_EMIT MustEnd();
     else if (TInnerLoop::CloseQuestion())
         EndSoon(Pause);
 }
@@ -147,7 +147,7 @@ bool TSuiteApplication::notify(QObject* receiver, QEvent* event)
             return handled;
         }
         if (event->type() == QEvent::Show && !event->spontaneous())
-            PrepareForKeys(*receiver);
+            PrepareControl(*receiver);
         const bool done = fHeldKey.IsDone(*receiver, *event)
             || (event->type() == QEvent::KeyPress && HandleOrdinaryKey(*receiver, *static_cast<QKeyEvent*>(event)));
         return done || QApplication::notify(receiver, event);

@@ -35,6 +35,7 @@ Q_SIGNALS:
     void ArgumentsArrived(const QStringList& arguments); // of another start
     void SessionEnding(); // or the program was told to end; it may be killed soon
     void SessionOver(); // nothing can stop it any more
+    void MustEnd(); // now that nothing waits for an answer
 
 private:
     void EndCleanlyOnSignals();

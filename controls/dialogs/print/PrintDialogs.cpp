@@ -16,19 +16,23 @@
 
 namespace {
 
-// Compressing photos takes seconds, in which nothing is heard of it: on another thread, with a hub that knows no view.
-template <class THub>
-bool PrintBeside(THub& hub, const std::function<void()>& print, const std::function<bool(int)>& goOn)
+// Compressing photos takes seconds, in which nothing is heard of it, so another thread looks at Stop. With a hub that
+// knows no view.
+template <class THub> bool PrintBeside(QWidget* window, THub& hub, const std::function<void()>& print)
 {
     constexpr std::chrono::milliseconds LookAgain(30);
     std::atomic<int> reached = 0;
     hub.OnProgress = [&](int percent) { reached = std::min(percent, 99); }; // the last page takes its time
-    std::future<void> printing = std::async(print);
-    while (printing.wait_for(LookAgain) == std::future_status::timeout)
-        if (!goOn(reached))
-            hub.Abort();
-    printing.get();
-    return !hub.Aborting();
+    return WaitWithProgress(window, QMessageBox::tr("Printing..."), [&](TWorker& worker) {
+        std::future<void> printing = std::async(print);
+        while (printing.wait_for(LookAgain) == std::future_status::timeout) {
+            if (reached > 0)
+                worker.Report(reached);
+            if (worker.Stopped())
+                hub.Abort();
+        }
+        printing.get();
+    });
 }
 
 class TOneImage : public TPrintSubject
@@ -43,7 +47,7 @@ public:
         return IEPreviewPage(IEPrinter().Device(), largest, choice.Page.Margins,
             [&](const TIEPrintCanvas& canvas) { fIO.PrintImage(&canvas, choice.Page, choice.Image); });
     }
-    bool Print(const TPrintChoice& choice, const std::function<bool(int)>& goOn) override
+    bool Print(QWidget* window, const TPrintChoice& choice) override
     {
         TIEImagePage image = choice.Image;
         TIEBitmap merged;
@@ -55,8 +59,7 @@ public:
         own.Params().DpiX = fIO.Params().DpiX;
         own.Params().DpiY = fIO.Params().DpiY;
         static_cast<TIEPrintingOptions&>(own) = fIO;
-        return PrintBeside(
-            own, [&] { own.PrintImage(nullptr, choice.Page, image); }, [&](int) { return goOn(0); });
+        return PrintBeside(window, own, [&] { own.PrintImage(nullptr, choice.Page, image); });
     }
 
 private:
@@ -144,7 +147,7 @@ public:
             [&](const TIEPrintCanvas& canvas) { fIO.PrintImage(frame, &canvas, choice.Page, choice.Image, pageNo); });
     }
 
-    bool Print(const TPrintChoice& choice, const std::function<bool(int)>& goOn) override
+    bool Print(QWidget* window, const TPrintChoice& choice) override
     {
         TStillFrames frames(fIO, choice.AsSheets);
         TZidarUdMIO own(static_cast<TIEIOMView&>(frames));
@@ -155,7 +158,7 @@ public:
             else
                 own.PrintImage(IndexOf(choice), nullptr, choice.Page, choice.Image);
         };
-        return PrintBeside(own, print, goOn);
+        return PrintBeside(window, own, print);
     }
 
 private:

@@ -5,12 +5,10 @@
 #include "controls/dialogs/print/PagePreview.h"
 #include "imaging/io/printing/Printer.h"
 
-#include <QApplication>
 #include <QBoxLayout>
 #include <QDialogButtonBox>
 #include <QGroupBox>
 #include <QLabel>
-#include <QProgressDialog>
 #include <QPushButton>
 #include <QSpinBox>
 
@@ -196,18 +194,8 @@ void TPrintForm::PrintButtonClick()
         return;
     bool isPrinted = false;
     RunGuarded(this, windowTitle(), [&] {
-        const THourglass hourglass;
-        const TInnerLoop printing;
-        QProgressDialog progress(tr("Printing..."), tr("Stop"), 0, fSubject.HasFrames ? 100 : 0, this);
-        progress.setWindowTitle(windowTitle());
-        progress.setWindowModality(Qt::WindowModal);
-        progress.setMinimumDuration(400);
-        fPreview->ShowText(tr("Printing..."));
-        isPrinted = fSubject.Print(fChoice, [&](int percent) {
-            progress.setValue(percent);
-            QApplication::processEvents(); // also while the percentage stays
-            return !progress.wasCanceled();
-        });
+        fPreview->ShowText(tr("Printing...")); // it asks the printer for its paper
+        isPrinted = fSubject.Print(this, fChoice);
     });
     if (isPrinted)
         accept();

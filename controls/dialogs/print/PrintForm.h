@@ -17,7 +17,7 @@ struct TPrintChoice : TIOPrintPreviewParams
     bool AsSheets = false;
 };
 
-// What the form prints. Failures raise exceptions.
+// What the form prints.
 class TPrintSubject
 {
 public:
@@ -25,7 +25,7 @@ public:
 
     virtual int PageCount(const TPrintChoice&) const { return 1; }
     virtual QImage Preview(const TPrintChoice& choice, int pageNo, QSize largest) = 0;
-    virtual bool Print(const TPrintChoice& choice, const std::function<bool(int percent)>& goOn) = 0; // false: stopped
+    virtual bool Print(QWidget* window, const TPrintChoice& choice) = 0; // false: stopped, or failed with a message
 
     bool HasFrames = false;
     bool HasSelection = false;

@@ -250,7 +250,7 @@ void AcceptFiles(QWidget* window, QDropEvent& event, const QString& folder)
     const Qt::DropAction action = dropped->Paths().isEmpty() ? Qt::IgnoreAction
         : chosen                                             ? event.proposedAction()
                                                              : AskForAction();
-    if (const QString now = target.Path(0); action != Qt::IgnoreAction && now.isEmpty())
+    if (const QString now = target.Paths().value(0); action != Qt::IgnoreAction && now.isEmpty())
         QTimer::singleShot(0, window, [=] { // a message mustn't hold the drag
             ShowWarning(window, tr("Drop"), tr("This folder is gone, and another one has its name now."), folder);
         });

@@ -39,6 +39,10 @@ TEST(SuiteApplication, EndsWhenWorkAndQuestionsHaveReturned)
     ExpectGood([] {
         QWidget window;
         window.show();
+        QObject::connect(static_cast<TSuiteApplication*>(qApp), &TSuiteApplication::MustEnd, &window, [&] {
+            window.close();
+            TSuiteApplication::exit();
+        });
         bool hasStayed = false, isCancelled = false;
         QTimer::singleShot(0, [&] {
             auto work = std::make_unique<TInnerLoop>();

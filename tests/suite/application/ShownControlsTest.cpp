@@ -19,7 +19,7 @@ TEST(ShownControls, ButtonsGetLettersThatAreFree)
     window.show();
     const QList<QAbstractButton*> buttons = window.findChildren<QAbstractButton*>();
     for (QAbstractButton* button : buttons)
-        PrepareForKeys(*button);
+        PrepareControl(*button);
     QCoreApplication::processEvents();
     QStringList texts;
     for (const QAbstractButton* button : buttons)
@@ -38,7 +38,7 @@ TEST(ShownControls, TabReachesTheButtonsOfADialogAsTheyStand)
     layout->addWidget(box);
     window.show();
     field->setFocus();
-    PrepareForKeys(*box);
+    PrepareControl(*box);
     QList<int> places;
     for (const QAbstractButton* button : box->buttons()) {
         QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
@@ -59,7 +59,7 @@ TEST(ShownControls, ATypedPathIsOpened)
     dialog.setSidebarUrls({ QUrl::fromLocalFile(folder.Path()) });
     dialog.setDirectory(folder.Path("inner"));
     dialog.show();
-    PrepareForKeys(dialog);
+    PrepareControl(dialog);
     auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
     name->setFocus();
     QTest::keyClicks(name, path);

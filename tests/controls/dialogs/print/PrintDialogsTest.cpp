@@ -121,3 +121,29 @@ TEST_F(PrintDialogs, PrintTheChosenPagesAsOftenAsAsked)
     ASSERT_TRUE(DoPrintPreviewDialog(nullptr, io));
     EXPECT_EQ(CheckedPageCount(Path), 1);
 }
+
+TEST_F(PrintDialogs, WaitUntilAStoppedDocumentHasEnded)
+{
+    TZidarUdMView grid;
+    for (int i = 0; i < 60; ++i) // longer than the progress window takes to show
+        grid.AppendImage(NoisyPicture(1000, 700));
+    bool hasStayed = false;
+    QTimer look;
+    look.callOnTimeout([&] {
+        auto* const progress = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        if (!progress || progress->objectName() != "ProgressWindow")
+            return;
+        look.stop();
+        progress->reject();
+        hasStayed = QApplication::activeModalWidget() == progress;
+    });
+    InForm([&] {
+        look.start(20);
+        Print();
+        Form->reject();
+    });
+    EXPECT_FALSE(DoPrintPreviewDialog(nullptr, grid.MIO()));
+    EXPECT_TRUE(hasStayed);
+    EXPECT_EQ(IEPrinter().OutputFile(), Path);
+    EXPECT_FALSE(QFile::exists(Path));
+}
