@@ -1,34 +1,11 @@
 #include "search/criteria/DateBox.h"
 
+#include "search/rules/TypedDate.h"
+
 #include <QCalendarWidget>
 #include <QLocale>
 #include <QMenu>
 #include <QWidgetAction>
-
-namespace {
-
-const QDate FirstDate(1900, 1, 1);
-
-QString ShownFormat()
-{
-    QString format = QLocale().dateFormat(QLocale::ShortFormat);
-    return format.contains("yyyy") ? format : format.replace("yy", "yyyy");
-}
-
-// Invalid while the text is none.
-QDate DateOf(const QString& text)
-{
-    const QString shown = ShownFormat();
-    for (const QString& format : { shown, QString(shown).replace("dd", "d").replace("MM", "M"),
-             QStringLiteral("d MMM yyyy"), QStringLiteral("d MMMM yyyy"), QStringLiteral("yyyy-M-d"),
-             QStringLiteral("yyyy:M:d"), QStringLiteral("yyyyMMdd") })
-        for (const QLocale& locale : { QLocale(), QLocale::c() })
-            if (const QDate date = locale.toDate(text.simplified(), format); date >= FirstDate)
-                return date;
-    return {};
-}
-
-} // namespace
 
 TDateBox::TDateBox()
 {
@@ -44,19 +21,19 @@ TDateBox::TDateBox()
 
 bool TDateBox::ShowsDate() const
 {
-    return DateOf(text()).isValid();
+    return TypedDate(text()).isValid();
 }
 
 void TDateBox::SetDate(QDate date)
 {
     fDate = date;
-    setText(QLocale().toString(date, ShownFormat()));
+    setText(QLocale().toString(date, ShownDateFormat()));
     setPalette({});
 }
 
 void TDateBox::Type(const QString& text)
 {
-    const QDate date = DateOf(text);
+    const QDate date = TypedDate(text);
     QPalette colors;
     if (!date.isValid())
         colors.setColor(QPalette::Text, Qt::red);
@@ -70,7 +47,7 @@ void TDateBox::ShowCalendar()
     auto* menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     auto* calendar = new QCalendarWidget;
-    calendar->setMinimumDate(FirstDate);
+    calendar->setMinimumDate(FirstTypedDate);
     calendar->setSelectedDate(fDate);
     auto* item = new QWidgetAction(menu);
     item->setDefaultWidget(calendar);

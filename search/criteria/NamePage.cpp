@@ -26,6 +26,7 @@ QComboBox* MakeHistoryBox(TTextOption& text, TLinesOption& history)
     box->setEditable(true);
     box->setInsertPolicy(QComboBox::NoInsert);
     box->setCompleter(nullptr);
+    box->lineEdit()->setPlaceholderText(text.Hint);
     box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     history.Watch(box, [box, &text, &history] {
         const QSignalBlocker silent(box);

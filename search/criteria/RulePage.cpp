@@ -15,7 +15,7 @@
 
 namespace {
 
-// Takes only the keys of a number while its row compares numbers.
+// Takes no letters while its row compares numbers: "2,8", "1/100" and "-1" are some.
 class TValueBox : public QLineEdit
 {
 public:
@@ -30,17 +30,15 @@ public:
         connect(this, &QLineEdit::textChanged, this, [&row](const QString& typed) { row.Value = typed; });
         row.Field.Watch(this, [this, &row] {
             fIsDate = row.Field >= 0 && RuleFields()[size_t(row.Field)]->IsDate;
-            setPlaceholderText(fIsDate ? tr("Such as 2026:07:15, or 2026 for the whole year") : QString());
+            setPlaceholderText(fIsDate ? tr("Such as 2026:07:15 or 2026") : QString());
         });
     }
 
 protected:
     void keyPressEvent(QKeyEvent* event) override
     {
-        const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();
-        const bool ofNumber =
-            typed == u'.' || (typed >= u'0' && typed <= u'9') || (fIsDate && (typed.isPunct() || typed.isSpace()));
-        if (fOperator < roAtLeast || !typed.isPrint() || ofNumber || event->modifiers().testFlag(Qt::ControlModifier))
+        const bool isLetter = !event->text().isEmpty() && event->text().front().isLetter();
+        if (!isLetter || fIsDate || fOperator < roAtLeast || event->modifiers().testFlag(Qt::ControlModifier))
             QLineEdit::keyPressEvent(event);
     }
 

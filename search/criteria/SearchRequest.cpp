@@ -2,8 +2,21 @@
 
 #include "imaging/io/registry/FileFormats.h"
 #include "search/options/Options.h"
+#include "search/rules/TypedDate.h"
+#include "suite/finder/Masks.h"
+#include "suite/metadata/Fields.h"
 
 namespace {
+
+// What is neither a mask nor a whole name is a part of one: "beach" finds "Beach 2.jpg".
+QString MasksOf(const QString& typed)
+{
+    QStringList masks = SplitDelimitedList(typed, u';');
+    for (QString& mask : masks)
+        if (!mask.contains(u'*') && !mask.contains(u'?') && mask.lastIndexOf(u'.') <= 0)
+            mask = u'*' + mask + u'*';
+    return masks.join(u';');
+}
 
 TFileAttributeStatus CheckBoxToAttributeStatus(Qt::CheckState state)
 {
@@ -34,7 +47,9 @@ TRules RulesOf(const TRuleOptions& page)
         const TRuleOptions::TRow& row = page.Rows[number];
         if (row.Field < 0 || row.Value.Value().isEmpty())
             return {};
-        rules.Rows.push_back({ row.Field, TRuleOperator(row.Operator.Value()), row.Value });
+        const bool isDate = RuleFields()[size_t(row.Field)]->IsDate;
+        rules.Rows.push_back({ row.Field, TRuleOperator(row.Operator.Value()),
+            isDate ? TypedDateDigits(row.Value) : row.Value.Value() });
     }
     if (rules.Rows.size() == 1 || page.Match == TRuleOptions::Any)
         rules.Needed = 1;
@@ -49,7 +64,7 @@ TSearchRequest SearchRequestOf(const TSearchOptions& options)
 {
     TSearchRequest request { {}, options.Names.IncludeImagesOnly, RulesOf(options.Rules) };
     TSearchCriteria& criteria = request.Criteria;
-    criteria.Files.FileName = options.Names.Filename;
+    criteria.Files.FileName = MasksOf(options.Names.Filename);
     criteria.Files.Location = options.Names.Location;
     criteria.Files.Subfolders = options.Names.IncludeSubfolders;
     if (options.Names.EnableFilters)

@@ -14,7 +14,7 @@ struct TNameOptions : TOptionGroup
     using TOptionGroup::TOptionGroup;
 
     TTextOption Filename { this, "Edit_Filename", tr("File&name:"), {},
-        { .Hint = tr("Example. *.jpg or *.jpg;*.png") } };
+        { .Hint = tr("A part of the name, or masks such as *.jpg;*.png") } };
     TTextOption Location { this, "Edit_Location", tr("&Location:"), QDir::homePath(),
         { .Hint = tr("Folders, separated by \";\". Put one whose name holds a \";\" in double quotes.") } };
     TCheckOption IncludeSubfolders { this, "CheckBox_IncludeSubfolders", tr("&Include Subfolders"), true };

@@ -12,10 +12,12 @@
 
 namespace {
 
+// Also of "2,8" and "1/100"
 std::optional<double> NumberOf(QString text)
 {
+    const QStringList parts = text.replace(',', '.').split('/');
     bool isNumber = false;
-    const double number = text.replace(',', '.').toDouble(&isNumber);
+    const double number = parts[0].toDouble(&isNumber) / (parts.size() > 1 ? parts[1].toDouble() : 1);
     return isNumber && std::isfinite(number) ? std::optional(number) : std::nullopt;
 }
 
@@ -104,20 +106,20 @@ bool TRule::HoldsForText(const QString& text) const
 
 bool TRule::HoldsForDate(const QString& text) const
 {
-    const QString date = DigitsOf(text), value = DigitsOf(Value);
-    if (date.isEmpty() || value.isEmpty())
+    const QString date = DigitsOf(text);
+    if (date.isEmpty() || Value.isEmpty())
         return false;
     switch (Operator) {
     case roContains:
-        return date.contains(value);
+        return date.contains(Value);
     case roIs:
     case roStartsWith:
-        return date.startsWith(value);
+        return date.startsWith(Value);
     case roEndsWith:
-        return date.endsWith(value);
+        return date.endsWith(Value);
     case roAtLeast:
     case roAtMost:
-        return Compares(Operator, date.left(value.size()), value);
+        return Compares(Operator, date.left(Value.size()), Value);
     default:
         return false;
     }

@@ -26,10 +26,10 @@ struct TRule
 {
     int Field;
     TRuleOperator Operator;
-    QString Value;
+    QString Value; // of a date as TypedDateDigits has it
 
-    // For one of several keywords. ">=" and "<=" don't hold where either side is no number. Of a date the digits count,
-    // however they are separated, and no more of them than Value has: "2026:07" stands for the whole month.
+    // For one of several keywords. ">=" and "<=" don't hold where either side is no number. Of a date no more digits
+    // count than Value has: "202607" stands for the whole month.
     bool HoldsFor(const TIOParams& params) const;
 
 private:

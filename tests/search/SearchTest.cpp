@@ -106,6 +106,10 @@ TEST_F(Search, FindsWhatThePagesSay)
     Options().Names.Filters = QStringList { "*/a.*", "*.mp4" };
     EXPECT_EQ(Find(), ".hidden.jpg note.txt sub/c.png sub/old.jpg");
 
+    Options().Names.Filename = "OL;c.png";
+    EXPECT_EQ(Find(), "sub/c.png sub/old.jpg");
+    Options().Names.Filename = {};
+
     Options().DateSize.SizeMin = 2;
     EXPECT_EQ(Find(), "sub/old.jpg");
     Control<QTabWidget>("PageControl").setCurrentIndex(1);
@@ -209,7 +213,8 @@ TEST_F(Search, JudgesPicturesByRules)
         { "Make", roAtLeast, "5", "" },
         { "Make", roNone, "Canon", "" },
         { "Make", roIs, "", all },
-        { "FNumber", roAtLeast, "2.8", "canon.jpg" },
+        { "FNumber", roAtLeast, "2,8", "canon.jpg" },
+        { "FNumber", roAtMost, "28/10", "canon.jpg" },
         { "Keywords", roIs, "boat", "canon.jpg" },
         { "Keywords", roNotContaining, "boat", "damaged.jpg nikon.jpg pipe.jpg plain.png" },
         { "Date & Time Original", roContains, "2026:07:15", "canon.jpg" },
@@ -217,7 +222,8 @@ TEST_F(Search, JudgesPicturesByRules)
         { "Date & Time Original", roIs, "20260715 10.22.33", "canon.jpg" },
         { "Date & Time Original", roAtLeast, "2026", "canon.jpg" },
         { "Date & Time Original", roAtMost, "2026:07:15", "canon.jpg nikon.jpg" },
-        { "Date & Time Original", roAtMost, "2026:07:14", "nikon.jpg" },
+        { "Date & Time Original", roAtMost, "14.7.26", "nikon.jpg" },
+        { "Date & Time Original", roAtLeast, "2026-7", "canon.jpg" },
         { "Date & Time Original", roContains, "July", "" },
         { "Focal Length", roAtMost, "5.4", "nikon.jpg" },
         { "Focal Length", roIs, "5.4  mm", "nikon.jpg" },
@@ -251,8 +257,8 @@ TEST_F(Search, EditsRulesAndHistories)
     Press("AddRuleButton");
     EXPECT_EQ(Options().Rules.PresentRows(), 1);
     SetRule(0, "DPI", roAtLeast, "");
-    QTest::keyClicks(&Control<QLineEdit>("MetadataRuleValue1"), "1a.,5");
-    EXPECT_EQ(Options().Rules.Rows[0].Value.Value(), "1.5");
+    QTest::keyClicks(&Control<QLineEdit>("MetadataRuleValue1"), "1a,5");
+    EXPECT_EQ(Options().Rules.Rows[0].Value.Value(), "1,5");
     Press("AddRuleButton");
     EXPECT_FALSE(Control<QWidget>("MetadataMatchGroup").isHidden());
     Press("RemoveRuleButton");

@@ -12,9 +12,9 @@ TBrowsingStatus::TBrowsingStatus(TBrowsingPanes& panes, TPictureView& preview)
     : fPanes(panes)
     , fPreview(preview)
     , fSelection(AddStatusPanel(*this, 110, 3))
-    , fFolder(AddStatusPanel(*this, 130, 3))
+    , fFolder(AddStatusPanel(*this, 130, 4))
     , fLoadTime(AddStatusPanel(*this, 90, 2))
-    , fFile(AddStatusPanel(*this, 220, 7))
+    , fFile(AddStatusPanel(*this, 220, 6))
 {
     setObjectName("StatusBar1");
     TFolderBrowser& browser = panes.Browser();
@@ -80,7 +80,7 @@ void TBrowsingStatus::CountObjects(int objects)
 void TBrowsingStatus::ShowFolder()
 {
     const QString size = fDirectorySize.isEmpty() ? QString() : QStringLiteral(" (%1)").arg(fDirectorySize);
-    fFolder->SetText(tr("Total Objects: %1").arg(fObjects) + size);
+    fFolder->SetText(tr("Total Objects: "), QString::number(fObjects) + size);
 }
 
 void TBrowsingStatus::ShowFile()
