@@ -167,9 +167,11 @@ QString TMDIChild::LoadWarning() const
 {
     if (!fLoadWarning.isEmpty())
         return tr("Only a part could be read. %1").arg(fLoadWarning);
-    return IO().Params().PSD_LayersAreUnread
+    if (!IO().Params().PSD_LayersAreUnread)
+        return {};
+    return IO().Params().PSD_HasMergedImage
         ? tr("It is shown as one picture, since its layers have effects, clipping or adjustments.")
-        : QString();
+        : tr("Its layers are shown without their effects, clipping and adjustments.");
 }
 
 void TMDIChild::LoadFromFile(const QString& path, QWidget* window)

@@ -1,5 +1,7 @@
 #include "editor/lossless/LosslessTransform.h"
 
+#include "editor/metadata/ClearMetadata.h"
+#include "imaging/codecs/jpeg/JpegLayout.h"
 #include "imaging/codecs/jpeg/JpegLossless.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -7,6 +9,8 @@
 #include "imaging/io/streams/StreamHelpers.h"
 #include "platform/Failure.h"
 #include "platform/SafeFile.h"
+
+#include <QBuffer>
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -24,11 +28,28 @@ TIEJpegTransform UprightOf(QIODevice& source)
     return orientation < std::size(ByOrientation) ? ByOrientation[orientation] : iejtNone;
 }
 
+// Markers that aren't copied take nothing of the picture's look with them.
+bool StripMarkers(QIODevice& source, TIEJpegCopyMarkers copied, QBuffer& stripped)
+{
+    if (copied == jcCopyAll)
+        return false;
+    const qint64 start = source.pos();
+    const QByteArray file = source.readAll();
+    source.seek(start);
+    if (TJpegLayout(file).IsDamaged())
+        return false;
+    stripped.setData(WithoutMetadata(file, copied == jcCopyComments));
+    return stripped.open(QIODevice::ReadOnly);
+}
+
 } // namespace
 
 // The edges aren't trimmed, so that turning back gives the same picture.
-void JpegLosslessTransformStream(QIODevice& source, QIODevice& destination, const TLosslessOptions& options)
+void JpegLosslessTransformStream(QIODevice& file, QIODevice& destination, const TLosslessOptions& options)
 {
+    QBuffer stripped;
+    const bool isStripped = StripMarkers(file, options.CopyMarkers, stripped);
+    QIODevice& source = isStripped ? stripped : file;
     std::atomic<bool> aborting = false;
     TIEFailure failure;
     TIEDecodingBudget budget(source.size());
@@ -39,7 +60,7 @@ void JpegLosslessTransformStream(QIODevice& source, QIODevice& destination, cons
         { .Transform = options.Transform ? *options.Transform : UprightOf(source),
             .Cut = options.Cut,
             .ForceGrayscale = options.Grayscale,
-            .CopyMarkers = options.CopyMarkers,
+            .CopyMarkers = isStripped ? jcCopyAll : options.CopyMarkers,
             .UpdateEXIF = options.UpdateEXIF || !options.Transform,
             .Trim = false,
             .RefuseDamaged = !options.KeepOriginal });

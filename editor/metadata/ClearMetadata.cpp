@@ -74,6 +74,24 @@ void DeleteMarkers(TIEMarkerList& markers, TSegmentTest goes)
             markers.DeleteMarker(i);
 }
 
+// Each goes with the stray bytes behind it: at the start of the file they would keep it from being known as JPEG.
+// Where EXIF data was, what it told of the picture itself stays.
+QByteArray WithoutSegments(const QByteArray& bytes, TSegmentTest goes)
+{
+    TZidarUdIO io;
+    QByteArray essence = io.ParamsFromBuffer(bytes, ioJPEG) ? EssenceOfExif(io.Params()) : QByteArray();
+    const TJpegLayout layout(bytes);
+    std::vector<TJpegChange> changes;
+    const std::vector<TJpegSegment>& head = layout.Head();
+    for (size_t i = 0; i < head.size(); ++i) {
+        const QByteArrayView data = layout.Data(head[i]);
+        if (goes(head[i].Marker, data))
+            changes.push_back({ head[i].Begin, i + 1 < head.size() ? head[i + 1].Begin : head[i].End,
+                IsExif(head[i].Marker, data) ? std::exchange(essence, {}) : QByteArray() });
+    }
+    return IESpliceJpeg(layout, std::move(changes));
+}
+
 // A file in memory, which is replaced once, when all changes have succeeded.
 class TJpegFile
 {
@@ -90,23 +108,7 @@ public:
             Fail(QObject::tr("It is no JPEG file, or a damaged one."));
     }
 
-    // Each with the stray bytes behind it: at the start of the file they would keep it from being known as JPEG.
-    // Where EXIF data was, what it told of the picture itself stays.
-    void RemoveSegments(TSegmentTest goes)
-    {
-        TZidarUdIO io;
-        QByteArray essence = io.ParamsFromBuffer(fBytes, ioJPEG) ? EssenceOfExif(io.Params()) : QByteArray();
-        const TJpegLayout layout(fBytes);
-        std::vector<TJpegChange> changes;
-        const std::vector<TJpegSegment>& head = layout.Head();
-        for (size_t i = 0; i < head.size(); ++i) {
-            const QByteArrayView data = layout.Data(head[i]);
-            if (goes(head[i].Marker, data))
-                changes.push_back({ head[i].Begin, i + 1 < head.size() ? head[i + 1].Begin : head[i].End,
-                    IsExif(head[i].Marker, data) ? std::exchange(essence, {}) : QByteArray() });
-        }
-        fBytes = IESpliceJpeg(layout, std::move(changes));
-    }
+    void RemoveSegments(TSegmentTest goes) { fBytes = WithoutSegments(fBytes, goes); }
 
     // Previews and second views behind the picture tell the same camera and place. Their segments become empty
     // comments of the same length, so that whatever points to them stays right.
@@ -180,6 +182,14 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
     }
     if (part == mpAll)
         KeepLook(params, [&] { params.ResetInfo(); });
+}
+
+QByteArray WithoutMetadata(const QByteArray& jpeg, bool keepsComments)
+{
+    const auto isNoComment = [](uint8_t marker, QByteArrayView data) {
+        return marker != iejmCOM && IsMetadata(marker, data);
+    };
+    return WithoutSegments(jpeg, keepsComments ? TSegmentTest(isNoComment) : IsMetadata);
 }
 
 void ClearMetadataInFile(const QString& path, TMetadataPart part)

@@ -10,6 +10,9 @@ enum TMetadataPart : uint8_t { mpEXIF, mpThumbnail, mpGPS, mpIPTC, mpXMP, mpEXIF
 
 void ClearMetadata(TIOParams& params, TMetadataPart part);
 
+// Of a sound JPEG file. How the picture lies and what its colours are stays, as it does wherever all is cleared.
+QByteArray WithoutMetadata(const QByteArray& jpeg, bool keepsComments);
+
 // These throw with the reason, and the file is as it was.
 void ClearMetadataInFile(const QString& path, TMetadataPart part);
 void ReplaceThumbnailInFile(const QString& path, const TIEBitmap& upright);

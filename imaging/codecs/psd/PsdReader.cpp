@@ -198,8 +198,8 @@ void ReadImage(TPSDReaderContext& context, TIEBitmap& bitmap, TIELayerList* want
 
     const bool mergeLayers = !params.PSD_HasMergedImage || !params.PSD_SelectLayer.isEmpty();
     params.PSD_LayersAreUnread =
-        wantedLayers && !mergeLayers && IEHasUnreadPSDParts(context.Stream, context.Header, context.LayersInfo);
-    if (params.PSD_LayersAreUnread)
+        wantedLayers && IEHasUnreadPSDParts(context.Stream, context.Header, context.LayersInfo);
+    if (params.PSD_LayersAreUnread && !mergeLayers)
         wantedLayers = nullptr;
     TIELayerList ownLayers;
     TIELayerList& layers = wantedLayers ? *wantedLayers : ownLayers;

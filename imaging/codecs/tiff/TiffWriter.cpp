@@ -4,6 +4,7 @@
 #include "imaging/io/annotations/ImagingAnnot.h"
 #include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/metadata/ExifTags.h"
 #include "imaging/io/metadata/MakersBytes.h"
@@ -223,7 +224,7 @@ private:
         iptc.resize((iptc.size() + 3) / 4 * 4, '\0');
         fIFD.WriteArrayOfByte(tagIPTC, ttLong, iptc);
         fIFD.WriteArrayOfByte(tagXMP, ttByte, fParams.XMP_Info);
-        fIFD.WriteArrayOfByte(tagICCProfile, ttUndefined, IEProfileToWrite(fParams, Colors()));
+        fIFD.WriteArrayOfByte(tagICCProfile, ttUndefined, ProfileToWrite());
         if (fParams.ImagingAnnot_Assigned())
             fIFD.WriteArrayOfByte(tagImagingAnnot, ttByte, fParams.ImagingAnnot().SaveToStandardBuffer());
         fIFD.WriteArrayOfByte(IEIOSettings().ObjectsTIFFTag, ttByte, fParams.ZidarUdAnnot->SaveToBuffer());
@@ -231,6 +232,14 @@ private:
         if (fParams.TIFF_PhotoshopImageSourceData && fParams.TIFF_PhotoshopImageSourceData->size() > 0)
             fIFD.WriteStream(
                 fStream, tagPhotoshopSourceData, ttUndefined, *fParams.TIFF_PhotoshopImageSourceData, fProgress);
+    }
+
+    // Inks that were mixed for this file have another than the picture that they were made of.
+    QByteArray ProfileToWrite() const
+    {
+        const TIEBitmap& pixels = fPage.Bitmap();
+        const bool areInks = fPage.Photometric == iephCMYK && pixels.PixelFormat() == ieCMYK;
+        return areInks && pixels.ColorProfile ? pixels.ColorProfile->Raw() : IEProfileToWrite(fParams, Colors());
     }
 
     QByteArrayView Colors() const

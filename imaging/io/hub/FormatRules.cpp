@@ -1,6 +1,7 @@
 #include "imaging/io/hub/FormatRules.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/icc/PictureColors.h"
 #include "imaging/io/params/IOParams.h"
@@ -91,6 +92,16 @@ const TIEBitmap* IEPrepareToWrite(
         image = &copy;
     };
     const TIEPixelFormat chosen = IEChosenFormat(params, fileType);
+    bool isConverted = false;
+    const auto convertFor = [&](TIEPixelFormat format) {
+        if (isConverted || !NeedsConversion(fileType, params, bitmap.PixelFormat(), format))
+            return;
+        workOnCopy();
+        isConverted = IEConvertColors(copy, params.InputICCProfile(), params.OutputICCProfile());
+    };
+    // As soon as it's known: what is blended, reduced to a palette or made of inks differs with the colours.
+    if (chosen || !IEFormatOf(fileType).HoldsOneOf(ierICC))
+        convertFor(chosen);
     if (bitmap.HasAlphaChannel(true) && !HoldsAlpha(fileType, chosen ? chosen : bitmap.PixelFormat())) {
         workOnCopy();
         if (chosen || !HoldsAlpha(fileType, ie24RGB))
@@ -118,9 +129,10 @@ const TIEBitmap* IEPrepareToWrite(
             return nullptr;
         }
     }
-    if (NeedsConversion(fileType, params, bitmap.PixelFormat(), image->PixelFormat())) {
-        workOnCopy();
-        IEConvertColors(copy, params.InputICCProfile(), params.OutputICCProfile());
+    convertFor(image->PixelFormat());
+    if (image->PixelFormat() == ieCMYK && bitmap.PixelFormat() != ieCMYK && IEGlobalSettings().UseCMYKProfile) {
+        copy.ColorProfile = std::make_shared<TIEICC>();
+        copy.ColorProfile->Assign_CMYKProfile(); // by which the inks were mixed
     }
     if (params.TIFF_Orientation > 1 && params.TIFF_Orientation <= 8 && !StoresOrientation(fileType, params)) {
         workOnCopy();

@@ -1,5 +1,6 @@
 #include "editor/lossless/LosslessTransform.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Pictures.h"
 
@@ -72,6 +73,22 @@ TEST_F(Lossless, ATurnedPhotoIsNotTurnedAgainByOtherPrograms)
         EXPECT_EQ(io.Params().EXIF_Orientation, orientation);
         EXPECT_EQ(io.Params().EXIF_Artist, "Somebody");
     }
+}
+
+TEST_F(Lossless, MarkersThatAreNotCopiedTakeNothingOfTheLookWithThem)
+{
+    TIEBitmap bitmap = NoisyPicture(64, 32);
+    TZidarUdIO photo(bitmap), io;
+    photo.Params().EXIF_HasEXIFData = true;
+    photo.Params().EXIF_Artist = "Somebody";
+    photo.Params().SetOrientation(6);
+    photo.Params().InputICCProfile().Assign_AdobeRGB1998();
+    ASSERT_TRUE(photo.SaveToFile(Folder.Path("a.jpg")));
+    ASSERT_TRUE(io.ParamsFromFile(
+        JpegLosslessTransformFile(Folder.Path("a.jpg"), { .Transform = iejtNone, .CopyMarkers = jcCopyNone })));
+    EXPECT_EQ(io.Params().EXIF_Artist, "");
+    EXPECT_EQ(io.Params().EXIF_Orientation, 6);
+    EXPECT_EQ(io.Params().InputICCProfile().Raw(), photo.Params().InputICCProfile().Raw());
 }
 
 TEST_F(Lossless, ADamagedFileIsNotReplaced)

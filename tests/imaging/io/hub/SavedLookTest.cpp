@@ -1,7 +1,9 @@
 // What a picture looks like to programs that heed colour profiles, transparency and orientation stays when it is saved.
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "imaging/processing/geometry/Rotate.h"
 #include "platform/ByteReader.h"
 
@@ -71,6 +73,19 @@ TEST_F(SavedLook, ColorsWithoutAPlaceForTheirProfileAreConverted)
         EXPECT_NEAR(color.g, 201, 4) << type;
     }
     EXPECT_EQ(bitmap.GetPixels(8, 8).r, 100);
+}
+
+TEST_F(SavedLook, ColorsAreConvertedBeforeTheyAreBlendedOrBecomeInks)
+{
+    TIEBitmap bitmap(16, 16, ie24RGB);
+    bitmap.Fill(IEMakeColor(100, 200, 60)); // no red at all in sRGB
+    const auto describe = [](TIOParams& params) {
+        params.InputICCProfile().Assign_AdobeRGB1998();
+        IESetChosenFormat(params, ioTIFF, ieCMYK);
+    };
+    EXPECT_LT(Managed(Save(bitmap, "a.tif", describe)).GetPixels(8, 8).r, 45);
+    bitmap.AlphaFillRect(0, 0, 15, 15, 128);
+    EXPECT_NEAR(Managed(Save(bitmap, "a.ppm", describe)).GetPixels(8, 8).r, 127, 4);
 }
 
 TEST_F(SavedLook, GrayStaysGrayAndAsLight)
