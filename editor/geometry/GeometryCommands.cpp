@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/widgets/DecimalBox.h"
 #include "editor/document/Frame.h"
 #include "editor/geometry/ResizeForm.h"
 #include "imaging/layers/Layer.h"
@@ -12,6 +13,8 @@
 #include <QMainWindow>
 #include <QScopedValueRollback>
 
+#include <cmath>
+
 namespace {
 
 struct TfRotate : TEditorDialog
@@ -19,19 +22,24 @@ struct TfRotate : TEditorDialog
     explicit TfRotate(QWidget* window)
         : TEditorDialog(window, tr("Rotate"))
     {
-        AddGroup({}).Add(Angle);
+        Angle.setObjectName("AngleEdit");
+        Angle.setToolTip(tr("Degrees, clockwise"));
+        Angle.setRange(-359, 359);
+        Angle.setDecimals(1); // a horizon is seldom off by whole degrees
+        Angle.setSuffix("\u00B0");
+        AddGroup({}).AddLine(tr("Angle:"), { &Angle });
         AddButtons();
     }
 
-    TNumberOption Angle { &fValues, "AngleEdit", tr("Angle:"), 0, { -359, 359 }, { .Hint = tr("Degrees, clockwise") } };
+    TDecimalBox& Angle = *new TDecimalBox;
 };
 
 void Rotate1Click(TEditorFrame& frame)
 {
     auto& form = OwnedWindow<TfRotate>(frame.Window());
     if (WaitForAnswer(form))
-        frame.Edit("Rotate: " + QString::number(form.Angle), [angle = form.Angle.Value()](TZidarUdProc& proc) {
-            proc.Rotate(-angle, angle % 90 == 0 ? ierFast : ierBicubic);
+        frame.Edit("Rotate: " + QString::number(form.Angle.value()), [angle = form.Angle.value()](TZidarUdProc& proc) {
+            proc.Rotate(-angle, std::fmod(angle, 90) == 0 ? ierFast : ierBicubic);
         });
 }
 

@@ -87,7 +87,8 @@ QGroupBox* TCustomSelectedAreaForm1::MakePositionAndSize()
     for (size_t i = 0; i < fEdits.size(); ++i) {
         QLineEdit* const edit = fEdits[i] = new QLineEdit;
         edit->setObjectName(rows[i].first);
-        edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]{0,6}"), edit));
+        const QRegularExpression number(i < 2 ? "[0-9]{0,6}" : "[0-9]{0,6}([.,][0-9]{0,2})?"); // "3,5" cm
+        edit->setValidator(new QRegularExpressionValidator(number, edit));
         edit->setMaximumWidth(edit->fontMetrics().horizontalAdvance("000000000"));
         connect(edit, &QLineEdit::textEdited, this, &TCustomSelectedAreaForm1::ClearPredefined);
         edit->installEventFilter(this);
@@ -127,7 +128,7 @@ std::optional<QRect> TCustomSelectedAreaForm1::Area() const
         return {};
     const int dpis[] = { fImageDpi, PrintDpi, IERound(logicalDpiX() * devicePixelRatioF()) };
     const auto pixels = [&](const QLineEdit* edit) {
-        const double typed = edit->text().toInt(),
+        const double typed = edit->text().replace(',', '.').toDouble(),
                      inches = fUnit.checkedId() == Inches ? typed : typed / CentimetersPerInch;
         return IERound(fUnit.checkedId() == Pixels ? typed : std::min(dpis[fBasedOn.checkedId()] * inches, Farthest));
     };

@@ -98,10 +98,12 @@ void TPanoptraMain::AddToolBar(const char* name, const QString& title, Qt::ToolB
 
 void TPanoptraMain::Start(const QStringList& arguments)
 {
-    constexpr int Width = 647, Frame = 32; // about; the desktop tells only once the window is shown
+    constexpr int Frame = 32; // about; the desktop tells only once the window is shown
     const QRect desktop = screen()->availableGeometry();
-    if (!RestoreForm(*this, PanoptraIni(), QString::fromUtf16(OptionsSection)))
-        setGeometry(desktop.right() - Width, 0, Width, 0); // beside the first image window
+    if (!RestoreForm(*this, PanoptraIni(), QString::fromUtf16(OptionsSection))) {
+        const int besideFirstImage = std::clamp(desktop.width() - 785, 480, 647);
+        setGeometry(desktop.right() - besideFirstImage, 0, besideFirstImage, 0);
+    }
     const QRect room =
         QGuiApplication::screenAt(pos()) ? QGuiApplication::screenAt(pos())->availableGeometry() : desktop;
     setGeometry(geometry().x(), room.top() + Frame - 4, width(), room.height() - Frame);

@@ -28,7 +28,7 @@ TEST_F(Dialogs, CancelChangesNothingAndOkIsOneStep)
         const char *Command, *Dialog;
         std::function<void(QDialog&)> Fill = {};
     } cases[] = {
-        { "Rotate1", "Rotate", [](QDialog& d) { Control<QSpinBox>(d, "AngleEdit").setValue(30); } },
+        { "Rotate1", "Rotate", [](QDialog& d) { Control<QDoubleSpinBox>(d, "AngleEdit").setValue(1.5); } },
         { "Resample1", "Resize/resample", [](QDialog& d) { Control<QSpinBox>(d, "WidthEdit").setValue(30); } },
         { "Resize1", "Resize/resample", [](QDialog& d) { Control<QSpinBox>(d, "WidthEdit").setValue(90); } },
         { "Merge1", "Merge...", [](QDialog& d) { Control<QListWidget>(d, "SourceImageListBox").setCurrentRow(1); } },

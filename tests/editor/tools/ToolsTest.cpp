@@ -72,7 +72,7 @@ TEST_F(EditorTools, CustomAreasCountInTheirUnit)
     const std::tuple<QString, QStringList, QRect> cases[] = {
         { "Pixels", { "100", "50", "300", "200" }, { 100, 50, 200, 150 } },
         { "Inches", { "0", "0", "2", "3" }, { 0, 0, 600, 900 } },
-        { "Centimeters", { "0", "0", "5", "50" }, { 0, 0, 591, 1000 } },
+        { "Centimeters", { "0", "0", "3,5", "50" }, { 0, 0, 413, 1000 } },
         { "800 x 600 pixels", {}, { 0, 0, 800, 600 } },
     };
     for (const auto& row : cases) {
