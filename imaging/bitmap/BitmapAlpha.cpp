@@ -1,11 +1,13 @@
 // The alpha plane of a bitmap, and the fourth byte of ie32RGB that stands for it.
 #include "imaging/bitmap/Bitmap.h"
 
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/NoMemory.h"
-
-#include <vector>
+#include "imaging/bitmap/ThreadPool.h"
+#include "imaging/bitmap/Vectorise.h"
 
 #include <cstring>
+#include <vector>
 
 namespace {
 
@@ -25,9 +27,20 @@ bool IsOpaqueRow(const TRGBA* row, int width)
     return all == 255;
 }
 
-int Blend(int value, int background, int alpha)
+template <int Step>
+IE_VECTORISED void LayOver(TRGB background, uint8_t* __restrict pixels, const uint8_t* __restrict alpha, int width)
 {
-    return background + (value - background) * alpha / 255;
+    const auto mixed = [](int level, int behind, int share) {
+        return uint8_t(behind + (level - behind) * share / 255);
+    };
+    for (int x = 0; x < width; ++x) {
+        uint8_t* pixel = pixels + Step * x;
+        pixel[0] = mixed(pixel[0], background.b, alpha[x]);
+        if constexpr (Step > 1) {
+            pixel[1] = mixed(pixel[1], background.g, alpha[x]);
+            pixel[2] = mixed(pixel[2], background.r, alpha[x]);
+        }
+    }
 }
 
 } // namespace
@@ -71,16 +84,15 @@ void TIEBitmap::RemoveAlphaChannel(bool merge, TColor background)
         const TRGB back = TColor2TRGB(background);
         if (gray && (back.r != back.g || back.g != back.b))
             SetPixelFormat(ie24RGB);
-        const uint8_t levels[4] = { back.b, back.g, back.r, 0 };
-        const int step = BitCount() / 8, channels = std::min(step, 3);
-        std::vector<uint8_t> alpha(static_cast<size_t>(fWidth));
-        for (int y = 0; y < fHeight; ++y) {
-            CopyAlphaRow(y, alpha.data());
-            uint8_t* pixel = Scanline(y);
-            for (int x = 0; x < fWidth; ++x, pixel += step)
-                for (int c = 0; c < channels; ++c)
-                    pixel[c] = uint8_t(Blend(pixel[c], levels[c], alpha[size_t(x)]));
-        }
+        const auto layOver = fFormat == ie32RGB ? LayOver<4> : fFormat == ie24RGB ? LayOver<3> : LayOver<1>;
+        const int threads = IEGlobalSettings().ImageProcThreads(int64_t(fWidth) * fHeight);
+        TIEThreadPool::RunStripes(fHeight, threads, [&](int first, int end, int) {
+            std::vector<uint8_t> alpha(static_cast<size_t>(fWidth));
+            for (int y = first; y < end; ++y) {
+                CopyAlphaRow(y, alpha.data());
+                layOver(back, Scanline(y), alpha.data(), fWidth);
+            }
+        });
     }
     fAlpha.reset();
     if (fFormat == ie32RGB)

@@ -2,48 +2,30 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Mask.h"
-#include "imaging/processing/pixels/ColumnSums.h"
+#include "imaging/processing/pixels/Area.h"
+
+#include <array>
 
 namespace {
 
-// The colours of one row of blocks, pixel by pixel from the area's left edge.
+// The colours of one row of blocks, pixel by pixel from the area's left edge. Pixels count as far as they show.
 std::vector<TRGB> BlockColors(const TIEBitmap& bitmap, const TIEArea& area, int top, int size)
 {
-    const int rows = std::min(size, bitmap.Height() - top);
-    TIEColumnSums sums(bitmap);
-    const int32_t* columns = sums.Of(top, top + rows);
-    std::vector<TRGB> colors;
-    for (int left = area.x1; left < area.x2; left += size) {
-        const int width = std::min(size, bitmap.Width() - left);
-        const auto mean = [&](int channel) {
-            int64_t sum = 0;
-            for (int x = left; x < left + width; ++x)
-                sum += columns[3 * x + channel];
-            return uint8_t(sum / (int64_t(width) * rows));
-        };
-        colors.insert(colors.end(), size_t(std::min(width, area.x2 - left)), { mean(0), mean(1), mean(2) });
-    }
-    return colors;
-}
-
-// The same for a picture with transparency, whose pixels count as far as they show.
-std::vector<TRGB> VisibleBlockColors(const TIEBitmap& bitmap, const TIEArea& area, int top, int size)
-{
-    const size_t blocks = size_t((area.Width() + size - 1) / size);
-    std::vector<std::array<int64_t, 4>> sums(blocks);
+    std::vector<std::array<int64_t, 4>> blocks(size_t((area.Width() + size - 1) / size));
     std::vector<uint8_t> alpha(size_t(bitmap.Width()));
     for (int y = top; y < std::min(top + size, bitmap.Height()); ++y) {
         bitmap.CopyAlphaRow(y, alpha.data());
-        for (int x = area.x1; x < std::min(area.x1 + int(blocks) * size, bitmap.Width()); ++x) {
-            const TRGB color = bitmap.Scanline<TRGB>(y)[x];
-            const int weight = alpha[size_t(x)];
-            auto& [blue, green, red, all] = sums[size_t((x - area.x1) / size)];
-            blue += color.b * weight, green += color.g * weight, red += color.r * weight, all += weight;
-        }
+        const TRGB* pixels = bitmap.Scanline<TRGB>(y);
+        int x = area.x1;
+        for (auto& [blue, green, red, all] : blocks)
+            for (const int end = std::min(x + size, bitmap.Width()); x < end; ++x) {
+                const int weight = alpha[size_t(x)];
+                blue += pixels[x].b * weight, green += pixels[x].g * weight, red += pixels[x].r * weight, all += weight;
+            }
     }
     std::vector<TRGB> colors;
     for (int x = area.x1; x < area.x2; ++x) {
-        const auto [blue, green, red, all] = sums[size_t((x - area.x1) / size)];
+        const auto [blue, green, red, all] = blocks[size_t((x - area.x1) / size)];
         colors.push_back(all == 0 ? bitmap.Scanline<TRGB>(top)[x]
                                   : TRGB { uint8_t(blue / all), uint8_t(green / all), uint8_t(red / all) });
     }
@@ -71,11 +53,10 @@ void IEPixelize(
         return;
     const TIEArea part = area.ClippedTo(bitmap);
     const int size = std::min(blockSize, std::max(bitmap.Width(), bitmap.Height()));
-    const auto colorsOf = bitmap.HasAlphaChannel(true) ? VisibleBlockColors : BlockColors;
     IEForRows(part, onProgress, [&](int top) {
         if ((top - part.y1) % size != 0) // the thread that has a block's first row does all of them
             return;
-        const std::vector<TRGB> colors = colorsOf(bitmap, part, top, size);
+        const std::vector<TRGB> colors = BlockColors(bitmap, part, top, size);
         for (int y = top; y < std::min(top + size, part.y2); ++y)
             Paint(bitmap, mask, part.x1, y, colors);
     });

@@ -5,6 +5,7 @@
 #include "imaging/processing/pixels/AlphaPlane.h"
 #include "imaging/processing/pixels/NearLevel.h"
 #include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/pixels/Plane.h"
 
 #include <cmath>
 #include <numbers>
@@ -41,15 +42,14 @@ std::vector<TTrailTap> TrailOf(double angle, int radius, double sigma)
     return taps;
 }
 
-IE_VECTORISED
-void AddWeighted(double* sums, const uint8_t* levels, int count, double weight)
+template <typename Sample> IE_VECTORISED void AddWeighted(double* sums, const Sample* samples, int count, double weight)
 {
     for (int i = 0; i < count; ++i)
-        sums[i] += weight * levels[i];
+        sums[i] += weight * samples[i];
 }
 
 // Beyond the row's ends its outermost pixels are repeated.
-void AddShifted(double* sums, const uint8_t* row, int width, int step, const TTrailTap& tap)
+template <typename Sample> void AddShifted(double* sums, const Sample* row, int width, int step, const TTrailTap& tap)
 {
     const int first = std::clamp(-tap.dx, 0, width), end = std::clamp(width - tap.dx, 0, width);
     for (int x = 0; x < first; ++x)
@@ -63,56 +63,46 @@ void AddShifted(double* sums, const uint8_t* row, int width, int step, const TTr
 // The weights add up to a hair below 1 as often as not, which must not cost an even area a whole level.
 constexpr double Hair = 1e-9;
 
-// `addRow(sums, y, tap)` adds one row of the source, shifted by the tap; `write(row, sums)` makes the result.
-template <typename AddRow, typename Write>
-void Smear(TIEBitmap& bitmap, int channels, const std::vector<TTrailTap>& taps, const TIEProgressEvent& onProgress,
-    const AddRow& addRow, const Write& write)
+// `source(y)` answers a row of samples, `step` to a pixel; `write(row, sums)` makes the result.
+template <typename Source, typename Write>
+void Smear(TIEBitmap& result, int step, const std::vector<TTrailTap>& taps, const TIEProgressEvent& onProgress,
+    const Source& source, const Write& write)
 {
-    const TIEArea all = TIEArea::Of(bitmap);
+    const TIEArea all = TIEArea::Of(result);
     IEForRows(all, onProgress, [&](int y) {
-        std::vector<double> sums(size_t(all.x2 * channels), Hair);
+        std::vector<double> sums(size_t(all.x2 * step), Hair);
         for (const TTrailTap& tap : taps)
-            addRow(sums.data(), std::clamp(y + tap.dy, 0, all.y2 - 1), tap);
-        write(bitmap.Scanline(y), sums);
+            AddShifted(sums.data(), source(std::clamp(y + tap.dy, 0, all.y2 - 1)), all.x2, step, tap);
+        write(result.Scanline(y), sums);
     });
 }
 
 void SmearOpaque(TIEBitmap& bitmap, const std::vector<TTrailTap>& taps, const TIEProgressEvent& onProgress)
 {
     const TIEBitmap source = IECopyOfArea(bitmap, TIEArea::Of(bitmap));
-    const int step = bitmap.BitCount() / 8;
     Smear(
-        bitmap, step, taps, onProgress,
-        [&](double* sums, int y, const TTrailTap& tap) {
-            AddShifted(sums, source.Scanline(y), source.Width(), step, tap);
-        },
+        bitmap, bitmap.BitCount() / 8, taps, onProgress, [&](int y) { return source.Scanline(y); },
         [](uint8_t* row, const std::vector<double>& sums) { std::ranges::transform(sums, row, IETruncLevel); });
 }
 
 // Alpha is smeared too, and the colours by it.
 void SmearVisible(TIEBitmap& bitmap, const std::vector<TTrailTap>& taps, const TIEProgressEvent& onProgress)
 {
-    const TIEBitmap source = IEColorsWithAlpha(bitmap, TIEArea::Of(bitmap));
-    TIEBitmap result = IEWorkBitmapLike(source, source.Width(), source.Height());
-    const int width = source.Width();
+    TIEBitmap result = IEColorsWithAlpha(bitmap, TIEArea::Of(bitmap));
+    TIEPlane<uint16_t> weighed(4 * result.Width(), result.Height());
+    IEForRows(TIEArea::Of(result), {}, [&](int y) {
+        uint16_t* out = weighed[y];
+        for (const TRGBA pixel : std::span(result.Scanline<TRGBA>(y), size_t(result.Width())))
+            for (const int level : { pixel.b * pixel.a, pixel.g * pixel.a, pixel.r * pixel.a, int(pixel.a) })
+                *out++ = uint16_t(level);
+    });
     Smear(
-        result, 4, taps, onProgress,
-        [&](double* sums, int y, const TTrailTap& tap) {
-            const TRGBA* row = source.Scanline<TRGBA>(y);
-            for (int x = 0; x < width; ++x, sums += 4) {
-                const TRGBA pixel = row[std::clamp(x + tap.dx, 0, width - 1)];
-                const double weight = tap.Weight * pixel.a;
-                sums[0] += weight * pixel.b;
-                sums[1] += weight * pixel.g;
-                sums[2] += weight * pixel.r;
-                sums[3] += weight;
-            }
-        },
+        result, 4, taps, onProgress, [&](int y) { return weighed[y]; },
         [&](uint8_t* row, const std::vector<double>& sums) {
             for (size_t i = 0; i < sums.size(); ++i)
                 row[i] = IETruncLevel(i % 4 == 3 ? sums[i] : sums[i] / sums[i | 3] + Hair);
         });
-    result.CopyRectTo(bitmap, 0, 0, 0, 0, width, source.Height());
+    result.CopyRectTo(bitmap, 0, 0, 0, 0, result.Width(), result.Height());
 }
 
 } // namespace

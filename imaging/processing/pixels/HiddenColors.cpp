@@ -226,6 +226,26 @@ template <typename Pixel> void GiveBackDifference(Pixel& pixel, const Pixel& bef
         pixel[c] = SampleOf<Pixel>(std::clamp<int>(pixel[c] + before[c] - covered[c], 0, SampleOf<Pixel>(-1)));
 }
 
+void ColorHidden(TIEBitmap& bitmap, const uint8_t* alpha, int y, TRGB color)
+{
+    const int width = bitmap.Width(), first = int(std::find(alpha, alpha + width, 0) - alpha);
+    if (first == width)
+        return;
+    bitmap.SetPixels(first, y, color);
+    if (bitmap.PixelFormat() == ie1g) {
+        for (int x = first + 1; x < width; ++x)
+            if (alpha[x] == 0)
+                bitmap.SetPixels(x, y, color);
+        return;
+    }
+    WithPixel(bitmap, [&]<typename Pixel>(Pixel) {
+        Pixel* row = bitmap.Scanline<Pixel>(y);
+        for (int x = first + 1; x < width; ++x)
+            if (alpha[x] == 0)
+                row[x] = row[first];
+    });
+}
+
 } // namespace
 
 TIEHiddenColors::TIEHiddenColors(TIEBitmap& bitmap, TCovers covers)
@@ -255,9 +275,7 @@ TIEHiddenColors::TIEHiddenColors(TIEBitmap& bitmap, TColor color)
     if (!Keep())
         return;
     for (int y = 0; y < bitmap.Height(); ++y)
-        for (int x = 0; x < bitmap.Width(); ++x)
-            if (fAlpha.Scanline(y)[x] == 0)
-                bitmap.SetPixels(x, y, IEResolvedRGB(color));
+        ColorHidden(bitmap, fAlpha.Scanline(y), y, IEResolvedRGB(color));
 }
 
 bool TIEHiddenColors::Keep()
