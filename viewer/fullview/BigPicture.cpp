@@ -325,8 +325,10 @@ bool TBigPicture::event(QEvent* event)
 void TBigPicture::keyPressEvent(QKeyEvent* event)
 {
     const bool sideways = event->key() == Qt::Key_Left || event->key() == Qt::Key_Right;
-    if (sideways && !(fImageInfo.IsShown() && fMultipage.IsShown()))
-        fPicture->setFocus();
-    else
+    if (!sideways || (fImageInfo.IsShown() && fMultipage.IsShown()))
         QMainWindow::keyPressEvent(event);
+    else if (fPicture->hasFocus()) // and nothing to scroll
+        Step(event->key() == Qt::Key_Left ? -1 : 1);
+    else
+        fPicture->setFocus();
 }

@@ -86,6 +86,11 @@ bool TMainForm1::AddToFavorites(QWidget& from, const QStringList& paths)
     const QStringList listable = ListablePaths(&from, tr("Favorites"), paths);
     const THourglass hourglass;
     Favorites().List().AddEntries(listable);
+    if (!listable.isEmpty())
+        ShowNote(from,
+            tr("Added to the favorites: %1")
+                .arg(listable.size() == 1 ? QFileInfo(listable.first()).fileName()
+                                          : tr("%1 files").arg(listable.size())));
     return !listable.isEmpty();
 }
 

@@ -40,7 +40,7 @@ TFilePreview ReadPreview(const QString& path, QSize box, TWorker& worker)
         lines += QObject::tr("%1 x %2 pixels").arg(size.width()).arg(size.height());
     if (const int frames = worker.Stopped() ? 0 : IEGetFileFramesCount(path); frames > 1)
         lines += QObject::tr("%1 images").arg(frames);
-    const QString bytes = QLocale().formattedDataSize(file.size(), 1, QLocale::DataSizeTraditionalFormat);
+    const QString bytes = QLocale().formattedDataSize(file.size(), 1);
     const TIEFileFormatInfo* format = IEFileFormatInfoOf(IEFileTypeOfFile(path, ieftContentFirst));
     lines << (format ? format->FullName + ", " + bytes : bytes) << thumbnail.Error;
     lines.removeAll(QString());

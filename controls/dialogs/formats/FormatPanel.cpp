@@ -155,7 +155,7 @@ void TFormatPanel::ShowTrial(const TTrialSave& trial)
 
 QString TFormatPanel::SizeText(qint64 bytes) const
 {
-    const QString size = locale().formattedDataSize(bytes, 1, QLocale::DataSizeTraditionalFormat);
+    const QString size = locale().formattedDataSize(bytes, 1);
     if (fSample.Frames > 1)
         return tr("Size of this page, one of %1: %2").arg(fSample.Frames).arg(size);
     return (fSample.HasLayers ? tr("File size with merged layers: %1") : tr("File size: %1")).arg(size);

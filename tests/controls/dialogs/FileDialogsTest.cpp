@@ -88,9 +88,7 @@ TEST_F(FileDialogs, TheSizeShownIsThatOfTheFile)
     EXPECT_EQ(Save.FileName, Folder.filePath("trip 1.5.jpg"));
     EXPECT_EQ(Save.FilterIndex, 2);
     ASSERT_TRUE(IO.SaveToFile(Save.FileName));
-    EXPECT_EQ(shown,
-        "File size: "
-            + QLocale().formattedDataSize(QFileInfo(Save.FileName).size(), 1, QLocale::DataSizeTraditionalFormat));
+    EXPECT_EQ(shown, "File size: " + QLocale().formattedDataSize(QFileInfo(Save.FileName).size(), 1));
     EXPECT_EQ(TIOParams(Save.FileName).SamplesPerPixel, 1);
     EXPECT_TRUE(SamePicture(Picture, NoisyPicture(120, 80)));
 

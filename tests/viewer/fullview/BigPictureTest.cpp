@@ -87,6 +87,11 @@ TEST_F(BigPicture, WalksTheListAndReturnsToTheLastPicture)
     EXPECT_EQ(Status(), "c.jpg -  (103 x 50) - 1:1");
     fWindow.Commands().Run("NextImage1");
     EXPECT_EQ(Shown(), 103);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&fWindow));
+    QTest::keyClick(&fWindow.Picture(), Qt::Key_Left); // nothing is to be scrolled
+    EXPECT_EQ(Status(), "b.zip");
+    QTest::keyClick(&fWindow.Picture(), Qt::Key_Right);
+    EXPECT_EQ(Shown(), 103);
     fWindow.close();
     EXPECT_EQ(fList.ReturnedTo, std::vector { 2 });
     EXPECT_FALSE(fWindow.IsOpen());
