@@ -39,15 +39,21 @@ const TRetouchButton Buttons[] = {
         true },
 };
 
-TEditorTool BrushTool(TLayerCommands& layers, const char* name, const QString& text, const char* icon, TApply setUp)
+TEditorTool BrushTool(
+    TLayerCommands& layers, const char* name, const QString& text, const char* icon, const TApply& setUp)
 {
-    const auto apply = [&layers, setUp](TZidarUdView& view) {
+    const auto begin = [&layers](TZidarUdView& view) {
         if (view.CurrentLayer().Kind() != ielkImage)
             layers.ConverttoImageLayer1Click();
         DeselectPixelsAndLayers(view);
-        setUp(view);
     };
-    return { .Name = name, .Text = text, .Icon = icon, .Apply = apply, .ShowsPanel = true, .AllowsNavigator = false };
+    return { .Name = name,
+        .Text = text,
+        .Icon = icon,
+        .Apply = setUp,
+        .ShowsPanel = true,
+        .AllowsNavigator = false,
+        .Begin = begin };
 }
 
 void AddRetouchButton(TEditorFrame& frame, TToolSwitch& tools, TLayerCommands& layers, const TRetouchButton& button)

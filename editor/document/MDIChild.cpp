@@ -347,14 +347,14 @@ void TMDIChild::SetChanged(bool changed)
 
 void TMDIChild::SavedAs(const QString& path, bool withLayers)
 {
-    const auto holdsHoles = [](const QString& file) {
-        return file.isEmpty() || IEFormatOf(IEFileTypeToSave(file)).Alpha != ieahNone;
-    };
-    fHasMoreLayers = !withLayers && HasLayers();
-    const bool areHolesOnlyHere = fHasMoreHoles || (fChanged && holdsHoles(FileName()));
-    fHasMoreHoles = areHolesOnlyHere && !holdsHoles(path) && !fPages && fView->BackgroundBitmap().HasAlphaChannel(true);
+    const TIEFormat& format = IEFormatOf(IEFileTypeToSave(path));
+    const TIEBitmap& picture = fView->BackgroundBitmap();
+    const bool isOnlyHere = fChanged && !fPages; // else another file has it
+    fHasMoreLayers = isOnlyHere && !withLayers && HasLayers();
+    fHasMoreHoles = isOnlyHere && format.Alpha == ieahNone && picture.HasAlphaChannel(true);
+    fIsLarger = isOnlyHere && std::max(picture.Width(), picture.Height()) > format.LargestSide;
     SetFileName(path);
-    SetChanged(fHasMoreLayers || fHasMoreHoles);
+    SetChanged(fHasMoreLayers || fHasMoreHoles || fIsLarger);
 }
 
 // The view also tells when another layer has become the current one.
@@ -457,6 +457,8 @@ bool TMDIChild::FormCloseQuery()
             missing += tr("Its layers aren't in the file. The format \"ZidarUd Layers\" keeps them.");
         if (fHasMoreHoles && fView->BackgroundBitmap().HasAlphaChannel(true))
             missing += tr("Its transparent parts are white in the file. The format PNG keeps them.");
+        if (fIsLarger)
+            missing += tr("It is smaller in the file. The format PNG keeps its size.");
         QMessageBox box(
             QMessageBox::Question, tr("Close"), {}, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, window());
         SetMessageTexts(box, tr("Save changes to %1?").arg(DocumentCaption()), missing);

@@ -52,7 +52,7 @@ public:
     // ---- Unsaved work. Every change of pixels and every undo entry sets it.
     bool Changed() const { return fChanged; }
     void SetChanged(bool changed);
-    // The path is that of its file then. Layers and transparency that no file has leave the document changed.
+    // The path is that of its file then. Layers, transparency and pixels that no file has leave the document changed.
     void SavedAs(const QString& path, bool withLayers);
     int SavedUndoCount() const { return fSavedUndos; } // ever; tells whether something added an entry
     void Undo();
@@ -115,6 +115,7 @@ private:
     bool fChanged = false;
     bool fHasMoreLayers = false; // than the file that it was saved as
     bool fHasMoreHoles = false;
+    bool fIsLarger = false;
     int fSavedUndos = 0;
     int fUndoDepth = 0; // how many entries were made and not undone
     std::vector<TRenaming> fRenamings;

@@ -105,6 +105,13 @@ bool TPages::SettleEdits()
     return answer == QMessageBox::Yes || answer == QMessageBox::No;
 }
 
+void TPages::TakeEdits()
+{
+    fDocument.EndEditing();
+    if (fShownIsEdited)
+        UpdatePageButtonClick();
+}
+
 void TPages::ZidarUdMView1ImageSelect(int index)
 {
     if (index == fShown)

@@ -30,6 +30,7 @@ public:
     void StopPlaying();
     // Where the view holds edits that its page hasn't got, asks what is to become of them. False: cancelled.
     [[nodiscard]] bool SettleEdits();
+    void TakeEdits(); // into their page, unasked
 
 private:
     QWidget* MakeDisplayGroup();

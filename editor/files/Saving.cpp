@@ -254,8 +254,8 @@ bool TDocumentSaver::SavePages(TMDIChild& document)
     document.Pages()->StopPlaying();
     if (document.PageStrip()->ImageCount() == 0)
         Fail(QObject::tr("There is no page to save. Add a page first."));
-    if (!document.Pages()->SettleEdits() || !ReadRecords(document, hub) || !ChooseFile(document, hub)
-        || !SavePagesBeside(document, hub, fDialog.FileName))
+    document.Pages()->TakeEdits(); // whoever saves means what is seen
+    if (!ReadRecords(document, hub) || !ChooseFile(document, hub) || !SavePagesBeside(document, hub, fDialog.FileName))
         return false;
     document.Pages()->FollowFile(IEFileTypeToSave(fDialog.FileName));
     return true;

@@ -54,7 +54,6 @@ void TLayerCommands::AddTools()
     };
     for (const auto& row : rows) {
         const auto apply = [interact = row.Interact, shape = row.Shape](TZidarUdView& view) {
-            DeselectPixelsAndLayers(view);
             view.SetMouseInteractGeneral(miScroll);
             TIELayerEditing& editing = TIELayerEditing::Of(view);
             editing.Options.DefaultLayerShape = shape;
@@ -65,7 +64,8 @@ void TLayerCommands::AddTools()
             .Icon = row.Icon,
             .Apply = apply,
             .ShowsPanel = true,
-            .AllowsNavigator = row.Interact == Selecting });
+            .AllowsNavigator = row.Interact == Selecting,
+            .Begin = DeselectPixelsAndLayers });
     }
 }
 

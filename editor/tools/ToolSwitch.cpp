@@ -59,6 +59,11 @@ void TToolSwitch::Choose(const QByteArray& name)
     if (fUpdating)
         return;
     fChosen = fTools.at(name).Name;
+    if (Chosen().Begin && fFrame.HasDocument()) {
+        const QScopedValueRollback updating(fUpdating, true);
+        fFrame.Document().EndEditing();
+        Chosen().Begin(fFrame.View());
+    }
     Apply();
 }
 

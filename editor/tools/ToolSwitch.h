@@ -14,6 +14,7 @@ struct TEditorTool
     bool ShowsPanel = false; // that of layers and brushes
     bool AllowsNavigator = true;
     bool PopsUp = true; // the view's context menu
+    std::function<void(TZidarUdView&)> Begin = {}; // before Apply, where it was chosen: changes what is selected
 };
 
 class TToolSwitch : public QObject

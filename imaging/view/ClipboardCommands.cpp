@@ -4,6 +4,7 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/documents/layers/LayersFile.h"
 #include "imaging/io/icc/PictureColors.h"
+#include "imaging/layers/LayerMerging.h"
 #include "imaging/layers/LayerRendering.h"
 #include "imaging/layers/TextLayer.h"
 #include "imaging/processing/pixels/PixelMaps.h"
@@ -93,23 +94,39 @@ bool ClipCopySelection(TZidarUdProc& proc, bool cut, bool cutAlpha, bool deleteO
     return true;
 }
 
+// One layer as it is, several as they are seen together.
+TIEBitmap PictureOfSelected(const TIEView& view, size_t shown)
+{
+    const TIELayer& layer = *view.Layers()[shown];
+    TIEBitmap picture;
+    if (view.LayersSelCount() > 1) {
+        std::vector<std::unique_ptr<TIELayer>> selected;
+        selected.push_back(std::make_unique<TIEImageLayer>()); // an empty page, which crops none
+        for (const auto& each : view.Layers())
+            if (each->Selected)
+                selected.push_back(each->Clone());
+        picture = IEMergeLayers(selected, IELayersRect(selected), ie24RGB);
+    } else if (const TIEImageLayer* const image = IEAsImageLayer(layer); image && image->IsPlain()) {
+        picture.AssignEx(*image->Bitmap());
+    } else {
+        picture.AssignEx(
+            *IERasterizeLayer(layer, 1, true, { .Below = std::span(view.Layers()).first(shown) })->Bitmap());
+    }
+    picture.ColorProfile = view.BackgroundBitmap().ColorProfile;
+    return picture;
+}
+
 void CopyLayers(TIEView& view)
 {
     TIEMemoryStream layers;
     view.LayersSaveToStream(layers, IENRaw, true);
     const int shown = view.CurrentLayer().Selected ? view.LayersCurrent() : view.FirstSelectedLayer();
-    const TIELayer& layer = view.Layer(shown);
-    const TIEImageLayer* const image = IEAsImageLayer(layer);
-    TIEBitmap picture;
-    picture.AssignEx(image && image->IsPlain()
-            ? *image->Bitmap()
-            : *IERasterizeLayer(layer, 1, true, { .Below = std::span(view.Layers()).first(size_t(shown)) })->Bitmap());
-    picture.ColorProfile = view.BackgroundBitmap().ColorProfile;
+    TIEBitmap picture = PictureOfSelected(view, size_t(shown));
     auto data = picture.IsEmpty() ? std::make_unique<QMimeData>()
                                   : std::make_unique<TIEPictureMimeData>(
                                       std::move(picture), true, IsOffered(iefPNG), clWhite, view.ProcResolution());
     data->setData(IELayerClipboardFormat, layers.data());
-    if (const auto* text = dynamic_cast<const TIETextLayer*>(&layer))
+    if (const auto* text = dynamic_cast<const TIETextLayer*>(&view.Layer(shown)))
         data->setText(text->Text);
     QGuiApplication::clipboard()->setMimeData(data.release());
 }
@@ -162,6 +179,22 @@ bool ClipPasteSelection(TZidarUdProc& proc, bool mergeAlpha, bool maintainAspect
     return true;
 }
 
+// Layers from a larger picture may lie where nobody would see them.
+void MoveIntoPage(TIEView& view, int first)
+{
+    const QRectF page = IEPageRect(view.Layers());
+    QRectF all;
+    for (int i = first; i < view.LayersCount(); ++i)
+        all |= view.Layer(i).Rect();
+    if (page.isEmpty() || all.intersects(page))
+        return;
+    const QPoint way = (page.center() - all.center()).toPoint();
+    for (int i = first; i < view.LayersCount(); ++i) {
+        view.Layer(i).PosX += way.x();
+        view.Layer(i).PosY += way.y();
+    }
+}
+
 bool ClipPasteLayers(TZidarUdProc& proc)
 {
     TIEView* const view = ViewOf(proc);
@@ -181,6 +214,8 @@ bool ClipPasteLayers(TZidarUdProc& proc)
                 bitmap->ColorProfile = IEClipboardProfile();
                 IEMatchColors(*bitmap, view->BackgroundBitmap());
             }
+        MoveIntoPage(*view, count);
+        view->LayersChanged();
         return true;
     }
     TIEBitmap picture;

@@ -5,6 +5,7 @@
 #include "imaging/codecs/icon/IconDirectory.h"
 #include "imaging/codecs/icon/IconImageWriter.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/registry/Formats.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/pixels/TwoColors.h"
 #include "imaging/processing/resample/Resample.h"
@@ -96,12 +97,11 @@ int DepthOfRecord(const TIOParams& params)
     return KnownDepth(params.BitsPerSample * params.SamplesPerPixel);
 }
 
-// Other programs take the pixels of a larger one for those of a picture of 256 x 256.
 QSize SizeOfIcon(const TIEBitmap& bitmap)
 {
-    constexpr QSize Largest(256, 256);
-    const QSize size(bitmap.Width(), bitmap.Height());
-    return size.boundedTo(Largest) == size ? size : size.scaled(Largest, Qt::KeepAspectRatio).expandedTo({ 1, 1 });
+    const int side = IEFormatOf(ioICO).LargestSide;
+    const QSize largest(side, side), size(bitmap.Width(), bitmap.Height());
+    return size.boundedTo(largest) == size ? size : size.scaled(largest, Qt::KeepAspectRatio).expandedTo({ 1, 1 });
 }
 
 void Resample(TIEBitmap& bitmap, QSize size)

@@ -4,6 +4,7 @@
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"
 
@@ -184,7 +185,7 @@ QByteArray IEBuildPSDResources(TIOParams& params, const QByteArray& profile, int
     appendExisting(ColorProfile, profile);
     appendExisting(Thumbnail, ThumbnailData(params));
     Append(section, VersionInfo, VersionData(params));
-    appendExisting(XMP, params.XMP_Info);
+    appendExisting(XMP, IEXMPWithComment(params));
     if (params.EXIF_HasEXIFData)
         appendExisting(EXIF, BuildExifBlock(params, false));
     return section;

@@ -9,6 +9,7 @@
 #include "imaging/io/metadata/ExifTags.h"
 #include "imaging/io/metadata/MakersBytes.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
+#include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/streams/StreamHelpers.h"
@@ -223,7 +224,7 @@ private:
         QByteArray iptc = fParams.IPTC_Info->SaveToStandardBuffer(false);
         iptc.resize((iptc.size() + 3) / 4 * 4, '\0');
         fIFD.WriteArrayOfByte(tagIPTC, ttLong, iptc);
-        fIFD.WriteArrayOfByte(tagXMP, ttByte, fParams.XMP_Info);
+        fIFD.WriteArrayOfByte(tagXMP, ttByte, IEXMPWithComment(fParams));
         fIFD.WriteArrayOfByte(tagICCProfile, ttUndefined, ProfileToWrite());
         if (fParams.ImagingAnnot_Assigned())
             fIFD.WriteArrayOfByte(tagImagingAnnot, ttByte, fParams.ImagingAnnot().SaveToStandardBuffer());

@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/registry/Formats.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/processing/resample/Resample.h"
@@ -35,11 +36,10 @@ QByteArray Number(int value)
 // Bits of a size that fits.
 TIEBitmap BitsToWrite(const TIEBitmap& bitmap)
 {
-    constexpr int LargestSide = 255;
-    const int side = std::max(bitmap.Width(), bitmap.Height());
+    const int largest = IEFormatOf(ioWBMP).LargestSide, side = std::max(bitmap.Width(), bitmap.Height());
     TIEBitmap bits = bitmap;
-    if (side > LargestSide) {
-        const auto scaled = [=](int value) { return std::max(1, int(int64_t(value) * LargestSide / side)); };
+    if (side > largest) {
+        const auto scaled = [=](int value) { return std::max(1, int(int64_t(value) * largest / side)); };
         IEResampleBitmapInPlace(bits, rfFastLinear, scaled(bitmap.Width()), scaled(bitmap.Height()));
     }
     bits.SetPixelFormat(ie1g);

@@ -6,6 +6,8 @@
 #include "imaging/io/params/IptcFields.h"
 #include "platform/TextFile.h"
 
+#include <span>
+
 namespace {
 
 constexpr QByteArrayView Identifier("http://ns.adobe.com/xap/1.0/\0", 29);
@@ -84,6 +86,28 @@ QByteArray Element(const TProperty& property, const QStringList& texts)
     return '<' + name + "><" + list + '>' + content + "</" + list + "></" + name + '>';
 }
 
+QByteArray PacketWith(std::span<const TProperty> properties, const TIOParams& params)
+{
+    constexpr QByteArrayView End = "</rdf:RDF>";
+    QByteArray packet = params.XMP_Info, elements;
+    for (const TProperty& property : properties)
+        if (const QStringList texts = TextsOf(params, property.DataSet);
+            !texts.isEmpty() && !packet.contains(property.Name))
+            elements += Element(property, texts);
+    if (elements.isEmpty())
+        return packet;
+    if (packet.isEmpty())
+        packet = "<x:xmpmeta xmlns:x=\"adobe:ns:meta/\">"
+                 "<rdf:RDF xmlns:rdf=\"http://www.w3.org/1999/02/22-rdf-syntax-ns#\"></rdf:RDF></x:xmpmeta>";
+    const qsizetype end = packet.lastIndexOf(End);
+    return end < 0 ? packet
+                   : packet.insert(end,
+                       "<rdf:Description rdf:about=\"\" xmlns:dc=\"http://purl.org/dc/elements/1.1/\""
+                       " xmlns:photoshop=\"http://ns.adobe.com/photoshop/1.0/\""
+                       " xmlns:Iptc4xmpCore=\"http://iptc.org/std/Iptc4xmpCore/1.0/xmlns/\">"
+                           + elements + "</rdf:Description>");
+}
+
 } // namespace
 
 QByteArrayView IEGetXMPPayload(QByteArrayView markerData)
@@ -126,22 +150,12 @@ bool IEHasPlaceInXMP(int dataSet)
 
 QByteArray IEXMPWithTexts(const TIOParams& params)
 {
-    constexpr QByteArrayView End = "</rdf:RDF>";
-    QByteArray packet = params.XMP_Info, elements;
-    for (const TProperty& property : Properties)
-        if (const QStringList texts = TextsOf(params, property.DataSet);
-            !texts.isEmpty() && !packet.contains(property.Name))
-            elements += Element(property, texts);
-    if (elements.isEmpty())
-        return packet;
-    if (packet.isEmpty())
-        packet = "<x:xmpmeta xmlns:x=\"adobe:ns:meta/\">"
-                 "<rdf:RDF xmlns:rdf=\"http://www.w3.org/1999/02/22-rdf-syntax-ns#\"></rdf:RDF></x:xmpmeta>";
-    const qsizetype end = packet.lastIndexOf(End);
-    return end < 0 ? packet
-                   : packet.insert(end,
-                       "<rdf:Description rdf:about=\"\" xmlns:dc=\"http://purl.org/dc/elements/1.1/\""
-                       " xmlns:photoshop=\"http://ns.adobe.com/photoshop/1.0/\""
-                       " xmlns:Iptc4xmpCore=\"http://iptc.org/std/Iptc4xmpCore/1.0/xmlns/\">"
-                           + elements + "</rdf:Description>");
+    return PacketWith(Properties, params);
+}
+
+QByteArray IEXMPWithComment(const TIOParams& params)
+{
+    const auto caption = std::ranges::find(Properties, int(Caption), &TProperty::DataSet);
+    return ReadIPTCField(*params.IPTC_Info, 2, Caption).isEmpty() ? PacketWith({ caption, 1 }, params)
+                                                                  : params.XMP_Info;
 }

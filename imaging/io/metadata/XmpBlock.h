@@ -13,4 +13,5 @@ QByteArray IEBuildXMPBlock(const QByteArray& packet);
 
 // The packet, for files without a place for IPTC fields and comments: it tells those too, where it doesn't already.
 QByteArray IEXMPWithTexts(const TIOParams& params);
+QByteArray IEXMPWithComment(const TIOParams& params); // for files that have a place for IPTC fields
 bool IEHasPlaceInXMP(int dataSet); // of IPTC's record 2

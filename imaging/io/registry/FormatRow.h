@@ -58,6 +58,7 @@ struct TIEFormat
     // ---- What its files can hold
     TIEPixelFormats Pixels = {}; // empty: all. A codec's PixelsToWrite can know better
     TIEAlphaHeld Alpha = ieahNone;
+    int LargestSide = INT_MAX; // what is larger is written in this size
     TIEFormatContents Holds = 0;
     bool IsLossy = false; // what comes from such a file has lost its finest detail already
 

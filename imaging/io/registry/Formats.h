@@ -59,6 +59,7 @@ inline constexpr TIEFormat All[] = {
         .Extensions = { { "ICO", 8 } },
         .Pixels = BitsOrColors,
         .Alpha = ieahFull,
+        .LargestSide = 256, // other programs take the pixels of a larger one for those of such a picture
         .Holds = iehResolution | iehPages },
     { .FileType = ioCUR, .FullName = "Windows Cursor",
         .PlaceToOpen = 8,
@@ -94,7 +95,8 @@ inline constexpr TIEFormat All[] = {
     { .FileType = ioWBMP, .FullName = "Wireless Bitmap",
         .PlaceToOpen = 16, .PlaceToSave = 12,
         .Extensions = { { "WBMP", 17 } },
-        .Pixels = BitsOrColors },
+        .Pixels = BitsOrColors,
+        .LargestSide = 255 },
     { .FileType = ioJP2, .FullName = "JPEG2000",
         .PlaceToOpen = 17, .PlaceToSave = 13,
         .Extensions = { { "JP2", 3 } },

@@ -305,9 +305,6 @@ TEST_F(Saving, LayersStayUntilAFileHasThem)
     AddLayer();
     Frame.EditCurrentLayer({}, [](TZidarUdProc& proc) { proc.Negative(); });
     const TIEBitmap flat = Document().Flattened();
-    SaveAs("a.ien");
-    EXPECT_EQ(Frame.View().LayersCount(), 2);
-    EXPECT_FALSE(Document().Changed());
     SaveAs("a.png");
     EXPECT_EQ(Frame.View().LayersCount(), 2);
     EXPECT_TRUE(Document().Changed());
@@ -315,6 +312,10 @@ TEST_F(Saving, LayersStayUntilAFileHasThem)
     EXPECT_FALSE(Document().FormCloseQuery());
     EXPECT_TRUE(Messages.Texts.last().contains("layers")) << qPrintable(Messages.Texts.last());
     SaveAs("a.psd");
+    EXPECT_FALSE(Document().Changed());
+    SaveAs("a.ien");
+    SaveAs("a.jpg");
+    EXPECT_EQ(Frame.View().LayersCount(), 2);
     EXPECT_FALSE(Document().Changed());
     EXPECT_TRUE(SamePicture(Frame.OpenImageFile(Folder.Path("a.psd")).Flattened(), flat));
     EXPECT_EQ(Frame.View().LayersCount(), 2);
@@ -338,6 +339,22 @@ TEST_F(Saving, ACutOutThatNoFileHasIsNotLostWithAJpegFile)
     EXPECT_FALSE(Document().FormCloseQuery());
     EXPECT_TRUE(Messages.Texts.value(0).contains("transparent")) << qPrintable(Messages.Texts.join('|'));
     SaveAs("b.png");
+    EXPECT_FALSE(Document().Changed());
+
+    Frame.OpenImageFile(Folder.Path("a.jpg"));
+    Frame.EditCurrentLayer({}, [](TZidarUdProc& proc) { proc.IEBitmap().AlphaFillRect(0, 0, 9, 9, 0); });
+    Document().SetChanged(true);
+    SaveAs("a.jpg");
+    EXPECT_TRUE(Document().Changed());
+}
+
+TEST_F(Saving, APictureThatNoFileHasIsNotLostWithASmallerIcon)
+{
+    Frame.NewDocument(NoisyPicture(300, 20)).SetChanged(true);
+    SaveAs("a.ico");
+    EXPECT_TRUE(Document().Changed());
+    SaveAs("a.png");
+    SaveAs("b.ico");
     EXPECT_FALSE(Document().Changed());
 }
 

@@ -124,6 +124,18 @@ TEST_F(EditorTools, ALayerThatLooksSelectedIsCopiedAndPastedAsALayer)
     EXPECT_EQ(frame.Document().Name(), "Photo");
 }
 
+TEST_F(EditorTools, AToolThatIsChosenInOneDocumentChangesNoOther)
+{
+    TMDIChild& first = frame.Document();
+    View().LayersAddEx(ielkText, { 5, 5, 40, 20 });
+    View().SelectBox({ 10, 10, 40, 30 });
+    Open(100, 100);
+    Run("BlurButton");
+    frame.Activate(first);
+    EXPECT_EQ(View().Layer(1).Kind(), ielkText);
+    EXPECT_EQ(Box(), QRect(10, 10, 40, 30));
+}
+
 TEST_F(EditorTools, ChoosingToolsAndLayersChangesNothing)
 {
     View().LayersAddEx(ielkShape, { 100, 100, 200, 200 });

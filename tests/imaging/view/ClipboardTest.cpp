@@ -154,3 +154,20 @@ TEST(Clipboard, Layers)
     ASSERT_TRUE(target.Proc().PasteFromClipboard(iecpLayer));
     EXPECT_TRUE(SamePicture(*target.Layer(1).Bitmap(), whole));
 }
+
+TEST(Clipboard, SeveralLayersGoTogetherAndArriveWhereTheyAreSeen)
+{
+    TIEView view, smaller;
+    view.IEBitmap() = NoisyPicture(100, 60);
+    smaller.IEBitmap() = NoisyPicture(8, 8);
+    view.LayersAddEx(ielkShape, { 10, 10, 20, 20 });
+    view.LayersAddEx(ielkShape, { 50, 30, 20, 20 });
+    view.LayersSelectAll();
+    ASSERT_TRUE(view.Proc().CopyToClipboard(iecpLayer));
+    TIEBitmap picture;
+    ASSERT_TRUE(IEGetClipboardBitmap(picture));
+    EXPECT_GE(picture.Width(), 60);
+    EXPECT_GE(picture.Height(), 40);
+    ASSERT_TRUE(smaller.Proc().PasteFromClipboard(iecpLayer));
+    EXPECT_TRUE((smaller.Layer(1).Rect() | smaller.Layer(2).Rect()).intersects(QRectF(0, 0, 8, 8)));
+}

@@ -180,6 +180,10 @@ TEST(TiffWriter, MetadataComesBack)
     EXPECT_EQ(read.Params.XMP_Info, "<x:xmpmeta/>");
     const TIEIPTCInfoList& iptc = *read.Params.IPTC_Info;
     EXPECT_EQ(iptc.StringItem(iptc.IndexOf(2, 120)), "A caption");
+
+    const auto withComment = [](TIOParams& params) { params.JPEG_MarkerList->AddMarker(0xFE, "Harbour"); };
+    EXPECT_TRUE(TTiffRead(TWrite(MakeImage(10, 10, ie8g), ioTIFF_LZW, withComment).File.data())
+                    .Params.XMP_Info.contains("Harbour"));
 }
 
 TEST(TiffWriter, ColorsBecomeInksWhereTheRecordAsksForThem)
