@@ -385,9 +385,23 @@ void TMDIChild::ForgetHistory()
     Q_EMIT StateChanged();
 }
 
+// The history of the page that is shown comes first.
+bool TMDIChild::CanUndo() const
+{
+    return Proc().CanUndo() || (fPages && fPages->CanRestorePage());
+}
+
+QString TMDIChild::UndoCaption() const
+{
+    return Proc().CanUndo() || !CanUndo() ? Proc().UndoCaption(0) : QStringLiteral("Delete Page");
+}
+
 void TMDIChild::Undo()
 {
-    StepThroughHistory(true);
+    if (!Proc().CanUndo() && CanUndo())
+        fPages->RestorePage();
+    else
+        StepThroughHistory(true);
 }
 
 void TMDIChild::Redo()
@@ -465,6 +479,8 @@ bool TMDIChild::FormCloseQuery()
         box.setDefaultButton(QMessageBox::Yes);
         const int answer = WaitForAnswer(box);
         bool saved = false;
+        const int keepsAll = missing.isEmpty() ? ioUnknown : fHasMoreLayers && HasLayers() ? ioIEN : ioPNG;
+        const QScopedValueRollback suggested(fFormatThatKeepsAll, keepsAll);
         if (answer == QMessageBox::Yes && OnSave)
             RunGuarded(window(), tr("Save"), [&] { saved = OnSave(); });
         if (!saved || !fChanged)

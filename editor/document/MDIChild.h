@@ -54,7 +54,10 @@ public:
     void SetChanged(bool changed);
     // The path is that of its file then. Layers, transparency and pixels that no file has leave the document changed.
     void SavedAs(const QString& path, bool withLayers);
+    int FormatThatKeepsAll() const { return fFormatThatKeepsAll; } // where closing has just named what a file lacks
     int SavedUndoCount() const { return fSavedUndos; } // ever; tells whether something added an entry
+    bool CanUndo() const;
+    QString UndoCaption() const;
     void Undo();
     void Redo();
 
@@ -116,6 +119,7 @@ private:
     bool fHasMoreLayers = false; // than the file that it was saved as
     bool fHasMoreHoles = false;
     bool fIsLarger = false;
+    int fFormatThatKeepsAll = 0;
     int fSavedUndos = 0;
     int fUndoDepth = 0; // how many entries were made and not undone
     std::vector<TRenaming> fRenamings;

@@ -168,7 +168,24 @@ void TPages::DeletePageButtonClick()
 {
     if (fShown < 0)
         return;
+    TakeEdits();
+    fDeleted.push_back({ fShown, std::move(fStrip->MIO().IEMBitmap()->Peek(fShown)) });
     fStrip->DeleteImage(fShown);
+    fDocument.SetChanged(true);
+    ShowSelected();
+}
+
+void TPages::RestorePage()
+{
+    if (!SettleEdits())
+        return;
+    TDeleted last = std::move(fDeleted.back());
+    fDeleted.pop_back();
+    const int index = std::min(last.Index, fStrip->ImageCount());
+    fStrip->InsertImageEx(index);
+    fStrip->MIO().IEMBitmap()->Peek(index) = std::move(last.Page);
+    fStrip->Update();
+    fStrip->SetSelectedImage(index);
     fDocument.SetChanged(true);
     ShowSelected();
 }

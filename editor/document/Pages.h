@@ -31,6 +31,8 @@ public:
     // Where the view holds edits that its page hasn't got, asks what is to become of them. False: cancelled.
     [[nodiscard]] bool SettleEdits();
     void TakeEdits(); // into their page, unasked
+    bool CanRestorePage() const { return !fDeleted.empty(); }
+    void RestorePage(); // that was deleted last
 
 private:
     QWidget* MakeDisplayGroup();
@@ -50,6 +52,12 @@ private:
     void CopyPageButtonClick();
     void PastePageButtonClick();
 
+    struct TDeleted
+    {
+        int Index;
+        TIEMultiBitmap::TFrame Page;
+    };
+
     TMDIChild& fDocument;
     TZidarUdMView* fStrip;
     QScrollArea* fRightPanel;
@@ -58,6 +66,7 @@ private:
     QComboBox* fResizeAllFramesComboBox = nullptr;
     QWidget* fEditingGroups = nullptr;
     bool fHasDelays = true;
+    std::vector<TDeleted> fDeleted;
     int fShown = -1;
     int fBitsReplaced = 0;
     bool fReplacesInks = false;

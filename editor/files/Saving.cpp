@@ -231,7 +231,8 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
         fDialog.InitialDir = VolumeAnswers(document.FileName())
             ? QFileInfo(document.FileName()).path()
             : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
-    const int own = IEFileTypeToSave(document.FileName());
+    const int keepsAll = document.FormatThatKeepsAll();
+    const int own = keepsAll != ioUnknown ? keepsAll : IEFileTypeToSave(document.FileName());
     const auto last = std::ranges::find(IEFormats(), fDialog.FilterIndex, &TIEFormat::PlaceToSave);
     if (document.Pages() ? own == ioTIFF || own == ioGIF : FilterOf(own) > 0)
         fDialog.FilterIndex = FilterOf(own);

@@ -12,7 +12,7 @@ namespace {
 void UpdateMenu(TEditorFrame& frame)
 {
     const TMDIChild* const document = frame.ActiveMDIChild();
-    frame.Commands()["Undo1"].setText(tr("&Undo ") + (document ? MenuText(document->Proc().UndoCaption(0)) : ""));
+    frame.Commands()["Undo1"].setText(tr("&Undo ") + (document ? MenuText(document->UndoCaption()) : ""));
     frame.Commands()["Redo1"].setText(tr("&Redo ") + (document ? MenuText(document->Proc().RedoCaption(0)) : ""));
 }
 
@@ -71,7 +71,7 @@ void AddUndoCommands(TEditorFrame& frame)
     };
     frame.Commands().Add({
         { "Undo1", tr("&Undo "), "edit-undo", { Qt::CTRL | Qt::Key_Z }, step(&TMDIChild::Undo),
-            [&frame] { return frame.HasDocument() && frame.Document().Proc().CanUndo(); }, {}, {}, tr("Undo") },
+            [&frame] { return frame.HasDocument() && frame.Document().CanUndo(); }, {}, {}, tr("Undo") },
         { "Redo1", tr("&Redo "), "edit-redo", { Qt::CTRL | Qt::Key_Y }, step(&TMDIChild::Redo),
             [&frame] { return frame.HasDocument() && frame.Document().Proc().CanRedo(); }, {}, {}, tr("Redo") },
     });

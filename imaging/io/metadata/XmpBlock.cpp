@@ -20,7 +20,7 @@ struct TProperty
     const char* Name;
     const char* List = nullptr; // its kind; none: a plain text
 };
-constexpr int Caption = 120, DateCreated = 55, TimeCreated = 60;
+constexpr int Caption = 120, DateCreated = 55, TimeCreated = 60, Program = 65, ProgramVersion = 70;
 constexpr TProperty Properties[] = {
     { 5, "dc:title", "Alt" },
     { 10, "photoshop:Urgency" },
@@ -29,6 +29,7 @@ constexpr TProperty Properties[] = {
     { 25, "dc:subject", "Bag" },
     { 40, "photoshop:Instructions" },
     { DateCreated, "photoshop:DateCreated" },
+    { Program, "xmp:CreatorTool" },
     { 80, "dc:creator", "Seq" },
     { 85, "photoshop:AuthorsPosition" },
     { 90, "photoshop:City" },
@@ -63,6 +64,8 @@ QStringList TextsOf(const TIOParams& params, int dataSet)
     constexpr uint8_t COM = 0xFE;
     QStringList texts =
         dataSet == DateCreated ? QStringList(CreationTime(params)) : ReadIPTCFields(*params.IPTC_Info, 2, dataSet);
+    if (dataSet == Program && !texts.isEmpty())
+        texts = { (texts[0] + u' ' + ReadIPTCField(*params.IPTC_Info, 2, ProgramVersion)).trimmed() };
     if (const int comment = params.JPEG_MarkerList->IndexOf(COM); dataSet == Caption && texts.isEmpty() && comment >= 0)
         texts += IEDecode8Bit(params.JPEG_MarkerList->MarkerData(comment));
     texts.removeAll(QString());
@@ -103,6 +106,7 @@ QByteArray PacketWith(std::span<const TProperty> properties, const TIOParams& pa
     return end < 0 ? packet
                    : packet.insert(end,
                        "<rdf:Description rdf:about=\"\" xmlns:dc=\"http://purl.org/dc/elements/1.1/\""
+                       " xmlns:xmp=\"http://ns.adobe.com/xap/1.0/\""
                        " xmlns:photoshop=\"http://ns.adobe.com/photoshop/1.0/\""
                        " xmlns:Iptc4xmpCore=\"http://iptc.org/std/Iptc4xmpCore/1.0/xmlns/\">"
                            + elements + "</rdf:Description>");
@@ -144,7 +148,7 @@ QByteArray IEBuildXMPBlock(const QByteArray& packet)
 
 bool IEHasPlaceInXMP(int dataSet)
 {
-    return dataSet == TimeCreated
+    return dataSet == TimeCreated || dataSet == ProgramVersion
         || std::ranges::find(Properties, dataSet, &TProperty::DataSet) != std::end(Properties);
 }
 

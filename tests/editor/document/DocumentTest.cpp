@@ -419,17 +419,17 @@ TEST_F(Saving, TheInksOfAFileBecomeRgbOnlyAfterAWord)
 
 TEST_F(Saving, FieldsWithNoPlaceInAFormatAreNamedOnce)
 {
-    constexpr int EditStatus = 7, Headline = 105;
+    constexpr int EditStatus = 7, ProgramVersion = 70, Headline = 105;
     Frame.OpenImageFile(Write("a.jpg", NoisyPicture(40, 30), [=](TIOParams& params) {
         params.IPTC_Info->AddStringItem(2, EditStatus, "final");
+        params.IPTC_Info->AddStringItem(2, ProgramVersion, "7.1");
         params.IPTC_Info->AddStringItem(2, Headline, "News");
     }));
     Messages.Answer = "Save";
     for (int time = 0; time < 2; ++time)
         SaveAs("a.png");
     ASSERT_EQ(Messages.Texts.size(), 1);
-    EXPECT_TRUE(Messages.Texts[0].contains("Edit status") && !Messages.Texts[0].contains("Headline"))
-        << qPrintable(Messages.Texts[0]);
+    EXPECT_TRUE(Messages.Texts[0].endsWith("fields: Edit status.")) << qPrintable(Messages.Texts[0]);
 }
 
 TEST_F(Saving, APhotoThatGetsTheNameWhileTheDialogIsOpenIsNotReplacedUnasked)

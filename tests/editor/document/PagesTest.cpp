@@ -195,6 +195,18 @@ TEST_F(Pages, AllGetTheCanvasOfTheSelectedOne)
     EXPECT_EQ(AlphaAt(last, 400, 300), 255);
 }
 
+TEST_F(Pages, DeletedOnesComeBack)
+{
+    Open("a.tif", 3);
+    Click("NextFrameButton");
+    Click("DeletePageButton");
+    Click("DeletePageButton");
+    Run("Undo1");
+    Run("Undo1");
+    SaveAs("b.tif");
+    EXPECT_EQ(WidthsInFile("b.tif"), QList<int>({ 10, 11, 12 }));
+}
+
 TEST_F(Pages, NoneLeftIsNoFileAndANewOneCanBeAdded)
 {
     Run("Multipage1");

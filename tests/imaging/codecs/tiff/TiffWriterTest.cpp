@@ -1,6 +1,7 @@
 #include "tests/imaging/codecs/tiff/TiffFile.h"
 
 #include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/tiff/IfdReader.h"
 
 #include <gtest/gtest.h>
