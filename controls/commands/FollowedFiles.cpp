@@ -33,6 +33,23 @@ void Watch(TWatchedFolders& watches, const QSet<QString>& folders)
     }
 }
 
+// The system tells of two files that change places in one step as of one that goes there and back.
+TFileMoves AsExchanges(TFileMoves moves, QSet<QString>& freeNames)
+{
+    for (qsizetype i = 0; i < moves.size(); ++i) {
+        const auto [from, to, written] = moves[i];
+        const bool wasTaken = !freeNames.remove(to);
+        freeNames += from;
+        if (wasTaken && i + 1 < moves.size() && from == moves[i + 1].To && to == moves[i + 1].From) {
+            const QString aside = to + QChar::Null;
+            moves[i].To = aside;
+            moves.insert(i += 2, { aside, to });
+            freeNames.remove(from);
+        }
+    }
+    return moves;
+}
+
 } // namespace
 
 struct TFollowedFiles::TState
@@ -55,11 +72,16 @@ struct TFollowedFiles::TState
         std::unique_lock lock(Lock);
         std::vector<TFileId> ids = Ids;
         lock.unlock();
-        for (size_t i = 0; i < ids.size(); ++i)
+        std::vector<bool> wereThere;
+        for (size_t i = 0; i < ids.size(); ++i) {
+            const TFileId now = IEIdOfFile(Given[qsizetype(i)]);
             if (!ids[i].Exists())
-                ids[i] = IEIdOfFile(Given[qsizetype(i)]);
+                ids[i] = now;
+            wereThere.push_back(IEIsSameFile(now, ids[i]));
+        }
         lock.lock();
         Ids = std::move(ids);
+        WereThere = std::move(wereThere);
     }
 
     // It is where its identity is. A new file under its name is the same, saved anew, unless another one was moved
@@ -74,9 +96,9 @@ struct TFollowedFiles::TState
             return given;
         for (int i = 0; i < Attempts; ++i) {
             CatchUp();
-            const QStringList names = Moves.NamesOf(given.Path);
-            for (qsizetype name = names.size() - 1; name >= 0; --name) // two may have changed places in one step
-                if (const TFile file { names[name], id }; file.IsThere()) {
+            const QStringList names = Moves.NamesOf(given.Path), exchanged = Exchanges.NamesOf(given.Path);
+            for (const QString& name : names + exchanged)
+                if (const TFile file { name, id }; file.IsThere()) {
                     Folders.Add(FolderOf(file.Path).toString());
                     return file;
                 }
@@ -84,9 +106,11 @@ struct TFollowedFiles::TState
             CatchUp();
             if (Moves.NamesOf(given.Path) != names)
                 continue;
-            const bool isSavedAnew = AllIsTold && !id.IsFolder;
+            const bool isSavedAnew = AllIsTold && !id.IsFolder && !WereThere.empty() && WereThere[index];
             const bool isOnAnotherVolume = names.size() > 1 && now.Id.Volume != id.Volume; // which gives other numbers
-            if (!now.Id.Exists() || now.Id.IsFolder != id.IsFolder || !(isSavedAnew || isOnAnotherVolume))
+            const bool isOneOfTwo =
+                exchanged.constLast() != names.constLast() && IEFileAt(exchanged.constLast()).IsThere();
+            if (!now.Id.Exists() || now.Id.IsFolder != id.IsFolder || !(isSavedAnew || isOnAnotherVolume) || isOneOfTwo)
                 return {};
             id = now.Id;
             return now;
@@ -100,16 +124,19 @@ struct TFollowedFiles::TState
         for (const TFileMove& move : moves)
             AllIsTold &= !move.To.isEmpty();
         Moves.Add(moves);
+        Exchanges.Add(AsExchanges(moves, FreeNames));
     }
 
     const bool AreKnown; // by more than their names
     QStringList Given;
     std::vector<TFileId> Ids; // of the newest versions
+    std::vector<bool> WereThere; // when it began: what had become of the others before isn't known
     std::mutex Lock; // for these and all below
     TWatchedFolders Folders = TWatchedFolders(true);
     bool AllIsTold = true; // else a new file may be any
     std::shared_ptr<TFileMoves> Record;
-    TMoveIndex Moves = TMoveIndex(MomentNow());
+    TMoveIndex Moves = TMoveIndex(MomentNow()), Exchanges = Moves;
+    QSet<QString> FreeNames; // that files have left
 };
 
 TFollowedFiles::TFollowedFiles(const QStringList& paths)

@@ -54,10 +54,12 @@ QStringList TMoveIndex::NamesOf(QString path) const
 {
     QStringList names(path);
     for (int done = 0;;) {
-        int next = int(fMoves.size());
-        for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf('/', end - 1))
+        int next = int(fMoves.size()), taken = next;
+        for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf('/', end - 1)) {
             next = std::min(next, First(fFrom, path.first(end), done));
-        if (First(fTo, path, done) < next)
+            taken = std::min(taken, First(fTo, path.first(end), done));
+        }
+        if (taken < next)
             return names << QString();
         if (next == fMoves.size())
             return names;

@@ -41,10 +41,19 @@ void Transfer(QWidget& window, const QString& title, const TChosen& chosen, TFil
         QStringList Refused;
     };
     const auto look = [chosen] {
-        QStringList files, refused, paths = chosen->Paths();
-        paths.removeDuplicates();
-        for (const QString& path : std::as_const(paths))
-            (QFileInfo(path).isFile() ? files : refused) += path;
+        QList<TFile> files;
+        QStringList refused;
+        QSet<QString> met;
+        for (qsizetype i = 0; i < chosen->Given().size(); ++i) {
+            const TFile file = chosen->File(i);
+            if (file.Path.isEmpty() || met.contains(file.Path))
+                continue;
+            met += file.Path;
+            if (QFileInfo(file.Path).isFile())
+                files += file;
+            else
+                refused += file.Path;
+        }
         return TFound { std::make_shared<const TFollowedFiles>(files), refused };
     };
     RunBrieflyThen(window, look, [=, &window](const TFound& found) {

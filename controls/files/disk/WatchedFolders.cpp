@@ -176,17 +176,25 @@ private:
     void Hear(const inotify_event& event)
     {
         const TName name(event.wd, QByteArray(event.name, event.len ? qsizetype(strlen(event.name)) : 0));
-        if (event.mask & IN_CREATE)
-            Keep(fWritten, name, MomentNow());
         if (event.mask & IN_DELETE)
             fWritten.remove(name);
-        if (event.mask & IN_MOVED_FROM)
+        if (event.mask & IN_MOVED_FROM) {
             Keep(fLeaving, event.cookie, { name, fWritten.take(name) });
-        qint64 written = 0;
-        if (event.mask & IN_MOVED_TO) {
+            Keep(fLeft, name, true);
+        }
+        bool isAnother = false; // than had this name
+        if (event.mask & (IN_CREATE | IN_MOVED_TO)) {
             const TLeaving from = fLeaving.take(event.cookie);
-            written = from.Name.first == event.wd ? from.Written : 0;
-            NoteMove(from.Name, name, written, event.mask & IN_ISDIR);
+            const bool staysThere = from.Name.first == event.wd;
+            if (staysThere)
+                fLeft.remove(from.Name);
+            const bool wasLeft = fLeft.remove(name), isMade = event.mask & IN_CREATE;
+            if (isMade)
+                Keep(fWritten, name, MomentNow());
+            const qint64 written = staysThere && !wasLeft ? from.Written : 0;
+            isAnother = wasLeft || (!isMade && written == 0);
+            if (isAnother || !isMade)
+                NoteMove(from.Name, name, written, event.mask & IN_ISDIR);
         }
         if (event.mask & IN_Q_OVERFLOW) {
             fMoves += TFileMove();
@@ -197,7 +205,7 @@ private:
             const QString file = folder.PathOf(name.second);
             if (event.mask & GoneEvents)
                 folder.Listener->fNews.Gone += folder.Path;
-            if ((event.mask & IN_MOVED_TO) && written == 0 && !folder.Listener->fOnlyMoves)
+            if (isAnother && !folder.Listener->fOnlyMoves)
                 folder.Listener->fNews.Replaced += file;
             if (!(event.mask & IN_IGNORED))
                 Note(folder, name.second);
@@ -277,6 +285,7 @@ private:
     QSet<TWatchedFolders*> fUntold; // that wait to be told
     QHash<TName, qint64> fWritten; // by programs lately, and when
     QHash<uint32_t, TLeaving> fLeaving; // files that get other names: the system marks both sides of it with one number
+    QHash<TName, bool> fLeft; // names whose files went to another folder: a new one there is no new version of them
     TFileMoves fMoves; // to be told when the queue has been read
     std::function<void(const TFileMoves&)> fOnMoves;
     QPointer<QSocketNotifier> fNotifier;

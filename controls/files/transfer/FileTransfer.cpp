@@ -143,10 +143,8 @@ void TFileTransfer::Run()
 // Where one is gone that was to go, nothing is left to do.
 bool TFileTransfer::Miss(const QString& source)
 {
-    if (!IEIdOfFile(source).Exists())
-        return Kind == Trash || Kind == Delete || Fail(QFile::encodeName(source), ENOENT);
-    Errors.push_back(tr("%1: Another file has its name now.").arg(source));
-    return false;
+    const bool isThere = IEIdOfFile(source).Exists(), isRemoval = Kind == Trash || Kind == Delete;
+    return (!isThere && isRemoval) || Fail(QFile::encodeName(source), isThere ? ESTALE : ENOENT);
 }
 
 bool TFileTransfer::OpenTarget()
@@ -187,18 +185,26 @@ bool TFileTransfer::Handle(const TFile& source)
     const TPlace from = PlaceOf(source.Path);
     if (*from.Name() == '\0') // "/" holds everything, also the target
         return Fail("/", EBUSY);
-    if (source.Id.Exists() && !IEIsSameFile(IEIdOfFile(from.Folder.Handle(), from.Name()), source.Id))
-        return Miss(source.Path);
     fSource = { from.Path, source.Path };
+    fId = source.Id;
+    if (!IsMeant(from))
+        return Miss(source.Path);
     fMade = {};
     if (Kind == Trash || Kind == Delete)
         return Discard(from);
     return Transfer(from, { fFolder, fTarget.first + '/' + from.Name() });
 }
 
+bool TFileTransfer::IsMeant(const TPlace& from, int handle) const
+{
+    return from.Path != fSource.first || !fId.Exists()
+        || IEIsSameFile(handle < 0 ? IEIdOfFile(from.Folder.Handle(), from.Name()) : IEIdOfFile(handle), fId);
+}
+
 bool TFileTransfer::Fail(const QByteArray& path, int error)
 {
-    Errors.push_back(QStringLiteral("%1: %2").arg(QFile::decodeName(path), qt_error_string(error)));
+    const QString reason = error == ESTALE ? tr("Another file has its name now.") : qt_error_string(error);
+    Errors.push_back(QStringLiteral("%1: %2").arg(QFile::decodeName(path), reason));
     return false;
 }
 
@@ -257,7 +263,7 @@ bool TFileTransfer::Discard(const TPlace& place)
     }
     if (Kind == Delete)
         return Remove(place);
-    const int error = MoveToTrash(place.Folder, path);
+    const int error = MoveToTrash(place.Folder, path, fId);
     if (error == NoTrashHere)
         Errors.push_back(tr("%1: There is no trash on its volume.").arg(path));
     return error == 0 || error == ENOENT || (error != NoTrashHere && Fail(place.Path, error));
@@ -267,6 +273,8 @@ bool TFileTransfer::Discard(const TPlace& place)
 bool TFileTransfer::Remove(const TPlace& place)
 {
     const int parent = place.Folder.Handle();
+    if (!IsMeant(place))
+        return Fail(place.Path, ESTALE);
     if (unlinkat(parent, place.Name(), 0) == 0 || errno == ENOENT)
         return true;
     if (errno != EISDIR)
@@ -276,6 +284,8 @@ bool TFileTransfer::Remove(const TPlace& place)
     std::vector<TOpenFolder::TItem> items;
     if (!folder.IsOpen() || !folder.Read(items))
         return Fail(place.Path, errno);
+    if (!IsMeant(place, folder.Handle()))
+        return Fail(place.Path, ESTALE);
     bool all = true;
     for (const TOpenFolder::TItem& item : items)
         all = !Stopped && Remove({ folder, place.Path + '/' + item.Name }) && all;
@@ -361,6 +371,8 @@ int TFileTransfer::Rename(const TPlace& from, TPlace& to, const struct stat& sou
         FindLinksToChange(from, to.Path, links);
     const qsizetype planned = to.Path.size();
     const int error = to.Fill(replaced, [&](bool replace) {
+        if (!IsMeant(from))
+            return ESTALE;
         if (!replace)
             return MoveWithoutReplacing(folder, from.Name(), newFolder, to.Name());
         return renameat(folder, from.Name(), newFolder, to.Name()) == 0 ? 0 : errno;
@@ -384,6 +396,8 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
             unlinkat(to.Folder.Handle(), to.Name(), AT_REMOVEDIR);
         return Fail(from.Path, error);
     }
+    if (!IsMeant(from, source.Handle()))
+        return Fail(from.Path, ESTALE);
     struct stat made;
     if (!target.IsOpen() || fstat(target.Handle(), &made) != 0)
         return Fail(to.Path, errno);
@@ -488,6 +502,8 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
     struct stat source;
     if (fstat(input, &source) != 0 || !S_ISREG(source.st_mode))
         return Fail(from.Path, EOPNOTSUPP);
+    if (!IsMeant(from, input))
+        return Fail(from.Path, ESTALE);
     TTemporaryFile part;
     const int output = part.Create(to.Folder, 0600);
     if (output < 0)

@@ -56,6 +56,9 @@ private:
     bool OpenTarget();
     TPlace PlaceOf(const QString& source); // until the next call
     bool Handle(const TFile& source);
+    // Whether the source is still what was chosen; asked right before something is done by its name, or of what is
+    // open.
+    bool IsMeant(const TPlace& from, int handle = -1) const;
     bool Miss(const QString& source); // says why it isn't there
     bool Discard(const TPlace& place);
     bool Remove(const TPlace& place);
@@ -86,6 +89,7 @@ private:
     quint64 fVolume = 0; // of the target
     std::pair<QByteArray, QString> fSource, fTarget; // the folder without links, and as the user knows it
     std::set<TNumber> fHolders; // the folders that the target lies in
+    TFileId fId; // of the source
     TNumber fMade; // what the source becomes, which may also lie in it
     TFileMoves fMoves; // without links on the way
     qint64 fTotal = 0;

@@ -23,6 +23,7 @@ struct TTrashedFile
 {
     const TOpenFolder& Folder;
     const QString Name;
+    const TFileId Id; // none: whatever has the name
     const QString Origin; // what the record tells of its place
 };
 
@@ -79,10 +80,15 @@ int MoveInto(const TOpenFolder& folder, const TTrashedFile& file)
                 continue;
             return NoTrashHere;
         }
-        const bool isWritten = WriteRecord(record, file.Origin);
-        const int error = close(record) == 0 && isWritten ? MoveWithoutReplacing(
-                              file.Folder.Handle(), QFile::encodeName(file.Name).constData(), files, name.constData())
-                                                          : ENOSPC;
+        int error = WriteRecord(record, file.Origin) ? 0 : ENOSPC;
+        if (close(record) != 0)
+            error = errno;
+        const QByteArray source = QFile::encodeName(file.Name);
+        const int folder = file.Folder.Handle();
+        if (error == 0 && file.Id.Exists() && !IEIsSameFile(IEIdOfFile(folder, source), file.Id))
+            error = ESTALE;
+        if (error == 0)
+            error = MoveWithoutReplacing(folder, source.constData(), files, name.constData());
         if (error != 0)
             unlinkat(records, recordName.constData(), 0);
         if (error != EEXIST)
@@ -97,13 +103,13 @@ bool IsShared(const TOpenFolder& trash)
     return trash.IsOpen() && fstat(trash.Handle(), &facts) == 0 && (facts.st_mode & S_ISVTX);
 }
 
-int MoveToTrashOfVolume(const TOpenFolder& folder, const QString& path)
+int MoveToTrashOfVolume(const TOpenFolder& folder, const QString& path, const TFileId& id)
 {
     const QStorageInfo volume(QFileInfo(path).path());
     if (!volume.isValid())
         return NoTrashHere;
     const QDir top(volume.rootPath());
-    const TTrashedFile file = { folder, QFileInfo(path).fileName(), top.relativeFilePath(path) };
+    const TTrashedFile file = { folder, QFileInfo(path).fileName(), id, top.relativeFilePath(path) };
     const TOpenFolder root(QFile::encodeName(top.path())), shared(root, ".Trash");
     const QByteArray user = QByteArray::number(getuid());
     for (const bool isShared : { true, false }) {
@@ -118,13 +124,13 @@ int MoveToTrashOfVolume(const TOpenFolder& folder, const QString& path)
 
 } // namespace
 
-int MoveToTrash(const TOpenFolder& folder, const QString& path)
+int MoveToTrash(const TOpenFolder& folder, const QString& path, const TFileId& id)
 {
     const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
     QDir().mkpath(data);
     const QByteArray home = QFile::encodeName(data + "/Trash");
     mkdir(home.constData(), 0700);
     const TOpenFolder trash(home); // the user may have put it elsewhere
-    const int error = IsMine(trash) ? MoveInto(trash, { folder, QFileInfo(path).fileName(), path }) : NoTrashHere;
-    return error == NoTrashHere ? MoveToTrashOfVolume(folder, path) : error;
+    const int error = IsMine(trash) ? MoveInto(trash, { folder, QFileInfo(path).fileName(), id, path }) : NoTrashHere;
+    return error == NoTrashHere ? MoveToTrashOfVolume(folder, path, id) : error;
 }

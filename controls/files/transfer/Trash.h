@@ -2,12 +2,12 @@
 // record unescaped, so that a name with "%" or a line break can't be restored.
 #pragma once
 
-#include <QString>
+#include "platform/FileId.h"
 
 class TOpenFolder;
 
 constexpr int NoTrashHere = -1;
 
 // Of a link, the link itself. `path` has no links before its last name, which lies in the open folder. Answers 0,
-// NoTrashHere or the system's error; from any thread.
-[[nodiscard]] int MoveToTrash(const TOpenFolder& folder, const QString& path);
+// NoTrashHere or the system's error, ESTALE where another file than `id` has the name by now; from any thread.
+[[nodiscard]] int MoveToTrash(const TOpenFolder& folder, const QString& path, const TFileId& id = {});

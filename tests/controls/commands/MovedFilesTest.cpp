@@ -128,6 +128,18 @@ TEST(FollowedFiles, GoWhereTheSuiteMovesThem)
     EXPECT_EQ(files.Path(2), target.Path("album/d"));
 }
 
+TEST(FollowedFiles, AFileThatWasGoneBeforeIsNotTakenForItsSuccessor)
+{
+    const TTestFolder folder;
+    const TFile chosen = IEFileAt(folder.Write("a"));
+    const QString other = folder.Write("b");
+    TWatchedFolders list;
+    list.Add(folder.Path());
+    ASSERT_EQ(rename(qPrintable(other), qPrintable(chosen.Path)), 0);
+    TWatchedFolders::HearMoves(); // the list will read again soon
+    EXPECT_EQ(TFollowedFiles({ chosen }).Path(0), "");
+}
+
 TEST(FollowedFiles, AreFoundAfterAnyNumberOfChanges)
 {
     constexpr int Count = 8, Steps = 400;

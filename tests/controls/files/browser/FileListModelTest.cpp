@@ -139,6 +139,26 @@ TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
                     0);
             },
             "trip a b c d", "c" },
+        { "exchanged in one step, and then renamed",
+            [&](auto& folder) {
+                EXPECT_EQ(renameat2(AT_FDCWD, qPrintable(folder.Path("b")), AT_FDCWD, qPrintable(folder.Path("c")),
+                              RENAME_EXCHANGE),
+                    0);
+                move(folder.Path("c"), folder.Path("z"));
+            },
+            "trip a b d z", "z" },
+        { "moved elsewhere, and its name given to a new one",
+            [&](auto& folder) {
+                move(folder.Path("b"), elsewhere.Path("b"));
+                folder.Write("b", "new");
+            },
+            "trip a b c d", "" },
+        { "in a folder that moved elsewhere, and both made anew",
+            [&](auto& folder) {
+                move(folder.Path("trip"), elsewhere.Path("trip"));
+                folder.MakeFolder("trip");
+            },
+            "trip a b c d", "", "trip" },
         { "saved anew",
             [&](auto& folder) {
                 folder.Write("x", "new");
