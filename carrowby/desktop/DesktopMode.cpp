@@ -24,7 +24,8 @@ std::optional<TWallpaperChoice> ChooseWallpaper(const TCarrowbyOptions& options,
 // Answers why it failed.
 QString PrepareDesktopCopy(const TSlideWish& shown, QSize screen, const std::atomic<bool>& stop)
 {
-    const TSlide copy = PrepareSlide({ shown.Path, { screen, screen }, shown.Turn }, stop);
+    const TSlide copy = PrepareSlide(
+        { .Path = shown.Path, .Target = { screen, screen }, .Turn = shown.Turn, .IsForDesktop = true }, stop);
     if (copy.Picture.isNull())
         return copy.Failure;
     TIEBitmap bitmap(copy.Picture.convertToFormat(QImage::Format_RGB32));

@@ -1,6 +1,7 @@
 #include "carrowby/show/Slide.h"
 
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/icc/PictureColors.h"
 #include "imaging/processing/analysis/Averages.h"
 #include "imaging/processing/analysis/ColorCounts.h"
 #include "imaging/processing/geometry/Orientation.h"
@@ -62,6 +63,10 @@ void Fit(TSlide& slide, TIEBitmap& bitmap, const TIOParams& params)
     if (fitted != QSize(bitmap.Width(), bitmap.Height()))
         IEResampleBitmapInPlace(bitmap, rfFastLinear, fitted.width(), fitted.height());
     IEApplyEXIFOrientation(bitmap, orientation);
+    if (wish.IsForDesktop) {
+        IEMatchColors(bitmap, {});
+        bitmap.RemoveAlphaChannel(true, clWhite);
+    }
 
     const QImage view = bitmap.ToQImage();
     const auto format = view.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32;

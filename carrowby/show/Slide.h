@@ -39,6 +39,7 @@ struct TSlideWish
     QString Mask = {}; // of the line of information
     QString Position = {}; // "3 / 12"
     TFileStamp File = {}; // a picture prepared earlier is made anew when its file has changed
+    bool IsForDesktop = false; // which knows neither colour profiles nor transparency
 
     bool operator==(const TSlideWish&) const = default;
 };

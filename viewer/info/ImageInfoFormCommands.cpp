@@ -4,6 +4,7 @@
 #include "controls/dialogs/files/ImageFileDialogs.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "platform/Failure.h"
 #include "suite/launch/Help.h"
 #include "suite/launch/Launchers.h"
@@ -180,6 +181,8 @@ void TImageInfoForm::SaveEXIFThumbnail1Click()
         return;
     TZidarUdIO io;
     io.IEBitmap()->Assign(*record->Params().EXIF_Bitmap);
+    if (record->Params().InputICCProfile_Assigned())
+        io.Params().InputICCProfile() = record->Params().InputICCProfile(); // its colours are those of the photo
     if (!io.SaveToFile(path, ioJPEG))
         Fail(io.Error());
 }

@@ -10,6 +10,7 @@
 #include "tests/suite/Fixture.h"
 #include "tests/support/Program.h"
 
+#include <QColorSpace>
 #include <QLineEdit>
 #include <QMenu>
 #include <QScreen>
@@ -453,6 +454,19 @@ TEST_F(Carrowby, TheDesktopGetsTheShownPicture)
     ASSERT_TRUE(WaitFor([] { return QFile::exists(WallpaperCopy()); }));
     const int width = QGuiApplication::primaryScreen()->size().width();
     EXPECT_EQ(QImage(WallpaperCopy()).size(), QSize(width, width / 2));
+}
+
+TEST_F(Carrowby, TheDesktopsCopyKeepsColorsAndShowsNothingHidden)
+{
+    QImage picture(40, 30, QImage::Format_ARGB32);
+    picture.fill(QColor(100, 200, 60)); // in sRGB there is less red in it
+    picture.setColorSpace(QColorSpace::AdobeRgb);
+    picture.setPixelColor(0, 0, QColor(255, 0, 255, 0));
+    ASSERT_TRUE(picture.save(Folder.Path("a.png")));
+    const TSlideWish wish { .Path = Folder.Path("a.png"), .Target = { { 40, 30 }, { 40, 30 } }, .IsForDesktop = true };
+    const QImage copy = PrepareSlide(wish, false).Picture;
+    EXPECT_EQ(copy.pixelColor(0, 0), QColor(Qt::white));
+    EXPECT_LT(copy.pixelColor(20, 20).red(), 45);
 }
 
 TEST_F(Carrowby, OtherProgramsGetTheShownPictureAndTheSessionGetsCarrowby)
