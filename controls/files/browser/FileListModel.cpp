@@ -461,7 +461,10 @@ QString TFileListModel::EmptyText() const
     case fsNoAccess:
         return tr("You may not look into this folder.");
     default:
-        return Folder().isEmpty() ? QString() : tr("Nothing to show here.");
+        if (Folder().isEmpty())
+            return {};
+        return fContent.FilesSize() > 0 ? tr("Nothing to show here: the filter leaves out the files of this folder.")
+                                        : tr("Nothing to show here.");
     }
 }
 

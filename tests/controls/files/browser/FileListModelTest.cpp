@@ -357,6 +357,10 @@ TEST(FileListModel, FilterAndFileObjectsApplyAtOnce)
     files.SetFileObjects(false, true, true);
     files.FinishReading();
     EXPECT_EQ(Names(files), ".hidden.jpg a.jpg b.png");
+    files.SetFilter("IMG");
+    files.FinishReading();
+    EXPECT_EQ(files.Count(), 0);
+    EXPECT_TRUE(files.EmptyText().contains("the filter")) << qPrintable(files.EmptyText());
 }
 
 TEST(FileListModel, RenamesWithoutReplacingAnything)
