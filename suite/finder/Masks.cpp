@@ -43,6 +43,10 @@ bool NameFitsMask(QStringView name, QStringView mask)
 {
     if (mask == u"*.*" || WildcardMatch(name, mask))
         return true;
+    // Other systems may write "ä" as an "a" and a mark, which nobody types.
+    if (std::ranges::any_of(name, [](QChar c) { return c >= u'\u0300' && c <= u'\u036F'; }))
+        if (const QString composed = name.toString().normalized(QString::NormalizationForm_C); composed != name)
+            return NameFitsMask(composed, mask);
     bool mayLackExtension = mask.endsWith(u'.') || mask.endsWith(u'*') || mask.endsWith(u'?');
     return mayLackExtension && !name.contains(u'.') && WildcardMatch(QString(name.toString() + u'.'), mask);
 }

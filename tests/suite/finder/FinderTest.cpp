@@ -51,6 +51,7 @@ TEST(Masks, FitTextsAndNames)
     EXPECT_TRUE(NameFitsMask(u"README", u"read*.*"));
     EXPECT_TRUE(NameFitsMask(u"README", u"*."));
     EXPECT_FALSE(NameFitsMask(u"README.txt", u"*."));
+    EXPECT_TRUE(NameFitsMask(u"A\u0308pfel.jpg", u"*\u00E4pfel*"));
 }
 
 TEST(Criteria, PlanTheWalk)
