@@ -1,6 +1,7 @@
 #include "editor/document/Pages.h"
 
 #include "controls/commands/InnerLoop.h"
+#include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/document/MDIChild.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -242,6 +243,14 @@ void TPages::ApplyButtonClick()
     if (fResizeAllFramesComboBox->currentIndex() == 0 || fShown < 0 || !SettleEdits())
         return;
     const QSize size = fStrip->ImageSize(fShown);
+    int larger = 0;
+    for (int i = 0; i < fStrip->ImageCount(); ++i)
+        larger += fStrip->ImageSize(i).boundedTo(size) != fStrip->ImageSize(i);
+    if (larger > 0
+        && !Confirm(fDocument.window(), tr("Resize All Frames at Once"),
+            tr("%1 image(s) are larger than the selected one. Cut off what doesn't fit?").arg(larger),
+            tr("This can't be undone."), tr("Cut &Off")))
+        return;
     fDocument.SetChanged(true);
     for (int i = 0; i < fStrip->ImageCount(); ++i) {
         fDocument.ShowProgress(100 * i / fStrip->ImageCount());

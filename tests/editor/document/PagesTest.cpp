@@ -193,6 +193,12 @@ TEST_F(Pages, AllGetTheCanvasOfTheSelectedOne)
     ASSERT_EQ(last.Width(), 800);
     EXPECT_EQ(AlphaAt(last, 0, 0), 0);
     EXPECT_EQ(AlphaAt(last, 400, 300), 255);
+
+    Open("b.tif", 3);
+    Pick(Document(), "ResizeAllFramesComboBox", "Canvas");
+    Messages.Answer = "Cancel";
+    Click("ApplyButton");
+    EXPECT_EQ(Strip().ImageWidth(2), 12);
 }
 
 TEST_F(Pages, DeletedOnesComeBack)
