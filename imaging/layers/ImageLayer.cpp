@@ -21,6 +21,17 @@ QRect VisiblePart(const TIEBitmap& bitmap, const QPainter& painter, double scale
     return (seen.adjusted(-rim, -rim, rim, rim) & QRectF(0, 0, bitmap.Width(), bitmap.Height())).toAlignedRect();
 }
 
+// As a quarter turn or a mirror does: smoothing would only make them darker.
+bool MapsPixelsToPixels(const QTransform& transform)
+{
+    constexpr double Unnoticeable = 1e-6;
+    const auto isWhole = [](double value) { return std::abs(value - std::nearbyint(value)) < Unnoticeable; };
+    return std::abs(std::abs(transform.determinant()) - 1) < Unnoticeable
+        && std::ranges::all_of(std::array { transform.m11(), transform.m12(), transform.m21(), transform.m22(),
+                                   transform.dx(), transform.dy() },
+            isWhole);
+}
+
 // The nearest pixels, without reading the others.
 QImage PickedPixels(const TIEBitmap& bitmap, const QRect& part, QSize size)
 {
@@ -149,7 +160,7 @@ void TIEImageLayer::DrawPixels(QPainter& painter) const
         return (isSmooth || picks) && scale < SmallestUnfiltered ? std::max(IERound(side * scale), 1) : side;
     };
     const QSize size(reduced(part.width(), scaleX), reduced(part.height(), scaleY));
-    painter.setRenderHint(QPainter::SmoothPixmapTransform, isSmooth);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, isSmooth && !MapsPixelsToPixels(toDevice));
     painter.setRenderHint(QPainter::Antialiasing, AntiAlias && toDevice.isRotating());
     painter.drawImage(
         QRectF(part), ImageOfPart(fBitmap, part, size, UseResampleFilter ? ResampleFilter : rfFastLinear));

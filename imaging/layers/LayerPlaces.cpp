@@ -49,12 +49,21 @@ void IEFollowPicture(TIELayer& layer, const QTransform& moved)
     const auto pivotOf = [&layer](QSizeF size) {
         return QPointF(size.width() * layer.RotateCenterX, size.height() * layer.RotateCenterY);
     };
+    const QPointF pivot = moved.map(rect.topLeft() + pivotOf(rect.size()));
     const QTransform own = layer.Transform();
     const QLineF across = own.map(QLineF(0, 0, 1, 0)), down = own.map(QLineF(0, 0, 0, 1));
     const QLineF newAcross = moved.map(across), newDown = moved.map(down);
+    double turn = across.angleTo(newAcross);
+    if (moved.determinant() < 0) {
+        const bool wasUpsideDown = layer.Flip == fdVertical;
+        double& center = wasUpsideDown ? layer.RotateCenterY : layer.RotateCenterX;
+        center = 1 - center;
+        turn += wasUpsideDown ? 0 : 180;
+        layer.Flip = layer.Flip == fdNone ? fdHorizontal : fdNone;
+    }
     const QSizeF size(rect.width() * newAcross.length(), rect.height() * newDown.length());
-    layer.SetRect({ moved.map(rect.topLeft() + pivotOf(rect.size())) - pivotOf(size), size });
-    if (const double turn = std::remainder(across.angleTo(newAcross), 360); std::abs(turn) > Unnoticeable)
+    layer.SetRect({ pivot - pivotOf(size), size });
+    if (turn = std::remainder(turn, 360); std::abs(turn) > Unnoticeable)
         layer.SetRotation(std::remainder(layer.Rotate + turn, 360));
     if (const double factor = std::sqrt(std::abs(moved.determinant())); std::abs(factor - 1) > Unnoticeable)
         ScaleStyle(layer, factor);

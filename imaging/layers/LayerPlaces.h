@@ -1,4 +1,4 @@
-// Layers that keep their places on a picture while it is turned, scaled or moved.
+// Layers that keep their places on a picture while it is turned, mirrored, scaled or moved.
 #pragma once
 
 class QTransform;

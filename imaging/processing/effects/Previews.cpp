@@ -127,7 +127,8 @@ bool TZidarUdProc::ShowPreviewsDialog(TPreviewEffects effects, bool isResizeable
             run.Subject->PutInto(*fIEBitmap);
         if (run.Result)
             run.Subject->PutResult(effect, *run.Result, *fIEBitmap);
-        fIEBitmap->IsTurned |= run.PictureMove.type() >= QTransform::TxRotate || run.PictureMove.m11() < 0;
+        fIEBitmap->IsTurned |= run.PictureMove.type() >= QTransform::TxRotate
+            || std::min(run.PictureMove.m11(), run.PictureMove.m22()) < 0;
         if (fZidarUdView && run.ChangesProportions)
             fZidarUdView->ProcProportionsChanged();
         IETellPictureMoved(fZidarUdView, run.PictureMove);

@@ -303,8 +303,8 @@ namespace {
 
 bool MovesPicture(TIEOperationCode operation)
 {
-    constexpr std::array Moving = { ieopRotate, ieopRotateAndCrop, ieopResample, ieopResizeCanvas, ieopCrop,
-        ieopCropSel, ieopAddSoftShadow, ieopUnknown };
+    constexpr std::array Moving = { ieopFlipHorizontal, ieopFlipVertical, ieopRotate, ieopRotateAndCrop, ieopResample,
+        ieopResizeCanvas, ieopCrop, ieopCropSel, ieopAddSoftShadow, ieopUnknown };
     return std::ranges::count(Moving, operation) > 0;
 }
 

@@ -25,8 +25,11 @@ QString TurnCaption(const QString& name, double angle)
 void TZidarUdProc::Flip(TFlipDir direction)
 {
     const QString name = direction == fdHorizontal ? "Flip Horizontal" : direction == fdVertical ? "Flip Vertical" : "";
-    ProcessWholeImage(name, direction == fdHorizontal ? ieopFlipHorizontal : ieopFlipVertical, ietUnknown,
-        [direction](TIEBitmap& bitmap) { IEFlipBitmap(bitmap, direction); });
+    ProcessWholeImage(
+        name, direction == fdHorizontal ? ieopFlipHorizontal : ieopFlipVertical, ietUnknown, [&](TIEBitmap& bitmap) {
+            IEFlipBitmap(bitmap, direction);
+            IETellPictureMoved(fZidarUdView, IEMirroredPlaces(direction, { bitmap.Width(), bitmap.Height() }));
+        });
 }
 
 void TZidarUdProc::Rotate(double angle)

@@ -2,6 +2,7 @@
 
 #include "imaging/processing/geometry/Flip.h"
 #include "imaging/processing/geometry/Rotate.h"
+#include "imaging/processing/geometry/TurnedPlace.h"
 
 namespace {
 
@@ -59,7 +60,5 @@ QTransform IEOrientedPlaces(int orientation, QSize image)
     const TSteps steps = StepsOf(orientation);
     const QTransform turn = IETurnedPlaces(steps.Quarters, image);
     const QSize turned = steps.Quarters % 2 ? image.transposed() : image;
-    if (steps.Flip == fdHorizontal)
-        return turn * QTransform(-1, 0, 0, 1, turned.width(), 0);
-    return steps.Flip == fdVertical ? turn * QTransform(1, 0, 0, -1, 0, turned.height()) : turn;
+    return turn * IEMirroredPlaces(steps.Flip, turned);
 }

@@ -1,5 +1,7 @@
-// Where the points of a picture are after it was turned.
+// Where the points of a picture are after it was turned or mirrored.
 #pragma once
+
+#include "imaging/processing/geometry/Flip.h"
 
 #include <QSize>
 #include <QTransform>
@@ -11,4 +13,11 @@ inline QTransform IETurnOf(double angle, QSize before, QSize after)
         .translate(after.width() / 2.0, after.height() / 2.0)
         .rotate(-angle)
         .translate(-before.width() / 2.0, -before.height() / 2.0);
+}
+
+inline QTransform IEMirroredPlaces(TFlipDir direction, QSize image)
+{
+    if (direction == fdHorizontal)
+        return { -1, 0, 0, 1, double(image.width()), 0 };
+    return direction == fdVertical ? QTransform(1, 0, 0, -1, 0, image.height()) : QTransform();
 }

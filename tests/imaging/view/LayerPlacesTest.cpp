@@ -32,6 +32,8 @@ TEST(LayerPlaces, StayOnThePictureWhateverChangesItsSize)
         { "right", [](auto& proc) { proc.Rotate(-90); }, QTransform(0, 1, -1, 0, 150, 0), { 150, 200 } },
         { "left", [](auto& proc) { proc.Rotate(90); }, QTransform(0, -1, 1, 0, 0, 200), { 150, 200 } },
         { "around", [](auto& proc) { proc.Rotate(180); }, QTransform(-1, 0, 0, -1, 200, 150), { 200, 150 } },
+        { "mirrored", [](auto& proc) { proc.Flip(fdHorizontal); }, QTransform(-1, 0, 0, 1, 200, 0), { 200, 150 } },
+        { "upside down", [](auto& proc) { proc.Flip(fdVertical); }, QTransform(1, 0, 0, -1, 0, 150), { 200, 150 } },
         { "double", [](auto& proc) { proc.Resample(400, 300); }, QTransform::fromScale(2, 2), { 400, 300 } },
         { "canvas", [](auto& proc) { proc.ImageResize(220, 160, iehCenter, ievBottom); },
             QTransform::fromTranslate(10, 10), { 220, 160 } },

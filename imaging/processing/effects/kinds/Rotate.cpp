@@ -63,5 +63,9 @@ const TIEEffectKind TRotateEffect::Kind = {
     .ChangesOutline = [](const E&) { return true; },
     .ChangesProportions = true,
     .NeedsAllChannels = true,
-    .PictureMove = [](const E& e, QSize before, QSize after) { return IETurnOf(e.Rotate_Angle, before, after); },
+    .PictureMove =
+        [](const E& e, QSize before, QSize after) {
+            return IEMirroredPlaces(e.Flip_Horz ? fdHorizontal : fdNone, before)
+                * IEMirroredPlaces(e.Flip_Vert ? fdVertical : fdNone, before) * IETurnOf(e.Rotate_Angle, before, after);
+        },
 };
