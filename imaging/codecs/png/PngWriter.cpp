@@ -39,6 +39,7 @@ private:
     void PlanGray();
     void PlanPalette();
     void PlanQuantized();
+    uint8_t IndexForFirstColor();
     void PlanPaletteWithTransparency();
     std::optional<std::array<uint8_t, 256>> AlphaOfIndexes() const;
     void Use(TIEPNGColorType colorType, int bitDepth, TRowMaker maker);
@@ -200,6 +201,26 @@ std::optional<std::array<uint8_t, 256>> TPngWriter::AlphaOfIndexes() const
     return result;
 }
 
+// Entry 0 becomes the transparent one, so its colour moves to one that no visible pixel has, else to the nearest.
+uint8_t TPngWriter::IndexForFirstColor()
+{
+    const int threshold = IEGlobalSettings().DefaultAlphaThreshold;
+    std::array<bool, 256> isSeen = {};
+    std::vector<uint8_t> alpha(size_t(fBitmap->Width()));
+    for (int y = 0; y < fBitmap->Height(); y++) {
+        const uint8_t* indexes = fBitmap->Scanline(y);
+        fBitmap->CopyAlphaRow(y, alpha.data());
+        for (size_t x = 0; x < alpha.size(); x++)
+            isSeen[indexes[x]] |= alpha[x] >= threshold;
+    }
+    const auto free = std::find(isSeen.begin() + 1, isSeen.end(), false);
+    if (free == isSeen.end())
+        return uint8_t(1 + IEFindNearestColor(std::span(fPalette).subspan(1), fPalette[0]));
+    const auto index = uint8_t(free - isSeen.begin());
+    fPalette[index] = fPalette[0];
+    return index;
+}
+
 void TPngWriter::PlanPaletteWithTransparency()
 {
     if (fBitmap->PixelFormat() == ie24RGB) {
@@ -222,7 +243,7 @@ void TPngWriter::PlanPaletteWithTransparency()
         fPaletteAlpha.assign(1, 0);
         for (size_t i = 1; i < 256; i++)
             fIndexes[i] = uint8_t(i);
-        fIndexes[0] = uint8_t(1 + IEFindNearestColor(std::span(fPalette).subspan(1), fPalette[0]));
+        fIndexes[0] = IndexForFirstColor();
         fMaker = &TPngWriter::TransparentIndexRow;
     }
 }

@@ -163,6 +163,25 @@ TEST(PngWriter, MakesOneEntryOfAReducedPaletteTransparent)
     ExpectSamePicture(picture, read);
 }
 
+TEST(PngWriter, TheTransparentEntryOfAPaletteTakesNoVisibleColor)
+{
+    TIEBitmap picture(Width, Height, ie8p);
+    picture.SetPalette(std::array { TRGB { 1, 2, 200 }, TRGB { 200, 2, 1 }, TRGB { 3, 200, 3 } });
+    picture.Scanline(0)[0] = 1; // all others have the first colour
+    picture.Scanline(0)[1] = 2;
+    picture.Scanline(1)[1] = 2;
+    picture.AlphaChannel().SetFull(false);
+    picture.AlphaFillRect(0, 0, Width - 1, Height - 1, 255);
+    picture.AlphaFillRect(1, 1, 2, 2, 0); // of both, so that neither entry is transparent as a whole
+    TIOParams params, readParams;
+    params.SamplesPerPixel = 1;
+    TIEBitmap read;
+    Read(Write(picture, params), read, readParams);
+    EXPECT_EQ(read.GetPixels(0, 0), (TRGB { 200, 2, 1 }));
+    EXPECT_EQ(read.GetPixels(5, 0), (TRGB { 1, 2, 200 }));
+    EXPECT_EQ(int(read.AlphaChannel().Scanline(1)[1]), 0);
+}
+
 TEST(PngWriter, KeepsTwoColoursInOneBit)
 {
     TIEBitmap picture(Width, Height, ie24RGB);
