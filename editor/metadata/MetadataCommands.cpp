@@ -101,6 +101,10 @@ private:
     void Clear(const TClearRow& row)
     {
         const QString path = SelectedPath();
+        if (!Confirm(&fFrame.Window(), tr("Clear Metadata"),
+                tr("Clear %1 in this file now?").arg(row.Part == mpAll ? tr("all metadata") : tr(row.Text)),
+                path + '\n' + tr("It can't be undone."), tr("&Clear")))
+            return;
         fFrame.ShowProgress(0);
         ClearMetadataInFile(path, row.Part);
         for (TMDIChild* document : DocumentsOf(path))

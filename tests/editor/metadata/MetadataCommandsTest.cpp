@@ -25,6 +25,8 @@ void Describe(TIOParams& params)
 
 struct Metadata : TMainFormTest
 {
+    Metadata() { Messages.Answer = "Clear"; }
+
     QString PartsOf(const QString& name) const
     {
         const TImageRecord record(Folder.Path(name));
@@ -64,7 +66,12 @@ TEST_F(Metadata, ClearingTakesOutItsPartAndNothingElseForGood)
         EXPECT_EQ(PartsOf("b.jpg"), left);
     }
     EXPECT_EQ(Document().IO().Params().JPEG_Quality, 92);
-    EXPECT_EQ(Messages.Texts, QStringList());
+    EXPECT_EQ(Messages.Texts.size(), std::ssize(cases));
+
+    Frame.OpenImageFile(Write("a.jpg", NoisyPicture(64, 48), Describe));
+    Messages.Answer = "Cancel";
+    Run("ClearAll1");
+    EXPECT_EQ(PartsOf("a.jpg"), "ETGIX");
 }
 
 TEST_F(Metadata, OrientationAndColorsBelongToThePicture)
@@ -118,7 +125,7 @@ TEST_F(Metadata, OtherFilesStayAndAFailureLeavesTheRecord)
     Frame.OpenImageFile(Write("a.jpg", NoisyPicture(64, 48), Describe));
     QFile::remove(Folder.Path("a.jpg"));
     Run("ClearAll1");
-    EXPECT_EQ(Messages.Texts.size(), 1);
+    EXPECT_EQ(Messages.Texts.size(), 2);
     EXPECT_EQ(Document().IO().Params().EXIF_Make, "Secret Maker");
 }
 
