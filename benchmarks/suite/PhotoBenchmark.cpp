@@ -96,7 +96,8 @@ void Step(benchmark::State& state)
         if (state.range(0))
             shown.View.SetZoom(100);
         shown.View.Picture();
-        PictureLoader().DecodeAhead({ shown.Wish(next) }, state.range(0) ? shown.View.Look() : TPhotoLook());
+        PictureLoader().LookAhead(state.range(0) ? shown.View.Look() : TPhotoLook());
+        PictureLoader().DecodeAhead({ shown.Wish(next) });
         QThread::usleep(ulong(5e6 * World().Reference(now))); // while the user looks
         QCoreApplication::processEvents();
     };

@@ -154,6 +154,13 @@ QRectF TZidarUdView::VisibleRect() const
     return QRectF(ToImage({}), ToImage(QRectF(viewport()->rect()).bottomRight())) & QRectF({}, PageSize());
 }
 
+TPhotoLook TZidarUdView::SharpLook() const
+{
+    if (fPicture.IsCopyEnough(fGeometry.Scale()))
+        return {};
+    return fGeometry.Scale() < 1 ? TPhotoLook { PageSize(), { QPoint(), PageSize() } } : Look();
+}
+
 QPoint TZidarUdView::ClientToBitmap(QPoint point) const
 {
     return TIEPointer { point, ToImage(point), ToBitmap(point), {} }.Pixel();

@@ -75,6 +75,7 @@ public:
     // Before Update(): what the new image is a copy of. The page is then as large as the photo, whose own pixels are
     // read when they are needed.
     bool IsPhotoRead() const { return fPicture.IsPhotoRead(); }
+    int Reduction() const { return fPicture.Reduction(); }
     void PhotoMovedTo(const QString& path) { fPicture.MovedTo(path); }
     void ExpectPhoto(TPhotoFile::TCopy copy) { fPicture.Expect(std::move(copy)); }
     void SetBackground(TColor color) override; // also a system colour
@@ -106,6 +107,7 @@ public:
     void CenterOn(QPointF point); // of the page
     QRectF VisibleRect() const; // of the page
     TPhotoLook Look() const { return { PageSize(), VisibleRect().toAlignedRect() }; }
+    TPhotoLook SharpLook() const; // what it takes of the photo's own pixels to show the same again
     QPoint ClientToBitmap(QPoint point) const override;
     QPointF ToImage(QPointF point) const; // from the view to the image; (0, 0) is the corner of the first pixel
     QPointF FromImage(QPointF point) const;

@@ -18,8 +18,8 @@ QRect Zoomed(const QRect& rect, double scale) // the whole pixels inside
 TIEPhoto::TIEPhoto(const TIEBitmap& image)
     : fCopy(image)
 {
-    const auto isEnough = [](const QString&) {}; // the copy has to do
-    fPart.OnFailure = fAll.OnFailure = isEnough;
+    fPart.OnFailure = [this](const QString&) { PartIsRead({}); };
+    fAll.OnFailure = [this](const QString&) { fGivesAll = false; };
 }
 
 void TIEPhoto::SetImage(const TIEBitmap& image)
@@ -28,16 +28,25 @@ void TIEPhoto::SetImage(const TIEBitmap& image)
     fAll.Abandon();
     fSharp.reset();
     fPixels.reset();
-    fIsComplete = false;
     std::tie(fFile, fReduction) = std::pair(std::move(fExpected.File), fExpected.Reduction);
     fExpected = {};
+    if (!IsCopy(image)) { // some cameras' raw files can't be read smaller
+        fFile.reset();
+        fReduction = 1;
+    }
+    fGivesAll = bool(fFile);
+    fGivesParts = fFile && fFile->GivesParts();
     fCopy.SetImage(image);
+}
+
+bool TIEPhoto::IsCopy(const TIEBitmap& image) const
+{
+    return fFile && fFile->PlaceOfCopy(fReduction).size() == QSize(image.Width(), image.Height()) * fReduction;
 }
 
 QSize TIEPhoto::SizeOf(const TIEBitmap& image) const
 {
-    const QSize size(image.Width(), image.Height());
-    return fFile && fFile->PlaceOfCopy(fReduction).size() == size * fReduction ? fFile->Size() : size;
+    return IsCopy(image) ? fFile->Size() : QSize(image.Width(), image.Height());
 }
 
 QTransform TIEPhoto::CopyToPhoto() const
@@ -53,18 +62,7 @@ void TIEPhoto::Refresh(const QRect& rect)
     fAll.Abandon();
     fSharp.reset();
     fPixels.reset();
-    fIsComplete = true; // the file doesn't have these pixels
-}
-
-// Beyond the photo's own edges nothing is missing.
-QRect TIEPhoto::KnownRect(const TPhotoFile::TPixels& pixels) const
-{
-    constexpr int Reach = 4;
-    const QRect rect = pixels.Rect();
-    const QSize all = fFile->Size();
-    const auto inside = [](bool isEdge) { return isEdge ? -Reach : Reach; };
-    return rect.adjusted(inside(rect.left() == 0), inside(rect.top() == 0), -inside(rect.right() + 1 == all.width()),
-        -inside(rect.bottom() + 1 == all.height()));
+    fGivesParts = fGivesAll = false; // the file doesn't have these pixels
 }
 
 void TIEPhoto::Take(TPhotoFile::TPixelsPtr pixels)
@@ -75,43 +73,46 @@ void TIEPhoto::Take(TPhotoFile::TPixelsPtr pixels)
     fSharp = std::make_unique<TIEDisplayPicture>(fPixels->Bitmap, fPixels->Place, fFile->Size());
 }
 
-void TIEPhoto::LookAt(const QRect& part, double scale)
+bool TIEPhoto::IsCopyEnough(double scale) const
 {
     // More than rounding makes of a fitted copy. To develop a camera's raw file takes seconds: not for a little more.
     constexpr double Enlarged = 1.01, MuchEnlarged = 1.25;
-    if (!fFile || fIsComplete || scale * fReduction < (fFile->GivesParts() ? Enlarged : MuchEnlarged))
+    return !fFile || scale * fReduction < (fFile->GivesParts() ? Enlarged : MuchEnlarged);
+}
+
+void TIEPhoto::LookAt(const QRect& part, double scale)
+{
+    if (IsCopyEnough(scale) || IsAllKnown() || !(fGivesParts || fGivesAll))
         return;
-    if (TPhotoFile::TPixelsPtr known = fFile->Known(); known && known != fPixels && KnownRect(*known).contains(part)) {
+    if (TPhotoFile::TPixelsPtr known = fFile->Known(); known != fPixels && fFile->HasSharp(known, part)) {
         Take(std::move(known)); // another view has asked for it, or it was read ahead
         OnSharper();
     }
-    fIsComplete = IsAllKnown();
-    if (fIsComplete)
-        return;
     const QSize all = fFile->Size();
     const bool isSmall = int64_t(part.width()) * part.height() * 2 < int64_t(all.width()) * all.height();
-    if (scale < 1 || !isSmall || !fFile->GivesParts() || (fPixels && KnownRect(*fPixels).contains(part))) {
+    if (scale < 1 || !isSmall || !fGivesParts || fFile->HasSharp(fPixels, part))
         ReadAll();
-        return;
-    }
-    if (fPart.Running())
-        return;
-    fPart.Start([file = fFile, part](TWorker& worker) { return file->ReadPart(part, worker.StopFlag()); },
-        [this](TPhotoFile::TPixelsPtr pixels) {
-            if (pixels)
-                Take(std::move(pixels));
-            ReadAll();
-            OnSharper();
-        });
+    else if (!fPart.Running())
+        fPart.Start([file = fFile, part](TWorker& worker) { return file->ReadPart(part, worker.StopFlag()); },
+            [this](TPhotoFile::TPixelsPtr pixels) { PartIsRead(std::move(pixels)); });
+}
+
+void TIEPhoto::PartIsRead(TPhotoFile::TPixelsPtr pixels)
+{
+    fGivesParts = bool(pixels);
+    if (pixels)
+        Take(std::move(pixels));
+    ReadAll();
+    OnSharper();
 }
 
 void TIEPhoto::ReadAll()
 {
-    if (fAll.Running() || fIsComplete)
+    if (fAll.Running() || !fGivesAll || IsAllKnown())
         return;
     fAll.Start([file = fFile](TWorker& worker) { return file->ReadAll(worker.StopFlag()); },
         [this](TPhotoFile::TPixelsPtr pixels) {
-            fIsComplete = true;
+            fGivesAll = bool(pixels);
             if (!pixels)
                 return;
             Take(std::move(pixels));
@@ -122,7 +123,7 @@ void TIEPhoto::ReadAll()
 void TIEPhoto::Draw(QImage& target, QPoint place, const QRect& area, double scale, TResampleFilter filter, bool fast)
 {
     const QRect sharp = fSharp && scale * fReduction > 1 && (scale >= 1 || IsAllKnown())
-        ? Zoomed(KnownRect(*fPixels), scale) & area
+        ? Zoomed(fFile->SharpRect(*fPixels), scale) & area
         : QRect();
     if (sharp != area) {
         const QPointF hidden = fFile ? -QPointF(fFile->PlaceOfCopy(fReduction).topLeft()) * scale : QPointF();

@@ -19,10 +19,12 @@ public:
     void Refresh(const QRect& rect); // of the image: its pixels have changed
     bool HasAlpha() const { return fCopy.HasAlpha(); }
 
+    bool IsCopyEnough(double scale) const;
     // Call it before drawing. What is seen at this scale is sharp, or soon will be.
     void LookAt(const QRect& part, double scale);
     std::function<void()> OnSharper;
     bool IsPhotoRead() const { return fFile && IsAllKnown(); }
+    int Reduction() const { return IsPhotoRead() ? 1 : fReduction; } // so many pixels on a side are there as one
     void MovedTo(const QString& path)
     {
         if (fFile)
@@ -32,9 +34,10 @@ public:
     void Draw(QImage& target, QPoint place, const QRect& area, double scale, TResampleFilter filter, bool fast);
 
 private:
+    bool IsCopy(const TIEBitmap& image) const;
     bool IsAllKnown() const { return fPixels && fPixels->Rect().size() == fFile->Size(); }
-    QRect KnownRect(const TPhotoFile::TPixels& pixels) const; // where filters find all they need
     void Take(TPhotoFile::TPixelsPtr pixels);
+    void PartIsRead(TPhotoFile::TPixelsPtr pixels); // null: it can't be
     void ReadAll();
 
     TIEDisplayPicture fCopy;
@@ -43,6 +46,6 @@ private:
     int fReduction = 1;
     TPhotoFile::TPixelsPtr fPixels; // of the photo in its own size
     std::unique_ptr<TIEDisplayPicture> fSharp; // them
-    bool fIsComplete = false; // nothing better will come
+    bool fGivesParts = false, fGivesAll = false; // it may; a large photo can be too much for the memory
     TBackgroundWork fPart, fAll;
 };

@@ -24,13 +24,12 @@ int ReductionOf(const TIOParams& params)
 
 } // namespace
 
-TPhotoFile::TCopy TPhotoFile::CopyOf(
-    const TIOParams& params, const TPictureWish& wish, const TFileStamp& stamp, int quarters)
+TPhotoFile::TCopy TPhotoFile::CopyOf(const TIOParams& params, const TPictureWish& wish, const TFileStamp& stamp)
 {
     const int reduction = ReductionOf(params);
     if (reduction == 1)
         return {};
-    const std::shared_ptr<TPhotoFile> file = Shared({ stamp, wish.Upright, quarters }, params);
+    const std::shared_ptr<TPhotoFile> file = Shared({ stamp, wish.Upright, wish.Quarters }, params);
     file->MovedTo(wish.Path);
     return { file, reduction };
 }
@@ -74,6 +73,17 @@ TPhotoFile::TPixelsPtr TPhotoFile::Known() const
     return fKnown;
 }
 
+// Beyond the photo's own edges nothing is missing.
+QRect TPhotoFile::SharpRect(const TPixels& pixels) const
+{
+    constexpr int Reach = 4;
+    const QRect rect = pixels.Rect();
+    const QSize all = Size();
+    const auto inside = [](bool isEdge) { return isEdge ? -Reach : Reach; };
+    return rect.adjusted(inside(rect.left() == 0), inside(rect.top() == 0), -inside(rect.right() + 1 == all.width()),
+        -inside(rect.bottom() + 1 == all.height()));
+}
+
 TPhotoFile::TPixelsPtr TPhotoFile::ReadAll(const std::atomic<bool>& dropped)
 {
     const std::lock_guard once(fReadingAll);
@@ -85,17 +95,24 @@ TPhotoFile::TPixelsPtr TPhotoFile::ReadAll(const std::atomic<bool>& dropped)
 TPhotoFile::TPixelsPtr TPhotoFile::ReadPart(const QRect& part, const std::atomic<bool>& dropped)
 {
     constexpr int Margin = 8; // a part is less exact at its edges, and filters look beyond them
+    const std::lock_guard once(fReadingPart);
+    if (TPixelsPtr known = Known(); HasSharp(known, part))
+        return known;
+    if (dropped)
+        return nullptr;
     const QRect wider = part.adjusted(-Margin, -Margin, Margin, Margin) & QRect(QPoint(), Size());
     return Read(fPlaces.inverted().mapRect(QRectF(wider)).toRect(), dropped);
 }
 
-void TPhotoFile::ReadAhead(const TPhotoLook& look, const std::atomic<bool>& dropped)
+void TPhotoFile::ReadFor(const TPhotoLook& look, const std::atomic<bool>& dropped)
 {
     QRect part = look.Part;
     if (Size() != look.Page)
         part.moveCenter(QRect(QPoint(), Size()).center());
-    if (GivesParts() && !Known())
-        ReadPart(part, dropped);
+    if (GivesParts())
+        ReadPart(part & QRect(QPoint(), Size()), dropped);
+    else
+        ReadAll(dropped);
 }
 
 TPhotoFile::TPixelsPtr TPhotoFile::Read(const QRect& stored, const std::atomic<bool>& dropped)

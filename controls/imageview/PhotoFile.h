@@ -13,11 +13,13 @@
 struct TPictureWish;
 class TIOParams;
 
-// What a view shows at 100 % and will show of the next photo: the same place where that is as large, else the middle.
+// What a view shows at 100 % and will show of another photo: the same place where that is as large, else the middle.
 struct TPhotoLook
 {
     QSize Page = {};
     QRect Part = {}; // empty: nobody looks that closely
+
+    bool operator==(const TPhotoLook&) const = default;
 };
 
 // All places are those of the photo as it is shown, turned like the copy.
@@ -37,8 +39,7 @@ public:
         std::shared_ptr<TPhotoFile> File; // null when the copy is no smaller
         int Reduction = 1; // so many pixels on a side became one
     };
-    // What was read with this record, turned as the wish says and then by so many quarters counter-clockwise.
-    static TCopy CopyOf(const TIOParams& params, const TPictureWish& wish, const TFileStamp& stamp, int quarters = 0);
+    static TCopy CopyOf(const TIOParams& params, const TPictureWish& wish, const TFileStamp& stamp); // read with them
 
     QSize Size() const { return QRectF(fPlaces.mapRect(QRectF({}, fStored))).size().toSize(); }
     QRect PlaceOfCopy(int reduction) const; // its last pixels may reach beyond the photo
@@ -47,12 +48,17 @@ public:
 
     // The best there is already; null at first.
     TPixelsPtr Known() const;
+    QRect SharpRect(const TPixels& pixels) const; // where filters find all they need
+    bool HasSharp(const TPixelsPtr& pixels, const QRect& part) const
+    {
+        return pixels && SharpRect(*pixels).contains(part);
+    }
     // Reads on the caller's thread, until `dropped` becomes true. Null when the file can't be read or is another one.
     TPixelsPtr ReadAll(const std::atomic<bool>& dropped);
     // At least this part. Only some files can give a part in less time than all.
     bool GivesParts() const { return fGivesParts; }
     TPixelsPtr ReadPart(const QRect& part, const std::atomic<bool>& dropped);
-    void ReadAhead(const TPhotoLook& look, const std::atomic<bool>& dropped); // for the next view that asks
+    void ReadFor(const TPhotoLook& look, const std::atomic<bool>& dropped); // for the next view that asks
 
 private:
     struct TKey
@@ -71,7 +77,7 @@ private:
     const QSize fStored; // as the file has it
     const QTransform fPlaces; // from there to what is shown
     const bool fGivesParts;
-    std::mutex fReadingAll;
+    std::mutex fReadingPart, fReadingAll; // once for all who ask
     mutable std::mutex fLock; // of what follows
     QString fPath;
     TPixelsPtr fKnown;

@@ -8,6 +8,7 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/streams/MemoryTurn.h"
 #include "imaging/processing/geometry/Orientation.h"
+#include "imaging/processing/geometry/Rotate.h"
 #include "imaging/view/View.h"
 #include "platform/EndOfProgram.h"
 #include "platform/FileId.h"
@@ -27,9 +28,8 @@ struct TPictureLoader::TPicture
 {
     enum TState : uint8_t { Waiting, Working, Done };
 
-    explicit TPicture(const TPictureWish& wish, const TPhotoLook& look = {})
+    explicit TPicture(const TPictureWish& wish)
         : Wish(wish)
-        , Look(look)
     { }
 
     // `mayTryAgain` is asked after a failure for want of memory.
@@ -49,8 +49,6 @@ struct TPictureLoader::TPicture
             Complete = false;
         }
         IO.OnProgress = {};
-        if (!Look.Part.isEmpty())
-            fPhoto = TPhotoFile::CopyOf(IO.Params(), Wish, Stamp).File;
         Bytes = int64_t(IO.IEBitmap()->RowLen()) * IO.IEBitmap()->Height();
         fEnd.set_value();
     }
@@ -63,13 +61,14 @@ struct TPictureLoader::TPicture
     // What takes much memory isn't worth it before somebody asks.
     void DecodeAhead()
     {
-        const TBusyThread busy;
-        {
-            const TIEMemoryTurn turn(Dropped, TIEMemoryTurn::Shared() / 8);
-            Decode(Dropped);
-        }
-        if (fPhoto)
-            fPhoto->ReadAhead(Look, Dropped);
+        const TIEMemoryTurn turn(Dropped, TIEMemoryTurn::Shared() / 8);
+        Decode(Dropped);
+    }
+    void LookAt(const TPhotoLook& look, bool onlyParts, const std::atomic<bool>& stopped)
+    {
+        fPhoto = look.Part.isEmpty() ? nullptr : TPhotoFile::CopyOf(IO.Params(), Wish, Stamp).File;
+        if (fPhoto && (fPhoto->GivesParts() || !onlyParts))
+            fPhoto->ReadFor(look, stopped);
     }
     // False when it was stopped first. Some formats' libraries don't hear of that: then they go on for nobody.
     bool WaitForEnd(const std::atomic<bool>& stopped)
@@ -93,6 +92,8 @@ struct TPictureLoader::TPicture
         const bool complete = IO.LoadFromFile(Wish.Path, true);
         if (Wish.Upright)
             IEApplyEXIFOrientation(*IO.IEBitmap(), params.EXIF_Orientation);
+        if (Wish.Quarters)
+            IETurnBitmap(*IO.IEBitmap(), Wish.Quarters);
         return complete;
     }
     // The same picture decoded for another size often comes out the same. One that was too much to decode ahead may
@@ -108,9 +109,9 @@ struct TPictureLoader::TPicture
     }
 
     const TPictureWish Wish;
-    const TPhotoLook Look;
     TFileStamp Stamp; // taken by the thread that decodes: a network volume may never answer
-    TState State = Waiting; // guarded by the loader
+    TState State = Waiting; // guarded by the loader, as what is there of the photo:
+    TPhotoLook Look;
     TZidarUdIO IO;
     bool Complete = false;
     int64_t Bytes = 0;
@@ -164,7 +165,7 @@ bool TPictureLoader::Load(TZidarUdView& view, const TPictureWish& wish)
 }
 
 std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Decode(
-    const TPictureWish& wish, const std::atomic<bool>& stopped)
+    const TPictureWish& wish, const std::atomic<bool>& stopped, const TPhotoLook& look)
 {
     std::shared_ptr<TPicture> picture = DecodedAhead(wish, stopped);
     if (picture || stopped)
@@ -178,7 +179,10 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Decode(
     } catch (const std::system_error&) { // the system starts no more threads
         picture->DecodeInTurn(stopped);
     }
-    return picture->WaitForEnd(stopped) ? picture : nullptr;
+    if (!picture->WaitForEnd(stopped))
+        return nullptr;
+    picture->LookAt(look, false, stopped);
+    return picture;
 }
 
 bool TPictureLoader::Show(TIEView& view, const std::shared_ptr<TPicture>& picture)
@@ -222,7 +226,7 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Take(const TPictureWis
     const auto found = std::find_if(fPictures.begin(), fPictures.end(), [&](const auto& picture) {
         const TPictureWish& known = picture->Wish;
         return known.Path == wish.Path && known.JpegScale == wish.JpegScale && known.Upright == wish.Upright
-            && known.RawInHalf == wish.RawInHalf;
+            && known.Quarters == wish.Quarters && known.RawInHalf == wish.RawInHalf;
     });
     if (found == fPictures.end())
         return nullptr;
@@ -233,11 +237,6 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Take(const TPictureWis
 
 void TPictureLoader::DecodeAhead(const std::vector<TPictureWish>& wishes)
 {
-    DecodeAhead(wishes, {});
-}
-
-void TPictureLoader::DecodeAhead(const std::vector<TPictureWish>& wishes, const TPhotoLook& look)
-{
     {
         const std::lock_guard lock(fMutex);
         std::vector<std::shared_ptr<TPicture>> wanted;
@@ -245,7 +244,7 @@ void TPictureLoader::DecodeAhead(const std::vector<TPictureWish>& wishes, const 
             const auto known = std::find_if(fPictures.begin(), fPictures.end(),
                 [&](const auto& picture) { return picture && picture->Wish == wish; });
             wanted.push_back(
-                known == fPictures.end() ? std::make_shared<TPicture>(wish, look) : std::exchange(*known, nullptr));
+                known == fPictures.end() ? std::make_shared<TPicture>(wish) : std::exchange(*known, nullptr));
         }
         for (const auto& picture : fPictures)
             if (picture)
@@ -257,18 +256,30 @@ void TPictureLoader::DecodeAhead(const std::vector<TPictureWish>& wishes, const 
     fChanged.notify_all();
 }
 
+void TPictureLoader::LookAhead(const TPhotoLook& look)
+{
+    {
+        const std::lock_guard lock(fMutex);
+        fLook = look;
+    }
+    fChanged.notify_all();
+}
+
 void TPictureLoader::Forget()
 {
     DecodeAhead({});
+    LookAhead({});
 }
 
-// The first that waits, if the ones before it leave room for one like them.
-std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::NextToDecode()
+// The first that waits, if the ones before it leave room for one like them, or that is looked at elsewhere now.
+std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::NextToWorkOn()
 {
     int64_t bytes = 0;
     for (const auto& picture : fPictures) {
         if (picture->State == TPicture::Waiting)
             return bytes == 0 || bytes + fUsualBytes <= MemoryLimit ? picture : nullptr;
+        if (picture->State == TPicture::Done && picture->Look != fLook)
+            return picture;
         bytes += picture->State == TPicture::Done ? picture->Bytes : fUsualBytes;
     }
     return nullptr;
@@ -278,14 +289,20 @@ void TPictureLoader::Work()
 {
     std::unique_lock lock(fMutex);
     while (!fEnding) {
-        const std::shared_ptr<TPicture> picture = NextToDecode();
+        const std::shared_ptr<TPicture> picture = NextToWorkOn();
         if (!picture) {
             fChanged.wait(lock);
             continue;
         }
-        picture->State = TPicture::Working;
+        const bool isNew = std::exchange(picture->State, TPicture::Working) == TPicture::Waiting;
+        const TPhotoLook look = picture->Look = fLook;
         lock.unlock();
-        picture->DecodeAhead();
+        {
+            const TBusyThread busy;
+            if (isNew)
+                picture->DecodeAhead();
+            picture->LookAt(look, true, picture->Dropped);
+        }
         lock.lock();
         picture->State = TPicture::Done;
         fUsualBytes = std::max<int64_t>(picture->Bytes, 1);

@@ -6,6 +6,7 @@
 //     PictureLoader().DecodeAhead({ next, previous });
 #pragma once
 
+#include "controls/imageview/PhotoFile.h"
 #include "imaging/bitmap/Pixels.h"
 #include "imaging/io/registry/ParamTypes.h"
 
@@ -21,7 +22,6 @@
 
 class TIEView;
 class TZidarUdView;
-struct TPhotoLook;
 
 struct TPictureWish
 {
@@ -29,6 +29,7 @@ struct TPictureWish
     QSize Size = {}; // where it will be shown, in pixels of the screen: what it is decoded for; empty: all of it
     TIOJPEGScale JpegScale = ioJPEG_AUTOCALC;
     bool Upright = false; // turn it as its EXIF orientation says
+    int Quarters = 0; // and then by so many, counter-clockwise
     bool RawInHalf = true; // a camera's raw file, which takes a third of the time
     TColor Background = clBlack; // of a picture whose file names none
 
@@ -48,9 +49,11 @@ public:
     // reduced, and reads the rest once it is needed.
     bool Load(TZidarUdView& view, const TPictureWish& wish);
 
-    // The same in two steps, for a window that doesn't wait: any thread decodes, until it is stopped.
+    // The same in two steps, for a window that doesn't wait: any thread decodes, until it is stopped. What is looked at
+    // closely is sharp as soon as it is shown.
     struct TPicture;
-    std::shared_ptr<TPicture> Decode(const TPictureWish& wish, const std::atomic<bool>& stopped);
+    std::shared_ptr<TPicture> Decode(
+        const TPictureWish& wish, const std::atomic<bool>& stopped, const TPhotoLook& look = {});
     bool Show(TIEView& view, const std::shared_ptr<TPicture>& picture);
     bool Show(TZidarUdView& view, const std::shared_ptr<TPicture>& picture);
 
@@ -58,19 +61,20 @@ public:
 
     // What comes next, the likeliest first. Replaces what was asked for before; at any time, from any thread.
     void DecodeAhead(const std::vector<TPictureWish>& wishes);
-    void DecodeAhead(const std::vector<TPictureWish>& wishes, const TPhotoLook& look); // and what will be seen at 100 %
+    void LookAhead(const TPhotoLook& look); // what will be seen of them
     void Forget(); // gives the memory back
 
 private:
     std::shared_ptr<TPicture> Take(const TPictureWish& wish);
     std::shared_ptr<TPicture> DecodedAhead(const TPictureWish& wish, const std::atomic<bool>& stopped);
-    std::shared_ptr<TPicture> NextToDecode();
+    std::shared_ptr<TPicture> NextToWorkOn();
     void Work();
 
     std::mutex fMutex;
     std::condition_variable fChanged;
     std::vector<std::shared_ptr<TPicture>> fPictures; // in the order of the wishes
     std::vector<std::thread> fThreads;
+    TPhotoLook fLook;
     int64_t fUsualBytes = 1; // of the picture decoded last
     bool fEnding = false;
     QString fError;

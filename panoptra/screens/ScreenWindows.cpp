@@ -91,8 +91,17 @@ void TScreenWindows::AddCommands()
     zooms->addItems(TPictureOptions().QuickZoomLevel.Items);
     zooms->setMaxVisibleItems(zooms->count());
     connect(zooms, &QComboBox::activated, this, [this, zooms](int index) {
-        ForViews([&](TPictureView& view) { index == 0 ? view.Fit() : view.SetZoom(zooms->currentText().toInt()); });
+        const int percent = zooms->itemText(index).toInt();
+        ForViews([&](TPictureView& view) { index == 0 ? view.Fit() : view.SetZoom(percent); });
     });
+    for (TScreenForm& window : fWindows)
+        connect(&window.Picture(), &TZidarUdView::ViewChange, zooms, [zooms, &view = window.Picture()] {
+            if (view.IsEmpty())
+                return;
+            const QString percent = QString::number(std::lround(view.Zoom()));
+            zooms->setPlaceholderText(percent); // where the list doesn't have it
+            zooms->setCurrentIndex(view.IsFitted() ? 0 : zooms->findText(percent));
+        });
     fCommands.AddWidget("ZoomComboBox", *zooms, enabled);
 }
 

@@ -3,19 +3,10 @@
 #include "controls/imageview/ImageView.h"
 #include "imaging/io/hub/IO.h"
 
-namespace {
-
-int UsedScale(const TIOParams& params) // 1, 2, 4 or 8: how much smaller it was loaded
-{
-    return params.FileType == ioJPEG ? params.JPEG_ScaleUsed : params.FileType == ioRAW ? 2 : 1;
-}
-
-} // namespace
-
 QSize StoredSize(const TIOParams& params)
 {
-    return UsedScale(params) > 1 ? QSize(params.OriginalWidth, params.OriginalHeight)
-                                 : QSize(params.Width, params.Height);
+    const bool isReduced = params.FileType == ioRAW || (params.FileType == ioJPEG && params.JPEG_ScaleUsed > 1);
+    return isReduced ? QSize(params.OriginalWidth, params.OriginalHeight) : QSize(params.Width, params.Height);
 }
 
 QString SizeText(const TIOParams& params)
@@ -26,6 +17,5 @@ QString SizeText(const TIOParams& params)
 
 QString SizeAndScaleText(TZidarUdView& view)
 {
-    const TIOParams& params = view.IO().Params();
-    return SizeText(params) + QStringLiteral(" - 1:%1").arg(view.IsPhotoRead() ? 1 : UsedScale(params));
+    return SizeText(view.IO().Params()) + QStringLiteral(" - 1:%1").arg(view.Reduction());
 }

@@ -62,17 +62,17 @@ bool TPictureView::Load(TPictureWish wish)
     }
     fWhenLoaded = {};
     fIsLoading = wish.Path != fWish.Path || IsEmpty();
-    if (wish.Path == fWish.Path)
+    if (wish.Path == fWish.Path) {
         wish.Upright |= fWish.Upright;
-    else
-        fQuarters = 0;
+        wish.Quarters = fWish.Quarters;
+    }
     fWish = wish;
     WatchFolder();
     Read(true);
     return !IsLoading() && fError.isEmpty();
 }
 
-// A picture that is read again stays in sight until then.
+// A picture that is read again stays in sight until then, and what is seen of it as sharp.
 void TPictureView::Read(bool fits)
 {
     fStamp = IEStampOfFile(Path());
@@ -87,15 +87,15 @@ void TPictureView::Read(bool fits)
             fError = PictureLoader().Error().isEmpty() ? tr("The image can't be read.") : PictureLoader().Error();
         else if (IO().Params().FileType == ioJPEG && IEJpegPixelsAreMissing(IO().Params().JPEG_WarningCode))
             fNote = tr("The image is damaged: a part of it is missing.");
-        if (fQuarters != 0)
-            Turn([this] { IETurnBitmap(IEBitmap(), fQuarters); });
         if (fits || PageSize() != before) // new marks in the same picture leave the zoom as it is
             FitPicture();
         Changed(clock);
         if (const auto then = std::exchange(fWhenLoaded, {}))
             then();
     };
-    fReading.Start([wish = fWish](TWorker& worker) { return PictureLoader().Decode(wish, worker.StopFlag()); }, show);
+    const auto decode = [wish = fWish, look = fits ? TPhotoLook() : SharpLook()](
+                            TWorker& worker) { return PictureLoader().Decode(wish, worker.StopFlag(), look); };
+    fReading.Start(decode, show);
     if (fReading.Finish(Moment))
         return;
     if (VolumeOf(MountedVolumes(), Path()).IsNetwork)
@@ -139,13 +139,12 @@ void TPictureView::ShowSameAs(TPictureView& other)
 {
     const TIEPaintLock lock(*this);
     StopReading();
-    std::tie(fWish, fQuarters, fStamp, fNote, fError) =
-        std::tie(other.fWish, other.fQuarters, other.fStamp, other.fNote, other.fError);
+    std::tie(fWish, fStamp, fNote, fError) = std::tie(other.fWish, other.fStamp, other.fNote, other.fError);
     if (!Path().isEmpty())
         WatchFolder();
     IEBitmap().AssignEx(other.IEBitmap());
     IO().AssignParams(other.IO());
-    ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fStamp, fQuarters));
+    ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fStamp));
     IOBitmapChanged();
     FitPicture();
     Q_EMIT PictureChanged();
@@ -156,7 +155,7 @@ void TPictureView::ShowFrame(const TIEBitmap& frame, const QString& error)
     const TIEPaintLock lock(*this);
     const QElapsedTimer clock = StartedClock();
     StopReading();
-    fQuarters = 0;
+    fWish.Quarters = 0;
     fError = error;
     IEBitmap().AssignEx(frame);
     TIOParams& params = IO().Params();
@@ -234,9 +233,11 @@ void TPictureView::Turn(const std::function<void()>& turn)
     const THourglass hourglass;
     const TIEPaintLock lock(*this);
     turn();
-    ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fStamp, fQuarters));
+    ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fStamp));
     Update();
     fZoom->FollowView();
+    if (fReading.Running()) // it would come as it was wished for
+        Read(false);
 }
 
 void TPictureView::Rotate(int quarters)
@@ -244,7 +245,7 @@ void TPictureView::Rotate(int quarters)
     const QElapsedTimer clock = StartedClock();
     Turn([&] {
         IETurnBitmap(IEBitmap(), quarters);
-        fQuarters = (fQuarters + quarters) % 4;
+        fWish.Quarters = (fWish.Quarters + quarters) % 4;
     });
     Changed(clock);
 }
@@ -259,7 +260,7 @@ void TPictureView::RotatebyEXIFOrientation()
         IEApplyEXIFOrientation(IEBitmap(), orientation);
         fWish.Upright = true;
         if (Mirrors(orientation)) // in the mirror, the turns made before it run the other way
-            fQuarters = (4 - fQuarters) % 4;
+            fWish.Quarters = (4 - fWish.Quarters) % 4;
     });
     Changed(clock);
 }

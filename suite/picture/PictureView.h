@@ -66,7 +66,6 @@ private:
     const TPictureOptions& fOptions;
     TZoomCommands* fZoom;
     TPictureWish fWish;
-    int fQuarters = 0; // counter-clockwise, after the wish's own turn
     TFileStamp fStamp;
     TFolderWatch fWatch;
     QString fWatched;

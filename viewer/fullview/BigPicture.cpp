@@ -56,6 +56,13 @@ TBigPicture::TBigPicture(QWidget* parent)
     connect(fPicture, &TZidarUdView::MouseDown, this, &TBigPicture::PictureMouseDown);
     connect(fPicture, &TZidarUdView::MouseMove, this, [this](QMouseEvent* event) { PictureMouseMove(*event); });
 
+    constexpr int StandsStill = 50; // milliseconds
+    fLookAhead.setSingleShot(true);
+    fLookAhead.setInterval(StandsStill);
+    connect(&fLookAhead, &QTimer::timeout, this,
+        [this] { PictureLoader().LookAhead(fOriginalSize && fList ? fPicture->Look() : TPhotoLook()); });
+    connect(fPicture, &TZidarUdView::ViewChange, &fLookAhead, qOverload<>(&QTimer::start));
+
     const TColorOption& background = Options().Colors.FullScreenBackgroundColor;
     background.Watch(this, [this, &background] { fPicture->SetBackground(TColorOptions::InUse(background)); });
     Options().FullViewMode.Watch(this, [this] { ApplyModeOptions(); });
@@ -284,8 +291,7 @@ void TBigPicture::DecodeNeighbours(int index, int direction)
         if (const QString path = fList->PathAt(neighbour); IsKnownImageFormat(path))
             wishes.push_back(WishFor(path));
     }
-    fPicture->WhenLoaded(
-        [this, wishes] { PictureLoader().DecodeAhead(wishes, fOriginalSize ? fPicture->Look() : TPhotoLook()); });
+    fPicture->WhenLoaded([wishes] { PictureLoader().DecodeAhead(wishes); });
 }
 
 // ---- Mouse and keys

@@ -8,6 +8,7 @@
 #include "viewer/info/ImageInfoCommand.h"
 
 #include <QMainWindow>
+#include <QTimer>
 
 class TPictureView;
 class TStatusPanel;
@@ -84,6 +85,7 @@ private:
     QString fToSelect; // in the list, on return
     bool fOriginalSize = false; // else shrunk to fit
     bool fFullScreenView = false;
+    QTimer fLookAhead; // the next picture will be seen where this one is
 };
 
 TBigPicture& GetBigPicture(); // the one of the program, made on first use

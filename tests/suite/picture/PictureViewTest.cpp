@@ -129,6 +129,49 @@ TEST(PictureView, TheWheelGoesFromPresetToPresetAtThePointer)
     EXPECT_EQ(turn(-1), 200);
 }
 
+TEST(PictureView, ARawFileThatCantBeReadSmallerIsShownWhole)
+{
+    const TPictureOptions options;
+    TPictureView view(options);
+    view.resize(100, 80);
+    view.show();
+    const QImage image = Blots({ 100, 80 });
+    view.IEBitmap().FromQImage(image);
+    TIOParams& params = view.IO().Params();
+    params.FileType = ioRAW;
+    params.RAW_HalfSize = true;
+    std::tie(params.OriginalWidth, params.OriginalHeight) = std::pair(100, 80);
+    view.ExpectPhoto(TPhotoFile::CopyOf(params, {}, {}));
+    view.Update();
+    EXPECT_EQ(view.Picture(), image);
+    EXPECT_EQ(view.Reduction(), 1);
+}
+
+TEST(PictureView, APhotoThatIsReadAgainStaysSharpAndInItsPlace)
+{
+    const TTestFolder folder;
+    const TPictureOptions options;
+    const QString path = folder.Path("a.jpg");
+    ASSERT_TRUE(Blots({ 1203, 905 }).save(path));
+    TPictureView view(options);
+    view.resize(200, 150);
+    view.show();
+    ASSERT_TRUE(view.Load({ path, { 200, 150 } }));
+    view.RotateCW();
+    for (const int zoom : { 100, 60 }) {
+        view.SetZoom(zoom);
+        view.CenterOn({ 150, 200 });
+        EXPECT_TRUE(WaitFor([&] { return !view.Picture().isNull() && view.IsPhotoRead(); }));
+        const QImage sharp = view.Picture();
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::Append));
+        file.write("rated");
+        file.close();
+        view.FollowFile();
+        EXPECT_EQ(view.Picture(), sharp) << zoom;
+    }
+}
+
 TEST(PictureView, AFileThatWasReplacedGivesNoPixelsToTheOldPicture)
 {
     const TTestFolder folder;
