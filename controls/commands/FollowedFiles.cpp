@@ -60,6 +60,7 @@ struct TFollowedFiles::TState
         if (!AreKnown)
             TWatchedFolders::HearMoves(); // what happened before concerned others
         Record = MovedFiles().Record();
+        Before = MovedFiles().SinceCommand();
         for (const TFile& file : files) {
             Given += file.Path;
             Ids.push_back(file.Id);
@@ -77,7 +78,7 @@ struct TFollowedFiles::TState
             const TFileId now = IEIdOfFile(Given[qsizetype(i)]);
             if (!ids[i].Exists())
                 ids[i] = now;
-            wereThere.push_back(IEIsSameFile(now, ids[i]));
+            wereThere.push_back(IEIsSameFile(now, ids[i]) || Before.NamesOf(Given[qsizetype(i)]).size() == 1);
         }
         lock.lock();
         Ids = std::move(ids);
@@ -130,7 +131,8 @@ struct TFollowedFiles::TState
     const bool AreKnown; // by more than their names
     QStringList Given;
     std::vector<TFileId> Ids; // of the newest versions
-    std::vector<bool> WereThere; // when it began: what had become of the others before isn't known
+    TMoveIndex Before; // since they were listed
+    std::vector<bool> WereThere; // when it began, perhaps saved anew: where the others went isn't known
     std::mutex Lock; // for these and all below
     TWatchedFolders Folders = TWatchedFolders(true);
     bool AllIsTold = true; // else a new file may be any

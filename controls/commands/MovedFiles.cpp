@@ -147,6 +147,11 @@ void TMovedFiles::BeginCommand()
 {
     TWatchedFolders::HearMoves();
     TellNow();
+    const auto record = Record();
+    std::unique_lock lock(fLock);
+    fSinceCommand = record;
+    fCommandBegan = MomentNow();
+    lock.unlock();
     Q_EMIT CommandBegins();
 }
 
@@ -182,6 +187,15 @@ TFileMoves TMovedFiles::Read(TFileMoves& record)
     TWatchedFolders::HearMoves();
     const std::lock_guard lock(fLock);
     return std::exchange(record, {});
+}
+
+TMoveIndex TMovedFiles::SinceCommand()
+{
+    const std::lock_guard lock(fLock);
+    TMoveIndex index(fCommandBegan);
+    if (fSinceCommand)
+        index.Add(*fSinceCommand);
+    return index;
 }
 
 void TMovedFiles::HearFromSystem(const TFileMoves& moves)

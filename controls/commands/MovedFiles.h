@@ -43,7 +43,7 @@ private:
 
     int First(const TPlaces& places, const QString& path, int from) const;
 
-    const qint64 fSince;
+    qint64 fSince;
     TFileMoves fMoves;
     TPlaces fFrom, fTo;
 };
@@ -64,6 +64,7 @@ public:
     // from a folder that isn't watched. It ends with the last pointer to it.
     std::shared_ptr<TFileMoves> Record();
     TFileMoves Read(TFileMoves& record); // up to now, since the last time
+    TMoveIndex SinceCommand(); // what has been moved since lists were last asked to catch up
 
 Q_SIGNALS:
     void Moved(const TFileMoves& moves); // on the window thread
@@ -82,6 +83,8 @@ private:
     std::mutex fLock;
     TFileMoves fUntold, fUntoldToOthers;
     std::vector<std::weak_ptr<TFileMoves>> fRecords;
+    std::shared_ptr<TFileMoves> fSinceCommand;
+    qint64 fCommandBegan = 0;
     // From the system, which knows the suite's own moves before the suite tells them. How often, and what was before.
     using THeard = QHash<std::pair<QString, QString>, int>;
     THeard fHeard, fHeardBefore;

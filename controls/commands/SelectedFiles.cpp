@@ -4,6 +4,14 @@
 
 #include <QFileInfo>
 
+QList<TFile> TSelectedFiles::SelectedFiles() const
+{
+    QList<TFile> files;
+    for (const QString& path : SelectedPaths())
+        files += { path, {} };
+    return files;
+}
+
 qint64 TSelectedFiles::SelectionSize() const
 {
     qint64 size = 0;

@@ -10,6 +10,8 @@
 // The window updates its commands when the selection changes.
 #pragma once
 
+#include "platform/FileId.h"
+
 #include <QStringList>
 
 class TSelectedFiles
@@ -18,6 +20,8 @@ public:
     virtual ~TSelectedFiles() = default;
 
     virtual QStringList SelectedPaths() const = 0; // in the order shown; folders too
+    // The same, for whoever changes them: those that were listed, not what has their names by now.
+    virtual QList<TFile> SelectedFiles() const;
     // Conditions ask these two, so a long list answers them without making all paths.
     virtual int SelectedCount() const { return int(SelectedPaths().size()); }
     virtual QString SelectedPath() const { return SelectedPaths().value(0); } // the first; empty when there is none

@@ -116,7 +116,7 @@ void RunWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWo
     });
 }
 
-void RunForFiles(QWidget* window, const QString& title, const QStringList& paths,
+void RunForFiles(QWidget* window, const QString& title, const QList<TFile>& files,
     std::function<QString(const TFile& file)> each, std::function<void(const QStringList& succeeded)> done,
     const QString& sentence)
 {
@@ -125,8 +125,8 @@ void RunForFiles(QWidget* window, const QString& title, const QStringList& paths
         QStringList Succeeded, Failures;
     };
     const auto outcome = std::make_shared<TOutcome>();
-    const auto followed = std::make_shared<TFollowedFiles>(paths);
-    const auto work = [paths, each = std::move(each), outcome, followed](TWorker& worker) {
+    const auto followed = std::make_shared<TFollowedFiles>(files);
+    const auto work = [paths = followed->Given(), each = std::move(each), outcome, followed](TWorker& worker) {
         for (qsizetype i = 0; i < paths.size() && !worker.Stopped(); ++i) {
             const TFile now = followed->File(i);
             const QString path = now.Path.isEmpty() ? paths[i] : now.Path;
@@ -145,7 +145,7 @@ void RunForFiles(QWidget* window, const QString& title, const QStringList& paths
     };
     QWidget* const parent = window ? window->window() : nullptr;
     RunWithProgress(
-        parent, title, work, [parent, title, sentence, all = paths.size(), outcome, done = std::move(done)] {
+        parent, title, work, [parent, title, sentence, all = files.size(), outcome, done = std::move(done)] {
             if (done)
                 done(outcome->Succeeded);
             const QString usual = all == 1

@@ -17,7 +17,7 @@ void RunWithProgress(
 // The same for many files. `each` runs on the worker, and answers an empty text or why it failed; failures, exceptions
 // too, don't end the work and are shown in one list at its end, under `sentence` if given. `done` gets the files that
 // succeeded.
-void RunForFiles(QWidget* window, const QString& title, const QStringList& paths,
+void RunForFiles(QWidget* window, const QString& title, const QList<TFile>& files,
     std::function<QString(const TFile& file)> each, std::function<void(const QStringList& succeeded)> done = {},
     const QString& sentence = {});
 

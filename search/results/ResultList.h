@@ -17,6 +17,7 @@ public:
     void Step(int direction); // to the neighbour of the first selected
 
     QStringList SelectedPaths() const override { return TDetailsList::SelectedPaths(); }
+    QList<TFile> SelectedFiles() const override { return TDetailsList::SelectedFiles(); }
     int SelectedCount() const override { return TDetailsList::SelectedCount(); }
     QString SelectedPath() const override { return TDetailsList::SelectedPath(); }
 

@@ -38,12 +38,12 @@ void AddMarkMenu(TCommands& commands, TSelectedFiles& files, const QString& noLa
     };
     for (const TMarkRow& row : Ratings)
         add(row, Qt::CTRL | Qt::SHIFT, [window, &files, done, value = row.Digit ? row.Digit : Unrated] {
-            SetRating(window, files.SelectedPaths(), value, done);
+            SetRating(window, files.SelectedFiles(), value, done);
         });
     names += "";
     for (const TMarkRow& row : Labels)
         add(row, Qt::CTRL | Qt::ALT, [window, &files, done, text = row.Digit ? QString(row.Text) : noLabel] {
-            SetColorLabel(window, files.SelectedPaths(), text, done);
+            SetColorLabel(window, files.SelectedFiles(), text, done);
         });
 
     const QMenu& menu = commands.AddMenu(

@@ -82,10 +82,10 @@ QString WriteMark(const TFile& file, const TMark& mark)
     return output.Error().isEmpty() ? failure() : output.Error();
 }
 
-void MarkFiles(QWidget* window, const QStringList& paths, const TMark& mark, const TMarksDone& done)
+void MarkFiles(QWidget* window, const QList<TFile>& files, const TMark& mark, const TMarksDone& done)
 {
     const QString title = QObject::tr("Rating & Color Labels");
-    if (paths.isEmpty())
+    if (files.isEmpty())
         return ShowWarning(window, title, QObject::tr("The file is gone, or it holds another picture now."));
     const std::shared_ptr<TWritten> written = SharedWritten();
     const auto isTaken = std::make_shared<std::atomic<bool>>(false);
@@ -107,28 +107,28 @@ void MarkFiles(QWidget* window, const QStringList& paths, const TMark& mark, con
         }
         return problem;
     };
-    const auto end = [window, title, isTaken, marked, done, paths, text = mark.Text()](const QStringList& succeeded) {
+    const auto end = [window, title, isTaken, marked, done, files, text = mark.Text()](const QStringList& succeeded) {
         if (done)
             done(succeeded);
         if (*marked > 0)
             ShowNote(*window,
                 text + ": "
-                    + (paths.size() == 1 ? QFileInfo(paths.first()).fileName()
-                                         : QObject::tr("%1 of %2 files").arg(*marked).arg(paths.size())));
+                    + (files.size() == 1 ? QFileInfo(files.first().Path).fileName()
+                                         : QObject::tr("%1 of %2 files").arg(*marked).arg(files.size())));
         if (!succeeded.isEmpty() && !*isTaken)
             ShowInformation(window, title, QObject::tr("Nothing was changed: this works on JPEG files only."));
     };
-    RunForFiles(window, title, paths, each, end, QObject::tr("Sorry, failed to inject EXIF tag"));
+    RunForFiles(window, title, files, each, end, QObject::tr("Sorry, failed to inject EXIF tag"));
 }
 
 } // namespace
 
-void SetRating(QWidget* window, const QStringList& paths, int value, const TMarksDone& done)
+void SetRating(QWidget* window, const QList<TFile>& files, int value, const TMarksDone& done)
 {
-    MarkFiles(window, paths, { .Rating = value }, done);
+    MarkFiles(window, files, { .Rating = value }, done);
 }
 
-void SetColorLabel(QWidget* window, const QStringList& paths, const QString& text, const TMarksDone& done)
+void SetColorLabel(QWidget* window, const QList<TFile>& files, const QString& text, const TMarksDone& done)
 {
-    MarkFiles(window, paths, { .Label = text }, done);
+    MarkFiles(window, files, { .Label = text }, done);
 }

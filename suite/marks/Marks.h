@@ -1,6 +1,8 @@
 // Ratings and colour labels. They live in the EXIF block of a JPEG file: the label is its whole user comment.
 #pragma once
 
+#include "platform/FileId.h"
+
 #include <QStringList>
 
 #include <functional>
@@ -13,5 +15,5 @@ constexpr int Unrated = -1;
 // files than JPEG are left alone, which is told when there was nothing else. Where a later call overtakes an earlier
 // one, the later mark stays.
 using TMarksDone = std::function<void(const QStringList& succeeded)>;
-void SetRating(QWidget* window, const QStringList& paths, int value, const TMarksDone& done);
-void SetColorLabel(QWidget* window, const QStringList& paths, const QString& text, const TMarksDone& done);
+void SetRating(QWidget* window, const QList<TFile>& files, int value, const TMarksDone& done);
+void SetColorLabel(QWidget* window, const QList<TFile>& files, const QString& text, const TMarksDone& done);

@@ -13,7 +13,7 @@ namespace {
 
 template <typename TForm> void RunOnSelection(QWidget& window, TSelectedFiles& files)
 {
-    if (const QStringList changed = OwnedWindow<TForm>(window).Execute(files.SelectedPaths()); !changed.isEmpty())
+    if (const QStringList changed = OwnedWindow<TForm>(window).Execute(files.SelectedFiles()); !changed.isEmpty())
         files.FilesChanged(changed);
 }
 

@@ -111,9 +111,9 @@ QMenu* TRenameSelectedForm::MakeInsertMenu()
     return top;
 }
 
-QStringList TRenameSelectedForm::Execute(const QStringList& paths)
+QStringList TRenameSelectedForm::Execute(const QList<TFile>& files)
 {
-    const QStringList renamed = Open(paths, 445);
+    const QStringList renamed = Open(files, 445);
     fRows->SetPaths({});
     return renamed;
 }

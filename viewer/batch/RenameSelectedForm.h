@@ -17,7 +17,7 @@ class TRenameSelectedForm : public TSelectedFilesForm
 public:
     explicit TRenameSelectedForm(QWidget* parent);
 
-    QStringList Execute(const QStringList& paths); // answers the former paths of those that were renamed
+    QStringList Execute(const QList<TFile>& files); // answers the former paths of those that were renamed
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;

@@ -34,16 +34,16 @@ TSelectedFilesForm::TSelectedFilesForm(QWidget* parent, const char* name, const 
     resize(940, 520);
 }
 
-QStringList TSelectedFilesForm::Open(const QStringList& paths, int height)
+QStringList TSelectedFilesForm::Open(const QList<TFile>& files, int height)
 {
-    fPaths = fShown = paths;
-    fFollowed = std::make_shared<const TFollowedFiles>(paths);
+    fFollowed = std::make_shared<const TFollowedFiles>(files);
+    fPaths = fShown = fFollowed->Given();
     fChanged.clear();
     fCloseButton->setAutoDefault(false); // Enter in a field is for the field
     const bool hasRun = windowTitle() != fCaption;
     setWindowTitle(fCaption);
     fProgress->setValue(0);
-    ShowPaths(paths);
+    ShowPaths(fPaths);
     SetEditing(true);
     if (hasRun)
         resize(QSize(width(), height).boundedTo(screen()->availableSize() * 0.95));

@@ -23,7 +23,7 @@ protected:
 
     TSelectedFilesForm(QWidget* parent, const char* name, const QString& caption);
 
-    QStringList Open(const QStringList& paths, int height); // answers the files that a run has changed
+    QStringList Open(const QList<TFile>& files, int height); // answers the files that a run has changed
     void Run(const QString& failureSentence, TRun run);
     void ShowStage(const QString& stage);
     virtual void SetEditing(bool editing) = 0; // the inputs, and whether the list is shown

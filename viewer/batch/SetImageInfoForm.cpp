@@ -75,9 +75,9 @@ TSetImageInfoForm::TSetImageInfoForm(QWidget* parent)
     layout->addLayout(buttons);
 }
 
-QStringList TSetImageInfoForm::Execute(const QStringList& paths)
+QStringList TSetImageInfoForm::Execute(const QList<TFile>& files)
 {
-    return Open(paths, 600);
+    return Open(files, 600);
 }
 
 void TSetImageInfoForm::ShowPaths(const QStringList& paths)

@@ -15,7 +15,7 @@ class TSetImageInfoForm : public TSelectedFilesForm
 public:
     explicit TSetImageInfoForm(QWidget* parent);
 
-    QStringList Execute(const QStringList& paths); // answers the files that were written
+    QStringList Execute(const QList<TFile>& files); // answers the files that were written
 
 private:
     void SetEditing(bool editing) override;

@@ -117,6 +117,14 @@ void TBrowsingPanes::Follow(TFileList& list)
 
 // ---- Tabs
 
+QList<TFile> TBrowsingPanes::SelectedFiles() const
+{
+    QList<TFile> files = ActiveList().SelectedFiles();
+    if (SelectedCount() < files.size())
+        files.removeIf([](const TFile& file) { return file.Id.IsFolder; });
+    return files;
+}
+
 bool TBrowsingPanes::OnThumbview() const
 {
     return fTabs->currentIndex() == tabThumbview;

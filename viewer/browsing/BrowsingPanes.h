@@ -32,6 +32,7 @@ public:
     void SetPreview(QWidget& page); // once; it takes the keys in the expanded view
 
     QStringList SelectedPaths() const override { return ActiveList().SelectedFilePaths(); }
+    QList<TFile> SelectedFiles() const override;
     int SelectedCount() const override { return ActiveList().SelectedFileCount(); }
     QString SelectedPath() const override { return ActiveList().SelectedPath(); }
     qint64 SelectionSize() const override { return ActiveList().SelectionSize(); }

@@ -15,8 +15,8 @@ TEST(ProgressWindow, WorkOverFilesGoesOnAfterFailuresAndListsThem)
             throw std::runtime_error("Thrown.");
         return file.Path == "/c" ? QString("Refused.") : QString();
     };
-    RunForFiles(
-        &window, "Rating", { "/a", "/b", "/c", "/d" }, each, [&](const QStringList& done) { succeeded = done; });
+    RunForFiles(&window, "Rating", { { "/a", {} }, { "/b", {} }, { "/c", {} }, { "/d", {} } }, each,
+        [&](const QStringList& done) { succeeded = done; });
     ASSERT_TRUE(WaitFor([&] { return !messages.Texts.isEmpty(); }));
     EXPECT_EQ(succeeded, QStringList({ "/a", "/d" }));
     EXPECT_EQ(messages.Texts, QStringList("This could not be done for 2 of 4 files.\n/b: Thrown.\n/c: Refused."));
