@@ -33,22 +33,43 @@ void Watch(TWatchedFolders& watches, const QSet<QString>& folders)
     }
 }
 
-// The system tells of two files that change places in one step as of one that goes there and back.
-TFileMoves AsExchanges(TFileMoves moves, QSet<QString>& freeNames)
+// Finds names as TMoveIndex does where two files have changed places in one step. The system tells of that as of one
+// that goes there and back, and perhaps of the way back a moment later.
+class TExchanges
 {
-    for (qsizetype i = 0; i < moves.size(); ++i) {
-        const auto [from, to, written] = moves[i];
-        const bool wasTaken = !freeNames.remove(to);
-        freeNames += from;
-        if (wasTaken && i + 1 < moves.size() && from == moves[i + 1].To && to == moves[i + 1].From) {
-            const QString aside = to + QChar::Null;
-            moves[i].To = aside;
-            moves.insert(i += 2, { aside, to });
-            freeNames.remove(from);
+public:
+    void Add(const TFileMoves& moves)
+    {
+        for (const TFileMove& move : moves) {
+            if (fMayGoBack && fLast.From == move.To && fLast.To == move.From) {
+                const QString aside = fLast.To + QChar::Null;
+                fIndex.Add({ { fLast.From, aside }, move, { aside, fLast.To } });
+                fFreeNames.remove(fLast.From);
+                fLast = {};
+                fMayGoBack = false;
+                continue;
+            }
+            fIndex.Add({ fLast });
+            fLast = move;
+            fMayGoBack = !fFreeNames.remove(move.To);
+            fFreeNames += move.From;
         }
     }
-    return moves;
-}
+
+    QStringList NamesOf(const QString& path) const
+    {
+        QStringList names = fIndex.NamesOf(path);
+        if (!fLast.From.isEmpty())
+            names += NewPath(names.constLast(), { fLast });
+        return names;
+    }
+
+private:
+    TMoveIndex fIndex = TMoveIndex(MomentNow());
+    TFileMove fLast;
+    bool fMayGoBack = false;
+    QSet<QString> fFreeNames; // that files have left
+};
 
 } // namespace
 
@@ -125,7 +146,7 @@ struct TFollowedFiles::TState
         for (const TFileMove& move : moves)
             AllIsTold &= !move.To.isEmpty();
         Moves.Add(moves);
-        Exchanges.Add(AsExchanges(moves, FreeNames));
+        Exchanges.Add(moves);
     }
 
     const bool AreKnown; // by more than their names
@@ -137,8 +158,8 @@ struct TFollowedFiles::TState
     TWatchedFolders Folders = TWatchedFolders(true);
     bool AllIsTold = true; // else a new file may be any
     std::shared_ptr<TFileMoves> Record;
-    TMoveIndex Moves = TMoveIndex(MomentNow()), Exchanges = Moves;
-    QSet<QString> FreeNames; // that files have left
+    TMoveIndex Moves = TMoveIndex(MomentNow());
+    TExchanges Exchanges;
 };
 
 TFollowedFiles::TFollowedFiles(const QStringList& paths)

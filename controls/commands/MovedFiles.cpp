@@ -92,6 +92,7 @@ QStringList NewPaths(const QStringList& paths, const TFileMoves& moves)
 // ---- Between windows and programs
 
 TMovedFiles::TMovedFiles()
+    : fSinceCommand(Record())
 {
     if (!QCoreApplication::instance())
         return;
@@ -147,10 +148,13 @@ void TMovedFiles::BeginCommand()
 {
     TWatchedFolders::HearMoves();
     TellNow();
+    constexpr qsizetype Recent = 1000; // moves that a long list may still be behind with
+    constexpr qint64 Lately = 10'000'000'000; // nanoseconds
     const auto record = Record();
     std::unique_lock lock(fLock);
+    *record = fSinceCommand->last(std::min(Recent, fSinceCommand->size())) + *record;
     fSinceCommand = record;
-    fCommandBegan = MomentNow();
+    fCommandBegan = MomentNow() - Lately;
     lock.unlock();
     Q_EMIT CommandBegins();
 }
@@ -193,8 +197,7 @@ TMoveIndex TMovedFiles::SinceCommand()
 {
     const std::lock_guard lock(fLock);
     TMoveIndex index(fCommandBegan);
-    if (fSinceCommand)
-        index.Add(*fSinceCommand);
+    index.Add(*fSinceCommand);
     return index;
 }
 
