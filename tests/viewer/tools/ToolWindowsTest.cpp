@@ -246,6 +246,7 @@ TEST_F(ToolWindows, TheStripDocksShowsFramesAndClosesAtASinglePicture)
     auto& strip = Control<TMultipageviewForm1>(*Form, "MultipageviewForm1");
     EXPECT_FALSE(strip.isFloating());
     EXPECT_FALSE(Form->Commands()["ExpandedView1"].isVisible());
+    ASSERT_TRUE(WaitFor([&] { return !strip.IsReading(); }));
     strip.Seek(1);
     EXPECT_EQ(PreviewPicture().IEBitmap().Width(), 30);
     EXPECT_TRUE(Status(3).contains("(30 x 10)"));
