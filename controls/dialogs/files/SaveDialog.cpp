@@ -27,6 +27,12 @@ QString UsualExtension(const QString& patterns)
     return usual == "." ? QString() : usual;
 }
 
+// That a typed name asks for. "logo.v2" is a version, though DICOM files may end so.
+int TypeOfName(const QString& name)
+{
+    return name.endsWith(".v2", Qt::CaseInsensitive) ? int(ioUnknown) : IEFileTypeToSave(name);
+}
+
 class TSaveWindow : public QFileDialog
 {
 public:
@@ -109,13 +115,13 @@ private:
     {
         const QString name = fName->text(), usual = UsualExtension(Patterns());
         const bool isCallers = !IEFileTypeToSave("x" + usual) && IEMatchesPatterns(IEExtractFileExt(name), Patterns());
-        return IEFileTypeToSave(name) || isCallers ? name : name + usual;
+        return TypeOfName(name) || isCallers ? name : name + usual;
     }
 
     // Qt has just put the filter's first extension in place of whatever followed the last dot.
     void FilterChosen()
     {
-        const QString extension = IEFileTypeToSave(fTyped) ? IEExtractFileExt(fTyped) : QString();
+        const QString extension = TypeOfName(fTyped) ? IEExtractFileExt(fTyped) : QString();
         const bool stays = extension.isEmpty() || IEMatchesPatterns(extension, Patterns());
         fName->setText(stays ? fTyped : fTyped.chopped(extension.size()) + UsualExtension(Patterns()));
         NameChanged();

@@ -115,11 +115,11 @@ TEST_F(FileDialogs, SaveStaysOpenForAFormatThatIsOnlyRead)
         WhenShown({}, [](QDialog&) {});
         dialog.accept();
         EXPECT_TRUE(dialog.isVisible());
-        Type(dialog, "~/no such picture");
+        Type(dialog, "~/no such picture.v2"); // nor is a version a format
         dialog.accept();
     });
     ASSERT_TRUE(Save.Execute(nullptr, IO));
-    EXPECT_EQ(Save.FileName, QDir::home().filePath("no such picture.tif"));
+    EXPECT_EQ(Save.FileName, QDir::home().filePath("no such picture.v2.tif"));
 }
 
 TEST_F(FileDialogs, SaveOpensWithoutMemoryForItsPreview)
