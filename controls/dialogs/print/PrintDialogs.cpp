@@ -3,6 +3,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/print/PrintForm.h"
+#include "controls/dialogs/print/StillFrames.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
@@ -64,63 +65,6 @@ public:
 
 private:
     TZidarUdIO& fIO;
-};
-
-// A picture that is decoded already.
-class TLentPicture : public TIEFrameSource
-{
-public:
-    explicit TLentPicture(const TIEBitmap& bitmap)
-        : fBitmap(bitmap)
-    { }
-
-    void Read(TIEBitmap& bitmap, TProgressRec&, QSize) const override
-    {
-        bitmap.AssignEx(fBitmap);
-        bitmap.TakeMeaningOf(fBitmap);
-    }
-    std::shared_ptr<TIOParams> ReadRecord() const override { return {}; }
-    QSize ReadSize() const override { return { fBitmap.Width(), fBitmap.Height() }; }
-
-private:
-    const TIEBitmap& fBitmap;
-};
-
-// What is to be printed of a grid, which goes on decoding and painting its pages meanwhile.
-class TStillFrames : public TIEIOMView
-{
-public:
-    TStillFrames(TZidarUdMIO& io, bool withTexts)
-    {
-        const TIEMultiBitmap& frames = *io.IEMBitmap();
-        const TIEIOMView* const view = io.AttachedMView();
-        for (int i = 0; i < frames.Count(); ++i) {
-            const TIEMultiBitmap::TFrame& frame = frames.Peek(i);
-            TIEMultiBitmap::TFrame& still = fFrames.Peek(fFrames.Add(std::make_unique<TIEBitmap>()));
-            still.Source = frame.Source ? frame.Source : std::make_shared<TLentPicture>(*frame.Bitmap);
-            still.Params = frame.Params;
-            still.Name = frame.Name;
-            fTexts.push_back(view && withTexts ? view->IOTexts(i) : TFrameTexts());
-        }
-        if (!view)
-            return;
-        fSelected = view->IOSelectedImages();
-        fVisible = view->IOVisibleFrame();
-        fLook = view->IOLook();
-    }
-
-    TIEMultiBitmap& IOFrames() override { return fFrames; }
-    std::vector<int> IOSelectedImages() const override { return fSelected; }
-    int IOVisibleFrame() const override { return fVisible; }
-    TFrameTexts IOTexts(int index) const override { return fTexts.at(size_t(index)); }
-    TIEGridLook IOLook() const override { return fLook; }
-
-private:
-    TIEMultiBitmap fFrames;
-    std::vector<TFrameTexts> fTexts;
-    std::vector<int> fSelected;
-    int fVisible = -1;
-    TIEGridLook fLook;
 };
 
 class TFrames : public TPrintSubject

@@ -36,6 +36,14 @@ double Difference(const QImage& a, const QImage& b)
     return sum;
 }
 
+// Decoded no larger than the view.
+void Show(TPictureView& view, const QString& path, QSize size)
+{
+    view.resize(size);
+    view.show();
+    ASSERT_TRUE(view.Load({ path, size }));
+}
+
 } // namespace
 
 TEST(PictureView, TurnsGiveTheSamePictureWhenTheFileIsReadAgain)
@@ -154,9 +162,7 @@ TEST(PictureView, APhotoThatIsReadAgainStaysSharpAndInItsPlace)
     const QString path = folder.Path("a.jpg");
     ASSERT_TRUE(Blots({ 1203, 905 }).save(path));
     TPictureView view(options);
-    view.resize(200, 150);
-    view.show();
-    ASSERT_TRUE(view.Load({ path, { 200, 150 } }));
+    Show(view, path, { 200, 150 });
     view.RotateCW();
     for (const int zoom : { 100, 60 }) {
         view.SetZoom(zoom);
@@ -179,9 +185,7 @@ TEST(PictureView, AFileThatWasReplacedGivesNoPixelsToTheOldPicture)
     const QString path = folder.Path("a.jpg");
     ASSERT_TRUE(Blots({ 800, 800 }).save(path));
     TPictureView view(options);
-    view.resize(100, 100);
-    view.show();
-    ASSERT_TRUE(view.Load({ path, { 100, 100 } }));
+    Show(view, path, { 100, 100 });
     QImage other(800, 800, QImage::Format_RGB32);
     other.fill(Qt::green);
     ASSERT_TRUE(other.save(folder.Path("b.jpg")));
