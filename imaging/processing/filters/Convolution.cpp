@@ -67,10 +67,9 @@ template <typename Level> void WeighVisible(TIEBitmap& part, const TIEArea& bloc
 {
     TIEBitmap seen = IEColorsWithAlpha(part, TIEArea::Of(part));
     const std::vector<TTap<float>> taps = TapsOf<float>(kernel, 4);
-    std::vector<float> sums(size_t(4 * block.Width()));
     IEFilterRows(seen, block, kernel.Width / 2, kernel.Height / 2, {},
         [&](const uint8_t* const* rows, uint8_t* result, int width) {
-            std::ranges::fill(sums, 0.0F);
+            std::vector<float> sums(size_t(4 * width)); // rows are made side by side
             for (const TTap<float> tap : taps)
                 IERunVectorised(
                     [own = rows[0], near = rows[tap.Row] + tap.Offset, sums = sums.data(), width, weight = tap.Weight] {
