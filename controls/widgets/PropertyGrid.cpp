@@ -65,7 +65,7 @@ TPropertyGrid::TPropertyGrid(const char* name, const QString& title, QWidget* pa
         if (state() == NoState && currentItem() && (currentItem()->flags() & Qt::ItemIsEditable))
             edit(currentIndex());
     });
-    setTabKeyNavigation(false);
+    setTabKeyNavigation(true);
     setVerticalScrollMode(ScrollPerPixel);
 
     auto* delegate = new TValueDelegate(this);
@@ -193,10 +193,25 @@ QModelIndex TPropertyGrid::moveCursor(CursorAction action, Qt::KeyboardModifiers
     if (action != MoveNext && action != MovePrevious)
         return QTableWidget::moveCursor(action, modifiers);
     const int step = action == MoveNext ? 1 : -1;
-    for (int row = currentRow() + step; row >= 0 && row < rowCount(); row += step)
+    return EditableFrom(currentRow() + step, step);
+}
+
+QModelIndex TPropertyGrid::EditableFrom(int row, int step) const
+{
+    for (; row >= 0 && row < rowCount(); row += step)
         if (item(row, 1)->flags() & Qt::ItemIsEditable)
             return indexFromItem(item(row, 1));
     return {};
+}
+
+void TPropertyGrid::focusInEvent(QFocusEvent* event)
+{
+    const bool isForward = event->reason() == Qt::TabFocusReason;
+    if (isForward || event->reason() == Qt::BacktabFocusReason)
+        if (const QModelIndex value = isForward ? EditableFrom(0, 1) : EditableFrom(rowCount() - 1, -1);
+            value.isValid())
+            setCurrentIndex(value);
+    QTableWidget::focusInEvent(event);
 }
 
 void TPropertyGrid::currentChanged(const QModelIndex& current, const QModelIndex& previous)

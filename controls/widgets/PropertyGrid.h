@@ -32,7 +32,9 @@ Q_SIGNALS:
     void Edited(); // with each key too
 
 protected:
-    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override; // Tab skips what is fixed
+    // Tab goes through the values that can be edited, and on to the next widget behind the last one.
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
+    void focusInEvent(QFocusEvent* event) override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
@@ -41,6 +43,8 @@ protected:
     bool viewportEvent(QEvent* event) override;
 
 private:
+    QModelIndex EditableFrom(int row, int step) const;
+
     QTimer fEditSoon;
     bool fIsTyping = false;
 };

@@ -8,6 +8,7 @@
 #include "suite/metadata/ImageRecord.h"
 
 #include <QBuffer>
+#include <QDate>
 #include <QFile>
 #include <QRegularExpression>
 
@@ -51,13 +52,66 @@ const TWritable Writables[] = {
     { "GPS Longitude Seconds", &P::EXIF_GPSLongitudeSeconds, Decimal, "a number from 0 to 60", 60 },
 };
 
-// Those of ours that the IPTC Information Interchange Model lets stand several times.
-constexpr int RepeatableDataSets[] = { 20, 25, 45, 47, 50, 80, 85, 122 };
+// CCYYMMDD, where 00 stands for a month or day that isn't known.
+bool IsIptcDate(const QString& text)
+{
+    QString day = text;
+    for (const int at : { 4, 6 })
+        if (day.mid(at, 2) == "00")
+            day.replace(at, 2, "01");
+    return text.size() == 8 && QDate::fromString(day, "yyyyMMdd").isValid();
+}
+
+bool IsIptcTime(const QString& text)
+{
+    static const QRegularExpression form(R"(^([01]\d|2[0-3])([0-5]\d){2}[+-](0\d|1[0-4])[0-5]\d$)");
+    return form.match(text).hasMatch();
+}
+
+bool IsDigit(const QString& text)
+{
+    return text.size() == 1 && text[0] >= u'0' && text[0] <= u'9';
+}
+
+// What the IPTC Information Interchange Model lets the data sets of its record 2 hold.
+struct TIptcRule
+{
+    int DataSet;
+    int Longest; // bytes
+    bool Repeats = false;
+    bool (*Holds)(const QString& text) = nullptr; // absent: any text
+    const char* Wanted = nullptr;
+};
+
+constexpr char WantedDate[] = "a date such as 20261231", WantedTime[] = "a time such as 143000+0100";
+
+constexpr TIptcRule IptcRules[] = { { 5, 64 }, { 7, 64 }, { 10, 1, false, IsDigit, "a digit" }, { 15, 3 },
+    { 20, 32, true }, { 22, 32 }, { 25, 64, true }, { 30, 8, false, IsIptcDate, WantedDate },
+    { 35, 11, false, IsIptcTime, WantedTime }, { 40, 256 }, { 45, 10, true }, { 47, 8, true, IsIptcDate, WantedDate },
+    { 50, 8, true }, { 55, 8, false, IsIptcDate, WantedDate }, { 60, 11, false, IsIptcTime, WantedTime }, { 65, 32 },
+    { 70, 10 }, { 75, 1 }, { 80, 32, true }, { 85, 32, true }, { 90, 32 }, { 95, 32 }, { 100, 3 }, { 101, 64 },
+    { 103, 32 }, { 110, 32 }, { 115, 32 }, { 116, 128 }, { 120, 2000 }, { 122, 32, true }, { 130, 2 } };
+
+const TIptcRule& RuleOf(const TField& field)
+{
+    return *std::ranges::find(IptcRules, field.DataSet, &TIptcRule::DataSet);
+}
+
+QStringList EntriesOf(const TField& field, const QString& text)
+{
+    return RuleOf(field).Repeats ? SplitSemicolonList(text) : QStringList(text.trimmed());
+}
 
 QString TextIn(const TMetadataEdit& edit, const QString& label)
 {
     const auto found = edit.find(label);
     return found == edit.end() ? QString() : found->second;
+}
+
+QString Quoted(const QString& text)
+{
+    constexpr int Shown = 60; // characters
+    return '"' + (text.size() > Shown ? text.left(Shown) + u'…' : text) + '"';
 }
 
 void Put(P& exif, const TWritable& row, QString text)
@@ -102,8 +156,7 @@ bool PutIptc(TIOParams& params, const TMetadataEdit& edit)
         const QString text = TextIn(edit, field.Label);
         if (!edit.contains(field.Label) || text == field.Cell(params))
             continue;
-        const bool repeats = std::ranges::count(RepeatableDataSets, field.DataSet);
-        WriteIPTCFields(*params.IPTC_Info, 2, field.DataSet, repeats ? SplitSemicolonList(text) : QStringList(text));
+        WriteIPTCFields(*params.IPTC_Info, 2, field.DataSet, EntriesOf(field, text));
         changed = true;
     }
     return changed;
@@ -184,23 +237,37 @@ bool HasWholePosition(const TMetadataEdit& edit)
         [&](const QString& label) { return label.endsWith("Seconds") || !TextIn(edit, label).trimmed().isEmpty(); });
 }
 
-QString ProblemOf(const TMetadataEdit& edit)
+QStringList ProblemsOf(const TMetadataEdit& edit)
 {
+    QStringList problems;
+    const auto refuse = [&](const QString& label, const QString& wanted, const QString& found) {
+        problems += QObject::tr("%1 must be %2, not %3.").arg(label, wanted, found);
+    };
     for (const TWritable& row : Writables) {
         const QString text = TextIn(edit, row.Label).trimmed();
         if (!row.Pattern || text.isEmpty())
             continue;
         const QRegularExpression form(QRegularExpression::anchoredPattern(row.Pattern));
         if (!form.match(text).hasMatch() || (row.Most > 0 && text.toDouble() > row.Most))
-            return QObject::tr("%1 must be %2, not \"%3\".").arg(row.Label, row.Wanted, text);
+            refuse(row.Label, row.Wanted, Quoted(text));
     }
-    return {};
+    for (const TField& field : IptcFields()) {
+        const TIptcRule& rule = RuleOf(field);
+        for (const QString& entry : EntriesOf(field, TextIn(edit, field.Label)))
+            if (rule.Holds && !entry.isEmpty() && !rule.Holds(entry))
+                refuse(field.Label, rule.Wanted, Quoted(entry));
+            else if (const qsizetype length = entry.toUtf8().size(); length > rule.Longest)
+                refuse(field.Label,
+                    QObject::tr("at most %1 letters long (accented ones count as two)").arg(rule.Longest),
+                    QObject::tr("%1 as in %2").arg(length).arg(Quoted(entry)));
+    }
+    return problems;
 }
 
 QString WriteMetadata(const TFile& file, const TMetadataEdit& edit)
 {
-    if (const QString problem = ProblemOf(edit); !problem.isEmpty())
-        return problem;
+    if (const QStringList problems = ProblemsOf(edit); !problems.isEmpty())
+        return problems.join('\n');
     TSafeFile output(file);
     QFile input;
     if (!output.Open() || !output.ReadOld(input))

@@ -16,7 +16,7 @@ bool IsClearedWhenEmpty(const QString& label);
 bool IsLongText(const QString& label);
 
 bool HasWholePosition(const TMetadataEdit& edit); // only the seconds may be empty. Another one isn't written
-QString ProblemOf(const TMetadataEdit& edit); // a sentence on the first text that its field can't hold
+QStringList ProblemsOf(const TMetadataEdit& edit); // a sentence on each text that its field can't hold
 
 // These answer an empty text, or why the file is as it was.
 [[nodiscard]] QString WriteMetadata(const TFile& file, const TMetadataEdit& edit);

@@ -135,8 +135,8 @@ void TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick()
     fIptc->EndEditing();
     TMetadataEdit edit = fExif->Cells();
     edit.merge(fIptc->Cells());
-    if (const QString problem = ProblemOf(edit); !problem.isEmpty())
-        return ShowWarning(this, windowTitle(), problem);
+    if (const QStringList problems = ProblemsOf(edit); !problems.isEmpty())
+        return ShowFailures(this, windowTitle(), tr("Nothing was written yet."), problems);
     if (!HasWholePosition(edit) && !fExif->Position().join("").isEmpty()
         && !Confirm(this, windowTitle(), tr("The GPS position is incomplete. Write the other fields without it?"), {},
             tr("&Write")))

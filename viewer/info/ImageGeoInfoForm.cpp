@@ -68,7 +68,7 @@ QString MapAddressOf(const QStringList& position)
     TMetadataEdit cells;
     for (int i = 0; i < position.size(); i++)
         cells[PositionLabels()[i]] = i == 0 ? "2.2.0.0" : position[i]; // a map needs no version
-    if (!HasWholePosition(cells) || !ProblemOf(cells).isEmpty())
+    if (!HasWholePosition(cells) || !ProblemsOf(cells).isEmpty())
         return {};
     const auto coordinate = [&](int first) {
         return TCoordinateTexts { position[first + 1], position[first + 2], position[first + 3], position[first] };

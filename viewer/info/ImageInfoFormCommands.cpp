@@ -90,6 +90,10 @@ bool TImageInfoForm::SaveGrids(const QList<TMetadataGrid*>& grids, const QString
         grid->EndEditing();
         edit.merge(grid->EditedCells());
     }
+    if (const QStringList problems = ProblemsOf(edit); !problems.isEmpty()) {
+        ShowFailures(this, windowTitle(), failure, problems);
+        return false;
+    }
     if (!Write(failure, [&](const QString& path) { return WriteMetadata(path, edit); }))
         return false;
     const QStringList position = fExif->Position();

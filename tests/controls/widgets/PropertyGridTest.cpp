@@ -76,3 +76,27 @@ TEST(PropertyGrid, LettersTypedAtAValueThatStaysDontReplaceAnother)
     grid.EndEditing();
     EXPECT_EQ(grid.Value(0), "Aunt");
 }
+
+TEST(PropertyGrid, TabGoesFromValueToValueAndOutBehindTheLast)
+{
+    QWidget window;
+    QLineEdit before(&window);
+    TPropertyGrid grid("Grid", "Name", &window);
+    QLineEdit after(&window);
+    grid.SetLabels({ "fixed", "a", "fixed", "b", "fixed" });
+    for (const int row : { 0, 2, 4 })
+        grid.SetEditable(row, false);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    QString way;
+    const auto press = [&](Qt::Key key) {
+        QTest::keyClick(QApplication::focusWidget(), key);
+        QWidget* const focus = QApplication::focusWidget();
+        way += focus == &before ? "before " : focus == &after ? "after " : grid.Label(grid.currentRow()) + ' ';
+    };
+    before.setFocus();
+    for (const Qt::Key key :
+        { Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Backtab, Qt::Key_Backtab, Qt::Key_Backtab, Qt::Key_Tab })
+        press(key);
+    EXPECT_EQ(way.toStdString(), "a b after b a before a ");
+}

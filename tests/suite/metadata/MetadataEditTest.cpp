@@ -66,6 +66,28 @@ TEST(MetadataEdit, APositionIsWholeOrNotWritten)
     EXPECT_NE(WriteMetadata(folder.WritePicture("b.png"), { { "Artist", "A" } }), "");
 }
 
+TEST(MetadataEdit, EachTextThatItsFieldCannotHoldIsNamedAndNothingIsWritten)
+{
+    const TTestFolder folder;
+    const QString path = folder.WritePicture("a.jpg");
+    const QByteArray before = folder.Read("a.jpg");
+    const char date[] = "Date Created (CCYYMMDD)", time[] = "Time Created (HHMMSS±HHMM)";
+    const QString keywords = QString(64, 'k') + "; " + QString(33, u'é');
+    const TMetadataEdit bad = { { "XP Rating", "good" }, { "GPS Latitude Ref", "X" }, { date, "yesterday" },
+        { time, "14:30" }, { "Keywords", keywords }, { "City", "Rome" } };
+    const QStringList problems = ProblemsOf(bad);
+    EXPECT_EQ(problems.size(), 5) << problems.join('\n').toStdString();
+    EXPECT_TRUE(problems.join(u' ').contains("Keywords must be at most 64 letters long"));
+    EXPECT_EQ(WriteMetadata(path, bad), problems.join('\n'));
+    EXPECT_EQ(folder.Read("a.jpg"), before);
+    for (const char* day : { "20260230", "2026-07-15", "202607", "20261301" })
+        EXPECT_EQ(ProblemsOf({ { date, day } }).size(), 1) << day;
+    for (const char* day : { "20240229", "20260700", "19000000", " 20261231 ", "" })
+        EXPECT_EQ(ProblemsOf({ { date, day } }), QStringList()) << day;
+    EXPECT_EQ(
+        ProblemsOf({ { time, "143000-0330" }, { "Urgency", "5" }, { "Keywords", QString(64, 'k') } }), QStringList());
+}
+
 TEST(MetadataEdit, ANewThumbnailIs160Wide)
 {
     const TTestFolder folder;
