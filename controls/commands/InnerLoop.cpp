@@ -1,20 +1,23 @@
 #include "controls/commands/InnerLoop.h"
 
 #include <QApplication>
-#include <QMessageBox>
+#include <QDialog>
 
 namespace {
 
 TInnerLoop* Innermost = nullptr;
+int QuestionsAsked = 0;
 thread_local bool MustReturn = false; // what is being handled
 bool IsAskingClose = false;
 
 } // namespace
 
-TInnerLoop::TInnerLoop(TKind kind)
+TInnerLoop::TInnerLoop(TKind kind, std::function<void()> stop)
     : fKind(kind)
+    , fStop(std::move(stop))
     , fOuter(std::exchange(Innermost, this))
 {
+    QuestionsAsked += kind == Question;
 #ifdef SUITE_SANITIZE
     if (MustReturn)
         qFatal("An event loop is opened beneath a socket's event or a close.");
@@ -31,14 +34,18 @@ bool TInnerLoop::IsOpen()
     return Innermost;
 }
 
-bool TInnerLoop::CloseQuestion()
+bool TInnerLoop::EndInnermost()
 {
+    for (const TInnerLoop* loop = Innermost; loop && loop->fKind == Work; loop = loop->fOuter)
+        if (loop->fStop)
+            loop->fStop();
     if (!Innermost || Innermost->fKind != Question)
         return true;
     if (QWidget* menu = QApplication::activePopupWidget())
         return menu->close();
+    const int asked = QuestionsAsked;
     QWidget* const dialog = QApplication::activeModalWidget();
-    return !dialog || dialog->close() || qobject_cast<QMessageBox*>(dialog);
+    return !dialog || dialog->close() || QuestionsAsked == asked;
 }
 
 QScopedValueRollback<bool> TInnerLoop::Handling(const QEvent& event)

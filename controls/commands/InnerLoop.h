@@ -5,6 +5,7 @@
 #include <QScopedValueRollback>
 
 #include <concepts>
+#include <functional>
 
 class QDialog;
 class QEvent;
@@ -14,15 +15,16 @@ class TInnerLoop
 public:
     enum TKind : uint8_t { Work, Question };
 
-    explicit TInnerLoop(TKind kind = Work);
+    // `stop` is for work that the end of the program may cut short.
+    explicit TInnerLoop(TKind kind = Work, std::function<void()> stop = {});
     ~TInnerLoop();
     TInnerLoop(const TInnerLoop&) = delete;
     TInnerLoop& operator=(const TInnerLoop&) = delete;
 
     static bool IsOpen();
-    // Closes the one that the user is asked now, as without an answer; one that needs an answer stays, as work does.
-    // False: the user wants to go on with it.
-    static bool CloseQuestion();
+    // Stops the work that stands above all questions, and closes the dialog that is open now, as without an answer.
+    // What can't end at once is left alone until the next call. False: the user was asked and wants to go on.
+    static bool EndInnermost();
 
     // Kept by the application while it handles the event. The test build ends where a loop is opened beneath a
     // socket's event or a close, whose objects may be gone afterwards.
@@ -30,6 +32,7 @@ public:
 
 private:
     const TKind fKind;
+    const std::function<void()> fStop;
     TInnerLoop* const fOuter;
 };
 

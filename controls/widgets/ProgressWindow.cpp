@@ -155,10 +155,13 @@ void RunForFiles(QWidget* window, const QString& title, const QList<TFile>& file
         });
 }
 
-bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWork work)
+bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWork work, TAtEnd atEnd)
 {
-    const TInnerLoop waiting;
     TProgressWindow progress(window, title);
+    const TInnerLoop waiting(TInnerLoop::Work, [&, atEnd] {
+        if (atEnd == StopAtEnd)
+            progress.reject();
+    });
     progress.setWindowModality(Qt::ApplicationModal);
     bool ended = false;
     progress.Start(std::move(work), [&] { ended = true; });

@@ -22,7 +22,9 @@ void RunForFiles(QWidget* window, const QString& title, const QList<TFile>& file
     const QString& sentence = {});
 
 // Returns when the work has ended, which may therefore use the caller's variables. Meanwhile windows are painted but
-// take no input. False when it was stopped or failed.
-[[nodiscard]] bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWork work);
+// take no input. False when it was stopped or failed. The end of the program stops it, unless it must be finished.
+enum TAtEnd : uint8_t { StopAtEnd, FinishAtEnd };
+[[nodiscard]] bool WaitWithProgress(
+    QWidget* window, const QString& title, TBackgroundWork::TWork work, TAtEnd atEnd = StopAtEnd);
 
 bool LongWorkRunning(); // it would end with the program

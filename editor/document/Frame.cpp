@@ -362,7 +362,7 @@ bool TEditorFrame::OfferToStop(int percent)
         fStopWindow->show();
     }
     fProgressEnd.stop();
-    const TInnerLoop working;
+    const TInnerLoop working(TInnerLoop::Work, [this] { fStopWindow->cancel(); });
     fStopWindow->setValue(percent);
     QApplication::processEvents();
     fProgressEnd.start(0);

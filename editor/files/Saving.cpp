@@ -138,14 +138,15 @@ void ShowFailure(const TMDIChild& document, const QString& path, const QString& 
 template <class THub> bool SaveBeside(const TMDIChild& document, THub& hub, const QString& path)
 {
     bool isSaved = false;
-    const bool hasEnded = WaitWithProgress(document.window(), QObject::tr("Save As"), [&](TWorker& worker) {
+    const auto save = [&](TWorker& worker) {
         const QScopedValueRollback<TIEProgressEvent> progress(hub.OnProgress, [&](int percent) {
             worker.Report(percent);
             if (worker.Stopped())
                 hub.Abort();
         });
         isSaved = hub.SaveToFile(path);
-    });
+    };
+    const bool hasEnded = WaitWithProgress(document.window(), QObject::tr("Save As"), save, FinishAtEnd);
     if (!isSaved && hasEnded)
         ShowFailure(document, path, hub.Error());
     return isSaved;

@@ -122,7 +122,7 @@ void TSuiteApplication::End()
         return;
     if (!TInnerLoop::IsOpen())
         Q_EMIT MustEnd();
-    else if (TInnerLoop::CloseQuestion())
+    else if (TInnerLoop::EndInnermost())
         EndSoon(Pause);
 }
 

@@ -117,8 +117,8 @@ private:
 
     bool Save(const QString& fileName)
     {
-        const TInnerLoop saving;
         QProgressDialog progress(tr("Saving..."), tr("Stop"), 0, 100, this);
+        const TInnerLoop saving(TInnerLoop::Work, [&] { progress.cancel(); });
         progress.setWindowModality(Qt::WindowModal);
         progress.setMinimumDuration(400);
         const QScopedValueRollback<TIEProgressEvent> report(fIO.OnProgress, [&](int percent) {

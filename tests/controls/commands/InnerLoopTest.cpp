@@ -43,3 +43,38 @@ TEST(InnerLoop, NobodyAsksWithinASocketsEventOrAHalfDoneClose)
     EXPECT_DEATH(receive(), "beneath");
 }
 #endif
+
+TEST(InnerLoop, ADialogThatStaysHoldsTheEndOnlyWhenTheUserWantsIt)
+{
+    struct TBusy : QDialog
+    {
+        void reject() override
+        {
+            const TAskingClose asking;
+            if (Question)
+                WaitForAnswer(*Question);
+            else if (--Work == 0)
+                QDialog::reject();
+        }
+        int Work = 3;
+        QMessageBox* Question = nullptr;
+    };
+    TBusy dialog;
+    QList<bool> ends;
+    QTimer ending;
+    QObject::connect(&ending, &QTimer::timeout, [&] { ends += TInnerLoop::EndInnermost(); });
+    ending.start(5);
+    WaitForAnswer(dialog);
+    EXPECT_EQ(ends, QList<bool>(3, true));
+
+    ending.stop();
+    TMessageCatcher messages;
+    QMessageBox question;
+    dialog.Question = &question;
+    QTimer::singleShot(0, [&] {
+        EXPECT_FALSE(TInnerLoop::EndInnermost());
+        dialog.done(0);
+    });
+    WaitForAnswer(dialog);
+    EXPECT_EQ(messages.Texts.size(), 1);
+}

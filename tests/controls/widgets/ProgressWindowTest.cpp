@@ -1,5 +1,6 @@
 #include "controls/widgets/ProgressWindow.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
 
@@ -36,4 +37,17 @@ TEST(ProgressWindow, LongWorkShowsItsWindowAndCanBeStopped)
         while (!worker.Stopped())
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }));
+}
+
+TEST(ProgressWindow, TheEndOfTheProgramStopsWorkThatNeedNotBeFinished)
+{
+    QTimer ending;
+    QObject::connect(&ending, &QTimer::timeout, [] { EXPECT_TRUE(TInnerLoop::EndInnermost()); });
+    ending.start(5);
+    const auto work = [](TWorker& worker) {
+        for (int i = 0; i < 50 && !worker.Stopped(); ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    };
+    EXPECT_FALSE(WaitWithProgress(nullptr, "Printing", work));
+    EXPECT_TRUE(WaitWithProgress(nullptr, "Saving", work, FinishAtEnd));
 }
