@@ -317,14 +317,11 @@ void TEditorFrame::EditCurrentLayer(const QString& caption, const TOperation& op
 {
     TMDIChild& document = Document();
     TZidarUdView& view = document.View();
-    const int entries = document.SavedUndoCount();
     const auto refresh = qScopeGuard([this] { RefreshControls(); });
     const TIEPaintLock lock(view);
     ShowProgress(0);
     const TIECopyProgress copying([&document](int percent) { document.ShowProgress(percent); });
-    operation(document.Proc());
-    if (!caption.isEmpty() && document.SavedUndoCount() != entries)
-        document.Proc().SetUndoCaption(0, caption);
+    document.Edit(caption, [&] { operation(document.Proc()); });
 }
 
 // Painting takes longer than a small picture's work.

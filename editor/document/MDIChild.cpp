@@ -341,15 +341,28 @@ void TMDIChild::ShowProgress(int percent) const
 
 void TMDIChild::SetChanged(bool changed)
 {
-    fChanged = changed;
+    fSavedDepth = changed ? std::nullopt : std::optional(fUndoDepth);
     Q_EMIT StateChanged();
+}
+
+void TMDIChild::Edit(const QString& caption, const std::function<void()>& operation)
+{
+    const int entries = fSavedUndos, depth = fUndoDepth;
+    const bool wasChanged = Changed();
+    operation();
+    if (fSavedUndos == entries)
+        return;
+    if (!wasChanged) // the operation may have told of its change before it made the entry
+        fSavedDepth = depth;
+    if (!caption.isEmpty())
+        Proc().SetUndoCaption(0, caption);
 }
 
 void TMDIChild::SavedAs(const QString& path, bool withLayers)
 {
     const TIEFormat& format = IEFormatOf(IEFileTypeToSave(path));
     const TIEBitmap& picture = fView->BackgroundBitmap();
-    const bool isOnlyHere = fChanged && !fPages; // else another file has it
+    const bool isOnlyHere = Changed() && !fPages; // else another file has it
     fHasMoreLayers = isOnlyHere && !withLayers && HasLayers();
     fHasMoreHoles = isOnlyHere && format.Alpha == ieahNone && picture.HasAlphaChannel(true);
     fIsLarger = isOnlyHere && std::max(picture.Width(), picture.Height()) > format.LargestSide;
@@ -363,16 +376,22 @@ void TMDIChild::ImageChange()
     const uint64_t layer = fView->LayerId(fView->LayersCurrent());
     if (std::exchange(fCurrentLayer, layer) != layer)
         return;
-    SetChanged(true);
+    if (!Changed()) // without an undo entry
+        SetChanged(true);
     Q_EMIT ImageEdited();
 }
 
 void TMDIChild::UndoSaved(TIEUndoSource source)
 {
+    const bool isStillSaved = source == ieuSelection && !Changed();
     ++fSavedUndos;
     ++fUndoDepth;
     std::erase_if(fRenamings, [this](const TRenaming& renaming) { return renaming.Entry >= fUndoDepth; });
-    SetChanged(fChanged || source != ieuSelection);
+    if (fSavedDepth >= fUndoDepth) // only redo led there
+        fSavedDepth.reset();
+    if (isStillSaved)
+        fSavedDepth = fUndoDepth;
+    Q_EMIT StateChanged();
     if (source != ieuSelection)
         Q_EMIT ImageEdited();
 }
@@ -417,17 +436,19 @@ void TMDIChild::StepThroughHistory(bool back)
         return;
     const int depth = fUndoDepth + (back ? -1 : 1);
     const std::vector<TRenaming> renamings = fRenamings;
+    const std::optional<int> savedDepth = fSavedDepth;
     const TIEPaintLock lock(*fView);
     back ? proc.Undo() : proc.Redo();
     fUndoDepth = depth;
     fRenamings = renamings;
+    fSavedDepth = savedDepth;
     for (TRenaming& renaming : fRenamings) {
         if (renaming.Entry != depth + back)
             continue;
         (back ? renaming.After : renaming.Before) = Identity();
         Take(back ? renaming.Before : renaming.After);
     }
-    SetChanged(true);
+    Q_EMIT StateChanged();
     Q_EMIT ImageEdited();
 }
 
@@ -465,7 +486,7 @@ bool TMDIChild::FormCloseQuery()
     if (fPages)
         fPages->StopPlaying();
     EndEditing();
-    while (fChanged) { // also by what the file just written doesn't keep
+    while (Changed()) { // also by what the file just written doesn't keep
         QStringList missing;
         if (fHasMoreLayers && HasLayers())
             missing += tr("Its layers aren't in the file. The format \"ZidarUd Layers\" keeps them.");
@@ -483,7 +504,7 @@ bool TMDIChild::FormCloseQuery()
         const QScopedValueRollback suggested(fFormatThatKeepsAll, keepsAll);
         if (answer == QMessageBox::Yes && OnSave)
             RunGuarded(window(), tr("Save"), [&] { saved = OnSave(); });
-        if (!saved || !fChanged)
+        if (!saved || !Changed())
             return saved || answer == QMessageBox::No;
     }
     return true;

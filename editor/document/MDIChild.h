@@ -9,6 +9,8 @@
 
 #include <QMdiSubWindow>
 
+#include <optional>
+
 class QSplitter;
 class TPages;
 class TZidarUdMView;
@@ -49,9 +51,10 @@ public:
     QString DocumentCaption() const;
     void SetZoomTruncated(bool truncated); // in the caption, until it changes; else it is rounded
 
-    // ---- Unsaved work. Every change of pixels and every undo entry sets it.
-    bool Changed() const { return fChanged; }
+    // ---- Unsaved work. Undo and redo lead back to what is saved, unless something has changed that they don't know.
+    bool Changed() const { return fSavedDepth != fUndoDepth; }
     void SetChanged(bool changed);
+    void Edit(const QString& caption, const std::function<void()>& operation); // names its undo entry, if it makes one
     // The path is that of its file then. Layers, transparency and pixels that no file has leave the document changed.
     void SavedAs(const QString& path, bool withLayers);
     int FormatThatKeepsAll() const { return fFormatThatKeepsAll; } // where closing has just named what a file lacks
@@ -115,13 +118,13 @@ private:
     TZidarUdView* fView;
     TPages* fPages = nullptr;
     QString fName, fLoadWarning;
-    bool fChanged = false;
     bool fHasMoreLayers = false; // than the file that it was saved as
     bool fHasMoreHoles = false;
     bool fIsLarger = false;
     int fFormatThatKeepsAll = 0;
     int fSavedUndos = 0;
     int fUndoDepth = 0; // how many entries were made and not undone
+    std::optional<int> fSavedDepth = 0; // where it was as it is saved; none: that can't come back
     std::vector<TRenaming> fRenamings;
     double fTruncatedZoom = 0;
     int fChangeHandle = 0;

@@ -1,6 +1,7 @@
 #include "suite/metadata/Fields.h"
 
 #include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/params/IptcFields.h"
 #include "platform/TextFile.h"
@@ -152,8 +153,12 @@ bool IsLeftAsTag(const TField& field, const TIOParams& params)
 
 QStringList RuleTexts(const TField& field, const TIOParams& params)
 {
-    if (const QStringList entries = field.DataSet ? ReadIPTCFields(*params.IPTC_Info, 2, field.DataSet) : QStringList();
-        entries.size() > 1)
-        return entries;
+    if (field.DataSet) {
+        QStringList entries =
+            ReadIPTCFields(*params.IPTC_Info, 2, field.DataSet) + IETextsInXMP(params.XMP_Info, field.DataSet);
+        entries.removeDuplicates();
+        if (!entries.isEmpty())
+            return entries;
+    }
     return { IsLeftAsTag(field, params) ? '<' + field.Label + '>' : field.Text(params) };
 }

@@ -35,8 +35,8 @@ std::span<const TField> IptcFields(); // the 31 rows of the IPTC grid
 
 // The 72 fields that a search rule can test. Settings store the index.
 const TFields& RuleFields();
-// What a rule compares: the field's Text, or each of several keywords. For "Megapixels" and "Aspect Ratio" of an image
-// without a size the label between "<" and ">".
+// What a rule compares: the field's Text, or each entry of an IPTC field, which may stand in XMP as well. For
+// "Megapixels" and "Aspect Ratio" of an image without a size the label between "<" and ">".
 QStringList RuleTexts(const TField& field, const TIOParams& params);
 
 bool IsLeftAsTag(const TField& field, const TIOParams& params); // those two cases

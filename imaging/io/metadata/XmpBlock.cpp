@@ -6,6 +6,8 @@
 #include "imaging/io/params/IptcFields.h"
 #include "platform/TextFile.h"
 
+#include <QXmlStreamReader>
+
 #include <span>
 
 namespace {
@@ -150,6 +152,33 @@ bool IEHasPlaceInXMP(int dataSet)
 {
     return dataSet == TimeCreated || dataSet == ProgramVersion
         || std::ranges::find(Properties, dataSet, &TProperty::DataSet) != std::end(Properties);
+}
+
+// A property is an attribute, an element with a text, or one with a list of them.
+QStringList IETextsInXMP(const QByteArray& packet, int dataSet)
+{
+    const auto property = std::ranges::find(Properties, dataSet, &TProperty::DataSet);
+    if (property == std::end(Properties) || !packet.contains(property->Name))
+        return {};
+    const QString name = property->Name;
+    QStringList texts;
+    QString text;
+    bool isWithin = false;
+    for (QXmlStreamReader xml(packet); !xml.atEnd(); xml.readNext()) {
+        const bool isProperty = xml.qualifiedName() == name;
+        if (xml.isStartElement()) {
+            texts += xml.attributes().value(name).toString();
+            isWithin |= isProperty;
+            text.clear();
+        } else if (isWithin && xml.isCharacters()) {
+            text += xml.text();
+        } else if (isWithin && xml.isEndElement()) {
+            texts += std::exchange(text, {}).trimmed();
+            isWithin = !isProperty;
+        }
+    }
+    texts.removeAll(QString());
+    return texts;
 }
 
 QByteArray IEXMPWithTexts(const TIOParams& params)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QStringList>
 
 class TIOParams;
 
@@ -15,3 +16,4 @@ QByteArray IEBuildXMPBlock(const QByteArray& packet);
 QByteArray IEXMPWithTexts(const TIOParams& params);
 QByteArray IEXMPWithComment(const TIOParams& params); // for files that have a place for IPTC fields
 bool IEHasPlaceInXMP(int dataSet); // of IPTC's record 2
+QStringList IETextsInXMP(const QByteArray& packet, int dataSet); // what the packet tells of it

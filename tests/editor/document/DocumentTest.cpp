@@ -472,6 +472,34 @@ TEST_F(Closing, TheOnlyCopyOfAPictureAsksToBeSaved)
     EXPECT_TRUE(open.Changed());
 }
 
+TEST_F(Closing, AsksNothingWhereUndoAndRedoLeadBackToWhatIsSaved)
+{
+    Frame.OpenImageFile(Write("a.png", NoisyPicture(40, 30)));
+    const auto changedAfter = [&](std::initializer_list<const char*> commands) {
+        QString marks;
+        for (const char* command : commands) {
+            command == QByteArray("Save") ? SaveAs("a.png") : Run(command);
+            marks += Document().Changed() ? '*' : '-';
+        }
+        return marks.toStdString();
+    };
+    EXPECT_EQ(changedAfter({ "Negative1", "Sepia1", "Undo1", "Undo1", "Redo1", "Undo1" }), "***-*-");
+    EXPECT_EQ(changedAfter({ "Redo1", "Redo1", "Save", "Undo1", "Undo1", "Redo1", "Redo1" }), "**-***-");
+    EXPECT_EQ(changedAfter({ "Undo1", "Negative1", "Undo1", "Redo1" }), "****"); // the saved state is lost to them
+
+    SaveAs("a.png");
+    Frame.EditCurrentLayer({}, [this](TZidarUdProc& proc) { // some tell of the change before they make the entry
+        auto before = Frame.View().RememberLayers({ 0 });
+        const QScopedValueRollback noUndo(proc.AutoUndo, false);
+        proc.Negative();
+        proc.SaveUndoStep({}, ieuObjectsAndLayers, ieopUnknown, std::move(before));
+    });
+    EXPECT_EQ(changedAfter({ "Undo1" }), "-");
+    Frame.View().IEBitmap().Fill(0);
+    Frame.View().ImageChange();
+    EXPECT_EQ(changedAfter({ "Negative1", "Undo1" }), "**");
+}
+
 TEST_F(Closing, StaysOpenUnlessAFileWasWrittenOrTheAnswerIsNo)
 {
     NewEdited();

@@ -116,6 +116,11 @@ TEST_F(Pages, AnEditIsNotLostByLeavingThePageOrSaving)
 {
     Open("a.tif", 3);
     Run("RotateCW1");
+    Run("Undo1");
+    Click("NextFrameButton");
+    Click("PreviousFrameButton");
+    EXPECT_EQ(Messages.Texts, QStringList());
+    Run("RotateCW1");
     Messages.Answer = "Cancel";
     Click("NextFrameButton");
     EXPECT_EQ(Strip().SelectedImage(), 0);

@@ -47,6 +47,25 @@ TEST(MetadataFields, GridsAndRulesDiffer)
     }
 }
 
+TEST(MetadataFields, RulesReadKeywordsInIptcAndXmp)
+{
+    TIOParams p;
+    const auto texts = [&](const char* label) { return RuleTexts(FieldOf(label), p).join('|').toStdString(); };
+    EXPECT_EQ(texts("Keywords"), "");
+    p.IPTC_Info->AddStringItem(2, 25, "sea");
+    EXPECT_EQ(texts("Keywords"), "sea");
+    p.SetXMP_Info(R"(<?xpacket begin=""?><x:xmpmeta xmlns:x="adobe:ns:meta/">
+        <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+        <rdf:Description xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:photoshop="http://ns.adobe.com/photoshop/1.0/"
+            photoshop:City="Rome"><photoshop:Source> Ann &amp; Ben </photoshop:Source>
+        <dc:subject> <rdf:Bag> <rdf:li>sea</rdf:li> <rdf:li>sky</rdf:li> </rdf:Bag> </dc:subject>
+        <dc:format>image/jpeg</dc:format></rdf:Description></rdf:RDF></x:xmpmeta><?xpacket end="w"?>)");
+    EXPECT_EQ(texts("Keywords"), "sea|sky");
+    EXPECT_EQ(texts("City"), "Rome");
+    EXPECT_EQ(texts("Source"), "Ann & Ben");
+    EXPECT_EQ(texts("Credit"), "");
+}
+
 TEST(MetadataTags, OverlaysShowAndNamesGuard)
 {
     const auto record = std::make_shared<TImageRecord>("/none/2024/a.jpg.b.jpg");
