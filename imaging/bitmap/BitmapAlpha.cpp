@@ -141,7 +141,8 @@ void TIEBitmap::SetAlphaRow(int row, const uint8_t* source)
     }
     TIEBitmap& alpha = AlphaChannel();
     std::memcpy(alpha.Scanline(row), source, size_t(fWidth));
-    alpha.fFull = alpha.fFull && IsOpaqueRow(source, fWidth);
+    if (alpha.fFull && !IsOpaqueRow(source, fWidth)) // never set again: other threads may write other rows
+        alpha.fFull = false;
 }
 
 void TIEBitmap::SyncFull()

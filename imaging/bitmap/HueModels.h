@@ -9,10 +9,11 @@ struct THSL
     double h, s, l; // 0 to 1
 };
 
-struct TRealColor
+template <typename Real> struct TLevels
 {
-    double b, g, r; // levels, 0 to 255
+    Real b, g, r; // 0 to 255
 };
+using TRealColor = TLevels<double>;
 
 struct THSV
 {

@@ -235,9 +235,9 @@ template <typename Channel> void BlendRow(uint8_t* out, const uint8_t* in, int w
     const auto* from = reinterpret_cast<const Channel*>(in);
     for (size_t i = 0; i < size_t(bytes) / sizeof(Channel); ++i) {
         if constexpr (std::is_floating_point_v<Channel>)
-            to[i] += (from[i] - to[i]) * Channel(weight) / 256;
+            to[i] += (from[i] - to[i]) * Channel(weight) / 255;
         else
-            to[i] = Channel(to[i] + (((int(from[i]) - int(to[i])) * weight) >> 8));
+            to[i] = Channel((to[i] * (255 - weight) + from[i] * weight + 127) / 255);
     }
 }
 

@@ -307,7 +307,7 @@ TIEImageEffect TfPreviews::WithPagesOf(const TIEImageEffect& start, TPreviewEffe
 
 void TfPreviews::ResetButtonClick()
 {
-    const TIEImageEffect reset = WithPagesOf(fRun.Options & prppHardReset ? TIEImageEffect() : fRun.Effect,
+    const TIEImageEffect reset = WithPagesOf(fRun.Options & prppHardReset ? fRun.Engine.InitialEffect() : fRun.Effect,
         fRun.Options & prppResetSelectedTab ? fEffect.Operation : fRun.Effects.Without({}));
     Edit(reset, reset);
 }

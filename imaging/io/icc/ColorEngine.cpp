@@ -17,11 +17,11 @@ constexpr uint32_t YCbCrOf8Bits = COLORSPACE_SH(PT_YCbCr) | CHANNELS_SH(3) | BYT
 constexpr std::array<uint32_t, 10> InputFormats = { TYPE_RGB_8, TYPE_BGR_8, TYPE_CMYK_8_REV, InkOf6Bytes, LabOf8Bits,
     TYPE_GRAY_8, TYPE_GRAY_16, TYPE_RGB_16, TYPE_RGB_16_SE, YCbCrOf8Bits };
 
-// The engine answers in words, of which the 8-bit formats take the high byte. 0: not an output format.
-constexpr std::array<uint32_t, 10> OutputFormats = { 0, TYPE_BGR_16, TYPE_CMYK_16, 0, TYPE_Lab_16, TYPE_GRAY_16,
+// 0: not an output format.
+constexpr std::array<uint32_t, 10> OutputFormats = { 0, TYPE_BGR_8, TYPE_CMYK_8_REV, 0, LabOf8Bits, TYPE_GRAY_8,
     TYPE_GRAY_16, TYPE_RGB_16, 0, 0 };
 
-constexpr int BlockWidth = 1024; // pixels that are converted at a time, so that the words stay in the cache
+constexpr int BlockWidth = 1024; // pixels that are converted at a time, so that they stay in the cache
 
 // Signed bytes a and b count from -128 in the engine.
 void CenterLab(const uint8_t* lab, uint8_t* output, int width)
@@ -31,12 +31,6 @@ void CenterLab(const uint8_t* lab, uint8_t* output, int width)
         output[i + 1] = lab[i + 1] ^ 0x80;
         output[i + 2] = lab[i + 2] ^ 0x80;
     }
-}
-
-void TakeHighBytes(const uint16_t* words, uint8_t* output, int count, uint8_t invert)
-{
-    for (int i = 0; i < count; ++i)
-        output[i] = uint8_t(words[i] >> 8) ^ invert;
 }
 
 struct TRGBSpace
@@ -100,7 +94,6 @@ void TIEColorTransform::Convert(const void* input, void* output, int width) cons
 {
     const auto* from = static_cast<const uint8_t*>(input);
     auto* to = static_cast<uint8_t*>(output);
-    std::array<uint16_t, BlockWidth * 4> words;
     std::array<uint8_t, BlockWidth * 3> lab;
 
     for (int left = width; left > 0; left -= BlockWidth) {
@@ -110,22 +103,11 @@ void TIEColorTransform::Convert(const void* input, void* output, int width) cons
             CenterLab(from, lab.data(), count);
             block = lab.data();
         }
-        cmsDoTransform(fHandle.get(), block, words.data(), cmsUInt32Number(count));
-        const int size = IERowPixelSize(fOutput) * count;
-        switch (fOutput) {
-        case iecmsGray16:
-        case iecmsRGB48:
-            std::memcpy(to, words.data(), size_t(size));
-            break;
-        case iecmsCIELab:
-            TakeHighBytes(words.data(), lab.data(), size, 0);
-            CenterLab(lab.data(), to, count);
-            break;
-        default:
-            TakeHighBytes(words.data(), to, size, fOutput == iecmsCMYK ? 0xFF : 0);
-        }
+        cmsDoTransform(fHandle.get(), block, to, cmsUInt32Number(count));
+        if (fOutput == iecmsCIELab)
+            CenterLab(to, to, count);
         from += IERowPixelSize(fInput) * count;
-        to += size;
+        to += IERowPixelSize(fOutput) * count;
     }
 }
 

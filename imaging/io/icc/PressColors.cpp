@@ -10,6 +10,7 @@ namespace {
 constexpr uint32_t Steps = 16; // of each ink between two and two nodes
 constexpr uint32_t Nodes = Steps + 1;
 constexpr uint32_t One = 1 << 15; // a full weight
+constexpr uint32_t PerLevel = 128; // steps of a node's colours
 
 // Where a level lies between its two nodes: the node, and in one number the weight of the next node (upper half) and
 // the way to it (lower half). So the four inks of a pixel are sorted by weight with their ways.
@@ -55,8 +56,9 @@ TIEPressToScreen::TIEPressToScreen(const TIEColorTransform& transform)
                     inks.push_back({ level(c), level(m), level(y), level(k) });
     std::vector<TRGB48> colors(inks.size());
     transform.Convert(inks.data(), colors.data(), int(inks.size()));
+    const auto scaled = [](uint16_t word) { return uint16_t((word * 255U * PerLevel + 32767) / 65535); };
     for (size_t i = 0; i < colors.size(); ++i)
-        fNodes[i] = { uint16_t(colors[i].b >> 1), uint16_t(colors[i].g >> 1), uint16_t(colors[i].r >> 1), 0 };
+        fNodes[i] = { scaled(colors[i].b), scaled(colors[i].g), scaled(colors[i].r), 0 };
 }
 
 // Each pixel lies in one of the simplices that its cell of the table is cut into: five nodes, reached from the cell's
@@ -74,7 +76,8 @@ void TIEPressToScreen::Convert(const TCMYK* input, TRGB* output, int count) cons
 
         const TNode* node = &fNodes[c.Node + m.Node + y.Node + k.Node];
         uint32_t weight = One - (first >> 16);
-        uint32_t b = node->b * weight, g = node->g * weight, r = node->r * weight;
+        constexpr uint32_t Half = One * PerLevel / 2;
+        uint32_t b = Half + node->b * weight, g = Half + node->g * weight, r = Half + node->r * weight;
         const auto add = [&](uint32_t way, uint32_t nodeWeight) {
             node += way & 0xFFFF;
             b += node->b * nodeWeight;
@@ -85,6 +88,6 @@ void TIEPressToScreen::Convert(const TCMYK* input, TRGB* output, int count) cons
         add(second, (second >> 16) - (third >> 16));
         add(third, (third >> 16) - (last >> 16));
         add(last, last >> 16);
-        output[i] = { uint8_t(b >> 22), uint8_t(g >> 22), uint8_t(r >> 22) };
+        output[i] = { uint8_t(b / (One * PerLevel)), uint8_t(g / (One * PerLevel)), uint8_t(r / (One * PerLevel)) };
     }
 }

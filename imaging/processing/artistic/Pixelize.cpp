@@ -26,8 +26,8 @@ std::vector<TRGB> BlockColors(const TIEBitmap& bitmap, const TIEArea& area, int 
     std::vector<TRGB> colors;
     for (int x = area.x1; x < area.x2; ++x) {
         const auto [blue, green, red, all] = blocks[size_t((x - area.x1) / size)];
-        colors.push_back(all == 0 ? bitmap.Scanline<TRGB>(top)[x]
-                                  : TRGB { uint8_t(blue / all), uint8_t(green / all), uint8_t(red / all) });
+        const auto mean = [half = all / 2, all](int64_t sum) { return uint8_t((sum + half) / all); };
+        colors.push_back(all == 0 ? bitmap.Scanline<TRGB>(top)[x] : TRGB { mean(blue), mean(green), mean(red) });
     }
     return colors;
 }

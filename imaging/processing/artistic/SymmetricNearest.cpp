@@ -69,9 +69,9 @@ void IESymmetricNearestNeighbour(TIEBitmap& bitmap, int radius, const TIEProgres
                 AddNearer(padded[y + radius] + radius, ptrdiff_t(dy) * padded.Width() + dx, width, blues, greens, reds);
         IERunVectorised([=, levels = bitmap.Scanline(y), pairs = 1 + 2.0 * radius * (radius + 1)] {
             for (int x = 0; x < width; ++x) {
-                levels[3 * x] = uint8_t(int(blues[x] / pairs));
-                levels[3 * x + 1] = uint8_t(int(greens[x] / pairs));
-                levels[3 * x + 2] = uint8_t(int(reds[x] / pairs));
+                levels[3 * x] = uint8_t(int(blues[x] / pairs + 0.5));
+                levels[3 * x + 1] = uint8_t(int(greens[x] / pairs + 0.5));
+                levels[3 * x + 2] = uint8_t(int(reds[x] / pairs + 0.5));
             }
         });
     });

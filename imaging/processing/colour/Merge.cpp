@@ -1,13 +1,40 @@
 #include "imaging/processing/colour/Merge.h"
 
-#include "imaging/bitmap/Blend.h"
 #include "imaging/bitmap/HueModels.h"
+#include "imaging/processing/pixels/HiddenColors.h"
 #include "imaging/processing/pixels/NearLevel.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/Resample.h"
 
 #include <algorithm>
 #include <vector>
+
+namespace {
+
+// Each picture counts by its share and by what it shows, so half a picture and half a hole are half transparent.
+// `other` has the size of the area.
+void MixWithAlpha(
+    TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& other, int percentKept, const TIEProgressEvent& onProgress)
+{
+    (void)bitmap.AlphaChannel(); // not made by several threads
+    IEForRows(area, onProgress, [&](int y) {
+        std::vector<uint8_t> alpha(size_t(bitmap.Width())), otherAlpha(size_t(other.Width()));
+        bitmap.CopyAlphaRow(y, alpha.data());
+        other.CopyAlphaRow(y - area.y1, otherAlpha.data());
+        TRGB* own = bitmap.Scanline<TRGB>(y) + area.x1;
+        const TRGB* in = other.Scanline<TRGB>(y - area.y1);
+        for (size_t x = 0; x < otherAlpha.size(); ++x) {
+            uint8_t& shown = alpha[size_t(area.x1) + x];
+            const int kept = shown * percentKept, added = otherAlpha[x] * (100 - percentKept);
+            if (kept + added > 0)
+                own[x] = IEMixShown(own[x], kept, in[x], added);
+            shown = uint8_t(IEHundredths(kept + added));
+        }
+        bitmap.SetAlphaRow(y, alpha.data());
+    });
+}
+
+} // namespace
 
 void IEMerge(TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& source, int percentKept,
     const TIEProgressEvent& onProgress)
@@ -23,7 +50,7 @@ void IEMerge(TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& source, in
     }
     const TIEBitmap& other = stretched.IsEmpty() ? source : stretched;
     if (percentKept >= 0 && percentKept <= 100 && (bitmap.HasAlphaChannel(true) || other.HasAlphaChannel(true)))
-        return bitmap.MergeWithAlpha(other, part.x1, part.y1, (255 * (100 - percentKept) + 50) / 100, ielNormal);
+        return MixWithAlpha(bitmap, part, other, percentKept, onProgress);
     const auto mixRows = [&](auto mixed) {
         IEForRows(part, onProgress, [&](int y) {
             IERunVectorised([mixed, own = bitmap.Scanline(y) + 3 * part.x1, in = other.Scanline(y - part.y1),

@@ -20,25 +20,25 @@ void IEHSLvar(
 void IEHSVvar(
     TIEBitmap& bitmap, const TIEArea& area, int hue, int saturation, int value, const TIEProgressEvent& onProgress)
 {
-    constexpr double Full = 99;
-    const double turn = std::remainder(hue, 360.0) / 60, paler = std::clamp(saturation, -99, 99) / Full;
-    const double lighter = std::clamp(value, -99, 99) / Full, paleGray = hue == 0 ? 0 : paler;
-    IEMapRealColors(bitmap, area, onProgress, [=](TRealColor c) {
-        const double most = IEHigher(c.r, IEHigher(c.g, c.b)), spread = most - IELower(c.r, IELower(c.g, c.b));
-        double slope = c.g == most ? c.b - c.r : c.r - c.g, sector = c.g == most ? 2 : 4;
+    constexpr float Full = 99;
+    const float turn = float(std::remainder(hue, 360.0)) / 60, paler = float(std::clamp(saturation, -99, 99)) / Full;
+    const float lighter = float(std::clamp(value, -99, 99)) / Full, paleGray = hue == 0 ? 0 : paler;
+    IEMapRealColors<float>(bitmap, area, onProgress, [=](TLevels<float> c) {
+        const float most = IEHigher(c.r, IEHigher(c.g, c.b)), spread = most - IELower(c.r, IELower(c.g, c.b));
+        float slope = c.g == most ? c.b - c.r : c.r - c.g, sector = c.g == most ? 2 : 4;
         slope = c.r == most ? c.g - c.b : slope;
         sector = c.r == most ? 0 : sector;
-        const double h = slope / IEHigher(spread, 1.0) + sector + turn;
-        const double s = IEWithin(spread / IEHigher(most, 1.0) + (spread == 0 ? paleGray : paler), 0.0, 1.0);
-        const double v = 255 * IEWithin(most / 255 + lighter, 0.0, 1.0);
-        const auto channel = [=](double offset) {
-            double place = h + offset; // from -4 to 14
-            place += place < 0 ? 6.0 : 0.0;
-            place -= place >= 6 ? 6.0 : 0.0;
-            place -= place >= 6 ? 6.0 : 0.0;
-            return v - v * s * IEWithin(IELower(place, 4 - place), 0.0, 1.0);
+        const float h = slope / IEHigher(spread, 1.0F) + sector + turn;
+        const float s = IEWithin(spread / IEHigher(most, 1.0F) + (spread == 0 ? paleGray : paler), 0.0F, 1.0F);
+        const float v = 255 * IEWithin(most / 255 + lighter, 0.0F, 1.0F);
+        const auto channel = [=](float offset) {
+            float place = h + offset; // from -4 to 14
+            place += place < 0 ? 6.0F : 0.0F;
+            place -= place >= 6 ? 6.0F : 0.0F;
+            place -= place >= 6 ? 6.0F : 0.0F;
+            return v - v * s * IEWithin(IELower(place, 4 - place), 0.0F, 1.0F);
         };
-        return TRealColor { channel(1), channel(3), channel(5) };
+        return TLevels<float> { channel(1), channel(3), channel(5) };
     });
 }
 

@@ -42,15 +42,22 @@ std::function<bool(TIEPreviewsRun&)>& IEPreviewsDialog()
 struct TZidarUdProc::TPreviews
 {
     TIEImageEffect Params;
-    TFont Font;
-    QStringList Log;
+    TFont Font = {};
+    QStringList Log = {};
 };
 
 TZidarUdProc::TPreviews& TZidarUdProc::Previews()
 {
     if (!fPreviews)
-        fPreviews = std::make_shared<TPreviews>();
+        fPreviews = std::make_shared<TPreviews>(InitialEffect());
     return *fPreviews;
+}
+
+TIEImageEffect TZidarUdProc::InitialEffect() const
+{
+    TIEImageEffect effect;
+    effect.Rotate_BackgroundColor = Background();
+    return effect;
 }
 
 TFont& TZidarUdProc::PreviewFont()

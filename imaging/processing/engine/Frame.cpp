@@ -256,12 +256,10 @@ void SettleColors(TIEBitmap& image, TIEBitmap& part, const TIEMask& mask)
             part.CopyAlphaRow(y, after.data());
             for (int x = 0; x < part.Width(); ++x) {
                 const int chosen = mask.GetPixel(box.x() + x, box.y() + y), old = before[size_t(box.x() + x)];
-                const int kept = old * (255 - chosen), added = after[size_t(x)] * chosen, all = kept + added;
                 if (chosen == 0 || chosen == 255 || old == after[size_t(x)])
                     continue;
-                const TRGB a = image.GetPixels(box.x() + x, box.y() + y), b = part.GetPixels(x, y);
-                const auto mix = [=](int from, int to) { return uint8_t((from * kept + to * added + all / 2) / all); };
-                const TRGB color = { mix(a.b, b.b), mix(a.g, b.g), mix(a.r, b.r) };
+                const TRGB color = IEMixShown(image.GetPixels(box.x() + x, box.y() + y), old * (255 - chosen),
+                    part.GetPixels(x, y), after[size_t(x)] * chosen);
                 image.SetPixels(box.x() + x, box.y() + y, color);
                 part.SetPixels(x, y, color);
             }

@@ -474,6 +474,7 @@ public:
     QString FiltersInitialDir; // where the dialog loads and saves user filters
     std::function<void(QWidget& form)> OnPreview; // before the dialog is shown
     TIEImageEffect& IPDialogParams(); // what the dialog had last, and where it stood
+    TIEImageEffect InitialEffect() const; // what it begins with: new corners have the engine's background
     const QStringList& PreviewsLog(); // of the last run that was confirmed
 
     // True when the user confirmed; the effect is applied then. -1 for size and place: as last time.

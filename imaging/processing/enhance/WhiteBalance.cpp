@@ -149,8 +149,14 @@ void IEGrayWorldBalance(TIEBitmap& bitmap, const TIEProgressEvent& onProgress)
 
 void IEAutoWhiteBalance(TIEBitmap& bitmap, const TIEProgressEvent& onProgress)
 {
-    if (bitmap.CheckFormat_Exception(IEColorFormats, 6060106))
-        BalanceToHighest(bitmap, MeansOf(bitmap, 255, [](TRGB color) { return IsBrightNeutral(color); }), onProgress);
+    if (!bitmap.CheckFormat_Exception(IEColorFormats, 6060106))
+        return;
+    TIEChannelValues means = MeansOf(bitmap, 255, [](TRGB color) { return IsBrightNeutral(color); });
+    // Nobody sees a hundredth of a cast, but removing it again and again burns the highlights.
+    const double highest = std::ranges::max(means);
+    std::ranges::replace_if(
+        means, [=](double mean) { return mean > 0.99 * highest; }, highest);
+    BalanceToHighest(bitmap, means, onProgress);
 }
 
 void IEWhiteAtBalance(TIEBitmap& bitmap, int whiteX, int whiteY, const TIEProgressEvent& onProgress)

@@ -144,7 +144,7 @@ void IEApplyFilter(
     const TIEKernel kernel = { values, 3, 3, 1 };
     const auto divided = [&]<typename Real>(Real) { // each is exact for the sums that it gets
         return [divisor = Real(filter.Divisor == 0 ? 1 : filter.Divisor)](
-                   Real sum) { return uint8_t(int(IEWithin<Real>(std::abs(sum) / divisor, 0, 255))); };
+                   Real sum) { return uint8_t(int(IEWithin<Real>(std::abs(sum) / divisor + Real(0.5), 0, 255))); };
     };
     Filter(bitmap, area, kernel, onProgress, divided(0.0f), divided(0.0));
 }

@@ -126,7 +126,7 @@ private:
         TLevels mean;
         const auto others = float(fRule.Size - 1);
         for (size_t i = 0; i < Lanes; ++i)
-            mean[i] = uint8_t(IELower(int(float(sum[i]) / others), 255));
+            mean[i] = uint8_t(IELower(int(float(sum[i]) / others + 0.5F), 255));
         return mean;
     }
 

@@ -60,9 +60,6 @@ template <typename Sample> void AddShifted(double* sums, const Sample* row, int 
         AddWeighted(sums + x * step, row + (width - 1) * step, step, tap.Weight);
 }
 
-// The weights add up to a hair below 1 as often as not, which must not cost an even area a whole level.
-constexpr double Hair = 1e-9;
-
 // `source(y)` answers a row of samples, `step` to a pixel; `write(row, sums)` makes the result.
 template <typename Source, typename Write>
 void Smear(TIEBitmap& result, int step, const std::vector<TTrailTap>& taps, const TIEProgressEvent& onProgress,
@@ -70,7 +67,7 @@ void Smear(TIEBitmap& result, int step, const std::vector<TTrailTap>& taps, cons
 {
     const TIEArea all = TIEArea::Of(result);
     IEForRows(all, onProgress, [&](int y) {
-        std::vector<double> sums(size_t(all.x2 * step), Hair);
+        std::vector<double> sums(size_t(all.x2 * step));
         for (const TTrailTap& tap : taps)
             AddShifted(sums.data(), source(std::clamp(y + tap.dy, 0, all.y2 - 1)), all.x2, step, tap);
         write(result.Scanline(y), sums);
@@ -82,7 +79,7 @@ void SmearOpaque(TIEBitmap& bitmap, const std::vector<TTrailTap>& taps, const TI
     const TIEBitmap source = IECopyOfArea(bitmap, TIEArea::Of(bitmap));
     Smear(
         bitmap, bitmap.BitCount() / 8, taps, onProgress, [&](int y) { return source.Scanline(y); },
-        [](uint8_t* row, const std::vector<double>& sums) { std::ranges::transform(sums, row, IETruncLevel); });
+        [](uint8_t* row, const std::vector<double>& sums) { std::ranges::transform(sums, row, IERoundLevel); });
 }
 
 // Alpha is smeared too, and the colours by it.
@@ -100,7 +97,7 @@ void SmearVisible(TIEBitmap& bitmap, const std::vector<TTrailTap>& taps, const T
         result, 4, taps, onProgress, [&](int y) { return weighed[y]; },
         [&](uint8_t* row, const std::vector<double>& sums) {
             for (size_t i = 0; i < sums.size(); ++i)
-                row[i] = IETruncLevel(i % 4 == 3 ? sums[i] : sums[i] / sums[i | 3] + Hair);
+                row[i] = IERoundLevel(i % 4 == 3 ? sums[i] : sums[i] / std::max(sums[i | 3], 1e-9));
         });
     result.CopyRectTo(bitmap, 0, 0, 0, 0, result.Width(), result.Height());
 }

@@ -42,8 +42,8 @@ public:
                             columns = fOtherColumns.data() + first] {
             for (int i = 0; i < count; ++i) {
                 const double sum = before[i + margin + step] - before[i - margin] - (before[i + step] - before[i]);
-                const int mean = int(sum / std::max(1, columns[i] * rows));
-                result[i] = IETruncLevel(own[i] + (own[i] - mean) * factors[i]);
+                const double mean = sum / std::max(1, columns[i] * rows);
+                result[i] = IERoundLevel(own[i] + (own[i] - mean) * factors[i]);
             }
         });
     }

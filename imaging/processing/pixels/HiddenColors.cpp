@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int Layers = 32; // of pixels around what can be seen that get their neighbours' colours
+constexpr int Layers = 16; // of pixels around what can be seen that get their neighbours' colours
 constexpr int AsGoodAsHidden = 16; // where faint pixels are covered, what shows less
 
 template <typename Sample, size_t Count> using TPixelOf = std::array<Sample, Count>;
@@ -28,12 +28,13 @@ template <typename Work> void WithPixel(const TIEBitmap& bitmap, const Work& wor
 template <typename Pixel> using SampleOf = typename Pixel::value_type;
 template <typename Pixel> constexpr size_t ColorsOf = std::min<size_t>(std::tuple_size_v<Pixel>, 3);
 
-template <typename Pixel> struct TWeighedColor
+// Its numbers hold the sums of a few neighbours, or those of a whole picture.
+template <typename Pixel, typename Number = uint32_t> struct TWeighedColor
 {
-    std::array<uint64_t, ColorsOf<Pixel>> Sums = {};
-    uint64_t Weight = 0;
+    std::array<Number, ColorsOf<Pixel>> Sums = {};
+    Number Weight = 0;
 
-    void Add(const Pixel& pixel, uint64_t weight)
+    void Add(const Pixel& pixel, Number weight)
     {
         for (size_t c = 0; c < Sums.size(); ++c)
             Sums[c] += pixel[c] * weight;
@@ -110,7 +111,7 @@ public:
 
     void Run()
     {
-        const TWeighedColor<Pixel> mean = MeanOfVisible();
+        const TMean mean = MeanOfVisible();
         if (mean.Weight == 0)
             return;
         std::vector<std::vector<QPoint>> rims(size_t(fBitmap.Height()));
@@ -122,22 +123,24 @@ public:
     }
 
 private:
+    using TMean = TWeighedColor<Pixel, uint64_t>;
+
     Pixel& PixelAt(int x, int y) { return fBitmap.Scanline<Pixel>(y)[x]; }
     uint8_t& Weight(int x, int y) { return fWeights.Scanline(y)[x]; }
 
-    TWeighedColor<Pixel> MeanOfVisible()
+    TMean MeanOfVisible()
     {
-        std::vector<TWeighedColor<Pixel>> rows(size_t(fBitmap.Height()));
+        std::vector<TMean> rows(size_t(fBitmap.Height()));
         IEForRows(TIEArea::Of(fBitmap), {}, [&](int y) {
             const Pixel* pixels = fBitmap.Scanline<Pixel>(y);
             const uint8_t* weights = fWeights.Scanline(y);
-            TWeighedColor<Pixel> sum;
+            TMean sum;
             for (int x = 0; x < fBitmap.Width(); ++x)
                 sum.Add(pixels[x], weights[x]);
             rows[size_t(y)] = sum;
         });
-        TWeighedColor<Pixel> mean;
-        for (const TWeighedColor<Pixel>& row : rows) {
+        TMean mean;
+        for (const TMean& row : rows) {
             std::ranges::transform(mean.Sums, row.Sums, mean.Sums.begin(), std::plus());
             mean.Weight += row.Weight;
         }
@@ -145,7 +148,7 @@ private:
     }
 
     // Gives the row's hidden pixels this colour, and answers those next to visible ones.
-    std::vector<QPoint> CoverRow(int y, const TWeighedColor<Pixel>& color)
+    std::vector<QPoint> CoverRow(int y, const TMean& color)
     {
         const int width = fBitmap.Width();
         const uint8_t* rows[] = { fWeights.Scanline(std::max(y - 1, 0)), fWeights.Scanline(y),

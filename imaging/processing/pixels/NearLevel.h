@@ -8,6 +8,10 @@ constexpr int IERoundBounded(double value)
 {
     return int(value + 0x1.8p52 - 0x1.8p52);
 }
+constexpr int IERoundBounded(float value) // up to 2^22
+{
+    return int(value + 0x1.8p23F - 0x1.8p23F);
+}
 
 constexpr uint8_t IERoundLevel(double value)
 {

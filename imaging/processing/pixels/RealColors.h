@@ -6,10 +6,10 @@
 #include "imaging/processing/pixels/NearLevel.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
-// `map(TRealColor)` gets levels from 0 to 255 and answers the new ones, within the range of int; they are rounded and
-// limited. Like that of IEMapColors it captures numbers by value. A piece of a row is passed over where
-// `mayChange(blue, green, red)` says no for all its pixels.
-template <typename Map, typename Test = decltype([](int, int, int) { return true; })>
+// `map(TLevels<Real>)` gets levels from 0 to 255 and answers the new ones, within the range of int; they are rounded
+// and limited. Floats are twice as fast as doubles. Like that of IEMapColors it captures numbers by value. A piece of a
+// row is passed over where `mayChange(blue, green, red)` says no for all its pixels.
+template <typename Real = double, typename Map, typename Test = decltype([](int, int, int) { return true; })>
 void IEMapRealColors(
     TIEBitmap& bitmap, const TIEArea& area, const TIEProgressEvent& onProgress, const Map& map, Test mayChange = {})
 {
@@ -27,7 +27,7 @@ void IEMapRealColors(
                 if (!changing)
                     return;
                 for (int x = 0; x < count; ++x) {
-                    const TRealColor color = map(TRealColor { double(blue[x]), double(green[x]), double(red[x]) });
+                    const TLevels<Real> color = map(TLevels<Real> { Real(blue[x]), Real(green[x]), Real(red[x]) });
                     blue[x] = IERoundBounded(color.b);
                     green[x] = IERoundBounded(color.g);
                     red[x] = IERoundBounded(color.r);

@@ -14,6 +14,6 @@ struct TRotateEffect
     bool Rotate_AndCrop = false;
     TIECropAlgorithm Rotate_CropAlgorithm = iecaAngledPhoto;
     TColor Rotate_BackgroundColor = clBlack;
-    TIEAntialiasMode Rotate_Antialias = ierFast;
+    TIEAntialiasMode Rotate_Antialias = ierBicubic;
     bool Flip_Horz = false, Flip_Vert = false;
 };

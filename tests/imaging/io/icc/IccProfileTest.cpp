@@ -82,3 +82,22 @@ TEST(IccProfile, ConvertsBitmapsOrLeavesThemAlone)
     EXPECT_FALSE(srgb.ConvertBitmap(palette, ie24RGB, srgb));
     EXPECT_EQ(palette.PixelFormat(), ie8p);
 }
+
+TEST(IccProfile, ThereAndBackKeepsTheBrightness)
+{
+    TIEICC srgb, adobe;
+    srgb.Assign_sRGBProfile();
+    adobe.Assign_AdobeRGB1998();
+    std::vector<TRGB> before(3000), colors;
+    for (size_t i = 0; i < before.size(); ++i)
+        before[i] = { uint8_t(90 + i * 7 % 61), uint8_t(90 + i * 31 % 67), uint8_t(90 + i * 13 % 71) };
+    colors = before;
+    for (int i = 0; i < 5; ++i) {
+        ASSERT_TRUE(srgb.Transform(adobe, iecmsBGR, iecmsBGR, colors.data(), colors.data(), int(colors.size())));
+        ASSERT_TRUE(adobe.Transform(srgb, iecmsBGR, iecmsBGR, colors.data(), colors.data(), int(colors.size())));
+    }
+    int brighter = 0;
+    for (size_t i = 0; i < before.size(); ++i)
+        brighter += colors[i].r + colors[i].g + colors[i].b - before[i].r - before[i].g - before[i].b;
+    EXPECT_NEAR(brighter / 3.0 / double(before.size()), 0, 0.2);
+}

@@ -30,7 +30,7 @@ TEST(SymmetricNearestNeighbour, AveragesTheNearerOfEachOppositePair)
             const QPoint nearer = at(distance(color(-1)) < distance(color(1)) ? -1 : 1);
             sum += LevelAt(source, nearer.x(), nearer.y(), c);
         }
-        return sum / 13;
+        return (sum + 6) / 13;
     })));
 }
 
@@ -44,7 +44,7 @@ TEST(Pixelize, PaintsChosenPixelsWithTheMeanOfTheirWholeBlock)
     mask.SetPixel(2, 1, 0);
     IEPixelize(bitmap, &mask, 4, { 1, 0, 6, 2 });
     EXPECT_TRUE(SamePicture(bitmap, PictureOfLevels(7, 4, [&](int x, int y, int c) {
-        return !mask.GetPixel(x, y) ? ramp(x, y, c) : x < 5 ? 26 : 56;
+        return !mask.GetPixel(x, y) ? ramp(x, y, c) : x < 5 ? 27 : 57;
     })));
 }
 

@@ -52,7 +52,9 @@ TRGB PlainMedian(const TIEBitmap& in, int x, int y, int sideX, int sideY, int th
     const TRGB own = in.GetPixels(x, y);
     if (threshold && std::max({ abs(own.r - median), abs(own.g - median), abs(own.b - median) }) < range)
         return own;
-    const auto off = [size](int level, int sum) { return abs(level - std::min(sum / (size - 1), 255)); };
+    const auto off = [size](int level, int sum) {
+        return abs(level - std::min((sum + (size - 1) / 2) / (size - 1), 255));
+    };
     return *std::ranges::min_element(others, {}, [&](TRGB c) { return off(c.r, r) + off(c.g, g) + off(c.b, b); });
 }
 
@@ -81,7 +83,7 @@ TEST(Filters, SumsOfNeighbours)
     for (const int big : { 3, 3000 }) {
         view.IEBitmap().AssignEx(original);
         proc.ApplyFilter({ { { { 1, 2, 0 }, { -big, -4, 1 }, { 0, big, -1 } } }, big });
-        const auto level = [big](double sum) { return abs(int(sum)) / big; };
+        const auto level = [big](double sum) { return (abs(int(sum)) + big / 2) / big; };
         EXPECT_TRUE(SamePicture(
             view.IEBitmap(), Weighted(original, { 1, 2, 0, -1.0 * big, -4, 1, 0, 1.0 * big, -1 }, 3, level)));
     }

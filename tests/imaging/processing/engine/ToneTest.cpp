@@ -72,6 +72,16 @@ TEST(Tone, MergingMixesWhatIsSeen)
     }
 }
 
+TEST(Tone, APictureMergedWithItselfStaysItself)
+{
+    const TIEBitmap picture = NoisyPicture(23, 18, ie24RGB, true);
+    for (const int percent : { 0, 13, 50, 99, 100 }) {
+        TIEBitmap bitmap = picture;
+        TZidarUdProc(bitmap).Merge(picture, percent);
+        EXPECT_TRUE(SamePicture(bitmap, picture)) << percent;
+    }
+}
+
 TEST(Tone, ContrastTurnsAroundTheWholeImagesAverage)
 {
     TIEView view;
