@@ -10,6 +10,10 @@
 #include <sys/vfs.h>
 #include <unistd.h>
 
+#include <map>
+#include <mutex>
+#include <tuple>
+
 namespace {
 
 // Memory cards, and most volumes that a program provides, have no numbers for their files.
@@ -22,15 +26,61 @@ bool HasLastingNumbers(int descriptor, const struct statx& facts)
     return volume.f_type != FromProgram || facts.stx_dev_major != 0; // on a disk of its own
 }
 
-} // namespace
-
-bool IEIsSameFile(const TFileId& a, const TFileId& b)
+bool IsSameToSystem(const TFileId& a, const TFileId& b)
 {
     constexpr qint64 CardTime = 10'000'000; // nanoseconds; the system remembers it more exactly until it forgets
     const bool lasts = a.NumberLasts && b.NumberLasts;
     const qint64 exactness = lasts ? 1 : CardTime;
     return a.Exists() && a.Volume == b.Volume && a.IsFolder == b.IsFolder
         && a.Created / exactness == b.Created / exactness && (a.Number == b.Number || !lasts);
+}
+
+// The first version of each file that was saved anew.
+class TVersions
+{
+public:
+    void Add(const TFileId& before, const TFileId& now)
+    {
+        constexpr size_t Many = 100'000;
+        const TFileId first = FirstOf(before);
+        const std::lock_guard lock(fLock);
+        if (fFirst.size() == Many)
+            fFirst.clear();
+        fFirst[KeyOf(now)] = first;
+    }
+
+    TFileId FirstOf(const TFileId& file)
+    {
+        const std::lock_guard lock(fLock);
+        const auto found = fFirst.find(KeyOf(file));
+        return found == fFirst.end() ? file : found->second;
+    }
+
+private:
+    using TKey = std::tuple<quint64, quint64, qint64>;
+
+    static TKey KeyOf(const TFileId& file) { return { file.Volume, file.Number, file.Created }; }
+
+    std::mutex fLock;
+    std::map<TKey, TFileId> fFirst;
+};
+
+TVersions& Versions()
+{
+    static TVersions versions;
+    return versions;
+}
+
+} // namespace
+
+bool IEIsSameFile(const TFileId& a, const TFileId& b)
+{
+    return IsSameToSystem(a, b) || IsSameToSystem(Versions().FirstOf(a), Versions().FirstOf(b));
+}
+
+void IENoteSavedAnew(const TFileId& before, const TFileId& now)
+{
+    Versions().Add(before, now);
 }
 
 TFileId IEIdOfFile(const QString& path)

@@ -16,8 +16,11 @@ struct TFileId
     bool Exists() const { return Volume != 0; }
 };
 
-// The one answer to "is it still that file?", on any volume. Where neither numbers nor times tell, names are trusted.
+// The one answer to "is it still that file?", on any volume.
 [[nodiscard]] bool IEIsSameFile(const TFileId& a, const TFileId& b);
+
+// What this program saves anew stays the same file to it, though the system knows it as another one.
+void IENoteSavedAnew(const TFileId& before, const TFileId& now);
 
 // On any thread. A link is a file of its own.
 [[nodiscard]] TFileId IEIdOfFile(const QString& path);

@@ -5,7 +5,7 @@
 #include "carrowby/list/PictureList.h"
 #include "carrowby/show/PauseTimer.h"
 #include "carrowby/show/Slide.h"
-#include "controls/commands/FollowedFiles.h"
+#include "controls/commands/KeptNames.h"
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/SelectedFiles.h"
 #include "controls/files/disk/FolderWatch.h"

@@ -1,17 +1,13 @@
-// Files that somebody holds for longer than a moment: a command while it asks or works, the clipboard, a document. On
-// any thread.
+// The files that a command works on, from the moment they were chosen. They are held open meanwhile, so that the system
+// itself knows where they are, whoever renames them. On any thread.
 #pragma once
 
-#include "platform/BackgroundWork.h"
 #include "platform/FileId.h"
 
 #include <QList>
-#include <QSet>
 #include <QStringList>
 
 #include <memory>
-
-class TWatchedFolders;
 
 class TFollowedFiles
 {
@@ -20,7 +16,7 @@ public:
     explicit TFollowedFiles(const QStringList& paths); // the files that have these names now
 
     const QStringList& Given() const;
-    // Where the file is, whoever has renamed it or saved it anew. Empty when it is gone; another one may have its name.
+    // Empty when it is gone, or has been replaced by another one: that is left alone, and named as WhyMissing says.
     TFile File(qsizetype index) const;
     QString Path(qsizetype index) const { return File(index).Path; }
     // Without those. The window's thread gets the given ones where a volume doesn't answer.
@@ -32,14 +28,4 @@ private:
     std::shared_ptr<TState> fState; // outlives this while a volume doesn't answer
 };
 
-// For whoever keeps only names, as a list does: MovedFiles() tells also what other programs rename there.
-class TKeptNames
-{
-public:
-    void Set(const QStringList& paths);
-
-private:
-    QSet<QString> fFolders;
-    std::shared_ptr<TWatchedFolders> fWatches;
-    TBackgroundWork fWork; // a volume may not answer
-};
+[[nodiscard]] QString WhyMissing(const QString& given); // a sentence without the name

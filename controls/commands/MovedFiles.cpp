@@ -40,59 +40,38 @@ QString NewPath(QString path, const TFileMoves& moves)
     return path;
 }
 
-void TMoveIndex::Add(const TFileMoves& moves)
+QStringList NewPaths(QStringList paths, const TFileMoves& moves)
 {
-    for (const TFileMove& move : moves) {
-        fFrom[move.From].push_back(int(fMoves.size()));
-        if (move.Written < fSince)
-            fTo[move.To].push_back(int(fMoves.size()));
-        fMoves += move;
+    using TPlaces = QHash<QString, std::vector<qsizetype>>; // of the moves, by path: there may be very many
+    TPlaces from, to;
+    for (qsizetype i = 0; i < moves.size(); ++i) {
+        from[moves[i].From].push_back(i);
+        if (!moves[i].IsNew)
+            to[moves[i].To].push_back(i);
     }
-}
-
-QStringList TMoveIndex::NamesOf(QString path) const
-{
-    QStringList names(path);
-    for (int done = 0;;) {
-        int next = int(fMoves.size()), taken = next;
-        for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf('/', end - 1)) {
-            next = std::min(next, First(fFrom, path.first(end), done));
-            taken = std::min(taken, First(fTo, path.first(end), done));
+    const auto next = [&](const TPlaces& places, const QString& path, qsizetype done) {
+        qsizetype first = moves.size();
+        for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf('/', end - 1))
+            if (const auto found = places.constFind(path.first(end)); found != places.cend())
+                if (const auto place = std::ranges::lower_bound(*found, done); place != found->end())
+                    first = std::min(first, *place);
+        return first;
+    };
+    for (QString& path : paths)
+        for (qsizetype done = 0; done < moves.size() && !path.isEmpty();) {
+            const qsizetype move = next(from, path, done);
+            if (next(to, path, done) < move)
+                path.clear();
+            else if (move < moves.size())
+                path.replace(0, moves[move].From.size(), moves[move].To);
+            done = move + 1;
         }
-        if (taken < next)
-            return names << QString();
-        if (next == fMoves.size())
-            return names;
-        path.replace(0, fMoves[next].From.size(), fMoves[next].To);
-        names += path;
-        done = next + 1;
-    }
-}
-
-int TMoveIndex::First(const TPlaces& places, const QString& path, int from) const
-{
-    const auto found = places.constFind(path);
-    if (found == places.cend())
-        return int(fMoves.size());
-    const auto place = std::ranges::lower_bound(*found, from);
-    return place == found->end() ? int(fMoves.size()) : *place;
-}
-
-QStringList NewPaths(const QStringList& paths, const TFileMoves& moves)
-{
-    TMoveIndex index;
-    index.Add(moves);
-    QStringList followed;
-    followed.reserve(paths.size());
-    for (const QString& path : paths)
-        followed += index.NamesOf(path).constLast();
-    return followed;
+    return paths;
 }
 
 // ---- Between windows and programs
 
 TMovedFiles::TMovedFiles()
-    : fSinceCommand(Record())
 {
     if (!QCoreApplication::instance())
         return;
@@ -148,57 +127,42 @@ void TMovedFiles::BeginCommand()
 {
     TWatchedFolders::HearMoves();
     TellNow();
-    constexpr qsizetype Recent = 1000; // moves that a long list may still be behind with
-    constexpr qint64 Lately = 10'000'000'000; // nanoseconds
-    const auto record = Record();
-    std::unique_lock lock(fLock);
-    *record = fSinceCommand->last(std::min(Recent, fSinceCommand->size())) + *record;
-    fSinceCommand = record;
-    fCommandBegan = MomentNow() - Lately;
-    lock.unlock();
     Q_EMIT CommandBegins();
 }
 
 void TMovedFiles::Add(const TFileMoves& moves, const TFileMoves& forOthers)
 {
-    constexpr qsizetype ManyMoves = 20000; // that nobody has asked for yet
+    constexpr qsizetype ManyMoves = 20000; // to remember
     const std::lock_guard lock(fLock);
-    if (fUntold.isEmpty() && fUntoldToOthers.isEmpty())
+    if (fTold == fForgotten + fMoves.size() && fUntoldToOthers.isEmpty())
         QMetaObject::invokeMethod(this, &TMovedFiles::TellNow, Qt::QueuedConnection);
-    std::ranges::copy_if(
-        moves, std::back_inserter(fUntold), [](const TFileMove& move) { return !move.From.isEmpty(); });
+    for (const TFileMove& move : moves) {
+        const bool isUntold = fTold < fForgotten + fMoves.size();
+        // The system tells in the same way of a file that goes and comes back, and of two that change places.
+        if (isUntold && fMoves.last().From == move.To && fMoves.last().To == move.From)
+            fMoves.last().To = move.To; // so that both stay where they are
+        else
+            fMoves += move;
+    }
     fUntoldToOthers += forOthers;
-    std::erase_if(fRecords, [&moves](const std::weak_ptr<TFileMoves>& some) {
-        const std::shared_ptr<TFileMoves> record = some.lock();
-        if (record && record->size() < ManyMoves)
-            *record += moves;
-        else if (record)
-            *record = { TFileMove() };
-        return !record;
-    });
+    if (const qsizetype old = std::min<qsizetype>(fMoves.size() - ManyMoves, fTold - fForgotten); old > ManyMoves) {
+        fMoves.remove(0, old);
+        fForgotten += old;
+    }
 }
 
-std::shared_ptr<TFileMoves> TMovedFiles::Record()
-{
-    const std::lock_guard lock(fLock);
-    const auto record = std::make_shared<TFileMoves>();
-    fRecords.push_back(record);
-    return record;
-}
-
-TFileMoves TMovedFiles::Read(TFileMoves& record)
+qint64 TMovedFiles::Count()
 {
     TWatchedFolders::HearMoves();
     const std::lock_guard lock(fLock);
-    return std::exchange(record, {});
+    return fForgotten + fMoves.size();
 }
 
-TMoveIndex TMovedFiles::SinceCommand()
+TFileMoves TMovedFiles::Since(qint64 count)
 {
+    TWatchedFolders::HearMoves();
     const std::lock_guard lock(fLock);
-    TMoveIndex index(fCommandBegan);
-    index.Add(*fSinceCommand);
-    return index;
+    return fMoves.sliced(std::clamp<qint64>(count - fForgotten, 0, fMoves.size()));
 }
 
 void TMovedFiles::HearFromSystem(const TFileMoves& moves)
@@ -236,7 +200,8 @@ TFileMoves TMovedFiles::Unheard(const TFileMoves& moves)
 void TMovedFiles::TellNow()
 {
     std::unique_lock lock(fLock);
-    const TFileMoves moves = std::exchange(fUntold, {}), forOthers = std::exchange(fUntoldToOthers, {});
+    const TFileMoves moves = fMoves.sliced(fTold - fForgotten), forOthers = std::exchange(fUntoldToOthers, {});
+    fTold = fForgotten + fMoves.size();
     lock.unlock();
     if (!moves.isEmpty())
         Q_EMIT Moved(moves);

@@ -133,7 +133,7 @@ void RunForFiles(QWidget* window, const QString& title, const QList<TFile>& file
             worker.Report(int(i * 100 / paths.size()), path);
             QString reason;
             try {
-                reason = now.Path.isEmpty() ? QObject::tr("There is no such file.") : each(now);
+                reason = now.Path.isEmpty() ? WhyMissing(paths[i]) : each(now);
             } catch (...) {
                 reason = ReasonOf(std::current_exception());
             }

@@ -78,7 +78,7 @@ private:
                     turn.Run([&] {
                         const QString path = followed.Path(index);
                         remarks[size_t(index)] =
-                            path.isEmpty() ? tr("There is no such file.") : each(path, index, worker.StopFlag());
+                            path.isEmpty() ? WhyMissing(files[index]) : each(path, index, worker.StopFlag());
                     });
                 } catch (...) {
                     if (worker.Stopped())

@@ -18,15 +18,16 @@ using TChosen = std::shared_ptr<const TFollowedFiles>;
 void Start(QWidget& window, const TChosen& files, TFileTransfer::TKind kind, const QString& folder,
     const std::function<void(const QStringList& paths)>& onGone)
 {
-    const auto findGone = [files] {
-        QStringList gone; // by their new names
-        for (qsizetype i = 0; i < files->Given().size(); ++i)
-            if (const QString path = files->Path(i), &given = files->Given()[i]; path != given)
-                gone += path.isEmpty() ? given : path;
-        return gone;
+    const auto findGone = [given = files->Given(), moves = MovedFiles().Count()] {
+        QStringList paths = NewPaths(given, MovedFiles().Since(moves)); // which the list has by now
+        for (qsizetype i = 0; i < paths.size(); ++i)
+            if (paths[i] == given[i] && QFileInfo::exists(given[i]))
+                paths[i].clear();
+        paths.removeAll(QString());
+        return paths;
     };
-    StartTransfer(&window, kind, files, folder, [&window, findGone, onGone] {
-        if (onGone)
+    StartTransfer(&window, kind, files, folder, [&window, findGone, onGone, kind] {
+        if (onGone && kind != TFileTransfer::Copy)
             RunBrieflyThen(window, findGone, onGone);
     });
 }

@@ -1,6 +1,6 @@
 #include "suite/favorites/ImageList.h"
 
-#include "controls/commands/FollowedFiles.h"
+#include "controls/commands/KeptNames.h"
 #include "controls/commands/MovedFiles.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "suite/application/Extensions.h"

@@ -21,7 +21,6 @@ struct TWritten
     std::mutex Lock; // held from reading a file to replacing it
     int Commands = 0;
     std::map<std::pair<QString, bool>, int> Newest; // the command, by file and kind of mark
-    std::map<QString, TFileId> Made; // what took the place of the files: a command in the queue knows those before
 };
 
 std::shared_ptr<TWritten> SharedWritten()
@@ -99,12 +98,8 @@ void MarkFiles(QWidget* window, const QList<TFile>& files, const TMark& mark, co
         if (newest > command)
             return QString();
         newest = command;
-        const auto made = written->Made.find(file.Path);
-        const QString problem = WriteMark(made == written->Made.end() ? file : TFile { file.Path, made->second }, mark);
-        if (problem.isEmpty()) {
-            written->Made[file.Path] = IEIdOfFile(file.Path);
-            ++*marked;
-        }
+        QString problem = WriteMark(file, mark);
+        *marked += problem.isEmpty();
         return problem;
     };
     const auto end = [window, title, isTaken, marked, done, files, text = mark.Text()](const QStringList& succeeded) {

@@ -4,7 +4,8 @@
 
 TPictureFile::TPictureFile(const QString& path)
     : fPath(path)
-    , fFile(path.isEmpty() ? nullptr : std::make_shared<const TFollowedFiles>(QStringList(path)))
+    , fWatch(path.isEmpty() ? nullptr : WatchNames({ path }))
+    , fMoves(MovedFiles().Count())
     , fStamp(IEStampOfFile(path))
     , fImageData(path.isEmpty() ? QByteArray() : StoredImageOf(path))
 { }
@@ -33,8 +34,8 @@ bool TPictureFile::Find()
 {
     if (IsIn(fPath))
         return true;
-    const QString path = fFile ? fFile->Path(0) : QString();
-    if (path.isEmpty() || !IsIn(path))
+    const QString path = NewPath(fPath, MovedFiles().Since(fMoves));
+    if (path == fPath || !IsIn(path))
         return false;
     fPath = path;
     return true;

@@ -2,7 +2,7 @@
 // metadata leaves alone. Whoever writes to it calls Find first. It takes a moment for any size, on any thread.
 #pragma once
 
-#include "controls/commands/FollowedFiles.h"
+#include "controls/commands/KeptNames.h"
 #include "controls/commands/MovedFiles.h"
 #include "platform/FileId.h"
 
@@ -23,7 +23,8 @@ private:
     bool IsIn(const QString& path) const;
 
     QString fPath;
-    std::shared_ptr<const TFollowedFiles> fFile;
+    std::shared_ptr<TWatchedFolders> fWatch;
+    qint64 fMoves = 0; // that were done before
     TFileStamp fStamp;
     QByteArray fImageData; // its length and a digest of parts of it
 };

@@ -1,4 +1,5 @@
 #include "platform/FileId.h"
+#include "platform/SafeFile.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -31,6 +32,8 @@ TEST(FileId, IsOfTheFileAndNotOfItsName)
     } cases[] = {
         { "untouched", [] {}, "a", true },
         { "written to", [] { Write("a", "longer"); }, "a", true },
+        { "saved anew by this program", [] { EXPECT_TRUE(IEReplaceFile("a", "new") && IEReplaceFile("a", "newer")); },
+            "a", true },
         { "renamed", [] { rename("a", "c"); }, "c", true },
         { "renamed, and another took its name", [] { rename("a", "c"), rename("b", "a"); }, "a", false },
         { "replaced", [] { rename("b", "a"); }, "a", false },

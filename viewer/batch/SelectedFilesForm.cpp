@@ -49,6 +49,7 @@ QStringList TSelectedFilesForm::Open(const QList<TFile>& files, int height)
         resize(QSize(width(), height).boundedTo(screen()->availableSize() * 0.95));
     WaitForAnswer(*this);
     fShown.clear();
+    fFollowed.reset(); // their volume can be taken out again
     return fChanged;
 }
 

@@ -151,7 +151,7 @@ void TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick()
                 try {
                     const TFile file = files->File(i);
                     if (file.Path.isEmpty())
-                        outcomes[size_t(i)] = tr("There is no such file.");
+                        outcomes[size_t(i)] = WhyMissing(files->Given()[i]);
                     else if (HasJpegExtension(file.Path))
                         outcomes[size_t(i)] = WriteMetadata(file, edit);
                 } catch (const std::exception&) {

@@ -1,5 +1,6 @@
 #include "controls/files/browser/FileListModel.h"
 
+#include "controls/commands/FollowedFiles.h"
 #include "controls/files/disk/FileTypes.h"
 #include "controls/files/disk/Volumes.h"
 #include "controls/files/transfer/FileOperations.h"
@@ -362,7 +363,10 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error)
     const TFileEntryPointer old = fEntries[size_t(row)];
     if (newName == old->Name)
         return true;
-    const auto rename = [old, newName] { return RenameFile(old->Path(), newName, old->ForeignName); };
+    const auto rename = [old, newName] {
+        const bool isThere = !old->ForeignName.isEmpty() || old->File().IsThere();
+        return isThere ? RenameFile(old->Path(), newName, old->ForeignName) : WhyMissing(old->Path());
+    };
     const auto late = [this](const QString& problem) {
         if (!problem.isEmpty())
             Q_EMIT RenameFailed(problem);
@@ -377,17 +381,6 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error)
     }
     if (fEntries[size_t(row)] == old)
         SetName(row, newName);
-    return true;
-}
-
-// Another program can give the old name to another file in the very moment before. That one gets it back.
-bool TFileListModel::HasRenamedAnother(int row, const QString& before)
-{
-    const TFileEntryPointer now = fEntries[size_t(row)];
-    if (now->Name == before || !now->Id.Exists() || now->File().IsThere())
-        return false;
-    RenameFile(now->Path(), before);
-    SetName(row, before);
     return true;
 }
 
@@ -499,17 +492,12 @@ bool TFileListModel::setData(const QModelIndex& index, const QVariant& value, in
 {
     if (role != Qt::EditRole || index.column() != fcName)
         return false;
-    constexpr int Attempts = 3;
     const QPersistentModelIndex file(index);
-    QString error;
-    for (int i = 0; i < Attempts && error.isEmpty(); ++i) {
-        MovedFiles().BeginCommand();
-        const QString before = file.isValid() ? Entry(file.row()).Name : QString();
-        error = file.isValid() ? QString() : tr("The file is gone.");
-        if (file.isValid() && Rename(file.row(), value.toString(), &error) && !HasRenamedAnother(file.row(), before))
-            return true;
-    }
-    Q_EMIT RenameFailed(error.isEmpty() ? tr("Another program is renaming the files of this folder.") : error);
+    MovedFiles().BeginCommand();
+    QString error = tr("The file is gone.");
+    if (file.isValid() && Rename(file.row(), value.toString(), &error))
+        return true;
+    Q_EMIT RenameFailed(error);
     return false;
 }
 

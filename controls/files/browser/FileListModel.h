@@ -116,7 +116,6 @@ private:
     bool Put(int row, TFileEntryPointer&& now, bool staysInPlace = false);
     void Free(TFileEntries&& files);
     void Collapse(const QString& folder); // what is open in it too
-    bool HasRenamedAnother(int row, const QString& before);
     void SetName(int row, const QString& name);
 
     static constexpr int ManyFiles = TFolderContent::ManyFiles; // to sort or free at once

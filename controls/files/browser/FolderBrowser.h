@@ -2,7 +2,7 @@
 // together.
 #pragma once
 
-#include "controls/commands/FollowedFiles.h"
+#include "controls/commands/KeptNames.h"
 #include "controls/commands/MovedFiles.h"
 #include "controls/files/browser/FileListModel.h"
 #include "controls/files/browser/FolderHistory.h"

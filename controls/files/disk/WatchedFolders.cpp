@@ -10,7 +10,7 @@
 
 #include <cstring>
 #include <mutex>
-#include <set>
+#include <poll.h>
 #include <sys/inotify.h>
 
 namespace {
@@ -38,14 +38,9 @@ public:
             return false;
         const std::lock_guard lock(fLock);
         const int watch = inotify_add_watch(fQueue, path.constData(), Events); // others may have ended it since
-        return watch >= 0 && Hold(watch, listener, folder);
-    }
-
-    bool Join(TWatchedFolders& listener, const QString& folder)
-    {
-        const std::lock_guard lock(fLock);
-        const int watch = fByPath.value(folder);
-        return IsWatched(watch, folder) && Hold(watch, listener, folder);
+        if (watch >= 0 && !fFolders.contains(watch, { &listener, folder }))
+            fFolders.insert(watch, { &listener, folder });
+        return watch >= 0;
     }
 
     void Listen(TWatchedFolders& listener, std::function<void()> onNews)
@@ -73,18 +68,17 @@ public:
     void Remove(TWatchedFolders& listener)
     {
         std::unique_lock lock(fLock);
-        std::vector<std::pair<int, QString>> left;
+        Read(); // others keep names from these folders
+        std::vector<int> left;
         for (auto folder = fFolders.begin(); folder != fFolders.end();) {
             const bool isOurs = folder->Listener == &listener;
             if (isOurs)
-                left.emplace_back(folder.key(), folder->Path);
+                left.push_back(folder.key());
             folder = isOurs ? fFolders.erase(folder) : std::next(folder);
         }
         fUntold.remove(&listener);
         listener.fNews = {};
-        for (const auto& [watch, path] : left) {
-            if (fByPath.value(path) == watch && !IsWatched(watch, path))
-                fByPath.remove(path);
+        for (const int watch : left) {
             if (!fFolders.contains(watch))
                 inotify_rm_watch(fQueue, watch);
             lock.unlock(); // thousands take a moment
@@ -113,30 +107,10 @@ private:
         }
     };
     using TName = std::pair<int, QByteArray>; // in the folder of this number
-    struct TLeaving
-    {
-        TName Name = {};
-        qint64 Written = 0;
-    };
 
     TWatchQueue()
         : fQueue(inotify_init1(IN_NONBLOCK | IN_CLOEXEC))
     { }
-
-    bool IsWatched(int watch, const QString& path) const
-    {
-        const QList<TFolder> folders = fFolders.values(watch);
-        return std::ranges::any_of(
-            folders, [&path](const TFolder& folder) { return folder.Path == path && !folder.HasMoved; });
-    }
-
-    bool Hold(int watch, TWatchedFolders& listener, const QString& folder)
-    {
-        if (!fFolders.contains(watch, { &listener, folder }))
-            fFolders.insert(watch, { &listener, folder });
-        fByPath.insert(folder, watch);
-        return true;
-    }
 
     void Attend()
     {
@@ -162,13 +136,21 @@ private:
 
     void Read()
     {
+        constexpr int Moment = 1; // millisecond: of what is moved the system tells twice
         alignas(inotify_event) char buffer[16384];
-        for (ssize_t size; (size = read(fQueue, buffer, sizeof buffer)) > 0;)
-            for (const char* at = buffer; at < buffer + size;) {
-                const auto& event = *reinterpret_cast<const inotify_event*>(at);
-                at += sizeof event + event.len;
-                Hear(event);
-            }
+        pollfd queue = { fQueue, POLLIN, 0 };
+        do
+            for (ssize_t size; (size = read(fQueue, buffer, sizeof buffer)) > 0;)
+                for (const char* at = buffer; at < buffer + size;) {
+                    const auto& event = *reinterpret_cast<const inotify_event*>(at);
+                    at += sizeof event + event.len;
+                    Hear(event);
+                }
+        while (!fLeaving.isEmpty() && poll(&queue, 1, Moment) > 0);
+        for (const TName& name : std::exchange(fLeaving, {}))
+            NoteReplaced(name);
+        if (fNew.size() > ManyNames)
+            fNew.clear();
         if (const TFileMoves moves = std::exchange(fMoves, {}); fOnMoves && !moves.isEmpty())
             fOnMoves(moves);
     }
@@ -176,75 +158,57 @@ private:
     void Hear(const inotify_event& event)
     {
         const TName name(event.wd, QByteArray(event.name, event.len ? qsizetype(strlen(event.name)) : 0));
+        if (event.mask & IN_CREATE)
+            fNew += name;
         if (event.mask & IN_DELETE)
-            fWritten.remove(name);
-        if (event.mask & IN_MOVED_FROM) {
-            Keep(fLeaving, event.cookie, { name, fWritten.take(name) });
-            Keep(fLeft, name, true);
+            fNew.remove(name);
+        if (event.mask & IN_MOVED_FROM)
+            fLeaving.insert(event.cookie, name);
+        if (event.mask & IN_MOVED_TO) {
+            const TName from = fLeaving.take(event.cookie);
+            NoteMove(from, name, event.mask & IN_ISDIR, fNew.remove(from));
+            if (from.first != event.wd) {
+                NoteReplaced(from);
+                NoteReplaced(name);
+            }
         }
-        bool isAnother = false; // than had this name
-        if (event.mask & (IN_CREATE | IN_MOVED_TO)) {
-            const TLeaving from = fLeaving.take(event.cookie);
-            const bool staysThere = from.Name.first == event.wd;
-            if (staysThere)
-                fLeft.remove(from.Name);
-            const bool wasLeft = fLeft.remove(name), isMade = event.mask & IN_CREATE;
-            if (isMade)
-                Keep(fWritten, name, MomentNow());
-            const qint64 written = staysThere && !wasLeft ? from.Written : 0;
-            isAnother = wasLeft || (!isMade && written == 0);
-            if (isAnother || !isMade)
-                NoteMove(from.Name, name, written, event.mask & IN_ISDIR);
-        }
-        if (event.mask & IN_Q_OVERFLOW) {
-            fMoves += TFileMove();
+        if (event.mask & IN_Q_OVERFLOW)
             for (const TFolder& folder : std::as_const(fFolders))
                 Note(folder, {});
-        }
         for (const TFolder& folder : fFolders.values(event.wd)) {
-            const QString file = folder.PathOf(name.second);
             if (event.mask & GoneEvents)
                 folder.Listener->fNews.Gone += folder.Path;
-            if (isAnother && !folder.Listener->fOnlyMoves)
-                folder.Listener->fNews.Replaced += file;
             if (!(event.mask & IN_IGNORED))
                 Note(folder, name.second);
             if (event.mask & IN_MOVE_SELF)
                 NoteBelow(*folder.Listener, folder.Path, true);
             else if ((event.mask & IN_ISDIR) && (event.mask & IN_MOVE))
-                NoteBelow(*folder.Listener, file, event.mask & IN_MOVED_FROM);
+                NoteBelow(*folder.Listener, folder.PathOf(name.second), event.mask & IN_MOVED_FROM);
         }
         if (event.mask & IN_IGNORED)
             fFolders.remove(event.wd); // which is never given again
     }
 
-    template <typename TKey, typename TValue> static void Keep(QHash<TKey, TValue>& some, TKey key, TValue value)
+    void NoteReplaced(const TName& name)
     {
-        if (some.size() == ManyNames)
-            some.clear();
-        some.insert(key, value);
+        for (const TFolder& folder : fFolders.values(name.first))
+            if (!folder.Listener->fOnlyMoves)
+                folder.Listener->fNews.Replaced += folder.PathOf(name.second);
     }
 
     // By all the names that the program has for the folders.
-    void NoteMove(const TName& from, const TName& to, qint64 written, bool isFolder)
+    void NoteMove(const TName& from, const TName& to, bool isFolder, bool isNew)
     {
         const bool staysThere = from.first == to.first;
         if (staysThere && !isFolder && IsBackupName(QFile::decodeName(to.second), QFile::decodeName(from.second)))
             return; // the picture is going to be saved anew under its name
-        std::set<std::pair<QString, QString>> moves;
-        for (const TFolder& target : fFolders.values(to.first)) {
-            QStringList sources;
+        const qsizetype first = fMoves.size();
+        for (const TFolder& target : fFolders.values(to.first))
             for (const TFolder& source : fFolders.values(from.first))
-                if (!source.HasMoved && (!staysThere || source.Path == target.Path))
-                    sources += source.PathOf(from.second);
-            if (sources.isEmpty())
-                sources += QString();
-            for (const QString& source : std::as_const(sources))
-                if (!target.HasMoved)
-                    moves.emplace(source, target.PathOf(to.second));
-        }
-        for (const auto& [before, now] : moves)
-            fMoves += { before, now, written };
+                if (const TFileMove move { source.PathOf(from.second), target.PathOf(to.second), isNew && staysThere };
+                    !source.HasMoved && !target.HasMoved && (!staysThere || source.Path == target.Path)
+                    && fMoves.indexOf(move, first) < 0)
+                    fMoves += move;
     }
 
     void Note(const TFolder& folder, const QByteArray& name)
@@ -281,11 +245,9 @@ private:
     const int fQueue;
     std::mutex fLock;
     QMultiHash<int, TFolder> fFolders; // by the system's number; links give a folder several paths
-    QHash<QString, int> fByPath;
     QSet<TWatchedFolders*> fUntold; // that wait to be told
-    QHash<TName, qint64> fWritten; // by programs lately, and when
-    QHash<uint32_t, TLeaving> fLeaving; // files that get other names: the system marks both sides of it with one number
-    QHash<TName, bool> fLeft; // names whose files went to another folder: a new one there is no new version of them
+    QSet<TName> fNew; // files that have been made lately
+    QHash<uint32_t, TName> fLeaving; // the system marks both names of what is moved with one number
     TFileMoves fMoves; // to be told when the queue has been read
     std::function<void(const TFileMoves&)> fOnMoves;
     QPointer<QSocketNotifier> fNotifier;
@@ -294,11 +256,6 @@ private:
 bool TWatchedFolders::Add(const QString& folder)
 {
     return TWatchQueue::OfProgram().Add(*this, folder);
-}
-
-bool TWatchedFolders::Join(const QString& folder)
-{
-    return TWatchQueue::OfProgram().Join(*this, folder);
 }
 
 void TWatchedFolders::Listen(std::function<void()> onNews)

@@ -8,29 +8,21 @@
 #include <QSet>
 #include <QString>
 
-#include <chrono>
 #include <functional>
 
 struct TFileMove
 {
-    QString From; // empty: where the program doesn't watch
-    QString To; // a file or a whole folder
-    // When a program wrote it beside `To`, which is how files are saved anew: who knew `To` before knows it still.
-    // 0: it is another file.
-    qint64 Written = 0; // by MomentNow
+    QString From, To; // a file or a whole folder
+    bool IsNew = false; // it was written beside `To`, as programs save files anew: who knew that knows it still
+    bool operator==(const TFileMove&) const = default;
 };
 using TFileMoves = QList<TFileMove>; // in the order in which they were done
-
-inline qint64 MomentNow()
-{
-    return std::chrono::steady_clock::now().time_since_epoch().count();
-}
 
 struct TFolderNews
 {
     // By folder, as it was given: what came, went, or was written to. An empty name stands for anything in it.
     QHash<QString, QSet<QByteArray>> Names;
-    QStringList Replaced; // paths to which another file was moved, perhaps over what was there
+    QStringList Replaced; // paths whose files went to another folder, or to which one came from there
     QStringList Gone; // folders that were themselves deleted, moved or unmounted
 };
 
@@ -45,16 +37,13 @@ public:
     TWatchedFolders& operator=(const TWatchedFolders&) = delete;
 
     bool Add(const QString& folder); // may wait for its volume; false where the system tells nothing
-    // Only what the program watches already, by the same path: this never waits, and hears also what has happened since
-    // the queue was last read.
-    bool Join(const QString& folder);
     void Clear();
     [[nodiscard]] TFolderNews Take(); // since the last time
 
     void Listen(std::function<void()> onNews); // on the window thread; it is called there
 
-    // What is renamed or moved in all the folders that the program watches; an empty move stands for more than the
-    // system could tell. Set on the window thread; called on any, and mustn't ask for more.
+    // What is renamed or moved in all the folders that the program watches. Set on the window thread; called on any,
+    // and mustn't ask for more.
     static void ListenToMoves(std::function<void(const TFileMoves&)> onMoves);
     static void HearMoves(); // up to now
 

@@ -2,6 +2,7 @@
 
 #include "controls/commands/FollowedFiles.h"
 #include "controls/commands/InnerLoop.h"
+#include "controls/commands/KeptNames.h"
 #include "controls/commands/Messages.h"
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
@@ -73,17 +74,27 @@ Qt::DropAction AskForAction()
                           : Qt::IgnoreAction;
 }
 
-// On the clipboard or in a drag: the files that the user chose, whatever they are called when somebody asks for them.
+// On the clipboard or in a drag: the names that the chosen files have when somebody asks for them. The files aren't
+// held open, so that their volume can be taken out.
 class TChosenFiles : public QMimeData
 {
 public:
     TChosenFiles(const QList<TFile>& files, const QStringList& formats, bool isCut = false)
-        : Files(std::make_shared<const TFollowedFiles>(files))
+        : fMoves(MovedFiles().Count())
         , fFormats(formats)
         , fIsCut(isCut)
-    { }
+    {
+        for (const TFile& file : files)
+            fGiven += file.Path;
+        fNames.Set(fGiven);
+    }
 
-    const std::shared_ptr<const TFollowedFiles> Files;
+    QStringList Paths() const
+    {
+        QStringList paths = NewPaths(fGiven, MovedFiles().Since(fMoves));
+        paths.removeAll(QString());
+        return paths;
+    }
 
     QStringList formats() const override { return fFormats; }
 
@@ -92,7 +103,7 @@ protected:
     {
         if (format == KdeCut)
             return QByteArray(fIsCut ? "1" : "0");
-        const QStringList paths = Files->Paths();
+        const QStringList paths = Paths();
         if (format == PlainText)
             return paths.join(QLatin1Char('\n'));
         QVariantList urls;
@@ -106,6 +117,9 @@ protected:
     }
 
 private:
+    QStringList fGiven;
+    const qint64 fMoves; // that were done before
+    TKeptNames fNames;
     const QStringList fFormats;
     const bool fIsCut;
 };
@@ -113,7 +127,7 @@ private:
 std::shared_ptr<const TFollowedFiles> FilesIn(const QMimeData& data)
 {
     const auto* const ours = dynamic_cast<const TChosenFiles*>(&data);
-    return ours ? ours->Files : std::make_shared<const TFollowedFiles>(LocalPaths(data));
+    return std::make_shared<const TFollowedFiles>(ours ? ours->Paths() : LocalPaths(data));
 }
 
 // The numbers of those on the clipboard that are to be moved.

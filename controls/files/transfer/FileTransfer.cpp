@@ -133,7 +133,9 @@ void TFileTransfer::Run()
     }
     fTotal = total;
     for (qsizetype i = 0; i < Sources.size() && !Stopped; ++i) {
-        const TFile now = Followed->File(places[Sources[i]]);
+        TFile now = Followed->File(places[Sources[i]]);
+        if (now.Path.isEmpty() && Kind == Copy) // it may have been saved anew, and a copy harms nobody
+            now.Path = Sources[i];
         const bool isDone = now.Path.isEmpty() ? Miss(Sources[i]) : Handle(now);
         if (!isDone && !Stopped)
             Failed.push_back(Sources[i]);

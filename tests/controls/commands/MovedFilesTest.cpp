@@ -3,9 +3,8 @@
 
 #include "tests/controls/files/Fixture.h"
 
-#include <random>
+#include <sys/resource.h>
 #include <thread>
-#include <unistd.h>
 
 TEST(MovedFiles, PathsFollowTheirFilesInOrder)
 {
@@ -113,86 +112,38 @@ TEST(MovedFiles, WhatOtherProgramsRenameIsToldOnce)
     }
 }
 
-TEST(FollowedFiles, GoWhereTheSuiteMovesThem)
+TEST(FollowedFiles, AreFoundWhereverTheyAreMoved)
 {
     const TTestFolder folder, target;
     const QString a = folder.Write("a"), b = folder.Write("b"), c = folder.Write("album/c");
-    const TFollowedFiles files({ a, b, c });
+    const TFollowedFiles files({ a, b, c, folder.Write("d") });
     QFile::remove(a);
     QFile::rename(b, a);
     QFile::rename(folder.Path("album"), target.Path("album"));
-    MovedFiles().Tell({ { b, a }, { folder.Path("album"), target.Path("album") } });
-    EXPECT_EQ(files.Paths(), QStringList({ a, target.Path("album/c") }));
+    QFile::rename(target.Path("album/c"), target.Path("album/x"));
+    QFile::rename(folder.Path("d"), target.MakeFolder("Trash/files") + "/d");
+    EXPECT_EQ(files.Paths(), QStringList({ a, target.Path("album/x") }));
     EXPECT_EQ(files.Path(1), a);
-    QFile::rename(target.Path("album/c"), target.Path("album/d")); // by another program
-    EXPECT_EQ(files.Path(2), target.Path("album/d"));
+    EXPECT_NE(WhyMissing(a), WhyMissing(b));
 }
 
-TEST(FollowedFiles, AFileThatWasGoneBeforeIsNotTakenForItsSuccessor)
+TEST(FollowedFiles, ACommandForManyStaysPossibleWhenTheyCannotAllBeHeldOpen)
 {
+    rlimit before = {};
+    ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &before), 0);
     const TTestFolder folder;
-    const TFile chosen = IEFileAt(folder.Write("a"));
-    const QString other = folder.Write("b");
-    TWatchedFolders list;
-    list.Add(folder.Path());
-    ASSERT_EQ(rename(qPrintable(other), qPrintable(chosen.Path)), 0);
-    TWatchedFolders::HearMoves(); // the list will read again soon
-    EXPECT_EQ(TFollowedFiles({ chosen }).Path(0), "");
-}
-
-TEST(FollowedFiles, AreFoundAfterAnyNumberOfChanges)
-{
-    constexpr int Count = 8, Steps = 400;
-    const TTestFolder folder;
-    TWatchedFolders list;
-    list.Add(folder.Path());
-    list.Add(folder.MakeFolder("deep"));
     QStringList paths;
-    for (int i = 0; i < Count; ++i)
-        paths += folder.Write(QString::number(i), "old");
-    const auto move = [](const QString& from, const QString& to) {
-        ASSERT_EQ(rename(qPrintable(from), qPrintable(to)), 0);
-    };
-    const auto write = [](const QString& path) {
-        QFile file(path);
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        usleep(10'000); // or files could be made in one tick of the system's clock
-    };
-    std::unique_ptr<TFollowedFiles> held;
-    std::mt19937 random(7);
-    for (int step = 0; step < Steps; ++step) {
-        if (step % 100 == 0) {
-            QList<TFile> files;
-            TWatchedFolders::HearMoves(); // as before each command
-            for (const QString& path : std::as_const(paths))
-                files += IEFileAt(path);
-            held = std::make_unique<TFollowedFiles>(files);
-        }
-        QString &one = paths[random() % Count], &other = paths[random() % Count];
-        const QString aside = folder.Path("aside");
-        switch (random() % 5) {
-        case 0: // changing places
-            move(one, aside);
-            if (&one != &other)
-                move(other, one);
-            move(aside, other);
-            one.swap(other);
-            break;
-        case 1: // saved anew
-            write(one + ".new");
-            move(one + ".new", one);
-            break;
-        case 2: // beside a backup
-            move(one, one + '~');
-            write(one);
-            QFile::remove(one + '~');
-            break;
-        case 3:
-            move(one, folder.Path(QStringLiteral("%1n%2").arg(step % 2 ? "deep/" : "").arg(step)));
-            one = folder.Path(QStringLiteral("%1n%2").arg(step % 2 ? "deep/" : "").arg(step));
-            break;
-        default:
-            ASSERT_EQ(held->Path(&one - paths.data()), one) << step;
-        }
-    }
+    for (int i = 0; i < 40; ++i)
+        paths += folder.Write(QString::number(i));
+    (void)TFollowedFiles(paths); // the first one takes what the system allows
+    rlimit few = before;
+    few.rlim_cur = 1024 + 20;
+    ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &few), 0);
+    const TFollowedFiles files(paths);
+    EXPECT_EQ(files.Paths(), paths);
+    QFile::rename(paths[0], folder.Path("x"));
+    QFile::rename(paths[39], folder.Path("y"));
+    EXPECT_EQ(files.Path(0), folder.Path("x"));
+    EXPECT_EQ(files.Path(39), "");
+    setrlimit(RLIMIT_NOFILE, &before);
 }

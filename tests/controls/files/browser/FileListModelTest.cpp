@@ -101,8 +101,8 @@ TEST(FileListModel, FollowsTheFolderWithoutStartingAnew)
     EXPECT_EQ(resets, 0);
 }
 
-// The one table of what other programs do to a chosen file. A list that shows it, and a command that holds it, must
-// agree.
+// The one table of what other programs do to a chosen file: where a list that shows it finds it, and where a command
+// does that was given it before. That leaves alone whatever else has its name.
 TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
 {
     const TTestFolder elsewhere;
@@ -114,7 +114,8 @@ TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
         const char* What;
         std::function<void(const TTestFolder&)> Change;
         const char* Names;
-        const char* Followed; // what is chosen at first: the file b
+        const char* Followed; // by the list, from what is chosen at first
+        const char* Held = Followed; // by the command; with "/" in the other folder
         const char* Chosen = "b";
     } const cases[] = {
         { "renamed", [&](auto& folder) { move(folder.Path("b"), folder.Path("z")); }, "trip a c d z", "z" },
@@ -152,31 +153,31 @@ TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
                 move(folder.Path("b"), elsewhere.Path("b"));
                 folder.Write("b", "new");
             },
-            "trip a b c d", "" },
+            "trip a b c d", "", "/b" },
         { "in a folder that moved elsewhere, and both made anew",
             [&](auto& folder) {
                 move(folder.Path("trip"), elsewhere.Path("trip"));
                 folder.MakeFolder("trip");
             },
-            "trip a b c d", "", "trip" },
+            "trip a b c d", "", "/trip", "trip" },
         { "saved anew",
             [&](auto& folder) {
                 folder.Write("x", "new");
                 move(folder.Path("x"), folder.Path("b"));
             },
-            "trip a b c d", "b" },
+            "trip a b c d", "b", "" },
         { "saved anew beside a backup",
             [&](auto& folder) {
                 move(folder.Path("b"), folder.Path("b~"));
                 folder.Write("b", "new");
             },
-            "trip a b b~ c d", "b" },
+            "trip a b b~ c d", "b", "" },
         { "deleted and written anew",
             [](auto& folder) {
                 QFile::remove(folder.Path("b"));
                 folder.Write("b", "new");
             },
-            "trip a b c d", "b" },
+            "trip a b c d", "b", "" },
         { "renamed, and its name given to a new one",
             [&](auto& folder) {
                 move(folder.Path("b"), folder.Path("z"));
@@ -206,13 +207,13 @@ TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
                 move(folder.Path("trip"), folder.Path("trip old"));
                 folder.MakeFolder("trip");
             },
-            "trip trip old a b c d", "trip old", "trip" },
+            "trip trip old a b c d", "trip old", "trip old", "trip" },
         { "a folder made anew",
             [](auto& folder) {
                 QDir(folder.Path("trip")).removeRecursively();
                 folder.MakeFolder("trip");
             },
-            "trip a b c d", "", "trip" },
+            "trip a b c d", "", "", "trip" },
     };
     for (const auto& one : cases)
         for (const bool beforeCommand : { false, true }) {
@@ -230,15 +231,18 @@ TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
             WaitFor([] { return false; }, 20); // or files could be made in one tick of the system's clock
             one.Change(folder);
             const QString now = *one.Followed ? folder.Path(one.Followed) : QString();
+            const QString meant = *one.Held == '/' ? elsewhere.Path(one.Held + 1)
+                : *one.Held                        ? folder.Path(one.Held)
+                                                   : QString();
             const auto followed = [&] { return chosen.isValid() ? files.Path(chosen.row()) : QString(); };
-            std::thread([&] { EXPECT_EQ(held.Path(0), now); }).join();
+            std::thread([&] { EXPECT_EQ(held.Path(0), meant); }).join();
             if (beforeCommand) {
                 MovedFiles().BeginCommand();
                 EXPECT_EQ(followed(), now);
             }
             EXPECT_TRUE(WaitFor([&] { return Names(files) == one.Names && followed() == now; }, 5000))
                 << qPrintable(Names(files) + ": " + followed());
-            EXPECT_EQ(held.Path(0), now);
+            EXPECT_EQ(held.Path(0), meant);
             EXPECT_TRUE(!chosen.isValid() || files.Entry(chosen.row()).Picture() == picture);
         }
 }
