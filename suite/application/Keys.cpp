@@ -3,12 +3,14 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QCheckBox>
+#include <QDeadlineTimer>
 #include <QMenu>
 #include <QRadioButton>
 
 namespace {
 
 constexpr quint64 FastestFinger = 10; // milliseconds in which none lets a key go and presses it again
+constexpr qint64 Late = 50; // milliseconds: the next repetition is there too
 
 struct TRepeatedKey : QKeyEvent
 {
@@ -79,11 +81,23 @@ std::unique_ptr<QKeyEvent> THeldKey::Marked(const QEvent& event)
         return {};
     const bool isHeld = key.key() == fKey && fReleased > 0 && key.timestamp() - fReleased <= FastestFinger;
     fRepeats = isHeld || key.isAutoRepeat();
+    if (std::exchange(fPressed, key.timestamp()) != key.timestamp())
+        NoteDelay();
     return isHeld && !key.isAutoRepeat() ? std::make_unique<TRepeatedKey>(key) : nullptr;
+}
+
+// The desktop's clock isn't ours: what counts is the shortest way of a key to us since this one is held.
+void THeldKey::NoteDelay()
+{
+    const qint64 way = QDeadlineTimer::current().deadline() - qint64(fPressed);
+    fShortestWay = fRepeats ? std::min(fShortestWay, way) : way;
+    fIsLate = way > fShortestWay + Late;
 }
 
 bool THeldKey::IsDone(const QObject& receiver, const QEvent& event) const
 {
+    if (fIsLate && (event.type() == QEvent::Shortcut || event.type() == QEvent::KeyPress))
+        return true;
     const auto* command = event.type() == QEvent::Shortcut ? qobject_cast<const QAction*>(&receiver) : nullptr;
     return command && fRepeats && !command->autoRepeat();
 }

@@ -13,10 +13,15 @@ class THeldKey
 {
 public:
     std::unique_ptr<QKeyEvent> Marked(const QEvent& event); // the same, where it repeats and doesn't say so
-    bool IsDone(const QObject& receiver, const QEvent& event) const; // a shortcut that runs once a press, and has run
+    // A shortcut that runs once a press, and has run; or a repetition that had to wait for the ones before it: what a
+    // busy program doesn't manage mustn't go on after the key is let go.
+    bool IsDone(const QObject& receiver, const QEvent& event) const;
 
 private:
+    void NoteDelay();
+
     int fKey = 0;
-    quint64 fReleased = 0; // milliseconds
-    bool fRepeats = false;
+    quint64 fReleased = 0, fPressed = 0; // milliseconds
+    qint64 fShortestWay = 0;
+    bool fRepeats = false, fIsLate = false;
 };

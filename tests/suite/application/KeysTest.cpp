@@ -9,6 +9,7 @@
 #include <QPushButton>
 #include <QSlider>
 #include <QSpinBox>
+#include <QThread>
 
 #include <gtest/gtest.h>
 
@@ -70,6 +71,13 @@ TEST(Keys, AHeldKeyIsKnownWhereQtMissesIt)
         EXPECT_EQ(runs(remove), !repeats);
         EXPECT_TRUE(runs(step));
     }
+    QThread::msleep(200); // the program was busy
+    isMarked(QEvent::KeyRelease, 1680);
+    EXPECT_TRUE(isMarked(QEvent::ShortcutOverride, 1680));
+    EXPECT_FALSE(runs(step));
+    isMarked(QEvent::KeyRelease, 1840);
+    EXPECT_TRUE(isMarked(QEvent::ShortcutOverride, 1840));
+    EXPECT_TRUE(runs(step));
 }
 
 TEST(ControlNames, FieldsAreCalledByWhatStandsBesideThem)
