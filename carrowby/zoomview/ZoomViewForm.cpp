@@ -53,9 +53,9 @@ void TZoomViewForm::ZidarUdView1KeyDown(QKeyEvent* event)
     if (event->key() == Qt::Key_Escape || event->keyCombination() == (Qt::CTRL | Qt::Key_L))
         reject();
     else if (event->text() == "+")
-        fView->SetZoom(fView->Zoom() * step);
+        fView->ZoomBy(step);
     else if (event->text() == "-")
-        fView->SetZoom(fView->Zoom() / step);
+        fView->ZoomBy(1 / step);
     else
         return;
     event->accept();

@@ -45,9 +45,19 @@ void TZidarUdView::Update()
     fPicture.SetImage(BackgroundBitmap());
     fCompositor.ForgetPixels();
     fGeometry.SetImageSize(PageSize());
+    if (const auto middle = std::exchange(fMiddle, {}))
+        fGeometry.CenterOn(SelectionTransform().map(*middle));
     RedrawPicture();
     GeometryChanged();
     Q_EMIT PictureChange();
+}
+
+// What is seen in the middle stays there.
+void TZidarUdView::ProcPictureMoved(const QTransform& moved)
+{
+    if (&IEBitmap() == &BackgroundBitmap() && !fGeometry.ImageSize().isEmpty())
+        fMiddle = moved.map(ToBitmap(QRectF(viewport()->rect()).center()));
+    TIEView::ProcPictureMoved(moved);
 }
 
 void TZidarUdView::IONotify(TIEIOWorkType work)

@@ -92,11 +92,15 @@ public:
     void Fit(); // fills the view, enlarging where needed, also after the view changed its size
     bool AutoShrink() const { return fGeometry.Mode() == TIEViewGeometry::Shrink; }
     bool IsFitted() const { return fGeometry.Mode() != TIEViewGeometry::Free; } // by either of both
+    double FittedZoom(bool enlarge) const { return fGeometry.FittedZoom(enlarge); } // that Fit or AutoShrink gives
     void SetAutoShrink(bool shrink); // larger images are fitted, smaller ones show at 100 %
     void ZoomToRect(const QRect& rect); // of the image
     // As ZoomAt, and tells of it. The way out ends while there is something to see.
     void UserZoom(QPointF point, double percent);
     void UserZoom(double percent) { UserZoom(QRectF(viewport()->rect()).center(), percent); }
+    // A step in or out, which goes no farther than to the fitted zoom, and to 100 %.
+    void ZoomBy(double factor, QPointF point);
+    void ZoomBy(double factor) { ZoomBy(factor, QRectF(viewport()->rect()).center()); }
 
     // While a mouse button is held: another zoom, and then everything as it was.
     void BeginQuickZoom(QPointF point, double percent, bool center);
@@ -207,6 +211,7 @@ protected:
     void SelectionChanged() override;
     void ShowLayers() override;
     void IONotify(TIEIOWorkType work) override;
+    void ProcPictureMoved(const QTransform& moved) override;
 
 private:
     enum TDrag : uint8_t { dragNone, dragScroll, dragTool };
@@ -244,6 +249,7 @@ private:
 
     TIEViewGeometry fGeometry;
     std::unique_ptr<TIEViewGeometry> fBeforeQuickZoom;
+    std::optional<QPointF> fMiddle; // of the view, in the bitmap: to come back there once that is shown
     TIEPhoto fPicture; // of layer 0
     TIELayerCompositor fCompositor;
     bool fShowsLayers = false; // the buffer holds more than that picture

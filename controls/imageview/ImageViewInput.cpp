@@ -172,7 +172,24 @@ void TZidarUdView::wheelEvent(QWheelEvent* event)
     if (MouseWheelParams.Action == (swapped ? iemwZoom : iemwVScroll))
         ScrollBy(0, -int(std::lround(notches * MouseWheelParams.Variation * unit)));
     else if (MouseWheelParams.Action != iemwNone && notches != 0 && !IsEmpty())
-        UserZoom(event->position(), Zoom() * std::pow(1 + MouseWheelParams.Variation / 100.0, notches));
+        ZoomBy(std::pow(1 + MouseWheelParams.Variation / 100.0, notches), event->position());
+}
+
+void TZidarUdView::ZoomBy(double factor, QPointF point)
+{
+    constexpr double Near = 0.05; // of the way
+    if (IsEmpty())
+        return;
+    const double from = Zoom(), fitted = FittedZoom(true);
+    double to = from * factor;
+    for (const double stop : { fitted, 100.0 })
+        if (const double part = std::log(stop / from) / std::log(to / from); part > Near && part < 1 + Near)
+            to = stop;
+    UserZoom(point, to);
+    if (to == fitted) {
+        fGeometry.SetMode(fitted > 100 ? TIEViewGeometry::Fill : TIEViewGeometry::Shrink);
+        GeometryChanged();
+    }
 }
 
 void TZidarUdView::keyPressEvent(QKeyEvent* event)

@@ -1,6 +1,7 @@
 #include "controls/imageview/PhotoFile.h"
 
 #include "controls/imageview/PictureLoader.h"
+#include "controls/imageview/ViewGeometry.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/streams/MemoryTurn.h"
 #include "imaging/processing/geometry/Orientation.h"
@@ -29,7 +30,7 @@ TPhotoFile::TCopy TPhotoFile::CopyOf(const TIOParams& params, const TPictureWish
     const int reduction = ReductionOf(params);
     if (reduction == 1)
         return {};
-    const std::shared_ptr<TPhotoFile> file = Shared({ stamp, wish.Upright, wish.Quarters }, params);
+    const std::shared_ptr<TPhotoFile> file = Shared({ stamp, wish.Upright, wish.Quarters, params.EnableCMS }, params);
     file->MovedTo(wish.Path);
     return { file, reduction };
 }
@@ -107,8 +108,8 @@ TPhotoFile::TPixelsPtr TPhotoFile::ReadPart(const QRect& part, const std::atomic
 void TPhotoFile::ReadFor(const TPhotoLook& look, const std::atomic<bool>& dropped)
 {
     QRect part = look.Part;
-    if (Size() != look.Page)
-        part.moveCenter(QRect(QPoint(), Size()).center());
+    const auto most = [&](QSize page) { return QPoint(page.width() - part.width(), page.height() - part.height()); };
+    part.moveTopLeft(IESamePlace(part.topLeft(), most(look.Page), most(Size())));
     if (GivesParts())
         ReadPart(part & QRect(QPoint(), Size()), dropped);
     else
@@ -130,7 +131,7 @@ TPhotoFile::TPixelsPtr TPhotoFile::Read(const QRect& stored, const std::atomic<b
         return fPath;
     }();
     io.LoadFromFile(path, true); // of a damaged file, what there is
-    if (dropped || IEStampOfFile(path) != fKey.Stamp)
+    if (dropped || IEStampOfFile(path) != fKey.Stamp || io.Params().EnableCMS != fKey.ManagesColors)
         return nullptr;
     if (fKey.Upright)
         IEApplyEXIFOrientation(pixels->Bitmap, io.Params().EXIF_Orientation);

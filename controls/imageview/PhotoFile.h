@@ -13,7 +13,7 @@
 struct TPictureWish;
 class TIOParams;
 
-// What a view shows at 100 % and will show of another photo: the same place where that is as large, else the middle.
+// What a view shows at 100 %, and in the same place of another photo.
 struct TPhotoLook
 {
     QSize Page = {};
@@ -66,6 +66,7 @@ private:
         TFileStamp Stamp;
         bool Upright;
         int Quarters;
+        bool ManagesColors;
         bool operator==(const TKey&) const = default;
     };
 

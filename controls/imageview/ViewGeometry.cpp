@@ -13,13 +13,20 @@ constexpr double LargestSide = 1 << 28;
 
 } // namespace
 
+QPoint IESamePlace(QPoint place, QPoint most, QPoint otherMost)
+{
+    const auto along = [](int at, int all, int other) { return all > 0 ? int(int64_t(at) * other / all) : other / 2; };
+    return { along(place.x(), most.x(), otherMost.x()), along(place.y(), most.y(), otherMost.y()) };
+}
+
 void TIEViewGeometry::SetImageSize(QSize size)
 {
     if (size == fImage)
         return;
+    const QPoint place = fPlace, most = MaxPlace();
     fImage = size;
     Adapt();
-    CenterOn(QPointF(size.width(), size.height()) / 2);
+    ScrollTo(IESamePlace(place, most, MaxPlace()));
 }
 
 void TIEViewGeometry::SetViewSize(QSize size)
@@ -44,13 +51,14 @@ void TIEViewGeometry::Adapt()
 {
     if (fMode == Free || fImage.isEmpty() || fView.isEmpty())
         return;
-    const double fitted = FittedZoom();
-    fZoom = fMode == Shrink ? std::min(100.0, fitted) : fitted;
+    fZoom = FittedZoom(fMode == Fill);
 }
 
-double TIEViewGeometry::FittedZoom() const
+double TIEViewGeometry::FittedZoom(bool enlarge) const
 {
-    return 100 * std::min(double(fView.width()) / fImage.width(), double(fView.height()) / fImage.height());
+    const double fitted =
+        100 * std::min(double(fView.width()) / fImage.width(), double(fView.height()) / fImage.height());
+    return enlarge ? fitted : std::min(100.0, fitted);
 }
 
 void TIEViewGeometry::ZoomAt(QPointF point, double percent)

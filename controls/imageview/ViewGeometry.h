@@ -5,6 +5,10 @@
 #include <QRect>
 #include <QSize>
 
+// Where a view stands in another image as it does in one: at the same edge, or as far from it. `most` is how far each
+// can be scrolled; where there was nothing to scroll it is the middle.
+QPoint IESamePlace(QPoint place, QPoint most, QPoint otherMost);
+
 class TIEViewGeometry
 {
 public:
@@ -17,10 +21,11 @@ public:
     TMode Mode() const { return fMode; }
     double Zoom() const { return fZoom; } // percent
     double Scale() const { return fZoom / 100; }
+    double FittedZoom(bool enlarge) const; // of an image that isn't empty, in a view that isn't
     QSize ViewSize() const { return fView; }
     QSize ImageSize() const { return fImage; }
 
-    void SetImageSize(QSize size);
+    void SetImageSize(QSize size); // shows the same place of it
     void SetViewSize(QSize size);
     void SetMode(TMode mode); // Free: keeps the present zoom
     void ZoomAt(QPointF point, double percent); // keeps the image under the point; the mode becomes Free
@@ -35,7 +40,6 @@ public:
     QPointF FromImage(QPointF point) const;
 
 private:
-    double FittedZoom() const;
     void Adapt(); // after the image, the view or the mode changed
 
     QSize fImage;

@@ -17,6 +17,7 @@ TScreenForm::TScreenForm(int number)
     layout->addWidget(&fPicture);
     fPicture.SetBackground(clBlack);
     fOptions.MouseWheel = mwopNextPreviousImage; // which nobody hears: the view zooms by its own steps
+    Options().UseColorManagementSystem.Watch(&fPicture, [this] { fPicture.ReadAgain(); });
     resize(778, 553);
     move(QGuiApplication::primaryScreen()->geometry().topLeft());
 }

@@ -11,16 +11,11 @@
 namespace {
 
 constexpr char FullScreenName[] = "ImageWindowstoFullScreen1";
-constexpr double ZoomStep = 1.25, LowestZoom = 1, HighestZoom = 1600;
+constexpr double ZoomStep = 1.25;
 
 QString KeyOf(int number, const char* part)
 {
     return QStringLiteral("Form%1%2").arg(number).arg(part);
-}
-
-void ZoomBy(TPictureView& view, double factor)
-{
-    view.SetZoom(std::clamp(view.Zoom() * factor, LowestZoom, HighestZoom));
 }
 
 } // namespace
@@ -73,8 +68,8 @@ void TScreenWindows::AddCommands()
             inAll(&TPictureView::RotateCW), enabled, {}, {}, tr("Rotate Clockwise") },
         { "RotateCCW1", tr("Rotate CCW"), "object-rotate-left", { Qt::CTRL | Qt::Key_Comma },
             inAll(&TPictureView::RotateCCW), enabled, {}, {}, tr("Rotate Counter Clockwise") },
-        { "ZoomIn1", tr("Zoom In"), "zoom-in", {}, inAll([](auto& view) { ZoomBy(view, ZoomStep); }), enabled },
-        { "ZoomOut1", tr("Zoom Out"), "zoom-out", {}, inAll([](auto& view) { ZoomBy(view, 1 / ZoomStep); }), enabled },
+        { "ZoomIn1", tr("Zoom In"), "zoom-in", {}, inAll([](auto& view) { view.ZoomBy(ZoomStep); }), enabled },
+        { "ZoomOut1", tr("Zoom Out"), "zoom-out", {}, inAll([](auto& view) { view.ZoomBy(1 / ZoomStep); }), enabled },
         FullScreenCommand(),
         LeaveFullScreenCommand(),
         { "RestoreSavedPositions1", tr("Saved Positions"), "", {}, [this] { RestoreSavedPositions(); }, enabled },

@@ -82,16 +82,9 @@ void TPreviewPanel::AddCommands(TCommands& commands)
 
 void TPreviewPanel::FollowOptions()
 {
-    const auto loadAgain = [this] {
-        fOptions.RotatebyEXIFOrientation = Options().RotatebyEXIFOrientation.Value();
-        if (fImage->Path().isEmpty())
-            return;
-        PictureLoader().Forget();
-        fImage->ShowNothing();
-        fFollowSoon.start();
-    };
-    Options().RotatebyEXIFOrientation.Watch(this, loadAgain);
-    Options().UseColorManagementSystem.Watch(this, loadAgain);
+    Options().RotatebyEXIFOrientation.Watch(
+        this, [this] { fOptions.RotatebyEXIFOrientation = Options().RotatebyEXIFOrientation.Value(); });
+    Options().UseColorManagementSystem.Watch(this, [this] { fImage->ReadAgain(); });
     Options().MouseInteractForPreview.Watch(this,
         [this] { fOptions.MouseInteract = Options().MouseInteractForPreview == 0 ? miopScroll : miopSelectionZoom; });
 }

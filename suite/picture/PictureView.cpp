@@ -40,6 +40,18 @@ TPictureView::TPictureView(const TPictureOptions& options, QWidget* parent)
 {
     setObjectName("Image1");
     options.Watch(this, [this] { fOptions.ApplyTo(*this); });
+    options.JpegScale.Watch(this, [this] {
+        fWish.JpegScale = TIOJPEGScale(fOptions.JpegScale.Value());
+        ReadAgain();
+    });
+    options.RotatebyEXIFOrientation.Watch(this, [this] {
+        fWish.Upright = fOptions.RotatebyEXIFOrientation;
+        ReadAgain();
+    });
+    options.AutoFitSmallImages.Watch(this, [this] {
+        if (IsFitted())
+            FitPicture();
+    });
     connect(&fWatch, &TFolderWatch::Changed, this, &TPictureView::FollowFile);
     connect(&fWatch, &TFolderWatch::Gone, this, [this] { fWatched.clear(); });
     connect(this, &TZidarUdView::DrawBackBuffer, this, &TPictureView::PaintNote);
@@ -68,18 +80,25 @@ bool TPictureView::Load(TPictureWish wish)
     }
     fWish = wish;
     WatchFolder();
-    Read(true);
+    Read();
     return !IsLoading() && fError.isEmpty();
 }
 
-// A picture that is read again stays in sight until then, and what is seen of it as sharp.
-void TPictureView::Read(bool fits)
+void TPictureView::ReadAgain()
+{
+    if (Path().isEmpty())
+        return;
+    PictureLoader().Forget();
+    Read();
+}
+
+// A picture that is read again stays in sight until then, as sharp, and keeps its zoom and place.
+void TPictureView::Read()
 {
     fStamp = IEStampOfFile(Path());
-    const auto show = [this, fits, clock = StartedClock()](const std::shared_ptr<TPictureLoader::TPicture>& picture) {
+    const auto show = [this, clock = StartedClock()](const std::shared_ptr<TPictureLoader::TPicture>& picture) {
         const TIEPaintLock lock(*this);
-        const QSize before = PageSize();
-        fIsLoading = false;
+        const bool isNew = std::exchange(fIsLoading, false) || IsEmpty();
         fAsksVolume.stop();
         fNote.clear();
         fError.clear();
@@ -87,13 +106,15 @@ void TPictureView::Read(bool fits)
             fError = PictureLoader().Error().isEmpty() ? tr("The image can't be read.") : PictureLoader().Error();
         else if (IO().Params().FileType == ioJPEG && IEJpegPixelsAreMissing(IO().Params().JPEG_WarningCode))
             fNote = tr("The image is damaged: a part of it is missing.");
-        if (fits || PageSize() != before) // new marks in the same picture leave the zoom as it is
+        if (isNew)
             FitPicture();
+        else
+            fZoom->FollowView();
         Changed(clock);
         if (const auto then = std::exchange(fWhenLoaded, {}))
             then();
     };
-    const auto decode = [wish = fWish, look = fits ? TPhotoLook() : SharpLook()](
+    const auto decode = [wish = fWish, look = IsLoading() ? TPhotoLook() : SharpLook()](
                             TWorker& worker) { return PictureLoader().Decode(wish, worker.StopFlag(), look); };
     fReading.Start(decode, show);
     if (fReading.Finish(Moment))
@@ -209,7 +230,7 @@ void TPictureView::FollowFile()
     if (const TFileStamp stamp = IEStampOfFile(Path()); stamp == fStamp || stamp.Size < 0)
         return;
     const TIEPaintLock lock(*this);
-    Read(IsLoading());
+    Read();
 }
 
 // Moves that were done before the picture was read don't concern it.
@@ -226,26 +247,27 @@ void TPictureView::FollowMoves(const TFileMoves& moves)
 
 // ---- Turning
 
-void TPictureView::Turn(const std::function<void()>& turn)
+void TPictureView::Turn(const std::function<QTransform(QSize)>& turn)
 {
     if (IsEmpty())
         return;
     const THourglass hourglass;
     const TIEPaintLock lock(*this);
-    turn();
+    ProcPictureMoved(turn(BitmapRect().size()));
     ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fStamp));
     Update();
     fZoom->FollowView();
     if (fReading.Running()) // it would come as it was wished for
-        Read(false);
+        Read();
 }
 
 void TPictureView::Rotate(int quarters)
 {
     const QElapsedTimer clock = StartedClock();
-    Turn([&] {
+    Turn([&](QSize size) {
         IETurnBitmap(IEBitmap(), quarters);
         fWish.Quarters = (fWish.Quarters + quarters) % 4;
+        return IETurnedPlaces(quarters, size);
     });
     Changed(clock);
 }
@@ -255,12 +277,13 @@ void TPictureView::RotatebyEXIFOrientation()
     if (fWish.Upright)
         return;
     const QElapsedTimer clock = StartedClock();
-    Turn([this] {
+    Turn([this](QSize size) {
         const int orientation = IO().Params().EXIF_Orientation;
         IEApplyEXIFOrientation(IEBitmap(), orientation);
         fWish.Upright = true;
         if (Mirrors(orientation)) // in the mirror, the turns made before it run the other way
             fWish.Quarters = (4 - fWish.Quarters) % 4;
+        return IEOrientedPlaces(orientation, size);
     });
     Changed(clock);
 }

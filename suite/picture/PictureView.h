@@ -25,8 +25,8 @@ public:
     const TPictureOptions& Options() const { return fOptions; }
     TZoomCommands& ZoomCommands() { return *fZoom; }
 
-    // Loads and fits the picture; turns stay when it is the file shown already. False: it is still on its way, or Error
-    // tells why, and the view shows what could be read.
+    // Loads and fits the picture; turns, zoom and place stay when it is the file shown already. False: it is still on
+    // its way, or Error tells why, and the view shows what could be read.
     bool Load(TPictureWish wish);
     bool IsLoading() const { return fIsLoading; }
     void WhenLoaded(std::function<void()> then); // at once, or later; never when something else is shown before that
@@ -35,6 +35,7 @@ public:
     void ShowFrame(const TIEBitmap& frame, const QString& error = {}); // another one of the file shown
     void ShowNothing(const QString& note = {});
     void FollowFile(); // loads it again when that has changed; happens by itself where the system tells
+    void ReadAgain(); // after a change of how pictures are read; its options see to that themselves
 
     QString Path() const { return fWish.Path; }
     QString Error() const { return fError; }
@@ -52,12 +53,12 @@ Q_SIGNALS:
 
 private:
     void TellReaders();
-    void Read(bool fits);
+    void Read();
     void ShowLoading();
     void StopReading();
     void GiveUpWithVolume();
     void Rotate(int quarters);
-    void Turn(const std::function<void()>& turn);
+    void Turn(const std::function<QTransform(QSize before)>& turn); // answers where its places went
     void Changed(const QElapsedTimer& clock);
     void WatchFolder();
     void FollowMoves(const QList<TFileMove>& moves);

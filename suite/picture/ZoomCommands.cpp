@@ -7,6 +7,8 @@
 #include <QSignalBlocker>
 #include <QSlider>
 
+#include <algorithm>
+
 namespace {
 
 constexpr int Presets[] = { 1600, 800, 700, 600, 500, 400, 300, 200, 150, 100, 75, 50, 40, 30, 20, 10, 5 };
@@ -83,7 +85,9 @@ QAction* TZoomCommands::PresetOf(int percent) const
 
 void TZoomCommands::FollowView()
 {
-    if (fItems.checkedAction() == fCustomZoom || fItems.checkedAction() != PresetOf(ShownZoom()))
+    if (fView.IsFitted())
+        ShowFit();
+    else if (fItems.checkedAction() == fCustomZoom || fItems.checkedAction() != PresetOf(ShownZoom()))
         ShowZoom(fCustomZoom);
 }
 
@@ -149,15 +153,22 @@ void TZoomCommands::Step(int direction)
 
 void TZoomCommands::StepToPreset(int direction, QPointF at)
 {
-    const int zoom = ShownZoom();
-    int next = 0;
-    for (const int preset : Presets) // from the largest down
-        if (direction > 0 ? preset > zoom : preset < zoom && next == 0)
-            next = preset;
-    if (next == 0 || fView.IsEmpty())
+    if (fView.IsEmpty())
         return;
-    fView.ZoomAt(at, next);
-    ShowZoom(PresetOf(next));
+    const int zoom = ShownZoom(), fitted = int(std::lround(fView.FittedZoom(fOptions.AutoFitSmallImages)));
+    std::optional<int> next;
+    const auto consider = [&](int step) {
+        if ((step - zoom) * direction > 0 && (!next || (*next - step) * direction > 0))
+            next = step;
+    };
+    std::ranges::for_each(Presets, consider);
+    consider(fitted);
+    if (next == fitted) {
+        FitZoom(fFittedIs100);
+    } else if (next) {
+        fView.ZoomAt(at, *next);
+        ShowZoom(PresetOf(*next));
+    }
 }
 
 void TZoomCommands::Wheel(int direction, QPointF at)

@@ -26,14 +26,15 @@ public:
     void SetPresetZoom(int percent); // one of the presets
     void BackTo100Size() { SetPresetZoom(100); }
     void SetCustomZoom(int percent);
-    void StepZoomIn(); // to the next preset; by one percent where the user has set another zoom
+    void StepZoomIn(); // to the next preset, or to fit where that comes first; by one percent where the user has set
+                       // another zoom
     void StepZoomOut();
     // Larger pictures are shrunk to fit, smaller ones enlarged where the option says so; both follow the view's size.
     // Such an enlarged picture counts as 100 % where `fittedIs100`.
     void FitZoom(bool fittedIs100 = false);
 
     int ShownZoom() const; // in whole percent
-    void FollowView(); // the view has fitted another image by itself
+    void FollowView(); // the view has another image and zoom
 
 Q_SIGNALS:
     void ZoomChanged(int percent); // whoever changed it

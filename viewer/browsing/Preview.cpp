@@ -45,11 +45,7 @@ TPreview::TPreview(TBrowsingPanes& panes)
     const TColorOption& background = Options().Colors.PreviewBackgroundColor;
     background.Watch(this, [this, &background] { fPicture->SetBackground(TColorOptions::InUse(background)); });
 
-    const auto loadAgain = [this] { LoadAgain(); };
-    Options().Preview.JpegScale.Watch(this, loadAgain);
-    Options().Preview.RotatebyEXIFOrientation.Watch(this, loadAgain);
-    Options().Preview.AutoFitSmallImages.Watch(this, loadAgain);
-    Options().General.UseColorManagementSystem.Watch(this, loadAgain);
+    Options().General.UseColorManagementSystem.Watch(fPicture, [this] { fPicture->ReadAgain(); });
 
     fFollowSoon.setSingleShot(true);
     connect(&fFollowSoon, &QTimer::timeout, this, &TPreview::Follow);
@@ -87,16 +83,6 @@ void TPreview::Dismiss()
 {
     fDismissed = fPanes.SelectedPath();
     Follow();
-}
-
-// After a change of how pictures are read. What was decoded ahead is out of date too.
-void TPreview::LoadAgain()
-{
-    if (!fPainted)
-        return;
-    PictureLoader().Forget();
-    fPicture->ShowNothing();
-    FollowSoon();
 }
 
 void TPreview::FollowSoon()

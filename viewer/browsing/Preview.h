@@ -25,7 +25,6 @@ public:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
-    void LoadAgain();
     void FollowSoon();
     void Follow();
     QString NoteInsteadOfPicture() const; // empty when there is one to show

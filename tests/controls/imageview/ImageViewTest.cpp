@@ -294,6 +294,10 @@ TEST(ImageView, CountsWholeNotchesOfTheWheel)
     view.MouseWheelParams.Action = iemwZoom;
     view.Wheel(120);
     EXPECT_DOUBLE_EQ(view.Zoom(), 115);
+    view.Wheel(-240); // no farther than here
+    EXPECT_EQ(view.Zoom(), 100);
+    view.ZoomBy(1000);
+    EXPECT_TRUE(view.IsFitted());
 }
 
 TEST(ImageView, ReportsAFinishedOperationAndShowsItsResult)
@@ -305,6 +309,10 @@ TEST(ImageView, ReportsAFinishedOperationAndShowsItsResult)
     view.Proc().Flip(fdHorizontal);
     EXPECT_EQ(finished.size(), 1);
     EXPECT_EQ(view.Painted(), before.mirrored(true, false));
+    view.SetZoom(300);
+    view.CenterOn({ 15, 20 });
+    view.Proc().Flip(fdHorizontal);
+    EXPECT_EQ(view.VisibleRect().center(), QPointF(45, 20)); // what was there
 }
 
 TEST(ImageView, AChangedPartLooksAsAfterAWholeUpdate)

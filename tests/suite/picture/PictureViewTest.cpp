@@ -1,5 +1,6 @@
 #include "suite/picture/PictureView.h"
 
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/processing/geometry/Orientation.h"
@@ -8,6 +9,7 @@
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Setting.h"
 
+#include <QColorSpace>
 #include <QSemaphore>
 #include <QWheelEvent>
 
@@ -130,7 +132,9 @@ TEST(PictureView, TheWheelGoesFromPresetToPresetAtThePointer)
     for (const int preset : { 30, 40, 50 })
         EXPECT_EQ(turn(1), preset);
     EXPECT_LT((view.ToImage(at) - there).manhattanLength(), 10);
-    EXPECT_EQ(turn(5), 300);
+    EXPECT_EQ(turn(-3), 25);
+    EXPECT_TRUE(view.IsFitted());
+    EXPECT_EQ(turn(8), 300);
     view.ZoomCommands().SetCustomZoom(237);
     view.ZoomCommands().StepZoomIn();
     EXPECT_EQ(view.Zoom(), 238);
@@ -158,9 +162,11 @@ TEST(PictureView, ARawFileThatCantBeReadSmallerIsShownWhole)
 TEST(PictureView, APhotoThatIsReadAgainStaysSharpAndInItsPlace)
 {
     const TTestFolder folder;
-    const TPictureOptions options;
+    TPictureOptions options;
     const QString path = folder.Path("a.jpg");
-    ASSERT_TRUE(Blots({ 1203, 905 }).save(path));
+    QImage photo = Blots({ 1203, 905 });
+    photo.setColorSpace(QColorSpace::AdobeRgb);
+    ASSERT_TRUE(photo.save(path));
     TPictureView view(options);
     Show(view, path, { 200, 150 });
     view.RotateCW();
@@ -175,7 +181,32 @@ TEST(PictureView, APhotoThatIsReadAgainStaysSharpAndInItsPlace)
         file.close();
         view.FollowFile();
         EXPECT_EQ(view.Picture(), sharp) << zoom;
+        options.JpegScale = zoom == 100 ? ioJPEG_HALF : ioJPEG_QUARTER;
+        EXPECT_EQ(view.Picture(), sharp) << zoom;
+        IEGlobalSettings().EnableCMS = zoom == 100;
+        view.ReadAgain();
+        EXPECT_GT(Difference(view.Picture(), sharp), 1000) << zoom;
+        EXPECT_EQ(view.Zoom(), zoom);
     }
+}
+
+TEST(PictureView, WhatIsSeenInTheMiddleStaysThereWhenThePictureIsTurned)
+{
+    const TTestFolder folder;
+    const TPictureOptions options;
+    const QString path = folder.Path("a.jpg");
+    ASSERT_TRUE(Blots({ 1200, 900 }).save(path));
+    TPictureView view(options);
+    Show(view, path, { 200, 100 });
+    view.SetZoom(100);
+    view.CenterOn({ 800, 300 });
+    const auto isInTheMiddle = [&view](QPointF place) {
+        return (view.VisibleRect().center() - place).manhattanLength() < 3;
+    };
+    view.RotateCW();
+    EXPECT_TRUE(isInTheMiddle({ 600, 800 }));
+    view.RotateCW();
+    EXPECT_TRUE(isInTheMiddle({ 400, 600 }));
 }
 
 TEST(PictureView, AFileThatWasReplacedGivesNoPixelsToTheOldPicture)
