@@ -206,6 +206,32 @@ TEST_F(Batch, AFileThatAppearsDuringTheRunStays)
     EXPECT_EQ(Folder.Read("a.bmp") + Folder.Read("3_a.bmp"), "anotheranother");
 }
 
+TEST_F(Batch, ConvertingKeepsDepthAndInksWhereTheFormatHasThem)
+{
+    const auto converted = [&](const QString& source, const QString& extension) {
+        TBatchJob job;
+        job.Output = TBatchOutput { Folder.MakeFolder("out"), extension, false, 0, [](TIOParams&) {} };
+        TConversionTarget target = ConversionTargets({ source }, *job.Output)[0];
+        EXPECT_EQ(TConversion(job, false).ConvertFile(source, target), QString());
+        TZidarUdMIO result;
+        result.NativePixelFormat = true;
+        EXPECT_TRUE(result.LoadFromFile(target.Path));
+        QFile::remove(target.Path);
+        return result.IEMBitmap()->Frame(0).Bitmap->PixelFormat();
+    };
+    for (const TIEPixelFormat format : { ie48RGB, ie16g, ieCMYK }) {
+        TIEBitmap picture = NoisyPicture(30, 20);
+        ASSERT_TRUE(picture.SetPixelFormat(format));
+        TZidarUdMIO pages;
+        for (int i = 0; i < 2; ++i)
+            pages.IEMBitmap()->Add(picture);
+        ASSERT_TRUE(pages.SaveToFile(Folder.Path("pages.tif")));
+        EXPECT_EQ(converted(Write("a.tif", picture), ".tif"), format);
+        EXPECT_EQ(converted(Folder.Path("pages.tif"), ".tif"), format);
+        EXPECT_NE(converted(Folder.Path("a.tif"), ".bmp"), format);
+    }
+}
+
 TEST_F(Batch, AllFramesAreEditedAndKept)
 {
     for (const bool isOpen : { false, true })
