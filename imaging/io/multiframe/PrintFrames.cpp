@@ -8,6 +8,9 @@
 #include "imaging/processing/pixels/PixelMaps.h"
 
 #include <QFileInfo>
+#include <QImage>
+
+#include <map>
 
 namespace {
 
@@ -73,9 +76,13 @@ void TZidarUdMIO::PrintImage(
     const TWork work(*this, ietPrinting);
     const std::vector<int> frames = FramesToPrint(imageIndex);
     const int count = int(frames.size());
-    IEPrintPages(canvas, count, [&](const TIEPrintCanvas& target, int i) {
+    std::map<int, QImage> ofCopies;
+    IEPrintPages(canvas, count, [&](const TIEPrintCanvas& target, int i, bool comesAgain) {
         const int index = frames[size_t(i)];
-        WithHubOfFrame(index, [&](TZidarUdIO& io) { io.PrintImage(&target, page, image, pageNo + i, index); });
+        QImage* const pixels = comesAgain || ofCopies.contains(i) ? &ofCopies[i] : nullptr;
+        WithHubOfFrame(index, [&](TZidarUdIO& io) { io.PrintImage(&target, page, image, pageNo + i, index, pixels); });
+        if (!comesAgain)
+            ofCopies.erase(i);
         Report(i + 1, count, 0);
         return !fAborting;
     });
@@ -123,7 +130,7 @@ void TZidarUdMIO::LayOutSheet(
 void TZidarUdMIO::PrintImages(const TIEPrintCanvas* canvas, const TIEPageSettings& page, const TIESheet& sheet)
 {
     const TWork work(*this, ietPrinting);
-    IEPrintPages(canvas, SheetCount(sheet), [&](const TIEPrintCanvas& target, int pageNo) {
+    IEPrintPages(canvas, SheetCount(sheet), [&](const TIEPrintCanvas& target, int pageNo, bool) {
         LayOutSheet(target, page, OnPaper(sheet), pageNo, true);
         return !fAborting;
     });

@@ -1,12 +1,14 @@
 #include "imaging/io/printing/PrintCanvas.h"
 
 #include "imaging/bitmap/Exception.h"
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/drawing/Canvas.h"
 #include "imaging/io/icc/PictureColors.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/Resample.h"
 #include "imaging/processing/tone/Levels.h"
+#include "platform/Streams.h"
 
 #include <QPagedPaintDevice>
 #include <QPainter>
@@ -42,6 +44,20 @@ QImage PrintedPixels(const TIEBitmap& bitmap, QSizeF room, double gamma, TResamp
         image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     IECheckMemory(!image.isNull());
     return image;
+}
+
+QImage InFile(const QImage& image)
+{
+    auto file = std::make_unique<TIETemporaryFileStream>(IEGlobalSettings().TemporaryFolder);
+    const auto* const pixels = reinterpret_cast<const char*>(image.constBits());
+    const qint64 size = image.sizeInBytes();
+    uchar* const bytes = file->write(pixels, size) == size && file->flush() ? file->map(0, size) : nullptr;
+    if (!bytes)
+        return image;
+    const auto close = [](void* mapped) { delete static_cast<TIETemporaryFileStream*>(mapped); };
+    QImage result(bytes, image.width(), image.height(), image.bytesPerLine(), image.format(), close, file.release());
+    result.setColorTable(image.colorTable());
+    return result;
 }
 
 } // namespace
@@ -106,8 +122,11 @@ void IEPrintBitmap(
         return;
     QImage own;
     QImage& image = pixels ? *pixels : own;
-    if (image.isNull())
+    if (image.isNull()) {
         image = PrintedPixels(bitmap, box.size(), gamma, filter);
+        if (pixels)
+            image = InFile(image);
+    }
     painter.save();
     painter.setRenderHints(QPainter::SmoothPixmapTransform | QPainter::LosslessImageRendering);
     painter.drawImage(box, image);

@@ -28,7 +28,7 @@ int IEPrintHeading(const TIEPrintCanvas& canvas, const TIEPageSettings& page, in
     const TIEPrintingOptions& options, TIEMTruncSide side = iemtsLeft);
 
 // Reduced with the filter where the device has fewer pixels than the bitmap. Copies of a page share `pixels`, which the
-// first one makes: a PDF file then holds them once.
+// first one makes: a PDF file then holds them once. They lie in a temporary file, since there may be many pages.
 void IEPrintBitmap(QPainter& painter, const TIEBitmap& bitmap, const QRectF& box, double gamma, TResampleFilter filter,
     QImage* pixels = nullptr);
 QRectF IEFittedInto(QSizeF size, const QRectF& box); // in its middle

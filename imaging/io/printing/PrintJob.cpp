@@ -90,8 +90,7 @@ void IEPrintOn(const TIEPrintCanvas* canvas, const std::function<bool(const TIEP
         job.Finish();
 }
 
-void IEPrintPages(
-    const TIEPrintCanvas* canvas, int count, const std::function<bool(const TIEPrintCanvas&, int page)>& print)
+void IEPrintPages(const TIEPrintCanvas* canvas, int count, const TIEPrintOnePage& print)
 {
     std::vector<int> pages(size_t(std::max(count, 0)));
     std::iota(pages.begin(), pages.end(), 0);
@@ -99,9 +98,12 @@ void IEPrintPages(
         pages = IEPrinter().PagesToPrint(count);
     if (pages.empty() && count > 0)
         throw EIEException("The document has none of the pages that were chosen.");
+    std::vector<int> copiesLeft(size_t(std::max(count, 0)));
+    for (const int page : pages)
+        ++copiesLeft[size_t(page)];
     IEPrintOn(canvas, [&](const TIEPrintCanvas& target) {
         for (size_t i = 0; i < pages.size() && (i == 0 || target.NewPage()); ++i)
-            if (!print(target, pages[i]))
+            if (!print(target, pages[i], --copiesLeft[size_t(pages[i])] > 0))
                 return false;
         return !pages.empty();
     });

@@ -32,5 +32,5 @@ void IEPrintOn(const TIEPrintCanvas* canvas, const std::function<bool(const TIEP
 
 // The same for a document of `count` pages, from 0. A job of its own prints what the user chose: a range, or some pages
 // more than once.
-void IEPrintPages(
-    const TIEPrintCanvas* canvas, int count, const std::function<bool(const TIEPrintCanvas&, int page)>& print);
+using TIEPrintOnePage = std::function<bool(const TIEPrintCanvas&, int page, bool comesAgain)>;
+void IEPrintPages(const TIEPrintCanvas* canvas, int count, const TIEPrintOnePage& print);

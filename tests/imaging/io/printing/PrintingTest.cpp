@@ -7,6 +7,7 @@
 #include "imaging/io/printing/Printer.h"
 #include "tests/support/Layers.h"
 #include "tests/support/Pdf.h"
+#include "tests/support/Pictures.h"
 
 #include <QPainter>
 #include <QTemporaryDir>
@@ -151,6 +152,31 @@ TEST_F(Printing, GoesIntoAFileWholeOrNotAtAll)
     IO.PrintImages(nullptr, {}, Sheet);
     EXPECT_EQ(CheckedPageCount(path), 7);
     EXPECT_EQ(IO.PreviewPrintImages({ 1, 1 }, nullptr, {}, Sheet).size(), QSize(1, 1));
+}
+
+TEST(PrintedImage, IsInTheFileOnceHoweverManyCopiesThereAre)
+{
+    if (!HasPdfTools())
+        GTEST_SKIP() << "needs qpdf and pdftoppm";
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("printed.pdf");
+    IEPrinter().SetOutputFile(path);
+    for (const TIEPixelFormat format : { ie24RGB, ie1g }) {
+        TIEBitmap noise = NoisyPicture(400, 300);
+        ASSERT_TRUE(noise.SetPixelFormat(format));
+        TZidarUdIO io(noise);
+        QImage pixels;
+        TIEPrintJob job;
+        const TIEPrintCanvas canvas = job.Canvas();
+        for (int copy = 0; copy < 3; ++copy) {
+            ASSERT_TRUE(copy == 0 || canvas.NewPage());
+            io.PrintImage(&canvas, {}, {}, 0, 0, &pixels);
+        }
+        job.Finish();
+        EXPECT_EQ(CheckedPageCount(path), 3);
+        EXPECT_EQ(RenderedPage(path, 0), RenderedPage(path, 2));
+        EXPECT_LT(QFileInfo(path).size(), 2 * 400 * 300 * (format == ie1g ? 1 : 24) / 8 + 10000);
+    }
 }
 
 TEST(PrintedImage, MayHaveAnyPixelFormat)
