@@ -274,6 +274,18 @@ template <typename Keeps> void KeepColors(TIEBitmap& bitmap, const Keeps& keeps)
     bitmap.SetPalette(colors);
 }
 
+// Of the two pixels that are mixed, the one that shows more counts for more, so that hidden colours stay out: what were
+// the weights of all become those of the colours, and `before` the new alpha.
+void WeighByAlpha(uint8_t* before, const uint8_t* after, uint8_t* weights, int width)
+{
+    for (int x = 0; x < width; ++x) {
+        const int kept = before[x] * (255 - weights[x]), added = after[x] * weights[x], all = kept + added;
+        if (before[x] != after[x] && all > 0)
+            weights[x] = uint8_t((added * 255 + all / 2) / all);
+        before[x] = uint8_t((all + 127) / 255);
+    }
+}
+
 // Pixels of the same weight. The highest chooses them wholly, so that opaque stays opaque.
 void CopyChosen(
     TIEBitmap& destination, int x, int y, const TIEBitmap& source, int sourceX, int sourceY, int weight, int width)
@@ -318,10 +330,11 @@ void TIEMask::CopyIEBitmap(TIEBitmap& destination, const TIEBitmap& source, bool
     const int height = std::min({ fY2 - fY1 + 1, destination.Height() - out.y(), source.Height() - in.y() });
     if (width <= 0 || height <= 0)
         return;
-    const TIEBitmap* const alpha =
-        useAlphaChannel && destination.PixelFormat() != ie32RGB ? source.AlphaChannelOpt() : nullptr;
-    if (alpha)
-        CopyIEBitmap(destination.AlphaChannel(), *alpha, destinationOnlyMask, sourceOnlyMask, false);
+    const bool inPixels = destination.PixelFormat() == ie32RGB;
+    const bool withAlpha = inPixels ? destination.HasAlphaChannel(true) || source.HasAlphaChannel(true)
+                                    : useAlphaChannel && (source.AlphaChannelOpt() || destination.AlphaChannelOpt());
+    if (withAlpha && !inPixels)
+        destination.AlphaChannel().SetFull(false); // and not made by several threads
     TIEBitmap chosen; // where colours that vanish have to make room for new ones
     if (destination.PixelFormat() == ie8p && destination.PaletteUsed() == 256
         && !std::ranges::equal(destination.Palette(), source.Palette())) {
@@ -338,21 +351,30 @@ void TIEMask::CopyIEBitmap(TIEBitmap& destination, const TIEBitmap& source, bool
     const bool alone = destination.PixelFormat() == ie8p || &destination == &source;
     const int threads = alone ? 1 : IEGlobalSettings().ImageProcThreads(int64_t(width) * height);
     TIEThreadPool::RunStripes(height, threads, [&](int first, int end, int) {
-        std::vector<uint8_t> expanded(size_t(fWidth) + 8);
+        std::vector<uint8_t> expanded(size_t(fWidth) + 8), before(size_t(destination.Width())), after, shares;
+        after.resize(size_t(source.Width()));
         for (int y = first; y < end; ++y) {
             if (fBitsPerPixel == 1)
                 ExpandBits(Scanline(fY1 + y), fX1 + width, expanded.data());
             const uint8_t* weights = (fBitsPerPixel == 1 ? expanded.data() : Scanline(fY1 + y)) + fX1;
+            if (withAlpha) {
+                destination.CopyAlphaRow(out.y() + y, before.data());
+                source.CopyAlphaRow(in.y() + y, after.data());
+                shares.assign(weights, weights + width);
+                WeighByAlpha(before.data() + out.x(), after.data() + in.x(), shares.data(), width);
+                if (destination.PixelFormat() != ie8p)
+                    weights = shares.data();
+            }
             for (int x = 0, next; x < width; x = next) {
                 next = EndOfRun(weights, x, width);
                 if (weights[x] != 0)
                     CopyChosen(
                         destination, out.x() + x, out.y() + y, picture, in.x() + x, in.y() + y, weights[x], next - x);
             }
+            if (withAlpha)
+                destination.SetAlphaRow(out.y() + y, before.data());
         }
     });
-    if (alpha)
-        destination.AlphaChannel().SetFull(false);
 }
 
 void TIEMask::CopyFromAlpha(const TIEBitmap& alpha)

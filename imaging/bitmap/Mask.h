@@ -47,7 +47,7 @@ public:
     void Negative();
     void Translate(int dx, int dy);
 
-    // Copies between images of the same format through the mask, value / 256 of the source where it has 8 bits.
+    // Copies between images of the same format through the mask, value / 255 of the source where it has 8 bits.
     // With `destinationOnlyMask` or `sourceOnlyMask` that image is as large as the bounding box and starts there.
     void CopyIEBitmap(TIEBitmap& destination, const TIEBitmap& source, bool destinationOnlyMask, bool sourceOnlyMask,
         bool useAlphaChannel) const;

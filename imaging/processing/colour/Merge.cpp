@@ -1,7 +1,7 @@
 #include "imaging/processing/colour/Merge.h"
 
 #include "imaging/bitmap/HueModels.h"
-#include "imaging/processing/pixels/HiddenColors.h"
+#include "imaging/bitmap/Mask.h"
 #include "imaging/processing/pixels/NearLevel.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/Resample.h"
@@ -11,27 +11,14 @@
 
 namespace {
 
-// Each picture counts by its share and by what it shows, so half a picture and half a hole are half transparent.
-// `other` has the size of the area.
-void MixWithAlpha(
-    TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& other, int percentKept, const TIEProgressEvent& onProgress)
+// What shows of each picture counts by its share: half a picture and half a hole are half transparent.
+void MixWithAlpha(TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& other, int percentKept)
 {
-    (void)bitmap.AlphaChannel(); // not made by several threads
-    IEForRows(area, onProgress, [&](int y) {
-        std::vector<uint8_t> alpha(size_t(bitmap.Width())), otherAlpha(size_t(other.Width()));
-        bitmap.CopyAlphaRow(y, alpha.data());
-        other.CopyAlphaRow(y - area.y1, otherAlpha.data());
-        TRGB* own = bitmap.Scanline<TRGB>(y) + area.x1;
-        const TRGB* in = other.Scanline<TRGB>(y - area.y1);
-        for (size_t x = 0; x < otherAlpha.size(); ++x) {
-            uint8_t& shown = alpha[size_t(area.x1) + x];
-            const int kept = shown * percentKept, added = otherAlpha[x] * (100 - percentKept);
-            if (kept + added > 0)
-                own[x] = IEMixShown(own[x], kept, in[x], added);
-            shown = uint8_t(IEHundredths(kept + added));
-        }
-        bitmap.SetAlphaRow(y, alpha.data());
-    });
+    TIEMask share;
+    IECheckMemory(share.AllocateBits(bitmap.Width(), bitmap.Height(), 8));
+    share.DrawRectangle({ area.x1, area.y1, area.Width(), area.Height() }, (255 * (100 - percentKept) + 50) / 100);
+    if (!share.IsEmpty())
+        share.CopyIEBitmap(bitmap, other, false, true, true);
 }
 
 } // namespace
@@ -50,7 +37,7 @@ void IEMerge(TIEBitmap& bitmap, const TIEArea& area, const TIEBitmap& source, in
     }
     const TIEBitmap& other = stretched.IsEmpty() ? source : stretched;
     if (percentKept >= 0 && percentKept <= 100 && (bitmap.HasAlphaChannel(true) || other.HasAlphaChannel(true)))
-        return MixWithAlpha(bitmap, part, other, percentKept, onProgress);
+        return MixWithAlpha(bitmap, part, other, percentKept);
     const auto mixRows = [&](auto mixed) {
         IEForRows(part, onProgress, [&](int y) {
             IERunVectorised([mixed, own = bitmap.Scanline(y) + 3 * part.x1, in = other.Scanline(y - part.y1),

@@ -23,18 +23,6 @@ TIEBitmap CoverageOf(const TIEMask& mask, const QRect& box)
     return coverage;
 }
 
-// Bitmaps of one size, with `Channels` bytes a pixel.
-template <int Channels> void Blend(const TIEBitmap& original, const TIEBitmap& coverage, TIEBitmap& changed)
-{
-    IEForRows(TIEArea::Of(changed), {}, [&](int y) {
-        const uint8_t *from = original.Scanline(y), *share = coverage.Scanline(y);
-        uint8_t* to = changed.Scanline(y);
-        for (int x = 0, width = changed.Width(); x < width; ++x)
-            for (int i = x * Channels; share[x] != 255 && i < (x + 1) * Channels; ++i)
-                to[i] = uint8_t((to[i] * share[x] + from[i] * (255 - share[x]) + 127) / 255);
-    });
-}
-
 } // namespace
 
 TIEEffectSubject::TIEEffectSubject(const TIEBitmap& image, const QRect& selection, const TIEMask* mask)
@@ -84,13 +72,12 @@ void TIEEffectSubject::KeepUnselected(
     else
         IEBmpStretchTo(IECopyOfArea(fCoverage, AreaOf(rect)), coverage);
     IECheckMemory(changed.SetPixelFormat(ie24RGB));
-    Blend<3>(original, coverage, changed);
-    if (!original.AlphaChannelOpt() && !changed.AlphaChannelOpt())
-        return;
-    TIEBitmap opaque;
-    IECheckMemory(original.AlphaChannelOpt() || opaque.Allocate(changed.Width(), changed.Height(), ie8g, clWhite));
-    Blend<1>(opaque.IsEmpty() ? *original.AlphaChannelOpt() : opaque, coverage, changed.AlphaChannel());
-    changed.AlphaChannel().SyncFull();
+    TIEMask selected;
+    selected.CopyFromAlpha(coverage);
+    TIEBitmap mixed = original;
+    if (!selected.IsEmpty())
+        selected.CopyIEBitmap(mixed, changed, false, false, true);
+    changed.SwitchTo(mixed);
 }
 
 void TIEEffectSubject::PutResult(const TIEImageEffect& effect, TIEBitmap& result, TIEBitmap& image) const

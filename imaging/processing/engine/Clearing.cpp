@@ -20,11 +20,8 @@ void TZidarUdProc::Clear()
 void TZidarUdProc::ClearSel(bool clearAlpha, uint8_t alpha)
 {
     const auto clear = [&](TIEBitmap& bitmap, const TIEProcArea& area) {
-        if (!area.Mask)
-            return;
-        IEFillMaskedRegion(bitmap, *area.Mask, Background());
-        if (clearAlpha)
-            IEFillMaskedAlpha(bitmap, *area.Mask, alpha);
+        if (area.Mask)
+            IEFillMaskedRegion(bitmap, *area.Mask, Background(), clearAlpha ? std::optional(alpha) : std::nullopt);
     };
     ProcessSelection("Clear Selection", ieopClearSel, {}, clear, false);
 }

@@ -241,32 +241,6 @@ void CutOut(TIEProcArea& area, const QRect& box, bool withAlpha)
     area.Bitmap = area.Extracted.get();
 }
 
-// Where a soft selection mixes old and new pixels of which one shows more, both get the colour that is seen then.
-void SettleColors(TIEBitmap& image, TIEBitmap& part, const TIEMask& mask)
-{
-    constexpr TIEPixelFormats Mixable = { ie8g, ie24RGB, ie32RGB };
-    if (mask.BitsPerPixel() == 1 || image.PixelFormat() != part.PixelFormat() || !Mixable.Contains(part.PixelFormat())
-        || (!image.HasAlphaChannel(true) && !part.HasAlphaChannel(true)))
-        return;
-    const QRect box = mask.Bounds();
-    IEForStripes(TIEArea::Of(part), {}, [&](int first, int end, const TIERowDone&) {
-        std::vector<uint8_t> before(size_t(image.Width())), after(size_t(part.Width()));
-        for (int y = first; y < end; ++y) {
-            image.CopyAlphaRow(box.y() + y, before.data());
-            part.CopyAlphaRow(y, after.data());
-            for (int x = 0; x < part.Width(); ++x) {
-                const int chosen = mask.GetPixel(box.x() + x, box.y() + y), old = before[size_t(box.x() + x)];
-                if (chosen == 0 || chosen == 255 || old == after[size_t(x)])
-                    continue;
-                const TRGB color = IEMixShown(image.GetPixels(box.x() + x, box.y() + y), old * (255 - chosen),
-                    part.GetPixels(x, y), after[size_t(x)] * chosen);
-                image.SetPixels(box.x() + x, box.y() + y, color);
-                part.SetPixels(x, y, color);
-            }
-        }
-    });
-}
-
 } // namespace
 
 void TZidarUdProc::SelectArea(TIEProcArea& area, bool extract, bool withAlpha)
@@ -285,14 +259,9 @@ void TZidarUdProc::WriteBack(TIEProcArea& area)
 {
     if (!area.Extracted)
         return;
-    SettleColors(*fIEBitmap, *area.Extracted, *area.Mask);
-    area.Mask->CopyIEBitmap(*fIEBitmap, *area.Extracted, false, true, false);
-    const TIEBitmap* alpha = area.Extracted->AlphaChannelOpt();
-    const TIEBitmap* before = fIEBitmap->AlphaChannelOpt();
-    if (alpha && (!alpha->Full() || (before && !before->Full())) && fIEBitmap->PixelFormat() != ie32RGB) {
-        area.Mask->CopyIEBitmap(fIEBitmap->AlphaChannel(), *alpha, false, true, false);
-        fIEBitmap->AlphaChannel().SetFull(false);
-    }
+    const TIEBitmap *alpha = area.Extracted->AlphaChannelOpt(), *before = fIEBitmap->AlphaChannelOpt();
+    const bool withAlpha = alpha && (!alpha->Full() || (before && !before->Full()));
+    area.Mask->CopyIEBitmap(*fIEBitmap, *area.Extracted, false, true, withAlpha);
     fIEBitmap->SynchronizeRGBA(true);
     area.Extracted.reset();
 }

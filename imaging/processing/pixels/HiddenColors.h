@@ -3,14 +3,6 @@
 
 #include "imaging/bitmap/Bitmap.h"
 
-// Two colours mixed by how much each shows, which at least one does.
-constexpr TRGB IEMixShown(TRGB a, int shownOfA, TRGB b, int shownOfB)
-{
-    const int all = shownOfA + shownOfB;
-    const auto mixed = [=](int x, int y) { return uint8_t((x * shownOfA + y * shownOfB + all / 2) / all); };
-    return { mixed(a.b, b.b), mixed(a.g, b.g), mixed(a.r, b.r) };
-}
-
 class TIEHiddenColors
 {
 public:

@@ -17,20 +17,17 @@ int Strength(const TIEMask& mask, int x, int y)
 
 } // namespace
 
-void IEFillMaskedRegion(TIEBitmap& bitmap, const TIEMask& mask, TColor color)
+void IEFillMaskedRegion(TIEBitmap& bitmap, const TIEMask& mask, TColor color, std::optional<uint8_t> alpha)
 {
     if (mask.IsEmpty())
         return;
     TIEBitmap filled = IECopyOfArea(bitmap, BoxOf(mask), bitmap.PixelFormat() == ie32RGB);
     filled.Fill(color);
-    mask.CopyIEBitmap(bitmap, filled, false, true, false);
-}
-
-void IEFillMaskedAlpha(TIEBitmap& bitmap, const TIEMask& mask, uint8_t alpha)
-{
-    if (!mask.IsEmpty())
-        IEEditAlpha(
-            bitmap, [&](TIEBitmap& plane) { IEFillMaskedRegion(plane, mask, IEMakeColor(alpha, alpha, alpha)); });
+    if (alpha)
+        filled.AlphaFillRect(0, 0, filled.Width() - 1, filled.Height() - 1, *alpha);
+    mask.CopyIEBitmap(bitmap, filled, false, true, alpha.has_value());
+    if (alpha)
+        bitmap.AlphaChannel().SyncFull();
 }
 
 void IEMaskToAlpha(TIEBitmap& bitmap, const TIEMask& mask)

@@ -3,10 +3,13 @@
 
 #include "imaging/bitmap/Pixels.h"
 
+#include <optional>
+
 class TIEBitmap;
 class TIEMask;
 
 // An empty mask changes nothing in any of them.
-void IEFillMaskedRegion(TIEBitmap& bitmap, const TIEMask& mask, TColor color); // alpha stays
-void IEFillMaskedAlpha(TIEBitmap& bitmap, const TIEMask& mask, uint8_t alpha);
+// Without one given, alpha stays.
+void IEFillMaskedRegion(
+    TIEBitmap& bitmap, const TIEMask& mask, TColor color, std::optional<uint8_t> alpha = std::nullopt);
 void IEMaskToAlpha(TIEBitmap& bitmap, const TIEMask& mask); // what isn't selected becomes transparent

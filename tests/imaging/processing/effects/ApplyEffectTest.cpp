@@ -214,3 +214,17 @@ TEST(EffectsChain, LoadsAllOrNothing)
     EXPECT_EQ(other.Count(), 3);
     EXPECT_THROW(other.Add("XYZ/1"), EIEException);
 }
+
+TEST(EffectSubject, HalfSelectedHolesMixInNoHiddenColor)
+{
+    TIEBitmap holes(6, 4), red(6, 4);
+    holes.Fill(clBlack, 0);
+    red.Fill(IEMakeColor(255, 0, 0));
+    TIEMask half;
+    ASSERT_TRUE(half.AllocateBits(6, 4, 8));
+    half.DrawRectangle({ 0, 0, 6, 4 }, 128);
+    const QRect all(0, 0, 6, 4);
+    TIEEffectSubject(holes, all, &half).KeepUnselected(Parsed(Negative), all, holes, red);
+    EXPECT_EQ(red.GetPixels(2, 2), (TRGB { 0, 0, 255 }));
+    EXPECT_EQ(AlphaAt(red, 2, 2), 128);
+}

@@ -119,5 +119,8 @@ TEST(Region, ThatIsSoftMixesNoHiddenColors)
         view.Proc().RemoveChromaKey(0, 0, 0.1);
         EXPECT_EQ(AlphaAt(view.IEBitmap(), 3, 3), 127);
         EXPECT_EQ(view.IEBitmap().GetPixels(3, 3), TColor2TRGB(Red));
+        view.Proc().ClearSel(true, 0);
+        EXPECT_EQ(AlphaAt(view.IEBitmap(), 3, 3), 63);
+        EXPECT_EQ(view.IEBitmap().GetPixels(3, 3), TColor2TRGB(Red));
     }
 }
