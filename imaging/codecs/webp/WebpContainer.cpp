@@ -41,7 +41,7 @@ bool TWebPContainer::Read(QIODevice& stream)
     {
         TIEBufferedReadStream input(stream, 8192, true);
         input.Seek(4);
-        Size = 8 + qint64(input.LE<uint32_t>());
+        Size = std::min<qint64>(8 + qint64(input.LE<uint32_t>()), input.Size());
         input.Seek(FileHeaderSize);
         while (input.Left() >= 8 && input.Position() < Size) {
             const QByteArray chunk = input.Bytes(4);

@@ -1,4 +1,5 @@
 #include "imaging/codecs/webp/WebpCodec.h"
+#include "imaging/codecs/webp/WebpContainer.h"
 
 #include "imaging/io/icc/IccProfile.h"
 #include "tests/imaging/codecs/CodecFixture.h"
@@ -136,4 +137,10 @@ TEST(WebpCodec, CutOffFilesGiveWhatIsThere)
         TIEBitmap nothing;
         EXPECT_FALSE(ReadWith(ReadWebPStream, file.first(size), nothing, params));
     }
+    QBuffer shortened;
+    shortened.setData(file.first(100));
+    shortened.open(QIODevice::ReadOnly);
+    TWebPContainer container;
+    EXPECT_TRUE(container.Read(shortened));
+    EXPECT_EQ(container.Size, 100); // and no more memory is taken
 }
