@@ -86,3 +86,18 @@ int MoveWithoutReplacing(int folder, const char* from, int newFolder, const char
         error = renameat(folder, from, newFolder, to) == 0 ? 0 : errno;
     return error;
 }
+
+int MoveWithoutReplacing(int folder, const char* name, int newFolder, const char* newName, const TFileId& id)
+{
+    const auto isAnother = [&id](int place, const char* file) {
+        return id.Exists() && !IEIsSameFile(IEIdOfFile(place, file), id);
+    };
+    if (isAnother(folder, name))
+        return ESTALE;
+    const int error = MoveWithoutReplacing(folder, name, newFolder, newName);
+    if (error != 0 || !isAnother(newFolder, newName))
+        return error;
+    for (QByteArray back = name; MoveWithoutReplacing(newFolder, newName, folder, back.constData()) == EEXIST;)
+        back = FreeName(name, folder);
+    return ESTALE;
+}

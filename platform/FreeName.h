@@ -2,6 +2,8 @@
 // takes one replaces nothing, and tries the next where that fails.
 #pragma once
 
+#include "platform/FileId.h"
+
 #include <QByteArray>
 
 #include <functional>
@@ -17,3 +19,6 @@ int FreeNumber(int first, const std::function<bool(int number)>& isTaken);
 // Moves a file or folder without ever replacing another one. Answers 0 or the system's error, EEXIST for a taken name.
 int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to);
 int MoveWithoutReplacing(int folder, const char* name, int newFolder, const char* newName); // in open folders
+// Only this very file, if one is given. ESTALE where another one has its name; that one stays, also when it has got the
+// name in this very moment.
+int MoveWithoutReplacing(int folder, const char* name, int newFolder, const char* newName, const TFileId& id);

@@ -78,8 +78,8 @@ struct TFollowedFiles::TState
         if (!given.Id.Exists() || given.IsThere()) // whoever uses a name that nothing had will find out why
             return given;
         const TFile now { PathOfHeld(handle), given.Id };
-        // What a program keeps as a backup of its new version isn't the picture any more.
-        return now.IsThere() && !IsInTrash(now.Path) && !IsBackupName(now.Path, given.Path) ? now : TFile();
+        const bool isBackup = IsBackupName(now.Path, given.Path) && IEIdOfFile(given.Path).Exists(); // of a new version
+        return now.IsThere() && !IsInTrash(now.Path) && !isBackup ? now : TFile();
     }
 
     QStringList Given;

@@ -138,11 +138,13 @@ void TMovedFiles::Add(const TFileMoves& moves, const TFileMoves& forOthers)
         QMetaObject::invokeMethod(this, &TMovedFiles::TellNow, Qt::QueuedConnection);
     for (const TFileMove& move : moves) {
         const bool isUntold = fTold < fForgotten + fMoves.size();
-        // The system tells in the same way of a file that goes and comes back, and of two that change places.
-        if (isUntold && fMoves.last().From == move.To && fMoves.last().To == move.From)
-            fMoves.last().To = move.To; // so that both stay where they are
-        else
+        if (isUntold && fMoves.last().From == move.To && fMoves.last().To == move.From && QFile::exists(move.From)) {
+            const QString aside = move.From + QChar::Null; // the two have changed places in one step
+            fMoves.last().To = aside;
+            fMoves << move << TFileMove { aside, move.From };
+        } else {
             fMoves += move;
+        }
     }
     fUntoldToOthers += forOthers;
     if (const qsizetype old = std::min<qsizetype>(fMoves.size() - ManyMoves, fTold - fForgotten); old > ManyMoves) {

@@ -15,15 +15,19 @@ bool WasSearched(const QString& folder, const TTargetPaths& targets)
     });
 }
 
-// A result stays one as long as its file is there.
-TFileEntries StillThere(const TFileEntries& listed)
+// A result stays one as long as its file is there, perhaps under another name.
+TFileEntries StillThere(const QString& folder, const TFileEntries& listed, const TFileMoves& moves)
 {
+    QStringList paths;
+    for (const TFileEntryPointer& was : listed)
+        paths += was->Path();
+    QStringList all = paths + NewPaths(paths, moves);
+    all.removeDuplicates();
     TFileEntries files;
-    for (const TFileEntryPointer& was : listed) {
-        TFindData now { was->Name, QFile::encodeName(was->Path()) };
-        if (ReadFindData(now))
-            files.push_back(std::make_shared<TFileEntry>(EntryOf(now, was->Folder)));
-    }
+    for (const QString& path : std::as_const(all))
+        if (const qsizetype slash = path.lastIndexOf(u'/'); slash >= 0 && path.first(slash) == folder)
+            if (TFindData now { path.sliced(slash + 1), QFile::encodeName(path) }; ReadFindData(now))
+                files.push_back(std::make_shared<TFileEntry>(EntryOf(now, folder)));
     return files;
 }
 
@@ -58,6 +62,7 @@ TResultRefresh::TResultRefresh(TResultModel& results)
 void TResultRefresh::Start(const TSearchRequest& request, std::shared_ptr<TWatchedFolders> watches)
 {
     fRequest = request;
+    fMoves = MovedFiles().Count();
     fWatches = std::move(watches);
     fWatches->Listen([this] { NoteChanges(); });
 }
@@ -101,12 +106,13 @@ void TResultRefresh::CatchUp()
 void TResultRefresh::RefreshUpdatedPaths(bool findNew)
 {
     fUnderWay = std::exchange(FBackgroundUpdatedPaths, {});
+    const TFileMoves moves = MovedFiles().Since(fMoves);
     fWork.Start(
-        [request = fRequest, findNew, listed = fResults.ListedIn(fUnderWay)](TWorker& worker) {
+        [request = fRequest, findNew, moves, listed = fResults.ListedIn(fUnderWay)](TWorker& worker) {
             const TTargetPaths targets = findNew ? request.Criteria.Files.TargetPaths() : TTargetPaths();
             TFileChanges all;
             for (auto folder = listed.begin(); folder != listed.end() && !worker.Stopped(); ++folder) {
-                TFileEntries now = StillThere(*folder);
+                TFileEntries now = StillThere(folder.key(), *folder, moves);
                 if (WasSearched(folder.key(), targets))
                     FindNew(request, folder.key(), worker, now);
                 TFileChanges changes = CompareFiles(*folder, now);
@@ -116,7 +122,8 @@ void TResultRefresh::RefreshUpdatedPaths(bool findNew)
             }
             return all;
         },
-        [this, findNew](TFileChanges changes) {
+        [this, findNew, followed = fMoves + moves.size()](TFileChanges changes) {
+            fMoves = followed;
             const QSet<QString> done = std::exchange(fUnderWay, {});
             if (!findNew)
                 FBackgroundUpdatedPaths += done;

@@ -41,24 +41,28 @@ void Transfer(QWidget& window, const QString& title, const TChosen& chosen, TFil
         TChosen Files;
         QStringList Refused;
     };
-    const auto look = [chosen] {
+    const auto look = [chosen, kind] {
         QList<TFile> files;
         QStringList refused;
         QSet<QString> met;
         for (qsizetype i = 0; i < chosen->Given().size(); ++i) {
-            const TFile file = chosen->File(i);
-            if (file.Path.isEmpty() || met.contains(file.Path))
+            const QString& given = chosen->Given()[i];
+            TFile file = chosen->File(i);
+            if (file.Path.isEmpty() && kind == TFileTransfer::Copy)
+                file.Path = given; // it may have been saved anew
+            const QString path = file.Path.isEmpty() ? given : file.Path;
+            if (met.contains(path))
                 continue;
-            met += file.Path;
+            met += path;
             if (QFileInfo(file.Path).isFile())
                 files += file;
             else
-                refused += file.Path;
+                refused += path + ": " + (file.Path.isEmpty() ? WhyMissing(given) : tr("There is no such file."));
         }
         return TFound { std::make_shared<const TFollowedFiles>(files), refused };
     };
     RunBrieflyThen(window, look, [=, &window](const TFound& found) {
-        ShowFailures(&window, title, tr("There is no such file."), found.Refused);
+        ShowFailures(&window, title, tr("Not everything could be done."), found.Refused);
         if (!found.Files->Given().isEmpty())
             Start(window, found.Files, kind, folder, onGone);
     });

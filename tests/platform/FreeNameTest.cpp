@@ -31,8 +31,14 @@ TEST(FreeName, MovingReplacesNothing)
     EXPECT_EQ(MoveWithoutReplacing(path("folder"), path("new folder")), 0);
     EXPECT_EQ(MoveWithoutReplacing(path("link"), path("new link")), 0);
     EXPECT_EQ(MoveWithoutReplacing(path("gone"), path("free")), ENOENT);
+    const TFileId meant = IEIdOfFile(AT_FDCWD, path("new file")), other = IEIdOfFile(AT_FDCWD, path("new folder"));
+    const auto move = [&](const TFileId& id) {
+        return MoveWithoutReplacing(AT_FDCWD, path("new file").constData(), AT_FDCWD, path("free").constData(), id);
+    };
+    EXPECT_EQ(move(other), ESTALE);
+    EXPECT_EQ(move(meant), 0);
     EXPECT_EQ(dir.entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot, QDir::Name),
-        QStringList({ "empty", "new file", "new folder", "new link", "other" }));
+        QStringList({ "empty", "free", "new folder", "new link", "other" }));
 }
 
 } // namespace

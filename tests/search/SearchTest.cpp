@@ -182,6 +182,10 @@ TEST_F(Search, ASelectedResultGoesWithItsFile)
     ASSERT_TRUE(QFile::rename(b, aside) && QFile::rename(a, b) && QFile::rename(aside, a));
     MovedFiles().BeginCommand();
     EXPECT_EQ(List().SelectedPath(), a);
+    const QString renamed = Root + "/renamed.jpg";
+    ASSERT_TRUE(QFile::rename(a, renamed));
+    MovedFiles().BeginCommand();
+    EXPECT_EQ(List().SelectedPath(), renamed);
 }
 
 TEST_F(Search, JudgesPicturesByRules)

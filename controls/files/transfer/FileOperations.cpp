@@ -74,26 +74,35 @@ Qt::DropAction AskForAction()
                           : Qt::IgnoreAction;
 }
 
-// On the clipboard or in a drag: the names that the chosen files have when somebody asks for them. The files aren't
-// held open, so that their volume can be taken out.
+QStringList PathsOf(const QList<TFile>& files)
+{
+    QStringList paths;
+    for (const TFile& file : files)
+        paths += file.Path;
+    return paths;
+}
+
+// On the clipboard or in a drag. The files aren't held open, so that their volume can be taken out.
 class TChosenFiles : public QMimeData
 {
 public:
     TChosenFiles(const QList<TFile>& files, const QStringList& formats, bool isCut = false)
-        : fMoves(MovedFiles().Count())
+        : fFiles(files)
+        , fMoves(MovedFiles().Count())
         , fFormats(formats)
         , fIsCut(isCut)
     {
-        for (const TFile& file : files)
-            fGiven += file.Path;
-        fNames.Set(fGiven);
+        fNames.Set(PathsOf(files));
     }
 
-    QStringList Paths() const
+    QList<TFile> Files() const // by the names that they have now
     {
-        QStringList paths = NewPaths(fGiven, MovedFiles().Since(fMoves));
-        paths.removeAll(QString());
-        return paths;
+        const QStringList paths = NewPaths(PathsOf(fFiles), MovedFiles().Since(fMoves));
+        QList<TFile> files = fFiles;
+        for (qsizetype i = 0; i < files.size(); ++i)
+            if (!paths[i].isEmpty())
+                files[i].Path = paths[i];
+        return files;
     }
 
     QStringList formats() const override { return fFormats; }
@@ -103,7 +112,7 @@ protected:
     {
         if (format == KdeCut)
             return QByteArray(fIsCut ? "1" : "0");
-        const QStringList paths = Paths();
+        const QStringList paths = PathsOf(Files());
         if (format == PlainText)
             return paths.join(QLatin1Char('\n'));
         QVariantList urls;
@@ -117,7 +126,7 @@ protected:
     }
 
 private:
-    QStringList fGiven;
+    const QList<TFile> fFiles;
     const qint64 fMoves; // that were done before
     TKeptNames fNames;
     const QStringList fFormats;
@@ -127,7 +136,8 @@ private:
 std::shared_ptr<const TFollowedFiles> FilesIn(const QMimeData& data)
 {
     const auto* const ours = dynamic_cast<const TChosenFiles*>(&data);
-    return std::make_shared<const TFollowedFiles>(ours ? ours->Paths() : LocalPaths(data));
+    return ours ? std::make_shared<const TFollowedFiles>(ours->Files())
+                : std::make_shared<const TFollowedFiles>(LocalPaths(data));
 }
 
 // The numbers of those on the clipboard that are to be moved.

@@ -199,8 +199,14 @@ bool TFileTransfer::Handle(const TFile& source)
 
 bool TFileTransfer::IsMeant(const TPlace& from, int handle) const
 {
-    return from.Path != fSource.first || !fId.Exists()
-        || IEIsSameFile(handle < 0 ? IEIdOfFile(from.Folder.Handle(), from.Name()) : IEIdOfFile(handle), fId);
+    const TFileId id = Chosen(from);
+    return !id.Exists()
+        || IEIsSameFile(handle < 0 ? IEIdOfFile(from.Folder.Handle(), from.Name()) : IEIdOfFile(handle), id);
+}
+
+TFileId TFileTransfer::Chosen(const TPlace& place) const
+{
+    return place.Path == fSource.first ? fId : TFileId();
 }
 
 bool TFileTransfer::Fail(const QByteArray& path, int error)
@@ -271,16 +277,36 @@ bool TFileTransfer::Discard(const TPlace& place)
     return error == 0 || error == ENOENT || (error != NoTrashHere && Fail(place.Path, error));
 }
 
+// Nothing brings it back. So one that was chosen goes under a name of its own first: another file may get the old name
+// in this very moment.
+int TFileTransfer::RemoveFile(const TPlace& place) const
+{
+    const int folder = place.Folder.Handle();
+    const TFileId id = Chosen(place);
+    QByteArray name = place.Name();
+    int error = !IsMeant(place) ? ESTALE : id.IsFolder ? EISDIR : id.Exists() ? EEXIST : 0;
+    for (int number = 1; error == EEXIST; ++number) {
+        name = place.Name() + ('~' + QByteArray::number(number));
+        error = MoveWithoutReplacing(folder, place.Name(), folder, name.constData(), id);
+    }
+    if (error == ENAMETOOLONG)
+        name = place.Name();
+    else if (error != 0)
+        return error;
+    if (unlinkat(folder, name.constData(), 0) == 0)
+        return 0;
+    error = errno;
+    if (name != place.Name())
+        MoveWithoutReplacing(folder, name.constData(), folder, place.Name());
+    return error;
+}
+
 // A link that somebody puts in the place of a folder is removed, not followed.
 bool TFileTransfer::Remove(const TPlace& place)
 {
     const int parent = place.Folder.Handle();
-    if (!IsMeant(place))
-        return Fail(place.Path, ESTALE);
-    if (unlinkat(parent, place.Name(), 0) == 0 || errno == ENOENT)
-        return true;
-    if (errno != EISDIR)
-        return Fail(place.Path, errno);
+    if (const int error = RemoveFile(place); error != EISDIR)
+        return error == 0 || error == ENOENT || Fail(place.Path, error);
     Advance(place.Path, 0);
     const TOpenFolder folder(place.Folder, place.Name());
     std::vector<TOpenFolder::TItem> items;
@@ -373,10 +399,10 @@ int TFileTransfer::Rename(const TPlace& from, TPlace& to, const struct stat& sou
         FindLinksToChange(from, to.Path, links);
     const qsizetype planned = to.Path.size();
     const int error = to.Fill(replaced, [&](bool replace) {
+        if (!replace)
+            return MoveWithoutReplacing(folder, from.Name(), newFolder, to.Name(), Chosen(from));
         if (!IsMeant(from))
             return ESTALE;
-        if (!replace)
-            return MoveWithoutReplacing(folder, from.Name(), newFolder, to.Name());
         return renameat(folder, from.Name(), newFolder, to.Name()) == 0 ? 0 : errno;
     });
     if (error != 0)

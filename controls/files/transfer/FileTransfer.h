@@ -59,9 +59,11 @@ private:
     // Whether the source is still what was chosen; asked right before something is done by its name, or of what is
     // open.
     bool IsMeant(const TPlace& from, int handle = -1) const;
+    TFileId Chosen(const TPlace& place) const; // none: it lies in a chosen folder
     bool Miss(const QString& source); // says why it isn't there
     bool Discard(const TPlace& place);
     bool Remove(const TPlace& place);
+    int RemoveFile(const TPlace& place) const; // 0 or the system's error
     bool Transfer(const TPlace& from, TPlace to);
     bool Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
     int Rename(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);

@@ -85,10 +85,8 @@ int MoveInto(const TOpenFolder& folder, const TTrashedFile& file)
             error = errno;
         const QByteArray source = QFile::encodeName(file.Name);
         const int folder = file.Folder.Handle();
-        if (error == 0 && file.Id.Exists() && !IEIsSameFile(IEIdOfFile(folder, source), file.Id))
-            error = ESTALE;
         if (error == 0)
-            error = MoveWithoutReplacing(folder, source.constData(), files, name.constData());
+            error = MoveWithoutReplacing(folder, source.constData(), files, name.constData(), file.Id);
         if (error != 0)
             unlinkat(records, recordName.constData(), 0);
         if (error != EEXIST)

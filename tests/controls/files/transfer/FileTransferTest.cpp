@@ -4,8 +4,10 @@
 
 #include <QStandardPaths>
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
+#include <thread>
 
 namespace {
 
@@ -342,6 +344,33 @@ TEST(FileTransfer, WhatHasTheNameOfADeletedFileIsLeftAloneAndNamed)
         EXPECT_EQ(folder.Read("a"), "another");
         EXPECT_EQ(transfer.Failed, QStringList(chosen));
         EXPECT_TRUE(transfer.Errors.value(0).contains("Another file has its name now"));
+    }
+}
+
+TEST(FileTransfer, NothingElseGoesWhileAnotherProgramExchangesNames)
+{
+    for (int i = 0; i < 100; ++i) {
+        const TTestFolder folder;
+        const QString chosen = folder.Write("a", "chosen"), another = folder.Write("b", "another");
+        TFileTransfer transfer;
+        transfer.Kind = i % 2 ? TFileTransfer::Delete : TFileTransfer::Move;
+        transfer.Sources = { chosen };
+        transfer.Folder = folder.MakeFolder("to");
+        transfer.Followed = std::make_shared<const TFollowedFiles>(transfer.Sources);
+        std::atomic<bool> isRunning = true;
+        std::thread other([&] {
+            while (isRunning)
+                renameat2(AT_FDCWD, qPrintable(chosen), AT_FDCWD, qPrintable(another), RENAME_EXCHANGE);
+        });
+        transfer.Run();
+        isRunning = false;
+        other.join();
+        QByteArray left;
+        for (const QString& name : folder.Names())
+            left += folder.Read(name);
+        EXPECT_TRUE(left.contains("another"));
+        for (const QString& name : folder.Names("to"))
+            EXPECT_EQ(folder.Read("to/" + name), "chosen");
     }
 }
 
