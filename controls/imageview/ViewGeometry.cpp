@@ -63,7 +63,7 @@ double TIEViewGeometry::FittedZoom(bool enlarge) const
 
 void TIEViewGeometry::ZoomAt(QPointF point, double percent)
 {
-    const QPointF kept = ToImage(point);
+    const QPointF kept = fAim && fAim->Point == point ? fAim->Image : ToImage(point);
     fMode = Free;
     fZoom = std::isfinite(percent) ? percent : 100;
     if (!fImage.isEmpty()) {
@@ -71,6 +71,7 @@ void TIEViewGeometry::ZoomAt(QPointF point, double percent)
         fZoom = std::clamp(fZoom, 100 * SmallestSide / longest, 100 * std::min(LargestPixel, LargestSide / longest));
     }
     ScrollTo((kept * Scale() - point).toPoint());
+    fAim = { point, kept };
 }
 
 void TIEViewGeometry::CenterOn(QPointF imagePoint)
@@ -80,6 +81,7 @@ void TIEViewGeometry::CenterOn(QPointF imagePoint)
 
 void TIEViewGeometry::ScrollTo(QPoint place)
 {
+    fAim.reset();
     const QPoint most = MaxPlace();
     fPlace = { std::clamp(place.x(), 0, most.x()), std::clamp(place.y(), 0, most.y()) };
 }

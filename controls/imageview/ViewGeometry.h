@@ -5,6 +5,8 @@
 #include <QRect>
 #include <QSize>
 
+#include <optional>
+
 // Where a view stands in another image as it does in one: at the same edge, or as far from it. `most` is how far each
 // can be scrolled; where there was nothing to scroll it is the middle.
 QPoint IESamePlace(QPoint place, QPoint most, QPoint otherMost);
@@ -47,4 +49,10 @@ private:
     TMode fMode = Free;
     double fZoom = 100;
     QPoint fPlace;
+
+    struct TAim
+    {
+        QPointF Point, Image;
+    };
+    std::optional<TAim> fAim; // of the last zoom: at an edge it can't keep that place there, but the next one may
 };

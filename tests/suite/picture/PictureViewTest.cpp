@@ -119,9 +119,9 @@ TEST(PictureView, TheWheelGoesFromPresetToPresetAtThePointer)
     TPictureView view(options);
     view.resize(500, 500);
     view.show();
-    ASSERT_TRUE(view.Load({ folder.WritePicture("a.png", { 2000, 2000 }) }));
+    ASSERT_TRUE(view.Load({ folder.WritePicture("a.png", { 2000, 1000 }) }));
     ASSERT_EQ(view.Zoom(), 25); // fitted
-    const QPointF at(400, 100);
+    const QPointF at(400, 150);
     const auto turn = [&](int notches) {
         QWheelEvent event(
             at, view.viewport()->mapToGlobal(at), {}, { 0, 120 * notches }, {}, {}, Qt::NoScrollPhase, false);
@@ -131,10 +131,10 @@ TEST(PictureView, TheWheelGoesFromPresetToPresetAtThePointer)
     const QPointF there = view.ToImage(at);
     for (const int preset : { 30, 40, 50 })
         EXPECT_EQ(turn(1), preset);
-    EXPECT_LT((view.ToImage(at) - there).manhattanLength(), 10);
     EXPECT_EQ(turn(-3), 25);
     EXPECT_TRUE(view.IsFitted());
     EXPECT_EQ(turn(8), 300);
+    EXPECT_LT((view.ToImage(at) - there).manhattanLength(), 2); // also where the edges were in the way
     view.ZoomCommands().SetCustomZoom(237);
     view.ZoomCommands().StepZoomIn();
     EXPECT_EQ(view.Zoom(), 238);
