@@ -124,28 +124,6 @@ template <typename THub> void TConversion::SaveAs(THub& hub, TConversionTarget& 
     }
 }
 
-// A picture that isn't edited keeps its 16 bits or its inks where the target has room for them.
-void TConversion::Load(TZidarUdIO& image, const QString& source, int typeToSave) const
-{
-    const auto load = [&](bool asStored) {
-        image.SetNativePixelFormat(asStored);
-        Attempt(image, [&] { return image.LoadFromFile(source, true); });
-    };
-    TZidarUdIO record;
-    const bool mayHoldMore = fJob.Steps.empty() && record.ParamsFromFile(source)
-        && (record.Params().BitsPerSample > 8 || record.Params().SamplesPerPixel > 3)
-        && record.Params().FileType != ioDICOM; // whose levels aren't those that are seen
-    if (mayHoldMore) {
-        load(true);
-        const TIEPixelFormat format = image.IEBitmap()->PixelFormat();
-        const bool holdsMore = format == ie16g || format == ie48RGB || format == ieCMYK;
-        if (format == ie24RGB
-            || (holdsMore && IEFormatsToWrite(typeToSave, image.Params(), *image.IEBitmap()).Accepts(format)))
-            return;
-    }
-    load(false);
-}
-
 void TConversion::ApplySteps(TZidarUdIO& image) const
 {
     TZidarUdProc proc(*image.IEBitmap());
@@ -177,7 +155,8 @@ QString TConversion::ConvertFile(const QString& source, TConversionTarget& targe
     if (replacesItself && count > 1)
         Fail(QObject::tr("Only its first frame would be kept, so it isn't replaced."));
     TZidarUdIO image;
-    Load(image, source, IEFileTypeToSave(target.Path));
+    if (!fJob.Steps.empty() || !LoadAsStored(image, source, IEFileTypeToSave(target.Path)))
+        Attempt(image, [&] { return image.LoadFromFile(source, true); });
     const bool isSound = !IEJpegPixelsAreMissing(image.Params().JPEG_WarningCode);
     if (!isSound && replacesItself)
         Fail(QObject::tr("The image is damaged, so it isn't replaced."));

@@ -38,7 +38,6 @@ public:
     void Save(TZidarUdIO& image, TConversionTarget& target) const; // without the steps
 
 private:
-    void Load(TZidarUdIO& image, const QString& source, int typeToSave) const;
     void ApplySteps(TZidarUdIO& image) const;
     template <typename THub> void SaveAs(THub& hub, TConversionTarget& target) const;
     template <typename THub, typename TWork> void Attempt(THub& hub, const TWork& work) const;

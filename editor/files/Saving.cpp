@@ -11,6 +11,7 @@
 #include "editor/options/Options.h"
 #include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/io/hub/FormatRules.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/params/ParamDefaults.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/Formats.h"
@@ -152,6 +153,26 @@ template <class THub> bool SaveBeside(const TMDIChild& document, THub& hub, cons
     return isSaved;
 }
 
+// The editor shows 8 bits of each colour, and no inks. A picture that wasn't edited goes from file to file with all.
+bool SaveUnedited(TMDIChild& document, const QString& path)
+{
+    TZidarUdIO stored;
+    bool holdsMore = false;
+    const auto load = [&, source = document.FileName()](TWorker&) {
+        holdsMore = LoadAsStored(stored, source, IEFileTypeToSave(path)) && stored.IEBitmap()->PixelFormat() != ie24RGB;
+    };
+    if (!WaitWithProgress(document.window(), QObject::tr("Save As"), load))
+        throw TStopped();
+    if (!holdsMore)
+        return SaveBeside(document, document.IO(), path);
+    const std::shared_ptr<const TIEICC> profile = stored.IEBitmap()->ColorProfile;
+    stored.AssignParams(document.IO());
+    stored.Params().FreeInputICCProfile();
+    if (profile)
+        stored.Params().InputICCProfile() = *profile;
+    return SaveBeside(document, stored, path);
+}
+
 // The dialog and the writer need those of all pages, which take a while in a long file. False when it was stopped.
 bool ReadRecords(const TMDIChild& document, TZidarUdMIO& hub)
 {
@@ -280,6 +301,8 @@ bool TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
     const int quality = hub.Params().JPEG_Quality;
     if (!ChooseFile(document, hub))
         return false;
+    const bool isCopy = &hub == &document.IO() && !document.Changed() && !QFileInfo::exists(fDialog.FileName)
+        && !document.View().BackgroundBitmap().IsTurned && document.FindFile();
     if (hub.Params().JPEG_Quality != quality) {
         IEIOParamDefaults().JPEG_Quality = hub.Params().JPEG_Quality;
         EditorIni().WriteInteger(OptionsSection, QualityKey, hub.Params().JPEG_Quality);
@@ -293,7 +316,8 @@ bool TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
     const TIELayerList& layers = document.View().Layers();
     const bool keepsLayers = hasLayers && slots.KeepsLayers && layers.size() >= slots.FewestLayersToWrite;
     withLayers = !hasLayers || (keepsLayers && slots.KeepsLayers(layers));
-    return SaveBeside(document, keepsLayers ? document.IO() : hub, fDialog.FileName);
+    return isCopy ? SaveUnedited(document, fDialog.FileName)
+                  : SaveBeside(document, keepsLayers ? document.IO() : hub, fDialog.FileName);
 }
 
 void TDocumentSaver::UpdateExif(TZidarUdIO& io) const

@@ -1,6 +1,7 @@
 #include "editor/files/WhatFilesHold.h"
 
 #include "imaging/codecs/png/PngCodec.h"
+#include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -9,6 +10,12 @@
 #include "suite/metadata/Fields.h"
 
 #include <QFile>
+
+namespace {
+
+constexpr int Inks = 4;
+
+} // namespace
 
 int ColorDepth(const TIEBitmap& picture)
 {
@@ -23,12 +30,26 @@ int ColorDepthOfFile(const QString& path)
 
 bool HoldsInks(const QString& path)
 {
-    constexpr int Inks = 4;
     TZidarUdIO io;
     if (!io.ParamsFromFile(path) || io.Params().SamplesPerPixel < Inks)
         return false;
     io.SetNativePixelFormat(true);
     return io.LoadFromFile(path, true) && io.IEBitmap()->PixelFormat() == ieCMYK;
+}
+
+bool LoadAsStored(TZidarUdIO& io, const QString& path, int typeToSave)
+{
+    TZidarUdIO record;
+    const TIOParams& told = record.Params();
+    if (!record.ParamsFromFile(path) || (told.BitsPerSample <= 8 && told.SamplesPerPixel < Inks)
+        || told.FileType == ioDICOM) // whose levels aren't those that are seen
+        return false;
+    io.SetNativePixelFormat(true);
+    const TIEPixelFormat format = io.LoadFromFile(path, true) ? io.IEBitmap()->PixelFormat() : ieNull;
+    io.SetNativePixelFormat(false);
+    const bool holdsMore = format == ie16g || format == ie48RGB || format == ieCMYK;
+    return format == ie24RGB
+        || (holdsMore && IEFormatsToWrite(typeToSave, io.Params(), *io.IEBitmap()).Accepts(format));
 }
 
 int FramesIn(const QString& path)

@@ -401,6 +401,30 @@ TEST_F(Saving, AFileWithMoreDepthIsReplacedOnlyAfterAWord)
     EXPECT_TRUE(Messages.Texts.isEmpty());
 }
 
+TEST_F(Saving, ACopyKeepsDepthAndInksWhereItsFormatHasThem)
+{
+    TIEBitmap picture = NoisyPicture(40, 30);
+    const auto saved = [&](const char* name) {
+        SaveAs(name);
+        TZidarUdIO io;
+        io.SetNativePixelFormat(true);
+        EXPECT_TRUE(io.LoadFromFile(Folder.Path(name)));
+        return io.IEBitmap()->PixelFormat();
+    };
+    for (const TIEPixelFormat format : { ie48RGB, ieCMYK }) {
+        ASSERT_TRUE(picture.SetPixelFormat(format));
+        Frame.OpenImageFile(Write("a.tif", picture));
+        EXPECT_EQ(saved("copy.tif"), format);
+        EXPECT_EQ(saved("copy.bmp"), ie24RGB);
+        Frame.OpenImageFile(Folder.Path("copy.tif"));
+        Run("Negative1");
+        EXPECT_EQ(saved("edited.tif"), ie24RGB);
+        for (const char* name : { "copy.tif", "copy.bmp", "edited.tif" })
+            QFile::remove(Folder.Path(name));
+    }
+    EXPECT_EQ(Messages.Texts, QStringList());
+}
+
 TEST_F(Saving, TheInksOfAFileBecomeRgbOnlyAfterAWord)
 {
     QBuffer file;
