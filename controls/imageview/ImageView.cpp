@@ -53,11 +53,10 @@ void TZidarUdView::Update()
 }
 
 // What is seen in the middle stays there.
-void TZidarUdView::ProcPictureMoved(const QTransform& moved)
+void TZidarUdView::ProcKeepInSight(const QTransform& moved)
 {
     if (&IEBitmap() == &BackgroundBitmap() && !fGeometry.ImageSize().isEmpty())
         fMiddle = moved.map(ToBitmap(QRectF(viewport()->rect()).center()));
-    TIEView::ProcPictureMoved(moved);
 }
 
 void TZidarUdView::IONotify(TIEIOWorkType work)

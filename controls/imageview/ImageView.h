@@ -211,7 +211,7 @@ protected:
     void SelectionChanged() override;
     void ShowLayers() override;
     void IONotify(TIEIOWorkType work) override;
-    void ProcPictureMoved(const QTransform& moved) override;
+    void ProcKeepInSight(const QTransform& moved) override;
 
 private:
     enum TDrag : uint8_t { dragNone, dragScroll, dragTool };

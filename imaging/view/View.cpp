@@ -301,6 +301,7 @@ void TIEView::ProcPictureMoved(const QTransform& moved)
 {
     if (moved.isIdentity())
         return;
+    ProcKeepInSight(moved);
     Deselect();
     if (!LayersFollowPicture || fBitmap != Layer(0).Bitmap())
         return;

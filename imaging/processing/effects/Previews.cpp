@@ -138,7 +138,7 @@ bool TZidarUdProc::ShowPreviewsDialog(TPreviewEffects effects, bool isResizeable
             || std::min(run.PictureMove.m11(), run.PictureMove.m22()) < 0;
         if (fZidarUdView && run.ChangesProportions)
             fZidarUdView->ProcProportionsChanged();
-        IETellPictureMoved(fZidarUdView, run.PictureMove);
+        TellPictureMoved(run.PictureMove);
         return true;
     });
 }

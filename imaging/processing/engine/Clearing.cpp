@@ -40,7 +40,7 @@ void TZidarUdProc::CropSel(bool transparencyOnly, TColor fillColor)
         } else {
             IECropToMask(
                 bitmap, mask, IEResolveColor(Background()), fillColor == clNone ? clNone : IEResolveColor(fillColor));
-            IETellPictureMoved(fZidarUdView, QTransform::fromTranslate(-corner.x(), -corner.y()));
+            TellPictureMoved(QTransform::fromTranslate(-corner.x(), -corner.y()));
         }
         if (fZidarUdView)
             fZidarUdView->Deselect();

@@ -30,7 +30,7 @@ void TZidarUdProc::Crop(const QRect& rect, TColor fillColor)
         return;
     ProcessWholeImage(CropCaption, ieopCrop, ietUnknown, [&](TIEBitmap& bitmap) {
         IECropRect(bitmap, rect, OrBackground(fillColor));
-        IETellPictureMoved(fZidarUdView, QTransform::fromTranslate(-double(rect.x()), -double(rect.y())));
+        TellPictureMoved(QTransform::fromTranslate(-double(rect.x()), -double(rect.y())));
     });
 }
 
@@ -53,7 +53,7 @@ void TZidarUdProc::Crop(int x1, int y1, int x2, int y2, TIEShape shape, TColor f
         return;
     ProcessWholeImage(CropCaption, ieopCrop, ietUnknown, [&](TIEBitmap& bitmap) {
         IECropToMask(bitmap, mask, Background(), fillColor);
-        IETellPictureMoved(fZidarUdView, QTransform::fromTranslate(-mask.X1(), -mask.Y1()));
+        TellPictureMoved(QTransform::fromTranslate(-mask.X1(), -mask.Y1()));
         if (fZidarUdView)
             fZidarUdView->Deselect();
     });

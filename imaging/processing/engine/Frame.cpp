@@ -305,6 +305,13 @@ template <typename Work> void WorkOnVisible(TIEBitmap& bitmap, TIEOperationCode 
 
 } // namespace
 
+void TZidarUdProc::TellPictureMoved(const QTransform& moved)
+{
+    fPictureMove = moved;
+    if (fZidarUdView)
+        fZidarUdView->ProcPictureMoved(moved);
+}
+
 // What is saved joins the undo list only when the change is made.
 bool TZidarUdProc::ChangeImage(
     const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed, const std::function<bool()>& change)
@@ -321,6 +328,7 @@ bool TZidarUdProc::ChangeImage(
     if (before.IsEmpty() && AutoConvertFormat && PrepareBitmap({}, false) && !allowed.Accepts(fIEBitmap->PixelFormat()))
         unconverted = std::make_unique<TIEBitmap>(*fIEBitmap);
     bool changed = false;
+    fPictureMove = {};
     try {
         changed = change();
     } catch (...) {
@@ -341,6 +349,9 @@ bool TZidarUdProc::ChangeImage(
     }
     if (!before.IsEmpty()) {
         AddUndoEntry(fUndoList, std::move(before), opName, opId, ieuImage);
+        TIEUndoStoreInfo info = fUndoList.Info(fUndoList.Count() - 1);
+        info.PictureMove = fPictureMove;
+        fUndoList.SetInfo(fUndoList.Count() - 1, info);
         ClearAllRedo();
         if (OnSaveUndo)
             OnSaveUndo(ieuImage);

@@ -1,8 +1,6 @@
 // Operations that mirror and turn.
 #include "imaging/processing/engine/Proc.h"
 
-#include "imaging/processing/engine/ProcView.h"
-
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/processing/geometry/Crop.h"
 #include "imaging/processing/geometry/Flip.h"
@@ -28,7 +26,7 @@ void TZidarUdProc::Flip(TFlipDir direction)
     ProcessWholeImage(
         name, direction == fdHorizontal ? ieopFlipHorizontal : ieopFlipVertical, ietUnknown, [&](TIEBitmap& bitmap) {
             IEFlipBitmap(bitmap, direction);
-            IETellPictureMoved(fZidarUdView, IEMirroredPlaces(direction, { bitmap.Width(), bitmap.Height() }));
+            TellPictureMoved(IEMirroredPlaces(direction, { bitmap.Width(), bitmap.Height() }));
         });
 }
 
@@ -44,7 +42,7 @@ void TZidarUdProc::Rotate(double angle, TIEAntialiasMode mode, TColor background
     ProcessWholeImage(TurnCaption("Rotate", angle), ieopRotate, ietRotating, [&](TIEBitmap& bitmap) {
         const QSize before(bitmap.Width(), bitmap.Height());
         IERotateEx(bitmap, angle, mode, OrBackground(background), OnProgress);
-        IETellPictureMoved(fZidarUdView, IETurnOf(angle, before, { bitmap.Width(), bitmap.Height() }));
+        TellPictureMoved(IETurnOf(angle, before, { bitmap.Width(), bitmap.Height() }));
     });
 }
 
@@ -62,7 +60,7 @@ void TZidarUdProc::RotateAndCrop(double angle, TIEAntialiasMode mode, double rat
         IERotateEx(bitmap, turn, mode, Background(), OnProgress);
         if (!kept.isEmpty())
             IECheckMemory(bitmap.Resize(kept.width(), kept.height(), Background(), 255, iehCenter, ievCenter));
-        IETellPictureMoved(fZidarUdView, IETurnOf(turn, before, { bitmap.Width(), bitmap.Height() }));
+        TellPictureMoved(IETurnOf(turn, before, { bitmap.Width(), bitmap.Height() }));
     });
 }
 

@@ -565,6 +565,7 @@ private:
         TIEUndoStore& list, const QString& caption, const TIEBitmap* undoBitmap, int operation, TIEUndoSource source);
     void AddUndoEntry(
         TIEUndoStore& list, TIEUndoObject object, const QString& caption, int operation, TIEUndoSource source);
+    void TellPictureMoved(const QTransform& moved); // turned, scaled or moved within the image
     TIEUndoObject MakeUndoObject(TIEUndoSource source, const TIEBitmap* undoBitmap);
     void ApplyUndoRedo(bool isUndo, int position, bool autoUndoRedo);
     void TransferStep(bool isUndo, TIEUndoStore& from, TIEUndoStore& to);
@@ -589,6 +590,7 @@ private:
     TColor fBackground = clBlack;
     bool fSelected = false;
     int fSelectedLeft = 0, fSelectedTop = 0, fSelectedRight = 0, fSelectedBottom = 0;
+    QTransform fPictureMove; // by the operation that runs
     TIEUndoStore fUndoList;
     TIEUndoStore fRedoList;
     TIELocation fUndoLocation = ieFile;

@@ -55,13 +55,7 @@ public:
     // view then changes; nullptr: nothing but the image.
     virtual std::unique_ptr<TIEUndoStep> ProcRememberPlaces() = 0;
     virtual void ProcPictureMoved(const QTransform& moved) = 0;
+    virtual void ProcKeepInSight(const QTransform&) { } // what is seen will lie there in the image that comes now
     virtual void ImageChange() = 0; // the image changed: tells everyone registered
     virtual void SetProcTask(TIETask task) = 0;
 };
-
-// For an operation that has made an image of another size. Without a view nobody needs to know.
-inline void IETellPictureMoved(TIEProcView* view, const QTransform& moved)
-{
-    if (view)
-        view->ProcPictureMoved(moved);
-}

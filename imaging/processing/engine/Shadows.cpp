@@ -1,8 +1,6 @@
 // Operations that follow or shape the image's outline.
 #include "imaging/processing/engine/Proc.h"
 
-#include "imaging/processing/engine/ProcView.h"
-
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/processing/alpha/RoundCorners.h"
 #include "imaging/processing/alpha/Shadow.h"
@@ -19,7 +17,7 @@ void TZidarUdProc::AddSoftShadow(
         const int margin = adaptSize ? IEShadowMargin(offsetX, offsetY, radius) / 2 : 0;
         IEAddSoftShadow(bitmap, radius, offsetX, offsetY, intensity, adaptSize, IEResolvedRGB(shadowColor),
             bgAlphaThreshold, OnProgress);
-        IETellPictureMoved(fZidarUdView, QTransform::fromTranslate(margin, margin));
+        TellPictureMoved(QTransform::fromTranslate(margin, margin));
     });
 }
 

@@ -1,8 +1,6 @@
 // Operations that scale the image or change its canvas.
 #include "imaging/processing/engine/Proc.h"
 
-#include "imaging/processing/engine/ProcView.h"
-
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/Resample.h"
@@ -67,7 +65,7 @@ void TZidarUdProc::Resample(int newWidth, int newHeight, TResampleFilter filter,
             IECheckMemory(scaled.SetPixelFormat(format));
         const QSizeF before(bitmap.Width(), bitmap.Height());
         bitmap.SwitchTo(scaled);
-        IETellPictureMoved(fZidarUdView, QTransform::fromScale(newWidth / before.width(), newHeight / before.height()));
+        TellPictureMoved(QTransform::fromScale(newWidth / before.width(), newHeight / before.height()));
     });
 }
 
@@ -106,7 +104,7 @@ void TZidarUdProc::ImageResize(
         const QPoint place(
             (newWidth - bitmap.Width()) * int(horizontal) / 2, (newHeight - bitmap.Height()) * int(vertical) / 2);
         PutOnCanvas(bitmap, { -place, QSize(newWidth, newHeight) }, OrBackground(background), fillAlpha, OnProgress);
-        IETellPictureMoved(fZidarUdView, QTransform::fromTranslate(place.x(), place.y()));
+        TellPictureMoved(QTransform::fromTranslate(place.x(), place.y()));
     });
 }
 
@@ -122,6 +120,6 @@ void TZidarUdProc::ImageResize(int addLeft, int addTop, int addRight, int addBot
         ProcessWholeImage(CanvasCaption(width, height), ieopResizeCanvas, ietUnknown, [&](TIEBitmap& bitmap) {
             const QRect canvas(-addLeft, -addTop, width, height);
             PutOnCanvas(bitmap, canvas, OrBackground(background), fillAlpha, OnProgress);
-            IETellPictureMoved(fZidarUdView, QTransform::fromTranslate(addLeft, addTop));
+            TellPictureMoved(QTransform::fromTranslate(addLeft, addTop));
         });
 }

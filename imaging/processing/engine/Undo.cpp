@@ -321,8 +321,11 @@ void TZidarUdProc::RestoreEntry(bool isUndo, int position, bool autoUndoRedo)
         if (isStep && !autoUndoRedo)
             copy.Step = from.UndoObject(target).Step->Clone();
         const TIEUndoObject& object = copy.Step ? copy : from.UndoObject(target);
-        if (!OnUndoRedo || !OnUndoRedo(isUndo, info.Source, object, info.MViewIndex))
+        if (!OnUndoRedo || !OnUndoRedo(isUndo, info.Source, object, info.MViewIndex)) {
+            if (fZidarUdView && position == 0 && !info.PictureMove.isIdentity() && ImageOf(info) == fIEBitmap)
+                fZidarUdView->ProcKeepInSight(isUndo ? info.PictureMove.inverted() : info.PictureMove);
             Restore(object, info, isExchanged);
+        }
     } catch (...) {
         if (!isStep)
             finish();

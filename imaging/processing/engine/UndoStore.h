@@ -5,6 +5,7 @@
 
 #include <QIODevice>
 #include <QString>
+#include <QTransform>
 
 #include <future>
 #include <memory>
@@ -46,6 +47,7 @@ struct TIEUndoStoreInfo
     int MViewIndex = -1; // image of a thumbnail grid
     int LayerIndex = -1;
     uint64_t LayerId = 0; // tells whether the layer at that index is still the same one
+    QTransform PictureMove; // by the operation
 };
 
 class TIEUndoStore

@@ -311,8 +311,17 @@ TEST(ImageView, ReportsAFinishedOperationAndShowsItsResult)
     EXPECT_EQ(view.Painted(), before.mirrored(true, false));
     view.SetZoom(300);
     view.CenterOn({ 15, 20 });
+    view.Proc().UndoLimit = 2;
     view.Proc().Flip(fdHorizontal);
     EXPECT_EQ(view.VisibleRect().center(), QPointF(45, 20)); // what was there
+    view.Proc().Rotate(90);
+    EXPECT_EQ(view.VisibleRect().center(), QPointF(20, 15));
+    view.Proc().Undo();
+    EXPECT_EQ(view.VisibleRect().center(), QPointF(45, 20));
+    view.Proc().Undo();
+    EXPECT_EQ(view.VisibleRect().center(), QPointF(15, 20));
+    view.Proc().Redo();
+    EXPECT_EQ(view.VisibleRect().center(), QPointF(45, 20));
 }
 
 TEST(ImageView, AChangedPartLooksAsAfterAWholeUpdate)
