@@ -4,6 +4,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/imageview/ImageView.h"
 #include "controls/imageview/PictureLoader.h"
+#include "imaging/bitmap/GlobalSettings.h"
 
 #include <QKeyEvent>
 #include <QScreen>
@@ -25,7 +26,8 @@ TZoomViewForm::TZoomViewForm(QWidget* parent)
 void TZoomViewForm::Execute(const QString& path, bool upright, bool selectionZoom)
 {
     setGeometry(parentWidget()->screen()->geometry());
-    if (path != fZoomImageName && !Load(path, upright))
+    const TShown wanted { path, IEStampOfFile(path), upright, IEGlobalSettings().EnableCMS };
+    if (wanted != fShown && !Load(wanted))
         return ShowWarning(parentWidget(), windowTitle(), tr("Sorry, image is not valid"), PictureLoader().Error());
     fView->SetMouseInteractGeneral(selectionZoom ? miSelectZoom : miScroll);
     fView->Deselect();
@@ -34,16 +36,19 @@ void TZoomViewForm::Execute(const QString& path, bool upright, bool selectionZoo
     WaitForAnswer(*this);
 }
 
-bool TZoomViewForm::Load(const QString& path, bool upright)
+bool TZoomViewForm::Load(const TShown& picture)
 {
     const THourglass hourglass;
-    const bool loaded = PictureLoader().Load(*fView, { .Path = path, .Upright = upright });
-    fZoomImageName = loaded ? path : QString();
-    fView->setAccessibleName(fZoomImageName.section('/', -1));
+    const bool isNew = picture.Path != fShown.Path;
+    const bool loaded = PictureLoader().Load(*fView, { .Path = picture.Path, .Upright = picture.Upright });
+    fShown = loaded ? picture : TShown();
+    fView->setAccessibleName(fShown.Path.section('/', -1));
     if (!loaded)
         fView->Blank();
-    fView->SetZoom(100);
-    fView->CenterOn(QRectF({}, fView->PageSize()).center());
+    if (isNew) {
+        fView->SetZoom(100);
+        fView->CenterOn(QRectF({}, fView->PageSize()).center());
+    }
     return loaded;
 }
 

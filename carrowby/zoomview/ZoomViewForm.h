@@ -1,6 +1,8 @@
 // The shown picture in its full size, over the whole monitor.
 #pragma once
 
+#include "platform/FileId.h"
+
 #include <QDialog>
 
 class QKeyEvent;
@@ -16,9 +18,18 @@ public:
     void Execute(const QString& path, bool upright, bool selectionZoom);
 
 private:
-    bool Load(const QString& path, bool upright);
+    struct TShown
+    {
+        QString Path;
+        TFileStamp Stamp;
+        bool Upright = false;
+        bool ManagesColors = false;
+        bool operator==(const TShown&) const = default;
+    };
+
+    bool Load(const TShown& picture);
     void ZidarUdView1KeyDown(QKeyEvent* event);
 
     TZidarUdView* fView;
-    QString fZoomImageName;
+    TShown fShown;
 };

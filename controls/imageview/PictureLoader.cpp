@@ -97,11 +97,11 @@ struct TPictureLoader::TPicture
         return complete;
     }
     // The same picture decoded for another size often comes out the same. One that was too much to decode ahead may
-    // succeed alone.
+    // succeed alone, and one from before a change of the colour settings has other colours.
     bool Serves(const TPictureWish& wish) const
     {
         const TIOParams& params = IO.Params();
-        if (IO.Failure().Kind == iefkNoMemory)
+        if (IO.Failure().Kind == iefkNoMemory || params.EnableCMS != IEGlobalSettings().EnableCMS)
             return false;
         return Wish.Size == wish.Size || wish.JpegScale != ioJPEG_AUTOCALC || params.FileType != ioJPEG
             || params.JPEG_ScaleUsed

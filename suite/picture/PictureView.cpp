@@ -86,10 +86,8 @@ bool TPictureView::Load(TPictureWish wish)
 
 void TPictureView::ReadAgain()
 {
-    if (Path().isEmpty())
-        return;
-    PictureLoader().Forget();
-    Read();
+    if (!Path().isEmpty())
+        Read();
 }
 
 // A picture that is read again stays in sight until then, as sharp, and keeps its zoom and place.
