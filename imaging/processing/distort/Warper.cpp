@@ -191,7 +191,7 @@ void TIEWarper::FilterSmooth(const TIEBitmap& original, const TPointFArray2D& of
                     const uint8_t* in = original.Scanline(row) + channel;
                     return across.Mix(in[across.First * step], in[across.Second * step]);
                 };
-                result.Scanline(y)[x * step + channel] = uint8_t(down.Mix(inRow(down.First), inRow(down.Second)));
+                result.Scanline(y)[x * step + channel] = uint8_t(down.Mix(inRow(down.First), inRow(down.Second)) + 0.5);
             }
         }
     });

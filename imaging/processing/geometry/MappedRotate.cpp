@@ -200,14 +200,11 @@ private:
         }
         Between(rows, down, mixed);
         if constexpr (Channels == 4) {
-            const double weight = mixed[3] > 0 ? 1 / mixed[3] : 0, unshortened = 1e-9;
-            mixed = mixed * Levels { weight, weight, weight, 1 } + unshortened;
+            const double weight = mixed[3] > 0 ? 1 / mixed[3] : 0;
+            mixed = mixed * Levels { weight, weight, weight, 1 };
         }
-        if constexpr (Taps == 4) {
-            constexpr double NoFraction = 0x1.8p52; // as in IERound
-            mixed = mixed + NoFraction - NoFraction;
-        }
-        const auto whole = __builtin_convertvector(mixed, WholeLevels);
+        constexpr double NoFraction = 0x1.8p52; // as in IERound
+        const auto whole = __builtin_convertvector(mixed + NoFraction - NoFraction, WholeLevels);
         Pixel result;
         for (size_t c = 0; c < Channels; ++c)
             result[c] = IELimit255(whole[c]);

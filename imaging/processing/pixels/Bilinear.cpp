@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr double RoundingSlack = 1e-6; // a whole number must not be cut to the one below
-
 template <int Channels> void MixFourPixels(const TIEBitmap& source, const TIEPlace& place, uint8_t* out)
 {
     static constexpr uint8_t Outside[Channels] = {};
@@ -19,7 +17,7 @@ template <int Channels> void MixFourPixels(const TIEBitmap& source, const TIEPla
 #pragma GCC unroll 4
     for (int i = 0; i < Channels; ++i) {
         const double top = a[i] + (b[i] - a[i]) * place.Across, bottom = c[i] + (d[i] - c[i]) * place.Across;
-        out[i] = uint8_t(top + (bottom - top) * place.Down + RoundingSlack);
+        out[i] = uint8_t(top + (bottom - top) * place.Down + 0.5);
     }
 }
 
@@ -54,7 +52,7 @@ void WeighColors(const TIEBitmap& source, const TIEPlace* places, TIEBitmap& res
             weights += weight;
         }
         for (size_t c = 0; c < channels && weights > 0; ++c)
-            out[c] = uint8_t(sums[c] / weights + RoundingSlack);
+            out[c] = uint8_t(sums[c] / weights + 0.5);
     }
 }
 

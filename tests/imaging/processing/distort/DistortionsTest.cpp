@@ -24,7 +24,7 @@ TIEBitmap Coordinates(int width, int height)
 QPoint SourceOf(const TIEBitmap& bitmap, int x, int y)
 {
     const TRGB pixel = bitmap.GetPixels(x, y);
-    EXPECT_TRUE(!bitmap.HasAlphaChannel() || AlphaAt(bitmap, x, y) == pixel.b);
+    EXPECT_NEAR(bitmap.HasAlphaChannel() ? AlphaAt(bitmap, x, y) : pixel.b, pixel.b, 1); // which counts by alpha
     return { pixel.b, pixel.g };
 }
 
@@ -71,7 +71,9 @@ TEST(Wave, MovesPixelsAlongRings)
     for (int y = 8; y < 32; y += 3)
         for (int x = 8; x < 72; x += 5) {
             const double swing = 6 * std::sin(M_PI / 6 + std::hypot(x - 39.5, 2 * (y - 19.5)) * M_PI / 9);
-            EXPECT_EQ(SourceOf(bitmap, x, y), QPoint(int(x + swing), int(y + swing / 2)));
+            const QPoint source = SourceOf(bitmap, x, y);
+            EXPECT_NEAR(source.x(), x + swing, 0.55);
+            EXPECT_NEAR(source.y(), y + swing / 2, 0.55);
             EXPECT_EQ(bitmap.GetPixels(x, y).r, 255);
         }
 }

@@ -61,6 +61,13 @@ constexpr struct
         } },
     { "Rotate", [](P p) { p.Rotate(360); } },
     { "RotateBicubic", [](P p) { p.Rotate(0, ierBicubic); } },
+    { "RotateThereAndBack",
+        [](P p) {
+            constexpr TColor Gray = IEMakeColor(128, 128, 128);
+            p.Rotate(7, ierBilinear, Gray);
+            p.Rotate(-7, ierBilinear, Gray);
+            p.ImageResize(160, 120, iehCenter, ievCenter);
+        } },
     { "HSLvar", [](P p) { p.HSLvar(0, 0, 0); } },
     { "HSVvar", [](P p) { p.HSVvar(0, 0, 0); } },
     { "HSVvarAndBack",
@@ -76,8 +83,9 @@ constexpr struct
     { "WhiteBalance", [](P p) { p.WhiteBalance_Coef(1, 1, 1); } },
     { "GrayWorld", [](P p) { p.WhiteBalance_GrayWorld(); } },
     { "AutoWhite", [](P p) { p.WhiteBalance_AutoWhite(); } },
-    { "Wave", [](P p) { p.Wave(0, 10, 0, false); } },
+    { "Wave", [](P p) { p.Wave(1, 30, 0, false); } },
     { "Swirl", [](P p) { p.Swirl(0.1); } },
+    { "Warp", [](P p) { p.Warp(QPoint(80, 60), 5, 3, 30); } },
     { "Lens", [](P p) { p.Lens(80, 60, 100, 80, 1); } },
     { "RadialStretch",
         [](P p) {
