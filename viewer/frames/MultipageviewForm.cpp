@@ -70,10 +70,12 @@ TMultipageviewForm1::TMultipageviewForm1(QMainWindow& owner)
         fGrid->Clear();
         fFile = {};
     });
-    Options().Preview.RotatebyEXIFOrientation.Watch(this, [this] {
+    const auto loadAgain = [this] {
         if (!fGrid->IEMBitmap().IsEmpty())
             Load(Path());
-    });
+    };
+    Options().Preview.RotatebyEXIFOrientation.Watch(this, loadAgain);
+    Options().General.UseColorManagementSystem.Watch(this, loadAgain);
     connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
         if (fFile.Follow(moves))
             fGrid->Update();
@@ -138,6 +140,10 @@ void TMultipageviewForm1::Load(const QString& path)
 {
     constexpr int Moment = 100; // milliseconds that are waited for, so that a short one doesn't flicker
     fPlay->setChecked(false);
+    if (path != Path())
+        fChosen = 0;
+    else if (!IsReading())
+        fChosen = fGrid->SelectedImage();
     fFile = TPictureFile(path);
     fGrid->Clear();
     fGrid->SetEmptyText(tr("Reading the frames…"));
@@ -166,7 +172,9 @@ void TMultipageviewForm1::Load(const QString& path)
 void TMultipageviewForm1::ShowFrames()
 {
     fGrid->SetEmptyText(tr("The frames of this file can't be read."));
-    fGrid->SetSelectedImage(0);
+    fGrid->SetSelectedImage(std::clamp(fChosen, 0, std::max(0, fGrid->ImageCount() - 1)));
+    if (fGrid->SelectedImage() > 0)
+        Q_EMIT FrameChosen();
     fGrid->SetPlaying(fPlay->isChecked());
 }
 

@@ -16,7 +16,7 @@ class TMultipageviewForm1 : public TToolWindow
 public:
     explicit TMultipageviewForm1(QMainWindow& owner);
 
-    void Load(const QString& path); // and selects its first frame
+    void Load(const QString& path); // and selects its first frame; of the file that it shows, the same one again
     QString Path() const { return fFile.Path(); }
     bool Shows(const QString& path) const; // as that file is now
     bool IsReading() const { return fReading.Running(); }
@@ -38,5 +38,6 @@ private:
     QCheckBox* fAuto = nullptr;
     QPushButton* fPlay = nullptr;
     TPictureFile fFile;
+    int fChosen = 0; // the frame to select once they are read
     TBackgroundWork fReading;
 };
