@@ -31,7 +31,7 @@ bool IsSameToSystem(const TFileId& a, const TFileId& b)
     constexpr qint64 CardTime = 10'000'000; // nanoseconds; the system remembers it more exactly until it forgets
     const bool lasts = a.NumberLasts && b.NumberLasts;
     const qint64 exactness = lasts ? 1 : CardTime;
-    return a.Exists() && a.Volume == b.Volume && a.IsFolder == b.IsFolder
+    return a.Exists() && a.Volume == b.Volume && a.IsFolder == b.IsFolder && a.IsLink == b.IsLink
         && a.Created / exactness == b.Created / exactness && (a.Number == b.Number || !lasts);
 }
 
@@ -111,7 +111,8 @@ TFileId IEIdFromFacts(const struct statx& facts)
 {
     const qint64 created =
         facts.stx_mask & STATX_BTIME ? facts.stx_btime.tv_sec * 1'000'000'000 + facts.stx_btime.tv_nsec : 0;
-    return { makedev(facts.stx_dev_major, facts.stx_dev_minor), facts.stx_ino, created, S_ISDIR(facts.stx_mode) };
+    return { makedev(facts.stx_dev_major, facts.stx_dev_minor), facts.stx_ino, created, S_ISDIR(facts.stx_mode),
+        S_ISLNK(facts.stx_mode), facts.stx_nlink > 1 };
 }
 
 bool TFile::IsThere() const

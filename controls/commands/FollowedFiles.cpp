@@ -69,13 +69,16 @@ struct TFollowedFiles::TState
             if (!held.File.Id.Exists())
                 held.File.Id = held.Handle < 0 ? IEIdOfFile(held.File.Path) : IEIdOfFile(held.Handle);
         }
+        IsHeld = true;
     }
 
     TFile Find(size_t index)
     {
         const std::lock_guard lock(Lock);
         const auto& [given, handle] = Files[index];
-        if (!given.Id.Exists() || given.IsThere()) // whoever uses a name that nothing had will find out why
+        if (IsHeld && !given.Id.Exists()) // nothing had the name: who uses it will find out why, unless it is taken now
+            return given.IsThere() ? TFile() : given;
+        if (given.IsThere())
             return given;
         const TFile now { PathOfHeld(handle), given.Id };
         const bool isBackup = IsBackupName(now.Path, given.Path) && IEIdOfFile(given.Path).Exists(); // of a new version
@@ -85,6 +88,7 @@ struct TFollowedFiles::TState
     QStringList Given;
     std::mutex Lock;
     std::vector<THeld> Files;
+    bool IsHeld = false;
 };
 
 TFollowedFiles::TFollowedFiles(const QStringList& paths)

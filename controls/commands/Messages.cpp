@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "platform/BackgroundWork.h"
+#include "platform/FileId.h"
 #include "platform/Stopped.h"
 
 #include <QApplication>
@@ -110,6 +111,30 @@ bool Confirm(
     box.setDefaultButton(QMessageBox::Cancel);
     WaitForAnswer(box);
     return box.clickedButton() == agree;
+}
+
+bool MayReplaceFiles(QWidget* window, const QString& title, const QStringList& paths)
+{
+    QList<TFile> agreed;
+    for (;;) {
+        QList<TFile> there;
+        QStringList names;
+        for (const QString& path : paths)
+            if (const TFile file = IEFileAt(path); file.Id.Exists()) {
+                there += file;
+                names += path;
+            }
+        const auto isAgreed = [&agreed](const TFile& file) {
+            return std::ranges::any_of(agreed, [&file](const TFile& one) { return IEIsSameFile(one.Id, file.Id); });
+        };
+        if (std::ranges::all_of(there, isAgreed))
+            return true;
+        const QString question =
+            names.size() == 1 ? tr("The file exists already. Replace it?") : tr("Replace %1 files?").arg(names.size());
+        if (!Confirm(window, title, question, names.join('\n'), tr("&Replace")))
+            return false;
+        agreed = there;
+    }
 }
 
 bool RunGuarded(QWidget* window, const QString& title, const std::function<void()>& run)

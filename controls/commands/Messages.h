@@ -21,6 +21,9 @@ void ShowNote(QWidget& window, const QString& sentence);
 [[nodiscard]] bool Confirm(
     QWidget* window, const QString& title, const QString& question, const QString& details, const QString& verb);
 
+// Asks before files are replaced, if some of these exist. Agreed is only to those that were there when it was asked.
+[[nodiscard]] bool MayReplaceFiles(QWidget* window, const QString& title, const QStringList& paths);
+
 // For boxes with buttons of their own. Of many lines the first ones are shown, and all on request.
 void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringList& lines = {});
 

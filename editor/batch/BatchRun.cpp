@@ -166,7 +166,7 @@ private:
 
     bool MayReplace(const QStringList& targets) const
     {
-        return MayChange(tr("Replace %1 existing file(s)?"), targets, tr("&Replace"));
+        return MayReplaceFiles(&fFrame.Window(), tr("Batch"), targets);
     }
 
     bool MayChange(const QString& question, const QStringList& files, const QString& verb) const

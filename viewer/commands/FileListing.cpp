@@ -175,8 +175,7 @@ void SaveContent(TFileList& list)
         std::find_if(filters.begin(), filters.end(), [&](const QString& one) { return one.startsWith(filter); });
     const auto form = found == filters.end() ? lfHtml : TListingForm(found - filters.begin());
     const QString path = ListingFileName(chosen, form);
-    if (QFileInfo::exists(path)
-        && !Confirm(&list, title, QObject::tr("The file exists already. Replace it?"), path, QObject::tr("&Replace")))
+    if (!MayReplaceFiles(&list, title, { path }))
         return;
     TSafeFile file(path); // what takes the name while the pictures are read isn't replaced
     const bool isOpen = file.Open();

@@ -50,10 +50,7 @@ QString AskForTextFile(
         return {};
     if (anyExtension ? QFileInfo(path).suffix().isEmpty() : !path.endsWith(".txt"))
         path += ".txt";
-    if (QFileInfo::exists(path)
-        && !Confirm(&window, title, QObject::tr("The file exists already. Replace it?"), path, QObject::tr("&Replace")))
-        return {};
-    return path;
+    return MayReplaceFiles(&window, title, { path }) ? path : QString();
 }
 
 void WriteTextLines(const QString& path, const QStringList& lines)

@@ -8,6 +8,7 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "platform/FileId.h"
 
 #include <QComboBox>
 #include <QFileDialog>
@@ -75,9 +76,10 @@ public:
     // Before the question whether to overwrite, which must be about the whole name.
     void accept() override
     {
-        if (fName->text().isEmpty() || IsFolder(fName->text()))
+        if (fName->text().isEmpty() || QFileInfo(Path()).isDir())
             return QFileDialog::accept();
         fName->setText(WholeName());
+        fReplaced = IEFileAt(Path());
         if (CanSave(IEFileTypeToSave(fName->text())))
             return QFileDialog::accept();
         ShowWarning(this, windowTitle(),
@@ -86,13 +88,22 @@ public:
             fName->text());
     }
 
+    // While the question stood, another file may have got the name.
+    void done(int result) override
+    {
+        const TFile now = IEFileAt(fReplaced.Path);
+        const bool isAnother = now.Id.Exists() && !IEIsSameFile(now.Id, fReplaced.Id);
+        isAnother&& result == Accepted ? accept() : QFileDialog::done(result);
+    }
+
     QGroupBox* const SidePane;
 
 private:
-    bool IsFolder(const QString& name) const
+    QString Path() const
     {
+        const QString name = fName->text();
         const bool isAtHome = name == "~" || name.startsWith("~/");
-        return QFileInfo(directory(), isAtHome ? QDir::homePath() + name.mid(1) : name).isDir();
+        return directory().absoluteFilePath(isAtHome ? QDir::homePath() + name.mid(1) : name);
     }
 
     // An extension that only the caller's filter knows is the caller's to write.
@@ -148,6 +159,7 @@ private:
     QComboBox* fFilters = nullptr;
     QLineEdit* fName = nullptr;
     QString fTyped; // the name before the present event
+    TFile fReplaced; // what the user has been asked about, if it is there
 };
 
 // Who has no memory left for the preview's copy must still be able to save.

@@ -107,12 +107,10 @@ private:
     // Further sheets have names that the user hasn't typed.
     bool MayReplace(const QString& fileName)
     {
-        QStringList taken;
+        QStringList sheets;
         for (int i = 0; i < fIO.SheetCount(fSheet); ++i)
-            if (QFile::exists(IENameOfSheet(fileName, i)))
-                taken += IENameOfSheet(fileName, i);
-        return taken.isEmpty()
-            || Confirm(this, windowTitle(), tr("Replace these files?"), taken.join('\n'), tr("Replace"));
+            sheets += IENameOfSheet(fileName, i);
+        return MayReplaceFiles(this, windowTitle(), sheets);
     }
 
     bool Save(const QString& fileName)

@@ -17,7 +17,7 @@ struct TColumnDesign
     bool NeedsFacts = false; // only the pictures themselves can fill it
 };
 
-class TFileListModel : public QAbstractTableModel, protected TFolderListing
+class TFileListModel : public QAbstractTableModel, protected TFolderLister
 {
     Q_OBJECT
 public:
@@ -95,6 +95,7 @@ protected:
     const TFileEntries& Entries() const { return fEntries; }
     void Clear();
     void Append(TFileEntries&& added);
+    bool IsTorn(const TFileChanges& changes) const override;
     void Apply(TFileChanges&& changes) override;
     void NoteReplaced(const QStringList& paths) override; // what is told of them later decides where their files are
     void Sort(); // at once, or beside the window

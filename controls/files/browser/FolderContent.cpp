@@ -11,7 +11,7 @@ constexpr int ReadAllAfter = 2000; // milliseconds without a further change of s
 
 } // namespace
 
-TFolderContent::TFolderContent(TFolderListing& listing)
+TFolderContent::TFolderContent(TFolderLister& listing)
     : fListing(listing)
 {
     fReader.OnBatch = [this](TFolderBatch&& batch) { Take(std::move(batch)); };
@@ -118,10 +118,12 @@ void TFolderContent::Take(TFolderBatch&& batch)
     if (fState == fsMissing)
         return;
     const bool structureChanged = !batch.Changes.Added.empty() || !batch.Changes.Gone.empty();
-    if (fRereading)
-        fListing.Apply(std::move(batch.Changes));
-    else
+    if (!fRereading)
         fListing.Found(std::move(batch.Entries));
+    else if (fListing.IsTorn(batch.Changes))
+        fReadAgain = true;
+    else
+        fListing.Apply(std::move(batch.Changes));
     fState = batch.State;
     if (batch.State == fsReading)
         return;

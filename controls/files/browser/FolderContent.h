@@ -5,15 +5,16 @@
 #include "controls/files/disk/FolderReader.h"
 #include "controls/files/disk/FolderWatch.h"
 
-class TFolderListing
+class TFolderLister
 {
 public:
-    virtual ~TFolderListing() = default;
+    virtual ~TFolderLister() = default;
 
     virtual int Count() const = 0;
     virtual TFileEntries Known(const QByteArrayList& names) const = 0; // without names: all
     virtual void Found(TFileEntries&& files) = 0; // by the first reading, in bundles
     virtual void Apply(TFileChanges&& changes) = 0; // since then
+    virtual bool IsTorn(const TFileChanges& changes) const = 0; // read while files got other names: one has two
     virtual void NoteReplaced(const QStringList& paths) = 0; // see TFileEntry::IsReplaced
     virtual void HasBeenRead(bool structureChanged) = 0;
     virtual void FolderIsGone() = 0;
@@ -25,7 +26,7 @@ class TFolderContent : public QObject
 public:
     static constexpr int ManyFiles = 5000; // to read again at once
 
-    explicit TFolderContent(TFolderListing& listing);
+    explicit TFolderContent(TFolderLister& listing);
 
     TFolderRequest Request; // say what follows from a change: Start, Refresh or Change
     void Start(); // with nothing known
@@ -48,7 +49,7 @@ private:
     void FolderChanged(const QByteArrayList& names);
     void LookForFolder();
 
-    TFolderListing& fListing;
+    TFolderLister& fListing;
     TFolderReader fReader;
     TFolderWatch fWatch;
     TFolderState fState = fsReady;

@@ -96,7 +96,8 @@ private:
             return -1;
         const TFileEntry& was = *fBefore[size_t(namesake)];
         const bool isSame = !file.IsFolder || was.Id.Created == file.Id.Created;
-        return !was.IsReplaced && was.IsFolder == file.IsFolder && isSame ? namesake : -1;
+        const bool isKind = was.IsFolder == file.IsFolder && was.Id.IsLink == file.Id.IsLink;
+        return !was.IsReplaced && isKind && isSame ? namesake : -1;
     }
 
     const TFileEntries& fBefore;

@@ -137,22 +137,26 @@ private:
     void Read()
     {
         constexpr int Moment = 1; // millisecond: of what is moved the system tells twice
-        alignas(inotify_event) char buffer[16384];
-        pollfd queue = { fQueue, POLLIN, 0 };
-        do
-            for (ssize_t size; (size = read(fQueue, buffer, sizeof buffer)) > 0;)
-                for (const char* at = buffer; at < buffer + size;) {
-                    const auto& event = *reinterpret_cast<const inotify_event*>(at);
-                    at += sizeof event + event.len;
-                    Hear(event);
-                }
-        while (!fLeaving.isEmpty() && poll(&queue, 1, Moment) > 0);
+        ReadQueue();
+        if (pollfd queue = { fQueue, POLLIN, 0 }; !fLeaving.isEmpty() && poll(&queue, 1, Moment) > 0)
+            ReadQueue();
         for (const TName& name : std::exchange(fLeaving, {}))
             NoteReplaced(name);
         if (fNew.size() > ManyNames)
             fNew.clear();
         if (const TFileMoves moves = std::exchange(fMoves, {}); fOnMoves && !moves.isEmpty())
             fOnMoves(moves);
+    }
+
+    void ReadQueue()
+    {
+        alignas(inotify_event) char buffer[16384];
+        for (ssize_t size; (size = read(fQueue, buffer, sizeof buffer)) > 0;)
+            for (const char* at = buffer; at < buffer + size;) {
+                const auto& event = *reinterpret_cast<const inotify_event*>(at);
+                at += sizeof event + event.len;
+                Hear(event);
+            }
     }
 
     void Hear(const inotify_event& event)

@@ -5,6 +5,7 @@
 
 #include <fcntl.h>
 #include <fstream>
+#include <random>
 #include <thread>
 
 namespace {
@@ -245,6 +246,28 @@ TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
             EXPECT_EQ(held.Path(0), meant);
             EXPECT_TRUE(!chosen.isValid() || files.Entry(chosen.row()).Picture() == picture);
         }
+}
+
+TEST(FileListModel, ARowNeverTakesAnotherFileWhateverHappensWhileItIsRead)
+{
+    constexpr int Files = 5001, Burst = 200; // milliseconds
+    const TTestFolder folder;
+    for (int i = 0; i < Files; ++i)
+        folder.Write(QString::number(i), "other");
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    std::mt19937 random(3);
+    for (int i = 0; i < 40; ++i) {
+        const QString one = folder.Path(QString::number(i)), other = folder.Path(QString::number(i + 1000));
+        const QPersistentModelIndex chosen(files.index(files.RowOf(one), 0));
+        ASSERT_EQ(rename(qPrintable(folder.Write("new", "chosen")), qPrintable(one)), 0);
+        WaitFor([] { return false; }, Burst - 10 + int(random() % 20));
+        ASSERT_EQ(renameat2(AT_FDCWD, qPrintable(one), AT_FDCWD, qPrintable(other), RENAME_EXCHANGE), 0);
+        MovedFiles().BeginCommand();
+        if (chosen.isValid())
+            EXPECT_EQ(folder.Read(files.Entry(chosen.row()).Name), "chosen") << i;
+    }
 }
 
 TEST(FileListModel, AFileThatCameWhileListedGoesWithItsNameToo)
