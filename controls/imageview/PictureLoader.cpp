@@ -84,12 +84,19 @@ struct TPictureLoader::TPicture
     bool Read()
     {
         TIOParams& params = IO.Params();
-        params.SetWidth(Wish.Size.width());
-        params.SetHeight(Wish.Size.height());
-        params.JPEG_Scale = Wish.JpegScale;
-        params.RAW_HalfSize = Wish.RawInHalf;
+        if (Wish.Frame == 0) {
+            params.SetWidth(Wish.Size.width());
+            params.SetHeight(Wish.Size.height());
+            params.JPEG_Scale = Wish.JpegScale;
+            params.RAW_HalfSize = Wish.RawInHalf;
+        }
+        params.SetImageIndex(Wish.Frame);
         IO.SetBackground(Wish.Background);
-        const bool complete = IO.LoadFromFile(Wish.Path, true);
+        bool complete = IO.LoadFromFile(Wish.Path, true);
+        if (const int count = params.ImageCount; !complete && count > 0 && Wish.Frame >= count) { // it had more
+            params.SetImageIndex(count - 1);
+            complete = IO.LoadFromFile(Wish.Path, true);
+        }
         if (Wish.Upright)
             IEApplyEXIFOrientation(*IO.IEBitmap(), params.EXIF_Orientation);
         if (Wish.Quarters)
@@ -226,7 +233,7 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Take(const TPictureWis
     const auto found = std::find_if(fPictures.begin(), fPictures.end(), [&](const auto& picture) {
         const TPictureWish& known = picture->Wish;
         return known.Path == wish.Path && known.JpegScale == wish.JpegScale && known.Upright == wish.Upright
-            && known.Quarters == wish.Quarters && known.RawInHalf == wish.RawInHalf;
+            && known.Quarters == wish.Quarters && known.RawInHalf == wish.RawInHalf && known.Frame == wish.Frame;
     });
     if (found == fPictures.end())
         return nullptr;

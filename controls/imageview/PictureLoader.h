@@ -32,6 +32,7 @@ struct TPictureWish
     int Quarters = 0; // and then by so many, counter-clockwise
     bool RawInHalf = true; // a camera's raw file, which takes a third of the time
     TColor Background = clBlack; // of a picture whose file names none
+    int Frame = 0; // or page; of the others than the first, all is decoded
 
     bool operator==(const TPictureWish&) const = default;
 };

@@ -81,7 +81,8 @@ std::unique_ptr<QKeyEvent> THeldKey::Marked(const QEvent& event)
         return {};
     const bool isHeld = key.key() == fKey && fReleased > 0 && key.timestamp() - fReleased <= FastestFinger;
     fRepeats = isHeld || key.isAutoRepeat();
-    if (std::exchange(fPressed, key.timestamp()) != key.timestamp())
+    const bool isOnItsWay = std::exchange(fPressed, key.timestamp()) == key.timestamp() && fRepeats;
+    if (!isOnItsWay) // through the widgets
         NoteDelay();
     return isHeld && !key.isAutoRepeat() ? std::make_unique<TRepeatedKey>(key) : nullptr;
 }

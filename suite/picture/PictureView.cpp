@@ -77,6 +77,7 @@ bool TPictureView::Load(TPictureWish wish)
     if (wish.Path == fWish.Path) {
         wish.Upright |= fWish.Upright;
         wish.Quarters = fWish.Quarters;
+        wish.Frame = fWish.Frame;
     }
     fWish = wish;
     WatchFolder();
@@ -169,12 +170,13 @@ void TPictureView::ShowSameAs(TPictureView& other)
     Q_EMIT PictureChanged();
 }
 
-void TPictureView::ShowFrame(const TIEBitmap& frame, const QString& error)
+void TPictureView::ShowFrame(int number, const TIEBitmap& frame, const QString& error)
 {
     const TIEPaintLock lock(*this);
     const QElapsedTimer clock = StartedClock();
     StopReading();
     fWish.Quarters = 0;
+    fWish.Frame = number;
     fError = error;
     IEBitmap().AssignEx(frame);
     TIOParams& params = IO().Params();

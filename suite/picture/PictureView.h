@@ -32,7 +32,7 @@ public:
     void WhenLoaded(std::function<void()> then); // at once, or later; never when something else is shown before that
     static int Moment; // milliseconds
     void ShowSameAs(TPictureView& other); // without decoding it again
-    void ShowFrame(const TIEBitmap& frame, const QString& error = {}); // another one of the file shown
+    void ShowFrame(int number, const TIEBitmap& frame, const QString& error = {}); // another one of the file shown
     void ShowNothing(const QString& note = {});
     void FollowFile(); // loads it again when that has changed; happens by itself where the system tells
     void ReadAgain(); // after a change of how pictures are read; its options see to that themselves

@@ -29,6 +29,10 @@ TMultipageCommand::TMultipageCommand(
     fCountSoon.setSingleShot(true);
     fCountSoon.setInterval(CountAfter);
     fCountSoon.callOnTimeout([this] { CountFrames(); });
+    QObject::connect(&view, &TPictureView::PictureChanged, &commands, [this] {
+        if (IsShown() && fView.Path() == fForm->Path() && !fForm->Shows(fView.Path()))
+            CheckMultiplePages(); // the file has changed
+    });
 }
 
 bool TMultipageCommand::IsShown() const
@@ -110,8 +114,9 @@ void TMultipageCommand::ShowFrameIn(TPictureView& view) const
         return;
     const THourglass hourglass;
     TZidarUdMView& grid = fForm->Frames();
-    if (TIEBitmap frame; grid.CopyToIEBitmap(grid.SelectedImage(), frame))
-        view.ShowFrame(frame);
+    const int number = grid.SelectedImage();
+    if (TIEBitmap frame; grid.CopyToIEBitmap(number, frame))
+        view.ShowFrame(number, frame);
     else
-        view.ShowFrame({}, QObject::tr("This frame can't be read."));
+        view.ShowFrame(number, {}, QObject::tr("This frame can't be read."));
 }

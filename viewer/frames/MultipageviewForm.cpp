@@ -173,8 +173,6 @@ void TMultipageviewForm1::ShowFrames()
 {
     fGrid->SetEmptyText(tr("The frames of this file can't be read."));
     fGrid->SetSelectedImage(std::clamp(fChosen, 0, std::max(0, fGrid->ImageCount() - 1)));
-    if (fGrid->SelectedImage() > 0)
-        Q_EMIT FrameChosen();
     fGrid->SetPlaying(fPlay->isChecked());
 }
 

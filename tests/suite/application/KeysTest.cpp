@@ -75,6 +75,10 @@ TEST(Keys, AHeldKeyIsKnownWhereQtMissesIt)
     isMarked(QEvent::KeyRelease, 1680);
     EXPECT_TRUE(isMarked(QEvent::ShortcutOverride, 1680));
     EXPECT_FALSE(runs(step));
+    QKeyEvent other(QEvent::ShortcutOverride, Qt::Key_Escape, Qt::NoModifier);
+    other.setTimestamp(1680);
+    EXPECT_EQ(held.Marked(other), nullptr);
+    EXPECT_TRUE(runs(step));
     isMarked(QEvent::KeyRelease, 1840);
     EXPECT_TRUE(isMarked(QEvent::ShortcutOverride, 1840));
     EXPECT_TRUE(runs(step));

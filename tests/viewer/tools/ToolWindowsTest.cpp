@@ -250,10 +250,10 @@ TEST_F(ToolWindows, TheStripDocksShowsFramesAndClosesAtASinglePicture)
     strip.Seek(1);
     EXPECT_EQ(PreviewPicture().IEBitmap().Width(), 30);
     EXPECT_TRUE(Status(3).contains("(30 x 10)"));
+    PreviewPicture().SetZoom(300);
     PreviewPicture().ReadAgain();
-    strip.Load(pages);
-    ASSERT_TRUE(WaitFor([&] { return !strip.IsReading(); }));
     EXPECT_EQ(PreviewPicture().IEBitmap().Width(), 30);
+    EXPECT_EQ(PreviewPicture().Zoom(), 300);
 
     const QString animation = Pictures.Path("animation.gif");
     ASSERT_TRUE(strip.Frames().MIO().SaveToFile(animation));
