@@ -23,20 +23,24 @@ TIEArea Interior(const TIEBitmap& plane)
     return { Outline, Outline, plane.Width() - Outline, plane.Height() - Outline };
 }
 
-// The gray image inside a border in which it repeats.
+// The gray image inside a border in which it is mirrored, so that its sides are no edges.
 TIEBitmap Embedded(const TIEBitmap& source)
 {
     TIEBitmap copy;
     const TIEBitmap gray = IEGrayPlane(IEOnWhite(source, copy));
-    TIEBitmap result = IEWorkBitmap(gray.Width() + 2 * Border, gray.Height() + 2 * Border, ie8g);
-    const auto wrapped = [](int at, int size) { return ((at - Border) % size + size) % size; };
+    const int width = gray.Width(), height = gray.Height();
+    TIEBitmap result = IEWorkBitmap(width + 2 * Border, height + 2 * Border, ie8g);
+    const auto mirrored = [](int at, int size) {
+        const int there = ((at - Border) % (2 * size) + 2 * size) % (2 * size);
+        return std::min(there, 2 * size - 1 - there);
+    };
     IEForRows(TIEArea::Of(result), {}, [&](int y) {
-        const uint8_t* in = gray.Scanline(wrapped(y, gray.Height()));
-        for (int x = 0; x < result.Width();) {
-            const int from = wrapped(x, gray.Width()), count = std::min(gray.Width() - from, result.Width() - x);
-            std::copy_n(in + from, count, result.Scanline(y) + x);
-            x += count;
-        }
+        const uint8_t* in = gray.Scanline(mirrored(y, height));
+        uint8_t* out = result.Scanline(y);
+        std::copy_n(in, width, out + Border);
+        for (const int border : { 0, Border + width })
+            for (int x = border; x < border + Border; ++x)
+                out[x] = in[mirrored(x, width)];
     });
     return result;
 }

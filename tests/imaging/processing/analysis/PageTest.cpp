@@ -80,6 +80,17 @@ TEST(ShenCastan, OutlinesASquareAndNothingElse)
     EXPECT_EQ(edges.GetPixels(20, 30).r, 0);
 }
 
+TEST(ShenCastan, FindsNoEdgeAlongThePicturesSides)
+{
+    TIEBitmap bitmap, edges;
+    for (const QPoint corner : { QPoint(30, 0), { 0, 30 } }) { // one half is black
+        ASSERT_TRUE(bitmap.Allocate(60, 60, ie24RGB, clWhite));
+        bitmap.FillRect(corner.x(), corner.y(), 59, 59, clBlack);
+        IEShenCastan(bitmap, edges, 7, 0.99, 0.9, 0, true);
+        EXPECT_EQ(BlackPixels(edges), 59);
+    }
+}
+
 TEST(Skew, IsTheAngleThatLevelsThePage)
 {
     for (const double tilt : { -4.0, 0.0, 2.5 }) {
