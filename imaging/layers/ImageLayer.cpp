@@ -99,8 +99,8 @@ void TIEImageLayer::TakeOver(TIEImageLayer& other)
 
 QRectF TIEImageLayer::Rect() const
 {
-    return { std::trunc(PosX), std::trunc(PosY),
-        ResizedWidth > 0 ? std::max(std::nearbyint(ResizedWidth), 1.0) : fBitmap.Width(),
+    const auto place = [this](double at) { return Rotate == 0 ? std::trunc(at) : at; }; // between pixels when turned
+    return { place(PosX), place(PosY), ResizedWidth > 0 ? std::max(std::nearbyint(ResizedWidth), 1.0) : fBitmap.Width(),
         ResizedHeight > 0 ? std::max(std::nearbyint(ResizedHeight), 1.0) : fBitmap.Height() };
 }
 

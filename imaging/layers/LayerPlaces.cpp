@@ -1,6 +1,7 @@
 #include "imaging/layers/LayerPlaces.h"
 
 #include "imaging/layers/AngleLayer.h"
+#include "imaging/layers/ImageLayer.h"
 #include "imaging/layers/LineLayer.h"
 #include "imaging/layers/TextLayer.h"
 
@@ -62,9 +63,11 @@ void IEFollowPicture(TIELayer& layer, const QTransform& moved)
         layer.Flip = layer.Flip == fdNone ? fdHorizontal : fdNone;
     }
     const QSizeF size(rect.width() * newAcross.length(), rect.height() * newDown.length());
-    layer.SetRect({ pivot - pivotOf(size), size });
     if (turn = std::remainder(turn, 360); std::abs(turn) > Unnoticeable)
         layer.SetRotation(std::remainder(layer.Rotate + turn, 360));
+    const QPointF corner = pivot - pivotOf(size);
+    const bool onWholePixels = layer.Rotate == 0 && dynamic_cast<TIEImageLayer*>(&layer);
+    layer.SetRect({ onWholePixels ? QPointF(corner.toPoint()) : corner, size });
     if (const double factor = std::sqrt(std::abs(moved.determinant())); std::abs(factor - 1) > Unnoticeable)
         ScaleStyle(layer, factor);
 }

@@ -69,6 +69,26 @@ TEST(LayerPlaces, StayOnThePictureWhateverChangesItsSize)
     }
 }
 
+TEST(LayerPlaces, AnImageLayerDoesNotWander)
+{
+    TIEView view;
+    ASSERT_TRUE(view.IEBitmap().Allocate(200, 150, ie24RGB, clWhite));
+    view.LayersFollowPicture = true;
+    auto& layer = AddLayer<TIEImageLayer>(view);
+    *layer.Bitmap() = NoisyPicture(21, 16); // turned it begins between pixels
+    layer.SetRect({ 10, 7, 0, 0 });
+    view.SetLayersCurrent(0);
+    const QImage before = Seen(view);
+    view.Proc().Rotate(-90);
+    EXPECT_EQ(Seen(view), before.transformed(QTransform().rotate(90)));
+    for (int i = 0; i < 3; ++i)
+        view.Proc().Rotate(-90);
+    EXPECT_EQ(Seen(view), before);
+    view.Proc().Resample(301, 226);
+    view.Proc().Resample(200, 150);
+    EXPECT_EQ(layer.Rect(), QRectF(10, 7, 21, 16));
+}
+
 TEST(LayerPlaces, ASelectionDoesNotOutliveItsImage)
 {
     TIEView view;
