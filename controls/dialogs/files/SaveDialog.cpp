@@ -93,7 +93,10 @@ public:
     {
         const TFile now = IEFileAt(fReplaced.Path);
         const bool isAnother = now.Id.Exists() && !IEIsSameFile(now.Id, fReplaced.Id);
-        isAnother&& result == Accepted ? accept() : QFileDialog::done(result);
+        if (isAnother && result == Accepted)
+            ShowWarning(this, windowTitle(), tr("Another file has got this name in the meantime."), now.Path);
+        else
+            QFileDialog::done(result);
     }
 
     QGroupBox* const SidePane;

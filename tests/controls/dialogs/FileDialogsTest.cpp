@@ -16,6 +16,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListView>
+#include <QMessageBox>
 #include <QSpinBox>
 #include <QTest>
 
@@ -120,6 +121,23 @@ TEST_F(FileDialogs, SaveStaysOpenForAFormatThatIsOnlyRead)
     });
     ASSERT_TRUE(Save.Execute(nullptr, IO));
     EXPECT_EQ(Save.FileName, QDir::home().filePath("no such picture.v2.tif"));
+}
+
+TEST_F(FileDialogs, SaveReplacesOnlyTheFileThatItAskedAbout)
+{
+    const QString taken = Folder.filePath("taken.png"), other = Folder.filePath("other.png");
+    ASSERT_TRUE(IO.SaveToFile(taken) && IO.SaveToFile(other));
+    WhenShown("SaveZidarUdDialog", [&](QDialog& dialog) {
+        Type(dialog, taken);
+        WhenShown({}, [&](QDialog& question) {
+            EXPECT_TRUE(QFile::remove(taken) && QFile::rename(other, taken));
+            dynamic_cast<QMessageBox&>(question).button(QMessageBox::Yes)->click();
+            WhenShown({}, [](QDialog&) {}); // what has happened
+        });
+        dialog.accept();
+        EXPECT_TRUE(dialog.isVisible());
+    });
+    EXPECT_FALSE(Save.Execute(nullptr, IO));
 }
 
 TEST_F(FileDialogs, SaveOpensWithoutMemoryForItsPreview)
