@@ -112,7 +112,7 @@ TFileId IEIdFromFacts(const struct statx& facts)
     const qint64 created =
         facts.stx_mask & STATX_BTIME ? facts.stx_btime.tv_sec * 1'000'000'000 + facts.stx_btime.tv_nsec : 0;
     return { makedev(facts.stx_dev_major, facts.stx_dev_minor), facts.stx_ino, created, S_ISDIR(facts.stx_mode),
-        S_ISLNK(facts.stx_mode), facts.stx_nlink > 1 };
+        S_ISLNK(facts.stx_mode) };
 }
 
 bool TFile::IsThere() const

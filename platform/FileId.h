@@ -11,7 +11,6 @@ struct TFileId
     quint64 Number = 0; // on the volume
     qint64 Created = 0; // nanoseconds since 1970; 0 where the file system doesn't know
     bool IsFolder = false, IsLink = false;
-    bool HasOtherNames = false; // hard links, where whoever asked wanted to know
     bool NumberLasts = true; // false on memory cards, where the system makes up another one after a while
 
     bool Exists() const { return Volume != 0; }

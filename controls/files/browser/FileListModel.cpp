@@ -177,31 +177,6 @@ void TFileListModel::FolderIsGone()
     Q_EMIT EnumFinished(0);
 }
 
-bool TFileListModel::IsTorn(const TFileChanges& changes) const
-{
-    QHash<quint64, TFileId> newcomers;
-    bool isTorn = false;
-    const auto meet = [&](const TFileId& file) {
-        if (file.HasOtherNames)
-            return;
-        isTorn |= newcomers.contains(file.Number);
-        newcomers.insert(file.Number, file);
-    };
-    for (const TFileEntryPointer& added : changes.Added)
-        meet(added->Id);
-    QSet<TFileEntryPointer> savedAnew; // the former version may be kept as a backup
-    for (const auto& [was, now] : changes.Changed)
-        if (!IEIsSameFile(was->Id, now->Id)) {
-            meet(now->Id);
-            savedAnew += was;
-        }
-    const auto isListed = [&](const TFileEntryPointer& entry) {
-        const auto found = newcomers.constFind(entry->Id.Number);
-        return found != newcomers.cend() && IEIsSameFile(*found, entry->Id) && !savedAnew.contains(entry);
-    };
-    return isTorn || (!newcomers.isEmpty() && std::ranges::any_of(fEntries, isListed));
-}
-
 // What was renamed or listed here while the folder was read is newer than what was read: it stays, and is read again.
 void TFileListModel::Apply(TFileChanges&& changes)
 {

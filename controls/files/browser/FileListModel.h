@@ -95,7 +95,6 @@ protected:
     const TFileEntries& Entries() const { return fEntries; }
     void Clear();
     void Append(TFileEntries&& added);
-    bool IsTorn(const TFileChanges& changes) const override;
     void Apply(TFileChanges&& changes) override;
     void NoteReplaced(const QStringList& paths) override; // what is told of them later decides where their files are
     void Sort(); // at once, or beside the window

@@ -9,6 +9,18 @@ constexpr int WaitForSmallFolder = 25; // milliseconds in which most folders are
 constexpr int LookAgainAfter = 1000; // milliseconds, for a folder that has gone
 constexpr int ReadAllAfter = 2000; // milliseconds without a further change of single files
 
+// A folder isn't read in one moment. What has happened to a file since it was read decides the next reading.
+void LeaveOut(TFileChanges& changes, const QSet<QByteArray>& names)
+{
+    const auto isMeant = [&names](const TFileEntryPointer& file) {
+        return names.contains(file->ForeignName.isEmpty() ? QFile::encodeName(file->Name) : file->ForeignName);
+    };
+    std::erase_if(changes.Gone, isMeant);
+    std::erase_if(changes.Added, isMeant);
+    std::erase_if(changes.Changed,
+        [&](const TFileChanges::TChange& change) { return isMeant(change.Was) || isMeant(change.Now); });
+}
+
 } // namespace
 
 TFolderContent::TFolderContent(TFolderLister& listing)
@@ -76,11 +88,11 @@ void TFolderContent::LookForFolder()
 
 void TFolderContent::FolderChanged(const QByteArrayList& names)
 {
+    fChangedNames += QSet<QByteArray>(names.begin(), names.end());
     if (names.isEmpty() || fListing.Count() < ManyFiles || !Request.Expanded.isEmpty()) {
         Refresh();
         return;
     }
-    fChangedNames += QSet<QByteArray>(names.begin(), names.end());
     fReadAllSoon.start(); // for the sum of all sizes
     if (!fReader.Reading())
         Reread(std::exchange(fChangedNames, {}).values());
@@ -89,9 +101,12 @@ void TFolderContent::FolderChanged(const QByteArrayList& names)
 void TFolderContent::CatchUp()
 {
     constexpr int Patience = 300; // milliseconds
-    fWatch.TellNow();
-    for (const QDeadlineTimer end(Patience); fRereading && !end.hasExpired();)
-        fReader.Finish(int(end.remainingTime()));
+    const QDeadlineTimer end(Patience);
+    do {
+        fWatch.TellNow();
+        while (fRereading && !end.hasExpired())
+            fReader.Finish(int(end.remainingTime()));
+    } while (!fWatch.Untold().isEmpty() && !end.hasExpired());
 }
 
 // With names, only those files are read.
@@ -104,6 +119,7 @@ void TFolderContent::Reread(const QByteArrayList& names)
     for (const QString& folder : std::as_const(Request.Expanded)) // or one of these
         fWatch.WatchAlso(folder);
     fRereading = true;
+    fChangedNames.clear();
     TFolderRequest request = Request;
     request.InBatches = false;
     request.Names = names;
@@ -117,13 +133,12 @@ void TFolderContent::Take(TFolderBatch&& batch)
     fWatch.Hear(); // what changed before it was read has been told by now
     if (fState == fsMissing)
         return;
+    LeaveOut(batch.Changes, fWatch.Untold() + fChangedNames);
     const bool structureChanged = !batch.Changes.Added.empty() || !batch.Changes.Gone.empty();
-    if (!fRereading)
-        fListing.Found(std::move(batch.Entries));
-    else if (fListing.IsTorn(batch.Changes))
-        fReadAgain = true;
-    else
+    if (fRereading)
         fListing.Apply(std::move(batch.Changes));
+    else
+        fListing.Found(std::move(batch.Entries));
     fState = batch.State;
     if (batch.State == fsReading)
         return;

@@ -14,7 +14,6 @@ public:
     virtual TFileEntries Known(const QByteArrayList& names) const = 0; // without names: all
     virtual void Found(TFileEntries&& files) = 0; // by the first reading, in bundles
     virtual void Apply(TFileChanges&& changes) = 0; // since then
-    virtual bool IsTorn(const TFileChanges& changes) const = 0; // read while files got other names: one has two
     virtual void NoteReplaced(const QStringList& paths) = 0; // see TFileEntry::IsReplaced
     virtual void HasBeenRead(bool structureChanged) = 0;
     virtual void FolderIsGone() = 0;
@@ -56,7 +55,7 @@ private:
     bool fRereading = false;
     bool fReadAgain = false;
     qint64 fFilesSize = 0;
-    QSet<QByteArray> fChangedNames; // to be read again
+    QSet<QByteArray> fChangedNames; // since the last reading began
     QTimer fReadAllSoon, fLookSoon;
     TBackgroundWork fLooking;
 };

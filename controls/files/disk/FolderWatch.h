@@ -18,6 +18,7 @@ public:
     void WatchAlso(const QString& folder); // for changes, until the next Watch
     void Hear(); // up to now, but of changes only Replaced and Gone are told at once
     void TellNow(); // all that has happened up to now
+    const QSet<QByteArray>& Untold() const { return fNames; } // what Changed will tell
 
 Q_SIGNALS:
     void Changed(const QByteArrayList& names); // once for a burst of changes; no names: anything may have changed
