@@ -289,10 +289,10 @@ int TFileTransfer::RemoveFile(const TPlace& place) const
         name = place.Name() + ('~' + QByteArray::number(number));
         error = MoveWithoutReplacing(folder, place.Name(), folder, name.constData(), id);
     }
-    if (error == ENAMETOOLONG)
-        name = place.Name();
-    else if (error != 0)
+    if (error == ESTALE || error == EISDIR || error == ENOENT)
         return error;
+    if (error != 0) // the name is too long for another one, or the disk too full
+        name = place.Name();
     if (unlinkat(folder, name.constData(), 0) == 0)
         return 0;
     error = errno;
