@@ -170,11 +170,12 @@ private:
             fLeaving.insert(event.cookie, name);
         if (event.mask & IN_MOVED_TO) {
             const TName from = fLeaving.take(event.cookie);
-            NoteMove(from, name, event.mask & IN_ISDIR, fNew.remove(from));
-            if (from.first != event.wd) {
+            const bool staysThere = from.first == event.wd, isNew = fNew.remove(from);
+            NoteMove(from, name, event.mask & IN_ISDIR, isNew);
+            if (!staysThere)
                 NoteReplaced(from);
+            if (!staysThere || !isNew)
                 NoteReplaced(name);
-            }
         }
         if (event.mask & IN_Q_OVERFLOW)
             for (const TFolder& folder : std::as_const(fFolders))

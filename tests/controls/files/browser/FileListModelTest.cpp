@@ -141,6 +141,17 @@ TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
                     0);
             },
             "trip a b c d", "c" },
+        { "exchanged, and both saved anew",
+            [&](auto& folder) {
+                EXPECT_EQ(renameat2(AT_FDCWD, qPrintable(folder.Path("b")), AT_FDCWD, qPrintable(folder.Path("c")),
+                              RENAME_EXCHANGE),
+                    0);
+                for (const char* name : { "b", "c" }) {
+                    folder.Write("x", "new");
+                    move(folder.Path("x"), folder.Path(name));
+                }
+            },
+            "trip a b c d", "" },
         { "exchanged in one step, and then renamed",
             [&](auto& folder) {
                 EXPECT_EQ(renameat2(AT_FDCWD, qPrintable(folder.Path("b")), AT_FDCWD, qPrintable(folder.Path("c")),
