@@ -1,6 +1,7 @@
 #include "editor/adjustments/Channels.h"
 
 #include "editor/document/Frame.h"
+#include "imaging/processing/pixels/AlphaPlane.h"
 
 namespace {
 
@@ -19,8 +20,11 @@ void SplitChannels(TEditorFrame& frame, TSplit split, const QStringList& names)
     TIEBitmap channels[3];
     frame.Document().ChooseBackground();
     (frame.Document().Proc().*split)(channels, channels + 1, channels + 2);
-    for (int i = 0; i < 3; ++i)
+    const TIEBitmap& picture = frame.View().BackgroundBitmap();
+    for (int i = 0; i < 3; ++i) {
+        IECarryAlpha(picture, channels[i]);
         frame.NewDocument(std::move(channels[i]), names[i]);
+    }
 }
 
 } // namespace

@@ -22,7 +22,7 @@ namespace {
 TIEBitmap SampleOf(const TIEBitmap& source)
 {
     TIEBitmap sample = IEWorkBitmap(std::min(source.Width(), 700), std::min(source.Height(), 700), ie24RGB);
-    IEBmpStretchTo(source, sample);
+    IEResampleBitmapInto(source, sample, rfNone);
     return sample;
 }
 

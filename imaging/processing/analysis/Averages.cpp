@@ -114,11 +114,14 @@ TRGB IECalcAverageRGBAll(const TIEBitmap& bitmap)
 TRGB IEAverageRGB(const TIEBitmap& bitmap, const TIEArea& area, const TIESelected& selected)
 {
     const int left = area.ClippedTo(bitmap).x1;
+    const TIEVisible visible(bitmap);
     TColorSum total;
     std::mutex mutex;
     IEForColorRows(bitmap, area, {}, [&](const auto* pixels, int count, int y) {
         TColorSum row;
-        selected.ForRuns(y, left, left + count, [&](int x1, int x2) { row.Add(pixels + (x1 - left), x2 - x1); });
+        visible.ForRuns(y, left, left + count, [&](int from, int to) {
+            selected.ForRuns(y, from, to, [&](int x1, int x2) { row.Add(pixels + (x1 - left), x2 - x1); });
+        });
         const std::lock_guard lock(mutex);
         total.Add(row);
     });

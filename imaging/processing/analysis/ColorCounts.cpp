@@ -2,7 +2,7 @@
 
 #include "imaging/bitmap/ColorModels.h"
 #include "imaging/processing/analysis/Histogram.h"
-#include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/pixels/AlphaPlane.h"
 
 namespace {
 
@@ -12,11 +12,14 @@ class TColorCounts
 public:
     TColorCounts(const TIEBitmap& bitmap, const TIEArea& area)
     {
+        const TIEVisible visible(bitmap);
         for (int y = area.y1; y < area.y2; ++y)
-            if (bitmap.PixelFormat() == ie24RGB)
-                Count(bitmap.Scanline<TRGB>(y) + area.x1, area.Width());
-            else
-                Count(bitmap.Scanline<TRGBA>(y) + area.x1, area.Width());
+            visible.ForRuns(y, area.x1, area.x2, [&](int first, int end) {
+                if (bitmap.PixelFormat() == ie24RGB)
+                    Count(bitmap.Scanline<TRGB>(y) + first, end - first);
+                else
+                    Count(bitmap.Scanline<TRGBA>(y) + first, end - first);
+            });
     }
 
     const std::vector<TRGB>& Colors() const { return fColors; } // in order of appearance

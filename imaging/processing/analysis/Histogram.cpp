@@ -122,11 +122,14 @@ TIEHistogram IEHistogram(
     const size_t levels = bitmap.PixelFormat() == ie16g ? 65536 : 256;
     TIEHistogram histogram(content == hkHue ? 360 : levels);
     const TIEArea part = area.ClippedTo(bitmap);
+    const TIEVisible visible(bitmap);
     std::mutex mutex;
     IEForStripes(part, {}, [&](int first, int end, const TIERowDone&) {
         TCounts counts(levels, content);
         for (int y = first; y < end; ++y)
-            selected.ForRuns(y, part.x1, part.x2, [&](int x1, int x2) { CountRun(counts, bitmap, y, x1, x2); });
+            visible.ForRuns(y, part.x1, part.x2, [&](int from, int to) {
+                selected.ForRuns(y, from, to, [&](int x1, int x2) { CountRun(counts, bitmap, y, x1, x2); });
+            });
         const std::lock_guard lock(mutex);
         counts.AddTo(histogram, IEIsGrayFormat(bitmap.PixelFormat()));
     });

@@ -1,6 +1,7 @@
 #include "imaging/processing/tone/ColorCurve.h"
 
 #include "imaging/bitmap/Rounding.h"
+#include "imaging/processing/pixels/AlphaPlane.h"
 
 namespace {
 
@@ -141,15 +142,18 @@ void TIEColorCurves::ApplyCurve(TIEBitmap& bitmap) const
 TIECurveHistograms IECurveHistograms(const TIEBitmap& bitmap)
 {
     TIECurveHistograms counts = {};
+    const TIEVisible visible(bitmap);
     const auto count = [&]<typename Pixel>(Pixel, int shift) {
         for (int y = 0; y < bitmap.Height(); ++y)
-            for (const Pixel& pixel : std::span(bitmap.Scanline<Pixel>(y), size_t(bitmap.Width()))) {
-                const size_t red = pixel.r >> shift, green = pixel.g >> shift, blue = pixel.b >> shift;
-                ++counts[ieccRGB][(red + green + blue) / 3];
-                ++counts[ieccRed][red];
-                ++counts[ieccGreen][green];
-                ++counts[ieccBlue][blue];
-            }
+            visible.ForRuns(y, 0, bitmap.Width(), [&](int first, int end) {
+                for (const Pixel& pixel : std::span(bitmap.Scanline<Pixel>(y) + first, size_t(end - first))) {
+                    const size_t red = pixel.r >> shift, green = pixel.g >> shift, blue = pixel.b >> shift;
+                    ++counts[ieccRGB][(red + green + blue) / 3];
+                    ++counts[ieccRed][red];
+                    ++counts[ieccGreen][green];
+                    ++counts[ieccBlue][blue];
+                }
+            });
     };
     if (bitmap.PixelFormat() == ie24RGB)
         count(TRGB(), 0);

@@ -102,13 +102,16 @@ TEST_F(Dialogs, PreviewsDoNotStack)
 
 TEST_F(Dialogs, ChannelsAreSwappedAndSplit)
 {
-    Frame.NewDocument(PictureOf(4, 4, [](int, int) { return TRGB { 10, 20, 30 }; }));
+    TIEBitmap picture = PictureOf(4, 4, [](int, int) { return TRGB { 10, 20, 30 }; });
+    picture.AlphaFillRect(2, 2, 3, 3, 0);
+    Frame.NewDocument(std::move(picture));
     Run("SwapChannelBtoR");
     EXPECT_EQ(Image().GetPixels(1, 1), (TRGB { 30, 20, 10 }));
     Run("GetRGBchannels1");
     EXPECT_EQ(Frame.MDIChildren().size(), 4);
     EXPECT_EQ(Document().Name(), "Blue");
     EXPECT_EQ(Image().GetPixels(1, 1).b, 30);
+    EXPECT_EQ(AlphaAt(Image(), 2, 2), 0); // or the colour that is hidden there would show
 }
 
 } // namespace

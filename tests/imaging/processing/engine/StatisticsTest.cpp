@@ -2,6 +2,7 @@
 #include "imaging/processing/analysis/Histogram.h"
 #include "imaging/processing/analysis/MagicWand.h"
 #include "imaging/processing/engine/Proc.h"
+#include "imaging/processing/tone/ColorCurve.h"
 #include "imaging/view/View.h"
 #include "tests/support/Colors.h"
 #include "tests/support/Pictures.h"
@@ -29,6 +30,20 @@ TEST(Statistics, CountWhatIsSelected)
     EXPECT_EQ(proc.CalcImagePalette(palette, 4), 2);
     EXPECT_EQ(TRGB2TColor(palette[2]), clWhite);
     EXPECT_EQ(view.IEBitmap().PixelFormat(), ie48RGB);
+}
+
+TEST(Statistics, LeaveHiddenColorsOut)
+{
+    TIEBitmap picture;
+    EXPECT_TRUE(picture.Allocate(4, 2, ie24RGB, Red));
+    picture.FillRect(0, 0, 1, 1, Green);
+    picture.AlphaFillRect(0, 0, 1, 1, 0);
+    TZidarUdProc proc(picture);
+    const TIEHistogram histogram = proc.GetHistogram(hkRed | hkGreen);
+    EXPECT_EQ(std::pair(histogram[255].R, histogram[255].G), std::pair(4u, 0u));
+    EXPECT_EQ(IECurveHistograms(picture)[ieccGreen][0], 4);
+    EXPECT_EQ(TRGB2TColor(proc.CalcAverageRGB()), Red);
+    EXPECT_EQ(proc.CalcImageNumColors(), 1);
 }
 
 TEST(Statistics, DominantColours)
