@@ -75,13 +75,10 @@ QAction& TCommands::Add(TCommand command)
         fWindow.addAction(action);
     connect(action, &QAction::triggered, this, [this, action, enabled = command.Enabled, run = std::move(command.Run)] {
         const QPointer<TCommands> alive(this);
-        const bool wasPossible = run && (!enabled || enabled());
         if (!action->autoRepeat()) // a step may come again at once
             MovedFiles().BeginCommand();
         if (run && (!enabled || enabled()))
             RunGuarded(&fWindow, TitleOf(*action), run);
-        else if (wasPossible)
-            ShowNote(fWindow, tr("Another program has just replaced or removed what was chosen."));
         if (alive)
             Update();
     });

@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QLocalServer>
 #include <QLocalSocket>
+#include <QScopedValueRollback>
 #include <QStandardPaths>
 #include <QThread>
 
@@ -127,6 +128,7 @@ void TMovedFiles::BeginCommand()
 {
     TWatchedFolders::HearMoves();
     TellNow();
+    const QScopedValueRollback<bool> begins(fCommandBegins, true);
     Q_EMIT CommandBegins();
 }
 

@@ -35,6 +35,7 @@ public:
 
     void Tell(const TFileMoves& moves); // as soon as they are done; from any thread
     void BeginCommand(); // before it looks at what is chosen: all windows catch up with the disk
+    bool CommandIsBeginning() const { return fCommandBegins; }
 
     // For whoever can't wait for the signal, on any thread: what has been moved since there were so many moves.
     qint64 Count();
@@ -61,6 +62,7 @@ private:
     using THeard = QHash<std::pair<QString, QString>, int>;
     THeard fHeard, fHeardBefore;
     QDeadlineTimer fForget;
+    bool fCommandBegins = false;
     QLocalServer* fServer = nullptr;
     QHash<QString, QLocalSocket*> fOthers; // one connection for each, which keeps the order
 };

@@ -9,6 +9,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QScrollBar>
+#include <QToolTip>
 #include <QtTest>
 
 namespace {
@@ -313,6 +314,16 @@ TEST_F(FileList, WhoeverWalksItMeetsEachFileOnce)
         Press(key);
         EXPECT_EQ(List->SelectedFile(), next) << row;
     }
+}
+
+TEST_F(FileList, SaysWhenACommandDoesNotMeetAllThatWasChosen)
+{
+    Show(3);
+    List->SelectAll();
+    QFile::remove(Folder.Path("f0001.txt"));
+    MovedFiles().BeginCommand();
+    EXPECT_EQ(List->SelectedCount(), 2);
+    EXPECT_TRUE(QToolTip::text().contains("1 chosen")) << qPrintable(QToolTip::text());
 }
 
 TEST_F(FileList, CutsCopiesAndDropsFiles)
