@@ -85,11 +85,8 @@ TIEColorTransform::TIEColorTransform(
 {
     if (!from.IsOpen() || !to.IsOpen() || !OutputFormats[output])
         return;
-    // The perceptual way back from ink lifts the shadows of paper once more, so that a saved photo would return paler.
-    const bool fromInk = input == iecmsCMYK || input == iecmsCMYK6;
     if (const cmsHTRANSFORM transform = cmsCreateTransform(from.fHandle.get(), InputFormats[input], to.fHandle.get(),
-            OutputFormats[output], fromInk ? INTENT_RELATIVE_COLORIMETRIC : INTENT_PERCEPTUAL,
-            cmsFLAGS_NOCACHE | cmsFLAGS_BLACKPOINTCOMPENSATION))
+            OutputFormats[output], INTENT_PERCEPTUAL, cmsFLAGS_NOCACHE | cmsFLAGS_BLACKPOINTCOMPENSATION))
         fHandle.reset(transform, cmsDeleteTransform);
 }
 
