@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr qsizetype MovesInMessage = 200;
+constexpr qsizetype MovesInMessage = 200, ManyMoves = 20000; // to remember
 
 // Each listening program has a socket here, which only the user has access to.
 const QString SocketPrefix = QStringLiteral("moved-files-");
@@ -134,7 +134,6 @@ void TMovedFiles::BeginCommand()
 
 void TMovedFiles::Add(const TFileMoves& moves, const TFileMoves& forOthers)
 {
-    constexpr qsizetype ManyMoves = 20000; // to remember
     const std::lock_guard lock(fLock);
     if (fTold == fForgotten + fMoves.size() && fUntoldToOthers.isEmpty())
         QMetaObject::invokeMethod(this, &TMovedFiles::TellNow, Qt::QueuedConnection);
@@ -171,13 +170,10 @@ TFileMoves TMovedFiles::Since(qint64 count)
 
 void TMovedFiles::HearFromSystem(const TFileMoves& moves)
 {
-    constexpr int Late = 60'000; // milliseconds after which the suite no longer tells the same
     Add(moves, {});
     const std::lock_guard lock(fLock);
-    if (fForget.hasExpired()) {
-        fHeardBefore = std::exchange(fHeard, {});
-        fForget.setRemainingTime(Late);
-    }
+    if (fHeard.size() > ManyMoves)
+        fHeard.clear();
     for (const TFileMove& move : moves)
         ++fHeard[{ move.From, move.To }];
 }
@@ -186,18 +182,14 @@ TFileMoves TMovedFiles::Unheard(const TFileMoves& moves)
 {
     TWatchedFolders::HearMoves();
     const std::lock_guard lock(fLock);
-    const auto isIn = [](THeard& heard, const TFileMove& move) {
-        const auto found = heard.find({ move.From, move.To });
-        if (found == heard.end())
-            return false;
-        if (--*found == 0)
-            heard.erase(found);
-        return true;
-    };
     TFileMoves unheard;
-    for (const TFileMove& move : moves)
-        if (!isIn(fHeardBefore, move) && !isIn(fHeard, move))
+    for (const TFileMove& move : moves) {
+        const auto heard = fHeard.find({ move.From, move.To });
+        if (heard == fHeard.end())
             unheard += move;
+        else if (--*heard == 0)
+            fHeard.erase(heard);
+    }
     return unheard;
 }
 

@@ -8,7 +8,6 @@
 
 #include "controls/files/disk/WatchedFolders.h"
 
-#include <QDeadlineTimer>
 #include <QHash>
 #include <QList>
 #include <QObject>
@@ -58,10 +57,7 @@ private:
     std::mutex fLock;
     TFileMoves fMoves, fUntoldToOthers;
     qint64 fForgotten = 0, fTold = 0; // how many there were before fMoves, and how many the windows know
-    // From the system, which knows the suite's own moves before the suite tells them. How often, and what was before.
-    using THeard = QHash<std::pair<QString, QString>, int>;
-    THeard fHeard, fHeardBefore;
-    QDeadlineTimer fForget;
+    QHash<std::pair<QString, QString>, int> fHeard; // from the system, before the suite tells the same; how often
     bool fCommandBegins = false;
     QLocalServer* fServer = nullptr;
     QHash<QString, QLocalSocket*> fOthers; // one connection for each, which keeps the order
