@@ -86,6 +86,7 @@ struct TFollowedFiles::TState
     }
 
     QStringList Given;
+    TClock::time_point Chosen;
     std::mutex Lock;
     std::vector<THeld> Files;
     bool IsHeld = false;
@@ -100,9 +101,10 @@ TFollowedFiles::TFollowedFiles(const QStringList& paths)
     }())
 { }
 
-TFollowedFiles::TFollowedFiles(const QList<TFile>& files)
+TFollowedFiles::TFollowedFiles(const QList<TFile>& files, TClock::time_point chosen)
     : fState(std::make_shared<TState>())
 {
+    fState->Chosen = chosen;
     for (const TFile& file : files) {
         fState->Given += file.Path;
         fState->Files.push_back({ file });
@@ -123,6 +125,17 @@ const QStringList& TFollowedFiles::Given() const
 TFile TFollowedFiles::File(qsizetype index) const
 {
     return fState->Find(size_t(index));
+}
+
+TFile TFollowedFiles::FileOrNewVersion(qsizetype index) const
+{
+    const TFile file = File(index);
+    if (!file.Path.isEmpty())
+        return file;
+    const TFile now = IEFileAt(Given()[index]);
+    const bool isNewer =
+        now.Id.Created == 0 || std::chrono::nanoseconds(now.Id.Created) > fState->Chosen.time_since_epoch();
+    return now.Id.Exists() && !now.Id.IsFolder && isNewer ? now : TFile();
 }
 
 QStringList TFollowedFiles::Paths() const

@@ -7,18 +7,23 @@
 #include <QList>
 #include <QStringList>
 
+#include <chrono>
 #include <memory>
 
 class TFollowedFiles
 {
 public:
-    explicit TFollowedFiles(const QList<TFile>& files);
+    using TClock = std::chrono::system_clock;
+
+    explicit TFollowedFiles(const QList<TFile>& files, TClock::time_point chosen = TClock::now());
     explicit TFollowedFiles(const QStringList& paths); // the files that have these names now
 
     const QStringList& Given() const;
     // Empty when it is gone, or has been replaced by another one: that is left alone, and named as WhyMissing says.
     TFile File(qsizetype index) const;
     QString Path(qsizetype index) const { return File(index).Path; }
+    // For a copy, which harms nobody: also a file that has been saved under its name since it was chosen.
+    TFile FileOrNewVersion(qsizetype index) const;
     // Without those. The window's thread gets the given ones where a volume doesn't answer.
     QStringList Paths() const;
 

@@ -96,6 +96,25 @@ QHash<QString, TFileEntries> TResultModel::ListedIn(const QSet<QString>& folders
     return listed;
 }
 
+void TResultModel::FollowFolders(const TFileMoves& moves, const QStringList& gone)
+{
+    QHash<QString, QString> folders;
+    for (const TFileEntryPointer& entry : Entries())
+        folders.insert(entry->Folder, {});
+    const QStringList before = folders.keys(), now = NewPaths(before, moves);
+    for (qsizetype i = 0; i < before.size(); ++i)
+        folders[before[i]] = now[i].isEmpty() ? before[i] : now[i];
+    TFileChanges changes;
+    for (const TFileEntryPointer& entry : Entries())
+        if (const QString& folder = folders[entry->Folder]; folder != entry->Folder || gone.contains(folder)) {
+            TFileEntry followed = *entry;
+            followed.Folder = folder;
+            followed.IsReplaced = true;
+            changes.Changed.push_back({ entry, std::make_shared<TFileEntry>(std::move(followed)) });
+        }
+    Apply(std::move(changes));
+}
+
 TResultModel::TSorter TResultModel::Sorter() const
 {
     return [order = Order()](

@@ -22,6 +22,8 @@ public:
     void Add(TFileEntries&& found) { Append(std::move(found)); }
     void SetEmptyText(const QString& text) { fEmptyText = text; }
     QHash<QString, TFileEntries> ListedIn(const QSet<QString>& folders) const; // those that can be asked about
+    // Results go with their folders. What has the names of those in a folder that is gone is something else.
+    void FollowFolders(const TFileMoves& moves, const QStringList& gone);
 
     const std::vector<TColumnDesign>& Columns() const override;
     QString Text(int row, int column) const override;

@@ -62,7 +62,7 @@ TResultRefresh::TResultRefresh(TResultModel& results)
 void TResultRefresh::Start(const TSearchRequest& request, std::shared_ptr<TWatchedFolders> watches)
 {
     fRequest = request;
-    fMoves = MovedFiles().Count();
+    fMoves = fFolderMoves = MovedFiles().Count();
     fWatches = std::move(watches);
     fWatches->Listen([this] { NoteChanges(); });
 }
@@ -83,6 +83,13 @@ void TResultRefresh::NoteChanges()
 {
     const TFolderNews news = fWatches->Take();
     fResults.NoteReplaced(news.Replaced);
+    if (!news.Gone.isEmpty()) {
+        const TFileMoves moves = MovedFiles().Since(fFolderMoves);
+        fFolderMoves += moves.size();
+        fResults.FollowFolders(moves, news.Gone);
+        for (const QString& folder : NewPaths(news.Gone, moves))
+            FBackgroundUpdatedPaths += folder;
+    }
     for (auto folder = news.Names.begin(); folder != news.Names.end(); ++folder)
         FBackgroundUpdatedPaths += folder.key();
     if (!fBurst.isActive() && !fWork.Running() && !FBackgroundUpdatedPaths.isEmpty())
@@ -108,10 +115,12 @@ void TResultRefresh::RefreshUpdatedPaths(bool findNew)
     fUnderWay = std::exchange(FBackgroundUpdatedPaths, {});
     const TFileMoves moves = MovedFiles().Since(fMoves);
     fWork.Start(
-        [request = fRequest, findNew, moves, listed = fResults.ListedIn(fUnderWay)](TWorker& worker) {
+        [request = fRequest, findNew, moves, watches = fWatches, listed = fResults.ListedIn(fUnderWay)](
+            TWorker& worker) {
             const TTargetPaths targets = findNew ? request.Criteria.Files.TargetPaths() : TTargetPaths();
             TFileChanges all;
             for (auto folder = listed.begin(); folder != listed.end() && !worker.Stopped(); ++folder) {
+                watches->Add(folder.key()); // it may have another name now
                 TFileEntries now = StillThere(folder.key(), *folder, moves);
                 if (WasSearched(folder.key(), targets))
                     FindNew(request, folder.key(), worker, now);

@@ -22,7 +22,7 @@ private:
     TSearchRequest fRequest;
     std::shared_ptr<TWatchedFolders> fWatches;
     QSet<QString> FBackgroundUpdatedPaths, fUnderWay;
-    qint64 fMoves = 0; // that the results have followed
+    qint64 fMoves = 0, fFolderMoves = 0; // that the results have followed
     QTimer fBurst;
     TBackgroundWork fWork, fClosing;
 };

@@ -47,9 +47,7 @@ void Transfer(QWidget& window, const QString& title, const TChosen& chosen, TFil
         QSet<QString> met;
         for (qsizetype i = 0; i < chosen->Given().size(); ++i) {
             const QString& given = chosen->Given()[i];
-            TFile file = chosen->File(i);
-            if (file.Path.isEmpty() && kind == TFileTransfer::Copy)
-                file.Path = given; // it may have been saved anew
+            const TFile file = kind == TFileTransfer::Copy ? chosen->FileOrNewVersion(i) : chosen->File(i);
             const QString path = file.Path.isEmpty() ? given : file.Path;
             if (met.contains(path))
                 continue;

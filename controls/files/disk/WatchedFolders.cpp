@@ -171,9 +171,12 @@ private:
         if (event.mask & IN_MOVED_TO) {
             const TName from = fLeaving.take(event.cookie);
             const bool staysThere = from.first == event.wd, isNew = fNew.remove(from);
-            NoteMove(from, name, event.mask & IN_ISDIR, isNew);
-            if (!staysThere)
+            const bool isBackup = staysThere && !(event.mask & IN_ISDIR)
+                && IsBackupName(QFile::decodeName(name.second), QFile::decodeName(from.second));
+            if (!isBackup) { // else the picture is going to be saved anew under its name
+                NoteMove(from, name, isNew);
                 NoteReplaced(from);
+            }
             if (!staysThere || !isNew)
                 NoteReplaced(name);
         }
@@ -202,11 +205,9 @@ private:
     }
 
     // By all the names that the program has for the folders.
-    void NoteMove(const TName& from, const TName& to, bool isFolder, bool isNew)
+    void NoteMove(const TName& from, const TName& to, bool isNew)
     {
         const bool staysThere = from.first == to.first;
-        if (staysThere && !isFolder && IsBackupName(QFile::decodeName(to.second), QFile::decodeName(from.second)))
-            return; // the picture is going to be saved anew under its name
         const qsizetype first = fMoves.size();
         for (const TFolder& target : fFolders.values(to.first))
             for (const TFolder& source : fFolders.values(from.first))

@@ -22,7 +22,7 @@ struct TFolderNews
 {
     // By folder, as it was given: what came, went, or was written to. An empty name stands for anything in it.
     QHash<QString, QSet<QByteArray>> Names;
-    QStringList Replaced; // paths to which another file was moved, or whose own went to another folder
+    QStringList Replaced; // paths that files have left, or to which others were moved
     QStringList Gone; // folders that were themselves deleted, moved or unmounted
 };
 

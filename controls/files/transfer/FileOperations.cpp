@@ -105,6 +105,8 @@ public:
         return files;
     }
 
+    const TFollowedFiles::TClock::time_point Chosen = TFollowedFiles::TClock::now();
+
     QStringList formats() const override { return fFormats; }
 
 protected:
@@ -136,7 +138,7 @@ private:
 std::shared_ptr<const TFollowedFiles> FilesIn(const QMimeData& data)
 {
     const auto* const ours = dynamic_cast<const TChosenFiles*>(&data);
-    return ours ? std::make_shared<const TFollowedFiles>(ours->Files())
+    return ours ? std::make_shared<const TFollowedFiles>(ours->Files(), ours->Chosen)
                 : std::make_shared<const TFollowedFiles>(LocalPaths(data));
 }
 

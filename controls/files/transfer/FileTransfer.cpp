@@ -133,9 +133,8 @@ void TFileTransfer::Run()
     }
     fTotal = total;
     for (qsizetype i = 0; i < Sources.size() && !Stopped; ++i) {
-        TFile now = Followed->File(places[Sources[i]]);
-        if (now.Path.isEmpty() && Kind == Copy) // it may have been saved anew, and a copy harms nobody
-            now.Path = Sources[i];
+        const qsizetype place = places[Sources[i]];
+        const TFile now = Kind == Copy ? Followed->FileOrNewVersion(place) : Followed->File(place);
         const bool isDone = now.Path.isEmpty() ? Miss(Sources[i]) : Handle(now);
         if (!isDone && !Stopped)
             Failed.push_back(Sources[i]);
@@ -145,6 +144,10 @@ void TFileTransfer::Run()
 // Where one is gone that was to go, nothing is left to do.
 bool TFileTransfer::Miss(const QString& source)
 {
+    if (source.contains(QChar::ReplacementCharacter)) {
+        Errors.push_back(tr("%1: The name is not valid UTF-8. Rename the file first.").arg(source));
+        return false;
+    }
     const bool isThere = IEIdOfFile(source).Exists(), isRemoval = Kind == Trash || Kind == Delete;
     return (!isThere && isRemoval) || Fail(QFile::encodeName(source), isThere ? ESTALE : ENOENT);
 }
@@ -262,13 +265,8 @@ bool TFileTransfer::Discard(const TPlace& place)
     const QString path = QFile::decodeName(place.Path);
     Advance(place.Path, 1);
     struct stat facts;
-    if (!place.Read(facts)) {
-        if (errno != ENOENT)
-            return Fail(place.Path, errno);
-        if (path.contains(QChar::ReplacementCharacter))
-            Errors.push_back(tr("%1: The name is not valid UTF-8. Rename the file first.").arg(path));
-        return !path.contains(QChar::ReplacementCharacter);
-    }
+    if (!place.Read(facts))
+        return errno == ENOENT ? Miss(path) : Fail(place.Path, errno);
     if (Kind == Delete)
         return Remove(place);
     const int error = MoveToTrash(place.Folder, path, fId);

@@ -127,6 +127,20 @@ TEST(FollowedFiles, AreFoundWhereverTheyAreMoved)
     EXPECT_NE(WhyMissing(a), WhyMissing(b));
 }
 
+TEST(FollowedFiles, OnlyWhatWasSavedSinceIsANewVersion)
+{
+    const TTestFolder folder;
+    const QString a = folder.Write("a"), b = folder.Write("b"), older = folder.Write("older");
+    WaitFor([] { return false; }, 20); // or they could be made in one tick of the system's clock
+    const TFollowedFiles files({ a, b });
+    WaitFor([] { return false; }, 20);
+    ASSERT_EQ(rename(qPrintable(folder.Write("new")), qPrintable(a)), 0);
+    ASSERT_EQ(rename(qPrintable(older), qPrintable(b)), 0);
+    EXPECT_EQ(files.Paths(), QStringList());
+    EXPECT_EQ(files.FileOrNewVersion(0).Path, a);
+    EXPECT_EQ(files.FileOrNewVersion(1).Path, "");
+}
+
 TEST(FollowedFiles, ACommandForManyStaysPossibleWhenTheyCannotAllBeHeldOpen)
 {
     rlimit before = {};
