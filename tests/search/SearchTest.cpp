@@ -188,6 +188,20 @@ TEST_F(Search, ASelectedResultGoesWithItsFile)
     EXPECT_EQ(List().SelectedPath(), renamed);
 }
 
+TEST_F(Search, ResultsGoWithTheirFolder)
+{
+    Put("sub/a.jpg");
+    Put("sub/b.jpg");
+    EXPECT_EQ(Find(), "sub/a.jpg sub/b.jpg");
+    List().SelectPath(Root + "/sub/b.jpg");
+    ASSERT_TRUE(QDir().rename(Root + "/sub", Root + "/trip"));
+    Put("sub/b.jpg", "another");
+    MovedFiles().BeginCommand();
+    EXPECT_NE(List().SelectedPath(), Root + "/sub/b.jpg");
+    ExpectSoon("sub/b.jpg trip/a.jpg trip/b.jpg");
+    EXPECT_EQ(List().SelectedPath(), Root + "/trip/b.jpg");
+}
+
 TEST_F(Search, JudgesPicturesByRules)
 {
     Photo("canon.jpg", [](TIOParams& p) {
