@@ -39,6 +39,7 @@ std::shared_ptr<TWatchedFolders> WatchNames(const QStringList& paths)
 
 void TKeptNames::Set(const QStringList& paths)
 {
+    fWork.Patience = 0; // a volume may not answer
     const QSet<QString> folders = FoldersOf(paths);
     if (std::exchange(fFolders, folders) != folders)
         fWork.Start([folders](TWorker&) { return Watch(folders); },

@@ -6,6 +6,7 @@
 #include "platform/Stopped.h"
 
 #include <QApplication>
+#include <QHash>
 #include <QLabel>
 #include <QMessageBox>
 #include <QPointer>
@@ -115,25 +116,21 @@ bool Confirm(
 
 bool MayReplaceFiles(QWidget* window, const QString& title, const QStringList& paths)
 {
-    QList<TFile> agreed;
+    QHash<QString, TFileId> agreed;
     for (;;) {
-        QList<TFile> there;
-        QStringList names;
+        QStringList there;
+        bool isAgreed = true;
         for (const QString& path : paths)
-            if (const TFile file = IEFileAt(path); file.Id.Exists()) {
-                there += file;
-                names += path;
+            if (const TFileId id = IEIdOfFile(path); id.Exists()) {
+                there += path;
+                isAgreed &= IEIsSameFile(std::exchange(agreed[path], id), id);
             }
-        const auto isAgreed = [&agreed](const TFile& file) {
-            return std::ranges::any_of(agreed, [&file](const TFile& one) { return IEIsSameFile(one.Id, file.Id); });
-        };
-        if (std::ranges::all_of(there, isAgreed))
+        if (isAgreed)
             return true;
         const QString question =
-            names.size() == 1 ? tr("The file exists already. Replace it?") : tr("Replace %1 files?").arg(names.size());
-        if (!Confirm(window, title, question, names.join('\n'), tr("&Replace")))
+            there.size() == 1 ? tr("The file exists already. Replace it?") : tr("Replace %1 files?").arg(there.size());
+        if (!Confirm(window, title, question, there.join('\n'), tr("&Replace")))
             return false;
-        agreed = there;
     }
 }
 

@@ -96,7 +96,7 @@ QHash<QString, TFileEntries> TResultModel::ListedIn(const QSet<QString>& folders
     return listed;
 }
 
-void TResultModel::FollowFolders(const TFileMoves& moves, const QStringList& gone)
+void TResultModel::FollowFolders(const TFileMoves& moves, const QSet<QString>& gone)
 {
     QHash<QString, QString> folders;
     for (const TFileEntryPointer& entry : Entries())

@@ -23,7 +23,7 @@ public:
     void SetEmptyText(const QString& text) { fEmptyText = text; }
     QHash<QString, TFileEntries> ListedIn(const QSet<QString>& folders) const; // those that can be asked about
     // Results go with their folders. What has the names of those in a folder that is gone is something else.
-    void FollowFolders(const TFileMoves& moves, const QStringList& gone);
+    void FollowFolders(const TFileMoves& moves, const QSet<QString>& gone);
 
     const std::vector<TColumnDesign>& Columns() const override;
     QString Text(int row, int column) const override;

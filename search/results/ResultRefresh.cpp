@@ -21,10 +21,12 @@ TFileEntries StillThere(const QString& folder, const TFileEntries& listed, const
     QStringList paths;
     for (const TFileEntryPointer& was : listed)
         paths += was->Path();
-    QStringList all = paths + NewPaths(paths, moves);
-    all.removeDuplicates();
+    if (!moves.isEmpty()) {
+        paths += NewPaths(paths, moves);
+        paths.removeDuplicates();
+    }
     TFileEntries files;
-    for (const QString& path : std::as_const(all))
+    for (const QString& path : std::as_const(paths))
         if (const qsizetype slash = path.lastIndexOf(u'/'); slash >= 0 && path.first(slash) == folder)
             if (TFindData now { path.sliced(slash + 1), QFile::encodeName(path) }; ReadFindData(now))
                 files.push_back(std::make_shared<TFileEntry>(EntryOf(now, folder)));
@@ -73,6 +75,7 @@ void TResultRefresh::Stop()
     fBurst.stop();
     FBackgroundUpdatedPaths.clear();
     fUnderWay.clear();
+    fGone.clear();
     if (!fWatches)
         return;
     fWatches->Listen({});
@@ -83,17 +86,23 @@ void TResultRefresh::NoteChanges()
 {
     const TFolderNews news = fWatches->Take();
     fResults.NoteReplaced(news.Replaced);
-    if (!news.Gone.isEmpty()) {
-        const TFileMoves moves = MovedFiles().Since(fFolderMoves);
-        fFolderMoves += moves.size();
-        fResults.FollowFolders(moves, news.Gone);
-        for (const QString& folder : NewPaths(news.Gone, moves))
-            FBackgroundUpdatedPaths += folder;
-    }
+    fGone += QSet<QString>(news.Gone.begin(), news.Gone.end());
     for (auto folder = news.Names.begin(); folder != news.Names.end(); ++folder)
         FBackgroundUpdatedPaths += folder.key();
     if (!fBurst.isActive() && !fWork.Running() && !FBackgroundUpdatedPaths.isEmpty())
         fBurst.start();
+}
+
+void TResultRefresh::FollowFolders()
+{
+    if (fGone.isEmpty())
+        return;
+    const TFileMoves moves = MovedFiles().Since(fFolderMoves);
+    fFolderMoves += moves.size();
+    fResults.FollowFolders(moves, fGone);
+    for (const QString& folder : NewPaths(std::exchange(fGone, {}).values(), moves))
+        if (!folder.isEmpty())
+            FBackgroundUpdatedPaths += folder;
 }
 
 void TResultRefresh::CatchUp()
@@ -112,6 +121,7 @@ void TResultRefresh::CatchUp()
 // Without `findNew` it follows only what is listed, which is quick, and looks for the rest afterwards.
 void TResultRefresh::RefreshUpdatedPaths(bool findNew)
 {
+    FollowFolders();
     fUnderWay = std::exchange(FBackgroundUpdatedPaths, {});
     const TFileMoves moves = MovedFiles().Since(fMoves);
     fWork.Start(
@@ -137,6 +147,7 @@ void TResultRefresh::RefreshUpdatedPaths(bool findNew)
             if (!findNew)
                 FBackgroundUpdatedPaths += done;
             NoteChanges(); // what has been seen there has been told by now
+            FollowFolders();
             fResults.Apply(std::move(changes));
         });
 }

@@ -15,13 +15,14 @@ public:
 
 private:
     void NoteChanges();
+    void FollowFolders();
     void CatchUp();
     void RefreshUpdatedPaths(bool findNew);
 
     TResultModel& fResults;
     TSearchRequest fRequest;
     std::shared_ptr<TWatchedFolders> fWatches;
-    QSet<QString> FBackgroundUpdatedPaths, fUnderWay;
+    QSet<QString> FBackgroundUpdatedPaths, fUnderWay, fGone;
     qint64 fMoves = 0, fFolderMoves = 0; // that the results have followed
     QTimer fBurst;
     TBackgroundWork fWork, fClosing;

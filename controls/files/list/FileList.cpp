@@ -378,10 +378,12 @@ void TFileList::KeepPlace(const std::vector<bool>& leaving)
         closeEditor(indexWidget(fEdited), QAbstractItemDelegate::RevertModelCache);
     }
     const std::vector<int> selected = SelectedRows();
-    const auto lost = std::ranges::count_if(
-        selected, [&](int row) { return leaving[size_t(row)] && !fLeaving.contains(PathAt(row)); });
-    if (lost > 0 && MovedFiles().CommandIsBeginning())
-        ShowNote(*window(), tr("%1 chosen file(s) have just been removed or replaced by another program.").arg(lost));
+    if (MovedFiles().CommandIsBeginning())
+        if (const auto lost = std::ranges::count_if(
+                selected, [&](int row) { return leaving[size_t(row)] && !fLeaving.contains(PathAt(row)); });
+            lost > 0)
+            ShowNote(
+                *window(), tr("%1 chosen file(s) have just been removed or replaced by another program.").arg(lost));
     if (!selected.empty() && std::ranges::all_of(selected, [&](int row) {
             return leaving[size_t(row)] && fLeaving.contains(PathAt(row));
         }))

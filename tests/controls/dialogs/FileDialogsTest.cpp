@@ -1,5 +1,6 @@
 #include "controls/dialogs/files/ImageFileDialogs.h"
 
+#include "controls/commands/Messages.h"
 #include "controls/dialogs/files/SidePicture.h"
 #include "controls/dialogs/formats/FormatOptions.h"
 #include "controls/dialogs/formats/ParamsDialog.h"
@@ -138,6 +139,23 @@ TEST_F(FileDialogs, SaveReplacesOnlyTheFileThatItAskedAbout)
         EXPECT_TRUE(dialog.isVisible());
     });
     EXPECT_FALSE(Save.Execute(nullptr, IO));
+}
+
+TEST_F(FileDialogs, AgreeingToReplaceAFileIsNoWordAboutTheNextOne)
+{
+    const TTestFolder files;
+    const QString taken = files.Write("taken"), other = files.Write("other");
+    int asked = 0;
+    WhenShown({}, [&](QDialog& question) {
+        ++asked;
+        EXPECT_TRUE(QFile::remove(taken) && QFile::rename(other, taken));
+        for (QAbstractButton* button : dynamic_cast<QMessageBox&>(question).buttons())
+            if (button->text() == "&Replace")
+                button->click();
+        WhenShown({}, [&](QDialog&) { ++asked; });
+    });
+    EXPECT_FALSE(MayReplaceFiles(nullptr, "Save", { taken, files.Path("free") }));
+    EXPECT_EQ(asked, 2);
 }
 
 TEST_F(FileDialogs, SaveOpensWithoutMemoryForItsPreview)
