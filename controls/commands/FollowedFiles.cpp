@@ -8,6 +8,7 @@
 
 #include <QFile>
 #include <QRegularExpression>
+#include <QScopeGuard>
 #include <QThread>
 
 #include <fcntl.h>
@@ -54,11 +55,20 @@ struct TFollowedFiles::TState
         int Handle = -1;
     };
 
+    // What was deleted while it was held goes only now, which may keep the disk busy.
     ~TState()
     {
-        for (const THeld& held : Files)
-            if (held.Handle >= 0)
-                close(held.Handle);
+        const auto end = [files = std::move(Files)] {
+            for (const THeld& held : files)
+                if (held.Handle >= 0)
+                    close(held.Handle);
+        };
+        TBackgroundWork work;
+        work.Patience = 0;
+        if (QThread::currentThread() == MovedFiles().thread())
+            work.Start([end](TWorker&) { end(); });
+        else
+            end();
     }
 
     void Hold()
@@ -70,6 +80,19 @@ struct TFollowedFiles::TState
                 held.File.Id = held.Handle < 0 ? IEIdOfFile(held.File.Path) : IEIdOfFile(held.Handle);
         }
         IsHeld = true;
+    }
+
+    void LetGo(size_t index)
+    {
+        const TFile now = Find(index);
+        std::unique_lock lock(Lock);
+        auto& [file, handle] = Files[index];
+        if (!now.Path.isEmpty())
+            file = now;
+        const int held = std::exchange(handle, -1);
+        lock.unlock(); // others look for theirs meanwhile
+        if (held >= 0)
+            close(held);
     }
 
     TFile Find(size_t index)
@@ -136,6 +159,18 @@ TFile TFollowedFiles::FileOrNewVersion(qsizetype index) const
     const bool isNewer =
         now.Id.Created == 0 || std::chrono::nanoseconds(now.Id.Created) > fState->Chosen.time_since_epoch();
     return now.Id.Exists() && !now.Id.IsFolder && isNewer ? now : TFile();
+}
+
+QString TFollowedFiles::Work(qsizetype index, const std::function<QString(const TFile& file)>& work) const
+{
+    const auto end = qScopeGuard([&] { LetGo(index); });
+    const TFile file = File(index);
+    return file.Path.isEmpty() ? WhyMissing(Given()[index]) : work(file);
+}
+
+void TFollowedFiles::LetGo(qsizetype index) const
+{
+    fState->LetGo(size_t(index));
 }
 
 QStringList TFollowedFiles::Paths() const

@@ -1,5 +1,5 @@
-// The files that a command works on, from the moment they were chosen. They are held open meanwhile, so that the system
-// itself knows where they are, whoever renames them. On any thread.
+// The files that a command works on, from the moment they were chosen. They are held open until their turn is over, so
+// that the system itself knows where they are, whoever renames them. On any thread.
 #pragma once
 
 #include "platform/FileId.h"
@@ -8,6 +8,7 @@
 #include <QStringList>
 
 #include <chrono>
+#include <functional>
 #include <memory>
 
 class TFollowedFiles
@@ -24,6 +25,10 @@ public:
     QString Path(qsizetype index) const { return File(index).Path; }
     // For a copy, which harms nobody: also a file that has been saved under its name since it was chosen.
     TFile FileOrNewVersion(qsizetype index) const;
+    // The turn of one of them: `work` runs unless it is missing, and answers an empty text or why it failed.
+    QString Work(qsizetype index, const std::function<QString(const TFile& file)>& work) const;
+    // Ends its turn. The disk can't free the space of a file that is held, also when it has been deleted or saved anew.
+    void LetGo(qsizetype index) const;
     // Without those. The window's thread gets the given ones where a volume doesn't answer.
     QStringList Paths() const;
 

@@ -128,12 +128,13 @@ void RunForFiles(QWidget* window, const QString& title, const QList<TFile>& file
     const auto followed = std::make_shared<TFollowedFiles>(files);
     const auto work = [paths = followed->Given(), each = std::move(each), outcome, followed](TWorker& worker) {
         for (qsizetype i = 0; i < paths.size() && !worker.Stopped(); ++i) {
-            const TFile now = followed->File(i);
-            const QString path = now.Path.isEmpty() ? paths[i] : now.Path;
-            worker.Report(int(i * 100 / paths.size()), path);
-            QString reason;
+            QString path = paths[i], reason;
             try {
-                reason = now.Path.isEmpty() ? WhyMissing(paths[i]) : each(now);
+                reason = followed->Work(i, [&](const TFile& now) {
+                    path = now.Path;
+                    worker.Report(int(i * 100 / paths.size()), path);
+                    return each(now);
+                });
             } catch (...) {
                 reason = ReasonOf(std::current_exception());
             }

@@ -76,9 +76,8 @@ private:
                 try {
                     TIEMemoryTurn turn(worker.StopFlag());
                     turn.Run([&] {
-                        const QString path = followed.Path(index);
-                        remarks[size_t(index)] =
-                            path.isEmpty() ? WhyMissing(files[index]) : each(path, index, worker.StopFlag());
+                        remarks[size_t(index)] = followed.Work(
+                            index, [&](const TFile& file) { return each(file.Path, index, worker.StopFlag()); });
                     });
                 } catch (...) {
                     if (worker.Stopped())

@@ -186,9 +186,8 @@ void TRenameSelectedForm::GoAndRenameClick()
                 worker, count, [&](qsizetype i) { names[size_t(i)] = BuildNewFileName(files->Path(i), i, mask); });
             worker.Post([this] { ShowStage(tr("Renaming files...")); });
             for (qsizetype i = 0; i < count && !worker.Stopped(); i++) {
-                const QString path = files->Path(i);
                 outcomes[size_t(i)] =
-                    path.isEmpty() ? WhyMissing(files->Given()[i]) : RenameFile(path, names[size_t(i)]);
+                    files->Work(i, [&](const TFile& file) { return RenameFile(file.Path, names[size_t(i)]); });
                 worker.Report(int((i + 1) * 100 / count));
             }
         });

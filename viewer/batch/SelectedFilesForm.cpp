@@ -69,20 +69,26 @@ void TSelectedFilesForm::Run(const QString& failureSentence, TRun run)
     fCloseButton->show();
     fCloseButton->setFocus();
     const auto outcomes = std::make_shared<TOutcomes>(size_t(fPaths.size()));
+    const auto paths = std::make_shared<QStringList>(fPaths); // at the end
     fWork.OnFailure = [=, this](const QString& reason) {
         ShowWarning(this, fCaption, tr("The work could not be finished."), reason);
-        EndRun(failureSentence, *outcomes);
+        EndRun(failureSentence, *outcomes, *paths);
     };
-    fWork.Start([run = std::move(run), outcomes](TWorker& worker) { run(worker, *outcomes); },
-        [=, this] { EndRun(failureSentence, *outcomes); });
+    fWork.Start(
+        [run = std::move(run), outcomes, paths, files = fFollowed](TWorker& worker) {
+            run(worker, *outcomes);
+            for (qsizetype i = 0; i < paths->size(); ++i)
+                if (const QString now = files->Path(i); !now.isEmpty())
+                    (*paths)[i] = now;
+        },
+        [=, this] { EndRun(failureSentence, *outcomes, *paths); });
 }
 
-void TSelectedFilesForm::EndRun(const QString& failureSentence, const TOutcomes& outcomes)
+void TSelectedFilesForm::EndRun(const QString& failureSentence, const TOutcomes& outcomes, const QStringList& paths)
 {
     QStringList failures;
     for (qsizetype i = 0; const auto& outcome : outcomes) {
-        const QString now = fFollowed->Path(i), path = now.isEmpty() ? fPaths[i] : now;
-        ++i;
+        const QString& path = paths[i++];
         if (outcome && outcome->isEmpty())
             fChanged += path;
         else if (outcome)

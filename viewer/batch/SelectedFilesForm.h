@@ -35,7 +35,7 @@ protected:
     QPushButton* fCloseButton; // "Stop" during the run
 
 private:
-    void EndRun(const QString& failureSentence, const TOutcomes& outcomes);
+    void EndRun(const QString& failureSentence, const TOutcomes& outcomes, const QStringList& paths);
 
     const QString fCaption;
     QStringList fShown; // as the files are called now

@@ -149,11 +149,9 @@ void TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick()
             worker.Post([this] { ShowStage(tr("Setting EXIF Info ...")); });
             RunSideBySide(worker, qsizetype(outcomes.size()), [&](qsizetype i) {
                 try {
-                    const TFile file = files->File(i);
-                    if (file.Path.isEmpty())
-                        outcomes[size_t(i)] = WhyMissing(files->Given()[i]);
-                    else if (HasJpegExtension(file.Path))
-                        outcomes[size_t(i)] = WriteMetadata(file, edit);
+                    if (HasJpegExtension(files->Given()[i]))
+                        outcomes[size_t(i)] =
+                            files->Work(i, [&](const TFile& file) { return WriteMetadata(file, edit); });
                 } catch (const std::exception&) {
                     outcomes[size_t(i)] = ReasonOf(std::current_exception());
                 }

@@ -136,7 +136,9 @@ void TFileTransfer::Run()
         const qsizetype place = places[Sources[i]];
         const TFile now = Kind == Copy ? Followed->FileOrNewVersion(place) : Followed->File(place);
         const bool isDone = now.Path.isEmpty() ? Miss(Sources[i]) : Handle(now);
-        if (!isDone && !Stopped)
+        if (isDone)
+            Followed->LetGo(place);
+        else if (!Stopped)
             Failed.push_back(Sources[i]);
     }
 }

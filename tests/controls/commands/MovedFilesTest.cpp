@@ -127,6 +127,31 @@ TEST(FollowedFiles, AreFoundWhereverTheyAreMoved)
     EXPECT_NE(WhyMissing(a), WhyMissing(b));
 }
 
+TEST(FollowedFiles, TheDiskGetsTheSpaceOfEachWhenItsTurnIsOver)
+{
+    const TTestFolder folder;
+    const QStringList paths = { folder.Write("a"), folder.Write("b"), folder.Write("c") };
+    const auto held = [&folder] {
+        const QStringList handles = QDir("/proc/self/fd").entryList(QDir::Files | QDir::System);
+        return std::ranges::count_if(handles, [&](const QString& handle) {
+            return QFile::symLinkTarget("/proc/self/fd/" + handle).startsWith(folder.Path());
+        });
+    };
+    const auto files = std::make_shared<const TFollowedFiles>(paths);
+    ASSERT_EQ(held(), 3);
+    const auto remove = [](const TFile& file) { return QFile::remove(file.Path) ? QString() : "it stays"; };
+    const auto rename = [&](const TFile& file) {
+        return QFile::rename(file.Path, folder.Path("x")) ? QString() : "no";
+    };
+    EXPECT_EQ(files->Work(0, remove), "");
+    EXPECT_EQ(files->Work(1, rename), "");
+    EXPECT_EQ(held(), 1);
+    EXPECT_EQ(files->Paths(), QStringList({ folder.Path("x"), paths[2] }));
+    EXPECT_EQ(files->Work(0, remove), WhyMissing(paths[0]));
+    EXPECT_THROW(files->Work(2, [](const TFile&) -> QString { throw std::bad_alloc(); }), std::bad_alloc);
+    EXPECT_EQ(held(), 0);
+}
+
 TEST(FollowedFiles, OnlyWhatWasSavedSinceIsANewVersion)
 {
     const TTestFolder folder;
