@@ -3,29 +3,33 @@
 
 #include <QByteArray>
 #include <QString>
+#include <QStringConverter>
 #include <QStringList>
 
-#include <memory>
 #include <vector>
 
-// A namespace and a name within it. Prefixes are the packet's own affair.
+struct TXmpSpace
+{
+    const char* Uri;
+    const char* Prefix; // the usual one, for what is added; a packet may have others
+};
 struct TXmpName
 {
-    const char* Space;
+    TXmpSpace Space;
     const char* Name;
 };
 
 namespace Xmp {
 
-inline constexpr char Rdf[] = "http://www.w3.org/1999/02/22-rdf-syntax-ns#";
-inline constexpr char Basic[] = "http://ns.adobe.com/xap/1.0/";
-inline constexpr char DublinCore[] = "http://purl.org/dc/elements/1.1/";
-inline constexpr char Photoshop[] = "http://ns.adobe.com/photoshop/1.0/";
-inline constexpr char Iptc[] = "http://iptc.org/std/Iptc4xmpCore/1.0/xmlns/";
-inline constexpr char IptcExtension[] = "http://iptc.org/std/Iptc4xmpExt/2008-02-29/";
-inline constexpr char Tiff[] = "http://ns.adobe.com/tiff/1.0/";
-inline constexpr char Exif[] = "http://ns.adobe.com/exif/1.0/";
-inline constexpr char Regions[] = "http://www.metadataworkinggroup.com/schemas/regions/";
+inline constexpr TXmpSpace Rdf = { "http://www.w3.org/1999/02/22-rdf-syntax-ns#", "rdf" };
+inline constexpr TXmpSpace Basic = { "http://ns.adobe.com/xap/1.0/", "xmp" };
+inline constexpr TXmpSpace DublinCore = { "http://purl.org/dc/elements/1.1/", "dc" };
+inline constexpr TXmpSpace Photoshop = { "http://ns.adobe.com/photoshop/1.0/", "photoshop" };
+inline constexpr TXmpSpace Iptc = { "http://iptc.org/std/Iptc4xmpCore/1.0/xmlns/", "Iptc4xmpCore" };
+inline constexpr TXmpSpace IptcExtension = { "http://iptc.org/std/Iptc4xmpExt/2008-02-29/", "Iptc4xmpExt" };
+inline constexpr TXmpSpace Tiff = { "http://ns.adobe.com/tiff/1.0/", "tiff" };
+inline constexpr TXmpSpace Exif = { "http://ns.adobe.com/exif/1.0/", "exif" };
+inline constexpr TXmpSpace Regions = { "http://www.metadataworkinggroup.com/schemas/regions/", "mwg-rs" };
 
 } // namespace Xmp
 
@@ -39,7 +43,7 @@ struct TXmpNode
     qsizetype TextFrom = 0, TextTo = 0; // what lies within it
     bool IsAttribute = false;
 
-    bool Is(TXmpName name) const { return Name == QLatin1String(name.Name) && Space == QLatin1String(name.Space); }
+    bool Is(TXmpName name) const { return Name == QLatin1String(name.Name) && Space == QLatin1String(name.Space.Uri); }
     const TXmpNode* Find(TXmpName name) const; // the first of that name within it, however deep
     std::vector<const TXmpNode*> All(TXmpName name) const; // those that don't lie within another one
     QStringList Texts() const; // its own, or those of its list
@@ -50,23 +54,22 @@ enum class TXmpKind : uint8_t { Text, Bag, Seq, Alt };
 class TXmpPacket
 {
 public:
-    explicit TXmpPacket(const QByteArray& packet);
+    explicit TXmpPacket(const QByteArray& packet); // an empty one is begun when something is added
 
-    bool IsReadable() const { return fIsReadable; } // else it has no properties and takes no edits
+    bool IsReadable() const { return fIsReadable; } // else it has no properties, and takes no edits
     // Those of the picture itself, whichever way and how often they are written.
+    std::vector<const TXmpNode*> Properties() const;
     std::vector<const TXmpNode*> Properties(TXmpName name) const;
-    std::vector<const TXmpNode*> PropertiesOf(const char* space) const;
     QStringList Texts(TXmpName name) const;
     bool Has(TXmpName name) const { return !Properties(name).empty(); }
 
-    // ---- Edits. What Properties() answers stays as it was read; Result() has them all.
-    void Set(
-        TXmpName name, TXmpKind kind, const QStringList& texts); // in place of the old one, else added; none: Remove
+    // ---- Edits. The properties stay as they were read; Result() has them all.
+    void Set(TXmpName name, TXmpKind kind, const QStringList& texts); // in place of the old one, or added
     void Remove(TXmpName name);
     void Remove(const TXmpNode& node);
     void SetText(const TXmpNode& node, const QString& text);
 
-    QByteArray Result() const; // byte for byte the old one but for the edits
+    QByteArray Result() const; // byte for byte the old packet but for the edits
 
 private:
     struct TEdit
@@ -75,8 +78,15 @@ private:
         QString Text;
     };
 
+    void Replace(const TXmpNode& node, const QString& content);
+    TEdit Replacement(const TXmpNode& node, const QString& content) const;
+    QString RdfPrefix() const;
+
+    QStringConverter::Encoding fEncoding;
     QString fText;
-    TXmpNode fRoot;
+    TXmpNode fRdf;
     std::vector<TEdit> fEdits;
+    QString fAdded;
+    QByteArray fPacket;
     bool fIsReadable = false;
 };
