@@ -204,14 +204,14 @@ bool SavePagesBeside(const TMDIChild& document, TZidarUdMIO& hub, const QString&
 
 bool IsTurnedAgainstItsTag(const TMDIChild& document)
 {
-    return document.View().BackgroundBitmap().IsTurned && document.IO().Params().TIFF_Orientation > 1;
+    return document.View().BackgroundBitmap().Change.IsTurned && document.IO().Params().TIFF_Orientation > 1;
 }
 
 // The tag isn't to be updated: so the pixels lie as it says.
 void TurnBack(TIEBitmap& picture, const TIOParams& params)
 {
     IERevertEXIFOrientation(picture, params.TIFF_Orientation);
-    picture.IsTurned = false;
+    picture.Change.IsTurned = false;
 }
 
 } // namespace
@@ -302,7 +302,7 @@ bool TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
     if (!ChooseFile(document, hub))
         return false;
     const bool isCopy = &hub == &document.IO() && !document.Changed() && !QFileInfo::exists(fDialog.FileName)
-        && !document.View().BackgroundBitmap().IsTurned && document.FindFile();
+        && !document.View().BackgroundBitmap().Change.IsTurned && document.FindFile();
     if (hub.Params().JPEG_Quality != quality) {
         IEIOParamDefaults().JPEG_Quality = hub.Params().JPEG_Quality;
         EditorIni().WriteInteger(OptionsSection, QualityKey, hub.Params().JPEG_Quality);

@@ -74,7 +74,7 @@ TIEBitmap::~TIEBitmap() = default;
 void TIEBitmap::TakeMeaningOf(const TIEBitmap& source)
 {
     ColorProfile = source.ColorProfile;
-    IsTurned = source.IsTurned;
+    Change = source.Change;
 }
 
 bool TIEBitmap::AllocateStore(int width, int height, TIEPixelFormat format)
@@ -254,7 +254,7 @@ int64_t TIEBitmap::MinFileSize() const
 
 void TIEBitmap::Changed()
 {
-    Modified = true;
+    Modified = Change.Pixels = true;
     if (OnChange)
         OnChange();
 }

@@ -1,6 +1,7 @@
 // The container of one image: pixels, palette and alpha plane.
 #pragma once
 
+#include "imaging/bitmap/PictureChange.h"
 #include "imaging/bitmap/PixelStore.h"
 #include "imaging/bitmap/Pixels.h"
 
@@ -161,12 +162,14 @@ public:
     // ---- What belongs to the image besides its pixels
     TIEDitherMethod DitherMethod = ieOrdered; // how colours become 1 bit
     std::shared_ptr<TIEICC> ColorProfile; // in which its numbers stand for colours; none: sRGB
-    bool IsTurned = false; // or mirrored since it was read: the record's orientation isn't its own any more
+    TIEPictureChange Change; // since it was read
     void TakeMeaningOf(const TIEBitmap& source); // both, for pixels that came from there
     std::shared_ptr<TIOParams> Params; // a record of its own, which the I/O hub then uses
     bool Modified = false;
     std::function<void()> OnChange;
-    void Changed(); // marks the image modified and tells the owner
+    // Marks the image modified, its pixels as others than were read, and tells the owner. Who knows better what became
+    // of them sets Change afterwards.
+    void Changed();
     std::weak_ptr<TIEBitmapOwner> Owner;
 
     // ---- Effects that the image shows without losing what it was: imaging/processing/effects/EffectsChain.cpp. They

@@ -98,8 +98,15 @@ TIEBitmap Merge(
     else if (!merged.Allocate(area.width(), area.height(), format, clWhite, Transparent))
         return merged;
     DrawLayers(layers, std::span(chosen).subspan(beginsAsCopy ? 1 : 0), page, merged, area.topLeft());
-    if (const TIEBitmap* const background = layers.front()->Bitmap()) // whose colours those of the others follow
-        merged.TakeMeaningOf(*background);
+    if (const TIEImageLayer* const background = IEAsImageLayer(*layers.front())) { // the others follow its colours
+        const TIEBitmap& picture = *background->Bitmap();
+        merged.TakeMeaningOf(picture);
+        if (!beginsAsCopy || chosen.size() > 1) {
+            const QTransform toArea = background->BitmapTransform() * QTransform::fromTranslate(-area.x(), -area.y());
+            merged.Change.Moved(toArea, { picture.Width(), picture.Height() }, area.size());
+            merged.Change.Pixels = true;
+        }
+    }
     if (!merged.HasAlphaChannel(true))
         merged.RemoveAlphaChannel();
     return merged;

@@ -154,9 +154,9 @@ bool ClipPasteImage(TZidarUdProc& proc)
     proc.CheckNotChannel();
     SaveImageUndo(proc, "Paste", ieopPaste);
     proc.IEBitmap().AssignEx(picture);
-    proc.IEBitmap().IsTurned = true; // it isn't the picture that was read
     if (TIEView* view = ViewOf(proc))
         view->Deselect();
+    proc.IEBitmap().Change.Replaced();
     proc.Update();
     return true;
 }

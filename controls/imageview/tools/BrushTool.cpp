@@ -21,6 +21,7 @@ public:
     TStrokeStep(TZidarUdView& view, const TIEBrushStroke& stroke)
         : fView(view)
         , fLayer(view.LayerId(view.CurrentLayer().Bitmap() ? view.LayersCurrent() : 0))
+        , fChange(view.IEBitmap().Change)
         , fBounds(stroke.Bounds())
         , fTiles(stroke.SavedTiles())
     { }
@@ -31,6 +32,7 @@ public:
         if (!bitmap)
             return;
         fTiles.Exchange(*bitmap);
+        std::swap(fChange, bitmap->Change);
         if (bitmap == &fView.IEBitmap())
             fView.UpdatePixels(fBounds);
         else
@@ -43,6 +45,7 @@ public:
 private:
     TZidarUdView& fView;
     uint64_t fLayer;
+    TIEPictureChange fChange;
     QRect fBounds;
     TIESavedTiles fTiles;
 };
@@ -124,7 +127,7 @@ void TIEBrushTool::Release(const TIEPointer& at)
             fView.Update();
             throw;
         }
-        fView.IEBitmap().Modified = true;
+        fView.IEBitmap().Changed();
         fView.ImageChange();
     });
 }

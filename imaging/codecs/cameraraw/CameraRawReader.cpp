@@ -232,6 +232,7 @@ void TRawReader::TurnUpright()
         return;
     if (!isUpright)
         IEApplyEXIFOrientation(fBitmap, orientation);
+    fBitmap.Change.IsTurned = false;
     fParams.SetOrientation(1);
 }
 

@@ -3,10 +3,13 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/codecs/jpeg/JpegCodec.h"
+#include "imaging/codecs/jpeg/JpegMetadata.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
+#include "imaging/io/blocks/MarkerList.h"
+#include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/DecodingBudget.h"
-#include "imaging/io/streams/StreamHelpers.h"
+#include "imaging/processing/geometry/Orientation.h"
 #include "platform/Streams.h"
 
 namespace {
@@ -15,7 +18,7 @@ constexpr int ThumbnailSize = 160;
 constexpr int CoefficientBits = 48; // of a pixel
 
 bool Transform(TIEGenericJPEG& engine, QIODevice& input, QIODevice& output, const TProgressRec& progress,
-    const TJpegLosslessOptions& options)
+    const TJpegLosslessOptions& options, QSize& size)
 {
     engine.Decomp_CreateDecompress();
     engine.Decomp_SetupReadStream(input);
@@ -26,6 +29,7 @@ bool Transform(TIEGenericJPEG& engine, QIODevice& input, QIODevice& output, cons
         options.Transform, options.Trim, options.ForceGrayscale, cut.x(), cut.y(), cut.width(), cut.height());
     engine.JCopyMarkersSetup(options.CopyMarkers);
     engine.Decomp_ReadHeader(true);
+    size = { engine.Decomp_GetImageWidth(), engine.Decomp_GetImageHeight() };
     if (!IEClaimDecoded(engine.Decomp_GetImageWidth(), engine.Decomp_GetImageHeight(), CoefficientBits, progress))
         return false;
     engine.JTransformRequestWorkspace();
@@ -41,47 +45,82 @@ bool Transform(TIEGenericJPEG& engine, QIODevice& input, QIODevice& output, cons
     return true;
 }
 
-bool Turns(TIEJpegTransform transform)
+// The EXIF orientation that does the same to a picture.
+int OrientationOf(TIEJpegTransform transform)
 {
-    return transform != iejtNone && transform != iejtCut;
+    switch (transform) {
+    case iejtFlipHorz:
+        return 2;
+    case iejtRotate180:
+        return 3;
+    case iejtFlipVert:
+        return 4;
+    case iejtTranspose:
+        return 5;
+    case iejtRotate90:
+        return 6;
+    case iejtTransverse:
+        return 7;
+    case iejtRotate270:
+        return 8;
+    default:
+        return 1;
+    }
 }
 
-// Else other programs would turn the picture once more.
-bool CopyWithNewOrientation(TIEMemoryStream& transformed, QIODevice& output, TProgressRec& progress)
+// What is cut off for the sake of whole blocks lies at the right and at the bottom of the old picture.
+TIEPictureChange ChangeBy(const TJpegLosslessOptions& options, QSize before, QSize after)
+{
+    TIEPictureChange change;
+    const int orientation = OrientationOf(options.Transform);
+    QTransform move = IEOrientedPlaces(orientation, orientation < 5 ? after : after.transposed());
+    if (options.Transform == iejtCut) { // it begins with a whole block
+        const QRect cut = options.Cut & QRect({}, before);
+        move.translate(after.width() - cut.right() - 1, after.height() - cut.bottom() - 1);
+    }
+    change.Moved(move, before, after);
+    change.Pixels |= options.ForceGrayscale;
+    return change;
+}
+
+// A small copy of the picture, as it lies in the file.
+bool ReadPreview(QIODevice& file, TIEBitmap& preview, TProgressRec& progress)
 {
     TIOParams params;
-    TIEBitmap none;
-    ReadJpegStream(transformed, none, params, progress, true);
-    transformed.seek(0);
-    if (progress.Aborted())
-        return false;
-    if (params.EXIF_Orientation < 2)
-        return IECheckedWrite(output, transformed.data().constData(), transformed.size(), progress);
-    params.SetOrientation(1);
-    return IEJpegReplaceEXIF(transformed, output, params, progress);
+    params.JPEG_Scale = ioJPEG_AUTOCALC;
+    params.LoadToWidth = params.LoadToHeight = ThumbnailSize;
+    params.SetEnableAdjustOrientation(false);
+    params.EnableCMS = false;
+    ReadJpegStream(file, preview, params, progress);
+    file.seek(0);
+    return !progress.Aborted();
 }
 
-bool CopyWithNewEXIF(
-    QIODevice& transformed, QIODevice& output, TProgressRec& progress, const TJpegLosslessOptions& options)
+// The markers were copied as they are.
+bool CopyWithTrueRecord(QIODevice& transformed, QIODevice& output, QSize before, TProgressRec& progress,
+    const TJpegLosslessOptions& options)
 {
     TIOParams params;
     TIEBitmap preview;
-    params.JPEG_Scale = ioJPEG_AUTOCALC;
-    params.LoadToWidth = params.LoadToHeight = ThumbnailSize;
-    ReadJpegStream(transformed, preview, params, progress);
-    if (progress.Aborted())
-        return false;
-    if (options.Transform != iejtCut)
-        params.SetOrientation(1);
-    if (params.EXIF_ExifImageWidth > 0) {
-        params.EXIF_ExifImageWidth = params.OriginalWidth;
-        params.EXIF_ExifImageHeight = params.OriginalHeight;
-    }
-    params.EXIF_HasEXIFData = true;
-    params.EXIF_Bitmap = std::make_unique<TIEBitmap>(
-        preview.ToQImage().scaled(ThumbnailSize, ThumbnailSize, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    params.EnableCMS = false;
+    ReadJpegStream(transformed, preview, params, progress, true);
     transformed.seek(0);
-    return IEJpegReplaceEXIF(transformed, output, params, progress);
+    const QSize size(params.OriginalWidth, params.OriginalHeight);
+    if (progress.Aborted() || !ReadPreview(transformed, preview, progress))
+        return false;
+    if (options.UpdateEXIF && options.Transform != iejtCut)
+        params.SetOrientation(1);
+    IEMakeRecordTrue(params, ChangeBy(options, before, size), preview, size);
+    if (options.UpdateEXIF) {
+        params.EXIF_HasEXIFData = true;
+        params.EXIF_Bitmap =
+            IEMakeThumbnail(preview, { ThumbnailSize, ThumbnailSize }, rfTriangle, params.TIFF_Orientation);
+    }
+    TIEMarkerList& markers = *params.JPEG_MarkerList;
+    if (!IEJpegUpdateMarkers(params))
+        return progress.Abort(QStringLiteral("The metadata is too large for a JPEG file."));
+    markers.Sort();
+    return IEJpegReplaceMarkers(transformed, output, markers, progress);
 }
 
 } // namespace
@@ -98,18 +137,16 @@ void IEJpegTransformStream(
         return;
     }
     TIEMemoryStream transformed;
-    const bool changesEXIF = options.UpdateEXIF || Turns(options.Transform);
+    QSize size;
     try {
         engine->CreateErrorManager(progress);
-        if (!Transform(*engine, input, changesEXIF ? transformed : output, progress, options))
+        if (!Transform(*engine, input, transformed, progress, options, size))
             return;
     } catch (const EIEJpegException&) {
         progress.Abort(QStringLiteral("The image can't be turned or cut without loss."));
         return;
     }
     transformed.seek(0);
-    if (changesEXIF
-        && !(options.UpdateEXIF ? CopyWithNewEXIF(transformed, output, progress, options)
-                                : CopyWithNewOrientation(transformed, output, progress)))
+    if (!CopyWithTrueRecord(transformed, output, size, progress, options))
         progress.Abort(QStringLiteral("The metadata could not be written."));
 }

@@ -2,10 +2,10 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/jpeg/ExtendedXmp.h"
-#include "imaging/codecs/jpeg/PhotoshopResources.h"
 #include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/blocks/MarkerList.h"
+#include "imaging/io/blocks/PhotoshopResources.h"
 #include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/params/IOParams.h"
@@ -52,6 +52,15 @@ bool UpdateEXIF(TIEMarkerList& markers, const TIOParams& params)
     return markers.AddMarker(iejmAPP1, block) >= 0;
 }
 
+// They tell of further images in the file that was read: their places, and how to lay a gain map over this one.
+void DropLinksToOtherImages(TIEMarkerList& markers)
+{
+    for (int i = markers.Count() - 1; i >= 0; --i)
+        if (const QByteArray& data = markers.MarkerData(i); markers.MarkerType(i) == iejmAPP2
+            && (data.startsWith("MPF") || data.startsWith("urn:iso:std:iso:ts:21496:")))
+            markers.DeleteMarker(i);
+}
+
 bool UpdateAnnotations(TIEMarkerList& markers, const TIOParams& params)
 {
     for (int i = markers.Count() - 1; i >= 0; --i)
@@ -76,6 +85,7 @@ bool IEJpegUpdateMarkers(TIOParams& params)
         IEUpdatePhotoshopResolution(segment, params.DpiX, params.DpiY);
         markers.SetMarker(i, iejmAPP13, segment);
     }
+    DropLinksToOtherImages(markers);
     IEJpegPutXMP(markers, params);
     return UpdateIPTC(markers, *params.IPTC_Info) && UpdateEXIF(markers, params) && UpdateAnnotations(markers, params);
 }

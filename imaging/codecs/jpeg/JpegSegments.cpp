@@ -1,8 +1,8 @@
 #include "imaging/codecs/jpeg/JpegSegments.h"
 
 #include "imaging/codecs/jpeg/JpegSplice.h"
-#include "imaging/codecs/jpeg/PhotoshopResources.h"
 #include "imaging/io/blocks/MarkerList.h"
+#include "imaging/io/blocks/PhotoshopResources.h"
 #include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/ExifEdit.h"
@@ -201,4 +201,22 @@ bool IEJpegReplaceIPTC(QIODevice& input, QIODevice& output, const TIEIPTCInfoLis
 {
     return Rewrite(input, output, progress,
         [&](const TJpegLayout& file, TChanges& changes) { return PlanIPTC(file, info, changes); });
+}
+
+bool IEJpegReplaceMarkers(QIODevice& input, QIODevice& output, const TIEMarkerList& markers, TProgressRec& progress)
+{
+    return Rewrite(input, output, progress, [&](const TJpegLayout& file, TChanges& changes) {
+        qsizetype place = BehindSOI;
+        for (const TJpegSegment& segment : file.Head()) {
+            if (segment.Marker == iejmAPP0 && file.Data(segment).startsWith("JFIF"))
+                place = segment.End;
+            else if ((segment.Marker >= iejmAPP0 && segment.Marker <= iejmAPP15) || segment.Marker == iejmCOM)
+                changes.push_back({ segment.Begin, segment.End, {} });
+        }
+        QByteArray segments;
+        for (int i = 0; i < markers.Count(); ++i)
+            segments += IEMakeJpegSegment(markers.MarkerType(i), markers.MarkerData(i));
+        changes.push_back({ place, place, segments });
+        return true;
+    });
 }

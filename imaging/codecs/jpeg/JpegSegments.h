@@ -4,6 +4,7 @@
 #include "imaging/bitmap/Progress.h"
 
 class TIEIPTCInfoList;
+class TIEMarkerList;
 class TIOParams;
 
 // Where the image begins, at most 150 bytes behind the stream's position, or -1. The position stays.
@@ -16,4 +17,6 @@ qint64 IEJpegStreamLength(QIODevice& stream);
 // such data in the record the old block is left out. False, and nothing written, for a damaged file and a
 // block larger than a segment.
 bool IEJpegReplaceEXIF(QIODevice& input, QIODevice& output, const TIOParams& params, TProgressRec& progress);
+// The same with all markers of the record's list, which a file keeps in one place.
+bool IEJpegReplaceMarkers(QIODevice& input, QIODevice& output, const TIEMarkerList& markers, TProgressRec& progress);
 bool IEJpegReplaceIPTC(QIODevice& input, QIODevice& output, const TIEIPTCInfoList& info, TProgressRec& progress);

@@ -60,10 +60,8 @@ void WriteMarkers(TIEGenericJPEG& engine, TIOParams& params)
     TIEMarkerList& markers = *params.JPEG_MarkerList;
     markers.Sort();
     for (int i = 0; i < markers.Count(); ++i) {
-        // An index of further images in the file that was read is left out: they aren't in this one.
-        const QByteArray& data = markers.MarkerData(i);
-        const bool isLeftOut = markers.MarkerType(i) == iejmAPP2
-            && (data.startsWith("MPF") || (dropsProfile && data.startsWith("ICC_PROFILE")));
+        const bool isLeftOut =
+            markers.MarkerType(i) == iejmAPP2 && dropsProfile && markers.MarkerData(i).startsWith("ICC_PROFILE");
         if (markers.MarkerType(i) != iejmAPP14 && !isLeftOut) // the engine writes APP14 itself
             engine.Comp_WriteMarker(markers.MarkerType(i), markers.MarkerData(i));
     }

@@ -28,6 +28,7 @@ void IEEqualizeDPI(TIEBitmap& bitmap, TIOParams& params, bool filtered)
     if (lowest == highest || lowest < 1 || highest > int64_t(lowest) * MostUnequal || bitmap.IsEmpty()
         || params.Width < 1 || params.Height < 1)
         return;
+    const QSize before(bitmap.Width(), bitmap.Height());
     int width = params.Width, height = params.Height;
     const int dpi = height < width ? params.DpiX : params.DpiY;
     if (height < width)
@@ -40,6 +41,8 @@ void IEEqualizeDPI(TIEBitmap& bitmap, TIOParams& params, bool filtered)
         IEResampleBitmapInPlace(bitmap, IEGlobalSettings().DefaultResampleFilter, width, height);
     } else
         StretchInPlace(bitmap, width, height);
+    bitmap.Change.Moved(QTransform::fromScale(double(width) / before.width(), double(height) / before.height()), before,
+        { width, height });
     params.Width = width;
     params.Height = height;
     params.DpiX = params.DpiY = dpi;

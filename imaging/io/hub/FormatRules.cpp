@@ -88,6 +88,7 @@ const TIEBitmap* IEPrepareToWrite(
     TIEBitmap* image = &bitmap;
     const auto workOnCopy = [&] {
         copy.AssignEx(*image);
+        copy.Change = image->Change;
         copy.DitherMethod = bitmap.DitherMethod;
         image = &copy;
     };
@@ -134,9 +135,10 @@ const TIEBitmap* IEPrepareToWrite(
         copy.ColorProfile = std::make_shared<TIEICC>();
         copy.ColorProfile->Assign_CMYKProfile(); // by which the inks were mixed
     }
-    if (params.TIFF_Orientation > 1 && params.TIFF_Orientation <= 8 && !StoresOrientation(fileType, params)) {
+    if (const int orientation = params.OrientationOf(bitmap);
+        orientation > 1 && orientation <= 8 && !StoresOrientation(fileType, params)) {
         workOnCopy();
-        IEApplyEXIFOrientation(copy, params.TIFF_Orientation);
+        IEApplyEXIFOrientation(copy, orientation);
     }
     if (IEIOSettings().AutoOptimizeOnSave && image->AlphaChannelOpt())
         image->AlphaChannel().SyncFull();

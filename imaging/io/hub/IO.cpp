@@ -243,7 +243,9 @@ void TZidarUdIO::Update()
         fView->IOBitmapChanged();
     } else if (fIEBitmap) {
         fIEBitmap->ResetEffectsChain(true); // it would bring back the picture before
+        const TIEPictureChange change = fIEBitmap->Change; // the reader knows
         fIEBitmap->Changed();
+        fIEBitmap->Change = change;
     }
 }
 

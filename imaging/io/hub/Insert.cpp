@@ -1,6 +1,7 @@
 // Putting the image into an existing file, beside the frames or pages that are there.
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IOWork.h"
+#include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/Rewrite.h"
 
@@ -28,16 +29,18 @@ template <typename Target> int TZidarUdIO::PutFrame(Target& target, int fileType
     const TIEIOOperation operation(*this);
     TIEBitmap& bitmap = CheckAttachedBitmap(true);
     const TIEIOWork work(*this, ieftBeforeOther);
-    const TIEOrientationToWrite orientation(Params(), &bitmap);
     int count = 0;
     RunCodec([&](TProgressRec& progress) {
         TIEBitmap copy;
         const TIEBitmap* image = IEPrepareToWrite(bitmap, copy, fileType, Params(), AutoConvertFormat, progress);
+        if (!image)
+            return;
+        const TIETrueRecord record(Params(), *image);
         const auto put = [&](QIODevice& input, QIODevice& output) {
             count = IECodecSlotsOf(fileType).PutFrame(input, output, *image, Params(), progress, replace);
             return count > 0;
         };
-        if (image && !Rewrite(target, progress, put))
+        if (!Rewrite(target, progress, put))
             progress.Abort(QStringLiteral("The image could not be put into the file."));
     });
     return fAborting ? 0 : count;

@@ -72,6 +72,7 @@ void TZidarUdIO::MergeMetafile(const QString& fileName, int x, int y, int width,
         TIEDecodingBudget budget(file.size());
         progress.Budget = &budget;
         IEMergeMetafile(TIEMetafile(file, progress), CheckAttachedBitmap(false), x, y, width, height, progress);
+        CheckAttachedBitmap(false).Change.Pixels = true;
         Update();
     });
 }

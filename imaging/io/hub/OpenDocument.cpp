@@ -2,6 +2,7 @@
 
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IOWork.h"
+#include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/registry/FileFormats.h"
 
 TIEOpenDocument::~TIEOpenDocument()
@@ -38,7 +39,6 @@ bool TZidarUdIO::AddToDocument(TIEOpenDocument* document, int fileType)
     if (!layers && (!IEBitmap() || CheckAttachedBitmap(false).IsEmpty()))
         return Progress().Abort(QStringLiteral("The image is empty."));
     document->Record.Assign(Params());
-    const TIEOrientationToWrite orientation(Params(), IEBitmap());
     return RunCodec([&](TProgressRec& progress) {
         TIEBitmap copy;
         const TIEBitmap* const image =
@@ -46,6 +46,7 @@ bool TZidarUdIO::AddToDocument(TIEOpenDocument* document, int fileType)
         if (progress.Aborted())
             return;
         DoStartWork(ieftBeforeSave);
+        const TIETrueRecord record(Params(), image ? *image : *IEBitmap());
         if (layers)
             document->Writer->AddLayers(*layers, Params(), progress);
         else

@@ -1,6 +1,7 @@
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/hub/StreamHeader.h"
+#include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/Rewrite.h"
 #include "imaging/layers/LayerMerging.h"
@@ -82,9 +83,10 @@ bool TZidarUdIO::Save(QIODevice& stream, int fileType, bool withHeader)
     if (!format || !format->WriteFunction)
         return Refuse(QStringLiteral("Images can't be saved in this format."), iefkUnsupported);
     TIOParams& params = Params();
-    const TIEOrientationToWrite orientation(params, IEBitmap());
-    if (IsViewsOwnFormat(fileType))
+    if (IsViewsOwnFormat(fileType)) {
+        const TIETrueRecord record(params, *IEBitmap());
         return SaveViewsLayers(stream);
+    }
     const TIELayerList* const layers = LayersToSave(fileType);
     TIEBitmap merged, copy;
     const TIEBitmap* image = nullptr;
@@ -95,6 +97,7 @@ bool TZidarUdIO::Save(QIODevice& stream, int fileType, bool withHeader)
     });
     if (!image)
         return Refuse();
+    const TIETrueRecord record(params, *image);
 
     const TIEIOWork work(*this, ieftBeforeSave);
     const auto write = [&](QIODevice& output, TProgressRec& progress) {

@@ -4,6 +4,7 @@
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/metadata/ExifTags.h"
+#include "imaging/io/metadata/HiddenPictures.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/tiff/IfdWriter.h"
 #include "imaging/io/tiff/TagsHandler.h"
@@ -14,7 +15,7 @@ namespace {
 
 using TTagFilter = std::function<bool(int tag)>;
 
-constexpr int TagImageDescription = 270;
+constexpr int TagImageDescription = 270, TagIPTC = 33723, TagICCProfile = 34675, TagPadding = 59932;
 constexpr int ResolutionTags[] = { tagXResolution, tagYResolution, tagResolutionUnit };
 
 bool IsResolution(int tag)
@@ -296,6 +297,28 @@ std::optional<QByteArray> IEEditExifBlockOfFile(
         params, OrientationOfFile(params, page.ReadInteger(tagOrientation, 0, 1)), params.EXIF_AppliedOrientation != 0);
     const std::optional<QByteArray> block = edit.Result(maximumSize, true);
     return block || !edit.HasNewThumbnail ? block : edit.Result(maximumSize, false);
+}
+
+QByteArray IEExifBlockWithoutPictures(const QByteArray& block)
+{
+    constexpr int Kept[] = { tagExifIFD, tagGPSIFD, tagInteropIFD, tagMakerNote, TagIPTC, TagICCProfile, TagPadding };
+    const std::shared_ptr<const TTIFFSource> source = IEOpenTIFF(block);
+    if (!source)
+        return {};
+    const std::vector<TTIFFDirectory> before = IEReadTIFFPages(source, true);
+    std::vector<TTIFFDirectory> after = before;
+    if (after.empty())
+        return {};
+    after.resize(std::min<size_t>(after.size(), 2));
+    for (const TTIFFTag& tag : before[0].Tags)
+        if (IEIsOwnedElsewhere(TIEExifEntry::Image, tag.Code) && !std::ranges::count(Kept, tag.Code))
+            after[0].Remove(tag.Code);
+    const std::optional<TTIFFPatch> patch = IEPatchTIFF(*source, before, after, uint64_t(block.size()));
+    if (!patch)
+        return {};
+    QByteArray result = patch->AppliedTo(block);
+    IEBlankPictures(result);
+    return result;
 }
 
 void IEEditExifOfPage(TTIFFDirectory& page, const TIOParams& params)

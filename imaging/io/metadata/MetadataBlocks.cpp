@@ -112,6 +112,7 @@ void IETurnUpright(TIEBitmap& bitmap, TIOParams& params)
         return;
     IEApplyEXIFOrientation(bitmap, params.TIFF_Orientation);
     params.SetOrientationApplied(); // else the saved image would be turned again
+    bitmap.Change.IsTurned = false;
     params.Width = bitmap.Width();
     params.Height = bitmap.Height();
 }

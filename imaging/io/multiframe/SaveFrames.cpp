@@ -1,4 +1,5 @@
 #include "imaging/io/hub/FormatRules.h"
+#include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/multiframe/MultiFrameWork.h"
 #include "imaging/io/registry/DialogFilter.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -139,9 +140,10 @@ void TZidarUdMIO::SaveFrame(TIEFrameWriter& writer, int fileType, int index, int
     Params(index)->SetImageIndex(number);
     TIOParams params(&bitmap);
     params.Assign(*Params(index));
-    const TIEOrientationToWrite orientation(params, &bitmap);
     const QScopedValueRollback dither(bitmap.DitherMethod, DefaultDitherMethod);
     TIEBitmap copy;
-    if (const TIEBitmap* image = IEPrepareToWrite(bitmap, copy, fileType, params, AutoConvertFormat, progress))
+    if (const TIEBitmap* image = IEPrepareToWrite(bitmap, copy, fileType, params, AutoConvertFormat, progress)) {
+        const TIETrueRecord record(params, *image);
         writer.AddFrame(*image, params, progress);
+    }
 }

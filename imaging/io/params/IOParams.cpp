@@ -12,8 +12,6 @@
 #include "imaging/io/params/ExifTexts.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/tiff/TagsHandler.h"
-#include "imaging/processing/geometry/Orientation.h"
-#include "imaging/processing/resample/Resample.h"
 #include "platform/Streams.h"
 #include "platform/TextFile.h"
 
@@ -346,20 +344,10 @@ void TIOParams::ResetEXIF()
 
 void TIOParams::UpdateEXIFThumbnail(int width, int height, TResampleFilter filter, bool maintainAspectRatio)
 {
-    EXIF_Bitmap = std::make_unique<TIEBitmap>();
-    const TIEBitmap* image = IEBitmap();
-    if (!image || image->IsEmpty())
-        return;
-    const QSize size = QSize(image->Width(), image->Height())
-                           .scaled(width, height, maintainAspectRatio ? Qt::KeepAspectRatio : Qt::IgnoreAspectRatio)
-                           .expandedTo(QSize(1, 1));
-    if (!EXIF_Bitmap->Allocate(size.width(), size.height(), image->PixelFormat()))
-        return;
-    image->CopyPaletteTo(*EXIF_Bitmap);
-    IEResampleBitmapInto(*image, *EXIF_Bitmap, filter);
-    EXIF_Bitmap->RemoveAlphaChannel(true); // thumbnails are stored without
-    EXIF_Bitmap->SetPixelFormat(ie24RGB);
-    IEApplyEXIFOrientation(*EXIF_Bitmap, OrientationOf(*image)); // it is kept upright, also where the image isn't
+    const TIEBitmap* const image = IEBitmap();
+    EXIF_Bitmap = image
+        ? IEMakeThumbnail(*image, { width, height }, filter, OrientationOf(*image), !maintainAspectRatio)
+        : TIEThumbnail(std::make_unique<TIEBitmap>());
 }
 
 void TIOParams::CheckHasEXIFData()

@@ -175,18 +175,3 @@ private:
     std::unique_ptr<TIEDicomTags> fDicomTags;
     std::unique_ptr<TIEImagingAnnot> fImagingAnnot;
 };
-
-// While a picture is written its record tells how the pixels lie, also when they were turned since they were read. Then
-// it is as before: undo may turn them back.
-class TIEOrientationToWrite
-{
-public:
-    TIEOrientationToWrite(TIOParams& params, const TIEBitmap* picture);
-    ~TIEOrientationToWrite();
-    TIEOrientationToWrite(const TIEOrientationToWrite&) = delete;
-    TIEOrientationToWrite& operator=(const TIEOrientationToWrite&) = delete;
-
-private:
-    TIOParams& fParams;
-    const int fOfEXIF, fOfTIFF, fApplied;
-};

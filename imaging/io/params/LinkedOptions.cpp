@@ -64,24 +64,7 @@ void TIOParams::SetOrientationApplied()
 
 int TIOParams::OrientationOf(const TIEBitmap& picture) const
 {
-    return picture.IsTurned ? 1 : TIFF_Orientation;
-}
-
-TIEOrientationToWrite::TIEOrientationToWrite(TIOParams& params, const TIEBitmap* picture)
-    : fParams(params)
-    , fOfEXIF(params.EXIF_Orientation)
-    , fOfTIFF(params.TIFF_Orientation)
-    , fApplied(params.EXIF_AppliedOrientation)
-{
-    if (picture && picture->IsTurned && fOfTIFF > 1)
-        params.SetOrientation(1);
-}
-
-TIEOrientationToWrite::~TIEOrientationToWrite()
-{
-    fParams.EXIF_Orientation = fOfEXIF;
-    fParams.TIFF_Orientation = fOfTIFF;
-    fParams.EXIF_AppliedOrientation = fApplied;
+    return picture.Change.IsTurned ? 1 : TIFF_Orientation;
 }
 
 void TIOParams::SetEnableAdjustOrientation(bool enable)

@@ -4,6 +4,7 @@
 #include "imaging/io/libjpeg/NativeJpeg.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/processing/geometry/Orientation.h"
+#include "imaging/processing/resample/Resample.h"
 #include "platform/Streams.h"
 
 namespace {
@@ -142,4 +143,21 @@ bool TIEThumbnail::IsSame(const TIEThumbnail& other) const
     if (!fIsDecoded && !other.fIsDecoded && fOrientation == other.fOrientation && fStored == other.fStored)
         return true;
     return get() && other.get() ? IsSameImage(*fBitmap, *other.fBitmap) : get() == other.get();
+}
+
+TIEThumbnail IEMakeThumbnail(
+    const TIEBitmap& picture, QSize box, TResampleFilter filter, int orientation, bool fillsBox)
+{
+    auto thumbnail = std::make_unique<TIEBitmap>();
+    const QSize size = QSize(picture.Width(), picture.Height())
+                           .scaled(box, fillsBox ? Qt::IgnoreAspectRatio : Qt::KeepAspectRatio)
+                           .expandedTo({ 1, 1 });
+    if (picture.IsEmpty() || !thumbnail->Allocate(size.width(), size.height(), picture.PixelFormat()))
+        return thumbnail;
+    picture.CopyPaletteTo(*thumbnail);
+    IEResampleBitmapInto(picture, *thumbnail, filter);
+    thumbnail->RemoveAlphaChannel(true); // thumbnails are stored without
+    thumbnail->SetPixelFormat(ie24RGB);
+    IEApplyEXIFOrientation(*thumbnail, orientation); // it is kept upright, also where the picture isn't
+    return thumbnail;
 }

@@ -2,7 +2,10 @@
 // somebody looks, since most who read a photo's metadata don't.
 #pragma once
 
+#include "imaging/bitmap/ResampleFilter.h"
+
 #include <QByteArray>
+#include <QSize>
 
 #include <memory>
 
@@ -37,3 +40,8 @@ private:
     mutable std::unique_ptr<TIEBitmap> fBitmap;
     mutable bool fIsDecoded = true;
 };
+
+// A copy of the picture that fits into `box`, or fills it where that is wanted. The picture lies as its EXIF
+// orientation says.
+TIEThumbnail IEMakeThumbnail(
+    const TIEBitmap& picture, QSize box, TResampleFilter filter, int orientation, bool fillsBox = false);

@@ -16,6 +16,7 @@ public:
     // byte order. A note of unknown layout gives false; its bytes are kept unless `clearOnFail` is set.
     bool ReadFromBuffer(const QByteArray& note, uint32_t position, bool littleEndian, bool clearOnFail = false);
     void ReadFromBufferUnparse(const QByteArray& note, uint32_t position);
+    void SetBytes(const QByteArray& note) { fUnparsedData = note; } // of the same layout, with other values
     // The note as it has to stand at another place. Empty when it is too long.
     QByteArray WriteToBuffer(uint32_t position) const;
 

@@ -134,8 +134,6 @@ bool TZidarUdProc::ShowPreviewsDialog(TPreviewEffects effects, bool isResizeable
             run.Subject->PutInto(*fIEBitmap);
         if (run.Result)
             run.Subject->PutResult(effect, *run.Result, *fIEBitmap);
-        fIEBitmap->IsTurned |= run.PictureMove.type() >= QTransform::TxRotate
-            || std::min(run.PictureMove.m11(), run.PictureMove.m22()) < 0;
         if (fZidarUdView && run.ChangesProportions)
             fZidarUdView->ProcProportionsChanged();
         TellPictureMoved(run.PictureMove);

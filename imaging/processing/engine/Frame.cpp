@@ -293,6 +293,36 @@ std::optional<TIEHiddenColors::TCovers> CoversFor(TIEOperationCode operation)
     return {};
 }
 
+// Lets pixels go where no move tells.
+bool BendsPicture(TIEOperationCode operation)
+{
+    constexpr std::array Bending = { ieopLens, ieopWave, ieopRadialStretch, ieopPerspectiveDraw, ieopProjectDraw,
+        ieopMakeTile, ieopSwirl, ieopWarp, ieopReflection, ieopEncrypt, ieopDecrypt };
+    return std::ranges::count(Bending, operation) > 0;
+}
+
+QSize PictureSize(const TIEBitmap& bitmap)
+{
+    return { bitmap.Width(), bitmap.Height() };
+}
+
+// What an operation did to an image that had this size and these changes. Some of what it called may have told already.
+TIEPictureChange ChangeSince(
+    const TIEPictureChange& before, QSize size, const TIEBitmap& image, const QTransform& move, bool isBent)
+{
+    TIEPictureChange change = image.Change;
+    const bool isTold = change.Move != before.Move;
+    if (!move.isIdentity()) {
+        change = before;
+        change.Moved(move, size, PictureSize(image));
+        change.Places |= image.Change.Places;
+    } else if (!isTold) {
+        change.Pixels = true;
+    }
+    change.Places |= isBent || (move.isIdentity() && !isTold && size != PictureSize(image));
+    return change;
+}
+
 template <typename Work> void WorkOnVisible(TIEBitmap& bitmap, TIEOperationCode operation, const Work& work)
 {
     std::optional<TIEHiddenColors> hidden;
@@ -317,6 +347,8 @@ bool TZidarUdProc::ChangeImage(
     const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed, const std::function<bool()>& change)
 {
     const TIETask task = fProgressTask;
+    const TIEPictureChange changeBefore = fIEBitmap->Change;
+    const QSize sizeBefore = PictureSize(*fIEBitmap);
     TIEUndoObject before;
     if (AutoUndo && UndoLimit > 0 && opId != ieopNoUndo) {
         if (fZidarUdView && MovesPicture(opId))
@@ -357,7 +389,10 @@ bool TZidarUdProc::ChangeImage(
             OnSaveUndo(ieuImage);
     }
     if (changed) {
+        const TIEPictureChange change =
+            ChangeSince(changeBefore, sizeBefore, *fIEBitmap, fPictureMove, BendsPicture(opId));
         Update();
+        fIEBitmap->Change = change;
         FinishWork();
     }
     return changed;

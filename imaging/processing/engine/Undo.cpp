@@ -277,8 +277,10 @@ void TZidarUdProc::Restore(const TIEUndoObject& object, const TIEUndoStoreInfo& 
         } else {
             PutBack(*object.Bitmap, *target);
         }
+        const TIEPictureChange change = target->Change; // of the picture that came back
         PrepareView();
         Update();
+        target->Change = change;
     } else if (object.Stream && fZidarUdView) {
         object.Stream->seek(0);
         fZidarUdView->ProcRestoreState(info.Source, *object.Stream);

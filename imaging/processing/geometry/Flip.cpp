@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
+#include "imaging/processing/geometry/TurnedPlace.h"
 #include "imaging/processing/pixels/BitRows.h"
 
 #include <algorithm>
@@ -59,9 +60,9 @@ void IEFlipBitmap(TIEBitmap& bitmap, TFlipDir direction)
 {
     if (direction == fdNone || bitmap.IsEmpty())
         return;
-    bitmap.IsTurned = true;
     const int width = bitmap.Width();
     const int height = bitmap.Height();
+    bitmap.Change.Moved(IEMirroredPlaces(direction, { width, height }), { width, height }, { width, height });
     const int threads = IEGlobalSettings().ImageProcThreads(int64_t(width) * height);
     if (direction == fdHorizontal) {
         const RowReverser reverse = ReverserOf(bitmap.PixelFormat());

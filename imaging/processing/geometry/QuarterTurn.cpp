@@ -4,6 +4,7 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/processing/geometry/Flip.h"
+#include "imaging/processing/geometry/Orientation.h"
 #include "imaging/processing/pixels/BitRows.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
@@ -84,6 +85,7 @@ RowTurner TurnerOf(TIEPixelFormat format)
 
 void TurnQuarter(TIEBitmap& bitmap, bool counterClockwise)
 {
+    const QSize before(bitmap.Width(), bitmap.Height());
     TIEBitmap turned;
     if (!turned.Allocate(bitmap.Height(), bitmap.Width(), bitmap.PixelFormat()))
         IERaiseNoMemory();
@@ -100,6 +102,7 @@ void TurnQuarter(TIEBitmap& bitmap, bool counterClockwise)
         turned.AlphaChannel().SwitchTo(*alpha);
     }
     bitmap.SwitchTo(turned);
+    bitmap.Change.Moved(IETurnedPlaces(counterClockwise ? 1 : 3, before), before, before.transposed());
 }
 
 } // namespace
@@ -108,7 +111,6 @@ void IETurnBitmap(TIEBitmap& bitmap, int quarters)
 {
     if (bitmap.IsEmpty())
         return;
-    bitmap.IsTurned |= quarters % 4 != 0;
     switch (quarters & 3) {
     case 1:
         TurnQuarter(bitmap, true);

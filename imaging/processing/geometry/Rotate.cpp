@@ -1,6 +1,7 @@
 #include "imaging/processing/geometry/Rotate.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/processing/geometry/TurnedPlace.h"
 #include "imaging/processing/pixels/ColorRows.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
@@ -34,7 +35,8 @@ void IERotateEx(
 {
     if (angle == 0 || bitmap.IsEmpty())
         return;
-    bitmap.IsTurned = true;
+    TIEPictureChange change = bitmap.Change;
+    const QSize before(bitmap.Width(), bitmap.Height());
     const TIEPixelFormat format = bitmap.PixelFormat();
     const bool hasAlpha = background == clNone || bitmap.HasAlphaChannel(format == ie32RGB);
     if (std::fmod(angle, 90) == 0) {
@@ -63,4 +65,7 @@ void IERotateEx(
         }
     }
     bitmap.Changed();
+    const QSize after(bitmap.Width(), bitmap.Height());
+    change.Moved(IETurnOf(angle, before, after), before, after);
+    bitmap.Change = change;
 }

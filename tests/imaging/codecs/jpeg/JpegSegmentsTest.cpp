@@ -1,6 +1,6 @@
 #include "imaging/codecs/jpeg/JpegSegments.h"
 
-#include "imaging/codecs/jpeg/PhotoshopResources.h"
+#include "imaging/io/blocks/PhotoshopResources.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/metadata/ExifBlock.h"

@@ -1,4 +1,4 @@
-#include "imaging/codecs/jpeg/PhotoshopResources.h"
+#include "imaging/io/blocks/PhotoshopResources.h"
 
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/blocks/MarkerList.h"
@@ -38,17 +38,23 @@ bool NextResource(TByteReader& reader, TResource& resource)
     return true;
 }
 
-QByteArray WithoutIPTC(QByteArrayView resources)
+QByteArray Kept(QByteArrayView resources, const TIEResourceTest& keeps, bool keepsRest)
 {
     QByteArray kept;
     TByteReader reader(resources);
     TResource resource;
     while (NextResource(reader, resource))
-        if (resource.Id != IPTCRecords && resource.Id != IPTCChecksum)
+        if (keeps(resource.Id, resources.sliced(resource.Data, resource.DataSize)))
             kept += resources.sliced(resource.Begin, resource.End - resource.Begin);
-    if (reader.Failed()) // not a resource: kept as it is
+    if (reader.Failed() && keepsRest) // not a resource
         kept += resources.sliced(resource.Begin);
     return kept;
+}
+
+QByteArray WithoutIPTC(QByteArrayView resources)
+{
+    const auto isOther = [](uint16_t id, QByteArrayView) { return id != IPTCRecords && id != IPTCChecksum; };
+    return Kept(resources, isOther, true);
 }
 
 // The resources of the segments. One that doesn't begin with a resource goes on where the one before ended.
@@ -62,6 +68,16 @@ std::vector<QByteArray> JoinSegments(const std::vector<QByteArray>& segments)
         blocks.back() += resources;
     }
     return blocks;
+}
+
+std::vector<QByteArray> SplitIntoSegments(const std::vector<QByteArray>& blocks)
+{
+    const qsizetype perSegment = TIEMarkerList::MaxLength - IEPhotoshopHeader.size();
+    std::vector<QByteArray> segments;
+    for (const QByteArray& block : blocks)
+        for (qsizetype i = 0; i < block.size(); i += perSegment)
+            segments.push_back(IEPhotoshopHeader.toByteArray() + block.mid(i, perSegment));
+    return segments;
 }
 
 bool LoadRecords(const QByteArray& block, TIEIPTCInfoList& info)
@@ -100,6 +116,19 @@ bool IEIsPhotoshopData(QByteArrayView segment)
     return segment.startsWith(IEPhotoshopHeader);
 }
 
+QByteArray IEKeepResources(QByteArrayView resources, const TIEResourceTest& keeps)
+{
+    return Kept(resources, keeps, false);
+}
+
+std::vector<QByteArray> IEKeepResources(const std::vector<QByteArray>& segments, const TIEResourceTest& keeps)
+{
+    std::vector<QByteArray> blocks = JoinSegments(segments);
+    for (QByteArray& block : blocks)
+        block = IEKeepResources(block, keeps);
+    return SplitIntoSegments(blocks);
+}
+
 bool IEReadIPTCRecords(const std::vector<QByteArray>& segments, TIEIPTCInfoList& info)
 {
     return std::ranges::any_of(
@@ -128,12 +157,7 @@ bool IEReplaceIPTCRecords(std::vector<QByteArray>& segments, const TIEIPTCInfoLi
         PutRecords(blocks[0], {}, records);
     else
         blocks[0].prepend(resource.mid(IEPhotoshopHeader.size()));
-
-    const qsizetype perSegment = TIEMarkerList::MaxLength - IEPhotoshopHeader.size();
-    segments.clear();
-    for (const QByteArray& block : blocks)
-        for (qsizetype i = 0; i < block.size(); i += perSegment)
-            segments.push_back(IEPhotoshopHeader.toByteArray() + block.mid(i, perSegment));
+    segments = SplitIntoSegments(blocks);
     return true;
 }
 

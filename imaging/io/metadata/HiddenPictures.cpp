@@ -1,0 +1,60 @@
+#include "imaging/io/metadata/HiddenPictures.h"
+
+#include "platform/ByteReader.h"
+
+#include <algorithm>
+
+namespace {
+
+// Of the stream whose second byte stands at `second`: some makers spoil the first. -1: it isn't one, or has no picture.
+qsizetype EndOfJPEG(QByteArrayView data, qsizetype second)
+{
+    constexpr uint8_t EndOfImage = 0xD9, StartOfScan = 0xDA, FirstRestart = 0xD0, LastRestart = 0xD7, Fill = 0xFF;
+    bool inScan = false;
+    for (qsizetype at = second + 1; at + 1 < data.size();) {
+        if (uint8_t(data[at]) != 0xFF) {
+            if (!inScan)
+                return -1;
+            at = data.indexOf('\xFF', at);
+            if (at < 0)
+                break;
+            continue;
+        }
+        const auto marker = uint8_t(data[at + 1]);
+        if (marker == EndOfImage)
+            return inScan ? at + 2 : -1;
+        if (marker == Fill) {
+            ++at;
+        } else if (marker == 0 || (marker >= FirstRestart && marker <= LastRestart)) {
+            if (!inScan)
+                return -1;
+            at += 2;
+        } else {
+            const int length = at + 4 <= data.size() ? IELoadBE16(data.data() + at + 2) : 0;
+            if (length < 2 || marker < 0xC0)
+                break;
+            inScan |= marker == StartOfScan;
+            at += 2 + length;
+        }
+    }
+    return inScan ? data.size() : -1;
+}
+
+} // namespace
+
+void IEBlankPictures(QByteArray& data)
+{
+    constexpr QByteArrayView Start("\xD8\xFF");
+    for (qsizetype at = 0; (at = QByteArrayView(data).indexOf(Start, at)) >= 0; ++at)
+        if (const qsizetype end = EndOfJPEG(data, at); end >= 0) {
+            std::fill(data.begin() + std::max<qsizetype>(at - 1, 0), data.begin() + end, '\0');
+            at = end - 1;
+        }
+}
+
+bool IEHoldsPicture(const QString& text)
+{
+    constexpr QLatin1String Starts[] = { QLatin1String("data:image/"), QLatin1String("/9j/"),
+        QLatin1String("iVBORw0KGgo"), QLatin1String("ffd8ff"), QLatin1String("FFD8FF") };
+    return std::ranges::any_of(Starts, [&](QLatin1String start) { return text.contains(start); });
+}

@@ -1,0 +1,12 @@
+// Pictures within data that only its maker can read: previews in maker notes, thumbnails in texts.
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+// Fills each JPEG stream with zeros, so that all else keeps its place. The end of one that was cut off is unknown: then
+// all that follows it goes.
+void IEBlankPictures(QByteArray& data);
+
+// As a data address or plain base64, or in hexadecimal digits as some programs keep whole blocks.
+bool IEHoldsPicture(const QString& text);

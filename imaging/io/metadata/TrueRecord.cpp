@@ -1,0 +1,310 @@
+#include "imaging/io/metadata/TrueRecord.h"
+
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/blocks/MarkerList.h"
+#include "imaging/io/blocks/PhotoshopResources.h"
+#include "imaging/io/dicom/DicomTags.h"
+#include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/ExifEdit.h"
+#include "imaging/io/metadata/ExifTagTables.h"
+#include "imaging/io/metadata/HiddenPictures.h"
+#include "imaging/io/metadata/TrueDicomTags.h"
+#include "imaging/io/metadata/XmpBlock.h"
+#include "imaging/io/params/IOParams.h"
+#include "imaging/io/tiff/TagsHandler.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int ThumbnailEdge = 160;
+
+struct TSubject
+{
+    TIOParams& Record;
+    const TIEPictureChange& Change;
+    const TIEBitmap& Picture;
+    QSize Size;
+};
+
+// What has to be as it was, so that a statement or a block stays true.
+enum TNeeds : uint8_t {
+    Nothing, // texts, dates, places, the camera and its settings, colour profiles
+    Shares, // of the width and the height, at which points are: paths
+    Places, // of points, in pixels: slices
+    Pixels // the block may hold them, or nobody knows what it holds
+};
+
+bool IsStillTrue(TNeeds needs, const TSubject& subject)
+{
+    const TIEPictureChange& change = subject.Change;
+    const bool areAtTheirPlaces = !change.Places && change.Move.isIdentity();
+    return needs == Nothing || (needs == Shares && change.ShowsTheWhole(subject.Size))
+        || (areAtTheirPlaces && (needs < Pixels || !change.Pixels));
+}
+
+// ---- Orientation
+
+void MendOrientation(const TSubject& subject)
+{
+    if (subject.Change.IsTurned && subject.Record.TIFF_Orientation > 1)
+        subject.Record.SetOrientation(1);
+}
+
+// ---- EXIF
+
+// An unreadable thumbnail counts as empty, and goes.
+void MendThumbnail(const TSubject& subject)
+{
+    TIEThumbnail& thumbnail = subject.Record.EXIF_Bitmap;
+    if (thumbnail && !thumbnail->IsEmpty())
+        thumbnail = IEMakeThumbnail(
+            subject.Picture, { ThumbnailEdge, ThumbnailEdge }, rfTriangle, subject.Record.TIFF_Orientation);
+    else
+        thumbnail.reset();
+}
+
+void MendExifSize(const TSubject& subject)
+{
+    if (subject.Record.EXIF_ExifImageWidth <= 0)
+        return;
+    subject.Record.EXIF_ExifImageWidth = subject.Size.width();
+    subject.Record.EXIF_ExifImageHeight = subject.Size.height();
+}
+
+// A point, a circle or a rectangle, each by its middle.
+void MendSubjectPlace(const TSubject& subject)
+{
+    const TIEPictureChange& change = subject.Change;
+    TIOParams& record = subject.Record;
+    if (std::array<int, 4>& area = record.EXIF_SubjectArea; area[0] >= 0 && area[1] >= 0) {
+        const int width = std::max(area[2], 0), height = area[3] >= 0 ? area[3] : width;
+        const std::optional<QRectF> now =
+            change.Now({ area[0] - width / 2.0, area[1] - height / 2.0, double(width), double(height) }, subject.Size);
+        area = !now ? std::array { -1, -1, -1, -1 }
+                    : std::array { qRound(now->center().x()), qRound(now->center().y()),
+                          area[2] < 0 ? -1 : qRound(now->width()), area[3] < 0 ? -1 : qRound(now->height()) };
+    }
+    if (record.EXIF_SubjectLocationX >= 0 && record.EXIF_SubjectLocationY >= 0) {
+        const std::optional<QRectF> now = change.Now(
+            { double(record.EXIF_SubjectLocationX), double(record.EXIF_SubjectLocationY), 0, 0 }, subject.Size);
+        record.EXIF_SubjectLocationX = now ? qRound(now->x()) : -1;
+        record.EXIF_SubjectLocationY = now ? qRound(now->y()) : -1;
+    }
+}
+
+// Pixels of the picture per length on the sensor.
+void MendFocalPlane(const TSubject& subject)
+{
+    TIOParams& record = subject.Record;
+    const double x = record.EXIF_FocalPlaneXResolution, y = record.EXIF_FocalPlaneYResolution;
+    if (x <= 0 || y <= 0 || IsStillTrue(Places, subject))
+        return;
+    const QTransform& move = subject.Change.Move;
+    const bool isKnown = !subject.Change.Places;
+    IESetExifNumber(
+        record, &TIOEXIFFields::EXIF_FocalPlaneXResolution, isKnown ? std::hypot(move.m11() * x, move.m21() * y) : -1);
+    IESetExifNumber(
+        record, &TIOEXIFFields::EXIF_FocalPlaneYResolution, isKnown ? std::hypot(move.m12() * x, move.m22() * y) : -1);
+}
+
+// Large values that are no texts, and that nobody reads.
+bool IsUnknown(const TIEExifEntry& entry)
+{
+    constexpr qsizetype LargestHarmless = 512; // a smaller picture shows nothing
+    constexpr int PrintImageMatching = 50341;
+    return entry.Data.size() > LargestHarmless && entry.Type != ttAscii && entry.Tag != PrintImageMatching
+        && !IEHasExifField(entry.Directory, entry.Tag);
+}
+
+void MendExifBlock(const TSubject& subject)
+{
+    TIOParams& record = subject.Record;
+    const QByteArray old = record.EXIF_Block;
+    if (!old.isEmpty())
+        record.EXIF_Block = IEExifBlockWithoutPictures(old);
+    TIETagsHandler& note = *record.EXIF_MakerNote;
+    const QByteArray& bytes = note.UnparsedData();
+    const auto place = qsizetype(note.Position());
+    if (!record.EXIF_Block.isEmpty() && old.mid(place, bytes.size()) == bytes) {
+        note.SetBytes(record.EXIF_Block.mid(place, bytes.size()));
+    } else {
+        QByteArray blanked = bytes;
+        IEBlankPictures(blanked);
+        note.SetBytes(blanked);
+    }
+    if (subject.Change.Pixels)
+        std::erase_if(record.EXIF_Entries, IsUnknown);
+}
+
+// ---- Photoshop's image resources
+
+struct TResourceRow
+{
+    int First, Last;
+    TNeeds Needs;
+};
+// The others hold pixels, layers, or what nobody knows.
+constexpr TResourceRow ResourceRows[] = {
+    { 1005, 1005, Nothing }, // resolution
+    { 1008, 1019, Nothing }, // caption, border, background, print flags, halftones, transfer functions
+    { 1025, 1025, Shares }, // working path
+    { 1028, 1028, Nothing }, // IPTC
+    { 1032, 1032, Places }, // grid and guides
+    { 1034, 1035, Nothing }, // copyright flag, address
+    { 1037, 1037, Nothing }, // global angle of light
+    { 1039, 1039, Nothing }, // colour profile
+    { 1041, 1041, Nothing }, // has intentionally none
+    { 1044, 1044, Nothing }, // seed of layer numbers
+    { 1049, 1049, Nothing }, // global altitude of light
+    { 1050, 1050, Places }, // slices
+    { 1054, 1054, Nothing }, // addresses
+    { 1057, 1057, Nothing }, // version
+    { 1061, 1062, Nothing }, // checksum of the captions, print scale
+    { 1064, 1064, Nothing }, // pixel aspect ratio
+    { 1082, 1083, Nothing }, // print information
+    { 2000, 2998, Shares }, // saved paths
+    { 2999, 2999, Shares }, // name of the clipping path
+    { 10000, 10000, Nothing }, // print flags
+};
+
+TIEResourceTest KeptResources(const TSubject& subject)
+{
+    return [&subject](uint16_t id, QByteArrayView) {
+        const auto row = std::ranges::find_if(
+            ResourceRows, [id](const TResourceRow& each) { return id >= each.First && id <= each.Last; });
+        return row != std::end(ResourceRows) && IsStillTrue(row->Needs, subject);
+    };
+}
+
+void MendPhotoshopData(const TSubject& subject)
+{
+    QByteArray& resources = subject.Record.TIFF_PhotoshopImageResources;
+    resources = IEKeepResources(resources, KeptResources(subject));
+    subject.Record.TIFF_PhotoshopImageSourceData.reset(); // the layers
+}
+
+// ---- The application segments of JPEG files
+
+struct TSegmentRow
+{
+    uint8_t Marker;
+    QByteArrayView Start;
+    TNeeds Needs;
+};
+constexpr uint8_t APP0 = 0xE0, APP1 = 0xE1, APP2 = 0xE2, APP13 = 0xED, APP14 = 0xEE, COM = 0xFE;
+constexpr TSegmentRow SegmentRows[] = {
+    { APP1, "Exif", Nothing }, // written anew from the record, as is the next
+    { APP1, "http://ns.adobe.com/", Nothing }, { APP2, "ICC_PROFILE", Nothing },
+    { APP13, "Photoshop 3.0", Nothing }, // by its resources
+    { APP13, "Adobe_", Nothing }, // colour management
+    { APP14, "Adobe", Nothing }, { COM, "", Nothing }, { APP0, "", Pixels }, // a thumbnail
+};
+
+bool IsText(QByteArrayView data)
+{
+    return std::ranges::all_of(data, [](char c) { return uint8_t(c) >= ' ' || c == '\0' || std::isspace(c); });
+}
+
+TNeeds NeedsOfSegment(uint8_t marker, const QByteArray& data)
+{
+    for (const TSegmentRow& row : SegmentRows)
+        if (row.Marker == marker && data.startsWith(row.Start))
+            return row.Needs;
+    return marker != APP1 && IsText(data) && !IEHoldsPicture(QString::fromLatin1(data)) ? Nothing : Pixels;
+}
+
+void MendSegments(const TSubject& subject)
+{
+    TIEMarkerList& markers = *subject.Record.JPEG_MarkerList;
+    std::vector<QByteArray> resources;
+    for (int i = markers.Count() - 1; i >= 0; --i) {
+        const uint8_t marker = markers.MarkerType(i);
+        const bool holdsResources = marker == APP13 && IEIsPhotoshopData(markers.MarkerData(i));
+        if (holdsResources)
+            resources.insert(resources.begin(), markers.MarkerData(i));
+        if (holdsResources || !IsStillTrue(NeedsOfSegment(marker, markers.MarkerData(i)), subject))
+            markers.DeleteMarker(i);
+    }
+    for (const QByteArray& segment : IEKeepResources(resources, KeptResources(subject)))
+        markers.AddMarker(APP13, segment);
+}
+
+// ---- Texts
+
+void MendTexts(const TSubject& subject)
+{
+    TIOParams& record = subject.Record;
+    for (qsizetype i = std::min(record.PNG_TextKeys.size(), record.PNG_TextValues.size()) - 1; i >= 0; --i) {
+        const bool isBlock = record.PNG_TextKeys[i].startsWith(u"Raw profile type ")
+            && !record.PNG_TextKeys[i].endsWith(u" iptc") && !record.PNG_TextKeys[i].endsWith(u" icc");
+        if (isBlock || IEHoldsPicture(record.PNG_TextValues[i])) {
+            record.PNG_TextKeys.removeAt(i);
+            record.PNG_TextValues.removeAt(i);
+        }
+    }
+}
+
+// ---- Measures
+
+void MendDicomTags(const TSubject& subject)
+{
+    if (subject.Record.DICOM_Tags_Assigned())
+        IEMakeDicomTagsTrue(subject.Record.DICOM_Tags(), subject.Change);
+}
+
+constexpr void (*Rows[])(const TSubject& subject) = { MendOrientation, MendExifBlock, MendThumbnail, MendExifSize,
+    MendSubjectPlace, MendFocalPlane, MendPhotoshopData, MendSegments, MendTexts, MendDicomTags };
+
+} // namespace
+
+void IEMakeRecordTrue(TIOParams& params, const TIEPictureChange& change, const TIEBitmap& picture, QSize size)
+{
+    if (change.IsNone())
+        return;
+    for (const auto mend : Rows)
+        mend({ params, change, picture, size });
+}
+
+struct TIETrueRecord::TBefore
+{
+    int Orientation;
+    TIOEXIFFields EXIF;
+    TIETagsHandler MakerNote;
+    TIEThumbnail Thumbnail;
+    TIEMarkerList Markers;
+    QByteArray XMP, Resources;
+    std::unique_ptr<QIODevice> Layers;
+    QStringList TextKeys, TextValues;
+    std::unique_ptr<TIEDicomTags> Dicom;
+};
+
+TIETrueRecord::TIETrueRecord(TIOParams& params, const TIEBitmap& picture)
+    : fParams(params)
+{
+    if (picture.Change.IsNone())
+        return;
+    fBefore = std::make_unique<TBefore>(TBefore { params.TIFF_Orientation, params, *params.EXIF_MakerNote,
+        params.EXIF_Bitmap, *params.JPEG_MarkerList, params.XMP_Info, params.TIFF_PhotoshopImageResources,
+        std::move(params.TIFF_PhotoshopImageSourceData), params.PNG_TextKeys, params.PNG_TextValues,
+        params.DICOM_Tags_Assigned() ? std::make_unique<TIEDicomTags>(params.DICOM_Tags()) : nullptr });
+    IEMakeRecordTrue(params, picture.Change, picture, { picture.Width(), picture.Height() });
+}
+
+TIETrueRecord::~TIETrueRecord()
+{
+    if (!fBefore)
+        return;
+    fParams.TIFF_Orientation = fBefore->Orientation;
+    static_cast<TIOEXIFFields&>(fParams) = std::move(fBefore->EXIF);
+    *fParams.EXIF_MakerNote = std::move(fBefore->MakerNote);
+    fParams.EXIF_Bitmap = std::move(fBefore->Thumbnail);
+    *fParams.JPEG_MarkerList = std::move(fBefore->Markers);
+    fParams.SetXMP_Info(fBefore->XMP);
+    fParams.TIFF_PhotoshopImageResources = fBefore->Resources;
+    fParams.TIFF_PhotoshopImageSourceData = std::move(fBefore->Layers);
+    fParams.PNG_TextKeys = fBefore->TextKeys;
+    fParams.PNG_TextValues = fBefore->TextValues;
+    if (fBefore->Dicom)
+        fParams.DICOM_Tags() = std::move(*fBefore->Dicom);
+}
