@@ -68,7 +68,7 @@ TFilterBar::TFilterBar(TCommands& commands, TFileListModel& files)
     fEditFilter->setClearButtonEnabled(true);
     connect(fEditFilter, &QLineEdit::returnPressed, this, [this] {
         SaveSettings();
-        fFiles.SetFilter(fEditFilter->text());
+        Apply();
     });
     auto* label = new QLabel(tr("Fi&lter:"));
     label->setBuddy(fEditFilter);
@@ -76,7 +76,7 @@ TFilterBar::TFilterBar(TCommands& commands, TFileListModel& files)
     layout->setContentsMargins(6, 3, 6, 3);
     layout->addWidget(label);
     layout->addWidget(fEditFilter, 1);
-    auto* hint = new QLabel(tr("Extensions, such as *.jpg;*.png, then Enter"));
+    auto* hint = new QLabel(tr("Such as *.jpg;*.png or trip*, then Enter"));
     hint->setForegroundRole(QPalette::PlaceholderText);
     layout->addWidget(hint);
     hide();
@@ -106,7 +106,14 @@ void TFilterBar::SetEntry(int entry)
     const QString patterns = Entries()[fEntry].Patterns;
     fEditFilter->setText(fEntry == ffCustom ? ViewerIni().ReadString(OptionsSection, CustomKey, patterns) : patterns);
     setVisible(fEntry == ffCustom);
-    fFiles.SetFilter(fEditFilter->text());
+    Apply();
+}
+
+// Who empties the field wants no filter.
+void TFilterBar::Apply()
+{
+    const QString patterns = fEditFilter->text().trimmed();
+    fFiles.SetFilter(patterns.isEmpty() ? QStringLiteral("*") : patterns);
 }
 
 void TFilterBar::LoadSettings()

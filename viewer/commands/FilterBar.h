@@ -22,6 +22,7 @@ public:
 
 private:
     void AddCommands(TCommands& commands);
+    void Apply();
 
     TFileListModel& fFiles;
     QLineEdit* fEditFilter;

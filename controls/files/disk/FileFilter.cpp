@@ -1,21 +1,23 @@
 #include "controls/files/disk/FileFilter.h"
 
-#include <QRegularExpression>
-
 TFileFilter::TFileFilter(const QString& patterns)
     : fActive(true)
 {
-    static const QRegularExpression between("[|;,\\s]+");
+    static const QRegularExpression between("[|;,\\s]+"), extension("^(\\*?\\.)?([^*?.]+)$");
     for (const QString& pattern : patterns.toUpper().split(between, Qt::SkipEmptyParts)) {
-        if (pattern.startsWith(u'*'))
-            fExtensions += pattern.sliced(1);
+        if (const auto match = extension.match(pattern); match.hasMatch())
+            fExtensions += '.' + match.captured(2);
+        else if (pattern == "*" || pattern == "*.*")
+            fActive = false;
         else
-            fExtensions += pattern.startsWith(u'.') ? pattern : u'.' + pattern;
+            fNames += QRegularExpression(
+                QRegularExpression::wildcardToRegularExpression(pattern), QRegularExpression::CaseInsensitiveOption);
     }
 }
 
 bool TFileFilter::Allows(const QString& fileName) const
 {
     const qsizetype dot = fileName.lastIndexOf(u'.');
-    return !fActive || fExtensions.contains(dot < 0 ? QString() : fileName.sliced(dot).toUpper());
+    return !fActive || (dot >= 0 && fExtensions.contains(fileName.sliced(dot).toUpper()))
+        || std::ranges::any_of(fNames, [&](const QRegularExpression& name) { return name.match(fileName).hasMatch(); });
 }

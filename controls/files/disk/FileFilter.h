@@ -1,7 +1,8 @@
-// Which files a list shows, by their whole extensions: "*.JPG|*.PNG", or as people write it, "*.jpg; *.png" or "jpg
-// png".
+// Which files a list shows: "*.JPG|*.PNG", or as people write it, "*.jpg; *.png" or "jpg png". These go by the whole
+// extension, others by the name: "ph*", "*.*".
 #pragma once
 
+#include <QRegularExpression>
 #include <QSet>
 #include <QString>
 
@@ -16,4 +17,5 @@ public:
 private:
     bool fActive = false;
     QSet<QString> fExtensions; // ".JPG"
+    QList<QRegularExpression> fNames;
 };

@@ -27,7 +27,7 @@ void SetModified(const QString& path, int secondsAgo)
 
 } // namespace
 
-TEST(FileFilter, ComparesWholeExtensions)
+TEST(FileFilter, TakesPatternsAsPeopleMeanThem)
 {
     struct
     {
@@ -39,10 +39,16 @@ TEST(FileFilter, ComparesWholeExtensions)
         { "*.JPG|*.PNG", "photo.jpeg", false },
         { "*.jpg", "PHOTO.JPG", true },
         { ".JPG|.PNG", "photo.png", true },
-        { "*.JP*", "photo.jpg", false },
+        { "*.JP*", "photo.jpg", true },
         { "*.ICO|*.CUR", "arrow.cur", true },
         { "", "notes", false },
         { "*", "notes", true },
+        { "*.*", "notes", true },
+        { "*.png *.*", "photo.jpg", true },
+        { "ph*", "Photo.jpg", true },
+        { "ph*", "graph.jpg", false },
+        { "photo.jpg", "photo.jpg", true },
+        { "img_?.jpg", "IMG_12.JPG", false },
         { "*.jpg; png", "photo.PNG", true },
     };
     for (const auto& one : cases)
