@@ -30,17 +30,17 @@ bool ShiftIsHeld()
 int FocusedCount(const TBrowsingPanes& panes)
 {
     if (panes.TreeHasFocus())
-        return panes.Tree().currentIndex().isValid() ? 1 : 0;
+        return int(panes.Tree().SelectedPaths().size());
     return panes.ListHasFocus() ? panes.ActiveList().SelectedCount() : 0;
 }
 
 void AddFocusCommands(TCommands& commands, TBrowsingPanes& panes)
 {
     const auto focused = [&panes](auto act) { return OnFocusedView(panes, act); };
-    const TCondition inView = [&panes] { return panes.TreeHasFocus() || panes.ListHasFocus(); };
+    const TCondition canPaste = [&panes] { return panes.ListHasFocus() || FocusedCount(panes) > 0; };
     const TCondition some = [&panes] { return FocusedCount(panes) > 0; };
     const TCondition movable = [&panes] { // a root of the tree stays where it is
-        return panes.TreeHasFocus() ? panes.Tree().currentIndex().parent().isValid() : FocusedCount(panes) > 0;
+        return panes.TreeHasFocus() ? panes.Tree().IsOnMovable() : FocusedCount(panes) > 0;
     };
     const TCondition one = [&panes, movable] { return movable() && FocusedCount(panes) == 1; };
     commands.Add({
@@ -49,7 +49,7 @@ void AddFocusCommands(TCommands& commands, TBrowsingPanes& panes)
         { "Copy1", tr("Copy"), "edit-copy", { Qt::CTRL | Qt::Key_C }, focused([](auto& view) { CopySelected(view); }),
             some },
         { "Paste1", tr("Paste"), "edit-paste", { Qt::CTRL | Qt::Key_V }, focused([](auto& view) { PasteInto(view); }),
-            inView },
+            canPaste },
         { "Delete1", tr("Delete"), "edit-delete", { Qt::Key_Delete },
             focused([](auto& view) { DeleteSelected(view, ShiftIsHeld()); }), movable },
         { "DeleteForGood1", tr("Delete for Good"), "", { Qt::SHIFT | Qt::Key_Delete },

@@ -177,6 +177,38 @@ void TFileListModel::FolderIsGone()
     Q_EMIT EnumFinished(0);
 }
 
+void TFileListModel::FollowFolder(const TFileMoves& moves)
+{
+    if (const QString now = NewPath(Folder(), moves); now != Folder())
+        FolderHasMoved(now);
+}
+
+void TFileListModel::FolderHasMoved(const QString& to)
+{
+    const TFileMoves move = { { Folder(), to } };
+    QHash<const TFileEntry*, TFileEntryPointer> moved; // open folders stand in many entries
+    const auto follow = [&](const auto& self, const TFileEntryPointer& entry) -> TFileEntryPointer {
+        if (!entry || moved.contains(entry.get()))
+            return moved.value(entry.get());
+        TFileEntry now = *entry;
+        now.Folder = NewPath(entry->Folder, move);
+        now.Parent = self(self, entry->Parent);
+        return moved[entry.get()] = std::make_shared<TFileEntry>(std::move(now));
+    };
+    fIndex.Clear();
+    fRows.clear();
+    for (TFileEntryPointer& entry : fEntries)
+        entry = follow(follow, entry);
+    if (Sorting())
+        Sort();
+    if (Count() > 0)
+        Q_EMIT dataChanged(index(0, 0), index(Count() - 1, columnCount() - 1));
+    for (QString& folder : fContent.Request.Expanded)
+        folder = NewPath(folder, move);
+    fContent.FollowTo(to);
+    Q_EMIT FolderMoved(to);
+}
+
 // What was renamed or listed here while the folder was read is newer than what was read: it stays, and is read again.
 void TFileListModel::Apply(TFileChanges&& changes)
 {

@@ -26,6 +26,7 @@ public:
 
     // What is listed. `first` is a file of the folder that is there at once, before the rest has been read.
     void SetFolder(const QString& folder, const QString& first = {});
+    void FollowFolder(const TFileMoves& moves); // where it has another name now, all stays listed and selected
     QString Folder() const { return fContent.Request.Folder; }
     TFolderState State() const { return fContent.State(); }
     bool FinishReading(int milliseconds = 5000); // waits for the rest of the folder
@@ -81,6 +82,7 @@ public:
 Q_SIGNALS:
     void EnumFinished(int count); // the folder has been read, first or again
     void StructureChange(); // entries came or went while the folder is shown
+    void FolderMoved(const QString& to);
     void OrderChanged();
     void Sorted(); // all stands in the order asked for
     void AboutToArrange(); // rows change places
@@ -109,6 +111,7 @@ private:
     void Found(TFileEntries&& added) override;
     void HasBeenRead(bool structureChanged) override;
     void FolderIsGone() override;
+    void FolderHasMoved(const QString& to) override;
     int RowOf(const TFileEntry& like) const; // of its folder and name
     void NumberRows() const;
     void Remove(const std::vector<bool>& leaving);

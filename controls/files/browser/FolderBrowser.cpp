@@ -29,12 +29,10 @@ TFolderBrowser::TFolderBrowser(QObject* parent)
         if (Answers(folder))
             Show(folder, {});
     });
+    connect(&MovedFiles(), &TMovedFiles::Moved, &fFiles, &TFileListModel::FollowFolder);
+    connect(&MovedFiles(), &TMovedFiles::Moved, &fHistory, &TFolderHistory::Follow);
     connect(
-        &MovedFiles(), &TMovedFiles::Moved, this,
-        [this](const TFileMoves& moves) {
-            if (const QString folder = NewPath(Folder(), moves); folder != Folder())
-                BrowseTo(folder);
-        },
+        &fFiles, &TFileListModel::FolderMoved, this, [this] { TellFolder(Folder()); },
         Qt::QueuedConnection); // when whoever renamed it is done with that
 }
 
@@ -66,16 +64,21 @@ bool TFolderBrowser::Show(const QString& folder, const QString& file)
 {
     if (folder != Folder()) {
         Q_EMIT RootChanging(folder);
-        fName.Set({ folder });
         fFiles.SetFolder(folder, file);
-        fHistory.Add(folder);
-        Q_EMIT RootChanged(folder);
+        TellFolder(folder);
     } else if (!file.isEmpty() && fFiles.RowOf(file) < 0) {
         fFiles.Adopt(file);
     }
     if (!file.isEmpty())
         Q_EMIT FileChosen(file);
     return true;
+}
+
+void TFolderBrowser::TellFolder(const QString& folder)
+{
+    fName.Set({ folder });
+    fHistory.Add(folder);
+    Q_EMIT RootChanged(folder);
 }
 
 void TFolderBrowser::AskFolderSize(const QString& folder)

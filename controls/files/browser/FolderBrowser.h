@@ -45,6 +45,7 @@ Q_SIGNALS:
 private:
     bool Answers(const QString& path);
     bool Show(const QString& folder, const QString& file);
+    void TellFolder(const QString& folder);
 
     TFileListModel fFiles;
     TFolderHistory fHistory;

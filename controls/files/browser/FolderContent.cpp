@@ -1,5 +1,7 @@
 #include "controls/files/browser/FolderContent.h"
 
+#include "controls/commands/MovedFiles.h"
+
 #include <QDeadlineTimer>
 #include <QFileInfo>
 
@@ -30,6 +32,8 @@ TFolderContent::TFolderContent(TFolderLister& listing)
     connect(&fWatch, &TFolderWatch::Changed, this, &TFolderContent::FolderChanged);
     connect(&fWatch, &TFolderWatch::Replaced, this, [this](const QStringList& paths) { fListing.NoteReplaced(paths); });
     connect(&fWatch, &TFolderWatch::Gone, this, [this] {
+        if (const QString now = NewPath(Request.Folder, MovedFiles().Since(fMoves)); now != Request.Folder)
+            return fListing.FolderHasMoved(now);
         fReader.Stop();
         fState = fsMissing;
         fListing.FolderIsGone();
@@ -54,7 +58,7 @@ void TFolderContent::Start()
     fChangedNames.clear();
 
     // Watched first, so that nothing that happens while reading is missed.
-    fWatch.Watch(Request.Folder);
+    WatchFolder();
     fState = Request.Folder.isEmpty() ? fsReady : fsReading;
     if (Request.Folder.isEmpty()) {
         fListing.HasBeenRead(false);
@@ -62,6 +66,20 @@ void TFolderContent::Start()
     }
     fReader.Start(Request);
     fReader.Finish(WaitForSmallFolder);
+}
+
+void TFolderContent::WatchFolder()
+{
+    fMoves = MovedFiles().Count();
+    fWatch.Watch(Request.Folder);
+}
+
+void TFolderContent::FollowTo(const QString& folder)
+{
+    fReader.Stop();
+    Request.Folder = folder;
+    WatchFolder();
+    Refresh();
 }
 
 void TFolderContent::Refresh()
@@ -115,7 +133,7 @@ void TFolderContent::Reread(const QByteArrayList& names)
     if (Request.Folder.isEmpty())
         return;
     if (fState != fsReady) // the folder may be back
-        fWatch.Watch(Request.Folder);
+        WatchFolder();
     for (const QString& folder : std::as_const(Request.Expanded)) // or one of these
         fWatch.WatchAlso(folder);
     fRereading = true;
@@ -130,8 +148,9 @@ void TFolderContent::Reread(const QByteArrayList& names)
 void TFolderContent::Take(TFolderBatch&& batch)
 {
     fState = fsReading;
+    const QString folder = Request.Folder;
     fWatch.Hear(); // what changed before it was read has been told by now
-    if (fState == fsMissing)
+    if (fState == fsMissing || Request.Folder != folder)
         return;
     LeaveOut(batch.Changes, fWatch.Untold() + fChangedNames);
     const bool structureChanged = !batch.Changes.Added.empty() || !batch.Changes.Gone.empty();

@@ -17,6 +17,7 @@ public:
     virtual void NoteReplaced(const QStringList& paths) = 0; // see TFileEntry::IsReplaced
     virtual void HasBeenRead(bool structureChanged) = 0;
     virtual void FolderIsGone() = 0;
+    virtual void FolderHasMoved(const QString& to) = 0; // as FollowTo then says
 };
 
 class TFolderContent : public QObject
@@ -31,6 +32,7 @@ public:
     void Start(); // with nothing known
     void Refresh(); // reads again
     void Change(); // the same at once, in place of the reading under way
+    void FollowTo(const QString& folder); // the same one under its new name: what is known stays
     void CatchUp(); // with what the system has told up to now
     bool Finish(int milliseconds) { return fReader.Finish(milliseconds); } // waits for the rest
     void Stop() { fReader.Stop(); }
@@ -43,6 +45,7 @@ public:
     qint64 FilesSize() const { return Request.NonFolders ? fFilesSize : -1; }
 
 private:
+    void WatchFolder();
     void Take(TFolderBatch&& batch);
     void Reread(const QByteArrayList& names);
     void FolderChanged(const QByteArrayList& names);
@@ -55,6 +58,7 @@ private:
     bool fRereading = false;
     bool fReadAgain = false;
     qint64 fFilesSize = 0;
+    qint64 fMoves = 0; // that were done before it was watched
     QSet<QByteArray> fChangedNames; // since the last reading began
     QTimer fReadAllSoon, fLookSoon;
     TBackgroundWork fLooking;

@@ -34,6 +34,13 @@ void TFolderHistory::Add(const QString& folder)
     Q_EMIT Change(fIndex);
 }
 
+void TFolderHistory::Follow(const TFileMoves& moves)
+{
+    for (QStringList* folders : { &fItems, &fRecent })
+        for (QString& folder : *folders)
+            folder = NewPath(folder, moves);
+}
+
 void TFolderHistory::GoTo(int index)
 {
     if (index < 0 || index >= Count() || index == fIndex)

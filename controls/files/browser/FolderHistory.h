@@ -1,6 +1,8 @@
 // The folders visited: the way back and forward, and the recent ones that are kept between runs.
 #pragma once
 
+#include "controls/commands/MovedFiles.h"
+
 #include <QObject>
 #include <QStringList>
 
@@ -27,6 +29,7 @@ public:
     void Forward();
     void GoTo(int index);
     void Add(const QString& folder); // drops what lay ahead
+    void Follow(const TFileMoves& moves);
     void Clear(); // only the folder shown stays
 
     enum TDirection { Backward, Ahead };

@@ -36,7 +36,7 @@ TFileList::TFileList(TViewStyle style, QWidget* parent)
     setItemDelegate(delegate);
     setSelectionMode(ExtendedSelection);
     setSelectionBehavior(SelectItems);
-    setEditTriggers(EditKeyPressed);
+    setEditTriggers(NoEditTriggers); // but by command, which names what looks selected
     setDragEnabled(true);
     setAcceptDrops(true);
     setDragDropMode(DragDrop);
@@ -391,6 +391,9 @@ void TFileList::KeepPlace(const std::vector<bool>& leaving)
             if (SelectedCount() == 0)
                 SelectRow(currentIndex().row());
         });
+    for (int row = 0; row < int(leaving.size()) && !fLeaving.isEmpty(); ++row)
+        if (leaving[size_t(row)])
+            fLeaving.remove(PathAt(row)); // what comes back leaves for other reasons
 
     int row = currentIndex().row();
     if (row < 0 || !leaving[size_t(row)])

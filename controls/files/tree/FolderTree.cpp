@@ -23,7 +23,7 @@ TFolderTree::TFolderTree(QWidget* parent)
     viewport()->setAttribute(Qt::WA_Hover);
     setHeaderHidden(true);
     setUniformRowHeights(true);
-    setEditTriggers(EditKeyPressed);
+    setEditTriggers(NoEditTriggers); // but by command, which names what looks selected
     setDragEnabled(true);
     setAcceptDrops(true);
     setAutoExpandDelay(700);
@@ -34,6 +34,8 @@ TFolderTree::TFolderTree(QWidget* parent)
         fModel, &TFolderTreeModel::RenameFailed, this,
         [this](const QString& message) { ShowWarning(this, tr("Rename"), message); },
         Qt::QueuedConnection); // after the editor has given the focus back
+    connect(fModel, &QAbstractItemModel::dataChanged, viewport(), // Qt leaves out the marks beside the names
+        qOverload<>(&QWidget::update));
     // Folders that are read later must not push the selected one out of sight, until the user looks elsewhere.
     fKeepInSight.setSingleShot(true);
     connect(&fKeepInSight, &QTimer::timeout, this, &TFolderTree::BringIntoSight);
@@ -62,12 +64,29 @@ void TFolderTree::SetBrowser(TFolderBrowser* browser)
         if (!currentIndex().isValid() && fBrowser->Files().State() == fsReady) // it had gone, and is back
             Show(fBrowser->Folder());
     });
+    connect(&browser->Files(), &QAbstractItemModel::rowsInserted, this, &TFolderTree::SeeSubfolders);
     Show(browser->Folder());
+}
+
+void TFolderTree::SeeSubfolders(const QModelIndex&, int first, int last)
+{
+    const TFileListModel& files = fBrowser->Files();
+    const QModelIndex shown = currentIndex();
+    if (files.Folder() == fModel->Path(shown) && !fModel->hasChildren(shown))
+        for (int row = first; row <= last; ++row)
+            if (files.Entry(row).IsFolder)
+                return fModel->NoteSubfolders(shown);
+}
+
+// What a click beside the folders has left without its mark is no target for commands.
+QModelIndex TFolderTree::Selected() const
+{
+    return selectionModel()->isSelected(currentIndex()) ? currentIndex() : QModelIndex();
 }
 
 QString TFolderTree::SelectedPath() const
 {
-    return fModel->Path(currentIndex());
+    return fModel->Path(Selected());
 }
 
 bool TFolderTree::BrowseTo(const QString& path)
@@ -203,17 +222,17 @@ void TFolderTree::resizeEvent(QResizeEvent* event)
 
 bool TFolderTree::EditSelected()
 {
-    return currentIndex().isValid() && edit(currentIndex(), AllEditTriggers, nullptr);
+    return IsOnMovable() && edit(Selected(), AllEditTriggers, nullptr);
 }
 
-bool TFolderTree::IsOnRoot() const
+bool TFolderTree::IsOnMovable() const
 {
-    return fModel->IsRoot(currentIndex());
+    return Selected().parent().isValid();
 }
 
 QList<TFile> TFolderTree::SelectedFiles() const
 {
-    return currentIndex().isValid() ? QList<TFile> { { SelectedPath(), {} } } : QList<TFile>();
+    return Selected().isValid() ? QList<TFile> { { SelectedPath(), {} } } : QList<TFile>();
 }
 
 void CopySelected(const TFolderTree& tree)
@@ -223,19 +242,19 @@ void CopySelected(const TFolderTree& tree)
 
 void CutSelected(const TFolderTree& tree)
 {
-    if (!tree.IsOnRoot())
+    if (tree.IsOnMovable())
         PutFilesOnClipboard(tree.SelectedFiles(), true);
 }
 
 void PasteInto(TFolderTree& tree)
 {
-    if (tree.currentIndex().isValid())
+    if (!tree.SelectedPath().isEmpty())
         PasteFiles(&tree, tree.SelectedPath());
 }
 
 void DeleteSelected(TFolderTree& tree, bool permanently)
 {
-    if (!tree.IsOnRoot())
+    if (tree.IsOnMovable())
         DeleteFiles(&tree, tree.SelectedFiles(), permanently);
 }
 
@@ -261,11 +280,11 @@ void TFolderTree::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHin
 
 void TFolderTree::startDrag(Qt::DropActions)
 {
-    if (!currentIndex().isValid() || fModel->IsRoot(currentIndex()))
+    if (!IsOnMovable())
         return;
     auto* drag = new QDrag(this);
-    drag->setMimeData(fModel->mimeData({ currentIndex() }));
-    drag->setPixmap(currentIndex().data(Qt::DecorationRole).value<QIcon>().pixmap(32));
+    drag->setMimeData(fModel->mimeData({ Selected() }));
+    drag->setPixmap(Selected().data(Qt::DecorationRole).value<QIcon>().pixmap(32));
     const TInnerLoop dragging;
     drag->exec(Qt::CopyAction | Qt::MoveAction | Qt::LinkAction, Qt::CopyAction);
 }

@@ -21,9 +21,9 @@ public:
     void SetBrowser(TFolderBrowser* browser);
 
     QString SelectedPath() const; // empty when there is none
-    QStringList SelectedPaths() const { return currentIndex().isValid() ? QStringList(SelectedPath()) : QStringList(); }
+    QStringList SelectedPaths() const { return Selected().isValid() ? QStringList(SelectedPath()) : QStringList(); }
     QList<TFile> SelectedFiles() const;
-    bool IsOnRoot() const; // which stays where it is
+    bool IsOnMovable() const; // a root stays where it is
     bool BrowseTo(const QString& path); // shows and selects a folder
     void ScrollToSelected(); // centred
     void Refresh(); // reads the open folders again
@@ -60,6 +60,7 @@ protected:
 private:
     class TDelegate;
 
+    QModelIndex Selected() const;
     void MakeDelegate();
     void PaintBranches(QPainter& painter, const QRect& item, const QModelIndex& index) const;
     void BringIntoSight();
@@ -67,6 +68,7 @@ private:
     void ExpandOnFocus(const QModelIndex& current, const QModelIndex& previous);
     void SetDropTarget(const QModelIndex& folder);
     void Show(const QString& folder);
+    void SeeSubfolders(const QModelIndex& parent, int first, int last); // that the lists have met
 
     TFolderTreeModel* fModel;
     QPointer<TFolderBrowser> fBrowser;

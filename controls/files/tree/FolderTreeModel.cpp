@@ -157,7 +157,7 @@ void TFolderTreeModel::Apply(TNode* node, TFileEntries&& folders)
         }
         if (at < children.size() && children[at]->Entry.Name == folder->Name) {
             insertAdded();
-            children[at]->Entry.HasSubfolders = folder->HasSubfolders;
+            SetHasSubfolders(children[at].get(), folder->HasSubfolders);
             ++at;
         } else {
             added.push_back(folder);
@@ -175,9 +175,19 @@ void TFolderTreeModel::Apply(TNode* node, TFileEntries&& folders)
         }
         ++at;
     }
-    bool hadSubfolders = std::exchange(node->Entry.HasSubfolders, !children.empty());
-    if (node != fTop.get() && hadSubfolders != node->Entry.HasSubfolders)
+    SetHasSubfolders(node, !children.empty());
+}
+
+void TFolderTreeModel::SetHasSubfolders(TNode* node, bool has)
+{
+    if (std::exchange(node->Entry.HasSubfolders, has) != has && node != fTop.get())
         Q_EMIT dataChanged(IndexOf(node), IndexOf(node));
+}
+
+// Where none were, nobody has looked into the folder, which so isn't watched.
+void TFolderTreeModel::NoteSubfolders(const QModelIndex& index)
+{
+    SetHasSubfolders(NodeOf(index), true);
 }
 
 void TFolderTreeModel::Insert(TNode* node, size_t at, TFileEntries&& folders)

@@ -19,6 +19,7 @@ public:
     QString Path(const QModelIndex& index) const;
     // Opens the way down to the folder. `near` is preferred where several roots lead there.
     QModelIndex Find(const QString& path, const QModelIndex& near = {});
+    void NoteSubfolders(const QModelIndex& index); // somebody has seen one in there
     bool IsRoot(const QModelIndex& index) const { return index.isValid() && !index.parent().isValid(); }
 
     QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override;
@@ -46,6 +47,7 @@ private:
     void Read(TNode* node, int wait);
     void Apply(TNode* node, TFileEntries&& folders);
     void Insert(TNode* node, size_t at, TFileEntries&& folders);
+    void SetHasSubfolders(TNode* node, bool has);
     TNode* Child(TNode* node, const QString& name, int wait);
     void SetName(const QModelIndex& index, const QString& name);
     void SetPath(TNode* node, const QString& path); // and of what is below it

@@ -266,10 +266,15 @@ TEST_F(FileList, OnlyOnesOwnDeletingSelectsTheNext)
     List->SelectRow(3);
     DeleteSelected(*List);
     EXPECT_TRUE(WaitFor([&] { return List->SelectedFile() == "f0004.txt"; }));
-    QFile::remove(Folder.Path("f0004.txt"));
-    EXPECT_TRUE(WaitFor([&] { return List->Count() == 4; }));
-    WaitFor([] { return false; }, 100);
-    EXPECT_EQ(List->SelectedCount(), 0);
+    for (const char* name : { "f0004.txt", "f0003.txt" }) { // the second was deleted here, and has come back
+        Folder.Write("f0003.txt");
+        EXPECT_TRUE(WaitFor([&] { return List->SelectPath(Folder.Path("f0003.txt")); }));
+        List->SelectPath(Folder.Path(name));
+        QFile::remove(Folder.Path(name));
+        EXPECT_TRUE(WaitFor([&] { return List->Files()->RowOf(Folder.Path(name)) < 0; }));
+        WaitFor([] { return false; }, 100);
+        EXPECT_EQ(List->SelectedCount(), 0) << name;
+    }
 }
 
 TEST_F(FileList, TypingANameEndsWithItsFileAndStartsNothing)

@@ -108,6 +108,61 @@ TEST(FolderBrowsing, ARenamedFolderStaysOpenAndShown)
     EXPECT_EQ(tree.model()->rowCount(a.parent()), 3);
 }
 
+TEST(FolderBrowsing, WhatIsNotHighlightedIsNoTarget)
+{
+    TTestFolder folder;
+    folder.MakeFolder("a");
+    TFolderBrowser browser;
+    TFolderTree tree;
+    tree.SetBrowser(&browser);
+    ASSERT_TRUE(browser.BrowseTo(folder.Path("a")));
+    EXPECT_TRUE(tree.IsOnMovable());
+    tree.clearSelection(); // as a click beside the folders does
+    EXPECT_FALSE(tree.IsOnMovable() || tree.EditSelected());
+    EXPECT_EQ(tree.SelectedPaths(), QStringList());
+    QKeyEvent rename(QEvent::KeyPress, Qt::Key_F2, Qt::NoModifier);
+    QCoreApplication::sendEvent(&tree, &rename);
+    EXPECT_FALSE(tree.IsEditing());
+}
+
+TEST(FolderBrowsing, TheFirstSubfolderIsSeenAtOnce)
+{
+    TTestFolder folder;
+    folder.MakeFolder("a");
+    TFolderBrowser browser;
+    TFolderTree tree;
+    tree.SetBrowser(&browser);
+    ASSERT_TRUE(browser.BrowseTo(folder.Path("a")));
+    ASSERT_TRUE(WaitFor([&] { return !tree.model()->hasChildren(tree.currentIndex()); }));
+    browser.Files().Adopt(folder.MakeFolder("a/b"));
+    EXPECT_TRUE(tree.model()->hasChildren(tree.currentIndex()));
+}
+
+TEST(FolderBrowsing, AFolderThatAnotherProgramRenamesStaysShownWithItsSelection)
+{
+    TTestFolder folder;
+    for (const char* name : { "album/a.jpg", "album/b.jpg", "album/sub/c.jpg" })
+        folder.Write(name);
+    TFolderBrowser browser;
+    TFolderTree tree;
+    TFileList list(elsReport);
+    tree.SetBrowser(&browser);
+    list.SetBrowser(&browser);
+    ASSERT_TRUE(browser.BrowseTo(folder.Path("album")));
+    browser.Files().FinishReading();
+    browser.Files().SetExpanded(0, true);
+    ASSERT_TRUE(WaitFor([&] { return list.SelectPath(folder.Path("album/sub/c.jpg")); }));
+    WaitFor([] { return false; }, 300); // until the folders around it are watched
+    ASSERT_TRUE(QDir().rename(folder.Path("album"), folder.Path("trip")));
+    folder.Write("album/b.jpg", "another");
+    EXPECT_TRUE(WaitFor([&] { return tree.SelectedPath() == folder.Path("trip"); }));
+    EXPECT_EQ(list.SelectedPath(), folder.Path("trip/sub/c.jpg"));
+    EXPECT_EQ(browser.History().Item(0), folder.Path("trip"));
+    EXPECT_FALSE(browser.History().CanGoForward() || browser.History().CanGoBack());
+    folder.Write("trip/d.jpg");
+    EXPECT_TRUE(WaitFor([&] { return list.Count() == 5; }));
+}
+
 TEST(FolderBrowsing, ADeletedFolderStaysThePlaceShown)
 {
     TTestFolder folder;
