@@ -13,6 +13,3 @@ struct TNameMask
 };
 
 QString BuildNewFileName(const QString& path, qsizetype row, const TNameMask& mask); // with folder and extension
-
-// Never replaces another file. Answers an empty text, or why the file keeps its name.
-[[nodiscard]] QString RenameFile(const QString& path, const QString& newPath);

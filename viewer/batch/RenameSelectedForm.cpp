@@ -5,6 +5,7 @@
 #include "platform/SideBySide.h"
 #include "suite/metadata/Tags.h"
 #include "viewer/batch/RenameRows.h"
+#include "viewer/batch/Renaming.h"
 
 #include <QGridLayout>
 #include <QKeyEvent>
@@ -181,14 +182,12 @@ void TRenameSelectedForm::GoAndRenameClick()
     Run(tr("%1 of %2 items were not renamed."),
         [this, files = fFollowed, mask = Mask()](TWorker& worker, TOutcomes& outcomes) {
             const auto count = qsizetype(outcomes.size());
-            std::vector<QString> names(outcomes.size());
-            RunSideBySide(
-                worker, count, [&](qsizetype i) { names[size_t(i)] = BuildNewFileName(files->Path(i), i, mask); });
+            std::vector<QString> paths(outcomes.size()), newPaths(outcomes.size());
+            RunSideBySide(worker, count, [&](qsizetype i) {
+                paths[size_t(i)] = files->Path(i);
+                newPaths[size_t(i)] = BuildNewFileName(paths[size_t(i)], i, mask);
+            });
             worker.Post([this] { ShowStage(tr("Renaming files...")); });
-            for (qsizetype i = 0; i < count && !worker.Stopped(); i++) {
-                outcomes[size_t(i)] =
-                    files->Work(i, [&](const TFile& file) { return RenameFile(file.Path, names[size_t(i)]); });
-                worker.Report(int((i + 1) * 100 / count));
-            }
+            TRenaming(*files, paths, newPaths).Run(worker, outcomes);
         });
 }

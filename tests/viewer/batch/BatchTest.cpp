@@ -5,6 +5,7 @@
 #include "suite/metadata/MetadataEdit.h"
 #include "tests/support/Dialogs.h"
 #include "tests/viewer/Fixture.h"
+#include "viewer/batch/Renaming.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -60,13 +61,69 @@ TEST_F(Batch, RenamingNeverReplacesAFile)
         Pictures.Write(name, name);
     EXPECT_TRUE(Rename("<city>", "", 1).startsWith("3 of 3"));
     EXPECT_TRUE(Rename("<City>", "", 1).startsWith("3 of 3")); // ".jpg" would vanish from sight
-    EXPECT_TRUE(Rename("#", "2", 1).startsWith("2 of 3"));
-    EXPECT_EQ(Pictures.Names(), QStringList({ "1.jpg", "2.jpg", "4.jpg" }));
+    EXPECT_TRUE(Rename("same", "", 1).startsWith("2 of 3"));
+    EXPECT_EQ(Pictures.Names(), QStringList({ "2.jpg", "3.jpg", "same.jpg" }));
     EXPECT_EQ(Rename("#: <File Name>", "1", 1), "");
-    EXPECT_EQ(Pictures.Names(), QStringList({ "1: 1.jpg", "2: 2.jpg", "3: 4.jpg" }));
+    EXPECT_EQ(Pictures.Names(), QStringList({ "1: 2.jpg", "2: 3.jpg", "3: same.jpg" }));
     EXPECT_EQ(Rename("#_Pics_<City>", "1", 3), "");
     EXPECT_EQ(Pictures.Read("001_Pics_.jpg") + Pictures.Read("002_Pics_.jpg") + Pictures.Read("003_Pics_.jpg"),
-        "1.jpg2.jpg3.jpg");
+        "2.jpg3.jpg1.jpg");
+}
+
+// Each row: the files, the new name of each, and what is left of them as NAME=FIRST NAME.
+TEST_F(Batch, NamesThatAreStillTakenAreFreedFirst)
+{
+    const struct
+    {
+        const char *From, *To, *Then;
+        int Renamed;
+    } cases[] = {
+        { "1 2 3", "2 3 4", "2=1 3=2 4=3", 3 },
+        { "3 2 1", "1 2 3", "1=3 2=2 3=1", 3 },
+        { "a b c d e", "b c a e d", "a=c b=a c=b d=e e=d", 5 },
+        { "a b c", "x x b", "b=b c=c x=a", 1 }, // one that stays has its name still
+        { "a b c", "b <x> a", "a=a b=b c=c", 0 },
+    };
+    for (const auto& [from, to, then, renamed] : cases) {
+        SCOPED_TRACE(to);
+        const TTestFolder folder;
+        QStringList given;
+        std::vector<QString> paths, newPaths;
+        for (const QString& name : QString(from).split(' '))
+            paths.push_back(given.emplace_back(folder.Write(name, name.toUtf8())));
+        for (const QString& name : QString(to).split(' '))
+            newPaths.push_back(folder.Path(name));
+        const TFollowedFiles files(given);
+        std::vector<std::optional<QString>> outcomes(paths.size());
+        TBackgroundWork work;
+        work.Start([&](TWorker& worker) { TRenaming(files, paths, newPaths).Run(worker, outcomes); });
+        ASSERT_TRUE(work.Finish(10000));
+        QStringList left;
+        for (const QString& name : folder.Names())
+            left += name + '=' + folder.Read(name);
+        EXPECT_EQ(left.join(' ').toStdString(), then);
+        EXPECT_EQ(std::ranges::count(outcomes, QString()), renamed);
+    }
+}
+
+TEST_F(Batch, WhereNamesGoRoundAllGoBackWhenOneIsTakenMeanwhile)
+{
+    QStringList given;
+    for (const char* name : { "a", "b", "c", "d" })
+        given += Pictures.Write(name, name);
+    const TFollowedFiles files(given);
+    const std::vector<QString> paths(given.begin(), given.end()), newPaths { given[1], given[2], given[3], given[0] };
+    std::vector<std::optional<QString>> outcomes(4);
+    TRenaming renaming(files, paths, newPaths);
+    QFile::rename(given[2], Pictures.Path("z")); // by another program
+    Pictures.Write("c", "another");
+    TBackgroundWork work;
+    work.Start([&](TWorker& worker) { renaming.Run(worker, outcomes); });
+    ASSERT_TRUE(work.Finish(10000));
+    EXPECT_EQ(Pictures.Names(), QStringList({ "a", "b", "c", "d", "z" }));
+    EXPECT_EQ(Pictures.Read("a") + Pictures.Read("b") + Pictures.Read("c") + Pictures.Read("d") + Pictures.Read("z"),
+        "abanotherdc");
+    EXPECT_EQ(std::ranges::count(outcomes, QStringLiteral("\"c\" exists already.")), 4);
 }
 
 TEST_F(Batch, TheFilesAreListedAsTheyAreCalledNow)

@@ -1,0 +1,33 @@
+// Gives many files new names in one run. No other file is ever replaced.
+#pragma once
+
+#include "controls/commands/FollowedFiles.h"
+#include "platform/BackgroundWork.h"
+
+#include <QHash>
+
+#include <optional>
+#include <vector>
+
+// Who wants the name of another one of the files waits until that has left it. Of several that want the same name the
+// first gets it.
+class TRenaming
+{
+public:
+    // Where the files are, and will be.
+    TRenaming(const TFollowedFiles& files, const std::vector<QString>& paths, const std::vector<QString>& newPaths);
+
+    void Run(TWorker& worker, std::vector<std::optional<QString>>& outcomes); // see TSelectedFilesForm
+
+private:
+    static constexpr qsizetype Nobody = -1;
+
+    qsizetype WaitsFor(qsizetype file) const;
+    QString Move(qsizetype file, const QString& newPath) const; // answers why it stays
+    QString GoRound(const std::vector<qsizetype>& files) const;
+
+    const TFollowedFiles& fFiles;
+    const std::vector<QString>& fNewPaths;
+    std::vector<QString> fRefusals;
+    QHash<QString, qsizetype> fHolders, fHeirs; // of the names, now and later
+};
