@@ -138,9 +138,9 @@ void TBrowsingPanes::SetThumbview(bool thumbview)
 void TBrowsingPanes::TabChange()
 {
     const bool thumbview = OnThumbview();
+    fDetails->setVisible(!thumbview); // which ends the typing of a name
     const QString selected = (thumbview ? fDetails : fThumbnails)->SelectedPath();
     TFileList& list = ActiveList();
-    fDetails->setVisible(!thumbview);
     list.DeselectAll();
     fBrowser.Files().CollapseAll();
     if (!selected.isEmpty() && !list.SelectPath(selected)) // it lay in an open folder

@@ -67,6 +67,22 @@ TEST_F(MainForm, TheTabsShareTheSelection)
     EXPECT_TRUE(Shows(b));
 }
 
+TEST_F(MainForm, ANameBeingTypedIsTakenWhenTheTabChanges)
+{
+    const QString a = Pictures.WritePicture("a.png");
+    Start();
+    TMessageCatcher messages;
+    List().SelectPath(a);
+    for (const char* name : { "b.png", "c.png" }) {
+        ASSERT_TRUE(List().EditSelected());
+        List().findChild<QLineEdit*>()->setText(name);
+        Trigger("ModeSwitch1");
+        EXPECT_EQ(List().SelectedPath(), Pictures.Path(name));
+    }
+    WaitFor([] { return false; }, 100);
+    EXPECT_EQ(messages.Texts, QStringList());
+}
+
 TEST_F(MainForm, AfterADeletedPictureTheNextOneIsShown)
 {
     const QString a = Pictures.WritePicture("a.png"), b = Pictures.WritePicture("b.png"),
