@@ -14,6 +14,7 @@
 
 #include <QGridLayout>
 #include <QLabel>
+#include <QScopedValueRollback>
 #include <QScreen>
 #include <QSlider>
 #include <QToolBar>
@@ -61,6 +62,8 @@ TCompareForm1::TCompareForm1(QWidget* owner)
     layout->addWidget(bar);
     layout->addLayout(sides, 1);
     layout->addLayout(MakeResults());
+    for (TCompareSide* side : fSides)
+        connect(side, &TCompareSide::FolderChanged, this, &TCompareForm1::FollowFiles);
 }
 
 TCompareForm1& GetCompareForm(QWidget& owner)
@@ -171,23 +174,50 @@ QLayout* TCompareForm1::MakeResults()
 
 void TCompareForm1::Open(const QString& fileA, const QString& fileB, bool maximized)
 {
-    QStringList failures;
-    {
-        const THourglass hourglass;
-        failures = { fSides[0]->Load(fileA), fSides[1]->Load(fileB) };
-        failures.removeAll(QString());
-        if (failures.isEmpty())
-            Compare();
-    }
-    if (!failures.isEmpty()) {
+    fTurned = 0;
+    if (const QStringList failures = Load(fileA, fileB); !failures.isEmpty()) {
         reject();
         return ShowFailures(
             parentWidget(), windowTitle(), tr("Only pictures that can be read can be compared."), failures);
     }
-    for (TCompareSide* side : fSides)
-        side->ShowHistogram(fHistograms);
     ShowSides(true, true);
     maximized ? showMaximized() : show();
+}
+
+QStringList TCompareForm1::Load(const QString& fileA, const QString& fileB)
+{
+    const THourglass hourglass;
+    QStringList failures = { fSides[0]->Load(fileA), fSides[1]->Load(fileB) };
+    failures.removeAll(QString());
+    if (failures.isEmpty())
+        Compare();
+    for (TCompareSide* side : fSides)
+        side->ShowHistogram(fHistograms);
+    return failures;
+}
+
+// Both again, since the second has the size of the first. They stay turned, zoomed and in their places.
+void TCompareForm1::FollowFiles()
+{
+    const auto isOutdated = [](const TCompareSide* side) { return side->IsOutdated(); };
+    if (!isVisible() || std::ranges::none_of(fSides, isOutdated))
+        return;
+    if (fIsComparing)
+        return QTimer::singleShot(500, this, &TCompareForm1::FollowFiles);
+    std::vector<std::function<void()>> places;
+    for (TCompareSide* side : fSides)
+        if (TZidarUdView& view = side->View(); !view.IsFitted())
+            places.push_back([&view, zoom = view.Zoom(), middle = view.VisibleRect().center()] {
+                view.SetZoom(zoom);
+                view.CenterOn(middle);
+            });
+    if (!Load(fSides[0]->Path(), fSides[1]->Path()).isEmpty()) // perhaps it is still being written
+        for (QLabel* result : fResults)
+            result->setText(NoResult);
+    if (fTurned != 0)
+        Turn(fTurned);
+    for (const auto& place : places)
+        place();
 }
 
 void TCompareForm1::done(int result)
@@ -205,6 +235,7 @@ void TCompareForm1::resizeEvent(QResizeEvent* event)
 
 void TCompareForm1::Compare()
 {
+    const QScopedValueRollback<bool> comparing(fIsComparing, true);
     TZidarUdView &viewA = fSides[0]->View(), &viewB = fSides[1]->View();
     if (const QRect size = viewA.BitmapRect(); size != viewB.BitmapRect()) {
         viewB.Proc().Resample(size.width(), size.height(), rfNone);
@@ -253,6 +284,12 @@ void TCompareForm1::ViewHistogramsClick()
 }
 
 void TCompareForm1::Rotate(int degrees)
+{
+    fTurned = (fTurned + degrees) % 360;
+    Turn(degrees);
+}
+
+void TCompareForm1::Turn(int degrees)
 {
     const THourglass hourglass;
     for (TCompareSide* side : fSides)

@@ -31,17 +31,22 @@ private:
     void MakeHistogramMenu();
     QLayout* MakeResults();
 
+    QStringList Load(const QString& fileA, const QString& fileB); // answers what went wrong
+    void FollowFiles();
     void Compare();
     QString MatchOfFiles();
     void ShowSides(bool a, bool b);
     void ViewHistogramsClick();
     void Rotate(int degrees);
+    void Turn(int degrees);
 
     TCommands fCommands;
     std::array<TCompareSide*, 2> fSides;
     QSlider* fZoomSlider = nullptr;
     std::vector<QLabel*> fResults;
     bool fHistograms = false;
+    bool fIsComparing = false;
+    int fTurned = 0; // degrees
 };
 
 TCompareForm1& GetCompareForm(QWidget& owner);

@@ -49,13 +49,18 @@ TCompareSide::TCompareSide(TCommands& commands, int number)
     layout->addWidget(fStatus);
     connect(fView, &TZidarUdView::ViewChange, this, &TCompareSide::ShowStatus);
     connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
-        if (fFile.Follow(moves))
+        if (fFile.Follow(moves)) {
+            fWatch.Watch(QFileInfo(Path()).path());
             ShowStatus();
+        }
     });
+    connect(&fWatch, &TFolderWatch::Changed, this, &TCompareSide::FolderChanged);
 }
 
 QString TCompareSide::Load(const QString& path)
 {
+    fWatch.Watch(QFileInfo(path).path());
+    fStamp = IEStampOfFile(path);
     fFile = TPictureFile(path);
     const bool loaded = PictureLoader().Load(
         *fView, { .Path = path, .Upright = Options().Preview.RotatebyEXIFOrientation, .RawInHalf = false });
@@ -69,8 +74,15 @@ QString TCompareSide::Load(const QString& path)
     return loaded ? QString() : OneLine(path) + ": " + PictureLoader().Error();
 }
 
+bool TCompareSide::IsOutdated() const
+{
+    const TFileStamp stamp = IEStampOfFile(Path());
+    return stamp != fStamp && stamp.Size >= 0; // else it is on its way to another place
+}
+
 void TCompareSide::Clear()
 {
+    fWatch.Watch({});
     fView->Blank();
     fHistogram->SetHistogram({});
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "controls/commands/Commands.h"
+#include "controls/files/disk/FolderWatch.h"
 #include "suite/metadata/PictureFile.h"
 
 #include <QWidget>
@@ -17,6 +18,7 @@ public:
     TCompareSide(TCommands& commands, int number); // 1 or 2
 
     QString Load(const QString& path); // answers what went wrong
+    bool IsOutdated() const; // the file has been written to since, or saved anew
     void Clear();
     void ShowHistogram(bool show);
 
@@ -24,6 +26,9 @@ public:
     THistogramBox& Histogram() const { return *fHistogram; }
     QString Path() const { return fFile.Path(); }
     QSize FileSize() const { return fFileSize; } // as it was loaded
+
+Q_SIGNALS:
+    void FolderChanged(); // in which the file lies
 
 protected:
     bool eventFilter(QObject* object, QEvent* event) override;
@@ -35,5 +40,7 @@ private:
     THistogramBox* fHistogram;
     TStatusPanel* fStatus;
     TPictureFile fFile;
+    TFileStamp fStamp;
+    TFolderWatch fWatch;
     QSize fFileSize; // before it was resampled or turned
 };

@@ -216,6 +216,15 @@ TEST_F(ToolWindows, ComparesTheLaterFavoriteWithTheEarlierInItsSize)
     EXPECT_EQ(Label(form, "Label10"), "0 (min) , 10 (max)");
     form.close();
 
+    Select(list, { 1, 2 }); // another program saves one of them anew
+    InFavorites("CompareButton1");
+    form.Commands().Run("RotateCWButton");
+    const QString now = Picture("now.png", Qt::red);
+    ASSERT_EQ(rename(qPrintable(now), qPrintable(Pictures.Path("b.png"))), 0);
+    EXPECT_TRUE(WaitFor([&] { return Label(form, "Label14") == "Yes"; }));
+    EXPECT_EQ(Control<TZidarUdView>(form, "ZidarUdView1").BitmapRect().size(), QSize(30, 40));
+    form.close();
+
     const QString scan = Pictures.Write("scan.pbm", "P1 2 2 0 1 1 0\n");
     form.Open(scan, scan);
     EXPECT_EQ(Label(form, "Label14"), "Yes");
