@@ -343,7 +343,8 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
         } else if (isFolder && S_ISDIR(existing.st_mode) && Kind != Link) {
             return TransferChildren(from, to, nullptr);
         } else {
-            TAnswer answer = OnConflict ? OnConflict(QFile::decodeName(to.Path)) : KeepBoth;
+            TAnswer answer =
+                OnConflict ? OnConflict(QFile::decodeName(from.Path), QFile::decodeName(to.Path)) : KeepBoth;
             if (answer == Stop)
                 Stopped = true;
             if (answer == Stop || answer == Skip)

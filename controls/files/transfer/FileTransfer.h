@@ -27,7 +27,7 @@ public:
         Followed; // these and perhaps others, since they were chosen; absent: since Run
     QString Folder; // that takes them
 
-    std::function<TAnswer(const QString& existing)> OnConflict; // absent: KeepBoth
+    std::function<TAnswer(const QString& source, const QString& existing)> OnConflict; // absent: KeepBoth
     std::function<void(const QString& path, int percent)> OnProgress;
     std::atomic<bool> Stopped = false;
 

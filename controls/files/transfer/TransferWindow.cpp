@@ -5,10 +5,21 @@
 #include "controls/widgets/ProgressWindow.h"
 
 #include <QCheckBox>
+#include <QFileInfo>
+#include <QLocale>
 #include <QMessageBox>
 #include <QPushButton>
 
 namespace {
+
+// A folder has no size.
+QString SizeAndDate(const QString& path)
+{
+    const QFileInfo file(path);
+    const QString date = QLocale().toString(file.lastModified(), QLocale::ShortFormat);
+    const QString size = QLocale().formattedDataSize(file.size(), 2, QLocale::DataSizeTraditionalFormat);
+    return file.isDir() ? date : size + ", " + date;
+}
 
 struct TTransfer
 {
@@ -19,11 +30,11 @@ struct TTransfer
     bool AnswerIsForAll = false;
     std::function<void()> Done = {};
 
-    void Ask(const QString& existing)
+    void Ask(const QString& existing, const QStringList& facts)
     {
         QMessageBox box(QMessageBox::Question, Title, {}, QMessageBox::NoButton, Window);
-        SetMessageTexts(
-            box, QObject::tr("There is already \"%1\" in this folder.").arg(existing.section('/', -1)), { existing });
+        SetMessageTexts(box, QObject::tr("There is already \"%1\" in this folder.").arg(existing.section('/', -1)),
+            QStringList(existing) + facts);
         const std::pair<QAbstractButton*, TFileTransfer::TAnswer> buttons[] = {
             { box.addButton(QObject::tr("Keep &Both"), QMessageBox::AcceptRole), TFileTransfer::KeepBoth },
             { box.addButton(QObject::tr("&Replace"), QMessageBox::DestructiveRole), TFileTransfer::Replace },
@@ -71,8 +82,11 @@ void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
         if (worker.Stopped())
             files.Stopped = true;
     };
-    files.OnConflict = [&](const QString& existing) {
-        const bool answered = transfer->AnswerIsForAll || worker.Ask([transfer, existing] { transfer->Ask(existing); });
+    files.OnConflict = [&](const QString& source, const QString& existing) {
+        const QStringList facts { QObject::tr("Existing: %1").arg(SizeAndDate(existing)),
+            QObject::tr("New: %1").arg(SizeAndDate(source)) };
+        const bool answered =
+            transfer->AnswerIsForAll || worker.Ask([transfer, existing, facts] { transfer->Ask(existing, facts); });
         return answered ? transfer->Answer : TFileTransfer::Stop;
     };
     files.Run();

@@ -27,7 +27,7 @@ QStringList Transfer(TFileTransfer::TKind kind, const QStringList& sources, cons
     transfer.Kind = kind;
     transfer.Sources = sources;
     transfer.Folder = folder;
-    transfer.OnConflict = [answer](const QString&) { return answer; };
+    transfer.OnConflict = [answer](const QString&, const QString&) { return answer; };
     transfer.Run();
     return transfer.Errors;
 }
@@ -229,7 +229,7 @@ TEST(FileTransfer, WhatOthersChangeMeanwhileIsNeverLost)
                 one.Change(folder);
         };
         transfer.OnProgress = [&](const QString& path, int) { reach(path.mid(folder.Path().size() + 1)); };
-        transfer.OnConflict = [&](const QString&) {
+        transfer.OnConflict = [&](const QString&, const QString&) {
             reach("?");
             return TFileTransfer::Replace;
         };
