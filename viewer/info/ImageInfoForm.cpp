@@ -113,6 +113,7 @@ QWidget* TImageInfoForm::MakeTopPanel()
 {
     fPicture->setObjectName("ZidarUdView1");
     fPicture->setAlignment(Qt::AlignCenter);
+    fPicture->setWordWrap(true);
     fPicture->setFixedWidth(PictureSize.width());
     fCommands.SetPopupMenu(*fPicture, "ThumbnailPopupMenu");
     auto* panel = new QWidget;
@@ -241,19 +242,20 @@ void TImageInfoForm::ShowPicture()
     QImage image = thumbnail ? thumbnail->ToQImage() : QImage();
     if (image.width() > PictureSize.width() || image.height() > PictureSize.height())
         image = image.scaled(PictureSize, Qt::KeepAspectRatio, Qt::SmoothTransformation);
-    fPicture->setPixmap(QPixmap::fromImage(image.copy()));
-    fPicture->setHidden(image.isNull());
+    if (image.isNull())
+        fPicture->setText(tr("There is no EXIF thumbnail yet. Right-click to make one."));
+    else
+        fPicture->setPixmap(QPixmap::fromImage(image.copy()));
+    fPicture->setHidden(image.isNull() && !IsJpeg());
 }
 
 void TImageInfoForm::ReadParameters(bool keepEdits)
 {
     fExif->ShowRecord(fRecord->Params(), keepEdits);
     fIptc->ShowRecord(fRecord->Params(), keepEdits);
-    for (int row = 0; row < fExif->rowCount(); row++) {
-        const QString label = fExif->Label(row);
-        fExif->SetEditable(row, IsJpeg() && (WritableExifLabels().contains(label) || label == "File Source"));
-    }
-    for (int row = 0; row < fIptc->rowCount(); row++) // nothing is typed that couldn't be saved
+    for (int row = 0; row < fExif->rowCount(); row++) // nothing is typed that couldn't be saved
+        fExif->SetEditable(row, IsJpeg() && WritableExifLabels().contains(fExif->Label(row)));
+    for (int row = 0; row < fIptc->rowCount(); row++)
         fIptc->SetEditable(row, IsJpeg());
     PageChange();
 }

@@ -70,7 +70,7 @@ private:
     void SaveAsText(const QString& title, const QString& filter, const QStringList& lines, bool anyExtension);
 
     TCommands fCommands;
-    QLabel* fPicture; // the small one inside the file; hidden when there is none
+    QLabel* fPicture; // the small one inside the file; hidden where there can be none
     QPlainTextEdit* fSummary;
     QTabWidget* fPages;
     TMetadataGrid* fExif;

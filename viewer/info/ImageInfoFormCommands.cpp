@@ -26,7 +26,7 @@
 void TImageInfoForm::MakeCommands()
 {
     const auto mapAddress = [this] { return MapAddressOf(fExif->Position()); };
-    const auto hasThumbnail = [this] { return !fPicture->isHidden(); };
+    const auto hasThumbnail = [this] { return bool(fRecord->Params().EXIF_Bitmap); };
     fCommands.Add({
         { "CopyToClipboardGeneral1", tr("General"), "", {},
             [this] {

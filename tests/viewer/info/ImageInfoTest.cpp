@@ -47,8 +47,7 @@ TEST_F(ImageInfo, KeysEditCellsAndSavingLeavesTheOtherGrid)
     TMessageCatcher messages;
     exif.setFocus();
     exif.setCurrentCell(Copyright, 1);
-    for (const Qt::Key key :
-        { Qt::Key_F2, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Delete, Qt::Key_M, Qt::Key_E })
+    for (const Qt::Key key : { Qt::Key_F2, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Delete, Qt::Key_M, Qt::Key_E })
         Press(key);
     info.Commands().Update();
     info.Commands().Run("SaveEXIFinfo");
