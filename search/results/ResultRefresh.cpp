@@ -64,6 +64,10 @@ TResultRefresh::TResultRefresh(TResultModel& results)
 void TResultRefresh::Start(const TSearchRequest& request, std::shared_ptr<TWatchedFolders> watches)
 {
     fRequest = request;
+    QStringList searched;
+    for (const TTargetPath& target : request.Criteria.Files.TargetPaths().Items)
+        searched += target.Folder.chopped(1);
+    fNames.Set(searched);
     fMoves = fFolderMoves = MovedFiles().Count();
     fWatches = std::move(watches);
     fWatches->Listen([this] { NoteChanges(); });
@@ -76,6 +80,7 @@ void TResultRefresh::Stop()
     FBackgroundUpdatedPaths.clear();
     fUnderWay.clear();
     fGone.clear();
+    fNames.Set({});
     if (!fWatches)
         return;
     fWatches->Listen({});
@@ -100,7 +105,8 @@ void TResultRefresh::FollowFolders()
     const TFileMoves moves = MovedFiles().Since(fFolderMoves);
     fFolderMoves += moves.size();
     fResults.FollowFolders(moves, fGone);
-    for (const QString& folder : NewPaths(std::exchange(fGone, {}).values(), moves))
+    const QSet<QString> before = std::exchange(fGone, {}) + FBackgroundUpdatedPaths; // also those in the gone ones
+    for (const QString& folder : NewPaths(before.values(), moves))
         if (!folder.isEmpty())
             FBackgroundUpdatedPaths += folder;
 }

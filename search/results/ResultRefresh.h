@@ -1,6 +1,7 @@
 // Keeps the results of a search in step with the disk.
 #pragma once
 
+#include "controls/commands/KeptNames.h"
 #include "controls/files/disk/WatchedFolders.h"
 #include "search/criteria/SearchRequest.h"
 #include "search/results/ResultModel.h"
@@ -21,6 +22,7 @@ private:
 
     TResultModel& fResults;
     TSearchRequest fRequest;
+    TKeptNames fNames; // of the searched folders
     std::shared_ptr<TWatchedFolders> fWatches;
     QSet<QString> FBackgroundUpdatedPaths, fUnderWay, fGone;
     qint64 fMoves = 0, fFolderMoves = 0; // that the results have followed

@@ -200,6 +200,14 @@ TEST_F(Search, ResultsGoWithTheirFolder)
     EXPECT_NE(List().SelectedPath(), Root + "/sub/b.jpg");
     ExpectSoon("sub/b.jpg trip/a.jpg trip/b.jpg");
     EXPECT_EQ(List().SelectedPath(), Root + "/trip/b.jpg");
+
+    const QString now = Folder.Path("a;c"); // as long as before
+    ASSERT_TRUE(QDir().rename(Root, now));
+    EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == now + "/trip/b.jpg"; }, 20000));
+    WaitFor([] { return false; }, 700); // and all has been read again
+    EXPECT_EQ(Listed(), "sub/b.jpg trip/a.jpg trip/b.jpg");
+    EXPECT_TRUE(QFile::remove(now + "/trip/a.jpg"));
+    ExpectSoon("sub/b.jpg trip/b.jpg");
 }
 
 TEST_F(Search, JudgesPicturesByRules)
@@ -303,7 +311,7 @@ TEST_F(Search, FollowsTheDiskAfterACompleteSearchOnly)
     for (const char* name : { "s/t/u/too-deep.jpg", "new.txt", "empty/new.jpg" })
         Put(name);
     ExpectSoon("empty/new.jpg s/t/b.jpg");
-    ASSERT_TRUE(QDir().rename(Root + "/s", Folder.Path("elsewhere")));
+    ASSERT_TRUE(QDir().rename(Root + "/s", Folder.MakeFolder("far/away") + "/s"));
     ExpectSoon("empty/new.jpg");
     ASSERT_TRUE(List().Results().Rename(0, "renamed.jpg"));
     Put("last.jpg");
