@@ -2,6 +2,7 @@
 
 #include <QGuiApplication>
 #include <QScreen>
+#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 
@@ -33,10 +34,20 @@ void MoveWindowToMonitor(QWidget& window, int monitor)
     if (from == to)
         return;
     const Qt::WindowStates state = window.windowState();
-    if (state.testAnyFlags(Qt::WindowMaximized | Qt::WindowFullScreen)) {
+    if (state.testFlag(Qt::WindowFullScreen)) {
         window.setWindowState(Qt::WindowNoState);
-        window.setGeometry(state.testFlag(Qt::WindowFullScreen) ? to->geometry() : to->availableGeometry());
+        window.setGeometry(to->geometry());
         window.setWindowState(state);
+    } else if (state.testFlag(Qt::WindowMaximized)) {
+        constexpr int Settles = 100; // milliseconds: a late answer of the window manager would pass for the last size
+        QRect place(QPoint(), window.normalGeometry().size().boundedTo(to->availableSize() * 0.9));
+        place.moveCenter(to->availableGeometry().center());
+        window.setWindowState(Qt::WindowNoState);
+        window.setGeometry(place);
+        QTimer::singleShot(Settles, &window, [&window] {
+            if (!window.isFullScreen())
+                window.setWindowState(window.windowState() | Qt::WindowMaximized);
+        });
     } else {
         const QPoint offset = window.pos() - from->geometry().topLeft();
         window.move(to->geometry().topLeft() + QPoint(std::abs(offset.x()), std::abs(offset.y())));

@@ -40,7 +40,7 @@ void TScreenForm::SetFullScreen(bool fullScreen)
     windowHandle()->setFlag(Qt::WindowStaysOnTopHint, fullScreen); // the widget's own flag would hide it
     if (fullScreen) {
         fState = windowState() & Qt::WindowMaximized;
-        fFrame = frameGeometry().size() - size();
+        fFrame = Frame();
         fBefore = fAfter = Placement();
         fRecorded = fState ? screen()->geometry() : fBefore;
         setWindowState(fState | Qt::WindowFullScreen);
@@ -65,7 +65,7 @@ void TScreenForm::SetPlacement(QRect bounds)
         fAfter = bounds;
         return;
     }
-    fFrame = frameGeometry().size() - size();
+    fFrame = Frame();
     SetBounds(bounds);
 }
 
@@ -73,8 +73,14 @@ void TScreenForm::SetBounds(const QRect& bounds)
 {
     const QRect place = ReachablePlace(bounds);
     setWindowState(Qt::WindowNoState);
-    resize(place.size() - fFrame);
-    move(place.topLeft());
+    setGeometry(place.marginsRemoved(fFrame)); // after full screen the window manager gives the frame back later
+}
+
+QMargins TScreenForm::Frame() const
+{
+    const QRect outer = frameGeometry(), inner = geometry();
+    return { inner.left() - outer.left(), inner.top() - outer.top(), outer.right() - inner.right(),
+        outer.bottom() - inner.bottom() };
 }
 
 void TScreenForm::closeEvent(QCloseEvent*)

@@ -31,6 +31,7 @@ protected:
 
 private:
     void SetBounds(const QRect& bounds);
+    QMargins Frame() const;
 
     TPictureOptions fOptions;
     TPictureView fPicture { fOptions, this };
@@ -40,6 +41,6 @@ private:
 
     // Kept while it is full screen
     Qt::WindowStates fState;
-    QSize fFrame;
+    QMargins fFrame;
     QRect fBefore, fAfter;
 };
