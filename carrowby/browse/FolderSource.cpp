@@ -244,7 +244,7 @@ void TFolderSource::ReloadFolders()
 {
     if (StoredFolders() != fFolders)
         CarrowbyIni().WriteString(DefaultSection, FolderKey, fFolders);
-    QFile::remove(SettingsFile(CustomShowList));
+    PutCustomShowAside();
     List();
 }
 

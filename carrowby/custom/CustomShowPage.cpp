@@ -6,6 +6,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/widgets/EntryList.h"
 #include "platform/SettingsFolders.h"
+#include "platform/TextFile.h"
 #include "suite/favorites/ImageList.h"
 #include "suite/launch/PathList.h"
 
@@ -13,6 +14,15 @@
 #include <QDir>
 #include <QKeyEvent>
 #include <QToolBar>
+
+namespace {
+
+bool HaveSettings(const QStringList& entries)
+{
+    return std::ranges::any_of(entries, [](const QString& entry) { return CustomShowSettings(entry).has_value(); });
+}
+
+} // namespace
 
 TCustomShowPage::TCustomShowPage(TCommands& commands, TCarrowbyOptions& options, TShow& show, TFolderSource& folders)
     : fOptions(options)
@@ -43,15 +53,19 @@ void TCustomShowPage::AddCommands(TCommands& commands)
         { "LoadCustomShow1", tr("Load Custom Show"), "document-open", {}, [this] { LoadCustomShow1Click(); }, stopped },
         { "SaveCustomShow1", tr("Save Custom Show"), "document-save", {},
             [this] {
-                if (SaveListFile(*window(), tr("Save Custom Show"), Entries(), CustomShowFilter))
-                    fMarked = 0;
+                if (!SaveListFile(*window(), tr("Save Custom Show"), Entries(), CustomShowFilter))
+                    return;
+                fMarked = 0;
+                fSaved = Entries();
             },
             usable },
         { "ListEditor1", tr("Custom Show List Editor"), "document-edit", {}, [this] { ListEditor1Click(); } },
         { "ClearCustomShow1", tr("Clear Custom Show"), "edit-clear-list", {},
             [this] {
-                if (Confirm(window(), tr("Custom Show"), tr("Clear the custom show?"),
-                        tr("Images in the list: %1").arg(fEntryList->Count()), tr("&Clear")))
+                if (const QStringList asked = Entries();
+                    Confirm(window(), tr("Custom Show"), tr("Clear the custom show?"),
+                        tr("Images in the list: %1").arg(asked.size()), tr("&Clear"))
+                    && Entries() == asked)
                     ClearCustomShow1Click();
             },
             usable },
@@ -96,14 +110,26 @@ bool TCustomShowPage::Applied() const
 void TCustomShowPage::ApplyStored()
 {
     const QStringList stored = ReadListFile(StoredFile());
-    if ((!Applied() || stored != Entries()) && Replace(stored))
-        Apply(fShow.List().Count() > 0); // the place in another list says nothing of this one
+    if ((Applied() && stored == Entries()) || !Replace(stored))
+        return;
+    fStored = stored;
+    Apply(fShow.List().Count() > 0); // the place in another list says nothing of this one
+}
+
+void TCustomShowPage::TakeKept()
+{
+    if (const QString kept = SettingsFile(KeptCustomShowList); !HasEntries() && QFile::exists(kept))
+        RunGuarded(window(), tr("Custom Show"), [&] {
+            fStored = ReadListFile(kept);
+            fEntryList->SetEntries(fStored);
+        });
 }
 
 void TCustomShowPage::ApplyListFile(const QString& path)
 {
     if (!Replace(ReadListFile(path, window())))
         return;
+    fSaved = Entries();
     PreferOwnSettings();
     Apply(true);
     if (HasEntries())
@@ -112,12 +138,33 @@ void TCustomShowPage::ApplyListFile(const QString& path)
 
 bool TCustomShowPage::Replace(const QStringList& entries)
 {
-    if (!MayForgetMarked(tr("Another list is to be shown. Replace the images that you have marked?"), tr("&Replace")))
+    if (entries != Entries() && !MayReplace())
         return false;
+    if (IsOurs(SettingsFile(KeptCustomShowList)))
+        QFile::remove(SettingsFile(KeptCustomShowList));
     fEntryList->SetEntries(entries);
     fMarked = 0;
     fReplaced = true;
     return true;
+}
+
+// A show whose images have settings is as much work as marked images are.
+bool TCustomShowPage::MayReplace()
+{
+    const QStringList entries = Entries();
+    const bool isWork = entries != fSaved && HaveSettings(entries);
+    if (fMarked > 0 || !isWork)
+        return MayForgetMarked(
+            tr("Another list is to be shown. Replace the images that you have marked?"), tr("&Replace"));
+    return Confirm(window(), tr("Custom Show"), tr("Another list is to be shown. Replace your custom show?"),
+        tr("Images in the list: %1").arg(entries.size()), tr("&Replace"));
+}
+
+// Another program may have left its own list there.
+bool TCustomShowPage::IsOurs(const QString& file) const
+{
+    QStringList lines;
+    return IEReadTextFile(file, lines) && PathLines(lines) == fStored;
 }
 
 bool TCustomShowPage::MayForgetMarked(const QString& question, const QString& verb)
@@ -128,20 +175,29 @@ bool TCustomShowPage::MayForgetMarked(const QString& question, const QString& ve
 
 void TCustomShowPage::Store()
 {
+    const QString kept = SettingsFile(KeptCustomShowList);
+    if (IsOurs(kept))
+        QFile::remove(kept);
+    if (!IsOurs(StoredFile()))
+        PutCustomShowAside();
     WriteUnicodePathList(StoredFile(), Entries());
+    fStored = Entries();
     fMarked = 0;
 }
 
-// The stored list too, unless another program has just left its own there.
 void TCustomShowPage::FollowFiles(const TFileMoves& moves)
 {
-    const QStringList before = Entries();
-    fEntryList->Rewrite(FollowedEntries(before, moves));
-    if (Entries() != before && QFile::exists(StoredFile()))
-        RunGuarded(window(), tr("Custom Show"), [&] {
-            if (ReadListFile(StoredFile()) == before)
-                WriteUnicodePathList(StoredFile(), Entries());
-        });
+    fEntryList->Rewrite(FollowedEntries(Entries(), moves));
+    QStringList followed = FollowedEntries(fStored, moves);
+    followed.removeAll(QString());
+    if (followed == fStored)
+        return;
+    RunGuarded(window(), tr("Custom Show"), [&] {
+        for (const QString& file : { StoredFile(), SettingsFile(KeptCustomShowList) })
+            if (IsOurs(file))
+                WriteUnicodePathList(file, followed);
+    });
+    fStored = followed;
 }
 
 // Neither applies nor stores the list.
@@ -177,7 +233,7 @@ void TCustomShowPage::Adopt(bool fromStart)
 // Of the images, where the list has any.
 void TCustomShowPage::PreferOwnSettings()
 {
-    if (std::ranges::any_of(Entries(), [](const QString& entry) { return CustomShowSettings(entry).has_value(); }))
+    if (HaveSettings(Entries()))
         fOptions.CustomStyle = true;
 }
 
@@ -186,6 +242,8 @@ void TCustomShowPage::LoadCustomShow1Click()
     fShow.Stop();
     const QStringList entries = LoadListFile(*window(), tr("Load Custom Show"), CustomShowFilter);
     if (!entries.isEmpty()) {
+        if (!HasEntries())
+            fSaved = entries;
         fEntryList->Append(entries);
         Adopt(false);
     } else if (HasEntries()) {
@@ -217,7 +275,9 @@ void TCustomShowPage::ClearCustomShow1Click()
 {
     fEntryList->SetEntries({});
     fMarked = 0;
-    QFile::remove(StoredFile());
+    for (const QString& file : { StoredFile(), SettingsFile(KeptCustomShowList) })
+        if (IsOurs(file))
+            QFile::remove(file);
     if (fFolders.Folders().isEmpty())
         fShow.SetPictures({}, ssFolders);
     else

@@ -1,4 +1,5 @@
-// The list of a custom show with its commands, and CustomShow.txt, in which it outlasts the program.
+// The list of a custom show with its commands, and the files in which it outlasts the program: CustomShow.txt, or while
+// something else is shown the one beside it.
 #pragma once
 
 #include "controls/commands/Commands.h"
@@ -23,6 +24,7 @@ public:
     bool HasEntries() const;
 
     static QString StoredFile();
+    void TakeKept(); // what was put aside, without showing it
     // These throw std::runtime_error with the reason, and ask before they replace marked images.
     void ApplyStored(); // what the last run or another program has left, unless that is being shown
     void ApplyListFile(const QString& path); // and stores it
@@ -37,6 +39,8 @@ private:
     void MakeLayout(TCommands& commands);
     bool Applied() const;
     bool Replace(const QStringList& entries);
+    bool MayReplace();
+    bool IsOurs(const QString& file) const;
     void Store();
     void FollowFiles(const TFileMoves& moves);
     void MarkImage1Click();
@@ -51,6 +55,8 @@ private:
     TShow& fShow;
     TFolderSource& fFolders;
     TEntryList* fEntryList;
+    QStringList fStored; // what was last read from the settings folder or written there
+    QStringList fSaved; // the same of the user's own files
     int fMarked = 0; // and not stored
     bool fReplaced = false; // since the editor was opened
 };

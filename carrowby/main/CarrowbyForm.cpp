@@ -278,9 +278,10 @@ void TCarrowbyForm::ShowTrayIconClick()
 void TCarrowbyForm::Start(const QStringList& arguments)
 {
     fModes.Launch();
-    if (!OpenCustomShow(arguments))
+    if (!OpenCustomShow(arguments)) {
+        fCustomShow->TakeKept();
         fFolders.List(fOptions.LastPlace());
-    else if (!fCustomShow->HasEntries() && fFolders.Folders().isEmpty() && !fOptions.SuppressNoImagesFound)
+    } else if (!fCustomShow->HasEntries() && fFolders.Folders().isEmpty() && !fOptions.SuppressNoImagesFound)
         QTimer::singleShot(0, &fFolders, &TFolderSource::ReportNoImages);
     if (fOptions.AutoStartShow)
         fFolders.StartWhenListed();

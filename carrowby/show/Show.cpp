@@ -397,8 +397,13 @@ void TShow::Tick()
     fTickWaits = !fPrepared;
     if (fTickWaits)
         return;
-    if (fPrepared->Picture.isNull())
-        return ReportPreparedFailure();
+    if (fPrepared->Picture.isNull()) {
+        if (PassDeleted())
+            ShowNextImage();
+        else
+            ReportPreparedFailure();
+        return;
+    }
 
     const TSlide slide = *std::exchange(fPrepared, std::nullopt);
     fReload.Abandon();
@@ -465,10 +470,21 @@ void TShow::UpdateShowTimer()
         fTimer.Start(Settings().PauseInterval());
 }
 
+// A show that follows its folder needs nobody to read that a picture has left that: the list is about to follow.
+bool TShow::PassDeleted()
+{
+    const bool follows = fSource == ssFolders && fOptions.WatchFolderChanges;
+    if (!follows || fBroken + 1 >= fList.Count() || QFileInfo::exists(fPreparedWish.Path))
+        return false;
+    ++fBroken;
+    LoadNextImage();
+    return true;
+}
+
 // A warning would close the open menu; the next step tells of it.
 void TShow::ReportFailureAhead()
 {
-    if (!IsAsking())
+    if (!IsAsking() && !(fPrepared && fPrepared->Picture.isNull() && PassDeleted()))
         ReportPreparedFailure();
 }
 

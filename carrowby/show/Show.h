@@ -91,6 +91,7 @@ private:
     bool TransitionRuns() const;
     void TransitionPlayerStop();
     void UpdateShowTimer();
+    bool PassDeleted();
     void ReportFailureAhead();
     void ReportPreparedFailure();
     void Warn(const TSlide& failed);

@@ -88,9 +88,7 @@ void SaveFavoritesButtonClick(TResultList& list)
 
 void AddHandOvers(TCommands& commands, TResultList& list, const TCondition& some)
 {
-    const auto to = [&list](void (*start)(QWidget*, const QStringList&)) {
-        return [&list, start] { start(&list, list.SelectedPaths()); };
-    };
+    const auto to = [&list](auto start) { return [&list, start] { start(&list, list.SelectedPaths()); }; };
     commands.Add({
         { "SaveFavoritesButton", tr("Save Favorites"), "document-save", {}, [&list] { SaveFavoritesButtonClick(list); },
             some, {}, {}, tr("Save VFL-File") },

@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "platform/Failure.h"
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
@@ -80,13 +81,17 @@ void StartCarrowby(QWidget* window, const QString& folder)
     if (!IsProgramInstalled("Carrowby") || ListablePaths(window, "Carrowby", { folder }).isEmpty())
         return;
     SetCarrowbyFolder(folder);
-    QFile::remove(SettingsFile(CustomShowList)); // it would be shown in place of the folders
+    PutCustomShowAside(); // it would be shown in place of the folders
     StartProgram("Carrowby");
 }
 
-void StartCarrowbyWithFiles(QWidget* window, const QStringList& paths)
+void StartCarrowbyWithFiles(QWidget* window, QStringList paths)
 {
-    HandOver(window, "Carrowby", CustomShowList, paths, WriteUnicodePathList);
+    paths.removeIf([](const QString& path) { return !IsKnownImageFormat(path); });
+    if (paths.isEmpty())
+        ShowInformation(window, "Carrowby", QObject::tr("There is no picture among the selected files."));
+    else
+        HandOver(window, "Carrowby", CustomShowList, paths, HandOverCustomShow);
 }
 
 void ShowInFileExplorer(QWidget& window, const QString& folder)

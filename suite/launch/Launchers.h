@@ -14,7 +14,7 @@ void StartProgram(const QString& name, const QStringList& arguments = {}); // an
 void StartEditor(QWidget* window, const QStringList& paths);
 void StartPanoptraViewer(QWidget* window, const QStringList& paths);
 void StartCarrowby(QWidget* window, const QString& folder); // in place of its folders or after them, as it is set
-void StartCarrowbyWithFiles(QWidget* window, const QStringList& paths); // as its custom show
+void StartCarrowbyWithFiles(QWidget* window, QStringList paths); // the pictures among them, as its custom show
 void ShowInFileExplorer(QWidget& window, const QString& folder); // tells the user when the desktop has none
 void StartSearch(const QString& folder);
 void StartKestrane(QWidget& window); // asks first, and closes the window

@@ -2,12 +2,14 @@
 
 #include "controls/commands/Messages.h"
 #include "platform/Failure.h"
+#include "platform/SettingsFolders.h"
 #include "platform/TextFile.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
 #include <QLockFile>
 
+#include <cerrno>
 #include <climits>
 #include <cstdio>
 
@@ -51,6 +53,23 @@ void WriteUnicodePathList(const QString& file, const QStringList& lines)
 {
     if (QString error; !IEWriteTextFile(file, lines, teUTF16LE, &error))
         Fail(error);
+}
+
+void PutCustomShowAside()
+{
+    const QString shown = SettingsFile(CustomShowList), kept = SettingsFile(KeptCustomShowList);
+    QStringList entries;
+    IEReadTextFile(shown, entries);
+    if (std::ranges::none_of(entries, [](const QString& entry) { return entry.contains(u'|'); }))
+        QFile::remove(shown);
+    else if (std::rename(QFile::encodeName(shown).constData(), QFile::encodeName(kept).constData()) != 0)
+        Fail(QObject::tr("The custom show can't be kept: %1").arg(qt_error_string(errno)));
+}
+
+void HandOverCustomShow(const QString& file, const QStringList& entries)
+{
+    PutCustomShowAside();
+    WriteUnicodePathList(file, entries);
 }
 
 void QueuePaths(const QString& file, const QStringList& paths)

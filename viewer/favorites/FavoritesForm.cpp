@@ -94,7 +94,7 @@ void TFavoritesForm1::MakeHandOvers()
     fCommands.Add({
         { "Carrowby1", tr("&Carrowby"), "view-presentation", { Qt::CTRL | Qt::Key_S },
             [this] {
-                WriteUnicodePathList(SettingsFile(CustomShowList), fList->Entries());
+                HandOverCustomShow(SettingsFile(CustomShowList), fList->Entries());
                 fList->SetSaved(); // it keeps them
                 StartProgram("Carrowby");
             },

@@ -701,6 +701,63 @@ TEST_F(Carrowby, AHandedOverListReplacesMarkedPicturesOnlyWhenAllowed)
     EXPECT_EQ(Messages.Texts.size(), 3);
 }
 
+TEST_F(Carrowby, AShowWithSettingsOfItsOwnOutlastsWhateverIsShownInstead)
+{
+    Write("abc");
+    const QStringList own { Entry('b', "|1|2|3|4|Hours|clRed|5|clRed|"), Entry('a') };
+    const auto kept = [&] { return List("CustomShowListBox1").Entries(); };
+    WriteUnicodePathList(SettingsFile(CustomShowList), own);
+    Open();
+    Form->Folders().SetFolders(Form->Folders().Folders());
+    EXPECT_FALSE(QFile::exists(SettingsFile(CustomShowList)));
+    ASSERT_TRUE(Form->close());
+
+    Open();
+    EXPECT_EQ(Show().Source(), ssFolders);
+    EXPECT_EQ(kept(), own);
+    HandOverCustomShow(SettingsFile(CustomShowList), { Entry('c') });
+    Form->OpenAgain({});
+    EXPECT_EQ(
+        Messages.Texts, QStringList("Another list is to be shown. Replace your custom show?\nImages in the list: 2"));
+    EXPECT_EQ(kept(), own);
+    ASSERT_TRUE(Form->close());
+
+    Open(); // with what was handed over
+    EXPECT_EQ(kept(), QStringList(Entry('c')));
+    Messages.Answer = "Clear";
+    Run("ClearCustomShow1");
+    ASSERT_TRUE(Form->close());
+    Open();
+    EXPECT_EQ(kept(), own);
+    Run("ClearCustomShow1");
+    ASSERT_TRUE(Form->close());
+    Open();
+    EXPECT_EQ(kept(), QStringList());
+}
+
+TEST_F(Carrowby, ALateClearLeavesAListThatHasArrivedMeanwhile)
+{
+    Write("abc");
+    WriteUnicodePathList(SettingsFile(CustomShowList), { Entry('a'), Entry('b') });
+    Open();
+    WriteUnicodePathList(SettingsFile(CustomShowList), { Entry('c') }); // whose start waits for the answer
+    Messages.Answer = "Clear";
+    Run("ClearCustomShow1");
+    Form->OpenAgain({});
+    EXPECT_EQ(List("CustomShowListBox1").Entries(), QStringList(Entry('c')));
+}
+
+TEST_F(Carrowby, AShowThatFollowsItsFolderPassesDeletedPicturesInSilence)
+{
+    Write("abc");
+    Open();
+    Options().WatchFolderChanges = true;
+    Play(">");
+    QFile::remove(Entry('b'));
+    EXPECT_NE(Play(">"), "b"); // "c", unless the folder has been listed anew by now
+    EXPECT_EQ(Messages.Texts, QStringList());
+}
+
 TEST_F(Carrowby, TheEditorGivesAnEntrySettingsAndAppliesTheList)
 {
     Write("ab");
