@@ -67,8 +67,8 @@ private:
 
 TVersions& Versions()
 {
-    static TVersions versions;
-    return versions;
+    static auto* const versions = new TVersions; // never deleted, since files may be saved to the very end
+    return *versions;
 }
 
 } // namespace

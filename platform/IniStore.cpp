@@ -5,7 +5,6 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
-#include <QScopedValueRollback>
 #include <QTimer>
 
 #include <chrono>
@@ -19,22 +18,23 @@ namespace {
 
 constexpr int Moment = 50; // milliseconds in which writes are collected
 constexpr int LockedMoment = 500; // until another try
+constexpr std::chrono::milliseconds NoPatience(0), OfWindow(300), AtEnd(10'000); // with who has the lock
 
-// Two programs that change one settings file at the same time do it one after the other. But a window waits for no
-// program that keeps the lock.
+// Two programs that change one settings file at the same time do it one after the other. But nobody waits for ever for
+// a program that keeps the lock.
 class TFolderLock
 {
 public:
-    TFolderLock(const QString& path, bool waits)
+    TFolderLock(const QString& path, std::chrono::milliseconds patience)
         : fFolder(open(QFile::encodeName(QFileInfo(path).path()).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
     {
         using TClock = std::chrono::steady_clock;
-        constexpr std::chrono::milliseconds Patience(300), LookAgain(5);
-        static bool inVain = false; // it isn't waited for anew for each file
-        const TClock::time_point end = TClock::now() + (waits && !inVain ? Patience : Patience.zero());
+        constexpr std::chrono::milliseconds LookAgain(5);
+        static std::chrono::milliseconds inVain(0); // it isn't waited for anew for each file
+        const TClock::time_point end = TClock::now() + patience - inVain;
         while (!(fIsFree = Lock()) && TClock::now() < end)
             std::this_thread::sleep_for(LookAgain);
-        inVain = !fIsFree && (inVain || waits);
+        inVain = fIsFree ? inVain.zero() : std::max(inVain, patience);
     }
     ~TFolderLock()
     {
@@ -49,16 +49,6 @@ private:
     int fFolder;
     bool fIsFree = false;
 };
-
-bool IsEarly = false; // the present flush, which can also be later
-
-void FlushLater(TIniStore& store, int milliseconds)
-{
-    QTimer::singleShot(milliseconds, QCoreApplication::instance(), [&store] {
-        const QScopedValueRollback early(IsEarly, true);
-        store.Flush();
-    });
-}
 
 QString ListSection(QStringView section, QStringView key)
 {
@@ -92,7 +82,7 @@ bool TIniStore::FlushAll(QString* error)
 {
     bool done = true;
     for (const auto& [path, store] : Stores())
-        if (!store->Flush()) {
+        if (!store->Write(AtEnd)) {
             done = false;
             if (error)
                 *error = store->Error();
@@ -103,11 +93,6 @@ bool TIniStore::FlushAll(QString* error)
 TIniStore::TIniStore(const QString& path)
     : fPath(path)
 { }
-
-TIniStore::~TIniStore()
-{
-    Flush();
-}
 
 void TIniStore::Load()
 {
@@ -131,38 +116,60 @@ void TIniStore::Change(TChange change)
     Current();
     change(fText);
     fChanges.push_back(std::move(change));
-    if (fFlushPlanned || !QCoreApplication::instance())
-        return;
-    fFlushPlanned = true;
-    FlushLater(*this, Moment);
+    WriteLater(Moment);
+}
+
+void TIniStore::WriteLater(int milliseconds)
+{
+    if (QCoreApplication::instance() && !std::exchange(fIsWritePlanned, true))
+        QTimer::singleShot(milliseconds, QCoreApplication::instance(), [this] {
+            fIsWritePlanned = false;
+            Write(NoPatience);
+        });
 }
 
 bool TIniStore::Flush()
 {
-    fFlushPlanned = false;
+    return Write(OfWindow);
+}
+
+bool TIniStore::Write(std::chrono::milliseconds patience)
+{
     if (fChanges.empty())
         return true;
     QDir().mkpath(QFileInfo(fPath).path());
-    const TFolderLock lock(fPath, !IsEarly);
-    if (!lock.IsFree() && QCoreApplication::instance()) {
-        fFlushPlanned = true;
-        FlushLater(*this, LockedMoment);
-        if (IsEarly)
+    const TFolderLock lock(fPath, patience);
+    if (!lock.IsFree() && patience == NoPatience) {
+        WriteLater(LockedMoment);
+        return true;
+    }
+    do {
+        if (!fReadable)
+            Load();
+        const QStringList lines = Current().Lines();
+        if (!fReadable) { // writing now would leave only the new values
+            fError = QStringLiteral("Can't read %1").arg(fPath);
+            return false;
+        }
+        if (Replace(IEEncodeText(IEJoinLines(lines), fFixedEncoding.value_or(fEncoding)))) {
+            fChanges.clear();
             return true;
-    }
-    if (!fReadable)
-        Load();
-    const QStringList lines = Current().Lines();
-    if (!fReadable) { // writing now would leave only the new values
-        fError = QStringLiteral("Can't read %1").arg(fPath);
-        return false;
-    }
-    if (!IEWriteTextFile(fPath, lines, fFixedEncoding.value_or(fEncoding), &fError))
-        return false;
-    fVersion = IEStampOfFile(fPath);
-    if (lock.IsFree()) // else whoever has the lock may still write what it read before
-        fChanges.clear();
-    return true;
+        }
+    } while (IEStampOfFile(fPath) != fVersion); // by who has the lock, or doesn't heed it
+    return false;
+}
+
+// Only the version that was read.
+bool TIniStore::Replace(const QByteArray& content)
+{
+    TSafeFile file(fPath);
+    QFile old;
+    const bool isDone = file.Open() && (fVersion == TFileStamp() || file.ReadOld(old))
+        && IEStampOfFile(fPath) == fVersion && file.Device().write(content) == content.size() && file.Commit();
+    fError = file.Error();
+    if (isDone)
+        fVersion = IEStampOfFile(fPath);
+    return isDone;
 }
 
 QString TIniStore::ReadString(QStringView section, QStringView key, const QString& defaultValue)

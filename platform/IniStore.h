@@ -10,6 +10,7 @@
 #include "platform/FileId.h"
 #include "platform/IniText.h"
 
+#include <chrono>
 #include <map>
 #include <memory>
 #include <vector>
@@ -18,10 +19,10 @@ class TIniStore
 {
 public:
     static TIniStore& ForFile(const QString& path);
-    // Brings everything written so far to disk, at the latest when the program ends.
+    // Brings everything written so far to disk when the program ends, and no window waits: other programs that end at
+    // the same time have their turn too. Later nothing is written.
     static bool FlushAll(QString* error = nullptr);
 
-    ~TIniStore();
     TIniStore(const TIniStore&) = delete;
     TIniStore& operator=(const TIniStore&) = delete;
 
@@ -59,6 +60,9 @@ private:
     const TIniText& Current();
     void Load();
     void Change(TChange change);
+    void WriteLater(int milliseconds);
+    bool Write(std::chrono::milliseconds patience);
+    bool Replace(const QByteArray& content);
 
     QString fPath;
     QString fError;
@@ -68,5 +72,5 @@ private:
     TIETextEncoding fEncoding = te8Bit;
     std::optional<TIETextEncoding> fFixedEncoding;
     std::vector<TChange> fChanges; // not yet on disk
-    bool fFlushPlanned = false;
+    bool fIsWritePlanned = false;
 };

@@ -85,6 +85,14 @@ QStringList IESplitLines(QStringView text)
     return lines;
 }
 
+QString IEJoinLines(const QStringList& lines)
+{
+    QString text;
+    for (const QString& line : lines)
+        text += line + QStringLiteral("\r\n");
+    return text;
+}
+
 bool IEReadTextFile(const QString& path, QString& text, TIETextEncoding* encoding)
 {
     QFile file(path);
@@ -108,10 +116,7 @@ bool IEWriteTextFile(const QString& path, QStringView text, TIETextEncoding enco
 
 bool IEWriteTextFile(const QString& path, const QStringList& lines, TIETextEncoding encoding, QString* error)
 {
-    QString text;
-    for (const QString& line : lines)
-        text += line + QStringLiteral("\r\n");
-    return IEWriteTextFile(path, QStringView(text), encoding, error);
+    return IEWriteTextFile(path, QStringView(IEJoinLines(lines)), encoding, error);
 }
 
 QStringList IETakeUnlistablePaths(QStringList& paths, QStringView separators)

@@ -18,12 +18,13 @@ QByteArray IEEncodeText(QStringView text, TIETextEncoding encoding);
 
 // Lines end with CR LF, LF or CR. An end after the last line starts no further one.
 QStringList IESplitLines(QStringView text);
+QString IEJoinLines(const QStringList& lines); // each ends with CR LF, the last one too
 
 // False if the file can't be read; the results are then empty.
 bool IEReadTextFile(const QString& path, QString& text, TIETextEncoding* encoding = nullptr);
 bool IEReadTextFile(const QString& path, QStringList& lines, TIETextEncoding* encoding = nullptr);
 
-// Replace the file safely. Lines, the last one too, end with CR LF.
+// Replace the file safely.
 bool IEWriteTextFile(const QString& path, QStringView text, TIETextEncoding encoding, QString* error = nullptr);
 bool IEWriteTextFile(const QString& path, const QStringList& lines, TIETextEncoding encoding, QString* error = nullptr);
 

@@ -119,9 +119,10 @@ void TProgramForm::closeEvent(QCloseEvent* event)
     if (!event->isAccepted())
         return Closing(fClosing = false);
     RunGuarded(this, tr("Save Settings"), [this] { SaveSettings(); });
-    if (QString error; !TIniStore::FlushAll(&error) && isVisible())
+    const bool wasVisible = isVisible();
+    hide(); // other programs that end may keep it waiting
+    if (QString error; !TIniStore::FlushAll(&error) && wasVisible)
         ShowWarning(this, tr("Settings"), tr("The settings could not be saved."), error);
-    hide();
     Q_EMIT Ended();
 }
 

@@ -10,6 +10,7 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -31,6 +32,12 @@ protected:
         QString text;
         IEReadTextFile(Path, text);
         return text;
+    }
+    int LockFolder() const
+    {
+        const int folder = open(QFile::encodeName(QFileInfo(Path).path()).constData(), O_RDONLY | O_DIRECTORY);
+        EXPECT_EQ(flock(folder, LOCK_EX), 0);
+        return folder;
     }
     ino_t FileOnDisk()
     {
@@ -121,22 +128,38 @@ TEST_F(IniStore, KeepsTheEncodingUnlessOneIsSet)
     EXPECT_EQ(encoding, teUTF16LE);
 }
 
-TEST_F(IniStore, WaitsForNobodyWhoKeepsTheFolder)
+TEST_F(IniStore, AWindowWaitsForNobodyWhoKeepsTheFolder)
 {
     PutOnDisk("[Options]\r\nTheirs=1\r\n");
-    const int folder = open(QFile::encodeName(QFileInfo(Path).path()).constData(), O_RDONLY | O_DIRECTORY);
-    ASSERT_EQ(flock(folder, LOCK_EX), 0);
+    const int folder = LockFolder();
     QElapsedTimer timer;
     timer.start();
     Store.WriteInteger(u"Options", u"Ours", 1);
+    for (int i = 0; i < 10; ++i)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    EXPECT_FALSE(OnDisk().contains("Ours")) << "it has time";
     EXPECT_TRUE(Store.Flush()) << qPrintable(Store.Error());
+    EXPECT_TRUE(OnDisk().contains("Ours=1")) << "another program needs it now";
     EXPECT_LT(timer.elapsed(), 2000);
-    EXPECT_TRUE(OnDisk().contains("Ours=1")) << "the program may be ending";
-    PutOnDisk("[Options]\r\nTheirs=2\r\n"); // what they had read before
+    Store.WriteInteger(u"Options", u"Ours", 2);
     close(folder);
-    while (!OnDisk().contains("Ours=1"))
+    while (!OnDisk().contains("Ours=2"))
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    EXPECT_TRUE(OnDisk().contains("Theirs=2"));
+    EXPECT_TRUE(OnDisk().contains("Theirs=1"));
+}
+
+TEST_F(IniStore, ProgramsThatEndTogetherKeepOneAnothersValues)
+{
+    PutOnDisk("[Options]\r\nTheirs=1\r\n");
+    Store.WriteInteger(u"Options", u"Ours", 1);
+    std::thread other([this, folder = LockFolder()] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(800)); // their disk is slow
+        PutOnDisk("[Options]\r\nTheirs=2\r\n");
+        close(folder);
+    });
+    EXPECT_TRUE(TIniStore::FlushAll());
+    other.join();
+    EXPECT_EQ(OnDisk(), "[Options]\r\nTheirs=2\r\nOurs=1\r\n\r\n");
 }
 
 TEST_F(IniStore, TellsWhenTheDiskRefuses)
