@@ -25,6 +25,11 @@ bool PutInPlace(const QString& folder, const QString& place)
     return isDone;
 }
 
+bool AreNone(const TSettingsFiles& files)
+{
+    return std::ranges::none_of(files, [](const auto& file) { return file.second.has_value(); });
+}
+
 } // namespace
 
 bool IsProfileName(const QString& name)
@@ -62,9 +67,8 @@ QString TProfileStore::Save(const QString& name) const
 {
     const QString place = FolderOf(name);
     const TSettingsFiles files = ReadSettingsFiles(SettingsFolder(), fProgram.Files);
-    if (QFileInfo::exists(place)
-        && std::ranges::none_of(files, [](const auto& file) { return file.second.has_value(); }))
-        Fail(QObject::tr("%1 has no settings that could replace this profile.").arg(fProgram.Caption));
+    if (AreNone(files))
+        Fail(QObject::tr("%1 has no settings yet that a profile could hold.").arg(fProgram.Caption));
     QDir().mkpath(Folder());
     const QTemporaryDir staged(Folder() + "/.new-XXXXXX");
     if (!staged.isValid())
@@ -82,7 +86,10 @@ void TProfileStore::Load(const QString& name) const
     const QString folder = FolderOf(name);
     if (!QDir(folder).isReadable())
         Fail(QObject::tr("The folder of this profile is gone or can't be read: %1").arg(folder));
-    ReplaceSettingsFiles(ReadSettingsFiles(folder, fProgram.Files));
+    const TSettingsFiles files = ReadSettingsFiles(folder, fProgram.Files);
+    if (AreNone(files))
+        Fail(QObject::tr("This profile holds no settings, so the present ones stay: %1").arg(folder));
+    ReplaceSettingsFiles(files);
 }
 
 void TProfileStore::Delete(const QString& name) const

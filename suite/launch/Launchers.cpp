@@ -118,8 +118,8 @@ void StartKestrane(QWidget& window)
         })
         != QMessageBox::Yes)
         return;
-    StartProgram("Kestrane");
-    window.close();
+    if (window.close()) // unless its unsaved work keeps it
+        StartProgram("Kestrane");
 }
 
 void StartDetached(const QString& path, const QStringList& arguments)

@@ -8,6 +8,9 @@
 #include <QDir>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QTemporaryFile>
+
+#include <fcntl.h>
 
 namespace {
 
@@ -35,19 +38,53 @@ TSettingsFiles FilesOf(const QByteArray& journal)
     return files;
 }
 
-// Goes on after a failure, and answers the first.
-QString Write(const TSettingsFiles& files)
+// Goes on after a failure. Answers those that could not be written, and the first reason.
+TSettingsFiles Write(const TSettingsFiles& files, QString& failure)
 {
-    QStringList failures;
+    TSettingsFiles left;
     for (const auto& [name, content] : files) {
         QFile file(SettingsFile(name));
-        if (QString error; content && !IEReplaceFile(file.fileName(), *content, &error))
-            failures += error;
-        else if (!content && file.exists() && !file.remove())
-            failures += QObject::tr("Can't delete %1: %2").arg(file.fileName(), file.errorString());
+        QString error;
+        if (!content && file.exists() && !file.remove())
+            error = QObject::tr("Can't delete %1: %2").arg(file.fileName(), file.errorString());
+        else if (content)
+            std::ignore = IEReplaceFile(file.fileName(), *content, &error);
+        if (!error.isEmpty())
+            left[name] = content;
+        if (failure.isEmpty())
+            failure = error;
     }
-    return failures.value(0);
+    return left;
 }
+
+// What the journal holds. It stays for what is left.
+void Complete(const TSettingsFiles& files)
+{
+    QString failure;
+    if (const TSettingsFiles left = Write(files, failure); left.empty())
+        QFile::remove(Journal());
+    else
+        std::ignore = IEReplaceFile(Journal(), JournalOf(left));
+}
+
+// On the disk, for writing these files and their journal.
+class TReservedRoom
+{
+public:
+    explicit TReservedRoom(const TSettingsFiles& files)
+        : fFile(SettingsFile(".new-XXXXXX"))
+    {
+        constexpr qint64 Block = 4096;
+        qint64 size = JournalOf(files).size() + Block;
+        for (const auto& file : files)
+            size += file.second.value_or(QByteArray()).size() + 2 * Block;
+        if (const int error = fFile.open() ? posix_fallocate(fFile.handle(), 0, size) : EACCES)
+            Fail(QObject::tr("Can't write into %1: %2").arg(SettingsFolder(), qt_error_string(error)));
+    }
+
+private:
+    QTemporaryFile fFile;
+};
 
 } // namespace
 
@@ -69,23 +106,24 @@ void ReplaceSettingsFiles(const TSettingsFiles& files)
     for (const auto& file : files)
         names += file.first;
     const TSettingsFiles before = ReadSettingsFiles(SettingsFolder(), names);
+    std::optional<TReservedRoom> wayBack(before);
     QString failure;
-    if (IEReplaceFile(Journal(), JournalOf(files), &failure) && !(failure = Write(files)).isEmpty()) {
-        std::ignore = IEReplaceFile(Journal(), JournalOf(before));
-        Write(before);
-    }
-    QFile::remove(Journal());
-    if (!failure.isEmpty())
+    if (!IEReplaceFile(Journal(), JournalOf(files), &failure))
         Fail(failure);
+    if (Write(files, failure).empty()) {
+        QFile::remove(Journal());
+        return;
+    }
+    wayBack.reset();
+    std::ignore = IEReplaceFile(Journal(), JournalOf(before));
+    Complete(before);
+    Fail(failure);
 }
 
 void CompleteSettingsSwap()
 {
-    QFile journal(Journal());
-    if (!journal.open(QIODevice::ReadOnly))
-        return;
-    Write(FilesOf(journal.readAll()));
-    journal.remove();
+    if (QFile journal(Journal()); journal.open(QIODevice::ReadOnly))
+        Complete(FilesOf(journal.readAll()));
 }
 
 void RemoveLeftovers(const QString& folder)

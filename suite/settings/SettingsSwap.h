@@ -1,5 +1,6 @@
 // Replaces several settings files as one. What they are to become is first written into a journal; should the program
-// be killed after that, the next program that starts completes the work before it reads any settings.
+// be killed after that, the next program that starts completes the work before it reads any settings. The disk's room
+// for the way back is taken first.
 #pragma once
 
 #include <QString>

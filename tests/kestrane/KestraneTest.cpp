@@ -1,6 +1,7 @@
 #include "kestrane/main/KestraneForm.h"
 #include "kestrane/options/Options.h"
 #include "platform/IniStore.h"
+#include "suite/settings/SettingsSwap.h"
 #include "tests/suite/Fixture.h"
 #include "tests/support/Program.h"
 
@@ -102,6 +103,30 @@ TEST_F(Kestrane, AFailedLoadLeavesTheSettings)
     Click("Load");
     EXPECT_EQ(Messages.Texts.size(), 2);
     EXPECT_EQ(Setting("Carrowby.ini") + Caption(), "secondCurrent Profile: B");
+}
+
+TEST_F(Kestrane, AProfileWithoutFilesIsNotLoaded)
+{
+    Save("A");
+    for (const char* file : { "Carrowby.ini", "CustomShow.txt" })
+        QFile::remove(SettingsFile(QStringLiteral("Profiles/Carrowby/A/") + file));
+    Choose(0);
+    Click("Load");
+    EXPECT_EQ(Messages.Texts.size(), 1);
+    EXPECT_EQ(Setting("Carrowby.ini") + Setting("CustomShow.txt"), "firstshow");
+}
+
+// As on a full disk.
+TEST_F(Kestrane, ALoadThatIsLeftHalfDoneIsCompletedWhenThatIsPossible)
+{
+    QFile::link(Folder.Path("later/file"), SettingsFile("Viewer.ini"));
+    Write("SettingsSwap.json", R"({ "Carrowby.ini": "bmV3", "Viewer.ini": "bmV3" })");
+    CompleteSettingsSwap();
+    EXPECT_EQ(Setting("Carrowby.ini"), "new");
+    Write("Carrowby.ini", "newer");
+    Folder.MakeFolder("later");
+    CompleteSettingsSwap();
+    EXPECT_EQ(Setting("Viewer.ini") + Setting("Carrowby.ini") + Setting("SettingsSwap.json"), "newnewer(missing)");
 }
 
 TEST_F(Kestrane, ARunningProgramKeepsItsSettings)
