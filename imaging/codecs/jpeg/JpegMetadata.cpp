@@ -1,7 +1,7 @@
 #include "imaging/codecs/jpeg/JpegMetadata.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/codecs/jpeg/ExtendedXmp.h"
+#include "imaging/io/metadata/ExtendedXmp.h"
 #include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/blocks/MarkerList.h"

@@ -2,7 +2,7 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/deepjpeg/DeepJpegReader.h"
-#include "imaging/codecs/jpeg/ExtendedXmp.h"
+#include "imaging/io/metadata/ExtendedXmp.h"
 #include "imaging/codecs/jpeg/JpegMetadata.h"
 #include "imaging/codecs/jpeg/JpegProfile.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"

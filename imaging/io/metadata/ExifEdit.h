@@ -17,8 +17,8 @@ std::optional<QByteArray> IEEditExifBlock(const TIOParams& params, qsizetype max
 std::optional<QByteArray> IEEditExifBlockOfFile(
     const TIOParams& params, const QByteArray& blockOfFile, qsizetype maximumSize);
 
-// The block without all pictures but the thumbnail, and without what tells of pixels that aren't in it. Maker notes keep
-// their place. Empty when that can't be done.
+// The block without all pictures but the thumbnail, and without what tells of pixels that aren't in it. Maker notes
+// keep their place. Empty when that can't be done.
 QByteArray IEExifBlockWithoutPictures(const QByteArray& block);
 
 // A page of a TIFF file. What the record neither has nor has read stays.

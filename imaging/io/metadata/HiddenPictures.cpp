@@ -54,7 +54,11 @@ void IEBlankPictures(QByteArray& data)
 
 bool IEHoldsPicture(const QString& text)
 {
-    constexpr QLatin1String Starts[] = { QLatin1String("data:image/"), QLatin1String("/9j/"),
-        QLatin1String("iVBORw0KGgo"), QLatin1String("ffd8ff"), QLatin1String("FFD8FF") };
-    return std::ranges::any_of(Starts, [&](QLatin1String start) { return text.contains(start); });
+    constexpr int Shortest = 500; // a smaller picture shows nothing
+    const auto isDigit = [](QChar c) {
+        return (c.unicode() < 128 && c.isLetterOrNumber()) || c == u'+' || c == u'/' || c == u'=' || c == u'\r'
+            || c == u'\n';
+    };
+    int run = 0;
+    return std::ranges::any_of(text, [&](QChar c) { return (run = isDigit(c) ? run + 1 : 0) == Shortest; });
 }

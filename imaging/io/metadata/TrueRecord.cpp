@@ -7,9 +7,10 @@
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/ExifEdit.h"
 #include "imaging/io/metadata/ExifTagTables.h"
+#include "imaging/io/metadata/ExtendedXmp.h"
 #include "imaging/io/metadata/HiddenPictures.h"
 #include "imaging/io/metadata/TrueDicomTags.h"
-#include "imaging/io/metadata/XmpBlock.h"
+#include "imaging/io/metadata/TrueXmp.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/tiff/TagsHandler.h"
 
@@ -232,17 +233,42 @@ void MendSegments(const TSubject& subject)
 
 // ---- Texts
 
+// As PNG files carry them: the kind, the length and the bytes in hexadecimal digits, on lines of their own.
+QString TrueRawProfile(const QString& text, const TSubject& subject)
+{
+    const QStringList lines = text.trimmed().split(u'\n');
+    const QByteArray resources = QByteArray::fromHex(lines.mid(2).join(QString()).toLatin1());
+    const QByteArray kept =
+        resources.startsWith("8BIM") ? IEKeepResources(resources, KeptResources(subject)) : QByteArray();
+    return kept.isEmpty() ? QString()
+                          : u'\n' + lines[0] + u'\n' + QString::number(kept.size()).rightJustified(8) + u'\n'
+            + QString::fromLatin1(kept.toHex()) + u'\n';
+}
+
 void MendTexts(const TSubject& subject)
 {
     TIOParams& record = subject.Record;
     for (qsizetype i = std::min(record.PNG_TextKeys.size(), record.PNG_TextValues.size()) - 1; i >= 0; --i) {
-        const bool isBlock = record.PNG_TextKeys[i].startsWith(u"Raw profile type ")
-            && !record.PNG_TextKeys[i].endsWith(u" iptc") && !record.PNG_TextKeys[i].endsWith(u" icc");
-        if (isBlock || IEHoldsPicture(record.PNG_TextValues[i])) {
+        QString& text = record.PNG_TextValues[i];
+        if (record.PNG_TextKeys[i].startsWith(u"Raw profile type "))
+            text = TrueRawProfile(text, subject);
+        else if (IEHoldsPicture(text))
+            text.clear();
+        if (text.isEmpty()) {
             record.PNG_TextKeys.removeAt(i);
             record.PNG_TextValues.removeAt(i);
         }
     }
+}
+
+void MendXMP(const TSubject& subject)
+{
+    TIOParams& record = subject.Record;
+    const auto mend = [&](const QByteArray& packet) {
+        return IETrueXMP(packet, subject.Change, subject.Size, record.TIFF_Orientation);
+    };
+    record.SetXMP_Info(mend(record.XMP_Info));
+    IEJpegEditExtendedXMP(*record.JPEG_MarkerList, record, mend);
 }
 
 // ---- Measures
@@ -260,10 +286,11 @@ constexpr void (*Rows[])(const TSubject& subject) = { MendOrientation, MendExifB
 
 void IEMakeRecordTrue(TIOParams& params, const TIEPictureChange& change, const TIEBitmap& picture, QSize size)
 {
-    if (change.IsNone())
-        return;
-    for (const auto mend : Rows)
-        mend({ params, change, picture, size });
+    const TSubject subject { params, change, picture, size };
+    if (!change.IsNone())
+        for (const auto mend : Rows)
+            mend(subject);
+    MendXMP(subject);
 }
 
 struct TIETrueRecord::TBefore
@@ -282,19 +309,17 @@ struct TIETrueRecord::TBefore
 TIETrueRecord::TIETrueRecord(TIOParams& params, const TIEBitmap& picture)
     : fParams(params)
 {
-    if (picture.Change.IsNone())
-        return;
     fBefore = std::make_unique<TBefore>(TBefore { params.TIFF_Orientation, params, *params.EXIF_MakerNote,
         params.EXIF_Bitmap, *params.JPEG_MarkerList, params.XMP_Info, params.TIFF_PhotoshopImageResources,
-        std::move(params.TIFF_PhotoshopImageSourceData), params.PNG_TextKeys, params.PNG_TextValues,
-        params.DICOM_Tags_Assigned() ? std::make_unique<TIEDicomTags>(params.DICOM_Tags()) : nullptr });
+        picture.Change.IsNone() ? nullptr : std::move(params.TIFF_PhotoshopImageSourceData), params.PNG_TextKeys,
+        params.PNG_TextValues,
+        !picture.Change.IsNone() && params.DICOM_Tags_Assigned() ? std::make_unique<TIEDicomTags>(params.DICOM_Tags())
+                                                                 : nullptr });
     IEMakeRecordTrue(params, picture.Change, picture, { picture.Width(), picture.Height() });
 }
 
 TIETrueRecord::~TIETrueRecord()
 {
-    if (!fBefore)
-        return;
     fParams.TIFF_Orientation = fBefore->Orientation;
     static_cast<TIOEXIFFields&>(fParams) = std::move(fBefore->EXIF);
     *fParams.EXIF_MakerNote = std::move(fBefore->MakerNote);
@@ -302,7 +327,8 @@ TIETrueRecord::~TIETrueRecord()
     *fParams.JPEG_MarkerList = std::move(fBefore->Markers);
     fParams.SetXMP_Info(fBefore->XMP);
     fParams.TIFF_PhotoshopImageResources = fBefore->Resources;
-    fParams.TIFF_PhotoshopImageSourceData = std::move(fBefore->Layers);
+    if (fBefore->Layers)
+        fParams.TIFF_PhotoshopImageSourceData = std::move(fBefore->Layers);
     fParams.PNG_TextKeys = fBefore->TextKeys;
     fParams.PNG_TextValues = fBefore->TextValues;
     if (fBefore->Dicom)

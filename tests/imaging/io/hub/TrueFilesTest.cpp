@@ -115,6 +115,12 @@ protected:
         params.TIFF_PhotoshopImageResources = Resources();
         params.TIFF_PhotoshopImageSourceData = std::make_unique<TIEMemoryStream>();
         params.TIFF_PhotoshopImageSourceData->write("Layers" + Jpeg(PhotoSize));
+        params.SetXMP_Info("<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+                           "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about='' "
+                           "xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmlns:g='http://ns.adobe.com/xap/1.0/g/img/' "
+                           "xmp:Rating='3'><xmp:Thumbnails><rdf:Alt><rdf:li g:format='JPEG'><g:image>"
+            + Jpeg({ 64, 48 }).toBase64()
+            + "</g:image></rdf:li></rdf:Alt></xmp:Thumbnails></rdf:Description></rdf:RDF></x:xmpmeta>");
         params.PNG_TextKeys = QStringList { "Raw profile type 8bim", "Title" };
         params.PNG_TextValues = QStringList { "\n8bim\n" + Jpeg({ 80, 60 }).toHex(), "A title" };
 
@@ -193,7 +199,8 @@ TEST_F(TrueFiles, WhatIsStillTrueStays)
     TZidarUdProc proc(*io.IEBitmap());
     proc.Resample(160, 120, rfTriangle);
     const QByteArray jpeg = Saved(io, "a.jpg"), tiff = Saved(io, "a.tif"), dicom = Saved(io, "a.dcm");
-    for (const char* text : { "An artist", "A maker's note", "its end", "http://here.example", "a path in shares" }) {
+    for (const char* text :
+        { "An artist", "A maker's note", "its end", "http://here.example", "a path in shares", "xmp:Rating='3'" }) {
         EXPECT_TRUE(jpeg.contains(text)) << text;
         EXPECT_TRUE(tiff.contains(text)) << text;
     }

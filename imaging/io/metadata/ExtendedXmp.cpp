@@ -1,4 +1,4 @@
-#include "imaging/codecs/jpeg/ExtendedXmp.h"
+#include "imaging/io/metadata/ExtendedXmp.h"
 
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/libjpeg/JpegEngine.h"
@@ -8,23 +8,25 @@
 
 #include <QCryptographicHash>
 
+#include <map>
+
 namespace {
 
 // Behind it stand the digest, the whole length and the place of this piece.
-constexpr QByteArrayView Identifier("http://ns.adobe.com/xmp/extension/\0", 35);
+constexpr QByteArrayView ExtensionIdentifier("http://ns.adobe.com/xmp/extension/\0", 35);
 constexpr qsizetype DigestSize = 32;
-constexpr qsizetype HeadSize = Identifier.size() + DigestSize + 8;
+constexpr qsizetype PieceHeadSize = ExtensionIdentifier.size() + DigestSize + 8;
 constexpr qsizetype PieceSize = 65400;
 
 bool IsPiece(const TIEMarkerList& markers, int index)
 {
     const QByteArray& data = markers.MarkerData(index);
-    return markers.MarkerType(index) == iejmAPP1 && data.size() > HeadSize && data.startsWith(Identifier);
+    return markers.MarkerType(index) == iejmAPP1 && data.size() > PieceHeadSize && data.startsWith(ExtensionIdentifier);
 }
 
 QByteArray DigestOfPiece(const QByteArray& data)
 {
-    return data.sliced(Identifier.size(), DigestSize);
+    return data.sliced(ExtensionIdentifier.size(), DigestSize);
 }
 
 QByteArray Reference(const QByteArray& digest)
@@ -42,19 +44,48 @@ QByteArray WithoutPadding(const QByteArray& packet)
     return trailer < 0 ? packet : packet.first(trailer).trimmed() + packet.sliced(trailer);
 }
 
-void AddExtended(TIEMarkerList& markers, const QByteArray& packet)
+QByteArray DigestOf(const QByteArray& packet)
 {
-    const QByteArray digest = QCryptographicHash::hash(packet, QCryptographicHash::Md5).toHex().toUpper();
-    markers.AddMarker(iejmAPP1, IEBuildXMPBlock(Reference(digest)));
+    return QCryptographicHash::hash(packet, QCryptographicHash::Md5).toHex().toUpper();
+}
+
+void AddPieces(TIEMarkerList& markers, const QByteArray& packet, const QByteArray& digest)
+{
     for (qsizetype at = 0; at < packet.size(); at += PieceSize) {
         QByteArray numbers(8, Qt::Uninitialized);
         IEStoreBE32(numbers.data(), uint32_t(packet.size()));
         IEStoreBE32(numbers.data() + 4, uint32_t(at));
-        markers.AddMarker(iejmAPP1, Identifier.toByteArray() + digest + numbers + packet.mid(at, PieceSize));
+        markers.AddMarker(iejmAPP1, ExtensionIdentifier.toByteArray() + digest + numbers + packet.mid(at, PieceSize));
     }
 }
 
+void AddExtended(TIEMarkerList& markers, const QByteArray& packet)
+{
+    const QByteArray digest = DigestOf(packet);
+    markers.AddMarker(iejmAPP1, IEBuildXMPBlock(Reference(digest)));
+    AddPieces(markers, packet, digest);
+}
+
 } // namespace
+
+void IEJpegEditExtendedXMP(
+    TIEMarkerList& markers, TIOParams& params, const std::function<QByteArray(const QByteArray&)>& edit)
+{
+    std::map<QByteArray, QByteArray> packets; // by their digests; the pieces come in their order
+    for (int i = 0; i < markers.Count(); ++i)
+        if (IsPiece(markers, i))
+            packets[DigestOfPiece(markers.MarkerData(i))] += markers.MarkerData(i).sliced(PieceHeadSize);
+    for (const auto& [digest, packet] : packets) {
+        const QByteArray edited = edit(packet), newDigest = DigestOf(edited);
+        if (edited == packet)
+            continue;
+        for (int i = markers.Count() - 1; i >= 0; --i)
+            if (IsPiece(markers, i) && DigestOfPiece(markers.MarkerData(i)) == digest)
+                markers.DeleteMarker(i);
+        AddPieces(markers, edited, newDigest);
+        params.SetXMP_Info(QByteArray(params.XMP_Info).replace(digest, newDigest));
+    }
+}
 
 void IEJpegPutXMP(TIEMarkerList& markers, const TIOParams& params)
 {
@@ -80,10 +111,10 @@ void IEJpegTakeExtendedXMP(const TIEMarkerList& markers, TIOParams& params)
     for (int i = 0; i < markers.Count(); ++i) {
         const QByteArray& data = markers.MarkerData(i);
         if (!IsPiece(markers, i) || params.XMP_Info != Reference(DigestOfPiece(data))
-            || IELoadBE32(data.constData() + HeadSize - 4) != packet.size())
+            || IELoadBE32(data.constData() + PieceHeadSize - 4) != packet.size())
             continue;
-        length = IELoadBE32(data.constData() + HeadSize - 8);
-        packet += data.sliced(HeadSize);
+        length = IELoadBE32(data.constData() + PieceHeadSize - 8);
+        packet += data.sliced(PieceHeadSize);
     }
     if (length > 0 && length == packet.size())
         params.SetXMP_Info(packet);

@@ -2,10 +2,17 @@
 // then names a digest, and further segments with that digest carry the rest.
 #pragma once
 
+#include <QByteArray>
+
+#include <functional>
+
 class TIEMarkerList;
 class TIOParams;
 
 // The record's packet in place of the list's.
 void IEJpegPutXMP(TIEMarkerList& markers, const TIOParams& params);
+// Changes what further segments carry, also where another program has divided a packet in its own way.
+void IEJpegEditExtendedXMP(
+    TIEMarkerList& markers, TIOParams& params, const std::function<QByteArray(const QByteArray&)>& edit);
 // Where the record has read nothing but the digest, it gets the packet that this stands for.
 void IEJpegTakeExtendedXMP(const TIEMarkerList& markers, TIOParams& params);

@@ -1,0 +1,204 @@
+#include "imaging/io/metadata/TrueXmp.h"
+
+#include "imaging/bitmap/PictureChange.h"
+#include "imaging/io/metadata/HiddenPictures.h"
+#include "imaging/io/metadata/XmpPacket.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+constexpr TXmpSpace Area = { "http://ns.adobe.com/xmp/sType/Area#", "stArea" };
+constexpr TXmpSpace Dimensions = { "http://ns.adobe.com/xap/1.0/sType/Dimensions#", "stDim" };
+constexpr TXmpSpace People = { "http://ns.microsoft.com/photo/1.2/t/Region#", "MPReg" };
+constexpr TXmpSpace Panorama = { "http://ns.google.com/photos/1.0/panorama/", "GPano" };
+constexpr TXmpName Item = { Xmp::Rdf, "li" };
+
+// Of data that stands behind the picture in the file that was read: films, further pictures, gain maps.
+constexpr TXmpSpace BehindThePicture[] = { { "http://ns.google.com/photos/1.0/container/", "Container" },
+    { "http://ns.google.com/photos/1.0/camera/", "GCamera" }, { "http://ns.adobe.com/hdr-gain-map/1.0/", "hdrgm" } };
+
+// Regions of other programs, as shares of width and height.
+constexpr TXmpSpace OtherRegions[] = { { "http://ns.acdsee.com/regions/", "acdsee-rs" },
+    { "http://ns.apple.com/faceinfo/1.0/", "apple-fi" } };
+
+constexpr std::pair<TXmpName, bool> Sizes[] = { { { Xmp::Tiff, "ImageWidth" }, false },
+    { { Xmp::Tiff, "ImageLength" }, true }, { { Xmp::Exif, "PixelXDimension" }, false },
+    { { Xmp::Exif, "PixelYDimension" }, true } };
+
+// The EXIF data have them too, where they follow the picture.
+constexpr TXmpName CountedInPixels[] = { { Xmp::Exif, "SubjectArea" }, { Xmp::Exif, "SubjectLocation" },
+    { Xmp::Exif, "FocalPlaneXResolution" }, { Xmp::Exif, "FocalPlaneYResolution" } };
+
+template <size_t N> bool IsOneOf(const TXmpNode& node, const TXmpSpace (&spaces)[N])
+{
+    return std::ranges::any_of(spaces, [&](const TXmpSpace& space) { return node.Space == QLatin1String(space.Uri); });
+}
+
+bool HoldsPicture(const TXmpNode& node)
+{
+    return IEHoldsPicture(node.Text) || std::ranges::any_of(node.Children, HoldsPicture);
+}
+
+class TTruth
+{
+public:
+    TTruth(TXmpPacket& packet, const TIEPictureChange& change, QSize size)
+        : fPacket(packet)
+        , fChange(change)
+        , fSize(size)
+        , fBefore(change.Before.isEmpty() ? size : change.Before)
+        , fHasMoved(change.Places || !change.Move.isIdentity())
+    { }
+
+    void Mend(int orientation)
+    {
+        for (const TXmpNode* property : fPacket.Properties())
+            if (IsOneOf(*property, BehindThePicture) || (!fChange.IsNone() && HoldsPicture(*property))
+                || (IsOneOf(*property, OtherRegions) && !fChange.ShowsTheWhole(fSize)))
+                fPacket.Remove(*property);
+        if (fChange.IsNone())
+            return;
+        for (const auto& [name, isHeight] : Sizes)
+            SetNumber(name, isHeight ? fSize.height() : fSize.width());
+        SetNumber({ Xmp::Tiff, "Orientation" }, orientation);
+        if (!fHasMoved)
+            return;
+        for (const TXmpName& name : CountedInPixels)
+            fPacket.Remove(name);
+        MendRegions({ Xmp::Regions, "Regions" }, [this](const TXmpNode& region) { return MoveByMiddle(region); });
+        MendRegions({ { "http://ns.microsoft.com/photo/1.2/", "MP" }, "RegionInfo" },
+            [this](const TXmpNode& region) { return MoveRectangle(region); });
+        MendRegions(
+            { Xmp::IptcExtension, "ImageRegion" }, [this](const TXmpNode& region) { return MoveByCorner(region); });
+        MendPanorama();
+    }
+
+private:
+    void SetNumber(TXmpName name, int number)
+    {
+        for (const TXmpNode* property : fPacket.Properties(name))
+            fPacket.SetText(*property, QString::number(number));
+    }
+
+    // `move` answers whether the region is still in the picture.
+    template <typename Move> void MendRegions(TXmpName name, const Move& move)
+    {
+        for (const TXmpNode* property : fPacket.Properties(name)) {
+            std::vector<const TXmpNode*> gone;
+            const std::vector<const TXmpNode*> regions = property->All(Item);
+            std::ranges::copy_if(
+                regions, std::back_inserter(gone), [&](const TXmpNode* region) { return !move(*region); });
+            if (gone.size() == regions.size())
+                fPacket.Remove(*property);
+            else
+                for (const TXmpNode* region : gone)
+                    fPacket.Remove(*region);
+            for (const auto& [side, length] : { std::pair("w", fSize.width()), { "h", fSize.height() } })
+                if (const TXmpNode* applied = property->Find({ Dimensions, side }))
+                    fPacket.SetText(*applied, QString::number(length));
+        }
+    }
+
+    using TNodes = std::array<const TXmpNode*, 4>;
+    static TNodes Find(const TXmpNode& region, TXmpSpace space, const std::array<const char*, 4>& names)
+    {
+        TNodes nodes;
+        std::ranges::transform(names, nodes.begin(), [&](const char* name) { return region.Find({ space, name }); });
+        return nodes;
+    }
+
+    // From shares of the old picture to shares of the new one, or from pixels to pixels.
+    std::optional<QRectF> Now(QRectF area, bool isInPixels) const
+    {
+        const auto scaled = [](const QRectF& rect, double x, double y) {
+            return QRectF(rect.x() * x, rect.y() * y, rect.width() * x, rect.height() * y);
+        };
+        if (!isInPixels)
+            area = scaled(area, fBefore.width(), fBefore.height());
+        const std::optional<QRectF> now = fChange.Now(area, fSize);
+        return !now || isInPixels ? now : scaled(*now, 1.0 / fSize.width(), 1.0 / fSize.height());
+    }
+
+    bool Move(const TNodes& nodes, bool byMiddle, bool isInPixels)
+    {
+        if (std::ranges::count(nodes, nullptr) > 0)
+            return false;
+        std::array<double, 4> numbers;
+        std::ranges::transform(nodes, numbers.begin(), [](const TXmpNode* node) { return node->Text.toDouble(); });
+        const auto [x, y, width, height] = numbers;
+        const double share = byMiddle ? 0.5 : 0;
+        const std::optional<QRectF> now = Now({ x - share * width, y - share * height, width, height }, isInPixels);
+        if (!now)
+            return false;
+        const double moved[] = { now->x() + share * now->width(), now->y() + share * now->height(), now->width(),
+            now->height() };
+        for (size_t i = 0; i < nodes.size(); ++i)
+            fPacket.SetText(*nodes[i], Text(moved[i]));
+        return true;
+    }
+
+    bool MoveByMiddle(const TXmpNode& region)
+    {
+        const TXmpNode* const unit = region.Find({ Area, "unit" });
+        return Move(Find(region, Area, { "x", "y", "w", "h" }), true, unit && unit->Text == u"pixel");
+    }
+
+    bool MoveByCorner(const TXmpNode& region)
+    {
+        const TXmpNode* const unit = region.Find({ Xmp::IptcExtension, "rbUnit" });
+        return Move(
+            Find(region, Xmp::IptcExtension, { "rbX", "rbY", "rbW", "rbH" }), false, unit && unit->Text == u"pixel");
+    }
+
+    // "0.1, 0.2, 0.3, 0.4"; without one the person is somewhere in the picture.
+    bool MoveRectangle(const TXmpNode& region)
+    {
+        const TXmpNode* const rectangle = region.Find({ People, "Rectangle" });
+        const QStringList parts = rectangle ? rectangle->Text.split(u',') : QStringList();
+        if (parts.size() != 4)
+            return !rectangle;
+        const std::optional<QRectF> now =
+            Now({ parts[0].toDouble(), parts[1].toDouble(), parts[2].toDouble(), parts[3].toDouble() }, false);
+        if (now)
+            fPacket.SetText(*rectangle,
+                QStringList { Text(now->x()), Text(now->y()), Text(now->width()), Text(now->height()) }.join(", "));
+        return now.has_value();
+    }
+
+    // Where a picture lies on the whole sphere, in pixels.
+    void MendPanorama()
+    {
+        const double x = double(fSize.width()) / fBefore.width(), y = double(fSize.height()) / fBefore.height();
+        for (const TXmpNode* property : fPacket.Properties())
+            if (property->Space != QLatin1String(Panorama.Uri))
+                continue;
+            else if (!fChange.ShowsTheWhole(fSize))
+                fPacket.Remove(*property);
+            else if (property->Name.endsWith(u"Pixels") || property->Name.contains(u"Interior"))
+                fPacket.SetText(*property,
+                    QString::number(qRound(property->Text.toDouble()
+                        * (property->Name.contains(u"Width") || property->Name.contains(u"Left") ? x : y))));
+    }
+
+    static QString Text(double number) { return QString::number(number, 'g', 7); }
+
+    TXmpPacket& fPacket;
+    const TIEPictureChange& fChange;
+    const QSize fSize, fBefore;
+    const bool fHasMoved;
+};
+
+} // namespace
+
+QByteArray IETrueXMP(const QByteArray& packet, const TIEPictureChange& change, QSize size, int orientation)
+{
+    if (packet.isEmpty())
+        return packet;
+    TXmpPacket edited(packet);
+    if (!edited.IsReadable())
+        return change.IsNone() || !IEHoldsPicture(QString::fromLatin1(packet)) ? packet : QByteArray();
+    TTruth(edited, change, size).Mend(orientation);
+    return edited.Result();
+}

@@ -1,0 +1,87 @@
+#include "imaging/io/metadata/TrueXmp.h"
+
+#include "imaging/bitmap/PictureChange.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr QSize Before(400, 200);
+
+QByteArray PacketWith(const QByteArray& properties)
+{
+    return "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+           "<rdf:Description rdf:about='' xmlns:dc='http://purl.org/dc/elements/1.1/' "
+           "xmlns:tiff='http://ns.adobe.com/tiff/1.0/' xmlns:exif='http://ns.adobe.com/exif/1.0/' "
+           "xmlns:rs='http://www.metadataworkinggroup.com/schemas/regions/' "
+           "xmlns:a='http://ns.adobe.com/xmp/sType/Area#' xmlns:d='http://ns.adobe.com/xap/1.0/sType/Dimensions#' "
+           "xmlns:MP='http://ns.microsoft.com/photo/1.2/' xmlns:RI='http://ns.microsoft.com/photo/1.2/t/RegionInfo#' "
+           "xmlns:R='http://ns.microsoft.com/photo/1.2/t/Region#' xmlns:c='http://ns.google.com/photos/1.0/camera/' "
+           "xmlns:p='http://ns.google.com/photos/1.0/panorama/'>"
+        + properties + "</rdf:Description></rdf:RDF></x:xmpmeta>";
+}
+
+QByteArray Face(const QByteArray& name, const QByteArray& area)
+{
+    return "<rdf:li><rdf:Description rs:Name='" + name + "'><rs:Area " + area
+        + " a:unit='normalized'/></rdf:Description></rdf:li>";
+}
+
+QByteArray Faces(const QByteArray& size, const QByteArray& faces)
+{
+    return "<rs:Regions rdf:parseType='Resource'><rs:AppliedToDimensions " + size
+        + " d:unit='pixel'/><rs:RegionList><rdf:Bag>" + faces + "</rdf:Bag></rs:RegionList></rs:Regions>";
+}
+
+TIEPictureChange Moved(const QTransform& move, QSize after)
+{
+    TIEPictureChange change;
+    change.Moved(move, Before, after);
+    return change;
+}
+
+} // namespace
+
+TEST(TrueXmp, FacesStayWithTheirPeople)
+{
+    const QByteArray title = "<dc:title>Two</dc:title>";
+    const QByteArray packet = PacketWith(title
+        + Faces("d:w='400' d:h='200'",
+            Face("Ann", "a:x='0.25' a:y='0.5' a:w='0.1' a:h='0.2'")
+                + Face("Bob", "a:x='0.75' a:y='0.5' a:w='0.1' a:h='0.2'"))
+        + "<MP:RegionInfo rdf:parseType='Resource'><RI:Regions><rdf:Bag><rdf:li R:Rectangle='0.7, 0.4, 0.1, 0.2' "
+          "R:PersonDisplayName='Bob'/></rdf:Bag></RI:Regions></MP:RegionInfo>");
+    // Cut: the right half.
+    const QByteArray right =
+        IETrueXMP(packet, Moved(QTransform::fromTranslate(-200, 0), { 200, 200 }), { 200, 200 }, 1);
+    EXPECT_EQ(right,
+        PacketWith(title + Faces("d:w='200' d:h='200'", Face("Bob", "a:x='0.5' a:y='0.5' a:w='0.2' a:h='0.2'"))
+            + "<MP:RegionInfo rdf:parseType='Resource'><RI:Regions><rdf:Bag><rdf:li R:Rectangle='0.4, 0.4, 0.2, 0.2' "
+              "R:PersonDisplayName='Bob'/></rdf:Bag></RI:Regions></MP:RegionInfo>"));
+    // Turned to the right.
+    const QByteArray turned = IETrueXMP(packet, Moved(QTransform(0, 1, -1, 0, 200, 0), { 200, 400 }), { 200, 400 }, 1);
+    EXPECT_TRUE(turned.contains("a:x='0.5' a:y='0.25' a:w='0.2' a:h='0.1'")) << turned.toStdString();
+    // Nobody is left, or nobody knows where.
+    TIEPictureChange other;
+    other.Replaced();
+    for (const TIEPictureChange& change : { Moved(QTransform::fromTranslate(-10, 0), { 40, 20 }), other })
+        EXPECT_EQ(IETrueXMP(packet, change, { 40, 20 }, 1), PacketWith(title));
+}
+
+TEST(TrueXmp, SizesAndOrientationAreThoseOfThePicture)
+{
+    const QByteArray packet = PacketWith("<tiff:Orientation>6</tiff:Orientation><tiff:ImageWidth>400</tiff:ImageWidth>"
+                                         "<exif:PixelYDimension>200</exif:PixelYDimension><p:FullPanoWidthPixels>800"
+                                         "</p:FullPanoWidthPixels>");
+    EXPECT_EQ(IETrueXMP(packet, Moved(QTransform::fromScale(0.5, 0.5), { 200, 100 }), { 200, 100 }, 1),
+        PacketWith(
+            "<tiff:Orientation>1</tiff:Orientation><tiff:ImageWidth>200</tiff:ImageWidth>"
+            "<exif:PixelYDimension>100</exif:PixelYDimension><p:FullPanoWidthPixels>400</p:FullPanoWidthPixels>"));
+    EXPECT_EQ(IETrueXMP(packet, {}, Before, 6), packet);
+}
+
+TEST(TrueXmp, WhatStoodBehindThePictureIsNoLongerPromised)
+{
+    EXPECT_EQ(IETrueXMP(PacketWith("<c:MotionPhoto>1</c:MotionPhoto><dc:title>A</dc:title>"), {}, Before, 1),
+        PacketWith("<dc:title>A</dc:title>"));
+}
