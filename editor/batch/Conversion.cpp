@@ -1,6 +1,5 @@
 #include "editor/batch/Conversion.h"
 
-#include "editor/files/ExifSize.h"
 #include "editor/files/WhatFilesHold.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
@@ -190,6 +189,5 @@ void TConversion::Save(TZidarUdIO& image, TConversionTarget& target) const
     if (target.Replaces)
         RequireColors(*image.IEBitmap(), target.Path);
     fJob.Output->SetCompression(image.Params());
-    UpdateExifSize(image);
     SaveAs(image, target);
 }

@@ -6,7 +6,6 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/document/MDIChild.h"
 #include "editor/document/Pages.h"
-#include "editor/files/ExifSize.h"
 #include "editor/files/WhatFilesHold.h"
 #include "editor/options/Options.h"
 #include "imaging/codecs/psd/PsdCodec.h"
@@ -322,7 +321,6 @@ bool TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
 
 void TDocumentSaver::UpdateExif(TZidarUdIO& io) const
 {
-    UpdateExifSize(io);
     if (UpdateThumbnail)
         io.Params().UpdateEXIFThumbnail(ThumbnailEdge, ThumbnailEdge, rfTriangle, true);
 }

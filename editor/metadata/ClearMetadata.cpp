@@ -7,6 +7,7 @@
 #include "imaging/io/icc/ColorEngine.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/libjpeg/JpegEngine.h"
+#include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/metadata/XmpBlock.h"
 #include "platform/SafeFile.h"
 
@@ -111,11 +112,13 @@ public:
     void RemoveSegments(TSegmentTest goes) { fBytes = WithoutSegments(fBytes, goes); }
 
     // Previews and second views behind the picture tell the same camera and place. Their segments become empty
-    // comments of the same length, so that whatever points to them stays right.
-    void BlankMetadataOfFurtherPictures()
+    // comments of the same length, so that whatever points to them stays right. All else there is a maker's: films and
+    // blocks with time and place.
+    void KeepOnlyFurtherPictures()
     {
         char* const bytes = fBytes.data();
-        for (qsizetype at = TJpegLayout(fBytes).ImageEnd(); (at = fBytes.indexOf("\xFF\xD8\xFF", at)) >= 0;) {
+        qsizetype kept = TJpegLayout(fBytes).ImageEnd();
+        for (qsizetype at = kept; (at = fBytes.indexOf("\xFF\xD8\xFF", at)) >= 0;) {
             const TJpegLayout picture(QByteArrayView(fBytes).sliced(at));
             if (picture.IsDamaged()) {
                 at += picture.Head().empty() ? 2 : picture.Head().back().End;
@@ -126,8 +129,10 @@ public:
                     bytes[at + segment.Begin + 1] = char(iejmCOM);
                     std::fill(bytes + at + segment.DataBegin(), bytes + at + segment.End, '\0');
                 }
-            at += picture.ImageEnd();
+            std::fill(bytes + kept, bytes + at, '\0');
+            kept = at += picture.ImageEnd();
         }
+        fBytes.truncate(kept);
     }
 
     using TInjector = bool (TZidarUdIO::*)(QIODevice&, QIODevice&);
@@ -172,8 +177,10 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
     }
     if (part == mpIPTC || part == mpEXIFAndIPTC)
         params.IPTC_Info->Clear();
-    if (part == mpThumbnail && params.EXIF_Bitmap)
-        params.EXIF_Bitmap->FreeImage();
+    if (part == mpThumbnail) {
+        params.EXIF_Bitmap.reset(); // also one that nobody could read
+        IEDropPreviews(params);
+    }
     if (part == mpGPS)
         params.EXIF_GPSVersionID.clear();
     if (part == mpXMP) {
@@ -206,7 +213,7 @@ void ClearMetadataInFile(const QString& path, TMetadataPart part)
         file.RemoveSegments(IsXmp);
     if (part == mpAll) {
         file.RemoveSegments(IsMetadata);
-        file.BlankMetadataOfFurtherPictures();
+        file.KeepOnlyFurtherPictures();
     }
     file.Commit();
 }

@@ -13,7 +13,7 @@ struct TJpegLosslessOptions
     QRect Cut; // what iejtCut keeps; begins at the block that holds the corner
     bool ForceGrayscale = false;
     TIEJpegCopyMarkers CopyMarkers = jcCopyAll;
-    bool UpdateEXIF = false; // orientation and thumbnail follow the image
+    bool UpdateEXIF = false; // a thumbnail where there was none and, unless it is cut, orientation 1
     bool Trim = true; // edges of incomplete blocks that can't be moved are dropped, else they stay where they are
     bool RefuseDamaged = false; // of which a part would be gone
 };

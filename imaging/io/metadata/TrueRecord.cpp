@@ -120,22 +120,9 @@ bool IsUnknown(const TIEExifEntry& entry)
 
 void MendExifBlock(const TSubject& subject)
 {
-    TIOParams& record = subject.Record;
-    const QByteArray old = record.EXIF_Block;
-    if (!old.isEmpty())
-        record.EXIF_Block = IEExifBlockWithoutPictures(old);
-    TIETagsHandler& note = *record.EXIF_MakerNote;
-    const QByteArray& bytes = note.UnparsedData();
-    const auto place = qsizetype(note.Position());
-    if (!record.EXIF_Block.isEmpty() && old.mid(place, bytes.size()) == bytes) {
-        note.SetBytes(record.EXIF_Block.mid(place, bytes.size()));
-    } else {
-        QByteArray blanked = bytes;
-        IEBlankPictures(blanked);
-        note.SetBytes(blanked);
-    }
+    IEDropPreviews(subject.Record);
     if (subject.Change.Pixels)
-        std::erase_if(record.EXIF_Entries, IsUnknown);
+        std::erase_if(subject.Record.EXIF_Entries, IsUnknown);
 }
 
 // ---- Photoshop's image resources
@@ -279,18 +266,36 @@ void MendDicomTags(const TSubject& subject)
         IEMakeDicomTagsTrue(subject.Record.DICOM_Tags(), subject.Change);
 }
 
-constexpr void (*Rows[])(const TSubject& subject) = { MendOrientation, MendExifBlock, MendThumbnail, MendExifSize,
+constexpr void (*RowsOfChanges[])(const TSubject& subject) = { MendOrientation, MendExifBlock, MendThumbnail,
     MendSubjectPlace, MendFocalPlane, MendPhotoshopData, MendSegments, MendTexts, MendDicomTags };
+// Other programs leave these as they were, so they may be wrong in any file.
+constexpr void (*RowsOfAll[])(const TSubject& subject) = { MendExifSize, MendXMP };
 
 } // namespace
+
+void IEDropPreviews(TIOParams& params)
+{
+    const QByteArray old = params.EXIF_Block;
+    if (!old.isEmpty())
+        params.EXIF_Block = IEExifBlockWithoutPictures(old);
+    TIETagsHandler& note = *params.EXIF_MakerNote;
+    QByteArray bytes = note.UnparsedData();
+    const auto place = qsizetype(note.Position());
+    if (!params.EXIF_Block.isEmpty() && old.mid(place, bytes.size()) == bytes)
+        bytes = params.EXIF_Block.mid(place, bytes.size());
+    else
+        IEBlankPictures(bytes);
+    note.SetBytes(bytes);
+}
 
 void IEMakeRecordTrue(TIOParams& params, const TIEPictureChange& change, const TIEBitmap& picture, QSize size)
 {
     const TSubject subject { params, change, picture, size };
     if (!change.IsNone())
-        for (const auto mend : Rows)
+        for (const auto mend : RowsOfChanges)
             mend(subject);
-    MendXMP(subject);
+    for (const auto mend : RowsOfAll)
+        mend(subject);
 }
 
 struct TIETrueRecord::TBefore

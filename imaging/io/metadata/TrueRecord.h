@@ -13,6 +13,9 @@ struct TIEPictureChange;
 // In the record itself. `size` is the picture's, of which `picture` may be a smaller copy; thumbnails are made of it.
 void IEMakeRecordTrue(TIOParams& params, const TIEPictureChange& change, const TIEBitmap& picture, QSize size);
 
+// The larger copies that cameras put beside the EXIF thumbnail, in their maker notes.
+void IEDropPreviews(TIOParams& params);
+
 // While a picture is written. Then the record is as before, since undo may bring the old picture back.
 class TIETrueRecord
 {

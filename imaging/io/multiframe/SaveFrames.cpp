@@ -3,6 +3,7 @@
 #include "imaging/io/multiframe/MultiFrameWork.h"
 #include "imaging/io/registry/DialogFilter.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/processing/resample/Resample.h"
 #include "platform/SafeFile.h"
 
 #include <QScopedValueRollback>
@@ -32,6 +33,36 @@ void RenumberPages(TIOMultiParams& records, const std::vector<int>& frames)
         records.Params(frame)->TIFF_PageNumber = number++;
         records.Params(frame)->TIFF_PageCount = int(frames.size());
     }
+}
+
+bool IsReducedCopy(const TIEMultiBitmap& frames, int index)
+{
+    constexpr int ReducedResolution = 1;
+    const std::shared_ptr<TIOParams>& record = frames.Record(index);
+    return record && record->FileType == ioTIFF && (record->TIFF_NewSubfileType & ReducedResolution);
+}
+
+// Some TIFF files keep a thumbnail as a page, mostly behind its picture. Where that has changed the thumbnail is made
+// anew.
+std::shared_ptr<TIEBitmap> PictureToWrite(const TIEMultiBitmap& frames, int index)
+{
+    const std::shared_ptr<TIEBitmap> picture = frames.Lend(index);
+    if (!IsReducedCopy(frames, index) || !picture->Change.IsNone())
+        return picture;
+    int whole = index;
+    while (whole > 0 && IsReducedCopy(frames, whole))
+        --whole;
+    while (whole + 1 < frames.Count() && IsReducedCopy(frames, whole))
+        ++whole;
+    const TIEBitmap* const shown = frames.Peek(whole).Bitmap.get();
+    if (frames.Peek(whole).Source || !shown || shown->IsEmpty() || shown->Change.IsNone())
+        return picture;
+    auto copy = std::make_shared<TIEBitmap>(*shown);
+    const QSize size = QSize(shown->Width(), shown->Height())
+                           .scaled(picture->Width(), picture->Height(), Qt::KeepAspectRatio)
+                           .expandedTo({ 1, 1 });
+    IEResampleBitmapInPlace(*copy, rfTriangle, size.width(), size.height());
+    return copy;
 }
 
 } // namespace
@@ -131,7 +162,7 @@ bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<
 // The writer gets a copy of the frame's record: what it changes there concerns only the file.
 void TZidarUdMIO::SaveFrame(TIEFrameWriter& writer, int fileType, int index, int number, TProgressRec& progress)
 {
-    const std::shared_ptr<TIEBitmap> lent = IEMBitmap()->Lend(index);
+    const std::shared_ptr<TIEBitmap> lent = PictureToWrite(*IEMBitmap(), index);
     TIEBitmap& bitmap = *lent;
     if (bitmap.IsEmpty()) {
         progress.Abort(QStringLiteral("Image %1 can't be read from its file.").arg(index + 1));

@@ -2,6 +2,8 @@
 #include "imaging/codecs/jpeg/JpegLayout.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/tiff/IfdWriter.h"
 #include "suite/metadata/Fields.h"
 #include "suite/metadata/ImageRecord.h"
 #include "suite/metadata/MetadataEdit.h"
@@ -93,11 +95,36 @@ TEST_F(Metadata, OrientationAndColorsBelongToThePicture)
     }
 }
 
+TEST_F(Metadata, AThumbnailGoesInAnyFormAndWithTheMakersPreview)
+{
+    Folder.WritePicture("preview.jpg", { 40, 30 });
+    const QByteArray preview = Folder.Read("preview.jpg"), pixels(4 * 4 * 3, 'p');
+    Frame.OpenImageFile(Write("a.jpg", NoisyPicture(64, 48), [&](TIOParams& params) {
+        TIETIFFIFDWriter page, thumbnail;
+        page.WriteString(315, "An artist");
+        page.WriteSubIFD(34665).WriteArrayOfByte(37500, ttUndefined, "A maker's note" + preview + "its end");
+        constexpr std::pair<int, int> YCbCr[] = { { 256, 4 }, { 257, 4 }, { 259, 1 }, { 262, 6 }, { 277, 3 } };
+        for (const auto& [tag, value] : YCbCr)
+            thumbnail.WriteSingleShort(tag, value);
+        thumbnail.WriteSingleLong(279, uint32_t(pixels.size()));
+        thumbnail.WriteLinkedData(273, pixels);
+        const auto next = uint32_t(8 + page.Layout(8).size());
+        const QByteArray block = QByteArray("II*\0\10\0\0\0", 8) + page.Layout(8, next) + thumbnail.Layout(next);
+        ASSERT_TRUE(IELoadEXIFFromBuffer(block, params, false));
+        params.EXIF_HasEXIFData = true;
+    }));
+    ASSERT_TRUE(Folder.Read("a.jpg").contains(preview) && Folder.Read("a.jpg").contains(pixels));
+    Run("ExifThumbnail1");
+    const QByteArray cleared = Folder.Read("a.jpg");
+    EXPECT_FALSE(cleared.contains(preview.right(100)) || cleared.contains(pixels));
+    EXPECT_TRUE(cleared.contains("An artist") && cleared.contains("A maker's note") && cleared.contains("its end"));
+}
+
 TEST_F(Metadata, AllIncludesThatOfAPreviewBehindThePicture)
 {
     Write("one.jpg", NoisyPicture(64, 48), Describe);
     const QByteArray one = Folder.Read("one.jpg");
-    Frame.OpenImageFile(Folder.Write("two.jpg", one + one));
+    Frame.OpenImageFile(Folder.Write("two.jpg", one + one + "Secret time and place of a phone"));
     Run("ClearAll1");
     EXPECT_FALSE(Folder.Read("two.jpg").contains("Secret"));
     EXPECT_EQ(QImage::fromData(Folder.Read("two.jpg").right(one.size())), QImage::fromData(one));

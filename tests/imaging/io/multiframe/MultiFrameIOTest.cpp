@@ -1,5 +1,6 @@
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/settings/IOSettings.h"
+#include "imaging/processing/engine/Proc.h"
 #include "platform/SafeFile.h"
 #include "platform/Streams.h"
 #include "tests/support/Setting.h"
@@ -293,4 +294,33 @@ TEST(MultiFrameIO, GIFFramesAreDitheredAsTheHubSays)
     };
     EXPECT_EQ(whitePixels(ieThreshold), 254);
     EXPECT_NEAR(whitePixels(ieOrdered), 150, 20);
+}
+
+TEST(MultiFrameIO, AThumbnailAmongThePagesShowsItsPictureAsItIs)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.tif");
+    TIEMultiBitmap frames;
+    frames.Add(Picture(Red, 60, 40));
+    frames.Add(Picture(Red, 15, 10));
+    frames.Add(Picture(Green));
+    TZidarUdMIO io(frames);
+    io.Params(1)->TIFF_NewSubfileType = 1;
+    const auto saveAndLoad = [&] {
+        ASSERT_TRUE(io.SaveToFile(path));
+        frames.Clear();
+        ASSERT_TRUE(io.LoadFromFile(path));
+    };
+    saveAndLoad();
+    const auto colors = [&] {
+        QList<TRGB> colors;
+        for (int i = 0; i < frames.Count(); ++i)
+            colors += frames.Lend(i)->GetPixels(2, 2);
+        return colors;
+    };
+    EXPECT_EQ(colors(), QList({ Red, Red, Green }));
+    TZidarUdProc(*frames.Frame(0).Bitmap).Negative();
+    saveAndLoad();
+    const TRGB opposite = { 255, 255, 0 };
+    EXPECT_EQ(colors(), QList({ opposite, opposite, Green }));
 }
