@@ -14,6 +14,7 @@
 #include <QPainter>
 #include <QProgressBar>
 #include <QProgressDialog>
+#include <QScopedValueRollback>
 #include <QStatusBar>
 #include <QTabBar>
 #include <QThread>
@@ -320,7 +321,7 @@ void TEditorFrame::EditCurrentLayer(const QString& caption, const TOperation& op
     const auto refresh = qScopeGuard([this] { RefreshControls(); });
     const TIEPaintLock lock(view);
     ShowProgress(0);
-    const TIECopyProgress copying([&document](int percent) { document.ShowProgress(percent); });
+    const TIEWorkListener working([&document](int percent) { document.ShowProgress(percent); });
     document.Edit(caption, [&] { operation(document.Proc()); });
 }
 
@@ -328,7 +329,7 @@ void TEditorFrame::EditCurrentLayer(const QString& caption, const TOperation& op
 bool TEditorFrame::ShowProgress(int percent)
 {
     constexpr int Patience = 200, Pause = 50; // milliseconds, before the bar is shown and between two paintings
-    if (QThread::currentThread() != thread())
+    if (QThread::currentThread() != thread() || fIsAsking) // then it is no part of the work that holds the window
         return true;
     if (!fProgressEnd.isActive()) {
         fNextProgress.setRemainingTime(Patience);
@@ -340,14 +341,15 @@ bool TEditorFrame::ShowProgress(int percent)
     if (!fProgressBar->isVisible())
         fWindow.statusBar()->clearMessage(); // it covers the bar
     fProgressBar->show();
-    fProgressBar->setValue(percent); // paints at once
-    const bool goesOn = !fWorkTime.hasExpired(LongWork) || OfferToStop(percent);
+    if (percent != TIEWorkListener::Unknown)
+        fProgressBar->setValue(percent); // paints at once
+    const bool goesOn = !fWorkTime.hasExpired(LongWork) || OfferToStop();
     fNextProgress.setRemainingTime(Pause);
     return goesOn;
 }
 
 // The work holds the window's thread, so whatever else waits is done here; but the user can do nothing except stop it.
-bool TEditorFrame::OfferToStop(int percent)
+bool TEditorFrame::OfferToStop()
 {
     if (!fStopWindow) {
         QWidget* const above = QApplication::activeModalWidget();
@@ -359,8 +361,9 @@ bool TEditorFrame::OfferToStop(int percent)
         fStopWindow->show();
     }
     fProgressEnd.stop();
+    const QScopedValueRollback asking(fIsAsking, true);
     const TInnerLoop working(TInnerLoop::Work, [this] { fStopWindow->cancel(); });
-    fStopWindow->setValue(percent);
+    fStopWindow->setValue(std::max(fProgressBar->value(), 0));
     QApplication::processEvents();
     fProgressEnd.start(0);
     return !fStopWindow->wasCanceled();

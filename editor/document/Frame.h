@@ -61,8 +61,8 @@ public:
     void Edit(const QString& caption, const TOperation& operation); // layer 0
     void EditCurrentLayer(const QString& caption, const TOperation& operation);
 
-    // Of work that takes a moment; goes away by itself when the window is idle again. Where it takes longer, a window
-    // can stop it, and the answer is false then.
+    // Of work that holds this window; goes away by itself when the window is idle again. Where it takes longer, a
+    // window can stop it, and the answer is false then. Work beside the window shows its own.
     bool ShowProgress(int percent);
     void RefreshControls(); // the commands' states, and through ControlsOutdated the panels
 
@@ -78,7 +78,7 @@ private:
     void Remove(TMDIChild& document);
     void LockMenus(bool locked);
     void SetActive(TMDIChild* document);
-    bool OfferToStop(int percent);
+    bool OfferToStop();
     void Place(TMDIChild& document);
     void UpdateTabs();
     QString NewName(const QString& wanted) const;
@@ -95,6 +95,7 @@ private:
     QDeadlineTimer fNextProgress;
     QElapsedTimer fWorkTime;
     QPointer<QProgressDialog> fStopWindow;
+    bool fIsAsking = false; // the user, who may want to stop
 
     QList<TMDIChild*> fDocuments;
     TMDIChild* fActive = nullptr;

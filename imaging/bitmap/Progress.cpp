@@ -6,18 +6,17 @@
 #include <QFileDevice>
 #include <QScopedValueRollback>
 
-#include <chrono>
-
 namespace {
 
-thread_local TIECopyProgress* Copying = nullptr;
+using TClock = std::chrono::steady_clock;
+
+thread_local TIEWorkListener* Listener = nullptr;
 
 } // namespace
 
 // Work that gets no further for a while still asks its listener, who may want to stop it.
 bool TProgressRec::Report(int percent)
 {
-    using TClock = std::chrono::steady_clock;
     constexpr std::chrono::milliseconds LongestSilence(100);
     thread_local TClock::time_point lastTold;
     const TClock::time_point now = TClock::now();
@@ -94,22 +93,36 @@ bool IECheckedWrite(QIODevice& stream, const void* data, qint64 size, const TPro
     return stream.write(static_cast<const char*>(data), size) == size || IEAbortWriting(stream, progress);
 }
 
-TIECopyProgress::TIECopyProgress(TIEProgressEvent onCopy)
-    : fOnCopy(std::move(onCopy))
-    , fOuter(std::exchange(Copying, this))
+TIEWorkListener::TIEWorkListener(TIEProgressEvent onWork)
+    : fOnWork(std::move(onWork))
+    , fOuter(std::exchange(Listener, this))
 { }
 
-TIECopyProgress::~TIECopyProgress()
+TIEWorkListener::~TIEWorkListener()
 {
-    Copying = fOuter;
+    Listener = fOuter;
 }
 
-// What the listener copies is no part of the work.
-void TIECopyProgress::Report(int percent)
+// What the listener does itself is no part of the work.
+void TIEWorkListener::Report(int percent)
 {
-    if (!Copying)
+    if (!Listener || Listener->fHasStopped)
         return;
-    const TIECopyProgress& present = *Copying;
-    const QScopedValueRollback<TIECopyProgress*> silent(Copying, nullptr);
-    present.fOnCopy(percent);
+    TIEWorkListener& present = *Listener;
+    const QScopedValueRollback<TIEWorkListener*> silent(Listener, nullptr);
+    present.fHasStopped = true;
+    present.fOnWork(percent);
+    present.fHasStopped = false;
+}
+
+void TIEWorkListener::Ask()
+{
+    constexpr std::chrono::milliseconds Pause(20);
+    if (!Listener)
+        return;
+    const TClock::time_point now = TClock::now();
+    if (now - Listener->fLastAsked < Pause)
+        return;
+    Listener->fLastAsked = now;
+    Report(Unknown);
 }

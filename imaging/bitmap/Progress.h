@@ -4,6 +4,7 @@
 #include <QString>
 
 #include <atomic>
+#include <chrono>
 #include <functional>
 
 class QIODevice;
@@ -67,21 +68,26 @@ private:
     int fLast = -1;
 };
 
-// While it lives, whoever copies or turns a large image on this thread reports to it. It may stop the work with an
-// exception, as the want of memory does.
-class TIECopyProgress
+// While it lives, work on this thread asks it whether to go on, also where it reports to nobody: whoever copies or
+// turns a large image, and every loop over rows. It may stop the work with an exception, as the want of memory does.
+class TIEWorkListener
 {
 public:
-    explicit TIECopyProgress(TIEProgressEvent onCopy);
-    ~TIECopyProgress();
-    TIECopyProgress(const TIECopyProgress&) = delete;
-    TIECopyProgress& operator=(const TIECopyProgress&) = delete;
+    static constexpr int Unknown = -1; // percent, of work that doesn't know how far it is
+
+    explicit TIEWorkListener(TIEProgressEvent onWork);
+    ~TIEWorkListener();
+    TIEWorkListener(const TIEWorkListener&) = delete;
+    TIEWorkListener& operator=(const TIEWorkListener&) = delete;
 
     static void Report(int percent);
+    static void Ask(); // as often as one likes
 
 private:
-    TIEProgressEvent fOnCopy;
-    TIECopyProgress* fOuter;
+    TIEProgressEvent fOnWork;
+    TIEWorkListener* fOuter;
+    std::chrono::steady_clock::time_point fLastAsked;
+    bool fHasStopped = false; // what cleans up isn't stopped
 };
 
 // Runs work whose exceptions count as its failure. False when it failed or was stopped.

@@ -103,10 +103,11 @@ void TIEThreadPool::RunStripes(int rows, int stripes, const Work& work)
         std::rethrow_exception(job->failure);
 }
 
-void TIEThreadPool::EndWithOthers()
+void TIEThreadPool::EndIfStopped()
 {
     if (HasFailed && *HasFailed)
         throw TStopped();
+    TIEWorkListener::Ask();
 }
 
 void TIEThreadPool::RunParts(int rows, size_t rowLen, int stripes, const Work& work)
@@ -115,7 +116,7 @@ void TIEThreadPool::RunParts(int rows, size_t rowLen, int stripes, const Work& w
     const int most = int(std::clamp<size_t>(Part / std::max<size_t>(rowLen, 1), 1, size_t(std::max(1, rows))));
     for (int done = 0; done < rows; done += most) {
         if (done > 0)
-            TIECopyProgress::Report(int(int64_t(done) * 100 / rows));
+            TIEWorkListener::Report(int(int64_t(done) * 100 / rows));
         RunStripes(std::min(most, rows - done), stripes,
             [&](int first, int end, int stripe) { work(done + first, done + end, stripe); });
     }

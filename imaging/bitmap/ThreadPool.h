@@ -15,9 +15,10 @@ public:
     // every running stripe has ended. A stripe may call this itself.
     static void RunStripes(int rows, int stripes, const Work& work);
 
-    // The same part by part, for what moves all pixels of an image: between the parts TIECopyProgress reports.
+    // The same part by part, for what moves all pixels of an image: between the parts TIEWorkListener is told.
     static void RunParts(int rows, size_t rowLen, int stripes, const Work& work);
 
-    // For a stripe that takes long, at each row: raises TStopped when another stripe has failed or was stopped.
-    static void EndWithOthers();
+    // For a stripe that takes long, at each row: raises TStopped when another stripe has failed or was stopped, and
+    // asks the caller's TIEWorkListener.
+    static void EndIfStopped();
 };

@@ -1,6 +1,7 @@
 #include "imaging/processing/artistic/Hatching.h"
 
 #include "imaging/bitmap/Rounding.h"
+#include "imaging/bitmap/ThreadPool.h"
 
 #include <cmath>
 #include <cstring>
@@ -75,6 +76,7 @@ template <typename PixelAt> void Hatch(QSize size, const TIEStrokes& strokes, ui
     std::mt19937 generator(seed);
     const auto random = [&] { return double(generator()) / 0x1p32; };
     for (int left = IETrunc(count); left > 0; --left) {
+        TIEThreadPool::EndIfStopped();
         const double angle = strokes.Angle + strokes.Spread * IERound(2 * random() - 1) / 2;
         const double x = size.width() * random(), y = size.height() * random();
         const double halfX = std::cos(angle) * strokes.Length / 2, halfY = std::sin(angle) * strokes.Length / 2;

@@ -95,7 +95,7 @@ bool TZidarUdProc::DoPreviews(TPreviewEffects effects, TIEImageEffect& dest)
 bool TZidarUdProc::ShowPreviewsDialog(TPreviewEffects effects, bool isResizeable, TIEImageEffect& effect,
     bool applyResult, QPoint formPlace, QSize formSize)
 {
-    if (!PrepareBitmap({}, true) || (fIEBitmap->Width() < 2 && fIEBitmap->Height() < 2)) {
+    if (!PrepareBitmap({}, true) || fIEBitmap->IsEmpty()) {
         FinishWork();
         return false;
     }

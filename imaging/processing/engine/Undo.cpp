@@ -125,7 +125,7 @@ TIEUndoObject TZidarUdProc::MakeUndoObject(TIEUndoSource source, const TIEBitmap
     TIEUndoObject object;
     if (source == ieuImage) {
         const TIEBitmap& image = undoBitmap ? *undoBitmap : AllChannels();
-        if (!PrepareBitmap({}, false) || (image.Width() < 2 && image.Height() < 2))
+        if (!PrepareBitmap({}, false) || image.IsEmpty())
             return object;
         object.Bitmap = CopyForUndo(image, fUndoLocation);
     } else if (fZidarUdView) {

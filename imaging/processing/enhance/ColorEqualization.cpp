@@ -68,9 +68,10 @@ void Equalize(TEqualized& copy, int slope, int cut, const TIEProgressEvent& onPr
     TIEThreadPool::RunStripes(
         3 * height, IEGlobalSettings().ImageProcThreads(pixels * pixels), [&](int first, int end, int stripe) {
             for (int row = first; row < end; ++row) {
-                TIEThreadPool::EndWithOthers();
-                for (int x = 0; x < width; ++x)
+                for (int x = 0; x < width; ++x) {
+                    TIEThreadPool::EndIfStopped(); // a row of a large copy takes a second
                     standings[row][x] = comparison.Standing(x, row % height, row / height);
+                }
                 if (stripe == 0)
                     onProgress(row * 100 / end);
             }

@@ -54,6 +54,7 @@ template <typename Make> void MakeRows(const TIEBitmap& result, const TIEProgres
         progress.Start(height);
         for (int first; (first = taken.fetch_add(band)) < height;)
             for (int y = first; y < std::min(first + band, height); ++y) {
+                TIEThreadPool::EndIfStopped();
                 make(y);
                 progress.Step(y + 1);
             }

@@ -143,6 +143,7 @@ void Shear(TIEBitmap& bitmap, double angle, bool blends, const Pixel& background
     const double perRow = 100.0 / (height + sizes.height3);
     TIEThreadPool::RunStripes(height, threads, [&](int first, int end, int stripe) {
         for (int y = first; y < end; ++y) {
+            TIEThreadPool::EndIfStopped();
             ShearRow(bitmap.Scanline<Pixel>(y), width, sheared.Scanline<Pixel>(y), sizes.width1,
                 Offset((angle > 0 ? y : height - y) * sizes.t, 0, blends), background);
             if (stripe == 0)
@@ -157,6 +158,7 @@ void Shear(TIEBitmap& bitmap, double angle, bool blends, const Pixel& background
         std::vector<Pixel> row(size_t(sizes.width1)), above(row.size()), moved(row.size());
         columns.Gather(sheared, first - 1, background, moved.data());
         for (int y = first; y < end; ++y) {
+            TIEThreadPool::EndIfStopped();
             above.swap(moved);
             columns.Gather(sheared, y, background, moved.data());
             columns.Mix(above, moved, row.data());

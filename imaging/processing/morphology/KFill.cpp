@@ -155,6 +155,7 @@ private:
         bool filled = false;
         const int lastColumn = fLevels.Width() - 2;
         for (int y = 1; y < fLevels.Height() - 1; ++y) {
+            TIEWorkListener::Ask();
             std::vector<TRun>& runs = fRuns[size_t(y)];
             for (int x = 1; x <= lastColumn; ++x) {
                 if (!IsCandidate(fLevels.Scanline(y)[x]))
@@ -175,6 +176,7 @@ private:
         bool filled = false;
         const int reach = int(fWindows.size());
         for (int y = 1; y < fLevels.Height() - 1; ++y) {
+            TIEWorkListener::Ask();
             int x = 1;
             for (const TRun& run : fRuns[size_t(y)])
                 for (x = std::max(x, run.First - reach); x <= std::min(run.Last + reach, fLevels.Width() - 2); ++x)

@@ -23,7 +23,7 @@ void IEForStripes(const TIEArea& area, const TIEProgressEvent& onProgress,
     TIEThreadPool::RunStripes(area.Height(), threads, [&](int first, int end, int stripe) {
         int reported = -1;
         work(area.y1 + first, area.y1 + end, [&](int row) {
-            TIEThreadPool::EndWithOthers();
+            TIEThreadPool::EndIfStopped();
             if (stripe != 0 || !onProgress)
                 return;
             const int percent = std::min(100, int((row - area.y1 + 1) * (100 / (end - 0.5))));

@@ -34,7 +34,7 @@ public:
         std::vector<const uint8_t*> rows(size_t(2 * fReachY + 1));
         int kept = fArea.y1;
         for (int y = fArea.y1; y < fArea.y2; ++y) {
-            TIEThreadPool::EndWithOthers();
+            TIEThreadPool::EndIfStopped();
             for (; kept < std::min(y + fReachY + 1, fArea.y2); ++kept)
                 Keep(kept);
             for (int dy = -fReachY; dy <= fReachY; ++dy)

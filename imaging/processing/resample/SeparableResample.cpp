@@ -163,6 +163,7 @@ void IEResampleColors(const TIEBitmap& source, TIEBitmap& target, const TIEResam
         RowMaker<uint8_t, 3> maker(source, columns, rows, area.left(), area.right(), wide.Usable() ? &wide : nullptr);
         for (int y = first; y < end; ++y) {
             maker.Make(y, target.Scanline(y) + size_t(area.left()) * 3);
+            TIEThreadPool::EndIfStopped();
             progress.Step(y - first + 1);
         }
     });
@@ -183,6 +184,7 @@ void IEResampleGray(const TIEBitmap& source, TIEBitmap& target, const TIEResampl
                     return TRGB { level, level, level };
                 });
             }
+            TIEThreadPool::EndIfStopped();
             progress.Step(y - first + 1);
         }
     });
@@ -199,6 +201,7 @@ void IEResampleWeighed(const TIEBitmap& source, TIEBitmap& target, TIEBitmap* al
             IEWriteWeighedRow(row.data(), target, y, area.left(), area.width());
             for (int x = 0; alpha && x < area.width(); ++x)
                 alpha->Scanline(y)[area.left() + x] = IELimit255(int(row[size_t(4 * x + 3)] * 255 + 0.5F));
+            TIEThreadPool::EndIfStopped();
             progress.Step(y - first + 1);
         }
     });

@@ -72,6 +72,7 @@ void IEBmpStretchTo(const TIEBitmap& source, TIEBitmap& target, const TIEProgres
             progress.OnProgress = onProgress;
         progress.Start(end - first);
         for (int y = first; y < end; ++y) {
+            TIEThreadPool::EndIfStopped();
             if (y > first && rows[size_t(y)] == rows[size_t(y) - 1])
                 std::memcpy(target.Scanline(y), target.Scanline(y - 1), target.RowLen());
             else

@@ -49,11 +49,11 @@ TEST(Memory, TheCopyOfALargeImageTellsHowFarItIsAndCanBeStopped)
     TIEBitmap copy(3, 2, ie8g);
     int percent = 0;
     {
-        const TIECopyProgress progress([&percent](int now) { percent = now; });
+        const TIEWorkListener progress([&percent](int now) { percent = now; });
         copy.AssignEx(source);
     }
     EXPECT_GT(percent, 50);
-    const TIECopyProgress progress([](int) { throw TStopped(); });
+    const TIEWorkListener progress([](int) { throw TStopped(); });
     TIEBitmap stopped(3, 2, ie8g);
     EXPECT_THROW(stopped.AssignEx(source), TStopped);
     EXPECT_EQ(stopped.Width(), 3);

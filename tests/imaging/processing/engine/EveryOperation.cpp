@@ -4,12 +4,14 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/processing/geometry/Flip.h"
 #include "imaging/view/View.h"
+#include "platform/Stopped.h"
 #include "tests/imaging/processing/engine/FailingMemory.h"
 #include "tests/support/Pictures.h"
 
 #include <QScopedValueRollback>
 
 #include <map>
+#include <set>
 #include <thread>
 
 namespace {
@@ -76,6 +78,7 @@ public:
         for (const TIEPixelFormat format : { ie24RGB, ie8g, ie8p })
             CheckPlainRectangle(Picture({ 13, 10 }, format, format == ie24RGB));
         CheckThreads();
+        CheckStop();
         if (fOperation.Reach != TReach::Nothing && !(fOperation.Traits & ByChance)) {
             CheckHiddenColors();
             CheckSides();
@@ -166,7 +169,7 @@ private:
         }
         if (selected && fOperation.Reach != TReach::WholeImage)
             CheckOutside(original, view.IEBitmap(), mask);
-        if (width < 2 || height < 2 || fOperation.Traits & WithoutUndo) // such images get no undo entry
+        if (fOperation.Traits & WithoutUndo)
             return;
         ASSERT_LE(proc.UndoCount(), fOperation.Traits & TwoUndoEntries ? 2 : 1);
         proc.UndoAt(proc.UndoCount() - 1);
@@ -183,6 +186,27 @@ private:
                     fOperation.Reach == TReach::Selection ? mask.IsPointInside(x, y) : mask.Bounds().contains(x, y);
                 ASSERT_TRUE(inside || SamePixel(original, result, x, y)) << "outside the selection: " << x << ", " << y;
             }
+    }
+
+    // Whoever wants it to end is heard, and finds the picture as it was. Some only pass once over the pixels, which is
+    // over before that.
+    void CheckStop() const
+    {
+        static const std::set<std::string_view> Brief = { "AlphaFill", "AlphaGradient", "AutoCrop", "AutoCrop2",
+            "AutoCropInner", "CalcDensityHistogram", "CalcOrientation", "Clear", "ClearHiddenText", "ClearSel",
+            "CompareHistogramWith", "ConvertTo24Bit", "ConvertToBW_FloydSteinberg", "Crop", "CropSel", "CropSelToAlpha",
+            "CropShape", "CropShapeFilled", "CropTransparentBorder", "Deinterlace", "FillTranslucent", "Flip",
+            "GradientFill", "GradientFillFromCorner", "ImageResize", "ImageResizeByMargins", "JoinBitmaps", "MakeTile",
+            "Negative", "PaintPenMarker", "RoundImage", "TextOutEx", "WriteHiddenText" };
+        if (Brief.contains(fOperation.Name))
+            return;
+        const TIEBitmap& original = Picture({ 300, 200 }, ie24RGB, true);
+        TIEView view;
+        view.IEBitmap().AssignEx(original);
+        const TIEWorkListener stop([](int) { throw TStopped(); });
+        EXPECT_THROW(fOperation.Run(view.Proc()), TStopped);
+        EXPECT_TRUE(SamePicture(view.IEBitmap(), original)) << "after a stop";
+        EXPECT_EQ(view.Proc().ProgressTask(), ietUnknown);
     }
 
     TIEBitmap ResultOn(TIEBitmap bitmap) const
