@@ -51,18 +51,22 @@ public:
     bool Execute(const TIEBitmap& picture)
     {
         fUnchanged = ReducedTo(picture, fPreview->size().expandedTo(fPreview->minimumSize()) * devicePixelRatioF());
-        ShowInPreview(*fPreview, fUnchanged);
+        fPreview->ShowPicture(fUnchanged);
         return WaitForAnswer(*this);
     }
     QString Caption() const { return tr("Auto Image Enhance %1").arg(fPages->currentIndex() + 1); }
-    void Enhance(TZidarUdProc& proc) const
+    // With the values of this moment.
+    std::function<void(TZidarUdProc&)> Enhancement() const
     {
         if (fPages->currentIndex() == 0)
-            proc.AutoEnhance1(fSubsampledSize, fSlope, fCut, fNeighbour);
-        else if (fPages->currentIndex() == 1)
-            proc.AutoEnhance2(fScaleCount, fScaleCurve, fVariance->value(), fScaleHigh, fOnlyLuminance);
-        else
-            proc.AutoEnhance3(fGamma->value(), fSaturation);
+            return [size = int(fSubsampledSize), slope = int(fSlope), cut = int(fCut), neighbour = int(fNeighbour)](
+                       TZidarUdProc& proc) { proc.AutoEnhance1(size, slope, cut, neighbour); };
+        if (fPages->currentIndex() == 1)
+            return [count = int(fScaleCount), curve = int(fScaleCurve), variance = fVariance->value(),
+                       high = int(fScaleHigh), luminance = bool(fOnlyLuminance)](
+                       TZidarUdProc& proc) { proc.AutoEnhance2(count, curve, variance, high, luminance); };
+        return [gamma = fGamma->value(), saturation = int(fSaturation)](
+                   TZidarUdProc& proc) { proc.AutoEnhance3(gamma, saturation); };
     }
 
 private:
@@ -78,13 +82,7 @@ private:
         fPages->addTab(page, tr("Enhancement %1").arg(number));
         return group;
     }
-    void PreviewButtonClick()
-    {
-        TIEBitmap picture = fUnchanged;
-        TZidarUdProc proc(picture);
-        Enhance(proc);
-        ShowInPreview(*fPreview, picture);
-    }
+    void PreviewButtonClick() { fPreview->ShowEdited(fUnchanged, Enhancement()); }
 
     TNumberOption fSubsampledSize { &fValues, "SubsampledSizeEdit", tr("Subsampled Size (4...inf)"), 60, { 4, 999 } };
     TNumberOption fSlope { &fValues, "SlopeEdit", tr("Slope (0..90 degrees)"), 20, { 0, 90 } };
@@ -98,7 +96,7 @@ private:
     QDoubleSpinBox* const fVariance = MakeFraction("VarianceEdit", 1.8, 0);
     QDoubleSpinBox* const fGamma = MakeFraction("GammaEdit", 0.35, 0.1);
     QTabWidget* const fPages = new QTabWidget;
-    TZidarUdView* const fPreview = MakePreview({ 460, 360 });
+    TPreview* const fPreview = new TPreview({ 460, 360 });
     TIEBitmap fUnchanged;
 };
 
@@ -109,7 +107,7 @@ void AutoEnhance1Click(TEditorFrame& frame)
     if (!form.Execute(frame.Document().Flattened()))
         return;
     frame.View().LayersMergeAll();
-    frame.Edit(form.Caption(), [&form](TZidarUdProc& proc) { form.Enhance(proc); });
+    frame.Edit(form.Caption(), form.Enhancement());
 }
 
 } // namespace

@@ -22,7 +22,7 @@ public:
     explicit TFormCurves(QWidget* window)
         : TEditorDialog(window, tr("Curves"))
     {
-        TZidarUdView* preview = MakePreview({ 360, 300 });
+        auto* preview = new TPreview({ 360, 300 });
         Curve->setObjectName("IEColorCurve1");
         Curve->setMinimumSize(220, 220);
         Curve->SetPreviewZidarUdView(preview);

@@ -83,7 +83,7 @@ public:
         fDocuments = documents;
         fSpreads = SpreadsOf(target);
         fUnchanged = ReducedTo(target, { 1600, 1200 });
-        ShowInPreview(*fPreview, fUnchanged);
+        fPreview->ShowPicture(fUnchanged);
         fTarget->setText(documents[0]->ShortName());
         fTarget->setToolTip(PlainToolTip(fTarget->text()));
         fSources->clear();
@@ -97,13 +97,15 @@ public:
 private:
     void SourceComboBoxSelect(int index)
     {
-        TIEBitmap picture = fUnchanged;
-        MapSpreads(picture, fSpreads, SpreadsOf(InColors(fDocuments[index]->Flattened())));
-        ShowInPreview(*fPreview, std::move(picture));
+        fPreview->ShowLater(
+            [picture = fUnchanged, own = fSpreads, source = fDocuments[index]->Flattened()](TWorker&) mutable {
+                MapSpreads(picture, own, SpreadsOf(InColors(std::move(source))));
+                return std::move(picture);
+            });
         fSources->setToolTip(PlainToolTip(fSources->currentText()));
     }
 
-    TZidarUdView* const fPreview = MakePreview({ 480, 320 });
+    TPreview* const fPreview = new TPreview({ 480, 320 });
     QLineEdit* const fTarget = new QLineEdit;
     QComboBox* const fSources = new QComboBox;
     QList<TMDIChild*> fDocuments;

@@ -1,8 +1,10 @@
 #include "editor/dialogs/EditorDialog.h"
 
+#include "controls/commands/Messages.h"
 #include "controls/widgets/DialogButtons.h"
 #include "editor/document/Frame.h"
 #include "imaging/processing/pixels/PixelMaps.h"
+#include "imaging/processing/resample/Resample.h"
 #include "platform/ColorText.h"
 #include "suite/launch/Help.h"
 
@@ -77,22 +79,49 @@ QGroupBox* MakeRadioGroup(TListOption& option, int columns)
     return box;
 }
 
-TZidarUdView* MakePreview(QSize least)
+TPreview::TPreview(QSize least)
 {
-    auto* preview = new TZidarUdView;
-    preview->setMinimumSize(least);
-    preview->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
-    preview->setFocusPolicy(Qt::NoFocus);
-    preview->SetBackground(clBtnFace);
-    preview->SetDelayZoomFilter(true);
-    preview->Fit();
-    return preview;
+    setMinimumSize(least);
+    setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+    setFocusPolicy(Qt::NoFocus);
+    SetBackground(clBtnFace);
+    SetDelayZoomFilter(true);
+    Fit();
+    fWork.OnProgress = [this](int percent) {
+        if (std::exchange(fProgress, percent) != percent)
+            viewport()->update();
+    };
+    fWork.OnFailure = [this](const QString& reason) { ShowWarning(this, window()->windowTitle(), reason); };
+    connect(this, &TZidarUdView::DrawBackBuffer, this,
+        [this](QPainter& painter) { PaintPreviewProgress(painter, *viewport(), fProgress); });
 }
 
-void ShowInPreview(TZidarUdView& preview, TIEBitmap picture)
+void TPreview::hideEvent(QHideEvent* event)
 {
-    preview.IEBitmap().SwitchTo(picture);
-    preview.Update();
+    fWork.Abandon();
+    TZidarUdView::hideEvent(event);
+}
+
+void TPreview::ShowPicture(TIEBitmap picture)
+{
+    fWork.Abandon();
+    TakePicture(std::move(picture));
+}
+
+void TPreview::TakePicture(TIEBitmap picture)
+{
+    IEBitmap().SwitchTo(picture);
+    Update();
+}
+
+void TPreview::ShowEdited(TIEBitmap picture, std::function<void(TZidarUdProc& proc)> edit)
+{
+    ShowLater([picture = std::move(picture), edit = std::move(edit)](TWorker& worker) mutable {
+        TZidarUdProc proc(picture);
+        proc.OnProgress = ProgressOf(worker);
+        edit(proc);
+        return std::move(picture);
+    });
 }
 
 const QStringList& ResampleFilterNames()
@@ -106,8 +135,9 @@ TIEBitmap ReducedTo(const TIEBitmap& picture, QSize largest)
 {
     const QSize own(picture.Width(), picture.Height());
     const QSize size = own.scaled(largest.boundedTo(own), Qt::KeepAspectRatio).expandedTo({ 1, 1 });
-    TIEBitmap reduced = picture;
-    TZidarUdProc(reduced).Resample(size.width(), size.height(), rfFastLinear);
+    TIEBitmap reduced = size == own ? picture : IEWorkBitmap(size.width(), size.height(), picture.PixelFormat());
+    if (size != own)
+        IEResampleBitmapInto(picture, reduced, rfFastLinear);
     IECheckMemory(reduced.SetPixelFormat(ie24RGB));
     return reduced;
 }

@@ -3,14 +3,14 @@
 #pragma once
 
 #include "controls/commands/Commands.h"
-#include "imaging/bitmap/Bitmap.h"
+#include "controls/imageview/ImageView.h"
+#include "controls/widgets/PreviewWork.h"
 #include "suite/options/OptionsWindow.h"
 
 #include <QBoxLayout>
 
 class TEditorFrame;
 class TMDIChild;
-class TZidarUdView;
 
 class TEditorDialog : public QDialog
 {
@@ -29,9 +29,31 @@ private:
     TCommands fCommands { *this };
 };
 
+// Fits its picture.
+class TPreview : public TZidarUdView
+{
+public:
+    explicit TPreview(QSize least);
+
+    void ShowPicture(TIEBitmap picture);
+    // Beside the window. What is shown stays until then.
+    void ShowEdited(TIEBitmap picture, std::function<void(TZidarUdProc& proc)> edit);
+    template <typename TMake> void ShowLater(TMake make)
+    {
+        fWork.Start(std::move(make), [this](TIEBitmap picture) { TakePicture(std::move(picture)); });
+    }
+
+protected:
+    void hideEvent(QHideEvent* event) override; // ends the work on it
+
+private:
+    void TakePicture(TIEBitmap picture);
+
+    TPreviewWork fWork;
+    int fProgress = -1;
+};
+
 QGroupBox* MakeRadioGroup(TListOption& option, int columns = 1); // titled with its caption
-TZidarUdView* MakePreview(QSize least); // which fits its picture
-void ShowInPreview(TZidarUdView& preview, TIEBitmap picture);
 const QStringList& ResampleFilterNames(); // by TResampleFilter
 
 TIEBitmap ReducedTo(const TIEBitmap& picture, QSize largest); // of 24 bits, never enlarged

@@ -3,6 +3,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/framegrid/FrameGrid.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
 #include "imaging/processing/pixels/PixelMaps.h"
@@ -49,11 +50,14 @@ public:
         fUnframed = ReducedTo(document.Flattened(), { 1600, 1200 });
         fBackground = document.View().Background();
         ShowPreview();
-        return WaitForAnswer(*this) && !fMask.IsEmpty();
+        return WaitForAnswer(*this) && fMask;
     }
-    void Frame(TIEBitmap& picture) const
+    // With the mask and the values of this moment.
+    std::function<void(TIEBitmap&)> Framing() const
     {
-        ApplyFrameMask(picture, fMask, TResampleFilter(fFilter.Value()), fInvert, fBackground);
+        return
+            [mask = fMask, filter = TResampleFilter(fFilter.Value()), invert = bool(fInvert), background = fBackground](
+                TIEBitmap& picture) { ApplyFrameMask(picture, *mask, filter, invert, background); };
     }
 
 private:
@@ -67,25 +71,40 @@ private:
     }
     void ZidarUdMView1ImageSelect(int index)
     {
-        if (TZidarUdIO io(fMask); !io.LoadFromFile(fMasks->ImageFileName(index), true)) {
-            fMask.FreeImage();
-            ShowWarning(this, windowTitle(), io.Error(), fMasks->ImageFileName(index));
-        }
+        const QString path = fMasks->ImageFileName(index);
+        const auto mask = std::make_shared<TIEBitmap>();
+        TZidarUdIO io(*mask);
+        bool isLoaded = false;
+        const auto load = [&](TWorker& worker) {
+            io.OnProgress = [&](int) {
+                if (worker.Stopped())
+                    io.Abort();
+            };
+            isLoaded = io.LoadFromFile(path, true);
+        };
+        if (!WaitWithProgress(this, windowTitle(), load))
+            return;
+        fMask = isLoaded ? mask : nullptr;
+        if (!isLoaded)
+            ShowWarning(this, windowTitle(), io.Error(), path);
         ShowPreview();
     }
     void ShowPreview()
     {
-        TIEBitmap picture = fUnframed;
-        if (!fMask.IsEmpty() && !picture.IsEmpty())
-            Frame(picture);
-        ShowInPreview(*fPreview, std::move(picture));
+        if (!fMask || fUnframed.IsEmpty())
+            return fPreview->ShowPicture(fUnframed);
+        fPreview->ShowLater([picture = fUnframed, frame = Framing()](TWorker&) mutable {
+            frame(picture);
+            return std::move(picture);
+        });
     }
 
     TZidarUdMView* const fMasks = new TZidarUdMView;
-    TZidarUdView* const fPreview = MakePreview({ 360, 300 });
+    TPreview* const fPreview = new TPreview({ 360, 300 });
     TCheckOption fInvert { &fValues, "InvertCheckBox", tr("Invert Mask"), false };
     TListOption fFilter { &fValues, "FilterComboBox", tr("Filter:"), rfBilinear, ResampleFilterNames() };
-    TIEBitmap fUnframed, fMask;
+    TIEBitmap fUnframed;
+    std::shared_ptr<const TIEBitmap> fMask; // none: no mask was chosen yet
     TColor fBackground = clBlack;
 };
 
@@ -97,8 +116,7 @@ void FrameMask1Click(TEditorFrame& frame)
         return;
     frame.View().LayersMergeAll();
     frame.Edit(form.windowTitle(), [&form](TZidarUdProc& proc) {
-        proc.ProcessWholeImage(form.windowTitle(), ieopUnknown, ietProcessing, ie24RGB,
-            [&form](TIEBitmap& bitmap) { form.Frame(bitmap); });
+        proc.ProcessWholeImage(form.windowTitle(), ieopUnknown, ietProcessing, ie24RGB, form.Framing());
     });
 }
 

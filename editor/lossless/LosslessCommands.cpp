@@ -90,7 +90,7 @@ private:
         if (!PictureLoader().Load(view, { .Path = path }) && view.IsEmpty())
             Fail(PictureLoader().Error());
     }
-    void ResetButtonClick() { ShowInPreview(*fResult, fOriginal->IEBitmap()); }
+    void ResetButtonClick() { fResult->ShowPicture(fOriginal->IEBitmap()); }
     void ViewRadioGroupClick()
     {
         const uint32_t ofOriginal[] = { miZoom | miScroll, miScroll, miZoom | miSelect };
@@ -127,12 +127,12 @@ private:
             return;
         fFile = TPictureFile(result);
         fIsReplaced = true; // a further cut is counted in the new picture
-        ShowInPreview(*fOriginal, fResult->IEBitmap());
+        fOriginal->ShowPicture(fResult->IEBitmap());
         fOriginal->Deselect();
     }
 
-    TZidarUdView* const fOriginal = MakePreview({ 200, 130 });
-    TZidarUdView* const fResult = MakePreview({ 200, 130 });
+    TPreview* const fOriginal = new TPreview({ 200, 130 });
+    TPreview* const fResult = new TPreview({ 200, 130 });
     TLosslessChoices fChoices { &fValues, true, iejtRotate90 };
     TListOption fMode { &fValues, "ViewRadioGroup", tr("View"), vmAutoFit,
         { tr("Zoom"), tr("Auto Fit"), tr("Zoom && Select") } };

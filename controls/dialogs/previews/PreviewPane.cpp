@@ -1,6 +1,7 @@
 #include "controls/dialogs/previews/PreviewPane.h"
 
 #include "controls/widgets/ColorButton.h"
+#include "controls/widgets/PreviewWork.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -156,9 +157,7 @@ void TPreviewPane::paintEvent(QPaintEvent*)
     }
     painter.setPen(QColor(128, 128, 128));
     painter.drawRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5));
-    if (fProgress >= 0)
-        painter.fillRect(
-            0, 0, width() * std::max(fProgress, 3) / 100, 3, palette().color(QPalette::Active, QPalette::Highlight));
+    PaintPreviewProgress(painter, *this, fProgress);
 }
 
 void TPreviewPane::PaintPicture(QPainter& painter)

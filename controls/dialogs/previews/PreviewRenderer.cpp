@@ -1,5 +1,6 @@
 #include "controls/dialogs/previews/PreviewRenderer.h"
 
+#include "controls/widgets/PreviewWork.h"
 #include "imaging/processing/effects/ApplyEffect.h"
 #include "platform/Stopped.h"
 
@@ -39,7 +40,6 @@ TPreviewRenderer::TPreviewRenderer(
     fResultWork.OnProgress = [this](int percent, const QString&) {
         if (fState == Working && !fPatience.isActive())
             fPane.SetProgress(percent);
-        Q_EMIT Progress(percent);
     };
 }
 
@@ -136,12 +136,9 @@ void TPreviewRenderer::StartResult()
     const auto work = [subject = fSubject, source, effect = fEffect, scale = fPane.Geometry().Scale()](
                           TWorker& worker) {
         TOutcome outcome;
+        const TIEWorkListener listener(ProgressOf(worker));
         try {
-            outcome.Result = subject->Result(effect, [&](int percent) {
-                if (worker.Stopped())
-                    throw TStopped();
-                worker.Report(percent);
-            });
+            outcome.Result = subject->Result(effect, ProgressOf(worker));
             outcome.Picture = std::make_shared<TShownPicture>(outcome.Result ? outcome.Result : source, scale);
         } catch (const TStopped&) {
         } catch (...) {

@@ -29,7 +29,6 @@ public:
 Q_SIGNALS:
     void StateChange();
     void DraftShown();
-    void Progress(int percent);
 
 private:
     struct TOutcome;

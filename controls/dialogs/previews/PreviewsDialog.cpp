@@ -78,10 +78,6 @@ TfPreviews::TfPreviews(TIEPreviewsRun& run, QWidget* parent)
 
     connect(&fRenderer, &TPreviewRenderer::StateChange, this, &TfPreviews::StateChanged);
     connect(&fRenderer, &TPreviewRenderer::DraftShown, this, &TfPreviews::StateChanged);
-    connect(&fRenderer, &TPreviewRenderer::Progress, this, [this](int percent) {
-        if (fWhenReady && fRun.Engine.OnProgress)
-            fRun.Engine.OnProgress(percent);
-    });
     TakeGeometry();
     ShowPage(run.Effect.Operation);
     if (fPageList->currentRow() < 0)

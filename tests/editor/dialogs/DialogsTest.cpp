@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QListWidget>
 #include <QSpinBox>
+#include <QTabWidget>
 
 namespace {
 
@@ -56,6 +57,23 @@ TEST_F(Dialogs, CancelChangesNothingAndOkIsOneStep)
         EXPECT_TRUE(SamePicture(source.View().IEBitmap(), other));
     }
     EXPECT_EQ(Messages.Texts, QStringList());
+}
+
+TEST_F(Dialogs, APreviewThatTakesMinutesHoldsNothing)
+{
+    Frame.NewDocument(NoisyPicture(1200, 900));
+    QElapsedTimer clock;
+    clock.start();
+    WhenShown("Auto Image Enhance", [](QDialog& dialog) {
+        Control<QTabWidget>(dialog, "PageControl1").setCurrentIndex(0);
+        Control<QSpinBox>(dialog, "SubsampledSizeEdit").setValue(999);
+        for (int i = 0; i < 3; ++i) {
+            Control<QAbstractButton>(dialog, "Preview1Button").click();
+            WaitFor([] { return false; }, 50);
+        }
+    });
+    Run("AutoEnhance1");
+    EXPECT_LT(clock.elapsed(), 20'000);
 }
 
 TEST_F(Dialogs, ANewResolutionIsOneStepAndResamplesOnce)
