@@ -14,6 +14,11 @@ public:
     {
         Read(stream, bitmap, params, progress, false);
     }
+    void ReadRecord(QIODevice& stream, TIOParams& params, TProgressRec& progress) override
+    {
+        TIEBitmap noPixels;
+        Read(stream, noPixels, params, progress, true);
+    }
     void CompleteFrame(TIEMultiBitmap::TFrame& frame) override;
     int DelayOf(int number) override { return DelayAfter(fFile.Frames[size_t(number)].DelayTime); }
     std::unique_ptr<TIEAnimationReader> Copy() const override { return std::make_unique<TIEGIFReader>(*this); }

@@ -126,11 +126,14 @@ private:
         const TIETIFFPlacesScope places(file, fOf->fPlaces);
         const auto readAnimation = [&](TProgressRec& work) {
             const TIEBudgetScope budget(file, work);
-            fOf->fAnimation->Read(file, fNumber, bitmap, io.Params(), work);
+            if (paramsOnly)
+                fOf->fAnimation->ReadRecord(file, io.Params(), work);
+            else
+                fOf->fAnimation->Read(file, fNumber, bitmap, io.Params(), work);
         };
-        const bool isRead = paramsOnly ? io.ParamsFromStream(file, fOf->fFileType)
-            : fOf->fAnimation          ? io.RunWork(ieftBeforeLoad, readAnimation)
-                                       : io.LoadFromStream(file, fOf->fFileType);
+        const bool isRead = fOf->fAnimation ? io.RunWork(ieftBeforeLoad, readAnimation)
+            : paramsOnly                    ? io.ParamsFromStream(file, fOf->fFileType)
+                                            : io.LoadFromStream(file, fOf->fFileType);
         if (!isSound()) // another program wrote while it was read
             return readCopy();
         io.Params().FileType = fOf->fFileType;

@@ -24,18 +24,25 @@ std::unique_ptr<TIEHeldAnimation> TIEHeldAnimation::Hold(QFile& file, int fileTy
     if (fileType != ioGIF)
         return nullptr;
     const qint64 start = file.pos();
-    TIEBitmap noPixels;
     TIOParams params;
     std::atomic<bool> failed = false;
     TProgressRec progress(failed);
-    IEFileFormatInfoOf(fileType)->ReadFunction(file, noPixels, params, progress, true);
+    auto records = NewReader();
+    records->ReadRecord(file, params, progress);
     file.seek(start);
     const double frameBytes = 4.0 * params.Width * params.Height;
     if (failed || frameBytes * params.ImageCount <= MostDecoded)
         return nullptr;
     auto held = std::make_unique<TIEHeldAnimation>();
+    held->fRecords = std::move(records);
     held->fInterval = std::max(1, int(params.ImageCount / std::max(MostKept / frameBytes, 1.0)));
     return held;
+}
+
+void TIEHeldAnimation::ReadRecord(QIODevice& file, TIOParams& params, TProgressRec& progress)
+{
+    const std::lock_guard lock(fRecordsMutex);
+    fRecords->ReadRecord(file, params, progress);
 }
 
 void TIEHeldAnimation::Read(QIODevice& file, int number, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)

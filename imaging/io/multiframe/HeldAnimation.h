@@ -13,6 +13,8 @@ class QFile;
 class TIEAnimationReader : public TIEFrameReader
 {
 public:
+    // Of the picture that the record's ImageIndex names. The file's structure is read only the first time.
+    virtual void ReadRecord(QIODevice& stream, TIOParams& params, TProgressRec& progress) = 0;
     virtual int DelayOf(int number) = 0; // milliseconds. For all frames in turn, after the first was read
     virtual std::unique_ptr<TIEAnimationReader> Copy() const = 0; // goes on from the same frame
 };
@@ -24,6 +26,7 @@ public:
     static std::unique_ptr<TIEHeldAnimation> Hold(QFile& file, int fileType);
 
     void Read(QIODevice& file, int number, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
+    void ReadRecord(QIODevice& file, TIOParams& params, TProgressRec& progress); // while another thread draws, too
 
 private:
     std::mutex fMutex;
@@ -31,4 +34,6 @@ private:
     std::unique_ptr<TIEAnimationReader> fReader;
     int fNext = 0; // that fReader draws
     int fInterval = 1; // between two states
+    std::mutex fRecordsMutex;
+    std::unique_ptr<TIEAnimationReader> fRecords; // draws nothing
 };
