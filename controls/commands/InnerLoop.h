@@ -13,9 +13,10 @@ class QEvent;
 class TInnerLoop
 {
 public:
-    enum TKind : uint8_t { Work, Question };
+    enum TKind : uint8_t { Work, AwaitedWork, Question };
 
-    // `stop` is for work that the end of the program may cut short.
+    // `stop` is for work that the end of the program may cut short. Awaited work asks nothing, since its windows take
+    // no input: the test build ends where it does.
     explicit TInnerLoop(TKind kind = Work, std::function<void()> stop = {});
     ~TInnerLoop();
     TInnerLoop(const TInnerLoop&) = delete;

@@ -26,12 +26,5 @@ QByteArray ChooseCodec(const QList<TIEAVICodec>& codecs)
 
 void AskUserForAVICodecs()
 {
-    IEChooseAVICodec = [](const QList<TIEAVICodec>& codecs) {
-        const bool isWindowThread = QThread::currentThread() == qApp->thread();
-        QByteArray code;
-        QMetaObject::invokeMethod(
-            qApp, [&] { code = ChooseCodec(codecs); },
-            isWindowThread ? Qt::DirectConnection : Qt::BlockingQueuedConnection);
-        return code;
-    };
+    IEChooseAVICodec = ChooseCodec;
 }

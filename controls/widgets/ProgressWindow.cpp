@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QTimer>
@@ -51,7 +52,7 @@ public:
         fWork.OnFailure = [this, done](const QString& reason) {
             End();
             fCompleted = false;
-            ShowWarning(parentWidget(), windowTitle(), tr("The work could not be finished."), reason);
+            fFailure = reason;
             done();
         };
         fWork.Start(std::move(work), [this, done] {
@@ -63,6 +64,11 @@ public:
     }
 
     bool Completed() const { return fCompleted; }
+    void TellFailure() const
+    {
+        if (!fFailure.isEmpty())
+            ShowWarning(parentWidget(), windowTitle(), tr("The work could not be finished."), fFailure);
+    }
 
     // The window stays until the work has come to its end.
     void reject() override
@@ -81,9 +87,11 @@ private:
             fText->SetText(text);
     }
 
+    // It would take the answer's keys, or all of them.
     void ShowUnlessAsking()
     {
-        if (!isModal() && QApplication::activeModalWidget() && QApplication::activeModalWidget() != parentWidget())
+        const QWidget* const dialog = QApplication::activeModalWidget();
+        if (dialog && dialog != parentWidget() && !(isModal() && dialog == fDialogBefore))
             return;
         fShowSoon.stop();
         show();
@@ -100,7 +108,9 @@ private:
     QProgressBar* fBar;
     QPushButton* fStop;
     QTimer fShowSoon;
+    const QPointer<QWidget> fDialogBefore = QApplication::activeModalWidget();
     bool fCompleted = true;
+    QString fFailure;
     TBackgroundWork fWork;
 };
 
@@ -110,8 +120,10 @@ void RunWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWo
 {
     auto* progress = new TProgressWindow(window, title);
     progress->Start(std::move(work), [progress, title, done = std::move(done)] {
+        const QPointer<QWidget> stays = progress;
         progress->deleteLater();
-        if (done)
+        progress->TellFailure();
+        if (done && stays)
             RunGuarded(progress->parentWidget(), title, done);
     });
 }
@@ -159,16 +171,19 @@ void RunForFiles(QWidget* window, const QString& title, const QList<TFile>& file
 bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWork work, TAtEnd atEnd)
 {
     TProgressWindow progress(window, title);
-    const TInnerLoop waiting(TInnerLoop::Work, [&, atEnd] {
-        if (atEnd == StopAtEnd)
-            progress.reject();
-    });
     progress.setWindowModality(Qt::ApplicationModal);
     bool ended = false;
-    progress.Start(std::move(work), [&] { ended = true; });
-    while (!ended)
-        QApplication::processEvents(QEventLoop::WaitForMoreEvents
-            | (progress.isVisible() ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents));
+    {
+        const TInnerLoop waiting(TInnerLoop::AwaitedWork, [&, atEnd] {
+            if (atEnd == StopAtEnd)
+                progress.reject();
+        });
+        progress.Start(std::move(work), [&] { ended = true; });
+        while (!ended)
+            QApplication::processEvents(QEventLoop::WaitForMoreEvents
+                | (progress.isVisible() ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents));
+    }
+    progress.TellFailure();
     return progress.Completed();
 }
 

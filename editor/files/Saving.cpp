@@ -15,6 +15,7 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/Formats.h"
 #include "imaging/io/registry/FrameCount.h"
+#include "imaging/io/sources/AviWriter.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "platform/Failure.h"
 #include "platform/FreeName.h"
@@ -135,7 +136,8 @@ void ShowFailure(const TMDIChild& document, const QString& path, const QString& 
 }
 
 // Beside the window, which shows how far it is and can stop it.
-template <class THub> bool SaveBeside(const TMDIChild& document, THub& hub, const QString& path)
+template <class THub, class TSave>
+bool SaveBeside(const TMDIChild& document, THub& hub, const QString& path, TSave write)
 {
     bool isSaved = false;
     const auto save = [&](TWorker& worker) {
@@ -144,12 +146,17 @@ template <class THub> bool SaveBeside(const TMDIChild& document, THub& hub, cons
             if (worker.Stopped())
                 hub.Abort();
         });
-        isSaved = hub.SaveToFile(path);
+        isSaved = write();
     };
     const bool hasEnded = WaitWithProgress(document.window(), QObject::tr("Save As"), save, FinishAtEnd);
     if (!isSaved && hasEnded)
         ShowFailure(document, path, hub.Error());
     return isSaved;
+}
+
+template <class THub> bool SaveBeside(const TMDIChild& document, THub& hub, const QString& path)
+{
+    return SaveBeside(document, hub, path, [&] { return hub.SaveToFile(path); });
 }
 
 // The editor shows 8 bits of each colour, and no inks. A picture that wasn't edited goes from file to file with all.
@@ -198,7 +205,10 @@ bool SavePagesBeside(const TMDIChild& document, TZidarUdMIO& hub, const QString&
     TZidarUdMIO writer(*hub.IEMBitmap());
     writer.AutoConvertFormat = hub.AutoConvertFormat;
     writer.DefaultDitherMethod = hub.DefaultDitherMethod;
-    return SaveBeside(document, writer, path);
+    if (IEFileTypeToSave(path) != ioAVI)
+        return SaveBeside(document, writer, path);
+    const QByteArray codec = IEAskForAVICodec();
+    return !codec.isEmpty() && SaveBeside(document, writer, path, [&] { return writer.SaveToFileAVI(path, codec); });
 }
 
 bool IsTurnedAgainstItsTag(const TMDIChild& document)
@@ -248,6 +258,7 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
         fDialog.FilterIndex = FilterOf(document.Pages() ? ioTIFF : ioJPEG);
     }
     fDialog.FileName.clear();
+    fDialog.FileInSight = document.FileName();
     if (!document.FileName().isEmpty())
         fDialog.InitialDir = VolumeAnswers(document.FileName())
             ? QFileInfo(document.FileName()).path()

@@ -6,6 +6,7 @@
 #include <QAbstractFileIconProvider>
 #include <QComboBox>
 #include <QFileDialog>
+#include <QFileSystemModel>
 #include <QGridLayout>
 #include <QHeaderView>
 #include <QSplitter>
@@ -41,6 +42,24 @@ void ShareWidth(QFileDialog& dialog)
         details->header()->setResizeContentsPrecision(0); // the rows in view
         details->header()->setSectionResizeMode(NameColumn, QHeaderView::Stretch);
         details->header()->hideSection(TypeColumn);
+    }
+}
+
+// The list is filled and sorted while the dialog is open already.
+void KeepInSight(QFileDialog& dialog, const QString& path)
+{
+    const auto* files = dialog.findChild<QFileSystemModel*>();
+    for (const char* name : { "listView", "treeView" }) {
+        auto* list = dialog.findChild<QAbstractItemView*>(name);
+        const auto show = [list, files, path] {
+            const QModelIndex row = files->index(path);
+            if (!row.isValid() || row.parent() != list->rootIndex())
+                return;
+            list->selectionModel()->setCurrentIndex(row, QItemSelectionModel::NoUpdate);
+            list->scrollTo(row, QAbstractItemView::PositionAtCenter);
+        };
+        QObject::connect(files, &QAbstractItemModel::rowsInserted, list, show, Qt::QueuedConnection);
+        QObject::connect(files, &QAbstractItemModel::layoutChanged, list, show, Qt::QueuedConnection);
     }
 }
 
@@ -83,6 +102,9 @@ void TImageFileDialog::Prepare(QFileDialog& dialog, QWidget* sidePane) const
     list.setMaxVisibleItems(24);
     if (!FileName.isEmpty())
         dialog.selectFile(FileName);
+
+    if (!FileInSight.isEmpty())
+        KeepInSight(dialog, FileInSight);
 
     auto* layout = static_cast<QGridLayout*>(dialog.layout());
     layout->addWidget(sidePane, 0, layout->columnCount(), layout->rowCount(), 1);

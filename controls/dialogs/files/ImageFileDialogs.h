@@ -20,6 +20,7 @@ public:
     QString Title;
     QString InitialDir; // afterwards the folder chosen
     QString FileName; // proposed; afterwards the one chosen
+    QString FileInSight; // to whose row the list is scrolled, so that one click chooses it
     // "JPEG (*.jpg)|*.jpg;*.jpeg|..."; patterns match in either case. Empty: built from the three below.
     QString Filter;
     TIEShowFormats ShowFormats = iesfImagesAndVideos;

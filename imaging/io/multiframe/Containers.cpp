@@ -92,7 +92,8 @@ bool TZidarUdMIO::SaveToFileAVI(
         return Refuse(QStringLiteral("There are no images to save."));
     const TIEMultiBitmap::TFrame& first = IEMBitmap()->Frame(0);
     const QSize size(first.Bitmap->Width(), first.Bitmap->Height());
-    const double rate = 1000.0 / std::max(1, first.DelayTime);
+    constexpr int UsualDelay = 100; // milliseconds, of pages that tell none; as in animations
+    const double rate = 1000.0 / (first.DelayTime > 0 ? first.DelayTime : UsualDelay);
     const bool withPalette = std::ranges::all_of(
         frames, [this](int index) { return Params(index)->SamplesPerPixel == 1 && Params(index)->BitsPerSample == 8; });
 

@@ -32,6 +32,13 @@ QImage FrameOf(const TIEBitmap& bitmap, QSize size, bool withPalette)
 
 } // namespace
 
+QByteArray IEAskForAVICodec()
+{
+    const auto& module = LoadModule<TIEVideoModule>();
+    return module && IEChooseAVICodec ? IEChooseAVICodec(module->AVICodecs())
+                                      : QByteArray(TIEVideoModule::Uncompressed);
+}
+
 TIEAVIWriter::TIEAVIWriter(const QString& fileName)
     : fFile(fileName)
 { }
@@ -55,7 +62,7 @@ TIECreateAVIFileResult TIEAVIWriter::Create(
     if (size.isEmpty() || !(rate >= 1e-6 && rate <= 1e6))
         return refuse(ieaviUNSUPPORTED, QStringLiteral("A video needs a size and a rate."));
     if (codec.isEmpty())
-        codec = IEChooseAVICodec ? IEChooseAVICodec(module->AVICodecs()) : QByteArray(TIEVideoModule::Uncompressed);
+        codec = IEAskForAVICodec();
     if (codec.isEmpty()) {
         progress.Abort();
         return ieaviNOCOMPRESSOR;

@@ -12,6 +12,8 @@ class TIEBitmap;
 // Asked when a caller names no codec; an empty answer cancels. Programs with windows set it at start; without it such
 // files are uncompressed.
 extern std::function<QByteArray(const QList<TIEAVICodec>& codecs)> IEChooseAVICodec;
+// Its answer for the codecs that there are. Who writes beside a window asks before, and names the codec.
+QByteArray IEAskForAVICodec();
 
 class TIEAVIWriter
 {

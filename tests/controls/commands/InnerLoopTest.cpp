@@ -42,6 +42,17 @@ TEST(InnerLoop, NobodyAsksWithinASocketsEventOrAHalfDoneClose)
     };
     EXPECT_DEATH(receive(), "beneath");
 }
+
+TEST(InnerLoop, WorkThatEverythingWaitsForAsksNothing)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto ask = [] {
+        const TInnerLoop waiting(TInnerLoop::AwaitedWork);
+        QMessageBox question;
+        WaitForAnswer(question);
+    };
+    EXPECT_DEATH(ask(), "before it begins");
+}
 #endif
 
 TEST(InnerLoop, ADialogThatStaysHoldsTheEndOnlyWhenTheUserWantsIt)

@@ -1,5 +1,7 @@
 #include "editor/document/Pages.h"
+#include "controls/dialogs/AviCodecDialog.h"
 #include "imaging/io/params/AnimationLoops.h"
+#include "imaging/io/sources/AviWriter.h"
 #include "imaging/view/Clipboard.h"
 #include "tests/editor/MainFormFixture.h"
 
@@ -152,6 +154,24 @@ TEST_F(Pages, AnAnimationKeepsItsDelaysAndRefusesAFormatForOnePicture)
     Frame.OpenImageFile(Folder.Path("b.gif"));
     EXPECT_EQ(Control<QSpinBox>(Document(), "FrameDelayEdit").value(), 250);
     EXPECT_EQ(IEAnimationLoops(*Strip().MIO().Params(0)), 3);
+}
+
+TEST_F(Pages, BecomeAFilmWithTheCodecThatWasChosenBefore)
+{
+    AskUserForAVICodecs();
+    const auto end = qScopeGuard([] { IEChooseAVICodec = {}; });
+    Open("a.tif", 3);
+    WhenShown({}, [](QDialog&) {}); // no codec
+    SaveAs("a.avi");
+    EXPECT_FALSE(QFile::exists(Folder.Path("a.avi")));
+    WillChoose("a.avi");
+    WhenShown({}, [](QDialog& dialog) {
+        WaitFor([] { return false; }, 700); // longer than work waits with its window
+        EXPECT_EQ(QApplication::activeModalWidget(), &dialog);
+        dialog.accept();
+    });
+    Run("FileSaveAsItem");
+    EXPECT_EQ(WidthsInFile("a.avi").size(), 3);
 }
 
 TEST_F(Pages, KeepTheirDepthUnlessTheyAreEdited)

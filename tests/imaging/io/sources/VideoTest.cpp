@@ -94,6 +94,13 @@ TEST_F(Video, EveryOfferedCodecWritesWhatOthersPlay)
     }
 }
 
+TEST_F(Video, PagesWithoutADelayStayATenthOfASecond)
+{
+    AddFrames(2, 0);
+    ASSERT_TRUE(MIO.SaveToFileAVI(Path("a.avi"), "MJPG"));
+    EXPECT_TRUE(Probe(Path("a.avi")).endsWith(",10/1,2"));
+}
+
 TEST_F(Video, UncompressedFramesKeepTheirPixels)
 {
     for (const TIEPixelFormat format : { ie24RGB, ie8g, ie1g }) {
