@@ -139,20 +139,27 @@ std::optional<QRect> TCustomSelectedAreaForm1::Area() const
 void TCustomSelectedAreaForm1::ShowArea()
 {
     const QRect area = Area().value_or(QRect());
+    const bool isOutside = !area.isEmpty() && !area.intersects(QRect({}, fImageSize));
     fBasedOnBox->setEnabled(fUnit.checkedId() != Pixels);
-    fOk->setEnabled(!area.isEmpty());
-    fOutcome->setText(area.isEmpty() ? tr("Choose a size, or fill in all four numbers.")
-                                     : tr("From (%1, %2) to (%3, %4): %5 x %6 pixels")
-                                           .arg(area.x())
-                                           .arg(area.y())
-                                           .arg(area.right() + 1)
-                                           .arg(area.bottom() + 1)
-                                           .arg(area.width())
-                                           .arg(area.height()));
+    fOk->setEnabled(!area.isEmpty() && !isOutside);
+    if (area.isEmpty())
+        fOutcome->setText(tr("Choose a size, or fill in all four numbers."));
+    else if (isOutside)
+        fOutcome->setText(
+            tr("This lies outside the image of %1 x %2 pixels.").arg(fImageSize.width()).arg(fImageSize.height()));
+    else
+        fOutcome->setText(tr("From (%1, %2) to (%3, %4): %5 x %6 pixels")
+                              .arg(area.x())
+                              .arg(area.y())
+                              .arg(area.right() + 1)
+                              .arg(area.bottom() + 1)
+                              .arg(area.width())
+                              .arg(area.height()));
 }
 
-std::optional<QRect> TCustomSelectedAreaForm1::Ask(int imageDpi)
+std::optional<QRect> TCustomSelectedAreaForm1::Ask(QSize image, int imageDpi)
 {
+    fImageSize = image;
     fImageDpi = imageDpi > 0 ? imageDpi : logicalDpiX();
     ShowArea();
     return WaitForAnswer(*this) == Accepted ? Area() : std::nullopt;

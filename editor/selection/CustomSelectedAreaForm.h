@@ -17,7 +17,7 @@ class TCustomSelectedAreaForm1 : public QDialog
 public:
     explicit TCustomSelectedAreaForm1(QWidget* parent);
 
-    std::optional<QRect> Ask(int imageDpi); // none: cancelled
+    std::optional<QRect> Ask(QSize image, int imageDpi); // none: cancelled
 
 protected:
     bool eventFilter(QObject* edit, QEvent* event) override;
@@ -29,6 +29,7 @@ private:
     std::optional<QRect> Area() const; // none while something is missing
     void ShowArea();
 
+    QSize fImageSize;
     int fImageDpi = 0;
     QButtonGroup fPredefined, fUnit, fBasedOn;
     std::array<QLineEdit*, 4> fEdits {}; // left, top, right, bottom

@@ -118,7 +118,8 @@ void TSelectionCommands::CustomSelection1Click()
 {
     if (!fCustomArea)
         fCustomArea = new TCustomSelectedAreaForm1(&fFrame.Window());
-    const std::optional<QRect> area = fCustomArea->Ask(fFrame.View().ProcResolution().width());
+    const std::optional<QRect> area =
+        fCustomArea->Ask(fFrame.View().PageSize(), fFrame.View().ProcResolution().width());
     if (!area)
         return;
     fTools.Choose(TToolSwitch::FirstTool);

@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QDeadlineTimer>
+#include <QDialog>
 #include <QMenu>
 #include <QRadioButton>
 
@@ -56,7 +57,8 @@ bool HandleOrdinaryKey(QObject& receiver, const QKeyEvent& event)
     if (event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier))
         return false;
     auto* button = qobject_cast<QAbstractButton*>(&receiver);
-    const bool ticks = qobject_cast<QCheckBox*>(button) || qobject_cast<QRadioButton*>(button);
+    const bool ticks = qobject_cast<QCheckBox*>(button) || qobject_cast<QRadioButton*>(button)
+        || (button && button->isCheckable() && qobject_cast<QDialog*>(button->window()));
     if (button && !ticks && (event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter)) {
         if (!event.isAutoRepeat())
             button->click();

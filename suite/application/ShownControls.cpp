@@ -15,6 +15,7 @@
 #include <QListView>
 #include <QMenuBar>
 #include <QPushButton>
+#include <QScreen>
 #include <QToolButton>
 
 #include <sys/statvfs.h>
@@ -112,10 +113,22 @@ void LeaveHangingFolders(const QFileDialog& dialog)
     });
 }
 
+// Each is laid out for a usual screen.
+void KeepOnScreen(QDialog& dialog)
+{
+    constexpr QSize FrameAndTitle(8, 32); // logical pixels
+    const bool isForWholeScreen = dialog.windowFlags() & Qt::FramelessWindowHint || dialog.windowState();
+    const QSize room = dialog.screen()->availableSize() - FrameAndTitle;
+    if (!isForWholeScreen && dialog.size().boundedTo(room) != dialog.size())
+        dialog.resize(dialog.size().boundedTo(room));
+}
+
 } // namespace
 
 void PrepareControl(QObject& control)
 {
+    if (auto* dialog = qobject_cast<QDialog*>(&control); dialog && dialog->isWindow())
+        KeepOnScreen(*dialog);
     if (const auto* dialog = qobject_cast<QFileDialog*>(&control)) {
         FollowTypedPath(*dialog);
         LeaveHangingFolders(*dialog);

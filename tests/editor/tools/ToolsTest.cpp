@@ -7,6 +7,7 @@
 #include "editor/view/NavigatorCommand.h"
 #include "platform/IniStore.h"
 
+#include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QMdiArea>
 #include <QToolBar>
@@ -89,6 +90,18 @@ TEST_F(EditorTools, CustomAreasCountInTheirUnit)
     }
     QTest::keyClick(&View(), Qt::Key_Down);
     EXPECT_EQ(Box(), QRect(0, 1, 800, 600));
+
+    WhenShown("CustomSelectedAreaForm1", [&](QDialog& form) {
+        const auto fields = form.findChildren<QLineEdit*>();
+        const auto* ok = form.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
+        for (const char* left : { "1200", "1199" }) { // of 1200 columns
+            for (const auto& [i, number] : { std::pair(0, left), { 1, "0" }, { 2, "5000" }, { 3, "" } })
+                fields[i]->setText(number);
+            QTest::keyClick(fields[3], Qt::Key_9);
+            EXPECT_EQ(ok->isEnabled(), left == QByteArray("1199"));
+        }
+    });
+    Run("CustomSelection1");
 }
 
 TEST_F(EditorTools, CutIsOneStepAndPastesBack)

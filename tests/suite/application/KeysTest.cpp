@@ -43,6 +43,12 @@ TEST(Keys, EnterPressesTheFocusedButton)
     EXPECT_TRUE(HandleOrdinaryKey(button, QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)));
     EXPECT_FALSE(HandleOrdinaryKey(button, QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::ControlModifier)));
     EXPECT_EQ(clicks, 1);
+
+    QDialog dialog; // whose default button it is for
+    button.setParent(&dialog);
+    button.setCheckable(true);
+    EXPECT_FALSE(HandleOrdinaryKey(button, QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)));
+    button.setParent(nullptr);
 }
 
 TEST(Keys, AHeldKeyIsKnownWhereQtMissesIt)
