@@ -109,11 +109,16 @@ TEST_F(Dialogs, PreviewsDoNotStack)
     Frame.NewDocument(NoisyPicture(60, 40));
     WhenShown("Auto Image Enhance", [](QDialog& dialog) {
         const TIEBitmap& shown = dialog.findChild<TZidarUdView*>()->IEBitmap();
-        Control<QAbstractButton>(dialog, "Preview2Button").click();
-        const TIEBitmap first = shown;
-        EXPECT_FALSE(SamePicture(first, NoisyPicture(60, 40)));
-        Control<QAbstractButton>(dialog, "Preview2Button").click();
-        EXPECT_TRUE(SamePicture(shown, first));
+        const auto preview = [&](int page) {
+            const TIEBitmap before = shown;
+            Control<QTabWidget>(dialog, "PageControl1").setCurrentIndex(page - 1);
+            Control<QAbstractButton>(dialog, qPrintable(QStringLiteral("Preview%1Button").arg(page))).click();
+            EXPECT_TRUE(WaitFor([&] { return !SamePicture(shown, before); }));
+            return shown;
+        };
+        const TIEBitmap first = preview(2);
+        preview(3);
+        EXPECT_TRUE(SamePicture(preview(2), first));
     });
     Run("AutoEnhance1");
 }
