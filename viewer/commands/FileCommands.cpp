@@ -42,6 +42,8 @@ void AddFocusCommands(TCommands& commands, TBrowsingPanes& panes)
     const TCondition movable = [&panes] { // a root of the tree stays where it is
         return panes.TreeHasFocus() ? panes.Tree().IsOnMovable() : FocusedCount(panes) > 0;
     };
+    QObject::connect(
+        panes.Tree().selectionModel(), &QItemSelectionModel::selectionChanged, &commands, &TCommands::UpdateSoon);
     const TCondition one = [&panes, movable] { return movable() && FocusedCount(panes) == 1; };
     commands.Add({
         { "Cut1", tr("Cut"), "edit-cut", { Qt::CTRL | Qt::Key_X }, focused([](auto& view) { CutSelected(view); }),
