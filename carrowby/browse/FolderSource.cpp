@@ -244,8 +244,8 @@ void TFolderSource::ReloadFolders()
 {
     if (StoredFolders() != fFolders)
         CarrowbyIni().WriteString(DefaultSection, FolderKey, fFolders);
-    PutCustomShowAside();
     List();
+    PutCustomShowAside();
 }
 
 void TFolderSource::List(const TListPlace& after)

@@ -33,6 +33,7 @@ TFolderTreeModel::TFolderTreeModel(QObject* parent)
     MakeRoots();
     connect(&fVolumes, &TVolumeWatch::Changed, this, &TFolderTreeModel::MakeRoots);
     connect(&fWatcher, &QFileSystemWatcher::directoryChanged, this, &TFolderTreeModel::FolderChanged);
+    connect(&MovedFiles(), &TMovedFiles::Moved, this, &TFolderTreeModel::FollowFolders);
     fChangedSoon.setSingleShot(true);
     fChangedSoon.setInterval(ReadAgainAfter);
     connect(&fChangedSoon, &QTimer::timeout, this, [this] {
@@ -341,6 +342,27 @@ bool TFolderTreeModel::setData(const QModelIndex& index, const QVariant& value, 
     };
     const std::optional<QString> problem = RunBriefly(*this, rename, end);
     return !problem || end(*problem);
+}
+
+// What is open below them stays so. Folders that went elsewhere are found where they are by now.
+void TFolderTreeModel::FollowFolders(const TFileMoves& moves)
+{
+    const auto folderOf = [](const QString& path) { return path.left(path.lastIndexOf(u'/') + 1); };
+    QHash<QString, QString> names;
+    for (const TFileMove& move : moves)
+        if (folderOf(move.From) == folderOf(move.To))
+            names.insert(move.From, move.To.section(u'/', -1));
+    std::vector<QPersistentModelIndex> renamed;
+    ForEachRead(fTop.get(), [&](TNode* node) {
+        for (const auto& child : node->Children)
+            if (names.contains(child->Path))
+                renamed.emplace_back(IndexOf(child.get()));
+    });
+    for (const QPersistentModelIndex& folder : renamed)
+        if (const QString name = names.value(Path(folder)); !name.isEmpty()) {
+            SetName(folder, name);
+            PlaceRenamed();
+        }
 }
 
 void TFolderTreeModel::SetName(const QModelIndex& index, const QString& name)

@@ -49,6 +49,7 @@ private:
     void Insert(TNode* node, size_t at, TFileEntries&& folders);
     void SetHasSubfolders(TNode* node, bool has);
     TNode* Child(TNode* node, const QString& name, int wait);
+    void FollowFolders(const TFileMoves& moves);
     void SetName(const QModelIndex& index, const QString& name);
     void SetPath(TNode* node, const QString& path); // and of what is below it
     void PlaceRenamed();

@@ -152,11 +152,14 @@ TEST(FolderBrowsing, AFolderThatAnotherProgramRenamesStaysShownWithItsSelection)
     browser.Files().FinishReading();
     browser.Files().SetExpanded(0, true);
     ASSERT_TRUE(WaitFor([&] { return list.SelectPath(folder.Path("album/sub/c.jpg")); }));
+    const QPersistentModelIndex album(tree.currentIndex());
+    tree.expand(album);
     WaitFor([] { return false; }, 300); // until the folders around it are watched
     ASSERT_TRUE(QDir().rename(folder.Path("album"), folder.Path("trip")));
     folder.Write("album/b.jpg", "another");
     EXPECT_TRUE(WaitFor([&] { return tree.SelectedPath() == folder.Path("trip"); }));
     EXPECT_EQ(list.SelectedPath(), folder.Path("trip/sub/c.jpg"));
+    EXPECT_TRUE(album == tree.currentIndex() && tree.isExpanded(album));
     EXPECT_EQ(browser.History().Item(0), folder.Path("trip"));
     EXPECT_FALSE(browser.History().CanGoForward() || browser.History().CanGoBack());
     folder.Write("trip/d.jpg");
