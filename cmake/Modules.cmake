@@ -1,12 +1,22 @@
 # Modules, which programs load at first use (platform/Module.h). Each folder under modules/ is one, with a
 # CMakeLists.txt that finds its libraries and calls suite_module.
 
+# What a module is built for, by which a program knows those of another version.
+set(interfaces ${CMAKE_BINARY_DIR}/generated/ModuleInterfaces.cpp)
+add_custom_command(OUTPUT ${interfaces} DEPFILE ${interfaces}.d VERBATIM
+    COMMAND ${CMAKE_COMMAND} -DROOT=${CMAKE_SOURCE_DIR} -DOUTPUT=${interfaces}
+        -P ${CMAKE_SOURCE_DIR}/cmake/SumOfModules.cmake
+    DEPENDS ${CMAKE_SOURCE_DIR}/cmake/SumOfModules.cmake)
+add_library(module_interfaces OBJECT ${interfaces})
+set_target_properties(module_interfaces PROPERTIES POSITION_INDEPENDENT_CODE ON UNITY_BUILD OFF)
+target_sources(platform PRIVATE $<TARGET_OBJECTS:module_interfaces>)
+
 # suite_module(FOR layer LINKS ...): bin/modules/FOLDER.so, built whenever the layer that loads it is.
 function(suite_module)
     cmake_parse_arguments(MODULE "" "FOR" "LINKS" ${ARGN})
     cmake_path(GET CMAKE_CURRENT_SOURCE_DIR FILENAME name)
     file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
-    add_library(module_${name} MODULE ${sources})
+    add_library(module_${name} MODULE ${sources} $<TARGET_OBJECTS:module_interfaces>)
     target_link_libraries(module_${name} PRIVATE suite_flags Qt6::Core ${MODULE_LINKS})
     set_target_properties(module_${name} PROPERTIES
         PREFIX "" OUTPUT_NAME ${name} LIBRARY_OUTPUT_DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/modules

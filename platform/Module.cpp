@@ -3,7 +3,10 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include <cstring>
 #include <dlfcn.h>
+
+extern "C" const char SuiteModuleInterfaces[]; // made by the build: a sum over all that modules and programs share
 
 namespace {
 
@@ -31,5 +34,11 @@ TModule<void> OpenModule(const char* name, const char* purpose)
         return { nullptr,
             QString("%1 needs the module \"%2\", which can't be loaded: %3.")
                 .arg(purpose, name, QFile::decodeName(dlerror())) };
+    const void* interfaces = dlsym(library, "SuiteModuleInterfaces");
+    if (!interfaces || strcmp(static_cast<const char*>(interfaces), SuiteModuleInterfaces) != 0)
+        return {
+            nullptr,
+            QString("%1 has to wait until this program is started again: it was updated in the meantime.").arg(purpose)
+        };
     return { reinterpret_cast<void* (*)()>(entry)(), {} };
 }

@@ -113,6 +113,11 @@ void TPropertyGrid::SetTall(int row)
     setRowHeight(row, 55);
 }
 
+void TPropertyGrid::SetHint(int row, const QString& hint)
+{
+    item(row, 0)->setText(Label(row) + '\n' + hint);
+}
+
 void TPropertyGrid::SetValue(int row, const QString& text)
 {
     item(row, 1)->setText(text);

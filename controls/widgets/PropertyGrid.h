@@ -15,8 +15,9 @@ public:
     void SetLabels(const QStringList& labels);
     void SetEditable(int row, bool editable);
     void SetTall(int row); // for long free texts
+    void SetHint(int row, const QString& hint); // below the label of a tall one
 
-    QString Label(int row) const { return item(row, 0)->text(); }
+    QString Label(int row) const { return item(row, 0)->text().section('\n', 0, 0); }
     QString Value(int row) const { return item(row, 1)->text(); }
     void SetValue(int row, const QString& text); // as it is stored: the row is then not edited
     void SetStoredValue(int row, const QString& text); // the same, but an edit stays

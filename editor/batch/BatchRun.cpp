@@ -278,6 +278,8 @@ private:
     {
         if (fJob.Output->Folder.isEmpty() && document.FileName().isEmpty())
             Fail(tr("It has no source folder, since it was never saved."));
+        if (target.Replaces && QFileInfo(target.Path) == QFileInfo(document.FileName()))
+            RequireFile(document); // the question was about the picture that was in it then
         CheckKeepsDrawings(document.FileName(), target.Path);
         const std::atomic<bool> never = false;
         const TConversion conversion(fJob, never);

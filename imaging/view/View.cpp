@@ -28,6 +28,16 @@ bool SameLevels(const TIEBitmap& a, const TIEBitmap& b)
     return true;
 }
 
+// Any of them may take itself off, and others, which then hear no more.
+void Tell(const std::map<int, TIEProcView::TIEChangeEvent>& listeners, TIEViewChange change)
+{
+    for (auto next = listeners.begin(); next != listeners.end();) {
+        const auto [handle, event] = *next;
+        event(change);
+        next = listeners.upper_bound(handle);
+    }
+}
+
 } // namespace
 
 TIEView::TIEView()
@@ -41,9 +51,7 @@ TIEView::TIEView()
 
 TIEView::~TIEView()
 {
-    const auto events = fChangeEvents;
-    for (const auto& [handle, event] : events)
-        event(ievcDestroyed);
+    Tell(fChangeEvents, ievcDestroyed);
 }
 
 TZidarUdIO& TIEView::IO()
@@ -184,9 +192,7 @@ void TIEView::DropOutgrownSelection()
 void TIEView::TellListeners()
 {
     DropOutgrownSelection();
-    const auto events = fChangeEvents; // a listener may remove itself
-    for (const auto& [handle, event] : events)
-        event(ievcBitmap);
+    Tell(fChangeEvents, ievcBitmap);
 }
 
 void TIEView::UnlockUpdate()

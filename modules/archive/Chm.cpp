@@ -9,14 +9,16 @@
 
 namespace {
 
+const TServingProgram ChmProgram("chm");
+
 // The library trusts what a file says, and crashes or runs for ever over damaged ones.
 class TChmWalk : public TIEArchiveWalk
 {
 public:
     explicit TChmWalk(QIODevice& stream)
     {
-        if (const int file = FileOf(stream); file >= 0) // it is open, whatever has become of its name
-            fProcess.emplace("chm", "/proc/" + QByteArray::number(getpid()) + "/fd/" + QByteArray::number(file));
+        if (const int file = FileOf(stream); file >= 0)
+            fProcess.emplace(ChmProgram, PathForOthers(file));
         fIsDamaged = !fProcess;
     }
 

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int SecondsToOpen = 30;
+const TServingProgram PdfPages("pdf-pages");
 
 // Those that have read a document wait for the next one.
 class TProcesses
@@ -24,7 +25,7 @@ public:
             if (process->IsQuiet())
                 return process;
         }
-        return std::make_unique<TServingProcess>("pdf-pages");
+        return std::make_unique<TServingProcess>(PdfPages);
     }
     void Return(std::unique_ptr<TServingProcess> process)
     {

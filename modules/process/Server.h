@@ -3,9 +3,11 @@
 
 #include "modules/process/Sockets.h"
 
+#include <cerrno>
 #include <cstdint>
 #include <cstdio>
 #include <poll.h>
+#include <sys/prctl.h>
 #include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
@@ -17,6 +19,7 @@ inline void BeginService(uint64_t mostMemory)
 {
     constexpr rlimit NoCore = { 0, 0 };
     setrlimit(RLIMIT_CORE, &NoCore);
+    prctl(PR_SET_NAME, program_invocation_short_name); // else it is called as the handle by which it was started
     long pages = 0;
     if (FILE* const sizes = fopen("/proc/self/statm", "r")) {
         if (fscanf(sizes, "%*d %*d %*d %*d %*d %ld", &pages) != 1) // data and stack

@@ -7,6 +7,7 @@
 #include <QFileInfo>
 
 #include <csignal>
+#include <fcntl.h>
 #include <functional>
 #include <poll.h>
 #include <spawn.h>
@@ -14,11 +15,35 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+inline QByteArray PathForOthers(int file) // which is open here, whatever has become of its name
+{
+    return "/proc/" + QByteArray::number(getpid()) + "/fd/" + QByteArray::number(file);
+}
+
+// Its program, which lies with the modules. It is opened when its module is loaded, and so stays of the same version
+// when the suite is updated meanwhile.
+class TServingProgram
+{
+public:
+    explicit TServingProgram(const char* name)
+        : Name(name)
+    {
+        const QString folder = QFileInfo(QFile::symLinkTarget("/proc/self/exe")).absolutePath();
+        fFile = open(QFile::encodeName(QString("%1/modules/%2").arg(folder, name)).constData(), O_PATH | O_CLOEXEC);
+    }
+
+    const char* const Name;
+    QByteArray Path() const { return PathForOthers(fFile); }
+
+private:
+    int fFile;
+};
+
 class TServingProcess
 {
 public:
-    // The program of this name lies with the modules. Where it can't be started, it fails as one that has ended does.
-    explicit TServingProcess(const char* name, const QByteArray& argument = {})
+    // Where it can't be started, it fails as one that has ended does.
+    explicit TServingProcess(const TServingProgram& program, const QByteArray& argument = {})
     {
         int sockets[2];
         if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, sockets) != 0)
@@ -27,9 +52,8 @@ public:
         constexpr timeval LongestSilence = { 60, 0 }; // of a process that hangs and uses no time
         setsockopt(fSocket, SOL_SOCKET, SO_RCVTIMEO, &LongestSilence, sizeof LongestSilence);
 
-        const QString folder = QFileInfo(QFile::symLinkTarget("/proc/self/exe")).absolutePath();
-        QByteArray path = QFile::encodeName(QString("%1/modules/%2").arg(folder, name)), further = argument;
-        char* const arguments[] = { path.data(), further.data(), nullptr };
+        QByteArray name = program.Name, further = argument;
+        char* const arguments[] = { name.data(), further.data(), nullptr };
         posix_spawn_file_actions_t files;
         posix_spawn_file_actions_init(&files);
         posix_spawn_file_actions_adddup2(&files, sockets[1], STDIN_FILENO);
@@ -42,7 +66,7 @@ public:
         sigemptyset(&signals);
         posix_spawnattr_setsigmask(&start, &signals);
         posix_spawnattr_setflags(&start, POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSIGMASK);
-        if (posix_spawn(&fProcess, path.constData(), &files, &start, arguments, environ) != 0)
+        if (posix_spawn(&fProcess, program.Path().constData(), &files, &start, arguments, environ) != 0)
             fProcess = -1;
         posix_spawnattr_destroy(&start);
         posix_spawn_file_actions_destroy(&files);

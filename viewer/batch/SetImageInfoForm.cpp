@@ -100,28 +100,34 @@ void TSetImageInfoForm::PickupImageGeoInfoClick()
     }
 }
 
-bool TSetImageInfoForm::ConfirmClearing(TMetadataEdit& edit)
+bool TSetImageInfoForm::ConfirmWriting(TMetadataEdit& edit)
 {
-    QStringList lines;
-    for (const auto& [kind, labels] :
-        { std::pair("EXIF: ", WritableExifLabels()), { "IPTC: ", LabelsOf(IptcFields()) } }) {
-        QStringList cleared;
-        for (const QString& label : labels)
+    QStringList replaced, cleared;
+    for (const QStringList& labels : { WritableExifLabels(), LabelsOf(IptcFields()) })
+        for (const QString& label : labels) {
+            const QString name =
+                label == "User Comment" ? tr("User Comment (with the color label)") : label.section(" (", 0, 0);
             if (edit[label].isEmpty() && IsClearedWhenEmpty(label))
-                cleared +=
-                    label == "User Comment" ? tr("User Comment (with the color label)") : label.section(" (", 0, 0);
-        if (!cleared.isEmpty())
-            lines += kind + cleared.join(", ");
-    }
-    if (lines.isEmpty())
-        return true;
+                cleared += name;
+            else if (!edit[label].isEmpty() && !PositionLabels().contains(label))
+                replaced += name;
+        }
+    if (HasWholePosition(edit))
+        replaced += tr("GPS position");
+    QStringList lines;
+    if (!replaced.isEmpty())
+        lines += tr("Replaced: %1").arg(replaced.join(", "));
+    if (!cleared.isEmpty())
+        lines += tr("Cleared only by \"Clear Them\": %1").arg(cleared.join(", "));
     QMessageBox box(QMessageBox::Question, windowTitle(), {}, QMessageBox::Cancel, this);
     SetMessageTexts(box,
-        tr("Empty cells will clear these fields. JPEG files selected: %1.")
+        tr("This changes what the pictures say in these fields. JPEG files selected: %1.")
             .arg(std::ranges::count_if(fPaths, HasJpegExtension)),
         lines);
-    QPushButton* onlyFilled = box.addButton(tr("&Only Filled-in Fields"), QMessageBox::AcceptRole);
-    const QPushButton* all = box.addButton(tr("C&lear Them"), QMessageBox::DestructiveRole);
+    const QString filled = cleared.isEmpty() ? tr("&Replace") : tr("&Only Filled-in Fields");
+    QPushButton* onlyFilled = box.addButton(filled, QMessageBox::AcceptRole);
+    const QPushButton* all =
+        cleared.isEmpty() ? onlyFilled : box.addButton(tr("C&lear Them"), QMessageBox::DestructiveRole);
     box.setDefaultButton(onlyFilled);
     WaitForAnswer(box);
     if (box.clickedButton() == onlyFilled)
@@ -141,7 +147,7 @@ void TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick()
         && !Confirm(this, windowTitle(), tr("The GPS position is incomplete. Write the other fields without it?"), {},
             tr("&Write")))
         return;
-    if (!ConfirmClearing(edit))
+    if (!ConfirmWriting(edit))
         return;
     ShowStage(tr("Creating list..."));
     Run(tr("%1 of %2 files could not be written."),

@@ -22,7 +22,7 @@ private:
     void ShowPaths(const QStringList& paths) override;
     void PickupImageGeoInfoClick();
     void GoandSaveEXIFIPTCInfoClick();
-    bool ConfirmClearing(TMetadataEdit& edit); // takes the empty cells out if the user wants that
+    bool ConfirmWriting(TMetadataEdit& edit); // takes the empty cells out if the user wants that
 
     QTabWidget* fTopPanel;
     TMetadataGrid* fExif;

@@ -9,6 +9,8 @@ TMetadataGrid::TMetadataGrid(const char* name, const QStringList& labels)
         fFields.push_back(&FieldOf(labels[row]));
         if (IsLongText(labels[row]))
             SetTall(row);
+        if (labels[row].endsWith("Keywords"))
+            SetHint(row, tr("(separated by \";\")"));
     }
 }
 

@@ -47,8 +47,9 @@ public:
     {
         const std::lock_guard lock(fLock);
         listener.fOnNews = std::move(onNews);
+        fUntold.remove(&listener);
         Attend();
-        if (!listener.fNews.Names.isEmpty())
+        if (listener.fOnNews && !listener.fNews.Names.isEmpty())
             Wake(listener);
     }
 

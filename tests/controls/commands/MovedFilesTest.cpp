@@ -112,6 +112,21 @@ TEST(MovedFiles, WhatOtherProgramsRenameIsToldOnce)
     }
 }
 
+TEST(WatchedFolders, WhoNoLongerListensIsNotCalled)
+{
+    const TTestFolder folder;
+    TWatchedFolders watches;
+    watches.Add(folder.Path());
+    int calls = 0;
+    watches.Listen([&calls] { ++calls; });
+    folder.Write("a");
+    TWatchedFolders::HearMoves();
+    watches.Listen({});
+    folder.Write("b");
+    WaitFor([] { return false; }, 100);
+    EXPECT_EQ(calls, 0);
+}
+
 TEST(FollowedFiles, AreFoundWhereverTheyAreMoved)
 {
     const TTestFolder folder, target;

@@ -1,4 +1,5 @@
 #include "editor/batch/BatchForm.h"
+#include "editor/batch/BatchRun.h"
 #include "editor/batch/Conversion.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "tests/editor/MainFormFixture.h"
@@ -307,6 +308,21 @@ TEST_F(Batch, WhatOthersWroteSinceDocumentsWereOpenedIsKept)
     EXPECT_EQ(Load("a.jpg")->Params().EXIF_Artist, "Somebody");
     EXPECT_EQ(Folder.Read("b.jpg"), other);
     EXPECT_EQ(Load("1_b.jpg")->IEBitmap()->Width(), 40);
+}
+
+TEST_F(Batch, WhatOthersWriteAfterTheQuestionIsKept)
+{
+    for (const char* name : { "a.jpg", "b.jpg" })
+        Frame.OpenImageFile(Write(name, NoisyPicture(40, 20)));
+    TBatchJob job;
+    job.Source = bsOpenedFiles;
+    job.Output = TBatchOutput { {}, ".jpg", false, 3, [](TIOParams&) {} };
+    job.Steps.push_back({ "Turn", [&](TZidarUdProc&, TIOParams&) { Write("b.jpg", NoisyPicture(30, 20)); }, {} });
+    Messages.Answer = "Replace";
+    const TBatchReport report = ::RunBatch(Frame, job);
+    EXPECT_EQ(report.Written, QStringList(Folder.Path("a.jpg")));
+    EXPECT_EQ(report.Remarks.size(), 1);
+    EXPECT_EQ(Load("b.jpg")->IEBitmap()->Width(), 30);
 }
 
 TEST_F(Batch, ConvertingClearsMetadataOnlyInTheCopy)

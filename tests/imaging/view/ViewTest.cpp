@@ -49,6 +49,16 @@ TEST(Layers, MasksAndOpacityCountWhenTheyAreMerged)
     EXPECT_EQ(IEMergeLayers(layers, 4, 1).AlphaChannelOpt()->Scanline(0)[1], 0);
 }
 
+TEST(View, AListenerThatAnotherHasTakenOffHearsNoMore)
+{
+    int other = 0, calls = 0;
+    TIEView view;
+    view.RegisterBitmapChangeEvent([&](TIEViewChange) { view.RemoveBitmapChangeEvent(other); });
+    other = view.RegisterBitmapChangeEvent([&](TIEViewChange) { ++calls; });
+    view.ImageChange();
+    EXPECT_EQ(calls, 0);
+}
+
 TEST(View, LayersHaveTheirOwnUndo)
 {
     TIEView view;

@@ -151,7 +151,7 @@ TEST_F(Batch, WritingGoesOnAfterABadFileAndClearsOnlyWhenToldTo)
         { std::pair("Only Filled-in Fields", "Ann,Rome,3,a; b"), { "Clear Them", ",,3,a; b" } }) {
         const QString said = RunOnAll("SetImageInfo1", "SetImageInfoForm", "GoandSaveEXIFIPTCInfo", answer,
             [](QDialog& form) { Control<TPropertyGrid>(form, "StringGrid2").EditValue(2, "a;b"); });
-        EXPECT_TRUE(said.contains("Artist") && said.contains("1 of 3 files")) << said.toStdString();
+        EXPECT_TRUE(said.contains("Replaced: Keywords") && said.contains("1 of 3 files")) << said.toStdString();
         QStringList cells;
         for (const char* label : { "Artist", "City", "XP Rating", "Keywords" })
             cells += FieldOf(label).Cell(TImageRecord(path).Params());
