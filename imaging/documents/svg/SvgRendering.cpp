@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/documents/svg/SvgImage.h"
 #include "imaging/documents/svg/SvgText.h"
+#include "imaging/drawing/FillPath.h"
 #include "imaging/drawing/PaintingCost.h"
 #include "imaging/io/streams/DecodingBudget.h"
 
@@ -37,7 +38,8 @@ void Fill(const TIESVGElement& element, const QPainterPath& path, const QColor& 
 {
     const QPainterPath pixels = element.Transform.map(path);
     if (IEClaimDecoded(IECostOfFill(pixels, painter.viewport(), lineWidth), element.Context.Progress))
-        painter.fillPath(pixels, color);
+        IEFillPath(
+            painter, pixels, color, [&progress = element.Context.Progress] { return progress.Report(progress.Val); });
 }
 
 void SetDashes(QPainterPathStroker& stroker, const TIESVGElement& element, const QPainterPath& path, double scale)
