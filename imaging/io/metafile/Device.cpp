@@ -5,7 +5,6 @@
 
 namespace {
 
-constexpr double CostOfState = sizeof(TIEMetaState);
 constexpr double CostOfClipRect = 32;
 
 // In widths of the line.
@@ -92,7 +91,7 @@ TIEMetaDevice::TIEMetaDevice(TIEMetaSurface& surface, const QTransform& deviceTo
 
 void TIEMetaDevice::Save()
 {
-    if (Surface.Claim(CostOfState))
+    if (Surface.ClaimSaved(fSaved.size()))
         fSaved.push_back(State);
 }
 

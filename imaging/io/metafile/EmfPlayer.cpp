@@ -347,6 +347,7 @@ void IEPlayEMF(QByteArrayView file, TIEMetaDevice& device, TProgressRec& progres
         if (!SetState(record, device.State) && !ManageObjects(record, device) && !Clip(record, device)
             && !IEPlayEMFShape(record, device) && !IEPlayEMFText(record, device))
             IEPlayEMFBitmap(record, device);
-        progress.Report(int(records.Position() * 100 / records.Size()));
+        progress.Val = int(records.Position() * 100 / records.Size());
+        progress.Report(progress.Val);
     }
 }

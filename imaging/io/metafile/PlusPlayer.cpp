@@ -136,7 +136,7 @@ void TIEPlusPlayer::Save(TIEPlusReader& record)
                 .scale(to.width() / from.width() / unit, to.height() / from.height() / unit)
                 .translate(-from.x() * unit, -from.y() * unit);
     }
-    if (!fSurface.Claim(sizeof(TState)))
+    if (!fSurface.ClaimSaved(fSaved.size()))
         return;
     fSaved.emplace_back(record.Word(), fState);
     if (record.Kind != TIEPlusRecord::Save && IsUsable(placed * ToDevice()))

@@ -1,6 +1,7 @@
 #include "imaging/io/metafile/Surface.h"
 
 #include "imaging/bitmap/Rounding.h"
+#include "imaging/drawing/FillPath.h"
 #include "imaging/drawing/PaintingCost.h"
 #include "imaging/io/metafile/Outlines.h"
 #include "imaging/io/streams/DecodingBudget.h"
@@ -82,7 +83,7 @@ QRgb Ternary(uint8_t rop, QRgb pattern, QRgb source, QRgb destination)
 
 } // namespace
 
-TIEMetaSurface::TIEMetaSurface(QImage& image, bool smooth, const TProgressRec& progress)
+TIEMetaSurface::TIEMetaSurface(QImage& image, bool smooth, TProgressRec& progress)
     : fImage(image)
     , fSmooth(smooth)
     , fProgress(progress)
@@ -95,6 +96,14 @@ TIEMetaSurface::TIEMetaSurface(QImage& image, bool smooth, const TProgressRec& p
 bool TIEMetaSurface::Claim(double bytes) const
 {
     return !fProgress.Aborted() && IEClaimDecoded(bytes, fProgress);
+}
+
+bool TIEMetaSurface::ClaimSaved(size_t before) const
+{
+    constexpr size_t Most = 50'000; // also for programs that never restore one
+    constexpr double CostOfState = 1024;
+    return before < Most ? Claim(CostOfState)
+                         : fProgress.AbortDamaged(QStringLiteral("it saves its state without end"));
 }
 
 // What is to be filled for the path, once paid; empty when there is nothing.
@@ -177,9 +186,13 @@ void TIEMetaSurface::Paint(const QPainterPath& path, const QBrush& brush, int mi
     const bool isPlain = brush.style() == Qt::SolidPattern && mix == IEMixCopy;
     if (!isPlain && !Claim(IECostOfFill(outline, Rect(), lineWidth) * TimesSlower))
         return;
-    fPainter.setRenderHint(QPainter::Antialiasing, smooth && fSmooth && mix == IEMixCopy); // bits can't be blended
+    const bool isSmooth = smooth && fSmooth && mix == IEMixCopy; // bits can't be blended
+    fPainter.setRenderHint(QPainter::Antialiasing, isSmooth);
     fPainter.setCompositionMode(ModeOfMix[mix & 15]);
-    fPainter.fillPath(outline, brush);
+    if (isSmooth)
+        IEFillPath(fPainter, outline, brush, [this] { return fProgress.Report(fProgress.Val); });
+    else
+        fPainter.fillPath(outline, brush);
     fPainter.setCompositionMode(QPainter::CompositionMode_SourceOver);
 }
 

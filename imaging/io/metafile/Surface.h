@@ -30,10 +30,11 @@ class TIEMetaSurface
 {
 public:
     // `image` has pixels of 32 bits. A null image takes no paint: the surface only measures.
-    TIEMetaSurface(QImage& image, bool smooth, const TProgressRec& progress);
+    TIEMetaSurface(QImage& image, bool smooth, TProgressRec& progress);
 
     const TProgressRec& Progress() const { return fProgress; }
     [[nodiscard]] bool Claim(double bytes) const;
+    [[nodiscard]] bool ClaimSaved(size_t before) const; // one more state of a player, which has saved so many
     QRect Rect() const { return fImage.rect(); }
     QRectF PaintedBounds() const { return fPainted; }
 
@@ -61,7 +62,7 @@ private:
 
     QImage& fImage;
     const bool fSmooth;
-    const TProgressRec& fProgress;
+    TProgressRec& fProgress;
     QPainter fPainter;
     QRegion fClip;
     QRectF fPainted;

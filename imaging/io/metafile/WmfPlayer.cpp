@@ -533,9 +533,11 @@ void IEPlayWMF(QByteArrayView file, TIEMetaDevice& device, TProgressRec& progres
 
     TPlayer player(file, device);
     TIEWMFRecords& records = player.Records();
-    while (
-        records.Next() && !progress.Aborted() && progress.Report(int(records.Position() * 100 / size_t(file.size()))))
-        player.Play();
+    while (records.Next() && !progress.Aborted()) {
+        progress.Val = int(records.Position() * 100 / size_t(file.size()));
+        if (progress.Report(progress.Val))
+            player.Play();
+    }
     if (records.IsCutOff())
         progress.AbortDamaged(QStringLiteral("its records are cut off"));
 }

@@ -239,6 +239,8 @@ TEST(MetafilePlayer, FailuresSayWhy)
     EXPECT_EQ(failure(Wmf(0, 10, {})), iefkDamaged);
     EXPECT_EQ(failure(Emf(40, 40, { { 70, 20, 0x2B464D45, 0x4001, 28, 16, 0 } })), iefkDamaged);
 
+    EXPECT_EQ(failure(Emf(40, 40, QList<TNumbers>(100'000, { 33 }))), iefkDamaged); // saved states
+
     const auto base = WithSetting(IEIOSettings().DecodingBudgetBase, 1 << 20);
     const auto perByte = WithSetting(IEIOSettings().DecodingBudgetPerByte, 0);
     EXPECT_EQ(failure(Emf(4000, 4000, {})), iefkOverBudget);
