@@ -6,7 +6,15 @@
 
 namespace {
 
-constexpr int MaxScans = 200; // encoders write about ten
+// A scan of a few bytes goes through the whole image. Encoders write about ten.
+bool HasTooManyScans(const jpeg_decompress_struct& info)
+{
+    constexpr int UsualScans = 20, MaxScans = 200;
+    constexpr double MaxBlocks = 3e7; // of all scans
+    const double blocks = double(info.image_width) * info.image_height / DCTSIZE2;
+    return info.input_scan_number > MaxScans
+        || (info.input_scan_number > UsualScans && info.input_scan_number * blocks > MaxBlocks);
+}
 
 QString ProcessName(int frameMarker)
 {
@@ -163,7 +171,7 @@ void Watch(j_common_ptr info)
         errors.msg_code = IEJpegCancelled;
         ErrorExit(info);
     }
-    if (info->is_decompressor && reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > MaxScans) {
+    if (info->is_decompressor && HasTooManyScans(*reinterpret_cast<j_decompress_ptr>(info))) {
         errors.msg_code = JERR_BAD_PROGRESSION;
         ErrorExit(info);
     }

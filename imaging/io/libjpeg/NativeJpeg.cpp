@@ -154,14 +154,10 @@ int TIENativeJPEG::Decomp_ReadScanlines(uint8_t** rows, int count)
     return Guarded([&] { return int(jpeg_read_scanlines(&fIn, rows, JDIMENSION(count))); });
 }
 
+// The library's own end would decode all scans that still follow, for nobody.
 void TIENativeJPEG::Decomp_FinishDecompress()
 {
-    Guarded([&] {
-        if (fIn.output_scanline < fIn.output_height)
-            jpeg_abort_decompress(&fIn);
-        else
-            jpeg_finish_decompress(&fIn);
-    });
+    Guarded([&] { jpeg_abort_decompress(&fIn); });
 }
 
 // ---- Writing

@@ -242,6 +242,19 @@ TEST(JpegCodec, CutOffFileGivesWhatIsThere)
     ExpectNear(Red, bitmap.GetPixels(8, 40), 40);
 }
 
+TEST(JpegCodec, ScansWithoutEndAreNotDecoded)
+{
+    for (const bool progressive : { false, true }) {
+        TIOParams params;
+        params.JPEG_Progressive = progressive;
+        QByteArray file = Write(Picture(), params);
+        const QByteArray scan = file.sliced(file.lastIndexOf("\xFF\xDA")).chopped(2);
+        file.insert(file.size() - 2, scan.repeated(1000));
+        TIEBitmap bitmap;
+        EXPECT_EQ(Read(file, bitmap, params), !progressive); // the first scan is the whole picture
+    }
+}
+
 TEST(JpegCodec, StopsWhenAsked)
 {
     for (const bool progressive : { false, true }) {
