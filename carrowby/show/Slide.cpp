@@ -2,6 +2,7 @@
 
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/PictureColors.h"
+#include "imaging/io/streams/MemoryTurn.h"
 #include "imaging/processing/analysis/Averages.h"
 #include "imaging/processing/analysis/ColorCounts.h"
 #include "imaging/processing/geometry/Orientation.h"
@@ -112,6 +113,7 @@ try {
     TSlide slide;
     slide.Wish = wish;
     slide.File = TPictureFile(wish.Path);
+    const TIEMemoryTurn turn(stop);
     TZidarUdIO io;
     io.OnProgress = [&](int) {
         if (stop)

@@ -3,6 +3,7 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
 #include "imaging/codecs/packbits/PackBits.h"
+#include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
 
 #include <atomic>
@@ -121,20 +122,25 @@ private:
 
 } // namespace
 
-bool IELocatePSDChannel(
-    TIEBufferedReadStream& input, const TPSDHeader& header, int width, int height, int64_t length, TPSDChannel& channel)
+bool IELocatePSDChannel(TIEBufferedReadStream& input, const TPSDHeader& header, int width, int height, int64_t length,
+    TPSDChannel& channel, const TProgressRec& progress)
 {
-    if (length < 2)
+    constexpr int64_t MostRowBytesOfByte[] = { 1, 65, 1040, 1040 }; // by compression
+    if (length < 2 || input.Left() <= 2)
         return false;
     const auto compression = input.BE<uint16_t>();
     channel.RowBytes = header.RowBytes(width);
+    if (compression > ZipWithPrediction
+        || int64_t(channel.RowBytes) * height > (length - 2) * MostRowBytesOfByte[compression]
+        || !IEClaimDecoded(width, height, header.Depth, progress))
+        return false;
     if (compression == PackBits && !ReadRowStarts(input, header, height, channel.RowStarts))
         return false;
     channel.IsInflated = compression == Zip || compression == ZipWithPrediction;
     if (channel.IsInflated)
         channel.Rows = InflateRows(input, header, width, height, length - 2, compression == ZipWithPrediction);
     channel.Position = input.Position();
-    return compression <= ZipWithPrediction;
+    return true;
 }
 
 std::vector<TPSDChannel> IELocatePSDMergedImage(TIEBufferedReadStream& input, const TPSDHeader& header)

@@ -18,9 +18,10 @@ struct TPSDChannel
     QByteArray Rows; // all of them, where they had to be inflated together
 };
 
-// Finds the rows of one layer's channel of `length` bytes at the stream's position. False: damaged.
+// Finds the rows of one layer's channel of `length` bytes at the stream's position, and claims what they will take.
+// False: damaged, or beyond the budget.
 bool IELocatePSDChannel(TIEBufferedReadStream& input, const TPSDHeader& header, int width, int height, int64_t length,
-    TPSDChannel& channel);
+    TPSDChannel& channel, const TProgressRec& progress);
 
 // The channels of the merged image, from the stream's position on.
 std::vector<TPSDChannel> IELocatePSDMergedImage(TIEBufferedReadStream& input, const TPSDHeader& header);

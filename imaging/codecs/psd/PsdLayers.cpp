@@ -300,12 +300,10 @@ std::vector<TPSDChannel> TLayersReader::ReadChannels(
         const TRectangle& rectangle = stored.Id == MaskChannel ? record.Mask : record.Rectangle;
         if (!rectangle.IsValid() || stored.Id < MaskChannel) // a second mask has another rectangle, and no use here
             continue;
-        if (!IEClaimDecoded(rectangle.Width(), rectangle.Height(), fHeader.Depth, fProgress))
-            return {};
         TPSDChannel channel;
         channel.Id = stored.Id;
         if (!IELocatePSDChannel(
-                fInput, fHeader, int(rectangle.Width()), int(rectangle.Height()), stored.Length, channel))
+                fInput, fHeader, int(rectangle.Width()), int(rectangle.Height()), stored.Length, channel, fProgress))
             fIsComplete = false;
         else if (stored.Id == MaskChannel)
             mask = ReadMask(record, channel);

@@ -13,9 +13,12 @@ constexpr double Endless = 4e18; // within 63 bits
 
 int64_t BudgetOf(int64_t fileSize)
 {
+    constexpr double UsualPerByte = 100; // more than photos take: these may be larger than the machine's memory
     const TIEIOSettings& settings = IEIOSettings();
-    const double share = double(settings.DecodingBudgetPerByte) * double(std::max<int64_t>(fileSize, 0));
-    return int64_t(std::min(double(settings.DecodingBudgetBase) + share, Endless));
+    const double size = double(std::max<int64_t>(fileSize, 0));
+    const double most = std::max(double(TIEMemoryTurn::Shared()), UsualPerByte * size);
+    const double budget = double(settings.DecodingBudgetBase) + double(settings.DecodingBudgetPerByte) * size;
+    return int64_t(std::min({ budget, most, Endless }));
 }
 
 QString SizeText(double bytes)

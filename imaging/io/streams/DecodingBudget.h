@@ -1,6 +1,7 @@
 // A few bytes can state any size. One rule therefore holds for every format: a load may decode what the settings
-// DecodingBudgetBase and DecodingBudgetPerByte allow for its file, counted over all frames, layers and components. A
-// reader claims what it is about to decode before it, or its library, takes memory.
+// DecodingBudgetBase and DecodingBudgetPerByte allow for its file, and the machine's memory where the file alone
+// doesn't account for more, counted over all frames, layers and components. A reader claims what it is about to decode
+// before it, or its library, takes memory.
 #pragma once
 
 #include "imaging/bitmap/Pixels.h"

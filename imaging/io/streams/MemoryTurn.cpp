@@ -9,6 +9,7 @@
 #include <mutex>
 #include <new>
 
+#include <malloc.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -94,10 +95,15 @@ TIEMemoryTurn::TIEMemoryTurn(const std::atomic<bool>& stopped, int64_t most)
     TQueue::All().Enter();
 }
 
+// Of what decoders have freed, the system gets much back only when asked to take it.
 TIEMemoryTurn::~TIEMemoryTurn()
 {
+    constexpr int64_t Much = 32 << 20;
+    const bool tookMuch = fTaken >= Much;
     Present = nullptr;
     TQueue::All().Leave(*this);
+    if (tookMuch)
+        malloc_trim(0);
 }
 
 TIEMemoryTurn* TIEMemoryTurn::OfThisThread()
