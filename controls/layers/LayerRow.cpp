@@ -4,7 +4,7 @@
 #include "controls/layers/LayerChange.h"
 #include "controls/widgets/ThumbnailPainter.h"
 #include "imaging/layers/LayerRendering.h"
-#include "imaging/layers/TextLayer.h"
+#include "imaging/layers/LayerTitle.h"
 
 #include <QPainter>
 
@@ -64,22 +64,12 @@ QImage OnChessboard(QImage image, int square)
     return image;
 }
 
-QString TitleOf(const TIELayer& layer, int index)
-{
-    const auto* const text = dynamic_cast<const TIETextLayer*>(&layer);
-    if (!layer.Name.isEmpty())
-        return layer.Name;
-    if (text && !text->Text.trimmed().isEmpty())
-        return text->Text.left(200);
-    return index == 0 ? QObject::tr("Background") : QObject::tr("Layer %1").arg(index);
-}
-
 } // namespace
 
 void TIELayerRow::Describe(QListWidgetItem& row, const TIELayer& layer, int index)
 {
-    const QString title =
-        tr("%1 (%2)").arg(OneLine(TitleOf(layer, index)), layer.IsMask ? tr("Mask") : IELayerKindToStr(layer.Kind()));
+    const QString title = tr("%1 (%2)").arg(
+        OneLine(IELayerTitle(layer, index)), layer.IsMask ? tr("Mask") : IELayerKindToStr(layer.Kind()));
     const QRect rect = layer.Rect().toRect();
     const QString info = tr("%1 x %2 at %3, %4").arg(rect.width()).arg(rect.height()).arg(rect.x()).arg(rect.y());
     row.setText(title);

@@ -2,6 +2,7 @@
 
 #include "imaging/codecs/psd/PsdLayers.h"
 #include "imaging/layers/LayerRendering.h"
+#include "imaging/layers/LayerTitle.h"
 #include "platform/ByteReader.h"
 
 #include <QIODevice>
@@ -55,7 +56,7 @@ std::vector<TPSDStoredLayer> IEStoredPSDLayers(const TIELayerList& layers)
             continue;
         if (!layer->IsMask)
             stored.push_back({ layer, layer->Bitmap(), nullptr, int(layer->PosX), int(layer->PosY), layer->Width(),
-                layer->Height() });
+                layer->Height(), IELayerTitle(*layers[i], int(i)) });
         else if (!stored.empty())
             stored.back().Mask = layer;
     }
@@ -86,7 +87,7 @@ QByteArray TPSDLayerWriter::ExtraData(const TPSDStoredLayer& layer) const
         IEAppendBE(extra, uint32_t(0));
     }
     IEAppendBE(extra, uint32_t(0)); // blending ranges
-    const QString name = layer.Layer ? layer.Layer->Name : QStringLiteral("Layer 1");
+    const QString& name = layer.Name;
     const QByteArray shortName = name.toLatin1().left(LongestName);
     IEAppendBE(extra, uint8_t(shortName.size()));
     extra += shortName;

@@ -15,6 +15,7 @@ struct TPSDStoredLayer
     int Top = 0;
     int Width = 0;
     int Height = 0;
+    QString Name = QStringLiteral("Layer 1");
     std::vector<int64_t> ChannelLengths = {}; // transparency, colours, mask
 };
 

@@ -173,18 +173,6 @@ void TPSDReaderContext::FinishColors(TIEBitmap& bitmap)
     IEFinishColors(bitmap, IOParams);
 }
 
-// Some programs write the transparency of a picture with a single layer into that layer only.
-void TakeAlphaOfLayer(TIELayer& layer, TIEBitmap& bitmap)
-{
-    const TIEBitmap* const alpha = layer.Bitmap()->AlphaChannelOpt();
-    if (!alpha || !layer.Bitmap()->HasAlphaChannel(true) || bitmap.HasAlphaChannel())
-        return;
-    TIEBitmap& target = bitmap.AlphaChannel();
-    target.Fill(clBlack);
-    alpha->CopyRectTo(target, 0, 0, int(layer.PosX), int(layer.PosY), alpha->Width(), alpha->Height(), false);
-    target.SetFull(false);
-}
-
 void ReadImage(TPSDReaderContext& context, TIEBitmap& bitmap, TIELayerList* wantedLayers)
 {
     TIOParams& params = context.IOParams;
@@ -204,8 +192,7 @@ void ReadImage(TPSDReaderContext& context, TIEBitmap& bitmap, TIELayerList* want
     TIELayerList ownLayers;
     TIELayerList& layers = wantedLayers ? *wantedLayers : ownLayers;
     const bool replaceImage = wantedLayers || mergeLayers;
-    const bool mayHoldAlpha = context.LayersInfo.Count == 1 && !context.LayersInfo.HasMergedAlpha;
-    const bool isComplete = !(replaceImage || mayHoldAlpha) || context.ReadLayers(layers);
+    const bool isComplete = !replaceImage || context.ReadLayers(layers);
     if (replaceImage && !layers.empty()) {
         if (!isComplete)
             context.Progress.AbortDamaged("a layer is incomplete");
@@ -224,8 +211,6 @@ void ReadImage(TPSDReaderContext& context, TIEBitmap& bitmap, TIELayerList* want
         context.Progress.AbortDamaged("its pixels are incomplete");
     if (bitmap.IsEmpty())
         return;
-    if (layers.size() == 1 && layers.front()->Visible)
-        TakeAlphaOfLayer(*layers.front(), bitmap);
     context.FinishColors(bitmap);
 }
 

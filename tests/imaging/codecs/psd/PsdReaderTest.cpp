@@ -277,7 +277,7 @@ TEST(PsdReader, ManyLargeLayersWithoutPixelsTakeNoMemory)
     TIELayerList layers;
     TIEBitmap bitmap;
     EXPECT_FALSE(ReadLayers(file.Bytes(), params, layers, bitmap));
-    EXPECT_LT(layers.size(), 100u);
+    EXPECT_EQ(layers.size(), 2u); // the sound ones
 }
 
 TEST(PsdReader, MergesLayersWhereNothingElseIs)
@@ -298,6 +298,8 @@ TEST(PsdReader, FurtherChannelsAreTransparencyOnlyWhereTheFileSaysSo)
     file.Columns = 1;
     file.Channels = 4;
     file.Merged = Raw("\xFF\xBF\x7F\x80"); // half transparent, mixed with white
+    EXPECT_FALSE(TRead(file.Bytes()).Bitmap.HasAlphaChannel());
+    file.Layers.resize(1); // smaller than the picture, and half transparent
     EXPECT_FALSE(TRead(file.Bytes()).Bitmap.HasAlphaChannel());
     file.HasMergedAlpha = true;
     const TRead read(file.Bytes());

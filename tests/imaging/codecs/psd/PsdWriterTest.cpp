@@ -193,6 +193,7 @@ TEST(PsdWriter, Layers)
             ASSERT_EQ(back.size(), 4u);
             EXPECT_EQ(CountDifferent(*back[0]->Bitmap(), *layers[0]->Bitmap()), 0);
             EXPECT_EQ(back[1]->Name, second.Name);
+            EXPECT_EQ(back[3]->Name, "Layer 3"); // as it is called in lists
             EXPECT_EQ(back[1]->PosX, -2);
             EXPECT_EQ(back[1]->PosY, 3);
             EXPECT_EQ(back[1]->Operation, ielScreen);
