@@ -44,6 +44,27 @@ bool TakeBitmap(const libraw_processed_image_t& image, TIEBitmap& bitmap)
     return true;
 }
 
+// Where data is missing or was lost, the decoder fills in one value. No sensor gives that along a whole row, unless it
+// is blinded.
+bool HasEmptyRows(const libraw_data_t& data)
+{
+    constexpr int Period = 6; // of all patterns of colours
+    constexpr int FewestRows = 8;
+    const libraw_image_sizes_t& sizes = data.sizes;
+    const int width = std::min(sizes.width, uint16_t(sizes.raw_width - sizes.left_margin));
+    const int height = std::min(sizes.height, uint16_t(sizes.raw_height - sizes.top_margin));
+    if (!data.rawdata.raw_image || width <= Period)
+        return false;
+    int rows = 0;
+    for (int y = 0; y < height; ++y) {
+        const auto* const row = data.rawdata.raw_image
+            + size_t(sizes.raw_pitch / sizeof(uint16_t)) * size_t(y + sizes.top_margin) + sizes.left_margin;
+        const bool isBlinded = *std::max_element(row, row + Period) > data.color.maximum / 4 * 3;
+        rows += !isBlinded && std::equal(row + Period, row + width, row);
+    }
+    return rows >= std::min(FewestRows, height);
+}
+
 class TRawReader
 {
 public:
@@ -191,7 +212,10 @@ bool TRawReader::Develop()
     if (!IEClaimDecoded(
             std::max(sizes.raw_width, sizes.width), std::max(sizes.raw_height, sizes.height), WorkingBits, fProgress))
         return false;
-    if (fDecoder->unpack() != LIBRAW_SUCCESS || fDecoder->dcraw_process() != LIBRAW_SUCCESS)
+    if (fDecoder->unpack() != LIBRAW_SUCCESS)
+        return false;
+    const bool isPartlyEmpty = HasEmptyRows(fDecoder->imgdata);
+    if (fDecoder->dcraw_process() != LIBRAW_SUCCESS)
         return false;
     int width = 0, height = 0, colors = 0, bits = 0;
     fDecoder->get_mem_image_format(&width, &height, &colors, &bits);
@@ -200,7 +224,7 @@ bool TRawReader::Develop()
     const TIEPixelFormat format = bits == 8 ? (colors == 1 ? ie8g : ie24RGB) : (colors == 1 ? ie16g : ie48RGB);
     const bool isCopied = fBitmap.Allocate(width, height, format)
         && fDecoder->copy_mem_image(fBitmap.Scanline(0), int(fBitmap.RowLen()), format == ie24RGB) == LIBRAW_SUCCESS;
-    const bool complete = isCopied && fDecoder->error_count() == 0; // else parts are missing
+    const bool complete = isCopied && fDecoder->error_count() == 0 && !isPartlyEmpty; // else parts are missing
     if (complete && format == ie24RGB && fParams.RAW_AutoAdjustColors)
         MatchCameraColors();
     return complete;

@@ -159,6 +159,19 @@ TEST(CameraRaw, CutOffFilesGiveTheEmbeddedPicture)
     EXPECT_FALSE(ReadWith(ReadRawStream, file, bitmap, params));
 }
 
+TEST(CameraRaw, LostDataIsNoPicture)
+{
+    for (const char filling : { '\0', '\x33' }) {
+        QByteArray file = RawFile();
+        std::fill(file.end() - Width * Height, file.end(), filling); // its lower half
+        TIOParams params;
+        params.RAW_FallbackToEmbeddedJpeg = false;
+        TIEBitmap bitmap;
+        EXPECT_FALSE(ReadWith(ReadRawStream, file, bitmap, params));
+        EXPECT_EQ(bitmap.Height(), Height); // with what there is
+    }
+}
+
 TEST(CameraRaw, OtherContentFails)
 {
     for (QByteArray file : { QByteArray(), QByteArray("II\x2A\0\x08\0\0\0\0\0", 10), QByteArray(5000, 'x') }) {
