@@ -70,9 +70,7 @@ void TIEGIFStructure::ReadExtension(TIEBufferedReadStream& input, int64_t begin,
         next.ControlBegin = begin;
         next.ControlEnd = input.Position();
     } else if (label == comment) {
-        for (int size = input.Byte(); size > 0; size = input.Byte())
-            if (const QByteArray text = input.Bytes(size); !text.isEmpty() && text[0] != 0)
-                Comments += IEDecode8Bit(text);
+        ReadComments(input);
     } else if (label == application) {
         constexpr QByteArrayView Loop = "NETSCAPE2.0\x01";
         if (const QByteArray data = IEJoinGIFBlocks(input); data.startsWith(Loop)) {
@@ -81,6 +79,22 @@ void TIEGIFStructure::ReadExtension(TIEBufferedReadStream& input, int64_t begin,
         }
     } else {
         SkipBlocks(input);
+    }
+}
+
+// Each block is a line; one that fills its block goes on in the next.
+void TIEGIFStructure::ReadComments(TIEBufferedReadStream& input)
+{
+    QByteArray line;
+    for (int size = 255; size > 0;) {
+        const bool goesOn = size == 255;
+        size = input.Byte();
+        if (!goesOn || size <= 0) {
+            if (!line.isEmpty() && line[0] != 0)
+                Comments += IEDecode8Bit(line);
+            line.clear();
+        }
+        line += input.Bytes(std::max(size, 0));
     }
 }
 

@@ -54,6 +54,7 @@ struct TIEGIFStructure
 
 private:
     void ReadExtension(TIEBufferedReadStream& input, int64_t begin, TIEGIFFrame& next);
+    void ReadComments(TIEBufferedReadStream& input);
     void ReadControl(TIEBufferedReadStream& input, TIEGIFFrame& next);
     bool ReadImage(TIEBufferedReadStream& input, TIEGIFFrame& frame);
 };

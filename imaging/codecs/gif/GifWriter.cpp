@@ -12,13 +12,10 @@ QByteArray CommentExtension(const QStringList& lines)
     constexpr qsizetype Longest = 255;
     QByteArray blocks;
     for (const QString& line : lines) {
-        QByteArray text = line.toUtf8();
-        while (!text.isEmpty()) {
-            qsizetype size = std::min(text.size(), Longest);
-            while (size < text.size() && (text[size] & 0xC0) == 0x80) // not inside a character
-                --size;
-            blocks.append(char(size)).append(text.first(size));
-            text.remove(0, size);
+        const QByteArray text = line.toUtf8();
+        for (qsizetype i = 0; i < text.size(); i += Longest) {
+            const QByteArray block = text.mid(i, Longest);
+            blocks.append(char(block.size())).append(block);
         }
     }
     return blocks.isEmpty() ? blocks : "\x21\xFE" + blocks + '\0';

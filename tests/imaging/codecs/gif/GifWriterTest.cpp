@@ -130,12 +130,12 @@ TEST(GifWriter, UpTo256ColorsComeBackExactly)
     for (const bool interlaced : { false, true }) {
         TIOParams params;
         params.GIF_Interlaced = interlaced;
-        params.GIF_Comments = { QString(300, u'x'), "y" };
+        params.GIF_Comments = { "x" + QString(300, QChar(0xE4)), "y" };
         const QByteArray file = Write(source, params);
         TIOParams read;
         EXPECT_EQ(Different(Read(file, read), source), 0);
         EXPECT_EQ(read.GIF_Interlaced, interlaced);
-        EXPECT_EQ(read.GIF_Comments.join(QString()), QString(300, u'x') + "y");
+        EXPECT_EQ(read.GIF_Comments, (QStringList { "x" + QString(300, QChar(0xE4)), "y" }));
     }
     TIOParams silent;
     silent.GIF_Comments = { "" };
