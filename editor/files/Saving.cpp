@@ -225,9 +225,11 @@ void TurnBack(TIEBitmap& picture, const TIOParams& params)
 
 } // namespace
 
-// Pictures that come from no JPEG file begin with the quality that was chosen last.
+// Pictures that come from no JPEG file begin with the quality that was chosen last. PNG files are half the size where
+// each row has its best filter.
 TDocumentSaver::TDocumentSaver()
 {
+    IEIOParamDefaults().PNG_Filter = ioPNG_FILTER_ALL;
     int& quality = IEIOParamDefaults().JPEG_Quality;
     quality = std::clamp(EditorIni().ReadInteger(OptionsSection, QualityKey, quality), 1, 100);
 }

@@ -21,13 +21,22 @@ bool IsAscii(const QByteArray& text)
     return std::all_of(text.begin(), text.end(), [](char c) { return uchar(c) < 128; });
 }
 
-std::vector<TIEPNGText> Texts(const TIOParams& params)
+// As the format allows it: the library fails for one that has no other characters.
+QByteArray KeyOf(const QString& text)
 {
     constexpr int LongestKey = 79;
+    QByteArray key = text.toLatin1();
+    std::ranges::replace_if(
+        key, [](char c) { return uchar(c) < 32 || (uchar(c) > 126 && uchar(c) < 161); }, ' ');
+    return key.simplified().left(LongestKey).trimmed();
+}
+
+std::vector<TIEPNGText> Texts(const TIOParams& params)
+{
     std::vector<TIEPNGText> texts;
     const qsizetype count = std::min(params.PNG_TextKeys.size(), params.PNG_TextValues.size());
     for (qsizetype i = 0; i < count; i++) {
-        const QByteArray key = params.PNG_TextKeys[i].toLatin1().trimmed().left(LongestKey);
+        const QByteArray key = KeyOf(params.PNG_TextKeys[i]);
         if (key.isEmpty() || IsMetadataKey(params.PNG_TextKeys[i]))
             continue;
         const QByteArray text = params.PNG_TextValues[i].toUtf8();

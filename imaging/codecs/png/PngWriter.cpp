@@ -351,7 +351,8 @@ void TPngWriter::SetOptions()
         fPng.setTRNS(fPaletteAlpha);
     const auto perMetre = [](int dpi) { return uint32_t(std::lround(std::max(dpi, 0) / 0.0254)); };
     fPng.setPHYS(perMetre(fParams.DpiX), perMetre(fParams.DpiY));
-    fPng.setFilter(Filters[fParams.PNG_Filter]);
+    const bool isIndexed = !fPalette.empty() || fHeader.BitDepth < 8; // the best filter of such a row is none
+    fPng.setFilter(isIndexed && fParams.PNG_Filter == ioPNG_FILTER_ALL ? PNG_FILTER_NONE : Filters[fParams.PNG_Filter]);
     fPng.setBackground(fParams.PNG_Background, uint8_t(IEFindNearestColor(fPalette, fParams.PNG_Background)));
     fPng.setCompressionLevel(std::clamp(fParams.PNG_Compression, 0, 9));
     fPng.setBGR();

@@ -126,6 +126,7 @@ void TIOParams::TakeProcessDefaults()
     SetImageQuality(defaults.JPEG_Quality / 100.0);
     JPEG_DCTMethod = defaults.JPEG_DCTMethod;
     JPEG_Scale = defaults.JPEG_Scale;
+    PNG_Filter = defaults.PNG_Filter;
     PSD_LoadLayers = defaults.PSD_LoadLayers;
     DICOM_Range = defaults.DICOM_Range;
     RAW_AutoAdjustColors = defaults.RAW_AutoAdjustColors;

@@ -9,6 +9,7 @@ struct TIOParamDefaults
     int JPEG_Quality = 80;
     TIOJPEGDctMethod JPEG_DCTMethod = ioJPEG_ISLOW;
     TIOJPEGScale JPEG_Scale = ioJPEG_FULLSIZE;
+    TIOPNGFilter PNG_Filter = ioPNG_FILTER_NONE;
     bool PSD_LoadLayers = false;
     TIEDicomRange DICOM_Range = iedrAdjust;
     bool RAW_AutoAdjustColors = false;

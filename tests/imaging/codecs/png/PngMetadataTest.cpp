@@ -119,6 +119,8 @@ TEST(PngMetadata, ComesBackAfterSaving)
     TIOParams params;
     params.EXIF_HasEXIFData = true;
     params.EXIF_Model = "Camera 7";
+    params.PNG_TextKeys = { "", " \x01\u00A0", "Title\n", QString(78, u'k') + "  kk" };
+    params.PNG_TextValues = { "a", "b", "c", "d" };
     params.InputICCProfile().Assign_AdobeRGB1998();
     const QByteArray profile = params.InputICCProfile().Raw();
     ASSERT_FALSE(profile.isEmpty());
@@ -130,6 +132,7 @@ TEST(PngMetadata, ComesBackAfterSaving)
     TIOParams read;
     ReadParams(stream.data(), read);
     EXPECT_EQ(read.EXIF_Model, "Camera 7");
+    EXPECT_EQ(read.PNG_TextKeys, (QStringList { "Title", QString(78, u'k') }));
     EXPECT_EQ(read.InputICCProfile().Raw(), profile);
 
     // A gray image can't have the profile of a coloured one: it is saved without.
