@@ -7,6 +7,7 @@
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/ExifEdit.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 
 #include <algorithm>
@@ -157,7 +158,11 @@ qint64 IEFindJpegSOI(QIODevice& stream, bool search)
     const QByteArray bytes = stream.read(search ? LongestPreamble + 2 : 3);
     stream.seek(begin);
     const qsizetype found = bytes.indexOf("\xFF\xD8\xFF");
-    return found < 0 ? -1 : begin + found;
+    const auto isOf = [&](int fileType) {
+        const TIEFileFormatInfo* const format = IEFileFormatInfoOf(fileType);
+        return format && format->TryFunction && format->TryFunction(stream);
+    };
+    return found < 0 || (found > 0 && (isOf(ioPSD) || isOf(ioIEN))) ? -1 : begin + found;
 }
 
 qint64 IEJpegStreamLength(QIODevice& stream)

@@ -7,7 +7,8 @@ class TIEIPTCInfoList;
 class TIEMarkerList;
 class TIOParams;
 
-// Where the image begins, at most 150 bytes behind the stream's position, or -1. The position stays.
+// Where the image begins, at most 150 bytes behind the stream's position, or -1, also for the preview in another
+// format's file. The position stays.
 qint64 IEFindJpegSOI(QIODevice& stream, bool search = true);
 
 // From the stream's position to the end of the image. The position stays.

@@ -84,6 +84,10 @@ TEST(JpegSegments, StartAndLength)
     stream.seek(0);
     EXPECT_EQ(IEFindJpegSOI(stream, false), -1);
     EXPECT_EQ(IEFindJpegSOI(stream), 4);
+
+    const QByteArray document = QByteArray::fromHex("3842505300010000000000000003000000100000001000080003") + file;
+    TIEBlockStream withPreview(document);
+    EXPECT_EQ(IEFindJpegSOI(withPreview), -1);
 }
 
 TEST(JpegSegments, PlacesOfIPTC)
