@@ -8,6 +8,7 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/document/Pages.h"
 #include "editor/options/Options.h"
+#include "imaging/codecs/jpeg/JpegQuality.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
@@ -19,7 +20,6 @@
 #include "platform/Failure.h"
 #include "platform/Stopped.h"
 #include "suite/metadata/ImageRecord.h"
-#include "suite/metadata/JpegQuality.h"
 
 #include <QCloseEvent>
 #include <QFileInfo>

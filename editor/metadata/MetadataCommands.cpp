@@ -5,11 +5,11 @@
 #include "editor/document/Frame.h"
 #include "editor/files/FileCommands.h"
 #include "editor/metadata/ClearMetadata.h"
+#include "imaging/codecs/jpeg/JpegQuality.h"
 #include "platform/Failure.h"
 #include "platform/Stopped.h"
 #include "suite/marks/MarkCommands.h"
 #include "suite/metadata/ImageRecord.h"
-#include "suite/metadata/JpegQuality.h"
 
 #include <QMainWindow>
 

@@ -133,8 +133,10 @@ bool IsDense(const QPainterPath& path, const QRect& box)
 bool IEFillPath(QPainter& painter, const QPainterPath& path, const QBrush& brush, const std::function<bool()>& goesOn)
 {
     const QRect box = path.controlPointRect().toAlignedRect() & painter.viewport();
-    if (box.isEmpty() || !goesOn())
-        return goesOn();
+    if (!goesOn())
+        return false;
+    if (box.isEmpty())
+        return true;
     if (!IsDense(path, box)) {
         painter.fillPath(path, brush);
         return true;

@@ -1,5 +1,6 @@
 #include "imaging/codecs/tiff/TiffJpeg.h"
 
+#include "imaging/codecs/jpeg/JpegQuality.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "platform/ByteReader.h"
@@ -69,6 +70,21 @@ const TIEBitmap& TTIFFJPEGStrips::Decode(QByteArrayView data, const TProgressRec
     isComplete = !strip.Failed() && rows == fStrip.Height();
     fHasColors = fStrip.PixelFormat() == ie24RGB && !(options.RawColor && fParams.JPEG_ColorSpace != ioJPEG_RGB);
     return fStrip;
+}
+
+int IETIFFJpegQuality(const TTIFFReaderContext& page)
+{
+    constexpr int64_t BeforeTables = 4096;
+    if (page.Compression != iecompJPEG)
+        return -1;
+    QByteArray begin = page.JPEGTables;
+    if (begin.isEmpty() && !page.StripOffsets.empty() && !page.StripByteCounts.empty()) {
+        begin.resize(std::clamp<int64_t>(page.StripByteCounts.front(), 0, BeforeTables));
+        if (!page.MainIFD.ReadAt(uint64_t(page.StripOffsets.front()), begin.data(), begin.size()))
+            return -1;
+    }
+    TIEBlockStream stream(begin);
+    return EstimateJpegQualityOfStream(stream);
 }
 
 // ---- Old style

@@ -25,5 +25,7 @@ private:
     bool fHasColors = false;
 };
 
+int IETIFFJpegQuality(const TTIFFReaderContext& page); // -1: not known, or compressed otherwise
+
 // Pages of early writers, which kept the parts of a JPEG stream in several places.
 void IEReadOldJpegTIFF(const TTIFFReaderContext& page, TIEBitmap& target, TProgressRec& progress);

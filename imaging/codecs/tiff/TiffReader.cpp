@@ -87,6 +87,8 @@ void FillParams(const TTIFFReaderContext& page, TIOParams& params)
     params.TIFF_BigTIFF = ifd.IsBigTIFF;
     params.TIFF_ByteOrder = ifd.LittleEndian ? ioLittleEndian : ioBigEndian;
     params.TIFF_Compression = CompressionOf(page);
+    if (const int quality = IETIFFJpegQuality(page); quality > 0)
+        params.TIFF_JPEGQuality = quality;
     // Some writers call black and white pages RGB.
     const int64_t stated = ifd.ReadInteger(tagPhotometric, 0, page.PhotometricInterpretation);
     params.TIFF_PhotometInterpret = PhotometricOf(stated == iephRGB ? page.PhotometricInterpretation : stated);

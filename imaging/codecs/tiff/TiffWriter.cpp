@@ -1,6 +1,7 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/codecs/tiff/TiffCodec.h"
 #include "imaging/codecs/tiff/TiffCompress.h"
+#include "imaging/codecs/tiff/TiffJpeg.h"
 #include "imaging/io/annotations/ImagingAnnot.h"
 #include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/io/blocks/IptcInfo.h"
@@ -14,6 +15,7 @@
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/streams/StreamHelpers.h"
 #include "imaging/io/tiff/IfdWriter.h"
+#include "imaging/io/tiff/TiffStoredPage.h"
 #include "platform/ByteReader.h"
 #include "platform/Streams.h"
 
@@ -163,9 +165,69 @@ private:
         fIFD.WriteMultiLong(tagStripByteCounts, sizes);
     }
 
+    // Only what the reader would make the same pixels of.
+    bool IsPageToWrite(const TTIFFReaderContext& stored) const
+    {
+        return stored.IsValid() && stored.Compression == iecompJPEG && fPage.Compression == iecompJPEG
+            && stored.StripByteCounts.size() == stored.StripOffsets.size() && !stored.StripOffsets.empty()
+            && stored.ImageWidth == fPage.Bitmap().Width() && stored.ImageHeight == fPage.Bitmap().Height()
+            && stored.SamplesPerPixel == fPage.SamplesPerPixel() && stored.SamplesPerPixel <= 3
+            && stored.MainIFD.ReadInteger(tagOrientation, 0, 1) == fParams.TIFF_Orientation
+            && IETIFFJpegQuality(stored) == fParams.TIFF_JPEGQuality
+            && !(fParams.InputICCProfile_Assigned() && fParams.InputICCProfile().IsApplied());
+    }
+
+    // False when there is none, or it was to be written otherwise.
+    bool CopyStoredPage()
+    {
+        const TIETIFFStoredPage* const source = TIETIFFStoredPage::OfThisThread();
+        if (!source)
+            return false;
+        TIETIFFIFDReader directory(*source->File);
+        uint64_t first = 0;
+        int count = 0;
+        if (!directory.ReadHeader(first) || !directory.ReadIFD(source->Page, first, count))
+            return false;
+        const TTIFFReaderContext stored(directory);
+        if (!IsPageToWrite(stored))
+            return false;
+
+        std::vector<uint32_t> offsets, sizes;
+        for (size_t i = 0; i < stored.StripOffsets.size(); ++i) {
+            QByteArray strip(std::clamp<int64_t>(stored.StripByteCounts[i], 0, directory.BytesFrom(0)), '\0');
+            if (!directory.ReadAt(uint64_t(stored.StripOffsets[i]), strip.data(), strip.size()))
+                return fProgress.AbortDamaged("its pixels are incomplete");
+            offsets.push_back(uint32_t(fStream.pos()));
+            sizes.push_back(uint32_t(strip.size()));
+            if (!IECheckedWrite(fStream, strip.constData(), strip.size(), fProgress))
+                return false;
+            if (fStream.pos() > LargestPosition)
+                return fProgress.AbortUnsupported("TIFF pages of more than 4 GiB");
+        }
+        WriteStripTags(offsets, sizes, stored.StripHeight);
+        if (stored.IsTiled) {
+            for (const int tag : { int(tagRowsPerStrip), int(tagStripOffsets), int(tagStripByteCounts) })
+                fIFD.Remove(tag);
+            fIFD.WriteSingleLong(tagTileWidth, uint32_t(stored.StripWidth));
+            fIFD.WriteSingleLong(tagTileLength, uint32_t(stored.StripHeight));
+            fIFD.WriteMultiLong(tagTileOffsets, offsets);
+            fIFD.WriteMultiLong(tagTileByteCounts, sizes);
+        }
+        fIFD.WriteArrayOfByte(tagJPEGTables, ttUndefined, stored.JPEGTables);
+        for (const int tag : { int(tagPhotometric), int(tagPlanarConfiguration), int(tagYCbCrSubSampling) }) {
+            fIFD.Remove(tag);
+            const std::vector<int64_t> values = directory.ReadArrayIntegers(tag);
+            if (!values.empty())
+                fIFD.WriteMultiShort(tag, std::vector<int>(values.begin(), values.end()));
+        }
+        return true;
+    }
+
     // A stream of its own, in one strip.
     void WriteJPEG()
     {
+        if (CopyStoredPage() || fProgress.Aborted())
+            return;
         TIOParams params;
         params.JPEG_Quality = fParams.TIFF_JPEGQuality;
         params.JPEG_ColorSpace =

@@ -5,6 +5,7 @@
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/io/tiff/TiffStoredPage.h"
 
 namespace {
 
@@ -93,6 +94,14 @@ public:
 
     QSize ReadSize() const override { return SizeOf(*RecordBy(true)); }
 
+    std::unique_ptr<TIETIFFStoredPage> Stored() const
+    {
+        auto file = std::make_unique<QFile>(fOf->fPath);
+        if (fOf->fFileType != ioTIFF || !file->open(QIODevice::ReadOnly) || !fOf->IsUntouched())
+            return nullptr;
+        return std::make_unique<TIETIFFStoredPage>(std::move(file), fNumber);
+    }
+
 private:
     std::shared_ptr<TIOParams> RecordBy(bool paramsOnly) const
     {
@@ -146,6 +155,12 @@ private:
     const std::shared_ptr<const TIEPagedFile> fOf;
     const int fNumber;
 };
+
+std::unique_ptr<TIETIFFStoredPage> IEStoredPage(const TIEFrameSource* source)
+{
+    const auto* const page = dynamic_cast<const TIEPagedFile::TPage*>(source);
+    return page ? page->Stored() : nullptr;
+}
 
 std::shared_ptr<TIEPagedFile> TIEPagedFile::Hold(QIODevice& stream, int fileType, const TZidarUdMIO& hub)
 {

@@ -9,9 +9,13 @@
 #include <QFile>
 
 class TZidarUdMIO;
+class TIETIFFStoredPage;
 
 // The first picture of whatever has this name then.
 TIEMultiBitmap::TFrame IEFrameOfFile(const QString& fileName);
+
+// Of a frame that isn't decoded: where it lies, if that is a TIFF file that nobody has written into.
+std::unique_ptr<TIETIFFStoredPage> IEStoredPage(const TIEFrameSource* source);
 
 // A file whose pages don't build on each other, or a long animation. It is held open, so they stay readable when it is
 // renamed, deleted or saved over; with a private copy also when another program writes into it.
@@ -26,6 +30,7 @@ public:
 
 private:
     class TPage;
+    friend std::unique_ptr<TIETIFFStoredPage> IEStoredPage(const TIEFrameSource* source);
 
     std::unique_ptr<TIEHeldAnimation> fAnimation; // none: a file with pages
     QFile fFile;

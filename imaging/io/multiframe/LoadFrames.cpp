@@ -146,6 +146,11 @@ bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fil
         }
         if (fAborting)
             break;
+        if (pages && frame.Params->TIFF_Compression == ioTIFF_JPEG) { // untouched, it will be saved as it is stored
+            const std::shared_ptr<TIOParams> record = frame.Params;
+            frame = pages->Frame(i);
+            frame.Params = record;
+        }
         if (fileType != ioZIP) { // entries have a type and a name of their own
             frame.Params->FileType = fileType;
             frame.Params->Filename = fileName;

@@ -1,8 +1,10 @@
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/metadata/TrueRecord.h"
+#include "imaging/io/multiframe/FrameSources.h"
 #include "imaging/io/multiframe/MultiFrameWork.h"
 #include "imaging/io/registry/DialogFilter.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/tiff/TiffStoredPage.h"
 #include "imaging/processing/resample/Resample.h"
 #include "platform/SafeFile.h"
 
@@ -162,6 +164,8 @@ bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<
 // The writer gets a copy of the frame's record: what it changes there concerns only the file.
 void TZidarUdMIO::SaveFrame(TIEFrameWriter& writer, int fileType, int index, int number, TProgressRec& progress)
 {
+    const bool mayBeMadeAnew = IsReducedCopy(*IEMBitmap(), index);
+    const auto stored = mayBeMadeAnew ? nullptr : IEStoredPage(IEMBitmap()->Peek(index).Source.get());
     const std::shared_ptr<TIEBitmap> lent = PictureToWrite(*IEMBitmap(), index);
     TIEBitmap& bitmap = *lent;
     if (bitmap.IsEmpty()) {

@@ -96,9 +96,13 @@ TEST(TiffWriter, JPEGPagesLookTheSame)
     for (const TIOTIFFCompression compression : { ioTIFF_JPEG, ioTIFF_OLDJPEG })
         for (const TIOJPEGColorspace colors : { ioJPEG_RGB, ioJPEG_YCbCr, ioJPEG_GRAYLEV, ioJPEG_CMYK }) {
             SCOPED_TRACE(::testing::Message() << "compression " << int(compression) << " colours " << int(colors));
-            TWrite write(image, compression, [&](TIOParams& params) { params.TIFF_JPEGColorSpace = colors; });
+            TWrite write(image, compression, [&](TIOParams& params) {
+                params.TIFF_JPEGColorSpace = colors;
+                params.TIFF_JPEGQuality = 91;
+            });
             const TTiffRead read(write.File.data(), false);
             ASSERT_FALSE(read.Aborting);
+            EXPECT_EQ(read.Params.TIFF_JPEGQuality, compression == ioTIFF_JPEG ? 91 : 80);
             const TRGB found = read.Bitmap.GetPixels(30, 30);
             const TRGB expected = colors == ioJPEG_GRAYLEV ? TRGB { 124, 124, 124 } : TRGB { 50, 100, 200 };
             const int tolerance = colors == ioJPEG_CMYK ? 30 : 3; // not all colours can be printed

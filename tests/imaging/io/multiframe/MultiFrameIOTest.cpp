@@ -42,6 +42,12 @@ public:
     std::vector<int> IOSelectedImages() const override { return Selection; }
 };
 
+class TGridOnDemand : public TGrid
+{
+public:
+    bool IOLoadsOnDemand() const override { return true; }
+};
+
 } // namespace
 
 class MultiFrameFiles : public ::testing::TestWithParam<const char*>
@@ -145,6 +151,43 @@ TEST(MultiFrameIO, AnimationsAreSavedWithTheirTimesAndLoadedAsPlayersShowThem)
     EXPECT_EQ(other.Params(1)->GIF_XPos, 0); // a whole picture now
 }
 
+TEST(MultiFrameIO, UntouchedJpegPagesAreNotCompressedAnew)
+{
+    auto noise = Picture(Red, 64, 64);
+    for (int i = 0; i < 64 * 64; ++i)
+        noise->Scanline(i / 64)[i % 64 * 3] = uint8_t(i * i / 7);
+    TZidarUdMIO io;
+    io.IEMBitmap()->Add(*noise);
+    io.IEMBitmap()->Add(Picture(Blue));
+    for (int i = 0; i < 2; ++i) {
+        io.Params(i)->TIFF_Compression = ioTIFF_JPEG;
+        io.Params(i)->TIFF_JPEGQuality = 57;
+    }
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("pages.tif"), copy = folder.filePath("copy.tif");
+    ASSERT_TRUE(io.SaveToFile(path));
+    const QByteArray file = Content(path);
+    const qsizetype begin = file.indexOf("\xFF\xDA"), end = file.indexOf("\xFF\xD9");
+    const QByteArray scan = file.sliced(begin, end - begin);
+
+    TGridOnDemand grid;
+    TZidarUdMIO pages(static_cast<TIEIOMView&>(grid));
+    ASSERT_TRUE(pages.LoadFromFile(path));
+    ASSERT_TRUE(grid.Frames.Peek(0).Source);
+    EXPECT_EQ(pages.Params(0)->TIFF_JPEGQuality, 57);
+    pages.Params(0)->TIFF_PageName = "first";
+    ASSERT_TRUE(pages.SaveToFile(copy)) << qPrintable(pages.Error());
+    EXPECT_TRUE(Content(copy).contains(scan));
+    TZidarUdMIO read;
+    ASSERT_TRUE(read.LoadFromFile(copy));
+    EXPECT_EQ(read.Params(0)->TIFF_PageName, "first");
+    EXPECT_EQ(read.IEMBitmap()->Frame(0).Bitmap->GetPixels(9, 9), grid.Frames.Lend(0)->GetPixels(9, 9));
+
+    pages.Params(0)->TIFF_JPEGQuality = 90; // chosen by somebody
+    ASSERT_TRUE(pages.SaveToFile(copy));
+    EXPECT_FALSE(Content(copy).contains(scan));
+}
+
 TEST(MultiFrameIO, FramesOfALongAnimationAreReadWhenTheyAreWanted)
 {
     constexpr int Edge = 2000, Count = 20;
@@ -160,10 +203,7 @@ TEST(MultiFrameIO, FramesOfALongAnimationAreReadWhenTheyAreWanted)
     const QTemporaryDir folder;
     ASSERT_TRUE(io.SaveToFile(folder.filePath("long.gif")));
 
-    struct : TGrid
-    {
-        bool IOLoadsOnDemand() const override { return true; }
-    } grid;
+    TGridOnDemand grid;
     ASSERT_TRUE(TZidarUdMIO(static_cast<TIEIOMView&>(grid)).LoadFromFile(folder.filePath("long.gif")));
     ASSERT_EQ(grid.Frames.Count(), Count);
     for (const int index : { Count - 1, 3, 4, 12, 1 }) {

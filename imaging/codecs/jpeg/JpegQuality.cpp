@@ -1,4 +1,4 @@
-#include "suite/metadata/JpegQuality.h"
+#include "imaging/codecs/jpeg/JpegQuality.h"
 
 #include "imaging/io/libjpeg/JpegEngine.h"
 #include "platform/ByteReader.h"
