@@ -3,7 +3,7 @@
 #include "imaging/codecs/png/PngCodec.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IO.h"
-#include "imaging/io/metadata/XmpBlock.h"
+#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/Formats.h"
 #include "imaging/io/registry/FrameCount.h"

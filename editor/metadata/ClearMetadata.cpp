@@ -1,5 +1,6 @@
 #include "editor/metadata/ClearMetadata.h"
 
+#include "imaging/codecs/jpeg/JpegSegments.h"
 #include "imaging/codecs/jpeg/JpegSplice.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/blocks/MarkerList.h"
@@ -7,8 +8,9 @@
 #include "imaging/io/icc/ColorEngine.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/libjpeg/JpegEngine.h"
+#include "imaging/io/metadata/ExtendedXmp.h"
 #include "imaging/io/metadata/TrueRecord.h"
-#include "imaging/io/metadata/XmpBlock.h"
+#include "imaging/io/metadata/Twins.h"
 #include "platform/SafeFile.h"
 
 #include <QBuffer>
@@ -26,7 +28,7 @@ bool IsExif(uint8_t marker, QByteArrayView data)
 
 bool IsXmp(uint8_t marker, QByteArrayView data)
 {
-    return marker == iejmAPP1 && (IEIsXMPData(data) || data.startsWith("http://ns.adobe.com/xmp/extension/"));
+    return marker == iejmAPP1 && IEJpegIsXMP(data);
 }
 
 // Some segments tell how to decode the picture, what its colours are, and where further pictures are.
@@ -138,16 +140,24 @@ public:
     using TInjector = bool (TZidarUdIO::*)(QIODevice&, QIODevice&);
     void Edit(TInjector inject, const std::function<void(TIOParams&)>& edit)
     {
-        TZidarUdIO io;
-        if (!io.ParamsFromBuffer(fBytes, ioJPEG))
-            Fail(io.Error());
-        edit(io.Params());
-        QBuffer input(&fBytes), output;
-        input.open(QIODevice::ReadOnly);
-        output.open(QIODevice::WriteOnly);
-        if (!(io.*inject)(input, output))
-            Fail(io.Error());
-        fBytes = output.data();
+        Rewrite([=](TZidarUdIO& io, QIODevice& input, QIODevice& output) {
+            edit(io.Params());
+            return (io.*inject)(input, output);
+        });
+    }
+
+    // What XMP tells of it too changes alike.
+    void EditXmp(const std::function<void(TIOParams&)>& edit)
+    {
+        Rewrite([&](TZidarUdIO& io, QIODevice& input, QIODevice& output) {
+            const QByteArray old = io.Params().XMP_Info;
+            edit(io.Params());
+            const QByteArray edited = IEFollowTwins(io.Params().XMP_Info, io.Params());
+            std::atomic<bool> aborting = false;
+            TProgressRec progress(aborting);
+            return IEJpegReplaceXMP(
+                input, output, [&](const QByteArray& packet) { return packet == old ? edited : packet; }, progress);
+        });
     }
 
     void Commit() const
@@ -157,6 +167,19 @@ public:
     }
 
 private:
+    void Rewrite(const std::function<bool(TZidarUdIO&, QIODevice&, QIODevice&)>& rewrite)
+    {
+        TZidarUdIO io;
+        if (!io.ParamsFromBuffer(fBytes, ioJPEG))
+            Fail(io.Error());
+        QBuffer input(&fBytes), output;
+        input.open(QIODevice::ReadOnly);
+        output.open(QIODevice::WriteOnly);
+        if (!rewrite(io, input, output))
+            Fail(io.Error());
+        fBytes = output.data();
+    }
+
     [[noreturn]] void Fail(const QString& reason) const
     {
         throw std::runtime_error(
@@ -181,8 +204,10 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
         params.EXIF_Bitmap.reset(); // also one that nobody could read
         IEDropPreviews(params);
     }
-    if (part == mpGPS)
+    if (part == mpGPS) {
         params.EXIF_GPSVersionID.clear();
+        params.SetXMP_Info(IEWithoutPlace(params.XMP_Info));
+    }
     if (part == mpXMP) {
         params.SetXMP_Info({});
         DeleteMarkers(*params.JPEG_MarkerList, IsXmp);
@@ -203,6 +228,8 @@ void ClearMetadataInFile(const QString& path, TMetadataPart part)
 {
     TJpegFile file(path);
     const auto clear = [part](TIOParams& params) { ClearMetadata(params, part); };
+    if (part != mpXMP && part != mpAll)
+        file.EditXmp(clear);
     if (part == mpEXIF || part == mpEXIFAndIPTC)
         file.RemoveSegments(IsExif);
     if (part == mpIPTC || part == mpEXIFAndIPTC)

@@ -1,7 +1,7 @@
 #include "suite/metadata/Fields.h"
 
 #include "imaging/io/blocks/IptcInfo.h"
-#include "imaging/io/metadata/XmpBlock.h"
+#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/params/IptcFields.h"
 #include "platform/TextFile.h"

@@ -23,6 +23,6 @@ void IERegisterJpegFormats(TIEFileFormats& formats)
         return IEJpegReplaceEXIF(input, output, params, progress);
     };
     slots.InjectIPTC = [](QIODevice& input, QIODevice& output, const TIOParams& params, int, TProgressRec& progress) {
-        return IEJpegReplaceIPTC(input, output, *params.IPTC_Info, progress);
+        return IEJpegReplaceIPTC(input, output, params, progress);
     };
 }

@@ -6,6 +6,9 @@
 #include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/ExifEdit.h"
+#include "imaging/io/metadata/ExtendedXmp.h"
+#include "imaging/io/metadata/Twins.h"
+#include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/BufferedReadStream.h"
@@ -150,6 +153,39 @@ bool PlanIPTC(const TJpegLayout& file, const TIEIPTCInfoList& info, TChanges& ch
     return true;
 }
 
+// ---- XMP
+
+// What the record's changes mean for the packet, which may be in several segments.
+void PlanXMP(const TJpegLayout& file, const TIEPacketEdit& edit, TChanges& changes)
+{
+    std::vector<TJpegSegment> old;
+    TIOParams record;
+    for (const TJpegSegment& segment : file.Head())
+        if (segment.Marker == iejmAPP1 && IEJpegIsXMP(file.Data(segment))) {
+            old.push_back(segment);
+            record.JPEG_MarkerList->AddMarker(iejmAPP1, file.Data(segment).toByteArray());
+            if (record.XMP_Info.isEmpty())
+                IEReadXMPFromBuffer(file.Data(segment), record);
+        }
+    IEJpegTakeExtendedXMP(*record.JPEG_MarkerList, record);
+    const QByteArray packet = record.XMP_Info;
+    record.SetXMP_Info(edit(packet));
+    IEJpegEditExtendedXMP(*record.JPEG_MarkerList, record, edit);
+    if (record.XMP_Info == packet)
+        return;
+    IEJpegPutXMP(*record.JPEG_MarkerList, record);
+    QByteArray segments;
+    for (int i = 0; i < record.JPEG_MarkerList->Count(); ++i)
+        segments += IEMakeJpegSegment(iejmAPP1, record.JPEG_MarkerList->MarkerData(i));
+    for (const TJpegSegment& segment : old)
+        changes.push_back({ segment.Begin, segment.End, std::exchange(segments, {}) });
+}
+
+TIEPacketEdit Following(const TIOParams& params)
+{
+    return [&params](const QByteArray& packet) { return IEFollowTwins(packet, params); };
+}
+
 } // namespace
 
 qint64 IEFindJpegSOI(QIODevice& stream, bool search)
@@ -194,6 +230,7 @@ qint64 IEJpegStreamLength(QIODevice& stream)
 bool IEJpegReplaceEXIF(QIODevice& input, QIODevice& output, const TIOParams& params, TProgressRec& progress)
 {
     return Rewrite(input, output, progress, [&](const TJpegLayout& file, TChanges& changes) {
+        PlanXMP(file, Following(params), changes);
         if (PlanEXIF(file, params, changes))
             return true;
         if (!params.EXIF_Block.isEmpty() && !IEEditExifBlockOfFile(params, params.EXIF_Block, INT32_MAX))
@@ -202,10 +239,20 @@ bool IEJpegReplaceEXIF(QIODevice& input, QIODevice& output, const TIOParams& par
     });
 }
 
-bool IEJpegReplaceIPTC(QIODevice& input, QIODevice& output, const TIEIPTCInfoList& info, TProgressRec& progress)
+bool IEJpegReplaceIPTC(QIODevice& input, QIODevice& output, const TIOParams& params, TProgressRec& progress)
 {
-    return Rewrite(input, output, progress,
-        [&](const TJpegLayout& file, TChanges& changes) { return PlanIPTC(file, info, changes); });
+    return Rewrite(input, output, progress, [&](const TJpegLayout& file, TChanges& changes) {
+        PlanXMP(file, Following(params), changes);
+        return PlanIPTC(file, *params.IPTC_Info, changes);
+    });
+}
+
+bool IEJpegReplaceXMP(QIODevice& input, QIODevice& output, const TIEPacketEdit& edit, TProgressRec& progress)
+{
+    return Rewrite(input, output, progress, [&](const TJpegLayout& file, TChanges& changes) {
+        PlanXMP(file, edit, changes);
+        return true;
+    });
 }
 
 bool IEJpegReplaceMarkers(QIODevice& input, QIODevice& output, const TIEMarkerList& markers, TProgressRec& progress)

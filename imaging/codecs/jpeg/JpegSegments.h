@@ -3,7 +3,8 @@
 
 #include "imaging/bitmap/Progress.h"
 
-class TIEIPTCInfoList;
+#include <functional>
+
 class TIEMarkerList;
 class TIOParams;
 
@@ -15,9 +16,12 @@ qint64 IEFindJpegSOI(QIODevice& stream, bool search = true);
 qint64 IEJpegStreamLength(QIODevice& stream);
 
 // Copy a file from the streams' positions on, with the EXIF or IPTC block of the record in place of its own. Without
-// such data in the record the old block is left out. False, and nothing written, for a damaged file and a
-// block larger than a segment.
+// such data in the record the old block is left out. What XMP tells too follows. False, and nothing written, for a
+// damaged file and a block larger than a segment.
 bool IEJpegReplaceEXIF(QIODevice& input, QIODevice& output, const TIOParams& params, TProgressRec& progress);
 // The same with all markers of the record's list, which a file keeps in one place.
 bool IEJpegReplaceMarkers(QIODevice& input, QIODevice& output, const TIEMarkerList& markers, TProgressRec& progress);
-bool IEJpegReplaceIPTC(QIODevice& input, QIODevice& output, const TIEIPTCInfoList& info, TProgressRec& progress);
+bool IEJpegReplaceIPTC(QIODevice& input, QIODevice& output, const TIOParams& params, TProgressRec& progress);
+
+using TIEPacketEdit = std::function<QByteArray(const QByteArray& packet)>;
+bool IEJpegReplaceXMP(QIODevice& input, QIODevice& output, const TIEPacketEdit& edit, TProgressRec& progress);

@@ -2,7 +2,7 @@
 #include "imaging/codecs/png/PngMetadata.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
-#include "imaging/io/metadata/XmpBlock.h"
+#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IOParams.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
-#include "imaging/io/metadata/XmpBlock.h"
+#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"
 

@@ -10,7 +10,7 @@
 #include "imaging/io/metadata/ExifTags.h"
 #include "imaging/io/metadata/MakersBytes.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
-#include "imaging/io/metadata/XmpBlock.h"
+#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/streams/StreamHelpers.h"

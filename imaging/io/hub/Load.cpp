@@ -3,6 +3,7 @@
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/hub/StreamHeader.h"
+#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/metafile/MetafileImport.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/sources/Archive.h"
@@ -286,6 +287,7 @@ void TZidarUdIO::FinishImage(int fileType)
         params.UpdateDpi(-1, -1);
         if (AutoAdjustDPI && fileType != ioDICOM) // its samples are measurements
             AdjustDPI();
+        IERememberTwins(params);
     });
 }
 
@@ -348,6 +350,7 @@ bool TZidarUdIO::ReadParams(QIODevice& stream, const QString& fileName, int file
     params.FileType = fileType;
     params.Filename = fileName;
     params.UpdateDpi(-1, -1);
+    IERememberTwins(params);
     DoFinishWork(ieftAfterOther);
     return true;
 }

@@ -15,7 +15,6 @@
 namespace {
 
 constexpr QByteArrayView TIFFHeader("II\x2A\0\x08\0\0\0", 8);
-constexpr int TagXMP = 700;
 
 QByteArray ThumbnailDirectory(const TIOParams& params, const QByteArray& jpeg, uint32_t position)
 {
@@ -117,7 +116,7 @@ bool IELoadEXIFFromTIFFStream(QIODevice& stream, TIOParams& params, bool readXMP
             return entry.Directory == TIEExifEntry::Image && IEDescribesRawData(entry.Tag);
         });
         if (readXMP)
-            params.SetXMP_Info(page.ReadString(TagXMP));
+            params.SetXMP_Info(page.ReadString(tagXMPPacket));
         TIEThumbnail images[2];
         for (int i = 0; i < 2; ++i) {
             int count = 0;

@@ -5,6 +5,7 @@
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/metadata/ExifTags.h"
 #include "imaging/io/metadata/HiddenPictures.h"
+#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/tiff/IfdWriter.h"
 #include "imaging/io/tiff/TagsHandler.h"
@@ -342,4 +343,9 @@ void IEEditExifOfPage(TTIFFDirectory& page, const TIOParams& params)
     if (params.EXIF_HasEXIFData)
         EditSubIFD(page, tagExifIFD, [&](TTIFFDirectory& exif) { edit.EditExif(exif); });
     edit.EditPage(isCopied, wasCleared);
+
+    TTIFFTag* const xmp = page.Find(tagXMPPacket);
+    if (const QByteArray packet = xmp ? xmp->Data() : QByteArray(), edited = IEFollowTwins(packet, params);
+        edited != packet)
+        Put(page, NewTag(tagXMPPacket, ttByte, uint64_t(edited.size()), edited));
 }

@@ -23,6 +23,7 @@ enum TIEExifTagID : int {
     tagYCbCrCoefficients = 529,
     tagYCbCrPositioning = 531,
     tagReferenceBlackWhite = 532,
+    tagXMPPacket = 700,
     tagRating = 18246,
     tagExifIFD = 34665,
     tagGPSIFD = 34853,

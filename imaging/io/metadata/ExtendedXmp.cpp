@@ -87,6 +87,11 @@ void IEJpegEditExtendedXMP(
     }
 }
 
+bool IEJpegIsXMP(QByteArrayView markerData)
+{
+    return IEIsXMPData(markerData) || markerData.startsWith(ExtensionIdentifier);
+}
+
 void IEJpegPutXMP(TIEMarkerList& markers, const TIOParams& params)
 {
     const QByteArray& packet = params.XMP_Info;

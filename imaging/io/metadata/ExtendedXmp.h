@@ -9,6 +9,8 @@
 class TIEMarkerList;
 class TIOParams;
 
+bool IEJpegIsXMP(QByteArrayView markerData); // a packet, or a piece of one
+
 // The record's packet in place of the list's.
 void IEJpegPutXMP(TIEMarkerList& markers, const TIOParams& params);
 // Changes what further segments carry, also where another program has divided a packet in its own way.

@@ -5,7 +5,7 @@
 #include "imaging/io/icc/PictureColors.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/RowColors.h"
-#include "imaging/io/metadata/XmpBlock.h"
+#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/processing/geometry/Orientation.h"
 

@@ -11,6 +11,7 @@
 #include "imaging/io/metadata/HiddenPictures.h"
 #include "imaging/io/metadata/TrueDicomTags.h"
 #include "imaging/io/metadata/TrueXmp.h"
+#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/tiff/TagsHandler.h"
 
@@ -252,7 +253,7 @@ void MendXMP(const TSubject& subject)
 {
     TIOParams& record = subject.Record;
     const auto mend = [&](const QByteArray& packet) {
-        return IETrueXMP(packet, subject.Change, subject.Size, record.TIFF_Orientation);
+        return IETrueXMP(IEFollowTwins(packet, record), subject.Change, subject.Size, record.TIFF_Orientation);
     };
     record.SetXMP_Info(mend(record.XMP_Info));
     IEJpegEditExtendedXMP(*record.JPEG_MarkerList, record, mend);

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <QByteArray>
-#include <QStringList>
 
 class TIOParams;
 
@@ -11,9 +10,3 @@ QByteArrayView IEGetXMPPayload(QByteArrayView markerData); // the packet; empty 
 bool IEReadXMPFromBuffer(QByteArrayView markerData, TIOParams& params); // false: not XMP, nothing changed
 QByteArray IEBuildXMPBlock(const TIOParams& params); // empty without a packet
 QByteArray IEBuildXMPBlock(const QByteArray& packet);
-
-// The packet, for files without a place for IPTC fields and comments: it tells those too, where it doesn't already.
-QByteArray IEXMPWithTexts(const TIOParams& params);
-QByteArray IEXMPWithComment(const TIOParams& params); // for files that have a place for IPTC fields
-bool IEHasPlaceInXMP(int dataSet); // of IPTC's record 2
-QStringList IETextsInXMP(const QByteArray& packet, int dataSet); // what the packet tells of it

@@ -66,6 +66,7 @@ struct TIOCommonFields
 
     TIEWicCodecInfo WIC_CodecInfo; // the outside codec that read the image
     QByteArray XMP_Info; // the XMP packet
+    QList<QStringList> XMP_Twins; // what EXIF and IPTC said when it was read, as metadata/Twins.h keeps it
 };
 
 struct TIOTIFFFields

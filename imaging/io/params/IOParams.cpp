@@ -174,6 +174,7 @@ void TIOParams::AssignMetadata(const TIOParams& source)
     EXIF_Bitmap = source.EXIF_Bitmap;
     IPTC_Info->Assign(*source.IPTC_Info);
     SetXMP_Info(source.XMP_Info);
+    XMP_Twins = source.XMP_Twins;
     PNG_TextKeys = source.PNG_TextKeys;
     PNG_TextValues = source.PNG_TextValues;
     TIFF_DocumentName = source.TIFF_DocumentName;

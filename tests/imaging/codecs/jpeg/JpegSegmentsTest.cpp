@@ -1,7 +1,7 @@
 #include "imaging/codecs/jpeg/JpegSegments.h"
 
-#include "imaging/io/blocks/PhotoshopResources.h"
 #include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/blocks/PhotoshopResources.h"
 #include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/params/IOParams.h"
@@ -58,8 +58,10 @@ template <typename Routine> QByteArray Replace(const QByteArray& file, const Rou
 
 QByteArray ReplaceIPTC(const QByteArray& file, const TIEIPTCInfoList& info)
 {
+    TIOParams params;
+    params.IPTC_Info->Assign(info);
     return Replace(file, [&](QIODevice& input, QIODevice& output, TProgressRec& progress) {
-        return IEJpegReplaceIPTC(input, output, info, progress);
+        return IEJpegReplaceIPTC(input, output, params, progress);
     });
 }
 

@@ -4,7 +4,10 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/MetadataBlocks.h"
+#include "imaging/io/metadata/XmpPacket.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/params/IptcFields.h"
 #include "imaging/io/tiff/IfdWriter.h"
 #include "imaging/io/tiff/TagsHandler.h"
 #include "platform/Streams.h"
@@ -125,8 +128,9 @@ TEST_F(SavedMetadata, AMakersBytesKeepTheirPlaceInFilesThatAreTiffThemselves)
 
 TEST_F(SavedMetadata, IptcGoesIntoXmpWhereItHasNoOtherPlace)
 {
-    Params.XMP_Info = "<x:xmpmeta><rdf:RDF><rdf:Description><dc:title>Old</dc:title></rdf:Description></rdf:RDF>"
-                      "</x:xmpmeta>";
+    TXmpPacket packet({});
+    packet.Set({ Xmp::DublinCore, "title" }, TXmpKind::Alt, { "Old" });
+    Params.XMP_Info = packet.Result();
     Params.IPTC_Info->AddStringItem(2, 5, "Title");
     for (const char* keyword : { "one", "t<o" })
         Params.IPTC_Info->AddStringItem(2, 25, keyword);
@@ -134,8 +138,44 @@ TEST_F(SavedMetadata, IptcGoesIntoXmpWhereItHasNoOtherPlace)
         Saved(name);
         const QByteArray& xmp = Again.Params().XMP_Info;
         EXPECT_TRUE(xmp.contains("<rdf:li>one</rdf:li><rdf:li>t&lt;o</rdf:li>")) << name;
-        EXPECT_EQ(xmp.count("dc:title>"), 2) << name;
+        EXPECT_EQ(TXmpPacket(xmp).Texts({ Xmp::DublinCore, "title" }), QStringList("Old")) << name;
     }
+}
+
+TEST_F(SavedMetadata, WhatIsEditedIsTheSameInXmp)
+{
+    constexpr TXmpName Stars = { Xmp::Basic, "Rating" }, Caption = { Xmp::DublinCore, "description" },
+                       Side = { Xmp::Tiff, "Orientation" };
+    TXmpPacket packet({});
+    packet.Set(Stars, TXmpKind::Text, { "3" });
+    packet.Set(Caption, TXmpKind::Alt, { "Old" });
+    packet.Set(Side, TXmpKind::Text, { "6" });
+    Params.SetXMP_Info(packet.Result());
+    Params.SetOrientation(6);
+    Params.EXIF_HasEXIFData = true;
+    ASSERT_TRUE(IO.IEBitmap()->Allocate(64, 32, ie24RGB, clWhite));
+    const QString old = Saved("old.jpg");
+    const auto texts = [&](TXmpName name) { return TXmpPacket(Again.Params().XMP_Info).Texts(name); };
+
+    for (const char* name : { "a.jpg", "a.tif", "a.psd", "a.png", "a.jp2", "a.jxr", "a.webp" }) {
+        ASSERT_TRUE(IO.LoadFromFile(old, false));
+        IETurnUpright(*IO.IEBitmap(), Params);
+        Params.EXIF_XPRating = 5;
+        WriteIPTCField(*Params.IPTC_Info, 2, 120, "New");
+        Saved(name);
+        EXPECT_EQ(texts(Stars), QStringList("5")) << name;
+        EXPECT_EQ(texts(Caption), QStringList("New")) << name;
+        EXPECT_EQ(texts(Side), QStringList("1")) << name;
+    }
+
+    // Its pixels stay as they are.
+    ASSERT_TRUE(IO.ParamsFromFile(old));
+    Params.EXIF_XPRating = 5;
+    ASSERT_TRUE(IO.InjectJpegEXIF(old, old));
+    ASSERT_TRUE(Again.LoadFromFile(old, false));
+    EXPECT_EQ(texts(Stars), QStringList("5"));
+    EXPECT_EQ(texts(Caption), QStringList("Old"));
+    EXPECT_EQ(texts(Side), QStringList("6"));
 }
 
 TEST_F(SavedMetadata, XmpOfAnySizeFitsAJpegFile)

@@ -1,0 +1,266 @@
+#include "imaging/io/metadata/Twins.h"
+
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/blocks/MarkerList.h"
+#include "imaging/io/metadata/XmpPacket.h"
+#include "imaging/io/params/IOParams.h"
+#include "imaging/io/params/IptcFields.h"
+#include "platform/TextFile.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int Caption = 120, DateCreated = 55, TimeCreated = 60, Program = 65, ProgramVersion = 70;
+constexpr TXmpSpace Photo = { "http://ns.microsoft.com/photo/1.0/", "MicrosoftPhoto" };
+
+using TExifTexts = QStringList (*)(const TIOParams& params);
+
+template <QByteArray TIOEXIFFields::*Field> QStringList Text(const TIOParams& params)
+{
+    return { IEDecode8Bit(params.*Field) };
+}
+
+template <QString TIOEXIFFields::*Field> QStringList List(const TIOParams& params)
+{
+    return (params.*Field).split(u';', Qt::SkipEmptyParts);
+}
+
+QStringList Title(const TIOParams& params)
+{
+    return { params.EXIF_XPTitle };
+}
+
+QStringList Comment(const TIOParams& params)
+{
+    return { params.EXIF_UserComment };
+}
+
+QStringList Rating(const TIOParams& params)
+{
+    return params.EXIF_XPRating < 0 ? QStringList() : QStringList(QString::number(params.EXIF_XPRating));
+}
+
+QStringList RatingPercent(const TIOParams& params)
+{
+    constexpr const char* Percents[] = { "0", "1", "25", "50", "75", "99" };
+    return params.EXIF_XPRating < 0 ? QStringList() : QStringList(Percents[std::min(params.EXIF_XPRating, 5)]);
+}
+
+// "46,57.08N"
+QStringList Coordinate(const QByteArray& reference, double degrees, double minutes, double seconds)
+{
+    if (reference.isEmpty())
+        return {};
+    const double all = std::abs(degrees) * 60 + minutes + seconds / 60;
+    return { QString::number(int(all / 60)) + u',' + QString::number(std::fmod(all, 60), 'f', 8)
+        + QString::fromLatin1(reference.first(1)) };
+}
+
+QStringList Latitude(const TIOParams& p)
+{
+    return p.EXIF_GPSVersionID.isEmpty() ? QStringList()
+                                         : Coordinate(p.EXIF_GPSLatitudeRef, p.EXIF_GPSLatitudeDegrees,
+                                             p.EXIF_GPSLatitudeMinutes, p.EXIF_GPSLatitudeSeconds);
+}
+
+QStringList Longitude(const TIOParams& p)
+{
+    return p.EXIF_GPSVersionID.isEmpty() ? QStringList()
+                                         : Coordinate(p.EXIF_GPSLongitudeRef, p.EXIF_GPSLongitudeDegrees,
+                                             p.EXIF_GPSLongitudeMinutes, p.EXIF_GPSLongitudeSeconds);
+}
+
+// The data sets of IPTC's record 2 are those that the IPTC Photo Metadata Standard maps to XMP.
+struct TTwin
+{
+    TXmpName Name;
+    TXmpKind Kind = TXmpKind::Text;
+    int DataSet = 0; // 0: none
+    std::array<TExifTexts, 2> Exif = {};
+};
+
+const TTwin Twins[] = {
+    { { Xmp::DublinCore, "title" }, TXmpKind::Alt, 5, { Title } },
+    { { Xmp::Photoshop, "Urgency" }, TXmpKind::Text, 10 },
+    { { Xmp::Photoshop, "Category" }, TXmpKind::Text, 15 },
+    { { Xmp::Photoshop, "SupplementalCategories" }, TXmpKind::Bag, 20 },
+    { { Xmp::DublinCore, "subject" }, TXmpKind::Bag, 25, { List<&TIOEXIFFields::EXIF_XPKeywords> } },
+    { { Photo, "LastKeywordXMP" }, TXmpKind::Bag, 0, { List<&TIOEXIFFields::EXIF_XPKeywords> } },
+    { { Xmp::Photoshop, "Instructions" }, TXmpKind::Text, 40 },
+    { { Xmp::Photoshop, "DateCreated" }, TXmpKind::Text, DateCreated },
+    { { Xmp::Basic, "CreatorTool" }, TXmpKind::Text, Program },
+    { { Xmp::DublinCore, "creator" }, TXmpKind::Seq, 80,
+        { Text<&TIOEXIFFields::EXIF_Artist>, List<&TIOEXIFFields::EXIF_XPAuthor> } },
+    { { Xmp::Photoshop, "AuthorsPosition" }, TXmpKind::Text, 85 },
+    { { Xmp::Photoshop, "City" }, TXmpKind::Text, 90 },
+    { { Xmp::Iptc, "Location" }, TXmpKind::Text, 92 },
+    { { Xmp::Photoshop, "State" }, TXmpKind::Text, 95 },
+    { { Xmp::Iptc, "CountryCode" }, TXmpKind::Text, 100 },
+    { { Xmp::Photoshop, "Country" }, TXmpKind::Text, 101 },
+    { { Xmp::Photoshop, "TransmissionReference" }, TXmpKind::Text, 103 },
+    { { Xmp::Photoshop, "Headline" }, TXmpKind::Text, 105 },
+    { { Xmp::Photoshop, "Credit" }, TXmpKind::Text, 110 },
+    { { Xmp::Photoshop, "Source" }, TXmpKind::Text, 115 },
+    { { Xmp::DublinCore, "rights" }, TXmpKind::Alt, 116, { Text<&TIOEXIFFields::EXIF_Copyright> } },
+    { { Xmp::DublinCore, "description" }, TXmpKind::Alt, Caption, { Text<&TIOEXIFFields::EXIF_ImageDescription> } },
+    { { Xmp::Photoshop, "CaptionWriter" }, TXmpKind::Text, 122 },
+    { { Xmp::Basic, "Rating" }, TXmpKind::Text, 0, { Rating } },
+    { { Photo, "Rating" }, TXmpKind::Text, 0, { RatingPercent } },
+    { { Xmp::Tiff, "ImageDescription" }, TXmpKind::Alt, 0, { Text<&TIOEXIFFields::EXIF_ImageDescription> } },
+    { { Xmp::Tiff, "Artist" }, TXmpKind::Text, 0, { Text<&TIOEXIFFields::EXIF_Artist> } },
+    { { Xmp::Tiff, "Copyright" }, TXmpKind::Alt, 0, { Text<&TIOEXIFFields::EXIF_Copyright> } },
+    { { Xmp::Exif, "UserComment" }, TXmpKind::Alt, 0, { Comment } },
+    { { Xmp::Exif, "GPSLatitude" }, TXmpKind::Text, 0, { Latitude } },
+    { { Xmp::Exif, "GPSLongitude" }, TXmpKind::Text, 0, { Longitude } },
+};
+
+const TTwin* TwinOf(int dataSet)
+{
+    const auto found = std::ranges::find(Twins, dataSet, &TTwin::DataSet);
+    return found == std::end(Twins) ? nullptr : found;
+}
+
+// "20200102" and "103000+0100" as "2020-01-02T10:30:00+01:00"
+QString CreationTime(const TIOParams& params)
+{
+    QString date = ReadIPTCField(*params.IPTC_Info, 2, DateCreated);
+    QString time = ReadIPTCField(*params.IPTC_Info, 2, TimeCreated);
+    if (date.size() != 8)
+        return date;
+    date.insert(6, u'-').insert(4, u'-');
+    if (time.size() != 11)
+        return date;
+    return date + u'T' + time.insert(9, u':').insert(4, u':').insert(2, u':');
+}
+
+QStringList TextsOfIPTC(const TIOParams& params, int dataSet)
+{
+    QStringList texts =
+        dataSet == DateCreated ? QStringList(CreationTime(params)) : ReadIPTCFields(*params.IPTC_Info, 2, dataSet);
+    if (dataSet == Program && !texts.isEmpty())
+        texts = { (texts[0] + u' ' + ReadIPTCField(*params.IPTC_Info, 2, ProgramVersion)).trimmed() };
+    texts.removeAll(QString());
+    return texts;
+}
+
+// What each of its twins says, IPTC first.
+QList<QStringList> TextsOf(const TTwin& twin, const TIOParams& params)
+{
+    QList<QStringList> all;
+    if (twin.DataSet != 0)
+        all += TextsOfIPTC(params, twin.DataSet);
+    for (const TExifTexts texts : twin.Exif)
+        if (texts) {
+            all += texts(params);
+            all.last().removeAll(QString());
+        }
+    return all;
+}
+
+// What was changed counts; where that was cleared, what is left.
+QStringList NewTexts(const QList<QStringList>& before, const QList<QStringList>& now)
+{
+    QStringList left;
+    for (qsizetype i = now.size() - 1; i >= 0; --i)
+        if (!now[i].isEmpty())
+            left = now[i];
+    for (qsizetype i = 0; i < now.size(); ++i)
+        if (now[i] != before[i] && !now[i].isEmpty())
+            return now[i];
+    return left;
+}
+
+// Also that of what is seen, within lists.
+void RemovePlace(TXmpPacket& packet, const TXmpNode& node)
+{
+    if (node.Space == QLatin1String(Xmp::Exif.Uri) && node.Name.startsWith("GPS"))
+        return packet.Remove(node);
+    for (const TXmpNode& child : node.Children)
+        RemovePlace(packet, child);
+}
+
+// Only texts that the packet doesn't have yet. What nobody can read gives way to them.
+QByteArray PacketWith(std::span<const TTwin> twins, const TIOParams& params)
+{
+    constexpr uint8_t COM = 0xFE;
+    TXmpPacket packet(params.XMP_Info);
+    for (const TTwin& twin : twins) {
+        QStringList texts = twin.DataSet != 0 ? TextsOfIPTC(params, twin.DataSet) : QStringList();
+        if (const int comment = params.JPEG_MarkerList->IndexOf(COM);
+            twin.DataSet == Caption && texts.isEmpty() && comment >= 0)
+            texts = { IEDecode8Bit(params.JPEG_MarkerList->MarkerData(comment)) };
+        if (texts.join(QString()).isEmpty() || packet.Has(twin.Name))
+            continue;
+        if (!packet.IsReadable())
+            packet = TXmpPacket({});
+        packet.Set(twin.Name, twin.Kind, texts);
+    }
+    return packet.Result();
+}
+
+} // namespace
+
+void IERememberTwins(TIOParams& params)
+{
+    params.XMP_Twins.clear();
+    if (!params.XMP_Info.isEmpty())
+        for (const TTwin& twin : Twins)
+            params.XMP_Twins += TextsOf(twin, params);
+}
+
+QByteArray IEFollowTwins(const QByteArray& packet, const TIOParams& params)
+{
+    std::vector<std::pair<const TTwin*, QStringList>> changes;
+    bool hasLostPlace = false;
+    qsizetype known = 0;
+    for (const TTwin& twin : Twins) {
+        const QList<QStringList> now = TextsOf(twin, params), before = params.XMP_Twins.mid(known, now.size());
+        known += now.size();
+        if (known > params.XMP_Twins.size())
+            return packet; // nobody has read them
+        if (now == before)
+            continue;
+        changes.push_back({ &twin, NewTexts(before, now) });
+        hasLostPlace |= twin.Exif[0] == Latitude && now[0].isEmpty();
+    }
+    if (changes.empty() || packet.isEmpty())
+        return packet;
+    TXmpPacket edited(packet);
+    for (const auto& [twin, texts] : changes)
+        if (edited.Has(twin->Name))
+            edited.Set(twin->Name, twin->Kind, texts);
+    return hasLostPlace ? IEWithoutPlace(edited.Result()) : edited.Result();
+}
+
+QByteArray IEWithoutPlace(const QByteArray& packet)
+{
+    if (!packet.contains("GPS"))
+        return packet;
+    TXmpPacket edited(packet);
+    for (const TXmpNode* property : edited.Properties())
+        RemovePlace(edited, *property);
+    return edited.Result();
+}
+
+bool IEHasPlaceInXMP(int dataSet)
+{
+    return dataSet == TimeCreated || dataSet == ProgramVersion || TwinOf(dataSet);
+}
+
+QStringList IETextsInXMP(const QByteArray& packet, int dataSet)
+{
+    const TTwin* const twin = packet.isEmpty() || dataSet == 0 ? nullptr : TwinOf(dataSet);
+    return twin ? TXmpPacket(packet).Texts(twin->Name) : QStringList();
+}
+
+QByteArray IEXMPWithTexts(const TIOParams& params)
+{
+    return PacketWith(Twins, params);
+}
+
+QByteArray IEXMPWithComment(const TIOParams& params)
+{
+    return ReadIPTCField(*params.IPTC_Info, 2, Caption).isEmpty() ? PacketWith({ TwinOf(Caption), 1 }, params)
+                                                                  : params.XMP_Info;
+}

@@ -1,0 +1,72 @@
+#include "imaging/io/metadata/Twins.h"
+
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/metadata/XmpPacket.h"
+#include "imaging/io/params/IOParams.h"
+#include "imaging/io/params/IptcFields.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr TXmpName Stars = { Xmp::Basic, "Rating" }, Caption = { Xmp::DublinCore, "description" },
+                   Keywords = { Xmp::DublinCore, "subject" }, Latitude = { Xmp::Exif, "GPSLatitude" };
+
+struct Twins : testing::Test
+{
+    Twins()
+    {
+        TXmpPacket packet({});
+        packet.Set(Stars, TXmpKind::Text, { "3" });
+        packet.Set(Caption, TXmpKind::Alt, { "Harbour" });
+        packet.Set(Keywords, TXmpKind::Bag, { "boat", "sea" });
+        packet.Set(Latitude, TXmpKind::Text, { "46,57.0N" });
+        packet.Set({ Xmp::Exif, "GPSMapDatum" }, TXmpKind::Text, { "WGS-84" });
+        Params.SetXMP_Info(packet.Result());
+        Params.EXIF_XPRating = 2; // they disagree already
+        Params.EXIF_ImageDescription = "Harbour";
+        Params.EXIF_GPSVersionID = "2.2.0.0";
+        Params.EXIF_GPSLatitudeRef = "N";
+        Params.EXIF_GPSLatitudeDegrees = 46.95;
+        WriteIPTCField(*Params.IPTC_Info, 2, 120, "Harbour");
+        IERememberTwins(Params);
+    }
+
+    QStringList Now(TXmpName name) const { return TXmpPacket(IEFollowTwins(Params.XMP_Info, Params)).Texts(name); }
+
+    TIOParams Params;
+};
+
+} // namespace
+
+TEST_F(Twins, OnlyWhatWasChangedFollows)
+{
+    EXPECT_EQ(IEFollowTwins(Params.XMP_Info, Params), Params.XMP_Info);
+    Params.EXIF_XPRating = 5;
+    EXPECT_EQ(Now(Stars), QStringList("5"));
+    QByteArray expected = Params.XMP_Info;
+    EXPECT_EQ(IEFollowTwins(Params.XMP_Info, Params), expected.replace(">3<", ">5<"));
+    Params.EXIF_Copyright = "Ada"; // the packet has no place for it
+    EXPECT_EQ(IEFollowTwins(Params.XMP_Info, Params), expected);
+}
+
+TEST_F(Twins, TheEditedOneCountsAndAClearedOneLeavesTheOther)
+{
+    WriteIPTCField(*Params.IPTC_Info, 2, 120, "Quay");
+    EXPECT_EQ(Now(Caption), QStringList("Quay"));
+    WriteIPTCField(*Params.IPTC_Info, 2, 120, {});
+    EXPECT_EQ(Now(Caption), QStringList("Harbour"));
+    Params.EXIF_ImageDescription.clear();
+    EXPECT_EQ(Now(Caption), QStringList());
+    WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "quay", "sea" });
+    EXPECT_EQ(Now(Keywords), QStringList({ "quay", "sea" }));
+}
+
+TEST_F(Twins, AClearedPlaceIsNowhere)
+{
+    Params.EXIF_GPSLatitudeDegrees = 0.5;
+    EXPECT_EQ(Now(Latitude), QStringList("0,30.00000000N"));
+    Params.EXIF_GPSVersionID.clear();
+    EXPECT_FALSE(IEFollowTwins(Params.XMP_Info, Params).contains("GPS"));
+    EXPECT_FALSE(IEWithoutPlace(Params.XMP_Info).contains("GPS"));
+}
