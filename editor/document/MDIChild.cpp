@@ -179,7 +179,7 @@ void TMDIChild::LoadFromFile(const QString& path, QWidget* window)
     if (!VolumeAnswers(path))
         Fail(NoAnswerText(path));
     if (!QFileInfo(path).isFile())
-        Fail(tr("There is no such file."));
+        Fail(QFileInfo(path).isDir() ? tr("This is a folder.") : tr("There is no such file."));
     SetFileName(path);
     LoadImage(path, window);
     int pages = 1;

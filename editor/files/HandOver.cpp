@@ -5,6 +5,7 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/SettingsFolders.h"
 #include "platform/TextFile.h"
+#include "suite/application/PortableMode.h"
 #include "suite/launch/PathList.h"
 
 #include <QApplication>
@@ -24,12 +25,13 @@ QStringList ImagesAmong(QStringList paths)
     return paths;
 }
 
-QStringList DroppedImages(const QDropEvent& event)
+QStringList DroppedFiles(const QDropEvent& event)
 {
     QStringList paths;
     for (const QUrl& url : event.mimeData()->urls())
-        paths += url.toLocalFile();
-    return ImagesAmong(paths);
+        if (url.isLocalFile())
+            paths += url.toLocalFile();
+    return paths;
 }
 
 } // namespace
@@ -52,6 +54,7 @@ THandOver::THandOver(TEditorFrame& frame)
 void THandOver::Open(const QStringList& paths)
 {
     fWaiting += paths;
+    fWaiting.removeAll(PortableSwitch);
     fTimer.start(0);
 }
 
@@ -62,7 +65,7 @@ void THandOver::OpenEditorFiles()
     if (!fFrame.IsIdle() || QApplication::activePopupWidget())
         return fTimer.start(RetryTime);
     const QStringList listed = ClaimUnicodePathList(SettingsFile(EditorFilesList));
-    fFrame.OpenFiles(ImagesAmong(listed + std::exchange(fWaiting, {})));
+    fFrame.OpenFiles(ImagesAmong(listed) + std::exchange(fWaiting, {}));
 }
 
 bool THandOver::eventFilter(QObject*, QEvent* event)
@@ -70,13 +73,13 @@ bool THandOver::eventFilter(QObject*, QEvent* event)
     if (event->type() != QEvent::DragEnter && event->type() != QEvent::Drop)
         return false;
     auto& drop = static_cast<QDropEvent&>(*event);
-    const QStringList images = DroppedImages(drop);
-    if (images.isEmpty())
+    const QStringList files = DroppedFiles(drop);
+    if (files.isEmpty())
         return false;
     drop.setDropAction(Qt::CopyAction); // its source must keep the files
     drop.accept();
     if (event->type() == QEvent::Drop)
-        Open(images);
+        Open(files);
     return true;
 }
 
@@ -84,6 +87,6 @@ void DecodeFirstFile(const QStringList& arguments)
 {
     QStringList listed;
     IEReadTextFile(SettingsFile(EditorFilesList), listed);
-    if (const QString first = ImagesAmong(listed + arguments).value(0); HasJpegExtension(first))
+    if (const QString first = (ImagesAmong(listed) + arguments).value(0); HasJpegExtension(first))
         PictureLoader().DecodeAhead({ { .Path = first, .RawInHalf = false } });
 }

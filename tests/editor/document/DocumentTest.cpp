@@ -96,10 +96,10 @@ TEST_F(Opening, TakesTheListOfAnotherProgramAndASecondStart)
     EXPECT_EQ(Messages.Texts, QStringList());
 }
 
-TEST_F(Opening, TakesImagesThatAreDroppedOnADocument)
+TEST_F(Opening, TakesFilesThatAreDroppedOnADocumentOrSaysWhyNot)
 {
     Frame.NewDocument();
-    const QString path = Folder.MakeFolder(QString(200, 'a')) + '/' + QString(100, 'b') + ".png";
+    const QString path = Folder.MakeFolder(QString(200, 'a')) + '/' + QString(100, 'b'); // known by its content
     QFile::rename(Folder.WritePicture("a.png"), path);
     QMimeData files;
     files.setUrls({ QUrl::fromLocalFile(Folder.Write("note.txt")), QUrl::fromLocalFile(path) });
@@ -111,6 +111,7 @@ TEST_F(Opening, TakesImagesThatAreDroppedOnADocument)
     ASSERT_TRUE(WaitFor([this] { return Frame.MDIChildren().size() == 2; }, 10000));
     EXPECT_EQ(Document().FileName(), path);
     EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
+    EXPECT_TRUE(Messages.Texts.value(0).contains("note.txt"));
 }
 
 TEST_F(Opening, ClosingLeadsBackToTheDocumentUsedBefore)
