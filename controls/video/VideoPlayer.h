@@ -1,12 +1,15 @@
 // Plays a video, with its sound, in an image view, whose zoom and place apply to it.
 #pragma once
 
+#include "platform/BackgroundWork.h"
+
 #include <QObject>
 #include <QSize>
 
 #include <memory>
 
-class TIEMediaPlayback;
+class TFilmClock;
+class TIEBitmap;
 class TZidarUdView;
 
 class TIEVideoPlayer : public QObject
@@ -20,23 +23,23 @@ public:
     void Run(); // after a pause
     void Pause();
     void Disconnect(); // the last picture stays
-    bool Connected() const { return fPlayback != nullptr; }
+    bool Connected() const { return fPictures.Running() || fSound.Running(); }
     bool Running() const { return Connected() && !fPaused; }
 
 Q_SIGNALS:
     void Started(QSize size); // the first picture is in the view
     void NewFrame();
-    // It is disconnected by then.
-    void Ended();
-    void Failed(const QString& reason);
+    void Ended(); // it is disconnected by then
+    void Failed(const QString& reason); // there is no picture; any sound goes on until Ended
 
 private:
-    void ShowFrame(const QImage& frame);
-    void Finish(const QString& error);
+    void Show(TIEBitmap picture);
+    void Begin();
+    void End(const QString& problem);
 
     TZidarUdView& fView;
-    std::unique_ptr<TIEMediaPlayback> fPlayback;
-    int fConnection = 0; // counts them, so that news of an earlier one are known
+    std::shared_ptr<TFilmClock> fClock;
+    TBackgroundWork fPictures, fSound;
     bool fPaused = false;
-    bool fStarted = false;
+    bool fHasBegun = false;
 };

@@ -1,96 +1,87 @@
-// Video with sound, played by Qt Multimedia.
-#include "controls/video/MediaPlayback.h"
-#include "modules/player/Pictures.h"
+// The sound of films, decoded by FFmpeg and heard through Qt.
+#include "controls/video/PlayerModule.h"
+#include "modules/player/Sound.h"
 #include "platform/Module.h"
 
 #include <QAudioDevice>
-#include <QAudioOutput>
-#include <QFileInfo>
+#include <QAudioSink>
+#include <QEventLoop>
+#include <QFile>
 #include <QMediaDevices>
-#include <QMediaPlayer>
-#include <QUrl>
-#include <QVideoFrame>
-#include <QVideoSink>
+
+#include <thread>
 
 namespace {
 
-class TPlayback : public TIEMediaPlayback
+// What the device takes of what is decoded, and how far it has come.
+class TOutput
 {
 public:
-    explicit TPlayback(const QString& path)
-        : fPath(path)
-        , fPictures(path)
+    TOutput(const QAudioDevice& device, const QAudioFormat& format)
+        : fSink(device, format)
     {
-        if (!QMediaDevices::defaultAudioOutput().isNull()) // without one it plays silently
-            fPlayer.setAudioOutput(&fSound.emplace());
-        fPlayer.setVideoSink(&fSink);
-        QObject::connect(&fSink, &QVideoSink::videoFrameChanged, &fListener, [this](const QVideoFrame& frame) {
-            if (frame.isValid())
-                Take(frame);
-        });
-        QObject::connect(&fPlayer, &QMediaPlayer::mediaStatusChanged, &fListener, [this](auto status) {
-            if (status == QMediaPlayer::EndOfMedia)
-                OnEnd();
-        });
-        QObject::connect(&fPlayer, &QMediaPlayer::errorOccurred, &fListener,
-            [this](QMediaPlayer::Error error, const QString& text) { OnError(Reason(error, text)); });
+        fSink.setBufferSize(format.bytesForDuration(400'000)); // microseconds
+        fStream = fSink.start();
     }
 
-    void Run() override
+    bool IsBroken() const
     {
-        if (!fPictures.IsPlayable())
-            return OnError(
-                Reason(QFileInfo(fPath).isReadable() ? QMediaPlayer::FormatError : QMediaPlayer::ResourceError, {}));
-        if (fPlayer.source().isEmpty())
-            fPlayer.setSource(QUrl::fromLocalFile(fPath));
-        fPlayer.play();
+        return !fStream || fSink.error() == QAudio::OpenError || fSink.error() == QAudio::FatalError;
     }
-    void Pause() override { fPlayer.pause(); }
+    void Pause(bool pauses) { pauses ? fSink.suspend() : fSink.resume(); }
+    double HeardSeconds() const { return double(fSink.processedUSecs()) / 1e6; }
+
+    void Take(QByteArray& sound)
+    {
+        const qint64 room = std::min<qint64>(fSink.bytesFree(), sound.size());
+        if (room > 0)
+            sound.remove(0, std::max<qint64>(fStream->write(sound.constData(), room), 0));
+    }
 
 private:
-    static QString Reason(QMediaPlayer::Error error, const QString& text)
-    {
-        const QString sentence = error == QMediaPlayer::FormatError
-            ? QObject::tr("The video is damaged, or the codec for it is missing.")
-            : QObject::tr("The video can't be played.");
-        return (sentence + '\n' + text).trimmed();
-    }
-
-    // Where showing is slower than playing, only the newest picture is shown.
-    void Take(const QVideoFrame& frame)
-    {
-        fPictures.Note(frame);
-        if (std::exchange(fWaiting, frame).isValid())
-            return;
-        QMetaObject::invokeMethod(
-            &fListener,
-            [this] {
-                if (const QImage image = fPictures.Of(std::exchange(fWaiting, {})); !image.isNull())
-                    OnFrame(image);
-            },
-            Qt::QueuedConnection);
-    }
-
-    QString fPath;
-    TPictures fPictures;
-    QVideoFrame fWaiting;
-    std::optional<QAudioOutput> fSound;
-    QVideoSink fSink;
-    QMediaPlayer fPlayer;
-    QObject fListener; // ends first, so that nothing is heard of the player's end
+    QAudioSink fSink;
+    QIODevice* fStream;
 };
 
 class TPlayerModule : public TIEPlayerModule
 {
 public:
-    // Qt's other engine plays only what the user has installed plug-ins for.
-    TPlayerModule()
+    void PlaySound(const QString& path, TFilmClock& clock, const std::atomic<bool>& stopped) override
     {
-        if (!qEnvironmentVariableIsSet("QT_MEDIA_BACKEND"))
-            qputenv("QT_MEDIA_BACKEND", "ffmpeg");
+        constexpr auto Step = std::chrono::milliseconds(10);
+        constexpr int Patience = 150, AtEnd = 5; // steps until a device that stands still is given up
+        QEventLoop events; // Qt's sound has timers
+        const QAudioDevice device = QMediaDevices::defaultAudioOutput();
+        QFile file(path);
+        TSound sound(stopped);
+        if (device.isNull() || !file.open(QIODevice::ReadOnly) || !sound.Open(file))
+            return;
+        while (!clock.Runs() && !stopped)
+            std::this_thread::sleep_for(Step);
+        QAudioFormat format;
+        format.setSampleRate(TSound::Rate);
+        format.setChannelCount(TSound::Channels);
+        format.setSampleFormat(QAudioFormat::Int16);
+        TOutput output(device, format);
+        bool runs = true, hasMore = true;
+        double heard = 0;
+        QByteArray decoded;
+        for (int idle = 0; !stopped && !output.IsBroken(); std::this_thread::sleep_for(Step)) {
+            events.processEvents();
+            if (std::exchange(runs, clock.Runs()) != runs)
+                output.Pause(!runs);
+            if (!runs)
+                continue;
+            while (hasMore && decoded.size() < format.bytesForDuration(500'000))
+                hasMore = sound.Decode(decoded);
+            output.Take(decoded);
+            const double now = output.HeardSeconds();
+            idle = now > heard ? 0 : idle + 1;
+            if (idle > (decoded.isEmpty() ? AtEnd : Patience))
+                break;
+            clock.Set(heard = std::max(heard, now));
+        }
     }
-
-    std::unique_ptr<TIEMediaPlayback> Open(const QString& path) override { return std::make_unique<TPlayback>(path); }
 };
 
 } // namespace

@@ -1,14 +1,15 @@
 // Finds frame k of a video: by decoding on, or by going to a key frame before its time.
-#include "modules/video/Ffmpeg.h"
+#include "modules/video/Track.h"
 #include "modules/video/Video.h"
 
 #include <algorithm>
 #include <cmath>
 #include <vector>
 
+#include <malloc.h>
+
 namespace {
 
-constexpr int64_t MostPixels = 16384 * 8192;
 constexpr qint64 LargestToScan = 256 << 20; // the frames of larger files are taken to come at an even rate
 constexpr int NearAhead = 16; // so many frames are decoded rather than sought over
 
@@ -26,31 +27,63 @@ int BitCountOf(int pixelFormat)
     }
 }
 
-class TDecoder : public TTimedDecoder
+// The matrix says where the picture's axes point. Only quarter turns and mirroring are taken.
+int OrientationOf(const AVStream& video)
+{
+    size_t size = 0;
+    const uint8_t* const data = av_stream_get_side_data(&video, AV_PKT_DATA_DISPLAYMATRIX, &size);
+    if (!data || size < 9 * sizeof(int32_t))
+        return 1;
+    const auto sign = [data](int index) {
+        const int32_t value = reinterpret_cast<const int32_t*>(data)[index];
+        return std::abs(double(value)) < 0.5 * 65536 ? 0 : value > 0 ? 1 : -1;
+    };
+    constexpr int Axes[][4] = { { 1, 0, 0, 1 }, { -1, 0, 0, 1 }, { -1, 0, 0, -1 }, { 1, 0, 0, -1 }, { 0, 1, 1, 0 },
+        { 0, 1, -1, 0 }, { 0, -1, -1, 0 }, { 0, -1, 1, 0 } };
+    const std::array<int, 4> axes { sign(0), sign(1), sign(3), sign(4) };
+    const auto found = std::ranges::find_if(Axes, [&](const int(&each)[4]) { return std::ranges::equal(each, axes); });
+    return found == std::end(Axes) ? 1 : int(found - Axes) + 1;
+}
+
+class TDecoder : public TIEVideoDecoder
 {
 public:
     explicit TDecoder(QIODevice& stream)
         : fStream(stream)
     { }
+    ~TDecoder() override
+    {
+        fVideo.Codec.reset();
+        malloc_trim(0); // its pictures were many and large
+    }
 
     TOpened Open() override
     {
         if (const TOpened opened = Rewind(); opened != Opened)
             return opened;
-        const AVStream& video = Video();
+        const AVStream& video = fVideo.Stream();
         const AVRational rate = video.avg_frame_rate.num > 0 ? video.avg_frame_rate : video.r_frame_rate;
         fFacts.Size = { video.codecpar->width, video.codecpar->height };
+        fFacts.Orientation = OrientationOf(video);
+        if (fFacts.Orientation > 4)
+            fFacts.Size.transpose();
         fFacts.BitCount = BitCountOf(video.codecpar->format);
         fFacts.FrameRate = rate.num > 0 && rate.den > 0 ? av_q2d(rate) : 0;
-        // AVI files tell only the order of decoding.
-        fHasTimes = !(video.codecpar->video_delay > 0 && qstrcmp(fInput.Format->iformat->name, "avi") == 0);
-        if (fStream.size() > LargestToScan && EstimateFrames())
-            return Opened;
-        ScanFrames();
-        return Rewind();
+        return Opened;
     }
 
     TIEVideoFacts Facts() const override { return fFacts; }
+
+    int CountFrames() override
+    {
+        // AVI files tell only the order of decoding.
+        fHasTimes =
+            !(fVideo.Stream().codecpar->video_delay > 0 && qstrcmp(fVideo.Input.Format->iformat->name, "avi") == 0);
+        if (fStream.size() > LargestToScan && EstimateFrames())
+            return fFrameCount;
+        ScanFrames();
+        return Rewind() == Opened ? fFrameCount : 0;
+    }
 
     QImage Frame(int index) override
     {
@@ -59,72 +92,55 @@ public:
             fCurrent = Lost;
             return {};
         }
-        fColors = MakeFrame(fFrame->width, fFrame->height, AV_PIX_FMT_BGR24);
-        if (!fColors || !fConverter.Convert(*fFrame, *fColors))
-            return {};
-        return QImage(fColors->data[0], fColors->width, fColors->height, fColors->linesize[0], QImage::Format_BGR888);
+        return ToImage(TFrameConverter::Exact);
     }
 
-    int IndexAt(double seconds) const override
+    std::optional<double> Next(bool hurries) override
     {
-        constexpr double Rounding = 0.002; // seconds
-        double index = std::round(seconds * fFacts.FrameRate);
-        if (fHasTimes && !fTimes.empty()) {
-            const double time = double(fTimes.front()) + (seconds + Rounding) / av_q2d(Video().time_base);
-            index = double(
-                std::ranges::upper_bound(fTimes, time, {}, [](int64_t at) { return double(at); }) - fTimes.begin() - 1);
-        }
-        return int(std::max(0.0, std::min(index, fFacts.FrameCount - 1.0)));
+        fVideo.Codec->skip_frame = hurries ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
+        if (!DecodeNext())
+            return {};
+        return fVideo.TakeTime(fFacts.FrameRate > 0 ? 1 / fFacts.FrameRate : 0.04);
     }
+
+    QImage Picture() override { return ToImage(TFrameConverter::Quick); }
 
 private:
     static constexpr int Lost = INT_MAX;
 
-    AVStream& Video() const { return *fInput.Format->streams[fIndex]; }
-    bool Stopped() const { return IsStopped && IsStopped(); }
-
-    // Not every container can seek, but each can be opened again.
-    TOpened Rewind()
+    // Into rows of FFmpeg's own, which have room for what its scaler writes behind them.
+    QImage ToImage(int flags)
     {
-        fCurrent = Lost;
-        fCodec.reset();
-        if (!fInput.Open(fStream, VideoContainers) || !FindStreams())
-            return NoVideo;
-        fIndex = av_find_best_stream(fInput.Format.get(), AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
-        if (fIndex < 0)
-            return NoVideo;
-        const AVCodec* const codec = avcodec_find_decoder(Video().codecpar->codec_id);
-        TOwned<AVCodecContext> context(avcodec_alloc_context3(codec));
-        if (!codec || avcodec_parameters_to_context(context.get(), Video().codecpar) < 0)
-            return UnknownCodec;
-        context->max_pixels = MostPixels;
-        context->thread_count = 4;
-        context->pkt_timebase = Video().time_base;
-        if (avcodec_open2(context.get(), codec, nullptr) < 0)
-            return UnknownCodec;
-        fCodec = std::move(context);
-        fCurrent = -1;
-        return Opened;
+        const AVFrame& frame = *fVideo.Frame;
+        TOwned<AVFrame> colors = MakeFrame(frame.width, frame.height, AV_PIX_FMT_BGR24);
+        if (!colors || !fConverter.Convert(frame, *colors, flags))
+            return {};
+        const auto free = [](void* data) { TFfmpegDeleter()(static_cast<AVFrame*>(data)); };
+        AVFrame* const rows = colors.release();
+        return QImage(rows->data[0], rows->width, rows->height, rows->linesize[0], QImage::Format_BGR888, free, rows);
     }
 
-    // That decodes a few frames too.
-    bool FindStreams() const
+    bool Stopped() const { return IsStopped && IsStopped(); }
+    bool DecodeNext()
     {
-        std::vector<AVDictionary*> options(fInput.Format->nb_streams);
-        for (AVDictionary*& option : options)
-            av_dict_set_int(&option, "max_pixels", MostPixels, 0);
-        const int result = avformat_find_stream_info(fInput.Format.get(), options.data());
-        for (AVDictionary*& option : options)
-            av_dict_free(&option);
-        return result >= 0;
+        return fVideo.DecodeNext([this] { return Stopped(); });
+    }
+
+    TOpened Rewind()
+    {
+        const TTrack::TOpened opened = fVideo.Open(fStream, AVMEDIA_TYPE_VIDEO);
+        fCurrent = opened == TTrack::Opened ? -1 : Lost;
+        return opened == TTrack::Opened ? Opened : opened == TTrack::UnknownCodec ? UnknownCodec : NoVideo;
     }
 
     void ScanFrames()
     {
-        while (fInput.ReadPacket(fIndex, *fPacket) && !Stopped())
-            if (fPacket->size > 0 && !(fPacket->flags & AV_PKT_FLAG_DISCARD))
-                fTimes.push_back(fPacket->pts);
-        fFacts.FrameCount = int(fTimes.size());
+        const TOwned<AVPacket> packet(av_packet_alloc());
+        fTimes.clear();
+        while (fVideo.Input.ReadPacket(fVideo.Index(), *packet) && !Stopped())
+            if (packet->size > 0 && !(packet->flags & AV_PKT_FLAG_DISCARD))
+                fTimes.push_back(packet->pts);
+        fFrameCount = int(fTimes.size());
         std::ranges::sort(fTimes);
         if (fTimes.empty() || fTimes.front() == AV_NOPTS_VALUE || std::ranges::adjacent_find(fTimes) != fTimes.end())
             fHasTimes = false;
@@ -132,11 +148,12 @@ private:
 
     bool EstimateFrames()
     {
-        const double seconds = Video().duration > 0 ? double(Video().duration) * av_q2d(Video().time_base)
-                                                    : double(fInput.Format->duration) / AV_TIME_BASE;
-        const double count = Video().nb_frames > 0 ? double(Video().nb_frames) : std::round(seconds * fFacts.FrameRate);
-        fFacts.FrameCount = int(std::clamp(count, 0.0, double(INT_MAX - 1)));
-        return fFacts.FrameCount > 0 && fFacts.FrameRate > 0;
+        const AVStream& video = fVideo.Stream();
+        const double seconds = video.duration > 0 ? double(video.duration) * av_q2d(video.time_base)
+                                                  : double(fVideo.Input.Format->duration) / AV_TIME_BASE;
+        const double count = video.nb_frames > 0 ? double(video.nb_frames) : std::round(seconds * fFacts.FrameRate);
+        fFrameCount = int(std::clamp(count, 0.0, double(INT_MAX - 1)));
+        return fFrameCount > 0 && fFacts.FrameRate > 0;
     }
 
     // Frame `index` is the first one from this time on.
@@ -144,24 +161,9 @@ private:
     {
         if (!fTimes.empty())
             return fTimes[std::min(size_t(index), fTimes.size() - 1)];
-        const double start = Video().start_time == AV_NOPTS_VALUE ? 0 : double(Video().start_time);
-        return std::llround(std::ceil(start + (index - 0.5) / fFacts.FrameRate / av_q2d(Video().time_base)));
-    }
-
-    bool DecodeNext()
-    {
-        while (!Stopped()) {
-            const int received = avcodec_receive_frame(fCodec.get(), fFrame.get());
-            if (received >= 0 || received == AVERROR_EOF)
-                return received >= 0;
-            const bool hasMore = fInput.ReadPacket(fIndex, *fPacket); // a damaged packet is passed over
-            if (hasMore && fPacket->size == 0)
-                continue;
-            if (avcodec_send_packet(fCodec.get(), hasMore ? fPacket.get() : nullptr) < 0 && !hasMore
-                && received == AVERROR(EAGAIN))
-                return false;
-        }
-        return false;
+        const AVStream& video = fVideo.Stream();
+        const double start = video.start_time == AV_NOPTS_VALUE ? 0 : double(video.start_time);
+        return std::llround(std::ceil(start + (index - 0.5) / fFacts.FrameRate / av_q2d(video.time_base)));
     }
 
     bool CountTo(int index)
@@ -179,17 +181,19 @@ private:
     {
         const int64_t time = TimeOf(index);
         fCurrent = Lost;
-        for (int64_t back = 0; fCodec && back < index && !Stopped(); back = back * 4 + NearAhead) {
-            if (av_seek_frame(fInput.Format.get(), fIndex, TimeOf(index - int(back)), AVSEEK_FLAG_BACKWARD) < 0)
+        for (int64_t back = 0; fVideo.Codec && back < index && !Stopped(); back = back * 4 + NearAhead) {
+            if (av_seek_frame(
+                    fVideo.Input.Format.get(), fVideo.Index(), TimeOf(index - int(back)), AVSEEK_FLAG_BACKWARD)
+                < 0)
                 return false;
-            avcodec_flush_buffers(fCodec.get());
+            avcodec_flush_buffers(fVideo.Codec.get());
             bool hasKeyFrame = false, isDecoded;
             do {
                 isDecoded = DecodeNext();
-                hasKeyFrame |= isDecoded && fFrame->key_frame;
-            } while (isDecoded && fFrame->best_effort_timestamp < time);
+                hasKeyFrame |= isDecoded && fVideo.Frame->key_frame;
+            } while (isDecoded && fVideo.Frame->best_effort_timestamp < time);
             const int64_t end = fTimes.empty() ? TimeOf(index + 1) : time + 1;
-            if (isDecoded && hasKeyFrame && fFrame->best_effort_timestamp < end) {
+            if (isDecoded && hasKeyFrame && fVideo.Frame->best_effort_timestamp < end) {
                 fCurrent = index;
                 return true;
             }
@@ -198,22 +202,18 @@ private:
     }
 
     QIODevice& fStream;
-    TInput fInput;
-    TOwned<AVCodecContext> fCodec;
-    const TOwned<AVPacket> fPacket { av_packet_alloc() };
-    const TOwned<AVFrame> fFrame { av_frame_alloc() };
-    TOwned<AVFrame> fColors;
+    TTrack fVideo;
     TFrameConverter fConverter;
     TIEVideoFacts fFacts;
     std::vector<int64_t> fTimes; // of all frames, in the order in which they are shown
     bool fHasTimes = false;
-    int fIndex = -1; // of the video among the streams
-    int fCurrent = Lost; // the frame in fFrame
+    int fFrameCount = 0;
+    int fCurrent = Lost; // the frame that was decoded last
 };
 
 } // namespace
 
-std::unique_ptr<TTimedDecoder> MakeVideoDecoder(QIODevice& stream)
+std::unique_ptr<TIEVideoDecoder> MakeVideoDecoder(QIODevice& stream)
 {
     return std::make_unique<TDecoder>(stream);
 }

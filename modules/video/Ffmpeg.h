@@ -98,11 +98,14 @@ inline TOwned<AVFrame> MakeFrame(int width, int height, AVPixelFormat format)
 class TFrameConverter
 {
 public:
-    bool Convert(const AVFrame& source, AVFrame& target)
+    // In ten times the time of the quick one, which is for pictures that are seen for a moment.
+    static constexpr int Exact = SWS_BICUBIC | SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT | SWS_FULL_CHR_H_INP;
+    static constexpr int Quick = SWS_BILINEAR;
+
+    bool Convert(const AVFrame& source, AVFrame& target, int flags = Exact)
     {
-        constexpr int Flags = SWS_BICUBIC | SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT | SWS_FULL_CHR_H_INP;
         fScaler.reset(sws_getCachedContext(fScaler.release(), source.width, source.height, AVPixelFormat(source.format),
-            target.width, target.height, AVPixelFormat(target.format), Flags, nullptr, nullptr, nullptr));
+            target.width, target.height, AVPixelFormat(target.format), flags, nullptr, nullptr, nullptr));
         if (!fScaler)
             return false;
         int *sourceTable, *targetTable, sourceRange, targetRange, brightness, contrast, saturation;

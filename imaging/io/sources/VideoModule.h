@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 class QIODevice;
 
@@ -13,9 +14,9 @@ enum TIECreateAVIFileResult : uint8_t { ieaviOK, ieaviNOCOMPRESSOR, ieaviMEMORY,
 
 struct TIEVideoFacts
 {
-    QSize Size;
+    int Orientation = 1; // of the pictures that are handed out, as in EXIF
+    QSize Size; // when they are turned upright
     int BitCount = 24; // 8 for a palette or gray, else 24 or 32
-    int FrameCount = 0;
     double FrameRate = 0; // a second; 0: the file doesn't tell
 };
 
@@ -28,8 +29,16 @@ public:
 
     virtual TOpened Open() = 0;
     virtual TIEVideoFacts Facts() const = 0;
-    // As Format_BGR888, valid until the next call. Null when it can't be decoded. The next frame is the cheapest.
-    virtual QImage Frame(int index) = 0;
+
+    // ---- In any order. Pictures are in Format_BGR888, and null where they can't be decoded.
+    virtual int CountFrames() = 0; // first; it reads the whole file, unless that is large
+    virtual QImage Frame(int index) = 0; // the next one is the cheapest
+
+    // ---- In turn, as a player does
+    // Decodes the next frame: the seconds from the film's beginning until it is seen; none at the end. In a hurry it
+    // leaves out what no other frame builds on.
+    virtual std::optional<double> Next(bool hurries) = 0;
+    virtual QImage Picture() = 0; // of that frame
 
     std::function<bool()> IsStopped; // asked during long work
 };

@@ -2,6 +2,7 @@
 
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/processing/geometry/Orientation.h"
 #include "platform/ByteReader.h"
 #include "platform/Module.h"
 
@@ -45,13 +46,14 @@ int TIEVideoSource::Open(QIODevice& stream, TProgressRec& progress)
                                                        : progress.AbortDamaged("it holds no video");
     const TIEVideoFacts facts = fDecoder->Facts();
     fDelay = facts.FrameRate > 0 && !lacksRate ? 1000 / facts.FrameRate : DefaultDelay;
-    return facts.FrameCount;
+    return fDecoder->CountFrames();
 }
 
 void TIEVideoSource::ReadFrame(int index, TIEBitmap* bitmap, TIOParams& params, TProgressRec& progress)
 {
     const TIEVideoFacts facts = fDecoder->Facts();
     params.AVI_FrameDelayTime = params.MEDIAFILE_FrameDelayTime = fDelay;
+    params.GIF_DelayTime = Delay() / 10;
     params.Width = params.OriginalWidth = facts.Size.width();
     params.Height = params.OriginalHeight = facts.Size.height();
     params.BitsPerSample = 8;
@@ -68,15 +70,21 @@ void TIEVideoSource::ReadFrame(int index, TIEBitmap* bitmap, TIOParams& params, 
     const QImage frame = fDecoder->Frame(index);
     if (frame.isNull())
         progress.AbortDamaged(QStringLiteral("frame %1 can't be decoded").arg(index + 1));
-    else if (IEAllocateDecoded(*bitmap, frame.width(), frame.height(), ie24RGB, progress))
-        for (int y = 0; y < frame.height(); ++y)
-            std::copy_n(frame.constScanLine(y), 3 * frame.width(), bitmap->Scanline(y));
+    if (frame.isNull() || !IEAllocateDecoded(*bitmap, frame.width(), frame.height(), ie24RGB, progress))
+        return;
+    for (int y = 0; y < frame.height(); ++y)
+        std::copy_n(frame.constScanLine(y), 3 * frame.width(), bitmap->Scanline(y));
+    IEApplyEXIFOrientation(*bitmap, facts.Orientation);
+}
+
+int TIEVideoSource::Delay() const
+{
+    constexpr double Rounding = 1e-6; // 1000 / 25 may come out just below 40
+    return int(std::min(fDelay + Rounding, double(INT_MAX)));
 }
 
 void TIEVideoSource::CompleteFrame(TIEMultiBitmap::TFrame& frame)
 {
-    constexpr double Rounding = 1e-6; // 1000 / 25 may come out just below 40
-    frame.DelayTime = int(std::min(fDelay + Rounding, double(INT_MAX)));
-    frame.Params->GIF_DelayTime = frame.DelayTime / 10;
+    frame.DelayTime = Delay();
     fBytesKept += int64_t(frame.Bitmap->RowLen()) * frame.Bitmap->Height();
 }

@@ -8,6 +8,7 @@ class TIEVideoSource : public TIEContainerReader
 {
 public:
     void CompleteFrame(TIEMultiBitmap::TFrame& frame) override;
+    int Delay() const; // milliseconds from a frame to the next, once it is open
 
 private:
     int Open(QIODevice& stream, TProgressRec& progress) override;

@@ -323,9 +323,6 @@ TEST_F(ToolWindows, TheFloatingStripTakesClicksOverTheFullViewWhichWalksItsFrame
 
 TEST_F(ToolWindows, AVideoPlaysToItsEndAndADamagedOneSaysSo)
 {
-#ifdef SUITE_SANITIZE
-    const __lsan::ScopedDisabler qtLeaks; // Qt's player never frees the options that it opens a codec with
-#endif
     const QString clip = Pictures.Path("clip.avi");
     ASSERT_EQ(QProcess::execute("ffmpeg",
                   { "-v", "error", "-f", "lavfi", "-i", "color=blue:s=64x48:d=0.4", "-f", "lavfi", "-i", "sine=d=0.4",
@@ -343,16 +340,17 @@ TEST_F(ToolWindows, AVideoPlaysToItsEndAndADamagedOneSaysSo)
     EXPECT_GT(last.pixelColor(9, 9).blue(), 200);
     EXPECT_FALSE(form.Player().Connected());
 
-    // Uncompressed, as Editor writes it: a pixel format that Qt gets wrong.
-    ASSERT_EQ(QProcess::execute("ffmpeg",
-                  { "-v", "error", "-y", "-f", "lavfi", "-i",
-                      "color=blue:s=64x48:d=0.2[a];color=red:s=64x48:d=1[b];[a][b]concat", "-c:v", "rawvideo",
-                      "-pix_fmt", "bgr24", clip }),
-        0);
-    form.Commands().Run("PlayButton");
-    ASSERT_TRUE(ended.wait(10000));
-    const QColor end = Control<TZidarUdView>(form, "Image1").IEBitmap().ToQImage().pixelColor(40, 40);
-    EXPECT_TRUE(end.red() > 240 && end.green() < 10 && end.blue() < 10) << end.name().toStdString();
+    // Uncompressed as Editor writes it, of an odd width, and with a single picture, which has no rate.
+    const QStringList red { "-v", "error", "-y", "-f", "lavfi", "-i", "color=red:s=64x48:d=0.4" };
+    for (const QString kind :
+        { "-c:v rawvideo -pix_fmt bgr24", "-c:v msmpeg4 -s 53x31", "-c:v mpeg1video -frames 1 -f mpeg" }) {
+        ASSERT_EQ(QProcess::execute("ffmpeg", red + kind.split(' ') + QStringList(clip)), 0);
+        form.Commands().Run("PlayButton");
+        ASSERT_TRUE(ended.wait(10000));
+        const QColor end = Control<TZidarUdView>(form, "Image1").IEBitmap().ToQImage().pixelColor(50, 30);
+        EXPECT_TRUE(end.red() > 230 && end.green() < 20 && end.blue() < 20) << (kind + end.name()).toStdString();
+    }
+    EXPECT_TRUE(failed.isEmpty());
 
     ASSERT_TRUE(QFile::resize(clip, 20));
     form.Commands().Run("PlayButton");
