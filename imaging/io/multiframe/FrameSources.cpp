@@ -133,16 +133,20 @@ private:
         if (!file.open(QIODevice::ReadOnly) || !isSound())
             return readCopy();
         const TIETIFFPlacesScope places(file, fOf->fPlaces);
-        const auto readAnimation = [&](TProgressRec& work) {
+        const auto readOn = [&](TProgressRec& work) {
             const TIEBudgetScope budget(file, work);
-            if (paramsOnly)
+            if (fOf->fFilm) {
+                const std::lock_guard lock(fOf->fFilmMutex);
+                fOf->fFilm->Read(file, paramsOnly ? nullptr : &bitmap, io.Params(), work);
+            } else if (paramsOnly) {
                 fOf->fAnimation->ReadRecord(file, io.Params(), work);
-            else
+            } else {
                 fOf->fAnimation->Read(file, fNumber, bitmap, io.Params(), work);
+            }
         };
-        const bool isRead = fOf->fAnimation ? io.RunWork(ieftBeforeLoad, readAnimation)
-            : paramsOnly                    ? io.ParamsFromStream(file, fOf->fFileType)
-                                            : io.LoadFromStream(file, fOf->fFileType);
+        const bool isRead = fOf->fFilm || fOf->fAnimation ? io.RunWork(ieftBeforeLoad, readOn)
+            : paramsOnly                                  ? io.ParamsFromStream(file, fOf->fFileType)
+                                                          : io.LoadFromStream(file, fOf->fFileType);
         if (!isSound()) // another program wrote while it was read
             return readCopy();
         io.Params().FileType = fOf->fFileType;
@@ -162,14 +166,16 @@ std::unique_ptr<TIETIFFStoredPage> IEStoredPage(const TIEFrameSource* source)
     return page ? page->Stored() : nullptr;
 }
 
-std::shared_ptr<TIEPagedFile> TIEPagedFile::Hold(QIODevice& stream, int fileType, const TZidarUdMIO& hub)
+std::shared_ptr<TIEPagedFile> TIEPagedFile::Hold(
+    QIODevice& stream, int fileType, const TZidarUdMIO& hub, const std::shared_ptr<TIEFrameReader>& reader)
 {
     auto* const file = qobject_cast<QFile*>(&stream);
     if (!file || file->pos() != 0)
         return nullptr;
     auto held = std::make_shared<TIEPagedFile>();
     held->fAnimation = TIEHeldAnimation::Hold(*file, fileType);
-    if (!held->fAnimation && fileType != ioTIFF && fileType != ioDCX && fileType != ioPDF)
+    held->fFilm = std::dynamic_pointer_cast<TIEVideoSource>(reader);
+    if (!held->fAnimation && !held->fFilm && fileType != ioTIFF && fileType != ioDCX && fileType != ioPDF)
         return nullptr;
     held->fFile.setFileName(IEPathOfOpenFile(*file));
     if (!held->fFile.open(QIODevice::ReadOnly))
@@ -184,12 +190,15 @@ std::shared_ptr<TIEPagedFile> TIEPagedFile::Hold(QIODevice& stream, int fileType
     held->fEnableAdjustOrientation = hub.EnableAdjustOrientation;
     held->fAllowMalformedPages = hub.AllowMalformedPages && fileType == ioTIFF;
     held->fEnableCMS = IEGlobalSettings().EnableCMS;
-    if (hub.KeepsFiles)
+    if (hub.KeepsFiles && !held->fFilm) // which is large, and written once
         held->fCopy = std::make_unique<TIEPrivateCopy>(*file);
     return held;
 }
 
 TIEMultiBitmap::TFrame TIEPagedFile::Frame(int page) const
 {
-    return FrameOf(std::make_shared<TPage>(shared_from_this(), page), fName);
+    TIEMultiBitmap::TFrame frame = FrameOf(std::make_shared<TPage>(shared_from_this(), page), fName);
+    if (fFilm)
+        frame.DelayTime = fFilm->Delay();
+    return frame;
 }

@@ -105,7 +105,9 @@ bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fil
     if (!container && (!format || !format->ReadFunction))
         return IEAbortUnreadable(fileType, SilentProgress());
     const bool isOnDemand = !container && (LoadsOnDemand || (fMView && fMView->IOLoadsOnDemand()));
-    const auto ownReader = !container && format->Slots.MakeFrameReader ? format->Slots.MakeFrameReader() : nullptr;
+    std::shared_ptr<TIEFrameReader> ownReader;
+    if (!container && format->Slots.MakeFrameReader)
+        ownReader = format->Slots.MakeFrameReader();
     if (!container)
         container = dynamic_cast<TIEContainerReader*>(ownReader.get());
     const qint64 start = stream.pos();
@@ -118,7 +120,7 @@ bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fil
         return SilentProgress().AbortDamaged("it holds no picture");
 
     int index = InsertIndex();
-    const auto pages = isOnDemand ? TIEPagedFile::Hold(stream, fileType, *this) : nullptr;
+    const auto pages = isOnDemand ? TIEPagedFile::Hold(stream, fileType, *this, ownReader) : nullptr;
     const TIETIFFPlacesScope places(stream);
     TFrameLoader loader { *this, stream, fileType, count, container ? container : ownReader.get() };
     const auto addOnDemand = [&](int i) {

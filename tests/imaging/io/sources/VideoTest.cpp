@@ -72,6 +72,28 @@ TEST_F(Video, FrameKIsFrameKInAnyOrder)
     EXPECT_EQ(all.Params(7)->GIF_DelayTime, 4);
 }
 
+TEST_F(Video, AFilmStandsUprightAndIsReadPictureByPicture)
+{
+    AddFrames(60, 40);
+    ASSERT_TRUE(MIO.SaveToFile(Path("plain.avi")));
+    OutputOf("ffmpeg", "-i " + Path("plain.avi") + " -c:v libx264 -crf 1", Path("lying.mp4"));
+    OutputOf("ffmpeg", "-i " + Path("lying.mp4") + " -c copy -metadata:s:v rotate=90", Path("phone.mp4"));
+    TIEMultiBitmap film;
+    TZidarUdMIO io(film);
+    io.LoadsOnDemand = io.KeepsFiles = true;
+    ASSERT_TRUE(io.LoadFromFileAuto(Path("phone.mp4"))) << io.Error().toStdString();
+    ASSERT_EQ(film.Count(), 60);
+    QFile::remove(Path("phone.mp4"));
+    for (const int frame : { 47, 13, 59 }) {
+        EXPECT_EQ(film.Peek(frame).Source->ReadSize(), QSize(18, 34));
+        const std::shared_ptr<TIEBitmap> picture = film.Lend(frame);
+        ASSERT_EQ(QSize(picture->Width(), picture->Height()), QSize(18, 34));
+        EXPECT_EQ((picture->GetPixels(8, 8).g + 2) / 4, frame);
+        EXPECT_TRUE(film.Peek(frame).Source); // nothing is kept
+        EXPECT_EQ(film.Peek(frame).DelayTime, 40);
+    }
+}
+
 TEST_F(Video, EveryOfferedCodecWritesWhatOthersPlay)
 {
     QList<TIEAVICodec> codecs;
