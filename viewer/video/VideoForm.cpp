@@ -74,7 +74,6 @@ void TVideoForm::PlayButtonClick()
 {
     if (fPlayer.Connected())
         return fPlayer.Run();
-    const THourglass hourglass;
     setWindowTitle(tr("Playing: %1").arg(OneLine(QFileInfo(fPath).fileName())));
     ShowProblem({});
     fPlayer.Connect(fPath);
