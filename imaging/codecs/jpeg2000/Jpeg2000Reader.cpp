@@ -17,6 +17,7 @@
 namespace {
 
 constexpr int GreatestReduce = 5;
+constexpr int Opacity = 1, PremultipliedOpacity = 2; // types in channel definitions
 
 // One component of the decoded image, as rows of samples from 0 to the greatest value.
 class TComponent
@@ -184,21 +185,27 @@ int TJpeg2000Reader::Reduction(opj_codec_t* codec, QSize size) const
     return std::max(reduce, 0);
 }
 
-// Tells colours from transparency, by the file's definitions or by the usual order.
+// Tells colours from transparency, by the file's definitions or by the usual order. What is defined as neither, as a
+// saved selection, isn't seen.
 bool TJpeg2000Reader::SortComponents()
 {
     fColorComponents.clear();
     fAlphaComponent = -1;
+    bool hasOthers = false;
     for (uint32_t i = 0; i < fImage->numcomps; i++) {
         if (fImage->comps[i].prec < 1 || fImage->comps[i].prec > 31)
             return false;
-        if (fImage->comps[i].alpha)
+        const int type = fImage->comps[i].alpha;
+        if (type == Opacity || type == PremultipliedOpacity)
             fAlphaComponent = int(i);
-        else
+        else if (type == 0)
             fColorComponents.push_back(i);
+        else
+            hasOthers = true;
     }
     const bool isCMYK = fImage->color_space == OPJ_CLRSPC_CMYK;
-    if (fAlphaComponent < 0 && (fColorComponents.size() == 2 || (fColorComponents.size() == 4 && !isCMYK))) {
+    if (fAlphaComponent < 0 && !hasOthers
+        && (fColorComponents.size() == 2 || (fColorComponents.size() == 4 && !isCMYK))) {
         fAlphaComponent = int(fColorComponents.back());
         fColorComponents.pop_back();
     }

@@ -50,11 +50,11 @@ void IEMakePSDAlphaRow(const TIEBitmap& bitmap, int depth, int y, uint8_t* row)
         SpreadToWords(row, bitmap.Width());
 }
 
-void IEMakePSDMaskRow(const TIEBitmap& mask, int depth, int y, uint8_t* row)
+void IEMakePSDPlaneRow(const uint8_t* values, int width, int depth, uint8_t* row)
 {
-    std::copy_n(mask.Scanline(y), mask.Width(), row);
+    std::copy_n(values, width, row);
     if (depth == 16)
-        SpreadToWords(row, mask.Width());
+        SpreadToWords(row, width);
 }
 
 void IEMixPSDRowWithWhite(const TIEBitmap& bitmap, int depth, int y, uint8_t* row)

@@ -9,7 +9,7 @@
 // One row of one channel as files hold it.
 void IEMakePSDColorRow(const TIEBitmap& bitmap, int channel, int y, uint8_t* row);
 void IEMakePSDAlphaRow(const TIEBitmap& bitmap, int depth, int y, uint8_t* row);
-void IEMakePSDMaskRow(const TIEBitmap& mask, int depth, int y, uint8_t* row); // of an ie8g image
+void IEMakePSDPlaneRow(const uint8_t* values, int width, int depth, uint8_t* row); // of 8-bit values
 void IEMixPSDRowWithWhite(const TIEBitmap& bitmap, int depth, int y, uint8_t* row); // by the bitmap's alpha
 
 class TPSDChannelWriter

@@ -175,6 +175,26 @@ std::vector<TPSDChannel> IELocatePSDMergedImage(TIEBufferedReadStream& input, co
     return channels;
 }
 
+void IEKeepPSDChannel(TIEBufferedReadStream& input, int height, TPSDChannel& channel)
+{
+    if (channel.IsInflated)
+        return;
+    std::vector<int64_t>& starts = channel.RowStarts;
+    const int64_t first = starts.empty() ? 0 : starts.front();
+    for (int64_t& start : starts)
+        start -= first;
+    const int64_t size = starts.empty() ? int64_t(channel.RowBytes) * height : starts.back();
+    if (channel.Position + first < input.Size()) {
+        input.Seek(channel.Position + first);
+        channel.Rows = input.Bytes(size);
+    }
+}
+
+void IEDecodePSDRow(const TPSDChannel& kept, int y, uint8_t* row)
+{
+    TBand { {}, kept.Rows }.Decode(kept, y, row);
+}
+
 bool IEDecodePSDRows(TIEBufferedReadStream& input, std::span<const TPSDChannel> channels, int height,
     const std::function<bool(int rowsDone)>& step, const TPSDRowSink& sink)
 {

@@ -15,7 +15,7 @@ struct TPSDChannel
     size_t RowBytes = 0; // of a row as it is decoded
     std::vector<int64_t> RowStarts; // of packed rows, counted from Position, and the end; empty: not packed
     bool IsInflated = false;
-    QByteArray Rows; // all of them, where they had to be inflated together
+    QByteArray Rows; // all of them, where they had to be inflated together or are kept
 };
 
 // Finds the rows of one layer's channel of `length` bytes at the stream's position, and claims what they will take.
@@ -25,6 +25,10 @@ bool IELocatePSDChannel(TIEBufferedReadStream& input, const TPSDHeader& header, 
 
 // The channels of the merged image, from the stream's position on.
 std::vector<TPSDChannel> IELocatePSDMergedImage(TIEBufferedReadStream& input, const TPSDHeader& header);
+
+// Brings the rows into memory as they are stored, so that they outlive the stream.
+void IEKeepPSDChannel(TIEBufferedReadStream& input, int height, TPSDChannel& channel);
+void IEDecodePSDRow(const TPSDChannel& kept, int y, uint8_t* row); // what is missing is 0
 
 // Decodes the rows and hands them on, several at a time on several threads. False when they weren't all there, or the
 // work was aborted; what is missing is 0.

@@ -171,8 +171,8 @@ bool TPSDLayerWriter::PutPixels(TPSDStoredLayer& layer, TPSDChannelWriter& chann
     if (!layer.Mask)
         return true;
     const TIEBitmap& mask = IEInPixelFormat(*layer.Mask->Bitmap(), ie8g, converted);
-    return put(
-        mask.Width(), mask.Height(), [&](int, int y, uint8_t* row) { IEMakePSDMaskRow(mask, fHeader.Depth, y, row); });
+    return put(mask.Width(), mask.Height(),
+        [&](int, int y, uint8_t* row) { IEMakePSDPlaneRow(mask.Scanline(y), mask.Width(), fHeader.Depth, row); });
 }
 
 void TPSDLayerWriter::Write(std::vector<TPSDStoredLayer>& layers, bool hasMergedAlpha, TPSDChannelWriter& channels)

@@ -1,6 +1,7 @@
 #include "imaging/codecs/psd/PsdLayers.h"
 
 #include "imaging/codecs/psd/PsdChannels.h"
+#include "imaging/codecs/psd/PsdText.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "platform/TextFile.h"
@@ -41,12 +42,12 @@ constexpr TBlendMode BlendModes[] = {
     { Key("lum "), ielLuminosity },
 };
 
-// What changes how a layer, or those below it, look: effects, vector masks, fills, and adjustments from levels to
-// selective colour.
+// What changes how a layer, or those below it, look: effects, vector masks, fills, artboards, and adjustments from
+// levels to selective colour.
 constexpr uint32_t UnreadBlocks[] = { Key("lrFX"), Key("lfx2"), Key("lmfx"), Key("vmsk"), Key("vsms"), Key("SoCo"),
-    Key("GdFl"), Key("PtFl"), Key("levl"), Key("curv"), Key("expA"), Key("vibA"), Key("hue "), Key("hue2"), Key("blnc"),
-    Key("blwh"), Key("phfl"), Key("mixr"), Key("clrL"), Key("nvrt"), Key("post"), Key("thrs"), Key("grdm"), Key("selc"),
-    Key("brit") };
+    Key("GdFl"), Key("PtFl"), Key("artb"), Key("artd"), Key("abdd"), Key("levl"), Key("curv"), Key("expA"), Key("vibA"),
+    Key("hue "), Key("hue2"), Key("blnc"), Key("blwh"), Key("phfl"), Key("mixr"), Key("clrL"), Key("nvrt"), Key("post"),
+    Key("thrs"), Key("grdm"), Key("selc"), Key("brit") };
 
 constexpr int TransparencyChannel = -1, MaskChannel = -2;
 constexpr uint8_t Hidden = 2; // a layer's flag
@@ -114,15 +115,8 @@ void TLayerRecord::ReadExtraData(TByteReader extra)
             HasUnreadBlocks |= block.Size() > 0 && TByteReader(block).Byte() < 255;
         if (key == Key("lsct"))
             GroupPart = block.BE<uint32_t>();
-        if (key != Key("luni"))
-            continue;
-        const auto count = block.BE<uint32_t>(); // the whole name in UTF-16
-        const QByteArrayView text = count <= block.Left() / 2 ? block.Bytes(size_t(count) * 2) : QByteArrayView();
-        Name.clear();
-        for (qsizetype i = 0; i + 1 < text.size(); i += 2)
-            Name += QChar(IELoadBE16(text.data() + i));
-        while (Name.endsWith(QChar(0)))
-            Name.chop(1);
+        if (key == Key("luni"))
+            Name = IEReadPSDText(block); // all of it
     }
 }
 

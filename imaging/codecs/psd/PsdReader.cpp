@@ -24,6 +24,7 @@ struct TPSDReaderContext
     bool ReadStart();
     bool ReadLayers(TIELayerList& layers);
     bool ReadMergedImage(TIEBitmap& bitmap);
+    void ReadSavedChannels();
     void FinishColors(TIEBitmap& bitmap);
 
 private:
@@ -61,6 +62,7 @@ bool TPSDReaderContext::ReadStart()
     IOParams.DpiX = IOParams.DpiY = DefaultDpi;
     IOParams.PSD_HasMergedImage = true;
     IOParams.PSD_LargeDocumentFormat = Header.IsLarge();
+    IOParams.PSD_SavedChannels.reset();
     IOParams.FreeInputICCProfile();
     ReadColorMap();
     IOParams.ColorMap.clear();
@@ -98,10 +100,25 @@ bool TPSDReaderContext::ReadLayers(TIELayerList& layers)
     return isComplete;
 }
 
-// With layers, a further channel is a saved selection unless they say that it is the transparency.
+// A further channel is a saved selection or an ink, unless the layers say that it is the transparency; without layers,
+// unless nothing else is told of it.
 bool TPSDReaderContext::HasMergedAlpha(const TPSDPixelKind& kind) const
 {
-    return kind.HasAlpha && Header.Channels > kind.Colors && (LayersInfo.HasMergedAlpha || LayersInfo.Count == 0);
+    const std::vector<TPSDChannelInfo>& told = Resources.Channels;
+    const int further = Header.Channels - kind.Colors;
+    return kind.HasAlpha && further > 0
+        && (LayersInfo.HasMergedAlpha
+            || (LayersInfo.Count == 0 && (int(told.size()) < further || told.front().IsTransparency())));
+}
+
+void TPSDReaderContext::ReadSavedChannels()
+{
+    const TPSDPixelKind* const kind = IEPSDPixelKind(Header);
+    if (!kind || !IOParams.GetMetaData)
+        return;
+    Stream.Seek(LayersInfo.SectionEnd);
+    IOParams.PSD_SavedChannels =
+        IEReadPSDSavedChannels(Stream, Header, Resources.Channels, kind->Colors, HasMergedAlpha(*kind));
 }
 
 // RGB files with transparency hold colours that are mixed with white.
@@ -183,6 +200,7 @@ void ReadImage(TPSDReaderContext& context, TIEBitmap& bitmap, TIELayerList* want
     }
     context.LayersInfo = IEReadPSDLayersInfo(context.Stream, context.Header);
     params.PSD_HasPremultipliedAlpha = context.LayersInfo.HasMergedAlpha;
+    context.ReadSavedChannels();
 
     const bool mergeLayers = !params.PSD_HasMergedImage || !params.PSD_SelectLayer.isEmpty();
     params.PSD_LayersAreUnread =
@@ -244,6 +262,18 @@ int IEPSDLayerCount(QIODevice& stream)
     TProgressRec progress;
     TPSDReaderContext context { .Stream = TIEBufferedReadStream(stream), .IOParams = params, .Progress = progress };
     return context.ReadStart() ? IEReadPSDLayersInfo(context.Stream, context.Header).Count : 0;
+}
+
+std::vector<std::pair<int, QByteArray>> IEPSDResources(QIODevice& stream)
+{
+    std::vector<std::pair<int, QByteArray>> resources;
+    TIEBufferedReadStream input(stream);
+    input.Skip(TPSDHeader::Size);
+    input.Skip(input.BE<uint32_t>()); // colours
+    const QByteArray section = input.Bytes(input.BE<uint32_t>());
+    IEForEachPSDResource(
+        section, [&](uint16_t id, QByteArrayView data) { resources.emplace_back(id, data.toByteArray()); });
+    return resources;
 }
 
 void ReadPSDStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)

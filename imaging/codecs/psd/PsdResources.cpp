@@ -1,12 +1,13 @@
 #include "imaging/codecs/psd/PsdResources.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/psd/PsdText.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IOParams.h"
-#include "platform/ByteReader.h"
+#include "platform/TextFile.h"
 
 namespace {
 
@@ -14,16 +15,23 @@ constexpr uint32_t Signature = 0x3842494D; // "8BIM"
 
 enum TResourceId : uint16_t {
     Resolution = 1005,
+    ChannelNames = 1006,
+    OldChannelDisplays = 1007,
     IPTC = 1028,
     Thumbnail = 1036,
     ColorProfile = 1039,
+    UnicodeChannelNames = 1045,
     TransparencyIndex = 1047,
     VersionInfo = 1057,
     EXIF = 1058,
-    XMP = 1060
+    XMP = 1060,
+    ChannelDisplays = 1077
 };
 
 constexpr qsizetype ThumbnailHeader = 28;
+constexpr size_t MostChannels = 56;
+constexpr size_t DisplaySize = 13; // of a channel
+constexpr uint32_t DisplayVersion = 1;
 
 struct TResources
 {
@@ -36,6 +44,10 @@ struct TResources
 private:
     void ReadResolution(TByteReader data);
     void ReadEXIF(QByteArrayView data);
+    void ReadChannelNames(TByteReader data);
+    void ReadUnicodeChannelNames(TByteReader data);
+    void ReadChannelDisplays(TByteReader data, size_t start, size_t padding);
+    TPSDChannelInfo& Channel(size_t index);
 };
 
 void TResources::ReadResolution(TByteReader data)
@@ -59,6 +71,34 @@ void TResources::ReadEXIF(QByteArrayView data)
     }
 }
 
+TPSDChannelInfo& TResources::Channel(size_t index)
+{
+    Info.Channels.resize(std::max(Info.Channels.size(), index + 1));
+    return Info.Channels[index];
+}
+
+void TResources::ReadChannelNames(TByteReader data)
+{
+    for (size_t i = 0; i < MostChannels && !data.AtEnd(); ++i)
+        if (const QByteArrayView name = data.Bytes(data.Byte()); Channel(i).Name.isEmpty())
+            Channel(i).Name = IEDecode8Bit(name);
+}
+
+void TResources::ReadUnicodeChannelNames(TByteReader data)
+{
+    for (size_t i = 0; i < MostChannels && !data.AtEnd(); ++i)
+        Channel(i).Name = IEReadPSDText(data);
+}
+
+void TResources::ReadChannelDisplays(TByteReader data, size_t start, size_t padding)
+{
+    data.Skip(start);
+    for (size_t i = 0; i < MostChannels && data.Left() >= DisplaySize + padding; ++i) {
+        Channel(i).Display = data.Bytes(DisplaySize).toByteArray();
+        data.Skip(padding);
+    }
+}
+
 void TResources::Read(uint16_t id, QByteArrayView data)
 {
     switch (id) {
@@ -79,6 +119,14 @@ void TResources::Read(uint16_t id, QByteArrayView data)
         if (data.size() >= 2)
             Info.TransparentIndex = IELoadBE16(data.data());
         break;
+    case ::ChannelNames:
+        return ReadChannelNames(TByteReader(data));
+    case UnicodeChannelNames:
+        return ReadUnicodeChannelNames(TByteReader(data));
+    case OldChannelDisplays:
+        return ReadChannelDisplays(TByteReader(data), 0, 1);
+    case ChannelDisplays:
+        return ReadChannelDisplays(TByteReader(data), sizeof DisplayVersion, 0);
     case VersionInfo:
         if (data.size() >= 5)
             Params.PSD_HasMergedImage = data[4] != 0;
@@ -130,27 +178,40 @@ QByteArray ThumbnailData(const TIOParams& params)
     return data + jpeg;
 }
 
+void AppendChannels(QByteArray& section, const std::vector<TPSDChannelInfo>& channels)
+{
+    constexpr qsizetype LongestName = 255;
+    const QByteArray selection("\0\0\xFF\xFF\0\0\0\0\0\0\0\x32\1", DisplaySize); // shown as a red veil
+    QByteArray names, unicodeNames, displays;
+    IEAppendBE(displays, DisplayVersion);
+    for (const TPSDChannelInfo& channel : channels) {
+        const QByteArray name = channel.Name.toLatin1().left(LongestName);
+        names += char(name.size()) + name;
+        IEAppendPSDText(unicodeNames, channel.Name + QChar(0));
+        displays += channel.Display.isEmpty() ? selection : channel.Display;
+    }
+    if (channels.empty())
+        return;
+    Append(section, ChannelNames, names);
+    Append(section, UnicodeChannelNames, unicodeNames);
+    Append(section, ChannelDisplays, displays);
+}
+
 QByteArray VersionData(const TIOParams& params)
 {
-    const auto putText = [](QByteArray& data, QStringView text) {
-        IEAppendBE(data, uint32_t(text.size()));
-        for (const QChar c : text)
-            IEAppendBE(data, uint16_t(c.unicode()));
-    };
     QByteArray data;
     IEAppendBE(data, uint32_t(1));
     IEAppendBE(data, uint8_t(params.PSD_HasMergedImage));
-    putText(data, u"ZidarUd 15.0.0"); // who wrote it
-    putText(data, u"ZidarUd 15.0.0 2026"); // who can read it
+    IEAppendPSDText(data, u"ZidarUd 15.0.0"); // who wrote it
+    IEAppendPSDText(data, u"ZidarUd 15.0.0 2026"); // who can read it
     IEAppendBE(data, uint32_t(1));
     return data;
 }
 
 } // namespace
 
-TPSDResourceInfo IEReadPSDResources(QByteArrayView section, TIOParams& params)
+void IEForEachPSDResource(QByteArrayView section, const std::function<void(uint16_t id, QByteArrayView data)>& take)
 {
-    TResources resources { params, {}, {} };
     TByteReader reader(section);
     while (reader.BE<uint32_t>() == Signature) {
         const auto id = reader.BE<uint16_t>();
@@ -159,22 +220,29 @@ TPSDResourceInfo IEReadPSDResources(QByteArrayView section, TIOParams& params)
         const QByteArrayView data = reader.Bytes(size);
         if (reader.Failed())
             break;
-        resources.Read(id, data);
+        take(id, data);
         if (size % 2 && !reader.AtEnd())
             reader.Skip(1);
     }
+}
+
+TPSDResourceInfo IEReadPSDResources(QByteArrayView section, TIOParams& params)
+{
+    TResources resources { params, {}, {} };
+    IEForEachPSDResource(section, [&](uint16_t id, QByteArrayView data) { resources.Read(id, data); });
     if (!resources.Thumbnail.isEmpty())
         params.EXIF_Bitmap.SetStored(resources.Thumbnail, 1);
     return resources.Info;
 }
 
-QByteArray IEBuildPSDResources(TIOParams& params, const QByteArray& profile, int transparentIndex)
+QByteArray IEBuildPSDResources(TIOParams& params, const QByteArray& profile, const TPSDResourceInfo& info)
 {
     QByteArray section;
     Append(section, Resolution, ResolutionData(params));
-    if (transparentIndex >= 0) {
+    AppendChannels(section, info.Channels);
+    if (info.TransparentIndex >= 0) {
         QByteArray index;
-        IEAppendBE(index, uint16_t(transparentIndex));
+        IEAppendBE(index, uint16_t(info.TransparentIndex));
         Append(section, TransparencyIndex, index);
     }
     const auto appendExisting = [&](TResourceId id, const QByteArray& data) {

@@ -1,16 +1,18 @@
 // The image resources of a file: resolution, metadata, colour profile, thumbnail.
 #pragma once
 
-#include <QByteArray>
+#include "imaging/codecs/psd/PsdSavedChannels.h"
 
 class TIOParams;
 
 struct TPSDResourceInfo
 {
     int TransparentIndex = -1; // into the palette
+    std::vector<TPSDChannelInfo> Channels; // that follow the colours, as far as the file tells of them
 };
 
+void IEForEachPSDResource(QByteArrayView section, const std::function<void(uint16_t id, QByteArrayView data)>& take);
 TPSDResourceInfo IEReadPSDResources(QByteArrayView section, TIOParams& params);
 
-// Without the section's length. `transparentIndex` is -1 where none is; `profile` is the image's, or empty.
-QByteArray IEBuildPSDResources(TIOParams& params, const QByteArray& profile, int transparentIndex);
+// Without the section's length. `profile` is the image's, or empty.
+QByteArray IEBuildPSDResources(TIOParams& params, const QByteArray& profile, const TPSDResourceInfo& info);

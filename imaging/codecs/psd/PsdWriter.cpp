@@ -91,24 +91,34 @@ QByteArray ColorModeData(const TIEBitmap& bitmap)
     return data;
 }
 
-QByteArray FileStart(const TPSDHeader& header, const TIEBitmap& bitmap, TIOParams& params)
+QByteArray FileStart(
+    const TPSDHeader& header, const TIEBitmap& bitmap, TIOParams& params, bool hasAlpha, const TPSDSavedChannels* saved)
 {
     QByteArray start(TPSDHeader::Size, '\0');
     header.Write(reinterpret_cast<uint8_t*>(start.data()));
     start += ColorModeData(bitmap);
-    const int transparent = bitmap.PixelFormat() == ie8p ? TransparentEntry(bitmap) : -1;
-    const QByteArray resources = IEBuildPSDResources(params, ProfileFor(header, params), transparent);
+    TPSDResourceInfo info;
+    info.TransparentIndex = bitmap.PixelFormat() == ie8p ? TransparentEntry(bitmap) : -1;
+    if (saved)
+        info.Channels = saved->Infos;
+    if (saved && hasAlpha)
+        info.Channels.insert(info.Channels.begin(), { TPSDChannelInfo::NameOfTransparency.toString(), {} });
+    const QByteArray resources = IEBuildPSDResources(params, ProfileFor(header, params), info);
     char length[4];
     IEStoreBE32(length, uint32_t(resources.size()));
     return start.append(length, sizeof length) + resources;
 }
 
-void PutMergedImage(const TPSDHeader& header, const TIEBitmap& bitmap, bool isBlank, TPSDChannelWriter& channels)
+void PutMergedImage(const TPSDHeader& header, const TIEBitmap& bitmap, bool isBlank, bool hasAlpha,
+    const TPSDSavedChannels* saved, TPSDChannelWriter& channels)
 {
     const int colors = bitmap.ChannelCount();
-    const bool hasAlpha = header.Channels > colors;
     const size_t rowBytes = header.RowBytes(header.Columns);
     channels.Write(header.Channels, header.Rows, rowBytes, [&](int channel, int y, uint8_t* row) {
+        if (const int further = channel - colors - hasAlpha; further >= 0) {
+            saved->MakeRow(size_t(further), header.Depth, y, row);
+            return;
+        }
         if (isBlank) {
             std::fill_n(row, rowBytes, uint8_t(header.Mode == iepsdLab && channel > 0 ? 128 : 255));
             return;
@@ -140,7 +150,10 @@ void Write(QIODevice& stream, const TIEBitmap& image, TIOParams& params, TProgre
     if (hasAlpha && layers.empty())
         layers.push_back({ nullptr, &bitmap, nullptr, 0, 0, bitmap.Width(), bitmap.Height() });
     TPSDHeader header = HeaderFor(bitmap);
-    header.Channels += hasAlpha;
+    const TPSDSavedChannels* saved = params.PSD_SavedChannels.get();
+    if (saved && (header.Depth < 8 || !saved->Fit(image)))
+        saved = nullptr;
+    header.Channels += hasAlpha + (saved ? int(saved->Rows.size()) : 0);
     int largestSide = std::max(header.Rows, header.Columns);
     for (const TPSDStoredLayer& layer : layers)
         largestSide = std::max({ largestSide, layer.Width, layer.Height });
@@ -151,13 +164,13 @@ void Write(QIODevice& stream, const TIEBitmap& image, TIOParams& params, TProgre
         rows += int64_t(layer.Height) * (bitmap.ChannelCount() + 1) + (layer.Mask ? layer.Mask->Bitmap()->Height() : 0);
     progress.Start(int(std::min<int64_t>(rows, INT_MAX)));
 
-    const QByteArray start = FileStart(header, bitmap, params);
+    const QByteArray start = FileStart(header, bitmap, params, hasAlpha, saved);
     if (!IECheckedWrite(stream, start.constData(), start.size(), progress))
         return;
     TPSDChannelWriter channels(stream, progress, header.IsLarge());
     TPSDLayerWriter(stream, header, format, progress).Write(layers, hasAlpha, channels);
     if (!progress.Aborted())
-        PutMergedImage(header, bitmap, !params.PSD_HasMergedImage, channels);
+        PutMergedImage(header, bitmap, !params.PSD_HasMergedImage, hasAlpha, saved, channels);
 }
 
 } // namespace

@@ -43,7 +43,11 @@ struct TTIFFReaderContext
     bool IsSubSampled() const { return PhotometricInterpretation == iephYCbCr && !IsJPEG() && !IsPlanar(); }
     int ColorSamples() const; // those before the extra ones
     int AlphaSample() const; // -1: none
-    bool IsAlphaAssociated() const { return !ExtraSamples.empty() && ExtraSamples[0] == 1; }
+    bool IsAlphaAssociated() const // the colours are multiplied by it
+    {
+        const int index = AlphaSample() - ColorSamples();
+        return index >= 0 && size_t(index) < ExtraSamples.size() && ExtraSamples[size_t(index)] == 1;
+    }
 
     // ---- Strips and tiles, here both called strips
     bool IsTiled = false;

@@ -9,6 +9,7 @@
 #include <QStringList>
 
 #include <array>
+#include <memory>
 
 // Some values have a name in every format that knows them; the names share one place, whichever is written.
 struct TIOCommonFields
@@ -300,6 +301,8 @@ struct TIOHEIFFields
     bool HEIF_HEVCCompression = true; // else AV1, as AVIF files have it
 };
 
+struct TPSDSavedChannels;
+
 struct TIOPSDFields
 {
     bool PSD_LoadLayers = false;
@@ -309,6 +312,7 @@ struct TIOPSDFields
     bool PSD_LayersAreUnread = false; // as read: only the merged image shows all of what they do
     bool PSD_LargeDocumentFormat = false;
     QByteArray PSD_SelectLayer; // name of the only layer to read
+    std::shared_ptr<const TPSDSavedChannels> PSD_SavedChannels; // selections and spot colours, as read
 };
 
 // The layered files of the suite.

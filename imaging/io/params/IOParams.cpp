@@ -271,8 +271,10 @@ void TIOParams::ResetInfo(TIEMetaInfoItems items)
     }
     if (chosen(ierEXIF))
         ResetEXIF();
-    if (items == 0)
+    if (items == 0) {
         TIFF_Orientation = 1;
+        PSD_SavedChannels.reset();
+    }
     if (chosen(ierAnnotations)) {
         fImagingAnnot.reset();
         ZidarUdAnnot->Clear();

@@ -73,6 +73,36 @@ TEST(Jpeg2000Codec, TransparencyIsLaidOnWhite)
     EXPECT_EQ(GreatestDifference(loaded, expected), 0);
 }
 
+TEST(Jpeg2000Codec, AFourthComponentIsWhatTheFileCallsIt)
+{
+    // 2 x 2 pixels, whose last component is 0.
+    const QByteArray plain = QByteArray::fromBase64(
+        "AAAADGpQICANCocKAAAAFGZ0eXBqcDIgAAAAAGpwMiAAAAAtanAyaAAAABZpaGRyAAAAAgAAAAIABAcHAAAAAAAPY29scgEAAAAAABAAAACjan"
+        "Ay"
+        "Y/9P/1EAMgAAAAAAAgAAAAIAAAAAAAAAAAAAAAIAAAACAAAAAAAAAAAABAcBAQcBAQcBAQcBAf9SAAwAAAABAAEEBAAB/1wAB0BASEhQ/"
+        "2QAJQAB"
+        "Q3JlYXRlZCBieSBPcGVuSlBFRyB2ZXJzaW9uIDIuNS4w/5AACgAAAAAAJQAB/5PPtAgJl8+0CAgfz7QICJ/fgAgHgICAgP/Z");
+    const qsizetype header = plain.indexOf("jp2h") - 4, end = header + 0x2D;
+    const auto isTransparent = [](const QByteArray& file) {
+        TIEBitmap bitmap;
+        TIOParams params;
+        EXPECT_TRUE(ReadWith(ReadJPEG2000Stream, file, bitmap, params));
+        EXPECT_EQ(bitmap.GetPixels(0, 0), (TRGB { 30, 20, 10 }));
+        return bitmap.HasAlphaChannel(true);
+    };
+    EXPECT_TRUE(isTransparent(plain));
+    for (const char* type : { "\0\1", "\0\2", "\xFF\xFF" }) {
+        QByteArray file = plain;
+        file.insert(end,
+            QByteArray("\0\0\0\x22"
+                       "cdef\0\4\0\0\0\0\0\1\0\1\0\0\0\2\0\2\0\0\0\3\0\3",
+                30)
+                + QByteArray(type, 2) + QByteArray(2, '\0'));
+        file[header + 3] = 0x2D + 0x22;
+        EXPECT_EQ(isTransparent(file), *type == 0);
+    }
+}
+
 TEST(Jpeg2000Codec, ASmallerRateGivesASmallerFile)
 {
     TIEBitmap picture(256, 256);

@@ -3,6 +3,7 @@
 
 #include "imaging/codecs/packbits/PackBits.h"
 #include "imaging/codecs/psd/PsdCodec.h"
+#include "imaging/codecs/psd/PsdSavedChannels.h"
 
 #include <gtest/gtest.h>
 
@@ -306,6 +307,51 @@ TEST(PsdReader, FurtherChannelsAreTransparencyOnlyWhereTheFileSaysSo)
     ASSERT_TRUE(read.Bitmap.HasAlphaChannel());
     EXPECT_EQ(read.Bitmap.AlphaChannelOpt()->Scanline(0)[0], 0x80);
     EXPECT_EQ(read.Bitmap.GetPixels(0, 0), (TRGB { 0, 127, 255 }));
+}
+
+// What the file tells of a further channel decides what it is.
+TEST(PsdReader, SavedSelectionsAndInksAreNotSeenAndComeBack)
+{
+    const QByteArray display("\0\2\x12\x34\0\0\0\0\0\0\0\x64\2", 13); // an ink
+    struct TCase
+    {
+        int Id;
+        QByteArray Data;
+        bool IsSelection;
+    };
+    const TCase cases[] = {
+        { 1006, "\7Alpha 1", true },
+        { 1006, "\x0CTransparency", false },
+        { 1045, BigEndian(2, 4) + BigEndian('A', 2) + BigEndian(0, 2), true },
+        { 1077, BigEndian(1, 4) + display, true },
+        { 4000, "?", false },
+    };
+    TTestPSD file;
+    file.Channels = 4;
+    file.Merged = Raw("aabbcc\x40\x80");
+    for (const TCase& told : cases) {
+        SCOPED_TRACE(testing::Message() << told.Id << " " << told.Data.constData());
+        file.Resources.clear();
+        file.AddResource(told.Id, told.Data);
+        TRead read(file.Bytes());
+        EXPECT_EQ(read.Bitmap.HasAlphaChannel(), !told.IsSelection);
+        ASSERT_EQ(read.Params.PSD_SavedChannels != nullptr, told.IsSelection);
+        if (!told.IsSelection)
+            continue;
+        const QByteArray written = WriteWith(WritePSDStream, read.Bitmap, read.Params);
+        EXPECT_TRUE(written.contains(told.Data));
+        const TRead back(written);
+        EXPECT_FALSE(back.Bitmap.HasAlphaChannel());
+        ASSERT_TRUE(back.Params.PSD_SavedChannels);
+        uint8_t row[2];
+        back.Params.PSD_SavedChannels->MakeRow(0, 8, 0, row);
+        EXPECT_EQ(row[0], 0x40);
+        EXPECT_EQ(row[1], 0x80);
+
+        TIEBitmap smaller;
+        ASSERT_TRUE(smaller.Allocate(1, 1, ie24RGB));
+        EXPECT_FALSE(TRead(WriteWith(WritePSDStream, smaller, read.Params)).Params.PSD_SavedChannels);
+    }
 }
 
 TEST(PsdReader, DamagedFilesEndCleanly)
