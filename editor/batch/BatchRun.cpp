@@ -110,8 +110,7 @@ private:
         if (!MayReplaceResults(files))
             return;
         ForFiles(files, [&](const QString& path, qsizetype, const std::atomic<bool>&) {
-            JpegLosslessTransformFile(path, LosslessOptionsFor(path));
-            return QString();
+            return JpegLosslessTransformFile(path, LosslessOptionsFor(path)).Remark();
         });
     }
 
@@ -332,11 +331,13 @@ private:
             return;
         RequireFile(document);
         fTransformed += document.FileName();
-        const QString result = JpegLosslessTransformFile(document.FileName(), LosslessOptionsFor(document.FileName()));
+        const TLosslessResult result =
+            JpegLosslessTransformFile(document.FileName(), LosslessOptionsFor(document.FileName()));
+        Remark(document.FileName(), result.Remark());
         if (document.Changed())
             return;
         TZidarUdIO transformed;
-        if (!transformed.LoadFromFile(result))
+        if (!transformed.LoadFromFile(result.Path))
             Fail(transformed.Error());
         fFrame.Edit({}, [&](TZidarUdProc& proc) {
             proc.SaveUndoCaptioned(tr("Lossless Transform") + QString::number(proc.UndoCount()));
@@ -346,7 +347,7 @@ private:
             document.View().IEBitmap().TakeMeaningOf(*transformed.IEBitmap());
             document.View().IOBitmapChanged();
         });
-        document.SetFileName(result);
+        document.SetFileName(result.Path);
         document.SetChanged(false);
     }
 

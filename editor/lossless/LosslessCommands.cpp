@@ -117,15 +117,15 @@ private:
             QRect(QPoint(fOriginal->SelX1(), fOriginal->SelY1()), QPoint(fOriginal->SelX2(), fOriginal->SelY2()));
         if (!fFile.Find())
             Fail(tr("The file is gone, or it holds another picture now."));
-        QString result;
+        TLosslessResult result;
         const auto transform = [&](TWorker&) { result = JpegLosslessTransformFile(fFile.Path(), options); };
-        if (!WaitWithProgress(this, windowTitle(), transform) && result.isEmpty())
+        if (!WaitWithProgress(this, windowTitle(), transform) && result.Path.isEmpty())
             return; // the reason was shown
-        fOutcome->SetText(tr("Saved as %1").arg(result));
-        Load(*fResult, result);
+        fOutcome->SetText((result.Remark() + ' ' + tr("Saved as %1").arg(result.Path)).trimmed());
+        Load(*fResult, result.Path);
         if (options.KeepOriginal)
             return;
-        fFile = TPictureFile(result);
+        fFile = TPictureFile(result.Path);
         fIsReplaced = true; // a further cut is counted in the new picture
         fOriginal->ShowPicture(fResult->IEBitmap());
         fOriginal->Deselect();

@@ -42,10 +42,7 @@ bool StripMarkers(QIODevice& source, TIEJpegCopyMarkers copied, QBuffer& strippe
     return stripped.open(QIODevice::ReadOnly);
 }
 
-} // namespace
-
-// The edges aren't trimmed, so that turning back gives the same picture.
-void JpegLosslessTransformStream(QIODevice& file, QIODevice& destination, const TLosslessOptions& options)
+QSize TransformStream(QIODevice& file, QIODevice& destination, const TLosslessOptions& options)
 {
     QBuffer stripped;
     const bool isStripped = StripMarkers(file, options.CopyMarkers, stripped);
@@ -56,16 +53,27 @@ void JpegLosslessTransformStream(QIODevice& file, QIODevice& destination, const 
     TProgressRec progress(aborting);
     progress.Failure = &failure;
     progress.Budget = &budget;
-    IEJpegTransformStream(source, destination, progress,
+    const QSize trimmed = IEJpegTransformStream(source, destination, progress,
         { .Transform = options.Transform ? *options.Transform : UprightOf(source),
             .Cut = options.Cut,
             .ForceGrayscale = options.Grayscale,
             .CopyMarkers = isStripped ? jcCopyAll : options.CopyMarkers,
             .UpdateEXIF = options.UpdateEXIF || !options.Transform,
-            .Trim = false,
             .RefuseDamaged = !options.KeepOriginal });
     if (aborting)
         Fail(failure.Reason);
+    return trimmed;
+}
+
+} // namespace
+
+QString TLosslessResult::Remark() const
+{
+    return Trimmed.width() > 0 || Trimmed.height() > 0 ? QObject::tr(
+               "Cut off where the edges can't be moved without loss: %1 pixel(s) of the width, %2 of the height.")
+                                                             .arg(Trimmed.width())
+                                                             .arg(Trimmed.height())
+                                                       : QString();
 }
 
 QString LosslessResultPath(const QString& path, const TLosslessOptions& options)
@@ -75,11 +83,11 @@ QString LosslessResultPath(const QString& path, const TLosslessOptions& options)
         : path;
 }
 
-QString JpegLosslessTransformFile(const QString& path, const TLosslessOptions& options)
+TLosslessResult JpegLosslessTransformFile(const QString& path, const TLosslessOptions& options)
 {
-    const QString result = LosslessResultPath(path, options);
+    TLosslessResult result { LosslessResultPath(path, options), {} };
     QFile source(path);
-    TSafeFile file(result, options.OnlyNewFile ? TSafeFile::New : TSafeFile::Any);
+    TSafeFile file(result.Path, options.OnlyNewFile ? TSafeFile::New : TSafeFile::Any);
     if (options.KeepOriginal && !IEOpenForReading(source))
         Fail(QObject::tr("Can't read %1").arg(path));
     if (!file.Open() || (!options.KeepOriginal && !file.ReadOld(source)))
@@ -87,7 +95,7 @@ QString JpegLosslessTransformFile(const QString& path, const TLosslessOptions& o
     struct stat before;
     fstat(source.handle(), &before);
     try {
-        JpegLosslessTransformStream(source, file.Device(), options);
+        result.Trimmed = TransformStream(source, file.Device(), options);
     } catch (const std::exception& failure) {
         Fail(file.Error().isEmpty() ? failure.what() : file.Error()); // a full disk comes first
     }
@@ -95,6 +103,6 @@ QString JpegLosslessTransformFile(const QString& path, const TLosslessOptions& o
         Fail(file.Error());
     const timespec times[] = { { 0, UTIME_OMIT }, before.st_mtim };
     if (options.KeepModified)
-        utimensat(AT_FDCWD, QFile::encodeName(result), times, 0);
+        utimensat(AT_FDCWD, QFile::encodeName(result.Path), times, 0);
     return result;
 }

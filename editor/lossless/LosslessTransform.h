@@ -20,6 +20,13 @@ struct TLosslessOptions
     bool OnlyNewFile = false; // fails where the result's name is taken
 };
 
+struct TLosslessResult
+{
+    QString Path;
+    QSize Trimmed; // of the width and height, where edges aren't whole blocks, which can't be moved
+
+    QString Remark() const; // for the user, where something was cut off
+};
+
 QString LosslessResultPath(const QString& path, const TLosslessOptions& options);
-void JpegLosslessTransformStream(QIODevice& source, QIODevice& destination, const TLosslessOptions& options);
-QString JpegLosslessTransformFile(const QString& path, const TLosslessOptions& options); // answers the result's path
+TLosslessResult JpegLosslessTransformFile(const QString& path, const TLosslessOptions& options);

@@ -125,7 +125,7 @@ bool CopyWithTrueRecord(QIODevice& transformed, QIODevice& output, QSize before,
 
 } // namespace
 
-void IEJpegTransformStream(
+QSize IEJpegTransformStream(
     QIODevice& input, QIODevice& output, TProgressRec& progress, const TJpegLosslessOptions& options)
 {
     const qint64 begin = IEFindJpegSOI(input);
@@ -134,19 +134,20 @@ void IEJpegTransformStream(
         throw EIEException("Native JPEG not available");
     if (begin < 0 || !input.seek(begin)) {
         progress.Abort(QStringLiteral("This is no JPEG file."));
-        return;
+        return {};
     }
     TIEMemoryStream transformed;
     QSize size;
     try {
         engine->CreateErrorManager(progress);
         if (!Transform(*engine, input, transformed, progress, options, size))
-            return;
+            return {};
     } catch (const EIEJpegException&) {
         progress.Abort(QStringLiteral("The image can't be turned or cut without loss."));
-        return;
+        return {};
     }
     transformed.seek(0);
     if (!CopyWithTrueRecord(transformed, output, size, progress, options))
         progress.Abort(QStringLiteral("The metadata could not be written."));
+    return engine->JTransformTrimmed();
 }

@@ -18,6 +18,6 @@ struct TJpegLosslessOptions
     bool RefuseDamaged = false; // of which a part would be gone
 };
 
-// A failure sets Aborting, and what was written is of no use.
-void IEJpegTransformStream(
+// The width and height that was cut off. A failure sets Aborting, and what was written is of no use.
+QSize IEJpegTransformStream(
     QIODevice& input, QIODevice& output, TProgressRec& progress, const TJpegLosslessOptions& options);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QByteArrayView>
+#include <QSize>
 
 #include <atomic>
 #include <cstdint>
@@ -84,6 +85,7 @@ public:
     virtual std::vector<TIEJpegMarker> Decomp_GetMarkerList() const = 0;
     virtual TIEJpegColors Decomp_GetJpegColorSpace() const = 0;
     virtual bool Decomp_GetProgressiveMode() const = 0;
+    virtual QSize Decomp_GetColorBlock() const = 0; // of pixels that share their colour, not their brightness
     virtual int Decomp_GetImageWidth() const = 0;
     virtual int Decomp_GetImageHeight() const = 0;
     virtual int Decomp_GetDensityUnit() const = 0; // 0 aspect ratio only, 1 per inch, 2 per centimetre
@@ -139,6 +141,7 @@ public:
     virtual void WriteCoefficients() = 0;
     virtual void JCopyMarkersExecute() = 0;
     virtual void JTransformExecuteTransformation() = 0;
+    virtual QSize JTransformTrimmed() const = 0; // what was cut off the picture's width and height
 };
 
 // The engine in force; none when the settings switch JPEG off.

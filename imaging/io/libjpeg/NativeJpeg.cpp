@@ -263,6 +263,14 @@ void TIENativeJPEG::JCopyMarkersSetup(TIEJpegCopyMarkers option)
     });
 }
 
+QSize TIENativeJPEG::Decomp_GetColorBlock() const
+{
+    if (fIn.num_components < 3)
+        return { 1, 1 };
+    const jpeg_component_info& color = fIn.comp_info[1];
+    return { fIn.max_h_samp_factor / color.h_samp_factor, fIn.max_v_samp_factor / color.v_samp_factor };
+}
+
 void TIENativeJPEG::CreateTransformOption(
     TIEJpegTransform transform, bool trim, bool forceGrayscale, int x, int y, int width, int height)
 {
@@ -320,4 +328,11 @@ void TIENativeJPEG::JCopyMarkersExecute()
 void TIENativeJPEG::JTransformExecuteTransformation()
 {
     Guarded([&] { IEJpegExecuteTransform(fIn, fCoefficients, fTransform); });
+}
+
+QSize TIENativeJPEG::JTransformTrimmed() const
+{
+    return fTransform.Transform == iejtCut
+        ? QSize(0, 0)
+        : QSize(int(fIn.image_width) - fTransform.Region.Width, int(fIn.image_height) - fTransform.Region.Height);
 }

@@ -26,6 +26,7 @@ public:
     void Decomp_ReadHeader(bool requireImage) override;
     std::vector<TIEJpegMarker> Decomp_GetMarkerList() const override;
     TIEJpegColors Decomp_GetJpegColorSpace() const override;
+    QSize Decomp_GetColorBlock() const override;
     bool Decomp_GetProgressiveMode() const override { return fIn.progressive_mode; }
     int Decomp_GetImageWidth() const override { return int(fIn.image_width); }
     int Decomp_GetImageHeight() const override { return int(fIn.image_height); }
@@ -76,6 +77,7 @@ public:
     void WriteCoefficients() override;
     void JCopyMarkersExecute() override;
     void JTransformExecuteTransformation() override;
+    QSize JTransformTrimmed() const override;
 
 private:
     template <typename Call> auto Guarded(const Call& call);

@@ -44,10 +44,20 @@ TEST_F(Lossless, MovesTheCoefficientsAsAnotherProgramDoes)
     for (const QSize size : { QSize(64, 48), QSize(75, 41) })
         for (const auto& [options, arguments] : cases) {
             const QString source = Photo(size.width(), size.height());
-            const QString result = JpegLosslessTransformFile(source, options);
-            EXPECT_EQ(result, Folder.Path("a_LosslessTransform.JPG"));
-            EXPECT_TRUE(Jpegtran({ result }) == Jpegtran(QString(arguments).split(' ') << source)) << arguments;
+            const TLosslessResult result = JpegLosslessTransformFile(source, options);
+            EXPECT_EQ(result.Path, Folder.Path("a_LosslessTransform.JPG"));
+            EXPECT_TRUE(Jpegtran({ result.Path }) == Jpegtran(QString(arguments).split(' ') << "-trim" << source))
+                << arguments;
         }
+}
+
+TEST_F(Lossless, SaysWhatIsCutOff)
+{
+    const QString photo = Photo(75, 41); // in blocks of 16 pixels
+    EXPECT_EQ(JpegLosslessTransformFile(photo, { iejtRotate180 }).Trimmed, QSize(11, 9));
+    EXPECT_EQ(JpegLosslessTransformFile(photo, { iejtRotate90 }).Trimmed, QSize(0, 9));
+    EXPECT_EQ(JpegLosslessTransformFile(photo, { iejtCut, { 0, 0, 20, 20 } }).Remark(), "");
+    EXPECT_EQ(JpegLosslessTransformFile(Photo(64, 48), { iejtRotate180 }).Remark(), "");
 }
 
 TEST_F(Lossless, TurnsAPhotoUprightInItsPlace)
@@ -69,7 +79,7 @@ TEST_F(Lossless, ATurnedPhotoIsNotTurnedAgainByOtherPrograms)
     const std::pair<TIEJpegTransform, int> cases[] = { { iejtRotate90, 1 }, { iejtFlipHorz, 1 }, { iejtNone, 6 } };
     for (const auto& [transform, orientation] : cases) {
         TZidarUdIO io;
-        ASSERT_TRUE(io.ParamsFromFile(JpegLosslessTransformFile(Photo(64, 32, 6), { transform })));
+        ASSERT_TRUE(io.ParamsFromFile(JpegLosslessTransformFile(Photo(64, 32, 6), { transform }).Path));
         EXPECT_EQ(io.Params().EXIF_Orientation, orientation);
         EXPECT_EQ(io.Params().EXIF_Artist, "Somebody");
     }
@@ -85,7 +95,7 @@ TEST_F(Lossless, MarkersThatAreNotCopiedTakeNothingOfTheLookWithThem)
     photo.Params().InputICCProfile().Assign_AdobeRGB1998();
     ASSERT_TRUE(photo.SaveToFile(Folder.Path("a.jpg")));
     ASSERT_TRUE(io.ParamsFromFile(
-        JpegLosslessTransformFile(Folder.Path("a.jpg"), { .Transform = iejtNone, .CopyMarkers = jcCopyNone })));
+        JpegLosslessTransformFile(Folder.Path("a.jpg"), { .Transform = iejtNone, .CopyMarkers = jcCopyNone }).Path));
     EXPECT_EQ(io.Params().EXIF_Artist, "");
     EXPECT_EQ(io.Params().EXIF_Orientation, 6);
     EXPECT_EQ(io.Params().InputICCProfile().Raw(), photo.Params().InputICCProfile().Raw());
