@@ -198,6 +198,11 @@ private:
         fEngine.Decomp_SetOutColorSpace(output);
         fParams.ColorMap.clear();
         fParams.JPEG_Progressive = fEngine.Decomp_GetProgressiveMode();
+        if (stored == iejcYCbCr) {
+            const QSize block = fEngine.Decomp_GetColorBlock();
+            const int pixels = block.width() * block.height();
+            fParams.JPEG_CromaSubsampling = pixels <= 1 ? ioJPEG_NONE : pixels == 2 ? ioJPEG_MEDIUM : ioJPEG_HIGH;
+        }
     }
 
     void TakeSize()

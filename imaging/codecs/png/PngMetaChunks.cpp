@@ -1,5 +1,7 @@
 // The metadata of a PNG file, read from the chunks themselves: several programs keep theirs in places of their own.
+#include "imaging/codecs/png/PngEngine.h"
 #include "imaging/codecs/png/PngMetadata.h"
+#include "imaging/io/icc/ColorEngine.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/params/IOParams.h"
@@ -131,25 +133,88 @@ bool HoldsMetadata(uint32_t type)
         || type == ChunkType("iTXt") || type == ChunkType("iCCP");
 }
 
+// Files without a profile can tell of their colours in numbers. Those of common screens, which is what most of them
+// say, are left alone.
+class TColorChunks
+{
+public:
+    void Take(uint32_t type, QByteArrayView data)
+    {
+        TByteReader reader(data);
+        const auto number = [&] { return reader.BE<uint32_t>() / 100'000.0; };
+        if (type == ChunkType("IHDR")) {
+            fIsGray = data.size() > ColorType && !(data[ColorType] & iepngRGB);
+        } else if (type == ChunkType("gAMA")) {
+            fGamma = number();
+        } else if (type == ChunkType("cHRM")) {
+            for (QPointF& point : fColors.Points) {
+                point.rx() = number();
+                point.ry() = number();
+            }
+        } else {
+            fIsToldOtherwise = true;
+        }
+    }
+
+    static bool Tells(uint32_t type)
+    {
+        return type == ChunkType("IHDR") || type == ChunkType("gAMA") || type == ChunkType("cHRM")
+            || type == ChunkType("sRGB") || type == ChunkType("cICP") || type == ChunkType("iCCP");
+    }
+
+    QByteArray Profile()
+    {
+        constexpr double UsualGamma = 1 / 2.2, GammaNobodySees = 0.05, DistanceNobodySees = 0.01;
+        constexpr double LeastGamma = 0.05, GreatestGamma = 20;
+        const TIEMeasuredColors usual;
+        const auto isUsual = [&](const QPointF& point, const QPointF& other) {
+            return (point - other).manhattanLength() < DistanceNobodySees;
+        };
+        const auto isPossible = [](const QPointF& point) { return point.y() > 0 && point.x() + point.y() <= 1; };
+        if (!std::ranges::all_of(fColors.Points, isPossible))
+            fColors.Points = usual.Points;
+        const bool areUsual = fIsGray || std::ranges::equal(fColors.Points, usual.Points, isUsual);
+        if (fIsToldOtherwise || fGamma < LeastGamma || fGamma > GreatestGamma
+            || (areUsual && std::abs(fGamma / UsualGamma - 1) < GammaNobodySees))
+            return {};
+        fColors.Gamma = 1 / fGamma;
+        return IEMakeProfile(fColors, fIsGray);
+    }
+
+private:
+    static constexpr qsizetype ColorType = 9; // its place in the header
+
+    TIEMeasuredColors fColors;
+    double fGamma = 0;
+    bool fIsGray = false;
+    bool fIsToldOtherwise = false; // by what counts more
+};
+
 void ScanChunks(TIEBufferedReadStream& input, TIOParams& params)
 {
     constexpr int CrcSize = 4;
     TInflater inflater;
+    TColorChunks colors;
     while (input.Left() >= 8) {
         const uint32_t size = input.BE<uint32_t>();
         const uint32_t type = input.BE<uint32_t>();
         if (type == ChunkType("IEND") || size > input.Left())
-            return;
+            break;
         const int64_t next = input.Position() + size + CrcSize;
+        const QByteArray data = HoldsMetadata(type) || TColorChunks::Tells(type) ? input.Bytes(size) : QByteArray();
+        if (TColorChunks::Tells(type))
+            colors.Take(type, data);
         if (HoldsMetadata(type)) {
             try {
-                TakeChunk(type, input.Bytes(size), inflater, params);
+                TakeChunk(type, data, inflater, params);
             } catch (const std::exception&) {
                 // The others can still be sound.
             }
         }
         input.Seek(next);
     }
+    if (const QByteArray profile = colors.Profile(); !profile.isEmpty())
+        params.InputICCProfile().LoadFromBuffer(profile);
 }
 
 } // namespace

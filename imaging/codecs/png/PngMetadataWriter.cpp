@@ -1,5 +1,6 @@
 #include "imaging/codecs/png/PngEngine.h"
 #include "imaging/codecs/png/PngMetadata.h"
+#include "imaging/io/icc/ColorEngine.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/metadata/Twins.h"
@@ -54,7 +55,7 @@ void IEWritePNGMetadata(TIEGenericPngW& png, TIOParams& params, QByteArrayView c
     if (const std::vector<TIEPNGText> texts = Texts(params); !texts.empty())
         png.setText(texts);
     if (const QByteArray profile = IEProfileToWrite(params, colors); !profile.isEmpty())
-        png.setICC(profile);
+        png.setICC(profile) || png.setICC(IECleanProfile(profile)); // the library minds what nobody else does
     if (params.EXIF_HasEXIFData) {
         if (const QByteArray block = BuildExifBlock(params, false); !block.isEmpty())
             png.setExif(block);

@@ -40,6 +40,23 @@ struct TRGBSpace
     std::array<double, 5> Curve; // gamma, then the other parameters of a curve with a linear start
 };
 
+QByteArray BytesOf(const std::shared_ptr<void>& profile)
+{
+    cmsUInt32Number size = 0;
+    if (!profile || !cmsSaveProfileToMem(profile.get(), nullptr, &size))
+        return {};
+    QByteArray data(qsizetype(size), '\0');
+    return cmsSaveProfileToMem(profile.get(), data.data(), &size) ? data : QByteArray();
+}
+
+void Describe(const std::shared_ptr<void>& profile, const char* text)
+{
+    cmsSetProfileVersion(profile.get(), 2.1);
+    const std::shared_ptr<cmsMLU> description(cmsMLUalloc(nullptr, 1), cmsMLUfree);
+    cmsMLUsetASCII(description.get(), "en", "US", text);
+    cmsWriteTag(profile.get(), cmsSigProfileDescriptionTag, description.get());
+}
+
 QByteArray MakeRGBProfile(const TRGBSpace& space)
 {
     // The curve is stored as a table: version 2 profiles, which every program reads, know no parameters.
@@ -56,15 +73,8 @@ QByteArray MakeRGBProfile(const TRGBSpace& space)
 
     const cmsCIExyY white = { 0.3127, 0.3290, 1 };
     const std::shared_ptr<void> profile(cmsCreateRGBProfile(&white, &space.Primaries, curves), cmsCloseProfile);
-    cmsSetProfileVersion(profile.get(), 2.1);
-    const std::shared_ptr<cmsMLU> description(cmsMLUalloc(nullptr, 1), cmsMLUfree);
-    cmsMLUsetASCII(description.get(), "en", "US", space.Description);
-    cmsWriteTag(profile.get(), cmsSigProfileDescriptionTag, description.get());
-
-    cmsUInt32Number size = 0;
-    cmsSaveProfileToMem(profile.get(), nullptr, &size);
-    QByteArray data(qsizetype(size), '\0');
-    cmsSaveProfileToMem(profile.get(), data.data(), &size);
+    Describe(profile, space.Description);
+    QByteArray data = BytesOf(profile);
     constexpr char Date[12] = { 0x07, char(0xD0), 0, 1, 0, 1 }; // the same bytes on every day
     std::copy_n(Date, sizeof(Date), data.data() + 24);
     return data;
@@ -143,4 +153,26 @@ const QByteArray& IECMYKProfileData()
         return QByteArray();
     }();
     return data;
+}
+
+QByteArray IEMakeProfile(const TIEMeasuredColors& colors, bool isGray)
+{
+    const std::shared_ptr<cmsToneCurve> curve(cmsBuildGamma(nullptr, colors.Gamma), cmsFreeToneCurve);
+    cmsToneCurve* const curves[3] = { curve.get(), curve.get(), curve.get() };
+    const auto point = [&](int index) { return cmsCIExyY { colors.Points[index].x(), colors.Points[index].y(), 1 }; };
+    const cmsCIExyY white = point(0);
+    const cmsCIExyYTRIPLE primaries = { point(1), point(2), point(3) };
+    const std::shared_ptr<void> profile(
+        isGray ? cmsCreateGrayProfile(&white, curve.get()) : cmsCreateRGBProfile(&white, &primaries, curves),
+        [](void* opened) { opened&& cmsCloseProfile(opened); });
+    if (profile)
+        Describe(profile, "Colors measured by the file");
+    return BytesOf(profile);
+}
+
+QByteArray IECleanProfile(const QByteArray& data)
+{
+    const std::shared_ptr<void> profile(cmsOpenProfileFromMem(data.constData(), cmsUInt32Number(data.size())),
+        [](void* opened) { opened&& cmsCloseProfile(opened); });
+    return BytesOf(profile);
 }

@@ -4,7 +4,9 @@
 #include "imaging/bitmap/Pixels.h"
 
 #include <QByteArray>
+#include <QPointF>
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -47,3 +49,13 @@ private:
 const QByteArray& IEsRGBProfileData();
 const QByteArray& IEAdobeRGBProfileData();
 const QByteArray& IECMYKProfileData(); // of the system; empty where there is none
+
+struct TIEMeasuredColors
+{
+    double Gamma = 2.2; // from levels to light
+    // White, red, green, blue
+    std::array<QPointF, 4> Points = { { { 0.3127, 0.3290 }, { 0.64, 0.33 }, { 0.30, 0.60 }, { 0.15, 0.06 } } };
+};
+QByteArray IEMakeProfile(const TIEMeasuredColors& colors, bool isGray); // empty for impossible ones
+// With the same meaning, and a header and a table of contents as the standard wants them. Empty for a damaged one.
+QByteArray IECleanProfile(const QByteArray& data);

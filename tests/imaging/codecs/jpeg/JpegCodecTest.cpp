@@ -108,6 +108,17 @@ TEST(JpegCodec, EveryColorSpaceComesBack)
     }
 }
 
+TEST(JpegCodec, ColourDetailIsThatOfTheFile)
+{
+    for (const auto detail : { ioJPEG_NONE, ioJPEG_MEDIUM, ioJPEG_HIGH }) {
+        TIOParams params, read;
+        TIEBitmap bitmap;
+        params.JPEG_CromaSubsampling = detail;
+        ASSERT_TRUE(Read(Write(Picture(), params), bitmap, read));
+        EXPECT_EQ(read.JPEG_CromaSubsampling, detail);
+    }
+}
+
 TEST(JpegCodec, NativeCMYKIsWrittenAsItIs)
 {
     TIEBitmap ink(16, 16, ieCMYK);

@@ -1,10 +1,13 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/png/PngCodec.h"
+#include "imaging/codecs/png/PngEngine.h"
 #include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/icc/PictureColors.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/Streams.h"
 #include "tests/imaging/codecs/png/PngFile.h"
+#include "tests/support/Codecs.h"
 
 #include <gtest/gtest.h>
 
@@ -112,6 +115,60 @@ TEST(PngMetadata, SurvivesWhatExpandsWithoutEnd)
     for (const QString& text : std::as_const(params.PNG_Chunks))
         size += text.size();
     EXPECT_LE(size, 20 << 20);
+}
+
+TEST(PngMetadata, ColoursThatAreToldInNumbersBecomeAProfile)
+{
+    const auto numbers = [](std::initializer_list<uint32_t> values) {
+        QByteArray data;
+        for (const uint32_t value : values)
+            IEAppendBE(data, value);
+        return data;
+    };
+    const QByteArray adobe = numbers({ 31270, 32900, 64000, 33000, 21000, 71000, 15000, 6000 });
+    struct TCase
+    {
+        QByteArray Gamma, Points, Intent;
+        TRGB Shown; // what looks so on a common screen
+    };
+    const TCase cases[] = {
+        { numbers({ 45455 }), {}, {}, { 128, 128, 128 } }, // as most programs write it
+        { numbers({ 100000 }), {}, {}, { 188, 188, 188 } }, // amounts of light
+        { numbers({ 100000 }), {}, QByteArray(1, '\0'), { 128, 128, 128 } }, // an sRGB chunk counts more
+        { numbers({ 100000 }), numbers({ 0, 0, 0, 0, 0, 0, 0, 0 }), {}, { 188, 188, 188 } }, // impossible points
+        { numbers({ 45455 }), adobe, {}, { 128, 128, 128 } }, // other primaries, the same gray
+    };
+    for (const TCase& told : cases) {
+        TPngFile file;
+        file.Header(1, 1, 8, iepngRGB).Chunk("gAMA", told.Gamma);
+        if (!told.Points.isEmpty())
+            file.Chunk("cHRM", told.Points);
+        if (!told.Intent.isEmpty())
+            file.Chunk("sRGB", told.Intent);
+        file.Rows(QByteArray("\0\x80\x80\x80", 4));
+        TIOParams params;
+        TIEBitmap bitmap;
+        ASSERT_TRUE(ReadWith(ReadPNGStream, file.Bytes, bitmap, params));
+        EXPECT_EQ(params.InputICCProfile_Assigned(), told.Points == adobe || told.Shown.r != 128);
+        if (params.InputICCProfile_Assigned())
+            EXPECT_TRUE(IEConvertColors(bitmap, params.InputICCProfile(), params.OutputICCProfile()));
+        EXPECT_NEAR(bitmap.GetPixels(0, 0).r, told.Shown.r, 1);
+        EXPECT_NEAR(bitmap.GetPixels(0, 0).b, told.Shown.b, 1);
+    }
+}
+
+TEST(PngMetadata, AProfileThatTheLibraryRefusesIsMended)
+{
+    constexpr int WhitePoint = 79; // its last byte
+    TIOParams params, read;
+    TIEICC adobe;
+    adobe.Assign_AdobeRGB1998();
+    QByteArray odd = adobe.Raw();
+    odd[WhitePoint] = char(odd[WhitePoint] + 1);
+    params.InputICCProfile().LoadFromBuffer(odd);
+    ReadParams(WriteWith(WritePNGStream, TIEBitmap(3, 3), params), read);
+    ASSERT_TRUE(read.InputICCProfile_Assigned());
+    EXPECT_FALSE(IEColorsDiffer(read.InputICCProfile(), adobe));
 }
 
 TEST(PngMetadata, ComesBackAfterSaving)
