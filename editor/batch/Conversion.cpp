@@ -1,14 +1,19 @@
 #include "editor/batch/Conversion.h"
 
+#include "controls/dialogs/formats/FormatOptions.h"
+#include "editor/files/CopyOfFile.h"
 #include "editor/files/WhatFilesHold.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/FrameCount.h"
+#include "imaging/io/streams/StreamHelpers.h"
 #include "imaging/processing/engine/Proc.h"
+#include "platform/CopyRange.h"
 #include "platform/Failure.h"
 #include "platform/SafeFile.h"
+#include "suite/metadata/JpegQuality.h"
 
 #include <QFileInfo>
 #include <QSet>
@@ -105,22 +110,51 @@ template <typename THub, typename TWork> void TConversion::Attempt(THub& hub, co
     Fail(hub.Error());
 }
 
-template <typename THub> void TConversion::SaveAs(THub& hub, TConversionTarget& target) const
+void TConversion::SaveAs(TConversionTarget& target, const std::function<void(TSafeFile&)>& write) const
 {
     const QString planned = target.Path;
     for (int number = fJob.Output->BatchIncNumbering;; ++number) {
         TSafeFile file(target.Path, target.Replaces ? TSafeFile::Any : TSafeFile::New);
         if (file.Open())
-            Attempt(hub, [&] { // after a failed write Commit says why
-                return hub.SaveToStream(file.Device(), IEFileTypeToSave(target.Path)) || !file.Error().isEmpty();
-            });
-        if (file.Commit())
+            write(file);
+        if (file.Commit()) // after a failed write it says why
             return;
         if (target.Replaces || !QFileInfo::exists(target.Path))
             Fail(file.Error());
         target.Path = Numbered(planned, number);
         target.IsRenamed = true;
     }
+}
+
+template <typename THub> void TConversion::SaveAs(THub& hub, TConversionTarget& target) const
+{
+    SaveAs(target, [&](TSafeFile& file) {
+        Attempt(hub,
+            [&] { return hub.SaveToStream(file.Device(), IEFileTypeToSave(target.Path)) || !file.Error().isEmpty(); });
+    });
+}
+
+// A picture that isn't changed keeps all that its file holds, where it would get the options that it has.
+bool TConversion::Copy(const QString& source, TIOParams& record, TConversionTarget& target) const
+{
+    const int fileType = IEFileTypeOfFile(source, ieftContentFirst);
+    if (!fJob.Steps.empty() || !IsOfSameKind(target.Path, source, fileType))
+        return false;
+    if (const int quality = fileType == ioJPEG ? EstimateJpegQualityOfFile(source) : 0; quality > 0)
+        record.JPEG_Quality = quality;
+    const std::vector<int> own = FormatOptionValues(fileType, record);
+    fJob.Output->SetCompression(record);
+    if (FormatOptionValues(fileType, record) != own)
+        return false;
+    if (Identity(source) != Identity(target.Path))
+        SaveAs(target, [&](TSafeFile& file) {
+            QFile original(source);
+            if (!IEOpenForReading(original))
+                Fail(original.errorString());
+            if (!IECopyRange(original, 0, file.Device(), original.size()) && file.Error().isEmpty())
+                Fail(QObject::tr("It can't be read to its end."));
+        });
+    return true;
 }
 
 void TConversion::ApplySteps(TZidarUdIO& image) const
@@ -147,7 +181,8 @@ QString TConversion::ConvertFile(const QString& source, TConversionTarget& targe
         TZidarUdMIO frames;
         frames.NativePixelFormat = fJob.Steps.empty() && type == ioTIFF;
         Attempt(frames, [&] { return frames.LoadFromFileAuto(source); });
-        ConvertFrames(*frames.IEMBitmap(), target);
+        if (!Copy(source, *frames.Params(0), target))
+            ConvertFrames(*frames.IEMBitmap(), target);
         return {};
     }
     const bool replacesItself = Identity(source) == Identity(target.Path);
@@ -159,6 +194,8 @@ QString TConversion::ConvertFile(const QString& source, TConversionTarget& targe
     const bool isSound = !IEJpegPixelsAreMissing(image.Params().JPEG_WarningCode);
     if (!isSound && replacesItself)
         Fail(QObject::tr("The image is damaged, so it isn't replaced."));
+    if (isSound && count <= 1 && Copy(source, image.Params(), target))
+        return {};
     ApplySteps(image);
     Save(image, target);
     if (!isSound)

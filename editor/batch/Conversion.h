@@ -6,6 +6,7 @@
 #include <atomic>
 
 class TIEMultiBitmap;
+class TSafeFile;
 class TZidarUdIO;
 
 struct TConversionTarget
@@ -39,6 +40,8 @@ public:
 
 private:
     void ApplySteps(TZidarUdIO& image) const;
+    [[nodiscard]] bool Copy(const QString& source, TIOParams& record, TConversionTarget& target) const;
+    void SaveAs(TConversionTarget& target, const std::function<void(TSafeFile&)>& write) const;
     template <typename THub> void SaveAs(THub& hub, TConversionTarget& target) const;
     template <typename THub, typename TWork> void Attempt(THub& hub, const TWork& work) const;
 

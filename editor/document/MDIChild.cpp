@@ -170,8 +170,8 @@ QString TMDIChild::LoadWarning() const
     if (!IO().Params().PSD_LayersAreUnread)
         return {};
     return IO().Params().PSD_HasMergedImage
-        ? tr("It is shown as one picture, since its layers have effects, clipping or adjustments.")
-        : tr("Its layers are shown without their effects, clipping and adjustments.");
+        ? tr("It is shown as one picture, since its layers have effects, clipping, adjustments or artboards.")
+        : tr("Its layers are shown without their effects, clipping, adjustments and artboards.");
 }
 
 void TMDIChild::LoadFromFile(const QString& path, QWidget* window)
@@ -251,6 +251,7 @@ QString TMDIChild::ShortName() const
 void TMDIChild::SetFileName(const QString& path)
 {
     fFile = TPictureFile(path);
+    OptionsOfFile.reset();
     SetName(path);
 }
 
@@ -289,6 +290,7 @@ TMDIChild::TIdentity TMDIChild::Identity() const
 void TMDIChild::Take(const TIdentity& identity)
 {
     fFile = identity.File;
+    OptionsOfFile.reset();
     IO().AssignParams(*identity.Record);
     SetName(FileName().isEmpty() ? identity.Name : FileName());
 }

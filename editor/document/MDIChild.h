@@ -34,6 +34,7 @@ public:
     // Throws with the reason, if nothing of it can be read. What takes long can be stopped in a window over `window`.
     void LoadFromFile(const QString& path, QWidget* window = nullptr);
     QString LoadWarning() const; // where it isn't all that the file holds
+    bool IsPartial() const { return !fLoadWarning.isEmpty(); } // the file is damaged
     void MakeBlank(const QString& name, bool multiPage = false);
     void MakeFrom(const QString& name, TIEBitmap image);
     void ForgetHistory();
@@ -57,6 +58,7 @@ public:
     void Edit(const QString& caption, const std::function<void()>& operation); // names its undo entry, if it makes one
     // The path is that of its file then. Layers, transparency and pixels that no file has leave the document changed.
     void SavedAs(const QString& path, bool withLayers);
+    std::optional<std::vector<int>> OptionsOfFile; // that its file was written with; none: nobody has asked yet
     int FormatThatKeepsAll() const { return fFormatThatKeepsAll; } // where closing has just named what a file lacks
     int SavedUndoCount() const { return fSavedUndos; } // ever; tells whether something added an entry
     bool CanUndo() const;

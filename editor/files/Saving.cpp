@@ -6,6 +6,8 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/document/MDIChild.h"
 #include "editor/document/Pages.h"
+#include "editor/files/CopyOfFile.h"
+#include "editor/files/FurtherContents.h"
 #include "editor/files/WhatFilesHold.h"
 #include "editor/options/Options.h"
 #include "imaging/codecs/psd/PsdCodec.h"
@@ -54,12 +56,14 @@ struct TContents // of a file
 {
     int Type = ioUnknown, Layers = 0, Pages = 0, Bits = 0;
     bool HasInks = false;
+    QStringList Further;
 };
 
 TContents ContentsOf(const QString& path)
 {
     const int type = IEFileTypeOfFile(path, ieftContentFirst);
-    return { type, LayersIn(path, type), FramesIn(path), ColorDepthOfFile(path), HoldsInks(path) };
+    return { type, LayersIn(path, type), FramesIn(path), ColorDepthOfFile(path), HoldsInks(path),
+        FurtherContents(path, type) };
 }
 
 // Pages that aren't edited stay as they are, but inks and Lab colours are read with 8 bits.
@@ -75,42 +79,58 @@ int BitsLostInPages(const TMDIChild& document)
 }
 
 // What the file holds and the document doesn't, in sentences. `known` is what the document's own file was called when
-// the dialog was opened.
-QStringList LossesBySaving(TMDIChild& document, const QString& path, const QString& known)
+// the dialog was opened. A copy loses nothing of the document's own file.
+QStringList LossesBySaving(TMDIChild& document, const QString& path, const QString& known, bool isCopy)
 {
     if (!QFileInfo::exists(path))
         return {};
     if ((path == known || path == document.FileName()) && !(document.FindFile() && path == document.FileName()))
         return { QObject::tr("It holds another picture now than the one that was opened.") };
-    TContents old;
-    if (!WaitWithProgress(document.window(), QObject::tr("Save As"), [&](TWorker&) { old = ContentsOf(path); }))
+    if (isCopy && path == document.FileName())
+        return {};
+    TContents old, copied;
+    const auto read = [&, own = document.FileName()](TWorker&) {
+        old = ContentsOf(path);
+        if (isCopy)
+            copied = ContentsOf(own);
+    };
+    if (!WaitWithProgress(document.window(), QObject::tr("Save As"), read))
         throw TStopped();
     QStringList losses;
-    const bool keepsLayers = document.HasLayers() && IECodecSlotsOf(IEFileTypeToSave(path)).KeepsLayers;
+    const bool keepsLayers =
+        copied.Layers > 1 || (document.HasLayers() && IECodecSlotsOf(IEFileTypeToSave(path)).KeepsLayers);
     if (!keepsLayers && old.Layers > 1)
         losses += QObject::tr("Its %1 layers would become one picture.").arg(old.Layers);
     else if (!document.Pages() && old.Pages > 1)
         losses += QObject::tr("Its %1 pages would become one picture.").arg(old.Pages);
-    const int bits = document.Pages() ? BitsLostInPages(document) : old.Bits;
-    const int bitsLeft = ColorDepth(document.View().IEBitmap());
+    const int bits = document.Pages() && !isCopy ? BitsLostInPages(document) : old.Bits;
+    const int bitsLeft = isCopy ? copied.Bits : ColorDepth(document.View().IEBitmap());
     if (old.Type == ioPDF || old.Type == ioSVG || old.Type == ioPS)
         losses += QObject::tr("Its text and drawings would become pixels.");
     else if (bits > bitsLeft)
         losses += QObject::tr("Its %1 bits for each color would become %2.").arg(bits).arg(bitsLeft);
-    if (document.Pages() ? document.Pages()->ReplacesInks()
-                         : old.HasInks && document.View().IEBitmap().PixelFormat() != ieCMYK)
+    if (document.Pages() && !isCopy
+            ? document.Pages()->ReplacesInks()
+            : old.HasInks && !copied.HasInks && document.View().IEBitmap().PixelFormat() != ieCMYK)
         losses += QObject::tr("Its inks (CMYK) would become red, green and blue.");
+    if (old.Type == ioDICOM && !isCopy)
+        losses += QObject::tr("Its measured values would become the shades that are seen.");
+    if (!old.Further.isEmpty() && !isCopy)
+        losses += QObject::tr("It would lose: %1.").arg(old.Further.join(", "));
+    const TIEPictureChange& change = document.View().BackgroundBitmap().Change;
+    if (old.Type == ioPSD && document.IO().Params().PSD_SavedChannels && !change.KeepsPlaces())
+        losses += QObject::tr("Its saved selections and inks no longer fit.");
     return losses;
 }
 
 enum TReplaceAnswer { Replace, AnotherName, Cancel };
 
 // The dialog has asked whether to replace a file, but not told what would be lost.
-TReplaceAnswer AskToReplace(TMDIChild& document, const QString& path, const QString& known)
+TReplaceAnswer AskToReplace(TMDIChild& document, const QString& path, const QString& known, bool isCopy)
 {
-    QStringList losses = LossesBySaving(document, path, known);
+    QStringList losses = LossesBySaving(document, path, known, isCopy);
     const bool losesOfFile = !losses.isEmpty();
-    const QString lostFields = path == known ? QString() : LostFields(document.IO().Params(), path);
+    const QString lostFields = path == known || isCopy ? QString() : LostFields(document.IO().Params(), path);
     if (!lostFields.isEmpty())
         losses += lostFields;
     if (losses.isEmpty())
@@ -198,6 +218,25 @@ bool ReadRecords(const TMDIChild& document, TZidarUdMIO& hub)
     return areAllRead;
 }
 
+TIOParams& RecordOf(TZidarUdIO& hub)
+{
+    return hub.Params();
+}
+
+TIOParams& RecordOf(TZidarUdMIO& hub)
+{
+    return *hub.Params(0);
+}
+
+bool SaveCopy(TMDIChild& document, const QString& path)
+{
+    QString error;
+    const bool isSaved = CopyFileOf(document, path, error);
+    if (!isSaved)
+        ShowFailure(document, path, error);
+    return isSaved;
+}
+
 // With a hub that doesn't know the window.
 bool SavePagesBeside(const TMDIChild& document, TZidarUdMIO& hub, const QString& path)
 {
@@ -274,12 +313,15 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
         fDialog.FilterIndex = FilterOf(ioTIFF);
 }
 
-template <class THub> bool TDocumentSaver::ChooseFile(TMDIChild& document, THub& hub)
+template <class THub> bool TDocumentSaver::ChooseFile(TMDIChild& document, THub& hub, bool mayCopy)
 {
     const QString known = document.FileName();
     TReplaceAnswer answer = AnotherName;
-    while (answer == AnotherName && fDialog.Execute(document.window(), hub))
-        answer = AskToReplace(document, fDialog.FileName, known);
+    NoteOptionsOfFile(document, RecordOf(hub));
+    while (answer == AnotherName && fDialog.Execute(document.window(), hub)) {
+        fIsCopy = mayCopy && IsCopyOfFile(document, RecordOf(hub), fDialog.FileName);
+        answer = AskToReplace(document, fDialog.FileName, known, fIsCopy);
+    }
     return answer == Replace;
 }
 
@@ -290,7 +332,8 @@ bool TDocumentSaver::SavePages(TMDIChild& document)
     if (document.PageStrip()->ImageCount() == 0)
         Fail(QObject::tr("There is no page to save. Add a page first."));
     document.Pages()->TakeEdits(); // whoever saves means what is seen
-    if (!ReadRecords(document, hub) || !ChooseFile(document, hub) || !SavePagesBeside(document, hub, fDialog.FileName))
+    if (!ReadRecords(document, hub) || !ChooseFile(document, hub, true)
+        || !(fIsCopy ? SaveCopy(document, fDialog.FileName) : SavePagesBeside(document, hub, fDialog.FileName)))
         return false;
     document.Pages()->FollowFile(IEFileTypeToSave(fDialog.FileName));
     return true;
@@ -311,9 +354,9 @@ bool TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
     }
     TZidarUdIO& hub = hasLayers || turnsBack ? flatHub : document.IO();
     const int quality = hub.Params().JPEG_Quality;
-    if (!ChooseFile(document, hub))
+    if (!ChooseFile(document, hub, !turnsBack))
         return false;
-    const bool isCopy = &hub == &document.IO() && !document.Changed() && !QFileInfo::exists(fDialog.FileName)
+    const bool isUnedited = &hub == &document.IO() && !document.Changed() && !QFileInfo::exists(fDialog.FileName)
         && !document.View().BackgroundBitmap().Change.IsTurned && document.FindFile();
     if (hub.Params().JPEG_Quality != quality) {
         IEIOParamDefaults().JPEG_Quality = hub.Params().JPEG_Quality;
@@ -321,6 +364,10 @@ bool TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
     }
 
     document.TakeNewMetadata(hub.Params());
+    if (fIsCopy) {
+        withLayers = true;
+        return SaveCopy(document, fDialog.FileName);
+    }
     UpdateExif(hub);
     if (&hub == &flatHub)
         document.IO().AssignParams(flatHub);
@@ -328,8 +375,8 @@ bool TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
     const TIELayerList& layers = document.View().Layers();
     const bool keepsLayers = hasLayers && slots.KeepsLayers && layers.size() >= slots.FewestLayersToWrite;
     withLayers = !hasLayers || (keepsLayers && slots.KeepsLayers(layers));
-    return isCopy ? SaveUnedited(document, fDialog.FileName)
-                  : SaveBeside(document, keepsLayers ? document.IO() : hub, fDialog.FileName);
+    return isUnedited ? SaveUnedited(document, fDialog.FileName)
+                      : SaveBeside(document, keepsLayers ? document.IO() : hub, fDialog.FileName);
 }
 
 void TDocumentSaver::UpdateExif(TZidarUdIO& io) const

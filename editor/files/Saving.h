@@ -16,10 +16,11 @@ public:
 
 private:
     void PrepareDialog(const TMDIChild& document);
-    template <class THub> bool ChooseFile(TMDIChild& document, THub& hub);
+    template <class THub> bool ChooseFile(TMDIChild& document, THub& hub, bool mayCopy);
     bool SavePages(TMDIChild& document);
     bool SaveImage(TMDIChild& document, bool& withLayers);
     void UpdateExif(TZidarUdIO& io) const;
 
     TSaveZidarUdDialog fDialog;
+    bool fIsCopy = false; // what was chosen is a copy of the document's file
 };

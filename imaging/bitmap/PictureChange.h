@@ -16,6 +16,7 @@ struct TIEPictureChange
     QTransform Move; // from where its points were then, in pixels
 
     bool IsNone() const { return !Pixels && !Places && !IsTurned && Move.isIdentity(); }
+    bool KeepsPlaces() const { return !Places && Move.isIdentity(); }
 
     // Of a picture that is `size` now:
     bool ShowsTheWhole(QSize size) const; // each part at the same share of its width and height

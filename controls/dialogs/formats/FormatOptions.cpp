@@ -214,6 +214,14 @@ std::vector<TFormatOption> FormatOptionsOf(int fileType)
     }
 }
 
+std::vector<int> FormatOptionValues(int fileType, TIOParams& params)
+{
+    std::vector<int> values;
+    for (const TFormatOption& option : FormatOptionsOf(fileType))
+        values.push_back(!option.Applies || option.Applies(params) ? option.Value.Get(params) : 0);
+    return values;
+}
+
 void CopyFormatOptions(int fileType, TIOParams& source, TIOParams& destination)
 {
     for (const TFormatOption& option : FormatOptionsOf(fileType))

@@ -29,6 +29,7 @@ struct TFormatOption
 };
 
 std::vector<TFormatOption> FormatOptionsOf(int fileType);
+std::vector<int> FormatOptionValues(int fileType, TIOParams& params); // of those that apply, else 0
 void CopyFormatOptions(int fileType, TIOParams& source, TIOParams& destination);
 // Pages may differ on purpose: only what the source has otherwise than the first frame goes to all.
 void CopyFormatOptions(int fileType, TIOParams& source, TZidarUdMIO& allFrames);

@@ -1,12 +1,6 @@
 #include "imaging/codecs/psd/PsdSavedChannels.h"
 
-#include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/psd/PsdChannelWriter.h"
-
-bool TPSDSavedChannels::Fit(const TIEBitmap& picture) const
-{
-    return picture.Width() == Width && picture.Height() == Height && !picture.IsTurned;
-}
 
 void TPSDSavedChannels::MakeRow(size_t channel, int depth, int y, uint8_t* row) const
 {

@@ -6,8 +6,6 @@
 
 #include <QString>
 
-class TIEBitmap;
-
 struct TPSDChannelInfo
 {
     QString Name;
@@ -23,7 +21,6 @@ struct TPSDSavedChannels
     std::vector<TPSDChannelInfo> Infos;
     std::vector<TPSDChannel> Rows; // one for each
 
-    bool Fit(const TIEBitmap& picture) const;
     void MakeRow(size_t channel, int depth, int y, uint8_t* row) const; // for a file of 8 or 16 bits
 };
 

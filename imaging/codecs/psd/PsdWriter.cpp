@@ -151,7 +151,7 @@ void Write(QIODevice& stream, const TIEBitmap& image, TIOParams& params, TProgre
         layers.push_back({ nullptr, &bitmap, nullptr, 0, 0, bitmap.Width(), bitmap.Height() });
     TPSDHeader header = HeaderFor(bitmap);
     const TPSDSavedChannels* saved = params.PSD_SavedChannels.get();
-    if (saved && (header.Depth < 8 || !saved->Fit(image)))
+    if (saved && (header.Depth < 8 || saved->Width != header.Columns || saved->Height != header.Rows))
         saved = nullptr;
     header.Channels += hasAlpha + (saved ? int(saved->Rows.size()) : 0);
     int largestSide = std::max(header.Rows, header.Columns);

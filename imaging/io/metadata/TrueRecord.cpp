@@ -40,9 +40,8 @@ enum TNeeds : uint8_t {
 bool IsStillTrue(TNeeds needs, const TSubject& subject)
 {
     const TIEPictureChange& change = subject.Change;
-    const bool areAtTheirPlaces = !change.Places && change.Move.isIdentity();
     return needs == Nothing || (needs == Shares && change.ShowsTheWhole(subject.Size))
-        || (areAtTheirPlaces && (needs < Pixels || !change.Pixels));
+        || (change.KeepsPlaces() && (needs < Pixels || !change.Pixels));
 }
 
 // ---- Orientation
@@ -171,6 +170,8 @@ void MendPhotoshopData(const TSubject& subject)
     QByteArray& resources = subject.Record.TIFF_PhotoshopImageResources;
     resources = IEKeepResources(resources, KeptResources(subject));
     subject.Record.TIFF_PhotoshopImageSourceData.reset(); // the layers
+    if (!IsStillTrue(Places, subject))
+        subject.Record.PSD_SavedChannels.reset();
 }
 
 // ---- The application segments of JPEG files
@@ -308,6 +309,7 @@ struct TIETrueRecord::TBefore
     TIEMarkerList Markers;
     QByteArray XMP, Resources;
     std::unique_ptr<QIODevice> Layers;
+    std::shared_ptr<const TPSDSavedChannels> Channels;
     QStringList TextKeys, TextValues;
     std::unique_ptr<TIEDicomTags> Dicom;
 };
@@ -317,8 +319,8 @@ TIETrueRecord::TIETrueRecord(TIOParams& params, const TIEBitmap& picture)
 {
     fBefore = std::make_unique<TBefore>(TBefore { params.TIFF_Orientation, params, *params.EXIF_MakerNote,
         params.EXIF_Bitmap, *params.JPEG_MarkerList, params.XMP_Info, params.TIFF_PhotoshopImageResources,
-        picture.Change.IsNone() ? nullptr : std::move(params.TIFF_PhotoshopImageSourceData), params.PNG_TextKeys,
-        params.PNG_TextValues,
+        picture.Change.IsNone() ? nullptr : std::move(params.TIFF_PhotoshopImageSourceData), params.PSD_SavedChannels,
+        params.PNG_TextKeys, params.PNG_TextValues,
         !picture.Change.IsNone() && params.DICOM_Tags_Assigned() ? std::make_unique<TIEDicomTags>(params.DICOM_Tags())
                                                                  : nullptr });
     IEMakeRecordTrue(params, picture.Change, picture, { picture.Width(), picture.Height() });
@@ -335,6 +337,7 @@ TIETrueRecord::~TIETrueRecord()
     fParams.TIFF_PhotoshopImageResources = fBefore->Resources;
     if (fBefore->Layers)
         fParams.TIFF_PhotoshopImageSourceData = std::move(fBefore->Layers);
+    fParams.PSD_SavedChannels = std::move(fBefore->Channels);
     fParams.PNG_TextKeys = fBefore->TextKeys;
     fParams.PNG_TextValues = fBefore->TextValues;
     if (fBefore->Dicom)

@@ -207,6 +207,21 @@ TEST_F(Batch, AFileThatAppearsDuringTheRunStays)
     EXPECT_EQ(Folder.Read("a.bmp") + Folder.Read("3_a.bmp"), "anotheranother");
 }
 
+TEST_F(Batch, WhatStaysAsItIsIsCopiedWithAllThatIsInIt)
+{
+    Write("a.jpg", NoisyPicture(40, 30));
+    const QByteArray photo = Folder.Read("a.jpg") + "film";
+    const QString source = Folder.Write("a.jpg", photo);
+    for (const bool makesSmaller : { false, true }) {
+        TBatchJob job;
+        job.Output = TBatchOutput { Folder.MakeFolder("out"), ".jpg", false, 0,
+            [=](TIOParams& params) { params.JPEG_Quality -= makesSmaller ? 20 : 0; } };
+        TConversionTarget target = ConversionTargets({ source }, *job.Output)[0];
+        EXPECT_EQ(TConversion(job, false).ConvertFile(source, target), QString());
+        EXPECT_EQ(Folder.Read("out/a.jpg") == photo, !makesSmaller);
+    }
+}
+
 TEST_F(Batch, ConvertingKeepsDepthAndInksWhereTheFormatHasThem)
 {
     const auto converted = [&](const QString& source, const QString& extension) {

@@ -1,6 +1,7 @@
 #include "editor/options/Options.h"
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/params/ExifValues.h"
 #include "imaging/processing/engine/OperationCodes.h"
 #include "imaging/view/Clipboard.h"
@@ -18,6 +19,7 @@
 #include <QMenuBar>
 #include <QMimeData>
 #include <QProgressDialog>
+#include <QSpinBox>
 #include <QTest>
 #include <QThread>
 #include <QToolButton>
@@ -391,6 +393,9 @@ TEST_F(Saving, AFileWithMoreDepthIsReplacedOnlyAfterAWord)
     deep.SetPixelFormat(ie48RGB);
     const QString path = Write("deep.tif", std::move(deep));
     Frame.OpenImageFile(path);
+    SaveAs("deep.tif"); // as it is
+    EXPECT_TRUE(Messages.Texts.isEmpty());
+    Run("Negative1");
     for (const char* answer : { "Cancel", "Replace" }) {
         EXPECT_EQ(TIOParams(path).BitsPerSample, 16);
         Messages.Answer = answer;
@@ -426,6 +431,66 @@ TEST_F(Saving, ACopyKeepsDepthAndInksWhereItsFormatHasThem)
     EXPECT_EQ(Messages.Texts, QStringList());
 }
 
+// The bytes behind the photo stand for all that this program doesn't know.
+TEST_F(Saving, WhatWasNotEditedIsCopiedWithAllThatIsInIt)
+{
+    const QByteArray film("\0\0\0\x18"
+                          "ftypmp42film",
+        16);
+    Write("a.jpg", NoisyPicture(40, 30));
+    const QByteArray photo = Folder.Read("a.jpg") + film;
+    Frame.OpenImageFile(Folder.Write("a.jpg", photo));
+    for (const char* name : { "b.jpg", "a.jpg", "c.jpeg", "c.jpeg" }) {
+        SaveAs(name);
+        EXPECT_TRUE(Folder.Read(name) == photo) << name;
+        EXPECT_EQ(Document().FileName(), Folder.Path(name));
+    }
+    EXPECT_EQ(Messages.Texts, QStringList());
+
+    WhenShown("SaveZidarUdDialog", [this](QDialog& dialog) {
+        Control<QSpinBox>(dialog, "Quality").setValue(30);
+        Control<QLineEdit>(dialog, "fileNameEdit").setText(Folder.Path("small.jpg"));
+        dialog.accept();
+    });
+    Run("FileSaveAsItem");
+    EXPECT_LT(Folder.Read("small.jpg").size(), photo.size());
+    Frame.OpenImageFile(Folder.Path("a.jpg"));
+    Run("Negative1");
+    Messages.Answer = "Cancel";
+    SaveAs("a.jpg");
+    EXPECT_TRUE(Messages.Texts.value(0).contains("film")) << qPrintable(Messages.Texts.join('|'));
+    EXPECT_TRUE(Folder.Read("a.jpg") == photo);
+    Run("Undo1");
+    SaveAs("d.jpg");
+    EXPECT_TRUE(Folder.Read("d.jpg") == photo);
+}
+
+TEST_F(Saving, MeasuredValuesStayOrAreNamed)
+{
+    for (const int frames : { 1, 2 }) {
+        TIEMultiBitmap scans;
+        TZidarUdMIO io(scans);
+        for (int i = 0; i < frames; ++i)
+            scans.Add(NoisyPicture(40, 30, ie16g));
+        ASSERT_TRUE(io.SaveToFile(Folder.Path("a.dcm"))) << qPrintable(io.Error());
+        const QByteArray stored = Folder.Read("a.dcm");
+        Frame.OpenImageFile(Folder.Path("a.dcm"));
+        ASSERT_EQ(Document().Pages() != nullptr, frames > 1);
+        SaveAs("a.dcm");
+        SaveAs("b.dcm");
+        EXPECT_TRUE(Folder.Read("a.dcm") == stored);
+        EXPECT_TRUE(Folder.Read("b.dcm") == stored);
+        EXPECT_EQ(Messages.Texts, QStringList());
+        Run("Negative1");
+        Messages.Answer = "Cancel";
+        SaveAs("b.dcm");
+        EXPECT_TRUE(Messages.Texts.value(0).contains("measured")) << qPrintable(Messages.Texts.join('|'));
+        Messages.Texts.clear();
+        Document().SetChanged(false);
+        QFile::remove(Folder.Path("b.dcm"));
+    }
+}
+
 TEST_F(Saving, TheInksOfAFileBecomeRgbOnlyAfterAWord)
 {
     QBuffer file;
@@ -435,6 +500,7 @@ TEST_F(Saving, TheInksOfAFileBecomeRgbOnlyAfterAWord)
     TProgressRec progress;
     WriteJpegStream(file, TIEBitmap(40, 30, ieCMYK), params, progress);
     Frame.OpenImageFile(Folder.Write("inks.jpg", file.data()));
+    Run("Negative1");
     Messages.Answer = "Replace";
     SaveAs("inks.jpg");
     EXPECT_TRUE(Messages.Texts.value(0).contains("CMYK")) << qPrintable(Messages.Texts.join('|'));
