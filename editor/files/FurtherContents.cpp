@@ -1,7 +1,9 @@
 #include "editor/files/FurtherContents.h"
 
+#include "editor/document/MDIChild.h"
 #include "imaging/codecs/jpeg/JpegLayout.h"
-#include "imaging/codecs/psd/PsdCodec.h"
+#include "imaging/io/blocks/PhotoshopResources.h"
+#include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/tiff/IfdReader.h"
 #include "platform/ByteReader.h"
@@ -29,20 +31,24 @@ void LookIntoHeif(QFile& file, QStringList& found)
         found += QObject::tr("the map that makes it brighter on HDR screens");
 }
 
-void LookAtResources(QFile& file, QStringList& found)
+// They go into the new file as far as they still fit.
+void LookAtResources(const QString& path, const TIEPictureChange& change, QSize size, QStringList& found)
 {
-    constexpr int Guides = 1032, WorkPath = 1025, Slices = 1050, FirstPath = 2000, LastPath = 2997;
+    constexpr uint16_t WorkPath = 1025, Guides = 1032, Slices = 1050, FirstPath = 2000, LastPath = 2998;
     constexpr qsizetype GuideCount = 12;
-    bool hasPaths = false;
-    for (const auto& [id, data] : IEPSDResources(file)) {
+    bool hasPaths = false, hasGuides = false, hasSlices = false;
+    IEKeepResources(TIOParams(path).TIFF_PhotoshopImageResources, [&](uint16_t id, QByteArrayView data) {
         hasPaths |= id == WorkPath || (id >= FirstPath && id <= LastPath);
-        if (id == Guides && data.size() >= GuideCount + 4 && IELoadBE32(data.constData() + GuideCount) > 0)
-            found += QObject::tr("guides");
-        if (id == Slices && data.count("sliceID") > 1) // the picture itself is the first one
-            found += QObject::tr("slices");
-    }
-    if (hasPaths)
+        hasGuides |= id == Guides && data.size() >= GuideCount + 4 && IELoadBE32(data.data() + GuideCount) > 0;
+        hasSlices |= id == Slices && data.toByteArray().count("sliceID") > 1; // the picture itself is the first one
+        return false;
+    });
+    if (hasPaths && !change.ShowsTheWhole(size))
         found += QObject::tr("paths");
+    if (hasGuides && !change.KeepsPlaces())
+        found += QObject::tr("guides");
+    if (hasSlices && !change.KeepsPlaces())
+        found += QObject::tr("slices");
 }
 
 void LookAtTags(QFile& file, QStringList& found)
@@ -60,7 +66,7 @@ void LookAtTags(QFile& file, QStringList& found)
 
 } // namespace
 
-QStringList FurtherContents(const QString& path, int fileType)
+QStringList FurtherContents(const QString& path, int fileType, const TMDIChild* edited)
 {
     QStringList found;
     QFile file(path);
@@ -70,9 +76,18 @@ QStringList FurtherContents(const QString& path, int fileType)
         LookBehindPhoto(file.readAll(), found);
     else if (fileType == ioHEIF)
         LookIntoHeif(file, found);
-    else if (fileType == ioPSD)
-        LookAtResources(file, found);
     else if (fileType == ioTIFF)
         LookAtTags(file, found);
+    if (fileType == ioPSD || fileType == ioTIFF) {
+        TIEPictureChange change;
+        change.Replaced();
+        if (edited)
+            change = edited->View().BackgroundBitmap().Change;
+        LookAtResources(path, change, edited ? edited->View().PageSize() : QSize(), found);
+        if (edited && edited->IO().Params().PSD_SavedChannels && !change.KeepsPlaces())
+            found += QObject::tr("saved selections");
+    }
+    if (fileType == ioDICOM && TIOParams(path).SamplesPerPixel == 1)
+        found += QObject::tr("its measured values, of which the shades that are seen would be left");
     return found;
 }

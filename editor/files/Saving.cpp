@@ -59,11 +59,11 @@ struct TContents // of a file
     QStringList Further;
 };
 
-TContents ContentsOf(const QString& path)
+TContents ContentsOf(const QString& path, const TMDIChild* edited = nullptr)
 {
     const int type = IEFileTypeOfFile(path, ieftContentFirst);
     return { type, LayersIn(path, type), FramesIn(path), ColorDepthOfFile(path), HoldsInks(path),
-        FurtherContents(path, type) };
+        FurtherContents(path, type, edited) };
 }
 
 // Pages that aren't edited stay as they are, but inks and Lab colours are read with 8 bits.
@@ -90,7 +90,7 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
         return {};
     TContents old, copied;
     const auto read = [&, own = document.FileName()](TWorker&) {
-        old = ContentsOf(path);
+        old = ContentsOf(path, path == own ? &document : nullptr);
         if (isCopy)
             copied = ContentsOf(own);
     };
@@ -113,13 +113,8 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
             ? document.Pages()->ReplacesInks()
             : old.HasInks && !copied.HasInks && document.View().IEBitmap().PixelFormat() != ieCMYK)
         losses += QObject::tr("Its inks (CMYK) would become red, green and blue.");
-    if (old.Type == ioDICOM && !isCopy)
-        losses += QObject::tr("Its measured values would become the shades that are seen.");
     if (!old.Further.isEmpty() && !isCopy)
         losses += QObject::tr("It would lose: %1.").arg(old.Further.join(", "));
-    const TIEPictureChange& change = document.View().BackgroundBitmap().Change;
-    if (old.Type == ioPSD && document.IO().Params().PSD_SavedChannels && !change.KeepsPlaces())
-        losses += QObject::tr("Its saved selections and inks no longer fit.");
     return losses;
 }
 

@@ -16,8 +16,6 @@ void WritePSDStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& param
 bool IsPSDStream(QIODevice& stream);
 bool IEPSDKeepsLayers(const TIELayerList& layers); // others become pixels
 int IEPSDLayerCount(QIODevice& stream); // 0 also for a damaged file
-// The number and the data of each image resource, also of those that aren't read into a record.
-std::vector<std::pair<int, QByteArray>> IEPSDResources(QIODevice& stream);
 
 // The layers instead of the merged image, which is read only where there are none. A layer with a mask of its own is
 // followed by the mask, as a hidden layer.

@@ -264,18 +264,6 @@ int IEPSDLayerCount(QIODevice& stream)
     return context.ReadStart() ? IEReadPSDLayersInfo(context.Stream, context.Header).Count : 0;
 }
 
-std::vector<std::pair<int, QByteArray>> IEPSDResources(QIODevice& stream)
-{
-    std::vector<std::pair<int, QByteArray>> resources;
-    TIEBufferedReadStream input(stream);
-    input.Skip(TPSDHeader::Size);
-    input.Skip(input.BE<uint32_t>()); // colours
-    const QByteArray section = input.Bytes(input.BE<uint32_t>());
-    IEForEachPSDResource(
-        section, [&](uint16_t id, QByteArrayView data) { resources.emplace_back(id, data.toByteArray()); });
-    return resources;
-}
-
 void ReadPSDStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)
 {
     const TIEBudgetScope budget(stream, progress);

@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/psd/PsdText.h"
 #include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/blocks/PhotoshopResources.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/Twins.h"
@@ -32,6 +33,13 @@ constexpr qsizetype ThumbnailHeader = 28;
 constexpr size_t MostChannels = 56;
 constexpr size_t DisplaySize = 13; // of a channel
 constexpr uint32_t DisplayVersion = 1;
+
+// What this program doesn't use, and no other field of the record tells.
+bool IsPassedOn(uint16_t id, QByteArrayView)
+{
+    constexpr uint16_t WorkPath = 1025, GridAndGuides = 1032, Slices = 1050, FirstPath = 2000, ClippingPath = 2999;
+    return id == WorkPath || id == GridAndGuides || id == Slices || (id >= FirstPath && id <= ClippingPath);
+}
 
 struct TResources
 {
@@ -210,8 +218,9 @@ QByteArray VersionData(const TIOParams& params)
 
 } // namespace
 
-void IEForEachPSDResource(QByteArrayView section, const std::function<void(uint16_t id, QByteArrayView data)>& take)
+TPSDResourceInfo IEReadPSDResources(QByteArrayView section, TIOParams& params)
 {
+    TResources resources { params, {}, {} };
     TByteReader reader(section);
     while (reader.BE<uint32_t>() == Signature) {
         const auto id = reader.BE<uint16_t>();
@@ -220,18 +229,13 @@ void IEForEachPSDResource(QByteArrayView section, const std::function<void(uint1
         const QByteArrayView data = reader.Bytes(size);
         if (reader.Failed())
             break;
-        take(id, data);
+        resources.Read(id, data);
         if (size % 2 && !reader.AtEnd())
             reader.Skip(1);
     }
-}
-
-TPSDResourceInfo IEReadPSDResources(QByteArrayView section, TIOParams& params)
-{
-    TResources resources { params, {}, {} };
-    IEForEachPSDResource(section, [&](uint16_t id, QByteArrayView data) { resources.Read(id, data); });
     if (!resources.Thumbnail.isEmpty())
         params.EXIF_Bitmap.SetStored(resources.Thumbnail, 1);
+    params.TIFF_PhotoshopImageResources = IEKeepResources(section, IsPassedOn);
     return resources.Info;
 }
 
@@ -256,5 +260,5 @@ QByteArray IEBuildPSDResources(TIOParams& params, const QByteArray& profile, con
     appendExisting(XMP, IEXMPWithComment(params));
     if (params.EXIF_HasEXIFData)
         appendExisting(EXIF, BuildExifBlock(params, false));
-    return section;
+    return section + IEKeepResources(params.TIFF_PhotoshopImageResources, IsPassedOn);
 }

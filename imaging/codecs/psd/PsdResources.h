@@ -11,7 +11,6 @@ struct TPSDResourceInfo
     std::vector<TPSDChannelInfo> Channels; // that follow the colours, as far as the file tells of them
 };
 
-void IEForEachPSDResource(QByteArrayView section, const std::function<void(uint16_t id, QByteArrayView data)>& take);
 TPSDResourceInfo IEReadPSDResources(QByteArrayView section, TIOParams& params);
 
 // Without the section's length. `profile` is the image's, or empty.

@@ -162,11 +162,13 @@ TEST(PsdReader, ResourcesWithAndWithoutNames)
     file.AddResource(
         1005, BigEndian(300 << 16, 4) + BigEndian(0x00010001, 4) + BigEndian(200 << 16, 4) + BigEndian(0x00010001, 4));
     file.AddResource(1060, "<x/>");
-    const TRead read(file.Bytes());
+    file.AddResource(2000, "a path", "Path 1");
+    TRead read(file.Bytes());
     EXPECT_TRUE(read.Ok);
     EXPECT_EQ(read.Params.DpiX, 300);
     EXPECT_EQ(read.Params.DpiY, 200);
     EXPECT_EQ(read.Params.XMP_Info, "<x/>");
+    EXPECT_TRUE(WriteWith(WritePSDStream, read.Bitmap, read.Params).contains("a path"));
 }
 
 TEST(PsdReader, TransparentPaletteEntry)
