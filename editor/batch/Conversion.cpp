@@ -3,6 +3,7 @@
 #include "controls/dialogs/formats/FormatOptions.h"
 #include "editor/files/CopyOfFile.h"
 #include "editor/files/WhatFilesHold.h"
+#include "imaging/codecs/jpeg/JpegQuality.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
@@ -13,7 +14,6 @@
 #include "platform/CopyRange.h"
 #include "platform/Failure.h"
 #include "platform/SafeFile.h"
-#include "suite/metadata/JpegQuality.h"
 
 #include <QFileInfo>
 #include <QSet>
