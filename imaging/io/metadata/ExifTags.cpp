@@ -262,9 +262,7 @@ void WriteGPSTags(TIETIFFIFDWriter& ifd, const TIOParams& params)
     version.resize(4, '\0');
     ifd.WriteArrayOfByte(tagGPSVersionID, ttByte, version);
     WriteTexts(ifd, IEGPSTexts, params);
-    for (const TTextTag& text : IEGPSMiniTexts)
-        if (!(params.*text.Field).isEmpty())
-            ifd.WriteMiniString(text.Tag, params.*text.Field);
+    WriteTexts(ifd, IEGPSMiniTexts, params);
 
     for (const TGPSValue& value : IEGPSValues) {
         std::vector<double> numbers;
@@ -273,7 +271,7 @@ void WriteGPSTags(TIETIFFIFDWriter& ifd, const TIOParams& params)
                 numbers.push_back(params.*field);
         const bool hasRef = value.RefTag && !(params.*value.Ref).isEmpty();
         if (hasRef)
-            ifd.WriteMiniString(value.RefTag, params.*value.Ref);
+            ifd.WriteString(value.RefTag, params.*value.Ref);
         if (hasRef || std::ranges::any_of(numbers, [](double number) { return number != 0; }))
             ifd.WriteMultiRational(value.Tag, numbers);
     }

@@ -132,18 +132,8 @@ void TIETIFFIFDWriter::WriteMultiRational(int tag, std::span<const double> value
 
 void TIETIFFIFDWriter::WriteString(int tag, const QByteArray& text)
 {
-    if (text.isEmpty())
-        return;
-    if (text.size() <= InlineSize)
-        WriteMiniString(tag, text);
-    else
+    if (!text.isEmpty())
         Add(tag, ttAscii, size_t(text.size()) + 1, text + '\0');
-}
-
-void TIETIFFIFDWriter::WriteMiniString(int tag, const QByteArray& text)
-{
-    const QByteArray stored = text.first(std::min<qsizetype>(text.size(), InlineSize));
-    Add(tag, ttAscii, size_t(stored.size()), stored);
 }
 
 void TIETIFFIFDWriter::WriteWideString(int tag, const QString& text)

@@ -39,7 +39,6 @@ public:
 
     // ---- Texts. An empty text writes no entry, except for the mini string.
     void WriteString(int tag, const QByteArray& text);
-    void WriteMiniString(int tag, const QByteArray& text); // up to 4 characters, without a terminator
     void WriteWideString(int tag, const QString& text); // UTF-16 in bytes
 
     // ---- Blocks of bytes, stored as they are. An empty one writes no entry.

@@ -132,7 +132,7 @@ TEST(ExifBlock, AbsentValuesStayAbsent)
     // A GPS directory without coordinates, and a shutter speed whose value is the one that stands for "none".
     TIETIFFIFDWriter page(std::endian::big);
     TIETIFFIFDWriter& gps = page.WriteSubIFD(34853);
-    gps.WriteMiniString(1, "N");
+    gps.WriteString(1, "N");
     gps.WriteString(29, "2021:02:28");
     page.WriteSubIFD(34665).WriteSingleRational(37377, -1, ttSRational);
     const QByteArray block = QByteArray("Exif\0\0MM\0\x2A\0\0\0\x08", 14) + page.Layout(8);

@@ -55,7 +55,7 @@ private:
         page.WriteSingleShort(256, 640);
         page.WriteString(271, "A maker");
         page.WriteString(315, "Secret Person");
-        page.WriteMiniString(33432, "");
+        page.WriteArrayOfByte(33432, ttAscii, QByteArray(1, '\0'));
         page.WriteSubIFD(TagExif).WriteArrayOfByte(37500, ttUndefined, "a note of an unknown kind");
         TIETIFFIFDWriter& gps = page.WriteSubIFD(TagGPS);
         gps.WriteSingleByte(5, 1);
