@@ -40,14 +40,14 @@ void TPreviewWork::Start(TBackgroundWork::TWork make, std::function<void()> show
 
 void TPreviewWork::StartNext()
 {
-    const auto make = [make = std::move(fNext.Make)](TWorker& worker) {
+    auto make = [make = std::move(fNext.Make)](TWorker& worker) { // it may hold a large picture
         const TIEWorkListener listener(ProgressOf(worker));
         try {
             make(worker);
         } catch (const TStopped&) { }
     };
     fPatience.start();
-    fWork.Start(make, [this, show = std::exchange(fNext, {}).Show] { End(show); });
+    fWork.Start(std::move(make), [this, show = std::exchange(fNext, {}).Show] { End(show); });
 }
 
 void TPreviewWork::End(const std::function<void()>& show)

@@ -98,7 +98,8 @@ TPreview::TPreview(QSize least)
 
 void TPreview::hideEvent(QHideEvent* event)
 {
-    fWork.Abandon();
+    if (!event->spontaneous()) // else it is only minimised
+        fWork.Abandon();
     TZidarUdView::hideEvent(event);
 }
 
