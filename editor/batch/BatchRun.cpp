@@ -287,8 +287,7 @@ private:
         const bool withAllPages = pages && KeepsAllFrames(document.Name(), *fJob.Output);
         if (withAllPages) {
             pages->StopPlaying();
-            if (!pages->SettleEdits())
-                Fail(tr("It was left out."));
+            pages->TakeEdits(); // as for Save As: whoever converts means what is seen
             TIEMultiBitmap frames = CopyOfFrames(document.PageStrip()->MIO());
             conversion.ConvertFrames(frames, target);
         } else {

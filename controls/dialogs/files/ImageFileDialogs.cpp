@@ -9,8 +9,10 @@
 #include <QFileSystemModel>
 #include <QGridLayout>
 #include <QHeaderView>
+#include <QPointer>
 #include <QSplitter>
 #include <QStandardPaths>
+#include <QTimer>
 #include <QTreeView>
 
 namespace {
@@ -45,21 +47,27 @@ void ShareWidth(QFileDialog& dialog)
     }
 }
 
-// The list is filled and sorted while the dialog is open already.
+// The list is filled and sorted while the dialog is open already. Afterwards it is the user's.
 void KeepInSight(QFileDialog& dialog, const QString& path)
 {
-    const auto* files = dialog.findChild<QFileSystemModel*>();
+    constexpr int Settling = 500; // milliseconds
+    const QPointer<QFileSystemModel> files = dialog.findChild<QFileSystemModel*>(); // may go before the dialog
+    auto* filling = new QObject(&dialog);
+    QObject::connect(files, &QFileSystemModel::directoryLoaded, filling, [filling, path](const QString& folder) {
+        if (path.startsWith(folder + '/'))
+            QTimer::singleShot(Settling, filling, &QObject::deleteLater);
+    });
     for (const char* name : { "listView", "treeView" }) {
         auto* list = dialog.findChild<QAbstractItemView*>(name);
         const auto show = [list, files, path] {
-            const QModelIndex row = files->index(path);
+            const QModelIndex row = files ? files->index(path) : QModelIndex();
             if (!row.isValid() || row.parent() != list->rootIndex())
                 return;
             list->selectionModel()->setCurrentIndex(row, QItemSelectionModel::NoUpdate);
             list->scrollTo(row, QAbstractItemView::PositionAtCenter);
         };
-        QObject::connect(files, &QAbstractItemModel::rowsInserted, list, show, Qt::QueuedConnection);
-        QObject::connect(files, &QAbstractItemModel::layoutChanged, list, show, Qt::QueuedConnection);
+        QObject::connect(files, &QAbstractItemModel::rowsInserted, filling, show, Qt::QueuedConnection);
+        QObject::connect(files, &QAbstractItemModel::layoutChanged, filling, show, Qt::QueuedConnection);
     }
 }
 

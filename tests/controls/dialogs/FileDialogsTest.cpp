@@ -20,6 +20,7 @@
 #include <QMessageBox>
 #include <QSpinBox>
 #include <QTest>
+#include <QTreeView>
 
 namespace {
 
@@ -96,6 +97,26 @@ TEST_F(FileDialogs, TheSizeShownIsThatOfTheFile)
 
     ASSERT_TRUE(IO.SaveToFile(Folder.filePath("other.png"))); // the depth was chosen for JPEG alone
     EXPECT_EQ(TIOParams(Folder.filePath("other.png")).SamplesPerPixel, 3);
+}
+
+TEST_F(FileDialogs, SaveShowsTheRowOfTheOpenPhoto)
+{
+    const auto nameOf = [](int i) { return QStringLiteral("%1.png").arg(i, 3, 10, QChar('0')); };
+    ASSERT_TRUE(IO.SaveToFile(Folder.filePath(nameOf(0))));
+    for (int i = 1; i < 200; ++i)
+        ASSERT_TRUE(QFile::copy(Folder.filePath(nameOf(0)), Folder.filePath(nameOf(i))));
+    Save.FilterIndex = 3;
+    Save.FileInSight = Folder.filePath(nameOf(150));
+    WhenShown("SaveZidarUdDialog", [&](QDialog& dialog) {
+        const auto& list = Control<QTreeView>(dialog, "treeView");
+        const QRect place(QPoint(), list.viewport()->size());
+        EXPECT_TRUE(WaitFor([&] {
+            const QModelIndex row = list.currentIndex();
+            return row.data().toString() == nameOf(150) && place.contains(list.visualRect(row).center());
+        }));
+        EXPECT_EQ(Control<QLineEdit>(dialog, "fileNameEdit").text(), "");
+    });
+    EXPECT_FALSE(Save.Execute(nullptr, IO));
 }
 
 TEST_F(FileDialogs, CancelChangesNothing)
