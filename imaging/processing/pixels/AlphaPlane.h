@@ -38,14 +38,19 @@ private:
     const TIEBitmap* fTransparent;
 };
 
-// The bitmap as it looks on white paper: itself where it is opaque, else `copy`, made from it.
-inline const TIEBitmap& IEOnWhite(const TIEBitmap& bitmap, TIEBitmap& copy)
+// The bitmap as it looks on paper of this colour: itself where it is opaque, else `copy`, made from it.
+inline const TIEBitmap& IELaidOn(const TIEBitmap& bitmap, TColor paper, TIEBitmap& copy)
 {
     if (!bitmap.HasAlphaChannel(true))
         return bitmap;
     copy.AssignEx(bitmap);
-    copy.RemoveAlphaChannel(true, clWhite);
+    copy.RemoveAlphaChannel(true, paper);
     return copy;
+}
+
+inline const TIEBitmap& IEOnWhite(const TIEBitmap& bitmap, TIEBitmap& copy)
+{
+    return IELaidOn(bitmap, clWhite, copy);
 }
 
 // The area as ie32RGB, for filters that look at colour and alpha together.

@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/processing/pixels/BitRows.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 
 #include <cstring>
 #include <vector>
@@ -41,8 +42,7 @@ void IEProjectResample(const TIEBitmap& source, TIEBitmap& target, bool whiteWin
     if (source.IsEmpty() || target.IsEmpty()
         || !source.CheckFormat_Exception({ ie1g, ie24RGB }, source.PixelFormat() == ie1g ? 6060017 : 6060018, true))
         return;
-    if (target.PixelFormat() != ie1g && !target.Allocate(target.Width(), target.Height(), ie1g))
-        return;
+    IECheckMemory(target.PixelFormat() == ie1g || target.Allocate(target.Width(), target.Height(), ie1g));
     const std::vector<int> columns = BlockBorders(source.Width(), target.Width());
     const std::vector<int> rows = BlockBorders(source.Height(), target.Height());
     std::vector<uint8_t> wins(static_cast<size_t>(source.Width()));
@@ -50,6 +50,7 @@ void IEProjectResample(const TIEBitmap& source, TIEBitmap& target, bool whiteWin
     progress.OnProgress = onProgress;
     progress.Start(target.Height());
     for (size_t y = 0; y < rows.size(); ++y) {
+        TIEWorkListener::Ask();
         std::fill(wins.begin(), wins.end(), 0);
         for (int sourceRow = rows[y > 0 ? y - 1 : 0]; sourceRow <= rows[y]; ++sourceRow)
             FindWinners(source, sourceRow, whiteWins, wins);

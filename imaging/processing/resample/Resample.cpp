@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/processing/pixels/AlphaPlane.h"
 #include "imaging/processing/pixels/ColorRows.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/ProjectResample.h"
@@ -11,9 +12,18 @@
 
 namespace {
 
-// The scaler of the system that the last five filters once stood for, in terms of the others.
-TResampleFilter OwnFilter(TResampleFilter filter)
+bool IsProjection(TResampleFilter filter)
 {
+    return filter == rfProjectBW || filter == rfProjectWB;
+}
+
+// The filter in terms of those that are built here: the last five once stood for a scaler of the system, and what is to
+// stay gray isn't projected.
+TResampleFilter OwnFilter(const TIEBitmap& source, const TIEBitmap& target, TResampleFilter filter)
+{
+    constexpr TIEPixelFormats Grays = { ie8g, ie16g };
+    if (IsProjection(filter) && Grays.Contains(source.PixelFormat()) && source.PixelFormat() == target.PixelFormat())
+        return rfFastLinear;
     switch (filter) {
     case rfWICNearestNeighbor:
         return rfNearest;
@@ -28,11 +38,6 @@ TResampleFilter OwnFilter(TResampleFilter filter)
     default:
         return filter;
     }
-}
-
-bool IsProjection(TResampleFilter filter)
-{
-    return filter == rfProjectBW || filter == rfProjectWB;
 }
 
 QRect AreaOf(const TIEBitmap& target, const QRect& clip)
@@ -112,6 +117,17 @@ void Mix(const TIEBitmap& source, TIEBitmap& target, bool withAlpha, TResampleFi
             source, target, columns, rows, area, onProgress);
 }
 
+// Transparent pixels take the colour that loses, so that hidden strokes don't win.
+void Project(const TIEBitmap& source, TIEBitmap& target, bool whiteWins, const TIEProgressEvent& onProgress)
+{
+    const TIEPixelFormat wanted = target.PixelFormat();
+    TIEBitmap laid, colors;
+    const TIEBitmap& seen = IELaidOn(source, whiteWins ? clBlack : clWhite, laid);
+    IEProjectResample(seen.PixelFormat() == ie1g ? seen : IEBitmapAs24(seen, colors), target, whiteWins, onProgress);
+    if (wanted != ie1g)
+        IECheckMemory(target.SetPixelFormat(wanted == ie48RGB ? ie48RGB : ie24RGB));
+}
+
 } // namespace
 
 void IEResampleTo(const TIEBitmap& source, TIEBitmap& target, TResampleFilter filter,
@@ -123,20 +139,15 @@ void IEResampleTo(const TIEBitmap& source, TIEBitmap& target, TResampleFilter fi
         FillWithItsPixel(source, target);
         return;
     }
-    const TIEPixelFormat format = source.PixelFormat();
-    const bool same = target.PixelFormat() == format;
-    if (filter == rfNone || (filter == rfWICNearestNeighbor && same)) {
+    if (filter == rfNone || (filter == rfWICNearestNeighbor && target.PixelFormat() == source.PixelFormat())) {
         IEBmpStretchTo(source, target, onProgress);
         return;
     }
-    filter = OwnFilter(filter);
-    if (IsProjection(filter) && format != ie8g && format != ie16g) {
-        TIEBitmap colors;
-        IEProjectResample(
-            format == ie1g ? source : IEBitmapAs24(source, colors), target, filter == rfProjectWB, onProgress);
-        return;
-    }
-    Mix(source, target, false, filter, onProgress, clip);
+    filter = OwnFilter(source, target, filter);
+    if (IsProjection(filter))
+        Project(source, target, filter == rfProjectWB, onProgress);
+    else
+        Mix(source, target, false, filter, onProgress, clip);
 }
 
 void IEResampleTo_1g(const TIEBitmap& source, TIEBitmap& target, TResampleFilter filter)
@@ -174,17 +185,19 @@ void IEResampleBitmapInto(
         IECheckMemory(bytes.SetPixelFormat(ie24RGB));
         return IEResampleBitmapInto(bytes, target, filter, onProgress);
     }
-    const bool mixes = filter != rfNone && filter != rfWICNearestNeighbor && !IsProjection(filter);
+    const TIEPixelFormat wanted = target.PixelFormat();
+    const TResampleFilter own = OwnFilter(source, target, filter);
+    const bool mixes = filter != rfNone && filter != rfWICNearestNeighbor && !IsProjection(own);
     if (mixes && !IsOnePixel(source) && source.HasAlphaChannel(true)) {
         if (source.PixelFormat() == target.PixelFormat())
             IEBmpStretchTo(source, target); // hidden colours go along
-        Mix(source, target, true, OwnFilter(filter), onProgress);
+        Mix(source, target, true, own, onProgress);
         target.AlphaChannel().SetFull(false);
     } else {
         IEResampleTo(source, target, filter, onProgress);
         ResampleAlpha(source, target, filter);
     }
-    if (source.PixelFormat() == ie32RGB)
+    if (wanted == ie32RGB)
         IECheckMemory(target.SetPixelFormat(ie32RGB));
     if (target.PixelFormat() == source.PixelFormat()) {
         target.BlackValue = source.BlackValue;

@@ -9,9 +9,10 @@
 
 class TIEBitmap;
 
-// Any format, any filter. A target of the source's format ie8g, ie16g or ie48RGB keeps it; a projection makes the
-// target 1 bit, everything else ie24RGB. Only the pixels inside `clip` (corners included, in the target; null: all) are
-// made, but for rfNone and projections. Alpha planes aren't touched.
+// Any format, any filter. The target keeps its format where that can hold the result: ie24RGB, the source's own ie8g,
+// ie16g or ie48RGB, for a projection also ie1g, which no other filter fills. Otherwise it becomes ie24RGB. Only the
+// pixels inside `clip` (corners included, in the target; null: all) are made, but for rfNone and projections. Alpha
+// planes aren't touched.
 void IEResampleTo(const TIEBitmap& source, TIEBitmap& target, TResampleFilter filter,
     const TIEProgressEvent& onProgress = {}, const QRect& clip = {});
 

@@ -88,7 +88,7 @@ FilterKernel KernelOf(TResampleFilter filter)
 
 bool ReducesByArea(TResampleFilter filter)
 {
-    return filter == rfFastLinear || filter == rfBilinear || filter == rfProjectBW || filter == rfProjectWB;
+    return filter == rfFastLinear || filter == rfBilinear;
 }
 
 // Weights are whole numbers, and those of a pixel add up to about this.

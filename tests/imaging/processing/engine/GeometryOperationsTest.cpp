@@ -26,6 +26,8 @@ const TEveryOperation GeometryOperations = {
     { "RotateBicubic", WholeImage, [](auto& proc) { proc.Rotate(-100, ierBicubic, clNone); }, Directed },
     { "Resample", WholeImage, [](auto& proc) { proc.Resample(8, -1, rfLanczos3); } },
     { "ResampleBy", WholeImage, [](auto& proc) { proc.Resample(1.7, rfBilinear); } },
+    { "ResampleBW", WholeImage, [](auto& proc) { proc.Resample(8, -1, rfProjectBW); }, Directed },
+    { "ResampleWB", WholeImage, [](auto& proc) { proc.Resample(8, -1, rfProjectWB); }, Directed },
     { "ImageResize", WholeImage, [](auto& proc) { proc.ImageResize(20, 4, iehCenter, ievBottom, 0); }, Directed },
     { "ImageResizeByMargins", WholeImage, [](auto& proc) { proc.ImageResize(-2, 3, 1, -1); }, Directed },
     { "AddSoftShadow", WholeImage, [](auto& proc) { proc.AddSoftShadow(1.5, 2, iespTopRight); }, Directed },

@@ -194,13 +194,9 @@ TEST(Resample, ProjectionsKeepThinStrokesOfTheWinningColor)
             page.FillRect(33, 0, 33, 63, whiteWins ? clWhite : clBlack);
             TIEBitmap small(10, 10, format);
             IEResampleBitmapInto(page, small, whiteWins ? rfProjectWB : rfProjectBW);
-            ASSERT_EQ(small.PixelFormat(), ie1g);
-            for (int y = 0; y < 10; ++y) {
-                int winners = 0;
-                for (size_t x = 0; x < 10; ++x)
-                    winners += IEGetBit(small.Scanline(y), x) == whiteWins;
-                EXPECT_EQ(winners, 1);
-            }
+            ASSERT_EQ(small.PixelFormat(), format); // which the caller relies on
+            for (int y = 0; y < 10; ++y)
+                EXPECT_EQ(std::ranges::count(Reds(small, y), whiteWins ? 255 : 0), 1);
         }
 }
 
