@@ -102,8 +102,8 @@ void Curves1Click(TEditorFrame& frame)
     form.Curve->Clear();
     if (isChosen)
         frame.Edit(form.windowTitle(), [&form](TZidarUdProc& proc) {
-            proc.ProcessWholeImage(form.windowTitle(), ieopUnknown, ietProcessing, { ie24RGB, ie32RGB, ie48RGB },
-                [&form](TIEBitmap& bitmap) { form.Curve->ApplyCurve(bitmap); });
+            proc.ProcessWholeImage(form.windowTitle(), { ieopUnknown, iehpInStep }, ietProcessing,
+                { ie24RGB, ie32RGB, ie48RGB }, [&form](TIEBitmap& bitmap) { form.Curve->ApplyCurve(bitmap); });
         });
 }
 

@@ -129,8 +129,8 @@ void MatchColor1Click(TEditorFrame& frame)
         return;
     const TIEBitmap colors = InColors(source->Flattened());
     frame.Edit(title, [&](TZidarUdProc& proc) {
-        proc.ProcessSelection(
-            title, ieopUnknown, ie24RGB, [&](TIEBitmap& bitmap, const TIEProcArea&) { CorrectColor(bitmap, colors); });
+        proc.ProcessSelection(title, { ieopUnknown, iehpInStep }, ie24RGB,
+            [&](TIEBitmap& bitmap, const TIEProcArea&) { CorrectColor(bitmap, colors); });
     });
 }
 

@@ -116,7 +116,7 @@ void FrameMask1Click(TEditorFrame& frame)
         return;
     frame.View().LayersMergeAll();
     frame.Edit(form.windowTitle(), [&form](TZidarUdProc& proc) {
-        proc.ProcessWholeImage(form.windowTitle(), ieopUnknown, ietProcessing, ie24RGB, form.Framing());
+        proc.ProcessWholeImage(form.windowTitle(), { ieopUnknown, iehpInStep }, ietProcessing, ie24RGB, form.Framing());
     });
 }
 

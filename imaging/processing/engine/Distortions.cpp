@@ -91,7 +91,7 @@ int TZidarUdProc::JoinBitmaps(const TIEBitmap* source1, const TIEBitmap* source2
 {
     const TIEOverlapSearch search { minEquality, exhaustive, coverage };
     int overlap = 0;
-    ProcessWholeImage({}, ieopNoUndo, ietUnknown, [&](TIEBitmap& bitmap) {
+    ProcessWholeImage({}, { ieopNoUndo, iehpInStep }, ietUnknown, [&](TIEBitmap& bitmap) {
         overlap = IEJoinBitmaps(bitmap, source1 ? *source1 : bitmap, source2 ? *source2 : bitmap, joinVertically,
             OrBackground(background), stripOverlap ? &search : nullptr, OnProgress);
     });

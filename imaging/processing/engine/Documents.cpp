@@ -15,7 +15,8 @@
 
 namespace {
 
-void RunMorphology(TZidarUdProc& proc, const char* name, TIEOperationCode code, TIEMorphology operation, int windowSize)
+void RunMorphology(
+    TZidarUdProc& proc, const char* name, const TIEOperation& code, TIEMorphology operation, int windowSize)
 {
     proc.ProcessSelection(name, code, { ie1g, ie24RGB }, [&](TIEBitmap& bitmap, const TIEArea& area) {
         IEMorphology(bitmap, windowSize, operation, area, proc.OnProgress);

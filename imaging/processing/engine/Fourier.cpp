@@ -43,12 +43,12 @@ std::unique_ptr<TIEFtImage> TZidarUdProc::FTCreateImage(TIEFtImageType imageType
 
 void TZidarUdProc::FTConvertFrom(const TIEFtImage& ft)
 {
-    ProcessWholeImage({}, ieopNoUndo, ietUnknown, [&](TIEBitmap& bitmap) { ft.BuildBitmap(bitmap); });
+    ProcessWholeImage({}, { ieopNoUndo, iehpInStep }, ietUnknown, [&](TIEBitmap& bitmap) { ft.BuildBitmap(bitmap); });
 }
 
 void TZidarUdProc::FTDisplayFrom(const TIEFtImage& ft)
 {
-    ProcessWholeImage({}, ieopNoUndo, ietUnknown, [&](TIEBitmap& bitmap) { ft.GetFTImage(bitmap); });
+    ProcessWholeImage({}, { ieopNoUndo, iehpInStep }, ietUnknown, [&](TIEBitmap& bitmap) { ft.GetFTImage(bitmap); });
 }
 
 void TZidarUdProc::FTClearZone(int tx1, int ty1, int tx2, int ty2, bool grayScale)

@@ -10,8 +10,6 @@
 
 #include <QColorSpace>
 
-#include <optional>
-
 TZidarUdProc::TZidarUdProc()
 {
     OwnBitmap();
@@ -268,36 +266,18 @@ void TZidarUdProc::WriteBack(TIEProcArea& area)
 
 namespace {
 
-bool MovesPicture(TIEOperationCode operation)
+bool MovesPicture(int operation)
 {
-    constexpr std::array Moving = { ieopFlipHorizontal, ieopFlipVertical, ieopRotate, ieopRotateAndCrop, ieopResample,
-        ieopResizeCanvas, ieopCrop, ieopCropSel, ieopAddSoftShadow, ieopUnknown };
+    constexpr std::array<int, 10> Moving = { ieopFlipHorizontal, ieopFlipVertical, ieopRotate, ieopRotateAndCrop,
+        ieopResample, ieopResizeCanvas, ieopCrop, ieopCropSel, ieopAddSoftShadow, ieopUnknown };
     return std::ranges::count(Moving, operation) > 0;
 }
 
-// Which pixels don't count as they are for an operation that chooses among pixels, compares them, or counts them. One
-// that mixes them weighs them by their alpha itself, and what only maps each pixel leaves hidden ones in step with the
-// rest, for when they are uncovered.
-std::optional<TIEHiddenColors::TCovers> CoversFor(TIEOperationCode operation)
-{
-    constexpr std::array Counting = { ieopConvertToColors, ieopConvertToPalette, ieopConvertToPaletteType,
-        ieopConvertToOwnPalette, ieopRemoveChromaKey };
-    constexpr std::array Comparing = { ieopMedianFilter, ieopWallisFilter, ieopClosing, ieopOpening, ieopMaximum,
-        ieopMinimum, ieopRemoveIsolatedPixels, ieopRemoveNoise, ieopAutoEnhance1, ieopAutoEnhance2, ieopAutoEnhance3,
-        ieopAutoSharp, ieopSharpen, ieopHistAutoEqualize, ieopContrast2, ieopAdjustLumSatHistogram,
-        ieopSymmetricNearestNeighbour, ieopPencilSketch, ieopBumpMapping, ieopShiftChannel, ieopFTClearZone };
-    if (std::ranges::count(Counting, operation) > 0)
-        return TIEHiddenColors::HiddenOnly;
-    if (std::ranges::count(Comparing, operation) > 0)
-        return TIEHiddenColors::FaintToo;
-    return {};
-}
-
 // Lets pixels go where no move tells.
-bool BendsPicture(TIEOperationCode operation)
+bool BendsPicture(int operation)
 {
-    constexpr std::array Bending = { ieopLens, ieopWave, ieopRadialStretch, ieopPerspectiveDraw, ieopProjectDraw,
-        ieopMakeTile, ieopSwirl, ieopWarp, ieopReflection, ieopEncrypt, ieopDecrypt };
+    constexpr std::array<int, 11> Bending = { ieopLens, ieopWave, ieopRadialStretch, ieopPerspectiveDraw,
+        ieopProjectDraw, ieopMakeTile, ieopSwirl, ieopWarp, ieopReflection, ieopEncrypt, ieopDecrypt };
     return std::ranges::count(Bending, operation) > 0;
 }
 
@@ -323,14 +303,11 @@ TIEPictureChange ChangeSince(
     return change;
 }
 
-template <typename Work> void WorkOnVisible(TIEBitmap& bitmap, TIEOperationCode operation, const Work& work)
+template <typename Work> void WorkOnVisible(TIEBitmap& bitmap, TIEHiddenPixels covered, const Work& work)
 {
-    std::optional<TIEHiddenColors> hidden;
-    if (const auto covers = CoversFor(operation))
-        hidden.emplace(bitmap, *covers);
+    TIEHiddenColors hidden(bitmap, covered);
     work();
-    if (hidden)
-        hidden->PutBack();
+    hidden.PutBack();
 }
 
 } // namespace
@@ -344,7 +321,7 @@ void TZidarUdProc::TellPictureMoved(const QTransform& moved)
 
 // What is saved joins the undo list only when the change is made.
 bool TZidarUdProc::ChangeImage(
-    const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed, const std::function<bool()>& change)
+    const QString& opName, int opId, TIEPixelFormats allowed, const std::function<bool()>& change)
 {
     const TIETask task = fProgressTask;
     const TIEPictureChange changeBefore = fIEBitmap->Change;
@@ -398,16 +375,16 @@ bool TZidarUdProc::ChangeImage(
     return changed;
 }
 
-bool TZidarUdProc::ProcessSelection(const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed,
+bool TZidarUdProc::ProcessSelection(const QString& opName, const TIEOperation& operation, TIEPixelFormats allowed,
     const TSelectionWork& work, bool extractRegion)
 {
     CheckBitmapAvailable();
-    return ChangeImage(opName, opId, allowed, [&] {
+    return ChangeImage(opName, operation, allowed, [&] {
         TIEProcArea area;
         if (!BeginImageProcessing(allowed, area, {}, ieopNoUndo, extractRegion))
             return false;
         if (!area.IsEmpty())
-            WorkOnVisible(*area.Bitmap, opId, [&] { work(*area.Bitmap, area); });
+            WorkOnVisible(*area.Bitmap, operation.Hidden, [&] { work(*area.Bitmap, area); });
         WriteBack(area);
         return true;
     });
@@ -469,30 +446,30 @@ bool TZidarUdProc::AnalyseWholeImage(TIEPixelFormats allowed, const std::functio
     return true;
 }
 
-bool TZidarUdProc::ProcessRegion(
-    const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed, const std::function<void(TIEBitmap&)>& work)
+bool TZidarUdProc::ProcessRegion(const QString& opName, const TIEOperation& operation, TIEPixelFormats allowed,
+    const std::function<void(TIEBitmap&)>& work)
 {
-    return ProcessSelection(opName, opId, allowed, [&](TIEBitmap& bitmap, const TIEArea&) { work(bitmap); });
+    return ProcessSelection(opName, operation, allowed, [&](TIEBitmap& bitmap, const TIEArea&) { work(bitmap); });
 }
 
 bool TZidarUdProc::ProcessWholeImage(
-    const QString& opName, TIEOperationCode opId, TIETask task, const std::function<void(TIEBitmap&)>& work)
+    const QString& opName, const TIEOperation& operation, TIETask task, const std::function<void(TIEBitmap&)>& work)
 {
-    return ProcessWholeImage(opName, opId, task, {}, work);
+    return ProcessWholeImage(opName, operation, task, {}, work);
 }
 
-bool TZidarUdProc::ProcessWholeImage(const QString& opName, TIEOperationCode opId, TIETask task,
+bool TZidarUdProc::ProcessWholeImage(const QString& opName, const TIEOperation& operation, TIETask task,
     TIEPixelFormats allowed, const std::function<void(TIEBitmap&)>& work)
 {
     if (!PrepareBitmap(AutoConvertFormat ? TIEPixelFormats() : allowed, true))
         return false;
     CheckNotChannel();
-    return ChangeImage(opName, opName.isEmpty() ? ieopNoUndo : opId, allowed, [&] {
+    return ChangeImage(opName, opName.isEmpty() ? ieopNoUndo : int(operation), allowed, [&] {
         if (!fIEBitmap->CheckFormat(allowed, true))
             IERaiseNoMemory();
         if (task != ietUnknown)
             SetProgressTask(task);
-        WorkOnVisible(*fIEBitmap, opId, [&] { work(*fIEBitmap); });
+        WorkOnVisible(*fIEBitmap, operation.Hidden, [&] { work(*fIEBitmap); });
         return true;
     });
 }

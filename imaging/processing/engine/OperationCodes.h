@@ -1,161 +1,176 @@
-// The code that an undo entry records for the operation that made it. Callers rely on the numbers.
+// What the engine knows of an operation besides its work: the code that an undo entry records, on whose number callers
+// rely, and what becomes of pixels that can't be seen.
 #pragma once
 
-enum TIEOperationCode : int {
-    ieopNoUndo = -1, // makes no undo entry
-    ieopUnknown = 0,
+#include "imaging/processing/pixels/HiddenColors.h"
 
-    // Geometry
-    ieopFlipHorizontal = 48,
-    ieopFlipVertical = 49,
-    ieopRotate = 84,
-    ieopRotateAndCrop = 85,
+class TIEOperation
+{
+public:
+    constexpr TIEOperation(int code, TIEHiddenPixels hidden)
+        : Hidden(hidden)
+        , fCode(code)
+    { }
+    constexpr operator int() const { return fCode; }
 
-    // Size and cropping
-    ieopCrop = 38,
-    ieopMakeTile = 59,
-    ieopResample = 82,
-    ieopResizeCanvas = 83,
+    TIEHiddenPixels Hidden;
 
-    // Distortions
-    ieopBumpMapping = 15,
-    ieopLens = 58,
-    ieopPerspectiveDraw = 72,
-    ieopProjectDraw = 74,
-    ieopRadialStretch = 75,
-    ieopWave = 102,
-
-    // Tone
-    ieopContrast = 23,
-    ieopGammaCorrect = 51,
-    ieopHistAutoEqualize = 52,
-    ieopHistEqualize = 53,
-    ieopIntensityRGBAll = 57,
-    ieopThreshold = 94,
-    ieopThreshold2 = 95,
-    ieopAdjustLevels = 135,
-    ieopNegative = 68,
-
-    // Colour
-    ieopCastColorRange = 18,
-    ieopConvertToGray = 34,
-    ieopConvertToSepia = 36,
-    ieopHSLvar = 54,
-    ieopHSVvar = 55,
-    ieopMatchHSVRange = 61,
-    ieopMerge = 64,
-    ieopMergeWithMask = 65,
-
-    // Channels and pixel formats
-    ieopConvertToBW_FloydSteinberg = 30,
-    ieopConvertToColors = 26,
-    ieopConvertToPaletteType = 27,
-    ieopConvertTo24Bit = 28,
-    ieopConvertToOwnPalette = 29,
-    ieopConvertToBWOrdered = 32,
-    ieopConvertToBWThreshold = 33,
-    ieopConvertToPalette = 35,
-    ieopSetFromRGBChannels = 133,
-
-    // Filters
-    ieopApplyFilter = 9,
-    ieopConvolve = 37,
-    ieopMedianFilter = 63,
-    ieopWallisFilter = 101,
-    ieopBlur = 14,
-
-    // Morphology and noise
-    ieopClosing = 21,
-    ieopDeinterlace = 41,
-    ieopEdgeDetect_ShenCastan = 43,
-    ieopEdgeDetect_Sobel = 44,
-    ieopMaximum = 62,
-    ieopMinimum = 66,
-    ieopOpening = 69,
-    ieopPaintMark = 70,
-    ieopRemoveIsolatedPixels = 79,
-    ieopRemoveNoise = 80,
-
-    // Alpha and shadows
-    ieopRemoveChromaKey = 78,
-    ieopSetTransparentColors = 90,
-    ieopAddInnerShadow = 1,
-    ieopAddSoftShadow = 2,
-    ieopRoundImage = 86,
-
-    // Fills, text and drawing
-    ieopClear = 19,
-    ieopClearSel = 20,
-    ieopCropSel = 39,
-    ieopFill = 47,
-    ieopInsertText = 93,
-
-    // Enhancement
-    ieopAdjustGainOffset = 4,
-    ieopAutoEnhance1 = 10,
-    ieopAutoEnhance2 = 11,
-    ieopAutoEnhance3 = 12,
-    ieopAutoSharp = 13,
-    ieopRemoveRedEyes = 81,
-    ieopSharpen = 91,
-    ieopUnsharpMask = 100,
-    ieopWhiteBalance_AutoWhite = 103,
-    ieopWhiteBalance_Coef = 104,
-    ieopWhiteBalance_GrayWorld = 105,
-    ieopWhiteBalance_WhiteAt = 106,
-
-    // Adjustments
-    ieopAdjustBrightnessContrastSaturation = 3,
-    ieopAdjustLumSatHistogram = 5,
-    ieopAdjustSaturation = 6,
-    ieopAdjustTemperature = 7,
-    ieopAdjustTint = 8,
-    ieopColorize = 22,
-    ieopContrast2 = 24,
-    ieopContrast3 = 25,
-    ieopConvertToBWLocalThreshold = 31,
-    ieopDisposeChannels = 42,
-    ieopIntensity = 56,
-    ieopMapGrayToColor = 60,
-    ieopShiftChannel = 92,
-    ieopApplyCubeLUT = 141,
-
-    // Artistic effects
-    ieopMotionBlur = 67,
-    ieopRandom = 76,
-    ieopSymmetricNearestNeighbour = 108,
-    ieopPixelize = 109,
-    ieopPencilSketch = 110,
-    ieopWarp = 137,
-    ieopSwirl = 139,
-    ieopCartoonify = 140,
-
-    // Flood fills and alpha levels
-    ieopCastAlpha = 16,
-    ieopCastColor = 17,
-    ieopFeatherAlphaEdges = 46,
-    ieopReflection = 77,
-    ieopCastAlphaRange = 142,
-
-    // Frequencies and scrambling
-    ieopDecrypt = 40,
-    ieopEncrypt = 45,
-    ieopFTClearZone = 50,
-
-    // Effects
-    ieopApplyEffects = 136,
-
-    // Analysis and hidden data
-    ieopWriteHiddenData = 107,
-
-    // Clipboard and layers
-    ieopPaste = 71,
-    ieopPasteAtPoint = 73,
-    ieopCutSelection = 87,
-    ieopPasteFitted = 88,
-    ieopPasteStretched = 89,
-    ieopCut = 111,
-    ieopCutLayers = 112,
-    ieopPasteLayers = 113,
-    ieopDeleteSelection = 131,
+private:
+    int fCode;
 };
+
+// Codes that any operation can have: `{ ieopUnknown, iehpInStep }`.
+constexpr int ieopNoUndo = -1; // makes no undo entry
+constexpr int ieopUnknown = 0;
+
+// Geometry
+constexpr TIEOperation ieopFlipHorizontal(48, iehpInStep);
+constexpr TIEOperation ieopFlipVertical(49, iehpInStep);
+constexpr TIEOperation ieopRotate(84, iehpInStep);
+constexpr TIEOperation ieopRotateAndCrop(85, iehpInStep);
+
+// Size and cropping
+constexpr TIEOperation ieopCrop(38, iehpInStep);
+constexpr TIEOperation ieopMakeTile(59, iehpInStep);
+constexpr TIEOperation ieopResample(82, iehpInStep);
+constexpr TIEOperation ieopResizeCanvas(83, iehpInStep);
+
+// Distortions
+constexpr TIEOperation ieopBumpMapping(15, iehpFaintToo);
+constexpr TIEOperation ieopLens(58, iehpInStep);
+constexpr TIEOperation ieopPerspectiveDraw(72, iehpInStep);
+constexpr TIEOperation ieopProjectDraw(74, iehpInStep);
+constexpr TIEOperation ieopRadialStretch(75, iehpInStep);
+constexpr TIEOperation ieopWave(102, iehpInStep);
+
+// Tone
+constexpr TIEOperation ieopContrast(23, iehpInStep);
+constexpr TIEOperation ieopGammaCorrect(51, iehpInStep);
+constexpr TIEOperation ieopHistAutoEqualize(52, iehpFaintToo);
+constexpr TIEOperation ieopHistEqualize(53, iehpInStep);
+constexpr TIEOperation ieopIntensityRGBAll(57, iehpInStep);
+constexpr TIEOperation ieopThreshold(94, iehpInStep);
+constexpr TIEOperation ieopThreshold2(95, iehpInStep);
+constexpr TIEOperation ieopAdjustLevels(135, iehpInStep);
+constexpr TIEOperation ieopNegative(68, iehpInStep);
+
+// Colour
+constexpr TIEOperation ieopCastColorRange(18, iehpInStep);
+constexpr TIEOperation ieopConvertToGray(34, iehpInStep);
+constexpr TIEOperation ieopConvertToSepia(36, iehpInStep);
+constexpr TIEOperation ieopHSLvar(54, iehpInStep);
+constexpr TIEOperation ieopHSVvar(55, iehpInStep);
+constexpr TIEOperation ieopMatchHSVRange(61, iehpInStep);
+constexpr TIEOperation ieopMerge(64, iehpInStep);
+constexpr TIEOperation ieopMergeWithMask(65, iehpInStep);
+
+// Channels and pixel formats
+constexpr TIEOperation ieopConvertToBW_FloydSteinberg(30, iehpInStep);
+constexpr TIEOperation ieopConvertToColors(26, iehpCovered);
+constexpr TIEOperation ieopConvertToPaletteType(27, iehpCovered);
+constexpr TIEOperation ieopConvertTo24Bit(28, iehpInStep);
+constexpr TIEOperation ieopConvertToOwnPalette(29, iehpCovered);
+constexpr TIEOperation ieopConvertToBWOrdered(32, iehpInStep);
+constexpr TIEOperation ieopConvertToBWThreshold(33, iehpInStep);
+constexpr TIEOperation ieopConvertToPalette(35, iehpCovered);
+constexpr TIEOperation ieopSetFromRGBChannels(133, iehpInStep);
+
+// Filters
+constexpr TIEOperation ieopApplyFilter(9, iehpInStep);
+constexpr TIEOperation ieopConvolve(37, iehpInStep);
+constexpr TIEOperation ieopMedianFilter(63, iehpFaintToo);
+constexpr TIEOperation ieopWallisFilter(101, iehpFaintToo);
+constexpr TIEOperation ieopBlur(14, iehpInStep);
+
+// Morphology and noise
+constexpr TIEOperation ieopClosing(21, iehpFaintToo);
+constexpr TIEOperation ieopDeinterlace(41, iehpInStep);
+constexpr TIEOperation ieopEdgeDetect_ShenCastan(43, iehpInStep);
+constexpr TIEOperation ieopEdgeDetect_Sobel(44, iehpInStep);
+constexpr TIEOperation ieopMaximum(62, iehpFaintToo);
+constexpr TIEOperation ieopMinimum(66, iehpFaintToo);
+constexpr TIEOperation ieopOpening(69, iehpFaintToo);
+constexpr TIEOperation ieopPaintMark(70, iehpInStep);
+constexpr TIEOperation ieopRemoveIsolatedPixels(79, iehpFaintToo);
+constexpr TIEOperation ieopRemoveNoise(80, iehpFaintToo);
+
+// Alpha and shadows
+constexpr TIEOperation ieopRemoveChromaKey(78, iehpCovered);
+constexpr TIEOperation ieopSetTransparentColors(90, iehpInStep);
+constexpr TIEOperation ieopAddInnerShadow(1, iehpInStep);
+constexpr TIEOperation ieopAddSoftShadow(2, iehpInStep);
+constexpr TIEOperation ieopRoundImage(86, iehpInStep);
+
+// Fills, text and drawing
+constexpr TIEOperation ieopClear(19, iehpInStep);
+constexpr TIEOperation ieopClearSel(20, iehpInStep);
+constexpr TIEOperation ieopCropSel(39, iehpInStep);
+constexpr TIEOperation ieopFill(47, iehpInStep);
+constexpr TIEOperation ieopInsertText(93, iehpInStep);
+
+// Enhancement
+constexpr TIEOperation ieopAdjustGainOffset(4, iehpInStep);
+constexpr TIEOperation ieopAutoEnhance1(10, iehpFaintToo);
+constexpr TIEOperation ieopAutoEnhance2(11, iehpFaintToo);
+constexpr TIEOperation ieopAutoEnhance3(12, iehpFaintToo);
+constexpr TIEOperation ieopAutoSharp(13, iehpFaintToo);
+constexpr TIEOperation ieopRemoveRedEyes(81, iehpInStep);
+constexpr TIEOperation ieopSharpen(91, iehpFaintToo);
+constexpr TIEOperation ieopUnsharpMask(100, iehpInStep);
+constexpr TIEOperation ieopWhiteBalance_AutoWhite(103, iehpInStep);
+constexpr TIEOperation ieopWhiteBalance_Coef(104, iehpInStep);
+constexpr TIEOperation ieopWhiteBalance_GrayWorld(105, iehpInStep);
+constexpr TIEOperation ieopWhiteBalance_WhiteAt(106, iehpInStep);
+
+// Adjustments
+constexpr TIEOperation ieopAdjustBrightnessContrastSaturation(3, iehpInStep);
+constexpr TIEOperation ieopAdjustLumSatHistogram(5, iehpFaintToo);
+constexpr TIEOperation ieopAdjustSaturation(6, iehpInStep);
+constexpr TIEOperation ieopAdjustTemperature(7, iehpInStep);
+constexpr TIEOperation ieopAdjustTint(8, iehpInStep);
+constexpr TIEOperation ieopColorize(22, iehpInStep);
+constexpr TIEOperation ieopContrast2(24, iehpFaintToo);
+constexpr TIEOperation ieopContrast3(25, iehpInStep);
+constexpr TIEOperation ieopConvertToBWLocalThreshold(31, iehpInStep);
+constexpr TIEOperation ieopDisposeChannels(42, iehpInStep);
+constexpr TIEOperation ieopIntensity(56, iehpInStep);
+constexpr TIEOperation ieopMapGrayToColor(60, iehpInStep);
+constexpr TIEOperation ieopShiftChannel(92, iehpFaintToo);
+constexpr TIEOperation ieopApplyCubeLUT(141, iehpInStep);
+
+// Artistic effects
+constexpr TIEOperation ieopMotionBlur(67, iehpInStep);
+constexpr TIEOperation ieopRandom(76, iehpInStep);
+constexpr TIEOperation ieopSymmetricNearestNeighbour(108, iehpFaintToo);
+constexpr TIEOperation ieopPixelize(109, iehpInStep);
+constexpr TIEOperation ieopPencilSketch(110, iehpFaintToo);
+constexpr TIEOperation ieopWarp(137, iehpInStep);
+constexpr TIEOperation ieopSwirl(139, iehpInStep);
+constexpr TIEOperation ieopCartoonify(140, iehpInStep);
+
+// Flood fills and alpha levels
+constexpr TIEOperation ieopCastAlpha(16, iehpInStep);
+constexpr TIEOperation ieopCastColor(17, iehpInStep);
+constexpr TIEOperation ieopFeatherAlphaEdges(46, iehpInStep);
+constexpr TIEOperation ieopReflection(77, iehpInStep);
+constexpr TIEOperation ieopCastAlphaRange(142, iehpInStep);
+
+// Frequencies and scrambling
+constexpr TIEOperation ieopDecrypt(40, iehpInStep);
+constexpr TIEOperation ieopEncrypt(45, iehpInStep);
+constexpr TIEOperation ieopFTClearZone(50, iehpFaintToo);
+
+// Analysis and hidden data
+constexpr TIEOperation ieopWriteHiddenData(107, iehpInStep);
+
+// What changes the image in other ways
+constexpr int ieopApplyEffects = 136;
+constexpr int ieopPaste = 71;
+constexpr int ieopPasteAtPoint = 73;
+constexpr int ieopCutSelection = 87;
+constexpr int ieopPasteFitted = 88;
+constexpr int ieopPasteStretched = 89;
+constexpr int ieopCut = 111;
+constexpr int ieopCutLayers = 112;
+constexpr int ieopPasteLayers = 113;
+constexpr int ieopDeleteSelection = 131;

@@ -132,17 +132,17 @@ public:
     // memory before it changes a pixel.
     using TSelectionWork = std::function<void(TIEBitmap& bitmap, const TIEProcArea& area)>;
     using TAnalysisWork = std::function<void(const TIEBitmap& bitmap, const TIEProcArea& area)>;
-    bool ProcessSelection(const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed,
+    bool ProcessSelection(const QString& opName, const TIEOperation& operation, TIEPixelFormats allowed,
         const TSelectionWork& work, bool extractRegion = true);
     bool AnalyseSelection(TIEPixelFormats allowed, const TAnalysisWork& work); // never changes the image
     bool AnalyseWholeImage(TIEPixelFormats allowed, const std::function<void(const TIEBitmap&)>& work);
     // For a worker that takes a whole bitmap: it gets the selection's bounding box.
-    bool ProcessRegion(const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed,
+    bool ProcessRegion(const QString& opName, const TIEOperation& operation, TIEPixelFormats allowed,
         const std::function<void(TIEBitmap&)>& work);
     // Whatever is selected. Without a name there is no undo entry.
-    bool ProcessWholeImage(
-        const QString& opName, TIEOperationCode opId, TIETask task, const std::function<void(TIEBitmap&)>& work);
-    bool ProcessWholeImage(const QString& opName, TIEOperationCode opId, TIETask task, TIEPixelFormats allowed,
+    bool ProcessWholeImage(const QString& opName, const TIEOperation& operation, TIETask task,
+        const std::function<void(TIEBitmap&)>& work);
+    bool ProcessWholeImage(const QString& opName, const TIEOperation& operation, TIETask task, TIEPixelFormats allowed,
         const std::function<void(TIEBitmap&)>& work); // undo gives back the format too
 
     // The two halves of the first two, for work that can't be put into one function.
@@ -558,8 +558,7 @@ private:
     void OwnBitmap();
     void SelectArea(TIEProcArea& area, bool extract, bool withAlpha);
     void WriteBack(TIEProcArea& area);
-    bool ChangeImage(
-        const QString& opName, TIEOperationCode opId, TIEPixelFormats allowed, const std::function<bool()>& change);
+    bool ChangeImage(const QString& opName, int opId, TIEPixelFormats allowed, const std::function<bool()>& change);
     void ViewChanged(bool destroyed);
     bool StoreUndoEntry(
         TIEUndoStore& list, const QString& caption, const TIEBitmap* undoBitmap, int operation, TIEUndoSource source);

@@ -251,24 +251,24 @@ void ColorHidden(TIEBitmap& bitmap, const uint8_t* alpha, int y, TRGB color)
 
 } // namespace
 
-TIEHiddenColors::TIEHiddenColors(TIEBitmap& bitmap, TCovers covers)
+TIEHiddenColors::TIEHiddenColors(TIEBitmap& bitmap, TIEHiddenPixels covers)
     : fBitmap(bitmap)
 {
     constexpr TIEPixelFormats Mixable = { ie1g, ie8g, ie16g, ie24RGB, ie32RGB, ie48RGB };
-    if (!Mixable.Contains(bitmap.PixelFormat()) || !Keep())
+    if (covers == iehpInStep || !Mixable.Contains(bitmap.PixelFormat()) || !Keep())
         return;
     if (bitmap.PixelFormat() == ie1g) {
         CoverBits(bitmap, fAlpha);
         return;
     }
     WithPixel(bitmap, [&]<typename Pixel>(Pixel) {
-        if (covers == FaintToo) {
+        if (covers == iehpFaintToo) {
             const TFaintColors<Pixel> faint(fBefore, fAlpha);
             IEForRows(TIEArea::Of(bitmap), {}, [&](int y) { faint.WriteRow(y, bitmap.Scanline<Pixel>(y)); });
         }
-        TCover<Pixel>(bitmap, fAlpha, covers == FaintToo ? AsGoodAsHidden : 1).Run();
+        TCover<Pixel>(bitmap, fAlpha, covers == iehpFaintToo ? AsGoodAsHidden : 1).Run();
     });
-    if (covers == FaintToo)
+    if (covers == iehpFaintToo)
         fCovered = IECopyOfArea(bitmap, TIEArea::Of(bitmap), bitmap.PixelFormat() == ie32RGB);
 }
 

@@ -3,15 +3,21 @@
 
 #include "imaging/bitmap/Bitmap.h"
 
+// What becomes of them in an operation.
+enum TIEHiddenPixels : uint8_t {
+    iehpInStep, // the same as of the rest, for when they are uncovered: it changes each pixel by itself, or weighs what
+                // it mixes by alpha
+    iehpCovered, // it chooses among pixels or counts them, and shall not see these
+    iehpFaintToo // it compares pixels with their neighbours, and sees faint ones only as far as they show
+};
+
 class TIEHiddenColors
 {
 public:
-    enum TCovers : bool { HiddenOnly, FaintToo };
-
     // Gives transparent pixels the colours of the visible ones next to them, or their mean farther away; on demand also
     // those that show less than their neighbours, as far as they do. Nothing where everything is opaque, or where the
     // format has no levels to mix.
-    explicit TIEHiddenColors(TIEBitmap& bitmap, TCovers covers = HiddenOnly);
+    explicit TIEHiddenColors(TIEBitmap& bitmap, TIEHiddenPixels covers = iehpCovered);
     // Gives them this colour, for what is drawn with soft edges.
     TIEHiddenColors(TIEBitmap& bitmap, TColor color);
 

@@ -12,7 +12,6 @@
 
 #include <cmath>
 #include <numbers>
-#include <optional>
 
 namespace {
 
@@ -175,9 +174,7 @@ void ApplyTo(TIEBitmap& patch, QPoint at, const TEffect& effect)
         effect.Apply(patch, at);
         return;
     }
-    std::optional<TIEHiddenColors> hidden;
-    if (effect.Margin > 0 && !effect.MovesPixels)
-        hidden.emplace(patch, TIEHiddenColors::FaintToo);
+    TIEHiddenColors hidden(patch, effect.Margin > 0 && !effect.MovesPixels ? iehpFaintToo : iehpInStep);
     TIEBitmap alpha = patch.AlphaChannel();
     const bool moves = effect.MovesPixels && patch.HasAlphaChannel(true);
     patch.RemoveAlphaChannel();
@@ -192,8 +189,7 @@ void ApplyTo(TIEBitmap& patch, QPoint at, const TEffect& effect)
     }
     patch.AlphaChannel().SwitchTo(alpha);
     patch.AlphaChannel().SetFull(false);
-    if (hidden)
-        hidden->PutBack();
+    hidden.PutBack();
 }
 
 class TEffectStroke : public TIERevealingStroke

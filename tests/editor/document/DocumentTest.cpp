@@ -221,8 +221,10 @@ TEST_F(Editing, LongWorkIsStoppedWithoutATrace)
             progress.Report(50);
         }
     };
-    EXPECT_THROW(
-        Frame.Edit("Slow", [&](TZidarUdProc& proc) { proc.ProcessWholeImage("Slow", ieopUnknown, ietUnknown, work); }),
+    EXPECT_THROW(Frame.Edit("Slow",
+                     [&](TZidarUdProc& proc) {
+                         proc.ProcessWholeImage("Slow", { ieopUnknown, iehpInStep }, ietUnknown, work);
+                     }),
         TStopped);
     EXPECT_TRUE(SamePicture(Image(), original));
     EXPECT_FALSE(Document().Proc().CanUndo() || Document().Changed());

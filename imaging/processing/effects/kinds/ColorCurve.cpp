@@ -26,7 +26,7 @@ const TIEEffectKind TColorCurveEffect::Kind = {
     },
     .Apply =
         [](TZidarUdProc& proc, const E& e) {
-            proc.ProcessWholeImage({}, ieopNoUndo, ietProcessing, { ie24RGB, ie32RGB, ie48RGB },
+            proc.ProcessWholeImage({}, { ieopNoUndo, iehpInStep }, ietProcessing, { ie24RGB, ie32RGB, ie48RGB },
                 [&](TIEBitmap& bitmap) { IECurvesOf(e).ApplyCurve(bitmap); });
             return true;
         },

@@ -15,7 +15,7 @@ bool Smooth(TZidarUdProc& proc, const E& e)
     constexpr int AnyColor = -1;
     const int strength = e.Smooth_Strength;
     const auto filter = [&](auto smooth, auto amount) {
-        proc.ProcessWholeImage({}, ieopNoUndo, ietProcessing, ie24RGB,
+        proc.ProcessWholeImage({}, { ieopNoUndo, iehpFaintToo }, ietProcessing, ie24RGB,
             [&](TIEBitmap& bitmap) { smooth(bitmap, amount, proc.OnProgress); });
     };
     switch (e.Smooth_Method) {

@@ -104,6 +104,25 @@ TEST(ApplyEffect, SmoothingTakesNoiseAndKeepsEdgesWhereItSaysSo)
         std::tuple(steps.GetPixels(3, 0).b, steps.GetPixels(4, 0).r, steps.GetPixels(8, 0).g), std::tuple(30, 52, 81));
 }
 
+TEST(ApplyEffect, SmoothingSeesNoHiddenColors)
+{
+    TIEBitmap onBlack = NoisyPicture(24, 18, ie24RGB, true), onWhite = onBlack;
+    const auto forPixels = [&](bool seen, const auto& visit) {
+        for (int y = 0; y < onBlack.Height(); ++y)
+            for (int x = 0; x < onBlack.Width(); ++x)
+                if (seen == (AlphaAt(onBlack, x, y) > 0))
+                    visit(x, y);
+    };
+    forPixels(false, [&](int x, int y) {
+        onBlack.SetPixels(x, y, {});
+        onWhite.SetPixels(x, y, { 255, 255, 255 });
+    });
+    for (const char* line : { "SMO/1/4/12", "SMO/1/5/5", "SMO/1/7/5", "SMO/1/8/6" }) {
+        const TIEBitmap a = With(onBlack, { line }), b = With(onWhite, { line });
+        forPixels(true, [&](int x, int y) { ASSERT_EQ(a.GetPixels(x, y), b.GetPixels(x, y)) << line; });
+    }
+}
+
 TEST(ApplyEffect, DraftsLookLikeTheResult)
 {
     TIEBitmap picture = NoisyPicture(12, 8);

@@ -17,7 +17,7 @@ void FailHalfWay(TZidarUdProc& proc)
         bitmap.Fill(clWhite);
         throw EIEException("failed");
     };
-    EXPECT_THROW(proc.ProcessSelection("Fail", ieopUnknown, { ie24RGB }, work), EIEException);
+    EXPECT_THROW(proc.ProcessSelection("Fail", { ieopUnknown, iehpInStep }, { ie24RGB }, work), EIEException);
 }
 
 } // namespace
