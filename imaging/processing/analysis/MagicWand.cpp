@@ -25,10 +25,14 @@ public:
         const TIEArea disc = { seed.x() - half, seed.y() - half, seed.x() + half + 1, seed.y() + half + 1 };
         fColor = sampleSize < 2 ? bitmap.GetPixels(seed.x(), seed.y())
                                 : IESampleAverageRGB(bitmap, {}, disc, INT32_MAX, true).Color;
-        if (checkAlpha && bitmap.HasAlphaChannel()) {
-            bitmap.CopyAlphaRow(seed.y(), fAlphas.data());
-            fAlpha = sampleSize < 2 ? fAlphas[size_t(seed.x())] : 255;
-        }
+        fHasHidden = bitmap.HasAlphaChannel(true);
+        if (!fHasHidden && !checkAlpha)
+            return;
+        bitmap.CopyAlphaRow(seed.y(), fAlphas.data());
+        const uint8_t alpha = fAlphas[size_t(seed.x())];
+        fIsSeen = alpha > 0;
+        if (checkAlpha && bitmap.HasAlphaChannel())
+            fAlpha = sampleSize < 2 ? alpha : 255;
     }
 
     TState* Row(int y)
@@ -82,11 +86,13 @@ private:
         std::ranges::transform(fColors, row.begin(), [near, seed = fColor](TRGB c) {
             return near(c.r, seed.r) && near(c.g, seed.g) && near(c.b, seed.b) ? Similar : Other;
         });
-        if (fAlpha) {
+        if (fHasHidden || fAlpha)
             fBitmap.CopyAlphaRow(y, fAlphas.data());
-            for (size_t x = 0; x < row.size(); ++x)
-                row[x] = near(fAlphas[x], *fAlpha) ? row[x] : Other;
-        }
+        for (size_t x = 0; fHasHidden && x < row.size(); ++x)
+            if (const bool isSeen = fAlphas[x] > 0; !isSeen || !fIsSeen)
+                row[x] = isSeen == fIsSeen ? Similar : Other;
+        for (size_t x = 0; fAlpha && x < row.size(); ++x)
+            row[x] = near(fAlphas[x], *fAlpha) ? row[x] : Other;
         return row;
     }
 
@@ -100,6 +106,7 @@ private:
 
     const TIEBitmap& fBitmap;
     TRGB fColor;
+    bool fHasHidden = false, fIsSeen = true; // the image's pixels; the seed
     std::optional<int> fAlpha;
     int fTolerance;
     std::vector<std::vector<TState>> fRows;

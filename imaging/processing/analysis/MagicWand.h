@@ -1,5 +1,6 @@
 // Finds the pixels whose colour is near that of a seed: no channel differs by more than the tolerance. With a sample
-// size of 2 or more the seed's colour is the average of a disc of that size. For bitmaps of any format.
+// size of 2 or more the seed's colour is the average of a disc of that size. Transparent pixels are alike whatever
+// colours they hide, and unlike all others. For bitmaps of any format.
 #pragma once
 
 #include <QPoint>

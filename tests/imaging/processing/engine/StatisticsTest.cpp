@@ -133,4 +133,12 @@ TEST(Statistics, MagicWand)
     std::vector<QPoint> outline = IEMagicWandPolygon(bitmap, 4, 4, false, 0);
     outline.erase(std::unique(outline.begin(), outline.end()), outline.end());
     EXPECT_EQ(outline, (std::vector<QPoint> { { 2, 3 }, { 8, 3 }, { 8, 9 }, { 2, 9 }, { 2, 3 } }));
+
+    for (const TIEPixelFormat format : { ie8p, ie24RGB, ie32RGB }) { // hidden colours don't count
+        bitmap.SetPixelFormat(format);
+        bitmap.AlphaFillRect(0, 0, 11, 5, 0);
+        EXPECT_EQ(chosen([&](TIEMask& mask) { IEMagicWandFill(bitmap, 4, 4, false, 0, mask, 1); }), QRect(0, 0, 12, 6));
+        EXPECT_EQ(chosen([&](TIEMask& mask) { IEMagicWandFill(bitmap, 4, 7, false, 0, mask, 1); }), QRect(2, 6, 6, 3));
+        EXPECT_EQ(chosen([&](TIEMask& mask) { IEMagicWandGlobal(bitmap, 0, 9, 0, mask, 1); }), QRect(0, 6, 12, 6));
+    }
 }
