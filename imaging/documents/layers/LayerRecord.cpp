@@ -5,6 +5,9 @@
 #include "imaging/layers/LineLayer.h"
 
 #include <QtEndian>
+#include <QtMath>
+
+#include <cmath>
 
 namespace {
 
@@ -24,13 +27,28 @@ void TransferGuid(TIENStream& stream, QUuid& guid)
     guid.data3 = third;
 }
 
-// Image layers need none: they lie on whole pixels.
 void TransferExactPlace(TIENStream& stream, TIELayer& layer)
 {
     stream.Real(layer.PosX);
     stream.Real(layer.PosY);
     stream.Real(layer.ResizedWidth, 0);
     stream.Real(layer.ResizedHeight, 0);
+}
+
+// A turned layer can begin between pixels, of which files know nothing. Turned about another point, it looks the same
+// from a whole pixel on; but for one that is nearly upright, that point would lie far away.
+void PutOnWholePixels(TIELayer& layer, QSizeF size)
+{
+    constexpr double Farthest = 10;
+    const QPointF corner(std::trunc(layer.PosX), std::trunc(layer.PosY));
+    const QPointF by = corner - QPointF(layer.PosX, layer.PosY);
+    const double across = -1 / std::tan(qDegreesToRadians(layer.Rotate / 2));
+    if (by.isNull() || size.isEmpty() || !(std::abs(across) < Farthest))
+        return;
+    layer.PosX = corner.x();
+    layer.PosY = corner.y();
+    layer.RotateCenterX -= (by.x() - across * by.y()) / 2 / size.width();
+    layer.RotateCenterY -= (by.y() + across * by.x()) / 2 / size.height();
 }
 
 // Lines and angles are stored with their points where they are on the page.
@@ -56,6 +74,8 @@ void IEWriteLayerRecord(
     stream.Version = IENVersionToWrite(options.Version);
     const std::unique_ptr<TIELayer> fields = layer.Clone(false);
     FixRotation(*fields);
+    if (!options.ExactPlace)
+        PutOnWholePixels(*fields, layer.Rect().size());
 
     const qint64 start = stream.Position();
     for (int value : { 0, stream.Version, int(layer.Kind()) })
@@ -70,9 +90,9 @@ void IEWriteLayerRecord(
         stream.Int(compression);
         if (hasBitmap)
             IENWritePixels(stream, *bitmap, compression, options.JpegQuality);
-    } else if (options.ExactPlace) {
-        TransferExactPlace(stream, *fields);
     }
+    if (options.ExactPlace)
+        TransferExactPlace(stream, *fields);
     stream.PatchSize(start, start);
 }
 
@@ -116,9 +136,9 @@ void IEReadLayerRecord(QIODevice& device, TIELayer& layer, const TProgressRec& p
         stream.Int(compression);
         if (hasBitmap)
             IENReadPixels(stream, *bitmap, compression, layer.IsMask);
-    } else if (stream.Left() == ExactPlaceSize) {
-        TransferExactPlace(stream, layer);
     }
+    if (stream.Left() == ExactPlaceSize)
+        TransferExactPlace(stream, layer);
     stream.Seek(stream.End);
 }
 

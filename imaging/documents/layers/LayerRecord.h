@@ -18,7 +18,7 @@ struct TIELayerRecordOptions
     int Compression = IENZlib;
     int Version = IENCurrentVersion; // also for any below 9010
     int JpegQuality = 80;
-    bool ExactPlace = false; // for undo only: files know whole pixels, and no such field
+    bool ExactPlace = false; // for undo only, with IENRaw: files know whole pixels, and no such field
 };
 
 int IENVersionToWrite(int wanted);

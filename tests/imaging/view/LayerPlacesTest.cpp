@@ -84,6 +84,23 @@ TEST(LayerPlaces, AnImageLayerDoesNotWander)
     for (int i = 0; i < 3; ++i)
         view.Proc().Rotate(-90);
     EXPECT_EQ(Seen(view), before);
+    view.Proc().Rotate(-90); // neither undo nor a file moves it from between the pixels
+    const QImage turned = Seen(view);
+    view.Proc().SaveUndo(ieuFullLayer);
+    view.Proc().SaveUndo(ieuLayer);
+    view.Proc().Undo();
+    EXPECT_EQ(Seen(view), turned);
+    view.Proc().Undo();
+    EXPECT_EQ(Seen(view), turned);
+    TIEView stored;
+    TIEMemoryStream file;
+    view.LayersSaveToStream(file);
+    file.seek(0);
+    ASSERT_TRUE(stored.LayersLoadFromStream(file));
+    EXPECT_EQ(Seen(stored), turned);
+    view.SetLayersCurrent(0); // undo has shown the selected one
+    view.Proc().Rotate(90);
+    EXPECT_EQ(Seen(view), before);
     view.Proc().Resample(301, 226);
     view.Proc().Resample(200, 150);
     EXPECT_EQ(layer.Rect(), QRectF(10, 7, 21, 16));
