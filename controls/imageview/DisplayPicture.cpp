@@ -1,5 +1,6 @@
 #include "controls/imageview/DisplayPicture.h"
 
+#include "controls/imageview/ViewGeometry.h"
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/ThreadPool.h"
@@ -286,8 +287,10 @@ private:
 };
 
 void TIEDisplayPicture::Draw(
-    QImage& target, QPoint place, const QRect& area, double scale, TResampleFilter filter, bool fast)
+    QImage& target, QPoint place, const QRect& wanted, double scale, TResampleFilter filter, bool fast)
 {
+    const QRect area = wanted & target.rect().translated(wanted.topLeft() - place);
+    place += area.topLeft() - wanted.topLeft();
     if (area.isEmpty())
         return;
     if (filter == rfProjectBW || filter == rfProjectWB) {
@@ -310,7 +313,7 @@ void TIEDisplayPicture::Draw(
         return reinterpret_cast<uint32_t*>(bits + qsizetype(place.y() + y) * target.bytesPerLine()) + place.x();
     };
     const int stripes = StripesFor(int64_t(area.width()) * area.height());
-    if (levelScale == 1) {
+    if (levelScale == 1 && QRect({}, size).contains(area)) {
         TIEThreadPool::RunStripes(area.height(), stripes, [&](int first, int end, int) {
             std::vector<uint32_t> buffer(level > 0 ? 0 : size_t(size.width()));
             for (int y = first; y < end; ++y) {
@@ -321,6 +324,8 @@ void TIEDisplayPicture::Draw(
         });
         return;
     }
+    if (levelScale == 1)
+        filter = rfNone;
     const TIEResampleAxis columns =
         TIEResampleAxis::Shown(size.width(), levelScale, area.left(), area.right() + 1, filter);
     const TIEResampleAxis rows =
@@ -338,9 +343,9 @@ void TIEDisplayPicture::DrawProjection(
 {
     const double key = filter == rfProjectBW ? scale : -scale;
     if (!fProjection || fProjectionScale != key) {
-        fProjection = std::make_unique<TIEBitmap>(std::max(1, int(std::lround(fImage->Width() * scale))),
-            std::max(1, int(std::lround(fImage->Height() * scale))), ie1g);
-        IEResampleTo(*fImage, *fProjection, filter);
+        const QSize size = IEShownSize({ fImage->Width(), fImage->Height() }, scale);
+        fProjection = std::make_unique<TIEBitmap>(size.width(), size.height(), ie1g);
+        IEResampleBitmapInto(*fImage, *fProjection, filter);
         fProjectionScale = key;
     }
     TIEDisplayPicture(*fProjection).Draw(target, place, area, 1, rfNone, true);

@@ -26,8 +26,9 @@ public:
     bool Shows(const TIEBitmap& image) const { return fImage == &image; }
     bool HasAlpha() const;
 
-    // Draws `area` of the image at `scale` to `place` of `target`, whose format is ARGB32_Premultiplied. With `fast`,
-    // the filter works on a copy that is hardly larger than what is shown.
+    // Draws `area` of the image at `scale` to `place` of `target`, whose format is ARGB32_Premultiplied. What of it
+    // lies beyond the target is left out, and beyond the image its edge goes on. With `fast`, the filter works on a
+    // copy that is hardly larger than what is shown.
     void Draw(QImage& target, QPoint place, const QRect& area, double scale, TResampleFilter filter, bool fast);
 
 private:

@@ -1,5 +1,6 @@
 #include "controls/imageview/Photo.h"
 
+#include "controls/imageview/ViewGeometry.h"
 #include "imaging/bitmap/Bitmap.h"
 
 #include <cmath>
@@ -120,15 +121,24 @@ void TIEPhoto::ReadAll()
         });
 }
 
+// Where the photo begins in the zoomed copy, which may have a few pixels more on each side.
+QPoint TIEPhoto::PlaceInCopy(double scale) const
+{
+    if (!fFile)
+        return {};
+    const QRect copy = fFile->PlaceOfCopy(fReduction);
+    const QSize spare = IEShownSize(copy.size(), scale) - IEShownSize(fFile->Size(), scale);
+    const QPoint place = (QPointF(-copy.topLeft()) * scale).toPoint();
+    return { std::min(place.x(), spare.width()), std::min(place.y(), spare.height()) };
+}
+
 void TIEPhoto::Draw(QImage& target, QPoint place, const QRect& area, double scale, TResampleFilter filter, bool fast)
 {
     const QRect sharp = fSharp && scale * fReduction > 1 && (scale >= 1 || IsAllKnown())
         ? Zoomed(fFile->SharpRect(*fPixels), scale) & area
         : QRect();
-    if (sharp != area) {
-        const QPointF hidden = fFile ? -QPointF(fFile->PlaceOfCopy(fReduction).topLeft()) * scale : QPointF();
-        fCopy.Draw(target, place, area.translated(hidden.toPoint()), scale * fReduction, filter, fast);
-    }
+    if (sharp != area)
+        fCopy.Draw(target, place, area.translated(PlaceInCopy(scale)), scale * fReduction, filter, fast);
     if (!sharp.isEmpty())
         fSharp->Draw(target, place + sharp.topLeft() - area.topLeft(), sharp, scale, filter, fast);
 }

@@ -39,6 +39,7 @@ private:
     void Take(TPhotoFile::TPixelsPtr pixels);
     void PartIsRead(TPhotoFile::TPixelsPtr pixels); // null: it can't be
     void ReadAll();
+    QPoint PlaceInCopy(double scale) const;
 
     TIEDisplayPicture fCopy;
     TPhotoFile::TCopy fExpected;

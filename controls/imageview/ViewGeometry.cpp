@@ -15,8 +15,18 @@ constexpr double LargestSide = 1 << 28;
 
 QPoint IESamePlace(QPoint place, QPoint most, QPoint otherMost)
 {
-    const auto along = [](int at, int all, int other) { return all > 0 ? int(int64_t(at) * other / all) : other / 2; };
+    const auto along = [](int at, int all, int other) {
+        return all > 0 ? int((int64_t(at) * other + all / 2) / all) : other / 2;
+    };
     return { along(place.x(), most.x(), otherMost.x()), along(place.y(), most.y(), otherMost.y()) };
+}
+
+QSize IEShownSize(QSize image, double scale)
+{
+    if (image.isEmpty())
+        return { 0, 0 }; // QSize() would be -1 by -1, which rectangles take for turned around
+    const auto shown = [scale](int side) { return std::max(1, int(std::lround(side * scale))); };
+    return { shown(image.width()), shown(image.height()) };
 }
 
 void TIEViewGeometry::SetImageSize(QSize size)
@@ -33,10 +43,12 @@ void TIEViewGeometry::SetViewSize(QSize size)
 {
     if (size == fView)
         return;
-    const QPointF middle = ToImage(QPointF(fView.width(), fView.height()) / 2);
+    const auto middle = [this] { return QPointF(fView.width(), fView.height()) / 2; };
+    const QPointF kept = KeptAt(middle());
     fView = size;
     Adapt();
-    CenterOn(middle);
+    CenterOn(kept);
+    fAim = { middle(), kept };
 }
 
 void TIEViewGeometry::SetMode(TMode mode)
@@ -63,7 +75,7 @@ double TIEViewGeometry::FittedZoom(bool enlarge) const
 
 void TIEViewGeometry::ZoomAt(QPointF point, double percent)
 {
-    const QPointF kept = fAim && fAim->Point == point ? fAim->Image : ToImage(point);
+    const QPointF kept = KeptAt(point);
     fMode = Free;
     fZoom = std::isfinite(percent) ? percent : 100;
     if (!fImage.isEmpty()) {
@@ -86,12 +98,9 @@ void TIEViewGeometry::ScrollTo(QPoint place)
     fPlace = { std::clamp(place.x(), 0, most.x()), std::clamp(place.y(), 0, most.y()) };
 }
 
-QSize TIEViewGeometry::ShownSize() const
+QPointF TIEViewGeometry::KeptAt(QPointF point) const
 {
-    if (fImage.isEmpty())
-        return { 0, 0 }; // QSize() would be -1 by -1, which rectangles take for turned around
-    return { std::max(1, int(std::lround(fImage.width() * Scale()))),
-        std::max(1, int(std::lround(fImage.height() * Scale()))) };
+    return fAim && fAim->Point == point ? fAim->Image : ToImage(point);
 }
 
 QPoint TIEViewGeometry::MaxPlace() const

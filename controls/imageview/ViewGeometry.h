@@ -11,6 +11,9 @@
 // can be scrolled; where there was nothing to scroll it is the middle.
 QPoint IESamePlace(QPoint place, QPoint most, QPoint otherMost);
 
+// How large an image is shown. Whoever draws it counts in these whole pixels.
+QSize IEShownSize(QSize image, double scale);
+
 class TIEViewGeometry
 {
 public:
@@ -35,7 +38,7 @@ public:
     void ScrollTo(QPoint place); // of the view in the zoomed image
     QPoint Place() const { return fPlace; }
 
-    QSize ShownSize() const; // of the zoomed image
+    QSize ShownSize() const { return IEShownSize(fImage, Scale()); }
     QRect ShownRect() const; // in the view; an image smaller than the view is in its middle
     QPoint MaxPlace() const; // 0 where there is nothing to scroll
     QPointF ToImage(QPointF point) const;
@@ -43,6 +46,7 @@ public:
 
 private:
     void Adapt(); // after the image, the view or the mode changed
+    QPointF KeptAt(QPointF point) const; // of the image
 
     QSize fImage;
     QSize fView;
@@ -54,5 +58,7 @@ private:
     {
         QPointF Point, Image;
     };
-    std::optional<TAim> fAim; // of the last zoom: at an edge it can't keep that place there, but the next one may
+    // Of the last change of zoom or view: at an edge, or in whole pixels, that place can't stay there, but the next
+    // change may bring it back.
+    std::optional<TAim> fAim;
 };

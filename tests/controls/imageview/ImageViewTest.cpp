@@ -162,6 +162,26 @@ TEST(ImageView, FollowsTheSizeOfTheViewOnlyWhenItFits)
     EXPECT_EQ(view.Zoom(), 25600);
 }
 
+TEST(ImageView, ThePlaceDoesNotCreep)
+{
+    TIEViewGeometry view;
+    view.SetViewSize({ 801, 600 });
+    view.SetImageSize({ 4000, 3000 });
+    const QPoint place(1000, 777);
+    view.ScrollTo(place);
+    for (int i = 0; i < 20; ++i) { // to and fro between photos
+        view.SetImageSize({ 3003, 2501 });
+        view.SetImageSize({ 4000, 3000 });
+        EXPECT_LE((view.Place() - place).manhattanLength(), 2);
+    }
+    view.ScrollTo(place);
+    for (int more = 1; more <= 100; ++more) // a window's edge that is dragged
+        view.SetViewSize({ 801 + more, 600 - more });
+    EXPECT_EQ(view.Place(), place + QPoint(-50, 50));
+    view.SetViewSize({ 801, 600 });
+    EXPECT_EQ(view.Place(), place);
+}
+
 TEST(ImageView, QuickZoomKeepsThePointAndGivesEverythingBack)
 {
     ShownView view;
