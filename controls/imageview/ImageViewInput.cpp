@@ -200,11 +200,13 @@ void TZidarUdView::keyPressEvent(QKeyEvent* event)
     const std::pair<int, QPoint> moves[] = { { Qt::Key_Left, { -KeyStep, 0 } }, { Qt::Key_Right, { KeyStep, 0 } },
         { Qt::Key_Up, { 0, -KeyStep } }, { Qt::Key_Down, { 0, KeyStep } }, { Qt::Key_PageUp, { 0, -page } },
         { Qt::Key_PageDown, { 0, page } } };
-    for (const auto& [key, by] : moves) {
-        if (event->key() == key && !fGeometry.MaxPlace().isNull()) {
-            ScrollBy(by.x(), by.y());
+    const auto* const move = std::ranges::find(moves, event->key(), &std::pair<int, QPoint>::first);
+    if (move != std::end(moves)) {
+        const QPoint before = fGeometry.Place(), by = move->second, most = fGeometry.MaxPlace();
+        ScrollBy(by.x(), by.y());
+        const bool stopsAtEdge = event->isAutoRepeat() && (by.x() ? most.x() : most.y()) > 0;
+        if (fGeometry.Place() != before || stopsAtEdge)
             return;
-        }
     }
     event->ignore(); // the window may know it
 }

@@ -165,7 +165,8 @@ void TBigPicture::Unhide1Click()
     if (!fFullScreenView)
         return;
     fFullScreenView = false;
-    fPicture->SetAutoShrink(false);
+    if (fPicture->IsFitted())
+        fPicture->ZoomCommands().FitZoom();
     ShowMode();
     if (fList)
         PlaceWindow();

@@ -97,6 +97,30 @@ TEST_F(BigPicture, WalksTheListAndReturnsToTheLastPicture)
     EXPECT_FALSE(fWindow.IsOpen());
 }
 
+TEST_F(BigPicture, ArrowKeysScrollWhereTheyCanAndStepElse)
+{
+    AddPicture("tall.png", 100, 5000);
+    AddPicture("wide.png", 5000, 101);
+    AddPicture("last.png", 102, 50);
+    Open(0);
+    fWindow.OriginalSize2Click();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&fWindow));
+    QTest::keyClick(&fWindow.Picture(), Qt::Key_Right);
+    ASSERT_EQ(Shown(), 5000);
+    const auto place = [&] { return fWindow.Picture().VisibleRect().left(); };
+    for (double before = -1; place() > before;) {
+        before = place();
+        QKeyEvent held(QEvent::KeyPress, Qt::Key_Right, {}, {}, true);
+        QApplication::sendEvent(&fWindow.Picture(), &held);
+    }
+    EXPECT_EQ(Shown(), 5000); // a held key stops at the edge
+    QTest::keyClick(&fWindow.Picture(), Qt::Key_Left);
+    EXPECT_EQ(Shown(), 5000);
+    QTest::keyClick(&fWindow.Picture(), Qt::Key_Right);
+    QTest::keyClick(&fWindow.Picture(), Qt::Key_Right);
+    EXPECT_EQ(Shown(), 102);
+}
+
 TEST_F(BigPicture, NoCommandMeetsAFileThatHasReplacedThePicture)
 {
     const QString path = AddPicture("a.jpg", 101, 50);
@@ -167,9 +191,14 @@ TEST_F(BigPicture, FitsAndTicksByThePictureSizeAndTheMode)
     fWindow.Commands().Run("NextImage1");
     const double shrunk = fWindow.Picture().Zoom();
     EXPECT_LT(shrunk, 100);
-    fWindow.Unhide1Click(); // smaller by the bars, at the same zoom
+    fWindow.Unhide1Click(); // smaller by the bars
     QTest::qWait(0);
-    EXPECT_EQ(fWindow.Picture().Zoom(), shrunk);
+    EXPECT_LT(fWindow.Picture().Zoom(), shrunk);
+    EXPECT_TRUE(fWindow.Picture().IsFitted());
+    fWindow.FullScreenView1Click();
+    fWindow.Picture().ZoomCommands().SetPresetZoom(40);
+    fWindow.Unhide1Click();
+    EXPECT_EQ(fWindow.Picture().Zoom(), 40);
     fWindow.OriginalSize2Click();
     EXPECT_EQ(fWindow.Picture().Zoom(), 100);
     EXPECT_EQ(CheckedZoom(), "100 %");
