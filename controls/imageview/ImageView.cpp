@@ -45,7 +45,7 @@ void TZidarUdView::Update()
     fPicture.SetImage(BackgroundBitmap());
     fCompositor.ForgetPixels();
     fGeometry.SetImageSize(PageSize());
-    if (const auto middle = std::exchange(fMiddle, {}))
+    if (const auto middle = IsEmpty() ? std::nullopt : std::exchange(fMiddle, {}))
         fGeometry.CenterOn(SelectionTransform().map(*middle));
     RedrawPicture();
     GeometryChanged();
@@ -62,6 +62,8 @@ void TZidarUdView::ProcKeepInSight(const QTransform& moved)
 void TZidarUdView::IONotify(TIEIOWorkType work)
 {
     TIEView::IONotify(work);
+    if (work == ieftBeforeLoad)
+        fMiddle.reset();
     if (work == ieftBeforeLoad && !std::exchange(fIsLoading, true))
         LockPaint(); // the image isn't complete
     else if ((work == ieftAfterLoad || work == ieftAborted) && std::exchange(fIsLoading, false))

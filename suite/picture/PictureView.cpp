@@ -8,6 +8,7 @@
 #include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "imaging/processing/geometry/Rotate.h"
+#include "platform/Stopped.h"
 #include "suite/picture/PictureTexts.h"
 #include "suite/picture/ZoomCommands.h"
 
@@ -58,6 +59,12 @@ TPictureView::TPictureView(const TPictureOptions& options, QWidget* parent)
     connect(&MovedFiles(), &TMovedFiles::Moved, this, &TPictureView::FollowMoves);
     connect(this, &TPictureView::PictureChanged, this, &TPictureView::TellReaders);
     TellReaders();
+    fReading.OnProgress = [this](int percent, const QString&) { // of turning; how far a file is read, nobody knows
+        if (!IsLoading())
+            return;
+        fNote = tr("Turning… %1 %").arg(percent);
+        viewport()->update();
+    };
     fAsksVolume.setInterval(1000);
     connect(&fAsksVolume, &QTimer::timeout, this, &TPictureView::GiveUpWithVolume);
 }
@@ -247,45 +254,75 @@ void TPictureView::FollowMoves(const TFileMoves& moves)
 
 // ---- Turning
 
-void TPictureView::Turn(const std::function<QTransform(QSize)>& turn)
+// The pixels go along to the worker, who may need long for a huge picture: the view is free to show another one.
+void TPictureView::Turn(const TPictureWish& turned, const QTransform& moved, std::function<void(TIEBitmap&)> turn)
 {
-    if (IsEmpty())
-        return;
     const THourglass hourglass;
     const TIEPaintLock lock(*this);
-    ProcPictureMoved(turn(BitmapRect().size()));
-    ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fStamp));
+    const bool wasReading = fReading.Running();
+    const auto picture = std::make_shared<TIEBitmap>();
+    const auto failure = std::make_shared<std::exception_ptr>();
+    ProcPictureMoved(moved);
+    *picture = std::move(IEBitmap());
+    const auto work = [picture, failure, turn = std::move(turn)](TWorker& worker) {
+        const TIEWorkListener listener([&worker](int percent) {
+            if (worker.Stopped())
+                throw TStopped();
+            if (percent != TIEWorkListener::Unknown)
+                worker.Report(percent);
+        });
+        try {
+            turn(*picture);
+        } catch (...) { // the picture is as it was
+            *failure = std::current_exception();
+        }
+    };
+    const auto show = [=, this, clock = StartedClock(), before = std::exchange(fWish, turned), note = fNote] {
+        const TIEPaintLock lock(*this);
+        IEBitmap() = std::move(*picture);
+        if (*failure)
+            fWish = before;
+        if (std::exchange(fIsLoading, false))
+            fNote = note;
+        ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fStamp));
+        Update();
+        fZoom->FollowView();
+        if (wasReading) // it would have come as it was wished for
+            Read();
+        Changed(clock);
+        if (*failure)
+            std::rethrow_exception(*failure);
+    };
+    fReading.Start(work, show);
+    if (fReading.Finish(Moment))
+        return;
+    fIsLoading = true;
     Update();
-    fZoom->FollowView();
-    if (fReading.Running()) // it would come as it was wished for
-        Read();
+    fNote = tr("Turning…");
+    Q_EMIT PictureChanged();
 }
 
 void TPictureView::Rotate(int quarters)
 {
-    const QElapsedTimer clock = StartedClock();
-    Turn([&](QSize size) {
-        IETurnBitmap(IEBitmap(), quarters);
-        fWish.Quarters = (fWish.Quarters + quarters) % 4;
-        return IETurnedPlaces(quarters, size);
-    });
-    Changed(clock);
+    if (IsEmpty())
+        return;
+    TPictureWish turned = fWish;
+    turned.Quarters = (turned.Quarters + quarters) % 4;
+    Turn(turned, IETurnedPlaces(quarters, BitmapRect().size()),
+        [quarters](TIEBitmap& bitmap) { IETurnBitmap(bitmap, quarters); });
 }
 
 void TPictureView::RotatebyEXIFOrientation()
 {
-    if (fWish.Upright)
+    if (fWish.Upright || IsEmpty())
         return;
-    const QElapsedTimer clock = StartedClock();
-    Turn([this](QSize size) {
-        const int orientation = IO().Params().EXIF_Orientation;
-        IEApplyEXIFOrientation(IEBitmap(), orientation);
-        fWish.Upright = true;
-        if (Mirrors(orientation)) // in the mirror, the turns made before it run the other way
-            fWish.Quarters = (4 - fWish.Quarters) % 4;
-        return IEOrientedPlaces(orientation, size);
-    });
-    Changed(clock);
+    const int orientation = IO().Params().EXIF_Orientation;
+    TPictureWish turned = fWish;
+    turned.Upright = true;
+    if (Mirrors(orientation)) // in the mirror, the turns made before it run the other way
+        turned.Quarters = (4 - turned.Quarters) % 4;
+    Turn(turned, IEOrientedPlaces(orientation, BitmapRect().size()),
+        [orientation](TIEBitmap& bitmap) { IEApplyEXIFOrientation(bitmap, orientation); });
 }
 
 // ---- Why there is no picture, or not all of it

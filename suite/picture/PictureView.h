@@ -58,7 +58,7 @@ private:
     void StopReading();
     void GiveUpWithVolume();
     void Rotate(int quarters);
-    void Turn(const std::function<QTransform(QSize before)>& turn); // answers where its places went
+    void Turn(const TPictureWish& turned, const QTransform& moved, std::function<void(TIEBitmap& bitmap)> turn);
     void Changed(const QElapsedTimer& clock);
     void WatchFolder();
     void FollowMoves(const QList<TFileMove>& moves);

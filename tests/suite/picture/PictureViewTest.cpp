@@ -7,11 +7,14 @@
 #include "imaging/processing/geometry/Rotate.h"
 #include "suite/picture/ZoomCommands.h"
 #include "tests/controls/files/Fixture.h"
+#include "tests/support/Pictures.h"
 #include "tests/support/Setting.h"
 
 #include <QColorSpace>
 #include <QSemaphore>
 #include <QWheelEvent>
+
+#include <random>
 
 namespace {
 
@@ -110,6 +113,84 @@ TEST(PictureView, ZoomCountsPixelsOfThePhotoAndShowsThemWithoutAJump)
             EXPECT_TRUE(WaitFor([&] { return view.Picture() == seen(); }));
         }
     }
+}
+
+// At random, since each filter, turn and reduction has sizes and offsets of its own to round.
+TEST(PictureView, PicturesWithOddSidesAreDrawnWhollyAndNothingElse)
+{
+    const uint32_t seed =
+        qEnvironmentVariableIsSet("TEST_SEED") ? qgetenv("TEST_SEED").toUInt() : std::random_device()();
+    SCOPED_TRACE(testing::Message() << "again with TEST_SEED=" << seed);
+    std::mt19937 random(seed);
+    const auto upTo = [&](int most) { return 1 + int(random() % uint32_t(most)); };
+    constexpr QRgb Outside = 0xFFFF00FF;
+    const TTestFolder folder;
+    const TPictureOptions options;
+    for (int i = 0; i < 24; ++i) {
+        const bool isPhoto = i % 3 > 0;
+        const int side = upTo(3) == 1 ? 8 : 900;
+        TZidarUdIO file;
+        *file.IEBitmap() = NoisyPicture(upTo(side), upTo(900), isPhoto ? ie8g : ie32RGB, !isPhoto);
+        file.Params().EXIF_HasEXIFData = true;
+        file.Params().SetOrientation(upTo(8));
+        const QString path = folder.Path(QString::number(i) + (isPhoto ? ".jpg" : ".png"));
+        ASSERT_TRUE(file.SaveToFile(path));
+        TPictureView view(options);
+        view.SetBackground(IEMakeColor(255, 0, 255));
+        Show(view, path, { upTo(200), upTo(200) });
+        for (int step = 0; step < 20; ++step) {
+            view.SetZoomFilter(TResampleFilter(random() % (rfProjectWB + 1)));
+            view.SetBackgroundStyle(TIEBackgroundStyle(random() % (iebsGlow + 1)));
+            switch (upTo(6)) {
+            case 1:
+                view.RotateCW();
+                break;
+            case 2:
+                view.RotatebyEXIFOrientation();
+                break;
+            case 3:
+                view.resize(upTo(200), upTo(200));
+                break;
+            case 4:
+                view.ScrollBy(upTo(400) - 200, upTo(400) - 200);
+                break;
+            default:
+                view.SetZoom(upTo(2) == 1 ? 100.0 / upTo(9) : upTo(30000) / 100.0);
+            }
+            QCoreApplication::processEvents();
+            EXPECT_FALSE(view.Overview(1.0 / upTo(20)).isNull());
+            const QImage shown = view.Picture();
+            const QRect page = view.PageToView().mapRect(QRectF({}, view.PageSize())).toRect();
+            for (int y = std::max(page.top() + 1, 0); y < std::min(page.bottom(), shown.height()); ++y)
+                for (int x = std::max(page.left() + 1, 0); x < std::min(page.right(), shown.width()); ++x)
+                    ASSERT_NE(shown.pixel(x, y), Outside) << x << ", " << y << " at " << view.Zoom() << " %";
+        }
+    }
+}
+
+TEST(PictureView, AHugePictureIsTurnedBesideTheWindow)
+{
+    const TTestFolder folder;
+    const TPictureOptions options;
+    TPictureView view(options);
+    const QString path = folder.WritePicture("a.png", { 3000, 2000 }), other = folder.WritePicture("b.png", { 5, 4 });
+    Show(view, path, { 100, 100 });
+    view.SetZoom(100);
+    view.CenterOn({ 700, 300 });
+    {
+        const auto moment = WithSetting(TPictureView::Moment, 0);
+        view.RotateCW();
+    }
+    EXPECT_TRUE(WaitFor([&] { return !view.IsLoading(); }));
+    EXPECT_EQ(view.PageSize(), QSize(2000, 3000));
+    EXPECT_EQ(view.VisibleRect().center(), QPointF(1700, 700));
+    {
+        const auto moment = WithSetting(TPictureView::Moment, 0);
+        view.RotateCW();
+    }
+    EXPECT_TRUE(view.Load({ other })); // nobody waits for the first any more
+    QCoreApplication::processEvents();
+    EXPECT_EQ(view.PageSize(), QSize(5, 4));
 }
 
 TEST(PictureView, TheWheelGoesFromPresetToPresetAtThePointer)
