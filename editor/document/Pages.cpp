@@ -199,10 +199,13 @@ void TPages::UpdatePageButtonClick()
         return;
     const auto depth = [](const TIEBitmap& of) { return of.BitCount() / std::max(of.ChannelCount(), 1); };
     const std::shared_ptr<const TIEBitmap> replaced = fStrip->MIO().IEMBitmap()->Lend(fShown);
-    const TIEBitmap picture = fDocument.Flattened();
+    TIEBitmap picture = fDocument.Flattened();
     if (depth(*replaced) > depth(picture))
         fBitsReplaced = std::max(fBitsReplaced, depth(*replaced));
     fReplacesInks |= replaced->PixelFormat() == ieCMYK && picture.PixelFormat() != ieCMYK;
+    const TIEPixelFormat format = replaced->PixelFormat();
+    if ((format == ie8g || format == ie16g) && picture.IsGrayScale()) // as the pages beside it
+        picture.SetPixelFormat(format);
     fStrip->SetImage(fShown, picture);
     fShownIsEdited = false;
     fDocument.SetChanged(true);

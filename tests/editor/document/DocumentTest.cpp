@@ -486,9 +486,13 @@ TEST_F(Saving, MeasuredValuesStayOrAreNamed)
         Run("Negative1");
         Messages.Answer = "Cancel";
         SaveAs("b.dcm");
-        EXPECT_TRUE(Messages.Texts.value(0).contains("measured")) << qPrintable(Messages.Texts.join('|'));
+        Messages.Answer = "Replace";
+        SaveAs("b.dcm");
+        EXPECT_FALSE(Document().Changed());
+        ASSERT_EQ(Messages.Texts.size(), 2) << qPrintable(Messages.Texts.join('|'));
+        EXPECT_TRUE(Messages.Texts[0].contains("measured")) << qPrintable(Messages.Texts[0]);
+        EXPECT_EQ(TIOParams(Folder.Path("b.dcm")).ImageCount, frames);
         Messages.Texts.clear();
-        Document().SetChanged(false);
         QFile::remove(Folder.Path("b.dcm"));
     }
 }
