@@ -128,7 +128,7 @@ bool TZidarUdProc::ShowPreviewsDialog(TPreviewEffects effects, bool isResizeable
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
     const auto hourglass = qScopeGuard(&QGuiApplication::restoreOverrideCursor);
     const TIEPixelFormats formats = WorksOnChannel() ? TIEPixelFormats() : ie24RGB;
-    return ChangeImage(run.UndoCaption, ieopUnknown, formats, [&] {
+    return ChangeImage(run.UndoCaption, { ieopUnknown, iehpInStep, iepMove }, formats, [&] {
         PrepareBitmap(formats, true); // where it may not be converted, the result is
         if (hasEarlierEffects)
             run.Subject->PutInto(*fIEBitmap);
@@ -146,7 +146,7 @@ QString TZidarUdProc::ApplyEffects(TIEBitmap* dest, const std::function<QString(
     PrepareView();
     TIEBitmap& bitmap = dest ? *dest : *fIEBitmap;
     QString log, caption = QStringLiteral("Image Effects"); // the entry is made after the change, with what it is then
-    ChangeImage(caption, &bitmap == fIEBitmap ? ieopUnknown : ieopNoUndo, {}, [&] {
+    ChangeImage(caption, { &bitmap == fIEBitmap ? ieopUnknown : ieopNoUndo, iehpInStep, iepMove }, {}, [&] {
         SetProgressTask(ietProcessing);
         log = apply(bitmap);
         if (!log.isEmpty())

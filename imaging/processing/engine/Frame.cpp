@@ -266,21 +266,6 @@ void TZidarUdProc::WriteBack(TIEProcArea& area)
 
 namespace {
 
-bool MovesPicture(int operation)
-{
-    constexpr std::array<int, 10> Moving = { ieopFlipHorizontal, ieopFlipVertical, ieopRotate, ieopRotateAndCrop,
-        ieopResample, ieopResizeCanvas, ieopCrop, ieopCropSel, ieopAddSoftShadow, ieopUnknown };
-    return std::ranges::count(Moving, operation) > 0;
-}
-
-// Lets pixels go where no move tells.
-bool BendsPicture(int operation)
-{
-    constexpr std::array<int, 11> Bending = { ieopLens, ieopWave, ieopRadialStretch, ieopPerspectiveDraw,
-        ieopProjectDraw, ieopMakeTile, ieopSwirl, ieopWarp, ieopReflection, ieopEncrypt, ieopDecrypt };
-    return std::ranges::count(Bending, operation) > 0;
-}
-
 QSize PictureSize(const TIEBitmap& bitmap)
 {
     return { bitmap.Width(), bitmap.Height() };
@@ -321,14 +306,14 @@ void TZidarUdProc::TellPictureMoved(const QTransform& moved)
 
 // What is saved joins the undo list only when the change is made.
 bool TZidarUdProc::ChangeImage(
-    const QString& opName, int opId, TIEPixelFormats allowed, const std::function<bool()>& change)
+    const QString& opName, const TIEOperation& operation, TIEPixelFormats allowed, const std::function<bool()>& change)
 {
     const TIETask task = fProgressTask;
     const TIEPictureChange changeBefore = fIEBitmap->Change;
     const QSize sizeBefore = PictureSize(*fIEBitmap);
     TIEUndoObject before;
-    if (AutoUndo && UndoLimit > 0 && opId != ieopNoUndo) {
-        if (fZidarUdView && MovesPicture(opId))
+    if (AutoUndo && UndoLimit > 0 && operation != ieopNoUndo) {
+        if (fZidarUdView && operation.Places == iepMove)
             before.Step = fZidarUdView->ProcRememberPlaces();
         if (!before.Step)
             before = MakeUndoObject(ieuImage, nullptr);
@@ -357,7 +342,7 @@ bool TZidarUdProc::ChangeImage(
         throw;
     }
     if (!before.IsEmpty()) {
-        AddUndoEntry(fUndoList, std::move(before), opName, opId, ieuImage);
+        AddUndoEntry(fUndoList, std::move(before), opName, operation, ieuImage);
         TIEUndoStoreInfo info = fUndoList.Info(fUndoList.Count() - 1);
         info.PictureMove = fPictureMove;
         fUndoList.SetInfo(fUndoList.Count() - 1, info);
@@ -367,7 +352,7 @@ bool TZidarUdProc::ChangeImage(
     }
     if (changed) {
         const TIEPictureChange change =
-            ChangeSince(changeBefore, sizeBefore, *fIEBitmap, fPictureMove, BendsPicture(opId));
+            ChangeSince(changeBefore, sizeBefore, *fIEBitmap, fPictureMove, operation.Places == iepBend);
         Update();
         fIEBitmap->Change = change;
         FinishWork();
@@ -464,7 +449,8 @@ bool TZidarUdProc::ProcessWholeImage(const QString& opName, const TIEOperation& 
     if (!PrepareBitmap(AutoConvertFormat ? TIEPixelFormats() : allowed, true))
         return false;
     CheckNotChannel();
-    return ChangeImage(opName, opName.isEmpty() ? ieopNoUndo : int(operation), allowed, [&] {
+    const TIEOperation noted(opName.isEmpty() ? ieopNoUndo : int(operation), operation.Hidden, operation.Places);
+    return ChangeImage(opName, noted, allowed, [&] {
         if (!fIEBitmap->CheckFormat(allowed, true))
             IERaiseNoMemory();
         if (task != ietUnknown)

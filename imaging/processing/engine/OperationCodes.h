@@ -1,19 +1,27 @@
 // What the engine knows of an operation besides its work: the code that an undo entry records, on whose number callers
-// rely, and what becomes of pixels that can't be seen.
+// rely, what becomes of pixels that can't be seen, and where it leaves the others.
 #pragma once
 
 #include "imaging/processing/pixels/HiddenColors.h"
 
+enum TIEPlaces : uint8_t {
+    iepStay,
+    iepMove, // as the operation tells by TellPictureMoved
+    iepBend // where no move tells
+};
+
 class TIEOperation
 {
 public:
-    constexpr TIEOperation(int code, TIEHiddenPixels hidden)
+    constexpr TIEOperation(int code, TIEHiddenPixels hidden, TIEPlaces places = iepStay)
         : Hidden(hidden)
+        , Places(places)
         , fCode(code)
     { }
     constexpr operator int() const { return fCode; }
 
     TIEHiddenPixels Hidden;
+    TIEPlaces Places;
 
 private:
     int fCode;
@@ -24,24 +32,24 @@ constexpr int ieopNoUndo = -1; // makes no undo entry
 constexpr int ieopUnknown = 0;
 
 // Geometry
-constexpr TIEOperation ieopFlipHorizontal(48, iehpInStep);
-constexpr TIEOperation ieopFlipVertical(49, iehpInStep);
-constexpr TIEOperation ieopRotate(84, iehpInStep);
-constexpr TIEOperation ieopRotateAndCrop(85, iehpInStep);
+constexpr TIEOperation ieopFlipHorizontal(48, iehpInStep, iepMove);
+constexpr TIEOperation ieopFlipVertical(49, iehpInStep, iepMove);
+constexpr TIEOperation ieopRotate(84, iehpInStep, iepMove);
+constexpr TIEOperation ieopRotateAndCrop(85, iehpInStep, iepMove);
 
 // Size and cropping
-constexpr TIEOperation ieopCrop(38, iehpInStep);
-constexpr TIEOperation ieopMakeTile(59, iehpInStep);
-constexpr TIEOperation ieopResample(82, iehpInStep);
-constexpr TIEOperation ieopResizeCanvas(83, iehpInStep);
+constexpr TIEOperation ieopCrop(38, iehpInStep, iepMove);
+constexpr TIEOperation ieopMakeTile(59, iehpInStep, iepBend);
+constexpr TIEOperation ieopResample(82, iehpInStep, iepMove);
+constexpr TIEOperation ieopResizeCanvas(83, iehpInStep, iepMove);
 
 // Distortions
 constexpr TIEOperation ieopBumpMapping(15, iehpFaintToo);
-constexpr TIEOperation ieopLens(58, iehpInStep);
-constexpr TIEOperation ieopPerspectiveDraw(72, iehpInStep);
-constexpr TIEOperation ieopProjectDraw(74, iehpInStep);
-constexpr TIEOperation ieopRadialStretch(75, iehpInStep);
-constexpr TIEOperation ieopWave(102, iehpInStep);
+constexpr TIEOperation ieopLens(58, iehpInStep, iepBend);
+constexpr TIEOperation ieopPerspectiveDraw(72, iehpInStep, iepBend);
+constexpr TIEOperation ieopProjectDraw(74, iehpInStep, iepBend);
+constexpr TIEOperation ieopRadialStretch(75, iehpInStep, iepBend);
+constexpr TIEOperation ieopWave(102, iehpInStep, iepBend);
 
 // Tone
 constexpr TIEOperation ieopContrast(23, iehpInStep);
@@ -98,13 +106,13 @@ constexpr TIEOperation ieopRemoveNoise(80, iehpFaintToo);
 constexpr TIEOperation ieopRemoveChromaKey(78, iehpCovered);
 constexpr TIEOperation ieopSetTransparentColors(90, iehpInStep);
 constexpr TIEOperation ieopAddInnerShadow(1, iehpInStep);
-constexpr TIEOperation ieopAddSoftShadow(2, iehpInStep);
+constexpr TIEOperation ieopAddSoftShadow(2, iehpInStep, iepMove);
 constexpr TIEOperation ieopRoundImage(86, iehpInStep);
 
 // Fills, text and drawing
 constexpr TIEOperation ieopClear(19, iehpInStep);
 constexpr TIEOperation ieopClearSel(20, iehpInStep);
-constexpr TIEOperation ieopCropSel(39, iehpInStep);
+constexpr TIEOperation ieopCropSel(39, iehpInStep, iepMove);
 constexpr TIEOperation ieopFill(47, iehpInStep);
 constexpr TIEOperation ieopInsertText(93, iehpInStep);
 
@@ -144,20 +152,20 @@ constexpr TIEOperation ieopRandom(76, iehpInStep);
 constexpr TIEOperation ieopSymmetricNearestNeighbour(108, iehpFaintToo);
 constexpr TIEOperation ieopPixelize(109, iehpInStep);
 constexpr TIEOperation ieopPencilSketch(110, iehpFaintToo);
-constexpr TIEOperation ieopWarp(137, iehpInStep);
-constexpr TIEOperation ieopSwirl(139, iehpInStep);
+constexpr TIEOperation ieopWarp(137, iehpInStep, iepBend);
+constexpr TIEOperation ieopSwirl(139, iehpInStep, iepBend);
 constexpr TIEOperation ieopCartoonify(140, iehpInStep);
 
 // Flood fills and alpha levels
 constexpr TIEOperation ieopCastAlpha(16, iehpInStep);
 constexpr TIEOperation ieopCastColor(17, iehpInStep);
 constexpr TIEOperation ieopFeatherAlphaEdges(46, iehpInStep);
-constexpr TIEOperation ieopReflection(77, iehpInStep);
+constexpr TIEOperation ieopReflection(77, iehpInStep, iepBend);
 constexpr TIEOperation ieopCastAlphaRange(142, iehpInStep);
 
 // Frequencies and scrambling
-constexpr TIEOperation ieopDecrypt(40, iehpInStep);
-constexpr TIEOperation ieopEncrypt(45, iehpInStep);
+constexpr TIEOperation ieopDecrypt(40, iehpInStep, iepBend);
+constexpr TIEOperation ieopEncrypt(45, iehpInStep, iepBend);
 constexpr TIEOperation ieopFTClearZone(50, iehpFaintToo);
 
 // Analysis and hidden data

@@ -558,7 +558,8 @@ private:
     void OwnBitmap();
     void SelectArea(TIEProcArea& area, bool extract, bool withAlpha);
     void WriteBack(TIEProcArea& area);
-    bool ChangeImage(const QString& opName, int opId, TIEPixelFormats allowed, const std::function<bool()>& change);
+    bool ChangeImage(const QString& opName, const TIEOperation& operation, TIEPixelFormats allowed,
+        const std::function<bool()>& change);
     void ViewChanged(bool destroyed);
     bool StoreUndoEntry(
         TIEUndoStore& list, const QString& caption, const TIEBitmap* undoBitmap, int operation, TIEUndoSource source);
