@@ -184,11 +184,13 @@ struct TSegmentRow
 };
 constexpr uint8_t APP0 = 0xE0, APP1 = 0xE1, APP2 = 0xE2, APP13 = 0xED, APP14 = 0xEE, COM = 0xFE;
 constexpr TSegmentRow SegmentRows[] = {
-    { APP1, "Exif", Nothing }, // written anew from the record, as is the next
-    { APP1, "http://ns.adobe.com/", Nothing }, { APP2, "ICC_PROFILE", Nothing },
-    { APP13, "Photoshop 3.0", Nothing }, // by its resources
+    { APP0, "", Pixels }, // a thumbnail
+    { APP1, "http://ns.adobe.com/xmp/extension/", Nothing }, // as MendXMP makes it
+    { APP1, "", Pixels }, // EXIF data and XMP, which are written anew from the record
+    { APP2, "ICC_PROFILE", Nothing }, // what its colours are
     { APP13, "Adobe_", Nothing }, // colour management
-    { APP14, "Adobe", Nothing }, { COM, "", Nothing }, { APP0, "", Pixels }, // a thumbnail
+    { APP14, "Adobe", Nothing }, // how to decode it
+    { COM, "", Nothing }, // a text
 };
 
 bool IsText(QByteArrayView data)
@@ -201,7 +203,7 @@ TNeeds NeedsOfSegment(uint8_t marker, const QByteArray& data)
     for (const TSegmentRow& row : SegmentRows)
         if (row.Marker == marker && data.startsWith(row.Start))
             return row.Needs;
-    return marker != APP1 && IsText(data) && !IEHoldsPicture(QString::fromLatin1(data)) ? Nothing : Pixels;
+    return IsText(data) && !IEHoldsPicture(QString::fromLatin1(data)) ? Nothing : Pixels;
 }
 
 void MendSegments(const TSubject& subject)

@@ -1,6 +1,7 @@
 // What a person has cut out of a photo is nowhere in the saved file, and what the file says of the picture is true of
 // it.
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/jpeg/JpegLossless.h"
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/dicom/DicomTags.h"
 #include "imaging/io/hub/IO.h"
@@ -189,6 +190,36 @@ TEST_F(TrueFiles, WhatWasCutOutIsNowhereInTheFile)
         EXPECT_EQ(io.Params().TIFF_PhotoshopImageResources, Resources());
         EXPECT_EQ(Saved(io, QString("again.") + type).size(), before.size()) << type;
     }
+}
+
+TEST_F(TrueFiles, ALosslessTransformKeepsNoMoreThanASaveDoes)
+{
+    TZidarUdIO io, again;
+    io.IEBitmap()->FromQImage(Photo(PhotoSize));
+    Fill(io.Params());
+    QByteArray before = Saved(io, "before.jpg");
+    ASSERT_GT(SecretsIn(before), 3);
+    const auto transformed = [&](const TJpegLosslessOptions& options) {
+        std::atomic<bool> aborting = false;
+        TProgressRec progress(aborting);
+        QBuffer input(&before);
+        TIEMemoryStream output;
+        input.open(QIODevice::ReadOnly);
+        IEJpegTransformStream(input, output, progress, options);
+        EXPECT_FALSE(aborting);
+        EXPECT_TRUE(again.LoadFromBuffer(output.data(), ioJPEG));
+        EXPECT_EQ(again.Params().EXIF_ExifImageWidth, again.IEBitmap()->Width());
+        for (const char* text : { "An artist", "A maker's note", "http://here.example", "xmp:Rating='3'" })
+            EXPECT_TRUE(output.data().contains(text)) << text;
+        return output.data();
+    };
+    EXPECT_EQ(SecretsIn(transformed({ .Transform = iejtCut, .Cut = QRect(20, 20, 150, 100) })), 0);
+    EXPECT_EQ(again.Params().EXIF_SubjectArea, (std::array { 84, 34, 40, 20 })); // it begins with a whole block
+    const QByteArray turned = transformed({ .Transform = iejtRotate90, .Cut = {} });
+    EXPECT_EQ(again.Params().EXIF_SubjectArea, (std::array { 190, 100, 20, 40 }));
+    EXPECT_EQ(SecretsIn(turned), 2); // the picture and its new thumbnail
+    EXPECT_GT(again.Params().EXIF_Bitmap->Height(), again.Params().EXIF_Bitmap->Width());
+    EXPECT_EQ(transformed({}).size(), before.size());
 }
 
 TEST_F(TrueFiles, WhatIsStillTrueStays)
