@@ -12,6 +12,7 @@
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
+#include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/Formats.h"
 #include "imaging/io/registry/FrameCount.h"
@@ -268,8 +269,11 @@ void TMDIChild::TakeNewMetadata(TIOParams& params) const
     TPictureFile file = fFile;
     if (!VolumeAnswers(file.Path()) || file.IsUntouched() || !file.Find())
         return;
-    if (const TImageRecord record(file.Path()); record.IsRead())
+    if (const TImageRecord record(file.Path()); record.IsRead()) {
         record.GiveMetadataTo(params);
+        // The file tells of the picture that was saved, and the record of the one that was read.
+        IEMovePlacesBack(params, fSavedChange, fSavedSize);
+    }
 }
 
 void TMDIChild::SetName(const QString& name)
@@ -364,6 +368,8 @@ void TMDIChild::SavedAs(const QString& path, bool withLayers)
 {
     const TIEFormat& format = IEFormatOf(IEFileTypeToSave(path));
     const TIEBitmap& picture = fView->BackgroundBitmap();
+    fSavedChange = picture.Change;
+    fSavedSize = QSize(picture.Width(), picture.Height());
     const bool isOnlyHere = Changed() && !fPages; // else another file has it
     fHasMoreLayers = isOnlyHere && !withLayers && HasLayers();
     fHasMoreHoles = isOnlyHere && format.Alpha == ieahNone && picture.HasAlphaChannel(true);

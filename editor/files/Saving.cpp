@@ -188,6 +188,7 @@ bool SaveUnedited(TMDIChild& document, const QString& path)
         return SaveBeside(document, document.IO(), path);
     const std::shared_ptr<const TIEICC> profile = stored.IEBitmap()->ColorProfile;
     stored.AssignParams(document.IO());
+    stored.IEBitmap()->Change = document.View().BackgroundBitmap().Change; // since that record was read
     stored.Params().FreeInputICCProfile();
     if (profile)
         stored.Params().InputICCProfile() = *profile;

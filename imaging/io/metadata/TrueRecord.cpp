@@ -277,6 +277,19 @@ constexpr void (*RowsOfAll[])(const TSubject& subject) = { MendExifSize, MendXMP
 
 } // namespace
 
+void IEMovePlacesBack(TIOParams& params, const TIEPictureChange& change, QSize size)
+{
+    if (change.Move.isIdentity())
+        return;
+    TIEPictureChange back;
+    back.Moved(change.Move.inverted(), size, change.Before);
+    const TIEBitmap none;
+    const TSubject subject { params, back, none, change.Before };
+    MendSubjectPlace(subject);
+    MendFocalPlane(subject);
+    MendXMP(subject);
+}
+
 void IEDropPreviews(TIOParams& params)
 {
     const QByteArray old = params.EXIF_Block;

@@ -13,6 +13,10 @@ struct TIEPictureChange;
 // In the record itself. `size` is the picture's, of which `picture` may be a smaller copy; thumbnails are made of it.
 void IEMakeRecordTrue(TIOParams& params, const TIEPictureChange& change, const TIEBitmap& picture, QSize size);
 
+// What a record tells of places in a picture that was saved after a change, when it had that size, goes back to where
+// they were before.
+void IEMovePlacesBack(TIOParams& params, const TIEPictureChange& change, QSize size);
+
 // The larger copies that cameras put beside the EXIF thumbnail, in their maker notes.
 void IEDropPreviews(TIOParams& params);
 

@@ -304,6 +304,26 @@ TEST_F(Saving, OrientationIsResetOnlyWhileThePhotoIsTurned)
     }
 }
 
+TEST_F(Saving, PlacesFollowThePictureOnceThoughOthersWriteToItsFile)
+{
+    Frame.OpenImageFile(Write("a.jpg", NoisyPicture(320, 160), [](TIOParams& params) {
+        params.EXIF_HasEXIFData = true;
+        params.EXIF_SubjectArea = { 100, 50, 40, 20 };
+    }));
+    Frame.Edit({}, [](TZidarUdProc& proc) { proc.Crop(QRect(10, 20, 200, 100)); });
+    SaveAs("b.jpg");
+    const QString path = Folder.Path("b.jpg");
+    TZidarUdIO other;
+    ASSERT_TRUE(other.ParamsFromFile(path));
+    other.Params().EXIF_XPRating = 4;
+    ASSERT_TRUE(other.InjectJpegEXIF(path));
+    Run("Negative1");
+    SaveAs("b.jpg");
+    const TImageRecord saved(path);
+    EXPECT_EQ(saved.Params().EXIF_XPRating, 4);
+    EXPECT_EQ(saved.Params().EXIF_SubjectArea, (std::array { 90, 30, 40, 20 }));
+}
+
 TEST_F(Saving, LayersStayUntilAFileHasThem)
 {
     Frame.NewDocument(NoisyPicture(40, 30));
