@@ -1,6 +1,8 @@
 #include "imaging/io/metadata/TrueRecord.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/annotations/ImagingAnnot.h"
+#include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/blocks/PhotoshopResources.h"
 #include "imaging/io/dicom/DicomTags.h"
@@ -262,6 +264,34 @@ void MendXMP(const TSubject& subject)
     IEJpegEditExtendedXMP(*record.JPEG_MarkerList, record, mend);
 }
 
+// ---- Annotations
+
+void MoveMark(TIEImagingObject& mark, const QTransform& move)
+{
+    OIAN_MARK_ATTRIBUTES::TBounds& bounds = mark.attrib.lrBounds;
+    const QPointF corner(bounds.left, bounds.top);
+    const QRect now = move.mapRect(QRectF(corner, QPointF(bounds.right, bounds.bottom))).toRect();
+    for (QPoint& point : mark.points)
+        point = move.map(corner + point).toPoint() - now.topLeft();
+    bounds = { now.left(), now.top(), now.left() + now.width(), now.top() + now.height() };
+}
+
+// The library's own are layers, which only a view could move.
+void MendAnnotations(const TSubject& subject)
+{
+    if (subject.Change.KeepsPlaces())
+        return;
+    subject.Record.ZidarUdAnnot->Clear();
+    if (subject.Record.ImagingAnnot_Assigned())
+        std::erase_if(subject.Record.ImagingAnnot().Objects, [&](TIEImagingObject& mark) {
+            const OIAN_MARK_ATTRIBUTES::TBounds& bounds = mark.attrib.lrBounds;
+            const QRectF place(QPointF(bounds.left, bounds.top), QPointF(bounds.right, bounds.bottom));
+            const bool isThere = subject.Change.Now(place, subject.Size).has_value();
+            MoveMark(mark, subject.Change.Move);
+            return !isThere;
+        });
+}
+
 // ---- Measures
 
 void MendDicomTags(const TSubject& subject)
@@ -271,7 +301,7 @@ void MendDicomTags(const TSubject& subject)
 }
 
 constexpr void (*RowsOfChanges[])(const TSubject& subject) = { MendOrientation, MendExifBlock, MendThumbnail,
-    MendSubjectPlace, MendFocalPlane, MendPhotoshopData, MendSegments, MendTexts, MendDicomTags };
+    MendSubjectPlace, MendFocalPlane, MendPhotoshopData, MendSegments, MendTexts, MendAnnotations, MendDicomTags };
 // Other programs leave these as they were, so they may be wrong in any file.
 constexpr void (*RowsOfAll[])(const TSubject& subject) = { MendExifSize, MendXMP };
 
@@ -326,6 +356,8 @@ struct TIETrueRecord::TBefore
     std::unique_ptr<QIODevice> Layers;
     std::shared_ptr<const TPSDSavedChannels> Channels;
     QStringList TextKeys, TextValues;
+    std::vector<TIEImagingObject> Marks;
+    TIEZidarUdAnnot MarksOfView;
     std::unique_ptr<TIEDicomTags> Dicom;
 };
 
@@ -336,6 +368,8 @@ TIETrueRecord::TIETrueRecord(TIOParams& params, const TIEBitmap& picture)
         params.EXIF_Bitmap, *params.JPEG_MarkerList, params.XMP_Info, params.TIFF_PhotoshopImageResources,
         picture.Change.IsNone() ? nullptr : std::move(params.TIFF_PhotoshopImageSourceData), params.PSD_SavedChannels,
         params.PNG_TextKeys, params.PNG_TextValues,
+        params.ImagingAnnot_Assigned() ? params.ImagingAnnot().Objects : std::vector<TIEImagingObject>(),
+        *params.ZidarUdAnnot,
         !picture.Change.IsNone() && params.DICOM_Tags_Assigned() ? std::make_unique<TIEDicomTags>(params.DICOM_Tags())
                                                                  : nullptr });
     IEMakeRecordTrue(params, picture.Change, picture, { picture.Width(), picture.Height() });
@@ -355,6 +389,9 @@ TIETrueRecord::~TIETrueRecord()
     fParams.PSD_SavedChannels = std::move(fBefore->Channels);
     fParams.PNG_TextKeys = fBefore->TextKeys;
     fParams.PNG_TextValues = fBefore->TextValues;
+    if (!fBefore->Marks.empty())
+        fParams.ImagingAnnot().Objects = std::move(fBefore->Marks);
+    fParams.ZidarUdAnnot->Assign(fBefore->MarksOfView);
     if (fBefore->Dicom)
         fParams.DICOM_Tags() = std::move(*fBefore->Dicom);
 }

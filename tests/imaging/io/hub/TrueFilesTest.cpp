@@ -2,6 +2,7 @@
 // it.
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/jpeg/JpegLossless.h"
+#include "imaging/io/annotations/ImagingAnnot.h"
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/dicom/DicomTags.h"
 #include "imaging/io/hub/IO.h"
@@ -284,7 +285,7 @@ TEST_F(TrueFiles, PlacesFollowThePicture)
     };
     for (const TCase& each : cases) {
         SCOPED_TRACE(each.Name);
-        TZidarUdIO io, photo, scan;
+        TZidarUdIO io, photo, scan, page;
         io.IEBitmap()->FromQImage(Photo(PhotoSize));
         io.IEBitmap()->SetPixelFormat(ie24RGB);
         Fill(io.Params());
@@ -293,8 +294,20 @@ TEST_F(TrueFiles, PlacesFollowThePicture)
         tags.SetTagString(0x0020, 0x0032, "0\\0\\0");
         tags.SetTagString(0x0020, 0x0037, "1\\0\\0\\0\\1\\0");
         tags.SetTagString(0x0020, 0x0020, "L\\P");
+        TIEImagingObject& mark = io.Params().ImagingAnnot().Objects.emplace_back();
+        mark.attrib.uType = iemkHollowRectangle;
+        mark.attrib.lrBounds = { 80, 40, 120, 60 };
         TZidarUdProc proc(*io.IEBitmap());
         each.Run(proc);
+        Saved(io, "a.tif");
+        EXPECT_EQ(io.Params().ImagingAnnot().ObjectsCount(), 1);
+        ASSERT_TRUE(page.LoadFromFile(Folder.filePath("a.tif")));
+        std::array<int, 4> area = { -1, -1, -1, -1 };
+        for (const TIEImagingObject& found : page.Params().ImagingAnnot().Objects) {
+            const auto& [left, top, right, bottom] = found.attrib.lrBounds;
+            area = { (left + right) / 2, (top + bottom) / 2, right - left, bottom - top };
+        }
+        EXPECT_EQ(area, each.Area);
         Saved(io, "a.jpg");
         Saved(io, "a.dcm");
         ASSERT_TRUE(photo.LoadFromFile(Folder.filePath("a.jpg")) && scan.LoadFromFile(Folder.filePath("a.dcm")));
