@@ -7,6 +7,10 @@ install(TARGETS Viewer Editor Carrowby PanoptraViewer Search Kestrane Associate 
 install(DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/modules DESTINATION ${SUITE_FOLDER} USE_SOURCE_PERMISSIONS)
 install(DIRECTORY data/ DESTINATION ${SUITE_FOLDER})
 
+# Whoever installs may be another user than the one who builds, so nothing of it stays in the build folder but CMake's own
+# list, which isn't written over a file of root.
+install(CODE "file(REMOVE [[${CMAKE_BINARY_DIR}/install_manifest.txt]])")
+
 # The path in "Exec" is only known when the prefix is.
 function(suite_desktop_file name title comment categories arguments further)
     string(TOLOWER torvane-${name} id)
@@ -17,7 +21,9 @@ function(suite_desktop_file name title comment categories arguments further)
         if(program MATCHES [=[[^a-zA-Z0-9_/.+-]]=]) # xdg-open doesn't find a quoted program
             set(program \"\\\"\${program}\\\"\")
         endif()
-        file(WRITE [[${CMAKE_BINARY_DIR}/generated/${id}.desktop]] \"[Desktop Entry]
+        set(entry \"\${prefix}/share/applications/${id}.desktop\")
+        message(STATUS \"Installing: \$ENV{DESTDIR}\${entry}\")
+        file(WRITE \"\$ENV{DESTDIR}\${entry}\" \"[Desktop Entry]
 Type=Application
 Name=Torvane ${title}
 Comment=${comment}
@@ -25,8 +31,9 @@ Icon=${id}
 Exec=\${program}${arguments}
 Categories=Graphics;${categories}
 StartupWMClass=${name}
-${further}\")")
-    install(FILES ${CMAKE_BINARY_DIR}/generated/${id}.desktop DESTINATION share/applications)
+${further}\")
+        file(CHMOD \"\$ENV{DESTDIR}\${entry}\" PERMISSIONS OWNER_READ OWNER_WRITE GROUP_READ WORLD_READ)
+        list(APPEND CMAKE_INSTALL_MANIFEST_FILES \"\${entry}\")")
 endfunction()
 
 set(types "MimeType=image/jpeg;image/png;image/gif;image/tiff;image/bmp;image/webp;image/heif;image/avif;\n")
@@ -36,3 +43,13 @@ suite_desktop_file(Carrowby "Carrowby" "Show images as a slide show" "Viewer;" "
 suite_desktop_file(PanoptraViewer "Panoptra Viewer" "Show an image on several monitors" "Viewer;" " %F" "")
 suite_desktop_file(Search "Search" "Find images by name, date, size and metadata" "Photography;" "" "")
 suite_desktop_file(Kestrane "Kestrane" "Keep profiles of the suite's settings" "Photography;" "" "")
+
+# Desktops look up who opens a file, and icons, in lists of their own. A package has these renewed where it is installed.
+install(CODE "
+    if(NOT DEFINED ENV{DESTDIR})
+        file(TOUCH \"\${prefix}/share/icons/hicolor\") # a cache that is older isn't used
+        find_program(update_desktop update-desktop-database)
+        if(update_desktop)
+            execute_process(COMMAND \${update_desktop} -q \"\${prefix}/share/applications\")
+        endif()
+    endif()")
