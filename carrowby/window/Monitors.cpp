@@ -1,5 +1,7 @@
 #include "carrowby/window/Monitors.h"
 
+#include "suite/settings/FormStorage.h"
+
 #include <QGuiApplication>
 #include <QScreen>
 #include <QTimer>
@@ -40,7 +42,7 @@ void MoveWindowToMonitor(QWidget& window, int monitor)
         window.setWindowState(state);
     } else if (state.testFlag(Qt::WindowMaximized)) {
         constexpr int Settles = 100; // milliseconds: a late answer of the window manager would pass for the last size
-        QRect place(QPoint(), window.normalGeometry().size().boundedTo(to->availableSize() * 0.9));
+        QRect place(QPoint(), NormalPlace(window).size().boundedTo(to->availableSize() * 0.9));
         place.moveCenter(to->availableGeometry().center());
         window.setWindowState(Qt::WindowNoState);
         window.setGeometry(place);

@@ -11,6 +11,7 @@
 
 namespace {
 
+constexpr int Settles = 200; // milliseconds that a window manager may take
 constexpr QKeyCombination FullScreenKey = Qt::CTRL | Qt::Key_F, BorderOnlyKey = Qt::CTRL | Qt::Key_D;
 
 std::unique_ptr<QWidget> MakeDesktopCover()
@@ -38,7 +39,7 @@ TWindowModes::TWindowModes(TCommands& commands, TCarrowbyOptions& options, TShow
     SetCursorHidden(false);
     fWindow.installEventFilter(this);
     fStateSettles.setSingleShot(true);
-    fStateSettles.setInterval(200);
+    fStateSettles.setInterval(Settles);
     fStateSettles.callOnTimeout(this, &TWindowModes::HideCoverWhileMinimized);
     show.ComputePlayerTargetSize = [&player, &options] { return ComputePlayerTargetSize(player, options); };
     connect(&show, &TShow::SlideComesUp, this, &TWindowModes::SlideComesUp);
@@ -105,8 +106,8 @@ void TWindowModes::AddHideMenu(const QByteArray& name, const TCondition& hidden,
 
 void TWindowModes::Launch()
 {
-    if (!RestoreForm(fWindow, CarrowbyIni(), OptionsSection))
-        fWindow.resize(QSize(1200, 800).boundedTo(fWindow.screen()->availableSize() * 0.9));
+    fWindow.resize(QSize(1200, 800).boundedTo(fWindow.screen()->availableSize() * 0.9));
+    RestoreForm(fWindow, CarrowbyIni(), OptionsSection);
     if (fOptions.LaunchAsMaximized)
         fWindow.setWindowState(Qt::WindowMaximized);
     SetView(fOptions.LaunchInFullScreenView ? wvFullScreen : fOptions.LaunchInBorderOnlyView ? wvBorderOnly : wvNormal);
@@ -129,16 +130,20 @@ void TWindowModes::SetView(TWindowView view)
         if (fFormPlace.isValid())
             fWindow.setGeometry(ReachablePlace(fFormPlace));
     } else {
-        const QRect place = fWindow.isMaximized() ? fWindow.normalGeometry() : fWindow.geometry();
+        const QRect place = NormalPlace(fWindow);
         const Qt::WindowStates state = std::exchange(fFormState, fWindow.windowState() & Qt::WindowMaximized);
         fWindow.setWindowFlag(Qt::FramelessWindowHint, view == wvBorderOnly);
         fWindow.setWindowState(Qt::WindowNoState);
-        if (place.isValid())
-            fWindow.setGeometry(place);
+        fWindow.setGeometry(place);
         if (view == wvNormal)
             fWindow.setWindowState(state);
         fWindow.show();
         fWindow.activateWindow();
+        // It may have asked where it is before the window manager has put its new frame there.
+        QTimer::singleShot(Settles, this, [this, place] {
+            if (fWindow.windowState() == Qt::WindowNoState && fWindow.geometry() != place)
+                fWindow.setGeometry(place);
+        });
     }
     SetCursorHidden(view == wvFullScreen && fOptions.HideCursorInFullScreenView);
     SetDesktopHidden(view == wvFullScreen && fOptions.HideDesktopInFullScreenView);

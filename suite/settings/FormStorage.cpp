@@ -2,8 +2,10 @@
 
 #include "platform/IniStore.h"
 
+#include <QEvent>
 #include <QGuiApplication>
 #include <QScreen>
+#include <QTimer>
 #include <QWidget>
 
 namespace {
@@ -22,11 +24,61 @@ QRect OnScreen(QRect window)
     return window;
 }
 
+bool IsNormal(const QWidget& window)
+{
+    return !window.isMaximized() && !window.isFullScreen() && !window.isMinimized();
+}
+
+// Window managers tell a new size before the state that it belongs to, so that Qt takes that of a maximised window for
+// its normal one now and then. This waits for both.
+class TNormalPlace : public QTimer
+{
+public:
+    explicit TNormalPlace(QWidget& window)
+        : QTimer(&window)
+        , Place(window.geometry())
+    {
+        constexpr int Settles = 300; // milliseconds
+        setSingleShot(true);
+        setInterval(Settles);
+        callOnTimeout(this, [this, &window] {
+            if (window.isVisible() && IsNormal(window))
+                Place = window.geometry();
+        });
+        window.installEventFilter(this);
+    }
+
+    QRect Place;
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::Move || event->type() == QEvent::Resize
+            || event->type() == QEvent::WindowStateChange)
+            start();
+        return false;
+    }
+};
+
+TNormalPlace* PlaceOf(const QWidget& window)
+{
+    for (QObject* child : window.children())
+        if (auto* place = dynamic_cast<TNormalPlace*>(child))
+            return place;
+    return nullptr;
+}
+
 } // namespace
+
+QRect NormalPlace(const QWidget& window)
+{
+    const TNormalPlace* const place = PlaceOf(window);
+    return IsNormal(window) || !place ? window.geometry() : place->Place;
+}
 
 void SaveForm(const QWidget& window, TIniStore& store, const QString& section)
 {
-    const QRect place = window.isMaximized() || window.isFullScreen() ? window.normalGeometry() : window.geometry();
+    const QRect place = NormalPlace(window);
     if (place.isEmpty())
         return;
     store.WriteInteger(section, u"Left", place.left());
@@ -39,12 +91,13 @@ bool RestoreForm(QWidget& window, TIniStore& store, const QString& section)
 {
     const QRect place(store.ReadInteger(section, u"Left", 0), store.ReadInteger(section, u"Top", 0),
         store.ReadInteger(section, u"Width", 0), store.ReadInteger(section, u"Height", 0));
-    if (place.width() < window.minimumSizeHint().width() || place.height() < 100) {
+    const bool isStored = place.width() >= window.minimumSizeHint().width() && place.height() >= 100;
+    if (isStored)
+        window.setGeometry(OnScreen(place));
+    else
         window.resize(OnScreen(window.geometry()).size());
-        return false;
-    }
-    window.setGeometry(OnScreen(place));
-    return true;
+    new TNormalPlace(window);
+    return isStored;
 }
 
 QRect ReachablePlace(const QRect& window)
