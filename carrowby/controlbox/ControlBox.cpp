@@ -5,6 +5,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/StatusPanel.h"
+#include "platform/PlainDigits.h"
 
 #include <QInputDialog>
 #include <QMenu>
@@ -76,7 +77,7 @@ void TControlBoxForm::SetStatus(const QString& text, const QString& hint)
 void TControlBoxForm::ShowtheNextImageAfter1Click()
 {
     if (QString text; InputBoxAboveControlBox(tr("Show the Next Image After"), tr("(default 5):"), text))
-        fOptions.ShowPause = text.isEmpty() ? fOptions.ShowPause.Default : text.toInt();
+        fOptions.ShowPause = text.isEmpty() ? fOptions.ShowPause.Default : InPlainDigits(text).toInt();
 }
 
 bool TControlBoxForm::InputBoxAboveControlBox(const QString& caption, const QString& prompt, QString& text)

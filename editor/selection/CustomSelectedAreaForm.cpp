@@ -3,6 +3,7 @@
 #include "controls/commands/Commands.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/widgets/DialogButtons.h"
+#include "controls/widgets/NumberValidator.h"
 #include "imaging/bitmap/Rounding.h"
 #include "suite/launch/Help.h"
 
@@ -13,7 +14,6 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QRegularExpressionValidator>
 
 namespace {
 
@@ -87,8 +87,8 @@ QGroupBox* TCustomSelectedAreaForm1::MakePositionAndSize()
     for (size_t i = 0; i < fEdits.size(); ++i) {
         QLineEdit* const edit = fEdits[i] = new QLineEdit;
         edit->setObjectName(rows[i].first);
-        const QRegularExpression number(i < 2 ? "[0-9]{0,6}" : "[0-9]{0,6}([.,][0-9]{0,2})?"); // "3,5" cm
-        edit->setValidator(new QRegularExpressionValidator(number, edit));
+        edit->setValidator(
+            new TNumberValidator(i < 2 ? "[0-9]{0,6}" : "[0-9]{0,6}([.,][0-9]{0,2})?", edit)); // "3,5" cm
         edit->setMaximumWidth(edit->fontMetrics().horizontalAdvance("000000000"));
         connect(edit, &QLineEdit::textEdited, this, &TCustomSelectedAreaForm1::ClearPredefined);
         edit->installEventFilter(this);
@@ -128,11 +128,11 @@ std::optional<QRect> TCustomSelectedAreaForm1::Area() const
         return {};
     const int dpis[] = { fImageDpi, PrintDpi, IERound(logicalDpiX() * devicePixelRatioF()) };
     const auto pixels = [&](const QLineEdit* edit) {
-        const double typed = edit->text().replace(',', '.').toDouble(),
+        const double typed = InPlainDigits(edit->text()).replace(',', '.').toDouble(),
                      inches = fUnit.checkedId() == Inches ? typed : typed / CentimetersPerInch;
         return IERound(fUnit.checkedId() == Pixels ? typed : std::min(dpis[fBasedOn.checkedId()] * inches, Farthest));
     };
-    const QPointF first(fEdits[0]->text().toInt(), fEdits[1]->text().toInt());
+    const QPointF first(InPlainDigits(fEdits[0]->text()).toInt(), InPlainDigits(fEdits[1]->text()).toInt());
     return QRectF(first, QPointF(pixels(fEdits[2]), pixels(fEdits[3]))).normalized().toRect();
 }
 

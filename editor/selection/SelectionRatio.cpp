@@ -3,6 +3,7 @@
 #include "editor/options/Options.h"
 #include "editor/tools/InputBox.h"
 #include "platform/IniStore.h"
+#include "platform/PlainDigits.h"
 
 #include <QMainWindow>
 
@@ -47,9 +48,9 @@ QString KeyOf(const QByteArray& name)
     return QString(name) + "_Checked";
 }
 
-std::optional<double> RatioIn(QString text)
+std::optional<double> RatioIn(const QString& text)
 {
-    const double ratio = text.replace(',', '.').toDouble();
+    const double ratio = InPlainDigits(text).replace(',', '.').toDouble();
     return ratio > 0 && std::isfinite(ratio) ? std::optional(ratio) : std::nullopt;
 }
 

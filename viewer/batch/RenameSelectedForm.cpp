@@ -1,6 +1,7 @@
 #include "viewer/batch/RenameSelectedForm.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/widgets/NumberValidator.h"
 #include "controls/widgets/StatusPanel.h"
 #include "platform/SideBySide.h"
 #include "suite/metadata/Tags.h"
@@ -14,7 +15,6 @@
 #include <QMenu>
 #include <QProgressBar>
 #include <QPushButton>
-#include <QRegularExpressionValidator>
 #include <QSpinBox>
 #include <QTreeView>
 
@@ -57,7 +57,7 @@ QLayout* TRenameSelectedForm::MakeInputs()
     fMaskEdit->setToolTip(tr("Example. #_Pics_2005 = 001_Pics_2005"));
     fMaskEdit->setPlaceholderText(tr("Type a mask, and press Enter when the new names are right"));
     fStartNumberEdit->setObjectName("StartNumberEdit");
-    fStartNumberEdit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]*"), this));
+    fStartNumberEdit->setValidator(new TNumberValidator("[0-9]*", this));
     fStartNumberEdit->setPlaceholderText(tr("Needed for #"));
     fStartNumberEdit->setMaximumWidth(110);
     fDigitCount->setObjectName("SpinEdit1");
@@ -141,7 +141,7 @@ void TRenameSelectedForm::SetEditing(bool editing)
 TNameMask TRenameSelectedForm::Mask() const
 {
     bool isNumber = false;
-    const int start = fStartNumberEdit->text().toInt(&isNumber);
+    const int start = InPlainDigits(fStartNumberEdit->text()).toInt(&isNumber);
     return { fMaskEdit->text(), isNumber ? std::optional(start) : std::nullopt, fDigitCount->value() };
 }
 

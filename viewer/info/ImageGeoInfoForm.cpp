@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/widgets/NumberValidator.h"
 #include "suite/launch/Help.h"
 #include "suite/metadata/MetadataEdit.h"
 #include "suite/metadata/NumberTexts.h"
@@ -13,7 +14,6 @@
 #include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
-#include <QRegularExpressionValidator>
 #include <QUrl>
 
 #include <cmath>
@@ -40,9 +40,10 @@ double MicroDegrees(double degrees)
 QList<double> DegreesIn(const QString& text)
 {
     static const QRegularExpression between("[;\\s]+|,(?=\\s|$)");
+    const QString plain = InPlainDigits(text);
     QStringList parts;
-    for (const QString& part : text.split(between, Qt::SkipEmptyParts))
-        parts += text.contains('.') ? part.split(',') : QStringList(part);
+    for (const QString& part : plain.split(between, Qt::SkipEmptyParts))
+        parts += plain.contains('.') ? part.split(',') : QStringList(part);
     QList<double> degrees;
     for (QString& part : parts) {
         bool isNumber = false;
@@ -112,7 +113,7 @@ QLayout* TImageGeoInfoForm::MakeInputs()
     for (int i = 0; const auto& coordinate : Coordinates) {
         QLineEdit* edit = fEdits[size_t(i)] = new QLineEdit;
         edit->setObjectName(coordinate.Name + QString("Edit"));
-        edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[-.,;0-9\\s]*"), edit));
+        edit->setValidator(new TNumberValidator("[-.,;0-9\\s]*", edit));
         edit->setPlaceholderText(tr("Decimal degrees, then Enter"));
         grid->addWidget(new QLabel(tr(coordinate.Caption)), 0, 2 * i, Qt::AlignBottom);
         grid->addWidget(edit, 1, 2 * i++);

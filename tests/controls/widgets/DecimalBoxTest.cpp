@@ -4,13 +4,16 @@
 
 TEST(DecimalBox, PointAndCommaAreTheSameInEveryLocale)
 {
-    for (const QLocale& locale : { QLocale::c(), QLocale(QLocale::German), QLocale(QLocale::French) })
-        for (const char* typed : { "5.2", "5,2" }) {
+    for (const char* locale : { "C", "de_DE", "de_CH", "fr_FR", "hi_IN", "ar_EG", "fa_IR" })
+        for (const QString typed : { "5.2", "5,2", "5٫2" }) {
             TDecimalBox box;
-            box.setLocale(locale);
+            box.setLocale(QLocale(locale));
             box.setSuffix(" mm");
             box.selectAll();
-            QTest::keyClicks(&box, typed);
-            EXPECT_EQ(box.value(), 5.2) << typed << locale.name().toStdString();
+            for (const QChar key : typed) {
+                QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, key);
+                QApplication::sendEvent(&box, &press);
+            }
+            EXPECT_EQ(box.value(), 5.2) << qPrintable(typed) << ' ' << locale;
         }
 }

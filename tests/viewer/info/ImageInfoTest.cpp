@@ -12,6 +12,7 @@
 #include "viewer/info/MetadataGrid.h"
 #include "viewer/info/XmpPage.h"
 
+#include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
@@ -129,6 +130,23 @@ TEST_F(ImageInfo, NothingIsTypedThatCouldNotBeSaved)
     for (const char* grid : { "StringGrid1", "StringGrid2" })
         EXPECT_FALSE(Control<TPropertyGrid>(info, grid).item(City, 1)->flags() & Qt::ItemIsEditable);
     EXPECT_FALSE(info.Commands()["PickupImageGeoInfo"].isEnabled());
+}
+
+TEST(ImageGeoInfo, TakesAPositionFromAMapInEveryLanguage)
+{
+    const QLocale before;
+    for (const char* locale : { "C", "de_DE", "de_CH", "fr_FR", "hi_IN", "ar_EG", "fa_IR" }) {
+        QLocale::setDefault(QLocale(locale));
+        TImageGeoInfoForm form(nullptr);
+        auto& latitude = Control<QLineEdit>(form, "LatEdit");
+        QTest::keyClicks(&latitude, "30.5, -31.25");
+        QTest::keyClick(&latitude, Qt::Key_Return);
+        EXPECT_EQ(Control<QLabel>(form, "LatDegrees").text() + Control<QLabel>(form, "LatMinutes").text()
+                + Control<QLabel>(form, "LongRef").text() + Control<QLabel>(form, "LongMinutes").text(),
+            "3030W15")
+            << locale;
+    }
+    QLocale::setDefault(before);
 }
 
 TEST_F(ImageInfo, AListThatIsBehindEndsNoTyping)
