@@ -1,48 +1,36 @@
 #include "search/criteria/Pages.h"
 
 #include "controls/commands/Translate.h"
-#include "search/criteria/DateBox.h"
+#include "search/criteria/DateTimeBox.h"
 #include "search/options/Options.h"
 #include "suite/options/OptionsWindow.h"
 
 #include <QCheckBox>
-#include <QDateTimeEdit>
 #include <QFormLayout>
 #include <QRadioButton>
 
 namespace {
 
-QWidget* MakeDatePicker(TDateTimeOption& date, const TCheckOption& used, TDateTimeOption& time)
+TDateTimeBox* MakePicker(TDateTimeOption& option, const TCheckOption& used)
 {
-    auto* box = new TDateBox;
-    box->setObjectName(date.Name);
+    auto* box = new TDateTimeBox(option.Part);
+    box->setObjectName(option.Name);
     used.Watch(box, [box, &used] { box->setEnabled(used); });
-    date.Watch(box, [box, &date] {
-        if (!box->ShowsDate() || box->Date() != date.Value().date())
-            box->SetDate(date.Value().date());
+    option.Watch(box, [box, &option] {
+        if (!box->Problem().isEmpty() || box->Value() != option.Value())
+            box->SetValue(option);
     });
-    QObject::connect(box, &TDateBox::Chosen, box, [&date, &time](QDate day) {
-        date = day.startOfDay(Qt::UTC);
-        time = QDateTime(day, time.Value().time(), Qt::UTC);
-    });
+    QObject::connect(box, &TDateTimeBox::Chosen, box, [&option](const QDateTime& value) { option = value; });
     return box;
 }
 
-// It shows nothing while it isn't used.
-QWidget* MakeTimePicker(TDateTimeOption& time, const TCheckOption& used)
+// A chosen date is that of the time too.
+QWidget* MakeDatePicker(TDateTimeOption& date, const TCheckOption& used, TDateTimeOption& time)
 {
-    auto* picker = new QDateTimeEdit;
-    picker->setObjectName(time.Name);
-    picker->setTimeSpec(Qt::UTC);
-    picker->setDisplayFormat("H:mm:ss");
-    used.Watch(picker, [picker, &used] { picker->setEnabled(used); });
-    QPalette palette = picker->palette();
-    palette.setColor(QPalette::Disabled, QPalette::Text, Qt::transparent);
-    picker->setPalette(palette);
-    time.Watch(picker, [picker, &time] { picker->setTime(time.Value().time()); });
-    QObject::connect(picker, &QDateTimeEdit::timeChanged, picker,
-        [&time](QTime chosen) { time = QDateTime(time.Value().date(), chosen, Qt::UTC); });
-    return picker;
+    TDateTimeBox* box = MakePicker(date, used);
+    QObject::connect(box, &TDateTimeBox::Chosen, box,
+        [&time](const QDateTime& day) { time = QDateTime(day.date(), time.Value().time(), Qt::UTC); });
+    return box;
 }
 
 QWidget* MakeDateGroup(TDateSizeOptions& options)
@@ -54,9 +42,9 @@ QWidget* MakeDateGroup(TDateSizeOptions& options)
     lines->addRow(choice[0], choice[1]);
     lines->addRow(
         MakeControl(options.UseFromDate), MakeDatePicker(options.FromDate, options.UseFromDate, options.FromTime));
-    lines->addRow(MakeControl(options.UseFromTime), MakeTimePicker(options.FromTime, options.UseFromTime));
+    lines->addRow(MakeControl(options.UseFromTime), MakePicker(options.FromTime, options.UseFromTime));
     lines->addRow(MakeControl(options.UseToDate), MakeDatePicker(options.ToDate, options.UseToDate, options.ToTime));
-    lines->addRow(MakeControl(options.UseToTime), MakeTimePicker(options.ToTime, options.UseToTime));
+    lines->addRow(MakeControl(options.UseToTime), MakePicker(options.ToTime, options.UseToTime));
     return group;
 }
 

@@ -8,12 +8,12 @@
 
 namespace {
 
-// What is neither a mask nor a whole name is a part of one: "beach" finds "Beach 2.jpg".
+// What is no mask is a part of a name: "st. m" finds "St. Moritz 2.jpg".
 QString MasksOf(const QString& typed)
 {
     QStringList masks = SplitDelimitedList(typed, u';');
     for (QString& mask : masks)
-        if (!mask.contains(u'*') && !mask.contains(u'?') && mask.lastIndexOf(u'.') <= 0)
+        if (!mask.contains(u'*') && !mask.contains(u'?'))
             mask = u'*' + mask + u'*';
     return masks.join(u';');
 }
@@ -74,6 +74,19 @@ TSearchRequest SearchRequestOf(const TSearchOptions& options)
     criteria.Size = { options.DateSize.SizeMin * 1024LL, options.DateSize.SizeMax * 1024LL };
     criteria.TimeStamp = TimesOf(options.DateSize);
     return request;
+}
+
+QList<int> TSearchRequest::RestrictingPages() const
+{
+    QList<int> pages;
+    if (!Criteria.Files.FileName.isEmpty() || !Criteria.Files.Filters.join(QString()).isEmpty())
+        pages += 0;
+    if (Criteria.Attributes != TAttributesCriteria() || Criteria.Size != TSizeCriteria()
+        || Criteria.TimeStamp != TDateTimeCriteria())
+        pages += 1;
+    if (!Rules.Rows.empty())
+        pages += 2;
+    return pages;
 }
 
 void TSearchRequest::ApplyTo(TFindFile& finder) const

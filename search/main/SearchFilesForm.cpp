@@ -5,7 +5,7 @@
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
 #include "search/commands/ResultCommands.h"
-#include "search/criteria/DateBox.h"
+#include "search/criteria/DateTimeBox.h"
 #include "search/criteria/Pages.h"
 #include "search/options/Options.h"
 #include "search/results/PreviewPanel.h"
@@ -214,14 +214,19 @@ void TSearchFilesForm::keyPressEvent(QKeyEvent* event)
 
 void TSearchFilesForm::Button_FindClick()
 {
-    for (TDateBox* box : findChildren<TDateBox*>())
-        if (box->isEnabled() && !box->ShowsDate()) {
+    for (TDateTimeBox* box : findChildren<TDateTimeBox*>())
+        if (const QString problem = box->Problem(); box->isEnabled() && !problem.isEmpty()) {
             fPageControl->setCurrentIndex(1);
             box->setFocus();
-            ShowWarning(this, tr("Find"), tr("This is no date."), box->text());
+            ShowWarning(this, tr("Find"), problem, box->text());
             return;
         }
-    fSearch.Find(SearchRequestOf(Options()));
+    TSearchRequest request = SearchRequestOf(Options());
+    for (const int page : request.RestrictingPages())
+        if (page != fPageControl->currentIndex())
+            request.Remarks +=
+                tr("The page \"%1\" restricts the search too.").arg(fPageControl->tabText(page).replace("&&", "&"));
+    fSearch.Find(request);
 }
 
 void TSearchFilesForm::Button_ResetClick()

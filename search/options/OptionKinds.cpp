@@ -69,12 +69,12 @@ void TStateOption::Write(TIniStore& store, QStringView section) const
 
 TDateTimeOption::TDateTimeOption(TOptionGroup* group, const QString& name, TPart part)
     : TOption(group, name, {}, Now(part), {}, part == Date ? "Date" : "Time")
-    , fPart(part)
+    , Part(part)
 { }
 
 void TDateTimeOption::Reset()
 {
-    *this = Now(fPart);
+    *this = Now(Part);
 }
 
 std::optional<QDateTime> TDateTimeOption::Stored(TIniStore& store, QStringView section) const

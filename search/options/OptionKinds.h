@@ -33,6 +33,7 @@ class TDateTimeOption : public TOption<QDateTime>
 {
 public:
     enum TPart : uint8_t { Date, Time };
+    const TPart Part;
 
     TDateTimeOption(TOptionGroup* group, const QString& name, TPart part);
     using TOption::operator=;
@@ -44,7 +45,6 @@ private:
     std::optional<QDateTime> Stored(TIniStore& store, QStringView section) const override;
     void Write(TIniStore& store, QStringView section) const override;
 
-    TPart fPart;
     mutable bool fUnreadable = false;
 };
 

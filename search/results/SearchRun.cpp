@@ -93,7 +93,7 @@ QString TSearchRun::WhyNothingWasFound() const
 {
     if (fLocations.Items.empty())
         return tr("Enter a folder as the location.");
-    return (QStringList(tr("No files were found.")) + fLocationFaults).join(u'\n');
+    return (QStringList(tr("No files were found.")) + fLocationFaults + fRequest.Remarks).join(u'\n');
 }
 
 void TSearchRun::HandleSearchFinish()
@@ -108,6 +108,7 @@ void TSearchRun::HandleSearchFinish()
         fResults.Count() > 0 ? tr("The files that were found are no longer there.") : WhyNothingWasFound());
     if (FFindFile.Aborted())
         summary.prepend(tr("Search aborted - "));
+    summary = (QStringList(summary) + fLocationFaults).join(" - ");
     // What an aborted search has found is followed, but nothing is added to it.
     fRefresh.Start(FFindFile.Aborted() ? TSearchRequest() : fRequest, std::move(fWatches));
     fResults.Sort();

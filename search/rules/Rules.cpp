@@ -1,5 +1,6 @@
 #include "search/rules/Rules.h"
 
+#include "platform/PlainDigits.h"
 #include "suite/metadata/Fields.h"
 #include "suite/metadata/ImageRecord.h"
 
@@ -13,9 +14,9 @@
 namespace {
 
 // Also of "2,8" and "1/100"
-std::optional<double> NumberOf(QString text)
+std::optional<double> NumberOf(const QString& text)
 {
-    const QStringList parts = text.replace(',', '.').split('/');
+    const QStringList parts = InPlainDigits(text).replace(',', '.').split('/');
     bool isNumber = false;
     const double number = parts[0].toDouble(&isNumber) / (parts.size() > 1 ? parts[1].toDouble() : 1);
     return isNumber && std::isfinite(number) ? std::optional(number) : std::nullopt;

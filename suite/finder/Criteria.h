@@ -31,6 +31,7 @@ public:
     void SetAttributeStatus(TFileAttribute attribute, TFileAttributeStatus status);
     quint32 OffAttributes() const { return fOffAttributes; }
     bool Matches(quint32 attributes) const;
+    bool operator==(const TAttributesCriteria&) const = default;
 
 private:
     quint32 fOnAttributes = 0;
@@ -48,6 +49,7 @@ struct TDateTimeCriteria
 
     void Clear() { *this = {}; }
     bool Matches(TFileTime created, TFileTime modified, TFileTime accessed) const;
+    bool operator==(const TDateTimeCriteria&) const = default;
 };
 
 struct TSizeCriteria
@@ -56,6 +58,7 @@ struct TSizeCriteria
 
     void Clear() { *this = {}; }
     bool Matches(qint64 size) const { return (Min == 0 || size >= Min) && (Max == 0 || size <= Max); }
+    bool operator==(const TSizeCriteria&) const = default;
 };
 
 class TContentCriteria

@@ -5,9 +5,11 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/params/ExifValues.h"
 #include "platform/IniStore.h"
+#include "platform/PlainDigits.h"
 #include "search/options/Options.h"
 #include "search/results/PreviewPanel.h"
 #include "search/results/ResultList.h"
+#include "search/rules/TypedDate.h"
 #include "suite/launch/ListFiles.h"
 #include "suite/metadata/ImageRecord.h"
 #include "suite/picture/PictureView.h"
@@ -108,6 +110,8 @@ TEST_F(Search, FindsWhatThePagesSay)
 
     Options().Names.Filename = "OL;c.png";
     EXPECT_EQ(Find(), "sub/c.png sub/old.jpg");
+    Options().Names.Filename = "c.p";
+    EXPECT_EQ(Find(), "sub/c.png");
     Options().Names.Filename = {};
 
     Options().DateSize.SizeMin = 2;
@@ -128,15 +132,35 @@ TEST_F(Search, FindsWhatThePagesSay)
     QTest::keyClicks(&date, "31 Feb 2019"); // no older date is taken in its place
     Find();
     EXPECT_TRUE(Messages.Texts.join(' ').contains("31 Feb 2019")) << qPrintable(Messages.Texts.join(' '));
+    date.selectAll();
+    QTest::keyClicks(&date, "2020-01-01");
+    Press("CheckBox_ToTime");
+    auto& time = Control<QLineEdit>("DateTimePicker_ToTime");
+    for (const char* typed : { "23:58", "11.59 pm", "9", "25:00" }) {
+        time.selectAll();
+        QTest::keyClicks(&time, typed);
+        EXPECT_EQ(Find(), *typed == '1' ? "sub/old.jpg" : "") << typed;
+    }
+    EXPECT_TRUE(Messages.Texts.join(' ').contains("25:00"));
     Press("Button_Reset");
     EXPECT_NE(date.text(), "31 Feb 2019");
 }
 
-TEST_F(Search, NamesALocationThatIsMissing)
+TEST_F(Search, SaysWhatElseKeepsFilesOut)
 {
     Options().Names.Location = Options().Names.Location.Value() + ";/no/where";
     Find();
     EXPECT_EQ(List().Results().EmptyText(), "No files were found.\nThere is no folder /no/where");
+
+    Put("a.jpg");
+    EXPECT_EQ(Find(), "a.jpg");
+    EXPECT_TRUE(Control<QLabel>("StatusBar").text().endsWith(" - There is no folder /no/where"));
+
+    Options().Names.Filename = "a";
+    Options().DateSize.SizeMin = 2;
+    Find();
+    EXPECT_TRUE(List().Results().EmptyText().endsWith(
+        "/no/where\nThe page \"Date, Size & Attributes\" restricts the search too."));
 }
 
 TEST_F(Search, GoesOnAfterADeletedResult)
@@ -208,6 +232,22 @@ TEST_F(Search, ResultsGoWithTheirFolder)
     EXPECT_EQ(Listed(), "sub/b.jpg trip/a.jpg trip/b.jpg");
     EXPECT_TRUE(QFile::remove(now + "/trip/a.jpg"));
     ExpectSoon("sub/b.jpg trip/b.jpg");
+}
+
+TEST(TypedDate, IsReadAsEveryLanguageShowsIt)
+{
+    const QLocale before;
+    for (const QLocale& locale :
+        QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript, QLocale::AnyCountry)) {
+        QLocale::setDefault(locale);
+        const QDate day(2026, 7, 25);
+        const QString shown = locale.toString(day, ShownDateFormat()),
+                      time = locale.toString(QTime(15, 4, 5), u"H:mm:ss");
+        EXPECT_EQ(TypedDate(shown), day) << qPrintable(locale.name() + ' ' + shown);
+        EXPECT_EQ(TypedDate(InPlainDigits(shown)), day) << qPrintable(locale.name() + ' ' + shown);
+        EXPECT_EQ(TypedTime(time), QTime(15, 4, 5)) << qPrintable(locale.name() + ' ' + time);
+    }
+    QLocale::setDefault(before);
 }
 
 TEST_F(Search, JudgesPicturesByRules)
