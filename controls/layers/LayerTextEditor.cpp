@@ -2,6 +2,7 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/imageview/ImageView.h"
+#include "controls/layers/LayerEditing.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -131,6 +132,16 @@ bool TIELayerTextEditor::event(QEvent* event)
         event->accept();
     else if (!event->isAccepted() && !IsModifier(key.key()))
         Finish(true);
+    return true;
+}
+
+// The text that a new layer comes with is replaced as a whole, also by those who obey its "Double-click".
+bool TIELayerTextEditor::viewportEvent(QEvent* event)
+{
+    const bool isClick = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+    if (!isClick || toPlainText() != TIELayerEditing::Of(fView).Options.DefaultLayerText)
+        return QTextEdit::viewportEvent(event);
+    selectAll();
     return true;
 }
 

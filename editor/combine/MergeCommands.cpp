@@ -1,6 +1,8 @@
 #include "editor/combine/MergeCommands.h"
 
 #include "controls/commands/InnerLoop.h"
+#include "controls/widgets/EntryList.h"
+#include "controls/widgets/KeepChosen.h"
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
 #include "imaging/io/icc/PictureColors.h"
@@ -8,7 +10,6 @@
 #include "suite/application/OwnedWindow.h"
 
 #include <QInputDialog>
-#include <QListWidget>
 #include <QMainWindow>
 #include <QPushButton>
 #include <QSlider>
@@ -21,6 +22,8 @@ struct TfMergeDialog : TEditorDialog
         : TEditorDialog(window, tr("Merge..."))
     {
         Sources->setObjectName("SourceImageListBox");
+        Sources->setSelectionMode(QAbstractItemView::SingleSelection);
+        KeepChosen(*Sources);
         AddGroup(tr(" Source image ")).AddLine({}, { Sources });
         TOptionBox& weight = AddGroup({});
         weight.AddLine({}, { Slider });
@@ -33,12 +36,12 @@ struct TfMergeDialog : TEditorDialog
         Slider->setValue(50);
         QPushButton& merge = AddButtons(tr("&Merge"));
         merge.setEnabled(false);
-        connect(Sources, &QListWidget::currentRowChanged, this, [&merge](int row) { merge.setEnabled(row >= 0); });
+        connect(Sources, &TEntryList::Changed, this, [&] { merge.setEnabled(Sources->ChosenRow() >= 0); });
         resize(420, 340);
     }
     int PercentKept() const { return 100 - Slider->value(); }
 
-    QListWidget* const Sources = new QListWidget;
+    TEntryList* const Sources = new TEntryList({});
     QSlider* const Slider = new QSlider(Qt::Horizontal);
 };
 
@@ -53,12 +56,14 @@ void Merge1Click(TEditorFrame& frame)
 {
     auto& form = OwnedWindow<TfMergeDialog>(frame.Window());
     const QList<TMDIChild*> documents = DocumentsInOrder(frame);
-    form.Sources->clear();
+    QStringList names;
     for (const TMDIChild* document : documents)
-        form.Sources->addItem(document->DocumentCaption().section(u'/', -1));
-    if (!WaitForAnswer(form) || form.Sources->currentRow() < 0)
+        names += document->DocumentCaption().section(u'/', -1);
+    form.Sources->SetEntries(names);
+    const int chosen = WaitForAnswer(form) ? form.Sources->ChosenRow() : -1;
+    if (chosen < 0)
         return;
-    const TIEBitmap source = InColorsOf(*documents[form.Sources->currentRow()], frame.Document());
+    const TIEBitmap source = InColorsOf(*documents[chosen], frame.Document());
     frame.Edit({}, [&](TZidarUdProc& proc) { proc.Merge(source, form.PercentKept()); });
 }
 

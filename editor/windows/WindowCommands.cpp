@@ -31,16 +31,30 @@ void ArrangeIcons(const TEditorFrame& frame)
     }
 }
 
-void Tile(const TEditorFrame& frame, bool sideBySide)
+// Minimized ones come back.
+void ShowAllNormal(TEditorFrame& frame)
 {
-    QList<TMDIChild*> shown = frame.MDIChildren();
-    shown.removeIf([](const TMDIChild* document) { return document->isMinimized(); });
+    TMDIChild& active = frame.Document();
+    for (TMDIChild* document : frame.MDIChildren())
+        if (document->isMaximized() || document->isMinimized())
+            document->showNormal();
+    frame.Activate(active);
+}
+
+void Cascade(TEditorFrame& frame)
+{
+    ShowAllNormal(frame);
+    frame.Area().cascadeSubWindows();
+}
+
+void Tile(TEditorFrame& frame, bool sideBySide)
+{
+    ShowAllNormal(frame);
+    const QList<TMDIChild*>& shown = frame.MDIChildren();
     const QSize room = frame.Area().viewport()->size();
     const int count = int(shown.size()), length = sideBySide ? room.width() : room.height();
     for (int i = 0; i < count; ++i) {
         const int from = length * i / count, extent = length * (i + 1) / count - from;
-        if (shown[i]->isMaximized())
-            shown[i]->showNormal();
         shown[i]->setGeometry(
             sideBySide ? QRect(from, 0, extent, room.height()) : QRect(0, from, room.width(), extent));
     }
@@ -83,8 +97,7 @@ void AddWindowCommands(TEditorFrame& frame)
 {
     const TCondition& on = frame.HasDocument;
     frame.Commands().Add({
-        { "WindowCascadeItem", tr("&Cascade"), "window-duplicate", {}, [&frame] { frame.Area().cascadeSubWindows(); },
-            on },
+        { "WindowCascadeItem", tr("&Cascade"), "window-duplicate", {}, [&frame] { Cascade(frame); }, on },
         { "TileVertically1", tr("Vertically"), "view-split-left-right", {}, [&frame] { Tile(frame, true); }, on, {}, {},
             tr("Tile Vertically") },
         { "TileHorizontally1", tr("Horizontally"), "view-split-top-bottom", {}, [&frame] { Tile(frame, false); }, on,

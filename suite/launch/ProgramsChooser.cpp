@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/widgets/KeepChosen.h"
 #include "platform/SettingsFolders.h"
 #include "suite/launch/Help.h"
 #include "suite/launch/PathList.h"
@@ -70,6 +71,7 @@ TProgramsChooserForm::TProgramsChooserForm(QWidget* parent, const QString& fileN
     fTable->setObjectName("StringGrid1");
     fTable->setSelectionBehavior(QAbstractItemView::SelectRows);
     fTable->setSelectionMode(QAbstractItemView::SingleSelection);
+    KeepChosen(*fTable);
     fTable->setEditTriggers(QAbstractItemView::NoEditTriggers);
     fTable->setTabKeyNavigation(false);
     fTable->setWordWrap(false);

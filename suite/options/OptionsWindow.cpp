@@ -1,5 +1,7 @@
 #include "suite/options/OptionsWindow.h"
 
+#include "controls/widgets/KeepChosen.h"
+
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -63,6 +65,7 @@ TOptionsWindow::TOptionsWindow(QWidget* parent)
     setWindowTitle(tr("Options"));
     fTabs->setIconSize({ 22, 22 });
     fTabs->setSpacing(1);
+    KeepChosen(*fTabs);
     connect(fTabs, &QListWidget::currentRowChanged, fPages, &QStackedWidget::setCurrentIndex);
     QPushButton* close = fButtons->addButton(tr("&Close"), QDialogButtonBox::RejectRole);
     close->setObjectName("CloseButton1");

@@ -1,6 +1,7 @@
 #include "controls/dialogs/acquire/SourceDialog.h"
 
 #include "controls/widgets/DialogButtons.h"
+#include "controls/widgets/KeepChosen.h"
 #include "platform/Module.h"
 
 #include <QLabel>
@@ -18,6 +19,7 @@ TSourceDialog::TSourceDialog(QWidget* window, const TIEAcquireSource& present)
     fList->setIconSize({ 32, 32 });
     fList->setTextElideMode(Qt::ElideMiddle);
     fList->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    KeepChosen(*fList);
     fState->setTextFormat(Qt::PlainText);
     fState->setAlignment(Qt::AlignCenter);
     fState->setWordWrap(true);

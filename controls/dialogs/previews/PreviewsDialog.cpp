@@ -3,6 +3,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/previews/EffectPage.h"
+#include "controls/widgets/KeepChosen.h"
 #include "controls/widgets/StatusPanel.h"
 #include "imaging/drawing/Styles.h"
 #include "imaging/processing/effects/EffectKind.h"
@@ -134,6 +135,7 @@ QWidget* TfPreviews::MakePages()
     constexpr int LinesOfControls = 6, WidestPage = 760;
     fPageList = new QListWidget;
     fPageList->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    KeepChosen(*fPageList);
     fPageList->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Ignored);
     for (const TIEEffectKind* kind : IEEffectKinds())
         if (fRun.Effects.Covers(kind->Operation))

@@ -1,7 +1,7 @@
+#include "controls/widgets/EntryList.h"
 #include "tests/editor/MainFormFixture.h"
 
 #include <QAbstractButton>
-#include <QListWidget>
 #include <QSpinBox>
 #include <QTabWidget>
 
@@ -32,7 +32,7 @@ TEST_F(Dialogs, CancelChangesNothingAndOkIsOneStep)
         { "Rotate1", "Rotate", [](QDialog& d) { Control<QDoubleSpinBox>(d, "AngleEdit").setValue(1.5); } },
         { "Resample1", "Resize/resample", [](QDialog& d) { Control<QSpinBox>(d, "WidthEdit").setValue(30); } },
         { "Resize1", "Resize/resample", [](QDialog& d) { Control<QSpinBox>(d, "WidthEdit").setValue(90); } },
-        { "Merge1", "Merge...", [](QDialog& d) { Control<QListWidget>(d, "SourceImageListBox").setCurrentRow(1); } },
+        { "Merge1", "Merge...", [](QDialog& d) { Control<TEntryList>(d, "SourceImageListBox").Choose(1); } },
         { "MatchColor1", "Match Color", [](QDialog& d) { Pick(d, "SourceComboBox", "Other"); } },
         { "Curves1", "Curves", [](QDialog& d) { Pick(d, "PresetComboBox", "Darker"); } },
         { "AutoEnhance1", "Auto Image Enhance" },

@@ -5,6 +5,7 @@
 #include "imaging/io/params/ExifValues.h"
 #include "imaging/processing/engine/OperationCodes.h"
 #include "imaging/view/Clipboard.h"
+#include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
 #include "platform/Stopped.h"
 #include "suite/launch/PathList.h"
@@ -125,6 +126,33 @@ TEST_F(Opening, ClosingLeadsBackToTheDocumentUsedBefore)
     Run("FileCloseItem");
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_EQ(Document().Name(), "b");
+}
+
+TEST_F(Opening, AMaximizedStartKeepsTheStoredPlace)
+{
+    Form.hide();
+    EditorIni().WriteInteger(OptionsSection, u"Width", 610);
+    EditorIni().WriteInteger(OptionsSection, u"Height", 420);
+    Form.Start({});
+    QTest::qWait(400); // as long as a window manager may take
+    Form.SaveSettings();
+    EXPECT_TRUE(Form.isMaximized());
+    EXPECT_EQ(EditorIni().ReadInteger(OptionsSection, u"Width", 0), 610);
+}
+
+TEST_F(Opening, CascadeAndTileBringMinimizedDocumentsBack)
+{
+    for (int count = 0; count < 3; ++count)
+        Frame.NewDocument("New");
+    Frame.Activate(*Frame.MDIChildren()[1]);
+    for (const char* command : { "WindowCascadeItem", "TileVertically1", "TileHorizontally1" }) {
+        Run("WindowMinimizeItem");
+        Frame.Activate(*Frame.MDIChildren()[1]);
+        Run(command);
+        for (const TMDIChild* document : Frame.MDIChildren())
+            EXPECT_FALSE(document->isMinimized() || document->isMaximized()) << command;
+        EXPECT_EQ(&Document(), Frame.MDIChildren()[1]);
+    }
 }
 
 TEST_F(Opening, TabLeadsFromTheDocumentToTheToolsAndBack)

@@ -45,7 +45,9 @@ TEST_F(EditorTools, WhatIsTypedOrTurnedInThePanelIsTheLayers)
     Run("NewTextLayerButton");
     Drag({ { 20, 30 }, { 420, 190 } });
     ASSERT_TRUE(TIELayerEditing::Of(View()).IsEditingText());
-    QTest::keyClicks(View().viewport()->findChild<QTextEdit*>(), "Hello");
+    auto& text = *View().viewport()->findChild<QTextEdit*>();
+    QTest::mouseDClick(text.viewport(), Qt::LeftButton, {}, { 12, 12 }); // as it says
+    QTest::keyClicks(&text, "Hello");
     Control<QSlider>(form, "LayerStyleOpacity").setValue(50); // as the wheel does, which takes no focus
     TIELayerEditing::Of(View()).EndTextEditing();
     EXPECT_NEAR(View().Layer(1).Opacity, 0.5, 1e-6);
