@@ -1,13 +1,13 @@
 #include "imaging/codecs/jpeg/JpegMetadata.h"
 
 #include "imaging/bitmap/Bitmap.h"
-#include "imaging/io/metadata/ExtendedXmp.h"
 #include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/blocks/PhotoshopResources.h"
 #include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/ExtendedXmp.h"
 #include "imaging/io/params/IOParams.h"
 
 namespace {

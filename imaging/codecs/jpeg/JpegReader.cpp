@@ -2,7 +2,6 @@
 
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/codecs/deepjpeg/DeepJpegReader.h"
-#include "imaging/io/metadata/ExtendedXmp.h"
 #include "imaging/codecs/jpeg/JpegMetadata.h"
 #include "imaging/codecs/jpeg/JpegProfile.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
@@ -11,6 +10,7 @@
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/ExtendedXmp.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/metadata/RowColors.h"
 #include "imaging/io/metadata/XmpBlock.h"

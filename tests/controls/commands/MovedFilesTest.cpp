@@ -6,6 +6,18 @@
 #include <sys/resource.h>
 #include <thread>
 
+namespace {
+
+int HandlesIn(const TTestFolder& folder)
+{
+    const QStringList handles = QDir("/proc/self/fd").entryList(QDir::Files | QDir::System);
+    return int(std::ranges::count_if(handles, [&](const QString& handle) {
+        return QFile::symLinkTarget("/proc/self/fd/" + handle).startsWith(folder.Path());
+    }));
+}
+
+} // namespace
+
 TEST(MovedFiles, PathsFollowTheirFilesInOrder)
 {
     const struct
@@ -146,12 +158,7 @@ TEST(FollowedFiles, TheDiskGetsTheSpaceOfEachWhenItsTurnIsOver)
 {
     const TTestFolder folder;
     const QStringList paths = { folder.Write("a"), folder.Write("b"), folder.Write("c") };
-    const auto held = [&folder] {
-        const QStringList handles = QDir("/proc/self/fd").entryList(QDir::Files | QDir::System);
-        return std::ranges::count_if(handles, [&](const QString& handle) {
-            return QFile::symLinkTarget("/proc/self/fd/" + handle).startsWith(folder.Path());
-        });
-    };
+    const auto held = [&folder] { return HandlesIn(folder); };
     const auto files = std::make_shared<const TFollowedFiles>(paths);
     ASSERT_EQ(held(), 3);
     const auto remove = [](const TFile& file) { return QFile::remove(file.Path) ? QString() : "it stays"; };
@@ -190,6 +197,7 @@ TEST(FollowedFiles, ACommandForManyStaysPossibleWhenTheyCannotAllBeHeldOpen)
     for (int i = 0; i < 40; ++i)
         paths += folder.Write(QString::number(i));
     (void)TFollowedFiles(paths); // the first one takes what the system allows
+    WaitFor([&] { return HandlesIn(folder) == 0; }); // they are closed beside the window
     rlimit few = before;
     few.rlim_cur = 1024 + 20;
     ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &few), 0);
