@@ -22,6 +22,12 @@ bool HaveSettings(const QStringList& entries)
     return std::ranges::any_of(entries, [](const QString& entry) { return CustomShowSettings(entry).has_value(); });
 }
 
+bool Holds(const QString& file, const QStringList& entries)
+{
+    QStringList lines;
+    return IEReadTextFile(file, lines) && PathLines(lines) == entries;
+}
+
 } // namespace
 
 TCustomShowPage::TCustomShowPage(TCommands& commands, TCarrowbyOptions& options, TShow& show, TFolderSource& folders)
@@ -110,10 +116,23 @@ bool TCustomShowPage::Applied() const
 void TCustomShowPage::ApplyStored()
 {
     const QStringList stored = ReadListFile(StoredFile());
-    if ((Applied() && stored == Entries()) || !Replace(stored))
+    if (Applied() && stored == Entries())
         return;
+    if (!Replace(stored))
+        return Refuse(stored);
     fStored = stored;
     Apply(fShow.List().Count() > 0); // the place in another list says nothing of this one
+}
+
+// The next start finds the user's own show as it was.
+void TCustomShowPage::Refuse(const QStringList& entries)
+{
+    const QString kept = SettingsFile(KeptCustomShowList);
+    if (!IsOurs(kept) || !Holds(StoredFile(), entries))
+        return;
+    QFile::remove(StoredFile());
+    if (Applied())
+        QFile::rename(kept, StoredFile());
 }
 
 void TCustomShowPage::TakeKept()
@@ -163,8 +182,7 @@ bool TCustomShowPage::MayReplace()
 // Another program may have left its own list there.
 bool TCustomShowPage::IsOurs(const QString& file) const
 {
-    QStringList lines;
-    return IEReadTextFile(file, lines) && PathLines(lines) == fStored;
+    return Holds(file, fStored);
 }
 
 bool TCustomShowPage::MayForgetMarked(const QString& question, const QString& verb)

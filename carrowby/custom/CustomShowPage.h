@@ -39,6 +39,7 @@ private:
     void MakeLayout(TCommands& commands);
     bool Applied() const;
     bool Replace(const QStringList& entries);
+    void Refuse(const QStringList& entries);
     bool MayReplace();
     bool IsOurs(const QString& file) const;
     void Store();

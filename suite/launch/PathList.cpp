@@ -9,7 +9,6 @@
 #include <QFileInfo>
 #include <QLockFile>
 
-#include <cerrno>
 #include <climits>
 #include <cstdio>
 
@@ -58,12 +57,14 @@ void WriteUnicodePathList(const QString& file, const QStringList& lines)
 void PutCustomShowAside()
 {
     const QString shown = SettingsFile(CustomShowList), kept = SettingsFile(KeptCustomShowList);
-    QStringList entries;
+    QStringList entries, earlier;
     IEReadTextFile(shown, entries);
-    if (std::ranges::none_of(entries, [](const QString& entry) { return entry.contains(u'|'); }))
-        QFile::remove(shown);
-    else if (std::rename(QFile::encodeName(shown).constData(), QFile::encodeName(kept).constData()) != 0)
-        Fail(QObject::tr("The custom show can't be kept: %1").arg(qt_error_string(errno)));
+    if (std::ranges::any_of(entries, [](const QString& entry) { return entry.contains(u'|'); })) {
+        if (!IEReadTextFile(kept, earlier) && QFileInfo::exists(kept))
+            Fail(QObject::tr("The custom show can't be kept: \"%1\" can't be read.").arg(kept));
+        WriteUnicodePathList(kept, PathLines(entries + earlier));
+    }
+    QFile::remove(shown);
 }
 
 void HandOverCustomShow(const QString& file, const QStringList& entries)

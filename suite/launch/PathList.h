@@ -21,7 +21,7 @@ QStringList PathLines(QStringList lines);
 void WriteUnicodePathList(const QString& file, const QStringList& lines);
 
 // So that Carrowby shows something else. A show whose images have settings is somebody's work: Carrowby has it again
-// when no other list is to be shown. A plain one came from another program.
+// when no other list is to be shown, before those that are kept already. A plain one came from another program.
 void PutCustomShowAside();
 void HandOverCustomShow(const QString& file, const QStringList& entries); // in place of that
 

@@ -722,13 +722,28 @@ TEST_F(Carrowby, AShowWithSettingsOfItsOwnOutlastsWhateverIsShownInstead)
     EXPECT_EQ(kept(), own);
     ASSERT_TRUE(Form->close());
 
+    Open();
+    EXPECT_EQ(Show().Source(), ssFolders);
+    EXPECT_EQ(kept(), own);
+    Run("CreateCustomButton1");
+    HandOverCustomShow(SettingsFile(CustomShowList), { Entry('c') });
+    Form->OpenAgain({});
+    ASSERT_TRUE(Form->close());
+    Open();
+    EXPECT_EQ(Show().Source(), ssCustomShow);
+    EXPECT_EQ(kept(), own);
+    ASSERT_TRUE(Form->close());
+
+    const QStringList further { Entry('c', "|1|2|3|4|Hours|clRed|5|clRed|") };
+    HandOverCustomShow(SettingsFile(CustomShowList), further);
+    HandOverCustomShow(SettingsFile(CustomShowList), { Entry('c') });
     Open(); // with what was handed over
     EXPECT_EQ(kept(), QStringList(Entry('c')));
     Messages.Answer = "Clear";
     Run("ClearCustomShow1");
     ASSERT_TRUE(Form->close());
     Open();
-    EXPECT_EQ(kept(), own);
+    EXPECT_EQ(kept(), further + own);
     Run("ClearCustomShow1");
     ASSERT_TRUE(Form->close());
     Open();
