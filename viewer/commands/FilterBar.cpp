@@ -90,14 +90,31 @@ void TFilterBar::AddCommands(TCommands& commands)
         names += "FilterPopupMenuFilter" + QByteArray::number(entry + 1);
         commands.Add({ .Name = names.last(),
             .Text = tr(Entries()[entry].Caption),
-            .Run = [this, entry] { SetEntry(entry); },
+            .Run =
+                [this, entry] {
+                    SetEntry(entry);
+                    TakeFocus();
+                },
             .Checked = [this, entry] { return fEntry == entry; },
             .Group = "Filter" });
     }
     commands.AddMenu({ "More1", tr("More"), "", names.mid(EntriesBesideMore) });
     commands.AddMenu({ "FilterPopupMenu", tr("File Types"), "", names.first(EntriesBesideMore) << "More1" });
-    commands.Add({ "ShowFilterButton", tr("Show Filter"), "view-filter", {}, [this] { setVisible(isHidden()); }, Always,
-        [this] { return !isHidden(); } });
+    commands.Add({ "ShowFilterButton", tr("Show Filter"), "view-filter", {},
+        [this] {
+            setVisible(isHidden());
+            TakeFocus();
+        },
+        Always, [this] { return !isHidden(); } });
+}
+
+// Who has just asked for the field types into it.
+void TFilterBar::TakeFocus()
+{
+    if (isHidden())
+        return;
+    fEditFilter->setFocus();
+    fEditFilter->selectAll();
 }
 
 void TFilterBar::SetEntry(int entry)

@@ -23,6 +23,7 @@ public:
 private:
     void AddCommands(TCommands& commands);
     void Apply();
+    void TakeFocus();
 
     TFileListModel& fFiles;
     QLineEdit* fEditFilter;

@@ -3,15 +3,25 @@
 TFileFilter::TFileFilter(const QString& patterns)
     : fActive(true)
 {
-    static const QRegularExpression between("[|;,\\s]+"), extension("^(\\*?\\.)?([^*?.]+)$");
-    for (const QString& pattern : patterns.toUpper().split(between, Qt::SkipEmptyParts)) {
-        if (const auto match = extension.match(pattern); match.hasMatch())
-            fExtensions += '.' + match.captured(2);
-        else if (pattern == "*" || pattern == "*.*")
+    static const QRegularExpression afterExtension("(\\*\\.\\S+)\\s"); // names may hold spaces
+    static const QRegularExpression between("[|;,]|\\s+(?=\\*\\.)"), space("\\s+"), plain("^(\\*?\\.)?([^*?.]+)$");
+    const auto addName = [this](const QString& mask) {
+        fNames += QRegularExpression(
+            QRegularExpression::wildcardToRegularExpression(mask), QRegularExpression::CaseInsensitiveOption);
+    };
+    for (const QString& one : patterns.toUpper().replace(afterExtension, "\\1;").split(between, Qt::SkipEmptyParts)) {
+        const QString pattern = one.trimmed();
+        const QStringList words = pattern.split(space, Qt::SkipEmptyParts);
+        if (pattern == "*" || pattern == "*.*")
             fActive = false;
+        else if (!std::ranges::all_of(words, [](const QString& word) { return plain.match(word).hasMatch(); }))
+            addName(pattern);
         else
-            fNames += QRegularExpression(
-                QRegularExpression::wildcardToRegularExpression(pattern), QRegularExpression::CaseInsensitiveOption);
+            for (const QString& word : words)
+                if (const auto match = plain.match(word); !match.captured(1).isEmpty())
+                    fExtensions += '.' + match.captured(2);
+                else
+                    addName('*' + word + '*');
     }
 }
 

@@ -50,6 +50,10 @@ TEST(FileFilter, TakesPatternsAsPeopleMeanThem)
         { "photo.jpg", "photo.jpg", true },
         { "img_?.jpg", "IMG_12.JPG", false },
         { "*.jpg; png", "photo.PNG", true },
+        { "beach", "My Beach 1.jpg", true },
+        { "new york*", "New York 1.jpg", true },
+        { "new york*", "york.jpg", false },
+        { "*.png ph*", "photo.jpg", true },
     };
     for (const auto& one : cases)
         EXPECT_EQ(TFileFilter(one.Patterns).Allows(one.File), one.Listed) << one.Patterns << " " << one.File;
