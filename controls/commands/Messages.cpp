@@ -116,20 +116,20 @@ bool Confirm(
 
 bool MayReplaceFiles(QWidget* window, const QString& title, const QStringList& paths)
 {
-    QHash<QString, TFileId> agreed;
+    QHash<QString, TFileStamp> agreed;
     for (;;) {
-        QStringList there;
-        bool isAgreed = true;
+        const bool isFirst = agreed.isEmpty();
+        QStringList asked;
         for (const QString& path : paths)
-            if (const TFileId id = IEIdOfFile(path); id.Exists()) {
-                there += path;
-                isAgreed &= IEIsSameFile(std::exchange(agreed[path], id), id);
-            }
-        if (isAgreed)
+            if (const TFileStamp stamp = IEStampOfFile(path);
+                stamp.Size >= 0 && std::exchange(agreed[path], stamp) != stamp)
+                asked += path;
+        if (asked.isEmpty())
             return true;
-        const QString question =
-            there.size() == 1 ? tr("The file exists already. Replace it?") : tr("Replace %1 files?").arg(there.size());
-        if (!Confirm(window, title, question, there.join('\n'), tr("&Replace")))
+        const QString question = !isFirst ? tr("This has changed meanwhile. Replace it all the same?")
+            : asked.size() == 1           ? tr("The file exists already. Replace it?")
+                                          : tr("Replace %1 files?").arg(asked.size());
+        if (!Confirm(window, title, question, asked.join('\n'), tr("&Replace")))
             return false;
     }
 }

@@ -157,9 +157,14 @@ private:
         fTargets = ConversionTargets(sources, *fJob.Output, lost);
         QStringList replaced;
         for (const TConversionTarget& target : fTargets)
-            if (target.Replaces)
+            if (target.Replaces())
                 replaced += target.Path;
-        return MayReplace(replaced);
+        if (!MayReplace(replaced))
+            return false;
+        for (TConversionTarget& target : fTargets)
+            if (target.Replaces())
+                target.Replaced = IEStampOfFile(target.Path);
+        return true;
     }
 
     bool MayReplace(const QStringList& targets) const
@@ -277,8 +282,10 @@ private:
     {
         if (fJob.Output->Folder.isEmpty() && document.FileName().isEmpty())
             Fail(tr("It has no source folder, since it was never saved."));
-        if (target.Replaces && QFileInfo(target.Path) == QFileInfo(document.FileName()))
+        if (target.Replaces() && QFileInfo(target.Path) == QFileInfo(document.FileName())) {
             RequireFile(document); // the question was about the picture that was in it then
+            target.Replaced = IEStampOfFile(target.Path); // new metadata is taken over
+        }
         CheckKeepsDrawings(document.FileName(), target.Path);
         const std::atomic<bool> never = false;
         const TConversion conversion(fJob, never);

@@ -71,7 +71,7 @@ std::vector<TConversionTarget> ConversionTargets(
                 target.Path = Numbered(folder.filePath(name), number++);
             while (QFileInfo::exists(target.Path) || belongsToAnother(target.Path));
         }
-        target.Replaces = QFileInfo::exists(target.Path);
+        target.Replaced = IEStampOfFile(target.Path);
         written += Identity(target.Path);
         targets.push_back(target);
     }
@@ -114,12 +114,15 @@ void TConversion::SaveAs(TConversionTarget& target, const std::function<void(TSa
 {
     const QString planned = target.Path;
     for (int number = fJob.Output->BatchIncNumbering;; ++number) {
-        TSafeFile file(target.Path, target.Replaces ? TSafeFile::Any : TSafeFile::New);
+        TSafeFile file(target.Path, target.Replaces() ? TSafeFile::Any : TSafeFile::New);
         if (file.Open())
             write(file);
+        if (const TFileStamp now = IEStampOfFile(target.Path);
+            target.Replaces() && now.Size >= 0 && now != target.Replaced)
+            Fail(QObject::tr("Another program has changed %1 meanwhile, so it isn't replaced.").arg(target.Path));
         if (file.Commit()) // after a failed write it says why
             return;
-        if (target.Replaces || !QFileInfo::exists(target.Path))
+        if (target.Replaces() || !QFileInfo::exists(target.Path))
             Fail(file.Error());
         target.Path = Numbered(planned, number);
         target.IsRenamed = true;
@@ -205,7 +208,7 @@ QString TConversion::ConvertFile(const QString& source, TConversionTarget& targe
 
 void TConversion::ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& target) const
 {
-    if (target.Replaces && frames.Count() > 0)
+    if (target.Replaces() && frames.Count() > 0)
         RequireColors(*frames.Lend(0), target.Path);
     TZidarUdMIO hub(frames);
     for (int index = 0; index < frames.Count(); ++index) {
@@ -223,7 +226,7 @@ void TConversion::ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& targe
 
 void TConversion::Save(TZidarUdIO& image, TConversionTarget& target) const
 {
-    if (target.Replaces)
+    if (target.Replaces())
         RequireColors(*image.IEBitmap(), target.Path);
     fJob.Output->SetCompression(image.Params());
     SaveAs(image, target);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "editor/batch/BatchJob.h"
+#include "platform/FileId.h"
 
 #include <atomic>
 
@@ -13,7 +14,9 @@ struct TConversionTarget
 {
     QString Path;
     bool IsRenamed = false; // its own name belongs to another picture of the run, or was taken during it
-    bool Replaces = false; // the file that has the name
+    TFileStamp Replaced = {}; // the file that has the name, as it was when the user agreed
+
+    bool Replaces() const { return Replaced.Size >= 0; }
 };
 
 // One for each source, in their order. No two are the same file, and none is another source.

@@ -338,6 +338,14 @@ TEST_F(Batch, WhatOthersWriteAfterTheQuestionIsKept)
     EXPECT_EQ(report.Written, QStringList(Folder.Path("a.jpg")));
     EXPECT_EQ(report.Remarks.size(), 1);
     EXPECT_EQ(Load("b.jpg")->IEBitmap()->Width(), 30);
+
+    job.Output->Folder = Folder.Path("to"); // where others write too
+    QDir().mkdir(job.Output->Folder);
+    Write("to/a.jpg", NoisyPicture(40, 20));
+    job.Steps = { { "Turn", [&](TZidarUdProc&, TIOParams&) { Write("to/a.jpg", NoisyPicture(20, 20)); }, {} } };
+    Frame.OpenImageFile(Folder.Path("a.jpg"));
+    ::RunBatch(Frame, job);
+    EXPECT_EQ(Load("to/a.jpg")->IEBitmap()->Width(), 20);
 }
 
 TEST_F(Batch, ConvertingClearsMetadataOnlyInTheCopy)
