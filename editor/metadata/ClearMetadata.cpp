@@ -150,13 +150,14 @@ public:
     void EditXmp(const std::function<void(TIOParams&)>& edit)
     {
         Rewrite([&](TZidarUdIO& io, QIODevice& input, QIODevice& output) {
-            const QByteArray old = io.Params().XMP_Info;
-            edit(io.Params());
-            const QByteArray edited = IEFollowTwins(io.Params().XMP_Info, io.Params());
+            const auto follow = [&](const QByteArray& packet) {
+                io.Params().SetXMP_Info(packet);
+                edit(io.Params());
+                return IEFollowTwins(io.Params().XMP_Info, io.Params());
+            };
             std::atomic<bool> aborting = false;
             TProgressRec progress(aborting);
-            return IEJpegReplaceXMP(
-                input, output, [&](const QByteArray& packet) { return packet == old ? edited : packet; }, progress);
+            return IEJpegReplaceXMP(input, output, follow, progress);
         });
     }
 
@@ -203,6 +204,7 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
     if (part == mpThumbnail) {
         params.EXIF_Bitmap.reset(); // also one that nobody could read
         IEDropPreviews(params);
+        params.SetXMP_Info(IEWithoutThumbnails(params.XMP_Info));
     }
     if (part == mpGPS) {
         params.EXIF_GPSVersionID.clear();

@@ -170,8 +170,7 @@ void PlanXMP(const TJpegLayout& file, const TIEPacketEdit& edit, TChanges& chang
     IEJpegTakeExtendedXMP(*record.JPEG_MarkerList, record);
     const QByteArray packet = record.XMP_Info;
     record.SetXMP_Info(edit(packet));
-    IEJpegEditExtendedXMP(*record.JPEG_MarkerList, record, edit);
-    if (record.XMP_Info == packet)
+    if (!IEJpegEditFurtherXMP(*record.JPEG_MarkerList, record, edit) && record.XMP_Info == packet)
         return;
     IEJpegPutXMP(*record.JPEG_MarkerList, record);
     QByteArray segments;

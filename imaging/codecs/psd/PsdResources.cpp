@@ -37,8 +37,12 @@ constexpr uint32_t DisplayVersion = 1;
 // What this program doesn't use, and no other field of the record tells.
 bool IsPassedOn(uint16_t id, QByteArrayView)
 {
-    constexpr uint16_t WorkPath = 1025, GridAndGuides = 1032, Slices = 1050, FirstPath = 2000, ClippingPath = 2999;
-    return id == WorkPath || id == GridAndGuides || id == Slices || (id >= FirstPath && id <= ClippingPath);
+    constexpr uint16_t WorkPath = 1025, GridAndGuides = 1032, CopyrightFlag = 1034, Address = 1035, AngleOfLight = 1037,
+                       AltitudeOfLight = 1049, Slices = 1050, PrintScale = 1062, PixelAspectRatio = 1064,
+                       FirstPath = 2000, ClippingPath = 2999;
+    constexpr uint16_t PassedOn[] = { WorkPath, GridAndGuides, CopyrightFlag, Address, AngleOfLight, AltitudeOfLight,
+        Slices, PrintScale, PixelAspectRatio };
+    return std::ranges::find(PassedOn, id) != std::end(PassedOn) || (id >= FirstPath && id <= ClippingPath);
 }
 
 struct TResources

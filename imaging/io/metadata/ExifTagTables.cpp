@@ -11,7 +11,7 @@ constexpr int OwnedElsewhere[] = { 254, 255, 256, 257, 258, 259, 262, 266, 273, 
     tagGPSIFD, tagMakerNote, 37724, tagInteropIFD, 59932 }; // the last is padding
 
 constexpr int ImageFields[] = { tagOrientation, tagXResolution, tagYResolution, tagResolutionUnit, tagWhitePoint,
-    tagPrimaryChromaticities, tagYCbCrCoefficients, tagReferenceBlackWhite };
+    tagPrimaryChromaticities, tagYCbCrCoefficients, tagReferenceBlackWhite, tagRatingPercent };
 constexpr int ExifFields[] = { tagISOSpeedRatings, tagSubjectArea, tagUserComment, tagSubjectLocation };
 
 using TTags = std::vector<int>;

@@ -25,6 +25,7 @@ enum TIEExifTagID : int {
     tagReferenceBlackWhite = 532,
     tagXMPPacket = 700,
     tagRating = 18246,
+    tagRatingPercent = 18249,
     tagExifIFD = 34665,
     tagGPSIFD = 34853,
 

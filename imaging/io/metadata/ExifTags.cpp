@@ -182,6 +182,20 @@ template <size_t N> void WriteArray(TIETIFFIFDWriter& ifd, int tag, const std::a
         ifd.WriteMultiRational(tag, values);
 }
 
+// Other programs believe the percents before the stars. They aren't added.
+void WriteRatingPercent(TIETIFFIFDWriter& page, const T& exif)
+{
+    const auto read = [&exif](int tag) {
+        const auto entry = std::ranges::find_if(exif.EXIF_Entries, [tag](const TIEExifEntry& each) {
+            return each.Directory == TIEExifEntry::Image && each.Tag == tag && each.Data.size() >= 2;
+        });
+        return entry == exif.EXIF_Entries.end() ? -1 : int(IELoadLE16(entry->Data.data()));
+    };
+    const int percent = read(tagRatingPercent), rating = exif.EXIF_XPRating;
+    if (percent >= 0 && (rating >= 0 || read(tagRating) < 0))
+        page.WriteSingleShort(tagRatingPercent, rating == read(tagRating) ? percent : IERatingInPercent(rating));
+}
+
 void WriteUserComment(TIETIFFIFDWriter& ifd, const T& exif)
 {
     const QString& comment = exif.EXIF_UserComment;
@@ -330,6 +344,7 @@ void IEWriteEXIFTags(TIETIFFIFDWriter& page, const TIOParams& params, bool withM
     for (const TIEExifNumber& number : IEImageNumbers)
         if (number.Value(params) > 0 || (number.Tag == tagRating && number.Value(params) == 0))
             WriteNumber(page, number, params);
+    WriteRatingPercent(page, params);
     WriteArray(page, tagWhitePoint, params.EXIF_WhitePoint);
     WriteArray(page, tagPrimaryChromaticities, params.EXIF_PrimaryChromaticities);
     WriteArray(page, tagYCbCrCoefficients, params.EXIF_YCbCrCoefficients);
@@ -339,6 +354,12 @@ void IEWriteEXIFTags(TIETIFFIFDWriter& page, const TIOParams& params, bool withM
     WriteExifTags(page.WriteSubIFD(tagExifIFD), params, withMakerNote);
     if (!params.EXIF_GPSVersionID.isEmpty())
         WriteGPSTags(page.WriteSubIFD(tagGPSIFD), params);
+}
+
+int IERatingInPercent(int rating)
+{
+    constexpr int Percents[] = { 0, 1, 25, 50, 75, 99 };
+    return Percents[std::clamp(rating, 0, 5)];
 }
 
 void IEDescribeThumbnail(TIETIFFIFDWriter& directory, uint32_t length, bool withResolution)

@@ -14,5 +14,7 @@ void IEReadEXIFTags(const TIETIFFIFDReader& page, TIOParams& params, bool isEXIF
 
 // Adds the entries to a page's directory, with the directories under it.
 void IEWriteEXIFTags(TIETIFFIFDWriter& page, const TIOParams& params, bool withMakerNote = true);
+int IERatingInPercent(int rating); // of 0 to 5 stars, as other programs write it
+
 // The entries for JPEG data of that length, but for its place.
 void IEDescribeThumbnail(TIETIFFIFDWriter& directory, uint32_t length, bool withResolution);

@@ -24,6 +24,19 @@ bool IsPiece(const TIEMarkerList& markers, int index)
     return markers.MarkerType(index) == iejmAPP1 && data.size() > PieceHeadSize && data.startsWith(ExtensionIdentifier);
 }
 
+bool IsPacket(const TIEMarkerList& markers, int index)
+{
+    return markers.MarkerType(index) == iejmAPP1 && IEIsXMPData(markers.MarkerData(index));
+}
+
+int PlaceOfPacket(const TIEMarkerList& markers) // the record's; where there is none, the list's end
+{
+    int place = 0;
+    while (place < markers.Count() && !IsPacket(markers, place))
+        ++place;
+    return place;
+}
+
 QByteArray DigestOfPiece(const QByteArray& data)
 {
     return data.sliced(ExtensionIdentifier.size(), DigestSize);
@@ -68,13 +81,14 @@ void AddExtended(TIEMarkerList& markers, const QByteArray& packet)
 
 } // namespace
 
-void IEJpegEditExtendedXMP(
+bool IEJpegEditFurtherXMP(
     TIEMarkerList& markers, TIOParams& params, const std::function<QByteArray(const QByteArray&)>& edit)
 {
     std::map<QByteArray, QByteArray> packets; // by their digests; the pieces come in their order
     for (int i = 0; i < markers.Count(); ++i)
         if (IsPiece(markers, i))
             packets[DigestOfPiece(markers.MarkerData(i))] += markers.MarkerData(i).sliced(PieceHeadSize);
+    bool isChanged = false;
     for (const auto& [digest, packet] : packets) {
         const QByteArray edited = edit(packet), newDigest = DigestOf(edited);
         if (edited == packet)
@@ -84,7 +98,19 @@ void IEJpegEditExtendedXMP(
                 markers.DeleteMarker(i);
         AddPieces(markers, edited, newDigest);
         params.SetXMP_Info(QByteArray(params.XMP_Info).replace(digest, newDigest));
+        isChanged = true;
     }
+    for (int i = markers.Count() - 1, first = PlaceOfPacket(markers); i > first; --i) {
+        if (!IsPacket(markers, i))
+            continue;
+        const QByteArray packet = IEGetXMPPayload(markers.MarkerData(i)).toByteArray(), edited = edit(packet);
+        if (edited == packet)
+            continue;
+        if (edited.isEmpty() || !markers.SetMarker(i, iejmAPP1, IEBuildXMPBlock(edited)))
+            markers.DeleteMarker(i);
+        isChanged = true;
+    }
+    return isChanged;
 }
 
 bool IEJpegIsXMP(QByteArrayView markerData)
@@ -98,10 +124,7 @@ void IEJpegPutXMP(TIEMarkerList& markers, const TIOParams& params)
     for (int i = markers.Count() - 1; i >= 0; --i)
         if (IsPiece(markers, i) && !packet.contains(DigestOfPiece(markers.MarkerData(i))))
             markers.DeleteMarker(i);
-    int place = 0;
-    while (
-        place < markers.Count() && !(markers.MarkerType(place) == iejmAPP1 && IEIsXMPData(markers.MarkerData(place))))
-        ++place;
+    const int place = PlaceOfPacket(markers);
     if (place < markers.Count())
         markers.DeleteMarker(place);
     if (!packet.isEmpty() && !markers.InsertMarker(place, iejmAPP1, IEBuildXMPBlock(packet))

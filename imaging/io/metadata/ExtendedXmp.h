@@ -13,8 +13,9 @@ bool IEJpegIsXMP(QByteArrayView markerData); // a packet, or a piece of one
 
 // The record's packet in place of the list's.
 void IEJpegPutXMP(TIEMarkerList& markers, const TIOParams& params);
-// Changes what further segments carry, also where another program has divided a packet in its own way.
-void IEJpegEditExtendedXMP(
+// Changes what further segments carry, also where another program has divided a packet in its own way or left an older
+// one behind. False: nothing.
+bool IEJpegEditFurtherXMP(
     TIEMarkerList& markers, TIOParams& params, const std::function<QByteArray(const QByteArray&)>& edit);
 // Where the record has read nothing but the digest, it gets the packet that this stands for.
 void IEJpegTakeExtendedXMP(const TIEMarkerList& markers, TIOParams& params);

@@ -55,10 +55,19 @@ void IEBlankPictures(QByteArray& data)
 bool IEHoldsPicture(const QString& text)
 {
     constexpr int Shortest = 500; // a smaller picture shows nothing
+    constexpr int ShortestLine = 40; // of such data; attributes have blanks for line ends
     const auto isDigit = [](QChar c) {
-        return (c.unicode() < 128 && c.isLetterOrNumber()) || c == u'+' || c == u'/' || c == u'=' || c == u'\r'
-            || c == u'\n';
+        return (c.unicode() < 128 && c.isLetterOrNumber()) || c == u'+' || c == u'/' || c == u'=';
     };
-    int run = 0;
-    return std::ranges::any_of(text, [&](QChar c) { return (run = isDigit(c) ? run + 1 : 0) == Shortest; });
+    int run = 0, word = 0;
+    return std::ranges::any_of(text, [&](QChar c) {
+        if (isDigit(c)) {
+            ++word;
+            return ++run == Shortest;
+        }
+        if (!c.isSpace() || (word > 0 && word < ShortestLine))
+            run = 0;
+        word = 0;
+        return false;
+    });
 }

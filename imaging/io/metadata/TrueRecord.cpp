@@ -261,7 +261,7 @@ void MendXMP(const TSubject& subject)
         return IETrueXMP(IEFollowTwins(packet, record), subject.Change, subject.Size, record.TIFF_Orientation);
     };
     record.SetXMP_Info(mend(record.XMP_Info));
-    IEJpegEditExtendedXMP(*record.JPEG_MarkerList, record, mend);
+    IEJpegEditFurtherXMP(*record.JPEG_MarkerList, record, mend);
 }
 
 // ---- Annotations

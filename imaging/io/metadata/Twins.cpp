@@ -2,6 +2,7 @@
 
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/blocks/MarkerList.h"
+#include "imaging/io/metadata/ExifTags.h"
 #include "imaging/io/metadata/XmpPacket.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/params/IptcFields.h"
@@ -43,8 +44,8 @@ QStringList Rating(const TIOParams& params)
 
 QStringList RatingPercent(const TIOParams& params)
 {
-    constexpr const char* Percents[] = { "0", "1", "25", "50", "75", "99" };
-    return params.EXIF_XPRating < 0 ? QStringList() : QStringList(Percents[std::min(params.EXIF_XPRating, 5)]);
+    return params.EXIF_XPRating < 0 ? QStringList()
+                                    : QStringList(QString::number(IERatingInPercent(params.EXIF_XPRating)));
 }
 
 // "46,57.08N"
@@ -241,6 +242,13 @@ QByteArray IEWithoutPlace(const QByteArray& packet)
     for (const TXmpNode* property : edited.Properties())
         RemovePlace(edited, *property);
     return edited.Result();
+}
+
+QByteArray IEWithoutThumbnails(const QByteArray& packet)
+{
+    TXmpPacket edited(packet);
+    edited.Remove({ Xmp::Basic, "Thumbnails" });
+    return packet.isEmpty() ? packet : edited.Result();
 }
 
 bool IEHasPlaceInXMP(int dataSet)

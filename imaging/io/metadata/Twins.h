@@ -11,6 +11,7 @@ class TIOParams;
 void IERememberTwins(TIOParams& params);
 QByteArray IEFollowTwins(const QByteArray& packet, const TIOParams& params);
 QByteArray IEWithoutPlace(const QByteArray& packet); // on the globe
+QByteArray IEWithoutThumbnails(const QByteArray& packet);
 
 // The record's packet for files without a place for IPTC fields and comments: it tells those too, where it doesn't yet.
 QByteArray IEXMPWithTexts(const TIOParams& params);

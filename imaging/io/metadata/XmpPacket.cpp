@@ -77,11 +77,11 @@ QString WrittenName(const QString& text, const TXmpNode& node)
     return text.mid(node.From + 1, end - node.From - 1);
 }
 
-// Without the characters that XML doesn't allow.
+// Without the characters that XML doesn't allow. An attribute may stand between apostrophes, and would lose line ends.
 QString Escaped(QString text)
 {
     text.removeIf([](QChar character) { return character < u' ' && character != u'\t' && character != u'\n'; });
-    return text.toHtmlEscaped();
+    return text.toHtmlEscaped().replace(u'\'', "&#39;").replace(u'\n', "&#10;");
 }
 
 QString ContentOf(TXmpKind kind, const QStringList& texts, const QString& rdf)
@@ -119,6 +119,14 @@ QByteArray Latin1Xml(const QString& text)
 }
 
 } // namespace
+
+// Some programs leave out the slash at the end of a namespace.
+bool TXmpNode::Is(TXmpName name) const
+{
+    const QLatin1String uri(name.Space.Uri);
+    return Name == QLatin1String(name.Name)
+        && (Space == uri || (uri.startsWith(Space) && Space.size() + 1 == uri.size()));
+}
 
 const TXmpNode* TXmpNode::Find(TXmpName name) const
 {
@@ -160,9 +168,14 @@ TXmpPacket::TXmpPacket(const QByteArray& packet)
         fEncoding = QStringConverter::Latin1;
         fText = QString::fromLatin1(bytes);
     }
+    if (fText.startsWith(QChar::ByteOrderMark)) { // places are counted without it
+        fByteOrderMark = fText.first(1);
+        fText.remove(0, 1);
+    }
     QXmlStreamReader xml(fText);
     TXmpNode document;
-    const TXmpNode* const rdf = ReadContent(xml, fText, document, 0) ? document.Find({ Xmp::Rdf, "RDF" }) : nullptr;
+    ReadContent(xml, fText, document, 0); // what follows the packet may be padding of zeros
+    const TXmpNode* const rdf = document.Find({ Xmp::Rdf, "RDF" });
     fIsReadable = rdf != nullptr;
     if (rdf)
         fRdf = *rdf;
@@ -275,7 +288,7 @@ QByteArray TXmpPacket::Result() const
         return fPacket;
     std::ranges::stable_sort(
         edits, [](const TEdit& a, const TEdit& b) { return a.From != b.From ? a.From < b.From : a.To > b.To; });
-    QString text;
+    QString text = fByteOrderMark;
     qsizetype done = 0;
     for (const TEdit& edit : edits) {
         if (edit.From < done) // it lies within another one

@@ -43,7 +43,7 @@ struct TXmpNode
     qsizetype TextFrom = 0, TextTo = 0; // what lies within it
     bool IsAttribute = false;
 
-    bool Is(TXmpName name) const { return Name == QLatin1String(name.Name) && Space == QLatin1String(name.Space.Uri); }
+    bool Is(TXmpName name) const;
     const TXmpNode* Find(TXmpName name) const; // the first of that name within it, however deep
     std::vector<const TXmpNode*> All(TXmpName name) const; // those that don't lie within another one
     QStringList Texts() const; // its own, or those of its list
@@ -84,6 +84,7 @@ private:
 
     QStringConverter::Encoding fEncoding;
     QString fText;
+    QString fByteOrderMark; // before it
     TXmpNode fRdf;
     std::vector<TEdit> fEdits;
     QString fAdded;

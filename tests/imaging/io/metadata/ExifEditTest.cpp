@@ -89,6 +89,26 @@ TEST_P(ExifEdit, ARatingMovesTheFirstDirectoryAndNothingElse)
     EXPECT_TRUE(ReadPage(rated, 1).Has(273));
 }
 
+TEST_P(ExifEdit, ThePercentsOfARatingFollowIt)
+{
+    constexpr int TagPercent = 18249;
+    const auto percentAfter = [](int stars, const std::function<void(TIOParams&)>& edit) {
+        TIETIFFIFDWriter page(GetParam());
+        if (stars >= 0)
+            page.WriteSingleShort(TagRating, stars);
+        page.WriteSingleShort(TagPercent, 63); // three or four stars, as another program sees it
+        const QByteArray head(GetParam() == std::endian::little ? "II*\0\10\0\0\0" : "MM\0*\0\0\0\10", 8);
+        return ReadPage(Edited(head + page.Layout(8), edit)).ReadInteger(TagPercent, 0, -1);
+    };
+    const auto caption = [](TIOParams& params) { params.EXIF_ImageDescription = "Harbour"; };
+    const auto unrate = [](TIOParams& params) { params.EXIF_XPRating = -1; };
+    EXPECT_EQ(percentAfter(3, Rate), 75);
+    EXPECT_EQ(percentAfter(-1, Rate), 75);
+    EXPECT_EQ(percentAfter(3, caption), 63);
+    EXPECT_EQ(percentAfter(-1, caption), 63);
+    EXPECT_EQ(percentAfter(3, unrate), -1);
+}
+
 TEST_P(ExifEdit, WhatIsRemovedIsWiped)
 {
     const QByteArray cleared = Edited(Edited(Block, Rate), [](TIOParams& params) {

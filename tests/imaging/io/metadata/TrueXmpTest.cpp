@@ -85,3 +85,14 @@ TEST(TrueXmp, WhatStoodBehindThePictureIsNoLongerPromised)
     EXPECT_EQ(IETrueXMP(PacketWith("<c:MotionPhoto>1</c:MotionPhoto><dc:title>A</dc:title>"), {}, Before, 1),
         PacketWith("<dc:title>A</dc:title>"));
 }
+
+TEST(TrueXmp, AThumbnailGoesHoweverItIsWritten)
+{
+    TIEPictureChange change;
+    change.Pixels = true;
+    const QByteArray title = "<dc:title>" + QByteArray("Rindfleischetikettierung ").repeated(40) + "</dc:title>";
+    const QByteArray lines = (QByteArray("/9j/4AAQ").repeated(9) + '\n').repeated(9);
+    for (const QByteArray& thumbnail :
+        { "<dc:type>" + lines + "</dc:type>", "<dc:type><rdf:li dc:source='" + lines + "'/></dc:type>" })
+        EXPECT_EQ(IETrueXMP(PacketWith(title + thumbnail), change, Before, 1), PacketWith(title));
+}

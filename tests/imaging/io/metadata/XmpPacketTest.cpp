@@ -71,6 +71,22 @@ TEST(XmpPacket, WhatCannotBeReadStays)
     }
 }
 
+TEST(XmpPacket, WhatStandsAroundAPacketStays)
+{
+    for (const QByteArray& whole : { "\xEF\xBB\xBF" + Packet, Packet + QByteArray(9, '\0') }) {
+        TXmpPacket packet(whole);
+        packet.Set(Rating, TXmpKind::Text, { "5" });
+        EXPECT_EQ(packet.Result(), With(whole, "b:Rating = '3'", "b:Rating = '5'"));
+    }
+}
+
+TEST(XmpPacket, AnAttributeBetweenApostrophesTakesAnyText)
+{
+    TXmpPacket packet(Packet);
+    packet.Set({ Xmp::Basic, "Note" }, TXmpKind::Text, { "It's \"new\"\nhere" });
+    EXPECT_EQ(TXmpPacket(packet.Result()).Texts({ Xmp::Basic, "Note" }), QStringList("It's \"new\"\nhere"));
+}
+
 TEST(XmpPacket, PacketsInOtherEncodingsKeepThem)
 {
     const QByteArray wide = QStringEncoder(QStringEncoder::Utf16BE)(QString::fromUtf8(Packet));
