@@ -3,6 +3,7 @@
 #include "editor/document/MDIChild.h"
 #include "imaging/codecs/jpeg/JpegLayout.h"
 #include "imaging/io/blocks/PhotoshopResources.h"
+#include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/tiff/IfdReader.h"
@@ -12,14 +13,39 @@
 
 namespace {
 
+// Other views and depths, as the standard on several pictures in a file lists them; smaller copies don't count.
+bool HasFurtherPictures(const TJpegLayout& photo)
+{
+    constexpr QByteArrayView Start("MPF\0", 4);
+    constexpr int Entries = 0xB002;
+    constexpr size_t RestOfEntry = 12;
+    constexpr uint32_t Kind = 0xFF0000, SmallerCopy = 0x010000;
+    for (const TJpegSegment& segment : photo.Find(iejmAPP2, Start)) {
+        TIETIFFIFDReader list(photo.Data(segment).sliced(Start.size()).toByteArray());
+        if (uint64_t first = 0; !list.ReadHeader(first) || !list.ReadIFD(first))
+            continue;
+        const QByteArray entries = list.ReadRawData(Entries);
+        TByteReader reader(entries, list.Order());
+        reader.Skip(sizeof Kind + RestOfEntry); // the photo itself
+        while (reader.Left() >= sizeof Kind + RestOfEntry) {
+            if ((reader.Number<uint32_t>() & Kind) != SmallerCopy)
+                return true;
+            reader.Skip(RestOfEntry);
+        }
+    }
+    return false;
+}
+
 void LookBehindPhoto(const QByteArray& bytes, QStringList& found)
 {
-    const qsizetype end = TJpegLayout(bytes).ImageEnd();
-    const QByteArrayView rest = QByteArrayView(bytes).sliced(std::min(end, bytes.size()));
+    const TJpegLayout photo(bytes);
+    const QByteArrayView rest = QByteArrayView(bytes).sliced(std::min(photo.ImageEnd(), bytes.size()));
     const auto has = [&](const char* text) { return rest.indexOf(QByteArrayView(text)) >= 0; };
     if (has("hdr-gain-map") || has("HDRGainMap") || has("iso:ts:21496"))
         found += QObject::tr("the map that makes it brighter on HDR screens");
-    if (has("ftypmp4") || has("ftypisom") || has("ftypqt"))
+    else if (!rest.isEmpty() && HasFurtherPictures(photo))
+        found += QObject::tr("the further pictures behind the photo");
+    if (has("ftyp"))
         found += QObject::tr("the film behind the photo");
 }
 
