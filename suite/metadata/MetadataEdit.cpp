@@ -3,6 +3,7 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/params/IptcFields.h"
 #include "imaging/processing/resample/Resample.h"
+#include "platform/PlainDigits.h"
 #include "platform/SafeFile.h"
 #include "suite/metadata/Fields.h"
 #include "suite/metadata/ImageRecord.h"
@@ -114,10 +115,16 @@ QString Quoted(const QString& text)
     return '"' + (text.size() > Shown ? text.left(Shown) + u'…' : text) + '"';
 }
 
+// Of a row with a pattern: "52,5" does for "52.5", in the digits of every language.
+QString PlainValue(const QString& typed)
+{
+    return InPlainDigits(typed).replace(',', '.').trimmed();
+}
+
 void Put(P& exif, const TWritable& row, QString text)
 {
     if (row.Pattern)
-        text = text.trimmed().toUpper();
+        text = PlainValue(text).toUpper();
     if (const auto* bytes = std::get_if<QByteArray P::*>(&row.Field))
         exif.** bytes = text.toUtf8();
     else if (const auto* wide = std::get_if<QString P::*>(&row.Field))
@@ -244,12 +251,12 @@ QStringList ProblemsOf(const TMetadataEdit& edit)
         problems += QObject::tr("%1 must be %2, not %3.").arg(label, wanted, found);
     };
     for (const TWritable& row : Writables) {
-        const QString text = TextIn(edit, row.Label).trimmed();
-        if (!row.Pattern || text.isEmpty())
+        const QString typed = TextIn(edit, row.Label).trimmed(), text = PlainValue(typed);
+        if (!row.Pattern || typed.isEmpty())
             continue;
         const QRegularExpression form(QRegularExpression::anchoredPattern(row.Pattern));
         if (!form.match(text).hasMatch() || (row.Most > 0 && text.toDouble() > row.Most))
-            refuse(row.Label, row.Wanted, Quoted(text));
+            refuse(row.Label, row.Wanted, Quoted(typed));
     }
     for (const TField& field : IptcFields()) {
         const TIptcRule& rule = RuleOf(field);

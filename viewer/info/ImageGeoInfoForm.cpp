@@ -64,8 +64,10 @@ QStringList CoordinateTexts(double degrees, const char* letters)
         QString::number(microMinutes / Micro), GeneralText(double(microMinutes % Micro / 10 * 60) / 100'000) };
 }
 
-QString MapAddressOf(const QStringList& position)
+QString MapAddressOf(QStringList position)
 {
+    for (QString& text : position)
+        text = InPlainDigits(text).replace(',', '.');
     TMetadataEdit cells;
     for (int i = 0; i < position.size(); i++)
         cells[PositionLabels()[i]] = i == 0 ? "2.2.0.0" : position[i]; // a map needs no version

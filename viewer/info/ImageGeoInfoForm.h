@@ -35,4 +35,4 @@ private:
 QStringList CoordinateTexts(double degrees, const char* letters);
 
 // The address of a map that shows the place. Empty unless the texts are a whole position.
-QString MapAddressOf(const QStringList& position);
+QString MapAddressOf(QStringList position);

@@ -63,6 +63,8 @@ TEST(MetadataEdit, APositionIsWholeOrNotWritten)
     EXPECT_EQ(folder.Read("a.jpg"), before);
     EXPECT_EQ(WriteMetadata(path, position("2.2.0.0,s,48,51,,E,2,17,40.2")), "");
     EXPECT_EQ(Cell(path, "GPS Latitude,Longitude"), "48 51 0S,2 17 40.2E");
+    EXPECT_EQ(WriteMetadata(path, position("2.2.0.0,s,۴۸,51,,E,2,17,۴۱٫۵")), "");
+    EXPECT_EQ(Cell(path, "GPS Latitude,Longitude"), "48 51 0S,2 17 41.5E");
     EXPECT_NE(WriteMetadata(folder.WritePicture("b.png"), { { "Artist", "A" } }), "");
 }
 

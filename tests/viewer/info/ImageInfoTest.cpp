@@ -239,6 +239,7 @@ TEST_F(ImageInfo, APickedPlaceIsTheOneTypedLast)
     info.Commands().Run("PickupImageGeoInfo");
     EXPECT_EQ(FieldOf("GPS Latitude,Longitude").Text(TImageRecord(info.Path()).Params()), "10 21 0N,122 22 30W");
     EXPECT_EQ(MapAddressOf({ "", "N", "48", "51", "0", "E", "2", "17", "0" }), MapAddress() + "48%2051%20N,2%2017%20E");
+    EXPECT_EQ(MapAddressOf({ "", "N", "48,5", "0", "", "E", "۲", "0", "" }), MapAddress() + "48.5%200%20N,2%200%20E");
     EXPECT_EQ(MapAddressOf({ "", "N&x=1", "48", "51", "0", "E", "2", "17", "0" }), "");
 }
 
