@@ -173,14 +173,14 @@ void TBatchForm::AddActionsRow()
     auto* grid = new QGridLayout(fActionsGroup);
     grid->addWidget(fActionComboBox, 0, 0);
     grid->addWidget(add, 0, 1);
-    grid->addWidget(panels, 1, 0, 1, 3);
+    grid->addWidget(MakeScrollable(panels), 1, 0, 1, 3);
     grid->setColumnStretch(2, 1);
 
     fActionList = new QListWidget;
     fActionList->setObjectName("ActionListJvListBox");
     fActionList->setSelectionMode(QAbstractItemView::ExtendedSelection);
     fActionList->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
-    fActionList->setMinimumWidth(190);
+    fActionList->setMinimumWidth(170);
     connect(fActionList, &QListWidget::itemDoubleClicked, this,
         [this](QListWidgetItem* item) { fActionComboBox->setCurrentText(item->text()); });
     QPushButton* remove = MakeButton("RemoveButton", tr("Remove"), [this] { RemoveActions(); });

@@ -131,8 +131,8 @@ private:
         fOriginal->Deselect();
     }
 
-    TPreview* const fOriginal = new TPreview({ 200, 130 });
-    TPreview* const fResult = new TPreview({ 200, 130 });
+    TPreview* const fOriginal = new TPreview({ 200, 100 });
+    TPreview* const fResult = new TPreview({ 200, 100 });
     TLosslessChoices fChoices { &fValues, true, iejtRotate90 };
     TListOption fMode { &fValues, "ViewRadioGroup", tr("View"), vmAutoFit,
         { tr("Zoom"), tr("Auto Fit"), tr("Zoom && Select") } };

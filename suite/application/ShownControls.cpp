@@ -113,14 +113,15 @@ void LeaveHangingFolders(const QFileDialog& dialog)
     });
 }
 
-// Each is laid out for a usual screen.
+// Each is laid out for a usual screen. Qt alone gives none that wasn't resized more than two thirds of it.
 void KeepOnScreen(QDialog& dialog)
 {
     constexpr QSize FrameAndTitle(8, 32); // logical pixels
     const bool isForWholeScreen = dialog.windowFlags() & Qt::FramelessWindowHint || dialog.windowState();
-    const QSize room = dialog.screen()->availableSize() - FrameAndTitle;
-    if (!isForWholeScreen && dialog.size().boundedTo(room) != dialog.size())
-        dialog.resize(dialog.size().boundedTo(room));
+    const QSize screen = dialog.screen()->availableSize();
+    const QSize wanted = dialog.testAttribute(Qt::WA_Resized) ? dialog.size() : dialog.sizeHint();
+    if (!isForWholeScreen && wanted.boundedTo(screen * 2 / 3) != wanted)
+        dialog.resize(wanted.boundedTo(screen - FrameAndTitle));
 }
 
 } // namespace

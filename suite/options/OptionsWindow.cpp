@@ -8,6 +8,7 @@
 #include <QListWidget>
 #include <QPushButton>
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QStackedWidget>
 
 namespace {
@@ -20,9 +21,26 @@ struct TPageArea : QScrollArea
         widget()->layout()->activate();
         return widget()->sizeHint();
     }
+    QSize minimumSizeHint() const override // it scrolls up and down only
+    {
+        return { widget()->minimumSizeHint().width() + verticalScrollBar()->sizeHint().width(),
+            QScrollArea::minimumSizeHint().height() };
+    }
 };
 
 } // namespace
+
+QWidget* MakeScrollable(QWidget* page)
+{
+    auto* scroll = new TPageArea;
+    scroll->setWidget(page);
+    scroll->setWidgetResizable(true);
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setFocusPolicy(Qt::NoFocus); // it follows the focus of its fields
+    page->setAutoFillBackground(false); // it may stand in a group, which has a shade of its own
+    scroll->viewport()->setAutoFillBackground(false);
+    return scroll;
+}
 
 TOptionBox::TOptionBox(const QString& title)
     : QGroupBox(title)
@@ -93,12 +111,7 @@ QWidget& TOptionsWindow::AddPage(const QString& title, const char* icon)
     fColumns->setContentsMargins({});
     fColumns->setSpacing(12);
     AddColumn();
-    auto* scroll = new TPageArea;
-    scroll->setWidget(page);
-    scroll->setWidgetResizable(true);
-    scroll->setFrameShape(QFrame::NoFrame);
-    scroll->setFocusPolicy(Qt::NoFocus); // it follows the focus of its fields
-    fPages->addWidget(scroll);
+    fPages->addWidget(MakeScrollable(page));
     return *page;
 }
 

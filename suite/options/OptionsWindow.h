@@ -33,6 +33,9 @@ TColorButton* MakeControl(TColorOption& option);
 // Choosing another style asks whether to close the program.
 QComboBox* MakeControl(TStyleOption& option, const std::function<void()>& closeProgram);
 
+// The page with a bar beside it where the window is too low for it.
+QWidget* MakeScrollable(QWidget* page);
+
 QPushButton* MakeButton(const char* name, const QString& caption, const std::function<void()>& run);
 
 class TOptionBox : public QGroupBox
