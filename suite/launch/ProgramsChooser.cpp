@@ -2,13 +2,13 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/dialogs/files/PlainIcons.h"
 #include "controls/widgets/KeepChosen.h"
 #include "platform/SettingsFolders.h"
 #include "suite/launch/Help.h"
 #include "suite/launch/PathList.h"
 #include "suite/options/OptionsWindow.h"
 
-#include <QAbstractFileIconProvider>
 #include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QHeaderView>
@@ -28,24 +28,9 @@ QLineEdit* MakeEdit(const char* name, const QString& hint)
     return edit;
 }
 
-// The usual one looks into every file, of which a folder of programs has thousands.
-class TPlainIcons : public QAbstractFileIconProvider
-{
-public:
-    using QAbstractFileIconProvider::icon;
-    QIcon icon(const QFileInfo& file) const override { return file.isDir() ? fFolder : fProgram; }
-    QString type(const QFileInfo& file) const override
-    {
-        return file.isDir() ? QObject::tr("Folder") : QObject::tr("File");
-    }
-
-private:
-    const QIcon fFolder = QIcon::fromTheme("folder"), fProgram = QIcon::fromTheme("application-x-executable");
-};
-
 QString AskForProgram(QWidget* window, const QString& before)
 {
-    TPlainIcons icons;
+    static TPlainIcons icons("application-x-executable"); // outlasts folders that hang
     QFileDialog dialog(window, QObject::tr("Browse Program"), QDir::homePath(), QObject::tr("Program File (*)"));
     dialog.setFileMode(QFileDialog::ExistingFile);
     dialog.setOption(QFileDialog::DontResolveSymlinks); // a link outlives an update, and may choose what a program does

@@ -1,9 +1,9 @@
 #include "controls/dialogs/files/ImageFileDialogs.h"
 
 #include "controls/commands/InnerLoop.h"
+#include "controls/dialogs/files/PlainIcons.h"
 #include "controls/files/disk/Volumes.h"
 
-#include <QAbstractFileIconProvider>
 #include <QComboBox>
 #include <QFileDialog>
 #include <QFileSystemModel>
@@ -87,8 +87,8 @@ QString TImageFileDialog::FilterText(bool forSaving) const
 void TImageFileDialog::Prepare(QFileDialog& dialog, QWidget* sidePane) const
 {
     dialog.setOptions(QFileDialog::DontUseNativeDialog);
-    static QAbstractFileIconProvider ofTheTheme;
-    dialog.setIconProvider(&ofTheTheme);
+    static TPlainIcons icons("image-x-generic"); // outlasts folders that hang
+    dialog.setIconProvider(&icons);
     if (!Title.isEmpty())
         dialog.setWindowTitle(Title);
     QList<QUrl> places = Places();
@@ -96,8 +96,10 @@ void TImageFileDialog::Prepare(QFileDialog& dialog, QWidget* sidePane) const
         if (!places.contains(own))
             places += own;
     dialog.setSidebarUrls(places);
-    if (!InitialDir.isEmpty())
-        dialog.setDirectory(InitialDir);
+    // Of itself a dialog begins in the folder from which the desktop has started the program.
+    dialog.setDirectory(!InitialDir.isEmpty() && QFileInfo(InitialDir).isDir()
+            ? InitialDir
+            : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
 
     // An entry reads as its description, however many patterns stand behind it.
     const QString filter = FilterText(dialog.acceptMode() == QFileDialog::AcceptSave);
