@@ -69,9 +69,10 @@ void SetIcons()
     const bool dark = palette.color(QPalette::Window).lightness() < palette.color(QPalette::WindowText).lightness();
     const QString breeze = dark ? QStringLiteral("breeze-dark") : QStringLiteral("breeze");
     QIcon::setFallbackThemeName(breeze);
-    // These have few of our icons, or none; mixed with the others, their pale ones look disabled.
-    const QStringList sparse = { "", "hicolor", "Adwaita", "gnome" };
-    if (Current != 0 || sparse.contains(QIcon::themeName()))
+    // These have few of our icons, or none; mixed with the others, their pale ones look disabled. Breeze itself comes
+    // in the two colours, and the desktop's colours may not be those that its icons are for.
+    const QStringList replaced = { "", "hicolor", "Adwaita", "gnome", "breeze", "breeze-dark" };
+    if (Current != 0 || replaced.contains(QIcon::themeName()))
         QIcon::setThemeName(breeze);
 }
 
