@@ -36,17 +36,19 @@ void TransferExactPlace(TIENStream& stream, TIELayer& layer)
 }
 
 // A turned layer can begin between pixels, of which files know nothing. Turned about another point, it looks the same
-// from a whole pixel on; but for one that is nearly upright, that point would lie far away.
+// from the nearest whole pixel on; but for one that is nearly upright, that point would lie far away.
 void PutOnWholePixels(TIELayer& layer, QSizeF size)
 {
     constexpr double Farthest = 10;
-    const QPointF corner(std::trunc(layer.PosX), std::trunc(layer.PosY));
+    const QPointF corner(std::round(layer.PosX), std::round(layer.PosY));
     const QPointF by = corner - QPointF(layer.PosX, layer.PosY);
     const double across = -1 / std::tan(qDegreesToRadians(layer.Rotate / 2));
-    if (by.isNull() || size.isEmpty() || !(std::abs(across) < Farthest))
+    if (layer.Rotate == 0 || by.isNull() || size.isEmpty())
         return;
     layer.PosX = corner.x();
     layer.PosY = corner.y();
+    if (std::abs(across) > Farthest)
+        return;
     layer.RotateCenterX -= (by.x() - across * by.y()) / 2 / size.width();
     layer.RotateCenterY -= (by.y() + across * by.x()) / 2 / size.height();
 }
