@@ -13,6 +13,8 @@
 #include <QMainWindow>
 #include <QScopedValueRollback>
 
+#include <cmath>
+
 namespace {
 
 void CheckCopied(bool copied)
@@ -59,10 +61,23 @@ QRectF PlaceOfPart(TIEImageLayer& layer, const QRect& box)
     return { corner, size == box.size() ? QSizeF(0, 0) : size };
 }
 
-// Of its pixels on `area` of the page. Of a layer beside it the first stays.
+// How far inwards a layer's edge shows.
+int EdgeOf(const TIELayer& layer)
+{
+    constexpr double BlurInRadii = 3;
+    double edge = layer.BorderWidth + layer.AlphaEdgeFeathering;
+    for (const TIEVSoftShadow& blurred : { layer.SoftShadow, layer.InnerGlow })
+        if (blurred.Enabled)
+            edge += blurred.Radius * BlurInRadii + std::max(std::abs(blurred.OffsetX), std::abs(blurred.OffsetY));
+    return int(std::ceil(edge));
+}
+
+// Of its pixels those that are seen on `area` of the page. Of a layer beside it the first stays.
 QRect PixelsOn(TIEImageLayer& layer, const QRect& area)
 {
-    const QRect on = layer.BitmapTransform().inverted().mapRect(QRectF(area)).toAlignedRect() & PixelsOf(layer);
+    const int edge = EdgeOf(layer);
+    const QRectF seen = area.adjusted(-edge, -edge, edge, edge);
+    const QRect on = layer.BitmapTransform().inverted().mapRect(seen).toAlignedRect() & PixelsOf(layer);
     return on.isEmpty() ? QRect(0, 0, 1, 1) : on;
 }
 

@@ -238,6 +238,15 @@ TEST_F(EditorTools, LayersStayOnTheirPixelsThroughACrop)
     View().SelectBox({ 10, 20, 30, 40 });
     Run("Crop1");
     EXPECT_EQ(View().Layer(2).Rect(), QRectF(110, 120, 30, 40));
+
+    View().SetLayersCurrent(0);
+    View().SelectBox({ 0, 0, 120, 400 });
+    Run("Crop1");
+    EXPECT_EQ(View().Layer(2).Rect(), QRectF(110, 120, 10, 40));
+    EXPECT_EQ(View().Layer(2).Bitmap()->Width(), 10); // nothing of it is left beside the page
+    Run("Undo1");
+    EXPECT_EQ(View().Layer(2).Rect(), QRectF(110, 120, 30, 40));
+    EXPECT_EQ(View().Layer(2).Bitmap()->Width(), 30);
 }
 
 TEST_F(EditorTools, AnAngleIsTheSameAfterUndoAndRedo)
