@@ -15,6 +15,13 @@
 
 namespace {
 
+thread_local bool DiskWasFull = false;
+
+void NoteError(int systemError)
+{
+    DiskWasFull |= systemError == ENOSPC || systemError == EDQUOT;
+}
+
 // Remembers a failed write even when later ones succeed.
 class TRememberingFile : public QFile
 {
@@ -42,6 +49,7 @@ private:
     {
         if (!succeeded && !WriteError)
             WriteError = errno ? errno : EIO;
+        NoteError(WriteError);
         return succeeded;
     }
 };
@@ -205,6 +213,7 @@ QString TSafeFile::Error() const
 
 bool TSafeFile::Fail(int systemError)
 {
+    NoteError(systemError);
     fWork.reset();
     fError = Sentence(systemError);
     return false;
@@ -239,6 +248,11 @@ bool TSafeFile::Commit()
         return Fail(error);
     fWork.reset();
     return true;
+}
+
+bool IEDiskWasFull()
+{
+    return std::exchange(DiskWasFull, false);
 }
 
 bool IEReplaceFile(const QString& path, QByteArrayView content, QString* error)

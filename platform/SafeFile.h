@@ -47,5 +47,8 @@ private:
     std::unique_ptr<TWork> fWork;
 };
 
+// Whether the disk was full for a file that this thread has tried to write since it asked last.
+[[nodiscard]] bool IEDiskWasFull();
+
 // The whole content in one call.
 [[nodiscard]] bool IEReplaceFile(const QString& path, QByteArrayView content, QString* error = nullptr);

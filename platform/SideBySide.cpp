@@ -1,16 +1,26 @@
 #include "platform/SideBySide.h"
 
+#include "platform/SafeFile.h"
+
 #include <future>
+#include <mutex>
 #include <thread>
 #include <vector>
 
 void RunSideBySide(TWorker& worker, qsizetype count, const std::function<void(qsizetype index)>& each)
 {
     std::atomic<qsizetype> next = 0;
+    std::mutex lock;
+    std::vector<qsizetype> again;
     const auto work = [&](bool reports) {
         try {
             for (qsizetype index; !worker.Stopped() && (index = next++) < count;) {
+                std::ignore = IEDiskWasFull();
                 each(index);
+                if (IEDiskWasFull()) {
+                    const std::lock_guard locked(lock);
+                    again.push_back(index);
+                }
                 if (reports)
                     worker.Report(int((index + 1) * 100 / count));
             }
@@ -27,4 +37,9 @@ void RunSideBySide(TWorker& worker, qsizetype count, const std::function<void(qs
     work(true);
     for (auto& helper : helpers)
         helper.get();
+    size_t inVain = 0; // one after the other: then the disk is full indeed
+    for (size_t i = 0; i < again.size() && inVain <= helpers.size() && !worker.Stopped(); ++i) {
+        each(again[i]);
+        inVain = IEDiskWasFull() ? inVain + 1 : 0;
+    }
 }

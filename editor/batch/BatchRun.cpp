@@ -84,7 +84,7 @@ private:
                         return;
                     remarks[size_t(index)] = ReasonOf(std::current_exception());
                 }
-                const qsizetype count = ++done;
+                const qsizetype count = std::min(++done, files.size()); // some are done again
                 worker.Report(
                     int(count * 100 / files.size()), tr("%1/%2 done......Please wait...").arg(count).arg(files.size()));
             });
