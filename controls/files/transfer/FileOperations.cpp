@@ -152,11 +152,13 @@ QSet<quint64>& CutFiles()
 }
 
 // "The folder "Trip" holds 12 items. ..." for all folders among them; empty when there is none.
-QString FoldersText(const QStringList& paths)
+QString FoldersText(const QList<TFile>& files)
 {
     QStringList names;
     qsizetype items = 0;
-    for (const QString& path : paths) {
+    for (const auto& [path, id] : files) {
+        if (id.Exists() && !id.IsFolder) // the disk needn't be asked
+            continue;
         if (const QFileInfo file(path); file.isDir() && !file.isSymLink()) {
             names += file.fileName();
             items +=
@@ -217,7 +219,7 @@ bool DeleteFiles(QWidget* window, const QList<TFile>& files, bool permanently)
     const QString what =
         paths.size() == 1 ? '"' + paths[0].section('/', -1) + '"' : tr("these %1 items").arg(paths.size());
     const QString folders = RunBriefly(
-        *window, [paths] { return FoldersText(paths); },
+        *window, [files] { return FoldersText(files); },
         [](const QString&) {}).value_or(tr("Their volume doesn't answer yet. There may be folders among them."));
     const bool agreed = permanently ? Confirm(window, tr("Delete"), tr("Delete %1 for good?").arg(what),
                             (folders + '\n' + tr("This can't be undone.")).trimmed(), tr("&Delete"))
