@@ -45,10 +45,14 @@ struct TfMergeDialog : TEditorDialog
     QSlider* const Slider = new QSlider(Qt::Horizontal);
 };
 
-TIEBitmap InColorsOf(const TMDIChild& document, const TMDIChild& target)
+// Of the active document, as part of its work, which shows its progress.
+TIEBitmap InItsColors(TEditorFrame& frame, const TMDIChild& other)
 {
-    TIEBitmap picture = document.Flattened();
-    IEMatchColors(picture, target.View().BackgroundBitmap());
+    TIEBitmap picture;
+    frame.Edit({}, [&](const TZidarUdProc&) {
+        picture = other.Flattened();
+        IEMatchColors(picture, frame.View().BackgroundBitmap());
+    });
     return picture;
 }
 
@@ -63,7 +67,7 @@ void Merge1Click(TEditorFrame& frame)
     const int chosen = WaitForAnswer(form) ? form.Sources->ChosenRow() : -1;
     if (chosen < 0)
         return;
-    const TIEBitmap source = InColorsOf(*documents[chosen], frame.Document());
+    const TIEBitmap source = InItsColors(frame, *documents[chosen]);
     frame.Edit({}, [&](TZidarUdProc& proc) { proc.Merge(source, form.PercentKept()); });
 }
 
@@ -77,7 +81,7 @@ void VisualCompare1Click(TEditorFrame& frame)
     if (!isChosen)
         return;
     const QList<TMDIChild*> documents = DocumentsInOrder(frame);
-    TIEBitmap second = InColorsOf(*documents[1], *documents[0]);
+    TIEBitmap second = InItsColors(frame, *documents[1]);
     second.RemoveAlphaChannel(true, clWhite); // so that a hole is a difference
     frame.Edit({}, [](TZidarUdProc& proc) {
         proc.Negative();
@@ -92,8 +96,12 @@ void VisualCompare1Click(TEditorFrame& frame)
 void VisualCompare2Click(TEditorFrame& frame)
 {
     const QList<TMDIChild*> documents = DocumentsInOrder(frame);
-    TIEBitmap first = documents[0]->Flattened(), difference;
-    TZidarUdProc(first).CompareWith(InColorsOf(*documents[1], *documents[0]), &difference, true, 1, iecwGrayScale);
+    const TIEBitmap second = InItsColors(frame, *documents[1]);
+    TIEBitmap difference;
+    frame.Edit({}, [&](const TZidarUdProc&) {
+        TIEBitmap first = documents[0]->Flattened();
+        TZidarUdProc(first).CompareWith(second, &difference, true, 1, iecwGrayScale);
+    });
     frame.NewDocument(std::move(difference), "New").View().Fit();
 }
 

@@ -134,7 +134,7 @@ double IECompareBitmaps(const TIEBitmap& first, const QRect& firstRect, const TI
     const int mapStep = first.PixelFormat() == ie24RGB && second.PixelFormat() == ie24RGB ? step.x() : 1;
     const TIEGrayWeights gray;
     std::vector<double> sums(size_t(samples.Height()));
-    IEForStripes(samples, {}, [&](int firstRow, int end, const TIERowDone&) {
+    IEForStripes(samples, {}, [&](int firstRow, int end, const TIERowDone& rowDone) {
         TRowReader rowA(first, a.topLeft(), options.CheckAlpha), rowB(second, b.topLeft(), options.CheckAlpha);
         for (int row = firstRow; row < end; ++row) {
             const int y = row * step.y();
@@ -150,6 +150,7 @@ double IECompareBitmaps(const TIEBitmap& first, const QRect& firstRect, const TI
                     options.DiffBitmap->Scanline(y)[column * mapStep] = uint8_t(IERound(distance * 255));
             }
             sums[size_t(row)] = sum;
+            rowDone(row);
         }
     });
     return 1 - std::accumulate(sums.begin(), sums.end(), 0.0) / (double(samples.Width()) * samples.Height());
