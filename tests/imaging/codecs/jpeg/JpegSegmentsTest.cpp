@@ -9,6 +9,8 @@
 #include "platform/ByteReader.h"
 #include "platform/Streams.h"
 
+#include <QCryptographicHash>
+
 #include <gtest/gtest.h>
 
 namespace {
@@ -105,6 +107,35 @@ TEST(JpegSegments, PlacesOfIPTC)
     EXPECT_EQ(ReplaceIPTC(Begin + JFIF + old + XMP + Image, info), Begin + JFIF + added + XMP + Image);
     EXPECT_EQ(ReplaceIPTC(Begin + old + Profile + old + Image, info), Begin + added + Profile + old + Image);
     EXPECT_EQ(ReplaceIPTC(Begin + JFIF + old + Image, TIEIPTCInfoList()), Begin + JFIF + Image);
+}
+
+TEST(JpegSegments, EveryPacketIsEdited)
+{
+    const auto packet = [](const QByteArray& text) {
+        return Segment(iejmAPP1, QByteArray("http://ns.adobe.com/xap/1.0/\0", 29) + text);
+    };
+    const auto digest = [](const QByteArray& whole) {
+        return QCryptographicHash::hash(whole, QCryptographicHash::Md5).toHex().toUpper();
+    };
+    const auto piece = [&](const QByteArray& whole, qsizetype from, qsizetype length) {
+        QByteArray numbers(8, '\0');
+        IEStoreBE32(numbers.data(), uint32_t(whole.size()));
+        IEStoreBE32(numbers.data() + 4, uint32_t(from));
+        return Segment(iejmAPP1,
+            QByteArray("http://ns.adobe.com/xmp/extension/\0", 35) + digest(whole) + numbers + whole.mid(from, length));
+    };
+    const QByteArray before = "the old rest", after = "the new rest";
+    const QByteArray file = Begin + packet("old, see " + digest(before)) + piece(before, 0, 6) + piece(before, 6, 6)
+        + Profile + packet("another old one") + Image;
+    const auto edited = [&](const TIEPacketEdit& edit) {
+        return Replace(file, [&](QIODevice& input, QIODevice& output, TProgressRec& progress) {
+            return IEJpegReplaceXMP(input, output, edit, progress);
+        });
+    };
+    EXPECT_EQ(edited([](const QByteArray& text) { return text; }), file);
+    EXPECT_EQ(edited([](QByteArray text) { return text.replace("old", "new"); }),
+        Begin + packet("new, see " + digest(after)) + packet("another new one") + piece(after, 0, 12) + Profile
+            + Image);
 }
 
 TEST(JpegSegments, PlacesOfEXIF)
