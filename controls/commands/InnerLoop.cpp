@@ -22,8 +22,7 @@ TInnerLoop::TInnerLoop(TKind kind, std::function<void()> stop)
 #ifdef SUITE_SANITIZE
     if (MustReturn)
         qFatal("An event loop is opened beneath a socket's event or a close.");
-    const bool isBeside = QThread::currentThread() != qApp->thread();
-    if (isBeside || (kind == Question && fOuter && fOuter->fKind == AwaitedWork))
+    if (QThread::currentThread() != qApp->thread())
         qFatal("The user is asked by work. Ask before it begins.");
 #endif
 }
@@ -40,7 +39,7 @@ bool TInnerLoop::IsOpen()
 
 bool TInnerLoop::EndInnermost()
 {
-    for (const TInnerLoop* loop = Innermost; loop && loop->fKind != Question; loop = loop->fOuter)
+    for (const TInnerLoop* loop = Innermost; loop && loop->fKind == Work; loop = loop->fOuter)
         if (loop->fStop)
             loop->fStop();
     if (!Innermost || Innermost->fKind != Question)

@@ -13,10 +13,10 @@ class QEvent;
 class TInnerLoop
 {
 public:
-    enum TKind : uint8_t { Work, AwaitedWork, Question };
+    enum TKind : uint8_t { Work, Question };
 
-    // `stop` is for work that the end of the program may cut short. Awaited work asks nothing, since its windows take
-    // no input: the test build ends where it does.
+    // `stop` is for work that the end of the program may cut short. Questions belong to the window's thread: what must
+    // be asked is asked before work begins beside it. The test build ends where it isn't.
     explicit TInnerLoop(TKind kind = Work, std::function<void()> stop = {});
     ~TInnerLoop();
     TInnerLoop(const TInnerLoop&) = delete;

@@ -174,7 +174,7 @@ bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TW
     progress.setWindowModality(Qt::ApplicationModal);
     bool ended = false;
     {
-        const TInnerLoop waiting(TInnerLoop::AwaitedWork, [&, atEnd] {
+        const TInnerLoop waiting(TInnerLoop::Work, [&, atEnd] {
             if (atEnd == StopAtEnd)
                 progress.reject();
         });

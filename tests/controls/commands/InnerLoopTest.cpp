@@ -5,6 +5,7 @@
 
 #include <QSocketNotifier>
 
+#include <thread>
 #include <unistd.h>
 
 #ifdef SUITE_SANITIZE
@@ -43,14 +44,10 @@ TEST(InnerLoop, NobodyAsksWithinASocketsEventOrAHalfDoneClose)
     EXPECT_DEATH(receive(), "beneath");
 }
 
-TEST(InnerLoop, WorkThatEverythingWaitsForAsksNothing)
+TEST(InnerLoop, WorkAsksNothing)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
-    const auto ask = [] {
-        const TInnerLoop waiting(TInnerLoop::AwaitedWork);
-        QMessageBox question;
-        WaitForAnswer(question);
-    };
+    const auto ask = [] { std::thread([] { WaitForAnswer([] { return 0; }); }).join(); };
     EXPECT_DEATH(ask(), "before it begins");
 }
 #endif
