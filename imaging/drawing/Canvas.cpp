@@ -1,14 +1,34 @@
 #include "imaging/drawing/Canvas.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/drawing/FillPath.h"
 #include "imaging/drawing/PaintOnBitmap.h"
 
 #include <QPainter>
+#include <QPainterPathStroker>
 
 namespace {
 
 constexpr double Farthest = 1e9; // in pixels; what reaches beyond comes from a damaged file
 constexpr double MostDashes = 1e4; // along the larger side of a path
+constexpr int Scribble = 100; // lines
+
+// As the painter's own drawPath, which takes seconds for some hundred lines that cross.
+void DrawScribble(QPainter& painter, const QPainterPath& path, const QPen& pen, const QBrush& brush)
+{
+    const auto fill = [&painter, toPixels = painter.transform()](const QPainterPath& area, QBrush own) {
+        own.setTransform(own.transform() * toPixels);
+        IEFillPath(painter, toPixels.map(area), own, [] { return true; });
+    };
+    painter.resetTransform();
+    if (brush.style() != Qt::NoBrush)
+        fill(path, brush);
+    if (pen.style() == Qt::NoPen)
+        return;
+    QPainterPath lines = QPainterPathStroker(pen).createStroke(path);
+    lines.setFillRule(Qt::WindingFill);
+    fill(lines, pen.brush());
+}
 
 } // namespace
 
@@ -57,6 +77,8 @@ void TIECanvas::DrawPath(const QPainterPath& path, const TIEPen& pen, const TIEB
         stroke.setStyle(Qt::SolidLine);
     const double reach = pen.Reach();
     Paint(box.adjusted(-reach, -reach, reach, reach), [&](QPainter& painter) {
+        if (path.elementCount() > Scribble && AntiAlias && fCompositingMode == iecmSourceOver)
+            return DrawScribble(painter, path, stroke, brush.ToQBrush(box));
         painter.setPen(stroke);
         painter.setBrush(brush.ToQBrush(box));
         painter.drawPath(path);

@@ -61,6 +61,32 @@ TEST(Canvas, ReachesTheFarEndOfAVeryWideImage)
         EXPECT_EQ(bitmap.GetPixels(x, 1), TColor2TRGB(Red)) << x;
 }
 
+TEST(Canvas, AScribbleLooksAsItsLinesDo)
+{
+    TIEDPointArray points;
+    for (int i = 0; i < 3000; ++i)
+        points.push_back({ double(i * 37 % 60), double(i * 53 % 50) });
+    const auto draw = [](std::span<const TDPoint> some, TIEBitmap& bitmap) {
+        TIECanvas canvas(bitmap);
+        canvas.Transform = QTransform::fromTranslate(20, 10).scale(2, 2);
+        canvas.Pen = { .Color = Red, .Width = 2 };
+        canvas.DrawLinesPath(some, false);
+    };
+    TIEBitmap whole = White(160, 120), parts = White(160, 120);
+    const size_t few = 150; // of which pieces are drawn in the usual way
+    draw(std::span(points).first(few), whole);
+    for (size_t i = 0; i + 1 < few; ++i)
+        draw(std::span(points).subspan(i, 2), parts);
+    EXPECT_EQ(whole.GetPixels(5, 5), TColor2TRGB(clWhite));
+    int differ = 0;
+    for (int y = 0; y < 120; ++y)
+        for (int x = 0; x < 160; ++x)
+            differ += std::abs(whole.GetPixels(x, y).g - parts.GetPixels(x, y).g) > 96;
+    EXPECT_LT(differ, 160 * 120 / 100);
+    draw(points, whole);
+    EXPECT_EQ(whole.GetPixels(80, 60), TColor2TRGB(Red));
+}
+
 TEST(Canvas, SixteenGradientsDiffer)
 {
     QList<QImage> seen;
