@@ -77,10 +77,17 @@ QString WrittenName(const QString& text, const TXmpNode& node)
     return text.mid(node.From + 1, end - node.From - 1);
 }
 
-// Without the characters that XML doesn't allow. An attribute may stand between apostrophes, and would lose line ends.
+// By XML.
+bool IsForbidden(QChar character)
+{
+    return (character < u' ' && character != u'\t' && character != u'\n' && character != u'\r')
+        || character >= QChar(0xFFFE);
+}
+
+// Without forbidden characters. An attribute may stand between apostrophes, and would lose line ends.
 QString Escaped(QString text)
 {
-    text.removeIf([](QChar character) { return character < u' ' && character != u'\t' && character != u'\n'; });
+    text.removeIf([](QChar character) { return IsForbidden(character) || character == u'\r'; });
     return text.toHtmlEscaped().replace(u'\'', "&#39;").replace(u'\n', "&#10;");
 }
 
@@ -172,7 +179,9 @@ TXmpPacket::TXmpPacket(const QByteArray& packet)
         fByteOrderMark = fText.first(1);
         fText.remove(0, 1);
     }
-    QXmlStreamReader xml(fText);
+    QString lawful = fText; // other programs write characters that XML doesn't allow, and read them
+    std::ranges::replace_if(lawful, IsForbidden, u' ');
+    QXmlStreamReader xml(lawful);
     TXmpNode document;
     ReadContent(xml, fText, document, 0); // what follows the packet may be padding of zeros
     const TXmpNode* const rdf = document.Find({ Xmp::Rdf, "RDF" });

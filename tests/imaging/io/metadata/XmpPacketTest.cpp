@@ -71,9 +71,10 @@ TEST(XmpPacket, WhatCannotBeReadStays)
     }
 }
 
-TEST(XmpPacket, WhatStandsAroundAPacketStays)
+TEST(XmpPacket, OddPacketsAreEditedAndStayOdd)
 {
-    for (const QByteArray& whole : { "\xEF\xBB\xBF" + Packet, Packet + QByteArray(9, '\0') }) {
+    for (const QByteArray& whole : { "\xEF\xBB\xBF" + Packet, Packet + QByteArray(9, '\0'),
+             With(Packet, "<r:li>a</r:li>", QByteArray("<r:li>a\0\x1B</r:li>", 16)) }) {
         TXmpPacket packet(whole);
         packet.Set(Rating, TXmpKind::Text, { "5" });
         EXPECT_EQ(packet.Result(), With(whole, "b:Rating = '3'", "b:Rating = '5'"));
