@@ -106,9 +106,13 @@ private:
                 path + '\n' + tr("It can't be undone."), tr("&Clear")))
             return;
         fFrame.ShowProgress(0);
+        const QList<TMDIChild*> documents = DocumentsOf(path);
         ClearMetadataInFile(path, row.Part);
-        for (TMDIChild* document : DocumentsOf(path))
+        for (TMDIChild* document : documents) {
+            if (!document->FindFile()) // without the film behind the photo it looks like another one
+                document->SetFileName(path);
             ClearMetadata(document->IO().Params(), row.Part);
+        }
         if (row.Part == mpXMP || row.Part == mpAll) {
             const int estimate = EstimateJpegQualityOfFile(path);
             fFrame.Document().IO().Params().JPEG_Quality = estimate > 0 ? estimate : QualityWithoutEstimate;

@@ -128,6 +128,8 @@ TEST_F(Metadata, AllIncludesThatOfAPreviewBehindThePicture)
     Run("ClearAll1");
     EXPECT_FALSE(Folder.Read("two.jpg").contains("Secret"));
     EXPECT_EQ(QImage::fromData(Folder.Read("two.jpg").right(one.size())), QImage::fromData(one));
+    EXPECT_EQ(Document().IO().Params().EXIF_Make, ""); // else the next save would bring it back
+    EXPECT_TRUE(Document().FindFile());
 }
 
 TEST_F(Metadata, StrayBytesGoWithTheirSegment)
