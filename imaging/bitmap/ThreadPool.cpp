@@ -112,7 +112,7 @@ void TIEThreadPool::EndIfStopped()
 
 void TIEThreadPool::RunParts(int rows, size_t rowLen, int stripes, const Work& work)
 {
-    constexpr size_t Part = size_t(128) << 20; // bytes
+    constexpr size_t Part = size_t(32) << 20; // bytes, a part of a second also on a busy machine
     const int most = int(std::clamp<size_t>(Part / std::max<size_t>(rowLen, 1), 1, size_t(std::max(1, rows))));
     for (int done = 0; done < rows; done += most) {
         if (done > 0)
