@@ -85,6 +85,7 @@ TEST_F(ViewerOptions, OptionsOfTheViewsCanBeSeen)
     Trigger("FilterPopupMenuFilter1");
     ASSERT_TRUE(WaitFor([&] { return List().Count() == 2; }));
     List().SelectRow(0);
+    List().setFocus(); // the filter's field has taken it
     TColorOptions& colors = Options().Colors;
     const auto painted = [&](QWidget& view, QRgb color) {
         const QImage image = view.grab().toImage();
