@@ -2,18 +2,15 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/layers/LayerEditing.h"
+#include "editor/clipboard/LayerCropping.h"
 #include "editor/tools/ToolSwitch.h"
 #include "imaging/bitmap/Exception.h"
-#include "imaging/layers/ImageLayer.h"
 #include "imaging/processing/engine/Proc.h"
 #include "imaging/view/Clipboard.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QMainWindow>
-#include <QScopedValueRollback>
-
-#include <cmath>
 
 namespace {
 
@@ -44,82 +41,6 @@ bool CopyFlattened(TZidarUdView& view)
     if (view.Selected())
         flat.SetSelectionMask(view.SelectionMask());
     return flat.Proc().SelCopyToClip();
-}
-
-QRect PixelsOf(TIEImageLayer& layer)
-{
-    return { 0, 0, layer.Bitmap()->Width(), layer.Bitmap()->Height() };
-}
-
-// Where the layer lies when only `box` of its pixels is left, so that they stay in their place.
-QRectF PlaceOfPart(TIEImageLayer& layer, const QRect& box)
-{
-    const QRect all = PixelsOf(layer);
-    const QSizeF size(
-        box.width() * layer.Rect().width() / all.width(), box.height() * layer.Rect().height() / all.height());
-    const QPoint corner = (layer.BitmapTransform().map(QRectF(box).center()) - QRectF({}, size).center()).toPoint();
-    return { corner, size == box.size() ? QSizeF(0, 0) : size };
-}
-
-// How far inwards a layer's edge shows.
-int EdgeOf(const TIELayer& layer)
-{
-    constexpr double BlurInRadii = 3;
-    double edge = layer.BorderWidth + layer.AlphaEdgeFeathering;
-    for (const TIEVSoftShadow& blurred : { layer.SoftShadow, layer.InnerGlow })
-        if (blurred.Enabled)
-            edge += blurred.Radius * BlurInRadii + std::max(std::abs(blurred.OffsetX), std::abs(blurred.OffsetY));
-    return int(std::ceil(edge));
-}
-
-// Of its pixels those that are seen on `area` of the page. Of a layer beside it the first stays.
-QRect PixelsOn(TIEImageLayer& layer, const QRect& area)
-{
-    const int edge = EdgeOf(layer);
-    const QRectF seen = area.adjusted(-edge, -edge, edge, edge);
-    const QRect on = layer.BitmapTransform().inverted().mapRect(seen).toAlignedRect() & PixelsOf(layer);
-    return on.isEmpty() ? QRect(0, 0, 1, 1) : on;
-}
-
-// `crop` leaves `box` of the background. What was cut away isn't to stay in the layers over it.
-void CropWithLayers(TZidarUdView& view, const QRect& box, const std::function<void()>& crop)
-{
-    std::vector<int> concerned;
-    for (int i = 1; i < view.LayersCount(); ++i)
-        if (auto* const layer = dynamic_cast<TIEImageLayer*>(&view.Layer(i));
-            layer && !layer->Bitmap()->IsEmpty() && PixelsOn(*layer, box) != PixelsOf(*layer))
-            concerned.push_back(i);
-    if (concerned.empty())
-        return crop();
-    concerned.push_back(0);
-    auto before = view.RememberLayers(concerned);
-    concerned.pop_back();
-    const QScopedValueRollback noUndo(view.Proc().AutoUndo, false);
-    crop();
-    view.Proc().SaveUndoStep(TClipboardCommands::tr("Crop"), ieuObjectsAndLayers, ieopUnknown, std::move(before));
-    for (const int i : concerned) {
-        auto& layer = dynamic_cast<TIEImageLayer&>(view.Layer(i));
-        const QRect kept = PixelsOn(layer, QRect({}, view.PageSize()));
-        const QRectF place = PlaceOfPart(layer, kept);
-        if (layer.Bitmap()->Crop(kept.left(), kept.top(), kept.right(), kept.bottom()))
-            layer.SetRect(place);
-    }
-    view.LayersChanged();
-}
-
-// `crop` leaves `box` of the view's bitmap. What is left of it stays in its place among the layers.
-void CropAmongLayers(TZidarUdView& view, const QRect& box, const std::function<void()>& crop)
-{
-    auto* const cropped = dynamic_cast<TIEImageLayer*>(&view.CurrentLayer());
-    if (&view.IEBitmap() == &view.BackgroundBitmap() || !cropped) // the layers follow the picture
-        return CropWithLayers(view, box, crop);
-    const QRectF place = PlaceOfPart(*cropped, box);
-    auto before = view.RememberLayers({ view.LayerIndexOf(cropped->Id()) });
-    const QScopedValueRollback noUndo(view.Proc().AutoUndo, false);
-    crop();
-    view.Proc().SaveUndoStep(TClipboardCommands::tr("Crop"), ieuObjectsAndLayers, ieopUnknown, std::move(before));
-    cropped->SetRect(place);
-    view.LayersChanged();
 }
 
 } // namespace

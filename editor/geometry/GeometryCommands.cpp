@@ -3,9 +3,11 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/DecimalBox.h"
+#include "editor/clipboard/LayerCropping.h"
 #include "editor/document/Frame.h"
 #include "editor/geometry/ResizeForm.h"
 #include "imaging/layers/Layer.h"
+#include "imaging/processing/geometry/Crop.h"
 #include "imaging/processing/geometry/Rotate.h"
 #include "suite/application/OwnedWindow.h"
 #include "suite/settings/SizeTexts.h"
@@ -68,9 +70,14 @@ const TfResize* AskForSize(TEditorFrame& frame, TfResize::TKind kind)
 void Resize1Click(TEditorFrame& frame)
 {
     if (const TfResize* form = AskForSize(frame, TfResize::Canvas))
-        frame.Edit("Resize Canvas", [form](TZidarUdProc& proc) {
-            proc.ImageResize(form->Pixels().width(), form->Pixels().height(), TIEHAlign(form->Horizontal.Value()),
-                TIEVAlign(form->Vertical.Value()), form->Transparent ? 0 : 255);
+        frame.Edit("Resize Canvas", [form, &view = frame.View()](TZidarUdProc& proc) {
+            const QSize size = form->Pixels();
+            const auto horizontal = TIEHAlign(form->Horizontal.Value());
+            const auto vertical = TIEVAlign(form->Vertical.Value());
+            const QPoint place = IEPlaceOnCanvas(view.BitmapRect().size(), size, horizontal, vertical);
+            CropWithLayers(view, "Resize Canvas", { -place, size }, [&] {
+                proc.ImageResize(size.width(), size.height(), horizontal, vertical, form->Transparent ? 0 : 255);
+            });
         });
 }
 

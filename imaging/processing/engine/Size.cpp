@@ -2,6 +2,7 @@
 #include "imaging/processing/engine/Proc.h"
 
 #include "imaging/bitmap/Rounding.h"
+#include "imaging/processing/geometry/Crop.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/Resample.h"
 #include "imaging/processing/resample/ResampleSize.h"
@@ -101,8 +102,8 @@ void TZidarUdProc::ImageResize(
     ProcessWholeImage(CanvasCaption(newWidth, newHeight), ieopResizeCanvas, ietUnknown, [&](TIEBitmap& bitmap) {
         if (IsPlaceholder(bitmap))
             bitmap.Fill(Background());
-        const QPoint place(
-            (newWidth - bitmap.Width()) * int(horizontal) / 2, (newHeight - bitmap.Height()) * int(vertical) / 2);
+        const QPoint place =
+            IEPlaceOnCanvas({ bitmap.Width(), bitmap.Height() }, { newWidth, newHeight }, horizontal, vertical);
         PutOnCanvas(bitmap, { -place, QSize(newWidth, newHeight) }, OrBackground(background), fillAlpha, OnProgress);
         TellPictureMoved(QTransform::fromTranslate(place.x(), place.y()));
     });

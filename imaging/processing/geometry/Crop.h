@@ -12,6 +12,13 @@ class TIEMask;
 // What lies outside the image becomes `fillColor`; with clNone black, and transparent where the image has alpha.
 void IECropRect(TIEBitmap& bitmap, const QRect& rect, TColor fillColor);
 
+// The corner of an image of one size on a canvas of another.
+[[nodiscard]] inline QPoint IEPlaceOnCanvas(QSize image, QSize canvas, TIEHAlign horizontal, TIEVAlign vertical)
+{
+    const QSize margin = canvas - image;
+    return { margin.width() * int(horizontal) / 2, margin.height() * int(vertical) / 2 };
+}
+
 // The rectangle is turned about its middle, counter-clockwise, and comes out upright. Outside is transparent.
 void IECropRotatedRect(TIEBitmap& bitmap, const QRect& rect, TIEAntialiasMode mode, double rotation);
 

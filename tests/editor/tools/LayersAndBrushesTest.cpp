@@ -247,6 +247,17 @@ TEST_F(EditorTools, LayersStayOnTheirPixelsThroughACrop)
     Run("Undo1");
     EXPECT_EQ(View().Layer(2).Rect(), QRectF(110, 120, 30, 40));
     EXPECT_EQ(View().Layer(2).Bitmap()->Width(), 30);
+
+    WhenShown("Resize/resample", [](QDialog& dialog) {
+        Control<QSpinBox>(dialog, "WidthEdit").setValue(120);
+        dialog.accept();
+    });
+    Run("Resize1");
+    EXPECT_EQ(View().PageSize().width(), 120);
+    EXPECT_LT(View().Layer(2).Bitmap()->Width(), 30);
+    Run("Undo1");
+    EXPECT_EQ(View().PageSize().width(), 1200);
+    EXPECT_EQ(View().Layer(2).Bitmap()->Width(), 30);
 }
 
 TEST_F(EditorTools, AnAngleIsTheSameAfterUndoAndRedo)
