@@ -90,7 +90,10 @@ void TRenaming::Run(TWorker& worker, std::vector<std::optional<QString>>& outcom
                 return;
             const qsizetype one = waiting.back();
             const QString& refusal = fRefusals[size_t(one)];
-            outcomes[size_t(one)] = refusal.isEmpty() ? Move(one, fNewPaths[size_t(one)]) : refusal;
+            const QString problem = refusal.isEmpty() ? Move(one, fNewPaths[size_t(one)]) : refusal;
+            const qsizetype before = WaitsFor(one);
+            const bool isBehind = !problem.isEmpty() && before != Nobody && !outcomes[size_t(before)]->isEmpty();
+            outcomes[size_t(one)] = isBehind ? outcomes[size_t(before)] : problem; // names the real obstacle
             fFiles.LetGo(one);
             ++done;
         }

@@ -70,21 +70,24 @@ TEST_F(Batch, RenamingNeverReplacesAFile)
         "2.jpg3.jpg1.jpg");
 }
 
-// Each row: the files, the new name of each, and what is left of them as NAME=FIRST NAME.
+// Each row: the files, the new name of each, what is left of them as NAME=FIRST NAME, and what keeps the first that
+// stays: the real obstacle, not the one before it in the queue.
 TEST_F(Batch, NamesThatAreStillTakenAreFreedFirst)
 {
     const struct
     {
         const char *From, *To, *Then;
         int Renamed;
+        const char* Obstacle;
     } cases[] = {
-        { "1 2 3", "2 3 4", "2=1 3=2 4=3", 3 },
-        { "3 2 1", "1 2 3", "1=3 2=2 3=1", 3 },
-        { "a b c d e", "b c a e d", "a=c b=a c=b d=e e=d", 5 },
-        { "a b c", "x x b", "b=b c=c x=a", 1 }, // one that stays has its name still
-        { "a b c", "b <x> a", "a=a b=b c=c", 0 },
+        { "1 2 3", "2 3 4", "2=1 3=2 4=3", 3, "" },
+        { "3 2 1", "1 2 3", "1=3 2=2 3=1", 3, "" },
+        { "a b c d e", "b c a e d", "a=c b=a c=b d=e e=d", 5, "" },
+        { "a b c", "x x b", "b=b c=c x=a", 1, "x" }, // one that stays has its name still
+        { "a b c", "b <x> a", "a=a b=b c=c", 0, "b" },
+        { "a b c x", "b c x x", "a=a b=b c=c x=x", 1, "x" },
     };
-    for (const auto& [from, to, then, renamed] : cases) {
+    for (const auto& [from, to, then, renamed, obstacle] : cases) {
         SCOPED_TRACE(to);
         const TTestFolder folder;
         QStringList given;
@@ -103,6 +106,8 @@ TEST_F(Batch, NamesThatAreStillTakenAreFreedFirst)
             left += name + '=' + folder.Read(name);
         EXPECT_EQ(left.join(' ').toStdString(), then);
         EXPECT_EQ(std::ranges::count(outcomes, QString()), renamed);
+        const auto stays = std::ranges::find_if(outcomes, [](const auto& outcome) { return !outcome->isEmpty(); });
+        EXPECT_EQ(stays == outcomes.end() ? QString() : stays->value().section('"', 1, 1), obstacle);
     }
 }
 
