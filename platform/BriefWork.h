@@ -12,11 +12,11 @@
 
 #include <optional>
 
-// On the window thread. Without a result `late` gets it when it is there, unless `asker` has gone by then.
+// On the window thread, which waits for `moment` milliseconds. Without a result `late` gets it when it is there, unless
+// `asker` has gone by then.
 template <typename TWork, typename TLate, typename TResult = std::invoke_result_t<TWork>>
-[[nodiscard]] std::optional<TResult> RunBriefly(QObject& asker, TWork work, TLate late)
+[[nodiscard]] std::optional<TResult> RunBriefly(QObject& asker, TWork work, TLate late, int moment = 200)
 {
-    constexpr int Moment = 200; // milliseconds
     struct TRun : QObject
     {
         TBackgroundWork Work;
@@ -34,7 +34,7 @@ template <typename TWork, typename TLate, typename TResult = std::invoke_result_
             run->deleteLater();
             late(std::move(result));
         });
-    if (run->Work.Finish(Moment))
+    if (run->Work.Finish(moment))
         return std::move(run->Result);
     run->IsLate = true;
     run.release()->setParent(&asker);

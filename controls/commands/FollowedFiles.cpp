@@ -128,6 +128,8 @@ TFollowedFiles::TFollowedFiles(const QList<TFile>& files, TClock::time_point cho
     : fState(std::make_shared<TState>())
 {
     fState->Chosen = chosen;
+    fState->Given.reserve(files.size());
+    fState->Files.reserve(size_t(files.size()));
     for (const TFile& file : files) {
         fState->Given += file.Path;
         fState->Files.push_back({ file });
@@ -135,9 +137,9 @@ TFollowedFiles::TFollowedFiles(const QList<TFile>& files, TClock::time_point cho
     const auto hold = [state = fState] { state->Hold(); };
     if (QThread::currentThread() != MovedFiles().thread())
         hold();
-    else
+    else // the command's own question may take its moment as well
         (void)RunBriefly(
-            MovedFiles(), [hold] { return hold(), true; }, [](bool) {});
+            MovedFiles(), [hold] { return hold(), true; }, [](bool) {}, 50);
 }
 
 const QStringList& TFollowedFiles::Given() const

@@ -231,8 +231,10 @@ int TFileList::SelectedFileCount() const
 
 QList<TFile> TFileList::SelectedFiles() const
 {
+    const auto rows = SelectedRows();
     QList<TFile> files;
-    for (const int row : SelectedRows())
+    files.reserve(qsizetype(rows.size()));
+    for (const int row : rows)
         files += fFiles->Entry(row).File();
     return files;
 }
