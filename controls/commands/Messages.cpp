@@ -56,11 +56,15 @@ void Show(
 
 void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringList& lines)
 {
-    QStringList shown = lines.mid(0, LinesShown);
-    if (lines.size() > LinesShown) {
-        shown += QObject::tr("... and %1 more").arg(lines.size() - LinesShown);
-        box.setDetailedText(lines.join('\n'));
-    }
+    constexpr qsizetype DetailsShown = 10000; // many more take the window half a second
+    const auto first = [&lines](qsizetype count) {
+        const qsizetype more = lines.size() - count;
+        return lines.first(std::min(count, lines.size()))
+            + (more > 0 ? QStringList(QObject::tr("... and %1 more").arg(more)) : QStringList());
+    };
+    QStringList shown = first(LinesShown);
+    if (lines.size() > LinesShown)
+        box.setDetailedText(first(DetailsShown).join('\n'));
     const auto wraps = [&box](const QString& line) { return box.fontMetrics().horizontalAdvance(line) > LeastWidth; };
     if (lines.size() > 1 && std::ranges::any_of(shown, wraps)) // else nobody sees where one ends
         for (QString& line : std::span(shown).first(size_t(std::min(lines.size(), LinesShown))))
