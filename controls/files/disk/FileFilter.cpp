@@ -5,7 +5,10 @@ TFileFilter::TFileFilter(const QString& patterns)
 {
     static const QRegularExpression afterExtension("(\\*\\.\\S+)\\s"); // names may hold spaces
     static const QRegularExpression between("[|;,]|\\s+(?=\\*\\.)"), space("\\s+"), plain("^(\\*?\\.)?([^*?.]+)$");
-    const auto addName = [this](const QString& mask) {
+    const auto addName = [this](QString mask) {
+        if (!mask.contains('*') && !mask.contains('?'))
+            mask = '*' + mask + '*';
+        mask.replace('[', "[[]"); // which would begin a choice of letters
         fNames += QRegularExpression(
             QRegularExpression::wildcardToRegularExpression(mask), QRegularExpression::CaseInsensitiveOption);
     };
@@ -21,7 +24,7 @@ TFileFilter::TFileFilter(const QString& patterns)
                 if (const auto match = plain.match(word); !match.captured(1).isEmpty())
                     fExtensions += '.' + match.captured(2);
                 else
-                    addName('*' + word + '*');
+                    addName(word);
     }
 }
 

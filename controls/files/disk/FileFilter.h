@@ -1,5 +1,5 @@
 // Which files a list shows: "*.JPG|*.PNG", or as people write it, "*.jpg; *.png". These go by the whole extension,
-// others by the name: "ph*", "New York*". A word alone is a part of the name, as in "jpg png" or "beach".
+// others by the name: "ph*", "New York*". What is no mask is a part of the name: "beach", "St. Moritz".
 #pragma once
 
 #include <QRegularExpression>

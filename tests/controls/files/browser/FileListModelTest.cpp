@@ -54,6 +54,9 @@ TEST(FileFilter, TakesPatternsAsPeopleMeanThem)
         { "new york*", "New York 1.jpg", true },
         { "new york*", "york.jpg", false },
         { "*.png ph*", "photo.jpg", true },
+        { "st. m", "St. Moritz 2.jpg", true },
+        { "2019.05", "2019.05 Trip.jpg", true },
+        { "trip [1]", "Trip [1].jpg", true },
     };
     for (const auto& one : cases)
         EXPECT_EQ(TFileFilter(one.Patterns).Allows(one.File), one.Listed) << one.Patterns << " " << one.File;
