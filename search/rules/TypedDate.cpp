@@ -24,7 +24,7 @@ QDate TypedDate(const QString& text)
     const QString ownShort = QString(own).replace("yyyy", "yy");
     for (const QString& format : { own, ownShort, QStringLiteral("d.M.yyyy"), QStringLiteral("d.M.yy"),
              QStringLiteral("d MMM yyyy"), QStringLiteral("d MMMM yyyy"), QStringLiteral("yyyy-M-d"),
-             QStringLiteral("yyyy:M:d"), QStringLiteral("yyyyMMdd") })
+             QStringLiteral("yyyy/M/d"), QStringLiteral("yyyy:M:d"), QStringLiteral("yyyyMMdd") })
         for (const QLocale& locale : { QLocale(), QLocale::c() })
             if (const QDate date = locale.toDate(plain, format); date >= FirstTypedDate)
                 return !format.contains("yyyy") && date.year() < FirstShortYear ? date.addYears(100) : date;
@@ -35,9 +35,10 @@ QTime TypedTime(const QString& text)
 {
     static const QRegularExpression form(R"(^(\d\d?)(?:\s*[:.h]?\s*(\d\d))?(?:\s*[:.]?\s*(\d\d))?\s*h?\s*(\D*)$)");
     const QRegularExpressionMatch match = form.match(InPlainDigits(text).simplified());
-    const QString half = match.captured(4);
+    static const QRegularExpression between("[.\\s]"); // as in "p. m."
+    const QString half = match.captured(4).toLower().remove(between);
     const auto isHalf = [&](const QString& own, const char* english) {
-        return half.compare(own, Qt::CaseInsensitive) == 0 || half.compare(english, Qt::CaseInsensitive) == 0;
+        return half == InPlainDigits(own).toLower().remove(between) || half == english;
     };
     int hour = match.captured(1).toInt();
     if (!half.isEmpty()) {

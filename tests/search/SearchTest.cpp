@@ -245,7 +245,10 @@ TEST(TypedDate, IsReadAsEveryLanguageShowsIt)
                       time = locale.toString(QTime(15, 4, 5), u"H:mm:ss");
         EXPECT_EQ(TypedDate(shown), day) << qPrintable(locale.name() + ' ' + shown);
         EXPECT_EQ(TypedDate(InPlainDigits(shown)), day) << qPrintable(locale.name() + ' ' + shown);
+        const QString half = locale.toString(QTime(15, 4), u"h:mm AP");
         EXPECT_EQ(TypedTime(time), QTime(15, 4, 5)) << qPrintable(locale.name() + ' ' + time);
+        EXPECT_EQ(TypedTime(half), QTime(15, 4)) << qPrintable(locale.name() + ' ' + half);
+        EXPECT_EQ(TypedTime("3.04 p.m."), QTime(15, 4)) << qPrintable(locale.name());
     }
     QLocale::setDefault(before);
 }
