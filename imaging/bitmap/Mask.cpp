@@ -103,6 +103,21 @@ int TIEMask::GetPixel(int x, int y) const
     return fBitsPerPixel == 8 ? row[x] : (row[x >> 3] >> (7 - (x & 7))) & 1;
 }
 
+const uint8_t* TIEMask::Weights(int row, std::vector<uint8_t>& spare) const
+{
+    if (fBitsPerPixel == 8)
+        return Scanline(row);
+    spare.resize(size_t(fWidth) + 8);
+    const uint8_t* bits = Scanline(row);
+    for (uint8_t *out = spare.data(), *end = out + fWidth; out < end; out += 8, ++bits)
+        if (*bits == 0 || *bits == 255)
+            std::memset(out, *bits, 8);
+        else
+            for (int i = 0; i < 8; ++i)
+                out[i] = *bits & (0x80 >> i) ? 255 : 0;
+    return spare.data();
+}
+
 void TIEMask::SetPixel(int x, int y, int value)
 {
     if (x < 0 || y < 0 || x >= fWidth || y >= fHeight)
@@ -241,19 +256,6 @@ template <typename Channel> void BlendRow(uint8_t* out, const uint8_t* in, int w
     }
 }
 
-// The values of a row of a 1-bit mask as 0 and 255.
-void ExpandBits(const uint8_t* bits, int width, uint8_t* weights)
-{
-    for (int x = 0; x < width; x += 8) {
-        const uint8_t byte = bits[x / 8];
-        if (byte == 0 || byte == 255)
-            std::memset(weights + x, byte, 8);
-        else
-            for (int i = 0; i < 8; ++i)
-                weights[x + i] = byte & (0x80 >> i) ? 255 : 0;
-    }
-}
-
 // The palette keeps the colours of these pixels only, which leaves room for others; the rest of the pixels get any.
 template <typename Keeps> void KeepColors(TIEBitmap& bitmap, const Keeps& keeps)
 {
@@ -351,12 +353,10 @@ void TIEMask::CopyIEBitmap(TIEBitmap& destination, const TIEBitmap& source, bool
     const bool alone = destination.PixelFormat() == ie8p || &destination == &source;
     const int threads = alone ? 1 : IEGlobalSettings().ImageProcThreads(int64_t(width) * height);
     TIEThreadPool::RunStripes(height, threads, [&](int first, int end, int) {
-        std::vector<uint8_t> expanded(size_t(fWidth) + 8), before(size_t(destination.Width())), after, shares;
+        std::vector<uint8_t> expanded, before(size_t(destination.Width())), after, shares;
         after.resize(size_t(source.Width()));
         for (int y = first; y < end; ++y) {
-            if (fBitsPerPixel == 1)
-                ExpandBits(Scanline(fY1 + y), fX1 + width, expanded.data());
-            const uint8_t* weights = (fBitsPerPixel == 1 ? expanded.data() : Scanline(fY1 + y)) + fX1;
+            const uint8_t* weights = Weights(fY1 + y, expanded) + fX1;
             if (withAlpha) {
                 destination.CopyAlphaRow(out.y() + y, before.data());
                 source.CopyAlphaRow(in.y() + y, after.data());

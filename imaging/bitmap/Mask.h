@@ -34,6 +34,8 @@ public:
     void SetFull(bool full) { fFull = full; }
 
     int GetPixel(int x, int y) const; // 0 to 255, in a 1-bit mask 0 or 1
+    // Of a whole row, 0 to 255. `spare` holds them where they have to be made.
+    const uint8_t* Weights(int row, std::vector<uint8_t>& spare) const;
     void SetPixel(int x, int y, int value);
     bool IsPointInside(int x, int y) const; // an empty mask contains every point
 

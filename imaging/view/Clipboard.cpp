@@ -27,6 +27,34 @@ QByteArray BmpFileOf(const QByteArray& dib, qsizetype pixelBytes)
     return head + dib;
 }
 
+QByteArray RawOf(const TIEBitmap& picture)
+{
+    TIEMemoryStream stream;
+    return picture.SaveRaw(stream) ? stream.data() : QByteArray();
+}
+
+QByteArray PngOf(const TIEBitmap& picture, QSize dpi)
+{
+    TZidarUdIO io;
+    *io.IEBitmap() = picture;
+    IEMatchColors(*io.IEBitmap(), {});
+    if (!dpi.isEmpty()) {
+        io.Params().DpiX = dpi.width();
+        io.Params().DpiY = dpi.height();
+    }
+    TIEMemoryStream stream;
+    return io.SaveToStream(stream, ioPNG) ? stream.data() : QByteArray();
+}
+
+QByteArray BmpOf(TIEBitmap picture, TColor background, QSize dpi)
+{
+    IEMatchColors(picture, {});
+    picture.RemoveAlphaChannel(true, background);
+    picture.CheckFormat({ ie1g, ie24RGB }, true);
+    return BmpFileOf(IECopyBitmapToDIB(picture, 0, 0, 0, 0, dpi.width(), dpi.height()),
+        qsizetype(picture.RowLen()) * picture.Height());
+}
+
 // Types of images are named after an extension: "image/tiff", "image/x-MS-bmp", "image/svg+xml".
 int FileTypeOf(const QString& format)
 {
@@ -78,58 +106,37 @@ bool GetBitmap(TIEBitmap& bitmap)
 
 } // namespace
 
-TIEPictureMimeData::TIEPictureMimeData(
-    TIEBitmap picture, bool includeRaw, bool includePNG, TColor background, QSize dpi)
-    : fPicture(std::move(picture))
-    , fBackground(background)
-    , fDpi(dpi)
+void TIELazyMimeData::OfferPicture(
+    std::shared_ptr<const TIEBitmap> picture, bool includeRaw, bool includePNG, TColor background, QSize dpi)
 {
     if (includeRaw)
-        fFormats << IERawClipboardFormat;
-    if (includeRaw && fPicture.ColorProfile)
-        setData(IEProfileClipboardFormat, fPicture.ColorProfile->Raw());
+        Offer(IERawClipboardFormat, [picture] { return RawOf(*picture); });
+    if (includeRaw && picture->ColorProfile)
+        setData(IEProfileClipboardFormat, picture->ColorProfile->Raw());
     if (includePNG)
-        fFormats << PngFormat;
-    fFormats << BmpFormat;
+        Offer(PngFormat, [picture, dpi] { return PngOf(*picture, dpi); });
+    Offer(BmpFormat, [picture, background, dpi] { return BmpOf(*picture, background, dpi); });
 }
 
-QStringList TIEPictureMimeData::formats() const
+QStringList TIELazyMimeData::formats() const
 {
-    return QMimeData::formats() + fFormats;
+    QStringList formats = QMimeData::formats();
+    for (const auto& [format, encode] : fOffers)
+        formats += format;
+    return formats;
 }
 
-QVariant TIEPictureMimeData::retrieveData(const QString& format, QMetaType type) const
+QVariant TIELazyMimeData::retrieveData(const QString& format, QMetaType type) const
 {
-    if (!fFormats.contains(format))
+    const auto offer = std::ranges::find(fOffers, format, &std::pair<QString, TEncode>::first);
+    if (offer == fOffers.end())
         return QMimeData::retrieveData(format, type);
     try {
         if (!fEncoded.contains(format))
-            fEncoded.insert(format, Encoded(format));
+            fEncoded.insert(format, offer->second());
     } catch (const std::exception&) { // without memory: whoever pastes gets nothing
     }
     return fEncoded.value(format);
-}
-
-QByteArray TIEPictureMimeData::Encoded(const QString& format) const
-{
-    TIEMemoryStream stream;
-    if (format == IERawClipboardFormat)
-        return fPicture.SaveRaw(stream) ? stream.data() : QByteArray();
-    TZidarUdIO io;
-    TIEBitmap& copy = *io.IEBitmap();
-    copy = fPicture;
-    IEMatchColors(copy, {});
-    if (format == PngFormat) {
-        if (!fDpi.isEmpty()) {
-            io.Params().DpiX = fDpi.width();
-            io.Params().DpiY = fDpi.height();
-        }
-        return io.SaveToStream(stream, ioPNG) ? stream.data() : QByteArray();
-    }
-    copy.RemoveAlphaChannel(true, fBackground);
-    copy.CheckFormat({ ie1g, ie24RGB }, true);
-    return BmpFileOf(
-        IECopyBitmapToDIB(copy, 0, 0, 0, 0, fDpi.width(), fDpi.height()), qsizetype(copy.RowLen()) * copy.Height());
 }
 
 bool IECopyBitmapToClipboard(const TIEBitmap& bitmap, bool includeRaw, bool includePNG, const QRect& rect,
@@ -138,10 +145,11 @@ bool IECopyBitmapToClipboard(const TIEBitmap& bitmap, bool includeRaw, bool incl
     const QRect box = rect.isNull() ? IESelectedBox(bitmap, mask) : rect & IESelectedBox(bitmap, mask);
     if (bitmap.Width() < 2 || bitmap.Height() < 2 || box.isEmpty())
         return false;
-    TIEBitmap picture = IECopySelected(bitmap, mask, box, fillValue);
-    picture.ColorProfile = bitmap.ColorProfile;
-    QGuiApplication::clipboard()->setMimeData(
-        new TIEPictureMimeData(std::move(picture), includeRaw, includePNG, fillValue, dpi));
+    const auto picture = std::make_shared<TIEBitmap>(IECopySelected(bitmap, mask, box, fillValue));
+    picture->ColorProfile = bitmap.ColorProfile;
+    auto data = std::make_unique<TIELazyMimeData>();
+    data->OfferPicture(picture, includeRaw, includePNG, fillValue, dpi);
+    QGuiApplication::clipboard()->setMimeData(data.release());
     return true;
 }
 

@@ -13,24 +13,23 @@ inline constexpr char IERawClipboardFormat[] = "ZIDARUD RAW FORMAT";
 inline constexpr char IEProfileClipboardFormat[] = "ZIDARUD COLOR PROFILE"; // of the raw format's picture
 inline constexpr char IELayerClipboardFormat[] = "ZIDARUD LAYER FORMAT";
 
-// Offers a picture of its own, and encodes a format only when somebody pastes it. Other programs get sRGB.
-class TIEPictureMimeData : public QMimeData
+// Encodes a format only when somebody pastes it.
+class TIELazyMimeData : public QMimeData
 {
 public:
-    // `background` stands for transparent pixels in the format that has none.
-    TIEPictureMimeData(TIEBitmap picture, bool includeRaw, bool includePNG, TColor background, QSize dpi);
+    using TEncode = std::function<QByteArray()>; // of what it owns itself: the picture may change meanwhile
+
+    void Offer(const QString& format, TEncode encode) { fOffers.emplace_back(format, std::move(encode)); }
+    // The best format first. Other programs get sRGB, and `background` for transparent pixels where a format has none.
+    void OfferPicture(std::shared_ptr<const TIEBitmap> picture, bool includeRaw, bool includePNG, TColor background,
+        QSize dpi = { 0, 0 });
     QStringList formats() const override;
 
 protected:
     QVariant retrieveData(const QString& format, QMetaType type) const override;
 
 private:
-    QByteArray Encoded(const QString& format) const;
-
-    TIEBitmap fPicture;
-    QStringList fFormats;
-    TColor fBackground;
-    QSize fDpi;
+    std::vector<std::pair<QString, TEncode>> fOffers;
     mutable QHash<QString, QByteArray> fEncoded;
 };
 

@@ -94,39 +94,42 @@ bool ClipCopySelection(TZidarUdProc& proc, bool cut, bool cutAlpha, bool deleteO
     return true;
 }
 
-// One layer as it is, several as they are seen together.
-TIEBitmap PictureOfSelected(const TIEView& view, size_t shown)
+// One layer as it is, several as they are seen together. `copies` has them over an empty page, which crops none. A
+// plain one's picture is the copy's own.
+std::shared_ptr<TIEBitmap> PictureOfLayers(const std::shared_ptr<TIELayerList>& copies, TIELayerSpan below)
 {
-    const TIELayer& layer = *view.Layers()[shown];
-    TIEBitmap picture;
-    if (view.LayersSelCount() > 1) {
-        std::vector<std::unique_ptr<TIELayer>> selected;
-        selected.push_back(std::make_unique<TIEImageLayer>()); // an empty page, which crops none
-        for (const auto& each : view.Layers())
-            if (each->Selected)
-                selected.push_back(each->Clone());
-        picture = IEMergeLayers(selected, IELayersRect(selected), ie24RGB);
-    } else if (const TIEImageLayer* const image = IEAsImageLayer(layer); image && image->IsPlain()) {
-        picture.AssignEx(*image->Bitmap());
-    } else {
-        picture.AssignEx(
-            *IERasterizeLayer(layer, 1, true, { .Below = std::span(view.Layers()).first(shown) })->Bitmap());
-    }
-    picture.ColorProfile = view.BackgroundBitmap().ColorProfile;
-    return picture;
+    if (copies->size() > 2)
+        return std::make_shared<TIEBitmap>(IEMergeLayers(*copies, IELayersRect(*copies), ie24RGB));
+    TIELayer& layer = *copies->back();
+    if (const TIEImageLayer* const image = IEAsImageLayer(layer); image && image->IsPlain())
+        return { copies, layer.Bitmap() };
+    return std::make_shared<TIEBitmap>(std::move(*IERasterizeLayer(layer, 1, true, { .Below = below })->Bitmap()));
+}
+
+QByteArray FileOf(TIELayerSpan layers)
+{
+    TIEMemoryStream stream;
+    TProgressRec progress;
+    IEWriteLayers(stream, layers, { .Record = { .Compression = IENRaw } }, progress);
+    return stream.data();
 }
 
 void CopyLayers(TIEView& view)
 {
-    TIEMemoryStream layers;
-    view.LayersSaveToStream(layers, IENRaw, true);
+    view.WaitForImageReady();
+    const auto copies = std::make_shared<TIELayerList>();
+    copies->push_back(std::make_unique<TIEImageLayer>());
+    for (const auto& layer : view.Layers())
+        if (layer->Selected)
+            copies->push_back(layer->Clone());
     const int shown = view.CurrentLayer().Selected ? view.LayersCurrent() : view.FirstSelectedLayer();
-    TIEBitmap picture = PictureOfSelected(view, size_t(shown));
-    auto data = picture.IsEmpty() ? std::make_unique<QMimeData>()
-                                  : std::make_unique<TIEPictureMimeData>(
-                                      std::move(picture), true, IsOffered(iefPNG), clWhite, view.ProcResolution());
-    data->setData(IELayerClipboardFormat, layers.data());
-    if (const auto* text = dynamic_cast<const TIETextLayer*>(&view.Layer(shown)))
+    const auto picture = PictureOfLayers(copies, std::span(view.Layers()).first(size_t(shown)));
+    picture->ColorProfile = view.BackgroundBitmap().ColorProfile;
+    auto data = std::make_unique<TIELazyMimeData>();
+    data->Offer(IELayerClipboardFormat, [copies] { return FileOf(std::span(*copies).subspan(1)); });
+    if (!picture->IsEmpty())
+        data->OfferPicture(picture, true, IsOffered(iefPNG), clWhite, view.ProcResolution());
+    if (const auto* text = dynamic_cast<const TIETextLayer*>(view.Layers()[size_t(shown)].get()))
         data->setText(text->Text);
     QGuiApplication::clipboard()->setMimeData(data.release());
 }
@@ -200,8 +203,7 @@ bool ClipPasteLayers(TZidarUdProc& proc)
     TIEView* const view = ViewOf(proc);
     if (!view)
         return false;
-    if (IEClipboardHasLayers()) {
-        const QByteArray layers = ClipboardData(IELayerClipboardFormat);
+    if (const QByteArray layers = ClipboardData(IELayerClipboardFormat); !layers.isEmpty()) {
         TIEBlockStream stream(layers);
         if (!IsIENStream(stream))
             return false;

@@ -25,12 +25,10 @@ TIEBitmap IECopySelected(const TIEBitmap& bitmap, const TIEMask& mask, const QRe
     TIEBitmap part = CopyOf(bitmap, box);
     if (mask.IsEmpty())
         return part;
-    const int width = box.width(), scale = mask.BitsPerPixel() == 1 ? 255 : 1;
-    std::vector<uint8_t> weights(static_cast<size_t>(width)), alpha(weights);
+    std::vector<uint8_t> spare, alpha(size_t(box.width()));
     for (int y = 0; y < box.height(); ++y) {
-        for (int x = 0; x < width; ++x)
-            weights[size_t(x)] = uint8_t(mask.GetPixel(box.x() + x, box.y() + y) * scale);
-        if (std::ranges::min(weights) == 255)
+        const std::span weights(mask.Weights(box.y() + y, spare) + box.x(), alpha.size());
+        if (std::ranges::all_of(weights, [](uint8_t weight) { return weight == 255; }))
             continue;
         part.CopyAlphaRow(y, alpha.data());
         for (auto gap = weights.begin(); (gap = std::find(gap, weights.end(), 0)) != weights.end();) {

@@ -155,6 +155,24 @@ TEST(Clipboard, Layers)
     EXPECT_TRUE(SamePicture(*target.Layer(1).Bitmap(), whole));
 }
 
+TEST(Clipboard, WhatWasCopiedStaysWhateverBecomesOfTheLayer)
+{
+    TIEView view;
+    view.IEBitmap() = NoisyPicture(100, 60);
+    view.Select(10, 10, 49, 39);
+    ASSERT_EQ(view.LayersCreateFromSelection(), 1);
+    view.LayersSelect(1);
+    const TIEBitmap copied = *view.Layer(1).Bitmap();
+    ASSERT_TRUE(view.Proc().CopyToClipboard(iecpLayer));
+    view.Layer(1).Bitmap()->Fill(Red);
+    view.LayersRemove(1);
+    TIEBitmap picture;
+    ASSERT_TRUE(IEGetClipboardBitmap(picture));
+    EXPECT_TRUE(SamePicture(picture, copied));
+    ASSERT_TRUE(view.Proc().PasteFromClipboard(iecpLayer));
+    EXPECT_TRUE(SamePicture(*view.Layer(1).Bitmap(), copied));
+}
+
 TEST(Clipboard, SeveralLayersGoTogetherAndArriveWhereTheyAreSeen)
 {
     TIEView view, smaller;
