@@ -294,14 +294,16 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
         fDialog.Filter = SaveDialogFilter();
         fDialog.FilterIndex = FilterOf(document.Pages() ? ioTIFF : ioJPEG);
     }
+    const QFileInfo known(document.FileName());
+    const bool answers = VolumeAnswers(document.FileName());
     fDialog.FileName.clear();
-    fDialog.FileInSight = document.FileName();
+    fDialog.FileInSight = answers ? document.FileName() : QString();
     if (!document.FileName().isEmpty())
-        fDialog.InitialDir = VolumeAnswers(document.FileName())
-            ? QFileInfo(document.FileName()).path()
-            : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+        fDialog.InitialDir =
+            answers ? known.path() : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
     const int keepsAll = document.FormatThatKeepsAll();
-    const int own = keepsAll != ioUnknown ? keepsAll : IEFileTypeToSave(document.FileName());
+    const int own =
+        keepsAll != ioUnknown ? keepsAll : IEFileTypeToSave(answers ? document.FileName() : known.fileName());
     const auto last = std::ranges::find(IEFormats(), fDialog.FilterIndex, &TIEFormat::PlaceToSave);
     if (document.Pages() ? own == ioTIFF || own == ioGIF : FilterOf(own) > 0)
         fDialog.FilterIndex = FilterOf(own);

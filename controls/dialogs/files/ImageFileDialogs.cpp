@@ -3,6 +3,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/dialogs/files/PlainIcons.h"
 #include "controls/files/disk/Volumes.h"
+#include "imaging/io/registry/FileFormats.h"
 
 #include <QComboBox>
 #include <QFileDialog>
@@ -10,6 +11,7 @@
 #include <QGridLayout>
 #include <QHeaderView>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QSplitter>
 #include <QStandardPaths>
 #include <QTimer>
@@ -73,6 +75,13 @@ void KeepInSight(QFileDialog& dialog, const QString& path)
 
 } // namespace
 
+bool TImageFileDialog::IsNamelessOf(const QString& path, const QString& patterns)
+{
+    const int fileType = IEExtensionToFileType(path) ? int(ioUnknown) : IEFileTypeOfFile(path, ieftContent);
+    const QString extension = IEFormatPatterns(fileType).section(';', 0, 0).mid(1);
+    return !extension.isEmpty() && IEMatchesPatterns(extension, patterns);
+}
+
 QComboBox& TImageFileDialog::FilterList(const QFileDialog& dialog)
 {
     return *dialog.findChild<QComboBox*>("fileTypeCombo");
@@ -103,7 +112,12 @@ void TImageFileDialog::Prepare(QFileDialog& dialog, QWidget* sidePane) const
 
     // An entry reads as its description, however many patterns stand behind it.
     const QString filter = FilterText(dialog.acceptMode() == QFileDialog::AcceptSave);
-    const QStringList nameFilters = IENameFilters(filter);
+    QStringList nameFilters = IENameFilters(filter);
+    if (IsNamelessOf(FileInSight, filter.section('|', 2 * FilterIndex - 1, 2 * FilterIndex - 1))) {
+        static const QRegularExpression special("[^A-Za-z0-9_.-]");
+        nameFilters[FilterIndex - 1].chop(1);
+        nameFilters[FilterIndex - 1] += ' ' + QFileInfo(FileInSight).fileName().replace(special, "?") + ')';
+    }
     dialog.setNameFilters(nameFilters);
     dialog.selectNameFilter(nameFilters.value(FilterIndex - 1));
     QComboBox& list = FilterList(dialog);

@@ -28,6 +28,9 @@ public:
     QString ExtendedFilters;
     int FilterIndex = 1; // counts from 1
 
+    // Whether the file's name tells no format, but its content is of the one with these patterns.
+    static bool IsNamelessOf(const QString& path, const QString& patterns);
+
 protected:
     static QComboBox& FilterList(const QFileDialog& dialog);
     QString FilterText(bool forSaving) const;
@@ -46,7 +49,8 @@ public:
 };
 
 // Shows the options of the chosen format, the image as it will be saved, and the file's size. After true the hub's
-// records have those options; saving is left to the caller. A name without a known extension gets the filter's.
+// records have those options; saving is left to the caller. A name without a known extension gets the filter's, unless
+// a file of that format has it.
 class TSaveZidarUdDialog : public TImageFileDialog
 {
 public:

@@ -80,7 +80,7 @@ public:
             return QFileDialog::accept();
         fName->setText(WholeName());
         fReplaced = IEFileAt(Path());
-        if (CanSave(IEFileTypeToSave(fName->text())))
+        if (CanSave(IEFileTypeToSave(Path())))
             return QFileDialog::accept();
         ShowWarning(this, windowTitle(),
             fSample.IsOfList ? tr("Several images can't be saved together in this format.")
@@ -129,7 +129,8 @@ private:
     {
         const QString name = fName->text(), usual = UsualExtension(Patterns());
         const bool isCallers = !IEFileTypeToSave("x" + usual) && IEMatchesPatterns(IEExtractFileExt(name), Patterns());
-        return TypeOfName(name) || isCallers ? name : name + usual;
+        const bool isTaken = TImageFileDialog::IsNamelessOf(Path(), Patterns()); // by a file that it is to replace
+        return TypeOfName(name) || isCallers || isTaken ? name : name + usual;
     }
 
     // Qt has just put the filter's first extension in place of whatever followed the last dot.
@@ -145,7 +146,7 @@ private:
     {
         QMetaObject::invokeMethod(
             this, [this] { fTyped = fName->text(); }, Qt::QueuedConnection);
-        const QString name = "x" + WholeName();
+        const QString whole = WholeName(), name = whole == fName->text() ? Path() : "x" + whole;
         const bool wasHEVC = fSample.Params->HEIF_HEVCCompression;
         IETakeVariantFromName(name, *fSample.Params);
         fPanel->SetFileType(IEFileTypeToSave(name));

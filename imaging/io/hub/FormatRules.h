@@ -11,6 +11,7 @@ TIEPixelFormats IEFormatsToWrite(int fileType, const TIOParams& params, const TI
 bool IEAbortUnreadable(int fileType, const TProgressRec& progress); // for a type without a reader, or none
 
 // The type that a name asks for: what it can't be saved as counts too, so that no file says one thing and is another.
+// Where the name tells none, a file that has it keeps its own: for that it must be a whole path.
 int IEFileTypeToSave(const QString& fileName);
 void IETakeVariantFromName(const QString& fileName, TIOParams& params); // of formats that share a file type
 

@@ -8,12 +8,15 @@
 #include "platform/SafeFile.h"
 
 #include <QBuffer>
+#include <QDir>
 
 int IEFileTypeToSave(const QString& fileName)
 {
     const QString extension = IEExtractFileExt(fileName);
     const int fileType = IEExtensionToFileType(fileName);
     const TIEFileFormatInfo* own = IEFileFormats().FindExtension(extension.mid(1));
+    if (fileType == ioUnknown && QDir::isAbsolutePath(fileName))
+        return IEFileTypeOfFile(fileName, ieftContent);
     return fileType == ioOtherWIC && own ? own->FileType : fileType; // the system's codecs only read
 }
 

@@ -119,6 +119,37 @@ TEST_F(FileDialogs, SaveShowsTheRowOfTheOpenPhoto)
     EXPECT_FALSE(Save.Execute(nullptr, IO));
 }
 
+TEST_F(FileDialogs, AFileWhoseNameTellsNoFormatIsListedWithItsOwnAndCanBeReplaced)
+{
+    const QString name = QStringLiteral("Foto für (Oma) 1.5");
+    ASSERT_TRUE(IO.SaveToFile(Folder.filePath("a.png")));
+    ASSERT_TRUE(QFile::rename(Folder.filePath("a.png"), Folder.filePath(name)));
+    Save.FileInSight = Folder.filePath(name);
+    Save.FilterIndex = 3;
+    WhenShown("SaveZidarUdDialog", [&](QDialog& dialog) {
+        const auto& list = Control<QTreeView>(dialog, "treeView");
+        EXPECT_TRUE(WaitFor([&] { return list.currentIndex().data().toString() == name; }));
+        Type(dialog, name);
+        WhenShown(
+            "", [](QDialog& question) { dynamic_cast<QMessageBox&>(question).button(QMessageBox::Yes)->click(); });
+        dialog.accept();
+    });
+    ASSERT_TRUE(Save.Execute(nullptr, IO));
+    EXPECT_EQ(Save.FileName, Folder.filePath(name));
+    IO.Params().FileType = ioJPEG;
+    ASSERT_TRUE(IO.SaveToFile(Folder.filePath(name)));
+    EXPECT_EQ(IEFileTypeOfFile(Folder.filePath(name), ieftContent), ioPNG);
+
+    Save.FilterIndex = 2;
+    Save.FileName.clear();
+    WhenShown("SaveZidarUdDialog", [&](QDialog& dialog) {
+        Type(dialog, name);
+        dialog.accept();
+    });
+    ASSERT_TRUE(Save.Execute(nullptr, IO));
+    EXPECT_EQ(Save.FileName, Folder.filePath(name + ".jpg"));
+}
+
 TEST_F(FileDialogs, CancelChangesNothing)
 {
     WhenShown("SaveZidarUdDialog", [](QDialog& dialog) {
