@@ -37,7 +37,7 @@ public:
     void WriteSingleRational(int tag, double value, TIETagType type = ttRational);
     void WriteMultiRational(int tag, std::span<const double> values, TIETagType type = ttRational);
 
-    // ---- Texts. An empty text writes no entry, except for the mini string.
+    // ---- Texts. An empty text writes no entry.
     void WriteString(int tag, const QByteArray& text);
     void WriteWideString(int tag, const QString& text); // UTF-16 in bytes
 
