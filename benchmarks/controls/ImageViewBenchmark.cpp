@@ -23,9 +23,9 @@ TZidarUdView& LargeImage()
         auto* made = new TZidarUdView;
         made->resize(3840, 2160);
         made->show();
-        IECheckMemory(made->IEBitmap().Allocate(12000, 8400));
+        IECheckMemory(made->CurrentBitmap().Allocate(12000, 8400));
         for (int y = 0; y < 8400; ++y) {
-            TRGB* row = made->IEBitmap().Scanline<TRGB>(y);
+            TRGB* row = made->CurrentBitmap().Scanline<TRGB>(y);
             for (int x = 0; x < 12000; ++x)
                 row[x] = { uint8_t(x * y >> 12), uint8_t(x / 47), uint8_t(y / 33) };
         }

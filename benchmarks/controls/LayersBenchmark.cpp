@@ -45,7 +45,7 @@ struct TScene
     {
         View.resize(1920, 1080);
         View.show();
-        View.IEBitmap() = Slopes(6000, 4000);
+        View.CurrentBitmap() = Slopes(6000, 4000);
         View.Update();
         View.SetZoom(zoom);
     }

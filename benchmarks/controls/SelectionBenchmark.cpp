@@ -15,8 +15,8 @@ struct TScene
     {
         View.resize(1920, 1080);
         View.show();
-        View.IEBitmap() = TIEBitmap(6000, 4000);
-        View.IEBitmap().GradientFillRect(0, 0, 5999, 3999, 0x2040F0, 0xF0C020, 2);
+        View.CurrentBitmap() = TIEBitmap(6000, 4000);
+        View.CurrentBitmap().GradientFillRect(0, 0, 5999, 3999, 0x2040F0, 0xF0C020, 2);
         View.Update();
         View.Fit();
         View.SetSelectionStyle({ .MarkOuter = true });

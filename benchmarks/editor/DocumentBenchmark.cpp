@@ -55,7 +55,7 @@ void History(benchmark::State& state, const char* edit)
         state.counters["resident_MB"] = Megabytes("VmRSS");
         state.counters["peak_MB"] = Megabytes("VmHWM");
     }
-    state.counters["copy_ms"] = 1000 * Seconds([&form] { TIEBitmap copy = form.Frame().View().IEBitmap(); });
+    state.counters["copy_ms"] = 1000 * Seconds([&form] { TIEBitmap copy = form.Frame().View().CurrentBitmap(); });
 }
 
 BENCHMARK(PhotoOnScreen)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(10);

@@ -154,8 +154,8 @@ void TIEColorCurve::ShowPreview()
     TZidarUdView* view = PreviewZidarUdView();
     if (!view || fPreviewBitmap.IsEmpty())
         return;
-    view->IEBitmap().AssignEx(fPreviewBitmap);
-    fCurves.ApplyCurve(view->IEBitmap());
+    view->CurrentBitmap().AssignEx(fPreviewBitmap);
+    fCurves.ApplyCurve(view->CurrentBitmap());
     view->Update();
 }
 

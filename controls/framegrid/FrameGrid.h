@@ -4,7 +4,7 @@
 //     grid.OnGetTexts = [&](int i) { return TFrameTexts { .Top = tr("Image %1").arg(i) }; };
 //     if (grid.MIO().LoadFromFileAuto(path))
 //         grid.SetSelectedImage(0);
-//     connect(&grid, &TZidarUdMView::ImageSelect, [&](int i) { grid.CopyToIEBitmap(i, view.IEBitmap()); });
+//     connect(&grid, &TZidarUdMView::ImageSelect, [&](int i) { grid.CopyToIEBitmap(i, view.CurrentBitmap()); });
 //
 // Pages of documents and files of a folder are decoded when they come into view or are asked for, so a long file is
 // there at once. Indexes outside the list change nothing and answer nothing.

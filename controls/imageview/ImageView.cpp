@@ -4,7 +4,7 @@
 
 TZidarUdView::TZidarUdView(QWidget* parent)
     : QAbstractScrollArea(parent)
-    , fPicture(IEBitmap())
+    , fPicture(CurrentBitmap())
 {
     constexpr int FineFilterDelay = 200, GlideStep = 16; // milliseconds
     setFrameShape(QFrame::NoFrame);
@@ -55,7 +55,7 @@ void TZidarUdView::Update()
 // What is seen in the middle stays there.
 void TZidarUdView::ProcKeepInSight(const QTransform& moved)
 {
-    if (&IEBitmap() == &BackgroundBitmap() && !fGeometry.ImageSize().isEmpty())
+    if (&CurrentBitmap() == &BackgroundBitmap() && !fGeometry.ImageSize().isEmpty())
         fMiddle = moved.map(ToBitmap(QRectF(viewport()->rect()).center()));
 }
 

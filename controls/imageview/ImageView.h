@@ -64,7 +64,7 @@ public:
 
     // ---- Image
     bool IsEmpty() const { return PageSize().isEmpty(); }
-    QRect BitmapRect() const { return { 0, 0, IEBitmap().Width(), IEBitmap().Height() }; }
+    QRect BitmapRect() const { return { 0, 0, CurrentBitmap().Width(), CurrentBitmap().Height() }; }
     // In pixels of the screen, as images are: what to decode for, and to compare an image's size with.
     QSize ClientSize() const;
     // Call it after changing pixels by hand. Zoom and options of the view apply by themselves, hub and engine tell it.

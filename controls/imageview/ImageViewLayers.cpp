@@ -21,7 +21,7 @@ bool TZidarUdView::IsBackgroundPlain() const
 QTransform TZidarUdView::SelectionTransform() const
 {
     const TIEImageLayer* const image = IEAsImageLayer(CurrentLayer().Bitmap() ? CurrentLayer() : *Layers().front());
-    return image && !IEBitmap().IsEmpty() ? image->BitmapTransform() * fPicture.CopyToPhoto() : QTransform();
+    return image && !CurrentBitmap().IsEmpty() ? image->BitmapTransform() * fPicture.CopyToPhoto() : QTransform();
 }
 
 void TZidarUdView::ShowLayers()

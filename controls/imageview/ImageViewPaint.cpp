@@ -42,7 +42,7 @@ void TZidarUdView::UpdatePixels(const QRect& rect)
     const QRect part = rect & BitmapRect();
     if (part.isEmpty())
         return;
-    if (fPicture.Shows(IEBitmap()))
+    if (fPicture.Shows(CurrentBitmap()))
         fPicture.Refresh(part);
     const QMarginsF reach(FilterReach, FilterReach, FilterReach, FilterReach);
     const QTransform toZoomed = SelectionTransform() * QTransform::fromScale(fGeometry.Scale(), fGeometry.Scale());

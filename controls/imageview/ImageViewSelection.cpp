@@ -62,7 +62,7 @@ void TZidarUdView::ChangeSelection(bool keep, const std::function<void(TIEMask&)
     TIEMask mask;
     if (keep && QSize(SelectionMask().Width(), SelectionMask().Height()) == BitmapRect().size())
         mask = SelectionMask();
-    else if (!mask.AllocateBits(IEBitmap().Width(), IEBitmap().Height(), 1))
+    else if (!mask.AllocateBits(CurrentBitmap().Width(), CurrentBitmap().Height(), 1))
         return;
     draw(mask);
     if (mask.IsEmpty()) // it would mean everything

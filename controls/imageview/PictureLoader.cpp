@@ -196,8 +196,8 @@ bool TPictureLoader::Show(TIEView& view, const std::shared_ptr<TPicture>& pictur
 {
     view.IONotify(ieftBeforeLoad);
     fError = picture->IO.Error();
-    view.IEBitmap().SwitchTo(*picture->IO.IEBitmap());
-    view.IEBitmap().TakeMeaningOf(*picture->IO.IEBitmap());
+    view.CurrentBitmap().SwitchTo(*picture->IO.IEBitmap());
+    view.CurrentBitmap().TakeMeaningOf(*picture->IO.IEBitmap());
     TIOParams& params = view.IO().Params();
     view.IO().AssignParams(picture->IO);
     params.JPEG_WarningTot = picture->IO.Params().JPEG_WarningTot; // which are never assigned

@@ -131,11 +131,11 @@ void TIEVideoPlayer::Begin()
 
 void TIEVideoPlayer::Show(TIEBitmap picture)
 {
-    fView.IEBitmap() = std::move(picture);
+    fView.CurrentBitmap() = std::move(picture);
     fView.Update();
     if (!fHasBegun) {
         Begin();
-        Q_EMIT Started({ fView.IEBitmap().Width(), fView.IEBitmap().Height() });
+        Q_EMIT Started({ fView.CurrentBitmap().Width(), fView.CurrentBitmap().Height() });
     }
     Q_EMIT NewFrame();
 }

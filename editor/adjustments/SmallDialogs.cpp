@@ -87,7 +87,7 @@ void Histogram1Click(TEditorFrame& frame)
 {
     auto& form = OwnedWindow<TfHistogram>(frame.Window());
     form.Pane->Reset();
-    form.Pane->Box().SetBitmap(frame.View().IEBitmap());
+    form.Pane->Box().SetBitmap(frame.View().CurrentBitmap());
     WaitForAnswer(form);
 }
 

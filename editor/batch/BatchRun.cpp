@@ -349,8 +349,8 @@ private:
             proc.SaveUndoCaptioned(tr("Lossless Transform") + QString::number(proc.UndoCount()));
             document.View().Deselect();
             document.IO().AssignParams(transformed);
-            document.View().IEBitmap().SwitchTo(*transformed.IEBitmap());
-            document.View().IEBitmap().TakeMeaningOf(*transformed.IEBitmap());
+            document.View().CurrentBitmap().SwitchTo(*transformed.IEBitmap());
+            document.View().CurrentBitmap().TakeMeaningOf(*transformed.IEBitmap());
             document.View().IOBitmapChanged();
         });
         document.SetFileName(result.Path);

@@ -33,8 +33,8 @@ bool CopyFlattened(TZidarUdView& view)
     TIEView flat;
     flat.SetBackground(view.Background());
     const QRect all = view.LayersRect(), page(QPoint(), view.PageSize());
-    flat.IEBitmap().AssignEx(merged);
-    flat.IEBitmap().ColorProfile = view.BackgroundBitmap().ColorProfile;
+    flat.CurrentBitmap().AssignEx(merged);
+    flat.CurrentBitmap().ColorProfile = view.BackgroundBitmap().ColorProfile;
     flat.Proc().AutoUndo = false;
     if (page != all)
         flat.Proc().Crop(page.translated(-all.topLeft()));
@@ -54,7 +54,7 @@ TClipboardCommands::TClipboardCommands(TEditorFrame& frame)
     : QObject(&frame)
     , fFrame(frame)
 {
-    const TCondition image = [this] { return fFrame.HasDocument() && !fFrame.View().IEBitmap().IsEmpty(); };
+    const TCondition image = [this] { return fFrame.HasDocument() && !fFrame.View().CurrentBitmap().IsEmpty(); };
     const TCondition canPaste = [this] { return fClipboardHasImage; };
     TCommands& commands = frame.Commands();
     commands.Add({
@@ -117,7 +117,7 @@ void TClipboardCommands::CopyItemClick()
     TZidarUdView& view = fFrame.View();
     if (LayersLookSelected(view))
         return fFrame.Commands().Run("Copy2");
-    const bool onLayer = view.Selected() && &view.IEBitmap() != &view.BackgroundBitmap();
+    const bool onLayer = view.Selected() && &view.CurrentBitmap() != &view.BackgroundBitmap();
     CheckCopied(!fFrame.Document().HasLayers() || onLayer ? view.Proc().SelCopyToClip() : CopyFlattened(view));
 }
 

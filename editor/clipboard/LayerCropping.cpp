@@ -75,7 +75,7 @@ void CropWithLayers(TZidarUdView& view, const QString& caption, const QRect& box
 void CropAmongLayers(TZidarUdView& view, const QRect& box, const std::function<void()>& crop)
 {
     auto* const cropped = dynamic_cast<TIEImageLayer*>(&view.CurrentLayer());
-    if (&view.IEBitmap() == &view.BackgroundBitmap() || !cropped) // the layers follow the picture
+    if (&view.CurrentBitmap() == &view.BackgroundBitmap() || !cropped) // the layers follow the picture
         return CropWithLayers(view, QObject::tr("Crop"), box, crop);
     const QRectF place = PlaceOfPart(*cropped, box);
     auto before = view.RememberLayers({ view.LayerIndexOf(cropped->Id()) });

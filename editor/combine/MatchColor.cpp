@@ -120,11 +120,11 @@ void MatchColor1Click(TEditorFrame& frame)
         return ShowInformation(&frame.Window(), title, QObject::tr("Match Color needs two or more images."));
     frame.Document().ChooseBackground();
     const TIEView& view = frame.View();
-    const QRect box = IESelectedBox(view.IEBitmap(), view.SelectionMask());
+    const QRect box = IESelectedBox(view.CurrentBitmap(), view.SelectionMask());
     const TIEArea area = { box.left(), box.top(), box.right() + 1, box.bottom() + 1 };
     const TMDIChild* source =
         OwnedWindow<TMatchColorForm>(frame.Window())
-            .Execute(DocumentsInOrder(frame), InColors(IECopyOfArea(view.IEBitmap(), area, true)));
+            .Execute(DocumentsInOrder(frame), InColors(IECopyOfArea(view.CurrentBitmap(), area, true)));
     if (!source)
         return;
     const TIEBitmap colors = InColors(source->Flattened());

@@ -111,7 +111,7 @@ void TPreview::ShowPicture(TIEBitmap picture)
 
 void TPreview::TakePicture(TIEBitmap picture)
 {
-    IEBitmap().SwitchTo(picture);
+    CurrentBitmap().SwitchTo(picture);
     Update();
 }
 

@@ -211,8 +211,8 @@ void TMDIChild::MakeBlank(const QString& name, bool multiPage)
 void TMDIChild::MakeFrom(const QString& name, TIEBitmap image)
 {
     SetName(name);
-    fView->IEBitmap().SwitchTo(image);
-    fView->IEBitmap().TakeMeaningOf(image);
+    fView->CurrentBitmap().SwitchTo(image);
+    fView->CurrentBitmap().TakeMeaningOf(image);
     TakeProfileOfPixels();
     fView->Layer(0).Locked = true;
     fView->IOBitmapChanged();

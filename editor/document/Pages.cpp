@@ -75,10 +75,10 @@ void TPages::ShowSelected()
     fDocument.EndEditing();
     fDocument.ChooseBackground();
     view.LayersClear(false); // they belong to the page before
-    const bool decoded = fStrip->CopyToIEBitmap(fShown, view.IEBitmap());
+    const bool decoded = fStrip->CopyToIEBitmap(fShown, view.CurrentBitmap());
     if (!decoded)
-        view.IEBitmap().FreeImage();
-    MakeEditable(view.IEBitmap());
+        view.CurrentBitmap().FreeImage();
+    MakeEditable(view.CurrentBitmap());
     view.IOBitmapChanged();
     fDocument.ForgetHistory(); // of another page
     fDocument.SetChanged(changed);
@@ -238,7 +238,7 @@ void TPages::PastePageButtonClick()
     if (!fDocument.Proc().PasteFromClipboard(fDocument.View().Selected() ? iecpSelection : iecpFullImage))
         return;
     UpdatePageButtonClick();
-    MakeEditable(fDocument.View().IEBitmap());
+    MakeEditable(fDocument.View().CurrentBitmap());
 }
 
 void TPages::ApplyButtonClick()

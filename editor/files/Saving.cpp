@@ -104,14 +104,14 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
     else if (!document.Pages() && old.Pages > 1)
         losses += QObject::tr("Its %1 pages would become one picture.").arg(old.Pages);
     const int bits = document.Pages() && !isCopy ? BitsLostInPages(document) : old.Bits;
-    const int bitsLeft = isCopy ? copied.Bits : ColorDepth(document.View().IEBitmap());
+    const int bitsLeft = isCopy ? copied.Bits : ColorDepth(document.View().CurrentBitmap());
     if (old.Type == ioPDF || old.Type == ioSVG || old.Type == ioPS)
         losses += QObject::tr("Its text and drawings would become pixels.");
     else if (bits > bitsLeft)
         losses += QObject::tr("Its %1 bits for each color would become %2.").arg(bits).arg(bitsLeft);
     if (document.Pages() && !isCopy
             ? document.Pages()->ReplacesInks()
-            : old.HasInks && !copied.HasInks && document.View().IEBitmap().PixelFormat() != ieCMYK)
+            : old.HasInks && !copied.HasInks && document.View().CurrentBitmap().PixelFormat() != ieCMYK)
         losses += QObject::tr("Its inks (CMYK) would become red, green and blue.");
     if (!old.Further.isEmpty() && !isCopy)
         losses += QObject::tr("It would lose: %1.").arg(old.Further.join(", "));

@@ -90,7 +90,7 @@ private:
         if (!PictureLoader().Load(view, { .Path = path }) && view.IsEmpty())
             Fail(PictureLoader().Error());
     }
-    void ResetButtonClick() { fResult->ShowPicture(fOriginal->IEBitmap()); }
+    void ResetButtonClick() { fResult->ShowPicture(fOriginal->CurrentBitmap()); }
     void ViewRadioGroupClick()
     {
         const uint32_t ofOriginal[] = { miZoom | miScroll, miScroll, miZoom | miSelect };
@@ -127,7 +127,7 @@ private:
             return;
         fFile = TPictureFile(result.Path);
         fIsReplaced = true; // a further cut is counted in the new picture
-        fOriginal->ShowPicture(fResult->IEBitmap());
+        fOriginal->ShowPicture(fResult->CurrentBitmap());
         fOriginal->Deselect();
     }
 

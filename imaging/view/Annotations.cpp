@@ -23,7 +23,7 @@ template <typename Annotations> void Draw(const Annotations& annotations, TIEBit
 {
     TIEView view;
     // The page; its pixels are in place already.
-    IECheckMemory(view.IEBitmap().Allocate(dest.Width(), dest.Height(), ie1g) || dest.IsEmpty());
+    IECheckMemory(view.CurrentBitmap().Allocate(dest.Width(), dest.Height(), ie1g) || dest.IsEmpty());
     view.Layer(0).Visible = false;
     annotations.CopyToTZidarUdView(&view);
     for (const auto& layer : view.Layers())

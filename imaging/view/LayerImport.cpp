@@ -30,7 +30,7 @@ int TIEView::LayersImport(const QString& fileName, QIODevice* stream, bool appen
             return;
         if (!append) {
             ClearAll();
-            AllocatePage(IEBitmap(), parser);
+            AllocatePage(CurrentBitmap(), parser);
         }
         AppendLayers(std::move(layers));
         if (improveLayout)

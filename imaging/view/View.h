@@ -51,8 +51,8 @@ public:
     TIEView& operator=(const TIEView&) = delete;
 
     // ---- The current layer's image, or layer 0's where it has none. Hub and engine are made on first use.
-    TIEBitmap& IEBitmap() { return *fBitmap; }
-    const TIEBitmap& IEBitmap() const { return *fBitmap; }
+    TIEBitmap& CurrentBitmap() { return *fBitmap; }
+    const TIEBitmap& CurrentBitmap() const { return *fBitmap; }
     TZidarUdIO& IO();
     TZidarUdProc& Proc();
     void Blank(); // frees that image

@@ -169,7 +169,7 @@ void TPictureView::ShowSameAs(TPictureView& other)
     std::tie(fWish, fStamp, fNote, fError) = std::tie(other.fWish, other.fStamp, other.fNote, other.fError);
     if (!Path().isEmpty())
         WatchFolder();
-    IEBitmap().AssignEx(other.IEBitmap());
+    CurrentBitmap().AssignEx(other.CurrentBitmap());
     IO().AssignParams(other.IO());
     ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fStamp));
     IOBitmapChanged();
@@ -185,7 +185,7 @@ void TPictureView::ShowFrame(int number, const TIEBitmap& frame, const QString& 
     fWish.Quarters = 0;
     fWish.Frame = number;
     fError = error;
-    IEBitmap().AssignEx(frame);
+    CurrentBitmap().AssignEx(frame);
     TIOParams& params = IO().Params();
     params.Width = params.OriginalWidth = frame.Width();
     params.Height = params.OriginalHeight = frame.Height();
@@ -263,7 +263,7 @@ void TPictureView::Turn(const TPictureWish& turned, const QTransform& moved, std
     const auto picture = std::make_shared<TIEBitmap>();
     const auto failure = std::make_shared<std::exception_ptr>();
     ProcPictureMoved(moved);
-    *picture = std::move(IEBitmap());
+    *picture = std::move(CurrentBitmap());
     const auto work = [picture, failure, turn = std::move(turn)](TWorker& worker) {
         const TIEWorkListener listener([&worker](int percent) {
             if (worker.Stopped())
@@ -279,7 +279,7 @@ void TPictureView::Turn(const TPictureWish& turned, const QTransform& moved, std
     };
     const auto show = [=, this, clock = StartedClock(), before = std::exchange(fWish, turned), note = fNote] {
         const TIEPaintLock lock(*this);
-        IEBitmap() = std::move(*picture);
+        CurrentBitmap() = std::move(*picture);
         if (*failure)
             fWish = before;
         if (std::exchange(fIsLoading, false))

@@ -17,7 +17,7 @@ protected:
 
     void Run(const char* command) { Frame.Commands().Run(command); }
     TMDIChild& Document() const { return Frame.Document(); }
-    const TIEBitmap& Image() const { return Frame.View().IEBitmap(); }
+    const TIEBitmap& Image() const { return Frame.View().CurrentBitmap(); }
 
     QString Write(const QString& name, TIEBitmap picture, const std::function<void(TIOParams&)>& describe = {}) const
     {

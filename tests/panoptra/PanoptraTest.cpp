@@ -72,12 +72,12 @@ TEST_F(Panoptra, TheChosenPictureIsShownTurnedAndStepped)
         { Folder.WritePicture("a.png.png", { 40, 30 }) + "|1|", Folder.WritePicture("a.png", { 60, 20 }) });
     QTest::mouseClick(List->viewport(), Qt::LeftButton, {}, { 20, 5 });
     Run("RotateCW1");
-    EXPECT_EQ(First().Picture().IEBitmap().Width(), 30);
+    EXPECT_EQ(First().Picture().CurrentBitmap().Width(), 30);
     for (int time = 0; time < 2; ++time)
         First().Commands().Run("NextImage1");
-    EXPECT_EQ(First().Picture().IEBitmap().Width(), 60);
+    EXPECT_EQ(First().Picture().CurrentBitmap().Width(), 60);
     Form->Screens().Window(2).Picture().ShowSameAs(First().Picture());
-    EXPECT_EQ(Form->Screens().Window(2).Picture().IEBitmap().Width(), 60);
+    EXPECT_EQ(Form->Screens().Window(2).Picture().CurrentBitmap().Width(), 60);
 
     const QSize before = Form->size();
     Run("BrowseAll1");
@@ -86,7 +86,7 @@ TEST_F(Panoptra, TheChosenPictureIsShownTurnedAndStepped)
     Q_EMIT pane.ImageSelect(1);
     EXPECT_EQ(List->SelectedPaths(), QStringList(Folder.Path("a.png")));
     Run("ClearSelection1");
-    EXPECT_EQ(First().Picture().IEBitmap().Width(), 40);
+    EXPECT_EQ(First().Picture().CurrentBitmap().Width(), 40);
     Run("ClearAll1");
     EXPECT_TRUE(pane.isHidden());
     EXPECT_EQ(Form->size(), before);

@@ -416,9 +416,9 @@ TEST_F(Search, PreviewsMarksAndHandsOver)
     TPictureView& preview = Form->PreviewPanel().PreviewImage();
     commands.Run("DisplayNextImageButton");
     ASSERT_TRUE(WaitFor([&] { return !preview.IsEmpty(); }));
-    EXPECT_EQ(preview.IEBitmap().Width(), 30);
+    EXPECT_EQ(preview.CurrentBitmap().Width(), 30);
     Press("RotatebyEXIFOrientation");
-    EXPECT_TRUE(WaitFor([&] { return preview.IEBitmap().Width() == 40; }));
+    EXPECT_TRUE(WaitFor([&] { return preview.CurrentBitmap().Width() == 40; }));
 
     commands.Run("SelectAll1");
     commands.Run("Uncolored1");

@@ -26,7 +26,7 @@ inline TIEImageLayer& AddPlainLayer(TIEView& view, const QRect& rect, TColor col
 
 inline void AddAllKindsOfLayers(TIEView& view)
 {
-    EXPECT_TRUE(view.IEBitmap().Allocate(200, 150, ie24RGB, 0xE0F0F0));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(200, 150, ie24RGB, 0xE0F0F0));
 
     auto& image = AddLayer<TIEImageLayer>(view);
     *image.Bitmap() = NoisyPicture(20, 16, ie24RGB, true);

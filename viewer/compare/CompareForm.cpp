@@ -241,7 +241,7 @@ void TCompareForm1::Compare()
         viewB.Proc().Resample(size.width(), size.height(), rfNone);
         viewB.Fit();
     }
-    const TIEBitmap &a = viewA.IEBitmap(), &b = viewB.IEBitmap();
+    const TIEBitmap &a = viewA.CurrentBitmap(), &b = viewB.CurrentBitmap();
     const TIEImageEquality equality = IEComputeImageEquality(a, b);
     const QString match = equality.Equal ? MatchOfFiles() : tr("No");
     // Only what is the same in all is 100 %.

@@ -64,8 +64,8 @@ QString TCompareSide::Load(const QString& path)
     fFile = TPictureFile(path);
     const bool loaded = PictureLoader().Load(
         *fView, { .Path = path, .Upright = Options().Preview.RotatebyEXIFOrientation, .RawInHalf = false });
-    if (loaded && fView->IEBitmap().PixelFormat() != ie24RGB) { // the measures are those of colours
-        fView->IEBitmap().SetPixelFormat(ie24RGB);
+    if (loaded && fView->CurrentBitmap().PixelFormat() != ie24RGB) { // the measures are those of colours
+        fView->CurrentBitmap().SetPixelFormat(ie24RGB);
         fView->Update();
     }
     fFileSize = fView->BitmapRect().size();
@@ -90,7 +90,7 @@ void TCompareSide::Clear()
 void TCompareSide::ShowHistogram(bool show)
 {
     if (show && !fView->IsEmpty())
-        fHistogram->SetBitmap(fView->IEBitmap());
+        fHistogram->SetBitmap(fView->CurrentBitmap());
     fHistogram->setVisible(show);
 }
 

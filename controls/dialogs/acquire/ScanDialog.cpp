@@ -199,7 +199,7 @@ void TScanDialog::ShowState(const TIEScannerState& state)
 
     if (isOtherBed) {
         const QSize blank = (state.Bed * BlankBedScale).toSize();
-        (void)fBed->IEBitmap().Allocate(blank.width(), blank.height(), ie24RGB, clWhite); // or stays empty
+        (void)fBed->CurrentBitmap().Allocate(blank.width(), blank.height(), ie24RGB, clWhite); // or stays empty
         fBed->Update();
         fBed->Fit();
         fBedText = state.UsesFeeder ? tr("The feeder's pages have no preview.")
@@ -220,7 +220,7 @@ void TScanDialog::Preview()
     progress.Failure = &failure;
     AcquirerBeside(this)(quick, true, progress, [this](TIEBitmap&& page) {
         fBedText.clear();
-        fBed->IEBitmap() = std::move(page);
+        fBed->CurrentBitmap() = std::move(page);
         fBed->Update();
         fBed->Fit();
         SetArea(fParams.Scan.Area);
@@ -247,7 +247,7 @@ void TScanDialog::SetArea(const QRectF& area, const QObject* from)
     fPaper->setCurrentIndex(shown.topLeft().isNull() ? fPaper->findData(shown.size()) : -1);
     if (from != fBed && !bed.isEmpty()) {
         const QSignalBlocker quiet(fBed);
-        const double scale = fBed->IEBitmap().Width() / bed.width();
+        const double scale = fBed->CurrentBitmap().Width() / bed.width();
         const QRect mark = QRectF(shown.topLeft() * scale, shown.size() * scale).toRect();
         shown == bed ? fBed->Deselect() : fBed->Select(mark.left(), mark.top(), mark.right(), mark.bottom());
     }
@@ -258,7 +258,7 @@ void TScanDialog::AreaMarked()
 {
     if (fBed->IsEmpty() || !fArea->isEnabled())
         return;
-    const double scale = fState.Bed.width() / fBed->IEBitmap().Width();
+    const double scale = fState.Bed.width() / fBed->CurrentBitmap().Width();
     const QRectF mark(
         QPointF(fBed->SelX1(), fBed->SelY1()) * scale, QPointF(fBed->SelX2() + 1, fBed->SelY2() + 1) * scale);
     SetArea(fBed->Selected() ? mark : QRectF(), fBed);

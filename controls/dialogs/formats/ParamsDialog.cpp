@@ -62,7 +62,7 @@ public:
         layout->setColumnStretch(1, 1);
         resize(DialogSize);
 
-        fSource->IEBitmap() = *sample.Bitmap;
+        fSource->CurrentBitmap() = *sample.Bitmap;
         fSource->Update();
         Link(*fSource, *fResult);
         Link(*fResult, *fSource);
@@ -169,7 +169,7 @@ private:
     void ShowResult(const TTrialSave& trial)
     {
         fInsteadOfResult = tr("No preview of this format.");
-        fResult->IEBitmap() = trial.Result ? std::move(*trial.Result) : TIEBitmap();
+        fResult->CurrentBitmap() = trial.Result ? std::move(*trial.Result) : TIEBitmap();
         fResult->Update();
         Follow(*fSource, *fResult);
     }

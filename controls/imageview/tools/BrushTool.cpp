@@ -12,7 +12,7 @@ namespace {
 
 std::pair<uint64_t, const uint8_t*> CurrentPixels(const TIEView& view)
 {
-    return { view.CurrentLayer().Id(), view.IEBitmap().Scanline(0) };
+    return { view.CurrentLayer().Id(), view.CurrentBitmap().Scanline(0) };
 }
 
 class TStrokeStep : public TIEUndoStep
@@ -21,7 +21,7 @@ public:
     TStrokeStep(TZidarUdView& view, const TIEBrushStroke& stroke)
         : fView(view)
         , fLayer(view.LayerId(view.CurrentLayer().Bitmap() ? view.LayersCurrent() : 0))
-        , fChange(view.IEBitmap().Change)
+        , fChange(view.CurrentBitmap().Change)
         , fBounds(stroke.Bounds())
         , fTiles(stroke.SavedTiles())
     { }
@@ -33,7 +33,7 @@ public:
             return;
         fTiles.Exchange(*bitmap);
         std::swap(fChange, bitmap->Change);
-        if (bitmap == &fView.IEBitmap())
+        if (bitmap == &fView.CurrentBitmap())
             fView.UpdatePixels(fBounds);
         else
             fView.Update();
@@ -78,7 +78,7 @@ TIEPointer TIEBrushTool::ChooseLayer(TIEPointer at)
 bool TIEBrushTool::Press(const TIEPointer& pressed)
 {
     const TIEPointer at = ChooseLayer(pressed);
-    if (fView.IEBitmap().IsEmpty())
+    if (fView.CurrentBitmap().IsEmpty())
         return false;
     fStroke = MakeStroke(at);
     fPaintedOn = CurrentPixels(fView);
@@ -127,7 +127,7 @@ void TIEBrushTool::Release(const TIEPointer& at)
             fView.Update();
             throw;
         }
-        fView.IEBitmap().Changed();
+        fView.CurrentBitmap().Changed();
         fView.ImageChange();
     });
 }

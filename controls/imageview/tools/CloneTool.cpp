@@ -44,7 +44,7 @@ std::unique_ptr<TIEBrushStroke> TIECloneTool::MakeStroke(const TIEPointer& at)
 {
     if (!fOffset || !Aligned)
         fOffset = (fSource - at.Bitmap).toPoint();
-    return std::make_unique<TIECloneStroke>(fView.IEBitmap(), fView.SelectionMask(), Tip, *fOffset);
+    return std::make_unique<TIECloneStroke>(fView.CurrentBitmap(), fView.SelectionMask(), Tip, *fOffset);
 }
 
 void TIECloneTool::Paint(QPainter& painter) const

@@ -8,7 +8,8 @@ bool TIEMagicWandTool::Press(const TIEPointer& at)
 {
     fView.SetVisibleSelection(true);
     fView.ChangeSelection(at.Modifiers & Qt::ShiftModifier, [&](TIEMask& mask) {
-        IEMagicWandFill(fView.IEBitmap(), at.Pixel().x(), at.Pixel().y(), false, fView.MagicWandTolerance, mask, 255);
+        IEMagicWandFill(
+            fView.CurrentBitmap(), at.Pixel().x(), at.Pixel().y(), false, fView.MagicWandTolerance, mask, 255);
     });
     return true;
 }

@@ -6,5 +6,5 @@ std::unique_ptr<TIEBrushStroke> TIERetouchTool::MakeStroke(const TIEPointer& at)
 {
     TIERetouch retouch = Retouch;
     retouch.Reverse ^= at.Modifiers.testFlag(Qt::ControlModifier);
-    return IEMakeRetouchStroke(fView.IEBitmap(), fView.SelectionMask(), Tip, retouch);
+    return IEMakeRetouchStroke(fView.CurrentBitmap(), fView.SelectionMask(), Tip, retouch);
 }

@@ -21,7 +21,7 @@ bool TIESelectionTool::WouldMove(const TIEPointer& at) const
 
 bool TIESelectionTool::Press(const TIEPointer& at)
 {
-    if (fView.IEBitmap().IsEmpty())
+    if (fView.CurrentBitmap().IsEmpty())
         return false;
     fPressed = at;
     fWasDragged = false;

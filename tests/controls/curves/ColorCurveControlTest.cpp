@@ -61,8 +61,8 @@ TEST(ColorCurveControl, PreviewFollowsCurvesAndView)
     curve.ReadCurveFromStr("0,70,255,255");
     view->resize(200, 200);
     QApplication::processEvents();
-    EXPECT_EQ(view->IEBitmap().Height(), 100);
-    EXPECT_EQ(view->IEBitmap().GetPixels(5, 5), (TRGB { 70, 70, 70 }));
+    EXPECT_EQ(view->CurrentBitmap().Height(), 100);
+    EXPECT_EQ(view->CurrentBitmap().GetPixels(5, 5), (TRGB { 70, 70, 70 }));
 
     view.reset();
     curve.AddCurvePoint({ 9, 99 });

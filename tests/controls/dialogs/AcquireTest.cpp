@@ -81,10 +81,10 @@ TEST_F(Acquisition, AWorkerScansIntoAView)
     io.AcquireParams = { Scanner, { "Flatbed", "Gray", 8, 100, { 0, 0, 51, 26 } } };
     ASSERT_TRUE(io.Acquire());
     io.AcquireParams = {};
-    EXPECT_NE(view.IEBitmap().Width(), 200);
+    EXPECT_NE(view.CurrentBitmap().Width(), 200);
     io.WaitThreads();
-    EXPECT_EQ(view.IEBitmap().Width(), 200);
-    EXPECT_TRUE(view.IEBitmap().Modified);
+    EXPECT_EQ(view.CurrentBitmap().Width(), 200);
+    EXPECT_TRUE(view.CurrentBitmap().Modified);
     EXPECT_EQ(io.Params().DpiX, 100);
 }
 

@@ -15,7 +15,7 @@ struct BrushTools : testing::Test
     {
         view.resize(200, 150);
         view.show();
-        view.IEBitmap() = before;
+        view.CurrentBitmap() = before;
         view.Proc().UndoLimit = 10;
         view.Update();
     }
@@ -33,18 +33,18 @@ TEST_F(BrushTools, AStrokeIsShownAtOnceAndIsOneUndoStepAndEscGivesItUp)
     mouse.Hold({ { 20, 20 }, { 100, 80 }, { 180, 20 } });
     EXPECT_NE(view.Picture().pixel(60, 50), shown.pixel(60, 50));
     mouse.Release({ 180, 20 });
-    const TIEBitmap after = view.IEBitmap();
+    const TIEBitmap after = view.CurrentBitmap();
     ASSERT_EQ(view.Proc().UndoCount(), 1);
     EXPECT_EQ(view.Proc().UndoCaption(0), "Blur");
     view.Proc().Undo();
-    EXPECT_TRUE(SamePicture(view.IEBitmap(), before));
+    EXPECT_TRUE(SamePicture(view.CurrentBitmap(), before));
 
     mouse.Hold({ { 20, 100 }, { 180, 100 } });
     QTest::keyClick(&view, Qt::Key_Escape);
     mouse.Release({ 180, 100 });
     EXPECT_EQ(view.Picture(), shown);
     view.Proc().Redo();
-    EXPECT_TRUE(SamePicture(view.IEBitmap(), after));
+    EXPECT_TRUE(SamePicture(view.CurrentBitmap(), after));
 }
 
 TEST_F(BrushTools, CloningKeepsItsDistanceUntilAnotherSourceIsChosen)
@@ -54,12 +54,12 @@ TEST_F(BrushTools, CloningKeepsItsDistanceUntilAnotherSourceIsChosen)
     EXPECT_EQ(view.Proc().UndoCount(), 0);
     mouse.Click({ 130, 50 });
     mouse.Click({ 150, 100 });
-    EXPECT_EQ(view.IEBitmap().GetPixels(150, 100), before.GetPixels(50, 80));
+    EXPECT_EQ(view.CurrentBitmap().GetPixels(150, 100), before.GetPixels(50, 80));
     mouse.Keys = Qt::ControlModifier;
     mouse.Click({ 10, 140 });
     mouse.Keys = {};
     mouse.Click({ 90, 90 });
-    EXPECT_EQ(view.IEBitmap().GetPixels(90, 90), before.GetPixels(10, 140));
+    EXPECT_EQ(view.CurrentBitmap().GetPixels(90, 90), before.GetPixels(10, 140));
     EXPECT_EQ(view.Proc().UndoCount(), 3);
 }
 

@@ -30,7 +30,7 @@ struct ShownView : TZidarUdView
     }
     void Load(int width, int height, TIEPixelFormat format = ie24RGB)
     {
-        FillWithPattern(IEBitmap(), width, height, format);
+        FillWithPattern(CurrentBitmap(), width, height, format);
         Update();
     }
     QImage Painted() { return Picture().copy(); }
@@ -100,7 +100,7 @@ TEST(ImageView, ShowsThePixelsThemselvesAtFullSize)
         view.Load(500, 400, format);
         view.ScrollBy(10000, 37 - 125); // to the right edge, 37 rows down
         const QImage expected =
-            view.IEBitmap().ToQImage().convertToFormat(QImage::Format_RGB32).copy(300, 37, 200, 150);
+            view.CurrentBitmap().ToQImage().convertToFormat(QImage::Format_RGB32).copy(300, 37, 200, 150);
         EXPECT_LE(LargestDifference(view.Painted(), expected), 1) << IEPixelFormatName(format);
     }
 }
@@ -132,7 +132,7 @@ TEST(ImageView, ReducesWithoutShiftOrLoss)
     view.SetAutoShrink(true);
     EXPECT_DOUBLE_EQ(view.Zoom(), 6.25);
     const QImage expected =
-        view.IEBitmap().PixelsAsQImage().scaled(100, 80, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        view.CurrentBitmap().PixelsAsQImage().scaled(100, 80, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     for (const TResampleFilter filter : { rfFastLinear, rfTriangle, rfBilinear, rfMitchell, rfLanczos3 }) {
         view.SetZoomFilter(filter);
         EXPECT_LE(LargestDifference(view.Painted(), expected.convertToFormat(QImage::Format_RGB32)), 24) << filter;
@@ -212,7 +212,7 @@ TEST(ImageView, GoesOnShowingTheOldPictureWhilePaintingIsLocked)
     {
         const TIEPaintLock lock(view);
         view.Blank();
-        EXPECT_TRUE(view.IEBitmap().Allocate(3000, 10, ie8g, clWhite));
+        EXPECT_TRUE(view.CurrentBitmap().Allocate(3000, 10, ie8g, clWhite));
         view.Update();
         view.Fit();
     }
@@ -247,7 +247,7 @@ TEST(ImageView, NoticesAnotherImageSizeByItself)
     ShownView view;
     view.Load(200, 150);
     view.Painted();
-    EXPECT_TRUE(view.IEBitmap().Allocate(20, 10, ie24RGB, clWhite));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(20, 10, ie24RGB, clWhite));
     EXPECT_EQ(view.Painted().pixel(100, 75), qRgb(255, 255, 255));
     EXPECT_EQ(view.Painted().pixel(80, 75), qRgb(0, 0, 0));
 }
@@ -257,8 +257,8 @@ TEST(ImageView, ShowsTheChessboardThroughTransparentPixelsOnly)
     ShownView view;
     view.SetBackground(IEMakeColor(1, 2, 3));
     view.SetChessboard(10, clWhite, clBlack);
-    EXPECT_TRUE(view.IEBitmap().Allocate(100, 50, ie24RGB, IEMakeColor(200, 0, 0), 255));
-    view.IEBitmap().AlphaFillRect(0, 0, 49, 49, 0);
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(100, 50, ie24RGB, IEMakeColor(200, 0, 0), 255));
+    view.CurrentBitmap().AlphaFillRect(0, 0, 49, 49, 0);
     view.Update();
     const QImage shown = view.Painted();
     EXPECT_EQ(shown.pixel(5, 5), qRgb(1, 2, 3));
@@ -359,7 +359,7 @@ TEST(ImageView, AChangedPartLooksAsAfterAWholeUpdate)
             const QImage before = view.Painted();
             const QRect part(283, 187, 318, 41);
             for (int y = part.top(); y <= part.bottom(); ++y)
-                std::fill_n(view.IEBitmap().Scanline<TRGB>(y) + part.left(), part.width(), TRGB {});
+                std::fill_n(view.CurrentBitmap().Scanline<TRGB>(y) + part.left(), part.width(), TRGB {});
             view.UpdatePixels(part);
             const QImage patched = view.Painted();
             view.Update();

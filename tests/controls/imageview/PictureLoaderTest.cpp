@@ -54,13 +54,14 @@ TEST(PictureLoader, LoadsTheSameWhetherDecodedAheadOrNot)
             loader.DecodeAhead({ wish });
         EXPECT_TRUE(loader.Load(view, wish));
         EXPECT_EQ(view.Events, "bca");
-        EXPECT_EQ(QSize(view.IEBitmap().Width(), view.IEBitmap().Height()), QSize(150, 200)); // a quarter, and turned
-        EXPECT_GT(view.IEBitmap().GetPixels(75, 10).r, 200); // left is up now
-        EXPECT_LT(view.IEBitmap().GetPixels(75, 190).r, 50);
+        EXPECT_EQ(QSize(view.CurrentBitmap().Width(), view.CurrentBitmap().Height()),
+            QSize(150, 200)); // a quarter, and turned
+        EXPECT_GT(view.CurrentBitmap().GetPixels(75, 10).r, 200); // left is up now
+        EXPECT_LT(view.CurrentBitmap().GetPixels(75, 190).r, 50);
         EXPECT_EQ(view.IO().Params().JPEG_ScaleUsed, 4);
         EXPECT_EQ(view.IO().Params().EXIF_Orientation, 6);
         EXPECT_EQ(view.IO().Params().Filename, wish.Path);
-        EXPECT_TRUE(view.IEBitmap().ColorProfile);
+        EXPECT_TRUE(view.CurrentBitmap().ColorProfile);
     }
 }
 
@@ -78,7 +79,7 @@ TEST(PictureLoader, GivesAnEnlargedPictureItsFullDetail)
     view.show();
     TPictureLoader loader;
     ASSERT_TRUE(loader.Load(view, { .Path = path, .Size = { 100, 100 } }));
-    EXPECT_EQ(view.IEBitmap().Width(), 100);
+    EXPECT_EQ(view.CurrentBitmap().Width(), 100);
     view.SetZoom(100);
     const auto contrast = [&] {
         const QImage shown = view.Picture();
@@ -102,7 +103,7 @@ TEST(PictureLoader, DecodesAFileAgainThatHasChanged)
     WritePhoto(wish.Path, 90, 60);
     TIEView view;
     EXPECT_TRUE(loader.Load(view, wish));
-    EXPECT_EQ(view.IEBitmap().Width(), 90);
+    EXPECT_EQ(view.CurrentBitmap().Width(), 90);
 }
 
 TEST(PictureLoader, TakesAPictureForAnotherSizeOnlyWhereThatMakesNoDifference)
@@ -114,7 +115,7 @@ TEST(PictureLoader, TakesAPictureForAnotherSizeOnlyWhereThatMakesNoDifference)
         loader.DecodeAhead({ { .Path = path, .Size = { 200, 150 } } });
         TIEView view;
         EXPECT_TRUE(loader.Load(view, { .Path = path, .Size = size }));
-        EXPECT_EQ(view.IEBitmap().Width(), width);
+        EXPECT_EQ(view.CurrentBitmap().Width(), width);
     }
 }
 
@@ -126,12 +127,12 @@ TEST(PictureLoader, FailsCleanly)
     file.write("no picture");
     file.close();
     TIEView view;
-    EXPECT_TRUE(view.IEBitmap().Allocate(10, 10));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(10, 10));
     TPictureLoader loader;
     for (const QString& path : { file.fileName(), folder.filePath("missing.jpg") }) {
         loader.DecodeAhead({ { .Path = path } });
         EXPECT_FALSE(loader.Load(view, { .Path = path }));
-        EXPECT_TRUE(view.IEBitmap().IsEmpty());
+        EXPECT_TRUE(view.CurrentBitmap().IsEmpty());
         EXPECT_FALSE(loader.Error().isEmpty());
     }
 }
@@ -147,7 +148,7 @@ TEST(PictureLoader, KeepsUpWithWishesThatChangeAllTheTime)
     for (size_t i = 0; i + 2 < wishes.size(); ++i) {
         loader.DecodeAhead({ wishes[i + 1], wishes[i + 2], wishes[i] });
         EXPECT_TRUE(loader.Load(view, wishes[i]));
-        EXPECT_EQ(view.IEBitmap().Width(), 300 + int(i));
+        EXPECT_EQ(view.CurrentBitmap().Width(), 300 + int(i));
     }
 }
 

@@ -20,8 +20,8 @@ struct SelectionTools : testing::Test
     }
     void Load(int width, int height)
     {
-        ASSERT_TRUE(view.IEBitmap().Allocate(width, height, ie24RGB));
-        view.IEBitmap().FillRect(0, 0, width - 1, height - 1, IEMakeColor(100, 100, 100));
+        ASSERT_TRUE(view.CurrentBitmap().Allocate(width, height, ie24RGB));
+        view.CurrentBitmap().FillRect(0, 0, width - 1, height - 1, IEMakeColor(100, 100, 100));
         view.Update();
     }
     void Send(QEvent::Type type, QPoint at)
@@ -125,9 +125,9 @@ TEST_F(SelectionTools, APolygonClosesInThreeWays)
 
 TEST_F(SelectionTools, TheWandFollowsItsTolerance)
 {
-    view.IEBitmap().FillRect(10, 10, 29, 29, IEMakeColor(200, 0, 0));
-    view.IEBitmap().FillRect(30, 10, 49, 29, IEMakeColor(215, 0, 0));
-    view.IEBitmap().FillRect(100, 100, 109, 109, IEMakeColor(200, 0, 0));
+    view.CurrentBitmap().FillRect(10, 10, 29, 29, IEMakeColor(200, 0, 0));
+    view.CurrentBitmap().FillRect(30, 10, 49, 29, IEMakeColor(215, 0, 0));
+    view.CurrentBitmap().FillRect(100, 100, 109, 109, IEMakeColor(200, 0, 0));
     view.SetMouseInteractGeneral(miSelectMagicWand);
     Click({ 15, 15 });
     EXPECT_EQ(Box(), QRect(10, 10, 40, 20));
@@ -205,16 +205,16 @@ TEST_F(SelectionTools, TheNavigatorFramesAndMovesWhatIsShown)
 
 TEST_F(SelectionTools, TheClipboardHeedsChannelAndClientPoints)
 {
-    view.IEBitmap().FillRect(0, 0, 9, 9, IEMakeColor(10, 20, 30));
+    view.CurrentBitmap().FillRect(0, 0, 9, 9, IEMakeColor(10, 20, 30));
     view.SelectBox({ 0, 0, 10, 10 });
     view.SetVisibleChannel(ievcGreen);
     EXPECT_EQ(view.Picture().pixel(5, 5), qRgb(20, 20, 20));
     ASSERT_TRUE(view.Proc().SelCutToClip(true));
-    EXPECT_FALSE(view.IEBitmap().HasAlphaChannel());
+    EXPECT_FALSE(view.CurrentBitmap().HasAlphaChannel());
 
     view.ZoomAt({}, 200);
     view.SelectionBase = iesbClientArea;
     ASSERT_TRUE(view.Proc().PointPasteFromClip(100, 60));
-    EXPECT_EQ(view.IEBitmap().GetPixels(50, 30).g, 20);
-    EXPECT_EQ(view.IEBitmap().GetPixels(49, 30).g, 100);
+    EXPECT_EQ(view.CurrentBitmap().GetPixels(50, 30).g, 20);
+    EXPECT_EQ(view.CurrentBitmap().GetPixels(49, 30).g, 100);
 }

@@ -24,7 +24,7 @@ struct LayerTools : testing::Test
     {
         view.resize(400, 300);
         view.show();
-        EXPECT_TRUE(view.IEBitmap().Allocate(400, 300, ie24RGB, clWhite));
+        EXPECT_TRUE(view.CurrentBitmap().Allocate(400, 300, ie24RGB, clWhite));
         view.Proc().UndoLimit = 20;
         view.Update();
         editing.SetMouseInteractLayers(mlMoveLayers | mlResizeLayers | mlRotateLayers);

@@ -70,7 +70,7 @@ TEST_F(Batch, TurnsEachOpenDocumentOnce)
     RunBatch({ "Rotate CW", "Brightness" }, [](QDialog& dialog) { Choose(dialog, "Increase"); });
     ASSERT_EQ(Frame.MDIChildren().size(), 3);
     for (const TMDIChild* document : Frame.MDIChildren()) {
-        EXPECT_EQ(document->View().IEBitmap().Width(), 20);
+        EXPECT_EQ(document->View().CurrentBitmap().Width(), 20);
         EXPECT_TRUE(document->Changed());
         ASSERT_EQ(document->Proc().UndoCount(), 2);
         EXPECT_EQ(document->Proc().GetUndoInfo(0).Caption, "Brightness");
@@ -148,7 +148,7 @@ TEST_F(Batch, ActionsAloneOpenWhatCanBeReadOfAFolder)
     RunBatch({ "Rotate CW" }, [&](QDialog& dialog) { FromFolder(dialog); });
     ASSERT_EQ(Frame.MDIChildren().size(), 2);
     for (const TMDIChild* document : Frame.MDIChildren())
-        EXPECT_EQ(document->View().IEBitmap().Width(), 20);
+        EXPECT_EQ(document->View().CurrentBitmap().Width(), 20);
     EXPECT_TRUE(Messages.Texts.last().contains("empty.png"));
 }
 
@@ -386,7 +386,7 @@ TEST_F(Batch, ALosslessTurnKeepsUnsavedEdits)
     Run("Negative1");
     RunBatch({ "Sepia", "Lossless" }, [](QDialog& dialog) { Choose(dialog, "Rotate image 90 degrees clockwise."); });
     EXPECT_EQ(plain.FileName(), Folder.Path("a_LosslessTransform.jpg"));
-    EXPECT_EQ(plain.View().IEBitmap().Width(), 16);
+    EXPECT_EQ(plain.View().CurrentBitmap().Width(), 16);
     EXPECT_EQ(plain.Proc().UndoCount(), 1);
     EXPECT_FALSE(plain.Changed());
     EXPECT_TRUE(edited.Changed());

@@ -54,7 +54,7 @@ TEST_F(Dialogs, CancelChangesNothingAndOkIsOneStep)
         EXPECT_EQ(Document().Proc().UndoCount(), 1);
         Run("Undo1");
         EXPECT_EQ(LargestDifference(Image(), picture), 0);
-        EXPECT_TRUE(SamePicture(source.View().IEBitmap(), other));
+        EXPECT_TRUE(SamePicture(source.View().CurrentBitmap(), other));
     }
     EXPECT_EQ(Messages.Texts, QStringList());
 }
@@ -108,7 +108,7 @@ TEST_F(Dialogs, PreviewsDoNotStack)
 {
     Frame.NewDocument(NoisyPicture(60, 40));
     WhenShown("Auto Image Enhance", [](QDialog& dialog) {
-        const TIEBitmap& shown = dialog.findChild<TZidarUdView*>()->IEBitmap();
+        const TIEBitmap& shown = dialog.findChild<TZidarUdView*>()->CurrentBitmap();
         const auto preview = [&](int page) {
             const TIEBitmap before = shown;
             Control<QTabWidget>(dialog, "PageControl1").setCurrentIndex(page - 1);

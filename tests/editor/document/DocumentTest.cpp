@@ -414,7 +414,7 @@ TEST_F(Saving, APictureThatNoFileHasIsNotLostWithASmallerIcon)
 TEST_F(Saving, AsksBeforeLayersAreLost)
 {
     TIEView layered;
-    layered.IEBitmap() = NoisyPicture(40, 30);
+    layered.CurrentBitmap() = NoisyPicture(40, 30);
     layered.Select(2, 2, 20, 20);
     layered.LayersCreateFromSelection();
     layered.SetLayersCurrent(0);
@@ -640,7 +640,7 @@ TEST_F(Closing, AsksNothingWhereUndoAndRedoLeadBackToWhatIsSaved)
         proc.SaveUndoStep({}, ieuObjectsAndLayers, ieopUnknown, std::move(before));
     });
     EXPECT_EQ(changedAfter({ "Undo1" }), "-");
-    Frame.View().IEBitmap().Fill(0);
+    Frame.View().CurrentBitmap().Fill(0);
     Frame.View().ImageChange();
     EXPECT_EQ(changedAfter({ "Negative1", "Undo1" }), "**");
 }

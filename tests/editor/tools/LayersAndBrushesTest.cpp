@@ -184,14 +184,14 @@ TEST_F(EditorTools, StrokesAreUndoneAndRedoneInEveryFormat)
     for (const TIEPixelFormat format : { ie24RGB, ie8p, ie8g, ie48RGB, ie32RGB }) {
         SCOPED_TRACE(format);
         frame.NewDocument(NoisyPicture(301, 203, format));
-        View().IEBitmap().AlphaFillRect(100, 0, 200, 202, 128);
+        View().CurrentBitmap().AlphaFillRect(100, 0, 200, 202, 128);
         Run("SharpenButton");
-        const QImage before = View().IEBitmap().ToQImage().copy();
+        const QImage before = View().CurrentBitmap().ToQImage().copy();
         Drag({ { 10, 10 }, { 298, 200 } });
         Drag({ { 298, 10 }, { 10, 200 } });
-        const QImage after = View().IEBitmap().ToQImage().copy();
+        const QImage after = View().CurrentBitmap().ToQImage().copy();
         const auto shows = [this](const QImage& image) {
-            return View().IEBitmap().ToQImage().convertedTo(QImage::Format_ARGB32)
+            return View().CurrentBitmap().ToQImage().convertedTo(QImage::Format_ARGB32)
                 == image.convertedTo(QImage::Format_ARGB32);
         };
         EXPECT_FALSE(shows(before));
@@ -206,13 +206,13 @@ TEST_F(EditorTools, StrokesAreUndoneAndRedoneInEveryFormat)
 
 TEST_F(EditorTools, ADragWithThePickerIsOneStep)
 {
-    View().IEBitmap().FillRect(0, 0, 299, 299, Red);
-    View().IEBitmap().FillRect(900, 900, 999, 999, clWhite);
+    View().CurrentBitmap().FillRect(0, 0, 299, 299, Red);
+    View().CurrentBitmap().FillRect(900, 900, 999, 999, clWhite);
     Run("PickTransparencyColorButton");
     EXPECT_FALSE(form.menuBar()->isEnabled());
     Drag({ { 500, 500 }, { 400, 400 }, { 100, 100 } });
     EXPECT_EQ(Control<QLabel>(form, "ValueLabel").text(), "255, 0, 0");
-    const auto alphaAt = [this](int x, int y) { return View().IEBitmap().AlphaChannel().Scanline(y)[x]; };
+    const auto alphaAt = [this](int x, int y) { return View().CurrentBitmap().AlphaChannel().Scanline(y)[x]; };
     EXPECT_EQ(alphaAt(5, 5) + alphaAt(700, 5), 0);
     EXPECT_EQ(alphaAt(950, 950), 255);
     EXPECT_EQ(View().Proc().UndoCount(), 1);

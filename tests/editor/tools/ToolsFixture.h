@@ -56,7 +56,7 @@ struct EditorTools : testing::Test
         QTest::mouseRelease(View().viewport(), Qt::LeftButton, {}, at(onImage.last()));
     }
     QRect Box() { return View().Selected() ? View().SelectionMask().Bounds() : QRect(); }
-    int GreenAt(int x, int y) { return View().IEBitmap().GetPixels(x, y).g; }
+    int GreenAt(int x, int y) { return View().CurrentBitmap().GetPixels(x, y).g; }
 
     TMessageCatcher messages;
     TMainForm form;

@@ -56,7 +56,7 @@ TEST(LayerKinds, PointsFollowTheRectangleAndTheRotation)
 TEST(LayerKinds, MasksMagnifiersAndFeathering)
 {
     TIEView view;
-    EXPECT_TRUE(view.IEBitmap().Allocate(40, 40, ie24RGB, Red));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(40, 40, ie24RGB, Red));
     TIEImageLayer& green = AddPlainLayer(view, { 0, 0, 40, 40 }, Green);
     auto& mask = AddLayer<TIEShapeLayer>(view);
     mask.SetRect({ 0, 0, 40, 40 });
@@ -72,7 +72,7 @@ TEST(LayerKinds, MasksMagnifiersAndFeathering)
     EXPECT_EQ(Merged(view).GetPixels(20, 20), TColor2TRGB(Green));
 
     view.LayersClear(false);
-    view.IEBitmap().FillRect(18, 18, 21, 21, Green);
+    view.CurrentBitmap().FillRect(18, 18, 21, 21, Green);
     auto& glass = AddLayer<TIEImageLayer>(view);
     glass.SetRect({ 5, 5, 30, 30 });
     glass.Magnify = { .Enabled = true, .Rate = 5 };

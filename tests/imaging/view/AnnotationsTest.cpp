@@ -42,7 +42,7 @@ TEST(AnnotationLayers, MarksDoNotDriftThroughViews)
     QByteArray before;
     for (int round = 0; round < 3; ++round) {
         TIEView view;
-        EXPECT_TRUE(view.IEBitmap().Allocate(60, 50));
+        EXPECT_TRUE(view.CurrentBitmap().Allocate(60, 50));
         marks.CopyToTZidarUdView(&view);
         ASSERT_EQ(view.LayersCount(), 7);
         EXPECT_EQ(dynamic_cast<TIELineLayer&>(view.Layer(1)).Points()[0].ToQPointF(), QPointF(10, 40));
@@ -58,7 +58,7 @@ TEST(AnnotationLayers, MarksDoNotDriftThroughViews)
 TEST(AnnotationLayers, OwnBlockHoldsTheLayersAboveTheImage)
 {
     TIEView view;
-    view.IEBitmap() = Rainbow(60, 50);
+    view.CurrentBitmap() = Rainbow(60, 50);
     OneOfEachKind().CopyToTZidarUdView(&view);
     TIEZidarUdAnnot& block = *view.IO().Params().ZidarUdAnnot;
     block.CopyFromTZidarUdView();

@@ -96,35 +96,35 @@ TEST(Clipboard, WhatIsDamagedChangesNothing)
     data->setData("image/png", "\x89PNG");
     QGuiApplication::clipboard()->setMimeData(data);
     TIEView view;
-    EXPECT_TRUE(view.IEBitmap().Allocate(4, 4, ie24RGB, Red));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(4, 4, ie24RGB, Red));
     EXPECT_FALSE(view.Proc().PasteFromClipboard());
     EXPECT_FALSE(view.Proc().CanUndo());
-    EXPECT_EQ(view.IEBitmap().GetPixels(3, 3), TColor2TRGB(Red));
+    EXPECT_EQ(view.CurrentBitmap().GetPixels(3, 3), TColor2TRGB(Red));
 }
 
 TEST(Clipboard, Selections)
 {
     TIEView view;
-    EXPECT_TRUE(view.IEBitmap().Allocate(200, 200, ie24RGB, Red));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(200, 200, ie24RGB, Red));
     view.SetBackground(Green);
     view.SelectEllipse(0, 0, 199, 199);
     ASSERT_TRUE(view.Proc().CutToClipboard(iecpAuto, true));
     EXPECT_EQ(view.Proc().UndoCaption(0), "Cut Selection");
-    EXPECT_EQ(view.IEBitmap().GetPixels(100, 100), TColor2TRGB(Green));
-    EXPECT_EQ(AlphaAt(view.IEBitmap(), 100, 100), 0);
-    EXPECT_EQ(view.IEBitmap().GetPixels(2, 2), TColor2TRGB(Red));
-    EXPECT_EQ(AlphaAt(view.IEBitmap(), 2, 2), 255);
+    EXPECT_EQ(view.CurrentBitmap().GetPixels(100, 100), TColor2TRGB(Green));
+    EXPECT_EQ(AlphaAt(view.CurrentBitmap(), 100, 100), 0);
+    EXPECT_EQ(view.CurrentBitmap().GetPixels(2, 2), TColor2TRGB(Red));
+    EXPECT_EQ(AlphaAt(view.CurrentBitmap(), 2, 2), 255);
 
     for (const bool keepAspect : { true, false }) {
         TIEView target;
-        EXPECT_TRUE(target.IEBitmap().Allocate(150, 100, ie24RGB, clWhite));
+        EXPECT_TRUE(target.CurrentBitmap().Allocate(150, 100, ie24RGB, clWhite));
         target.Select(10, 20, 109, 69);
         ASSERT_TRUE(target.Proc().PasteFromClipboard(iecpAuto, true, keepAspect));
-        EXPECT_EQ(target.IEBitmap().AutoCrop(0, false), QRect(10, 20, keepAspect ? 50 : 100, 50));
-        EXPECT_EQ(target.IEBitmap().GetPixels(10, 20), TColor2TRGB(clWhite)); // outside of the ellipse
+        EXPECT_EQ(target.CurrentBitmap().AutoCrop(0, false), QRect(10, 20, keepAspect ? 50 : 100, 50));
+        EXPECT_EQ(target.CurrentBitmap().GetPixels(10, 20), TColor2TRGB(clWhite)); // outside of the ellipse
         EXPECT_EQ(target.Proc().GetUndoInfo(0).Operation, keepAspect ? 88 : 89);
         ASSERT_TRUE(target.Proc().PointPasteFromClip(-100, -100));
-        EXPECT_EQ(target.IEBitmap().GetPixels(0, 0), TColor2TRGB(Red));
+        EXPECT_EQ(target.CurrentBitmap().GetPixels(0, 0), TColor2TRGB(Red));
     }
 }
 
@@ -132,7 +132,7 @@ TEST(Clipboard, Layers)
 {
     TIEView view, target;
     AddAllKindsOfLayers(view);
-    target.IEBitmap() = view.BackgroundBitmap();
+    target.CurrentBitmap() = view.BackgroundBitmap();
     const TIEBitmap whole = Merged(view);
     view.LayersSelectAll();
     view.SetLayersCurrent(5);
@@ -158,7 +158,7 @@ TEST(Clipboard, Layers)
 TEST(Clipboard, WhatWasCopiedStaysWhateverBecomesOfTheLayer)
 {
     TIEView view;
-    view.IEBitmap() = NoisyPicture(100, 60);
+    view.CurrentBitmap() = NoisyPicture(100, 60);
     view.Select(10, 10, 49, 39);
     ASSERT_EQ(view.LayersCreateFromSelection(), 1);
     view.LayersSelect(1);
@@ -176,8 +176,8 @@ TEST(Clipboard, WhatWasCopiedStaysWhateverBecomesOfTheLayer)
 TEST(Clipboard, SeveralLayersGoTogetherAndArriveWhereTheyAreSeen)
 {
     TIEView view, smaller;
-    view.IEBitmap() = NoisyPicture(100, 60);
-    smaller.IEBitmap() = NoisyPicture(8, 8);
+    view.CurrentBitmap() = NoisyPicture(100, 60);
+    smaller.CurrentBitmap() = NoisyPicture(8, 8);
     view.LayersAddEx(ielkShape, { 10, 10, 20, 20 });
     view.LayersAddEx(ielkShape, { 50, 30, 20, 20 });
     view.LayersSelectAll();

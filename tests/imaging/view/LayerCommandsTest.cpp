@@ -92,7 +92,7 @@ TEST(LayerCommands, UndoMayLeaveTheListsAsTheyAre)
     for (int i = 0; i < 2; ++i) {
         proc.Undo(false);
         EXPECT_TRUE(SamePicture(Merged(view), between));
-        view.IEBitmap().Fill(Green);
+        view.CurrentBitmap().Fill(Green);
     }
     proc.UndoAt(1, false);
     EXPECT_EQ(KindsOf(view), "IISLPTA");
@@ -108,7 +108,7 @@ TEST(LayerCommands, UndoThatLeavesTheListsRestoresAllLayers)
 {
     TIEView view;
     view.Proc().UndoLimit = 9;
-    ASSERT_TRUE(view.IEBitmap().Allocate(8, 8, ie24RGB, Red));
+    ASSERT_TRUE(view.CurrentBitmap().Allocate(8, 8, ie24RGB, Red));
     AddPlainLayer(view, { 0, 0, 4, 4 }, Green);
     view.Proc().Negative();
     view.SetLayersCurrent(0);
@@ -122,7 +122,7 @@ TEST(LayerCommands, UndoOfPixelsFindsItsLayerAfterItCameBack)
 {
     TIEView view;
     view.Proc().UndoLimit = 9;
-    EXPECT_TRUE(view.IEBitmap().Allocate(8, 8, ie24RGB, Red));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(8, 8, ie24RGB, Red));
     AddPlainLayer(view, { 0, 0, 4, 4 }, Green);
     view.Proc().Negative();
     view.LayersRemove(1);
@@ -135,7 +135,7 @@ TEST(LayerCommands, UndoOfPixelsFindsItsLayerAfterItCameBack)
 
     view.SetLayersCurrent(1);
     view.Proc().SaveUndo(ieuFullLayer);
-    view.IEBitmap().Fill(Red);
+    view.CurrentBitmap().Fill(Red);
     view.Layer(1).Opacity = 0.5;
     AddLayer<TIEShapeLayer>(view).Opacity = 0.25;
     EXPECT_THROW(view.Proc().Negative(), EIEException);
@@ -155,7 +155,7 @@ TEST(LayerCommands, ALongHistoryIsWalkedBothWaysWithoutCopyingWhatStays)
 {
     TIEView view;
     view.Proc().UndoLimit = 20;
-    view.IEBitmap() = NoisyPicture(40, 30, ie24RGB);
+    view.CurrentBitmap() = NoisyPicture(40, 30, ie24RGB);
     const TIEBitmap piece = NoisyPicture(9, 7, ie24RGB);
     const uint8_t* const background = view.BackgroundBitmap().Scanline(0);
     view.LayersAddEx(ielkShape, { 1, 1, 9, 9 }, nullptr, true, true);
@@ -223,13 +223,13 @@ TEST(LayerCommands, MasksGoWithTheirLayer)
 TEST(LayerCommands, FromTheSelectionAndBeyondThePage)
 {
     TIEView view;
-    view.IEBitmap() = NoisyPicture(40, 30, ie48RGB);
-    const TIEBitmap before = view.IEBitmap();
+    view.CurrentBitmap() = NoisyPicture(40, 30, ie48RGB);
+    const TIEBitmap before = view.CurrentBitmap();
     EXPECT_EQ(view.LayersCreateFromSelection(), -1);
     view.SelectEllipse(10, 5, 29, 20);
     ASSERT_EQ(view.LayersCreateFromSelection(), 1);
     EXPECT_EQ(view.Layer(1).Rect(), QRectF(10, 5, 20, 16));
-    EXPECT_EQ(AlphaAt(view.IEBitmap(), 0, 0), 0);
+    EXPECT_EQ(AlphaAt(view.CurrentBitmap(), 0, 0), 0);
     EXPECT_EQ(MeanDifference(Merged(view).ToQImage(), before.ToQImage()), 0);
 
     view.LayersMoveTo(1, -5, 20);
@@ -237,24 +237,24 @@ TEST(LayerCommands, FromTheSelectionAndBeyondThePage)
     view.SetLayersCropped(false);
     view.LayersMergeAll();
     EXPECT_EQ(view.LayersRect(), QRect(0, 0, 45, 36));
-    EXPECT_EQ(AlphaAt(view.IEBitmap(), 0, 0), 0);
-    EXPECT_EQ(view.IEBitmap().PixelFormat(), ie48RGB);
+    EXPECT_EQ(AlphaAt(view.CurrentBitmap(), 0, 0), 0);
+    EXPECT_EQ(view.CurrentBitmap().PixelFormat(), ie48RGB);
 }
 
 TEST(LayerCommands, MergingTwoKeepsDepthAndWhatLiesBeyondThePage)
 {
     TIEView view;
-    view.IEBitmap() = NoisyPicture(40, 30, ie48RGB);
-    const TIEBitmap before = view.IEBitmap();
+    view.CurrentBitmap() = NoisyPicture(40, 30, ie48RGB);
+    const TIEBitmap before = view.CurrentBitmap();
     AddPlainLayer(view, { -10, 0, 20, 5 }, Red);
     AddPlainLayer(view, { 5, 0, 10, 5 }, Green);
     view.LayersMerge(1, 2);
     EXPECT_EQ(view.Layer(1).Rect(), QRectF(-10, 0, 25, 5));
     EXPECT_FALSE(view.Layer(1).Bitmap()->HasAlphaChannel(true));
     view.LayersMerge(0, 1);
-    ASSERT_EQ(view.IEBitmap().PixelFormat(), ie48RGB);
-    EXPECT_EQ(view.IEBitmap().GetPixels(14, 4), TColor2TRGB(Green));
-    EXPECT_EQ(std::memcmp(view.IEBitmap().Scanline(20), before.Scanline(20), 40 * 6), 0);
+    ASSERT_EQ(view.CurrentBitmap().PixelFormat(), ie48RGB);
+    EXPECT_EQ(view.CurrentBitmap().GetPixels(14, 4), TColor2TRGB(Green));
+    EXPECT_EQ(std::memcmp(view.CurrentBitmap().Scanline(20), before.Scanline(20), 40 * 6), 0);
 }
 
 TEST(LayerCommands, PSDFilesGetAllKindsAsPixels)

@@ -72,7 +72,7 @@ TEST(LayerPlaces, StayOnThePictureWhateverChangesItsSize)
 TEST(LayerPlaces, AnImageLayerDoesNotWander)
 {
     TIEView view;
-    ASSERT_TRUE(view.IEBitmap().Allocate(200, 150, ie24RGB, clWhite));
+    ASSERT_TRUE(view.CurrentBitmap().Allocate(200, 150, ie24RGB, clWhite));
     view.LayersFollowPicture = true;
     auto& layer = AddLayer<TIEImageLayer>(view);
     *layer.Bitmap() = NoisyPicture(21, 16); // turned it begins between pixels
@@ -109,7 +109,7 @@ TEST(LayerPlaces, AnImageLayerDoesNotWander)
 TEST(LayerPlaces, ASelectionDoesNotOutliveItsImage)
 {
     TIEView view;
-    ASSERT_TRUE(view.IEBitmap().Allocate(40, 20, ie24RGB, clWhite));
+    ASSERT_TRUE(view.CurrentBitmap().Allocate(40, 20, ie24RGB, clWhite));
     view.Select(0, 0, 39, 19);
     view.Proc().Negative();
     EXPECT_TRUE(view.Selected());

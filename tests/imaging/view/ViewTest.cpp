@@ -62,18 +62,18 @@ TEST(View, AListenerThatAnotherHasTakenOffHearsNoMore)
 TEST(View, LayersHaveTheirOwnUndo)
 {
     TIEView view;
-    EXPECT_TRUE(view.IEBitmap().Allocate(4, 4, ie24RGB, Red));
-    TIEBitmap* const image = &view.IEBitmap();
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(4, 4, ie24RGB, Red));
+    TIEBitmap* const image = &view.CurrentBitmap();
     const uint64_t id = view.LayerId(0);
     view.PlaceLayers(List(Plain(3, 3, Green)), false, 4, 4);
     ASSERT_EQ(view.LayersCount(), 2);
     EXPECT_EQ(view.LayersCurrent(), 1);
-    EXPECT_EQ(view.IEBitmap().Width(), 3);
+    EXPECT_EQ(view.CurrentBitmap().Width(), 3);
 
     view.Proc().Negative();
-    EXPECT_EQ(view.IEBitmap().GetPixels(0, 0), (TRGB { 255, 0, 255 }));
+    EXPECT_EQ(view.CurrentBitmap().GetPixels(0, 0), (TRGB { 255, 0, 255 }));
     view.SetLayersCurrent(0);
-    EXPECT_EQ(&view.IEBitmap(), image);
+    EXPECT_EQ(&view.CurrentBitmap(), image);
     EXPECT_EQ(image->GetPixels(0, 0), TColor2TRGB(Red));
     view.Proc().Undo();
     EXPECT_EQ(view.LayerBitmap(view.LayerId(1))->GetPixels(0, 0), TColor2TRGB(Green));
@@ -91,11 +91,11 @@ TEST(View, PlacedLayersGetABackgroundOfTheDocumentsSize)
     ASSERT_EQ(view.LayersCount(), 3);
     EXPECT_EQ(view.LayersCurrent(), 0);
     EXPECT_TRUE(view.Layer(0).Locked);
-    EXPECT_EQ(view.IEBitmap().Width(), 30);
+    EXPECT_EQ(view.CurrentBitmap().Width(), 30);
     EXPECT_EQ(view.Layer(1).PosX, 10);
     view.PlaceLayers(List(Plain(30, 20, Green)), true, 30, 20);
     EXPECT_EQ(view.LayersCount(), 1);
-    EXPECT_EQ(view.IEBitmap().GetPixels(0, 0), TColor2TRGB(Green));
+    EXPECT_EQ(view.CurrentBitmap().GetPixels(0, 0), TColor2TRGB(Green));
 }
 
 TEST(View, LayersGoThroughPSDFiles)
@@ -103,7 +103,7 @@ TEST(View, LayersGoThroughPSDFiles)
     const QTemporaryDir folder;
     const QString path = folder.filePath(QStringLiteral("layers.psb"));
     TIEView view;
-    EXPECT_TRUE(view.IEBitmap().Allocate(20, 10, ie24RGB, Red));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(20, 10, ie24RGB, Red));
     view.PlaceLayers(List(Plain(5, 5, Green)), false, 20, 10);
     view.Layer(1).PosX = 3;
     view.Layer(1).Name = QStringLiteral("upper");
@@ -113,8 +113,8 @@ TEST(View, LayersGoThroughPSDFiles)
     TIEView merged;
     ASSERT_TRUE(merged.IO().LoadFromFile(path));
     EXPECT_EQ(merged.LayersCount(), 1);
-    EXPECT_EQ(merged.IEBitmap().GetPixels(2, 0), TColor2TRGB(Red));
-    EXPECT_EQ(merged.IEBitmap().GetPixels(3, 0), TColor2TRGB(Green));
+    EXPECT_EQ(merged.CurrentBitmap().GetPixels(2, 0), TColor2TRGB(Red));
+    EXPECT_EQ(merged.CurrentBitmap().GetPixels(3, 0), TColor2TRGB(Green));
 
     TIEView layered;
     layered.IO().Params().PSD_LoadLayers = true;
@@ -122,7 +122,7 @@ TEST(View, LayersGoThroughPSDFiles)
         ASSERT_TRUE(layered.IO().LoadFromFile(path));
         ASSERT_EQ(layered.LayersCount(), 2);
         EXPECT_EQ(layered.LayersCurrent(), 0);
-        EXPECT_EQ(layered.IEBitmap().GetPixels(3, 0), TColor2TRGB(Red));
+        EXPECT_EQ(layered.CurrentBitmap().GetPixels(3, 0), TColor2TRGB(Red));
         EXPECT_EQ(layered.Layer(1).Name, QStringLiteral("upper"));
         EXPECT_EQ(layered.Layer(1).PosX, 3);
         layered.SetLayersCurrent(1);
@@ -135,7 +135,7 @@ TEST(View, LayersGoThroughPSDFiles)
 TEST(View, TheEngineWorksOnTheChannelThatIsShown)
 {
     TIEView view;
-    TIEBitmap& image = view.IEBitmap();
+    TIEBitmap& image = view.CurrentBitmap();
     ASSERT_TRUE(image.Allocate(8, 6, ie48RGB));
     image.Fill(IEMakeColor(10, 20, 30));
     TZidarUdProc& proc = view.Proc();
@@ -172,10 +172,11 @@ TEST(View, NewPixelsTakeASystemColourAsTheDesktopHasIt)
     };
     for (const auto& operation : operations) {
         TIEView view;
-        ASSERT_TRUE(view.IEBitmap().Allocate(20, 20));
+        ASSERT_TRUE(view.CurrentBitmap().Allocate(20, 20));
         view.SetBackground(clBtnFace);
         operation(view.Proc());
-        EXPECT_EQ(TRGB2TColor(view.IEBitmap().GetPixels(0, 0)), IEResolveColor(clBtnFace)) << &operation - operations;
+        EXPECT_EQ(TRGB2TColor(view.CurrentBitmap().GetPixels(0, 0)), IEResolveColor(clBtnFace))
+            << &operation - operations;
     }
 }
 
@@ -185,11 +186,11 @@ TEST(View, AnOperationWaitsForTheImageThatIsBeingLoaded)
     TIEBitmap black(5, 4);
     ASSERT_TRUE(TZidarUdIO(black).SaveToFile(folder.filePath("black.png")));
     TIEView view;
-    ASSERT_TRUE(view.IEBitmap().Allocate(9, 9));
+    ASSERT_TRUE(view.CurrentBitmap().Allocate(9, 9));
     view.AsyncLoading = true;
     ASSERT_TRUE(view.IO().LoadFromFile(folder.filePath("black.png")));
     view.Proc().Negative();
     view.IO().WaitThreads();
-    EXPECT_EQ(view.IEBitmap().Width(), 5);
-    EXPECT_EQ(TRGB2TColor(view.IEBitmap().GetPixels(0, 0)), clWhite);
+    EXPECT_EQ(view.CurrentBitmap().Width(), 5);
+    EXPECT_EQ(TRGB2TColor(view.CurrentBitmap().GetPixels(0, 0)), clWhite);
 }

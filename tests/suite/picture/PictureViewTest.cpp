@@ -70,9 +70,9 @@ TEST(PictureView, TurnsGiveTheSamePictureWhenTheFileIsReadAgain)
         view.RotatebyEXIFOrientation();
         view.RotateCW();
         view.RotateCW();
-        const QImage turned = view.IEBitmap().ToQImage().copy();
+        const QImage turned = view.CurrentBitmap().ToQImage().copy();
         ASSERT_TRUE(view.Load({ path }));
-        EXPECT_TRUE(view.IEBitmap().ToQImage() == turned) << orientation;
+        EXPECT_TRUE(view.CurrentBitmap().ToQImage() == turned) << orientation;
     }
 }
 
@@ -98,7 +98,7 @@ TEST(PictureView, ZoomCountsPixelsOfThePhotoAndShowsThemWithoutAJump)
         view.resize(200, 150);
         view.show();
         ASSERT_TRUE(view.Load({ path, { 200, 150 }, ioJPEG_AUTOCALC, true }));
-        EXPECT_LT(view.IEBitmap().Width() * 4, whole.width() + whole.height());
+        EXPECT_LT(view.CurrentBitmap().Width() * 4, whole.width() + whole.height());
         view.RotateCW();
         EXPECT_EQ(view.PageSize(), whole.size());
         EXPECT_NEAR(view.Zoom(), 100 * std::min(200.0 / whole.width(), 150.0 / whole.height()), 1e-9);
@@ -229,7 +229,7 @@ TEST(PictureView, ARawFileThatCantBeReadSmallerIsShownWhole)
     view.resize(100, 80);
     view.show();
     const QImage image = Blots({ 100, 80 });
-    view.IEBitmap().FromQImage(image);
+    view.CurrentBitmap().FromQImage(image);
     TIOParams& params = view.IO().Params();
     params.FileType = ioRAW;
     params.RAW_HalfSize = true;
@@ -304,7 +304,7 @@ TEST(PictureView, AFileThatWasReplacedGivesNoPixelsToTheOldPicture)
     ASSERT_EQ(rename(qPrintable(folder.Path("b.jpg")), qPrintable(path)), 0);
     view.SetZoom(100);
     const auto isGreen = [&] { return QColor(view.Picture().pixel(50, 50)).green() > 250; };
-    const auto wasLoaded = [&] { return QColor(view.IEBitmap().ToQImage().pixel(50, 50)).green() > 250; };
+    const auto wasLoaded = [&] { return QColor(view.CurrentBitmap().ToQImage().pixel(50, 50)).green() > 250; };
     EXPECT_TRUE(WaitFor([&] { return isGreen() || wasLoaded(); }));
     EXPECT_TRUE(wasLoaded());
     EXPECT_EQ(view.Zoom(), 100);
@@ -322,7 +322,7 @@ TEST(PictureView, ShowsTheFileThatHasTheNameNow)
     TPictureView view(options);
     ASSERT_TRUE(view.Load({ folder.Path("a.bmp") }));
     ASSERT_EQ(rename(qPrintable(folder.Path("b.bmp")), qPrintable(folder.Path("a.bmp"))), 0);
-    EXPECT_TRUE(WaitFor([&] { return view.IEBitmap().ToQImage().pixelColor(5, 5) == QColor(Qt::green); }));
+    EXPECT_TRUE(WaitFor([&] { return view.CurrentBitmap().ToQImage().pixelColor(5, 5) == QColor(Qt::green); }));
 }
 
 TEST(PictureView, ACutOffJpegSaysSo)

@@ -44,7 +44,7 @@ protected:
         fList.Items.push_back({ path });
         return path;
     }
-    int Shown() { return fWindow.Picture().IEBitmap().Width(); }
+    int Shown() { return fWindow.Picture().CurrentBitmap().Width(); }
     QString Status() { return fWindow.findChildren<QLabel*>().last()->text(); }
     QString CheckedZoom()
     {

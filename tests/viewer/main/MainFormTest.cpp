@@ -18,7 +18,7 @@ TEST_F(MainForm, TheSelectedPictureIsShownReducedAndItsStoredSizeTold)
     Start();
     ASSERT_TRUE(List().SelectPath(large));
     ASSERT_TRUE(Shows(large));
-    EXPECT_LT(PreviewPicture().IEBitmap().Width(), 4000);
+    EXPECT_LT(PreviewPicture().CurrentBitmap().Width(), 4000);
     EXPECT_TRUE(Status(3).startsWith("large.jpg -  (4000 x 3000) - 1:")) << Status(3).toStdString();
     EXPECT_TRUE(Status(2).startsWith("Loaded in: "));
 

@@ -151,7 +151,7 @@ TEST_F(ViewerOptions, ThePictureShownFollowsItsOptions)
     List().SelectPath(path);
     ASSERT_TRUE(Shows(path));
     Options().Preview.JpegScale = ioJPEG_HALF;
-    EXPECT_TRUE(WaitFor([&] { return PreviewPicture().IEBitmap().Width() == 80; }));
+    EXPECT_TRUE(WaitFor([&] { return PreviewPicture().CurrentBitmap().Width() == 80; }));
     Options().Preview.AutoFitSmallImages = true;
     EXPECT_TRUE(WaitFor([&] { return PreviewPicture().Zoom() > 200; }));
 }

@@ -257,11 +257,11 @@ TEST_F(ToolWindows, TheStripDocksShowsFramesAndClosesAtASinglePicture)
     EXPECT_FALSE(Form->Commands()["ExpandedView1"].isVisible());
     ASSERT_TRUE(WaitFor([&] { return !strip.IsReading(); }));
     strip.Seek(1);
-    EXPECT_EQ(PreviewPicture().IEBitmap().Width(), 30);
+    EXPECT_EQ(PreviewPicture().CurrentBitmap().Width(), 30);
     EXPECT_TRUE(Status(3).contains("(30 x 10)"));
     PreviewPicture().SetZoom(300);
     PreviewPicture().ReadAgain();
-    EXPECT_EQ(PreviewPicture().IEBitmap().Width(), 30);
+    EXPECT_EQ(PreviewPicture().CurrentBitmap().Width(), 30);
     EXPECT_EQ(PreviewPicture().Zoom(), 300);
 
     const QString animation = Pictures.Path("animation.gif");
@@ -314,9 +314,9 @@ TEST_F(ToolWindows, TheFloatingStripTakesClicksOverTheFullViewWhichWalksItsFrame
     ASSERT_TRUE(WaitFor([&] { return grid.ImageCount() > 2; }));
     QTest::mouseClick(
         strip.windowHandle(), Qt::LeftButton, {}, grid.viewport()->mapTo(&strip, grid.ImageRect(2).center()));
-    EXPECT_TRUE(WaitFor([&] { return full.Picture().IEBitmap().Width() == 40; }));
+    EXPECT_TRUE(WaitFor([&] { return full.Picture().CurrentBitmap().Width() == 40; }));
     full.Commands().Run("PreviousImage1");
-    EXPECT_TRUE(WaitFor([&] { return full.Picture().IEBitmap().Width() == 30; }));
+    EXPECT_TRUE(WaitFor([&] { return full.Picture().CurrentBitmap().Width() == 30; }));
     full.close();
     EXPECT_FALSE(strip.IsShown());
 }

@@ -21,7 +21,7 @@ protected:
     PreviewsDialog()
     {
         InstallPreviewsDialog();
-        View.IEBitmap() = Picture;
+        View.CurrentBitmap() = Picture;
         Proc.OnPreview = [this](QWidget& form) {
             QTimer::singleShot(0, &form, [&] { User(static_cast<TfPreviews&>(form)); });
         };
@@ -97,7 +97,7 @@ TEST_F(PreviewsDialog, EveryPageShowsWhatItsDescriptionDoes)
         }
         form.reject();
     }));
-    EXPECT_TRUE(SamePicture(View.IEBitmap(), Picture));
+    EXPECT_TRUE(SamePicture(View.CurrentBitmap(), Picture));
     EXPECT_EQ(Proc.IPDialogParams().HSV_H, 0);
     EXPECT_EQ(Proc.IPDialogParams().DialogWidth, 619);
     EXPECT_EQ(Proc.IPDialogParams().DialogLeft, -1);
@@ -115,7 +115,7 @@ TEST_F(PreviewsDialog, OkAppliesTheLastChangeWithinTheSelection)
     }));
     TIEBitmap expected = Picture;
     View.SelectionMask().CopyIEBitmap(expected, With(Proc.IPDialogParams()), false, false, false);
-    EXPECT_TRUE(SamePicture(View.IEBitmap(), expected));
+    EXPECT_TRUE(SamePicture(View.CurrentBitmap(), expected));
     EXPECT_EQ(Proc.UndoCaption(0), "Brightness +40");
     EXPECT_EQ(Proc.PreviewsLog(), QStringList("Contrast 0 Brightness 40"));
 
@@ -128,7 +128,7 @@ TEST_F(PreviewsDialog, OkAppliesTheLastChangeWithinTheSelection)
         Control(form, "Angle").SetValue(90);
         form.accept();
     });
-    EXPECT_EQ(View.IEBitmap().Height(), 90);
+    EXPECT_EQ(View.CurrentBitmap().Height(), 90);
 }
 
 TEST_F(PreviewsDialog, ApplyStacksEffectsIntoOneUndoEntry)
@@ -157,16 +157,16 @@ TEST_F(PreviewsDialog, ApplyStacksEffectsIntoOneUndoEntry)
         brightenAndHalve(form);
         form.reject();
     });
-    EXPECT_TRUE(SamePicture(View.IEBitmap(), Picture));
+    EXPECT_TRUE(SamePicture(View.CurrentBitmap(), Picture));
     Run({}, [&](TfPreviews& form) {
         brightenAndHalve(form);
         form.accept(); // doesn't halve again
     });
-    EXPECT_TRUE(SamePicture(View.IEBitmap(), expected));
+    EXPECT_TRUE(SamePicture(View.CurrentBitmap(), expected));
     EXPECT_EQ(Proc.PreviewsLog(), QStringList({ "Contrast 0 Brightness 40", "Resize - 50%" }));
     EXPECT_EQ(Proc.UndoCaption(0), "Brightness +40, Resize - 50%");
     Proc.Undo();
-    EXPECT_TRUE(SamePicture(View.IEBitmap(), Picture));
+    EXPECT_TRUE(SamePicture(View.CurrentBitmap(), Picture));
 
     Proc.PreviewsParams |= prppSingleEffectOnly;
     Run({}, [](TfPreviews& form) {
@@ -186,25 +186,25 @@ TEST_F(PreviewsDialog, ALockedPreviewStaysButOkAppliesTheControls)
         form.accept();
     });
     EXPECT_EQ(Proc.IPDialogParams().RGB_R, 80);
-    EXPECT_TRUE(SamePicture(View.IEBitmap(), With(Proc.IPDialogParams())));
+    EXPECT_TRUE(SamePicture(View.CurrentBitmap(), With(Proc.IPDialogParams())));
     EXPECT_TRUE(Proc.PreviewsParams & prppDefaultLockPreview);
 }
 
 TEST_F(PreviewsDialog, TransparencyReachesOnlyTheSelectionOfAnyFormat)
 {
     for (const TIEPixelFormat format : { ie8g, ie24RGB, ie32RGB }) {
-        View.IEBitmap() = NoisyPicture(90, 60, format, format == ie32RGB);
-        const TIEBitmap before = View.IEBitmap();
+        View.CurrentBitmap() = NoisyPicture(90, 60, format, format == ie32RGB);
+        const TIEBitmap before = View.CurrentBitmap();
         View.SelectEllipse(10, 10, 69, 49);
         Run(peTransparency, [](TfPreviews& form) {
             Control(form, "Tolerance").SetValue(255);
             form.accept();
         });
-        EXPECT_EQ(AlphaAt(View.IEBitmap(), 40, 30), 0);
+        EXPECT_EQ(AlphaAt(View.CurrentBitmap(), 40, 30), 0);
         for (const int outside : { 2, 11, 12, 13 })
-            EXPECT_EQ(AlphaAt(View.IEBitmap(), outside, 11), AlphaAt(before, outside, 11));
+            EXPECT_EQ(AlphaAt(View.CurrentBitmap(), outside, 11), AlphaAt(before, outside, 11));
         Proc.Undo();
-        EXPECT_TRUE(SamePicture(View.IEBitmap(), before));
+        EXPECT_TRUE(SamePicture(View.CurrentBitmap(), before));
     }
 }
 
@@ -251,8 +251,8 @@ TEST_F(PreviewsDialog, FillsAChainThatTheViewShows)
 {
     View.resize(90, 60);
     View.show();
-    View.IEBitmap().SetEffectsChain_Enabled(true);
-    TIEImageEffectsList& chain = View.IEBitmap().EffectsChain();
+    View.CurrentBitmap().SetEffectsChain_Enabled(true);
+    TIEImageEffectsList& chain = View.CurrentBitmap().EffectsChain();
     User = [](TfPreviews& form) {
         Control(form, "Red").SetValue(80);
         form.accept();
@@ -260,7 +260,7 @@ TEST_F(PreviewsDialog, FillsAChainThatTheViewShows)
     EXPECT_EQ(chain.Add(TPreviewEffects(peRGB)), 0);
     View.Picture();
     EXPECT_EQ(chain.Item(0).RGB_R, 80);
-    EXPECT_TRUE(SamePicture(View.IEBitmap(), With(chain.Item(0))));
+    EXPECT_TRUE(SamePicture(View.CurrentBitmap(), With(chain.Item(0))));
 
     chain.Add("ENH/1/1/20/25/5/0/80"); // its gamma is refused
     EXPECT_NO_THROW(View.Picture());
@@ -282,5 +282,5 @@ TEST_F(PreviewsDialog, OneChannelHasFewerPagesAndChangesAlone)
     }));
     TIEBitmap expected = Picture;
     TZidarUdProc(expected).IntensityRGBAll(20, 0, 0);
-    EXPECT_TRUE(SamePicture(View.IEBitmap(), expected));
+    EXPECT_TRUE(SamePicture(View.CurrentBitmap(), expected));
 }

@@ -100,7 +100,7 @@ TEST(LayersFile, CompressionFollowsTheAlpha)
     EXPECT_EQ(IENEffectiveCompression(9998, bitmap), IENRaw);
 
     TIEView view, back;
-    view.IEBitmap() = bitmap;
+    view.CurrentBitmap() = bitmap;
     TIEImageLayer& mask = AddPlainLayer(view, { 0, 0, 8, 8 }, 0x808080);
     mask.Bitmap()->SetPixelFormat(ie8g);
     mask.IsMask = true;
@@ -108,7 +108,7 @@ TEST(LayersFile, CompressionFollowsTheAlpha)
     const QByteArray file = Saved(view, 10008);
     EXPECT_TRUE(file.contains("\x89PNG") && file.contains("JFIF"));
     ASSERT_TRUE(Load(back, file));
-    EXPECT_TRUE(SamePicture(back.IEBitmap(), bitmap));
+    EXPECT_TRUE(SamePicture(back.CurrentBitmap(), bitmap));
     EXPECT_EQ(back.Layer(1).Bitmap()->PixelFormat(), ie8g);
     EXPECT_EQ(back.Layer(1).MaskOutside, 255);
 }
@@ -143,7 +143,7 @@ TEST(LayersFile, FirstRecordOfAnotherKindAndAppending)
     ASSERT_TRUE(Load(back, one.data()));
     EXPECT_EQ(back.LayersCount(), 1);
     EXPECT_EQ(back.Layer(0).Kind(), ielkShape);
-    EXPECT_TRUE(back.IEBitmap().IsEmpty());
+    EXPECT_TRUE(back.CurrentBitmap().IsEmpty());
     EXPECT_FALSE(Merged(back).IsEmpty());
     ASSERT_TRUE(Load(view, one.data(), true));
     EXPECT_EQ(view.LayersCurrent(), 7);
@@ -162,7 +162,7 @@ TEST(LayersFile, OldestRecords)
     file += Int32(int(file.size()) + 8) + Int32(0) + Int32(int(raw.size())) + raw.data();
     TIEView view;
     ASSERT_TRUE(view.IO().LoadFromBuffer(file));
-    EXPECT_TRUE(SamePicture(view.IEBitmap(), pixels));
+    EXPECT_TRUE(SamePicture(view.CurrentBitmap(), pixels));
     EXPECT_EQ(view.Layer(0).Name, u"Äx"_qs);
     EXPECT_EQ(view.Layer(0).Operation, ielAdd);
     EXPECT_EQ(view.Layer(0).Width(), 6);
@@ -206,7 +206,7 @@ TEST(LayersFile, ThroughTheHub)
     ASSERT_TRUE(view.IO().SaveToFileIEN(other, true));
     ASSERT_TRUE(back.IO().LoadFromFile(other));
     EXPECT_EQ(back.LayersCount(), 2);
-    EXPECT_EQ(back.IEBitmap().Width(), 400);
+    EXPECT_EQ(back.CurrentBitmap().Width(), 400);
     ASSERT_TRUE(plain.LoadFromFile(other));
 }
 

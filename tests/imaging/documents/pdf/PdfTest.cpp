@@ -171,7 +171,7 @@ TEST_F(PdfFiles, LayersLookAsInTheView)
 TEST_F(PdfFiles, LayersKeepDashesMasksAndThePagesEdge)
 {
     TIEView view;
-    EXPECT_TRUE(view.IEBitmap().Allocate(110, 110, ie24RGB, clBlack));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(110, 110, ie24RGB, clBlack));
     AddPlainLayer(view, { 60, 60, 90, 90 }, 0x00FF00);
     AddPlainLayer(view, { 0, 60, 50, 50 }, 0x0000FF);
     AddPlainLayer(view, { 0, 60, 25, 50 }, clWhite).IsMask = true;

@@ -45,7 +45,7 @@ TEST(HubTargets, AViewHearsOfTheLoadAndMayEndFirst)
     auto view = std::make_unique<TIEView>();
     QStringList events;
     view->OnBeforeLoadImage = [&] { events << (view->ProgressTask == ietLoading ? "before" : "no task"); };
-    view->OnImageLoaded = [&] { events << QStringLiteral("loaded %1").arg(view->IEBitmap().Width()); };
+    view->OnImageLoaded = [&] { events << QStringLiteral("loaded %1").arg(view->CurrentBitmap().Width()); };
     view->OnIONotify = [&](TIEIOWorkType work) { events << QString::number(work); };
     TZidarUdIO io(*view);
     ASSERT_TRUE(io.LoadFromBuffer(file));
@@ -109,7 +109,7 @@ TEST(HubTargets, ALoadKeepsTheColorSettingOfItsStart)
     view.OnBeforeLoadImage = [] { IEGlobalSettings().EnableCMS = false; };
     ASSERT_TRUE(view.IO().LoadFromBuffer(file));
     EXPECT_GT(CountDifferent(*plain.IEBitmap(), *managed.IEBitmap()), 0);
-    EXPECT_EQ(CountDifferent(view.IEBitmap(), *managed.IEBitmap()), 0);
+    EXPECT_EQ(CountDifferent(view.CurrentBitmap(), *managed.IEBitmap()), 0);
 }
 
 TEST(HubStreams, PagesAreInsertedReplacedAndDeleted)

@@ -74,18 +74,18 @@ TEST_F(Workers, StandStillAndAreStopped)
 TEST_F(Workers, AViewHearsOfThemOnItsOwnThread)
 {
     TIEView view;
-    EXPECT_TRUE(view.IEBitmap().Allocate(9, 9));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(9, 9));
     view.AsyncLoading = true;
     std::vector<int> heard;
     const auto hear = [&, own = std::this_thread::get_id()] {
         EXPECT_EQ(std::this_thread::get_id(), own);
-        heard.push_back(view.IEBitmap().Width());
+        heard.push_back(view.CurrentBitmap().Width());
     };
     view.OnImageLoaded = view.IO().OnFinishWork = hear;
     EXPECT_TRUE(view.IO().LoadFromFile(File(2)));
     while (view.IO().AsyncRunning() > 0)
         std::this_thread::yield();
-    EXPECT_EQ(view.IEBitmap().Width(), 9);
+    EXPECT_EQ(view.CurrentBitmap().Width(), 9);
     QCoreApplication::processEvents();
     EXPECT_EQ(heard, std::vector({ 2, 2 }));
     view.IO().LoadFromFile(File(3)); // and the view ends before it

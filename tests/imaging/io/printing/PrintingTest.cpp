@@ -107,7 +107,7 @@ TEST(PrintedImage, TakesItsSizeAndPosition)
         { { .VerticalPos = ievTop, .Size = ieszNormal, .AutoOrient = true }, { 40, 10, 20, 40 } },
     };
     TIEView view;
-    view.IEBitmap() = Plain(400, 200, clBlack);
+    view.CurrentBitmap() = Plain(400, 200, clBlack);
     AddPlainLayer(view, { 0, 0, 400, 200 }, Red);
     view.IO().Params().DpiX = view.IO().Params().DpiY = 100;
     for (const auto& [image, expected] : cases) {

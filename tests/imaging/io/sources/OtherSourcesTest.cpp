@@ -91,7 +91,7 @@ TEST_F(OtherSources, SeekingLoadsOnlyAnotherPage)
     for (const auto& [destination, index] :
         { std::pair(ieioSeekPrior, 0), { ieioSeekNext, 1 }, { ieioSeekLast, 2 }, { ieioSeekNext, 2 } }) {
         EXPECT_EQ(view.IO().Seek(destination), index);
-        EXPECT_EQ(view.IEBitmap().Width(), index + 1);
+        EXPECT_EQ(view.CurrentBitmap().Width(), index + 1);
     }
     EXPECT_EQ(loads, 3);
     view.OnImageSeek = [](auto, const QString&, int& index) { index = 1; };

@@ -148,16 +148,16 @@ TEST(ApplyEffect, DraftsLookLikeTheResult)
 TEST(ApplyEffect, EngineLogsAndMakesOneUndoEntry)
 {
     TIEView view;
-    view.IEBitmap() = NoisyPicture(8, 8);
+    view.CurrentBitmap() = NoisyPicture(8, 8);
     TIEImageEffectsList list;
     for (const QString& line : { Brighter, QString("GAM/0/2/1/1/1"), Negative })
         list.Add(line);
     TZidarUdProc& proc = view.Proc();
-    TIEBitmap other = view.IEBitmap();
+    TIEBitmap other = view.CurrentBitmap();
     EXPECT_EQ(proc.ApplyPreviews(&other, &list, 0, -1), "Contrast 0 Brightness 30, Negative");
     EXPECT_FALSE(proc.CanUndo());
     proc.ApplyPreviews(view, &list, 0, 9);
-    EXPECT_TRUE(SamePicture(view.IEBitmap(), With(NoisyPicture(8, 8), { Brighter, Negative })));
+    EXPECT_TRUE(SamePicture(view.CurrentBitmap(), With(NoisyPicture(8, 8), { Brighter, Negative })));
     EXPECT_EQ(proc.UndoCaption(0), "Contrast 0 Brightness 30, Negative");
     proc.IPDialogParams().Operation = peAll;
     EXPECT_EQ(proc.ApplyPreviews(), "");
@@ -196,7 +196,7 @@ TEST(EffectsChain, RunsOnlyWhatChanged)
 TEST(EffectsChain, FollowsItsView)
 {
     TIEView view;
-    TIEBitmap& bitmap = view.IEBitmap() = NoisyPicture(8, 8);
+    TIEBitmap& bitmap = view.CurrentBitmap() = NoisyPicture(8, 8);
     bitmap.EffectsChain().Apply(Brighter);
     EXPECT_FALSE(bitmap.EffectsChain_Enabled());
     EXPECT_TRUE(SamePicture(bitmap, With(NoisyPicture(8, 8), { Brighter })));

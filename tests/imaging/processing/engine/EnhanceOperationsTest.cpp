@@ -99,11 +99,11 @@ TEST(Region, IsTheSelectedRectangleOfAnImageWithoutAView)
 TEST(Region, ThatBecameOpaqueIsWrittenBack)
 {
     TIEView view;
-    EXPECT_TRUE(view.IEBitmap().Allocate(8, 8, ie24RGB, clWhite, 40));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(8, 8, ie24RGB, clWhite, 40));
     view.Select(2, 2, 5, 5);
     view.Proc().CastAlphaRange(0, 255, 255);
-    EXPECT_EQ(AlphaAt(view.IEBitmap(), 3, 3), 255);
-    EXPECT_EQ(AlphaAt(view.IEBitmap(), 0, 0), 40);
+    EXPECT_EQ(AlphaAt(view.CurrentBitmap(), 3, 3), 255);
+    EXPECT_EQ(AlphaAt(view.CurrentBitmap(), 0, 0), 40);
 }
 
 // Half selected, a backdrop becomes half transparent and keeps its colour.
@@ -111,16 +111,16 @@ TEST(Region, ThatIsSoftMixesNoHiddenColors)
 {
     for (const TIEPixelFormat format : { ie24RGB, ie32RGB }) {
         TIEView view;
-        EXPECT_TRUE(view.IEBitmap().Allocate(8, 8, format, Red));
+        EXPECT_TRUE(view.CurrentBitmap().Allocate(8, 8, format, Red));
         TIEMask half;
         EXPECT_TRUE(half.AllocateBits(8, 8, 8));
         half.DrawRectangle({ 0, 0, 8, 8 }, 128);
         view.SetSelectionMask(std::move(half));
         view.Proc().RemoveChromaKey(0, 0, 0.1);
-        EXPECT_EQ(AlphaAt(view.IEBitmap(), 3, 3), 127);
-        EXPECT_EQ(view.IEBitmap().GetPixels(3, 3), TColor2TRGB(Red));
+        EXPECT_EQ(AlphaAt(view.CurrentBitmap(), 3, 3), 127);
+        EXPECT_EQ(view.CurrentBitmap().GetPixels(3, 3), TColor2TRGB(Red));
         view.Proc().ClearSel(true, 0);
-        EXPECT_EQ(AlphaAt(view.IEBitmap(), 3, 3), 63);
-        EXPECT_EQ(view.IEBitmap().GetPixels(3, 3), TColor2TRGB(Red));
+        EXPECT_EQ(AlphaAt(view.CurrentBitmap(), 3, 3), 63);
+        EXPECT_EQ(view.CurrentBitmap().GetPixels(3, 3), TColor2TRGB(Red));
     }
 }

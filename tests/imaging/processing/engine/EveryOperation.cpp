@@ -99,7 +99,7 @@ private:
         TIEBitmap expected;
         for (int missing = 0, asked = 1; missing <= asked && !HasFailure(); ++missing) {
             TIEView view;
-            view.IEBitmap().AssignEx(original);
+            view.CurrentBitmap().AssignEx(original);
             view.SelectEllipse(2, 1, 10, 8);
             TZidarUdProc& proc = view.Proc();
             proc.SetUndoLocation(ieMemory);
@@ -113,11 +113,12 @@ private:
             const int count = FailImageMemory(0);
             if (missing == 0) {
                 asked = count;
-                expected = view.IEBitmap();
+                expected = view.CurrentBitmap();
             } else if (reason.empty() && !(fOperation.Traits & ByChance)) {
-                EXPECT_TRUE(SamePicture(view.IEBitmap(), expected)) << missing << " of " << asked;
+                EXPECT_TRUE(SamePicture(view.CurrentBitmap(), expected)) << missing << " of " << asked;
             } else if (!reason.empty()) {
-                EXPECT_TRUE(SamePicture(view.IEBitmap(), original)) << missing << " of " << asked << ": " << reason;
+                EXPECT_TRUE(SamePicture(view.CurrentBitmap(), original))
+                    << missing << " of " << asked << ": " << reason;
                 EXPECT_EQ(proc.UndoCount(), 0);
             }
             EXPECT_EQ(proc.ProgressTask(), ietUnknown);
@@ -129,7 +130,7 @@ private:
     {
         TIEView view;
         view.SetBackground(clBlack);
-        view.IEBitmap().AssignEx(original);
+        view.CurrentBitmap().AssignEx(original);
         view.Select(3, 2, 9, 7);
         const TIEMask mask = view.SelectionMask();
         TIEBitmap bitmap = original;
@@ -141,7 +142,7 @@ private:
             CheckOutside(original, bitmap, mask);
         fOperation.Run(view.Proc());
         if (!(fOperation.Traits & ByChance)) {
-            EXPECT_TRUE(SamePicture(bitmap, view.IEBitmap()))
+            EXPECT_TRUE(SamePicture(bitmap, view.CurrentBitmap()))
                 << "a plain rectangle on " << IEPixelFormatName(original.PixelFormat());
         }
     }
@@ -149,7 +150,7 @@ private:
     void Check(const TIEBitmap& original, bool selected) const
     {
         TIEView view;
-        view.IEBitmap().AssignEx(original);
+        view.CurrentBitmap().AssignEx(original);
         const int width = original.Width(), height = original.Height();
         if (selected && width > 1 && height > 1)
             view.SelectEllipse(2, 1, width - 2, height - 3);
@@ -164,16 +165,16 @@ private:
         EXPECT_EQ(proc.ProgressTask(), ietUnknown);
         if (fOperation.Reach == TReach::Nothing) {
             EXPECT_EQ(proc.UndoCount(), 0);
-            EXPECT_TRUE(SamePicture(view.IEBitmap(), original));
+            EXPECT_TRUE(SamePicture(view.CurrentBitmap(), original));
             return;
         }
         if (selected && fOperation.Reach != TReach::WholeImage)
-            CheckOutside(original, view.IEBitmap(), mask);
+            CheckOutside(original, view.CurrentBitmap(), mask);
         if (fOperation.Traits & WithoutUndo)
             return;
         ASSERT_LE(proc.UndoCount(), fOperation.Traits & TwoUndoEntries ? 2 : 1);
         proc.UndoAt(proc.UndoCount() - 1);
-        EXPECT_TRUE(SamePicture(view.IEBitmap(), original)) << "after undo";
+        EXPECT_TRUE(SamePicture(view.CurrentBitmap(), original)) << "after undo";
     }
 
     void CheckOutside(TIEBitmap original, const TIEBitmap& result, const TIEMask& mask) const
@@ -202,10 +203,10 @@ private:
             return;
         const TIEBitmap& original = Picture({ 300, 200 }, ie24RGB, true);
         TIEView view;
-        view.IEBitmap().AssignEx(original);
+        view.CurrentBitmap().AssignEx(original);
         const TIEWorkListener stop([](int) { throw TStopped(); });
         EXPECT_THROW(fOperation.Run(view.Proc()), TStopped);
-        EXPECT_TRUE(SamePicture(view.IEBitmap(), original)) << "after a stop";
+        EXPECT_TRUE(SamePicture(view.CurrentBitmap(), original)) << "after a stop";
         EXPECT_EQ(view.Proc().ProgressTask(), ietUnknown);
     }
 

@@ -70,22 +70,22 @@ TEST(Filters, SumsOfNeighbours)
         for (int i = 0; i < 15; ++i)
             kernel.push_back((i % 4 - 1) * scale);
         const TIEBitmap expected = Weighted(original, kernel, 3, [](double sum) { return IERound(0.25 * sum); });
-        view.IEBitmap().AssignEx(original);
+        view.CurrentBitmap().AssignEx(original);
         view.Select(4, 2, 9, 4);
         proc.Convolve(kernel, 3, 5, 0.25);
-        EXPECT_EQ(view.IEBitmap().GetPixels(4, 2), expected.GetPixels(4, 2));
+        EXPECT_EQ(view.CurrentBitmap().GetPixels(4, 2), expected.GetPixels(4, 2));
         proc.Undo();
         view.Deselect();
         proc.Convolve(kernel, 3, 5, 0.25);
-        EXPECT_TRUE(SamePicture(view.IEBitmap(), expected));
+        EXPECT_TRUE(SamePicture(view.CurrentBitmap(), expected));
         EXPECT_ANY_THROW(proc.Convolve(kernel, 2, 5, 1));
     }
     for (const int big : { 3, 3000 }) {
-        view.IEBitmap().AssignEx(original);
+        view.CurrentBitmap().AssignEx(original);
         proc.ApplyFilter({ { { { 1, 2, 0 }, { -big, -4, 1 }, { 0, big, -1 } } }, big });
         const auto level = [big](double sum) { return (abs(int(sum)) + big / 2) / big; };
         EXPECT_TRUE(SamePicture(
-            view.IEBitmap(), Weighted(original, { 1, 2, 0, -1.0 * big, -4, 1, 0, 1.0 * big, -1 }, 3, level)));
+            view.CurrentBitmap(), Weighted(original, { 1, 2, 0, -1.0 * big, -4, 1, 0, 1.0 * big, -1 }, 3, level)));
     }
 }
 

@@ -26,16 +26,16 @@ TEST(Frame, AFailureLeavesImageListsAndTask)
 {
     for (const bool autoUndo : { true, false }) {
         TIEView view;
-        view.IEBitmap().AssignEx(NoisyPicture(9, 7, ie48RGB, true));
+        view.CurrentBitmap().AssignEx(NoisyPicture(9, 7, ie48RGB, true));
         TZidarUdProc& proc = view.Proc();
         proc.UndoLimit = 2;
         proc.Negative();
         proc.GammaCorrect(2);
         proc.Undo();
-        const TIEBitmap before = view.IEBitmap();
+        const TIEBitmap before = view.CurrentBitmap();
         proc.AutoUndo = autoUndo;
         FailHalfWay(proc);
-        EXPECT_TRUE(SamePicture(view.IEBitmap(), before));
+        EXPECT_TRUE(SamePicture(view.CurrentBitmap(), before));
         EXPECT_EQ(std::tuple(proc.UndoCount(), proc.RedoCount(), proc.UndoCaption(0)), std::tuple(1, 1, "Negative"));
         EXPECT_EQ(view.ProgressTask, ietUnknown);
     }
@@ -51,7 +51,7 @@ TEST(Frame, WithoutMemoryForTheUndoCopyNothingHappens)
 {
     const QScopedValueRollback threads(IEGlobalSettings().ImageProcMaxThreads, 1);
     TIEView view;
-    EXPECT_TRUE(view.IEBitmap().Allocate(4000, 3000, ie8g));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(4000, 3000, ie8g));
     TZidarUdProc& proc = view.Proc();
     proc.SetUndoLocation(ieMemory);
     proc.Negative();
@@ -61,7 +61,7 @@ TEST(Frame, WithoutMemoryForTheUndoCopyNothingHappens)
         proc.AutoUndo = false;
         EXPECT_THROW(proc.ConvertToSepia(), EIEException); // nor for the conversion
     }
-    EXPECT_EQ(view.IEBitmap().Scanline(2999)[3999], 255);
+    EXPECT_EQ(view.CurrentBitmap().Scanline(2999)[3999], 255);
     EXPECT_EQ(proc.UndoCaption(0), "Negative");
     EXPECT_EQ(view.ProgressTask, ietUnknown);
 }
@@ -71,14 +71,14 @@ TEST(Frame, UndoCopiesMoveToFilesWhereThereIsRoom)
     for (const auto& [folder, location] : { std::pair("", ieFile), { "/dev/null/none", ieMemory } }) {
         const QScopedValueRollback temporary(IEGlobalSettings().TemporaryFolder, QString(folder));
         TIEView view;
-        EXPECT_TRUE(view.IEBitmap().Allocate(2500, 2000, ie8g));
+        EXPECT_TRUE(view.CurrentBitmap().Allocate(2500, 2000, ie8g));
         view.Proc().OnUndoRedo = [expected = location](bool, TIEUndoSource, const TIEUndoObject& object, int) {
             EXPECT_EQ(object.Bitmap->Location(), expected);
             return false;
         };
         view.Proc().Negative();
         view.Proc().Undo();
-        EXPECT_EQ(view.IEBitmap().Scanline(1999)[2499], 0);
+        EXPECT_EQ(view.CurrentBitmap().Scanline(1999)[2499], 0);
     }
 }
 
@@ -86,13 +86,13 @@ TEST(Frame, UndoAndRedoCopyNoPixels)
 {
     TIEView view;
     view.Proc().SetUndoLocation(ieMemory);
-    ASSERT_TRUE(view.IEBitmap().Allocate(300, 200, ie8g));
+    ASSERT_TRUE(view.CurrentBitmap().Allocate(300, 200, ie8g));
     view.Proc().Negative();
-    const uint8_t* const edited = view.IEBitmap().Scanline(0);
+    const uint8_t* const edited = view.CurrentBitmap().Scanline(0);
     view.Proc().Undo();
-    EXPECT_EQ(view.IEBitmap().Scanline(199)[299], 0);
+    EXPECT_EQ(view.CurrentBitmap().Scanline(199)[299], 0);
     view.Proc().Redo();
-    EXPECT_EQ(view.IEBitmap().Scanline(0), edited);
+    EXPECT_EQ(view.CurrentBitmap().Scanline(0), edited);
     EXPECT_EQ(edited[0], 255);
 }
 
@@ -100,7 +100,7 @@ TEST(Frame, AViewOfOneChannelKeepsItsSize)
 {
     TIEView view;
     view.SetVisibleChannel(ievcRed);
-    EXPECT_TRUE(view.IEBitmap().Allocate(8, 6));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(8, 6));
     view.SelectPolygon({ { 0, 0 }, { 5, 0 }, { 0, 5 } });
     EXPECT_THROW(view.Proc().CropSel(), EIEException);
     int x1, y1, x2, y2;
@@ -120,7 +120,7 @@ TEST(Frame, AFillFindsRoomInAFullPaletteWhereColorsVanish)
         { TFill([](TZidarUdProc& proc) { proc.Fill(clWhite); }), TFill([](TZidarUdProc& proc) { proc.ClearSel(); }) })
         for (const int edge : { 3, 15 }) {
             TIEView view;
-            TIEBitmap& bitmap = view.IEBitmap();
+            TIEBitmap& bitmap = view.CurrentBitmap();
             ASSERT_TRUE(bitmap.Allocate(16, 16, ie8p));
             bitmap.SetPalette(browns);
             for (int i = 0; i < 256; ++i)

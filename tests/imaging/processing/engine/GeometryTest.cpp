@@ -7,8 +7,8 @@
 TEST(Geometry, TurnsFlipsAndInvertsWithUndo)
 {
     TIEView view;
-    EXPECT_TRUE(view.IEBitmap().Allocate(30, 20, ie24RGB));
-    view.IEBitmap().SetPixels(29, 0, { 255, 255, 255 });
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(30, 20, ie24RGB));
+    view.CurrentBitmap().SetPixels(29, 0, { 255, 255, 255 });
     TZidarUdProc& proc = view.Proc();
     proc.UndoLimit = 9;
     int finished = 0;

@@ -117,18 +117,18 @@ TEST(Neutral, OperationsKeepThePicturesBrightness)
         for (const int alpha : { 255, 100 })
             for (const bool soft : { false, true }) {
                 TIEView view;
-                view.IEBitmap().AssignEx(Grain(ie24RGB, alpha));
+                view.CurrentBitmap().AssignEx(Grain(ie24RGB, alpha));
                 if (soft) {
                     TIEMask half;
                     ASSERT_TRUE(half.AllocateBits(160, 120, 8));
                     half.DrawRectangle({ 0, 0, 160, 120 }, 100);
                     view.SetSelectionMask(std::move(half));
                 }
-                const double before = Mean(view.IEBitmap());
+                const double before = Mean(view.CurrentBitmap());
                 for (int i = 0; i < 10; ++i)
                     operation.Run(view.Proc());
-                EXPECT_NEAR(Mean(view.IEBitmap()), before, 0.3)
+                EXPECT_NEAR(Mean(view.CurrentBitmap()), before, 0.3)
                     << operation.Name << " with alpha " << alpha << (soft ? " half selected" : "");
-                EXPECT_EQ(AlphaAt(view.IEBitmap(), 80, 60), alpha) << operation.Name;
+                EXPECT_EQ(AlphaAt(view.CurrentBitmap(), 80, 60), alpha) << operation.Name;
             }
 }

@@ -32,28 +32,28 @@ int LevelAt(TZidarUdProc& proc, int x = 5, int y = 5)
 TEST(Proc, SelectionLimitsOperationsAndUndoRestoresTheFormat)
 {
     TIEView view;
-    EXPECT_TRUE(view.IEBitmap().Allocate(40, 30, ie8p, clWhite));
-    const TRGB before = view.IEBitmap().GetPixels(20, 15);
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(40, 30, ie8p, clWhite));
+    const TRGB before = view.CurrentBitmap().GetPixels(20, 15);
     view.SelectEllipse(10, 5, 29, 24);
     TZidarUdProc& proc = view.Proc();
     int last = -1;
     proc.OnProgress = [&](int percent) { last = percent; };
     Level(proc, 7);
     EXPECT_EQ(last, 100);
-    EXPECT_EQ(view.IEBitmap().PixelFormat(), ie24RGB);
+    EXPECT_EQ(view.CurrentBitmap().PixelFormat(), ie24RGB);
     EXPECT_EQ(LevelAt(proc, 20, 15), 7);
-    EXPECT_EQ(view.IEBitmap().GetPixels(10, 5), before); // a corner of the ellipse's box
+    EXPECT_EQ(view.CurrentBitmap().GetPixels(10, 5), before); // a corner of the ellipse's box
     EXPECT_EQ(proc.UndoCaption(0), "Level 7");
     proc.Undo();
-    EXPECT_EQ(view.IEBitmap().PixelFormat(), ie8p);
-    EXPECT_EQ(view.IEBitmap().GetPixels(20, 15), before);
+    EXPECT_EQ(view.CurrentBitmap().PixelFormat(), ie8p);
+    EXPECT_EQ(view.CurrentBitmap().GetPixels(20, 15), before);
     EXPECT_EQ(proc.ProgressTask(), ietUnknown);
 }
 
 TEST(Proc, UndoOfSeveralStepsMovesTheStatesToRedo)
 {
     TIEView view;
-    EXPECT_TRUE(view.IEBitmap().Allocate(10, 10, ie24RGB));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(10, 10, ie24RGB));
     TZidarUdProc& proc = view.Proc();
     proc.UndoLimit = 10;
     for (uint8_t level = 1; level <= 5; ++level)
@@ -84,7 +84,7 @@ TEST(Proc, UndoOfSeveralStepsMovesTheStatesToRedo)
 TEST(Proc, MixedStatesAreNeverRestoredAsAnotherKind)
 {
     TIEView view;
-    EXPECT_TRUE(view.IEBitmap().Allocate(10, 10, ie24RGB));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(10, 10, ie24RGB));
     TZidarUdProc& proc = view.Proc();
     proc.UndoLimit = 10;
     Level(proc, 1);
@@ -98,7 +98,7 @@ TEST(Proc, MixedStatesAreNeverRestoredAsAnotherKind)
     EXPECT_TRUE(view.Selected());
     while (proc.CanUndo())
         proc.Undo();
-    EXPECT_EQ(view.IEBitmap().Width(), 10);
+    EXPECT_EQ(view.CurrentBitmap().Width(), 10);
 }
 
 TEST(Proc, WorksOnBareBitmapsAndImages)
@@ -188,13 +188,13 @@ TEST(Proc, ImagesAreConvertedForAnOperationAndKeepTheirAlpha)
 TEST(Proc, NegativeOfASelectionInAPalettedImage)
 {
     TIEView view;
-    EXPECT_TRUE(view.IEBitmap().Allocate(400, 400, ie24RGB));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(400, 400, ie24RGB));
     for (int y = 0; y < 400; ++y)
         for (int x = 0; x < 400; ++x)
-            view.IEBitmap().Scanline<TRGB>(y)[x] = { uint8_t(x / 25 * 16), uint8_t(y / 25 * 16), 10 };
-    view.IEBitmap().SetPixelFormat(ie8p);
+            view.CurrentBitmap().Scanline<TRGB>(y)[x] = { uint8_t(x / 25 * 16), uint8_t(y / 25 * 16), 10 };
+    view.CurrentBitmap().SetPixelFormat(ie8p);
     view.Select(100, 100, 299, 299);
     view.Proc().Negative();
-    EXPECT_EQ(view.IEBitmap().GetPixels(0, 0), (TRGB { 0, 0, 10 }));
-    EXPECT_EQ(view.IEBitmap().GetPixels(200, 200), (TRGB { 127, 127, 245 }));
+    EXPECT_EQ(view.CurrentBitmap().GetPixels(0, 0), (TRGB { 0, 0, 10 }));
+    EXPECT_EQ(view.CurrentBitmap().GetPixels(200, 200), (TRGB { 127, 127, 245 }));
 }

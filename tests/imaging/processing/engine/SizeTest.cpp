@@ -16,7 +16,7 @@ struct Size : testing::Test
     TZidarUdProc& Proc = View.Proc();
 
     Size() { Proc.UndoLimit = 9; }
-    TIEBitmap& Image() { return View.IEBitmap(); }
+    TIEBitmap& Image() { return View.CurrentBitmap(); }
     QSize ImageSize() { return { Image().Width(), Image().Height() }; }
 };
 

@@ -10,7 +10,7 @@
 TEST(Statistics, CountWhatIsSelected)
 {
     TIEView view;
-    EXPECT_TRUE(view.IEBitmap().Allocate(40, 30, ie48RGB, Red));
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(40, 30, ie48RGB, Red));
     view.SelectEllipse(10, 5, 29, 24);
     TZidarUdProc& proc = view.Proc();
     proc.SetBackground(Green);
@@ -29,7 +29,7 @@ TEST(Statistics, CountWhatIsSelected)
     TRGB palette[4];
     EXPECT_EQ(proc.CalcImagePalette(palette, 4), 2);
     EXPECT_EQ(TRGB2TColor(palette[2]), clWhite);
-    EXPECT_EQ(view.IEBitmap().PixelFormat(), ie48RGB);
+    EXPECT_EQ(view.CurrentBitmap().PixelFormat(), ie48RGB);
 }
 
 TEST(Statistics, LeaveHiddenColorsOut)

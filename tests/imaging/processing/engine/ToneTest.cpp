@@ -85,11 +85,11 @@ TEST(Tone, APictureMergedWithItselfStaysItself)
 TEST(Tone, ContrastTurnsAroundTheWholeImagesAverage)
 {
     TIEView view;
-    view.IEBitmap().AssignEx(Plain(4, 4, Rgb(0, 40, 200)));
-    view.IEBitmap().FillRect(0, 0, 3, 1, IEMakeColor(100, 40, 0));
+    view.CurrentBitmap().AssignEx(Plain(4, 4, Rgb(0, 40, 200)));
+    view.CurrentBitmap().FillRect(0, 0, 3, 1, IEMakeColor(100, 40, 0));
     view.Select(0, 0, 1, 1);
     view.Proc().Contrast(-100);
-    EXPECT_EQ(view.IEBitmap().GetPixels(0, 0), Rgb(50, 40, 100));
+    EXPECT_EQ(view.CurrentBitmap().GetPixels(0, 0), Rgb(50, 40, 100));
 }
 
 TEST(Tone, AutoEqualizeSpreadsALevelByItsSurroundings)
@@ -214,7 +214,7 @@ TEST(Tone, ChromaKeySelectsAndBrushes)
 TEST(Tone, ClearAndCropAlongAnEllipse)
 {
     TIEView view;
-    TIEBitmap& bitmap = view.IEBitmap();
+    TIEBitmap& bitmap = view.CurrentBitmap();
     bitmap.AssignEx(Plain(30, 30, Rgb(1, 2, 3)));
     view.SelectEllipse(5, 5, 24, 20);
     const QSize size = view.SelectionMask().Bounds().size();
