@@ -15,7 +15,16 @@ void ReadPSDStream(
 void WritePSDStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
 bool IsPSDStream(QIODevice& stream);
 bool IEPSDKeepsLayers(const TIELayerList& layers); // others become pixels
-int IEPSDLayerCount(QIODevice& stream); // 0 also for a damaged file
+
+// What a file holds that isn't read, or not written again: here layers are pixels.
+struct TPSDContents
+{
+    int Layers = 0; // 0 also for a damaged file
+    bool HasTexts = false, HasSmartObjects = false, HasShapes = false;
+    bool HasGroups = false, HasEffects = false; // adjustments and fills too
+    bool HasSavedSelections = false; // or spot colours; they are written again where they fit
+};
+TPSDContents IEReadPSDContents(QIODevice& stream);
 
 // The layers instead of the merged image, which is read only where there are none. A layer with a mask of its own is
 // followed by the mask, as a hidden layer.

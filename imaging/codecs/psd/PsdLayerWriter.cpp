@@ -42,7 +42,11 @@ const TIEBitmap& IEInPixelFormat(const TIEBitmap& source, TIEPixelFormat format,
 
 bool IEPSDKeepsLayers(const TIELayerList& layers)
 {
-    return std::ranges::all_of(layers, [](const auto& layer) { return IsStoredAsItIs(*layer); });
+    const QRectF page = IEPageRect(layers);
+    return std::ranges::all_of(layers, [&](const auto& layer) {
+        const bool hasKey = IEPSDOperation(IEPSDBlendKey(layer->Operation)) == layer->Operation;
+        return IsStoredAsItIs(*layer) && hasKey && (layer->Cropped || page.contains(layer->Bounds()));
+    });
 }
 
 std::vector<TPSDStoredLayer> IEStoredPSDLayers(const TIELayerList& layers)
@@ -125,7 +129,7 @@ QByteArray TPSDLayerWriter::Record(const TPSDStoredLayer& layer) const
     record += "8BIM";
     IEAppendBE(record, IEPSDBlendKey(shown ? shown->Operation : ielNormal));
     IEAppendBE(record, uint8_t(shown ? std::lround(std::clamp(shown->TotalOpacity(), 0.0, 1.0) * 255) : 255));
-    IEAppendBE(record, uint8_t(shown && !shown->Cropped));
+    IEAppendBE(record, uint8_t(0)); // it isn't clipped to the layer below
     IEAppendBE(record, uint8_t(shown && !shown->Visible ? 2 : 0));
     IEAppendBE(record, uint8_t(0));
     const QByteArray extra = ExtraData(layer);

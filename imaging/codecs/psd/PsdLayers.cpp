@@ -49,6 +49,10 @@ constexpr uint32_t UnreadBlocks[] = { Key("lrFX"), Key("lfx2"), Key("lmfx"), Key
     Key("hue "), Key("hue2"), Key("blnc"), Key("blwh"), Key("phfl"), Key("mixr"), Key("clrL"), Key("nvrt"), Key("post"),
     Key("thrs"), Key("grdm"), Key("selc"), Key("brit") };
 
+constexpr uint32_t TextBlocks[] = { Key("TySh"), Key("tySh") },
+                   SmartObjectBlocks[] = { Key("SoLd"), Key("SoLE"), Key("PlLd"), Key("plLd") },
+                   ShapeBlocks[] = { Key("vmsk"), Key("vsms") };
+
 constexpr int TransparencyChannel = -1, MaskChannel = -2;
 constexpr uint8_t Hidden = 2; // a layer's flag
 
@@ -77,6 +81,7 @@ struct TLayerRecord
     std::vector<TChannelRecord> Channels;
     uint32_t BlendKey = 0;
     uint8_t Opacity = 255, Clipping = 0, Flags = 0, MaskOutside = 0, MaskFlags = 0;
+    std::vector<uint32_t> Blocks; // their keys
     bool HasUnreadBlocks = false;
     uint32_t GroupPart = 0; // of records that aren't layers but stand around those of a group
     QByteArray StoredName;
@@ -84,6 +89,10 @@ struct TLayerRecord
 
     bool Read(TIEBufferedReadStream& input, const TPSDHeader& header);
     bool HasUnreadParts() const;
+    bool HasOneOf(std::span<const uint32_t> keys) const
+    {
+        return std::ranges::find_first_of(Blocks, keys) != Blocks.end();
+    }
     bool IsNamed(const QByteArray& name) const { return StoredName == name || Name.toUtf8() == name; }
 
 private:
@@ -107,6 +116,7 @@ void TLayerRecord::ReadExtraData(TByteReader extra)
         extra.Skip(4); // signature
         const auto key = extra.BE<uint32_t>();
         TByteReader block = extra.Next((extra.BE<uint32_t>() + 1) & ~1u);
+        Blocks.push_back(key);
         const bool isSwitchedOff = block.Data()
             && QByteArrayView(block.Data(), qsizetype(block.Size()))
                    .contains(QByteArrayView("masterFXSwitchbool\0", 19));
@@ -169,6 +179,7 @@ public:
 
     bool ReadRecords(const TPSDLayersInfo& info);
     bool HasUnreadParts() const { return std::ranges::any_of(fRecords, &TLayerRecord::HasUnreadParts); }
+    TPSDContents Contents() const;
     void HideLayersOfHiddenGroups();
     bool ReadPixels(const QByteArray& onlyLayer, TIELayerList& layers);
 
@@ -198,6 +209,21 @@ bool TLayersReader::ReadRecords(const TPSDLayersInfo& info)
     }
     HideLayersOfHiddenGroups();
     return true;
+}
+
+TPSDContents TLayersReader::Contents() const
+{
+    TPSDContents contents;
+    for (const TLayerRecord& record : fRecords) {
+        contents.Layers += record.GroupPart == 0;
+        contents.HasGroups |= record.GroupPart != 0;
+        contents.HasTexts |= record.HasOneOf(TextBlocks);
+        contents.HasSmartObjects |= record.HasOneOf(SmartObjectBlocks);
+        const bool isShape = record.HasOneOf(ShapeBlocks);
+        contents.HasShapes |= isShape;
+        contents.HasEffects |= record.HasUnreadBlocks && !isShape;
+    }
+    return contents;
 }
 
 // The record that closes a group comes first, the group's own one behind its layers.
@@ -260,7 +286,6 @@ std::unique_ptr<TIEImageLayer> TLayersReader::ReadImage(
     layer->Operation = IEPSDOperation(record.BlendKey);
     layer->Opacity = record.Opacity / 255.0;
     layer->Visible = !(record.Flags & Hidden);
-    layer->Cropped = record.Clipping == 0;
     return layer;
 }
 
@@ -410,6 +435,13 @@ bool IEHasUnreadPSDParts(TIEBufferedReadStream& input, const TPSDHeader& header,
 {
     TLayersReader reader(input, header, {});
     return info.Count > 0 && reader.ReadRecords(info) && reader.HasUnreadParts();
+}
+
+TPSDContents IEReadPSDLayersContents(
+    TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info)
+{
+    TLayersReader reader(input, header, {});
+    return info.Count > 0 && reader.ReadRecords(info) ? reader.Contents() : TPSDContents { .Layers = info.Count };
 }
 
 bool IEReadPSDLayers(TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info,

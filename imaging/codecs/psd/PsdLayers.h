@@ -1,6 +1,7 @@
 // The layers of a file: their records, and behind those the channels of all of them.
 #pragma once
 
+#include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/codecs/psd/PsdHeader.h"
 #include "imaging/layers/LayerMerging.h"
 
@@ -10,7 +11,7 @@ struct TProgressRec;
 
 // Blend modes as files name them, "mul ".
 TIERenderOperation IEPSDOperation(uint32_t key);
-uint32_t IEPSDBlendKey(TIERenderOperation operation);
+uint32_t IEPSDBlendKey(TIERenderOperation operation); // of those that files don't know, the normal one's
 
 struct TPSDLayersInfo
 {
@@ -26,6 +27,10 @@ TPSDLayersInfo IEReadPSDLayersInfo(TIEBufferedReadStream& input, const TPSDHeade
 
 // Whether the layers look otherwise than they do when read: effects, clipping, adjustments and the like are left out.
 bool IEHasUnreadPSDParts(TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info);
+
+// Without the saved selections.
+TPSDContents IEReadPSDLayersContents(
+    TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info);
 
 // Each layer with its pixels in the file's own format. With PSD_SelectLayer in the record, that layer alone. False
 // when not all of it was there.

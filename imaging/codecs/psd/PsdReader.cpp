@@ -26,11 +26,11 @@ struct TPSDReaderContext
     bool ReadMergedImage(TIEBitmap& bitmap);
     void ReadSavedChannels();
     void FinishColors(TIEBitmap& bitmap);
+    bool HasMergedAlpha(const TPSDPixelKind& kind) const;
 
 private:
     void ReadColorMap();
     void SetPalette(TIEBitmap& bitmap) const;
-    bool HasMergedAlpha(const TPSDPixelKind& kind) const;
 };
 
 void TPSDReaderContext::ReadColorMap()
@@ -256,12 +256,18 @@ bool IsPSDStream(QIODevice& stream)
     return stream.peek(reinterpret_cast<char*>(bytes), sizeof bytes) == sizeof bytes && TPSDHeader().Read(bytes);
 }
 
-int IEPSDLayerCount(QIODevice& stream)
+TPSDContents IEReadPSDContents(QIODevice& stream)
 {
     TIOParams params;
     TProgressRec progress;
     TPSDReaderContext context { .Stream = TIEBufferedReadStream(stream), .IOParams = params, .Progress = progress };
-    return context.ReadStart() ? IEReadPSDLayersInfo(context.Stream, context.Header).Count : 0;
+    if (!context.ReadStart())
+        return {};
+    context.LayersInfo = IEReadPSDLayersInfo(context.Stream, context.Header);
+    TPSDContents contents = IEReadPSDLayersContents(context.Stream, context.Header, context.LayersInfo);
+    const TPSDPixelKind* const kind = IEPSDPixelKind(context.Header);
+    contents.HasSavedSelections = kind && context.Header.Channels > kind->Colors + context.HasMergedAlpha(*kind);
+    return contents;
 }
 
 void ReadPSDStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly)

@@ -30,6 +30,7 @@ struct TTestLayer
     int Flags = 0;
     int Section = 0; // 1 a group, 3 the end of one, which comes first
     QByteArray Mask; // its rectangle, outside value and flags
+    QByteArray Block; // the key of a further one
 
     QByteArray Record(bool isLarge) const
     {
@@ -45,6 +46,8 @@ struct TTestLayer
             extra += '\0';
         if (Section)
             extra += "8BIMlsct" + BigEndian(4, 4) + BigEndian(uint64_t(Section), 4);
+        if (!Block.isEmpty())
+            extra += "8BIM" + Block + BigEndian(2, 4) + "ab";
         return record + "8BIM" + BlendKey + char(Opacity) + '\0' + char(Flags) + '\0'
             + BigEndian(uint64_t(extra.size()), 4) + extra;
     }

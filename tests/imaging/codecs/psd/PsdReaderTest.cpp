@@ -386,3 +386,25 @@ TEST(PsdReader, ASecondMaskIsNoDamage)
     TIEBitmap bitmap;
     EXPECT_TRUE(ReadLayers(file.Bytes(), params, layers, bitmap));
 }
+
+TEST(PsdReader, TellsWhatLayersAreBesidePixels)
+{
+    TTestPSD psd;
+    psd.Layers = { Layer("text", 0, "abc"), Layer("object", 0, "abc"), Layer("shape", 0, "abc") };
+    psd.Layers[0].Block = "TySh";
+    psd.Layers[1].Block = "SoLd";
+    psd.Layers[2].Block = "vmsk";
+    const auto contents = [&psd] {
+        QByteArray bytes = psd.Bytes();
+        QBuffer stream(&bytes);
+        stream.open(QIODevice::ReadOnly);
+        return IEReadPSDContents(stream);
+    };
+    EXPECT_TRUE(contents().HasTexts && contents().HasSmartObjects && contents().HasShapes);
+    EXPECT_FALSE(contents().HasGroups || contents().HasEffects || contents().HasSavedSelections);
+    psd.Layers = { TTestLayer(), Layer("inside", 0, "abc"), TTestLayer() };
+    psd.Layers[0].Section = 3;
+    psd.Layers[2].Section = 1;
+    EXPECT_TRUE(contents().HasGroups && !contents().HasTexts);
+    EXPECT_EQ(contents().Layers, 1);
+}

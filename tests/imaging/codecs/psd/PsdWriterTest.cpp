@@ -234,3 +234,21 @@ TEST(PsdWriter, RecordsAreLaidOutAsOthersExpect)
     EXPECT_EQ(IELoadBE16(file.constData() + record - 4 * 6 - 2), 4); // channels: -1, 0, 1, 2
     EXPECT_EQ(int16_t(IELoadBE16(file.constData() + record - 4 * 6)), -1);
 }
+
+TEST(PsdWriter, LayersStayLayersWhereTheBackgroundCropsThemOrNot)
+{
+    TIELayerList layers;
+    layers.push_back(std::make_unique<TIEImageLayer>(Rainbow(20, 10)));
+    layers.push_back(std::make_unique<TIEImageLayer>(Rainbow(7, 5)));
+    layers[1]->Cropped = false;
+    EXPECT_TRUE(IEPSDKeepsLayers(layers));
+    TIOParams params;
+    EXPECT_EQ(ReadLayers(WriteLayers(IEMergeLayers(layers), params, layers), params).size(), 2u);
+    EXPECT_FALSE(params.PSD_LayersAreUnread);
+    layers[1]->PosX = 15; // what shows outside of the background doesn't after reading
+    EXPECT_FALSE(IEPSDKeepsLayers(layers));
+    layers[1]->Cropped = true;
+    EXPECT_TRUE(IEPSDKeepsLayers(layers));
+    layers[1]->Operation = ielXOR; // which such files don't know
+    EXPECT_FALSE(IEPSDKeepsLayers(layers));
+}
