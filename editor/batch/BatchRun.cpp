@@ -298,14 +298,15 @@ private:
             TIEMultiBitmap frames = CopyOfFrames(document.PageStrip()->MIO());
             conversion.ConvertFrames(frames, target);
         } else {
-            const bool wasChanged = document.Changed();
+            const bool hadUnsavedWork = document.HasUnsavedWork();
             document.TakeNewMetadata(document.IO().Params());
             ApplyBatchActions(document);
             TIEBitmap picture = document.Flattened();
             TZidarUdIO image(picture);
             image.AssignParams(document.IO());
             conversion.Save(image, target);
-            document.SetChanged(wasChanged);
+            if (!hadUnsavedWork)
+                document.CountAsSaved();
         }
         if (!pages || withAllPages) {
             document.SavedAs(target.Path, withAllPages);
@@ -340,7 +341,7 @@ private:
         const TLosslessResult result =
             JpegLosslessTransformFile(document.FileName(), LosslessOptionsFor(document.FileName()));
         Remark(document.FileName(), result.Remark());
-        if (document.Changed())
+        if (document.HasUnsavedWork())
             return;
         TZidarUdIO transformed;
         if (!transformed.LoadFromFile(result.Path))
@@ -354,7 +355,7 @@ private:
             document.View().IOBitmapChanged();
         });
         document.SetFileName(result.Path);
-        document.SetChanged(false);
+        document.NoteRead();
     }
 
     TEditorFrame& fFrame;

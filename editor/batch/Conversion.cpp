@@ -1,9 +1,7 @@
 #include "editor/batch/Conversion.h"
 
-#include "controls/dialogs/formats/FormatOptions.h"
 #include "editor/files/CopyOfFile.h"
 #include "editor/files/WhatFilesHold.h"
-#include "imaging/codecs/jpeg/JpegQuality.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
@@ -140,14 +138,7 @@ template <typename THub> void TConversion::SaveAs(THub& hub, TConversionTarget& 
 // A picture that isn't changed keeps all that its file holds, where it would get the options that it has.
 bool TConversion::Copy(const QString& source, TIOParams& record, TConversionTarget& target) const
 {
-    const int fileType = IEFileTypeOfFile(source, ieftContentFirst);
-    if (!fJob.Steps.empty() || !IsOfSameKind(target.Path, source, fileType))
-        return false;
-    if (const int quality = fileType == ioJPEG ? EstimateJpegQualityOfFile(source) : 0; quality > 0)
-        record.JPEG_Quality = quality;
-    const std::vector<int> own = FormatOptionValues(fileType, record);
-    fJob.Output->SetCompression(record);
-    if (FormatOptionValues(fileType, record) != own)
+    if (!fJob.Steps.empty() || !IsSavedByCopying(source, target.Path, record, fJob.Output->SetCompression))
         return false;
     if (Identity(source) != Identity(target.Path))
         SaveAs(target, [&](TSafeFile& file) {

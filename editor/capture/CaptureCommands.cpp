@@ -5,6 +5,7 @@
 #include "editor/document/Frame.h"
 #include "editor/options/Options.h"
 #include "editor/view/Guides.h"
+#include "imaging/io/registry/FileFormats.h"
 
 #include <QAction>
 #include <QInputDialog>
@@ -118,8 +119,12 @@ private:
         capture.ShowHint = options.ShowHint;
         if (options.Delay)
             capture.Delay = options.DelayValue;
-        if (const TScreenCapture::TResult picture = KeepingOrder(method, capture); picture && !picture->isNull())
-            fFrame.NewDocument(TIEBitmap(*picture)).SetChanged(true);
+        const TScreenCapture::TResult picture = KeepingOrder(method, capture);
+        if (!picture || picture->isNull())
+            return;
+        TMDIChild& document = fFrame.NewDocument(TIEBitmap(*picture));
+        document.SuitableFormat = ioPNG; // sharp, and half the size of a JPEG file
+        document.NoteUnsavedWork();
     }
     // Hiding the frame makes its area activate other documents.
     TScreenCapture::TResult KeepingOrder(const TMethod& method, TScreenCapture& capture)

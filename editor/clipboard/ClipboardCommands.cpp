@@ -145,7 +145,7 @@ void TClipboardCommands::PasteasNewImage1Click()
 {
     TIEBitmap image;
     if (IEGetClipboardBitmap(image))
-        fFrame.NewDocument(std::move(image)).SetChanged(true);
+        fFrame.NewDocument(std::move(image)).NoteUnsavedWork();
     else
         TellOfNoImage();
 }

@@ -158,7 +158,7 @@ void TEditorFrame::UpdateTabs()
     while (fTabs->count() > fDocuments.size())
         fTabs->removeTab(fTabs->count() - 1);
     for (int i = 0; i < fDocuments.size(); ++i) {
-        const QString mark = fDocuments[i]->Changed() ? " *" : "", shown = fDocuments[i]->Name() + mark;
+        const QString mark = fDocuments[i]->HasUnsavedWork() ? " *" : "", shown = fDocuments[i]->Name() + mark;
         if (i < fTabs->count() && fTabs->tabData(i) == shown)
             continue; // measuring the texts of many takes longer than opening a picture
         const QString name = fTabs->fontMetrics().elidedText(fDocuments[i]->ShortName(), Qt::ElideMiddle, TabTextWidth);

@@ -48,7 +48,7 @@ public:
     // Each makes a window and activates it. Without a name it is called "New" and a number.
     TMDIChild& OpenImageFile(const QString& path); // throws with the reason
     TMDIChild& NewDocument(const QString& name = {}); // 800 x 600, white
-    TMDIChild& NewDocument(TIEBitmap image, const QString& name = {}); // unchanged, until you say SetChanged(true)
+    TMDIChild& NewDocument(TIEBitmap image, const QString& name = {}); // unchanged, until you say NoteUnsavedWork()
     TMDIChild& NewBlankImage(const QString& name = {}); // with one page
     void OpenFiles(const QStringList& paths); // Esc skips the rest; one message for those that fail
     bool IsOpening() const { return fOpening; }

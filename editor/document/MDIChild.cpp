@@ -24,6 +24,7 @@
 
 #include <QCloseEvent>
 #include <QFileInfo>
+#include <QLabel>
 #include <QMenu>
 #include <QMessageBox>
 #include <QScopedValueRollback>
@@ -192,7 +193,7 @@ void TMDIChild::LoadFromFile(const QString& path, QWidget* window)
         fLoadWarning = fPages->LoadFromFile(path);
     }
     ForgetHistory();
-    SetChanged(false);
+    NoteRead();
 }
 
 void TMDIChild::MakeBlank(const QString& name, bool multiPage)
@@ -204,7 +205,7 @@ void TMDIChild::MakeBlank(const QString& name, bool multiPage)
     if (multiPage) {
         MakePages();
         fPages->AddPageButtonClick();
-        SetChanged(false);
+        CountAsSaved();
     }
 }
 
@@ -217,7 +218,7 @@ void TMDIChild::MakeFrom(const QString& name, TIEBitmap image)
     fView->Layer(0).Locked = true;
     fView->IOBitmapChanged();
     ForgetHistory();
-    SetChanged(false);
+    CountAsSaved();
 }
 
 void TMDIChild::MakePages()
@@ -252,7 +253,6 @@ QString TMDIChild::ShortName() const
 void TMDIChild::SetFileName(const QString& path)
 {
     fFile = TPictureFile(path);
-    OptionsOfFile.reset();
     SetName(path);
 }
 
@@ -294,7 +294,6 @@ TMDIChild::TIdentity TMDIChild::Identity() const
 void TMDIChild::Take(const TIdentity& identity)
 {
     fFile = identity.File;
-    OptionsOfFile.reset();
     IO().AssignParams(*identity.Record);
     SetName(FileName().isEmpty() ? identity.Name : FileName());
 }
@@ -345,60 +344,95 @@ void TMDIChild::ShowProgress(int percent) const
 
 // ---- Unsaved work
 
-void TMDIChild::SetChanged(bool changed)
+void TMDIChild::NoteUnsavedWork()
 {
-    fSavedDepth = changed ? std::nullopt : std::optional(fUndoDepth);
+    fStates = { {}, {} };
     Q_EMIT StateChanged();
+}
+
+void TMDIChild::CountAsSaved()
+{
+    fStates.Saved = fUndoDepth;
+    Q_EMIT StateChanged();
+}
+
+void TMDIChild::NoteRead()
+{
+    fSource = fFile;
+    fStates.Read = fUndoDepth;
+    CountAsSaved();
+}
+
+QString TMDIChild::FileAsShown()
+{
+    const bool isThere = fStates.Read == fUndoDepth && !IsPartial() && VolumeAnswers(fSource.Path()) && fSource.Find();
+    return isThere ? fSource.Path() : QString();
 }
 
 void TMDIChild::Edit(const QString& caption, const std::function<void()>& operation)
 {
     const int entries = fSavedUndos, depth = fUndoDepth;
-    const bool wasChanged = Changed();
+    const TStates before = fStates;
     operation();
     if (fSavedUndos == entries)
         return;
-    if (!wasChanged) // the operation may have told of its change before it made the entry
-        fSavedDepth = depth;
+    for (const auto state : KnownStates) // the operation may have told of its change before it made the entry
+        if (before.*state == depth)
+            fStates.*state = depth;
     if (!caption.isEmpty())
         Proc().SetUndoCaption(0, caption);
 }
 
-void TMDIChild::SavedAs(const QString& path, bool withLayers)
+void TMDIChild::SavedAs(const QString& path, bool withLayers, bool isCopied)
 {
     const TIEFormat& format = IEFormatOf(IEFileTypeToSave(path));
     const TIEBitmap& picture = fView->BackgroundBitmap();
     fSavedChange = picture.Change;
     fSavedSize = QSize(picture.Width(), picture.Height());
-    const bool isOnlyHere = Changed() && !fPages; // else another file has it
+    const bool isOnlyHere = HasUnsavedWork() && !fPages; // else another file has it
     fHasMoreLayers = isOnlyHere && !withLayers && HasLayers();
     fHasMoreHoles = isOnlyHere && format.Alpha == ieahNone && picture.HasAlphaChannel(true);
     fIsLarger = isOnlyHere && std::max(picture.Width(), picture.Height()) > format.LargestSide;
     SetFileName(path);
-    SetChanged(fHasMoreLayers || fHasMoreHoles || fIsLarger);
+    SuitableFormat = ioUnknown;
+    if (isCopied)
+        fSource = fFile;
+    fStates.Saved = fHasMoreLayers || fHasMoreHoles || fIsLarger ? std::nullopt : std::optional(fUndoDepth);
+    Q_EMIT StateChanged();
 }
 
 // The view also tells when another layer has become the current one.
 void TMDIChild::ImageChange()
 {
     const uint64_t layer = fView->LayerId(fView->LayersCurrent());
-    if (std::exchange(fCurrentLayer, layer) != layer)
+    if (std::exchange(fCurrentLayer, layer) != layer || fShowsOther)
         return;
-    if (!Changed()) // without an undo entry
-        SetChanged(true);
+    const bool hadUnsavedWork = HasUnsavedWork();
+    for (const auto state : KnownStates)
+        if (fStates.*state == fUndoDepth) // without an undo entry
+            (fStates.*state).reset();
+    if (!hadUnsavedWork)
+        Q_EMIT StateChanged();
     Q_EMIT ImageEdited();
+}
+
+void TMDIChild::ShowOther(const std::function<void()>& show)
+{
+    const QScopedValueRollback shows(fShowsOther, true);
+    show();
+    ForgetHistory();
 }
 
 void TMDIChild::UndoSaved(TIEUndoSource source)
 {
-    const bool isStillSaved = source == ieuSelection && !Changed();
+    for (const auto state : KnownStates)
+        if (fStates.*state > fUndoDepth) // only redo led there
+            (fStates.*state).reset();
+        else if (source == ieuSelection && fStates.*state == fUndoDepth)
+            fStates.*state = fUndoDepth + 1;
     ++fSavedUndos;
     ++fUndoDepth;
     std::erase_if(fRenamings, [this](const TRenaming& renaming) { return renaming.Entry >= fUndoDepth; });
-    if (fSavedDepth >= fUndoDepth) // only redo led there
-        fSavedDepth.reset();
-    if (isStillSaved)
-        fSavedDepth = fUndoDepth;
     Q_EMIT StateChanged();
     if (source != ieuSelection)
         Q_EMIT ImageEdited();
@@ -409,6 +443,9 @@ void TMDIChild::ForgetHistory()
     Proc().ClearAllUndo();
     Proc().ClearAllRedo();
     fRenamings.clear();
+    for (const auto state : KnownStates)
+        if (fStates.*state != fUndoDepth)
+            (fStates.*state).reset();
     Q_EMIT StateChanged();
 }
 
@@ -444,12 +481,12 @@ void TMDIChild::StepThroughHistory(bool back)
         return;
     const int depth = fUndoDepth + (back ? -1 : 1);
     const std::vector<TRenaming> renamings = fRenamings;
-    const std::optional<int> savedDepth = fSavedDepth;
+    const TStates states = fStates;
     const TIEPaintLock lock(*fView);
     back ? proc.Undo() : proc.Redo();
     fUndoDepth = depth;
     fRenamings = renamings;
-    fSavedDepth = savedDepth;
+    fStates = states;
     for (TRenaming& renaming : fRenamings) {
         if (renaming.Entry != depth + back)
             continue;
@@ -489,12 +526,26 @@ void TMDIChild::EndEditing()
 
 // ---- Closing
 
-bool TMDIChild::FormCloseQuery()
+int TMDIChild::AskToSave(const QStringList& missing, bool isOneOfMany) const
+{
+    constexpr int WidestLine = 900; // a name breaks only where it must
+    const QMessageBox::StandardButtons forAll =
+        isOneOfMany ? QMessageBox::YesToAll | QMessageBox::NoToAll : QMessageBox::NoButton;
+    QMessageBox box(QMessageBox::Question, tr("Close"), {},
+        QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel | forAll, window());
+    SetMessageTexts(box, tr("Save changes to %1?").arg(DocumentCaption()), missing);
+    if (auto* const label = box.findChild<QLabel*>("qt_msgbox_label"))
+        label->setMinimumWidth(std::min(label->fontMetrics().horizontalAdvance(label->text()), WidestLine));
+    box.setDefaultButton(QMessageBox::Yes);
+    return WaitForAnswer(box);
+}
+
+bool TMDIChild::FormCloseQuery(int* forAll)
 {
     if (fPages)
         fPages->StopPlaying();
     EndEditing();
-    while (Changed()) { // also by what the file just written doesn't keep
+    for (bool isFirst = true; HasUnsavedWork(); isFirst = false) { // also by what the file just written doesn't keep
         QStringList missing;
         if (fHasMoreLayers && HasLayers())
             missing += tr("Its layers aren't in the file. The format \"ZidarUd Layers\" keeps them.");
@@ -502,20 +553,28 @@ bool TMDIChild::FormCloseQuery()
             missing += tr("Its transparent parts are white in the file. The format PNG keeps them.");
         if (fIsLarger)
             missing += tr("It is smaller in the file. The format PNG keeps its size.");
-        QMessageBox box(
-            QMessageBox::Question, tr("Close"), {}, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, window());
-        SetMessageTexts(box, tr("Save changes to %1?").arg(DocumentCaption()), missing);
-        box.setDefaultButton(QMessageBox::Yes);
-        const int answer = WaitForAnswer(box);
+        const bool isAnswered = forAll && *forAll && isFirst;
+        const int answer = isAnswered ? *forAll : AskToSave(missing, forAll && isFirst);
+        if (answer == QMessageBox::YesToAll || answer == QMessageBox::NoToAll)
+            *forAll = answer;
         bool saved = false;
-        const int keepsAll = missing.isEmpty() ? ioUnknown : fHasMoreLayers && HasLayers() ? ioIEN : ioPNG;
-        const QScopedValueRollback suggested(fFormatThatKeepsAll, keepsAll);
-        if (answer == QMessageBox::Yes && OnSave)
+        const int suitable = SuitableFormat;
+        if (!missing.isEmpty())
+            SuitableFormat = fHasMoreLayers && HasLayers() ? ioIEN : ioPNG;
+        if ((answer == QMessageBox::Yes || answer == QMessageBox::YesToAll) && OnSave)
             RunGuarded(window(), tr("Save"), [&] { saved = OnSave(); });
-        if (!saved || !Changed())
-            return saved || answer == QMessageBox::No;
+        if (!saved)
+            SuitableFormat = suitable;
+        if (!saved || !HasUnsavedWork())
+            return saved || answer == QMessageBox::No || answer == QMessageBox::NoToAll;
     }
     return true;
+}
+
+bool TMDIChild::CloseAmongOthers(int* forAll)
+{
+    const QScopedValueRollback answered(fForAll, forAll);
+    return close();
 }
 
 void TMDIChild::SetTabStop(bool on)
@@ -538,7 +597,7 @@ bool TMDIChild::focusNextPrevChild(bool next)
 void TMDIChild::closeEvent(QCloseEvent* event)
 {
     const TAskingClose asking;
-    if (TInnerLoop::IsOpen() || !FormCloseQuery()) // it may be this document that is being saved
+    if (TInnerLoop::IsOpen() || !FormCloseQuery(fForAll)) // it may be this document that is being saved
         return event->ignore();
     QMdiSubWindow::closeEvent(event);
     if (event->isAccepted())

@@ -30,7 +30,7 @@ public:
     TPages* Pages() const { return fPages; } // nullptr: a single image
     TZidarUdMView* PageStrip() const; // their strip
 
-    // ---- Filling it. The lists of undo and redo are empty afterwards, and it counts as unchanged.
+    // ---- Filling it. The lists of undo and redo are empty afterwards, and nothing counts as unsaved.
     // Throws with the reason, if nothing of it can be read. What takes long can be stopped in a window over `window`.
     void LoadFromFile(const QString& path, QWidget* window = nullptr);
     QString LoadWarning() const; // where it isn't all that the file holds
@@ -38,6 +38,7 @@ public:
     void MakeBlank(const QString& name, bool multiPage = false);
     void MakeFrom(const QString& name, TIEBitmap image);
     void ForgetHistory();
+    void ShowOther(const std::function<void()>& show); // another picture of its own comes into the view: no edit
 
     // ---- Its name. The caption follows name, size and zoom by itself.
     QString FileName() const { return fFile.Path(); } // empty: it has no file yet
@@ -53,13 +54,17 @@ public:
     void SetZoomTruncated(bool truncated); // in the caption, until it changes; else it is rounded
 
     // ---- Unsaved work. Undo and redo lead back to what is saved, unless something has changed that they don't know.
-    bool Changed() const { return fSavedDepth != fUndoDepth; }
-    void SetChanged(bool changed);
+    bool HasUnsavedWork() const { return fStates.Saved != fUndoDepth; }
+    void NoteUnsavedWork(); // that undo doesn't know
+    void CountAsSaved();
+    void NoteRead(); // the view shows what its file holds
+    // The file that holds all of what is shown, also what the screen can't show: it was read from there, or copied to
+    // it. Empty: it was edited since, or the file has changed.
+    QString FileAsShown();
     void Edit(const QString& caption, const std::function<void()>& operation); // names its undo entry, if it makes one
-    // The path is that of its file then. Layers, transparency and pixels that no file has leave the document changed.
-    void SavedAs(const QString& path, bool withLayers);
-    std::optional<std::vector<int>> OptionsOfFile; // that its file was written with; none: nobody has asked yet
-    int FormatThatKeepsAll() const { return fFormatThatKeepsAll; } // where closing has just named what a file lacks
+    // The path is that of its file then. Layers, transparency and pixels that no file has stay unsaved.
+    void SavedAs(const QString& path, bool withLayers, bool isCopied = false);
+    int SuitableFormat = 0; // to be offered for its first file; ioUnknown: the one that was chosen last
     int SavedUndoCount() const { return fSavedUndos; } // ever; tells whether something added an entry
     bool CanUndo() const;
     QString UndoCaption() const;
@@ -78,7 +83,9 @@ public:
     void ShowProgress(int percent) const; // raises TStopped then
 
     std::function<bool()> OnSave; // for the close question. True: a file was written
-    [[nodiscard]] bool FormCloseQuery();
+    // Where several are closed, `forAll` takes the answer that is given for all of them, and is 0 until then.
+    [[nodiscard]] bool FormCloseQuery(int* forAll = nullptr);
+    [[nodiscard]] bool CloseAmongOthers(int* forAll);
 
 Q_SIGNALS:
     void StateChanged(); // name, changed mark, undo or redo list
@@ -97,6 +104,12 @@ private:
         TPictureFile File;
         std::shared_ptr<const TIOParams> Record; // of the picture that has this name
     };
+    struct TStates // of the undo list, by how many entries were made and not undone; none: it can't come back
+    {
+        std::optional<int> Saved = 0, Read = std::nullopt; // where the picture is as in fFile, as in fSource
+    };
+    static constexpr std::optional<int> TStates::* KnownStates[] = { &TStates::Saved, &TStates::Read };
+
     struct TRenaming
     {
         int Entry; // of the undo list, counted from the beginning
@@ -111,10 +124,12 @@ private:
     void ImageChange();
     void UndoSaved(TIEUndoSource source);
     void StepThroughHistory(bool back);
+    int AskToSave(const QStringList& missing, bool isOneOfMany) const;
     void UpdateCaption();
     void TakeProfileOfPixels();
 
     TPictureFile fFile;
+    TPictureFile fSource; // that the picture was read from, or copied to
     TKeptNames fKeptName;
     QSplitter* fSplitter;
     TZidarUdView* fView;
@@ -125,10 +140,11 @@ private:
     bool fHasMoreLayers = false; // than the file that it was saved as
     bool fHasMoreHoles = false;
     bool fIsLarger = false;
-    int fFormatThatKeepsAll = 0;
     int fSavedUndos = 0;
     int fUndoDepth = 0; // how many entries were made and not undone
-    std::optional<int> fSavedDepth = 0; // where it was as it is saved; none: that can't come back
+    TStates fStates;
+    bool fShowsOther = false;
+    int* fForAll = nullptr; // while it is closed
     std::vector<TRenaming> fRenamings;
     double fTruncatedZoom = 0;
     int fChangeHandle = 0;

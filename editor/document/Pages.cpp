@@ -69,19 +69,18 @@ void TPages::ShowSelected()
     fShown = fStrip->SelectedImage();
     if (fShown < 0)
         return;
-    const bool changed = fDocument.Changed();
-    const QScopedValueRollback showing(fShowing, true);
-    TZidarUdView& view = fDocument.View();
     fDocument.EndEditing();
-    fDocument.ChooseBackground();
-    view.LayersClear(false); // they belong to the page before
-    const bool decoded = fStrip->CopyToIEBitmap(fShown, view.CurrentBitmap());
-    if (!decoded)
-        view.CurrentBitmap().FreeImage();
-    MakeEditable(view.CurrentBitmap());
-    view.IOBitmapChanged();
-    fDocument.ForgetHistory(); // of another page
-    fDocument.SetChanged(changed);
+    bool decoded = false;
+    fDocument.ShowOther([&] {
+        TZidarUdView& view = fDocument.View();
+        fDocument.ChooseBackground();
+        view.LayersClear(false); // they belong to the page before
+        decoded = fStrip->CopyToIEBitmap(fShown, view.CurrentBitmap());
+        if (!decoded)
+            view.CurrentBitmap().FreeImage();
+        MakeEditable(view.CurrentBitmap());
+        view.IOBitmapChanged();
+    });
     fShownIsEdited = false;
     if (fHasDelays) {
         const QSignalBlocker silent(fFrameDelayEdit);
@@ -149,7 +148,7 @@ void TPages::FrameDelayEditChange(int milliseconds)
         return;
     fStrip->SetImageDelayTime(fShown, milliseconds);
     fStrip->MIO().Params(fShown)->GIF_DelayTime = milliseconds / 10;
-    fDocument.SetChanged(true);
+    fDocument.NoteUnsavedWork();
 }
 
 // ---- Editing pages
@@ -161,7 +160,7 @@ void TPages::AddPageButtonClick()
     const int index = std::max(fShown, 0);
     fStrip->InsertImage(index);
     fStrip->SetImage(index, TMDIChild::BlankSize.width(), TMDIChild::BlankSize.height());
-    fDocument.SetChanged(true);
+    fDocument.NoteUnsavedWork();
     ShowSelected();
 }
 
@@ -172,7 +171,7 @@ void TPages::DeletePageButtonClick()
     TakeEdits();
     fDeleted.push_back({ fShown, std::move(fStrip->MIO().IEMBitmap()->Peek(fShown)) });
     fStrip->DeleteImage(fShown);
-    fDocument.SetChanged(true);
+    fDocument.NoteUnsavedWork();
     ShowSelected();
 }
 
@@ -187,7 +186,7 @@ void TPages::RestorePage()
     fStrip->MIO().IEMBitmap()->Peek(index) = std::move(last.Page);
     fStrip->Update();
     fStrip->SetSelectedImage(index);
-    fDocument.SetChanged(true);
+    fDocument.NoteUnsavedWork();
     ShowSelected();
 }
 
@@ -208,7 +207,7 @@ void TPages::UpdatePageButtonClick()
         picture.SetPixelFormat(format);
     fStrip->SetImage(fShown, picture);
     fShownIsEdited = false;
-    fDocument.SetChanged(true);
+    fDocument.NoteUnsavedWork();
 }
 
 void TPages::MovePage(int by)
@@ -218,7 +217,7 @@ void TPages::MovePage(int by)
         return;
     fStrip->MoveImage(fShown, destination);
     fStrip->SetSelectedImage(fShown = destination);
-    fDocument.SetChanged(true);
+    fDocument.NoteUnsavedWork();
 }
 
 void TPages::CopyPageButtonClick()
@@ -254,7 +253,7 @@ void TPages::ApplyButtonClick()
             tr("%1 image(s) are larger than the selected one. Cut off what doesn't fit?").arg(larger),
             tr("This can't be undone."), tr("Cut &Off")))
         return;
-    fDocument.SetChanged(true);
+    fDocument.NoteUnsavedWork();
     for (int i = 0; i < fStrip->ImageCount(); ++i) {
         fDocument.ShowProgress(100 * i / fStrip->ImageCount());
         TIEBitmap* const page = fStrip->ImageSize(i) == size ? nullptr : fStrip->GetTIEBitmap(i);

@@ -71,5 +71,4 @@ private:
     int fBitsReplaced = 0;
     bool fReplacesInks = false;
     bool fShownIsEdited = false;
-    bool fShowing = false; // the view's change is no edit
 };

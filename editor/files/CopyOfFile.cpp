@@ -2,8 +2,9 @@
 
 #include "controls/dialogs/formats/FormatOptions.h"
 #include "controls/widgets/ProgressWindow.h"
-#include "editor/document/MDIChild.h"
+#include "imaging/codecs/jpeg/JpegQuality.h"
 #include "imaging/io/hub/FormatRules.h"
+#include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/StreamHelpers.h"
 #include "platform/CopyRange.h"
@@ -11,36 +12,52 @@
 
 #include <QFile>
 
-bool IsOfSameKind(const QString& path, const QString& other, int fileType)
+namespace {
+
+// Files of these don't tell how much they were compressed.
+constexpr int WithUnknownOptions[] = { ioPNG, ioWEBP, ioHEIF, ioHDP, ioJP2, ioJ2K };
+
+} // namespace
+
+bool IsSavedByCopying(const QString& file, const QString& target)
 {
+    const int fileType = IEFileTypeOfFile(file, ieftContentFirst);
     const bool tellsVariant = fileType == ioPSD || fileType == ioHEIF || fileType == ioPXM;
-    return IEFileTypeToSave(path) == fileType && (!tellsVariant || IEExtractFileExt(path) == IEExtractFileExt(other));
+    return IEFileTypeToSave(target) == fileType
+        && (!tellsVariant || IEExtractFileExt(target) == IEExtractFileExt(file));
 }
 
-void NoteOptionsOfFile(TMDIChild& document, TIOParams& record)
+bool IsSavedByCopying(
+    const QString& file, const QString& target, TIOParams& record, const std::function<void(TIOParams&)>& choose)
 {
-    if (!document.OptionsOfFile && document.FindFile())
-        document.OptionsOfFile = FormatOptionValues(IEFileTypeOfFile(document.FileName(), ieftContentFirst), record);
-}
-
-bool IsCopyOfFile(TMDIChild& document, TIOParams& record, const QString& path)
-{
-    if (document.Changed() || document.IsPartial() || !document.OptionsOfFile || !document.FindFile())
+    const int fileType = IEFileTypeOfFile(file, ieftContentFirst);
+    if (!IsSavedByCopying(file, target) || std::ranges::count(WithUnknownOptions, fileType) > 0)
         return false;
-    const int fileType = IEFileTypeOfFile(document.FileName(), ieftContentFirst);
-    return IsOfSameKind(path, document.FileName(), fileType)
-        && FormatOptionValues(fileType, record) == *document.OptionsOfFile;
+    if (const int quality = fileType == ioJPEG ? EstimateJpegQualityOfFile(file) : 0; quality > 0)
+        record.JPEG_Quality = quality;
+    const std::vector<int> own = FormatOptionValues(fileType, record);
+    choose(record);
+    return FormatOptionValues(fileType, record) == own;
 }
 
-bool CopyFileOf(const TMDIChild& document, const QString& path, QString& error)
+bool CopyBeside(QWidget* window, const QString& file, const QString& target, QString& error)
 {
+    constexpr qint64 Piece = 1 << 26;
     bool isCopied = false;
-    const auto copy = [&, name = document.FileName()](TWorker&) {
-        QFile source(name);
-        TSafeFile target(path);
-        isCopied = IEOpenForReading(source) && target.Open() && IECopyRange(source, 0, target.Device(), source.size())
-            && target.Commit();
-        error = target.Error().isEmpty() ? QObject::tr("Can't read %1").arg(name) : target.Error();
+    const auto copy = [&](TWorker& worker) {
+        QFile source(file);
+        TSafeFile copied(target);
+        bool goesOn = IEOpenForReading(source) && copied.Open();
+        for (qint64 at = 0; at < source.size() && goesOn; at += Piece) {
+            if (worker.Stopped())
+                return;
+            goesOn = IECopyRange(source, at, copied.Device(), std::min(Piece, source.size() - at));
+            worker.Report(int(at * 100 / source.size()));
+        }
+        isCopied = goesOn && copied.Commit();
+        if (!isCopied)
+            error = copied.Error().isEmpty() ? QObject::tr("Can't read %1").arg(file) : copied.Error();
     };
-    return WaitWithProgress(document.window(), QObject::tr("Save As"), copy, FinishAtEnd) && isCopied;
+    std::ignore = WaitWithProgress(window, QObject::tr("Save As"), copy, FinishAtEnd);
+    return isCopied;
 }

@@ -1,15 +1,21 @@
-// A document that wasn't edited is saved by copying its file, with all in it that this program doesn't know: measured
-// values, paths, gain maps, a film behind the photo.
+// Whether a picture that wasn't edited is saved by copying its file, with all in it that this program doesn't know
+// (measured values, paths, gain maps, a film behind the photo), or encoded anew. It is decided here for all who save.
 #pragma once
 
 #include <QString>
 
-class TIOParams;
-class TMDIChild;
+#include <functional>
 
-// Whether the name stands for the other file's format, `fileType`, and for its variant where names tell that.
-bool IsOfSameKind(const QString& path, const QString& other, int fileType);
-void NoteOptionsOfFile(TMDIChild& document, TIOParams& record); // before the user can choose others
-// Whether a file of this name would hold what the document's own does. `record` has the options that were chosen.
-[[nodiscard]] bool IsCopyOfFile(TMDIChild& document, TIOParams& record, const QString& path);
-[[nodiscard]] bool CopyFileOf(const TMDIChild& document, const QString& path, QString& error); // beside the window
+class QWidget;
+class TIOParams;
+
+// Where nobody has chosen options: whether the name stands for the file's own format, and for its variant where names
+// tell that.
+[[nodiscard]] bool IsSavedByCopying(const QString& file, const QString& target);
+// Where `choose` puts chosen options into `record`, which is the file's: they must also be those it is known to be
+// written with. Some formats don't tell.
+[[nodiscard]] bool IsSavedByCopying(
+    const QString& file, const QString& target, TIOParams& record, const std::function<void(TIOParams&)>& choose);
+
+// Beside the window. False without an error: it was stopped, and nothing is written.
+[[nodiscard]] bool CopyBeside(QWidget* window, const QString& file, const QString& target, QString& error);

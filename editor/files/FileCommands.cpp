@@ -10,6 +10,12 @@
 
 namespace {
 
+int* PlaceForAnswer(const TEditorFrame& frame, int& forAll) // none where only one document is asked about
+{
+    const bool areSeveral = std::ranges::count_if(frame.MDIChildren(), &TMDIChild::HasUnsavedWork) > 1;
+    return forAll || areSeveral ? &forAll : nullptr;
+}
+
 class TFileCommands : public QObject
 {
     Q_OBJECT
@@ -67,18 +73,19 @@ private:
         const bool saved = fSaver.SaveAs(document);
         for (TMDIChild* other : fFrame.MDIChildren()) // one whose file was replaced holds the only copy of its picture
             if (saved && other != &document && other->FileName() == document.FileName() && !other->FindFile())
-                other->SetChanged(true);
+                other->NoteUnsavedWork();
         fFrame.RefreshControls();
         return saved;
     }
 
     void CloseAll1Click()
     {
+        int forAll = 0;
         while (!fFrame.MDIChildren().isEmpty()) {
             TMDIChild& last = *fFrame.MDIChildren().last();
-            if (last.Changed())
+            if (last.HasUnsavedWork())
                 fFrame.Activate(last);
-            if (!last.close())
+            if (!last.CloseAmongOthers(PlaceForAnswer(fFrame, forAll)))
                 return;
         }
     }
@@ -99,10 +106,11 @@ bool AskToSaveAll(TEditorFrame& frame)
 {
     QList<TMDIChild*> documents = frame.MDIChildren();
     std::ranges::stable_partition(documents, [&](TMDIChild* each) { return each == frame.ActiveMDIChild(); });
+    int forAll = 0;
     for (TMDIChild* document : documents) {
-        if (document->Changed())
+        if (document->HasUnsavedWork())
             frame.Activate(*document);
-        if (!document->FormCloseQuery())
+        if (!document->FormCloseQuery(PlaceForAnswer(frame, forAll)))
             return false;
     }
     return true;

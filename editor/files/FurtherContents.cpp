@@ -1,15 +1,19 @@
 #include "editor/files/FurtherContents.h"
 
-#include "editor/document/MDIChild.h"
+#include "controls/commands/Messages.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "imaging/codecs/jpeg/JpegLayout.h"
+#include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/io/blocks/PhotoshopResources.h"
 #include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/tiff/IfdReader.h"
 #include "platform/ByteReader.h"
+#include "platform/SideBySide.h"
 
-#include <QFile>
+#include <QFileInfo>
+#include <QLocale>
 
 namespace {
 
@@ -58,7 +62,7 @@ void LookIntoHeif(QFile& file, QStringList& found)
 }
 
 // They go into the new file as far as they still fit.
-void LookAtResources(const QString& path, const TIEPictureChange& change, QSize size, QStringList& found)
+void LookAtResources(const QString& path, const TReplacingPicture& by, QStringList& found)
 {
     constexpr uint16_t WorkPath = 1025, Guides = 1032, Slices = 1050, FirstPath = 2000, LastPath = 2998;
     constexpr qsizetype GuideCount = 12;
@@ -69,11 +73,11 @@ void LookAtResources(const QString& path, const TIEPictureChange& change, QSize 
         hasSlices |= id == Slices && data.toByteArray().count("sliceID") > 1; // the picture itself is the first one
         return false;
     });
-    if (hasPaths && !change.ShowsTheWhole(size))
+    if (hasPaths && !by.Change.ShowsTheWhole(by.Size))
         found += QObject::tr("paths");
-    if (hasGuides && !change.KeepsPlaces())
+    if (hasGuides && !by.Change.KeepsPlaces())
         found += QObject::tr("guides");
-    if (hasSlices && !change.KeepsPlaces())
+    if (hasSlices && !by.Change.KeepsPlaces())
         found += QObject::tr("slices");
 }
 
@@ -90,30 +94,99 @@ void LookAtTags(QFile& file, QStringList& found)
         found += QObject::tr("saved selections");
 }
 
+void LookAtLayers(QFile& file, const TReplacingPicture& by, TFurtherContents& found)
+{
+    const TPSDContents contents = IEReadPSDContents(file);
+    if (contents.HasTexts)
+        found.Drawings += QObject::tr("text");
+    if (contents.HasShapes)
+        found.Drawings += QObject::tr("shapes");
+    if (contents.HasSmartObjects)
+        found.Drawings += QObject::tr("smart objects");
+    if (contents.HasGroups)
+        found.Others += QObject::tr("the groups of its layers");
+    if (contents.HasEffects)
+        found.Others += QObject::tr("effects and adjustments");
+    if (contents.HasSavedSelections && !by.Change.KeepsPlaces())
+        found.Others += QObject::tr("saved selections");
+}
+
+void ListenToFilm(QFile& file, QStringList& found)
+{
+    constexpr qint64 LongestStart = 1 << 18;
+    const QByteArray start = file.read(LongestStart);
+    for (qsizetype at = start.indexOf("auds"); at >= 0; at = start.indexOf("auds", at + 1))
+        if (at >= 8 && start.sliced(at - 8, 4) == "strh") {
+            found += QObject::tr("its sound");
+            return;
+        }
+}
+
+QStringList Except(QStringList all, const QStringList& some)
+{
+    all.removeIf([&](const QString& one) { return some.contains(one); });
+    return all;
+}
+
 } // namespace
 
-QStringList FurtherContents(const QString& path, int fileType, const TMDIChild* edited)
+TFurtherContents TFurtherContents::Without(const TFurtherContents& kept) const
 {
-    QStringList found;
+    return { Except(Drawings, kept.Drawings), Except(Others, kept.Others) };
+}
+
+QStringList TFurtherContents::Losses() const
+{
+    QStringList losses;
+    if (!Drawings.isEmpty())
+        losses += QObject::tr("Its %1 would become pixels.").arg(QLocale(QLocale::English).createSeparatedList(Drawings));
+    if (!Others.isEmpty())
+        losses += QObject::tr("It would lose: %1.").arg(Others.join(", "));
+    return losses;
+}
+
+TFurtherContents FurtherContentsOf(const QString& path, const TReplacingPicture& by)
+{
+    TFurtherContents found;
+    const int fileType = IEFileTypeOfFile(path, ieftContentFirst);
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         return found;
-    if (fileType == ioJPEG)
-        LookBehindPhoto(file.readAll(), found);
+    if (fileType == ioPDF || fileType == ioSVG || fileType == ioPS)
+        found.Drawings = { QObject::tr("text"), QObject::tr("drawings") };
+    else if (fileType == ioJPEG)
+        LookBehindPhoto(file.readAll(), found.Others);
     else if (fileType == ioHEIF)
-        LookIntoHeif(file, found);
+        LookIntoHeif(file, found.Others);
     else if (fileType == ioTIFF)
-        LookAtTags(file, found);
-    if (fileType == ioPSD || fileType == ioTIFF) {
-        TIEPictureChange change;
-        change.Replaced();
-        if (edited)
-            change = edited->View().BackgroundBitmap().Change;
-        LookAtResources(path, change, edited ? edited->View().PageSize() : QSize(), found);
-        if (edited && edited->IO().Params().PSD_SavedChannels && !change.KeepsPlaces())
-            found += QObject::tr("saved selections");
-    }
-    if (fileType == ioDICOM && TIOParams(path).SamplesPerPixel == 1)
-        found += QObject::tr("its measured values, of which the shades that are seen would be left");
+        LookAtTags(file, found.Others);
+    else if (fileType == ioPSD)
+        LookAtLayers(file, by, found);
+    else if (fileType == ioAVI)
+        ListenToFilm(file, found.Others);
+    else if (fileType == ioDICOM && TIOParams(path).SamplesPerPixel == 1)
+        found.Others += QObject::tr("its measured values, of which the shades that are seen would be left");
+    if (fileType == ioPSD || fileType == ioTIFF)
+        LookAtResources(path, by, found.Others);
     return found;
+}
+
+bool MayLoseFurtherContents(
+    QWidget* window, const QString& title, const QStringList& paths, const TReplacingPicture& by)
+{
+    std::vector<QStringList> losses(size_t(paths.size()));
+    const auto look = [&](TWorker& worker) {
+        RunSideBySide(worker, paths.size(), [&](qsizetype index) {
+            losses[size_t(index)] = FurtherContentsOf(paths[index], by).Losses();
+        });
+    };
+    if (!WaitWithProgress(window, title, look))
+        return false;
+    QStringList lines;
+    for (qsizetype index = 0; index < paths.size(); ++index)
+        if (const QStringList& lost = losses[size_t(index)]; !lost.isEmpty())
+            lines += QFileInfo(paths[index]).fileName() + ": " + lost.join(' ');
+    return lines.isEmpty()
+        || Confirm(window, title, QObject::tr("%1 file(s) hold more than the new ones would.").arg(lines.size()),
+            lines.join('\n'), QObject::tr("&Replace"));
 }

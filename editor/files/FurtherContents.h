@@ -1,9 +1,36 @@
-// What a file holds beside its picture that is lost when another takes its place.
+// What a file holds beside its picture, and would lose where another is written in its place. Whoever replaces files asks
+// here, by whatever road. Any thread may ask.
 #pragma once
+
+#include "imaging/bitmap/PictureChange.h"
 
 #include <QStringList>
 
-class TMDIChild;
+class QWidget;
 
-// For the user. `edited` has the file's own picture as it is now; nullptr: another one replaces it.
-QStringList FurtherContents(const QString& path, int fileType, const TMDIChild* edited);
+// What is written: the file's own picture as it has become since it was read, or another one.
+struct TReplacingPicture
+{
+    TIEPictureChange Change = [] {
+        TIEPictureChange change;
+        change.Replaced();
+        return change;
+    }();
+    QSize Size = {};
+};
+
+struct TFurtherContents // for the user
+{
+    QStringList Drawings; // and texts, which would become pixels
+    QStringList Others;
+
+    TFurtherContents Without(const TFurtherContents& kept) const;
+    QStringList Losses() const; // sentences; none: nothing is lost
+};
+
+TFurtherContents FurtherContentsOf(const QString& path, const TReplacingPicture& by = {});
+
+// Before many files are replaced: reads them beside the window, and asks once for all that would lose something. True
+// also where none does. What is copied, or written by a road that keeps such things, doesn't belong among the paths.
+[[nodiscard]] bool MayLoseFurtherContents(
+    QWidget* window, const QString& title, const QStringList& paths, const TReplacingPicture& by = {});

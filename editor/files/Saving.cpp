@@ -47,23 +47,22 @@ int LayersIn(const QString& path, int type)
 {
     QFile file(path);
     if (type == ioPSD && file.open(QIODevice::ReadOnly))
-        return IEPSDLayerCount(file);
+        return IEReadPSDContents(file).Layers;
     TZidarUdIO io;
     return type == ioIEN && io.ParamsFromFile(path) ? io.Params().IEN_LayerCount : 0;
 }
 
 struct TContents // of a file
 {
-    int Type = ioUnknown, Layers = 0, Pages = 0, Bits = 0;
+    int Layers = 0, Pages = 0, Bits = 0;
     bool HasInks = false;
-    QStringList Further;
+    TFurtherContents Further;
 };
 
-TContents ContentsOf(const QString& path, const TMDIChild* edited = nullptr)
+TContents ContentsOf(const QString& path, const TReplacingPicture& by = {})
 {
-    const int type = IEFileTypeOfFile(path, ieftContentFirst);
-    return { type, LayersIn(path, type), FramesIn(path), ColorDepthOfFile(path), HoldsInks(path),
-        FurtherContents(path, type, edited) };
+    return { LayersIn(path, IEFileTypeOfFile(path, ieftContentFirst)), FramesIn(path), ColorDepthOfFile(path),
+        HoldsInks(path), FurtherContentsOf(path, by) };
 }
 
 // Pages that aren't edited stay as they are, but inks and Lab colours are read with 8 bits.
@@ -88,9 +87,13 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
         return { QObject::tr("It holds another picture now than the one that was opened.") };
     if (isCopy && path == document.FileName())
         return {};
+    const QString own = document.FileName();
+    TReplacingPicture by;
+    if (path == own)
+        by = { document.View().BackgroundBitmap().Change, document.View().PageSize() };
     TContents old, copied;
-    const auto read = [&, own = document.FileName()](TWorker&) {
-        old = ContentsOf(path, path == own ? &document : nullptr);
+    const auto read = [&](TWorker&) {
+        old = ContentsOf(path, by);
         if (isCopy)
             copied = ContentsOf(own);
     };
@@ -105,17 +108,13 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
         losses += QObject::tr("Its %1 pages would become one picture.").arg(old.Pages);
     const int bits = document.Pages() && !isCopy ? BitsLostInPages(document) : old.Bits;
     const int bitsLeft = isCopy ? copied.Bits : ColorDepth(document.View().CurrentBitmap());
-    if (old.Type == ioPDF || old.Type == ioSVG || old.Type == ioPS)
-        losses += QObject::tr("Its text and drawings would become pixels.");
-    else if (bits > bitsLeft)
+    if (bits > bitsLeft)
         losses += QObject::tr("Its %1 bits for each color would become %2.").arg(bits).arg(bitsLeft);
     if (document.Pages() && !isCopy
             ? document.Pages()->ReplacesInks()
             : old.HasInks && !copied.HasInks && document.View().CurrentBitmap().PixelFormat() != ieCMYK)
         losses += QObject::tr("Its inks (CMYK) would become red, green and blue.");
-    if (!old.Further.isEmpty() && !isCopy)
-        losses += QObject::tr("It would lose: %1.").arg(old.Further.join(", "));
-    return losses;
+    return losses + old.Further.Without(copied.Further).Losses();
 }
 
 enum TReplaceAnswer { Replace, AnotherName, Cancel };
@@ -175,11 +174,11 @@ template <class THub> bool SaveBeside(const TMDIChild& document, THub& hub, cons
 }
 
 // The editor shows 8 bits of each colour, and no inks. A picture that wasn't edited goes from file to file with all.
-bool SaveUnedited(TMDIChild& document, const QString& path)
+bool SaveUnedited(TMDIChild& document, const QString& source, const QString& path)
 {
     TZidarUdIO stored;
     bool holdsMore = false;
-    const auto load = [&, source = document.FileName()](TWorker&) {
+    const auto load = [&](TWorker&) {
         holdsMore = LoadAsStored(stored, source, IEFileTypeToSave(path)) && stored.IEBitmap()->PixelFormat() != ie24RGB;
     };
     if (!WaitWithProgress(document.window(), QObject::tr("Save As"), load))
@@ -214,21 +213,11 @@ bool ReadRecords(const TMDIChild& document, TZidarUdMIO& hub)
     return areAllRead;
 }
 
-TIOParams& RecordOf(TZidarUdIO& hub)
-{
-    return hub.Params();
-}
-
-TIOParams& RecordOf(TZidarUdMIO& hub)
-{
-    return *hub.Params(0);
-}
-
 bool SaveCopy(TMDIChild& document, const QString& path)
 {
     QString error;
-    const bool isSaved = CopyFileOf(document, path, error);
-    if (!isSaved)
+    const bool isSaved = CopyBeside(document.window(), document.FileName(), path, error);
+    if (!error.isEmpty())
         ShowFailure(document, path, error);
     return isSaved;
 }
@@ -284,7 +273,7 @@ bool TDocumentSaver::SaveAs(TMDIChild& document)
     bool withLayers = true;
     if (!(document.Pages() ? SavePages(document) : SaveImage(document, withLayers)))
         return false;
-    document.SavedAs(fDialog.FileName, withLayers);
+    document.SavedAs(fDialog.FileName, withLayers, fDialog.KeepsFile);
     return true;
 }
 
@@ -301,9 +290,9 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
     if (!document.FileName().isEmpty())
         fDialog.InitialDir =
             answers ? known.path() : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
-    const int keepsAll = document.FormatThatKeepsAll();
-    const int own =
-        keepsAll != ioUnknown ? keepsAll : IEFileTypeToSave(answers ? document.FileName() : known.fileName());
+    const int own = document.SuitableFormat != ioUnknown
+        ? document.SuitableFormat
+        : IEFileTypeToSave(answers ? document.FileName() : known.fileName());
     const auto last = std::ranges::find(IEFormats(), fDialog.FilterIndex, &TIEFormat::PlaceToSave);
     if (document.Pages() ? own == ioTIFF || own == ioGIF : FilterOf(own) > 0)
         fDialog.FilterIndex = FilterOf(own);
@@ -314,12 +303,12 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
 template <class THub> bool TDocumentSaver::ChooseFile(TMDIChild& document, THub& hub, bool mayCopy)
 {
     const QString known = document.FileName();
+    const QString shown = mayCopy ? document.FileAsShown() : QString();
+    fDialog.FileToKeep = shown == known ? shown : QString();
+    fDialog.CanKeepAs = [shown](const QString& path) { return IsSavedByCopying(shown, path); };
     TReplaceAnswer answer = AnotherName;
-    NoteOptionsOfFile(document, RecordOf(hub));
-    while (answer == AnotherName && fDialog.Execute(document.window(), hub)) {
-        fIsCopy = mayCopy && IsCopyOfFile(document, RecordOf(hub), fDialog.FileName);
-        answer = AskToReplace(document, fDialog.FileName, known, fIsCopy);
-    }
+    while (answer == AnotherName && fDialog.Execute(document.window(), hub))
+        answer = AskToReplace(document, fDialog.FileName, known, fDialog.KeepsFile);
     return answer == Replace;
 }
 
@@ -331,7 +320,7 @@ bool TDocumentSaver::SavePages(TMDIChild& document)
         Fail(QObject::tr("There is no page to save. Add a page first."));
     document.Pages()->TakeEdits(); // whoever saves means what is seen
     if (!ReadRecords(document, hub) || !ChooseFile(document, hub, true)
-        || !(fIsCopy ? SaveCopy(document, fDialog.FileName) : SavePagesBeside(document, hub, fDialog.FileName)))
+        || !(fDialog.KeepsFile ? SaveCopy(document, fDialog.FileName) : SavePagesBeside(document, hub, fDialog.FileName)))
         return false;
     document.Pages()->FollowFile(IEFileTypeToSave(fDialog.FileName));
     return true;
@@ -354,15 +343,16 @@ bool TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
     const int quality = hub.Params().JPEG_Quality;
     if (!ChooseFile(document, hub, !turnsBack))
         return false;
-    const bool isUnedited = &hub == &document.IO() && !document.Changed() && !QFileInfo::exists(fDialog.FileName)
-        && !document.View().BackgroundBitmap().Change.IsTurned && document.FindFile();
+    const bool mayHoldMore = &hub == &document.IO() && !QFileInfo::exists(fDialog.FileName)
+        && !document.View().BackgroundBitmap().Change.IsTurned;
+    const QString source = mayHoldMore ? document.FileAsShown() : QString();
     if (hub.Params().JPEG_Quality != quality) {
         IEIOParamDefaults().JPEG_Quality = hub.Params().JPEG_Quality;
         EditorIni().WriteInteger(OptionsSection, QualityKey, hub.Params().JPEG_Quality);
     }
 
     document.TakeNewMetadata(hub.Params());
-    if (fIsCopy) {
+    if (fDialog.KeepsFile) {
         withLayers = true;
         return SaveCopy(document, fDialog.FileName);
     }
@@ -373,8 +363,8 @@ bool TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
     const TIELayerList& layers = document.View().Layers();
     const bool keepsLayers = hasLayers && slots.KeepsLayers && layers.size() >= slots.FewestLayersToWrite;
     withLayers = !hasLayers || (keepsLayers && slots.KeepsLayers(layers));
-    return isUnedited ? SaveUnedited(document, fDialog.FileName)
-                      : SaveBeside(document, keepsLayers ? document.IO() : hub, fDialog.FileName);
+    return source.isEmpty() ? SaveBeside(document, keepsLayers ? document.IO() : hub, fDialog.FileName)
+                            : SaveUnedited(document, source, fDialog.FileName);
 }
 
 void TDocumentSaver::UpdateExif(TZidarUdIO& io) const

@@ -22,5 +22,4 @@ private:
     void UpdateExif(TZidarUdIO& io) const;
 
     TSaveZidarUdDialog fDialog;
-    bool fIsCopy = false; // what was chosen is a copy of the document's file
 };

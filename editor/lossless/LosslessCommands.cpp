@@ -153,7 +153,7 @@ void LosslessTransform1Click(TEditorFrame& frame)
     auto& form = OwnedWindow<TLossLessTransformForm>(frame.Window());
     if (form.Execute(document.FileName()))
         document.close(); // which asks when it has unsaved edits
-    else if (form.IsReplaced() && !document.Changed())
+    else if (form.IsReplaced() && !document.HasUnsavedWork())
         document.LoadFromFile(document.FileName());
 }
 

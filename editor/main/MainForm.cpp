@@ -105,5 +105,5 @@ bool TMainForm::FormCloseQuery()
 
 bool TMainForm::HasUnsavedWork() const
 {
-    return std::ranges::any_of(fFrame.MDIChildren(), &TMDIChild::Changed);
+    return std::ranges::any_of(fFrame.MDIChildren(), &TMDIChild::HasUnsavedWork);
 }

@@ -7,6 +7,8 @@
 
 #include "imaging/io/registry/DialogFilter.h"
 
+#include <functional>
+
 class QComboBox;
 class QFileDialog;
 class QWidget;
@@ -56,6 +58,11 @@ class TSaveZidarUdDialog : public TImageFileDialog
 public:
     [[nodiscard]] bool Execute(QWidget* window, TZidarUdIO& io);
     [[nodiscard]] bool Execute(QWidget* window, TZidarUdMIO& io);
+
+    // The file of an image that wasn't edited. It stays as it is where the name allows that, unless options are chosen.
+    QString FileToKeep;
+    std::function<bool(const QString& path)> CanKeepAs;
+    bool KeepsFile = false; // afterwards; the records are as before then
 
 private:
     bool Execute(QWidget* window, const TSaveSample& sample);

@@ -10,6 +10,7 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/FileId.h"
 
+#include <QCheckBox>
 #include <QComboBox>
 #include <QFileDialog>
 #include <QGroupBox>
@@ -37,23 +38,32 @@ int TypeOfName(const QString& name)
 class TSaveWindow : public QFileDialog
 {
 public:
-    TSaveWindow(QWidget* window, const TSaveSample& sample, const QString& filter)
+    TSaveWindow(QWidget* window, const TSaveSample& sample, const QString& filter, const TSaveZidarUdDialog& caller)
         : QFileDialog(window)
         , SidePane(new QGroupBox(tr("As Saved")))
         , fSample(sample)
         , fFilter(filter)
+        , fCaller(caller)
         , fPanel(new TFormatPanel(sample, true))
     {
         setObjectName("SaveZidarUdDialog");
         setAcceptMode(AcceptSave);
         auto* layout = new QVBoxLayout(SidePane);
         layout->addWidget(fPreview, 1);
+        layout->addWidget(fKeep);
         layout->addWidget(fPanel);
         layout->addWidget(fCompare);
+        fKeep->setObjectName("KeepFile");
+        fKeep->setChecked(true);
+        fKeep->hide();
+        connect(fKeep, &QCheckBox::toggled, this, &TSaveWindow::ShowWhatIsSaved);
+        connect(fPanel, &TFormatPanel::OptionChosen, this, &TSaveWindow::OptionsChosen);
         fCompare->setAutoDefault(false);
         connect(fCompare, &QPushButton::clicked, this, [this] {
-            if (DoPreviews(this, fSample, { fPanel->FileType(), false }))
-                fPanel->Reload();
+            if (!DoPreviews(this, fSample, { fPanel->FileType(), false }))
+                return;
+            OptionsChosen();
+            fPanel->Reload();
         });
         fPreview->ShowText(tr("Saving on trial..."));
         connect(fPanel, &TFormatPanel::TrialDone, this, [this](const TTrialSave& trial) {
@@ -99,9 +109,29 @@ public:
             QFileDialog::done(result);
     }
 
+    bool KeepsFile() const { return !fKeep->isHidden() && fKeep->isChecked(); }
+
     QGroupBox* const SidePane;
 
 private:
+    void OptionsChosen()
+    {
+        if (KeepsFile())
+            fKeep->setChecked(false);
+    }
+
+    void ShowWhatIsSaved()
+    {
+        fPanel->SetLockPreview(!KeepsFile());
+        if (!KeepsFile())
+            return;
+        fPanel->ForgetPreview();
+        if (fSample.Bitmap->IsEmpty())
+            fPreview->ShowText(tr("No preview."));
+        else
+            fPreview->ShowPicture(ReducedImage(*fSample.Bitmap, fPreview->DeviceBox()));
+    }
+
     QString Path() const
     {
         const QString name = fName->text();
@@ -149,6 +179,10 @@ private:
         const QString whole = WholeName(), name = whole == fName->text() ? Path() : "x" + whole;
         const bool wasHEVC = fSample.Params->HEIF_HEVCCompression;
         IETakeVariantFromName(name, *fSample.Params);
+        const bool keptFile = KeepsFile();
+        fKeep->setVisible(!fCaller.FileToKeep.isEmpty() && fCaller.CanKeepAs(name));
+        if (keptFile != KeepsFile())
+            ShowWhatIsSaved();
         fPanel->SetFileType(IEFileTypeToSave(name));
         if (wasHEVC != fSample.Params->HEIF_HEVCCompression)
             fPanel->Reload();
@@ -157,8 +191,11 @@ private:
 
     const TSaveSample fSample;
     const QString fFilter;
+    const TSaveZidarUdDialog& fCaller;
     TFormatPanel* const fPanel;
     TSidePicture* const fPreview = new TSidePicture;
+    QCheckBox* const fKeep = new QCheckBox(tr("&Keep the file as it is, %1")
+                                               .arg(locale().formattedDataSize(QFileInfo(fCaller.FileToKeep).size(), 1)));
     QPushButton* const fCompare = new QPushButton(QIcon::fromTheme("zoom-in"), tr("C&ompare Closely..."));
     QComboBox* fFilters = nullptr;
     QLineEdit* fName = nullptr;
@@ -192,10 +229,12 @@ template <class THub> QString ChooseName(QWidget* window, THub& io, const QStrin
 
 bool TSaveZidarUdDialog::Execute(QWidget* window, const TSaveSample& sample)
 {
-    TSaveWindow dialog(window, sample, FilterText(true));
+    TSaveWindow dialog(window, sample, FilterText(true), *this);
     Prepare(dialog, dialog.SidePane);
     dialog.FollowName(FilterList(dialog));
-    return !Run(dialog).isEmpty();
+    const bool isChosen = !Run(dialog).isEmpty();
+    KeepsFile = isChosen && dialog.KeepsFile();
+    return isChosen;
 }
 
 bool TSaveZidarUdDialog::Execute(QWidget* window, TZidarUdIO& io)
@@ -203,7 +242,8 @@ bool TSaveZidarUdDialog::Execute(QWidget* window, TZidarUdIO& io)
     const TSaveSample sample = AffordableSampleOf(io);
     if (!Execute(window, sample))
         return false;
-    CopyFormatOptions(IEFileTypeToSave(FileName), *sample.Params, io.Params());
+    if (!KeepsFile)
+        CopyFormatOptions(IEFileTypeToSave(FileName), *sample.Params, io.Params());
     return true;
 }
 
@@ -212,7 +252,8 @@ bool TSaveZidarUdDialog::Execute(QWidget* window, TZidarUdMIO& io)
     const TSaveSample sample = TSaveSample::Of(io, 0);
     if (!Execute(window, sample))
         return false;
-    CopyFormatOptions(IEFileTypeToSave(FileName), *sample.Params, io);
+    if (!KeepsFile)
+        CopyFormatOptions(IEFileTypeToSave(FileName), *sample.Params, io);
     return true;
 }
 

@@ -78,6 +78,7 @@ QWidget* TFormatPanel::MakeControl(const TFormatOption& option)
     const auto set = [this, set = option.Value.Set](int chosen) {
         set(*fSample.Params, chosen);
         OptionsChanged();
+        Q_EMIT OptionChosen();
     };
     if (option.Kind == TFormatOption::Switch) {
         auto* check = new QCheckBox(option.Label);
@@ -113,9 +114,7 @@ void TFormatPanel::OptionsChanged()
                     item->widget()->setEnabled(applies(*fSample.Params));
     if (fLockPreview)
         return Preview();
-    fWork.Abandon();
-    fTrialSoon.stop();
-    fSizeLabel->clear();
+    ForgetPreview();
     Q_EMIT OutOfDate();
 }
 
@@ -124,6 +123,13 @@ void TFormatPanel::SetLockPreview(bool lock)
     fLockPreview = lock;
     if (lock)
         Preview();
+}
+
+void TFormatPanel::ForgetPreview()
+{
+    fWork.Abandon();
+    fTrialSoon.stop();
+    fSizeLabel->clear();
 }
 
 void TFormatPanel::Preview()

@@ -23,8 +23,10 @@ public:
     void Reload(); // after the record was changed elsewhere
     void SetLockPreview(bool lock); // without the lock, a change starts no trial
     void Preview(); // starts one
+    void ForgetPreview();
 
 Q_SIGNALS:
+    void OptionChosen(); // by the user
     void OutOfDate(); // is the result before, and no trial follows
     void TrialDone(const TTrialSave& trial);
 

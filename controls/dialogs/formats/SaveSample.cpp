@@ -53,7 +53,8 @@ TSaveSample TSaveSample::Of(TZidarUdMIO& io, int frame)
 {
     const int count = io.IEMBitmap() ? io.IEMBitmap()->Count() : 0;
     const bool isThere = frame >= 0 && frame < count;
-    TSaveSample sample = SampleOf(isThere ? *io.IEMBitmap()->Frame(frame).Bitmap : TIEBitmap(),
+    // Lent: a page that isn't decoded for good goes from file to file as it is stored.
+    TSaveSample sample = SampleOf(isThere ? TIEBitmap(*io.IEMBitmap()->Lend(frame)) : TIEBitmap(),
         isThere ? io.Params(frame) : nullptr, io.DefaultDitherMethod);
     sample.Frames = count;
     sample.IsOfList = true;

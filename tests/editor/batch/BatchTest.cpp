@@ -71,7 +71,7 @@ TEST_F(Batch, TurnsEachOpenDocumentOnce)
     ASSERT_EQ(Frame.MDIChildren().size(), 3);
     for (const TMDIChild* document : Frame.MDIChildren()) {
         EXPECT_EQ(document->View().CurrentBitmap().Width(), 20);
-        EXPECT_TRUE(document->Changed());
+        EXPECT_TRUE(document->HasUnsavedWork());
         ASSERT_EQ(document->Proc().UndoCount(), 2);
         EXPECT_EQ(document->Proc().GetUndoInfo(0).Caption, "Brightness");
     }
@@ -119,7 +119,7 @@ TEST_F(Batch, ConvertsTheRestOfAFolderAndListsWhatWentWrong)
     EXPECT_EQ(Folder.Names("out").join(' '), "1_a.bmp a.bmp blocked.bmp cut.bmp z.bmp");
     for (const char* name : { "1_a.bmp", "blocked.png", "cut.jpg", "empty.png" })
         EXPECT_TRUE(Messages.Texts.last().contains(name)) << qPrintable(Messages.Texts.last());
-    EXPECT_FALSE(own.Changed());
+    EXPECT_FALSE(own.HasUnsavedWork());
     EXPECT_EQ(Frame.MDIChildren().size(), 1);
 }
 
@@ -388,8 +388,8 @@ TEST_F(Batch, ALosslessTurnKeepsUnsavedEdits)
     EXPECT_EQ(plain.FileName(), Folder.Path("a_LosslessTransform.jpg"));
     EXPECT_EQ(plain.View().CurrentBitmap().Width(), 16);
     EXPECT_EQ(plain.Proc().UndoCount(), 1);
-    EXPECT_FALSE(plain.Changed());
-    EXPECT_TRUE(edited.Changed());
+    EXPECT_FALSE(plain.HasUnsavedWork());
+    EXPECT_TRUE(edited.HasUnsavedWork());
     EXPECT_EQ(Load("b_LosslessTransform.jpg")->IEBitmap()->Width(), 16);
 }
 

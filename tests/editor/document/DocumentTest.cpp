@@ -14,6 +14,7 @@
 
 #include <QAction>
 #include <QBuffer>
+#include <QCheckBox>
 #include <QDeadlineTimer>
 #include <QDropEvent>
 #include <QImageReader>
@@ -60,7 +61,7 @@ TEST_F(Opening, GoesOnAfterBadFilesAndTellsOnce)
     EXPECT_EQ(Frame.MDIChildren()[0]->windowTitle(), odd + " - (40 x 30) @ 100 %");
     ASSERT_EQ(Messages.Texts.size(), 1);
     EXPECT_TRUE(Messages.Texts[0].contains("bad.png") && Messages.Texts[0].contains("missing.jpg"));
-    EXPECT_FALSE(Document().Changed() || Document().Proc().CanUndo());
+    EXPECT_FALSE(Document().HasUnsavedWork() || Document().Proc().CanUndo());
     EXPECT_TRUE(Form.menuBar()->isEnabled());
 }
 
@@ -180,7 +181,7 @@ TEST_F(Opening, NewDocumentsAreCountedAndLargeOnesFitted)
     EXPECT_LT(Frame.View().Zoom(), 50);
     Run("FileNewItem");
     EXPECT_TRUE(Document().windowTitle().startsWith("New2 - (800 x 600) @ "));
-    EXPECT_FALSE(Document().Changed());
+    EXPECT_FALSE(Document().HasUnsavedWork());
 }
 
 TEST_F(Editing, NoKeyHasTwoCommands)
@@ -255,7 +256,7 @@ TEST_F(Editing, LongWorkIsStoppedWithoutATrace)
                      }),
         TStopped);
     EXPECT_TRUE(SamePicture(Image(), original));
-    EXPECT_FALSE(Document().Proc().CanUndo() || Document().Changed());
+    EXPECT_FALSE(Document().Proc().CanUndo() || Document().HasUnsavedWork());
     Run("Negative1"); // isn't stopped any more
     EXPECT_TRUE(Document().Proc().CanUndo());
 }
@@ -288,7 +289,7 @@ TEST_F(Editing, StaysInsideAnEllipse)
     Frame.NewDocument(original);
     Frame.View().SelectEllipse(0, 0, 39, 39);
     Run("Calccolornumber1");
-    EXPECT_FALSE(Document().Changed());
+    EXPECT_FALSE(Document().HasUnsavedWork());
     Run("Negative1");
     EXPECT_TRUE(SamePixel(Image(), original, 2, 2));
     EXPECT_FALSE(SamePixel(Image(), original, 20, 20));
@@ -328,7 +329,7 @@ TEST_F(Saving, OrientationIsResetOnlyWhileThePhotoIsTurned)
         ASSERT_TRUE(saved.Params().EXIF_Bitmap);
         EXPECT_EQ(QSize(saved.Params().EXIF_Bitmap->Width(), saved.Params().EXIF_Bitmap->Height()), QSize(80, 160));
         EXPECT_EQ(Document().FileName(), Folder.Path("b.jpg"));
-        EXPECT_FALSE(Document().Changed());
+        EXPECT_FALSE(Document().HasUnsavedWork());
     }
 }
 
@@ -360,16 +361,16 @@ TEST_F(Saving, LayersStayUntilAFileHasThem)
     const TIEBitmap flat = Document().Flattened();
     SaveAs("a.png");
     EXPECT_EQ(Frame.View().LayersCount(), 2);
-    EXPECT_TRUE(Document().Changed());
+    EXPECT_TRUE(Document().HasUnsavedWork());
     Messages.Answer = "Cancel";
     EXPECT_FALSE(Document().FormCloseQuery());
     EXPECT_TRUE(Messages.Texts.last().contains("layers")) << qPrintable(Messages.Texts.last());
     SaveAs("a.psd");
-    EXPECT_FALSE(Document().Changed());
+    EXPECT_FALSE(Document().HasUnsavedWork());
     SaveAs("a.ien");
     SaveAs("a.jpg");
     EXPECT_EQ(Frame.View().LayersCount(), 2);
-    EXPECT_FALSE(Document().Changed());
+    EXPECT_FALSE(Document().HasUnsavedWork());
     EXPECT_TRUE(SamePicture(Frame.OpenImageFile(Folder.Path("a.psd")).Flattened(), flat));
     EXPECT_EQ(Frame.View().LayersCount(), 2);
     EXPECT_TRUE(SamePicture(Frame.OpenImageFile(Folder.Path("a.png")).Flattened(), flat));
@@ -383,7 +384,7 @@ TEST_F(Saving, ACutOutThatNoFileHasIsNotLostWithAJpegFile)
     cutOut.AlphaFillRect(0, 0, 9, 9, 0);
     Frame.OpenImageFile(Write("a.png", cutOut));
     SaveAs("a.jpg");
-    EXPECT_FALSE(Document().Changed());
+    EXPECT_FALSE(Document().HasUnsavedWork());
     Frame.OpenImageFile(Folder.Path("a.png"));
     Run("Negative1");
     SaveAs("b.jpg");
@@ -392,23 +393,23 @@ TEST_F(Saving, ACutOutThatNoFileHasIsNotLostWithAJpegFile)
     EXPECT_FALSE(Document().FormCloseQuery());
     EXPECT_TRUE(Messages.Texts.value(0).contains("transparent")) << qPrintable(Messages.Texts.join('|'));
     SaveAs("b.png");
-    EXPECT_FALSE(Document().Changed());
+    EXPECT_FALSE(Document().HasUnsavedWork());
 
     Frame.OpenImageFile(Folder.Path("a.jpg"));
     Frame.EditCurrentLayer({}, [](TZidarUdProc& proc) { proc.IEBitmap().AlphaFillRect(0, 0, 9, 9, 0); });
-    Document().SetChanged(true);
+    Document().NoteUnsavedWork();
     SaveAs("a.jpg");
-    EXPECT_TRUE(Document().Changed());
+    EXPECT_TRUE(Document().HasUnsavedWork());
 }
 
 TEST_F(Saving, APictureThatNoFileHasIsNotLostWithASmallerIcon)
 {
-    Frame.NewDocument(NoisyPicture(300, 20)).SetChanged(true);
+    Frame.NewDocument(NoisyPicture(300, 20)).NoteUnsavedWork();
     SaveAs("a.ico");
-    EXPECT_TRUE(Document().Changed());
+    EXPECT_TRUE(Document().HasUnsavedWork());
     SaveAs("a.png");
     SaveAs("b.ico");
-    EXPECT_FALSE(Document().Changed());
+    EXPECT_FALSE(Document().HasUnsavedWork());
 }
 
 TEST_F(Saving, AsksBeforeLayersAreLost)
@@ -515,6 +516,63 @@ TEST_F(Saving, WhatWasNotEditedIsCopiedWithAllThatIsInIt)
     EXPECT_TRUE(Folder.Read("d.jpg") == photo);
 }
 
+TEST_F(Saving, WhatACopyHasLostIsNamedBeforeTheOriginalLosesItToo)
+{
+    Write("a.jpg", NoisyPicture(40, 30));
+    const QByteArray photo = Folder.Read("a.jpg") + QByteArray("\0\0\0\x18" "ftypmp42film", 16);
+    Frame.OpenImageFile(Folder.Write("a.jpg", photo));
+    Run("RotateCW1");
+    SaveAs("b.jpg");
+    EXPECT_EQ(Messages.Texts, QStringList());
+    Messages.Answer = "Cancel";
+    SaveAs("a.jpg");
+    EXPECT_TRUE(Messages.Texts.value(0).contains("film")) << qPrintable(Messages.Texts.join('|'));
+    EXPECT_TRUE(Folder.Read("a.jpg") == photo);
+}
+
+TEST_F(Saving, TheNextFileHasWhatIsShownNotWhatTheLastOneHas)
+{
+    for (const char* name : { "gray.tif", "gray.png" }) {
+        Frame.OpenImageFile(Write("a.tif", NoisyPicture(40, 30)));
+        WhenShown("SaveZidarUdDialog", [this, name](QDialog& dialog) {
+            Control<QLineEdit>(dialog, "fileNameEdit").setText(Folder.Path(name));
+            Pick(dialog, "Depth", "16-bit gray");
+            dialog.accept();
+        });
+        Run("FileSaveAsItem");
+        ASSERT_EQ(TIOParams(Folder.Path(name)).BitsPerSample, 16);
+        SaveAs("b.bmp");
+        TZidarUdIO saved;
+        ASSERT_TRUE(saved.LoadFromFile(Folder.Path("b.bmp")));
+        EXPECT_TRUE(SamePicture(*saved.IEBitmap(), Image())) << name;
+        QFile::remove(Folder.Path("b.bmp"));
+    }
+}
+
+// Such files don't tell how they were compressed.
+TEST_F(Saving, AFileIsKeptOrWrittenAnewAsTheDialogShows)
+{
+    Frame.OpenImageFile(Write("a.webp", NoisyPicture(200, 150), [](TIOParams& params) { params.Lossless = true; }));
+    const QByteArray original = Folder.Read("a.webp");
+    const auto save = [this](const char* name, const std::function<void(QDialog&)>& choose) {
+        WhenShown("SaveZidarUdDialog", [=, this](QDialog& dialog) {
+            Control<QLineEdit>(dialog, "fileNameEdit").setText(Folder.Path(name));
+            choose(dialog);
+            dialog.accept();
+        });
+        Run("FileSaveAsItem");
+        return Folder.Read(name);
+    };
+    EXPECT_TRUE(save("same.webp", [](QDialog& dialog) {
+        EXPECT_TRUE(Control<QCheckBox>(dialog, "KeepFile").isChecked());
+    }) == original);
+    EXPECT_LT(save("small.webp", [](QDialog& dialog) { Control<QCheckBox>(dialog, "KeepFile").click(); }).size(),
+        original.size());
+    EXPECT_TRUE(save("a.png", [](QDialog& dialog) {
+        EXPECT_TRUE(Control<QCheckBox>(dialog, "KeepFile").isHidden());
+    }).startsWith("\x89PNG"));
+}
+
 TEST_F(Saving, MeasuredValuesStayOrAreNamed)
 {
     for (const int frames : { 1, 2 }) {
@@ -536,7 +594,7 @@ TEST_F(Saving, MeasuredValuesStayOrAreNamed)
         SaveAs("b.dcm");
         Messages.Answer = "Replace";
         SaveAs("b.dcm");
-        EXPECT_FALSE(Document().Changed());
+        EXPECT_FALSE(Document().HasUnsavedWork());
         ASSERT_EQ(Messages.Texts.size(), 2) << qPrintable(Messages.Texts.join('|'));
         EXPECT_TRUE(Messages.Texts[0].contains("measured")) << qPrintable(Messages.Texts[0]);
         EXPECT_EQ(TIOParams(Folder.Path("b.dcm")).ImageCount, frames);
@@ -603,7 +661,7 @@ TEST_F(Saving, AFailureLeavesTheDocumentAsItWas)
     SaveAs("a.png");
     ASSERT_EQ(Messages.Texts.size(), 1);
     EXPECT_TRUE(Messages.Texts[0].startsWith("The image could not be saved."));
-    EXPECT_TRUE(Document().Changed());
+    EXPECT_TRUE(Document().HasUnsavedWork());
     EXPECT_EQ(Document().Name(), "New1");
     EXPECT_EQ(Frame.View().LayersCount(), 2);
 }
@@ -613,8 +671,8 @@ TEST_F(Closing, TheOnlyCopyOfAPictureAsksToBeSaved)
     const TMDIChild& open = Frame.OpenImageFile(Write("a.png", NoisyPicture(30, 20)));
     NewEdited();
     SaveAs("a.png");
-    EXPECT_FALSE(Document().Changed());
-    EXPECT_TRUE(open.Changed());
+    EXPECT_FALSE(Document().HasUnsavedWork());
+    EXPECT_TRUE(open.HasUnsavedWork());
 }
 
 TEST_F(Closing, AsksNothingWhereUndoAndRedoLeadBackToWhatIsSaved)
@@ -624,7 +682,7 @@ TEST_F(Closing, AsksNothingWhereUndoAndRedoLeadBackToWhatIsSaved)
         QString marks;
         for (const char* command : commands) {
             command == QByteArray("Save") ? SaveAs("a.png") : Run(command);
-            marks += Document().Changed() ? '*' : '-';
+            marks += Document().HasUnsavedWork() ? '*' : '-';
         }
         return marks.toStdString();
     };
@@ -653,7 +711,7 @@ TEST_F(Closing, StaysOpenUnlessAFileWasWrittenOrTheAnswerIsNo)
     Messages.Answer = "Yes";
     WillChoose({});
     Run("FileCloseItem");
-    ASSERT_TRUE(Frame.HasDocument() && Document().Changed());
+    ASSERT_TRUE(Frame.HasDocument() && Document().HasUnsavedWork());
     Messages.Answer = "No";
     Run("FileCloseItem");
     EXPECT_FALSE(Frame.HasDocument());
@@ -670,6 +728,19 @@ TEST_F(Closing, YesSavesTheDocumentThatIsNamed)
     EXPECT_TRUE(Messages.Texts.value(0).startsWith("Save changes to New1 - (800 x 600)"));
     EXPECT_EQ(QImageReader(Folder.Path("a.png")).size(), TMDIChild::BlankSize);
     EXPECT_EQ(Document().Name(), "New2");
+}
+
+TEST_F(Closing, OneAnswerMayHoldForAll)
+{
+    for (const char* command : { "CloseAll1", "FileExitItem" }) {
+        for (int i = 0; i < 3; ++i)
+            NewEdited();
+        Messages.Texts.clear();
+        Messages.Answer = "No to All";
+        Run(command);
+        EXPECT_EQ(Messages.Texts.size(), 1);
+    }
+    EXPECT_FALSE(Form.isVisible());
 }
 
 TEST_F(Closing, TheFrameAsksForEachDocumentTheActiveOneFirst)

@@ -95,7 +95,7 @@ TEST_F(Pages, LookingThroughThemChangesNothing)
     for (const char* button : { "PreviousFrameButton", "MoveUpButton", "NextFrameButton", "ApplyButton" })
         Click(button);
     EXPECT_TRUE(Document().windowTitle().contains("(11 x 8)"));
-    EXPECT_FALSE(Document().Changed());
+    EXPECT_FALSE(Document().HasUnsavedWork());
 }
 
 TEST_F(Pages, KeepTheirOrderWhenSavedOverTheirOwnFileTwice)
@@ -110,7 +110,7 @@ TEST_F(Pages, KeepTheirOrderWhenSavedOverTheirOwnFileTwice)
     for (int time = 0; time < 2; ++time) {
         SaveAs("a.tif");
         EXPECT_EQ(WidthsInFile("a.tif"), widths);
-        EXPECT_FALSE(Document().Changed());
+        EXPECT_FALSE(Document().HasUnsavedWork());
     }
 }
 
@@ -146,7 +146,7 @@ TEST_F(Pages, AnAnimationKeepsItsDelaysAndRefusesAFormatForOnePicture)
     EXPECT_EQ(Strip().MIO().Params(0)->GIF_DelayTime, 25);
     SaveAs("a.png");
     EXPECT_EQ(Messages.Texts.size(), 1);
-    EXPECT_TRUE(Document().Changed());
+    EXPECT_TRUE(Document().HasUnsavedWork());
     EXPECT_EQ(Document().ShortName(), "a.gif");
     SaveAs("b.gif");
     SaveAs("b.tif");
@@ -241,7 +241,7 @@ TEST_F(Pages, DeletedOnesComeBack)
 TEST_F(Pages, NoneLeftIsNoFileAndANewOneCanBeAdded)
 {
     Run("Multipage1");
-    EXPECT_FALSE(Document().Changed());
+    EXPECT_FALSE(Document().HasUnsavedWork());
     Click("DeletePageButton");
     Click("DeletePageButton");
     Run("FileSaveAsItem");

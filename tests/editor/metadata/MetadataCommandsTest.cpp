@@ -63,7 +63,7 @@ TEST_F(Metadata, ClearingTakesOutItsPartAndNothingElseForGood)
         Run(command);
         EXPECT_EQ(PartsOf("a.JPG"), left);
         EXPECT_EQ(QImage(Folder.Path("a.JPG")), pixels);
-        EXPECT_TRUE(Document().Changed() && Document().Proc().CanRedo());
+        EXPECT_TRUE(Document().HasUnsavedWork() && Document().Proc().CanRedo());
         SaveAs("b.jpg");
         EXPECT_EQ(PartsOf("b.jpg"), left);
     }
@@ -177,7 +177,7 @@ TEST_F(Metadata, MarksGoIntoTheFileAndSurviveTheNextSave)
         Frame.OpenImageFile(path);
         Mark("N4Good1");
         Mark("Work1");
-        EXPECT_FALSE(Document().Changed());
+        EXPECT_FALSE(Document().HasUnsavedWork());
         SaveAs("b.jpg");
         for (const QString& marked : { path, Folder.Path("b.jpg") }) {
             const TImageRecord record(marked);

@@ -142,14 +142,14 @@ TEST_F(EditorTools, ChoosingToolsAndLayersChangesNothing)
 {
     View().LayersAddEx(ielkShape, { 100, 100, 200, 200 });
     frame.Document().ChooseBackground();
-    frame.Document().SetChanged(false);
+    frame.Document().CountAsSaved();
     Run("SelectLayersButton");
     Drag({ { 200, 200 } });
     EXPECT_TRUE(Action("DeleteLayer1").isEnabled());
     Drag({ { 900, 900 } });
     for (const char* name : { "BlurButton", "CloneButton", "SelectAll2", "Deselect2", "Lasso1", "All1", "CopyItem" })
         Run(name);
-    EXPECT_FALSE(frame.Document().Changed() || Action("Undo1").isEnabled());
+    EXPECT_FALSE(frame.Document().HasUnsavedWork() || Action("Undo1").isEnabled());
 }
 
 TEST_F(EditorTools, BrushesFollowTheirMenusAndNeedPixels)
