@@ -108,7 +108,7 @@ private:
     {
         std::optional<int> Saved = 0, Read = std::nullopt; // where the picture is as in fFile, as in fSource
     };
-    static constexpr std::optional<int> TStates::* KnownStates[] = { &TStates::Saved, &TStates::Read };
+    static constexpr std::optional<int> TStates::*KnownStates[] = { &TStates::Saved, &TStates::Read };
 
     struct TRenaming
     {

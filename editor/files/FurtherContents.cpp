@@ -139,7 +139,8 @@ QStringList TFurtherContents::Losses() const
 {
     QStringList losses;
     if (!Drawings.isEmpty())
-        losses += QObject::tr("Its %1 would become pixels.").arg(QLocale(QLocale::English).createSeparatedList(Drawings));
+        losses +=
+            QObject::tr("Its %1 would become pixels.").arg(QLocale(QLocale::English).createSeparatedList(Drawings));
     if (!Others.isEmpty())
         losses += QObject::tr("It would lose: %1.").arg(Others.join(", "));
     return losses;
@@ -176,9 +177,8 @@ bool MayLoseFurtherContents(
 {
     std::vector<QStringList> losses(size_t(paths.size()));
     const auto look = [&](TWorker& worker) {
-        RunSideBySide(worker, paths.size(), [&](qsizetype index) {
-            losses[size_t(index)] = FurtherContentsOf(paths[index], by).Losses();
-        });
+        RunSideBySide(worker, paths.size(),
+            [&](qsizetype index) { losses[size_t(index)] = FurtherContentsOf(paths[index], by).Losses(); });
     };
     if (!WaitWithProgress(window, title, look))
         return false;

@@ -1,5 +1,5 @@
-// What a file holds beside its picture, and would lose where another is written in its place. Whoever replaces files asks
-// here, by whatever road. Any thread may ask.
+// What a file holds beside its picture, and would lose where another is written in its place. Whoever replaces files
+// asks here, by whatever road. Any thread may ask.
 #pragma once
 
 #include "imaging/bitmap/PictureChange.h"

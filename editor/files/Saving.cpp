@@ -320,7 +320,8 @@ bool TDocumentSaver::SavePages(TMDIChild& document)
         Fail(QObject::tr("There is no page to save. Add a page first."));
     document.Pages()->TakeEdits(); // whoever saves means what is seen
     if (!ReadRecords(document, hub) || !ChooseFile(document, hub, true)
-        || !(fDialog.KeepsFile ? SaveCopy(document, fDialog.FileName) : SavePagesBeside(document, hub, fDialog.FileName)))
+        || !(fDialog.KeepsFile ? SaveCopy(document, fDialog.FileName)
+                               : SavePagesBeside(document, hub, fDialog.FileName)))
         return false;
     document.Pages()->FollowFile(IEFileTypeToSave(fDialog.FileName));
     return true;

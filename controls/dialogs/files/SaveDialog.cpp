@@ -194,8 +194,8 @@ private:
     const TSaveZidarUdDialog& fCaller;
     TFormatPanel* const fPanel;
     TSidePicture* const fPreview = new TSidePicture;
-    QCheckBox* const fKeep = new QCheckBox(tr("&Keep the file as it is, %1")
-                                               .arg(locale().formattedDataSize(QFileInfo(fCaller.FileToKeep).size(), 1)));
+    QCheckBox* const fKeep = new QCheckBox(
+        tr("&Keep the file as it is, %1").arg(locale().formattedDataSize(QFileInfo(fCaller.FileToKeep).size(), 1)));
     QPushButton* const fCompare = new QPushButton(QIcon::fromTheme("zoom-in"), tr("C&ompare Closely..."));
     QComboBox* fFilters = nullptr;
     QLineEdit* fName = nullptr;

@@ -437,8 +437,7 @@ bool IEHasUnreadPSDParts(TIEBufferedReadStream& input, const TPSDHeader& header,
     return info.Count > 0 && reader.ReadRecords(info) && reader.HasUnreadParts();
 }
 
-TPSDContents IEReadPSDLayersContents(
-    TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info)
+TPSDContents IEReadPSDLayersContents(TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info)
 {
     TLayersReader reader(input, header, {});
     return info.Count > 0 && reader.ReadRecords(info) ? reader.Contents() : TPSDContents { .Layers = info.Count };

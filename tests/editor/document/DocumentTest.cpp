@@ -519,7 +519,10 @@ TEST_F(Saving, WhatWasNotEditedIsCopiedWithAllThatIsInIt)
 TEST_F(Saving, WhatACopyHasLostIsNamedBeforeTheOriginalLosesItToo)
 {
     Write("a.jpg", NoisyPicture(40, 30));
-    const QByteArray photo = Folder.Read("a.jpg") + QByteArray("\0\0\0\x18" "ftypmp42film", 16);
+    const QByteArray photo = Folder.Read("a.jpg")
+        + QByteArray("\0\0\0\x18"
+                     "ftypmp42film",
+            16);
     Frame.OpenImageFile(Folder.Write("a.jpg", photo));
     Run("RotateCW1");
     SaveAs("b.jpg");
