@@ -569,8 +569,11 @@ TEST_F(Saving, AFileIsKeptOrWrittenAnewAsTheDialogShows)
     EXPECT_TRUE(save("same.webp", [](QDialog& dialog) {
         EXPECT_TRUE(Control<QCheckBox>(dialog, "KeepFile").isChecked());
     }) == original);
-    EXPECT_LT(save("small.webp", [](QDialog& dialog) { Control<QCheckBox>(dialog, "KeepFile").click(); }).size(),
-        original.size());
+    const QByteArray small = save("small.webp", [](QDialog& dialog) {
+        Control<QCheckBox>(dialog, "Lossless").click();
+        EXPECT_FALSE(Control<QCheckBox>(dialog, "KeepFile").isChecked());
+    });
+    EXPECT_LT(small.size(), original.size());
     EXPECT_TRUE(save("a.png", [](QDialog& dialog) {
         EXPECT_TRUE(Control<QCheckBox>(dialog, "KeepFile").isHidden());
     }).startsWith("\x89PNG"));
