@@ -3,9 +3,9 @@
 
 #include "controls/video/FilmClock.h"
 
-#include <QString>
-
 #include <atomic>
+
+class TIESoundDecoder;
 
 class TIEPlayerModule
 {
@@ -15,7 +15,7 @@ public:
 
     virtual ~TIEPlayerModule() = default;
 
-    // Answers at its end, when it is stopped, and at once where there is no sound or nothing to hear it with. As long
-    // as it plays, the clock is right by it; it waits where the clock does.
-    virtual void PlaySound(const QString& path, TFilmClock& clock, const std::atomic<bool>& stopped) = 0;
+    // Answers at its end, when it is stopped, and at once where there is nothing to hear it with. As long as it plays,
+    // the clock is right by it; it waits where the clock does.
+    virtual void PlaySound(TIESoundDecoder& sound, TFilmClock& clock, const std::atomic<bool>& stopped) = 0;
 };

@@ -76,6 +76,15 @@ private:
     bool fIsAnyShown = false;
 };
 
+void PlaySoundOf(const QString& path, TFilmClock& clock, const std::atomic<bool>& stopped)
+{
+    const auto& module = LoadModule<TIEVideoModule>();
+    const auto& player = LoadModule<TIEPlayerModule>();
+    if (QFile film(path); module && player && film.open(QIODevice::ReadOnly))
+        if (const std::unique_ptr<TIESoundDecoder> sound = module->MakeSoundDecoder(film, stopped))
+            player->PlaySound(*sound, clock, stopped);
+}
+
 } // namespace
 
 TIEVideoPlayer::TIEVideoPlayer(TZidarUdView& view, QObject* parent)
@@ -94,11 +103,7 @@ void TIEVideoPlayer::Connect(const QString& path)
     fPictures.Start([=, clock = fClock](TWorker& worker) { return TPictures(worker, *clock, show).Play(path); },
         [this](const QString& problem) { End(problem); });
     fSound.Start(
-        [=, clock = fClock](TWorker& worker) {
-            if (const auto& module = LoadModule<TIEPlayerModule>())
-                module->PlaySound(path, *clock, worker.StopFlag());
-        },
-        [this] { End({}); });
+        [=, clock = fClock](TWorker& worker) { PlaySoundOf(path, *clock, worker.StopFlag()); }, [this] { End({}); });
 }
 
 void TIEVideoPlayer::Run()

@@ -1,12 +1,11 @@
-// The sound of films, decoded by FFmpeg and heard through Qt.
+// The sound of films, heard through Qt.
 #include "controls/video/PlayerModule.h"
-#include "modules/player/Sound.h"
+#include "imaging/io/sources/VideoModule.h"
 #include "platform/Module.h"
 
 #include <QAudioDevice>
 #include <QAudioSink>
 #include <QEventLoop>
-#include <QFile>
 #include <QMediaDevices>
 
 #include <thread>
@@ -46,21 +45,19 @@ private:
 class TPlayerModule : public TIEPlayerModule
 {
 public:
-    void PlaySound(const QString& path, TFilmClock& clock, const std::atomic<bool>& stopped) override
+    void PlaySound(TIESoundDecoder& sound, TFilmClock& clock, const std::atomic<bool>& stopped) override
     {
         constexpr auto Step = std::chrono::milliseconds(10);
         constexpr int Patience = 150, AtEnd = 5; // steps until a device that stands still is given up
         QEventLoop events; // Qt's sound has timers
         const QAudioDevice device = QMediaDevices::defaultAudioOutput();
-        QFile file(path);
-        TSound sound(stopped);
-        if (device.isNull() || !file.open(QIODevice::ReadOnly) || !sound.Open(file))
+        if (device.isNull())
             return;
         while (!clock.Runs() && !stopped)
             std::this_thread::sleep_for(Step);
         QAudioFormat format;
-        format.setSampleRate(TSound::Rate);
-        format.setChannelCount(TSound::Channels);
+        format.setSampleRate(TIESoundDecoder::Rate);
+        format.setChannelCount(TIESoundDecoder::Channels);
         format.setSampleFormat(QAudioFormat::Int16);
         TOutput output(device, format);
         bool runs = true, hasMore = true;

@@ -92,27 +92,41 @@ public:
             fCurrent = Lost;
             return {};
         }
-        return ToImage(TFrameConverter::Exact);
+        return ToImage(TFrameConverter::Exact, { fVideo.Frame->width, fVideo.Frame->height });
     }
 
     std::optional<double> Next(bool hurries) override
     {
         fVideo.Codec->skip_frame = hurries ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
-        if (!DecodeNext())
-            return {};
-        return fVideo.TakeTime(fFacts.FrameRate > 0 ? 1 / fFacts.FrameRate : 0.04);
+        return fVideo.PlayNext([this] { return Stopped(); },
+            [this](const AVFrame&) { return fFacts.FrameRate > 0 ? 1 / fFacts.FrameRate : 0.04; });
     }
 
-    QImage Picture() override { return ToImage(TFrameConverter::Quick); }
+    QImage Picture() override { return ToImage(TFrameConverter::Quick, SeenSize()); }
 
 private:
     static constexpr int Lost = INT_MAX;
 
+    // With square pixels: those of discs and camcorders are narrow or wide. Nothing is scaled down for that.
+    QSize SeenSize() const
+    {
+        constexpr double Narrowest = 0.25, Widest = 4;
+        const AVFrame& frame = *fVideo.Frame;
+        const AVRational pixel =
+            av_guess_sample_aspect_ratio(fVideo.Input.Format.get(), &fVideo.Stream(), fVideo.Frame.get());
+        const double shape = pixel.num > 0 && pixel.den > 0 ? av_q2d(pixel) : 1;
+        const QSize seen(int(std::lround(frame.width * std::max(shape, 1.0))),
+            int(std::lround(frame.height / std::min(shape, 1.0))));
+        const bool isSound =
+            shape >= Narrowest && shape <= Widest && int64_t(seen.width()) * seen.height() <= TTrack::MostPixels;
+        return isSound ? seen : QSize(frame.width, frame.height);
+    }
+
     // Into rows of FFmpeg's own, which have room for what its scaler writes behind them.
-    QImage ToImage(int flags)
+    QImage ToImage(int flags, QSize size)
     {
         const AVFrame& frame = *fVideo.Frame;
-        TOwned<AVFrame> colors = MakeFrame(frame.width, frame.height, AV_PIX_FMT_BGR24);
+        TOwned<AVFrame> colors = MakeFrame(size.width(), size.height(), AV_PIX_FMT_BGR24);
         if (!colors || !fConverter.Convert(frame, *colors, flags))
             return {};
         const auto free = [](void* data) { TFfmpegDeleter()(static_cast<AVFrame*>(data)); };

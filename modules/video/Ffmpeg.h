@@ -1,8 +1,9 @@
-// FFmpeg's objects with owners, and its input and output on Qt's streams. All inline, for any module.
+// FFmpeg's objects with owners, and its input and output on Qt's streams.
 #pragma once
 
 #include <QIODevice>
 
+#include <functional>
 #include <memory>
 
 extern "C" {
@@ -74,12 +75,15 @@ struct TInput
         return true;
     }
 
-    // False at the end.
-    bool ReadPacket(int streamIndex, AVPacket& packet) const
+    // False at the end. Those of all streams are seen on the way.
+    using TSee = std::function<void(AVPacket&)>;
+    bool ReadPacket(int streamIndex, AVPacket& packet, const TSee& see = {}) const
     {
-        do
+        do {
             av_packet_unref(&packet);
-        while (av_read_frame(Format.get(), &packet) >= 0 && packet.stream_index != streamIndex);
+            if (av_read_frame(Format.get(), &packet) >= 0 && see)
+                see(packet);
+        } while (packet.buf && packet.stream_index != streamIndex);
         return packet.buf != nullptr;
     }
 };

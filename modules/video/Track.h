@@ -1,9 +1,7 @@
-// The pictures or the sound of a film, decoded in turn. All inline, for any module.
+// The pictures or the sound of a film, decoded in turn.
 #pragma once
 
-#include "modules/video/Ffmpeg.h"
-
-#include <vector>
+#include "modules/video/RunningTime.h"
 
 class TTrack
 {
@@ -14,9 +12,10 @@ public:
     TOpened Open(QIODevice& file, AVMediaType kind)
     {
         Codec.reset();
-        fNextTime = fShift = 0;
+        fNextTime = 0;
         if (!Input.Open(file, Containers) || !FindStreams())
             return Absent;
+        fRunningTime.Begin(*Input.Format);
         fIndex = av_find_best_stream(Input.Format.get(), kind, -1, -1, nullptr, 0);
         if (fIndex < 0)
             return Absent;
@@ -37,13 +36,13 @@ public:
     int Index() const { return fIndex; }
 
     // Into Frame. False at the end; a damaged packet is passed over.
-    template <typename TStopped> bool DecodeNext(const TStopped& stopped)
+    template <typename TStopped> bool DecodeNext(const TStopped& stopped, const TInput::TSee& see = {})
     {
         while (!stopped()) {
             const int received = avcodec_receive_frame(Codec.get(), Frame.get());
             if (received >= 0 || received == AVERROR_EOF)
                 return received >= 0;
-            const bool hasMore = Input.ReadPacket(fIndex, *fPacket);
+            const bool hasMore = Input.ReadPacket(fIndex, *fPacket, see);
             if (hasMore && fPacket->size == 0)
                 continue;
             if (avcodec_send_packet(Codec.get(), hasMore ? fPacket.get() : nullptr) < 0 && !hasMore
@@ -53,32 +52,27 @@ public:
         return false;
     }
 
-    // When the frame just decoded is seen or heard: seconds from the film's beginning. For all frames in turn: those
-    // that tell no time, or an impossible one, as in joined films, where it begins anew, follow the one before.
-    double TakeTime(double duration)
+    // For all frames in turn, from the first: when the next one is seen or heard, in seconds from the film's beginning.
+    // One that doesn't tell follows the one before.
+    template <typename TStopped, typename TDuration>
+    std::optional<double> PlayNext(const TStopped& stopped, const TDuration& durationOf)
     {
-        constexpr double Disorder = 1, Day = 86400; // seconds
-        const AVFormatContext& format = *Input.Format;
-        const double end = format.duration > 0 ? double(format.duration) / AV_TIME_BASE : Day;
-        double time = fNextTime;
+        if (!DecodeNext(stopped,
+                [this](AVPacket& each) { fRunningTime.Mend(each, *Input.Format->streams[each.stream_index]); }))
+            return {};
         if (Frame->best_effort_timestamp != AV_NOPTS_VALUE)
-            time = double(Frame->best_effort_timestamp) * av_q2d(Stream().time_base) + fShift
-                - (format.start_time == AV_NOPTS_VALUE ? 0 : double(format.start_time) / AV_TIME_BASE);
-        if (time < fNextTime - Disorder || time > end + Disorder) {
-            fShift += fNextTime - time;
-            time = fNextTime;
-        }
-        fNextTime = time + duration;
-        return time;
+            fNextTime = double(Frame->best_effort_timestamp) * av_q2d(Stream().time_base);
+        return std::exchange(fNextTime, fNextTime + durationOf(*Frame));
     }
 
     TInput Input;
     TOwned<AVCodecContext> Codec;
     const TOwned<AVFrame> Frame { av_frame_alloc() };
 
+    static constexpr int64_t MostPixels = 16384 * 8192;
+
 private:
     static constexpr const char* Containers = "avi,mov,matroska,asf,mpeg,mpegts,mpegvideo";
-    static constexpr int64_t MostPixels = 16384 * 8192;
 
     // That decodes a few frames too.
     bool FindStreams() const
@@ -94,5 +88,6 @@ private:
 
     const TOwned<AVPacket> fPacket { av_packet_alloc() };
     int fIndex = -1; // among the file's streams
-    double fNextTime = 0, fShift = 0; // seconds
+    TRunningTime fRunningTime;
+    double fNextTime = 0; // seconds
 };

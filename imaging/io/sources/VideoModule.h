@@ -4,6 +4,7 @@
 #include <QImage>
 #include <QList>
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -38,9 +39,19 @@ public:
     // Decodes the next frame: the seconds from the film's beginning until it is seen; none at the end. In a hurry it
     // leaves out what no other frame builds on.
     virtual std::optional<double> Next(bool hurries) = 0;
-    virtual QImage Picture() = 0; // of that frame
+    virtual QImage Picture() = 0; // of that frame, as it is seen: with square pixels
 
     std::function<bool()> IsStopped; // asked during long work
+};
+
+class TIESoundDecoder
+{
+public:
+    static constexpr int Rate = 48000, Channels = 2; // as 16-bit integers
+
+    virtual ~TIESoundDecoder() = default;
+
+    virtual bool Decode(QByteArray& sound) = 0; // appends the next piece; false at the end
 };
 
 struct TIEAVICodec
@@ -74,6 +85,8 @@ public:
 
     // The streams outlive what is made.
     virtual std::unique_ptr<TIEVideoDecoder> MakeDecoder(QIODevice& stream) = 0;
+    // Null: the film has no sound that can be decoded.
+    virtual std::unique_ptr<TIESoundDecoder> MakeSoundDecoder(QIODevice& film, const std::atomic<bool>& stopped) = 0;
     virtual std::unique_ptr<TIEAVIEncoder> MakeEncoder(QIODevice& stream) = 0;
     virtual QList<TIEAVICodec> AVICodecs() = 0;
 };

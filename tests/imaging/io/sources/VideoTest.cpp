@@ -2,6 +2,8 @@
 #include "imaging/bitmap/Exception.h"
 #include "imaging/io/registry/FrameCount.h"
 #include "imaging/io/sources/AviWriter.h"
+#include "imaging/io/sources/VideoModule.h"
+#include "platform/Module.h"
 #include "tests/support/Pictures.h"
 #include "tests/support/Setting.h"
 
@@ -23,6 +25,49 @@ QByteArray Probe(const QString& file)
     return OutputOf(
         "ffprobe", "-count_frames -show_entries stream=codec_name,r_frame_rate,nb_read_frames -of csv=p=0", file);
 }
+
+// What a player sees and hears: when white pictures and loud sounds begin.
+struct TPlayed
+{
+    explicit TPlayed(const QString& path)
+        : fFilm(path)
+    {
+        const auto& module = LoadModule<TIEVideoModule>();
+        EXPECT_TRUE(fFilm.open(QIODevice::ReadOnly));
+        const auto pictures = module->MakeDecoder(fFilm);
+        EXPECT_EQ(pictures->Open(), TIEVideoDecoder::Opened);
+        while (const std::optional<double> time = pictures->Next(false)) {
+            Note(Flashes, *time, pictures->Picture().pixelColor(5, 5).lightness() > 128);
+            Size = pictures->Picture().size();
+        }
+        const std::atomic<bool> stopped = false;
+        QByteArray samples;
+        const auto sound = module->MakeSoundDecoder(fFilm, stopped);
+        while (sound && sound->Decode(samples)) { }
+        const auto* const left = reinterpret_cast<const int16_t*>(samples.constData());
+        const auto count = int(samples.size()) / 4;
+        for (int i = 0; i < count; ++i)
+            Note(Beeps, double(i) / TIESoundDecoder::Rate, std::abs(left[2 * i]) > 8000);
+        Seconds = double(count) / TIESoundDecoder::Rate;
+    }
+
+    QSize Size;
+    double Seconds = 0; // of the sound
+    std::vector<double> Flashes, Beeps;
+
+private:
+    void Note(std::vector<double>& starts, double time, bool isOn)
+    {
+        constexpr double Pause = 0.3;
+        if (isOn && (starts.empty() || time > fLastOn + Pause || time < fLastOn))
+            starts.push_back(time);
+        if (isOn)
+            fLastOn = time;
+    }
+
+    QFile fFilm;
+    double fLastOn = 0;
+};
 
 class Video : public TFilesTest
 {
@@ -92,6 +137,28 @@ TEST_F(Video, AFilmStandsUprightAndIsReadPictureByPicture)
         EXPECT_TRUE(film.Peek(frame).Source); // nothing is kept
         EXPECT_EQ(film.Peek(frame).DelayTime, 40);
     }
+}
+
+TEST_F(Video, PictureAndSoundKeepTogetherInJoinedAndCutFilms)
+{
+    const QString source = "-f lavfi -i color=black:s=64x48:r=25,drawbox=c=white:t=fill:enable=lt(t\\,0.2),setsar=4/3 "
+                           "-f lavfi -i aevalsrc=0.8*sin(2000*t)*lt(t\\,0.2):s=44100:d=1.7 -t 2 ";
+    for (const QString kind : { "mpegts", "mpeg" }) {
+        SCOPED_TRACE(kind.toStdString());
+        OutputOf("ffmpeg", source + "-c:v mpeg2video -y -f " + kind, Path("clip"));
+        OutputOf("ffmpeg", source + "-c:v mpeg2video -y -output_ts_offset 60 -f " + kind, Path("later"));
+        const QByteArray clip = Read("clip"), later = Read("later");
+        const TPlayed played(Write("film", clip + later + clip + clip + clip));
+        EXPECT_EQ(played.Size, QSize(85, 48));
+        ASSERT_EQ(played.Flashes.size(), 5);
+        ASSERT_EQ(played.Beeps.size(), 5);
+        for (size_t i = 0; i < 5; ++i) {
+            EXPECT_NEAR(played.Flashes[i], 2 * double(i), 0.2);
+            EXPECT_NEAR(played.Beeps[i], played.Flashes[i], 0.05);
+        }
+    }
+    OutputOf("ffmpeg", source + "-c:v mpeg4 -c:a pcm_s16le", Path("plain.avi"));
+    EXPECT_NEAR(TPlayed(Path("plain.avi")).Seconds, 1.7, 0.002); // of which nothing is lost between its pieces
 }
 
 TEST_F(Video, EveryOfferedCodecWritesWhatOthersPlay)
