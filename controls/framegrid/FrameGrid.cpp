@@ -221,7 +221,9 @@ QString TZidarUdMView::ImageFileName(int index) const
 
 int TZidarUdMView::ImageDelayTime(int index) const
 {
-    return Has(index) ? fFrames.Peek(index).DelayTime : 0;
+    constexpr int DefaultDelay = 100; // of a frame that names none
+    const int delay = Has(index) ? fFrames.Peek(index).DelayTime : 0;
+    return delay > 0 ? delay : DefaultDelay;
 }
 
 void TZidarUdMView::SetImageDelayTime(int index, int milliseconds)

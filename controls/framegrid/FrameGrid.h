@@ -57,7 +57,7 @@ public:
     int ImageWidth(int index) const { return ImageSize(index).width(); }
     int ImageHeight(int index) const { return ImageSize(index).height(); }
     QString ImageFileName(int index) const;
-    int ImageDelayTime(int index) const; // milliseconds
+    int ImageDelayTime(int index) const; // milliseconds, as it plays
     void SetImageDelayTime(int index, int milliseconds);
 
     // ---- Texts. A line that the first frame's OnGetTexts leaves empty and no frame has been given takes no room.

@@ -7,8 +7,7 @@
 
 namespace {
 
-constexpr int DefaultDelay = 100; // milliseconds, of a frame that names none
-constexpr int ShortestDelay = 10;
+constexpr int ShortestDelay = 10; // milliseconds
 
 constexpr std::pair<Qt::Key, TIESeek> SeekKeys[] = { { Qt::Key_Left, iskLeft }, { Qt::Key_Right, iskRight },
     { Qt::Key_Up, iskUp }, { Qt::Key_Down, iskDown }, { Qt::Key_Home, iskFirst }, { Qt::Key_End, iskLast },
@@ -179,8 +178,7 @@ void TZidarUdMView::SetVisibleFrame(int index)
         return;
     fVisibleFrame = index;
     if (fPlaying) {
-        const int delay = ImageDelayTime(index);
-        fPlayTimer.start(delay > 0 ? std::max(delay, ShortestDelay) : DefaultDelay);
+        fPlayTimer.start(std::max(ImageDelayTime(index), ShortestDelay));
         Q_EMIT PlayFrame(index);
     }
     viewport()->update();

@@ -82,10 +82,8 @@ void TPages::ShowSelected()
         view.IOBitmapChanged();
     });
     fShownIsEdited = false;
-    if (fHasDelays) {
-        const QSignalBlocker silent(fFrameDelayEdit);
-        fFrameDelayEdit->setValue(fStrip->ImageDelayTime(fShown));
-    }
+    const QSignalBlocker silent(fFrameDelayEdit);
+    fFrameDelayEdit->setValue(fStrip->ImageDelayTime(fShown));
     if (!decoded)
         Fail(tr("Image %1 can't be read from its file.").arg(fShown));
 }

@@ -149,6 +149,9 @@ TEST_F(Pages, AnAnimationKeepsItsDelaysAndRefusesAFormatForOnePicture)
     EXPECT_TRUE(Document().HasUnsavedWork());
     EXPECT_EQ(Document().ShortName(), "a.gif");
     SaveAs("b.gif");
+    Click("AddPageButton");
+    EXPECT_EQ(Control<QSpinBox>(Document(), "FrameDelayEdit").value(), 100); // as it plays
+    Click("DeletePageButton");
     SaveAs("b.tif");
     EXPECT_EQ(WidthsInFile("b.tif").size(), 3);
     Frame.OpenImageFile(Folder.Path("b.gif"));
