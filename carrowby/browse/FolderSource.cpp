@@ -9,6 +9,7 @@
 #include "platform/SettingsFolders.h"
 #include "suite/finder/Criteria.h"
 #include "suite/finder/Masks.h"
+#include "suite/launch/CustomShows.h"
 #include "suite/launch/PathList.h"
 
 #include <QComboBox>
@@ -226,15 +227,21 @@ void TFolderSource::FollowFolders(const TFileMoves& moves)
     if (entries == before)
         return;
     TakeFolders(entries.join(u';'));
-    CarrowbyIni().WriteString(DefaultSection, FolderKey, fFolders);
+    StoreFolders();
     if (!fListedFolders.isEmpty())
         WatchedFolderChanged();
+}
+
+void TFolderSource::StoreFolders() const
+{
+    if (!fIsApart && StoredFolders() != fFolders)
+        CarrowbyIni().WriteString(DefaultSection, FolderKey, fFolders);
 }
 
 void TFolderSource::PollFolderKey()
 {
     const QString stored = StoredFolders();
-    if (stored == fFolders)
+    if (fIsApart || stored == fFolders)
         return;
     SetFolders(stored);
     Q_EMIT HandedOver();
@@ -242,10 +249,10 @@ void TFolderSource::PollFolderKey()
 
 void TFolderSource::ReloadFolders()
 {
-    if (StoredFolders() != fFolders)
-        CarrowbyIni().WriteString(DefaultSection, FolderKey, fFolders);
+    StoreFolders();
     List();
-    PutCustomShowAside();
+    if (!fIsApart)
+        PutCustomShowAside();
 }
 
 void TFolderSource::List(const TListPlace& after)

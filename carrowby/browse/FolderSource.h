@@ -28,6 +28,7 @@ public:
     void StartWhenListed();
     void Leave(); // for a custom show: no listing goes on, nothing is watched
     void PollFolderKey();
+    void KeepApart() { fIsApart = true; } // from other instances: they neither hear of its folders nor change them
     void ReportNoImages();
 
 Q_SIGNALS:
@@ -43,6 +44,7 @@ private:
     void Listed(const TFolderListing& listing, const TListPlace& after);
     void KeepWatching(const QStringList& folders);
     void TakeFolders(const QString& folders);
+    void StoreFolders() const;
     void FollowFolders(const TFileMoves& moves);
     void WatchedFolderChanged();
     void WatchFolderChangesClick();
@@ -54,7 +56,7 @@ private:
     QString fFolders;
     TKeptNames fNames; // of these
     QStringList fListedFolders, fUnlistable;
-    bool fStartWhenListed = false, fReporting = false;
+    bool fStartWhenListed = false, fReporting = false, fIsApart = false;
     TFolderWatch fWatch, fSettingsWatch;
     QTimer fPoll;
     TBackgroundWork fListing, fComparing;

@@ -6,8 +6,8 @@
 #include "controls/commands/Messages.h"
 #include "controls/widgets/EntryList.h"
 #include "platform/SettingsFolders.h"
-#include "platform/TextFile.h"
 #include "suite/favorites/ImageList.h"
+#include "suite/launch/CustomShows.h"
 #include "suite/launch/PathList.h"
 
 #include <QBoxLayout>
@@ -20,12 +20,6 @@ namespace {
 bool HaveSettings(const QStringList& entries)
 {
     return std::ranges::any_of(entries, [](const QString& entry) { return CustomShowSettings(entry).has_value(); });
-}
-
-bool Holds(const QString& file, const QStringList& entries)
-{
-    QStringList lines;
-    return IEReadTextFile(file, lines) && PathLines(lines) == entries;
 }
 
 } // namespace
@@ -124,15 +118,16 @@ void TCustomShowPage::ApplyStored()
     Apply(fShow.List().Count() > 0); // the place in another list says nothing of this one
 }
 
-// The next start finds the user's own show as it was.
+// The next start finds the user's own show as it was. Marked images alone are nowhere yet.
 void TCustomShowPage::Refuse(const QStringList& entries)
 {
-    const QString kept = SettingsFile(KeptCustomShowList);
-    if (!IsOurs(kept) || !Holds(StoredFile(), entries))
+    if (fStored.isEmpty() || !HoldsEntries(CustomShowList, entries))
         return;
-    QFile::remove(StoredFile());
-    if (Applied())
-        QFile::rename(kept, StoredFile());
+    PutCustomShowAside();
+    if (!Applied())
+        return;
+    WriteUnicodePathList(StoredFile(), fStored);
+    ForgetCustomShow(fStored);
 }
 
 void TCustomShowPage::TakeKept()
@@ -159,8 +154,6 @@ bool TCustomShowPage::Replace(const QStringList& entries)
 {
     if (entries != Entries() && !MayReplace())
         return false;
-    if (IsOurs(SettingsFile(KeptCustomShowList)))
-        QFile::remove(SettingsFile(KeptCustomShowList));
     fEntryList->SetEntries(entries);
     fMarked = 0;
     fReplaced = true;
@@ -175,14 +168,11 @@ bool TCustomShowPage::MayReplace()
     if (fMarked > 0 || !isWork)
         return MayForgetMarked(
             tr("Another list is to be shown. Replace the images that you have marked?"), tr("&Replace"));
-    return Confirm(window(), tr("Custom Show"), tr("Another list is to be shown. Replace your custom show?"),
-        tr("Images in the list: %1").arg(entries.size()), tr("&Replace"));
-}
-
-// Another program may have left its own list there.
-bool TCustomShowPage::IsOurs(const QString& file) const
-{
-    return Holds(file, fStored);
+    if (!Confirm(window(), tr("Custom Show"), tr("Another list is to be shown. Replace your custom show?"),
+            tr("Images in the list: %1").arg(entries.size()), tr("&Replace")))
+        return false;
+    ForgetCustomShow(fStored);
+    return true;
 }
 
 bool TCustomShowPage::MayForgetMarked(const QString& question, const QString& verb)
@@ -193,13 +183,12 @@ bool TCustomShowPage::MayForgetMarked(const QString& question, const QString& ve
 
 void TCustomShowPage::Store()
 {
-    const QString kept = SettingsFile(KeptCustomShowList);
-    if (IsOurs(kept))
-        QFile::remove(kept);
-    if (!IsOurs(StoredFile()))
+    ForgetCustomShow(fStored);
+    if (!HoldsEntries(CustomShowList, fStored)) // another program may have left its own list there
         PutCustomShowAside();
     WriteUnicodePathList(StoredFile(), Entries());
     fStored = Entries();
+    ForgetCustomShow(fStored);
     fMarked = 0;
 }
 
@@ -211,9 +200,9 @@ void TCustomShowPage::FollowFiles(const TFileMoves& moves)
     if (followed == fStored)
         return;
     RunGuarded(window(), tr("Custom Show"), [&] {
-        for (const QString& file : { StoredFile(), SettingsFile(KeptCustomShowList) })
-            if (IsOurs(file))
-                WriteUnicodePathList(file, followed);
+        for (const QString& list : { CustomShowList, FoundCustomShowList, KeptCustomShowList })
+            if (HoldsEntries(list, fStored))
+                WriteUnicodePathList(SettingsFile(list), followed);
     });
     fStored = followed;
 }
@@ -293,9 +282,9 @@ void TCustomShowPage::ClearCustomShow1Click()
 {
     fEntryList->SetEntries({});
     fMarked = 0;
-    for (const QString& file : { StoredFile(), SettingsFile(KeptCustomShowList) })
-        if (IsOurs(file))
-            QFile::remove(file);
+    if (HoldsEntries(CustomShowList, fStored))
+        QFile::remove(StoredFile());
+    ForgetCustomShow(fStored);
     if (fFolders.Folders().isEmpty())
         fShow.SetPictures({}, ssFolders);
     else

@@ -41,7 +41,6 @@ private:
     bool Replace(const QStringList& entries);
     void Refuse(const QStringList& entries);
     bool MayReplace();
-    bool IsOurs(const QString& file) const;
     void Store();
     void FollowFiles(const TFileMoves& moves);
     void MarkImage1Click();

@@ -278,6 +278,8 @@ void TCarrowbyForm::ShowTrayIconClick()
 void TCarrowbyForm::Start(const QStringList& arguments)
 {
     fModes.Launch();
+    if (arguments.value(0) == MultiSwitch)
+        fFolders.KeepApart();
     if (!OpenCustomShow(arguments)) {
         fCustomShow->TakeKept();
         fFolders.List(fOptions.LastPlace());

@@ -3,7 +3,7 @@
 #include "platform/Failure.h"
 #include "platform/SafeFile.h"
 #include "platform/SettingsFolders.h"
-#include "suite/settings/SettingsSwap.h"
+#include "suite/launch/CustomShows.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -89,7 +89,7 @@ void TProfileStore::Load(const QString& name) const
     const TSettingsFiles files = ReadSettingsFiles(folder, fProgram.Files);
     if (AreNone(files))
         Fail(QObject::tr("This profile holds no settings, so the present ones stay: %1").arg(folder));
-    ReplaceSettingsFiles(files);
+    Replace(files);
 }
 
 void TProfileStore::Delete(const QString& name) const
@@ -103,7 +103,15 @@ void TProfileStore::ResetSettings() const
     TSettingsFiles none;
     for (const QString& file : fProgram.Files + fProgram.AlsoReset)
         none[file] = std::nullopt;
-    ReplaceSettingsFiles(none);
+    Replace(none);
+}
+
+// A show that somebody has put together is work, not a setting.
+void TProfileStore::Replace(const TSettingsFiles& files) const
+{
+    if (files.contains(CustomShowList))
+        KeepCustomShow();
+    ReplaceSettingsFiles(files);
 }
 
 bool TProfileStore::HasSettings() const

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "kestrane/profiles/ProfiledProgram.h"
+#include "suite/settings/SettingsSwap.h"
 
 bool IsProfileName(const QString& name); // it can only name a folder among the profiles
 
@@ -20,6 +21,7 @@ public:
 private:
     QString Folder() const;
     QString FolderOf(const QString& name) const;
+    void Replace(const TSettingsFiles& files) const;
 
     const TProfiledProgram& fProgram;
 };

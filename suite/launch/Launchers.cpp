@@ -9,6 +9,7 @@
 #include "platform/desktop/FileManager.h"
 #include "platform/desktop/Processes.h"
 #include "suite/finder/TargetPaths.h"
+#include "suite/launch/CustomShows.h"
 #include "suite/launch/PathList.h"
 
 #include <QFileInfo>
@@ -18,16 +19,21 @@
 
 namespace {
 
-void HandOver(QWidget* window, const QString& program, const QString& list, const QStringList& paths,
-    void (&write)(const QString& file, const QStringList& paths) = QueuePaths)
+void HandOver(QWidget* window, const QString& program, const QStringList& paths,
+    const std::function<void(const QStringList& paths)>& write)
 {
     if (!IsProgramInstalled(program))
         return;
     const QStringList listed = ListablePaths(window, program, paths);
     if (listed.isEmpty() && !paths.isEmpty())
         return;
-    write(SettingsFile(list), listed);
+    write(listed);
     StartProgram(program);
+}
+
+auto QueueIn(const QString& list)
+{
+    return [list](const QStringList& paths) { QueuePaths(SettingsFile(list), paths); };
 }
 
 void SetCarrowbyFolder(const QString& folder)
@@ -68,12 +74,12 @@ void StartProgram(const QString& name, const QStringList& arguments)
 
 void StartEditor(QWidget* window, const QStringList& paths)
 {
-    HandOver(window, "Editor", EditorFilesList, paths);
+    HandOver(window, "Editor", paths, QueueIn(EditorFilesList));
 }
 
 void StartPanoptraViewer(QWidget* window, const QStringList& paths)
 {
-    HandOver(window, "PanoptraViewer", PanoptraViewerFilesList, paths);
+    HandOver(window, "PanoptraViewer", paths, QueueIn(PanoptraViewerFilesList));
 }
 
 void StartCarrowby(QWidget* window, const QString& folder)
@@ -91,7 +97,7 @@ void StartCarrowbyWithFiles(QWidget* window, QStringList paths)
     if (paths.isEmpty())
         ShowInformation(window, "Carrowby", QObject::tr("There is no picture among the selected files."));
     else
-        HandOver(window, "Carrowby", CustomShowList, paths, HandOverCustomShow);
+        HandOver(window, "Carrowby", paths, HandOverFoundImages);
 }
 
 void ShowInFileExplorer(QWidget& window, const QString& folder)

@@ -54,25 +54,6 @@ void WriteUnicodePathList(const QString& file, const QStringList& lines)
         Fail(error);
 }
 
-void PutCustomShowAside()
-{
-    const QString shown = SettingsFile(CustomShowList), kept = SettingsFile(KeptCustomShowList);
-    QStringList entries, earlier;
-    IEReadTextFile(shown, entries);
-    if (std::ranges::any_of(entries, [](const QString& entry) { return entry.contains(u'|'); })) {
-        if (!IEReadTextFile(kept, earlier) && QFileInfo::exists(kept))
-            Fail(QObject::tr("The custom show can't be kept: \"%1\" can't be read.").arg(kept));
-        WriteUnicodePathList(kept, PathLines(entries + earlier));
-    }
-    QFile::remove(shown);
-}
-
-void HandOverCustomShow(const QString& file, const QStringList& entries)
-{
-    PutCustomShowAside();
-    WriteUnicodePathList(file, entries);
-}
-
 void QueuePaths(const QString& file, const QStringList& paths)
 {
     const TListLock lock(file);

@@ -8,8 +8,6 @@ class QWidget;
 // In the settings folder.
 inline const QString EditorFilesList = QStringLiteral("EditorFiles.txt");
 inline const QString PanoptraViewerFilesList = QStringLiteral("PanoptraViewerFiles.txt");
-inline const QString CustomShowList = QStringLiteral("CustomShow.txt"); // shown at the next start
-inline const QString KeptCustomShowList = QStringLiteral("CustomShowKept.txt"); // as PutCustomShowAside left it
 
 // Without the paths that a list would split, of which the user is told.
 QStringList ListablePaths(QWidget* window, const QString& title, QStringList paths);
@@ -19,11 +17,6 @@ QStringList PathLines(QStringList lines);
 
 // The file appears whole or not at all. Throws std::runtime_error with the reason.
 void WriteUnicodePathList(const QString& file, const QStringList& lines);
-
-// So that Carrowby shows something else. A show whose images have settings is somebody's work: Carrowby has it again
-// when no other list is to be shown, before those that are kept already. A plain one came from another program.
-void PutCustomShowAside();
-void HandOverCustomShow(const QString& file, const QStringList& entries); // in place of that
 
 // Behind those that the other program hasn't claimed yet.
 void QueuePaths(const QString& file, const QStringList& paths);

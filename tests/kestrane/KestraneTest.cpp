@@ -1,6 +1,7 @@
 #include "kestrane/main/KestraneForm.h"
 #include "kestrane/options/Options.h"
 #include "platform/IniStore.h"
+#include "suite/launch/CustomShows.h"
 #include "suite/settings/SettingsSwap.h"
 #include "tests/suite/Fixture.h"
 #include "tests/support/Program.h"
@@ -62,6 +63,7 @@ TEST_F(Kestrane, AProfileIsSavedAndLoadedWhole)
     Choose(0);
     Click("Load");
     EXPECT_EQ(Setting("Carrowby.ini") + Setting("CustomShow.txt"), "second(missing)");
+    EXPECT_TRUE(HoldsEntries(KeptCustomShowList, { "show" })); // somebody's work
 
     Messages.Answer = "Yes";
     Click("CurrentConfigReset");

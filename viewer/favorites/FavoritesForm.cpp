@@ -2,15 +2,14 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/commands/MovedFiles.h"
-#include "platform/SettingsFolders.h"
 #include "suite/application/OwnedWindow.h"
 #include "suite/favorites/CopyMoveDelete.h"
 #include "suite/favorites/ImageList.h"
 #include "suite/favorites/ThumbnailPane.h"
+#include "suite/launch/CustomShows.h"
 #include "suite/launch/Help.h"
 #include "suite/launch/Launchers.h"
 #include "suite/launch/ListFiles.h"
-#include "suite/launch/PathList.h"
 #include "viewer/batch/BatchCommands.h"
 #include "viewer/compare/CompareForm.h"
 
@@ -94,7 +93,7 @@ void TFavoritesForm1::MakeHandOvers()
     fCommands.Add({
         { "Carrowby1", tr("&Carrowby"), "view-presentation", { Qt::CTRL | Qt::Key_S },
             [this] {
-                HandOverCustomShow(SettingsFile(CustomShowList), fList->Entries());
+                HandOverCustomShow(fList->Entries());
                 fList->SetSaved(); // it keeps them
                 StartProgram("Carrowby");
             },

@@ -4,6 +4,7 @@
 #include "controls/widgets/EntryList.h"
 #include "imaging/io/hub/IO.h"
 #include "platform/IniStore.h"
+#include "suite/launch/CustomShows.h"
 #include "suite/launch/PathList.h"
 #include "suite/metadata/ImageRecord.h"
 #include "suite/wallpaper/Wallpaper.h"
@@ -715,7 +716,7 @@ TEST_F(Carrowby, AShowWithSettingsOfItsOwnOutlastsWhateverIsShownInstead)
     Open();
     EXPECT_EQ(Show().Source(), ssFolders);
     EXPECT_EQ(kept(), own);
-    HandOverCustomShow(SettingsFile(CustomShowList), { Entry('c') });
+    HandOverFoundImages({ Entry('c') });
     Form->OpenAgain({});
     EXPECT_EQ(
         Messages.Texts, QStringList("Another list is to be shown. Replace your custom show?\nImages in the list: 2"));
@@ -726,7 +727,7 @@ TEST_F(Carrowby, AShowWithSettingsOfItsOwnOutlastsWhateverIsShownInstead)
     EXPECT_EQ(Show().Source(), ssFolders);
     EXPECT_EQ(kept(), own);
     Run("CreateCustomButton1");
-    HandOverCustomShow(SettingsFile(CustomShowList), { Entry('c') });
+    HandOverFoundImages({ Entry('c') });
     Form->OpenAgain({});
     ASSERT_TRUE(Form->close());
     Open();
@@ -735,8 +736,8 @@ TEST_F(Carrowby, AShowWithSettingsOfItsOwnOutlastsWhateverIsShownInstead)
     ASSERT_TRUE(Form->close());
 
     const QStringList further { Entry('c', "|1|2|3|4|Hours|clRed|5|clRed|") };
-    HandOverCustomShow(SettingsFile(CustomShowList), further);
-    HandOverCustomShow(SettingsFile(CustomShowList), { Entry('c') });
+    HandOverCustomShow(further);
+    HandOverFoundImages({ Entry('c') });
     Open(); // with what was handed over
     EXPECT_EQ(kept(), QStringList(Entry('c')));
     Messages.Answer = "Clear";
@@ -748,6 +749,42 @@ TEST_F(Carrowby, AShowWithSettingsOfItsOwnOutlastsWhateverIsShownInstead)
     ASSERT_TRUE(Form->close());
     Open();
     EXPECT_EQ(kept(), QStringList());
+}
+
+TEST_F(Carrowby, EveryShowOfTheUsersIsKeptOnceAndWhatASearchHandsOverIsNot)
+{
+    Write("abc");
+    const QStringList plain { Entry('b'), Entry('a') }, longer = plain + QStringList(Entry('c')), other { Entry('c') };
+    const auto kept = [] {
+        return QFile::exists(SettingsFile(KeptCustomShowList)) ? ReadListFile(SettingsFile(KeptCustomShowList))
+                                                               : QStringList();
+    };
+    WriteUnicodePathList(Folder.Path("list.vfl"), other);
+    for (int day = 0; day < 3; ++day) {
+        HandOverCustomShow(plain);
+        PutCustomShowAside();
+        HandOverFoundImages({ Entry('a') });
+        Open({ Folder.Path("list.vfl") });
+        ASSERT_TRUE(Form->close());
+    }
+    EXPECT_EQ(kept(), plain);
+    HandOverCustomShow(longer);
+    PutCustomShowAside();
+    EXPECT_EQ(kept(), longer + other);
+    Open();
+    EXPECT_EQ(List("CustomShowListBox1").Entries(), longer + other);
+}
+
+TEST_F(Carrowby, AFurtherInstanceHasFoldersOfItsOwn)
+{
+    Write("abc");
+    const QString other = Folder.MakeFolder("other");
+    Open({ "/multi" });
+    const QString folders = Form->Folders().Folders();
+    Form->Folders().SetFolders(other);
+    EXPECT_EQ(CarrowbyIni().ReadString(u"Carrowby", u"Folder"), folders);
+    Form->Folders().PollFolderKey();
+    EXPECT_EQ(Form->Folders().Folders(), other);
 }
 
 TEST_F(Carrowby, ALateClearLeavesAListThatHasArrivedMeanwhile)

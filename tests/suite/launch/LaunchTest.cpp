@@ -1,4 +1,5 @@
 #include "platform/IniStore.h"
+#include "suite/launch/CustomShows.h"
 #include "suite/launch/ExternalProgramsChooser.h"
 #include "suite/launch/LaunchCommands.h"
 #include "suite/launch/ListFiles.h"

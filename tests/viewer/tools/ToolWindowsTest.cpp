@@ -2,6 +2,7 @@
 #include "controls/commands/MovedFiles.h"
 #include "controls/framegrid/FrameGrid.h"
 #include "suite/favorites/ImageList.h"
+#include "suite/launch/CustomShows.h"
 #include "suite/launch/Launchers.h"
 #include "suite/launch/ListFiles.h"
 #include "suite/launch/PathList.h"
