@@ -8,6 +8,7 @@
 #include <QPainter>
 #include <QScreen>
 #include <QToolTip>
+#include <QWindow>
 
 namespace {
 
@@ -54,6 +55,8 @@ TCaptureOverlay::TCaptureOverlay(TDesktop& desktop, QScreen& monitor)
     setScreen(&monitor);
     setGeometry(monitor.geometry());
     connect(&fTimer, &QTimer::timeout, this, [this] {
+        if (!fHasKeys) // also while another monitor's windows are active; not before this one is on the screen
+            fHasKeys = windowHandle() && windowHandle()->setKeyboardGrabEnabled(true);
         fPhase = (fPhase + 2) % 8;
         UpdateOutline();
     });

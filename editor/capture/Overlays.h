@@ -49,7 +49,7 @@ private:
     QPolygon fOutline;
     QColor fDark;
     int fPhase = 0;
-    bool fWasPressed = false;
+    bool fWasPressed = false, fHasKeys = false;
     QTimer fTimer;
 };
 

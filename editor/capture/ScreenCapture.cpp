@@ -8,6 +8,7 @@
 #include <QPainter>
 #include <QPointer>
 #include <QScopeGuard>
+#include <QScopedValueRollback>
 #include <QScreen>
 
 namespace {
@@ -82,6 +83,7 @@ TScreenCapture::TResult TScreenCapture::Capture(const std::function<TResult()>& 
 {
     if (announce && OnBeforeCapture)
         OnBeforeCapture();
+    const QScopedValueRollback running(fIsRunning, true);
     const THiddenWindows hidden(Minimize);
     Pause(hidden.IsEmpty() ? Delay : std::max(Delay, TimeToVanish));
     const TResult result = grab();

@@ -24,6 +24,7 @@ public:
     bool ShowInfoDialog = false;
     int MonitorNum = -1; // none of the monitors: that with the pointer
     std::function<void()> OnBeforeCapture, OnAfterCapture;
+    static bool IsRunning() { return fIsRunning; } // no window may come into the picture
     static QString Version() { return QStringLiteral("6.0"); }
 
     // ---- Of the last capture
@@ -72,6 +73,7 @@ private:
     void DrawCursor(QImage& image, QPoint pointer);
     TWindowHandle WindowOf(const QWidget& control);
 
+    static inline bool fIsRunning = false;
     std::unique_ptr<TDesktop> fDesktop;
     QImage fBitmap;
 };

@@ -14,6 +14,7 @@ namespace {
 
 constexpr int LongestText = 15999;
 constexpr int DeepestTree = 64;
+constexpr uint32_t WidestShadow = 1000;
 
 template <typename T> using TReply = std::unique_ptr<T, decltype([](T* reply) { std::free(reply); })>;
 
@@ -27,8 +28,9 @@ QImage::Format FormatOfDepth(int depth)
     case 16:
         return QImage::Format_RGB16;
     case 24:
-    case 32:
         return QImage::Format_RGB32;
+    case 32:
+        return QImage::Format_ARGB32_Premultiplied;
     case 30:
         return QImage::Format_RGB30;
     }
@@ -119,7 +121,7 @@ public:
         if (client.isEmpty())
             return {};
         const QByteArray title = Property(window, "_NET_WM_NAME");
-        return TWindowFacts { RectOf(FrameOf(window)), client,
+        return TWindowFacts { BoundsOf(window), client,
             IEDecode8Bit(title.isEmpty() ? Property(window, "WM_NAME") : title).left(LongestText),
             IEDecode8Bit(Property(window, "WM_CLASS").split('\0').value(1)) };
     }
@@ -141,7 +143,9 @@ public:
             xcb_composite_unredirect_window(fLink, frame, XCB_COMPOSITE_REDIRECT_AUTOMATIC);
             Sync();
         }
-        return image.isNull() && !RectOf(frame).isEmpty() ? Grab(RectOf(frame)) : image;
+        const QRect bounds = BoundsOf(window);
+        return image.isNull() && !bounds.isEmpty() ? Grab(bounds)
+                                                   : image.copy(bounds.translated(-RectOf(frame).topLeft()));
     }
     void Activate(TWindowHandle window) override
     {
@@ -210,6 +214,19 @@ private:
         }
         return window;
     }
+    // Windows that draw their own title bars hold their shadow too, and tell how wide it is: left, right, top, bottom.
+    QRect BoundsOf(xcb_window_t window) const
+    {
+        const QByteArray extents = Property(window, "_GTK_FRAME_EXTENTS");
+        std::array<uint32_t, 4> shadow {};
+        if (extents.size() == sizeof(shadow))
+            std::memcpy(shadow.data(), extents.constData(), sizeof(shadow));
+        const QRect client = RectOf(window);
+        const bool isSound = std::ranges::all_of(shadow, [](uint32_t width) { return width < WidestShadow; });
+        const QRect seen =
+            client.marginsRemoved(QMargins(int(shadow[0]), int(shadow[2]), int(shadow[1]), int(shadow[3])));
+        return seen == client || !isSound || seen.isEmpty() ? RectOf(FrameOf(window)) : seen;
+    }
     uint8_t KeyOf(xcb_keysym_t symbol) const
     {
         const xcb_setup_t& setup = *xcb_get_setup(fLink);
@@ -226,11 +243,12 @@ private:
             uint16_t(area.width()), uint16_t(area.height()), ~0u);
         if (!reply)
             return {};
-        // By way of three bytes a pixel, since the fourth may hold anything.
-        return QImage(xcb_get_image_data(reply.get()), area.width(), area.height(),
-            xcb_get_image_data_length(reply.get()) / area.height(), FormatOfDepth(reply->depth))
-            .convertToFormat(QImage::Format_RGB888)
-            .convertToFormat(QImage::Format_RGB32);
+        const QImage pixels(xcb_get_image_data(reply.get()), area.width(), area.height(),
+            xcb_get_image_data_length(reply.get()) / area.height(), FormatOfDepth(reply->depth));
+        QImage image(area.size(), QImage::Format_RGB888); // since a fourth byte may hold anything
+        image.fill(Qt::white); // behind round corners
+        QPainter(&image).drawImage(0, 0, pixels);
+        return image.convertToFormat(QImage::Format_RGB32);
     }
 
     xcb_connection_t* fLink;

@@ -1,5 +1,6 @@
 #include "editor/files/HandOver.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/imageview/PictureLoader.h"
 #include "editor/document/Frame.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -60,10 +61,10 @@ void THandOver::Open(const QStringList& paths)
 
 void THandOver::OpenEditorFiles()
 {
+    if (TInnerLoop::IsOpen() || !fFrame.IsIdle() || QApplication::activePopupWidget())
+        return fTimer.start(RetryTime);
     if (!fFrame.Window().isVisible()) // closed: they are for the next start
         return;
-    if (!fFrame.IsIdle() || QApplication::activePopupWidget())
-        return fTimer.start(RetryTime);
     const QStringList listed = ClaimUnicodePathList(SettingsFile(EditorFilesList));
     fFrame.OpenFiles(ImagesAmong(listed) + std::exchange(fWaiting, {}));
 }

@@ -12,7 +12,7 @@ class THandOver : public QObject
 public:
     explicit THandOver(TEditorFrame& frame);
 
-    // The images in the list and these files, as soon as no dialog is at work on a document.
+    // The images in the list and these files, as soon as nothing else is going on, as a dialog or a capture.
     void Open(const QStringList& paths);
 
 protected:

@@ -3,6 +3,7 @@
 #include "controls/dialogs/previews/PreviewsDialog.h"
 #include "editor/brushes/BrushCommands.h"
 #include "editor/brushes/TransparencyPicker.h"
+#include "editor/capture/ScreenCapture.h"
 #include "editor/clipboard/ClipboardCommands.h"
 #include "editor/files/FileCommands.h"
 #include "editor/files/HandOver.h"
@@ -23,6 +24,7 @@
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QScreen>
+#include <QTimer>
 
 namespace {
 
@@ -85,6 +87,9 @@ void TMainForm::Start(const QStringList& arguments)
 
 void TMainForm::OpenAgain(const QStringList& arguments)
 {
+    constexpr int RetryTime = 200; // milliseconds
+    if (TScreenCapture::IsRunning())
+        return QTimer::singleShot(RetryTime, this, [=, this] { OpenAgain(arguments); });
     TProgramForm::OpenAgain(arguments);
     fHandOver->Open(arguments);
 }
