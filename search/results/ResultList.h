@@ -22,6 +22,7 @@ public:
     QString SelectedPath() const override { return TDetailsList::SelectedPath(); }
 
 protected:
+    void ShowNewOrder() override { scrollToTop(); } // what comes first now is looked for, not what was first before
     void focusInEvent(QFocusEvent* event) override;
 
 private:

@@ -74,6 +74,11 @@ void StartProgram(const QString& name, const QStringList& arguments)
 
 void StartEditor(QWidget* window, const QStringList& paths)
 {
+    constexpr int Many = 30;
+    if (paths.size() >= Many && IsProgramInstalled("Editor")
+        && !Confirm(window, "Editor", QObject::tr("Open all of these files in Editor at once?"),
+            QObject::tr("Selected files: %1").arg(paths.size()), QObject::tr("&Open")))
+        return;
     HandOver(window, "Editor", paths, QueueIn(EditorFilesList));
 }
 

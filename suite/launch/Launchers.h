@@ -11,7 +11,7 @@ QString ProgramPath(const QString& name); // of "Editor"
 bool IsProgramInstalled(const QString& name);
 void StartProgram(const QString& name, const QStringList& arguments = {}); // and doesn't wait for it
 
-void StartEditor(QWidget* window, const QStringList& paths);
+void StartEditor(QWidget* window, const QStringList& paths); // asks before it opens many
 void StartPanoptraViewer(QWidget* window, const QStringList& paths);
 void StartCarrowby(QWidget* window, const QString& folder); // in place of its folders or after them, as it is set
 void StartCarrowbyWithFiles(QWidget* window, QStringList paths); // the pictures among them, as its custom show

@@ -117,6 +117,7 @@ Q_SIGNALS:
     void Collapsed();
 
 protected:
+    virtual void ShowNewOrder() { scrollTo(currentIndex()); }
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void showEvent(QShowEvent* event) override;

@@ -204,8 +204,8 @@ void TFileList::ShowOrder()
 
 void TFileList::ShowCurrent()
 {
-    if (std::exchange(fShowCurrent, false) && currentIndex().isValid())
-        scrollTo(currentIndex());
+    if (std::exchange(fShowCurrent, false))
+        ShowNewOrder();
     AskSoon();
 }
 

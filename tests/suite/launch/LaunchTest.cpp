@@ -44,6 +44,9 @@ TEST_F(Launch, TheSelectionIsHandedOverOnceAndNeverSplit)
     EXPECT_EQ(ClaimUnicodePathList(SettingsFile(EditorFilesList)), QStringList({ "/a b/ä", "/c", "/d;e" }));
     EXPECT_TRUE(Folder.Names("config/Torvane Viewer").isEmpty());
     EXPECT_TRUE(ClaimUnicodePathList(SettingsFile(EditorFilesList)).isEmpty());
+    StartEditor(&Window, QStringList(30, "/e")); // which isn't agreed to
+    EXPECT_EQ(Messages.Texts.size(), 2);
+    EXPECT_FALSE(QFile::exists(SettingsFile(EditorFilesList)));
     Commands.Run("FileSearch1");
     EXPECT_EQ(Starts("Search"), "[/a b]\n");
 }
