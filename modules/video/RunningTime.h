@@ -15,7 +15,8 @@ public:
         fStreams.clear();
         fShifts = { film.start_time == AV_NOPTS_VALUE ? 0 : -seconds(film.start_time) };
         fEnd = 0;
-        // What broadcasts and discs record may pause. In other files a long wait is meant, unless it outlasts the film.
+        // A wait in the formats of broadcasts and discs is where a part was cut out. Elsewhere it is meant, as a still
+        // picture is, unless it outlasts the film.
         fLongest = film.iformat->flags & AVFMT_TS_DISCONT ? 0 : film.duration > 0 ? seconds(film.duration) : Day;
     }
 
@@ -27,15 +28,16 @@ public:
             return;
         const double unit = av_q2d(stream.time_base), time = double(stamp) * unit;
         const double shift = ShiftOf(StreamOf(stream.index), time, double(packet.duration) * unit);
-        if (fLongest == 0 && packet.pts - stamp > Disorder / unit) // the next part's own
+        if (fLongest == 0 && double(packet.pts) - double(stamp) > Disorder / unit) // the next part's own
             packet.pts = stamp;
         for (int64_t* const each : { &packet.pts, &packet.dts })
             if (*each != AV_NOPTS_VALUE)
-                *each += std::llround(shift / unit);
+                *each = std::llround(std::clamp(double(*each) + shift / unit, -Farthest, Farthest));
     }
 
 private:
     static constexpr double Disorder = 0.5, Day = 86400; // seconds
+    static constexpr double Farthest = 4e18; // in any unit
 
     struct TStream
     {
