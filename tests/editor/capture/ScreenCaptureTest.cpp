@@ -157,6 +157,16 @@ TEST(X11Desktop, FindsWindowsAndSeesThemUnderOthers)
         EXPECT_FALSE(desktop->FactsOf(above + 9));
         EXPECT_EQ(desktop->Grab({ -10, 0, 100, 50 }).pixel(55, 20), 0xFF0000FF);
         EXPECT_EQ(desktop->GrabWindow(below).pixel(45, 20), 0xFFFF0000);
+        // With a shadow of its own, 1 to 4 wide at the left, right, top and bottom.
+        constexpr char Name[] = "_GTK_FRAME_EXTENTS";
+        auto* const atom = xcb_intern_atom_reply(link, xcb_intern_atom(link, false, sizeof(Name) - 1, Name), nullptr);
+        const std::array<uint32_t, 4> shadow { 1, 2, 3, 4 };
+        std::free(xcb_request_check(link,
+            xcb_change_property_checked(
+                link, XCB_PROP_MODE_REPLACE, below, atom->atom, XCB_ATOM_CARDINAL, 32, 4, shadow.data())));
+        std::free(atom);
+        EXPECT_EQ(desktop->FactsOf(below)->Bounds, QRect(21, 13, 47, 33));
+        EXPECT_EQ(desktop->GrabWindow(below).size(), QSize(47, 33));
         desktop->MovePointer({ 7, 8 });
         EXPECT_EQ(desktop->Pointer(), QPoint(7, 8));
         EXPECT_FALSE(desktop->PointerImage().Image.isNull());
