@@ -2,6 +2,7 @@
 
 #include "controls/files/disk/FileTypes.h"
 #include "platform/BackgroundWork.h"
+#include "platform/DateTexts.h"
 #include "platform/desktop/FileManager.h"
 
 #include <QDialog>
@@ -126,7 +127,7 @@ private:
             { tr("Modified:"), item.lastModified() }, { tr("Accessed:"), item.lastRead() } };
         for (const auto& [label, time] : times)
             if (time.isValid())
-                AddLine(label, QLocale().toString(time, QLocale::ShortFormat));
+                AddLine(label, ShownDateTime(time));
         AddLine(tr("Owner:"), item.owner() + ", " + item.group());
         AddLine(tr("Permissions:"), PermissionsText(item));
     }

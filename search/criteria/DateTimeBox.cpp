@@ -1,5 +1,6 @@
 #include "search/criteria/DateTimeBox.h"
 
+#include "platform/DateTexts.h"
 #include "search/rules/TypedDate.h"
 
 #include <QCalendarWidget>
@@ -10,7 +11,14 @@
 TDateTimeBox::TDateTimeBox(TDateTimeOption::TPart part)
     : fPart(part)
 {
-    connect(this, &QLineEdit::textChanged, this, &TDateTimeBox::Color);
+    connect(this, &QLineEdit::textChanged, this, [this] {
+        Color();
+        if (fPart == TDateTimeOption::Date)
+            return;
+        QPalette colors = palette(); // a time shows nothing while it isn't used
+        colors.setColor(QPalette::Disabled, QPalette::Text, Qt::transparent);
+        setPalette(colors);
+    });
     connect(this, &QLineEdit::textEdited, this, [this] {
         if (const QDateTime typed = Typed(); typed.isValid() && typed != fValue)
             Q_EMIT Chosen(fValue = typed);
@@ -46,16 +54,6 @@ void TDateTimeBox::SetValue(const QDateTime& value)
     fValue = value;
     setText(fPart == TDateTimeOption::Date ? QLocale().toString(value.date(), ShownDateFormat())
                                            : QLocale().toString(value.time(), u"H:mm:ss"));
-}
-
-void TDateTimeBox::Color()
-{
-    QPalette colors;
-    if (!Problem().isEmpty())
-        colors.setColor(QPalette::Text, Qt::red);
-    if (fPart == TDateTimeOption::Time) // which shows nothing while it isn't used
-        colors.setColor(QPalette::Disabled, QPalette::Text, Qt::transparent);
-    setPalette(colors);
 }
 
 void TDateTimeBox::ShowCalendar()

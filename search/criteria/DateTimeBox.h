@@ -2,11 +2,10 @@
 // chosen from a calendar.
 #pragma once
 
+#include "search/criteria/TypedBox.h"
 #include "search/options/OptionKinds.h"
 
-#include <QLineEdit>
-
-class TDateTimeBox : public QLineEdit
+class TDateTimeBox : public TTypedBox
 {
     Q_OBJECT
 public:
@@ -14,14 +13,13 @@ public:
 
     const QDateTime& Value() const { return fValue; }
     void SetValue(const QDateTime& value); // tells nobody
-    QString Problem() const; // of the text, which then is red; empty: it shows the value
+    QString Problem() const override; // empty: it shows the value
 
 Q_SIGNALS:
     void Chosen(const QDateTime& value); // by the user
 
 private:
     QDateTime Typed() const; // invalid where the text is none
-    void Color();
     void ShowCalendar();
 
     const TDateTimeOption::TPart fPart;

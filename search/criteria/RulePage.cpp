@@ -1,6 +1,8 @@
 #include "search/criteria/Pages.h"
 
 #include "controls/commands/Translate.h"
+#include "search/criteria/SearchRequest.h"
+#include "search/criteria/TypedBox.h"
 #include "search/options/Options.h"
 #include "search/rules/Rules.h"
 #include "suite/metadata/Fields.h"
@@ -10,17 +12,16 @@
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLabel>
-#include <QLineEdit>
 #include <QPushButton>
 
 namespace {
 
 // Takes no letters while its row compares numbers: "2,8", "1/100" and "-1" are some.
-class TValueBox : public QLineEdit
+class TValueBox : public TTypedBox
 {
 public:
     explicit TValueBox(TRuleOptions::TRow& row)
-        : fOperator(row.Operator)
+        : fRow(row)
     {
         setObjectName(row.Value.Name);
         row.Value.Watch(this, [this, &row] {
@@ -28,23 +29,32 @@ public:
                 setText(row.Value);
         });
         connect(this, &QLineEdit::textChanged, this, [&row](const QString& typed) { row.Value = typed; });
-        row.Field.Watch(this, [this, &row] {
-            fIsDate = row.Field >= 0 && RuleFields()[size_t(row.Field)]->IsDate;
-            setPlaceholderText(fIsDate ? tr("Such as 2026:07:15 or 2026") : QString());
+        row.Field.Watch(this, [this] {
+            setPlaceholderText(IsDate() ? tr("Such as 2026:07:15 or 2026") : QString());
+            Color();
         });
+        row.Operator.Watch(this, [this] { Color(); });
+        connect(this, &QLineEdit::textChanged, this, &TValueBox::Color);
+    }
+
+    QString Problem() const override
+    {
+        const bool isUnderstood = !IsDate() || text().isEmpty() || !RuleValueOf(fRow).isEmpty();
+        return isUnderstood ? QString() : tr("This is no date.");
     }
 
 protected:
     void keyPressEvent(QKeyEvent* event) override
     {
         const bool isLetter = !event->text().isEmpty() && event->text().front().isLetter();
-        if (!isLetter || fIsDate || fOperator < roAtLeast || event->modifiers().testFlag(Qt::ControlModifier))
+        if (!isLetter || IsDate() || fRow.Operator < roAtLeast || event->modifiers().testFlag(Qt::ControlModifier))
             QLineEdit::keyPressEvent(event);
     }
 
 private:
-    const TNumberOption& fOperator;
-    bool fIsDate = false;
+    bool IsDate() const { return fRow.Field >= 0 && RuleFields()[size_t(fRow.Field)]->IsDate; }
+
+    const TRuleOptions::TRow& fRow;
 };
 
 QComboBox* MakeList(TNumberOption& option, const QStringList& items)

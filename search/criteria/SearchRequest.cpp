@@ -47,9 +47,7 @@ TRules RulesOf(const TRuleOptions& page)
         const TRuleOptions::TRow& row = page.Rows[number];
         if (row.Field < 0 || row.Value.Value().isEmpty())
             return {};
-        const bool isDate = RuleFields()[size_t(row.Field)]->IsDate;
-        rules.Rows.push_back({ row.Field, TRuleOperator(row.Operator.Value()),
-            isDate ? TypedDateDigits(row.Value) : row.Value.Value() });
+        rules.Rows.push_back({ row.Field, TRuleOperator(row.Operator.Value()), RuleValueOf(row) });
     }
     if (rules.Rows.size() == 1 || page.Match == TRuleOptions::Any)
         rules.Needed = 1;
@@ -59,6 +57,13 @@ TRules RulesOf(const TRuleOptions& page)
 }
 
 } // namespace
+
+QString RuleValueOf(const TRuleOptions::TRow& row)
+{
+    const int test = row.Operator;
+    const bool anyPart = test == roContains || test == roNotContaining || test == roEndsWith;
+    return RuleFields()[size_t(row.Field)]->IsDate ? TypedDateDigits(row.Value, anyPart) : row.Value.Value();
+}
 
 TSearchRequest SearchRequestOf(const TSearchOptions& options)
 {

@@ -1,10 +1,9 @@
 // What a search is asked to find, as the pages stood when it began.
 #pragma once
 
+#include "search/options/Options.h"
 #include "search/rules/Rules.h"
 #include "suite/finder/FindFile.h"
-
-struct TSearchOptions;
 
 struct TSearchRequest
 {
@@ -17,4 +16,5 @@ struct TSearchRequest
     void ApplyTo(TFindFile& finder) const;
 };
 
+QString RuleValueOf(const TRuleOptions::TRow& row); // as the rule has it; empty for a date that isn't understood
 TSearchRequest SearchRequestOf(const TSearchOptions& options);

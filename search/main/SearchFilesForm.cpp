@@ -5,8 +5,8 @@
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
 #include "search/commands/ResultCommands.h"
-#include "search/criteria/DateTimeBox.h"
 #include "search/criteria/Pages.h"
+#include "search/criteria/TypedBox.h"
 #include "search/options/Options.h"
 #include "search/results/PreviewPanel.h"
 #include "search/results/ResultList.h"
@@ -214,9 +214,11 @@ void TSearchFilesForm::keyPressEvent(QKeyEvent* event)
 
 void TSearchFilesForm::Button_FindClick()
 {
-    for (TDateTimeBox* box : findChildren<TDateTimeBox*>())
+    for (TTypedBox* box : findChildren<TTypedBox*>())
         if (const QString problem = box->Problem(); box->isEnabled() && !problem.isEmpty()) {
-            fPageControl->setCurrentIndex(1);
+            for (int page = 0; page < fPageControl->count(); ++page)
+                if (fPageControl->widget(page)->isAncestorOf(box))
+                    fPageControl->setCurrentIndex(page);
             box->setFocus();
             ShowWarning(this, tr("Find"), problem, box->text());
             return;

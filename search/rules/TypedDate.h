@@ -3,8 +3,9 @@
 
 #include <QDateTime>
 
-inline const QDate FirstTypedDate(1900, 1, 1);
-QString ShownDateFormat(); // the user's short one, with the whole year
+inline const QDate FirstTypedDate(1000, 1, 1); // what has fewer digits is no year
 QDate TypedDate(const QString& text); // invalid where the text is none
-QTime TypedTime(const QString& text); // as in "15:30", "3.30 pm" or "15"
-QString TypedDateDigits(const QString& text); // as in "20260715"; only the first where "2026:7" stands for a month
+QTime TypedTime(const QString& text); // as in "15:30", "3.30 pm" or "15 Uhr"
+// As in "20260715", only the first where "2026:7" stands for a month, and more where a time follows. With `anyPart`
+// other numbers count too, such as the last two digits. Empty where the text isn't understood.
+QString TypedDateDigits(const QString& text, bool anyPart);

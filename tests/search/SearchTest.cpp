@@ -4,6 +4,7 @@
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/params/ExifValues.h"
+#include "platform/DateTexts.h"
 #include "platform/IniStore.h"
 #include "platform/PlainDigits.h"
 #include "search/options/Options.h"
@@ -249,8 +250,21 @@ TEST(TypedDate, IsReadAsEveryLanguageShowsIt)
         EXPECT_EQ(TypedTime(time), QTime(15, 4, 5)) << qPrintable(locale.name() + ' ' + time);
         EXPECT_EQ(TypedTime(half), QTime(15, 4)) << qPrintable(locale.name() + ' ' + half);
         EXPECT_EQ(TypedTime("3.04 p.m."), QTime(15, 4)) << qPrintable(locale.name());
+        EXPECT_EQ(TypedDate("July 25, 2026"), day) << qPrintable(locale.name());
+    }
+    for (const char* name : { "de_DE", "en_US", "en_GB", "es_ES", "fr_FR", "it_IT", "ja_JP", "ko_KR", "nl_NL", "pl_PL",
+             "pt_BR", "ru_RU", "zh_CN" }) {
+        QLocale::setDefault(QLocale(name));
+        const QString written = QLocale().toString(QDate(2010, 7, 5), QLocale::LongFormat);
+        EXPECT_EQ(TypedDate(written), QDate(2010, 7, 5)) << name << ' ' << qPrintable(written);
     }
     QLocale::setDefault(before);
+    for (const char* time : { "15 Uhr", "15:00", "3 pm", "15時00分", "15 Uhr 00" })
+        EXPECT_EQ(TypedTime(time), QTime(15, 0)) << time;
+    EXPECT_EQ(TypedDate("5.7.1889"), QDate(1889, 7, 5));
+    EXPECT_EQ(TypedDateDigits("Dec. 31st 2025 11:59 pm", false), "202512312359");
+    for (const char* text : { "Juuly 5, 2010", "July", "13.13.2010", "5 of 2010 pictures" })
+        EXPECT_EQ(TypedDateDigits(text, false), "") << text;
 }
 
 TEST_F(Search, JudgesPicturesByRules)
@@ -293,7 +307,9 @@ TEST_F(Search, JudgesPicturesByRules)
         { "Date & Time Original", roAtMost, "2026:07:15", "canon.jpg nikon.jpg" },
         { "Date & Time Original", roAtMost, "14.7.26", "nikon.jpg" },
         { "Date & Time Original", roAtLeast, "2026-7", "canon.jpg" },
-        { "Date & Time Original", roContains, "July", "" },
+        { "Date & Time Original", roIs, "July 15, 2026", "canon.jpg" },
+        { "Date & Time Original", roIs, "Dec. 31st 2025 11:59 pm", "nikon.jpg" },
+        { "Date & Time Original", roAtMost, "Jan 2026", "nikon.jpg" },
         { "Focal Length", roAtMost, "5.4", "nikon.jpg" },
         { "Focal Length", roIs, "5.4  mm", "nikon.jpg" },
     };

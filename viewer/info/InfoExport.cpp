@@ -33,8 +33,11 @@ QString LineOf(const QString& path, const TFields& fields)
     const TImageRecord record(path);
     for (const TField* field : fields)
         cells += record.IsRead() ? field->Cell(record.Params()) : QString();
-    for (QString& cell : cells)
+    for (QString& cell : cells) {
         cell.replace("\r\n", " ").replace('\t', ' ').replace('\r', ' ').replace('\n', ' ');
+        if (cell.startsWith('"')) // else it would open a text of many cells and rows
+            cell = '"' + cell.replace("\"", "\"\"") + '"';
+    }
     return cells.join('\t');
 }
 

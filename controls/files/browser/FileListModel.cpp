@@ -5,6 +5,7 @@
 #include "controls/files/disk/Volumes.h"
 #include "controls/files/transfer/FileOperations.h"
 #include "platform/BriefWork.h"
+#include "platform/DateTexts.h"
 
 #include <QLocale>
 
@@ -36,7 +37,7 @@ QString FactText(const TPictureFacts& facts, int column)
         return facts.Size.isEmpty() ? QString()
                                     : QStringLiteral("%1 x %2").arg(facts.Size.width()).arg(facts.Size.height());
     case fcDateTaken:
-        return QLocale().toString(facts.Taken, QLocale::ShortFormat);
+        return ShownDateTime(facts.Taken);
     default:
         return facts.Camera;
     }
@@ -472,8 +473,7 @@ const std::vector<TColumnDesign>& TFileListModel::Columns() const
 
 QString TFileListModel::DateText(qint64 milliseconds)
 {
-    return milliseconds ? QLocale().toString(QDateTime::fromMSecsSinceEpoch(milliseconds), QLocale::ShortFormat)
-                        : QString();
+    return milliseconds ? ShownDateTime(QDateTime::fromMSecsSinceEpoch(milliseconds)) : QString();
 }
 
 QString TFileListModel::EmptyText() const

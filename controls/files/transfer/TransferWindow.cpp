@@ -3,6 +3,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
+#include "platform/DateTexts.h"
 
 #include <QCheckBox>
 #include <QFileInfo>
@@ -16,7 +17,7 @@ namespace {
 QString SizeAndDate(const QString& path)
 {
     const QFileInfo file(path);
-    const QString date = QLocale().toString(file.lastModified(), QLocale::ShortFormat);
+    const QString date = ShownDateTime(file.lastModified());
     const QString size = QLocale().formattedDataSize(file.size(), 2, QLocale::DataSizeTraditionalFormat);
     return file.isDir() ? date : size + ", " + date;
 }

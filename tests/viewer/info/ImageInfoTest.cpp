@@ -258,7 +258,7 @@ TEST_F(ImageInfo, TheXmpTreeNeverShowsAnEarlierPacket)
 TEST_F(ImageInfo, EveryExportedLineHas135Fields)
 {
     const QStringList paths = { Pictures.WritePicture("a.jpg"), Pictures.Write("b.jpg") };
-    ASSERT_EQ(WriteMetadata(paths[0], { { "User Comment", "a\tb\r\nc" } }), "");
+    ASSERT_EQ(WriteMetadata(paths[0], { { "User Comment", "\"a\" \tb\r\nc" } }), "");
     ASSERT_TRUE(
         WaitWithProgress(nullptr, {}, [&](TWorker& worker) { WriteImageInfoCsv(paths, Home.Path("x.txt"), worker); }));
     ASSERT_TRUE(Home.Read("x.txt").startsWith("\xFF\xFE"));
@@ -267,6 +267,6 @@ TEST_F(ImageInfo, EveryExportedLineHas135Fields)
     for (const QString& line : lines)
         EXPECT_EQ(line.count('\t'), 134);
     EXPECT_EQ(lines[1].section('\t', 3, 6), "400\t300\t0.12\t1.33");
-    EXPECT_EQ(lines[1].section('\t', 57, 57), "a b c");
+    EXPECT_EQ(lines[1].section('\t', 57, 57), "\"\"\"a\"\"  b c\""); // as spreadsheets read it
     EXPECT_EQ(lines[2].section('\t', 2).trimmed(), "1 KB");
 }
