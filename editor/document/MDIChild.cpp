@@ -535,7 +535,7 @@ int TMDIChild::AskToSave(const QStringList& missing, bool isOneOfMany) const
         QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel | forAll, window());
     SetMessageTexts(box, tr("Save changes to %1?").arg(DocumentCaption()), missing);
     if (auto* const label = box.findChild<QLabel*>("qt_msgbox_label"))
-        label->setMinimumWidth(std::min(label->fontMetrics().horizontalAdvance(label->text()), WidestLine));
+        label->setMinimumWidth(std::min(label->sizeHint().width(), WidestLine));
     box.setDefaultButton(QMessageBox::Yes);
     return WaitForAnswer(box);
 }
@@ -548,7 +548,7 @@ bool TMDIChild::FormCloseQuery(int* forAll)
     for (bool isFirst = true; HasUnsavedWork(); isFirst = false) { // also by what the file just written doesn't keep
         QStringList missing;
         if (fHasMoreLayers && HasLayers())
-            missing += tr("Its layers aren't in the file. The format \"ZidarUd Layers\" keeps them.");
+            missing += tr("Its layers aren't in the file as they are here. The format \"ZidarUd Layers\" keeps them.");
         if (fHasMoreHoles && fView->BackgroundBitmap().HasAlphaChannel(true))
             missing += tr("Its transparent parts are white in the file. The format PNG keeps them.");
         if (fIsLarger)

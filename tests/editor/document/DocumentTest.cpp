@@ -601,6 +601,7 @@ TEST_F(Saving, MeasuredValuesStayOrAreNamed)
         Messages.Answer = "Replace";
         SaveAs("b.dcm");
         EXPECT_FALSE(Document().HasUnsavedWork());
+        SaveAs("b.dcm"); // which has only the shades now
         ASSERT_EQ(Messages.Texts.size(), 2) << qPrintable(Messages.Texts.join('|'));
         EXPECT_TRUE(Messages.Texts[0].contains("measured")) << qPrintable(Messages.Texts[0]);
         EXPECT_EQ(TIOParams(Folder.Path("b.dcm")).ImageCount, frames);
