@@ -216,7 +216,7 @@ bool ReadRecords(const TMDIChild& document, TZidarUdMIO& hub)
 bool SaveCopy(TMDIChild& document, const QString& path)
 {
     QString error;
-    const bool isSaved = CopyBeside(document.window(), document.FileName(), path, error);
+    const bool isSaved = CopyBeside(document.window(), document.FileAsShown(), path, error);
     if (!error.isEmpty())
         ShowFailure(document, path, error);
     return isSaved;
@@ -307,8 +307,10 @@ template <class THub> bool TDocumentSaver::ChooseFile(TMDIChild& document, THub&
     fDialog.FileToKeep = shown == known ? shown : QString();
     fDialog.CanKeepAs = [shown](const QString& path) { return IsSavedByCopying(shown, path); };
     TReplaceAnswer answer = AnotherName;
-    while (answer == AnotherName && fDialog.Execute(document.window(), hub))
+    while (answer == AnotherName && fDialog.Execute(document.window(), hub)) {
+        fDialog.KeepsFile &= !document.FileAsShown().isEmpty(); // others may have changed it meanwhile
         answer = AskToReplace(document, fDialog.FileName, known, fDialog.KeepsFile);
+    }
     return answer == Replace;
 }
 

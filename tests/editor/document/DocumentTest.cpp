@@ -1,3 +1,4 @@
+#include "editor/files/FurtherContents.h"
 #include "editor/options/Options.h"
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/io/blocks/IptcInfo.h"
@@ -533,6 +534,21 @@ TEST_F(Saving, WhatACopyHasLostIsNamedBeforeTheOriginalLosesItToo)
     EXPECT_TRUE(Folder.Read("a.jpg") == photo);
 }
 
+TEST_F(Saving, WhatManyFilesWouldLoseIsAskedOnce)
+{
+    QStringList paths { Write("plain.jpg", NoisyPicture(40, 30)) };
+    EXPECT_TRUE(MayLoseFurtherContents(&Form, "Batch", paths));
+    EXPECT_EQ(Messages.Texts, QStringList());
+    for (const char* name : { "film.jpg", "second.jpg" })
+        paths += Folder.Write(name, Folder.Read("plain.jpg") + "ftypmp42film");
+    for (const char* answer : { "Cancel", "Replace" }) {
+        Messages.Answer = answer;
+        EXPECT_EQ(MayLoseFurtherContents(&Form, "Batch", paths), answer == QByteArray("Replace"));
+        EXPECT_TRUE(Messages.Texts.takeLast().startsWith("2 file(s)"));
+        EXPECT_TRUE(Messages.Texts.isEmpty());
+    }
+}
+
 TEST_F(Saving, TheNextFileHasWhatIsShownNotWhatTheLastOneHas)
 {
     for (const char* name : { "gray.tif", "gray.png" }) {
@@ -658,6 +674,18 @@ TEST_F(Saving, APhotoThatGetsTheNameWhileTheDialogIsOpenIsNotReplacedUnasked)
     Run("FileSaveAsItem");
     EXPECT_TRUE(Messages.Texts.value(0).contains("another picture")) << qPrintable(Messages.Texts.join('|'));
     EXPECT_EQ(Folder.Read("a.jpg"), other);
+}
+
+TEST_F(Saving, WhatIsShownIsSavedThoughItsFileHoldsAnotherPictureSinceTheDialogOpened)
+{
+    Frame.OpenImageFile(Write("a.png", NoisyPicture(40, 30)));
+    WhenShown("SaveZidarUdDialog", [this](QDialog& dialog) {
+        Write("a.png", NoisyPicture(30, 40));
+        Control<QLineEdit>(dialog, "fileNameEdit").setText(Folder.Path("b.png"));
+        dialog.accept();
+    });
+    Run("FileSaveAsItem");
+    EXPECT_EQ(QImageReader(Folder.Path("b.png")).size(), QSize(40, 30));
 }
 
 TEST_F(Saving, AFailureLeavesTheDocumentAsItWas)
