@@ -431,6 +431,16 @@ TEST_F(Saving, AsksBeforeLayersAreLost)
     }
 }
 
+TEST_F(Saving, OffersTheFormatThatSuitsAPictureForItsFirstFile)
+{
+    Frame.NewDocument(NoisyPicture(40, 30)).SuitableFormat = ioPNG;
+    SaveAs("capture");
+    EXPECT_EQ(Document().FileName(), Folder.Path("capture.png"));
+    SaveAs("photo.jpg");
+    SaveAs("again");
+    EXPECT_EQ(Document().FileName(), Folder.Path("again.jpg"));
+}
+
 TEST_F(Saving, BeginsWithThePhotosOwnQuality)
 {
     for (const int quality : { 60, 95 }) {
