@@ -93,6 +93,7 @@ TMDIChild::TMDIChild()
         for (TRenaming& renaming : fRenamings)
             for (TIdentity* identity : { &renaming.Before, &renaming.After })
                 identity->File.Follow(moves);
+        fSource.Follow(moves);
         if (fFile.Follow(moves))
             SetName(FileName());
     });
@@ -259,6 +260,7 @@ void TMDIChild::SetFileName(const QString& path)
 bool TMDIChild::FindFile()
 {
     const bool found = fFile.Find();
+    std::ignore = fSource.Find(); // it may have the same new name
     if (found && fName != FileName())
         SetName(FileName());
     return found;
@@ -397,6 +399,10 @@ void TMDIChild::SavedAs(const QString& path, bool withLayers, bool isCopied)
     SuitableFormat = ioUnknown;
     if (isCopied)
         fSource = fFile;
+    else if (path == fSource.Path()) { // it was replaced
+        fSource = {};
+        fStates.Read.reset();
+    }
     fStates.Saved = fHasMoreLayers || fHasMoreHoles || fIsLarger ? std::nullopt : std::optional(fUndoDepth);
     Q_EMIT StateChanged();
 }

@@ -61,6 +61,7 @@ public:
     // The file that holds all of what is shown, also what the screen can't show: it was read from there, or copied to
     // it. Empty: it was edited since, or the file has changed.
     QString FileAsShown();
+    bool HasWrittenItsFile() const { return FileName() != fSource.Path(); } // from what was shown, not as a copy
     void Edit(const QString& caption, const std::function<void()>& operation); // names its undo entry, if it makes one
     // The path is that of its file then. Layers, transparency and pixels that no file has stay unsaved.
     void SavedAs(const QString& path, bool withLayers, bool isCopied = false);

@@ -165,7 +165,7 @@ TFurtherContents FurtherContentsOf(const QString& path, const TReplacingPicture&
         LookAtLayers(file, by, found);
     else if (fileType == ioAVI)
         ListenToFilm(file, found.Others);
-    else if (fileType == ioDICOM && TIOParams(path).SamplesPerPixel == 1)
+    else if (fileType == ioDICOM && !by.HasWrittenFile && TIOParams(path).SamplesPerPixel == 1)
         found.Others += QObject::tr("its measured values, of which the shades that are seen would be left");
     if (fileType == ioPSD || fileType == ioTIFF)
         LookAtResources(path, by, found.Others);

@@ -17,6 +17,7 @@ struct TReplacingPicture
         return change;
     }();
     QSize Size = {};
+    bool HasWrittenFile = false; // the same that is replaced now, which so holds no more than was seen
 };
 
 struct TFurtherContents // for the user
