@@ -11,9 +11,11 @@ install(DIRECTORY data/ DESTINATION ${SUITE_FOLDER})
 # list, which isn't written over a file of root.
 install(CODE "file(REMOVE [[${CMAKE_BINARY_DIR}/install_manifest.txt]])")
 
-# The path in "Exec" is only known when the prefix is.
+# The path in "Exec" is only known when the prefix is. A second entry of a program is named after its first.
 function(suite_desktop_file name title comment categories arguments further)
     string(TOLOWER torvane-${name} id)
+    set(file ${id} ${ARGN})
+    list(GET file -1 file)
     install(FILES data/Icons/${name}.svg DESTINATION share/icons/hicolor/scalable/apps RENAME ${id}.svg)
     install(CODE "
         cmake_path(ABSOLUTE_PATH CMAKE_INSTALL_PREFIX NORMALIZE OUTPUT_VARIABLE prefix)
@@ -21,7 +23,7 @@ function(suite_desktop_file name title comment categories arguments further)
         if(program MATCHES [=[[^a-zA-Z0-9_/.+-]]=]) # xdg-open doesn't find a quoted program
             set(program \"\\\"\${program}\\\"\")
         endif()
-        set(entry \"\${prefix}/share/applications/${id}.desktop\")
+        set(entry \"\${prefix}/share/applications/${file}.desktop\")
         message(STATUS \"Installing: \$ENV{DESTDIR}\${entry}\")
         file(WRITE \"\$ENV{DESTDIR}\${entry}\" \"[Desktop Entry]
 Type=Application
@@ -38,11 +40,16 @@ endfunction()
 
 set(types "MimeType=image/jpeg;image/png;image/gif;image/tiff;image/bmp;image/webp;image/heif;image/avif;\n")
 suite_desktop_file(Viewer "Viewer" "Browse folders and look at images" "Viewer;" " %f" "${types}")
-suite_desktop_file(Editor "Editor" "Edit and convert images" "2DGraphics;RasterGraphics;" " %F" "${types}")
+set(editor Editor "Editor" "Edit and convert images" "2DGraphics\;RasterGraphics\;" " %F")
+suite_desktop_file(${editor} "")
 suite_desktop_file(Carrowby "Carrowby" "Show images as a slide show" "Viewer;" "" "")
 suite_desktop_file(PanoptraViewer "Panoptra Viewer" "Show an image on several monitors" "Viewer;" " %F" "")
 suite_desktop_file(Search "Search" "Find images by name, date, size and metadata" "Photography;" "" "")
 suite_desktop_file(Kestrane "Kestrane" "Keep profiles of the suite's settings" "Photography;" "" "")
+
+# Where nobody has chosen a program for photos, desktops take the first entry in the alphabet that names them. That is
+# Viewer's: Editor is offered for them by one that comes later, and that no menu shows.
+suite_desktop_file(${editor} "NoDisplay=true\n${types}" torvane-with-editor)
 
 # Desktops look up who opens a file, and icons, in lists of their own. A package has these renewed where it is installed.
 install(CODE "
