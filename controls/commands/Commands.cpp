@@ -1,5 +1,6 @@
 #include "controls/commands/Commands.h"
 
+#include "controls/commands/Attention.h"
 #include "controls/commands/Messages.h"
 #include "controls/commands/MovedFiles.h"
 
@@ -75,6 +76,7 @@ QAction& TCommands::Add(TCommand command)
         fWindow.addAction(action);
     connect(action, &QAction::triggered, this, [this, action, enabled = command.Enabled, run = std::move(command.Run)] {
         const QPointer<TCommands> alive(this);
+        const TOccasion chosen(TOccasion::Command);
         if (!action->autoRepeat()) // a step may come again at once
             MovedFiles().BeginCommand();
         if (run && (!enabled || enabled()))

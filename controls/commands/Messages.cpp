@@ -1,5 +1,6 @@
 #include "controls/commands/Messages.h"
 
+#include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
 #include "platform/BackgroundWork.h"
 #include "platform/FileId.h"
@@ -45,6 +46,8 @@ QString Breakable(const QString& text)
 void Show(
     QMessageBox::Icon icon, QWidget* window, const QString& title, const QString& sentence, const QStringList& lines)
 {
+    if (IsInterrupting())
+        return WhenPaused([=, window = QPointer(window)] { Show(icon, window, title, sentence, lines); });
     QMessageBox box(icon, title, {}, QMessageBox::Ok, window);
     SetMessageTexts(box, sentence, lines);
     QApplication::setOverrideCursor(Qt::ArrowCursor); // the command may be showing the hourglass
@@ -88,7 +91,7 @@ void ShowWarning(QWidget* window, const QString& title, const QString& sentence,
 
 void ShowInformation(QWidget* window, const QString& title, const QString& sentence, const QString& details)
 {
-    Show(QMessageBox::Information, window, title, sentence, { details });
+    Show(QMessageBox::Information, window, title, sentence, details.split('\n', Qt::SkipEmptyParts));
 }
 
 void ShowNote(QWidget& window, const QString& sentence)

@@ -8,9 +8,11 @@
 #include <QApplication>
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QKeyEvent>
 #include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QScreen>
 #include <QTimer>
 #include <QVBoxLayout>
 
@@ -31,6 +33,9 @@ public:
         setWindowTitle(title);
         auto* buttons = new QDialogButtonBox;
         fStop = buttons->addButton(tr("&Stop"), QDialogButtonBox::RejectRole);
+        fStop->setAutoDefault(false);
+        fStop->setFocusPolicy(Qt::NoFocus);
+        setAttribute(Qt::WA_ShowWithoutActivating); // who types or clicks meanwhile means the window below
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
         fText->setMinimumWidth(400);
         fText->SetText(title);
@@ -70,6 +75,13 @@ public:
             ShowWarning(parentWidget(), windowTitle(), tr("The work could not be finished."), fFailure);
     }
 
+    void TellStop() const
+    {
+        if (fStop->isEnabled() || !parentWidget() || !parentWidget()->isVisible())
+            return;
+        ShowNote(*parentWidget(), tr("Stopped: %1").arg(windowTitle()));
+    }
+
     // The window stays until the work has come to its end.
     void reject() override
     {
@@ -77,6 +89,10 @@ public:
         fStop->setEnabled(false);
         fWork.Stop();
     }
+
+protected:
+    // It is only there for the eye and the mouse, and for Alt with the letter.
+    void keyPressEvent(QKeyEvent* event) override { event->ignore(); }
 
 private:
     void ShowProgress(int percent, const QString& text)
@@ -87,14 +103,26 @@ private:
             fText->SetText(text);
     }
 
-    // It would take the answer's keys, or all of them.
+    // It would cover the question.
     void ShowUnlessAsking()
     {
         const QWidget* const dialog = QApplication::activeModalWidget();
         if (dialog && dialog != parentWidget() && !(isModal() && dialog == fDialogBefore))
             return;
         fShowSoon.stop();
+        if (!isModal() && parentWidget())
+            LeaveViewOf(*parentWidget());
         show();
+    }
+
+    // In its corner, where it covers the least of what is worked on.
+    void LeaveViewOf(const QWidget& window)
+    {
+        constexpr QPoint Edge(24, 48); // with its frame, above a status bar
+        QRect place({}, sizeHint());
+        place.moveBottomRight(window.geometry().bottomRight() - Edge);
+        place.moveLeft(std::max(place.left(), window.screen()->availableGeometry().left()));
+        move(place.topLeft());
     }
 
     void End()
@@ -122,6 +150,7 @@ void RunWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWo
     progress->Start(std::move(work), [progress, title, done = std::move(done)] {
         const QPointer<QWidget> stays = progress;
         progress->deleteLater();
+        progress->TellStop();
         progress->TellFailure();
         if (done && stays)
             RunGuarded(progress->parentWidget(), title, done);
@@ -183,6 +212,7 @@ bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TW
             QApplication::processEvents(QEventLoop::WaitForMoreEvents
                 | (progress.isVisible() ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents));
     }
+    progress.TellStop();
     progress.TellFailure();
     return progress.Completed();
 }

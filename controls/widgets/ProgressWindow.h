@@ -1,5 +1,5 @@
-// Long work with a window that shows how far it is and can stop it. Work that ends soon shows none. An exception in
-// the work ends it with a message.
+// Long work with a window that shows how far it is and can stop it. It takes no keys. Work that ends soon shows none.
+// An exception in the work ends it with a message, and Stop with a note; whoever knows what was done by then tells it.
 #pragma once
 
 #include "platform/BackgroundWork.h"

@@ -153,7 +153,7 @@ void ShowFailure(const TMDIChild& document, const QString& path, const QString& 
 template <class THub, class TSave>
 bool SaveBeside(const TMDIChild& document, THub& hub, const QString& path, TSave write)
 {
-    bool isSaved = false;
+    bool isSaved = false, isStopped = false;
     const auto save = [&](TWorker& worker) {
         const QScopedValueRollback<TIEProgressEvent> progress(hub.OnProgress, [&](int percent) {
             worker.Report(percent);
@@ -161,10 +161,14 @@ bool SaveBeside(const TMDIChild& document, THub& hub, const QString& path, TSave
                 hub.Abort();
         });
         isSaved = write();
+        isStopped = worker.Stopped();
     };
     const bool hasEnded = WaitWithProgress(document.window(), QObject::tr("Save As"), save, FinishAtEnd);
     if (!isSaved && hasEnded)
         ShowFailure(document, path, hub.Error());
+    else if (!isSaved && isStopped)
+        ShowInformation(document.window(), QObject::tr("Save As"),
+            QObject::tr("Saving was stopped. The picture is not in the file."), path);
     return isSaved;
 }
 

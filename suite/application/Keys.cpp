@@ -1,11 +1,14 @@
 #include "suite/application/Keys.h"
 
 #include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QCheckBox>
+#include <QComboBox>
 #include <QDeadlineTimer>
 #include <QDialog>
 #include <QMenu>
+#include <QMessageBox>
 #include <QRadioButton>
 
 namespace {
@@ -50,16 +53,41 @@ bool GoToNextEntry(QMenu& menu, const QString& letter)
     return true;
 }
 
+// Qt presses the button whose underlined letter is typed without Alt, though it was meant for what was there before.
+bool IsTypedIntoMessage(const QObject& receiver, const QKeyEvent& event)
+{
+    const auto* widget = qobject_cast<const QWidget*>(&receiver);
+    const QString text = event.text().trimmed();
+    return !text.isEmpty() && text[0].isPrint() && widget && qobject_cast<const QMessageBox*>(widget->window());
+}
+
+// Enter is for the default button, as in the fields beside the list. On some desktops Qt would open that instead.
+bool PassToDialog(QComboBox& list, const QKeyEvent& event)
+{
+    const QWidget* const parent = list.parentWidget();
+    const bool editsCell = parent && qobject_cast<QAbstractItemView*>(parent->parentWidget());
+    if (list.isEditable() || editsCell || !qobject_cast<QDialog*>(list.window()))
+        return false;
+    const std::unique_ptr<QEvent> passed(event.clone());
+    QApplication::sendEvent(list.parentWidget(), passed.get());
+    return true;
+}
+
 } // namespace
 
 bool HandleOrdinaryKey(QObject& receiver, const QKeyEvent& event)
 {
     if (event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier))
         return false;
+    if (IsTypedIntoMessage(receiver, event))
+        return true;
     auto* button = qobject_cast<QAbstractButton*>(&receiver);
     const bool ticks = qobject_cast<QCheckBox*>(button) || qobject_cast<QRadioButton*>(button)
         || (button && button->isCheckable() && qobject_cast<QDialog*>(button->window()));
-    if (button && !ticks && (event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter)) {
+    const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+    if (auto* list = qobject_cast<QComboBox*>(&receiver); list && isEnter)
+        return PassToDialog(*list, event);
+    if (button && !ticks && isEnter) {
         if (!event.isAutoRepeat())
             button->click();
         return true;

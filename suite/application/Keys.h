@@ -1,4 +1,4 @@
-// What Enter does on a focused button, a letter in an open menu, and a key that is held.
+// What Enter does on a focused button, a letter in an open menu and in a message, and a key that is held.
 #pragma once
 
 #include <QKeyEvent>

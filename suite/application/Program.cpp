@@ -1,5 +1,6 @@
 #include "suite/application/Program.h"
 
+#include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/AviCodecDialog.h"
@@ -114,6 +115,7 @@ void TProgramForm::closeEvent(QCloseEvent* event)
     event->setAccepted(!TInnerLoop::IsOpen());
     if (!event->isAccepted()) // what lies beneath must return first
         return MustWait();
+    PauseNow();
     Q_EMIT Closing(fClosing = true);
     event->setAccepted((fSessionOver && fMayEnd) || FormCloseQuery());
     if (!event->isAccepted())

@@ -13,10 +13,14 @@
 #include <QLayout>
 #include <QLineEdit>
 #include <QListView>
+#include <QMainWindow>
 #include <QMenuBar>
+#include <QPointer>
 #include <QPushButton>
 #include <QScreen>
+#include <QScrollArea>
 #include <QToolButton>
+#include <QVBoxLayout>
 
 #include <sys/statvfs.h>
 
@@ -113,29 +117,81 @@ void LeaveHangingFolders(const QFileDialog& dialog)
     });
 }
 
+// Has all of the window scroll that can't be made smaller.
+void MakeScrollable(QWidget& window)
+{
+    const QPointer<QWidget> focused = window.focusWidget();
+    auto* const area = new QScrollArea;
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidgetResizable(true);
+    if (auto* form = qobject_cast<QMainWindow*>(&window)) {
+        area->setWidget(form->takeCentralWidget());
+        form->setCentralWidget(area);
+    } else {
+        auto* const content = new QWidget;
+        content->setLayout(window.layout());
+        area->setWidget(content);
+        auto* const layout = new QVBoxLayout(&window);
+        layout->setContentsMargins({});
+        layout->addWidget(area);
+    }
+    area->show();
+    window.setMinimumSize(0, 0);
+    window.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+    window.layout()->activate();
+    if (focused)
+        focused->setFocus();
+}
+
 // Each is laid out for a usual screen. Qt alone gives none that wasn't resized more than two thirds of it.
-void KeepOnScreen(QDialog& dialog)
+void KeepOnScreen(QWidget& window)
 {
     constexpr QSize FrameAndTitle(8, 32); // logical pixels
-    const bool isForWholeScreen = dialog.windowFlags() & Qt::FramelessWindowHint || dialog.windowState();
-    const QSize screen = dialog.screen()->availableSize();
-    const QSize wanted = dialog.testAttribute(Qt::WA_Resized) ? dialog.size() : dialog.sizeHint();
-    if (!isForWholeScreen && wanted.boundedTo(screen * 2 / 3) != wanted)
-        dialog.resize(wanted.boundedTo(screen - FrameAndTitle));
+    if (window.windowFlags() & Qt::FramelessWindowHint || window.isFullScreen() || !window.layout())
+        return;
+    const QSize screen = window.screen()->availableSize(), room = screen - FrameAndTitle;
+    const QSize least = window.minimumSizeHint().expandedTo(window.minimumSize());
+    const QSize wanted = (window.testAttribute(Qt::WA_Resized) ? window.size() : window.sizeHint()).expandedTo(least);
+    if (least.boundedTo(room) != least)
+        MakeScrollable(window);
+    if (!window.isMaximized() && wanted.boundedTo(screen * 2 / 3) != wanted)
+        window.resize(wanted.boundedTo(room));
 }
+
+// On some desktops Qt's groups take the Enter and the Space that a field in them leaves to the dialog.
+class TKeysThroughGroups : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject* group, QEvent* event) override
+    {
+        const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+        const bool isForField = isKey && !static_cast<QWidget*>(group)->hasFocus();
+        if (isForField)
+            event->ignore();
+        return isForField;
+    }
+};
 
 } // namespace
 
 void PrepareControl(QObject& control)
 {
-    if (auto* dialog = qobject_cast<QDialog*>(&control); dialog && dialog->isWindow())
-        KeepOnScreen(*dialog);
+    if (auto* widget = qobject_cast<QWidget*>(&control);
+        widget && widget->isWindow() && (qobject_cast<QDialog*>(widget) || qobject_cast<QMainWindow*>(widget)))
+        KeepOnScreen(*widget);
     if (const auto* dialog = qobject_cast<QFileDialog*>(&control)) {
         FollowTypedPath(*dialog);
         LeaveHangingFolders(*dialog);
     }
     if (const auto* box = qobject_cast<QDialogButtonBox*>(&control))
         OrderButtons(*box);
+    if (qobject_cast<QGroupBox*>(&control)) {
+        static auto* const keys = new TKeysThroughGroups(qApp);
+        control.installEventFilter(keys); // once, however often it is shown
+    }
     if (auto* button = qobject_cast<QPushButton*>(&control))
         GiveLetter(*button);
     else if (auto* tick = qobject_cast<QAbstractButton*>(&control); tick && !qobject_cast<QToolButton*>(tick))

@@ -9,6 +9,7 @@
 #include "suite/application/ShownControls.h"
 #include "suite/application/SingleInstance.h"
 
+#include <QDialog>
 #include <QDir>
 #include <QKeyEvent>
 #include <QSocketNotifier>
@@ -57,6 +58,16 @@ void StartPaintingThreads()
     try {
         std::thread(start).detach();
     } catch (const std::system_error&) { }
+}
+
+// Of the person at the desktop
+bool IsInput(const QEvent& event)
+{
+    static constexpr QEvent::Type Types[] = { QEvent::KeyPress, QEvent::ShortcutOverride, QEvent::MouseButtonPress,
+        QEvent::MouseButtonRelease, QEvent::MouseButtonDblClick, QEvent::Wheel, QEvent::TouchBegin, QEvent::Drop };
+    const bool drags =
+        event.type() == QEvent::MouseMove && static_cast<const QMouseEvent&>(event).buttons() != Qt::NoButton;
+    return event.spontaneous() && (drags || std::ranges::find(Types, event.type()) != std::end(Types));
 }
 
 } // namespace
@@ -140,14 +151,26 @@ bool TSuiteApplication::event(QEvent* event)
 bool TSuiteApplication::notify(QObject* receiver, QEvent* event)
 {
     const auto rule = TInnerLoop::Handling(*event);
+    std::optional<TOccasion> occasion;
+    if (IsInput(*event)) {
+        occasion.emplace(TOccasion::Input);
+        if (fSurprise.Takes(*receiver)) {
+            event->accept(); // no shortcut either
+            return true;
+        }
+    } else if (event->type() == QEvent::MetaCall && receiver == this) // so work and other programs tell
+        occasion.emplace(TOccasion::News);
     try {
         if (const std::unique_ptr<QKeyEvent> repeated = fHeldKey.Marked(*event)) {
             const bool handled = notify(receiver, repeated.get());
             event->setAccepted(repeated->isAccepted());
             return handled;
         }
-        if (event->type() == QEvent::Show && !event->spontaneous())
+        if (event->type() == QEvent::Show && !event->spontaneous()) {
             PrepareControl(*receiver);
+            if (auto* dialog = qobject_cast<QDialog*>(receiver); dialog && dialog->isWindow())
+                fSurprise.WindowOpens(*dialog);
+        }
         const bool done = fHeldKey.IsDone(*receiver, *event)
             || (event->type() == QEvent::KeyPress && HandleOrdinaryKey(*receiver, *static_cast<QKeyEvent*>(event)));
         return done || QApplication::notify(receiver, event);
@@ -167,7 +190,8 @@ void TSuiteApplication::ReportSoon(const QString& reason)
         ShowWarning(activeWindow(), tr("Error"), tr("Something went wrong. The program goes on."), reason);
         fReporting = false;
     };
-    QMetaObject::invokeMethod(this, report, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(
+        this, [report] { WhenPaused(report); }, Qt::QueuedConnection);
 }
 
 void TSuiteApplication::BringToFront(QWidget& window)

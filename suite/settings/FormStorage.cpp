@@ -73,7 +73,14 @@ TNormalPlace* PlaceOf(const QWidget& window)
 QRect NormalPlace(const QWidget& window)
 {
     const TNormalPlace* const place = PlaceOf(window);
-    return IsNormal(window) || !place ? window.geometry() : place->Place;
+    if (IsNormal(window) || !place)
+        return window.geometry();
+    const QScreen* const before = QGuiApplication::screenAt(place->Place.center());
+    const QScreen* const now = QGuiApplication::screenAt(window.geometry().center());
+    if (!before || !now || before == now || window.isMinimized())
+        return place->Place;
+    const QPoint way = now->availableGeometry().topLeft() - before->availableGeometry().topLeft();
+    return OnScreen(place->Place.translated(way));
 }
 
 void SaveForm(const QWidget& window, TIniStore& store, const QString& section)

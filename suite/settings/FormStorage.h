@@ -11,7 +11,8 @@ void SaveForm(const QWidget& window, TIniStore& store, const QString& section);
 // Before the window is first shown. A place outside all screens is brought back; without a stored one nothing changes.
 bool RestoreForm(QWidget& window, TIniStore& store, const QString& section);
 
-// Of a restored window: its geometry, or the one that it goes back to from maximised or full screen.
+// Of a restored window: its geometry, or the one that it goes back to from maximised or full screen, on the same
+// monitor.
 QRect NormalPlace(const QWidget& window);
 
 // The place itself, unless it lies on a monitor that is gone: then the nearest that can be seen whole.

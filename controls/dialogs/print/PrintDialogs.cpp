@@ -24,7 +24,8 @@ template <class THub> bool PrintBeside(QWidget* window, THub& hub, const std::fu
     constexpr std::chrono::milliseconds LookAgain(30);
     std::atomic<int> reached = 0;
     hub.OnProgress = [&](int percent) { reached = std::min(percent, 99); }; // the last page takes its time
-    return WaitWithProgress(window, QMessageBox::tr("Printing..."), [&](TWorker& worker) {
+    bool isStopped = false;
+    const bool isPrinted = WaitWithProgress(window, QMessageBox::tr("Printing..."), [&](TWorker& worker) {
         std::future<void> printing = std::async(print);
         while (printing.wait_for(LookAgain) == std::future_status::timeout) {
             if (reached > 0)
@@ -33,7 +34,14 @@ template <class THub> bool PrintBeside(QWidget* window, THub& hub, const std::fu
                 hub.Abort();
         }
         printing.get();
+        isStopped = hub.Aborting();
     });
+    if (isStopped)
+        ShowInformation(window, QMessageBox::tr("Print"),
+            IEPrinter().OutputFile().isEmpty()
+                ? QMessageBox::tr("Printing was stopped. What the printer has received by now may still come out.")
+                : QMessageBox::tr("Printing was stopped, and the file was not written."));
+    return isPrinted;
 }
 
 class TOneImage : public TPrintSubject

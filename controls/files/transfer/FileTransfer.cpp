@@ -132,14 +132,18 @@ void TFileTransfer::Run()
         NoteMoved(place);
     }
     fTotal = total;
-    for (qsizetype i = 0; i < Sources.size() && !Stopped; ++i) {
+    for (qsizetype i = 0; i < Sources.size(); ++i) {
+        if (Stopped) {
+            Left.push_back(Sources[i]);
+            continue;
+        }
         const qsizetype place = places[Sources[i]];
         const TFile now = Kind == Copy ? Followed->FileOrNewVersion(place) : Followed->File(place);
         const bool isDone = now.Path.isEmpty() ? Miss(Sources[i]) : Handle(now);
         if (isDone)
             Followed->LetGo(place);
-        else if (!Stopped)
-            Failed.push_back(Sources[i]);
+        else
+            (Stopped ? Left : Failed).push_back(Sources[i]);
     }
 }
 

@@ -35,6 +35,7 @@ public:
 
     QStringList Errors; // sentences for the user
     QStringList Failed; // the sources they are about
+    QStringList Left; // those whose turn didn't come or end before it was stopped
 
 private:
     // A name in an open folder, and the path that errors tell.

@@ -1,5 +1,6 @@
 #include "controls/files/transfer/TransferWindow.h"
 
+#include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
@@ -10,6 +11,8 @@
 #include <QLocale>
 #include <QMessageBox>
 #include <QPushButton>
+
+#include <thread>
 
 namespace {
 
@@ -29,6 +32,7 @@ struct TTransfer
     QString Title = {};
     TFileTransfer::TAnswer Answer = TFileTransfer::Stop;
     bool AnswerIsForAll = false;
+    int Answered = -1; // with that key or click
     std::function<void()> Done = {};
 
     void Ask(const QString& existing, const QStringList& facts)
@@ -36,25 +40,44 @@ struct TTransfer
         QMessageBox box(QMessageBox::Question, Title, {}, QMessageBox::NoButton, Window);
         SetMessageTexts(box, QObject::tr("There is already \"%1\" in this folder.").arg(existing.section('/', -1)),
             QStringList(existing) + facts);
+        QPushButton* const keepBoth = box.addButton(QObject::tr("Keep &Both"), QMessageBox::AcceptRole);
         const std::pair<QAbstractButton*, TFileTransfer::TAnswer> buttons[] = {
-            { box.addButton(QObject::tr("Keep &Both"), QMessageBox::AcceptRole), TFileTransfer::KeepBoth },
+            { keepBoth, TFileTransfer::KeepBoth },
             { box.addButton(QObject::tr("&Replace"), QMessageBox::DestructiveRole), TFileTransfer::Replace },
             { box.addButton(QObject::tr("&Skip"), QMessageBox::ActionRole), TFileTransfer::Skip },
             { box.addButton(QMessageBox::Cancel), TFileTransfer::Stop },
         };
         box.setCheckBox(new QCheckBox(QObject::tr("Do the same for all")));
+        box.setDefaultButton(keepBoth); // it loses nothing
         WaitForAnswer(box);
         Answer = TFileTransfer::Stop;
         for (const auto& [button, meaning] : buttons)
             if (button == box.clickedButton())
                 Answer = meaning;
         AnswerIsForAll = box.checkBox()->isChecked();
+        Answered = InputsSoFar();
+    }
+
+    // On the worker. Who has just answered a question is ready for the next.
+    void WaitUntilHeard(const TWorker& worker) const
+    {
+        constexpr std::chrono::milliseconds LookAgain(20);
+        while (!worker.Stopped() && IsPersonBusy() && InputsSoFar() != Answered)
+            std::this_thread::sleep_for(LookAgain);
     }
 
     static void Start(const std::shared_ptr<TTransfer>& transfer);
 
     void ShowErrors() const
     {
+        static const char* const Undone[] = { "copied", "moved", "linked", "moved to the trash", "deleted" };
+        if (!Files.Left.isEmpty())
+            ShowInformation(Window, Title,
+                QObject::tr("Stopped: %1 of %2 were not, or not wholly, %3.")
+                    .arg(Files.Left.size())
+                    .arg(Files.Sources.size())
+                    .arg(QObject::tr(Undone[Files.Kind])),
+                Files.Left.join('\n'));
         if (Files.Kind != TFileTransfer::Trash || Files.Errors.isEmpty()) {
             ShowFailures(Window, Title, QObject::tr("Not everything could be done."), Files.Errors);
             return;
@@ -86,9 +109,11 @@ void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
     files.OnConflict = [&](const QString& source, const QString& existing) {
         const QStringList facts { QObject::tr("Existing: %1").arg(SizeAndDate(existing)),
             QObject::tr("New: %1").arg(SizeAndDate(source)) };
-        const bool answered =
-            transfer->AnswerIsForAll || worker.Ask([transfer, existing, facts] { transfer->Ask(existing, facts); });
-        return answered ? transfer->Answer : TFileTransfer::Stop;
+        if (transfer->AnswerIsForAll)
+            return transfer->Answer;
+        transfer->WaitUntilHeard(worker);
+        const bool isAnswered = worker.Ask([transfer, existing, facts] { transfer->Ask(existing, facts); });
+        return isAnswered ? transfer->Answer : TFileTransfer::Stop;
     };
     files.Run();
 }

@@ -4,6 +4,8 @@
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
 
+#include <QTest>
+
 #include <thread>
 
 TEST(ProgressWindow, WorkOverFilesGoesOnAfterFailuresAndListsThem)
@@ -35,6 +37,24 @@ TEST(ProgressWindow, LongWorkShowsItsWindowAndCanBeStopped)
     EXPECT_TRUE(WaitWithProgress(nullptr, "Short", [](TWorker&) {}));
     EXPECT_FALSE(WaitWithProgress(nullptr, "Endless", [](TWorker& worker) {
         while (!worker.Stopped())
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }));
+}
+
+TEST(ProgressWindow, NoKeyStopsTheWork)
+{
+    QTimer user;
+    int pressed = 0;
+    QObject::connect(&user, &QTimer::timeout, [&pressed] {
+        if (QWidget* progress = QApplication::activeModalWidget())
+            for (const Qt::Key key : { Qt::Key_Return, Qt::Key_Space, Qt::Key_Escape, Qt::Key_S, Qt::Key_Tab }) {
+                QTest::keyClick(progress->focusWidget() ? progress->focusWidget() : progress, key);
+                ++pressed;
+            }
+    });
+    user.start(20);
+    EXPECT_TRUE(WaitWithProgress(nullptr, "Printing", [&pressed](TWorker& worker) {
+        while (!worker.Stopped() && pressed < 20)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }));
 }

@@ -2,10 +2,12 @@
 #include "suite/application/ControlNames.h"
 
 #include <QAccessible>
+#include <QComboBox>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMenu>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QSlider>
 #include <QSpinBox>
@@ -48,7 +50,25 @@ TEST(Keys, EnterPressesTheFocusedButton)
     button.setParent(&dialog);
     button.setCheckable(true);
     EXPECT_FALSE(HandleOrdinaryKey(button, QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)));
+    button.setDefault(true);
+    dialog.show();
+    QComboBox list(&dialog);
+    EXPECT_TRUE(HandleOrdinaryKey(list, QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)));
+    EXPECT_EQ(clicks, 2);
     button.setParent(nullptr);
+}
+
+TEST(Keys, ALetterAnswersAMessageOnlyWithAlt)
+{
+    QMessageBox box;
+    QPushButton* const replace = box.addButton("&Replace", QMessageBox::DestructiveRole);
+    const auto isTaken = [replace](int key, const QString& text, Qt::KeyboardModifiers with = Qt::NoModifier) {
+        return HandleOrdinaryKey(*replace, QKeyEvent(QEvent::KeyPress, key, with, text));
+    };
+    EXPECT_TRUE(isTaken(Qt::Key_R, "r"));
+    EXPECT_TRUE(isTaken(Qt::Key_R, "R", Qt::ShiftModifier));
+    EXPECT_FALSE(isTaken(Qt::Key_R, "r", Qt::AltModifier));
+    EXPECT_FALSE(isTaken(Qt::Key_Space, " "));
 }
 
 TEST(Keys, AHeldKeyIsKnownWhereQtMissesIt)

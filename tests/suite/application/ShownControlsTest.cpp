@@ -4,8 +4,11 @@
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QFileDialog>
+#include <QGroupBox>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
+#include <QSpinBox>
 #include <QTest>
 #include <QVBoxLayout>
 
@@ -67,4 +70,50 @@ TEST(ShownControls, ATypedPathIsOpened)
     QTest::keyClick(name, Qt::Key_Return);
     EXPECT_EQ(dialog.result(), QDialog::Accepted);
     EXPECT_EQ(dialog.selectedFiles(), QStringList(path));
+}
+
+// As on GNOME, where Qt's groups take Enter.
+TEST(ShownControls, EnterInAGroupedFieldReachesTheDialog)
+{
+    QDialog dialog;
+    auto* group = new QGroupBox("Size");
+    (new QVBoxLayout(&dialog))->addWidget(group);
+    auto* width = new QSpinBox;
+    (new QVBoxLayout(group))->addWidget(width);
+    dialog.show();
+    width->setFocus();
+    struct TTaking : QObject
+    {
+        bool eventFilter(QObject*, QEvent* event) override { return event->type() == QEvent::KeyPress; }
+    } taking;
+    group->installEventFilter(&taking);
+    PrepareControl(*group);
+    int reached = 0;
+    struct TCounting : QObject
+    {
+        explicit TCounting(int& count)
+            : Count(count)
+        { }
+        bool eventFilter(QObject*, QEvent* event) override { return Count += event->type() == QEvent::KeyPress, false; }
+        int& Count;
+    } counting(reached);
+    dialog.installEventFilter(&counting);
+    QTest::keyClick(width, Qt::Key_Return);
+    EXPECT_EQ(reached, 1);
+}
+
+TEST(ShownControls, WhatDoesNotFitTheScreenScrolls)
+{
+    QDialog dialog;
+    auto* layout = new QVBoxLayout(&dialog);
+    auto* field = new QLineEdit;
+    layout->addWidget(field);
+    field->setMinimumWidth(dialog.screen()->availableSize().width() + 50);
+    dialog.show();
+    field->setFocus();
+    PrepareControl(dialog);
+    QCoreApplication::processEvents();
+    EXPECT_LT(dialog.width(), dialog.screen()->availableSize().width());
+    EXPECT_TRUE(field->isVisible());
+    EXPECT_EQ(dialog.focusWidget(), field);
 }

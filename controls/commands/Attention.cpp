@@ -1,0 +1,113 @@
+#include "controls/commands/Attention.h"
+
+#include <QApplication>
+#include <QDeadlineTimer>
+#include <QTimer>
+#include <QWindow>
+
+#include <atomic>
+#include <deque>
+
+namespace {
+
+// Milliseconds. Who types or clicks on does it again in a Pause; a window that comes later than AtOnce is a surprise;
+// before a Reaction nobody answers one.
+constexpr qint64 Pause = 500, AtOnce = 300, Reaction = 250;
+
+std::atomic<qint64> LastInput = -Pause;
+std::atomic<int> Inputs = 0;
+qint64 LastWish = 0; // an input or a command
+bool IsNews = false; // what is being done
+
+std::deque<std::function<void()>> Waiting;
+bool IsTelling = false;
+
+qint64 Now()
+{
+    return QDeadlineTimer::current().deadline();
+}
+
+void TellFirst()
+{
+    const QScopedValueRollback telling(IsTelling, true);
+    const std::function<void()> call = std::move(Waiting.front());
+    Waiting.pop_front();
+    call();
+}
+
+void TellInPause()
+{
+    constexpr int LookAgain = 50; // milliseconds
+    if (Waiting.empty())
+        return;
+    QTimer::singleShot(LookAgain, qApp, TellInPause);
+    if (!IsTelling && !IsPersonBusy())
+        TellFirst();
+}
+
+} // namespace
+
+TOccasion::TOccasion(TKind kind)
+    : fIsNews(IsNews, kind == News)
+{
+    if (kind != News)
+        LastWish = Now();
+    if (kind == Input) {
+        LastInput = LastWish;
+        ++Inputs;
+    }
+}
+
+bool IsPersonBusy()
+{
+    return Now() - LastInput < Pause;
+}
+
+int InputsSoFar()
+{
+    return Inputs;
+}
+
+bool IsAskedFor()
+{
+    return !IsNews && Now() - LastWish < AtOnce;
+}
+
+bool IsInterrupting()
+{
+    return IsNews && IsPersonBusy();
+}
+
+void WhenPaused(std::function<void()> call)
+{
+    Waiting.push_back(std::move(call));
+    if (Waiting.size() == 1)
+        QTimer::singleShot(0, qApp, TellInPause);
+}
+
+void PauseNow()
+{
+    while (!Waiting.empty())
+        TellFirst();
+}
+
+void TSurprise::WindowOpens(QWidget& window)
+{
+    if (IsAskedFor())
+        return;
+    fWindow = &window;
+    fEnd = std::max(Now() + Reaction, LastInput + Pause);
+}
+
+bool TSurprise::Takes(const QObject& receiver)
+{
+    const auto* widget = qobject_cast<const QWidget*>(&receiver);
+    if (!fWindow || (widget ? widget->window() != fWindow : &receiver != fWindow->windowHandle()))
+        return false;
+    const qint64 now = Now();
+    if (now < fEnd)
+        fEnd = now + Pause;
+    else
+        fWindow = nullptr;
+    return fWindow;
+}

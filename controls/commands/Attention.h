@@ -1,0 +1,40 @@
+// No window comes between two keys. What opens by itself, and not because a person has just asked for it, waits until
+// that person pauses. What can't wait takes no key and no click until then.
+#pragma once
+
+#include <QPointer>
+#include <QScopedValueRollback>
+#include <QWidget>
+
+#include <functional>
+
+// Lives while the program does something, and says whose idea that is.
+class TOccasion
+{
+public:
+    enum TKind : uint8_t { Input, Command, News }; // a key or a click; what it chose; what work or other programs tell
+    explicit TOccasion(TKind kind);
+
+private:
+    const QScopedValueRollback<bool> fIsNews;
+};
+
+bool IsPersonBusy(); // typing or clicking. On any thread, as the next
+int InputsSoFar(); // changes with each key and click
+bool IsAskedFor(); // what opens now
+bool IsInterrupting(); // it opens by itself, and now is no time for it
+
+void WhenPaused(std::function<void()> call); // from the program's own event loop, one after the other
+void PauseNow(); // runs what waits: the program is about to end
+
+// The last window that opened by itself, until the person has seen it.
+class TSurprise
+{
+public:
+    void WindowOpens(QWidget& window);
+    [[nodiscard]] bool Takes(const QObject& receiver); // a key or a click, which was meant for what was there before
+
+private:
+    QPointer<QWidget> fWindow;
+    qint64 fEnd = 0;
+};

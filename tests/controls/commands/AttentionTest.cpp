@@ -1,0 +1,50 @@
+#include "controls/commands/Attention.h"
+
+#include "tests/controls/files/Fixture.h"
+
+TEST(Attention, WhatOpensByItselfWaitsForAPauseAndComesOneAfterTheOther)
+{
+    QString told;
+    {
+        const TOccasion input(TOccasion::Input);
+        EXPECT_TRUE(IsAskedFor());
+        const TOccasion news(TOccasion::News);
+        EXPECT_FALSE(IsAskedFor());
+        EXPECT_TRUE(IsInterrupting());
+    }
+    WhenPaused([&told] {
+        told += "1";
+        WaitFor([] { return false; }, 200); // as a dialog does
+        told += "2";
+    });
+    WhenPaused([&told] { told += "3"; });
+    EXPECT_FALSE(WaitFor([&] { return !told.isEmpty(); }, 200));
+    EXPECT_TRUE(WaitFor([&] { return told == "123"; }));
+    EXPECT_FALSE(IsPersonBusy());
+
+    WhenPaused([&told] { told += "4"; });
+    PauseNow();
+    EXPECT_EQ(told, "1234");
+}
+
+TEST(Attention, AWindowThatSurprisesTakesNoKeysUntilAPause)
+{
+    TSurprise surprise;
+    QWidget window;
+    window.show();
+    {
+        const TOccasion command(TOccasion::Command);
+        surprise.WindowOpens(window);
+        EXPECT_FALSE(surprise.Takes(window));
+    }
+    const TOccasion news(TOccasion::News);
+    surprise.WindowOpens(window);
+    for (int key = 0; key < 5; ++key) {
+        EXPECT_TRUE(surprise.Takes(window));
+        WaitFor([] { return false; }, 143);
+    }
+    EXPECT_FALSE(surprise.Takes(QWidget()));
+    WaitFor([] { return false; }, 500);
+    EXPECT_FALSE(surprise.Takes(window));
+    EXPECT_FALSE(surprise.Takes(window));
+}
