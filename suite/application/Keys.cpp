@@ -61,15 +61,15 @@ bool IsTypedIntoMessage(const QObject& receiver, const QKeyEvent& event)
     return !text.isEmpty() && text[0].isPrint() && widget && qobject_cast<const QMessageBox*>(widget->window());
 }
 
-// Enter is for the default button, as in the fields beside the list. On some desktops Qt would open that instead.
-bool PassToDialog(QComboBox& list, const QKeyEvent& event)
+// Enter is for the default button, as in a dialog's text fields. On some desktops Qt would tick, or open the list.
+bool PassToDialog(const QWidget& control, const QKeyEvent& event)
 {
-    const QWidget* const parent = list.parentWidget();
+    QWidget* const parent = control.parentWidget();
     const bool editsCell = parent && qobject_cast<QAbstractItemView*>(parent->parentWidget());
-    if (list.isEditable() || editsCell || !qobject_cast<QDialog*>(list.window()))
+    if (editsCell || !qobject_cast<QDialog*>(control.window()))
         return false;
     const std::unique_ptr<QEvent> passed(event.clone());
-    QApplication::sendEvent(list.parentWidget(), passed.get());
+    QApplication::sendEvent(parent, passed.get());
     return true;
 }
 
@@ -82,12 +82,13 @@ bool HandleOrdinaryKey(QObject& receiver, const QKeyEvent& event)
     if (IsTypedIntoMessage(receiver, event))
         return true;
     auto* button = qobject_cast<QAbstractButton*>(&receiver);
+    const auto* list = qobject_cast<QComboBox*>(&receiver);
     const bool ticks = qobject_cast<QCheckBox*>(button) || qobject_cast<QRadioButton*>(button)
         || (button && button->isCheckable() && qobject_cast<QDialog*>(button->window()));
     const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
-    if (auto* list = qobject_cast<QComboBox*>(&receiver); list && isEnter)
-        return PassToDialog(*list, event);
-    if (button && !ticks && isEnter) {
+    if (isEnter && (ticks || (list && !list->isEditable())))
+        return PassToDialog(static_cast<QWidget&>(receiver), event);
+    if (isEnter && button) {
         if (!event.isAutoRepeat())
             button->click();
         return true;

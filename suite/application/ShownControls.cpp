@@ -154,6 +154,8 @@ void KeepOnScreen(QWidget& window)
     const QSize wanted = (window.testAttribute(Qt::WA_Resized) ? window.size() : window.sizeHint()).expandedTo(least);
     if (least.boundedTo(room) != least)
         MakeScrollable(window);
+    else if (!qobject_cast<QDialog*>(&window)) // it has the size that somebody gave it
+        return;
     if (!window.isMaximized() && wanted.boundedTo(screen * 2 / 3) != wanted)
         window.resize(wanted.boundedTo(room));
 }

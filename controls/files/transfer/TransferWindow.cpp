@@ -10,6 +10,7 @@
 #include <QFileInfo>
 #include <QLocale>
 #include <QMessageBox>
+#include <QPointer>
 #include <QPushButton>
 
 #include <thread>
@@ -27,7 +28,7 @@ QString SizeAndDate(const QString& path)
 
 struct TTransfer
 {
-    QWidget* Window;
+    QPointer<QWidget> Window;
     TFileTransfer Files = {};
     QString Title = {};
     TFileTransfer::TAnswer Answer = TFileTransfer::Stop;
@@ -127,7 +128,7 @@ void TTransfer::Start(const std::shared_ptr<TTransfer>& transfer)
         [transfer] {
             if (transfer->Done)
                 transfer->Done();
-            transfer->ShowErrors();
+            WhenPaused([transfer] { transfer->ShowErrors(); });
         });
 }
 

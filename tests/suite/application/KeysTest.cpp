@@ -49,12 +49,16 @@ TEST(Keys, EnterPressesTheFocusedButton)
     QDialog dialog; // whose default button it is for
     button.setParent(&dialog);
     button.setCheckable(true);
-    EXPECT_FALSE(HandleOrdinaryKey(button, QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)));
-    button.setDefault(true);
-    dialog.show();
+    QPushButton ok(&dialog);
+    ok.setDefault(true);
+    QObject::connect(&ok, &QPushButton::clicked, &dialog, &QDialog::accept);
     QComboBox list(&dialog);
-    EXPECT_TRUE(HandleOrdinaryKey(list, QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)));
-    EXPECT_EQ(clicks, 2);
+    for (QWidget* control : std::initializer_list<QWidget*> { &button, &list }) {
+        dialog.open();
+        EXPECT_TRUE(HandleOrdinaryKey(*control, QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)));
+        EXPECT_FALSE(dialog.isVisible());
+    }
+    EXPECT_EQ(clicks, 1);
     button.setParent(nullptr);
 }
 
