@@ -15,28 +15,33 @@ public:
         fStreams.clear();
         fShifts = { film.start_time == AV_NOPTS_VALUE ? 0 : -seconds(film.start_time) };
         fEnd = 0;
-        // A wait in the formats of broadcasts and discs is where a part was cut out. Elsewhere it is meant, as a still
-        // picture is, unless it outlasts the film.
+        // A wait in the formats of broadcasts and discs is where a part was cut out. Elsewhere it may be meant, as a
+        // still picture is, unless it outlasts the film.
         fLongest = film.iformat->flags & AVFMT_TS_DISCONT ? 0 : film.duration > 0 ? seconds(film.duration) : Day;
     }
 
-    void Mend(AVPacket& packet, const AVStream& stream)
+    void Mend(AVPacket& packet, const AVStream& of)
     {
-        const AVMediaType kind = stream.codecpar->codec_type;
-        const int64_t stamp = packet.dts != AV_NOPTS_VALUE ? packet.dts : packet.pts;
-        if (stamp == AV_NOPTS_VALUE || (kind != AVMEDIA_TYPE_VIDEO && kind != AVMEDIA_TYPE_AUDIO))
+        const AVMediaType kind = of.codecpar->codec_type;
+        if (kind != AVMEDIA_TYPE_VIDEO && kind != AVMEDIA_TYPE_AUDIO)
             return;
-        const double unit = av_q2d(stream.time_base), time = double(stamp) * unit;
-        const double shift = ShiftOf(StreamOf(stream.index), time, double(packet.duration) * unit);
-        if (fLongest == 0 && double(packet.pts) - double(stamp) > Disorder / unit) // the next part's own
-            packet.pts = stamp;
+        TStream& stream = StreamOf(of.index);
+        const double unit = av_q2d(of.time_base);
+        if (packet.dts != AV_NOPTS_VALUE) { // the order of showing says nothing of jumps
+            const double latest = LatestTime(), time = double(packet.dts) * unit, shown = double(packet.pts) * unit;
+            const double duration = double(packet.duration) * unit;
+            Follow(stream, time, duration);
+            if (shown + fShifts[stream.Part] > latest && shown - time > MostReordered * duration) // the next part's own
+                packet.pts = packet.dts;
+        }
         for (int64_t* const each : { &packet.pts, &packet.dts })
             if (*each != AV_NOPTS_VALUE)
-                *each = std::llround(std::clamp(double(*each) + shift / unit, -Farthest, Farthest));
+                *each = std::llround(std::clamp(double(*each) + fShifts[stream.Part] / unit, -Farthest, Farthest));
     }
 
 private:
-    static constexpr double Disorder = 0.5, Day = 86400; // seconds
+    static constexpr double Disorder = 0.5, LongestPause = 5, Day = 86400; // seconds
+    static constexpr int MostReordered = 16; // frames
     static constexpr double Farthest = 4e18; // in any unit
 
     struct TStream
@@ -52,22 +57,31 @@ private:
         return fStreams[size_t(index)];
     }
 
+    // What comes later follows a part that was cut out.
+    double LatestTime() const
+    {
+        const auto isUnused = [](const TStream& stream) { return stream.End < 0; };
+        const auto endsHere = [this](const TStream& stream) { return stream.End > fEnd - Disorder; };
+        const auto used = int64_t(fStreams.size()) - std::ranges::count_if(fStreams, isUnused);
+        const bool allEnd = used > 1 && std::ranges::count_if(fStreams, endsHere) == used; // picture and sound at once
+        return allEnd ? std::min(fEnd + LongestPause, std::max(fEnd, fLongest) + Disorder)
+                      : std::max(fEnd, fLongest) + Disorder;
+    }
+
     // A stream reaches the next part a little after or before the others, and follows them there.
-    double ShiftOf(TStream& stream, double time, double duration)
+    void Follow(TStream& stream, double time, double duration)
     {
         const auto jump = [&](size_t part) { return time + fShifts[part] - stream.End; };
         const size_t last = fShifts.size() - 1;
         if (std::abs(jump(last)) < std::abs(jump(stream.Part)))
             stream.Part = last;
-        const bool isLeft =
-            jump(stream.Part) < -Disorder || time + fShifts[stream.Part] > std::max(fEnd, fLongest) + Disorder;
+        const bool isLeft = jump(stream.Part) < -Disorder || time + fShifts[stream.Part] > LatestTime();
         if (isLeft && stream.Part == last)
             fShifts.push_back(fEnd - time);
         if (isLeft)
             stream.Part = fShifts.size() - 1;
         stream.End = time + fShifts[stream.Part] + duration;
         fEnd = std::max(fEnd, stream.End);
-        return fShifts[stream.Part];
     }
 
     std::vector<TStream> fStreams;

@@ -39,6 +39,7 @@ struct TPlayed
         while (const std::optional<double> time = pictures->Next(false)) {
             Note(Flashes, *time, pictures->Picture().pixelColor(5, 5).lightness() > 128);
             Size = pictures->Picture().size();
+            LastPicture = *time;
         }
         const std::atomic<bool> stopped = false;
         QByteArray samples;
@@ -52,7 +53,7 @@ struct TPlayed
     }
 
     QSize Size;
-    double Seconds = 0; // of the sound
+    double LastPicture = 0, Seconds = 0; // when it comes, and how long the sound is
     std::vector<double> Flashes, Beeps;
 
 private:
@@ -157,6 +158,12 @@ TEST_F(Video, PictureAndSoundKeepTogetherInJoinedAndCutFilms)
             EXPECT_NEAR(played.Beeps[i], played.Flashes[i], 0.05);
         }
     }
+    OutputOf("ffmpeg",
+        source + "-t 22 -vf setpts=PTS+gte(T\\,1)*20/TB -af asetpts=PTS+gte(T\\,1)*20/TB -vsync vfr -c:v libx264",
+        Path("cut.mkv"));
+    EXPECT_NEAR(TPlayed(Path("cut.mkv")).LastPicture, 2, 0.1);
+    OutputOf("ffmpeg", "-f lavfi -i testsrc=r=1/10:d=60 -f lavfi -i sine=d=12 -c:v libx264", Path("slides.mkv"));
+    EXPECT_NEAR(TPlayed(Path("slides.mkv")).LastPicture, 50, 0.1);
     OutputOf("ffmpeg", source + "-c:v mpeg4 -c:a pcm_s16le", Path("plain.avi"));
     EXPECT_NEAR(TPlayed(Path("plain.avi")).Seconds, 1.7, 0.002); // of which nothing is lost between its pieces
 }
