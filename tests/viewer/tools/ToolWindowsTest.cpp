@@ -336,7 +336,7 @@ TEST_F(ToolWindows, AVideoPlaysToItsEndAndADamagedOneSaysSo)
     Trigger("Play1");
     EXPECT_EQ(form.windowTitle(), "Playing: clip.avi");
     ASSERT_TRUE(ended.wait(10000));
-    const QImage last = Control<TZidarUdView>(form, "Image1").IEBitmap().ToQImage();
+    const QImage last = Control<TZidarUdView>(form, "Image1").CurrentBitmap().ToQImage();
     ASSERT_EQ(last.size(), QSize(64, 48));
     EXPECT_GT(last.pixelColor(9, 9).blue(), 200);
     EXPECT_FALSE(form.Player().Connected());
@@ -348,7 +348,7 @@ TEST_F(ToolWindows, AVideoPlaysToItsEndAndADamagedOneSaysSo)
         ASSERT_EQ(QProcess::execute("ffmpeg", red + kind.split(' ') + QStringList(clip)), 0);
         form.Commands().Run("PlayButton");
         ASSERT_TRUE(ended.wait(10000));
-        const QColor end = Control<TZidarUdView>(form, "Image1").IEBitmap().ToQImage().pixelColor(50, 30);
+        const QColor end = Control<TZidarUdView>(form, "Image1").CurrentBitmap().ToQImage().pixelColor(50, 30);
         EXPECT_TRUE(end.red() > 230 && end.green() < 20 && end.blue() < 20) << (kind + end.name()).toStdString();
     }
     EXPECT_TRUE(failed.isEmpty());
