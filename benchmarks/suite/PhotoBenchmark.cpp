@@ -135,9 +135,8 @@ void Thumbnail(benchmark::State& state, const char* file)
     Measure(
         state, file, [] {},
         [&] {
-            std::atomic<bool> aborting = false;
-            TProgressRec progress(aborting);
-            if (ReadThumbnail({ World().Path(file), { 256, 256 } }, progress).Image.width() != 256)
+            const std::atomic<bool> never = false;
+            if (ReadThumbnail({ World().Path(file), { 256, 256 } }, never).Image.width() != 256)
                 state.SkipWithError("There is no thumbnail.");
         });
 }

@@ -142,8 +142,8 @@ bool CompleteListing(TFileList& list, const QString& title)
     const auto read = [&unread](TWorker& worker) {
         for (size_t i = 0; i < unread.size() && !worker.Stopped(); ++i) {
             worker.Report(int(i * 100 / unread.size()), unread[i].Path());
-            TProgressRec progress;
-            unread[i].Facts = std::make_shared<TPictureFacts>(ReadThumbnail({ unread[i].Path(), {} }, progress).Facts);
+            unread[i].Facts =
+                std::make_shared<TPictureFacts>(ReadThumbnail({ unread[i].Path(), {} }, worker.StopFlag()).Facts);
         }
     };
     if (!WaitWithProgress(&list, title, read))

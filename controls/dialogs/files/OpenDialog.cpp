@@ -30,8 +30,7 @@ TFilePreview ReadPreview(const QString& path, QSize box, TWorker& worker)
     const QFileInfo file(path);
     if (!file.isFile())
         return { {}, { NoFileText() } };
-    TProgressRec progress(worker.StopFlag());
-    const TThumbnail thumbnail = ReadThumbnail({ .Path = path, .Size = box }, progress);
+    const TThumbnail thumbnail = ReadThumbnail({ .Path = path, .Size = box }, worker.StopFlag());
     if (thumbnail.Image.isNull())
         return { {}, { thumbnail.Error.isEmpty() ? QObject::tr("No preview of this file.") : thumbnail.Error } };
 

@@ -79,10 +79,9 @@ struct TThumbnailMaker::TWork
             TThumbnailRequest request { job.Wish.Path, job.Wish.FactsOnly ? QSize() : QSize(edge, edge),
                 job.Manager.UseSubsampling, job.Manager.UseExifThumbnail, job.Manager.UseExifOrientation,
                 job.Manager.UseShellExtraction };
-            TProgressRec progress(job.Aborting);
             // A damaged file must not stop the others.
             try {
-                thumbnail = source(request, progress);
+                thumbnail = source(request, job.Aborting);
             } catch (const std::exception& error) {
                 thumbnail.Error = QString::fromUtf8(error.what());
             }

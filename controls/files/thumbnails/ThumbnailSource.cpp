@@ -62,16 +62,16 @@ QImage Reduced(TIEBitmap& bitmap, QSize box)
 
 } // namespace
 
-TThumbnail ReadThumbnail(const TThumbnailRequest& request, TProgressRec& progress)
+TThumbnail ReadThumbnail(const TThumbnailRequest& request, const std::atomic<bool>& stopped)
 {
     TThumbnail result;
     if (request.UseShellExtraction && !request.Size.isEmpty())
         result.Image = DesktopThumbnail(request.Path, request.Size);
-    if (!IsKnownImageFormat(request.Path) || progress.Aborted())
+    if (!IsKnownImageFormat(request.Path) || stopped)
         return result;
     TZidarUdIO io;
     io.OnProgress = [&](int) {
-        if (progress.Aborted())
+        if (stopped)
             io.Abort();
     };
     bool known = io.ParamsFromFile(request.Path);
@@ -87,7 +87,7 @@ TThumbnail ReadThumbnail(const TThumbnailRequest& request, TProgressRec& progres
         io.Params().OptimizeLoadingParams(request.Size.width(), request.Size.height(), request.UseExifThumbnail);
     io.Params().SetJPEG_GetExifThumbnail(false); // it was looked at above
     io.Params().SetEnableAdjustOrientation(request.UseExifOrientation);
-    TIEMemoryTurn turn(*progress.Aborting);
+    TIEMemoryTurn turn(stopped);
     bool complete = io.LoadFromFile(request.Path);
     if (io.Failure().Kind == iefkNoMemory && turn.WaitForOthers())
         complete = io.LoadFromFile(request.Path);

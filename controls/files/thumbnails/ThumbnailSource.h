@@ -2,9 +2,11 @@
 #pragma once
 
 #include "controls/files/disk/FileEntry.h"
-#include "imaging/bitmap/Progress.h"
 
 #include <QImage>
+
+#include <atomic>
+#include <functional>
 
 struct TThumbnailRequest
 {
@@ -23,6 +25,6 @@ struct TThumbnail
     QString Error; // empty: fine
 };
 
-using TThumbnailSource = std::function<TThumbnail(const TThumbnailRequest& request, TProgressRec& progress)>;
+using TThumbnailSource = std::function<TThumbnail(const TThumbnailRequest& request, const std::atomic<bool>& stopped)>;
 
-TThumbnail ReadThumbnail(const TThumbnailRequest& request, TProgressRec& progress);
+TThumbnail ReadThumbnail(const TThumbnailRequest& request, const std::atomic<bool>& stopped);

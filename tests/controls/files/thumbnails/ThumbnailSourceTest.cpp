@@ -27,9 +27,8 @@ QString WritePhoto(const TTestFolder& folder, QSize size, int orientation, QSize
 
 TThumbnail Read(const TThumbnailRequest& request)
 {
-    std::atomic<bool> aborting = false;
-    TProgressRec progress(aborting);
-    return ReadThumbnail(request, progress);
+    const std::atomic<bool> never = false;
+    return ReadThumbnail(request, never);
 }
 
 } // namespace

@@ -94,7 +94,7 @@ TEST(ThumbnailMaker, MakesTheFirstFirstAndDropsWhatIsNoLongerWanted)
     std::mutex lock;
     QStringList made;
     std::counting_semaphore<> gate(0);
-    maker.SetSource([&](const TThumbnailRequest& request, TProgressRec&) {
+    maker.SetSource([&](const TThumbnailRequest& request, const std::atomic<bool>&) {
         gate.acquire();
         std::lock_guard guard(lock);
         made.push_back(request.Path);
@@ -118,7 +118,7 @@ TEST(ThumbnailMaker, MakesTheFirstFirstAndDropsWhatIsNoLongerWanted)
 TEST(ThumbnailMaker, AnOldThumbnailServesForTheSamePictureOnly)
 {
     TThumbnailMaker maker;
-    maker.SetSource([](const TThumbnailRequest&, TProgressRec&) { return Picture(Qt::green); });
+    maker.SetSource([](const TThumbnailRequest&, const std::atomic<bool>&) { return Picture(Qt::green); });
     maker.SetBox({ 100, 100 });
     maker.SetWishes({ { "a", 1, 1, 7, 1 } });
     ASSERT_TRUE(WaitFor([&] { return maker.Idle(); }));
