@@ -143,21 +143,23 @@ bool IELocatePSDChannel(TIEBufferedReadStream& input, const TPSDHeader& header, 
     return true;
 }
 
-std::vector<TPSDChannel> IELocatePSDMergedImage(TIEBufferedReadStream& input, const TPSDHeader& header)
+std::vector<TPSDChannel> IELocatePSDMergedImage(
+    TIEBufferedReadStream& input, const TPSDHeader& header, const TProgressRec& progress)
 {
     const auto compression = input.BE<uint16_t>();
     const int64_t rows = int64_t(header.Rows) * header.Channels;
+    const int64_t bytes = int64_t(header.RowBytes(header.Columns)) * header.Rows;
     std::vector<int64_t> starts;
     QByteArray inflated;
     if (input.OverPosition() || compression > ZipWithPrediction
-        || (compression == PackBits && !ReadRowStarts(input, header, rows, starts)))
+        || (compression == PackBits && !ReadRowStarts(input, header, rows, starts))
+        || (compression >= Zip && !IEClaimDecoded(double(bytes) * header.Channels, progress)))
         return {};
     if (compression >= Zip)
         inflated = InflateRows(input, header, header.Columns, rows, input.Left(), compression == ZipWithPrediction);
 
     std::vector<TPSDChannel> channels(size_t(header.Channels));
-    const int64_t bytes = int64_t(header.RowBytes(header.Columns)) * header.Rows;
-    for (size_t i = 0; i < channels.size(); ++i) {
+    for (size_t i = channels.size(); i-- > 0;) {
         TPSDChannel& channel = channels[i];
         channel.Id = int(i);
         channel.RowBytes = header.RowBytes(header.Columns);
@@ -167,7 +169,9 @@ std::vector<TPSDChannel> IELocatePSDMergedImage(TIEBufferedReadStream& input, co
             channel.RowStarts.assign(first, first + header.Rows + 1);
         } else if (compression >= Zip) {
             channel.IsInflated = true;
-            channel.Rows = inflated.mid(int64_t(i) * bytes, bytes);
+            channel.Rows = inflated.mid(int64_t(i) * bytes);
+            inflated.truncate(int64_t(i) * bytes);
+            inflated.squeeze();
         } else {
             channel.Position += int64_t(i) * bytes;
         }

@@ -23,8 +23,9 @@ struct TPSDChannel
 bool IELocatePSDChannel(TIEBufferedReadStream& input, const TPSDHeader& header, int width, int height, int64_t length,
     TPSDChannel& channel, const TProgressRec& progress);
 
-// The channels of the merged image, from the stream's position on.
-std::vector<TPSDChannel> IELocatePSDMergedImage(TIEBufferedReadStream& input, const TPSDHeader& header);
+// The channels of the merged image, from the stream's position on. None: damaged, or beyond the budget.
+std::vector<TPSDChannel> IELocatePSDMergedImage(
+    TIEBufferedReadStream& input, const TPSDHeader& header, const TProgressRec& progress);
 
 // Brings the rows into memory as they are stored, so that they outlive the stream.
 void IEKeepPSDChannel(TIEBufferedReadStream& input, int height, TPSDChannel& channel);

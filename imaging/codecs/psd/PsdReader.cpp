@@ -20,6 +20,7 @@ struct TPSDReaderContext
     std::array<TRGB, 256> ColorMap = {};
     TPSDResourceInfo Resources = {};
     TPSDLayersInfo LayersInfo = {};
+    std::vector<TPSDChannel> MergedChannels = {};
 
     bool ReadStart();
     bool ReadLayers(TIELayerList& layers);
@@ -30,6 +31,7 @@ struct TPSDReaderContext
 
 private:
     void ReadColorMap();
+    void LocateMergedImage();
     void SetPalette(TIEBitmap& bitmap) const;
 };
 
@@ -111,14 +113,23 @@ bool TPSDReaderContext::HasMergedAlpha(const TPSDPixelKind& kind) const
             || (LayersInfo.Count == 0 && (int(told.size()) < further || told.front().IsTransparency())));
 }
 
+// Once: all of it may have to be inflated.
+void TPSDReaderContext::LocateMergedImage()
+{
+    if (!MergedChannels.empty())
+        return;
+    Stream.Seek(LayersInfo.SectionEnd);
+    MergedChannels = IELocatePSDMergedImage(Stream, Header, Progress);
+}
+
 void TPSDReaderContext::ReadSavedChannels()
 {
     const TPSDPixelKind* const kind = IEPSDPixelKind(Header);
-    if (!kind || !IOParams.GetMetaData)
+    if (!kind || !IOParams.GetMetaData || !IEHasPSDSavedChannels(Header, kind->Colors, HasMergedAlpha(*kind)))
         return;
-    Stream.Seek(LayersInfo.SectionEnd);
+    LocateMergedImage();
     IOParams.PSD_SavedChannels =
-        IEReadPSDSavedChannels(Stream, Header, Resources.Channels, kind->Colors, HasMergedAlpha(*kind));
+        IETakePSDSavedChannels(Stream, Header, MergedChannels, Resources.Channels, kind->Colors, HasMergedAlpha(*kind));
 }
 
 // RGB files with transparency hold colours that are mixed with white.
@@ -144,13 +155,13 @@ void TakeWhiteOut(TIEBitmap& bitmap, int y, const uint8_t* alpha)
 bool TPSDReaderContext::ReadMergedImage(TIEBitmap& bitmap)
 {
     const TPSDPixelKind* const kind = IEPSDPixelKind(Header);
-    Stream.Seek(LayersInfo.SectionEnd);
     if (!kind)
         return Progress.AbortUnsupported("PSD of this colour mode and depth");
     if (!IEClaimDecoded(
             Header.Columns, Header.Rows, Header.Depth * std::min(Header.Channels, kind->Colors + 1), Progress))
         return false;
-    std::vector<TPSDChannel> channels = IELocatePSDMergedImage(Stream, Header);
+    LocateMergedImage();
+    std::vector<TPSDChannel>& channels = MergedChannels;
     if (channels.size() < size_t(kind->Colors))
         return false;
     const bool hasAlpha = HasMergedAlpha(*kind);

@@ -15,21 +15,23 @@ void TPSDSavedChannels::MakeRow(size_t channel, int depth, int y, uint8_t* row) 
     IEMakePSDPlaneRow(values.data(), Width, depth, row);
 }
 
-std::shared_ptr<const TPSDSavedChannels> IEReadPSDSavedChannels(TIEBufferedReadStream& input, const TPSDHeader& header,
-    const std::vector<TPSDChannelInfo>& infos, int colors, bool hasAlpha)
+bool IEHasPSDSavedChannels(const TPSDHeader& header, int colors, bool hasAlpha)
 {
-    if (header.Channels <= colors + hasAlpha || header.Depth < 8 || header.Mode == iepsdMultichannel)
-        return nullptr;
-    std::vector<TPSDChannel> channels = IELocatePSDMergedImage(input, header);
-    if (channels.size() != size_t(header.Channels))
+    return header.Channels > colors + hasAlpha && header.Depth >= 8 && header.Mode != iepsdMultichannel;
+}
+
+std::shared_ptr<const TPSDSavedChannels> IETakePSDSavedChannels(TIEBufferedReadStream& input, const TPSDHeader& header,
+    std::span<TPSDChannel> merged, const std::vector<TPSDChannelInfo>& infos, int colors, bool hasAlpha)
+{
+    if (merged.size() != size_t(header.Channels))
         return nullptr;
     TPSDSavedChannels saved { header.Columns, header.Rows, header.Depth, {}, {} };
     const int firstTold = std::max(colors, header.Channels - int(infos.size()));
     for (int i = colors + hasAlpha; i < header.Channels; ++i) {
         const auto told = size_t(i - firstTold);
         saved.Infos.push_back(i >= firstTold && told < infos.size() ? infos[told] : TPSDChannelInfo());
-        IEKeepPSDChannel(input, header.Rows, channels[size_t(i)]);
-        saved.Rows.push_back(std::move(channels[size_t(i)]));
+        IEKeepPSDChannel(input, header.Rows, merged[size_t(i)]);
+        saved.Rows.push_back(std::move(merged[size_t(i)]));
     }
     return std::make_shared<TPSDSavedChannels>(std::move(saved));
 }

@@ -24,7 +24,10 @@ struct TPSDSavedChannels
     void MakeRow(size_t channel, int depth, int y, uint8_t* row) const; // for a file of 8 or 16 bits
 };
 
-// From the position of the merged image. `infos` are of the channels that follow the colours, with or without the
-// transparency. nullptr: there are none.
-std::shared_ptr<const TPSDSavedChannels> IEReadPSDSavedChannels(TIEBufferedReadStream& input, const TPSDHeader& header,
-    const std::vector<TPSDChannelInfo>& infos, int colors, bool hasAlpha);
+// Whether there are any beside so many colours and the transparency.
+bool IEHasPSDSavedChannels(const TPSDHeader& header, int colors, bool hasAlpha);
+
+// Takes them from those of the merged image. `infos` are of the channels that follow the colours, with or without the
+// transparency.
+std::shared_ptr<const TPSDSavedChannels> IETakePSDSavedChannels(TIEBufferedReadStream& input, const TPSDHeader& header,
+    std::span<TPSDChannel> merged, const std::vector<TPSDChannelInfo>& infos, int colors, bool hasAlpha);

@@ -283,6 +283,17 @@ TEST(PsdReader, ManyLargeLayersWithoutPixelsTakeNoMemory)
     EXPECT_EQ(layers.size(), 2u); // the sound ones
 }
 
+TEST(PsdReader, AMergedImageThatIsInflatedIsClaimedWithAllItsChannels)
+{
+    TTestPSD file;
+    file.Channels = 56;
+    file.Columns = file.Rows = 3500;
+    file.Merged = BigEndian(2, 2) + qCompress(QByteArray(1000, 'a')).mid(4);
+    TRead read(file.Bytes());
+    EXPECT_FALSE(read.Ok);
+    EXPECT_TRUE(read.Bitmap.IsEmpty());
+}
+
 TEST(PsdReader, MergesLayersWhereNothingElseIs)
 {
     TTestPSD file = ThreeLayers();
