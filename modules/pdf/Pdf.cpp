@@ -64,7 +64,7 @@ public:
 
     int PageCount() const override { return fPageCount; }
     TIEPDFInformation Information() const override { return fInformation; }
-    bool TookTooLong() const override { return fTookTooLong; }
+    TExcess Excess() const override { return fExcess; }
 
     QSizeF PageSize(int page) override
     {
@@ -114,7 +114,7 @@ private:
 
     std::optional<QByteArray> AskProcess(const TGoOn& goOn, const QByteArray& request)
     {
-        fTookTooLong = false;
+        fExcess = NoExcess;
         std::optional<QByteArray> message;
         if (SendPdfMessage(fProcess->Socket(), request))
             while (fProcess->Wait(goOn) && (message = ReceivePdfMessage(fProcess->Socket()))) {
@@ -125,7 +125,8 @@ private:
                 if (!fStream->seek(start) || !SendPdfMessage(fProcess->Socket(), fStream->read(size)))
                     break;
             }
-        fTookTooLong = fProcess->End();
+        const TServiceEnd end = fProcess->End();
+        fExcess = end == TookTooLong ? OfTime : end == TookTooMuchMemory ? OfMemory : NoExcess;
         fProcess.reset();
         return {};
     }
@@ -135,7 +136,7 @@ private:
     QString fPassword;
     int fPageCount = 0;
     TIEPDFInformation fInformation;
-    bool fTookTooLong = false;
+    TExcess fExcess = NoExcess;
 };
 
 class TPdf : public TIEPDFModule

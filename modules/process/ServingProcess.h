@@ -39,6 +39,8 @@ private:
     int fFile;
 };
 
+enum TServiceEnd : uint8_t { OtherEnd, TookTooLong, TookTooMuchMemory };
+
 class TServingProcess
 {
 public:
@@ -98,8 +100,8 @@ public:
         return true;
     }
 
-    // Whatever it is doing. True when the system had ended it, since it has used up its time.
-    bool End()
+    // Whatever it is doing. Answers why it had ended before.
+    TServiceEnd End()
     {
         int how = 0;
         if (fProcess > 0) {
@@ -107,7 +109,9 @@ public:
             waitpid(fProcess, &how, 0);
         }
         fProcess = -1;
-        return WIFSIGNALED(how) && WTERMSIG(how) == SIGXCPU;
+        if (WIFSIGNALED(how) && WTERMSIG(how) == SIGXCPU)
+            return TookTooLong;
+        return WIFEXITED(how) && WEXITSTATUS(how) == EndWithoutMemory ? TookTooMuchMemory : OtherEnd;
     }
 
 private:

@@ -4,6 +4,8 @@
 #include <cstddef>
 #include <sys/socket.h>
 
+constexpr int EndWithoutMemory = 3; // what the process answers to the system
+
 inline bool SendAll(int socket, const void* data, size_t size)
 {
     for (auto* from = static_cast<const char*>(data); size > 0;) {

@@ -19,6 +19,7 @@ class TIEPDFDocument
 {
 public:
     enum TOpened : uint8_t { Opened, Damaged, WrongPassword, UnknownEncryption };
+    enum TExcess : uint8_t { NoExcess, OfTime, OfMemory };
 
     using TGoOn = std::function<bool()>; // asked from time to time; false stops the work, which then fails
 
@@ -30,7 +31,7 @@ public:
     virtual TIEPDFInformation Information() const = 0;
     // Format_ARGB32, the paper transparent; null after a failure, and after so many seconds of the processor.
     virtual QImage Render(int page, QSize size, int mostSeconds, const TGoOn& goOn) = 0;
-    virtual bool TookTooLong() const = 0; // so the last work failed
+    virtual TExcess Excess() const = 0; // for which the last work failed
 };
 
 class TIEPDFModule

@@ -14,8 +14,8 @@ namespace {
 
 constexpr double PointsPerInch = 72;
 constexpr double LongestSide = 1e6;
-// A map may well take a minute. The user sees it being loaded and can stop that, but other thumbnails wait for one.
-constexpr int SecondsForPage = 120, SecondsForThumbnail = 10;
+// Of the processor. A map takes long, and the user sees it being loaded; but other thumbnails wait for one.
+constexpr int SecondsForPage = 30, SecondsForThumbnail = 10;
 
 const TIEFileFormatInfo* PlugIn()
 {
@@ -143,8 +143,10 @@ void TIEPDFSource::ReadFrame(int index, TIEBitmap* bitmap, TIOParams& params, TP
         return;
     const int mostSeconds = params.AutoScaleImport ? SecondsForThumbnail : SecondsForPage;
     const QImage picture = fDocument->Render(index, size, mostSeconds, [&] { return progress.Report(0); });
-    if (fDocument->TookTooLong())
+    if (fDocument->Excess() == TIEPDFDocument::OfTime)
         progress.Abort(QStringLiteral("Drawing this page takes too long."), iefkDamaged);
+    else if (fDocument->Excess() == TIEPDFDocument::OfMemory)
+        progress.Abort(QStringLiteral("Drawing this page takes too much memory."), iefkDamaged);
     else if (picture.size() != size)
         progress.Abort(QStringLiteral("Read Error"), iefkDamaged);
     else if (bitmap->Allocate(size.width(), size.height()) || progress.AbortNoMemory())

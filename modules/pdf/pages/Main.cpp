@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr uint64_t MostMemory = uint64_t(2) << 30;
+constexpr uint64_t MostMemory = uint64_t(1) << 30; // beside the picture
 
 // The program has it, and sends the parts that are read.
 class TDistantFile : public QIODevice
@@ -124,6 +124,7 @@ private:
         request >> page >> size;
         QPdfDocumentRenderOptions options;
         options.setRenderFlags(QPdfDocumentRenderOptions::RenderFlag::Annotations);
+        LimitMemory(MostMemory + uint64_t(size.width()) * uint64_t(size.height()) * sizeof(QRgb));
         const QImage picture = fDocument->render(page, size, options);
         return SendPdfMessage(ProgramSocket, PdfMessage(Answer, picture.size()))
             && SendAll(ProgramSocket, picture.constBits(), size_t(picture.sizeInBytes()));
