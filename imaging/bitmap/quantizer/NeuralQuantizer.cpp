@@ -36,30 +36,26 @@ struct TNeurons
     }
 };
 
-int FirstSmallest(const int* values, int count)
-{
-    int smallest = values[0];
-    for (int i = 1; i < count; ++i)
-        smallest = std::min(smallest, values[i]);
-    return int(std::find(values, values + count, smallest) - values);
-}
-
 // The neuron that is to learn this colour. Those that won often give way to others.
 IE_VECTORISED int CompeteForColor(TNeurons& neurons, int b, int g, int r)
 {
-    int distance[256], biased[256];
+    constexpr int Places = 256; // a score above the neuron's number: the first of the smallest wins
     const int count = neurons.Count;
+    int nearest = INT32_MAX, winner = INT32_MAX;
     for (int i = 0; i < count; ++i) {
-        distance[i] = std::abs(neurons.Blue[i] - b) + std::abs(neurons.Green[i] - g) + std::abs(neurons.Red[i] - r);
-        biased[i] = distance[i] - (neurons.Bias[i] >> 12);
+        const int distance =
+            std::abs(neurons.Blue[i] - b) + std::abs(neurons.Green[i] - g) + std::abs(neurons.Red[i] - r);
+        const int biased = distance - (neurons.Bias[i] >> 12);
+        nearest = std::min(nearest, distance * Places + i);
+        winner = std::min(winner, biased * Places + i);
         const int loss = neurons.Frequency[i] >> 10;
         neurons.Frequency[i] -= loss;
         neurons.Bias[i] += loss << 10;
     }
-    const int nearest = FirstSmallest(distance, count);
+    nearest &= Places - 1;
     neurons.Frequency[nearest] += 64;
     neurons.Bias[nearest] -= 65536;
-    return FirstSmallest(biased, count);
+    return winner & (Places - 1);
 }
 
 // Pixels between two samples: a prime that doesn't divide the image's size, so that all of it is visited.
