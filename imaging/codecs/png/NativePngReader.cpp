@@ -1,3 +1,4 @@
+#include "imaging/codecs/png/PngInflating.h"
 #include "imaging/codecs/png/PngLibrary.h"
 
 #include <QIODevice>
@@ -20,6 +21,7 @@ public:
     int Decomp_getPalette(std::span<TRGB, 256> colors) override;
     std::span<const uint8_t> Decomp_getTRNS() override;
     int Decomp_getTransparentGray() override;
+    void Decomp_inflate() override;
     void Decomp_setExpand() override { png_set_expand(fPng); }
     void Decomp_setStrip16() override { png_set_strip_16(fPng); }
     void Decomp_setPacking() override { png_set_packing(fPng); }
@@ -48,17 +50,26 @@ public:
 
 private:
     static void ReadCallback(png_structp png, png_bytep data, size_t size);
+    bool Read(uint8_t* data, size_t size);
+
+    TInflatedPng fInflated;
 };
 
 void TIENativePngR::ReadCallback(png_structp png, png_bytep data, size_t size)
 {
     bool complete = false;
     try {
-        complete = static_cast<QIODevice*>(png_get_io_ptr(png))->read(reinterpret_cast<char*>(data), qint64(size))
-            == qint64(size);
+        complete = static_cast<TIENativePngR*>(png_get_io_ptr(png))->Read(data, size);
     } catch (...) { }
     if (!complete)
         png_error(png, "Unexpected end of the file");
+}
+
+bool TIENativePngR::Read(uint8_t* data, size_t size)
+{
+    const size_t inflated = fInflated.Read(data, size);
+    const auto left = qint64(size - inflated);
+    return left == 0 || fStream->read(reinterpret_cast<char*>(data + inflated), left) == left;
 }
 
 bool TIENativePngR::Decomp_create(QIODevice& stream)
@@ -68,7 +79,8 @@ bool TIENativePngR::Decomp_create(QIODevice& stream)
     fInfo = fPng ? png_create_info_struct(fPng) : nullptr;
     if (!fInfo)
         return false;
-    png_set_read_fn(fPng, &stream, &ReadCallback);
+    fStream = &stream;
+    png_set_read_fn(fPng, this, &ReadCallback);
     png_set_compression_buffer_size(fPng, ReadSize);
     // The codec reads the metadata by itself: the library need not inflate it too.
     constexpr png_byte OwnChunks[] = "tEXt\0zTXt\0iTXt\0iCCP\0eXIf\0sPLT\0hIST";
@@ -79,6 +91,15 @@ bool TIENativePngR::Decomp_create(QIODevice& stream)
 void TIENativePngR::Decomp_readInfo()
 {
     Guarded([this] { png_read_info(fPng, fInfo); });
+}
+
+void TIENativePngR::Decomp_inflate()
+{
+    const size_t size = (1 + png_get_rowbytes(fPng, fInfo)) * png_get_image_height(fPng, fInfo);
+    if (png_get_interlace_type(fPng, fInfo) != PNG_INTERLACE_NONE || !fInflated.Take(*fStream, size))
+        return;
+    png_set_crc_action(fPng, PNG_CRC_QUIET_USE, PNG_CRC_NO_CHANGE);
+    png_set_option(fPng, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
 }
 
 TIEPNGHeader TIENativePngR::Decomp_getIHDR()

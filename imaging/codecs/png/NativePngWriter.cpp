@@ -1,8 +1,15 @@
+#include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/bitmap/Progress.h"
+#include "imaging/bitmap/ThreadPool.h"
 #include "imaging/codecs/png/PngLibrary.h"
+#include "imaging/codecs/png/PngStripes.h"
+#include "platform/ByteReader.h"
 
 #include <QIODevice>
 
-#include <vector>
+#include <deque>
+#include <libdeflate.h>
+#include <zlib.h>
 
 namespace {
 
@@ -18,10 +25,9 @@ public:
     void setPalette(std::span<const TRGB> colors) override;
     void setTRNS(std::span<const uint8_t> alpha) override;
     void setPHYS(uint32_t xPixelsPerMeter, uint32_t yPixelsPerMeter) override;
-    void setFilter(int filters) override { png_set_filter(fPng, PNG_FILTER_TYPE_BASE, filters); }
+    void setFilter(int filters) override;
     void setBackground(TRGB colorValue, uint8_t colorIndex) override;
-    void setCompressionLevel(int level) override { png_set_compression_level(fPng, level); }
-    void setBGR() override { png_set_bgr(fPng); }
+    void setCompressionLevel(int level) override;
     void setText(std::span<const TIEPNGText> texts) override;
     bool setICC(const QByteArray& profile) override;
     void setExif(const QByteArray& block) override;
@@ -29,32 +35,32 @@ public:
     {
         Guarded([this] { png_write_info(fPng, fInfo); });
     }
-    int Comp_setInterlaceHandling() override { return png_set_interlace_handling(fPng); }
-    void Comp_writeRow(const uint8_t* row) override
-    {
-        Guarded([this, row] { png_write_row(fPng, row); });
-    }
-    void Comp_writeEnd() override
-    {
-        Guarded([this] { png_write_end(fPng, nullptr); }); // all metadata stand before the pixels
-    }
-    bool ShortWrite() const override { return fShortWrite; }
+    void Comp_writePixels(const TIEPNGRows& rows, TProgressRec& progress) override;
 
 private:
     static void WriteCallback(png_structp png, png_bytep data, size_t size);
+    void Write(const void* data, size_t size);
+    void WriteChunk(const char* type, std::initializer_list<std::span<const uint8_t>> parts);
+    void WriteRows(const TIEPNGRows& rows, TProgressRec& progress);
+    void WriteStripes(const TIEPNGRows& rows, TProgressRec& progress);
 
+    TPngCoding fCoding;
     bool fShortWrite = false;
 };
 
 void TIENativePngW::WriteCallback(png_structp png, png_bytep data, size_t size)
 {
-    TIENativePngW* self = static_cast<TIENativePngW*>(png_get_io_ptr(png));
-    if (self->fShortWrite)
+    static_cast<TIENativePngW*>(png_get_io_ptr(png))->Write(data, size);
+}
+
+void TIENativePngW::Write(const void* data, size_t size)
+{
+    if (fShortWrite)
         return;
     try {
-        self->fShortWrite = self->fStream->write(reinterpret_cast<const char*>(data), qint64(size)) != qint64(size);
+        fShortWrite = fStream->write(static_cast<const char*>(data), qint64(size)) != qint64(size);
     } catch (...) {
-        self->fShortWrite = true;
+        fShortWrite = true;
     }
 }
 
@@ -80,6 +86,21 @@ void TIENativePngW::setIHDR(const TIEPNGHeader& header)
             header.ColorType, header.Interlaced ? PNG_INTERLACE_ADAM7 : PNG_INTERLACE_NONE,
             PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
     });
+    fCoding.Width = header.Width;
+    fCoding.Height = header.Height;
+    fCoding.PixelBits = png_get_channels(fPng, fInfo) * header.BitDepth;
+}
+
+void TIENativePngW::setFilter(int filters)
+{
+    png_set_filter(fPng, PNG_FILTER_TYPE_BASE, filters);
+    fCoding.Filters = filters;
+}
+
+void TIENativePngW::setCompressionLevel(int level)
+{
+    png_set_compression_level(fPng, level);
+    fCoding.Level = level;
 }
 
 void TIENativePngW::setPalette(std::span<const TRGB> colors)
@@ -149,6 +170,89 @@ void TIENativePngW::setExif(const QByteArray& block)
     QByteArray copy = block;
     const png_bytep data = reinterpret_cast<png_bytep>(copy.data());
     Guarded([this, data, &copy] { png_set_eXIf_1(fPng, fInfo, png_uint_32(copy.size()), data); });
+}
+
+void TIENativePngW::Comp_writePixels(const TIEPNGRows& rows, TProgressRec& progress)
+{
+    const bool isInterlaced = png_get_interlace_type(fPng, fInfo) != PNG_INTERLACE_NONE;
+    isInterlaced ? WriteRows(rows, progress) : WriteStripes(rows, progress);
+    if (fShortWrite)
+        IEAbortWriting(*fStream, progress);
+}
+
+void TIENativePngW::WriteRows(const TIEPNGRows& rows, TProgressRec& progress)
+{
+    const int passes = png_set_interlace_handling(fPng);
+    TIEPNGRowMemory memory;
+    progress.Start(fCoding.Height * passes);
+    for (int done = 0; done < fCoding.Height * passes; done++) {
+        const uint8_t* const row = rows(done % fCoding.Height, memory);
+        Guarded([this, row] { png_write_row(fPng, row); });
+        if (fShortWrite || !progress.Step(done + 1))
+            return;
+    }
+    Guarded([this] { png_write_end(fPng, nullptr); }); // all metadata stand before the pixels
+}
+
+void TIENativePngW::WriteChunk(const char* type, std::initializer_list<std::span<const uint8_t>> parts)
+{
+    size_t size = 0;
+    for (const auto& part : parts)
+        size += part.size();
+    uint8_t number[4];
+    IEStoreBE32(number, uint32_t(size));
+    Write(number, sizeof number);
+    Write(type, 4);
+    uint32_t checksum = libdeflate_crc32(0, type, 4);
+    for (const auto& part : parts) {
+        Write(part.data(), part.size());
+        if (!part.empty()) // the library takes no data for a new beginning
+            checksum = libdeflate_crc32(checksum, part.data(), part.size());
+    }
+    IEStoreBE32(number, checksum);
+    Write(number, sizeof number);
+}
+
+// Each stripe becomes a chunk, which readers join.
+void TIENativePngW::WriteStripes(const TIEPNGRows& rows, TProgressRec& progress)
+{
+    constexpr int StripesOfThread = 8; // before they are written
+    constexpr uint8_t Heads[][2] = { { 0x78, 0x01 }, { 0x78, 0x5E }, { 0x78, 0x9C }, { 0x78, 0xDA } };
+    const int level = fCoding.Level;
+    const std::span<const uint8_t> head = Heads[level < 2 ? 0 : level < 6 ? 1 : level == 6 ? 2 : 3];
+    const int threads = IEGlobalSettings().ImageProcThreads(int64_t(fCoding.Width) * fCoding.Height);
+    const int rowsOfStripe = fCoding.RowsOfStripe();
+    std::deque<TPngCompressor> compressors;
+    for (int i = 0; i < threads; i++)
+        compressors.emplace_back(fCoding, rows);
+    uLong checksum = 1;
+    progress.Start(fCoding.Height);
+    for (int done = 0; done < fCoding.Height;) {
+        const int end =
+            int(std::min<int64_t>(int64_t(done) + int64_t(rowsOfStripe) * threads * StripesOfThread, fCoding.Height));
+        std::vector<TPngStripe> stripes(size_t((end - done + rowsOfStripe - 1) / rowsOfStripe));
+        std::atomic<size_t> next = 0;
+        const auto compress = [&](int, int, int thread) {
+            for (size_t i; (i = next++) < stripes.size();) {
+                const int from = done + int(i) * rowsOfStripe;
+                stripes[i] = compressors[size_t(thread)].Compress(from, std::min(from + rowsOfStripe, end));
+            }
+        };
+        TIEThreadPool::RunStripes(threads, threads, compress);
+        for (const TPngStripe& stripe : stripes) {
+            const bool isFirst = done == 0 && &stripe == &stripes.front();
+            const bool isLast = end == fCoding.Height && &stripe == &stripes.back();
+            checksum = adler32_combine(checksum, stripe.Checksum, z_off_t(stripe.Size));
+            uint8_t number[4];
+            IEStoreBE32(number, uint32_t(checksum));
+            using TPart = std::span<const uint8_t>;
+            WriteChunk("IDAT", { isFirst ? head : TPart(), stripe.Compressed, isLast ? TPart(number) : TPart() });
+        }
+        done = end;
+        if (fShortWrite || !progress.Step(done))
+            return;
+    }
+    WriteChunk("IEND", {});
 }
 
 } // namespace

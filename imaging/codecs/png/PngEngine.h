@@ -9,10 +9,13 @@
 #include <QByteArray>
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
+#include <vector>
 
 class QIODevice;
+struct TProgressRec;
 
 class EIEPngException : public EIEException
 {
@@ -39,6 +42,15 @@ struct TIEPNGText
     bool International = false; // UTF-8 instead of Latin-1
 };
 
+// What a row may be made in. Each thread has its own.
+struct TIEPNGRowMemory
+{
+    std::vector<uint8_t> Row, Alpha;
+};
+
+// A row as it is stored, from any thread. It stays valid until the next one is made in the same memory.
+using TIEPNGRows = std::function<const uint8_t*(int y, TIEPNGRowMemory& memory)>;
+
 class TIEGenericPngR
 {
 public:
@@ -54,6 +66,8 @@ public:
     virtual int Decomp_getPalette(std::span<TRGB, 256> colors) = 0; // the number of entries
     virtual std::span<const uint8_t> Decomp_getTRNS() = 0; // alpha of the first palette entries
     virtual int Decomp_getTransparentGray() = 0; // the sample value that means transparent, or -1
+
+    virtual void Decomp_inflate() = 0; // all pixels at once, where that is faster
 
     // Transformations, in the order in which the codec asks for them
     virtual void Decomp_setExpand() = 0; // palette and low depths to 8 bits
@@ -85,16 +99,12 @@ public:
     virtual void setFilter(int filters) = 0; // the library's flags
     virtual void setBackground(TRGB colorValue, uint8_t colorIndex) = 0;
     virtual void setCompressionLevel(int level) = 0;
-    virtual void setBGR() = 0;
     virtual void setText(std::span<const TIEPNGText> texts) = 0;
     virtual bool setICC(const QByteArray& profile) = 0; // false: it doesn't fit the colour type
     virtual void setExif(const QByteArray& block) = 0; // from the byte order mark on
     virtual void Comp_writeInfo() = 0;
-    virtual int Comp_setInterlaceHandling() = 0;
-    virtual void Comp_writeRow(const uint8_t* row) = 0;
-    virtual void Comp_writeEnd() = 0;
-
-    virtual bool ShortWrite() const = 0; // the stream took less than it was given
+    // And the end of the file. Where it was stopped, or the stream takes no more, the work is aborted.
+    virtual void Comp_writePixels(const TIEPNGRows& rows, TProgressRec& progress) = 0;
 };
 
 std::unique_ptr<TIEGenericPngR> IECreateNativePngR();

@@ -244,6 +244,7 @@ void TPngReader::ReadPixels()
 {
     if (!IEClaimDecoded(fHeader.Width, fHeader.Height, IEBitsPerPixel(PixelFormat()), fProgress))
         return;
+    fPng.Decomp_inflate();
     SetTransformations(); // the library takes memory for its rows
     if (!PrepareImage())
         return;

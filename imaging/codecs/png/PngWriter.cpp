@@ -29,7 +29,8 @@ public:
     void Write();
 
 private:
-    using TRowMaker = const uint8_t* (TPngWriter::*)(int y);
+    using TMemory = TIEPNGRowMemory;
+    using TRowMaker = const uint8_t* (TPngWriter::*)(int y, TMemory& memory) const;
 
     // What the file will hold
     void Plan();
@@ -48,16 +49,16 @@ private:
     void SetOptions();
     void WriteRows();
 
-    const uint8_t* StoredRow(int y) { return fBitmap->Scanline(y); }
-    const uint8_t* RowWithAlpha(int y);
-    const uint8_t* RowWithoutAlpha(int y);
-    template <bool WithAlpha> const uint8_t* DeepRow(int y);
-    const uint8_t* GrayRowOf24(int y);
-    const uint8_t* Gray16RowOf24(int y);
-    const uint8_t* GrayRowOf16(int y);
-    const uint8_t* Gray16Row(int y);
-    const uint8_t* IndexRow(int y);
-    const uint8_t* TransparentIndexRow(int y);
+    const uint8_t* StoredRow(int y, TMemory&) const { return fBitmap->Scanline(y); }
+    template <typename Pixel> const uint8_t* ColorRow(int y, TMemory& memory) const;
+    template <typename Pixel> const uint8_t* RowWithAlpha(int y, TMemory& memory) const;
+    template <bool WithAlpha> const uint8_t* DeepRow(int y, TMemory& memory) const;
+    const uint8_t* GrayRowOf24(int y, TMemory& memory) const;
+    const uint8_t* Gray16RowOf24(int y, TMemory& memory) const;
+    const uint8_t* GrayRowOf16(int y, TMemory& memory) const;
+    const uint8_t* Gray16Row(int y, TMemory& memory) const;
+    const uint8_t* IndexRow(int y, TMemory& memory) const;
+    const uint8_t* TransparentIndexRow(int y, TMemory& memory) const;
 
     TIEGenericPngW& fPng;
     const TIEBitmap* fBitmap;
@@ -71,8 +72,6 @@ private:
     std::vector<uint8_t> fPaletteAlpha;
     std::unique_ptr<TIEQuantizer> fQuantizer;
     std::array<uint8_t, 256> fIndexes = {}; // for visible pixels: index 0 is that of the transparent ones
-    std::vector<uint8_t> fRow;
-    std::vector<uint8_t> fAlphaRow;
 };
 
 void TPngWriter::Use(TIEPNGColorType colorType, int bitDepth, TRowMaker maker)
@@ -150,10 +149,11 @@ void TPngWriter::PlanColors()
     }
     if (fBitmap->PixelFormat() != ie24RGB && fBitmap->PixelFormat() != ie32RGB)
         UseCopy(ie24RGB);
+    const bool isWide = fBitmap->PixelFormat() == ie32RGB;
     if (fBitmap->HasAlphaChannel(true))
-        Use(iepngRGBA, 8, fBitmap->PixelFormat() == ie32RGB ? &TPngWriter::StoredRow : &TPngWriter::RowWithAlpha);
+        Use(iepngRGBA, 8, isWide ? &TPngWriter::RowWithAlpha<TRGBA> : &TPngWriter::RowWithAlpha<TRGB>);
     else
-        Use(iepngRGB, 8, fBitmap->PixelFormat() == ie32RGB ? &TPngWriter::RowWithoutAlpha : &TPngWriter::StoredRow);
+        Use(iepngRGB, 8, isWide ? &TPngWriter::ColorRow<TRGBA> : &TPngWriter::ColorRow<TRGB>);
 }
 
 void TPngWriter::PlanGray()
@@ -248,93 +248,100 @@ void TPngWriter::PlanPaletteWithTransparency()
     }
 }
 
-const uint8_t* TPngWriter::RowWithAlpha(int y)
+template <typename Pixel> const uint8_t* TPngWriter::ColorRow(int y, TMemory& memory) const
 {
-    const TRGB* colors = fBitmap->Scanline<TRGB>(y);
-    fBitmap->CopyAlphaRow(y, fAlphaRow.data());
-    TRGBA* row = reinterpret_cast<TRGBA*>(fRow.data());
-    for (int x = 0; x < fHeader.Width; x++)
-        row[x] = { colors[x].b, colors[x].g, colors[x].r, fAlphaRow[size_t(x)] };
-    return fRow.data();
+    const Pixel* colors = fBitmap->Scanline<Pixel>(y);
+    uint8_t* row = memory.Row.data();
+    for (int x = 0; x < fHeader.Width; x++) {
+        row[x * 3] = colors[x].r;
+        row[x * 3 + 1] = colors[x].g;
+        row[x * 3 + 2] = colors[x].b;
+    }
+    return row;
 }
 
-const uint8_t* TPngWriter::RowWithoutAlpha(int y)
+template <typename Pixel> const uint8_t* TPngWriter::RowWithAlpha(int y, TMemory& memory) const
 {
-    const TRGBA* colors = fBitmap->Scanline<TRGBA>(y);
-    TRGB* row = reinterpret_cast<TRGB*>(fRow.data());
-    for (int x = 0; x < fHeader.Width; x++)
-        row[x] = { colors[x].b, colors[x].g, colors[x].r };
-    return fRow.data();
+    const Pixel* colors = fBitmap->Scanline<Pixel>(y);
+    fBitmap->CopyAlphaRow(y, memory.Alpha.data());
+    uint8_t* row = memory.Row.data();
+    for (int x = 0; x < fHeader.Width; x++) {
+        row[x * 4] = colors[x].r;
+        row[x * 4 + 1] = colors[x].g;
+        row[x * 4 + 2] = colors[x].b;
+        row[x * 4 + 3] = memory.Alpha[size_t(x)];
+    }
+    return row;
 }
 
-template <bool WithAlpha> const uint8_t* TPngWriter::DeepRow(int y)
+template <bool WithAlpha> const uint8_t* TPngWriter::DeepRow(int y, TMemory& memory) const
 {
     const TRGB48* colors = fBitmap->Scanline<TRGB48>(y);
     if (WithAlpha)
-        fBitmap->CopyAlphaRow(y, fAlphaRow.data());
-    uint8_t* row = fRow.data();
+        fBitmap->CopyAlphaRow(y, memory.Alpha.data());
+    uint8_t* row = memory.Row.data();
     for (int x = 0; x < fHeader.Width; x++) {
-        for (const uint16_t level : { colors[x].b, colors[x].g, colors[x].r }) {
+        for (const uint16_t level : { colors[x].r, colors[x].g, colors[x].b }) {
             IEStoreBE16(row, level);
             row += 2;
         }
         if (WithAlpha) {
-            row[0] = row[1] = fAlphaRow[size_t(x)];
+            row[0] = row[1] = memory.Alpha[size_t(x)];
             row += 2;
         }
     }
-    return fRow.data();
+    return memory.Row.data();
 }
 
-const uint8_t* TPngWriter::GrayRowOf24(int y)
+const uint8_t* TPngWriter::GrayRowOf24(int y, TMemory& memory) const
 {
     const TRGB* colors = fBitmap->Scanline<TRGB>(y);
     for (int x = 0; x < fHeader.Width; x++)
-        fRow[size_t(x)] = colors[x].g;
-    return fRow.data();
+        memory.Row[size_t(x)] = colors[x].g;
+    return memory.Row.data();
 }
 
-const uint8_t* TPngWriter::Gray16RowOf24(int y)
+const uint8_t* TPngWriter::Gray16RowOf24(int y, TMemory& memory) const
 {
     const TRGB* colors = fBitmap->Scanline<TRGB>(y);
     for (int x = 0; x < fHeader.Width; x++)
-        fRow[size_t(x) * 2] = fRow[size_t(x) * 2 + 1] = colors[x].g;
-    return fRow.data();
+        memory.Row[size_t(x) * 2] = memory.Row[size_t(x) * 2 + 1] = colors[x].g;
+    return memory.Row.data();
 }
 
-const uint8_t* TPngWriter::GrayRowOf16(int y)
+const uint8_t* TPngWriter::GrayRowOf16(int y, TMemory& memory) const
 {
     const uint16_t* levels = fBitmap->Scanline<uint16_t>(y);
     for (int x = 0; x < fHeader.Width; x++)
-        fRow[size_t(x)] = uint8_t(levels[x] >> 8);
-    return fRow.data();
+        memory.Row[size_t(x)] = uint8_t(levels[x] >> 8);
+    return memory.Row.data();
 }
 
-const uint8_t* TPngWriter::Gray16Row(int y)
+const uint8_t* TPngWriter::Gray16Row(int y, TMemory& memory) const
 {
     const uint16_t* levels = fBitmap->Scanline<uint16_t>(y);
     for (int x = 0; x < fHeader.Width; x++)
-        IEStoreBE16(&fRow[size_t(x) * 2], levels[x]);
-    return fRow.data();
+        IEStoreBE16(&memory.Row[size_t(x) * 2], levels[x]);
+    return memory.Row.data();
 }
 
-const uint8_t* TPngWriter::IndexRow(int y)
+const uint8_t* TPngWriter::IndexRow(int y, TMemory& memory) const
 {
-    fQuantizer->GetRGBIndexes(fBitmap->Scanline<TRGB>(y), fRow.data(), fHeader.Width);
-    return fRow.data();
+    fQuantizer->GetRGBIndexes(fBitmap->Scanline<TRGB>(y), memory.Row.data(), fHeader.Width);
+    return memory.Row.data();
 }
 
-const uint8_t* TPngWriter::TransparentIndexRow(int y)
+const uint8_t* TPngWriter::TransparentIndexRow(int y, TMemory& memory) const
 {
     const int threshold = IEGlobalSettings().DefaultAlphaThreshold;
-    fBitmap->CopyAlphaRow(y, fAlphaRow.data());
+    fBitmap->CopyAlphaRow(y, memory.Alpha.data());
     if (fQuantizer)
-        fQuantizer->GetRGBIndexes(fBitmap->Scanline<TRGB>(y), fRow.data(), fHeader.Width);
+        fQuantizer->GetRGBIndexes(fBitmap->Scanline<TRGB>(y), memory.Row.data(), fHeader.Width);
     else
-        std::copy_n(fBitmap->Scanline(y), fHeader.Width, fRow.data());
-    for (size_t x = 0; x < fAlphaRow.size(); x++)
-        fRow[x] = fAlphaRow[x] < threshold ? 0 : fIndexes[fRow[x]];
-    return fRow.data();
+        std::copy_n(fBitmap->Scanline(y), fHeader.Width, memory.Row.data());
+    for (size_t x = 0; x < memory.Alpha.size(); x++)
+        memory.Row[x] = memory.Alpha[x] < threshold ? 0 : fIndexes[memory.Row[x]];
+    return memory.Row.data();
 }
 
 void TPngWriter::SetOptions()
@@ -355,29 +362,19 @@ void TPngWriter::SetOptions()
     fPng.setFilter(isIndexed && fParams.PNG_Filter == ioPNG_FILTER_ALL ? PNG_FILTER_NONE : Filters[fParams.PNG_Filter]);
     fPng.setBackground(fParams.PNG_Background, uint8_t(IEFindNearestColor(fPalette, fParams.PNG_Background)));
     fPng.setCompressionLevel(std::clamp(fParams.PNG_Compression, 0, 9));
-    fPng.setBGR();
     IEWritePNGMetadata(fPng, fParams, fHeader.ColorType == iepngGray ? "GRAY" : "RGB ");
 }
 
 void TPngWriter::WriteRows()
 {
     constexpr size_t LargestPixel = 8;
-    fRow.resize(size_t(fHeader.Width) * LargestPixel);
-    fAlphaRow.resize(size_t(fHeader.Width));
-    const int passes = fPng.Comp_setInterlaceHandling();
-    fProgress.Start(fHeader.Height * passes);
-    for (int pass = 0; pass < passes; pass++) {
-        for (int y = 0; y < fHeader.Height; y++) {
-            fPng.Comp_writeRow((this->*fMaker)(y));
-            if (fPng.ShortWrite())
-                fProgress.Abort(QStringLiteral("The image could not be written completely."));
-            if (!fProgress.Step(pass * fHeader.Height + y + 1))
-                return;
-        }
-    }
-    fPng.Comp_writeEnd();
-    if (fPng.ShortWrite())
-        fProgress.Abort(QStringLiteral("The image could not be written completely."));
+    const auto width = size_t(fHeader.Width);
+    const auto makeRow = [&](int y, TMemory& memory) {
+        memory.Row.resize(width * LargestPixel);
+        memory.Alpha.resize(width);
+        return (this->*fMaker)(y, memory);
+    };
+    fPng.Comp_writePixels(makeRow, fProgress);
 }
 
 void TPngWriter::Write()

@@ -5,13 +5,11 @@
 #include "imaging/io/streams/StreamHelpers.h"
 #include "platform/ByteReader.h"
 
-#include <libdeflate.h>
 #include <lzma.h>
 #include <webp/decode.h>
 #include <zstd.h>
 
 #include <algorithm>
-#include <memory>
 
 namespace {
 
@@ -46,16 +44,7 @@ size_t DecodeLZW(const TTIFFReaderContext&, QByteArrayView data, TRows rows)
 
 size_t Inflate(const TTIFFReaderContext& page, QByteArrayView data, TRows rows)
 {
-    struct TFree
-    {
-        void operator()(libdeflate_decompressor* d) const { libdeflate_free_decompressor(d); }
-    };
-    thread_local const std::unique_ptr<libdeflate_decompressor, TFree> decompressor(libdeflate_alloc_decompressor());
-    size_t size = 0;
-    if (decompressor
-        && libdeflate_zlib_decompress(
-               decompressor.get(), data.data(), size_t(data.size()), rows.data(), rows.size(), &size)
-            == LIBDEFLATE_SUCCESS)
+    if (const size_t size = IEZDecompressWhole(data, rows))
         return size;
     // Damaged, or longer than the strip: this way gives what there is.
     return CopyRows(page, IEZDecompress(data, int64_t(rows.size()), int64_t(rows.size())), rows);

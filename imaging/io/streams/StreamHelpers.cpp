@@ -6,6 +6,7 @@
 
 #include <QIODevice>
 
+#include <libdeflate.h>
 #include <limits>
 #include <zlib.h>
 
@@ -109,4 +110,19 @@ QByteArray IEZDecompress(QByteArrayView input, int64_t maximumSize, int64_t size
         throw EZDecompressionError();
     output.resize(produced);
     return output;
+}
+
+size_t IEZDecompressWhole(QByteArrayView input, std::span<uint8_t> output)
+{
+    struct TFree
+    {
+        void operator()(libdeflate_decompressor* d) const { libdeflate_free_decompressor(d); }
+    };
+    thread_local const std::unique_ptr<libdeflate_decompressor, TFree> decompressor(libdeflate_alloc_decompressor());
+    size_t size = 0;
+    const bool isWhole = decompressor
+        && libdeflate_zlib_decompress(
+               decompressor.get(), input.data(), size_t(input.size()), output.data(), output.size(), &size)
+            == LIBDEFLATE_SUCCESS;
+    return isWhole ? size : 0;
 }

@@ -7,6 +7,7 @@
 #include <QByteArrayView>
 
 #include <memory>
+#include <span>
 #include <stdexcept>
 
 class QFile;
@@ -42,3 +43,7 @@ public:
 // Inflates a zlib stream. Damaged or cut off input gives what could be decoded up to there, and the output never gets
 // larger than maximumSize. sizeEstimate saves growing; 0 if unknown.
 QByteArray IEZDecompress(QByteArrayView input, int64_t maximumSize, int64_t sizeEstimate = 0);
+
+// As much in half the time, where the memory for all of it is there. The size; 0 for damaged input and for more than
+// that.
+size_t IEZDecompressWhole(QByteArrayView input, std::span<uint8_t> output);

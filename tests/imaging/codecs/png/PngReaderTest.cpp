@@ -164,6 +164,23 @@ TEST(PngReader, KeepsWhatADamagedFileStillHas)
     EXPECT_TRUE(Load(huge.Bytes)->Aborted);
 }
 
+TEST(PngReader, PixelsMayBeCutIntoAnyChunks)
+{
+    const QByteArray row = '\0' + QByteArray(30, '\x55');
+    const QByteArray pixels = TPngFile::Deflated(row.repeated(3000)); // longer than a block that isn't compressed
+    for (const qsizetype first : { 0, 1, 2, 7, 80 })
+        for (const bool isDamaged : { false, true }) {
+            TPngFile file;
+            file.Header(10, 3000, 8, 2).Chunk("IDAT", pixels.first(first)).Chunk("IDAT", {});
+            file.Chunk("IDAT", pixels.sliced(first)).Chunk("tEXt", "behind").Chunk("IEND", {});
+            if (isDamaged)
+                file.Bytes[file.Bytes.indexOf("tEXt") - 5] ^= 1; // the checksum of the last chunk
+            const auto image = Load(file.Bytes);
+            EXPECT_EQ(image->Aborted, isDamaged) << first;
+            EXPECT_EQ(image->Bitmap.GetPixels(9, 2999), (TRGB { 0x55, 0x55, 0x55 })) << first;
+        }
+}
+
 TEST(PngReader, StopsWhenTheUserDoes)
 {
     TPngFile file;

@@ -4,6 +4,7 @@
 #include "imaging/io/params/IOParams.h"
 
 #include <QBuffer>
+#include <QImage>
 
 #include <gtest/gtest.h>
 
@@ -121,6 +122,37 @@ TEST(PngWriter, KeepsPixelsAndAlphaOfEveryFormat)
             Read(file, read, readParams);
             EXPECT_EQ(readParams.PNG_Interlaced, interlaced);
             ExpectSamePicture(picture, read);
+        }
+}
+
+// Noise, flat colours and ramps end in blocks of different kinds.
+TEST(PngWriter, LargePicturesAreJoinedFromStripes)
+{
+    for (const TIEPixelFormat format : { ie24RGB, ie48RGB })
+        for (const int level : { 0, 1, 5, 9 }) {
+            TIEBitmap picture(1201, 901, format);
+            uint32_t noise = 1;
+            for (int y = 0; y < picture.Height(); y++)
+                for (size_t x = 0; x < picture.RowLen(); x++) {
+                    noise = noise * 1664525 + 1013904223;
+                    picture.Scanline(y)[x] = uint8_t(y < 300 ? noise >> 24 : y < 600 ? 7 : x + size_t(y));
+                }
+            TIOParams params, readParams;
+            params.PNG_Compression = level;
+            params.PNG_Filter = ioPNG_FILTER_ALL;
+            params.BitsPerSample = format == ie48RGB ? 16 : 8;
+            const QByteArray file = Write(picture, params);
+            TIEBitmap read;
+            Read(file, read, readParams);
+            const QImage elsewhere = QImage::fromData(file, "PNG");
+            ASSERT_EQ(elsewhere.size(), QSize(1201, 901));
+            for (int y = 0; y < picture.Height(); y += 3)
+                for (int x = 0; x < picture.Width(); x += 7) {
+                    const TRGB color = picture.GetPixels(x, y);
+                    ASSERT_EQ(read.GetPixels(x, y), color) << x << ", " << y << ", level " << level;
+                    if (format == ie24RGB)
+                        ASSERT_EQ(elsewhere.pixel(x, y), qRgb(color.r, color.g, color.b)) << x << ", " << y;
+                }
         }
 }
 
