@@ -2,6 +2,7 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/layers/LayerEditing.h"
+#include "editor/clipboard/ClipboardManager.h"
 #include "editor/clipboard/LayerCropping.h"
 #include "editor/tools/ToolSwitch.h"
 #include "imaging/bitmap/Exception.h"
@@ -76,6 +77,7 @@ TClipboardCommands::TClipboardCommands(TEditorFrame& frame)
     commands.AddMenu({ "Paste2", tr("Paste"), "edit-paste", { "PastetoRect1", "PasteasNewImage1" }, canPaste });
     connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &TClipboardCommands::UpdatePasteCommands);
     connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, &TClipboardCommands::UpdatePasteCommands);
+    connect(qGuiApp, &QCoreApplication::aboutToQuit, this, HandToClipboardManager);
     QTimer::singleShot(0, this, &TClipboardCommands::UpdatePasteCommands);
 }
 

@@ -33,9 +33,12 @@ QByteArray RawOf(const TIEBitmap& picture)
     return picture.SaveRaw(stream) ? stream.data() : QByteArray();
 }
 
+// Whoever pastes it waits, and gives up after some seconds.
 QByteArray PngOf(const TIEBitmap& picture, QSize dpi)
 {
     TZidarUdIO io;
+    io.Params().PNG_Compression = 1;
+    io.Params().PNG_Filter = ioPNG_FILTER_SUB;
     *io.IEBitmap() = picture;
     IEMatchColors(*io.IEBitmap(), {});
     if (!dpi.isEmpty()) {
@@ -109,12 +112,14 @@ bool GetBitmap(TIEBitmap& bitmap)
 void TIELazyMimeData::OfferPicture(
     std::shared_ptr<const TIEBitmap> picture, bool includeRaw, bool includePNG, TColor background, QSize dpi)
 {
+    constexpr size_t Large = 16 << 20; // bytes
+    fIsLarge = picture->RowLen() * size_t(picture->Height()) > Large;
+    if (includePNG)
+        Offer(PngFormat, [picture, dpi] { return PngOf(*picture, dpi); });
     if (includeRaw)
         Offer(IERawClipboardFormat, [picture] { return RawOf(*picture); });
     if (includeRaw && picture->ColorProfile)
         setData(IEProfileClipboardFormat, picture->ColorProfile->Raw());
-    if (includePNG)
-        Offer(PngFormat, [picture, dpi] { return PngOf(*picture, dpi); });
     Offer(BmpFormat, [picture, background, dpi] { return BmpOf(*picture, background, dpi); });
 }
 
@@ -124,6 +129,12 @@ QStringList TIELazyMimeData::formats() const
     for (const auto& [format, encode] : fOffers)
         formats += format;
     return formats;
+}
+
+QStringList TIELazyMimeData::FormatsToKeep() const
+{
+    const QStringList all = formats();
+    return fIsLarge && all.contains(PngFormat) ? QMimeData::formats() + QStringList(PngFormat) : all;
 }
 
 QVariant TIELazyMimeData::retrieveData(const QString& format, QMetaType type) const

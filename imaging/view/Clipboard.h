@@ -24,12 +24,16 @@ public:
     void OfferPicture(std::shared_ptr<const TIEBitmap> picture, bool includeRaw, bool includePNG, TColor background,
         QSize dpi = { 0, 0 });
     QStringList formats() const override;
+    // For a clipboard manager, when the program ends. Of a large picture it gets the smallest file alone: some managers
+    // have time for no more.
+    QStringList FormatsToKeep() const;
 
 protected:
     QVariant retrieveData(const QString& format, QMetaType type) const override;
 
 private:
     std::vector<std::pair<QString, TEncode>> fOffers;
+    bool fIsLarge = false;
     mutable QHash<QString, QByteArray> fEncoded;
 };
 

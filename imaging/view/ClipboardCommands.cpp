@@ -126,9 +126,9 @@ void CopyLayers(TIEView& view)
     const auto picture = PictureOfLayers(copies, std::span(view.Layers()).first(size_t(shown)));
     picture->ColorProfile = view.BackgroundBitmap().ColorProfile;
     auto data = std::make_unique<TIELazyMimeData>();
-    data->Offer(IELayerClipboardFormat, [copies] { return FileOf(std::span(*copies).subspan(1)); });
     if (!picture->IsEmpty())
         data->OfferPicture(picture, true, IsOffered(iefPNG), clWhite, view.ProcResolution());
+    data->Offer(IELayerClipboardFormat, [copies] { return FileOf(std::span(*copies).subspan(1)); });
     if (const auto* text = dynamic_cast<const TIETextLayer*>(view.Layers()[size_t(shown)].get()))
         data->setText(text->Text);
     QGuiApplication::clipboard()->setMimeData(data.release());

@@ -40,6 +40,15 @@ TEST(Clipboard, PicturesComeBackExactlyAndReachOtherPrograms)
     EXPECT_TRUE(SamePicture(back, picture));
 }
 
+TEST(Clipboard, AManagerKeepsTheSmallestFileOfALargePicture)
+{
+    const auto kept = [] { return dynamic_cast<const TIELazyMimeData&>(OnClipboard()).FormatsToKeep(); };
+    ASSERT_TRUE(IECopyBitmapToClipboard(TIEBitmap(13, 7)));
+    EXPECT_EQ(kept(), (QStringList { "image/png", IERawClipboardFormat, "image/bmp" }));
+    ASSERT_TRUE(IECopyBitmapToClipboard(TIEBitmap(3000, 2000)));
+    EXPECT_EQ(kept(), QStringList("image/png"));
+}
+
 TEST(Clipboard, OtherProgramsMayOfferAnyTypeThatWeRead)
 {
     TIEBitmap picture = NoisyPicture(13, 7);
