@@ -5,20 +5,22 @@
 #include "imaging/io/streams/StreamHelpers.h"
 #include "imaging/io/tiff/TiffHandler.h"
 #include "imaging/io/tiff/TiffPageWriter.h"
+#include "imaging/io/tiff/TiffStoredPage.h"
 
 namespace {
 
 // Standing at its start; nullptr after a failure.
-std::unique_ptr<QIODevice> FileOfOnePage(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+std::unique_ptr<QIODevice> FileOfOnePage(
+    const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, const TIETIFFStoredPage* stored = nullptr)
 {
     std::unique_ptr<QIODevice> file = IEMakeWorkStream(int64_t(bitmap.RowLen()) * bitmap.Height());
-    WriteTIFFStream(*file, bitmap, params, progress);
+    WriteTIFFPage(*file, bitmap, params, progress, stored);
     if (progress.Aborted() || !(file->seek(0) || IEAbortWriting(*file, progress)))
         return nullptr;
     return file;
 }
 
-class TFrameWriter : public TIEFrameWriter
+class TFrameWriter final : public TIEFrameWriter, public TIEStoredPageWriter
 {
 public:
     TFrameWriter(QIODevice& stream, int64_t pixelBytes)
@@ -28,17 +30,27 @@ public:
 
     void AddFrame(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress) override
     {
+        Add(bitmap, params, progress, nullptr);
+    }
+    void AddStoredPage(
+        const TIETIFFStoredPage& stored, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress) override
+    {
+        Add(bitmap, params, progress, &stored);
+    }
+
+private:
+    void Add(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, const TIETIFFStoredPage* stored)
+    {
         constexpr int ClassicTIFF = 42, BigTIFF = 43;
         constexpr int64_t LargestClassicTIFF = int64_t(4'000) << 20;
         const bool isBig = std::exchange(params.TIFF_BigTIFF, false) || fPixelBytes > LargestClassicTIFF;
         if (!fPages)
             fPages.emplace(fStream, std::endian::little, isBig ? BigTIFF : ClassicTIFF, progress.Silent());
-        const std::unique_ptr<QIODevice> page = FileOfOnePage(bitmap, params, progress);
+        const std::unique_ptr<QIODevice> page = FileOfOnePage(bitmap, params, progress, stored);
         if (page && !fPages->AddFile(*page))
             progress.Abort(fPages->Error());
     }
 
-private:
     QIODevice& fStream;
     const int64_t fPixelBytes;
     std::optional<TTIFFPageWriter> fPages;

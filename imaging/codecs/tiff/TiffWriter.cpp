@@ -28,10 +28,12 @@ constexpr int64_t LargestPosition = UINT32_MAX;
 class TPageWriter
 {
 public:
-    TPageWriter(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+    TPageWriter(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress,
+        const TIETIFFStoredPage* stored)
         : fStream(stream)
         , fParams(params)
         , fProgress(progress)
+        , fStored(stored)
         , fPage(bitmap, params)
     { }
 
@@ -180,13 +182,12 @@ private:
     // False when there is none, or it was to be written otherwise.
     bool CopyStoredPage()
     {
-        const TIETIFFStoredPage* const source = TIETIFFStoredPage::OfThisThread();
-        if (!source)
+        if (!fStored)
             return false;
-        TIETIFFIFDReader directory(*source->File);
+        TIETIFFIFDReader directory(*fStored->File);
         uint64_t first = 0;
         int count = 0;
-        if (!directory.ReadHeader(first) || !directory.ReadIFD(source->Page, first, count))
+        if (!directory.ReadHeader(first) || !directory.ReadIFD(fStored->Page, first, count))
             return false;
         const TTIFFReaderContext stored(directory);
         if (!IsPageToWrite(stored))
@@ -316,6 +317,7 @@ private:
     QIODevice& fStream;
     TIOParams& fParams;
     TProgressRec& fProgress;
+    const TIETIFFStoredPage* const fStored;
     TTIFFWriterContext fPage;
     TIETIFFIFDWriter fIFD;
 };
@@ -324,19 +326,25 @@ private:
 
 void WriteTIFFStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
+    WriteTIFFPage(stream, bitmap, params, progress, nullptr);
+}
+
+void WriteTIFFPage(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress,
+    const TIETIFFStoredPage* stored)
+{
     if (bitmap.IsEmpty() || !Writable.Contains(bitmap.PixelFormat())) {
         progress.AbortUnsupported("TIFF of this pixel format");
         return;
     }
     if (stream.pos() != 0) { // offsets count from the page's own beginning
         TIEMemoryStream file;
-        WriteTIFFStream(file, bitmap, params, progress);
+        WriteTIFFPage(file, bitmap, params, progress, stored);
         if (!progress.Aborted())
             IECheckedWrite(stream, file.data().constData(), file.size(), progress);
         return;
     }
     IECheckedWrite(stream, "II\x2A\0\0\0\0\0", 8, progress);
-    const uint32_t ifd = TPageWriter(stream, bitmap, params, progress).Write();
+    const uint32_t ifd = TPageWriter(stream, bitmap, params, progress, stored).Write();
     if (!ifd)
         return;
     char link[4];

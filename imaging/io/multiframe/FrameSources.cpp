@@ -5,7 +5,6 @@
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/streams/DecodingBudget.h"
-#include "imaging/io/tiff/TiffStoredPage.h"
 
 namespace {
 
@@ -94,12 +93,12 @@ public:
 
     QSize ReadSize() const override { return SizeOf(*RecordBy(true)); }
 
-    std::unique_ptr<TIETIFFStoredPage> Stored() const
+    std::optional<TIETIFFStoredPage> Stored() const
     {
         auto file = std::make_unique<QFile>(fOf->fPath);
         if (fOf->fFileType != ioTIFF || !file->open(QIODevice::ReadOnly) || !fOf->IsUntouched())
-            return nullptr;
-        return std::make_unique<TIETIFFStoredPage>(std::move(file), fNumber);
+            return {};
+        return TIETIFFStoredPage { std::move(file), fNumber };
     }
 
 private:
@@ -160,10 +159,10 @@ private:
     const int fNumber;
 };
 
-std::unique_ptr<TIETIFFStoredPage> IEStoredPage(const TIEFrameSource* source)
+std::optional<TIETIFFStoredPage> IEStoredPage(const TIEFrameSource* source)
 {
     const auto* const page = dynamic_cast<const TIEPagedFile::TPage*>(source);
-    return page ? page->Stored() : nullptr;
+    return page ? page->Stored() : std::nullopt;
 }
 
 std::shared_ptr<TIEPagedFile> TIEPagedFile::Hold(

@@ -6,17 +6,17 @@
 #include "imaging/io/multiframe/PrivateCopy.h"
 #include "imaging/io/sources/VideoSource.h"
 #include "imaging/io/tiff/TiffPlaces.h"
+#include "imaging/io/tiff/TiffStoredPage.h"
 
 #include <QFile>
 
 class TZidarUdMIO;
-class TIETIFFStoredPage;
 
 // The first picture of whatever has this name then.
 TIEMultiBitmap::TFrame IEFrameOfFile(const QString& fileName);
 
 // Of a frame that isn't decoded: where it lies, if that is a TIFF file that nobody has written into.
-std::unique_ptr<TIETIFFStoredPage> IEStoredPage(const TIEFrameSource* source);
+std::optional<TIETIFFStoredPage> IEStoredPage(const TIEFrameSource* source);
 
 // A film, a long animation, or a file whose pages don't build on each other. It is held open, so they stay readable
 // when it is renamed, deleted or saved over; with a private copy also when another program writes into it.
@@ -33,7 +33,7 @@ public:
 
 private:
     class TPage;
-    friend std::unique_ptr<TIETIFFStoredPage> IEStoredPage(const TIEFrameSource* source);
+    friend std::optional<TIETIFFStoredPage> IEStoredPage(const TIEFrameSource* source);
 
     std::unique_ptr<TIEHeldAnimation> fAnimation;
     std::shared_ptr<TIEVideoSource> fFilm;

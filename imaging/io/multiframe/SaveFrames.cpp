@@ -22,14 +22,13 @@ int64_t PixelBytesOf(const TIEMultiBitmap::TFrame& frame)
     return (int64_t(record.Width) * bytes + 3) * record.Height;
 }
 
-// Some readers order a TIFF file's pages by their numbers, which those that were moved or added would spoil.
-void RenumberPages(TIOMultiParams& records, const std::vector<int>& frames)
+// Some readers order a TIFF file's pages by their numbers, which those that were moved, added or deleted would spoil.
+void NumberPages(TIOMultiParams& records, const std::vector<int>& frames)
 {
-    const auto isNumbered = [&](int frame) { return records.Params(frame)->TIFF_PageCount > 0; };
-    const auto isOutOfTurn = [&](int frame, int next) {
-        return records.Params(next)->TIFF_PageNumber != records.Params(frame)->TIFF_PageNumber + 1;
+    const auto isNumbered = [&](int frame) {
+        return records.Params(frame)->TIFF_PageNumber > 0 || records.Params(frame)->TIFF_PageCount > 0;
     };
-    if (std::ranges::none_of(frames, isNumbered) || std::ranges::adjacent_find(frames, isOutOfTurn) == frames.end())
+    if (std::ranges::none_of(frames, isNumbered))
         return;
     for (int number = 0; const int frame : frames) {
         records.Params(frame)->TIFF_PageNumber = number++;
@@ -37,31 +36,52 @@ void RenumberPages(TIOMultiParams& records, const std::vector<int>& frames)
     }
 }
 
-bool IsReducedCopy(const TIEMultiBitmap& frames, int index)
+QSize SizeWhenRead(const TIEMultiBitmap& frames, int index)
 {
-    constexpr int ReducedResolution = 1;
-    const std::shared_ptr<TIOParams>& record = frames.Record(index);
-    return record && record->FileType == ioTIFF && (record->TIFF_NewSubfileType & ReducedResolution);
+    const TIEMultiBitmap::TFrame& frame = frames.Peek(index);
+    if (frame.Source)
+        return frame.Source->ReadSize();
+    const QSize before = frame.Bitmap->Change.Before;
+    return before.isEmpty() ? QSize(frame.Bitmap->Width(), frame.Bitmap->Height()) : before;
 }
 
-// Some TIFF files keep a thumbnail as a page, mostly behind its picture. Where that has changed the thumbnail is made
-// anew.
-std::shared_ptr<TIEBitmap> PictureToWrite(const TIEMultiBitmap& frames, int index)
+// Some TIFF files keep a smaller copy of a page beside it, mostly behind. It is marked, but so are all pages of some
+// scanners. The index of the page; -1: this is no such copy.
+int PictureOfThumbnail(const TIEMultiBitmap& frames, int index)
 {
-    const std::shared_ptr<TIEBitmap> picture = frames.Lend(index);
-    if (!IsReducedCopy(frames, index) || !picture->Change.IsNone())
-        return picture;
-    int whole = index;
-    while (whole > 0 && IsReducedCopy(frames, whole))
-        --whole;
-    while (whole + 1 < frames.Count() && IsReducedCopy(frames, whole))
-        ++whole;
-    const TIEBitmap* const shown = frames.Peek(whole).Bitmap.get();
-    if (frames.Peek(whole).Source || !shown || shown->IsEmpty() || shown->Change.IsNone())
-        return picture;
+    constexpr int ReducedResolution = 1;
+    const auto isMarked = [&](int frame) {
+        const std::shared_ptr<TIOParams>& record = frames.Record(frame);
+        return record && record->FileType == ioTIFF && (record->TIFF_NewSubfileType & ReducedResolution);
+    };
+    if (!isMarked(index))
+        return -1;
+    for (const int step : { -1, 1 }) {
+        int whole = index + step;
+        while (whole >= 0 && whole < frames.Count() && isMarked(whole))
+            whole += step;
+        if (whole < 0 || whole >= frames.Count())
+            continue;
+        const QSize copy = SizeWhenRead(frames, index), picture = SizeWhenRead(frames, whole);
+        if (copy.width() < picture.width() && copy.height() < picture.height())
+            return whole;
+    }
+    return -1;
+}
+
+// Where its picture has changed and it hasn't. nullptr: it stays.
+std::shared_ptr<TIEBitmap> ThumbnailMadeAnew(const TIEMultiBitmap& frames, int index)
+{
+    const int whole = PictureOfThumbnail(frames, index);
+    const TIEBitmap* const shown = whole < 0 || frames.Peek(whole).Source ? nullptr : frames.Peek(whole).Bitmap.get();
+    if (!shown || shown->IsEmpty() || shown->Change.IsNone())
+        return nullptr;
+    const std::shared_ptr<TIEBitmap> old = frames.Lend(index);
+    if (!old->Change.IsNone())
+        return nullptr;
     auto copy = std::make_shared<TIEBitmap>(*shown);
     const QSize size = QSize(shown->Width(), shown->Height())
-                           .scaled(picture->Width(), picture->Height(), Qt::KeepAspectRatio)
+                           .scaled(old->Width(), old->Height(), Qt::KeepAspectRatio)
                            .expandedTo({ 1, 1 });
     IEResampleBitmapInPlace(*copy, rfTriangle, size.width(), size.height());
     return copy;
@@ -147,7 +167,7 @@ bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<
         all.PixelBytes += PixelBytesOf(frame);
     }
     if (fileType == ioTIFF)
-        RenumberPages(ParamsList(), frames);
+        NumberPages(ParamsList(), frames);
     TProgressRec whole = SilentProgress();
     return IERunGuarded(whole, [&] {
         const std::unique_ptr<TIEFrameWriter> writer = makeWriter(stream, all);
@@ -164,10 +184,10 @@ bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<
 // The writer gets a copy of the frame's record: what it changes there concerns only the file.
 void TZidarUdMIO::SaveFrame(TIEFrameWriter& writer, int fileType, int index, int number, TProgressRec& progress)
 {
-    const bool mayBeMadeAnew = IsReducedCopy(*IEMBitmap(), index);
-    const auto stored = mayBeMadeAnew ? nullptr : IEStoredPage(IEMBitmap()->Peek(index).Source.get());
-    const std::shared_ptr<TIEBitmap> lent = PictureToWrite(*IEMBitmap(), index);
-    TIEBitmap& bitmap = *lent;
+    const std::shared_ptr<TIEBitmap> thumbnail = ThumbnailMadeAnew(*IEMBitmap(), index);
+    const auto stored = thumbnail ? std::nullopt : IEStoredPage(IEMBitmap()->Peek(index).Source.get());
+    const std::shared_ptr<TIEBitmap> picture = thumbnail ? thumbnail : IEMBitmap()->Lend(index);
+    TIEBitmap& bitmap = *picture;
     if (bitmap.IsEmpty()) {
         progress.Abort(QStringLiteral("Image %1 can't be read from its file.").arg(index + 1));
         return;
@@ -179,6 +199,9 @@ void TZidarUdMIO::SaveFrame(TIEFrameWriter& writer, int fileType, int index, int
     TIEBitmap copy;
     if (const TIEBitmap* image = IEPrepareToWrite(bitmap, copy, fileType, params, AutoConvertFormat, progress)) {
         const TIETrueRecord record(params, *image);
-        writer.AddFrame(*image, params, progress);
+        if (auto* const copier = stored ? dynamic_cast<TIEStoredPageWriter*>(&writer) : nullptr)
+            copier->AddStoredPage(*stored, *image, params, progress);
+        else
+            writer.AddFrame(*image, params, progress);
     }
 }

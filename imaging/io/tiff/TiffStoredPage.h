@@ -1,19 +1,28 @@
+// Where a page lies in a TIFF file that nobody has written into. When it is written unchanged, its coded pixels can be
+// copied; compressing them once more would lose some.
 #pragma once
 
 #include <QFile>
 
-// While it lives, the page that this thread writes is that of a TIFF file, unchanged. So its coded pixels can be copied
-// where compressing them once more would lose some.
-class TIETIFFStoredPage
+#include <memory>
+
+class TIEBitmap;
+class TIOParams;
+struct TProgressRec;
+
+struct TIETIFFStoredPage
+{
+    std::unique_ptr<QFile> File; // open
+    int Page;
+};
+
+// What a writer of frames is too, where it can make use of that.
+class TIEStoredPageWriter
 {
 public:
-    TIETIFFStoredPage(std::unique_ptr<QFile> file, int page);
-    ~TIETIFFStoredPage();
-    TIETIFFStoredPage(const TIETIFFStoredPage&) = delete;
-    TIETIFFStoredPage& operator=(const TIETIFFStoredPage&) = delete;
+    virtual void AddStoredPage(
+        const TIETIFFStoredPage& stored, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress) = 0;
 
-    static const TIETIFFStoredPage* OfThisThread(); // or nullptr
-
-    const std::unique_ptr<QFile> File; // open
-    const int Page;
+protected:
+    ~TIEStoredPageWriter() = default;
 };

@@ -7,6 +7,7 @@
 #include "imaging/io/dicom/DicomTags.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/params/ExifValues.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/tiff/IfdWriter.h"
@@ -191,6 +192,30 @@ TEST_F(TrueFiles, WhatWasCutOutIsNowhereInTheFile)
         EXPECT_EQ(io.Params().TIFF_PhotoshopImageResources, Resources());
         EXPECT_EQ(Saved(io, QString("again.") + type).size(), before.size()) << type;
     }
+}
+
+TEST_F(TrueFiles, AnEditedPageKeepsNothingOfTheOldOne)
+{
+    const QString path = Folder.filePath("pages.tif");
+    TZidarUdMIO pages, edited;
+    for (int page = 0; page < 2; ++page) {
+        TIEBitmap photo;
+        photo.FromQImage(Photo(PhotoSize));
+        photo.SetPixelFormat(ie24RGB);
+        pages.IEMBitmap()->Add(photo);
+        Fill(*pages.Params(page));
+    }
+    const auto secrets = [&](TZidarUdMIO& hub) {
+        EXPECT_TRUE(hub.SaveToFile(path)) << hub.Error().toStdString();
+        QFile file(path);
+        return file.open(QIODevice::ReadOnly) ? SecretsIn(file.readAll()) : -1;
+    };
+    const int before = secrets(pages);
+    ASSERT_TRUE(edited.LoadFromFile(path));
+    TZidarUdProc(*edited.IEMBitmap()->Frame(0).Bitmap).Crop(QRect(0, 0, 160, 90));
+    EXPECT_EQ(secrets(edited), before / 2); // those of the other page
+    TZidarUdProc(*edited.IEMBitmap()->Frame(1).Bitmap).Crop(QRect(0, 0, 160, 90));
+    EXPECT_EQ(secrets(edited), 0);
 }
 
 TEST_F(TrueFiles, ALosslessTransformKeepsNoMoreThanASaveDoes)

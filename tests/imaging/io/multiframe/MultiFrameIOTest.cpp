@@ -275,19 +275,23 @@ TEST(MultiFrameIO, RefusesWhatItCantDo)
     EXPECT_EQ(io.IEMBitmap()->Count(), 1 + 4 + 1);
 }
 
-TEST(MultiFrameIO, MovedPagesAreNumberedAnew)
+TEST(MultiFrameIO, MovedAndRemainingPagesAreNumberedAnew)
 {
     const QTemporaryDir folder;
-    TZidarUdMIO io, saved;
-    for (int i = 0; i < 3; ++i) {
-        io.IEMBitmap()->Add(Picture(Red));
-        io.Params(i)->TIFF_PageNumber = i;
-        io.Params(i)->TIFF_PageCount = 3;
+    for (const bool isDeleted : { false, true }) {
+        TZidarUdMIO io, saved;
+        for (int i = 0; i < 3; ++i) {
+            io.IEMBitmap()->Add(Picture(Red));
+            io.Params(i)->TIFF_PageNumber = i;
+            io.Params(i)->TIFF_PageCount = 3;
+        }
+        isDeleted ? io.IEMBitmap()->Delete(0) : io.IEMBitmap()->Move(0, 2);
+        ASSERT_TRUE(io.SaveToFile(folder.filePath("a.tif")) && saved.LoadFromFile(folder.filePath("a.tif")));
+        for (int i = 0; i < saved.ParamsCount(); ++i) {
+            EXPECT_EQ(saved.Params(i)->TIFF_PageNumber, i);
+            EXPECT_EQ(saved.Params(i)->TIFF_PageCount, isDeleted ? 2 : 3);
+        }
     }
-    io.IEMBitmap()->Move(0, 2);
-    ASSERT_TRUE(io.SaveToFile(folder.filePath("a.tif")) && saved.LoadFromFile(folder.filePath("a.tif")));
-    for (int i = 0; i < 3; ++i)
-        EXPECT_EQ(saved.Params(i)->TIFF_PageNumber, i);
 }
 
 TEST(MultiFrameIO, EveryPromisedFormatIsSaved)
@@ -363,4 +367,10 @@ TEST(MultiFrameIO, AThumbnailAmongThePagesShowsItsPictureAsItIs)
     saveAndLoad();
     const TRGB opposite = { 255, 255, 0 };
     EXPECT_EQ(colors(), QList({ opposite, opposite, Green }));
+
+    for (int i = 0; i < frames.Count(); ++i)
+        io.Params(i)->TIFF_NewSubfileType = 1; // as some scanners mark all pages
+    TZidarUdProc(*frames.Frame(2).Bitmap).Negative();
+    saveAndLoad();
+    EXPECT_EQ(colors(), QList({ opposite, opposite, TRGB { 255, 0, 255 } }));
 }
