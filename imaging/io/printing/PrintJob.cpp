@@ -13,7 +13,8 @@
 
 namespace {
 
-TIEPrintJob* RunningJob = nullptr;
+std::atomic<bool> IsBusy = false; // there is one printer
+thread_local TIEPrintJob* JobOfThisThread = nullptr; // which other threads don't draw in
 
 } // namespace
 
@@ -25,12 +26,21 @@ TIEPrinter& IEPrinter()
     return *module.Instance;
 }
 
+TIEPrintJob::TPrinterTurn::TPrinterTurn()
+{
+    if (IsBusy.exchange(true))
+        throw EIEException("The printer is busy.");
+}
+
+TIEPrintJob::TPrinterTurn::~TPrinterTurn()
+{
+    IsBusy = false;
+}
+
 TIEPrintJob::TIEPrintJob()
     : fPrinter(IEPrinter())
     , fOutputFile(fPrinter.OutputFile())
 {
-    if (RunningJob)
-        throw EIEException("The printer is busy.");
     if (fOutputFile.isEmpty() && fPrinter.Name().isEmpty())
         throw EIEException("Neither a printer nor a file has been chosen.");
     if (fPrinter.Title().isEmpty())
@@ -46,12 +56,12 @@ TIEPrintJob::TIEPrintJob()
             fPrinter.SetOutputFile(fOutputFile);
         throw EIEException("The printer doesn't take the document.");
     }
-    RunningJob = this;
+    JobOfThisThread = this;
 }
 
 TIEPrintJob::~TIEPrintJob()
 {
-    RunningJob = nullptr;
+    JobOfThisThread = nullptr;
     if (fPainter.isActive()) {
         fPrinter.Cancel();
         fPainter.end();
@@ -81,8 +91,8 @@ void TIEPrintJob::SaveOutput()
 
 void IEPrintOn(const TIEPrintCanvas* canvas, const std::function<bool(const TIEPrintCanvas&)>& print)
 {
-    if (canvas || RunningJob) {
-        print(canvas ? *canvas : RunningJob->Canvas());
+    if (canvas || JobOfThisThread) {
+        print(canvas ? *canvas : JobOfThisThread->Canvas());
         return;
     }
     TIEPrintJob job;
@@ -94,7 +104,7 @@ void IEPrintPages(const TIEPrintCanvas* canvas, int count, const TIEPrintOnePage
 {
     std::vector<int> pages(size_t(std::max(count, 0)));
     std::iota(pages.begin(), pages.end(), 0);
-    if (!canvas && !RunningJob && count > 0)
+    if (!canvas && !JobOfThisThread && count > 0)
         pages = IEPrinter().PagesToPrint(count);
     if (pages.empty() && count > 0)
         throw EIEException("The document has none of the pages that were chosen.");

@@ -18,16 +18,23 @@ public:
     void Finish();
 
 private:
+    struct TPrinterTurn // at the printer; refused while another job runs
+    {
+        TPrinterTurn();
+        ~TPrinterTurn();
+    };
+
     void SaveOutput();
 
+    const TPrinterTurn fTurn; // before all else, which belongs to the other job until then
     TIEPrinter& fPrinter;
     const QString fOutputFile;
     std::unique_ptr<QTemporaryFile> fSpool; // takes the place of the file until all is there
     QPainter fPainter;
 };
 
-// Prints on the canvas; without one in the job that is running, or else in a job of its own, which is dropped when
-// `print` answers false.
+// Prints on the canvas; without one in the job that this thread has begun, or else in a job of its own, which is
+// dropped when `print` answers false.
 void IEPrintOn(const TIEPrintCanvas* canvas, const std::function<bool(const TIEPrintCanvas&)>& print);
 
 // The same for a document of `count` pages, from 0. A job of its own prints what the user chose: a range, or some pages

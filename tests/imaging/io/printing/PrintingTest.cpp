@@ -12,6 +12,8 @@
 #include <QPainter>
 #include <QTemporaryDir>
 
+#include <thread>
+
 namespace {
 
 constexpr TColor Red = 0x0000FF;
@@ -152,6 +154,19 @@ TEST_F(Printing, GoesIntoAFileWholeOrNotAtAll)
     IO.PrintImages(nullptr, {}, Sheet);
     EXPECT_EQ(CheckedPageCount(path), 7);
     EXPECT_EQ(IO.PreviewPrintImages({ 1, 1 }, nullptr, {}, Sheet).size(), QSize(1, 1));
+}
+
+TEST_F(Printing, AJobThatBeginsWhileAnotherRunsIsRefused)
+{
+    const QString path = Folder.filePath("printed.pdf");
+    IEPrinter().SetOutputFile(path);
+    {
+        TIEPrintJob running;
+        std::thread([&] { EXPECT_THROW(IO.PrintImage(0, nullptr), EIEException); }).join();
+        running.Finish();
+    }
+    EXPECT_EQ(IEPrinter().OutputFile(), path);
+    IO.PrintImage(0, nullptr);
 }
 
 TEST(PrintedImage, IsInTheFileOnceHoweverManyCopiesThereAre)
