@@ -106,8 +106,10 @@ void AutoEnhance1Click(TEditorFrame& frame)
     frame.Document().EndEditing();
     if (!form.Execute(frame.Document().Flattened()))
         return;
-    frame.View().LayersMergeAll();
-    frame.Edit(form.Caption(), form.Enhancement());
+    frame.EditAtOnce(form.Caption(), [&](TZidarUdProc& proc) {
+        frame.View().LayersMergeAll();
+        form.Enhancement()(proc);
+    });
 }
 
 } // namespace

@@ -83,11 +83,11 @@ void VisualCompare1Click(TEditorFrame& frame)
     const QList<TMDIChild*> documents = DocumentsInOrder(frame);
     TIEBitmap second = InItsColors(frame, *documents[1]);
     second.RemoveAlphaChannel(true, clWhite); // so that a hole is a difference
-    frame.Edit({}, [](TZidarUdProc& proc) {
+    frame.EditAtOnce(QObject::tr("Visual Compare"), [&](TZidarUdProc& proc) {
         proc.Negative();
         proc.IEBitmap().RemoveAlphaChannel(true, clBlack); // the negative of white
+        proc.Merge(second, 100 - percent);
     });
-    frame.Edit({}, [&](TZidarUdProc& proc) { proc.Merge(second, 100 - percent); });
     documents[0]->BecomeNew("New"); // no command on a file may reach that of the first image
     documents[1]->close();
     frame.Activate(*documents[0]);

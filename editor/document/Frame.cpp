@@ -325,6 +325,11 @@ void TEditorFrame::EditCurrentLayer(const QString& caption, const TOperation& op
     document.Edit(caption, [&] { operation(document.Proc()); });
 }
 
+void TEditorFrame::EditAtOnce(const QString& caption, const TOperation& operation)
+{
+    Edit({}, [&](TZidarUdProc& proc) { Document().EditAtOnce(caption, [&] { operation(proc); }); });
+}
+
 // Painting takes longer than a small picture's work.
 bool TEditorFrame::ShowProgress(int percent)
 {

@@ -60,6 +60,9 @@ public:
     using TOperation = std::function<void(TZidarUdProc&)>;
     void Edit(const QString& caption, const TOperation& operation); // layer 0
     void EditCurrentLayer(const QString& caption, const TOperation& operation);
+    // For an operation of several steps, which may change all layers: they are one undo entry, or none when it is
+    // stopped.
+    void EditAtOnce(const QString& caption, const TOperation& operation);
 
     // Of work that holds this window; goes away by itself when the window is idle again. Where it takes longer, a
     // window can stop it, and the answer is false then. Work beside the window shows its own.

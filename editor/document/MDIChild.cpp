@@ -31,6 +31,8 @@
 #include <QScrollBar>
 #include <QSplitter>
 
+#include <numeric>
+
 namespace {
 
 constexpr int UndoLimit = 10;
@@ -383,6 +385,24 @@ void TMDIChild::Edit(const QString& caption, const std::function<void()>& operat
             fStates.*state = depth;
     if (!caption.isEmpty())
         Proc().SetUndoCaption(0, caption);
+}
+
+void TMDIChild::EditAtOnce(const QString& caption, const std::function<void()>& operation)
+{
+    const TStates states = fStates;
+    std::vector<int> layers(size_t(fView->LayersCount()));
+    std::iota(layers.begin(), layers.end(), 0);
+    std::unique_ptr<TIEUndoStep> before = fView->RememberLayers(layers);
+    const QScopedValueRollback once(Proc().AutoUndo, false);
+    try {
+        operation();
+    } catch (...) {
+        before->Exchange();
+        fStates = states;
+        Q_EMIT StateChanged();
+        throw;
+    }
+    Proc().SaveUndoStep(caption, ieuObjectsAndLayers, ieopUnknown, std::move(before));
 }
 
 void TMDIChild::SavedAs(const QString& path, bool withLayers, bool isCopied)

@@ -63,6 +63,8 @@ public:
     QString FileAsShown();
     bool HasWrittenItsFile() const { return FileName() != fSource.Path(); } // from what was shown, not as a copy
     void Edit(const QString& caption, const std::function<void()>& operation); // names its undo entry, if it makes one
+    // Several steps, which may change all layers: one undo entry, and all is as it was where the operation throws.
+    void EditAtOnce(const QString& caption, const std::function<void()>& operation);
     // The path is that of its file then. Layers, transparency and pixels that no file has stay unsaved.
     void SavedAs(const QString& path, bool withLayers, bool isCopied = false);
     int SuitableFormat = 0; // to be offered for its first file; ioUnknown: the one that was chosen last

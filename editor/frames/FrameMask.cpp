@@ -114,8 +114,8 @@ void FrameMask1Click(TEditorFrame& frame)
     frame.Document().EndEditing();
     if (!form.Execute(frame.Document()))
         return;
-    frame.View().LayersMergeAll();
-    frame.Edit(form.windowTitle(), [&form](TZidarUdProc& proc) {
+    frame.EditAtOnce(form.windowTitle(), [&](TZidarUdProc& proc) {
+        frame.View().LayersMergeAll();
         proc.ProcessWholeImage(form.windowTitle(), { ieopUnknown, iehpInStep }, ietProcessing, ie24RGB, form.Framing());
     });
 }

@@ -104,6 +104,34 @@ TEST_F(Dialogs, AComparisonIsNoLongerItsFile)
     EXPECT_FALSE(Document().IsJpegFile());
 }
 
+TEST_F(Dialogs, WhatIsStoppedLeavesNoFirstHalf)
+{
+    TMDIChild& other = Frame.OpenImageFile(Write("b.png", NoisyPicture(60, 40)));
+    TMDIChild& document = Frame.OpenImageFile(Write("a.png", NoisyPicture(60, 40)));
+    const auto stopAtEnd = [&](int percent) { return percent < 90; };
+    const auto isAsBefore = [&] { return SamePicture(Image(), NoisyPicture(60, 40)) && !document.HasUnsavedWork(); };
+    document.OnProgress = stopAtEnd;
+    QTimer::singleShot(0, [] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->accept(); });
+    Run("VisualCompare1");
+    EXPECT_TRUE(isAsBefore());
+    EXPECT_EQ(Frame.MDIChildren(), QList({ &other, &document }));
+
+    document.View().LayersAdd();
+    document.CountAsSaved();
+    const int layers = document.View().LayersCount(), entries = document.Proc().UndoCount();
+    Accept("AutoEnhance1", "Auto Image Enhance");
+    EXPECT_TRUE(isAsBefore());
+    EXPECT_EQ(document.View().LayersCount(), layers);
+    EXPECT_EQ(document.Proc().UndoCount(), entries);
+    document.OnProgress = {};
+    Accept("AutoEnhance1", "Auto Image Enhance");
+    EXPECT_EQ(document.View().LayersCount(), 1);
+    EXPECT_EQ(document.Proc().UndoCount(), entries + 1);
+    Run("Undo1");
+    EXPECT_TRUE(isAsBefore());
+    EXPECT_EQ(document.View().LayersCount(), layers);
+}
+
 TEST_F(Dialogs, PreviewsDoNotStack)
 {
     Frame.NewDocument(NoisyPicture(60, 40));
