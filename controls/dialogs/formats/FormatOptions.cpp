@@ -66,6 +66,11 @@ TFormatOption RunLength(TValue value)
     return Switch("RunLength", tr("Run-length co&mpression"), std::move(value));
 }
 
+QString Fax(const char* group)
+{
+    return tr("Fax, group %1, black and white only").arg(group);
+}
+
 TFormatOption Depth(int fileType, std::initializer_list<TIEPixelFormat> formats)
 {
     const QHash<int, QString> names { { ie1g, tr("Black and white") }, { ie8g, tr("256 grays") },
@@ -95,9 +100,9 @@ TOptions TiffOptions()
 {
     return { Compression(Field(&P::TIFF_Compression),
                  { { ioTIFF_UNCOMPRESSED, tr("None") }, { ioTIFF_LZW, "LZW" }, { ioTIFF_ZIP, "ZIP" },
-                     { ioTIFF_PACKBITS, "PackBits" }, { ioTIFF_JPEG, "JPEG" }, { ioTIFF_G4FAX, tr("Fax, group 4") },
-                     { ioTIFF_G3FAX2D, tr("Fax, group 3 (2D)") }, { ioTIFF_G3FAX1D, tr("Fax, group 3 (1D)") },
-                     { ioTIFF_CCITT1D, "CCITT 1D" } }),
+                     { ioTIFF_PACKBITS, "PackBits" }, { ioTIFF_JPEG, "JPEG" }, { ioTIFF_G4FAX, Fax("4") },
+                     { ioTIFF_G3FAX2D, Fax("3 (2D)") }, { ioTIFF_G3FAX1D, Fax("3 (1D)") },
+                     { ioTIFF_CCITT1D, tr("CCITT 1D, black and white only") } }),
         When([](P& params) { return params.TIFF_Compression == ioTIFF_JPEG; }, Quality(Field(&P::TIFF_JPEGQuality))),
         Depth(ioTIFF, { ie1g, ie8g, ie8p, ie16g, ie24RGB, ie48RGB, ieCMYK }),
         Advanced(When([](P& params) { return params.TIFF_Compression == ioTIFF_ZIP; },
@@ -200,13 +205,12 @@ std::vector<TFormatOption> FormatOptionsOf(int fileType)
         return DicomOptions();
     case ioPDF:
         return DocumentOptions(fileType, Field(&P::PDF_Compression), ioPDF_JPEG,
-            { { ioPDF_JPEG, "JPEG" }, { ioPDF_LZW, "LZW" }, { ioPDF_RLE, tr("Run-length") },
-                { ioPDF_G4FAX, tr("Fax, group 4") }, { ioPDF_G3FAX2D, tr("Fax, group 3 (2D)") },
-                { ioPDF_UNCOMPRESSED, tr("None") } });
+            { { ioPDF_JPEG, "JPEG" }, { ioPDF_LZW, "LZW" }, { ioPDF_RLE, tr("Run-length") }, { ioPDF_G4FAX, Fax("4") },
+                { ioPDF_G3FAX2D, Fax("3 (2D)") }, { ioPDF_UNCOMPRESSED, tr("None") } });
     case ioPS:
         return DocumentOptions(fileType, Field(&P::PS_Compression), ioPS_JPEG,
-            { { ioPS_JPEG, "JPEG" }, { ioPS_RLE, tr("Run-length") }, { ioPS_G4FAX, tr("Fax, group 4") },
-                { ioPS_G3FAX2D, tr("Fax, group 3 (2D)") } });
+            { { ioPS_JPEG, "JPEG" }, { ioPS_RLE, tr("Run-length") }, { ioPS_G4FAX, Fax("4") },
+                { ioPS_G3FAX2D, Fax("3 (2D)") } });
     case ioSVG:
         return { Compression(Field(&P::SVG_ImageCompression), { { ioPNG, "PNG" }, { ioJPEG, "JPEG" } }) };
     default:
