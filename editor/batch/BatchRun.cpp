@@ -10,9 +10,11 @@
 #include "editor/document/Pages.h"
 #include "editor/files/WhatFilesHold.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/MemoryTurn.h"
 #include "platform/Failure.h"
 #include "platform/SideBySide.h"
+#include "platform/Stopped.h"
 #include "suite/application/OwnedWindow.h"
 
 #include <QFileInfo>
@@ -45,22 +47,50 @@ public:
 
     TBatchReport Run()
     {
-        if (fJob.Source == bsOpenedFiles) {
-            ProcessBatchDocuments(fFrame.MDIChildren());
-            return { fReport, fWritten };
-        }
         const QStringList files = EachFileOnce(fJob.Pictures);
-        if (fJob.Lossless)
+        if (fJob.Source == bsOpenedFiles)
+            ProcessBatchDocuments(fFrame.MDIChildren());
+        else if (fJob.Lossless)
             TransformFiles(files);
         else if (fJob.Output)
             ConvertFiles(files);
         else
             ProcessBatchDocuments(Open(files));
+        fWritten.sort();
         return { fReport, fWritten };
     }
 
 private:
-    // ---- Files, side by side
+    // ---- Side by side
+
+    // `each` gets a place in the list, and answers a remark for the user. It begins anew where memory was short.
+    void SideBySide(const QStringList& names, const std::function<QString(qsizetype, TWorker&)>& each)
+    {
+        std::vector<QString> remarks(size_t(names.size()));
+        std::atomic<qsizetype> done = 0;
+        const bool isWhole = WaitWithProgress(&fFrame.Window(), tr("Batch process..."), [&](TWorker& worker) {
+            worker.Report(0, tr("......Please wait......"));
+            RunSideBySide(worker, names.size(), [&](qsizetype index) {
+                try {
+                    TIEMemoryTurn turn(worker.StopFlag());
+                    turn.Run([&] { remarks[size_t(index)] = each(index, worker); });
+                } catch (...) {
+                    if (worker.Stopped())
+                        return;
+                    remarks[size_t(index)] = ReasonOf(std::current_exception());
+                }
+                const qsizetype count = std::min(++done, names.size()); // some are done again
+                worker.Report(
+                    int(count * 100 / names.size()), tr("%1/%2 done......Please wait...").arg(count).arg(names.size()));
+            });
+        });
+        for (qsizetype index = 0; index < names.size(); ++index)
+            Remark(names[index], remarks[size_t(index)]);
+        if (!isWhole && done < names.size())
+            fReport.prepend(tr("Stopped after %1 of %2 files.").arg(done.load()).arg(names.size()));
+        else
+            ShowNote(fFrame.Window(), tr("The batch went through %1 file(s).").arg(names.size()));
+    }
 
     // `each` gets the file's path as it is then, and its place in the list.
     using TWorkOnFile = std::function<QString(const QString&, qsizetype, const std::atomic<bool>&)>;
@@ -68,33 +98,15 @@ private:
     void ForFiles(const QStringList& files, const TWorkOnFile& each)
     {
         const TFollowedFiles followed(files);
-        std::vector<QString> remarks(size_t(files.size()));
-        std::atomic<qsizetype> done = 0;
-        const bool isWhole = WaitWithProgress(&fFrame.Window(), tr("Batch process..."), [&](TWorker& worker) {
-            worker.Report(0, tr("......Please wait......"));
-            RunSideBySide(worker, files.size(), [&](qsizetype index) {
-                try {
-                    TIEMemoryTurn turn(worker.StopFlag());
-                    turn.Run([&] {
-                        remarks[size_t(index)] = followed.Work(
-                            index, [&](const TFile& file) { return each(file.Path, index, worker.StopFlag()); });
-                    });
-                } catch (...) {
-                    if (worker.Stopped())
-                        return;
-                    remarks[size_t(index)] = ReasonOf(std::current_exception());
-                }
-                const qsizetype count = std::min(++done, files.size()); // some are done again
-                worker.Report(
-                    int(count * 100 / files.size()), tr("%1/%2 done......Please wait...").arg(count).arg(files.size()));
-            });
+        SideBySide(files, [&](qsizetype index, TWorker& worker) {
+            return followed.Work(index, [&](const TFile& file) { return each(file.Path, index, worker.StopFlag()); });
         });
-        for (qsizetype index = 0; index < files.size(); ++index)
-            Remark(files[index], remarks[size_t(index)]);
-        if (!isWhole && done < files.size())
-            fReport.prepend(tr("Stopped after %1 of %2 files.").arg(done.load()).arg(files.size()));
-        else
-            ShowNote(fFrame.Window(), tr("The batch went through %1 file(s).").arg(files.size()));
+    }
+
+    void NoteWritten(const QString& path)
+    {
+        const std::lock_guard lock(fWriting);
+        fWritten += path;
     }
 
     void TransformFiles(QStringList files)
@@ -110,7 +122,9 @@ private:
         if (!MayReplaceResults(files))
             return;
         ForFiles(files, [&](const QString& path, qsizetype, const std::atomic<bool>&) {
-            return JpegLosslessTransformFile(path, LosslessOptionsFor(path)).Remark();
+            const TLosslessResult result = JpegLosslessTransformFile(path, LosslessOptionsFor(path));
+            NoteWritten(result.Path);
+            return result.Remark();
         });
     }
 
@@ -140,14 +154,17 @@ private:
     {
         if (!PlanTargets(files))
             return;
-        std::mutex written;
         ForFiles(files, [&](const QString& path, qsizetype index, const std::atomic<bool>& stop) {
-            TConversionTarget& target = fTargets[size_t(index)];
-            const QString loss = TConversion(fJob, stop).ConvertFile(path, target);
-            const std::lock_guard lock(written);
-            fWritten += target.Path;
-            return loss.isEmpty() ? RemarkOn(target) : loss;
+            return Convert({ path }, fTargets[size_t(index)], stop);
         });
+    }
+
+    QString Convert(TConversionSource&& source, TConversionTarget& target, const std::atomic<bool>& stop)
+    {
+        const QString remark = TConversion(fJob, stop).Convert(source, target);
+        NoteWritten(target.Path);
+        return remark.isEmpty() && target.IsRenamed ? tr("Its name was taken; it is saved as %1").arg(target.Path)
+                                                    : remark;
     }
 
     bool PlanTargets(const QStringList& sources, const QStringList& lost = {})
@@ -178,20 +195,15 @@ private:
             || Confirm(&fFrame.Window(), tr("Batch"), question.arg(files.size()), files.join(u'\n'), verb);
     }
 
-    static QString RemarkOn(const TConversionTarget& target)
-    {
-        return target.IsRenamed ? tr("Its name was taken; it is saved as %1").arg(target.Path) : QString();
-    }
-
     void Remark(const QString& name, const QString& text)
     {
         if (!text.isEmpty())
             fReport += name + ": " + text;
     }
 
-    // ---- Documents, one after the other
+    // ---- In the window, one after the other
 
-    // They belong to the window's thread. Between two of them it is painted, and Stop is heard. False after that.
+    // Between two of them it is painted, and Stop is heard. False after that.
     bool ForEachInWindow(const QStringList& names, const std::function<void(qsizetype index)>& each)
     {
         qsizetype done = 0;
@@ -225,12 +237,12 @@ private:
         return all ? opened : TDocuments();
     }
 
-    void ProcessBatchDocuments(const TDocuments documents)
+    void ProcessBatchDocuments(const TDocuments& documents)
     {
-        QStringList names, jpegFiles, lost;
-        for (TMDIChild* document : documents) {
-            if (!document->FindFile() && QFileInfo::exists(document->FileName()))
-                lost += document->Name();
+        if (fJob.Output)
+            return ConvertDocuments(documents);
+        QStringList names, jpegFiles;
+        for (const TMDIChild* document : documents) {
             names += document->Name();
             if (document->IsJpegFile())
                 jpegFiles += document->FileName();
@@ -238,25 +250,28 @@ private:
         if (fJob.Lossless && !MayReplaceResults(jpegFiles))
             return;
         const bool editsFiles = std::ranges::any_of(fJob.Steps, [](auto& step) { return bool(step.RunOnFile); });
-        if (fJob.Output ? !PlanTargets(names, lost)
-                        : editsFiles && !MayChange(tr("Clear metadata in %1 file(s)?"), jpegFiles, tr("C&lear")))
+        if (editsFiles && !MayChange(tr("Clear metadata in %1 file(s)?"), jpegFiles, tr("C&lear")))
             return;
 
         TDocuments finished;
         ForEachInWindow(names, [&](qsizetype index) {
             TMDIChild& document = *documents[index];
             fFrame.Activate(document);
-            if (fJob.Lossless)
-                Transform(document);
-            else if (fJob.Output)
-                Convert(document, fTargets[size_t(index)]);
-            else
-                ApplyBatchActions(document);
+            fJob.Lossless ? Transform(document) : ApplyBatchActions(document);
             finished += &document;
         });
-        if (fJob.Output || (fJob.Lossless && fJob.CloseAfterTransform))
-            for (TMDIChild* document : finished)
-                document->close(); // which asks about what isn't saved
+        if (fJob.Lossless && fJob.CloseAfterTransform)
+            Close(finished);
+    }
+
+    // Those with work that is in no file stay.
+    void Close(const TDocuments& documents)
+    {
+        for (TMDIChild* document : documents)
+            if (document->HasUnsavedWork())
+                Remark(document->Name(), tr("It stays open, since it has changes that aren't saved."));
+            else
+                document->close();
     }
 
     static void RequireFile(TMDIChild& document)
@@ -268,7 +283,7 @@ private:
     void ApplyBatchActions(TMDIChild& document)
     {
         for (const TBatchStep& step : fJob.Steps) {
-            if (step.RunOnFile && !fJob.Output) {
+            if (step.RunOnFile) {
                 if (!document.IsJpegFile())
                     continue;
                 RequireFile(document);
@@ -278,58 +293,108 @@ private:
         }
     }
 
-    void Convert(TMDIChild& document, TConversionTarget& target)
+    // ---- Documents that are converted
+
+    // They belong to the window, so each is copied there when its turn has come. The steps change only the copy.
+    void ConvertDocuments(const TDocuments& documents)
     {
-        if (fJob.Output->Folder.isEmpty() && document.FileName().isEmpty())
+        QStringList names, lost;
+        for (TMDIChild* document : documents) {
+            names += document->Name();
+            if (!document->FindFile() && QFileInfo::exists(document->FileName()))
+                lost += document->Name();
+        }
+        if (!PlanTargets(names, lost))
+            return;
+        enum TOutcome : uint8_t { Failed, FromFile, FromWindow };
+        std::vector<TOutcome> outcomes(size_t(documents.size()));
+        std::mutex asking;
+        SideBySide(names, [&](qsizetype index, TWorker& worker) {
+            TConversionTarget& target = fTargets[size_t(index)];
+            const auto source = std::make_shared<TConversionSource>();
+            const auto failure = std::make_shared<std::exception_ptr>();
+            {
+                const std::lock_guard turn(asking);
+                if (!worker.Ask([=, this, &target, document = documents[index]] {
+                        try {
+                            *source = SourceOf(*document, target);
+                        } catch (...) {
+                            *failure = std::current_exception();
+                        }
+                    }))
+                    throw TStopped();
+            }
+            if (*failure)
+                std::rethrow_exception(*failure);
+            const TOutcome outcome = source->File.isEmpty() ? FromWindow : FromFile;
+            const QString remark = Convert(std::move(*source), target, worker.StopFlag());
+            outcomes[size_t(index)] = outcome;
+            return remark;
+        });
+        TDocuments finished;
+        for (qsizetype index = 0; index < documents.size(); ++index) {
+            const TOutcome outcome = outcomes[size_t(index)];
+            if (outcome == FromWindow && fJob.Steps.empty() && !HasOtherPages(*documents[index])) // all of it is there
+                documents[index]->SavedAs(fTargets[size_t(index)].Path, bool(documents[index]->Pages()));
+            if (outcome != Failed)
+                finished += documents[index];
+        }
+        Close(finished);
+    }
+
+    bool HasOtherPages(const TMDIChild& document) const // than the one that would be converted
+    {
+        return document.Pages() && !KeepsAllFrames(document.Name(), *fJob.Output);
+    }
+
+    TConversionSource SourceOf(TMDIChild& document, TConversionTarget& target) const
+    {
+        const QString path = document.FileName();
+        const bool hasOtherPages = HasOtherPages(document);
+        if (const QString file = document.FileAsShown();
+            !file.isEmpty() && (!hasOtherPages || IEFileTypeOfExtension(path) == ioICO))
+            return { file };
+        if (fJob.Output->Folder.isEmpty() && path.isEmpty())
             Fail(tr("It has no source folder, since it was never saved."));
-        if (target.Replaces() && QFileInfo(target.Path) == QFileInfo(document.FileName())) {
+        if (target.Replaces() && QFileInfo(target.Path) == QFileInfo(path)) {
             RequireFile(document); // the question was about the picture that was in it then
             target.Replaced = IEStampOfFile(target.Path); // new metadata is taken over
         }
-        CheckKeepsDrawings(document.FileName(), target.Path);
-        const std::atomic<bool> never = false;
-        const TConversion conversion(fJob, never);
-        const QString name = document.Name();
-        TPages* const pages = document.Pages();
-        const bool withAllPages = pages && KeepsAllFrames(document.Name(), *fJob.Output);
-        if (withAllPages) {
-            pages->StopPlaying();
-            pages->TakeEdits(); // as for Save As: whoever converts means what is seen
-            TIEMultiBitmap frames = CopyOfFrames(document.PageStrip()->MIO());
-            conversion.ConvertFrames(frames, target);
-        } else {
-            const bool hadUnsavedWork = document.HasUnsavedWork();
-            document.TakeNewMetadata(document.IO().Params());
-            ApplyBatchActions(document);
-            TIEBitmap picture = document.Flattened();
-            TZidarUdIO image(picture);
-            image.AssignParams(document.IO());
-            conversion.Save(image, target);
-            if (!hadUnsavedWork)
-                document.CountAsSaved();
+        CheckKeepsDrawings(path, target.Path);
+        TConversionSource source;
+        if (document.Pages() && !hasOtherPages) {
+            document.Pages()->StopPlaying();
+            document.Pages()->TakeEdits(); // as for Save As: whoever converts means what is seen
+            source.Frames = CopyOfFrames(document.PageStrip()->MIO());
+            return source;
         }
-        if (!pages || withAllPages) {
-            document.SavedAs(target.Path, withAllPages);
-        }
-        fWritten += target.Path;
-        if (!pages)
-            Remark(name, LostFields(document.IO().Params(), target.Path));
-        Remark(
-            name, pages && !withAllPages ? OnlyOneFrame(pages->Strip().ImageCount(), target.Path) : RemarkOn(target));
+        source.Image = std::make_unique<TZidarUdIO>();
+        *source.Image->IEBitmap() = document.Flattened();
+        source.Image->AssignParams(document.IO());
+        document.TakeNewMetadata(source.Image->Params());
+        source.FrameCount = document.Pages() ? document.PageStrip()->ImageCount() : 1;
+        return source;
     }
 
-    static TIEMultiBitmap CopyOfFrames(TZidarUdMIO& hub)
+    // Pages that nobody has decoded stay in their file.
+    static std::unique_ptr<TIEMultiBitmap> CopyOfFrames(TZidarUdMIO& hub)
     {
-        TIEMultiBitmap copy;
+        auto copies = std::make_unique<TIEMultiBitmap>();
         const TIEMultiBitmap& frames = *hub.IEMBitmap();
         for (int index = 0; index < frames.Count(); ++index) {
-            TIEMultiBitmap::TFrame& frame = copy.Frame(copy.Add(*frames.Lend(index)));
-            frame.DelayTime = frames.Peek(index).DelayTime;
-            frame.Background = frames.Peek(index).Background;
-            TZidarUdMIO(copy).Params(index)->Assign(*hub.Params(index));
+            const TIEMultiBitmap::TFrame& frame = frames.Peek(index);
+            TIEMultiBitmap::TFrame& copy = copies->Peek(copies->Add(*frame.Bitmap));
+            copy.DelayTime = frame.DelayTime;
+            copy.Background = frame.Background;
+            std::ignore = frames.Record(index); // reads it
+            copy.Params = std::make_shared<TIOParams>();
+            copy.Params->Assign(*hub.Params(index));
+            copy.Source = frame.Source;
         }
-        return copy;
+        return copies;
     }
+
+    // ---- Lossless transforms of documents
 
     // It is the file that is transformed. A document with unsaved edits keeps them.
     void Transform(TMDIChild& document)
@@ -340,6 +405,7 @@ private:
         fTransformed += document.FileName();
         const TLosslessResult result =
             JpegLosslessTransformFile(document.FileName(), LosslessOptionsFor(document.FileName()));
+        fWritten += result.Path;
         Remark(document.FileName(), result.Remark());
         if (document.HasUnsavedWork())
             return;
@@ -362,19 +428,25 @@ private:
     const TBatchJob& fJob;
     std::vector<TConversionTarget> fTargets;
     QSet<QString> fReplaced; // by lossless transforms
-    QStringList fTransformed, fReport, fWritten;
+    QStringList fTransformed, fReport;
+    QStringList fWritten;
+    std::mutex fWriting; // down the list of files
 };
 
 void ShowReport(TEditorFrame& frame, const TBatchReport& report)
 {
     QSet<QString> folders;
-    for (const QString& path : report.Written)
+    QStringList names;
+    for (const QString& path : report.Written) {
         folders += QFileInfo(path).path();
+        names += QFileInfo(path).fileName();
+    }
     const QString written = report.Written.isEmpty() ? QString()
         : folders.size() == 1 ? tr("%1 file(s) written to %2").arg(report.Written.size()).arg(*folders.begin())
                               : tr("%1 file(s) written, to %2 folders").arg(report.Written.size()).arg(folders.size());
     if (report.Remarks.isEmpty() && !written.isEmpty())
-        ShowInformation(&frame.Window(), tr("Batch"), written);
+        ShowInformation(
+            &frame.Window(), tr("Batch"), written, (folders.size() == 1 ? names : report.Written).join(u'\n'));
     else
         ShowFailures(&frame.Window(), tr("Batch"), tr("Not everything went as planned."),
             written.isEmpty() ? report.Remarks : QStringList(written) + report.Remarks);

@@ -44,6 +44,32 @@ void RequireColors(const TIEBitmap& picture, const QString& target)
         Fail(QObject::tr("The inks (CMYK) in %1 would become red, green and blue, so it isn't replaced.").arg(target));
 }
 
+// Of the sizes of an icon.
+int LargestSizeIn(const QString& icon)
+{
+    TZidarUdMIO sizes;
+    if (!sizes.ParamsFromFile(icon, true))
+        return 0;
+    const auto weight = [&](int index) {
+        const TIOParams& size = *sizes.Params(index);
+        return std::pair(size.Width * size.Height, size.BitsPerSample * size.SamplesPerPixel);
+    };
+    int largest = 0;
+    for (int index = 1; index < sizes.ParamsCount(); ++index)
+        if (weight(index) > weight(largest))
+            largest = index;
+    return largest;
+}
+
+// What has the wanted format keeps its name beside itself, as photo.JPG or photo.jpeg.
+QString NameOfTarget(const QFileInfo& source, const QDir& folder, const QString& extension)
+{
+    const QString name = source.fileName(), own = IEExtractFileExt(name);
+    const bool staysThere = folder.canonicalPath() == source.dir().canonicalPath();
+    return staysThere && IEFileTypeToSave(own) == IEFileTypeToSave(extension) ? name
+                                                                              : name.chopped(own.size()) + extension;
+}
+
 } // namespace
 
 std::vector<TConversionTarget> ConversionTargets(
@@ -56,7 +82,7 @@ std::vector<TConversionTarget> ConversionTargets(
     for (const QString& source : sources) {
         const QFileInfo file(source);
         const QDir folder(output.Folder.isEmpty() ? file.path() : output.Folder);
-        const QString name = file.fileName().chopped(IEExtractFileExt(file.fileName()).size()) + output.Extension;
+        const QString name = NameOfTarget(file, folder, output.Extension);
         const auto belongsToAnother = [&](const QString& path) {
             const QString identity = Identity(path);
             return written.contains(identity)
@@ -159,9 +185,23 @@ void TConversion::ApplySteps(TZidarUdIO& image) const
             step.Run(proc, image.Params());
 }
 
-QString OnlyOneFrame(int count, const QString& target)
+// Faxes are black and white: the writer takes another way for colors.
+QString TConversion::OtherCompression(const QString& target) const
 {
-    return QObject::tr("Only one of its %1 pages or frames is in %2").arg(count).arg(target);
+    TIOParams chosen;
+    fJob.Output->SetCompression(chosen);
+    const auto isFax = [](TIOTIFFCompression way) { return way >= ioTIFF_CCITT1D && way <= ioTIFF_G4FAX; };
+    return IEFileTypeToSave(target) == ioTIFF && isFax(chosen.TIFF_Compression)
+            && !isFax(TIOParams(target).TIFF_Compression)
+        ? QObject::tr("It has colors, which faxes can't have, so it isn't compressed as one.")
+        : QString();
+}
+
+QString TConversion::Convert(TConversionSource& source, TConversionTarget& target) const
+{
+    return source.Frames ? ConvertFrames(*source.Frames, target)
+        : source.Image   ? ConvertImage(*source.Image, source.FrameCount, target)
+                         : ConvertFile(source.File, target);
 }
 
 QString TConversion::ConvertFile(const QString& source, TConversionTarget& target) const
@@ -170,19 +210,20 @@ QString TConversion::ConvertFile(const QString& source, TConversionTarget& targe
         Fail(QObject::tr("There is no such file."));
     CheckKeepsDrawings(source, target.Path);
     const int type = IEFileTypeOfFile(source, ieftContentFirst);
+    const bool isIcon = type == ioICO || type == ioCUR;
     const int count = FramesIn(source);
     if (KeepsAllFrames(source, *fJob.Output) && count > 1 && type != ioPNG) {
         TZidarUdMIO frames;
         frames.NativePixelFormat = fJob.Steps.empty() && type == ioTIFF;
         Attempt(frames, [&] { return frames.LoadFromFileAuto(source); });
-        if (!Copy(source, *frames.Params(0), target))
-            ConvertFrames(*frames.IEMBitmap(), target);
-        return {};
+        return Copy(source, *frames.Params(0), target) ? QString() : ConvertFrames(*frames.IEMBitmap(), target);
     }
     const bool replacesItself = Identity(source) == Identity(target.Path);
     if (replacesItself && count > 1)
         Fail(QObject::tr("Only its first frame would be kept, so it isn't replaced."));
     TZidarUdIO image;
+    if (isIcon)
+        image.Params().SetImageIndex(LargestSizeIn(source));
     if (!fJob.Steps.empty() || !LoadAsStored(image, source, IEFileTypeToSave(target.Path)))
         Attempt(image, [&] { return image.LoadFromFile(source, true); });
     const bool isSound = !IEJpegPixelsAreMissing(image.Params().JPEG_WarningCode);
@@ -190,14 +231,11 @@ QString TConversion::ConvertFile(const QString& source, TConversionTarget& targe
         Fail(QObject::tr("The image is damaged, so it isn't replaced."));
     if (isSound && count <= 1 && Copy(source, image.Params(), target))
         return {};
-    ApplySteps(image);
-    Save(image, target);
-    if (!isSound)
-        return QObject::tr("The image is damaged; what could be read is saved as %1").arg(target.Path);
-    return count > 1 ? OnlyOneFrame(count, target.Path) : LostFields(image.Params(), target.Path);
+    const QString remark = ConvertImage(image, isIcon ? 1 : count, target);
+    return isSound ? remark : QObject::tr("The image is damaged; what could be read is saved as %1").arg(target.Path);
 }
 
-void TConversion::ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& target) const
+QString TConversion::ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& target) const
 {
     if (target.Replaces() && frames.Count() > 0)
         RequireColors(*frames.Lend(0), target.Path);
@@ -213,12 +251,18 @@ void TConversion::ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& targe
         fJob.Output->SetCompression(record);
     }
     SaveAs(hub, target);
+    return OtherCompression(target.Path);
 }
 
-void TConversion::Save(TZidarUdIO& image, TConversionTarget& target) const
+QString TConversion::ConvertImage(TZidarUdIO& image, int frameCount, TConversionTarget& target) const
 {
+    ApplySteps(image);
     if (target.Replaces())
         RequireColors(*image.IEBitmap(), target.Path);
     fJob.Output->SetCompression(image.Params());
     SaveAs(image, target);
+    if (frameCount > 1)
+        return QObject::tr("Only one of its %1 pages or frames is in %2").arg(frameCount).arg(target.Path);
+    const QString compression = OtherCompression(target.Path);
+    return compression.isEmpty() ? LostFields(image.Params(), target.Path) : compression;
 }

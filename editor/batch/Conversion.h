@@ -19,14 +19,21 @@ struct TConversionTarget
     bool Replaces() const { return Replaced.Size >= 0; }
 };
 
+// A file, the frames of a document, or one picture of it.
+struct TConversionSource
+{
+    QString File = {};
+    std::unique_ptr<TIEMultiBitmap> Frames = {};
+    std::unique_ptr<TZidarUdIO> Image = {};
+    int FrameCount = 1; // of which the image is one
+};
+
 // One for each source, in their order. No two are the same file, and none is another source.
 // `lost` are those sources, read earlier, whose files hold other pictures now: they aren't replaced either.
 std::vector<TConversionTarget> ConversionTargets(
     const QStringList& sources, const TBatchOutput& output, const QStringList& lost = {});
 
 bool KeepsAllFrames(const QString& source, const TBatchOutput& output);
-
-QString OnlyOneFrame(int count, const QString& target); // of the source's frames is there
 
 void CheckKeepsDrawings(const QString& source, const QString& target); // throws when a PDF file would replace itself
 
@@ -37,12 +44,14 @@ public:
 
     // Answers what the target lacks. Where it was to replace nothing and somebody has taken its name since, it gets
     // another.
-    [[nodiscard]] QString ConvertFile(const QString& source, TConversionTarget& target) const;
-    void ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& target) const;
-    void Save(TZidarUdIO& image, TConversionTarget& target) const; // without the steps
+    [[nodiscard]] QString Convert(TConversionSource& source, TConversionTarget& target) const;
 
 private:
+    QString ConvertFile(const QString& source, TConversionTarget& target) const;
+    QString ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& target) const;
+    QString ConvertImage(TZidarUdIO& image, int frameCount, TConversionTarget& target) const;
     void ApplySteps(TZidarUdIO& image) const;
+    QString OtherCompression(const QString& target) const; // than was chosen
     [[nodiscard]] bool Copy(const QString& source, TIOParams& record, TConversionTarget& target) const;
     void SaveAs(TConversionTarget& target, const std::function<void(TSafeFile&)>& write) const;
     template <typename THub> void SaveAs(THub& hub, TConversionTarget& target) const;

@@ -47,6 +47,11 @@ protected:
         Control<QLineEdit>(dialog, "edtOutputFolder").setText(folder);
         Pick(dialog, "cmbOutputTypeFilter", type);
     }
+    static QString Convert(const TBatchJob& job, const QString& source, TConversionTarget& target)
+    {
+        TConversionSource file = { source };
+        return TConversion(job, false).Convert(file, target);
+    }
     QString WriteFrames(const QString& name) const
     {
         TZidarUdMIO hub;
@@ -123,6 +128,25 @@ TEST_F(Batch, ConvertsTheRestOfAFolderAndListsWhatWentWrong)
     EXPECT_EQ(Frame.MDIChildren().size(), 1);
 }
 
+TEST_F(Batch, SmallCopiesLeaveUnsavedEditsInTheirDocuments)
+{
+    TMDIChild& plain = Frame.OpenImageFile(Write("plain.png", NoisyPicture(900, 30)));
+    TMDIChild& edited = Frame.OpenImageFile(Write("edited.png", NoisyPicture(900, 30)));
+    Run("Negative1");
+    const TIEBitmap negative = Image();
+    const QPointer<TMDIChild> closes = &plain;
+    RunBatch({ "Resize" }, [&](QDialog& dialog) { ConvertTo(dialog, Folder.Path("out"), "PNG"); });
+    EXPECT_EQ(Load("out/edited.png")->IEBitmap()->Width(), 800);
+    EXPECT_EQ(Load("out/plain.png")->IEBitmap()->Width(), 800);
+    ASSERT_EQ(Frame.MDIChildren(), QList({ &edited }));
+    EXPECT_TRUE(edited.HasUnsavedWork() && SamePicture(Image(), negative));
+    EXPECT_EQ(edited.FileName(), Folder.Path("edited.png"));
+    EXPECT_TRUE(Messages.Texts.last().contains("stays open")) << qPrintable(Messages.Texts.last());
+    RunBatch({}, [&](QDialog& dialog) { Choose(dialog, "Converting"); }); // now a file has all of it
+    EXPECT_FALSE(Frame.HasDocument());
+    EXPECT_TRUE(SamePicture(*Load("out/edited.png")->IEBitmap(), negative));
+}
+
 TEST_F(Batch, NoFileLosesDepthOfColorInItsPlace)
 {
     TIEBitmap deep = NoisyPicture(30, 20);
@@ -191,6 +215,45 @@ TEST_F(Batch, NoTargetIsAnotherSourceOrAKeptFile)
     EXPECT_EQ(names(true), "4_a.jpg 5_a.jpg b.x.jpg");
 }
 
+TEST_F(Batch, AFileIsReplacedHoweverItsExtensionIsWritten)
+{
+    const QStringList sources = { Folder.Write("a.JPG"), Folder.Write("b.jpeg"), Folder.Write("c.PNG") };
+    const auto names = [&](const QString& folder) {
+        QStringList list;
+        for (const TConversionTarget& target : ConversionTargets(sources, { folder, ".jpg" }))
+            list += QFileInfo(target.Path).fileName();
+        return list.join(' ');
+    };
+    EXPECT_EQ(names({}), "a.JPG b.jpeg c.jpg");
+    EXPECT_EQ(names(Folder.MakeFolder("out")), "a.jpg b.jpg c.jpg");
+}
+
+TEST_F(Batch, OfAnIconTheLargestSizeIsTaken)
+{
+    TZidarUdMIO icon;
+    for (const int edge : { 16, 48, 32 })
+        icon.IEMBitmap()->Add(NoisyPicture(edge, edge));
+    ASSERT_TRUE(icon.SaveToFile(Folder.Path("a.ico")));
+    RunBatch({}, [&](QDialog& dialog) {
+        FromFolder(dialog);
+        ConvertTo(dialog, Folder.Path("out"), "PNG");
+        Choose(dialog, "Converting");
+    });
+    EXPECT_EQ(Load("out/a.png")->IEBitmap()->Width(), 48);
+}
+
+TEST_F(Batch, AFaxOfColorsIsToldToBeNone)
+{
+    Write("a.png", NoisyPicture(40, 20));
+    RunBatch({}, [&](QDialog& dialog) {
+        FromFolder(dialog);
+        ConvertTo(dialog, Folder.Path("out"), "TIF");
+        Pick(dialog, "TIFFCompression", "TIFF_G4FAX");
+        Choose(dialog, "Converting");
+    });
+    EXPECT_TRUE(Messages.Texts.last().contains("colors, which faxes")) << qPrintable(Messages.Texts.last());
+}
+
 TEST_F(Batch, AFileThatAppearsDuringTheRunStays)
 {
     Write("a.png", PictureOfLevels(20, 10, [](int x, int, int) { return x; }));
@@ -200,7 +263,7 @@ TEST_F(Batch, AFileThatAppearsDuringTheRunStays)
     TConversionTarget target = ConversionTargets(sources, *job.Output)[0];
     Folder.Write("a.bmp", "another");
     Folder.Write("3_a.bmp", "another");
-    EXPECT_EQ(TConversion(job, false).ConvertFile(sources[0], target), QString());
+    EXPECT_EQ(Convert(job, sources[0], target), QString());
     EXPECT_EQ(target.Path, Folder.Path("4_a.bmp"));
     EXPECT_TRUE(target.IsRenamed);
     EXPECT_EQ(Load("4_a.bmp")->IEBitmap()->Width(), 20);
@@ -217,7 +280,7 @@ TEST_F(Batch, WhatStaysAsItIsIsCopiedWithAllThatIsInIt)
         job.Output = TBatchOutput { Folder.MakeFolder("out"), ".jpg", false, 0,
             [=](TIOParams& params) { params.JPEG_Quality -= makesSmaller ? 20 : 0; } };
         TConversionTarget target = ConversionTargets({ source }, *job.Output)[0];
-        EXPECT_EQ(TConversion(job, false).ConvertFile(source, target), QString());
+        EXPECT_EQ(Convert(job, source, target), QString());
         EXPECT_EQ(Folder.Read("out/a.jpg") == photo, !makesSmaller);
     }
 }
@@ -228,7 +291,7 @@ TEST_F(Batch, ConvertingKeepsDepthAndInksWhereTheFormatHasThem)
         TBatchJob job;
         job.Output = TBatchOutput { Folder.MakeFolder("out"), extension, false, 0, [](TIOParams&) {} };
         TConversionTarget target = ConversionTargets({ source }, *job.Output)[0];
-        EXPECT_EQ(TConversion(job, false).ConvertFile(source, target), QString());
+        EXPECT_EQ(Convert(job, source, target), QString());
         TZidarUdMIO result;
         result.NativePixelFormat = true;
         EXPECT_TRUE(result.LoadFromFile(target.Path));
@@ -376,7 +439,8 @@ TEST_F(Batch, ALosslessTurnOfAFolderAsksBeforeItReplaces)
     RunBatch({});
     EXPECT_EQ(Load("a_LosslessTransform.jpg")->IEBitmap()->Width(), 48);
     EXPECT_EQ(Folder.Names().size(), 2);
-    EXPECT_EQ(Messages.Texts.size(), 2);
+    ASSERT_EQ(Messages.Texts.size(), 3);
+    EXPECT_TRUE(Messages.Texts.last().contains("a_LosslessTransform.jpg")) << qPrintable(Messages.Texts.last());
 }
 
 TEST_F(Batch, ALosslessTurnKeepsUnsavedEdits)
