@@ -8,7 +8,7 @@
 #include "editor/batch/Conversion.h"
 #include "editor/document/Frame.h"
 #include "editor/document/Pages.h"
-#include "editor/files/WhatFilesHold.h"
+#include "editor/files/FurtherContents.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/MemoryTurn.h"
@@ -133,7 +133,7 @@ private:
         QStringList results = LosslessResults(files);
         results.removeIf([](const QString& path) { return !QFileInfo::exists(path); });
         fReplaced = QSet<QString>(results.begin(), results.end());
-        return MayReplace(results);
+        return MayReplace(results) && MayLoseFurtherContents(&fFrame.Window(), tr("Batch"), results);
     }
 
     TLosslessOptions LosslessOptionsFor(const QString& path) const
@@ -167,7 +167,8 @@ private:
                                                     : remark;
     }
 
-    bool PlanTargets(const QStringList& sources, const QStringList& lost = {})
+    // `edited` are those sources whose pictures aren't as in their files.
+    bool PlanTargets(const QStringList& sources, const QStringList& lost = {}, const QStringList& edited = {})
     {
         if (const QString& folder = fJob.Output->Folder; !folder.isEmpty() && !QDir().mkpath(folder))
             Fail(tr("The folder %1 can't be made.").arg(folder));
@@ -178,10 +179,32 @@ private:
                 replaced += target.Path;
         if (!MayReplace(replaced))
             return false;
-        for (TConversionTarget& target : fTargets)
+        for (TConversionTarget& target : fTargets) // what others write from now on is kept
             if (target.Replaces())
                 target.Replaced = IEStampOfFile(target.Path);
-        return true;
+        return MayLoseContents(sources, edited);
+    }
+
+    // A file that stays as it is loses nothing.
+    bool MayLoseContents(const QStringList& sources, const QStringList& edited) const
+    {
+        std::vector<char> isWritten(fTargets.size());
+        const std::atomic<bool> never = false;
+        const auto look = [&](TWorker& worker) {
+            RunSideBySide(worker, sources.size(), [&](qsizetype index) {
+                const TConversionTarget& target = fTargets[size_t(index)];
+                isWritten[size_t(index)] = target.Replaces()
+                    && (edited.contains(sources[index]) || !TConversion(fJob, never).Keeps(sources[index], target));
+            });
+        };
+        if (!WaitWithProgress(&fFrame.Window(), tr("Batch"), look))
+            return false;
+        QStringList written;
+        for (size_t index = 0; index < fTargets.size(); ++index)
+            if (isWritten[index])
+                written += fTargets[index].Path;
+        return MayLoseFurtherContents(&fFrame.Window(), tr("Batch"), written,
+            fJob.Steps.empty() ? TReplacingPicture { .Change = {} } : TReplacingPicture());
     }
 
     bool MayReplace(const QStringList& targets) const
@@ -298,13 +321,15 @@ private:
     // They belong to the window, so each is copied there when its turn has come. The steps change only the copy.
     void ConvertDocuments(const TDocuments& documents)
     {
-        QStringList names, lost;
+        QStringList names, lost, edited;
         for (TMDIChild* document : documents) {
             names += document->Name();
+            if (document->FileAsShown().isEmpty())
+                edited += document->Name();
             if (!document->FindFile() && QFileInfo::exists(document->FileName()))
                 lost += document->Name();
         }
-        if (!PlanTargets(names, lost))
+        if (!PlanTargets(names, lost, edited))
             return;
         enum TOutcome : uint8_t { Failed, FromFile, FromWindow };
         std::vector<TOutcome> outcomes(size_t(documents.size()));

@@ -177,6 +177,13 @@ bool TConversion::Copy(const QString& source, TIOParams& record, TConversionTarg
     return true;
 }
 
+bool TConversion::Keeps(const QString& source, const TConversionTarget& target) const
+{
+    TIOParams record(source);
+    return fJob.Steps.empty() && Identity(source) == Identity(target.Path)
+        && IsSavedByCopying(source, target.Path, record, fJob.Output->SetCompression);
+}
+
 void TConversion::ApplySteps(TZidarUdIO& image) const
 {
     TZidarUdProc proc(*image.IEBitmap());

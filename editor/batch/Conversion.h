@@ -45,6 +45,7 @@ public:
     // Answers what the target lacks. Where it was to replace nothing and somebody has taken its name since, it gets
     // another.
     [[nodiscard]] QString Convert(TConversionSource& source, TConversionTarget& target) const;
+    bool Keeps(const QString& source, const TConversionTarget& target) const; // the file as it is, in its place
 
 private:
     QString ConvertFile(const QString& source, TConversionTarget& target) const;

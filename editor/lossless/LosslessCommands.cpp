@@ -8,6 +8,7 @@
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
 #include "editor/files/FileCommands.h"
+#include "editor/files/FurtherContents.h"
 #include "editor/lossless/LosslessChoices.h"
 #include "imaging/codecs/gif/GifOptimizer.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -61,6 +62,7 @@ public:
     {
         fFile = TPictureFile(path);
         fIsReplaced = false;
+        fMayWrite.clear();
         fOutcome->SetText(tr("\"Transform\" writes the file at once."));
         Load(*fOriginal, path);
         fOriginal->Deselect();
@@ -117,6 +119,12 @@ private:
             QRect(QPoint(fOriginal->SelX1(), fOriginal->SelY1()), QPoint(fOriginal->SelX2(), fOriginal->SelY2()));
         if (!fFile.Find())
             Fail(tr("The file is gone, or it holds another picture now."));
+        const QString target = LosslessResultPath(fFile.Path(), options);
+        if (!fMayWrite.contains(target)
+            && !(MayReplaceFiles(this, windowTitle(), { target })
+                && MayLoseFurtherContents(this, windowTitle(), { target })))
+            return;
+        fMayWrite += target; // also again
         TLosslessResult result;
         const auto transform = [&](TWorker&) { result = JpegLosslessTransformFile(fFile.Path(), options); };
         if (!WaitWithProgress(this, windowTitle(), transform) && result.Path.isEmpty())
@@ -140,6 +148,7 @@ private:
     QRadioButton* fZoomItem;
     TPictureFile fFile;
     bool fIsReplaced = false;
+    QStringList fMayWrite; // files that are new, or that the user has agreed to replace
 };
 
 void LosslessTransform1Click(TEditorFrame& frame)
@@ -163,7 +172,8 @@ void OptimizeGIFImage1Click(TEditorFrame& frame)
         return;
     const QString source = frame.Document().FileName(), title = QObject::tr("Optimize GIF Image");
     const QString target = QString(source).insert(source.size() - IEExtractFileExt(source).size(), "_Optimized");
-    if (WaitWithProgress(
+    if (MayReplaceFiles(&frame.Window(), title, { target })
+        && WaitWithProgress(
             &frame.Window(), title, [=](TWorker& worker) { OptimizeAnimatedGif(source, target, &worker.StopFlag()); }))
         ShowInformation(&frame.Window(), title,
             QObject::tr("GIF image is now optimized and result file is located in the source folder with _Optimized "

@@ -142,9 +142,24 @@ TEST_F(Batch, SmallCopiesLeaveUnsavedEditsInTheirDocuments)
     EXPECT_TRUE(edited.HasUnsavedWork() && SamePicture(Image(), negative));
     EXPECT_EQ(edited.FileName(), Folder.Path("edited.png"));
     EXPECT_TRUE(Messages.Texts.last().contains("stays open")) << qPrintable(Messages.Texts.last());
+    Messages.Answer = "Replace";
     RunBatch({}, [&](QDialog& dialog) { Choose(dialog, "Converting"); }); // now a file has all of it
     EXPECT_FALSE(Frame.HasDocument());
     EXPECT_TRUE(SamePicture(*Load("out/edited.png")->IEBitmap(), negative));
+}
+
+TEST_F(Batch, WhatIsWrittenTellsOfThePictureAsItIsThen)
+{
+    TMDIChild& document = Frame.OpenImageFile(Write("a.jpg", NoisyPicture(900, 300), [](TIOParams& params) {
+        params.EXIF_HasEXIFData = true;
+        params.UpdateEXIFThumbnail(160, 160, rfTriangle, true);
+    }));
+    document.Proc().Crop(QRect(0, 0, 300, 300));
+    RunBatch({ "Rotate CW" }, [&](QDialog& dialog) { ConvertTo(dialog, Folder.Path("out"), "JPEG"); });
+    const auto saved = Load("out/a.jpg");
+    EXPECT_EQ(saved->IEBitmap()->Width(), 300);
+    ASSERT_TRUE(saved->Params().EXIF_Bitmap);
+    EXPECT_EQ(saved->Params().EXIF_Bitmap->Width(), saved->Params().EXIF_Bitmap->Height()); // cut as the picture is
 }
 
 TEST_F(Batch, NoFileLosesDepthOfColorInItsPlace)
