@@ -19,6 +19,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
+#include <QStyle>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -151,11 +152,14 @@ void KeepOnScreen(QWidget& window)
         return;
     const QSize screen = window.screen()->availableSize(), room = screen - FrameAndTitle;
     const QSize least = window.minimumSizeHint().expandedTo(window.minimumSize());
-    const QSize wanted = (window.testAttribute(Qt::WA_Resized) ? window.size() : window.sizeHint()).expandedTo(least);
-    if (least.boundedTo(room) != least)
+    QSize wanted = (window.testAttribute(Qt::WA_Resized) ? window.size() : window.sizeHint()).expandedTo(least);
+    if (least.boundedTo(room) != least) {
         MakeScrollable(window);
-    else if (!qobject_cast<QDialog*>(&window)) // it has the size that somebody gave it
-        return;
+        const int bar = window.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+        wanted += QSize(bar, bar);
+    } else if (!qobject_cast<QDialog*>(&window)) {
+        return; // it has the size that somebody gave it
+    }
     if (!window.isMaximized() && wanted.boundedTo(screen * 2 / 3) != wanted)
         window.resize(wanted.boundedTo(room));
 }

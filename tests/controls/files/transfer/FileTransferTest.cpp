@@ -108,6 +108,22 @@ TEST(FileTransfer, AnswersDecideWhereANameIsTaken)
     }
 }
 
+TEST(FileTransfer, WhoeverStopsItIsToldWhatIsLeft)
+{
+    TTestFolder folder;
+    TFileTransfer transfer;
+    for (const char* name : { "a.txt", "b.txt", "c.txt" }) {
+        folder.Write(name, "new");
+        transfer.Sources += folder.Path(name);
+    }
+    folder.Write("to/b.txt", "old");
+    transfer.Folder = folder.Path("to");
+    transfer.OnConflict = [](const QString&, const QString&) { return TFileTransfer::Stop; };
+    transfer.Run();
+    EXPECT_EQ(transfer.Left, QStringList({ folder.Path("b.txt"), folder.Path("c.txt") }));
+    EXPECT_EQ(folder.Names("to"), QStringList({ "a.txt", "b.txt" }));
+}
+
 TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
 {
     TTestFolder folder;
