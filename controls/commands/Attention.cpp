@@ -1,5 +1,6 @@
 #include "controls/commands/Attention.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QDeadlineTimer>
 #include <QTimer>
@@ -16,6 +17,7 @@ constexpr qint64 Pause = 500, AtOnce = 300, Reaction = 250;
 
 std::atomic<qint64> LastInput = -Pause;
 std::atomic<int> Inputs = 0;
+std::atomic<bool> IsInCell = false;
 qint64 LastWish = 0; // an input or a command
 bool IsNews = false; // what is being done
 
@@ -60,7 +62,15 @@ TOccasion::TOccasion(TKind kind)
 
 bool IsPersonBusy()
 {
-    return Now() - LastInput < Pause;
+    return IsInCell || Now() - LastInput < Pause;
+}
+
+// A list takes what has been typed so far when its editor loses the focus.
+void NoteFocus(const QWidget* focused)
+{
+    const QWidget* const parent = focused ? focused->parentWidget() : nullptr;
+    IsInCell = parent && focused->testAttribute(Qt::WA_InputMethodEnabled)
+        && qobject_cast<const QAbstractItemView*>(parent->parentWidget());
 }
 
 int InputsSoFar()

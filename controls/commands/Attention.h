@@ -19,10 +19,12 @@ private:
     const QScopedValueRollback<bool> fIsNews;
 };
 
-bool IsPersonBusy(); // typing or clicking. On any thread, as the next
+bool IsPersonBusy(); // typing or clicking, or with a name half typed into a list. On any thread, as the next
 int InputsSoFar(); // changes with each key and click
 bool IsAskedFor(); // what opens now
 bool IsInterrupting(); // it opens by itself, and now is no time for it
+
+void NoteFocus(const QWidget* focused); // none: another program has it
 
 void WhenPaused(std::function<void()> call); // from the program's own event loop, one after the other
 void PauseNow(); // runs what waits: the program is about to end

@@ -80,6 +80,7 @@ TSuiteApplication::TSuiteApplication(int& argc, char** argv, const QString& name
     setApplicationDisplayName(title);
     setDesktopFileName(name);
     connect(this, &QGuiApplication::commitDataRequest, this, &TSuiteApplication::SessionEnding);
+    connect(this, &QApplication::focusChanged, this, [](QWidget*, QWidget* now) { NoteFocus(now); });
     EndCleanlyOnSignals();
     NameControlsForReaders();
     StartPaintingThreads();

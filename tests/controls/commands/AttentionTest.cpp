@@ -2,6 +2,9 @@
 
 #include "tests/controls/files/Fixture.h"
 
+#include <QLineEdit>
+#include <QListWidget>
+
 TEST(Attention, WhatOpensByItselfWaitsForAPauseAndComesOneAfterTheOther)
 {
     QString told;
@@ -25,6 +28,16 @@ TEST(Attention, WhatOpensByItselfWaitsForAPauseAndComesOneAfterTheOther)
     WhenPaused([&told] { told += "4"; });
     PauseNow();
     EXPECT_EQ(told, "1234");
+}
+
+TEST(Attention, WhoTypesANameIntoAListIsBusyHoweverLongItTakes)
+{
+    QListWidget list;
+    QLineEdit name(list.viewport());
+    NoteFocus(&name);
+    EXPECT_TRUE(IsPersonBusy());
+    NoteFocus(&list);
+    EXPECT_FALSE(IsPersonBusy());
 }
 
 TEST(Attention, AWindowThatSurprisesTakesNoKeysUntilAPause)
