@@ -276,7 +276,7 @@ void TMDIChild::TakeNewMetadata(TIOParams& params) const
     if (const TImageRecord record(file.Path()); record.IsRead()) {
         record.GiveMetadataTo(params);
         // The file tells of the picture that was saved, and the record of the one that was read.
-        IEMovePlacesBack(params, fSavedChange, fSavedSize);
+        IEMovePlacesBack(params, fSavedChange);
     }
 }
 
@@ -410,7 +410,6 @@ void TMDIChild::SavedAs(const QString& path, bool withLayers, bool isCopied)
     const TIEFormat& format = IEFormatOf(IEFileTypeToSave(path));
     const TIEBitmap& picture = fView->BackgroundBitmap();
     fSavedChange = picture.Change;
-    fSavedSize = QSize(picture.Width(), picture.Height());
     const bool isOnlyHere = HasUnsavedWork() && !fPages; // else another file has it
     fHasMoreLayers = isOnlyHere && !withLayers && HasLayers();
     fHasMoreHoles = isOnlyHere && format.Alpha == ieahNone && picture.HasAlphaChannel(true);

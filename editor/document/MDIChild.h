@@ -139,7 +139,6 @@ private:
     TPages* fPages = nullptr;
     QString fName, fLoadWarning;
     TIEPictureChange fSavedChange; // of the picture in the file, since the record was read
-    QSize fSavedSize;
     bool fHasMoreLayers = false; // than the file that it was saved as
     bool fHasMoreHoles = false;
     bool fIsLarger = false;

@@ -73,7 +73,7 @@ void LookAtResources(const QString& path, const TReplacingPicture& by, QStringLi
         hasSlices |= id == Slices && data.toByteArray().count("sliceID") > 1; // the picture itself is the first one
         return false;
     });
-    if (hasPaths && !by.Change.ShowsTheWhole(by.Size))
+    if (hasPaths && !by.Change.ShowsTheWhole())
         found += QObject::tr("paths");
     if (hasGuides && !by.Change.KeepsPlaces())
         found += QObject::tr("guides");

@@ -16,7 +16,6 @@ struct TReplacingPicture
         change.Replaced();
         return change;
     }();
-    QSize Size = {};
     bool HasWrittenFile = false; // the same that is replaced now, which so holds no more than was seen
 };
 

@@ -90,7 +90,7 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
     const QString own = document.FileName();
     TReplacingPicture by;
     if (path == own)
-        by = { document.View().BackgroundBitmap().Change, document.View().PageSize(), document.HasWrittenItsFile() };
+        by = { document.View().BackgroundBitmap().Change, document.HasWrittenItsFile() };
     TContents old, copied;
     const auto read = [&](TWorker&) {
         old = ContentsOf(path, by);

@@ -1,42 +1,65 @@
 #include "imaging/bitmap/PictureChange.h"
 
-#include <QRectF>
-
 #include <cmath>
+
+namespace {
+
+bool TurnsOrMirrors(const QTransform& move)
+{
+    return move.type() >= QTransform::TxRotate || move.m11() < 0 || move.m22() < 0;
+}
+
+} // namespace
+
+bool TIEPictureChange::KeepsPlaces() const
+{
+    return Move && Move->isIdentity() && Before == After && (Before.isEmpty() || Left == QRectF({}, Before));
+}
 
 void TIEPictureChange::Moved(const QTransform& move, QSize from, QSize to)
 {
-    if (Before.isEmpty())
+    if (Before.isEmpty()) {
         Before = from;
+        Left = QRectF({}, from);
+    } else if (After != from) {
+        Move.reset();
+    }
+    After = to;
+    Left = move.mapRect(Left) & QRectF({}, to);
     const bool keepsAll = qFuzzyCompare(std::abs(move.determinant()), 1)
         && (move.type() < QTransform::TxRotate || (qFuzzyIsNull(move.m11()) && qFuzzyIsNull(move.m22())))
         && move.mapRect(QRectF({}, from)).toAlignedRect() == QRect({}, to);
     Pixels |= !keepsAll;
-    Move *= move;
-    const bool turns = Move.type() >= QTransform::TxRotate || Move.m11() < 0 || Move.m22() < 0;
-    IsTurned = turns || (IsTurned && Places);
+    if (Move)
+        *Move *= move;
+    IsTurned = Move ? TurnsOrMirrors(*Move) : IsTurned || TurnsOrMirrors(move);
 }
 
-bool TIEPictureChange::ShowsTheWhole(QSize size) const
+bool TIEPictureChange::ShowsTheWhole() const
 {
+    if (!Move || KeepsPlaces())
+        return Move.has_value();
     constexpr double Rounding = 0.5;
-    const QRectF now = Move.mapRect(QRectF({}, Before));
     const auto isNear = [](double a, double b) { return std::abs(a - b) < Rounding; };
-    return !Places && !IsTurned && Move.type() <= QTransform::TxScale
-        && (Before.isEmpty()
-            || (isNear(now.left(), 0) && isNear(now.top(), 0) && isNear(now.right(), size.width())
-                && isNear(now.bottom(), size.height())));
+    const auto isAll = [&](const QRectF& area) {
+        return isNear(area.left(), 0) && isNear(area.top(), 0) && isNear(area.right(), After.width())
+            && isNear(area.bottom(), After.height());
+    };
+    return !TurnsOrMirrors(*Move) && isAll(Left) && isAll(Move->mapRect(QRectF({}, Before)));
 }
 
-std::optional<QRectF> TIEPictureChange::Now(const QRectF& area, QSize size) const
+std::optional<QRectF> TIEPictureChange::Now(const QRectF& area) const
 {
-    const QRectF now = Move.mapRect(area), picture({}, size);
-    if (Places || !picture.contains(now.center()))
+    if (!Move || KeepsPlaces())
+        return Move ? std::optional(area) : std::nullopt;
+    const QRectF now = Move->mapRect(area);
+    if (!Left.contains(now.center()))
         return {};
-    return area.isNull() ? now : now & picture;
+    return area.isEmpty() ? now : now & Left;
 }
 
 void TIEPictureChange::Replaced()
 {
-    Pixels = Places = IsTurned = true;
+    Pixels = IsTurned = true;
+    Move.reset();
 }

@@ -10,21 +10,19 @@
 struct TIEPictureChange
 {
     bool Pixels = false; // colours or transparency of any, or some are gone
-    bool Places = false; // some are where no Move tells: bent, covered by another picture, or this is another one
     bool IsTurned = false; // or mirrored: the record's orientation isn't its own any more
-    QSize Before; // its size when it was read; empty while nothing has moved
-    QTransform Move; // from where its points were then, in pixels
+    // Where its points went, in pixels. None: nobody knows, since it was bent or covered, or is another picture.
+    std::optional<QTransform> Move = QTransform();
+    QSize Before, After; // its sizes at both ends of the move; empty while it has stayed as it was
+    QRectF Left; // of the old picture, within the present one: what was cut away doesn't come back with the room for it
 
-    bool IsNone() const { return !Pixels && !Places && !IsTurned && Move.isIdentity(); }
-    bool KeepsPlaces() const { return !Places && Move.isIdentity(); }
-
-    // Of a picture that is `size` now:
-    bool ShowsTheWhole(QSize size) const; // each part at the same share of its width and height
-    // Where an area of the old picture is. Nothing when it was cut away, or nobody knows.
-    std::optional<QRectF> Now(const QRectF& area, QSize size) const;
+    bool IsNone() const { return !Pixels && !IsTurned && KeepsPlaces(); }
+    bool KeepsPlaces() const; // in pixels, and shows all of them and no others
+    bool ShowsTheWhole() const; // each part at the same share of its width and height
+    std::optional<QRectF> Now(const QRectF& area) const; // none when it was cut away, or nobody knows
 
     // Where its points went, from a picture of one size to one of another. Only a turn in quarters and a mirror image
-    // leave all pixels as they were.
+    // leave all pixels as they were. Where another size was left before, somebody hasn't told.
     void Moved(const QTransform& move, QSize from, QSize to);
     void Replaced(); // it isn't the picture that was read
 };

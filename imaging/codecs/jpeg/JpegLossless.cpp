@@ -110,14 +110,14 @@ bool CopyWithTrueRecord(QIODevice& transformed, QIODevice& output, QSize before,
         return false;
     if (options.UpdateEXIF && options.Transform != iejtCut)
         params.SetOrientation(1);
-    IEMakeRecordTrue(params, ChangeBy(options, before, size), preview, size);
+    const std::unique_ptr<TIOParams> record = IETrueRecord(params, ChangeBy(options, before, size), preview, size);
     if (options.UpdateEXIF) {
-        params.EXIF_HasEXIFData = true;
-        params.EXIF_Bitmap =
-            IEMakeThumbnail(preview, { ThumbnailSize, ThumbnailSize }, rfTriangle, params.TIFF_Orientation);
+        record->EXIF_HasEXIFData = true;
+        record->EXIF_Bitmap =
+            IEMakeThumbnail(preview, { ThumbnailSize, ThumbnailSize }, rfTriangle, record->TIFF_Orientation);
     }
-    TIEMarkerList& markers = *params.JPEG_MarkerList;
-    if (!IEJpegUpdateMarkers(params))
+    TIEMarkerList& markers = *record->JPEG_MarkerList;
+    if (!IEJpegUpdateMarkers(*record))
         return progress.Abort(QStringLiteral("The metadata is too large for a JPEG file."));
     markers.Sort();
     return IEJpegReplaceMarkers(transformed, output, markers, progress);

@@ -225,21 +225,12 @@ QByteArray VersionData(const TIOParams& params)
 TPSDResourceInfo IEReadPSDResources(QByteArrayView section, TIOParams& params)
 {
     TResources resources { params, {}, {} };
-    TByteReader reader(section);
-    while (reader.BE<uint32_t>() == Signature) {
-        const auto id = reader.BE<uint16_t>();
-        reader.Skip(reader.Byte() | 1); // the length byte and the name fill an even number of bytes
-        const auto size = reader.BE<uint32_t>();
-        const QByteArrayView data = reader.Bytes(size);
-        if (reader.Failed())
-            break;
+    params.TIFF_PhotoshopImageResources = IEKeepResources(section, [&](uint16_t id, QByteArrayView data) {
         resources.Read(id, data);
-        if (size % 2 && !reader.AtEnd())
-            reader.Skip(1);
-    }
+        return IsPassedOn(id, data);
+    });
     if (!resources.Thumbnail.isEmpty())
         params.EXIF_Bitmap.SetStored(resources.Thumbnail, 1);
-    params.TIFF_PhotoshopImageResources = IEKeepResources(section, IsPassedOn);
     return resources.Info;
 }
 

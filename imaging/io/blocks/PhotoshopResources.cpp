@@ -23,8 +23,9 @@ bool NextResource(TByteReader& reader, TResource& resource)
     if (reader.AtEnd())
         return false;
     resource.Begin = qsizetype(reader.Position());
-    reader.Skip(4); // signature
-    resource.Id = reader.BE<uint16_t>();
+    const bool isPhotoshops = reader.Bytes(Signature.size()) == Signature;
+    const auto id = reader.BE<uint16_t>();
+    resource.Id = isPhotoshops ? id : 0;
     const uint8_t nameLength = reader.Byte();
     reader.Skip(nameLength | 1); // the length byte and the name fill an even number of bytes
     resource.DataSize = qsizetype(reader.BE<uint32_t>());
@@ -127,6 +128,19 @@ std::vector<QByteArray> IEKeepResources(const std::vector<QByteArray>& segments,
     for (QByteArray& block : blocks)
         block = IEKeepResources(block, keeps);
     return SplitIntoSegments(blocks);
+}
+
+void IEKeepResources(TIEMarkerList& markers, const TIEResourceTest& keeps)
+{
+    constexpr uint8_t APP13 = 0xED;
+    std::vector<QByteArray> segments;
+    for (int i = markers.Count() - 1; i >= 0; --i)
+        if (markers.MarkerType(i) == APP13 && IEIsPhotoshopData(markers.MarkerData(i))) {
+            segments.insert(segments.begin(), markers.MarkerData(i));
+            markers.DeleteMarker(i);
+        }
+    for (const QByteArray& segment : IEKeepResources(segments, keeps))
+        markers.AddMarker(APP13, segment);
 }
 
 bool IEReadIPTCRecords(const std::vector<QByteArray>& segments, TIEIPTCInfoList& info)

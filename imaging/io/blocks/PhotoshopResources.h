@@ -7,14 +7,17 @@
 #include <vector>
 
 class TIEIPTCInfoList;
+class TIEMarkerList;
 
 inline constexpr QByteArrayView IEPhotoshopHeader("Photoshop 3.0\0", 14);
 bool IEIsPhotoshopData(QByteArrayView segment);
 
 // Those resources that `keeps` accepts, in a block of them or in the segments of an image. What is no resource goes.
+// Other programs number theirs in their own way: they have the id 0.
 using TIEResourceTest = std::function<bool(uint16_t id, QByteArrayView data)>;
 QByteArray IEKeepResources(QByteArrayView resources, const TIEResourceTest& keeps);
 std::vector<QByteArray> IEKeepResources(const std::vector<QByteArray>& segments, const TIEResourceTest& keeps);
+void IEKeepResources(TIEMarkerList& markers, const TIEResourceTest& keeps);
 
 // The first IPTC records of an image's segments. False when there are none.
 bool IEReadIPTCRecords(const std::vector<QByteArray>& segments, TIEIPTCInfoList& info);

@@ -20,6 +20,6 @@ TIEPixelFormat IEChosenFormat(TIOParams& params, int fileType);
 void IESetChosenFormat(TIOParams& params, int fileType, TIEPixelFormat format);
 
 // What a writer gets: the image itself, which keeps its format, or its conversion in `copy`. The record takes the bit
-// depth; what else it says is for TIETrueRecord. nullptr, and the work aborted, when the format can't hold it.
+// depth; what else it says is for IETrueRecord. nullptr, and the work aborted, when the format can't hold it.
 const TIEBitmap* IEPrepareToWrite(
     TIEBitmap& bitmap, TIEBitmap& copy, int fileType, TIOParams& params, bool mayConvert, const TProgressRec& progress);

@@ -35,9 +35,9 @@ template <typename Target> int TZidarUdIO::PutFrame(Target& target, int fileType
         const TIEBitmap* image = IEPrepareToWrite(bitmap, copy, fileType, Params(), AutoConvertFormat, progress);
         if (!image)
             return;
-        const TIETrueRecord record(Params(), *image);
+        const std::unique_ptr<TIOParams> record = IETrueRecord(Params(), *image);
         const auto put = [&](QIODevice& input, QIODevice& output) {
-            count = IECodecSlotsOf(fileType).PutFrame(input, output, *image, Params(), progress, replace);
+            count = IECodecSlotsOf(fileType).PutFrame(input, output, *image, *record, progress, replace);
             return count > 0;
         };
         if (!Rewrite(target, progress, put))

@@ -1,5 +1,6 @@
 // Files with layers, for a view that has them.
 #include "imaging/io/hub/IOWork.h"
+#include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/layers/ImageLayer.h"
@@ -71,8 +72,9 @@ bool TZidarUdIO::LoadViewsLayers(QIODevice& stream, const QString& fileName)
 bool TZidarUdIO::SaveViewsLayers(QIODevice& stream)
 {
     const TIEIOWork work(*this, ieftBeforeSave);
-    if (!RunCodec(
-            [&](TProgressRec& progress) { fView->IOSaveLayers(stream, Params(), fSelectedLayersOnly, progress); }))
+    if (!RunCodec([&](TProgressRec& progress) {
+            fView->IOSaveLayers(stream, *IETrueRecord(Params(), *fView->IOLayers()), fSelectedLayersOnly, progress);
+        }))
         return false;
     Params().FileType = ioIEN;
     return true;

@@ -46,11 +46,10 @@ bool TZidarUdIO::AddToDocument(TIEOpenDocument* document, int fileType)
         if (progress.Aborted())
             return;
         DoStartWork(ieftBeforeSave);
-        const TIETrueRecord record(Params(), image ? *image : *IEBitmap());
         if (layers)
-            document->Writer->AddLayers(*layers, Params(), progress);
+            document->Writer->AddLayers(*layers, *IETrueRecord(Params(), *layers), progress);
         else
-            document->Writer->AddFrame(*image, Params(), progress);
+            document->Writer->AddFrame(*image, *IETrueRecord(Params(), *image), progress);
     });
 }
 

@@ -86,10 +86,8 @@ bool TZidarUdIO::Save(QIODevice& stream, int fileType, bool withHeader)
     if (!format || !format->WriteFunction)
         return Refuse(QStringLiteral("Images can't be saved in this format."), iefkUnsupported);
     TIOParams& params = Params();
-    if (IsViewsOwnFormat(fileType)) {
-        const TIETrueRecord record(params, *IEBitmap());
+    if (IsViewsOwnFormat(fileType))
         return SaveViewsLayers(stream);
-    }
     const TIELayerList* const layers = LayersToSave(fileType);
     TIEBitmap merged, copy;
     const TIEBitmap* image = nullptr;
@@ -100,14 +98,16 @@ bool TZidarUdIO::Save(QIODevice& stream, int fileType, bool withHeader)
     });
     if (!image)
         return Refuse();
-    const TIETrueRecord record(params, *image);
 
     const TIEIOWork work(*this, ieftBeforeSave);
     const auto write = [&](QIODevice& output, TProgressRec& progress) {
+        const std::unique_ptr<TIOParams> record = IETrueRecord(params, *image);
         if (layers)
-            format->Slots.WriteLayers(output, *image, params, progress, *layers);
+            format->Slots.WriteLayers(output, *image, *record, progress, *layers);
         else
-            format->WriteFunction(output, *image, params, progress);
+            format->WriteFunction(output, *image, *record, progress);
+        params.BitsPerSample = record->BitsPerSample;
+        params.SamplesPerPixel = record->SamplesPerPixel;
     };
     const bool saved = RunCodec([&](TProgressRec& progress) {
         if (!withHeader) {

@@ -8,5 +8,5 @@
 // all that follows it goes.
 void IEBlankPictures(QByteArray& data);
 
-// Nobody writes that many letters without a blank: it is data in base64 or in hexadecimal digits.
+// As data in base64 or in hexadecimal digits.
 bool IEHoldsPicture(const QString& text);

@@ -65,12 +65,10 @@ class TPlane
 {
 public:
     TPlane(const TIEDicomTags& tags, const TIEPictureChange& change)
-        : fToOld(change.Move.inverted(&fIsKnown))
+        : fToOld(change.Move ? change.Move->inverted(&fIsKnown) : QTransform())
         , fSpacing(FindNumbers(tags, Spacings[0], 2))
         , fOrientation(FindNumbers(tags, Orientation, 6))
-    {
-        fIsKnown &= !change.Places;
-    }
+    { }
 
     // A side of a new pixel, in those of old ones.
     QPointF Side(bool down) const
@@ -201,5 +199,5 @@ void Mend(TIEDicomTags& tags, const TPlane* plane)
 void IEMakeDicomTagsTrue(TIEDicomTags& tags, const TIEPictureChange& change)
 {
     const TPlane plane(tags, change);
-    Mend(tags, change.Places || !change.Move.isIdentity() ? &plane : nullptr);
+    Mend(tags, change.KeepsPlaces() ? nullptr : &plane);
 }

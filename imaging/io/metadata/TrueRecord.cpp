@@ -27,13 +27,13 @@ struct TSubject
 {
     TIOParams& Record;
     const TIEPictureChange& Change;
-    const TIEBitmap& Picture;
+    const TIEBitmap& Picture; // or a smaller copy
     QSize Size;
 };
 
 // What has to be as it was, so that a statement or a block stays true.
 enum TNeeds : uint8_t {
-    Nothing, // texts, dates, places, the camera and its settings, colour profiles
+    AlwaysKept, // texts, dates, places, the camera and its settings, colour profiles
     Shares, // of the width and the height, at which points are: paths
     Places, // of points, in pixels: slices
     Pixels // the block may hold them, or nobody knows what it holds
@@ -42,7 +42,7 @@ enum TNeeds : uint8_t {
 bool IsStillTrue(TNeeds needs, const TSubject& subject)
 {
     const TIEPictureChange& change = subject.Change;
-    return needs == Nothing || (needs == Shares && change.ShowsTheWhole(subject.Size))
+    return needs == AlwaysKept || (needs == Shares && change.ShowsTheWhole())
         || (change.KeepsPlaces() && (needs < Pixels || !change.Pixels));
 }
 
@@ -83,14 +83,14 @@ void MendSubjectPlace(const TSubject& subject)
     if (std::array<int, 4>& area = record.EXIF_SubjectArea; area[0] >= 0 && area[1] >= 0) {
         const int width = std::max(area[2], 0), height = area[3] >= 0 ? area[3] : width;
         const std::optional<QRectF> now =
-            change.Now({ area[0] - width / 2.0, area[1] - height / 2.0, double(width), double(height) }, subject.Size);
+            change.Now({ area[0] - width / 2.0, area[1] - height / 2.0, double(width), double(height) });
         area = !now ? std::array { -1, -1, -1, -1 }
                     : std::array { qRound(now->center().x()), qRound(now->center().y()),
                           area[2] < 0 ? -1 : qRound(now->width()), area[3] < 0 ? -1 : qRound(now->height()) };
     }
     if (record.EXIF_SubjectLocationX >= 0 && record.EXIF_SubjectLocationY >= 0) {
-        const std::optional<QRectF> now = change.Now(
-            { double(record.EXIF_SubjectLocationX), double(record.EXIF_SubjectLocationY), 0, 0 }, subject.Size);
+        const std::optional<QRectF> now =
+            change.Now({ double(record.EXIF_SubjectLocationX), double(record.EXIF_SubjectLocationY), 0, 0 });
         record.EXIF_SubjectLocationX = now ? qRound(now->x()) : -1;
         record.EXIF_SubjectLocationY = now ? qRound(now->y()) : -1;
     }
@@ -103,12 +103,11 @@ void MendFocalPlane(const TSubject& subject)
     const double x = record.EXIF_FocalPlaneXResolution, y = record.EXIF_FocalPlaneYResolution;
     if (x <= 0 || y <= 0 || IsStillTrue(Places, subject))
         return;
-    const QTransform& move = subject.Change.Move;
-    const bool isKnown = !subject.Change.Places;
+    const std::optional<QTransform>& move = subject.Change.Move;
     IESetExifNumber(
-        record, &TIOEXIFFields::EXIF_FocalPlaneXResolution, isKnown ? std::hypot(move.m11() * x, move.m21() * y) : -1);
+        record, &TIOEXIFFields::EXIF_FocalPlaneXResolution, move ? std::hypot(move->m11() * x, move->m21() * y) : -1);
     IESetExifNumber(
-        record, &TIOEXIFFields::EXIF_FocalPlaneYResolution, isKnown ? std::hypot(move.m12() * x, move.m22() * y) : -1);
+        record, &TIOEXIFFields::EXIF_FocalPlaneYResolution, move ? std::hypot(move->m12() * x, move->m22() * y) : -1);
 }
 
 // Large values that are no texts, and that nobody reads.
@@ -136,26 +135,26 @@ struct TResourceRow
 };
 // The others hold pixels, layers, or what nobody knows.
 constexpr TResourceRow ResourceRows[] = {
-    { 1005, 1005, Nothing }, // resolution
-    { 1008, 1019, Nothing }, // caption, border, background, print flags, halftones, transfer functions
+    { 1005, 1005, AlwaysKept }, // resolution
+    { 1008, 1019, AlwaysKept }, // caption, border, background, print flags, halftones, transfer functions
     { 1025, 1025, Shares }, // working path
-    { 1028, 1028, Nothing }, // IPTC
+    { 1028, 1028, AlwaysKept }, // IPTC
     { 1032, 1032, Places }, // grid and guides
-    { 1034, 1035, Nothing }, // copyright flag, address
-    { 1037, 1037, Nothing }, // global angle of light
-    { 1039, 1039, Nothing }, // colour profile
-    { 1041, 1041, Nothing }, // has intentionally none
-    { 1044, 1044, Nothing }, // seed of layer numbers
-    { 1049, 1049, Nothing }, // global altitude of light
+    { 1034, 1035, AlwaysKept }, // copyright flag, address
+    { 1037, 1037, AlwaysKept }, // global angle of light
+    { 1039, 1039, AlwaysKept }, // colour profile
+    { 1041, 1041, AlwaysKept }, // has intentionally none
+    { 1044, 1044, AlwaysKept }, // seed of layer numbers
+    { 1049, 1049, AlwaysKept }, // global altitude of light
     { 1050, 1050, Places }, // slices
-    { 1054, 1054, Nothing }, // addresses
-    { 1057, 1057, Nothing }, // version
-    { 1061, 1062, Nothing }, // checksum of the captions, print scale
-    { 1064, 1064, Nothing }, // pixel aspect ratio
-    { 1082, 1083, Nothing }, // print information
+    { 1054, 1054, AlwaysKept }, // addresses
+    { 1057, 1057, AlwaysKept }, // version
+    { 1061, 1062, AlwaysKept }, // checksum of the captions, print scale
+    { 1064, 1064, AlwaysKept }, // pixel aspect ratio
+    { 1082, 1083, AlwaysKept }, // print information
     { 2000, 2998, Shares }, // saved paths
     { 2999, 2999, Shares }, // name of the clipping path
-    { 10000, 10000, Nothing }, // print flags
+    { 10000, 10000, AlwaysKept }, // print flags
 };
 
 TIEResourceTest KeptResources(const TSubject& subject)
@@ -187,12 +186,13 @@ struct TSegmentRow
 constexpr uint8_t APP0 = 0xE0, APP1 = 0xE1, APP2 = 0xE2, APP13 = 0xED, APP14 = 0xEE, COM = 0xFE;
 constexpr TSegmentRow SegmentRows[] = {
     { APP0, "", Pixels }, // a thumbnail
-    { APP1, "http://ns.adobe.com/xmp/extension/", Nothing }, // as MendXMP makes it
+    { APP1, "http://ns.adobe.com/xmp/extension/", AlwaysKept }, // as MendXMP makes it
     { APP1, "", Pixels }, // EXIF data and XMP, which are written anew from the record
-    { APP2, "ICC_PROFILE", Nothing }, // what its colours are
-    { APP13, "Adobe_", Nothing }, // colour management
-    { APP14, "Adobe", Nothing }, // how to decode it
-    { COM, "", Nothing }, // a text
+    { APP2, "ICC_PROFILE", AlwaysKept }, // what its colours are
+    { APP13, "Adobe_", AlwaysKept }, // colour management
+    { APP13, "Photoshop 3.0", AlwaysKept }, // its resources go one by one
+    { APP14, "Adobe", AlwaysKept }, // how to decode it
+    { COM, "", AlwaysKept }, // a text
 };
 
 bool IsText(QByteArrayView data)
@@ -205,23 +205,16 @@ TNeeds NeedsOfSegment(uint8_t marker, const QByteArray& data)
     for (const TSegmentRow& row : SegmentRows)
         if (row.Marker == marker && data.startsWith(row.Start))
             return row.Needs;
-    return IsText(data) && !IEHoldsPicture(QString::fromLatin1(data)) ? Nothing : Pixels;
+    return IsText(data) && !IEHoldsPicture(QString::fromLatin1(data)) ? AlwaysKept : Pixels;
 }
 
 void MendSegments(const TSubject& subject)
 {
     TIEMarkerList& markers = *subject.Record.JPEG_MarkerList;
-    std::vector<QByteArray> resources;
-    for (int i = markers.Count() - 1; i >= 0; --i) {
-        const uint8_t marker = markers.MarkerType(i);
-        const bool holdsResources = marker == APP13 && IEIsPhotoshopData(markers.MarkerData(i));
-        if (holdsResources)
-            resources.insert(resources.begin(), markers.MarkerData(i));
-        if (holdsResources || !IsStillTrue(NeedsOfSegment(marker, markers.MarkerData(i)), subject))
+    for (int i = markers.Count() - 1; i >= 0; --i)
+        if (!IsStillTrue(NeedsOfSegment(markers.MarkerType(i), markers.MarkerData(i)), subject))
             markers.DeleteMarker(i);
-    }
-    for (const QByteArray& segment : IEKeepResources(resources, KeptResources(subject)))
-        markers.AddMarker(APP13, segment);
+    IEKeepResources(markers, KeptResources(subject));
 }
 
 // ---- Texts
@@ -286,8 +279,9 @@ void MendAnnotations(const TSubject& subject)
         std::erase_if(subject.Record.ImagingAnnot().Objects, [&](TIEImagingObject& mark) {
             const OIAN_MARK_ATTRIBUTES::TBounds& bounds = mark.attrib.lrBounds;
             const QRectF place(QPointF(bounds.left, bounds.top), QPointF(bounds.right, bounds.bottom));
-            const bool isThere = subject.Change.Now(place, subject.Size).has_value();
-            MoveMark(mark, subject.Change.Move);
+            const bool isThere = subject.Change.Now(place).has_value();
+            if (isThere)
+                MoveMark(mark, *subject.Change.Move);
             return !isThere;
         });
 }
@@ -307,12 +301,12 @@ constexpr void (*RowsOfAll[])(const TSubject& subject) = { MendExifSize, MendXMP
 
 } // namespace
 
-void IEMovePlacesBack(TIOParams& params, const TIEPictureChange& change, QSize size)
+void IEMovePlacesBack(TIOParams& params, const TIEPictureChange& change)
 {
-    if (change.Move.isIdentity())
+    if (!change.Move || change.KeepsPlaces())
         return;
     TIEPictureChange back;
-    back.Moved(change.Move.inverted(), size, change.Before);
+    back.Moved(change.Move->inverted(), change.After, change.Before);
     const TIEBitmap none;
     const TSubject subject { params, back, none, change.Before };
     MendSubjectPlace(subject);
@@ -335,63 +329,31 @@ void IEDropPreviews(TIOParams& params)
     note.SetBytes(bytes);
 }
 
-void IEMakeRecordTrue(TIOParams& params, const TIEPictureChange& change, const TIEBitmap& picture, QSize size)
+std::unique_ptr<TIOParams> IETrueRecord(
+    const TIOParams& params, const TIEPictureChange& change, const TIEBitmap& preview, QSize size)
 {
-    const TSubject subject { params, change, picture, size };
+    auto record = std::make_unique<TIOParams>();
+    record->Assign(params);
+    record->EnableCMS = params.EnableCMS;
+    const TSubject subject { *record, change, preview, size };
     if (!change.IsNone())
         for (const auto mend : RowsOfChanges)
             mend(subject);
     for (const auto mend : RowsOfAll)
         mend(subject);
+    return record;
 }
 
-struct TIETrueRecord::TBefore
+std::unique_ptr<TIOParams> IETrueRecord(const TIOParams& params, const TIEBitmap& picture)
 {
-    int Orientation;
-    TIOEXIFFields EXIF;
-    TIETagsHandler MakerNote;
-    TIEThumbnail Thumbnail;
-    TIEMarkerList Markers;
-    QByteArray XMP, Resources;
-    std::unique_ptr<QIODevice> Layers;
-    std::shared_ptr<const TPSDSavedChannels> Channels;
-    QStringList TextKeys, TextValues;
-    std::vector<TIEImagingObject> Marks;
-    TIEZidarUdAnnot MarksOfView;
-    std::unique_ptr<TIEDicomTags> Dicom;
-};
-
-TIETrueRecord::TIETrueRecord(TIOParams& params, const TIEBitmap& picture)
-    : fParams(params)
-{
-    fBefore = std::make_unique<TBefore>(TBefore { params.TIFF_Orientation, params, *params.EXIF_MakerNote,
-        params.EXIF_Bitmap, *params.JPEG_MarkerList, params.XMP_Info, params.TIFF_PhotoshopImageResources,
-        picture.Change.IsNone() ? nullptr : std::move(params.TIFF_PhotoshopImageSourceData), params.PSD_SavedChannels,
-        params.PNG_TextKeys, params.PNG_TextValues,
-        params.ImagingAnnot_Assigned() ? params.ImagingAnnot().Objects : std::vector<TIEImagingObject>(),
-        *params.ZidarUdAnnot,
-        !picture.Change.IsNone() && params.DICOM_Tags_Assigned() ? std::make_unique<TIEDicomTags>(params.DICOM_Tags())
-                                                                 : nullptr });
-    IEMakeRecordTrue(params, picture.Change, picture, { picture.Width(), picture.Height() });
+    return IETrueRecord(params, picture.Change, picture, { picture.Width(), picture.Height() });
 }
 
-TIETrueRecord::~TIETrueRecord()
+std::unique_ptr<TIOParams> IETrueRecord(const TIOParams& params, const TIELayerList& layers)
 {
-    fParams.TIFF_Orientation = fBefore->Orientation;
-    static_cast<TIOEXIFFields&>(fParams) = std::move(fBefore->EXIF);
-    *fParams.EXIF_MakerNote = std::move(fBefore->MakerNote);
-    fParams.EXIF_Bitmap = std::move(fBefore->Thumbnail);
-    *fParams.JPEG_MarkerList = std::move(fBefore->Markers);
-    fParams.SetXMP_Info(fBefore->XMP);
-    fParams.TIFF_PhotoshopImageResources = fBefore->Resources;
-    if (fBefore->Layers)
-        fParams.TIFF_PhotoshopImageSourceData = std::move(fBefore->Layers);
-    fParams.PSD_SavedChannels = std::move(fBefore->Channels);
-    fParams.PNG_TextKeys = fBefore->TextKeys;
-    fParams.PNG_TextValues = fBefore->TextValues;
-    if (!fBefore->Marks.empty())
-        fParams.ImagingAnnot().Objects = std::move(fBefore->Marks);
-    fParams.ZidarUdAnnot->Assign(fBefore->MarksOfView);
-    if (fBefore->Dicom)
-        fParams.DICOM_Tags() = std::move(*fBefore->Dicom);
+    if (const TIEBitmap* const background = layers.empty() ? nullptr : std::as_const(*layers.front()).Bitmap())
+        return IETrueRecord(params, *background);
+    TIEBitmap another;
+    another.Change.Replaced();
+    return IETrueRecord(params, another);
 }

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace {
 
@@ -49,21 +50,20 @@ public:
         , fChange(change)
         , fSize(size)
         , fBefore(change.Before.isEmpty() ? size : change.Before)
-        , fHasMoved(change.Places || !change.Move.isIdentity())
     { }
 
     void Mend(int orientation)
     {
         for (const TXmpNode* property : fPacket.Properties())
             if (IsOneOf(*property, BehindThePicture) || (!fChange.IsNone() && HoldsPicture(*property))
-                || (IsOneOf(*property, OtherRegions) && !fChange.ShowsTheWhole(fSize)))
+                || (IsOneOf(*property, OtherRegions) && !fChange.ShowsTheWhole()))
                 fPacket.Remove(*property);
         if (fChange.IsNone())
             return;
         for (const auto& [name, isHeight] : Sizes)
             SetNumber(name, isHeight ? fSize.height() : fSize.width());
         SetNumber({ Xmp::Tiff, "Orientation" }, orientation);
-        if (!fHasMoved)
+        if (fChange.KeepsPlaces())
             return;
         for (const TXmpName& name : CountedInPixels)
             fPacket.Remove(name);
@@ -101,14 +101,6 @@ private:
         }
     }
 
-    using TNodes = std::array<const TXmpNode*, 4>;
-    static TNodes Find(const TXmpNode& region, TXmpSpace space, const std::array<const char*, 4>& names)
-    {
-        TNodes nodes;
-        std::ranges::transform(names, nodes.begin(), [&](const char* name) { return region.Find({ space, name }); });
-        return nodes;
-    }
-
     // From shares of the old picture to shares of the new one, or from pixels to pixels.
     std::optional<QRectF> Now(QRectF area, bool isInPixels) const
     {
@@ -117,39 +109,58 @@ private:
         };
         if (!isInPixels)
             area = scaled(area, fBefore.width(), fBefore.height());
-        const std::optional<QRectF> now = fChange.Now(area, fSize);
+        const std::optional<QRectF> now = fChange.Now(area);
         return !now || isInPixels ? now : scaled(*now, 1.0 / fSize.width(), 1.0 / fSize.height());
     }
 
-    bool Move(const TNodes& nodes, bool byMiddle, bool isInPixels)
+    // Of x, y, width, height and a circle's diameter or radius: a circle has no sides, and a point none of the lengths.
+    using TNames = std::array<const char*, 5>;
+    bool Move(const TXmpNode& region, TXmpSpace space, const TNames& names, bool byMiddle, bool isInPixels)
     {
-        if (std::ranges::count(nodes, nullptr) > 0)
-            return false;
-        std::array<double, 4> numbers;
-        std::ranges::transform(nodes, numbers.begin(), [](const TXmpNode* node) { return node->Text.toDouble(); });
-        const auto [x, y, width, height] = numbers;
+        std::array<const TXmpNode*, 5> nodes;
+        std::array<double, 5> numbers;
+        for (size_t i = 0; i < names.size(); ++i) {
+            nodes[i] = region.Find({ space, names[i] });
+            numbers[i] = nodes[i] ? nodes[i]->Text.toDouble() : 0;
+        }
+        const auto [x, y, width, height, ofCircle] = numbers;
         const double share = byMiddle ? 0.5 : 0;
-        const std::optional<QRectF> now = Now({ x - share * width, y - share * height, width, height }, isInPixels);
+        const std::optional<QRectF> now = nodes[0] && nodes[1]
+            ? Now({ x - share * width, y - share * height, width, height }, isInPixels)
+            : std::nullopt;
         if (!now)
             return false;
+        const double growth = std::sqrt(std::abs(fChange.Move->determinant()));
         const double moved[] = { now->x() + share * now->width(), now->y() + share * now->height(), now->width(),
-            now->height() };
+            now->height(), ofCircle * growth * (isInPixels ? 1 : double(fBefore.width()) / fSize.width()) };
         for (size_t i = 0; i < nodes.size(); ++i)
-            fPacket.SetText(*nodes[i], Text(moved[i]));
+            if (nodes[i])
+                fPacket.SetText(*nodes[i], Text(moved[i]));
         return true;
     }
 
     bool MoveByMiddle(const TXmpNode& region)
     {
         const TXmpNode* const unit = region.Find({ Area, "unit" });
-        return Move(Find(region, Area, { "x", "y", "w", "h" }), true, unit && unit->Text == u"pixel");
+        return Move(region, Area, { "x", "y", "w", "h", "d" }, true, unit && unit->Text == u"pixel");
     }
 
+    // The corners of a polygon come one by one.
     bool MoveByCorner(const TXmpNode& region)
     {
+        constexpr TNames Names = { "rbX", "rbY", "rbW", "rbH", "rbRx" };
         const TXmpNode* const unit = region.Find({ Xmp::IptcExtension, "rbUnit" });
-        return Move(
-            Find(region, Xmp::IptcExtension, { "rbX", "rbY", "rbW", "rbH" }), false, unit && unit->Text == u"pixel");
+        const TXmpNode* const polygon = region.Find({ Xmp::IptcExtension, "rbVertices" });
+        const bool isInPixels = unit && unit->Text == u"pixel";
+        if (!polygon)
+            return Move(region, Xmp::IptcExtension, Names, false, isInPixels);
+        bool isThere = false;
+        for (const TXmpNode* corner : polygon->All(Item))
+            if (Move(*corner, Xmp::IptcExtension, Names, false, isInPixels))
+                isThere = true;
+            else
+                fPacket.Remove(*corner);
+        return isThere;
     }
 
     // "0.1, 0.2, 0.3, 0.4"; without one the person is somewhere in the picture.
@@ -174,7 +185,7 @@ private:
         for (const TXmpNode* property : fPacket.Properties())
             if (property->Space != QLatin1String(Panorama.Uri))
                 continue;
-            else if (!fChange.ShowsTheWhole(fSize))
+            else if (!fChange.ShowsTheWhole())
                 fPacket.Remove(*property);
             else if (property->Name.endsWith(u"Pixels") || property->Name.contains(u"Interior"))
                 fPacket.SetText(*property,
@@ -187,7 +198,6 @@ private:
     TXmpPacket& fPacket;
     const TIEPictureChange& fChange;
     const QSize fSize, fBefore;
-    const bool fHasMoved;
 };
 
 } // namespace

@@ -181,7 +181,6 @@ bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<
     });
 }
 
-// The writer gets a copy of the frame's record: what it changes there concerns only the file.
 void TZidarUdMIO::SaveFrame(TIEFrameWriter& writer, int fileType, int index, int number, TProgressRec& progress)
 {
     const std::shared_ptr<TIEBitmap> thumbnail = ThumbnailMadeAnew(*IEMBitmap(), index);
@@ -198,10 +197,10 @@ void TZidarUdMIO::SaveFrame(TIEFrameWriter& writer, int fileType, int index, int
     const QScopedValueRollback dither(bitmap.DitherMethod, DefaultDitherMethod);
     TIEBitmap copy;
     if (const TIEBitmap* image = IEPrepareToWrite(bitmap, copy, fileType, params, AutoConvertFormat, progress)) {
-        const TIETrueRecord record(params, *image);
+        const std::unique_ptr<TIOParams> record = IETrueRecord(params, *image);
         if (auto* const copier = stored ? dynamic_cast<TIEStoredPageWriter*>(&writer) : nullptr)
-            copier->AddStoredPage(*stored, *image, params, progress);
+            copier->AddStoredPage(*stored, *image, *record, progress);
         else
-            writer.AddFrame(*image, params, progress);
+            writer.AddFrame(*image, *record, progress);
     }
 }

@@ -27,6 +27,7 @@ template <typename T> void AssignOptional(std::unique_ptr<T>& to, const std::uni
     to = from ? std::make_unique<T>(*from) : nullptr;
 }
 
+// What it holds stays as it is, so that copies can share a large file.
 std::unique_ptr<QIODevice> CopyOfStream(QIODevice* source)
 {
     if (!source)
@@ -35,6 +36,11 @@ std::unique_ptr<QIODevice> CopyOfStream(QIODevice* source)
         auto buffer = std::make_unique<TIEMemoryStream>();
         buffer->buffer() = memory->data();
         return buffer;
+    }
+    if (auto* const file = qobject_cast<QFileDevice*>(source); file && file->flush()) {
+        auto same = std::make_unique<QFile>(QStringLiteral("/proc/self/fd/%1").arg(file->handle()));
+        if (same->open(QIODevice::ReadOnly))
+            return same;
     }
     auto copy = std::make_unique<TIETemporaryFileStream>(IEGlobalSettings().TemporaryFolder);
     const qint64 position = source->pos();

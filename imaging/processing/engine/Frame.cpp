@@ -271,20 +271,19 @@ QSize PictureSize(const TIEBitmap& bitmap)
     return { bitmap.Width(), bitmap.Height() };
 }
 
-// What an operation did to an image that had this size and these changes. Some of what it called may have told already.
-TIEPictureChange ChangeSince(
-    const TIEPictureChange& before, QSize size, const TIEBitmap& image, const QTransform& move, bool isBent)
+// What an operation did to an image that had this size and these changes. What it called may have told already.
+TIEPictureChange ChangeSince(const TIEPictureChange& before, QSize size, const TIEBitmap& image,
+    const std::optional<QTransform>& move, bool isBent)
 {
-    TIEPictureChange change = image.Change;
-    const bool isTold = change.Move != before.Move;
-    if (!move.isIdentity()) {
-        change = before;
-        change.Moved(move, size, PictureSize(image));
-        change.Places |= image.Change.Places;
-    } else if (!isTold) {
-        change.Pixels = true;
-    }
-    change.Places |= isBent || (move.isIdentity() && !isTold && size != PictureSize(image));
+    const QSize now = PictureSize(image);
+    const TIEPictureChange& told = image.Change;
+    const bool isTold = !told.Move || (told.After == now && (told.Move != before.Move || told.After != before.After));
+    TIEPictureChange change = isTold ? told : before;
+    if (isBent || (!isTold && !move && size != now))
+        change.Move.reset();
+    if (!isTold && move)
+        change.Moved(*move, size, now);
+    change.Pixels |= !change.Move || (!isTold && (!move || move->isIdentity()));
     return change;
 }
 
@@ -344,7 +343,7 @@ bool TZidarUdProc::ChangeImage(
     if (!before.IsEmpty()) {
         AddUndoEntry(fUndoList, std::move(before), opName, operation, ieuImage);
         TIEUndoStoreInfo info = fUndoList.Info(fUndoList.Count() - 1);
-        info.PictureMove = fPictureMove;
+        info.PictureMove = fPictureMove.value_or(QTransform());
         fUndoList.SetInfo(fUndoList.Count() - 1, info);
         ClearAllRedo();
         if (OnSaveUndo)

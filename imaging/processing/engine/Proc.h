@@ -590,7 +590,7 @@ private:
     TColor fBackground = clBlack;
     bool fSelected = false;
     int fSelectedLeft = 0, fSelectedTop = 0, fSelectedRight = 0, fSelectedBottom = 0;
-    QTransform fPictureMove; // by the operation that runs
+    std::optional<QTransform> fPictureMove; // by the operation that runs; none while it hasn't told
     TIEUndoStore fUndoList;
     TIEUndoStore fRedoList;
     TIELocation fUndoLocation = ieFile;

@@ -13,6 +13,7 @@
 #include "imaging/io/tiff/IfdWriter.h"
 #include "imaging/io/tiff/TagsHandler.h"
 #include "imaging/processing/engine/Proc.h"
+#include "imaging/view/View.h"
 #include "platform/ByteReader.h"
 #include "platform/Streams.h"
 
@@ -218,6 +219,33 @@ TEST_F(TrueFiles, AnEditedPageKeepsNothingOfTheOldOne)
     EXPECT_EQ(secrets(edited), 0);
 }
 
+// What a layers file says is true of its background, whichever layer is the current one.
+TEST_F(TrueFiles, AnotherLayerBringsNothingBack)
+{
+    TIEView view;
+    view.CurrentBitmap().FromQImage(Photo(PhotoSize));
+    Fill(view.IO().Params());
+    EXPECT_GT(SecretsIn(Saved(view.IO(), "before.ien")), 1);
+    view.Proc().Crop(QRect(0, 0, 160, 90));
+    view.LayersAdd();
+    view.CurrentBitmap().FromQImage(QImage(20, 10, QImage::Format_RGB32));
+    for (const char* name : { "after.ien", "after.psd", "after.pdf" })
+        EXPECT_EQ(SecretsIn(Saved(view.IO(), name)), 0) << name;
+}
+
+TEST_F(TrueFiles, ATextThatIsNoPictureStays)
+{
+    TZidarUdIO io;
+    io.IEBitmap()->FromQImage(Photo(PhotoSize));
+    const QByteArray recipe = QByteArray("{\"steps\": 20, \"seed\": 7}").repeated(60).toBase64();
+    io.Params().PNG_TextKeys = QStringList { "recipe", "preview" };
+    io.Params().PNG_TextValues = QStringList { recipe, Jpeg({ 80, 60 }).toBase64() };
+    TZidarUdProc(*io.IEBitmap()).Negative();
+    const QByteArray saved = Saved(io, "a.png");
+    EXPECT_TRUE(saved.contains(recipe));
+    EXPECT_EQ(SecretsIn(saved), 0);
+}
+
 TEST_F(TrueFiles, ALosslessTransformKeepsNoMoreThanASaveDoes)
 {
     TZidarUdIO io, again;
@@ -290,12 +318,22 @@ TEST_F(TrueFiles, PlacesFollowThePicture)
             "0.5\\1\\0", "1\\0\\0\\0\\1\\0", "L\\P" },
         { "crop", [](TZidarUdProc& proc) { proc.Crop(QRect(10, 20, 200, 100)); }, { 90, 30, 40, 20 }, "2\\1",
             "10\\40\\0", "1\\0\\0\\0\\1\\0", "L\\P" },
+        { "corner", [](TZidarUdProc& proc) { proc.Crop(QRect(0, 0, 200, 100)); }, { 100, 50, 40, 20 }, "2\\1",
+            "0\\0\\0", "1\\0\\0\\0\\1\\0", "L\\P" },
+        { "canvas", [](TZidarUdProc& proc) { proc.ImageResize(0, 0, 30, 40, 255); }, { 100, 50, 40, 20 }, "2\\1",
+            "0\\0\\0", "1\\0\\0\\0\\1\\0", "L\\P" },
         { "right", [](TZidarUdProc& proc) { proc.Rotate(-90); }, { 190, 100, 20, 40 }, "1\\2", "0\\478\\0",
             "0\\-1\\0\\1\\0\\0", "A\\L" },
         { "mirror", [](TZidarUdProc& proc) { proc.Flip(fdHorizontal); }, { 220, 50, 40, 20 }, "2\\1", "319\\0\\0",
             "-1\\0\\0\\0\\1\\0", "R\\P" },
         { "away", [](TZidarUdProc& proc) { proc.Crop(QRect(200, 100, 50, 50)); }, { -1, -1, -1, -1 }, "2\\1",
             "200\\200\\0", "1\\0\\0\\0\\1\\0", "L\\P" },
+        { "regrown",
+            [](TZidarUdProc& proc) {
+                proc.Crop(QRect(0, 0, 90, PhotoSize.height()));
+                proc.ImageResize(0, 0, PhotoSize.width() - 90, 0, 255);
+            },
+            { -1, -1, -1, -1 }, "2\\1", "0\\0\\0", "1\\0\\0\\0\\1\\0", "L\\P" },
         { "undone",
             [](TZidarUdProc& proc) {
                 proc.AutoUndo = true;

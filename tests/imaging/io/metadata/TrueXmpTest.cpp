@@ -58,6 +58,9 @@ TEST(TrueXmp, FacesStayWithTheirPeople)
         PacketWith(title + Faces("d:w='200' d:h='200'", Face("Bob", "a:x='0.5' a:y='0.5' a:w='0.2' a:h='0.2'"))
             + "<MP:RegionInfo rdf:parseType='Resource'><RI:Regions><rdf:Bag><rdf:li R:Rectangle='0.4, 0.4, 0.2, 0.2' "
               "R:PersonDisplayName='Bob'/></rdf:Bag></RI:Regions></MP:RegionInfo>"));
+    // From the corner: the left half.
+    EXPECT_EQ(IETrueXMP(packet, Moved({}, { 200, 200 }), { 200, 200 }, 1),
+        PacketWith(title + Faces("d:w='200' d:h='200'", Face("Ann", "a:x='0.5' a:y='0.5' a:w='0.2' a:h='0.2'"))));
     // Turned to the right.
     const QByteArray turned = IETrueXMP(packet, Moved(QTransform(0, 1, -1, 0, 200, 0), { 200, 400 }), { 200, 400 }, 1);
     EXPECT_TRUE(turned.contains("a:x='0.5' a:y='0.25' a:w='0.2' a:h='0.1'")) << turned.toStdString();
@@ -66,6 +69,22 @@ TEST(TrueXmp, FacesStayWithTheirPeople)
     other.Replaced();
     for (const TIEPictureChange& change : { Moved(QTransform::fromTranslate(-10, 0), { 40, 20 }), other })
         EXPECT_EQ(IETrueXMP(packet, change, { 40, 20 }, 1), PacketWith(title));
+}
+
+TEST(TrueXmp, CirclesPointsAndPolygonsAreRegionsToo)
+{
+    const auto packet = [](const QByteArray& circle, const QByteArray& point, const QByteArray& polygon) {
+        return PacketWith(Faces("d:w='200' d:h='100'", Face("Ann", circle) + Face("Focus", point))
+            + "<I:ImageRegion xmlns:I='http://iptc.org/std/Iptc4xmpExt/2008-02-29/'><rdf:Bag><rdf:li><I:rbUnit>relative"
+              "</I:rbUnit><I:rbVertices><rdf:Seq>"
+            + polygon + "</rdf:Seq></I:rbVertices></rdf:li></rdf:Bag></I:ImageRegion>");
+    };
+    const QByteArray corners = "<rdf:li I:rbX='0.2' I:rbY='0.2'/><rdf:li I:rbX='0.4' I:rbY='0.2'/>";
+    const QByteArray before = packet("a:x='0.25' a:y='0.5' a:d='0.1'", "a:x='0.3' a:y='0.4'", corners);
+    EXPECT_EQ(IETrueXMP(before, Moved(QTransform::fromScale(0.5, 0.5), { 200, 100 }), { 200, 100 }, 1), before);
+    EXPECT_EQ(IETrueXMP(before, Moved({}, { 200, 100 }), { 200, 100 }, 1),
+        packet("a:x='0.5' a:y='1' a:d='0.2'", "a:x='0.6' a:y='0.8'",
+            "<rdf:li I:rbX='0.4' I:rbY='0.4'/><rdf:li I:rbX='0.8' I:rbY='0.4'/>"));
 }
 
 TEST(TrueXmp, SizesAndOrientationAreThoseOfThePicture)
