@@ -1,16 +1,21 @@
 #include "editor/metadata/ClearMetadata.h"
 
+#include "editor/metadata/PlaceInFilm.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
 #include "imaging/codecs/jpeg/JpegSplice.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/blocks/MarkerList.h"
+#include "imaging/io/blocks/PhotoshopResources.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/ColorEngine.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/libjpeg/JpegEngine.h"
+#include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/ExifEdit.h"
 #include "imaging/io/metadata/ExtendedXmp.h"
 #include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/metadata/Twins.h"
+#include "imaging/io/metadata/XmpBlock.h"
 #include "platform/SafeFile.h"
 
 #include <QBuffer>
@@ -95,6 +100,34 @@ QByteArray WithoutSegments(const QByteArray& bytes, TSegmentTest goes)
     return IESpliceJpeg(layout, std::move(changes));
 }
 
+// Photoshop's own, of earlier versions too.
+bool IsNoThumbnail(uint16_t resource, QByteArrayView)
+{
+    return resource != 1033 && resource != 1036;
+}
+
+bool IsThumbnailOfJfif(uint8_t marker, QByteArrayView data)
+{
+    return marker == iejmAPP0 && data.startsWith("JFXX");
+}
+
+// A segment's data, as long as before.
+QByteArray WithoutPlace(uint8_t marker, const QByteArray& data)
+{
+    QByteArray cleared = data;
+    TIOParams params;
+    if (IsExif(marker, data) && IELoadEXIFFromBuffer(data, params, true) && !params.EXIF_GPSVersionID.isEmpty()) {
+        params.EXIF_GPSVersionID.clear();
+        const qsizetype largest = data.size() - IEExifHeader.size();
+        cleared = IEExifHeader.toByteArray()
+            + IEEditExifBlockOfFile(params, params.EXIF_Block, largest).value_or(QByteArray());
+    } else if (const QByteArrayView packet = IEGetXMPPayload(data); marker == iejmAPP1 && !packet.isEmpty()) {
+        cleared = data.first(data.size() - packet.size()) + IEWithoutPlace(packet.toByteArray());
+        cleared = cleared.leftJustified(data.size(), ' ');
+    }
+    return cleared.leftJustified(data.size(), '\0', true);
+}
+
 // A file in memory, which is replaced once, when all changes have succeeded.
 class TJpegFile
 {
@@ -113,6 +146,21 @@ public:
 
     void RemoveSegments(TSegmentTest goes) { fBytes = WithoutSegments(fBytes, goes); }
 
+    void KeepResources(const TIEResourceTest& keeps)
+    {
+        const TJpegLayout layout(fBytes);
+        const std::vector<TJpegSegment> old = layout.Find(iejmAPP13, IEPhotoshopHeader);
+        std::vector<QByteArray> segments;
+        for (const TJpegSegment& segment : old)
+            segments.push_back(layout.Data(segment).toByteArray());
+        const std::vector<QByteArray> kept = IEKeepResources(segments, keeps);
+        std::vector<TJpegChange> changes;
+        for (size_t i = 0; i < old.size(); ++i) // they never become more
+            changes.push_back(
+                { old[i].Begin, old[i].End, i < kept.size() ? IEMakeJpegSegment(iejmAPP13, kept[i]) : QByteArray() });
+        fBytes = IESpliceJpeg(layout, std::move(changes));
+    }
+
     // Previews and second views behind the picture tell the same camera and place. Their segments become empty
     // comments of the same length, so that whatever points to them stays right. All else there is a maker's: films and
     // blocks with time and place.
@@ -120,21 +168,27 @@ public:
     {
         char* const bytes = fBytes.data();
         qsizetype kept = TJpegLayout(fBytes).ImageEnd();
-        for (qsizetype at = kept; (at = fBytes.indexOf("\xFF\xD8\xFF", at)) >= 0;) {
-            const TJpegLayout picture(QByteArrayView(fBytes).sliced(at));
-            if (picture.IsDamaged()) {
-                at += picture.Head().empty() ? 2 : picture.Head().back().End;
-                continue;
-            }
+        ForPicturesBehind([&](qsizetype at, const TJpegLayout& picture) {
             for (const TJpegSegment& segment : picture.Head())
                 if (IsMetadata(segment.Marker, picture.Data(segment))) {
                     bytes[at + segment.Begin + 1] = char(iejmCOM);
                     std::fill(bytes + at + segment.DataBegin(), bytes + at + segment.End, '\0');
                 }
             std::fill(bytes + kept, bytes + at, '\0');
-            kept = at += picture.ImageEnd();
-        }
+            kept = at + picture.ImageEnd();
+        });
         fBytes.truncate(kept);
+    }
+
+    void ClearPlaceBehind()
+    {
+        char* const bytes = fBytes.data();
+        ForPicturesBehind([&](qsizetype at, const TJpegLayout& picture) {
+            for (const TJpegSegment& segment : picture.Head())
+                std::ranges::copy(WithoutPlace(segment.Marker, picture.Data(segment).toByteArray()),
+                    bytes + at + segment.DataBegin());
+        });
+        BlankPlaceInFilm(fBytes, TJpegLayout(fBytes).ImageEnd());
     }
 
     using TInjector = bool (TZidarUdIO::*)(QIODevice&, QIODevice&);
@@ -168,6 +222,16 @@ public:
     }
 
 private:
+    template <typename TWork> void ForPicturesBehind(const TWork& work) const
+    {
+        for (qsizetype at = TJpegLayout(fBytes).ImageEnd(); (at = fBytes.indexOf("\xFF\xD8\xFF", at)) >= 0;) {
+            const TJpegLayout picture(QByteArrayView(fBytes).sliced(at));
+            if (!picture.IsDamaged())
+                work(at, picture);
+            at += !picture.IsDamaged() ? picture.ImageEnd() : picture.Head().empty() ? 2 : picture.Head().back().End;
+        }
+    }
+
     void Rewrite(const std::function<bool(TZidarUdIO&, QIODevice&, QIODevice&)>& rewrite)
     {
         TZidarUdIO io;
@@ -203,6 +267,9 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
         params.IPTC_Info->Clear();
     if (part == mpThumbnail) {
         params.EXIF_Bitmap.reset(); // also one that nobody could read
+        IEKeepResources(*params.JPEG_MarkerList, IsNoThumbnail);
+        DeleteMarkers(*params.JPEG_MarkerList, IsThumbnailOfJfif);
+        params.TIFF_PhotoshopImageResources = IEKeepResources(params.TIFF_PhotoshopImageResources, IsNoThumbnail);
         IEDropPreviews(params);
         params.SetXMP_Info(IEWithoutThumbnails(params.XMP_Info));
     }
@@ -238,6 +305,12 @@ void ClearMetadataInFile(const QString& path, TMetadataPart part)
         file.Edit(&TZidarUdIO::InjectJpegIPTC, clear);
     if (part == mpThumbnail || part == mpGPS)
         file.Edit(&TZidarUdIO::InjectJpegEXIF, clear);
+    if (part == mpThumbnail) {
+        file.KeepResources(IsNoThumbnail);
+        file.RemoveSegments(IsThumbnailOfJfif);
+    }
+    if (part == mpGPS)
+        file.ClearPlaceBehind();
     if (part == mpXMP)
         file.RemoveSegments(IsXmp);
     if (part == mpAll) {

@@ -112,6 +112,9 @@ TEST_F(Metadata, AThumbnailGoesInAnyFormAndWithTheMakersPreview)
         const QByteArray block = QByteArray("II*\0\10\0\0\0", 8) + page.Layout(8, next) + thumbnail.Layout(next);
         ASSERT_TRUE(IELoadEXIFFromBuffer(block, params, false));
         params.EXIF_HasEXIFData = true;
+        const QByteArray resource = QByteArray("8BIM\4\x0C\0\0", 8) + QByteArray(2, '\0');
+        params.JPEG_MarkerList->AddMarker(0xED,
+            QByteArray("Photoshop 3.0\0", 14) + resource + char(preview.size() >> 8) + char(preview.size()) + preview);
     }));
     ASSERT_TRUE(Folder.Read("a.jpg").contains(preview) && Folder.Read("a.jpg").contains(pixels));
     Run("ExifThumbnail1");
@@ -130,6 +133,23 @@ TEST_F(Metadata, AllIncludesThatOfAPreviewBehindThePicture)
     EXPECT_EQ(QImage::fromData(Folder.Read("two.jpg").right(one.size())), QImage::fromData(one));
     EXPECT_EQ(Document().IO().Params().EXIF_Make, ""); // else the next save would bring it back
     EXPECT_TRUE(Document().FindFile());
+}
+
+TEST_F(Metadata, ThePlaceGoesFromWhatStandsBehindThePictureToo)
+{
+    Write("one.jpg", NoisyPicture(64, 48), Describe);
+    const QByteArray one = Folder.Read("one.jpg");
+    const QByteArray film = QByteArray("\0\0\0\x0C"
+                                       "ftypmp42\0\0\0\x1E\xA9xyz\0\x12\0\0+48.1372+011.5755/its sound",
+        51);
+    Frame.OpenImageFile(Folder.Write("two.jpg", one + one + film));
+    Run("EXIFGPS1");
+    const QByteArray cleared = Folder.Read("two.jpg");
+    EXPECT_EQ(PartsOf("two.jpg"), "ETIX");
+    Folder.Write("second.jpg", cleared.last(one.size() + film.size()));
+    EXPECT_EQ(PartsOf("second.jpg"), "ETIX");
+    EXPECT_FALSE(cleared.contains("48.1372"));
+    EXPECT_TRUE(cleared.endsWith("its sound"));
 }
 
 TEST_F(Metadata, StrayBytesGoWithTheirSegment)
