@@ -124,15 +124,30 @@ TIEMetadataBlocks MetadataOfUpright(const TIOParams& params, QSize size, int com
 
 } // namespace
 
-void IEWriteJp2Boxes(
+TJp2Writer::TJp2Writer(
     QIODevice& stream, QSize size, int components, const TIOParams& params, const TProgressRec& progress)
+    : fStream(stream)
+    , fProgress(progress)
 {
     constexpr char Jpeg2000[] = "\7\0\0"; // the only compression; colours are known, no rights are told
     const TIEMetadataBlocks metadata = MetadataOfUpright(params, size, components);
+    fBehind = UuidBox(ExifId, metadata.EXIF) + UuidBox(XmpId, metadata.XMP);
     const QByteArray header = BigEndian(uint32_t(size.height())) + BigEndian(uint32_t(size.width()))
         + BigEndian(uint16_t(components)) + char(params.BitsPerSample - 1) + QByteArray(Jpeg2000, 3);
     const QByteArray boxes = Box("jP  ", "\r\n\x87\n") + Box("ftyp", "jp2 " + BigEndian(uint32_t(0)) + "jp2 ")
-        + Box("jp2h", Box("ihdr", header) + ColorBox(metadata.ICC, components) + ResolutionBox(params))
-        + UuidBox(ExifId, metadata.EXIF) + UuidBox(XmpId, metadata.XMP) + BigEndian(uint32_t(0)) + "jp2c";
-    IECheckedWrite(stream, boxes.constData(), boxes.size(), progress);
+        + Box("jp2h", Box("ihdr", header) + ColorBox(metadata.ICC, components) + ResolutionBox(params));
+    fCodeStream = stream.pos() + boxes.size();
+    fIsLong = int64_t(size.width()) * size.height() * components * 2 > std::numeric_limits<uint32_t>::max();
+    const QByteArray begun = boxes + BigEndian(uint32_t(fIsLong)) + "jp2c" + QByteArray(fIsLong ? 8 : 0, '\0');
+    IECheckedWrite(stream, begun.constData(), begun.size(), progress);
+}
+
+void TJp2Writer::Finish()
+{
+    const qint64 end = fStream.pos(), length = end - fCodeStream;
+    const QByteArray number = fIsLong ? BigEndian(uint64_t(length)) : BigEndian(uint32_t(length));
+    fStream.seek(fCodeStream + (fIsLong ? 8 : 0));
+    IECheckedWrite(fStream, number.constData(), number.size(), fProgress);
+    fStream.seek(end);
+    IECheckedWrite(fStream, fBehind.constData(), fBehind.size(), fProgress);
 }

@@ -30,7 +30,18 @@ private:
 // Resolution, colour profile, EXIF data and XMP, from the start of a file.
 void IEReadJp2Metadata(QIODevice& stream, TIOParams& params);
 
-// All that comes before the code stream of a picture of 1 or 3 components, with what the reader above takes. The code
-// stream may go on to the end of the file.
-void IEWriteJp2Boxes(
-    QIODevice& stream, QSize size, int components, const TIOParams& params, const TProgressRec& progress);
+// What stands around the code stream of a picture of 1 or 3 components, with all that the reader above takes. Metadata
+// come behind it: some programs look for the code stream near the start.
+class TJp2Writer
+{
+public:
+    TJp2Writer(QIODevice& stream, QSize size, int components, const TIOParams& params, const TProgressRec& progress);
+    void Finish(); // at the end of the code stream
+
+private:
+    QIODevice& fStream;
+    const TProgressRec& fProgress;
+    QByteArray fBehind;
+    qint64 fCodeStream = 0; // the place of its box
+    bool fIsLong = false; // and needs 64 bits for its length
+};

@@ -146,8 +146,9 @@ void WriteJPEG2000Stream(
     if (!Fill(source, *image, progress))
         return;
     opj_cparameters_t options = OptionsFor(source, params);
+    std::optional<TJp2Writer> boxes;
     if (format == iej2JP2)
-        IEWriteJp2Boxes(stream, { source.Width(), source.Height() }, int(image->numcomps), params, progress);
+        boxes.emplace(stream, QSize(source.Width(), source.Height()), int(image->numcomps), params, progress);
     copy.FreeImage();
     const TOpenJpegStream output(stream, progress, false);
     const TOpenJpegCodec codec(opj_create_compress(OPJ_CODEC_J2K));
@@ -155,8 +156,11 @@ void WriteJPEG2000Stream(
     if (!opj_setup_encoder(codec, &options, image.get()) || !opj_encoder_set_extra_options(codec, MoreOptions)
         || !opj_codec_set_threads(codec, IEGlobalSettings().ImageProcMaxThreads)
         || !opj_start_compress(codec, image.get(), output) || !opj_encode(codec, output)
-        || !opj_end_compress(codec, output))
+        || !opj_end_compress(codec, output)) {
         progress.Abort(QStringLiteral("The JPEG 2000 encoder failed."));
-    else
-        progress.Report(100);
+        return;
+    }
+    if (boxes)
+        boxes->Finish();
+    progress.Report(100);
 }

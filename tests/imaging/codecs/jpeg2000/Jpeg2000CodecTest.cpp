@@ -55,7 +55,9 @@ TEST(Jpeg2000Codec, AFileKeepsResolutionProfileAndMetadata)
 
     params.EXIF_HasEXIFData = true;
     params.EXIF_Artist = "Somebody";
-    ASSERT_TRUE(ReadWith(ReadJPEG2000Stream, WriteToMemory(write, SmoothPicture(40, 30), params), bitmap, loaded));
+    const QByteArray file = WriteToMemory(write, SmoothPicture(40, 30), params);
+    EXPECT_GT(file.indexOf("Somebody"), file.indexOf("jp2c")); // some programs look for the picture near the start
+    ASSERT_TRUE(ReadWith(ReadJPEG2000Stream, file, bitmap, loaded));
     EXPECT_EQ(loaded.EXIF_Artist, "Somebody");
     EXPECT_EQ(loaded.DpiX, 350);
 }
