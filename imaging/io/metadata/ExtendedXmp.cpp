@@ -3,10 +3,12 @@
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/metadata/XmpBlock.h"
+#include "imaging/io/metadata/XmpPacket.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/ByteReader.h"
 
 #include <QCryptographicHash>
+#include <QRegularExpression>
 
 #include <map>
 
@@ -72,11 +74,62 @@ void AddPieces(TIEMarkerList& markers, const QByteArray& packet, const QByteArra
     }
 }
 
-void AddExtended(TIEMarkerList& markers, const QByteArray& packet)
+constexpr TXmpName HasExtended = { { "http://ns.adobe.com/xmp/note/", "xmpNote" }, "HasExtendedXMP" };
+
+QByteArray WithoutEmptyDescriptions(const QByteArray& packet)
 {
-    const QByteArray digest = DigestOf(packet);
-    markers.AddMarker(iejmAPP1, IEBuildXMPBlock(Reference(digest)));
-    AddPieces(markers, packet, digest);
+    static const QRegularExpression empty(
+        QStringLiteral("<(\\w+):Description \\1:about=\"[^\"]*\"></\\1:Description>"));
+    return QString::fromLatin1(packet).remove(empty).toLatin1();
+}
+
+struct TDivided
+{
+    QByteArray Packet, Extension;
+};
+
+// Many programs read only the packet: so it keeps all but its largest properties. What it had in an extension before
+// stays in there.
+TDivided Divide(const QByteArray& packet, const QByteArray& extensionBefore)
+{
+    constexpr qsizetype RoomForReference = 1000, Largest = TIEMarkerList::MaxLength - RoomForReference;
+    TXmpPacket rest(packet), extension(extensionBefore);
+    std::vector<const TXmpNode*> properties = rest.Properties();
+    if (!rest.IsReadable() || !extension.IsReadable())
+        return { Reference(DigestOf(packet)), packet };
+    const auto length = [](const TXmpNode* property) { return property->To - property->From; };
+    std::ranges::stable_sort(properties, std::greater(), length);
+    size_t moved = 0;
+    for (qsizetype size = packet.size(); size > Largest && moved < properties.size(); ++moved)
+        size -= length(properties[moved]);
+    properties.resize(moved);
+    std::ranges::sort(properties, {}, &TXmpNode::From);
+    for (const TXmpNode* property : properties) {
+        extension.Add(rest, *property);
+        rest.Remove(*property);
+    }
+    TDivided divided = { {}, extension.Result() };
+    rest.Remove(HasExtended);
+    TXmpPacket named(WithoutEmptyDescriptions(rest.Result()));
+    named.Set(HasExtended, TXmpKind::Text, { QString::fromLatin1(DigestOf(divided.Extension)) });
+    divided.Packet = named.Result();
+    return divided;
+}
+
+// Of the pieces with the digest that the packet names; empty where they aren't all there.
+QByteArray ExtensionOf(const QByteArray& packet, const TIEMarkerList& markers)
+{
+    QByteArray extension;
+    qsizetype length = 0;
+    for (int i = 0; i < markers.Count(); ++i) {
+        const QByteArray& data = markers.MarkerData(i);
+        if (!IsPiece(markers, i) || !packet.contains(DigestOfPiece(data))
+            || IELoadBE32(data.constData() + PieceHeadSize - 4) != extension.size())
+            continue;
+        length = IELoadBE32(data.constData() + PieceHeadSize - 8);
+        extension += data.sliced(PieceHeadSize);
+    }
+    return length == extension.size() ? extension : QByteArray();
 }
 
 } // namespace
@@ -127,23 +180,32 @@ void IEJpegPutXMP(TIEMarkerList& markers, const TIOParams& params)
     const int place = PlaceOfPacket(markers);
     if (place < markers.Count())
         markers.DeleteMarker(place);
-    if (!packet.isEmpty() && !markers.InsertMarker(place, iejmAPP1, IEBuildXMPBlock(packet))
-        && !markers.InsertMarker(place, iejmAPP1, IEBuildXMPBlock(WithoutPadding(packet))))
-        AddExtended(markers, packet);
+    if (packet.isEmpty() || markers.InsertMarker(place, iejmAPP1, IEBuildXMPBlock(packet))
+        || markers.InsertMarker(place, iejmAPP1, IEBuildXMPBlock(WithoutPadding(packet))))
+        return;
+    const TDivided divided = Divide(WithoutPadding(packet), ExtensionOf(packet, markers));
+    for (int i = markers.Count() - 1; i >= 0; --i)
+        if (IsPiece(markers, i))
+            markers.DeleteMarker(i);
+    markers.InsertMarker(std::min(place, markers.Count()), iejmAPP1, IEBuildXMPBlock(divided.Packet));
+    AddPieces(markers, divided.Extension, DigestOf(divided.Extension));
 }
 
+// Where the digest is an attribute, another program has divided the packet in its own way, and it stays so.
 void IEJpegTakeExtendedXMP(const TIEMarkerList& markers, TIOParams& params)
 {
-    QByteArray packet;
-    uint32_t length = 0;
-    for (int i = 0; i < markers.Count(); ++i) {
-        const QByteArray& data = markers.MarkerData(i);
-        if (!IsPiece(markers, i) || params.XMP_Info != Reference(DigestOfPiece(data))
-            || IELoadBE32(data.constData() + PieceHeadSize - 4) != packet.size())
-            continue;
-        length = IELoadBE32(data.constData() + PieceHeadSize - 8);
-        packet += data.sliced(PieceHeadSize);
-    }
-    if (length > 0 && length == packet.size())
-        params.SetXMP_Info(packet);
+    const QByteArray extension = ExtensionOf(params.XMP_Info, markers);
+    if (extension.isEmpty())
+        return;
+    if (params.XMP_Info == Reference(DigestOf(extension)))
+        return params.SetXMP_Info(extension);
+    TXmpPacket packet(params.XMP_Info);
+    const std::vector<const TXmpNode*> names = packet.Properties(HasExtended);
+    if (names.size() != 1 || names[0]->IsAttribute)
+        return;
+    const TXmpPacket extended(extension);
+    packet.Remove(HasExtended);
+    for (const TXmpNode* property : extended.Properties())
+        packet.Add(extended, *property);
+    params.SetXMP_Info(WithoutEmptyDescriptions(packet.Result()));
 }

@@ -17,5 +17,5 @@ void IEJpegPutXMP(TIEMarkerList& markers, const TIOParams& params);
 // one behind. False: nothing.
 bool IEJpegEditFurtherXMP(
     TIEMarkerList& markers, TIOParams& params, const std::function<QByteArray(const QByteArray&)>& edit);
-// Where the record has read nothing but the digest, it gets the packet that this stands for.
+// Where this library has divided the record's packet, it is whole again.
 void IEJpegTakeExtendedXMP(const TIEMarkerList& markers, TIOParams& params);

@@ -1,5 +1,6 @@
 #include "imaging/io/metadata/XmpPacket.h"
 
+#include <QMap>
 #include <QRegularExpression>
 #include <QStringConverter>
 #include <QXmlStreamReader>
@@ -261,6 +262,35 @@ void TXmpPacket::SetText(const TXmpNode& node, const QString& text)
 {
     if (node.Text != text)
         Replace(node, Escaped(text));
+}
+
+void TXmpPacket::Add(const TXmpPacket& other, const TXmpNode& property)
+{
+    fAdded += other.Standalone(property);
+}
+
+// As an element that declares the namespaces which the tags around it did.
+QString TXmpPacket::Standalone(const TXmpNode& property) const
+{
+    static const QRegularExpression declaration(QStringLiteral("\\sxmlns:([^\\s=]+)\\s*=\\s*(?:\"[^\"]*\"|'[^']*')"));
+    QString text = fText.mid(property.From, property.To - property.From);
+    QString name = WrittenName(fText, property), tag = fText.mid(property.From, property.TextFrom - property.From);
+    if (property.IsAttribute) {
+        name = text.first(text.indexOf(u'=')).trimmed();
+        tag.clear();
+        text =
+            u'<' + name + u'>' + fText.mid(property.TextFrom, property.TextTo - property.TextFrom) + "</" + name + u'>';
+    }
+    const auto description = std::ranges::find_if(
+        fRdf.Children, [&](const TXmpNode& each) { return each.From < property.From && property.From < each.To; });
+    QString around = fText.first(fRdf.TextFrom);
+    if (description != fRdf.Children.end())
+        around += fText.mid(description->From, description->TextFrom - description->From);
+    QMap<QString, QString> declarations; // the inner ones hold
+    for (const QRegularExpressionMatch& match : declaration.globalMatch(around))
+        if (const QString prefix = match.captured(1); text.contains(prefix + u':') && !tag.contains("xmlns:" + prefix))
+            declarations[prefix] = match.captured();
+    return text.insert(1 + name.size(), declarations.values().join(QString()));
 }
 
 void TXmpPacket::Replace(const TXmpNode& node, const QString& content)

@@ -68,6 +68,7 @@ public:
     void Remove(TXmpName name);
     void Remove(const TXmpNode& node);
     void SetText(const TXmpNode& node, const QString& text);
+    void Add(const TXmpPacket& other, const TXmpNode& property); // of that other packet, as it is written there
 
     QByteArray Result() const; // byte for byte the old packet but for the edits
 
@@ -81,6 +82,7 @@ private:
     void Replace(const TXmpNode& node, const QString& content);
     TEdit Replacement(const TXmpNode& node, const QString& content) const;
     QString RdfPrefix() const;
+    QString Standalone(const TXmpNode& property) const;
 
     QStringConverter::Encoding fEncoding;
     QString fText;

@@ -157,6 +157,7 @@ TEST(PsdReader, ResourcesWithAndWithoutNames)
 {
     TTestPSD file;
     file.Merged = Raw("123456");
+    file.Resources = "MeSa" + BigEndian(1060, 2) + BigEndian(0, 2) + BigEndian(4, 4) + "mine"; // by another program
     file.AddResource(4000, "abc", "x");
     file.AddResource(4001, {}, "xy");
     file.AddResource(
