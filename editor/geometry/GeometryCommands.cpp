@@ -25,11 +25,10 @@ struct TfRotate : TEditorDialog
         : TEditorDialog(window, tr("Rotate"))
     {
         Angle.setObjectName("AngleEdit");
-        Angle.setToolTip(tr("Degrees, clockwise"));
         Angle.setRange(-359, 359);
         Angle.setDecimals(1); // a horizon is seldom off by whole degrees
         Angle.setSuffix("\u00B0");
-        AddGroup({}).AddLine(tr("Angle:"), { &Angle });
+        AddGroup({}).AddLine(tr("Angle, clockwise:"), { &Angle });
         AddButtons();
     }
 

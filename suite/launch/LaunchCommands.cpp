@@ -75,6 +75,8 @@ void SendFilesByMail(QWidget& window, const QStringList& paths)
             refused += OneLine(path) + ": " + reason;
     }
     ShowFailures(&window, title, tr("This can't be attached and is left out of the message."), refused);
+    if (attached.isEmpty())
+        return;
     ComposeMail({ attached }, &window, [&window, title] {
         ShowWarning(&window, title, tr("No mail program took the message; nothing was sent."),
             tr("Choose a mail program in the settings of your desktop."));

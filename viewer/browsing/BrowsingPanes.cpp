@@ -139,12 +139,15 @@ void TBrowsingPanes::TabChange()
 {
     const bool thumbview = OnThumbview();
     fDetails->setVisible(!thumbview); // which ends the typing of a name
-    const QString selected = (thumbview ? fDetails : fThumbnails)->SelectedPath();
+    const TFileList& before = *(thumbview ? fDetails : fThumbnails);
+    const QString selected = before.SelectedPath();
+    const QStringList all = before.SelectedPaths();
     TFileList& list = ActiveList();
     list.DeselectAll();
     fBrowser.Files().CollapseAll();
     if (!selected.isEmpty() && !list.SelectPath(selected)) // it lay in an open folder
         fBrowser.BrowseTo(selected);
+    list.SelectAlso(all);
     QTimer::singleShot(0, this, [this, &list] { // what has just been shown has no height yet
         list.scrollTo(list.currentIndex(), QAbstractItemView::PositionAtCenter);
         if (!OnThumbview())

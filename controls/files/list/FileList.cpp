@@ -282,6 +282,15 @@ bool TFileList::SelectPath(const QString& path, bool center)
     return true;
 }
 
+void TFileList::SelectAlso(const QStringList& paths)
+{
+    std::vector<bool> rows(size_t(Count()) + 1, false);
+    for (const QString& path : paths)
+        if (const int row = fFiles ? fFiles->RowOf(path) : -1; row >= 0)
+            rows[size_t(row)] = true;
+    selectionModel()->select(SelectionOf(rows), QItemSelectionModel::Select);
+}
+
 void TFileList::ChooseFile(const QString& path)
 {
     SelectPath(path);
@@ -337,6 +346,20 @@ void TFileList::TakeSelection()
     selectionModel()->clearSelection();
 }
 
+// With one more that is false.
+QItemSelection TFileList::SelectionOf(const std::vector<bool>& rows) const
+{
+    QItemSelection selection;
+    for (int row = 0; row < Count(); ++row) {
+        const int first = row;
+        while (rows[size_t(row)])
+            ++row;
+        if (row > first)
+            selection.append(QItemSelectionRange(IndexOf(first), IndexOf(row - 1)));
+    }
+    return selection;
+}
+
 void TFileList::GiveSelectionBack(const std::vector<int>& newRows)
 {
     if (!fFiles->Sorting())
@@ -346,16 +369,8 @@ void TFileList::GiveSelectionBack(const std::vector<int>& newRows)
     std::vector<bool> selected(newRows.size() + 1, false);
     for (const int row : std::exchange(fSelectedRows, {}))
         selected[size_t(newRows[size_t(row)])] = true;
-    QItemSelection selection;
-    for (int row = 0; row < Count(); ++row) {
-        const int first = row;
-        while (selected[size_t(row)])
-            ++row;
-        if (row > first)
-            selection.append(QItemSelectionRange(IndexOf(first), IndexOf(row - 1)));
-    }
     const QSignalBlocker silent(selectionModel());
-    selectionModel()->select(selection, QItemSelectionModel::Select);
+    selectionModel()->select(SelectionOf(selected), QItemSelectionModel::Select);
 }
 
 int TFileList::Next(int direction) const

@@ -57,6 +57,7 @@ public:
     // Where a step leads: to the neighbour of the selected item, or of one that has left. -1: nowhere.
     int Next(int direction) const;
     bool SelectPath(const QString& path, bool center = true); // false when it isn't listed
+    void SelectAlso(const QStringList& paths); // those that are listed
     void SelectAll();
     void selectAll() override;
     void DeselectAll();
@@ -195,6 +196,7 @@ private:
     void ShowCurrent();
     void LookElsewhere();
     void TakeSelection();
+    QItemSelection SelectionOf(const std::vector<bool>& rows) const;
     void GiveSelectionBack(const std::vector<int>& newRows);
 
     QPointer<TFolderBrowser> fBrowser;

@@ -9,6 +9,7 @@
 #include <QHeaderView>
 #include <QPaintEvent>
 #include <QPainter>
+#include <QRegularExpression>
 
 namespace {
 
@@ -17,6 +18,13 @@ constexpr int Rounding = 4;
 constexpr int LargestIcon = 64;
 constexpr int SmallestSign = 10; // of a damaged file
 constexpr int LargestSign = 28;
+
+// Shortened in its middle, but where a date stands there, as in "PXL_20260715_102233.jpg", at its beginning.
+QString ShortName(const QFontMetrics& metrics, const QString& name, int width)
+{
+    static const QRegularExpression date("(19|20)\\d{6}");
+    return metrics.elidedText(name, name.contains(date) ? Qt::ElideLeft : Qt::ElideMiddle, width);
+}
 
 } // namespace
 
@@ -86,18 +94,17 @@ void TFileList::PaintCell(QPainter& painter, int row, const QRect& cell)
     case elsFilmStrip:
         if (!fLayout.HideCaption)
             painter.drawText(caption, Qt::AlignHCenter | Qt::AlignVCenter | Qt::TextSingleLine,
-                metrics.elidedText(name, Qt::ElideMiddle, caption.width()));
+                ShortName(metrics, name, caption.width()));
         break;
     case elsIcon: {
         bool fits = metrics.horizontalAdvance(name) <= caption.width();
         painter.drawText(caption, Qt::AlignHCenter | Qt::AlignTop | Qt::TextWrapAnywhere,
-            fits ? name : metrics.elidedText(name, Qt::ElideMiddle, caption.width() * 2 - 20));
+            fits ? name : ShortName(metrics, name, caption.width() * 2 - 20));
         break;
     }
     case elsTile: {
         int line = metrics.height();
-        painter.drawText(
-            caption, Qt::AlignLeft | Qt::AlignVCenter, metrics.elidedText(name, Qt::ElideMiddle, caption.width()));
+        painter.drawText(caption, Qt::AlignLeft | Qt::AlignVCenter, ShortName(metrics, name, caption.width()));
         painter.setOpacity(0.75);
         for (int column : { fcType, fcSize }) {
             caption.translate(0, line);
@@ -108,8 +115,8 @@ void TFileList::PaintCell(QPainter& painter, int row, const QRect& cell)
         break;
     }
     default:
-        painter.drawText(caption, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine,
-            metrics.elidedText(name, Qt::ElideMiddle, caption.width()));
+        painter.drawText(
+            caption, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine, ShortName(metrics, name, caption.width()));
     }
 }
 
@@ -142,8 +149,8 @@ void TFileList::PaintRow(QPainter& painter, int row, const QRect& cell)
             continue;
         Qt::Alignment side = column == fcSize ? Qt::AlignRight : Qt::AlignLeft;
         painter.drawText(text, int(side) | Qt::AlignVCenter | Qt::TextSingleLine,
-            metrics.elidedText(
-                OneLine(fFiles->Text(row, column)), column == fcName ? Qt::ElideMiddle : Qt::ElideRight, text.width()));
+            column == fcName ? ShortName(metrics, OneLine(fFiles->Text(row, column)), text.width())
+                             : metrics.elidedText(OneLine(fFiles->Text(row, column)), Qt::ElideRight, text.width()));
     }
     painter.setOpacity(1);
 }

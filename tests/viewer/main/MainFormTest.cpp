@@ -65,6 +65,9 @@ TEST_F(MainForm, TheTabsShareTheSelection)
     Trigger("ModeSwitch1");
     EXPECT_EQ(List().SelectedPaths(), QStringList(b));
     EXPECT_TRUE(Shows(b));
+    List().SelectAll();
+    Trigger("ModeSwitch1");
+    EXPECT_EQ(List().SelectedPaths(), QStringList({ a, b }));
 }
 
 TEST_F(MainForm, ANameBeingTypedIsTakenWhenTheTabChanges)
