@@ -1,5 +1,6 @@
 #include "controls/widgets/ProgressWindow.h"
 
+#include "controls/commands/Attention.h"
 #include "controls/commands/FollowedFiles.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
@@ -112,6 +113,7 @@ private:
         fShowSoon.stop();
         if (!isModal() && parentWidget())
             LeaveViewOf(*parentWidget());
+        const TOccasion unasked(TOccasion::News); // a click on its way isn't meant for Stop
         show();
     }
 
