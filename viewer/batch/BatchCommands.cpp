@@ -11,32 +11,36 @@
 
 namespace {
 
-template <typename TForm> void RunOnSelection(QWidget& window, TSelectedFiles& files)
+template <typename TForm> void RunOnSelection(QWidget& window, TSelectedFiles& files, const TSelectOnly& selectOnly)
 {
-    if (const QStringList changed = OwnedWindow<TForm>(window).Execute(files.SelectedFiles()); !changed.isEmpty())
+    auto& form = OwnedWindow<TForm>(window);
+    if (const QStringList changed = form.Execute(files.SelectedFiles()); !changed.isEmpty())
         files.FilesChanged(changed);
+    if (selectOnly && !form.Failed().isEmpty())
+        selectOnly(form.Failed());
 }
 
 } // namespace
 
-void AddInfoCommands(TCommands& commands, TSelectedFiles& files, std::function<QStringList()> exported)
+void AddInfoCommands(
+    TCommands& commands, TSelectedFiles& files, const TSelectOnly& selectOnly, std::function<QStringList()> exported)
 {
     QWidget& window = commands.Window();
     const TCondition imageSelected = [&files] { return files.IsImageSelected(); };
     commands.Add({
         { "SetImageInfo1", QObject::tr("Set Image Info"), "document-edit", { Qt::CTRL | Qt::SHIFT | Qt::Key_S },
-            [&] { RunOnSelection<TSetImageInfoForm>(window, files); }, imageSelected },
+            [&, selectOnly] { RunOnSelection<TSetImageInfoForm>(window, files, selectOnly); }, imageSelected },
         { "GenerateImageInfotoCSV1", QObject::tr("Generate Image Info to CSV"), "x-office-spreadsheet",
             { Qt::CTRL | Qt::SHIFT | Qt::Key_V },
             [&, exported] { ExportImageInfo(window, exported ? exported() : files.SelectedPaths()); }, imageSelected },
     });
 }
 
-void AddRenameSelectedCommand(TCommands& commands, TSelectedFiles& files)
+void AddRenameSelectedCommand(TCommands& commands, TSelectedFiles& files, const TSelectOnly& selectOnly)
 {
     commands
         .Add({ "RenameSelected1", QObject::tr("Rename Selected"), "edit-rename", { Qt::CTRL | Qt::Key_R },
-            [&] { RunOnSelection<TRenameSelectedForm>(commands.Window(), files); },
+            [&, selectOnly] { RunOnSelection<TRenameSelectedForm>(commands.Window(), files, selectOnly); },
             [&files] { return files.IsImageSelected(); } })
         .setIconText(QObject::tr("Re&name Selected"));
 }

@@ -39,6 +39,7 @@ QStringList TSelectedFilesForm::Open(const QList<TFile>& files, int height)
     fFollowed = std::make_shared<const TFollowedFiles>(files);
     fPaths = fShown = fFollowed->Given();
     fChanged.clear();
+    fFailed.clear();
     fCloseButton->setAutoDefault(false); // Enter in a field is for the field
     const bool hasRun = windowTitle() != fCaption;
     setWindowTitle(fCaption);
@@ -89,9 +90,9 @@ void TSelectedFilesForm::EndRun(const QString& failureSentence, const TOutcomes&
     QStringList failures;
     for (qsizetype i = 0; const auto& outcome : outcomes) {
         const QString& path = paths[i++];
-        if (outcome && outcome->isEmpty())
-            fChanged += path;
-        else if (outcome)
+        if (outcome)
+            (outcome->isEmpty() ? fChanged : fFailed) += path;
+        if (outcome && !outcome->isEmpty())
             failures += outcome->contains(path) ? *outcome : path + ": " + *outcome;
     }
     const bool stopped = !fCloseButton->isEnabled();

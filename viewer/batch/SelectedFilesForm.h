@@ -15,6 +15,7 @@ class TSelectedFilesForm : public QDialog
     Q_OBJECT
 public:
     void reject() override; // stops a run instead
+    QStringList Failed() const { return fFailed; } // in the last run
 
 protected:
     // Indexed as the files are: nothing for one that wasn't reached or meant, an empty text for success, else why not.
@@ -40,6 +41,6 @@ private:
     const QString fCaption;
     QStringList fShown; // as the files are called now
     QString fCloseText;
-    QStringList fChanged;
+    QStringList fChanged, fFailed;
     TBackgroundWork fWork;
 };

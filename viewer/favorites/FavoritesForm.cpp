@@ -76,7 +76,7 @@ void TFavoritesForm1::MakeCommands()
         { "1", tr("Copy/ Move / Delete Selected"), tr("Are you sure you want to delete these selected items?"),
             [this] { return fList->SelectedPaths(); }, selected,
             [this](const QStringList& paths) { RemoveEntriesOf(paths); } });
-    AddInfoCommands(fCommands, *fList, [this] {
+    AddInfoCommands(fCommands, *fList, {}, [this] {
         fList->selectAll();
         return fList->Paths();
     });

@@ -55,8 +55,9 @@ void TMainForm1::MakeCommands()
     AddOpenWithCommands(fCommands, *fPanes, Options().OpenWith);
     AddMailCommand(fCommands, *fPanes);
     AddWallpaperCommands(fCommands, *fPanes, [this] { return IsImageShown(); });
-    AddInfoCommands(fCommands, *fPanes);
-    AddRenameSelectedCommand(fCommands, *fPanes);
+    const TSelectOnly selectOnly = [this](const QStringList& paths) { fPanes->SelectOnly(paths); };
+    AddInfoCommands(fCommands, *fPanes, selectOnly);
+    AddRenameSelectedCommand(fCommands, *fPanes, selectOnly);
     AddHelpMenu(fCommands);
 
     TCheckOption& showMarks = Options().General.ShowRatingandColorLabels;

@@ -157,6 +157,7 @@ TEST_F(Batch, WritingGoesOnAfterABadFileAndClearsOnlyWhenToldTo)
         const QString said = RunOnAll("SetImageInfo1", "SetImageInfoForm", "GoandSaveEXIFIPTCInfo", answer,
             [](QDialog& form) { Control<TPropertyGrid>(form, "StringGrid2").EditValue(2, "a;b"); });
         EXPECT_TRUE(said.contains("Replaced: Keywords") && said.contains("1 of 3 files")) << said.toStdString();
+        EXPECT_EQ(List().SelectedPaths(), QStringList(Pictures.Path("a.jpg"))); // which failed
         QStringList cells;
         for (const char* label : { "Artist", "City", "XP Rating", "Keywords" })
             cells += FieldOf(label).Cell(TImageRecord(path).Params());
