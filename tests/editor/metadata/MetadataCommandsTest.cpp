@@ -1,6 +1,7 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/codecs/jpeg/JpegLayout.h"
 #include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/tiff/IfdWriter.h"
