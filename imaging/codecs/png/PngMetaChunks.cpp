@@ -226,7 +226,8 @@ void IEReadPNGMetaChunks(QIODevice& stream, TIOParams& params)
     params.PNG_Chunks.clear();
     const qint64 start = stream.pos();
     {
-        TIEBufferedReadStream input(stream);
+        constexpr int SeveralChunks = 65536; // pixels come in thousands of small ones
+        TIEBufferedReadStream input(stream, SeveralChunks);
         if (input.BE<uint64_t>() == PngSignature)
             ScanChunks(input, params);
     }
