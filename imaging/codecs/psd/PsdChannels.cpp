@@ -52,7 +52,11 @@ QByteArray InflateRows(
     TIEBufferedReadStream& input, const TPSDHeader& header, int width, int64_t rows, int64_t length, bool predicted)
 {
     const size_t rowBytes = header.RowBytes(width);
-    QByteArray inflated = IEZDecompress(input.Bytes(length), int64_t(rowBytes) * rows, 0);
+    const QByteArray packed = input.Bytes(length);
+    QByteArray inflated(qsizetype(rowBytes) * rows, Qt::Uninitialized);
+    const std::span<uint8_t> whole(reinterpret_cast<uint8_t*>(inflated.data()), size_t(inflated.size()));
+    if (IEZDecompressWhole(packed, whole) < whole.size())
+        inflated = IEZDecompress(packed, inflated.size()); // what there is of it
     if (predicted)
         UndoPrediction(inflated, rowBytes, width, header.Depth);
     return inflated;
