@@ -216,13 +216,13 @@ void TFolderSource::SetFolders(const QString& folders)
 // The show follows its pictures by itself.
 void TFolderSource::FollowFolders(const TFileMoves& moves)
 {
-    QStringList entries = SplitDelimitedList(fFolders, u';', Qt::CaseSensitive);
-    const QStringList before = entries;
+    const QStringList before = SplitDelimitedList(fFolders, u';', Qt::CaseSensitive);
+    QStringList entries = before;
     for (const QString& folder : FolderPaths()) {
         const QString path = folder.chopped(1);
-        for (QString& entry : entries)
-            if (entry == LocationOfFolder(path) || entry == LocationOfFolder(folder))
-                entry = LocationOfFolder(NewPath(path, moves));
+        for (qsizetype i = 0; i < before.size(); ++i) // two may have exchanged their names
+            if (before[i] == LocationOfFolder(path) || before[i] == LocationOfFolder(folder))
+                entries[i] = LocationOfFolder(NewPath(path, moves));
     }
     if (entries == before)
         return;

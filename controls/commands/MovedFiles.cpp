@@ -5,9 +5,11 @@
 #include <QDir>
 #include <QLocalServer>
 #include <QLocalSocket>
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 #include <QStandardPaths>
 #include <QThread>
+#include <QTimer>
 
 namespace {
 
@@ -135,8 +137,14 @@ void TMovedFiles::BeginCommand()
 void TMovedFiles::Add(const TFileMoves& moves, const TFileMoves& forOthers)
 {
     const std::lock_guard lock(fLock);
+    constexpr int Soon = 1; // millisecond, so that the window comes to other things while names change without a pause
     if (fTold == fForgotten + fMoves.size() && fUntoldToOthers.isEmpty())
-        QMetaObject::invokeMethod(this, &TMovedFiles::TellNow, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            this,
+            [this, isTelling = fIsTelling.load()] {
+                isTelling ? QTimer::singleShot(Soon, this, &TMovedFiles::TellNow) : TellNow();
+            },
+            Qt::QueuedConnection);
     for (const TFileMove& move : moves) {
         const bool isUntold = fTold < fForgotten + fMoves.size();
         if (isUntold && fMoves.last().From == move.To && fMoves.last().To == move.From && QFile::exists(move.From)) {
@@ -159,6 +167,12 @@ qint64 TMovedFiles::Count()
     TWatchedFolders::HearMoves();
     const std::lock_guard lock(fLock);
     return fForgotten + fMoves.size();
+}
+
+qint64 TMovedFiles::CountTold()
+{
+    const std::lock_guard lock(fLock);
+    return fTold;
 }
 
 TFileMoves TMovedFiles::Since(qint64 count)
@@ -199,6 +213,8 @@ void TMovedFiles::TellNow()
     const TFileMoves moves = fMoves.sliced(fTold - fForgotten), forOthers = std::exchange(fUntoldToOthers, {});
     fTold = fForgotten + fMoves.size();
     lock.unlock();
+    fIsTelling = true;
+    const auto end = qScopeGuard([this] { fIsTelling = false; });
     if (!moves.isEmpty())
         Q_EMIT Moved(moves);
     if (!forOthers.isEmpty())

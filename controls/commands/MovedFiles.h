@@ -13,6 +13,7 @@
 #include <QObject>
 #include <QStringList>
 
+#include <atomic>
 #include <mutex>
 
 class QLocalServer;
@@ -38,6 +39,7 @@ public:
 
     // For whoever can't wait for the signal, on any thread: what has been moved since there were so many moves.
     qint64 Count();
+    qint64 CountTold(); // of these, with those that the signal is telling
     TFileMoves Since(qint64 count);
 
 Q_SIGNALS:
@@ -59,6 +61,7 @@ private:
     qint64 fForgotten = 0, fTold = 0; // how many there were before fMoves, and how many the windows know
     QHash<std::pair<QString, QString>, int> fHeard; // from the system, before the suite tells the same; how often
     bool fCommandBegins = false;
+    std::atomic<bool> fIsTelling = false;
     QLocalServer* fServer = nullptr;
     QHash<QString, QLocalSocket*> fOthers; // one connection for each, which keeps the order
 };

@@ -128,11 +128,19 @@ void TFileListModel::SetExpanded(int row, bool expanded)
         Collapse(Path(row));
         return;
     }
-    fContent.Request.Expanded += Path(row);
+    fContent.Request.Expanded += Entry(row).File();
     if (VolumeAnswers(Path(row)))
         fContent.WatchAlso(Path(row));
     fContent.Refresh();
     fContent.Finish(25);
+}
+
+QStringList TFileListModel::ExpandedFolders() const
+{
+    QStringList paths;
+    for (const TFile& open : fContent.Request.Expanded)
+        paths += open.Path;
+    return paths;
 }
 
 void TFileListModel::CollapseAll()
@@ -144,7 +152,7 @@ void TFileListModel::CollapseAll()
 void TFileListModel::Collapse(const QString& folder)
 {
     const auto isWithin = [&](const QString& path) { return (path + '/').startsWith(folder + '/'); };
-    if (fContent.Request.Expanded.removeIf(isWithin) == 0)
+    if (fContent.Request.Expanded.removeIf([&](const TFile& open) { return isWithin(open.Path); }) == 0)
         return;
     std::vector<bool> leaving;
     for (const TFileEntryPointer& entry : fEntries)
@@ -178,12 +186,6 @@ void TFileListModel::FolderIsGone()
     Q_EMIT EnumFinished(0);
 }
 
-void TFileListModel::FollowFolder(const TFileMoves& moves)
-{
-    if (const QString now = NewPath(Folder(), moves); now != Folder())
-        FolderHasMoved(now);
-}
-
 void TFileListModel::FolderHasMoved(const QString& to)
 {
     const TFileMoves move = { { Folder(), to } };
@@ -204,8 +206,8 @@ void TFileListModel::FolderHasMoved(const QString& to)
         Sort();
     if (Count() > 0)
         Q_EMIT dataChanged(index(0, 0), index(Count() - 1, columnCount() - 1));
-    for (QString& folder : fContent.Request.Expanded)
-        folder = NewPath(folder, move);
+    for (TFile& open : fContent.Request.Expanded)
+        open.Path = NewPath(open.Path, move);
     fContent.FollowTo(to);
     Q_EMIT FolderMoved(to);
 }
@@ -228,6 +230,12 @@ void TFileListModel::Apply(TFileChanges&& changes)
     Remove(leaving);
 
     std::erase_if(changes.Changed, [&](const TFileChanges::TChange& change) { return isOutdated(change.Was); });
+    for (TFile& open : fContent.Request.Expanded)
+        for (const auto& [was, now] : changes.Changed)
+            if (was->Id.Number == open.Id.Number && was->Path() == open.Path) {
+                open.Path = now->Path();
+                break;
+            }
     std::vector<int> rows;
     for (const TFileChanges::TChange& change : changes.Changed)
         rows.push_back(RowOf(*change.Was));
@@ -396,10 +404,7 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error)
     const TFileEntryPointer old = fEntries[size_t(row)];
     if (newName == old->Name)
         return true;
-    const auto rename = [old, newName] {
-        const bool isThere = !old->ForeignName.isEmpty() || old->File().IsThere();
-        return isThere ? RenameFile(old->Path(), newName, old->ForeignName) : WhyMissing(old->Path());
-    };
+    const auto rename = [old, newName] { return RenameFile(old->File(), newName, old->ForeignName); };
     const auto late = [this](const QString& problem) {
         if (!problem.isEmpty())
             Q_EMIT RenameFailed(problem);

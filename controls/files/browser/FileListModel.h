@@ -26,7 +26,6 @@ public:
 
     // What is listed. `first` is a file of the folder that is there at once, before the rest has been read.
     void SetFolder(const QString& folder, const QString& first = {});
-    void FollowFolder(const TFileMoves& moves); // where it has another name now, all stays listed and selected
     QString Folder() const { return fContent.Request.Folder; }
     TFolderState State() const { return fContent.State(); }
     bool FinishReading(int milliseconds = 5000); // waits for the rest of the folder
@@ -47,12 +46,16 @@ public:
     int RowOf(const QString& path) const; // -1 when it isn't listed
     // Of all files that lie directly in the folder; -1 when these aren't read.
     qint64 FilesSize() const { return fContent.FilesSize(); }
+    int ObjectCount() const
+    {
+        return fContent.ObjectCount();
+    } // directly in the folder, with those that are filtered out
 
     // An open folder is followed by its entries, as soon as they have been read.
-    bool IsExpanded(int row) const { return fContent.Request.Expanded.contains(Path(row)); }
+    bool IsExpanded(int row) const { return fContent.Request.IsExpanded(Entry(row)); }
     void SetExpanded(int row, bool expanded);
     void CollapseAll();
-    QStringList ExpandedFolders() const { return fContent.Request.Expanded; }
+    QStringList ExpandedFolders() const;
     int ChildCount(const QString& folder) const; // of the folder shown, or an open one
 
     // Renames the file on disk. Its row moves later, so that a click that ends the typing of a name still meets what
@@ -111,7 +114,7 @@ private:
     void Found(TFileEntries&& added) override;
     void HasBeenRead(bool structureChanged) override;
     void FolderIsGone() override;
-    void FolderHasMoved(const QString& to) override;
+    void FolderHasMoved(const QString& to) override; // all stays listed and selected
     int RowOf(const TFileEntry& like) const; // of its folder and name
     void NumberRows() const;
     void Remove(const std::vector<bool>& leaving);

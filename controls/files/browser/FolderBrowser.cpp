@@ -29,7 +29,6 @@ TFolderBrowser::TFolderBrowser(QObject* parent)
         if (Answers(folder))
             Show(folder, {});
     });
-    connect(&MovedFiles(), &TMovedFiles::Moved, &fFiles, &TFileListModel::FollowFolder);
     connect(&MovedFiles(), &TMovedFiles::Moved, &fHistory, &TFolderHistory::Follow);
     connect(
         &fFiles, &TFileListModel::FolderMoved, this, [this] { TellFolder(Folder()); },

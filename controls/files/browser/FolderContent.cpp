@@ -31,14 +31,8 @@ TFolderContent::TFolderContent(TFolderLister& listing)
     fReader.OnBatch = [this](TFolderBatch&& batch) { Take(std::move(batch)); };
     connect(&fWatch, &TFolderWatch::Changed, this, &TFolderContent::FolderChanged);
     connect(&fWatch, &TFolderWatch::Replaced, this, [this](const QStringList& paths) { fListing.NoteReplaced(paths); });
-    connect(&fWatch, &TFolderWatch::Gone, this, [this] {
-        if (const QString now = NewPath(Request.Folder, MovedFiles().Since(fMoves)); now != Request.Folder)
-            return fListing.FolderHasMoved(now);
-        fReader.Stop();
-        fState = fsMissing;
-        fListing.FolderIsGone();
-        LookForFolder();
-    });
+    connect(&fWatch, &TFolderWatch::Gone, this, &TFolderContent::LoseFolder);
+    connect(&MovedFiles(), &TMovedFiles::Moved, this, &TFolderContent::Follow);
     fLookSoon.setSingleShot(true);
     fLookSoon.setInterval(LookAgainAfter);
     connect(&fLookSoon, &QTimer::timeout, this, &TFolderContent::LookForFolder);
@@ -53,7 +47,7 @@ void TFolderContent::Start()
     fReadAllSoon.stop();
     fLookSoon.stop();
     fLooking.Abandon();
-    fFilesSize = 0;
+    fFilesSize = fObjectCount = 0;
     fRereading = fReadAgain = false;
     fChangedNames.clear();
 
@@ -70,16 +64,46 @@ void TFolderContent::Start()
 
 void TFolderContent::WatchFolder()
 {
+    fIsAstray = false;
     fMoves = MovedFiles().Count();
     fWatch.Watch(Request.Folder);
+    Request.Id = fWatch.Id();
 }
 
 void TFolderContent::FollowTo(const QString& folder)
 {
+    fIsAstray = false;
     fReader.Stop();
     Request.Folder = folder;
-    WatchFolder();
+    fWatch.Follow(folder);
     Refresh();
+}
+
+// All windows hear of each move once, and in step: only so a name means the same folder to each of them.
+void TFolderContent::Follow(const TFileMoves& moves)
+{
+    const qint64 count = std::clamp<qint64>(MovedFiles().CountTold() - fMoves, 0, moves.size());
+    if (const QString now = NewPath(Request.Folder, moves.last(count)); now != Request.Folder)
+        fListing.FolderHasMoved(now);
+    else if (fIsAstray)
+        LoseFolder();
+}
+
+// Its name leads nowhere, or to another folder.
+void TFolderContent::LoseFolder()
+{
+    fReader.Stop();
+    fRereading = false;
+    const TFileMoves untold = MovedFiles().Since(std::max(fMoves, MovedFiles().CountTold()));
+    fIsAstray = NewPath(Request.Folder, untold) != Request.Folder;
+    if (fIsAstray)
+        return;
+    if (fWatch.IsThere()) // it has come back
+        return FollowTo(Request.Folder);
+    fWatch.Watch({});
+    fState = fsMissing;
+    fListing.FolderIsGone();
+    LookForFolder();
 }
 
 void TFolderContent::Refresh()
@@ -122,6 +146,8 @@ void TFolderContent::CatchUp()
     const QDeadlineTimer end(Patience);
     do {
         fWatch.TellNow();
+        if (fIsAstray)
+            MovedFiles().Tell({}); // a command has to know at once
         while (fRereading && !end.hasExpired())
             fReader.Finish(int(end.remainingTime()));
     } while (!fWatch.Untold().isEmpty() && !end.hasExpired());
@@ -132,10 +158,10 @@ void TFolderContent::Reread(const QByteArrayList& names)
 {
     if (Request.Folder.isEmpty())
         return;
-    if (fState != fsReady) // the folder may be back
+    if (fState == fsMissing || fState == fsNoAccess) // it may be back, and nothing is known of it any more
         WatchFolder();
-    for (const QString& folder : std::as_const(Request.Expanded)) // or one of these
-        fWatch.WatchAlso(folder);
+    for (const TFile& folder : std::as_const(Request.Expanded)) // or one of these
+        fWatch.WatchAlso(folder.Path);
     fRereading = true;
     fChangedNames.clear();
     TFolderRequest request = Request;
@@ -150,8 +176,10 @@ void TFolderContent::Take(TFolderBatch&& batch)
     fState = fsReading;
     const QString folder = Request.Folder;
     fWatch.Hear(); // what changed before it was read has been told by now
-    if (fState == fsMissing || Request.Folder != folder)
+    if (fState == fsMissing || fIsAstray || Request.Folder != folder)
         return;
+    if (batch.State == fsMissing)
+        return LoseFolder();
     LeaveOut(batch.Changes, fWatch.Untold() + fChangedNames);
     const bool structureChanged = !batch.Changes.Added.empty() || !batch.Changes.Gone.empty();
     if (fRereading)
@@ -161,14 +189,14 @@ void TFolderContent::Take(TFolderBatch&& batch)
     fState = batch.State;
     if (batch.State == fsReading)
         return;
-    if (!fReadAllSoon.isActive())
+    if (!fReadAllSoon.isActive()) {
         fFilesSize = batch.FilesSize;
+        fObjectCount = batch.ObjectCount;
+    }
     fRereading = false;
     fListing.HasBeenRead(structureChanged);
     if (fReader.Reading())
         return;
-    if (fState == fsMissing)
-        fLookSoon.start();
     const QByteArrayList names = std::exchange(fChangedNames, {}).values();
     if (const bool all = std::exchange(fReadAgain, false); all || !names.isEmpty())
         Reread(all ? QByteArrayList() : names);

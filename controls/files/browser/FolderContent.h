@@ -17,7 +17,7 @@ public:
     virtual void NoteReplaced(const QStringList& paths) = 0; // see TFileEntry::IsReplaced
     virtual void HasBeenRead(bool structureChanged) = 0;
     virtual void FolderIsGone() = 0;
-    virtual void FolderHasMoved(const QString& to) = 0; // as FollowTo then says
+    virtual void FolderHasMoved(const QString& to) = 0; // which calls FollowTo
 };
 
 class TFolderContent : public QObject
@@ -43,9 +43,12 @@ public:
     void ReadAgain() { fReadAgain = true; } // after this reading, which something known is newer than
     TFolderState State() const { return fState; }
     qint64 FilesSize() const { return Request.NonFolders ? fFilesSize : -1; }
+    int ObjectCount() const { return fObjectCount; }
 
 private:
     void WatchFolder();
+    void Follow(const TFileMoves& moves);
+    void LoseFolder();
     void Take(TFolderBatch&& batch);
     void Reread(const QByteArrayList& names);
     void FolderChanged(const QByteArrayList& names);
@@ -58,7 +61,9 @@ private:
     bool fRereading = false;
     bool fReadAgain = false;
     qint64 fFilesSize = 0;
-    qint64 fMoves = 0; // that were done before it was watched
+    int fObjectCount = 0;
+    qint64 fMoves = 0; // that were done before the folder was asked for
+    bool fIsAstray = false; // the folder has moved, and where to is told in a moment
     QSet<QByteArray> fChangedNames; // since the last reading began
     QTimer fReadAllSoon, fLookSoon;
     TBackgroundWork fLooking;

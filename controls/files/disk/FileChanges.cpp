@@ -13,6 +13,12 @@ bool HasChanged(const TFileEntry& was, const TFileEntry& now)
         || was.IsReplaced || now.Parent; // whose own facts may order it
 }
 
+// Open folders may change names too.
+bool LieTogether(const TFileEntry& was, const TFileEntry& now)
+{
+    return was.Parent && now.Parent ? IEIsSameFile(was.Parent->Id, now.Parent->Id) : was.Folder == now.Folder;
+}
+
 class TComparison
 {
 public:
@@ -80,7 +86,7 @@ private:
         if (found < 0)
             return -1;
         const TFileEntry& was = *fBefore[size_t(found)];
-        return IEIsSameFile(was.Id, file.Id) && was.Folder == file.Folder && !IsBackup(file, was) ? found : -1;
+        return IEIsSameFile(was.Id, file.Id) && LieTogether(was, file) && !IsBackup(file, was) ? found : -1;
     }
 
     bool IsBackup(const TFileEntry& file, const TFileEntry& was) const
@@ -97,7 +103,7 @@ private:
         const TFileEntry& was = *fBefore[size_t(namesake)];
         const bool isSame = !file.IsFolder || was.Id.Created == file.Id.Created;
         const bool isKind = was.IsFolder == file.IsFolder && was.Id.IsLink == file.Id.IsLink;
-        return !was.IsReplaced && isKind && isSame ? namesake : -1;
+        return !was.IsReplaced && isKind && isSame && LieTogether(was, file) ? namesake : -1;
     }
 
     const TFileEntries& fBefore;

@@ -3,6 +3,7 @@
 #include "controls/files/disk/FileTypes.h"
 
 #include <QElapsedTimer>
+#include <QScopeGuard>
 
 #include <dirent.h>
 #include <fcntl.h>
@@ -51,38 +52,42 @@ public:
     TFolderBatch Run()
     {
         fClock.start();
-        TFolderState state = ReadFolder(fRequest.Folder);
-        while (!fToExpand.empty()) {
-            fParent = std::move(fToExpand.back());
-            fToExpand.pop_back();
-            ReadFolder(fParent->Path());
-        }
-        return Take(state);
+        return Take(ReadFolder(AT_FDCWD, QFile::encodeName(fRequest.Folder), fRequest.Folder, fRequest.Id));
     }
 
 private:
-    TFolderState ReadFolder(const QString& place)
+    // Names may change hands at any time: only this very folder, if one is given.
+    TFolderState ReadFolder(int parent, const QByteArray& name, const QString& place, const TFileId& id)
     {
-        DIR* folder = opendir(QFile::encodeName(place).constData());
+        const int descriptor = openat(parent, name.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+        DIR* const folder = descriptor >= 0 ? fdopendir(descriptor) : nullptr;
         if (!folder)
             return errno == EACCES || errno == EPERM ? fsNoAccess : fsMissing;
-        QString path = place == QLatin1String("/") ? QString() : place;
-        for (const QByteArray& name : fRequest.Names)
-            Add(dirfd(folder), name.constData(), path);
+        const auto end = qScopeGuard([folder] { closedir(folder); });
+        if (id.Exists() && !id.IsLink && !IEIsSameFile(IEIdOfFile(descriptor), id))
+            return fsMissing;
+        const QString path = place == QLatin1String("/") ? QString() : place;
+        TFileEntries expanded;
+        for (const QByteArray& one : fRequest.Names)
+            Add(descriptor, one.constData(), path, expanded);
         while (const dirent* item = fRequest.Names.isEmpty() ? readdir(folder) : nullptr) {
             if (fCancelled)
                 break;
-            const char* name = item->d_name;
-            bool unwanted = item->d_type == DT_REG && !fRequest.NonFolders;
-            if (!unwanted && strcmp(name, ".") != 0 && strcmp(name, "..") != 0)
-                Add(dirfd(folder), name, path);
+            const char* one = item->d_name;
+            const bool unwanted = item->d_type == DT_REG && !fRequest.NonFolders;
+            if (!unwanted && strcmp(one, ".") != 0 && strcmp(one, "..") != 0)
+                Add(descriptor, one, path, expanded);
             DeliverInTime();
         }
-        closedir(folder);
+        for (const TFileEntryPointer& open : expanded) {
+            const auto outer = std::exchange(fParent, open);
+            (void)ReadFolder(descriptor, QFile::encodeName(open->Name), open->Path(), open->Id);
+            fParent = outer;
+        }
         return fsReady;
     }
 
-    void Add(int folder, const char* name, const QString& path)
+    void Add(int folder, const char* name, const QString& path, TFileEntries& expanded)
     {
         TFileEntry entry;
         entry.Name = QFile::decodeName(name);
@@ -96,9 +101,13 @@ private:
         if (!entry.Id.Exists() || S_ISLNK(facts.stx_mode)) // which is shown as what it leads to
             entry.IsBroken = statx(folder, name, AT_STATX_DONT_SYNC, Wanted, &facts) != 0;
         entry.IsFolder = S_ISDIR(facts.stx_mode);
-        if (!entry.IsFolder) {
+        if (!entry.IsFolder)
             entry.Size = qint64(facts.stx_size);
-            fFilesSize += fParent ? 0 : entry.Size;
+        if (entry.IsHidden && !fRequest.Hidden)
+            return;
+        if (!fParent) {
+            fFilesSize += entry.Size;
+            ++fObjectCount;
         }
         if (!IsWanted(entry))
             return;
@@ -114,15 +123,13 @@ private:
         entry.Key = fCollator.sortKey(entry.Name);
         entry.IsCompressed = (facts.stx_attributes & STATX_ATTR_COMPRESSED) || entry.Type->IsArchive;
         entry.Parent = fParent;
-        if (entry.IsFolder && !fRequest.Expanded.isEmpty() && fRequest.Expanded.contains(entry.Path()))
-            fToExpand.push_back(std::make_shared<TFileEntry>(entry));
         fEntries.push_back(std::make_shared<TFileEntry>(std::move(entry)));
+        if (fRequest.IsExpanded(*fEntries.back()))
+            expanded.push_back(fEntries.back());
     }
 
     bool IsWanted(const TFileEntry& entry) const
     {
-        if (entry.IsHidden && !fRequest.Hidden)
-            return false;
         return entry.IsFolder ? fRequest.Folders : fRequest.NonFolders && fRequest.Filter.Allows(entry.Name);
     }
 
@@ -136,7 +143,7 @@ private:
 
     TFolderBatch Take(TFolderState state)
     {
-        TFolderBatch batch { {}, {}, state, fFilesSize };
+        TFolderBatch batch { {}, {}, state, fFilesSize, fObjectCount };
         if (fRequest.Known) {
             batch.Changes = CompareFiles(*fRequest.Known, std::exchange(fEntries, {}));
             return batch;
@@ -153,11 +160,18 @@ private:
     qint64 fNextBatch = FirstBatchAfter;
     TFileEntries fEntries;
     qint64 fFilesSize = 0;
+    int fObjectCount = 0;
     std::shared_ptr<const TFileEntry> fParent; // of the entries being read
-    std::vector<std::shared_ptr<const TFileEntry>> fToExpand;
 };
 
 } // namespace
+
+bool TFolderRequest::IsExpanded(const TFileEntry& folder) const
+{
+    return folder.IsFolder && std::ranges::any_of(Expanded, [&](const TFile& open) {
+        return (open.Id.Number == folder.Id.Number || open.Path == folder.Path()) && IEIsSameFile(open.Id, folder.Id);
+    });
+}
 
 void TFolderReader::Start(const TFolderRequest& request)
 {

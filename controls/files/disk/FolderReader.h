@@ -11,8 +11,11 @@
 
 struct TFolderRequest
 {
+    bool IsExpanded(const TFileEntry& folder) const; // whatever it is called by now
+
     QString Folder;
-    QStringList Expanded; // folders in it whose entries are listed too
+    TFileId Id; // of the folder: another one that has its name isn't read; none: any
+    QList<TFile> Expanded; // folders in it whose entries are listed too
     QByteArrayList Names; // of the folder, as the disk has them; none: all
     std::optional<TFileEntries> Known; // what is listed: only what differs from it is delivered, at the end
     TFileFilter Filter;
@@ -31,7 +34,9 @@ struct TFolderBatch
     TFileEntries Entries; // sorted by the order asked for
     TFileChanges Changes; // instead, where something was known
     TFolderState State = fsReading;
-    qint64 FilesSize = 0; // of all files read that lie directly in the folder, once it is ready
+    // Of all that lie directly in the folder, also where the filter leaves them out, once it is ready.
+    qint64 FilesSize = 0;
+    int ObjectCount = 0;
 };
 
 class TFolderReader

@@ -25,16 +25,22 @@ TFolderWatch::TFolderWatch(QObject* parent)
 
 bool TFolderWatch::Watch(const QString& folder)
 {
+    fId = folder.isEmpty() || VolumeOf(MountedVolumes(), folder).IsNetwork ? TFileId() : IdOfFolder(folder);
+    return Follow(folder);
+}
+
+bool TFolderWatch::Follow(const QString& path)
+{
     fFolders.Clear();
     fBurst.stop();
     fNames.clear();
-    fPath = folder;
-    fId = {};
-    if (folder.isEmpty())
-        return true;
-    if (!VolumeOf(MountedVolumes(), folder).IsNetwork) // there it may change by itself
-        fId = IdOfFolder(folder);
-    return fFolders.Add(folder);
+    fPath = path;
+    return path.isEmpty() || fFolders.Add(path);
+}
+
+bool TFolderWatch::IsThere() const
+{
+    return fId.Exists() && IEIsSameFile(IdOfFolder(fPath), fId);
 }
 
 void TFolderWatch::WatchAlso(const QString& folder)
@@ -50,7 +56,7 @@ void TFolderWatch::Hear()
     if (!fNames.isEmpty() && !fBurst.isActive())
         fBurst.start();
     if (news.Gone.contains(fPath)) {
-        Watch({});
+        fFolders.Clear();
         Q_EMIT Gone();
     } else if (!news.Replaced.isEmpty()) {
         Q_EMIT Replaced(news.Replaced);
@@ -60,8 +66,8 @@ void TFolderWatch::Hear()
 void TFolderWatch::TellNow()
 {
     Hear();
-    if (fId.Exists() && !IEIsSameFile(IdOfFolder(fPath), fId)) { // a folder around it has another name now
-        Watch({});
+    if (fId.Exists() && !IsThere()) { // a folder around it has another name now
+        fFolders.Clear();
         Q_EMIT Gone();
     } else if (fBurst.isActive()) {
         Tell();

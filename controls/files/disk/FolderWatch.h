@@ -15,6 +15,9 @@ public:
     explicit TFolderWatch(QObject* parent = nullptr);
 
     bool Watch(const QString& folder); // in place of the one before; empty: none
+    bool Follow(const QString& path); // the same one, which has this name now
+    bool IsThere() const; // false also when another one has its name now
+    const TFileId& Id() const { return fId; } // none on a network, where it may change by itself
     void WatchAlso(const QString& folder); // for changes, until the next Watch
     void Hear(); // up to now, but of changes only Replaced and Gone are told at once
     void TellNow(); // all that has happened up to now

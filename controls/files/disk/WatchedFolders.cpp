@@ -7,11 +7,14 @@
 #include <QPointer>
 #include <QSocketNotifier>
 #include <QThread>
+#include <QTimer>
 
 #include <cstring>
 #include <mutex>
 #include <poll.h>
 #include <sys/inotify.h>
+#include <sys/ioctl.h>
+#include <unistd.h>
 
 namespace {
 
@@ -48,6 +51,7 @@ public:
         const std::lock_guard lock(fLock);
         listener.fOnNews = std::move(onNews);
         fUntold.remove(&listener);
+        fTold.remove(&listener);
         Attend();
         if (listener.fOnNews && !listener.fNews.Names.isEmpty())
             Wake(listener);
@@ -78,6 +82,7 @@ public:
             folder = isOurs ? fFolders.erase(folder) : std::next(folder);
         }
         fUntold.remove(&listener);
+        fTold.remove(&listener);
         listener.fNews = {};
         for (const int watch : left) {
             if (!fFolders.contains(watch))
@@ -121,13 +126,15 @@ private:
         QObject::connect(fNotifier, &QSocketNotifier::activated, fNotifier, [this] { Announce(); });
     }
 
+    // Each hears once. While names change without a pause, what is read for one holds news for another.
     void Announce()
     {
         std::unique_lock lock(fLock);
         Read();
-        while (!fUntold.isEmpty()) { // any of them may end another
-            TWatchedFolders* const listener = *fUntold.begin();
-            fUntold.remove(listener);
+        fTold = std::exchange(fUntold, {});
+        while (!fTold.isEmpty()) { // any of them may end another
+            TWatchedFolders* const listener = *fTold.begin();
+            fTold.remove(listener);
             const auto tell = listener->fOnNews;
             lock.unlock();
             tell();
@@ -149,10 +156,13 @@ private:
             fOnMoves(moves);
     }
 
+    // What is there already: somebody may change names faster than they are heard.
     void ReadQueue()
     {
         alignas(inotify_event) char buffer[16384];
-        for (ssize_t size; (size = read(fQueue, buffer, sizeof buffer)) > 0;)
+        int waiting = 0;
+        ioctl(fQueue, FIONREAD, &waiting);
+        for (ssize_t size; waiting > 0 && (size = read(fQueue, buffer, sizeof buffer)) > 0; waiting -= int(size))
             for (const char* at = buffer; at < buffer + size;) {
                 const auto& event = *reinterpret_cast<const inotify_event*>(at);
                 at += sizeof event + event.len;
@@ -230,12 +240,14 @@ private:
             Wake(*folder.Listener);
     }
 
-    // The queue may have been read on any thread.
+    // The queue may have been read on any thread. The window has a moment for other things in between.
     void Wake(TWatchedFolders& listener)
     {
+        constexpr int Soon = 1; // millisecond
         if (fUntold.isEmpty() && fNotifier)
             QMetaObject::invokeMethod(
-                fNotifier, [this] { Announce(); }, Qt::QueuedConnection);
+                fNotifier, [this] { QTimer::singleShot(Soon, fNotifier, [this] { Announce(); }); },
+                Qt::QueuedConnection);
         fUntold += &listener;
     }
 
@@ -252,7 +264,7 @@ private:
     const int fQueue;
     std::mutex fLock;
     QMultiHash<int, TFolder> fFolders; // by the system's number; links give a folder several paths
-    QSet<TWatchedFolders*> fUntold; // that wait to be told
+    QSet<TWatchedFolders*> fUntold, fTold; // that wait to be told, and those whose turn it is
     QSet<TName> fNew; // files that have been made lately
     QHash<uint32_t, TName> fLeaving; // the system marks both names of what is moved with one number
     TFileMoves fMoves; // to be told when the queue has been read

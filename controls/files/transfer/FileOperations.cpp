@@ -177,8 +177,9 @@ QString FoldersText(const QList<TFile>& files)
 
 } // namespace
 
-QString RenameFile(const QString& path, const QString& newName, const QByteArray& foreignName)
+QString RenameFile(const TFile& file, const QString& newName, const QByteArray& foreignName)
 {
+    const QString& path = file.Path;
     if (newName.trimmed().isEmpty() || newName == QLatin1String(".") || newName == QLatin1String(".."))
         return tr("Please type a name.");
     if (newName.contains(QLatin1Char('/')) || newName.contains(QChar::Null))
@@ -188,11 +189,13 @@ QString RenameFile(const QString& path, const QString& newName, const QByteArray
     const QByteArray folder = QFile::encodeName(path.left(path.lastIndexOf(QLatin1Char('/')) + 1));
     const QByteArray from = foreignName.isEmpty() ? QFile::encodeName(path) : folder + foreignName;
     const QByteArray to = folder + QFile::encodeName(newName);
-    const int error = MoveWithoutReplacing(from, to);
+    const int error = MoveWithoutReplacing(AT_FDCWD, from.constData(), AT_FDCWD, to.constData(), file.Id);
     if (error == 0) {
         MovedFiles().Tell({ { path, QFile::decodeName(to) } });
         return {};
     }
+    if (error == ESTALE || error == ENOENT)
+        return WhyMissing(path);
     if (error == EEXIST)
         return tr("There is already a file or folder named \"%1\".").arg(newName);
     return tr("\"%1\" could not be renamed: %2.").arg(path, qt_error_string(error));

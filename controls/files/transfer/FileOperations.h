@@ -11,7 +11,7 @@ class QWidget;
 
 // These answer an empty text, or a sentence that says what went wrong. They wait for the volume, so windows call them
 // through RunBriefly.
-QString RenameFile(const QString& path, const QString& newName, const QByteArray& foreignName = {}); // see TFileEntry
+QString RenameFile(const TFile& file, const QString& newName, const QByteArray& foreignName = {}); // see TFileEntry
 QString MakeNewFolder(const QString& parent, QString& made); // "New Folder", "New Folder 2" ...
 
 // To the trash, or for good. Asks first for the latter, and for folders; false when the answer is no. Errors are shown

@@ -232,7 +232,7 @@ bool TFolderTree::IsOnMovable() const
 
 QList<TFile> TFolderTree::SelectedFiles() const
 {
-    return Selected().isValid() ? QList<TFile> { { SelectedPath(), {} } } : QList<TFile>();
+    return Selected().isValid() ? QList<TFile> { fModel->File(Selected()) } : QList<TFile>();
 }
 
 void CopySelected(const TFolderTree& tree)

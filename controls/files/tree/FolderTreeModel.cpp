@@ -32,7 +32,7 @@ TFolderTreeModel::TFolderTreeModel(QObject* parent)
 {
     MakeRoots();
     connect(&fVolumes, &TVolumeWatch::Changed, this, &TFolderTreeModel::MakeRoots);
-    connect(&fWatcher, &QFileSystemWatcher::directoryChanged, this, &TFolderTreeModel::FolderChanged);
+    fWatched.Listen([this] { FoldersChanged(); });
     connect(&MovedFiles(), &TMovedFiles::Moved, this, &TFolderTreeModel::FollowFolders);
     fChangedSoon.setSingleShot(true);
     fChangedSoon.setInterval(ReadAgainAfter);
@@ -104,9 +104,11 @@ void TFolderTreeModel::Refresh()
     ForEachRead(fTop.get(), [this](TNode* node) { Read(node, 0); });
 }
 
-void TFolderTreeModel::FolderChanged(const QString& path)
+void TFolderTreeModel::FoldersChanged()
 {
-    fChanged.insert(path);
+    const TFolderNews news = fWatched.Take();
+    for (auto folder = news.Names.begin(); folder != news.Names.end(); ++folder)
+        fChanged += folder.key();
     if (!fChangedSoon.isActive())
         fChangedSoon.start();
 }
@@ -116,66 +118,53 @@ void TFolderTreeModel::Read(TNode* node, int wait)
     node->IsRead = true;
     if (!node->Reader) {
         node->Reader = std::make_unique<TFolderReader>();
-        node->Reader->OnBatch = [this, node](TFolderBatch&& batch) { Apply(node, std::move(batch.Entries)); };
+        node->Reader->OnBatch = [this, node](TFolderBatch&& batch) {
+            if (batch.State != fsMissing || IsRoot(IndexOf(node))) // else it goes, or follows, with its own name
+                Apply(node, batch.Entries);
+        };
     }
     TFolderRequest request;
     request.Folder = node->Path;
+    request.Id = node->Entry.Id;
     request.NonFolders = false;
     request.AskSubfolders = true;
     request.InBatches = false;
     if (VolumeAnswers(node->Path))
-        fWatcher.addPath(node->Path);
+        fWatched.Add(node->Path);
     node->Reader->Start(request);
     if (wait > 0)
         node->Reader->Finish(wait);
 }
 
-// Both lists are sorted by name: one walk finds what came and what went.
-void TFolderTreeModel::Apply(TNode* node, TFileEntries&& folders)
+// A row goes with its folder, as in the lists.
+void TFolderTreeModel::Apply(TNode* node, const TFileEntries& folders)
 {
     PlaceRenamed();
-    TFileOrder order;
     auto& children = node->Children;
-    // A hidden folder that was browsed to stays, although it is not in what was read.
-    auto stays = [](const TFileEntry& entry) { return entry.IsHidden && QFileInfo::exists(entry.Path()); };
-    size_t at = 0;
-    TFileEntries added;
-    auto insertAdded = [&] {
-        size_t count = added.size();
-        Insert(node, at, std::exchange(added, {}));
-        at += count;
-    };
-    for (const TFileEntryPointer& folder : folders) {
-        while (at < children.size() && order(children[at]->Entry, *folder)) {
-            insertAdded();
-            if (stays(children[at]->Entry)) {
-                ++at;
-                continue;
-            }
-            beginRemoveRows(IndexOf(node), int(at), int(at));
-            children.erase(children.begin() + ptrdiff_t(at));
+    TFileEntries before;
+    QHash<const TFileEntry*, TNode*> nodes;
+    for (const auto& child : children) {
+        before.push_back(std::make_shared<const TFileEntry>(child->Entry));
+        nodes.insert(before.back().get(), child.get());
+    }
+    TFileChanges changes = CompareFiles(before, folders);
+    for (const TFileEntryPointer& gone : changes.Gone)
+        if (!gone->IsHidden || !gone->File().IsThere()) { // one that was browsed to isn't in what was read
+            const int row = IndexOf(nodes.value(gone.get())).row();
+            beginRemoveRows(IndexOf(node), row, row);
+            children.erase(children.begin() + row);
             endRemoveRows();
         }
-        if (at < children.size() && children[at]->Entry.Name == folder->Name) {
-            insertAdded();
-            SetHasSubfolders(children[at].get(), folder->HasSubfolders);
-            ++at;
-        } else {
-            added.push_back(folder);
+    for (const auto& [was, now] : changes.Changed) {
+        TNode* const child = nodes.value(was.get());
+        if (now->Name != was->Name) {
+            SetName(IndexOf(child), now->Name);
+            PlaceRenamed();
         }
+        SetHasSubfolders(child, now->HasSubfolders);
+        child->Entry = *now;
     }
-    insertAdded();
-    while (at < children.size()) {
-        size_t end = at;
-        while (end < children.size() && !stays(children[end]->Entry))
-            ++end;
-        if (end > at) {
-            beginRemoveRows(IndexOf(node), int(at), int(end) - 1);
-            children.erase(children.begin() + ptrdiff_t(at), children.begin() + ptrdiff_t(end));
-            endRemoveRows();
-        }
-        ++at;
-    }
+    Insert(node, changes.Added);
     SetHasSubfolders(node, !children.empty());
 }
 
@@ -191,22 +180,31 @@ void TFolderTreeModel::NoteSubfolders(const QModelIndex& index)
     SetHasSubfolders(NodeOf(index), true);
 }
 
-void TFolderTreeModel::Insert(TNode* node, size_t at, TFileEntries&& folders)
+// Both lists are sorted: those that come to stand together come at once.
+void TFolderTreeModel::Insert(TNode* node, const TFileEntries& folders)
 {
-    if (folders.empty())
-        return;
-    beginInsertRows(IndexOf(node), int(at), int(at + folders.size()) - 1);
-    std::vector<std::unique_ptr<TNode>> nodes;
-    for (const TFileEntryPointer& folder : folders) {
-        auto child = std::make_unique<TNode>();
-        child->Parent = node;
-        child->Path = folder->Path();
-        child->Entry = *folder;
-        nodes.push_back(std::move(child));
+    const TFileOrder order;
+    auto& children = node->Children;
+    size_t at = 0;
+    for (auto folder = folders.begin(); folder != folders.end();) {
+        while (at < children.size() && order(children[at]->Entry, **folder))
+            ++at;
+        std::vector<std::unique_ptr<TNode>> nodes;
+        do {
+            auto child = std::make_unique<TNode>();
+            child->Parent = node;
+            child->Path = (*folder)->Path();
+            child->Entry = **folder;
+            nodes.push_back(std::move(child));
+            ++folder;
+        } while (folder != folders.end() && (at == children.size() || order(**folder, children[at]->Entry)));
+        const size_t count = nodes.size();
+        beginInsertRows(IndexOf(node), int(at), int(at + count) - 1);
+        children.insert(children.begin() + ptrdiff_t(at), std::make_move_iterator(nodes.begin()),
+            std::make_move_iterator(nodes.end()));
+        endInsertRows();
+        at += count;
     }
-    node->Children.insert(node->Children.begin() + ptrdiff_t(at), std::make_move_iterator(nodes.begin()),
-        std::make_move_iterator(nodes.end()));
-    endInsertRows();
 }
 
 QString TFolderTreeModel::Path(const QModelIndex& index) const
@@ -214,30 +212,30 @@ QString TFolderTreeModel::Path(const QModelIndex& index) const
     return index.isValid() ? NodeOf(index)->Path : QString();
 }
 
+TFile TFolderTreeModel::File(const QModelIndex& index) const
+{
+    return index.isValid() ? TFile { NodeOf(index)->Path, NodeOf(index)->Entry.Id } : TFile();
+}
+
 // A folder that isn't listed, because it is hidden or still being read, is added by itself.
 TFolderTreeModel::TNode* TFolderTreeModel::Child(TNode* node, const QString& name, int wait)
 {
     if (!node->IsRead)
         Read(node, wait);
+    const auto isMeant = [&](const auto& one) { return one->Entry.Name == name; };
     auto& children = node->Children;
-    auto found =
-        std::find_if(children.begin(), children.end(), [&](const auto& one) { return one->Entry.Name == name; });
-    if (found != children.end())
+    if (const auto found = std::ranges::find_if(children, isMeant); found != children.end())
         return found->get();
     TFileEntry entry;
     entry.Name = name;
     entry.Folder = node->Path == QLatin1String("/") ? QString() : node->Path;
+    entry.Id = IEIdOfFile(entry.Path());
     entry.IsFolder = entry.HasSubfolders = true;
     entry.IsHidden = name.startsWith(QLatin1Char('.'));
     entry.Type = &FileTypeOf({}, true);
     entry.Key = MakeNameCollator().sortKey(name);
-    auto after = std::find_if(
-        children.begin(), children.end(), [&](const auto& one) { return TFileOrder()(entry, one->Entry); });
-    size_t at = size_t(after - children.begin());
-    TFileEntries one;
-    one.push_back(std::make_shared<TFileEntry>(std::move(entry)));
-    Insert(node, at, std::move(one));
-    return children[at].get();
+    Insert(node, { std::make_shared<const TFileEntry>(std::move(entry)) });
+    return std::ranges::find_if(children, isMeant)->get();
 }
 
 QModelIndex TFolderTreeModel::Find(const QString& path, const QModelIndex& near)
@@ -332,7 +330,7 @@ bool TFolderTreeModel::setData(const QModelIndex& index, const QVariant& value, 
 {
     if (role != Qt::EditRole || IsRoot(index) || value.toString() == NodeOf(index)->Entry.Name)
         return false;
-    const auto rename = [from = NodeOf(index)->Path, name = value.toString()] { return RenameFile(from, name); };
+    const auto rename = [folder = File(index), name = value.toString()] { return RenameFile(folder, name); };
     const auto end = [this, folder = QPersistentModelIndex(index), name = value.toString()](const QString& problem) {
         if (!problem.isEmpty())
             Q_EMIT RenameFailed(problem);
@@ -347,22 +345,24 @@ bool TFolderTreeModel::setData(const QModelIndex& index, const QVariant& value, 
 // What is open below them stays so. Folders that went elsewhere are found where they are by now.
 void TFolderTreeModel::FollowFolders(const TFileMoves& moves)
 {
-    const auto folderOf = [](const QString& path) { return path.left(path.lastIndexOf(u'/') + 1); };
-    QHash<QString, QString> names;
-    for (const TFileMove& move : moves)
-        if (folderOf(move.From) == folderOf(move.To))
-            names.insert(move.From, move.To.section(u'/', -1));
-    std::vector<QPersistentModelIndex> renamed;
+    std::vector<TNode*> folders;
+    QStringList paths;
     ForEachRead(fTop.get(), [&](TNode* node) {
-        for (const auto& child : node->Children)
-            if (names.contains(child->Path))
-                renamed.emplace_back(IndexOf(child.get()));
-    });
-    for (const QPersistentModelIndex& folder : renamed)
-        if (const QString name = names.value(Path(folder)); !name.isEmpty()) {
-            SetName(folder, name);
-            PlaceRenamed();
+        for (const auto& child : node->Children) {
+            folders.push_back(child.get());
+            paths += child->Path;
         }
+    });
+    const QStringList now = NewPaths(paths, moves);
+    for (size_t i = 0; i < folders.size(); ++i) { // each after the one that it lies in
+        const QString& path = now[qsizetype(i)];
+        const qsizetype slash = path.lastIndexOf(u'/');
+        if (path.isEmpty() || path == folders[i]->Path || path.left(slash) != folders[i]->Entry.Folder
+            || folders[i]->Entry.File().IsThere()) // it was read after that
+            continue;
+        SetName(IndexOf(folders[i]), path.mid(slash + 1));
+        PlaceRenamed();
+    }
 }
 
 void TFolderTreeModel::SetName(const QModelIndex& index, const QString& name)
@@ -379,8 +379,6 @@ void TFolderTreeModel::SetName(const QModelIndex& index, const QString& name)
 
 void TFolderTreeModel::SetPath(TNode* node, const QString& path)
 {
-    if (node->IsRead)
-        fWatcher.removePath(node->Path);
     const qsizetype slash = path.lastIndexOf(QLatin1Char('/'));
     node->Path = path;
     node->Entry.Folder = path.left(slash);
@@ -425,7 +423,7 @@ QMimeData* TFolderTreeModel::mimeData(const QModelIndexList& indexes) const
 {
     QList<TFile> folders;
     for (const QModelIndex& index : indexes)
-        folders += { Path(index), {} };
+        folders += File(index);
     return MakeDragData(folders);
 }
 

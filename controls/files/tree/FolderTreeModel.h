@@ -5,7 +5,6 @@
 #include "controls/files/disk/Volumes.h"
 
 #include <QAbstractItemModel>
-#include <QFileSystemWatcher>
 
 class TFolderTreeModel : public QAbstractItemModel
 {
@@ -17,6 +16,7 @@ public:
     void SetRootFolder(TRootFolder root);
     void Refresh(); // reads again what has been read
     QString Path(const QModelIndex& index) const;
+    TFile File(const QModelIndex& index) const; // of a root only its path
     // Opens the way down to the folder. `near` is preferred where several roots lead there.
     QModelIndex Find(const QString& path, const QModelIndex& near = {});
     void NoteSubfolders(const QModelIndex& index); // somebody has seen one in there
@@ -45,22 +45,22 @@ private:
     QModelIndex IndexOf(const TNode* node) const;
     void MakeRoots();
     void Read(TNode* node, int wait);
-    void Apply(TNode* node, TFileEntries&& folders);
-    void Insert(TNode* node, size_t at, TFileEntries&& folders);
+    void Apply(TNode* node, const TFileEntries& folders);
+    void Insert(TNode* node, const TFileEntries& folders);
     void SetHasSubfolders(TNode* node, bool has);
     TNode* Child(TNode* node, const QString& name, int wait);
     void FollowFolders(const TFileMoves& moves);
     void SetName(const QModelIndex& index, const QString& name);
     void SetPath(TNode* node, const QString& path); // and of what is below it
     void PlaceRenamed();
-    void FolderChanged(const QString& path);
+    void FoldersChanged();
     void ForEachRead(TNode* node, const std::function<void(TNode*)>& act);
 
     std::unique_ptr<TNode> fTop;
     TRootFolder fRootFolder = rfDesktop;
     QPersistentModelIndex fRenamed; // not yet in its place
     TVolumeWatch fVolumes;
-    QFileSystemWatcher fWatcher;
+    TWatchedFolders fWatched;
     QSet<QString> fChanged; // read again soon
     QTimer fChangedSoon;
 };

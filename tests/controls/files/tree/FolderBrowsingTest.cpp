@@ -166,6 +166,61 @@ TEST(FolderBrowsing, AFolderThatAnotherProgramRenamesStaysShownWithItsSelection)
     EXPECT_TRUE(WaitFor([&] { return list.Count() == 5; }));
 }
 
+// Whatever is done to their names, and however quickly, everybody goes with the folder that was shown.
+TEST(FolderBrowsing, FoldersThatExchangeNamesStayWhatTheyAre)
+{
+    TTestFolder folder;
+    for (const QString& name : { "a", "b", "c" })
+        for (const QString& file : { "1.jpg", "2.jpg", "sub/3.jpg", "tub/3.jpg" })
+            folder.Write(name + '/' + file, name.toUtf8() + file.toUtf8());
+    TFolderBrowser browser;
+    TFolderTree tree;
+    TFileList list(elsReport);
+    tree.SetBrowser(&browser);
+    list.SetBrowser(&browser);
+    ASSERT_TRUE(browser.BrowseTo(folder.Path("a")));
+    browser.Files().FinishReading();
+    browser.Files().SetExpanded(0, true);
+    ASSERT_TRUE(WaitFor([&] { return list.Count() == 5; }));
+    WaitFor([] { return false; }, 300); // until the folders around it are watched
+    const auto move = [&](const QString& from, const QString& to) {
+        ASSERT_TRUE(QDir().rename(folder.Path(from), folder.Path(to)));
+    };
+    QString shown = "a";
+    for (const int pause : { 0, 1, 5, 30, 250 })
+        for (const QString& file : { "2.jpg", "sub/3.jpg" }) {
+            SCOPED_TRACE(pause);
+            ASSERT_TRUE(WaitFor([&] { return list.SelectPath(folder.Path(shown + '/' + file)); }));
+            for (const auto& [from, to] : { std::pair("a", "x"), { "b", "a" }, { "c", "b" }, { "x", "c" } }) {
+                move(from, to);
+                WaitFor([] { return false; }, pause);
+            }
+            for (const auto& [from, to] : { std::pair("sub", "x"), { "tub", "sub" }, { "x", "tub" } })
+                for (const QString& name : { "a", "b", "c" })
+                    move(name + '/' + from, name + '/' + to);
+            const auto check = [&] {
+                const QStringList selected = list.SelectedPaths();
+                EXPECT_TRUE(
+                    selected.isEmpty() || folder.Read(selected[0].mid(folder.Path().size() + 1)) == "a" + file.toUtf8())
+                    << selected.join(' ').toStdString();
+                return !selected.isEmpty();
+            };
+            MovedFiles().BeginCommand();
+            check();
+            shown = shown == "a" ? "c" : shown == "b" ? "a" : "b";
+            EXPECT_TRUE(WaitFor([&] { return tree.SelectedPath() == folder.Path(shown); }, 5000));
+            WaitFor([] { return false; }, 500); // and all has been read again
+            EXPECT_EQ(browser.Folder(), folder.Path(shown));
+            EXPECT_EQ(tree.SelectedPath(), folder.Path(shown));
+            EXPECT_EQ(browser.History().Item(0), folder.Path(shown));
+            EXPECT_TRUE(check());
+            for (const auto& [from, to] : { std::pair("sub", "x"), { "tub", "sub" }, { "x", "tub" } })
+                for (const QString& name : { "a", "b", "c" })
+                    move(name + '/' + from, name + '/' + to);
+            WaitFor([] { return false; }, 500);
+        }
+}
+
 TEST(FolderBrowsing, ADeletedFolderStaysThePlaceShown)
 {
     TTestFolder folder;
