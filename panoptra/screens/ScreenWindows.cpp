@@ -43,6 +43,7 @@ TScreenWindows::TScreenWindows(TCommands& commands)
         });
     }
     AddCommands();
+    connect(qApp, &QGuiApplication::screenRemoved, this, &TScreenWindows::HideSpare, Qt::QueuedConnection);
 }
 
 TCommand TScreenWindows::FullScreenCommand()
@@ -62,7 +63,11 @@ TCommand TScreenWindows::LeaveFullScreenCommand()
 void TScreenWindows::AddCommands()
 {
     const TCondition enabled = [this] { return fEnabled; };
-    const auto inAll = [this](std::function<void(TPictureView&)> work) { return [this, work] { ForViews(work); }; };
+    const auto inAll = [this](std::function<void(TPictureView&)> work) {
+        return [this, work] {
+            Window(1).Picture().WhenLoaded([this, work] { ForViews(work); });
+        }; // the others have it then
+    };
     fCommands.Add({
         { "RotateCW1", tr("Rotate CW"), "object-rotate-right", { Qt::CTRL | Qt::Key_Period },
             inAll(&TPictureView::RotateCW), enabled, {}, {}, tr("Rotate Clockwise") },
@@ -115,10 +120,26 @@ void TScreenWindows::ForViews(const std::function<void(TPictureView&)>& work)
         work(window->Picture());
 }
 
-// One monitor is left to the list. The picture is decoded once, for the largest window.
+// One monitor is left to the list.
+int TScreenWindows::Taken()
+{
+    return std::clamp(int(QGuiApplication::screens().size()) - 1, 1, Count);
+}
+
+// The system puts the window of a monitor that has gone on another one, with a picture that nobody changes any more.
+void TScreenWindows::HideSpare()
+{
+    for (int number = Taken() + 1; number <= Count; ++number) {
+        Window(number).hide();
+        Window(number).Picture().ShowNothing();
+    }
+    EnableCommands();
+}
+
+// The picture is decoded once, for the largest window.
 void TScreenWindows::ShowOnScreenWindows(const QString& path)
 {
-    const int taken = std::clamp(int(QGuiApplication::screens().size()) - 1, 1, Count);
+    const int taken = Taken();
     QSize largest;
     for (int number = 1; number <= taken; ++number)
         largest = largest.expandedTo(Window(number).size() * Window(number).devicePixelRatioF());

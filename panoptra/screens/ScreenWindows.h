@@ -30,6 +30,8 @@ private:
     TCommand FullScreenCommand();
     TCommand LeaveFullScreenCommand();
     std::vector<TScreenForm*> Showing();
+    static int Taken();
+    void HideSpare();
     void ForViews(const std::function<void(TPictureView&)>& work);
     void ToggleScreenWindowsFullScreen();
     void RestoreSavedPositions();

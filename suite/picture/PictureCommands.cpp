@@ -9,7 +9,7 @@
 void AddPictureCommands(TCommands& commands, TPictureView& view, const TPictureSteps& steps)
 {
     const auto tr = [](const char* text) { return QObject::tr(text); };
-    const TCondition shown = [&view] { return !view.IsEmpty(); };
+    const TCondition shown = [&view] { return !view.IsEmpty(); }, turnable = [&view] { return view.CanTurn(); };
     const auto previous = [step = steps.Step] { step(-1); };
     const auto next = [step = steps.Step] { step(1); };
     commands.Add({
@@ -20,11 +20,11 @@ void AddPictureCommands(TCommands& commands, TPictureView& view, const TPictureS
             QList<QKeySequence> { Qt::Key_Down } + steps.FurtherNextKeys, next, steps.Enabled, {}, {},
             tr("Display Next Image") },
         { "RotateCW1", tr("Rotate CW"), "object-rotate-right", { Qt::CTRL | Qt::Key_Period },
-            [&view] { view.RotateCW(); }, shown },
+            [&view] { view.RotateCW(); }, turnable },
         { "RotateCCW1", tr("Rotate CCW"), "object-rotate-left", { Qt::CTRL | Qt::Key_Comma },
-            [&view] { view.RotateCCW(); }, shown },
+            [&view] { view.RotateCCW(); }, turnable },
         { "RotatebyEXIFOrientation1", tr("Rotate by EXIF Orientation"), "camera-photo",
-            { Qt::CTRL | Qt::SHIFT | Qt::Key_N }, [&view] { view.RotatebyEXIFOrientation(); }, shown },
+            { Qt::CTRL | Qt::SHIFT | Qt::Key_N }, [&view] { view.RotatebyEXIFOrientation(); }, turnable },
         { "Fit1", tr("Fit"), "", {}, [&view] { view.FitPicture(); }, shown },
     });
     commands.RepeatWhileHeld({ "PreviousImage1", "NextImage1" });
@@ -32,7 +32,7 @@ void AddPictureCommands(TCommands& commands, TPictureView& view, const TPictureS
     commands.AddWidget("GaugeBar1", *zoom.MakeSlider(), shown);
     commands.AddMenu({ "Display1", tr("Display"), "", { "PreviousImage1", "NextImage1" } });
     commands.AddMenu({ "Rotate1", tr("Rotate"), "transform-rotate",
-        { "RotateCW1", "RotateCCW1", "RotatebyEXIFOrientation1" }, shown });
+        { "RotateCW1", "RotateCCW1", "RotatebyEXIFOrientation1" }, turnable });
     zoom.AddTo(commands.AddMenu({ "Zoom1", tr("Zoom"), "edit-find", { "Fit1", "" }, shown }));
 
     QObject::connect(&view, &TPictureView::PictureChanged, &commands, &TCommands::Update);

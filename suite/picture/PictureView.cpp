@@ -79,7 +79,7 @@ bool TPictureView::Load(TPictureWish wish)
         ShowNothing(NoAnswerText(wish.Path));
         return false;
     }
-    fWhenLoaded = {};
+    fWhenLoaded.clear();
     fIsLoading = wish.Path != fWish.Path || IsEmpty();
     if (wish.Path == fWish.Path) {
         wish.Upright |= fWish.Upright;
@@ -117,8 +117,6 @@ void TPictureView::Read()
         else
             fZoom->FollowView();
         Changed(clock);
-        if (const auto then = std::exchange(fWhenLoaded, {}))
-            then();
     };
     const auto decode = [wish = fWish, look = IsLoading() ? TPhotoLook() : SharpLook()](
                             TWorker& worker) { return PictureLoader().Decode(wish, worker.StopFlag(), look); };
@@ -145,7 +143,7 @@ void TPictureView::StopReading()
     fReading.Abandon();
     fAsksVolume.stop();
     fIsLoading = false;
-    fWhenLoaded = {};
+    fWhenLoaded.clear();
 }
 
 void TPictureView::GiveUpWithVolume()
@@ -157,7 +155,7 @@ void TPictureView::GiveUpWithVolume()
 void TPictureView::WhenLoaded(std::function<void()> then)
 {
     if (IsLoading())
-        fWhenLoaded = std::move(then);
+        fWhenLoaded.push_back(std::move(then));
     else
         then();
 }
@@ -219,6 +217,11 @@ void TPictureView::Changed(const QElapsedTimer& clock)
 {
     fSeconds = double(clock.elapsed()) / 1000;
     Q_EMIT PictureChanged();
+    while (!fWhenLoaded.empty() && !IsLoading()) { // any of them may take long again
+        const auto then = std::move(fWhenLoaded.front());
+        fWhenLoaded.pop_front();
+        then();
+    }
 }
 
 // ---- Following the file
@@ -232,6 +235,7 @@ void TPictureView::WatchFolder()
 // A file that has gone is for its list to deal with.
 void TPictureView::FollowFile()
 {
+    MovedFiles().Tell({}); // what is known by now: else another file may have the name
     if (Path().isEmpty() || !VolumeAnswers(Path()))
         return;
     if (const TFileStamp stamp = IEStampOfFile(Path()); stamp == fStamp || stamp.Size < 0)
@@ -254,17 +258,11 @@ void TPictureView::FollowMoves(const TFileMoves& moves)
 
 // ---- Turning
 
-// The pixels go along to the worker, who may need long for a huge picture: the view is free to show another one.
-void TPictureView::Turn(const TPictureWish& turned, const QTransform& moved, std::function<void(TIEBitmap&)> turn)
+// Goes along to the worker, who may need long for a huge picture: the view is free to show another one.
+struct TPictureView::TTurning
 {
-    const THourglass hourglass;
-    const TIEPaintLock lock(*this);
-    const bool wasReading = fReading.Running();
-    const auto picture = std::make_shared<TIEBitmap>();
-    const auto failure = std::make_shared<std::exception_ptr>();
-    ProcPictureMoved(moved);
-    *picture = std::move(CurrentBitmap());
-    const auto work = [picture, failure, turn = std::move(turn)](TWorker& worker) {
+    void Run(const std::function<void(TIEBitmap&)>& turn, TWorker& worker)
+    {
         const TIEWorkListener listener([&worker](int percent) {
             if (worker.Stopped())
                 throw TStopped();
@@ -272,28 +270,30 @@ void TPictureView::Turn(const TPictureWish& turned, const QTransform& moved, std
                 worker.Report(percent);
         });
         try {
-            turn(*picture);
+            turn(Picture);
         } catch (...) { // the picture is as it was
-            *failure = std::current_exception();
+            Failure = std::current_exception();
         }
-    };
-    const auto show = [=, this, clock = StartedClock(), before = std::exchange(fWish, turned), note = fNote] {
-        const TIEPaintLock lock(*this);
-        CurrentBitmap() = std::move(*picture);
-        if (*failure)
-            fWish = before;
-        if (std::exchange(fIsLoading, false))
-            fNote = note;
-        ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fStamp));
-        Update();
-        fZoom->FollowView();
-        if (wasReading) // it would have come as it was wished for
-            Read();
-        Changed(clock);
-        if (*failure)
-            std::rethrow_exception(*failure);
-    };
-    fReading.Start(work, show);
+    }
+
+    const TPictureWish Before;
+    const QString Note;
+    const bool WasReading; // what comes then would come as it was wished for before
+    const QElapsedTimer Clock = StartedClock();
+    TIEBitmap Picture = {};
+    std::exception_ptr Failure = {};
+};
+
+void TPictureView::Turn(const TPictureWish& turned, const QTransform& moved, std::function<void(TIEBitmap&)> turn)
+{
+    const THourglass hourglass;
+    const TIEPaintLock lock(*this);
+    const std::shared_ptr<TTurning> turning(new TTurning { fWish, fNote, fReading.Running() });
+    ProcPictureMoved(moved);
+    fWish = turned;
+    turning->Picture = std::move(CurrentBitmap());
+    fReading.Start([turning, turn = std::move(turn)](TWorker& worker) { turning->Run(turn, worker); },
+        [this, turning] { EndTurn(*turning); });
     if (fReading.Finish(Moment))
         return;
     fIsLoading = true;
@@ -302,8 +302,28 @@ void TPictureView::Turn(const TPictureWish& turned, const QTransform& moved, std
     Q_EMIT PictureChanged();
 }
 
+void TPictureView::EndTurn(TTurning& turning)
+{
+    const TIEPaintLock lock(*this);
+    CurrentBitmap() = std::move(turning.Picture);
+    if (turning.Failure)
+        fWish = turning.Before;
+    if (std::exchange(fIsLoading, false))
+        fNote = turning.Note;
+    ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fStamp));
+    Update();
+    fZoom->FollowView();
+    if (turning.WasReading)
+        Read();
+    Changed(turning.Clock);
+    if (turning.Failure)
+        std::rethrow_exception(turning.Failure);
+}
+
 void TPictureView::Rotate(int quarters)
 {
+    if (IsLoading())
+        return WhenLoaded([=, this] { Rotate(quarters); });
     if (IsEmpty())
         return;
     TPictureWish turned = fWish;
@@ -314,6 +334,8 @@ void TPictureView::Rotate(int quarters)
 
 void TPictureView::RotatebyEXIFOrientation()
 {
+    if (IsLoading())
+        return WhenLoaded([this] { RotatebyEXIFOrientation(); });
     if (fWish.Upright || IsEmpty())
         return;
     const int orientation = IO().Params().EXIF_Orientation;

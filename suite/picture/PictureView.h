@@ -12,6 +12,8 @@
 
 #include <QTimer>
 
+#include <deque>
+
 class QElapsedTimer;
 struct TFileMove;
 class TZoomCommands;
@@ -29,7 +31,8 @@ public:
     // its way, or Error tells why, and the view shows what could be read.
     bool Load(TPictureWish wish);
     bool IsLoading() const { return fIsLoading; }
-    void WhenLoaded(std::function<void()> then); // at once, or later; never when something else is shown before that
+    // At once, or later in the order of asking; never when something else is shown before that.
+    void WhenLoaded(std::function<void()> then);
     static int Moment; // milliseconds
     void ShowSameAs(TPictureView& other); // without decoding it again
     void ShowFrame(int number, const TIEBitmap& frame, const QString& error = {}); // another one of the file shown
@@ -41,6 +44,7 @@ public:
     QString Error() const { return fError; }
     double Seconds() const { return fSeconds; } // that the last load or turn took
 
+    bool CanTurn() const { return !IsEmpty() || IsLoading(); } // also one that is on its way, or still turning
     void RotateCW() { Rotate(3); }
     void RotateCCW() { Rotate(1); }
     void RotatebyEXIFOrientation(); // once: a picture that is upright stays so
@@ -59,6 +63,8 @@ private:
     void GiveUpWithVolume();
     void Rotate(int quarters);
     void Turn(const TPictureWish& turned, const QTransform& moved, std::function<void(TIEBitmap& bitmap)> turn);
+    struct TTurning;
+    void EndTurn(TTurning& turning);
     void Changed(const QElapsedTimer& clock);
     void WatchFolder();
     void FollowMoves(const QList<TFileMove>& moves);
@@ -75,5 +81,5 @@ private:
     TBackgroundWork fReading;
     QTimer fAsksVolume;
     bool fIsLoading = false; // and has nothing to show yet
-    std::function<void()> fWhenLoaded;
+    std::deque<std::function<void()>> fWhenLoaded;
 };
