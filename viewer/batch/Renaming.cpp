@@ -46,6 +46,7 @@ TRenaming::TRenaming(
     const TFollowedFiles& files, const std::vector<QString>& paths, const std::vector<QString>& newPaths)
     : fFiles(files)
     , fNewPaths(newPaths)
+    , fPaths(paths)
 {
     for (size_t i = 0; i < paths.size(); ++i) {
         fRefusals.push_back(
@@ -65,54 +66,71 @@ qsizetype TRenaming::WaitsFor(qsizetype file) const
     return leaves && fHeirs.value(name, Nobody) == file ? holder : Nobody;
 }
 
+TRenaming::TQueue TRenaming::QueueOf(qsizetype file) const
+{
+    TQueue queue;
+    for (qsizetype next = file; next != Nobody && !IsDone(next) && !queue.IsRing; next = WaitsFor(next)) {
+        queue.Files.push_back(next);
+        queue.IsRing = WaitsFor(next) == file;
+    }
+    return queue;
+}
+
 void TRenaming::Run(TWorker& worker, std::vector<std::optional<QString>>& outcomes)
 {
+    fOutcomes = &outcomes;
     const auto count = qsizetype(outcomes.size());
-    for (qsizetype file = 0, done = 0; file < count; ++file) {
-        std::vector<qsizetype> waiting;
-        qsizetype next = file;
-        for (; next != Nobody && !outcomes[size_t(next)]; next = WaitsFor(next)) {
-            if (!waiting.empty() && next == file)
-                break;
-            waiting.push_back(next);
-        }
-        if (waiting.size() > 1 && next == file && !worker.Stopped()) {
-            const QString problem = GoRound(waiting);
-            for (const qsizetype one : waiting) {
-                outcomes[size_t(one)] = problem;
-                fFiles.LetGo(one);
-            }
-            done += qsizetype(waiting.size());
-            waiting.clear();
-        }
-        for (; !waiting.empty(); waiting.pop_back()) {
-            if (worker.Stopped())
-                return;
-            const qsizetype one = waiting.back();
-            const QString& refusal = fRefusals[size_t(one)];
-            const QString problem = refusal.isEmpty() ? Move(one, fNewPaths[size_t(one)]) : refusal;
-            const qsizetype before = WaitsFor(one);
-            const bool isBehind = !problem.isEmpty() && before != Nobody && !outcomes[size_t(before)]->isEmpty();
-            outcomes[size_t(one)] = isBehind ? outcomes[size_t(before)] : problem; // names the real obstacle
-            fFiles.LetGo(one);
-            ++done;
-        }
+    for (qsizetype file = 0, done = 0; file < count && !worker.Stopped(); ++file) {
+        const TQueue queue = QueueOf(file);
+        if (queue.IsRing)
+            GoRound(queue.Files);
+        else
+            for (auto next = queue.Files.rbegin(); next != queue.Files.rend() && !worker.Stopped(); ++next)
+                Go(*next);
+        done += qsizetype(queue.Files.size());
         worker.Report(int(done * 100 / count));
     }
 }
 
-QString TRenaming::Move(qsizetype file, const QString& newPath) const
+void TRenaming::End(qsizetype file, const QString& outcome)
 {
-    const QString path = fFiles.Path(file);
-    return path.isEmpty() ? WhyMissing(fFiles.Given()[file]) : MoveFile(path, newPath);
+    (*fOutcomes)[size_t(file)] = outcome;
+    fFiles.LetGo(file);
+}
+
+// One that can't go because the one before it stays names the real obstacle.
+void TRenaming::Go(qsizetype file)
+{
+    const QString& refusal = fRefusals[size_t(file)];
+    const QString problem = refusal.isEmpty() ? Move(file, fNewPaths[size_t(file)]) : refusal;
+    const qsizetype before = WaitsFor(file);
+    const QString obstacle = before == Nobody ? QString() : *(*fOutcomes)[size_t(before)];
+    End(file, problem.isEmpty() || obstacle.isEmpty() ? problem : obstacle);
+}
+
+// Several names may lead to one file, so it is first looked for where it was put.
+QString TRenaming::PathOf(qsizetype file) const
+{
+    const TFile now = fFiles.File(file);
+    const TFile put { fPaths[size_t(file)], now.Id };
+    return now.Id.Exists() && put.IsThere() ? put.Path : now.Path;
+}
+
+QString TRenaming::Move(qsizetype file, const QString& newPath)
+{
+    const QString path = PathOf(file);
+    const QString problem = path.isEmpty() ? WhyMissing(fFiles.Given()[file]) : MoveFile(path, newPath);
+    if (problem.isEmpty())
+        fPaths[size_t(file)] = newPath;
+    return problem;
 }
 
 // Each waits for the next, and the last for the first, which steps aside. When one can't go on, all go back.
-QString TRenaming::GoRound(const std::vector<qsizetype>& files) const
+void TRenaming::GoRound(const std::vector<qsizetype>& files)
 {
     TFileMoves done;
     const auto move = [&](qsizetype file, const QString& newPath) {
-        const QString path = fFiles.Path(file), problem = Move(file, newPath);
+        const QString path = PathOf(file), problem = Move(file, newPath);
         if (problem.isEmpty())
             done.prepend({ path, newPath });
         return problem;
@@ -128,5 +146,6 @@ QString TRenaming::GoRound(const std::vector<qsizetype>& files) const
         for (const TFileMove& back : done)
             if (const QString failure = MoveFile(back.To, back.From); !failure.isEmpty())
                 problem += ' ' + failure;
-    return problem;
+    for (const qsizetype file : files)
+        End(file, problem);
 }

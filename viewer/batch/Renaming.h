@@ -22,12 +22,26 @@ public:
 private:
     static constexpr qsizetype Nobody = -1;
 
+    // Each file waits for the next one's name. The last can go at once, or waits for the first.
+    struct TQueue
+    {
+        std::vector<qsizetype> Files;
+        bool IsRing = false;
+    };
+
+    bool IsDone(qsizetype file) const { return (*fOutcomes)[size_t(file)].has_value(); }
     qsizetype WaitsFor(qsizetype file) const;
-    QString Move(qsizetype file, const QString& newPath) const; // answers why it stays
-    QString GoRound(const std::vector<qsizetype>& files) const;
+    TQueue QueueOf(qsizetype file) const;
+    void Go(qsizetype file);
+    void GoRound(const std::vector<qsizetype>& files);
+    void End(qsizetype file, const QString& outcome);
+    QString PathOf(qsizetype file) const;
+    QString Move(qsizetype file, const QString& newPath); // answers why it stays
 
     const TFollowedFiles& fFiles;
     const std::vector<QString>& fNewPaths;
+    std::vector<QString> fPaths; // where each was last put
+    std::vector<std::optional<QString>>* fOutcomes = nullptr;
     std::vector<QString> fRefusals;
     QHash<QString, qsizetype> fHolders, fHeirs; // of the names, now and later
 };

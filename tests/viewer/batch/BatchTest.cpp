@@ -111,6 +111,20 @@ TEST_F(Batch, NamesThatAreStillTakenAreFreedFirst)
     }
 }
 
+TEST_F(Batch, NamesOfOneFileGoRoundToo)
+{
+    const QString a = Pictures.Write("a"), b = Pictures.Path("b");
+    ASSERT_EQ(link(qPrintable(a), qPrintable(b)), 0);
+    const std::vector<QString> paths { a, b }, newPaths { b, a };
+    const TFollowedFiles files(QStringList { a, b });
+    std::vector<std::optional<QString>> outcomes(2);
+    TBackgroundWork work;
+    work.Start([&](TWorker& worker) { TRenaming(files, paths, newPaths).Run(worker, outcomes); });
+    ASSERT_TRUE(work.Finish(10000));
+    EXPECT_EQ(Pictures.Names(), QStringList({ "a", "b" }));
+    EXPECT_EQ(std::ranges::count(outcomes, QString()), 2);
+}
+
 TEST_F(Batch, WhereNamesGoRoundAllGoBackWhenOneIsTakenMeanwhile)
 {
     QStringList given;
@@ -139,7 +153,7 @@ TEST_F(Batch, TheFilesAreListedAsTheyAreCalledNow)
     List().SelectAll();
     QString renamed;
     WhenShown("RenameSelectedForm", [&](QDialog& form) {
-        EXPECT_EQ(RenameFile(Pictures.Path("2.jpg"), "two.jpg", {}), "");
+        EXPECT_EQ(RenameFile({ Pictures.Path("2.jpg"), {} }, "two.jpg"), "");
         renamed = Control<QTreeView>(form, "VST1").model()->index(1, 0).data().toString();
     });
     Trigger("RenameSelected1");
