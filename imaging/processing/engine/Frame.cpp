@@ -316,6 +316,9 @@ bool TZidarUdProc::ChangeImage(
             before.Step = fZidarUdView->ProcRememberPlaces();
         if (!before.Step)
             before = MakeUndoObject(ieuImage, nullptr);
+        if (!before.IsEmpty() && operation.Places == iepMove && fZidarUdView
+            && fZidarUdView->Selected()) // that drops it
+            before.Stream = MakeUndoObject(ieuSelection, nullptr).Stream;
     }
     std::unique_ptr<TIEBitmap> unconverted;
     if (before.IsEmpty() && AutoConvertFormat && PrepareBitmap({}, false) && !allowed.Accepts(fIEBitmap->PixelFormat()))

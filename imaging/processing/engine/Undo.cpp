@@ -334,6 +334,14 @@ void TZidarUdProc::RestoreEntry(bool isUndo, int position, bool autoUndoRedo)
         throw;
     }
     finish();
+    // The selection that an image was saved with comes back with it, and goes again.
+    if (QIODevice* const selection = isExchanged ? to.UndoObject(to.Count() - 1).Stream.get() : nullptr) {
+        selection->seek(0);
+        if (isUndo)
+            fZidarUdView->ProcRestoreState(ieuSelection, *selection);
+        else
+            fZidarUdView->Deselect();
+    }
 }
 
 void TZidarUdProc::UndoRect(int x1, int y1, int x2, int y2)

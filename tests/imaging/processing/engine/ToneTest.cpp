@@ -227,4 +227,8 @@ TEST(Tone, ClearAndCropAlongAnEllipse)
     EXPECT_EQ(bitmap.GetPixels(0, 0), Rgb(255, 255, 255));
     EXPECT_EQ(bitmap.GetPixels(10, 8), Rgb(1, 2, 3));
     EXPECT_FALSE(bitmap.HasAlphaChannel() || view.Selected());
+    view.Proc().Undo();
+    EXPECT_EQ(view.SelectionMask().Bounds().size(), size); // for another try
+    view.Proc().Redo();
+    EXPECT_FALSE(view.Selected());
 }
