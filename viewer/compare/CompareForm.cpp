@@ -8,13 +8,11 @@
 #include "imaging/processing/engine/Proc.h"
 #include "suite/application/OwnedWindow.h"
 #include "suite/launch/Help.h"
-#include "viewer/compare/CompareSide.h"
 #include "viewer/compare/SamePictures.h"
 #include "viewer/options/Options.h"
 
 #include <QGridLayout>
 #include <QLabel>
-#include <QScopedValueRollback>
 #include <QScreen>
 #include <QSlider>
 #include <QToolBar>
@@ -29,6 +27,13 @@ QString RangeText(const TIEImageEquality::TRange& range, const char* format = "%
         return NoResult;
     return QObject::tr("%1 (min) , %2 (max)")
         .arg(QString::asprintf(format, range.Min), QString::asprintf(format, range.Max));
+}
+
+auto ReaderOf(const QString& fileA, const QString& fileB)
+{
+    return [=, upright = bool(Options().Preview.RotatebyEXIFOrientation)](TWorker& worker) {
+        return std::array { TCompareSide::Read(fileA, upright, worker), TCompareSide::Read(fileB, upright, worker) };
+    };
 }
 
 } // namespace
@@ -174,23 +179,32 @@ QLayout* TCompareForm1::MakeResults()
 
 void TCompareForm1::Open(const QString& fileA, const QString& fileB, bool maximized)
 {
+    std::array<TCompareSide::TPicture, 2> pictures;
+    const auto read = [&, read = ReaderOf(fileA, fileB)](TWorker& worker) { pictures = read(worker); };
+    if (!WaitWithProgress(parentWidget(), tr("Loading"), read))
+        return;
     fTurned = 0;
-    if (const QStringList failures = Load(fileA, fileB); !failures.isEmpty()) {
+    if (const QStringList failures = ShowPictures(pictures); !failures.isEmpty()) {
         reject();
         return ShowFailures(
             parentWidget(), windowTitle(), tr("Only pictures that can be read can be compared."), failures);
     }
     ShowSides(true, true);
     maximized ? showMaximized() : show();
+    FollowFiles(); // nobody has watched them meanwhile
 }
 
-QStringList TCompareForm1::Load(const QString& fileA, const QString& fileB)
+QStringList TCompareForm1::ShowPictures(const std::array<TCompareSide::TPicture, 2>& pictures)
 {
     const THourglass hourglass;
-    QStringList failures = { fSides[0]->Load(fileA), fSides[1]->Load(fileB) };
+    QStringList failures = { fSides[0]->Show(pictures[0]), fSides[1]->Show(pictures[1]) };
     failures.removeAll(QString());
+    fMatching.Abandon();
     if (failures.isEmpty())
         Compare();
+    else // perhaps one is still being written
+        for (QLabel* result : fResults)
+            result->setText(NoResult);
     for (TCompareSide* side : fSides)
         side->ShowHistogram(fHistograms);
     return failures;
@@ -199,29 +213,34 @@ QStringList TCompareForm1::Load(const QString& fileA, const QString& fileB)
 // Both again, since the second has the size of the first. They stay turned, zoomed and in their places.
 void TCompareForm1::FollowFiles()
 {
-    const auto isOutdated = [](const TCompareSide* side) { return side->IsOutdated(); };
+    const auto isOutdated = [](TCompareSide* side) { return side->IsOutdated(); };
     if (!isVisible() || std::ranges::none_of(fSides, isOutdated))
         return;
-    if (fIsComparing)
-        return QTimer::singleShot(500, this, &TCompareForm1::FollowFiles);
-    std::vector<std::function<void()>> places;
     for (TCompareSide* side : fSides)
-        if (TZidarUdView& view = side->View(); !view.IsFitted())
-            places.push_back([&view, zoom = view.Zoom(), middle = view.VisibleRect().center()] {
-                view.SetZoom(zoom);
-                view.CenterOn(middle);
-            });
-    if (!Load(fSides[0]->Path(), fSides[1]->Path()).isEmpty()) // perhaps it is still being written
-        for (QLabel* result : fResults)
-            result->setText(NoResult);
-    if (fTurned != 0)
-        Turn(fTurned);
-    for (const auto& place : places)
-        place();
+        side->ExpectNew();
+    fMatching.Abandon();
+    const auto show = [this](const std::array<TCompareSide::TPicture, 2>& pictures) {
+        std::vector<std::function<void()>> places;
+        for (TCompareSide* side : fSides)
+            if (TZidarUdView& view = side->View(); !view.IsFitted())
+                places.push_back([&view, zoom = view.Zoom(), middle = view.VisibleRect().center()] {
+                    view.SetZoom(zoom);
+                    view.CenterOn(middle);
+                });
+        (void)ShowPictures(pictures);
+        if (fTurned != 0)
+            Turn(fTurned);
+        for (const auto& place : places)
+            place();
+        FollowFiles();
+    };
+    fReading.Start(ReaderOf(fSides[0]->Path(), fSides[1]->Path()), show);
 }
 
 void TCompareForm1::done(int result)
 {
+    fReading.Abandon();
+    fMatching.Abandon();
     for (TCompareSide* side : fSides)
         side->Clear();
     QDialog::done(result);
@@ -235,7 +254,6 @@ void TCompareForm1::resizeEvent(QResizeEvent* event)
 
 void TCompareForm1::Compare()
 {
-    const QScopedValueRollback<bool> comparing(fIsComparing, true);
     TZidarUdView &viewA = fSides[0]->View(), &viewB = fSides[1]->View();
     if (const QRect size = viewA.BitmapRect(); size != viewB.BitmapRect()) {
         viewB.Proc().Resample(size.width(), size.height(), rfNone);
@@ -243,27 +261,43 @@ void TCompareForm1::Compare()
     }
     const TIEBitmap &a = viewA.CurrentBitmap(), &b = viewB.CurrentBitmap();
     const TIEImageEquality equality = IEComputeImageEquality(a, b);
-    const QString match = equality.Equal ? MatchOfFiles() : tr("No");
-    // Only what is the same in all is 100 %.
     const double percent = 100 * IECompareImages(a, b, { .CheckAlpha = true });
-    const double most = match == tr("Yes") ? 100 : 99.9;
+    const auto showMatch = [this, percent](const QString& match) { // only what is the same in all is 100 %
+        fResults[5]->setText(match);
+        fResults[6]->setText(QString::asprintf("%-4.1f %%", std::min(percent, match == tr("Yes") ? 100 : 99.9)));
+    };
     const QString texts[] = { RangeText(equality.PSNR), RangeText(equality.MSE), RangeText(equality.RMSE),
-        RangeText(equality.PAE, "%.15g"), RangeText(equality.MAE), match,
-        QString::asprintf("%-4.1f %%", std::min(percent, most)) };
-    for (size_t i = 0; i < fResults.size(); ++i)
+        RangeText(equality.PAE, "%.15g"), RangeText(equality.MAE) };
+    for (size_t i = 0; i < std::size(texts); ++i)
         fResults[i]->setText(texts[i]);
+    if (equality.Equal && fSides[0]->FileSize() == fSides[1]->FileSize())
+        MatchFiles(showMatch);
+    else
+        showMatch(tr("No"));
 }
 
 // What is shown is the same. The rest of the files may not be.
-QString TCompareForm1::MatchOfFiles()
+void TCompareForm1::MatchFiles(const std::function<void(const QString& match)>& show)
 {
-    bool isSame = false;
-    const bool hasEnded = WaitWithProgress(this, tr("Comparing all of both files"), [&](TWorker& worker) {
-        isSame = fSides[0]->FileSize() == fSides[1]->FileSize()
-            && HoldSamePictures(
-                fSides[0]->Path(), fSides[1]->Path(), Options().Preview.RotatebyEXIFOrientation, worker);
+    constexpr int Moment = 500; // milliseconds in which most are compared
+    show(tr("Comparing…"));
+    const auto compare = [files = std::array { fSides[0]->File(), fSides[1]->File() },
+                             upright = bool(Options().Preview.RotatebyEXIFOrientation)](
+                             TWorker& worker) mutable -> std::optional<bool> {
+        for (;;) {
+            const std::array paths { files[0].Path(), files[1].Path() };
+            const bool isSame = HoldSamePictures(paths[0], paths[1], upright, worker);
+            if (std::ranges::all_of(files, &TPictureFile::IsUntouched))
+                return isSame;
+            const bool areFound = files[0].Find() && files[1].Find();
+            if (!areFound || paths == std::array { files[0].Path(), files[1].Path() })
+                return std::nullopt; // else they have only got other names
+        }
+    };
+    fMatching.Start(compare, [show](std::optional<bool> isSame) {
+        show(!isSame ? NoResult : *isSame ? tr("Yes") : tr("No"));
     });
-    return !hasEnded ? NoResult : isSame ? tr("Yes") : tr("No");
+    fMatching.Finish(Moment);
 }
 
 // ---- Commands

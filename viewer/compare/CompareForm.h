@@ -2,6 +2,7 @@
 #pragma once
 
 #include "controls/commands/Commands.h"
+#include "viewer/compare/CompareSide.h"
 
 #include <QDialog>
 
@@ -9,7 +10,6 @@
 
 class QLabel;
 class QSlider;
-class TCompareSide;
 
 class TCompareForm1 : public QDialog
 {
@@ -31,10 +31,10 @@ private:
     void MakeHistogramMenu();
     QLayout* MakeResults();
 
-    QStringList Load(const QString& fileA, const QString& fileB); // answers what went wrong
+    QStringList ShowPictures(const std::array<TCompareSide::TPicture, 2>& pictures); // answers what went wrong
     void FollowFiles();
     void Compare();
-    QString MatchOfFiles();
+    void MatchFiles(const std::function<void(const QString& match)>& show);
     void ShowSides(bool a, bool b);
     void ViewHistogramsClick();
     void Rotate(int degrees);
@@ -45,8 +45,8 @@ private:
     QSlider* fZoomSlider = nullptr;
     std::vector<QLabel*> fResults;
     bool fHistograms = false;
-    bool fIsComparing = false;
     int fTurned = 0; // degrees
+    TBackgroundWork fReading, fMatching; // the newest wins
 };
 
 TCompareForm1& GetCompareForm(QWidget& owner);

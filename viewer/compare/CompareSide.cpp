@@ -23,7 +23,7 @@ TCompareSide::TCompareSide(TCommands& commands, int number)
     AddCopyMoveDeleteMenu(commands,
         { suffix, tr("Copy/ Move / Delete Image %1").arg(number),
             tr("Are you sure you want to move this file to the Recycle Bin?"),
-            [this] { return fFile.Find() ? QStringList(fFile.Path()) : QStringList(); } });
+            [this] { return Find() ? QStringList(Path()) : QStringList(); } });
     QToolBar* bar = MakeToolBar(number == 1 ? "ToolBar2" : "ToolBar3", tr("Image %1").arg(number));
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     commands.Fill(*bar, { "CopyMoveDeleteButton" + suffix });
@@ -49,35 +49,59 @@ TCompareSide::TCompareSide(TCommands& commands, int number)
     layout->addWidget(fStatus);
     connect(fView, &TZidarUdView::ViewChange, this, &TCompareSide::ShowStatus);
     connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
-        if (fFile.Follow(moves)) {
-            fWatch.Watch(QFileInfo(Path()).path());
-            ShowStatus();
-        }
+        if (fFile.Follow(moves))
+            FollowName();
     });
     connect(&fWatch, &TFolderWatch::Changed, this, &TCompareSide::FolderChanged);
 }
 
-QString TCompareSide::Load(const QString& path)
+TCompareSide::TPicture TCompareSide::Read(const QString& path, bool upright, TWorker& worker)
 {
-    fWatch.Watch(QFileInfo(path).path());
-    fStamp = IEStampOfFile(path);
-    fFile = TPictureFile(path);
-    const bool loaded = PictureLoader().Load(
-        *fView, { .Path = path, .Upright = Options().Preview.RotatebyEXIFOrientation, .RawInHalf = false });
+    TPicture picture { IEStampOfFile(path), TPictureFile(path), nullptr };
+    picture.Image = PictureLoader().Decode({ .Path = path, .Upright = upright, .RawInHalf = false }, worker.StopFlag());
+    return picture;
+}
+
+QString TCompareSide::Show(const TPicture& picture)
+{
+    fStamp = picture.Stamp;
+    fFile = picture.File;
+    const bool loaded = picture.Image && PictureLoader().Show(*fView, picture.Image);
     if (loaded && fView->CurrentBitmap().PixelFormat() != ie24RGB) { // the measures are those of colours
         fView->CurrentBitmap().SetPixelFormat(ie24RGB);
         fView->Update();
     }
     fFileSize = fView->BitmapRect().size();
     fView->Fit();
-    ShowStatus();
-    return loaded ? QString() : OneLine(path) + ": " + PictureLoader().Error();
+    FollowName();
+    return loaded ? QString() : OneLine(Path()) + ": " + PictureLoader().Error();
 }
 
-bool TCompareSide::IsOutdated() const
+bool TCompareSide::IsOutdated()
 {
+    (void)Find(); // else another file may have its name now
     const TFileStamp stamp = IEStampOfFile(Path());
     return stamp != fStamp && stamp.Size >= 0; // else it is on its way to another place
+}
+
+void TCompareSide::ExpectNew()
+{
+    fStamp = IEStampOfFile(Path());
+}
+
+bool TCompareSide::Find()
+{
+    const QString before = Path();
+    const bool isFound = fFile.Find();
+    if (Path() != before)
+        FollowName();
+    return isFound;
+}
+
+void TCompareSide::FollowName()
+{
+    fWatch.Watch(QFileInfo(Path()).path());
+    ShowStatus();
 }
 
 void TCompareSide::Clear()

@@ -3,6 +3,7 @@
 
 #include "controls/commands/Commands.h"
 #include "controls/files/disk/FolderWatch.h"
+#include "controls/imageview/PictureLoader.h"
 #include "suite/metadata/PictureFile.h"
 
 #include <QWidget>
@@ -17,13 +18,23 @@ class TCompareSide : public QWidget
 public:
     TCompareSide(TCommands& commands, int number); // 1 or 2
 
-    QString Load(const QString& path); // answers what went wrong
-    bool IsOutdated() const; // the file has been written to since, or saved anew
+    struct TPicture
+    {
+        TFileStamp Stamp;
+        TPictureFile File;
+        std::shared_ptr<TPictureLoader::TPicture> Image;
+    };
+    [[nodiscard]] static TPicture Read(const QString& path, bool upright, TWorker& worker); // on any thread
+    QString Show(const TPicture& picture); // answers what went wrong
+
+    bool IsOutdated(); // the file has been written to since, or saved anew
+    void ExpectNew(); // that is being read
     void Clear();
     void ShowHistogram(bool show);
 
     TZidarUdView& View() const { return *fView; }
     THistogramBox& Histogram() const { return *fHistogram; }
+    const TPictureFile& File() const { return fFile; }
     QString Path() const { return fFile.Path(); }
     QSize FileSize() const { return fFileSize; } // as it was loaded
 
@@ -34,6 +45,8 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
+    bool Find();
+    void FollowName();
     void ShowStatus();
 
     TZidarUdView* fView;
