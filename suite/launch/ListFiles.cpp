@@ -32,6 +32,11 @@ bool ReadEntries(QFile& file, QStringList& entries)
     return !text.contains(QChar::Null) && (entries.isEmpty() || std::ranges::any_of(entries, namesFile));
 }
 
+bool IsTaken(const QString& path, const TFileMoves& moves)
+{
+    return std::ranges::any_of(moves, [&](const TFileMove& move) { return move.To == path; });
+}
+
 } // namespace
 
 QString ListEntryPath(const QString& entry)
@@ -49,9 +54,12 @@ QStringList FollowedEntries(const QStringList& entries, const TFileMoves& moves)
 {
     const QStringList paths = ListEntryPaths(entries);
     QStringList followed = NewPaths(paths, moves);
-    for (qsizetype i = 0; i < entries.size(); ++i)
+    for (qsizetype i = 0; i < entries.size(); ++i) {
+        if (QStringList now(followed[i]); !IETakeUnlistablePaths(now, u"|").isEmpty()) // it may come back to its name
+            followed[i] = IsTaken(paths[i], moves) ? QString() : paths[i];
         if (!followed[i].isEmpty())
             followed[i] += QStringView(entries[i]).sliced(paths[i].size());
+    }
     return followed;
 }
 
