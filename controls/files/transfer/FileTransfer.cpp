@@ -145,6 +145,19 @@ void TFileTransfer::Run()
         else
             (Stopped ? Left : Failed).push_back(Sources[i]);
     }
+    TellStaying();
+}
+
+// All of a locked card in one sentence.
+void TFileTransfer::TellStaying()
+{
+    for (const auto& [error, paths] : fStaying) {
+        const QString reason = qt_error_string(error), first = QFile::decodeName(paths.first());
+        Errors.push_back(paths.size() == 1
+                ? tr("%1: It was copied, but can't be removed here: %2.").arg(first, reason)
+                : tr("%1 files were copied, but can't be removed from where they were: %2. The first is %3")
+                      .arg(QString::number(paths.size()), reason, first));
+    }
 }
 
 // Where one is gone that was to go, nothing is left to do.
@@ -572,6 +585,10 @@ bool TFileTransfer::IsStill(const TPlace& from, const struct stat& copied, int i
 
 bool TFileTransfer::RemoveCopied(const TPlace& from, const struct stat& copied, int input)
 {
-    return IsStill(from, copied, input)
-        && (unlinkat(from.Folder.Handle(), from.Name(), 0) == 0 || errno == ENOENT || Fail(from.Path, errno));
+    if (!IsStill(from, copied, input))
+        return false;
+    if (unlinkat(from.Folder.Handle(), from.Name(), 0) == 0 || errno == ENOENT)
+        return true;
+    fStaying[errno] += from.Path;
+    return false;
 }

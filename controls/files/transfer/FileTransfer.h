@@ -11,6 +11,7 @@
 
 #include <atomic>
 #include <functional>
+#include <map>
 #include <set>
 
 struct stat;
@@ -77,6 +78,7 @@ private:
     QByteArray LinkTarget(const TPlace& from, const QByteArray& to) const;
     void FindLinksToChange(const TPlace& from, const QByteArray& to, TLinks& links) const;
     bool Fail(const QByteArray& path, int error);
+    void TellStaying();
     void NoteMoved(const TPlace& place);
     void TellMoved(const QByteArray& from, const QByteArray& to);
     qint64 Measure(const TPlace& place);
@@ -98,4 +100,5 @@ private:
     qint64 fTotal = 0;
     qint64 fDone = 0;
     std::set<TNumber> fMoved; // the files of a move, before and after it
+    std::map<int, QByteArrayList> fStaying; // those that were copied but can't be removed, by the system's error
 };

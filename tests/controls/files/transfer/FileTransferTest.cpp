@@ -5,6 +5,7 @@
 #include <QStandardPaths>
 
 #include <fcntl.h>
+#include <future>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <thread>
@@ -18,6 +19,12 @@ QByteArray TagsOf(const QString& path)
     char value[100];
     const ssize_t size = getxattr(qPrintable(path), Tags, value, sizeof value);
     return { value, std::max<ssize_t>(size, 0) };
+}
+
+// Once they are held, for which a window doesn't wait.
+std::shared_ptr<const TFollowedFiles> Follow(const QStringList& sources)
+{
+    return std::async(std::launch::async, [&] { return std::make_shared<const TFollowedFiles>(sources); }).get();
 }
 
 QStringList Transfer(TFileTransfer::TKind kind, const QStringList& sources, const QString& folder,
@@ -137,6 +144,15 @@ TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
     EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("album") }, other.path()), QStringList());
     EXPECT_TRUE(QFile::exists(other.filePath("album/a.txt")));
     EXPECT_EQ(folder.Names(), QStringList());
+}
+
+TEST(FileTransfer, WhatCanNotBeRemovedIsCopiedAndSaysSoOnce)
+{
+    const TTestFolder folder;
+    const QStringList errors = Transfer(TFileTransfer::Move, { "/proc/version", "/proc/cmdline" }, folder.Path());
+    EXPECT_EQ(folder.Names(), QStringList({ "cmdline", "version" }));
+    ASSERT_EQ(errors.size(), 1);
+    EXPECT_TRUE(errors[0].startsWith("2 files were copied, but")) << errors[0].toStdString();
 }
 
 TEST(FileTransfer, NothingIsLostInOddPlaces)
@@ -338,7 +354,7 @@ TEST(FileTransfer, WhatWasChosenIsMeantWhateverItIsCalledNow)
     TFileTransfer transfer;
     transfer.Kind = TFileTransfer::Delete;
     transfer.Sources = { a };
-    transfer.Followed = std::make_shared<const TFollowedFiles>(transfer.Sources);
+    transfer.Followed = Follow(transfer.Sources);
     ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
     transfer.Run();
     EXPECT_EQ(folder.Names(), QStringList("a"));
@@ -353,7 +369,7 @@ TEST(FileTransfer, WhatHasTheNameOfADeletedFileIsLeftAloneAndNamed)
         TFileTransfer transfer;
         transfer.Kind = kind;
         transfer.Sources = { chosen, gone };
-        transfer.Followed = std::make_shared<const TFollowedFiles>(transfer.Sources);
+        transfer.Followed = Follow(transfer.Sources);
         QFile::remove(gone);
         ASSERT_EQ(rename(qPrintable(elsewhere.Write("a", "another")), qPrintable(chosen)), 0);
         transfer.Run();
@@ -372,7 +388,7 @@ TEST(FileTransfer, NothingElseGoesWhileAnotherProgramExchangesNames)
         transfer.Kind = i % 2 ? TFileTransfer::Delete : TFileTransfer::Move;
         transfer.Sources = { chosen };
         transfer.Folder = folder.MakeFolder("to");
-        transfer.Followed = std::make_shared<const TFollowedFiles>(transfer.Sources);
+        transfer.Followed = Follow(transfer.Sources);
         std::atomic<bool> isRunning = true;
         std::thread other([&] {
             while (isRunning)
