@@ -80,7 +80,12 @@ void TBrowsingStatus::CountObjects(int objects)
 void TBrowsingStatus::ShowFolder()
 {
     const QString size = fDirectorySize.isEmpty() ? QString() : QStringLiteral(" (%1)").arg(fDirectorySize);
-    fFolder->SetText(tr("Total Objects: "), QString::number(fObjects) + size);
+    const TFileListModel& files = fPanes.Browser().Files();
+    const bool isAboutList = fSizedFolder == files.Folder() && files.ExpandedFolders().isEmpty();
+    const QString count = isAboutList && fObjects < files.ObjectCount() // the size is that of all
+        ? tr("%1 of %2").arg(fObjects).arg(files.ObjectCount())
+        : QString::number(fObjects);
+    fFolder->SetText(tr("Total Objects: "), count + size);
 }
 
 void TBrowsingStatus::ShowFile()
