@@ -72,9 +72,9 @@ void Transfer(QWidget& window, const QString& title, const TChosen& chosen, TFil
 // The files themselves, whatever they are called when the question is answered.
 TChosen Chosen(QWidget& window, const QString& title, const TCopyMoveDelete& files)
 {
-    const QStringList paths = files.Paths();
-    if (!paths.isEmpty())
-        return std::make_shared<const TFollowedFiles>(paths);
+    const QList<TFile> chosen = files.Files();
+    if (!chosen.isEmpty())
+        return std::make_shared<const TFollowedFiles>(chosen);
     ShowWarning(&window, title, tr("The file is gone, or it holds another picture now."));
     return nullptr;
 }

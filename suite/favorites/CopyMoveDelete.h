@@ -2,13 +2,14 @@
 #pragma once
 
 #include "controls/commands/Commands.h"
+#include "platform/FileId.h"
 
 struct TCopyMoveDelete
 {
     QByteArray Number; // ends the names: "CopyMoveDeleteButton", "CopyAllTo", "MoveAllTo" and "DeleteAll"
     QString Hint;
     QString DeleteQuestion;
-    std::function<QStringList()> Paths;
+    std::function<QList<TFile>()> Files;
     TCondition Enabled = {};
     std::function<void(const QStringList& paths)> OnGone = {}; // those that were moved, by their new names, or deleted
 };

@@ -22,8 +22,7 @@ TCompareSide::TCompareSide(TCommands& commands, int number)
     const QByteArray suffix = QByteArray::number(number);
     AddCopyMoveDeleteMenu(commands,
         { suffix, tr("Copy/ Move / Delete Image %1").arg(number),
-            tr("Are you sure you want to move this file to the Recycle Bin?"),
-            [this] { return Find() ? QStringList(Path()) : QStringList(); } });
+            tr("Are you sure you want to move this file to the Recycle Bin?"), [this] { return ShownFile(); } });
     QToolBar* bar = MakeToolBar(number == 1 ? "ToolBar2" : "ToolBar3", tr("Image %1").arg(number));
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     commands.Fill(*bar, { "CopyMoveDeleteButton" + suffix });
@@ -96,6 +95,15 @@ bool TCompareSide::Find()
     if (Path() != before)
         FollowName();
     return isFound;
+}
+
+// Its name may change hands between two looks.
+QList<TFile> TCompareSide::ShownFile()
+{
+    if (!Find())
+        return {};
+    const TFile file = IEFileAt(Path());
+    return Find() && Path() == file.Path ? QList<TFile> { file } : QList<TFile>();
 }
 
 void TCompareSide::FollowName()

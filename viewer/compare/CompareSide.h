@@ -46,6 +46,7 @@ protected:
 
 private:
     bool Find();
+    QList<TFile> ShownFile(); // none: it is gone, or holds another picture now
     void FollowName();
     void ShowStatus();
 

@@ -74,8 +74,13 @@ void TFavoritesForm1::MakeCommands()
     });
     AddCopyMoveDeleteMenu(fCommands,
         { "1", tr("Copy/ Move / Delete Selected"), tr("Are you sure you want to delete these selected items?"),
-            [this] { return fList->SelectedPaths(); }, selected,
-            [this](const QStringList& paths) { RemoveEntriesOf(paths); } });
+            [this] {
+                QList<TFile> files;
+                for (const QString& path : fList->SelectedPaths())
+                    files += { path, {} };
+                return files;
+            },
+            selected, [this](const QStringList& paths) { RemoveEntriesOf(paths); } });
     AddInfoCommands(fCommands, *fList, {}, [this] {
         fList->selectAll();
         return fList->Paths();
