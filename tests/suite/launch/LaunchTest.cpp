@@ -163,6 +163,13 @@ TEST_F(Launch, AListNamesFilesAndNothingElse)
     EXPECT_TRUE(ReadListFile(Folder.Write("empty.vfl", "")).isEmpty());
 }
 
+TEST_F(Launch, AnEntryWhoseNewNameNoListCanHoldStandsForNoOtherFile)
+{
+    const TFileMove away { "/sun.png", "/sun|set.png" };
+    EXPECT_EQ(FollowedEntries({ "/sun.png|1|" }, { away }), QStringList("/sun.png|1|")); // it may come back
+    EXPECT_EQ(FollowedEntries({ "/sun.png|1|" }, { away, { "/moon.png", "/sun.png" } }), QStringList(QString()));
+}
+
 TEST_F(Launch, MailNamesWhatItLeavesOutAndTellsWhenNobodyTakesIt)
 {
     const QString picture = Folder.Write("a b.jpg");

@@ -187,6 +187,12 @@ TEST(PictureView, AHugePictureIsTurnedBesideTheWindow)
     {
         const auto moment = WithSetting(TPictureView::Moment, 0);
         view.RotateCW();
+        view.RotateCW(); // its turn comes after that
+    }
+    EXPECT_TRUE(WaitFor([&] { return !view.IsLoading() && view.VisibleRect().center() == QPointF(300, 2300); }));
+    {
+        const auto moment = WithSetting(TPictureView::Moment, 0);
+        view.RotateCW();
     }
     EXPECT_TRUE(view.Load({ other })); // nobody waits for the first any more
     QCoreApplication::processEvents();
