@@ -10,6 +10,7 @@
 #include "suite/favorites/CopyMoveDelete.h"
 #include "viewer/options/Options.h"
 
+#include <QEvent>
 #include <QFileInfo>
 #include <QToolBar>
 #include <QVBoxLayout>
