@@ -39,14 +39,14 @@ TDateTimeCriteria TimesOf(const TDateSizeOptions& page)
     return {};
 }
 
-// None at all while one of them is incomplete.
+// Those that are complete.
 TRules RulesOf(const TRuleOptions& page)
 {
     TRules rules;
     for (size_t number = 0; number < size_t(page.PresentRows()); ++number) {
         const TRuleOptions::TRow& row = page.Rows[number];
         if (row.Field < 0 || row.Value.Value().isEmpty())
-            return {};
+            continue;
         rules.Rows.push_back({ row.Field, TRuleOperator(row.Operator.Value()), RuleValueOf(row) });
     }
     if (rules.Rows.size() == 1 || page.Match == TRuleOptions::Any)

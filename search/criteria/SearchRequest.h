@@ -10,7 +10,7 @@ struct TSearchRequest
     TSearchCriteria Criteria;
     bool ImagesOnly = true;
     TRules Rules; // only for pictures
-    QStringList Remarks = {}; // for the user, where nothing is found
+    QStringList Remarks = {}; // for the user, beside what is found
 
     QList<int> RestrictingPages() const; // by their place in the window
     void ApplyTo(TFindFile& finder) const;

@@ -33,6 +33,13 @@ constexpr int LeastPaneWidth = 200;
 const QString PlacementSection = QStringLiteral("Search Options\\Placement");
 const QString ColumnSection = QStringLiteral("Column State");
 
+QString TitleOf(int page)
+{
+    const char* const titles[] = { "Name, Location && Filters", "Date, Size && Attributes", "EXIF, IPTC, XMP && Other",
+        "Options" };
+    return TSearchFilesForm::tr(titles[page]);
+}
+
 // Lives only as long as the program runs.
 QString ColumnStatesFile()
 {
@@ -105,10 +112,12 @@ QWidget* TSearchFilesForm::MakeTopPanel()
     TSearchOptions& options = Options();
     fPageControl = new QTabWidget;
     fPageControl->setObjectName("PageControl");
-    fPageControl->addTab(MakeNamePage(options.Names), tr("Name, Location && Filters"));
-    fPageControl->addTab(MakeDateSizePage(options.DateSize), tr("Date, Size && Attributes"));
-    fPageControl->addTab(fRulePanel = MakeRulePage(options.Rules), tr("EXIF, IPTC, XMP && Other"));
-    fPageControl->addTab(MakeOptionsPage(options), tr("Options"));
+    fRulePanel = MakeRulePage(options.Rules);
+    for (QWidget* page :
+        { MakeNamePage(options.Names), MakeDateSizePage(options.DateSize), fRulePanel, MakeOptionsPage(options) })
+        fPageControl->addTab(page, TitleOf(fPageControl->count()));
+    for (TOptionGroup* page : std::initializer_list<TOptionGroup*> { &options.DateSize, &options.Rules })
+        page->Watch(fPageControl, [this] { ShowRestrictingPages(); });
 
     fButton_Find = MakeButton("Button_Find", tr("Fin&d"), [this] { Button_FindClick(); });
     fButton_Find->setDefault(true);
@@ -226,9 +235,17 @@ void TSearchFilesForm::Button_FindClick()
     TSearchRequest request = SearchRequestOf(Options());
     for (const int page : request.RestrictingPages())
         if (page != fPageControl->currentIndex())
-            request.Remarks +=
-                tr("The page \"%1\" restricts the search too.").arg(fPageControl->tabText(page).replace("&&", "&"));
+            request.Remarks += tr("The page \"%1\" restricts the search too.").arg(TitleOf(page).replace("&&", "&"));
     fSearch.Find(request);
+}
+
+// Their values stay from one time to the next, and the page may be hidden behind another.
+void TSearchFilesForm::ShowRestrictingPages()
+{
+    const QList<int> restricting = SearchRequestOf(Options()).RestrictingPages();
+    for (const int page : { 1, 2 })
+        fPageControl->setTabText(
+            page, restricting.contains(page) ? tr("%1 (in use)").arg(TitleOf(page)) : TitleOf(page));
 }
 
 void TSearchFilesForm::Button_ResetClick()

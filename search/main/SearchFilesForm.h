@@ -40,6 +40,7 @@ private:
 
     void Button_FindClick();
     void Button_ResetClick();
+    void ShowRestrictingPages();
     void HandleSearchBegin();
     void HandleSearchFinish();
     void SelectFirstResult();

@@ -108,7 +108,7 @@ void TSearchRun::HandleSearchFinish()
         fResults.Count() > 0 ? tr("The files that were found are no longer there.") : WhyNothingWasFound());
     if (FFindFile.Aborted())
         summary.prepend(tr("Search aborted - "));
-    summary = (QStringList(summary) + fLocationFaults).join(" - ");
+    summary = (QStringList(summary) + fLocationFaults + fRequest.Remarks).join(" - ");
     // What an aborted search has found is followed, but nothing is added to it.
     fRefresh.Start(FFindFile.Aborted() ? TSearchRequest() : fRequest, std::move(fWatches));
     fResults.Sort();

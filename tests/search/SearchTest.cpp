@@ -326,6 +326,21 @@ TEST_F(Search, JudgesPicturesByRules)
     EXPECT_EQ(Find(), "canon.jpg nikon.jpg note.txt");
 }
 
+TEST_F(Search, ARuleOfTheLastTimeIsToldAndAnEmptyOneBesideItCountsForNothing)
+{
+    const QTabWidget& pages = Control<QTabWidget>("PageControl");
+    Photo("canon.jpg", [](TIOParams& p) { p.EXIF_Make = "Canon"; });
+    Photo("plain.jpg");
+    Press("AddRuleButton");
+    EXPECT_EQ(pages.tabText(2), "EXIF, IPTC, XMP && Other");
+    SetRule(0, "Make", roIs, "Canon");
+    Press("AddRuleButton");
+    EXPECT_EQ(pages.tabText(2), "EXIF, IPTC, XMP && Other (in use)");
+    EXPECT_EQ(Find(), "canon.jpg");
+    EXPECT_TRUE(
+        Control<QLabel>("StatusBar").text().endsWith("The page \"EXIF, IPTC, XMP & Other\" restricts the search too."));
+}
+
 TEST_F(Search, JudgesAPictureWhoseNameIsNotUtf8)
 {
     Photo("a.jpg", [](TIOParams& p) { p.EXIF_Make = "Canon"; });
