@@ -1,7 +1,6 @@
 #include "controls/widgets/ProgressWindow.h"
 
 #include "controls/commands/Attention.h"
-#include "controls/commands/FollowedFiles.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/StatusPanel.h"
@@ -157,46 +156,6 @@ void RunWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWo
         if (done && stays)
             RunGuarded(progress->parentWidget(), title, done);
     });
-}
-
-void RunForFiles(QWidget* window, const QString& title, const QList<TFile>& files,
-    std::function<QString(const TFile& file)> each, std::function<void(const QStringList& succeeded)> done,
-    const QString& sentence)
-{
-    struct TOutcome
-    {
-        QStringList Succeeded, Failures;
-    };
-    const auto outcome = std::make_shared<TOutcome>();
-    const auto followed = std::make_shared<TFollowedFiles>(files);
-    const auto work = [paths = followed->Given(), each = std::move(each), outcome, followed](TWorker& worker) {
-        for (qsizetype i = 0; i < paths.size() && !worker.Stopped(); ++i) {
-            QString path = paths[i], reason;
-            try {
-                reason = followed->Work(i, [&](const TFile& now) {
-                    path = now.Path;
-                    worker.Report(int(i * 100 / paths.size()), path);
-                    return each(now);
-                });
-            } catch (...) {
-                reason = ReasonOf(std::current_exception());
-            }
-            if (reason.isEmpty())
-                outcome->Succeeded += path;
-            else
-                outcome->Failures += reason.contains(path) ? reason : path + ": " + reason;
-        }
-    };
-    QWidget* const parent = window ? window->window() : nullptr;
-    RunWithProgress(
-        parent, title, work, [parent, title, sentence, all = files.size(), outcome, done = std::move(done)] {
-            if (done)
-                done(outcome->Succeeded);
-            const QString usual = all == 1
-                ? QObject::tr("This could not be done.")
-                : QObject::tr("This could not be done for %1 of %2 files.").arg(outcome->Failures.size()).arg(all);
-            ShowFailures(parent, title, sentence.isEmpty() ? usual : sentence, outcome->Failures);
-        });
 }
 
 bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWork work, TAtEnd atEnd)

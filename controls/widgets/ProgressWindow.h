@@ -3,9 +3,6 @@
 #pragma once
 
 #include "platform/BackgroundWork.h"
-#include "platform/FileId.h"
-
-#include <QStringList>
 
 class QWidget;
 
@@ -13,13 +10,6 @@ class QWidget;
 // ended. When `window` is destroyed first, the work is stopped and waited for, and `done` never runs.
 void RunWithProgress(
     QWidget* window, const QString& title, TBackgroundWork::TWork work, std::function<void()> done = {});
-
-// The same for many files. `each` runs on the worker, and answers an empty text or why it failed; failures, exceptions
-// too, don't end the work and are shown in one list at its end, under `sentence` if given. `done` gets the files that
-// succeeded.
-void RunForFiles(QWidget* window, const QString& title, const QList<TFile>& files,
-    std::function<QString(const TFile& file)> each, std::function<void(const QStringList& succeeded)> done = {},
-    const QString& sentence = {});
 
 // Returns when the work has ended, which may therefore use the caller's variables. Meanwhile windows are painted but
 // take no input. False when it was stopped or failed. The end of the program stops it, unless it must be finished.

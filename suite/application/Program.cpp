@@ -6,6 +6,7 @@
 #include "controls/dialogs/AviCodecDialog.h"
 #include "controls/imageview/PictureLoader.h"
 #include "controls/widgets/ProgressWindow.h"
+#include "controls/widgets/QuietWork.h"
 #include "platform/EndOfProgram.h"
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
@@ -146,6 +147,7 @@ int RunProgram(int argc, char* argv[], const TProgram& program, const std::funct
         return EXIT_SUCCESS;
 
     RunGuarded(nullptr, QObject::tr("Start"), [&] { result = RunForm(application, program, makeForm); });
+    FinishQuietWork();
     TIniStore::FlushAll();
     if (multi) // the ordinary instance, if one runs, comes to the front
         TSingleInstance(program.InstanceName).CheckPreviousInstance({ program.MultiSwitch });

@@ -1,11 +1,12 @@
 #include "suite/marks/MarkPainting.h"
 
 #include "controls/files/list/FileList.h"
-#include "controls/imageview/ImageView.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/TrimmedBlanks.h"
+#include "suite/marks/Marks.h"
 #include "suite/options/Options.h"
+#include "suite/picture/PictureView.h"
 
 #include <QPainter>
 
@@ -73,6 +74,13 @@ void PaintPlay(QPainter& painter)
     });
 }
 
+void RepaintForMarks(QAbstractScrollArea& view, const TCheckOption& show)
+{
+    const auto repaint = [&view] { view.viewport()->update(); };
+    show.Watch(&view, repaint);
+    QObject::connect(&ChosenMarks(), &TChosenMarks::Changed, &view, repaint);
+}
+
 } // namespace
 
 void PaintMarks(QPainter& painter, QPoint corner, int rating, const QString& comment)
@@ -94,15 +102,18 @@ QIcon MarkIcon(int rating, const QString& label)
     return picture;
 }
 
-void ShowMarksOn(TZidarUdView& view, const TCheckOption& show, const std::function<bool()>& isVideo)
+void ShowMarksOn(TPictureView& view, const TCheckOption& show, const std::function<bool()>& isVideo)
 {
     QObject::connect(&view, &TZidarUdView::DrawBackBuffer, &view, [&view, &show, isVideo](QPainter& painter) {
-        if (const TIOParams& params = view.IO().Params(); show && !view.IsEmpty() && params.FileType == ioJPEG)
-            PaintMarks(painter, {}, params.EXIF_XPRating, params.EXIF_UserComment);
+        if (const TIOParams& params = view.IO().Params(); show && !view.IsEmpty() && params.FileType == ioJPEG) {
+            const TMarks read = { params.EXIF_XPRating, params.EXIF_UserComment };
+            const TMarks marks = ChosenMarks().Of(view.Path(), view.Stamp().Time / 1'000'000, read);
+            PaintMarks(painter, {}, marks.Rating, marks.Label);
+        }
         if (isVideo && isVideo())
             PaintPlay(painter);
     });
-    show.Watch(&view, [&view] { view.viewport()->update(); });
+    RepaintForMarks(view, show);
 }
 
 void ShowMarksOn(TFileList& thumbnails, const TCheckOption& show)
@@ -111,8 +122,10 @@ void ShowMarksOn(TFileList& thumbnails, const TCheckOption& show)
         if (!show || IEFileTypeOfExtension(file.Name) != ioJPEG)
             return;
         const TThumbnailMaker::TWish wish { file.Path(), file.Modified, file.Size, file.Picture(), file.Created };
-        if (const TThumbnail* made = thumbnails.Thumbnails().Find(wish))
-            PaintMarks(painter, place.topLeft(), made->Facts.Rating, made->Facts.Label);
+        if (const TThumbnail* made = thumbnails.Thumbnails().Find(wish)) {
+            const TMarks marks = ChosenMarks().Of(wish.Path, file.Modified, { made->Facts.Rating, made->Facts.Label });
+            PaintMarks(painter, place.topLeft(), marks.Rating, marks.Label);
+        }
     };
-    show.Watch(&thumbnails, [&thumbnails] { thumbnails.viewport()->update(); });
+    RepaintForMarks(thumbnails, show);
 }

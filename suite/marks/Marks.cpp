@@ -1,47 +1,33 @@
 #include "suite/marks/Marks.h"
 
+#include "controls/commands/Attention.h"
+#include "controls/commands/FollowedFiles.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
+#include "controls/widgets/QuietWork.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/SafeFile.h"
+#include "platform/Ticket.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 
-#include <atomic>
-#include <map>
-#include <mutex>
-#include <optional>
+#include <semaphore>
 
 namespace {
 
-// What the commands that run at one time have written. It goes with the last of them.
-struct TWritten
-{
-    std::mutex Lock; // held from reading a file to replacing it
-    int Commands = 0;
-    std::map<std::pair<QString, bool>, int> Newest; // the command, by file and kind of mark
-};
-
-std::shared_ptr<TWritten> SharedWritten()
-{
-    static std::weak_ptr<TWritten> current;
-    std::shared_ptr<TWritten> written = current.lock();
-    if (!written)
-        current = written = std::make_shared<TWritten>();
-    return written;
-}
-
 struct TMark
 {
-    std::optional<int> Rating = {}; // 1 to 5 or Unrated; absent: the mark is the label
-    QString Label = {}; // empty for none
+    TChosenMarks::TKind Kind;
+    TMarks Marks; // the one of this kind
 
     QString Text() const
     {
-        if (Rating)
-            return *Rating == Unrated ? QObject::tr("Rating removed") : QObject::tr("Rated %1").arg(*Rating);
-        return Label.isEmpty() ? QObject::tr("Label removed") : QObject::tr("Label \"%1\"").arg(Label);
+        if (Kind == TChosenMarks::Rating)
+            return Marks.Rating == Unrated ? QObject::tr("Rating removed") : QObject::tr("Rated %1").arg(Marks.Rating);
+        return Marks.Label.isEmpty() ? QObject::tr("Label removed") : QObject::tr("Label \"%1\"").arg(Marks.Label);
     }
 };
 
@@ -53,12 +39,19 @@ bool TakesMarks(const QString& path)
     return (content == ioUnknown ? IEFileTypeOfExtension(path) : content) == ioJPEG;
 }
 
-// False when the record has it already.
+// False when the record has it already, and the XMP beside it says nothing else.
 bool PutMark(TIOParams& params, const TMark& mark)
 {
-    if (mark.Rating)
-        return std::exchange(params.EXIF_XPRating, *mark.Rating) != *mark.Rating;
-    return std::exchange(params.EXIF_UserComment, mark.Label) != mark.Label;
+    const auto put = [&](const TMarks& marks) {
+        if (mark.Kind == TChosenMarks::Rating)
+            return std::exchange(params.EXIF_XPRating, marks.Rating) != marks.Rating;
+        return std::exchange(params.EXIF_UserComment, marks.Label) != marks.Label;
+    };
+    const bool isNew = put(mark.Marks);
+    put({ mark.Marks.Rating == Unrated ? 0 : Unrated, mark.Marks.Label + '-' });
+    IERememberTwins(params); // so that XMP follows in any case
+    put(mark.Marks);
+    return isNew || IEFollowTwins(params.XMP_Info, params) != params.XMP_Info;
 }
 
 // Changes nothing else in the file, and answers why it failed.
@@ -81,49 +74,154 @@ QString WriteMark(const TFile& file, const TMark& mark)
     return output.Error().isEmpty() ? failure() : output.Error();
 }
 
+// What one command does to its files.
+struct TMarking
+{
+    TMarking(const QList<TFile>& files, const TMark& mark)
+        : Files(files)
+        , Mark(mark)
+        , Times(files.size())
+    { }
+
+    const TFollowedFiles Files;
+    const TMark Mark;
+    QList<qint64> Times; // when each was written; 0: it wasn't
+    QStringList Succeeded, Failures;
+    qsizetype Others = 0; // that take none
+
+    void Run(TWorker& worker, const TTicket& ticket)
+    {
+        bool isMyTurn = false;
+        for (qsizetype i = 0; i < Times.size() && !worker.Stopped(); ++i) {
+            if (const QString path = Files.Path(i); !path.isEmpty() && !TakesMarks(path)) {
+                Files.LetGo(i);
+                ++Others;
+                continue;
+            }
+            if (!std::exchange(isMyTurn, true))
+                ticket.Wait();
+            Write(worker, i);
+        }
+    }
+
+private:
+    void Write(TWorker& worker, qsizetype i)
+    {
+        static std::counting_semaphore<> atOnce(8); // a disk that is busy with one goes on with others
+        atOnce.acquire();
+        const auto end = qScopeGuard([] { atOnce.release(); });
+        QString path = Files.Given()[i], reason;
+        try {
+            reason = Files.Work(i, [&](const TFile& file) {
+                path = file.Path;
+                worker.Report(int(i * 100 / Times.size()), path);
+                return WriteMark(file, Mark);
+            });
+        } catch (...) {
+            reason = ReasonOf(std::current_exception());
+        }
+        if (reason.isEmpty()) {
+            Succeeded += path;
+            Times[i] = IEStampOfFile(path).Time / 1'000'000;
+        } else {
+            Failures += reason.contains(path) ? reason : path + ": " + reason;
+        }
+    }
+};
+
+// All that have failed until the person pauses.
+void TellFailures(const QPointer<QWidget>& window, const QString& title, const QStringList& failures)
+{
+    static QStringList untold;
+    const bool isPlanned = !untold.isEmpty();
+    untold += failures;
+    if (!isPlanned && !failures.isEmpty())
+        WhenPaused([window, title] {
+            ShowFailures(window, title, QObject::tr("Sorry, failed to inject EXIF tag"), std::exchange(untold, {}));
+        });
+}
+
 void MarkFiles(QWidget* window, const QList<TFile>& files, const TMark& mark, const TMarksDone& done)
 {
     const QString title = QObject::tr("Rating & Color Labels");
     if (files.isEmpty())
-        return ShowWarning(window, title, QObject::tr("The file is gone, or it holds another picture now."));
-    const std::shared_ptr<TWritten> written = SharedWritten();
-    const auto isTaken = std::make_shared<std::atomic<bool>>(false);
-    const auto marked = std::make_shared<std::atomic<int>>(0);
-    const auto each = [written, isTaken, marked, command = ++written->Commands, mark](const TFile& file) {
-        if (!TakesMarks(file.Path))
-            return QString();
-        *isTaken = true;
-        const std::lock_guard lock(written->Lock);
-        int& newest = written->Newest[{ file.Path, mark.Rating.has_value() }];
-        if (newest > command)
-            return QString();
-        newest = command;
-        QString problem = WriteMark(file, mark);
-        *marked += problem.isEmpty();
-        return problem;
+        return ShowNote(*window, QObject::tr("The file is gone, or it holds another picture now."));
+    const bool isOne = files.size() == 1;
+    const QString name = QFileInfo(files.first().Path).fileName();
+    for (const TFile& file : files)
+        ChosenMarks().Choose(file.Path, mark.Kind, mark.Marks);
+    if (isOne && IEFileTypeOfExtension(name) == ioJPEG)
+        ShowNote(*window, mark.Text() + ": " + name);
+
+    const auto marking = std::make_shared<TMarking>(files, mark);
+    const auto work = [marking, ticket = TTicket(marking->Files.Given())](
+                          TWorker& worker) { marking->Run(worker, ticket); };
+    const auto end = [=](QWidget* stays) {
+        const qsizetype all = marking->Times.size(), succeeded = marking->Succeeded.size();
+        for (qsizetype i = 0; i < all; ++i)
+            ChosenMarks().Written(marking->Files.Given()[i], marking->Mark.Kind, marking->Times[i]);
+        if (stays && done)
+            done(marking->Succeeded);
+        if (stays && !isOne && succeeded > 0)
+            ShowNote(*stays, marking->Mark.Text() + ": " + QObject::tr("%1 of %2 files").arg(succeeded).arg(all));
+        else if (stays && marking->Others == all)
+            ShowNote(*stays,
+                (isOne ? name + ": " : QString()) + QObject::tr("Nothing was changed: this works on JPEG files only."));
+        TellFailures(stays, title, marking->Failures);
     };
-    const auto end = [window, title, isTaken, marked, done, files, text = mark.Text()](const QStringList& succeeded) {
-        if (done)
-            done(succeeded);
-        if (*marked > 0)
-            ShowNote(*window,
-                text + ": "
-                    + (files.size() == 1 ? QFileInfo(files.first().Path).fileName()
-                                         : QObject::tr("%1 of %2 files").arg(*marked).arg(files.size())));
-        if (!succeeded.isEmpty() && !*isTaken)
-            ShowInformation(window, title, QObject::tr("Nothing was changed: this works on JPEG files only."));
-    };
-    RunForFiles(window, title, files, each, end, QObject::tr("Sorry, failed to inject EXIF tag"));
+    if (isOne)
+        RunQuietly(window, title, work, end);
+    else
+        RunWithProgress(window, title, work, [end, window] { end(window); });
 }
 
 } // namespace
 
 void SetRating(QWidget* window, const QList<TFile>& files, int value, const TMarksDone& done)
 {
-    MarkFiles(window, files, { .Rating = value }, done);
+    MarkFiles(window, files, { TChosenMarks::Rating, { .Rating = value } }, done);
 }
 
 void SetColorLabel(QWidget* window, const QList<TFile>& files, const QString& text, const TMarksDone& done)
 {
-    MarkFiles(window, files, { .Label = text }, done);
+    MarkFiles(window, files, { TChosenMarks::Label, { .Label = text } }, done);
+}
+
+TChosenMarks& ChosenMarks()
+{
+    static TChosenMarks marks;
+    return marks;
+}
+
+TMarks TChosenMarks::Of(const QString& path, qint64 time, TMarks read) const
+{
+    const auto find = [&](TKind kind) {
+        const auto found = fChosen.find({ path, kind });
+        return found != fChosen.end() && (found->Awaited > 0 || time <= found->Time) ? &found->Marks : nullptr;
+    };
+    if (const TMarks* chosen = find(Rating))
+        read.Rating = chosen->Rating;
+    if (const TMarks* chosen = find(Label))
+        read.Label = chosen->Label;
+    return read;
+}
+
+void TChosenMarks::Choose(const QString& path, TKind kind, const TMarks& marks)
+{
+    TChosen& chosen = fChosen[{ path, kind }];
+    chosen.Marks = marks;
+    ++chosen.Awaited;
+    Q_EMIT Changed();
+}
+
+void TChosenMarks::Written(const QString& path, TKind kind, qint64 time)
+{
+    const auto chosen = fChosen.find({ path, kind });
+    if (--chosen->Awaited > 0)
+        return;
+    chosen->Time = time;
+    if (time == 0) {
+        fChosen.erase(chosen);
+        Q_EMIT Changed();
+    }
 }

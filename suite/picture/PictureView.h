@@ -41,6 +41,7 @@ public:
     void ReadAgain(); // after a change of how pictures are read; its options see to that themselves
 
     QString Path() const { return fWish.Path; }
+    const TFileStamp& Stamp() const { return fStamp; } // of the file when it was read
     QString Error() const { return fError; }
     double Seconds() const { return fSeconds; } // that the last load or turn took
 

@@ -273,6 +273,8 @@ void TFileListModel::NoteReplaced(const QStringList& paths)
 
 void TFileListModel::Found(TFileEntries&& added)
 {
+    if (!fRemoved.isEmpty())
+        std::erase_if(added, [this](const TFileEntryPointer& entry) { return fRemoved.contains(entry->Path()); });
     if (fContent.IsRereading() || fListedAhead)
         std::erase_if(added, [this](const TFileEntryPointer& entry) { return RowOf(*entry) >= 0; });
     std::vector<int> rows(added.size());
@@ -286,6 +288,7 @@ void TFileListModel::Clear()
     beginResetModel();
     fSorting.Abandon();
     fMisplaced.clear();
+    fRemoved.clear();
     fIndex.Clear();
     fRows = {};
     Free(std::exchange(fEntries, {}));
@@ -435,6 +438,30 @@ void TFileListModel::SetName(int row, const QString& name)
     entry.Type = &FileTypeOf(name, entry.IsFolder);
     entry.Key = MakeNameCollator().sortKey(name);
     Change(row, std::move(entry), fcName);
+}
+
+void TFileListModel::BeginRemoval(const QStringList& paths)
+{
+    for (const QString& path : paths)
+        Collapse(path);
+    std::vector<bool> leaving(fEntries.size(), false);
+    for (const QString& path : paths)
+        if (const int row = RowOf(path); row >= 0) {
+            leaving[size_t(row)] = true;
+            fRemoved.insert(path, fEntries[size_t(row)]);
+        }
+    Remove(leaving);
+    RereadAndRefresh(); // for the sums
+}
+
+void TFileListModel::EndRemoval(const QStringList& paths, const QSet<QString>& left)
+{
+    TFileEntries back;
+    for (const QString& path : paths)
+        if (const TFileEntryPointer entry = fRemoved.take(path); entry && left.contains(path) && RowOf(path) < 0)
+            back.push_back(entry);
+    Found(std::move(back));
+    RereadAndRefresh();
 }
 
 void TFileListModel::SetFacts(const QString& path, qint64 modified, std::shared_ptr<const TPictureFacts> facts)

@@ -62,6 +62,9 @@ public:
     // was seen. On failure `error` says why and nothing changed.
     bool Rename(int row, const QString& newName, QString* error = nullptr);
     void Adopt(const QString& path); // lists a file just made at once, without waiting for the folder
+    // What the user removes isn't listed from then on. What is left when that has ended comes back.
+    void BeginRemoval(const QStringList& paths);
+    void EndRemoval(const QStringList& paths, const QSet<QString>& left);
     void SetFacts(const QString& path, qint64 modified, std::shared_ptr<const TPictureFacts> facts);
 
     // Another kind of list may have other columns after those of name, size, type and time.
@@ -138,6 +141,7 @@ private:
     mutable TFileIndex fIndex; // made when first asked for
     mutable QHash<const TFileEntry*, int> fRows; // where they stood when last looked up
     TFolderContent fContent;
+    QHash<QString, TFileEntryPointer> fRemoved; // by path, until the disk knows
     bool fListedAhead = false; // files stand in the list that the reading may still bring
 
     std::vector<QPersistentModelIndex> fMisplaced;

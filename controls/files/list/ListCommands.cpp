@@ -25,13 +25,23 @@ void PasteInto(TFileList& list)
 void DeleteSelected(TFileList& list, bool permanently)
 {
     const QList<TFile> files = list.SelectedFiles();
-    if (!DeleteFiles(&list, files, permanently))
-        return;
-    QStringList leaving;
+    const auto findLeft = [files] {
+        QSet<QString> left;
+        for (const TFile& file : files)
+            if (file.IsThere())
+                left += file.Path;
+        return left;
+    };
+    QStringList paths;
     for (const TFile& file : files)
-        leaving += file.Path;
-    list.GoOnAfter(leaving);
-    list.RereadAndRefresh();
+        paths += file.Path;
+    TFileListModel& listed = *list.Files();
+    const auto putBack = [&listed, paths](const QSet<QString>& left) { listed.EndRemoval(paths, left); };
+    if (!DeleteFiles(&list, files, permanently, [=, &listed] { RunBrieflyThen(listed, findLeft, putBack); }))
+        return;
+    listed.BeginRemoval(paths);
+    if (list.SelectedCount() == 0) // the next key is meant for the neighbour
+        list.SelectRow(list.currentIndex().row());
 }
 
 void MakeFolderIn(TFileList& list)

@@ -213,7 +213,7 @@ QString MakeNewFolder(const QString& parent, QString& made)
     }
 }
 
-bool DeleteFiles(QWidget* window, const QList<TFile>& files, bool permanently)
+bool DeleteFiles(QWidget* window, const QList<TFile>& files, bool permanently, std::function<void()> done)
 {
     if (files.isEmpty())
         return false;
@@ -229,7 +229,7 @@ bool DeleteFiles(QWidget* window, const QList<TFile>& files, bool permanently)
                                     : folders.isEmpty()
             || Confirm(window, tr("Delete"), tr("Move %1 to the trash?").arg(what), folders, tr("&Move to Trash"));
     if (agreed)
-        StartTransfer(window, permanently ? TFileTransfer::Delete : TFileTransfer::Trash, chosen, {});
+        StartTransfer(window, permanently ? TFileTransfer::Delete : TFileTransfer::Trash, chosen, {}, std::move(done));
     return agreed;
 }
 

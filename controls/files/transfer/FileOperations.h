@@ -5,6 +5,8 @@
 
 #include <QStringList>
 
+#include <functional>
+
 class QDropEvent;
 class QMimeData;
 class QWidget;
@@ -15,8 +17,8 @@ QString RenameFile(const TFile& file, const QString& newName, const QByteArray& 
 QString MakeNewFolder(const QString& parent, QString& made); // "New Folder", "New Folder 2" ...
 
 // To the trash, or for good. Asks first for the latter, and for folders; false when the answer is no. Errors are shown
-// over `window`.
-bool DeleteFiles(QWidget* window, const QList<TFile>& files, bool permanently);
+// over `window`, after `done`.
+bool DeleteFiles(QWidget* window, const QList<TFile>& files, bool permanently, std::function<void()> done = {});
 
 // Both stand for the files themselves, whatever they are called when they are dropped or pasted.
 QMimeData* MakeDragData(const QList<TFile>& files);

@@ -4,7 +4,9 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
+#include "controls/widgets/QuietWork.h"
 #include "platform/DateTexts.h"
+#include "platform/Ticket.h"
 
 #include <QCheckBox>
 #include <QFileInfo>
@@ -35,6 +37,7 @@ struct TTransfer
     bool AnswerIsForAll = false;
     int Answered = -1; // with that key or click
     std::function<void()> Done = {};
+    std::optional<TTicket> Ticket = {}; // what earlier commands write into the files goes with them
 
     void Ask(const QString& existing, const QStringList& facts)
     {
@@ -101,6 +104,8 @@ struct TTransfer
 
 void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
 {
+    transfer->Ticket->Wait();
+    transfer->Ticket.reset();
     TFileTransfer& files = transfer->Files;
     files.OnProgress = [&](const QString& path, int percent) {
         worker.Report(percent, path);
@@ -123,13 +128,19 @@ void TTransfer::Start(const std::shared_ptr<TTransfer>& transfer)
 {
     static const char* const Titles[] = { "Copying", "Moving", "Linking", "Moving to the Trash", "Deleting" };
     transfer->Title = QObject::tr(Titles[transfer->Files.Kind]);
-    RunWithProgress(
-        transfer->Window, transfer->Title, [transfer](TWorker& worker) { Run(transfer, worker); },
-        [transfer] {
-            if (transfer->Done)
-                transfer->Done();
-            WhenPaused([transfer] { transfer->ShowErrors(); });
-        });
+    transfer->Ticket = TTicket(transfer->Files.Sources);
+    const auto work = [transfer](TWorker& worker) { Run(transfer, worker); };
+    const auto end = [transfer] {
+        if (transfer->Done)
+            transfer->Done();
+        WhenPaused([transfer] { transfer->ShowErrors(); });
+    };
+    if (transfer->Files.Kind != TFileTransfer::Trash || transfer->Files.Sources.size() > 1)
+        return RunWithProgress(transfer->Window, transfer->Title, work, end);
+    RunQuietly(transfer->Window, transfer->Title, work, [end](QWidget* window) {
+        if (window)
+            end();
+    });
 }
 
 } // namespace

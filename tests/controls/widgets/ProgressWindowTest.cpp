@@ -1,30 +1,14 @@
 #include "controls/widgets/ProgressWindow.h"
 
 #include "controls/commands/InnerLoop.h"
+#include "controls/widgets/QuietWork.h"
+#include "platform/Ticket.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
 
 #include <QTest>
 
 #include <thread>
-
-TEST(ProgressWindow, WorkOverFilesGoesOnAfterFailuresAndListsThem)
-{
-    QWidget window;
-    TMessageCatcher messages;
-    QStringList succeeded;
-    const auto each = [](const TFile& file) {
-        if (file.Path == "/b")
-            throw std::runtime_error("Thrown.");
-        return file.Path == "/c" ? QString("Refused.") : QString();
-    };
-    RunForFiles(&window, "Rating", { { "/a", {} }, { "/b", {} }, { "/c", {} }, { "/d", {} } }, each,
-        [&](const QStringList& done) { succeeded = done; });
-    ASSERT_TRUE(WaitFor([&] { return !messages.Texts.isEmpty(); }));
-    EXPECT_EQ(succeeded, QStringList({ "/a", "/d" }));
-    EXPECT_EQ(messages.Texts, QStringList("This could not be done for 2 of 4 files.\n/b: Thrown.\n/c: Refused."));
-    EXPECT_FALSE(LongWorkRunning());
-}
 
 TEST(ProgressWindow, LongWorkShowsItsWindowAndCanBeStopped)
 {
@@ -70,4 +54,23 @@ TEST(ProgressWindow, TheEndOfTheProgramStopsWorkThatNeedNotBeFinished)
     };
     EXPECT_FALSE(WaitWithProgress(nullptr, "Printing", work));
     EXPECT_TRUE(WaitWithProgress(nullptr, "Saving", work, FinishAtEnd));
+}
+
+TEST(ProgressWindow, TheEndOfTheProgramWaitsForWhatKeysHaveAskedFor)
+{
+    QStringList done;
+    {
+        QWidget window;
+        const auto tell = [&done](const char* name) {
+            return [&done, name](QWidget* stays) { done += QString(name) + (stays ? " over its window" : " alone"); };
+        };
+        const auto first = [ticket = TTicket({ "/a", "/b" })](
+                               TWorker&) { std::this_thread::sleep_for(std::chrono::milliseconds(50)); };
+        RunQuietly(&window, "First", first, tell("First"));
+        RunQuietly(
+            &window, "Second", [ticket = TTicket({ "/b" })](TWorker&) { ticket.Wait(); }, tell("Second"));
+        ASSERT_TRUE(QuietWorkRunning() && !LongWorkRunning());
+    }
+    FinishQuietWork();
+    EXPECT_EQ(done, QStringList({ "First alone", "Second alone" }));
 }

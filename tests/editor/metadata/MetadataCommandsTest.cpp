@@ -1,4 +1,4 @@
-#include "controls/widgets/ProgressWindow.h"
+#include "controls/widgets/QuietWork.h"
 #include "imaging/codecs/jpeg/JpegLayout.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/blocks/MarkerList.h"
@@ -43,7 +43,7 @@ struct Metadata : TMainFormTest
     void Mark(const char* command)
     {
         Run(command);
-        ASSERT_TRUE(WaitFor([] { return !LongWorkRunning(); }));
+        ASSERT_TRUE(WaitFor([] { return !QuietWorkRunning(); }));
     }
 };
 

@@ -1,5 +1,6 @@
 #include "suite/marks/Marks.h"
 #include "controls/widgets/ProgressWindow.h"
+#include "controls/widgets/QuietWork.h"
 #include "imaging/io/hub/IO.h"
 #include "suite/marks/MarkCommands.h"
 #include "suite/marks/MarkPainting.h"
@@ -17,7 +18,7 @@ protected:
     {
         for (const QByteArray& name : names)
             Commands.Run(name);
-        ASSERT_TRUE(WaitFor([] { return !LongWorkRunning(); }));
+        ASSERT_TRUE(WaitFor([] { return !LongWorkRunning() && !QuietWorkRunning(); }));
     }
     static std::string MarksOf(const QString& path)
     {
@@ -46,13 +47,13 @@ TEST_F(Marks, OnlyTheExifBlockOfJpegFilesChanges)
     EXPECT_TRUE(io.ParamsFromFile(Folder.Path("a.jpg")) && io.Params().EXIF_HasEXIFData);
     EXPECT_GT(io.Params().EXIF_AssumedResolution[0], 0); // it still names none
     EXPECT_EQ(Folder.Read("b.png"), png);
-    ASSERT_EQ(Messages.Texts.size(), 1);
+    ASSERT_TRUE(WaitFor([&] { return Messages.Texts.size() == 1; }));
     EXPECT_TRUE(Messages.Texts[0].startsWith("Sorry, failed to inject EXIF tag"));
     EXPECT_TRUE(Messages.Texts[0].contains("damaged.jpg") && !Messages.Texts[0].contains("folder.jpg"));
 
     Selected = { Folder.Path("b.png") };
     Run({ "Work1" });
-    EXPECT_TRUE(Messages.Texts.value(1).contains("JPEG files only"));
+    EXPECT_EQ(Messages.Texts.size(), 1) << "a message would take the next keys";
 
     Selected = { Folder.Path("a.jpg") };
     for (const auto& [command, marks] :
@@ -72,6 +73,44 @@ TEST_F(Marks, CommandsInQuickSuccessionLoseNothing)
     Run({ "Later1", "N5Excellent1" });
     for (const QString& path : all)
         EXPECT_EQ(MarksOf(path), "5Later");
+}
+
+TEST_F(Marks, WhatWasChosenIsShownAtOnceUntilTheFileIsWrittenToAgain)
+{
+    const QString path = Folder.WritePicture("a.jpg");
+    const auto shown = [&path](qint64 later, int read = 1) {
+        const TMarks marks = ChosenMarks().Of(path, IEStampOfFile(path).Time / 1'000'000 + later, { read, "old" });
+        return std::to_string(marks.Rating) + marks.Label.toStdString();
+    };
+    Selected = { path };
+    Commands.Run("N3Average1");
+    Commands.Run("N4Good1");
+    EXPECT_EQ(shown(0), "4old");
+    Run({ "Work1" });
+    EXPECT_EQ(shown(0, 4), "4Work");
+    EXPECT_EQ(shown(1000), "1old");
+
+    Selected = { Folder.Write("damaged.jpg") };
+    Run({ "N4Good1" });
+    EXPECT_EQ(ChosenMarks().Of(Selected[0], 0, {}).Rating, Unrated);
+}
+
+TEST_F(Marks, XmpFollowsAlsoWhereExifHasTheRatingAlready)
+{
+    Selected = { Folder.WritePicture("a.jpg") };
+    Run({ "N3Average1" });
+    TZidarUdIO io;
+    ASSERT_TRUE(io.LoadFromFile(Selected[0]));
+    io.Params().SetXMP_Info("<x:xmpmeta xmlns:x=\"adobe:ns:meta/\"><rdf:RDF "
+                            "xmlns:rdf=\"http://www.w3.org/1999/02/22-rdf-syntax-ns#\"><rdf:Description rdf:about=\"\" "
+                            "xmlns:xmp=\"http://ns.adobe.com/xap/1.0/\" xmp:Rating=\"5\"/></rdf:RDF></x:xmpmeta>");
+    ASSERT_TRUE(io.SaveToFile(Selected[0], ioJPEG));
+    ASSERT_TRUE(Folder.Read("a.jpg").contains("xmp:Rating=\"5\""));
+    Run({ "N3Average1" });
+    EXPECT_TRUE(Folder.Read("a.jpg").contains("xmp:Rating=\"3\""));
+    const TFileStamp written = IEStampOfFile(Selected[0]);
+    Run({ "N3Average1" });
+    EXPECT_EQ(IEStampOfFile(Selected[0]), written) << "there is nothing to write";
 }
 
 TEST_F(Marks, OnlyRatingsAndExactLabelsArePainted)

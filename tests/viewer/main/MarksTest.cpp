@@ -1,4 +1,4 @@
-#include "controls/widgets/ProgressWindow.h"
+#include "controls/widgets/QuietWork.h"
 #include "tests/viewer/Fixture.h"
 #include "viewer/fullview/BigPicture.h"
 
@@ -21,8 +21,8 @@ TEST_F(Marks, WhatIsWrittenShowsInPreviewFullViewAndThumbnails)
     List().SelectPath(path);
     ASSERT_TRUE(Shows(path));
     Press(Qt::Key_4, Qt::ControlModifier | Qt::AltModifier);
-    ASSERT_TRUE(WaitFor([] { return !LongWorkRunning(); }));
     EXPECT_EQ(Form->statusBar()->currentMessage(), "Label \"Work\": a.jpg");
+    ASSERT_TRUE(WaitFor([] { return !QuietWorkRunning(); }));
     EXPECT_FALSE(HasColor(PreviewPicture(), Work));
     Trigger("ShowRatingColorLabels1");
     EXPECT_TRUE(WaitFor([&] { return HasColor(PreviewPicture(), Work); }, 10000));

@@ -63,6 +63,22 @@ TEST(FileFilter, TakesPatternsAsPeopleMeanThem)
     EXPECT_TRUE(TFileFilter().Allows("anything"));
 }
 
+TEST(FileListModel, WhatIsBeingRemovedIsNoLongerListedUnlessItStays)
+{
+    TTestFolder folder;
+    const QString a = folder.Write("a"), b = folder.Write("b"), c = folder.Write("c");
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    files.BeginRemoval({ a, b });
+    EXPECT_EQ(Names(files), "c");
+    folder.Write("d"); // has the folder read again
+    ASSERT_TRUE(WaitFor([&] { return Names(files) == "c d"; }));
+    QFile::remove(a);
+    files.EndRemoval({ a, b }, { b });
+    EXPECT_TRUE(WaitFor([&] { return Names(files) == "b c d"; })) << qPrintable(Names(files));
+}
+
 TEST(FileListModel, SortsByEachColumnWithFoldersFirst)
 {
     TTestFolder folder;

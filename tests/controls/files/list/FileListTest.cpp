@@ -1,6 +1,7 @@
 #include "controls/files/list/FileList.h"
 
 #include "controls/files/list/ListCommands.h"
+#include "controls/widgets/QuietWork.h"
 #include "tests/controls/files/Fixture.h"
 
 #include <QApplication>
@@ -265,7 +266,8 @@ TEST_F(FileList, OnlyOnesOwnDeletingSelectsTheNext)
     Show(6);
     List->SelectRow(3);
     DeleteSelected(*List);
-    EXPECT_TRUE(WaitFor([&] { return List->SelectedFile() == "f0004.txt"; }));
+    EXPECT_EQ(List->SelectedFile(), "f0004.txt") << "the next key is meant for it";
+    ASSERT_TRUE(WaitFor([&] { return !QFile::exists(Folder.Path("f0003.txt")) && !QuietWorkRunning(); }));
     for (const char* name : { "f0004.txt", "f0003.txt" }) { // the second was deleted here, and has come back
         Folder.Write("f0003.txt");
         EXPECT_TRUE(WaitFor([&] { return List->SelectPath(Folder.Path("f0003.txt")); }));
