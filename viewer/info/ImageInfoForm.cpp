@@ -8,6 +8,7 @@
 #include "viewer/info/MetadataGrid.h"
 #include "viewer/info/XmpPage.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QFileInfo>
 #include <QKeyEvent>
@@ -149,6 +150,24 @@ bool TImageInfoForm::event(QEvent* event)
     return TToolWindow::event(event);
 }
 
+// Another picture is on its way, and what is typed by now is meant for that one.
+bool TImageInfoForm::eventFilter(QObject* object, QEvent* event)
+{
+    const auto* widget = qobject_cast<QWidget*>(object);
+    if (event->type() != QEvent::KeyPress || !widget || !fPages->isAncestorOf(widget))
+        return false;
+    fTypedAhead.emplace_back(event->clone());
+    return true;
+}
+
+void TImageInfoForm::TakeTypedAhead()
+{
+    qApp->removeEventFilter(this);
+    for (const std::unique_ptr<QEvent>& key : std::exchange(fTypedAhead, {}))
+        if (QWidget* focus = QApplication::focusWidget(); fPages->isAncestorOf(focus))
+            QApplication::sendEvent(focus, key.get());
+}
+
 void TImageInfoForm::keyPressEvent(QKeyEvent* event)
 {
     if (event->key() == Qt::Key_Escape)
@@ -190,6 +209,8 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
     };
     // Another program may rename the picture shown before it is read again.
     const bool isShown = path == fFile.Path() && fFile.IsUntouched();
+    if (path != fFile.Path())
+        qApp->installEventFilter(this);
     fReading.Start(
         [path, isShown, left = fFile](TWorker&) {
             TPictureFile before = left;
@@ -201,22 +222,27 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
         [this, size](TRead read) {
             const bool isSameFile = read.File.Path() == read.Left.Path();
             if (isSameFile && !read.Record->IsRead())
-                return; // it is between two names, or being written: what is shown and typed stays
+                return TakeTypedAhead(); // it is between two names, or being written: what is shown and typed stays
             if (!isSameFile && IsEdited()) {
                 if (fIsSettling || read.File.Path() == fPutOff)
-                    return;
+                    return TakeTypedAhead();
                 MovedFiles().BeginCommand(); // nobody has left the picture when only its list is behind
                 if (fReading.Running())
                     return;
                 fPutOff = read.File.Path();
                 if (SettleEdits())
                     Q_EMIT EditsSettled();
+                else
+                    fTypedAhead.clear(); // it was meant for the other one
+                if (!fReading.Running())
+                    TakeTypedAhead();
                 return;
             }
             fPutOff.clear();
             fSize = size;
             fFile = read.File;
             ShowRecord(std::move(read.Record), isSameFile);
+            TakeTypedAhead();
         });
 }
 

@@ -36,6 +36,7 @@ Q_SIGNALS:
 
 protected:
     bool event(QEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
@@ -54,6 +55,7 @@ private:
     void PageChange();
     void ReadOtherInfo();
     void CountHistogram();
+    void TakeTypedAhead();
     bool IsJpeg() const;
     bool IsEdited() const;
     TPropertyGrid* ActiveGrid() const;
@@ -85,5 +87,6 @@ private:
     QString fSize;
     bool fIsSettling = false;
     QString fPutOff; // the chosen file that isn't shown while the user goes on with the edits of this one
+    std::vector<std::unique_ptr<QEvent>> fTypedAhead; // the keys for the picture that is on its way
     TBackgroundWork fReading, fCounting;
 };

@@ -6,6 +6,7 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "platform/Failure.h"
+#include "platform/Ticket.h"
 #include "suite/launch/Help.h"
 #include "suite/launch/Launchers.h"
 #include "suite/metadata/ImageRecord.h"
@@ -139,7 +140,11 @@ bool TImageInfoForm::Write(const QString& failure, const std::function<QString(c
         return false;
     const QString path = Path();
     QString problem;
-    if (!WaitWithProgress(this, windowTitle(), [&](TWorker&) { problem = write(path); }))
+    const auto work = [&, ticket = TTicket({ path })](TWorker&) {
+        ticket.Wait();
+        problem = write(path);
+    };
+    if (!WaitWithProgress(this, windowTitle(), work))
         return false;
     if (!problem.isEmpty()) {
         ShowWarning(this, windowTitle(), failure, problem.contains(path) ? problem : path + '\n' + problem);

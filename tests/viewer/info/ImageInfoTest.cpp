@@ -98,6 +98,24 @@ TEST_F(ImageInfo, EditsAreNotLostWithTheNextFileOrTheWindow)
     EXPECT_EQ(stored(b), "/Rome");
 }
 
+TEST_F(ImageInfo, WhatIsTypedWhileAPictureIsReadIsMeantForThatOne)
+{
+    const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg");
+    TImageInfoForm& info = Open(a);
+    auto& exif = Control<TPropertyGrid>(info, "StringGrid1");
+    TMessageCatcher messages;
+    exif.setFocus();
+    exif.setCurrentCell(Artist, 1);
+    List().SelectPath(b);
+    QTest::keyClicks(&exif, "me");
+    EXPECT_FALSE(exif.IsEdited());
+    ASSERT_TRUE(WaitFor([&] { return info.Path() == b && exif.IsEdited(); }));
+    info.Commands().Update();
+    info.Commands().Run("SaveEXIFinfo");
+    EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(b).Params()), "me");
+    EXPECT_EQ(messages.Texts, QStringList());
+}
+
 TEST_F(ImageInfo, EditsThatCannotBeSavedYetStay)
 {
     const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg");
