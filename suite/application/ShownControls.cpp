@@ -181,6 +181,32 @@ protected:
     }
 };
 
+QWidget* FirstField(const QDialog& dialog)
+{
+    const auto isOne = [&dialog](const QWidget& widget) {
+        return (widget.focusPolicy() & Qt::TabFocus) && widget.isEnabledTo(&dialog) && widget.isVisibleTo(&dialog);
+    };
+    QWidget* next = dialog.nextInFocusChain();
+    while (next != &dialog && !isOne(*next))
+        next = next->nextInFocusChain();
+    return next;
+}
+
+// One that is kept would go on with its last button. Qt selects the text of the field that has the focus.
+void BeginAnew(QDialog& dialog)
+{
+    constexpr char First[] = "firstFocus"; // where the dialog says so itself
+    QWidget* const last = dialog.focusWidget();
+    if (!dialog.property(First).isValid()) {
+        dialog.setProperty(First, QVariant::fromValue(QPointer(last)));
+        return;
+    }
+    if (last)
+        last->clearFocus();
+    const auto first = dialog.property(First).value<QPointer<QWidget>>();
+    (first ? first.get() : FirstField(dialog))->setFocus();
+}
+
 } // namespace
 
 void PrepareControl(QObject& control)
@@ -188,6 +214,8 @@ void PrepareControl(QObject& control)
     if (auto* widget = qobject_cast<QWidget*>(&control);
         widget && widget->isWindow() && (qobject_cast<QDialog*>(widget) || qobject_cast<QMainWindow*>(widget)))
         KeepOnScreen(*widget);
+    if (auto* dialog = qobject_cast<QDialog*>(&control); dialog && dialog->isWindow())
+        BeginAnew(*dialog);
     if (const auto* dialog = qobject_cast<QFileDialog*>(&control)) {
         FollowTypedPath(*dialog);
         LeaveHangingFolders(*dialog);

@@ -3,6 +3,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "platform/SideBySide.h"
+#include "platform/Ticket.h"
 #include "suite/application/Extensions.h"
 #include "suite/metadata/Tags.h"
 #include "viewer/info/ImageGeoInfoForm.h"
@@ -29,6 +30,12 @@ public:
     }
 };
 
+QString ShortText(const QString& text)
+{
+    constexpr qsizetype Most = 60;
+    return OneLine(text.size() > Most ? text.first(Most) + QStringLiteral("…") : text);
+}
+
 QPushButton* MakeButton(const char* name, const char* icon, const QString& text)
 {
     auto* button = new QPushButton(QIcon::fromTheme(icon), text);
@@ -50,8 +57,10 @@ TSetImageInfoForm::TSetImageInfoForm(QWidget* parent)
     , fPickupImageGeoInfo(MakeButton("PickupImageGeoInfo", "mark-location", tr("Pickup Image Geo Info")))
 {
     fTopPanel->setObjectName("TopPanel");
-    fTopPanel->addTab(fExif, tr("EXIF"));
-    fTopPanel->addTab(fIptc, tr("IPTC"));
+    for (TMetadataGrid* grid : { fExif, fIptc }) {
+        fTopPanel->addTab(grid, QString());
+        connect(grid, &TPropertyGrid::Edited, this, &TSetImageInfoForm::ShowCounts);
+    }
     fFileList->setObjectName("VST1");
     fFileList->setModel(fFiles);
     fFileList->setRootIsDecorated(false);
@@ -73,11 +82,23 @@ TSetImageInfoForm::TSetImageInfoForm(QWidget* parent)
     layout->addWidget(fProgress);
     layout->addWidget(fFileList, 1);
     layout->addLayout(buttons);
+    fExif->setFocus();
 }
 
 QStringList TSetImageInfoForm::Execute(const QList<TFile>& files)
 {
+    ShowCounts();
     return Open(files, 600);
+}
+
+// The values of the last time would be written from behind the other tab too.
+void TSetImageInfoForm::ShowCounts()
+{
+    for (int page = 0; const auto& [grid, title] : { std::pair(fExif, tr("EXIF")), { fIptc, tr("IPTC") } }) {
+        const TMetadataEdit cells = grid->Cells();
+        const auto filled = std::ranges::count_if(cells, [](const auto& cell) { return !cell.second.isEmpty(); });
+        fTopPanel->setTabText(page++, filled == 0 ? title : tr("%1 (%2 filled in)").arg(title).arg(filled));
+    }
 }
 
 void TSetImageInfoForm::ShowPaths(const QStringList& paths)
@@ -102,7 +123,7 @@ void TSetImageInfoForm::PickupImageGeoInfoClick()
 
 bool TSetImageInfoForm::ConfirmWriting(TMetadataEdit& edit)
 {
-    QStringList replaced, cleared;
+    QStringList lines, cleared;
     for (const QStringList& labels : { WritableExifLabels(), LabelsOf(IptcFields()) })
         for (const QString& label : labels) {
             const QString name =
@@ -110,13 +131,10 @@ bool TSetImageInfoForm::ConfirmWriting(TMetadataEdit& edit)
             if (edit[label].isEmpty() && IsClearedWhenEmpty(label))
                 cleared += name;
             else if (!edit[label].isEmpty() && !PositionLabels().contains(label))
-                replaced += name;
+                lines += tr("Replaced: %1 by \"%2\"").arg(name, ShortText(edit[label]));
         }
     if (HasWholePosition(edit))
-        replaced += tr("GPS position");
-    QStringList lines;
-    if (!replaced.isEmpty())
-        lines += tr("Replaced: %1").arg(replaced.join(", "));
+        lines += tr("Replaced: %1 by \"%2\"").arg(tr("GPS position"), fExif->Position().sliced(1).join(' '));
     if (!cleared.isEmpty())
         lines += tr("Cleared only by \"Clear Them\": %1").arg(cleared.join(", "));
     QMessageBox box(QMessageBox::Question, windowTitle(), {}, QMessageBox::Cancel, this);
@@ -151,7 +169,8 @@ void TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick()
         return;
     ShowStage(tr("Creating list..."));
     Run(tr("%1 of %2 files could not be written."),
-        [this, files = fFollowed, edit](TWorker& worker, TOutcomes& outcomes) {
+        [this, files = fFollowed, edit, ticket = TTicket(fPaths)](TWorker& worker, TOutcomes& outcomes) {
+            ticket.Wait();
             worker.Post([this] { ShowStage(tr("Setting EXIF Info ...")); });
             RunSideBySide(worker, qsizetype(outcomes.size()), [&](qsizetype i) {
                 try {

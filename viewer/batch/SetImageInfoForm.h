@@ -20,6 +20,7 @@ public:
 private:
     void SetEditing(bool editing) override;
     void ShowPaths(const QStringList& paths) override;
+    void ShowCounts();
     void PickupImageGeoInfoClick();
     void GoandSaveEXIFIPTCInfoClick();
     bool ConfirmWriting(TMetadataEdit& edit); // takes the empty cells out if the user wants that

@@ -51,6 +51,30 @@ TEST(ShownControls, TabReachesTheButtonsOfADialogAsTheyStand)
     EXPECT_TRUE(std::ranges::is_sorted(places));
 }
 
+TEST(ShownControls, ADialogThatIsKeptBeginsOnItsFirstFieldEachTime)
+{
+    QDialog dialog;
+    auto* layout = new QVBoxLayout(&dialog);
+    auto *field = new QLineEdit("old"), *other = new QLineEdit;
+    auto* ok = new QPushButton("OK");
+    for (QWidget* control : { static_cast<QWidget*>(field), static_cast<QWidget*>(other), static_cast<QWidget*>(ok) })
+        layout->addWidget(control);
+    const auto open = [&dialog] {
+        PrepareControl(dialog);
+        dialog.show();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    };
+    open();
+    for (QWidget* last : { static_cast<QWidget*>(ok), static_cast<QWidget*>(field) }) {
+        last->setFocus();
+        field->deselect();
+        dialog.hide();
+        open();
+        EXPECT_EQ(dialog.focusWidget(), field);
+        EXPECT_EQ(field->selectedText(), "old");
+    }
+}
+
 TEST(ShownControls, ATypedPathIsOpened)
 {
     const TTestFolder folder;
