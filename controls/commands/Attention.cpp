@@ -11,20 +11,20 @@
 
 namespace {
 
-// Milliseconds. Who types or clicks on does it again in a Pause; a window that comes later than AtOnce is a surprise;
-// before a Reaction nobody answers one.
+// Milliseconds. Who types or clicks on does it again in a Pause; a window that is put off for longer than AtOnce is a
+// surprise; before a Reaction nobody answers one.
 constexpr qint64 Pause = 500, AtOnce = 300, Reaction = 250;
 
 std::atomic<qint64> LastInput = -Pause;
 std::atomic<int> Inputs = 0;
 std::atomic<bool> IsInCell = false;
 qint64 LastWish = 0; // an input or a command
-bool IsNews = false; // what is being done
+TOccasion::TKind Current = TOccasion::Later; // what is being done
 
 std::deque<std::function<void()>> Waiting;
 bool IsTelling = false;
 
-qint64 Now()
+qint64 Time()
 {
     return QDeadlineTimer::current().deadline();
 }
@@ -50,19 +50,24 @@ void TellInPause()
 } // namespace
 
 TOccasion::TOccasion(TKind kind)
-    : fIsNews(IsNews, kind == News)
+    : fKind(Current, kind)
 {
-    if (kind != News)
-        LastWish = Now();
+    if (kind == Input || kind == Command)
+        LastWish = Time();
     if (kind == Input) {
         LastInput = LastWish;
         ++Inputs;
     }
 }
 
+void TOccasion::HasWaited()
+{
+    Current = Later;
+}
+
 bool IsPersonBusy()
 {
-    return IsInCell || Now() - LastInput < Pause;
+    return IsInCell || Time() - LastInput < Pause;
 }
 
 // A list takes what has been typed so far when its editor loses the focus.
@@ -80,12 +85,13 @@ int InputsSoFar()
 
 bool IsAskedFor()
 {
-    return !IsNews && Now() - LastWish < AtOnce;
+    const bool isAtOnce = Current == TOccasion::Input || Current == TOccasion::Command; // however slow the machine is
+    return isAtOnce || (Current == TOccasion::Later && Time() - LastWish < AtOnce);
 }
 
 bool IsInterrupting()
 {
-    return IsNews && IsPersonBusy();
+    return Current == TOccasion::News && IsPersonBusy();
 }
 
 void WhenPaused(std::function<void()> call)
@@ -106,7 +112,7 @@ void TSurprise::WindowOpens(QWidget& window)
     if (IsAskedFor())
         return;
     fWindow = &window;
-    fEnd = std::max(Now() + Reaction, LastInput + Pause);
+    fEnd = std::max(Time() + Reaction, LastInput + Pause);
 }
 
 bool TSurprise::Takes(const QObject& receiver)
@@ -114,7 +120,7 @@ bool TSurprise::Takes(const QObject& receiver)
     const auto* widget = qobject_cast<const QWidget*>(&receiver);
     if (!fWindow || (widget ? widget->window() != fWindow : &receiver != fWindow->windowHandle()))
         return false;
-    const qint64 now = Now();
+    const qint64 now = Time();
     if (now < fEnd)
         fEnd = now + Pause;
     else

@@ -12,11 +12,13 @@
 class TOccasion
 {
 public:
-    enum TKind : uint8_t { Input, Command, News }; // a key or a click; what it chose; what work or other programs tell
+    // A key or a click; what it chose; what work or other programs tell; what the program had put off.
+    enum TKind : uint8_t { Input, Command, News, Later };
     explicit TOccasion(TKind kind);
+    static void HasWaited(); // the person saw it, and may have turned to something else
 
 private:
-    const QScopedValueRollback<bool> fIsNews;
+    const QScopedValueRollback<TKind> fKind;
 };
 
 bool IsPersonBusy(); // typing or clicking, or with a name half typed into a list. On any thread, as the next

@@ -162,17 +162,21 @@ bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TW
 {
     TProgressWindow progress(window, title);
     progress.setWindowModality(Qt::ApplicationModal);
-    bool ended = false;
+    bool ended = false, wasSeen = false;
     {
         const TInnerLoop waiting(TInnerLoop::Work, [&, atEnd] {
             if (atEnd == StopAtEnd)
                 progress.reject();
         });
         progress.Start(std::move(work), [&] { ended = true; });
-        while (!ended)
+        while (!ended) {
+            wasSeen |= progress.isVisible();
             QApplication::processEvents(QEventLoop::WaitForMoreEvents
                 | (progress.isVisible() ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents));
+        }
     }
+    if (wasSeen)
+        TOccasion::HasWaited();
     progress.TellStop();
     progress.TellFailure();
     return progress.Completed();

@@ -173,7 +173,9 @@ void TBatchForm::AddActionsRow()
     auto* grid = new QGridLayout(fActionsGroup);
     grid->addWidget(fActionComboBox, 0, 0);
     grid->addWidget(add, 0, 1);
-    grid->addWidget(MakeScrollable(panels), 1, 0, 1, 3);
+    QWidget* shown = MakeScrollable(panels);
+    shown->setMinimumWidth(400); // on a small screen it scrolls to the side too
+    grid->addWidget(shown, 1, 0, 1, 3);
     grid->setColumnStretch(2, 1);
 
     fActionList = new QListWidget;
@@ -242,11 +244,14 @@ void TBatchForm::AddDestination()
     line->addWidget(MakeBrowseButton(
         "DestinationBrowseButton", tr("Browse for Output Folder"), [this] { BrowseDestination(); }, SameAsSource,
         [this] { SetDestination(SameAsSource); }));
-    line->addWidget(MakeControl(fType));
-    line->addWidget(MakeCompressionGroup());
-    line->addWidget(MakeControl(fKeepOriginal));
+    auto* type = new QHBoxLayout;
+    type->addWidget(MakeControl(fType));
+    type->addWidget(MakeCompressionGroup());
+    type->addStretch(1);
+    type->addWidget(MakeControl(fKeepOriginal));
     auto* column = new QVBoxLayout(fDestinationGroup);
     column->addLayout(line);
+    column->addLayout(type);
     column->addWidget(note);
     fColumn.addWidget(fDestinationGroup);
 }

@@ -161,6 +161,8 @@ bool TSuiteApplication::notify(QObject* receiver, QEvent* event)
         }
     } else if (event->type() == QEvent::MetaCall && receiver == this) // so work and other programs tell
         occasion.emplace(TOccasion::News);
+    else if (event->type() == QEvent::MetaCall || event->type() == QEvent::Timer)
+        occasion.emplace(TOccasion::Later);
     try {
         if (const std::unique_ptr<QKeyEvent> repeated = fHeldKey.Marked(*event)) {
             const bool handled = notify(receiver, repeated.get());

@@ -47,6 +47,7 @@ TEST(Attention, AWindowThatSurprisesTakesNoKeysUntilAPause)
     window.show();
     {
         const TOccasion command(TOccasion::Command);
+        WaitFor([] { return false; }, 400); // a busy machine
         surprise.WindowOpens(window);
         EXPECT_FALSE(surprise.Takes(window));
     }
