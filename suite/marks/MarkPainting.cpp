@@ -107,7 +107,7 @@ void ShowMarksOn(TPictureView& view, const TCheckOption& show, const std::functi
     QObject::connect(&view, &TZidarUdView::DrawBackBuffer, &view, [&view, &show, isVideo](QPainter& painter) {
         if (const TIOParams& params = view.IO().Params(); show && !view.IsEmpty() && params.FileType == ioJPEG) {
             const TMarks read = { params.EXIF_XPRating, params.EXIF_UserComment };
-            const TMarks marks = ChosenMarks().Of(view.Path(), view.Stamp().Time / 1'000'000, read);
+            const TMarks marks = ChosenMarks().Of(view.File(), view.Stamp().Time / 1'000'000, read);
             PaintMarks(painter, {}, marks.Rating, marks.Label);
         }
         if (isVideo && isVideo())
@@ -123,7 +123,8 @@ void ShowMarksOn(TFileList& thumbnails, const TCheckOption& show)
             return;
         const TThumbnailMaker::TWish wish { file.Path(), file.Modified, file.Size, file.Picture(), file.Created };
         if (const TThumbnail* made = thumbnails.Thumbnails().Find(wish)) {
-            const TMarks marks = ChosenMarks().Of(wish.Path, file.Modified, { made->Facts.Rating, made->Facts.Label });
+            const TMarks marks =
+                ChosenMarks().Of(file.File(), file.Modified, { made->Facts.Rating, made->Facts.Label });
             PaintMarks(painter, place.topLeft(), marks.Rating, marks.Label);
         }
     };

@@ -141,15 +141,18 @@ void TellFailures(const QPointer<QWidget>& window, const QString& title, const Q
         });
 }
 
-void MarkFiles(QWidget* window, const QList<TFile>& files, const TMark& mark, const TMarksDone& done)
+void MarkFiles(QWidget* window, QList<TFile> files, const TMark& mark, const TMarksDone& done)
 {
     const QString title = QObject::tr("Rating & Color Labels");
     if (files.isEmpty())
         return ShowNote(*window, QObject::tr("The file is gone, or it holds another picture now."));
     const bool isOne = files.size() == 1;
     const QString name = QFileInfo(files.first().Path).fileName();
-    for (const TFile& file : files)
-        ChosenMarks().Choose(file.Path, mark.Kind, mark.Marks);
+    for (TFile& file : files) {
+        if (!file.Id.Exists())
+            file = IEFileAt(file.Path);
+        ChosenMarks().Choose(file, mark.Kind, mark.Marks);
+    }
     if (isOne && IEFileTypeOfExtension(name) == ioJPEG)
         ShowNote(*window, mark.Text() + ": " + name);
 
@@ -159,7 +162,7 @@ void MarkFiles(QWidget* window, const QList<TFile>& files, const TMark& mark, co
     const auto end = [=](QWidget* stays) {
         const qsizetype all = marking->Times.size(), succeeded = marking->Succeeded.size();
         for (qsizetype i = 0; i < all; ++i)
-            ChosenMarks().Written(marking->Files.Given()[i], marking->Mark.Kind, marking->Times[i]);
+            ChosenMarks().Written(files[i], marking->Mark.Kind, marking->Times[i]);
         if (stays && done)
             done(marking->Succeeded);
         if (stays && !isOne && succeeded > 0)
@@ -193,11 +196,12 @@ TChosenMarks& ChosenMarks()
     return marks;
 }
 
-TMarks TChosenMarks::Of(const QString& path, qint64 time, TMarks read) const
+TMarks TChosenMarks::Of(const TFile& file, qint64 time, TMarks read) const
 {
     const auto find = [&](TKind kind) {
-        const auto found = fChosen.find({ path, kind });
-        return found != fChosen.end() && (found->Awaited > 0 || time <= found->Time) ? &found->Marks : nullptr;
+        const auto found = fChosen.find({ file.Path, kind });
+        const bool isNewer = found != fChosen.end() && (found->Awaited > 0 || time <= found->Time);
+        return isNewer && IEIsSameFile(found->File, file.Id) ? &found->Marks : nullptr;
     };
     if (const TMarks* chosen = find(Rating))
         read.Rating = chosen->Rating;
@@ -206,18 +210,20 @@ TMarks TChosenMarks::Of(const QString& path, qint64 time, TMarks read) const
     return read;
 }
 
-void TChosenMarks::Choose(const QString& path, TKind kind, const TMarks& marks)
+void TChosenMarks::Choose(const TFile& file, TKind kind, const TMarks& marks)
 {
-    TChosen& chosen = fChosen[{ path, kind }];
+    TChosen& chosen = fChosen[{ file.Path, kind }];
+    if (!IEIsSameFile(chosen.File, file.Id))
+        chosen = { .File = file.Id, .Marks = {} };
     chosen.Marks = marks;
     ++chosen.Awaited;
     Q_EMIT Changed();
 }
 
-void TChosenMarks::Written(const QString& path, TKind kind, qint64 time)
+void TChosenMarks::Written(const TFile& file, TKind kind, qint64 time)
 {
-    const auto chosen = fChosen.find({ path, kind });
-    if (--chosen->Awaited > 0)
+    const auto chosen = fChosen.find({ file.Path, kind });
+    if (chosen == fChosen.end() || !IEIsSameFile(chosen->File, file.Id) || --chosen->Awaited > 0)
         return;
     chosen->Time = time;
     if (time == 0) {

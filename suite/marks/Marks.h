@@ -34,10 +34,10 @@ public:
     enum TKind : uint8_t { Rating, Label };
 
     // What to show of a file that said `read` when it was last written to at `time`, in milliseconds since 1970.
-    TMarks Of(const QString& path, qint64 time, TMarks read) const;
+    TMarks Of(const TFile& file, qint64 time, TMarks read) const;
 
-    void Choose(const QString& path, TKind kind, const TMarks& marks);
-    void Written(const QString& path, TKind kind, qint64 time); // once for each choice; 0: it wasn't
+    void Choose(const TFile& file, TKind kind, const TMarks& marks);
+    void Written(const TFile& file, TKind kind, qint64 time); // once for each choice; 0: it wasn't
 
 Q_SIGNALS:
     void Changed();
@@ -45,6 +45,7 @@ Q_SIGNALS:
 private:
     struct TChosen
     {
+        TFileId File; // another one may get its name
         TMarks Marks;
         int Awaited = 0; // to be written so often
         qint64 Time = 0; // when it was

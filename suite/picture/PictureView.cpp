@@ -102,6 +102,7 @@ void TPictureView::ReadAgain()
 void TPictureView::Read()
 {
     fStamp = IEStampOfFile(Path());
+    fId = IEIdOfFile(Path());
     const auto show = [this, clock = StartedClock()](const std::shared_ptr<TPictureLoader::TPicture>& picture) {
         const TIEPaintLock lock(*this);
         const bool isNew = std::exchange(fIsLoading, false) || IsEmpty();
@@ -164,7 +165,8 @@ void TPictureView::ShowSameAs(TPictureView& other)
 {
     const TIEPaintLock lock(*this);
     StopReading();
-    std::tie(fWish, fStamp, fNote, fError) = std::tie(other.fWish, other.fStamp, other.fNote, other.fError);
+    std::tie(fWish, fStamp, fId, fNote, fError) =
+        std::tie(other.fWish, other.fStamp, other.fId, other.fNote, other.fError);
     if (!Path().isEmpty())
         WatchFolder();
     CurrentBitmap().AssignEx(other.CurrentBitmap());

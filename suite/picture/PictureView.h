@@ -42,6 +42,7 @@ public:
 
     QString Path() const { return fWish.Path; }
     const TFileStamp& Stamp() const { return fStamp; } // of the file when it was read
+    TFile File() const { return { Path(), fId }; }
     QString Error() const { return fError; }
     double Seconds() const { return fSeconds; } // that the last load or turn took
 
@@ -75,6 +76,7 @@ private:
     TZoomCommands* fZoom;
     TPictureWish fWish;
     TFileStamp fStamp;
+    TFileId fId; // when it was read
     TFolderWatch fWatch;
     QString fWatched;
     QString fNote, fError;

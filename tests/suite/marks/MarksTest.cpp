@@ -79,7 +79,8 @@ TEST_F(Marks, WhatWasChosenIsShownAtOnceUntilTheFileIsWrittenToAgain)
 {
     const QString path = Folder.WritePicture("a.jpg");
     const auto shown = [&path](qint64 later, int read = 1) {
-        const TMarks marks = ChosenMarks().Of(path, IEStampOfFile(path).Time / 1'000'000 + later, { read, "old" });
+        const TMarks marks =
+            ChosenMarks().Of(IEFileAt(path), IEStampOfFile(path).Time / 1'000'000 + later, { read, "old" });
         return std::to_string(marks.Rating) + marks.Label.toStdString();
     };
     Selected = { path };
@@ -89,10 +90,13 @@ TEST_F(Marks, WhatWasChosenIsShownAtOnceUntilTheFileIsWrittenToAgain)
     Run({ "Work1" });
     EXPECT_EQ(shown(0, 4), "4Work");
     EXPECT_EQ(shown(1000), "1old");
+    ASSERT_TRUE(QFile::rename(path, Folder.Path("b.jpg")));
+    Folder.WritePicture("a.jpg");
+    EXPECT_EQ(shown(-1000), "1old") << "another file has the name";
 
     Selected = { Folder.Write("damaged.jpg") };
     Run({ "N4Good1" });
-    EXPECT_EQ(ChosenMarks().Of(Selected[0], 0, {}).Rating, Unrated);
+    EXPECT_EQ(ChosenMarks().Of(IEFileAt(Selected[0]), 0, {}).Rating, Unrated);
 }
 
 TEST_F(Marks, XmpFollowsAlsoWhereExifHasTheRatingAlready)
