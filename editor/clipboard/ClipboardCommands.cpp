@@ -21,6 +21,12 @@ void CheckCopied(bool copied)
         throw EIEException("The image is too small for the clipboard.");
 }
 
+void TakeResolution(TMDIChild& document)
+{
+    if (const QSize resolution = IEClipboardResolution(); !resolution.isEmpty())
+        document.IO().Params().UpdateDpi(resolution.width(), resolution.height());
+}
+
 bool LayersLookSelected(TZidarUdView& view)
 {
     return !view.Selected() && view.LayersSelCount(false) > 0 && TIELayerEditing::Of(view).MouseInteractLayers();
@@ -36,6 +42,8 @@ bool CopyFlattened(TZidarUdView& view)
     const QRect all = view.LayersRect(), page(QPoint(), view.PageSize());
     flat.CurrentBitmap().AssignEx(merged);
     flat.CurrentBitmap().ColorProfile = view.BackgroundBitmap().ColorProfile;
+    const QSize resolution = view.ProcResolution();
+    flat.IO().Params().UpdateDpi(resolution.width(), resolution.height());
     flat.Proc().AutoUndo = false;
     if (page != all)
         flat.Proc().Crop(page.translated(-all.topLeft()));
@@ -138,18 +146,21 @@ void TClipboardCommands::PastetoRect1Click()
         TellOfNoImage();
     } else if (replaces) {
         fFrame.View().SetAutoShrink(true);
-        if (!fFrame.Document().Pages()) // the others are still those of its file
+        if (!fFrame.Document().Pages()) { // the others are still those of its file
             fFrame.Document().BecomeNew(tr("New%1").arg(fFrame.MDIChildren().size()));
+            TakeResolution(fFrame.Document());
+        }
     }
 }
 
 void TClipboardCommands::PasteasNewImage1Click()
 {
     TIEBitmap image;
-    if (IEGetClipboardBitmap(image))
-        fFrame.NewDocument(std::move(image)).NoteUnsavedWork();
-    else
-        TellOfNoImage();
+    if (!IEGetClipboardBitmap(image))
+        return TellOfNoImage();
+    TMDIChild& document = fFrame.NewDocument(std::move(image));
+    TakeResolution(document);
+    document.NoteUnsavedWork();
 }
 
 void TClipboardCommands::Clear1Click()

@@ -120,6 +120,8 @@ void TIELazyMimeData::OfferPicture(
         Offer(IERawClipboardFormat, [picture] { return RawOf(*picture); });
     if (includeRaw && picture->ColorProfile)
         setData(IEProfileClipboardFormat, picture->ColorProfile->Raw());
+    if (includeRaw && !dpi.isEmpty())
+        setData(IEResolutionClipboardFormat, QByteArray::number(dpi.width()) + ' ' + QByteArray::number(dpi.height()));
     Offer(BmpFormat, [picture, background, dpi] { return BmpOf(*picture, background, dpi); });
 }
 
@@ -172,6 +174,18 @@ std::shared_ptr<TIEICC> IEClipboardProfile()
     auto profile = std::make_shared<TIEICC>();
     profile->LoadFromBuffer(bytes);
     return profile;
+}
+
+QSize IEClipboardResolution()
+{
+    const QString format = PictureFormats().value(0);
+    if (format == IERawClipboardFormat) {
+        const QByteArrayList sides = ClipboardData(IEResolutionClipboardFormat).split(' ');
+        return { sides.value(0).toInt(), sides.value(1).toInt() };
+    }
+    TZidarUdIO io;
+    const bool isKnown = !format.isEmpty() && io.ParamsFromBuffer(ClipboardData(format), FileTypeOf(format));
+    return isKnown ? QSize(io.Params().DpiX, io.Params().DpiY) : QSize(0, 0);
 }
 
 bool IEClipboardHasBitmap()

@@ -11,6 +11,7 @@ enum TIECopyPasteType : uint8_t { iecpAuto, iecpFullImage, iecpSelection, iecpLa
 
 inline constexpr char IERawClipboardFormat[] = "ZIDARUD RAW FORMAT";
 inline constexpr char IEProfileClipboardFormat[] = "ZIDARUD COLOR PROFILE"; // of the raw format's picture
+inline constexpr char IEResolutionClipboardFormat[] = "ZIDARUD RESOLUTION"; // "204 98", of the same
 inline constexpr char IELayerClipboardFormat[] = "ZIDARUD LAYER FORMAT";
 
 // Encodes a format only when somebody pastes it.
@@ -42,6 +43,7 @@ bool IECopyBitmapToClipboard(const TIEBitmap& bitmap, bool includeRaw = true, bo
     const QRect& rect = {}, const TIEMask& mask = {}, TColor fillValue = clWhite, QSize dpi = { 0, 0 });
 
 std::shared_ptr<TIEICC> IEClipboardProfile(); // of the raw format's picture, and of the layers; none: sRGB
+QSize IEClipboardResolution(); // of the picture, which may be none
 bool IEClipboardHasBitmap();
 bool IEClipboardHasLayers();
 // With its colour profile, or in the colours of the picture that it goes into. After false the bitmap is as it was.

@@ -66,6 +66,18 @@ TEST(Clipboard, OtherProgramsMayOfferAnyTypeThatWeRead)
     }
 }
 
+TEST(Clipboard, ScansKeepTheirResolution)
+{
+    constexpr QSize Fax(204, 98);
+    TIEBitmap picture(13, 7);
+    ASSERT_TRUE(IECopyBitmapToClipboard(picture));
+    EXPECT_TRUE(IEClipboardResolution().isEmpty());
+    for (const bool includeRaw : { true, false }) {
+        ASSERT_TRUE(IECopyBitmapToClipboard(picture, includeRaw, true, {}, {}, clWhite, Fax));
+        EXPECT_EQ(IEClipboardResolution(), Fax);
+    }
+}
+
 TEST(Clipboard, ColorsLookTheSameWhereverTheyArePasted)
 {
     constexpr int Red = 45, RedInAdobeRGB = 100;
