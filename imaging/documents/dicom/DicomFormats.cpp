@@ -30,14 +30,12 @@ public:
             fContext->ReadHeader();
             fContext->ReadTags(params);
             fTags = params.DICOM_Tags();
-            fCenter = fContext->GetWindowCenter();
-            fWidth = fContext->GetWindowWidth();
+            fImage = *fContext;
         } else {
             fContext->Attach(stream, progress);
             params.DICOM_Tags() = fTags;
         }
-        fContext->SetWindowCenter(fCenter);
-        fContext->SetWindowWidth(fWidth);
+        static_cast<TDicomImage&>(*fContext) = fImage;
         fContext->GetImage(&bitmap, params, false);
     }
 
@@ -50,7 +48,7 @@ public:
 private:
     std::optional<TDicomReadContext> fContext;
     TIEDicomTags fTags;
-    double fCenter = 0, fWidth = 0;
+    TDicomImage fImage; // without what the frame before has changed
 };
 
 template <typename Sample> void Stretch(TIEBitmap& bitmap, double highest)

@@ -56,14 +56,25 @@ void TDicomImage::TakeTags(const TIEDicomTags& tags)
             Palette[color] = IEReadDicomColorTable(tags, color, *this);
 }
 
-void TDicomImage::TakeSoftcopyWindow(const TIEDicomTags& tags)
+// Wherever they stand in the items.
+void TDicomImage::TakeFirstLevels(const TIEDicomItems& items)
 {
-    const TIEDicomTag* sequence = tags.GetTag(0x0028, 0x3110);
-    if (!sequence)
-        return;
-    for (const auto& field : { Decimals[0], Decimals[1] }) {
+    for (const auto& field : Decimals) {
         int index = 0;
-        if (const TIEDicomTags* holder = tags.FindNestedTag(0x0028, field.Element, index, sequence->Children))
+        if (const TIEDicomTags* holder = TIEDicomTags().FindNestedTag(0x0028, field.Element, index, items))
             this->*field.Member = holder->GetTagDecimal(index, field.Default);
     }
+}
+
+void TDicomImage::TakeSoftcopyWindow(const TIEDicomTags& tags)
+{
+    if (const TIEDicomTag* sequence = tags.GetTag(0x0028, 0x3110))
+        TakeFirstLevels(sequence->Children);
+}
+
+void TDicomImage::TakeFrame(const TIEDicomTags& tags, int index)
+{
+    const TIEDicomTag* const frames = tags.GetTag(0x5200, 0x9230);
+    if (frames && size_t(index) < frames->Children.size())
+        TakeFirstLevels({ frames->Children[size_t(index)] });
 }

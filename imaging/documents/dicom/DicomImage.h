@@ -36,6 +36,7 @@ struct TDicomImage
 
     void TakeTags(const TIEDicomTags& tags);
     void TakeSoftcopyWindow(const TIEDicomTags& tags);
+    void TakeFrame(const TIEDicomTags& tags, int index); // frames may have a window and a rescale of their own
 
     bool IsSigned() const { return PixelRepresentation == 1; }
     bool IsPalette() const { return SamplesPerPixel == 1 && PhotometricInterpretation == "PALETTE COLOR"; }
@@ -52,4 +53,5 @@ struct TDicomImage
 
 private:
     void TakeElements(const TIEDicomTags& tags, bool withItems);
+    void TakeFirstLevels(const TIEDicomItems& items);
 };

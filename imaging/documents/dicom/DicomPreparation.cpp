@@ -4,6 +4,9 @@
 #include "imaging/documents/dicom/DicomDataSet.h"
 #include "imaging/io/params/DicomSyntaxes.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/registry/Formats.h"
+
+#include <QUuid>
 
 namespace {
 
@@ -56,6 +59,48 @@ void DeleteSpentTags(TIEDicomTags& tags)
             std::ranges::for_each(*items, DeleteSpentTags);
 }
 
+void CallDerived(TIEDicomTags& tags, uint16_t element)
+{
+    QStringList type = tags.GetTagString(0x0008, element).trimmed().split(u'\\');
+    type[0] = "DERIVED";
+    tags.SetTagString(0x0008, element, type.join(u'\\'));
+}
+
+void CallFramesDerived(TIEDicomTags& tags)
+{
+    constexpr uint16_t FrameType = 0x9007;
+    if (tags.GetTag(0x0008, FrameType))
+        CallDerived(tags, FrameType);
+    for (int i = 0; i < tags.Count(); ++i)
+        if (TIEDicomItems* items = tags.GetTagChildren(i))
+            std::ranges::for_each(*items, CallFramesDerived);
+}
+
+// "2.25." and a UUID as a number: PS3.5, annex B.2.
+QString NewUID()
+{
+    QByteArray digits;
+    unsigned __int128 number = 0;
+    for (const char byte : QUuid::createUuid().toRfc4122())
+        number = number << 8 | uint8_t(byte);
+    for (; number > 0; number /= 10)
+        digits.prepend(char('0' + int(number % 10)));
+    return "2.25." + digits;
+}
+
+// Archives know a picture by its number, and doctors must see that these aren't the samples of the machine.
+void TellFromOriginal(TIEDicomTags& tags)
+{
+    constexpr uint16_t ImageType = 0x0008;
+    tags.SetTagString(0x0008, 0x0018, NewUID());
+    if (!tags.GetTag(0x0008, ImageType))
+        tags.SetTagString(0x0008, ImageType, "DERIVED\\SECONDARY");
+    CallDerived(tags, ImageType);
+    for (const uint16_t functionalGroups : { uint16_t(0x9229), uint16_t(0x9230) })
+        if (TIEDicomItems* items = tags.GetTagChildren(0x5200, functionalGroups))
+            std::ranges::for_each(*items, CallFramesDerived);
+}
+
 void DescribeImage(TIOParams& params, const TDepth& depth, int imagesCount)
 {
     TIEDicomTags& tags = params.DICOM_Tags();
@@ -63,7 +108,8 @@ void DescribeImage(TIOParams& params, const TDepth& depth, int imagesCount)
     const int wanted = params.DICOM_BitsStored, stored = wanted > 0 && wanted <= depth.Bits ? wanted : depth.Bits;
     DeleteSpentTags(tags);
     tags.DeleteTag(0x2050, 0x0020); // the shape INVERSE
-    tags.SetTagString(0x0028, 0x2110, compression == iedcJPEG || compression == iedcJPEG2000 ? "01" : "00");
+    const bool wasLossy = tags.GetTagString(0x0028, 0x2110).trimmed() == "01" || IEFormatOf(params.FileType).IsLossy;
+    tags.SetTagString(0x0028, 0x2110, wasLossy || compression == iedcJPEG || compression == iedcJPEG2000 ? "01" : "00");
     // Readers take the colours of a JPEG stream from here.
     tags.SetTagString(0x0028, 0x0004,
         depth.Samples == 1            ? "MONOCHROME2"
@@ -104,12 +150,18 @@ void IEPrepareDicomTags(TIOParams& params, int imagesCount)
     TIEDicomTags& tags = params.DICOM_Tags();
     IESetDicomMetaTags(tags);
     params.SetDICOM_Compression(WritableCompression(params));
-    if (depth)
+    if (depth) {
         DescribeImage(params, *depth, imagesCount);
+        TellFromOriginal(tags);
+    }
     DeleteCompressedIcon(tags);
     tags.DeleteGroup(0x7FE0);
     tags.DeleteGroup(0xFFFC); // padding, which belongs behind the pixels
     tags.DeleteGroup(0xFFFE);
     if (!tags.GetTag(0x0008, 0x0016))
         tags.SetTagString(0x0008, 0x0016, SecondaryCapture);
+    const std::pair<uint16_t, uint16_t> copied[] = { { 0x0002, 0x0016 }, { 0x0003, 0x0018 } };
+    for (const auto& [inMeta, inDataSet] : copied)
+        if (tags.GetTag(0x0008, inDataSet))
+            tags.SetTagString(0x0002, inMeta, tags.GetTagString(0x0008, inDataSet));
 }

@@ -158,6 +158,7 @@ bool TDicomReadContext::Decode(int index, TDicomFrame& frame, QByteArray& stored
 
 void TDicomReadContext::GetImage(TIEBitmap* bitmap, TIOParams& params, bool paramsOnly, QIODevice* imageStream)
 {
+    TakeFrame(params.DICOM_Tags(), std::clamp(params.ImageIndex, 0, FrameCount - 1));
     FillParams(params);
     if (IsDeflated())
         fProgress.AbortUnsupported("deflated DICOM");

@@ -68,18 +68,31 @@ template <typename Sample, typename Level> void MapSamples(TIEBitmap& bitmap, co
             sample = table[sample & mask];
 }
 
+struct TLevels
+{
+    double Low, High; // black up to the first, white above the second
+};
+
+// A window counts levels, its ends included: one of a single level is a threshold. Small fractions as those of PET have
+// finer levels than 1.
+TLevels LevelsOf(const TDicomImage& image)
+{
+    const double low = image.WindowCenter - image.WindowWidth / 2;
+    return { low, low + image.WindowWidth - std::min(std::abs(image.RescaleSlope), 1.0) };
+}
+
 template <typename Sample> void Adjust(TIEBitmap& bitmap, const TDicomImage& image)
 {
     constexpr int Highest = std::numeric_limits<Sample>::max();
-    const double low = std::trunc(image.WindowCenter - 0.5 - (image.WindowWidth - 1) / 2);
-    const bool isWholeRange = low == 0 && image.WindowWidth == Highest; // as our writer states it, one too narrow
-    const double high =
-        isWholeRange ? Highest : std::max(low, std::trunc((image.WindowWidth - 1) / 2 + image.WindowCenter - 0.5));
-    const double range = high == low ? 2 : high - low;
+    TLevels levels = LevelsOf(image);
+    if (std::trunc(levels.Low) == 0 && image.WindowWidth == Highest) // as our writer states it, one too narrow
+        levels = { 0, Highest };
+    const auto [low, high] = levels;
+    const double scale = high > low ? Highest / (high - low) : 0;
     const bool isInverted = image.IsInverted();
-    MapSamples<Sample>(bitmap, image, [&](int sample) {
+    MapSamples<Sample>(bitmap, image, [&, low = low, high = high](int sample) {
         const double value = double(image.ValueOf(sample)) * image.RescaleSlope + image.RescaleIntercept;
-        const int level = IETrunc((std::min(std::max(value, low), high) - low) * Highest / range);
+        const int level = value <= low ? 0 : value > high ? Highest : IETrunc((value - low) * scale);
         return isInverted ? Highest - level : level;
     });
 }

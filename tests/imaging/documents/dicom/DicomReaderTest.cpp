@@ -1,5 +1,6 @@
 #include "imaging/documents/dicom/DicomReader.h"
 
+#include "imaging/io/multiframe/MultiFrameIO.h"
 #include "tests/imaging/documents/dicom/DicomFiles.h"
 #include "tests/support/DeepJpegFiles.h"
 
@@ -34,6 +35,8 @@ TEST(DicomReader, LayoutsAndWindows)
         { "as it is", {}, Hex("00 01 fe ff"), Hex("00 01 fe ff") },
         { "inverted", { .Photometric = "MONOCHROME1" }, Hex("00 01 fe ff"), Hex("ff fe 01 00") },
         { "first value, comma", { .Window = "20,5\\99 21\\5" }, Hex("00 0a 14 1e"), Hex("00 00 7f ff") },
+        { "a window of one level", { .Window = "2 1" }, Hex("00 01 02 03"), Hex("00 00 ff ff") },
+        { "a small window", { .Window = "1 1.25 0 0.25" }, Hex("00 02 04 07"), Hex("00 1f 9f ff") },
         { "from the samples", { .Syntax = "", .Stored = 4, .Window = "" }, Hex("01 f2 03 04"), Hex("00 55 aa ff") },
         { "signed, rescaled", { .Allocated = 16, .Stored = 12, .Signed = 1, .Window = "0.5 41 -10 2" },
             Words({ 0x0FFB, 0, 5, 99 }), Words({ 0, 16383, 32767, 65535 }) },
@@ -62,6 +65,24 @@ TEST(DicomReader, LayoutsAndWindows)
         const TLoadedDicom loaded(c.File.Native(c.Stored), c.Frame);
         EXPECT_TRUE(loaded.Ok) << c.Name;
         EXPECT_EQ(loaded.Pixels().toHex().toStdString(), c.Shown.toHex().toStdString()) << c.Name;
+    }
+}
+
+TEST(DicomReader, FramesHaveWindowsOfTheirOwn)
+{
+    const TDicomFile file = { .Frames = "3" };
+    const auto frame = [&](const QByteArray& center) {
+        const QByteArray window = file.Element(0x0028'1050, "DS", center) + file.Element(0x0028'1051, "DS", "11");
+        return Item(file.Element(0x0028'9132, "SQ", Item(window)));
+    };
+    const QByteArray data = file.Native(
+        Hex("000a1420").repeated(3), file.Element(0x5200'9230, "SQ", frame("5.5") + frame("15.5") + Item({})));
+    const QByteArray shown[] = { Hex("00ffffff"), Hex("0000ffff"), Hex("000a1420") };
+    TIEMultiBitmap frames;
+    ASSERT_TRUE(TZidarUdMIO(frames).LoadFromBuffer(data));
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(TLoadedDicom(data, i).Pixels().toHex(), shown[i].toHex()) << i;
+        EXPECT_EQ(QByteArray(frames.Frame(i).Bitmap->Scanline<char>(0), 4).toHex(), shown[i].toHex()) << i;
     }
 }
 

@@ -88,6 +88,30 @@ TEST(DicomWriter, SavesThePictureAsItWasShown)
     }
 }
 
+TEST(DicomWriter, AnEditedPictureDoesNotPassForTheOriginal)
+{
+    const TDicomFile form;
+    const QByteArray frames = Item(form.Element(0x0018'9226, "SQ", Item(form.Element(0x0008'9007, "CS", "ORIGINAL"))));
+    TLoadedDicom original(form.Native("abcd",
+        form.Element(0x0008'0008, "CS", "ORIGINAL\\PRIMARY\\AXIAL") + form.Element(0x0008'0018, "UI", "1.2.3")
+            + form.Element(0x0028'2110, "CS", "01") + form.Element(0x5200'9229, "SQ", frames)));
+    QStringList numbers = { "1.2.3" };
+    for (int i = 0; i < 2; ++i) {
+        TIEMemoryStream file;
+        ASSERT_TRUE(original.IO.SaveToStream(file, ioDICOM));
+        TLoadedDicom saved(file.data());
+        const QString number = saved.Tags().GetTagString(0x0008, 0x0018);
+        EXPECT_TRUE(number.startsWith("2.25.") && !numbers.contains(number)) << number.toStdString();
+        numbers += number;
+        EXPECT_EQ(saved.Tags().GetTagString(0x0002, 0x0003), number);
+        EXPECT_EQ(saved.Tags().GetTagString(0x0008, 0x0008).trimmed(), "DERIVED\\PRIMARY\\AXIAL");
+        EXPECT_EQ(saved.Tags().GetTagString(0x0028, 0x2110).trimmed(), "01");
+        int index = 0;
+        const TIEDicomTags* const frame = saved.Tags().FindNestedTag(0x0008, 0x9007, index);
+        EXPECT_TRUE(frame && frame->GetTagString(index).trimmed() == "DERIVED");
+    }
+}
+
 TEST(DicomWriter, FloatsBecomeIntegersAndKeepTheirLevels)
 {
     TIEBitmap bitmap(2, 1, ie32f);
