@@ -2,6 +2,7 @@
 
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/PictureColors.h"
+#include "imaging/io/params/Resolution.h"
 #include "imaging/io/streams/MemoryTurn.h"
 #include "imaging/processing/analysis/Averages.h"
 #include "imaging/processing/analysis/ColorCounts.h"
@@ -54,8 +55,8 @@ void Fit(TSlide& slide, TIEBitmap& bitmap, const TIOParams& params)
 {
     const TSlideWish& wish = slide.Wish;
     const bool reduced = params.FileType == ioJPEG && params.JPEG_ScaleUsed > 1;
-    const QSize stored =
-        reduced ? QSize(params.OriginalWidth, params.OriginalHeight) : QSize(bitmap.Width(), bitmap.Height());
+    const QSize stored = IESizeInSquarePixels(
+        reduced ? QSize(params.OriginalWidth, params.OriginalHeight) : QSize(bitmap.Width(), bitmap.Height()), params);
     const int orientation = OrientationFor(wish.Turn, stored, params.EXIF_Orientation);
     const auto turned = [&](QSize size) { return orientation >= ExifFirstTransposed ? size.transposed() : size; };
     slide.Size = turned(stored);

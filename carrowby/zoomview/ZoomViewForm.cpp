@@ -40,7 +40,8 @@ bool TZoomViewForm::Load(const TShown& picture)
 {
     const THourglass hourglass;
     const bool isNew = picture.Path != fShown.Path;
-    const bool loaded = PictureLoader().Load(*fView, { .Path = picture.Path, .Upright = picture.Upright });
+    const bool loaded =
+        PictureLoader().Load(*fView, { .Path = picture.Path, .Upright = picture.Upright, .InShape = true });
     fShown = loaded ? picture : TShown();
     fView->setAccessibleName(fShown.Path.section('/', -1));
     if (!loaded)

@@ -6,6 +6,7 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/params/Resolution.h"
 #include "imaging/io/streams/MemoryTurn.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "imaging/processing/geometry/Rotate.h"
@@ -96,6 +97,16 @@ struct TPictureLoader::TPicture
         if (const int count = params.ImageCount; !complete && count > 0 && Wish.Frame >= count) { // it had more
             params.SetImageIndex(count - 1);
             complete = IO.LoadFromFile(Wish.Path, true);
+        }
+        if (Wish.InShape && IEHasOblongPixels(params)) {
+            if (params.JPEG_ScaleUsed > 1) {
+                params.JPEG_Scale = ioJPEG_FULLSIZE;
+                complete = IO.LoadFromFile(Wish.Path, true);
+            }
+            const QSize stored(params.Width, params.Height); // which people are told
+            IO.AdjustDPI();
+            params.Width = stored.width();
+            params.Height = stored.height();
         }
         if (Wish.Upright)
             IEApplyEXIFOrientation(*IO.IEBitmap(), params.EXIF_Orientation);
@@ -233,7 +244,8 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Take(const TPictureWis
     const auto found = std::find_if(fPictures.begin(), fPictures.end(), [&](const auto& picture) {
         const TPictureWish& known = picture->Wish;
         return known.Path == wish.Path && known.JpegScale == wish.JpegScale && known.Upright == wish.Upright
-            && known.Quarters == wish.Quarters && known.RawInHalf == wish.RawInHalf && known.Frame == wish.Frame;
+            && known.Quarters == wish.Quarters && known.RawInHalf == wish.RawInHalf && known.Frame == wish.Frame
+            && known.InShape == wish.InShape;
     });
     if (found == fPictures.end())
         return nullptr;

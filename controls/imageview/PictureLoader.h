@@ -33,6 +33,7 @@ struct TPictureWish
     bool RawInHalf = true; // a camera's raw file, which takes a third of the time
     TColor Background = clBlack; // of a picture whose file names none
     int Frame = 0; // or page; of the others than the first, all is decoded
+    bool InShape = false; // faxes are stretched, whose pixels aren't square; else all pixels are as the file has them
 
     bool operator==(const TPictureWish&) const = default;
 };

@@ -3,6 +3,7 @@
 #include "imaging/bitmap/BitmapLinks.h"
 #include "imaging/bitmap/SavedSelection.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/params/Resolution.h"
 #include "imaging/layers/LayerPlaces.h"
 #include "imaging/processing/colour/Channels.h"
 #include "imaging/processing/engine/Proc.h"
@@ -242,7 +243,7 @@ void TIEView::IOResetModified(bool allLayers)
 
 QSize TIEView::ProcResolution()
 {
-    return { IO().Params().DpiX, IO().Params().DpiY };
+    return IEResolutionAfter(fBitmap->Change, IO().Params());
 }
 
 bool TIEView::ProcSaveState(TIEUndoSource source, QIODevice& stream)

@@ -5,7 +5,11 @@
 
 TPictureWish TPictureOptions::WishFor(const QString& path, QSize screenPixels) const
 {
-    return { path, screenPixels, TIOJPEGScale(JpegScale.Value()), RotatebyEXIFOrientation };
+    return { .Path = path,
+        .Size = screenPixels,
+        .JpegScale = TIOJPEGScale(JpegScale.Value()),
+        .Upright = RotatebyEXIFOrientation,
+        .InShape = true };
 }
 
 void TPictureOptions::ApplyTo(TZidarUdView& view) const

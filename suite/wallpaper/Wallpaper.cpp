@@ -20,6 +20,7 @@ QString SaveWallpaperBitmap(const QString& picture, const std::function<bool()>&
             io.Abort();
     };
     io.Params().SetEnableAdjustOrientation(true); // the copy can't say how it is to be turned
+    io.AutoAdjustDPI = true;
     if (io.LoadFromFile(picture) && io.SaveToFile(WallpaperCopy()))
         return {};
     return io.Error().isEmpty() ? QObject::tr("The picture could not be read.") : io.Error();

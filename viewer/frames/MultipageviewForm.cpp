@@ -154,6 +154,7 @@ void TMultipageviewForm1::Load(const QString& path)
             TZidarUdMIO io(frames);
             io.LoadsOnDemand = true;
             io.EnableAdjustOrientation = upright;
+            io.AutoAdjustDPI = true;
             io.OnProgress = [&](int) {
                 if (worker.Stopped())
                     io.Abort();

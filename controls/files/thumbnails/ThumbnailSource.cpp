@@ -87,6 +87,7 @@ TThumbnail ReadThumbnail(const TThumbnailRequest& request, const std::atomic<boo
         io.Params().OptimizeLoadingParams(request.Size.width(), request.Size.height(), request.UseExifThumbnail);
     io.Params().SetJPEG_GetExifThumbnail(false); // it was looked at above
     io.Params().SetEnableAdjustOrientation(request.UseExifOrientation);
+    io.AutoAdjustDPI = true;
     TIEMemoryTurn turn(stopped);
     bool complete = io.LoadFromFile(request.Path);
     if (io.Failure().Kind == iefkNoMemory && turn.WaitForOthers())

@@ -17,34 +17,6 @@ namespace {
 constexpr int ThumbnailSize = 160;
 constexpr int CoefficientBits = 48; // of a pixel
 
-bool Transform(TIEGenericJPEG& engine, QIODevice& input, QIODevice& output, const TProgressRec& progress,
-    const TJpegLosslessOptions& options, QSize& size)
-{
-    engine.Decomp_CreateDecompress();
-    engine.Decomp_SetupReadStream(input);
-    engine.Comp_CreateCompress();
-    engine.Comp_SetupWriteStream(output);
-    const QRect& cut = options.Cut;
-    engine.CreateTransformOption(
-        options.Transform, options.Trim, options.ForceGrayscale, cut.x(), cut.y(), cut.width(), cut.height());
-    engine.JCopyMarkersSetup(options.CopyMarkers);
-    engine.Decomp_ReadHeader(true);
-    size = { engine.Decomp_GetImageWidth(), engine.Decomp_GetImageHeight() };
-    if (!IEClaimDecoded(engine.Decomp_GetImageWidth(), engine.Decomp_GetImageHeight(), CoefficientBits, progress))
-        return false;
-    engine.JTransformRequestWorkspace();
-    engine.ReadCoefficients();
-    if (options.RefuseDamaged && engine.GetNumWarnings() > 0)
-        return progress.AbortDamaged(QStringLiteral("a part of its picture would be lost"));
-    engine.CopyCriticalParameters();
-    engine.JTransformAdjustParameters();
-    engine.WriteCoefficients();
-    engine.JCopyMarkersExecute();
-    engine.JTransformExecuteTransformation();
-    engine.Comp_FinishCompress();
-    return true;
-}
-
 // The EXIF orientation that does the same to a picture.
 int OrientationOf(TIEJpegTransform transform)
 {
@@ -66,6 +38,42 @@ int OrientationOf(TIEJpegTransform transform)
     default:
         return 1;
     }
+}
+
+bool IsTransposing(const TJpegLosslessOptions& options)
+{
+    return OrientationOf(options.Transform) >= 5;
+}
+
+bool Transform(TIEGenericJPEG& engine, QIODevice& input, QIODevice& output, const TProgressRec& progress,
+    const TJpegLosslessOptions& options, QSize& size)
+{
+    engine.Decomp_CreateDecompress();
+    engine.Decomp_SetupReadStream(input);
+    engine.Comp_CreateCompress();
+    engine.Comp_SetupWriteStream(output);
+    const QRect& cut = options.Cut;
+    engine.CreateTransformOption(
+        options.Transform, options.Trim, options.ForceGrayscale, cut.x(), cut.y(), cut.width(), cut.height());
+    engine.JCopyMarkersSetup(options.CopyMarkers);
+    engine.Decomp_ReadHeader(true);
+    size = { engine.Decomp_GetImageWidth(), engine.Decomp_GetImageHeight() };
+    if (!IEClaimDecoded(engine.Decomp_GetImageWidth(), engine.Decomp_GetImageHeight(), CoefficientBits, progress))
+        return false;
+    engine.JTransformRequestWorkspace();
+    engine.ReadCoefficients();
+    if (options.RefuseDamaged && engine.GetNumWarnings() > 0)
+        return progress.AbortDamaged(QStringLiteral("a part of its picture would be lost"));
+    engine.CopyCriticalParameters();
+    engine.JTransformAdjustParameters();
+    if (IsTransposing(options))
+        engine.Comp_SetDensity(
+            engine.Decomp_GetDensityUnit(), engine.Decomp_GetYDensity(), engine.Decomp_GetXDensity());
+    engine.WriteCoefficients();
+    engine.JCopyMarkersExecute();
+    engine.JTransformExecuteTransformation();
+    engine.Comp_FinishCompress();
+    return true;
 }
 
 // What is cut off for the sake of whole blocks lies at the right and at the bottom of the old picture.
@@ -105,6 +113,9 @@ bool CopyWithTrueRecord(QIODevice& transformed, QIODevice& output, QSize before,
     params.EnableCMS = false;
     ReadJpegStream(transformed, preview, params, progress, true);
     transformed.seek(0);
+    if (IsTransposing(options)) // the other metadata are those of the old picture
+        std::swap(params.DpiX, params.DpiY);
+    params.UpdateDpi(-1, -1);
     const QSize size(params.OriginalWidth, params.OriginalHeight);
     if (progress.Aborted() || !ReadPreview(transformed, preview, progress))
         return false;

@@ -6,6 +6,7 @@
 #include "imaging/drawing/Canvas.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/params/PaperSizes.h"
+#include "imaging/io/params/Resolution.h"
 #include "imaging/processing/resample/ResampleSize.h"
 
 namespace {
@@ -46,6 +47,18 @@ void PaintOutline(TIEPDFContent& content, const TIEPDFPaint& paint, bool close)
 
 // ---- Images
 
+QSize IEPDFPaperFor(QSize picture, const TIOParams& params)
+{
+    constexpr double PointsPerInch = 72;
+    const QSize paper(params.PDF_PaperWidth, params.PDF_PaperHeight);
+    if (paper != IEGetPaperDims(iepA4) || params.DpiX < 1 || params.DpiY < 1)
+        return paper;
+    const QSizeF sheet(picture.width() * PointsPerInch / params.DpiX, picture.height() * PointsPerInch / params.DpiY);
+    if (IEIsNearlyPaper(sheet))
+        return sheet.toSize();
+    return sheet.width() > sheet.height() ? paper.transposed() : paper;
+}
+
 QRect IEPDFPictureRect(QSize picture, const QRect& printable, TIOPDFImageOptions options)
 {
     const QSize room = printable.size().expandedTo({ 1, 1 });
@@ -63,14 +76,14 @@ int TIEPDFBuilder::AddPageWithImage(const TIEBitmap& bitmap, TIOParams& params, 
     if (progress.Aborted())
         return -1;
     const QMargins margins = QMargins() + params.PDF_PageMargin;
-    QSize paper(params.PDF_PaperWidth, params.PDF_PaperHeight);
+    const QSize picture = IESizeInSquarePixels({ bitmap.Width(), bitmap.Height() }, params);
+    QSize paper = IEPDFPaperFor({ bitmap.Width(), bitmap.Height() }, params);
     if (paper.isEmpty())
-        paper = QSize(IEPixelsToPoints(bitmap.Width()), IEPixelsToPoints(bitmap.Height()))
+        paper = QSize(IEPixelsToPoints(picture.width()), IEPixelsToPoints(picture.height()))
                     .expandedTo({ 1, 1 })
                     .grownBy(margins);
     AddPage(paper.width(), paper.height(), insertIndex);
-    const QRect box =
-        IEPDFPictureRect({ bitmap.Width(), bitmap.Height() }, QRect({}, paper) - margins, params.PDF_ImageOptions);
+    const QRect box = IEPDFPictureRect(picture, QRect({}, paper) - margins, params.PDF_ImageOptions);
     PlaceImage(std::move(image), box, 0, 1);
     return fPageIndex;
 }

@@ -3,6 +3,7 @@
 #include "imaging/documents/pdf/PdfPainting.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/params/PaperSizes.h"
+#include "imaging/io/params/Resolution.h"
 #include "imaging/layers/LayerMerging.h"
 #include "imaging/layers/LayerRendering.h"
 #include "imaging/processing/pixels/PixelMaps.h"
@@ -41,15 +42,16 @@ public:
     int Add(QSize paper, QSize margin, int insertIndex)
     {
         const QRect picture = PictureRect();
+        const QSize shape = IESizeInSquarePixels(picture.size(), fParams);
         QRectF target;
         if (paper.isEmpty()) {
-            const QSize whole = picture.size() + margin;
+            const QSize whole = shape + margin;
             paper = QSize(IEPixelsToPoints(whole.width()), IEPixelsToPoints(whole.height())).expandedTo({ 1, 1 });
             target = IEFitTransform(QRect({}, whole), QRect({}, paper))
-                         .mapRect(QRectF(QPointF(margin.width(), margin.height()) / 2, picture.size()));
+                         .mapRect(QRectF(QPointF(margin.width(), margin.height()) / 2, shape));
         } else {
             const QRect printable(QPoint(margin.width(), margin.height()), paper - 2 * margin);
-            target = IEPDFPictureRect(picture.size(), printable, fParams.PDF_ImageOptions);
+            target = IEPDFPictureRect(shape, printable, fParams.PDF_ImageOptions);
         }
         fToPaper = IEFitTransform(picture, target);
         const int index = fBuilder.AddPage(paper.width(), paper.height(), insertIndex);
@@ -57,7 +59,6 @@ public:
         return index;
     }
 
-private:
     QRect PictureRect() const
     {
         if (!fPageRect.isEmpty())
@@ -65,6 +66,7 @@ private:
         return QRect(0, 0, 1, 1) | (fLayers.empty() ? QRect() : IELayersRect(fLayers));
     }
 
+private:
     // A layer that is blended in another way takes all below it into one picture.
     size_t AddBlendedLayers()
     {
@@ -178,9 +180,9 @@ private:
 int TIEPDFBuilder::AddPageWithLayers(
     TIELayerSpan layers, const TIOParams& params, TProgressRec& progress, int insertIndex)
 {
-    return TIEPDFLayerPage(*this, layers, params, progress)
-        .Add({ params.PDF_PaperWidth, params.PDF_PaperHeight }, { params.PDF_PageMargin, params.PDF_PageMargin },
-            insertIndex);
+    TIEPDFLayerPage page(*this, layers, params, progress);
+    return page.Add(IEPDFPaperFor(page.PictureRect().size(), params), { params.PDF_PageMargin, params.PDF_PageMargin },
+        insertIndex);
 }
 
 int TIEPDFBuilder::AddPageWithLayers(TIELayerSpan layers, int pageWidth, int pageHeight, int pageVertMargin,

@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/params/Resolution.h"
 #include "imaging/processing/resample/Resample.h"
 
 namespace {
@@ -21,29 +22,29 @@ void StretchInPlace(TIEBitmap& bitmap, int width, int height)
 
 } // namespace
 
+QSize IEEqualizedSize(QSize size, QSize resolution)
+{
+    const double ratio = double(resolution.width()) / resolution.height();
+    if (size.height() < size.width())
+        return { size.width(), std::max(1, int(size.height() * ratio)) };
+    return { std::max(1, int(size.width() / ratio)), size.height() };
+}
+
 void IEEqualizeDPI(TIEBitmap& bitmap, TIOParams& params, bool filtered)
 {
-    const auto [lowest, highest] = std::minmax(params.DpiX, params.DpiY);
-    constexpr int MostUnequal = 10;
-    if (lowest == highest || lowest < 1 || highest > int64_t(lowest) * MostUnequal || bitmap.IsEmpty()
-        || params.Width < 1 || params.Height < 1)
+    if (!IEHasOblongPixels(params) || bitmap.IsEmpty() || params.Width < 1 || params.Height < 1)
         return;
-    const QSize before(bitmap.Width(), bitmap.Height());
-    int width = params.Width, height = params.Height;
-    const int dpi = height < width ? params.DpiX : params.DpiY;
-    if (height < width)
-        height = std::max(1, int(double(height) / params.DpiY * dpi));
-    else
-        width = std::max(1, int(double(width) / params.DpiX * dpi));
-
+    const QSize before(bitmap.Width(), bitmap.Height()), stated(params.Width, params.Height);
+    const QSize resolution = IEResolutionAfter(bitmap.Change, params), size = IEEqualizedSize(stated, resolution);
     if (filtered) {
         bitmap.SetPixelFormat(ie24RGB);
-        IEResampleBitmapInPlace(bitmap, IEGlobalSettings().DefaultResampleFilter, width, height);
+        IEResampleBitmapInPlace(bitmap, IEGlobalSettings().DefaultResampleFilter, size.width(), size.height());
     } else
-        StretchInPlace(bitmap, width, height);
-    bitmap.Change.Moved(QTransform::fromScale(double(width) / before.width(), double(height) / before.height()), before,
-        { width, height });
-    params.Width = width;
-    params.Height = height;
-    params.DpiX = params.DpiY = dpi;
+        StretchInPlace(bitmap, size.width(), size.height());
+    bitmap.Change.Moved(
+        QTransform::fromScale(double(size.width()) / before.width(), double(size.height()) / before.height()), before,
+        size);
+    params.Width = size.width();
+    params.Height = size.height();
+    params.DpiX = params.DpiY = size.width() == stated.width() ? resolution.width() : resolution.height();
 }

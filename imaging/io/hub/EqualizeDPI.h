@@ -1,8 +1,11 @@
 #pragma once
 
+#include <QSize>
+
 class TIEBitmap;
 class TIOParams;
 
-// Makes the pixels of an image square whose horizontal and vertical resolutions differ (faxes, old scans): the shorter
-// side is scaled. Resolutions further apart than 10 : 1 are taken for a mistake of the file, and nothing happens.
+// Makes the pixels of an image square whose horizontal and vertical resolutions plainly differ (faxes, old scans): the
+// shorter side is scaled.
+QSize IEEqualizedSize(QSize size, QSize resolution);
 void IEEqualizeDPI(TIEBitmap& bitmap, TIOParams& params, bool filtered);

@@ -1,6 +1,7 @@
 #include "imaging/io/annotations/ImagingAnnot.h"
 #include "imaging/io/annotations/ZidarUdAnnot.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/params/Resolution.h"
 #include "imaging/io/printing/ImagePage.h"
 #include "imaging/io/printing/PrintJob.h"
 #include "imaging/layers/LayerMerging.h"
@@ -48,7 +49,7 @@ void TZidarUdIO::PrintImage(const TIEPrintCanvas* canvas, const TIEPageSettings&
     Print(canvas, [&](const TIEPrintCanvas& target) {
         QRectF area = target.Within(page.Margins);
         area.setTop(area.top() + 1.25 * IEPrintHeading(target, page, pageNo, frameIndex, false, *this));
-        IEPrintImageIn(target, area, bitmap, { Params().DpiX, Params().DpiY }, image, *this, pixels);
+        IEPrintImageIn(target, area, bitmap, IEResolutionAfter(bitmap.Change, Params()), image, *this, pixels);
     });
 }
 

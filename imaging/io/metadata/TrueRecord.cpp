@@ -15,6 +15,7 @@
 #include "imaging/io/metadata/TrueXmp.h"
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/params/Resolution.h"
 #include "imaging/io/tiff/TagsHandler.h"
 
 #include <cmath>
@@ -52,6 +53,16 @@ void MendOrientation(const TSubject& subject)
 {
     if (subject.Change.IsTurned && subject.Record.TIFF_Orientation > 1)
         subject.Record.SetOrientation(1);
+}
+
+// A page that was read from a PDF file is as large as its picture.
+void MendPaper(const TSubject& subject)
+{
+    if (!IELiesOnItsSide(subject.Change))
+        return;
+    IETurnResolution(subject.Record);
+    if (subject.Record.FileType == ioPDF)
+        std::swap(subject.Record.PDF_PaperWidth, subject.Record.PDF_PaperHeight);
 }
 
 // ---- EXIF
@@ -294,7 +305,7 @@ void MendDicomTags(const TSubject& subject)
         IEMakeDicomTagsTrue(subject.Record.DICOM_Tags(), subject.Change);
 }
 
-constexpr void (*RowsOfChanges[])(const TSubject& subject) = { MendOrientation, MendExifBlock, MendThumbnail,
+constexpr void (*RowsOfChanges[])(const TSubject& subject) = { MendOrientation, MendPaper, MendExifBlock, MendThumbnail,
     MendSubjectPlace, MendFocalPlane, MendPhotoshopData, MendSegments, MendTexts, MendAnnotations, MendDicomTags };
 // Other programs leave these as they were, so they may be wrong in any file.
 constexpr void (*RowsOfAll[])(const TSubject& subject) = { MendExifSize, MendXMP };

@@ -1,9 +1,11 @@
 #include "imaging/io/multiframe/FrameSources.h"
 
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/io/hub/EqualizeDPI.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/io/params/Resolution.h"
 #include "imaging/io/streams/DecodingBudget.h"
 
 namespace {
@@ -91,7 +93,14 @@ public:
         return RecordBy(!fOf->fAutoAdjustDPI); // which changes a page's size after it is decoded
     }
 
-    QSize ReadSize() const override { return SizeOf(*RecordBy(true)); }
+    QSize ReadSize() const override
+    {
+        const std::shared_ptr<TIOParams> record = RecordBy(true);
+        const QSize size = SizeOf(*record), resolution(record->DpiX, record->DpiY);
+        if (!fOf->fAutoAdjustDPI || !IEHasOblongPixels(*record))
+            return size;
+        return IEEqualizedSize(size, IEWillTurnSideways(*record) ? resolution.transposed() : resolution);
+    }
 
     std::optional<TIETIFFStoredPage> Stored() const
     {

@@ -54,6 +54,18 @@ QSize IEGetPaperDims(TIOPDFPaperSize size, TIEPageLayout layout)
     return layout == ielLandscape ? paper.transposed() : paper;
 }
 
+bool IEIsNearlyPaper(QSizeF points)
+{
+    constexpr double Tolerance = 0.03;
+    const auto isNear = [](double side, int paper) { return std::abs(side - paper) <= Tolerance * paper; };
+    const double shorter = std::min(points.width(), points.height());
+    const double longer = std::max(points.width(), points.height());
+    return std::ranges::any_of(Papers, [&](const TPaper& paper) {
+        return isNear(shorter, std::min(paper.Width, paper.Height))
+            && isNear(longer, std::max(paper.Width, paper.Height));
+    });
+}
+
 QString IEPaperSizeName(TIOPDFPaperSize size)
 {
     return size < iepUnknown ? QCoreApplication::translate("PaperSizes", Papers[size].Name) : QString();

@@ -6,6 +6,7 @@
 // Points are 1/72 inch. A size that isn't in the table is iepUnknown, and 0 x 0.
 TIOPDFPaperSize IEFindPaperSize(int width, int height);
 QSize IEGetPaperDims(TIOPDFPaperSize size, TIEPageLayout layout = ielPortrait);
+bool IEIsNearlyPaper(QSizeF points); // standing or lying, as what a scanner makes of a sheet
 QString IEPaperSizeName(TIOPDFPaperSize size); // "US Letter"
 int IEPixelsToPoints(int pixels); // of a page that takes an image's size: 110 pixels make an inch
 

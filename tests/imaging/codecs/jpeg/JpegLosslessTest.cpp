@@ -157,6 +157,7 @@ TEST(JpegLossless, EXIFFollowsTheImage)
     TIOParams params;
     params.EXIF_HasEXIFData = true;
     params.SetOrientation(6);
+    params.UpdateDpi(204, 98);
     params.EXIF_XPRating = 5;
     IESetExifNumber(params, &TIOParams::EXIF_ExifImageWidth, 320);
     IESetExifNumber(params, &TIOParams::EXIF_ExifImageHeight, 160);
@@ -179,6 +180,8 @@ TEST(JpegLossless, EXIFFollowsTheImage)
         EXPECT_EQ(read.EXIF_XPRating, 5);
         EXPECT_EQ(read.EXIF_Orientation, transform == iejtCut ? 6 : 1);
         EXPECT_EQ(read.EXIF_ExifImageWidth, 160);
+        EXPECT_EQ(read.DpiX, transform == iejtCut ? 204 : 98);
+        EXPECT_EQ(read.EXIF_XResolution, read.DpiX);
         ASSERT_TRUE(read.EXIF_Bitmap);
         EXPECT_EQ(std::max(read.EXIF_Bitmap->Width(), read.EXIF_Bitmap->Height()), 160);
         EXPECT_EQ(changed.count("Exif"), 1);

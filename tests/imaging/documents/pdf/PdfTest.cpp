@@ -91,6 +91,35 @@ TEST(PdfBuilder, NumbersItsObjectsAndSizesThePage)
         EXPECT_TRUE(file.contains(part)) << part;
 }
 
+TEST(PdfBuilder, PagesHaveThePicturesPaper)
+{
+    const struct
+    {
+        const char* Name;
+        QSize Picture, Dpi, Paper, Page;
+    } cases[] = {
+        { "a scan, lying", { 3508, 2480 }, { 300, 300 }, { 595, 842 }, { 842, 595 } },
+        { "all that a scanner sees", { 1700, 2338 }, { 200, 200 }, { 595, 842 }, { 612, 842 } },
+        { "a fax", { 1728, 1145 }, { 204, 98 }, { 595, 842 }, { 610, 841 } },
+        { "a photo", { 6000, 4000 }, { 72, 72 }, { 595, 842 }, { 842, 595 } },
+        { "a portrait", { 4000, 6000 }, { 300, 300 }, { 595, 842 }, { 595, 842 } },
+        { "chosen", { 3508, 2480 }, { 300, 300 }, { 612, 792 }, { 612, 792 } },
+    };
+    for (const auto& [name, picture, dpi, paper, page] : cases) {
+        TIOParams params;
+        params.UpdateDpi(dpi.width(), dpi.height());
+        params.PDF_PaperWidth = paper.width();
+        params.PDF_PaperHeight = paper.height();
+        EXPECT_EQ(IEPDFPaperFor(picture, params), page) << name;
+    }
+    TIOParams fax;
+    fax.UpdateDpi(204, 98);
+    TIEPDFBuilder pdf;
+    TProgressRec progress;
+    pdf.AddPageWithImage(TIEBitmap(1728, 1145, ie1g), fax, progress);
+    EXPECT_TRUE(FileOf(pdf).contains("610.00000 0. 0. 841.00000 0. 0. cm"));
+}
+
 TEST(PdfBuilder, MakesEachResourceOnce)
 {
     TIEPDFBuilder pdf;

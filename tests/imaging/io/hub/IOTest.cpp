@@ -196,6 +196,7 @@ TEST_F(Hub, MakesPixelsSquare)
         int DpiX, DpiY, Width, Height, Dpi;
     } cases[] = {
         { 100, 50, 30, 40, 100 }, { 50, 100, 30, 10, 50 }, { 60, 60, 30, 20, 60 },
+        { 204, 196, 30, 20, 204 }, // nobody sees it
         { 10, 65535, 30, 20, 10 }, // a mistake of the file
     };
     IO.AutoAdjustDPI = true;

@@ -10,6 +10,7 @@
 #include "imaging/io/params/IptcFields.h"
 #include "imaging/io/tiff/IfdWriter.h"
 #include "imaging/io/tiff/TagsHandler.h"
+#include "imaging/processing/geometry/Rotate.h"
 #include "platform/Streams.h"
 
 #include <QTemporaryDir>
@@ -176,6 +177,24 @@ TEST_F(SavedMetadata, WhatIsEditedIsTheSameInXmp)
     EXPECT_EQ(texts(Stars), QStringList("5"));
     EXPECT_EQ(texts(Caption), QStringList("Old"));
     EXPECT_EQ(texts(Side), QStringList("6"));
+}
+
+// As faxes have it.
+TEST_F(SavedMetadata, TheResolutionTurnsWithThePicture)
+{
+    for (const char* name : { "a.tif", "a.png", "a.jpg" }) {
+        Params.UpdateDpi(204, 98);
+        ASSERT_TRUE(IO.IEBitmap()->Allocate(64, 32));
+        IO.IEBitmap()->Change = {};
+        const QString path = Saved(name);
+        for (const int dpi : { 98, 204 }) {
+            ASSERT_TRUE(IO.LoadFromFile(path));
+            IETurnBitmap(*IO.IEBitmap(), 1);
+            Saved(name);
+            EXPECT_EQ(Again.Params().DpiX, dpi) << name;
+            EXPECT_EQ(Again.Params().DpiY, 302 - dpi) << name;
+        }
+    }
 }
 
 TEST_F(SavedMetadata, XmpOfAnySizeFitsAJpegFile)

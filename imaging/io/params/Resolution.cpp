@@ -1,0 +1,39 @@
+#include "imaging/io/params/Resolution.h"
+
+#include "imaging/bitmap/PictureChange.h"
+#include "imaging/io/params/IOParams.h"
+
+bool IEHasOblongPixels(const TIOParams& params)
+{
+    constexpr double Least = 1.1, Most = 10;
+    const auto [lowest, highest] = std::minmax(params.DpiX, params.DpiY);
+    const bool isStated = params.EXIF_AssumedResolution[0] == 0 && params.EXIF_AssumedResolution[1] == 0;
+    return isStated && lowest > 0 && highest >= Least * lowest && highest <= Most * lowest;
+}
+
+QSize IESizeInSquarePixels(QSize size, const TIOParams& params)
+{
+    if (!IEHasOblongPixels(params))
+        return size;
+    const double ratio = double(params.DpiX) / params.DpiY;
+    return ratio > 1 ? QSize(size.width(), qRound(size.height() * ratio))
+                     : QSize(qRound(size.width() / ratio), size.height());
+}
+
+void IETurnResolution(TIOParams& params)
+{
+    std::swap(params.DpiX, params.DpiY);
+    std::swap(params.EXIF_XResolution, params.EXIF_YResolution);
+    std::swap(params.EXIF_AssumedResolution[0], params.EXIF_AssumedResolution[1]);
+}
+
+bool IELiesOnItsSide(const TIEPictureChange& change)
+{
+    return change.Move && std::abs(change.Move->m12()) > std::abs(change.Move->m11());
+}
+
+QSize IEResolutionAfter(const TIEPictureChange& change, const TIOParams& params)
+{
+    const QSize resolution(params.DpiX, params.DpiY);
+    return IELiesOnItsSide(change) ? resolution.transposed() : resolution;
+}

@@ -1,0 +1,16 @@
+// What a record's resolution says of a picture's shape. It is that of the picture as it was read.
+#pragma once
+
+#include <QSize>
+
+class TIOParams;
+struct TIEPictureChange;
+
+// The file itself says that its pixels are plainly wider than high, or the other way round, as those of faxes are.
+// More than 10 : 1 is taken for a mistake.
+bool IEHasOblongPixels(const TIOParams& params);
+QSize IESizeInSquarePixels(QSize size, const TIOParams& params); // no side becomes smaller
+
+void IETurnResolution(TIOParams& params); // by 90 degrees
+bool IELiesOnItsSide(const TIEPictureChange& change);
+QSize IEResolutionAfter(const TIEPictureChange& change, const TIOParams& params); // of the present picture
