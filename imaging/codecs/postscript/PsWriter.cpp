@@ -6,6 +6,7 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/codecs/postscript/PsFilters.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/params/Resolution.h"
 #include "imaging/io/registry/Formats.h"
 
 #include <QBuffer>
@@ -152,15 +153,16 @@ void TIEPSDocument::AddPage(const TIEBitmap& bitmap, TIOParams& params, TProgres
     if (progress.Aborted())
         return;
 
-    const int width = source.Width(), height = source.Height();
+    const QSize shape = IESizeInSquarePixels({ source.Width(), source.Height() }, params);
     const int paperWidth = std::max(params.PS_PaperWidth, 1), paperHeight = std::max(params.PS_PaperHeight, 1);
-    const double scale = std::min(double(paperHeight) / height, double(paperWidth) / width);
+    const double scale = std::min(double(paperHeight) / shape.height(), double(paperWidth) / shape.width());
     const auto fitted = [=](int size, int paper) { return std::clamp(int(std::lround(size * scale)), 1, paper); };
     const auto text = [](int number) { return QByteArray::number(number); };
-    const QByteArray number = text(++fPageCount), columns = text(width), rows = text(height);
+    const QByteArray number = text(++fPageCount), columns = text(source.Width()), rows = text(source.Height());
     PutLine("%%Page: " + number + ' ' + number, progress);
     PutLine("0 " + text(paperHeight) + " translate", progress);
-    PutLine(text(fitted(width, paperWidth)) + " -" + text(fitted(height, paperHeight)) + " scale", progress);
+    PutLine(text(fitted(shape.width(), paperWidth)) + " -" + text(fitted(shape.height(), paperHeight)) + " scale",
+        progress);
     PutLine(columns + ' ' + rows + ' ' + text(params.BitsPerSample), progress);
     PutLine("[ " + columns + " 0 0 " + rows + " 0 0 ]", progress);
     for (const QByteArray& line : data.Source)
