@@ -104,10 +104,9 @@ TDivided Divide(const QByteArray& packet, const QByteArray& extensionBefore)
         size -= length(properties[moved]);
     properties.resize(moved);
     std::ranges::sort(properties, {}, &TXmpNode::From);
-    for (const TXmpNode* property : properties) {
-        extension.Add(rest, *property);
+    extension.Add(rest, properties);
+    for (const TXmpNode* property : properties)
         rest.Remove(*property);
-    }
     TDivided divided = { {}, extension.Result() };
     rest.Remove(HasExtended);
     TXmpPacket named(WithoutEmptyDescriptions(rest.Result()));
@@ -205,7 +204,6 @@ void IEJpegTakeExtendedXMP(const TIEMarkerList& markers, TIOParams& params)
         return;
     const TXmpPacket extended(extension);
     packet.Remove(HasExtended);
-    for (const TXmpNode* property : extended.Properties())
-        packet.Add(extended, *property);
+    packet.Add(extended, extended.Properties());
     params.SetXMP_Info(WithoutEmptyDescriptions(packet.Result()));
 }

@@ -1,9 +1,10 @@
 #include "imaging/io/metadata/XmpPacket.h"
 
-#include <QMap>
 #include <QRegularExpression>
 #include <QStringConverter>
 #include <QXmlStreamReader>
+
+#include <set>
 
 namespace {
 
@@ -103,6 +104,31 @@ QString ContentOf(TXmpKind kind, const QStringList& texts, const QString& rdf)
     for (const QString& text : kind == TXmpKind::Alt ? texts.first(1) : texts)
         content += u'<' + rdf + item + u'>' + Escaped(text) + "</" + rdf + "li>";
     return u'<' + list + u'>' + content + "</" + list + u'>';
+}
+
+using TDeclarations = QHash<QString, QString>; // of namespaces, as they are written, by their prefixes
+
+TDeclarations DeclarationsIn(const QString& tags)
+{
+    static const QRegularExpression declaration(QStringLiteral("\\sxmlns:([^\\s=]+)\\s*=\\s*(?:\"[^\"]*\"|'[^']*')"));
+    TDeclarations declarations;
+    for (const QRegularExpressionMatch& match : declaration.globalMatch(tags))
+        declarations[match.captured(1)] = match.captured();
+    return declarations;
+}
+
+// And other words before a colon.
+std::set<QString> PrefixesIn(const QString& text)
+{
+    const auto isInName = [](QChar c) { return c.isLetterOrNumber() || c == u'_' || c == u'-' || c == u'.'; };
+    std::set<QString> prefixes;
+    for (qsizetype colon = 0; (colon = text.indexOf(u':', colon)) >= 0; ++colon) {
+        qsizetype start = colon;
+        while (start > 0 && isInName(text[start - 1]))
+            --start;
+        prefixes.insert(text.mid(start, colon - start));
+    }
+    return prefixes;
 }
 
 const TXmpNode& DefaultItem(const std::vector<const TXmpNode*>& items)
@@ -264,33 +290,41 @@ void TXmpPacket::SetText(const TXmpNode& node, const QString& text)
         Replace(node, Escaped(text));
 }
 
-void TXmpPacket::Add(const TXmpPacket& other, const TXmpNode& property)
+void TXmpPacket::Add(const TXmpPacket& other, const std::vector<const TXmpNode*>& properties)
 {
-    fAdded += other.Standalone(property);
+    const TDeclarations outer = DeclarationsIn(other.fText.first(other.fRdf.TextFrom));
+    auto next = properties.begin();
+    for (const TXmpNode& description : other.fRdf.Children) {
+        if (next == properties.end() || (*next)->From >= description.To)
+            continue;
+        const TDeclarations inner =
+            DeclarationsIn(other.fText.mid(description.From, description.TextFrom - description.From));
+        for (; next != properties.end() && (*next)->From < description.To; ++next)
+            fAdded += other.Standalone(**next, [&](const QString& prefix) {
+                const auto declared = inner.find(prefix);
+                return declared != inner.end() ? *declared : outer.value(prefix);
+            });
+    }
 }
 
 // As an element that declares the namespaces which the tags around it did.
-QString TXmpPacket::Standalone(const TXmpNode& property) const
+QString TXmpPacket::Standalone(
+    const TXmpNode& property, const std::function<QString(const QString& prefix)>& declarationOf) const
 {
-    static const QRegularExpression declaration(QStringLiteral("\\sxmlns:([^\\s=]+)\\s*=\\s*(?:\"[^\"]*\"|'[^']*')"));
-    QString text = fText.mid(property.From, property.To - property.From);
-    QString name = WrittenName(fText, property), tag = fText.mid(property.From, property.TextFrom - property.From);
+    QString text = fText.mid(property.From, property.To - property.From), name = WrittenName(fText, property);
+    TDeclarations own;
     if (property.IsAttribute) {
         name = text.first(text.indexOf(u'=')).trimmed();
-        tag.clear();
         text =
             u'<' + name + u'>' + fText.mid(property.TextFrom, property.TextTo - property.TextFrom) + "</" + name + u'>';
+    } else {
+        own = DeclarationsIn(text.first(property.TextFrom - property.From));
     }
-    const auto description = std::ranges::find_if(
-        fRdf.Children, [&](const TXmpNode& each) { return each.From < property.From && property.From < each.To; });
-    QString around = fText.first(fRdf.TextFrom);
-    if (description != fRdf.Children.end())
-        around += fText.mid(description->From, description->TextFrom - description->From);
-    QMap<QString, QString> declarations; // the inner ones hold
-    for (const QRegularExpressionMatch& match : declaration.globalMatch(around))
-        if (const QString prefix = match.captured(1); text.contains(prefix + u':') && !tag.contains("xmlns:" + prefix))
-            declarations[prefix] = match.captured();
-    return text.insert(1 + name.size(), declarations.values().join(QString()));
+    QString declarations;
+    for (const QString& prefix : PrefixesIn(text))
+        if (!own.contains(prefix))
+            declarations += declarationOf(prefix);
+    return text.insert(1 + name.size(), declarations);
 }
 
 void TXmpPacket::Replace(const TXmpNode& node, const QString& content)

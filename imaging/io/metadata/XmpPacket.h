@@ -6,6 +6,7 @@
 #include <QStringConverter>
 #include <QStringList>
 
+#include <functional>
 #include <vector>
 
 struct TXmpSpace
@@ -68,7 +69,8 @@ public:
     void Remove(TXmpName name);
     void Remove(const TXmpNode& node);
     void SetText(const TXmpNode& node, const QString& text);
-    void Add(const TXmpPacket& other, const TXmpNode& property); // of that other packet, as it is written there
+    // Those of that other packet, as they are written there, and in their order.
+    void Add(const TXmpPacket& other, const std::vector<const TXmpNode*>& properties);
 
     QByteArray Result() const; // byte for byte the old packet but for the edits
 
@@ -82,7 +84,8 @@ private:
     void Replace(const TXmpNode& node, const QString& content);
     TEdit Replacement(const TXmpNode& node, const QString& content) const;
     QString RdfPrefix() const;
-    QString Standalone(const TXmpNode& property) const;
+    QString Standalone(
+        const TXmpNode& property, const std::function<QString(const QString& prefix)>& declarationOf) const;
 
     QStringConverter::Encoding fEncoding;
     QString fText;

@@ -47,3 +47,19 @@ TEST(ExtendedXmp, OnlyTheLargestPropertiesLeaveThePacket)
         params.SetXMP_Info(whole.Result());
     }
 }
+
+TEST(ExtendedXmp, WhatLeavesThePacketTakesItsNamespacesAlong)
+{
+    constexpr TXmpName Note = { Xmp::Basic, "Note" };
+    TIOParams params;
+    params.SetXMP_Info(
+        "<x:xmpmeta xmlns:x='adobe:ns:meta/'><r:RDF xmlns:r='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+        "<r:Description r:about='' xmlns:xmp='http://ns.adobe.com/xap/1.0/'><xmp:Note xmlns:xmpMM='urn:mm'>"
+        + QByteArray("a note ").repeated(10000) + "</xmp:Note></r:Description></r:RDF></x:xmpmeta>");
+    TIEMarkerList markers;
+    IEJpegPutXMP(markers, params);
+    TIOParams read;
+    ASSERT_TRUE(IEReadXMPFromBuffer(markers.MarkerData(0), read));
+    IEJpegTakeExtendedXMP(markers, read);
+    EXPECT_TRUE(TXmpPacket(read.XMP_Info).Has(Note));
+}
