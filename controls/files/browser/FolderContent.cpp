@@ -103,7 +103,7 @@ void TFolderContent::LoseFolder()
     fWatch.Watch({});
     fState = fsMissing;
     fListing.FolderIsGone();
-    LookForFolder();
+    fLookSoon.start();
 }
 
 void TFolderContent::Refresh()
@@ -178,8 +178,15 @@ void TFolderContent::Take(TFolderBatch&& batch)
     fWatch.Hear(); // what changed before it was read has been told by now
     if (fState == fsMissing || fIsAstray || Request.Folder != folder)
         return;
-    if (batch.State == fsMissing)
+    if (batch.State == fsMissing && !fWatch.IsThere())
         return LoseFolder();
+    if (batch.State == fsMissing) { // a network or a damaged disk refuses it; what is known of it stays meanwhile
+        fState = fsMissing;
+        fRereading = false;
+        fListing.HasBeenRead(false);
+        fLookSoon.start();
+        return;
+    }
     LeaveOut(batch.Changes, fWatch.Untold() + fChangedNames);
     const bool structureChanged = !batch.Changes.Added.empty() || !batch.Changes.Gone.empty();
     if (fRereading)

@@ -166,10 +166,12 @@ private:
 
 } // namespace
 
+// A link is open only where it was opened: it may lead to a folder that it lies in, and so lie in itself.
 bool TFolderRequest::IsExpanded(const TFileEntry& folder) const
 {
     return folder.IsFolder && std::ranges::any_of(Expanded, [&](const TFile& open) {
-        return (open.Id.Number == folder.Id.Number || open.Path == folder.Path()) && IEIsSameFile(open.Id, folder.Id);
+        const bool isMeant = open.Path == folder.Path() || (open.Id.Number == folder.Id.Number && !folder.Id.IsLink);
+        return isMeant && IEIsSameFile(open.Id, folder.Id);
     });
 }
 

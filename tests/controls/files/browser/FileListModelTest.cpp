@@ -481,3 +481,16 @@ TEST(FileListModel, RenamesFilesWhoseNamesAreNotUtf8)
     EXPECT_TRUE(WaitFor([&] { return !files.Entry(0).IsBroken; }));
     EXPECT_TRUE(files.Rename(1, "b.jpg"));
 }
+
+TEST(FileListModel, ALinkToItsOwnFolderOpensOnce)
+{
+    TTestFolder folder;
+    folder.Write("photo");
+    ASSERT_TRUE(QFile::link(folder.Path(), folder.Path("all")));
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    files.SetExpanded(files.RowOf(folder.Path("all")), true);
+    ASSERT_TRUE(files.FinishReading());
+    EXPECT_EQ(Names(files), "all all photo photo");
+}
