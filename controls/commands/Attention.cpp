@@ -103,6 +103,7 @@ void WhenPaused(std::function<void()> call)
 
 void PauseNow()
 {
+    const TOccasion isNoNews(TOccasion::Later); // else it would wait for the pause that doesn't come
     while (!Waiting.empty())
         TellFirst();
 }

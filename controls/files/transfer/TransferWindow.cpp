@@ -137,9 +137,11 @@ void TTransfer::Start(const std::shared_ptr<TTransfer>& transfer)
     };
     if (transfer->Files.Kind != TFileTransfer::Trash || transfer->Files.Sources.size() > 1)
         return RunWithProgress(transfer->Window, transfer->Title, work, end);
-    RunQuietly(transfer->Window, transfer->Title, work, [end](QWidget* window) {
+    RunQuietly(transfer->Window, transfer->Title, work, [end, transfer](QWidget* window) {
         if (window)
-            end();
+            return end();
+        ShowFailures(nullptr, transfer->Title, QObject::tr("This could not be moved to the trash."),
+            transfer->Files.Errors); // the program ends
     });
 }
 

@@ -40,6 +40,23 @@ TEST(Attention, WhoTypesANameIntoAListIsBusyHoweverLongItTakes)
     EXPECT_FALSE(IsPersonBusy());
 }
 
+TEST(Attention, TheEndOfTheProgramHearsWhatWaitsForATypedName)
+{
+    QListWidget list;
+    QLineEdit name(list.viewport());
+    NoteFocus(&name);
+    const TOccasion news(TOccasion::News);
+    int times = 0;
+    const std::function<void()> tell = [&] {
+        if (++times < 5 && IsInterrupting())
+            WhenPaused(tell);
+    };
+    WhenPaused(tell);
+    PauseNow();
+    EXPECT_EQ(times, 1);
+    NoteFocus(nullptr);
+}
+
 TEST(Attention, AWindowThatSurprisesTakesNoKeysUntilAPause)
 {
     TSurprise surprise;
