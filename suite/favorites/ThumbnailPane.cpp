@@ -82,6 +82,7 @@ void TThumbnailPane::Load(const QStringList& paths)
     fPaths = paths;
     WatchFolders();
     Clear();
+    MIO().AutoAdjustDPI = true;
     MIO().LoadFromFiles(paths, false, true);
     ShowChoice();
 }

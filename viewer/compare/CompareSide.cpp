@@ -58,7 +58,8 @@ TCompareSide::TCompareSide(TCommands& commands, int number)
 TCompareSide::TPicture TCompareSide::Read(const QString& path, bool upright, TWorker& worker)
 {
     TPicture picture { IEStampOfFile(path), TPictureFile(path), nullptr };
-    picture.Image = PictureLoader().Decode({ .Path = path, .Upright = upright, .RawInHalf = false }, worker.StopFlag());
+    picture.Image = PictureLoader().Decode(
+        { .Path = path, .Upright = upright, .RawInHalf = false, .InShape = true }, worker.StopFlag());
     return picture;
 }
 

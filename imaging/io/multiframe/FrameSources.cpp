@@ -33,23 +33,29 @@ struct TFrameHub : TZidarUdIO
     }
 };
 
-// Also of one that will be turned when it is decoded.
-QSize SizeOf(const TIOParams& record)
+// Also of one that will be turned or stretched when it is decoded.
+QSize SizeOf(const TIOParams& record, bool adjustsDPI)
 {
-    const QSize size(record.Width, record.Height);
-    return IEWillTurnSideways(record) ? size.transposed() : size;
+    QSize size(record.Width, record.Height), resolution(record.DpiX, record.DpiY);
+    if (IEWillTurnSideways(record)) {
+        size.transpose();
+        resolution.transpose();
+    }
+    return adjustsDPI && IEHasOblongPixels(record) ? IEEqualizedSize(size, resolution) : size;
 }
 
 class TWholeFile : public TIEFrameSource
 {
 public:
-    explicit TWholeFile(const QString& name)
+    TWholeFile(const QString& name, bool autoAdjustDPI)
         : fName(name)
+        , fAutoAdjustDPI(autoAdjustDPI)
     { }
 
     void Read(TIEBitmap& bitmap, TProgressRec& progress, QSize enough) const override
     {
         TFrameHub io(bitmap, progress);
+        io.AutoAdjustDPI = fAutoAdjustDPI;
         if (!enough.isEmpty())
             io.Params().OptimizeLoadingParams(enough.width(), enough.height(), false);
         if (!io.LoadFromFile(fName))
@@ -65,17 +71,18 @@ public:
         return none.Params;
     }
 
-    QSize ReadSize() const override { return SizeOf(*ReadRecord()); }
+    QSize ReadSize() const override { return SizeOf(*ReadRecord(), fAutoAdjustDPI); }
 
 private:
     const QString fName;
+    const bool fAutoAdjustDPI;
 };
 
 } // namespace
 
-TIEMultiBitmap::TFrame IEFrameOfFile(const QString& fileName)
+TIEMultiBitmap::TFrame IEFrameOfFile(const QString& fileName, bool autoAdjustDPI)
 {
-    return FrameOf(std::make_shared<TWholeFile>(fileName), fileName);
+    return FrameOf(std::make_shared<TWholeFile>(fileName, autoAdjustDPI), fileName);
 }
 
 class TIEPagedFile::TPage : public TIEFrameSource
@@ -93,14 +100,7 @@ public:
         return RecordBy(!fOf->fAutoAdjustDPI); // which changes a page's size after it is decoded
     }
 
-    QSize ReadSize() const override
-    {
-        const std::shared_ptr<TIOParams> record = RecordBy(true);
-        const QSize size = SizeOf(*record), resolution(record->DpiX, record->DpiY);
-        if (!fOf->fAutoAdjustDPI || !IEHasOblongPixels(*record))
-            return size;
-        return IEEqualizedSize(size, IEWillTurnSideways(*record) ? resolution.transposed() : resolution);
-    }
+    QSize ReadSize() const override { return SizeOf(*RecordBy(true), fOf->fAutoAdjustDPI); }
 
     std::optional<TIETIFFStoredPage> Stored() const
     {
