@@ -117,5 +117,5 @@ TEST(LayerPlaces, ASelectionDoesNotOutliveItsImage)
     EXPECT_FALSE(view.Selected());
     view.Select(0, 0, 9, 9);
     view.Proc().Undo();
-    EXPECT_FALSE(view.Selected());
+    EXPECT_EQ(view.SelectionMask().Bounds(), QRect(0, 0, 40, 20)); // the old image has its own again
 }
