@@ -230,17 +230,21 @@ private:
     bool ForEachInWindow(const QStringList& names, const std::function<void(qsizetype index)>& each)
     {
         qsizetype done = 0;
+        bool isStopped = false; // an operation that takes long has a Stop of its own
         const qsizetype count = names.size();
         const auto next = [&] {
             try {
                 each(done);
+            } catch (const TStopped&) {
+                isStopped = true;
+                return;
             } catch (...) {
                 Remark(names[done], ReasonOf(std::current_exception()));
             }
             ++done;
         };
         (void)WaitWithProgress(&fFrame.Window(), tr("Batch process..."), [&](TWorker& worker) {
-            while (done < count && worker.Ask(next))
+            while (done < count && worker.Ask(next) && !isStopped)
                 worker.Report(int(done * 100 / count), tr("%1/%2 done......Please wait...").arg(done).arg(count));
         });
         if (done < count)

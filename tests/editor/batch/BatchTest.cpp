@@ -2,6 +2,7 @@
 #include "editor/batch/BatchRun.h"
 #include "editor/batch/Conversion.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
+#include "platform/Stopped.h"
 #include "tests/editor/MainFormFixture.h"
 
 #include <QAbstractButton>
@@ -80,6 +81,22 @@ TEST_F(Batch, TurnsEachOpenDocumentOnce)
         ASSERT_EQ(document->Proc().UndoCount(), 2);
         EXPECT_EQ(document->Proc().GetUndoInfo(0).Caption, "Brightness");
     }
+}
+
+TEST_F(Batch, StopInALongActionEndsTheRun)
+{
+    for (int count = 0; count < 3; ++count)
+        Frame.NewDocument(NoisyPicture(30, 20));
+    int begun = 0;
+    const auto stopTheSecond = [&](TZidarUdProc&, TIOParams&) {
+        if (++begun == 2)
+            throw TStopped();
+    };
+    TBatchJob job;
+    job.Source = bsOpenedFiles;
+    job.Steps = { { "Sharpen", stopTheSecond } };
+    EXPECT_EQ(::RunBatch(Frame, job).Remarks, QStringList("Stopped after 1 of 3 files."));
+    EXPECT_EQ(begun, 2);
 }
 
 TEST_F(Batch, ResizesByTheSideThatDecides)
