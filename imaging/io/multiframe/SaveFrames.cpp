@@ -22,14 +22,9 @@ int64_t PixelBytesOf(const TIEMultiBitmap::TFrame& frame)
     return (int64_t(record.Width) * bytes + 3) * record.Height;
 }
 
-// Some readers order a TIFF file's pages by their numbers, which those that were moved, added or deleted would spoil.
+// Some readers order a TIFF file's pages by their numbers.
 void NumberPages(TIOMultiParams& records, const std::vector<int>& frames)
 {
-    const auto isNumbered = [&](int frame) {
-        return records.Params(frame)->TIFF_PageNumber > 0 || records.Params(frame)->TIFF_PageCount > 0;
-    };
-    if (std::ranges::none_of(frames, isNumbered))
-        return;
     for (int number = 0; const int frame : frames) {
         records.Params(frame)->TIFF_PageNumber = number++;
         records.Params(frame)->TIFF_PageCount = int(frames.size());

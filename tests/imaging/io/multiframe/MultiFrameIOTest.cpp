@@ -275,15 +275,15 @@ TEST(MultiFrameIO, RefusesWhatItCantDo)
     EXPECT_EQ(io.IEMBitmap()->Count(), 1 + 4 + 1);
 }
 
-TEST(MultiFrameIO, MovedAndRemainingPagesAreNumberedAnew)
+TEST(MultiFrameIO, PagesAreNumberedAsTheyLie)
 {
     const QTemporaryDir folder;
     for (const bool isDeleted : { false, true }) {
         TZidarUdMIO io, saved;
         for (int i = 0; i < 3; ++i) {
             io.IEMBitmap()->Add(Picture(Red));
-            io.Params(i)->TIFF_PageNumber = i;
-            io.Params(i)->TIFF_PageCount = 3;
+            io.Params(i)->TIFF_PageNumber = isDeleted ? i : 0; // many files don't number them
+            io.Params(i)->TIFF_PageCount = isDeleted ? 3 : 0;
         }
         isDeleted ? io.IEMBitmap()->Delete(0) : io.IEMBitmap()->Move(0, 2);
         ASSERT_TRUE(io.SaveToFile(folder.filePath("a.tif")) && saved.LoadFromFile(folder.filePath("a.tif")));
