@@ -68,7 +68,7 @@ void TPreviewPanel::AddCommands(TCommands& commands)
         };
     };
     const TCondition listed = [this] { return fList.Count() > 0; };
-    const TCondition shown = [this] { return fList.SelectedCount() > 0 && fImage->CanTurn(); };
+    const TCondition shown = [this] { return fList.SelectedCount() > 0 && fImage->HasPicture(); };
     commands.Add({
         { "DisplayPreviousImageButton", tr("Display Previous Image"), "media-seek-backward", {}, step(-1), listed },
         { "DisplayNextImageButton", tr("Display Next Image"), "media-seek-forward", {}, step(1), listed },

@@ -9,7 +9,7 @@
 void AddPictureCommands(TCommands& commands, TPictureView& view, const TPictureSteps& steps)
 {
     const auto tr = [](const char* text) { return QObject::tr(text); };
-    const TCondition shown = [&view] { return !view.IsEmpty(); }, turnable = [&view] { return view.CanTurn(); };
+    const TCondition shown = [&view] { return !view.IsEmpty(); }, turnable = [&view] { return view.HasPicture(); };
     const auto previous = [step = steps.Step] { step(-1); };
     const auto next = [step = steps.Step] { step(1); };
     commands.Add({

@@ -46,7 +46,7 @@ public:
     QString Error() const { return fError; }
     double Seconds() const { return fSeconds; } // that the last load or turn took
 
-    bool CanTurn() const { return !IsEmpty() || IsLoading(); } // also one that is on its way, or still turning
+    bool HasPicture() const { return !IsEmpty() || IsLoading(); } // also one that is on its way, or still turning
     void RotateCW() { Rotate(3); }
     void RotateCCW() { Rotate(1); }
     void RotatebyEXIFOrientation(); // once: a picture that is upright stays so

@@ -62,7 +62,7 @@ void TBigPicture::MakeCommands()
     AddWallpaperCommands(fCommands, *this, shown);
     AddHelpCommand(fCommands);
     TCheckOption& showMarks = Options().General.ShowRatingandColorLabels;
-    AddMarkCommands(fCommands, *this, showMarks, [this, shown] { return shown() && !InFavorites(); });
+    AddMarkCommands(fCommands, *this, showMarks, [this] { return fPicture->HasPicture() && !InFavorites(); });
     ShowMarksOn(*fPicture, showMarks, [this] { return IsVideoSelected(); });
 }
 

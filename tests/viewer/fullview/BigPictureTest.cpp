@@ -1,5 +1,6 @@
 #include "viewer/fullview/BigPicture.h"
 
+#include "controls/widgets/QuietWork.h"
 #include "imaging/io/hub/IO.h"
 #include "suite/picture/PictureView.h"
 #include "suite/picture/ZoomCommands.h"
@@ -133,6 +134,21 @@ TEST_F(BigPicture, NoCommandMeetsAFileThatHasReplacedThePicture)
     fList.OnChange();
     EXPECT_EQ(fWindow.SelectedPaths(), QStringList());
     EXPECT_EQ(Shown(), 0);
+}
+
+TEST_F(BigPicture, APictureCanBeRatedWhileItIsStillRead)
+{
+    AddPicture("a.jpg", 40, 30);
+    const QString next = AddPicture("b.jpg", 3000, 2000);
+    Open(0);
+    TPictureView::Moment = 0;
+    fWindow.Commands().Run("NextImage1");
+    ASSERT_TRUE(fWindow.Picture().IsLoading());
+    fWindow.Commands().Run("N5Excellent1");
+    ASSERT_TRUE(QTest::qWaitFor([] { return !QuietWorkRunning(); }, 10000));
+    TZidarUdIO io;
+    ASSERT_TRUE(io.ParamsFromFile(next));
+    EXPECT_EQ(io.Params().EXIF_XPRating, 5);
 }
 
 TEST_F(BigPicture, ShowsWhatIsLeftOfADamagedPictureAndSaysSo)
