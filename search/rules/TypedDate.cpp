@@ -106,6 +106,13 @@ QString TimeDigits(const QString& text)
     return time.isValid() ? time.toString("HHmmss").left(2 * text.count(numbers)) : QString();
 }
 
+// As "2010", "201007" and "2010070" do, but neither "201013" nor "20100230".
+bool BeginsDate(const QString& digits)
+{
+    const QString date = digits.left(8);
+    return QDate::fromString(date + QStringLiteral("00000101").sliced(date.size()), "yyyyMMdd").isValid();
+}
+
 } // namespace
 
 QDate TypedDate(const QString& text)
@@ -155,5 +162,7 @@ QString TypedDateDigits(const QString& text, bool anyPart)
     static const QRegularExpression monthFirst("^(\\d\\d?)\\D(\\d{4})$"), single("\\b(?=\\d\\b)"), others("\\D"),
         yearFirst("^\\d{4}");
     QString numbers = InNumbers(plain).replace(monthFirst, "\\2-\\1");
-    return anyPart || numbers.contains(yearFirst) ? numbers.replace(single, "0").remove(others) : QString();
+    const bool beginsDate = numbers.contains(yearFirst);
+    numbers.replace(single, "0").remove(others);
+    return anyPart || (beginsDate && BeginsDate(numbers)) ? numbers : QString();
 }
