@@ -129,7 +129,8 @@ void TFileTransfer::Run()
     for (const QString& source : Sources) {
         const TPlace place = PlaceOf(source);
         total += Kind == Copy || Kind == Move ? Measure(place) : 1;
-        NoteMoved(place);
+        if (!isRemoval)
+            NoteOurs(place);
     }
     fTotal = total;
     for (qsizetype i = 0; i < Sources.size(); ++i) {
@@ -245,10 +246,10 @@ void TFileTransfer::Advance(const QByteArray& path, qint64 bytes)
         OnProgress(QFile::decodeName(path), fTotal > 0 ? int(std::min<qint64>(100, fDone * 100 / fTotal)) : 0);
 }
 
-void TFileTransfer::NoteMoved(const TPlace& place)
+void TFileTransfer::NoteOurs(const TPlace& place)
 {
-    if (struct stat facts; Kind == Move && place.Read(facts))
-        fMoved.insert(NumberOf(facts));
+    if (struct stat facts; place.Read(facts))
+        fOurs.insert(NumberOf(facts));
 }
 
 // By the names that the windows know, which may lead through links.
@@ -369,18 +370,16 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
             // The question may have stood for long.
             if (struct stat now; !from.Read(now) || NumberOf(now) != NumberOf(source))
                 return Miss(QFile::decodeName(from.Path));
-            // A folder is never thrown away for a file, nor a file for itself, nor one of the moved files for a
-            // namesake from another folder.
+            // A folder is never thrown away for a file, nor a file for itself, nor one of the chosen files, or
+            // what was made of it, for a namesake from another folder.
             if (answer == Replace && !isFolder && !S_ISDIR(existing.st_mode) && !isSame
-                && !fMoved.contains(NumberOf(existing)))
+                && !fOurs.contains(NumberOf(existing)))
                 replaced = &existing;
         }
     }
     const bool isMade = Make(from, to, source, replaced);
-    if (isMade) {
-        fMoved.erase(NumberOf(source)); // on another volume it has a new one
-        NoteMoved(to);
-    }
+    if (isMade)
+        NoteOurs(to);
     if (isMade && Kind == Move)
         TellMoved(from.Path, to.Path);
     return isMade;

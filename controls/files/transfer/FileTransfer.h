@@ -79,7 +79,7 @@ private:
     void FindLinksToChange(const TPlace& from, const QByteArray& to, TLinks& links) const;
     bool Fail(const QByteArray& path, int error);
     void TellStaying();
-    void NoteMoved(const TPlace& place);
+    void NoteOurs(const TPlace& place);
     void TellMoved(const QByteArray& from, const QByteArray& to);
     qint64 Measure(const TPlace& place);
     void Advance(const QByteArray& path, qint64 bytes);
@@ -99,6 +99,6 @@ private:
     TFileMoves fMoves; // without links on the way
     qint64 fTotal = 0;
     qint64 fDone = 0;
-    std::set<TNumber> fMoved; // the files of a move, before and after it
+    std::set<TNumber> fOurs; // the files themselves, and what was made of them
     std::map<int, QByteArrayList> fStaying; // those that were copied but can't be removed, by the system's error
 };

@@ -430,15 +430,17 @@ TEST(FileTransfer, TheTrashTellsWhereEachFileCameFrom)
     EXPECT_EQ(folder.Names("data/Trash/info").size(), sources.size());
 }
 
-TEST(FileTransfer, MovedNamesakesDontReplaceEachOther)
+TEST(FileTransfer, ChosenNamesakesDontReplaceEachOther)
 {
-    TTestFolder folder;
-    folder.Write("to/a.jpg", "old");
-    const QStringList sources = { folder.Write("1/a.jpg", "1"), folder.Write("2/a.jpg", "2"),
-        folder.Write("1/b.jpg", "3"), folder.Write("to/b.jpg", "4") };
-    EXPECT_EQ(Transfer(TFileTransfer::Move, sources, folder.Path("to"), TFileTransfer::Replace), QStringList());
-    QByteArray contents;
-    for (const QString& name : folder.Names("to"))
-        contents += folder.Read("to/" + name);
-    EXPECT_EQ(contents, "2134");
+    for (const auto& [kind, expected] : { std::pair(TFileTransfer::Move, "2134"), { TFileTransfer::Copy, "21344" } }) {
+        TTestFolder folder;
+        folder.Write("to/a.jpg", "old");
+        const QStringList sources = { folder.Write("1/a.jpg", "1"), folder.Write("2/a.jpg", "2"),
+            folder.Write("1/b.jpg", "3"), folder.Write("to/b.jpg", "4") };
+        EXPECT_EQ(Transfer(kind, sources, folder.Path("to"), TFileTransfer::Replace), QStringList());
+        QByteArray contents;
+        for (const QString& name : folder.Names("to"))
+            contents += folder.Read("to/" + name);
+        EXPECT_EQ(contents, expected);
+    }
 }
