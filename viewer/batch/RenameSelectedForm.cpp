@@ -4,6 +4,7 @@
 #include "controls/widgets/NumberValidator.h"
 #include "controls/widgets/StatusPanel.h"
 #include "platform/SideBySide.h"
+#include "platform/Ticket.h"
 #include "suite/metadata/Tags.h"
 #include "viewer/batch/RenameRows.h"
 #include "viewer/batch/Renaming.h"
@@ -180,7 +181,8 @@ void TRenameSelectedForm::GoAndRenameClick()
     fRows->SetPaths({});
     ShowStage(tr("Creating list..."));
     Run(tr("%1 of %2 items were not renamed."),
-        [this, files = fFollowed, mask = Mask()](TWorker& worker, TOutcomes& outcomes) {
+        [this, files = fFollowed, mask = Mask(), ticket = TTicket(fPaths)](TWorker& worker, TOutcomes& outcomes) {
+            ticket.Wait();
             const auto count = qsizetype(outcomes.size());
             std::vector<QString> paths(outcomes.size()), newPaths(outcomes.size());
             RunSideBySide(worker, count, [&](qsizetype i) {

@@ -6,6 +6,7 @@
 #include "controls/files/transfer/FileOperations.h"
 #include "platform/BriefWork.h"
 #include "platform/DateTexts.h"
+#include "platform/Ticket.h"
 
 #include <QLocale>
 
@@ -407,7 +408,10 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error)
     const TFileEntryPointer old = fEntries[size_t(row)];
     if (newName == old->Name)
         return true;
-    const auto rename = [old, newName] { return RenameFile(old->File(), newName, old->ForeignName); };
+    const auto rename = [old, newName, ticket = TTicket({ old->Path() })] {
+        ticket.Wait();
+        return RenameFile(old->File(), newName, old->ForeignName);
+    };
     const auto late = [this](const QString& problem) {
         if (!problem.isEmpty())
             Q_EMIT RenameFailed(problem);

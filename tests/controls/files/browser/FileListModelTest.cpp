@@ -1,6 +1,7 @@
 #include "controls/files/browser/FileListModel.h"
 
 #include "controls/commands/FollowedFiles.h"
+#include "platform/Ticket.h"
 #include "tests/controls/files/Fixture.h"
 
 #include <fcntl.h>
@@ -450,6 +451,20 @@ TEST(FileListModel, RenamesWithoutReplacingAnything)
     EXPECT_EQ(renamed.row(), 0); // a click that ends the typing meets what was seen
     EXPECT_TRUE(WaitFor([&] { return Names(files) == "b.jpg z.jpg"; }));
     EXPECT_EQ(renamed.row(), 1);
+}
+
+TEST(FileListModel, ANewNameWaitsForWhatIsBeingWrittenIntoTheFile)
+{
+    TTestFolder folder;
+    const QString path = folder.Write("a.jpg", "one");
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    auto writing = std::make_unique<TTicket>(QStringList(path));
+    EXPECT_TRUE(files.Rename(0, "b.jpg"));
+    EXPECT_TRUE(QFile::exists(path));
+    writing.reset();
+    EXPECT_TRUE(WaitFor([&] { return Names(files) == "b.jpg"; }));
 }
 
 TEST(FileListModel, ListsWhatCanNotBeOpened)
