@@ -159,9 +159,9 @@ QString TypedDateDigits(const QString& text, bool anyPart)
         if (const QDate date = TypedDate(plain.left(end)); date.isValid())
             if (const QString time = TimeDigits(plain.mid(end)); end == plain.size() || !time.isEmpty())
                 return date.toString("yyyyMMdd") + time;
-    static const QRegularExpression monthFirst("^(\\d\\d?)\\D(\\d{4})$"), single("\\b(?=\\d\\b)"), others("\\D"),
-        yearFirst("^\\d{4}");
-    QString numbers = InNumbers(plain).replace(monthFirst, "\\2-\\1");
+    static const QRegularExpression dayFirst("^(\\d\\d?)\\.(\\d\\d?)\\.?$"), monthFirst("^(\\d\\d?)\\D(\\d{4})$"),
+        single("\\b(?=\\d\\b)"), others("\\D"), yearFirst("^\\d{4}");
+    QString numbers = InNumbers(plain).replace(monthFirst, "\\2-\\1").replace(dayFirst, "\\2-\\1"); // "5.7."
     const bool beginsDate = numbers.contains(yearFirst);
     numbers.replace(single, "0").remove(others);
     return anyPart || (beginsDate && BeginsDate(numbers)) ? numbers : QString();

@@ -262,6 +262,7 @@ TEST(TypedDate, IsReadAsEveryLanguageShowsIt)
     for (const char* time : { "15 Uhr", "15:00", "3 pm", "15時00分", "15 Uhr 00" })
         EXPECT_EQ(TypedTime(time), QTime(15, 0)) << time;
     EXPECT_EQ(TypedDate("5.7.1889"), QDate(1889, 7, 5));
+    EXPECT_EQ(TypedDateDigits("5.7.", true), "0705");
     EXPECT_EQ(TypedDateDigits("Dec. 31st 2025 11:59 pm", false), "202512312359");
     for (const char* text : { "Juuly 5, 2010", "July", "13.13.2010", "5 of 2010 pictures", "2010-13-05", "2010-02-30" })
         EXPECT_EQ(TypedDateDigits(text, false), "") << text;

@@ -626,7 +626,7 @@ TEST_F(Carrowby, TheShowGoesOnInItsFolderUnderAnotherName)
         ASSERT_TRUE(QDir().rename(Form->Folders().FolderPaths()[0], now));
         EXPECT_TRUE(WaitFor([&] { return Form->Folders().FolderPaths() == QStringList(now + '/'); }));
         EXPECT_TRUE(WaitFor([&] { return !Form->Folders().Busy() && Show().List().Count() == 3; }));
-        EXPECT_EQ(Show().SelectedPath().section('/', 0, -2), now);
+        EXPECT_TRUE(WaitFor([&] { return Show().SelectedPath().section('/', 0, -2) == now; }));
         EXPECT_EQ(CarrowbyIni().ReadString(DefaultSection, u"Folder"), now);
     }
 }

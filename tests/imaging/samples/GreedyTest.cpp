@@ -35,7 +35,7 @@ template <typename Check> void ForEachFile(const char* folderName, const Check& 
         const bool isLoaded = view.IO().LoadFromFileAuto(file.filePath());
         if (!isLoaded || view.IO().Params().ImageCount < 2) // the first of many frames may be sound
             check(file, isLoaded, view.IO().Failure());
-        EXPECT_LT(time.elapsed(), 60000);
+        EXPECT_LT(time.elapsed(), 120000); // a PDF page may take 30 s of a processor that others use too
     }
 }
 

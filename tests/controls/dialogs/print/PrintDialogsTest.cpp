@@ -2,6 +2,7 @@
 #include "controls/framegrid/FrameGrid.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/printing/Printer.h"
+#include "tests/support/Messages.h"
 #include "tests/support/Pdf.h"
 #include "tests/support/Pictures.h"
 
@@ -128,6 +129,7 @@ TEST_F(PrintDialogs, WaitUntilAStoppedDocumentHasEnded)
     for (int i = 0; i < 60; ++i) // longer than the progress window takes to show
         grid.AppendImage(NoisyPicture(1000, 700));
     bool hasStayed = false;
+    TMessageCatcher messages;
     QTimer look;
     look.callOnTimeout([&] {
         auto* const progress = qobject_cast<QDialog*>(QApplication::activeModalWidget());
@@ -144,6 +146,7 @@ TEST_F(PrintDialogs, WaitUntilAStoppedDocumentHasEnded)
     });
     EXPECT_FALSE(DoPrintPreviewDialog(nullptr, grid.MIO()));
     EXPECT_TRUE(hasStayed);
+    EXPECT_EQ(messages.Texts.join('|'), "Printing was stopped, and the file was not written.");
     EXPECT_EQ(IEPrinter().OutputFile(), Path);
     EXPECT_FALSE(QFile::exists(Path));
 }
