@@ -13,6 +13,7 @@
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/ExifEdit.h"
 #include "imaging/io/metadata/ExtendedXmp.h"
+#include "imaging/io/metadata/MakersTexts.h"
 #include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/metadata/XmpBlock.h"
@@ -275,6 +276,7 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
     }
     if (part == mpGPS) {
         params.EXIF_GPSVersionID.clear();
+        IEForgetMakersPlace(params);
         params.SetXMP_Info(IEWithoutPlace(params.XMP_Info));
     }
     if (part == mpXMP) {

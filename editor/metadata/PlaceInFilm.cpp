@@ -1,5 +1,6 @@
 #include "editor/metadata/PlaceInFilm.h"
 
+#include "imaging/io/metadata/Twins.h"
 #include "platform/ByteReader.h"
 
 #include <QRegularExpression>
@@ -23,6 +24,19 @@ void FreeBoxes(QByteArray& bytes, qsizetype from, QByteArrayView type)
     }
 }
 
+void BlankPlaceInXmp(QByteArray& bytes, qsizetype from)
+{
+    constexpr QByteArrayView Start = "<x:xmpmeta", End = "</x:xmpmeta>";
+    for (qsizetype at = from; (at = bytes.indexOf(Start, at)) >= 0;) {
+        const qsizetype end = bytes.indexOf(End, at) + End.size();
+        if (end < at)
+            return;
+        const QByteArray packet = bytes.sliced(at, end - at);
+        std::ranges::copy(IEWithoutPlace(packet).leftJustified(packet.size(), ' ', true), bytes.begin() + at);
+        at = end;
+    }
+}
+
 } // namespace
 
 void BlankPlaceInFilm(QByteArray& bytes, qsizetype from)
@@ -31,6 +45,7 @@ void BlankPlaceInFilm(QByteArray& bytes, qsizetype from)
         return;
     for (const QByteArrayView type : { "\xA9xyz", "loci" })
         FreeBoxes(bytes, from, type);
+    BlankPlaceInXmp(bytes, from);
     // Others write it among texts of any kind (ISO 6709): "+48.1372+011.5755+519/".
     static const QRegularExpression place(
         QStringLiteral("[+-]\\d{2,6}(?:\\.\\d+)?[+-]\\d{3,7}(?:\\.\\d+)?(?:[+-]\\d+(?:\\.\\d+)?)?(?:CRS[^/]{1,20})?/"));

@@ -11,6 +11,7 @@
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/metadata/ExtendedXmp.h"
 #include "imaging/io/metadata/HiddenPictures.h"
+#include "imaging/io/metadata/MakersTexts.h"
 #include "imaging/io/metadata/TrueDicomTags.h"
 #include "imaging/io/metadata/TrueXmp.h"
 #include "imaging/io/metadata/Twins.h"
@@ -133,6 +134,8 @@ bool IsUnknown(const TIEExifEntry& entry)
 void MendExifBlock(const TSubject& subject)
 {
     IEDropPreviews(subject.Record);
+    if (!subject.Change.ShowsTheWhole())
+        IEForgetMakersPeople(subject.Record);
     if (subject.Change.Pixels)
         std::erase_if(subject.Record.EXIF_Entries, IsUnknown);
 }

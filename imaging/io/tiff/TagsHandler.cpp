@@ -102,6 +102,19 @@ bool TIETagsHandler::ReadFromBuffer(const QByteArray& note, uint32_t position, b
     return false;
 }
 
+QByteArray TIETagsHandler::BytesWithout(std::span<const int> tags) const
+{
+    QByteArray note = fUnparsedData;
+    for (const int tag : tags)
+        if (const int i = fIFD.FindTAG(tag); i >= 0 && fIFD.HasAllData(i)) {
+            const auto length = qsizetype(fIFD.GetDataLengthInBytes(i));
+            const qsizetype place = length > 4 ? qsizetype(fIFD.StreamBase + int64_t(fIFD.GetDataPos(i)))
+                                               : qsizetype(fDirectory) + 2 + i * 12 + 8;
+            std::fill_n(note.begin() + place, length, '\0');
+        }
+    return note;
+}
+
 QByteArray TIETagsHandler::WriteToBuffer(uint32_t position) const
 {
     if (fUnparsedData.size() > MaxLength)

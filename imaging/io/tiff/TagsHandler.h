@@ -4,6 +4,8 @@
 
 #include "imaging/io/tiff/IfdReader.h"
 
+#include <span>
+
 class TIETagsHandler
 {
 public:
@@ -17,6 +19,7 @@ public:
     bool ReadFromBuffer(const QByteArray& note, uint32_t position, bool littleEndian, bool clearOnFail = false);
     void ReadFromBufferUnparse(const QByteArray& note, uint32_t position);
     void SetBytes(const QByteArray& note) { fUnparsedData = note; } // of the same layout, with other values
+    QByteArray BytesWithout(std::span<const int> tags) const; // with zeros for their values
     // The note as it has to stand at another place. Empty when it is too long.
     QByteArray WriteToBuffer(uint32_t position) const;
 

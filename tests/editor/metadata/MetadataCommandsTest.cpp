@@ -141,15 +141,18 @@ TEST_F(Metadata, ThePlaceGoesFromWhatStandsBehindThePictureToo)
     Write("one.jpg", NoisyPicture(64, 48), Describe);
     const QByteArray one = Folder.Read("one.jpg");
     const QByteArray film = QByteArray("\0\0\0\x0C"
-                                       "ftypmp42\0\0\0\x1E\xA9xyz\0\x12\0\0+48.1372+011.5755/its sound",
-        51);
+                                       "ftypmp42\0\0\0\x1E\xA9xyz\0\x12\0\0+48.1372+011.5755/",
+                                42)
+        + "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+          "<rdf:Description xmlns:exif='http://ns.adobe.com/exif/1.0/' exif:GPSLatitude='48,8.232N'/></rdf:RDF>"
+          "</x:xmpmeta>its sound";
     Frame.OpenImageFile(Folder.Write("two.jpg", one + one + film));
     Run("EXIFGPS1");
     const QByteArray cleared = Folder.Read("two.jpg");
     EXPECT_EQ(PartsOf("two.jpg"), "ETIX");
     Folder.Write("second.jpg", cleared.last(one.size() + film.size()));
     EXPECT_EQ(PartsOf("second.jpg"), "ETIX");
-    EXPECT_FALSE(cleared.contains("48.1372"));
+    EXPECT_FALSE(cleared.contains("48.1372") || cleared.contains("48,8.232"));
     EXPECT_TRUE(cleared.endsWith("its sound"));
 }
 
