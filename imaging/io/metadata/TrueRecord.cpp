@@ -265,7 +265,8 @@ void MendXMP(const TSubject& subject)
 {
     TIOParams& record = subject.Record;
     const auto mend = [&](const QByteArray& packet) {
-        return IETrueXMP(IEFollowTwins(packet, record), subject.Change, subject.Size, record.TIFF_Orientation);
+        return IETrueXMP(
+            IEFollowTwins(packet, record), subject.Change, subject.Size, record.TIFF_Orientation, subject.Picture);
     };
     record.SetXMP_Info(mend(record.XMP_Info));
     IEJpegEditFurtherXMP(*record.JPEG_MarkerList, record, mend);

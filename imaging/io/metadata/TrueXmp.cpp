@@ -1,6 +1,6 @@
 #include "imaging/io/metadata/TrueXmp.h"
 
-#include "imaging/bitmap/PictureChange.h"
+#include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/metadata/HiddenPictures.h"
 #include "imaging/io/metadata/XmpPacket.h"
 
@@ -45,9 +45,10 @@ bool HoldsPicture(const TXmpNode& node)
 class TTruth
 {
 public:
-    TTruth(TXmpPacket& packet, const TIEPictureChange& change, QSize size)
+    TTruth(TXmpPacket& packet, const TIEPictureChange& change, QSize size, const TIEBitmap& picture)
         : fPacket(packet)
         , fChange(change)
+        , fPicture(picture)
         , fSize(size)
         , fBefore(change.Before.isEmpty() ? size : change.Before)
     { }
@@ -63,15 +64,15 @@ public:
         for (const auto& [name, isHeight] : Sizes)
             SetNumber(name, isHeight ? fSize.height() : fSize.width());
         SetNumber({ Xmp::Tiff, "Orientation" }, orientation);
-        if (fChange.KeepsPlaces())
-            return;
-        for (const TXmpName& name : CountedInPixels)
-            fPacket.Remove(name);
         MendRegions({ Xmp::Regions, "Regions" }, [this](const TXmpNode& region) { return MoveByMiddle(region); });
         MendRegions({ { "http://ns.microsoft.com/photo/1.2/", "MP" }, "RegionInfo" },
             [this](const TXmpNode& region) { return MoveRectangle(region); });
         MendRegions(
             { Xmp::IptcExtension, "ImageRegion" }, [this](const TXmpNode& region) { return MoveByCorner(region); });
+        if (fChange.KeepsPlaces())
+            return;
+        for (const TXmpName& name : CountedInPixels)
+            fPacket.Remove(name);
         MendPanorama();
     }
 
@@ -110,7 +111,28 @@ private:
         if (!isInPixels)
             area = scaled(area, fBefore.width(), fBefore.height());
         const std::optional<QRectF> now = fChange.Now(area);
-        return !now || isInPixels ? now : scaled(*now, 1.0 / fSize.width(), 1.0 / fSize.height());
+        if (!now || IsBlank(*now))
+            return {};
+        return isInPixels ? now : scaled(*now, 1.0 / fSize.width(), 1.0 / fSize.height());
+    }
+
+    // Who was there has been cleared away or covered, of which the corners may be left.
+    bool IsBlank(const QRectF& area) const
+    {
+        constexpr int Steps = 16;
+        const double x = double(fPicture.Width()) / fSize.width(), y = double(fPicture.Height()) / fSize.height();
+        const QRectF place(area.x() * x, area.y() * y, area.width() * x, area.height() * y);
+        if (place.width() < Steps || place.height() < Steps)
+            return false;
+        const auto colorOf = [&](int step) {
+            const QPointF share(0.25 + 0.5 * (step % Steps) / Steps, 0.25 + 0.5 * (step / Steps) / Steps);
+            return fPicture.GetPixels(std::clamp(int(place.x() + share.x() * place.width()), 0, fPicture.Width() - 1),
+                std::clamp(int(place.y() + share.y() * place.height()), 0, fPicture.Height() - 1));
+        };
+        for (int step = 1; step < Steps * Steps; ++step)
+            if (colorOf(step) != colorOf(0))
+                return false;
+        return true;
     }
 
     // Of x, y, width, height and a circle's diameter or radius: a circle has no sides, and a point none of the lengths.
@@ -125,11 +147,11 @@ private:
         }
         const auto [x, y, width, height, ofCircle] = numbers;
         const double share = byMiddle ? 0.5 : 0;
-        const std::optional<QRectF> now = nodes[0] && nodes[1]
-            ? Now({ x - share * width, y - share * height, width, height }, isInPixels)
-            : std::nullopt;
-        if (!now)
-            return false;
+        if (!nodes[0] || !nodes[1])
+            return fChange.KeepsPlaces();
+        const std::optional<QRectF> now = Now({ x - share * width, y - share * height, width, height }, isInPixels);
+        if (!now || fChange.KeepsPlaces())
+            return now.has_value();
         const double growth = std::sqrt(std::abs(fChange.Move->determinant()));
         const double moved[] = { now->x() + share * now->width(), now->y() + share * now->height(), now->width(),
             now->height(), ofCircle * growth * (isInPixels ? 1 : double(fBefore.width()) / fSize.width()) };
@@ -169,10 +191,10 @@ private:
         const TXmpNode* const rectangle = region.Find({ People, "Rectangle" });
         const QStringList parts = rectangle ? rectangle->Text.split(u',') : QStringList();
         if (parts.size() != 4)
-            return !rectangle;
+            return !rectangle || fChange.KeepsPlaces();
         const std::optional<QRectF> now =
             Now({ parts[0].toDouble(), parts[1].toDouble(), parts[2].toDouble(), parts[3].toDouble() }, false);
-        if (now)
+        if (now && !fChange.KeepsPlaces())
             fPacket.SetText(*rectangle,
                 QStringList { Text(now->x()), Text(now->y()), Text(now->width()), Text(now->height()) }.join(", "));
         return now.has_value();
@@ -197,18 +219,20 @@ private:
 
     TXmpPacket& fPacket;
     const TIEPictureChange& fChange;
+    const TIEBitmap& fPicture;
     const QSize fSize, fBefore;
 };
 
 } // namespace
 
-QByteArray IETrueXMP(const QByteArray& packet, const TIEPictureChange& change, QSize size, int orientation)
+QByteArray IETrueXMP(
+    const QByteArray& packet, const TIEPictureChange& change, QSize size, int orientation, const TIEBitmap& picture)
 {
     if (packet.isEmpty())
         return packet;
     TXmpPacket edited(packet);
     if (!edited.IsReadable())
         return change.IsNone() || !IEHoldsPicture(QString::fromLatin1(packet)) ? packet : QByteArray();
-    TTruth(edited, change, size).Mend(orientation);
+    TTruth(edited, change, size, picture).Mend(orientation);
     return edited.Result();
 }

@@ -1,6 +1,6 @@
 #include "imaging/io/metadata/TrueXmp.h"
 
-#include "imaging/bitmap/PictureChange.h"
+#include "imaging/bitmap/Bitmap.h"
 
 #include <gtest/gtest.h>
 
@@ -40,6 +40,11 @@ TIEPictureChange Moved(const QTransform& move, QSize after)
     return change;
 }
 
+QByteArray TrueXmp(const QByteArray& packet, const TIEPictureChange& change, QSize size, int orientation)
+{
+    return IETrueXMP(packet, change, size, orientation, {});
+}
+
 } // namespace
 
 TEST(TrueXmp, FacesStayWithTheirPeople)
@@ -52,23 +57,36 @@ TEST(TrueXmp, FacesStayWithTheirPeople)
         + "<MP:RegionInfo rdf:parseType='Resource'><RI:Regions><rdf:Bag><rdf:li R:Rectangle='0.7, 0.4, 0.1, 0.2' "
           "R:PersonDisplayName='Bob'/></rdf:Bag></RI:Regions></MP:RegionInfo>");
     // Cut: the right half.
-    const QByteArray right =
-        IETrueXMP(packet, Moved(QTransform::fromTranslate(-200, 0), { 200, 200 }), { 200, 200 }, 1);
+    const QByteArray right = TrueXmp(packet, Moved(QTransform::fromTranslate(-200, 0), { 200, 200 }), { 200, 200 }, 1);
     EXPECT_EQ(right,
         PacketWith(title + Faces("d:w='200' d:h='200'", Face("Bob", "a:x='0.5' a:y='0.5' a:w='0.2' a:h='0.2'"))
             + "<MP:RegionInfo rdf:parseType='Resource'><RI:Regions><rdf:Bag><rdf:li R:Rectangle='0.4, 0.4, 0.2, 0.2' "
               "R:PersonDisplayName='Bob'/></rdf:Bag></RI:Regions></MP:RegionInfo>"));
     // From the corner: the left half.
-    EXPECT_EQ(IETrueXMP(packet, Moved({}, { 200, 200 }), { 200, 200 }, 1),
+    EXPECT_EQ(TrueXmp(packet, Moved({}, { 200, 200 }), { 200, 200 }, 1),
         PacketWith(title + Faces("d:w='200' d:h='200'", Face("Ann", "a:x='0.5' a:y='0.5' a:w='0.2' a:h='0.2'"))));
     // Turned to the right.
-    const QByteArray turned = IETrueXMP(packet, Moved(QTransform(0, 1, -1, 0, 200, 0), { 200, 400 }), { 200, 400 }, 1);
+    const QByteArray turned = TrueXmp(packet, Moved(QTransform(0, 1, -1, 0, 200, 0), { 200, 400 }), { 200, 400 }, 1);
     EXPECT_TRUE(turned.contains("a:x='0.5' a:y='0.25' a:w='0.2' a:h='0.1'")) << turned.toStdString();
     // Nobody is left, or nobody knows where.
     TIEPictureChange other;
     other.Replaced();
     for (const TIEPictureChange& change : { Moved(QTransform::fromTranslate(-10, 0), { 40, 20 }), other })
-        EXPECT_EQ(IETrueXMP(packet, change, { 40, 20 }, 1), PacketWith(title));
+        EXPECT_EQ(TrueXmp(packet, change, { 40, 20 }, 1), PacketWith(title));
+}
+
+TEST(TrueXmp, NoNameIsLeftWhereAFaceWasClearedAway)
+{
+    TIEBitmap picture(Before.width(), Before.height(), ie24RGB);
+    for (int y = 0; y < picture.Height(); ++y)
+        for (int x = 0; x < picture.Width(); ++x)
+            if (std::hypot(x - 100, y - 100) > 30)
+                picture.SetPixels(x, y, { uint8_t(x), uint8_t(y), 9 });
+    picture.Change.Pixels = true;
+    const QByteArray bob = Face("Bob", "a:x='0.7500000001' a:y='0.5' a:w='0.15' a:h='0.3'");
+    const QByteArray ann = Face("Ann", "a:x='0.25' a:y='0.5' a:w='0.15' a:h='0.3'");
+    EXPECT_EQ(IETrueXMP(PacketWith(Faces("d:w='400' d:h='200'", ann + bob)), picture.Change, Before, 1, picture),
+        PacketWith(Faces("d:w='400' d:h='200'", bob)));
 }
 
 TEST(TrueXmp, CirclesPointsAndPolygonsAreRegionsToo)
@@ -81,8 +99,8 @@ TEST(TrueXmp, CirclesPointsAndPolygonsAreRegionsToo)
     };
     const QByteArray corners = "<rdf:li I:rbX='0.2' I:rbY='0.2'/><rdf:li I:rbX='0.4' I:rbY='0.2'/>";
     const QByteArray before = packet("a:x='0.25' a:y='0.5' a:d='0.1'", "a:x='0.3' a:y='0.4'", corners);
-    EXPECT_EQ(IETrueXMP(before, Moved(QTransform::fromScale(0.5, 0.5), { 200, 100 }), { 200, 100 }, 1), before);
-    EXPECT_EQ(IETrueXMP(before, Moved({}, { 200, 100 }), { 200, 100 }, 1),
+    EXPECT_EQ(TrueXmp(before, Moved(QTransform::fromScale(0.5, 0.5), { 200, 100 }), { 200, 100 }, 1), before);
+    EXPECT_EQ(TrueXmp(before, Moved({}, { 200, 100 }), { 200, 100 }, 1),
         packet("a:x='0.5' a:y='1' a:d='0.2'", "a:x='0.6' a:y='0.8'",
             "<rdf:li I:rbX='0.4' I:rbY='0.4'/><rdf:li I:rbX='0.8' I:rbY='0.4'/>"));
 }
@@ -92,16 +110,16 @@ TEST(TrueXmp, SizesAndOrientationAreThoseOfThePicture)
     const QByteArray packet = PacketWith("<tiff:Orientation>6</tiff:Orientation><tiff:ImageWidth>400</tiff:ImageWidth>"
                                          "<exif:PixelYDimension>200</exif:PixelYDimension><p:FullPanoWidthPixels>800"
                                          "</p:FullPanoWidthPixels>");
-    EXPECT_EQ(IETrueXMP(packet, Moved(QTransform::fromScale(0.5, 0.5), { 200, 100 }), { 200, 100 }, 1),
+    EXPECT_EQ(TrueXmp(packet, Moved(QTransform::fromScale(0.5, 0.5), { 200, 100 }), { 200, 100 }, 1),
         PacketWith(
             "<tiff:Orientation>1</tiff:Orientation><tiff:ImageWidth>200</tiff:ImageWidth>"
             "<exif:PixelYDimension>100</exif:PixelYDimension><p:FullPanoWidthPixels>400</p:FullPanoWidthPixels>"));
-    EXPECT_EQ(IETrueXMP(packet, {}, Before, 6), packet);
+    EXPECT_EQ(TrueXmp(packet, {}, Before, 6), packet);
 }
 
 TEST(TrueXmp, WhatStoodBehindThePictureIsNoLongerPromised)
 {
-    EXPECT_EQ(IETrueXMP(PacketWith("<c:MotionPhoto>1</c:MotionPhoto><dc:title>A</dc:title>"), {}, Before, 1),
+    EXPECT_EQ(TrueXmp(PacketWith("<c:MotionPhoto>1</c:MotionPhoto><dc:title>A</dc:title>"), {}, Before, 1),
         PacketWith("<dc:title>A</dc:title>"));
 }
 
@@ -113,5 +131,5 @@ TEST(TrueXmp, AThumbnailGoesHoweverItIsWritten)
     const QByteArray lines = (QByteArray("/9j/4AAQ").repeated(9) + '\n').repeated(9);
     for (const QByteArray& thumbnail :
         { "<dc:type>" + lines + "</dc:type>", "<dc:type><rdf:li dc:source='" + lines + "'/></dc:type>" })
-        EXPECT_EQ(IETrueXMP(PacketWith(title + thumbnail), change, Before, 1), PacketWith(title));
+        EXPECT_EQ(TrueXmp(PacketWith(title + thumbnail), change, Before, 1), PacketWith(title));
 }
