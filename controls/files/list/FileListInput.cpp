@@ -22,11 +22,14 @@ namespace {
 
 constexpr int TypingPause = 1000; // milliseconds after which typing begins a new search
 
+bool MovesCursor(const QKeyEvent& event)
+{
+    return !(event.modifiers() & ~Qt::KeypadModifier) && event.key() >= Qt::Key_Home && event.key() <= Qt::Key_PageDown;
+}
+
 bool LeadsToFirst(const QKeyEvent& event)
 {
-    const int key = event.key();
-    return !(event.modifiers() & ~Qt::KeypadModifier)
-        && (key == Qt::Key_Home || key == Qt::Key_PageUp || (key >= Qt::Key_Left && key <= Qt::Key_Down));
+    return MovesCursor(event) && event.key() != Qt::Key_End && event.key() != Qt::Key_PageDown;
 }
 
 int StepOf(const QKeyEvent& event)
@@ -236,6 +239,8 @@ void TFileList::keyPressEvent(QKeyEvent* event)
         fBrowser->GoUp();
     } else {
         QAbstractItemView::keyPressEvent(event);
+        if (row >= 0 && currentIndex().row() == row && MovesCursor(*event))
+            SelectRow(row); // of many that are selected it leaves one, also where the way ends
     }
 }
 

@@ -129,6 +129,18 @@ TEST_F(FileList, TheFirstKeySelectsTheFirstFile)
     }
 }
 
+TEST_F(FileList, AtTheEndsAKeySelectsOneOfManyToo)
+{
+    Show(20, elsReport);
+    for (const auto& [key, row] : { std::pair(Qt::Key_Home, 0), { Qt::Key_Up, 0 }, { Qt::Key_PageUp, 0 },
+             { Qt::Key_End, 19 }, { Qt::Key_Down, 19 }, { Qt::Key_PageDown, 19 } }) {
+        List->SelectRow(row);
+        List->SelectAll();
+        Press(key);
+        EXPECT_EQ(List->SelectedRows(), std::vector<int>({ row })) << key;
+    }
+}
+
 TEST_F(FileList, SortsWithoutAMouse)
 {
     Show(3, elsReport);
