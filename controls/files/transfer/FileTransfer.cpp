@@ -143,8 +143,10 @@ void TFileTransfer::Run()
         const bool isDone = now.Path.isEmpty() ? Miss(Sources[i]) : Handle(now);
         if (isDone)
             Followed->LetGo(place);
-        else
-            (Stopped ? Left : Failed).push_back(Sources[i]);
+        else if (Stopped)
+            Left.push_back(Sources[i]);
+        else if (now.Id.Exists())
+            Failed.push_back(now);
     }
     TellStaying();
 }

@@ -35,7 +35,7 @@ public:
     void Run();
 
     QStringList Errors; // sentences for the user
-    QStringList Failed; // the sources they are about
+    QList<TFile> Failed; // the sources they are about, where these are still there
     QStringList Left; // those whose turn didn't come or end before it was stopped
 
 private:

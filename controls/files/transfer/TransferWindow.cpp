@@ -82,25 +82,45 @@ struct TTransfer
                     .arg(Files.Sources.size())
                     .arg(QObject::tr(Undone[Files.Kind])),
                 Files.Left.join('\n'));
-        if (Files.Kind != TFileTransfer::Trash || Files.Errors.isEmpty()) {
+        if (Files.Kind == TFileTransfer::Trash)
+            AskAboutRefused();
+        else
             ShowFailures(Window, Title, QObject::tr("Not everything could be done."), Files.Errors);
-            return;
-        }
-        QMessageBox box(QMessageBox::Warning, Title, {}, QMessageBox::Cancel, Window);
-        SetMessageTexts(box, QObject::tr("This could not be moved to the trash."), Files.Errors);
-        const QAbstractButton* forGood = box.addButton(QObject::tr("&Delete for Good"), QMessageBox::DestructiveRole);
-        box.setDefaultButton(QMessageBox::Cancel);
-        WaitForAnswer(box);
-        if (box.clickedButton() != forGood)
-            return;
-        const auto deletion = std::make_shared<TTransfer>(Window);
-        deletion->Files.Kind = TFileTransfer::Delete;
-        deletion->Files.Sources = Files.Failed;
-        deletion->Files.Followed = Files.Followed; // whatever has their names by now
-        deletion->Done = Done;
-        Start(deletion);
     }
+
+    // What the trash has refused until the person paused, in one question.
+    static void AskAboutRefused();
 };
+
+std::vector<std::shared_ptr<TTransfer>> Refused;
+
+void TTransfer::AskAboutRefused()
+{
+    const auto refused = std::exchange(Refused, {});
+    if (refused.empty())
+        return;
+    QStringList errors;
+    QList<TFile> files;
+    for (const auto& transfer : refused) {
+        errors += transfer->Files.Errors;
+        files += transfer->Files.Failed;
+    }
+    const QPointer<QWidget> window = refused.front()->Window;
+    const QString title = refused.front()->Title, text = QObject::tr("This could not be moved to the trash.");
+    if (files.isEmpty() || !window) // the program ends
+        return ShowFailures(window, title, text, errors);
+    QMessageBox box(QMessageBox::Warning, title, {}, QMessageBox::Cancel, window);
+    SetMessageTexts(box, text, errors);
+    const QAbstractButton* forGood = box.addButton(QObject::tr("&Delete for Good"), QMessageBox::DestructiveRole);
+    box.setDefaultButton(QMessageBox::Cancel);
+    WaitForAnswer(box);
+    if (box.clickedButton() == forGood)
+        StartTransfer(window, TFileTransfer::Delete, std::make_shared<const TFollowedFiles>(files), {}, [refused] {
+            for (const auto& transfer : refused)
+                if (transfer->Window && transfer->Done)
+                    transfer->Done();
+        });
+}
 
 void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
 {
@@ -131,18 +151,15 @@ void TTransfer::Start(const std::shared_ptr<TTransfer>& transfer)
     transfer->Ticket = TTicket(transfer->Files.Sources);
     const auto work = [transfer](TWorker& worker) { Run(transfer, worker); };
     const auto end = [transfer] {
-        if (transfer->Done)
+        if (transfer->Window && transfer->Done)
             transfer->Done();
+        if (transfer->Files.Kind == TFileTransfer::Trash && !transfer->Files.Errors.isEmpty())
+            Refused.push_back(transfer);
         WhenPaused([transfer] { transfer->ShowErrors(); });
     };
     if (transfer->Files.Kind != TFileTransfer::Trash || transfer->Files.Sources.size() > 1)
         return RunWithProgress(transfer->Window, transfer->Title, work, end);
-    RunQuietly(transfer->Window, transfer->Title, work, [end, transfer](QWidget* window) {
-        if (window)
-            return end();
-        ShowFailures(nullptr, transfer->Title, QObject::tr("This could not be moved to the trash."),
-            transfer->Files.Errors); // the program ends
-    });
+    RunQuietly(transfer->Window, transfer->Title, work, [end](QWidget*) { end(); });
 }
 
 } // namespace

@@ -1,6 +1,9 @@
 #include "controls/files/transfer/FileOperations.h"
 
+#include "controls/commands/Attention.h"
+#include "controls/widgets/QuietWork.h"
 #include "tests/controls/files/Fixture.h"
+#include "tests/support/Messages.h"
 
 #include <QClipboard>
 #include <QMimeData>
@@ -23,4 +26,19 @@ TEST(FileOperations, PastesTheFilesOfThisMachineThatAreNamed)
     PasteFiles(&window, to);
     EXPECT_TRUE(WaitFor([&] { return folder.Names("to").size() >= 2; }));
     EXPECT_EQ(folder.Names("to"), QStringList({ "a", "b" }));
+}
+
+TEST(FileOperations, WhatTheTrashRefusesIsToldOnce)
+{
+    const TTestFolder folder;
+    TMessageCatcher messages;
+    QWidget window;
+    for (const char* name : { "a\uFFFD", "b\uFFFD", "c\uFFFD" }) // no valid UTF-8
+        EXPECT_TRUE(DeleteFiles(&window, { { folder.Path(name), {} } }, false));
+    EXPECT_TRUE(WaitFor([] {
+        const TOccasion nextKey(TOccasion::Input);
+        return !QuietWorkRunning();
+    }));
+    EXPECT_TRUE(WaitFor([&] { return !messages.Texts.isEmpty(); }));
+    EXPECT_EQ(messages.Texts.value(0).count(QChar::ReplacementCharacter), 3);
 }

@@ -374,7 +374,7 @@ TEST(FileTransfer, WhatHasTheNameOfADeletedFileIsLeftAloneAndNamed)
         ASSERT_EQ(rename(qPrintable(elsewhere.Write("a", "another")), qPrintable(chosen)), 0);
         transfer.Run();
         EXPECT_EQ(folder.Read("a"), "another");
-        EXPECT_EQ(transfer.Failed, QStringList(chosen));
+        EXPECT_TRUE(transfer.Failed.isEmpty());
         EXPECT_TRUE(transfer.Errors.value(0).contains("Another file has its name now"));
     }
 }
