@@ -197,7 +197,7 @@ TMDIChild& TEditorFrame::Add(const std::function<void(TMDIChild&)>& fill)
 void TEditorFrame::Place(TMDIChild& document)
 {
     const bool maximized = Options().General.OpenImagesAsMaximized || (fActive && fActive->isMaximized());
-    fWindow.centralWidget()->layout()->activate(); // the first document brings the tab bar
+    fArea->parentWidget()->layout()->activate(); // the first document brings the tab bar
     fArea->addSubWindow(&document);
     document.ensurePolished();
     const QSize room = fArea->viewport()->size();

@@ -48,11 +48,12 @@ bool CopyBeside(QWidget* window, const QString& file, const QString& target, QSt
         QFile source(file);
         TSafeFile copied(target);
         bool goesOn = IEOpenForReading(source) && copied.Open();
-        for (qint64 at = 0; at < source.size() && goesOn; at += Piece) {
+        const qint64 size = source.size(); // else one that is cut off meanwhile would pass for whole
+        for (qint64 at = 0; at < size && goesOn; at += Piece) {
             if (worker.Stopped())
                 return;
-            goesOn = IECopyRange(source, at, copied.Device(), std::min(Piece, source.size() - at));
-            worker.Report(int(at * 100 / source.size()));
+            goesOn = IECopyRange(source, at, copied.Device(), std::min(Piece, size - at));
+            worker.Report(int(at * 100 / size));
         }
         isCopied = goesOn && copied.Commit();
         if (!isCopied)

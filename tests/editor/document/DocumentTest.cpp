@@ -9,6 +9,7 @@
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
 #include "platform/Stopped.h"
+#include "suite/application/ShownControls.h"
 #include "suite/launch/PathList.h"
 #include "suite/metadata/ImageRecord.h"
 #include "tests/editor/MainFormFixture.h"
@@ -173,6 +174,14 @@ TEST_F(Opening, TabLeadsFromTheDocumentToTheToolsAndBack)
     EXPECT_TRUE(reached.contains("Hand")) << reached.join(' ').toStdString();
     EXPECT_EQ(Form.focusWidget(), &Frame.View());
     EXPECT_EQ(&Document(), &document);
+}
+
+TEST_F(Opening, AWindowThatIsTooLargeForItsScreenTakesDocumentsToo)
+{
+    Form.setMinimumSize(5000, 5000);
+    PrepareControl(Form); // all of it scrolls then
+    Run("FileNewItem");
+    EXPECT_EQ(Frame.MDIChildren().size(), 1);
 }
 
 TEST_F(Opening, NewDocumentsAreCountedAndLargeOnesFitted)
