@@ -8,7 +8,6 @@
 
 #include <QApplication>
 #include <QMenuBar>
-#include <QSet>
 #include <QTabWidget>
 #include <QToolBar>
 #include <QVBoxLayout>
@@ -124,18 +123,6 @@ QList<TFile> TBrowsingPanes::SelectedFiles() const
     if (SelectedCount() < files.size())
         files.removeIf([](const TFile& file) { return file.Id.IsFolder; });
     return files;
-}
-
-void TBrowsingPanes::SelectOnly(const QStringList& paths)
-{
-    const QSet<QString> wanted(paths.begin(), paths.end());
-    const TFileList& list = ActiveList();
-    QItemSelection others;
-    for (const int row : list.SelectedRows())
-        if (!wanted.contains(list.PathAt(row)))
-            others.merge(
-                QItemSelection(list.model()->index(row, 0), list.model()->index(row, 0)), QItemSelectionModel::Select);
-    list.selectionModel()->select(others, QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
 }
 
 bool TBrowsingPanes::OnThumbview() const

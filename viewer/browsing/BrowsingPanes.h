@@ -39,8 +39,6 @@ public:
     QString ShownFolder() const override { return fBrowser.Folder(); }
     void FilesChanged(const QStringList&) override { ActiveList().RereadAndRefresh(); }
 
-    void SelectOnly(const QStringList& paths); // of the selected files
-
     bool OnThumbview() const;
     void SetThumbview(bool thumbview);
     bool IsExpanded() const { return fExpanded; }

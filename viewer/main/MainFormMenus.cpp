@@ -55,7 +55,7 @@ void TMainForm1::MakeCommands()
     AddOpenWithCommands(fCommands, *fPanes, Options().OpenWith);
     AddMailCommand(fCommands, *fPanes);
     AddWallpaperCommands(fCommands, *fPanes, [this] { return IsImageShown(); });
-    const TSelectOnly selectOnly = [this](const QStringList& paths) { fPanes->SelectOnly(paths); };
+    const TSelectOnly selectOnly = [this](const QStringList& paths) { fPanes->ActiveList().KeepSelected(paths); };
     AddInfoCommands(fCommands, *fPanes, selectOnly);
     AddRenameSelectedCommand(fCommands, *fPanes, selectOnly);
     AddHelpMenu(fCommands);

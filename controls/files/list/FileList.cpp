@@ -282,13 +282,28 @@ bool TFileList::SelectPath(const QString& path, bool center)
     return true;
 }
 
-void TFileList::SelectAlso(const QStringList& paths)
+// With one more that is false.
+std::vector<bool> TFileList::RowsOf(const QStringList& paths) const
 {
     std::vector<bool> rows(size_t(Count()) + 1, false);
     for (const QString& path : paths)
         if (const int row = fFiles ? fFiles->RowOf(path) : -1; row >= 0)
             rows[size_t(row)] = true;
-    selectionModel()->select(SelectionOf(rows), QItemSelectionModel::Select);
+    return rows;
+}
+
+void TFileList::SelectAlso(const QStringList& paths)
+{
+    selectionModel()->select(SelectionOf(RowsOf(paths)), QItemSelectionModel::Select);
+}
+
+void TFileList::KeepSelected(const QStringList& paths)
+{
+    const std::vector<bool> rows = RowsOf(paths);
+    std::vector<bool> kept(rows.size(), false);
+    for (const int row : SelectedRows())
+        kept[size_t(row)] = rows[size_t(row)];
+    selectionModel()->select(SelectionOf(kept), QItemSelectionModel::ClearAndSelect);
 }
 
 void TFileList::ChooseFile(const QString& path)
@@ -346,7 +361,7 @@ void TFileList::TakeSelection()
     selectionModel()->clearSelection();
 }
 
-// With one more that is false.
+// As RowsOf answers them.
 QItemSelection TFileList::SelectionOf(const std::vector<bool>& rows) const
 {
     QItemSelection selection;

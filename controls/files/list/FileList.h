@@ -58,6 +58,7 @@ public:
     int Next(int direction) const;
     bool SelectPath(const QString& path, bool center = true); // false when it isn't listed
     void SelectAlso(const QStringList& paths); // those that are listed
+    void KeepSelected(const QStringList& paths); // and no others
     void SelectAll();
     void selectAll() override;
     void DeselectAll();
@@ -196,6 +197,7 @@ private:
     void ShowCurrent();
     void LookElsewhere();
     void TakeSelection();
+    std::vector<bool> RowsOf(const QStringList& paths) const;
     QItemSelection SelectionOf(const std::vector<bool>& rows) const;
     void GiveSelectionBack(const std::vector<int>& newRows);
 
