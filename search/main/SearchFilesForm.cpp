@@ -1,5 +1,6 @@
 #include "search/main/SearchFilesForm.h"
 
+#include "controls/commands/Attention.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/StatusPanel.h"
 #include "platform/IniStore.h"
@@ -236,6 +237,7 @@ void TSearchFilesForm::Button_FindClick()
     for (const int page : request.RestrictingPages())
         if (page != fPageControl->currentIndex())
             request.Remarks += tr("The page \"%1\" restricts the search too.").arg(TitleOf(page).replace("&&", "&"));
+    fInputsWhenAsked = InputsSoFar();
     fSearch.Find(request);
 }
 
@@ -285,12 +287,20 @@ void TSearchFilesForm::HandleSearchFinish()
         fButton_Find->setFocus();
     if (fSearchResult->Count() == 0 || fSearchResult->SelectedCount() > 0)
         return;
-    fSearchResult->setFocus();
+    if (!HasTypedOn())
+        fSearchResult->setFocus();
     if (fSearchResult->Results().Sorting()) // another one will be the first
         connect(&fSearchResult->Results(), &TResultModel::Sorted, this, &TSearchFilesForm::SelectFirstResult,
             Qt::SingleShotConnection);
     else
         SelectFirstResult();
+}
+
+// The next key is meant for that field; in the list it could delete a photo.
+bool TSearchFilesForm::HasTypedOn() const
+{
+    return InputsSoFar() != fInputsWhenAsked && focusWidget()
+        && focusWidget()->testAttribute(Qt::WA_InputMethodEnabled);
 }
 
 void TSearchFilesForm::SelectFirstResult()

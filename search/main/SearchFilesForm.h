@@ -43,6 +43,7 @@ private:
     void ShowRestrictingPages();
     void HandleSearchBegin();
     void HandleSearchFinish();
+    bool HasTypedOn() const;
     void SelectFirstResult();
     void ShowSearching();
 
@@ -55,4 +56,5 @@ private:
     QPushButton *fButton_Find, *fButton_Stop;
     QProgressBar* fActivityIndicator;
     QSplitter* fSplitter;
+    int fInputsWhenAsked = 0;
 };

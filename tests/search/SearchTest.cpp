@@ -1,5 +1,6 @@
 #include "search/main/SearchFilesForm.h"
 
+#include "controls/commands/Attention.h"
 #include "controls/files/list/ListCommands.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/hub/IO.h"
@@ -162,6 +163,21 @@ TEST_F(Search, SaysWhatElseKeepsFilesOut)
     Find();
     EXPECT_TRUE(List().Results().EmptyText().endsWith(
         "/no/where\nThe page \"Date, Size & Attributes\" restricts the search too."));
+}
+
+TEST_F(Search, LeavesTheFieldToWhoTypesOnMeanwhile)
+{
+    Put("a.jpg");
+    auto& name = Control<QComboBox>("Edit_Filename");
+    for (const bool typesOn : { true, false }) {
+        name.setFocus();
+        Press("Button_Find");
+        if (typesOn)
+            const TOccasion key(TOccasion::Input);
+        ASSERT_TRUE(WaitFor([&] { return !Form->Busy(); }));
+        EXPECT_EQ(Form->focusWidget(), typesOn ? static_cast<QWidget*>(&name) : &List());
+        EXPECT_EQ(List().SelectedCount(), 1);
+    }
 }
 
 TEST_F(Search, GoesOnAfterADeletedResult)
