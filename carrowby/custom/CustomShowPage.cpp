@@ -143,6 +143,7 @@ void TCustomShowPage::ApplyListFile(const QString& path)
 {
     if (!Replace(ReadListFile(path, window())))
         return;
+    fStored.clear(); // it doesn't go on from that one, which is kept
     fSaved = Entries();
     PreferOwnSettings();
     Apply(true);
@@ -171,8 +172,15 @@ bool TCustomShowPage::MayReplace()
     if (!Confirm(window(), tr("Custom Show"), tr("Another list is to be shown. Replace your custom show?"),
             tr("Images in the list: %1").arg(entries.size()), tr("&Replace")))
         return false;
-    ForgetCustomShow(fStored);
+    ForgetStored();
     return true;
+}
+
+void TCustomShowPage::ForgetStored()
+{
+    if (HoldsEntries(CustomShowList, fStored)) // another program may have left its own list there
+        QFile::remove(StoredFile());
+    ForgetCustomShow(fStored);
 }
 
 bool TCustomShowPage::MayForgetMarked(const QString& question, const QString& verb)
@@ -282,9 +290,7 @@ void TCustomShowPage::ClearCustomShow1Click()
 {
     fEntryList->SetEntries({});
     fMarked = 0;
-    if (HoldsEntries(CustomShowList, fStored))
-        QFile::remove(StoredFile());
-    ForgetCustomShow(fStored);
+    ForgetStored();
     if (fFolders.Folders().isEmpty())
         fShow.SetPictures({}, ssFolders);
     else

@@ -42,6 +42,7 @@ private:
     void Refuse(const QStringList& entries);
     bool MayReplace();
     void Store();
+    void ForgetStored();
     void FollowFiles(const TFileMoves& moves);
     void MarkImage1Click();
     void Apply(bool fromStart);

@@ -773,6 +773,15 @@ TEST_F(Carrowby, EveryShowOfTheUsersIsKeptOnceAndWhatASearchHandsOverIsNot)
     EXPECT_EQ(kept(), longer + other);
     Open();
     EXPECT_EQ(List("CustomShowListBox1").Entries(), longer + other);
+    HandOverCustomShow(plain);
+    Form->OpenAgain({});
+    Form->OpenAgain({ Folder.Path("list.vfl") }); // in place of the show that runs
+    EXPECT_EQ(kept(), plain + longer);
+    PutCustomShowAside();
+    ASSERT_TRUE(Form->close());
+    Open();
+    Form->OpenAgain({ Folder.Path("list.vfl") }); // and of those that wait
+    EXPECT_EQ(kept(), plain + longer);
 }
 
 TEST_F(Carrowby, AFurtherInstanceHasFoldersOfItsOwn)
