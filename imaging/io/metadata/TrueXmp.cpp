@@ -69,6 +69,7 @@ public:
             [this](const TXmpNode& region) { return MoveRectangle(region); });
         MendRegions(
             { Xmp::IptcExtension, "ImageRegion" }, [this](const TXmpNode& region) { return MoveByCorner(region); });
+        MendPeople();
         if (fChange.KeepsPlaces())
             return;
         for (const TXmpName& name : CountedInPixels)
@@ -83,23 +84,46 @@ private:
             fPacket.SetText(*property, QString::number(number));
     }
 
+    // Without any left the whole list goes.
+    template <typename Test> void RemoveItems(const TXmpNode& list, const Test& isGone)
+    {
+        std::vector<const TXmpNode*> gone;
+        const std::vector<const TXmpNode*> items = list.All(Item);
+        std::ranges::copy_if(items, std::back_inserter(gone), isGone);
+        if (gone.size() == items.size())
+            fPacket.Remove(list);
+        else
+            for (const TXmpNode* item : gone)
+                fPacket.Remove(*item);
+    }
+
     // `move` answers whether the region is still in the picture.
     template <typename Move> void MendRegions(TXmpName name, const Move& move)
     {
         for (const TXmpNode* property : fPacket.Properties(name)) {
-            std::vector<const TXmpNode*> gone;
-            const std::vector<const TXmpNode*> regions = property->All(Item);
-            std::ranges::copy_if(
-                regions, std::back_inserter(gone), [&](const TXmpNode* region) { return !move(*region); });
-            if (gone.size() == regions.size())
-                fPacket.Remove(*property);
-            else
-                for (const TXmpNode* region : gone)
-                    fPacket.Remove(*region);
+            RemoveItems(*property, [&](const TXmpNode* region) {
+                const bool isThere = move(*region);
+                const TXmpNode* person = region->Find({ Xmp::Regions, "Name" });
+                if (!person)
+                    person = region->Find({ People, "PersonDisplayName" });
+                if (person)
+                    (isThere ? fStillThere : fGone) += person->Text;
+                return !isThere;
+            });
             for (const auto& [side, length] : { std::pair("w", fSize.width()), { "h", fSize.height() } })
                 if (const TXmpNode* applied = property->Find({ Dimensions, side }))
                     fPacket.SetText(*applied, QString::number(length));
         }
+    }
+
+    // Who was named without a region may be anywhere, as may all where nobody knows what became of the regions.
+    void MendPeople()
+    {
+        if (fChange.Move)
+            for (const TXmpNode* property : fPacket.Properties({ Xmp::IptcExtension, "PersonInImage" }))
+                RemoveItems(*property, [this](const TXmpNode* person) {
+                    return fGone.contains(person->Text) && !fStillThere.contains(person->Text);
+                });
     }
 
     // From shares of the old picture to shares of the new one, or from pixels to pixels.
@@ -221,6 +245,7 @@ private:
     const TIEPictureChange& fChange;
     const TIEBitmap& fPicture;
     const QSize fSize, fBefore;
+    QStringList fGone, fStillThere; // people in regions
 };
 
 } // namespace

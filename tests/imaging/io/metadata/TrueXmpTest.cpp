@@ -89,6 +89,23 @@ TEST(TrueXmp, NoNameIsLeftWhereAFaceWasClearedAway)
         PacketWith(Faces("d:w='400' d:h='200'", bob)));
 }
 
+TEST(TrueXmp, PeopleWhoWereCutAwayAreNotInTheImage)
+{
+    const auto packet = [](const QByteArray& people, const QByteArray& faces) {
+        return PacketWith("<I:PersonInImage xmlns:I='http://iptc.org/std/Iptc4xmpExt/2008-02-29/'><rdf:Bag>" + people
+            + "</rdf:Bag></I:PersonInImage>" + faces);
+    };
+    const QByteArray ann = Face("Ann", "a:x='0.25' a:y='0.5'"), bob = Face("Bob", "a:x='0.75' a:y='0.5'");
+    const QByteArray before =
+        packet("<rdf:li>Ann</rdf:li><rdf:li>Bob</rdf:li><rdf:li>Cid</rdf:li>", Faces("d:w='400' d:h='200'", ann + bob));
+    EXPECT_EQ(TrueXmp(before, Moved({}, { 200, 200 }), { 200, 200 }, 1),
+        packet("<rdf:li>Ann</rdf:li><rdf:li>Cid</rdf:li>",
+            Faces("d:w='200' d:h='200'", Face("Ann", "a:x='0.5' a:y='0.5'"))));
+    TIEPictureChange bent;
+    bent.Replaced();
+    EXPECT_TRUE(TrueXmp(before, bent, Before, 1).contains("Bob"));
+}
+
 TEST(TrueXmp, CirclesPointsAndPolygonsAreRegionsToo)
 {
     const auto packet = [](const QByteArray& circle, const QByteArray& point, const QByteArray& polygon) {
