@@ -55,8 +55,9 @@ void Fit(TSlide& slide, TIEBitmap& bitmap, const TIOParams& params)
 {
     const TSlideWish& wish = slide.Wish;
     const bool reduced = params.FileType == ioJPEG && params.JPEG_ScaleUsed > 1;
-    const QSize stored = IESizeInSquarePixels(
-        reduced ? QSize(params.OriginalWidth, params.OriginalHeight) : QSize(bitmap.Width(), bitmap.Height()), params);
+    const QSize pixels =
+        reduced ? QSize(params.OriginalWidth, params.OriginalHeight) : QSize(bitmap.Width(), bitmap.Height());
+    const QSize stored = IEHasOblongPixels(params) ? IESizeInSquarePixels(pixels, params) : pixels;
     const int orientation = OrientationFor(wish.Turn, stored, params.EXIF_Orientation);
     const auto turned = [&](QSize size) { return orientation >= ExifFirstTransposed ? size.transposed() : size; };
     slide.Size = turned(stored);

@@ -3,19 +3,28 @@
 #include "imaging/bitmap/PictureChange.h"
 #include "imaging/io/params/IOParams.h"
 
-bool IEHasOblongPixels(const TIOParams& params)
+namespace {
+
+double HeightInWidths(const TIOParams& params) // of a pixel
 {
-    constexpr double Least = 1.1, Most = 10;
+    constexpr double Most = 10;
     const auto [lowest, highest] = std::minmax(params.DpiX, params.DpiY);
     const bool isStated = params.EXIF_AssumedResolution[0] == 0 && params.EXIF_AssumedResolution[1] == 0;
-    return isStated && lowest > 0 && highest >= Least * lowest && highest <= Most * lowest;
+    return isStated && lowest > 0 && highest <= Most * lowest ? double(params.DpiX) / params.DpiY : 1;
+}
+
+} // namespace
+
+bool IEHasOblongPixels(const TIOParams& params)
+{
+    constexpr double Least = 1.1;
+    const double ratio = HeightInWidths(params);
+    return std::max(ratio, 1 / ratio) >= Least;
 }
 
 QSize IESizeInSquarePixels(QSize size, const TIOParams& params)
 {
-    if (!IEHasOblongPixels(params))
-        return size;
-    const double ratio = double(params.DpiX) / params.DpiY;
+    const double ratio = HeightInWidths(params);
     return ratio > 1 ? QSize(size.width(), qRound(size.height() * ratio))
                      : QSize(qRound(size.width() / ratio), size.height());
 }

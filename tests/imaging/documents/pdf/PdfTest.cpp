@@ -112,12 +112,14 @@ TEST(PdfBuilder, PagesHaveThePicturesPaper)
         params.PDF_PaperHeight = paper.height();
         EXPECT_EQ(IEPDFPaperFor(picture, params), page) << name;
     }
-    TIOParams fax;
-    fax.UpdateDpi(204, 98);
-    TIEPDFBuilder pdf;
-    TProgressRec progress;
-    pdf.AddPageWithImage(TIEBitmap(1728, 1145, ie1g), fax, progress);
-    EXPECT_TRUE(FileOf(pdf).contains("610.00000 0. 0. 841.00000 0. 0. cm"));
+    for (const auto& [height, dpi] : { std::pair(1145, 98), std::pair(2290, 196) }) { // a fax, and a fine one
+        TIOParams fax;
+        fax.UpdateDpi(204, dpi);
+        TIEPDFBuilder pdf;
+        TProgressRec progress;
+        pdf.AddPageWithImage(TIEBitmap(1728, height, ie1g), fax, progress);
+        EXPECT_TRUE(FileOf(pdf).contains("610.00000 0. 0. 841.00000 0. 0. cm")) << dpi;
+    }
 }
 
 TEST(PdfBuilder, MakesEachResourceOnce)
