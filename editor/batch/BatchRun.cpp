@@ -155,7 +155,10 @@ private:
         if (!PlanTargets(files))
             return;
         ForFiles(files, [&](const QString& path, qsizetype index, const std::atomic<bool>& stop) {
-            return Convert({ path }, fTargets[size_t(index)], stop);
+            TConversionTarget& target = fTargets[size_t(index)];
+            if (target.Path == files[index]) // it is replaced where it is by now
+                target.Path = path;
+            return Convert({ path }, target, stop);
         });
     }
 

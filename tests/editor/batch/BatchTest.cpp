@@ -443,6 +443,23 @@ TEST_F(Batch, WhatOthersWriteAfterTheQuestionIsKept)
     EXPECT_EQ(Load("to/a.jpg")->IEBitmap()->Width(), 20);
 }
 
+TEST_F(Batch, APhotoThatGetsAnotherNameMeanwhileIsReplacedThere)
+{
+    TBatchJob job;
+    for (int number = 100; number < 200; ++number)
+        job.Pictures += Write(QString("%1.jpg").arg(number), NoisyPicture(40, 20));
+    job.Output = TBatchOutput { {}, ".jpg", false, 3, [](TIOParams&) {} };
+    std::once_flag renamed; // long before its turn
+    job.Steps.push_back({ "Turn", [&](TZidarUdProc& proc, TIOParams&) {
+                             std::call_once(renamed, [&] { QFile::rename(job.Pictures.last(), Folder.Path("z.jpg")); });
+                             proc.Rotate(90);
+                         } });
+    Messages.Answer = "Replace";
+    EXPECT_EQ(::RunBatch(Frame, job).Written.last(), Folder.Path("z.jpg"));
+    EXPECT_EQ(Load("z.jpg")->IEBitmap()->Width(), 20);
+    EXPECT_FALSE(QFile::exists(job.Pictures.last()));
+}
+
 TEST_F(Batch, ConvertingClearsMetadataOnlyInTheCopy)
 {
     Write("a.jpg", NoisyPicture(40, 20), [](TIOParams& params) {
