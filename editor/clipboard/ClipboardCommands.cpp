@@ -4,6 +4,7 @@
 #include "controls/layers/LayerEditing.h"
 #include "editor/clipboard/ClipboardManager.h"
 #include "editor/clipboard/LayerCropping.h"
+#include "editor/document/Pages.h"
 #include "editor/tools/ToolSwitch.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/processing/engine/Proc.h"
@@ -23,7 +24,10 @@ void CheckCopied(bool copied)
 
 void TakeResolution(TMDIChild& document)
 {
-    if (const QSize resolution = IEClipboardResolution(); !resolution.isEmpty())
+    const QSize resolution = IEClipboardResolution();
+    if (document.Pages())
+        document.Pages()->SetResolution(resolution);
+    else if (!resolution.isEmpty())
         document.IO().Params().UpdateDpi(resolution.width(), resolution.height());
 }
 
@@ -146,10 +150,9 @@ void TClipboardCommands::PastetoRect1Click()
         TellOfNoImage();
     } else if (replaces) {
         fFrame.View().SetAutoShrink(true);
-        if (!fFrame.Document().Pages()) { // the others are still those of its file
+        if (!fFrame.Document().Pages()) // the others are still those of its file
             fFrame.Document().BecomeNew(tr("New%1").arg(fFrame.MDIChildren().size()));
-            TakeResolution(fFrame.Document());
-        }
+        TakeResolution(fFrame.Document());
     }
 }
 

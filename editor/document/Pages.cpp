@@ -82,6 +82,7 @@ void TPages::ShowSelected()
         view.IOBitmapChanged();
     });
     fShownIsEdited = false;
+    fResolution = {};
     const QSignalBlocker silent(fFrameDelayEdit);
     fFrameDelayEdit->setValue(fStrip->ImageDelayTime(fShown));
     if (!decoded)
@@ -204,6 +205,8 @@ void TPages::UpdatePageButtonClick()
     if ((format == ie8g || format == ie16g) && picture.IsGrayScale()) // as the pages beside it
         picture.SetPixelFormat(format);
     fStrip->SetImage(fShown, picture);
+    if (!fResolution.isEmpty())
+        fStrip->MIO().Params(fShown)->UpdateDpi(fResolution.width(), fResolution.height());
     fShownIsEdited = false;
     fDocument.NoteUnsavedWork();
 }
@@ -232,8 +235,11 @@ void TPages::PastePageButtonClick()
     if (!IEClipboardHasBitmap())
         return;
     fDocument.ChooseBackground();
-    if (!fDocument.Proc().PasteFromClipboard(fDocument.View().Selected() ? iecpSelection : iecpFullImage))
+    const bool replaces = !fDocument.View().Selected();
+    if (!fDocument.Proc().PasteFromClipboard(replaces ? iecpFullImage : iecpSelection))
         return;
+    if (replaces)
+        SetResolution(IEClipboardResolution());
     UpdatePageButtonClick();
     MakeEditable(fDocument.View().CurrentBitmap());
 }

@@ -31,6 +31,7 @@ public:
     // Where the view holds edits that its page hasn't got, asks what is to become of them. False: cancelled.
     [[nodiscard]] bool SettleEdits();
     void TakeEdits(); // into their page, unasked
+    void SetResolution(QSize dpi) { fResolution = dpi; } // of the picture that replaces the page's in the view
     bool CanRestorePage() const { return !fDeleted.empty(); }
     void RestorePage(); // that was deleted last
 
@@ -68,6 +69,7 @@ private:
     bool fHasDelays = true;
     std::vector<TDeleted> fDeleted;
     int fShown = -1;
+    QSize fResolution; // none: that of the page
     int fBitsReplaced = 0;
     bool fReplacesInks = false;
     bool fShownIsEdited = false;

@@ -241,6 +241,24 @@ TEST_F(Pages, DeletedOnesComeBack)
     EXPECT_EQ(WidthsInFile("b.tif"), QList<int>({ 10, 11, 12 }));
 }
 
+TEST_F(Pages, AScanThatIsPastedIntoOneKeepsItsResolution)
+{
+    constexpr QSize Fax(204, 98);
+    constexpr int Added = 1; // before the last one
+    Open("a.tif", 2);
+    ASSERT_TRUE(IECopyBitmapToClipboard(NoisyPicture(30, 20), true, true, {}, {}, clWhite, Fax));
+    Run("PastetoRect1");
+    Document().Pages()->TakeEdits();
+    Click("NextFrameButton");
+    Click("PastePageButton");
+    Click("AddPageButton");
+    Run("Negative1");
+    Document().Pages()->TakeEdits();
+    ASSERT_EQ(Strip().ImageCount(), 3);
+    for (const int page : { 0, 1, 2 })
+        EXPECT_EQ(Strip().MIO().Params(page)->DpiY == Fax.height(), page != Added) << page;
+}
+
 TEST_F(Pages, NoneLeftIsNoFileAndANewOneCanBeAdded)
 {
     Run("Multipage1");
