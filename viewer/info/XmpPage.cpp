@@ -2,6 +2,7 @@
 
 #include "controls/commands/Messages.h"
 #include "platform/TextFile.h"
+#include "platform/XmlTags.h"
 
 #include <QLabel>
 #include <QPlainTextEdit>
@@ -85,6 +86,8 @@ QString TXmpPage::XMLToTreeview(const QString& text)
     std::vector<QTreeWidgetItem*> open = { &document };
     QXmlStreamReader xml(text);
     xml.setNamespaceProcessing(false); // so that the declarations are attributes
+    if (HasEndlessTag(text))
+        xml.raiseError(tr("It has too many attributes."));
     while (!xml.atEnd()) {
         xml.readNext();
         if (xml.isStartElement()) {

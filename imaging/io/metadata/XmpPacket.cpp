@@ -1,5 +1,7 @@
 #include "imaging/io/metadata/XmpPacket.h"
 
+#include "platform/XmlTags.h"
+
 #include <QRegularExpression>
 #include <QStringConverter>
 #include <QXmlStreamReader>
@@ -210,7 +212,8 @@ TXmpPacket::TXmpPacket(const QByteArray& packet)
     std::ranges::replace_if(lawful, IsForbidden, u' ');
     QXmlStreamReader xml(lawful);
     TXmpNode document;
-    ReadContent(xml, fText, document, 0); // what follows the packet may be padding of zeros
+    if (!HasEndlessTag(fText))
+        ReadContent(xml, fText, document, 0); // what follows the packet may be padding of zeros
     const TXmpNode* const rdf = document.Find({ Xmp::Rdf, "RDF" });
     fIsReadable = rdf != nullptr;
     if (rdf)

@@ -1,5 +1,7 @@
 #include "imaging/io/params/Dictionary.h"
 
+#include "platform/XmlTags.h"
+
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QXmlStreamReader>
@@ -136,7 +138,7 @@ bool TIEDictionary::ParseXml(const QString& text)
 {
     QXmlStreamReader xml(text);
     xml.setNamespaceProcessing(false);
-    if (!xml.readNextStartElement())
+    if (HasEndlessTag(text) || !xml.readNextStartElement())
         return false;
     const QString name = xml.qualifiedName().toString();
     const QJsonValue content = ReadElement(xml, 0);

@@ -62,8 +62,12 @@ TEST(XmpPacket, AnEditChangesItsPropertyAndNothingElse)
 
 TEST(XmpPacket, WhatCannotBeReadStays)
 {
-    for (const QByteArray& broken : { QByteArray("<x:xmpmeta xmlns:x='adobe:ns:meta/'><r:RDF"), QByteArray("\0\0\0", 3),
-             QByteArray("<a/>"), QByteArray("<a>").repeated(100'000) }) {
+    QByteArray attributes; // would take a minute
+    for (int i = 0; i < 100'000; ++i)
+        attributes += " b:a" + QByteArray::number(i) + "='>'";
+    for (const QByteArray& broken :
+        { QByteArray("<x:xmpmeta xmlns:x='adobe:ns:meta/'><r:RDF"), QByteArray("\0\0\0", 3), QByteArray("<a/>"),
+            QByteArray("<a>").repeated(100'000), With(Packet, " b:Rating", attributes + " b:Rating") }) {
         TXmpPacket packet(broken);
         EXPECT_FALSE(packet.IsReadable());
         packet.Set(City, TXmpKind::Text, { "Bern" });
