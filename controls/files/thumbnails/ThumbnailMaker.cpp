@@ -38,6 +38,12 @@ QImage FitToBox(const QImage& image, QSize box, bool stretch)
         image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
 }
 
+bool HasItsName(const TThumbnailMaker::TWish& wish)
+{
+    const TFileId now = wish.Number ? IEIdOfFile(wish.Path) : TFileId();
+    return wish.Number == 0 || now.Number == wish.Number || (now.Exists() && !now.NumberLasts);
+}
+
 } // namespace
 
 struct TThumbnailMaker::TWork
@@ -79,12 +85,15 @@ struct TThumbnailMaker::TWork
             TThumbnailRequest request { job.Wish.Path, job.Wish.FactsOnly ? QSize() : QSize(edge, edge),
                 job.Manager.UseSubsampling, job.Manager.UseExifThumbnail, job.Manager.UseExifOrientation,
                 job.Manager.UseShellExtraction };
+            const bool isMeant = HasItsName(job.Wish);
             // A damaged file must not stop the others.
             try {
                 thumbnail = source(request, job.Aborting);
             } catch (const std::exception& error) {
                 thumbnail.Error = QString::fromUtf8(error.what());
             }
+            if (!isMeant || !HasItsName(job.Wish)) // the list is going to hear of it, and asks again
+                job.Aborting = true;
             if (cached && job.Manager.AutoSave && !job.Aborting && !thumbnail.Image.isNull())
                 Cache.Save(key, thumbnail);
         }

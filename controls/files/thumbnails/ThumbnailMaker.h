@@ -40,6 +40,7 @@ public:
         quint64 Picture = 0; // the same as long as the list takes it for the same one, also when it is saved anew
         qint64 Created = 0;
         bool FactsOnly = false;
+        quint64 Number = 0; // of its file; 0: whatever has the name
 
         bool operator==(const TWish&) const = default;
     };

@@ -126,6 +126,22 @@ TEST(ThumbnailMaker, AnOldThumbnailServesForTheSamePictureOnly)
     EXPECT_FALSE(maker.Find({ "a", 1, 1, 8, 1 })); // another one has got the name
 }
 
+TEST(ThumbnailMaker, AnotherFileIsNeverReadForTheOneThatIsMeant)
+{
+    TTestFolder folder, cache;
+    const QString path = folder.WritePicture("a.png", { 40, 20 });
+    const quint64 number = IEIdOfFile(path).Number;
+    TThumbnailMaker maker;
+    maker.SetManager({ .StorageRepositoryFolder = cache.Path() });
+    maker.SetBox({ 100, 100 });
+    for (const quint64 wanted : { number + 1, number }) {
+        maker.SetWishes({ { path, 1, 1, wanted, 1, false, wanted } });
+        ASSERT_TRUE(WaitFor([&] { return maker.Idle(); }));
+        EXPECT_EQ(maker.Find({ path, 1, 1, wanted }) != nullptr, wanted == number);
+        EXPECT_EQ(StoredFiles(cache).size(), wanted == number);
+    }
+}
+
 TEST(ThumbnailMaker, ADamagedFileDoesNotStopTheOthers)
 {
     TTestFolder folder;
