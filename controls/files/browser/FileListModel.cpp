@@ -281,6 +281,9 @@ void TFileListModel::Found(TFileEntries&& added)
     std::vector<int> rows(added.size());
     std::iota(rows.begin(), rows.end(), Count());
     Append(std::move(added));
+    if (!fMisplaced.empty()) // there is no order to find a place in
+        for (const int row : rows)
+            NoteMisplaced(row);
     PlaceRows(std::move(rows));
 }
 

@@ -449,8 +449,10 @@ TEST(FileListModel, RenamesWithoutReplacingAnything)
     EXPECT_TRUE(files.Rename(0, "z.jpg"));
     EXPECT_EQ(folder.Read("z.jpg"), "one");
     EXPECT_EQ(renamed.row(), 0); // a click that ends the typing meets what was seen
-    EXPECT_TRUE(WaitFor([&] { return Names(files) == "b.jpg z.jpg"; }));
-    EXPECT_EQ(renamed.row(), 1);
+    folder.Write("m.jpg"); // comes while the other still stands there
+    files.RereadAndRefresh();
+    EXPECT_TRUE(WaitFor([&] { return Names(files) == "b.jpg m.jpg z.jpg"; }));
+    EXPECT_EQ(renamed.row(), 2);
 }
 
 TEST(FileListModel, ANewNameWaitsForWhatIsBeingWrittenIntoTheFile)
