@@ -30,7 +30,7 @@ public:
         const auto& module = LoadModule<TIEVideoModule>();
         const auto& player = LoadModule<TIEPlayerModule>();
         if (!module || !player)
-            return module.Problem + player.Problem;
+            return module ? player.Problem : module.Problem;
         QFile file(path);
         if (!file.open(QIODevice::ReadOnly))
             return QObject::tr("The video can't be played.") + '\n' + file.errorString();

@@ -40,7 +40,7 @@ public:
     }
 
 private:
-    static constexpr double Disorder = 0.5, LongestPause = 5, Day = 86400; // seconds
+    static constexpr double Disorder = 0.5, MostApart = 3, LongestPause = 5, Day = 86400; // seconds
     static constexpr int MostReordered = 16; // frames
     static constexpr double Farthest = 4e18; // in any unit
 
@@ -53,7 +53,7 @@ private:
     TStream& StreamOf(int index)
     {
         while (fStreams.size() <= size_t(index))
-            fStreams.push_back({ fShifts.size() - 1, -Day });
+            fStreams.push_back({ 0, -Day });
         return fStreams[size_t(index)];
     }
 
@@ -64,22 +64,25 @@ private:
         const auto endsHere = [this](const TStream& stream) { return stream.End > fEnd - Disorder; };
         const auto used = int64_t(fStreams.size()) - std::ranges::count_if(fStreams, isUnused);
         const bool allEnd = used > 1 && std::ranges::count_if(fStreams, endsHere) == used; // picture and sound at once
-        return allEnd ? std::min(fEnd + LongestPause, std::max(fEnd, fLongest) + Disorder)
-                      : std::max(fEnd, fLongest) + Disorder;
+        const double latest = std::max(fEnd + MostApart, fLongest + Disorder);
+        return allEnd ? std::min(fEnd + LongestPause, latest) : latest;
     }
 
-    // A stream reaches the next part a little after or before the others, and follows them there.
+    // A stream reaches the next part a little after or before the others, and follows them there: only so they keep
+    // together, though one may have to wait or to hurry then.
     void Follow(TStream& stream, double time, double duration)
     {
-        const auto jump = [&](size_t part) { return time + fShifts[part] - stream.End; };
+        const bool begins = stream.End < 0;
+        const auto jump = [&](size_t part) { return time + fShifts[part] - (begins ? fEnd : stream.End); };
         const size_t last = fShifts.size() - 1;
-        if (std::abs(jump(last)) < std::abs(jump(stream.Part)))
+        const bool changes = std::abs(jump(last)) < std::abs(jump(stream.Part));
+        if (changes)
             stream.Part = last;
-        const bool isLeft = jump(stream.Part) < -Disorder || time + fShifts[stream.Part] > LatestTime();
-        if (isLeft && stream.Part == last)
+        const double most = begins || changes ? MostApart : Disorder;
+        if (jump(stream.Part) < -most || time + fShifts[stream.Part] > LatestTime()) {
             fShifts.push_back(fEnd - time);
-        if (isLeft)
-            stream.Part = fShifts.size() - 1;
+            stream.Part = last + 1;
+        }
         stream.End = time + fShifts[stream.Part] + duration;
         fEnd = std::max(fEnd, stream.End);
     }

@@ -39,14 +39,20 @@ private:
 
     bool DecodeFrame()
     {
-        constexpr double Gap = 0.04; // seconds; less is the rounding of the container, and isn't noticed
+        constexpr double Gap = 0.04, Overlap = 0.1; // seconds; less is the rounding of the container, and isn't noticed
         const auto duration = [](const AVFrame& frame) {
             return frame.sample_rate > 0 ? double(frame.nb_samples) / frame.sample_rate : 0;
         };
-        const std::optional<double> time = fTrack.PlayNext([this] { return fStopped.load(); }, duration);
+        const auto next = [&] { return fTrack.PlayNext([this] { return fStopped.load(); }, duration); };
+        std::optional<double> time = next();
+        const double heard = double(fCount) / Rate;
+        const bool mayJoinParts = fTrack.Input.Format->iformat->flags & AVFMT_TS_DISCONT;
+        if (mayJoinParts && time && *time < heard - Overlap)
+            while (time && *time < heard)
+                time = next();
         if (!time)
             return false;
-        if (const double gap = *time - double(fCount) / Rate; gap > Gap)
+        if (const double gap = *time - heard; gap > Gap)
             fSilence = int64_t(gap * Rate);
         AVChannelLayout& layout = fTrack.Frame->ch_layout;
         if (layout.order == AV_CHANNEL_ORDER_UNSPEC) // the converter would begin anew with each frame

@@ -158,6 +158,16 @@ TEST_F(Video, PictureAndSoundKeepTogetherInJoinedAndCutFilms)
             EXPECT_NEAR(played.Beeps[i], played.Flashes[i], 0.05);
         }
     }
+    // Recordings have their pictures in the file a second before the sound that belongs to them.
+    OutputOf("ffmpeg",
+        QString(source).replace("lt(t\\,", "lt(mod(t\\,1)\\,").replace("1.7 -t 2", "20 -t 20")
+            + "-c:v mpeg2video -y -f mpeg",
+        Path("recording"));
+    const QByteArray recording = Read("recording");
+    const qsizetype third = recording.size() / 3 / 2048 * 2048;
+    const TPlayed cut(Write("film", recording.first(third) + recording.sliced(2 * third)));
+    ASSERT_GT(cut.Flashes.size(), 10);
+    EXPECT_NEAR(cut.Flashes.back(), cut.Beeps.back(), 0.05);
     OutputOf("ffmpeg",
         source + "-t 22 -vf setpts=PTS+gte(T\\,1)*20/TB -af asetpts=PTS+gte(T\\,1)*20/TB -vsync vfr -c:v libx264",
         Path("cut.mkv"));
