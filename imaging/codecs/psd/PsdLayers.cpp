@@ -55,6 +55,8 @@ constexpr uint32_t TextBlocks[] = { Key("TySh"), Key("tySh") },
 
 constexpr int TransparencyChannel = -1, MaskChannel = -2;
 constexpr uint8_t Hidden = 2; // a layer's flag
+constexpr uint8_t SwitchedOff = 2, WithParameters = 16; // a mask's: the parameters are its density and feather
+constexpr QByteArrayView AllShades("\0\0\xFF\xFF", 4); // of a layer, or of those below it, are blended
 
 struct TRectangle
 {
@@ -89,6 +91,7 @@ struct TLayerRecord
 
     bool Read(TIEBufferedReadStream& input, const TPSDHeader& header);
     bool HasUnreadParts() const;
+    bool IsMasked() const { return Mask.IsValid() && !(MaskFlags & SwitchedOff); }
     bool HasOneOf(std::span<const uint32_t> keys) const
     {
         return std::ranges::find_first_of(Blocks, keys) != Blocks.end();
@@ -107,7 +110,8 @@ void TLayerRecord::ReadExtraData(TByteReader extra)
         MaskOutside = mask.Byte();
         MaskFlags = mask.Byte();
     }
-    extra.Skip(extra.BE<uint32_t>()); // blending ranges
+    for (TByteReader ranges = extra.Next(extra.BE<uint32_t>()); ranges.Left() >= size_t(AllShades.size());)
+        HasUnreadBlocks |= ranges.Bytes(size_t(AllShades.size())) != AllShades;
     const uint8_t length = extra.Byte();
     StoredName = extra.Bytes(length).toByteArray();
     Name = IEDecode8Bit(StoredName);
@@ -136,8 +140,8 @@ bool TLayerRecord::HasUnreadParts() const
     const bool blendsOtherwise = std::ranges::find(BlendModes, BlendKey, &TBlendMode::Key) == std::end(BlendModes);
     if (Flags & Hidden)
         return false;
-    return HasUnreadBlocks || Clipping != 0
-        || (isGroup ? BlendKey != Key("pass") && (BlendKey != Key("norm") || Opacity < 255 || Mask.IsValid())
+    return HasUnreadBlocks || Clipping != 0 || (IsMasked() && MaskFlags & WithParameters)
+        || (isGroup ? (BlendKey != Key("pass") && BlendKey != Key("norm")) || Opacity < 255 || IsMasked()
                     : blendsOtherwise);
 }
 
@@ -304,7 +308,7 @@ std::unique_ptr<TIEImageLayer> TLayersReader::ReadMask(const TLayerRecord& recor
     layer->Visible = false;
     layer->IsMask = true;
     layer->MaskOutside = record.MaskOutside;
-    layer->MaskEnabled = !(record.MaskFlags & 2);
+    layer->MaskEnabled = !(record.MaskFlags & SwitchedOff);
     return layer;
 }
 

@@ -30,6 +30,7 @@ struct TTestLayer
     int Flags = 0;
     int Section = 0; // 1 a group, 3 the end of one, which comes first
     QByteArray Mask; // its rectangle, outside value and flags
+    QByteArray Ranges; // of shades that are blended
     QByteArray Block; // the key of a further one
 
     QByteArray Record(bool isLarge) const
@@ -40,7 +41,8 @@ struct TTestLayer
         record += BigEndian(Channels.size(), 2);
         for (const TChannel& channel : Channels)
             record += BigEndian(uint64_t(channel.Id), 2) + BigEndian(uint64_t(channel.Data.size()), isLarge ? 8 : 4);
-        QByteArray extra = BigEndian(uint64_t(Mask.size()), 4) + Mask + BigEndian(0, 4);
+        QByteArray extra = BigEndian(uint64_t(Mask.size()), 4) + Mask;
+        extra += BigEndian(uint64_t(Ranges.size()), 4) + Ranges;
         extra += char(Name.size()) + Name;
         while (extra.size() % 4)
             extra += '\0';

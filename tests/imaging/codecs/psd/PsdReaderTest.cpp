@@ -105,16 +105,49 @@ TEST(PsdReader, MergedImageOfEveryKind)
 
 TEST(PsdReader, LayersThatWouldLookOtherwiseComeAsTheMergedImage)
 {
-    for (const char* blending : { "mul ", "lddg" }) { // the latter isn't known
+    const auto mask = [](int flags) {
+        return BigEndian(0, 8) + BigEndian(1, 4) + BigEndian(4, 4) + '\0' + char(flags) + BigEndian(0, 2);
+    };
+    const QByteArray allShades("\0\0\xFF\xFF", 4), darkOnes("\0\0\x40\x80", 4);
+    const struct
+    {
+        const char* Name;
+        bool ComesAsLayers;
+        QByteArray BlendKey = "norm", Mask = {}, Ranges = {}; // of one layer
+        int GroupOpacity = 255; // of that around them all
+        QByteArray GroupMask = {};
+    } cases[] = {
+        { "multiplied", true, "mul " },
+        { "in an unknown way", false, "lddg" },
+        { "masked", true, "norm", mask(0) },
+        { "masked in part", false, "norm", mask(16) },
+        { "all shades", true, "norm", {}, allShades + allShades },
+        { "dark shades", false, "norm", {}, allShades + darkOnes },
+        { "pale group", false, "norm", {}, {}, 128 },
+        { "masked group", false, "norm", {}, {}, 255, mask(0) },
+        { "group whose mask is off", true, "norm", {}, {}, 255, mask(2) },
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.Name);
         TTestPSD file = ThreeLayers();
-        file.Layers[1].BlendKey = blending;
+        file.Layers[1].BlendKey = each.BlendKey;
+        file.Layers[1].Mask = each.Mask;
+        file.Layers[1].Ranges = each.Ranges;
+        TTestLayer end, group;
+        end.Section = 3;
+        group.Section = 1;
+        group.BlendKey = "pass";
+        group.Opacity = each.GroupOpacity;
+        group.Mask = each.GroupMask;
+        file.Layers.insert(file.Layers.begin(), end);
+        file.Layers.push_back(group);
         TIOParams params;
         TIELayerList layers;
         TIEBitmap bitmap;
         ASSERT_TRUE(ReadLayers(file.Bytes(), params, layers, bitmap));
-        EXPECT_EQ(params.PSD_LayersAreUnread, blending == QByteArray("lddg"));
-        EXPECT_EQ(layers.size(), params.PSD_LayersAreUnread ? 0u : 3u);
-        EXPECT_EQ(bitmap.Width(), params.PSD_LayersAreUnread ? 4 : 0);
+        EXPECT_EQ(params.PSD_LayersAreUnread, !each.ComesAsLayers);
+        EXPECT_EQ(layers.size(), each.ComesAsLayers ? 3u : 0u);
+        EXPECT_EQ(bitmap.Width(), each.ComesAsLayers ? 0 : 4);
     }
 }
 
