@@ -8,9 +8,9 @@
 
 namespace {
 
-TSaveSample SampleOf(TIEBitmap bitmap, const TIOParams* params, TIEDitherMethod dither)
+TSaveSample SampleOf(TIEBitmap bitmap, const TIOParams* params)
 {
-    TSaveSample sample { std::make_shared<TIEBitmap>(std::move(bitmap)), std::make_shared<TIOParams>(), dither };
+    TSaveSample sample { std::make_shared<TIEBitmap>(std::move(bitmap)), std::make_shared<TIOParams>() };
     if (params)
         sample.Params->Assign(*params);
     sample.Params->SetImageIndex(0);
@@ -44,7 +44,7 @@ TSaveSample TSaveSample::Of(TZidarUdIO& io)
 
 TSaveSample TSaveSample::WithoutPixels(TZidarUdIO& io)
 {
-    TSaveSample sample = SampleOf({}, &io.Params(), io.DefaultDitherMethod());
+    TSaveSample sample = SampleOf({}, &io.Params());
     sample.HasLayers = SeveralLayersOf(io) != nullptr;
     return sample;
 }
@@ -54,8 +54,9 @@ TSaveSample TSaveSample::Of(TZidarUdMIO& io, int frame)
     const int count = io.IEMBitmap() ? io.IEMBitmap()->Count() : 0;
     const bool isThere = frame >= 0 && frame < count;
     // Lent: a page that isn't decoded for good goes from file to file as it is stored.
-    TSaveSample sample = SampleOf(isThere ? TIEBitmap(*io.IEMBitmap()->Lend(frame)) : TIEBitmap(),
-        isThere ? io.Params(frame) : nullptr, io.DefaultDitherMethod);
+    TSaveSample sample =
+        SampleOf(isThere ? TIEBitmap(*io.IEMBitmap()->Lend(frame)) : TIEBitmap(), isThere ? io.Params(frame) : nullptr);
+    sample.Bitmap->DitherMethod = io.DefaultDitherMethod;
     sample.Frames = count;
     sample.IsOfList = true;
     return sample;
@@ -66,7 +67,6 @@ TTrialSave SaveOnTrial(const TSaveSample& sample, int fileType, std::atomic<bool
     TIEBitmap image(*sample.Bitmap);
     image.Params = sample.Params;
     TZidarUdIO writer(image);
-    writer.SetDefaultDitherMethod(sample.DitherMethod);
     StopWith(writer, stop);
     QBuffer file;
     file.open(QIODevice::ReadWrite);

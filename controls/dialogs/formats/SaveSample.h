@@ -16,7 +16,6 @@ struct TSaveSample
 
     std::shared_ptr<TIEBitmap> Bitmap;
     std::shared_ptr<TIOParams> Params;
-    TIEDitherMethod DitherMethod = ieThreshold;
     int Frames = 1;
     bool HasLayers = false;
     bool IsOfList = false;

@@ -8,6 +8,7 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "platform/Streams.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Dialogs.h"
 #include "tests/support/MemoryLimit.h"
@@ -296,6 +297,12 @@ TEST_F(FileDialogs, EveryChoiceOfEveryFormatCanBeSaved)
                 EXPECT_GT(trial.Bytes, 0) << qPrintable(trial.Error);
                 if (trial.Result && option.Name == "Depth" && value != ieNull) {
                     EXPECT_EQ(trial.Result->IsGrayScale(), value == ie1g || value == ie8g || value == ie16g);
+                }
+                if (value == ie1g && option.Name == "Depth") { // with the same dots
+                    IO.Params().Assign(*sample.Params);
+                    TIEMemoryStream saved;
+                    ASSERT_TRUE(IO.SaveToStream(saved, format->FileType));
+                    EXPECT_EQ(trial.Bytes, saved.size());
                 }
             }
 }
