@@ -1,4 +1,5 @@
 #include "editor/files/HandOver.h"
+#include "editor/files/Saving.h"
 #include "editor/main/MainForm.h"
 #include "editor/options/Options.h"
 
@@ -9,6 +10,10 @@ int main(int argc, char* argv[])
             .Title = "Torvane Editor",
             .InstanceName = "{D78C9E90-A05F-4D35-905A-FD615AA6B4D8}+Editor",
             .Style = [] { return Options().Style.Value(); },
-            .Prepare = DecodeFirstFile,
+            .Prepare =
+                [](const QStringList& arguments) {
+                    SetSaveDefaults();
+                    DecodeFirstFile(arguments);
+                },
             .PlacesWindows = true });
 }

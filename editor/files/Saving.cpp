@@ -255,7 +255,7 @@ void TurnBack(TIEBitmap& picture, const TIOParams& params)
 
 // Pictures that come from no JPEG file begin with the quality that was chosen last. PNG files are half the size where
 // each row has its best filter.
-TDocumentSaver::TDocumentSaver()
+void SetSaveDefaults()
 {
     IEIOParamDefaults().PNG_Filter = ioPNG_FILTER_ALL;
     int& quality = IEIOParamDefaults().JPEG_Quality;

@@ -5,10 +5,11 @@
 
 class TMDIChild;
 
+void SetSaveDefaults(); // for all pictures that are read afterwards
+
 class TDocumentSaver
 {
 public:
-    TDocumentSaver();
     bool SaveAs(TMDIChild& document); // true: a file was written
 
     bool UpdateThumbnail = true;
