@@ -42,13 +42,14 @@ public:
         QGroupBox* modes = MakeRadioGroup(fMode);
         fZoomItem = modes->findChild<QRadioButton*>();
         right->addWidget(modes);
-        right->addWidget(MakeButton("TransformButton", tr("Transform"),
-            [this] { RunGuarded(this, tr("Transform"), [this] { TransformButtonClick(); }); }));
+        fTransform = MakeButton("TransformButton", tr("Transform"),
+            [this] { RunGuarded(this, tr("Transform"), [this] { TransformButtonClick(); }); });
+        right->addWidget(fTransform);
         right->addWidget(MakeButton("ResetButton", tr("Reset"), [this] { ResetButtonClick(); }));
         right->addStretch();
         fColumn.addLayout(row);
         fColumn.addWidget(fOutcome);
-        AddButtons();
+        fOk = &AddButtons();
         fMode.Watch(this, [this] { ViewRadioGroupClick(); });
         fChoices.Watch(this, [this] {
             if (fChoices.Chosen().Transform == iejtCut)
@@ -67,6 +68,7 @@ public:
         Load(*fOriginal, path);
         fOriginal->Deselect();
         ResetButtonClick();
+        SetTransformed(false);
         const bool isAccepted = WaitForAnswer(*this);
         fOriginal->Blank();
         fResult->Blank();
@@ -91,6 +93,12 @@ private:
     {
         if (!PictureLoader().Load(view, { .Path = path }) && view.IsEmpty())
             Fail(PictureLoader().Error());
+    }
+    // "Ok" closes the document for its new file: before there is one, Enter makes it.
+    void SetTransformed(bool isTransformed)
+    {
+        fOk->setEnabled(isTransformed);
+        (isTransformed ? fOk : fTransform)->setDefault(true);
     }
     void ResetButtonClick() { fResult->ShowPicture(fOriginal->CurrentBitmap()); }
     void ViewRadioGroupClick()
@@ -130,6 +138,7 @@ private:
         if (!WaitWithProgress(this, windowTitle(), transform) && result.Path.isEmpty())
             return; // the reason was shown
         fOutcome->SetText((result.Remark() + ' ' + tr("Saved as %1").arg(result.Path)).trimmed());
+        SetTransformed(true);
         Load(*fResult, result.Path);
         if (options.KeepOriginal)
             return;
@@ -146,6 +155,7 @@ private:
         { tr("Zoom"), tr("Auto Fit"), tr("Zoom && Select") } };
     TStatusPanel* const fOutcome = new TStatusPanel;
     QRadioButton* fZoomItem;
+    QPushButton *fTransform, *fOk;
     TPictureFile fFile;
     bool fIsReplaced = false;
     QStringList fMayWrite; // files that are new, or that the user has agreed to replace
