@@ -199,9 +199,14 @@ void TBatchForm::AddActionsRow()
     fColumn.addLayout(row, 1);
 }
 
+TBatchAction TBatchForm::ListedAction(int row) const
+{
+    return TBatchAction(TBatchActions::Names().indexOf(fActionList->item(row)->text()));
+}
+
 bool TBatchForm::IsLossless() const
 {
-    return fActionList->count() > 0 && fActionList->item(0)->text() == TBatchActions::Names()[baLossless];
+    return fActionList->count() > 0 && ListedAction(0) == baLossless;
 }
 
 void TBatchForm::AddAction()
@@ -333,6 +338,17 @@ std::optional<TBatchJob> TBatchForm::Execute(bool hasDocuments)
     return Job();
 }
 
+void TBatchForm::accept()
+{
+    for (int row = 0; row < fActionList->count() && fMode != bmConverting && !IsLossless(); ++row)
+        if (const TBatchAction action = ListedAction(row); fActions.StepsOf(action).empty()) {
+            fActionComboBox->setCurrentIndex(action);
+            return ShowInformation(
+                this, windowTitle(), tr("Please choose what \"%1\" changes").arg(fActionComboBox->currentText()));
+        }
+    TEditorDialog::accept();
+}
+
 TBatchJob TBatchForm::Job() const
 {
     TBatchJob job;
@@ -340,9 +356,7 @@ TBatchJob TBatchForm::Job() const
     if (job.Source != bsOpenedFiles)
         job.Pictures = (job.Source == bsFolder ? CreateImageList : CreateImageList2)(fSourceEdit->text());
     for (int row = 0; row < fActionList->count() && fMode != bmConverting; ++row)
-        std::ranges::move(
-            fActions.StepsOf(TBatchAction(TBatchActions::Names().indexOf(fActionList->item(row)->text()))),
-            std::back_inserter(job.Steps));
+        std::ranges::move(fActions.StepsOf(ListedAction(row)), std::back_inserter(job.Steps));
     if (fMode != bmActions)
         job.Output = Output();
     if (IsLossless())

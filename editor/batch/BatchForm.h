@@ -13,6 +13,8 @@ public:
 
     void SetSourcePath(const QString& path); // a folder or a favorites list, as the source says
 
+    void accept() override; // not with an action that would change nothing
+
 private:
     void AddSourceRow();
     void AddActionsRow();
@@ -27,6 +29,7 @@ private:
     void RemoveActions();
     void OkButtonStatus();
 
+    TBatchAction ListedAction(int row) const;
     bool IsLossless() const;
     TBatchJob Job() const;
     TBatchOutput Output() const;

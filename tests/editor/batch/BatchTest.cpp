@@ -469,6 +469,8 @@ TEST_F(Batch, ConvertingClearsMetadataOnlyInTheCopy)
     const QByteArray before = Folder.Read("a.jpg");
     RunBatch({ "Metadata" }, [&](QDialog& dialog) {
         FromFolder(dialog);
+        Control<QAbstractButton>(dialog, "OkButton").click();
+        EXPECT_EQ(Messages.Texts, QStringList("Please choose what \"Metadata\" changes"));
         Choose(dialog, "Clear All");
         ConvertTo(dialog, Folder.Path("out"), "JPEG");
     });
