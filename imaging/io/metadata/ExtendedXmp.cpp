@@ -89,14 +89,15 @@ struct TDivided
 };
 
 // Many programs read only the packet: so it keeps all but its largest properties. What it had in an extension before
-// stays in there.
+// stays in there. A packet that is too long even without properties leaves as a whole.
 TDivided Divide(const QByteArray& packet, const QByteArray& extensionBefore)
 {
     constexpr qsizetype RoomForReference = 1000, Largest = TIEMarkerList::MaxLength - RoomForReference;
+    const TDivided whole = { Reference(DigestOf(packet)), packet };
     TXmpPacket rest(packet), extension(extensionBefore);
     std::vector<const TXmpNode*> properties = rest.Properties();
     if (!rest.IsReadable() || !extension.IsReadable())
-        return { Reference(DigestOf(packet)), packet };
+        return whole;
     const auto length = [](const TXmpNode* property) { return property->To - property->From; };
     std::ranges::stable_sort(properties, std::greater(), length);
     size_t moved = 0;
@@ -109,7 +110,10 @@ TDivided Divide(const QByteArray& packet, const QByteArray& extensionBefore)
         rest.Remove(*property);
     TDivided divided = { {}, extension.Result() };
     rest.Remove(HasExtended);
-    TXmpPacket named(WithoutEmptyDescriptions(rest.Result()));
+    const QByteArray kept = WithoutEmptyDescriptions(rest.Result());
+    if (kept.size() > Largest)
+        return whole;
+    TXmpPacket named(kept);
     named.Set(HasExtended, TXmpKind::Text, { QString::fromLatin1(DigestOf(divided.Extension)) });
     divided.Packet = named.Result();
     return divided;

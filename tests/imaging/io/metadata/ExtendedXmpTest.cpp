@@ -63,3 +63,17 @@ TEST(ExtendedXmp, WhatLeavesThePacketTakesItsNamespacesAlong)
     IEJpegTakeExtendedXMP(markers, read);
     EXPECT_TRUE(TXmpPacket(read.XMP_Info).Has(Note));
 }
+
+TEST(ExtendedXmp, NothingIsLostWhereMoreThanPropertiesIsLong)
+{
+    TIOParams params;
+    params.SetXMP_Info("<x:xmpmeta xmlns:x='adobe:ns:meta/'><!--" + QByteArray(90'000, '-').replace("--", "- ")
+        + "--><r:RDF xmlns:r='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><r:Description r:about='' "
+          "xmlns:xmp='http://ns.adobe.com/xap/1.0/'><xmp:Rating>4</xmp:Rating></r:Description></r:RDF></x:xmpmeta>");
+    TIEMarkerList markers;
+    IEJpegPutXMP(markers, params);
+    TIOParams read;
+    ASSERT_TRUE(IEReadXMPFromBuffer(markers.MarkerData(0), read));
+    IEJpegTakeExtendedXMP(markers, read);
+    EXPECT_EQ(read.XMP_Info, params.XMP_Info);
+}
