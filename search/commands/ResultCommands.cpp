@@ -2,6 +2,7 @@
 
 #include "controls/commands/FollowedFiles.h"
 #include "controls/commands/InnerLoop.h"
+#include "controls/commands/Messages.h"
 #include "controls/commands/Translate.h"
 #include "controls/dialogs/FileProperties.h"
 #include "controls/files/list/ListCommands.h"
@@ -19,6 +20,18 @@
 #include <QFileDialog>
 
 namespace {
+
+// Whoever types another name may still be in the list, which takes the focus when a search ends.
+void DeleteResults(TResultList& list)
+{
+    const int count = list.SelectedCount();
+    const bool areAll = count > 1 && count == list.Count();
+    if (!areAll
+        || Confirm(&list, QObject::tr("Delete"),
+            QObject::tr("Move all %1 files that were found to the trash?").arg(count), {},
+            QObject::tr("&Move to Trash")))
+        DeleteSelected(list);
+}
 
 void AddSelectCommands(TCommands& commands, TResultList& list, const TCondition& idle)
 {
@@ -69,7 +82,7 @@ void AddFileCommands(TCommands& commands, TResultList& list, const TCondition& s
         { "MoveTo1", tr("Move To"), "", {}, transfer(TFileTransfer::Move, tr("Move To")), some },
         { "Cut1", tr("Cut"), "edit-cut", { Qt::CTRL | Qt::Key_X }, [&list] { CutSelected(list); }, some },
         { "Copy1", tr("Copy"), "edit-copy", { Qt::CTRL | Qt::Key_C }, [&list] { CopySelected(list); }, some },
-        { "Delete1", tr("Delete"), "edit-delete", { Qt::Key_Delete }, [&list] { DeleteSelected(list); }, some },
+        { "Delete1", tr("Delete"), "edit-delete", { Qt::Key_Delete }, [&list] { DeleteResults(list); }, some },
         { "DeleteForGood1", tr("Delete for Good"), "", { Qt::SHIFT | Qt::Key_Delete },
             [&list] { DeleteSelected(list, true); }, some },
         { "Rename1", tr("Rename"), "edit-rename", { Qt::Key_F2 }, [&list] { list.EditSelected(); }, one },

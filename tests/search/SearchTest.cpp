@@ -17,6 +17,7 @@
 #include "suite/picture/PictureView.h"
 #include "tests/suite/Fixture.h"
 #include "tests/support/Dialogs.h"
+#include "tests/support/Messages.h"
 #include "tests/support/Program.h"
 
 #include <QComboBox>
@@ -186,6 +187,13 @@ TEST_F(Search, GoesOnAfterADeletedResult)
     Put("b.jpg");
     Find();
     const QString next = List().PathAt(1);
+    {
+        TMessageCatcher messages;
+        Form->Commands().Run("SelectAll1");
+        Form->Commands().Run("Delete1");
+        EXPECT_EQ(messages.Texts.join('|'), "Move all 2 files that were found to the trash?");
+    }
+    List().SelectRow(0);
     DeleteSelected(List());
     EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == next; }));
 }

@@ -7,6 +7,7 @@
 
 #include <QClipboard>
 #include <QMimeData>
+#include <QStandardPaths>
 #include <QUrl>
 #include <QWidget>
 
@@ -41,4 +42,20 @@ TEST(FileOperations, WhatTheTrashRefusesIsToldOnce)
     }));
     EXPECT_TRUE(WaitFor([&] { return !messages.Texts.isEmpty(); }));
     EXPECT_EQ(messages.Texts.value(0).count(QChar::ReplacementCharacter), 3);
+}
+
+TEST(FileOperations, WhatTheTrashRefusesCanBeDeletedForGood)
+{
+    const TTestFolder folder;
+    QStandardPaths::setTestModeEnabled(false);
+    qputenv("XDG_DATA_HOME", folder.Path("data").toUtf8());
+    folder.Write("data/Trash/files/a");
+    folder.Write("stays");
+    TMessageCatcher messages;
+    messages.Answer = "Move to Trash";
+    QWidget window;
+    EXPECT_TRUE(DeleteFiles(&window, { IEFileAt(folder.Path("data")) }, false)); // the trash lies in it
+    messages.Answer = "Delete for Good";
+    EXPECT_TRUE(WaitFor([&] { return folder.Names() == QStringList("stays"); }))
+        << qPrintable(messages.Texts.join('|'));
 }
