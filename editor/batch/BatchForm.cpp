@@ -160,8 +160,10 @@ void TBatchForm::AddActionsRow()
     auto* advice = new QLabel(tr("Choose an action, and add it to the list."));
     advice->setAlignment(Qt::AlignCenter);
     panels->addWidget(advice);
-    for (int action = 0; action < fActionComboBox->count(); ++action)
-        panels->addWidget(fActions.MakePanel(TBatchAction(action)));
+    for (int action = 0; action < fActionComboBox->count(); ++action) {
+        QWidget* panel = fActions.MakePanel(TBatchAction(action));
+        panels->addWidget(panel->layout() ? MakeScrollable(panel) : panel); // some are only a line of text
+    }
     connect(fActionComboBox, &QComboBox::currentIndexChanged, panels,
         [panels](int action) { panels->setCurrentIndex(action + 1); });
 
@@ -173,9 +175,8 @@ void TBatchForm::AddActionsRow()
     auto* grid = new QGridLayout(fActionsGroup);
     grid->addWidget(fActionComboBox, 0, 0);
     grid->addWidget(add, 0, 1);
-    QWidget* shown = MakeScrollable(panels);
-    shown->setMinimumWidth(400); // on a small screen it scrolls to the side too
-    grid->addWidget(shown, 1, 0, 1, 3);
+    panels->setMinimumWidth(400); // on a small screen they scroll to the side too
+    grid->addWidget(panels, 1, 0, 1, 3);
     grid->setColumnStretch(2, 1);
 
     fActionList = new QListWidget;
