@@ -187,12 +187,9 @@ TEST_F(Search, GoesOnAfterADeletedResult)
     Put("b.jpg");
     Find();
     const QString next = List().PathAt(1);
-    {
-        TMessageCatcher messages;
-        Form->Commands().Run("SelectAll1");
-        Form->Commands().Run("Delete1");
-        EXPECT_EQ(messages.Texts.join('|'), "Move all 2 files that were found to the trash?");
-    }
+    Form->Commands().Run("SelectAll1");
+    Form->Commands().Run("Delete1");
+    EXPECT_EQ(Messages.Texts.join('|'), "Move all 2 files that were found to the trash?");
     List().SelectRow(0);
     DeleteSelected(List());
     EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == next; }));
