@@ -139,9 +139,12 @@ void DeleteCompressedIcon(TIEDicomTags& tags)
 
 void IESetDicomMetaTags(TIEDicomTags& tags)
 {
+    constexpr uint16_t Meta = 0x0002; // a file begins with it; groups before it belong to messages between machines
     tags.Sort();
-    tags.SetTagNumeric(0x0002, 0x0000, 0);
-    tags.SetTagByteBuffer(0x0002, 0x0001, QByteArrayView("\0\1", 2));
+    while (tags.Count() > 0 && tags.GetTag(0)->Group < Meta)
+        tags.DeleteTag(0);
+    tags.SetTagNumeric(Meta, 0x0000, 0);
+    tags.SetTagByteBuffer(Meta, 0x0001, QByteArrayView("\0\1", 2));
 }
 
 void IEPrepareDicomTags(TIOParams& params, int imagesCount)

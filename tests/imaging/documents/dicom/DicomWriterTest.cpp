@@ -124,6 +124,16 @@ TEST(DicomWriter, FloatsBecomeIntegersAndKeepTheirLevels)
     EXPECT_EQ(TLoadedDicom(file.data()).Pixels().toHex(), "0000803e0000003f");
 }
 
+TEST(DicomWriter, FilesBeginWithTheirMetaGroup)
+{
+    TIEBitmap bitmap = Frame(1, ie8g);
+    TZidarUdIO output(bitmap), input;
+    output.Params().DICOM_Tags().SetTagString(0x0000, 0x0002, "1.2.3"); // as in a recorded message
+    TIEMemoryStream file;
+    ASSERT_TRUE(output.SaveToStream(file, ioDICOM));
+    EXPECT_TRUE(input.LoadFromBuffer(file.data()));
+}
+
 TEST(DicomWriter, RefusesBeforeWriting)
 {
     TIOParams params;
