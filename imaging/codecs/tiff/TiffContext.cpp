@@ -101,6 +101,13 @@ void TTIFFReaderContext::ReadSamples()
     PhotometricInterpretation = ToInt(MainIFD.ReadInteger(tagPhotometric, 0, isPlainColor ? iephRGB : iephBlackIsZero));
     if (PhotometricInterpretation == iephRGB && SamplesPerPixel == 1 && BitsPerSample == 1)
         PhotometricInterpretation = Compression <= iecompCCITTG4 ? iephWhiteIsZero : iephBlackIsZero;
+
+    // One sample is a level of gray, also in masks, unless it is an index or packs three colours.
+    const bool isPacked = PhotometricInterpretation == iephRGB && SamplesPerPixel == 1 && BitsPerSample == 16
+        && SampleFormat != iesfFloat;
+    if (PhotometricInterpretation <= iephICCLab && PhotometricInterpretation != iephPalette && !IsGray() && !isPacked
+        && ColorSamples() == 1)
+        PhotometricInterpretation = iephBlackIsZero;
 }
 
 // The reds of all colours, the greens, the blues; as bytes by some writers.

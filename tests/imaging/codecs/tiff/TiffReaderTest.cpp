@@ -61,6 +61,8 @@ TEST(TiffReader, SamplesOfEveryDepth)
         { 12, iephBlackIsZero, Bytes({ 0xAB, 0xC1, 0x23 }), { 0xABC0, 0x1230 } },
         { 12, iephWhiteIsZero, Bytes({ 0xAB, 0xC1, 0x23 }), { 0xFFFF - 0xABC0, 0xFFFF - 0x1230 } },
         { 16, iephBlackIsZero, Bytes({ 0x34, 0x12 }), { 0x1234 } },
+        { 16, iephMask, Bytes({ 0x34, 0x12 }), { 0x1234 } },
+        { 8, iephRGB, Bytes({ 10, 255 }), { 10, 255 } },
     };
     for (const TCase& test : cases) {
         SCOPED_TRACE(::testing::Message() << test.Bits << " bits, photometric " << test.Photometric);
