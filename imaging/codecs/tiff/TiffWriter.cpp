@@ -97,7 +97,7 @@ private:
         fIFD.WriteSingleShort(tagSamplesPerPixel, fPage.SamplesPerPixel());
         fIFD.WriteSingleShort(tagPlanarConfiguration, 1);
         if (fPage.Bitmap().PixelFormat() == ie32f && fPage.Kind == TTIFFWriterContext::Samples)
-            fIFD.WriteSingleShort(tagSampleFormat, iesfFloat);
+            fIFD.WriteMultiShort(tagSampleFormat, std::vector<int>(bits.size(), iesfFloat));
         if (fPage.HasAlpha)
             fIFD.WriteSingleShort(tagExtraSamples, 2); // the colours aren't multiplied by it
         if (fPage.Predictor != 1)

@@ -169,8 +169,7 @@ void TTIFFWriterContext::PlanCompression(const TIOParams& params)
     if (IsFax())
         Photometric = iephWhiteIsZero;
     T4Options = params.TIFF_Compression == ioTIFF_G3FAX2D;
-    const bool canHaveAlpha = Kind == Samples && BitsPerSample <= 16;
-    HasAlpha = canHaveAlpha && Bitmap().HasAlphaChannel(true);
+    HasAlpha = Kind == Samples && Bitmap().HasAlphaChannel(true);
     if (Compression == iecompLZW && Photometric == iephRGB && BitsPerSample == 8 && !HasAlpha)
         Predictor = 2;
 }
@@ -262,7 +261,7 @@ const uint8_t* TTIFFWriterContext::SampleRow(int y)
         TakeDifferences();
     if (!HasAlpha)
         return fRow.data();
-    BitsPerSample == 16 ? AddAlpha<uint16_t>(y) : AddAlpha<uint8_t>(y);
+    BitsPerSample == 32 ? AddAlpha<float>(y) : BitsPerSample == 16 ? AddAlpha<uint16_t>(y) : AddAlpha<uint8_t>(y);
     return fWithAlpha.data();
 }
 
@@ -279,11 +278,12 @@ template <typename T> void TTIFFWriterContext::AddAlpha(int y)
     fAlphaRow.resize(width);
     fWithAlpha.resize(RowBytes());
     Bitmap().CopyAlphaRow(y, fAlphaRow.data());
+    const T opaque = std::is_floating_point_v<T> ? T(1) : std::numeric_limits<T>::max();
     const T* from = reinterpret_cast<const T*>(fRow.data());
     T* to = reinterpret_cast<T*>(fWithAlpha.data());
     for (size_t x = 0; x < width; ++x) {
         to = std::copy_n(from, colors, to);
         from += colors;
-        *to++ = T(fAlphaRow[x] * (std::numeric_limits<T>::max() / 255));
+        *to++ = T(fAlphaRow[x] * opaque / 255);
     }
 }

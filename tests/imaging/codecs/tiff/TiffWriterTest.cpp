@@ -67,7 +67,7 @@ TEST(TiffWriter, ImagesComeBack)
         for (const TIOTIFFCompression compression : { ioTIFF_UNCOMPRESSED, ioTIFF_CCITT1D, ioTIFF_G3FAX1D,
                  ioTIFF_G3FAX2D, ioTIFF_G4FAX, ioTIFF_LZW, ioTIFF_PACKBITS, ioTIFF_ZIP })
             for (const bool withAlpha : { false, true }) {
-                if (withAlpha && (format == ie1g || format == ie32f))
+                if (withAlpha && format == ie1g)
                     continue;
                 SCOPED_TRACE(::testing::Message()
                     << IEPixelFormatName(format) << " compression " << int(compression) << " alpha " << withAlpha);
