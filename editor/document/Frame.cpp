@@ -1,7 +1,9 @@
 #include "editor/document/Frame.h"
 
+#include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "editor/options/Options.h"
 #include "imaging/bitmap/Progress.h"
 #include "platform/Failure.h"
@@ -14,6 +16,7 @@
 #include <QPainter>
 #include <QProgressBar>
 #include <QProgressDialog>
+#include <QPushButton>
 #include <QScopedValueRollback>
 #include <QStatusBar>
 #include <QTabBar>
@@ -360,9 +363,14 @@ bool TEditorFrame::OfferToStop()
         QWidget* const above = QApplication::activeModalWidget();
         fStopWindow = new QProgressDialog(tr("......Please wait......"), tr("&Stop"), 0, 100, above ? above : &fWindow);
         fStopWindow->setWindowTitle(fWindow.windowTitle());
+        auto* const stop = new QPushButton(tr("&Stop"));
+        stop->setAutoDefault(false); // a key that was meant for the picture ends no work
+        stop->setFocusPolicy(Qt::NoFocus);
+        fStopWindow->setCancelButton(stop);
         fStopWindow->setWindowModality(Qt::ApplicationModal);
         fStopWindow->setAutoClose(false);
         fStopWindow->setAutoReset(false);
+        const TOccasion occasion(LongWorkRunning() ? TOccasion::Command : TOccasion::News); // a batch shows one already
         fStopWindow->show();
     }
     fProgressEnd.stop();
