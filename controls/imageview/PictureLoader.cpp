@@ -10,6 +10,7 @@
 #include "imaging/io/streams/MemoryTurn.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "imaging/processing/geometry/Rotate.h"
+#include "imaging/processing/resample/Resample.h"
 #include "imaging/view/View.h"
 #include "platform/EndOfProgram.h"
 #include "platform/FileId.h"
@@ -103,16 +104,26 @@ struct TPictureLoader::TPicture
                 params.JPEG_Scale = ioJPEG_FULLSIZE;
                 complete = IO.LoadFromFile(Wish.Path, true);
             }
-            const QSize stored(params.Width, params.Height); // which people are told
-            IO.AdjustDPI();
-            params.Width = stored.width();
-            params.Height = stored.height();
+            MakePixelsSquare();
         }
         if (Wish.Upright)
             IEApplyEXIFOrientation(*IO.IEBitmap(), params.EXIF_Orientation);
         if (Wish.Quarters)
             IETurnBitmap(*IO.IEBitmap(), Wish.Quarters);
         return complete;
+    }
+    // Each stored one stays in sight. The record keeps the file's size, which people are told.
+    void MakePixelsSquare()
+    {
+        constexpr int Channels = 3;
+        TIOParams& params = IO.Params();
+        TIEBitmap& bitmap = *IO.IEBitmap();
+        const QSize size = IESizeInSquarePixels({ bitmap.Width(), bitmap.Height() }, params);
+        if (int64_t(size.width()) * size.height() * Channels > TIEMemoryTurn::Shared() / 8) // no fax is that large
+            return;
+        bitmap.SetPixelFormat(ie24RGB);
+        IEResampleBitmapInPlace(bitmap, IEGlobalSettings().DefaultResampleFilter, size.width(), size.height());
+        params.DpiX = params.DpiY = std::max(params.DpiX, params.DpiY);
     }
     // The same picture decoded for another size often comes out the same. One that was too much to decode ahead may
     // succeed alone, and one from before a change of the colour settings has other colours.

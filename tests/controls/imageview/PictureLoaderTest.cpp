@@ -41,20 +41,24 @@ struct RecordingView : TIEView
 
 } // namespace
 
-TEST(PictureLoader, AFaxIsShownInItsShapeAndEditedAsItIs)
+TEST(PictureLoader, AFaxIsShownInItsShapeWithAllItsPixelsAndEditedAsItIs)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("fax.jpg");
-    TIEBitmap bitmap(1728, 1145);
-    TZidarUdIO io(bitmap);
-    io.Params().UpdateDpi(204, 98);
-    ASSERT_TRUE(io.SaveToFile(path));
-    TPictureLoader loader;
-    TIEView view;
-    for (const auto& [isInShape, height] : { std::pair(true, 2383), { false, 1145 } }) {
-        ASSERT_TRUE(loader.Load(view, { .Path = path, .Size = { isInShape ? 400 : 0, 300 }, .InShape = isInShape }));
-        EXPECT_EQ(view.CurrentBitmap().Width(), 1728);
-        EXPECT_EQ(view.CurrentBitmap().Height(), height);
+    for (const auto& [stored, shown] : { std::pair(1145, 2383), { 2290, 4767 } }) {
+        TIEBitmap bitmap(1728, stored);
+        TZidarUdIO io(bitmap);
+        io.Params().UpdateDpi(204, 98);
+        ASSERT_TRUE(io.SaveToFile(path));
+        TPictureLoader loader;
+        TIEView view;
+        for (const bool isInShape : { true, false }) {
+            ASSERT_TRUE(
+                loader.Load(view, { .Path = path, .Size = { isInShape ? 400 : 0, 300 }, .InShape = isInShape }));
+            EXPECT_EQ(view.CurrentBitmap().Width(), 1728);
+            EXPECT_EQ(view.CurrentBitmap().Height(), isInShape ? shown : stored);
+            EXPECT_EQ(view.IO().Params().Height, stored);
+        }
     }
 }
 
