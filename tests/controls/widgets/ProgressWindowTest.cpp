@@ -72,5 +72,6 @@ TEST(ProgressWindow, TheEndOfTheProgramWaitsForWhatKeysHaveAskedFor)
         ASSERT_TRUE(QuietWorkRunning() && !LongWorkRunning());
     }
     FinishQuietWork();
+    done.sort(); // they end side by side
     EXPECT_EQ(done, QStringList({ "First alone", "Second alone" }));
 }
