@@ -427,7 +427,11 @@ TEST_F(Batch, WhatOthersWriteAfterTheQuestionIsKept)
     TBatchJob job;
     job.Source = bsOpenedFiles;
     job.Output = TBatchOutput { {}, ".jpg", false, 3, [](TIOParams&) {} };
-    job.Steps.push_back({ "Turn", [&](TZidarUdProc&, TIOParams&) { Write("b.jpg", NoisyPicture(30, 20)); }, {} });
+    std::mutex writing; // the pictures are worked on side by side
+    job.Steps.push_back({ "Turn", [&](TZidarUdProc&, TIOParams&) {
+                             const std::lock_guard lock(writing);
+                             Write("b.jpg", NoisyPicture(30, 20));
+                         } });
     Messages.Answer = "Replace";
     const TBatchReport report = ::RunBatch(Frame, job);
     EXPECT_EQ(report.Written, QStringList(Folder.Path("a.jpg")));
