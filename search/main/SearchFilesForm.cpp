@@ -116,7 +116,7 @@ QWidget* TSearchFilesForm::MakeTopPanel()
     fRulePanel = MakeRulePage(options.Rules);
     for (QWidget* page :
         { MakeNamePage(options.Names), MakeDateSizePage(options.DateSize), fRulePanel, MakeOptionsPage(options) })
-        fPageControl->addTab(page, TitleOf(fPageControl->count()));
+        fPageControl->addTab(MakeScrollable(page), TitleOf(fPageControl->count()));
     for (TOptionGroup* page : std::initializer_list<TOptionGroup*> { &options.DateSize, &options.Rules })
         page->Watch(fPageControl, [this] { ShowRestrictingPages(); });
 

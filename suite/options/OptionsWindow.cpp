@@ -19,13 +19,16 @@ struct TPageArea : QScrollArea
     QSize sizeHint() const override
     {
         widget()->layout()->activate();
-        return widget()->sizeHint();
+        return widget()->sizeHint().expandedTo({ WholeWidth(), 0 });
     }
-    QSize minimumSizeHint() const override // it scrolls up and down only
+    QSize minimumSizeHint() const override // only on a small screen it scrolls to the side too
     {
-        return { widget()->minimumSizeHint().width() + verticalScrollBar()->sizeHint().width(),
-            QScrollArea::minimumSizeHint().height() };
+        constexpr int FitsSmallScreens = 560;
+        return { std::min(WholeWidth(), FitsSmallScreens), QScrollArea::minimumSizeHint().height() };
     }
+
+private:
+    int WholeWidth() const { return widget()->minimumSizeHint().width() + verticalScrollBar()->sizeHint().width(); }
 };
 
 } // namespace
