@@ -96,7 +96,7 @@ private:
     QDoubleSpinBox* const fVariance = MakeFraction("VarianceEdit", 1.8, 0);
     QDoubleSpinBox* const fGamma = MakeFraction("GammaEdit", 0.35, 0.1);
     QTabWidget* const fPages = new QTabWidget;
-    TPreview* const fPreview = new TPreview({ 460, 360 });
+    TPreview* const fPreview = new TPreview({ 380, 360 });
     TIEBitmap fUnchanged;
 };
 
