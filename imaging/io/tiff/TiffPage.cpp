@@ -88,6 +88,7 @@ private:
     void ReadSubIFDs(TTIFFTag& tag, int depth)
     {
         const std::vector<uint64_t> offsets = tag.Numbers(fSource->Order());
+        const std::unordered_set<uint64_t> listed(offsets.begin(), offsets.end()); // a damaged file may name thousands
         for (const uint64_t offset : offsets) {
             uint64_t entries = 0;
             TTIFFDirectory sub;
@@ -98,7 +99,7 @@ private:
             }
             // Images under a page may be linked to each other besides; elsewhere the link is often left unset.
             const bool hasFollowers = tag.Code == TagSubIFDs && fReader.BytesFrom(sub.NextIFD) > 0 && sub.NextIFD > 0
-                && std::ranges::find(offsets, sub.NextIFD) == offsets.end();
+                && !listed.contains(sub.NextIFD);
             tag.IsDamaged |= hasFollowers;
             tag.SubIFDs.push_back(std::move(sub));
         }
