@@ -191,8 +191,9 @@ bool TCustomShowPage::MayForgetMarked(const QString& question, const QString& ve
 
 void TCustomShowPage::Store()
 {
+    const bool isOthers = !HoldsEntries(CustomShowList, fStored); // another program may have left its own list there
     ForgetCustomShow(fStored);
-    if (!HoldsEntries(CustomShowList, fStored)) // another program may have left its own list there
+    if (isOthers)
         PutCustomShowAside();
     WriteUnicodePathList(StoredFile(), Entries());
     fStored = Entries();

@@ -1,23 +1,17 @@
 #include "suite/launch/CustomShows.h"
 
-#include "platform/Failure.h"
 #include "platform/SettingsFolders.h"
-#include "platform/TextFile.h"
 #include "suite/launch/PathList.h"
 
-#include <QCoreApplication>
-#include <QFileInfo>
+#include <QFile>
 
 namespace {
 
 QList<QStringList> KeptShows()
 {
-    const QString kept = SettingsFile(KeptCustomShowList);
-    QStringList lines;
-    if (!IEReadTextFile(kept, lines) && QFileInfo::exists(kept))
-        Fail(QObject::tr("The custom show can't be kept: \"%1\" can't be read.").arg(kept));
+    const QStringList lines = ReadPathList(SettingsFile(KeptCustomShowList));
     QList<QStringList> shows(1);
-    for (const QString& line : std::as_const(lines))
+    for (const QString& line : lines)
         line.isEmpty() ? shows.append(QStringList()) : shows.last().append(line);
     shows.removeAll(QStringList());
     return shows;
@@ -58,9 +52,7 @@ void PutCustomShowAside()
 // One that only goes on from an earlier one takes its place.
 void KeepCustomShow()
 {
-    QStringList entries;
-    IEReadTextFile(SettingsFile(CustomShowList), entries);
-    entries = PathLines(entries);
+    const QStringList entries = PathLines(ReadPathList(SettingsFile(CustomShowList)));
     if (entries.isEmpty() || HoldsEntries(FoundCustomShowList, entries))
         return;
     const QList<QStringList> before = KeptShows();
@@ -84,6 +76,6 @@ void ForgetCustomShow(const QStringList& entries)
 
 bool HoldsEntries(const QString& list, const QStringList& entries)
 {
-    QStringList lines;
-    return IEReadTextFile(SettingsFile(list), lines) && PathLines(lines) == entries;
+    const QString file = SettingsFile(list);
+    return PathLines(ReadPathList(file)) == entries && QFile::exists(file);
 }

@@ -9,8 +9,10 @@
 #include <QFileInfo>
 #include <QLockFile>
 
+#include <cerrno>
 #include <climits>
 #include <cstdio>
+#include <unistd.h>
 
 namespace {
 
@@ -54,12 +56,18 @@ void WriteUnicodePathList(const QString& file, const QStringList& lines)
         Fail(error);
 }
 
+QStringList ReadPathList(const QString& file)
+{
+    QStringList lines;
+    if (!IEReadTextFile(file, lines) && (access(QFile::encodeName(file).constData(), F_OK) == 0 || errno != ENOENT))
+        Fail(QObject::tr("\"%1\" can't be read.").arg(file));
+    return lines;
+}
+
 void QueuePaths(const QString& file, const QStringList& paths)
 {
     const TListLock lock(file);
-    QStringList waiting; // stay where they are until the longer list is whole
-    if (!IEReadTextFile(file, waiting) && QFileInfo::exists(file))
-        Fail(QObject::tr("The file can't be read."));
+    const QStringList waiting = ReadPathList(file); // stay where they are until the longer list is whole
     WriteUnicodePathList(file, PathLines(waiting) + paths);
 }
 

@@ -18,6 +18,9 @@ QStringList PathLines(QStringList lines);
 // The file appears whole or not at all. Throws std::runtime_error with the reason.
 void WriteUnicodePathList(const QString& file, const QStringList& lines);
 
+// All lines; none when there is no list. Throws where it can't be read: it isn't empty then.
+QStringList ReadPathList(const QString& file);
+
 // Behind those that the other program hasn't claimed yet.
 void QueuePaths(const QString& file, const QStringList& paths);
 

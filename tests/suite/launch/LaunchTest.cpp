@@ -8,6 +8,10 @@
 #include "suite/options/CommonOptions.h"
 #include "tests/suite/Fixture.h"
 
+#include <QScopeGuard>
+
+#include <sys/resource.h>
+
 namespace {
 
 using Launch = TSuiteTest;
@@ -49,6 +53,25 @@ TEST_F(Launch, TheSelectionIsHandedOverOnceAndNeverSplit)
     EXPECT_FALSE(QFile::exists(SettingsFile(EditorFilesList)));
     Commands.Run("FileSearch1");
     EXPECT_EQ(Starts("Search"), "[/a b]\n");
+}
+
+TEST_F(Launch, AShowThatCannotBeReadForTheMomentIsNotTakenForNone)
+{
+    const QStringList own { "/a.png", "/b.png" };
+    const auto whileNothingOpens = [](const std::function<void()>& work) {
+        rlimit handles;
+        getrlimit(RLIMIT_NOFILE, &handles);
+        const rlimit none { 0, handles.rlim_max };
+        setrlimit(RLIMIT_NOFILE, &none);
+        const auto end = qScopeGuard([&] { setrlimit(RLIMIT_NOFILE, &handles); });
+        EXPECT_THROW(work(), std::runtime_error);
+    };
+    HandOverCustomShow(own);
+    whileNothingOpens(PutCustomShowAside);
+    EXPECT_EQ(ReadPathList(SettingsFile(CustomShowList)), own);
+    PutCustomShowAside();
+    whileNothingOpens([&] { ForgetCustomShow({ "/c.png" }); });
+    EXPECT_EQ(ReadPathList(SettingsFile(KeptCustomShowList)), own);
 }
 
 TEST_F(Launch, CarrowbyGetsTheFolderAsItsOptionSays)
