@@ -1,6 +1,7 @@
 #include "platform/FileId.h"
 
 #include <QFile>
+#include <QHashFunctions>
 #include <QScopeGuard>
 
 #include <fcntl.h>
@@ -76,6 +77,12 @@ TVersions& Versions()
 bool IEIsSameFile(const TFileId& a, const TFileId& b)
 {
     return IsSameToSystem(a, b) || IsSameToSystem(Versions().FirstOf(a), Versions().FirstOf(b));
+}
+
+size_t IEHashOfFile(const TFileId& file)
+{
+    const TFileId first = Versions().FirstOf(file);
+    return qHashMulti(0, first.Volume, first.Number, first.Created);
 }
 
 void IENoteSavedAnew(const TFileId& before, const TFileId& now)

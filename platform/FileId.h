@@ -19,6 +19,9 @@ struct TFileId
 // The one answer to "is it still that file?", on any volume.
 [[nodiscard]] bool IEIsSameFile(const TFileId& a, const TFileId& b);
 
+// The same for every name and version of a file. Memory cards change it now and then.
+[[nodiscard]] size_t IEHashOfFile(const TFileId& file);
+
 // What this program saves anew stays the same file to it, though the system knows it as another one.
 void IENoteSavedAnew(const TFileId& before, const TFileId& now);
 

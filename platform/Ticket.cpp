@@ -1,5 +1,7 @@
 #include "platform/Ticket.h"
 
+#include "platform/FileId.h"
+
 #include <QSet>
 
 #include <condition_variable>
@@ -8,11 +10,14 @@
 
 namespace {
 
+// Hashes of names and of identities. Files that share one by chance only wait for each other.
+using TKeysOfFiles = QSet<size_t>;
+
 struct TOrder
 {
     std::mutex Lock;
     std::condition_variable Changed;
-    std::map<quint64, QSet<QString>> Open;
+    std::map<quint64, TKeysOfFiles> Open;
     quint64 Last = 0;
 };
 
@@ -26,11 +31,19 @@ TOrder& Order()
 
 struct TPlaceInOrder
 {
-    explicit TPlaceInOrder(const QStringList& files)
+    explicit TPlaceInOrder(const QList<TFile>& files)
     {
+        TKeysOfFiles keys;
+        for (const auto& [path, id] : files) {
+            keys += qHash(path);
+            if (id.Exists())
+                keys += IEHashOfFile(id);
+            else
+                KnownByName += path;
+        }
         const std::lock_guard lock(Order().Lock);
         Number = ++Order().Last;
-        Order().Open[Number] = QSet<QString>(files.begin(), files.end());
+        Order().Open[Number] = std::move(keys);
     }
     ~TPlaceInOrder()
     {
@@ -42,16 +55,31 @@ struct TPlaceInOrder
     TPlaceInOrder& operator=(const TPlaceInOrder&) = delete;
 
     quint64 Number;
+    QStringList KnownByName;
 };
 
-TTicket::TTicket(const QStringList& files)
+TTicket::TTicket(const QList<TFile>& files)
     : fPlace(std::make_shared<const TPlaceInOrder>(files))
+{ }
+
+TTicket::TTicket(const QStringList& paths)
+    : TTicket([&] {
+        QList<TFile> files;
+        for (const QString& path : paths)
+            files += { path, {} };
+        return files;
+    }())
 { }
 
 void TTicket::Wait() const
 {
+    TKeysOfFiles found;
+    for (const QString& path : fPlace->KnownByName)
+        if (const TFileId id = IEIdOfFile(path); id.Exists())
+            found += IEHashOfFile(id);
     std::unique_lock lock(Order().Lock);
     const auto mine = Order().Open.find(fPlace->Number);
+    mine->second += found;
     Order().Changed.wait(lock, [mine] {
         return std::none_of(
             Order().Open.begin(), mine, [mine](const auto& before) { return before.second.intersects(mine->second); });

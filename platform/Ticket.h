@@ -4,14 +4,19 @@
 //     fWork.Start([ticket = TTicket(files)](TWorker&) { ticket.Wait(); WriteMarks(); });
 #pragma once
 
+#include <QList>
 #include <QStringList>
 
 #include <memory>
 
+struct TFile;
+
 class TTicket
 {
 public:
-    explicit TTicket(const QStringList& files);
+    // The disk isn't asked: who hands on what a list knows of its files finds them also when others rename them.
+    explicit TTicket(const QList<TFile>& files);
+    explicit TTicket(const QStringList& paths);
 
     void Wait() const; // until all have gone that were taken before for one of these files
 

@@ -34,9 +34,12 @@ int HoldOpen(const QString& path)
     return held;
 }
 
+// Also where an earlier command has saved it anew since.
 QString PathOfHeld(int file)
 {
-    return file < 0 ? QString() : QFile::symLinkTarget(QFile::decodeName(PathOfHandle(file)));
+    const QString path = file < 0 ? QString() : QFile::symLinkTarget(QFile::decodeName(PathOfHandle(file)));
+    constexpr QLatin1String Replaced(" (deleted)"); // as the system tells it
+    return path.endsWith(Replaced) && !QFile::exists(path) ? path.chopped(Replaced.size()) : path;
 }
 
 bool IsInTrash(const QString& path)

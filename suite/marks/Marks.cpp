@@ -157,8 +157,7 @@ void MarkFiles(QWidget* window, QList<TFile> files, const TMark& mark, const TMa
         ShowNote(*window, mark.Text() + ": " + name);
 
     const auto marking = std::make_shared<TMarking>(files, mark);
-    const auto work = [marking, ticket = TTicket(marking->Files.Given())](
-                          TWorker& worker) { marking->Run(worker, ticket); };
+    const auto work = [marking, ticket = TTicket(files)](TWorker& worker) { marking->Run(worker, ticket); };
     const auto end = [=](QWidget* stays) {
         const qsizetype all = marking->Times.size(), succeeded = marking->Succeeded.size();
         for (qsizetype i = 0; i < all; ++i)

@@ -411,7 +411,7 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error)
     const TFileEntryPointer old = fEntries[size_t(row)];
     if (newName == old->Name)
         return true;
-    const auto rename = [old, newName, ticket = TTicket({ old->Path() })] {
+    const auto rename = [old, newName, ticket = TTicket({ old->File() })] {
         ticket.Wait();
         return RenameFile(old->File(), newName, old->ForeignName);
     };

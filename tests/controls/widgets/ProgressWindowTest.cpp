@@ -64,7 +64,7 @@ TEST(ProgressWindow, TheEndOfTheProgramWaitsForWhatKeysHaveAskedFor)
         const auto tell = [&done](const char* name) {
             return [&done, name](QWidget* stays) { done += QString(name) + (stays ? " over its window" : " alone"); };
         };
-        const auto first = [ticket = TTicket({ "/a", "/b" })](
+        const auto first = [ticket = TTicket(QStringList { "/a", "/b" })](
                                TWorker&) { std::this_thread::sleep_for(std::chrono::milliseconds(50)); };
         RunQuietly(&window, "First", first, tell("First"));
         RunQuietly(

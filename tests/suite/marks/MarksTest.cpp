@@ -2,10 +2,13 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "controls/widgets/QuietWork.h"
 #include "imaging/io/hub/IO.h"
+#include "platform/Ticket.h"
 #include "suite/marks/MarkCommands.h"
 #include "suite/marks/MarkPainting.h"
 #include "suite/options/Options.h"
 #include "tests/suite/Fixture.h"
+
+#include <thread>
 
 namespace {
 
@@ -73,6 +76,29 @@ TEST_F(Marks, CommandsInQuickSuccessionLoseNothing)
     Run({ "Later1", "N5Excellent1" });
     for (const QString& path : all)
         EXPECT_EQ(MarksOf(path), "5Later");
+}
+
+TEST_F(Marks, TheNewestRatingWinsAlsoWhenAnotherProgramRenamesThePhotoInBetween)
+{
+    for (const bool isRenamedBetween : { true, false }) {
+        const QString path = Folder.WritePicture("a.jpg", { 8, 8 }), renamed = Folder.Path("b.jpg");
+        auto busy = std::make_unique<TTicket>(QStringList(path));
+        Selected = { path };
+        Commands.Run("N1Bad1");
+        if (isRenamedBetween) {
+            ASSERT_TRUE(QFile::rename(path, renamed));
+            Selected = { renamed };
+        }
+        Commands.Run("N5Excellent1");
+        std::this_thread::sleep_for(std::chrono::milliseconds(50)); // in which the second may be too early
+        if (!isRenamedBetween)
+            ASSERT_TRUE(QFile::rename(path, renamed));
+        busy.reset();
+        Run({});
+        EXPECT_EQ(MarksOf(renamed), "5") << isRenamedBetween;
+        EXPECT_EQ(Messages.Texts, QStringList());
+        QFile::remove(renamed);
+    }
 }
 
 TEST_F(Marks, WhatWasChosenIsShownAtOnceUntilTheFileIsWrittenToAgain)
