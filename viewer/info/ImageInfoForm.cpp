@@ -154,7 +154,8 @@ bool TImageInfoForm::event(QEvent* event)
 bool TImageInfoForm::eventFilter(QObject* object, QEvent* event)
 {
     const auto* widget = qobject_cast<QWidget*>(object);
-    if (event->type() != QEvent::KeyPress || !widget || !fPages->isAncestorOf(widget))
+    const bool isTyped = event->type() == QEvent::KeyPress || event->type() == QEvent::InputMethod;
+    if (!isTyped || !widget || !fPages->isAncestorOf(widget))
         return false;
     fTypedAhead.emplace_back(event->clone());
     return true;

@@ -116,6 +116,27 @@ TEST_F(ImageInfo, WhatIsTypedWhileAPictureIsReadIsMeantForThatOne)
     EXPECT_EQ(messages.Texts, QStringList());
 }
 
+TEST_F(ImageInfo, WhatIsComposedWhileAPictureIsReadIsMeantForThatOne)
+{
+    const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg");
+    TImageInfoForm& info = Open(a);
+    auto& exif = Control<TPropertyGrid>(info, "StringGrid1");
+    TMessageCatcher messages;
+    exif.setFocus();
+    exif.setCurrentCell(Artist, 1);
+    List().SelectPath(b);
+    QInputMethodEvent composed(QStringLiteral("に"), {}), chosen;
+    chosen.setCommitString(QStringLiteral("日"));
+    for (QInputMethodEvent* event : { &composed, &chosen })
+        QApplication::sendEvent(QApplication::focusWidget(), event);
+    ASSERT_TRUE(WaitFor([&] { return info.Path() == b && exif.IsEdited(); }));
+    info.Commands().Update();
+    info.Commands().Run("SaveEXIFinfo");
+    EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(a).Params()), "");
+    EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(b).Params()).toStdString(), "日");
+    EXPECT_EQ(messages.Texts, QStringList());
+}
+
 TEST_F(ImageInfo, EditsThatCannotBeSavedYetStay)
 {
     const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg");
