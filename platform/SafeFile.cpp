@@ -2,9 +2,8 @@
 
 #include "platform/FileAttributes.h"
 #include "platform/OpenFolder.h"
+#include "platform/Streams.h"
 #include "platform/TemporaryFile.h"
-
-#include <QFile>
 
 #include <cerrno>
 #include <climits>
@@ -16,43 +15,6 @@
 namespace {
 
 thread_local bool DiskWasFull = false;
-
-void NoteError(int systemError)
-{
-    DiskWasFull |= systemError == ENOSPC || systemError == EDQUOT;
-}
-
-// Remembers a failed write even when later ones succeed.
-class TRememberingFile : public QFile
-{
-public:
-    int WriteError = 0;
-
-    bool seek(qint64 position) override { return Check(QFile::seek(position)); }
-    bool Flush() { return Check(flush()); }
-
-protected:
-    qint64 readData(char* data, qint64 size) override
-    {
-        Flush();
-        return QFile::readData(data, size);
-    }
-    qint64 writeData(const char* data, qint64 size) override
-    {
-        const qint64 written = QFile::writeData(data, size);
-        Check(written == size);
-        return written;
-    }
-
-private:
-    bool Check(bool succeeded)
-    {
-        if (!succeeded && !WriteError)
-            WriteError = errno ? errno : EIO;
-        NoteError(WriteError);
-        return succeeded;
-    }
-};
 
 // Bytes of a name that aren't UTF-8 all become the same character in a text, which then is the name of another file.
 bool StandsForAnotherName(const QString& path)
@@ -69,7 +31,7 @@ bool StandsForAnotherName(const QString& path)
 class TSafeFile::TWork
 {
 public:
-    TRememberingFile File;
+    TIERememberingFile<QFile> File;
 
     ~TWork() { File.close(); }
 
@@ -213,7 +175,7 @@ QString TSafeFile::Error() const
 
 bool TSafeFile::Fail(int systemError)
 {
-    NoteError(systemError);
+    IENoteWriteError(systemError);
     fWork.reset();
     fError = Sentence(systemError);
     return false;
@@ -248,6 +210,11 @@ bool TSafeFile::Commit()
         return Fail(error);
     fWork.reset();
     return true;
+}
+
+void IENoteWriteError(int systemError)
+{
+    DiskWasFull |= systemError == ENOSPC || systemError == EDQUOT;
 }
 
 bool IEDiskWasFull()

@@ -158,6 +158,8 @@ void TIEPDFStreamObject::FlushToCache(std::shared_ptr<QIODevice> file, const std
     if (writeMore)
         writeMore(*cache);
     cacheLength = cache->pos() - cacheStart;
+    if (!cache->seek(cacheStart)) // what waits in memory is written now
+        Fail("A temporary file can't be written: ", *cache);
 }
 
 void TIEPDFStreamObject::WriteForm(QIODevice& stream)

@@ -226,7 +226,7 @@ TEST_F(SavedMetadata, AFullDiskIsNamedAsTheReason)
     rlimit old;
     getrlimit(RLIMIT_FSIZE, &old);
     const rlimit limit { 50, old.rlim_max };
-    for (const char* name : { "a.jpg", "a.png", "a.tif", "a.jp2", "a.bmp" }) {
+    for (const char* name : { "a.jpg", "a.png", "a.tif", "a.jp2", "a.bmp", "a.pdf" }) {
         setrlimit(RLIMIT_FSIZE, &limit);
         const bool saved = IO.SaveToFile(Folder.filePath(name));
         setrlimit(RLIMIT_FSIZE, &old);
