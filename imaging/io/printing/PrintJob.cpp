@@ -83,8 +83,11 @@ void TIEPrintJob::SaveOutput()
     const qint64 size = QFileInfo(fSpool->fileName()).size();
     const uchar* const bytes = fSpool->map(0, size);
     const QByteArrayView document(bytes, bytes ? size : 0);
-    if (!document.trimmed().endsWith("%%EOF")) // the printer says nothing of a full disk
-        throw EIEException("The document could not be written completely.");
+    if (!document.trimmed().endsWith("%%EOF")) { // the printer says nothing of a full disk, but the next write does
+        const bool isFull = !fSpool->seek(size) || fSpool->write(QByteArray(1 << 16, ' ')) < 0;
+        const std::string reason = isFull ? ": " + fSpool->errorString().toStdString() : ".";
+        throw EIEException("The document could not be written completely" + reason);
+    }
     if (QString error; !IEReplaceFile(fOutputFile, document, &error))
         throw EIEException(error.toStdString());
 }

@@ -12,6 +12,8 @@
 #include <QPainter>
 #include <QTemporaryDir>
 
+#include <csignal>
+#include <sys/resource.h>
 #include <thread>
 
 namespace {
@@ -154,6 +156,26 @@ TEST_F(Printing, GoesIntoAFileWholeOrNotAtAll)
     IO.PrintImages(nullptr, {}, Sheet);
     EXPECT_EQ(CheckedPageCount(path), 7);
     EXPECT_EQ(IO.PreviewPrintImages({ 1, 1 }, nullptr, {}, Sheet).size(), QSize(1, 1));
+}
+
+TEST_F(Printing, AFullDiskIsNamedAsTheReason)
+{
+    IEPrinter().SetOutputFile(Folder.filePath("printed.pdf"));
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit old;
+    getrlimit(RLIMIT_FSIZE, &old);
+    const rlimit limit { 500, old.rlim_max };
+    setrlimit(RLIMIT_FSIZE, &limit);
+    std::string reason;
+    try {
+        IO.PrintImages(nullptr, {}, Sheet);
+        reason = IO.Error().toStdString();
+    } catch (const std::exception& failure) {
+        reason = failure.what();
+    }
+    setrlimit(RLIMIT_FSIZE, &old);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_TRUE(QString::fromStdString(reason).contains(qt_error_string(EFBIG))) << reason;
 }
 
 TEST_F(Printing, AJobThatBeginsWhileAnotherRunsIsRefused)
