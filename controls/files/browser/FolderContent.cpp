@@ -142,15 +142,15 @@ void TFolderContent::FolderChanged(const QByteArrayList& names)
 
 void TFolderContent::CatchUp()
 {
-    constexpr int Patience = 300; // milliseconds
-    const QDeadlineTimer end(Patience);
+    constexpr int Patience = 300, PatienceWithOthers = 150; // milliseconds; these may go on for ever
+    const QDeadlineTimer end(Patience), endOfRepeating(PatienceWithOthers);
     do {
         fWatch.TellNow();
         if (fIsAstray)
             MovedFiles().Tell({}); // a command has to know at once
         while (fRereading && !end.hasExpired())
             fReader.Finish(int(end.remainingTime()));
-    } while (!fWatch.Untold().isEmpty() && !end.hasExpired());
+    } while (!fWatch.Untold().isEmpty() && !endOfRepeating.hasExpired());
 }
 
 // With names, only those files are read.

@@ -3,6 +3,7 @@
 #include "controls/files/disk/FileChanges.h"
 
 #include <QCoreApplication>
+#include <QElapsedTimer>
 #include <QFile>
 #include <QPointer>
 #include <QSocketNotifier>
@@ -21,6 +22,7 @@ namespace {
 constexpr uint32_t GoneEvents = IN_DELETE_SELF | IN_MOVE_SELF | IN_UNMOUNT;
 constexpr uint32_t Events = IN_CREATE | IN_DELETE | IN_MOVE | IN_CLOSE_WRITE | IN_ATTRIB | GoneEvents;
 constexpr qsizetype ManyNames = 20000; // that nobody has asked for yet
+constexpr int ManyEvents = 10000; // in a second
 
 } // namespace
 
@@ -156,18 +158,38 @@ private:
             fOnMoves(moves);
     }
 
-    // What is there already: somebody may change names faster than they are heard.
+    // What is there already: somebody may change names faster than they are heard. Then they aren't heard one by one,
+    // as when the system's own queue runs over.
     void ReadQueue()
     {
         alignas(inotify_event) char buffer[16384];
+        bool isBehind = false;
         int waiting = 0;
         ioctl(fQueue, FIONREAD, &waiting);
+        if (waiting > 0)
+            MeasurePace();
         for (ssize_t size; waiting > 0 && (size = read(fQueue, buffer, sizeof buffer)) > 0; waiting -= int(size))
             for (const char* at = buffer; at < buffer + size;) {
                 const auto& event = *reinterpret_cast<const inotify_event*>(at);
                 at += sizeof event + event.len;
-                Hear(event);
+                fIsFlooded |= ++fEvents > ManyEvents;
+                if (!fIsFlooded || (event.mask & (GoneEvents | IN_IGNORED)))
+                    Hear(event);
+                else
+                    isBehind = true;
             }
+        if (isBehind)
+            NoteAll();
+    }
+
+    void MeasurePace()
+    {
+        constexpr int Second = 1000; // milliseconds
+        if (fPace.isValid() && !fPace.hasExpired(Second))
+            return;
+        fIsFlooded = fEvents > ManyEvents && !fPace.hasExpired(2 * Second);
+        fEvents = 0;
+        fPace.start();
     }
 
     void Hear(const inotify_event& event)
@@ -192,8 +214,7 @@ private:
                 NoteReplaced(name);
         }
         if (event.mask & IN_Q_OVERFLOW)
-            for (const TFolder& folder : std::as_const(fFolders))
-                Note(folder, {});
+            NoteAll();
         for (const TFolder& folder : fFolders.values(event.wd)) {
             if (event.mask & GoneEvents)
                 folder.Listener->fNews.Gone += folder.Path;
@@ -240,6 +261,12 @@ private:
             Wake(*folder.Listener);
     }
 
+    void NoteAll()
+    {
+        for (const TFolder& folder : std::as_const(fFolders))
+            Note(folder, {});
+    }
+
     // The queue may have been read on any thread. The window has a moment for other things in between.
     void Wake(TWatchedFolders& listener)
     {
@@ -267,6 +294,9 @@ private:
     QSet<TWatchedFolders*> fUntold, fTold; // that wait to be told, and those whose turn it is
     QSet<TName> fNew; // files that have been made lately
     QHash<uint32_t, TName> fLeaving; // the system marks both names of what is moved with one number
+    QElapsedTimer fPace;
+    int fEvents = 0; // in this second
+    bool fIsFlooded = false; // by too many, in this second or the one before
     TFileMoves fMoves; // to be told when the queue has been read
     std::function<void(const TFileMoves&)> fOnMoves;
     QPointer<QSocketNotifier> fNotifier;

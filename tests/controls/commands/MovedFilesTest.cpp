@@ -3,6 +3,7 @@
 
 #include "tests/controls/files/Fixture.h"
 
+#include <fcntl.h>
 #include <sys/resource.h>
 #include <thread>
 
@@ -137,6 +138,21 @@ TEST(WatchedFolders, WhoNoLongerListensIsNotCalled)
     folder.Write("b");
     WaitFor([] { return false; }, 100);
     EXPECT_EQ(calls, 0);
+}
+
+TEST(WatchedFolders, WhatChangesTooFastIsToldTogetherUntilItCalmsDown)
+{
+    const TTestFolder folder;
+    const QByteArray a = QFile::encodeName(folder.Write("a")), b = QFile::encodeName(folder.Write("b"));
+    TWatchedFolders watches;
+    watches.Add(folder.Path());
+    const auto names = [&] { return watches.Take().Names.value(folder.Path()); };
+    for (int i = 0; i < 3000; ++i) // of four events each; from 16384 on, the system itself gives up
+        ASSERT_EQ(renameat2(AT_FDCWD, a, AT_FDCWD, b, RENAME_EXCHANGE), 0);
+    EXPECT_TRUE(names().contains(QByteArray()));
+    WaitFor([] { return false; }, 2100);
+    folder.Write("c");
+    EXPECT_EQ(names(), QSet<QByteArray>({ "c" }));
 }
 
 TEST(FollowedFiles, AreFoundWhereverTheyAreMoved)
