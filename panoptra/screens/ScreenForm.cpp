@@ -7,10 +7,8 @@
 #include <QScreen>
 #include <QWindow>
 
-TScreenForm::TScreenForm(int number)
+TScreenForm::TScreenForm()
 {
-    setObjectName(QStringLiteral("Screen%1Form").arg(number));
-    setWindowTitle(tr("Image Window %1").arg(number));
     setAttribute(Qt::WA_ShowWithoutActivating);
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
@@ -22,15 +20,38 @@ TScreenForm::TScreenForm(int number)
     move(QGuiApplication::primaryScreen()->geometry().topLeft());
 }
 
-void TScreenForm::Show()
+void TScreenForm::SetNumber(int number)
+{
+    setObjectName(QStringLiteral("Screen%1Form").arg(number));
+    setWindowTitle(tr("Image Window %1").arg(number));
+}
+
+void TScreenForm::Show(bool fullScreen)
 {
     if (isHidden())
         fOptions.MouseInteract = Options().MouseInteractForPreview == 0 ? miopScroll : miopSelectionZoom;
     fPicture.MouseWheelParams.Action = iemwZoom;
     fWasShown = true;
     setWindowState(windowState() & ~Qt::WindowMinimized);
+    const QRect lost = std::exchange(fLostPlace, {});
+    QScreen* const monitor = lost.isEmpty() ? nullptr : QGuiApplication::screenAt(lost.center());
+    if (monitor) {
+        setScreen(monitor); // the system has given it to another one
+        SetPlacement(lost);
+    }
     show();
     raise();
+    if (monitor)
+        SetFullScreen(fullScreen);
+}
+
+void TScreenForm::LoseMonitor()
+{
+    if (isHidden())
+        return;
+    fLostPlace = Placement();
+    hide();
+    SetFullScreen(false);
 }
 
 void TScreenForm::SetFullScreen(bool fullScreen)

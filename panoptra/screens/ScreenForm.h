@@ -8,13 +8,15 @@ class TScreenForm : public QWidget
 {
     Q_OBJECT
 public:
-    explicit TScreenForm(int number);
+    TScreenForm();
+    void SetNumber(int number); // which its name and title tell
 
     TPictureView& Picture() { return fPicture; }
     TCommands& Commands() { return fCommands; }
     TPictureWish WishFor(const QString& path, QSize size) const { return fOptions.WishFor(path, size); }
 
-    void Show(); // in front, but the keys stay where they are
+    void Show(bool fullScreen); // in front, but the keys stay where they are. Only who comes back goes to full screen
+    void LoseMonitor(); // hidden until it is shown again, on its monitor if that is back
     bool WasShown() const { return fWasShown; }
     void SetFullScreen(bool fullScreen); // on its monitor, above other windows; and back to how it was
 
@@ -38,6 +40,7 @@ private:
     TCommands fCommands { *this };
     bool fWasShown = false;
     QRect fRecorded { 0, 0, 0, 0 };
+    QRect fLostPlace;
 
     // Kept while it is full screen
     Qt::WindowStates fState;

@@ -24,7 +24,9 @@ TScreenWindows::TScreenWindows(TCommands& commands)
     : fCommands(commands)
 {
     for (int number = 1; number <= Count; ++number) {
-        TScreenForm& window = fWindows.emplace_back(number);
+        TScreenForm& window = fWindows.emplace_back();
+        window.SetNumber(number);
+        fNumbered.push_back(&window);
         window.Commands().Add({
             FullScreenCommand(),
             LeaveFullScreenCommand(),
@@ -43,7 +45,7 @@ TScreenWindows::TScreenWindows(TCommands& commands)
         });
     }
     AddCommands();
-    connect(qApp, &QGuiApplication::screenRemoved, this, &TScreenWindows::HideSpare, Qt::QueuedConnection);
+    connect(qApp, &QGuiApplication::screenRemoved, this, &TScreenWindows::LoseMonitor);
 }
 
 TCommand TScreenWindows::FullScreenCommand()
@@ -126,13 +128,22 @@ int TScreenWindows::Taken()
     return std::clamp(int(QGuiApplication::screens().size()) - 1, 1, Count);
 }
 
-// The system puts the window of a monitor that has gone on another one, with a picture that nobody changes any more.
-void TScreenWindows::HideSpare()
+// The windows on the other monitors stay as they are and are taken first from now on. Its own would be put on one of
+// these, with a picture that nobody changes any more.
+void TScreenWindows::LoseMonitor(const QScreen* gone)
 {
+    const TPictureView& first = Window(1).Picture();
+    const QString onItsWay = first.IsLoading() ? first.Path() : QString();
+    std::ranges::stable_partition(
+        fNumbered, [gone](const TScreenForm* window) { return !window->isHidden() && window->screen() != gone; });
+    for (int number = 1; number <= Count; ++number)
+        Window(number).SetNumber(number);
     for (int number = Taken() + 1; number <= Count; ++number) {
-        Window(number).hide();
+        Window(number).LoseMonitor();
         Window(number).Picture().ShowNothing();
     }
+    if (!onItsWay.isEmpty())
+        ShowOnScreenWindows(onItsWay);
     EnableCommands();
 }
 
@@ -158,7 +169,7 @@ void TScreenWindows::ShowOnScreenWindows(const QString& path)
         showSame();
     Window(1).Picture().WhenLoaded(showSame);
     for (int number = 1; number <= taken; ++number)
-        Window(number).Show();
+        Window(number).Show(fFullScreen);
     EnableCommands();
 }
 

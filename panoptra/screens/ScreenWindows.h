@@ -16,7 +16,7 @@ public:
     // Adds "RotateCW1", "RotateCCW1", "ZoomComboBox", "ZoomIn1", "ZoomOut1" and the menu "GoTo1".
     explicit TScreenWindows(TCommands& commands);
 
-    TScreenForm& Window(int number) { return fWindows[size_t(number - 1)]; }
+    TScreenForm& Window(int number) { return *fNumbered[size_t(number - 1)]; }
     void ShowOnScreenWindows(const QString& path);
     void EnableCommands(); // if a window is showing
     void ImageWindowsWriteToAppStorage();
@@ -31,7 +31,7 @@ private:
     TCommand LeaveFullScreenCommand();
     std::vector<TScreenForm*> Showing();
     static int Taken();
-    void HideSpare();
+    void LoseMonitor(const QScreen* gone);
     void ForViews(const std::function<void(TPictureView&)>& work);
     void ToggleScreenWindowsFullScreen();
     void RestoreSavedPositions();
@@ -39,6 +39,7 @@ private:
 
     TCommands& fCommands;
     std::deque<TScreenForm> fWindows;
+    std::vector<TScreenForm*> fNumbered; // the same in the order in which they are taken
     bool fFullScreen = false;
     bool fEnabled = false;
 };

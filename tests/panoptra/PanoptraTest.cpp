@@ -7,11 +7,32 @@
 #include "tests/suite/Fixture.h"
 #include "tests/support/Program.h"
 
+#include <QJsonArray>
+#include <QJsonObject>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QtTest>
 
+class QPlatformNativeInterface : public QObject // which no public header declares
+{
+public:
+    virtual void* nativeResourceForIntegration(const QByteArray& resource);
+};
+
 namespace {
+
+// Those that the platform of the tests plays from now on, by their names.
+void SetMonitors(const QList<std::pair<QString, QRect>>& monitors)
+{
+    QJsonArray screens;
+    for (const auto& [name, place] : monitors)
+        screens += QJsonObject { { "name", name }, { "x", place.x() }, { "y", place.y() }, { "width", place.width() },
+            { "height", place.height() } };
+    QPlatformNativeInterface* const platform = QGuiApplication::platformNativeInterface();
+    using TSet = void (*)(const QJsonObject&, QPlatformNativeInterface*);
+    reinterpret_cast<TSet>(platform->nativeResourceForIntegration("setConfiguration"))(
+        QJsonObject { { "screens", screens } }, platform);
+}
 
 class Panoptra : public TSuiteTest
 {
@@ -138,6 +159,46 @@ TEST_F(Panoptra, APlaceOnAMonitorThatIsGoneIsBroughtBackOntoOne)
     Run("ImageWindowstoFullScreen1");
     EXPECT_TRUE(First().screen()->geometry().contains(First().frameGeometry()));
     EXPECT_TRUE(First().close()); // refusing, it would keep the program from ending with the session
+}
+
+TEST_F(Panoptra, AMonitorThatGoesTakesOnlyItsOwnWindowAlong)
+{
+    const std::pair<QString, QRect> list { "list", { 0, 0, 800, 600 } }, left { "left", { 800, 0, 800, 600 } },
+        right { "right", { 1600, 0, 800, 600 } };
+    const auto shown = [&] {
+        QStringList monitors;
+        for (int number = 1; number <= TScreenWindows::Count; ++number)
+            if (TScreenForm& window = Form->Screens().Window(number); window.isVisible())
+                monitors += window.screen()->name() + ' ' + QString::number(window.Picture().CurrentBitmap().Width());
+        monitors.sort();
+        return monitors.join(", ").toStdString();
+    };
+    Folder.WritePicture("a.png", { 10, 10 });
+    Folder.WritePicture("b.png", { 20, 10 });
+    for (const auto& [gone, stays] : { std::pair(left, right), { right, left } }) {
+        SetMonitors({ list, left, right });
+        Form->Screens().ShowOnScreenWindows(Folder.Path("a.png"));
+        First().SetPlacement({ 850, 50, 300, 200 });
+        Form->Screens().Window(2).SetPlacement({ 1650, 50, 300, 200 });
+        EXPECT_EQ(shown(), "left 10, right 10");
+        SetMonitors({ list, stays });
+        const std::string name = stays.first.toStdString();
+        EXPECT_EQ(shown(), name + " 10");
+        Form->Screens().ShowOnScreenWindows(Folder.Path("b.png"));
+        EXPECT_EQ(shown(), name + " 20");
+        SetMonitors({ list, left, right });
+        Form->Screens().ShowOnScreenWindows(Folder.Path("a.png"));
+        EXPECT_EQ(shown(), "left 10, right 10");
+    }
+    Run("ImageWindowstoFullScreen1");
+    SetMonitors({ list, right });
+    EXPECT_EQ(shown(), "right 10");
+    SetMonitors({ list, left, right });
+    Form->Screens().ShowOnScreenWindows(Folder.Path("b.png"));
+    EXPECT_EQ(shown(), "left 20, right 20");
+    EXPECT_TRUE(First().isFullScreen() && Form->Screens().Window(2).isFullScreen());
+    SetMonitors({ list });
+    EXPECT_EQ(shown(), "list 20");
 }
 
 TEST_F(Panoptra, DownBeginsWithTheFirstEntry)
