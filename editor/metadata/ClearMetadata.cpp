@@ -76,13 +76,6 @@ template <typename TClear> void KeepLook(TIOParams& params, const TClear& clear)
         params.InputICCProfile() = profile;
 }
 
-void DeleteMarkers(TIEMarkerList& markers, TSegmentTest goes)
-{
-    for (int i = markers.Count() - 1; i >= 0; --i)
-        if (goes(markers.MarkerType(i), markers.MarkerData(i)))
-            markers.DeleteMarker(i);
-}
-
 // Each goes with the stray bytes behind it: at the start of the file they would keep it from being known as JPEG.
 // Where EXIF data was, what it told of the picture itself stays.
 QByteArray WithoutSegments(const QByteArray& bytes, TSegmentTest goes)
@@ -262,14 +255,14 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
 {
     if (part == mpEXIF || part == mpEXIFAndIPTC) {
         KeepLook(params, [&] { params.ResetEXIF(); });
-        DeleteMarkers(*params.JPEG_MarkerList, IsExif);
+        params.JPEG_MarkerList->DeleteMarkers(IsExif);
     }
     if (part == mpIPTC || part == mpEXIFAndIPTC)
         params.IPTC_Info->Clear();
     if (part == mpThumbnail) {
         params.EXIF_Bitmap.reset(); // also one that nobody could read
         IEKeepResources(*params.JPEG_MarkerList, IsNoThumbnail);
-        DeleteMarkers(*params.JPEG_MarkerList, IsThumbnailOfJfif);
+        params.JPEG_MarkerList->DeleteMarkers(IsThumbnailOfJfif);
         params.TIFF_PhotoshopImageResources = IEKeepResources(params.TIFF_PhotoshopImageResources, IsNoThumbnail);
         IEDropPreviews(params);
         params.SetXMP_Info(IEWithoutThumbnails(params.XMP_Info));
@@ -281,7 +274,7 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
     }
     if (part == mpXMP) {
         params.SetXMP_Info({});
-        DeleteMarkers(*params.JPEG_MarkerList, IsXmp);
+        params.JPEG_MarkerList->DeleteMarkers(IsXmp);
     }
     if (part == mpAll)
         KeepLook(params, [&] { params.ResetInfo(); });

@@ -31,7 +31,8 @@ TStoredImage FindInJpeg(QFile& file)
     const auto read = [&](int size) { return file.read(reinterpret_cast<char*>(head), size) == size; };
     if (!file.seek(0) || !read(2) || head[0] != 0xFF || head[1] != 0xD8)
         return {};
-    for (qint64 at = 2; file.seek(at) && read(4) && head[0] == 0xFF;) {
+    size_t segments = 0;
+    for (qint64 at = 2; ++segments < MostPieces && file.seek(at) && read(4) && head[0] == 0xFF;) {
         if (head[1] == StartOfScan)
             return { { { at, file.size() - at } }, {} };
         at += head[1] == 0xFF ? 1 : 2 + qFromBigEndian<quint16>(head + 2); // fill bytes may stand before a marker

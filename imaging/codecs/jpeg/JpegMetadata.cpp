@@ -12,16 +12,16 @@
 
 namespace {
 
-bool IsPhotoshopMarker(const TIEMarkerList& markers, int index)
+bool IsPhotoshopMarker(uint8_t type, const QByteArray& data)
 {
-    return markers.MarkerType(index) == iejmAPP13 && IEIsPhotoshopData(markers.MarkerData(index));
+    return type == iejmAPP13 && IEIsPhotoshopData(data);
 }
 
 std::vector<QByteArray> PhotoshopSegments(const TIEMarkerList& markers)
 {
     std::vector<QByteArray> segments;
     for (int i = 0; i < markers.Count(); ++i)
-        if (IsPhotoshopMarker(markers, i))
+        if (IsPhotoshopMarker(markers.MarkerType(i), markers.MarkerData(i)))
             segments.push_back(markers.MarkerData(i));
     return segments;
 }
@@ -33,9 +33,7 @@ bool UpdateIPTC(TIEMarkerList& markers, const TIEIPTCInfoList& info)
         return true;
     if (!IEReplaceIPTCRecords(segments, info))
         return false;
-    for (int i = markers.Count() - 1; i >= 0; --i)
-        if (IsPhotoshopMarker(markers, i))
-            markers.DeleteMarker(i);
+    markers.DeleteMarkers(IsPhotoshopMarker);
     for (const QByteArray& segment : segments)
         markers.AddMarker(iejmAPP13, segment);
     return true;
@@ -55,17 +53,16 @@ bool UpdateEXIF(TIEMarkerList& markers, const TIOParams& params)
 // They tell of further images in the file that was read: their places, and how to lay a gain map over this one.
 void DropLinksToOtherImages(TIEMarkerList& markers)
 {
-    for (int i = markers.Count() - 1; i >= 0; --i)
-        if (const QByteArray& data = markers.MarkerData(i); markers.MarkerType(i) == iejmAPP2
-            && (data.startsWith("MPF") || data.startsWith("urn:iso:std:iso:ts:21496:")))
-            markers.DeleteMarker(i);
+    markers.DeleteMarkers([](uint8_t type, const QByteArray& data) {
+        return type == iejmAPP2 && (data.startsWith("MPF") || data.startsWith("urn:iso:std:iso:ts:21496:"));
+    });
 }
 
 bool UpdateAnnotations(TIEMarkerList& markers, const TIOParams& params)
 {
-    for (int i = markers.Count() - 1; i >= 0; --i)
-        if (markers.MarkerType(i) == iejmAPP1 && TIEZidarUdAnnot::BufferContainsZidarUdAnnot(markers.MarkerData(i)))
-            markers.DeleteMarker(i);
+    markers.DeleteMarkers([](uint8_t type, const QByteArray& data) {
+        return type == iejmAPP1 && TIEZidarUdAnnot::BufferContainsZidarUdAnnot(data);
+    });
     const QByteArray block = params.ZidarUdAnnot->SaveToBuffer();
     return block.isEmpty() || markers.AddMarker(iejmAPP1, block) >= 0;
 }

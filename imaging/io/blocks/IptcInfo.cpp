@@ -121,6 +121,13 @@ void TIEIPTCInfoList::DeleteItem(int idx)
     UserChanged = true;
 }
 
+void TIEIPTCInfoList::DeleteItems(const std::function<bool(int idx)>& isGone)
+{
+    int idx = 0;
+    if (std::erase_if(fItems, [&](const TItem&) { return isGone(idx++); }) > 0)
+        UserChanged = true;
+}
+
 void TIEIPTCInfoList::Clear()
 {
     fItems.clear();

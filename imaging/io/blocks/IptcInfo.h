@@ -4,6 +4,7 @@
 #include <QByteArray>
 #include <QString>
 
+#include <functional>
 #include <vector>
 
 class QIODevice;
@@ -28,6 +29,7 @@ public:
     int AddBufferItem(int recordNumber, int dataSet, const QByteArray& value);
     void InsertStringItem(int idx, int recordNumber, int dataSet, const QString& value);
     void DeleteItem(int idx);
+    void DeleteItems(const std::function<bool(int idx)>& isGone); // asked once about each, in their order
     void Clear();
     void Assign(const TIEIPTCInfoList& source);
 

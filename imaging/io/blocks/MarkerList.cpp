@@ -52,6 +52,11 @@ bool TIEMarkerList::SetMarker(int idx, uint8_t marker, const QByteArray& data)
     return true;
 }
 
+void TIEMarkerList::DeleteMarkers(const TTest& isGone)
+{
+    std::erase_if(fMarkers, [&](const TMarker& marker) { return isGone(marker.Type, marker.Data); });
+}
+
 void TIEMarkerList::DeleteMarkerInstances(uint8_t markerType)
 {
     std::erase_if(fMarkers, [=](const TMarker& marker) { return marker.Type == markerType; });

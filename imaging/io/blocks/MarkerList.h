@@ -4,6 +4,7 @@
 #include <QByteArray>
 
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -27,6 +28,8 @@ public:
     bool SetMarker(int idx, uint8_t marker, const QByteArray& data);
 
     void DeleteMarker(int idx) { fMarkers.erase(fMarkers.begin() + idx); }
+    using TTest = std::function<bool(uint8_t type, const QByteArray& data)>;
+    void DeleteMarkers(const TTest& isGone);
     void DeleteMarkerInstances(uint8_t markerType);
     void Clear() { fMarkers.clear(); }
     void ClearExcept(std::span<const uint8_t> types);

@@ -49,11 +49,24 @@ bool Fail(const TJpegErrorManager& errors, bool isReading)
     std::longjmp(errors.Return, 1);
 }
 
+// For each marker that it saves the library walks through all before it, of which a small file can have 700,000. It
+// traces each, and then finds only the last one.
+void KeepOnlyLastMarker(jpeg_decompress_struct& info, jpeg_marker_struct*& first)
+{
+    if (!first)
+        first = info.marker_list;
+    while (info.marker_list && info.marker_list->next)
+        info.marker_list = info.marker_list->next;
+}
+
 void EmitMessage(j_common_ptr info, int level)
 {
-    if (level >= 0)
-        return; // a trace
     TJpegErrorManager& errors = TJpegErrorManager::Of(info);
+    if (level >= 0) { // a trace
+        if (errors.IsReadingHeader)
+            KeepOnlyLastMarker(*reinterpret_cast<j_decompress_ptr>(info), errors.FirstMarker);
+        return;
+    }
     ++errors.num_warnings;
     errors.LastCode = errors.msg_code;
 }

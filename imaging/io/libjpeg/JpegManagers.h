@@ -18,6 +18,8 @@ struct TJpegErrorManager : jpeg_error_mgr
     std::jmp_buf Return; // set before every call of the library
     TProgressRec Work; // fails with every error, and stops the library
     int LastCode = 0; // of a warning or an error
+    bool IsReadingHeader = false;
+    jpeg_marker_struct* FirstMarker = nullptr; // of the saved ones, while the header is read
 
     TJpegErrorManager();
     static TJpegErrorManager& Of(jpeg_common_struct* info) { return *static_cast<TJpegErrorManager*>(info->err); }

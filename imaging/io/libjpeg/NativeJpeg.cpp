@@ -2,6 +2,8 @@
 
 #include "imaging/io/settings/IOSettings.h"
 
+#include <QScopeGuard>
+
 #include <jerror.h>
 #include <string>
 #include <unistd.h>
@@ -99,6 +101,13 @@ void TIENativeJPEG::Decomp_SaveMarkers(int markerCode, unsigned lengthLimit)
 
 void TIENativeJPEG::Decomp_ReadHeader(bool requireImage)
 {
+    fErrors.FirstMarker = nullptr;
+    fErrors.IsReadingHeader = true;
+    const auto end = qScopeGuard([this] {
+        fErrors.IsReadingHeader = false;
+        if (fErrors.FirstMarker)
+            fIn.marker_list = fErrors.FirstMarker;
+    });
     Guarded([&] { jpeg_read_header(&fIn, requireImage); });
 }
 

@@ -11,6 +11,7 @@
 #include <QRegularExpression>
 
 #include <map>
+#include <set>
 
 namespace {
 
@@ -20,10 +21,14 @@ constexpr qsizetype DigestSize = 32;
 constexpr qsizetype PieceHeadSize = ExtensionIdentifier.size() + DigestSize + 8;
 constexpr qsizetype PieceSize = 65400;
 
+bool IsPieceData(uint8_t type, const QByteArray& data)
+{
+    return type == iejmAPP1 && data.size() > PieceHeadSize && data.startsWith(ExtensionIdentifier);
+}
+
 bool IsPiece(const TIEMarkerList& markers, int index)
 {
-    const QByteArray& data = markers.MarkerData(index);
-    return markers.MarkerType(index) == iejmAPP1 && data.size() > PieceHeadSize && data.startsWith(ExtensionIdentifier);
+    return IsPieceData(markers.MarkerType(index), markers.MarkerData(index));
 }
 
 bool IsPacket(const TIEMarkerList& markers, int index)
@@ -42,6 +47,20 @@ int PlaceOfPacket(const TIEMarkerList& markers) // the record's; where there is 
 QByteArray DigestOfPiece(const QByteArray& data)
 {
     return data.sliced(ExtensionIdentifier.size(), DigestSize);
+}
+
+// Those that the packet may name: its words of their length.
+std::set<QByteArray> DigestsIn(const QByteArray& packet)
+{
+    std::set<QByteArray> digests;
+    const auto isPart = [](char c) { return std::isalnum(uint8_t(c)); };
+    for (auto at = packet.begin(); (at = std::find_if(at, packet.end(), isPart)) != packet.end();) {
+        const auto end = std::find_if_not(at, packet.end(), isPart);
+        if (end - at == DigestSize)
+            digests.emplace(at, DigestSize);
+        at = end;
+    }
+    return digests;
 }
 
 QByteArray Reference(const QByteArray& digest)
@@ -122,11 +141,12 @@ TDivided Divide(const QByteArray& packet, const QByteArray& extensionBefore)
 // Of the pieces with the digest that the packet names; empty where they aren't all there.
 QByteArray ExtensionOf(const QByteArray& packet, const TIEMarkerList& markers)
 {
+    const std::set<QByteArray> digests = DigestsIn(packet);
     QByteArray extension;
     qsizetype length = 0;
     for (int i = 0; i < markers.Count(); ++i) {
         const QByteArray& data = markers.MarkerData(i);
-        if (!IsPiece(markers, i) || !packet.contains(DigestOfPiece(data))
+        if (!IsPiece(markers, i) || !digests.contains(DigestOfPiece(data))
             || IELoadBE32(data.constData() + PieceHeadSize - 4) != extension.size())
             continue;
         length = IELoadBE32(data.constData() + PieceHeadSize - 8);
@@ -144,18 +164,21 @@ bool IEJpegEditFurtherXMP(
     for (int i = 0; i < markers.Count(); ++i)
         if (IsPiece(markers, i))
             packets[DigestOfPiece(markers.MarkerData(i))] += markers.MarkerData(i).sliced(PieceHeadSize);
-    bool isChanged = false;
-    for (const auto& [digest, packet] : packets) {
-        const QByteArray edited = edit(packet), newDigest = DigestOf(edited);
-        if (edited == packet)
-            continue;
-        for (int i = markers.Count() - 1; i >= 0; --i)
-            if (IsPiece(markers, i) && DigestOfPiece(markers.MarkerData(i)) == digest)
-                markers.DeleteMarker(i);
-        AddPieces(markers, edited, newDigest);
-        params.SetXMP_Info(QByteArray(params.XMP_Info).replace(digest, newDigest));
-        isChanged = true;
+    for (auto each = packets.begin(); each != packets.end();) {
+        const QByteArray edited = edit(each->second);
+        each = edited == std::exchange(each->second, edited) ? packets.erase(each) : std::next(each);
     }
+    markers.DeleteMarkers([&](uint8_t type, const QByteArray& data) {
+        return IsPieceData(type, data) && packets.contains(DigestOfPiece(data));
+    });
+    const std::set<QByteArray> named = DigestsIn(params.XMP_Info);
+    for (const auto& [digest, edited] : packets) {
+        const QByteArray newDigest = DigestOf(edited);
+        AddPieces(markers, edited, newDigest);
+        if (named.contains(digest))
+            params.SetXMP_Info(QByteArray(params.XMP_Info).replace(digest, newDigest));
+    }
+    bool isChanged = !packets.empty();
     for (int i = markers.Count() - 1, first = PlaceOfPacket(markers); i > first; --i) {
         if (!IsPacket(markers, i))
             continue;
@@ -177,9 +200,9 @@ bool IEJpegIsXMP(QByteArrayView markerData)
 void IEJpegPutXMP(TIEMarkerList& markers, const TIOParams& params)
 {
     const QByteArray& packet = params.XMP_Info;
-    for (int i = markers.Count() - 1; i >= 0; --i)
-        if (IsPiece(markers, i) && !packet.contains(DigestOfPiece(markers.MarkerData(i))))
-            markers.DeleteMarker(i);
+    markers.DeleteMarkers([digests = DigestsIn(packet)](uint8_t type, const QByteArray& data) {
+        return IsPieceData(type, data) && !digests.contains(DigestOfPiece(data));
+    });
     const int place = PlaceOfPacket(markers);
     if (place < markers.Count())
         markers.DeleteMarker(place);
@@ -187,9 +210,7 @@ void IEJpegPutXMP(TIEMarkerList& markers, const TIOParams& params)
         || markers.InsertMarker(place, iejmAPP1, IEBuildXMPBlock(WithoutPadding(packet))))
         return;
     const TDivided divided = Divide(WithoutPadding(packet), ExtensionOf(packet, markers));
-    for (int i = markers.Count() - 1; i >= 0; --i)
-        if (IsPiece(markers, i))
-            markers.DeleteMarker(i);
+    markers.DeleteMarkers(IsPieceData);
     markers.InsertMarker(std::min(place, markers.Count()), iejmAPP1, IEBuildXMPBlock(divided.Packet));
     AddPieces(markers, divided.Extension, DigestOf(divided.Extension));
 }

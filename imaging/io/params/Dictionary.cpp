@@ -6,6 +6,8 @@
 #include <QJsonDocument>
 #include <QXmlStreamReader>
 
+#include <map>
+
 namespace {
 
 QJsonValue Find(const QJsonObject& root, const QString& key)
@@ -31,25 +33,22 @@ void Put(QJsonObject& object, const QStringList& path, qsizetype level, const QJ
 
 constexpr int MaxXmlDepth = 200;
 
-// A name that stands there several times holds the list of its values.
-void Append(QJsonObject& parent, const QString& name, const QJsonValue& value)
+using TContent = std::map<QString, QJsonArray>; // a name may stand there several times
+
+QJsonObject ObjectOf(const TContent& content)
 {
-    const QJsonValue present = parent.value(name);
-    if (present.isUndefined()) {
-        parent.insert(name, value);
-        return;
-    }
-    QJsonArray list = present.isArray() ? present.toArray() : QJsonArray { present };
-    list.append(value);
-    parent.insert(name, list);
+    QJsonObject object;
+    for (const auto& [name, values] : content)
+        object.insert(name, values.size() == 1 ? values.first() : QJsonValue(values));
+    return object;
 }
 
 // From behind the start of an element to its end.
 QJsonValue ReadElement(QXmlStreamReader& xml, int depth)
 {
-    QJsonObject content;
+    TContent content;
     for (const QXmlStreamAttribute& attribute : xml.attributes())
-        Append(content, attribute.qualifiedName().toString(), attribute.value().toString());
+        content[attribute.qualifiedName().toString()].append(attribute.value().toString());
     QString text;
     while (!xml.atEnd()) {
         switch (xml.readNext()) {
@@ -59,18 +58,18 @@ QJsonValue ReadElement(QXmlStreamReader& xml, int depth)
                 return {};
             }
             const QString name = xml.qualifiedName().toString();
-            Append(content, name, ReadElement(xml, depth + 1));
+            content[name].append(ReadElement(xml, depth + 1));
             break;
         }
         case QXmlStreamReader::Characters:
             text += xml.text();
             break;
         case QXmlStreamReader::EndElement:
-            if (content.isEmpty())
+            if (content.empty())
                 return text;
             if (!text.trimmed().isEmpty())
-                content.insert("#text", text);
-            return content;
+                content["#text"] = { text };
+            return ObjectOf(content);
         default:
             break;
         }

@@ -61,25 +61,24 @@ void WriteIPTCFields(TIEIPTCInfoList& iptc, int record, int dataSet, const QStri
     for (const QString& value : values)
         if (const QString text = value.trimmed(); !text.isEmpty())
             texts += text;
-    int place = -1;
-    for (int i = 0; i < iptc.Count(); i++) {
-        if (iptc.RecordNumber(i) != record || iptc.DataSet(i) != dataSet)
-            continue;
-        if (!texts.isEmpty() && texts.first() == TextOf(iptc, i))
+    int left = 0, place = -1;
+    iptc.DeleteItems([&](int i) {
+        const bool isMeant = iptc.RecordNumber(i) == record && iptc.DataSet(i) == dataSet;
+        const bool stays = !isMeant || (!texts.isEmpty() && texts.first() == TextOf(iptc, i).trimmed());
+        if (isMeant && stays)
             texts.removeFirst();
-        else
-            iptc.DeleteItem(i--);
-        place = i + 1;
-    }
+        left += stays;
+        if (isMeant)
+            place = left;
+        return !stays;
+    });
     for (const QString& text : texts)
         iptc.InsertStringItem(place < 0 ? iptc.Count() : place++, record, dataSet, text);
 }
 
 void ClearIPTCField(TIEIPTCInfoList& iptc, int record, int dataSet)
 {
-    for (int i = iptc.Count() - 1; i >= 0; i--)
-        if (iptc.RecordNumber(i) == record && iptc.DataSet(i) == dataSet)
-            iptc.DeleteItem(i);
+    iptc.DeleteItems([&](int i) { return iptc.RecordNumber(i) == record && iptc.DataSet(i) == dataSet; });
 }
 
 QString IPTC_Photoshop(const TIOParams& params, int fieldID)

@@ -186,6 +186,16 @@ void TIETIFFIFDReader::LoadEntries(uint64_t offset, uint64_t count)
         std::memcpy(entry.Value, from + entrySize - DataPosSize(), size_t(DataPosSize()));
         from += entrySize;
     }
+    // Some may share their data, but where a thousand do, a small file would fill gigabytes.
+    uint64_t data = 0;
+    for (size_t i = 0; i < fEntries.size(); ++i) {
+        if (!IsInline(fEntries[i]))
+            data += Items(fEntries[i]) * uint64_t(IETagTypeSize(fEntries[i].DataType));
+        if (data > 2 * uint64_t(fSize)) {
+            fEntries.resize(i);
+            fIncomplete = true;
+        }
+    }
 }
 
 TIETIFFIFDReader TIETIFFIFDReader::SubIFD(int tagID, int64_t index) const

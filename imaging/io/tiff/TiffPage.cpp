@@ -10,6 +10,7 @@ namespace {
 
 constexpr int DeepestDirectory = 8;
 constexpr uint64_t MostEntries = 4'000'000; // directories can share entries, which a small file could repeat for ever
+constexpr uint64_t MostSharing = 4, HarmlessSize = 1 << 20; // those under a page may even be one and the same
 constexpr int SupportedVersions[] = { 42, 43, 444 };
 constexpr int TagSubIFDs = 330;
 
@@ -73,11 +74,15 @@ private:
             tag.Source = fSource;
             tag.EntryPosition = offset + uint64_t(fReader.CountSize()) + uint64_t(i) * uint64_t(fReader.EntrySize());
             tag.IsDamaged = !fReader.HasAllData(i);
+            if (depth > 0)
+                fBytesBelow += uint64_t(fReader.EntrySize()) + (tag.IsDamaged ? 0 : tag.Length());
             if (tag.IsDamaged || tag.Length() > uint64_t(fReader.DataPosSize()))
                 tag.Position = fReader.GetDataPos(i);
             else
                 tag.Bytes = fReader.GetRawData(i);
         }
+        if (fBytesBelow > MostSharing * uint64_t(fReader.BytesFrom(0)) + HarmlessSize)
+            return false;
         // The reader holds one directory at a time.
         for (TTIFFTag& tag : directory.Tags)
             if (IEIsSubIFDTag(tag.Code, tag.Type) && !tag.IsDamaged)
@@ -108,6 +113,7 @@ private:
     std::shared_ptr<const TTIFFSource> fSource;
     TIETIFFIFDReader fReader;
     uint64_t fEntries = 0;
+    uint64_t fBytesBelow = 0; // in the directories under pages
 };
 
 // Both ways are the same.
