@@ -134,11 +134,12 @@ void IEKeepResources(TIEMarkerList& markers, const TIEResourceTest& keeps)
 {
     constexpr uint8_t APP13 = 0xED;
     std::vector<QByteArray> segments;
-    for (int i = markers.Count() - 1; i >= 0; --i)
-        if (markers.MarkerType(i) == APP13 && IEIsPhotoshopData(markers.MarkerData(i))) {
-            segments.insert(segments.begin(), markers.MarkerData(i));
-            markers.DeleteMarker(i);
-        }
+    markers.DeleteMarkers([&](uint8_t type, const QByteArray& data) {
+        const bool isMeant = type == APP13 && IEIsPhotoshopData(data);
+        if (isMeant)
+            segments.push_back(data);
+        return isMeant;
+    });
     for (const QByteArray& segment : IEKeepResources(segments, keeps))
         markers.AddMarker(APP13, segment);
 }
@@ -173,6 +174,30 @@ bool IEReplaceIPTCRecords(std::vector<QByteArray>& segments, const TIEIPTCInfoLi
         blocks[0].prepend(resource.mid(IEPhotoshopHeader.size()));
     segments = SplitIntoSegments(blocks);
     return true;
+}
+
+QByteArray IEEditIPTCRecords(const QByteArray& resources, const std::function<void(TIEIPTCInfoList& info)>& edit)
+{
+    TIEIPTCInfoList info;
+    if (!LoadRecords(resources, info))
+        return resources;
+    const QByteArray before = info.DataSets();
+    edit(info);
+    QByteArray edited = resources;
+    if (const QByteArray now = info.DataSets(); now != before)
+        PutRecords(edited, before, now);
+    return edited;
+}
+
+QString IEEditRawProfile(const QString& text, const std::function<QByteArray(const QByteArray& block)>& edit)
+{
+    const QStringList lines = text.trimmed().split(u'\n');
+    const QByteArray block = QByteArray::fromHex(lines.mid(2).join(QString()).toLatin1()), edited = edit(block);
+    if (edited == block && !block.isEmpty())
+        return text;
+    return edited.isEmpty() ? QString()
+                            : u'\n' + lines[0] + u'\n' + QString::number(edited.size()).rightJustified(8) + u'\n'
+            + QString::fromLatin1(edited.toHex()) + u'\n';
 }
 
 void IEUpdatePhotoshopResolution(QByteArray& segment, int dpiX, int dpiY)

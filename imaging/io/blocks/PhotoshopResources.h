@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QString>
 
 #include <functional>
 #include <vector>
@@ -26,6 +27,13 @@ bool IEReadIPTCRecords(const std::vector<QByteArray>& segments, TIEIPTCInfoList&
 // checksum, by which other programs know that they are newer than the XMP data. False, and no
 // change, when the records are more than a segment holds.
 bool IEReplaceIPTCRecords(std::vector<QByteArray>& segments, const TIEIPTCInfoList& info);
+
+// In a block of resources, where it has any. What isn't edited stays as it is.
+QByteArray IEEditIPTCRecords(const QByteArray& resources, const std::function<void(TIEIPTCInfoList& info)>& edit);
+
+// As the texts "Raw profile type ..." of PNG files hold a block: the kind, the length and the bytes in hexadecimal
+// digits, on lines of their own. Empty when nothing is left.
+QString IEEditRawProfile(const QString& text, const std::function<QByteArray(const QByteArray& block)>& edit);
 
 // Where the segment has a resolution of its own.
 void IEUpdatePhotoshopResolution(QByteArray& segment, int dpiX, int dpiY);

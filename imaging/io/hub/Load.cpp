@@ -3,6 +3,7 @@
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/hub/StreamHeader.h"
+#include "imaging/io/metadata/TrueXmp.h"
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/metafile/MetafileImport.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -288,6 +289,9 @@ void TZidarUdIO::FinishImage(int fileType)
         if (AutoAdjustDPI && fileType != ioDICOM) // its samples are measurements
             AdjustDPI();
         IERememberTwins(params);
+        const TIEBitmap& picture = CheckAttachedBitmap(false);
+        if (std::max(picture.Width(), picture.Height()) >= params.OriginalWidth) // a smaller one is only shown
+            IERememberFaces(params, picture);
     });
 }
 

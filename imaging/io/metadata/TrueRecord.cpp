@@ -12,6 +12,7 @@
 #include "imaging/io/metadata/ExtendedXmp.h"
 #include "imaging/io/metadata/HiddenPictures.h"
 #include "imaging/io/metadata/MakersTexts.h"
+#include "imaging/io/metadata/People.h"
 #include "imaging/io/metadata/TrueDicomTags.h"
 #include "imaging/io/metadata/TrueXmp.h"
 #include "imaging/io/metadata/Twins.h"
@@ -225,51 +226,44 @@ TNeeds NeedsOfSegment(uint8_t marker, const QByteArray& data)
 void MendSegments(const TSubject& subject)
 {
     TIEMarkerList& markers = *subject.Record.JPEG_MarkerList;
-    for (int i = markers.Count() - 1; i >= 0; --i)
-        if (!IsStillTrue(NeedsOfSegment(markers.MarkerType(i), markers.MarkerData(i)), subject))
-            markers.DeleteMarker(i);
+    markers.DeleteMarkers(
+        [&](uint8_t type, const QByteArray& data) { return !IsStillTrue(NeedsOfSegment(type, data), subject); });
     IEKeepResources(markers, KeptResources(subject));
 }
 
 // ---- Texts
 
-// As PNG files carry them: the kind, the length and the bytes in hexadecimal digits, on lines of their own.
-QString TrueRawProfile(const QString& text, const TSubject& subject)
-{
-    const QStringList lines = text.trimmed().split(u'\n');
-    const QByteArray resources = QByteArray::fromHex(lines.mid(2).join(QString()).toLatin1());
-    const QByteArray kept =
-        resources.startsWith("8BIM") ? IEKeepResources(resources, KeptResources(subject)) : QByteArray();
-    return kept.isEmpty() ? QString()
-                          : u'\n' + lines[0] + u'\n' + QString::number(kept.size()).rightJustified(8) + u'\n'
-            + QString::fromLatin1(kept.toHex()) + u'\n';
-}
-
 void MendTexts(const TSubject& subject)
 {
     TIOParams& record = subject.Record;
-    for (qsizetype i = std::min(record.PNG_TextKeys.size(), record.PNG_TextValues.size()) - 1; i >= 0; --i) {
+    QStringList keys, texts;
+    for (qsizetype i = 0; i < std::min(record.PNG_TextKeys.size(), record.PNG_TextValues.size()); ++i) {
         QString& text = record.PNG_TextValues[i];
         if (record.PNG_TextKeys[i].startsWith(u"Raw profile type "))
-            text = TrueRawProfile(text, subject);
+            text = IEEditRawProfile(text, [&](const QByteArray& resources) {
+                return resources.startsWith("8BIM") ? IEKeepResources(resources, KeptResources(subject)) : QByteArray();
+            });
         else if (IEHoldsPicture(text))
             text.clear();
-        if (text.isEmpty()) {
-            record.PNG_TextKeys.removeAt(i);
-            record.PNG_TextValues.removeAt(i);
+        if (!text.isEmpty()) {
+            keys += record.PNG_TextKeys[i];
+            texts += text;
         }
     }
+    record.PNG_TextKeys = keys;
+    record.PNG_TextValues = texts;
 }
 
 void MendXMP(const TSubject& subject)
 {
     TIOParams& record = subject.Record;
+    TIEPeople people;
     const auto mend = [&](const QByteArray& packet) {
-        return IETrueXMP(
-            IEFollowTwins(packet, record), subject.Change, subject.Size, record.TIFF_Orientation, subject.Picture);
+        return IETrueXMP(IEFollowTwins(packet, record), record, subject.Change, subject.Size, subject.Picture, people);
     };
     record.SetXMP_Info(mend(record.XMP_Info));
     IEJpegEditFurtherXMP(*record.JPEG_MarkerList, record, mend);
+    people.Forget(record);
 }
 
 // ---- Annotations

@@ -1,8 +1,11 @@
 #include "imaging/io/metadata/TrueXmp.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/metadata/Faces.h"
 #include "imaging/io/metadata/HiddenPictures.h"
+#include "imaging/io/metadata/People.h"
 #include "imaging/io/metadata/XmpPacket.h"
+#include "imaging/io/params/IOParams.h"
 
 #include <algorithm>
 #include <array>
@@ -14,7 +17,9 @@ constexpr TXmpSpace Area = { "http://ns.adobe.com/xmp/sType/Area#", "stArea" };
 constexpr TXmpSpace Dimensions = { "http://ns.adobe.com/xap/1.0/sType/Dimensions#", "stDim" };
 constexpr TXmpSpace People = { "http://ns.microsoft.com/photo/1.2/t/Region#", "MPReg" };
 constexpr TXmpSpace Panorama = { "http://ns.google.com/photos/1.0/panorama/", "GPano" };
-constexpr TXmpName Item = { Xmp::Rdf, "li" };
+
+constexpr TXmpName NamesOfPeople[] = { { Xmp::Regions, "Name" }, { People, "PersonDisplayName" },
+    { Xmp::IptcExtension, "Name" }, { Xmp::IptcExtension, "PersonInImage" } };
 
 // Of data that stands behind the picture in the file that was read: films, further pictures, gain maps.
 constexpr TXmpSpace BehindThePicture[] = { { "http://ns.google.com/photos/1.0/container/", "Container" },
@@ -42,15 +47,20 @@ bool HoldsPicture(const TXmpNode& node)
     return IEHoldsPicture(node.Text) || std::ranges::any_of(node.Children, HoldsPicture);
 }
 
+// Of an area in the picture that was read: whether nobody can recognise any more who is there.
+using THidingTest = std::function<bool(const QRectF& area)>;
+
 class TTruth
 {
 public:
-    TTruth(TXmpPacket& packet, const TIEPictureChange& change, QSize size, const TIEBitmap& picture)
+    TTruth(
+        TXmpPacket& packet, const TIEPictureChange& change, QSize size, THidingTest isUnrecognisable, TIEPeople& people)
         : fPacket(packet)
         , fChange(change)
-        , fPicture(picture)
         , fSize(size)
         , fBefore(change.Before.isEmpty() ? size : change.Before)
+        , fIsUnrecognisable(std::move(isUnrecognisable))
+        , fPeople(people)
     { }
 
     void Mend(int orientation)
@@ -64,17 +74,21 @@ public:
         for (const auto& [name, isHeight] : Sizes)
             SetNumber(name, isHeight ? fSize.height() : fSize.width());
         SetNumber({ Xmp::Tiff, "Orientation" }, orientation);
-        MendRegions({ Xmp::Regions, "Regions" }, [this](const TXmpNode& region) { return MoveByMiddle(region); });
-        MendRegions({ { "http://ns.microsoft.com/photo/1.2/", "MP" }, "RegionInfo" },
-            [this](const TXmpNode& region) { return MoveRectangle(region); });
-        MendRegions(
-            { Xmp::IptcExtension, "ImageRegion" }, [this](const TXmpNode& region) { return MoveByCorner(region); });
-        MendPeople();
+        MendRegions();
         if (fChange.KeepsPlaces())
             return;
         for (const TXmpName& name : CountedInPixels)
             fPacket.Remove(name);
         MendPanorama();
+    }
+
+    void MendRegions()
+    {
+        MendRegions({ Xmp::Regions, "Regions" }, [this](const TXmpNode& region) { return MoveByMiddle(region); });
+        MendRegions({ { "http://ns.microsoft.com/photo/1.2/", "MP" }, "RegionInfo" },
+            [this](const TXmpNode& region) { return MoveRectangle(region); });
+        MendRegions(
+            { Xmp::IptcExtension, "ImageRegion" }, [this](const TXmpNode& region) { return MoveByCorner(region); });
     }
 
 private:
@@ -84,46 +98,23 @@ private:
             fPacket.SetText(*property, QString::number(number));
     }
 
-    // Without any left the whole list goes.
-    template <typename Test> void RemoveItems(const TXmpNode& list, const Test& isGone)
-    {
-        std::vector<const TXmpNode*> gone;
-        const std::vector<const TXmpNode*> items = list.All(Item);
-        std::ranges::copy_if(items, std::back_inserter(gone), isGone);
-        if (gone.size() == items.size())
-            fPacket.Remove(list);
-        else
-            for (const TXmpNode* item : gone)
-                fPacket.Remove(*item);
-    }
-
-    // `move` answers whether the region is still in the picture.
+    // `move` answers whether the region is still in the picture. Where nobody knows what became of them, all their
+    // people may be.
     template <typename Move> void MendRegions(TXmpName name, const Move& move)
     {
         for (const TXmpNode* property : fPacket.Properties(name)) {
-            RemoveItems(*property, [&](const TXmpNode* region) {
-                const bool isThere = move(*region);
-                const TXmpNode* person = region->Find({ Xmp::Regions, "Name" });
-                if (!person)
-                    person = region->Find({ People, "PersonDisplayName" });
-                if (person)
-                    (isThere ? fStillThere : fGone) += person->Text;
+            fPacket.RemoveItems(*property, [&](const TXmpNode& region) {
+                const bool isThere = move(region);
+                for (const TXmpName& person : NamesOfPeople)
+                    if (const TXmpNode* const found = region.Find(person))
+                        for (const QString& text : found->Texts())
+                            fPeople.Note(text, isThere || !fChange.Move);
                 return !isThere;
             });
             for (const auto& [side, length] : { std::pair("w", fSize.width()), { "h", fSize.height() } })
                 if (const TXmpNode* applied = property->Find({ Dimensions, side }))
                     fPacket.SetText(*applied, QString::number(length));
         }
-    }
-
-    // Who was named without a region may be anywhere, as may all where nobody knows what became of the regions.
-    void MendPeople()
-    {
-        if (fChange.Move)
-            for (const TXmpNode* property : fPacket.Properties({ Xmp::IptcExtension, "PersonInImage" }))
-                RemoveItems(*property, [this](const TXmpNode* person) {
-                    return fGone.contains(person->Text) && !fStillThere.contains(person->Text);
-                });
     }
 
     // From shares of the old picture to shares of the new one, or from pixels to pixels.
@@ -135,28 +126,9 @@ private:
         if (!isInPixels)
             area = scaled(area, fBefore.width(), fBefore.height());
         const std::optional<QRectF> now = fChange.Now(area);
-        if (!now || IsBlank(*now))
+        if (!now || fIsUnrecognisable(area))
             return {};
         return isInPixels ? now : scaled(*now, 1.0 / fSize.width(), 1.0 / fSize.height());
-    }
-
-    // Who was there has been cleared away or covered, of which the corners may be left.
-    bool IsBlank(const QRectF& area) const
-    {
-        constexpr int Steps = 16;
-        const double x = double(fPicture.Width()) / fSize.width(), y = double(fPicture.Height()) / fSize.height();
-        const QRectF place(area.x() * x, area.y() * y, area.width() * x, area.height() * y);
-        if (place.width() < Steps || place.height() < Steps)
-            return false;
-        const auto colorOf = [&](int step) {
-            const QPointF share(0.25 + 0.5 * (step % Steps) / Steps, 0.25 + 0.5 * (step / Steps) / Steps);
-            return fPicture.GetPixels(std::clamp(int(place.x() + share.x() * place.width()), 0, fPicture.Width() - 1),
-                std::clamp(int(place.y() + share.y() * place.height()), 0, fPicture.Height() - 1));
-        };
-        for (int step = 1; step < Steps * Steps; ++step)
-            if (colorOf(step) != colorOf(0))
-                return false;
-        return true;
     }
 
     // Of x, y, width, height and a circle's diameter or radius: a circle has no sides, and a point none of the lengths.
@@ -201,7 +173,7 @@ private:
         if (!polygon)
             return Move(region, Xmp::IptcExtension, Names, false, isInPixels);
         bool isThere = false;
-        for (const TXmpNode* corner : polygon->All(Item))
+        for (const TXmpNode* corner : polygon->All(Xmp::Item))
             if (Move(*corner, Xmp::IptcExtension, Names, false, isInPixels))
                 isThere = true;
             else
@@ -243,21 +215,48 @@ private:
 
     TXmpPacket& fPacket;
     const TIEPictureChange& fChange;
-    const TIEBitmap& fPicture;
     const QSize fSize, fBefore;
-    QStringList fGone, fStillThere; // people in regions
+    const THidingTest fIsUnrecognisable;
+    TIEPeople& fPeople;
 };
 
 } // namespace
 
-QByteArray IETrueXMP(
-    const QByteArray& packet, const TIEPictureChange& change, QSize size, int orientation, const TIEBitmap& picture)
+void IERememberFaces(TIOParams& params, const TIEBitmap& picture)
+{
+    constexpr size_t Most = 500;
+    params.XMP_Faces.clear();
+    if (!params.XMP_Info.contains("Region"))
+        return;
+    TXmpPacket packet(params.XMP_Info);
+    const QSize size(picture.Width(), picture.Height());
+    const auto remember = [&](const QRectF& area) {
+        if (!area.isEmpty() && params.XMP_Faces.size() < Most)
+            params.XMP_Faces.push_back({ area, IELookOf(area, picture.Change, size, picture) });
+        return false;
+    };
+    TIEPeople people;
+    TTruth(packet, picture.Change, size, remember, people).MendRegions();
+}
+
+QByteArray IETrueXMP(const QByteArray& packet, const TIOParams& record, const TIEPictureChange& change, QSize size,
+    const TIEBitmap& picture, TIEPeople& people)
 {
     if (packet.isEmpty())
         return packet;
     TXmpPacket edited(packet);
     if (!edited.IsReadable())
         return change.IsNone() || !IEHoldsPicture(QString::fromLatin1(packet)) ? packet : QByteArray();
-    TTruth(edited, change, size, picture).Mend(orientation);
+    const auto isUnrecognisable = [&](const QRectF& area) {
+        const auto isSame = [&area](const auto& face) {
+            constexpr double Rounding = 1;
+            return (face.first.center() - area.center()).manhattanLength() < Rounding
+                && std::abs(face.first.width() - area.width()) < Rounding;
+        };
+        const auto face = std::ranges::find_if(record.XMP_Faces, isSame);
+        return change.Pixels && face != record.XMP_Faces.end()
+            && IEIsUnrecognisable(face->second, IELookOf(area, change, size, picture));
+    };
+    TTruth(edited, change, size, isUnrecognisable, people).Mend(record.TIFF_Orientation);
     return edited.Result();
 }

@@ -5,9 +5,14 @@
 #include <QSize>
 
 class TIEBitmap;
+class TIEPeople;
+class TIOParams;
 struct TIEPictureChange;
 
-// `size` and `orientation` are those of the picture that is written, which `picture` may show smaller. What the packet
-// tells of data behind the picture in its old file goes in any case.
-QByteArray IETrueXMP(
-    const QByteArray& packet, const TIEPictureChange& change, QSize size, int orientation, const TIEBitmap& picture);
+// Whoever has read a picture calls this, so that a later save knows which faces are still to be recognised.
+void IERememberFaces(TIOParams& params, const TIEBitmap& picture);
+
+// A packet of the record's. `size` is that of the picture that is written, which `picture` may show smaller. What the
+// packet tells of data behind the picture in its old file goes in any case. `people` learns who has a region.
+QByteArray IETrueXMP(const QByteArray& packet, const TIOParams& record, const TIEPictureChange& change, QSize size,
+    const TIEBitmap& picture, TIEPeople& people);

@@ -12,7 +12,6 @@ namespace {
 
 constexpr int MostLevels = 100;
 constexpr TXmpSpace Xml = { "http://www.w3.org/XML/1998/namespace", "xml" };
-constexpr TXmpName Li = { Xmp::Rdf, "li" };
 
 constexpr QByteArrayView NewPacket = "<x:xmpmeta xmlns:x=\"adobe:ns:meta/\">"
                                      "<rdf:RDF xmlns:rdf=\"http://www.w3.org/1999/02/22-rdf-syntax-ns#\"></rdf:RDF>"
@@ -187,7 +186,7 @@ std::vector<const TXmpNode*> TXmpNode::All(TXmpName name) const
 QStringList TXmpNode::Texts() const
 {
     QStringList texts = { Text.trimmed() };
-    for (const TXmpNode* item : All(Li))
+    for (const TXmpNode* item : All(Xmp::Item))
         texts += item->Text.trimmed();
     texts.removeAll(QString());
     return texts;
@@ -260,7 +259,7 @@ void TXmpPacket::Set(TXmpName name, TXmpKind kind, const QStringList& texts)
         Remove(*old[i]);
 
     const TXmpNode& property = *old.front();
-    const std::vector<const TXmpNode*> items = property.All(Li);
+    const std::vector<const TXmpNode*> items = property.All(Xmp::Item);
     if (kind == TXmpKind::Alt && !items.empty()) { // what other languages say stays, unless it was the same
         const QString before = DefaultItem(items).Text;
         for (const TXmpNode* item : items)
@@ -285,6 +284,18 @@ void TXmpPacket::Remove(const TXmpNode& node)
     while (from > 0 && fText[from - 1].isSpace())
         --from;
     fEdits.push_back({ from, node.To, {} });
+}
+
+void TXmpPacket::RemoveItems(const TXmpNode& list, const std::function<bool(const TXmpNode& item)>& isGone)
+{
+    const std::vector<const TXmpNode*> items = list.All(Xmp::Item);
+    std::vector<const TXmpNode*> gone;
+    std::ranges::copy_if(items, std::back_inserter(gone), [&](const TXmpNode* item) { return isGone(*item); });
+    if (gone.size() == items.size())
+        Remove(list);
+    else
+        for (const TXmpNode* item : gone)
+            Remove(*item);
 }
 
 void TXmpPacket::SetText(const TXmpNode& node, const QString& text)

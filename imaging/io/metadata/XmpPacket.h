@@ -31,6 +31,8 @@ inline constexpr TXmpSpace IptcExtension = { "http://iptc.org/std/Iptc4xmpExt/20
 inline constexpr TXmpSpace Tiff = { "http://ns.adobe.com/tiff/1.0/", "tiff" };
 inline constexpr TXmpSpace Exif = { "http://ns.adobe.com/exif/1.0/", "exif" };
 inline constexpr TXmpSpace Regions = { "http://www.metadataworkinggroup.com/schemas/regions/", "mwg-rs" };
+inline constexpr TXmpSpace MicrosoftPhoto = { "http://ns.microsoft.com/photo/1.0/", "MicrosoftPhoto" };
+inline constexpr TXmpName Item = { Rdf, "li" }; // of a list
 
 } // namespace Xmp
 
@@ -68,6 +70,8 @@ public:
     void Set(TXmpName name, TXmpKind kind, const QStringList& texts); // in place of the old one, or added
     void Remove(TXmpName name);
     void Remove(const TXmpNode& node);
+    void RemoveItems(
+        const TXmpNode& list, const std::function<bool(const TXmpNode& item)>& isGone); // without any left all
     void SetText(const TXmpNode& node, const QString& text);
     // Those of that other packet, as they are written there, and in their order.
     void Add(const TXmpPacket& other, const std::vector<const TXmpNode*>& properties);

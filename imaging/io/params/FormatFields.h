@@ -10,6 +10,7 @@
 
 #include <array>
 #include <memory>
+#include <vector>
 
 // Some values have a name in every format that knows them; the names share one place, whichever is written.
 struct TIOCommonFields
@@ -68,6 +69,7 @@ struct TIOCommonFields
     TIEWicCodecInfo WIC_CodecInfo; // the outside codec that read the image
     QByteArray XMP_Info; // the XMP packet
     QList<QStringList> XMP_Twins; // what EXIF and IPTC said when it was read, as metadata/Twins.h keeps it
+    std::vector<std::pair<QRectF, std::vector<float>>> XMP_Faces; // how they looked then, as metadata/Faces.h keeps it
 };
 
 struct TIOTIFFFields

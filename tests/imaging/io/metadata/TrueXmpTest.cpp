@@ -1,6 +1,8 @@
 #include "imaging/io/metadata/TrueXmp.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/metadata/People.h"
+#include "imaging/io/params/IOParams.h"
 
 #include <gtest/gtest.h>
 
@@ -42,7 +44,10 @@ TIEPictureChange Moved(const QTransform& move, QSize after)
 
 QByteArray TrueXmp(const QByteArray& packet, const TIEPictureChange& change, QSize size, int orientation)
 {
-    return IETrueXMP(packet, change, size, orientation, {});
+    TIOParams record;
+    record.TIFF_Orientation = orientation;
+    TIEPeople people;
+    return IETrueXMP(packet, record, change, size, {}, people);
 }
 
 } // namespace
@@ -73,37 +78,6 @@ TEST(TrueXmp, FacesStayWithTheirPeople)
     other.Replaced();
     for (const TIEPictureChange& change : { Moved(QTransform::fromTranslate(-10, 0), { 40, 20 }), other })
         EXPECT_EQ(TrueXmp(packet, change, { 40, 20 }, 1), PacketWith(title));
-}
-
-TEST(TrueXmp, NoNameIsLeftWhereAFaceWasClearedAway)
-{
-    TIEBitmap picture(Before.width(), Before.height(), ie24RGB);
-    for (int y = 0; y < picture.Height(); ++y)
-        for (int x = 0; x < picture.Width(); ++x)
-            if (std::hypot(x - 100, y - 100) > 30)
-                picture.SetPixels(x, y, { uint8_t(x), uint8_t(y), 9 });
-    picture.Change.Pixels = true;
-    const QByteArray bob = Face("Bob", "a:x='0.7500000001' a:y='0.5' a:w='0.15' a:h='0.3'");
-    const QByteArray ann = Face("Ann", "a:x='0.25' a:y='0.5' a:w='0.15' a:h='0.3'");
-    EXPECT_EQ(IETrueXMP(PacketWith(Faces("d:w='400' d:h='200'", ann + bob)), picture.Change, Before, 1, picture),
-        PacketWith(Faces("d:w='400' d:h='200'", bob)));
-}
-
-TEST(TrueXmp, PeopleWhoWereCutAwayAreNotInTheImage)
-{
-    const auto packet = [](const QByteArray& people, const QByteArray& faces) {
-        return PacketWith("<I:PersonInImage xmlns:I='http://iptc.org/std/Iptc4xmpExt/2008-02-29/'><rdf:Bag>" + people
-            + "</rdf:Bag></I:PersonInImage>" + faces);
-    };
-    const QByteArray ann = Face("Ann", "a:x='0.25' a:y='0.5'"), bob = Face("Bob", "a:x='0.75' a:y='0.5'");
-    const QByteArray before =
-        packet("<rdf:li>Ann</rdf:li><rdf:li>Bob</rdf:li><rdf:li>Cid</rdf:li>", Faces("d:w='400' d:h='200'", ann + bob));
-    EXPECT_EQ(TrueXmp(before, Moved({}, { 200, 200 }), { 200, 200 }, 1),
-        packet("<rdf:li>Ann</rdf:li><rdf:li>Cid</rdf:li>",
-            Faces("d:w='200' d:h='200'", Face("Ann", "a:x='0.5' a:y='0.5'"))));
-    TIEPictureChange bent;
-    bent.Replaced();
-    EXPECT_TRUE(TrueXmp(before, bent, Before, 1).contains("Bob"));
 }
 
 TEST(TrueXmp, CirclesPointsAndPolygonsAreRegionsToo)

@@ -1,0 +1,109 @@
+#include "imaging/io/metadata/People.h"
+
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/blocks/PhotoshopResources.h"
+#include "imaging/io/metadata/ExtendedXmp.h"
+#include "imaging/io/metadata/Twins.h"
+#include "imaging/io/metadata/XmpPacket.h"
+#include "imaging/io/params/IOParams.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+constexpr TXmpSpace Lightroom = { "http://ns.adobe.com/lightroom/1.0/", "lr" };
+constexpr TXmpSpace DigiKam = { "http://www.digikam.org/ns/1.0/", "digiKam" };
+constexpr TXmpSpace MediaPro = { "http://ns.iview-multimedia.com/mediapro/1.0/", "mediapro" };
+constexpr TXmpSpace Acdsee = { "http://ns.acdsee.com/iptc/1.0/", "acdsee" };
+constexpr TXmpSpace Pdf = { "http://ns.adobe.com/pdf/1.3/", "pdf" };
+
+constexpr TXmpName Keywords[] = { { Xmp::DublinCore, "subject" }, { Xmp::IptcExtension, "PersonInImage" },
+    { Xmp::IptcExtension, "PersonInImageWDetails" }, { Lightroom, "hierarchicalSubject" },
+    { Lightroom, "weightedFlatSubject" }, { DigiKam, "TagsList" }, { Xmp::MicrosoftPhoto, "LastKeywordXMP" },
+    { Xmp::MicrosoftPhoto, "LastKeywordIPTC" }, { MediaPro, "People" }, { MediaPro, "CatalogSets" },
+    { Acdsee, "keywords" }, { Acdsee, "categories" }, { Pdf, "Keywords" } };
+
+} // namespace
+
+void TIEPeople::Note(const QString& name, bool isThere)
+{
+    if (!name.trimmed().isEmpty())
+        (isThere ? fStillThere : fGone) += name.trimmed();
+}
+
+bool TIEPeople::IsGone(const QString& keyword) const
+{
+    const auto isName = [this](const QString& name) { return fGone.contains(name) && !fStillThere.contains(name); };
+    const qsizetype parent = std::max(keyword.lastIndexOf(u'|'), keyword.lastIndexOf(u'/'));
+    return isName(keyword.trimmed()) || (parent >= 0 && isName(keyword.sliced(parent + 1).trimmed()));
+}
+
+// In one text: "boat;Anna" or "<Category Assigned="0">People<Category Assigned="1">Anna</Category></Category>".
+QString TIEPeople::Without(const QString& keywords) const
+{
+    static const QRegularExpression keyword(
+        QStringLiteral("<Category\\b[^<>]*>([^<>]*)</Category>|(?:^|[;,])([^;,<>]*)(?=[;,]|$)"));
+    if (IsGone(keywords))
+        return {};
+    QString left;
+    qsizetype done = 0;
+    for (const QRegularExpressionMatch& match : keyword.globalMatch(keywords))
+        if (IsGone(match.captured(match.lastCapturedIndex()))) {
+            left += QStringView(keywords).sliced(done, match.capturedStart() - done);
+            done = match.capturedEnd();
+        }
+    if (done == 0)
+        return keywords;
+    left += QStringView(keywords).sliced(done);
+    return left.startsWith(u';') || left.startsWith(u',') ? left.sliced(1).trimmed() : left;
+}
+
+QByteArray TIEPeople::WithoutInXMP(const QByteArray& packet) const
+{
+    if (packet.isEmpty())
+        return packet;
+    TXmpPacket edited(packet);
+    for (const TXmpName& name : Keywords)
+        for (const TXmpNode* property : edited.Properties(name))
+            if (property->Find(Xmp::Item))
+                edited.RemoveItems(*property, [this](const TXmpNode& item) {
+                    return std::ranges::any_of(item.Texts(), [this](const QString& text) { return IsGone(text); });
+                });
+            else if (const QString left = Without(property->Text); left.isEmpty() && !property->Text.isEmpty())
+                edited.Remove(*property);
+            else
+                edited.SetText(*property, left);
+    return edited.Result();
+}
+
+QByteArray TIEPeople::WithoutInResources(const QByteArray& resources) const
+{
+    return IEEditIPTCRecords(resources, [this](TIEIPTCInfoList& info) { ForgetIn(info); });
+}
+
+void TIEPeople::ForgetIn(TIEIPTCInfoList& info) const
+{
+    constexpr int Keyword = 25;
+    info.DeleteItems([&](int idx) {
+        return info.RecordNumber(idx) == 2 && info.DataSet(idx) == Keyword && IsGone(info.StringItem(idx));
+    });
+}
+
+void TIEPeople::Forget(TIOParams& record) const
+{
+    if (fGone.isEmpty() || fStillThere.contains(fGone))
+        return;
+    const auto inXMP = [this](const QByteArray& packet) { return WithoutInXMP(packet); };
+    const auto inResources = [this](const QByteArray& resources) { return WithoutInResources(resources); };
+    record.SetXMP_Info(inXMP(record.XMP_Info));
+    IEJpegEditFurtherXMP(*record.JPEG_MarkerList, record, inXMP);
+    record.EXIF_XPKeywords = Without(record.EXIF_XPKeywords);
+    ForgetIn(*record.IPTC_Info);
+    record.TIFF_PhotoshopImageResources = inResources(record.TIFF_PhotoshopImageResources);
+    for (qsizetype i = 0; i < std::min(record.PNG_TextKeys.size(), record.PNG_TextValues.size()); ++i)
+        if (QString& text = record.PNG_TextValues[i]; record.PNG_TextKeys[i].startsWith(u"Raw profile type "))
+            text = IEEditRawProfile(text, inResources);
+        else if (record.PNG_TextKeys[i] == u"Keywords")
+            text = Without(text);
+    IERememberTwins(record); // XMP has followed already
+}

@@ -1,0 +1,27 @@
+// Photo managers name a person twice: beside a region of the picture and among the keywords. Whoever has no region left
+// was cut away or made unrecognisable, and isn't named anywhere.
+#pragma once
+
+#include <QByteArray>
+#include <QSet>
+#include <QString>
+
+class TIEIPTCInfoList;
+class TIOParams;
+
+class TIEPeople
+{
+public:
+    void Note(const QString& name, bool isThere); // once for each region
+    void Forget(TIOParams& record) const; // those who are gone. Other keywords stay as they are
+
+private:
+    // Also as the last member of a tree: "People|Anna", "People/Anna".
+    bool IsGone(const QString& keyword) const;
+    QString Without(const QString& keywords) const;
+    QByteArray WithoutInXMP(const QByteArray& packet) const;
+    void ForgetIn(TIEIPTCInfoList& info) const;
+    QByteArray WithoutInResources(const QByteArray& resources) const;
+
+    QSet<QString> fGone, fStillThere;
+};

@@ -1,0 +1,195 @@
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/metadata/NewMetadata.h"
+#include "imaging/io/metadata/TrueRecord.h"
+#include "imaging/io/metadata/TrueXmp.h"
+#include "imaging/io/metadata/XmpPacket.h"
+#include "imaging/io/params/IOParams.h"
+#include "imaging/io/params/IptcFields.h"
+#include "imaging/processing/artistic/Pixelize.h"
+#include "imaging/processing/filters/GaussianBlur.h"
+#include "imaging/processing/filters/Sharpen.h"
+#include "imaging/processing/geometry/Flip.h"
+#include "imaging/processing/resample/Resample.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr int Side = 80; // of a face
+constexpr TIEArea Ann = { 40, 60, 40 + Side, 60 + Side };
+
+void DrawFace(TIEBitmap& picture, int left, int top)
+{
+    for (int y = 0; y < Side; ++y)
+        for (int x = 0; x < Side; ++x) {
+            const double fromMiddle = std::hypot(x - 40, y - 40);
+            const bool isEye = std::hypot(std::abs(x - 40) - 14, y - 32) < 5,
+                       isMouth = std::abs(y - 58) < 3 && std::abs(x - 40) < 13;
+            const bool isNose = std::abs(x - 42) < 2 && y > 36 && y < 48;
+            const int skin = 200 - x / 2;
+            const auto gray = uint8_t(fromMiddle > 38 ? 60 : isEye || isMouth ? 40 : isNose ? 110 : skin);
+            picture.SetPixels(left + x, top + y, { gray, gray, gray });
+        }
+}
+
+// Of two people, who are named in all the ways that photo managers know.
+struct People : testing::Test
+{
+    People()
+        : Picture(400, 200, ie24RGB)
+    {
+        DrawFace(Picture, Ann.x1, Ann.y1);
+        DrawFace(Picture, 280, 60);
+        Picture.Change = {};
+        Record.SetXMP_Info(Packet(Region("Ann", "0.2") + Region("Bob", "0.8"),
+            "<rdf:li>boat</rdf:li><rdf:li>Ann</rdf:li><rdf:li>Anna</rdf:li><rdf:li>Bob</rdf:li>",
+            "<rdf:li>People|Ann</rdf:li><rdf:li>People/Bob</rdf:li><rdf:li>Ann|Boat</rdf:li>",
+            "&lt;Categories>&lt;Category Assigned=\"0\">People&lt;Category "
+            "Assigned=\"1\">Ann&lt;/Category>&lt;/Category>"
+            "&lt;/Categories>"));
+        for (const char* keyword : { " boat", "Ann", "Bob" })
+            Record.IPTC_Info->AddStringItem(2, 25, keyword);
+        Record.EXIF_XPKeywords = "Ann;boat; Bob";
+        IERememberFaces(Record, Picture);
+    }
+
+    static QByteArray Region(const QByteArray& name, const QByteArray& x)
+    {
+        return "<rdf:li><rdf:Description rs:Name='" + name + "'><rs:Area a:x='" + x
+            + "' a:y='0.5' a:w='0.2' a:h='0.4'/></rdf:Description></rdf:li>";
+    }
+
+    static QByteArray Packet(
+        const QByteArray& regions, const QByteArray& keywords, const QByteArray& trees, const QByteArray& categories)
+    {
+        return "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+               "<rdf:Description rdf:about='' xmlns:dc='http://purl.org/dc/elements/1.1/' "
+               "xmlns:rs='http://www.metadataworkinggroup.com/schemas/regions/' "
+               "xmlns:a='http://ns.adobe.com/xmp/sType/Area#' xmlns:lr='http://ns.adobe.com/lightroom/1.0/' "
+               "xmlns:acdsee='http://ns.acdsee.com/iptc/1.0/'>"
+               "<rs:Regions rdf:parseType='Resource'><rs:RegionList><rdf:Bag>"
+            + regions + "</rdf:Bag></rs:RegionList></rs:Regions><dc:subject><rdf:Bag>" + keywords
+            + "</rdf:Bag></dc:subject><lr:hierarchicalSubject><rdf:Bag>" + trees
+            + "</rdf:Bag></lr:hierarchicalSubject><acdsee:categories>" + categories
+            + "</acdsee:categories></rdf:Description></rdf:RDF></x:xmpmeta>";
+    }
+
+    bool Names(const char* person)
+    {
+        return IETrueRecord(Record, Picture)->XMP_Info.contains(QByteArray("Name='") + person);
+    }
+
+    TIEBitmap Picture;
+    TIOParams Record;
+};
+
+} // namespace
+
+TEST_F(People, WhoeverIsClearedAwayIsNoKeywordEither)
+{
+    Picture.FillRect(Ann.x1, Ann.y1, Ann.x2, Ann.y2, clWhite);
+    Picture.Change.Pixels = true;
+    const std::unique_ptr<TIOParams> record = IETrueRecord(Record, Picture);
+    EXPECT_EQ(record->XMP_Info,
+        Packet(Region("Bob", "0.8"), "<rdf:li>boat</rdf:li><rdf:li>Anna</rdf:li><rdf:li>Bob</rdf:li>",
+            "<rdf:li>People/Bob</rdf:li><rdf:li>Ann|Boat</rdf:li>",
+            "&lt;Categories&gt;&lt;Category Assigned=&quot;0&quot;&gt;People&lt;/Category&gt;&lt;/Categories&gt;"));
+    EXPECT_EQ(ReadIPTCFields(*record->IPTC_Info, 2, 25), QStringList({ " boat", "Bob" }));
+    EXPECT_EQ(record->EXIF_XPKeywords, "boat; Bob");
+}
+
+TEST_F(People, AFaceThatNobodyCanRecogniseHasNoName)
+{
+    const TIEBitmap before = Picture;
+    const std::pair<const char*, std::function<void()>> hidden[] = {
+        { "blur", [this] { IEGaussianBlurArea(Picture, Ann, Side / 10.0); } },
+        { "squares", [this] { IEPixelize(Picture, nullptr, Side / 8, Ann); } },
+        { "bar", [this] { Picture.FillRect(Ann.x1, Ann.y1 + 20, Ann.x2, Ann.y1 + 44, clBlack); } },
+        { "blur, then smaller",
+            [this] {
+                IEGaussianBlurArea(Picture, Ann, Side / 10.0);
+                IEResampleBitmapInPlace(Picture, rfTriangle, 200, 100);
+                Picture.Change.Moved(QTransform::fromScale(0.5, 0.5), { 400, 200 }, { 200, 100 });
+            } },
+    };
+    for (const auto& [name, edit] : hidden) {
+        SCOPED_TRACE(name);
+        Picture = before;
+        edit();
+        Picture.Change.Pixels = true;
+        EXPECT_FALSE(Names("Ann"));
+        EXPECT_TRUE(Names("Bob"));
+    }
+}
+
+TEST_F(People, WhoeverIsCutAwayIsNotInTheImage)
+{
+    const QByteArray people =
+        "<I:PersonInImage xmlns:I='http://iptc.org/std/Iptc4xmpExt/2008-02-29/'><rdf:Bag>"
+        "<rdf:li>Ann</rdf:li><rdf:li>Bob</rdf:li><rdf:li>Cid</rdf:li></rdf:Bag></I:PersonInImage>";
+    Record.SetXMP_Info(Record.XMP_Info.replace("<dc:subject>", people + "<dc:subject>"));
+    Picture.Change.Replaced(); // bent, say: all may be there
+    EXPECT_TRUE(IETrueRecord(Record, Picture)->XMP_Info.contains(people));
+    Picture.Change = {};
+    Picture.Change.Moved({}, { 400, 200 }, { 200, 200 });
+    EXPECT_TRUE(
+        IETrueRecord(Record, Picture)->XMP_Info.contains(QByteArray(people).remove(people.indexOf("<rdf:li>Bob"), 20)));
+}
+
+// Cropped, saved, rated by another program, and undone.
+TEST_F(People, WhoeverComesBackHasTheNameAgain)
+{
+    Picture.Change.Moved({}, { 400, 200 }, { 200, 200 });
+    const std::unique_ptr<TIOParams> saved = IETrueRecord(Record, Picture);
+    ASSERT_FALSE(saved->XMP_Info.contains("Bob"));
+    TIOParams now;
+    now.Assign(*saved);
+    now.EXIF_XPRating = 5;
+    TXmpPacket rated(saved->XMP_Info);
+    rated.Set({ Xmp::Basic, "Rating" }, TXmpKind::Text, { "5" });
+    now.SetXMP_Info(rated.Result());
+    IETakeNewMetadata(now, Record, *saved, Picture.Change);
+    EXPECT_EQ(now.EXIF_XPRating, 5);
+    const TXmpPacket packet(now.XMP_Info), own(Record.XMP_Info);
+    EXPECT_EQ(packet.Texts({ Xmp::Basic, "Rating" }), QStringList("5"));
+    EXPECT_EQ(packet.Texts({ Xmp::DublinCore, "subject" }), own.Texts({ Xmp::DublinCore, "subject" }));
+    EXPECT_TRUE(now.XMP_Info.contains(Region("Ann", "0.2") + Region("Bob", "0.8"))) << now.XMP_Info.toStdString();
+    EXPECT_EQ(now.EXIF_XPKeywords, Record.EXIF_XPKeywords);
+    EXPECT_EQ(ReadIPTCFields(*now.IPTC_Info, 2, 25), ReadIPTCFields(*Record.IPTC_Info, 2, 25));
+}
+
+TEST_F(People, OtherEditsKeepAllNames)
+{
+    const TIEBitmap before = Picture;
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        { "softer", [this] { IEGaussianBlur(Picture, 2); } },
+        { "sharper", [this] { IESharpen(Picture, TIEArea::Of(Picture), 10, 5); } },
+        { "darker",
+            [this] {
+                for (int y = 0; y < Picture.Height(); ++y)
+                    for (int x = 0; x < Picture.Width() * 3; ++x)
+                        Picture.Scanline(y)[x] /= 3;
+            } },
+        { "mirrored", [this] { IEFlipBitmap(Picture, fdHorizontal); } },
+        { "smaller",
+            [this] {
+                IEResampleBitmapInPlace(Picture, rfTriangle, 40, 20);
+                Picture.Change.Moved(QTransform::fromScale(0.1, 0.1), { 400, 200 }, { 40, 20 });
+            } },
+        { "half a face",
+            [this] {
+                Picture.Crop(70, 0, 399, 199);
+                Picture.Change = {};
+                Picture.Change.Moved(QTransform::fromTranslate(-70, 0), { 400, 200 }, { 330, 200 });
+            } },
+    };
+    for (const auto& [name, edit] : edits) {
+        SCOPED_TRACE(name);
+        Picture = before;
+        edit();
+        Picture.Change.Pixels = true;
+        EXPECT_TRUE(Names("Ann"));
+        EXPECT_TRUE(Names("Bob"));
+    }
+}
