@@ -12,7 +12,7 @@
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
-#include "imaging/io/metadata/TrueRecord.h"
+#include "imaging/io/metadata/NewMetadata.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/Formats.h"
 #include "imaging/io/registry/FrameCount.h"
@@ -274,9 +274,11 @@ void TMDIChild::TakeNewMetadata(TIOParams& params) const
     if (!VolumeAnswers(file.Path()) || file.IsUntouched() || !file.Find())
         return;
     if (const TImageRecord record(file.Path()); record.IsRead()) {
+        TIOParams own;
+        own.AssignMetadata(params);
         record.GiveMetadataTo(params);
-        // The file tells of the picture that was saved, and the record of the one that was read.
-        IEMovePlacesBack(params, fSavedChange);
+        if (fSavedRecord && fSavedRecord->IsRead())
+            IETakeNewMetadata(params, own, fSavedRecord->Params(), fSavedChange);
     }
 }
 
@@ -415,6 +417,7 @@ void TMDIChild::SavedAs(const QString& path, bool withLayers, bool isCopied)
     fHasMoreHoles = isOnlyHere && format.Alpha == ieahNone && picture.HasAlphaChannel(true);
     fIsLarger = isOnlyHere && std::max(picture.Width(), picture.Height()) > format.LargestSide;
     SetFileName(path);
+    fSavedRecord = fSavedChange.IsNone() ? nullptr : std::make_shared<TImageRecord>(path);
     SuitableFormat = ioUnknown;
     if (isCopied)
         fSource = fFile;

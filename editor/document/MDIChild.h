@@ -12,6 +12,7 @@
 #include <optional>
 
 class QSplitter;
+class TImageRecord;
 class TPages;
 class TZidarUdMView;
 
@@ -139,6 +140,7 @@ private:
     TPages* fPages = nullptr;
     QString fName, fLoadWarning;
     TIEPictureChange fSavedChange; // of the picture in the file, since the record was read
+    std::shared_ptr<const TImageRecord> fSavedRecord; // of that file, where there was such a change
     bool fHasMoreLayers = false; // than the file that it was saved as
     bool fHasMoreHoles = false;
     bool fIsLarger = false;
