@@ -1,6 +1,8 @@
 #include "suite/metadata/MetadataEdit.h"
 
+#include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IptcFields.h"
 #include "imaging/processing/resample/Resample.h"
 #include "platform/PlainDigits.h"
@@ -135,6 +137,13 @@ void Put(P& exif, const TWritable& row, QString text)
         exif.*std::get<int P::*>(row.Field) = text.toInt();
 }
 
+// The altitude is the old place's.
+void ForgetAltitude(P& exif)
+{
+    exif.EXIF_GPSAltitudeRef.clear();
+    exif.EXIF_GPSAltitude = 0;
+}
+
 // A value that reads as the edit does keeps its bytes. These two answer whether anything has changed.
 bool PutExif(TIOParams& params, const TMetadataEdit& edit)
 {
@@ -152,6 +161,8 @@ bool PutExif(TIOParams& params, const TMetadataEdit& edit)
         if (row->Field == decltype(row->Field)(&P::EXIF_UserComment)
             && !params.EXIF_UserCommentCode.startsWith("ASCII"))
             params.EXIF_UserCommentCode = QByteArray("UNICODE\0", 8);
+        if (row->Label != QLatin1String("GPS Version ID") && PositionLabels().contains(row->Label))
+            ForgetAltitude(params);
     }
     return !changed.empty();
 }
@@ -282,7 +293,10 @@ QString WriteMetadata(const TFile& file, const TMetadataEdit& edit)
     const TImageRecord record(input);
     if (const QString problem = ProblemOf(record); !problem.isEmpty())
         return problem;
-    const bool exif = PutExif(record.Params(), edit), iptc = PutIptc(record.Params(), edit);
+    bool exif = PutExif(record.Params(), edit), iptc = PutIptc(record.Params(), edit);
+    if (exif || iptc)
+        exif |= IEMakeTwinsAgree(record.Params());
+    iptc |= record.Params().IPTC_Info->UserChanged;
     if (exif)
         ProvideExif(record.Params());
     if (!exif && !iptc)

@@ -13,24 +13,29 @@
 namespace {
 
 constexpr int Caption = 120, DateCreated = 55, TimeCreated = 60, Program = 65, ProgramVersion = 70;
-constexpr TXmpSpace Photo = { "http://ns.microsoft.com/photo/1.0/", "MicrosoftPhoto" };
 
-using TExifTexts = QStringList (*)(const TIOParams& params);
-
-template <QByteArray TIOEXIFFields::*Field> QStringList Text(const TIOParams& params)
+struct TExifTexts
 {
-    return { IEDecode8Bit(params.*Field) };
-}
+    using TRead = QStringList (*)(const TIOParams& params);
+    using TWrite = void (*)(TIOParams& params, const QStringList& texts);
+    constexpr TExifTexts(TRead read = nullptr, TWrite write = nullptr)
+        : Read(read)
+        , Write(write)
+    { }
+    TRead Read;
+    TWrite Write; // where IPTC has the value too
+};
 
-template <QString TIOEXIFFields::*Field> QStringList List(const TIOParams& params)
-{
-    return (params.*Field).split(u';', Qt::SkipEmptyParts);
-}
+template <QByteArray TIOEXIFFields::*Field>
+constexpr TExifTexts Text = { [](const TIOParams& params) { return QStringList(IEDecode8Bit(params.*Field)); },
+    [](TIOParams& params, const QStringList& texts) { params.*Field = texts.join("; ").toUtf8(); } };
 
-QStringList Title(const TIOParams& params)
-{
-    return { params.EXIF_XPTitle };
-}
+template <QString TIOEXIFFields::*Field>
+constexpr TExifTexts List = { [](const TIOParams& params) { return (params.*Field).split(u';', Qt::SkipEmptyParts); },
+    [](TIOParams& params, const QStringList& texts) { params.*Field = texts.join(u';'); } };
+
+constexpr TExifTexts Title = { [](const TIOParams& params) { return QStringList(params.EXIF_XPTitle); },
+    [](TIOParams& params, const QStringList& texts) { params.EXIF_XPTitle = texts.join("; "); } };
 
 QStringList Comment(const TIOParams& params)
 {
@@ -87,7 +92,7 @@ const TTwin Twins[] = {
     { { Xmp::Photoshop, "Category" }, TXmpKind::Text, 15 },
     { { Xmp::Photoshop, "SupplementalCategories" }, TXmpKind::Bag, 20 },
     { { Xmp::DublinCore, "subject" }, TXmpKind::Bag, 25, { List<&TIOEXIFFields::EXIF_XPKeywords> } },
-    { { Photo, "LastKeywordXMP" }, TXmpKind::Bag, 0, { List<&TIOEXIFFields::EXIF_XPKeywords> } },
+    { { Xmp::MicrosoftPhoto, "LastKeywordXMP" }, TXmpKind::Bag, 0, { List<&TIOEXIFFields::EXIF_XPKeywords> } },
     { { Xmp::Photoshop, "Instructions" }, TXmpKind::Text, 40 },
     { { Xmp::Photoshop, "DateCreated" }, TXmpKind::Text, DateCreated },
     { { Xmp::Basic, "CreatorTool" }, TXmpKind::Text, Program },
@@ -107,7 +112,7 @@ const TTwin Twins[] = {
     { { Xmp::DublinCore, "description" }, TXmpKind::Alt, Caption, { Text<&TIOEXIFFields::EXIF_ImageDescription> } },
     { { Xmp::Photoshop, "CaptionWriter" }, TXmpKind::Text, 122 },
     { { Xmp::Basic, "Rating" }, TXmpKind::Text, 0, { Rating } },
-    { { Photo, "Rating" }, TXmpKind::Text, 0, { RatingPercent } },
+    { { Xmp::MicrosoftPhoto, "Rating" }, TXmpKind::Text, 0, { RatingPercent } },
     { { Xmp::Tiff, "ImageDescription" }, TXmpKind::Alt, 0, { Text<&TIOEXIFFields::EXIF_ImageDescription> } },
     { { Xmp::Tiff, "Artist" }, TXmpKind::Text, 0, { Text<&TIOEXIFFields::EXIF_Artist> } },
     { { Xmp::Tiff, "Copyright" }, TXmpKind::Alt, 0, { Text<&TIOEXIFFields::EXIF_Copyright> } },
@@ -151,9 +156,9 @@ QList<QStringList> TextsOf(const TTwin& twin, const TIOParams& params)
     QList<QStringList> all;
     if (twin.DataSet != 0)
         all += TextsOfIPTC(params, twin.DataSet);
-    for (const TExifTexts texts : twin.Exif)
-        if (texts) {
-            all += texts(params);
+    for (const TExifTexts& texts : twin.Exif)
+        if (texts.Read) {
+            all += texts.Read(params);
             all.last().removeAll(QString());
         }
     return all;
@@ -205,15 +210,40 @@ QByteArray PacketWith(std::span<const TTwin> twins, const TIOParams& params)
 void IERememberTwins(TIOParams& params)
 {
     params.XMP_Twins.clear();
-    if (!params.XMP_Info.isEmpty())
-        for (const TTwin& twin : Twins)
-            params.XMP_Twins += TextsOf(twin, params);
+    for (const TTwin& twin : Twins)
+        params.XMP_Twins += TextsOf(twin, params);
+}
+
+bool IEMakeTwinsAgree(TIOParams& params)
+{
+    bool isExifChanged = false;
+    qsizetype known = 0;
+    for (const TTwin& twin : Twins) {
+        const QList<QStringList> now = TextsOf(twin, params), before = params.XMP_Twins.mid(known, now.size());
+        known += now.size();
+        const auto hasChanged = [&](qsizetype i) { return now[i] != before[i]; };
+        if (twin.DataSet == 0 || before.size() < now.size())
+            continue;
+        qsizetype changed = 0;
+        while (changed < now.size() && (!hasChanged(changed) || now[changed].isEmpty()))
+            ++changed;
+        for (qsizetype i = 0; changed < now.size() && i < now.size(); ++i) {
+            if (hasChanged(i) || before[i] != before[changed] || before[i].isEmpty())
+                continue;
+            if (i == 0)
+                WriteIPTCFields(*params.IPTC_Info, 2, twin.DataSet, now[changed]);
+            else
+                twin.Exif[size_t(i - 1)].Write(params, now[changed]);
+            isExifChanged |= i > 0;
+        }
+    }
+    return isExifChanged;
 }
 
 QByteArray IEFollowTwins(const QByteArray& packet, const TIOParams& params)
 {
     std::vector<std::pair<const TTwin*, QStringList>> changes;
-    bool hasLostPlace = false;
+    bool hasLostPlace = false, hasNewPlace = false;
     qsizetype known = 0;
     for (const TTwin& twin : Twins) {
         const QList<QStringList> now = TextsOf(twin, params), before = params.XMP_Twins.mid(known, now.size());
@@ -223,7 +253,8 @@ QByteArray IEFollowTwins(const QByteArray& packet, const TIOParams& params)
         if (now == before)
             continue;
         changes.push_back({ &twin, NewTexts(before, now) });
-        hasLostPlace |= twin.Exif[0] == Latitude && now[0].isEmpty();
+        hasLostPlace |= twin.Exif[0].Read == Latitude && now[0].isEmpty();
+        hasNewPlace |= twin.Exif[0].Read == Latitude || twin.Exif[0].Read == Longitude;
     }
     if (changes.empty() || packet.isEmpty())
         return packet;
@@ -231,6 +262,9 @@ QByteArray IEFollowTwins(const QByteArray& packet, const TIOParams& params)
     for (const auto& [twin, texts] : changes)
         if (edited.Has(twin->Name))
             edited.Set(twin->Name, twin->Kind, texts);
+    if (hasNewPlace && params.EXIF_GPSAltitudeRef.isEmpty()) // the old one's may stand there alone
+        for (const char* name : { "GPSAltitude", "GPSAltitudeRef" })
+            edited.Remove({ Xmp::Exif, name });
     return hasLostPlace ? IEWithoutPlace(edited.Result()) : edited.Result();
 }
 

@@ -10,6 +10,8 @@ class TIOParams;
 // new values in place of the old ones. What it doesn't tell isn't added.
 void IERememberTwins(TIOParams& params);
 QByteArray IEFollowTwins(const QByteArray& packet, const TIOParams& params);
+// Where an EXIF and an IPTC field said the same and only one was changed, the other follows. True: an EXIF field did.
+bool IEMakeTwinsAgree(TIOParams& params);
 QByteArray IEWithoutPlace(const QByteArray& packet); // on the globe
 QByteArray IEWithoutThumbnails(const QByteArray& packet);
 

@@ -46,6 +46,21 @@ TEST(MetadataEdit, WritesWhatWasEditedAndNothingElse)
     EXPECT_EQ(IPTC_Photoshop(record.Params(), 105), "Headline");
 }
 
+TEST(MetadataEdit, ACaptionIsTheSameInEXIFAndIPTC)
+{
+    const TTestFolder folder;
+    const QString path = folder.WritePicture("a.jpg");
+    const auto captions = [&] { return Cell(path, "Image Description") + '|' + Cell(path, "Caption/Abstract"); };
+    ASSERT_EQ(WriteMetadata(path, { { "Image Description", "Harbour" }, { "Caption/Abstract", "Harbour" } }), "");
+    ASSERT_EQ(WriteMetadata(path, { { "Image Description", "Quay" } }), "");
+    EXPECT_EQ(captions(), "Quay|Quay");
+    ASSERT_EQ(WriteMetadata(path, { { "Caption/Abstract", "Pier" } }), "");
+    EXPECT_EQ(captions(), "Pier|Pier");
+    ASSERT_EQ(WriteMetadata(path, { { "Image Description", "NIKON" }, { "Caption/Abstract", "Sea" } }), "");
+    ASSERT_EQ(WriteMetadata(path, { { "Image Description", "Boat" } }), "");
+    EXPECT_EQ(captions(), "Boat|Sea"); // nobody loses another text
+}
+
 TEST(MetadataEdit, APositionIsWholeOrNotWritten)
 {
     const TTestFolder folder;
@@ -61,8 +76,18 @@ TEST(MetadataEdit, APositionIsWholeOrNotWritten)
     EXPECT_NE(WriteMetadata(path, { { "Artist", "A" }, { "XP Rating", "good" } }), "");
     EXPECT_EQ(WriteMetadata(path, position("2.2.0.0,N,48,,,E,2,17,")), "");
     EXPECT_EQ(folder.Read("a.jpg"), before);
+    {
+        const TImageRecord record(path);
+        record.Params().EXIF_HasEXIFData = true;
+        record.Params().EXIF_GPSVersionID = "2.2.0.0";
+        record.Params().EXIF_GPSAltitudeRef = "0";
+        record.Params().EXIF_GPSAltitude = 1200;
+        ASSERT_TRUE(record.IO().InjectJpegEXIF(path));
+    }
+    ASSERT_EQ(Cell(path, "GPS Altitude"), "1200 m.");
     EXPECT_EQ(WriteMetadata(path, position("2.2.0.0,s,48,51,,E,2,17,40.2")), "");
     EXPECT_EQ(Cell(path, "GPS Latitude,Longitude"), "48 51 0S,2 17 40.2E");
+    EXPECT_EQ(Cell(path, "GPS Altitude Ref"), ""); // it was the old place's
     EXPECT_EQ(WriteMetadata(path, position("2.2.0.0,s,۴۸,51,,E,2,17,۴۱٫۵")), "");
     EXPECT_EQ(Cell(path, "GPS Latitude,Longitude"), "48 51 0S,2 17 41.5E");
     EXPECT_NE(WriteMetadata(folder.WritePicture("b.png"), { { "Artist", "A" } }), "");

@@ -21,6 +21,7 @@ struct Twins : testing::Test
         packet.Set(Caption, TXmpKind::Alt, { "Harbour" });
         packet.Set(Keywords, TXmpKind::Bag, { "boat", "sea" });
         packet.Set(Latitude, TXmpKind::Text, { "46,57.0N" });
+        packet.Set({ Xmp::Exif, "GPSAltitude" }, TXmpKind::Text, { "12/1" });
         packet.Set({ Xmp::Exif, "GPSMapDatum" }, TXmpKind::Text, { "WGS-84" });
         Params.SetXMP_Info(packet.Result());
         Params.EXIF_XPRating = 2; // they disagree already
@@ -66,6 +67,7 @@ TEST_F(Twins, AClearedPlaceIsNowhere)
 {
     Params.EXIF_GPSLatitudeDegrees = 0.5;
     EXPECT_EQ(Now(Latitude), QStringList("0,30.00000000N"));
+    EXPECT_EQ(Now({ Xmp::Exif, "GPSAltitude" }), QStringList());
     Params.EXIF_GPSVersionID.clear();
     EXPECT_FALSE(IEFollowTwins(Params.XMP_Info, Params).contains("GPS"));
     EXPECT_FALSE(IEWithoutPlace(Params.XMP_Info).contains("GPS"));
