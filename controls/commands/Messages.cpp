@@ -2,6 +2,7 @@
 
 #include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
+#include "controls/commands/Translate.h"
 #include "platform/BackgroundWork.h"
 #include "platform/FileId.h"
 #include "platform/Stopped.h"

@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/commands/MovedFiles.h"
 #include "suite/launch/Help.h"
 
 #include <QLayout>

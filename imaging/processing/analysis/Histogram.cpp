@@ -1,6 +1,7 @@
 #include "imaging/processing/analysis/Histogram.h"
 
 #include "imaging/bitmap/HueModels.h"
+#include "imaging/processing/pixels/AlphaPlane.h"
 #include "imaging/processing/pixels/ColorRows.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 

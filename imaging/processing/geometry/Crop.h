@@ -1,6 +1,7 @@
 // Replaces an image by a part of it. Rectangles name their last column and row, and may reach outside.
 #pragma once
 
+#include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Pixels.h"
 #include "imaging/processing/geometry/Homography.h"
 #include "imaging/processing/geometry/Rotate.h"
