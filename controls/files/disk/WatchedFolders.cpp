@@ -177,6 +177,9 @@ private:
                     Hear(event);
                 else
                     isBehind = true;
+                if (isBehind && event.len) // a list that is being read takes nothing of what changes meanwhile
+                    for (auto [folder, end] = std::as_const(fFolders).equal_range(event.wd); folder != end; ++folder)
+                        Note(*folder, QByteArray(event.name));
             }
         if (isBehind)
             NoteAll();
