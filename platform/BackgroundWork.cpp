@@ -87,16 +87,13 @@ public:
         Queue(std::move(call));
     }
 
-    bool Ask(std::function<void()> call) override
+    bool AskAndWait(TQuestion question) override
     {
         std::unique_lock lock(fLock);
         fAnswered = false;
-        Queue([this, call = std::move(call)] {
+        Queue([this, question = std::move(question)] {
             if (!Stopped())
-                call();
-            const std::lock_guard guard(fLock);
-            fAnswered = true;
-            fChanged.notify_all();
+                question([job = shared_from_this()] { job->NoteAnswer(); });
         });
         fChanged.wait(lock, [this] { return fAnswered || Stopped(); });
         return !Stopped();
@@ -145,6 +142,13 @@ public:
     }
 
 private:
+    void NoteAnswer()
+    {
+        const std::lock_guard guard(fLock);
+        fAnswered = true;
+        fChanged.notify_all();
+    }
+
     void Queue(std::function<void()> call)
     {
         if (!fOwner)
@@ -196,6 +200,14 @@ private:
     bool fAnswered = false;
     bool fEnded = false;
 };
+
+bool TWorker::Ask(const std::function<void()>& call)
+{
+    return AskAndWait([call](const auto& answered) {
+        call();
+        answered();
+    });
+}
 
 TBackgroundWork::~TBackgroundWork()
 {

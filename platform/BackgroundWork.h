@@ -26,7 +26,10 @@ public:
     virtual void Post(std::function<void()> call) = 0; // runs on the window thread, in the order of posting
     // The same, and waits until it has run. False when the work was stopped first; what `call` writes to must then
     // still be there, so hold it by a shared pointer.
-    [[nodiscard]] virtual bool Ask(std::function<void()> call) = 0;
+    [[nodiscard]] bool Ask(const std::function<void()>& call);
+    // Waits until somebody calls `answered`, however much later.
+    using TQuestion = std::function<void(const std::function<void()>& answered)>;
+    [[nodiscard]] virtual bool AskAndWait(TQuestion question) = 0;
 
 protected:
     ~TWorker() = default;

@@ -3,6 +3,8 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QDeadlineTimer>
+#include <QDialog>
+#include <QScreen>
 #include <QTimer>
 #include <QWindow>
 
@@ -23,6 +25,7 @@ TOccasion::TKind Current = TOccasion::Later; // what is being done
 
 std::deque<std::function<void()>> Waiting;
 bool IsTelling = false;
+QPointer<QWidget> Told; // and not closed yet
 
 qint64 Time()
 {
@@ -40,9 +43,10 @@ void TellFirst()
 void TellInPause()
 {
     constexpr int LookAgain = 50; // milliseconds
-    if (Waiting.empty())
+    if (Waiting.empty() || Told)
         return;
     QTimer::singleShot(LookAgain, qApp, TellInPause);
+    const TOccasion news(TOccasion::News);
     if (!IsTelling && !IsPersonBusy())
         TellFirst();
 }
@@ -89,9 +93,33 @@ bool IsAskedFor()
     return isAtOnce || (Current == TOccasion::Later && Time() - LastWish < AtOnce);
 }
 
+bool IsNews()
+{
+    return Current == TOccasion::News;
+}
+
 bool IsInterrupting()
 {
-    return Current == TOccasion::News && IsPersonBusy();
+    return IsNews() && (IsPersonBusy() || Told);
+}
+
+void StandInCorner(QWidget& window)
+{
+    constexpr QPoint Edge(24, 48); // with its frame, above a status bar
+    const QWidget* const below = window.parentWidget();
+    if (!below)
+        return;
+    const QRect screen = below->screen()->availableGeometry();
+    QRect place({}, window.size());
+    place.moveBottomRight(below->geometry().bottomRight() - Edge);
+    place.moveLeft(std::max(place.left(), screen.left()));
+    const QRect corner = place;
+    QList<QDialog*> others = below->findChildren<QDialog*>(Qt::FindDirectChildrenOnly);
+    std::ranges::sort(others, std::greater(), [](const QDialog* other) { return other->y(); });
+    for (const QDialog* other : others)
+        if (other != &window && other->isVisible() && other->geometry().intersects(place))
+            place.moveBottom(other->y() - Edge.y());
+    window.move(place.top() < screen.top() ? corner.topLeft() : place.topLeft());
 }
 
 void WhenPaused(std::function<void()> call)
@@ -99,6 +127,12 @@ void WhenPaused(std::function<void()> call)
     Waiting.push_back(std::move(call));
     if (Waiting.size() == 1)
         QTimer::singleShot(0, qApp, TellInPause);
+}
+
+void NextWaitsFor(QWidget& message)
+{
+    Told = &message;
+    QObject::connect(&message, &QObject::destroyed, qApp, TellInPause, Qt::QueuedConnection);
 }
 
 void PauseNow()

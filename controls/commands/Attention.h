@@ -1,5 +1,5 @@
 // No window comes between two keys. What opens by itself, and not because a person has just asked for it, waits until
-// that person pauses. What can't wait takes no key and no click until then.
+// that person pauses, and then leaves the other windows usable. What can't wait takes no key and no click until then.
 #pragma once
 
 #include <QPointer>
@@ -24,11 +24,16 @@ private:
 bool IsPersonBusy(); // typing or clicking, or with a name half typed into a list. On any thread, as the next
 int InputsSoFar(); // changes with each key and click
 bool IsAskedFor(); // what opens now
-bool IsInterrupting(); // it opens by itself, and now is no time for it
+bool IsNews(); // it opens by itself
+bool IsInterrupting(); // the same, and now is no time for it
+
+// For `showEvent`: in the corner of the window below, above what stands there, where it covers the least of the work.
+void StandInCorner(QWidget& window);
 
 void NoteFocus(const QWidget* focused); // none: another program has it
 
 void WhenPaused(std::function<void()> call); // from the program's own event loop, one after the other
+void NextWaitsFor(QWidget& message); // until it is deleted
 void PauseNow(); // runs what waits: the program is about to end
 
 // The last window that opened by itself, until the person has seen it.

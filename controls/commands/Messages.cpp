@@ -10,7 +10,6 @@
 #include <QApplication>
 #include <QHash>
 #include <QLabel>
-#include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
 #include <QStatusBar>
@@ -49,14 +48,47 @@ void Show(
 {
     if (IsInterrupting())
         return WhenPaused([=, window = QPointer(window)] { Show(icon, window, title, sentence, lines); });
-    QMessageBox box(icon, title, {}, QMessageBox::Ok, window);
-    SetMessageTexts(box, sentence, lines);
-    QApplication::setOverrideCursor(Qt::ArrowCursor); // the command may be showing the hourglass
-    WaitForAnswer(box);
-    QApplication::restoreOverrideCursor();
+    auto* box = new TMessageBox(icon, title, {}, QMessageBox::Ok, window);
+    SetMessageTexts(*box, sentence, lines);
+    box->Open();
 }
 
 } // namespace
+
+void TMessageBox::Open(const TAnswered& answered)
+{
+    if (IsNews() && parentWidget() && !QApplication::activeModalWidget()) {
+        NextWaitsFor(*this);
+        return OpenBeside(answered);
+    }
+    const std::unique_ptr<TMessageBox> end(this);
+    QApplication::setOverrideCursor(Qt::ArrowCursor); // the command may be showing the hourglass
+    WaitForAnswer(*this);
+    QApplication::restoreOverrideCursor();
+    if (answered)
+        answered(clickedButton());
+}
+
+void TMessageBox::OpenBeside(const TAnswered& answered)
+{
+    setModal(false);
+    setAttribute(Qt::WA_ShowWithoutActivating, !IsAskedFor());
+    connect(this, &QDialog::finished, this, [this, answered] {
+        deleteLater();
+        if (parentWidget())
+            parentWidget()->activateWindow(); // else the next key might go to a progress window
+        if (answered)
+            answered(clickedButton());
+    });
+    show();
+}
+
+void TMessageBox::showEvent(QShowEvent* event)
+{
+    QMessageBox::showEvent(event);
+    if (!isModal())
+        StandInCorner(*this);
+}
 
 void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringList& lines)
 {

@@ -1,12 +1,9 @@
 // How commands speak to the user: a plain sentence, then the path and the reason. Nothing in them is read as markup.
 #pragma once
 
-#include <QStringList>
+#include <QMessageBox>
 
 #include <functional>
-
-class QMessageBox;
-class QWidget;
 
 void ShowWarning(QWidget* window, const QString& title, const QString& sentence, const QString& details = {});
 void ShowInformation(QWidget* window, const QString& title, const QString& sentence, const QString& details = {});
@@ -26,6 +23,23 @@ void ShowNote(QWidget& window, const QString& sentence);
 
 // For boxes with buttons of their own. Of many lines the first ones are shown, and all on request.
 void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringList& lines = {});
+
+// A message or question that may open by itself, while people go on with something else. It deletes itself.
+class TMessageBox : public QMessageBox
+{
+public:
+    using TAnswered = std::function<void(const QAbstractButton* clicked)>;
+
+    using QMessageBox::QMessageBox;
+
+    // Waits for the answer if somebody has just asked for it, or the program ends. Else it opens beside the work.
+    void Open(const TAnswered& answered = {});
+    // Leaves the windows usable, and takes no key until the person turns to it, unless that one waits for it.
+    void OpenBeside(const TAnswered& answered);
+
+protected:
+    void showEvent(QShowEvent* event) override;
+};
 
 // An exception ends `run` with a message, unless the user has stopped it, and the answer is false.
 bool RunGuarded(QWidget* window, const QString& title, const std::function<void()>& run);

@@ -12,7 +12,6 @@
 #include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
-#include <QScreen>
 #include <QTimer>
 #include <QVBoxLayout>
 
@@ -94,6 +93,13 @@ protected:
     // It is only there for the eye and the mouse, and for Alt with the letter.
     void keyPressEvent(QKeyEvent* event) override { event->ignore(); }
 
+    void showEvent(QShowEvent* event) override
+    {
+        QDialog::showEvent(event);
+        if (!isModal())
+            StandInCorner(*this);
+    }
+
 private:
     void ShowProgress(int percent, const QString& text)
     {
@@ -110,20 +116,8 @@ private:
         if (dialog && dialog != parentWidget() && !(isModal() && dialog == fDialogBefore))
             return;
         fShowSoon.stop();
-        if (!isModal() && parentWidget())
-            LeaveViewOf(*parentWidget());
         const TOccasion unasked(TOccasion::News); // a click on its way isn't meant for Stop
         show();
-    }
-
-    // In its corner, where it covers the least of what is worked on.
-    void LeaveViewOf(const QWidget& window)
-    {
-        constexpr QPoint Edge(24, 48); // with its frame, above a status bar
-        QRect place({}, sizeHint());
-        place.moveBottomRight(window.geometry().bottomRight() - Edge);
-        place.moveLeft(std::max(place.left(), window.screen()->availableGeometry().left()));
-        move(place.topLeft());
     }
 
     void End()

@@ -190,8 +190,10 @@ void TSuiteApplication::ReportSoon(const QString& reason)
     if (fReporting.exchange(true))
         return;
     const auto report = [this, reason] {
-        ShowWarning(activeWindow(), tr("Error"), tr("Something went wrong. The program goes on."), reason);
-        fReporting = false;
+        auto* const box = new TMessageBox(QMessageBox::Warning, tr("Error"), {}, QMessageBox::Ok, activeWindow());
+        SetMessageTexts(*box, tr("Something went wrong. The program goes on."), { reason });
+        connect(box, &QObject::destroyed, this, [this] { fReporting = false; });
+        box->Open();
     };
     QMetaObject::invokeMethod(
         this, [report] { WhenPaused(report); }, Qt::QueuedConnection);

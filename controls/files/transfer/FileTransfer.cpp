@@ -363,14 +363,15 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
         } else if (isFolder && S_ISDIR(existing.st_mode) && Kind != Link) {
             return TransferChildren(from, to, nullptr);
         } else {
+            const TFileId asked = IEIdOfFile(from.Folder.Handle(), from.Name());
             TAnswer answer =
                 OnConflict ? OnConflict(QFile::decodeName(from.Path), QFile::decodeName(to.Path)) : KeepBoth;
             if (answer == Stop)
                 Stopped = true;
             if (answer == Stop || answer == Skip)
                 return answer == Skip;
-            // The question may have stood for long.
-            if (struct stat now; !from.Read(now) || NumberOf(now) != NumberOf(source))
+            // The question may have stood for long, and the photo been rated meanwhile.
+            if (!IEIsSameFile(IEIdOfFile(from.Folder.Handle(), from.Name()), asked) || !from.Read(source))
                 return Miss(QFile::decodeName(from.Path));
             // A folder is never thrown away for a file, nor a file for itself, nor one of the chosen files, or
             // what was made of it, for a namesake from another folder.

@@ -1,7 +1,6 @@
 #include "controls/files/transfer/TransferWindow.h"
 
 #include "controls/commands/Attention.h"
-#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "controls/widgets/QuietWork.h"
@@ -11,11 +10,8 @@
 #include <QCheckBox>
 #include <QFileInfo>
 #include <QLocale>
-#include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
-
-#include <thread>
 
 namespace {
 
@@ -35,17 +31,19 @@ struct TTransfer
     QString Title = {};
     TFileTransfer::TAnswer Answer = TFileTransfer::Stop;
     bool AnswerIsForAll = false;
-    int Answered = -1; // with that key or click
+    const int Asked = InputsSoFar(); // with that key or click
+    QPointer<TMessageBox> Question = {};
     std::function<void()> Done = {};
     std::optional<TTicket> Ticket = {}; // what earlier commands write into the files goes with them
 
-    void Ask(const QString& existing, const QStringList& facts)
+    void Ask(const QString& existing, const QStringList& facts, const std::function<void()>& answered)
     {
-        QMessageBox box(QMessageBox::Question, Title, {}, QMessageBox::NoButton, Window);
+        Question = new TMessageBox(QMessageBox::Question, Title, {}, QMessageBox::NoButton, Window);
+        TMessageBox& box = *Question;
         SetMessageTexts(box, QObject::tr("There is already \"%1\" in this folder.").arg(existing.section('/', -1)),
             QStringList(existing) + facts);
         QPushButton* const keepBoth = box.addButton(QObject::tr("Keep &Both"), QMessageBox::AcceptRole);
-        const std::pair<QAbstractButton*, TFileTransfer::TAnswer> buttons[] = {
+        const QHash<const QAbstractButton*, TFileTransfer::TAnswer> meanings = {
             { keepBoth, TFileTransfer::KeepBoth },
             { box.addButton(QObject::tr("&Replace"), QMessageBox::DestructiveRole), TFileTransfer::Replace },
             { box.addButton(QObject::tr("&Skip"), QMessageBox::ActionRole), TFileTransfer::Skip },
@@ -53,21 +51,12 @@ struct TTransfer
         };
         box.setCheckBox(new QCheckBox(QObject::tr("Do the same for all")));
         box.setDefaultButton(keepBoth); // it loses nothing
-        WaitForAnswer(box);
-        Answer = TFileTransfer::Stop;
-        for (const auto& [button, meaning] : buttons)
-            if (button == box.clickedButton())
-                Answer = meaning;
-        AnswerIsForAll = box.checkBox()->isChecked();
-        Answered = InputsSoFar();
-    }
-
-    // On the worker. Who has just answered a question is ready for the next.
-    void WaitUntilHeard(const TWorker& worker) const
-    {
-        constexpr std::chrono::milliseconds LookAgain(20);
-        while (!worker.Stopped() && IsPersonBusy() && InputsSoFar() != Answered)
-            std::this_thread::sleep_for(LookAgain);
+        const TOccasion occasion(InputsSoFar() == Asked ? TOccasion::Later : TOccasion::News);
+        box.OpenBeside([this, &box, meanings, answered](const QAbstractButton* clicked) {
+            Answer = meanings.value(clicked, TFileTransfer::Stop);
+            AnswerIsForAll = box.checkBox()->isChecked();
+            answered();
+        });
     }
 
     static void Start(const std::shared_ptr<TTransfer>& transfer);
@@ -96,6 +85,8 @@ std::vector<std::shared_ptr<TTransfer>> Refused;
 
 void TTransfer::AskAboutRefused()
 {
+    if (IsInterrupting())
+        return WhenPaused(AskAboutRefused);
     const auto refused = std::exchange(Refused, {});
     if (refused.empty())
         return;
@@ -109,17 +100,20 @@ void TTransfer::AskAboutRefused()
     const QString title = refused.front()->Title, text = QObject::tr("This could not be moved to the trash.");
     if (files.isEmpty() || !window) // the program ends
         return ShowFailures(window, title, text, errors);
-    QMessageBox box(QMessageBox::Warning, title, {}, QMessageBox::Cancel, window);
-    SetMessageTexts(box, text, errors);
-    const QAbstractButton* forGood = box.addButton(QObject::tr("&Delete for Good"), QMessageBox::DestructiveRole);
-    box.setDefaultButton(QMessageBox::Cancel);
-    WaitForAnswer(box);
-    if (box.clickedButton() == forGood)
-        StartTransfer(window, TFileTransfer::Delete, std::make_shared<const TFollowedFiles>(files), {}, [refused] {
-            for (const auto& transfer : refused)
-                if (transfer->Window && transfer->Done)
-                    transfer->Done();
-        });
+    auto* box = new TMessageBox(QMessageBox::Warning, title, {}, QMessageBox::Cancel, window);
+    SetMessageTexts(*box, text, errors);
+    const QAbstractButton* forGood = box->addButton(QObject::tr("&Delete for Good"), QMessageBox::DestructiveRole);
+    box->setDefaultButton(QMessageBox::Cancel);
+    const auto done = [refused] {
+        for (const auto& transfer : refused)
+            if (transfer->Window && transfer->Done)
+                transfer->Done();
+    };
+    const auto chosen = std::make_shared<const TFollowedFiles>(files);
+    box->Open([=](const QAbstractButton* clicked) {
+        if (clicked == forGood)
+            StartTransfer(window, TFileTransfer::Delete, chosen, {}, done);
+    });
 }
 
 void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
@@ -137,8 +131,8 @@ void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
             QObject::tr("New: %1").arg(SizeAndDate(source)) };
         if (transfer->AnswerIsForAll)
             return transfer->Answer;
-        transfer->WaitUntilHeard(worker);
-        const bool isAnswered = worker.Ask([transfer, existing, facts] { transfer->Ask(existing, facts); });
+        const bool isAnswered = worker.AskAndWait(
+            [transfer, existing, facts](const auto& answered) { transfer->Ask(existing, facts, answered); });
         return isAnswered ? transfer->Answer : TFileTransfer::Stop;
     };
     files.Run();
@@ -151,6 +145,7 @@ void TTransfer::Start(const std::shared_ptr<TTransfer>& transfer)
     transfer->Ticket = TTicket(transfer->Files.Sources);
     const auto work = [transfer](TWorker& worker) { Run(transfer, worker); };
     const auto end = [transfer] {
+        delete transfer->Question; // it was stopped
         if (transfer->Window && transfer->Done)
             transfer->Done();
         if (transfer->Files.Kind == TFileTransfer::Trash && !transfer->Files.Errors.isEmpty())

@@ -1,10 +1,8 @@
 #include "controls/commands/Messages.h"
 
+#include "controls/commands/Attention.h"
+#include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
-
-#include <QMessageBox>
-
-#include <gtest/gtest.h>
 
 TEST(Messages, AQuestionAboutManyFilesShowsTen)
 {
@@ -33,4 +31,25 @@ TEST(Messages, ALongNameFitsOnTheScreen)
     box.show();
     EXPECT_LT(box.width(), 900);
     EXPECT_EQ(box.text().remove(QChar(0x200b)), "Delete \"" + QString(240, 'm') + "\"?");
+}
+
+TEST(Messages, WhatWorkTellsLeavesTheWindowUsableAndComesOneAfterTheOther)
+{
+    QWidget window;
+    window.show();
+    const auto shown = [&window] {
+        QStringList texts;
+        for (const QMessageBox* box : window.findChildren<QMessageBox*>())
+            if (box->isVisible() && !box->isModal() && box->testAttribute(Qt::WA_ShowWithoutActivating))
+                texts += box->text();
+        return texts;
+    };
+    {
+        const TOccasion news(TOccasion::News);
+        ShowWarning(&window, "Rating", "First");
+        ShowWarning(&window, "Rating", "Second");
+    }
+    EXPECT_FALSE(WaitFor([&] { return shown() != QStringList("First"); }, 200));
+    delete window.findChild<QMessageBox*>();
+    EXPECT_TRUE(WaitFor([&] { return shown() == QStringList("Second"); }));
 }

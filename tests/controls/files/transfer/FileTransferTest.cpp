@@ -1,5 +1,6 @@
 #include "controls/files/transfer/FileTransfer.h"
 
+#include "platform/SafeFile.h"
 #include "tests/controls/files/Fixture.h"
 
 #include <QStandardPaths>
@@ -236,6 +237,12 @@ TEST(FileTransfer, WhatOthersChangeMeanwhileIsNeverLost)
                 folder.Write("from/c", "theirs");
             },
             { { "from/c", "theirs" }, { "aside", "old" }, { "to/c", "agreed" } }, 1 },
+        { "a rating of the photo asked about", TFileTransfer::Move, "from/c", "?",
+            [](const TTestFolder& folder) {
+                TSafeFile file(folder.Path("from/c"));
+                ASSERT_TRUE(file.Open() && file.Device().write("rated") == 5 && file.Commit());
+            },
+            { { "from/c", "(missing)" }, { "to/c", "rated" } }, 0 },
     };
     for (const auto& one : cases) {
         SCOPED_TRACE(one.Case);

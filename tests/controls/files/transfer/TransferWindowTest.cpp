@@ -1,0 +1,79 @@
+#include "controls/files/transfer/TransferWindow.h"
+
+#include "controls/commands/Attention.h"
+#include "controls/widgets/ProgressWindow.h"
+#include "tests/controls/files/Fixture.h"
+
+#include <QMessageBox>
+#include <QPushButton>
+
+namespace {
+
+struct TransferWindow : testing::Test
+{
+    TransferWindow()
+    {
+        for (const char* name : { "a", "b" }) {
+            Folder.Write(name, "new");
+            Folder.Write(QString("to/") + name, "old");
+        }
+        Window->show();
+        StartTransfer(Window.get(), TFileTransfer::Copy, { Folder.Path("a"), Folder.Path("b") }, Folder.Path("to"));
+        const TOccasion nextKey(TOccasion::Input);
+    }
+
+    // A person who goes on with something else sees it in the corner.
+    bool IsAskedAbout(const char* name)
+    {
+        return WaitFor([&] {
+            Question = nullptr;
+            for (auto* box : Window->findChildren<QMessageBox*>())
+                if (box->text().contains(QString("\"%1\"").arg(name)))
+                    Question = box;
+            return Question && Question->isVisible() && !Question->isModal()
+                && Question->testAttribute(Qt::WA_ShowWithoutActivating);
+        });
+    }
+
+    void Click(const char* caption) const
+    {
+        for (QAbstractButton* button : Question->buttons())
+            if (button->text().remove('&') == caption)
+                return button->click();
+        FAIL() << caption;
+    }
+
+    const TTestFolder Folder;
+    std::unique_ptr<QWidget> Window = std::make_unique<QWidget>();
+    QMessageBox* Question = nullptr;
+};
+
+TEST_F(TransferWindow, TheQuestionLeavesTheListUsableAndEachAnswerCounts)
+{
+    ASSERT_TRUE(IsAskedAbout("a"));
+    Click("Replace");
+    ASSERT_TRUE(IsAskedAbout("b"));
+    Click("Keep Both");
+    ASSERT_TRUE(WaitFor([] { return !LongWorkRunning(); }));
+    EXPECT_EQ(Folder.Names("to"), QStringList({ "a", "b", "b (2)" }));
+    EXPECT_EQ(Folder.Read("to/a") + Folder.Read("to/b") + Folder.Read("to/b (2)"), "newoldnew");
+}
+
+TEST_F(TransferWindow, StopTakesTheQuestionAway)
+{
+    ASSERT_TRUE(IsAskedAbout("a"));
+    const QPointer<QMessageBox> question = Question;
+    Window->findChild<QDialog*>("ProgressWindow")->reject();
+    EXPECT_TRUE(WaitFor([&] { return !question && !LongWorkRunning(); }));
+    EXPECT_EQ(Folder.Read("to/a"), "old");
+}
+
+TEST_F(TransferWindow, TheWindowMayCloseBeforeTheAnswer)
+{
+    ASSERT_TRUE(IsAskedAbout("a"));
+    Window.reset();
+    EXPECT_FALSE(LongWorkRunning());
+    EXPECT_EQ(Folder.Names("to"), QStringList({ "a", "b" }));
+}
+
+} // namespace
