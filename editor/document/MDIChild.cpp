@@ -175,7 +175,8 @@ QString TMDIChild::LoadWarning() const
     if (!IO().Params().PSD_LayersAreUnread)
         return {};
     return IO().Params().PSD_HasMergedImage
-        ? tr("It is shown as one picture, since its layers have effects, clipping, adjustments or artboards.")
+        ? tr("It is shown as one picture, since its layers have effects, clipping, adjustments, artboards or "
+             "unusual blend modes.")
         : tr("Its layers are shown without their effects, clipping, adjustments and artboards.");
 }
 

@@ -17,12 +17,13 @@ struct TBlendMode
 {
     uint32_t Key;
     TIERenderOperation Operation;
+    bool IsSimilar = false; // other programs reach other colours with it
 };
 
 constexpr TBlendMode BlendModes[] = {
     { Key("norm"), ielNormal },
     { Key("diff"), ielSub },
-    { Key("fdiv"), ielDiv },
+    { Key("fdiv"), ielDiv, true },
     { Key("mul "), ielMul },
     { Key("lite"), ielMAX },
     { Key("dark"), ielMIN },
@@ -33,13 +34,13 @@ constexpr TBlendMode BlendModes[] = {
     { Key("sLit"), ielXFader },
     { Key("div "), ielColorEdge },
     { Key("idiv"), ielColorBurn },
-    { Key("vLit"), ielGlow },
-    { Key("pLit"), ielEat },
+    { Key("vLit"), ielGlow, true },
+    { Key("pLit"), ielEat, true },
     { Key("lLit"), ielStamp },
-    { Key("hue "), ielHue },
-    { Key("sat "), ielSaturation },
-    { Key("colr"), ielColor },
-    { Key("lum "), ielLuminosity },
+    { Key("hue "), ielHue, true },
+    { Key("sat "), ielSaturation, true },
+    { Key("colr"), ielColor, true },
+    { Key("lum "), ielLuminosity, true },
 };
 
 // What changes how a layer, or those below it, look: effects, vector masks, fills, artboards, and adjustments from
@@ -90,7 +91,7 @@ struct TLayerRecord
     QString Name;
 
     bool Read(TIEBufferedReadStream& input, const TPSDHeader& header);
-    bool HasUnreadParts() const;
+    bool HasUnreadParts(bool isOwnFile) const;
     bool IsMasked() const { return Mask.IsValid() && !(MaskFlags & SwitchedOff); }
     bool HasOneOf(std::span<const uint32_t> keys) const
     {
@@ -134,10 +135,11 @@ void TLayerRecord::ReadExtraData(TByteReader extra)
     }
 }
 
-bool TLayerRecord::HasUnreadParts() const
+bool TLayerRecord::HasUnreadParts(bool isOwnFile) const
 {
     const bool isGroup = GroupPart != 0;
-    const bool blendsOtherwise = std::ranges::find(BlendModes, BlendKey, &TBlendMode::Key) == std::end(BlendModes);
+    const auto* const mode = std::ranges::find(BlendModes, BlendKey, &TBlendMode::Key);
+    const bool blendsOtherwise = mode == std::end(BlendModes) || (mode->IsSimilar && !isOwnFile);
     if (Flags & Hidden)
         return false;
     return HasUnreadBlocks || Clipping != 0 || (IsMasked() && MaskFlags & WithParameters)
@@ -182,7 +184,10 @@ public:
     { }
 
     bool ReadRecords(const TPSDLayersInfo& info);
-    bool HasUnreadParts() const { return std::ranges::any_of(fRecords, &TLayerRecord::HasUnreadParts); }
+    bool HasUnreadParts(bool isOwnFile) const
+    {
+        return std::ranges::any_of(fRecords, [=](const auto& record) { return record.HasUnreadParts(isOwnFile); });
+    }
     TPSDContents Contents() const;
     void HideLayersOfHiddenGroups();
     bool ReadPixels(const QByteArray& onlyLayer, TIELayerList& layers);
@@ -435,10 +440,11 @@ TPSDLayersInfo IEReadPSDLayersInfo(TIEBufferedReadStream& input, const TPSDHeade
     return info;
 }
 
-bool IEHasUnreadPSDParts(TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info)
+bool IEHasUnreadPSDParts(
+    TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info, bool isOwnFile)
 {
     TLayersReader reader(input, header, {});
-    return info.Count > 0 && reader.ReadRecords(info) && reader.HasUnreadParts();
+    return info.Count > 0 && reader.ReadRecords(info) && reader.HasUnreadParts(isOwnFile);
 }
 
 TPSDContents IEReadPSDLayersContents(TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info)

@@ -25,8 +25,10 @@ struct TPSDLayersInfo
 // From the position where the section's length stands.
 TPSDLayersInfo IEReadPSDLayersInfo(TIEBufferedReadStream& input, const TPSDHeader& header);
 
-// Whether the layers look otherwise than they do when read: effects, clipping, adjustments and the like are left out.
-bool IEHasUnreadPSDParts(TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info);
+// Whether the layers look otherwise than they do when read: effects, clipping, adjustments and the like are left out,
+// and some blend modes of other programs have other colours.
+bool IEHasUnreadPSDParts(
+    TIEBufferedReadStream& input, const TPSDHeader& header, const TPSDLayersInfo& info, bool isOwnFile);
 
 // Without the saved selections.
 TPSDContents IEReadPSDLayersContents(

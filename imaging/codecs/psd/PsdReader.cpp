@@ -214,8 +214,8 @@ void ReadImage(TPSDReaderContext& context, TIEBitmap& bitmap, TIELayerList* want
     context.ReadSavedChannels();
 
     const bool mergeLayers = !params.PSD_HasMergedImage || !params.PSD_SelectLayer.isEmpty();
-    params.PSD_LayersAreUnread =
-        wantedLayers && IEHasUnreadPSDParts(context.Stream, context.Header, context.LayersInfo);
+    params.PSD_LayersAreUnread = wantedLayers
+        && IEHasUnreadPSDParts(context.Stream, context.Header, context.LayersInfo, context.Resources.IsOwnFile);
     if (params.PSD_LayersAreUnread && !mergeLayers)
         wantedLayers = nullptr;
     TIELayerList ownLayers;

@@ -33,6 +33,7 @@ constexpr qsizetype ThumbnailHeader = 28;
 constexpr size_t MostChannels = 56;
 constexpr size_t DisplaySize = 13; // of a channel
 constexpr uint32_t DisplayVersion = 1;
+constexpr QStringView Writer = u"ZidarUd 15.0.0";
 
 // What this program doesn't use, and no other field of the record tells.
 bool IsPassedOn(uint16_t id, QByteArrayView)
@@ -56,6 +57,7 @@ struct TResources
 private:
     void ReadResolution(TByteReader data);
     void ReadEXIF(QByteArrayView data);
+    void ReadVersion(TByteReader data);
     void ReadChannelNames(TByteReader data);
     void ReadUnicodeChannelNames(TByteReader data);
     void ReadChannelDisplays(TByteReader data, size_t start, size_t padding);
@@ -81,6 +83,15 @@ void TResources::ReadEXIF(QByteArrayView data)
         Params.DpiX = dpiX;
         Params.DpiY = dpiY;
     }
+}
+
+void TResources::ReadVersion(TByteReader data)
+{
+    if (data.Size() < 5)
+        return;
+    data.Skip(sizeof(uint32_t));
+    Params.PSD_HasMergedImage = data.Byte() != 0;
+    Info.IsOwnFile = IEReadPSDText(data) == Writer;
 }
 
 TPSDChannelInfo& TResources::Channel(size_t index)
@@ -140,9 +151,7 @@ void TResources::Read(uint16_t id, QByteArrayView data)
     case ChannelDisplays:
         return ReadChannelDisplays(TByteReader(data), sizeof DisplayVersion, 0);
     case VersionInfo:
-        if (data.size() >= 5)
-            Params.PSD_HasMergedImage = data[4] != 0;
-        break;
+        return ReadVersion(TByteReader(data));
     case EXIF:
         return ReadEXIF(data);
     case XMP:
@@ -214,7 +223,7 @@ QByteArray VersionData(const TIOParams& params)
     QByteArray data;
     IEAppendBE(data, uint32_t(1));
     IEAppendBE(data, uint8_t(params.PSD_HasMergedImage));
-    IEAppendPSDText(data, u"ZidarUd 15.0.0"); // who wrote it
+    IEAppendPSDText(data, Writer);
     IEAppendPSDText(data, u"ZidarUd 15.0.0 2026"); // who can read it
     IEAppendBE(data, uint32_t(1));
     return data;

@@ -8,6 +8,7 @@ class TIOParams;
 struct TPSDResourceInfo
 {
     int TransparentIndex = -1; // into the palette
+    bool IsOwnFile = false; // this library wrote it last
     std::vector<TPSDChannelInfo> Channels; // that follow the colours, as far as the file tells of them
 };
 

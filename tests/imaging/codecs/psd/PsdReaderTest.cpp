@@ -119,6 +119,7 @@ TEST(PsdReader, LayersThatWouldLookOtherwiseComeAsTheMergedImage)
     } cases[] = {
         { "multiplied", true, "mul " },
         { "in an unknown way", false, "lddg" },
+        { "in colours that others mix otherwise", false, "colr" },
         { "masked", true, "norm", mask(0) },
         { "masked in part", false, "norm", mask(16) },
         { "all shades", true, "norm", {}, allShades + allShades },

@@ -241,6 +241,7 @@ TEST(PsdWriter, LayersStayLayersWhereTheBackgroundCropsThemOrNot)
     layers.push_back(std::make_unique<TIEImageLayer>(Rainbow(20, 10)));
     layers.push_back(std::make_unique<TIEImageLayer>(Rainbow(7, 5)));
     layers[1]->Cropped = false;
+    layers[1]->Operation = ielColor; // as it is mixed here
     EXPECT_TRUE(IEPSDKeepsLayers(layers));
     TIOParams params;
     EXPECT_EQ(ReadLayers(WriteLayers(IEMergeLayers(layers), params, layers), params).size(), 2u);
