@@ -9,7 +9,12 @@
 
 namespace {
 
-constexpr int KnownBits = 14;
+// A photo has hundreds of thousands of colours, and to find one takes long.
+int KnownBits(const TIEBitmap& image)
+{
+    constexpr int64_t Photo = 1'000'000; // pixels
+    return int64_t(image.Width()) * image.Height() < Photo ? 14 : 18;
+}
 
 constexpr uint32_t Packed(TRGB color)
 {
@@ -98,7 +103,8 @@ bool UsesBoxes(int colors)
 
 TIEQuantizer::TIEQuantizer(const TIEBitmap& source, std::span<TRGB> colorMap, int nCol, bool alwaysSubSample)
     : fFoundColors(std::clamp(nCol, 1, int(std::min<size_t>(colorMap.size(), MostColors))))
-    , fKnown(size_t(1) << KnownBits)
+    , fKnownBits(KnownBits(source))
+    , fKnown(size_t(1) << fKnownBits)
 {
     fGrayScale = source.PixelFormat() != ie8p && !alwaysSubSample && source.IsGrayScale();
     if (fGrayScale || source.PixelFormat() == ie8p)
@@ -143,7 +149,7 @@ TIEQuantizer::~TIEQuantizer() = default;
 int TIEQuantizer::GetRGBIndex(TRGB color) const
 {
     const uint32_t packed = Packed(color);
-    std::atomic<uint64_t>& known = fKnown[Place(packed, KnownBits)];
+    std::atomic<uint64_t>& known = fKnown[Place(packed, fKnownBits)];
     const uint64_t answer = known.load(std::memory_order_relaxed);
     if ((answer & 0xFFFFFF) == packed)
         return int(answer >> 24);

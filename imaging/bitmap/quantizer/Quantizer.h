@@ -40,5 +40,6 @@ private:
     bool fGrayScale = false;
     int fFoundColors = 0;
     // Colours found before, each with its index above its three bytes.
+    const int fKnownBits; // of their table's size
     mutable std::vector<std::atomic<uint64_t>> fKnown;
 };
