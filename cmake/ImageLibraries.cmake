@@ -1,7 +1,7 @@
 # The libraries that single image formats stand on. tools/install-packages brings them.
 
 pkg_check_modules(IMAGE REQUIRED IMPORTED_TARGET
-    libjpeg libpng zlib libdeflate liblzma libzstd lcms2
+    libjpeg libpng zlib libdeflate libisal liblzma libzstd lcms2
     libwebp libwebpdemux libwebpmux libopenjp2 libraw_r libheif)
 set(IMAGE_LIBRARIES PkgConfig::IMAGE)
 # The camera library brings its own thread runtime; the option it asks for would link a second one.

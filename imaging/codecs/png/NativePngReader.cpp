@@ -52,7 +52,7 @@ private:
     static void ReadCallback(png_structp png, png_bytep data, size_t size);
     bool Read(uint8_t* data, size_t size);
 
-    TInflatedPng fInflated;
+    std::unique_ptr<TPngInflater> fInflater;
 };
 
 void TIENativePngR::ReadCallback(png_structp png, png_bytep data, size_t size)
@@ -67,7 +67,7 @@ void TIENativePngR::ReadCallback(png_structp png, png_bytep data, size_t size)
 
 bool TIENativePngR::Read(uint8_t* data, size_t size)
 {
-    const size_t inflated = fInflated.Read(data, size);
+    const size_t inflated = fInflater ? fInflater->Read(data, size) : 0;
     const auto left = qint64(size - inflated);
     return left == 0 || fStream->read(reinterpret_cast<char*>(data + inflated), left) == left;
 }
@@ -82,6 +82,7 @@ bool TIENativePngR::Decomp_create(QIODevice& stream)
     fStream = &stream;
     png_set_read_fn(fPng, this, &ReadCallback);
     png_set_compression_buffer_size(fPng, ReadSize);
+    png_set_option(fPng, PNG_MAXIMUM_INFLATE_WINDOW, PNG_OPTION_ON); // some files tell a smaller one than they use
     // The codec reads the metadata by itself: the library need not inflate it too.
     constexpr png_byte OwnChunks[] = "tEXt\0zTXt\0iTXt\0iCCP\0eXIf\0sPLT\0hIST";
     png_set_keep_unknown_chunks(fPng, PNG_HANDLE_CHUNK_NEVER, OwnChunks, sizeof(OwnChunks) / 5);
@@ -96,7 +97,9 @@ void TIENativePngR::Decomp_readInfo()
 void TIENativePngR::Decomp_inflate()
 {
     const size_t size = (1 + png_get_rowbytes(fPng, fInfo)) * png_get_image_height(fPng, fInfo);
-    if (png_get_interlace_type(fPng, fInfo) != PNG_INTERLACE_NONE || !fInflated.Take(*fStream, size))
+    if (png_get_interlace_type(fPng, fInfo) == PNG_INTERLACE_NONE)
+        fInflater = TPngInflater::Create(*fStream, size);
+    if (!fInflater)
         return;
     png_set_crc_action(fPng, PNG_CRC_QUIET_USE, PNG_CRC_NO_CHANGE);
     png_set_option(fPng, PNG_IGNORE_ADLER32, PNG_OPTION_ON);

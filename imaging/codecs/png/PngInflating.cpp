@@ -1,119 +1,236 @@
 #include "imaging/codecs/png/PngInflating.h"
 
-#include "imaging/io/streams/BufferedReadStream.h"
-#include "imaging/io/streams/StreamHelpers.h"
+#include "imaging/codecs/png/PngEngine.h"
 
 #include <QIODevice>
 
+#include <isa-l/igzip_lib.h>
 #include <libdeflate.h>
-#include <optional>
 
 #include <cstring>
-#include <sys/mman.h>
+#include <system_error>
 
 namespace {
 
 constexpr char PixelChunk[] = "IDAT";
-constexpr size_t Checksum = 4;
-constexpr uint8_t StreamHead[] = { 0x78, 0x01 }, NoChecksum[Checksum] = {};
+constexpr int ChunkHead = 8;
+constexpr size_t CompressedAtOnce = 128 << 10;
+
+// A stream without compression: its head, blocks with their heads, its checksum.
+constexpr uint8_t StreamHead[] = { 0x78, 0x01 };
+constexpr size_t BlockHead = 5, LargestBlock = 65535, BlocksAtOnce = 4, Checksum = 4;
+// Where the pixels are damaged the library gives up too: one byte, until which it ends the row before, and no block.
+constexpr std::array<uint8_t, 1024> Damage = [] {
+    std::array<uint8_t, 1024> bytes = { 0, 1, 0, 0xFE, 0xFF };
+    std::fill(bytes.begin() + BlockHead, bytes.end(), uint8_t(0xFF));
+    return bytes;
+}();
+
+uint32_t ChecksumOfHead()
+{
+    return libdeflate_crc32(0, PixelChunk, 4);
+}
 
 } // namespace
 
-bool TInflatedPng::Take(QIODevice& stream, size_t size)
+std::unique_ptr<TPngInflater> TPngInflater::Create(QIODevice& stream, size_t size)
 {
-    constexpr size_t Largest = 256 << 20; // takes half a second, in which nobody can stop it
-    const qint64 start = stream.pos();
-    return (size <= Largest && Inflate(stream, size)) || (stream.seek(start) && false);
-}
-
-bool TInflatedPng::Inflate(QIODevice& stream, size_t size)
-{
-    constexpr int ChunkHead = 8, BufferSize = 256 << 10;
-    stream.seek(stream.pos() - ChunkHead);
-    TIEBufferedReadStream input(stream, BufferSize);
-    const size_t room = std::min(size_t(input.Left()), size + BufferSize);
-    TIEPixelStore compressed;
-    if (!compressed.Allocate(room, ieMemory))
-        return false;
-    size_t known = 0;
-    std::optional<size_t> firstChunk;
-    for (char head[ChunkHead]; input.Read(head, ChunkHead) == ChunkHead && std::memcmp(head + 4, PixelChunk, 4) == 0;) {
-        const size_t length = IELoadBE32(head);
-        uint8_t* const data = compressed.Data() + known;
-        if (length > room - known || input.Read(data, int64_t(length)) != int64_t(length)
-            || input.BE<uint32_t>() != libdeflate_crc32(libdeflate_crc32(0, PixelChunk, 4), data, length))
-            return false;
-        known += length;
-        firstChunk = firstChunk.value_or(length);
+    constexpr size_t WorthAThread = 64 << 10;
+    char head[ChunkHead];
+    if (size < WorthAThread || !stream.seek(stream.pos() - ChunkHead) || stream.read(head, ChunkHead) != ChunkHead)
+        return nullptr;
+    const size_t firstChunk = IELoadBE32(head);
+    const size_t blocks = (size + LargestBlock - 1) / LargestBlock;
+    const size_t stored = sizeof StreamHead + blocks * BlockHead + size + Checksum;
+    if (stored <= firstChunk || stored - firstChunk > INT32_MAX)
+        return nullptr;
+    std::unique_ptr<TPngInflater> made(new TPngInflater(stream, size, firstChunk));
+    IEStoreBE32(&made->fSecondHead[Checksum], uint32_t(stored - firstChunk));
+    try {
+        made->fThread = std::jthread([&self = *made](const std::stop_token& stop) { self.MakeAll(stop); });
+    } catch (const std::system_error&) {
+        return nullptr;
     }
-    input.Skip(-ChunkHead);
-    return fPixels.Allocate(size, ieMemory)
-        && IEZDecompressWhole({ compressed.Data(), qsizetype(known) }, { fPixels.Data(), size }) == size
-        && Store(firstChunk.value_or(0));
+    return made;
 }
 
-// The length of the first chunk has been read already: what doesn't go into it follows in a second one.
-bool TInflatedPng::Store(size_t firstChunk)
+TPngInflater::TPngInflater(QIODevice& stream, size_t size, size_t firstChunk)
+    : fInput(std::make_unique<TIEBufferedReadStream>(stream, CompressedAtOnce))
+    , fLeftInChunk(firstChunk)
+    , fChecksum(ChecksumOfHead())
+    , fBlocksLeft(StreamHead)
+    , fLeftInFirst(firstChunk)
+    , fState(std::make_unique_for_overwrite<inflate_state>())
+    , fLeft(size)
 {
-    constexpr size_t LargestBlock = 65535;
-    const std::span<const uint8_t> pixels(fPixels.Data(), fPixels.Size());
-    fBlockHeads.resize((pixels.size() + LargestBlock - 1) / LargestBlock);
-    const size_t size = sizeof StreamHead + fBlockHeads.size() * sizeof(TBlockHead) + pixels.size() + sizeof NoChecksum;
-    if (size <= firstChunk)
-        return false;
-    IEStoreBE32(&fSecondHead[Checksum], uint32_t(size - firstChunk));
-    std::memcpy(&fSecondHead[Checksum + 4], PixelChunk, 4);
-    fLeftInFirst = firstChunk;
-    Add(StreamHead);
-    for (size_t i = 0; i < fBlockHeads.size(); i++) {
-        const std::span<const uint8_t> block =
-            pixels.subspan(i * LargestBlock, std::min(LargestBlock, pixels.size() - i * LargestBlock));
-        fBlockHeads[i][0] = i + 1 == fBlockHeads.size(); // the last
-        IEStoreLE16(&fBlockHeads[i][1], uint16_t(block.size()));
-        IEStoreLE16(&fBlockHeads[i][3], uint16_t(~block.size()));
-        Add(fBlockHeads[i]);
-        Add(block);
-    }
-    Add(NoChecksum); // the stream's
-    Add(NoChecksum); // the chunk's
-    return true;
+    std::memcpy(&fSecondHead[2 * Checksum], PixelChunk, 4);
+    isal_inflate_init(fState.get());
+    fState->crc_flag = ISAL_ZLIB;
+    for (TBytes& blocks : fBlocks.Places)
+        blocks.reserve(BlocksAtOnce * (BlockHead + LargestBlock) + 2 * Checksum);
 }
 
-void TInflatedPng::Add(std::span<const uint8_t> part)
-{
-    if (part.size() > fLeftInFirst) {
-        fParts.push_back(part.first(fLeftInFirst));
-        fParts.push_back(fSecondHead);
-        part = part.subspan(fLeftInFirst);
-        fLeftInFirst = SIZE_MAX;
-    }
-    fParts.push_back(part);
-    fLeftInFirst -= part.size();
-}
+TPngInflater::~TPngInflater() = default;
 
-size_t TInflatedPng::Read(uint8_t* to, size_t size)
+size_t TPngInflater::Read(uint8_t* to, size_t size)
 {
     size_t done = 0;
-    while (done < size && fNext < fParts.size()) {
-        std::span<const uint8_t>& part = fParts[fNext];
-        const size_t count = std::min(size - done, part.size());
-        std::copy_n(part.data(), count, to + done);
-        Release(part.data());
-        part = part.subspan(count);
+    while (done < size) {
+        if (fPart.empty())
+            fPart = NextPart();
+        if (fPart.empty())
+            break;
+        const size_t count = std::min(size - done, fPart.size());
+        std::copy_n(fPart.data(), count, to + done);
+        fPart = fPart.subspan(count);
         done += count;
-        if (part.empty())
-            fNext++;
     }
     return done;
 }
 
-// The memory before this place is given back, since the rows need as much.
-void TInflatedPng::Release(const uint8_t* place)
+std::span<const uint8_t> TPngInflater::NextPart()
 {
-    constexpr size_t Step = 4 << 20; // whole large pages
-    const size_t read = reinterpret_cast<uintptr_t>(place) - reinterpret_cast<uintptr_t>(fPixels.Data());
-    if (read < fPixels.Size() && read >= fReleased + Step) {
-        madvise(fPixels.Data() + fReleased, Step, MADV_DONTNEED);
-        fReleased += Step;
+    if (fLeftInFirst == 0) {
+        fLeftInFirst = SIZE_MAX;
+        return fSecondHead;
     }
+    if (fBlocksLeft.empty())
+        fBlocksLeft = NextBlocks();
+    const auto part = fBlocksLeft.first(std::min(fBlocksLeft.size(), fLeftInFirst));
+    fBlocksLeft = fBlocksLeft.subspan(part.size());
+    fLeftInFirst -= part.size();
+    return part;
+}
+
+std::span<const uint8_t> TPngInflater::NextBlocks()
+{
+    std::unique_lock lock(fMutex);
+    fBlocks.Used++;
+    fChanged.notify_one();
+    while (fBlocks.IsEmpty() || (!fIsAllRead && fCompressed.HasRoom())) {
+        if (!fIsAllRead && fCompressed.HasRoom()) {
+            lock.unlock();
+            ReadChunks(fCompressed.Next());
+            lock.lock();
+            fCompressed.Filled++;
+            fChanged.notify_one();
+        } else if (!fIsComplete) {
+            fChanged.wait(lock);
+        } else {
+            fBlocks.Used--; // nothing follows it
+            if (fIsDamaged && fLeft > 0)
+                return Damage;
+            if (fIsDamaged)
+                throw EIEPngException("A checksum is wrong"); // by now the last row has been made
+            LeaveChunks();
+            return {};
+        }
+    }
+    return fBlocks.Oldest();
+}
+
+void TPngInflater::ReadChunks(TBytes& compressed)
+{
+    compressed.resize(CompressedAtOnce);
+    size_t size = 0;
+    while (size < compressed.size() && !fHasEnded) {
+        const size_t wanted = std::min(compressed.size() - size, fLeftInChunk);
+        const auto got = size_t(fInput->Read(&compressed[size], int64_t(wanted)));
+        fChecksum = libdeflate_crc32(fChecksum, &compressed[size], got);
+        size += got;
+        fLeftInChunk -= got;
+        fHasEnded = got < wanted;
+        if (fLeftInChunk == 0 && fInput->BE<uint32_t>() != fChecksum) {
+            size -= std::min(size, Checksum); // without its own checksum the stream counts as damaged
+            fHasEnded = true;
+        } else if (fLeftInChunk == 0) {
+            fHasEnded = !BeginChunk();
+        }
+    }
+    compressed.resize(size);
+    fIsAllRead = size == 0;
+}
+
+bool TPngInflater::BeginChunk()
+{
+    char head[ChunkHead];
+    if (fInput->Read(head, ChunkHead) != ChunkHead)
+        return false;
+    fLeftInChunk = IELoadBE32(head);
+    fChecksum = ChecksumOfHead();
+    const bool hasPixels = std::memcmp(head + 4, PixelChunk, 4) == 0;
+    if (!hasPixels)
+        fInput->Skip(-ChunkHead);
+    return hasPixels;
+}
+
+// Puts the stream where the next chunk begins.
+void TPngInflater::LeaveChunks()
+{
+    if (fInput && !fHasEnded)
+        fInput->Skip(int64_t(fLeftInChunk + Checksum));
+    fInput.reset();
+}
+
+void TPngInflater::MakeAll(const std::stop_token& stop)
+{
+    std::unique_lock lock(fMutex);
+    while (!fIsComplete && fChanged.wait(lock, stop, [this] { return fBlocks.HasRoom(); })) {
+        lock.unlock();
+        MakeBlocks(fBlocks.Next(), stop);
+        lock.lock();
+        fBlocks.Filled++;
+        fIsComplete = fLeft == 0 || fIsDamaged;
+        fChanged.notify_one();
+    }
+}
+
+void TPngInflater::MakeBlocks(TBytes& blocks, const std::stop_token& stop)
+{
+    blocks.resize(blocks.capacity());
+    uint8_t* next = blocks.data();
+    for (size_t i = 0; i < BlocksAtOnce && fLeft > 0 && !fIsDamaged; i++) {
+        const size_t wanted = std::min(fLeft, LargestBlock);
+        const size_t room = std::min(fLeft + 1, LargestBlock); // to look at the end of the stream too
+        const size_t inflated = Inflate({ next + BlockHead, room }, stop);
+        const size_t size = std::min(inflated, wanted);
+        fIsDamaged |= inflated < room && (size < wanted || fState->block_state != ISAL_BLOCK_FINISH);
+        fLeft -= size;
+        *next = fLeft == 0 && !fIsDamaged; // the last
+        IEStoreLE16(next + 1, uint16_t(size));
+        IEStoreLE16(next + 3, uint16_t(~size));
+        next += BlockHead + size;
+    }
+    if (fLeft == 0)
+        next = std::fill_n(next, fIsDamaged ? Checksum : 2 * Checksum, uint8_t(0)); // the stream's and the chunk's
+    blocks.resize(size_t(next - blocks.data()));
+}
+
+size_t TPngInflater::Inflate(std::span<uint8_t> to, const std::stop_token& stop)
+{
+    fState->next_out = to.data();
+    fState->avail_out = uint32_t(to.size());
+    while (fState->avail_out > 0 && fState->block_state != ISAL_BLOCK_FINISH && !fIsDamaged) {
+        const bool hasInput = fState->avail_in > 0 || TakeCompressed(stop);
+        const uint32_t room = fState->avail_out;
+        fIsDamaged = isal_inflate(fState.get()) != ISAL_DECOMP_OK;
+        if (!hasInput && fState->avail_out == room)
+            break;
+    }
+    return to.size() - fState->avail_out;
+}
+
+bool TPngInflater::TakeCompressed(const std::stop_token& stop)
+{
+    if (!fHasInput)
+        return false;
+    std::unique_lock lock(fMutex);
+    fCompressed.Used++;
+    fChanged.notify_one();
+    fHasInput = fChanged.wait(lock, stop, [this] { return !fCompressed.IsEmpty(); }) && !fCompressed.Oldest().empty();
+    if (fHasInput) {
+        fState->next_in = fCompressed.Oldest().data();
+        fState->avail_in = uint32_t(fCompressed.Oldest().size());
+    }
+    return fHasInput;
 }

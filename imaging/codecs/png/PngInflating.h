@@ -1,38 +1,81 @@
-// The pixels of a PNG file, inflated at once in half the time that it takes row by row. The library reads them as
-// chunks that hold the same stream uncompressed.
+// The pixels of a large PNG file, inflated in half the time that libpng takes and on a thread of their own. It reads
+// them as chunks that hold the same stream uncompressed, and makes the rows meanwhile.
 #pragma once
 
-#include "imaging/bitmap/PixelStore.h"
+#include "imaging/io/streams/BufferedReadStream.h"
 
 #include <array>
+#include <condition_variable>
+#include <memory>
 #include <span>
+#include <thread>
 #include <vector>
 
-class QIODevice;
+struct inflate_state;
 
-class TInflatedPng
+class TPngInflater
 {
 public:
-    // From behind the head of the first chunk with pixels, to where the others end. They have to inflate to `size`
-    // bytes. False, and the stream is where it was: what is damaged or huge is better read step by step.
-    bool Take(QIODevice& stream, size_t size);
+    // From behind the head of the first chunk with pixels, which inflate to `size` bytes. Null where they are few or
+    // hardly compressed, and where no thread can be had.
+    static std::unique_ptr<TPngInflater> Create(QIODevice& stream, size_t size);
+    ~TPngInflater();
 
     // What the chunks would hold, but for their checksums. Fewer bytes at the end, from where the stream has the rest.
     size_t Read(uint8_t* to, size_t size);
 
 private:
-    using TBlockHead = std::array<uint8_t, 5>;
+    using TBytes = std::vector<uint8_t>;
 
-    bool Inflate(QIODevice& stream, size_t size);
-    bool Store(size_t firstChunk);
-    void Add(std::span<const uint8_t> part);
-    void Release(const uint8_t* place);
+    // From one thread to the other. The oldest stays in its place while it is used; the first is nothing yet.
+    struct TQueue
+    {
+        std::array<TBytes, 4> Places;
+        size_t Filled = 1, Used = 0;
 
-    TIEPixelStore fPixels;
-    size_t fReleased = 0; // of their memory
-    std::vector<TBlockHead> fBlockHeads;
+        bool IsEmpty() const { return Filled == Used; }
+        bool HasRoom() const { return Filled - Used < Places.size(); }
+        TBytes& Oldest() { return Places[Used % Places.size()]; }
+        TBytes& Next() { return Places[Filled % Places.size()]; }
+    };
+
+    TPngInflater(QIODevice& stream, size_t size, size_t firstChunk);
+
+    // On the caller's thread
+    std::span<const uint8_t> NextPart();
+    std::span<const uint8_t> NextBlocks();
+    void ReadChunks(TBytes& compressed);
+    bool BeginChunk();
+    void LeaveChunks();
+
+    std::unique_ptr<TIEBufferedReadStream> fInput; // until all is inflated
+    size_t fLeftInChunk;
+    uint32_t fChecksum;
+    bool fHasEnded = false; // no chunk with pixels follows, or this one is damaged
+    bool fIsAllRead = false;
+    std::span<const uint8_t> fBlocksLeft; // of the oldest
+    std::span<const uint8_t> fPart; // that is read now
+    // Of the library's first chunk, whose length it knows already: the rest follows in a second one.
+    size_t fLeftInFirst;
     std::array<uint8_t, 12> fSecondHead = {}; // with the checksum of the first chunk before it
-    size_t fLeftInFirst = 0;
-    std::vector<std::span<const uint8_t>> fParts; // in their order
-    size_t fNext = 0;
+
+    // On the other thread
+    void MakeAll(const std::stop_token& stop);
+    void MakeBlocks(TBytes& blocks, const std::stop_token& stop);
+    size_t Inflate(std::span<uint8_t> to, const std::stop_token& stop);
+    bool TakeCompressed(const std::stop_token& stop);
+
+    const std::unique_ptr<inflate_state> fState;
+    size_t fLeft; // to inflate
+    bool fHasInput = true;
+    bool fIsDamaged = false; // for both, once it is complete
+
+    // Between them
+    std::mutex fMutex;
+    std::condition_variable_any fChanged;
+    TQueue fCompressed; // an empty one is the end
+    TQueue fBlocks;
+    bool fIsComplete = false;
+
+    std::jthread fThread; // the last member, which ends before the others
 };

@@ -166,18 +166,22 @@ TEST(PngReader, KeepsWhatADamagedFileStillHas)
 
 TEST(PngReader, PixelsMayBeCutIntoAnyChunks)
 {
-    const QByteArray row = '\0' + QByteArray(30, '\x55');
-    const QByteArray pixels = TPngFile::Deflated(row.repeated(3000)); // longer than a block that isn't compressed
+    constexpr int Width = 1000, Height = 1000; // more than is inflated ahead
+    QByteArray rows;
+    for (int y = 0; y < Height; y++)
+        rows += '\0' + QByteArray(3 * Width, char(y));
+    const QByteArray pixels = TPngFile::Deflated(rows);
     for (const qsizetype first : { 0, 1, 2, 7, 80 })
         for (const bool isDamaged : { false, true }) {
             TPngFile file;
-            file.Header(10, 3000, 8, 2).Chunk("IDAT", pixels.first(first)).Chunk("IDAT", {});
+            file.Header(Width, Height, 8, 2).Chunk("IDAT", pixels.first(first)).Chunk("IDAT", {});
             file.Chunk("IDAT", pixels.sliced(first)).Chunk("tEXt", "behind").Chunk("IEND", {});
             if (isDamaged)
                 file.Bytes[file.Bytes.indexOf("tEXt") - 5] ^= 1; // the checksum of the last chunk
             const auto image = Load(file.Bytes);
             EXPECT_EQ(image->Aborted, isDamaged) << first;
-            EXPECT_EQ(image->Bitmap.GetPixels(9, 2999), (TRGB { 0x55, 0x55, 0x55 })) << first;
+            for (int y = 0; y < Height; y++)
+                ASSERT_EQ(image->Bitmap.GetPixels(Width - 1, y).r, uint8_t(y)) << first;
         }
 }
 
