@@ -220,18 +220,19 @@ private:
     TIEPeople& fPeople;
 };
 
+constexpr size_t MostFaces = 500; // that are looked at: more are no people
+
 } // namespace
 
 void IERememberFaces(TIOParams& params, const TIEBitmap& picture)
 {
-    constexpr size_t Most = 500;
     params.XMP_Faces.clear();
     if (!params.XMP_Info.contains("Region"))
         return;
     TXmpPacket packet(params.XMP_Info);
     const QSize size(picture.Width(), picture.Height());
     const auto remember = [&](const QRectF& area) {
-        if (!area.isEmpty() && params.XMP_Faces.size() < Most)
+        if (!area.isEmpty() && params.XMP_Faces.size() < MostFaces)
             params.XMP_Faces.push_back({ area, IELookOf(area, picture.Change, size, picture) });
         return false;
     };
@@ -247,6 +248,7 @@ QByteArray IETrueXMP(const QByteArray& packet, const TIOParams& record, const TI
     TXmpPacket edited(packet);
     if (!edited.IsReadable())
         return change.IsNone() || !IEHoldsPicture(QString::fromLatin1(packet)) ? packet : QByteArray();
+    size_t looks = 0;
     const auto isUnrecognisable = [&](const QRectF& area) {
         const auto isSame = [&area](const auto& face) {
             constexpr double Rounding = 1;
@@ -254,7 +256,7 @@ QByteArray IETrueXMP(const QByteArray& packet, const TIOParams& record, const TI
                 && std::abs(face.first.width() - area.width()) < Rounding;
         };
         const auto face = std::ranges::find_if(record.XMP_Faces, isSame);
-        return change.Pixels && face != record.XMP_Faces.end()
+        return change.Pixels && face != record.XMP_Faces.end() && looks++ < MostFaces
             && IEIsUnrecognisable(face->second, IELookOf(area, change, size, picture));
     };
     TTruth(edited, change, size, isUnrecognisable, people).Mend(record.TIFF_Orientation);

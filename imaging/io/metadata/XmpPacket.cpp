@@ -172,14 +172,14 @@ const TXmpNode* TXmpNode::Find(TXmpName name) const
 std::vector<const TXmpNode*> TXmpNode::All(TXmpName name) const
 {
     std::vector<const TXmpNode*> found;
-    for (const TXmpNode& child : Children) {
-        if (child.Is(name)) {
-            found.push_back(&child);
-            continue;
-        }
-        const std::vector<const TXmpNode*> within = child.All(name);
-        found.insert(found.end(), within.begin(), within.end());
-    }
+    const auto collect = [&](const auto& self, const TXmpNode& node) -> void {
+        for (const TXmpNode& child : node.Children)
+            if (child.Is(name))
+                found.push_back(&child);
+            else
+                self(self, child);
+    };
+    collect(collect, *this);
     return found;
 }
 
