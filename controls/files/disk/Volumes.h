@@ -1,6 +1,7 @@
 // The mounted volumes that people keep files on. Listing them never asks them: one may not answer.
 #pragma once
 
+#include <QFile>
 #include <QObject>
 #include <QStringList>
 

@@ -4,6 +4,8 @@
 #include "imaging/io/blocks/MarkerList.h"
 #include "platform/ByteReader.h"
 
+#include <QStringList>
+
 namespace {
 
 constexpr QByteArrayView Signature("8BIM"), RecordsHead("8BIM\4\4");
