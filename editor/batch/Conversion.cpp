@@ -3,6 +3,7 @@
 #include "editor/files/CopyOfFile.h"
 #include "editor/files/WhatFilesHold.h"
 #include "imaging/io/hub/FormatRules.h"
+#include "imaging/io/hub/IO.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/registry/FileFormats.h"
