@@ -19,6 +19,7 @@ constexpr size_t CompressedAtOnce = 128 << 10;
 // A stream without compression: its head, blocks with their heads, its checksum.
 constexpr uint8_t StreamHead[] = { 0x78, 0x01 };
 constexpr size_t BlockHead = 5, LargestBlock = 65535, BlocksAtOnce = 4, Checksum = 4;
+constexpr size_t BlocksSize = BlocksAtOnce * (BlockHead + LargestBlock) + 2 * Checksum;
 // Where the pixels are damaged the library gives up too: one byte, until which it ends the row before, and no block.
 constexpr std::array<uint8_t, 1024> Damage = [] {
     std::array<uint8_t, 1024> bytes = { 0, 1, 0, 0xFE, 0xFF };
@@ -35,9 +36,9 @@ uint32_t ChecksumOfHead()
 
 std::unique_ptr<TPngInflater> TPngInflater::Create(QIODevice& stream, size_t size)
 {
-    constexpr size_t WorthAThread = 64 << 10;
+    constexpr size_t WorthTheMemory = 256 << 10, WorthAThread = 2 << 20;
     char head[ChunkHead];
-    if (size < WorthAThread || !stream.seek(stream.pos() - ChunkHead) || stream.read(head, ChunkHead) != ChunkHead)
+    if (size < WorthTheMemory || !stream.seek(stream.pos() - ChunkHead) || stream.read(head, ChunkHead) != ChunkHead)
         return nullptr;
     const size_t firstChunk = IELoadBE32(head);
     const size_t blocks = (size + LargestBlock - 1) / LargestBlock;
@@ -46,11 +47,15 @@ std::unique_ptr<TPngInflater> TPngInflater::Create(QIODevice& stream, size_t siz
         return nullptr;
     std::unique_ptr<TPngInflater> made(new TPngInflater(stream, size, firstChunk));
     IEStoreBE32(&made->fSecondHead[Checksum], uint32_t(stored - firstChunk));
-    try {
-        made->fThread = std::jthread([&self = *made](const std::stop_token& stop) { self.MakeAll(stop); });
-    } catch (const std::system_error&) {
+    if (!made->TakeMemory(size < WorthAThread ? 1 : made->fBlocks.Places.size()))
         return nullptr;
-    }
+    made->fIsBeside = size >= WorthAThread;
+    if (made->fIsBeside)
+        try {
+            made->fThread = std::jthread([&self = *made](const std::stop_token& stop) { self.MakeAll(stop); });
+        } catch (const std::system_error&) {
+            made->fIsBeside = false;
+        }
     return made;
 }
 
@@ -66,8 +71,24 @@ TPngInflater::TPngInflater(QIODevice& stream, size_t size, size_t firstChunk)
     std::memcpy(&fSecondHead[2 * Checksum], PixelChunk, 4);
     isal_inflate_init(fState.get());
     fState->crc_flag = ISAL_ZLIB;
-    for (TBytes& blocks : fBlocks.Places)
-        blocks.reserve(BlocksAtOnce * (BlockHead + LargestBlock) + 2 * Checksum);
+}
+
+// For so many places in each queue. In one piece it has large pages.
+bool TPngInflater::TakeMemory(size_t places)
+{
+    constexpr size_t LargePage = 2 << 20;
+    const size_t blocksSize = std::min(BlocksSize, fLeft + BlocksAtOnce * BlockHead + 2 * Checksum + 1);
+    fCompressedSize = std::min(CompressedAtOnce, size_t(fInput->Left()) + 1);
+    const size_t size = places * (blocksSize + fCompressedSize);
+    if (!fMemory.Allocate(places > 1 ? std::max(size, LargePage) : size, ieMemory))
+        return false;
+    uint8_t* next = fMemory.Data();
+    for (size_t i = 0; i < places; i++) {
+        fBlocks.Places[i] = { next, 0 };
+        fCompressed.Places[i] = { next + blocksSize, 0 };
+        next += blocksSize + fCompressedSize;
+    }
+    return true;
 }
 
 TPngInflater::~TPngInflater() = default;
@@ -104,6 +125,13 @@ std::span<const uint8_t> TPngInflater::NextPart()
 
 std::span<const uint8_t> TPngInflater::NextBlocks()
 {
+    if (!fIsBeside && !fIsComplete) {
+        MakeBlocks(fBlocks.Places[0], {});
+        fIsComplete = fLeft == 0 || fIsDamaged;
+        return fBlocks.Places[0];
+    }
+    if (!fIsBeside)
+        return End();
     std::unique_lock lock(fMutex);
     fBlocks.Used++;
     fChanged.notify_one();
@@ -118,20 +146,28 @@ std::span<const uint8_t> TPngInflater::NextBlocks()
             fChanged.wait(lock);
         } else {
             fBlocks.Used--; // nothing follows it
-            if (fIsDamaged && fLeft > 0)
-                return Damage;
-            if (fIsDamaged)
-                throw EIEPngException("A checksum is wrong"); // by now the last row has been made
-            LeaveChunks();
-            return {};
+            return End();
         }
     }
     return fBlocks.Oldest();
 }
 
+// What follows all blocks. The stream is put where the next chunk begins.
+std::span<const uint8_t> TPngInflater::End()
+{
+    if (fIsDamaged && fLeft > 0)
+        return Damage;
+    if (fIsDamaged)
+        throw EIEPngException("A checksum is wrong"); // by now the last row has been made
+    if (fInput && !fHasEnded)
+        fInput->Skip(int64_t(fLeftInChunk + Checksum));
+    fInput.reset();
+    return {};
+}
+
 void TPngInflater::ReadChunks(TBytes& compressed)
 {
-    compressed.resize(CompressedAtOnce);
+    compressed = { compressed.data(), fCompressedSize };
     size_t size = 0;
     while (size < compressed.size() && !fHasEnded) {
         const size_t wanted = std::min(compressed.size() - size, fLeftInChunk);
@@ -147,7 +183,7 @@ void TPngInflater::ReadChunks(TBytes& compressed)
             fHasEnded = !BeginChunk();
         }
     }
-    compressed.resize(size);
+    compressed = compressed.first(size);
     fIsAllRead = size == 0;
 }
 
@@ -162,14 +198,6 @@ bool TPngInflater::BeginChunk()
     if (!hasPixels)
         fInput->Skip(-ChunkHead);
     return hasPixels;
-}
-
-// Puts the stream where the next chunk begins.
-void TPngInflater::LeaveChunks()
-{
-    if (fInput && !fHasEnded)
-        fInput->Skip(int64_t(fLeftInChunk + Checksum));
-    fInput.reset();
 }
 
 void TPngInflater::MakeAll(const std::stop_token& stop)
@@ -187,7 +215,6 @@ void TPngInflater::MakeAll(const std::stop_token& stop)
 
 void TPngInflater::MakeBlocks(TBytes& blocks, const std::stop_token& stop)
 {
-    blocks.resize(blocks.capacity());
     uint8_t* next = blocks.data();
     for (size_t i = 0; i < BlocksAtOnce && fLeft > 0 && !fIsDamaged; i++) {
         const size_t wanted = std::min(fLeft, LargestBlock);
@@ -203,7 +230,7 @@ void TPngInflater::MakeBlocks(TBytes& blocks, const std::stop_token& stop)
     }
     if (fLeft == 0)
         next = std::fill_n(next, fIsDamaged ? Checksum : 2 * Checksum, uint8_t(0)); // the stream's and the chunk's
-    blocks.resize(size_t(next - blocks.data()));
+    blocks = { blocks.data(), next };
 }
 
 size_t TPngInflater::Inflate(std::span<uint8_t> to, const std::stop_token& stop)
@@ -224,10 +251,15 @@ bool TPngInflater::TakeCompressed(const std::stop_token& stop)
 {
     if (!fHasInput)
         return false;
-    std::unique_lock lock(fMutex);
-    fCompressed.Used++;
-    fChanged.notify_one();
-    fHasInput = fChanged.wait(lock, stop, [this] { return !fCompressed.IsEmpty(); }) && !fCompressed.Oldest().empty();
+    if (fIsBeside) {
+        std::unique_lock lock(fMutex);
+        fCompressed.Used++;
+        fChanged.notify_one();
+        fHasInput = fChanged.wait(lock, stop, [this] { return !fCompressed.IsEmpty(); });
+    } else {
+        ReadChunks(fCompressed.Oldest());
+    }
+    fHasInput = fHasInput && !fCompressed.Oldest().empty();
     if (fHasInput) {
         fState->next_in = fCompressed.Oldest().data();
         fState->avail_in = uint32_t(fCompressed.Oldest().size());

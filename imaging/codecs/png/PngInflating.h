@@ -1,7 +1,8 @@
-// The pixels of a large PNG file, inflated in half the time that libpng takes and on a thread of their own. It reads
-// them as chunks that hold the same stream uncompressed, and makes the rows meanwhile.
+// The pixels of a large PNG file, inflated in half the time that libpng takes, as a rule on a thread of their own. It
+// reads them as chunks that hold the same stream uncompressed, and makes the rows meanwhile.
 #pragma once
 
+#include "imaging/bitmap/PixelStore.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 
 #include <array>
@@ -9,7 +10,6 @@
 #include <memory>
 #include <span>
 #include <thread>
-#include <vector>
 
 struct inflate_state;
 
@@ -17,7 +17,7 @@ class TPngInflater
 {
 public:
     // From behind the head of the first chunk with pixels, which inflate to `size` bytes. Null where they are few or
-    // hardly compressed, and where no thread can be had.
+    // hardly compressed, and without memory.
     static std::unique_ptr<TPngInflater> Create(QIODevice& stream, size_t size);
     ~TPngInflater();
 
@@ -25,7 +25,7 @@ public:
     size_t Read(uint8_t* to, size_t size);
 
 private:
-    using TBytes = std::vector<uint8_t>;
+    using TBytes = std::span<uint8_t>;
 
     // From one thread to the other. The oldest stays in its place while it is used; the first is nothing yet.
     struct TQueue
@@ -40,13 +40,14 @@ private:
     };
 
     TPngInflater(QIODevice& stream, size_t size, size_t firstChunk);
+    bool TakeMemory(size_t places);
 
     // On the caller's thread
     std::span<const uint8_t> NextPart();
     std::span<const uint8_t> NextBlocks();
     void ReadChunks(TBytes& compressed);
     bool BeginChunk();
-    void LeaveChunks();
+    std::span<const uint8_t> End();
 
     std::unique_ptr<TIEBufferedReadStream> fInput; // until all is inflated
     size_t fLeftInChunk;
@@ -71,6 +72,9 @@ private:
     bool fIsDamaged = false; // for both, once it is complete
 
     // Between them
+    bool fIsBeside = false; // else all is done on the caller's thread
+    TIEPixelStore fMemory;
+    size_t fCompressedSize = 0; // is read at once
     std::mutex fMutex;
     std::condition_variable_any fChanged;
     TQueue fCompressed; // an empty one is the end
