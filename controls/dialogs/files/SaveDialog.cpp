@@ -90,7 +90,7 @@ public:
             return QFileDialog::accept();
         fName->setText(WholeName());
         fReplaced = IEFileAt(Path());
-        if (CanSave(IEFileTypeToSave(Path())))
+        if (KeepsFile() || CanSave(IEFileTypeToSave(Path())))
             return QFileDialog::accept();
         ShowWarning(this, windowTitle(),
             fSample.IsOfList ? tr("Several images can't be saved together in this format.")

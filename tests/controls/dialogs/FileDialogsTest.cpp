@@ -281,6 +281,21 @@ TEST_F(FileDialogs, OptionsGoToAllFramesOrToOne)
     EXPECT_EQ(saved.Params(2)->TIFF_Compression, ioTIFF_LZW);
 }
 
+TEST_F(FileDialogs, PagesThatCannotBeWrittenCanBeCopied)
+{
+    TZidarUdMIO pages;
+    for (int i = 0; i < 2; ++i)
+        pages.IEMBitmap()->Add(Picture);
+    Save.FileToKeep = Folder.filePath("animated.webp");
+    Save.CanKeepAs = [](const QString& path) { return path.endsWith(".webp"); };
+    WhenShown("SaveZidarUdDialog", [](QDialog& dialog) {
+        Type(dialog, "copy.webp");
+        dialog.accept();
+    });
+    EXPECT_TRUE(Save.Execute(nullptr, pages));
+    EXPECT_TRUE(Save.KeepsFile);
+}
+
 TEST_F(FileDialogs, EveryChoiceOfEveryFormatCanBeSaved)
 {
     Picture = NoisyPicture(64, 64);
