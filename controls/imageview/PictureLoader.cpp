@@ -5,6 +5,7 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/jpeg/JpegCodec.h"
+#include "imaging/io/hub/EqualizeDPI.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/params/Resolution.h"
 #include "imaging/io/streams/MemoryTurn.h"
@@ -115,11 +116,10 @@ struct TPictureLoader::TPicture
     // Each stored one stays in sight. The record keeps the file's size, which people are told.
     void MakePixelsSquare()
     {
-        constexpr int Channels = 3;
         TIOParams& params = IO.Params();
         TIEBitmap& bitmap = *IO.IEBitmap();
         const QSize size = IESizeInSquarePixels({ bitmap.Width(), bitmap.Height() }, params);
-        if (int64_t(size.width()) * size.height() * Channels > TIEMemoryTurn::Shared() / 8) // no fax is that large
+        if (!IEMayBeEqualized(size))
             return;
         bitmap.SetPixelFormat(ie24RGB);
         IEResampleBitmapInPlace(bitmap, IEGlobalSettings().DefaultResampleFilter, size.width(), size.height());

@@ -1,7 +1,9 @@
 #include "controls/files/thumbnails/ThumbnailSource.h"
 
+#include "imaging/io/hub/EqualizeDPI.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
+#include "imaging/io/params/Resolution.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/MemoryTurn.h"
 #include "imaging/processing/resample/Resample.h"
@@ -49,14 +51,22 @@ QImage ExifThumbnail(TIOParams& params, QSize picture, QSize box)
     return image.copy(QRect(QPoint(bars.width() / 2, bars.height() / 2), inner));
 }
 
-// A copy in any case: the pixels of a bitmap go with it.
-QImage Reduced(TIEBitmap& bitmap, QSize box)
+// In its shape: a fax has oblong pixels. The samples of a DICOM picture are measurements.
+QSize SizeAsSeen(const TIEBitmap& bitmap, const TIOParams& params)
 {
     const QSize size(bitmap.Width(), bitmap.Height());
-    if (size.width() > box.width() || size.height() > box.height()) {
-        const QSize fitted = size.scaled(box, Qt::KeepAspectRatio).expandedTo({ 1, 1 });
-        IEResampleBitmapInPlace(bitmap, rfFastLinear, fitted.width(), fitted.height());
-    }
+    return params.FileType != ioDICOM && IEHasOblongPixels(params)
+        ? IEEqualizedSize(size, IEResolutionAfter(bitmap.Change, params))
+        : size;
+}
+
+// A copy in any case: the pixels of a bitmap go with it.
+QImage Reduced(TIEBitmap& bitmap, QSize size, QSize box)
+{
+    if (size.width() > box.width() || size.height() > box.height())
+        size = size.scaled(box, Qt::KeepAspectRatio).expandedTo({ 1, 1 });
+    if (size != QSize(bitmap.Width(), bitmap.Height()))
+        IEResampleBitmapInPlace(bitmap, rfFastLinear, size.width(), size.height());
     return bitmap.ToQImage().copy();
 }
 
@@ -87,7 +97,6 @@ TThumbnail ReadThumbnail(const TThumbnailRequest& request, const std::atomic<boo
         io.Params().OptimizeLoadingParams(request.Size.width(), request.Size.height(), request.UseExifThumbnail);
     io.Params().SetJPEG_GetExifThumbnail(false); // it was looked at above
     io.Params().SetEnableAdjustOrientation(request.UseExifOrientation);
-    io.AutoAdjustDPI = true;
     TIEMemoryTurn turn(stopped);
     bool complete = io.LoadFromFile(request.Path);
     if (io.Failure().Kind == iefkNoMemory && turn.WaitForOthers())
@@ -95,6 +104,7 @@ TThumbnail ReadThumbnail(const TThumbnailRequest& request, const std::atomic<boo
     if (!complete)
         result.Error = io.Error().isEmpty() ? QObject::tr("The picture is damaged.") : io.Error();
     if (TIEBitmap* bitmap = io.IEBitmap(); bitmap && !bitmap->IsEmpty())
-        result.Image = Reduced(*bitmap, request.Size); // of a damaged file, what could be read
+        result.Image =
+            Reduced(*bitmap, SizeAsSeen(*bitmap, io.Params()), request.Size); // of a damaged file, what could be read
     return result;
 }

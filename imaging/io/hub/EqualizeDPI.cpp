@@ -4,6 +4,7 @@
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/params/Resolution.h"
+#include "imaging/io/streams/MemoryTurn.h"
 #include "imaging/processing/resample/Resample.h"
 
 namespace {
@@ -30,12 +31,20 @@ QSize IEEqualizedSize(QSize size, QSize resolution)
     return { std::max(1, int(size.width() / ratio)), size.height() };
 }
 
+bool IEMayBeEqualized(QSize size)
+{
+    constexpr int Channels = 3;
+    return int64_t(size.width()) * size.height() * Channels <= TIEMemoryTurn::Shared() / 8;
+}
+
 void IEEqualizeDPI(TIEBitmap& bitmap, TIOParams& params, bool filtered)
 {
     if (!IEHasOblongPixels(params) || bitmap.IsEmpty() || params.Width < 1 || params.Height < 1)
         return;
-    const QSize before(bitmap.Width(), bitmap.Height()), stated(params.Width, params.Height);
-    const QSize resolution = IEResolutionAfter(bitmap.Change, params), size = IEEqualizedSize(stated, resolution);
+    const QSize before(bitmap.Width(), bitmap.Height()), resolution = IEResolutionAfter(bitmap.Change, params);
+    const QSize size = IEEqualizedSize(before, resolution);
+    if (!IEMayBeEqualized(size))
+        return;
     if (filtered) {
         bitmap.SetPixelFormat(ie24RGB);
         IEResampleBitmapInPlace(bitmap, IEGlobalSettings().DefaultResampleFilter, size.width(), size.height());
@@ -44,7 +53,8 @@ void IEEqualizeDPI(TIEBitmap& bitmap, TIOParams& params, bool filtered)
     bitmap.Change.Moved(
         QTransform::fromScale(double(size.width()) / before.width(), double(size.height()) / before.height()), before,
         size);
-    params.Width = size.width();
-    params.Height = size.height();
-    params.DpiX = params.DpiY = size.width() == stated.width() ? resolution.width() : resolution.height();
+    const QSize stated = IEEqualizedSize({ params.Width, params.Height }, resolution); // of a picture decoded smaller
+    params.DpiX = params.DpiY = stated.width() == params.Width ? resolution.width() : resolution.height();
+    params.Width = stated.width();
+    params.Height = stated.height();
 }

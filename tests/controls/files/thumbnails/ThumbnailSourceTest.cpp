@@ -97,3 +97,21 @@ TEST(ThumbnailSource, ReducesPicturesWithTransparencyAndOfAnyDepth)
         EXPECT_NEAR(qGray(Read({ path, { 100, 100 } }).Image.pixel(50, 50)), 128, 4) << format;
     }
 }
+
+TEST(ThumbnailSource, AFaxHasItsShape)
+{
+    const TTestFolder folder;
+    const QString path = folder.Path("fax.tif");
+    const struct
+    {
+        QSize Stored, Shown;
+    } cases[] = { { { 1728, 1145 }, { 116, 160 } }, { { 40, 20 }, { 40, 41 } }, { { 500'000, 30 }, { 160, 1 } } };
+    for (const auto& [stored, shown] : cases) {
+        TIEBitmap bitmap(stored.width(), stored.height(), ie1g);
+        TZidarUdIO io(bitmap);
+        io.Params().UpdateDpi(204, 98);
+        io.Params().TIFF_Compression = ioTIFF_G4FAX;
+        ASSERT_TRUE(io.SaveToFile(path));
+        EXPECT_EQ(Read({ path, { 160, 160 } }).Image.size(), shown);
+    }
+}

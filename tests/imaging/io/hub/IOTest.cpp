@@ -209,6 +209,13 @@ TEST_F(Hub, MakesPixelsSquare)
             EXPECT_EQ(IO.Params().Height, height);
             EXPECT_EQ(IO.Params().DpiX, dpi);
         }
+
+    EXPECT_TRUE(IO.LoadFromBuffer(TestImage(30, 20, 60, 60)));
+    IO.Params().DpiX = 120;
+    IO.Params().Width = 2'000'000'000; // what a damaged record states isn't the picture's size
+    IO.AdjustDPI();
+    EXPECT_EQ(IO.IEBitmap()->Width(), 30);
+    EXPECT_EQ(IO.IEBitmap()->Height(), 40);
 }
 
 // PCX is one of the formats whose images can follow each other in a stream.
