@@ -243,7 +243,8 @@ TIEPixelFormat TJpeg2000Reader::PixelFormat() const
 
 bool TJpeg2000Reader::ReadPixels()
 {
-    if (!IEClaimDecoded(fDemand->SampleBytes, fProgress))
+    fStream.seek(fStart);
+    if (!IEClaimDecoded(fDemand->SampleBytes + IEReadPartitionDemand(fStream), fProgress))
         return false;
     const bool complete = Decode(true, false);
     if (!complete && !DecodeDamaged())

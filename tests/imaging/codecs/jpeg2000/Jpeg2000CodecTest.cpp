@@ -188,6 +188,27 @@ TEST(Jpeg2000Codec, ATilePartIsReadOnlyAsFarAsTheBudgetAllows)
     }
 }
 
+TEST(Jpeg2000Codec, TinyBlocksAreDecodedOnlyAsFarAsTheBudgetAllows)
+{
+    TIOParams params;
+    const QByteArray plain =
+        WriteToMemory([](auto&... arguments) { WriteJPEG2000Stream(arguments...); }, SmoothPicture(2000, 2000), params);
+    const qsizetype style = plain.indexOf(QByteArrayView("\xFF\x52", 2)), afterStyle = style + 14;
+    ASSERT_EQ(plain[style + 3], 12); // its length
+    QByteArray tiny = plain.mid(style, 14) + QByteArray(plain[style + 9] + 1, '\x11'); // precincts of 2 x 2 samples
+    tiny[3] = char(tiny.size() - 2);
+    tiny[4] = char(tiny[4] | 1);
+    const qsizetype data = plain.indexOf(QByteArrayView("\xFF\x93", 2));
+    TIEBitmap bitmap;
+    EXPECT_TRUE(ReadWith(ReadJPEG2000Stream, plain, bitmap, params));
+    for (const QByteArray& file : { plain.first(style) + tiny + plain.mid(afterStyle, 1000),
+             plain.first(data) + tiny + plain.mid(data, 1000) }) { // also in the header of a tile
+        TIEBitmap none;
+        EXPECT_FALSE(ReadWith(ReadJPEG2000Stream, file, none, params));
+        EXPECT_TRUE(none.IsEmpty());
+    }
+}
+
 TEST(Jpeg2000Codec, WritingIsStoppedFromItsProgress)
 {
     std::atomic<bool> aborting = false;
