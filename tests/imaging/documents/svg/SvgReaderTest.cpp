@@ -183,10 +183,16 @@ TEST(SvgReader, FaultsAreTold)
     QString bomb = "<g id='0'/>";
     for (int i = 0; i < 40; ++i)
         bomb += u"<g id='%1'><use href='#%2'/><use href='#%2'/></g>"_qs.arg(i + 1).arg(i);
-    const auto budget = WithSetting(IEIOSettings().DecodingBudgetBase, 1 << 20);
+    QImage bits(4000, 4000, QImage::Format_Mono); // takes 32 times as much to be drawn
+    bits.fill(0);
+    QBuffer png;
+    ASSERT_TRUE(bits.save(&png, "PNG"));
+    const QString large =
+        u"<image width='9' height='9' href='data:image/png;base64,%1'/>"_qs.arg(png.data().toBase64());
+    const auto budget = WithSetting(IEIOSettings().DecodingBudgetBase, 56 << 20);
     const std::pair<QString, const char*> cases[] = { { "<html/>", "no drawing" }, { Svg("< >"), "Invalid tag at 29" },
         { Svg("</rect>"), "Unexpected tag closure at 29" }, { "<svg width='5'><path d='M0", "No closure at 16" },
-        { Svg(u"<g>"_qs.repeated(100000)), "too deeply" }, { Svg(bomb), "" } };
+        { Svg(u"<g>"_qs.repeated(100000)), "too deeply" }, { Svg(bomb), "" }, { Svg(large), "too large" } };
     for (const auto& [file, reason] : cases) {
         TZidarUdIO io;
         EXPECT_FALSE(io.LoadFromBuffer(file.toUtf8(), ioSVG));
