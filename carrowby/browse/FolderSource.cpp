@@ -219,10 +219,10 @@ void TFolderSource::FollowFolders(const TFileMoves& moves)
     const QStringList before = SplitDelimitedList(fFolders, u';', Qt::CaseSensitive);
     QStringList entries = before;
     for (const QString& folder : FolderPaths()) {
-        const QString path = folder.chopped(1);
-        for (qsizetype i = 0; i < before.size(); ++i) // two may have exchanged their names
+        const QString path = folder.chopped(1), now = NewPath(path, moves);
+        for (qsizetype i = 0; i < before.size() && now != path; ++i) // two may have exchanged their names
             if (before[i] == LocationOfFolder(path) || before[i] == LocationOfFolder(folder))
-                entries[i] = LocationOfFolder(NewPath(path, moves));
+                entries[i] = LocationOfFolder(now);
     }
     if (entries == before)
         return;

@@ -631,6 +631,20 @@ TEST_F(Carrowby, TheShowGoesOnInItsFolderUnderAnotherName)
     }
 }
 
+TEST_F(Carrowby, TheShowGoesOnWhenAPictureGetsAnotherNameInAFolderTypedWithASlash)
+{
+    Write("abc");
+    Open();
+    CarrowbyIni().WriteString(DefaultSection, u"Folder", Folder.Path("show/"));
+    Form->Folders().PollFolderKey();
+    ASSERT_TRUE(WaitFor([&] { return !Form->Folders().Busy() && Show().List().Count() == 3; }));
+    EXPECT_EQ(Play(">"), "a");
+    QDir().rename(Entry('b'), Entry('x'));
+    MovedFiles().Tell({ { Entry('b'), Entry('x') } });
+    EXPECT_EQ(Form->Folders().Folders(), Folder.Path("show/")); // another one would be listed anew
+    EXPECT_EQ(Play(">"), "x");
+}
+
 TEST_F(Carrowby, CommandsActOnTheShownPictureWhateverAnotherProgramCallsIt)
 {
     Write("a", { 40, 30 });
