@@ -1,6 +1,7 @@
 #include "imaging/bitmap/Bitmap.h"
 
 #include "imaging/bitmap/BitmapLinks.h"
+#include "imaging/bitmap/FreeMemory.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/NoMemory.h"
 #include "imaging/bitmap/ThreadPool.h"
@@ -17,18 +18,32 @@ size_t RowLength(int width, TIEPixelFormat format)
     return (size_t(width) * size_t(IEBitsPerPixel(format)) + 31) / 32 * 4;
 }
 
-// Where the folder for temporary files is full or can't be written, memory serves: not what other programs need.
-bool IsMemoryFree(size_t size)
+size_t AvailableMemory()
 {
     constexpr char Key[] = "MemAvailable:";
     std::ifstream file("/proc/meminfo");
     std::string word;
     while (file >> word && word != Key) { }
     size_t kilobytes = 0;
-    return file >> kilobytes && size / 1024 < kilobytes / 4 * 3;
+    return file >> kilobytes ? kilobytes * 1024 : 0;
+}
+
+// Many images that are each small enough add up, and where memory runs out the system ends the program.
+bool LeavesMemoryFree(size_t size)
+{
+    constexpr size_t Large = size_t(4) << 20; // less isn't worth a look
+    return size < Large || size + IEMemoryLeftFree < AvailableMemory();
+}
+
+// Where the folder for temporary files is full or can't be written, memory serves: not what other programs need.
+bool IsMemoryFree(size_t size)
+{
+    return size < AvailableMemory() / 4 * 3;
 }
 
 } // namespace
+
+size_t IEMemoryLeftFree = size_t(1) << 30;
 
 TIEBitmap::TIEBitmap(int width, int height, TIEPixelFormat format)
     : fFormat(format)
@@ -90,7 +105,7 @@ bool TIEBitmap::AllocateStore(int width, int height, TIEPixelFormat format)
     if (rowLen > size_t(std::numeric_limits<int64_t>::max()) / size_t(height))
         return false;
     const size_t size = rowLen * size_t(height);
-    const bool inFile = fLocation == ieFile && int64_t(size) >= MinFileSize();
+    const bool inFile = fLocation == ieFile && (int64_t(size) >= MinFileSize() || !LeavesMemoryFree(size));
     const bool allocated = inFile
         ? fStore.Allocate(size, ieFile) || (IsMemoryFree(size) && fStore.Allocate(size, ieMemory))
         : fStore.Allocate(size, ieMemory);

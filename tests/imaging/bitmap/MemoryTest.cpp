@@ -1,5 +1,6 @@
 // What images do where there is no room for them.
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/FreeMemory.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/Mask.h"
 #include "imaging/bitmap/NoMemory.h"
@@ -41,6 +42,13 @@ TEST(Memory, ServesWhereTheTemporaryFolderCantBeWritten)
     TIEBitmap bitmap;
     ASSERT_TRUE(bitmap.Allocate(100, 100));
     EXPECT_EQ(bitmap.Location(), ieMemory);
+}
+
+TEST(Memory, ImagesGoToFilesBeforeItRunsOut)
+{
+    const auto left = WithSetting(IEMemoryLeftFree, size_t(1) << 50);
+    EXPECT_EQ(TIEBitmap(2000, 1000).Location(), ieFile);
+    EXPECT_EQ(TIEBitmap(200, 100).Location(), ieMemory);
 }
 
 TEST(Memory, TheCopyOfALargeImageTellsHowFarItIsAndCanBeStopped)
