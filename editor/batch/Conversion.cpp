@@ -223,6 +223,7 @@ QString TConversion::ConvertFile(const QString& source, TConversionTarget& targe
     if (KeepsAllFrames(source, *fJob.Output) && count > 1 && type != ioPNG) {
         TZidarUdMIO frames;
         frames.NativePixelFormat = fJob.Steps.empty() && type == ioTIFF;
+        frames.LoadsOnDemand = fJob.Steps.empty(); // a scan of many pages may be larger than the memory
         Attempt(frames, [&] { return frames.LoadFromFileAuto(source); });
         return Copy(source, *frames.Params(0), target) ? QString() : ConvertFrames(*frames.IEMBitmap(), target);
     }
