@@ -110,14 +110,12 @@ void DrawOutline(const TIESVGElement& element, QPainterPath outline, QPainter& p
 
 void DrawImage(const TIESVGElement& element, QPainter& painter)
 {
-    std::optional<TIESVGImage> image = IESVGReadImage(element);
+    const std::optional<TIESVGImage> image = IESVGReadImage(element);
     const QRectF seen = image ? SeenOf(element, image->Place, painter) : QRectF();
     if (seen.isEmpty() || !IEClaimDecoded(seen.width() * seen.height() * CostOfDrawnPixel, element.Context.Progress))
         return;
     if (!IEClaimDecoded(image->Picture.Width(), image->Picture.Height(), 32, element.Context.Progress))
         return;
-    if (image->Picture.PixelFormat() == ie1g)
-        image->Picture.SetPixelFormat(ie8g); // single bits take the conversion below twenty times as long
     QImage picture = image->Picture.ToQImage().convertToFormat(QImage::Format_ARGB32_Premultiplied);
     const QSizeF covered = image->Place.size() * IESVGStrokeFactor(element.Transform);
     if (const QSize size = covered.boundedTo(picture.size()).toSize().expandedTo({ 1, 1 }); size != picture.size())
