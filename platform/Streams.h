@@ -1,9 +1,10 @@
 // Streams that don't belong to a file of the user. All are open from the start.
 #pragma once
 
+#include "platform/TemporaryFolder.h"
+
 #include <QBuffer>
 #include <QByteArrayView>
-#include <QDir>
 #include <QTemporaryFile>
 
 #include <cerrno>
@@ -68,8 +69,8 @@ public:
 class TIETemporaryFileStream : public TIERememberingFile<QTemporaryFile>
 {
 public:
-    explicit TIETemporaryFileStream(const QString& folder = {})
-        : TIERememberingFile((folder.isEmpty() ? QDir::tempPath() : folder) + QStringLiteral("/XXXXXX"))
+    explicit TIETemporaryFileStream(const QString& folder = TemporaryFolder())
+        : TIERememberingFile(folder + QStringLiteral("/XXXXXX"))
     {
         open();
     }

@@ -4,6 +4,7 @@
 
 #include "imaging/bitmap/Pixels.h"
 #include "imaging/bitmap/ResampleFilter.h"
+#include "platform/TemporaryFolder.h"
 
 #include <QString>
 
@@ -35,7 +36,7 @@ struct TIEGlobalSettings
     int ImageProcThreads(int64_t pixels) const; // how many threads work on so many pixels
 
     int64_t MinFileSize = 268435456; // bytes from which on pixels live in a temporary file
-    QString TemporaryFolder; // empty: the system's
+    QString TemporaryFolder = ::TemporaryFolder();
 
     TIEShowDebugInfo RaisePixelFormatExceptions = diNever;
 

@@ -2,8 +2,6 @@
 
 #include "imaging/bitmap/GlobalSettings.h"
 
-#include <QDir>
-
 #include <algorithm>
 #include <cstdlib>
 #include <fcntl.h>
@@ -23,8 +21,7 @@ bool HasRoomFor(int file, size_t size)
 
 uint8_t* MapTemporaryFile(size_t size)
 {
-    const QString& chosen = IEGlobalSettings().TemporaryFolder;
-    QByteArray path = QFile::encodeName((chosen.isEmpty() ? QDir::tempPath() : chosen) + "/pixels-XXXXXX");
+    QByteArray path = QFile::encodeName(IEGlobalSettings().TemporaryFolder + "/pixels-XXXXXX");
     const int file = mkostemp(path.data(), O_CLOEXEC);
     if (file < 0)
         return nullptr;

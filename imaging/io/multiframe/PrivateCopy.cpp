@@ -28,8 +28,7 @@ std::shared_ptr<QFile> NamelessFile(const QString& folder, qint64 size)
     auto made = std::make_shared<QFile>();
     if (file >= 0 && made->open(file, QIODevice::ReadWrite, QFile::AutoCloseHandle))
         return made;
-    const QString& chosen = IEGlobalSettings().TemporaryFolder;
-    const QString elsewhere = chosen.isEmpty() ? QDir::tempPath() : chosen;
+    const QString& elsewhere = IEGlobalSettings().TemporaryFolder;
     return HasRoom(elsewhere, size) ? std::make_shared<TIETemporaryFileStream>(elsewhere) : nullptr;
 }
 
