@@ -4,8 +4,6 @@
 #include "imaging/layers/ImageLayer.h"
 #include "imaging/processing/engine/Proc.h"
 
-#include <QScopedValueRollback>
-
 #include <cmath>
 
 namespace {
@@ -59,16 +57,16 @@ void CropWithLayers(TZidarUdView& view, const QString& caption, const QRect& box
     concerned.push_back(0);
     auto before = view.RememberLayers(concerned);
     concerned.pop_back();
-    const QScopedValueRollback noUndo(view.Proc().AutoUndo, false);
-    crop();
-    view.Proc().SaveUndoStep(caption, ieuObjectsAndLayers, ieopUnknown, std::move(before));
-    for (const int i : concerned) {
-        auto& layer = dynamic_cast<TIEImageLayer&>(view.Layer(i));
-        const QRect kept = PixelsOn(layer, QRect({}, view.PageSize()));
-        const QRectF place = PlaceOfPart(layer, kept);
-        if (layer.Bitmap()->Crop(kept.left(), kept.top(), kept.right(), kept.bottom()))
-            layer.SetRect(place);
-    }
+    view.Proc().ChangeAtOnce(caption, ieopUnknown, std::move(before), [&] {
+        crop();
+        for (const int i : concerned) {
+            auto& layer = dynamic_cast<TIEImageLayer&>(view.Layer(i));
+            const QRect kept = PixelsOn(layer, QRect({}, view.PageSize()));
+            const QRectF place = PlaceOfPart(layer, kept);
+            if (layer.Bitmap()->Crop(kept.left(), kept.top(), kept.right(), kept.bottom()))
+                layer.SetRect(place);
+        }
+    });
     view.LayersChanged();
 }
 
@@ -79,9 +77,9 @@ void CropAmongLayers(TZidarUdView& view, const QRect& box, const std::function<v
         return CropWithLayers(view, QObject::tr("Crop"), box, crop);
     const QRectF place = PlaceOfPart(*cropped, box);
     auto before = view.RememberLayers({ view.LayerIndexOf(cropped->Id()) });
-    const QScopedValueRollback noUndo(view.Proc().AutoUndo, false);
-    crop();
-    view.Proc().SaveUndoStep(QObject::tr("Crop"), ieuObjectsAndLayers, ieopUnknown, std::move(before));
-    cropped->SetRect(place);
+    view.Proc().ChangeAtOnce(QObject::tr("Crop"), ieopUnknown, std::move(before), [&] {
+        crop();
+        cropped->SetRect(place);
+    });
     view.LayersChanged();
 }

@@ -396,16 +396,13 @@ void TMDIChild::EditAtOnce(const QString& caption, const std::function<void()>& 
     std::vector<int> layers(size_t(fView->LayersCount()));
     std::iota(layers.begin(), layers.end(), 0);
     std::unique_ptr<TIEUndoStep> before = fView->RememberLayers(layers);
-    const QScopedValueRollback once(Proc().AutoUndo, false);
     try {
-        operation();
+        Proc().ChangeAtOnce(caption, ieopUnknown, std::move(before), operation);
     } catch (...) {
-        before->Exchange();
         fStates = states;
         Q_EMIT StateChanged();
         throw;
     }
-    Proc().SaveUndoStep(caption, ieuObjectsAndLayers, ieopUnknown, std::move(before));
 }
 
 void TMDIChild::SavedAs(const QString& path, bool withLayers, bool isCopied)

@@ -13,7 +13,6 @@
 #include "suite/settings/SizeTexts.h"
 
 #include <QMainWindow>
-#include <QScopedValueRollback>
 
 #include <cmath>
 
@@ -122,15 +121,16 @@ void Resample1Click(TEditorFrame& frame)
     if (!form)
         return;
     frame.Edit("Resize Image", [&](TZidarUdProc& proc) {
-        std::unique_ptr<TIEUndoStep> before;
-        if (form->DPI >= 1 && form->DPI != frame.View().IO().Params().DpiX)
-            before = std::make_unique<TResolutionStep>(frame.View());
-        const QScopedValueRollback once(proc.AutoUndo, !before);
-        proc.Resample(form->Pixels().width(), form->Pixels().height(), TResampleFilter(form->Filter.Value()));
-        if (!before)
-            return;
-        proc.SaveUndoStep({}, ieuObjectsAndLayers, ieopResample, std::move(before));
-        ChangeResolution(frame.View().IO().Params(), form->DPI);
+        const auto resample = [&] {
+            proc.Resample(form->Pixels().width(), form->Pixels().height(), TResampleFilter(form->Filter.Value()));
+        };
+        TIOParams& params = frame.View().IO().Params();
+        if (form->DPI < 1 || form->DPI == params.DpiX)
+            return resample();
+        proc.ChangeAtOnce({}, ieopResample, std::make_unique<TResolutionStep>(frame.View()), [&] {
+            resample();
+            ChangeResolution(params, form->DPI);
+        });
     });
 }
 

@@ -343,15 +343,8 @@ bool TZidarUdProc::ChangeImage(
         SetProgressTask(task);
         throw;
     }
-    if (!before.IsEmpty()) {
-        AddUndoEntry(fUndoList, std::move(before), opName, operation, ieuImage);
-        TIEUndoStoreInfo info = fUndoList.Info(fUndoList.Count() - 1);
-        info.PictureMove = fPictureMove.value_or(QTransform());
-        fUndoList.SetInfo(fUndoList.Count() - 1, info);
-        ClearAllRedo();
-        if (OnSaveUndo)
-            OnSaveUndo(ieuImage);
-    }
+    if (!before.IsEmpty())
+        AddChange(std::move(before), opName, operation, ieuImage);
     if (changed) {
         const TIEPictureChange change =
             ChangeSince(changeBefore, sizeBefore, *fIEBitmap, fPictureMove, operation.Places == iepBend);

@@ -174,6 +174,9 @@ public:
     void SaveUndo(const QString& caption, TIEUndoSource source, bool clearRedo, int operation,
         const TIEBitmap* undoBitmap = nullptr);
     void SaveUndoStep(const QString& caption, TIEUndoSource source, int operation, std::unique_ptr<TIEUndoStep> step);
+    // One entry for all that `change` does, which `before` can take back. After a failure it has.
+    void ChangeAtOnce(const QString& caption, int operation, std::unique_ptr<TIEUndoStep> before,
+        const std::function<void()>& change);
     void SaveUndoCaptioned(const QString& caption, TIEUndoSource source = ieuImage);
     void SaveRedo(TIEUndoSource source = ieuImage) { SaveRedoCaptioned({}, source); }
     void SaveRedoCaptioned(const QString& caption, TIEUndoSource source = ieuImage);
@@ -565,6 +568,7 @@ private:
         TIEUndoStore& list, const QString& caption, const TIEBitmap* undoBitmap, int operation, TIEUndoSource source);
     void AddUndoEntry(
         TIEUndoStore& list, TIEUndoObject object, const QString& caption, int operation, TIEUndoSource source);
+    void AddChange(TIEUndoObject before, const QString& caption, int operation, TIEUndoSource source);
     void TellPictureMoved(const QTransform& moved); // turned, scaled or moved within the image
     TIEUndoObject MakeUndoObject(TIEUndoSource source, const TIEBitmap* undoBitmap);
     void ApplyUndoRedo(bool isUndo, int position, bool autoUndoRedo);

@@ -6,6 +6,8 @@
 #include "imaging/processing/engine/ProcView.h"
 #include "platform/Streams.h"
 
+#include <QScopedValueRollback>
+
 void TZidarUdProc::SetUndoCaption(int position, const QString& caption)
 {
     fUndoList.SetCaption(fUndoList.Count() - 1 - position, caption);
@@ -184,9 +186,40 @@ void TZidarUdProc::SaveUndo(
 void TZidarUdProc::SaveUndoStep(
     const QString& caption, TIEUndoSource source, int operation, std::unique_ptr<TIEUndoStep> step)
 {
+    fPictureMove = {};
+    AddChange({ {}, {}, std::move(step) }, caption, operation, source);
+}
+
+void TZidarUdProc::ChangeAtOnce(
+    const QString& caption, int operation, std::unique_ptr<TIEUndoStep> before, const std::function<void()>& change)
+{
+    TIEUndoObject object { {}, Selected() ? MakeUndoObject(ieuSelection, nullptr).Stream : nullptr, std::move(before) };
+    fPictureMove = {};
+    try {
+        const QScopedValueRollback once(AutoUndo, false);
+        change();
+    } catch (...) {
+        object.Step->Exchange();
+        if (object.Stream) {
+            object.Stream->seek(0);
+            fZidarUdView->ProcRestoreState(ieuSelection, *object.Stream);
+        }
+        throw;
+    }
+    if (Selected())
+        object.Stream.reset(); // it needn't come back
+    AddChange(std::move(object), caption, operation, ieuObjectsAndLayers);
+}
+
+// Of the operation that ran last.
+void TZidarUdProc::AddChange(TIEUndoObject before, const QString& caption, int operation, TIEUndoSource source)
+{
     if (UndoLimit <= 0)
         return;
-    AddUndoEntry(fUndoList, { {}, {}, std::move(step) }, caption, operation, source);
+    AddUndoEntry(fUndoList, std::move(before), caption, operation, source);
+    TIEUndoStoreInfo info = fUndoList.Info(fUndoList.Count() - 1);
+    info.PictureMove = fPictureMove.value_or(QTransform());
+    fUndoList.SetInfo(fUndoList.Count() - 1, info);
     ClearAllRedo();
     if (OnSaveUndo)
         OnSaveUndo(source);

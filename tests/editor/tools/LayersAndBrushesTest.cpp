@@ -244,7 +244,9 @@ TEST_F(EditorTools, LayersStayOnTheirPixelsThroughACrop)
     Run("Crop1");
     EXPECT_EQ(View().Layer(2).Rect(), QRectF(110, 120, 10, 40));
     EXPECT_EQ(View().Layer(2).Bitmap()->Width(), 10); // nothing of it is left beside the page
+    EXPECT_FALSE(View().Selected());
     Run("Undo1");
+    EXPECT_EQ(Box(), QRect(0, 0, 120, 400)); // for another try
     EXPECT_EQ(View().Layer(2).Rect(), QRectF(110, 120, 30, 40));
     EXPECT_EQ(View().Layer(2).Bitmap()->Width(), 30);
 
