@@ -8,6 +8,7 @@
 #include "platform/Stopped.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QHash>
 #include <QLabel>
 #include <QPointer>
@@ -24,8 +25,9 @@ namespace {
 constexpr qsizetype LinesShown = 10;
 constexpr int LeastWidth = 380; // of a text that is longer
 
-// A name without spaces may be wider than the screen, and labels break lines only between words. Between the pieces
-// stands a space without width.
+constexpr QChar Break(0x200b); // a space without width
+
+// A name without spaces may be wider than the screen, and labels break lines only between words.
 QString Breakable(const QString& text)
 {
     constexpr qsizetype Piece = 40;
@@ -35,12 +37,24 @@ QString Breakable(const QString& text)
         characters.setPosition(begin);
         const qsizetype end = std::max(begin + 1, characters.toNextBoundary());
         if (sinceBreak == Piece)
-            result += QChar(0x200b);
+            result += Break;
         sinceBreak = text[begin].isSpace() ? 0 : sinceBreak % Piece + 1;
         result += QStringView(text).sliced(begin, end - begin);
         begin = end;
     }
     return result;
+}
+
+// Whoever copies a path out of the box wants the one that exists.
+void LeaveBreaksBehind(const QMessageBox& box)
+{
+    QClipboard* const clipboard = QGuiApplication::clipboard();
+    QObject::connect(clipboard, &QClipboard::changed, &box, [&box, clipboard](QClipboard::Mode mode) {
+        if (!box.isActiveWindow())
+            return;
+        if (QString text = clipboard->text(mode); text.contains(Break))
+            clipboard->setText(text.remove(Break), mode);
+    });
 }
 
 void Show(
@@ -105,6 +119,7 @@ void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringLis
     if (lines.size() > 1 && std::ranges::any_of(shown, wraps)) // else nobody sees where one ends
         for (QString& line : std::span(shown).first(size_t(std::min(lines.size(), LinesShown))))
             line = QStringLiteral("\u2022 ") + OneLine(line);
+    LeaveBreaksBehind(box);
     box.setTextFormat(Qt::PlainText);
     box.setText(Breakable(sentence));
     box.setInformativeText(Breakable(shown.join('\n')));

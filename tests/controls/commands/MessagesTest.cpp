@@ -30,7 +30,9 @@ TEST(Messages, ALongNameFitsOnTheScreen)
     SetMessageTexts(box, "Delete \"" + QString(240, 'm') + "\"?", {});
     box.show();
     EXPECT_LT(box.width(), 900);
-    EXPECT_EQ(box.text().remove(QChar(0x200b)), "Delete \"" + QString(240, 'm') + "\"?");
+    ASSERT_TRUE(WaitFor([&] { return box.isActiveWindow(); }));
+    QApplication::clipboard()->setText(box.text()); // as its labels do
+    EXPECT_EQ(QApplication::clipboard()->text(), "Delete \"" + QString(240, 'm') + "\"?");
 }
 
 TEST(Messages, WhatWorkTellsLeavesTheWindowUsableAndComesOneAfterTheOther)
