@@ -238,6 +238,13 @@ void TBatchForm::AddDestination()
     fOutputFolder->setToolTip(tr("Destination folder"));
     fOutputFolder->setPlaceholderText(tr("Destination folder"));
     connect(fOutputFolder, &QLineEdit::textChanged, this, &TBatchForm::OkButtonStatus);
+    fTypeFolder = fOutputFolder->addAction(QIcon::fromTheme("edit-clear"), QLineEdit::TrailingPosition);
+    fTypeFolder->setToolTip(tr("Type another folder"));
+    fTypeFolder->setVisible(false);
+    connect(fTypeFolder, &QAction::triggered, this, [this] {
+        SetDestination({});
+        fOutputFolder->setFocus();
+    });
     auto* note = new QLabel(tr("Note! Some conversions may require an update of metadata (ex. EXIF Orientation). To "
                                "update metadata, select Actions+Converting and add the Metadata action to the action "
                                "list and check the option Update EXIF Image & EXIF Orientation."));
@@ -291,6 +298,7 @@ void TBatchForm::BrowseDestination()
 void TBatchForm::SetDestination(const QString& text)
 {
     fOutputFolder->setReadOnly(text == SameAsSource);
+    fTypeFolder->setVisible(text == SameAsSource);
     fOutputFolder->setText(text);
 }
 

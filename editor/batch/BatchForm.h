@@ -57,6 +57,7 @@ private:
 
     QWidget *fModeGroup, *fSourceBrowse, *fActionsGroup, *fDestinationGroup, *fAddButton, *fListGroup;
     QLineEdit *fSourceEdit, *fOutputFolder;
+    QAction* fTypeFolder; // in place of the source's
     QComboBox* fActionComboBox;
     QListWidget* fActionList;
     QAction* fReload;

@@ -386,6 +386,19 @@ TEST_F(Batch, SaysWhatItWroteAndWhatIsMissingThere)
     EXPECT_TRUE(convert().startsWith("1 file(s) written to " + Folder.Path("out")));
 }
 
+TEST_F(Batch, AFolderCanBeTypedAgainInPlaceOfTheSource)
+{
+    WhenShown("Batch", [](QDialog& dialog) {
+        const auto& folder = Control<QLineEdit>(dialog, "edtOutputFolder");
+        Control<QToolButton>(dialog, "DestinationBrowseButton").menu()->actions().constFirst()->trigger();
+        EXPECT_TRUE(folder.isReadOnly() && folder.text() == "Same as Source");
+        folder.actions().constFirst()->trigger();
+        EXPECT_TRUE(!folder.isReadOnly() && folder.text().isEmpty());
+        dialog.reject();
+    });
+    Run("Batch1");
+}
+
 TEST_F(Batch, APdfFileIsNotReplacedByItsPixels)
 {
     Frame.OpenImageFile(Write("a.pdf", NoisyPicture(40, 20)));
