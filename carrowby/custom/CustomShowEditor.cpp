@@ -109,10 +109,12 @@ QStringList TCustomShowEditor::Entries() const
 void TCustomShowEditor::reject()
 {
     const TAskingClose asking;
-    if (Entries() == fKept
-        || Confirm(
-            this, tr("Custom Show List Editor"), tr("Close, and forget the changes to the list?"), {}, tr("&Close")))
-        QDialog::reject();
+    if (Entries() != fKept
+        && !Confirm(this, tr("Custom Show List Editor"), tr("Close without applying the changes to the custom show?"),
+            {}, tr("&Close")))
+        return;
+    fKept = Entries(); // without a show they stay here, and are asked about once
+    QDialog::reject();
 }
 
 void TCustomShowEditor::dragEnterEvent(QDragEnterEvent* event)

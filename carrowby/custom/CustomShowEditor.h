@@ -36,7 +36,7 @@ private:
     TCommands fCommands;
     TImageList* fList;
     TShowSettingsBox* fSettings;
-    QStringList fKept; // the entries that the show or a file has
+    QStringList fKept; // the entries that the show or a file has, or that need neither
 };
 
 TCustomShowEditor& GetCustomShowEditor(QWidget& window); // made on first use

@@ -897,6 +897,25 @@ TEST_F(Carrowby, AListHandedOverBesideTheEditorIsReplacedOnlyWhenAllowed)
     EXPECT_EQ(editAndApply(), (QStringList { Entry('a'), Entry('b') }));
 }
 
+TEST_F(Carrowby, AListWithoutAShowStaysInTheEditorAndIsAskedAboutOnce)
+{
+    Write("a");
+    Open();
+    Messages.Answer = "Close";
+    for (const bool adds : { true, false }) {
+        QTimer::singleShot(0, [&] {
+            auto* editor = Form->findChild<QDialog*>("CustomShowEditor");
+            if (adds)
+                List("CustomShowEditorListBox1").Append({ Entry('a') });
+            editor->reject();
+            EXPECT_FALSE(editor->isVisible());
+        });
+        Run("ListEditor1");
+        EXPECT_EQ(List("CustomShowEditorListBox1").Entries(), QStringList(Entry('a')));
+        EXPECT_EQ(Messages.Texts.size(), 1);
+    }
+}
+
 TEST_F(Carrowby, TheMultimediaFileStartsOnceForEachShow)
 {
     QByteArray grid = "3\r\n30\r\n" + QByteArray("\r\n").repeated(30);
