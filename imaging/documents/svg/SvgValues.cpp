@@ -23,26 +23,52 @@ bool IsDigit(QChar c)
     return c >= u'0' && c <= u'9';
 }
 
-// What stands in the brackets of rgb() or rgba(): three numbers or three percentages, and maybe the opacity.
-std::optional<TIESVGColor> ReadChannels(QStringView text)
+// What stands in the brackets of a colour: three numbers or percentages, and maybe the opacity.
+struct TChannels
+{
+    double Numbers[3] = {};
+    int Percentages = 0;
+    double Opacity = 1;
+};
+
+std::optional<TChannels> ReadChannels(QStringView text)
 {
     TIESVGScanner scanner(text);
-    int channels[3], percentages = 0;
-    for (int& channel : channels) {
+    TChannels channels;
+    for (double& channel : channels.Numbers) {
         const std::optional<double> number = scanner.Number();
         if (!number)
             return {};
-        const bool isPercentage = scanner.Next() == u'%';
-        if (isPercentage)
+        channel = *number;
+        if (scanner.Next() == u'%') {
             scanner.Skip();
-        percentages += isPercentage;
-        channel = IERound(std::clamp(isPercentage ? *number * 2.55 : *number, 0.0, 255.0));
+            ++channels.Percentages;
+        } else if (scanner.Rest().startsWith(u"deg")) {
+            scanner = TIESVGScanner(scanner.Rest().sliced(3));
+        }
     }
-    if (percentages % 3 != 0)
-        return {};
     if (scanner.Next() == u'/')
         scanner.Skip();
-    return TIESVGColor { channels[0] | channels[1] << 8 | channels[2] << 16, IESVGReadOpacity(scanner.Rest(), 1) };
+    channels.Opacity = IESVGReadOpacity(scanner.Rest(), 1);
+    return channels;
+}
+
+std::optional<TIESVGColor> ColorOfRGB(const TChannels& channels)
+{
+    if (channels.Percentages % 3 != 0)
+        return {};
+    const auto level = [&](int i) {
+        return IERound(std::clamp(channels.Numbers[i] * (channels.Percentages > 0 ? 2.55 : 1), 0.0, 255.0));
+    };
+    return TIESVGColor { level(0) | level(1) << 8 | level(2) << 16, channels.Opacity };
+}
+
+TIESVGColor ColorOfHSL(const TChannels& channels)
+{
+    const auto share = [&](int i) { return float(std::clamp(channels.Numbers[i] / 100, 0.0, 1.0)); };
+    const double turns = channels.Numbers[0] / 360;
+    const QColor color = QColor::fromHslF(float(turns - std::floor(turns)), share(1), share(2));
+    return { color.red() | color.green() << 8 | color.blue() << 16, channels.Opacity };
 }
 
 QTransform TransformItem(QStringView name, const std::vector<double>& n)
@@ -159,8 +185,12 @@ double IESVGReadOpacity(QStringView text, double fallback)
 
 std::optional<TIESVGColor> IESVGReadColor(QStringView text)
 {
-    if (text.startsWith(u"rgb(", Qt::CaseInsensitive) || text.startsWith(u"rgba(", Qt::CaseInsensitive))
-        return ReadChannels(text.sliced(text.indexOf(u'(') + 1));
+    const qsizetype bracket = text.indexOf(u'(');
+    for (const QStringView function : { u"rgb", u"rgba", u"hsl", u"hsla" })
+        if (text.left(bracket).compare(function, Qt::CaseInsensitive) == 0) {
+            const std::optional<TChannels> channels = ReadChannels(text.sliced(bracket + 1));
+            return !channels ? std::nullopt : function[0] == u'r' ? ColorOfRGB(*channels) : ColorOfHSL(*channels);
+        }
     if (text.size() > 2 && text.startsWith(u'"') && text.endsWith(u'"'))
         text = text.sliced(1).chopped(1);
     if (text.compare(u"none", Qt::CaseInsensitive) == 0 || text.compare(u"transparent", Qt::CaseInsensitive) == 0)

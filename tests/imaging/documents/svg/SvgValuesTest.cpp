@@ -17,6 +17,9 @@ TEST(SvgValues, NumbersLengthsAndColours)
 
     for (const QString& red : { u"rgb(255, 0, 0)"_qs, u"rgb(100%,0%,0%)"_qs, u"#F00"_qs, u"#ff0000"_qs, u"Red"_qs })
         EXPECT_EQ(IESVGReadColor(red).value().Color, 0x0000FF);
+    for (const QString& blue : { u"hsl(210, 50%, 40%)"_qs, u"HSLA(-150deg 50% 40% / 25%)"_qs })
+        EXPECT_EQ(IESVGReadColor(blue).value().Color, 0x996633);
+    EXPECT_EQ(IESVGReadColor(u"hsla(0, 0%, 0%, .25)").value().Opacity, 0.25);
     EXPECT_EQ(IESVGReadColor(u"AliceBlue").value().Color, 0xFFF8F0);
     EXPECT_EQ(IESVGReadColor(u"NONE").value().Color, clNone);
     for (const QString& faulty : { u"rgb(0,50%,0)"_qs, u"rgb(1,2)"_qs, u"#12345"_qs, u"x"_qs })
