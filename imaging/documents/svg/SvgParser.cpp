@@ -162,11 +162,14 @@ void TIESVGParser::Walk(const TOutput& output, TProgressRec& progress)
     if (progress.Aborted())
         return;
 
-    TIESVGWalk walk(context, output.ConvertTags, [&](const TIESVGElement& element, const TIESVGSurroundings& around) {
-        if (output.Take)
-            output.Take(element, around);
-        ++fSvgTagCount;
-    });
+    TIESVGWalk walk(
+        context, output.ConvertTags,
+        [&](const TIESVGElement& element, const TIESVGSurroundings& around) {
+            if (output.Take)
+                output.Take(element, around);
+            ++fSvgTagCount;
+        },
+        output.Canvas);
     walk.Run(
         { .Transform = IESVGFitViewBox(fHeader.ViewBox, target, document.Root()->Attribute(u"preserveAspectRatio")),
             .Reference = fHeader.ViewBox.size() });
@@ -200,15 +203,16 @@ bool TIESVGParser::ParseSVG(const QString& content, TIEBitmap& bitmap, int impor
     bool maintainAR, bool nativePixelFormat)
 {
     TRenderBitmap render;
+    TIESVGCanvas canvas(render.Painter);
     const auto begin = [&](const TProgressRec& progress) {
         const QSize size = RenderSize(fHeader.Place.size(), importWidth, importHeight, maintainAR);
         return render.Create(size, fHeader.Background, progress) ? size : QSize();
     };
     const auto draw = [&](const TIESVGElement& element, const TIESVGSurroundings&) {
         if (element.Style.IsVisible())
-            ForDrawable(element, [&] { IESVGRenderTag(element, render.Painter); });
+            ForDrawable(element, [&] { IESVGRenderTag(element, canvas); });
     };
-    const bool isRead = ParseContent(content, { true, begin, draw });
+    const bool isRead = ParseContent(content, { true, begin, draw, &canvas });
     if (!render.Painter.isActive())
         return false;
     bitmap.SwitchTo(render.Finish());

@@ -61,6 +61,7 @@ private:
         bool ConvertTags = true;
         std::function<QSizeF(const TProgressRec&)> Begin = {}; // after the header; the size in pixels to fit it into
         TIESVGWalk::TOutput Take = {};
+        TIESVGCanvas* Canvas = nullptr;
     };
     QString LoadText(const QString& fileName, QIODevice* stream);
     bool ParseContent(const QString& content, const TOutput& output);

@@ -7,8 +7,6 @@
 #include "imaging/drawing/PaintingCost.h"
 #include "imaging/io/streams/DecodingBudget.h"
 
-#include <QPainter>
-
 #include <numeric>
 
 namespace {
@@ -26,20 +24,20 @@ QColor ColorOf(const TIESVGColor& color, double opacity)
 }
 
 // The part of the page that it covers; empty when there is nothing to be seen.
-QRectF SeenOf(const TIESVGElement& element, const QRectF& bounds, const QPainter& painter)
+QRectF SeenOf(const TIESVGElement& element, const QRectF& bounds, const TIESVGCanvas& canvas)
 {
     const QRectF pixels = element.Transform.mapRect(bounds);
-    return IESVGIsWithinReach(pixels) ? pixels & QRectF(painter.viewport()) : QRectF();
+    return IESVGIsWithinReach(pixels) ? pixels & QRectF(canvas.Area()) : QRectF();
 }
 
 // As far as the budget goes.
-void Fill(const TIESVGElement& element, const QPainterPath& path, const QColor& color, QPainter& painter,
+void Fill(const TIESVGElement& element, const QPainterPath& path, const QColor& color, TIESVGCanvas& canvas,
     double lineWidth = 1e9)
 {
     const QPainterPath pixels = element.Transform.map(path);
-    if (IEClaimDecoded(IECostOfFill(pixels, painter.viewport(), lineWidth), element.Context.Progress))
-        IEFillPath(
-            painter, pixels, color, [&progress = element.Context.Progress] { return progress.Report(progress.Val); });
+    if (IEClaimDecoded(IECostOfFill(pixels, canvas.Area(), lineWidth), element.Context.Progress))
+        IEFillPath(canvas.PainterFor(pixels.controlPointRect()), pixels, color,
+            [&progress = element.Context.Progress] { return progress.Report(progress.Val); });
 }
 
 void SetDashes(QPainterPathStroker& stroker, const TIESVGElement& element, const QPainterPath& path, double scale)
@@ -71,13 +69,13 @@ QPainterPath Flattened(const QPainterPath& outline, double scale)
 }
 
 // The painter's own thin lines are coarse, and the stroker's tolerances suit pixels: it works in their scale.
-void Stroke(const TIESVGElement& element, const QPainterPath& outline, const QColor& color, QPainter& painter)
+void Stroke(const TIESVGElement& element, const QPainterPath& outline, const QColor& color, TIESVGCanvas& canvas)
 {
     const double width = element.StrokeWidth(), scale = IESVGStrokeFactor(element.Transform);
     const double miterLimit = std::clamp(IESVGReadLength(element.Style[iespMiterLimit], 0, 4), 1.0, 100.0);
     const double reach = width * std::max(miterLimit, 2.0) / 2;
     if (width <= 0
-        || SeenOf(element, outline.controlPointRect().adjusted(-reach, -reach, reach, reach), painter).isEmpty())
+        || SeenOf(element, outline.controlPointRect().adjusted(-reach, -reach, reach, reach), canvas).isEmpty())
         return;
     if (!IESVGIsWithinReach(QTransform::fromScale(scale, scale).mapRect(outline.controlPointRect()))
         || width * scale > Farthest)
@@ -90,11 +88,11 @@ void Stroke(const TIESVGElement& element, const QPainterPath& outline, const QCo
     stroker.setJoinStyle(join == u"round" ? Qt::RoundJoin : join == u"bevel" ? Qt::BevelJoin : Qt::SvgMiterJoin);
     stroker.setMiterLimit(miterLimit);
     SetDashes(stroker, element, path, scale);
-    Fill(element, QTransform::fromScale(1 / scale, 1 / scale).map(stroker.createStroke(path)), color, painter,
+    Fill(element, QTransform::fromScale(1 / scale, 1 / scale).map(stroker.createStroke(path)), color, canvas,
         width * scale);
 }
 
-void DrawOutline(const TIESVGElement& element, QPainterPath outline, QPainter& painter)
+void DrawOutline(const TIESVGElement& element, QPainterPath outline, TIESVGCanvas& canvas)
 {
     if (outline.isEmpty())
         return;
@@ -102,16 +100,16 @@ void DrawOutline(const TIESVGElement& element, QPainterPath outline, QPainter& p
     outline.setFillRule(
         element.Style[iespFillRule] == u"evenodd" && !element.Piece ? Qt::OddEvenFill : Qt::WindingFill);
     if (const QColor fill = ColorOf(paint.Fill, element.Style.Opacity);
-        fill.alpha() > 0 && !SeenOf(element, outline.controlPointRect(), painter).isEmpty())
-        Fill(element, outline, fill, painter);
+        fill.alpha() > 0 && !SeenOf(element, outline.controlPointRect(), canvas).isEmpty())
+        Fill(element, outline, fill, canvas);
     if (const QColor stroke = ColorOf(paint.Stroke, element.Style.Opacity); stroke.alpha() > 0)
-        Stroke(element, outline, stroke, painter);
+        Stroke(element, outline, stroke, canvas);
 }
 
-void DrawImage(const TIESVGElement& element, QPainter& painter)
+void DrawImage(const TIESVGElement& element, TIESVGCanvas& canvas)
 {
     const std::optional<TIESVGImage> image = IESVGReadImage(element);
-    const QRectF seen = image ? SeenOf(element, image->Place, painter) : QRectF();
+    const QRectF seen = image ? SeenOf(element, image->Place, canvas) : QRectF();
     if (seen.isEmpty() || !IEClaimDecoded(seen.width() * seen.height() * CostOfDrawnPixel, element.Context.Progress))
         return;
     if (!IEClaimDecoded(image->Picture.Width(), image->Picture.Height(), 32, element.Context.Progress))
@@ -121,6 +119,7 @@ void DrawImage(const TIESVGElement& element, QPainter& painter)
     if (const QSize size = covered.boundedTo(picture.size()).toSize().expandedTo({ 1, 1 }); size != picture.size())
         picture =
             picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation); // the painter would skip pixels
+    QPainter& painter = canvas.PainterFor(seen);
     painter.save();
     painter.setTransform(element.Transform);
     if (!image->Box.contains(image->Place))
@@ -130,14 +129,71 @@ void DrawImage(const TIESVGElement& element, QPainter& painter)
     painter.restore();
 }
 
+bool PaintsSeveral(const TIESVGElement& element)
+{
+    const TIESVGTagType type = element.Node.Type;
+    if (!IESVGIsDrawable(type))
+        return IESVGIsContainer(type) || type == iestUse || type == iestSymbol;
+    const TIESVGPaint paint = element.Paint();
+    return type != iestImage && paint.Fill.Color != clNone && paint.Stroke.Color != clNone;
+}
+
 } // namespace
 
-void IESVGRenderTag(const TIESVGElement& element, QPainter& painter)
+bool TIESVGCanvas::OpenSheet(const TIESVGElement& element)
+{
+    constexpr size_t MostSheets = 8;
+    constexpr int LeastLeft = 4; // times what one takes
+    if (!PaintsSeveral(element))
+        return false;
+    if (fOpen == fSheets.size()) {
+        const double bytes = 4.0 * Area().width() * Area().height();
+        TIEDecodingBudget& budget = *element.Context.Progress.Budget;
+        if (fOpen == MostSheets || double(budget.Left()) < LeastLeft * bytes || !budget.Take(bytes))
+            return false;
+        QImage image(Area().size(), QImage::Format_ARGB32_Premultiplied);
+        if (image.isNull())
+            return false;
+        image.fill(0);
+        TSheet& sheet = fSheets.emplace_back();
+        sheet.Image = std::move(image);
+        sheet.Painter.begin(&sheet.Image);
+        sheet.Painter.setRenderHints(fPage.renderHints());
+    }
+    ++fOpen;
+    return true;
+}
+
+void TIESVGCanvas::CloseSheet(double opacity, const TProgressRec& progress)
+{
+    TSheet& sheet = fSheets[--fOpen];
+    const QRect used = std::exchange(sheet.Used, {});
+    if (used.isEmpty() || !IEClaimDecoded(CostOfDrawnPixel * used.width() * used.height(), progress))
+        return;
+    QPainter& below = PainterFor(used);
+    below.setOpacity(opacity);
+    below.drawImage(used.topLeft(), sheet.Image, used);
+    below.setOpacity(1);
+    sheet.Painter.setCompositionMode(QPainter::CompositionMode_Clear);
+    sheet.Painter.fillRect(used, Qt::black);
+    sheet.Painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+}
+
+QPainter& TIESVGCanvas::PainterFor(const QRectF& pixels)
+{
+    if (fOpen == 0)
+        return fPage;
+    TSheet& sheet = fSheets[fOpen - 1];
+    sheet.Used |= (pixels.adjusted(-1, -1, 1, 1) & QRectF(Area())).toAlignedRect();
+    return sheet.Painter;
+}
+
+void IESVGRenderTag(const TIESVGElement& element, TIESVGCanvas& canvas)
 {
     if (element.Node.Type == iestImage)
-        DrawImage(element, painter);
+        DrawImage(element, canvas);
     else
-        DrawOutline(element, element.Piece ? IESVGTextOutline(*element.Piece) : IESVGReadOutline(element), painter);
+        DrawOutline(element, element.Piece ? IESVGTextOutline(*element.Piece) : IESVGReadOutline(element), canvas);
 }
 
 bool IESVGIsWithinReach(const QRectF& pixels)

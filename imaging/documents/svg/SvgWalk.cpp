@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/documents/svg/SvgParams.h"
+#include "imaging/documents/svg/SvgRendering.h"
 #include "imaging/documents/svg/SvgText.h"
 #include "imaging/io/streams/DecodingBudget.h"
 
@@ -29,10 +30,11 @@ bool DecidesSwitch(TIESVGTagType type)
 
 } // namespace
 
-TIESVGWalk::TIESVGWalk(const TIESVGContext& context, bool convertTags, TOutput output)
+TIESVGWalk::TIESVGWalk(const TIESVGContext& context, bool convertTags, TOutput output, TIESVGCanvas* canvas)
     : fContext(context)
     , fConvertTags(convertTags)
     , fOutput(std::move(output))
+    , fCanvas(canvas)
 { }
 
 void TIESVGWalk::Run(const TIESVGSurroundings& top)
@@ -86,7 +88,13 @@ void TIESVGWalk::Visit(const TIESVGNode& node, const TIESVGSurroundings& around,
     if (const QStringView transforms = node.Attribute(u"transform"); !transforms.isEmpty())
         element.Transform = IESVGReadTransforms(transforms) * around.Transform;
     fOpen.push_back(&node);
+    const double opacity = IESVGReadOpacity(element.Style[iespOpacity], 1);
+    const bool fadesAsOne = fCanvas && opacity < 1 && fCanvas->OpenSheet(element);
+    if (fadesAsOne)
+        element.Style.Opacity = around.Style.Opacity;
     Enter(element, around, isUsed);
+    if (fadesAsOne)
+        fCanvas->CloseSheet(opacity, fContext.Progress);
     fOpen.pop_back();
 }
 

@@ -5,14 +5,17 @@
 
 #include <functional>
 
+class TIESVGCanvas;
+
 class TIESVGWalk
 {
 public:
     // `around` is what the element inherits.
     using TOutput = std::function<void(const TIESVGElement& element, const TIESVGSurroundings& around)>;
 
-    // With `convertTags` uses are resolved and texts are split into their pieces.
-    TIESVGWalk(const TIESVGContext& context, bool convertTags, TOutput output);
+    // With `convertTags` uses are resolved and texts are split into their pieces. On a canvas groups fade as one, else
+    // each element takes its part.
+    TIESVGWalk(const TIESVGContext& context, bool convertTags, TOutput output, TIESVGCanvas* canvas = nullptr);
 
     // `top` holds the root's viewBox as a transform and a reference. Ends early when the progress record says so.
     void Run(const TIESVGSurroundings& top);
@@ -33,6 +36,7 @@ private:
     const TIESVGContext& fContext;
     const bool fConvertTags;
     const TOutput fOutput;
+    TIESVGCanvas* const fCanvas;
     std::vector<const TIESVGNode*> fOpen; // from the top to here, through the uses
     int fUseDepth = 0;
     QSizeF fRootSizes[2]; // its own, and that of its viewBox

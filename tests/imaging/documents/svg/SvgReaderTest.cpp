@@ -60,6 +60,8 @@ TEST(SvgReader, ColourInTheMiddle)
           "fill=\"green\"/>%3C/svg>'/>",
             Green },
         { "<g opacity='.5'><BOX fill-opacity='.5'/></g>", 0x40000000 },
+        { "<g opacity='.5'><g><BOX fill='red'/></g><BOX/></g>", 0x7F000000 }, // nothing shows through
+        { "<BOX stroke='red' stroke-width='99' opacity='50%'/>", 0x7FFF0000 },
         { "<!-- -> <BOX/> -->", Nothing },
         { "<g style='display:none'><BOX/></g><BOX visibility='hidden'/><mask><BOX/></mask>", Nothing },
         { "<g fill-rule='evenodd'><path d='M0 0h9v9h-9zM2 2h6v6h-6z'/></g>", Nothing },
