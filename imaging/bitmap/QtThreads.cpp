@@ -4,6 +4,7 @@
 
 #include <QThreadPool>
 
+#include <future>
 #include <latch>
 #include <memory>
 #include <mutex>
@@ -45,4 +46,13 @@ void IEStartThreadsOfQt()
     while (pool.tryStart([end] { end->wait(); })) { } // until all are busy; this one may be among them
     end->count_down();
     haveStarted = true;
+}
+
+void IEWorkUnshared(const std::function<void()>& work)
+{
+    const auto task = std::make_shared<std::packaged_task<void()>>(work);
+    std::future<void> end = task->get_future();
+    if (!QThreadPool::globalInstance()->tryStart([task] { (*task)(); }))
+        (*task)();
+    end.get();
 }

@@ -1,5 +1,6 @@
 #include "imaging/drawing/FillPath.h"
 
+#include "imaging/bitmap/QtThreads.h"
 #include "imaging/drawing/PaintingCost.h"
 
 #include <QPainter>
@@ -138,7 +139,7 @@ bool IEFillPath(QPainter& painter, const QPainterPath& path, const QBrush& brush
     if (box.isEmpty())
         return true;
     if (!IsDense(path, box)) {
-        painter.fillPath(path, brush);
+        IEFillPlainly(painter, path, brush);
         return true;
     }
     constexpr int PixelsAtOnce = 1 << 20;
@@ -178,4 +179,16 @@ bool IEFillPath(QPainter& painter, const QPainterPath& path, const QBrush& brush
         painter.drawImage(QPoint(box.left(), box.top() + top), colors, { 0, 0, box.width(), end - top });
     }
     return true;
+}
+
+void IEFillPlainly(QPainter& painter, const QPainterPath& path, const QBrush& brush)
+{
+    constexpr double LongestUnshared = 90; // Qt shares what has as many pieces
+    const auto fill = [&] { painter.fillPath(path, brush); };
+    const bool isPlain =
+        brush.style() == Qt::SolidPattern && painter.compositionMode() == QPainter::CompositionMode_SourceOver;
+    if (isPlain || IEOutlineLength(path) < LongestUnshared)
+        fill();
+    else
+        IEWorkUnshared(fill);
 }

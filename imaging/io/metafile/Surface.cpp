@@ -192,7 +192,7 @@ void TIEMetaSurface::Paint(const QPainterPath& path, const QBrush& brush, int mi
     if (isSmooth)
         IEFillPath(fPainter, outline, brush, [this] { return fProgress.Report(fProgress.Val); });
     else
-        fPainter.fillPath(outline, brush);
+        IEFillPlainly(fPainter, outline, brush);
     fPainter.setCompositionMode(QPainter::CompositionMode_SourceOver);
 }
 
