@@ -6,6 +6,7 @@
 #include "imaging/drawing/FillPath.h"
 #include "imaging/drawing/PaintingCost.h"
 #include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/processing/resample/Resample.h"
 
 #include <numeric>
 
@@ -108,17 +109,17 @@ void DrawOutline(const TIESVGElement& element, QPainterPath outline, TIESVGCanva
 
 void DrawImage(const TIESVGElement& element, TIESVGCanvas& canvas)
 {
-    const std::optional<TIESVGImage> image = IESVGReadImage(element);
+    std::optional<TIESVGImage> image = IESVGReadImage(element);
     const QRectF seen = image ? SeenOf(element, image->Place, canvas) : QRectF();
     if (seen.isEmpty() || !IEClaimDecoded(seen.width() * seen.height() * CostOfDrawnPixel, element.Context.Progress))
         return;
-    if (!IEClaimDecoded(image->Picture.Width(), image->Picture.Height(), 32, element.Context.Progress))
-        return;
-    QImage picture = image->Picture.ToQImage().convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    TIEBitmap& bitmap = image->Picture;
     const QSizeF covered = image->Place.size() * IESVGStrokeFactor(element.Transform);
-    if (const QSize size = covered.boundedTo(picture.size()).toSize().expandedTo({ 1, 1 }); size != picture.size())
-        picture =
-            picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation); // the painter would skip pixels
+    const QSize size = covered.boundedTo(QSizeF(bitmap.Width(), bitmap.Height())).toSize().expandedTo({ 1, 1 });
+    IEResampleBitmapInPlace(bitmap, rfFastLinear, size.width(), size.height()); // the painter would skip pixels
+    if (!IEClaimDecoded(size.width(), size.height(), 32, element.Context.Progress))
+        return;
+    const QImage picture = bitmap.ToQImage().convertToFormat(QImage::Format_ARGB32_Premultiplied);
     QPainter& painter = canvas.PainterFor(seen);
     painter.save();
     painter.setTransform(element.Transform);

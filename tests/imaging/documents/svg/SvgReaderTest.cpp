@@ -189,17 +189,20 @@ TEST(SvgReader, FaultsAreTold)
     bits.fill(0);
     QBuffer png;
     ASSERT_TRUE(bits.save(&png, "PNG"));
-    const QString large =
-        u"<image width='9' height='9' href='data:image/png;base64,%1'/>"_qs.arg(png.data().toBase64());
+    const auto image = [&](int size) {
+        return u"<image width='%1' height='%1' href='data:image/png;base64,%2'/>"_qs.arg(size).arg(
+            png.data().toBase64());
+    };
     const auto budget = WithSetting(IEIOSettings().DecodingBudgetBase, 56 << 20);
     const std::pair<QString, const char*> cases[] = { { "<html/>", "no drawing" }, { Svg("< >"), "Invalid tag at 29" },
         { Svg("</rect>"), "Unexpected tag closure at 29" }, { "<svg width='5'><path d='M0", "No closure at 16" },
-        { Svg(u"<g>"_qs.repeated(100000)), "too deeply" }, { Svg(bomb), "" }, { Svg(large), "too large" } };
+        { Svg(u"<g>"_qs.repeated(100000)), "too deeply" }, { Svg(bomb), "" }, { Svg(image(4000)), "too large" } };
     for (const auto& [file, reason] : cases) {
         TZidarUdIO io;
         EXPECT_FALSE(io.LoadFromBuffer(file.toUtf8(), ioSVG));
         EXPECT_TRUE(!io.Error().isEmpty() && io.Error().contains(reason)) << qPrintable(io.Error());
     }
+    EXPECT_EQ(Drawn(Svg(image(9))).pixel(5, 5), qRgb(0, 0, 0)); // it is reduced before
 }
 
 TEST(SvgReader, OpensOtherFilesOnlyWhenAllowed)
