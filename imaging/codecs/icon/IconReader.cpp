@@ -8,6 +8,7 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 #include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/io/streams/FileNotes.h"
 #include "imaging/io/streams/StreamHelpers.h"
 
 #include <QIODevice>
@@ -277,20 +278,32 @@ void FillIconSizes(const std::vector<TIEIconEntry>& entries, TIOParams& params)
     }
 }
 
+struct TIconDirectory
+{
+    std::once_flag IsRead;
+    std::vector<TIEIconEntry> Entries;
+    bool HasForeign = false;
+};
+
 // Moves to the selected image. False: there is none.
 bool SelectImage(TIEBufferedReadStream& input, TIEIconKind kind, TIOParams& params, TIEIconEntry& selected,
     const TProgressRec& progress)
 {
-    TIEIconKind storedKind = {};
-    const std::vector<TIEIconEntry> entries = IEReadIconDirectory(input, storedKind);
+    const auto directory = TIEFileNotes::Of(&input.Device())->Get<TIconDirectory>();
+    std::call_once(directory->IsRead, [&] {
+        const auto isForeign = [](const TIEIconEntry& entry) { return entry.Reserved && entry.Width != entry.Height; };
+        TIEIconKind storedKind = {};
+        directory->Entries = IEReadIconDirectory(input, storedKind);
+        directory->HasForeign = std::ranges::any_of(directory->Entries, isForeign);
+    });
+    const std::vector<TIEIconEntry>& entries = directory->Entries;
     const int index = kind == iekiIcon ? params.ICO_ImageIndex : params.CUR_ImageIndex;
     if (index < 0 || size_t(index) >= entries.size())
         return !entries.empty() && IEAbortNoSuchFrame(index, progress);
     params.ImageCount = int(entries.size());
     selected = entries[size_t(index)];
     if (kind == iekiIcon) {
-        const auto isForeign = [](const TIEIconEntry& entry) { return entry.Reserved && entry.Width != entry.Height; };
-        if (std::any_of(entries.begin(), entries.end(), isForeign))
+        if (directory->HasForeign)
             return false;
         FillIconSizes(entries, params);
     } else {

@@ -1,7 +1,10 @@
 #include "imaging/codecs/webp/WebpAnimation.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/codecs/webp/WebpContainer.h"
 #include "imaging/io/streams/DecodingBudget.h"
+
+#include <QIODevice>
 
 #include <webp/demux.h>
 
@@ -9,18 +12,6 @@ void TWebPAnimation::TDeleter::operator()(WebPAnimDecoder* decoder) const
 {
     WebPAnimDecoderDelete(decoder);
 }
-
-TWebPAnimation& TWebPAnimation::ForFile(const QByteArray& file)
-{
-    thread_local std::unique_ptr<TWebPAnimation> last;
-    if (!last || last->fFile != file)
-        last.reset(new TWebPAnimation(file));
-    return *last;
-}
-
-TWebPAnimation::TWebPAnimation(const QByteArray& file)
-    : fFile(file)
-{ }
 
 bool TWebPAnimation::GoTo(int index, TProgressRec& progress)
 {
@@ -54,12 +45,15 @@ bool TWebPAnimation::GoTo(int index, TProgressRec& progress)
     return true;
 }
 
-bool TWebPAnimation::Decode(int index, QSize size, TIEBitmap& bitmap, TProgressRec& progress)
+bool TWebPAnimation::Decode(
+    QIODevice& stream, const TWebPContainer& file, int index, TIEBitmap& bitmap, TProgressRec& progress)
 {
     constexpr int DecoderBits = 2 * 32; // a new one has two canvases
-    if ((!fDecoder && !IEClaimDecoded(size.width(), size.height(), DecoderBits, progress))
-        || !IEAllocateDecoded(bitmap, size.width(), size.height(), ie32RGB, progress))
+    if ((!fDecoder && !IEClaimDecoded(file.Width, file.Height, DecoderBits, progress))
+        || !IEAllocateDecoded(bitmap, file.Width, file.Height, ie32RGB, progress))
         return false;
+    if (!fDecoder)
+        fFile = stream.read(file.Size);
     const bool complete = GoTo(index, progress);
     if (!fPixels) {
         bitmap.FreeImage();

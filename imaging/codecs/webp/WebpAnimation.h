@@ -4,11 +4,11 @@
 #include "imaging/bitmap/Progress.h"
 
 #include <QByteArray>
-#include <QSize>
 
 #include <memory>
 
 class TIEBitmap;
+struct TWebPContainer;
 struct WebPAnimDecoder;
 
 // Frames are drawn over those before them. The decoder therefore stays where it is after a frame: whoever goes on to
@@ -16,11 +16,9 @@ struct WebPAnimDecoder;
 class TWebPAnimation
 {
 public:
-    // For the file that this thread read last, with the decoder where it was left; for another one anew.
-    static TWebPAnimation& ForFile(const QByteArray& file);
-
-    // The bitmap becomes ie32RGB of the animation's size. False when a frame before it is damaged already.
-    bool Decode(int index, QSize size, TIEBitmap& bitmap, TProgressRec& progress);
+    // The bitmap becomes ie32RGB of the animation's size. False when a frame before it is damaged already. Every call
+    // gives the same file, standing at its start.
+    bool Decode(QIODevice& stream, const TWebPContainer& file, int index, TIEBitmap& bitmap, TProgressRec& progress);
 
 private:
     struct TDeleter
@@ -28,7 +26,6 @@ private:
         void operator()(WebPAnimDecoder* decoder) const;
     };
 
-    explicit TWebPAnimation(const QByteArray& file);
     bool GoTo(int index, TProgressRec& progress);
 
     QByteArray fFile;

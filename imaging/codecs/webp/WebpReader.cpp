@@ -5,6 +5,7 @@
 #include "imaging/io/params/AnimationLoops.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/io/streams/FileNotes.h"
 
 #include <webp/decode.h>
 
@@ -84,15 +85,21 @@ void FillParams(const TWebPContainer& file, TIOParams& params)
     IETakeMetadata(file.Metadata, params);
 }
 
-bool DecodePixels(
-    const TWebPContainer& file, QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+struct TWebPFile
 {
-    const QByteArray data = stream.read(file.Size);
-    const QSize size(file.Width, file.Height);
-    if (!file.IsAnimation)
-        return DecodePicture(data, IESizeToLoad(params, size), bitmap, progress);
-    return TWebPAnimation::ForFile(data).Decode(
-        std::clamp(params.ImageIndex, 0, file.FrameCount - 1), size, bitmap, progress);
+    std::mutex Mutex;
+    TWebPContainer Container;
+    TWebPAnimation Animation;
+};
+
+bool DecodePixels(TWebPFile& file, QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
+{
+    const TWebPContainer& container = file.Container;
+    if (container.IsAnimation)
+        return file.Animation.Decode(
+            stream, container, std::clamp(params.ImageIndex, 0, container.FrameCount - 1), bitmap, progress);
+    const QSize size = IESizeToLoad(params, { container.Width, container.Height });
+    return DecodePicture(stream.read(container.Size), size, bitmap, progress);
 }
 
 } // namespace
@@ -102,20 +109,21 @@ void ReadWebPStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPr
     const TIEBudgetScope budget(stream, progress);
     if (!IsWebPStream(stream))
         stream.seek(0);
-    TWebPContainer file;
+    const auto file = TIEFileNotes::Of(&stream)->Get<TWebPFile>();
+    const std::lock_guard lock(file->Mutex);
     if (IEIOSettings().ActiveWebPEngine == ieenNone) {
         progress.AbortUnsupported("its engine is switched off");
         return;
     }
-    if (!file.Read(stream)) {
+    if (file->Container.FrameCount == 0 && !file->Container.Read(stream)) {
         progress.AbortDamaged("its header can't be read");
         return;
     }
-    FillParams(file, params);
+    FillParams(file->Container, params);
     if (paramsOnly)
         return;
     bitmap.RemoveAlphaChannel();
-    if (!DecodePixels(file, stream, bitmap, params, progress))
+    if (!DecodePixels(*file, stream, bitmap, params, progress))
         progress.AbortDamaged("its pixels are incomplete");
     if (bitmap.IsEmpty())
         return;

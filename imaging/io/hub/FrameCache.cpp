@@ -1,8 +1,9 @@
-// GIF animations: going from frame to frame.
+// Going from frame to frame.
 #include "imaging/io/hub/FrameCache.h"
 
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/streams/FileNotes.h"
 
 namespace {
 
@@ -35,6 +36,18 @@ bool TIEFrameCache::IsOf(const QString& path) const
     return path == fPath && IEStampOfFile(path) == fStamp;
 }
 
+// Those of the frame before, as long as nobody writes to the file.
+std::shared_ptr<TIEFileNotes> TZidarUdIO::NotesOf(const QString& fileName)
+{
+    const bool isFurtherFrame = fSeeking || Params().ImageIndex > 0;
+    const TFileStamp stamp = isFurtherFrame ? IEStampOfFile(fileName) : TFileStamp();
+    if (!isFurtherFrame || !fNotes || stamp != fNotesStamp)
+        fNotes = std::make_shared<TIEFileNotes>();
+    fNotesStamp = stamp;
+    return fNotes;
+}
+
+// Of GIF animations.
 void TZidarUdIO::ReadCachedFrame(QIODevice& stream, const QString& fileName, TIEBitmap& bitmap, TProgressRec& progress)
 {
     TIOParams& params = Params();

@@ -21,6 +21,7 @@
 #include "imaging/io/sources/EntryChoice.h"
 #include "imaging/io/sources/Resources.h"
 #include "imaging/io/sources/VideoModule.h"
+#include "platform/FileId.h"
 
 #include <QString>
 
@@ -33,6 +34,7 @@ struct TIEMetafileImport;
 class TIEArchiveSource;
 class TIEAVIWriter;
 class TIEContainerReader;
+class TIEFileNotes;
 class TIEFrameCache;
 class TIEIOThreads;
 struct TIEOpenVideo;
@@ -374,6 +376,7 @@ private:
     bool CloseDocument(std::shared_ptr<TIEOpenDocument> document);
     void Print(const TIEPrintCanvas* canvas, const std::function<void(const TIEPrintCanvas&)>& print);
     const TIELayerList* LayersToSave(int fileType) const; // nullptr: the bitmap alone
+    std::shared_ptr<TIEFileNotes> NotesOf(const QString& fileName);
     void ReadCachedFrame(QIODevice& stream, const QString& fileName, TIEBitmap& bitmap, TProgressRec& progress);
     template <typename Target> int PutFrame(Target& target, int fileType, bool replace);
     void ResetModified(bool allLayers);
@@ -381,6 +384,8 @@ private:
     const std::unique_ptr<TIOParams> fParams;
     std::unique_ptr<TIEBitmap> fOwnBitmap;
     std::unique_ptr<TIEFrameCache> fFrameCache; // of the animation that was loaded last
+    std::shared_ptr<TIEFileNotes> fNotes; // of the file of which a further frame was loaded last
+    TFileStamp fNotesStamp;
     std::shared_ptr<TIEOpenDocument> fPS_handle, fPDF_handle;
     TIEBitmap* fIEBitmap = nullptr;
     TIEViewOfHub fView;

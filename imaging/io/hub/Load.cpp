@@ -10,6 +10,7 @@
 #include "imaging/io/sources/Archive.h"
 #include "imaging/io/sources/Download.h"
 #include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/io/streams/FileNotes.h"
 #include "imaging/io/streams/StreamHelpers.h"
 
 #include <QBuffer>
@@ -118,6 +119,7 @@ bool TZidarUdIO::LoadFromFile(const QString& fileName, int fileType)
         return Refuse();
     if (fileType == ioUnknown || (WicFastLoading && IsFastLoaded(fileType)))
         fileType = IEFileTypeOfFile(file, frame.Path, ieftContent);
+    const TIEFileNotesScope notes(file, NotesOf(frame.Path));
     return Load(file, frame.Path, fileType);
 }
 

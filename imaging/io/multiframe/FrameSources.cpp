@@ -140,7 +140,7 @@ private:
         };
         if (!file.open(QIODevice::ReadOnly) || !isSound())
             return readCopy();
-        const TIETIFFPlacesScope places(file, fOf->fPlaces);
+        const TIEFileNotesScope notes(file, fOf->fNotes);
         const auto readOn = [&](TProgressRec& work) {
             const TIEBudgetScope budget(file, work);
             if (fOf->fFilm) {

@@ -5,7 +5,7 @@
 #include "imaging/io/multiframe/HeldAnimation.h"
 #include "imaging/io/multiframe/PrivateCopy.h"
 #include "imaging/io/sources/VideoSource.h"
-#include "imaging/io/tiff/TiffPlaces.h"
+#include "imaging/io/streams/FileNotes.h"
 #include "imaging/io/tiff/TiffStoredPage.h"
 
 #include <QFile>
@@ -42,7 +42,7 @@ private:
     QString fName;
     QString fPath; // reaches the open file, whatever has become of its name
     TIEFileState fState;
-    const std::shared_ptr<TIETIFFPlaces> fPlaces = std::make_shared<TIETIFFPlaces>();
+    const std::shared_ptr<TIEFileNotes> fNotes = std::make_shared<TIEFileNotes>();
     int fFileType = 0;
     bool fAutoAdjustDPI = false;
     bool fFilteredAdjustDPI = false;

@@ -9,6 +9,7 @@
 #include "imaging/io/sources/ContainerReader.h"
 #include "imaging/io/sources/Download.h"
 #include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/io/streams/FileNotes.h"
 #include "imaging/io/streams/StreamHelpers.h"
 #include "platform/Streams.h"
 
@@ -121,7 +122,7 @@ bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fil
 
     int index = InsertIndex();
     const auto pages = isOnDemand ? TIEPagedFile::Hold(stream, fileType, *this, ownReader) : nullptr;
-    const TIETIFFPlacesScope places(stream);
+    const TIEFileNotesScope notes(stream);
     TFrameLoader loader { *this, stream, fileType, count, container ? container : ownReader.get() };
     const auto addOnDemand = [&](int i) {
         TIEMultiBitmap::TFrame frame = pages->Frame(i);

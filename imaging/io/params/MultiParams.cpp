@@ -1,12 +1,13 @@
 #include "imaging/io/params/MultiParams.h"
 
-#include "imaging/io/tiff/TiffPlaces.h"
+#include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/streams/FileNotes.h"
 
 #include <QFile>
 
 namespace {
 
-// Of a TIFF file all pages but the first come from one stream, which knows where they are.
+// All frames but the first come from one stream, whose readers know where they are.
 class TFramesOfFile
 {
 public:
@@ -17,21 +18,23 @@ public:
 
     bool operator()(TIOParams& frame)
     {
-        if (frame.ImageIndex > 0 && fPlaces) {
-            const bool isRead = fFile.seek(0) && frame.Read(fFile, ioTIFF);
+        if (frame.ImageIndex > 0 && fNotes) {
+            const bool isRead = fFile.seek(0) && frame.Read(fFile, fType);
             frame.Filename = fFile.fileName();
             return isRead;
         }
         const bool isRead = fRead(frame);
-        if (isRead && frame.FileType == ioTIFF && frame.ImageCount > 1 && fFile.open(QIODevice::ReadOnly))
-            fPlaces.emplace(fFile);
+        fType = frame.FileType;
+        if (isRead && frame.ImageCount > 1 && IEFileFormatInfoOf(fType) && fFile.open(QIODevice::ReadOnly))
+            fNotes.emplace(fFile);
         return isRead;
     }
 
 private:
     QFile fFile;
     const std::function<bool(TIOParams&)> fRead;
-    std::optional<TIETIFFPlacesScope> fPlaces;
+    int fType = ioUnknown;
+    std::optional<TIEFileNotesScope> fNotes;
 };
 
 } // namespace
@@ -163,7 +166,7 @@ bool TIOMultiParams::Read(const QString& fileName, int fileType)
 bool TIOMultiParams::Read(QIODevice& stream, int fileType)
 {
     const qint64 start = stream.pos();
-    const TIETIFFPlacesScope places(stream);
+    const TIEFileNotesScope notes(stream);
     return ReadFrames([&](TIOParams& frame) { return stream.seek(start) && frame.Read(stream, fileType); });
 }
 

@@ -1,5 +1,6 @@
 #include "imaging/io/tiff/IfdReader.h"
 
+#include "imaging/io/streams/FileNotes.h"
 #include "imaging/io/tiff/TiffPlaces.h"
 #include "platform/ByteReader.h"
 #include "platform/Streams.h"
@@ -142,9 +143,7 @@ bool TIETIFFIFDReader::ReadIFD(int imageIndex, uint64_t offset, int& imageCount)
     Clear();
     fIncomplete = false;
     const auto find = [&] { return FindDirectories(offset); };
-    const std::shared_ptr<TIETIFFPlaces> known = TIETIFFPlacesScope::PlacesOf(fStream);
-    const auto places =
-        known ? known->Get(StreamBase, offset, find) : std::make_shared<const TIETIFFPlaces::TPlaces>(find());
+    const auto places = TIEFileNotes::Of(fStream)->Get<TIETIFFPlaces>()->Get(StreamBase, offset, find);
     imageCount = int(places->size());
     uint64_t count = 0;
     if (imageIndex < 0 || imageIndex >= imageCount || !ReadNumber((*places)[size_t(imageIndex)], CountSize(), count))

@@ -1,5 +1,4 @@
-// Finding a page of a TIFF file means walking over all before it. Where the pages of one file are read one by one, and
-// the file doesn't change meanwhile, this keeps their places.
+// Finding a page of a TIFF file means walking over all before it: a note of where they are.
 #pragma once
 
 #include <cstdint>
@@ -8,8 +7,6 @@
 #include <mutex>
 #include <optional>
 #include <vector>
-
-class QIODevice;
 
 class TIETIFFPlaces
 {
@@ -23,20 +20,4 @@ private:
     std::mutex fMutex;
     std::optional<std::pair<int64_t, uint64_t>> fStart;
     std::shared_ptr<const TPlaces> fPlaces;
-};
-
-// While this lives, whoever reads directories from the stream goes by these places.
-class TIETIFFPlacesScope
-{
-public:
-    explicit TIETIFFPlacesScope(
-        QIODevice& stream, const std::shared_ptr<TIETIFFPlaces>& places = std::make_shared<TIETIFFPlaces>());
-    ~TIETIFFPlacesScope();
-    TIETIFFPlacesScope(const TIETIFFPlacesScope&) = delete;
-    TIETIFFPlacesScope& operator=(const TIETIFFPlacesScope&) = delete;
-
-    static std::shared_ptr<TIETIFFPlaces> PlacesOf(const QIODevice* stream); // or nullptr
-
-private:
-    QIODevice& fStream;
 };

@@ -1,4 +1,5 @@
 #include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/io/hub/IO.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/processing/engine/Proc.h"
 #include "platform/SafeFile.h"
@@ -373,4 +374,44 @@ TEST(MultiFrameIO, AThumbnailAmongThePagesShowsItsPictureAsItIs)
     TZidarUdProc(*frames.Frame(2).Bitmap).Negative();
     saveAndLoad();
     EXPECT_EQ(colors(), QList({ opposite, opposite, TRGB { 255, 0, 255 } }));
+}
+
+TEST(MultiFrameIO, WhatLiesBeforeAFrameIsReadOnce)
+{
+    struct TCountingBuffer : QBuffer
+    {
+        qint64 readData(char* data, qint64 size) override { return Count += size, QBuffer::readData(data, size); }
+        qint64 Count = 0;
+    };
+    constexpr int Frames = 2000;
+    const auto number = [](int value, int size) {
+        return QByteArray(reinterpret_cast<const char*>(&value), size); // its lowest bytes
+    };
+    const auto chunk = [&](const char* name, const QByteArray& data) {
+        return name + number(int(data.size()), 4) + data;
+    };
+
+    const QByteArray cursorImage =
+        number(40, 4) + number(1, 4) + number(2, 4) + number(0x200001, 4) + QByteArray(24 + 4 + 4, '\0');
+    const QByteArray entry =
+        number(0x101, 4) + number(0x200001, 4) + number(int(cursorImage.size()), 4) + number(6 + 16 * Frames, 4);
+    const QByteArray icon = number(0x10000, 4) + number(Frames, 2) + entry.repeated(Frames) + cursorImage;
+
+    const auto picture = Picture(Red, 1, 1);
+    TZidarUdIO still(*picture);
+    QBuffer webp;
+    ASSERT_TRUE(webp.open(QIODevice::ReadWrite) && still.SaveToStream(webp, ioWEBP));
+    const QByteArray frame = chunk("ANMF", QByteArray(12, '\0') + number(50, 4) + webp.data().sliced(12));
+    const QByteArray animation = "WEBP" + chunk("VP8X", number(2, 4) + QByteArray(6, '\0'))
+        + chunk("ANIM", QByteArray(6, '\0')) + frame.repeated(Frames);
+
+    for (const QByteArray& file : { icon, chunk("RIFF", animation) }) {
+        TCountingBuffer stream;
+        stream.setData(file);
+        ASSERT_TRUE(stream.open(QIODevice::ReadOnly | QIODevice::Unbuffered));
+        TZidarUdMIO io;
+        EXPECT_TRUE(io.LoadFromStream(stream)) << qPrintable(io.Error());
+        EXPECT_EQ(io.IEMBitmap()->Count(), Frames);
+        EXPECT_LT(stream.Count, Frames * file.size() / 2);
+    }
 }

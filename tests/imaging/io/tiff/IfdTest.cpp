@@ -1,7 +1,7 @@
+#include "imaging/io/streams/FileNotes.h"
 #include "imaging/io/tiff/IfdReader.h"
 #include "imaging/io/tiff/IfdWriter.h"
 #include "imaging/io/tiff/TagsReader.h"
-#include "imaging/io/tiff/TiffPlaces.h"
 #include "platform/ByteReader.h"
 #include "platform/Streams.h"
 
@@ -141,7 +141,7 @@ TEST(TiffChains, AreWalkedOnceWhereThePlacesAreKept)
     TCountingBuffer stream;
     stream.setData(file);
     ASSERT_TRUE(stream.open(QIODevice::ReadOnly | QIODevice::Unbuffered));
-    const TIETIFFPlacesScope places(stream);
+    const TIEFileNotesScope notes(stream);
     for (int i = 0; i < Pages; ++i) {
         TIETIFFIFDReader reader(stream);
         int count = 0;
