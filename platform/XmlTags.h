@@ -3,21 +3,32 @@
 
 #include <QStringView>
 
+#include <algorithm>
+#include <utility>
+
 inline bool HasEndlessTag(QStringView xml)
 {
     constexpr int MostAttributes = 3000;
-    int attributes = 0;
-    bool isInTag = false;
-    for (qsizetype at = 0; at < xml.size(); ++at) {
-        const QChar c = xml[at];
-        if (!isInTag || c == u'<' || c == u'>') {
-            isInTag = c == u'<';
-            attributes = 0;
-        } else if (c == u'=' && ++attributes > MostAttributes) {
-            return true;
-        } else if (c == u'"' || c == u'\'') {
-            const qsizetype end = xml.indexOf(c, at + 1);
-            at = end < 0 ? xml.size() : end;
+    constexpr std::pair<QStringView, QStringView> NoTags[] = { // which may hold any quotes
+        { u"<!--", u"-->" }, { u"<![CDATA[", u"]]>" }, { u"<?", u"?>" }
+    };
+    for (qsizetype at = 0; (at = xml.indexOf(u'<', at)) >= 0;) {
+        const auto* const other = std::ranges::find_if(
+            NoTags, [start = xml.sliced(at)](const auto& each) { return start.startsWith(each.first); });
+        if (other != std::end(NoTags)) {
+            at = xml.indexOf(other->second, at + other->first.size());
+            if (at < 0)
+                return false;
+            continue;
+        }
+        int attributes = 0;
+        for (++at; at < xml.size() && xml[at] != u'<' && xml[at] != u'>'; ++at) {
+            if (xml[at] == u'=' && ++attributes > MostAttributes)
+                return true;
+            if (xml[at] == u'"' || xml[at] == u'\'')
+                at = xml.indexOf(xml[at], at + 1);
+            if (at < 0)
+                return false;
         }
     }
     return false;

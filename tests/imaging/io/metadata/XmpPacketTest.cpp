@@ -67,7 +67,8 @@ TEST(XmpPacket, WhatCannotBeReadStays)
         attributes += " b:a" + QByteArray::number(i) + "='>'";
     for (const QByteArray& broken :
         { QByteArray("<x:xmpmeta xmlns:x='adobe:ns:meta/'><r:RDF"), QByteArray("\0\0\0", 3), QByteArray("<a/>"),
-            QByteArray("<a>").repeated(100'000), With(Packet, " b:Rating", attributes + " b:Rating") }) {
+            QByteArray("<a>").repeated(100'000), With(Packet, " b:Rating", attributes + " b:Rating"),
+            "<!-- don't -->" + With(Packet, " b:Rating", attributes + " b:Rating") }) {
         TXmpPacket packet(broken);
         EXPECT_FALSE(packet.IsReadable());
         packet.Set(City, TXmpKind::Text, { "Bern" });
