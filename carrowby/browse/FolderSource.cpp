@@ -323,11 +323,8 @@ void TFolderSource::KeepWatching(const QStringList& folders)
 
 void TFolderSource::ReportNoImages()
 {
-    if (std::exchange(fReporting, true))
-        return;
     ShowInformation(
         &fCommands.Window(), tr("Browse"), tr("No Images Found: Browse to select image directory or load custom show"));
-    fReporting = false;
 }
 
 void TFolderSource::WatchFolderChangesClick()

@@ -56,7 +56,7 @@ private:
     QString fFolders;
     TKeptNames fNames; // of these
     QStringList fListedFolders, fUnlistable;
-    bool fStartWhenListed = false, fReporting = false, fIsApart = false;
+    bool fStartWhenListed = false, fIsApart = false;
     TFolderWatch fWatch, fSettingsWatch;
     QTimer fPoll;
     TBackgroundWork fListing, fComparing;

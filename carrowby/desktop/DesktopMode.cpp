@@ -5,7 +5,7 @@
 #include "suite/wallpaper/Wallpaper.h"
 #include "suite/wallpaper/WallpaperForm.h"
 
-#include <QApplication>
+#include <QGuiApplication>
 #include <QScreen>
 
 namespace {
@@ -80,7 +80,7 @@ void TDesktopMode::ApplyDesktopWallpaper(const TSlide& slide)
     const QScreen* primary = QGuiApplication::primaryScreen();
     const QSize screen = primary->size() * primary->devicePixelRatio();
     const std::optional<TWallpaperChoice> choice = ChooseWallpaper(fOptions, slide.Size, screen);
-    if (!fOptions.SetDesktopMode || !choice || QApplication::activeModalWidget()) // no warning upon the last one
+    if (!fOptions.SetDesktopMode || !choice)
         return;
     if (fCopying.Running()) {
         fWaiting = slide;

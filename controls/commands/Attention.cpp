@@ -89,8 +89,9 @@ int InputsSoFar()
 
 bool IsAskedFor()
 {
-    const bool isAtOnce = Current == TOccasion::Input || Current == TOccasion::Command; // however slow the machine is
-    return isAtOnce || (Current == TOccasion::Later && Time() - LastWish < AtOnce);
+    if (Current == TOccasion::Later)
+        return Time() - LastWish < AtOnce;
+    return Current != TOccasion::News; // however slow the machine is
 }
 
 bool IsNews()
@@ -144,10 +145,12 @@ void PauseNow()
 
 void TSurprise::WindowOpens(QWidget& window)
 {
-    if (IsAskedFor())
+    const bool isNext = Current == TOccasion::Next; // and may be answered as fast as somebody reads
+    if (IsAskedFor() && !isNext)
         return;
     fWindow = &window;
-    fEnd = std::max(Time() + Reaction, LastInput + Pause);
+    fPause = isNext ? 0 : Pause;
+    fEnd = std::max(Time() + Reaction, LastInput + fPause);
 }
 
 bool TSurprise::Takes(const QObject& receiver)
@@ -157,7 +160,7 @@ bool TSurprise::Takes(const QObject& receiver)
         return false;
     const qint64 now = Time();
     if (now < fEnd)
-        fEnd = now + Pause;
+        fEnd = std::max(fEnd, now + fPause);
     else
         fWindow = nullptr;
     return fWindow;

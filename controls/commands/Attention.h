@@ -12,8 +12,9 @@
 class TOccasion
 {
 public:
-    // A key or a click; what it chose; what work or other programs tell; what the program had put off.
-    enum TKind : uint8_t { Input, Command, News, Later };
+    // A key or a click; what it chose; what work or other programs tell; what the program had put off; the next
+    // question to somebody who has just answered one.
+    enum TKind : uint8_t { Input, Command, News, Later, Next };
     explicit TOccasion(TKind kind);
     static void HasWaited(); // the person saw it, and may have turned to something else
 
@@ -45,5 +46,5 @@ public:
 
 private:
     QPointer<QWidget> fWindow;
-    qint64 fEnd = 0;
+    qint64 fEnd = 0, fPause = 0;
 };

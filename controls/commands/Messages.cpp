@@ -13,6 +13,7 @@
 #include <QLabel>
 #include <QPointer>
 #include <QPushButton>
+#include <QSet>
 #include <QStatusBar>
 #include <QTextBoundaryFinder>
 #include <QToolTip>
@@ -57,21 +58,42 @@ void LeaveBreaksBehind(const QMessageBox& box)
     });
 }
 
+// What work tells again while it stands there, or waits for its turn, is told once.
 void Show(
     QMessageBox::Icon icon, QWidget* window, const QString& title, const QString& sentence, const QStringList& lines)
 {
-    if (IsInterrupting())
-        return WhenPaused([=, window = QPointer(window)] { Show(icon, window, title, sentence, lines); });
-    auto* box = new TMessageBox(icon, title, {}, QMessageBox::Ok, window);
-    SetMessageTexts(*box, sentence, lines);
-    box->Open();
+    static QSet<QStringList> untold;
+    const QStringList text = QStringList { title, sentence } + lines;
+    if (IsNews() && untold.contains(text))
+        return;
+    untold += text;
+    const auto tell = [=, window = QPointer(window ? window->window() : nullptr)] {
+        auto* box = new TMessageBox(icon, title, QMessageBox::Ok, window);
+        SetMessageTexts(*box, sentence, lines);
+        QObject::connect(box, &QObject::destroyed, [text] { untold.remove(text); });
+        box->Open();
+    };
+    IsInterrupting() ? WhenPaused(tell) : tell();
+}
+
+// Some windows that people work in, as the full view, keep clicks from all but their own ones.
+QWidget* WindowInUse(QWidget* window)
+{
+    QWidget* const modal = TInnerLoop::IsOpen() ? nullptr : QApplication::activeModalWidget();
+    return window && modal ? modal : window;
 }
 
 } // namespace
 
+TMessageBox::TMessageBox(Icon icon, const QString& title, StandardButtons buttons, QWidget* window)
+    : QMessageBox(icon, title, {}, buttons, WindowInUse(window))
+{ }
+
 void TMessageBox::Open(const TAnswered& answered)
 {
-    if (IsNews() && parentWidget() && !QApplication::activeModalWidget()) {
+    const bool isInDialog = TInnerLoop::IsOpen() && QApplication::activeModalWidget();
+    const bool mayGoUnread = isInDialog || TAskingClose::IsOpen(); // with a window that closes
+    if (IsNews() && parentWidget() && !mayGoUnread) {
         NextWaitsFor(*this);
         return OpenBeside(answered);
     }

@@ -30,7 +30,7 @@ class TMessageBox : public QMessageBox
 public:
     using TAnswered = std::function<void(const QAbstractButton* clicked)>;
 
-    using QMessageBox::QMessageBox;
+    TMessageBox(Icon icon, const QString& title, StandardButtons buttons, QWidget* window);
 
     // Waits for the answer if somebody has just asked for it, or the program ends. Else it opens beside the work.
     void Open(const TAnswered& answered = {});

@@ -190,13 +190,10 @@ void TSuiteApplication::ReportSoon(const QString& reason)
     if (fReporting.exchange(true))
         return;
     const auto report = [this, reason] {
-        auto* const box = new TMessageBox(QMessageBox::Warning, tr("Error"), {}, QMessageBox::Ok, activeWindow());
-        SetMessageTexts(*box, tr("Something went wrong. The program goes on."), { reason });
-        connect(box, &QObject::destroyed, this, [this] { fReporting = false; });
-        box->Open();
+        fReporting = false;
+        ShowWarning(activeWindow(), tr("Error"), tr("Something went wrong. The program goes on."), reason);
     };
-    QMetaObject::invokeMethod(
-        this, [report] { WhenPaused(report); }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(this, report, Qt::QueuedConnection);
 }
 
 void TSuiteApplication::BringToFront(QWidget& window)

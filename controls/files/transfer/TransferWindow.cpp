@@ -32,13 +32,14 @@ struct TTransfer
     TFileTransfer::TAnswer Answer = TFileTransfer::Stop;
     bool AnswerIsForAll = false;
     const int Asked = InputsSoFar(); // with that key or click
+    int Answered = -1; // the last question, likewise
     QPointer<TMessageBox> Question = {};
     std::function<void()> Done = {};
     std::optional<TTicket> Ticket = {}; // what earlier commands write into the files goes with them
 
     void Ask(const QString& existing, const QStringList& facts, const std::function<void()>& answered)
     {
-        Question = new TMessageBox(QMessageBox::Question, Title, {}, QMessageBox::NoButton, Window);
+        Question = new TMessageBox(QMessageBox::Question, Title, QMessageBox::NoButton, Window);
         TMessageBox& box = *Question;
         SetMessageTexts(box, QObject::tr("There is already \"%1\" in this folder.").arg(existing.section('/', -1)),
             QStringList(existing) + facts);
@@ -51,10 +52,14 @@ struct TTransfer
         };
         box.setCheckBox(new QCheckBox(QObject::tr("Do the same for all")));
         box.setDefaultButton(keepBoth); // it loses nothing
-        const TOccasion occasion(InputsSoFar() == Asked ? TOccasion::Later : TOccasion::News);
+        const int inputs = InputsSoFar();
+        const TOccasion occasion(inputs == Answered ? TOccasion::Next
+                : inputs == Asked                   ? TOccasion::Later
+                                                    : TOccasion::News);
         box.OpenBeside([this, &box, meanings, answered](const QAbstractButton* clicked) {
             Answer = meanings.value(clicked, TFileTransfer::Stop);
             AnswerIsForAll = box.checkBox()->isChecked();
+            Answered = InputsSoFar();
             answered();
         });
     }
@@ -100,7 +105,7 @@ void TTransfer::AskAboutRefused()
     const QString title = refused.front()->Title, text = QObject::tr("This could not be moved to the trash.");
     if (files.isEmpty() || !window) // the program ends
         return ShowFailures(window, title, text, errors);
-    auto* box = new TMessageBox(QMessageBox::Warning, title, {}, QMessageBox::Cancel, window);
+    auto* box = new TMessageBox(QMessageBox::Warning, title, QMessageBox::Cancel, window);
     SetMessageTexts(*box, text, errors);
     const QAbstractButton* forGood = box->addButton(QObject::tr("&Delete for Good"), QMessageBox::DestructiveRole);
     box->setDefaultButton(QMessageBox::Cancel);

@@ -78,4 +78,10 @@ TEST(Attention, AWindowThatSurprisesTakesNoKeysUntilAPause)
     WaitFor([] { return false; }, 500);
     EXPECT_FALSE(surprise.Takes(window));
     EXPECT_FALSE(surprise.Takes(window));
+
+    const TOccasion answer(TOccasion::Input), next(TOccasion::Next);
+    surprise.WindowOpens(window);
+    EXPECT_TRUE(surprise.Takes(window)); // the second half of a double click
+    WaitFor([] { return false; }, 300);
+    EXPECT_FALSE(surprise.Takes(window));
 }

@@ -1,6 +1,7 @@
 #include "controls/commands/Messages.h"
 
 #include "controls/commands/Attention.h"
+#include "controls/commands/InnerLoop.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
 
@@ -48,10 +49,33 @@ TEST(Messages, WhatWorkTellsLeavesTheWindowUsableAndComesOneAfterTheOther)
     };
     {
         const TOccasion news(TOccasion::News);
-        ShowWarning(&window, "Rating", "First");
-        ShowWarning(&window, "Rating", "Second");
+        for (const char* text : { "First", "Second", "First" }) // the same again is no news
+            ShowWarning(&window, "Rating", text);
     }
     EXPECT_FALSE(WaitFor([&] { return shown() != QStringList("First"); }, 200));
     delete window.findChild<QMessageBox*>();
     EXPECT_TRUE(WaitFor([&] { return shown() == QStringList("Second"); }));
+    delete window.findChild<QMessageBox*>();
+    EXPECT_FALSE(WaitFor([&] { return !shown().isEmpty(); }, 200));
+}
+
+TEST(Messages, TheFullViewDoesNotKeepClicksFromThem)
+{
+    QWidget window, fullView;
+    fullView.setWindowModality(Qt::ApplicationModal);
+    fullView.show();
+    const TOccasion news(TOccasion::News);
+    ShowWarning(&window, "Rating", "Failed");
+    const auto* const box = fullView.findChild<QMessageBox*>();
+    EXPECT_TRUE(box && box->isVisible() && !box->isModal());
+}
+
+TEST(Messages, WhatAClosingWindowTellsIsReadFirst)
+{
+    TMessageCatcher messages;
+    QWidget window;
+    const TAskingClose close;
+    const TOccasion news(TOccasion::News); // the session ends
+    ShowWarning(&window, "Settings", "They could not be saved.");
+    EXPECT_EQ(messages.Texts.size(), 1);
 }
