@@ -1,13 +1,18 @@
 #include "imaging/codecs/heif/HeifFile.h"
 
+#include "imaging/codecs/heif/HeifParts.h"
+
 #include <algorithm>
 
-THeifFile::THeifFile(QIODevice& device)
-    : fDevice(device)
-    , fStart(device.pos())
-    , fContext(heif_context_alloc())
+void THeifFile::Open(QIODevice& device)
 {
-    if (heif_context_read_from_reader(fContext.get(), &fReader, this, nullptr).code != heif_error_Ok)
+    fDevice = &device;
+    fStart = device.pos();
+    if (fContext)
+        return;
+    fContext.reset(heif_context_alloc());
+    if (!IEHasFewHeifParts(device)
+        || heif_context_read_from_reader(fContext.get(), &fReader, this, nullptr).code != heif_error_Ok)
         return;
     const int count = heif_context_get_number_of_top_level_images(fContext.get());
     std::vector<heif_item_id> pictures(size_t(std::max(count, 0)));
@@ -28,25 +33,25 @@ THeifPicture THeifFile::Picture(int index) const
 int64_t THeifFile::Position(void* self)
 {
     const THeifFile& file = *static_cast<THeifFile*>(self);
-    return file.fDevice.pos() - file.fStart;
+    return file.fDevice->pos() - file.fStart;
 }
 
 int THeifFile::Read(void* data, size_t size, void* self)
 {
     const bool complete =
-        static_cast<THeifFile*>(self)->fDevice.read(static_cast<char*>(data), qint64(size)) == qint64(size);
+        static_cast<THeifFile*>(self)->fDevice->read(static_cast<char*>(data), qint64(size)) == qint64(size);
     return complete ? 0 : -1;
 }
 
 int THeifFile::Seek(int64_t position, void* self)
 {
     const THeifFile& file = *static_cast<THeifFile*>(self);
-    return file.fDevice.seek(file.fStart + position) ? 0 : -1;
+    return file.fDevice->seek(file.fStart + position) ? 0 : -1;
 }
 
 heif_reader_grow_status THeifFile::WaitForSize(int64_t size, void* self)
 {
     const THeifFile& file = *static_cast<THeifFile*>(self);
-    return size <= file.fDevice.size() - file.fStart ? heif_reader_grow_status_size_reached
-                                                     : heif_reader_grow_status_size_beyond_eof;
+    return size <= file.fDevice->size() - file.fStart ? heif_reader_grow_status_size_reached
+                                                      : heif_reader_grow_status_size_beyond_eof;
 }

@@ -25,9 +25,12 @@ using THeifPicture = THeif<heif_image_handle>;
 class THeifFile
 {
 public:
-    // The device must outlive the file.
-    explicit THeifFile(QIODevice& device);
+    THeifFile() = default;
+    explicit THeifFile(QIODevice& device) { Open(device); }
 
+    // From the device's position on. It must outlive what is asked below, until the next call: that may give the same
+    // file as another device, and costs nothing then.
+    void Open(QIODevice& device);
     bool IsOpen() const { return !fPictures.empty(); }
     int PictureCount() const { return int(fPictures.size()); }
     THeifPicture Picture(int index) const; // 0 is the main one
@@ -38,9 +41,9 @@ private:
     static int Seek(int64_t position, void* self);
     static heif_reader_grow_status WaitForSize(int64_t size, void* self);
 
-    QIODevice& fDevice;
-    const qint64 fStart;
+    QIODevice* fDevice = nullptr;
+    qint64 fStart = 0;
     const heif_reader fReader = { 1, Position, Read, Seek, WaitForSize };
-    const THeif<heif_context> fContext;
+    THeif<heif_context> fContext;
     std::vector<heif_item_id> fPictures;
 };

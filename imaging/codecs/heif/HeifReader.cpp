@@ -5,9 +5,16 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/streams/DecodingBudget.h"
+#include "imaging/io/streams/FileNotes.h"
 #include "platform/ByteReader.h"
 
 namespace {
+
+struct TKnownHeifFile
+{
+    std::mutex Mutex;
+    THeifFile File;
+};
 
 QSize SizeOf(const heif_image_handle* picture)
 {
@@ -175,7 +182,10 @@ void ReadHeifStream(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TPr
         progress.AbortUnsupported("its engine is switched off");
         return;
     }
-    const THeifFile file(stream);
+    const auto known = TIEFileNotes::Of(&stream)->Get<TKnownHeifFile>();
+    const std::lock_guard lock(known->Mutex);
+    THeifFile& file = known->File;
+    file.Open(stream);
     THeifPicture picture;
     if (file.IsOpen())
         picture = file.Picture(std::clamp(params.ImageIndex, 0, file.PictureCount() - 1));

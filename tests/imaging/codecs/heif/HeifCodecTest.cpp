@@ -1,6 +1,8 @@
 #include "imaging/codecs/heif/HeifCodec.h"
+#include "imaging/codecs/heif/HeifParts.h"
 
 #include "imaging/io/icc/IccProfile.h"
+#include "platform/ByteReader.h"
 #include "tests/imaging/codecs/CodecFixture.h"
 
 TEST(HeifCodec, WritesAndReadsBothCompressions)
@@ -84,5 +86,43 @@ TEST(HeifCodec, DamagedFilesFail)
     for (const qsizetype size : { qsizetype(0), qsizetype(12), qsizetype(200), file.size() - 20 }) {
         TIEBitmap bitmap;
         EXPECT_FALSE(ReadWith(ReadHeifStream, file.first(size), bitmap, params)) << size;
+    }
+}
+
+TEST(HeifCodec, FilesThatWouldTakeTheLibraryMinutesAreLeftAlone)
+{
+    const auto number = [](int value, int size) {
+        QByteArray bytes;
+        IEAppendBE(bytes, value);
+        return bytes.last(size);
+    };
+    const auto box = [&](const char* type, const QByteArray& content) {
+        return number(int(content.size()) + 8, 4) + type + content;
+    };
+    const auto fullBox = [&](const char* type, const QByteArray& content) { return box(type, number(0, 4) + content); };
+    const auto made = [&](int from, int to, int times = 1) {
+        return box("dimg", number(from, 2) + number(times, 2) + number(to, 2).repeated(times));
+    };
+    const auto chain = [&](int length) {
+        QByteArray references;
+        for (int i = 0; i < length; ++i)
+            references += made(i, i + 1);
+        return fullBox("iref", references);
+    };
+    const auto items = [&](int count) { return fullBox("iinf", number(count, 2) + box("infe", "").repeated(count)); };
+    const auto places = [&](int megabytes) {
+        return fullBox("iloc",
+            number(0x44000001, 4) + number(1, 2) + number(0, 2) + number(1, 2) + number(0, 4)
+                + number(megabytes << 20, 4));
+    };
+    const std::pair<QByteArray, bool> cases[] = { { items(1000) + places(0) + chain(10), true }, { items(6000), false },
+        { places(100), false }, { chain(50), false }, { fullBox("iref", made(1, 2) + made(2, 1)), false },
+        { fullBox("iref", made(1, 2, 100)), true }, { fullBox("iref", made(1, 2, 100) + made(2, 3, 100)), false } };
+    for (const auto& [content, isSound] : cases) {
+        QByteArray file = box("ftyp", "heic") + fullBox("meta", content);
+        QBuffer stream(&file);
+        stream.open(QIODevice::ReadOnly);
+        EXPECT_EQ(IEHasFewHeifParts(stream), isSound) << content.size();
+        EXPECT_EQ(stream.pos(), 0);
     }
 }
