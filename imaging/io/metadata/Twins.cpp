@@ -30,9 +30,21 @@ template <QByteArray TIOEXIFFields::*Field>
 constexpr TExifTexts Text = { [](const TIOParams& params) { return QStringList(IEDecode8Bit(params.*Field)); },
     [](TIOParams& params, const QStringList& texts) { params.*Field = texts.join("; ").toUtf8(); } };
 
+// "Ann; Bob"
+QStringList Items(const QString& text)
+{
+    QStringList items = text.split(u';');
+    for (QString& item : items)
+        item = item.trimmed();
+    return items;
+}
+
 template <QString TIOEXIFFields::*Field>
-constexpr TExifTexts List = { [](const TIOParams& params) { return (params.*Field).split(u';', Qt::SkipEmptyParts); },
+constexpr TExifTexts List = { [](const TIOParams& params) { return Items(params.*Field); },
     [](TIOParams& params, const QStringList& texts) { params.*Field = texts.join(u';'); } };
+
+constexpr TExifTexts Artists = { [](const TIOParams& params) { return Items(IEDecode8Bit(params.EXIF_Artist)); },
+    Text<&TIOEXIFFields::EXIF_Artist>.Write };
 
 constexpr TExifTexts Title = { [](const TIOParams& params) { return QStringList(params.EXIF_XPTitle); },
     [](TIOParams& params, const QStringList& texts) { params.EXIF_XPTitle = texts.join("; "); } };
@@ -96,8 +108,7 @@ const TTwin Twins[] = {
     { { Xmp::Photoshop, "Instructions" }, TXmpKind::Text, 40 },
     { { Xmp::Photoshop, "DateCreated" }, TXmpKind::Text, DateCreated },
     { { Xmp::Basic, "CreatorTool" }, TXmpKind::Text, Program },
-    { { Xmp::DublinCore, "creator" }, TXmpKind::Seq, 80,
-        { Text<&TIOEXIFFields::EXIF_Artist>, List<&TIOEXIFFields::EXIF_XPAuthor> } },
+    { { Xmp::DublinCore, "creator" }, TXmpKind::Seq, 80, { Artists, List<&TIOEXIFFields::EXIF_XPAuthor> } },
     { { Xmp::Photoshop, "AuthorsPosition" }, TXmpKind::Text, 85 },
     { { Xmp::Photoshop, "City" }, TXmpKind::Text, 90 },
     { { Xmp::Iptc, "Location" }, TXmpKind::Text, 92 },
@@ -177,6 +188,21 @@ QStringList NewTexts(const QList<QStringList>& before, const QList<QStringList>&
     return left;
 }
 
+// Those of a list that EXIF or IPTC don't have stay.
+QStringList NewList(QStringList list, const QList<QStringList>& before, const QList<QStringList>& now)
+{
+    const auto isAnywhere = [&now](const QString& text) {
+        return std::ranges::any_of(now, [&text](const QStringList& texts) { return texts.contains(text); });
+    };
+    for (qsizetype i = 0; i < now.size(); ++i) {
+        list.removeIf([&](const QString& text) { return before[i].contains(text) && !isAnywhere(text); });
+        for (const QString& text : now[i])
+            if (!before[i].contains(text) && !list.contains(text))
+                list += text;
+    }
+    return list;
+}
+
 // Also that of what is seen, within lists.
 void RemovePlace(TXmpPacket& packet, const TXmpNode& node)
 {
@@ -242,7 +268,12 @@ bool IEMakeTwinsAgree(TIOParams& params)
 
 QByteArray IEFollowTwins(const QByteArray& packet, const TIOParams& params)
 {
-    std::vector<std::pair<const TTwin*, QStringList>> changes;
+    struct TChange
+    {
+        const TTwin& Twin;
+        QList<QStringList> Before, Now;
+    };
+    std::vector<TChange> changes;
     bool hasLostPlace = false, hasNewPlace = false;
     qsizetype known = 0;
     for (const TTwin& twin : Twins) {
@@ -252,16 +283,17 @@ QByteArray IEFollowTwins(const QByteArray& packet, const TIOParams& params)
             return packet; // nobody has read them
         if (now == before)
             continue;
-        changes.push_back({ &twin, NewTexts(before, now) });
+        changes.push_back({ twin, before, now });
         hasLostPlace |= twin.Exif[0].Read == Latitude && now[0].isEmpty();
         hasNewPlace |= twin.Exif[0].Read == Latitude || twin.Exif[0].Read == Longitude;
     }
     if (changes.empty() || packet.isEmpty())
         return packet;
     TXmpPacket edited(packet);
-    for (const auto& [twin, texts] : changes)
-        if (edited.Has(twin->Name))
-            edited.Set(twin->Name, twin->Kind, texts);
+    for (const auto& [twin, before, now] : changes)
+        if (edited.Has(twin.Name))
+            edited.Set(twin.Name, twin.Kind,
+                twin.Kind == TXmpKind::Bag ? NewList(edited.Texts(twin.Name), before, now) : NewTexts(before, now));
     if (hasNewPlace && params.EXIF_GPSAltitudeRef.isEmpty()) // the old one's may stand there alone
         for (const char* name : { "GPSAltitude", "GPSAltitudeRef" })
             edited.Remove({ Xmp::Exif, name });

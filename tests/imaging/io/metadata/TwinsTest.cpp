@@ -59,8 +59,27 @@ TEST_F(Twins, TheEditedOneCountsAndAClearedOneLeavesTheOther)
     EXPECT_EQ(Now(Caption), QStringList("Harbour"));
     Params.EXIF_ImageDescription.clear();
     EXPECT_EQ(Now(Caption), QStringList());
-    WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "quay", "sea" });
-    EXPECT_EQ(Now(Keywords), QStringList({ "quay", "sea" }));
+}
+
+TEST_F(Twins, KeywordsThatOnlyOnePlaceHasStay)
+{
+    Params.EXIF_XPKeywords = "quay;sea";
+    EXPECT_EQ(Now(Keywords), QStringList({ "boat", "sea", "quay" }));
+    WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "sea" });
+    Params.SetXMP_Info(IEFollowTwins(Params.XMP_Info, Params));
+    IERememberTwins(Params);
+    Params.EXIF_XPKeywords = "pier";
+    EXPECT_EQ(Now(Keywords), QStringList({ "boat", "sea", "pier" }));
+}
+
+TEST_F(Twins, SeveralAuthorsAreTheSameInOneTextAndInAList)
+{
+    Params.EXIF_Artist = "Ann; Bob";
+    WriteIPTCFields(*Params.IPTC_Info, 2, 80, { "Ann", "Bob" });
+    IERememberTwins(Params);
+    Params.EXIF_Artist = "Ann; Cid";
+    EXPECT_TRUE(!IEMakeTwinsAgree(Params));
+    EXPECT_EQ(ReadIPTCFields(*Params.IPTC_Info, 2, 80), QStringList({ "Ann", "Cid" }));
 }
 
 TEST_F(Twins, AClearedPlaceIsNowhere)
