@@ -269,7 +269,7 @@ int64_t TIEBitmap::MinFileSize() const
 
 void TIEBitmap::Changed()
 {
-    Modified = Change.Pixels = true;
+    Modified = Change.Pixels = Change.InParts = true;
     if (OnChange)
         OnChange();
 }

@@ -10,6 +10,7 @@
 struct TIEPictureChange
 {
     bool Pixels = false; // colours or transparency of any, or some are gone
+    bool InParts = false; // of some in another way than of the rest
     bool IsTurned = false; // or mirrored: the record's orientation isn't its own any more
     // Where its points went, in pixels. None: nobody knows, since it was bent or covered, or is another picture.
     std::optional<QTransform> Move = QTransform();

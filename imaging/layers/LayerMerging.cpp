@@ -104,7 +104,7 @@ TIEBitmap Merge(
         if (!beginsAsCopy || chosen.size() > 1) {
             const QTransform toArea = background->BitmapTransform() * QTransform::fromTranslate(-area.x(), -area.y());
             merged.Change.Moved(toArea, { picture.Width(), picture.Height() }, area.size());
-            merged.Change.Pixels = true;
+            merged.Change.Pixels = merged.Change.InParts = true;
         }
     }
     if (!merged.HasAlphaChannel(true))

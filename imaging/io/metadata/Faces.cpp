@@ -87,9 +87,11 @@ TIELook IELookOf(const QRectF& area, const TIEPictureChange& change, QSize size,
     return look;
 }
 
-bool IEIsUnrecognisable(const TIELook& before, const TIELook& now)
+// How much of its details each cell still has. A moustache counts no more than an eye.
+bool IEIsUnrecognisable(const TIELook& before, const TIELook& now, bool isChangedInParts)
 {
-    constexpr double LeastLeft = 0.25; // as tried on faces of 30 to 200 pixels
+    constexpr double LeastLeft = 0.55, LeastLeftOfAll = 0.35; // as tried on faces of 24 to 200 pixels
+    constexpr double MostContrast = 1.5; // more comes from a bar, not from a correction
     if (before.empty() || now.empty())
         return false;
     TIELook present = now;
@@ -97,14 +99,15 @@ bool IEIsUnrecognisable(const TIELook& before, const TIELook& now)
         if (std::isnan(present[i])) // what was cut away tells nothing
             present[i] = before[i];
     const TParts old(before), left(present);
-    const double oldFine = Product(old.Fine, old.Fine), fine = Product(left.Fine, left.Fine);
-    const double common = std::abs(Product(old.Fine, left.Fine)); // a negative shows the face too
     const double oldCoarse = Product(old.Coarse, old.Coarse), coarse = Product(left.Coarse, left.Coarse);
-    if (oldFine == 0)
-        return false;
-    if (fine == 0)
-        return true;
-    const double likeness = common / std::sqrt(oldFine * fine);
-    const double contrast = coarse > 0 && oldCoarse > 0 ? std::sqrt(coarse / oldCoarse) : 1;
-    return likeness * std::min(1.0, common / oldFine / contrast) < LeastLeft;
+    const double contrast = coarse > 0 && oldCoarse > 0 ? std::min(std::sqrt(coarse / oldCoarse), MostContrast) : 1;
+    const double sign = Product(old.Fine, left.Fine) < 0 ? -1 : 1; // a negative shows the face too
+    double sum = 0;
+    int count = 0;
+    for (size_t i = 0; i < before.size(); ++i)
+        if (old.Fine[i] != 0) {
+            sum += std::clamp(sign * double(left.Fine[i]) / double(old.Fine[i]) / contrast, 0.0, 1.0);
+            ++count;
+        }
+    return sum < (isChangedInParts ? LeastLeft : LeastLeftOfAll) * count;
 }

@@ -15,5 +15,7 @@ using TIELook = std::vector<float>;
 // it is too small to show anybody.
 TIELook IELookOf(const QRectF& area, const TIEPictureChange& change, QSize size, const TIEBitmap& picture);
 
-// Blurred, in squares, or covered. Not so: in other colours, sharper, a little softer, smaller, or partly cut away.
-bool IEIsUnrecognisable(const TIELook& before, const TIELook& now);
+// Blurred, in squares, or covered, be it only at the eyes. Not so: in other colours, sharper, a little softer,
+// retouched, smaller, or partly cut away. What was done to the whole picture alike is taken for a correction unless
+// hardly anything is left.
+bool IEIsUnrecognisable(const TIELook& before, const TIELook& now, bool isChangedInParts);

@@ -257,7 +257,7 @@ QByteArray IETrueXMP(const QByteArray& packet, const TIOParams& record, const TI
         };
         const auto face = std::ranges::find_if(record.XMP_Faces, isSame);
         return change.Pixels && face != record.XMP_Faces.end() && looks++ < MostFaces
-            && IEIsUnrecognisable(face->second, IELookOf(area, change, size, picture));
+            && IEIsUnrecognisable(face->second, IELookOf(area, change, size, picture), change.InParts);
     };
     TTruth(edited, change, size, isUnrecognisable, people).Mend(record.TIFF_Orientation);
     return edited.Result();

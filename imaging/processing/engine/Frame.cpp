@@ -310,6 +310,7 @@ bool TZidarUdProc::ChangeImage(
     const TIETask task = fProgressTask;
     const TIEPictureChange changeBefore = fIEBitmap->Change;
     const QSize sizeBefore = PictureSize(*fIEBitmap);
+    const bool isInPart = Selected() && SelectedRect().size() != sizeBefore;
     TIEUndoObject before;
     if (AutoUndo && UndoLimit > 0 && operation != ieopNoUndo) {
         if (fZidarUdView && operation.Places == iepMove)
@@ -346,8 +347,9 @@ bool TZidarUdProc::ChangeImage(
     if (!before.IsEmpty())
         AddChange(std::move(before), opName, operation, ieuImage);
     if (changed) {
-        const TIEPictureChange change =
+        TIEPictureChange change =
             ChangeSince(changeBefore, sizeBefore, *fIEBitmap, fPictureMove, operation.Places == iepBend);
+        change.InParts = changeBefore.InParts || isInPart;
         Update();
         fIEBitmap->Change = change;
         FinishWork();

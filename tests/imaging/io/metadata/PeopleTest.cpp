@@ -75,6 +75,12 @@ struct People : testing::Test
             + "</acdsee:categories></rdf:Description></rdf:RDF></x:xmpmeta>";
     }
 
+    void HideAnn()
+    {
+        Picture.FillRect(Ann.x1, Ann.y1, Ann.x2, Ann.y2, clWhite);
+        Picture.Change.Pixels = Picture.Change.InParts = true;
+    }
+
     bool Names(const char* person)
     {
         return IETrueRecord(Record, Picture)->XMP_Info.contains(QByteArray("Name='") + person);
@@ -88,8 +94,7 @@ struct People : testing::Test
 
 TEST_F(People, WhoeverIsClearedAwayIsNoKeywordEither)
 {
-    Picture.FillRect(Ann.x1, Ann.y1, Ann.x2, Ann.y2, clWhite);
-    Picture.Change.Pixels = true;
+    HideAnn();
     const std::unique_ptr<TIOParams> record = IETrueRecord(Record, Picture);
     EXPECT_EQ(record->XMP_Info,
         Packet(Region("Bob", "0.8"), "<rdf:li>boat</rdf:li><rdf:li>Anna</rdf:li><rdf:li>Bob</rdf:li>",
@@ -106,6 +111,10 @@ TEST_F(People, AFaceThatNobodyCanRecogniseHasNoName)
         { "blur", [this] { IEGaussianBlurArea(Picture, Ann, Side / 10.0); } },
         { "squares", [this] { IEPixelize(Picture, nullptr, Side / 8, Ann); } },
         { "bar", [this] { Picture.FillRect(Ann.x1, Ann.y1 + 20, Ann.x2, Ann.y1 + 44, clBlack); } },
+        { "all but a beard",
+            [this] {
+                IEGaussianBlurArea(Picture, { Ann.x1, Ann.y1, Ann.x2, Ann.y1 + 50 }, Side / 8.0);
+            } },
         { "blur, then smaller",
             [this] {
                 IEGaussianBlurArea(Picture, Ann, Side / 10.0);
@@ -117,7 +126,7 @@ TEST_F(People, AFaceThatNobodyCanRecogniseHasNoName)
         SCOPED_TRACE(name);
         Picture = before;
         edit();
-        Picture.Change.Pixels = true;
+        Picture.Change.Pixels = Picture.Change.InParts = true;
         EXPECT_FALSE(Names("Ann"));
         EXPECT_TRUE(Names("Bob"));
     }
@@ -157,6 +166,24 @@ TEST_F(People, WhoeverComesBackHasTheNameAgain)
     EXPECT_TRUE(now.XMP_Info.contains(Region("Ann", "0.2") + Region("Bob", "0.8"))) << now.XMP_Info.toStdString();
     EXPECT_EQ(now.EXIF_XPKeywords, Record.EXIF_XPKeywords);
     EXPECT_EQ(ReadIPTCFields(*now.IPTC_Info, 2, 25), ReadIPTCFields(*Record.IPTC_Info, 2, 25));
+}
+
+TEST_F(People, ARetouchedFaceKeepsItsName)
+{
+    const TIEBitmap before = Picture;
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        { "skin", [this] { IEGaussianBlurArea(Picture, Ann, Side / 50.0); } },
+        { "red eye", [this] { Picture.FillRect(Ann.x1 + 22, Ann.y1 + 28, Ann.x1 + 30, Ann.y1 + 36, clBlack); } },
+        { "text across", [this] { Picture.FillRect(0, Ann.y1 + 64, 399, Ann.y1 + 70, clWhite); } },
+        { "another's face", [this] { Picture.FillRect(280, 60, 360, 140, clWhite); } },
+    };
+    for (const auto& [name, edit] : edits) {
+        SCOPED_TRACE(name);
+        Picture = before;
+        edit();
+        Picture.Change.Pixels = Picture.Change.InParts = true;
+        EXPECT_TRUE(Names("Ann"));
+    }
 }
 
 TEST_F(People, OtherEditsKeepAllNames)

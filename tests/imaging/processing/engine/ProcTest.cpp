@@ -50,6 +50,21 @@ TEST(Proc, SelectionLimitsOperationsAndUndoRestoresTheFormat)
     EXPECT_EQ(proc.ProgressTask(), ietUnknown);
 }
 
+TEST(Proc, KnowsWhetherAPartWasChangedOtherwise)
+{
+    TIEView view;
+    const auto isInParts = [&view] { return view.CurrentBitmap().Change.InParts; };
+    EXPECT_TRUE(view.CurrentBitmap().Allocate(40, 30, ie24RGB));
+    view.CurrentBitmap().Change = {};
+    view.Proc().Negative();
+    EXPECT_FALSE(isInParts());
+    view.SelectEllipse(10, 5, 29, 24);
+    view.Proc().Negative();
+    EXPECT_TRUE(isInParts());
+    view.Proc().Undo();
+    EXPECT_FALSE(isInParts());
+}
+
 TEST(Proc, UndoOfSeveralStepsMovesTheStatesToRedo)
 {
     TIEView view;
