@@ -14,6 +14,7 @@ namespace {
 constexpr TXmpSpace Lightroom = { "http://ns.adobe.com/lightroom/1.0/", "lr" };
 constexpr TXmpSpace DigiKam = { "http://www.digikam.org/ns/1.0/", "digiKam" };
 constexpr TXmpSpace MediaPro = { "http://ns.iview-multimedia.com/mediapro/1.0/", "mediapro" };
+constexpr TXmpSpace ExpressionMedia = { "http://ns.microsoft.com/expressionmedia/1.0/", "expressionmedia" };
 constexpr TXmpSpace Acdsee = { "http://ns.acdsee.com/iptc/1.0/", "acdsee" };
 constexpr TXmpSpace Pdf = { "http://ns.adobe.com/pdf/1.3/", "pdf" };
 
@@ -21,7 +22,8 @@ constexpr TXmpName Keywords[] = { { Xmp::DublinCore, "subject" }, { Xmp::IptcExt
     { Xmp::IptcExtension, "PersonInImageWDetails" }, { Lightroom, "hierarchicalSubject" },
     { Lightroom, "weightedFlatSubject" }, { DigiKam, "TagsList" }, { Xmp::MicrosoftPhoto, "LastKeywordXMP" },
     { Xmp::MicrosoftPhoto, "LastKeywordIPTC" }, { MediaPro, "People" }, { MediaPro, "CatalogSets" },
-    { Acdsee, "keywords" }, { Acdsee, "categories" }, { Pdf, "Keywords" } };
+    { ExpressionMedia, "People" }, { ExpressionMedia, "CatalogSets" }, { Acdsee, "keywords" }, { Acdsee, "categories" },
+    { Pdf, "Keywords" } };
 
 } // namespace
 
@@ -41,21 +43,17 @@ bool TIEPeople::IsGone(const QString& keyword) const
 // In one text: "boat;Anna" or "<Category Assigned="0">People<Category Assigned="1">Anna</Category></Category>".
 QString TIEPeople::Without(const QString& keywords) const
 {
-    static const QRegularExpression keyword(
-        QStringLiteral("<Category\\b[^<>]*>([^<>]*)</Category>|(?:^|[;,])([^;,<>]*)(?=[;,]|$)"));
     if (IsGone(keywords))
         return {};
-    QString left;
-    qsizetype done = 0;
-    for (const QRegularExpressionMatch& match : keyword.globalMatch(keywords))
-        if (IsGone(match.captured(match.lastCapturedIndex()))) {
-            left += QStringView(keywords).sliced(done, match.capturedStart() - done);
-            done = match.capturedEnd();
-        }
-    if (done == 0)
-        return keywords;
-    left += QStringView(keywords).sliced(done);
-    return left.startsWith(u';') || left.startsWith(u',') ? left.sliced(1).trimmed() : left;
+    static const QRegularExpression category(QStringLiteral("<Category\\b[^<>]*>([^<>]*)</Category>"));
+    QString left = keywords;
+    for (auto match = category.match(left); match.hasMatch(); match = category.match(left, match.capturedStart() + 1))
+        if (IsGone(match.captured(1).replace("&amp;", "&")))
+            left.remove(match.capturedStart(), match.capturedLength());
+    const QChar separator = left.contains(u';') ? u';' : u','; // else a comma stands within a name: "Smith, Anna"
+    QStringList all = left.split(separator);
+    const qsizetype gone = all.removeIf([this](const QString& keyword) { return IsGone(keyword); });
+    return gone > 0 ? all.join(separator).trimmed() : left;
 }
 
 QByteArray TIEPeople::WithoutInXMP(const QByteArray& packet) const
@@ -84,8 +82,15 @@ QByteArray TIEPeople::WithoutInResources(const QByteArray& resources) const
 void TIEPeople::ForgetIn(TIEIPTCInfoList& info) const
 {
     constexpr int Keyword = 25;
+    constexpr qsizetype MostBytes = 64, LargestLetter = 4; // longer ones are cut
     info.DeleteItems([&](int idx) {
-        return info.RecordNumber(idx) == 2 && info.DataSet(idx) == Keyword && IsGone(info.StringItem(idx));
+        if (info.RecordNumber(idx) != 2 || info.DataSet(idx) != Keyword)
+            return false;
+        const QString keyword = info.StringItem(idx);
+        return IsGone(keyword)
+            || (keyword.toUtf8().size() > MostBytes - LargestLetter
+                && std::ranges::any_of(
+                    fGone, [&](const QString& name) { return name.startsWith(keyword) && IsGone(name); }));
     });
 }
 

@@ -104,6 +104,36 @@ TEST_F(People, WhoeverIsClearedAwayIsNoKeywordEither)
     EXPECT_EQ(record->EXIF_XPKeywords, "boat; Bob");
 }
 
+TEST_F(People, OtherKeywordsStayWhole)
+{
+    struct
+    {
+        const char *Keywords, *Left;
+    } const cases[] = {
+        { "Ann", "" },
+        { "boat;Smith, Ann;sea", "boat;Smith, Ann;sea" }, // another one
+        { "boat, Ann, sea", "boat, sea" },
+        { "Anna;boat", "Anna;boat" },
+    };
+    HideAnn();
+    for (const auto& each : cases) {
+        Record.EXIF_XPKeywords = each.Keywords;
+        EXPECT_EQ(IETrueRecord(Record, Picture)->EXIF_XPKeywords, each.Left);
+    }
+}
+
+TEST_F(People, ANameWithACommaOrCutShortGoesToo)
+{
+    const QByteArray name = QByteArray("Smith, Ann ") + QByteArray(60, 'n');
+    Record.SetXMP_Info(Record.XMP_Info.replace("Name='Ann'", "Name='" + name + "'"));
+    Record.EXIF_XPKeywords = "boat;" + name + ";sea";
+    Record.IPTC_Info->AddStringItem(2, 25, name.first(64));
+    HideAnn();
+    const std::unique_ptr<TIOParams> record = IETrueRecord(Record, Picture);
+    EXPECT_EQ(record->EXIF_XPKeywords, "boat;sea");
+    EXPECT_EQ(ReadIPTCFields(*record->IPTC_Info, 2, 25), QStringList({ " boat", "Ann", "Bob" }));
+}
+
 TEST_F(People, AFaceThatNobodyCanRecogniseHasNoName)
 {
     const TIEBitmap before = Picture;
