@@ -71,7 +71,7 @@ QStringList Coordinate(const QByteArray& reference, double degrees, double minut
     if (reference.isEmpty())
         return {};
     const double all = std::abs(degrees) * 60 + minutes + seconds / 60;
-    return { QString::number(int(all / 60)) + u',' + QString::number(std::fmod(all, 60), 'f', 8)
+    return { QString::number(std::floor(all / 60), 'f', 0) + u',' + QString::number(std::fmod(all, 60), 'f', 8)
         + QString::fromLatin1(reference.first(1)) };
 }
 
