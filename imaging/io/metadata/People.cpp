@@ -46,10 +46,14 @@ QString TIEPeople::Without(const QString& keywords) const
     if (IsGone(keywords))
         return {};
     static const QRegularExpression category(QStringLiteral("<Category\\b[^<>]*>([^<>]*)</Category>"));
-    QString left = keywords;
-    for (auto match = category.match(left); match.hasMatch(); match = category.match(left, match.capturedStart() + 1))
-        if (IsGone(match.captured(1).replace("&amp;", "&")))
-            left.remove(match.capturedStart(), match.capturedLength());
+    QString left;
+    qsizetype done = 0;
+    for (const QRegularExpressionMatch& match : category.globalMatch(keywords))
+        if (IsGone(match.captured(1).replace("&amp;", "&"))) {
+            left += QStringView(keywords).sliced(done, match.capturedStart() - done);
+            done = match.capturedEnd();
+        }
+    left += QStringView(keywords).sliced(done);
     const QChar separator = left.contains(u';') ? u';' : u','; // else a comma stands within a name: "Smith, Anna"
     QStringList all = left.split(separator);
     const qsizetype gone = all.removeIf([this](const QString& keyword) { return IsGone(keyword); });

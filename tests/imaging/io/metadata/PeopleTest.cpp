@@ -114,6 +114,7 @@ TEST_F(People, OtherKeywordsStayWhole)
         { "boat;Smith, Ann;sea", "boat;Smith, Ann;sea" }, // another one
         { "boat, Ann, sea", "boat, sea" },
         { "Anna;boat", "Anna;boat" },
+        { "<Category>Ann</Category><Category>Ann</Category><Category>Bob</Category>", "<Category>Bob</Category>" },
     };
     HideAnn();
     for (const auto& each : cases) {
