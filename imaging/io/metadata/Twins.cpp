@@ -8,6 +8,8 @@
 #include "imaging/io/params/IptcFields.h"
 #include "platform/TextFile.h"
 
+#include <QSet>
+
 #include <cmath>
 
 namespace {
@@ -191,15 +193,21 @@ QStringList NewTexts(const QList<QStringList>& before, const QList<QStringList>&
 // Those of a list that EXIF or IPTC don't have stay.
 QStringList NewList(QStringList list, const QList<QStringList>& before, const QList<QStringList>& now)
 {
-    const auto isAnywhere = [&now](const QString& text) {
-        return std::ranges::any_of(now, [&text](const QStringList& texts) { return texts.contains(text); });
-    };
-    for (qsizetype i = 0; i < now.size(); ++i) {
-        list.removeIf([&](const QString& text) { return before[i].contains(text) && !isAnywhere(text); });
-        for (const QString& text : now[i])
-            if (!before[i].contains(text) && !list.contains(text))
+    using TTexts = QSet<QString>; // a file may have tens of thousands
+    const auto setOf = [](const QStringList& texts) { return TTexts(texts.begin(), texts.end()); };
+    TTexts gone;
+    for (const QStringList& texts : before)
+        gone += setOf(texts);
+    for (const QStringList& texts : now)
+        gone -= setOf(texts);
+    list.removeIf([&gone](const QString& text) { return gone.contains(text); });
+    TTexts known = setOf(list);
+    for (qsizetype i = 0; i < now.size(); ++i)
+        for (const TTexts old = setOf(before[i]); const QString& text : now[i])
+            if (!old.contains(text) && !known.contains(text)) {
+                known += text;
                 list += text;
-    }
+            }
     return list;
 }
 
