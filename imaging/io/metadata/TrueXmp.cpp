@@ -26,8 +26,7 @@ constexpr TXmpSpace BehindThePicture[] = { { "http://ns.google.com/photos/1.0/co
     { "http://ns.google.com/photos/1.0/camera/", "GCamera" }, { "http://ns.adobe.com/hdr-gain-map/1.0/", "hdrgm" } };
 
 // Regions of other programs, as shares of width and height.
-constexpr TXmpSpace OtherRegions[] = { { "http://ns.acdsee.com/regions/", "acdsee-rs" },
-    { "http://ns.apple.com/faceinfo/1.0/", "apple-fi" } };
+constexpr TXmpSpace OtherRegions[] = { Xmp::AcdseeRegions, { "http://ns.apple.com/faceinfo/1.0/", "apple-fi" } };
 
 constexpr std::pair<TXmpName, bool> Sizes[] = { { { Xmp::Tiff, "ImageWidth" }, false },
     { { Xmp::Tiff, "ImageLength" }, true }, { { Xmp::Exif, "PixelXDimension" }, false },
@@ -224,10 +223,15 @@ constexpr size_t MostFaces = 500; // that are looked at: more are no people
 
 } // namespace
 
+bool IENamesFaces(const TIOParams& params)
+{
+    return params.XMP_Info.contains("Region");
+}
+
 void IERememberFaces(TIOParams& params, const TIEBitmap& picture)
 {
     params.XMP_Faces.clear();
-    if (!params.XMP_Info.contains("Region"))
+    if (!IENamesFaces(params))
         return;
     TXmpPacket packet(params.XMP_Info);
     const QSize size(picture.Width(), picture.Height());

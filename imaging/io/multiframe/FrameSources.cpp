@@ -4,6 +4,7 @@
 #include "imaging/io/hub/EqualizeDPI.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
+#include "imaging/io/metadata/TrueXmp.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/params/Resolution.h"
 #include "imaging/io/streams/DecodingBudget.h"
@@ -97,7 +98,10 @@ public:
 
     std::shared_ptr<TIOParams> ReadRecord() const override
     {
-        return RecordBy(!fOf->fAutoAdjustDPI); // which changes a page's size after it is decoded
+        if (fOf->fAutoAdjustDPI) // which changes a page's size after it is decoded
+            return RecordBy(false);
+        const std::shared_ptr<TIOParams> record = RecordBy(true);
+        return IENamesFaces(*record) ? RecordBy(false) : record;
     }
 
     QSize ReadSize() const override { return SizeOf(*RecordBy(true), fOf->fAutoAdjustDPI); }

@@ -217,6 +217,29 @@ TEST(MultiFrameIO, FramesOfALongAnimationAreReadWhenTheyAreWanted)
     }
 }
 
+// Else who is cleared away on a later page would still be named there.
+TEST(MultiFrameIO, FacesAreKnownOnEachPage)
+{
+    constexpr int Edge = 100;
+    TZidarUdMIO io;
+    for (int i = 0; i < 2; ++i) {
+        io.IEMBitmap()->Add(Picture(Red, Edge, Edge));
+        io.Params(i)->SetXMP_Info(
+            "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+            "<rdf:Description xmlns:MP='http://ns.microsoft.com/photo/1.2/' "
+            "xmlns:R='http://ns.microsoft.com/photo/1.2/t/Region#'><MP:RegionInfo><rdf:Bag><rdf:li "
+            "R:PersonDisplayName='Ann' R:Rectangle='0.1, 0.1, 0.8, 0.8'/></rdf:Bag></MP:RegionInfo></rdf:Description>"
+            "</rdf:RDF></x:xmpmeta>");
+    }
+    const QTemporaryDir folder;
+    ASSERT_TRUE(io.SaveToFile(folder.filePath("pages.tif")));
+    TGridOnDemand grid;
+    TZidarUdMIO pages(static_cast<TIEIOMView&>(grid));
+    ASSERT_TRUE(pages.LoadFromFile(folder.filePath("pages.tif")));
+    EXPECT_EQ(pages.Params(0)->XMP_Faces.size(), 1);
+    EXPECT_EQ(pages.Params(1)->XMP_Faces.size(), 1);
+}
+
 TEST(MultiFrameIO, DamagedPagesEndTheLoadUnlessAllowed)
 {
     TTiffMaker maker({});
