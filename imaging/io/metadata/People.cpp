@@ -23,7 +23,7 @@ constexpr TXmpName Keywords[] = { { Xmp::DublinCore, "subject" }, { Xmp::IptcExt
     { Lightroom, "weightedFlatSubject" }, { DigiKam, "TagsList" }, { Xmp::MicrosoftPhoto, "LastKeywordXMP" },
     { Xmp::MicrosoftPhoto, "LastKeywordIPTC" }, { MediaPro, "People" }, { MediaPro, "CatalogSets" },
     { ExpressionMedia, "People" }, { ExpressionMedia, "CatalogSets" }, { Acdsee, "keywords" }, { Acdsee, "categories" },
-    { Pdf, "Keywords" } };
+    { Xmp::AcdseeRegions, "Regions" }, { Pdf, "Keywords" } };
 
 } // namespace
 
@@ -60,6 +60,12 @@ QString TIEPeople::Without(const QString& keywords) const
     return gone > 0 ? all.join(separator).trimmed() : left;
 }
 
+bool TIEPeople::NamesGone(const TXmpNode& node) const
+{
+    return IsGone(node.Text)
+        || std::ranges::any_of(node.Children, [this](const TXmpNode& child) { return NamesGone(child); });
+}
+
 QByteArray TIEPeople::WithoutInXMP(const QByteArray& packet) const
 {
     if (packet.isEmpty())
@@ -68,9 +74,7 @@ QByteArray TIEPeople::WithoutInXMP(const QByteArray& packet) const
     for (const TXmpName& name : Keywords)
         for (const TXmpNode* property : edited.Properties(name))
             if (property->Find(Xmp::Item))
-                edited.RemoveItems(*property, [this](const TXmpNode& item) {
-                    return std::ranges::any_of(item.Texts(), [this](const QString& text) { return IsGone(text); });
-                });
+                edited.RemoveItems(*property, [this](const TXmpNode& item) { return NamesGone(item); });
             else if (const QString left = Without(property->Text); left.isEmpty() && !property->Text.isEmpty())
                 edited.Remove(*property);
             else

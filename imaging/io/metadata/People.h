@@ -8,6 +8,7 @@
 
 class TIEIPTCInfoList;
 class TIOParams;
+struct TXmpNode;
 
 class TIEPeople
 {
@@ -18,6 +19,7 @@ public:
 private:
     // Also as the last member of a tree: "People|Anna", "People/Anna".
     bool IsGone(const QString& keyword) const;
+    bool NamesGone(const TXmpNode& node) const; // also deep within
     QString Without(const QString& keywords) const;
     QByteArray WithoutInXMP(const QByteArray& packet) const;
     void ForgetIn(TIEIPTCInfoList& info) const;

@@ -31,6 +31,7 @@ inline constexpr TXmpSpace IptcExtension = { "http://iptc.org/std/Iptc4xmpExt/20
 inline constexpr TXmpSpace Tiff = { "http://ns.adobe.com/tiff/1.0/", "tiff" };
 inline constexpr TXmpSpace Exif = { "http://ns.adobe.com/exif/1.0/", "exif" };
 inline constexpr TXmpSpace Regions = { "http://www.metadataworkinggroup.com/schemas/regions/", "mwg-rs" };
+inline constexpr TXmpSpace AcdseeRegions = { "http://ns.acdsee.com/regions/", "acdsee-rs" };
 inline constexpr TXmpSpace MicrosoftPhoto = { "http://ns.microsoft.com/photo/1.0/", "MicrosoftPhoto" };
 inline constexpr TXmpName Item = { Rdf, "li" }; // of a list
 

@@ -104,6 +104,19 @@ TEST_F(People, WhoeverIsClearedAwayIsNoKeywordEither)
     EXPECT_EQ(record->EXIF_XPKeywords, "boat; Bob");
 }
 
+TEST_F(People, RegionsOfOtherProgramsLoseTheNameToo)
+{
+    const auto regions = [](const QByteArray& names) {
+        return "<ar:Regions xmlns:ar='http://ns.acdsee.com/regions/' rdf:parseType='Resource'><ar:RegionList><rdf:Bag>"
+            + names + "</rdf:Bag></ar:RegionList></ar:Regions><dc:subject>";
+    };
+    const QByteArray bob = "<rdf:li rdf:parseType='Resource'><ar:Name>Bob</ar:Name></rdf:li>",
+                     ann = QByteArray(bob).replace("Bob", "Ann");
+    Record.SetXMP_Info(Record.XMP_Info.replace("<dc:subject>", regions(ann + bob)));
+    HideAnn();
+    EXPECT_TRUE(IETrueRecord(Record, Picture)->XMP_Info.contains(regions(bob)));
+}
+
 TEST_F(People, OtherKeywordsStayWhole)
 {
     struct
