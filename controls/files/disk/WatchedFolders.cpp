@@ -22,7 +22,7 @@ namespace {
 constexpr uint32_t GoneEvents = IN_DELETE_SELF | IN_MOVE_SELF | IN_UNMOUNT;
 constexpr uint32_t Events = IN_CREATE | IN_DELETE | IN_MOVE | IN_CLOSE_WRITE | IN_ATTRIB | GoneEvents;
 constexpr qsizetype ManyNames = 20000; // that nobody has asked for yet
-constexpr int ManyEvents = 10000; // in a second
+constexpr int ManyEvents = 30000; // in a second. To rename a photo takes two
 
 } // namespace
 

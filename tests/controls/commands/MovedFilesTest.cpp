@@ -147,9 +147,13 @@ TEST(WatchedFolders, WhatChangesTooFastIsToldTogetherUntilItCalmsDown)
     TWatchedFolders watches;
     watches.Add(folder.Path());
     const auto names = [&] { return watches.Take().Names.value(folder.Path()); };
-    for (int i = 0; i < 3000; ++i) // of four events each; from 16384 on, the system itself gives up
-        ASSERT_EQ(renameat2(AT_FDCWD, a, AT_FDCWD, b, RENAME_EXCHANGE), 0);
-    EXPECT_TRUE(names().contains(QByteArray()));
+    const auto isToldTogether = [&] {
+        for (int i = 0; i < 3000; ++i) // of four events each; from 16384 on, the system itself gives up
+            EXPECT_EQ(renameat2(AT_FDCWD, a, AT_FDCWD, b, RENAME_EXCHANGE), 0);
+        return names().contains(QByteArray());
+    };
+    EXPECT_FALSE(isToldTogether()); // somebody may rename as many photos
+    EXPECT_TRUE(WaitFor(isToldTogether));
     WaitFor([] { return false; }, 2100);
     folder.Write("c");
     EXPECT_EQ(names(), QSet<QByteArray>({ "c" }));
