@@ -42,7 +42,7 @@ QString PathOfHeld(int file)
     return path.endsWith(Replaced) && !QFile::exists(path) ? path.chopped(Replaced.size()) : path;
 }
 
-bool IsInTrash(const QString& path)
+bool IsTrash(const QString& path)
 {
     static const QRegularExpression trash(QStringLiteral("/(Trash|\\.Trash/\\d+|\\.Trash-\\d+)/files/"));
     return path.contains(trash);
@@ -108,7 +108,7 @@ struct TFollowedFiles::TState
             return given;
         const TFile now { PathOfHeld(handle), given.Id };
         const bool isBackup = IsBackupName(now.Path, given.Path) && IEIdOfFile(given.Path).Exists(); // of a new version
-        return now.IsThere() && !IsInTrash(now.Path) && !isBackup ? now : TFile();
+        return now.IsThere() && !IsTrash(now.Path) && !isBackup ? now : TFile();
     }
 
     QStringList Given;
@@ -164,6 +164,12 @@ TFile TFollowedFiles::FileOrNewVersion(qsizetype index) const
     const bool isNewer =
         now.Id.Created == 0 || std::chrono::nanoseconds(now.Id.Created) > fState->Chosen.time_since_epoch();
     return now.Id.Exists() && !now.Id.IsFolder && isNewer ? now : TFile();
+}
+
+bool TFollowedFiles::IsInTrash(qsizetype index) const
+{
+    const std::lock_guard lock(fState->Lock);
+    return IsTrash(PathOfHeld(fState->Files[size_t(index)].Handle));
 }
 
 QString TFollowedFiles::Work(qsizetype index, const std::function<QString(const TFile& file)>& work) const

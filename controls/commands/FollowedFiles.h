@@ -25,6 +25,7 @@ public:
     QString Path(qsizetype index) const { return File(index).Path; }
     // For a copy, which harms nobody: also a file that has been saved under its name since it was chosen.
     TFile FileOrNewVersion(qsizetype index) const;
+    bool IsInTrash(qsizetype index) const; // so somebody knows that it is gone, and wants it so
     // The turn of one of them: `work` runs unless it is missing, and answers an empty text or why it failed.
     QString Work(qsizetype index, const std::function<QString(const TFile& file)>& work) const;
     // Ends its turn. The disk can't free the space of a file that is held, also when it has been deleted or saved anew.

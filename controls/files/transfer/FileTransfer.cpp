@@ -138,11 +138,11 @@ void TFileTransfer::Run()
             Left.push_back(Sources[i]);
             continue;
         }
-        const qsizetype place = places[Sources[i]];
-        const TFile now = Kind == Copy ? Followed->FileOrNewVersion(place) : Followed->File(place);
+        fTurn = places[Sources[i]];
+        const TFile now = Kind == Copy ? Followed->FileOrNewVersion(fTurn) : Followed->File(fTurn);
         const bool isDone = now.Path.isEmpty() ? Miss(Sources[i]) : Handle(now);
         if (isDone)
-            Followed->LetGo(place);
+            Followed->LetGo(fTurn);
         else if (Stopped)
             Left.push_back(Sources[i]);
         else if (now.Id.Exists())
@@ -170,6 +170,8 @@ bool TFileTransfer::Miss(const QString& source)
         Errors.push_back(tr("%1: The name is not valid UTF-8. Rename the file first.").arg(source));
         return false;
     }
+    if (Followed->IsInTrash(fTurn))
+        return true;
     const bool isThere = IEIdOfFile(source).Exists(), isRemoval = Kind == Trash || Kind == Delete;
     return (!isThere && isRemoval) || Fail(QFile::encodeName(source), isThere ? ESTALE : ENOENT);
 }

@@ -62,7 +62,7 @@ private:
     // open.
     bool IsMeant(const TPlace& from, int handle = -1) const;
     TFileId Chosen(const TPlace& place) const; // none: it lies in a chosen folder
-    bool Miss(const QString& source); // says why it isn't there
+    bool Miss(const QString& source); // says why it isn't there, unless somebody has thrown it out
     bool Discard(const TPlace& place);
     bool Remove(const TPlace& place);
     int RemoveFile(const TPlace& place) const; // 0 or the system's error
@@ -95,6 +95,7 @@ private:
     std::pair<QByteArray, QString> fSource, fTarget; // the folder without links, and as the user knows it
     std::set<TNumber> fHolders; // the folders that the target lies in
     TFileId fId; // of the source
+    qsizetype fTurn = 0; // its place among those that are followed
     TNumber fMade; // what the source becomes, which may also lie in it
     TFileMoves fMoves; // without links on the way
     qint64 fTotal = 0;

@@ -437,6 +437,23 @@ TEST(FileTransfer, TheTrashTellsWhereEachFileCameFrom)
     EXPECT_EQ(folder.Names("data/Trash/info").size(), sources.size());
 }
 
+TEST(FileTransfer, WhatWasThrownOutBeforeItsTurnIsNoFailureButWhatVanishedIs)
+{
+    TTestFolder folder;
+    QStandardPaths::setTestModeEnabled(false);
+    qputenv("XDG_DATA_HOME", folder.Path("data").toUtf8());
+    TFileTransfer transfer;
+    transfer.Sources = { folder.Write("a"), folder.Write("b"), folder.Write("c") };
+    transfer.Folder = folder.MakeFolder("to");
+    transfer.Followed = Follow(transfer.Sources);
+    EXPECT_EQ(Transfer(TFileTransfer::Trash, { folder.Path("a") }, {}), QStringList());
+    QFile::remove(folder.Path("b"));
+    transfer.Run();
+    EXPECT_EQ(folder.Names("to"), QStringList("c"));
+    ASSERT_EQ(transfer.Errors.size(), 1);
+    EXPECT_TRUE(transfer.Errors[0].startsWith(folder.Path("b") + ": "));
+}
+
 TEST(FileTransfer, ChosenNamesakesDontReplaceEachOther)
 {
     for (const auto& [kind, expected] : { std::pair(TFileTransfer::Move, "2134"), { TFileTransfer::Copy, "21344" } }) {
