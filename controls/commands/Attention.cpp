@@ -3,8 +3,6 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QDeadlineTimer>
-#include <QDialog>
-#include <QScreen>
 #include <QTimer>
 #include <QWindow>
 
@@ -102,25 +100,6 @@ bool IsNews()
 bool IsInterrupting()
 {
     return IsNews() && (IsPersonBusy() || Told);
-}
-
-void StandInCorner(QWidget& window)
-{
-    constexpr QPoint Edge(24, 48); // with its frame, above a status bar
-    const QWidget* const below = window.parentWidget();
-    if (!below)
-        return;
-    const QRect screen = below->screen()->availableGeometry();
-    QRect place({}, window.size());
-    place.moveBottomRight(below->geometry().bottomRight() - Edge);
-    place.moveLeft(std::max(place.left(), screen.left()));
-    const QRect corner = place;
-    QList<QDialog*> others = below->findChildren<QDialog*>(Qt::FindDirectChildrenOnly);
-    std::ranges::sort(others, std::greater(), [](const QDialog* other) { return other->y(); });
-    for (const QDialog* other : others)
-        if (other != &window && other->isVisible() && other->geometry().intersects(place))
-            place.moveBottom(other->y() - Edge.y());
-    window.move(place.top() < screen.top() ? corner.topLeft() : place.topLeft());
 }
 
 void WhenPaused(std::function<void()> call)

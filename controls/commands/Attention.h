@@ -1,5 +1,6 @@
 // No window comes between two keys. What opens by itself, and not because a person has just asked for it, waits until
-// that person pauses, and then leaves the other windows usable. What can't wait takes no key and no click until then.
+// that person pauses, and then stands beside the work (BesideWork.h). What can't wait takes no key and no click until
+// then.
 #pragma once
 
 #include <QPointer>
@@ -27,9 +28,6 @@ int InputsSoFar(); // changes with each key and click
 bool IsAskedFor(); // what opens now
 bool IsNews(); // it opens by itself
 bool IsInterrupting(); // the same, and now is no time for it
-
-// For `showEvent`: in the corner of the window below, above what stands there, where it covers the least of the work.
-void StandInCorner(QWidget& window);
 
 void NoteFocus(const QWidget* focused); // none: another program has it
 

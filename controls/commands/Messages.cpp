@@ -1,6 +1,7 @@
 #include "controls/commands/Messages.h"
 
 #include "controls/commands/Attention.h"
+#include "controls/commands/BesideWork.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Translate.h"
 #include "platform/BackgroundWork.h"
@@ -76,26 +77,18 @@ void Show(
     IsInterrupting() ? WhenPaused(tell) : tell();
 }
 
-// Some windows that people work in, as the full view, keep clicks from all but their own ones.
-QWidget* WindowInUse(QWidget* window)
-{
-    QWidget* const modal = TInnerLoop::IsOpen() ? nullptr : QApplication::activeModalWidget();
-    return window && modal ? modal : window;
-}
-
 } // namespace
 
 TMessageBox::TMessageBox(Icon icon, const QString& title, StandardButtons buttons, QWidget* window)
-    : QMessageBox(icon, title, {}, buttons, WindowInUse(window))
+    : QMessageBox(icon, title, {}, buttons, window)
 { }
 
 void TMessageBox::Open(const TAnswered& answered)
 {
-    const bool isInDialog = TInnerLoop::IsOpen() && QApplication::activeModalWidget();
-    const bool mayGoUnread = isInDialog || TAskingClose::IsOpen(); // with a window that closes
+    const bool mayGoUnread = IsDialogOpen() || TAskingClose::IsOpen(); // with a window that closes
     if (IsNews() && parentWidget() && !mayGoUnread) {
         NextWaitsFor(*this);
-        return OpenBeside(answered);
+        return OpenBeside(answered, false);
     }
     const std::unique_ptr<TMessageBox> end(this);
     QApplication::setOverrideCursor(Qt::ArrowCursor); // the command may be showing the hourglass
@@ -105,14 +98,13 @@ void TMessageBox::Open(const TAnswered& answered)
         answered(clickedButton());
 }
 
-void TMessageBox::OpenBeside(const TAnswered& answered)
+void TMessageBox::OpenBeside(const TAnswered& answered, bool isAwaited)
 {
     setModal(false);
-    setAttribute(Qt::WA_ShowWithoutActivating, !IsAskedFor());
+    setAttribute(Qt::WA_ShowWithoutActivating, !isAwaited);
     connect(this, &QDialog::finished, this, [this, answered] {
         deleteLater();
-        if (parentWidget())
-            parentWidget()->activateWindow(); // else the next key might go to a progress window
+        GiveKeysBack(*this); // else the next one might go to a progress window
         if (answered)
             answered(clickedButton());
     });
@@ -123,7 +115,7 @@ void TMessageBox::showEvent(QShowEvent* event)
 {
     QMessageBox::showEvent(event);
     if (!isModal())
-        StandInCorner(*this);
+        StandBesideWork(*this, true);
 }
 
 void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringList& lines)

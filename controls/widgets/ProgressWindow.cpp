@@ -1,6 +1,7 @@
 #include "controls/widgets/ProgressWindow.h"
 
 #include "controls/commands/Attention.h"
+#include "controls/commands/BesideWork.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/StatusPanel.h"
@@ -97,7 +98,7 @@ protected:
     {
         QDialog::showEvent(event);
         if (!isModal())
-            StandInCorner(*this);
+            StandBesideWork(*this, false);
     }
 
 private:

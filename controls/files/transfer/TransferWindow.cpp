@@ -1,6 +1,7 @@
 #include "controls/files/transfer/TransferWindow.h"
 
 #include "controls/commands/Attention.h"
+#include "controls/commands/BesideWork.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "controls/widgets/QuietWork.h"
@@ -33,6 +34,7 @@ struct TTransfer
     bool AnswerIsForAll = false;
     const int Asked = InputsSoFar(); // with that key or click
     int Answered = -1; // the last question, likewise
+    bool IsAwaited = false; // the next one, since the last had the keys
     QPointer<TMessageBox> Question = {};
     std::function<void()> Done = {};
     std::optional<TTicket> Ticket = {}; // what earlier commands write into the files goes with them
@@ -53,15 +55,16 @@ struct TTransfer
         box.setCheckBox(new QCheckBox(QObject::tr("Do the same for all")));
         box.setDefaultButton(keepBoth); // it loses nothing
         const int inputs = InputsSoFar();
-        const TOccasion occasion(inputs == Answered ? TOccasion::Next
-                : inputs == Asked                   ? TOccasion::Later
-                                                    : TOccasion::News);
-        box.OpenBeside([this, &box, meanings, answered](const QAbstractButton* clicked) {
+        const bool isNext = inputs == Answered;
+        const TOccasion occasion(isNext ? TOccasion::Next : inputs == Asked ? TOccasion::Later : TOccasion::News);
+        const auto take = [this, &box, meanings, answered](const QAbstractButton* clicked) {
             Answer = meanings.value(clicked, TFileTransfer::Stop);
             AnswerIsForAll = box.checkBox()->isChecked();
             Answered = InputsSoFar();
+            IsAwaited = WantsKeys(box);
             answered();
-        });
+        };
+        box.OpenBeside(take, isNext ? IsAwaited : IsAskedFor());
     }
 
     static void Start(const std::shared_ptr<TTransfer>& transfer);

@@ -5,6 +5,10 @@
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
 
+#include <QMainWindow>
+#include <QTest>
+#include <QWindow>
+
 TEST(Messages, AQuestionAboutManyFilesShowsTen)
 {
     QStringList paths;
@@ -59,17 +63,6 @@ TEST(Messages, WhatWorkTellsLeavesTheWindowUsableAndComesOneAfterTheOther)
     EXPECT_FALSE(WaitFor([&] { return !shown().isEmpty(); }, 200));
 }
 
-TEST(Messages, TheFullViewDoesNotKeepClicksFromThem)
-{
-    QWidget window, fullView;
-    fullView.setWindowModality(Qt::ApplicationModal);
-    fullView.show();
-    const TOccasion news(TOccasion::News);
-    ShowWarning(&window, "Rating", "Failed");
-    const auto* const box = fullView.findChild<QMessageBox*>();
-    EXPECT_TRUE(box && box->isVisible() && !box->isModal());
-}
-
 TEST(Messages, WhatAClosingWindowTellsIsReadFirst)
 {
     TMessageCatcher messages;
@@ -78,4 +71,35 @@ TEST(Messages, WhatAClosingWindowTellsIsReadFirst)
     const TOccasion news(TOccasion::News); // the session ends
     ShowWarning(&window, "Settings", "They could not be saved.");
     EXPECT_EQ(messages.Texts.size(), 1);
+}
+
+TEST(Messages, AClickIntoWhatWorkTellsLeavesTheKeysToTheWorkAlsoInAModalWindow)
+{
+    QWidget window;
+    window.show();
+    QMainWindow full; // another one, in which people work
+    full.setWindowModality(Qt::ApplicationModal);
+    for (QWidget* used : { &window, static_cast<QWidget*>(&full) }) {
+        used->show();
+        used->activateWindow();
+        ASSERT_TRUE(WaitFor([&] { return used->isActiveWindow(); }));
+        {
+            const TOccasion news(TOccasion::News);
+            ShowWarning(&window, "Copying", "Not everything could be done.");
+        }
+        const auto* message = window.findChild<QMessageBox*>();
+        ASSERT_TRUE(message && message->isVisible() && !message->isModal());
+        EXPECT_EQ(message->windowHandle()->transientParent(), used->windowHandle());
+        message->windowHandle()->requestActivate(); // as the desktop does
+        ASSERT_TRUE(WaitFor([&] { return message->isActiveWindow(); }));
+        QTest::mouseClick(message->windowHandle(), Qt::LeftButton, {}, { 3, 3 });
+        EXPECT_TRUE(WaitFor([&] { return used->isActiveWindow(); }));
+        if (used == &window)
+            delete message;
+    }
+    full.hide();
+    window.activateWindow();
+    const auto* message = window.findChild<QMessageBox*>();
+    EXPECT_TRUE(WaitFor([&] { return message->windowHandle()->transientParent() == window.windowHandle(); }));
+    EXPECT_TRUE(message->isVisible());
 }

@@ -23,7 +23,7 @@ struct TransferWindow : testing::Test
     }
 
     // A person who goes on with something else sees it in the corner.
-    bool IsAskedAbout(const char* name, bool isNext = false)
+    bool IsAskedAbout(const char* name)
     {
         return WaitFor([&] {
             Question = nullptr;
@@ -31,7 +31,7 @@ struct TransferWindow : testing::Test
                 if (box->text().contains(QString("\"%1\"").arg(name)))
                     Question = box;
             return Question && Question->isVisible() && !Question->isModal()
-                && Question->testAttribute(Qt::WA_ShowWithoutActivating) == !isNext;
+                && Question->testAttribute(Qt::WA_ShowWithoutActivating);
         });
     }
 
@@ -52,7 +52,7 @@ TEST_F(TransferWindow, TheQuestionLeavesTheListUsableAndEachAnswerCounts)
 {
     ASSERT_TRUE(IsAskedAbout("a"));
     Click("Replace");
-    ASSERT_TRUE(IsAskedAbout("b", true)); // it takes the keys, as the one before
+    ASSERT_TRUE(IsAskedAbout("b")); // it takes no keys either
     Click("Keep Both");
     ASSERT_TRUE(WaitFor([] { return !LongWorkRunning(); }));
     EXPECT_EQ(Folder.Names("to"), QStringList({ "a", "b", "b (2)" }));
