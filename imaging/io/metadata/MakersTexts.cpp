@@ -3,6 +3,8 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/tiff/TagsHandler.h"
 
+#include <QtEndian>
+
 namespace {
 
 struct TMakersTags
@@ -38,6 +40,25 @@ void Forget(TIOParams& params, std::span<const TMakersTags> makers)
 void IEForgetMakersPeople(TIOParams& params)
 {
     Forget(params, TagsOfPeople);
+}
+
+// Of the cameras that tell it. For each there are a name, the middle and the size in a picture 320 pixels wide, an age.
+std::vector<QRectF> IEMakersFaces(const TIOParams& params, QSize size)
+{
+    constexpr qsizetype First = 4, Length = 48, Place = 20, PlaceLength = 8;
+    constexpr double Width = 320;
+    std::vector<QRectF> faces;
+    if (!params.EXIF_MakerNote->UnparsedData().startsWith(TagsOfPeople[0].Signature))
+        return faces;
+    const QByteArray data = params.EXIF_MakerNote->GetRawData(PanasonicFaces[0]);
+    for (qsizetype face = First; face + Place + PlaceLength <= data.size(); face += Length) {
+        const auto number = [&](int i) {
+            return qFromLittleEndian<uint16_t>(data.constData() + face + Place + 2 * i) * size.width() / Width;
+        };
+        if (data[face] != 0)
+            faces.emplace_back(number(0) - number(2) / 2, number(1) - number(3) / 2, number(2), number(3));
+    }
+    return faces;
 }
 
 void IEForgetMakersPlace(TIOParams& params)

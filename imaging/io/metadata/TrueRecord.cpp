@@ -135,7 +135,8 @@ bool IsUnknown(const TIEExifEntry& entry)
 void MendExifBlock(const TSubject& subject)
 {
     IEDropPreviews(subject.Record);
-    if (!subject.Change.ShowsTheWhole())
+    if (!subject.Change.ShowsTheWhole()
+        || IEHidesMakersFace(subject.Record, subject.Change, subject.Size, subject.Picture))
         IEForgetMakersPeople(subject.Record);
     if (subject.Change.Pixels)
         std::erase_if(subject.Record.EXIF_Entries, IsUnknown);

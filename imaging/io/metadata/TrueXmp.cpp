@@ -3,6 +3,7 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/metadata/Faces.h"
 #include "imaging/io/metadata/HiddenPictures.h"
+#include "imaging/io/metadata/MakersTexts.h"
 #include "imaging/io/metadata/People.h"
 #include "imaging/io/metadata/XmpPacket.h"
 #include "imaging/io/params/IOParams.h"
@@ -46,6 +47,11 @@ bool HoldsPicture(const TXmpNode& node)
     return IEHoldsPicture(node.Text) || std::ranges::any_of(node.Children, HoldsPicture);
 }
 
+QSize SizeBefore(const TIEPictureChange& change, QSize size)
+{
+    return change.Before.isEmpty() ? size : change.Before;
+}
+
 // Of an area in the picture that was read: whether nobody can recognise any more who is there.
 using THidingTest = std::function<bool(const QRectF& area)>;
 
@@ -57,7 +63,7 @@ public:
         : fPacket(packet)
         , fChange(change)
         , fSize(size)
-        , fBefore(change.Before.isEmpty() ? size : change.Before)
+        , fBefore(SizeBefore(change, size))
         , fIsUnrecognisable(std::move(isUnrecognisable))
         , fPeople(people)
     { }
@@ -219,6 +225,20 @@ private:
     TIEPeople& fPeople;
 };
 
+// An area in the picture that was read.
+bool IsHidden(
+    const QRectF& area, const TIOParams& record, const TIEPictureChange& change, QSize size, const TIEBitmap& picture)
+{
+    const auto isSame = [&area](const auto& face) {
+        constexpr double Rounding = 1;
+        return (face.first.center() - area.center()).manhattanLength() < Rounding
+            && std::abs(face.first.width() - area.width()) < Rounding;
+    };
+    const auto face = std::ranges::find_if(record.XMP_Faces, isSame);
+    return change.Pixels && face != record.XMP_Faces.end()
+        && IEIsUnrecognisable(face->second, IELookOf(area, change, size, picture), change.InParts);
+}
+
 constexpr size_t MostFaces = 500; // that are looked at: more are no people
 
 } // namespace
@@ -231,17 +251,24 @@ bool IENamesFaces(const TIOParams& params)
 void IERememberFaces(TIOParams& params, const TIEBitmap& picture)
 {
     params.XMP_Faces.clear();
-    if (!IENamesFaces(params))
-        return;
-    TXmpPacket packet(params.XMP_Info);
     const QSize size(picture.Width(), picture.Height());
     const auto remember = [&](const QRectF& area) {
         if (!area.isEmpty() && params.XMP_Faces.size() < MostFaces)
             params.XMP_Faces.push_back({ area, IELookOf(area, picture.Change, size, picture) });
         return false;
     };
+    std::ranges::for_each(IEMakersFaces(params, SizeBefore(picture.Change, size)), remember);
+    if (!IENamesFaces(params))
+        return;
+    TXmpPacket packet(params.XMP_Info);
     TIEPeople people;
     TTruth(packet, picture.Change, size, remember, people).MendRegions();
+}
+
+bool IEHidesMakersFace(const TIOParams& record, const TIEPictureChange& change, QSize size, const TIEBitmap& picture)
+{
+    return std::ranges::any_of(IEMakersFaces(record, SizeBefore(change, size)),
+        [&](const QRectF& face) { return IsHidden(face, record, change, size, picture); });
 }
 
 QByteArray IETrueXMP(const QByteArray& packet, const TIOParams& record, const TIEPictureChange& change, QSize size,
@@ -254,14 +281,7 @@ QByteArray IETrueXMP(const QByteArray& packet, const TIOParams& record, const TI
         return change.IsNone() || !IEHoldsPicture(QString::fromLatin1(packet)) ? packet : QByteArray();
     size_t looks = 0;
     const auto isUnrecognisable = [&](const QRectF& area) {
-        const auto isSame = [&area](const auto& face) {
-            constexpr double Rounding = 1;
-            return (face.first.center() - area.center()).manhattanLength() < Rounding
-                && std::abs(face.first.width() - area.width()) < Rounding;
-        };
-        const auto face = std::ranges::find_if(record.XMP_Faces, isSame);
-        return change.Pixels && face != record.XMP_Faces.end() && looks++ < MostFaces
-            && IEIsUnrecognisable(face->second, IELookOf(area, change, size, picture), change.InParts);
+        return looks++ < MostFaces && IsHidden(area, record, change, size, picture);
     };
     TTruth(edited, change, size, isUnrecognisable, people).Mend(record.TIFF_Orientation);
     return edited.Result();

@@ -6,6 +6,8 @@
 #include "imaging/io/metadata/XmpPacket.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/params/IptcFields.h"
+#include "imaging/io/tiff/IfdWriter.h"
+#include "imaging/io/tiff/TagsHandler.h"
 #include "imaging/processing/artistic/Pixelize.h"
 #include "imaging/processing/filters/GaussianBlur.h"
 #include "imaging/processing/filters/Sharpen.h"
@@ -115,6 +117,28 @@ TEST_F(People, RegionsOfOtherProgramsLoseTheNameToo)
     Record.SetXMP_Info(Record.XMP_Info.replace("<dc:subject>", regions(ann + bob)));
     HideAnn();
     EXPECT_TRUE(IETrueRecord(Record, Picture)->XMP_Info.contains(regions(bob)));
+}
+
+TEST_F(People, WhomTheCameraKnewIsForgottenToo)
+{
+    QByteArray faces(148, '\0');
+    faces.replace(4, 3, "Ann");
+    for (const auto& [place, number] : { std::pair(24, 64), { 26, 80 }, { 28, 64 }, { 30, 64 } })
+        faces[place] = char(number); // in a picture 320 pixels wide
+    TIETIFFIFDWriter note;
+    note.WriteArrayOfByte(0x61, ttUndefined, faces);
+    constexpr QByteArrayView Signature("Panasonic\0\0\0", 12);
+    const QByteArray bytes = Signature.toByteArray() + note.Layout(uint32_t(Signature.size()));
+    ASSERT_TRUE(Record.EXIF_MakerNote->ReadFromBuffer(bytes, 0, true));
+    IERememberFaces(Record, Picture);
+    const auto namesAnn = [this] {
+        return IETrueRecord(Record, Picture)->EXIF_MakerNote->UnparsedData().contains("Ann");
+    };
+    Picture.FillRect(280, 60, 360, 140, clWhite); // Bob
+    Picture.Change.Pixels = Picture.Change.InParts = true;
+    EXPECT_TRUE(namesAnn());
+    HideAnn();
+    EXPECT_FALSE(namesAnn());
 }
 
 TEST_F(People, OtherKeywordsStayWhole)
