@@ -67,6 +67,18 @@ bool TAskingClose::IsOpen()
     return IsAskingClose;
 }
 
+TKeysComeBack::TKeysComeBack()
+    : fWindow(QApplication::activeWindow())
+{ }
+
+TKeysComeBack::~TKeysComeBack()
+{
+    const QWidget* const active = QApplication::activeWindow();
+    const bool wasLeft = qApp->applicationState() != Qt::ApplicationActive; // for another program, by the person
+    if (fWindow && fWindow->isVisible() && !wasLeft && !(active && active->isVisible()))
+        fWindow->activateWindow();
+}
+
 int WaitForAnswer(QDialog& dialog)
 {
     return WaitForAnswer([&] { return dialog.exec(); });
