@@ -52,7 +52,7 @@ const QList<TFilterEntry>& Entries()
         { "Microsoft HD Photo and JPEG XR (*.WDP;*.HDP;*.JXR)", "*.WDP|*.HDP|*.JXR" },
         { "WIC (*.DDS;*.HEIC;*.HEIF;*.HEICS;*.AVCS;*.HEIFS;*.AVIF)", PatternsOf(ExtensionsOf({ ioDDS, ioHEIF }), '|') },
         { "Camera RAW (*.CRW;*.CR2;*.CR3;*.NEF;*.RAW..)", PatternsOf(ExtensionsOf({ ioRAW }), '|') },
-        { "Video (*.AVI;*.MPE;*.MPG;*.MPEG;*.WMV)", PatternsOf(VideoExtensions(), '|') },
+        { "Video (*.AVI;*.MPE;*.MPG;*.MPEG;*.MP4;*.MKV;*.WMV)", PatternsOf(VideoExtensions(), '|') },
     };
     return entries;
 }

@@ -32,15 +32,15 @@ TEST_F(ViewerCommands, SelectAllThenDeleteTakesWhatLooksSelectedAndAFolderIsAske
 
 TEST_F(ViewerCommands, WhatIsSelectedBesidePicturesTakesNoCommandAway)
 {
-    for (const char* name : { "1.avi", "2.png", "3.png" })
+    for (const char* name : { "1.avi", "2.png", "3.png", "4.mp4" })
         Pictures.Write(name);
     Pictures.MakeFolder("0.jpg");
     Start();
     Trigger("FilterPopupMenuFilter3");
     ASSERT_TRUE(Panes().Browser().Files().FinishReading());
     Trigger("SelectAll1");
-    ASSERT_EQ(List().SelectedCount(), 4);
-    EXPECT_EQ(Panes().SelectedPaths().size(), 3);
+    ASSERT_EQ(List().SelectedCount(), 5);
+    EXPECT_EQ(Panes().SelectedPaths().size(), 4);
     EXPECT_EQ(Panes().SelectedPath(), Pictures.Path("2.png"));
     for (const char* command :
         { "Work1", "RenameSelected1", "SetImageInfo1", "GenerateImageInfotoCSV1", "AddToFavorites1", "EmailSelected1" })
