@@ -11,6 +11,7 @@
 #include <QLineEdit>
 #include <QProcess>
 #include <QPushButton>
+#include <QStandardPaths>
 
 TMultimediaPage::TMultimediaPage(TCarrowbyOptions& options, const TShow& show)
     : fOptions(options)
@@ -38,9 +39,11 @@ void TMultimediaPage::BrowseMultimediaClick()
     QStringList extensions = MultimediaExtensions;
     extensions.removeDuplicates();
     const QString title = tr("Browse Multimedia File");
+    const QString last = fOptions.MediaFile;
+    const QString start = last.isEmpty() ? QStandardPaths::writableLocation(QStandardPaths::MusicLocation) : last;
     // Qt's own dialog matches either case.
     const QString path = WaitForAnswer([&] {
-        return QFileDialog::getOpenFileName(window(), title, fOptions.MediaFile,
+        return QFileDialog::getOpenFileName(window(), title, start,
             tr("All Supported Multimedia Files (*%1)").arg(extensions.join(" *")), nullptr,
             QFileDialog::DontUseNativeDialog | QFileDialog::HideNameFilterDetails);
     });

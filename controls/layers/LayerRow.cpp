@@ -73,7 +73,7 @@ void TIELayerRow::Describe(QListWidgetItem& row, const TIELayer& layer, int inde
     const QRect rect = layer.Rect().toRect();
     const QString info = tr("%1 x %2 at %3, %4").arg(rect.width()).arg(rect.height()).arg(rect.x()).arg(rect.y());
     row.setText(title);
-    row.setToolTip(PlainToolTip(title + u'\n' + info));
+    row.setToolTip(PlainToolTip(title + u'\n' + info + u'\n' + tr("Double-click for font, colors and more")));
     row.setData(InfoRole, info);
     row.setData(VisibleRole, layer.Visible);
     row.setData(LockedRole, layer.Locked || index == 0);

@@ -153,6 +153,7 @@ void TClipboardCommands::PastetoRect1Click()
         if (!fFrame.Document().Pages()) // the others are still those of its file
             fFrame.Document().BecomeNew(tr("New%1").arg(fFrame.MDIChildren().size()));
         TakeResolution(fFrame.Document());
+        ShowNote(fFrame.Window(), tr("The picture was replaced. Layer \u203A Paste puts it on top instead."));
     }
 }
 

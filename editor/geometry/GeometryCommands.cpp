@@ -12,6 +12,7 @@
 #include "suite/application/OwnedWindow.h"
 #include "suite/settings/SizeTexts.h"
 
+#include <QLabel>
 #include <QMainWindow>
 
 #include <cmath>
@@ -28,6 +29,8 @@ struct TfRotate : TEditorDialog
         Angle.setDecimals(1); // a horizon is seldom off by whole degrees
         Angle.setSuffix("\u00B0");
         AddGroup({}).AddLine(tr("Angle, clockwise:"), { &Angle });
+        fColumn.addWidget(
+            new QLabel(tr("Image \u203A Effects \u203A Effects... shows the result, and crops the corners.")));
         AddButtons();
     }
 

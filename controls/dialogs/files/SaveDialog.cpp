@@ -93,8 +93,10 @@ public:
         if (KeepsFile() || CanSave(IEFileTypeToSave(Path())))
             return QFileDialog::accept();
         ShowWarning(this, windowTitle(),
-            fSample.IsOfList ? tr("Several images can't be saved together in this format.")
-                             : tr("Images can't be saved in this format."),
+            fSample.IsOfList
+                ? tr("Several images can't be saved together in this format. To save the one that is shown, "
+                     "press Copy Page, and choose Edit \u203A Paste \u203A Paste as New Image.")
+                : tr("Images can't be saved in this format."),
             fName->text());
     }
 
