@@ -105,21 +105,73 @@ private:
     std::vector<float> fChanges;
 };
 
-// In the order of their tops, those that reach the box's rows.
+// Those that change something in a box at 0, 0.
+class TSides
+{
+public:
+    explicit TSides(QSizeF box)
+        : fBox(box)
+    { }
+
+    void AddLine(QPointF from, QPointF to)
+    {
+        const bool isSeen = std::min(from.x(), to.x()) < fBox.width() && std::max(from.y(), to.y()) > 0
+            && std::min(from.y(), to.y()) < fBox.height();
+        if (isSeen && from.y() != to.y())
+            fSides.push_back(from.y() < to.y() ? TSide { from, to, 1 } : TSide { to, from, -1 });
+    }
+
+    void AddCurve(QPointF from, QPointF first, QPointF second, QPointF to)
+    {
+        constexpr double Tolerance = 1.0 / 16; // pixels that the pieces may lie beside the curve
+        constexpr double MostPieces = 1000;
+        const QRectF bounds = QPolygonF({ from, first, second, to }).boundingRect();
+        if (bounds.right() <= 0 || !bounds.intersects(QRectF({}, fBox))) // only where it begins and ends counts
+            return AddLine(from, to);
+        const QPointF start = from - 2 * first + second, end = first - 2 * second + to;
+        const double bend = std::max(start.manhattanLength(), end.manhattanLength());
+        const int pieces = int(std::min(std::sqrt(0.75 * bend / Tolerance), MostPieces)) + 1;
+        QPointF last = from;
+        for (int i = 1; i <= pieces; ++i) {
+            const double t = double(i) / pieces, u = 1 - t;
+            const QPointF next =
+                i == pieces ? to : u * u * u * from + 3 * u * u * t * first + 3 * u * t * t * second + t * t * t * to;
+            AddLine(std::exchange(last, next), next);
+        }
+    }
+
+    std::vector<TSide> FromTheTop()
+    {
+        std::ranges::sort(fSides, {}, [](const TSide& side) { return side.Top.y(); });
+        return std::move(fSides);
+    }
+
+private:
+    const QSizeF fBox;
+    std::vector<TSide> fSides;
+};
+
+// In the order of their tops.
 std::vector<TSide> SidesOf(const QPainterPath& path, const QRect& box)
 {
-    constexpr double Fineness = 8; // pieces of curves keep within a part of a pixel
-    const QTransform finer = QTransform::fromScale(Fineness, Fineness);
-    std::vector<TSide> sides;
-    for (const QPolygonF& polygon : path.toSubpathPolygons(finer))
-        for (qsizetype i = 0; i < polygon.size(); ++i) {
-            const QPointF from = polygon[i] / Fineness - box.topLeft();
-            const QPointF to = polygon[(i + 1) % polygon.size()] / Fineness - box.topLeft();
-            if (std::max(from.y(), to.y()) > 0 && std::min(from.y(), to.y()) < box.height() && from.y() != to.y())
-                sides.push_back(from.y() < to.y() ? TSide { from, to, 1 } : TSide { to, from, -1 });
+    const auto at = [&](int i) { return QPointF(path.elementAt(i)) - box.topLeft(); };
+    TSides sides(box.size());
+    QPointF start, last;
+    for (int i = 0; i < path.elementCount(); ++i) {
+        const QPointF from = last;
+        if (path.elementAt(i).isCurveTo()) { // with two more
+            last = at(i + 2);
+            sides.AddCurve(from, at(i), at(i + 1), last);
+            i += 2;
+        } else if (last = at(i); path.elementAt(i).isMoveTo()) {
+            sides.AddLine(from, start);
+            start = last;
+        } else {
+            sides.AddLine(from, last);
         }
-    std::ranges::sort(sides, {}, [](const TSide& side) { return side.Top.y(); });
-    return sides;
+    }
+    sides.AddLine(last, start);
+    return sides.FromTheTop();
 }
 
 // With many lines across a row, the painter's own way takes the square of their number.
