@@ -13,7 +13,7 @@ namespace {
 // In bytes of the budget, by the time that they take.
 constexpr double CostOfDrawnPixel = 1;
 constexpr double CostOfCombinedPixel = 4;
-constexpr double CostOfDash = 64;
+constexpr double CostOfDash = 160;
 
 constexpr QPainter::CompositionMode ModeOfMix[16] = { QPainter::RasterOp_ClearDestination,
     QPainter::RasterOp_NotSourceAndNotDestination, QPainter::RasterOp_NotSourceAndDestination,
@@ -182,7 +182,7 @@ void TIEMetaSurface::Paint(const QPainterPath& path, const QBrush& brush, int mi
     const QPainterPath outline = Affordable(path, lineWidth);
     if (outline.isEmpty() || fClip.isEmpty())
         return;
-    constexpr double TimesSlower = 3;
+    constexpr double TimesSlower = 5;
     const bool isPlain = brush.style() == Qt::SolidPattern && mix == IEMixCopy;
     if (!isPlain && !Claim(IECostOfFill(outline, Rect(), lineWidth) * TimesSlower))
         return;
