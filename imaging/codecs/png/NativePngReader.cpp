@@ -5,7 +5,11 @@
 
 namespace {
 
-constexpr size_t ReadSize = 65536;
+// What the library reads at once. A file that is cut off loses it.
+size_t ReadSize(const QIODevice& stream)
+{
+    return size_t(std::clamp<qint64>(stream.size() / 64, 64, 65536));
+}
 
 class TIENativePngR final : public TIEGenericPngR, private TPngCalls
 {
@@ -81,7 +85,7 @@ bool TIENativePngR::Decomp_create(QIODevice& stream)
         return false;
     fStream = &stream;
     png_set_read_fn(fPng, this, &ReadCallback);
-    png_set_compression_buffer_size(fPng, ReadSize);
+    png_set_compression_buffer_size(fPng, ReadSize(stream));
     png_set_option(fPng, PNG_MAXIMUM_INFLATE_WINDOW, PNG_OPTION_ON); // some files tell a smaller one than they use
     // The codec reads the metadata by itself: the library need not inflate it too.
     constexpr png_byte OwnChunks[] = "tEXt\0zTXt\0iTXt\0iCCP\0eXIf\0sPLT\0hIST";

@@ -151,6 +151,10 @@ TEST(PngReader, KeepsWhatADamagedFileStillHas)
     EXPECT_EQ(half->Bitmap.GetPixels(9, 40), (TRGB { 0x55, 0x55, 0x55 }));
     EXPECT_EQ(half->Bitmap.GetPixels(9, 60), (TRGB { 0, 0, 0 }));
 
+    TPngFile stopped; // as by a download, within its chunk
+    stopped.Header(10, 100, 8, 2).Chunk("IDAT", stored);
+    EXPECT_EQ(Load(stopped.Bytes.first(stopped.Bytes.size() / 2))->Bitmap.GetPixels(9, 44).r, 0x55);
+
     TPngFile surplus;
     surplus.Header(10, 100, 8, 2).Rows(row.repeated(103));
     EXPECT_FALSE(Load(surplus.Bytes)->Aborted);
