@@ -50,6 +50,8 @@ void TScreenForm::LoseMonitor()
     if (isHidden())
         return;
     fLostPlace = Placement();
+    if (!isFullScreen())
+        fFrame = Frame(); // which the desktop takes off a hidden window
     hide();
     SetFullScreen(false);
 }
@@ -86,7 +88,8 @@ void TScreenForm::SetPlacement(QRect bounds)
         fAfter = bounds;
         return;
     }
-    fFrame = Frame();
+    if (isVisible())
+        fFrame = Frame();
     SetBounds(bounds);
 }
 

@@ -42,7 +42,7 @@ private:
     QRect fRecorded { 0, 0, 0, 0 };
     QRect fLostPlace;
 
-    // Kept while it is full screen
+    // Kept while it is full screen, or has lost its monitor
     Qt::WindowStates fState;
     QMargins fFrame;
     QRect fBefore, fAfter;

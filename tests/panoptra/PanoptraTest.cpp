@@ -189,6 +189,7 @@ TEST_F(Panoptra, AMonitorThatGoesTakesOnlyItsOwnWindowAlong)
         SetMonitors({ list, left, right });
         Form->Screens().ShowOnScreenWindows(Folder.Path("a.png"));
         EXPECT_EQ(shown(), "left 10, right 10");
+        EXPECT_EQ(Form->Screens().Window(2).frameGeometry().size(), QSize(300, 200)); // that has come back
     }
     Run("ImageWindowstoFullScreen1");
     SetMonitors({ list, right });
