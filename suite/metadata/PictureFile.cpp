@@ -20,10 +20,12 @@ bool TPictureFile::IsIn(const QString& path) const
     return !fImageData.isEmpty() && (IEStampOfFile(path) == fStamp || StoredImageOf(path) == fImageData);
 }
 
-// Moves that were done before the picture was read don't concern it.
+// Moves that were done before the picture was read, or found, don't concern it.
 bool TPictureFile::Follow(const TFileMoves& moves)
 {
-    const QString moved = NewPath(fPath, moves);
+    const qint64 told = MovedFiles().CountTold();
+    const QString moved = NewPath(fPath, moves.last(std::clamp<qint64>(told - fMoves, 0, moves.size())));
+    fMoves = std::max(fMoves, told);
     if (moved == fPath || IsIn(fPath))
         return false;
     fPath = moved;
@@ -34,9 +36,11 @@ bool TPictureFile::Find()
 {
     if (IsIn(fPath))
         return true;
-    const QString path = NewPath(fPath, MovedFiles().Since(fMoves));
+    const TFileMoves moves = MovedFiles().Since(fMoves);
+    const QString path = NewPath(fPath, moves);
     if (path == fPath || !IsIn(path))
         return false;
     fPath = path;
+    fMoves += moves.size();
     return true;
 }

@@ -68,7 +68,7 @@ TCompareForm1::TCompareForm1(QWidget* owner)
     layout->addLayout(sides, 1);
     layout->addLayout(MakeResults());
     for (TCompareSide* side : fSides)
-        connect(side, &TCompareSide::FolderChanged, this, &TCompareForm1::FollowFiles);
+        connect(side, &TCompareSide::FolderChanged, this, &TCompareForm1::FollowFiles, Qt::QueuedConnection);
 }
 
 TCompareForm1& GetCompareForm(QWidget& owner)
@@ -191,7 +191,6 @@ void TCompareForm1::Open(const QString& fileA, const QString& fileB, bool maximi
     }
     ShowSides(true, true);
     maximized ? showMaximized() : show();
-    FollowFiles(); // nobody has watched them meanwhile
 }
 
 QStringList TCompareForm1::ShowPictures(const std::array<TCompareSide::TPicture, 2>& pictures)
@@ -210,16 +209,23 @@ QStringList TCompareForm1::ShowPictures(const std::array<TCompareSide::TPicture,
     return failures;
 }
 
-// Both again, since the second has the size of the first. They stay turned, zoomed and in their places.
 void TCompareForm1::FollowFiles()
 {
-    const auto isOutdated = [](TCompareSide* side) { return side->IsOutdated(); };
-    if (!isVisible() || std::ranges::none_of(fSides, isOutdated))
-        return;
+    MovedFiles().Tell({}); // what is known by now: else another file may have the name
+    if (isVisible() && std::ranges::any_of(fSides, &TCompareSide::IsOutdated))
+        ReadAgain();
+}
+
+// Both, since the second has the size of the first. They stay turned, zoomed and in their places.
+void TCompareForm1::ReadAgain()
+{
     for (TCompareSide* side : fSides)
         side->ExpectNew();
     fMatching.Abandon();
     const auto show = [this](const std::array<TCompareSide::TPicture, 2>& pictures) {
+        MovedFiles().Tell({});
+        if (!fSides[0]->Expects(pictures[0]) || !fSides[1]->Expects(pictures[1]))
+            return ReadAgain();
         std::vector<std::function<void()>> places;
         for (TCompareSide* side : fSides)
             if (TZidarUdView& view = side->View(); !view.IsFitted())
@@ -232,7 +238,6 @@ void TCompareForm1::FollowFiles()
             Turn(fTurned);
         for (const auto& place : places)
             place();
-        FollowFiles();
     };
     fReading.Start(ReaderOf(fSides[0]->Path(), fSides[1]->Path()), show);
 }

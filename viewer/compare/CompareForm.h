@@ -33,6 +33,7 @@ private:
 
     QStringList ShowPictures(const std::array<TCompareSide::TPicture, 2>& pictures); // answers what went wrong
     void FollowFiles();
+    void ReadAgain();
     void Compare();
     void MatchFiles(const std::function<void(const QString& match)>& show);
     void ShowSides(bool a, bool b);

@@ -90,6 +90,11 @@ void TCompareSide::ExpectNew()
     fStamp = IEStampOfFile(Path());
 }
 
+bool TCompareSide::Expects(const TPicture& picture) const
+{
+    return picture.File.Path() == Path() && picture.Stamp.Device == fStamp.Device && picture.Stamp.File == fStamp.File;
+}
+
 bool TCompareSide::Find()
 {
     const QString before = Path();
@@ -112,6 +117,7 @@ void TCompareSide::FollowName()
 {
     fWatch.Watch(QFileInfo(Path()).path());
     ShowStatus();
+    Q_EMIT FolderChanged(); // what the watch hadn't told yet, or what came before it
 }
 
 void TCompareSide::Clear()

@@ -29,6 +29,7 @@ public:
 
     bool IsOutdated(); // the file has been written to since, or saved anew
     void ExpectNew(); // that is being read
+    bool Expects(const TPicture& picture) const; // false: another file had the name when that was read
     void Clear();
     void ShowHistogram(bool show);
 
@@ -39,7 +40,7 @@ public:
     QSize FileSize() const { return fFileSize; } // as it was loaded
 
 Q_SIGNALS:
-    void FolderChanged(); // in which the file lies
+    void FolderChanged(); // in which the file lies, or it is another one now
 
 protected:
     bool eventFilter(QObject* object, QEvent* event) override;

@@ -51,9 +51,13 @@ TEST(PictureFile, FollowsOnlyMovesThatCameAfterItWasRead)
     QFile::rename(two, one);
     QFile::rename(three, two);
     TPictureFile after(two);
-    const TFileMoves moves = { { two, one }, { three, two } };
-    EXPECT_TRUE(before.Follow(moves));
-    EXPECT_FALSE(after.Follow(moves));
+    folder.WritePicture("2.jpg", { 40, 30 }, Qt::red); // before anybody is told
+    const QObject windows;
+    QObject::connect(&MovedFiles(), &TMovedFiles::Moved, &windows, [&](const TFileMoves& moves) {
+        EXPECT_TRUE(before.Follow(moves));
+        EXPECT_FALSE(after.Follow(moves));
+    });
+    MovedFiles().Tell({});
     EXPECT_EQ(before.Path(), one);
     EXPECT_EQ(after.Path(), two);
 }

@@ -224,6 +224,15 @@ TEST_F(ToolWindows, ComparesTheLaterFavoriteWithTheEarlierInItsSize)
     ASSERT_EQ(rename(qPrintable(now), qPrintable(Pictures.Path("b.png"))), 0);
     EXPECT_TRUE(WaitFor([&] { return Label(form, "Label14") == "Yes"; }));
     EXPECT_EQ(Control<TZidarUdView>(form, "ZidarUdView1").BitmapRect().size(), QSize(30, 40));
+
+    Picture("b.png", Qt::green);
+    EXPECT_TRUE(WaitFor([&] { return Label(form, "Label14") == "No"; }));
+    const QString a = Picture("a.png", Qt::blue), b = Pictures.Path("b.png"), aside = Pictures.Path("aside");
+    for (const auto& [from, to] : { std::pair(a, aside), { b, a }, { aside, b } }) // it gives them each other's names
+        ASSERT_EQ(rename(qPrintable(from), qPrintable(to)), 0);
+    const TIEBitmap& second = Control<TZidarUdView>(form, "ZidarUdView2").CurrentBitmap();
+    EXPECT_TRUE(WaitFor([&] { return !second.IsEmpty() && second.GetPixels(0, 0) == TRGB { 255, 0, 0 }; }));
+    EXPECT_TRUE(Label(form, "StatusPanel2").startsWith("b.png"));
     form.close();
 
     const QString scan = Pictures.Write("scan.pbm", "P1 2 2 0 1 1 0\n");
