@@ -3,8 +3,10 @@
 #include "controls/commands/InnerLoop.h"
 
 #include <QApplication>
+#include <QLabel>
 #include <QPointer>
 #include <QScreen>
+#include <QTextEdit>
 #include <QTimer>
 #include <QWindow>
 
@@ -86,13 +88,25 @@ private:
     // any other.
     void FindOutWhy()
     {
+        if (QApplication::activePopupWidget()) // its own menu
+            return fActivated.start();
         const QPoint pointer = QCursor::pos();
         const bool isClickOnItsWay = fWindow.geometry().contains(pointer) && !fIsClicked;
         if (!fWindow.isActiveWindow() || fIsWanted || isClickOnItsWay)
             return;
-        fIsWanted = fBefore && fBefore->isVisible() && !fIsClicked && !fWindow.frameGeometry().contains(pointer);
+        const bool isByKeyboard =
+            fBefore && fBefore->isVisible() && !fIsClicked && !fWindow.frameGeometry().contains(pointer);
+        fIsWanted = isByKeyboard || IsTextSelected();
         if (!fIsWanted)
             GiveKeysBack();
+    }
+
+    // To copy it
+    bool IsTextSelected() const
+    {
+        return std::ranges::any_of(fWindow.findChildren<QLabel*>(), &QLabel::hasSelectedText)
+            || std::ranges::any_of(fWindow.findChildren<QTextEdit*>(),
+                [](const QTextEdit* details) { return details->textCursor().hasSelection(); });
     }
 
     QWidget* WorkNow() const

@@ -1,6 +1,6 @@
 // What opens by itself stands beside the work: above the window that people use now, where it covers the least of it,
 // and without its keys. A click there is no wish to type there: the keys go back at once, unless it was reached by
-// keyboard.
+// keyboard or has text selected for copying.
 #pragma once
 
 class QWidget;

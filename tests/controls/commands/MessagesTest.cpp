@@ -5,6 +5,7 @@
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
 
+#include <QLabel>
 #include <QMainWindow>
 #include <QTest>
 #include <QWindow>
@@ -90,10 +91,15 @@ TEST(Messages, AClickIntoWhatWorkTellsLeavesTheKeysToTheWorkAlsoInAModalWindow)
         const auto* message = window.findChild<QMessageBox*>();
         ASSERT_TRUE(message && message->isVisible() && !message->isModal());
         EXPECT_EQ(message->windowHandle()->transientParent(), used->windowHandle());
-        message->windowHandle()->requestActivate(); // as the desktop does
-        ASSERT_TRUE(WaitFor([&] { return message->isActiveWindow(); }));
-        QTest::mouseClick(message->windowHandle(), Qt::LeftButton, {}, { 3, 3 });
-        EXPECT_TRUE(WaitFor([&] { return used->isActiveWindow(); }));
+        auto* text = message->findChild<QLabel*>("qt_msgbox_label");
+        text->setTextInteractionFlags(Qt::TextSelectableByMouse);
+        for (const bool isTextSelected : { false, true }) { // for Ctrl+C
+            message->windowHandle()->requestActivate(); // as the desktop does
+            ASSERT_TRUE(WaitFor([&] { return message->isActiveWindow(); }));
+            text->setSelection(0, isTextSelected ? 3 : 0);
+            QTest::mouseClick(message->windowHandle(), Qt::LeftButton, {}, { 3, 3 });
+            EXPECT_EQ(WaitFor([&] { return used->isActiveWindow(); }, isTextSelected ? 100 : 5000), !isTextSelected);
+        }
         if (used == &window)
             delete message;
     }
