@@ -65,3 +65,14 @@ bool TOpenFolder::Read(std::vector<TItem>& items) const
     errno = error;
     return error == 0;
 }
+
+bool TOpenFolder::Sync() const
+{
+    const int handle = OpenToRead();
+    if (handle < 0)
+        return errno == EACCES; // one may write into it, but not read it
+    const int error = fsync(handle) == 0 || errno == EINVAL ? 0 : errno; // some file systems know no such thing
+    close(handle);
+    errno = error;
+    return error == 0;
+}

@@ -29,6 +29,8 @@ public:
     int Handle() const { return fHandle; } // for openat and its kin
     int OpenToRead() const; // a handle for the caller; -1: see errno
     [[nodiscard]] bool Read(std::vector<TItem>& items) const; // to the end; false: see errno
+    // Its names outlast a power cut then, or a stick that is pulled out. False: see errno
+    [[nodiscard]] bool Sync() const;
 
 private:
     int fHandle = -1;

@@ -81,10 +81,8 @@ public:
             Exists() ? fTemporary.Replace(File.handle(), fName) : fTemporary.TakeName(File.handle(), fName);
         if (error == 0 && Exists())
             IENoteSavedAnew(IEIdOfFile(fOld.handle()), IEIdOfFile(File.handle()));
-        if (const int folder = error ? -1 : fFolder.OpenToRead(); folder >= 0) {
-            fsync(folder); // so that the new name outlasts a power cut
-            close(folder);
-        }
+        if (error == 0)
+            (void)fFolder.Sync();
         return error;
     }
 

@@ -402,14 +402,15 @@ bool TFileTransfer::Make(const TPlace& from, TPlace& to, const struct stat& sour
     if (Kind == Link || isLink) {
         const int error =
             to.Fill(replaced, [&](bool replace) { return MakeLink(to.Folder, to.Name(), target, replace); });
-        return (error == 0 || Fail(to.Path, error)) && (Kind != Move || RemoveCopied(from, source));
+        return (error == 0 || Fail(to.Path, error)) && (Kind != Move || RemoveCopied(from, to, source));
     }
     if (S_ISREG(source.st_mode))
         return CopyFile(from, to, replaced);
     if (!S_ISDIR(source.st_mode))
         return Fail(from.Path, EOPNOTSUPP);
-    const int error =
-        to.Fill(nullptr, [&](bool) { return mkdirat(to.Folder.Handle(), to.Name(), 0700) == 0 ? 0 : errno; });
+    int error = to.Fill(nullptr, [&](bool) { return mkdirat(to.Folder.Handle(), to.Name(), 0700) == 0 ? 0 : errno; });
+    if (error == 0 && Kind == Move && !to.Folder.Sync())
+        error = errno;
     return error == 0 ? TransferChildren(from, to, &source) : Fail(to.Path, error);
 }
 
@@ -572,7 +573,7 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
         : errno;
     if (error != 0)
         return Stopped ? false : Fail(to.Path, error);
-    return Kind != Move || RemoveCopied(from, source, input);
+    return Kind != Move || RemoveCopied(from, to, source, input);
 }
 
 // Another program may have saved a new version under the name or into the file, or renamed that.
@@ -587,8 +588,11 @@ bool TFileTransfer::IsStill(const TPlace& from, const struct stat& copied, int i
     return false;
 }
 
-bool TFileTransfer::RemoveCopied(const TPlace& from, const struct stat& copied, int input)
+// The copy has to outlast a stick that is pulled out now.
+bool TFileTransfer::RemoveCopied(const TPlace& from, const TPlace& to, const struct stat& copied, int input)
 {
+    if (!to.Folder.Sync())
+        return Fail(to.Path, errno);
     if (!IsStill(from, copied, input))
         return false;
     if (unlinkat(from.Folder.Handle(), from.Name(), 0) == 0 || errno == ENOENT)

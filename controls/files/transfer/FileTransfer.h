@@ -74,7 +74,7 @@ private:
     bool CopyContent(int from, int to);
     void CopyFacts(int from, const struct stat& source, int to) const;
     bool IsStill(const TPlace& from, const struct stat& copied, int input); // which is open, or -1
-    bool RemoveCopied(const TPlace& from, const struct stat& copied, int input = -1);
+    bool RemoveCopied(const TPlace& from, const TPlace& to, const struct stat& copied, int input = -1);
     QByteArray LinkTarget(const TPlace& from, const QByteArray& to) const;
     void FindLinksToChange(const TPlace& from, const QByteArray& to, TLinks& links) const;
     bool Fail(const QByteArray& path, int error);

@@ -8,8 +8,20 @@
 #include <fcntl.h>
 #include <future>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/xattr.h>
 #include <thread>
+#include <unistd.h>
+
+static std::function<void(int file)> OnSync;
+
+// In place of the system's.
+extern "C" int fsync(int file)
+{
+    if (OnSync)
+        OnSync(file);
+    return int(syscall(SYS_fsync, file));
+}
 
 namespace {
 
@@ -142,7 +154,17 @@ TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
     if (!other.isValid() || stat(qPrintable(other.path()), &there) != 0 || here.st_dev == there.st_dev)
         GTEST_SKIP() << "needs two volumes";
     folder.Write("album/a.txt", "one");
+    QStringList kept; // also when the volume is pulled out right after that
+    OnSync = [&](int file) {
+        const QString synced = QFile::symLinkTarget("/proc/self/fd/" + QString::number(file));
+        for (const char* name : { "album", "album/a.txt" })
+            if (synced == QFileInfo(other.filePath(name)).path() && QFile::exists(other.filePath(name))
+                && QFile::exists(folder.Path(name)))
+                kept += name;
+    };
     EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("album") }, other.path()), QStringList());
+    OnSync = {};
+    EXPECT_EQ(kept, QStringList({ "album", "album/a.txt" }));
     EXPECT_TRUE(QFile::exists(other.filePath("album/a.txt")));
     EXPECT_EQ(folder.Names(), QStringList());
 }
