@@ -106,13 +106,16 @@ struct TFollowedFiles::TState
             return given.IsThere() ? TFile() : given;
         if (given.IsThere())
             return given;
-        const TFile now { PathOfHeld(handle), given.Id };
+        TFile now { PathOfHeld(handle), given.Id };
+        if (!now.IsThere()) // an earlier command has saved it anew, and then somebody has renamed it
+            now.Path = NewPath(given.Path, MovedFiles().Since(MovesBefore));
         const bool isBackup = IsBackupName(now.Path, given.Path) && IEIdOfFile(given.Path).Exists(); // of a new version
         return now.IsThere() && !IsTrash(now.Path) && !isBackup ? now : TFile();
     }
 
     QStringList Given;
     TClock::time_point Chosen;
+    const qint64 MovesBefore = MovedFiles().Count();
     std::mutex Lock;
     std::vector<THeld> Files;
     bool IsHeld = false;
@@ -177,6 +180,20 @@ QString TFollowedFiles::Work(qsizetype index, const std::function<QString(const 
     const auto end = qScopeGuard([&] { LetGo(index); });
     const TFile file = File(index);
     return file.Path.isEmpty() ? WhyMissing(Given()[index]) : work(file);
+}
+
+QString TFollowedFiles::Write(qsizetype index, const std::function<QString(const TFile& file)>& write) const
+{
+    constexpr int MostTimes = 10; // there may be no end to its new names
+    return Work(index, [&](TFile file) {
+        for (int times = 1;; ++times) {
+            const QString reason = write(file);
+            const TFile now = File(index);
+            if (reason.isEmpty() || now.Path.isEmpty() || now.Path == file.Path || times == MostTimes)
+                return reason;
+            file = now;
+        }
+    });
 }
 
 void TFollowedFiles::LetGo(qsizetype index) const

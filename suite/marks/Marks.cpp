@@ -112,7 +112,7 @@ private:
         const auto end = qScopeGuard([] { atOnce.release(); });
         QString path = Files.Given()[i], reason;
         try {
-            reason = Files.Work(i, [&](const TFile& file) {
+            reason = Files.Write(i, [&](const TFile& file) {
                 path = file.Path;
                 worker.Report(int(i * 100 / Times.size()), path);
                 return WriteMark(file, Mark);

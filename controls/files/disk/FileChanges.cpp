@@ -40,7 +40,7 @@ public:
         if (!left.empty())
             for (size_t i = 0; i < fBefore.size(); ++i)
                 if (!fMet[i])
-                    fByNumber.insert(fBefore[i]->Id.Number, int(i));
+                    fByIdentity.insert(IEHashOfFile(fBefore[i]->Id), int(i));
         for (const TFileEntryPointer& file : left)
             fNewcomers.Insert(*file);
         left = Without(left, [this](const TFileEntry& file) { return Renamed(file); });
@@ -82,7 +82,7 @@ private:
 
     int Renamed(const TFileEntry& file) const
     {
-        const int found = fByNumber.value(file.Id.Number, -1);
+        const int found = fByIdentity.value(IEHashOfFile(file.Id), -1);
         if (found < 0)
             return -1;
         const TFileEntry& was = *fBefore[size_t(found)];
@@ -109,7 +109,7 @@ private:
     const TFileEntries& fBefore;
     std::vector<bool> fMet;
     TFileIndex fByName, fNewcomers;
-    QHash<quint64, int> fByNumber;
+    QHash<size_t, int> fByIdentity;
     TFileChanges fChanges;
 };
 

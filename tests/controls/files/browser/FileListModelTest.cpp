@@ -1,6 +1,7 @@
 #include "controls/files/browser/FileListModel.h"
 
 #include "controls/commands/FollowedFiles.h"
+#include "platform/SafeFile.h"
 #include "platform/Ticket.h"
 #include "tests/controls/files/Fixture.h"
 
@@ -150,6 +151,12 @@ TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
         const char* Chosen = "b";
     } const cases[] = {
         { "renamed", [&](auto& folder) { move(folder.Path("b"), folder.Path("z")); }, "trip a c d z", "z" },
+        { "saved anew by this program, and then renamed",
+            [&](auto& folder) {
+                ASSERT_TRUE(IEReplaceFile(folder.Path("b"), "rated"));
+                move(folder.Path("b"), folder.Path("z"));
+            },
+            "trip a c d z", "z" },
         { "renumbered",
             [&](auto& folder) {
                 QFile::remove(folder.Path("a"));
