@@ -174,6 +174,18 @@ TEST(FollowedFiles, AreFoundWhereverTheyAreMoved)
     EXPECT_NE(WhyMissing(a), WhyMissing(b));
 }
 
+TEST(FollowedFiles, WhatIsRenamedWhileItIsWrittenToIsWrittenToAgain)
+{
+    const TTestFolder folder;
+    const TFollowedFiles files(QStringList { folder.Write("a"), folder.Write("b") });
+    const auto write = [&](const TFile& file) -> QString {
+        const bool isFirst = file.Path == folder.Path("a") && QFile::rename(file.Path, folder.Path("x"));
+        return isFirst || file.Path == folder.Path("b") ? "failed" : "";
+    };
+    EXPECT_EQ(files.Write(0, write), "");
+    EXPECT_EQ(files.Write(1, write), "failed");
+}
+
 TEST(FollowedFiles, TheDiskGetsTheSpaceOfEachWhenItsTurnIsOver)
 {
     const TTestFolder folder;
