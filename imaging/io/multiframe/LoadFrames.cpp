@@ -16,6 +16,20 @@
 #include <QFile>
 #include <QFileInfo>
 
+namespace {
+
+// Thousands of small frames may share one long text, of which each record has a copy.
+double SizeOfTexts(const TIOParams& params)
+{
+    double size = double(params.XMP_Info.size());
+    for (const QStringList& texts : { params.PNG_TextValues, params.PNG_Chunks })
+        for (const QString& text : texts)
+            size += double(text.size()) * sizeof(QChar);
+    return size;
+}
+
+} // namespace
+
 // Loads the frames of one file in turn.
 struct TZidarUdMIO::TFrameLoader
 {
@@ -60,6 +74,9 @@ private:
         };
         if (!page.LoadFromStream(Stream, FileType))
             IO.Refuse(page.Error(), page.Failure().Kind);
+        TProgressRec progress = IO.SilentProgress();
+        progress.Budget = &Budget;
+        std::ignore = IEClaimDecoded(SizeOfTexts(*frame.Params), progress);
     }
 
     void LoadInTurn(TIEMultiBitmap::TFrame& frame, int number)

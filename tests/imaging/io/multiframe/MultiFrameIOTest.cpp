@@ -30,6 +30,19 @@ QByteArray Content(const QString& path)
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
+QByteArray Number(int value, int size)
+{
+    return QByteArray(reinterpret_cast<const char*>(&value), size); // its lowest bytes
+}
+
+// One image of a pixel, named often.
+QByteArray Icon(const QByteArray& image, int count)
+{
+    const QByteArray entry =
+        Number(0x101, 4) + Number(0x200001, 4) + Number(int(image.size()), 4) + Number(6 + 16 * count, 4);
+    return Number(0x10000, 4) + Number(count, 2) + entry.repeated(count) + image;
+}
+
 // A grid with some of its images selected.
 class TGrid : public TIEIOMView
 {
@@ -407,28 +420,20 @@ TEST(MultiFrameIO, WhatLiesBeforeAFrameIsReadOnce)
         qint64 Count = 0;
     };
     constexpr int Frames = 2000;
-    const auto number = [](int value, int size) {
-        return QByteArray(reinterpret_cast<const char*>(&value), size); // its lowest bytes
-    };
     const auto chunk = [&](const char* name, const QByteArray& data) {
-        return name + number(int(data.size()), 4) + data;
+        return name + Number(int(data.size()), 4) + data;
     };
-
-    const QByteArray cursorImage =
-        number(40, 4) + number(1, 4) + number(2, 4) + number(0x200001, 4) + QByteArray(24 + 4 + 4, '\0');
-    const QByteArray entry =
-        number(0x101, 4) + number(0x200001, 4) + number(int(cursorImage.size()), 4) + number(6 + 16 * Frames, 4);
-    const QByteArray icon = number(0x10000, 4) + number(Frames, 2) + entry.repeated(Frames) + cursorImage;
-
+    const QByteArray image =
+        Number(40, 4) + Number(1, 4) + Number(2, 4) + Number(0x200001, 4) + QByteArray(24 + 4 + 4, '\0');
     const auto picture = Picture(Red, 1, 1);
     TZidarUdIO still(*picture);
     QBuffer webp;
     ASSERT_TRUE(webp.open(QIODevice::ReadWrite) && still.SaveToStream(webp, ioWEBP));
-    const QByteArray frame = chunk("ANMF", QByteArray(12, '\0') + number(50, 4) + webp.data().sliced(12));
-    const QByteArray animation = "WEBP" + chunk("VP8X", number(2, 4) + QByteArray(6, '\0'))
+    const QByteArray frame = chunk("ANMF", QByteArray(12, '\0') + Number(50, 4) + webp.data().sliced(12));
+    const QByteArray animation = "WEBP" + chunk("VP8X", Number(2, 4) + QByteArray(6, '\0'))
         + chunk("ANIM", QByteArray(6, '\0')) + frame.repeated(Frames);
 
-    for (const QByteArray& file : { icon, chunk("RIFF", animation) }) {
+    for (const QByteArray& file : { Icon(image, Frames), chunk("RIFF", animation) }) {
         TCountingBuffer stream;
         stream.setData(file);
         ASSERT_TRUE(stream.open(QIODevice::ReadOnly | QIODevice::Unbuffered));
@@ -437,4 +442,19 @@ TEST(MultiFrameIO, WhatLiesBeforeAFrameIsReadOnce)
         EXPECT_EQ(io.IEMBitmap()->Count(), Frames);
         EXPECT_LT(stream.Count, Frames * file.size() / 2);
     }
+}
+
+TEST(MultiFrameIO, TextsThatSmallFramesShareTakeFromTheBudget)
+{
+    const auto picture = Picture(Red, 1, 1);
+    TZidarUdIO still(*picture);
+    still.Params().XMP_Info = "<x:xmpmeta>" + QByteArray(1 << 20, ' ') + "</x:xmpmeta>";
+    QBuffer png;
+    ASSERT_TRUE(png.open(QIODevice::ReadWrite) && still.SaveToStream(png, ioPNG));
+    const auto base = WithSetting(IEIOSettings().DecodingBudgetBase, 20 << 20);
+    const auto perByte = WithSetting(IEIOSettings().DecodingBudgetPerByte, 0);
+    TZidarUdMIO io;
+    EXPECT_FALSE(io.LoadFromBuffer(Icon(png.data(), 100)));
+    EXPECT_TRUE(io.Error().contains("too large")) << qPrintable(io.Error());
+    EXPECT_NEAR(io.IEMBitmap()->Count(), 10, 9);
 }
