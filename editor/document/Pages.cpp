@@ -159,8 +159,8 @@ void TPages::AddPageButtonClick()
     const int index = std::max(fShown, 0);
     fStrip->InsertImage(index);
     fStrip->SetImage(index, TMDIChild::BlankSize.width(), TMDIChild::BlankSize.height());
-    fDocument.NoteUnsavedWork();
     ShowSelected();
+    FrameDelayEditChange(fFrameDelayEdit->value()); // else an animation tells players no time for it
 }
 
 void TPages::DeletePageButtonClick()

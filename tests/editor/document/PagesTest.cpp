@@ -151,6 +151,7 @@ TEST_F(Pages, AnAnimationKeepsItsDelaysAndRefusesAFormatForOnePicture)
     SaveAs("b.gif");
     Click("AddPageButton");
     EXPECT_EQ(Control<QSpinBox>(Document(), "FrameDelayEdit").value(), 100); // as it plays
+    EXPECT_EQ(Strip().MIO().Params(0)->GIF_DelayTime, 10);
     Click("DeletePageButton");
     SaveAs("b.tif");
     EXPECT_EQ(WidthsInFile("b.tif").size(), 3);
