@@ -7,7 +7,7 @@
 // the image" where there is none.
 void IEStartThreadsOfQt();
 
-// Qt also shares fills with patterns, in batches of a few rows, and each waits for several threads: that takes up to
-// ten times as long as the fill alone. It doesn't share what one of its own threads does. There this works, if one is
-// free, while the caller waits.
+// Qt also shares fills of more than one opaque colour, in batches of a few rows, and each waits for several threads:
+// that takes ten times as long as the fill alone. It doesn't share what one of its own threads does. There this works,
+// if one is free, while the caller waits.
 void IEWorkUnshared(const std::function<void()>& work);

@@ -237,9 +237,9 @@ void IEFillPlainly(QPainter& painter, const QPainterPath& path, const QBrush& br
 {
     constexpr double LongestUnshared = 90; // Qt shares what has as many pieces
     const auto fill = [&] { painter.fillPath(path, brush); };
-    const bool isPlain =
-        brush.style() == Qt::SolidPattern && painter.compositionMode() == QPainter::CompositionMode_SourceOver;
-    if (isPlain || IEOutlineLength(path) < LongestUnshared)
+    const bool replacesColors = brush.style() == Qt::SolidPattern && brush.isOpaque() && painter.opacity() == 1
+        && painter.compositionMode() == QPainter::CompositionMode_SourceOver;
+    if (replacesColors || IEOutlineLength(path) < LongestUnshared)
         fill();
     else
         IEWorkUnshared(fill);
