@@ -112,7 +112,7 @@ private:
     QWidget* WorkNow() const
     {
         QWidget* const modal = QApplication::activeModalWidget();
-        return fSpeaks && modal && !IsDialogOpen() ? modal : fWindow.parentWidget();
+        return fSpeaks && modal ? modal : fWindow.parentWidget();
     }
 
     void KeysWent()
@@ -121,7 +121,7 @@ private:
         if (now && now != fWindow.windowHandle())
             fBefore = now;
         const QWidget* const work = WorkNow();
-        if (work && work != fWork && work->isActiveWindow() && fWindow.isVisible() && !IsDialogOpen())
+        if (work && work != fWork && work->isActiveWindow() && fWindow.isVisible())
             FollowPerson();
     }
 
@@ -135,8 +135,10 @@ private:
 
     void Place()
     {
-        QList<QRect> rooms = { fWork->geometry() };
-        for (const QWidget* pane : fWork->findChildren<QWidget*>())
+        const QWidget* const work =
+            IsDialogOpen() ? fWindow.parentWidget() : fWork.data(); // else it covers the dialog's buttons
+        QList<QRect> rooms = { work->geometry() };
+        for (const QWidget* pane : work->findChildren<QWidget*>())
             if (pane->property(MayBeCovered).toBool() && pane->isVisible())
                 rooms.push_front({ pane->mapToGlobal(QPoint()), pane->size() });
         std::optional<QPoint> place;

@@ -109,3 +109,19 @@ TEST(Messages, AClickIntoWhatWorkTellsLeavesTheKeysToTheWorkAlsoInAModalWindow)
     EXPECT_TRUE(WaitFor([&] { return message->windowHandle()->transientParent() == window.windowHandle(); }));
     EXPECT_TRUE(message->isVisible());
 }
+
+TEST(Messages, AQuestionOfWorkCanBeAnsweredBesideADialog)
+{
+    QWidget window;
+    window.show();
+    QDialog dialog(&window);
+    bool isBeside = false;
+    QTimer::singleShot(0, &dialog, [&] {
+        auto* const question = new TMessageBox(QMessageBox::Question, "Copying", QMessageBox::Cancel, &window);
+        question->OpenBeside({}, false);
+        isBeside = question->windowHandle()->transientParent() == dialog.windowHandle();
+        dialog.reject();
+    });
+    WaitForAnswer(dialog);
+    EXPECT_TRUE(isBeside);
+}
