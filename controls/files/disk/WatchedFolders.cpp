@@ -158,12 +158,12 @@ private:
             fOnMoves(moves);
     }
 
-    // What is there already: somebody may change names faster than they are heard. Then they aren't heard one by one,
-    // as when the system's own queue runs over.
+    // What is there already: somebody may change names faster than they are heard. Those of that folder aren't heard
+    // one by one then, as when the system's own queue runs over.
     void ReadQueue()
     {
         alignas(inotify_event) char buffer[16384];
-        bool isBehind = false;
+        QSet<int> behind;
         int waiting = 0;
         ioctl(fQueue, FIONREAD, &waiting);
         if (waiting > 0)
@@ -172,26 +172,31 @@ private:
             for (const char* at = buffer; at < buffer + size;) {
                 const auto& event = *reinterpret_cast<const inotify_event*>(at);
                 at += sizeof event + event.len;
-                fIsFlooded |= ++fEvents > ManyEvents;
-                if (!fIsFlooded || (event.mask & (GoneEvents | IN_IGNORED)))
+                if (!IsFlooded(event.wd) || (event.mask & (GoneEvents | IN_IGNORED))) {
                     Hear(event);
-                else
-                    isBehind = true;
-                if (isBehind && event.len) // a list that is being read takes nothing of what changes meanwhile
-                    for (auto [folder, end] = std::as_const(fFolders).equal_range(event.wd); folder != end; ++folder)
-                        Note(*folder, QByteArray(event.name));
+                    continue;
+                }
+                behind += event.wd;
+                if (event.len) // a list that is being read takes nothing of what changes meanwhile
+                    NoteIn(event.wd, event.name);
             }
-        if (isBehind)
-            NoteAll();
+        for (const int watch : std::as_const(behind))
+            NoteIn(watch, {});
     }
+
+    bool IsFlooded(int watch) { return ++fEvents[watch] > ManyEvents || fFlooded.contains(watch); }
 
     void MeasurePace()
     {
         constexpr int Second = 1000; // milliseconds
         if (fPace.isValid() && !fPace.hasExpired(Second))
             return;
-        fIsFlooded = fEvents > ManyEvents && !fPace.hasExpired(2 * Second);
-        fEvents = 0;
+        fFlooded.clear();
+        if (!fPace.hasExpired(2 * Second))
+            for (auto events = fEvents.cbegin(); events != fEvents.cend(); ++events)
+                if (*events > ManyEvents)
+                    fFlooded += events.key();
+        fEvents.clear();
         fPace.start();
     }
 
@@ -264,6 +269,12 @@ private:
             Wake(*folder.Listener);
     }
 
+    void NoteIn(int watch, const QByteArray& name)
+    {
+        for (auto [folder, end] = std::as_const(fFolders).equal_range(watch); folder != end; ++folder)
+            Note(*folder, name);
+    }
+
     void NoteAll()
     {
         for (const TFolder& folder : std::as_const(fFolders))
@@ -298,8 +309,8 @@ private:
     QSet<TName> fNew; // files that have been made lately
     QHash<uint32_t, TName> fLeaving; // the system marks both names of what is moved with one number
     QElapsedTimer fPace;
-    int fEvents = 0; // in this second
-    bool fIsFlooded = false; // by too many, in this second or the one before
+    QHash<int, int> fEvents; // in this second, by the folder's number
+    QSet<int> fFlooded; // folders with too many in the second before
     TFileMoves fMoves; // to be told when the queue has been read
     std::function<void(const TFileMoves&)> fOnMoves;
     QPointer<QSocketNotifier> fNotifier;

@@ -144,8 +144,10 @@ TEST(WatchedFolders, WhatChangesTooFastIsToldTogetherUntilItCalmsDown)
 {
     const TTestFolder folder;
     const QByteArray a = QFile::encodeName(folder.Write("a")), b = QFile::encodeName(folder.Write("b"));
+    const TTestFolder calm;
     TWatchedFolders watches;
     watches.Add(folder.Path());
+    watches.Add(calm.Path());
     const auto names = [&] { return watches.Take().Names.value(folder.Path()); };
     const auto isToldTogether = [&] {
         for (int i = 0; i < 3000; ++i) // of four events each; from 16384 on, the system itself gives up
@@ -154,6 +156,8 @@ TEST(WatchedFolders, WhatChangesTooFastIsToldTogetherUntilItCalmsDown)
     };
     EXPECT_FALSE(isToldTogether()); // somebody may rename as many photos
     EXPECT_TRUE(WaitFor(isToldTogether));
+    calm.Write("d");
+    EXPECT_EQ(watches.Take().Names.value(calm.Path()), QSet<QByteArray>({ "d" })); // with its moves
     WaitFor([] { return false; }, 2100);
     folder.Write("c");
     EXPECT_EQ(names(), QSet<QByteArray>({ "c" }));
