@@ -267,9 +267,10 @@ int64_t TIEBitmap::MinFileSize() const
     return fMinFileSize >= 0 ? fMinFileSize : IEGlobalSettings().MinFileSize;
 }
 
-void TIEBitmap::Changed()
+void TIEBitmap::Changed(QRect part)
 {
-    Modified = Change.Pixels = Change.InParts = true;
+    Modified = true;
+    Change.ChangedPart(part.isEmpty() ? QRect(0, 0, fWidth, fHeight) : part);
     if (OnChange)
         OnChange();
 }

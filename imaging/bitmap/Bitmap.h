@@ -169,7 +169,7 @@ public:
     std::function<void()> OnChange;
     // Marks the image modified, its pixels as others than were read, and tells the owner. Who knows better what became
     // of them sets Change afterwards.
-    void Changed();
+    void Changed(QRect part = {}); // none: any
     std::weak_ptr<TIEBitmapOwner> Owner;
 
     // ---- Effects that the image shows without losing what it was: imaging/processing/effects/EffectsChain.cpp. They

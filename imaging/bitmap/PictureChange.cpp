@@ -58,6 +58,13 @@ std::optional<QRectF> TIEPictureChange::Now(const QRectF& area) const
     return area.isEmpty() ? now : now & Left;
 }
 
+void TIEPictureChange::ChangedPart(const QRectF& area)
+{
+    Pixels = true;
+    if (Move)
+        Parts |= Move->inverted().mapRect(area);
+}
+
 void TIEPictureChange::Replaced()
 {
     Pixels = IsTurned = true;

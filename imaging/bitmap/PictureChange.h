@@ -10,17 +10,18 @@
 struct TIEPictureChange
 {
     bool Pixels = false; // colours or transparency of any, or some are gone
-    bool InParts = false; // of some in another way than of the rest
     bool IsTurned = false; // or mirrored: the record's orientation isn't its own any more
     // Where its points went, in pixels. None: nobody knows, since it was bent or covered, or is another picture.
     std::optional<QTransform> Move = QTransform();
     QSize Before, After; // its sizes at both ends of the move; empty while it has stayed as it was
+    QRectF Parts; // around those of the old picture that were changed in another way than the rest
     QRectF Left; // of the old picture, within the present one: what was cut away doesn't come back with the room for it
 
     bool IsNone() const { return !Pixels && !IsTurned && KeepsPlaces(); }
     bool KeepsPlaces() const; // in pixels, and shows all of them and no others
     bool ShowsTheWhole() const; // each part at the same share of its width and height
     std::optional<QRectF> Now(const QRectF& area) const; // none when it was cut away, or nobody knows
+    void ChangedPart(const QRectF& area); // of the present picture
 
     // Where its points went, from a picture of one size to one of another. Only a turn in quarters and a mirror image
     // leave all pixels as they were. Where another size was left before, somebody hasn't told.

@@ -104,7 +104,9 @@ TIEBitmap Merge(
         if (!beginsAsCopy || chosen.size() > 1) {
             const QTransform toArea = background->BitmapTransform() * QTransform::fromTranslate(-area.x(), -area.y());
             merged.Change.Moved(toArea, { picture.Width(), picture.Height() }, area.size());
-            merged.Change.Pixels = merged.Change.InParts = true;
+            merged.Change.Pixels = true;
+            for (const size_t i : std::span(chosen).subspan(1))
+                merged.Change.ChangedPart(VisibleBounds(*layers[i], page).translated(-area.topLeft()));
         }
     }
     if (!merged.HasAlphaChannel(true))

@@ -127,7 +127,7 @@ void TIEBrushTool::Release(const TIEPointer& at)
             fView.Update();
             throw;
         }
-        fView.CurrentBitmap().Changed();
+        fView.CurrentBitmap().Changed(stroke->Bounds());
         fView.ImageChange();
     });
 }

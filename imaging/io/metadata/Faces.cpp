@@ -88,7 +88,7 @@ TIELook IELookOf(const QRectF& area, const TIEPictureChange& change, QSize size,
 }
 
 // How much of its details each cell still has. A moustache counts no more than an eye.
-bool IEIsUnrecognisable(const TIELook& before, const TIELook& now, bool isChangedInParts)
+bool IEIsUnrecognisable(const TIELook& before, const TIELook& now, bool isChangedPart)
 {
     constexpr double LeastLeft = 0.55, LeastLeftOfAll = 0.35; // as tried on faces of 24 to 200 pixels
     constexpr double MostContrast = 1.5; // more comes from a bar, not from a correction
@@ -109,5 +109,5 @@ bool IEIsUnrecognisable(const TIELook& before, const TIELook& now, bool isChange
             sum += std::clamp(sign * double(left.Fine[i]) / double(old.Fine[i]) / contrast, 0.0, 1.0);
             ++count;
         }
-    return sum < (isChangedInParts ? LeastLeft : LeastLeftOfAll) * count;
+    return sum < (isChangedPart ? LeastLeft : LeastLeftOfAll) * count;
 }

@@ -18,4 +18,4 @@ TIELook IELookOf(const QRectF& area, const TIEPictureChange& change, QSize size,
 // Blurred, in squares, or covered, be it only at the eyes. Not so: in other colours, sharper, a little softer,
 // retouched, smaller, or partly cut away. What was done to the whole picture alike is taken for a correction unless
 // hardly anything is left.
-bool IEIsUnrecognisable(const TIELook& before, const TIELook& now, bool isChangedInParts);
+bool IEIsUnrecognisable(const TIELook& before, const TIELook& now, bool isChangedPart);

@@ -236,7 +236,7 @@ bool IsHidden(
     };
     const auto face = std::ranges::find_if(record.XMP_Faces, isSame);
     return change.Pixels && face != record.XMP_Faces.end()
-        && IEIsUnrecognisable(face->second, IELookOf(area, change, size, picture), change.InParts);
+        && IEIsUnrecognisable(face->second, IELookOf(area, change, size, picture), change.Parts.intersects(area));
 }
 
 constexpr size_t MostFaces = 500; // that are looked at: more are no people

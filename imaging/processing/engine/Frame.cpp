@@ -310,7 +310,9 @@ bool TZidarUdProc::ChangeImage(
     const TIETask task = fProgressTask;
     const TIEPictureChange changeBefore = fIEBitmap->Change;
     const QSize sizeBefore = PictureSize(*fIEBitmap);
-    const bool isInPart = Selected() && SelectedRect().size() != sizeBefore;
+    TIEPictureChange partChanged = changeBefore;
+    if (const QRect part = Selected() ? SelectedRect() : QRect(); !part.isEmpty() && part.size() != sizeBefore)
+        partChanged.ChangedPart(part);
     TIEUndoObject before;
     if (AutoUndo && UndoLimit > 0 && operation != ieopNoUndo) {
         if (fZidarUdView && operation.Places == iepMove)
@@ -349,7 +351,7 @@ bool TZidarUdProc::ChangeImage(
     if (changed) {
         TIEPictureChange change =
             ChangeSince(changeBefore, sizeBefore, *fIEBitmap, fPictureMove, operation.Places == iepBend);
-        change.InParts = changeBefore.InParts || isInPart;
+        change.Parts = partChanged.Parts;
         Update();
         fIEBitmap->Change = change;
         FinishWork();

@@ -80,7 +80,7 @@ struct People : testing::Test
     void HideAnn()
     {
         Picture.FillRect(Ann.x1, Ann.y1, Ann.x2, Ann.y2, clWhite);
-        Picture.Change.Pixels = Picture.Change.InParts = true;
+        Picture.Changed();
     }
 
     bool Names(const char* person)
@@ -135,7 +135,7 @@ TEST_F(People, WhomTheCameraKnewIsForgottenToo)
         return IETrueRecord(Record, Picture)->EXIF_MakerNote->UnparsedData().contains("Ann");
     };
     Picture.FillRect(280, 60, 360, 140, clWhite); // Bob
-    Picture.Change.Pixels = Picture.Change.InParts = true;
+    Picture.Changed();
     EXPECT_TRUE(namesAnn());
     HideAnn();
     EXPECT_FALSE(namesAnn());
@@ -194,7 +194,7 @@ TEST_F(People, AFaceThatNobodyCanRecogniseHasNoName)
         SCOPED_TRACE(name);
         Picture = before;
         edit();
-        Picture.Change.Pixels = Picture.Change.InParts = true;
+        Picture.Changed();
         EXPECT_FALSE(Names("Ann"));
         EXPECT_TRUE(Names("Bob"));
     }
@@ -249,7 +249,7 @@ TEST_F(People, ARetouchedFaceKeepsItsName)
         SCOPED_TRACE(name);
         Picture = before;
         edit();
-        Picture.Change.Pixels = Picture.Change.InParts = true;
+        Picture.Changed();
         EXPECT_TRUE(Names("Ann"));
     }
 }

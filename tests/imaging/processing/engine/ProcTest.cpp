@@ -50,19 +50,20 @@ TEST(Proc, SelectionLimitsOperationsAndUndoRestoresTheFormat)
     EXPECT_EQ(proc.ProgressTask(), ietUnknown);
 }
 
-TEST(Proc, KnowsWhetherAPartWasChangedOtherwise)
+TEST(Proc, KnowsWhichPartWasChangedOtherwise)
 {
     TIEView view;
-    const auto isInParts = [&view] { return view.CurrentBitmap().Change.InParts; };
+    const auto parts = [&view] { return view.CurrentBitmap().Change.Parts; };
     EXPECT_TRUE(view.CurrentBitmap().Allocate(40, 30, ie24RGB));
     view.CurrentBitmap().Change = {};
     view.Proc().Negative();
-    EXPECT_FALSE(isInParts());
-    view.SelectEllipse(10, 5, 29, 24);
+    EXPECT_TRUE(parts().isEmpty());
+    view.Proc().Flip(fdHorizontal);
+    view.Select(0, 5, 9, 14);
     view.Proc().Negative();
-    EXPECT_TRUE(isInParts());
+    EXPECT_EQ(parts(), QRectF(30, 5, 10, 10)); // before it was mirrored
     view.Proc().Undo();
-    EXPECT_FALSE(isInParts());
+    EXPECT_TRUE(parts().isEmpty());
 }
 
 TEST(Proc, UndoOfSeveralStepsMovesTheStatesToRedo)
