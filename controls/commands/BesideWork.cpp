@@ -90,13 +90,13 @@ private:
     {
         if (QApplication::activePopupWidget()) // its own menu
             return fActivated.start();
-        const QPoint pointer = QCursor::pos();
-        const bool isClickOnItsWay = fWindow.geometry().contains(pointer) && !fIsClicked;
-        if (!fWindow.isActiveWindow() || fIsWanted || isClickOnItsWay)
+        if (!fWindow.isActiveWindow() || fIsWanted || QGuiApplication::mouseButtons() != Qt::NoButton)
             return;
-        const bool isByKeyboard =
-            fBefore && fBefore->isVisible() && !fIsClicked && !fWindow.frameGeometry().contains(pointer);
-        fIsWanted = isByKeyboard || IsTextSelected();
+        const QPoint pointer = QCursor::pos();
+        const bool isChosen = !fIsClicked && fBefore && fBefore->isVisible();
+        if (isChosen && fWindow.geometry().contains(pointer)) // the click may be on its way
+            return;
+        fIsWanted = (isChosen && !fWindow.frameGeometry().contains(pointer)) || IsTextSelected();
         if (!fIsWanted)
             GiveKeysBack();
     }
