@@ -62,6 +62,9 @@ public:
             fBefore = fWork->windowHandle();
         fWindow.windowHandle()->installEventFilter(this); // which hears of each click
         fWindow.windowHandle()->setTransientParent(fWork->windowHandle()); // else a modal one would block it
+        if (fWork != fWindow.parentWidget()) // one that shows how far work is goes without ever having had the keys
+            connect(
+                fWork->windowHandle(), &QWindow::visibleChanged, this, &TBesideWork::KeysWent, Qt::QueuedConnection);
         Place();
     }
 

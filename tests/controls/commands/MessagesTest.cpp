@@ -125,3 +125,22 @@ TEST(Messages, AQuestionOfWorkCanBeAnsweredBesideADialog)
     WaitForAnswer(dialog);
     EXPECT_TRUE(isBeside);
 }
+
+TEST(Messages, AQuestionOfWorkStaysAboveTheWindowWhenTheWorkBeforeItEnds)
+{
+    QWidget window;
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(WaitFor([&] { return window.isActiveWindow(); }));
+    const TInnerLoop waiting;
+    QDialog progress(&window);
+    progress.setWindowModality(Qt::ApplicationModal);
+    progress.setAttribute(Qt::WA_ShowWithoutActivating);
+    progress.show();
+    auto* const question = new TMessageBox(QMessageBox::Question, "Copying", QMessageBox::Cancel, &window);
+    question->OpenBeside({}, false);
+    EXPECT_EQ(question->windowHandle()->transientParent(), progress.windowHandle());
+    progress.hide();
+    EXPECT_TRUE(WaitFor([&] { return question->windowHandle()->transientParent() == window.windowHandle(); }));
+    EXPECT_TRUE(question->isVisible());
+}
