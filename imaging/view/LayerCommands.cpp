@@ -161,7 +161,9 @@ void TIEView::PutMerged(int index, TIEBitmap pixels, QPoint at)
     ReplaceLayer(index, std::move(merged));
     Deselect();
     SetLayersCurrent(index);
+    const QRectF parts = fBitmap->Change.Parts; // those that lay below others
     fBitmap->Changed();
+    fBitmap->Change.Parts = parts;
 }
 
 void TIEView::LayersSaveMergedTo(TIEBitmap& destination) const

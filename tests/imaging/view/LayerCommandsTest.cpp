@@ -257,6 +257,20 @@ TEST(LayerCommands, MergingTwoKeepsDepthAndWhatLiesBeyondThePage)
     EXPECT_EQ(std::memcmp(view.CurrentBitmap().Scanline(20), before.Scanline(20), 40 * 6), 0);
 }
 
+// Else people elsewhere would count as hidden sooner.
+TEST(LayerCommands, MergingChangesOnlyThePartBelowTheOthers)
+{
+    for (const bool all : { false, true }) {
+        TIEView view;
+        view.CurrentBitmap() = NoisyPicture(40, 30);
+        view.CurrentBitmap().Change = {};
+        AddPlainLayer(view, { 5, 0, 10, 5 }, Green);
+        all ? view.LayersMergeAll() : view.LayersMerge(0, 1);
+        EXPECT_EQ(view.CurrentBitmap().Change.Parts, QRectF(5, 0, 10, 5)) << all;
+        EXPECT_TRUE(view.CurrentBitmap().Change.Pixels && view.CurrentBitmap().Modified) << all;
+    }
+}
+
 TEST(LayerCommands, PSDFilesGetAllKindsAsPixels)
 {
     TIEView view, back;
