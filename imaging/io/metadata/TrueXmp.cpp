@@ -245,12 +245,14 @@ constexpr size_t MostFaces = 500; // that are looked at: more are no people
 
 bool IENamesFaces(const TIOParams& params)
 {
-    return params.XMP_Info.contains("Region");
+    return params.XMP_Info.contains("Region") || !IEMakersFaces(params, { params.Width, params.Height }).empty();
 }
 
 void IERememberFaces(TIOParams& params, const TIEBitmap& picture)
 {
     params.XMP_Faces.clear();
+    if (!IENamesFaces(params))
+        return;
     const QSize size(picture.Width(), picture.Height());
     const auto remember = [&](const QRectF& area) {
         if (!area.isEmpty() && params.XMP_Faces.size() < MostFaces)
@@ -258,8 +260,6 @@ void IERememberFaces(TIOParams& params, const TIEBitmap& picture)
         return false;
     };
     std::ranges::for_each(IEMakersFaces(params, SizeBefore(picture.Change, size)), remember);
-    if (!IENamesFaces(params))
-        return;
     TXmpPacket packet(params.XMP_Info);
     TIEPeople people;
     TTruth(packet, picture.Change, size, remember, people).MendRegions();

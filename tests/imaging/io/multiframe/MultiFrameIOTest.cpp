@@ -1,6 +1,8 @@
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/settings/IOSettings.h"
+#include "imaging/io/tiff/IfdWriter.h"
+#include "imaging/io/tiff/TagsHandler.h"
 #include "imaging/processing/engine/Proc.h"
 #include "platform/SafeFile.h"
 #include "platform/Streams.h"
@@ -244,13 +246,24 @@ TEST(MultiFrameIO, FacesAreKnownOnEachPage)
             "R:PersonDisplayName='Ann' R:Rectangle='0.1, 0.1, 0.8, 0.8'/></rdf:Bag></MP:RegionInfo></rdf:Description>"
             "</rdf:RDF></x:xmpmeta>");
     }
+    QByteArray faces(52, '\0'); // as a camera notes whom it has recognised
+    faces.replace(4, 3, "Ann");
+    for (const int place : { 24, 26, 28, 30 })
+        faces[place] = 100; // in a picture 320 pixels wide
+    TIETIFFIFDWriter note;
+    note.WriteArrayOfByte(0x61, ttUndefined, faces);
+    constexpr QByteArrayView Signature("Panasonic\0\0\0", 12);
+    io.IEMBitmap()->Add(Picture(Red, 320, 240));
+    io.Params(2)->EXIF_HasEXIFData = true;
+    ASSERT_TRUE(io.Params(2)->EXIF_MakerNote->ReadFromBuffer(
+        Signature.toByteArray() + note.Layout(uint32_t(Signature.size())), 0, true));
     const QTemporaryDir folder;
     ASSERT_TRUE(io.SaveToFile(folder.filePath("pages.tif")));
     TGridOnDemand grid;
     TZidarUdMIO pages(static_cast<TIEIOMView&>(grid));
     ASSERT_TRUE(pages.LoadFromFile(folder.filePath("pages.tif")));
-    EXPECT_EQ(pages.Params(0)->XMP_Faces.size(), 1);
-    EXPECT_EQ(pages.Params(1)->XMP_Faces.size(), 1);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(pages.Params(i)->XMP_Faces.size(), 1) << i;
 }
 
 TEST(MultiFrameIO, DamagedPagesEndTheLoadUnlessAllowed)
