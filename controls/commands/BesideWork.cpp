@@ -80,6 +80,8 @@ public:
             fIsWanted = fIsClicked = false;
         else if (event->type() == QEvent::MouseButtonRelease)
             fIsClicked = true;
+        else if (event->type() == QEvent::WindowActivate) // soon the pointer is elsewhere
+            fIsPointedAt = fWindow.frameGeometry().contains(QCursor::pos());
         if (event->type() == QEvent::WindowActivate || event->type() == QEvent::Move
             || event->type() == QEvent::MouseButtonRelease)
             fActivated.start();
@@ -95,11 +97,10 @@ private:
             return fActivated.start();
         if (!fWindow.isActiveWindow() || fIsWanted || QGuiApplication::mouseButtons() != Qt::NoButton)
             return;
-        const QPoint pointer = QCursor::pos();
         const bool isChosen = !fIsClicked && fBefore && fBefore->isVisible();
-        if (isChosen && fWindow.geometry().contains(pointer)) // the click may be on its way
+        if (isChosen && fWindow.geometry().contains(QCursor::pos())) // the click may be on its way
             return;
-        fIsWanted = (isChosen && !fWindow.frameGeometry().contains(pointer)) || IsTextSelected();
+        fIsWanted = (isChosen && !fIsPointedAt) || IsTextSelected();
         if (!fIsWanted)
             GiveKeysBack();
     }
@@ -183,6 +184,7 @@ private:
     QPointer<QWindow> fBefore = QGuiApplication::focusWindow(); // that had the keys
     bool fIsWanted; // by the person, who has asked for it or reached it by keyboard
     bool fIsClicked = false; // since it has the keys
+    bool fIsPointedAt = false; // when it got them
     QTimer fActivated;
 };
 

@@ -144,3 +144,24 @@ TEST(Messages, AQuestionOfWorkStaysAboveTheWindowWhenTheWorkBeforeItEnds)
     EXPECT_TRUE(WaitFor([&] { return question->windowHandle()->transientParent() == window.windowHandle(); }));
     EXPECT_TRUE(question->isVisible());
 }
+
+TEST(Messages, WhoTakesAMessageByItsTitleAndLeavesItQuicklyHasNotAskedForTheKeys)
+{
+    QWidget window;
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(WaitFor([&] { return window.isActiveWindow(); }));
+    {
+        const TOccasion news(TOccasion::News);
+        ShowWarning(&window, "Copying", "Not everything could be done.");
+    }
+    const auto* message = window.findChild<QMessageBox*>();
+    const QPoint elsewhere = message->frameGeometry().bottomRight() + QPoint(20, 20);
+    for (const bool isPointedAt : { true, false }) { // else it was reached by keyboard
+        QCursor::setPos(isPointedAt ? message->geometry().center() : elsewhere);
+        message->windowHandle()->requestActivate();
+        ASSERT_TRUE(WaitFor([&] { return message->isActiveWindow(); }));
+        QCursor::setPos(elsewhere);
+        EXPECT_EQ(WaitFor([&] { return window.isActiveWindow(); }, isPointedAt ? 5000 : 100), isPointedAt);
+    }
+}
