@@ -190,21 +190,35 @@ QStringList NewTexts(const QList<QStringList>& before, const QList<QStringList>&
     return left;
 }
 
+using TTexts = QSet<QString>; // a file may have tens of thousands
+
+// Also where IPTC has cut it short.
+bool IsAmong(const TTexts& texts, const QString& text)
+{
+    constexpr qsizetype MostBytes = 64, LargestLetter = 4;
+    if (texts.contains(text))
+        return true;
+    const QByteArray bytes = text.toUtf8();
+    for (qsizetype size = MostBytes; size > MostBytes - LargestLetter && bytes.size() > size; --size)
+        if (texts.contains(QString::fromUtf8(bytes.first(size))))
+            return true;
+    return false;
+}
+
 // Those of a list that EXIF or IPTC don't have stay.
 QStringList NewList(QStringList list, const QList<QStringList>& before, const QList<QStringList>& now)
 {
-    using TTexts = QSet<QString>; // a file may have tens of thousands
     const auto setOf = [](const QStringList& texts) { return TTexts(texts.begin(), texts.end()); };
-    TTexts gone;
+    TTexts old, present;
     for (const QStringList& texts : before)
-        gone += setOf(texts);
+        old += setOf(texts);
     for (const QStringList& texts : now)
-        gone -= setOf(texts);
-    list.removeIf([&gone](const QString& text) { return gone.contains(text); });
+        present += setOf(texts);
+    list.removeIf([&](const QString& text) { return IsAmong(old, text) && !IsAmong(present, text); });
     TTexts known = setOf(list);
     for (qsizetype i = 0; i < now.size(); ++i)
-        for (const TTexts old = setOf(before[i]); const QString& text : now[i])
-            if (!old.contains(text) && !known.contains(text)) {
+        for (const TTexts earlier = setOf(before[i]); const QString& text : now[i])
+            if (!earlier.contains(text) && !known.contains(text)) {
                 known += text;
                 list += text;
             }

@@ -72,6 +72,19 @@ TEST_F(Twins, KeywordsThatOnlyOnePlaceHasStay)
     EXPECT_EQ(Now(Keywords), QStringList({ "boat", "sea", "pier" }));
 }
 
+TEST_F(Twins, AKeywordThatIptcHasCutGoesWithIt)
+{
+    const QString whole(70, u'x'), cut = whole.first(64);
+    WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "boat", whole });
+    Params.SetXMP_Info(IEFollowTwins(Params.XMP_Info, Params));
+    WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "boat", cut });
+    IERememberTwins(Params);
+    WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "sea", cut });
+    EXPECT_TRUE(Now(Keywords).contains(whole));
+    WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "sea" });
+    EXPECT_FALSE(Now(Keywords).contains(whole));
+}
+
 TEST_F(Twins, SeveralAuthorsAreTheSameInOneTextAndInAList)
 {
     Params.EXIF_Artist = "Ann; Bob";
