@@ -52,7 +52,7 @@ const QStringList& ImageExtensions()
 
 const QStringList& VideoExtensions()
 {
-    static const QStringList extensions = { "AVI", "MPE", "MPG", "MPEG", "MP4", "MKV", "WMV" };
+    static const QStringList extensions = { "AVI", "MPE", "MPG", "MPEG", "WMV" };
     return extensions;
 }
 
