@@ -68,9 +68,14 @@ public:
         Place();
     }
 
+    // People may work in another window than the one that the message belongs to, where Delete means something else.
     void GiveKeysBack() const
     {
-        if (QWidget* work = WorkNow(); work && work->isVisible())
+        const auto isBefore = [this](const TBesideWork* one) { return one->fWindow.windowHandle() == fBefore; };
+        if (fBefore && fBefore->isVisible() && !QApplication::activeModalWidget()
+            && std::ranges::none_of(All(), isBefore))
+            fBefore->requestActivate();
+        else if (QWidget* work = WorkNow(); work && work->isVisible())
             work->activateWindow();
     }
 

@@ -165,3 +165,19 @@ TEST(Messages, WhoTakesAMessageByItsTitleAndLeavesItQuicklyHasNotAskedForTheKeys
         EXPECT_EQ(WaitFor([&] { return window.isActiveWindow(); }, isPointedAt ? 5000 : 100), isPointedAt);
     }
 }
+
+TEST(Messages, TheKeysGoBackToTheWindowThatHadThem)
+{
+    QWidget window;
+    window.show();
+    QDialog compare(&window); // both can be used
+    compare.show();
+    compare.activateWindow();
+    ASSERT_TRUE(WaitFor([&] { return compare.isActiveWindow(); }));
+    auto* const message = new TMessageBox(QMessageBox::Warning, "Copying", QMessageBox::Ok, &window);
+    message->OpenBeside({}, false);
+    message->windowHandle()->requestActivate(); // as the desktop does
+    ASSERT_TRUE(WaitFor([&] { return message->isActiveWindow(); }));
+    QTest::mouseClick(message->button(QMessageBox::Ok), Qt::LeftButton);
+    EXPECT_TRUE(WaitFor([&] { return compare.isActiveWindow(); }, 2000));
+}
