@@ -186,13 +186,13 @@ TEST_F(Search, GoesOnAfterADeletedResult)
     Put("a.jpg");
     Put("b.jpg");
     Find();
-    const QString next = List().PathAt(1);
+    const QString first = List().PathAt(0), next = List().PathAt(1);
     Form->Commands().Run("SelectAll1");
     Form->Commands().Run("Delete1");
     EXPECT_EQ(Messages.Texts.join('|'), "Move all 2 files that were found to the trash?");
     List().SelectRow(0);
     DeleteSelected(List());
-    EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == next; }));
+    EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == next && !QFile::exists(first); }));
 }
 
 TEST_F(Search, MovesWhatWasChosenAndNamesWhatWasReplaced)
