@@ -112,6 +112,21 @@ int TFileTransfer::TPlace::Fill(const struct stat* replaced, const std::function
     return error;
 }
 
+// Stays until its copy is safe.
+struct TFileTransfer::TCopied
+{
+    TPlace From, To;
+    struct stat Facts; // when it was copied
+    int Input; // open, or -1
+    TFileMove Move; // as the windows know it
+
+    ~TCopied()
+    {
+        if (Input >= 0)
+            close(Input);
+    }
+};
+
 void TFileTransfer::Run()
 {
     if (!Followed) // it may take long until their turn comes
@@ -122,14 +137,13 @@ void TFileTransfer::Run()
     Sources = Outermost(Sources);
     if (Kind == Move) // links come last, when it is known where their files are
         std::ranges::stable_partition(Sources, [](const QString& path) { return !QFileInfo(path).isSymLink(); });
-    const bool isRemoval = Kind == Trash || Kind == Delete;
-    if (!isRemoval && !OpenTarget())
+    if (!IsRemoval() && !OpenTarget())
         return;
     qint64 total = 0;
     for (const QString& source : Sources) {
         const TPlace place = PlaceOf(source);
         total += Kind == Copy || Kind == Move ? Measure(place) : 1;
-        if (!isRemoval)
+        if (!IsRemoval())
             NoteOurs(place);
     }
     fTotal = total;
@@ -148,6 +162,7 @@ void TFileTransfer::Run()
         else if (now.Id.Exists())
             Failed.push_back(now);
     }
+    RemoveCopied();
     TellStaying();
 }
 
@@ -155,7 +170,8 @@ void TFileTransfer::Run()
 void TFileTransfer::TellStaying()
 {
     for (const auto& [error, paths] : fStaying) {
-        const QString reason = qt_error_string(error), first = QFile::decodeName(paths.first());
+        const QString reason = error == ESTALE ? tr("changed or renamed by another program") : qt_error_string(error);
+        const QString first = QFile::decodeName(paths.first());
         Errors.push_back(paths.size() == 1
                 ? tr("%1: It was copied, but can't be removed here: %2.").arg(first, reason)
                 : tr("%1 files were copied, but can't be removed from where they were: %2. The first is %3")
@@ -172,8 +188,8 @@ bool TFileTransfer::Miss(const QString& source)
     }
     if (Followed->IsInTrash(fTurn))
         return true;
-    const bool isThere = IEIdOfFile(source).Exists(), isRemoval = Kind == Trash || Kind == Delete;
-    return (!isThere && isRemoval) || Fail(QFile::encodeName(source), isThere ? ESTALE : ENOENT);
+    const bool isThere = IEIdOfFile(source).Exists();
+    return (!isThere && IsRemoval()) || Fail(QFile::encodeName(source), isThere ? ESTALE : ENOENT);
 }
 
 bool TFileTransfer::OpenTarget()
@@ -202,6 +218,7 @@ TFileTransfer::TPlace TFileTransfer::PlaceOf(const QString& source)
 {
     const qsizetype name = source.lastIndexOf('/') + 1;
     if (const QString folder = source.first(name); folder != fParent.Path || !fParent.Folder.IsOpen()) {
+        RemoveCopied(); // from the old one
         const QString real = QFileInfo(folder).canonicalFilePath();
         const QByteArray path = QFile::encodeName(real.isEmpty() || real.endsWith('/') ? folder : real + '/');
         fParent = { folder, path, TOpenFolder(path) };
@@ -219,7 +236,7 @@ bool TFileTransfer::Handle(const TFile& source)
     if (!IsMeant(from))
         return Miss(source.Path);
     fMade = {};
-    if (Kind == Trash || Kind == Delete)
+    if (IsRemoval())
         return Discard(from);
     return Transfer(from, { fFolder, fTarget.first + '/' + from.Name() });
 }
@@ -257,11 +274,11 @@ void TFileTransfer::NoteOurs(const TPlace& place)
 }
 
 // By the names that the windows know, which may lead through links.
-void TFileTransfer::TellMoved(const QByteArray& from, const QByteArray& to)
+TFileMove TFileTransfer::NoteMove(const TPlace& from, const TPlace& to)
 {
-    fMoves += { QFile::decodeName(from), QFile::decodeName(to) };
-    MovedFiles().Tell({ { fSource.second + QFile::decodeName(from.mid(fSource.first.size())),
-        fTarget.second + QFile::decodeName(to.mid(fTarget.first.size())) } });
+    fMoves += { QFile::decodeName(from.Path), QFile::decodeName(to.Path) };
+    return { fSource.second + QFile::decodeName(from.Path.mid(fSource.first.size())),
+        fTarget.second + QFile::decodeName(to.Path.mid(fTarget.first.size())) };
 }
 
 qint64 TFileTransfer::Measure(const TPlace& place)
@@ -365,6 +382,7 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
         } else if (isFolder && S_ISDIR(existing.st_mode) && Kind != Link) {
             return TransferChildren(from, to, nullptr);
         } else {
+            RemoveCopied(); // the answer may take long
             const TFileId asked = IEIdOfFile(from.Folder.Handle(), from.Name());
             TAnswer answer =
                 OnConflict ? OnConflict(QFile::decodeName(from.Path), QFile::decodeName(to.Path)) : KeepBoth;
@@ -385,8 +403,6 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
     const bool isMade = Make(from, to, source, replaced);
     if (isMade)
         NoteOurs(to);
-    if (isMade && Kind == Move)
-        TellMoved(from.Path, to.Path);
     return isMade;
 }
 
@@ -402,7 +418,9 @@ bool TFileTransfer::Make(const TPlace& from, TPlace& to, const struct stat& sour
     if (Kind == Link || isLink) {
         const int error =
             to.Fill(replaced, [&](bool replace) { return MakeLink(to.Folder, to.Name(), target, replace); });
-        return (error == 0 || Fail(to.Path, error)) && (Kind != Move || RemoveCopied(from, to, source));
+        if (error == 0 && Kind == Move)
+            RemoveSoon(from, to, source);
+        return error == 0 || Fail(to.Path, error);
     }
     if (S_ISREG(source.st_mode))
         return CopyFile(from, to, replaced);
@@ -434,6 +452,7 @@ int TFileTransfer::Rename(const TPlace& from, TPlace& to, const struct stat& sou
     for (const auto& [link, target] : links)
         if (const int failure = ChangeLink(to.Folder, to.Name() + link.sliced(planned), target); failure != 0)
             Fail(link, failure);
+    MovedFiles().Tell({ NoteMove(from, to) });
     return 0;
 }
 
@@ -462,8 +481,12 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
         CopyFacts(source.Handle(), *newFolder, handle);
         close(handle);
     }
-    if (Kind == Move)
-        unlinkat(from.Folder.Handle(), from.Name(), AT_REMOVEDIR); // stays when something in it was skipped
+    if (Kind != Move)
+        return all;
+    RemoveCopied();
+    const bool isGone = unlinkat(from.Folder.Handle(), from.Name(), AT_REMOVEDIR) == 0; // else something was skipped
+    if (isGone && newFolder)
+        MovedFiles().Tell({ NoteMove(from, to) });
     return all;
 }
 
@@ -549,7 +572,7 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
         input = openat(from.Folder.Handle(), from.Name(), Flags);
     if (input < 0)
         return Fail(from.Path, errno);
-    const auto closeInput = qScopeGuard([input] { close(input); });
+    auto closeInput = qScopeGuard([input] { close(input); });
     struct stat source;
     if (fstat(input, &source) != 0 || !S_ISREG(source.st_mode))
         return Fail(from.Path, EOPNOTSUPP);
@@ -561,8 +584,11 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
         return Fail(to.Path, errno);
     const auto closeOutput = qScopeGuard([output] { close(output); });
     bool isCopied = CopyContent(input, output);
-    if (isCopied && Kind == Move && !IsStill(from, source, input))
+    if (isCopied && Kind == Move && !IsStill(from, source, input)) {
+        Errors.push_back(tr("%1: Another program has changed or renamed it while it was copied, so it stays here.")
+                             .arg(QFile::decodeName(from.Path)));
         return false;
+    }
     if (isCopied)
         CopyFacts(input, source, output);
     // Network volumes tell only at the closing of a handle whether they have taken everything.
@@ -573,30 +599,53 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
         : errno;
     if (error != 0)
         return Stopped ? false : Fail(to.Path, error);
-    return Kind != Move || RemoveCopied(from, to, source, input);
+    if (Kind == Move) {
+        closeInput.dismiss();
+        RemoveSoon(from, to, source, input);
+    }
+    return true;
 }
 
 // Another program may have saved a new version under the name or into the file, or renamed that.
 bool TFileTransfer::IsStill(const TPlace& from, const struct stat& copied, int input)
 {
     struct stat now;
-    const bool isThere = from.Read(now);
-    if (isThere ? IsUnchanged(copied, now) : fstat(input, &now) != 0 || now.st_nlink < copied.st_nlink)
-        return true;
-    Errors.push_back(tr("%1: Another program has changed or renamed it while it was copied, so it stays here.")
-                         .arg(QFile::decodeName(from.Path)));
-    return false;
+    return from.Read(now) ? IsUnchanged(copied, now) : fstat(input, &now) != 0 || now.st_nlink < copied.st_nlink;
 }
 
-// The copy has to outlast a stick that is pulled out now.
-bool TFileTransfer::RemoveCopied(const TPlace& from, const TPlace& to, const struct stat& copied, int input)
+// Each writing out of the target folder serves all that were copied within a second.
+void TFileTransfer::RemoveSoon(const TPlace& from, const TPlace& to, const struct stat& copied, int input)
 {
-    if (!to.Folder.Sync())
-        return Fail(to.Path, errno);
-    if (!IsStill(from, copied, input))
-        return false;
-    if (unlinkat(from.Folder.Handle(), from.Name(), 0) == 0 || errno == ENOENT)
-        return true;
-    fStaying[errno] += from.Path;
-    return false;
+    constexpr std::chrono::seconds Soon(1);
+    constexpr size_t Many = 100; // that are held open
+    if (fCopied.empty())
+        fRemoval.setRemainingTime(Soon);
+    fCopied.emplace_back(new TCopied { from, to, copied, input, NoteMove(from, to) });
+    if (fCopied.size() == Many || fRemoval.hasExpired())
+        RemoveCopied();
+}
+
+// The copies have to outlast a stick that is pulled out now.
+void TFileTransfer::RemoveCopied()
+{
+    std::map<const TOpenFolder*, int> written; // 0 or the system's error
+    TFileMoves moves;
+    for (const auto& copied : std::exchange(fCopied, {})) {
+        const auto& [from, to, facts, input, move] = *copied;
+        const auto [folder, isNew] = written.try_emplace(&to.Folder, 0);
+        if (isNew && !to.Folder.Sync())
+            folder->second = errno;
+        if (folder->second != 0) {
+            Fail(to.Path, folder->second);
+            continue;
+        }
+        if (!IsStill(from, facts, input))
+            fStaying[ESTALE] += from.Path;
+        else if (unlinkat(from.Folder.Handle(), from.Name(), 0) == 0 || errno == ENOENT)
+            moves += move;
+        else
+            fStaying[errno] += from.Path;
+    }
+    if (!moves.isEmpty())
+        MovedFiles().Tell(moves);
 }

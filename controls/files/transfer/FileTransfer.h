@@ -7,11 +7,13 @@
 #include "platform/OpenFolder.h"
 
 #include <QByteArray>
+#include <QDeadlineTimer>
 #include <QStringList>
 
 #include <atomic>
 #include <functional>
 #include <map>
+#include <memory>
 #include <set>
 
 struct stat;
@@ -35,7 +37,7 @@ public:
     void Run();
 
     QStringList Errors; // sentences for the user
-    QList<TFile> Failed; // the sources they are about, where these are still there
+    QList<TFile> Failed; // the sources they are about, where these are still there and weren't copied
     QStringList Left; // those whose turn didn't come or end before it was stopped
 
 private:
@@ -54,7 +56,9 @@ private:
     };
     using TNumber = std::pair<quint64, quint64>; // of a volume, and of a file on it
     using TLinks = std::vector<std::pair<QByteArray, QByteArray>>;
+    struct TCopied;
 
+    bool IsRemoval() const { return Kind == Trash || Kind == Delete; }
     bool OpenTarget();
     TPlace PlaceOf(const QString& source); // until the next call
     bool Handle(const TFile& source);
@@ -73,14 +77,15 @@ private:
     bool CopyFile(const TPlace& from, TPlace& to, const struct stat* replaced);
     bool CopyContent(int from, int to);
     void CopyFacts(int from, const struct stat& source, int to) const;
-    bool IsStill(const TPlace& from, const struct stat& copied, int input); // which is open, or -1
-    bool RemoveCopied(const TPlace& from, const TPlace& to, const struct stat& copied, int input = -1);
+    static bool IsStill(const TPlace& from, const struct stat& copied, int input); // which is open, or -1
+    void RemoveSoon(const TPlace& from, const TPlace& to, const struct stat& copied, int input = -1); // and closes it
+    void RemoveCopied();
     QByteArray LinkTarget(const TPlace& from, const QByteArray& to) const;
     void FindLinksToChange(const TPlace& from, const QByteArray& to, TLinks& links) const;
     bool Fail(const QByteArray& path, int error);
     void TellStaying();
     void NoteOurs(const TPlace& place);
-    void TellMoved(const QByteArray& from, const QByteArray& to);
+    TFileMove NoteMove(const TPlace& from, const TPlace& to); // answers what to tell the windows
     qint64 Measure(const TPlace& place);
     void Advance(const QByteArray& path, qint64 bytes);
 
@@ -97,6 +102,8 @@ private:
     TFileId fId; // of the source
     qsizetype fTurn = 0; // its place among those that are followed
     TNumber fMade; // what the source becomes, which may also lie in it
+    std::vector<std::shared_ptr<const TCopied>> fCopied; // whose sources still have to go
+    QDeadlineTimer fRemoval; // of these
     TFileMoves fMoves; // without links on the way
     qint64 fTotal = 0;
     qint64 fDone = 0;

@@ -154,17 +154,21 @@ TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
     if (!other.isValid() || stat(qPrintable(other.path()), &there) != 0 || here.st_dev == there.st_dev)
         GTEST_SKIP() << "needs two volumes";
     folder.Write("album/a.txt", "one");
+    folder.Write("album/b.txt", "two");
     QStringList kept; // also when the volume is pulled out right after that
+    int albumWritten = 0; // which may take long
     OnSync = [&](int file) {
         const QString synced = QFile::symLinkTarget("/proc/self/fd/" + QString::number(file));
-        for (const char* name : { "album", "album/a.txt" })
+        albumWritten += synced == other.filePath("album");
+        for (const char* name : { "album", "album/a.txt", "album/b.txt" })
             if (synced == QFileInfo(other.filePath(name)).path() && QFile::exists(other.filePath(name))
                 && QFile::exists(folder.Path(name)))
                 kept += name;
     };
     EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("album") }, other.path()), QStringList());
     OnSync = {};
-    EXPECT_EQ(kept, QStringList({ "album", "album/a.txt" }));
+    EXPECT_EQ(kept, QStringList({ "album", "album/a.txt", "album/b.txt" }));
+    EXPECT_EQ(albumWritten, 1);
     EXPECT_TRUE(QFile::exists(other.filePath("album/a.txt")));
     EXPECT_EQ(folder.Names(), QStringList());
 }
@@ -229,6 +233,9 @@ TEST(FileTransfer, WhatOthersChangeMeanwhileIsNeverLost)
     };
     const TChange saveInPlace = [](const TTestFolder& folder) { folder.Write("from/a", "newer"); };
     const TChange takeName = [](const TTestFolder& folder) { folder.Write("to/a", "theirs"); };
+    const TChange giveName = [](const TTestFolder& folder) {
+        ASSERT_TRUE(QFile::rename(folder.Path("from/a"), folder.Path("from/b")));
+    };
     struct
     {
         const char* Case;
@@ -245,8 +252,7 @@ TEST(FileTransfer, WhatOthersChangeMeanwhileIsNeverLost)
             { { "from/a", "newer" }, { "to/a", "(missing)" } }, 1 },
         { "a new version written into it", TFileTransfer::Move, "from/a", {}, saveInPlace,
             { { "from/a", "newer" }, { "to/a", "(missing)" } }, 1 },
-        { "another name for what is moved", TFileTransfer::Move, "from/a", {},
-            [](const TTestFolder& folder) { ASSERT_TRUE(QFile::rename(folder.Path("from/a"), folder.Path("from/b"))); },
+        { "another name for what is moved", TFileTransfer::Move, "from/a", {}, giveName,
             { { "from/b", "old" }, { "to/a", "(missing)" } }, 1 },
         { "another file with the new name", TFileTransfer::Copy, "from/a", {}, takeName,
             { { "to/a", "theirs" }, { "to/a (2)", "old" } }, 0 },
