@@ -153,8 +153,8 @@ void TFileTransfer::Run()
             continue;
         }
         fTurn = places[Sources[i]];
-        const TFile now = Kind == Copy ? Followed->FileOrNewVersion(fTurn) : Followed->File(fTurn);
-        const bool isDone = now.Path.isEmpty() ? Miss(Sources[i]) : Handle(now);
+        TFile now;
+        const bool isDone = TakeTurn(Sources[i], now);
         if (isDone)
             Followed->LetGo(fTurn);
         else if (Stopped)
@@ -164,6 +164,26 @@ void TFileTransfer::Run()
     }
     RemoveCopied();
     TellStaying();
+}
+
+// Again where somebody has renamed it in this very moment, before anything was done.
+bool TFileTransfer::TakeTurn(const QString& source, TFile& now)
+{
+    constexpr int MostTimes = 10; // there may be no end to its new names
+    const auto find = [this] { return Kind == Copy ? Followed->FileOrNewVersion(fTurn) : Followed->File(fTurn); };
+    now = find();
+    for (int times = 1;; ++times) {
+        fIsMissed = false;
+        fMade = {};
+        const bool isDone = now.Path.isEmpty() ? Miss(source) : Handle(now);
+        const bool mayBeElsewhere = fIsMissed && fMade == TNumber() && !Stopped && (!isDone || IsRemoval());
+        const TFile later = mayBeElsewhere && times < MostTimes ? find() : TFile();
+        if (later.Path.isEmpty() || later.Path == now.Path)
+            return isDone;
+        if (!isDone)
+            Errors.removeLast();
+        now = later;
+    }
 }
 
 // All of a locked card in one sentence.
@@ -182,6 +202,7 @@ void TFileTransfer::TellStaying()
 // Where one is gone that was to go, nothing is left to do.
 bool TFileTransfer::Miss(const QString& source)
 {
+    fIsMissed = true;
     if (source.contains(QChar::ReplacementCharacter)) {
         Errors.push_back(tr("%1: The name is not valid UTF-8. Rename the file first.").arg(source));
         return false;
@@ -235,7 +256,6 @@ bool TFileTransfer::Handle(const TFile& source)
     fId = source.Id;
     if (!IsMeant(from))
         return Miss(source.Path);
-    fMade = {};
     if (IsRemoval())
         return Discard(from);
     return Transfer(from, { fFolder, fTarget.first + '/' + from.Name() });
@@ -255,6 +275,7 @@ TFileId TFileTransfer::Chosen(const TPlace& place) const
 
 bool TFileTransfer::Fail(const QByteArray& path, int error)
 {
+    fIsMissed |= error == ENOENT || error == ESTALE;
     const QString reason = error == ESTALE ? tr("Another file has its name now.") : qt_error_string(error);
     Errors.push_back(QStringLiteral("%1: %2").arg(QFile::decodeName(path), reason));
     return false;
@@ -311,6 +332,7 @@ bool TFileTransfer::Discard(const TPlace& place)
     if (Kind == Delete)
         return Remove(place);
     const int error = MoveToTrash(place.Folder, path, fId);
+    fIsMissed |= error == ENOENT;
     if (error == NoTrashHere)
         Errors.push_back(tr("%1: There is no trash on its volume.").arg(path));
     return error == 0 || error == ENOENT || (error != NoTrashHere && Fail(place.Path, error));
@@ -344,8 +366,10 @@ int TFileTransfer::RemoveFile(const TPlace& place) const
 bool TFileTransfer::Remove(const TPlace& place)
 {
     const int parent = place.Folder.Handle();
-    if (const int error = RemoveFile(place); error != EISDIR)
+    if (const int error = RemoveFile(place); error != EISDIR) {
+        fIsMissed |= error == ENOENT;
         return error == 0 || error == ENOENT || Fail(place.Path, error);
+    }
     Advance(place.Path, 0);
     const TOpenFolder folder(place.Folder, place.Name());
     std::vector<TOpenFolder::TItem> items;
@@ -585,6 +609,7 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
     const auto closeOutput = qScopeGuard([output] { close(output); });
     bool isCopied = CopyContent(input, output);
     if (isCopied && Kind == Move && !IsStill(from, source, input)) {
+        fIsMissed = true;
         Errors.push_back(tr("%1: Another program has changed or renamed it while it was copied, so it stays here.")
                              .arg(QFile::decodeName(from.Path)));
         return false;

@@ -61,6 +61,7 @@ private:
     bool IsRemoval() const { return Kind == Trash || Kind == Delete; }
     bool OpenTarget();
     TPlace PlaceOf(const QString& source); // until the next call
+    bool TakeTurn(const QString& source, TFile& now);
     bool Handle(const TFile& source);
     // Whether the source is still what was chosen; asked right before something is done by its name, or of what is
     // open.
@@ -102,6 +103,7 @@ private:
     TFileId fId; // of the source
     qsizetype fTurn = 0; // its place among those that are followed
     TNumber fMade; // what the source becomes, which may also lie in it
+    bool fIsMissed = false; // something had no longer its name
     std::vector<std::shared_ptr<const TCopied>> fCopied; // whose sources still have to go
     QDeadlineTimer fRemoval; // of these
     TFileMoves fMoves; // without links on the way

@@ -253,7 +253,11 @@ TEST(FileTransfer, WhatOthersChangeMeanwhileIsNeverLost)
         { "a new version written into it", TFileTransfer::Move, "from/a", {}, saveInPlace,
             { { "from/a", "newer" }, { "to/a", "(missing)" } }, 1 },
         { "another name for what is moved", TFileTransfer::Move, "from/a", {}, giveName,
-            { { "from/b", "old" }, { "to/a", "(missing)" } }, 1 },
+            { { "from/b", "(missing)" }, { "to/a", "(missing)" }, { "to/b", "old" } }, 0 },
+        { "another name for what is about to be copied", TFileTransfer::Copy, "from/a", "from/a", giveName,
+            { { "to/b", "old" } }, 0 },
+        { "another name for what is about to be deleted", TFileTransfer::Delete, "from/a", "from/a", giveName,
+            { { "from/b", "(missing)" } }, 0 },
         { "another file with the new name", TFileTransfer::Copy, "from/a", {}, takeName,
             { { "to/a", "theirs" }, { "to/a (2)", "old" } }, 0 },
         { "another version of the file to be replaced", TFileTransfer::Copy, "from/c", {},
@@ -264,7 +268,7 @@ TEST(FileTransfer, WhatOthersChangeMeanwhileIsNeverLost)
                 ASSERT_TRUE(QFile::rename(folder.Path("from/c"), folder.Path("aside")));
                 folder.Write("from/c", "theirs");
             },
-            { { "from/c", "theirs" }, { "aside", "old" }, { "to/c", "agreed" } }, 1 },
+            { { "from/c", "theirs" }, { "aside", "(missing)" }, { "to/aside", "old" }, { "to/c", "agreed" } }, 0 },
         { "a rating of the photo asked about", TFileTransfer::Move, "from/c", "?",
             [](const TTestFolder& folder) {
                 TSafeFile file(folder.Path("from/c"));
