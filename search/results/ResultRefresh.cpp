@@ -15,7 +15,8 @@ bool WasSearched(const QString& folder, const TTargetPaths& targets)
     });
 }
 
-// A result stays one as long as its file is there, perhaps under another name.
+// A result stays one as long as its file is there, perhaps under another name. Another file that has its name now isn't
+// one for that.
 TFileEntries StillThere(const QString& folder, const TFileEntries& listed, const TFileMoves& moves)
 {
     QStringList paths;
@@ -30,6 +31,8 @@ TFileEntries StillThere(const QString& folder, const TFileEntries& listed, const
         if (const qsizetype slash = path.lastIndexOf(u'/'); slash >= 0 && path.first(slash) == folder)
             if (TFindData now { path.sliced(slash + 1), QFile::encodeName(path) }; ReadFindData(now))
                 files.push_back(std::make_shared<TFileEntry>(EntryOf(now, folder)));
+    const TFileEntries others = CompareFiles(listed, files).Added;
+    std::erase_if(files, [&](const auto& file) { return std::ranges::find(others, file) != others.end(); });
     return files;
 }
 
@@ -61,7 +64,8 @@ TResultRefresh::TResultRefresh(TResultModel& results)
     QObject::connect(&MovedFiles(), &TMovedFiles::CommandBegins, &fBurst, [this] { CatchUp(); });
 }
 
-void TResultRefresh::Start(const TSearchRequest& request, std::shared_ptr<TWatchedFolders> watches)
+void TResultRefresh::Start(
+    const TSearchRequest& request, std::shared_ptr<TWatchedFolders> watches, const QSet<QString>& changed)
 {
     fRequest = request;
     QStringList searched;
@@ -71,6 +75,8 @@ void TResultRefresh::Start(const TSearchRequest& request, std::shared_ptr<TWatch
     fMoves = fFolderMoves = MovedFiles().Count();
     fWatches = std::move(watches);
     fWatches->Listen([this] { NoteChanges(); });
+    FBackgroundUpdatedPaths = changed;
+    NoteChanges();
 }
 
 void TResultRefresh::Stop()

@@ -11,7 +11,8 @@ class TResultRefresh
 public:
     explicit TResultRefresh(TResultModel& results);
 
-    void Start(const TSearchRequest& request, std::shared_ptr<TWatchedFolders> watches);
+    // Of the `changed` folders, something may have been missed.
+    void Start(const TSearchRequest& request, std::shared_ptr<TWatchedFolders> watches, const QSet<QString>& changed);
     void Stop();
 
 private:

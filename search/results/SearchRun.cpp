@@ -43,6 +43,8 @@ void TSearchRun::HandleSearchBegin()
     fResults.Clear();
     FFolderCount = 0;
     fFoldersWithResults.clear();
+    fChangedFolders.clear();
+    fBegin = QDateTime::currentDateTimeUtc();
     fLocations = fRequest.Criteria.Files.TargetPaths();
     fLocationFaults.clear();
     fWatches = std::make_shared<TWatchedFolders>();
@@ -62,7 +64,7 @@ void TSearchRun::HandleFolderChange(const QString& folder, TFolderIgnore& ignore
             (location.isDir() ? tr("You may not read %1") : tr("There is no folder %1")).arg(OneLine(path));
     fFolderHasResults = false;
     if (++FFolderCount <= FirstFoldersWatched)
-        fWatches->Add(path);
+        Watch(path);
     const std::lock_guard lock(fMutex);
     fFolder = path;
 }
@@ -72,11 +74,20 @@ void TSearchRun::HandleFileMatch(const TFileDetails& file)
     if (!std::exchange(fFolderHasResults, true)) {
         fFoldersWithResults += fFolder;
         if (FFolderCount > FirstFoldersWatched)
-            fWatches->Add(fFolder);
+            Watch(fFolder);
     }
     auto entry = std::make_shared<TFileEntry>(EntryOf(file, fFolder));
     const std::lock_guard lock(fMutex);
     fBundle.push_back(std::move(entry));
+}
+
+// Folders are read ahead: what has changed in this one since then isn't told any more.
+void TSearchRun::Watch(const QString& folder)
+{
+    constexpr int ClockStep = 2; // seconds, on some volumes
+    fWatches->Add(folder);
+    if (QFileInfo(folder).lastModified() >= fBegin.addSecs(-ClockStep))
+        fChangedFolders += folder;
 }
 
 void TSearchRun::Deliver()
@@ -110,7 +121,7 @@ void TSearchRun::HandleSearchFinish()
         summary.prepend(tr("Search aborted - "));
     summary = (QStringList(summary) + fLocationFaults + fRequest.Remarks).join(" - ");
     // What an aborted search has found is followed, but nothing is added to it.
-    fRefresh.Start(FFindFile.Aborted() ? TSearchRequest() : fRequest, std::move(fWatches));
+    fRefresh.Start(FFindFile.Aborted() ? TSearchRequest() : fRequest, std::move(fWatches), fChangedFolders);
     fResults.Sort();
     Q_EMIT Status(summary);
     Q_EMIT Finished();

@@ -4,6 +4,7 @@
 
 #include "search/results/ResultRefresh.h"
 
+#include <QDateTime>
 #include <QElapsedTimer>
 
 #include <mutex>
@@ -28,6 +29,7 @@ private:
     // On the walking thread.
     void HandleFolderChange(const QString& folder, TFolderIgnore& ignore);
     void HandleFileMatch(const TFileDetails& file);
+    void Watch(const QString& folder);
 
     void HandleSearchBegin();
     void Deliver();
@@ -39,11 +41,12 @@ private:
     TSearchRequest fRequest;
     QTimer fDelivery;
     QElapsedTimer FStartTime;
+    QDateTime fBegin;
 
     // The walk's own while it runs.
     int FFolderCount = 0;
     bool fFolderHasResults = false;
-    QSet<QString> fFoldersWithResults;
+    QSet<QString> fFoldersWithResults, fChangedFolders;
     TTargetPaths fLocations;
     QStringList fLocationFaults;
     std::shared_ptr<TWatchedFolders> fWatches;

@@ -425,6 +425,32 @@ TEST_F(Search, FollowsTheDiskAfterACompleteSearchOnly)
     ExpectSoon("");
 }
 
+TEST_F(Search, ListsNoneButWhatMatchesWhenPhotosAreRenumbered)
+{
+    for (const char* name : { "1.jpg", "2.jpg", "3.jpg" })
+        Photo(name, [name](TIOParams& p) { p.EXIF_Make = *name == '2' ? "Canon" : "Nikon"; });
+    SetRule(0, "Make", roContains, "canon");
+    EXPECT_EQ(Find(), "2.jpg");
+    for (const char* number : { "3", "2", "1" })
+        ASSERT_TRUE(QFile::rename(Root + '/' + number + ".jpg", Root + '/' + char(*number + 1) + ".jpg"));
+    ExpectSoon("3.jpg");
+    QTest::qWait(700); // and all has been read again
+    EXPECT_EQ(Listed(), "3.jpg");
+}
+
+TEST_F(Search, MissesNothingThatComesWhileItRuns)
+{
+    constexpr int Folders = 300;
+    const auto putInAll = [this](const QString& name) {
+        for (int folder = 0; folder < Folders; ++folder)
+            Put(QString::number(folder) + name);
+    };
+    putInAll("/a.jpg");
+    Press("Button_Find");
+    putInAll("/b.jpg");
+    EXPECT_TRUE(WaitFor([this] { return !Form->Busy() && List().Count() == 2 * Folders; }, 20000)) << List().Count();
+}
+
 TEST_F(Search, SortsAndKeepsItsColumns)
 {
     Put("img10.jpg", "1");
